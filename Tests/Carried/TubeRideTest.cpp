@@ -311,6 +311,33 @@ TEST_F(TubeRides, OnlyChoicesForTheJunctionAheadCountAndOldOnesAreForgotten)
 	EXPECT_GT(Walker->GetActorLocation().Y, 150);
 }
 
+TEST_F(TubeRides, SmallCorrectionsLeaveATravellerOnHisWayThroughAFork)
+{
+	UWorld* const World = OpenCourse();
+	AKRBuildable* const Fork = SpawnBuilding(World, TEXT("Pipes/Build_TubeFork"), Start + FVector(1150, 0, 0));
+	for (const TCHAR* const Exit : { TEXT("Connection1"), TEXT("Connection2") })
+	{
+		AKRBuildablePipeHyper* const Tube = PutTube(World, Start, Start + FVector(1000, 0, 0));
+		UKRPipeConnectionComponentBase* const Entry = FindComponent<UKRPipeConnectionComponentBase>(Fork, TEXT("Connection0"));
+		UKRPipeConnectionComponentBase* const Chosen = FindComponent<UKRPipeConnectionComponentBase>(Fork, Exit);
+		Tube->GetConnection1()->SetConnection(Entry);
+		ASSERT_TRUE(Movement->EnterPipeHyperDirect(Tube->GetConnection0(), 1.f));
+		Walker->Server_UpdateHyperJunctionOutputConnection(Entry, Chosen);
+		ASSERT_TRUE(AdvanceUntil([&] { return Journey().mTravelingPipeHyper == Fork; }, 10));
+		while (!Journey().mIsEjecting)
+		{
+			const FVector Here = Walker->GetActorLocation();
+			Movement->UpdatePipeMovementDataFromCorrectionResult(Here + FVector(2, 2, 0), Movement->Velocity);
+			Tick();
+			ASSERT_LT(FVector::Dist(Here, Walker->GetActorLocation()), 60);
+		}
+		EXPECT_EQ(Journey().mConnectionToEjectThrough, Chosen);
+		ASSERT_TRUE(AdvanceUntil([&] { return Movement->IsFalling(); }, 10));
+		Tube->Destroy();
+		Tick();
+	}
+}
+
 TEST_F(TubeRides, AClientRidesThroughABoosterAndHisBranchOfAForkOverABadLine)
 {
 	FTestWorld& Server = OpenWorld(CourseMap);

@@ -87,6 +87,11 @@ public:
 	/** Gives the place at which the character is seen, and the unit direction in which it travels there. */
 	bool FindSeenPlace( FVector& out_location, FVector& out_direction );
 	void ReactOfCamera( float deltaTime );
+	/**
+	 * Takes over where a correction has found the traveller within the real piece. A junction has several ways, and the nearest one may lead elsewhere, so
+	 * he stays on his own unless he is clearly off it. Returns the distance along the way that he is on then.
+	 */
+	float KeepWayInPiece( const FVector& location, float foundDistance, FKRPipeHyperDynamicPipeData&& foundData );
 	/** Returns the connection at the start of the real piece. */
 	UKRPipeConnectionComponentBase* GetFirstConnection() const { return GetConnectionAt( 0.f ); }
 	UKRPipeConnectionComponentBase* GetConnectionAt( float progress ) const;
@@ -113,6 +118,33 @@ UKRPipeConnectionComponentBase* FPipeHyperJourney::GetConnectionAt( float progre
 	float Unused = 0.f;
 	return GetPipeHyperInterface( Data.mTravelingPipeHyperReal )
 		->GetConnectionToTransitThrough( &Player, Data.mTravelingPipeHyperRealData.Value, progress, Unused );
+}
+
+float FPipeHyperJourney::KeepWayInPiece( const FVector& location, float foundDistance, FKRPipeHyperDynamicPipeData&& foundData )
+{
+	constexpr double SameWay = 1.0;
+	constexpr double ClearlyOff = 100.0;
+	IKRPipeHyperInterface& Pipe = *GetPipeHyperInterface( Data.mTravelingPipeHyperReal );
+	const IKRPipeHyperInterface::FPipeData& OwnData = Data.mTravelingPipeHyperRealData.Value;
+	const float Length = Pipe.GetLengthAlongPipe( &Player, OwnData );
+	FVector FoundPoint, OwnPoint, Direction;
+	Pipe.GetLocationAndRotationAlongPipe( &Player, foundData.Value, foundDistance, FoundPoint, Direction );
+	Pipe.GetLocationAndRotationAlongPipe( &Player, OwnData, FMath::Min( foundDistance, Length ), OwnPoint, Direction );
+	if( OwnPoint.Equals( FoundPoint, SameWay ) )
+	{
+		return foundDistance;
+	}
+
+	float OwnDistance = FMath::Clamp( Data.mPipeProgressReal, 0.f, Length );
+	Pipe.GetLocationAndRotationAlongPipe( &Player, OwnData, OwnDistance, OwnPoint, Direction );
+	OwnDistance = FMath::Clamp( OwnDistance + float( ( location - OwnPoint ) | Direction ), 0.f, Length );
+	Pipe.GetLocationAndRotationAlongPipe( &Player, OwnData, OwnDistance, OwnPoint, Direction );
+	if( FVector::Dist( location, OwnPoint ) <= FVector::Dist( location, FoundPoint ) + ClearlyOff )
+	{
+		return OwnDistance;
+	}
+	Data.mTravelingPipeHyperRealData = MoveTemp( foundData );
+	return foundDistance;
 }
 
 bool FPipeHyperJourney::GiveUp()
@@ -665,6 +697,10 @@ void UKRCharacterMovementComponent::UpdatePipeMovementDataFromCorrectionResult( 
 		}
 		mPipeData.mTravelingPipeHyperReal = Closest;
 		mPipeData.mTravelingPipeHyperRealData = MoveTemp( PipeData );
+	}
+	else if( Closest )
+	{
+		Distance = FPipeHyperJourney( *this ).KeepWayInPiece( location, Distance, MoveTemp( PipeData ) );
 	}
 	IKRPipeHyperInterface* const Pipe = GetPipeHyperInterface( mPipeData.mTravelingPipeHyperReal );
 	if( !Pipe )
