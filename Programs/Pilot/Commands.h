@@ -38,6 +38,8 @@ const FCommand& FindCommand(const FString& Line, FArguments& OutArguments);
 TArray<FCommand> MakeBodyCommands();
 /** What the windows of the inventory and of buildings offer. */
 TArray<FCommand> MakeWindowCommands();
+/** What the window of the map offers. */
+TArray<FCommand> MakeMapCommands();
 /** All forms of "wait". */
 TArray<FCommand> MakeWaitCommands();
 

@@ -114,6 +114,16 @@ TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
 	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
 }
 
+TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)
+{
+	ASSERT_TRUE(Play({ TEXT("mark 500 -700 Old Camp"), TEXT("highlight Old Camp"), TEXT("press N"), TEXT("wait 3"), TEXT("map") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Area: The Meadow."));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Old Camp at 500 -700, highlighted"));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Ore Node at"));
+	ASSERT_TRUE(Play({ TEXT("unmark Old Camp"), TEXT("map") }));
+	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Old Camp")));
+}
+
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
 {
 	for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })

@@ -23,10 +23,7 @@ void UMapEvents::Chime( AKRAttentionPingActor* ping )
 	UAkGameplayStatics::PostEventAtLocation( Sound, ping->GetActorLocation(), FRotator::ZeroRotator, ping );
 }
 
-static void PostToolSound( AKREquipment* tool, const TCHAR* sound )
-{
-	UAkGameplayStatics::PostEventAtLocation( LoadObject<UAkAudioEvent>( nullptr, sound ), tool->GetActorLocation(), FRotator::ZeroRotator, tool );
-}
+static void PostToolSound( AKREquipment* tool, const TCHAR* sound ) { UAkGameplayStatics::PostEvent( LoadObject<UAkAudioEvent>( nullptr, sound ), tool ); }
 
 void UMapEvents::RingBell( AKRObjectScanner* bell ) { PostToolSound( bell, TEXT( "/Game/Map/Looks.Sound_Bell" ) ); }
 

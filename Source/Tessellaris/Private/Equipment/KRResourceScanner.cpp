@@ -143,6 +143,7 @@ void AKRResourceScanner::OnScanReleased()
 	}
 	mIsPressingScan = false;
 	CloseResourceDescriptorSelectUI();
+	mIsWaitingForSelectionUI = false;
 	if( !mResourceDescriptorToScanFor || IsScanDisabled() )
 	{
 		return;

@@ -1,0 +1,131 @@
+#include "Character/KRCharacterPlayer.h"
+#include "Commands.h"
+#include "Map/KRMapArea.h"
+#include "Map/KRMapManager.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+#include "Representation/KRActorRepresentationManager.h"
+#include "Representation/KRMapMarkerRepresentation.h"
+#include "Representation/KRRadarTowerRepresentation.h"
+#include "Representation/KRResourceNodeRepresentation.h"
+#include "Resources/KRResourceNodeBase.h"
+
+namespace
+{
+	const TCHAR* const NoMap = TEXT("The server has not sent the map.");
+
+	AKRMapManager* FindMap(const FPilot& Pilot) { return AKRMapManager::Get(&Pilot.GetWorld()); }
+
+	const FMapMarker* FindMarker(const FPilot& Pilot, const FString& Name)
+	{
+		const AKRMapManager* const Map = FindMap(Pilot);
+		return Map ? Map->GetMapMarkerSlots().FindByPredicate([&Name](const FMapMarker& Each) { return Each.IsValid() && Each.Name == Name; }) : nullptr;
+	}
+
+	/** Returns the name of a thing on the map, and what it has found if it is a radar tower. */
+	FString DescribeRecord(const UKRActorRepresentation& Record)
+	{
+		const UKRResourceNodeRepresentation* const Find = Cast<UKRResourceNodeRepresentation>(&Record);
+		FString Text = Find && Find->GetResourceNode() ? GetThingName(Find->GetResourceNode()) : Record.GetRepresentationText().ToString();
+		if (const UKRRadarTowerRepresentation* const Tower = Cast<UKRRadarTowerRepresentation>(&Record))
+		{
+			TArray<FScanObjectPair> Signals;
+			TArray<TSubclassOf<UKRItemDescriptor>> Creatures, Plants;
+			Tower->GetFoundWeakSignals(Signals);
+			Tower->GetFoundFauna(Creatures);
+			Tower->GetFoundFlora(Plants);
+			TArray<FString> Finds;
+			for (const FScanObjectPair& Signal : Signals)
+			{
+				Finds.Add(FString::Printf(TEXT("%d %s"), Signal.NumActorsFound, *UKRItemDescriptor::GetItemName(Signal.ItemDescriptor).ToString()));
+			}
+			Creatures.Append(Plants);
+			for (const TSubclassOf<UKRItemDescriptor> Kind : Creatures)
+			{
+				Finds.Add(UKRItemDescriptor::GetItemName(Kind).ToString());
+			}
+			Text += Finds.IsEmpty() ? FString() : TEXT(" (") + FString::Join(Finds, TEXT(", ")) + TEXT(")");
+		}
+		return Text;
+	}
+
+	FObstacle ReportMap(FPilot& Pilot, const FArguments&)
+	{
+		const AKRMapManager* const Map = FindMap(Pilot);
+		const AKRActorRepresentationManager* const Records = AKRActorRepresentationManager::Get(&Pilot.GetWorld());
+		if (!Map || !Records)
+		{
+			return NoMap;
+		}
+		// The third byte of a pixel tells how clear it is.
+		const TArray<uint8>& Fog = Map->GetFogOfWarRawData();
+		int32 NumClear = 0;
+		for (int32 Index = 2; Index < Fog.Num(); Index += 4)
+		{
+			NumClear += Fog[Index] > 0;
+		}
+		const TSubclassOf<UKRMapArea> Area = Pilot.GetController().GetCurrentMapArea();
+		TArray<FString> Lines = { FString::Printf(TEXT("Area: %s. Seen of the map: %d %%."),
+			Area ? *UKRMapArea::GetAreaDisplayName(Area).ToString() : TEXT("none"), NumClear * 100 / FMath::Max(Fog.Num() / 4, 1)) };
+
+		TArray<UKRActorRepresentation*> All;
+		Records->GetAllActorRepresentations(All);
+		const FVector Standpoint = Pilot.GetCharacter().GetActorLocation();
+		const auto GetDistance = [&Standpoint](const UKRActorRepresentation& Record) { return FVector::Dist2D(Record.GetActorLocation(), Standpoint); };
+		All.Sort([&](const UKRActorRepresentation& A, const UKRActorRepresentation& B) { return GetDistance(A) < GetDistance(B); });
+		for (const UKRActorRepresentation* const Each : All)
+		{
+			if (!Each->IsHidden() && (Each->GetShouldShowOnMap() || Each->GetShouldShowInCompass()))
+			{
+				const FVector Place = Each->GetActorLocation();
+				// A node that was scanned has one record for the map and one for the compass.
+				Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s"), *DescribeRecord(*Each), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y),
+					Each->IsHighlighted() ? TEXT(", highlighted") : TEXT("")));
+			}
+		}
+		Pilot.Print(FString::Join(Lines, TEXT("\n")));
+		return {};
+	}
+
+	FObstacle Mark(FPilot& Pilot, const FArguments& Arguments)
+	{
+		FMapMarker Marker, Added;
+		Marker.MapMarkerType = ERepresentationType::RT_MapMarker;
+		Marker.Name = Arguments.Text;
+		Marker.Location = Arguments.GetPlace();
+		Marker.Color = FLinearColor::White;
+		Marker.CompassViewDistance = ECompassViewDistance::CVD_Always;
+		AKRMapManager* const Map = FindMap(Pilot);
+		return Map ? Unless(Map->AddNewMapMarker(Marker, Added), TEXT("The map does not take this marker.")) : NoMap;
+	}
+
+	FObstacle Unmark(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const FMapMarker* const Marker = FindMarker(Pilot, Arguments.Text);
+		if (Marker)
+		{
+			FindMap(Pilot)->RemoveMapMarker(FMapMarker(*Marker));
+		}
+		return Unless(Marker, TEXT("There is no such marker."));
+	}
+
+	FObstacle Highlight(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const FMapMarker* const Marker = FindMarker(Pilot, Arguments.Text);
+		if (Marker)
+		{
+			FindMap(Pilot)->SetMarkerHighlighted(*Marker, true);
+		}
+		return Unless(Marker, TEXT("There is no such marker."));
+	}
+}
+
+TArray<FCommand> MakeMapCommands()
+{
+	return {
+		{ TEXT("map"), TEXT("reports what the map and the compass show, the nearest first"), &ReportMap },
+		{ TEXT("mark X Y NAME"), TEXT("puts a marker on the map, which all players see"), &Mark },
+		{ TEXT("unmark NAME"), TEXT("removes a marker"), &Unmark },
+		{ TEXT("highlight NAME"), TEXT("shows all players the way to a marker"), &Highlight },
+	};
+}
