@@ -110,14 +110,18 @@ TEST_F(Gates, AJourneyThatWasSavedEndsAfterTheLoad)
 {
 	FPlayer Ada = Enter(TEXT("Ada"), Site);
 	PutGates(Site, FarSite);
+	Slot(Ada.OnServer, TEXT("Mallet"));
 	Advance(100.0, 0.1f);
 	Ada.OnServer->StartPortal(Near, Far);
 	Advance(0.3);
 	CloseWorld(*Ada.Client);
 	RestartServer();
 	Ada = Enter(TEXT("Ada"), Site);
+	ASSERT_TRUE(Ada.OnServer->IsInPortal());
+	EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped());
 	EXPECT_TRUE(AdvanceUntil([&] { return !Ada.OnServer->IsInPortal(); }, 35));
 	Advance(0.5);
+	EXPECT_TRUE(HeldBy(Ada.OnServer)->IsEquipped() && HeldBy(Ada.Own)->IsEquipped());
 	EXPECT_FALSE(Ada.OnServer->IsHidden());
 	EXPECT_LT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), FarSite), 600);
 }

@@ -12,6 +12,8 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerState.h"
 #include "PowerGrid.h"
+#include "Serialization/MemoryReader.h"
+#include "Serialization/MemoryWriter.h"
 #include "SetValue.h"
 #include "Walkers.h"
 
@@ -191,6 +193,35 @@ TEST_F(TubeRides, AFastTravellerIsNeverSeenGoingBackInShortTubes)
 		Before = Here;
 	}
 	EXPECT_TRUE(Movement->IsInHyperPipe());
+}
+
+TEST_F(TubeRides, WhatAPieceKeepsOfATravellerIsReadAsItWasWrittenAndOtherTypesAreRefused)
+{
+	FKRPipeHyperJunctionPipeData Route;
+	Route.TravelRouteIndex = 3;
+	FKRPipeHyperDynamicPipeData Written;
+	Written.Value.InitializeAs<FKRPipeHyperJunctionPipeData>(Route);
+	TArray<uint8> Bytes;
+	FMemoryWriter Writer(Bytes);
+	Written.Serialize(Writer);
+	FKRPipeHyperDynamicPipeData Read;
+	FMemoryReader Reader(Bytes);
+	Read.Serialize(Reader);
+	ASSERT_NE(Read.Value.Cast<FKRPipeHyperJunctionPipeData>(), nullptr);
+	EXPECT_EQ(Read.Value.Cast<FKRPipeHyperJunctionPipeData>()->TravelRouteIndex, 3);
+
+	for (const auto& [Path, IsError] : { std::pair(FString(), false), std::pair(FString(TEXT("x")), false), std::pair(FString(TEXT("/Script/No.Type")), true),
+			 std::pair(FKRPendingHyperJunctionInfo::StaticStruct()->GetPathName(), true) })
+	{
+		TArray<uint8> Other;
+		FMemoryWriter OtherWriter(Other);
+		FString Name = Path;
+		OtherWriter << Name;
+		FMemoryReader OtherReader(Other);
+		Read.Serialize(OtherReader);
+		EXPECT_EQ(OtherReader.IsError(), IsError);
+		EXPECT_FALSE(Read.Value.IsValid());
+	}
 }
 
 TEST_F(TubeRides, ATravellerWhoPullsBackComesOutWhereHeWentIn)

@@ -296,7 +296,10 @@ void AKRCharacterPlayer::PossessedBy( AController* newController )
 	Super::PossessedBy( newController );
 	Client_SetupHUD( newController );
 	TrySpawnInitialGear();
-	ReEquipExistingEquipment();
+	if( !mPortalData.Valid ) // The end of a journey through a portal equips everything again.
+	{
+		ReEquipExistingEquipment();
+	}
 	InitializePreferredCameraMode();
 	UpdatePlayerStatus();
 	UpdateFlyingIsToggleable();

@@ -22,7 +22,10 @@ FOnPlayerInputDestroyed AKRCharacterPlayer::OnPlayerInputDestroyed;
 void AKRCharacterPlayer::SetupPlayerInputComponent( UInputComponent* playerInputComponent )
 {
 	check( playerInputComponent );
-	BindActions( EActionsToBind::All );
+	if( !mPortalData.Valid ) // The end of a journey through a portal binds them.
+	{
+		BindActions( EActionsToBind::All );
+	}
 	OnPlayerInputInitialized.Broadcast( this, playerInputComponent );
 }
 
