@@ -96,6 +96,14 @@ TEST_F(Fog, ClearsAroundASpireForEverybodyOnceThatHasPower)
 	Advance(8);
 	EXPECT_EQ(GetImage(Server)[Edge], 255);
 	EXPECT_EQ(GetImage(Client)[Edge], 255);
+
+	// A spire that is at work when the game is saved goes on at once, without starting anew. It must clear a fog that did not survive.
+	CloseWorld(Client);
+	SetValue(&MapOf(Server), TEXT("mFogOfWarRawData"), TArray<uint8>());
+	FTestWorld& Later = Restart(Server);
+	Wire(SpawnPowerSource(Later, FVector(0, 0, 9000), 1000.f), FindBuildableAt(Later, Site));
+	Advance(8);
+	EXPECT_EQ(GetImage(Later)[Edge], 255);
 }
 
 TEST_F(Fog, AnImageOfTheWrongSizeIsReplacedOrDropped)

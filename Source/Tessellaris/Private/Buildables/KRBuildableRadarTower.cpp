@@ -33,6 +33,8 @@ void AKRBuildableRadarTower::BeginPlay()
 	{
 		UnlockSubsystem->mOnNewScannableObjectUnlocked.AddUniqueDynamic( this, &AKRBuildableRadarTower::OnNewScannableObjectUnlocked );
 	}
+	// A tower that was saved at work gets its power back without starting to produce anew.
+	mOnHasPowerChanged.AddUniqueDynamic( this, &AKRBuildableRadarTower::OnPowerChanged );
 	AddAsRepresentation();
 	ScanForResources();
 }

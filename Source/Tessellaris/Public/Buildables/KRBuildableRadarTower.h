@@ -102,6 +102,9 @@ protected:
 private:
 	UFUNCTION()
 	void OnNewScannableObjectUnlocked( TSubclassOf<UKRItemDescriptor> itemDescriptor );
+	/** Lets the record clear the fog, or stop doing so. */
+	UFUNCTION()
+	void OnPowerChanged( bool hasPower ) { UpdateRepresentation(); }
 	void OnProductionStarted();
 	void OnProductionStopped();
 
