@@ -77,3 +77,11 @@ TEST_F(Cinematics, TheCharacterHasANameAndUsesWhatItCarries)
 	Advance(0.2);
 	EXPECT_FALSE(Lamplighter->GetPlayerState() || PlayerState.IsValid());
 }
+
+TEST_F(Cinematics, NoPlayerStateIsLeftOfTheCharacterAfterALoad)
+{
+	EXPECT_TRUE(TActorIterator<AKRPlayerState>(*Server));
+	RestartServer();
+	Advance(1.0);
+	EXPECT_FALSE(TActorIterator<AKRPlayerState>(*Server));
+}

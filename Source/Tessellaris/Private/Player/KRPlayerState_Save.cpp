@@ -1,5 +1,6 @@
 #include "Player/KRPlayerState.h"
 
+#include "Character/KRCharacterPlayer.h"
 #include "KRLogCategories.h"
 #include "OnlineSubsystemNames.h"
 #include "Save/KRCustomVersions.h"
@@ -57,7 +58,12 @@ static UE::Online::FAccountId ConvertToAccountId( const FUniqueNetIdRepl& oldId 
 	return FAccountId();
 }
 
-bool AKRPlayerState::ShouldSave_Implementation() const { return !UKRSaveSystem::mIsUsingBundledSaves; }
+bool AKRPlayerState::ShouldSave_Implementation() const
+{
+	// The character of a cinematic is not saved, and his driver would make him another player state after the load.
+	const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( GetInstigator() );
+	return !UKRSaveSystem::mIsUsingBundledSaves && !( Character && Character->IsCinematicControlled() );
+}
 
 void AKRPlayerState::Serialize( FArchive& Ar )
 {
