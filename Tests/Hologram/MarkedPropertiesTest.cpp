@@ -1,5 +1,7 @@
 #include "CompositeFixture.h"
 #include "Hologram/KRBeamHologram.h"
+#include "Hologram/KRRailroadBridgeHologram.h"
+#include "Hologram/KRRailroadTrackHologram.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
@@ -16,11 +18,23 @@ namespace
 		return Classes;
 	}
 
-	/** Calls a function for each element of each marked property of a class. */
+	/** The server works these out anew and ignores what was sent. The area HologramRailroad covers them. */
+	bool IsFoundByTheServer(const UClass* Class, const FProperty& Property)
+	{
+		const FName Name = Property.GetFName();
+		return Class->IsChildOf<AKRRailroadTrackHologram>() ? Name == TEXT("mSnappedAdditionalConnectionComponents") || Name == TEXT("mConstructionRotation")
+															: Class->IsChildOf<AKRRailroadBridgeHologram>() && Name == TEXT("mSplineData");
+	}
+
+	/** Calls a function for each element of each marked property of a class, but for those that the server ignores. */
 	void ForEachMarkedElement(const UClass* Class, TFunctionRef<void(const FProperty&, int32)> Function)
 	{
 		for (const FProperty* Property : TFieldRange<FProperty>(Class))
 		{
+			if (IsFoundByTheServer(Class, *Property))
+			{
+				continue;
+			}
 			for (int32 Index = 0; Index < Property->ArrayDim && Property->HasAnyPropertyFlags(CPF_CustomSerialization); ++Index)
 			{
 				SCOPED_TRACE(TCHAR_TO_UTF8(*FString::Printf(TEXT("%s::%s[%d]"), *Class->GetName(), *Property->GetName(), Index)));

@@ -16,8 +16,10 @@ TEST(Server, LetsTwoClientsPlayTheLandingFromACommandFile)
 	EXPECT_EQ(Ada.Wait(), 0) << Ada.GetOutput();
 	ASSERT_TRUE(Bob.WaitFor("The player has left the game")) << Bob.GetOutput();
 	EXPECT_EQ(Bob.Wait(), 0) << Bob.GetOutput();
+	EXPECT_EQ(Server.GetOutput().find("Warning"), std::string::npos) << Server.GetOutput();
+
+	// He leaves while the map is on its way to him, which the server logs as a warning.
 	EXPECT_EQ(FClientProcess(Server, "?Name=Cy", Landing).Wait(), 1) << "the file has no part for him";
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0);
-	EXPECT_EQ(Server.GetOutput().find("Warning"), std::string::npos) << Server.GetOutput();
 }
