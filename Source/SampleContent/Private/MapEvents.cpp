@@ -9,6 +9,7 @@
 #include "Inventory/KRCrate.h"
 #include "Map/KRBeacon.h"
 #include "Representation/KRAttentionPingActor.h"
+#include "Resources/KRResourceDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( MapEvents )
 

@@ -6,6 +6,7 @@
 #include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
+#include "GameFramework/Pawn.h"
 
 /** How long an effect waits for its buildings, in seconds. A player who is far away never receives some of them. */
 static constexpr float MaxBlueprintEffectWait = 5.f;

@@ -1,6 +1,7 @@
 // How buildings become a blueprint, and a blueprint becomes buildings.
 
 #include "Blueprints/KRBlueprintProxy.h"
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRDismantleRefund.h"

@@ -9,6 +9,7 @@
 #include "Buildables/KRBuildableStorage.h"
 #include "Buildables/KRDismantleRefund.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/SceneComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRLogCategories.h"

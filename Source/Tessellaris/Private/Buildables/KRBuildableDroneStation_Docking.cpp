@@ -1,6 +1,7 @@
 // The pad, its queue, and the transfer of items. Most of this runs on a worker of the factory tick.
 
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneVehicle.h"
 #include "Inventory/KRInventoryComponent.h"

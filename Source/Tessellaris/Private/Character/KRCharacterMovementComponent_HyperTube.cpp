@@ -3,6 +3,7 @@
 #include "Buildables/KRPipeHyperStart.h"
 #include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/PrimitiveComponent.h"
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "GameFramework/GameStateBase.h"

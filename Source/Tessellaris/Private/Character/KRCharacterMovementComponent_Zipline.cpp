@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableWire.h"
 #include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/PrimitiveComponent.h"
 #include "Engine/Engine.h"
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"

@@ -7,6 +7,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "DrawDebugHelpers.h"
 #include "Engine/World.h"
+#include "GameFramework/Controller.h"
 #include "Hologram/HologramHelpers.h"
 #include "Input/KREnhancedInputComponent.h"
 #include "KRGameplayTags.h"

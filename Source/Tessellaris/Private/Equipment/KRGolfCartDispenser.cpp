@@ -5,6 +5,7 @@
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "Factory/KRFactorySettings.h"
+#include "GameFramework/Controller.h"
 #include "Hologram/HologramHelpers.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRBlueprintFunctionLibrary.h"

@@ -8,6 +8,8 @@
 #include "Equipment/KRProjectileMovementComponent.h"
 #include "Equipment/KRTimerOrNextTick.h"
 #include "Equipment/KRWeapon.h"
+#include "GameFramework/Controller.h"
+#include "GameFramework/Pawn.h"
 #include "GameFramework/RotatingMovementComponent.h"
 #include "Net/UnrealNetwork.h"
 

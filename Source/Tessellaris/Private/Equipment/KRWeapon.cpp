@@ -6,6 +6,7 @@
 #include "Engine/World.h"
 #include "Equipment/KRAmmoType.h"
 #include "Net/UnrealNetwork.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRWeapon )
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRWeaponState )

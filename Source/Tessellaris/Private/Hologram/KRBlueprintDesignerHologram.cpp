@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableStorage.h"
+#include "Components/SceneComponent.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipe.h"
 

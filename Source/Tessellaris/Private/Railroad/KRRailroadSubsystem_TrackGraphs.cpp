@@ -1,5 +1,6 @@
 #include "Railroad/KRRailroadSubsystem.h"
 
+#include "Buildables/KRBuildableRailroadStation.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "HAL/IConsoleManager.h"
 #include "KRLogCategories.h"

@@ -1,5 +1,6 @@
 #include "WheeledVehicles/KRWheeledVehicleAIController.h"
 
+#include "Components/PrimitiveComponent.h"
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "WheeledVehicles/KRDrivingTargetList.h"

@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildableDockingStation.h"
+#include "GameFramework/Controller.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"

@@ -2,6 +2,7 @@
 
 #include "Resources/KRItemDescriptor.h"
 #include "Templates/SubclassOf.h"
+#include "UObject/Class.h"
 #include "KRDroneFuel.generated.h"
 
 /** A fuel that a class of drones accepts, and how the drone flies with it. */

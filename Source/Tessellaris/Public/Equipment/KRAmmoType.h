@@ -2,6 +2,7 @@
 
 #include "Curves/CurveFloat.h"
 #include "Engine/EngineBaseTypes.h"
+#include "Engine/HitResult.h"
 #include "Engine/SkeletalMesh.h"
 #include "Equipment/KRWeaponState.h"
 #include "Resources/KRItemDescriptor.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Math/Rotator.h"
 #include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "KRPlayerCinematicDriver.generated.h"
