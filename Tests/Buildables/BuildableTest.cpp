@@ -389,8 +389,8 @@ TEST_F(Buildable, OpensItsScreenForALocalPlayerUntilItIsDismantled)
 
 	AKRPlayerController* const Controller = World->SpawnActor<AKRPlayerController>();
 	Controller->Possess(Character);
-	ARecordingHUD* const HUD = World->SpawnActor<ARecordingHUD>(MakeContentClass(TEXT("RecordingHUD_C"), ARecordingHUD::StaticClass(),
-		{ { TEXT("OpenInteractUI"), TEXT("/Script/TestBuildables.RecordingHUD:Open") } }));
+	ARecordingHUD* const HUD = World->SpawnActor<ARecordingHUD>(MakeContentClass(
+		TEXT("RecordingHUD_C"), ARecordingHUD::StaticClass(), { { TEXT("OpenInteractUI"), TEXT("/Script/TestBuildables.RecordingHUD:Open") } }));
 	Controller->MyHUD = HUD;
 	IKRUseableInterface::Execute_OnUse(Building, Character, State);
 	EXPECT_EQ(HUD->Opened, TArray<UObject*>{ Building });

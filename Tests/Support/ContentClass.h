@@ -13,7 +13,8 @@ struct FContentAnswer
 };
 
 /** Makes a content class that answers events of its parent. It stays for the rest of the process. */
-inline UClass* MakeContentClass(const TCHAR* Name, UClass* Parent, std::initializer_list<FContentAnswer> Answers, UClass* MetaClass = UContentClass::StaticClass())
+inline UClass* MakeContentClass(
+	const TCHAR* Name, UClass* Parent, std::initializer_list<FContentAnswer> Answers, UClass* MetaClass = UContentClass::StaticClass())
 {
 	const FString PackageName = FString(TEXT("/TestClasses/")) + Name;
 	if (UClass* const Existing = FindObject<UClass>(FindPackage(nullptr, *PackageName), Name))

@@ -29,8 +29,8 @@ void UWidgetBlueprintLibrary::SetInputMode_UIOnlyEx(
 	ApplyInputMode(PlayerController, InputMode, bFlushInput);
 }
 
-void UWidgetBlueprintLibrary::SetInputMode_GameAndUIEx(APlayerController* PlayerController, UWidget* InWidgetToFocus, EMouseLockMode InMouseLockMode,
-	bool bHideCursorDuringCapture, const bool bFlushInput)
+void UWidgetBlueprintLibrary::SetInputMode_GameAndUIEx(
+	APlayerController* PlayerController, UWidget* InWidgetToFocus, EMouseLockMode InMouseLockMode, bool bHideCursorDuringCapture, const bool bFlushInput)
 {
 	FInputModeGameAndUI InputMode;
 	InputMode.SetWidgetToFocus(FindSlateWidget(InWidgetToFocus))

@@ -15,7 +15,10 @@ UWidget* UWidgetTree::ConstructWidgetOfClass(UClass* WidgetClass, FName WidgetNa
 	return Widget;
 }
 
-UWidget* UWidgetTree::FindWidget(const FName& Name) const { return Cast<UWidget>(StaticFindObjectFast(UWidget::StaticClass(), const_cast<UWidgetTree*>(this), Name)); }
+UWidget* UWidgetTree::FindWidget(const FName& Name) const
+{
+	return Cast<UWidget>(StaticFindObjectFast(UWidget::StaticClass(), const_cast<UWidgetTree*>(this), Name));
+}
 
 void UWidgetTree::ForWidgetAndChildren(UWidget* Widget, TFunctionRef<void(UWidget*)> Visitor)
 {

@@ -49,10 +49,7 @@ UWidget* UKRBlueprintFunctionLibrary::FindWidgetToFocus( UWidget* Widget, EKRFoc
 // ---------------------------------------------------------------------------------------------------------------------
 // What has the focus
 
-static TSharedPtr<SWidget> FindFocusedWidget()
-{
-	return FSlateApplication::IsInitialized() ? FSlateApplication::Get().GetUserFocusedWidget( 0 ) : nullptr;
-}
+static TSharedPtr<SWidget> FindFocusedWidget() { return FSlateApplication::IsInitialized() ? FSlateApplication::Get().GetUserFocusedWidget( 0 ) : nullptr; }
 
 TArray<UUserWidget*> FindFocusedUserWidgets()
 {
@@ -106,8 +103,7 @@ UUserWidget* UKRBlueprintFunctionLibrary::GetFirstFocusedUserWidgetOfClass( TSub
 
 UUserWidget* UKRBlueprintFunctionLibrary::GetFirstFocusedUserWidgetOfAnyClass( const TArray<TSubclassOf<UUserWidget>>& widgetClasses )
 {
-	return FindFocusedUserWidget(
-		[ &widgetClasses ]( const UUserWidget& widget )
+	return FindFocusedUserWidget( [ &widgetClasses ]( const UUserWidget& widget )
 		{ return widgetClasses.ContainsByPredicate( [ &widget ]( TSubclassOf<UUserWidget> Class ) { return Class && widget.IsA( Class ); } ); } );
 }
 
@@ -184,8 +180,7 @@ static bool IsCandidate( const UWidget* widget, bool onlyVisible, bool onlyFocus
 	return widget && ( !onlyVisible || widget->IsVisible() ) && ( !onlyFocusable || ( SlateWidget && SlateWidget->SupportsKeyboardFocus() ) );
 }
 
-UWidget* UKRBlueprintFunctionLibrary::FindClosestWidget(
-	const FGeometry& geometry, const TArray<UWidget*>& widgets, bool bOnlyVisible, bool bOnlyFocusable )
+UWidget* UKRBlueprintFunctionLibrary::FindClosestWidget( const FGeometry& geometry, const TArray<UWidget*>& widgets, bool bOnlyVisible, bool bOnlyFocusable )
 {
 	const FVector2D Center = FScreenArea( geometry ).Center;
 	UWidget* Best = nullptr;
@@ -215,8 +210,7 @@ UWidget* UKRBlueprintFunctionLibrary::FindClosestChild( const FGeometry& geometr
 	return parentWidget ? FindClosestWidget( geometry, parentWidget->GetAllChildren(), true, false ) : nullptr;
 }
 
-UWidget* UKRBlueprintFunctionLibrary::FindOppositeWidgetY(
-	const FGeometry& geometry, const TArray<UWidget*>& widgets, bool bOnlyVisible, bool bOnlyFocusable )
+UWidget* UKRBlueprintFunctionLibrary::FindOppositeWidgetY( const FGeometry& geometry, const TArray<UWidget*>& widgets, bool bOnlyVisible, bool bOnlyFocusable )
 {
 	UWidget* Best = nullptr;
 	float BestX = TNumericLimits<float>::Max();

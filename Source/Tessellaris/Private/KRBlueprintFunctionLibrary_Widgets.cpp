@@ -40,8 +40,7 @@ static UWidget* FindWidgetAround( const UWidget& widget )
 	return widget.GetParent() ? widget.GetParent() : Tree ? Cast<UWidget>( Tree->GetOuter() ) : nullptr;
 }
 
-void UKRBlueprintFunctionLibrary::GetAllWidgetsOfClassInHierarchy(
-	UWidget* hierarchyContext, TSubclassOf<UWidget> widgetClass, TArray<UWidget*>& foundWidgets )
+void UKRBlueprintFunctionLibrary::GetAllWidgetsOfClassInHierarchy( UWidget* hierarchyContext, TSubclassOf<UWidget> widgetClass, TArray<UWidget*>& foundWidgets )
 {
 	UWidget* Top = hierarchyContext;
 	while( Top && Top->GetParent() )
@@ -81,10 +80,7 @@ void UKRBlueprintFunctionLibrary::GetAllChildWidgetsOfAnyClass(
 		} );
 }
 
-static bool IsVisibilityVisible( ESlateVisibility visibility )
-{
-	return visibility != ESlateVisibility::Collapsed && visibility != ESlateVisibility::Hidden;
-}
+static bool IsVisibilityVisible( ESlateVisibility visibility ) { return visibility != ESlateVisibility::Collapsed && visibility != ESlateVisibility::Hidden; }
 
 void UKRBlueprintFunctionLibrary::GetVisibleChildWidgetsOfClass(
 	UWidget* rootWidget, TSubclassOf<UWidget> widgetClass, bool bUseIsReallyVisible, TArray<UWidget*>& foundWidgets )
@@ -92,7 +88,8 @@ void UKRBlueprintFunctionLibrary::GetVisibleChildWidgetsOfClass(
 	VisitWidgets( rootWidget,
 		[ & ]( UWidget& widget )
 		{
-			if( widgetClass && widget.IsA( widgetClass ) && ( bUseIsReallyVisible ? IsReallyVisible( &widget ) : IsVisibilityVisible( widget.GetVisibility() ) ) )
+			if( widgetClass && widget.IsA( widgetClass )
+				&& ( bUseIsReallyVisible ? IsReallyVisible( &widget ) : IsVisibilityVisible( widget.GetVisibility() ) ) )
 			{
 				foundWidgets.Add( &widget );
 			}

@@ -47,8 +47,7 @@ void UKRBaseUI::ShowNextPopup()
 	}
 }
 
-void UKRBaseUI::AddPopup(
-	FText Title, FText Body, const FPopupConfirmClicked& ConfirmClickDelegate, EPopupId PopupID, TSubclassOf<UUserWidget> popupClass )
+void UKRBaseUI::AddPopup( FText Title, FText Body, const FPopupConfirmClicked& ConfirmClickDelegate, EPopupId PopupID, TSubclassOf<UUserWidget> popupClass )
 {
 	FPopupData Data;
 	Data.Title = Title;

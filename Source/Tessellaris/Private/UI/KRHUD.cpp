@@ -31,8 +31,7 @@ UKRInteractWidget* AKRHUD::RequestInteractWidget( TSubclassOf<UKRInteractWidget>
 {
 	check( widgetClass );
 	const TObjectPtr<UUserWidget>* const Cached = mCachedWidgets.Find( *widgetClass );
-	UKRInteractWidget* const Widget =
-		Cached ? Cast<UKRInteractWidget>( *Cached ) : CreateWidget<UKRInteractWidget>( GetOwningPlayerController(), widgetClass );
+	UKRInteractWidget* const Widget = Cached ? Cast<UKRInteractWidget>( *Cached ) : CreateWidget<UKRInteractWidget>( GetOwningPlayerController(), widgetClass );
 	if( !Widget )
 	{
 		return nullptr;

@@ -28,7 +28,8 @@ void UKRInteractWidget::NativeConstruct()
 	Timers.SetTimerForNextTick( FTimerDelegate::CreateUObject( this, &UKRInteractWidget::NativeTestAndQueueInit ) );
 	if( mCustomTickRate > 0.f )
 	{
-		Timers.SetTimer( mCustomTickTimerHandle, FTimerDelegate::CreateWeakLambda( this, [ this ] { OnCustomTick( mCustomTickRate ); } ), mCustomTickRate, true );
+		Timers.SetTimer(
+			mCustomTickTimerHandle, FTimerDelegate::CreateWeakLambda( this, [ this ] { OnCustomTick( mCustomTickRate ); } ), mCustomTickRate, true );
 		if( mCallCustomTickOnConstruct )
 		{
 			OnCustomTick( mCustomTickRate );

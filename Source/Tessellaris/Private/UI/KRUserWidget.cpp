@@ -106,8 +106,7 @@ bool UKRUserWidget::IsFocusConditionMet( const FKRKeybinding& keybinding, const 
 	{
 		return true;
 	}
-	if( keybinding.HasEvaluationMethod( EKeybindingEvaluationMethod::UseFocusWidgetVisibility )
-		&& UKRBlueprintFunctionLibrary::IsReallyVisible( FocusWidget ) )
+	if( keybinding.HasEvaluationMethod( EKeybindingEvaluationMethod::UseFocusWidgetVisibility ) && UKRBlueprintFunctionLibrary::IsReallyVisible( FocusWidget ) )
 	{
 		return true;
 	}

@@ -13,7 +13,4 @@ void UKRVirtualCursorFunctionLibrary::EnableVirtualCursor( APlayerController* pl
 	}
 }
 
-void UKRVirtualCursorFunctionLibrary::DisableVirtualCursor( APlayerController* playerController )
-{
-	FKRGamepadCursor::DisableAnalogCursor( playerController );
-}
+void UKRVirtualCursorFunctionLibrary::DisableVirtualCursor( APlayerController* playerController ) { FKRGamepadCursor::DisableAnalogCursor( playerController ); }

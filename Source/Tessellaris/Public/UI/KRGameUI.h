@@ -66,7 +66,10 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Interact Widgets" )
 	UKRInteractWidget* FindWidgetByClass( TSubclassOf<UKRInteractWidget> widgetClass ) { return GetInteractWidgetOfClass( widgetClass ); }
 	UFUNCTION( BlueprintPure, Category = "Interact Widgets" )
-	bool ContainsInteractWidgetOfClass( TSubclassOf<UKRInteractWidget> interactWidgetClass ) const { return GetInteractWidgetOfClass( interactWidgetClass ) != nullptr; }
+	bool ContainsInteractWidgetOfClass( TSubclassOf<UKRInteractWidget> interactWidgetClass ) const
+	{
+		return GetInteractWidgetOfClass( interactWidgetClass ) != nullptr;
+	}
 	/** Appends the open widgets of an object, oldest first. */
 	UFUNCTION( BlueprintPure, Category = "Interact Widgets" )
 	void GetInteractWidgetsOfInteractObject( const UObject* InteractObject, TArray<UKRInteractWidget*>& OutInteractWidgets ) const;

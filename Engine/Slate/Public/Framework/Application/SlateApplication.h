@@ -97,8 +97,7 @@ public:
 	bool HasFocusedDescendants(const TSharedRef<const SWidget>& Widget) const;
 
 	/** Finds the widgets from the window down to this one. Returns false if it is not in a window, or if one of them does not pass the filter. */
-	bool FindPathToWidget(
-		TSharedRef<const SWidget> InWidget, FWidgetPath& OutWidgetPath, EVisibility VisibilityFilter = EVisibility::Visible) const;
+	bool FindPathToWidget(TSharedRef<const SWidget> InWidget, FWidgetPath& OutWidgetPath, EVisibility VisibilityFilter = EVisibility::Visible) const;
 
 	/** Called when a widget has lost its parent. Focus inside it goes to the nearest widget around it that can have the focus. */
 	void NotifyWidgetRemoved(const SWidget& Widget);
@@ -122,8 +121,7 @@ private:
 
 	template<class EventType> bool PreProcess(bool (IInputProcessor::*Handler)(FSlateApplication&, const EventType&), const EventType& Event);
 	/** Offers the event to the widgets of the path, down as a preview and then up, and carries out the reply of the one that handles it. */
-	template<class EventType>
-	bool Route(const FWidgetPath& Path, THandler<EventType> Preview, THandler<EventType> Handler, const EventType& Event);
+	template<class EventType> bool Route(const FWidgetPath& Path, THandler<EventType> Preview, THandler<EventType> Handler, const EventType& Event);
 	/** Returns the path to what is under the pointer, or else to the viewport around the focused widget. */
 	FWidgetPath FindPathUnderCursor() const;
 	void ChangeFocus(FSlateUser& User, const FWidgetPath& NewPath, EFocusCause Cause);
