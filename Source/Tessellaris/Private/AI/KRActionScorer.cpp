@@ -30,7 +30,7 @@ void UKRActionScorerCompound::Initialize_Native( UKRAction* action )
 		else
 		{
 			UE_LOG( LogAction, Error, TEXT( "%s - %s - Compound Scorer has NULL scorer inside ActionScorer array. " ), *GetNameSafe( action->GetPawn() ),
-				*action->GetActionLabel(), *GetClass()->GetName() );
+				*action->GetActionLabel() );
 		}
 	}
 }

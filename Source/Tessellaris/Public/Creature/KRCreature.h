@@ -10,6 +10,7 @@ class AKRCreature;
 class AKRCreatureController;
 class AKRCreatureSpawner;
 class AKRItemPickup;
+class AKRPlayerController;
 class AKRSplinePath;
 class ANavigationData;
 class UAISenseConfig_Hearing;
