@@ -100,7 +100,7 @@ namespace
 			const double HeapBefore = GetHeapBytes();
 			const ASampleFactory& Sample = **TActorIterator<ASampleFactory>(World);
 			BuildSite(Sample);
-			const int32 NumPerSite = CountActors<AKRBuildable>(World) + CountFoundations(Sample);
+			const int32 NumPerSite = CountActors<AKRBuildable>(World) + CountFoundations();
 			while (Sites.Num() * NumPerSite < WantedBuildings)
 			{
 				BuildSite(Sample);
@@ -180,10 +180,10 @@ namespace
 		double BytesPerBuilding = 0.0;
 
 	private:
-		static int32 CountFoundations(const ASampleFactory& Plan)
+		int32 CountFoundations() const
 		{
 			int32 Num = 0;
-			for (const FSampleFloor& Floor : Plan.mFloors)
+			for (const FSampleFloor& Floor : CastChecked<ASampleFactory>(Tinworks->GetDefaultObject())->mFloors)
 			{
 				Num += Floor.NumFoundations.X * Floor.NumFoundations.Y;
 			}
@@ -194,7 +194,7 @@ namespace
 		void BuildSite(const ASampleFactory& Sample)
 		{
 			const FVector Location = FirstSite + SiteSpacing * FVector(Sites.Num() % SitesPerRow, Sites.Num() / SitesPerRow, 0.0);
-			ASampleFactory* const Site = World->SpawnActor<ASampleFactory>(Sample.GetClass(), FTransform(Location));
+			ASampleFactory* const Site = World->SpawnActor<ASampleFactory>(Tinworks, FTransform(Location));
 			Site->mResources = Sample.mResources;
 			for (auto& [Name, Resource] : Site->mResources)
 			{
@@ -235,7 +235,7 @@ namespace
 		FVector LayPlayerFloor(const FVector& Site) const
 		{
 			const ASampleFactory& Sample = **TActorIterator<ASampleFactory>(World);
-			ASampleFactory* const Plan = World->SpawnActor<ASampleFactory>(Sample.GetClass(), FTransform(Site + PlayerFloorCentre));
+			ASampleFactory* const Plan = World->SpawnActor<ASampleFactory>(Tinworks, FTransform(Site + PlayerFloorCentre));
 			Plan->mFloors = { { .Recipe = Sample.mFloors[0].Recipe, .Location = FVector(-1600.0, -1600.0, -50.0), .NumFoundations = FIntPoint(5, 5) } };
 			Plan->mBuildings.Empty();
 			Plan->mLinks.Empty();
@@ -256,6 +256,7 @@ namespace
 			return Deed;
 		}
 
+		UClass* const Tinworks = LoadClass<ASampleFactory>(nullptr, TEXT("/Game/Sample/Tinworks.Tinworks_C"));
 		TArray<FVector> Sites;
 		FNetworkBots Bots;
 		TArray<FScriptedPlayer> Players;

@@ -8,6 +8,7 @@
 #include "NetworkAudit.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "SampleFactory.h"
+#include "WheeledVehicles/KRVehicle.h"
 #include "SweepFixture.h"
 #include "UObject/UObjectHash.h"
 
@@ -223,7 +224,19 @@ TEST_F(BuildingSweep, AWorkingFactoryIsDismantledBuildingByBuildingWithoutAWarni
 	FRandomStream Random(5);
 	for (TArray<AKRBuildable*> Left = FindStandingBuildings(Server); !Left.IsEmpty(); Left = FindStandingBuildings(Server))
 	{
-		AKRBuildable* const Building = Left[Random.RandHelper(Left.Num())];
+		const TArray<AKRBuildable*> Free = Left.FilterByPredicate([](AKRBuildable* Each) { return IKRDismantleInterface::Execute_CanDismantle(Each); });
+		if (Free.IsEmpty())
+		{
+			// Only tracks are left on which the trains stand.
+			ASSERT_TRUE(TActorIterator<AKRVehicle>(Server));
+			for (AKRVehicle* const Vehicle : TActorRange<AKRVehicle>(Server))
+			{
+				IKRDismantleInterface::Execute_Dismantle(Vehicle);
+			}
+			Advance(3.0);
+			continue;
+		}
+		AKRBuildable* const Building = Free[Random.RandHelper(Free.Num())];
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Building->GetName()));
 		IKRDismantleInterface::Execute_Dismantle(Building);
 		Advance(0.2);

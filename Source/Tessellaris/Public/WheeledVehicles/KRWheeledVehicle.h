@@ -251,6 +251,8 @@ public:
 	/** Returns the vehicle's path, or null. Only the server creates one. */
 	AKRDrivingTargetList* GetTargetList( bool createIfNeeded );
 	ERecordingStatus GetRecordingStatus() const { return mRecordingStatus; }
+	/** Returns the class of the points of a path that this vehicle records. */
+	TSubclassOf<AKRTargetPoint> GetTargetPointClass() const { return mTargetPointClass; }
 	/** Gives the info the next point of the path or, without a target, the point after the best one to join at. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Autopilot" )
 	void PickNextTarget();
