@@ -69,6 +69,7 @@ namespace
 		{
 			TArray<FCommand> All = MakeBodyCommands();
 			All.Append(MakeWindowCommands());
+			All.Append(MakeTransportCommands());
 			All.Append(MakeMapCommands());
 			All.Append(MakeWaitCommands());
 			All.Append(MakeGeneralCommands());

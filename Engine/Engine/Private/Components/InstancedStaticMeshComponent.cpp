@@ -2,8 +2,11 @@
 #include "Components/InstancedStaticMeshComponent.h"
 
 #include "Engine/StaticMesh.h"
+#include "InstanceTree.h"
+#include "Misc/ScopeLock.h"
 #include "Physics/PhysicsScene.h"
 #include "PrimitiveSceneProxy.h"
+#include <algorithm>
 
 UInstancedStaticMeshComponent::UInstancedStaticMeshComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
@@ -16,6 +19,7 @@ void UInstancedStaticMeshComponent::PostLoad()
 	Super::PostLoad();
 	PerInstanceSMCustomData.SetNumZeroed(Instances.Num() * NumCustomDataFloats);
 	MeasuredMesh = nullptr;
+	Tree = nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -89,6 +93,7 @@ void UInstancedStaticMeshComponent::OnUnregister()
 void UInstancedStaticMeshComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
 {
 	Super::OnUpdateTransform(UpdateTransformFlags, Teleport);
+	Tree = nullptr;
 	for (int32 Index = 0; Index < Bodies.Num(); ++Index)
 	{
 		if (Bodies[Index] != INDEX_NONE)
@@ -114,6 +119,7 @@ bool UInstancedStaticMeshComponent::UpdateOverlapsImpl(
 
 void UInstancedStaticMeshComponent::GrowBounds(int32 Index)
 {
+	Tree = nullptr;
 	if (MeasuredMesh && MeasuredMesh == GetStaticMesh())
 	{
 		LocalBounds += GetStaticMesh()->GetBoundingBox().TransformBy(Instances[Index]);
@@ -207,6 +213,7 @@ bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
 	}
 	InstanceRemoved(InstanceIndex, [InstanceIndex](int32 Item) { return Item > InstanceIndex ? Item - 1 : Item; });
 	RemoveBody(InstanceIndex);
+	Tree = nullptr;
 	Instances.RemoveAt(InstanceIndex);
 	PerInstanceSMCustomData.RemoveAt(InstanceIndex * NumCustomDataFloats, NumCustomDataFloats);
 	if (Bodies.IsValidIndex(InstanceIndex))
@@ -232,6 +239,10 @@ bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
 	const int32 Last = Instances.Num() - 1;
 	InstanceRemoved(InstanceIndex, [InstanceIndex, Last](int32 Item) { return Item == Last ? InstanceIndex : Item; });
 	RemoveBody(InstanceIndex);
+	if (Tree)
+	{
+		Tree->RemoveAtSwap(InstanceIndex);
+	}
 	// The arrays keep their slack. If they shrank, each removal after an addition would copy all instances twice.
 	Instances.RemoveAtSwap(InstanceIndex, 1, EAllowShrinking::No);
 	for (int32 Float = 0; Float < NumCustomDataFloats; ++Float)
@@ -253,12 +264,9 @@ bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
 /** From the highest number down, so that no removal changes the number of one that is still to go. */
 static TArray<int32> FromTheEnd(const TArray<int32>& Indices)
 {
-	TArray<int32> Result;
-	for (const int32 Index : Indices)
-	{
-		Result.AddUnique(Index);
-	}
+	TArray<int32> Result = Indices;
 	Result.Sort([](int32 A, int32 B) { return A > B; });
+	Result.SetNum(int32(std::unique(Result.GetData(), Result.GetData() + Result.Num()) - Result.GetData()));
 	return Result;
 }
 
@@ -293,6 +301,7 @@ void UInstancedStaticMeshComponent::ClearInstances()
 	Instances.Reset();
 	PerInstanceSMCustomData.Reset();
 	MeasuredMesh = nullptr;
+	Tree = nullptr;
 	if (IsRegistered())
 	{
 		UpdateBounds();
@@ -342,15 +351,29 @@ void UInstancedStaticMeshComponent::SetNumCustomDataFloats(int32 InNumCustomData
 	}
 }
 
+const FInstanceTree& UInstancedStaticMeshComponent::GetTree() const
+{
+	const FScopeLock Lock(&TreeLock);
+	if (!Tree || Tree->GetMesh() != GetStaticMesh())
+	{
+		Tree = MakeShared<FInstanceTree>(*GetStaticMesh(), Instances, GetComponentTransform());
+	}
+	return *Tree;
+}
+
 TArray<int32> UInstancedStaticMeshComponent::GetInstancesOverlappingSphere(const FVector& Center, float Radius, bool bSphereInWorldSpace) const
 {
 	TArray<int32> Result;
-	if (GetStaticMesh())
+	if (GetStaticMesh() && bSphereInWorldSpace)
+	{
+		GetTree().FindInSphere(Center, Radius, Result);
+	}
+	else if (GetStaticMesh())
 	{
 		const FBoxSphereBounds Mesh = GetStaticMesh()->GetBounds();
 		for (int32 Index = 0; Index < Instances.Num(); ++Index)
 		{
-			const FBoxSphereBounds Instance = Mesh.TransformBy(bSphereInWorldSpace ? Instances[Index] * GetComponentTransform() : Instances[Index]);
+			const FBoxSphereBounds Instance = Mesh.TransformBy(Instances[Index]);
 			if ((Instance.Origin - Center).SizeSquared() <= FMath::Square(Radius + Instance.SphereRadius))
 			{
 				Result.Add(Index);

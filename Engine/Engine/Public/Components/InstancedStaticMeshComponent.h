@@ -1,7 +1,11 @@
 #pragma once
 
 #include "Components/StaticMeshComponent.h"
+#include "HAL/CriticalSection.h"
+#include "Templates/SharedPointer.h"
 #include "InstancedStaticMeshComponent.generated.h"
+
+class FInstanceTree;
 
 /** Many instances of one mesh. Each collides separately; a hit result gives the instance's index as its Item. */
 UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent), Blueprintable)
@@ -56,7 +60,7 @@ public:
 		InstanceStartCullDistance = StartCullDistance;
 		InstanceEndCullDistance = EndCullDistance;
 	}
-	/** Returns the indices of the instances whose bounds overlap the shape, in ascending order. */
+	/** Returns the indices of the instances whose bounds overlap the shape, in ascending order. Any number of threads may ask at once. */
 	TArray<int32> GetInstancesOverlappingSphere(const FVector& Center, float Radius, bool bSphereInWorldSpace = true) const;
 	TArray<int32> GetInstancesOverlappingBox(const FBox& Box, bool bBoxInWorldSpace = true) const;
 
@@ -81,8 +85,12 @@ private:
 	void SetBody(int32 InstanceIndex);
 	void RemoveBody(int32 InstanceIndex);
 	void GrowBounds(int32 InstanceIndex);
+	/** Returns the tree of the instances in world space, which the first query after a change builds. The component must have a mesh. */
+	const FInstanceTree& GetTree() const;
 
 	TArray<int32> Bodies; // The collision body of each instance, while collision is enabled.
 	mutable FBox LocalBounds = FBox(ForceInit); // The bounds of all instances; they do not shrink when one is removed.
+	mutable TSharedPtr<FInstanceTree> Tree; // Null while it is out of date. Removing an instance of a hierarchical component keeps it up to date.
+	mutable FCriticalSection TreeLock; // Taken to build the tree, not to read it.
 	mutable const UStaticMesh* MeasuredMesh = nullptr; // The mesh that LocalBounds was computed with; only compared, never dereferenced.
 };

@@ -11,6 +11,7 @@
 #include "Inventory/KRInventoryLibrary.h"
 #include "Resources/KRItemDescriptor.h"
 #include "WheeledVehicles/KRVehicle.h"
+#include "World/KRFoliageRemovalSubsystem.h"
 
 namespace FactoryStats
 {
@@ -107,7 +108,10 @@ void FFactoryStatHelpers::GetFactoryStats( UWorld* world, FFactoryStats& out_sta
 		Vehicle->Stat_Cost( out_stats.SpentOnBuilding );
 		Vehicle->Stat_StockInventory( out_stats.StockInventory );
 	}
-	// TODO(World): take NumRemovedFoliage from the foliage removal subsystem's Stat_NumRemovedInstances.
+	if( const AKRFoliageRemovalSubsystem* const Foliage = AKRFoliageRemovalSubsystem::Get( world ) )
+	{
+		out_stats.NumRemovedFoliage = Foliage->Stat_NumRemovedInstances();
+	}
 
 	out_stats.BuildableCounts.ValueSort( TGreater<int32>() );
 	out_stats.VehicleCounts.ValueSort( TGreater<int32>() );

@@ -155,16 +155,24 @@ void AKRWheeledVehicle::RemoveRunOverFoliage( const TArray<FHitResult>& hits )
 	for( const FHitResult& Hit : hits )
 	{
 		UHierarchicalInstancedStaticMeshComponent* const Plants = Cast<UHierarchicalInstancedStaticMeshComponent>( Hit.GetComponent() );
-		if( AKRFoliageRemovalSubsystem::HasIdentifier( Plants, UKRFoliageIdentifier_VehicleDestroyable::StaticClass() ) )
+		if( !AKRFoliageRemovalSubsystem::HasIdentifier( Plants, UKRFoliageIdentifier_VehicleDestroyable::StaticClass() ) || !Foliage->GetFoliageType( Plants ) )
 		{
-			// TODO(World): call Client_PlayFoliageDestroyedEffect with the effect and the sound of the mesh's foliage data.
-			Instances.FindOrAdd( Plants ).AddUnique( Hit.Item );
+			continue;
+		}
+		TArray<int32>& InstancesOfPlants = Instances.FindOrAdd( Plants );
+		if( InstancesOfPlants.Contains( Hit.Item ) )
+		{
+			continue;
+		}
+		InstancesOfPlants.Add( Hit.Item );
+		if( GetNetMode() != NM_DedicatedServer )
+		{
+			const UKRFoliageResourceUserData* const UserData = UKRFoliageResourceUserData::Find( Plants->GetStaticMesh() );
+			Client_PlayFoliageDestroyedEffect( UserData->mVehicleDestroyedEffect, UserData->mVehicleDestroyedEvent, Hit.ImpactPoint );
 		}
 	}
-	for( auto& Entry : Instances )
+	for( const auto& Entry : Instances )
 	{
-		// A removal moves the last instance into the gap, so the highest index goes first.
-		Entry.Value.Sort( TGreater<int32>() );
 		Foliage->RemoveFoliageInstances( nullptr, Entry.Key, Entry.Value, nullptr );
 	}
 }

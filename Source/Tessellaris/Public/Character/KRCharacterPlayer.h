@@ -1178,6 +1178,7 @@ public:
 	/** These return null on the clients of other players. */
 	AKRResourceScanner* GetResourceScanner() const { return mResourceScanner; }
 	AKRResourceMiner* GetResourceMiner() const { return mResourceMiner; }
+	AKRFoliagePickup* GetFoliagePickupProxy() const { return mFoliagePickupProxy; }
 
 	/** Broadcast in the tick after the active equipment of a slot has changed, once for each slot. */
 	UPROPERTY( BlueprintAssignable, Category = "Equipment" )

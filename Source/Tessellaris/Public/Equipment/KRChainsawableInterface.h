@@ -1,7 +1,10 @@
 #pragma once
 
+#include "Inventory/InventoryStack.h"
 #include "UObject/Interface.h"
 #include "KRChainsawableInterface.generated.h"
+
+class UStaticMeshComponent;
 
 UINTERFACE( BlueprintType )
 class TESSELLARIS_API UKRChainsawableInterface : public UInterface
@@ -15,7 +18,14 @@ class TESSELLARIS_API IKRChainsawableInterface
 	GENERATED_BODY()
 
 public:
-	// TODO(Equipment): the mesh to outline, and the items that the player gets.
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Chainsaw" )
 	bool IsChainsawable() const;
+
+	/** Returns the component whose mesh is outlined. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Chainsaw" )
+	UStaticMeshComponent* GetMeshComponent() const;
+
+	/** Returns what a player gets for the actor. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Chainsaw" )
+	FInventoryStack GetActorChainsawReturn() const;
 };

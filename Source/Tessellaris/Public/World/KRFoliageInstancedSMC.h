@@ -1,13 +1,29 @@
 #pragma once
 
-#include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "FoliageInstancedStaticMeshComponent.h"
 #include "Rendering/KRSignificanceInterface.h"
 #include "KRFoliageInstancedSMC.generated.h"
 
-/** The instances of one kind of plant or rock in a level. */
-// TODO(World): derive from the engine's foliage component, join the significance octree, and have physics only with net significance.
+/** The instances of one kind of plant or rock in a level. They collide only while a player is near, because a level has thousands of them. */
 UCLASS()
-class TESSELLARIS_API UKRFoliageInstancedSMC : public UHierarchicalInstancedStaticMeshComponent, public IKRSignificanceInterface
+class TESSELLARIS_API UKRFoliageInstancedSMC : public UFoliageInstancedStaticMeshComponent, public IKRSignificanceInterface
 {
 	GENERATED_BODY()
+
+public:
+	bool ShouldCreatePhysicsState() const override { return mHasNetSignificance && Super::ShouldCreatePhysicsState(); }
+
+	// IKRSignificanceInterface
+	void GainedNetSignificance_Implementation() override;
+	void LostNetSignificance_Implementation() override;
+
+	/** Returns whether the instances have bodies that something can run into. */
+	bool ShouldRegisterToSignificanceManager() const { return IsPhysicsCollisionEnabled(); }
+
+protected:
+	void OnRegister() override;
+	void OnUnregister() override;
+
+private:
+	bool mHasNetSignificance = false;
 };
