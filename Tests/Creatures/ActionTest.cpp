@@ -68,7 +68,7 @@ TEST_F(Actions, EndEachRunOnceAndLeaveClientsInTheSameState)
 
 		const int32 NumBefore = Beast->Main->NumFinished;
 		Draw(5) && Beast->Main->SetupAction();
-		ASSERT_TRUE(Beast->Main->ExecuteAction()) << *Plan;
+		ASSERT_TRUE(Beast->Main->ExecuteAction()) << testing::PrintToString(Plan);
 		for (int32 Event = Draw(4); Event > 0; --Event)
 		{
 			Advance(Draw(10) * 0.05);
@@ -77,19 +77,19 @@ TEST_F(Actions, EndEachRunOnceAndLeaveClientsInTheSameState)
 			Plan += FString::Printf(TEXT(", then %s %d"), *Action->GetName(), Kind);
 			Kind == 0 ? Action->CancelAction() : Action->FinishAction(Kind == 1);
 		}
-		ASSERT_TRUE(AdvanceUntil([&] { return Beast->Main->NumFinished > NumBefore; }, 10.0)) << *Plan;
+		ASSERT_TRUE(AdvanceUntil([&] { return Beast->Main->NumFinished > NumBefore; }, 10.0)) << testing::PrintToString(Plan);
 		Advance(1.5);
-		ASSERT_EQ(Beast->Main->NumFinished, NumBefore + 1) << *Plan;
-		ASSERT_FALSE(Beast->Main->IsActionExecuting()) << *Plan;
+		ASSERT_EQ(Beast->Main->NumFinished, NumBefore + 1) << testing::PrintToString(Plan);
+		ASSERT_FALSE(Beast->Main->IsActionExecuting()) << testing::PrintToString(Plan);
 
 		AActingBeast* const Copy = FindActor<AActingBeast>(Client, *Beast->GetName());
 		URecordingAction* const Copies[] = { Copy->Main, Copy->Pre, Copy->Post };
 		for (int32 Index = 0; Index < 3; ++Index)
 		{
-			ASSERT_EQ(All[Index]->Calls.Find(TEXT("LATE")), INDEX_NONE) << *Plan;
+			ASSERT_EQ(All[Index]->Calls.Find(TEXT("LATE")), INDEX_NONE) << testing::PrintToString(Plan);
 			if (All[Index]->IsActionExecuting() || All[Index]->GetActionState() > EKRActionState::EAS_RunningPostAction)
 			{
-				ASSERT_EQ(Copies[Index]->GetActionState(), All[Index]->GetActionState()) << *Plan << ", action " << Index;
+				ASSERT_EQ(Copies[Index]->GetActionState(), All[Index]->GetActionState()) << testing::PrintToString(Plan) << ", action " << Index;
 			}
 		}
 	}

@@ -22,7 +22,7 @@ public:
 
 	void CompareWithModel(UWorld* World, const FString& When)
 	{
-		ASSERT_LE(SubsystemOf(World).GetNumActiveCreatures(false), MaxNumCreatures) << *When;
+		ASSERT_LE(SubsystemOf(World).GetNumActiveCreatures(false), MaxNumCreatures) << testing::PrintToString(When);
 		const int32 Day = AKRTimeOfDaySubsystem::Get(World)->GetPassedDays();
 		for (TActorIterator<AKRCreatureSpawner> It(World); It; ++It)
 		{
@@ -31,7 +31,7 @@ public:
 			{
 				Places.SetNum(It->GetTotalNumCreatures());
 			}
-			ASSERT_EQ(Places.Num(), It->GetTotalNumCreatures()) << *When;
+			ASSERT_EQ(Places.Num(), It->GetTotalNumCreatures()) << testing::PrintToString(When);
 			for (int32 Index = 0; Index < Places.Num(); ++Index)
 			{
 				FPlace& Place = Places[Index];
@@ -40,11 +40,11 @@ public:
 					Place.KilledOn = INDEX_NONE;
 				}
 				const FSpawnData& Data = It->GetSpawnData()[Index];
-				ASSERT_EQ(Data.NumTimesKilled, Place.NumKilled) << *When;
-				ASSERT_EQ(Data.KilledOnDayNr, Place.KilledOn) << *When;
-				ASSERT_EQ(Data.WasKilled, Place.KilledOn != INDEX_NONE) << *When;
-				ASSERT_FALSE(Data.WasKilled && Data.Creature) << *When;
-				ASSERT_TRUE(!IsValid(Data.Creature) || Data.Creature->GetSpawner() == *It) << *When;
+				ASSERT_EQ(Data.NumTimesKilled, Place.NumKilled) << testing::PrintToString(When);
+				ASSERT_EQ(Data.KilledOnDayNr, Place.KilledOn) << testing::PrintToString(When);
+				ASSERT_EQ(Data.WasKilled, Place.KilledOn != INDEX_NONE) << testing::PrintToString(When);
+				ASSERT_FALSE(Data.WasKilled && Data.Creature) << testing::PrintToString(When);
+				ASSERT_TRUE(!IsValid(Data.Creature) || Data.Creature->GetSpawner() == *It) << testing::PrintToString(When);
 			}
 		}
 	}
