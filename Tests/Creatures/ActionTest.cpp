@@ -1,5 +1,5 @@
 #include "ActionTypes.h"
-#include "FindActor.h"
+#include "EngineUtils.h"
 #include "Math/RandomStream.h"
 #include "SetValue.h"
 #include "WorldFixture.h"
@@ -10,16 +10,28 @@ public:
 	/** Spawns a beast whose actions have neither cooldown nor recovery time, and no time limit. */
 	AActingBeast* SpawnBeast(UWorld* World, bool bWithPre = false, bool bWithPost = false)
 	{
-		AActingBeast* const Beast = World->SpawnActorDeferred<AActingBeast>(AActingBeast::StaticClass(), FTransform(FVector(0, 0, 200)));
+		const FTransform Place(FVector(bWithPre ? 500 : 0, bWithPost ? 500 : 0, 200));
+		AActingBeast* const Beast = World->SpawnActorDeferred<AActingBeast>(AActingBeast::StaticClass(), Place);
 		SetValue<TObjectPtr<UKRAction>>(Beast->Main, TEXT("mPreAction"), bWithPre ? Beast->Pre.Get() : nullptr);
 		SetValue<TObjectPtr<UKRAction>>(Beast->Main, TEXT("mPostAction"), bWithPost ? Beast->Post.Get() : nullptr);
-		Beast->FinishSpawning(FTransform(FVector(0, 0, 200)));
+		Beast->FinishSpawning(Place);
 		for (URecordingAction* Action : { Beast->Main, Beast->Pre, Beast->Post })
 		{
 			SetTimes(Action, 0.f, 0.f, 0.f, 0.f);
 			Action->OnActionFinished.AddDynamic(Action, &URecordingAction::OnFinished);
 		}
 		return Beast;
+	}
+
+	/** Returns a client's copy of a beast. */
+	static AActingBeast* FindCopy(UWorld* Client, const AActingBeast* Beast)
+	{
+		TActorIterator<AActingBeast> Copy(Client);
+		while (Copy && Copy->GetDistanceTo(Beast) > 100.f)
+		{
+			++Copy;
+		}
+		return Copy ? *Copy : nullptr;
 	}
 
 	static void SetTimes(UKRAction* Action, float Limit, float StartDelay, float Recovery, float Cooldown)
@@ -82,7 +94,8 @@ TEST_F(Actions, EndEachRunOnceAndLeaveClientsInTheSameState)
 		ASSERT_EQ(Beast->Main->NumFinished, NumBefore + 1) << testing::PrintToString(Plan);
 		ASSERT_FALSE(Beast->Main->IsActionExecuting()) << testing::PrintToString(Plan);
 
-		AActingBeast* const Copy = FindActor<AActingBeast>(Client, *Beast->GetName());
+		AActingBeast* const Copy = FindCopy(Client, Beast);
+		ASSERT_TRUE(Copy);
 		URecordingAction* const Copies[] = { Copy->Main, Copy->Pre, Copy->Post };
 		for (int32 Index = 0; Index < 3; ++Index)
 		{

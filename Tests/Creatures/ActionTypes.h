@@ -4,6 +4,7 @@
 #include "AI/KRActionScorer.h"
 #include "AI/KRActionTest.h"
 #include "Creature/KRCreature.h"
+#include "GameFramework/CharacterMovementComponent.h"
 #include "ActionTypes.generated.h"
 
 /** An action that can end as soon as it is performed, and writes down what happens to it. */
@@ -85,6 +86,7 @@ public:
 	AActingBeast()
 	{
 		bAlwaysRelevant = true;
+		GetCharacterMovement()->GravityScale = 0.f; // It hangs in the air where there is no ground.
 		Main = CreateDefaultSubobject<URecordingAction>(TEXT("MainAction"));
 		Pre = CreateDefaultSubobject<URecordingAction>(TEXT("PreAction"));
 		Post = CreateDefaultSubobject<URecordingAction>(TEXT("PostAction"));

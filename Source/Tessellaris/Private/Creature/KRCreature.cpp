@@ -79,7 +79,10 @@ void AKRCreature::BeginPlay()
 	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings() )
 	{
 		Settings->OnArachnophobiaModeChangedDelegate.AddUniqueDynamic( this, &AKRCreature::OnArachnophobiaModeChanged );
-		OnArachnophobiaModeChanged( Settings->GetBoolOptionValue( KRUserSettingName::ArachnophobiaMode ) );
+		if( mIsArachnid )
+		{
+			ConfigureArachnophobiaMode( Settings->GetBoolOptionValue( KRUserSettingName::ArachnophobiaMode ) );
+		}
 	}
 	if( const FMoveSpeedPair* const FirstSpeed = mMoveSpeedData.FindByPredicate(
 			[]( const FMoveSpeedPair& pair ) { return pair.MoveSpeedType != EMoveSpeed::MS_Undefined; } ) )
