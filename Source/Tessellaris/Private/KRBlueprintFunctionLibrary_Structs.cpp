@@ -29,8 +29,7 @@ DEFINE_FUNCTION( UKRBlueprintFunctionLibrary::execMakeDynamicStruct )
 	{
 		FBlueprintCoreDelegates::ThrowScriptException( P_THIS, Stack,
 			FBlueprintExceptionInfo( EBlueprintExceptionType::AccessViolation,
-				NSLOCTEXT(
-					"KRDynamicStruct", "MakeDynamicStruct_InvalidValue", "Failed to resolve the attribute value parameter for MakeDynamicStruct." ) ) );
+				NSLOCTEXT( "KRDynamicStruct", "MakeDynamicStruct_InvalidValue", "Failed to resolve the attribute value parameter for MakeDynamicStruct." ) ) );
 	}
 	*static_cast<FKRDynamicStruct*>( RESULT_PARAM ) = Result;
 	P_NATIVE_END;

@@ -65,7 +65,10 @@ public:
 	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }
 
 	/** Makes an event that is playing go on from the given position. A playing id limits that to one post of the event. */
-	void SeekOnEvent(const UAkAudioEvent* AkEvent, int32 PositionMs, bool bSeekToNearestMarker = false, int32 PlayingId = 0) { LastSeekPositionMs = PositionMs; }
+	void SeekOnEvent(const UAkAudioEvent* AkEvent, int32 PositionMs, bool bSeekToNearestMarker = false, int32 PlayingId = 0)
+	{
+		LastSeekPositionMs = PositionMs;
+	}
 	int32 GetLastSeekPositionMs() const { return LastSeekPositionMs; }
 
 	/** Returns each event posted since the last Stop once, the latest last. */

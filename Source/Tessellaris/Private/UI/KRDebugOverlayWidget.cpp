@@ -240,8 +240,7 @@ void UKRDebugOverlayWidget::GetDefaultOverlayData( TArray<FString>& out_debugOve
 		AppendRuleLines( Player ? Player->GetPlayerState<AKRPlayerState>() : nullptr, *World, out_debugOverlayData );
 		AppendProgressLines( *World, out_debugOverlayData );
 	}
-	out_debugOverlayData.Add(
-		FString::Printf( TEXT( "Is using legacy conveyor renderer: %s" ), GUseLegacyConveyorRenderer ? TEXT( "Yes" ) : TEXT( "No" ) ) );
+	out_debugOverlayData.Add( FString::Printf( TEXT( "Is using legacy conveyor renderer: %s" ), GUseLegacyConveyorRenderer ? TEXT( "Yes" ) : TEXT( "No" ) ) );
 }
 
 void UKRDebugOverlayWidget::GetStoryOverlayData( TArray<FString>& out_debugOverlayData )

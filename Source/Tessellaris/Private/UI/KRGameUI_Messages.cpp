@@ -225,8 +225,7 @@ void UKRGameUI::Internal_PlayAudioMessage( UKRAudioMessage& audioMessage )
 	// Content starts the playback when the widget is constructed, which is here.
 	const bool IsOnScreen = Place && Place->AddChild( &audioMessage );
 	UE_CLOG( Place && !IsOnScreen, LogNarrative, Error,
-		TEXT(
-			"UKRGameUI::Internal_PlayAudioMessage - Could not add audo message \"%s\" to audio message slot. Message won't be played and will be stuck." ),
+		TEXT( "UKRGameUI::Internal_PlayAudioMessage - Could not add audo message \"%s\" to audio message slot. Message won't be played and will be stuck." ),
 		*GetNameSafe( audioMessage.GetMessage() ) );
 	if( !IsOnScreen )
 	{

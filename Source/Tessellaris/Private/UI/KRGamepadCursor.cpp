@@ -25,8 +25,7 @@ void FKRGamepadCursor::EnableAnalogCursor( APlayerController* playerController, 
 		FSlateApplication::Get().RegisterInputPreProcessor( AnalogCursor );
 		FSlateApplication::Get().SetCursorRadius( Radius );
 	}
-	playerController->SetInputMode(
-		FInputModeGameAndUI().SetWidgetToFocus( widgetToFocus ).SetLockMouseToViewportBehavior( EMouseLockMode::LockOnCapture ) );
+	playerController->SetInputMode( FInputModeGameAndUI().SetWidgetToFocus( widgetToFocus ).SetLockMouseToViewportBehavior( EMouseLockMode::LockOnCapture ) );
 }
 
 void FKRGamepadCursor::DisableAnalogCursor( APlayerController* playerController )
