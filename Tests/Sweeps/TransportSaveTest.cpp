@@ -147,11 +147,14 @@ public:
 	/** Returns the saved values of every actor that is saved. */
 	FSavedValues GetAllValues() const
 	{
-		// While nobody looks, a drone on a pad stands where it would land.
-		const auto IsOnPad = [](const AActor* Actor)
+		const auto IsKept = [](const AActor* Actor, const FString& Path)
 		{
 			const AKRDroneVehicle* const Drone = Cast<AKRDroneVehicle>(Actor);
-			return Drone && Drone->GetCurrentDockingState() != EDroneDockingState::DS_UNDOCKED;
+			// While nobody looks, a drone on a pad stands where it would land.
+			const bool bIsOnPad = Drone && Drone->GetCurrentDockingState() != EDroneDockingState::DS_UNDOCKED;
+			// A drone that has just arrived somewhere is sent there once more.
+			const bool bIsInstruction = Path.StartsWith(TEXT("DroneMovement.")) && !Path.Contains(TEXT("mCurrentPath"));
+			return !bIsInstruction && !(bIsOnPad && Path == TEXT("Location"));
 		};
 		FSavedValues All;
 		for (TActorIterator<AActor> It(*World); It; ++It)
@@ -161,7 +164,7 @@ public:
 				for (const auto& [Path, Value] : GetValuesThatALoadKeeps(*It))
 				{
 					const FString FullPath = It->GetName() + TEXT(".") + Path;
-					if (!IsExcepted(FullPath, ValuesThatAreMadeAnew) && !(Path == TEXT("Location") && IsOnPad(*It)))
+					if (!IsExcepted(FullPath, ValuesThatAreMadeAnew) && IsKept(*It, Path))
 					{
 						All.Add(FullPath, Value);
 					}
