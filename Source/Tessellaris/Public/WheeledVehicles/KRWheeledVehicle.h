@@ -180,6 +180,11 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Vehicle" )
 	void TurnOverVehicle();
 
+	/** Returns the player who has the trunk open, or null. */
+	AKRCharacterPlayer* GetTrunkUser() const { return mTrunkUser; }
+	/** Opens the trunk for a player, or closes it with null. Server only. */
+	void SetTrunkUser( AKRCharacterPlayer* user );
+
 	UFUNCTION( Server, Reliable )
 	void Server_SetVehicleLightsOn( bool active );
 	UFUNCTION( Server, Reliable )
