@@ -69,6 +69,7 @@ namespace
 		{
 			TArray<FCommand> All = MakeBodyCommands();
 			All.Append(MakeWindowCommands());
+			All.Append(MakeTransportCommands());
 			All.Append(MakeMapCommands());
 			All.Append(MakeWaitCommands());
 			All.Append(MakeGeneralCommands());
@@ -77,7 +78,7 @@ namespace
 		return Commands;
 	}
 
-	bool StandsForNumber(const FString& Word) { return FChar::IsUpper(Word[0]) && (Word.Len() == 1 || Word == TEXT("SECONDS")); }
+	bool StandsForNumber(const FString& Word) { return FChar::IsUpper(Word[0]) && (Word.Len() == 1 || Word == TEXT("SECONDS") || Word == TEXT("DEGREES")); }
 
 	bool Fits(const TCHAR* Pattern, const TArray<FString>& Words, FArguments& OutArguments)
 	{

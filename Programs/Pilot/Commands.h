@@ -17,7 +17,7 @@ struct FArguments
 struct FCommand
 {
 	/**
-	 * Words in small letters stand for themselves. X, Y, Z, N and SECONDS stand for numbers. Any other word in capitals stands for one word, or
+	 * Words in small letters stand for themselves. X, Y, Z, N, SECONDS and DEGREES stand for numbers. Any other word in capitals stands for one word, or
 	 * at the end of the pattern for the rest of the line.
 	 */
 	const TCHAR* Pattern;
@@ -38,6 +38,8 @@ const FCommand& FindCommand(const FString& Line, FArguments& OutArguments);
 TArray<FCommand> MakeBodyCommands();
 /** What the windows of the inventory and of buildings offer. */
 TArray<FCommand> MakeWindowCommands();
+/** Driving, and what the windows of vehicles, stations, portals and signs offer. */
+TArray<FCommand> MakeTransportCommands();
 /** What the window of the map offers. */
 TArray<FCommand> MakeMapCommands();
 /** All forms of "wait". */

@@ -22,7 +22,7 @@ AKRPlayerController* FPilot::FindController() const
 AKRCharacterPlayer* FPilot::FindCharacter() const
 {
 	const AKRPlayerController* const Controller = FindController();
-	AKRCharacterPlayer* const Character = Controller && Controller->PlayerState ? Cast<AKRCharacterPlayer>(Controller->GetPawn()) : nullptr;
+	AKRCharacterPlayer* const Character = Controller && Controller->PlayerState ? Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter()) : nullptr;
 	return IsValid(Character) && Character->GetInventory() ? Character : nullptr;
 }
 

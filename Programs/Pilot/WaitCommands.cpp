@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
+#include "EngineUtils.h"
 #include "FactoryReport.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Player/KRChatManager.h"
@@ -12,6 +13,7 @@
 #include "Progression/KRRecipeShortcut.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRTutorialIntroManager.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 
 namespace
 {
@@ -54,6 +56,31 @@ namespace
 	{
 		constexpr double Near = 200.0;
 		return Unless(FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Arguments.GetPlace()) <= Near, DescribeView(Pilot.GetCharacter()));
+	}
+
+	FObstacle IsThingNear(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double Near = 1000.0;
+		const FVector Place = Arguments.GetPlace();
+		for (TActorIterator<AActor> It(&Pilot.GetWorld()); It; ++It)
+		{
+			if (FVector::Dist2D(It->GetActorLocation(), Place) <= Near && GetThingName(*It) == Arguments.Text)
+			{
+				return {};
+			}
+		}
+		return FString::Printf(TEXT("No %s is there."), *Arguments.Text);
+	}
+
+	FObstacle IsDriving(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Unless(GetThingName(Pilot.GetCharacter().GetDrivenVehicle()) == Arguments.Text, TEXT("He does not. ") + DescribeView(Pilot.GetCharacter()));
+	}
+
+	FObstacle HasRecordedPath(FPilot& Pilot, const FArguments&)
+	{
+		const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(Pilot.GetCharacter().GetDrivenVehicle());
+		return Unless(Truck && Truck->CanSavePath(), TEXT("The player drives no truck with a complete path."));
 	}
 
 	FObstacle IsLookingAt(FPilot& Pilot, const FArguments& Arguments)
@@ -111,6 +138,10 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
 		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
+		{ TEXT("wait until at X Y NAME"), TEXT("waits until a thing of this name, such as a vehicle, is within ten metres of a place"), &IsThingNear,
+			LongPatience },
+		{ TEXT("wait until driving VEHICLE"), TEXT("waits until he sits at the controls of a vehicle of this name"), &IsDriving },
+		{ TEXT("wait until path is recorded"), TEXT("waits until the path of the truck has closed into a loop"), &HasRecordedPath },
 		{ TEXT("wait until looking at NAME"), TEXT("waits until he has a thing of this name within reach in view"), &IsLookingAt },
 		{ TEXT("wait until painted PAINT"), TEXT("waits until the building that he looks at has a colour, a pattern or a skin"), &IsPainted },
 		{ TEXT("wait until slot N holds RECIPE"), TEXT("waits until a slot of the hotbar holds a building"), &IsInHotbar },

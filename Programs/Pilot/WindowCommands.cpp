@@ -2,11 +2,15 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableDockingStation.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePortal.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Buildables/KRBuildableStorage.h"
+#include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Inventory/KRCrate.h"
@@ -18,7 +22,9 @@
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
+#include "Railroad/KRFreightWagon.h"
 #include "Resources/KRItemDescriptor.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WindowCalls.h"
 
 namespace
@@ -80,7 +86,49 @@ namespace
 		{
 			return Storage->GetStorageInventory();
 		}
+		if (const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(Thing))
+		{
+			return Truck->GetStorageInventory();
+		}
+		if (const AKRFreightWagon* const Wagon = Cast<AKRFreightWagon>(Thing))
+		{
+			return Wagon->GetFreightInventory();
+		}
+		if (const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(Thing))
+		{
+			return Station->GetInventory();
+		}
+		if (const AKRBuildableTrainPlatformCargo* const Platform = Cast<AKRBuildableTrainPlatformCargo>(Thing))
+		{
+			return Platform->GetInventory();
+		}
+		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
+		{
+			return bIsInput ? Port->GetInputInventory() : Port->GetOutputInventory();
+		}
 		return Cast<AKRCrate>(Thing) ? Cast<AKRCrate>(Thing)->GetInventory() : nullptr;
+	}
+
+	/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
+	UKRInventoryComponent* FindFuelInventory(AActor* Thing)
+	{
+		if (const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(Thing))
+		{
+			return Truck->GetFuelInventory();
+		}
+		if (const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(Thing))
+		{
+			return Station->GetFuelInventory();
+		}
+		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
+		{
+			return Port->GetFuelInventory();
+		}
+		if (const AKRBuildablePortal* const Portal = Cast<AKRBuildablePortal>(Thing))
+		{
+			return Portal->GetFuelInventory();
+		}
+		return FindInventory(Thing, true);
 	}
 
 	/** Moves the stacks of an item, or all stacks for an empty name, and waits until the player's inventory shows a change. */
@@ -114,6 +162,11 @@ namespace
 	FObstacle Put(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInventory(FindOpen<AActor>(Pilot), true), Arguments.Text);
+	}
+
+	FObstacle Refuel(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindFuelInventory(FindOpen<AActor>(Pilot)), Arguments.Text);
 	}
 
 	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
@@ -319,9 +372,10 @@ TArray<FCommand> MakeWindowCommands()
 {
 	return {
 		{ TEXT("equip ITEM"), TEXT("moves a tool from the inventory to an arms slot"), &Equip },
-		{ TEXT("open"), TEXT("opens the window of the building or crate that the player looks at"), &Open },
+		{ TEXT("open"), TEXT("opens the window of the building, crate or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
+		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
 		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },

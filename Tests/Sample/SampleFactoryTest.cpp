@@ -1,27 +1,11 @@
 #include "Buildables/KRBuildableConveyorBase.h"
-#include "Buildables/KRBuildableGeneratorFuel.h"
-#include "Buildings.h"
-#include "Containers/StringConv.h"
-#include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
-#include "Inventory/InventoryStack.h"
 #include "NetworkAudit.h"
-#include "Power/KRPowerInfoComponent.h"
-#include "Progression/KRResourceSinkSubsystem.h"
-#include "Resources/KRResourceNode.h"
-#include "SampleFactory.h"
-
-#include <map>
-#include <string>
+#include "SampleFactoryFixture.h"
 
 namespace
 {
-	/** Numbers of items, by the short name of their class: "TinOre". */
-	using FItemCounts = std::map<std::string, int64>;
-
-	std::string GetItemName(const UClass* Descriptor) { return TCHAR_TO_UTF8(*Descriptor->GetName().RightChop(FCString::Strlen(TEXT("Desc_"))).LeftChop(2)); }
-
 	/** Returns the client's conveyor that begins where the server's does, or null. Other buildings may stand at the same place. */
 	const AKRBuildableConveyorBase* FindCopy(UWorld* Client, const AKRBuildableConveyorBase& Conveyor)
 	{
@@ -34,91 +18,12 @@ namespace
 		}
 		return nullptr;
 	}
-
-	/** Where every item is that the factory has ever had. */
-	struct FLedger
-	{
-		FItemCounts Mined;
-		/** In buildings and on conveyors. */
-		FItemCounts Held;
-		int64 NumPlatesGround = 0;
-
-		bool operator==(const FLedger&) const = default;
-	};
-
-	std::ostream& operator<<(std::ostream& Stream, const FLedger& Ledger)
-	{
-		return Stream << "mined " << testing::PrintToString(Ledger.Mined) << ", held " << testing::PrintToString(Ledger.Held) << ", ground "
-					  << Ledger.NumPlatesGround;
-	}
-
-	/** Returns the text of each warning and error, so that a test that fails shows them. */
-	FString GetWarnings(const FLogLines& Log)
-	{
-		FString Warnings;
-		for (const FLogLines::FLine& Line : Log.Get())
-		{
-			if (Line.Verbosity <= ELogVerbosity::Warning)
-			{
-				Warnings += Line.Text + TEXT("\n");
-			}
-		}
-		return Warnings;
-	}
 }
 
-class SampleFactory : public FBuildingFixture
+class SampleFactory : public FSampleFactoryFixture
 {
 public:
-	static constexpr int32 NumInFullNode = 100'000;
 	static constexpr int32 NumStartingLignite = 30;
-
-	FTestWorld& OpenFactory() { return Open(TEXT("?SampleFactory")); }
-
-	void TickOnOneThread()
-	{
-		SetConsoleVariable(TEXT("t.UseParallelTick"), TEXT("0"));
-		SetConsoleVariable(TEXT("t.UseParallelPipeSimulation"), TEXT("0"));
-	}
-
-	/** Makes the factory's nodes finite, so that they tell what was mined. Their count is saved, but not that they are finite. */
-	static void MeterNodes(UWorld* World, bool bFill)
-	{
-		for (const auto& [Name, Resource] : TActorIterator<ASampleFactory>(World)->mResources)
-		{
-			if (AKRResourceNode* const Node = Cast<AKRResourceNode>(Resource))
-			{
-				ValueOf<EResourceAmount>(Node, TEXT("mAmount")) = EResourceAmount::RA_Rich;
-				int32& NumLeft = ValueOf<int32>(Node, TEXT("mResourcesLeft"));
-				NumLeft = bFill ? NumInFullNode : NumLeft;
-			}
-		}
-	}
-
-	static FLedger TakeStock(UWorld* World)
-	{
-		FLedger Ledger;
-		for (const auto& [Name, Resource] : TActorIterator<ASampleFactory>(World)->mResources)
-		{
-			if (AKRResourceNode* const Node = Cast<AKRResourceNode>(Resource))
-			{
-				Ledger.Mined[GetItemName(Node->GetResourceClass())] += NumInFullNode - ValueOf<int32>(Node, TEXT("mResourcesLeft"));
-			}
-		}
-		for (TActorIterator<AKRBuildable> It(World); It; ++It)
-		{
-			TArray<FInventoryStack> Stacks;
-			It->GetDismantleInventoryReturns(Stacks);
-			for (const FInventoryStack& Stack : Stacks)
-			{
-				Ledger.Held[GetItemName(Stack.Item.ItemClass)] += Stack.NumItems;
-			}
-		}
-		const AKRResourceSinkSubsystem* const Sink = AKRResourceSinkSubsystem::Get(World);
-		Ledger.NumPlatesGround = Sink->GetNumTotalPoints(EResourceSinkTrack::RST_Default)
-			/ Sink->GetResourceSinkPointsForItem(LoadContentClass(TEXT("Items/Desc_TinPlate")));
-		return Ledger;
-	}
 
 	/** Lets whole frames pass, and adds what the furnace delivers to MegajoulesDelivered. */
 	void Play(UWorld* World, int32 Seconds)
@@ -135,7 +40,7 @@ public:
 	FLedger PlayTenMinutes(const TArray<int32>& RestartMinutes)
 	{
 		MegajoulesDelivered = 0.0;
-		FTestWorld* World = &OpenFactory();
+		FTestWorld* World = &OpenTinworks();
 		MeterNodes(*World, true);
 		Tick();
 		for (int32 Minute = 1; Minute <= 10; ++Minute)
@@ -155,26 +60,17 @@ public:
 		return Ledger;
 	}
 
-	/** Follows every product back through its recipe to what was mined. */
+	/** Also compares the lignite with the energy that the furnace has delivered. */
 	void ExpectBalanced(FLedger Ledger) const
 	{
-		FItemCounts& Held = Ledger.Held;
-		const int64 NumPlatesCast = Held["TinPlate"] + Ledger.NumPlatesGround + Held["GlazedTile"] / 2;
-		EXPECT_EQ(Ledger.Mined["TinOre"], Held["TinOre"] + 2 * NumPlatesCast + 6 * Held["WashedTin"] / 4) << Ledger;
-		EXPECT_EQ(Ledger.Mined["Clay"], Held["Clay"] + 4 * Held["GlazedTile"] / 2) << Ledger;
+		FSampleFactoryFixture::ExpectBalanced(Ledger);
 
 		// The piece of lignite in the fire is partly burnt.
-		const int64 NumBurnt = NumStartingLignite + Ledger.Mined["Lignite"] - Held["Lignite"];
+		const int64 NumBurnt = NumStartingLignite + Ledger.Mined["Lignite"] - Ledger.Held["Lignite"];
 		EXPECT_NEAR(MegajoulesDelivered / 400.0, NumBurnt - 0.5, 0.55) << Ledger;
 	}
 
 	double MegajoulesDelivered = 0.0;
-
-private:
-	template<class T> static T& ValueOf(UObject* Object, const TCHAR* Property)
-	{
-		return *Object->GetClass()->FindPropertyByName(Property)->ContainerPtrToValuePtr<T>(Object);
-	}
 };
 
 TEST_F(SampleFactory, ProducesFromTheFirstMinuteAndIsBuiltOnlyWhereItIsAskedFor)
@@ -272,7 +168,7 @@ TEST_F(SampleFactory, AClientShowsTheItemsOfEveryConveyorAlsoAfterARestart)
 		EXPECT_GT(NumItems, 50);
 		CloseWorld(Client);
 	};
-	FTestWorld& Server = OpenFactory();
+	FTestWorld& Server = OpenTinworks();
 	JoinAndCompare(Server);
 	JoinAndCompare(Restart(Server));
 }

@@ -10,6 +10,8 @@
 #include "NetworkAudit.h"
 #include "SampleFactory.h"
 #include "SweepFixture.h"
+#include "Trains.h"
+#include "TransportCalls.h"
 #include "UObject/StructOnScope.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UObjectIterator.h"
@@ -47,7 +49,7 @@ namespace
 	{
 		const UClass* const Class = Call.GetOwnerClass();
 		return Class == AKRCharacterPlayer::StaticClass() || Class == AKREquipment::StaticClass() || Class == AKRBuildGun::StaticClass()
-			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass();
+			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass() || Class == UTransportCalls::StaticClass();
 	}
 
 	/** Returns every server call that a class declares, sorted by path. */
@@ -147,20 +149,39 @@ public:
 	}
 	UKRInventoryComponent* GetInventory(const FTestWorld& Client) const { return GetServerCharacter(Client)->GetInventory(); }
 
-	/** Puts a new building of one of the kinds that have a window in front of the attacker, and turns his view to it. */
-	void FaceNewBuilding(FTestWorld& Attacker, FRandomStream& Random)
+	/** Puts a new engine, on a track of its own, or a new building of one of the kinds that have a window in front of the attacker, and turns his view to it. */
+	void FaceNewThing(FTestWorld& Attacker, FRandomStream& Random)
 	{
-		if (Faced.IsValid())
+		for (const TWeakObjectPtr<AActor>& Old : { Faced, FacedTrack })
 		{
-			Faced->Destroy();
+			if (Old.IsValid())
+			{
+				Old->Destroy();
+			}
 		}
-		const TCHAR* const Kinds[] = { TEXT("Machines/Build_Roller"), TEXT("Inventory/Build_HandBench"), TEXT("Power/Build_KnifeSwitch") };
-		UClass* const Class = LoadContentClass(Kinds[Random.RandHelper(UE_ARRAY_COUNT(Kinds))]);
-		const double HalfDepth = GetDefault<AKRBuildable>(Class)->GetCombinedClearanceBox().GetExtent().X;
-		Faced = Build(*Server, Class, Stand + FVector(HalfDepth + 70.0, 0.0, 0.0));
 		FWalkerFixture::Place(GetServerCharacter(Attacker), Stand);
 		Attacker.GetPlayer()->SetControlRotation(FRotator(-35.0, 0.0, 0.0));
+		if (Random.RandHelper(3) == 0)
+		{
+			const FVector Middle = Stand + FVector(250.0, 0.0, 0.0), HalfTrack(0.0, 3000.0, 0.0);
+			AKRBuildableRailroadTrack* const Track = LayTrack(*Server, Middle - HalfTrack, Middle + HalfTrack);
+			FacedTrack = Track;
+			Faced = PlaceTrain(Track, HalfTrack.Y, TEXT("D"))->GetFirstVehicle();
+		}
+		else
+		{
+			Faced = BuildThingWithWindow(Random);
+		}
 		Advance(0.3, 0.1f);
+	}
+
+	AKRBuildable* BuildThingWithWindow(FRandomStream& Random)
+	{
+		const TCHAR* const Kinds[] = { TEXT("Machines/Build_Roller"), TEXT("Inventory/Build_HandBench"), TEXT("Power/Build_KnifeSwitch"),
+			TEXT("Travel/Build_MistGate"), TEXT("Drones/Build_Dovecote") };
+		UClass* const Class = LoadContentClass(Kinds[Random.RandHelper(UE_ARRAY_COUNT(Kinds))]);
+		const double HalfDepth = GetDefault<AKRBuildable>(Class)->GetCombinedClearanceBox().GetExtent().X;
+		return Build(*Server, Class, Stand + FVector(HalfDepth + 70.0, 0.0, 0.0));
 	}
 
 	/** Lets the attacker take a posture by honest play. His earlier calls may have made that impossible, for example by killing him. */
@@ -173,7 +194,7 @@ public:
 			return;
 		}
 		Character->UnequipBuildGun();
-		FaceNewBuilding(Attacker, Random);
+		FaceNewThing(Attacker, Random);
 		UWindowCalls* const Windows = UKRRemoteCallObject::GetOfFirstPlayer<UWindowCalls>(Attacker);
 		const TCHAR* const Recipes[] = { TEXT("Machines/Recipe_Smelter"), TEXT("Conveyors/Recipe_BeltCanvas"), TEXT("Architecture/Recipe_Slab") };
 		switch (Posture)
@@ -307,9 +328,9 @@ public:
 	FTestWorld* Server = nullptr;
 	FTestWorld* Honest = nullptr;
 	FVector Site;
-	/** Where the attacker stands, beside the factory, and the building in front of him. */
+	/** Where the attacker stands, beside the factory, and what is in front of him: a building, or an engine on its track. */
 	FVector Stand;
-	TWeakObjectPtr<AKRBuildable> Faced;
+	TWeakObjectPtr<AActor> Faced, FacedTrack;
 	TSet<EBuildGunState> PosturesTaken;
 	/** One for each of BuildingClasses. A lightweight class has none, because it has no actor that a client could name. */
 	TArray<TWeakObjectPtr<AKRBuildable>> Exhibits;

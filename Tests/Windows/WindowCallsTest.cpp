@@ -1,52 +1,32 @@
 #include "Buildables/KRBuildableCircuitSwitch.h"
-#include "Builders.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Inventory/KRWorkBench.h"
 #include "Machines.h"
 #include "Player/KRPlayerController.h"
 #include "PowerGrid.h"
-#include "WindowCalls.h"
+#include "WindowFixture.h"
 
 #include <limits>
 
 namespace
 {
-	const FVector Site(5000, 5000, 0);
+	const FVector Site = FWindowFixture::Site;
 	const FVector BesideSite = Site + FVector(0, 700, 0);
 	constexpr const TCHAR* TinOre = TEXT("Items/Desc_TinOre");
 	constexpr const TCHAR* TinPlate = TEXT("Items/Desc_TinPlate");
 
-	UWindowCalls& CallsOf(const FTestBuilder& Player) { return *UKRRemoteCallObject::GetOfFirstPlayer<UWindowCalls>(Player.World); }
 	UKRInventoryComponent* BagOf(const FTestBuilder& Player) { return Player.Character->GetInventory(); }
 }
 
-/** Ada plays at a client, and stands within reach of whatever is built at the site. */
-class WindowCalls : public FBuildingFixture
+class WindowCalls : public FWindowFixture
 {
 public:
-	FTestBuilder AddPlayer(const TCHAR* Login, const FVector& Offset) { return FTestBuilder(*this, Server, OpenClient(Server, Login), Site + Offset); }
-
-	/** Lets a player look at the building at the site and ask to use it. Returns the building on his client. */
-	template<class T = AKRBuildable> T* Use(const FTestBuilder& Player)
-	{
-		Advance(1.0);
-		T* const Building = FindBuildingAt<T>(Player.World, Site);
-		Player.LookAt(Site + FVector(0, 0, 80));
-		CallsOf(Player).Server_BeginUse(Building);
-		Advance(0.5);
-		return Building;
-	}
-
 	void Move(UKRInventoryComponent* Source, int32 SourceIndex, UKRInventoryComponent* Destination, int32 DestinationIndex = INDEX_NONE)
 	{
 		CallsOf(Ada).Server_MoveStack(Source, SourceIndex, Destination, DestinationIndex);
 		Advance(0.2);
 	}
-
-	FTestWorld& Server = Open();
-	FTestBuilder Ada = AddPlayer(TEXT("?Name=Ada"), FVector(-280, 0, 0));
-	UWindowCalls& Calls = CallsOf(Ada);
 };
 
 TEST_F(WindowCalls, APlayerSetsUpAMachineFeedsItAndTakesItsProduct)

@@ -12,17 +12,11 @@
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRBuildingDescriptor.h"
+#include "RoundedRoute.h"
 
 namespace
 {
 	constexpr double MaxRoutePieceLength = 5000.0;
-
-	/** One belt or pipeline of a route. The points are relative to the location. */
-	struct FRoutePiece
-	{
-		FVector Location;
-		TArray<FSplinePointData> Points;
-	};
 
 	/** Returns the pieces of a curve that leaves one port and enters the other, each along the direction in which it faces. */
 	TArray<FRoutePiece> PlanRoute( const USceneComponent& from, const USceneComponent& to )

@@ -3,10 +3,15 @@
 #include "Algo/AllOf.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildableConveyorLift.h"
+#include "Buildables/KRBuildableDockingStation.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildableRailroadStation.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
+#include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRBuildableWire.h"
 #include "Components/SceneComponent.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -17,8 +22,13 @@
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Railroad/KRRailroadTimeTable.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrain.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 #include "Resources/KRResourceNodeBase.h"
 #include "SampleConstruction.h"
+#include "SampleTransport.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( SampleFactory )
@@ -74,8 +84,8 @@ namespace
 				return Fail( entry.Name.ToString(), TEXT( "has no free resource that suits it" ) );
 			}
 
-			const FVector Location = Cast<AKRResourceNodeBase>( Resource ) ? Resource->GetActorLocation() : mSite.GetActorLocation() + entry.Location;
-			AKRBuildable& Building = SampleConstruction::Build( mWorld, entry.Recipe, FTransform( Location ),
+			const FVector Location = Cast<AKRResourceNodeBase>( Resource ) ? Resource->GetActorLocation() : ToWorld( entry.Location );
+			AKRBuildable& Building = SampleConstruction::Build( mWorld, entry.Recipe, FTransform( FRotator( 0.0, entry.Yaw, 0.0 ), Location ),
 				[ Resource ]( AKRBuildable& unfinished )
 				{
 					if( AKRBuildableResourceExtractorBase* const NewExtractor = Cast<AKRBuildableResourceExtractorBase>( &unfinished ) )
@@ -110,7 +120,128 @@ namespace
 			return Fail( TEXT( "The link from " ) + link.From, TEXT( "has no recipe for a belt, a lift, a pipeline or a wire" ) );
 		}
 
+		bool Build( const FSampleStation& entry )
+		{
+			const FTransform Place( FRotator( 0.0, entry.Yaw, 0.0 ), ToWorld( entry.Location ) );
+			AKRBuildableTrainPlatform* Platform = &SampleTransport::BuildPlatform( mWorld, entry.Recipe, mSite.mTrackRecipe, Place );
+			CastChecked<AKRBuildableRailroadStation>( Platform )->GetStationIdentifier()->SetStationName( entry.Title );
+			mBuildings.Add( entry.Name.ToString(), Platform );
+			FLineEnds& Ends = mLines.Add( entry.Name.ToString(), { .Exit = Platform->GetRailroadTrack()->GetConnection( 1 ) } );
+
+			int32 Number = 0;
+			for( const TSubclassOf<UKRRecipe> Recipe : entry.Platforms )
+			{
+				Platform = &SampleTransport::BuildPlatformBehind( *Platform, Recipe, mSite.mTrackRecipe );
+				mBuildings.Add( FString::Printf( TEXT( "%s%d" ), *entry.Name.ToString(), ++Number ), Platform );
+				if( AKRBuildableTrainPlatformCargo* const Cargo = Cast<AKRBuildableTrainPlatformCargo>( Platform ) )
+				{
+					Cargo->SetIsInLoadMode( !entry.Unloads );
+				}
+			}
+			Ends.Entry = Platform->GetRailroadTrack()->GetConnection( 0 );
+			return true;
+		}
+
+		bool Build( const FSampleTrack& entry )
+		{
+			const FLineEnds* const From = mLines.Find( entry.From );
+			const FLineEnds* const To = mLines.Find( entry.To );
+			if( !From || ( !To && !entry.To.IsEmpty() ) )
+			{
+				return Fail( From ? entry.To : entry.From, TEXT( "is no station or track that is built before the track that needs it" ) );
+			}
+			TArray<FVector> Corners;
+			for( const FVector& Corner : entry.Corners )
+			{
+				Corners.Add( ToWorld( Corner ) );
+			}
+			const auto [ Entry, Exit ] = SampleTransport::BuildTracks( mSite.mTrackRecipe, *From->Exit, Corners, To ? To->Entry : nullptr );
+			if( entry.Signal )
+			{
+				SampleTransport::BuildSignal( entry.Signal, *From->Exit );
+			}
+			mLines.Add( entry.Name.ToString(), { Entry, Exit } );
+			return true;
+		}
+
+		/** Places the signals of the stations, which guard the tracks that arrive there. */
+		bool BuildSignal( const FSampleStation& entry )
+		{
+			const TArray<UKRRailroadTrackConnectionComponent*> Arriving = mLines[ entry.Name.ToString() ].Entry->GetConnections();
+			if( entry.Signal && Arriving.IsEmpty() )
+			{
+				return Fail( entry.Name.ToString(), TEXT( "has a signal, but no track arrives there" ) );
+			}
+			if( entry.Signal )
+			{
+				SampleTransport::BuildSignal( entry.Signal, *Arriving[ 0 ] );
+			}
+			return true;
+		}
+
+		bool Build( const FSampleTrain& entry )
+		{
+			TArray<FTimeTableStop> Stops;
+			AKRBuildableRailroadStation* Start = nullptr;
+			for( const FString& Stop : entry.Stops )
+			{
+				Start = Find<AKRBuildableRailroadStation>( Stop );
+				if( !Start )
+				{
+					return Fail( Stop, TEXT( "is no train station" ) );
+				}
+				Stops.AddDefaulted_GetRef().Station = Start->GetStationIdentifier();
+			}
+			if( !Start || entry.Vehicles.IsEmpty() )
+			{
+				return Fail( entry.Title.ToString(), TEXT( "has no stops or no vehicles" ) );
+			}
+			AKRTrain& Train = SampleTransport::BuildTrain( entry.Vehicles, *Start );
+			Train.SetTrainName( entry.Title );
+			Train.NewTimeTable()->SetStops( Stops );
+			Train.SetSelfDrivingEnabled( true );
+			return true;
+		}
+
+		bool Build( const FSampleTruck& entry )
+		{
+			if( entry.Corners.Num() < 3 )
+			{
+				return Fail( TEXT( "A truck" ), TEXT( "needs at least three corners" ) );
+			}
+			TArray<FVector> Corners;
+			for( const FVector& Corner : entry.Corners )
+			{
+				Corners.Add( ToWorld( Corner ) );
+			}
+			SampleTransport::BuildTruck( mWorld, entry.Recipe, entry.Fuel, Corners, entry.Speed );
+			return true;
+		}
+
+		bool Build( const FSampleDrone& entry )
+		{
+			AKRBuildableDroneStation* const Home = Find<AKRBuildableDroneStation>( entry.Home );
+			AKRBuildableDroneStation* const Destination = Find<AKRBuildableDroneStation>( entry.Destination );
+			if( !Home || !Destination )
+			{
+				return Fail( Home ? entry.Destination : entry.Home, TEXT( "is no drone station" ) );
+			}
+			SampleTransport::BuildDrone( entry.Recipe, *Home, *Destination );
+			return true;
+		}
+
 	private:
+		/** The ends of a station's row or of a line, through which trains come in and out. */
+		struct FLineEnds
+		{
+			UKRRailroadTrackConnectionComponent* Entry = nullptr;
+			UKRRailroadTrackConnectionComponent* Exit = nullptr;
+		};
+
+		FVector ToWorld( const FVector& location ) const { return mSite.GetActorLocation() + location; }
+
+		template<class T> T* Find( const FString& name ) const { return Cast<T>( mBuildings.FindRef( name ) ); }
+
 		static void SetToWork( AKRBuildable& building, const FSampleBuilding& entry )
 		{
 			if( AKRBuildableManufacturer* const Manufacturer = Cast<AKRBuildableManufacturer>( &building ) )
@@ -122,9 +253,23 @@ namespace
 				}
 				Manufacturer->SetRecipe( entry.Makes );
 			}
-			if( const AKRBuildableGeneratorFuel* const Plant = Cast<AKRBuildableGeneratorFuel>( &building ); Plant && entry.Fuel.ItemClass )
+			UKRInventoryComponent* FuelInventory = nullptr;
+			if( const AKRBuildableGeneratorFuel* const Plant = Cast<AKRBuildableGeneratorFuel>( &building ) )
 			{
-				Plant->GetFuelInventory()->AddStack( FInventoryStack( entry.Fuel.Amount, entry.Fuel.ItemClass ) );
+				FuelInventory = Plant->GetFuelInventory();
+			}
+			if( AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>( &building ) )
+			{
+				Station->SetIsInLoadMode( !entry.Unloads );
+				FuelInventory = Station->GetFuelInventory();
+			}
+			if( const AKRBuildableDroneStation* const Station = Cast<AKRBuildableDroneStation>( &building ) )
+			{
+				FuelInventory = Station->GetFuelInventory();
+			}
+			if( FuelInventory && entry.Fuel.ItemClass )
+			{
+				FuelInventory->AddStack( FInventoryStack( entry.Fuel.Amount, entry.Fuel.ItemClass ) );
 			}
 		}
 
@@ -163,6 +308,7 @@ namespace
 		const ASampleFactory& mSite;
 		UWorld& mWorld;
 		TMap<FString, AKRBuildable*> mBuildings;
+		TMap<FString, FLineEnds> mLines;
 	};
 }
 
@@ -193,5 +339,7 @@ bool ASampleFactory::Build() const
 	FPlanBuilder Builder( *this );
 	const auto BuildAll = [ &Builder ]( const auto& entries )
 	{ return Algo::AllOf( entries, [ &Builder ]( const auto& entry ) { return Builder.Build( entry ); } ); };
-	return BuildAll( mFloors ) && BuildAll( mBuildings ) && BuildAll( mLinks );
+	return BuildAll( mFloors ) && BuildAll( mBuildings ) && BuildAll( mStations ) && BuildAll( mTracks )
+		&& Algo::AllOf( mStations, [ &Builder ]( const FSampleStation& station ) { return Builder.BuildSignal( station ); } ) && BuildAll( mLinks )
+		&& BuildAll( mTrains ) && BuildAll( mTrucks ) && BuildAll( mDrones );
 }

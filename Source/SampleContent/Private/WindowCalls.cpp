@@ -18,6 +18,7 @@
 #include "Progression/KRUnlockSubsystem.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TimerManager.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( WindowCalls )
 
@@ -69,7 +70,14 @@ AKRCharacterPlayer* UWindowCalls::GetLivingCharacter() const
 	return IsValid( Character ) && Character->IsAliveAndWell() ? Character : nullptr;
 }
 
-bool UWindowCalls::HasWindow( const AActor* actor ) { return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && actor->IsA<AKRCrate>() ); }
+bool UWindowCalls::HasWindow( const AActor* actor )
+{
+	if( const AKRVehicle* const Vehicle = Cast<AKRVehicle>( actor ) )
+	{
+		return IsValid( Vehicle ) && !Vehicle->GetIsDismantled() && IKRUseableInterface::Execute_IsUseable( Vehicle );
+	}
+	return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && actor->IsA<AKRCrate>() );
+}
 
 bool UWindowCalls::CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const
 {
@@ -78,13 +86,14 @@ bool UWindowCalls::CanBeginUse( const AKRCharacterPlayer& character, const AActo
 		return false;
 	}
 	const UKRWorkBench* const Bench = FindWorkBench( actor );
-	return !Bench || !IsValid( Bench->GetWorkBenchUser() );
+	const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>( actor );
+	return !( Bench && IsValid( Bench->GetWorkBenchUser() ) ) && !( Truck && IsValid( Truck->GetTrunkUser() ) );
 }
 
 bool UWindowCalls::CanContinueUse() const
 {
 	return HasWindow( mUsedActor ) && mUser && mUser == GetLivingCharacter()
-		&& FVector::Dist( mUser->GetActorLocation(), mUserLocation ) <= mUser->GetUseDistance();
+		&& FVector::Dist( mUser->GetActorLocation(), mUsedActor->GetActorLocation() + mUserOffset ) <= mUser->GetUseDistance();
 }
 
 void UWindowCalls::Server_BeginUse_Implementation( AActor* actor )
@@ -97,11 +106,15 @@ void UWindowCalls::Server_BeginUse_Implementation( AActor* actor )
 	}
 	mUsedActor = actor;
 	mUser = Character;
-	mUserLocation = Character->GetActorLocation();
+	mUserOffset = Character->GetActorLocation() - actor->GetActorLocation();
 	IKRUseableInterface::Execute_RegisterInteractingPlayer( actor, Character );
 	if( UKRWorkBench* const Bench = FindWorkBench( actor ) )
 	{
 		Bench->SetWorkBenchUser( Character );
+	}
+	if( AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>( actor ) )
+	{
+		Truck->SetTrunkUser( Character );
 	}
 	GetOwnerPlayerController()->OnDestroyed.AddUniqueDynamic( this, &UWindowCalls::OnControllerDestroyed );
 	GetWorld()->GetTimerManager().SetTimer( mUpdateTimer, this, &UWindowCalls::UpdateUse, UpdateInterval, true );
@@ -117,6 +130,10 @@ void UWindowCalls::EndUse()
 		if( UKRWorkBench* const Bench = FindWorkBench( mUsedActor ); Bench && Bench->GetWorkBenchUser() == mUser )
 		{
 			Bench->SetWorkBenchUser( nullptr );
+		}
+		if( AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>( mUsedActor ) )
+		{
+			Truck->SetTrunkUser( nullptr );
 		}
 	}
 	mUsedActor = nullptr;

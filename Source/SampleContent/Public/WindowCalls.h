@@ -10,7 +10,7 @@ class UKRRecipe;
 class UKRWorkBench;
 
 /**
- * The requests that the windows of buildings and crates, and the player's inventory window, send to the server.
+ * The requests that the windows of buildings, crates and vehicles, and the player's inventory window, send to the server.
  *
  * Each acts for the owning player's living character only, on its own inventories and on the actor that it is using. A request that no window
  * would offer is ignored.
@@ -24,8 +24,9 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	/**
-	 * Opens a building or a crate, which must be the character's best usable actor on the server, and ends the previous use. A workbench serves
-	 * one player at a time. The use also ends when the character walks out of reach, dies or leaves the game, and when the actor is removed.
+	 * Opens a building, a crate or a vehicle's trunk, which must be the character's best usable actor on the server, and ends the previous use. A workbench
+	 * and a trunk serve one player at a time. The use also ends when the character dies or leaves the game, when he or the vehicle moves out of reach, and
+	 * when the actor is removed.
 	 */
 	UFUNCTION( Server, Reliable )
 	void Server_BeginUse( AActor* actor );
@@ -33,6 +34,8 @@ public:
 	void Server_EndUse();
 	/** Returns the actor that the player has open, or null. A client learns of it by replication. */
 	AActor* GetUsedActor() const { return mUsedActor; }
+	/** Returns the used actor if the use can continue, or null. Server only. */
+	AActor* GetActorInUse() const { return GetUsed<AActor>(); }
 
 	/**
 	 * Moves a stack of solid items as far as it fits; unlike stacks change places. With a destinationIdx of -1, the stack is spread over the
@@ -67,7 +70,7 @@ private:
 
 	/** Returns the owning player's character if it is alive, or null. */
 	AKRCharacterPlayer* GetLivingCharacter() const;
-	/** Returns whether the actor is a crate or a standing building. */
+	/** Returns whether the actor is a crate, a standing building, or a vehicle that can be used now. */
 	static bool HasWindow( const AActor* actor );
 	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
 	bool CanContinueUse() const;
@@ -89,8 +92,8 @@ private:
 	UPROPERTY()
 	TObjectPtr<AKRCharacterPlayer> mUser;
 
-	/** Where the character stood when the use began. */
-	FVector mUserLocation = FVector::ZeroVector;
+	/** From the used actor to the place where the character stood when the use began. */
+	FVector mUserOffset = FVector::ZeroVector;
 	int32 mNumCraftsLeft = 0;
 	FTimerHandle mUpdateTimer;
 };

@@ -146,7 +146,7 @@ void AKRBuildableConveyorAttachment::TryMergeBelts( AKRBuildableConveyorBelt& up
 		UE_LOG( LogHologram, Warning, TEXT( "%s::Dismantle, failed to merge conveyors, '%s' to '%s', CanDismantle returned false." ), *GetName(),
 			*upstream.GetName(), *downstream.GetName() );
 	}
-	else if( upstream.GetActiveSkin_Native() == downstream.GetActiveSkin_Native() )
+	else if( upstream.GetClass() == downstream.GetClass() && upstream.GetActiveSkin_Native() == downstream.GetActiveSkin_Native() )
 	{
 		AKRBuildableConveyorBelt::Merge( { &upstream, &downstream } );
 	}

@@ -502,6 +502,13 @@ void AKRWheeledVehicle::OnOpenRecorderMenu_Implementation() {}
 
 UStaticMeshComponent* AKRWheeledVehicle::FindAttachedStaticMesh_Implementation() { return nullptr; }
 
+void AKRWheeledVehicle::SetTrunkUser( AKRCharacterPlayer* user )
+{
+	mTrunkUser = user;
+	mIsTrunkOpen = user != nullptr;
+	OnRepTrunkUser();
+}
+
 void AKRWheeledVehicle::OnRepTrunkUser() { IsValid( mTrunkUser ) ? OpenVehicleTrunk( mTrunkUser ) : CloseVehicleTrunk(); }
 
 void AKRWheeledVehicle::UpdateUseState_Implementation(

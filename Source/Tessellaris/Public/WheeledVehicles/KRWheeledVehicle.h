@@ -180,6 +180,11 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Vehicle" )
 	void TurnOverVehicle();
 
+	/** Returns the player who has the trunk open, or null. */
+	AKRCharacterPlayer* GetTrunkUser() const { return mTrunkUser; }
+	/** Opens the trunk for a player, or closes it with null. Server only. */
+	void SetTrunkUser( AKRCharacterPlayer* user );
+
 	UFUNCTION( Server, Reliable )
 	void Server_SetVehicleLightsOn( bool active );
 	UFUNCTION( Server, Reliable )
@@ -251,6 +256,8 @@ public:
 	/** Returns the vehicle's path, or null. Only the server creates one. */
 	AKRDrivingTargetList* GetTargetList( bool createIfNeeded );
 	ERecordingStatus GetRecordingStatus() const { return mRecordingStatus; }
+	/** Returns the class of the points of a path that this vehicle records. */
+	TSubclassOf<AKRTargetPoint> GetTargetPointClass() const { return mTargetPointClass; }
 	/** Gives the info the next point of the path or, without a target, the point after the best one to join at. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Autopilot" )
 	void PickNextTarget();

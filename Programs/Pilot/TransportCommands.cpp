@@ -1,0 +1,432 @@
+#include "Buildables/KRBuildableDockingStation.h"
+#include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildablePortalBase.h"
+#include "Buildables/KRBuildableRailroadStation.h"
+#include "Buildables/KRBuildableTrainPlatformCargo.h"
+#include "Buildables/KRBuildableWidgetSign.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Commands.h"
+#include "Drones/KRDroneStationInfo.h"
+#include "EngineUtils.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+#include "Railroad/KRRailroadVehicle.h"
+#include "Railroad/KRTrain.h"
+#include "Railroad/KRTrainStationIdentifier.h"
+#include "Resources/KRItemDescriptor.h"
+#include "Signs/KRSignData.h"
+#include "TransportCalls.h"
+#include "UObject/UObjectIterator.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
+#include "WindowCalls.h"
+
+namespace
+{
+	const TCHAR* const NotDone = TEXT("The server has not done it.");
+	const TCHAR* const NothingAtHand = TEXT("The player neither drives such a vehicle nor has such a thing open.");
+
+	/** Returns the vehicle that the player drives or the thing that he has open if it is of this class, or null. */
+	template<class T> T* FindAtHand(const FPilot& Pilot)
+	{
+		if (T* const Driven = Cast<T>(static_cast<AActor*>(Pilot.GetCharacter().GetDrivenVehicle())))
+		{
+			return Driven;
+		}
+		const UWindowCalls* const Windows = Pilot.GetController().GetRemoteCallObjectOfClass<UWindowCalls>();
+		return Windows ? Cast<T>(Windows->GetUsedActor()) : nullptr;
+	}
+
+	AKRTrain* FindTrainAtHand(const FPilot& Pilot)
+	{
+		const AKRRailroadVehicle* const Vehicle = FindAtHand<AKRRailroadVehicle>(Pilot);
+		return Vehicle ? Vehicle->GetTrain() : nullptr;
+	}
+
+	/** Makes a call, and adds a step that waits until its effect shows on this machine. */
+	FObstacle Ask(FPilot& Pilot, TFunctionRef<void(UTransportCalls&)> Call, TFunction<bool()> HasEffect)
+	{
+		UTransportCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UTransportCalls>();
+		if (!Calls)
+		{
+			return TEXT("The server has not sent the remote calls of the windows.");
+		}
+		Call(*Calls);
+		Pilot.Then([HasEffect = MoveTemp(HasEffect)] { return Unless(HasEffect(), NotDone); });
+		return {};
+	}
+
+	// --- Names ---
+
+	FString GetName(const AKRBuildablePortalBase& Portal) { return Portal.GetPortalName().ToString(); }
+	FString GetName(const AKRDroneStationInfo& Port) { return IKRBuildingTagInterface::Execute_GetBuildingTag(&Port); }
+	FString GetName(const AKRTrainStationIdentifier& Station) { return Station.GetStationName().ToString(); }
+
+	/** Returns the thing to which the players have given this name, wherever it is, or null. */
+	template<class T> T* FindNamed(const FPilot& Pilot, const FString& Name)
+	{
+		for (TActorIterator<T> It(&Pilot.GetWorld()); It; ++It)
+		{
+			if (GetName(**It) == Name)
+			{
+				return *It;
+			}
+		}
+		return nullptr;
+	}
+
+	/** Returns the name of the thing at hand. It is empty for a thing that cannot have one. */
+	FString GetNameAtHand(const FPilot& Pilot)
+	{
+		if (const AKRTrain* const Train = FindTrainAtHand(Pilot))
+		{
+			return Train->GetTrainName().ToString();
+		}
+		if (const AKRBuildablePortalBase* const Portal = FindAtHand<AKRBuildablePortalBase>(Pilot))
+		{
+			return GetName(*Portal);
+		}
+		if (const AKRBuildableDockingStation* const Station = FindAtHand<AKRBuildableDockingStation>(Pilot); Station && Station->GetInfo())
+		{
+			return IKRBuildingTagInterface::Execute_GetBuildingTag(Station->GetInfo());
+		}
+		if (const AKRBuildableDroneStation* const Port = FindAtHand<AKRBuildableDroneStation>(Pilot); Port && Port->GetInfo())
+		{
+			return GetName(*Port->GetInfo());
+		}
+		const AKRBuildableRailroadStation* const Station = FindAtHand<AKRBuildableRailroadStation>(Pilot);
+		return Station && Station->GetStationIdentifier() ? GetName(*Station->GetStationIdentifier()) : FString();
+	}
+
+	FObstacle SetName(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Ask(
+			Pilot, [&](UTransportCalls& Calls) { Calls.Server_SetName(Arguments.Text); },
+			[&Pilot, Name = Arguments.Text] { return GetNameAtHand(Pilot) == Name; });
+	}
+
+	// --- Stations ---
+
+	template<bool bLoads> FObstacle SetLoadMode(FPilot& Pilot, const FArguments&)
+	{
+		return Ask(
+			Pilot, [](UTransportCalls& Calls) { Calls.Server_SetLoadMode(bLoads); },
+			[&Pilot]
+			{
+				const AKRBuildableDockingStation* const Station = FindAtHand<AKRBuildableDockingStation>(Pilot);
+				const AKRBuildableTrainPlatformCargo* const Platform = FindAtHand<AKRBuildableTrainPlatformCargo>(Pilot);
+				return Station ? Station->GetIsInLoadMode() == bLoads : Platform && Platform->GetIsInLoadMode() == bLoads;
+			});
+	}
+
+	FObstacle Dock(FPilot& Pilot, const FArguments&)
+	{
+		const AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
+		if (!Truck || Truck->GetManualDockingState() == EManualDockingState::MDS_NoDocking)
+		{
+			return Truck ? TEXT("The truck does not stand at a free station.") : NothingAtHand;
+		}
+		return Ask(
+			Pilot, [](UTransportCalls& Calls) { Calls.Server_DockTruck(); },
+			[&Pilot]
+			{
+				const AKRWheeledVehicle* const Docked = FindAtHand<AKRWheeledVehicle>(Pilot);
+				return Docked && Docked->GetManualDockingState() == EManualDockingState::MDS_NoDocking;
+			});
+	}
+
+	FObstacle CancelDocking(FPilot& Pilot, const FArguments&)
+	{
+		return Ask(
+			Pilot, [](UTransportCalls& Calls) { Calls.Server_CancelDocking(); },
+			[&Pilot]
+			{
+				const AKRTrain* const Train = FindTrainAtHand(Pilot);
+				const AKRBuildableTrainPlatform* const Platform = FindAtHand<AKRBuildableTrainPlatform>(Pilot);
+				return Train ? !Train->IsDocked() || Train->IsDockingCancelRequested() : Platform != nullptr;
+			});
+	}
+
+	// --- Portals and drone ports ---
+
+	FObstacle Link(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRBuildablePortalBase* const Portal = FindAtHand<AKRBuildablePortalBase>(Pilot);
+		AKRBuildablePortalBase* const Other = FindNamed<AKRBuildablePortalBase>(Pilot, Arguments.Text);
+		if (!Portal || !Other)
+		{
+			return Portal ? TEXT("No portal has this name.") : NothingAtHand;
+		}
+		switch (Portal->CanLinkToPortal(Other))
+		{
+		case EKRPortalLinkCandidateState::Available: break;
+		case EKRPortalLinkCandidateState::HasNoPower: return TEXT("The other portal has no power.");
+		case EKRPortalLinkCandidateState::AlreadyLinked: return TEXT("The other portal is linked already.");
+		default: return TEXT("These two portals do not fit.");
+		}
+		return Ask(
+			Pilot, [Other](UTransportCalls& Calls) { Calls.Server_LinkPortal(Other); },
+			[&Pilot, Other = TWeakObjectPtr<AKRBuildablePortalBase>(Other)]
+			{
+				const AKRBuildablePortalBase* const Linked = FindAtHand<AKRBuildablePortalBase>(Pilot);
+				return Linked && Linked->GetLinkedPortal() && Linked->GetLinkedPortal() == Other.Get();
+			});
+	}
+
+	FObstacle Unlink(FPilot& Pilot, const FArguments&)
+	{
+		return Ask(
+			Pilot, [](UTransportCalls& Calls) { Calls.Server_LinkPortal(nullptr); },
+			[&Pilot]
+			{
+				const AKRBuildablePortalBase* const Portal = FindAtHand<AKRBuildablePortalBase>(Pilot);
+				return Portal && !Portal->GetLinkedPortal();
+			});
+	}
+
+	FObstacle PairWith(FPilot& Pilot, AKRDroneStationInfo* Other)
+	{
+		return Ask(
+			Pilot, [Other](UTransportCalls& Calls) { Calls.Server_PairPort(Other); },
+			[&Pilot, Other = TWeakObjectPtr<AKRDroneStationInfo>(Other)]
+			{
+				const AKRBuildableDroneStation* const Port = FindAtHand<AKRBuildableDroneStation>(Pilot);
+				return Port && Port->GetInfo() && Port->GetInfo()->GetPairedStation() == Other.Get();
+			});
+	}
+
+	FObstacle Pair(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRDroneStationInfo* const Other = FindNamed<AKRDroneStationInfo>(Pilot, Arguments.Text);
+		return Other ? PairWith(Pilot, Other) : TEXT("No drone port has this name.");
+	}
+
+	FObstacle Unpair(FPilot& Pilot, const FArguments&) { return PairWith(Pilot, nullptr); }
+
+	// --- Trains ---
+
+	TArray<FTimeTableStop> GetStops(const FPilot& Pilot)
+	{
+		const AKRTrain* const Train = FindTrainAtHand(Pilot);
+		TArray<FTimeTableStop> Stops;
+		if (Train && Train->GetTimeTable())
+		{
+			Train->GetTimeTable()->GetStops(Stops);
+		}
+		return Stops;
+	}
+
+	FObstacle AddStop(FPilot& Pilot, const FArguments& Arguments)
+	{
+		FTimeTableStop Stop;
+		Stop.Station = FindNamed<AKRTrainStationIdentifier>(Pilot, Arguments.Text);
+		if (!Stop.Station)
+		{
+			return TEXT("No train station has this name.");
+		}
+		const int32 NumStops = GetStops(Pilot).Num();
+		return Ask(
+			Pilot, [&](UTransportCalls& Calls) { Calls.Server_AddStop(NumStops, Stop); }, [&Pilot, NumStops] { return GetStops(Pilot).Num() == NumStops + 1; });
+	}
+
+	/** Returns the index of the stop that a player calls by its number, which starts with 1. */
+	int32 GetStopIndex(const FArguments& Arguments) { return Arguments.GetCount() - 1; }
+
+	FObstacle RemoveStop(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const int32 NumStops = GetStops(Pilot).Num();
+		return Ask(
+			Pilot, [&](UTransportCalls& Calls) { Calls.Server_RemoveStop(GetStopIndex(Arguments)); },
+			[&Pilot, NumStops] { return GetStops(Pilot).Num() == NumStops - 1; });
+	}
+
+	FObstacle GoToStop(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return Ask(
+			Pilot, [&](UTransportCalls& Calls) { Calls.Server_SetCurrentStop(GetStopIndex(Arguments)); },
+			[&Pilot, Index = GetStopIndex(Arguments)]
+			{
+				const AKRTrain* const Train = FindTrainAtHand(Pilot);
+				return Train && Train->HasTimeTable() && Train->GetTimeTable()->GetCurrentStop() == Index;
+			});
+	}
+
+	/** Changes the rules of a stop, and waits until they have come back from the server. */
+	FObstacle ChangeRules(FPilot& Pilot, int32 Index, TFunction<bool(FTrainDockingRuleSet&)> Change)
+	{
+		TArray<FTimeTableStop> Stops = GetStops(Pilot);
+		if (!Stops.IsValidIndex(Index))
+		{
+			return TEXT("The time table has no such stop.");
+		}
+		FTrainDockingRuleSet& Rules = Stops[Index].DockingRuleSet;
+		Change(Rules);
+		return Ask(
+			Pilot, [&](UTransportCalls& Calls) { Calls.Server_SetStopRules(Index, Rules); },
+			[&Pilot, Index, Change = MoveTemp(Change)]
+			{
+				TArray<FTimeTableStop> NewStops = GetStops(Pilot);
+				return NewStops.IsValidIndex(Index) && !Change(NewStops[Index].DockingRuleSet);
+			});
+	}
+
+	FObstacle SetDuration(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return ChangeRules(Pilot, GetStopIndex(Arguments),
+			[Seconds = float(Arguments.Numbers[1])](FTrainDockingRuleSet& Rules) { return std::exchange(Rules.DockForDuration, Seconds) != Seconds; });
+	}
+
+	template<TArray<TSubclassOf<UKRItemDescriptor>> FTrainDockingRuleSet::*Filter> FObstacle AddToFilter(FPilot& Pilot, const FArguments& Arguments)
+	{
+		for (TObjectIterator<UClass> It; It; ++It)
+		{
+			if (!It->IsNative() && It->IsChildOf<UKRItemDescriptor>() && UKRItemDescriptor::GetItemName(*It).ToString() == Arguments.Text)
+			{
+				return ChangeRules(Pilot, GetStopIndex(Arguments),
+					[Item = TSubclassOf<UKRItemDescriptor>(*It)](FTrainDockingRuleSet& Rules)
+					{
+						const int32 NumBefore = (Rules.*Filter).Num();
+						(Rules.*Filter).AddUnique(Item);
+						return (Rules.*Filter).Num() != NumBefore;
+					});
+			}
+		}
+		return TEXT("There is no such item.");
+	}
+
+	// --- Driving ---
+
+	/** Holds the keys that steer the truck towards a goal for one frame, at a speed in km/h. */
+	void Steer(FPilot& Pilot, const AKRWheeledVehicle& Truck, const FVector& Goal, int32 Speed)
+	{
+		constexpr double Tolerance = 4.0; // In degrees.
+		const double Angle = FRotator::NormalizeAxis((Goal - Truck.GetActorLocation()).Rotation().Yaw - Truck.GetActorRotation().Yaw);
+		Pilot.SetKeyDown(EKeys::A, Speed > 0 && Angle < -Tolerance);
+		Pilot.SetKeyDown(EKeys::D, Speed > 0 && Angle > Tolerance);
+		Pilot.SetKeyDown(EKeys::W, Truck.GetSpeedInKMH() < Speed);
+		Pilot.SetKeyDown(EKeys::SpaceBar, Truck.GetSpeedInKMH() > Speed + 5 || Speed == 0);
+	}
+
+	/** Drives to a place and, if the truck parks there, brakes until it stands. */
+	template<bool bParks> FObstacle DriveTo(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double SlowestSpeed = 200.0;
+		if (!FindAtHand<AKRWheeledVehicle>(Pilot))
+		{
+			return NothingAtHand;
+		}
+		const FVector Goal = Arguments.GetPlace();
+		const auto Drive = [&Pilot, Goal]
+		{
+			constexpr int32 CruisingSpeed = 25, CrawlingSpeed = 5;
+			constexpr double NearEnough = bParks ? 100.0 : 600.0;
+			constexpr double BrakingDistancePerSpeed = 50.0; // In units for each km/h.
+			const AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
+			const double Distance = Truck ? FVector::Dist2D(Truck->GetActorLocation(), Goal) : 0.0;
+			const bool bIsThere = Truck && Distance <= NearEnough;
+			const int32 Speed = bParks ? FMath::Clamp(int32(Distance / BrakingDistancePerSpeed), CrawlingSpeed, CruisingSpeed) : CruisingSpeed;
+			if (Truck)
+			{
+				Steer(Pilot, *Truck, Goal, bIsThere ? 0 : Speed);
+			}
+			return Unless(bIsThere, TEXT("The truck does not get there. ") + DescribeView(Pilot.GetCharacter()));
+		};
+		Pilot.Then(Drive, FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / SlowestSpeed);
+		if (bParks)
+		{
+			Pilot.Then(
+				[&Pilot]
+				{
+					const AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
+					return Unless(Truck && Truck->GetSpeedInKMH() == 0, TEXT("The truck does not come to rest."));
+				});
+		}
+		Pilot.Then(
+			[&Pilot]
+			{
+				Pilot.SetKeyDown(EKeys::SpaceBar, false);
+				return FObstacle();
+			});
+		return {};
+	}
+
+	FObstacle RecordPath(FPilot& Pilot, const FArguments&)
+	{
+		AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
+		if (!Truck)
+		{
+			return NothingAtHand;
+		}
+		Truck->Server_ToggleRecording();
+		Pilot.Then([&Pilot, bRecords = !Truck->IsRecording()]
+			{ return Unless(FindAtHand<AKRWheeledVehicle>(Pilot) && FindAtHand<AKRWheeledVehicle>(Pilot)->IsRecording() == bRecords, NotDone); });
+		return {};
+	}
+
+	/** Switches the autopilot of the truck at hand, or the self-driving of the train. */
+	template<bool bOn> FObstacle SetAutopilot(FPilot& Pilot, const FArguments&)
+	{
+		AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
+		if (!Truck)
+		{
+			return Ask(
+				Pilot, [](UTransportCalls& Calls) { Calls.Server_SetSelfDriving(bOn); },
+				[&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->IsSelfDrivingEnabled() == bOn; });
+		}
+		if (Truck->IsAutopilotEnabled() != bOn)
+		{
+			Truck->Server_ToggleAutoPilot();
+		}
+		Pilot.Then(
+			[&Pilot] { return Unless(FindAtHand<AKRWheeledVehicle>(Pilot) && FindAtHand<AKRWheeledVehicle>(Pilot)->IsAutopilotEnabled() == bOn, NotDone); });
+		return {};
+	}
+
+	// --- Signs ---
+
+	FObstacle Write(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRBuildableWidgetSign* const Sign = FindAtHand<AKRBuildableWidgetSign>(Pilot);
+		FString Element, Text;
+		FPrefabSignData Content;
+		if (Sign)
+		{
+			Sign->GetSignPrefabData(Content);
+		}
+		if (!Arguments.Text.Split(TEXT(" "), &Element, &Text) || !Content.TextElementData.Contains(Element))
+		{
+			return Sign ? TEXT("The sign has no such text.") : NothingAtHand;
+		}
+		Content.TextElementData[Element] = Text;
+		Sign->SetPrefabSignData(Content);
+		return {};
+	}
+}
+
+TArray<FCommand> MakeTransportCommands()
+{
+	return {
+		{ TEXT("name NAME"), TEXT("names the open station, drone port or portal, or the train"), &SetName },
+		{ TEXT("load"), TEXT("lets the open truck station or freight platform load vehicles"), &SetLoadMode<true> },
+		{ TEXT("unload"), TEXT("lets it unload them"), &SetLoadMode<false> },
+		{ TEXT("dock"), TEXT("docks the truck at the station in which it stands"), &Dock },
+		{ TEXT("cancel docking"), TEXT("lets the docked train leave early"), &CancelDocking },
+		{ TEXT("link PORTAL"), TEXT("links the open portal with the one of this name"), &Link },
+		{ TEXT("unlink"), TEXT("parts them"), &Unlink },
+		{ TEXT("pair PORT"), TEXT("sends the drone of the open port to the port of this name"), &Pair },
+		{ TEXT("unpair"), TEXT("sends it nowhere"), &Unpair },
+		{ TEXT("stop at STATION"), TEXT("adds a stop to the time table of the train"), &AddStop },
+		{ TEXT("stop N for SECONDS"), TEXT("sets how long the train stays at a stop"), &SetDuration },
+		{ TEXT("stop N loads ITEM"), TEXT("lets the train load only this item there, and those that were named before"),
+			&AddToFilter<&FTrainDockingRuleSet::LoadFilterDescriptors> },
+		{ TEXT("stop N unloads ITEM"), TEXT("the same for unloading"), &AddToFilter<&FTrainDockingRuleSet::UnloadFilterDescriptors> },
+		{ TEXT("remove stop N"), TEXT("removes a stop"), &RemoveStop },
+		{ TEXT("go to stop N"), TEXT("sends the train to a stop"), &GoToStop },
+		{ TEXT("drive to X Y"), TEXT("steers the truck to a place, and past it"), &DriveTo<false> },
+		{ TEXT("park at X Y"), TEXT("steers it to a place, and stops it there"), &DriveTo<true> },
+		{ TEXT("record path"), TEXT("starts to record the path of the truck, or gives that up"), &RecordPath },
+		{ TEXT("autopilot on"), TEXT("lets the truck follow its path, or the train its time table"), &SetAutopilot<true> },
+		{ TEXT("autopilot off"), TEXT("gives the controls back to the driver"), &SetAutopilot<false> },
+		{ TEXT("write ELEMENT TEXT"), TEXT("writes one of the texts of the open sign, such as its Heading"), &Write },
+	};
+}
