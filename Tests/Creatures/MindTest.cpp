@@ -300,6 +300,7 @@ TEST_F(Minds, WalkAroundAWallThatIsBuiltInTheirWay)
 		},
 		40.0));
 	EXPECT_GT(Detour, 1900.0);
+	EXPECT_TRUE(AdvanceUntil([&] { return Ada->GetHealthComponent()->GetCurrentHealth() < Ada->GetHealthComponent()->GetMaxHealth(); }, 10.0)) << "it bites";
 }
 
 TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)
