@@ -131,6 +131,7 @@ void AKRCreature::PossessedBy( AController* newController )
 	if( IsValid( mCreatureController ) )
 	{
 		mCreatureController->mOnCreatureStateChanged.AddUniqueDynamic( this, &AKRCreature::OnCreatureStateChanged );
+		mCurrentBehaviorState = mCreatureController->GetCurrentCreatureState(); // The controller has chosen its first state already.
 	}
 	UpdateCreatureNavAgentProps();
 	Super::PossessedBy( newController );
