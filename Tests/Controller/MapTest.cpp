@@ -225,7 +225,7 @@ TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 		Player.SetControlRotation(FRotator(-45, Yaw, 0));
 		Advance(0.5);
 		Player.OnAddMapMarkerPressed();
-		return FindObject<UKRInteractWidget>(&Player, TEXT("AddMapMarkerWidget"));
+		return FindObject<UKRInteractWidget>(Player.GetGameInstance(), TEXT("AddMapMarkerWidget"));
 	};
 	// The second press hits the stamp of the first.
 	const struct
@@ -242,7 +242,7 @@ TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 		ASSERT_TRUE(Wrapper);
 		EXPECT_EQ(Wrapper->mIsNewMarker, Press.bIsNew) << Press.Yaw;
 		EXPECT_EQ(Wrapper->mMapMarker.MarkerID, Press.ID) << Press.Yaw;
-		Dialog->Rename(*MakeUniqueObjectName(&Player, Dialog->GetClass()).ToString());
+		Dialog->Rename(*MakeUniqueObjectName(Player.GetGameInstance(), Dialog->GetClass()).ToString());
 	}
 	EXPECT_FALSE(PressAt(180)) << "There is no room for a third marker.";
 	ASSERT_EQ(Map.GetMapMarkerSlots().Num(), 2);

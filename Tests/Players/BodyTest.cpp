@@ -284,6 +284,8 @@ TEST_F(Body, AReviveTakesFiveUnbrokenSeconds)
 	FTestWorld& AdaClient = Connect(Server, TEXT("Ada"));
 	FTestWorld& BoClient = Connect(Server, TEXT("Bo"));
 	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	BodyOf(ServerPlayer(Server, TEXT("Bo")))
+		->TeleportTo(Ada->GetActorLocation() + FVector(0, 5000, 0), FRotator::ZeroRotator); // His own gaze shall not end a use.
 	Hurt(Ada, 1000.f);
 	Advance(0.5);
 

@@ -4,6 +4,7 @@
 #include "Engine/Engine.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
+#include "Framework/Application/SlateApplication.h"
 #include "GameFramework/CheatManager.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/OnlineSession.h"
@@ -39,6 +40,10 @@ void UGameInstance::InitializeAs(bool bDedicatedServer, const FName InPackageNam
 	UWorld* DummyWorld = UWorld::CreateWorld(EWorldType::Game, false, InPackageName, InWorldPackage);
 	DummyWorld->SetGameInstance(this);
 	WorldContext->SetCurrentWorld(DummyWorld);
+	if (!bDedicatedServer)
+	{
+		GetEngine()->OpenGameViewport(*WorldContext);
+	}
 	Init();
 }
 
@@ -68,6 +73,14 @@ void UGameInstance::Shutdown()
 	SubsystemCollection.Deinitialize();
 	if (WorldContext)
 	{
+		if (WorldContext->GameViewport)
+		{
+			WorldContext->GameViewport->DetachViewportClient();
+			if (GetEngine()->GameViewport == WorldContext->GameViewport)
+			{
+				GetEngine()->GameViewport = nullptr;
+			}
+		}
 		WorldContext->OwningGameInstance = nullptr;
 		GetEngine()->DestroyWorldContext(*WorldContext);
 		WorldContext = nullptr;
@@ -247,6 +260,18 @@ FString UPlayer::ConsoleCommand(const FString& Cmd, bool bWriteToLog)
 		Output.Logf(TEXT("Command not recognized: %s"), *Cmd);
 	}
 	return Output;
+}
+
+UGameViewportClient* UGameInstance::GetGameViewportClient() const { return WorldContext ? WorldContext->GameViewport : nullptr; }
+
+bool ULocalPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
+{
+	return (ViewportClient && ViewportClient->Exec(InWorld, Cmd, Ar)) || Super::Exec(InWorld, Cmd, Ar);
+}
+
+TSharedPtr<const FSlateUser> ULocalPlayer::GetSlateUser() const
+{
+	return FSlateApplication::IsInitialized() ? FSlateApplication::Get().GetUser(ControllerId) : nullptr;
 }
 
 bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)

@@ -45,10 +45,6 @@ void AKRCreatureSpawner::BeginPlay()
 		return;
 	}
 
-	if( mSeed == INDEX_NONE )
-	{
-		mSeed = FMath::Rand();
-	}
 	if( const AKRTimeOfDaySubsystem* const Time = AKRTimeOfDaySubsystem::Get( GetWorld() ) )
 	{
 		for( FSpawnData& SpawnData : mSpawnData )
@@ -99,15 +95,14 @@ void AKRCreatureSpawner::TryRecoupleCreatureAndSpawner()
 
 void AKRCreatureSpawner::PopulateSpawnData()
 {
-	const int32 Range = mNumberOfCreatures.Max - mNumberOfCreatures.Min;
-	int32 Num = mNumberOfCreatures.Min;
-	if( Range >= 0 )
+	if( mSeed == INDEX_NONE )
 	{
-		Num = mSeed != INDEX_NONE ? Num + FMath::TruncToInt( static_cast<float>( Range + 1 ) * FRandomStream( mSeed ).GetFraction() )
-								  : FMath::RandRange( mNumberOfCreatures.Min, mNumberOfCreatures.Max );
+		mSeed = FMath::Rand();
 	}
+	const int32 Range = mNumberOfCreatures.Max - mNumberOfCreatures.Min;
+	const int32 NumAdditional = Range > 0 ? FMath::TruncToInt( static_cast<float>( Range + 1 ) * FRandomStream( mSeed ).GetFraction() ) : 0;
 	mSpawnData.Reset();
-	mSpawnData.SetNum( FMath::Max( Num, 0 ) );
+	mSpawnData.SetNum( FMath::Max( mNumberOfCreatures.Min + NumAdditional, 0 ) );
 }
 
 bool AKRCreatureSpawner::CanSpawnCreature( const FSpawnData& spawnData ) const

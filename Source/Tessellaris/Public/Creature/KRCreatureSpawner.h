@@ -193,6 +193,6 @@ private:
 
 	bool mIsActive = false;
 	bool mIsRegisteredAsNavigationInvoker = false;
-	int32 mSeed = INDEX_NONE; // Decides the number of creatures. It is drawn anew whenever the world is loaded.
+	int32 mSeed = INDEX_NONE; // Decides the number of creatures. It is drawn on first use, so anew whenever the world is loaded.
 	float mLastNearBaseTraceTime = 0.f; // In world seconds.
 };
