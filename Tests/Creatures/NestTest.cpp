@@ -79,6 +79,11 @@ TEST_F(Nests, FillWhenPlayersComeAndRememberTheirDead)
 		const int32 Choice = Random.RandRange(0, 9);
 		if (Round % 60 == 59)
 		{
+			// One that has just vanished is not in the save.
+			if (!SubsystemOf(*World).GetAllCreatures().IsEmpty())
+			{
+				SubsystemOf(*World).GetAllCreatures()[0]->Destroy();
+			}
 			World = &RestartPlain(*World);
 			Ada = Enter(*World, FVector(8000, 0, 0));
 		}
