@@ -303,6 +303,23 @@ TEST_F(Minds, WalkAroundAWallThatIsBuiltInTheirWay)
 	EXPECT_TRUE(AdvanceUntil([&] { return Ada->GetHealthComponent()->GetCurrentHealth() < Ada->GetHealthComponent()->GetMaxHealth(); }, 10.0)) << "it bites";
 }
 
+TEST_F(Minds, PutTheirCreatureBackOntoTheGroundWhenItIsStuck)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	Enter(World, FVector(0, 17000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 12000, 0));
+	MindOf(Creature)->BrainComponent->StopLogic(TEXT("It shall stay"));
+	Advance(3.0);
+	EXPECT_FALSE(MindOf(Creature)->TryUnstuckCreature()) << "it stands well";
+	World->SpawnActor<AActor>(
+		LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(FRotator::ZeroRotator, FVector(60, 12000, 90), FVector(2, 2, 1.8)));
+	// The creature also frees itself in its movement, as soon as the mesh knows of the block.
+	EXPECT_TRUE(AdvanceUntil([&] { return FVector::Dist2D(Creature->GetActorLocation(), FVector(60, 12000, 0)) > 130.0; }, 5.0));
+	Advance(0.5);
+	EXPECT_LT(Creature->GetNavAgentLocation().Z, 10.0);
+	EXPECT_FALSE(MindOf(Creature)->TryUnstuckCreature());
+}
+
 TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)
 {
 	FTestWorld& World = OpenWorld(PlainMap);
