@@ -228,6 +228,17 @@ TEST_F(Minds, AndBodiesLookTheSameToClients)
 	EXPECT_TRUE(Drop && Drop->GetNumItems() == 1);
 }
 
+TEST_F(Minds, ForgetAShotFromNowhere)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(-3200, 10000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 10000, 0));
+	Hurt(Creature, Ada, Ada->GetController(), 1.f);
+	Stand(Ada, FVector(0, 17000, 0));
+	EXPECT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() == ECreatureState::CS_Fight; }, 1.0));
+	EXPECT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() == ECreatureState::CS_Roam; }, 40.0));
+}
+
 TEST_F(Minds, WorkExactlyWhileTheCreatureIsOnAndNotStunned)
 {
 	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
