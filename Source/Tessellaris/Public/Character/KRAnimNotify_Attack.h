@@ -3,7 +3,7 @@
 #include "Character/KRAnimNotify.h"
 #include "KRAnimNotify_Attack.generated.h"
 
-/** Marks the moment at which the attack in an animation strikes. Whoever plays the animation listens to mOnNotifyTriggered. */
+/** The moment of an attack's animation at which it hits. */
 UCLASS()
 class TESSELLARIS_API UKRAnimNotify_Attack : public UKRAnimNotify
 {
