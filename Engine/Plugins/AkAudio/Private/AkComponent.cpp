@@ -36,12 +36,15 @@ int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask, cons
 	{
 		// The timer belongs to the world and not to the component, which may destroy itself at the same moment.
 		FTimerHandle Handle;
-		GetWorld()->GetTimerManager().SetTimer(Handle, FTimerDelegate::CreateLambda([PostEventCallback, PlayingId]
-			{
-				UAkEventCallbackInfo* const Info = NewObject<UAkEventCallbackInfo>();
-				Info->PlayingID = PlayingId;
-				PostEventCallback.ExecuteIfBound(EAkCallbackType::EndOfEvent, Info);
-			}), FMath::Max(AkEvent->MaximumDuration, 0.01f), false);
+		GetWorld()->GetTimerManager().SetTimer(Handle,
+			FTimerDelegate::CreateLambda(
+				[PostEventCallback, PlayingId]
+				{
+					UAkEventCallbackInfo* const Info = NewObject<UAkEventCallbackInfo>();
+					Info->PlayingID = PlayingId;
+					PostEventCallback.ExecuteIfBound(EAkCallbackType::EndOfEvent, Info);
+				}),
+			FMath::Max(AkEvent->MaximumDuration, 0.01f), false);
 	}
 	return PlayingId;
 }

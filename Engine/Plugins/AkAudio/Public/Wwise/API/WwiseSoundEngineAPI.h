@@ -29,7 +29,8 @@ public:
 
 	/** Sets a parameter by its number or by its name. */
 	void SetRTPCValue(uint32 Rtpc, float Value, AkGameObjectID GameObject, int32 InterpolationTimeMs, AkCurveInterpolation Curve, bool bBypassInterpolation);
-	void SetRTPCValue(const char* Rtpc, float Value, AkGameObjectID GameObject, int32 InterpolationTimeMs, AkCurveInterpolation Curve, bool bBypassInterpolation);
+	void SetRTPCValue(
+		const char* Rtpc, float Value, AkGameObjectID GameObject, int32 InterpolationTimeMs, AkCurveInterpolation Curve, bool bBypassInterpolation);
 
 	/** Sets a switch by the numbers or by the names of its group and its state. */
 	void SetSwitch(uint32 SwitchGroup, uint32 SwitchState, AkGameObjectID GameObject);
