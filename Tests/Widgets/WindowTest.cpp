@@ -6,8 +6,10 @@
 #include "Components/WidgetComponent.h"
 #include "GameFramework/PlayerInput.h"
 #include "ContentClass.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "Machines.h"
 #include "PowerGrid.h"
+#include "Rendering/KRSignificanceManager.h"
 #include "SetValue.h"
 #include "UObject/UObjectIterator.h"
 #include "WidgetFixture.h"
@@ -136,6 +138,8 @@ TEST_F(Windows, OfADedicatedServerDoNotExistBesideAClient)
 	EXPECT_FALSE(CreateWidget<UKRInteractWidget>(Server.Get()));
 	EXPECT_FALSE(CreateWidget<UKRInteractWidget>(Remote));
 	EXPECT_FALSE(Server.GetGameInstance()->GetGameViewportClient());
+	Tick(0.02f);
+	EXPECT_EQ(UKRBlueprintFunctionLibrary::GetSignificanceManager(Ada.World)->mLastFrameDeltaTime, 0.02f) << "The window updates it in each frame.";
 	for (TObjectIterator<UUserWidget> It; It; ++It)
 	{
 		EXPECT_TRUE(It->IsTemplate() || It->GetWorld() != Server.Get()) << testing::PrintToString(It->GetFullName());
@@ -190,7 +194,8 @@ TEST_F(NamedActions, PassAWindowIfTheyAreListedOrShareAKeyWithOneThatPasses)
 TEST_F(NamedActions, AWindowTicksAtItsOwnPaceAndIsInitializedInsideAnotherWidget)
 {
 	UClass* const Class = MakeContentClass(TEXT("TickingWindow_C"), UTickingWindow::StaticClass(),
-		{ { TEXT("OnCustomTick"), TEXT("/Script/TestWidgets.TickingWindow:CountTick") }, { TEXT("Init"), TEXT("/Script/TestWidgets.TickingWindow:CountInit") } });
+		{ { TEXT("OnCustomTick"), TEXT("/Script/TestWidgets.TickingWindow:CountTick") },
+			{ TEXT("Init"), TEXT("/Script/TestWidgets.TickingWindow:CountInit") } });
 	for (const bool bIsInside : { false, true })
 	{
 		UTickingWindow* const Window = CreateWidget<UTickingWindow>(Player, Class);
