@@ -81,15 +81,17 @@ TEST_F(Actions, EndEachRunOnceAndLeaveClientsInTheSameState)
 		const int32 NumBefore = Beast->Main->NumFinished;
 		Draw(5) && Beast->Main->SetupAction();
 		ASSERT_TRUE(Beast->Main->ExecuteAction()) << testing::PrintToString(Plan);
-		for (int32 Event = Draw(4); Event > 0; --Event)
+		for (int32 Event = Draw(5); Event > 0; --Event)
 		{
 			Advance(Draw(10) * 0.05);
+			ASSERT_TRUE(Beast->Main->NumFinished > NumBefore || !Beast->Main->CanPerformAction()) << testing::PrintToString(Plan);
 			URecordingAction* const Action = All[Draw(3)];
 			const int32 Kind = Draw(3);
 			Plan += FString::Printf(TEXT(", then %s %d"), *Action->GetName(), Kind);
 			Kind == 0 ? Action->CancelAction() : Action->FinishAction(Kind == 1);
 		}
 		ASSERT_TRUE(AdvanceUntil([&] { return Beast->Main->NumFinished > NumBefore; }, 10.0)) << testing::PrintToString(Plan);
+		ASSERT_FALSE(Beast->Pre->IsActionExecuting() || Beast->Post->IsActionExecuting()) << testing::PrintToString(Plan);
 		Advance(1.5);
 		ASSERT_EQ(Beast->Main->NumFinished, NumBefore + 1) << testing::PrintToString(Plan);
 		ASSERT_FALSE(Beast->Main->IsActionExecuting()) << testing::PrintToString(Plan);

@@ -1,7 +1,9 @@
 #include "AI/KRNoise.h"
 #include "BrainComponent.h"
+#include "Creature/KRAttachedLootComponent.h"
 #include "CreatureFixture.h"
 #include "Engine/DamageEvents.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
 #include "Lightweights.h"
 #include "Math/RandomStream.h"
 #include "MindTypes.h"
@@ -80,10 +82,11 @@ TEST_F(Minds, TreatOtherCreaturesByTheirFamilies)
 		bool bCanAttack;
 		ECreatureState State;
 	} Cases[] = {
-		{ Spider, Hen, true, ECreatureState::CS_Roam }, // hens are passive
-		{ Spider, Boar, true, ECreatureState::CS_Roam },
-		{ Boar, Boar, true, ECreatureState::CS_Roam },
+		{ Spider, Boar, true, ECreatureState::CS_Fight },
+		{ Spider, Boar, false, ECreatureState::CS_Roam },
+		{ Spider, Hen, true, ECreatureState::CS_Roam },
 		{ Spider, TEXT("Creature/Char_MudCrawler"), true, ECreatureState::CS_Roam },
+		{ Boar, Spider, true, ECreatureState::CS_Fight },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -162,6 +165,80 @@ TEST_F(Minds, GoOnAfterAnInterruptAlsoWhenItsActionRefuses)
 	}
 }
 
+TEST_F(Minds, LetHitsAddUpToAStunUnlessOneHasJustEnded)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(0, 17000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 10000, 0)); // It takes 20 points to stun it for a second.
+	const struct
+	{
+		double Pause;
+		float Damage;
+		bool bIsStunned;
+	} Hits[] = { { 0.0, 8.f, false }, { 1.0, 8.f, false }, { 1.0, 8.f, true }, { 1.1, 8.f, false }, { 5.0, 4.f, false } };
+	for (const auto& Hit : Hits)
+	{
+		Advance(Hit.Pause);
+		Hurt(Creature, Ada, Ada->GetController(), Hit.Damage);
+		EXPECT_EQ(Creature->IsStunned(), Hit.bIsStunned) << &Hit - Hits;
+	}
+	Hurt(Creature, nullptr, nullptr, 1.f); // Nobody has done it, which is no reason to fail.
+	Creature->BeginStun(5.f);
+	Creature->BeginStun(2.f);
+	Advance(4.0);
+	EXPECT_TRUE(Creature->IsStunned()) << "a shorter stun does not end a longer one";
+	Advance(1.5);
+	EXPECT_FALSE(Creature->IsStunned());
+}
+
+TEST_F(Minds, AndBodiesLookTheSameToClients)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	FTestWorld& Client = OpenClient(World, TEXT("?Name=Ada"));
+	ACharacter* const Ada = CastChecked<ACharacter>(FindActor<AKRCharacterPlayer>(World));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(2000, 0, 0));
+	const TWeakObjectPtr<AKRCreatureController> Mind = MindOf(Creature);
+	Creature->FindComponentByClass<UKRAttachedLootComponent>()->SpawnAttachedItemDrop(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_TorchReed"))));
+	Mind->SetAggroForTarget(Ada, 100.f, true);
+	Advance(2.0);
+	AKRCreature* const Copy = FindActor<AKRCreature>(Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(Copy->GetCurrentBehaviorState(), ECreatureState::CS_Fight);
+	EXPECT_LT(FVector::Dist(Copy->GetActorLocation(), Creature->GetActorLocation()), 100.0);
+	const AKRItemPickup_Spawnable* const Loot = FindActor<AKRItemPickup_Spawnable>(Client);
+	ASSERT_TRUE(Loot);
+	EXPECT_LT(Loot->GetDistanceTo(Copy), 100.f);
+
+	Creature->BeginStun(1.f);
+	Advance(0.5);
+	EXPECT_TRUE(Copy->IsStunned());
+	Creature->SetEnabled(EEnabled::E_Disabled);
+	Advance(0.7);
+	EXPECT_TRUE(Copy->IsHidden() && !Copy->IsStunned());
+	Creature->SetEnabled(EEnabled::E_Enabled);
+	Advance(0.5);
+	EXPECT_FALSE(Copy->IsHidden());
+
+	Kill(Creature);
+	Advance(0.5);
+	EXPECT_TRUE(!Copy->IsAliveAndWell() && Copy->IsRagdolled());
+	EXPECT_FALSE(IsValid(Mind.Get()));
+	UClass* const Tusk = LoadContentClass(TEXT("Creature/Pickup_Tusk"));
+	TActorIterator<AKRItemPickup> Drop(Client, Tusk);
+	EXPECT_TRUE(Drop && Drop->GetNumItems() == 1);
+}
+
+TEST_F(Minds, ForgetAShotFromNowhere)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(-3200, 10000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 10000, 0));
+	Hurt(Creature, Ada, Ada->GetController(), 1.f);
+	Stand(Ada, FVector(0, 17000, 0));
+	EXPECT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() == ECreatureState::CS_Fight; }, 1.0));
+	EXPECT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() == ECreatureState::CS_Roam; }, 40.0));
+}
+
 TEST_F(Minds, WorkExactlyWhileTheCreatureIsOnAndNotStunned)
 {
 	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
@@ -234,6 +311,24 @@ TEST_F(Minds, WalkAroundAWallThatIsBuiltInTheirWay)
 		},
 		40.0));
 	EXPECT_GT(Detour, 1900.0);
+	EXPECT_TRUE(AdvanceUntil([&] { return Ada->GetHealthComponent()->GetCurrentHealth() < Ada->GetHealthComponent()->GetMaxHealth(); }, 10.0)) << "it bites";
+}
+
+TEST_F(Minds, PutTheirCreatureBackOntoTheGroundWhenItIsStuck)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	Enter(World, FVector(0, 17000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 12000, 0));
+	MindOf(Creature)->BrainComponent->StopLogic(TEXT("It shall stay"));
+	Advance(3.0);
+	EXPECT_FALSE(MindOf(Creature)->TryUnstuckCreature()) << "it stands well";
+	World->SpawnActor<AActor>(
+		LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(FRotator::ZeroRotator, FVector(60, 12000, 90), FVector(2, 2, 1.8)));
+	// The creature also frees itself in its movement, as soon as the mesh knows of the block.
+	EXPECT_TRUE(AdvanceUntil([&] { return FVector::Dist2D(Creature->GetActorLocation(), FVector(60, 12000, 0)) > 130.0; }, 5.0));
+	Advance(0.5);
+	EXPECT_LT(Creature->GetNavAgentLocation().Z, 10.0);
+	EXPECT_FALSE(MindOf(Creature)->TryUnstuckCreature());
 }
 
 TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)
@@ -253,4 +348,6 @@ TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)
 	const float Before = Creature->GetDistanceTo(Ada);
 	Advance(4.0);
 	EXPECT_GT(Creature->GetDistanceTo(Ada), Before + 500.f);
+	ASSERT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() != ECreatureState::CS_Flee; }));
+	EXPECT_EQ(MindOf(Creature)->GetAggroForTarget(Ada), 0.f) << "it has run away from its anger too";
 }

@@ -1,3 +1,5 @@
+#include "BehaviorTree/BlackboardComponent.h"
+#include "Components/MaterialBillboardComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRAttachedLootComponent.h"
 #include "CreatureFixture.h"
@@ -5,6 +7,7 @@
 #include "LogLines.h"
 #include "Math/RandomStream.h"
 #include "Rendering/KRProximitySubsystem.h"
+#include "Settings/KRGameUserSettings.h"
 
 class Nests : public FCreatureFixture
 {
@@ -79,6 +82,11 @@ TEST_F(Nests, FillWhenPlayersComeAndRememberTheirDead)
 		const int32 Choice = Random.RandRange(0, 9);
 		if (Round % 60 == 59)
 		{
+			// One that has just vanished is not in the save.
+			if (!SubsystemOf(*World).GetAllCreatures().IsEmpty())
+			{
+				SubsystemOf(*World).GetAllCreatures()[0]->Destroy();
+			}
 			World = &RestartPlain(*World);
 			Ada = Enter(*World, FVector(8000, 0, 0));
 		}
@@ -191,9 +199,68 @@ TEST_F(Nests, GiveTheirCreaturesLootThatIsSavedWithThem)
 	Enter(*World, Wallow->GetActorLocation() + FVector(3000, 0, 0));
 	Advance(5.0);
 	ASSERT_EQ(Wallow->GetCreatures().Num(), 3);
+	const UBlackboardComponent* const Blackboard = Wallow->GetCreatures()[0]->GetCreatureController()->GetBlackboardComponent();
+	EXPECT_EQ(Blackboard->GetValueAsObject(TEXT("Spawner")), Wallow);
 	ExpectLoot(Wallow->GetCreatures()[0]);
 	ExpectLoot(Wallow->GetCreatures()[2]);
 	const TWeakObjectPtr<AActor> Loot = LootOf(Wallow->GetCreatures()[1]);
 	Wallow->GetCreatures()[1]->Destroy();
 	EXPECT_FALSE(IsValid(Loot.Get()));
+}
+
+TEST_F(Nests, WakeAtTheirTimeOfTheDay)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRTimeOfDaySubsystem* const Time = AKRTimeOfDaySubsystem::Get(World);
+	AKRCreatureSpawner* const Hollow = Nest(World, 4); // For loom spiders, the first and the last part of the day are night.
+	const float Dawn = 6 * 3600, Dusk = 18 * 3600;
+	const struct
+	{
+		float Clock;
+		bool bByDay, bByNight, bIsReady;
+	} Cases[] = {
+		{ (Dawn + Dusk) / 2, true, false, true },
+		{ (Dawn + Dusk) / 2, false, true, false },
+		{ Dawn + (Dusk - Dawn) / 20, false, true, true },
+		{ Dawn + (Dusk - Dawn) / 20, false, false, false },
+		{ Dusk + 600, false, true, true },
+		{ Dusk + 600, true, false, false },
+	};
+	for (const auto& Case : Cases)
+	{
+		Time->SetDaySeconds(Case.Clock);
+		SetValue(Hollow, TEXT("mCanSpawnDuringDay"), Case.bByDay);
+		SetValue(Hollow, TEXT("mCanSpawnDuringNight"), Case.bByNight);
+		EXPECT_EQ(Hollow->IsReadyToSpawn(), Case.bIsReady) << &Case - Cases;
+	}
+}
+
+TEST_F(Nests, SendTheirCreaturesAlongTheirPath)
+{
+	FTestWorld& World = Open();
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(15000, -25000, 0));
+	Ada->GetPlayerState<AKRPlayerState>()->SetCreatureHostility(EPlayerHostilityMode::PHM_Passive);
+	const AKRCreatureSpawner* const Wallow = FindActor<AKRCreatureSpawner>(World, TEXT("BoarWallow"));
+	ASSERT_TRUE(AdvanceUntil([&] { return !Wallow->GetCreatures().IsEmpty(); }));
+	for (const FVector2D Corner : { FVector2D(2000, 0), FVector2D(0, 2000), FVector2D(-2000, 0), FVector2D(0, -2000) })
+	{
+		const FVector Place = Wallow->GetActorLocation() + FVector(Corner, 0);
+		EXPECT_TRUE(AdvanceUntil([&] { return FVector::Dist2D(Wallow->GetCreatures()[0]->GetActorLocation(), Place) < 700.0; }, 200.0, 0.1f));
+	}
+}
+
+TEST_F(Nests, HideArachnidsFromThoseWhoFearThem)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCreature* const Creature = SpawnCreature(World, Spider, FVector(0, 10000, 0));
+	const UMaterialBillboardComponent* const Picture = Creature->FindComponentByClass<UMaterialBillboardComponent>();
+	ASSERT_TRUE(Picture);
+	for (const bool bIsOn : { false, true, false })
+	{
+		UKRGameUserSettings::GetKRGameUserSettings()->OnArachnophobiaModeChangedDelegate.Broadcast(bIsOn);
+		EXPECT_EQ(Picture->IsVisible(), bIsOn);
+		EXPECT_EQ(Creature->GetMesh3P()->IsVisible(), !bIsOn);
+	}
+	EXPECT_FALSE(Picture->Elements.IsEmpty());
+	EXPECT_FALSE(SpawnCreature(World, Boar, FVector(0, 11000, 0))->FindComponentByClass<UMaterialBillboardComponent>());
 }

@@ -67,6 +67,13 @@ TEST_F(Moves, EachRequestEndsExactlyOnceInItsOwnWay)
 	Advance(0.5);
 	Goal->Destroy();
 	EXPECT_EQ(Finish(), EPathFollowingResult::Invalid);
+
+	// What can move is no part of the ground, so no path leads around it.
+	AActor* const Truck = Block(*World, Feet() + FVector(300, 0, 100), FVector(1, 20, 2));
+	Truck->FindComponentByClass<UBoxComponent>()->SetCollisionProfileName(TEXT("BlockAllDynamic"));
+	Advance(0.2);
+	Walker->MoveToLocation(Site + FVector(1500, 0, 0));
+	EXPECT_EQ(Finish(), EPathFollowingResult::Blocked);
 }
 
 TEST_F(Moves, AWalkerFollowsAGoalThatRuns)

@@ -1,4 +1,4 @@
-#include "NavFilters/NavigationQueryFilter.h"
+#include "DryFeetFilter.h"
 #include "NavModifierComponent.h"
 #include "NavigationFixture.h"
 
@@ -174,8 +174,14 @@ TEST_F(NavMesh, AreasChangeThePathAndFiltersChangeTheAreas)
 		return Navigation(World).FindPathSync(Query).Path->GetLength();
 	};
 	EXPECT_NEAR(FindLength(), 1000.0, 20.0);
-	Filter.SetExcludedArea(Area);
-	EXPECT_GT(FindLength(), 1500.0);
+
+	const auto CanReachMarsh = [&](TSubclassOf<UNavigationQueryFilter> FilterClass)
+	{
+		const FPathFindingQuery Query(nullptr, Mesh(World), Site + From, Site, UNavigationQueryFilter::GetQueryFilter(Mesh(World), FilterClass));
+		return Navigation(World).TestPathSync(Query);
+	};
+	EXPECT_TRUE(CanReachMarsh(nullptr));
+	EXPECT_FALSE(CanReachMarsh(UDryFeetFilter::StaticClass())) << "The goal lies in the marsh.";
 
 	Modifier->SetAreaClass(UNavArea_Null::StaticClass());
 	FinishBuilding(World);

@@ -16,9 +16,9 @@ public:
 	/** The middle of the floor's surface. */
 	inline static const FVector Site = FVector(0, 0, 20000);
 
-	FTestWorld& Open()
+	FTestWorld& Open(const TCHAR* Map = TEXT("/Tests/Maps/Empty"))
 	{
-		FTestWorld& World = OpenWorld();
+		FTestWorld& World = OpenWorld(Map);
 		Block(World, FVector(0, 0, -50), FVector(60, 60, 1));
 		return World;
 	}

@@ -165,6 +165,17 @@ void UUserWidget::AddToViewport(int32 ZOrder)
 	}
 }
 
+bool UUserWidget::AddToPlayerScreen(int32 ZOrder)
+{
+	if (!GetOwningLocalPlayer())
+	{
+		UE_LOG(LogUMG, Error, TEXT("%s has no player, and cannot be added to a player's screen"), *GetName());
+		return false;
+	}
+	AddToViewport(ZOrder); // There is one player at each window.
+	return IsInViewport();
+}
+
 void UUserWidget::RemoveFromParent()
 {
 	if (!IsInViewport())

@@ -344,8 +344,6 @@ void UKRAction::StopSubAction()
 
 void UKRAction::StartPostAction()
 {
-	// This may be the call of the recovery timer, which must be free for the recovery after the post-action.
-	GetWorld()->GetTimerManager().ClearTimer( mActionRecoveryTimerHandle );
 	if( !ExecutePostAction() )
 	{
 		CancelAction();

@@ -85,7 +85,7 @@ void AKRCreature::InitializeActions( AController* controller )
 			UE_LOG(
 				LogAction, Error, TEXT( "[%d] %s - Failed to initialize action: \"%s\"" ), int32( GetNetMode() ), *GetName(), *Entry.Action->GetActionLabel() );
 		}
-		else if( Entry.StartsWithCooldown )
+		else if( Entry.StartsWithCooldown && HasAuthority() )
 		{
 			StartActionInCooldown( *Entry.Action );
 		}
