@@ -1,4 +1,4 @@
-// What it costs a player to take up a blueprint, and to move it around.
+// What it costs a player to take up a blueprint, to move it around and to place it.
 
 #include "../Tests/Support/HologramFrame.h"
 #include "BenchmarkGame.h"
@@ -66,4 +66,28 @@ namespace
 		}
 	}
 	BENCHMARK(Move)->Arg(20)->Arg(200)->Arg(2'000)->Iterations(200)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	/** The server builds the blueprint, and takes the new buildings in. */
+	void Place(benchmark::State& State)
+	{
+		const FBlueprintGame Game(int32(State.range(0)));
+		int32 Row = 0;
+		for (auto _ : State)
+		{
+			State.PauseTiming();
+			AKRBlueprintHologram* const Hologram = Game.Town.Hold(FVector(100000.0 + 30000.0 * Row++, 0.0, 0.0));
+			GEngineLoop.Tick(1.f / 30.f);
+			State.ResumeTiming();
+			TArray<AActor*> Children;
+			if (!Hologram->Construct(Children, FNetConstructionID()))
+			{
+				State.SkipWithError("The blueprint was not built.");
+			}
+			GEngineLoop.Tick(1.f / 30.f);
+			State.PauseTiming();
+			Hologram->Destroy();
+			State.ResumeTiming();
+		}
+	}
+	BENCHMARK(Place)->Arg(50)->Arg(500)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
 }
