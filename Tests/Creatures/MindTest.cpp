@@ -163,6 +163,42 @@ TEST_F(Minds, GoOnAfterAnInterruptAlsoWhenItsActionRefuses)
 		Advance(0.2);
 		EXPECT_TRUE(Mind->BrainComponent->IsRunning());
 	}
+
+	Test->bIsArmed = true;
+	Advance(0.2);
+	Creature->BeginStun(1.f);
+	Action->FinishAction(true);
+	Advance(0.2);
+	EXPECT_FALSE(Mind->BrainComponent->IsRunning()) << "it is still stunned";
+	Advance(1.0);
+	EXPECT_TRUE(Mind->BrainComponent->IsRunning());
+}
+
+TEST_F(Minds, KeepAnEyeOnPlayersWhoBecomeTargetsInTheirSight)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(350, 10000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 10000, 0));
+	AKRCreatureController* const Mind = MindOf(Creature);
+	Mind->BrainComponent->StopLogic(TEXT("It shall not turn"));
+	Ada->GetPlayerState<AKRPlayerState>()->SetCreatureHostility(EPlayerHostilityMode::PHM_Retaliate);
+	const auto VisibleTarget = [&] { return Mind->GetHighestAggroTarget(ETargetVisibilityRequirement::TVR_Visible, 0.f); };
+	ASSERT_TRUE(AdvanceUntil([&] { return Mind->IsTargetFullyVisible(Ada); }, 2.0));
+	Advance(0.2);
+	EXPECT_EQ(VisibleTarget(), nullptr);
+	Hurt(Creature, Ada, Ada->GetController(), 1.f);
+	EXPECT_EQ(VisibleTarget(), Ada);
+	EXPECT_TRUE(Ada->GetPerceptionInfoForActor(Creature));
+
+	// A body that nobody controls is no target until its player returns.
+	AController* const Player = Ada->GetController();
+	Ada->GetPlayerState<AKRPlayerState>()->SetCreatureHostility(EPlayerHostilityMode::PHM_Default);
+	Player->UnPossess();
+	Advance(0.3);
+	EXPECT_FALSE(Mind->IsTargetFullyVisible(Ada));
+	Player->Possess(Ada);
+	Advance(0.3);
+	EXPECT_EQ(VisibleTarget(), Ada);
 }
 
 TEST_F(Minds, LetHitsAddUpToAStunUnlessOneHasJustEnded)
@@ -228,6 +264,17 @@ TEST_F(Minds, AndBodiesLookTheSameToClients)
 	EXPECT_TRUE(Drop && Drop->GetNumItems() == 1);
 }
 
+TEST_F(Minds, ForgetAShotFromNowhere)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(-3200, 10000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 10000, 0));
+	Hurt(Creature, Ada, Ada->GetController(), 1.f);
+	Stand(Ada, FVector(0, 17000, 0));
+	EXPECT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() == ECreatureState::CS_Fight; }, 1.0));
+	EXPECT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() == ECreatureState::CS_Roam; }, 40.0));
+}
+
 TEST_F(Minds, WorkExactlyWhileTheCreatureIsOnAndNotStunned)
 {
 	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
@@ -276,6 +323,14 @@ TEST_F(Minds, WorkExactlyWhileTheCreatureIsOnAndNotStunned)
 			Creature->Destroy();
 		}
 	}
+}
+
+TEST_F(Minds, StayWhereTheMapHasNothingToLoad)
+{
+	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
+	const TWeakObjectPtr<AKRCreature> Creature = SpawnCreature(World, Boar, FVector(5000, 5500, 0));
+	Advance(0.5);
+	EXPECT_TRUE(IsValid(Creature.Get()));
 }
 
 TEST_F(Minds, WalkAroundAWallThatIsBuiltInTheirWay)

@@ -41,6 +41,11 @@ UUserWidget* CreateWidgetHelpers::CreateUserWidget(UObject* OwningObject, UClass
 	UGameInstance* const GameInstance = World->GetGameInstance();
 	ULocalPlayer* const FirstPlayer = GameInstance ? GameInstance->GetLocalPlayerByIndex(0) : nullptr;
 	UObject* const Outer = OwningWidget || !GameInstance ? OwningObject : GameInstance;
+	if (UObject* const Old = WidgetName.IsNone() ? nullptr : StaticFindObjectFast(UUserWidget::StaticClass(), Outer, WidgetName))
+	{
+		// A widget that was closed has its name until it is collected.
+		Old->Rename(*MakeUniqueObjectName(Outer, Old->GetClass()).ToString());
+	}
 	UUserWidget* const Widget = NewObject<UUserWidget>(Outer, UserWidgetClass, WidgetName, RF_Transient);
 	Widget->SetOwningLocalPlayer(Controller ? Controller->GetLocalPlayer() : OwningWidget ? OwningWidget->GetOwningLocalPlayer() : FirstPlayer);
 	Widget->Initialize();
@@ -158,6 +163,17 @@ void UUserWidget::AddToViewport(int32 ZOrder)
 	{
 		Viewport->AddViewportWidgetContent(TakeWidget(), ZOrder);
 	}
+}
+
+bool UUserWidget::AddToPlayerScreen(int32 ZOrder)
+{
+	if (!GetOwningLocalPlayer())
+	{
+		UE_LOG(LogUMG, Error, TEXT("%s has no player, and cannot be added to a player's screen"), *GetName());
+		return false;
+	}
+	AddToViewport(ZOrder); // There is one player at each window.
+	return IsInViewport();
 }
 
 void UUserWidget::RemoveFromParent()

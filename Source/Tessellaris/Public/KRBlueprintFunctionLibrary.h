@@ -13,6 +13,7 @@
 #include "Rendering/KROutlineColor.h"
 #include "UI/KRFocusableWidget.h"
 #include "UI/KRPopupData.h"
+#include "UObject/ScriptMacros.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
 
 class AKRCharacterPlayer;
@@ -27,6 +28,7 @@ class UAnimationAsset;
 class UDirectionalLightComponent;
 class UFXSystemAsset;
 class UKRBuildDescriptor;
+class UKRGameInstance;
 class UKRGameUI;
 class UKRItemCategory;
 class UKRQuickSwitchGroup;
@@ -40,7 +42,10 @@ class USceneComponent;
 class UScrollBox;
 class USkeletalMeshComponent;
 class UStaticMeshComponent;
+struct FKRDynamicStruct;
 struct FOverlapResult;
+struct FSaveHeader;
+struct FSessionSaveStruct;
 
 DECLARE_DYNAMIC_DELEGATE_RetVal( bool, FLatentActionPredicate );
 
@@ -72,6 +77,15 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static void TravelToMainMenu( APlayerController* playerController );
 	static void SendLocalPlayerToMainMenu( UWorld* world );
+
+	/** Returns null if the context has no world, or a game instance of another class. */
+	UFUNCTION( BlueprintPure, Category = "Game", meta=(WorldContext="WorldContextObject") )
+	static UKRGameInstance* GetKRGameInstance( const UObject* WorldContextObject );
+
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static bool ShouldShowUnstableSaveVersionWarning() { return true; }
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static bool ShouldShowOfflineSessionWarning() { return true; }
 
 	/** Returns the world's significance manager, or null if it has none of the game's class. */
 	static UKRSignificanceManager* GetSignificanceManager( UWorld* world );
@@ -450,6 +464,23 @@ public:
 	/** Scrolls to the end two frames from now, when the layout has taken new children into account. */
 	UFUNCTION( BlueprintCallable, Category = "Wait" )
 	static void ScrollToEndAfterTwoTicks( UScrollBox* scrollBox );
+
+	// --- Structures for scripts ---
+
+	/** Packs a value of any structure. It can only be called by reflection, like BreakDynamicStruct. */
+	UFUNCTION( BlueprintPure, CustomThunk, Category = "Dynamic Struct", meta=(CustomStructureParam="structureValue") )
+	static FKRDynamicStruct MakeDynamicStruct( const int32& structureValue );
+	DECLARE_FUNCTION( execMakeDynamicStruct );
+	/** Copies out the value, or the part of it that its base structure has. Returns false if it holds a value of another structure, or none. */
+	UFUNCTION( BlueprintPure, CustomThunk, Category = "Dynamic Struct", meta=(CustomStructureParam="out_structureValue") )
+	static bool BreakDynamicStruct( const FKRDynamicStruct& inDynamicStruct, int32& out_structureValue );
+	DECLARE_FUNCTION( execBreakDynamicStruct );
+
+	/** These return a new object that holds the structure, for lists that can only show objects. */
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static UObject* Conv_SaveHeaderToObject( const FSaveHeader& inSaveHeader );
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static UObject* Conv_SessionSaveStructToObject( const FSessionSaveStruct& inSessionSaveStruct );
 
 	// --- The components of a class, without spawning it ---
 

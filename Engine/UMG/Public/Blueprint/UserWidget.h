@@ -40,7 +40,10 @@ public:
 
 	/** Puts the widget over the game. Does nothing without a window. */
 	UFUNCTION(BlueprintCallable, Category="User Interface")
-	virtual void AddToViewport(int32 ZOrder = 0);
+	void AddToViewport(int32 ZOrder = 0);
+	/** Puts the widget over the game of its player. Returns false if it was created for nobody. */
+	UFUNCTION(BlueprintCallable, Category="User Interface")
+	bool AddToPlayerScreen(int32 ZOrder = 0);
 	UFUNCTION(BlueprintPure, Category="User Interface")
 	bool IsInViewport() const;
 	virtual void RemoveFromParent() override;

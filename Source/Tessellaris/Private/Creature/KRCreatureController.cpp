@@ -11,12 +11,16 @@
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Navigation/CrowdFollowingComponent.h"
+#include "Perception/AISenseConfig_Damage.h"
 #include "Perception/AISenseConfig_Hearing.h"
 #include "Perception/AISenseConfig_Sight.h"
 #include "Rendering/KRSplinePath.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreatureController )
+
+/** A hit is felt for at least so many seconds, because 0 would stand for ever. */
+static constexpr float MinDamageMemory = 0.1f;
 
 AKRCreatureController::AKRCreatureController( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer.SetDefaultSubobjectClass<UCrowdFollowingComponent>( TEXT( "PathFollowingComponent" ) ) )
@@ -75,6 +79,13 @@ void AKRCreatureController::ConfigureSenses()
 	if( IsValid( Settings.HearingConfig ) )
 	{
 		PerceptionComponent->ConfigureSense( *Settings.HearingConfig );
+	}
+	// A creature feels damage anyway. Without settings for that sense, it would never forget a hit, and search for the attacker for ever.
+	if( !PerceptionComponent->GetSenseConfig<UAISenseConfig_Damage>() )
+	{
+		UAISenseConfig_Damage* const DamageConfig = NewObject<UAISenseConfig_Damage>( this );
+		DamageConfig->SetMaxAge( FMath::Max( mRecentDamageMaxAge, MinDamageMemory ) );
+		PerceptionComponent->ConfigureSense( *DamageConfig );
 	}
 }
 

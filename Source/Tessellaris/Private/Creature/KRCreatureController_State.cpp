@@ -256,7 +256,8 @@ void AKRCreatureController::OnInterruptActionFinished_Implementation( bool succe
 	{
 		mRunningInterrupt.Action->OnActionFinished.RemoveDynamic( this, &AKRCreatureController::OnInterruptActionFinished );
 	}
-	if( IsValid( BrainComponent ) )
+	// A controller that is off starts its behavior tree when it is switched on.
+	if( IsValid( BrainComponent ) && GetPawn() && IsActorTickEnabled() )
 	{
 		BrainComponent->StartLogic();
 	}

@@ -140,8 +140,30 @@ void AKRCreatureController::SetVisibilityPerceivedForTarget( AActor* target, boo
 	}
 }
 
+void AKRCreatureController::UpdatePerceivedTargets()
+{
+	if( !IsValid( PerceptionComponent ) )
+	{
+		return;
+	}
+	for( FKRCreatureVisibilityData& Data : mVisibleTargets )
+	{
+		Data.IsPerceived = false;
+	}
+	const FAISenseID Sight = UAISense::GetSenseID<UAISense_Sight>();
+	for( const auto& Memory : PerceptionComponent->GetPerceptualData() )
+	{
+		AActor* const Target = Memory.Value.IsSenseActive( Sight ) ? GetActualPerceivedActor( Memory.Value.Target.Get() ) : nullptr;
+		if( Target != mControlledCreature )
+		{
+			SetVisibilityPerceivedForTarget( Target, true );
+		}
+	}
+}
+
 void AKRCreatureController::UpdateVisibilityData( float deltaTime )
 {
+	UpdatePerceivedTargets();
 	mVisibleTargets.RemoveAll( [ this ]( const FKRCreatureVisibilityData& data )
 		{ return !IsValidTarget( data.Target ) || ( !data.IsPerceived && data.VisibilityLevel <= SMALL_NUMBER ); } );
 
@@ -224,10 +246,14 @@ FKRCreatureAggroData* AKRCreatureController::GetOrRegisterAggroTarget( AActor* t
 		return Data;
 	}
 	UE_LOG( LogCreature, Verbose, TEXT( "Creature \"%s\" registered new aggro target \"%s\"." ), *mControlledCreature->GetName(), *target->GetName() );
-	FKRCreatureAggroData& Data = mAggroTargets.AddDefaulted_GetRef();
-	Data.Target = target;
+	const bool IsVisible = IsTargetFullyVisible( target );
+	mAggroTargets.Add( { target, 0.f, IsVisible } );
 	TriggerStateUpdate( false );
-	return &Data;
+	if( AKRCharacterPlayer* const Player = IsVisible ? Cast<AKRCharacterPlayer>( target ) : nullptr )
+	{
+		Player->RegisterPerceivingActor( mControlledCreature );
+	}
+	return FindAggroData( target );
 }
 
 void AKRCreatureController::SetAggroForTarget( AActor* target, float newAggro, bool bImmediateStateUpdate )
@@ -273,18 +299,9 @@ void AKRCreatureController::RegisterVisibleAggroTargets()
 {
 	for( int32 Index = 0; Index < mVisibleTargets.Num(); ++Index )
 	{
-		AActor* const Target = mVisibleTargets[ Index ].Target;
-		if( !mVisibleTargets[ Index ].IsActivelyVisible || FindAggroData( Target ) )
+		if( mVisibleTargets[ Index ].IsActivelyVisible )
 		{
-			continue;
-		}
-		if( FKRCreatureAggroData* const Data = GetOrRegisterAggroTarget( Target ) )
-		{
-			Data->IsVisible = true;
-			if( AKRCharacterPlayer* const Player = Cast<AKRCharacterPlayer>( Target ) )
-			{
-				Player->RegisterPerceivingActor( mControlledCreature );
-			}
+			GetOrRegisterAggroTarget( mVisibleTargets[ Index ].Target );
 		}
 	}
 }

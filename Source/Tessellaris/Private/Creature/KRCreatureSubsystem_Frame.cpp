@@ -78,7 +78,9 @@ bool AKRCreatureSubsystem::IsLocationLoaded( const FVector& location ) const
 	const UKRWorldPartitionRuntimeSpatialHash* const Hash = Partition && Partition->IsStreamingEnabled()
 		? Cast<UKRWorldPartitionRuntimeSpatialHash>( Partition->GetRuntimeHash() )
 		: nullptr;
-	return !Hash || Hash->IsCellContainingWorldLocationLoaded( CreatureGridName, location );
+	// Where the map has no actors, there is no cell, and nothing that could be missing.
+	return !Hash || Hash->IsCellContainingWorldLocationLoaded( CreatureGridName, location )
+		|| !Hash->HasCellContainingWorldLocation( CreatureGridName, location );
 }
 
 float AKRCreatureSubsystem::GetPlayerDistance( const AKRCreature& creature ) const

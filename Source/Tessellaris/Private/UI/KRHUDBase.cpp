@@ -20,7 +20,7 @@ void AKRHUDBase::ToggleDebugOverlayWidget( UWorld* world, EDebugOverlayType type
 		Overlay->SetDebugOverlayType( type );
 		Overlay->AddToViewport( AboveGameUI );
 	}
-	else if( Overlay->GetDebugOverlayType() != type )
+	else if( Overlay->GetCurrentDebugOverlayType() != type )
 	{
 		Overlay->SetDebugOverlayType( type );
 	}

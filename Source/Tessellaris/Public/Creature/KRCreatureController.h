@@ -432,6 +432,11 @@ private:
 	/** Returns the target's entry, which is added if the creature may be hostile towards it; otherwise null. The pointer is only valid until the next call. */
 	FKRCreatureAggroData* GetOrRegisterAggroTarget( AActor* target );
 	void UpdateVisibilityData( float deltaTime );
+	/**
+	 * Reads from the perception component which targets are in sight. Its events alone are not enough: they only tell of changes, and not of those of an
+	 * actor that was no valid target at the time, or that the creature has forgotten since.
+	 */
+	void UpdatePerceivedTargets();
 	void UpdateAggroData( float deltaTime );
 	void RegisterVisibleAggroTargets();
 	void UpdateVisibilityLevel( FKRCreatureVisibilityData& data, float deltaTime );

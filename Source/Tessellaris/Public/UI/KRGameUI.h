@@ -100,9 +100,19 @@ public:
 
 	// --- Messages of the story ---
 
-	/** Takes messages for the local player, who reports each to the server as heard and finished. */
-	// TODO(UI): queue and play them, with the cooldown. Until then, every message counts as suppressed and finishes at once.
+	/**
+	 * Takes messages for the local player. They wait by priority, and play one at a time while he is alive and well. The server hears of each message
+	 * that has finished. A suppressed message counts as finished; one that is dropped, for example by a full queue, does not.
+	 */
 	void AddPendingMessages( const TArray<UKRMessage*>& messages );
+	/** Plays a message at once, in place of the one that plays. Without a class, the widget of the UI settings plays it. */
+	UFUNCTION( BlueprintCallable, Category = "Messages" )
+	void PlayAudioMessage( UKRMessage* message, TSubclassOf<UKRAudioMessage> messageClass );
+	/** Returns whether a message is to count as heard without being played. */
+	UFUNCTION( BlueprintCallable, Category = "Messages" )
+	virtual bool ShouldSuppressMessage( UKRMessage* message ) const;
+	/** Returns the messages that wait, the most important first. */
+	const TArray<FQueuedMessage>& GetMessageQueue() const { return mMessageQueue; }
 	/** Returns the world time at which each message last finished on this machine. */
 	const TMap<TObjectPtr<UKRMessage>, double>& GetPlayedMessages() const { return mPlayedMessages; }
 	/** Returns the seconds that are left of the cooldown which a playing message starts. */
@@ -209,7 +219,21 @@ public:
 	void HandleFocusLost();
 
 private:
+	/** Lets the message timers run, and plays the next message if the player can hear it. */
 	void HandlePendingMessages( float deltaTime );
+	/** Removes the message that is to play next and returns it; null if it has to wait. */
+	UKRMessage* TakeNextMessage();
+	/** Adds a message to the queue, where it may take the place of a less important one. Returns false if the queue drops it. */
+	bool QueueMessage( UKRMessage& message );
+	/** Makes way for an interrupting message. Returns whether an interrupt message was set to play before it. */
+	bool InterruptFor( const UKRMessage& message, const AKRPlayerState& playerState );
+	/** Puts a new message widget on the screen. Does nothing for a null class. */
+	void PlayMessageInWidget( UKRMessage& message, UClass* widgetClass, const TCHAR* caller );
+	void Internal_PlayAudioMessage( UKRAudioMessage& audioMessage );
+	UFUNCTION()
+	void AudioMessageFinishedPlayback();
+	/** Remembers that a message has finished, and tells the server and the content. */
+	void OnMessageFinished( UKRMessage& message );
 
 	/** Listens to the tutorial manager. Tries again in each frame until there is one. */
 	void SetupDelegates();
