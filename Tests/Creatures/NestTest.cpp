@@ -234,6 +234,18 @@ TEST_F(Nests, GiveTheirCreaturesLootThatIsSavedWithThem)
 	EXPECT_FALSE(IsValid(Loot.Get()));
 }
 
+TEST_F(Nests, DrawTheirNumberOnceEvenIfItIsZero)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCreatureSpawner* const Wallow = Nest(World, 3);
+	SetValue(Wallow, TEXT("mNumberOfCreatures"), FInt32Interval(0, 0));
+	const FLogLines Log;
+	Enter(World, Wallow->GetActorLocation() + FVector(3000, 0, 0));
+	Advance(2.0);
+	EXPECT_EQ(Log.Count(TEXT("Nest3 spawner has no spawn data")), 1);
+	EXPECT_FALSE(Wallow->IsSpawnerActive());
+}
+
 TEST_F(Nests, WakeAtTheirTimeOfTheDay)
 {
 	FTestWorld& World = OpenWorld(PlainMap);
