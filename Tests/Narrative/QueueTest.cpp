@@ -1,6 +1,11 @@
 #include "Character/KRHealthComponent.h"
+#include "Debug/KRCheatManager.h"
+#include "Engine/GameInstance.h"
+#include "KRGameState.h"
 #include "MessageFixture.h"
 #include "Narrative/KRNarrativeSettings.h"
+#include "Progression/KRProjectAssembly.h"
+#include "Settings/KRGameUserSettings.h"
 #include "Settings/KRLocalSettings.h"
 #include "UI/KRUISettings.h"
 
@@ -223,5 +228,34 @@ TEST_F(FMessageQueue, RandomBatchesPlayAsTheModelSaysAndTheServerRemembersWhatWa
 	for (UKRMessage* const Message : Pool)
 	{
 		EXPECT_NE(UIOf(*Client).GetPlayedMessages().Contains(Message), Model.Heard.Contains(Message)) << Pool.Find(Message);
+	}
+}
+
+TEST_F(FMessageQueue, TheStoryCanBeSilencedInFourWaysAndALaunchSparesItsEnd)
+{
+	FTestWorld& World = Open(FString(), { NM_Standalone });
+	FString Error;
+	World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	AKRProjectAssembly* const Assembly = World->SpawnActor<AKRProjectAssembly>();
+	AKRGameState::Get(World.Get())->SetProjectAssembly(Assembly);
+	UKRGameUserSettings& Settings = *UKRGameUserSettings::GetKRGameUserSettings();
+	UKRMessage* const AtTheEnd = LoadObject<UKRMessage>(nullptr, TEXT("/NarrativeTests/Messages.GameCompleted"));
+
+	const TPair<TFunction<void(bool)>, bool> Cases[] = {
+		{ [](bool bIsOn) { GCheatNoMessages = bIsOn; }, true },
+		{ [](bool bIsOn) { GetMutableDefault<UKRLocalSettings>()->mNoNarrativeMessages = bIsOn; }, true },
+		{ [&](bool bIsOn) { Settings.ForceSetOptionValue(TEXT("KR.DisableNarrativeMessages"), FVariant(bIsOn), nullptr); }, true },
+		{ [=](bool bIsOn) { Assembly->SetIsPlayingLaunchSequence(bIsOn); }, false },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		const auto& [Set, bSilencesTheEnd] = Case;
+		UKRMessage* const Message = Pool[0];
+		Set(true);
+		EXPECT_TRUE(UIOf(World).ShouldSuppressMessage(Message));
+		EXPECT_EQ(UIOf(World).ShouldSuppressMessage(AtTheEnd), bSilencesTheEnd);
+		Set(false);
+		EXPECT_FALSE(UIOf(World).ShouldSuppressMessage(Message));
 	}
 }
