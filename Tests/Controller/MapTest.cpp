@@ -15,6 +15,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRAttentionPingActor.h"
 #include "SetValue.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRUISettings.h"
 #include "Walkers.h"
@@ -242,14 +243,14 @@ TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 		ASSERT_TRUE(Wrapper);
 		EXPECT_EQ(Wrapper->mIsNewMarker, Press.bIsNew) << Press.Yaw;
 		EXPECT_EQ(Wrapper->mMapMarker.MarkerID, Press.ID) << Press.Yaw;
+		EXPECT_FALSE(Player.IsInMapMarkerMode()) << "The dialog ends it.";
+		Player.GetGameUI()->PopAllWidgets();
+		Player.EnterMapMarkerMode();
 		Dialog->Rename(*MakeUniqueObjectName(Player.GetGameInstance(), Dialog->GetClass()).ToString());
 	}
 	EXPECT_FALSE(PressAt(180)) << "There is no room for a third marker.";
 	ASSERT_EQ(Map.GetMapMarkerSlots().Num(), 2);
 	EXPECT_EQ(Map.GetMapMarkerSlots()[1].MapMarkerType, ERepresentationType::RT_Stamp);
-
-	Player.OnInteractWidgetAddedOrRemoved(Dialog, true);
-	EXPECT_FALSE(Player.IsInMapMarkerMode());
 }
 
 TEST_F(LocalView, TheScreenshotCommandHasItsOnlyDotBehindTheQuotedPath)

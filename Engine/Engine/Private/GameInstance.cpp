@@ -7,6 +7,7 @@
 #include "Framework/Application/SlateApplication.h"
 #include "GameFramework/CheatManager.h"
 #include "GameFramework/GameModeBase.h"
+#include "GameFramework/HUD.h"
 #include "GameFramework/OnlineSession.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
@@ -282,8 +283,9 @@ bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		UObject* Pawn = PlayerController->GetPawn();
 		UObject* Cheats = PlayerController->CheatManager;
 		UObject* Input = PlayerController->PlayerInput;
+		UObject* HUD = PlayerController->MyHUD;
 		UObject* GameMode = InWorld ? InWorld->GetAuthGameMode() : nullptr;
-		for (UObject* Object : { Input, static_cast<UObject*>(PlayerController), Pawn, Cheats, GameMode })
+		for (UObject* Object : { Input, static_cast<UObject*>(PlayerController), HUD, Pawn, Cheats, GameMode })
 		{
 			if (Object && Object->ProcessConsoleExec(Cmd, Ar, Pawn))
 			{

@@ -41,6 +41,11 @@ UUserWidget* CreateWidgetHelpers::CreateUserWidget(UObject* OwningObject, UClass
 	UGameInstance* const GameInstance = World->GetGameInstance();
 	ULocalPlayer* const FirstPlayer = GameInstance ? GameInstance->GetLocalPlayerByIndex(0) : nullptr;
 	UObject* const Outer = OwningWidget || !GameInstance ? OwningObject : GameInstance;
+	if (UObject* const Old = WidgetName.IsNone() ? nullptr : StaticFindObjectFast(UUserWidget::StaticClass(), Outer, WidgetName))
+	{
+		// A widget that was closed has its name until it is collected.
+		Old->Rename(*MakeUniqueObjectName(Outer, Old->GetClass()).ToString());
+	}
 	UUserWidget* const Widget = NewObject<UUserWidget>(Outer, UserWidgetClass, WidgetName, RF_Transient);
 	Widget->SetOwningLocalPlayer(Controller ? Controller->GetLocalPlayer() : OwningWidget ? OwningWidget->GetOwningLocalPlayer() : FirstPlayer);
 	Widget->Initialize();
@@ -180,6 +185,15 @@ void UUserWidget::RemoveFromParent()
 	else if (UGameViewportClient* const Viewport = FindViewport(*this))
 	{
 		Viewport->RemoveViewportWidgetContent(TakeWidget());
+	}
+}
+
+void UUserWidget::ReleaseSlateResources(bool bReleaseChildren)
+{
+	Super::ReleaseSlateResources(bReleaseChildren);
+	if (UWidget* const Root = bReleaseChildren ? GetRootWidget() : nullptr)
+	{
+		Root->ReleaseSlateResources(true);
 	}
 }
 

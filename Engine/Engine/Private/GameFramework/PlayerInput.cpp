@@ -2,6 +2,7 @@
 
 #include "Components/InputComponent.h"
 #include "Engine/World.h"
+#include "Framework/Application/SlateApplication.h"
 #include "GameFramework/InputSettings.h"
 #include "GameFramework/PlayerController.h"
 
@@ -221,5 +222,22 @@ void UPlayerInput::InputTypedKey(const FInputKeyParams& Params)
 		UE_LOG(LogInput, Warning, TEXT("There is no %s named \"%s\"."), bWantsAxis ? TEXT("axis") : TEXT("key"), *Params.Key.ToString());
 		return;
 	}
-	GetOuterAPlayerController()->InputKey(Params);
+	if (bWantsAxis || !FSlateApplication::IsInitialized())
+	{
+		GetOuterAPlayerController()->InputKey(Params);
+		return;
+	}
+	// The widgets see a key before the game does.
+	FSlateApplication& Slate = FSlateApplication::Get();
+	const bool bIsDown = Params.Event == IE_Pressed;
+	if (Params.Key.IsMouseButton())
+	{
+		const FPointerEvent Event(Params.Key);
+		bIsDown ? Slate.ProcessMouseButtonDownEvent(Event) : Slate.ProcessMouseButtonUpEvent(Event);
+	}
+	else
+	{
+		const FKeyEvent Event(Params.Key);
+		bIsDown ? Slate.ProcessKeyDownEvent(Event) : Slate.ProcessKeyUpEvent(Event);
+	}
 }

@@ -18,6 +18,7 @@ void AKRHUD::BeginPlay()
 	if( mGameUI )
 	{
 		mGameUI->AddToViewport();
+		SetBaseUI( mGameUI ); // The game UI has not found this HUD, which the controller gets only when it has begun play.
 	}
 }
 

@@ -17,7 +17,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnPlayerHitFeedback, AKRCharacter
 
 /** The player's heads-up display. */
 UCLASS()
-class TESSELLARIS_API AKRHUD : public AHUD
+class TESSELLARIS_API AKRHUD : public AKRHUDBase
 {
 	GENERATED_BODY()
 

@@ -42,7 +42,6 @@ public:
 	TSoftClassPtr<UKRInteractWidget> mAddMapMarkerWidget;
 
 	/** The wheel from which the player picks an emote. */
-	// TODO(UI): the wheel itself, and naming it in the configuration.
 	UPROPERTY( EditAnywhere, config, Category = "Emotes" )
 	TSoftClassPtr<UKRInteractWidget> mEmoteMenuWidget;
 };
