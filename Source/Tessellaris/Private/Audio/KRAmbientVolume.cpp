@@ -26,10 +26,10 @@ void AKRAmbientVolume::BeginPlay()
 {
 	Super::BeginPlay();
 	mCachedBounds = GetBounds();
-	if( const float CloseDistance = GetCloseDistance(); CloseDistance > 0.f )
+	if( const UKRAmbientSettings* const Settings = GetAmbientSettings(); Settings && Settings->GetEnterOuterVolumeEvent() )
 	{
 		constexpr float Margin = 500.f;
-		mSignificanceRange = CloseDistance + Margin;
+		mSignificanceRange = GetCloseDistance() + Margin;
 	}
 	UKRBlueprintFunctionLibrary::AddStaticSignificance( this, this );
 }
