@@ -1,5 +1,6 @@
 #include "Algo/MinElement.h"
 #include "Algo/NoneOf.h"
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SplineComponent.h"
@@ -8,6 +9,7 @@
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Net/NetSocket.h"
+#include "Ports.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
@@ -411,6 +413,36 @@ TEST_F(TruckDrives, EveryRingOfBlockedTrucksOpens)
 			Server = &Restart(*Server);
 		}
 		DestroyTrucks();
+	}
+}
+
+TEST_F(TruckDrives, TrucksThatWaitForEachOthersDocksChangePlaces)
+{
+	const FVector Places[] = { Wilds, Wilds + FVector(4000, 0, 0), Wilds + FVector(2000, 4000, 0) };
+	for (const int32 NumStations : { 2, 3 })
+	{
+		TArray<FPathPoint> Docks;
+		TArray<AKRBuildableDockingStation*> Stations;
+		for (int32 Index = 0; Index < NumStations; ++Index)
+		{
+			Docks.Add({ Places[Index], 0 });
+			Stations.Add(SpawnBuilding<AKRBuildableDockingStation>(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Places[Index]));
+			GivePower(Stations.Last());
+			Stations.Last()->GetFuelInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+		}
+		AKRDrivingTargetList& Path = *LayPath(*Server, Docks);
+		for (int32 Index = 0; Index < NumStations; ++Index)
+		{
+			Launch(Path, Index);
+		}
+		const FTraffic Traffic = Watch(300.0);
+		EXPECT_GE(Traffic.MinTargets, 3) << NumStations;
+		EXPECT_LT(Traffic.LongestStay, 120.0) << NumStations;
+		DestroyTrucks();
+		for (AKRBuildableDockingStation* const Station : Stations)
+		{
+			Station->Destroy();
+		}
 	}
 }
 
