@@ -13,6 +13,7 @@
 #include "Progression/KRProjectAssembly.h"
 #include "Settings/KRGameUserSettings.h"
 #include "Settings/KRLocalSettings.h"
+#include "TimerManager.h"
 #include "UI/KRAudioMessage.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRUISettings.h"
@@ -206,12 +207,24 @@ void UKRGameUI::PlayAudioMessage( UKRMessage* message, TSubclassOf<UKRAudioMessa
 
 void UKRGameUI::PlayMessageInWidget( UKRMessage& message, UClass* widgetClass, const TCHAR* caller )
 {
-	if( UKRAudioMessage* const Widget = CreateWidget<UKRAudioMessage>( GetOwningPlayer(), widgetClass ) )
+	UKRAudioMessage* const Widget = CreateWidget<UKRAudioMessage>( GetOwningPlayer(), widgetClass );
+	if( !Widget )
 	{
-		Widget->InitMessage( &message );
-		UE_LOG( LogNarrative, VeryVerbose, TEXT( "%s: Message is being played %s" ), caller, *message.GetName() );
-		Internal_PlayAudioMessage( *Widget );
+		// Whoever waits for the end of the message, as the onboarding does, must not wait forever.
+		UE_LOG( LogNarrative, Warning, TEXT( "%s: There is no widget to play message %s, so it counts as finished" ), caller, *message.GetName() );
+		GetWorld()->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda( this,
+			[ this, Unplayable = TWeakObjectPtr<UKRMessage>( &message ) ]
+			{
+				if( Unplayable.IsValid() )
+				{
+					OnMessageFinished( *Unplayable );
+				}
+			} ) );
+		return;
 	}
+	Widget->InitMessage( &message );
+	UE_LOG( LogNarrative, VeryVerbose, TEXT( "%s: Message is being played %s" ), caller, *message.GetName() );
+	Internal_PlayAudioMessage( *Widget );
 }
 
 void UKRGameUI::Internal_PlayAudioMessage( UKRAudioMessage& audioMessage )
