@@ -1,8 +1,12 @@
 #pragma once
 
+#include "AkGameplayTypes.h"
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
+#include "Wwise/API/WwiseSoundEngineAPI.h"
 #include "AkAudioEvent.generated.h"
+
+class AActor;
 
 /** A sound of content, as the audio engine knows it. */
 UCLASS(BlueprintType, hidecategories=Object)
@@ -18,4 +22,13 @@ public:
 	/** The seconds after which the sound has ended at the latest. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkAudioEvent)
 	float MaximumDuration = 1.f;
+
+	/**
+	 * Posts the event on a game object of the sound engine, and returns the playing id; 0 without a sound engine.
+	 * The only callback that ever comes is EndOfEvent, which needs a component; see UAkComponent::PostAkEvent.
+	 */
+	int32 PostOnGameObjectID(AkGameObjectID InGameObjectID, const FOnAkPostEventCallback& PostEventCallback, int32 CallbackMask);
+
+	/** Stops this event on the components of an actor. They play it at most once at a time, so the playing id makes no difference. */
+	void ExecuteAction(AkActionOnEventType ActionType, const AActor* Actor, int32 PlayingID, int32 TransitionDuration = 0);
 };

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "AkGameplayTypes.h"
 #include "Components/SceneComponent.h"
 #include "Engine/TimerHandle.h"
 #include "AkComponent.generated.h"
 
 class UAkAudioEvent;
+class UAkRtpc;
 class UAkSwitchValue;
 
 /** What a caller wants to know of an event that he posts. */
@@ -42,11 +44,15 @@ public:
 	/** Starts an event, which counts as active until Stop. @return its playing id, or 0 for no event. */
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	int32 PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask = 0);
+	/** Like the other PostAkEvent. If the mask asks for EndOfEvent, the callback comes after the event's longest duration, also if it was stopped before. */
+	int32 PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask, const FOnAkPostEventCallback& PostEventCallback);
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	int32 PostAssociatedAkEvent() { return PostAkEvent(AkAudioEvent); }
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	void Stop() { ActiveEvents.Reset(); }
 	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
+	/** Stops a single event. */
+	void StopActiveEvent(UAkAudioEvent* AkEvent) { ActiveEvents.Remove(AkEvent); }
 
 	/** Makes the component destroy itself when the sound that was posted last has ended. */
 	void SetAutoDestroy(bool bInAutoDestroy) { bAutoDestroy = bInAutoDestroy; }
@@ -60,6 +66,14 @@ public:
 	UAkSwitchValue* GetSwitch() const { return SwitchValue; }
 
 	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
+	/** Sets a parameter, which is named by the asset or, without one, by the text. */
+	void SetRTPCValue(const UAkRtpc* RTPCValue, float Value, int32 InterpolationTimeMs, const FString& RTPC);
+	/**
+	 * Reads a parameter, which is named like in SetRTPCValue. Without a value of its own, the component has the parameter's default value.
+	 * Only ERTPCValueType::GameObject can be asked for. Values are kept without an audio device too.
+	 */
+	void GetRTPCValue(
+		const UAkRtpc* RTPCValue, ERTPCValueType InputValueType, float& Value, ERTPCValueType& OutputValueType, const FString& RTPC, int32 PlayingID = 0) const;
 	/** Sets a switch by the names of its group and its state. */
 	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
 	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }
@@ -97,7 +111,6 @@ private:
 	TMap<FName, float> Parameters;
 	TMap<FName, FName> NamedSwitches;
 	int32 LastSeekPositionMs = 0;
-	int32 LastPlayingId = 0;
 	bool bAutoDestroy = false;
 	FTimerHandle AutoDestroyTimer;
 };
