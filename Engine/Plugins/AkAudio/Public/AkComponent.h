@@ -72,8 +72,8 @@ public:
 	 * Reads a parameter, which is named like in SetRTPCValue. Without a value of its own, the component has the parameter's default value.
 	 * Only ERTPCValueType::GameObject can be asked for. Values are kept without an audio device too.
 	 */
-	void GetRTPCValue(const UAkRtpc* RTPCValue, ERTPCValueType InputValueType, float& Value, ERTPCValueType& OutputValueType, const FString& RTPC,
-		int32 PlayingID = 0) const;
+	void GetRTPCValue(
+		const UAkRtpc* RTPCValue, ERTPCValueType InputValueType, float& Value, ERTPCValueType& OutputValueType, const FString& RTPC, int32 PlayingID = 0) const;
 	/** Sets a switch by the names of its group and its state. */
 	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
 	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }
