@@ -170,6 +170,16 @@ TEST_F(FVideoMenu, SetsTheVariablesThatDependOnAQuality)
 		EXPECT_EQ(IConsoleManager::Get().FindConsoleVariable(Case.Variable)->GetInt(), Case.Expected)
 			<< TCHAR_TO_UTF8(Case.Key) << "=" << TCHAR_TO_UTF8(*UKRUserSettingApplyType::VariantAsString(Case.Value));
 	}
+	Settings().SetIntOptionValue(TEXT("sg.CloudQuality"), -1);
+	Settings().SetIntOptionValue(TEXT("sg.FoliageQuality"), 1);
+	Settings().ApplyChanges();
+	for (const TCHAR* Variable : { TEXT("r.VolumetricCloud"), TEXT("foliage.DitheredLOD") })
+	{
+		IConsoleManager::Get().FindConsoleVariable(Variable)->SetWithCurrentPriority(TEXT("1"));
+		Start();
+		EXPECT_EQ(IConsoleManager::Get().FindConsoleVariable(Variable)->GetInt(), 0) << "after a restart too: " << TCHAR_TO_UTF8(Variable);
+	}
+
 	SetConfig(TEXT("VideoQuality@1"), TEXT("KR.UpScalingMethod"), TEXT("3"), GScalabilityIni);
 	Settings().SetIntOptionValue(TEXT("KR.VideoQuality"), 1);
 	EXPECT_EQ(Settings().GetOptionDisplayValue(TEXT("KR.UpScalingMethod"), FVariant()).GetValue<int32>(), 0) << "No preset turns an upscaler on.";
