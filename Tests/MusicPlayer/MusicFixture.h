@@ -1,12 +1,15 @@
 #pragma once
 
 #include "CountItems.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/Texture.h"
 #include "Equipment/KRBoomBoxPlayer.h"
 #include "Equipment/KRBoomBoxRemoteCallObject.h"
 #include "Equipment/KREquipmentBoomBox.h"
 #include "FindActor.h"
 #include "HandsFixture.h"
 #include "Inventory/KRItemPickup.h"
+#include "Materials/MaterialInterface.h"
 #include "Progression/KRUnlockSubsystem.h"
 
 /** Plays with the rattle box, the music player of the sample game. */
@@ -32,6 +35,14 @@ public:
 			++Num;
 		}
 		return Num;
+	}
+
+	/** Returns the name of the cover that a music player's tape shows. */
+	static FString CoverOf(const AKRBoomBoxPlayer* Box)
+	{
+		const UMaterialInterface* const Material = Box->GetMesh()->GetMaterial(0);
+		UTexture* Cover = nullptr;
+		return Material && Material->GetTextureParameterValue(TEXT("Albedo"), Cover) && Cover ? Cover->GetName() : FString();
 	}
 
 	static int32 SongOffset(AKRBoomBoxPlayer* Box) { return Box->GetState().mSongOffsetMS; }

@@ -4,6 +4,7 @@
 #include "MusicFixture.h"
 #include "MusicListener.h"
 #include "SetValue.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 
 using MusicPlayer = FMusicFixture;
 
@@ -21,11 +22,17 @@ TEST_F(MusicPlayer, GoesFromHandToGroundToAnotherPlayerThroughADropAndASave)
 	EXPECT_EQ(CountActors<AKRBoomBoxPlayer>(*Ada.Client), 1);
 	EXPECT_EQ(CountActors<AKRBoomBoxPlayer>(*Ben.Client), 1);
 
+	AKRBoomBoxPlayer* const SeenByBen = FindActor<AKRBoomBoxPlayer>(*Ben.Client);
+	ASSERT_TRUE(SeenByBen);
+	for (const FVector& Place : { FVector(1500, -5000, 0), FVector(0, -5000, 0) })
+	{
+		MoveTo(Ada, Place);
+		EXPECT_LT(FVector::Dist(SeenByBen->GetActorLocation(), Ada.OnServer->GetActorLocation()), 200.0) << "the sound goes with its carrier";
+	}
+
 	PutDownAt(Ada, FVector(300, -5000, 0));
 	ExpectOneBox("on the ground");
 	EXPECT_TRUE(Box->IsPutDown() && !HeldBy(Ada.OnServer));
-	AKRBoomBoxPlayer* const SeenByBen = FindActor<AKRBoomBoxPlayer>(*Ben.Client);
-	ASSERT_TRUE(SeenByBen);
 	EXPECT_LT(FVector::Dist(SeenByBen->GetActorLocation(), FVector(300, -5000, 0)), 30.0);
 	EXPECT_TRUE(SeenByBen->IsEffectivelyPlaying());
 	const int32 OffsetOnGround = SongOffset(Box);
@@ -38,6 +45,7 @@ TEST_F(MusicPlayer, GoesFromHandToGroundToAnotherPlayerThroughADropAndASave)
 	ExpectOneBox("with Ben");
 	EXPECT_EQ(BoxOf(Ben.OnServer), Box);
 	EXPECT_EQ(BoxOf(Ben.Own), SeenByBen);
+	EXPECT_EQ(CoverOf(SeenByBen), TEXT("Cover_QuayDances"));
 	EXPECT_TRUE(SeenByBen->IsEffectivelyPlaying());
 	EXPECT_GT(SongOffset(Box), OffsetOnGround) << "the song goes on";
 
@@ -66,6 +74,7 @@ TEST_F(MusicPlayer, GoesFromHandToGroundToAnotherPlayerThroughADropAndASave)
 	ExpectOneBox("with Ada after the restart");
 	AKRBoomBoxPlayer* const Loaded = BoxOf(Ada.Own);
 	ASSERT_TRUE(Loaded);
+	EXPECT_EQ(CoverOf(Loaded), TEXT("Cover_QuayDances"));
 	EXPECT_EQ(Loaded->GetCurrentTape(), Tape(TEXT("QuayDances")));
 	EXPECT_EQ(Loaded->GetAudioVolume(), 0.25f);
 	EXPECT_NEAR(SongOffset(Loaded), OffsetInItem, 100);
@@ -119,6 +128,58 @@ TEST_F(MusicPlayer, FallsSilentWhileItsOwnerIsAwayAndGoesOnWhenHeReturns)
 	ASSERT_TRUE(BoxOf(Ada.Own));
 	EXPECT_TRUE(BoxOf(Ada.Own)->IsEffectivelyPlaying());
 	EXPECT_GT(SongOffset(Box), Offset);
+}
+
+TEST_F(MusicPlayer, PlaysOnWhileItsOwnerDrivesAndIsInHisHandAgainAfterwards)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	StartMusic(Ada);
+	AKRBoomBoxPlayer* const Heard = BoxOf(Ada.Own);
+	const auto ExpectMusic = [&](bool bInHand)
+	{
+		EXPECT_TRUE(Heard->IsEffectivelyPlaying());
+		EXPECT_EQ(Heard->GetMesh()->IsVisible(), bInHand);
+		EXPECT_NEAR(SongOffset(Heard), SongOffset(FindActor<AKRBoomBoxPlayer>(*Server)), 100);
+	};
+	ExpectMusic(true);
+
+	AKRDriveablePawn* const Cart = (*Server)->SpawnActor<AKRDriveablePawn>(LoadContentClass(TEXT("Travel/Vehicle_Gig")), FTransform(FVector(500, -5000, 100)));
+	ASSERT_TRUE(Cart && Cart->DriverEnter(Ada.OnServer));
+	Advance(2.0);
+	EXPECT_EQ(Ada.Client->GetPlayer()->GetPawn()->GetClass(), Cart->GetClass());
+	ExpectMusic(false);
+	ASSERT_TRUE(Cart->DriverLeave());
+	Advance(2.0);
+	ExpectMusic(true);
+}
+
+TEST_F(MusicPlayer, SoundsAndLooksTheSameForTheHostOfAGameAndForAGuest)
+{
+	Server = &OpenWorld(CourseMap + FString(TEXT("?listen")), { NM_ListenServer });
+	FString Error;
+	Server->GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	Control(*Server);
+	Place(Walker, FVector(0, -5000, 0));
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));
+	const FPlayer Host{ Server, Walker, Walker };
+	StartMusic(Host);
+	const auto ExpectMusic = [&](const char* When)
+	{
+		for (FTestWorld* const World : { Server, Ben.Client })
+		{
+			const AKRBoomBoxPlayer* const Box = FindActor<AKRBoomBoxPlayer>(*World);
+			ASSERT_TRUE(Box) << When;
+			EXPECT_TRUE(Box->IsEffectivelyPlaying() && Box->GetMesh()->IsVisible()) << When;
+			EXPECT_EQ(CoverOf(Box), TEXT("Cover_QuayDances")) << When;
+		}
+	};
+	ExpectMusic("in the host's hand");
+	PutDownAt(Host, FVector(300, -5000, 0));
+	ExpectMusic("on the ground");
+	Ben.OnServer->PickUpBoomBox(FindActor<AKRBoomBoxPlayer>(*Server));
+	Advance(0.5);
+	ExpectMusic("in the guest's hand");
+	ExpectOneBox("in the guest's hand");
 }
 
 TEST_F(MusicPlayer, GoesOnAfterASongAsItsRepeatModeSays)

@@ -31,24 +31,18 @@ void AKRBoomBoxPlayer::TapeTextureLoadedAsync( UTexture2D* texture )
 		mCachedMaterialInstance1p = UMaterialInstanceDynamic::Create( mFirstPersonTapeMaterial, this );
 	}
 
+	// Both get the cover, because the player on this machine may take the box over later.
+	for( UMaterialInstanceDynamic* const Material : { mCachedMaterialInstance.Get(), mCachedMaterialInstance1p.Get() } )
+	{
+		if( texture && Material )
+		{
+			Material->SetTextureParameterValue( mTapeTextureParameter, texture );
+		}
+	}
+
 	const APawn* const Holder = GetInstigator();
 	const bool IsLocalHolder = IsValid( Holder ) && Holder->IsLocallyControlled();
-	if( texture && mCachedMaterialInstance )
-	{
-		mCachedMaterialInstance->SetTextureParameterValue( mTapeTextureParameter, texture );
-	}
-	if( IsLocalHolder && mCachedMaterialInstance1p )
-	{
-		if( texture )
-		{
-			mCachedMaterialInstance1p->SetTextureParameterValue( mTapeTextureParameter, texture );
-		}
-		mMesh->SetMaterial( mTapeMaterialIndex, mCachedMaterialInstance1p );
-	}
-	else
-	{
-		mMesh->SetMaterial( mTapeMaterialIndex, mCachedMaterialInstance );
-	}
+	mMesh->SetMaterial( mTapeMaterialIndex, IsLocalHolder && mCachedMaterialInstance1p ? mCachedMaterialInstance1p : mCachedMaterialInstance );
 }
 
 void AKRBoomBoxPlayer::RecordOriginalMaterials()

@@ -7,8 +7,12 @@
 #include "KRLogCategories.h"
 #include "Wwise/API/WwiseSoundEngineAPI.h"
 
-/** Returns seconds; 0 for a song without a sound. */
-static float GetSongLength( const FSongData& song ) { return song.Song ? FMath::Max( song.Song->MaximumDuration, 0.f ) : 0.f; }
+/** Returns seconds; 0 for a song without a sound. A sound that never ends counts as the longest song whose milliseconds fit into an int32. */
+static float GetSongLength( const FSongData& song )
+{
+	constexpr float MaxLength = 2'000'000.f;
+	return song.Song ? FMath::Clamp( song.Song->MaximumDuration, 0.f, MaxLength ) : 0.f;
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The state
@@ -204,7 +208,9 @@ float AKRBoomBoxPlayer::GetAudioVolume()
 void AKRBoomBoxPlayer::SetAudioVolumeLocally( float volume, bool notify )
 {
 	constexpr float SmallestChange = 1e-8f;
-	if( !FMath::IsFinite( volume ) || FMath::Abs( GetAudioVolume() - volume ) <= SmallestChange )
+	// This also replaces a damaged volume from a save by the parameter's.
+	const float OldVolume = GetAudioVolume();
+	if( !FMath::IsFinite( volume ) || FMath::Abs( OldVolume - volume ) <= SmallestChange )
 	{
 		return;
 	}
