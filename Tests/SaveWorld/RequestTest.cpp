@@ -238,6 +238,7 @@ TEST_F(FSaveWorld, SavesAreListedBySessionAndDeleted)
 		Save(World, Case.Name);
 	}
 	ModeOf(World).SetSaveSessionName(TEXT("beta"));
+	Tick(); // The system hears of the last save.
 
 	const auto Describe = [](const TArray<FSessionSaveStruct>& Sessions)
 	{

@@ -1,3 +1,4 @@
+#include "KRGameThread.h"
 #include "SaveWorldFixture.h"
 
 #include "UObject/UnrealType.h"
@@ -94,6 +95,13 @@ TEST_F(FSaveWorld, SavingARestoredWorldGivesTheSameBytes)
 		EXPECT_TRUE(WithoutNumbers(Second.Body) == WithoutNumbers(First.Body));
 		CloseWorld(Restored);
 	}
+}
+
+TEST_F(FSaveWorld, WhatTheFrameHasPostedIsDoneBeforeTheSave)
+{
+	FTestWorld& World = Open();
+	KRGameThread::Post(Spawn(World, TEXT("Crate"), 1), [](ACrate& Crate) { Crate.Number = 2; });
+	EXPECT_EQ(Find(Restart(World), TEXT("Crate"))->Number, 2);
 }
 
 TEST_F(FSaveWorld, DestroyedActorsStayDestroyed)

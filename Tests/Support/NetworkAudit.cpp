@@ -1,7 +1,11 @@
 #include "NetworkAudit.h"
 
+#include "Algo/AllOf.h"
+#include "Algo/NoneOf.h"
 #include "Buildables/KRBuildableCircuitBridge.h"
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableRailroadSignal.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "EngineUtils.h"
@@ -13,6 +17,8 @@
 #include "Power/KRCircuit.h"
 #include "Power/KRCircuitSubsystem.h"
 #include "Power/KRPowerConnectionComponent.h"
+#include "Railroad/KRRailroadSubsystem.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 
 namespace
 {
@@ -210,6 +216,106 @@ namespace
 			Faults.Expect(Chains.Contains(*It), *It, TEXT("is the chain of no run"));
 		}
 	}
+
+	bool IsDissolving(const AKRBuildableRailroadTrack* Track) { return Track->GetIsDismantled(); }
+
+	void AuditTrackGraphs(UWorld* World, const TArray<AKRBuildableRailroadTrack*>& Tracks, FFaults& Faults)
+	{
+		const AKRRailroadSubsystem& Railroad = *AKRRailroadSubsystem::Get(World);
+		const auto GetNeighbours = [](AKRBuildableRailroadTrack& Track)
+		{
+			TArray<AKRBuildableRailroadTrack*> Neighbours = Track.GetOverlappingTracks();
+			for (const int32 End : { 0, 1 })
+			{
+				for (const UKRRailroadTrackConnectionComponent* const Joined : Track.GetConnection(End)->GetConnections())
+				{
+					Neighbours.Add(Joined->GetTrack());
+				}
+			}
+			return Neighbours;
+		};
+		TSet<int32> UsedIDs;
+		for (const TArray<AKRBuildableRailroadTrack*>& Piece : FindPieces(Tracks, GetNeighbours))
+		{
+			const FTrackGraph* const Graph = Railroad.FindTrackGraph(Piece[0]->GetTrackGraphID());
+			UsedIDs.Add(Piece[0]->GetTrackGraphID());
+			Faults.Expect(Graph && HasExactly(Graph->Tracks, TSet<AKRBuildableRailroadTrack*>(Piece)), Piece[0],
+				TEXT("has a graph with other tracks than its joints and crossings reach"));
+		}
+		for (const auto& Entry : Railroad.GetTrackGraphs())
+		{
+			Faults.Expect(UsedIDs.Contains(Entry.Key), Entry.Value.ThirdRail, TEXT("is the third rail of an empty graph"));
+		}
+	}
+
+	/** Adds the tracks behind a signal. They all belong to the block that it observes. */
+	void AddObservedTracks(const AKRBuildableRailroadSignal* Signal, TArray<AKRBuildableRailroadTrack*>& OutTracks)
+	{
+		for (const UKRRailroadTrackConnectionComponent* const Observed :
+			Signal ? Signal->GetObservedConnections() : TArray<UKRRailroadTrackConnectionComponent*>())
+		{
+			OutTracks.Add(Observed->GetTrack());
+		}
+	}
+
+	/** Signals cut the tracks into pieces. Those into which a signal leads have a block, which is occupied while a vehicle stands on one of its tracks. */
+	void AuditSignalBlocks(const TArray<AKRBuildableRailroadTrack*>& Tracks, FFaults& Faults)
+	{
+		const auto GetNeighbours = [](AKRBuildableRailroadTrack& Track)
+		{
+			TArray<AKRBuildableRailroadTrack*> Neighbours = Track.GetOverlappingTracks();
+			for (const int32 End : { 0, 1 })
+			{
+				const UKRRailroadTrackConnectionComponent* const Connection = Track.GetConnection(End);
+				AddObservedTracks(Connection->GetTrailingSignal(), Neighbours);
+				for (const UKRRailroadTrackConnectionComponent* const Joined : Connection->GetConnections())
+				{
+					if (!Connection->GetFacingSignal() && !Joined->GetFacingSignal())
+					{
+						Neighbours.Add(Joined->GetTrack());
+					}
+				}
+			}
+			return Neighbours;
+		};
+		const auto IsEnteredPastSignal = [](const AKRBuildableRailroadTrack* Track)
+		{
+			const auto LeadsIn = [](const AKRBuildableRailroadSignal* Signal) { return Signal && !Signal->GetGuardedConnections().IsEmpty(); };
+			return LeadsIn(Track->GetConnection(0)->GetTrailingSignal()) || LeadsIn(Track->GetConnection(1)->GetTrailingSignal());
+		};
+		TSet<const FKRRailroadSignalBlock*> Blocks;
+		for (const TArray<AKRBuildableRailroadTrack*>& Piece : FindPieces(Tracks, GetNeighbours))
+		{
+			const FKRRailroadSignalBlock* const Block = Piece[0]->GetSignalBlock().Pin().Get();
+			const auto HasSameBlock = [Block](const AKRBuildableRailroadTrack* Track) { return Track->GetSignalBlock().Pin().Get() == Block; };
+			const auto HasVehicle = [](const AKRBuildableRailroadTrack* Track) { return !Track->GetVehicles().IsEmpty(); };
+			Faults.Expect(Algo::AllOf(Piece, HasSameBlock), Piece[0], TEXT("has another signal block than the tracks that no signal cuts off from it"));
+			Faults.Expect((Block != nullptr) == Piece.ContainsByPredicate(IsEnteredPastSignal), Piece[0],
+				Block ? TEXT("has a signal block without a signal that leads into it") : TEXT("lacks its signal block"));
+			if (Block)
+			{
+				Faults.Expect(!Blocks.Contains(Block), Piece[0], TEXT("shares its signal block with tracks behind a signal"));
+				Faults.Expect(Block->IsOccupied() == Piece.ContainsByPredicate(HasVehicle), Piece[0],
+					Block->IsOccupied() ? TEXT("has an occupied signal block without a vehicle") : TEXT("has a free signal block with a vehicle in it"));
+				Blocks.Add(Block);
+			}
+		}
+	}
+
+	void AuditRailroad(UWorld* World, FFaults& Faults)
+	{
+		TArray<AKRBuildableRailroadTrack*> Tracks;
+		for (const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : AKRRailroadSubsystem::Get(World)->GetTracks())
+		{
+			Tracks.Add(Track.Get());
+		}
+		// A dismantled track holds its graph together until it has dissolved.
+		if (Algo::NoneOf(Tracks, IsDissolving))
+		{
+			AuditTrackGraphs(World, Tracks, Faults);
+			AuditSignalBlocks(Tracks, Faults);
+		}
+	}
 }
 
 testing::AssertionResult NetworksMatchConnections(UWorld* World)
@@ -218,6 +324,7 @@ testing::AssertionResult NetworksMatchConnections(UWorld* World)
 	AuditCircuits(World, Faults);
 	AuditPipeNetworks(World, Faults);
 	AuditConveyors(World, Faults);
+	AuditRailroad(World, Faults);
 	return Faults.Lines.IsEmpty() ? testing::AssertionSuccess()
 								  : testing::AssertionFailure() << testing::PrintToString(FString::Join(Faults.Lines, TEXT("; ")));
 }

@@ -16,17 +16,36 @@ public:
 	static inline const FVector Site{ -20000.0, -20000.0, 0.0 };
 	static inline const FVector CopyOffset{ 0.0, 20000.0, 0.0 };
 
-	/** Returns the saved values without the references, which lead to other objects in a copy. */
-	static FSavedValues GetPlainValues(const AKRBuildable* Building)
+	/**
+	 * Returns the saved values of a building. Links within the group name the other building by its place in the group, so that they are the same in a copy.
+	 * The others are left out, because a copy has no links to the outside.
+	 */
+	static FSavedValues GetValuesWithinGroup(const AKRBuildable* Building, const TArray<AKRBuildable*>& Group)
 	{
-		return GetSavedValues(Building).FilterByPredicate(
-			[](const auto& Value) { return !Value.Value.Contains(TEXT("PersistentLevel")) && Value.Value != TEXT("None"); });
+		FSavedValues Values;
+		for (const auto& [Path, SavedValue] : GetSavedValues(Building))
+		{
+			FString Value = SavedValue;
+			for (int32 Index = 0; Index < Group.Num() && Value.Contains(TEXT("PersistentLevel")); ++Index)
+			{
+				for (const TCHAR* const End : { TEXT("'"), TEXT(".") })
+				{
+					Value.ReplaceInline(*(Group[Index]->GetPathName() + End), *FString::Printf(TEXT("Building %d%s"), Index, End));
+				}
+			}
+			if (!Value.Contains(TEXT("PersistentLevel")) && Value != TEXT("None"))
+			{
+				Values.Add(Path, Value);
+			}
+		}
+		return Values;
 	}
 
 	/** Returns one line for each value that the copy does not share. A copy that has not begun play may have more parts than its original. */
-	static FString DescribeLostValues(const FSavedValues& Written, const AKRBuildable* Copy)
+	static FString DescribeLostValues(const FSavedValues& Written, const AKRBuildable* Copy, const TArray<AKRBuildable*>& Copies)
 	{
-		return DescribeDifferences(Written, GetPlainValues(Copy).FilterByPredicate([&Written](const auto& Value) { return Written.Contains(Value.Key); }));
+		return DescribeDifferences(
+			Written, GetValuesWithinGroup(Copy, Copies).FilterByPredicate([&Written](const auto& Value) { return Written.Contains(Value.Key); }));
 	}
 
 	static AKRBuildable* FindOfClass(const TArray<AKRBuildable*>& Buildings, const UClass* Class)
@@ -115,13 +134,13 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		FBlueprintHeader Header;
 		ASSERT_TRUE(Blueprints.WriteBlueprintToArchive(Record, FTransform(Site), Originals, FIntVector(8), Header));
 		UKRBlueprintDescriptor* const Descriptor = Blueprints.CreateBlueprintDescriptor(Record, Header, true);
-		const FSavedValues Written = GetPlainValues(FindOfClass(Originals, Class));
+		const FSavedValues Written = GetValuesWithinGroup(FindOfClass(Originals, Class), Originals);
 		Tick();
 
 		TArray<AKRBuildable*> Previews, Copies;
 		Blueprints.LoadStoredBlueprint(Descriptor, FTransform::Identity, Previews, true);
 		ASSERT_EQ(Previews.Num(), Originals.Num());
-		EXPECT_EQ(DescribeLostValues(Written, FindOfClass(Previews, Class)), FString());
+		EXPECT_EQ(DescribeLostValues(Written, FindOfClass(Previews, Class), Previews), FString());
 
 		// The preview shows neither how a player has turned a lamp nor the bend of a belt's bounds.
 		Descriptor->SetRecipeRequirementsAreMet(true);

@@ -1,12 +1,16 @@
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Buildables/KRBuildableWire.h"
 #include "Containers/StringConv.h"
+#include "Drones/KRDroneVehicle.h"
 #include "EngineUtils.h"
 #include "FindActor.h"
 #include "Lightweights.h"
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "Power/KRCircuitConnectionComponent.h"
+#include "Railroad/KRRailroadVehicle.h"
 #include "SampleFactory.h"
 #include "WheeledVehicles/KRVehicle.h"
 #include "SweepFixture.h"
@@ -14,27 +18,11 @@
 
 namespace
 {
-	/** Parts of the paths of saved values that a load may change. */
-	const FException ValuesThatALoadChanges[] = {
-		{ TEXT("mTimeSinceStartStopProducing"), TEXT("BeginPlay resets it, so that the minimum stopped time never holds back the first start.") },
-	};
-
 	/** Parts of the names of classes whose number may grow. */
 	const FException ClassesThatStay[] = {
 		{ TEXT("ReplicationGraphNode"), TEXT("The grid keeps the cells that it has once needed, and the players start at random places.") },
 		{ TEXT("Weather_"), TEXT("The sky keeps one reaction for each kind of weather that it has drawn.") },
 	};
-
-	FSavedValues GetValuesThatALoadKeeps(const AKRBuildable* Building)
-	{
-		FSavedValues Values = GetSavedValues(Building).FilterByPredicate([](const auto& Value) { return !IsExcepted(Value.Key, ValuesThatALoadChanges); });
-		// A save holds the transform in single precision.
-		const auto Round = [](const FVector& Vector)
-		{ return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Vector.X), FMath::RoundToInt32(Vector.Y), FMath::RoundToInt32(Vector.Z)); };
-		Values.Add(TEXT("Location"), Round(Building->GetActorLocation()));
-		Values.Add(TEXT("Direction"), Round(Building->GetActorForwardVector() * 100.0));
-		return Values;
-	}
 
 	/** The number of objects in a world, by the name of their class. */
 	using FCensus = TMap<FString, int32>;
@@ -61,8 +49,8 @@ namespace
 		return Lines;
 	}
 
-	/** Returns the world's building of exactly this class, or null. For a lightweight building, this is its temporary. */
-	AKRBuildable* FindBuilding(UWorld* World, UClass* Class)
+	/** Returns the world's building or vehicle of exactly this class, or null. For a lightweight building, this is its temporary. */
+	AActor* FindOfClass(UWorld* World, UClass* Class)
 	{
 		const int32 Index = RecordsOf(World, Class).IndexOfByPredicate([](const FRuntimeBuildableInstanceData& Record) { return Record.IsValid(); });
 		if (Index != INDEX_NONE)
@@ -71,9 +59,10 @@ namespace
 			Reference.Initialize(&LightweightsOf(World), Class, Index);
 			return Reference.SpawnTemporaryBuildable();
 		}
-		for (TActorIterator<AKRBuildable> It(World, Class); It; ++It)
+		for (TActorIterator<AActor> It(World, Class); It; ++It)
 		{
-			if (It->GetClass() == Class && !It->GetIsLightweightTemporary() && It->HasActorBegunPlay())
+			const AKRBuildable* const Building = Cast<AKRBuildable>(*It);
+			if (It->GetClass() == Class && It->HasActorBegunPlay() && !(Building && Building->GetIsLightweightTemporary()))
 			{
 				return *It;
 			}
@@ -82,7 +71,7 @@ namespace
 	}
 }
 
-/** Takes every building class of the content through its whole life, each in a world of its own so that a fault names its class. */
+/** Takes every building class and every vehicle class of the content through its whole life, each in a world of its own so that a fault names its class. */
 class BuildingSweep : public FSweepFixture
 {
 public:
@@ -96,30 +85,43 @@ public:
 	{
 		Advance(1.0);
 		EXPECT_TRUE(NetworksMatchConnections(Server));
-		ASSERT_TRUE(AdvanceUntil([&] { return FindBuilding(Client, Class) != nullptr; }, 5.0)) << "The client does not see it.";
-		ASSERT_TRUE(FindBuilding(Server, Class));
-		EXPECT_TRUE(FindBuilding(Client, Class)->GetActorLocation().Equals(FindBuilding(Server, Class)->GetActorLocation(), 1.0));
+		ASSERT_TRUE(AdvanceUntil([&] { return FindOfClass(Client, Class) != nullptr; }, 5.0)) << "The client does not see it.";
+		ASSERT_TRUE(FindOfClass(Server, Class));
+		EXPECT_TRUE(FindOfClass(Client, Class)->GetActorLocation().Equals(FindOfClass(Server, Class)->GetActorLocation(), 1.0));
 	}
 
-	/** Dismantles the building with its children, and then the poles of a wire or the track of a lever. */
+	AActor* Spawn(UWorld* World, UClass* Class, const FVector& Location) const
+	{
+		return VehicleClasses.Contains(Class) ? SpawnVehicle(World, Class, Location) : Build(World, Class, Location);
+	}
+
+	/** Dismantles the actor with its children, and then what was built for it: the poles of a wire, a track, or the station of a drone. */
 	void Dismantle(FTestWorld& Server, UClass* Class)
 	{
-		AKRBuildable* const Building = FindBuilding(Server, Class);
-		ASSERT_TRUE(Building);
+		AActor* const Actor = FindOfClass(Server, Class);
+		ASSERT_TRUE(Actor);
 		TArray<AActor*> Actors;
-		IKRDismantleInterface::Execute_GetChildDismantleActors(Building, Actors);
-		Actors.Add(Building);
-		if (const AKRBuildableWire* const Wire = Cast<AKRBuildableWire>(Building))
+		IKRDismantleInterface::Execute_GetChildDismantleActors(Actor, Actors);
+		Actors.Add(Actor);
+		if (const AKRBuildableWire* const Wire = Cast<AKRBuildableWire>(Actor))
 		{
 			Actors.Append({ Wire->GetConnection(0)->GetOwner(), Wire->GetConnection(1)->GetOwner() });
 		}
-		if (const auto* const Lever = Cast<AKRBuildableRailroadSwitchControl>(Building))
+		else if (const auto* const Lever = Cast<AKRBuildableRailroadSwitchControl>(Actor))
 		{
 			Actors.Add(Lever->GetParentBuildableActor());
 		}
-		for (AActor* const Actor : Actors)
+		else if (const auto* const OnTrack = Cast<AKRRailroadVehicle>(Actor))
 		{
-			IKRDismantleInterface::Execute_Dismantle(Actor);
+			Actors.Add(OnTrack->GetTrackPosition().GetTrack());
+		}
+		else if (const auto* const Drone = Cast<AKRDroneVehicle>(Actor))
+		{
+			Actors.Add(Drone->GetHomeStation());
+		}
+		for (AActor* const Each : Actors)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Each);
 		}
 		Advance(3.0, 0.1f);
 	}
@@ -127,31 +129,31 @@ public:
 	void ExpectDismantledWithoutTrace(FTestWorld& Server, FTestWorld& Client, UClass* Class)
 	{
 		Dismantle(Server, Class);
-		EXPECT_FALSE(FindBuilding(Server, Class));
-		EXPECT_FALSE(FindBuilding(Client, Class));
+		EXPECT_FALSE(FindOfClass(Server, Class));
+		EXPECT_FALSE(FindOfClass(Client, Class));
 		EXPECT_TRUE(NetworksMatchConnections(Server));
 		EXPECT_EQ(DescribeObjectsLeft(Server, EmptyServer), FString()) << "on the server";
 		EXPECT_EQ(DescribeObjectsLeft(Client, EmptyClient), FString()) << "on the client";
 	}
 
-	/** Builds, saves and dismantles a building while a client watches. Returns what was saved. */
+	/** Spawns, saves and dismantles an actor while a client watches. Returns what was saved. */
 	FSavedValues LiveAsNew(UClass* Class)
 	{
 		FTestWorld& Server = Open();
 		FTestWorld& Client = JoinAt(Server, Site);
 
-		// The first building of a class brings what all of them share, such as instance managers and pools. Those stay.
-		Build(Server, Class, Site);
+		// The first actor of a class brings what all of them share, such as instance managers and pools. Those stay.
+		Spawn(Server, Class, Site);
 		ExpectSeen(Server, Client, Class);
 		Dismantle(Server, Class);
 		EmptyServer = TakeCensus(Server);
 		EmptyClient = TakeCensus(Client);
 
-		Build(Server, Class, Site + FVector(2000.0, 0.0, 0.0));
+		Spawn(Server, Class, Site + FVector(2000.0, 0.0, 0.0));
 		ExpectSeen(Server, Client, Class);
 		Save(Server);
-		const AKRBuildable* const Building = FindBuilding(Server, Class);
-		const FSavedValues Saved = Building ? GetValuesThatALoadKeeps(Building) : FSavedValues();
+		const AActor* const Actor = FindOfClass(Server, Class);
+		const FSavedValues Saved = Actor ? GetValuesThatALoadKeeps(Actor) : FSavedValues();
 		ExpectDismantledWithoutTrace(Server, Client, Class);
 		CloseWorld(Client);
 		CloseWorld(Server);
@@ -163,8 +165,8 @@ public:
 	{
 		SCOPED_TRACE("after the load");
 		FTestWorld& Server = Open(TEXT("?loadgame=Restart"));
-		const AKRBuildable* const Building = FindBuilding(Server, Class);
-		EXPECT_EQ(DescribeDifferences(Saved, Building ? GetValuesThatALoadKeeps(Building) : FSavedValues()), FString());
+		const AActor* const Actor = FindOfClass(Server, Class);
+		EXPECT_EQ(DescribeDifferences(Saved, Actor ? GetValuesThatALoadKeeps(Actor) : FSavedValues()), FString());
 
 		FTestWorld& Client = JoinAt(Server, Site);
 		ExpectSeen(Server, Client, Class);
@@ -180,7 +182,9 @@ INSTANTIATE_TEST_SUITE_P(Slice, BuildingClassSweep, testing::Range(0, NumSweepSl
 
 TEST_P(BuildingClassSweep, EveryClassIsSeenSavedLoadedAndDismantledWithoutAWarningOrAnObjectLeft)
 {
-	for (UClass* const Class : TakeSlice(BuildingClasses))
+	TArray<UClass*> Classes = VehicleClasses;
+	Classes.Append(BuildingClasses);
+	for (UClass* const Class : TakeSlice(Classes))
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Class->GetName()));
 		const FLogLines Log;

@@ -2,6 +2,7 @@
 
 #include "Belts.h"
 #include "Buildables/KRBuildableConveyorLift.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorGeoThermal.h"
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
@@ -10,15 +11,18 @@
 #include "Buildables/KRBuildableRoad.h"
 #include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
+#include "Drones/KRDroneVehicle.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRBlueprintHologram.h"
+#include "Misc/Crc.h"
 #include "PowerGrid.h"
 #include "Progression/KRRecipe.h"
+#include "Railroad/KRRailroadVehicle.h"
+#include "Resources/KRBuildDescriptor.h"
 #include "Resources/KRResourceNodeGeyser.h"
-#include "SampleConstruction.h"
 #include "Tracks.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/CoreNet.h"
@@ -27,7 +31,20 @@
 
 namespace
 {
+	/** Parts of the paths of saved values that a load may change. */
+	const FException ValuesThatALoadChanges[] = {
+		{ TEXT("mTimeSinceStartStopProducing"), TEXT("BeginPlay resets it, so that the minimum stopped time never holds back the first start.") },
+		{ TEXT("mIsSimulated"), TEXT("A loaded vehicle is simulated until the subsystem finds a player near it.") },
+		{ TEXT("SlidingShoe.mHiddenConnections"), TEXT("Locomotives join their new third rail in the first frame.") },
+	};
+
 	void AddMembers(const UStruct* Type, const void* Container, const FString& Prefix, bool bOnlySaved, FSavedValues& OutValues);
+
+	bool IsPlainByte(const FProperty* Property)
+	{
+		const FByteProperty* const Byte = CastField<FByteProperty>(Property);
+		return Byte && !Byte->Enum;
+	}
 
 	void AddValue(const FProperty* Property, const void* Value, const FString& Path, FSavedValues& OutValues)
 	{
@@ -44,6 +61,13 @@ namespace
 		else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
 		{
 			const FScriptArrayHelper Elements(Array, Value);
+			if (IsPlainByte(Array->Inner) && Elements.Num() > 0)
+			{
+				// The fog on the map has a million bytes.
+				OutValues.Add(
+					Path, FString::Printf(TEXT("%d bytes with the checksum %u"), Elements.Num(), FCrc::MemCrc32(Elements.GetRawPtr(0), Elements.Num())));
+				return;
+			}
 			for (int32 Index = 0; Index < Elements.Num(); ++Index)
 			{
 				AddValue(Array->Inner, Elements.GetRawPtr(Index), FString::Printf(TEXT("%s[%d]"), *Path, Index), OutValues);
@@ -167,6 +191,19 @@ FSavedValues GetSavedValues(const UObject* Object)
 	return Values;
 }
 
+FSavedValues GetValuesThatALoadKeeps(const AActor* Actor)
+{
+	FSavedValues Values = GetSavedValues(Actor).FilterByPredicate([](const auto& Value) { return !IsExcepted(Value.Key, ValuesThatALoadChanges); });
+	// A save holds the transform in single precision.
+	const auto Round = [](const FVector& Vector) {
+		return FString::Printf(
+			TEXT("%d %d %d"), FMath::RoundToInt32(float(Vector.X)), FMath::RoundToInt32(float(Vector.Y)), FMath::RoundToInt32(float(Vector.Z)));
+	};
+	Values.Add(TEXT("Location"), Round(Actor->GetActorLocation()));
+	Values.Add(TEXT("Direction"), Round(Actor->GetActorForwardVector() * 100.0));
+	return Values;
+}
+
 FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Actual)
 {
 	FSavedValues Both = Expected;
@@ -235,10 +272,14 @@ FSweepFixture::FSweepFixture()
 			const UClass* const Hologram = Class->GetDefaultObject<AKRBuildable>()->mHologramClass;
 			return Hologram && Hologram->IsChildOf<AKRBlueprintHologram>();
 		});
-	EXPECT_FALSE(BuildingClasses.IsEmpty());
+	VehicleClasses = GetContentClasses(AKRVehicle::StaticClass());
+	EXPECT_FALSE(BuildingClasses.IsEmpty() || VehicleClasses.IsEmpty());
 	for (UClass* const Recipe : GetContentClasses(UKRRecipe::StaticClass()))
 	{
-		RecipeOfBuilding.Add(SampleConstruction::GetBuildableClass(Recipe), Recipe);
+		if (UClass* const Descriptor = UKRRecipe::GetDescriptorForRecipe(Recipe); Descriptor && Descriptor->IsChildOf<UKRBuildDescriptor>())
+		{
+			RecipeOfClass.Add(UKRBuildDescriptor::GetBuildClass(Descriptor), Recipe);
+		}
 	}
 }
 
@@ -249,9 +290,32 @@ AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& 
 	return SpawnBuildable(World, Class, FTransform(Place),
 		[&](AKRBuildable& Building)
 		{
-			Building.SetBuiltWithRecipe(RecipeOfBuilding.FindRef(Class));
+			Building.SetBuiltWithRecipe(RecipeOfClass.FindRef(Class));
 			Configure(Building, Place, Resource);
 		});
+}
+
+AActor* FSweepFixture::SpawnVehicle(UWorld* World, UClass* Class, const FVector& Location) const
+{
+	FTransform Transform(Location + FVector(0.0, 0.0, 20.0));
+	AKRVehicle* const Vehicle = World->SpawnActorDeferred<AKRVehicle>(Class, Transform);
+	Vehicle->SetBuiltWithRecipe(RecipeOfClass.FindRef(Class));
+	if (AKRRailroadVehicle* const OnTrack = Cast<AKRRailroadVehicle>(Vehicle))
+	{
+		OnTrack->SetTrackPosition(
+			FRailroadTrackPosition(LayTrack(World, Location - FVector(1000.0, 0.0, 0.0), Location + FVector(1000.0, 0.0, 0.0)), 1000.f, 1.f));
+		Transform.SetLocation(Location);
+	}
+	else if (AKRDroneVehicle* const Drone = Cast<AKRDroneVehicle>(Vehicle))
+	{
+		auto* const Station = CastChecked<AKRBuildableDroneStation>(Build(World, LoadContentClass(TEXT("Drones/Build_Dovecote")), Location));
+		Transform.SetLocation(Station->GetDroneDockingLocation());
+		Vehicle->FinishSpawning(Transform);
+		Station->SetStationDrone(Drone);
+		return Vehicle;
+	}
+	Vehicle->FinishSpawning(Transform);
+	return Vehicle;
 }
 
 FTestWorld& FSweepFixture::JoinAt(FTestWorld& Server, const FVector& Location, const FString& LoginOptions)

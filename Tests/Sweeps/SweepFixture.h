@@ -7,6 +7,8 @@ using FSavedValues = TMap<FString, FString>;
 
 /** Returns the saved values of an object and of its saved subobjects. */
 FSavedValues GetSavedValues(const UObject* Object);
+/** Returns those that an actor still has after a load, and its place. */
+FSavedValues GetValuesThatALoadKeeps(const AActor* Actor);
 /** Returns one line for each value that differs, or nothing. */
 FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Actual);
 void ExpectFiniteSavedValues(const UObject* Object);
@@ -35,6 +37,8 @@ public:
 
 	/** Builds a building with its recipe and with what its base class needs. One that needs a resource stands on a free one instead of at the location. */
 	AKRBuildable* Build(UWorld* World, UClass* Class, const FVector& Location) const;
+	/** Spawns a vehicle with its recipe, and builds the track or the station that it needs. */
+	AActor* SpawnVehicle(UWorld* World, UClass* Class, const FVector& Location) const;
 
 	/** Lets a client join, puts its pawn at the location, and waits until the client has the pawn. */
 	FTestWorld& JoinAt(FTestWorld& Server, const FVector& Location, const FString& LoginOptions = FString());
@@ -45,13 +49,13 @@ public:
 	UObject* FindOnClient(const FTestWorld& Client, const UObject* Object) const;
 
 	/** Returns the recipe that builds a class, or null. */
-	UClass* GetRecipeOf(UClass* BuildingClass) const { return RecipeOfBuilding.FindRef(BuildingClass); }
+	UClass* GetRecipeOf(UClass* Class) const { return RecipeOfClass.FindRef(Class); }
 
-	/** Every building class of the content that is not abstract, sorted by path. */
-	TArray<UClass*> BuildingClasses;
+	/** Every building class and every vehicle class of the content that is not abstract, sorted by path. */
+	TArray<UClass*> BuildingClasses, VehicleClasses;
 
 private:
-	TMap<UClass*, UClass*> RecipeOfBuilding;
+	TMap<UClass*, UClass*> RecipeOfClass;
 	TMap<const FTestWorld*, TWeakObjectPtr<APlayerController>> ServerControllers;
 };
 

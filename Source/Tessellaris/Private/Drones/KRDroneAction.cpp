@@ -96,6 +96,13 @@ void FDroneAction_TraversePath::ReceiveActionEvent( EDroneActionEvent event, voi
 	}
 }
 
+void FDroneAction_TraversePath::OnDestinationReached()
+{
+	// The drone's next tick ends the action. In a save that is made before, a path would be flown once more.
+	mPath.Empty();
+	mIsDone = true;
+}
+
 void FDroneAction_TraversePath::PostLoadGame( int32 saveVersion ) { DroneValues::RemoveInvalidPoints( mPath ); }
 
 FDroneAction_MoveToLocation::FDroneAction_MoveToLocation( AKRDroneVehicle* drone, const FVector& location, EDroneFlyingMode flyingMode,

@@ -110,13 +110,15 @@ void UKRDroneMovementComponent::FollowPath( const TArray<FVector>& path, EDroneF
 	{
 		return;
 	}
+	// A drone that was loaded on its way would otherwise fly back to the start of the path.
+	const int32 FirstPoint = mCurrentPath == path && path.IsValidIndex( mCurrentPathIndex ) ? mCurrentPathIndex : 0;
 	CancelCurrentMovement();
 	if( flyingMode == EDroneFlyingMode::DFM_None || path.IsEmpty() )
 	{
 		return;
 	}
 	mCurrentPath = path;
-	mCurrentPathIndex = 0;
+	mCurrentPathIndex = FirstPoint;
 	mBrakeWhenApproachingDestination = brakeWhenApproaching;
 	SetFlyingMode( flyingMode );
 	SetMovementInstruction( EDroneMovementInstruction::DMI_FollowPath );

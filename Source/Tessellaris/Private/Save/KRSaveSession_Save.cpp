@@ -3,6 +3,7 @@
 #include "Save/KRSaveSession.h"
 
 #include "Async/Async.h"
+#include "Async/TaskGraphInterfaces.h"
 #include "Containers/StringConv.h"
 #include "Engine/Engine.h"
 #include "Engine/World.h"
@@ -152,6 +153,12 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 		UE_CLOG( !IsOfGame, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
 		return;
+	}
+
+	// What the factory has posted in this frame belongs to its state, such as the reward for an item that the sink has taken.
+	if( FTaskGraphInterface& Tasks = FTaskGraphInterface::Get(); !World->bIsTearingDown && !Tasks.IsThreadProcessingTasks( ENamedThreads::GameThread ) )
+	{
+		Tasks.ProcessThreadUntilIdle( ENamedThreads::GameThread );
 	}
 
 	const FSaveHeader Header = MakeHeader();

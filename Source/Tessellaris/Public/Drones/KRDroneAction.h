@@ -95,12 +95,13 @@ struct TESSELLARIS_API FDroneAction_TraversePath : public FDroneAction
 	void Begin() override;
 	UScriptStruct* GetActionStaticStruct() const override { return StaticStruct(); }
 	void ReceiveActionEvent( EDroneActionEvent event, void* data ) override;
-	void OnDestinationReached() override { mIsDone = true; }
+	void OnDestinationReached() override;
 	void PostLoadGame( int32 saveVersion ) override;
 	bool IsDone() const override { return mIsDone; }
 	FString GetActionDebugName() const override { return TEXT( "Traverse Path" ); }
 
 protected:
+	/** Empty when the drone has arrived. */
 	UPROPERTY( SaveGame )
 	TArray<FVector> mPath;
 

@@ -66,7 +66,7 @@ public:
 	/** Flies to a location, and brakes there. */
 	void MoveToLocation( const FVector& location, EDroneFlyingMode flyingMode, const FVector& directionToFace = FVector::ZeroVector,
 		EDroneDirectionFacingIstruction facingDirectionInstruction = EDroneDirectionFacingIstruction::DFI_None );
-	/** Flies through the points in their order. */
+	/** Flies through the points in their order. A drone that is on its way along the same path already goes on to its next point. */
 	void FollowPath( const TArray<FVector>& path, EDroneFlyingMode flyingMode, bool brakeWhenApproaching );
 	/** Ends the instruction. The drone keeps its velocity, which then decays. */
 	void CancelCurrentMovement();
