@@ -46,3 +46,11 @@ find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(Bullet REQUIRED IMPORTED_TARGET bullet-float64)
+
+# Recast brings no description of itself for CMake.
+find_path(Recast_INCLUDE_DIR DetourNavMesh.h PATH_SUFFIXES recastnavigation REQUIRED)
+find_library(Recast_LIBRARY Recast REQUIRED)
+find_library(Detour_LIBRARY Detour REQUIRED)
+add_library(Recast INTERFACE IMPORTED)
+target_include_directories(Recast INTERFACE ${Recast_INCLUDE_DIR})
+target_link_libraries(Recast INTERFACE ${Recast_LIBRARY} ${Detour_LIBRARY})

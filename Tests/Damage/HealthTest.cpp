@@ -8,6 +8,7 @@
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Particles/ParticleSystemComponent.h"
+#include "Perception/AIPerceptionComponent.h"
 #include "Perception/AISense_Damage.h"
 #include "SetValue.h"
 #include "Shooter.h"
@@ -373,16 +374,18 @@ TEST_F(Health, ADeadBodyGoesWhenNobodyLooksOrAfterAMinute)
 
 TEST_F(Health, DamagePushesOnlyACharacterThatAsksForItAndIsReportedToTheAI)
 {
-	FTestWorld& World = Open();
+	AKRCharacterPlayer* const Player = OpenWithPlayer();
 	for (const bool bPushed : { false, true })
 	{
-		ADummy* const Dummy = SpawnDummy(World, FVector(0, bPushed * 500, 5000));
+		ADummy* const Dummy = SpawnDummy(Player->GetWorld(), FVector(0, bPushed * 500, 5000));
+		UAIPerceptionComponent* const Senses = NewObject<UAIPerceptionComponent>(Dummy);
+		Senses->RegisterComponent();
 		SetValue(Dummy, TEXT("mApplyDamageMomentum"), bPushed);
 		Tick();
-		UGameplayStatics::ApplyPointDamage(Dummy, 10.f, FVector::ForwardVector, FHitResult(), nullptr, nullptr, UDamageType::StaticClass());
+		UGameplayStatics::ApplyPointDamage(Dummy, 10.f, FVector::ForwardVector, FHitResult(), Player->GetController(), Player, UDamageType::StaticClass());
 		Tick();
 		EXPECT_NEAR(Dummy->GetVelocity().X, bPushed ? 8.0 : 0.0, 0.5);
-		EXPECT_EQ(World->GetSubsystem<UAIDamageReports>()->Events.Last().DamagedActor.Get(), Dummy);
+		EXPECT_TRUE(Senses->HasActiveStimulus(*Player, UAISense::GetSenseID<UAISense_Damage>()));
 	}
 }
 

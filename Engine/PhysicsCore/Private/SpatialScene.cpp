@@ -407,6 +407,18 @@ struct FSpatialScene::FImpl
 	FBoundsTree Tree;
 	uint32 NextOrder = 1;
 	TFunction<void(int32, bool)> ChangeListener;
+	TFunction<void(const FBox&)> AreaListener;
+	uint32 AreaObjectTypes = 0;
+
+	void NotifyArea(int32 Index) const
+	{
+		const FBody& Body = Bodies[Index];
+		if ((AreaObjectTypes >> Body.Info.ObjectType & 1) && Body.Geometry->GetElements().Num() > 0)
+		{
+			constexpr double WholeWorld = 1.e9;
+			AreaListener(Body.Geometry->IsUnbounded() ? FBox(FVector(-WholeWorld), FVector(WholeWorld)) : Body.Geometry->GetBounds(Body.Transform));
+		}
+	}
 
 	void NotifyChange(int32 Index, bool bRemoved = false) const
 	{
@@ -583,6 +595,7 @@ int32 FSpatialScene::AddBody(const TSharedPtr<const FCollisionGeometry>& Geometr
 	Body.Order = Impl->NextOrder++;
 	Body.bUsed = true;
 	Impl->Link(Index);
+	Impl->NotifyArea(Index);
 	return Index;
 }
 
@@ -591,6 +604,7 @@ void FSpatialScene::RemoveBody(int32 Index)
 	if (Impl->Bodies.IsValidIndex(Index) && Impl->Bodies[Index].bUsed)
 	{
 		Impl->NotifyChange(Index, true);
+		Impl->NotifyArea(Index);
 		Impl->Unlink(Index);
 		Impl->Bodies[Index] = FBody();
 		Impl->FreeBodies.Add(Index);
@@ -604,7 +618,9 @@ void FSpatialScene::MoveBody(int32 Index, const FTransform& Transform)
 		return;
 	}
 	FBody& Body = Impl->Bodies[Index];
+	Impl->NotifyArea(Index);
 	Body.Transform = Transform;
+	Impl->NotifyArea(Index);
 	if (Impl->Tree.Contains(Index) && !Impl->Tree.Holds(Index, Body.Geometry->GetBounds(Transform)))
 	{
 		Impl->Tree.Remove(Index);
@@ -615,19 +631,39 @@ void FSpatialScene::MoveBody(int32 Index, const FTransform& Transform)
 
 void FSpatialScene::SetGeometry(int32 Index, const TSharedPtr<const FCollisionGeometry>& Geometry)
 {
+	Impl->NotifyArea(Index);
 	Impl->Unlink(Index);
 	Impl->Bodies[Index].Geometry = Geometry;
 	Impl->Link(Index);
+	Impl->NotifyArea(Index);
 	Impl->NotifyChange(Index);
 }
 
 void FSpatialScene::SetInfo(int32 Index, const FSpatialBodyInfo& Info)
 {
+	Impl->NotifyArea(Index);
 	Impl->Bodies[Index].Info = Info;
+	Impl->NotifyArea(Index);
 	Impl->NotifyChange(Index);
 }
 
 void FSpatialScene::SetChangeListener(TFunction<void(int32, bool)> Listener) { Impl->ChangeListener = MoveTemp(Listener); }
+
+void FSpatialScene::SetAreaListener(uint32 ObjectTypes, TFunction<void(const FBox&)> Listener)
+{
+	Impl->AreaObjectTypes = Listener ? ObjectTypes : 0;
+	Impl->AreaListener = MoveTemp(Listener);
+}
+
+void FSpatialScene::ForEachBodyIn(const FBox& Box, TFunctionRef<void(int32)> Function) const
+{
+	for (const int32 Index : Impl->Unbounded)
+	{
+		Function(Index);
+	}
+	Impl->Tree.Search(Box, [&](int32 Index) { Function(Index); });
+}
+
 TSharedPtr<const FCollisionGeometry> FSpatialScene::GetSharedGeometry(int32 Index) const { return Impl->Bodies[Index].Geometry; }
 const FSpatialBodyInfo& FSpatialScene::GetInfo(int32 Index) const { return Impl->Bodies[Index].Info; }
 FTransform FSpatialScene::GetTransform(int32 Index) const { return Impl->Bodies[Index].Transform; }

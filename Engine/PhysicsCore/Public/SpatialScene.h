@@ -108,6 +108,11 @@ public:
 	TSharedPtr<const FCollisionGeometry> GetSharedGeometry(int32 Body) const;
 	/** Sets the one function that is called after a body has been moved or changed, and before it is removed. */
 	void SetChangeListener(TFunction<void(int32 Body, bool bRemoved)> Listener);
+	/**
+	 * Sets the one function that is called with the bounds of each body of certain object types that is added, changed or removed. ObjectTypes
+	 * has a bit for each type.
+	 */
+	void SetAreaListener(uint32 ObjectTypes, TFunction<void(const FBox& Area)> Listener);
 	int32 Num() const;
 	SIZE_T GetAllocatedSize() const;
 
@@ -123,6 +128,9 @@ public:
 	bool OverlapMulti(TArray<FSpatialOverlap>& OutOverlaps, const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter) const;
 	/** Only whether there is one; any kind, or only blocking ones. */
 	bool OverlapAny(const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter, bool bBlockingOnly) const;
+
+	/** Calls the function for all bodies whose bounds meet the box, in no certain order. */
+	void ForEachBodyIn(const FBox& Box, TFunctionRef<void(int32 Body)> Function) const;
 
 	/** Whether a shape meets one certain body, whatever its responses are. */
 	bool OverlapBody(int32 Body, const FCollisionGeometry& Shape, const FTransform& Transform) const;

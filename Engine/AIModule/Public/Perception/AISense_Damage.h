@@ -1,9 +1,7 @@
 #pragma once
 
-#include "Subsystems/WorldSubsystem.h"
+#include "Perception/AISense.h"
 #include "AISense_Damage.generated.h"
-
-class AActor;
 
 /** Damage that the damaged actor can perceive. */
 struct FAIDamageEvent
@@ -17,26 +15,19 @@ struct FAIDamageEvent
 };
 
 /** The sense with which an AI notices that its pawn is hurt. */
-UCLASS()
-class AIMODULE_API UAISense_Damage : public UObject
+UCLASS(ClassGroup=AI, config=Engine)
+class AIMODULE_API UAISense_Damage : public UAISense
 {
 	GENERATED_BODY()
 
 public:
+	/** Reports damage, which the damaged actor feels in the next frame. EventLocation is where the damage came from. */
+	UFUNCTION(BlueprintCallable, Category="AI|Perception", meta=(WorldContext="WorldContextObject"))
 	static void ReportDamageEvent(UObject* WorldContextObject, AActor* DamagedActor, AActor* Instigator, float DamageAmount, FVector EventLocation,
 		FVector HitLocation, FName Tag = NAME_None);
-};
 
-/** Keeps the latest damage reports of a world, so that a test can read them. */
-// TODO(AI): hand the reports to the perception system instead.
-UCLASS()
-class AIMODULE_API UAIDamageReports : public UWorldSubsystem
-{
-	GENERATED_BODY()
+	virtual void Update(UAIPerceptionSystem& System, float DeltaSeconds) override;
 
-public:
-	static constexpr int32 MaxEvents = 64;
-
-	/** The oldest report comes first. */
-	TArray<FAIDamageEvent> Events;
+private:
+	TArray<FAIDamageEvent> RegisteredEvents;
 };

@@ -28,6 +28,7 @@ UPrimitiveComponent::UPrimitiveComponent(const FObjectInitializer& ObjectInitial
 {
 	static const FName BlockAllDynamic(TEXT("BlockAllDynamic"));
 	BodyInstance.SetCollisionProfileName(BlockAllDynamic);
+	SetCanEverAffectNavigation(true);
 }
 
 FCustomPrimitiveData UPrimitiveComponent::GetDefaultCustomPrimitiveData() const

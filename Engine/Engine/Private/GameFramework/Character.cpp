@@ -40,6 +40,8 @@ float ACharacter::GetDefaultHalfHeight() const
 	return Default->CapsuleComponent ? Default->CapsuleComponent->GetScaledCapsuleHalfHeight() : Super::GetDefaultHalfHeight();
 }
 
+FVector ACharacter::GetNavAgentLocation() const { return CharacterMovement ? CharacterMovement->GetActorFeetLocation() : Super::GetNavAgentLocation(); }
+
 void ACharacter::GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const
 {
 	CapsuleComponent->GetScaledCapsuleSize(CollisionRadius, CollisionHalfHeight);

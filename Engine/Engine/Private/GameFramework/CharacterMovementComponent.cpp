@@ -394,9 +394,15 @@ void UCharacterMovementComponent::PhysicsRotation(float DeltaTime)
 		return;
 	}
 	FRotator Rotation = UpdatedComponent->GetComponentRotation();
-	FRotator MaxTurn(0.0, RotationRate.Yaw < 0.0 ? 360.0 : RotationRate.Yaw * DeltaTime, 0.0);
+	const auto GetMaxTurn = [DeltaTime](double Rate) { return Rate < 0.0 ? 360.0 : Rate * DeltaTime; };
+	FRotator MaxTurn(GetMaxTurn(RotationRate.Pitch), GetMaxTurn(RotationRate.Yaw), GetMaxTurn(RotationRate.Roll));
 	const FRotator Desired = bOrientRotationToMovement ? ComputeOrientToMovementRotation(Rotation, DeltaTime, MaxTurn) : Controller->GetDesiredRotation();
 	Rotation.Yaw += FMath::Clamp(FRotator::NormalizeAxis(Desired.Yaw - Rotation.Yaw), -MaxTurn.Yaw, MaxTurn.Yaw);
+	if (!ShouldRemainVertical())
+	{
+		Rotation.Pitch += FMath::Clamp(FRotator::NormalizeAxis(Desired.Pitch - Rotation.Pitch), -MaxTurn.Pitch, MaxTurn.Pitch);
+		Rotation.Roll += FMath::Clamp(FRotator::NormalizeAxis(Desired.Roll - Rotation.Roll), -MaxTurn.Roll, MaxTurn.Roll);
+	}
 	MoveUpdatedComponent(FVector::ZeroVector, Rotation, false);
 }
 

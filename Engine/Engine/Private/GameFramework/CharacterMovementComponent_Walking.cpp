@@ -91,9 +91,16 @@ void UCharacterMovementComponent::StayOnFloor()
 {
 	const FQuat Rotation = UpdatedComponent->GetComponentQuat();
 	FindFloor(UpdatedComponent->GetComponentLocation(), CurrentFloor, false);
-	if (const FHitResult Hit = CurrentFloor.HitResult; Hit.bStartPenetrating && ResolvePenetration(GetPenetrationAdjustment(Hit), Hit, Rotation))
+	if (const FHitResult Hit = CurrentFloor.HitResult; Hit.bStartPenetrating)
 	{
-		FindFloor(UpdatedComponent->GetComponentLocation(), CurrentFloor, false);
+		if (ResolvePenetration(GetPenetrationAdjustment(Hit), Hit, Rotation))
+		{
+			FindFloor(UpdatedComponent->GetComponentLocation(), CurrentFloor, false);
+		}
+		else
+		{
+			OnCharacterStuckInGeometry(&Hit);
+		}
 	}
 	if (!IsMovingOnGround())
 	{

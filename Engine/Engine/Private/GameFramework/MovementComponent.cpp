@@ -1,5 +1,6 @@
 #include "GameFramework/MovementComponent.h"
 
+#include "AI/NavigationSystemBase.h"
 #include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/Pawn.h"
@@ -113,7 +114,7 @@ FVector UMovementComponent::GetPenetrationAdjustment(const FHitResult& Hit) cons
 	return Hit.bStartPenetrating ? Hit.Normal * (Hit.PenetrationDepth + Gap) : FVector::ZeroVector;
 }
 
-bool UMovementComponent::ResolvePenetration(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation)
+bool UMovementComponent::ResolvePenetrationImpl(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation)
 {
 	constexpr int32 MaxPushes = 8;
 	if (!UpdatedPrimitive)
@@ -206,6 +207,28 @@ bool UMovementComponent::SweepLikeUpdatedComponent(FHitResult& OutHit, const FVe
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
+// Navigation
+
+FVector UNavMovementComponent::GetActorFeetLocation() const
+{
+	if (!UpdatedComponent)
+	{
+		return FNavigationSystem::InvalidLocation;
+	}
+	const FBoxSphereBounds& Bounds = UpdatedComponent->Bounds;
+	return FVector(Bounds.Origin.X, Bounds.Origin.Y, Bounds.Origin.Z - Bounds.BoxExtent.Z);
+}
+
+void UNavMovementComponent::UpdateNavAgent(const AActor& ObjectToUpdateFrom)
+{
+	float Radius = 0.f;
+	float HalfHeight = 0.f;
+	ObjectToUpdateFrom.GetSimpleCollisionCylinder(Radius, HalfHeight);
+	NavAgentProps.AgentRadius = Radius;
+	NavAgentProps.AgentHeight = HalfHeight * 2.f;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
 // The input of a pawn
 
 void UPawnMovementComponent::SetUpdatedComponent(USceneComponent* NewUpdatedComponent)
@@ -221,6 +244,8 @@ void UPawnMovementComponent::AddInputVector(FVector WorldVector, bool bForce)
 		PawnOwner->APawn::AddMovementInput(WorldVector, 1.f, bForce);
 	}
 }
+
+void UPawnMovementComponent::RequestPathMove(const FVector& MoveInput) { AddInputVector(MoveInput); }
 
 FVector UPawnMovementComponent::GetPendingInputVector() const { return PawnOwner ? PawnOwner->GetPendingMovementInputVector() : FVector::ZeroVector; }
 

@@ -34,6 +34,7 @@ public:
 	virtual UPawnMovementComponent* GetMovementComponent() const override;
 
 	virtual float GetDefaultHalfHeight() const override;
+	virtual FVector GetNavAgentLocation() const override;
 	virtual void GetSimpleCollisionCylinder(float& CollisionRadius, float& CollisionHalfHeight) const override;
 
 	virtual void PostInitializeComponents() override;

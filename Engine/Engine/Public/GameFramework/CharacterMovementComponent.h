@@ -212,7 +212,7 @@ public:
 	ACharacter* GetCharacterOwner() const { return CharacterOwner; }
 	virtual bool HasValidData() const;
 	/** Returns the bottom of the capsule. */
-	FVector GetActorFeetLocation() const;
+	virtual FVector GetActorFeetLocation() const override;
 
 	UFUNCTION(BlueprintCallable, Category="Pawn|Components|CharacterMovement")
 	virtual void SetMovementMode(EMovementMode NewMovementMode, uint8 NewCustomMode = 0);
@@ -331,6 +331,10 @@ public:
 protected:
 	/** Makes one move with the current acceleration: crouching, launches, the physics of the mode, and turning. */
 	virtual void PerformMovement(float DeltaTime);
+	/** Called when a walking character is inside something and cannot be pushed out. Hit is what it is stuck in. */
+	virtual void OnCharacterStuckInGeometry(const FHitResult* Hit) {}
+	/** Returns whether the character stays upright. Otherwise, its turns also change its pitch and its roll. */
+	virtual bool ShouldRemainVertical() const { return true; }
 	/** Called at the end of each move. */
 	virtual void OnMovementUpdated(float DeltaSeconds, const FVector& OldLocation, const FVector& OldVelocity) {}
 	virtual void OnMovementModeChanged(EMovementMode PreviousMovementMode, uint8 PreviousCustomMode);

@@ -63,8 +63,11 @@ public:
 		const FVector& Delta, const FQuat& NewRotation, bool bSweep, FHitResult& OutHit, ETeleportType Teleport = ETeleportType::None);
 	/** Returns the offset that ends the penetration of a hit, with a small gap. */
 	virtual FVector GetPenetrationAdjustment(const FHitResult& Hit) const;
-	/** Moves the component by Adjustment, and on out of whatever that pushes it into. Returns false, without moving it, if it finds no free place. */
-	bool ResolvePenetration(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation);
+	/** Moves the component by Adjustment, and on out of whatever that pushes it into. Returns false if it finds no free place. */
+	bool ResolvePenetration(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation)
+	{
+		return ResolvePenetrationImpl(Adjustment, Hit, NewRotation);
+	}
 
 	/** Returns what remains of the share Time of Delta when it is deflected along a surface. */
 	virtual FVector ComputeSlideVector(const FVector& Delta, const float Time, const FVector& Normal, const FHitResult& Hit) const;
@@ -77,6 +80,8 @@ public:
 	virtual void InitCollisionParams(FCollisionQueryParams& OutParams, FCollisionResponseParams& OutResponseParam) const;
 
 protected:
+	/** Does the work of ResolvePenetration. Without a free place, the component stays where it is. */
+	virtual bool ResolvePenetrationImpl(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation);
 	/** Sweeps a shape that collides like the updated component, without moving anything. Hits nothing while the component's collision is off. */
 	bool SweepLikeUpdatedComponent(FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionShape& Shape) const;
 

@@ -1,36 +1,8 @@
 #pragma once
 
+#include "AI/Navigation/NavigationTypes.h"
 #include "GameFramework/MovementComponent.h"
 #include "NavMovementComponent.generated.h"
-
-/** The kinds of movement that an agent is capable of. */
-USTRUCT(BlueprintType)
-struct FMovementProperties
-{
-	GENERATED_BODY()
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MovementProperties)
-	bool bCanCrouch = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MovementProperties)
-	bool bCanJump = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MovementProperties)
-	bool bCanWalk = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MovementProperties)
-	bool bCanSwim = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=MovementProperties)
-	bool bCanFly = false;
-};
-
-/** What navigation needs to know about an agent. */
-USTRUCT(BlueprintType)
-struct FNavAgentProperties : public FMovementProperties
-{
-	GENERATED_BODY()
-};
 
 /** A movement component that tells how its actor can move, and how it is moving. */
 UCLASS(abstract)
@@ -44,6 +16,7 @@ public:
 
 	FNavAgentProperties& GetNavAgentPropertiesRef() { return NavAgentProps; }
 	const FNavAgentProperties& GetNavAgentPropertiesRef() const { return NavAgentProps; }
+	void SetNavAgentProperties(const FNavAgentProperties& InProps) { NavAgentProps = InProps; }
 
 	bool CanEverCrouch() const { return NavAgentProps.bCanCrouch; }
 	bool CanEverJump() const { return NavAgentProps.bCanJump; }
@@ -51,6 +24,15 @@ public:
 	bool CanEverSwim() const { return NavAgentProps.bCanSwim; }
 	bool CanEverFly() const { return NavAgentProps.bCanFly; }
 	bool IsJumpAllowed() const { return CanEverJump(); }
+
+	/** Returns the bottom of the moved component. */
+	virtual FVector GetActorFeetLocation() const;
+	/** Steers towards a path's next point. The length of MoveInput, at most 1, is the share of the full speed. */
+	virtual void RequestPathMove(const FVector& MoveInput) {}
+	virtual void StopActiveMovement() { StopMovementKeepPathing(); }
+	void StopMovementKeepPathing() { StopMovementImmediately(); }
+	/** Takes the radius and the height of the agent from the actor's collision. */
+	void UpdateNavAgent(const AActor& ObjectToUpdateFrom);
 
 	virtual bool IsCrouching() const { return false; }
 	virtual bool IsFalling() const { return false; }

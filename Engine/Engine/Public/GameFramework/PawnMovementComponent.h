@@ -22,6 +22,7 @@ public:
 	FVector GetLastInputVector() const;
 	/** Returns the pending input and resets it. */
 	virtual FVector ConsumeInputVector();
+	virtual void RequestPathMove(const FVector& MoveInput) override;
 
 protected:
 	UPROPERTY(Transient)

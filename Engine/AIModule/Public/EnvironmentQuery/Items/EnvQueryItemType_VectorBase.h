@@ -1,0 +1,3 @@
+#pragma once
+
+#include "EnvironmentQuery/Items/EnvQueryItemType.h"

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "AITypes.h"
+#include "Components/ActorComponent.h"
+#include "NavigationData.h"
+#include "PathFollowingComponent.generated.h"
+
+class AAIController;
+class UNavMovementComponent;
+
+DECLARE_MULTICAST_DELEGATE_TwoParams(FRequestCompletedSignature, FAIRequestID /*RequestID*/, const FPathFollowingResult& /*Result*/);
+
+/** Walks the pawn of its controller along a path. While the path changes or its goal moves away, it asks for a new one. */
+UCLASS(config=Engine)
+class AIMODULE_API UPathFollowingComponent : public UActorComponent
+{
+	GENERATED_BODY()
+
+public:
+	UPathFollowingComponent();
+
+	/** Called whenever a request ends. */
+	FRequestCompletedSignature OnRequestFinished;
+
+	/** The seconds without progress after which a move counts as blocked. */
+	UPROPERTY(config)
+	float BlockDetectionTime = 2.f;
+
+	/** How far the pawn must get in that time. */
+	UPROPERTY(config)
+	float BlockDetectionDistance = 10.f;
+
+	/** Follows a path. A move that is under way ends as aborted. */
+	virtual FAIRequestID RequestMove(const FAIMoveRequest& RequestData, FNavPathSharedPtr InPath);
+	/** Reports the success of a request that has nothing to do. Returns its number. */
+	FAIRequestID FinishAtOnce();
+	virtual void AbortMove(const UObject& Instigator, FAIRequestID RequestID = FAIRequestID::CurrentRequest);
+	virtual void PauseMove(FAIRequestID RequestID = FAIRequestID::CurrentRequest);
+	virtual void ResumeMove(FAIRequestID RequestID = FAIRequestID::CurrentRequest);
+
+	EPathFollowingStatus::Type GetStatus() const { return Status; }
+	FAIRequestID GetCurrentRequestId() const { return CurrentRequestId; }
+	FNavPathSharedPtr GetPath() const { return Path; }
+	bool HasPartialPath() const { return Path && Path->IsPartial(); }
+	/** Returns the point towards which the pawn moves now. */
+	FVector GetCurrentTargetLocation() const;
+	/** Returns whether the pawn is as close to the goal as the request asks. */
+	bool HasReached(const FAIMoveRequest& MoveRequest) const;
+
+	/** Lets the agent's current properties count from the next path on. */
+	virtual void UpdateCachedComponents();
+
+	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;
+
+protected:
+	virtual void FollowPathSegment(float DeltaTime);
+	virtual void OnPathFinished(const FPathFollowingResult& Result);
+
+private:
+	FAIRequestID MakeRequestId();
+	AAIController* GetController() const;
+	UNavMovementComponent* GetMovement() const;
+	bool HasReachedDestination(const FVector& Destination, double Distance, double HalfHeight) const;
+	bool IsBlocked(float DeltaTime);
+	/** Finds a new path if the old one is out of date or the goal has moved away from its end. Returns false if there is none. */
+	bool KeepPathUpToDate();
+
+	FAIMoveRequest Request;
+	FNavPathSharedPtr Path;
+	FAIRequestID CurrentRequestId;
+	uint32 LastRequestId = 0;
+	EPathFollowingStatus::Type Status = EPathFollowingStatus::Idle;
+	int32 NextPoint = 0;
+	FVector PlaceOfProgress = FVector::ZeroVector;
+	float TimeWithoutProgress = 0.f;
+};

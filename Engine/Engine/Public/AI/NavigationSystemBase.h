@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Engine/EngineBaseTypes.h"
+#include "Templates/Casts.h"
+#include "UObject/Object.h"
+#include "NavigationSystemBase.generated.h"
+
+class AActor;
+class UWorld;
+
+/** The base of navigation systems. A world has at most one, which only a server creates. */
+UCLASS(abstract, config=Engine)
+class ENGINE_API UNavigationSystemBase : public UObject
+{
+	GENERATED_BODY()
+};
+
+namespace FNavigationSystem
+{
+	/** No place in any world. */
+	inline const FVector InvalidLocation = FVector(MAX_flt);
+
+	inline bool IsValidLocation(const FVector& Location) { return Location != InvalidLocation && !Location.ContainsNaN(); }
+
+	/** Returns the world's navigation system, or null. */
+	ENGINE_API UNavigationSystemBase* GetCurrentBase(const UWorld* World);
+
+	template<typename TNavSys> TNavSys* GetCurrent(const UWorld* World) { return Cast<TNavSys>(GetCurrentBase(World)); }
+}

@@ -1,0 +1,267 @@
+#include "NavigationSystem.h"
+
+#include "Engine/World.h"
+#include "GameFramework/Controller.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PawnMovementComponent.h"
+#include "NavFilters/NavigationQueryFilter.h"
+#include "NavMesh/NavMeshBuilder.h"
+#include "NavMesh/RecastNavMesh.h"
+#include "NavigationPath.h"
+#include "NavigationSystemHost.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationInvokerPriority)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationSystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationSystemBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationSystemHost)
+
+DEFINE_LOG_CATEGORY_STATIC(LogNavigation, Log, All);
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The system of a world
+
+UNavigationSystemBase* FNavigationSystem::GetCurrentBase(const UWorld* World)
+{
+	UNavigationSystemHost* const Host = World ? World->GetSubsystem<UNavigationSystemHost>() : nullptr;
+	return Host ? Host->GetSystem() : nullptr;
+}
+
+UNavigationSystemV1* UNavigationSystemHost::GetSystem()
+{
+	UWorld* const World = GetWorld();
+	if (!System && IsInitialized() && !World->bIsTearingDown && World->GetAuthGameMode())
+	{
+		System = NewObject<UNavigationSystemV1>(World);
+		System->CreateNavigationData();
+	}
+	return System;
+}
+
+void UNavigationSystemHost::Deinitialize()
+{
+	if (System)
+	{
+		System->Builder.Reset(); // It works for the world's physics scene.
+		System = nullptr;
+	}
+	Super::Deinitialize();
+}
+
+void UNavigationSystemHost::Tick(float DeltaTime)
+{
+	if (System)
+	{
+		System->Tick(DeltaTime);
+	}
+}
+
+UNavigationSystemV1::UNavigationSystemV1() = default;
+UNavigationSystemV1::~UNavigationSystemV1() = default;
+
+UNavigationSystemV1* UNavigationSystemV1::GetCurrent(const UObject* WorldContextObject)
+{
+	return FNavigationSystem::GetCurrent<UNavigationSystemV1>(WorldContextObject ? WorldContextObject->GetWorld() : nullptr);
+}
+
+void UNavigationSystemV1::CreateNavigationData()
+{
+	UWorld* const World = GetWorld();
+	Builder = MakeUnique<FNavMeshBuilder>(*World);
+	for (const FNavDataConfig& Agent : SupportedAgents)
+	{
+		UClass* const Class = Agent.GetNavDataClass();
+		ANavigationData* NavData = nullptr;
+		if (Class && Class->IsChildOf(ANavigationData::StaticClass()) && !Class->HasAnyClassFlags(CLASS_Abstract))
+		{
+			FActorSpawnParameters Params;
+			Params.ObjectFlags |= RF_Transient;
+			Params.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
+			NavData = World->SpawnActor<ANavigationData>(Class, Params);
+			NavData->SetConfig(Agent);
+		}
+		else
+		{
+			UE_LOG(LogNavigation, Error, TEXT("The navigation agent %s has no class of navigation data."), *Agent.Name.ToString());
+		}
+		NavDataSet.Add(NavData);
+		Builder->AddMesh(Cast<ARecastNavMesh>(NavData));
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Agents
+
+int32 UNavigationSystemV1::GetSupportedAgentIndex(const ANavigationData* NavData) const { return NavData ? NavDataSet.IndexOfByKey(NavData) : INDEX_NONE; }
+
+int32 UNavigationSystemV1::GetSupportedAgentIndex(const FNavAgentProperties& NavAgent) const { return GetSupportedAgentIndex(GetNavDataForProps(NavAgent)); }
+
+ANavigationData* UNavigationSystemV1::GetNavDataForAgentName(const FName AgentName) const
+{
+	const int32 Index = SupportedAgents.IndexOfByPredicate([&](const FNavDataConfig& Agent) { return Agent.Name == AgentName; });
+	return NavDataSet.IsValidIndex(Index) ? NavDataSet[Index].Get() : nullptr;
+}
+
+ANavigationData* UNavigationSystemV1::GetMainNavData() const
+{
+	const TObjectPtr<ANavigationData>* const First = NavDataSet.FindByPredicate([](const ANavigationData* NavData) { return NavData != nullptr; });
+	return First ? First->Get() : nullptr;
+}
+
+ANavigationData* UNavigationSystemV1::GetNavDataForProps(const FNavAgentProperties& AgentProperties) const
+{
+	ANavigationData* Narrowest = nullptr;
+	for (ANavigationData* const NavData : NavDataSet)
+	{
+		if (!NavData)
+		{
+			continue;
+		}
+		const FNavDataConfig& Config = NavData->GetConfig();
+		if (!AgentProperties.PreferredNavData.IsNull() && AgentProperties.PreferredNavData == Config.NavDataClass)
+		{
+			return NavData;
+		}
+		const bool bHasRoom = AgentProperties.IsValid() && AgentProperties.AgentRadius <= Config.AgentRadius
+			&& AgentProperties.AgentHeight <= Config.AgentHeight;
+		if (bHasRoom && (!Narrowest || Config.AgentRadius < Narrowest->GetConfig().AgentRadius))
+		{
+			Narrowest = NavData;
+		}
+	}
+	return Narrowest ? Narrowest : GetMainNavData();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Invokers and building
+
+void UNavigationSystemV1::RegisterNavigationInvoker(
+	AActor& Invoker, float TileGenerationRadius, float TileRemovalRadius, const FNavAgentSelector& Agents, ENavigationInvokerPriority Priority)
+{
+	if (UNavigationSystemV1* const System = GetCurrent(&Invoker))
+	{
+		System->RegisterInvoker(Invoker, TileGenerationRadius, TileRemovalRadius, Agents, Priority);
+	}
+}
+
+void UNavigationSystemV1::UnregisterNavigationInvoker(AActor& Invoker)
+{
+	if (UNavigationSystemV1* const System = GetCurrent(&Invoker))
+	{
+		System->UnregisterInvoker(Invoker);
+	}
+}
+
+void UNavigationSystemV1::RegisterInvoker(
+	AActor& Invoker, float TileGenerationRadius, float TileRemovalRadius, const FNavAgentSelector& Agents, ENavigationInvokerPriority Priority)
+{
+	Builder->SetInvoker(Invoker, { &Invoker, TileGenerationRadius, FMath::Max(TileRemovalRadius, TileGenerationRadius), Agents, Priority });
+}
+
+void UNavigationSystemV1::UnregisterInvoker(AActor& Invoker) { Builder->RemoveInvoker(Invoker); }
+
+bool UNavigationSystemV1::IsRegisteredAsInvoker(const AActor& Invoker) const { return Builder->HasInvoker(Invoker); }
+
+void UNavigationSystemV1::Tick(float DeltaSeconds) { Builder->Tick(DeltaSeconds, ActiveTilesUpdateInterval, MaxTilesPerFrame); }
+
+void UNavigationSystemV1::Build() { Builder->BuildAll(); }
+
+bool UNavigationSystemV1::IsNavigationBuildInProgress() const { return Builder->IsBuilding(); }
+
+void UNavigationSystemV1::AddDirtyArea(const FBox& NewArea) { Builder->AddDirtyArea(NewArea); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Questions
+
+bool UNavigationSystemV1::ProjectPointToNavigation(
+	const FVector& Point, FNavLocation& OutLocation, const FVector& Extent, const ANavigationData* NavData, FSharedConstNavQueryFilter QueryFilter) const
+{
+	const ANavigationData* const Used = NavData ? NavData : GetMainNavData();
+	return Used && Used->ProjectPoint(Point, OutLocation, Extent == INVALID_NAVEXTENT ? Used->GetDefaultQueryExtent() : Extent, QueryFilter);
+}
+
+bool UNavigationSystemV1::ProjectPointToNavigation(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent,
+	const FNavAgentProperties* AgentProperties, FSharedConstNavQueryFilter QueryFilter) const
+{
+	return ProjectPointToNavigation(Point, OutLocation, Extent, AgentProperties ? GetNavDataForProps(*AgentProperties) : GetMainNavData(), QueryFilter);
+}
+
+bool UNavigationSystemV1::GetRandomReachablePointInRadius(
+	const FVector& Origin, float Radius, FNavLocation& ResultLocation, ANavigationData* NavData, FSharedConstNavQueryFilter QueryFilter) const
+{
+	const ANavigationData* const Used = NavData ? NavData : GetMainNavData();
+	return Used && Used->GetRandomReachablePointInRadius(Origin, Radius, ResultLocation, QueryFilter);
+}
+
+FPathFindingResult UNavigationSystemV1::FindPathSync(const FNavAgentProperties& AgentProperties, FPathFindingQuery Query) const
+{
+	const ANavigationData* const NavData = Query.NavData.IsValid() ? Query.NavData.Get() : GetNavDataForProps(AgentProperties);
+	return NavData ? NavData->FindPath(AgentProperties, Query) : FPathFindingResult();
+}
+
+bool UNavigationSystemV1::TestPathSync(FPathFindingQuery Query) const
+{
+	const ANavigationData* const NavData = Query.NavData.IsValid() ? Query.NavData.Get() : GetNavDataForProps(Query.NavAgentProperties);
+	return NavData && NavData->TestPath(Query.NavAgentProperties, Query);
+}
+
+bool UNavigationSystemV1::K2_ProjectPointToNavigation(UObject* WorldContextObject, const FVector& Point, FVector& ProjectedLocation, ANavigationData* NavData,
+	TSubclassOf<UNavigationQueryFilter> FilterClass, const FVector QueryExtent)
+{
+	const UNavigationSystemV1* const System = GetCurrent(WorldContextObject);
+	const ANavigationData* const Used = NavData ? NavData : System ? System->GetMainNavData() : nullptr;
+	FNavLocation Location(Point);
+	const bool bFound = Used
+		&& System->ProjectPointToNavigation(Point, Location, QueryExtent, Used, UNavigationQueryFilter::GetQueryFilter(*Used, FilterClass));
+	ProjectedLocation = Location.Location;
+	return bFound;
+}
+
+bool UNavigationSystemV1::K2_GetRandomReachablePointInRadius(UObject* WorldContextObject, const FVector& Origin, FVector& RandomLocation, float Radius,
+	ANavigationData* NavData, TSubclassOf<UNavigationQueryFilter> FilterClass)
+{
+	const UNavigationSystemV1* const System = GetCurrent(WorldContextObject);
+	const ANavigationData* const Used = NavData ? NavData : System ? System->GetMainNavData() : nullptr;
+	FNavLocation Location(Origin);
+	const bool bFound = Used && Used->GetRandomReachablePointInRadius(Origin, Radius, Location, UNavigationQueryFilter::GetQueryFilter(*Used, FilterClass));
+	RandomLocation = Location.Location;
+	return bFound;
+}
+
+UNavigationPath* UNavigationSystemV1::FindPathToLocationSynchronously(
+	UObject* WorldContextObject, const FVector& PathStart, const FVector& PathEnd, AActor* PathfindingContext, TSubclassOf<UNavigationQueryFilter> FilterClass)
+{
+	const UNavigationSystemV1* const System = GetCurrent(WorldContextObject);
+	if (!System)
+	{
+		return nullptr;
+	}
+	const AController* const Controller = Cast<AController>(PathfindingContext);
+	const APawn* const Pawn = Controller ? Controller->GetPawn() : Cast<APawn>(PathfindingContext);
+	const UPawnMovementComponent* const Movement = Pawn ? Pawn->GetMovementComponent() : nullptr;
+	const ANavigationData* NavData = Cast<ANavigationData>(PathfindingContext);
+	if (!NavData)
+	{
+		NavData = Movement ? System->GetNavDataForProps(Movement->GetNavAgentPropertiesRef()) : System->GetMainNavData();
+	}
+	if (!NavData)
+	{
+		return nullptr;
+	}
+	const FPathFindingQuery Query(PathfindingContext, *NavData, PathStart, PathEnd, UNavigationQueryFilter::GetQueryFilter(*NavData, FilterClass));
+	UNavigationPath* const Path = NewObject<UNavigationPath>(System->GetWorld());
+	const FPathFindingResult Result = System->FindPathSync(NavData->GetConfig(), Query);
+	if (Result.IsSuccessful())
+	{
+		Path->SetPath(Result.Path);
+	}
+	return Path;
+}
+
+UNavigationPath* UNavigationSystemV1::FindPathToActorSynchronously(UObject* WorldContextObject, const FVector& PathStart, AActor* GoalActor,
+	float TetherDistance, AActor* PathfindingContext, TSubclassOf<UNavigationQueryFilter> FilterClass)
+{
+	const APawn* const Pawn = Cast<APawn>(GoalActor);
+	return GoalActor ? FindPathToLocationSynchronously(
+			   WorldContextObject, PathStart, Pawn ? Pawn->GetNavAgentLocation() : GoalActor->GetActorLocation(), PathfindingContext, FilterClass)
+					 : nullptr;
+}

@@ -1,0 +1,3 @@
+#pragma once
+
+#include "NavAreas/NavArea.h"
