@@ -151,6 +151,29 @@ namespace
 		return {};
 	}
 
+	FObstacle TurnHologram(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr int32 FramesPerNotch = 3; // So long the hologram takes to show the last notch.
+		const double Yaw = Arguments.Numbers[0];
+		Pilot.Then(
+			[&Pilot, Yaw, Frame = 0]() mutable
+			{
+				const AKRHologram* const Hologram = FindHologram(Pilot.GetCharacter());
+				if (!Hologram)
+				{
+					return DescribePlacement(Pilot.GetCharacter());
+				}
+				const double Missing = FRotator::NormalizeAxis(Yaw - Hologram->GetActorRotation().Yaw);
+				const bool bIsTurned = FMath::Abs(Missing) < 1.0;
+				if (!bIsTurned && ++Frame % FramesPerNotch == 0)
+				{
+					Pilot.GetController().InputKey({ EKeys::MouseWheelAxis, IE_Axis, FVector(FMath::Sign(Missing), 0.0, 0.0), 1 });
+				}
+				return Unless(bIsTurned, DescribePlacement(Pilot.GetCharacter()));
+			});
+		return {};
+	}
+
 	// --- The build gun ---
 
 	FObstacle Choose(FPilot& Pilot, const FArguments& Arguments)
@@ -265,6 +288,7 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("hold KEY"), TEXT("keeps a key down"), &SetKey<true>, NoPatience },
 		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
+		{ TEXT("turn to DEGREES"), TEXT("turns it until the hologram faces that way"), &TurnHologram, NoPatience },
 		{ TEXT("choose blueprint NAME"), TEXT("chooses a saved blueprint in the build menu"), &ChooseBlueprint },
 		{ TEXT("choose RECIPE"), TEXT("chooses a building or a paint in the build menu"), &Choose },
 		{ TEXT("next mode"), TEXT("chooses the next mode of the build gun, such as a row of foundations"), &ChooseNextMode },

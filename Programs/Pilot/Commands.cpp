@@ -78,7 +78,7 @@ namespace
 		return Commands;
 	}
 
-	bool StandsForNumber(const FString& Word) { return FChar::IsUpper(Word[0]) && (Word.Len() == 1 || Word == TEXT("SECONDS")); }
+	bool StandsForNumber(const FString& Word) { return FChar::IsUpper(Word[0]) && (Word.Len() == 1 || Word == TEXT("SECONDS") || Word == TEXT("DEGREES")); }
 
 	bool Fits(const TCHAR* Pattern, const TArray<FString>& Words, FArguments& OutArguments)
 	{

@@ -17,7 +17,7 @@ struct FArguments
 struct FCommand
 {
 	/**
-	 * Words in small letters stand for themselves. X, Y, Z, N and SECONDS stand for numbers. Any other word in capitals stands for one word, or
+	 * Words in small letters stand for themselves. X, Y, Z, N, SECONDS and DEGREES stand for numbers. Any other word in capitals stands for one word, or
 	 * at the end of the pattern for the rest of the line.
 	 */
 	const TCHAR* Pattern;

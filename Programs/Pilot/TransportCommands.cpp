@@ -280,7 +280,7 @@ namespace
 	{
 		for (TObjectIterator<UClass> It; It; ++It)
 		{
-			if (It->IsChildOf<UKRItemDescriptor>() && UKRItemDescriptor::GetItemName(*It).ToString() == Arguments.Text)
+			if (!It->IsNative() && It->IsChildOf<UKRItemDescriptor>() && UKRItemDescriptor::GetItemName(*It).ToString() == Arguments.Text)
 			{
 				return ChangeRules(Pilot, GetStopIndex(Arguments),
 					[Item = TSubclassOf<UKRItemDescriptor>(*It)](FTrainDockingRuleSet& Rules)

@@ -1,14 +1,17 @@
 #include "AkGameplayStatics.h"
 #include "Belts.h"
+#include "Buildables/KRBuildablePipeHyper.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "Debug/KRConsoleCommandManager.h"
 #include "Debug/KRFactoryStats.h"
 #include "EngineUtils.h"
 #include "Factory/KRFactoryTickSettings.h"
+#include "FindActor.h"
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/Pawn.h"
 #include "HAL/PlatformApplicationMisc.h"
+#include "Inventory/KRCrate.h"
 #include "KRGameMode.h"
 #include "Lifts.h"
 #include "Machines.h"
@@ -17,6 +20,8 @@
 #include "PowerGrid.h"
 #include "Resources/KRResourceSettings.h"
 #include "ServerConsoleController.h"
+#include "Trains.h"
+#include "TruckPaths.h"
 
 namespace
 {
@@ -101,6 +106,54 @@ TEST_F(Console, StatisticsSumLengthsCostAndStockWithTheLargestFirst)
 	EXPECT_HAS_TEXT(Answer, "Conveyors Built: 15 m\nConveyors Lifts Built: 6 m\nPipelines Built: 9 m\nRailroads Built: 0 m\nWires Connected: 21 m\n");
 	EXPECT_HAS_TEXT(Answer, "Spent On Building:\n  20 Clay\n  12 Tin Plate\n---");
 	EXPECT_HAS_TEXT(Answer, "Stock Inventory:\n  12 Clay\n---");
+}
+
+TEST_F(Console, StatisticsCountVehiclesTracksAndTubes)
+{
+	FTestWorld& World = Open();
+	SpawnTruck(World, FVector(0.0, 2000.0, 0.0))->GetStorageInventory()->AddStack(FInventoryStack(9, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	PlaceTrain(LayTrack(World, FVector::ZeroVector, FVector(3000.0, 0.0, 0.0)), 2000.f, TEXT("D"));
+	SpawnBuilding<AKRBuildablePipeHyper>(World, TEXT("Pipes/Build_Tube"), FVector(0.0, 4000.0, 0.0),
+		[](AKRBuildablePipeHyper& Tube) { *Tube.GetMutableSplinePointData() = MakeStraightSpline(FVector(1700.0, 0.0, 0.0)); });
+	Tick();
+
+	const FString Answer = Type(SpawnConsole(World), TEXT("DumpFactoryStatsToLog"));
+	EXPECT_HAS_TEXT(Answer, "Vehicles Built: 2\n  1 ");
+	EXPECT_HAS_TEXT(Answer, "  1 Dray Truck\n");
+	EXPECT_HAS_TEXT(Answer, "  1 Drover Engine\n");
+	EXPECT_HAS_TEXT(Answer, "Railroads Built: 30 m\nWires Connected: 0 m\nHyperTubes Built: 17 m\n");
+	EXPECT_HAS_TEXT(Answer, "  9 Clay\n");
+}
+
+TEST_F(Console, AHostDismantlesTheVehiclesThatHaveFallenThroughTheWorldNearHim)
+{
+	FTestWorld& Server = Open(TEXT("?listen"), { NM_ListenServer });
+	APlayerController* const Host = Server.Join();
+	ASSERT_TRUE(AdvanceUntil([&] { return Host->GetPawn() != nullptr; }, 10.0));
+	FTestWorld& Client = OpenClient(Server);
+	ASSERT_TRUE(AdvanceUntil([&] { return Client.GetPlayer()->GetPawn() != nullptr; }, 10.0));
+	const FVector Here = Host->GetPawn()->GetActorLocation();
+	UClass* const Recipe = LoadContentClass(TEXT("WheeledVehicles/Recipe_Dray"));
+	const auto Drop = [&](const FVector& Offset)
+	{
+		AKRWheeledVehicle* const Truck = Server->SpawnActorDeferred<AKRWheeledVehicle>(
+			LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Here + Offset), nullptr, nullptr);
+		Truck->SetBuiltWithRecipe(Recipe);
+		Truck->FinishSpawning(FTransform(Here + Offset));
+		return Truck;
+	};
+	const AKRVehicle* const Fallen = Drop(FVector(3000.0, 0.0, -5100.0));
+	const AKRVehicle* const Shallow = Drop(FVector(0.0, 3000.0, -4000.0));
+	const AKRVehicle* const Far = Drop(FVector(11000.0, 0.0, -5100.0));
+
+	EXPECT_HAS_TEXT(Type(Client.GetPlayer(), TEXT("DismantleVehiclesUnderWorld")), "Failed, this must be run on the host.");
+	EXPECT_FALSE(Fallen->GetIsDismantled());
+	EXPECT_HAS_TEXT(Type(Host, TEXT("DismantleVehiclesUnderWorld")), "Dismantling 'Vehicle_Dray");
+	EXPECT_TRUE(Fallen->GetIsDismantled());
+	EXPECT_FALSE(Shallow->GetIsDismantled() || Far->GetIsDismantled());
+	const AKRCrate* const Crate = FindActor<AKRCrate>(Server);
+	ASSERT_TRUE(Crate);
+	EXPECT_EQ(Crate->GetInventory()->GetNumItems(LoadContentClass(TEXT("Items/Desc_TinPlate"))), 40);
 }
 
 TEST_F(Console, AClientRunsCommandsOnItsOwnWorldAndCannotTouchTheSession)

@@ -1,12 +1,18 @@
 #include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePortalBase.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Drones/KRDroneStationInfo.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "PlayFixture.h"
+#include "Ports.h"
 #include "Power/KRPowerCircuit.h"
 #include "PowerGrid.h"
 #include "Progression/KRSchematicManager.h"
+#include "Stations.h"
+#include "TruckPaths.h"
 
 #include <gmock/gmock.h>
 
@@ -122,6 +128,50 @@ TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Ore Node at"));
 	ASSERT_TRUE(Play({ TEXT("unmark Old Camp"), TEXT("map") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Old Camp")));
+}
+
+TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)
+{
+	SpawnBuilding(*Server, TEXT("Drones/Build_Dovecote"), FVector(1000, 0, 0));
+	const auto* const FarPort = SpawnBuilding<AKRBuildableDroneStation>(*Server, TEXT("Drones/Build_Dovecote"), FVector(5000, 0, 0));
+	const AActor* const Gate = SpawnBuilding(*Server, TEXT("Travel/Build_MistGate"), FVector(0, 1500, 0));
+	auto* const FarGate = SpawnBuilding<AKRBuildablePortalBase>(*Server, TEXT("Travel/Build_FarGate"), FVector(0, 5000, 0));
+	IKRBuildingTagInterface::Execute_SetBuildingTag(FarPort->GetInfo(), TEXT("Far Roost"));
+	FarGate->SetPortalName(FText::FromString(TEXT("Away")));
+	GivePower(Gate);
+	Advance(1.0);
+
+	EXPECT_FALSE(Play({ TEXT("pair Roost") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No drone port has this name."));
+	EXPECT_TRUE(Play({ TEXT("walk to Dovecote"), TEXT("open"), TEXT("name Roost"), TEXT("pair Far Roost"), TEXT("unpair"), TEXT("close") }));
+	ASSERT_TRUE(Play({ TEXT("walk to Mist Gate"), TEXT("open"), TEXT("name Home") }));
+	EXPECT_FALSE(Play({ TEXT("link Away") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The other portal has no power."));
+	GivePower(FarGate);
+	Advance(1.0);
+	EXPECT_TRUE(Play({ TEXT("link Away"), TEXT("unlink") }));
+}
+
+TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
+{
+	GivePower(SpawnBuilding(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), FVector(0, 1000, 0)));
+	SpawnTruck(*Server, FVector(0, 1000, 0));
+	PlaceStation(LayTrack(*Server, FVector(4000, -5000, 0), FVector(5600, -5000, 0)), TEXT("Mill"));
+	const AKRTrain* const Train = PlaceTrain(LayTrack(*Server, FVector(-4000, -1000, 0), FVector(4000, -1000, 0)), 4000.f, TEXT("D"));
+	Advance(1.0);
+	EXPECT_FALSE(Play({ TEXT("dock") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player neither drives such a vehicle nor has such a thing open."));
+	ASSERT_TRUE(Play({ TEXT("walk to 900 1400"), TEXT("walk to 0 1400"), TEXT("look at 0 1000 100"), TEXT("press E"), TEXT("wait until driving Dray Truck"),
+		TEXT("dock"), TEXT("press E") }));
+
+	ASSERT_TRUE(Play({ TEXT("walk to 900 1400"), TEXT("walk to 900 -650"), TEXT("walk to 0 -650"), TEXT("look at 0 -1000 150"), TEXT("press E"),
+		TEXT("wait until driving Drover Engine") }));
+	ASSERT_TRUE(Play({ TEXT("name Milk Train"), TEXT("stop at Mill"), TEXT("stop at Mill"), TEXT("stop at Mill"), TEXT("go to stop 2"), TEXT("remove stop 3"),
+		TEXT("stop 2 unloads Clay"), TEXT("autopilot on"), TEXT("autopilot off"), TEXT("cancel docking") }));
+	EXPECT_EQ(Train->GetTimeTable()->GetNumStops(), 2);
+	EXPECT_EQ(Train->GetTimeTable()->GetStop(1).DockingRuleSet.UnloadFilterDescriptors.Num(), 1);
+	EXPECT_FALSE(Play({ TEXT("stop 3 for 5") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
 }
 
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)

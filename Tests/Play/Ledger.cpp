@@ -1,8 +1,10 @@
 #include "Ledger.h"
 
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePortal.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "EngineUtils.h"
@@ -17,6 +19,7 @@
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNode.h"
 #include "SetValue.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 
 namespace
 {
@@ -99,6 +102,20 @@ namespace
 		}
 	}
 
+	/** Returns the inventory from which a thing burns its fuel, or null. A drone burns what its station holds. */
+	UKRInventoryComponent* FindTank(AActor* Thing)
+	{
+		const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(Thing);
+		const AKRBuildablePortal* const Portal = Cast<AKRBuildablePortal>(Thing);
+		const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing);
+		const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(Thing);
+		return Generator ? Generator->GetFuelInventory()
+			: Portal     ? Portal->GetFuelInventory()
+			: Port       ? Port->GetFuelInventory()
+			: Truck      ? Truck->GetFuelInventory()
+						 : nullptr;
+	}
+
 	void AddBuildingCosts(FTotals& Totals, UWorld* World)
 	{
 		for (TActorIterator<AKRBuildable> It(World); It; ++It)
@@ -122,14 +139,17 @@ namespace
 		}
 	}
 
-	FTotals Count(UWorld* World)
+	FTotals Count(UWorld* World, bool bIsBuildingFree)
 	{
 		FTotals Totals;
 		for (TActorIterator<AActor> It(World); It; ++It)
 		{
 			AddContents(Totals, **It);
 		}
-		AddBuildingCosts(Totals, World);
+		if (!bIsBuildingFree)
+		{
+			AddBuildingCosts(Totals, World);
+		}
 
 		TArray<TSubclassOf<UKRSchematic>> Purchased;
 		AKRSchematicManager::Get(World)->GetAllPurchasedSchematics(Purchased);
@@ -155,40 +175,61 @@ void FLedger::LimitNodes(UWorld* World)
 	bHasStockedNodes = true;
 }
 
-void FLedger::Open(UWorld* World) { Expected = Count(World); }
+void FLedger::Open(UWorld* World, bool bInIsBuildingFree)
+{
+	bIsBuildingFree = bInIsBuildingFree;
+	Expected = Count(World, bIsBuildingFree);
+}
 
 void FLedger::Watch(UWorld* World)
 {
-	const auto CountInto = [](std::shared_ptr<std::atomic<int32>> Counter)
-	{ return [Counter](TSubclassOf<UKRItemDescriptor>, int32 Num, UKRInventoryComponent*) { *Counter += Num; }; };
-
-	for (TActorIterator<AKRBuildableFactory> It(World); It; ++It)
+	const auto CountInto = [](std::shared_ptr<FItemCounter> Counter)
 	{
-		if (Watched.Contains(*It))
+		return [Counter](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent*)
+		{
+			const std::lock_guard Guard(Counter->Lock);
+			Counter->Counts.FindOrAdd(Item->GetFName()) += Num;
+		};
+	};
+
+	for (TActorIterator<AActor> It(World); It; ++It)
+	{
+		const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(*It);
+		UKRInventoryComponent* const Tank = FindTank(*It);
+		if ((!Machine && !Tank) || Watched.Contains(*It))
 		{
 			continue;
 		}
 		Watched.Add(*It);
-		if (const AKRBuildableManufacturer* const Smelter = Cast<AKRBuildableManufacturer>(*It))
+		if (Machine)
 		{
-			Smelter->GetOutputInventory()->OnItemAddedNativeDelegate.AddLambda(CountInto(NumSmelted));
+			Machine->GetOutputInventory()->OnItemAddedNativeDelegate.AddLambda(CountInto(Made));
 		}
-		else if (const AKRBuildableGeneratorFuel* const Furnace = Cast<AKRBuildableGeneratorFuel>(*It))
+		else
 		{
-			Furnace->GetFuelInventory()->OnItemRemovedNativeDelegate.AddLambda(CountInto(NumBurnt));
+			Tank->OnItemRemovedNativeDelegate.AddLambda(CountInto(Burnt));
 		}
 	}
 }
+
+int32 FLedger::GetNumSmelted() const { return Made->Counts.FindRef(TEXT("Desc_TinPlate_C")); }
 
 void FLedger::BookCrafts(const TCHAR* Recipe, int32 NumCrafts) { Convert(Expected, Recipe, NumCrafts); }
 
 testing::AssertionResult FLedger::Balances(UWorld* World)
 {
 	FTotals Due = Expected;
-	Convert(Due, TEXT("Machines/Recipe_CastTinPlate"), GetNumSmelted());
-	Add(Due, LoadContentClass(TEXT("Generators/Desc_Lignite")), -*NumBurnt);
+	for (const TCHAR* const Recipe : { TEXT("Machines/Recipe_CastTinPlate"), TEXT("Generators/Recipe_Peat") })
+	{
+		const FItemAmount Product = UKRRecipe::GetProducts(LoadContentClass(Recipe))[0];
+		Convert(Due, Recipe, Made->Counts.FindRef(Product.ItemClass->GetFName()) / Product.Amount);
+	}
+	for (const TCHAR* const Fuel : { TEXT("Lignite"), TEXT("Peat") })
+	{
+		Add(Due, LoadContentClass(FString(TEXT("Generators/Desc_")) + Fuel), -Burnt->Counts.FindRef(*FString::Printf(TEXT("Desc_%s_C"), Fuel)));
+	}
 
-	FTotals Surplus = Count(World);
+	FTotals Surplus = Count(World, bIsBuildingFree);
 	for (const TPair<FString, double>& Each : Due)
 	{
 		Surplus.FindOrAdd(Each.Key) -= Each.Value;

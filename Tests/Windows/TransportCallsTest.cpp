@@ -94,6 +94,9 @@ TEST_F(TransportCalls, ADronePortIsNamedAndPairedWithAFarOne)
 	}
 	ASSERT_TRUE(FarInfo);
 	CallWithAndWithoutUse([&] { Transport.Server_SetName(TEXT("Roost")); }, [&] { return IKRBuildingTagInterface::Execute_GetBuildingTag(Near->GetInfo()); });
+	Transport.Server_SetName(IKRBuildingTagInterface::Execute_GetBuildingTag(FarInfo).ToUpper());
+	Advance(0.5);
+	EXPECT_EQ(IKRBuildingTagInterface::Execute_GetBuildingTag(Near->GetInfo()), TEXT("Roost")) << "The other port has this name.";
 	CallWithAndWithoutUse([&] { Transport.Server_PairPort(FarInfo); }, [&] { return GetNameSafe(Near->GetInfo()->GetPairedStation()); });
 
 	Transport.Server_PairPort(FindBuildingAt<AKRBuildableDroneStation>(Ada.World, Site)->GetInfo());

@@ -7,8 +7,10 @@
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Drones/KRDroneStationInfo.h"
+#include "Drones/KRDroneSubsystem.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
+#include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrain.h"
 #include "Railroad/KRTrainStationIdentifier.h"
@@ -64,11 +66,18 @@ void UTransportCalls::Server_SetName_Implementation( const FString& name )
 	}
 	else if( const AKRBuildableDroneStation* const Port = GetAtHand<AKRBuildableDroneStation>() )
 	{
-		IKRBuildingTagInterface::Execute_SetBuildingTag( Port->GetInfo(), name );
+		AKRDroneSubsystem* const Drones = AKRDroneSubsystem::Get( GetWorld() );
+		if( Drones->IsStationNameAvailable( name ) )
+		{
+			Drones->SetStationName( Port->GetInfo(), name );
+		}
 	}
 	else if( const AKRBuildableRailroadStation* const TrainStation = GetAtHand<AKRBuildableRailroadStation>() )
 	{
-		TrainStation->GetStationIdentifier()->SetStationName( FText::AsCultureInvariant( name ) );
+		if( AKRRailroadSubsystem::Get( GetWorld() )->IsStationNameAvailable( name ) )
+		{
+			TrainStation->GetStationIdentifier()->SetStationName( FText::AsCultureInvariant( name ) );
+		}
 	}
 	else if( AKRTrain* const Train = GetTrainAtHand() )
 	{

@@ -198,7 +198,7 @@ void AKRPlayerController::OnControlledCharacterPortalStateChanged( AKRCharacterP
 	}
 	SetIgnoreMoveInput( inPortal );
 	SetIgnoreLookInput( inPortal );
-	if( UKRGameUI* const GameUI = inPortal ? GetGameUI() : nullptr )
+	if( UKRGameUI* const GameUI = inPortal && IsLocalController() ? GetGameUI() : nullptr )
 	{
 		GameUI->PopAllWidgets();
 	}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Ledger.h"
+#include "PlayFixture.h"
+
+#include <set>
+#include <string>
+
+/** What all machines of a game must know alike, with a line for each fact. */
+using FFacts = std::multiset<std::string>;
+
+/** Returns what stands in a world and how it is set up, and which schematics are purchased. */
+FFacts CollectFacts(UWorld* World);
+
+/** Returns the body of the player with this name, or null. */
+AKRCharacterPlayer* FindBody(UWorld* World, const FString& Name);
+
+/**
+ * Plays command files over a bad line, and checks after each act that no item was lost or made, and that all machines agree. With PLAY_SEED=2 or more in the
+ * environment, the line loses other packets.
+ */
+class FAuditedPlay : public FPlayFixture
+{
+public:
+	FAuditedPlay();
+	virtual ~FAuditedPlay() override;
+
+	/** Plays an act, and then checks the server's accounts and what each client knows. */
+	void PlayAct(const TCHAR* File, int32 NumPlatesHammered = 0);
+	void ExpectSameWorld(UWorld* Client);
+	/** Expects that nothing has logged a warning or an error. */
+	static void ExpectQuiet(const FLogLines& Log);
+	/** Lets all players leave, and waits until the server has noticed it. */
+	void LeaveAll();
+
+	FLedger Ledger;
+
+protected:
+	virtual void OnFrame() override { Ledger.Watch(*Server); }
+};
