@@ -139,8 +139,9 @@ void AKRResourceMiner::Tick( float deltaSeconds )
 	}
 	UpdatePendingResourceNode( mActiveResourceNode );
 	UpdateActiveMining( deltaSeconds );
-	if( IsLocalInstigator() && !mActiveResourceNode && mOverrideEquipment )
+	if( IsLocalInstigator() && !mActiveResourceNode && mOverrideEquipment && !mIsLeavingHands )
 	{
+		mIsLeavingHands = true; // A second request might end the next override.
 		Character->ClearOverrideEquipment( this );
 	}
 }
@@ -164,6 +165,7 @@ void AKRResourceMiner::UpdateActiveMining( float deltaSeconds )
 	else if( mWantsToMine && mPendingResourceNode )
 	{
 		mActiveResourceNode = mPendingResourceNode;
+		mIsLeavingHands = false;
 		K2_OnStartedMining();
 		if( !HasAuthority() )
 		{
@@ -242,6 +244,7 @@ void AKRResourceMiner::HandleDefaultEquipmentActionEvent( EDefaultEquipmentActio
 void AKRResourceMiner::UnEquip()
 {
 	Super::UnEquip();
+	mIsLeavingHands = false;
 	if( AKRResourceNode* const Previous = mPendingResourceNode )
 	{
 		mPendingResourceNode = nullptr;

@@ -118,5 +118,6 @@ private:
 	float mMiningProgress = 0.f; // The seconds mined since the cycle credit was last cleared. They outlast a pause.
 	uint8 mWantsToMine : 1 = false;
 	uint8 mIsCycleCredited : 1 = false; // A cycle was reported or rewarded, and the cycle's time has not run out since.
+	uint8 mIsLeavingHands : 1 = false; // The owner has asked the server to put the miner away.
 	double mPressTime = 0.0; // When the player began, in world time.
 };
