@@ -1,16 +1,23 @@
 // The sample factory, repeated until the world has the given number of buildings, with 16 players spread over it who walk, look and build.
 //
+// For each 1,000 buildings there are a train, two trucks and two drones. All trains share one ring of tracks.
+//
 // The mines lie far from their halls, so that the belts carry about ten items for each building. All times are in milliseconds:
 //   the time      the median frame of a minute of play
 //   worst ...     the longest frame in which a player has built one thing, has dismantled one, or has done neither
 //   collection    the frame in which garbage is collected, which counts for none of those
-//   players       how much longer the mean frame is than in the empty world, without the factory's own passes
+//   worst track   the longest frame after one track of the railroad was laid or removed
+//   worst plan    the longest frame after a blueprint of 500 buildings was placed
+//   transport     how much longer the mean frame is with trains, trucks and drones, without the factory's own passes
+//   players       the same for the players
 //   buildings ... the mean time of each part of that frame; "rest" is what no part claims
 //   ... x         how many times as long a parallel pass takes on one core
 //   save, load    the pause of the game thread for a save, and the time to open the world from it
 // "kB" is the heap memory for each building, and "actors" the number of buildings that are no foundations.
 
+#include "BlueprintTown.h"
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -23,9 +30,13 @@
 #include "Logging/LogSuppressionInterface.h"
 #include "NetworkBots.h"
 #include "ProfilingDebugging/CsvProfiler.h"
+#include "Railroad/KRRailroadSubsystem.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Resources/KRResourceNode.h"
 #include "SampleFactory.h"
+#include "SampleTransport.h"
 #include "ScriptedPlayer.h"
+#include "TransportPlans.h"
 #include "UObject/GarbageCollection.h"
 
 #include <algorithm>
@@ -44,6 +55,12 @@ namespace
 	constexpr int32 SitesPerRow = 9;
 	const FVector SiteSpacing(56000.0, 7000.0, 0.0);
 	const FVector FirstSite(100000.0, 0.0, 0.0);
+	constexpr int32 BuildingsPerTrain = 1000;
+	constexpr int32 BuildingsPerTruck = 500;
+	constexpr int32 BuildingsPerDrone = 500;
+	/** Where the transport begins. It spreads away from the sites. */
+	const FVector FirstStation(100000.0, -30000.0, 0.0);
+	constexpr int32 NumInBlueprint = 500;
 	/** The middle of the floor on which a player builds. It lies above the hall of his site. */
 	const FVector PlayerFloorCentre(2000.0, 0.0, 2000.0);
 
@@ -137,6 +154,68 @@ namespace
 			return Played;
 		}
 
+		/** Builds the trains, trucks and drones, and plays until all are under way. */
+		void AddTransport()
+		{
+			constexpr int32 NumPerRow = 20;
+			constexpr double Spacing = 20000.0;
+			TransportPlans::BuildRailroad(World, FirstStation, FMath::Max(NumBuildings / BuildingsPerTrain, 2));
+			const int32 NumTrucks = NumBuildings / BuildingsPerTruck;
+			for (int32 Index = 0; Index < NumTrucks + NumBuildings / BuildingsPerDrone; ++Index)
+			{
+				const FVector Place = FirstStation + FVector(Index % NumPerRow, -1 - Index / NumPerRow, 0.0) * Spacing;
+				Index < NumTrucks ? TransportPlans::BuildRoad(World, Place) : TransportPlans::BuildAirway(World, Place);
+			}
+			Play(20);
+		}
+
+		/** Removes tracks of the railroad and lays them again. Returns the longest frame. */
+		double MeasureTracks()
+		{
+			TArray<AKRBuildableRailroadTrack*> Tracks;
+			for (AKRBuildableRailroadTrack* const Track : TActorRange<AKRBuildableRailroadTrack>(World))
+			{
+				Tracks.Add(Track);
+			}
+			double Longest = 0.0;
+			for (int32 Change = 1; Change <= NumMeasuredChanges; ++Change)
+			{
+				int32 Index = Tracks.Num() * Change / (NumMeasuredChanges + 1);
+				while (!IKRDismantleInterface::Execute_CanDismantle(Tracks[Index]) || Tracks[Index]->IsOwnedByPlatform())
+				{
+					++Index;
+				}
+				const TSubclassOf<UKRRecipe> Recipe = Tracks[Index]->GetBuiltWithRecipe();
+				UKRRailroadTrackConnectionComponent* const From = Tracks[Index]->GetConnection(0)->GetConnections()[0];
+				UKRRailroadTrackConnectionComponent* const To = Tracks[Index]->GetConnection(1)->GetConnections()[0];
+				Longest = std::max(Longest, MeasureChange([&] { IKRDismantleInterface::Execute_Dismantle(Tracks[Index]); }));
+				Longest = std::max(Longest, MeasureChange([&] { SampleTransport::BuildTracks(Recipe, *From, {}, To); }));
+			}
+			return Longest;
+		}
+
+		/** Places a large blueprint some times. Returns the longest frame. */
+		double MeasureBlueprint()
+		{
+			const FVector Ground = FirstStation + FVector(0.0, 12000.0, 0.0);
+			const FBlueprintTown Town(World, NumInBlueprint, Ground);
+			Play(1);
+			double Longest = 0.0;
+			for (int32 Change = 1; Change <= NumMeasuredChanges; ++Change)
+			{
+				AKRBlueprintHologram* const Hologram = Town.Hold(Ground + FVector(20000.0 * Change, 0.0, 0.0));
+				Longest = std::max(Longest,
+					MeasureChange(
+						[Hologram]
+						{
+							TArray<AActor*> Children;
+							verify(Hologram->Construct(Children, FNetConstructionID()));
+						}));
+				Hologram->Destroy();
+			}
+			return Longest;
+		}
+
 		/** Lets the players join, and plays until all have begun their scripts. */
 		void LetClientsJoin()
 		{
@@ -180,6 +259,27 @@ namespace
 		double BytesPerBuilding = 0.0;
 
 	private:
+		static constexpr int32 NumMeasuredChanges = 5;
+
+		/** Returns the longest of the frames in which the world takes a change in. The change is a part of the first one. */
+		template<class TFunction> double MeasureChange(TFunction Change)
+		{
+			double Longest = MeasureMilliseconds(
+				[&]
+				{
+					Change();
+					PlayFrame();
+				});
+			for (int32 Frame = 0; Frame < FramesPerSecond; ++Frame)
+			{
+				Bots.TickBots();
+				const uint32 NumCollections = GetNumGarbageCollections();
+				const double Length = MeasureMilliseconds([this] { PlayFrame(); });
+				Longest = NumCollections == GetNumGarbageCollections() ? std::max(Longest, Length) : Longest;
+			}
+			return Longest;
+		}
+
 		int32 CountFoundations() const
 		{
 			int32 Num = 0;
@@ -274,6 +374,8 @@ namespace
 	void MeasurePlay(benchmark::State& State)
 	{
 		FWholeWorld Scene(int32(State.range(0)));
+		const FPlayedFrames WithoutTransport = Scene.Play(10);
+		Scene.AddTransport();
 		const FPlayedFrames WithoutPlayers = Scene.Play(10);
 		Scene.LetClientsJoin();
 		FPlayedFrames Minute = Scene.Play(60);
@@ -287,6 +389,7 @@ namespace
 		State.counters["worst dismantle"] = Minute.Longest[EDeed::Dismantled];
 		State.counters["worst other"] = Minute.Longest[EDeed::None];
 		State.counters["collection"] = Minute.LongestCollection;
+		State.counters["transport"] = WithoutPlayers.GetTimeOutsideFactory() - WithoutTransport.GetTimeOutsideFactory();
 		State.counters["players"] = Minute.GetTimeOutsideFactory() - WithoutPlayers.GetTimeOutsideFactory();
 		State.counters.insert(Minute.Parts.begin(), Minute.Parts.end());
 		State.counters["Rest"] = Minute.GetRest();
@@ -297,6 +400,8 @@ namespace
 		State.counters["actors"] = CountActors<AKRBuildable>(Scene.World);
 		State.counters["items"] = Scene.CountItemsOnBelts();
 		State.counters["kB"] = Scene.BytesPerBuilding / 1000.0;
+		State.counters["worst track"] = Scene.MeasureTracks();
+		State.counters["worst plan"] = Scene.MeasureBlueprint();
 		State.counters["save"] = MeasureMilliseconds([&Scene] { UKRSaveSession::Get(Scene.World)->SaveWorldImplementation(TEXT("WholeWorld")); });
 	}
 

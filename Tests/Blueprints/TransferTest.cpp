@@ -24,10 +24,12 @@ namespace
 			}
 		}
 
+		bool HasServersBlueprints(FTestWorld& Client) const { return HasBlueprintsOf(Server, Client); }
+
 		/** Returns whether the client lists the same blueprints as the server, with the same prices, and has the same files for them. */
-		bool HasServersBlueprints(FTestWorld& Client) const
+		static bool HasBlueprintsOf(FTestWorld& Origin, FTestWorld& Client)
 		{
-			const auto& Originals = BlueprintsOf(Server).GetAllBlueprintDescriptors();
+			const auto& Originals = BlueprintsOf(Origin).GetAllBlueprintDescriptors();
 			bool bIsEqual = BlueprintsOf(Client).GetAllBlueprintDescriptors().Num() == Originals.Num();
 			for (const UKRBlueprintDescriptor* const Original : Originals)
 			{
@@ -44,7 +46,7 @@ namespace
 				for (const TCHAR* const Extension : { TEXT(".sbp"), TEXT(".sbpcfg") })
 				{
 					TArray<uint8> File, CopiedFile;
-					FFileHelper::LoadFileToArray(File, *GetPath(Server, Name + Extension), FILEREAD_Silent);
+					FFileHelper::LoadFileToArray(File, *GetPath(Origin, Name + Extension), FILEREAD_Silent);
 					FFileHelper::LoadFileToArray(CopiedFile, *GetPath(Client, Name + Extension), FILEREAD_Silent);
 					bIsEqual &= File.Num() > 0 && File == CopiedFile;
 				}
@@ -90,6 +92,20 @@ TEST_F(BlueprintTransfer, EveryClientEndsWithTheServersFilesOverABadLine)
 	FTestWorld& BenAgain = OpenClient(Server, TEXT("?Name=Ben"));
 	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada) && HasServersBlueprints(BenAgain); }, 60));
 	EXPECT_EQ(BlueprintsOf(Server).GetAllBlueprintDescriptors().Num(), 2);
+}
+
+TEST_F(BlueprintTransfer, AClientWhoseDownloadWasCutByARestartGetsWholeFiles)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	SavePoles(TEXT("Row"), 100);
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
+	Advance(0.3);
+	ASSERT_FALSE(HasServersBlueprints(Ada));
+	FTestWorld& Loaded = Restart(Server);
+	CloseWorld(Ada);
+	FTestWorld& AdaAgain = OpenClient(Loaded, TEXT("?Name=Ada"));
+	EXPECT_TRUE(AdvanceUntil([&] { return HasBlueprintsOf(Loaded, AdaAgain); }, 30));
+	EXPECT_EQ(Place(Loaded, TEXT("Row"), FTransform::Identity).Num(), 100);
 }
 
 TEST_F(BlueprintTransfer, AFileThatTheServerHasLostDoesNotHoldUpTheOthers)

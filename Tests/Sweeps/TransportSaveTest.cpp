@@ -9,10 +9,14 @@
 #include "FindActor.h"
 #include "Keys.h"
 #include "Machines.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "NetworkAudit.h"
 #include "PlatformRow.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "SweepFixture.h"
 #include "TruckPaths.h"
+#include "Walkers.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
@@ -143,11 +147,14 @@ public:
 	/** Returns the saved values of every actor that is saved. */
 	FSavedValues GetAllValues() const
 	{
-		// While nobody looks, a drone on a pad stands where it would land.
-		const auto IsOnPad = [](const AActor* Actor)
+		const auto IsKept = [](const AActor* Actor, const FString& Path)
 		{
 			const AKRDroneVehicle* const Drone = Cast<AKRDroneVehicle>(Actor);
-			return Drone && Drone->GetCurrentDockingState() != EDroneDockingState::DS_UNDOCKED;
+			// While nobody looks, a drone on a pad stands where it would land.
+			const bool bIsOnPad = Drone && Drone->GetCurrentDockingState() != EDroneDockingState::DS_UNDOCKED;
+			// A drone that has just arrived somewhere is sent there once more.
+			const bool bIsInstruction = Path.StartsWith(TEXT("DroneMovement.")) && !Path.Contains(TEXT("mCurrentPath"));
+			return !bIsInstruction && !(bIsOnPad && Path == TEXT("Location"));
 		};
 		FSavedValues All;
 		for (TActorIterator<AActor> It(*World); It; ++It)
@@ -157,7 +164,7 @@ public:
 				for (const auto& [Path, Value] : GetValuesThatALoadKeeps(*It))
 				{
 					const FString FullPath = It->GetName() + TEXT(".") + Path;
-					if (!IsExcepted(FullPath, ValuesThatAreMadeAnew) && !(Path == TEXT("Location") && IsOnPad(*It)))
+					if (!IsExcepted(FullPath, ValuesThatAreMadeAnew) && IsKept(*It, Path))
 					{
 						All.Add(FullPath, Value);
 					}
@@ -165,6 +172,19 @@ public:
 			}
 		}
 		return All;
+	}
+
+	static TArray<UKRActorRepresentation*> FindVehiclesOnMap(UWorld* World)
+	{
+		using enum ERepresentationType;
+		TArray<UKRActorRepresentation*> Records;
+		AKRActorRepresentationManager::Get(World)->GetAllActorRepresentations(Records);
+		return Records.FilterByPredicate(
+			[](const UKRActorRepresentation* Each)
+			{
+				const ERepresentationType Type = Each->GetRepresentationType();
+				return Type == RT_Train || Type == RT_Vehicle || Type == RT_Drone;
+			});
 	}
 
 	void ExpectAllItems()
@@ -198,16 +218,32 @@ public:
 		}
 	}
 
-	FTestWorld* World = &Open();
+	/** Builds everything, and lets it run. */
+	void BuildTransport()
+	{
+		BuildRailroad();
+		BuildRoads();
+		BuildAirway();
+		ConnectPower();
+	}
+
+	void ExpectProgress(int32 MinProgress)
+	{
+		EXPECT_EQ(Progress.Num(), 10);
+		for (const auto& [Name, Num] : Progress)
+		{
+			EXPECT_GE(Num, MinProgress) << TCHAR_TO_UTF8(*Name);
+		}
+	}
+
+	FTestWorld* World = nullptr;
 	TMap<FString, int32> LastPlaces, Progress;
 };
 
 TEST_F(TransportSaves, NothingIsLostDoubledOrStuckWhateverTheMomentOfTheSave)
 {
-	BuildRailroad();
-	BuildRoads();
-	BuildAirway();
-	ConnectPower();
+	World = &Open();
+	BuildTransport();
 	FRandomStream Random(1);
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
@@ -235,11 +271,64 @@ TEST_F(TransportSaves, NothingIsLostDoubledOrStuckWhateverTheMomentOfTheSave)
 		CountProgress();
 	}
 	ExpectAllItems();
-	EXPECT_EQ(Progress.Num(), 10);
-	for (const auto& [Name, Num] : Progress)
+	ExpectProgress(3);
+}
+
+TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEveryClient)
+{
+	FPackageName::RegisterMountPoint(TEXT("/SweepTests/"), FPaths::ProjectDir() + TEXT("Tests/Sweeps/Content/"));
+	World = &OpenWorld(TEXT("/SweepTests/Plates"));
+	BuildTransport();
+	const FVector Meadow(10000, 10000, 0);
+	FTestWorld* const Clients[] = { &JoinAt(*World, Meadow, TEXT("?Name=Ada")), &JoinAt(*World, Meadow, TEXT("?Name=Ben")) };
+
+	TMap<FString, TArray<FVector>> Places; // Where the map of the server has shown each vehicle in the last seconds.
+	TSet<int32> NumLoadedLevels;
+	FRandomStream Random(2);
+	for (int32 Second = 0; Second < 400; ++Second)
 	{
-		EXPECT_GE(Num, 3) << TCHAR_TO_UTF8(*Name);
+		SCOPED_TRACE(Second);
+		if (Second % 15 == 0)
+		{
+			// One of the players visits a vehicle.
+			TArray<AKRVehicle*> Vehicles;
+			for (TActorIterator<AKRVehicle> It(*World); It; ++It)
+			{
+				Vehicles.Add(*It);
+			}
+			const FVector Place = Vehicles[Random.RandHelper(Vehicles.Num())]->GetActorLocation() + FVector(0, 1500, 500);
+			const FTestWorld& Client = *Clients[Random.RandHelper(2)];
+			FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Client)->GetPawn()), Place);
+			FWalkerFixture::Place(CastChecked<ACharacter>(Client.GetPlayer()->GetPawn()), Place);
+		}
+		Advance(1.0);
+		CountProgress();
+		NumLoadedLevels.Add((*World)->GetLevels().Num());
+		for (const UKRActorRepresentation* const Record : FindVehiclesOnMap(*World))
+		{
+			TArray<FVector>& Trail = Places.FindOrAdd(Record->GetName());
+			Trail.Insert(Record->GetActorLocation(), 0);
+			Trail.SetNum(FMath::Min(Trail.Num(), 4));
+		}
+		for (FTestWorld* const Client : Clients)
+		{
+			const TArray<UKRActorRepresentation*> Seen = FindVehiclesOnMap(*Client);
+			EXPECT_EQ(Seen.Num(), 10);
+			for (const UKRActorRepresentation* const Record : Seen)
+			{
+				constexpr double LongestWayOfASecond = 7000.0;
+				const auto IsThere = [Record](const FVector& Place) { return FVector::Dist(Place, Record->GetActorLocation()) < LongestWayOfASecond; };
+				EXPECT_TRUE(Places.FindOrAdd(Record->GetName()).ContainsByPredicate(IsThere)) << TCHAR_TO_UTF8(*Record->GetRepresentationText().ToString());
+			}
+		}
+		if (HasFailure())
+		{
+			return;
+		}
 	}
+	EXPECT_GT(NumLoadedLevels.Num(), 2);
+	ExpectAllItems();
+	ExpectProgress(3);
 }
 
 /** A player sits in a vehicle when the world is saved. */

@@ -35,6 +35,73 @@ namespace
 			return *Truck;
 		}
 
+		/** What trucks that drive by themselves have done in some time. */
+		struct FTraffic
+		{
+			int32 NumTrucks = 0;
+			/** The least number of targets that any of them has reached. */
+			int32 MinTargets = MAX_int32;
+			/** The longest time in seconds for which one of them had the same target. */
+			double LongestStay = 0.0;
+			double MinDistance = MAX_dbl;
+		};
+
+		/** Lets time pass, and calls the function every ten seconds. */
+		FTraffic Watch(
+			double Seconds, TFunctionRef<void()> Disturb = [] {})
+		{
+			struct FTruck
+			{
+				const AKRWheeledVehicleInfo* Info;
+				const AKRTargetPoint* Target = nullptr;
+				int32 NumTargets = -1;
+				double Arrival = 0.0;
+			};
+			TArray<FTruck> Trucks;
+			for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
+			{
+				Trucks.Add({ It->GetInfo() });
+			}
+			FTraffic Traffic{ .NumTrucks = Trucks.Num() };
+			for (double Now = 0.0; Now < Seconds; Now += 0.5)
+			{
+				if (FMath::Fmod(Now, 10.0) == 0.0)
+				{
+					Disturb();
+				}
+				Advance(0.5);
+				for (FTruck& Truck : Trucks)
+				{
+					if (Truck.Info->GetTarget() != Truck.Target)
+					{
+						Truck.Target = Truck.Info->GetTarget();
+						++Truck.NumTargets;
+						Truck.Arrival = Now;
+					}
+					Traffic.LongestStay = FMath::Max(Traffic.LongestStay, Now - Truck.Arrival);
+					for (const FTruck* Other = Trucks.GetData(); Other != &Truck; ++Other)
+					{
+						const FVector OtherLocation = Other->Info->GetSimulationMovement()->GetSimulatedLocation();
+						Traffic.MinDistance = FMath::Min(
+							Traffic.MinDistance, FVector::Dist(Truck.Info->GetSimulationMovement()->GetSimulatedLocation(), OtherLocation));
+					}
+				}
+			}
+			for (const FTruck& Truck : Trucks)
+			{
+				Traffic.MinTargets = FMath::Min(Traffic.MinTargets, Truck.NumTargets);
+			}
+			return Traffic;
+		}
+
+		void DestroyTrucks()
+		{
+			for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
+			{
+				It->Destroy();
+			}
+		}
+
 		FTestWorld* Server = &Open();
 	};
 
@@ -247,10 +314,9 @@ TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
 	}
 }
 
-TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
+TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndGetRoundAlsoAfterARestart)
 {
-	int32 NumOpenedDeadlocks = 0, NumJammedLoops = 0;
-	for (const int32 Seed : { 1, 2, 3, 4, 5, 6, 7, 8, 17 }) // With the last one, a truck joins its path where another one is passing.
+	for (const int32 Seed : { 5, 9, 11, 17, 20, 29, 78, 195 })
 	{
 		FRandomStream Random(Seed);
 		TArray<AKRDrivingTargetList*> Loops;
@@ -258,84 +324,91 @@ TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndMostOfThemGetRound)
 		{
 			Loops.Add(LayRoundPath(*Server, Wilds + Center, Random.FRandRange(2300.f, 2900.f), Random.RandRange(18, 30), 30));
 		}
-		TArray<AKRWheeledVehicle*> Trucks;
 		for (int32 Index = 0; Index < 12; ++Index)
 		{
-			Trucks.Add(&Launch(*Loops[Index % 3], Index + Random.RandRange(0, 1)));
+			Launch(*Loops[Index % 3], Index + Random.RandRange(0, 1));
 		}
-
-		TArray<int32> NumTargets;
-		NumTargets.Init(0, Trucks.Num());
-		TArray<AKRTargetPoint*> Targets;
-		Targets.Init(nullptr, Trucks.Num());
-		bool bWasDeadlocked = false;
-		for (int32 Step = 0; Step < 600; ++Step)
+		for (int32 Round = 0; Round < 2; ++Round)
 		{
-			if (Step % 20 == 0)
-			{
-				Vehicles().UpdateTargetPoints(); // As if a player had recorded a path elsewhere.
-			}
-			Advance(0.5);
-			bool bIsDeadlocked = false;
-			for (int32 Index = 0; Index < Trucks.Num(); ++Index)
-			{
-				const AKRWheeledVehicleInfo& Info = *Trucks[Index]->GetInfo();
-				NumTargets[Index] += Info.GetTarget() != Targets[Index] ? 1 : 0;
-				Targets[Index] = Info.GetTarget();
-				bIsDeadlocked |= Info.GetVehicleStatus() == EVehicleStatus::VS_Deadlocked;
-				for (int32 Other = 0; Other < Index; ++Other)
-				{
-					// The chosen vehicle may squeeze past others. These trucks are 220 wide.
-					ASSERT_GT(FVector::Dist(MovementOf(*Trucks[Index]).GetSimulatedLocation(), MovementOf(*Trucks[Other]).GetSimulatedLocation()), 130.0)
-						<< "Seed " << Seed << ", step " << Step;
-				}
-			}
-			NumOpenedDeadlocks += bWasDeadlocked && !bIsDeadlocked ? 1 : 0;
-			bWasDeadlocked = bIsDeadlocked;
+			const FTraffic Traffic = Watch(150.0, [&] { Vehicles().UpdateTargetPoints(); }); // As if a player had recorded a path elsewhere.
+			EXPECT_EQ(Traffic.NumTrucks, 12) << Seed;
+			EXPECT_GT(Traffic.MinTargets, 30) << Seed;
+			EXPECT_LT(Traffic.LongestStay, 30.0) << Seed;
+			EXPECT_GT(Traffic.MinDistance, 130.0) << Seed; // These trucks are 220 wide, and may squeeze past each other.
+			Server = &Restart(*Server);
 		}
-		NumJammedLoops += *Algo::MinElement(NumTargets) < 30 ? 1 : 0;
-		for (AKRWheeledVehicle* const Truck : Trucks)
-		{
-			Truck->Destroy();
-		}
+		DestroyTrucks();
 	}
-	EXPECT_GE(NumOpenedDeadlocks, 5);
-	EXPECT_LE(NumJammedLoops, 2);
 }
 
-TEST_F(TruckDrives, TwoTrucksThatBlockEachOtherPassIfThereIsRoomAndElseWaitForHelp)
+TEST_F(TruckDrives, EveryRingOfBlockedTrucksOpens)
 {
-	// Two equal paths cross at an angle, and come back over bridges. Each has a point just before the crossing, where a truck reaches into the other path.
-	for (const auto& [Angle, Gap, bHasRoom] : { std::tuple(90.0, 200.0, true), std::tuple(120.0, 190.0, false) })
+	const auto LayRoad = [&](const TArray<FVector>& Corners)
 	{
-		TArray<AKRWheeledVehicle*> Trucks;
-		for (const double Yaw : { 0.0, Angle })
+		TArray<FPathPoint> Points;
+		for (int32 Index = 0; Index < Corners.Num(); ++Index)
 		{
-			const double Bridge = 2000.0 + 20.0 * Yaw;
-			TArray<FPathPoint> Points;
-			for (const FVector& Location :
-				{ FVector(-2000 - Gap, 0, 0), FVector(-1000 - Gap, 0, 0), FVector(-Gap, 0, 0), FVector(1000 - Gap, 0, 0), FVector(2000 - Gap, 0, 0),
-					FVector(3500, -1000, Bridge), FVector(2000, -4000, Bridge), FVector(-2000, -4000, Bridge), FVector(-3500, -1000, Bridge) })
+			const FVector Side = Corners[(Index + 1) % Corners.Num()] - Corners[Index];
+			for (int32 Step = 0; Step < 8; ++Step)
 			{
-				Points.Add({ Wilds + FRotator(0, Yaw, 0).RotateVector(Location) });
+				Points.Add({ Wilds + Corners[Index] + Side * (Step + 0.5) / 8.0, 30 });
 			}
-			Trucks.Add(&Launch(*LayPath(*Server, Points)));
 		}
-		const auto IsDeadlocked = [](const AKRWheeledVehicle* Truck) { return Truck->GetInfo()->GetVehicleStatus() == EVehicleStatus::VS_Deadlocked; };
-		const auto HasPassed = [&](const AKRWheeledVehicle* Truck)
-		{ return Truck->GetInfo()->GetTargetList()->FindTargetIndex(Truck->GetInfo()->GetTarget()) > 4; };
-		ASSERT_TRUE(AdvanceUntil([&] { return IsDeadlocked(Trucks[0]) && IsDeadlocked(Trucks[1]); }, 30.0));
-		EXPECT_EQ(AdvanceUntil([&] { return HasPassed(Trucks[0]) || HasPassed(Trucks[1]); }, 30.0), bHasRoom);
-		if (!bHasRoom)
+		return LayPath(*Server, Points);
+	};
+	const FVector A(0, 0, 0), B(5000, 0, 0), C(5000, 5000, 0), D(0, 5000, 0);
+	const struct
+	{
+		const char* Name;
+		TFunction<TArray<AKRDrivingTargetList*>()> Lay;
+		int32 NumTrucks;
+	} Cases[] = {
+		{ "there and back on one track",
+			[&] {
+				return TArray<AKRDrivingTargetList*>{ LayRoad({ A, B }) };
+			},
+			4 },
+		{ "one road in both directions",
+			[&] {
+				return TArray<AKRDrivingTargetList*>{ LayRoad({ A, B, C, D }), LayRoad({ D, C, B, A }) };
+			},
+			6 },
+		{ "a truck at every point", [&] { return TArray<AKRDrivingTargetList*>{ LayRoundPath(*Server, Wilds, 1000, 8) }; }, 8 },
+		{ "two points",
+			[&] {
+				return TArray<AKRDrivingTargetList*>{ LayPath(*Server, { { Wilds }, { Wilds + FVector(900, 0, 0) } }) };
+			},
+			2 },
+		{ "stops at a crossing",
+			[&]
+			{
+				TArray<AKRDrivingTargetList*> Loops{ LayRoundPath(*Server, Wilds, 2000, 20), LayRoundPath(*Server, Wilds + FVector(2000, 0, 0), 2000, 20) };
+				for (const int32 Index : { 3, 4 })
+				{
+					PointsOf(*Loops[0])[Index]->SetTargetSpeed(0);
+					PointsOf(*Loops[1])[Index + 3]->SetTargetSpeed(0);
+				}
+				return Loops;
+			},
+			10 },
+	};
+	for (const auto& Case : Cases)
+	{
+		const TArray<AKRDrivingTargetList*> Paths = Case.Lay();
+		const int32 NumOnPath = Case.NumTrucks / Paths.Num();
+		for (int32 Index = 0; Index < Case.NumTrucks; ++Index)
 		{
-			EXPECT_TRUE(IsDeadlocked(Trucks[0]) && IsDeadlocked(Trucks[1]));
-			Trucks.Pop()->Destroy();
+			AKRDrivingTargetList& Path = *Paths[Index % Paths.Num()];
+			Launch(Path, Index / Paths.Num() * Path.CountTargets() / NumOnPath);
 		}
-		EXPECT_TRUE(AdvanceUntil([&] { return HasPassed(Trucks[0]) && !IsDeadlocked(Trucks[0]); }, 30.0));
-		for (AKRWheeledVehicle* const Truck : Trucks)
+		for (int32 Round = 0; Round < 3; ++Round)
 		{
-			Truck->Destroy();
+			const FTraffic Traffic = Watch(100.0);
+			EXPECT_EQ(Traffic.NumTrucks, Case.NumTrucks) << Case.Name;
+			EXPECT_GE(Traffic.MinTargets, 5) << Case.Name << ", " << Round;
+			Server = &Restart(*Server);
 		}
+		DestroyTrucks();
 	}
 }
 

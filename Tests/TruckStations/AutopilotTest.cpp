@@ -132,6 +132,44 @@ TEST_F(Autopilots, ASimulatedTruckSlidesOutOfAWallThatWasBuiltOnItsPlace)
 	EXPECT_FALSE(Truck.IsOverlappingOther(Truck.GetActorTransform()));
 }
 
+TEST_F(Autopilots, TrucksThatMeetOnOneRoadGhostPastEachOtherBeforeAPlayersEyes)
+{
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());
+	FWalkerFixture::Place(Player, Moor);
+	TArray<AKRWheeledVehicle*> Trucks;
+	for (const double Direction : { 1.0, -1.0 })
+	{
+		TArray<FPathPoint> Points;
+		for (int32 Index = 0; Index < 20; ++Index)
+		{
+			Points.Add({ Moor + FRotator(0, 18.0 * Direction * Index, 0).Vector() * 4000.0, 30 });
+		}
+		Trucks.Add(SpawnTruck(*Server, Moor + FVector(0, 4000.0 * Direction, 20), 180));
+		Tick();
+		DrivePath(*Trucks.Last(), *LayPath(*Server, Points));
+	}
+
+	int32 NumTargets[] = { 0, 0 };
+	const AKRTargetPoint* Targets[] = { nullptr, nullptr };
+	bool bHaveGhosted = false;
+	for (int32 Frame = 0; Frame < 30 * 150; ++Frame)
+	{
+		Tick();
+		for (const int32 Index : { 0, 1 })
+		{
+			const AKRTargetPoint* const Target = Trucks[Index]->GetInfo()->GetTarget();
+			NumTargets[Index] += Target != Targets[Index] ? 1 : 0;
+			Targets[Index] = Target;
+		}
+		const bool bIsGhosting = Trucks[0]->GetInfo()->IsGhosting() || Trucks[1]->GetInfo()->IsGhosting();
+		bHaveGhosted |= bIsGhosting;
+		ASSERT_TRUE(bIsGhosting || FVector::Dist(Trucks[0]->GetActorLocation(), Trucks[1]->GetActorLocation()) > 200.0) << Frame;
+	}
+	EXPECT_TRUE(bHaveGhosted);
+	EXPECT_GT(NumTargets[0], 20);
+	EXPECT_GT(NumTargets[1], 20);
+}
+
 TEST_F(Autopilots, ATruckGhostsThroughAWallAcrossItsPath)
 {
 	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());

@@ -86,6 +86,24 @@ TEST_F(TruckStations, NoItemIsLostBetweenBeltsStationsAndTrucks)
 	EXPECT_EQ(Source.GetFuelInventory()->GetNumItems(Clay()) + Source.GetInventory()->GetNumItems(Peat()), 0);
 }
 
+TEST_F(TruckStations, ATruckSqueezesPastAParkedOneAndDocks)
+{
+	OpenYard();
+	const auto At = [](double X, double Y) { return Moor + FVector(X, Y, 0); };
+	AKRBuildableDockingStation& Station = Build(Moor);
+	AKRWheeledVehicle& Parked = *SpawnTruck(*Server, At(-1000, 165), 90);
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, At(-3000, 0));
+	Tick();
+	DrivePath(Parked, *LayPath(*Server, { { At(-1000, 165), 0, 600.f } }));
+	Advance(1.0);
+	DrivePath(Truck, *LayPath(*Server, { { At(-3000, 0) }, { At(-2000, 0) }, { At(0, 0), 0, 1.f }, { At(3000, 0) }, { At(0, -3000) } }));
+	ASSERT_TRUE(AdvanceUntil([&] { return MovementOf(Truck).IsBlocked(); }, 10.0));
+	Advance(10.0);
+	EXPECT_TRUE(MovementOf(Truck).IsBlocked());
+	ASSERT_TRUE(AdvanceUntil([&] { return MovementOf(Truck).IsDocked(); }, 20.0));
+	EXPECT_EQ(Station.GetDockedActor(), &Truck);
+}
+
 TEST_F(TruckStations, AHandDrivenTruckIsServedByOneStationAtATime)
 {
 	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());

@@ -96,6 +96,7 @@ void UKRSplinePathMovementComponent::TickServer( float deltaTime, bool wasMoving
 	else if( !mIsPaused || !mHasSimulatedPosition )
 	{
 		mIsMoving = true;
+		mLastMoveTime = GetWorld()->GetTimeSeconds();
 		if( !wasMoving )
 		{
 			SetClock(); // The time for which the vehicle has stood does not count.
@@ -141,10 +142,7 @@ bool UKRSplinePathMovementComponent::IsHeldUp( float deltaTime, bool& out_hasRea
 	}
 	if( mIsBlocked )
 	{
-		if( !mPreviousTarget )
-		{
-			ClaimPlaceToJoinAt(); // Another vehicle was passing when this one joined the path.
-		}
+		RestoreEssentialClaims(); // Another vehicle may have been passing when this one came here.
 		TryClaimTarget();
 		if( mIsBlocked )
 		{
@@ -214,6 +212,10 @@ bool UKRSplinePathMovementComponent::TickSplinePathMovement( float deltaTime )
 		mVehicle->GetVehicle()->SetTargetWaitTime( WaitTime );
 		ReleaseClaims();
 		RestoreEssentialClaims();
+		if( IsTheChosenVehicle() )
+		{
+			mVehicleSubsystem->ResetBeingTheChosenWheeledVehicle( mVehicle, false ); // Others may need to be chosen while this one waits.
+		}
 	}
 	else if( IsAtTarget )
 	{
@@ -251,11 +253,12 @@ void UKRSplinePathMovementComponent::AdvanceOnSplinePath()
 			mVehicleSubsystem->ResetBeingTheChosenWheeledVehicle( mVehicle, false );
 		}
 	}
-	mSegmentTime -= mSegmentDuration;
+	const float TimeLeft = mSegmentTime - mSegmentDuration;
+	mSegmentTime = 0.f;
 	SetTarget( mTargetList->GetNextTarget( mTarget ), false );
-	if( mIsDocked || mIsBlocked )
+	if( !mIsDocked && !mIsBlocked )
 	{
-		mSegmentTime = 0.f; // The vehicle must not enter a segment that it has not claimed.
+		mSegmentTime = TimeLeft; // The vehicle must not enter a segment that it has not claimed.
 	}
 	SetClock();
 	if( mIsServer && !mVehicle->GetVehicle()->HasAutomatedFuelConsumption() )
@@ -293,19 +296,11 @@ void UKRSplinePathMovementComponent::StartSplinePathMovement_Multi_Implementatio
 	}
 	else if( mIsServer && !mPreviousTarget )
 	{
-		ClaimPlaceToJoinAt();
+		mPreviousTarget = mTargetList->FindPreviousTarget( mTarget );
+		RestoreEssentialClaims();
 	}
+	mLastMoveTime = GetWorld()->GetTimeSeconds();
 	SetClock();
-}
-
-void UKRSplinePathMovementComponent::ClaimPlaceToJoinAt()
-{
-	FVehicleSet Others;
-	AKRTargetPoint* const Place = mTargetList->FindPreviousTarget( mTarget );
-	if( Place && Place->TryClaim( mVehicle, Others, ETargetClaim::Narrow ) )
-	{
-		mPreviousTarget = Place;
-	}
 }
 
 void UKRSplinePathMovementComponent::AdaptToNewPath()

@@ -29,8 +29,7 @@ void UKRSplinePathMovementComponent::SetTarget( AKRTargetPoint* target, bool res
 		ReleaseClaims();
 		if( IsValid( mTarget ) )
 		{
-			// The vehicle still stands at the point that it leaves.
-			mTarget->ClaimPlace( mVehicle );
+			ClaimPlace( *mTarget ); // The vehicle still stands at the point that it leaves.
 		}
 	}
 	mPreviousTarget = mTarget;
@@ -83,13 +82,32 @@ void UKRSplinePathMovementComponent::TryClaimTarget()
 		return;
 	}
 	mBlockingVehicles.Reset();
-	mIsBlocked = !TryClaim( mTarget, ETargetClaim::Wide );
+	mIsBlocked = !CanClaimTarget();
 	if( mIsBlocked )
 	{
 		JoinDeadlockOfBlockers();
 		return;
 	}
+	mTarget->Claim( mVehicle, ETargetClaim::Wide );
+	DockAtTarget();
+}
 
+bool UKRSplinePathMovementComponent::CanClaimTarget()
+{
+	if( !mTarget->CanClaim( mVehicle, mBlockingVehicles, ETargetClaim::Wide ) )
+	{
+		return false;
+	}
+
+	// A vehicle that had to wait on a crossing would block it. So it waits in front, until it can also go on from there.
+	const bool IsOnItsWay = mSegmentTime > 0.f;
+	const bool MayStandAtTarget = mTarget->IsTargetSpeedStill() || mTarget->GetConflictingTargets( ETargetClaim::Narrow ).IsEmpty();
+	const AKRTargetPoint* const Next = mTargetList->GetNextTarget( mTarget );
+	return IsOnItsWay || MayStandAtTarget || !Next || Next->CanClaim( mVehicle, mBlockingVehicles, ETargetClaim::Wide );
+}
+
+void UKRSplinePathMovementComponent::DockAtTarget()
+{
 	AKRBuildableDockingStation* const Station = mTarget->IsDockingTarget() ? mTarget->FindDockingStation() : nullptr;
 	if( Station && Station != mVehicle->GetCurrentStation() )
 	{
@@ -120,11 +138,21 @@ AKRTargetPoint* UKRSplinePathMovementComponent::GetPlace() const
 	return IsValid( Place ) ? Place : nullptr;
 }
 
+void UKRSplinePathMovementComponent::ClaimPlace( AKRTargetPoint& place )
+{
+	// A vehicle that is only passing gives the point up, or others would follow it through this one.
+	const AKRWheeledVehicleInfo* const Holder = place.GetClaimedBy();
+	if( !Holder || Holder == mVehicle || Holder->GetSimulationMovement()->GetPlace() != &place )
+	{
+		place.ClaimPlace( mVehicle );
+	}
+}
+
 void UKRSplinePathMovementComponent::RestoreEssentialClaims()
 {
 	if( AKRTargetPoint* const Place = GetPlace() )
 	{
-		Place->ClaimPlace( mVehicle );
+		ClaimPlace( *Place );
 	}
 }
 
@@ -139,6 +167,7 @@ void UKRSplinePathMovementComponent::ReclaimTarget()
 void UKRSplinePathMovementComponent::OnBecameTheChosenWheeledVehicle()
 {
 	mTarget->Claim( mVehicle, ETargetClaim::Wide );
+	DockAtTarget();
 	ResetIsBlocked();
 }
 

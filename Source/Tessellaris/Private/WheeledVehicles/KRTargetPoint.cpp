@@ -256,7 +256,7 @@ bool AKRTargetPoint::IsLocked( const AKRWheeledVehicleInfo* info, FVehicleSet& o
 	return DockedActor != nullptr;
 }
 
-bool AKRTargetPoint::TryClaim( AKRWheeledVehicleInfo* info, FVehicleSet& out_lockers, ETargetClaim width )
+bool AKRTargetPoint::CanClaim( const AKRWheeledVehicleInfo* info, FVehicleSet& out_lockers, ETargetClaim width ) const
 {
 	if( IsLocked( info, out_lockers ) )
 	{
@@ -268,6 +268,15 @@ bool AKRTargetPoint::TryClaim( AKRWheeledVehicleInfo* info, FVehicleSet& out_loc
 		{
 			return false;
 		}
+	}
+	return true;
+}
+
+bool AKRTargetPoint::TryClaim( AKRWheeledVehicleInfo* info, FVehicleSet& out_lockers, ETargetClaim width )
+{
+	if( !CanClaim( info, out_lockers, width ) )
+	{
+		return false;
 	}
 	Claim( info, width );
 	return true;

@@ -44,6 +44,7 @@ void AKRVehicleSubsystem::Tick( float deltaTime )
 	}
 	RescueLostVehicles();
 	SanitizeDeadlocks();
+	LetWaitingVehiclePass();
 	DetectDeadlocks();
 	TickVehicleSimulation();
 }

@@ -11,6 +11,13 @@
 
 namespace
 {
+	/**
+	 * How close a vehicle may come to others, as a share of the distance at which they touch. Vehicles with a free road may brush others. After a while, a
+	 * vehicle also squeezes through a tight gap.
+	 */
+	constexpr double FreeClearance = 0.8;
+	constexpr double TightClearance = 0.5;
+
 	/** Finds the vehicles on the chains of blocked vehicles that lead back to their source. */
 	struct FBlockedCircle
 	{
@@ -39,6 +46,15 @@ namespace
 			return IsBlocked;
 		}
 	};
+
+	bool IsMoving( const TWeakObjectPtr<AKRWheeledVehicleInfo>& vehicle ) { return vehicle.IsValid() && vehicle->GetSimulationMovement()->IsMoving(); }
+
+	/** Returns whether another vehicle stands at the point, or has docked there. */
+	bool IsTaken( const AKRTargetPoint& target, const AKRWheeledVehicleInfo& info )
+	{
+		const AKRWheeledVehicleInfo* const Holder = target.GetClaimedBy();
+		return target.IsLockedByDocking( &info ) || ( Holder && Holder != &info && Holder->GetSimulationMovement()->GetPlace() == &target );
+	}
 
 	/** Takes the members out of their deadlock, apart from those that have moved on to another one. */
 	void ReleaseMembers( int32 id, const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
@@ -98,64 +114,121 @@ void AKRVehicleSubsystem::JoinDeadlock( int32 id, AKRWheeledVehicleInfo* info )
 	}
 }
 
-bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info )
+double AKRVehicleSubsystem::FindVehiclesInTheWay( AKRWheeledVehicleInfo* info )
 {
 	UKRSplinePathMovementComponent& Movement = *info->GetSimulationMovement();
 	const TArray<FVector>& Segment = Movement.GetTarget()->GetPathSamples();
-	if( Segment.IsEmpty() )
-	{
-		return false;
-	}
 	const double HalfWidth = info->GetTargetList()->GetVehicleHalfWidth();
-	const FVector OwnLocation = Movement.GetSimulatedLocation();
-	const auto StandsOnSegment = [ & ]( const FVector& location, double minDistance )
-	{
-		for( int32 Index = Segment.Num() - 1; Index >= 0; --Index )
-		{
-			// From here on, the segment lies under the vehicle itself.
-			if( Index < Segment.Num() - 1 && FVector::DistSquared( OwnLocation, Segment[ Index ] ) < FMath::Square( 2.0 * HalfWidth ) )
-			{
-				return false;
-			}
-			if( FVector::DistSquared( location, Segment[ Index ] ) < FMath::Square( minDistance ) )
-			{
-				return true;
-			}
-		}
-		return false;
-	};
-
-	// A vehicle that drives on a conflicting segment is in the way too, although it may still be far.
+	const auto GetLocationOnPath = []( const AKRWheeledVehicleInfo& vehicle )
+	{ return vehicle.GetSimulationMovement()->GetSimulatedLocation() + FVector( 0.0, 0.0, AKRDrivingTargetList::PathHeight ); };
 	const auto DrivesOnConflictingSegment = [ & ]( const AKRWheeledVehicleInfo& vehicle )
 	{
-		const UKRSplinePathMovementComponent& OtherMovement = *vehicle.GetSimulationMovement();
-		return OtherMovement.IsMoving() && Movement.GetTarget()->GetConflictingTargets( ETargetClaim::Wide ).Contains( OtherMovement.GetTarget() );
+		const UKRSplinePathMovementComponent& Other = *vehicle.GetSimulationMovement();
+		return Other.IsMoving()
+			&& ( Other.GetTarget() == Movement.GetTarget() || Movement.GetTarget()->GetConflictingTargets( ETargetClaim::Wide ).Contains( Other.GetTarget() ) );
 	};
 
+	// The beginning of the segment lies under the vehicle itself.
+	int32 FirstIndex = Segment.Num() - 1;
+	while( FirstIndex > 0 && FVector::DistSquared( GetLocationOnPath( *info ), Segment[ FirstIndex - 1 ] ) >= FMath::Square( 2.0 * HalfWidth ) )
+	{
+		--FirstIndex;
+	}
+
 	Movement.mNearbyVehicles.Reset();
+	double Clearance = MAX_dbl;
 	for( AKRWheeledVehicleInfo* const Other : mWheeledVehicles )
 	{
 		const AKRDrivingTargetList* const OtherList = Other != info && Other->IsFollowingPath() ? Other->GetTargetList() : nullptr;
-		if( OtherList
-			&& ( DrivesOnConflictingSegment( *Other )
-				|| StandsOnSegment( Other->GetSimulationMovement()->GetSimulatedLocation(), HalfWidth + OtherList->GetVehicleHalfWidth() ) ) )
+		if( !OtherList )
+		{
+			continue;
+		}
+		double MinDistance = MAX_dbl;
+		for( int32 Index = FirstIndex; Index < Segment.Num(); ++Index )
+		{
+			MinDistance = FMath::Min( MinDistance, FVector::Dist( GetLocationOnPath( *Other ), Segment[ Index ] ) );
+		}
+		const double OtherClearance = MinDistance / ( HalfWidth + OtherList->GetVehicleHalfWidth() );
+		if( OtherClearance < FreeClearance || DrivesOnConflictingSegment( *Other ) )
 		{
 			Movement.mNearbyVehicles.Add( Other );
 		}
+		Clearance = FMath::Min( Clearance, OtherClearance );
 	}
+	return Clearance;
+}
+
+bool AKRVehicleSubsystem::TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info )
+{
+	const UKRSplinePathMovementComponent& Movement = *info->GetSimulationMovement();
+	if( Movement.GetTarget()->GetPathSamples().IsEmpty() || Movement.GetTarget()->IsLockedByDocking( info ) )
+	{
+		return false;
+	}
+	FindVehiclesInTheWay( info );
 	if( !Movement.mNearbyVehicles.IsEmpty() )
 	{
 		return false;
 	}
-	mTheChosenWheeledVehicle = info;
-	Movement.OnBecameTheChosenWheeledVehicle();
+	ChooseWheeledVehicle( info );
 	return true;
+}
+
+void AKRVehicleSubsystem::ChooseWheeledVehicle( AKRWheeledVehicleInfo* info )
+{
+	mTheChosenWheeledVehicle = info;
+	info->GetSimulationMovement()->OnBecameTheChosenWheeledVehicle();
+}
+
+void AKRVehicleSubsystem::LetWaitingVehiclePass()
+{
+	if( mTheChosenWheeledVehicle || mWheeledVehicles.IsEmpty() )
+	{
+		return;
+	}
+	mPassIndex = ( mPassIndex + 1 ) % mWheeledVehicles.Num();
+	AKRWheeledVehicleInfo* const Info = mWheeledVehicles[ mPassIndex ];
+	if( MayPassOthers( *Info ) )
+	{
+		Info->GetSimulationMovement()->ResetIsDeadlocked( true );
+		ChooseWheeledVehicle( Info );
+		if( !Info->GetVehicle()->IsSimulated() )
+		{
+			Info->GetVehicle()->StartGhosting(); // A real vehicle would get stuck at the others.
+		}
+	}
+}
+
+bool AKRVehicleSubsystem::MayPassOthers( AKRWheeledVehicleInfo& info )
+{
+	constexpr double SecondsToSqueezePast = 5.0;
+	constexpr double SecondsToDriveThrough = 10.0;
+	constexpr double SecondsAtBusyCrossing = 15.0;
+
+	const UKRSplinePathMovementComponent* const Movement = info.GetSimulationMovement();
+	const double Seconds = Movement && Movement->IsBlocked() ? GetWorld()->GetTimeSeconds() - Movement->mLastMoveTime : 0.0;
+	const AKRTargetPoint* const Target = Seconds >= SecondsToSqueezePast && info.GetVehicle()->HasFuel() ? Movement->GetTarget() : nullptr;
+	if( !IsValid( Target ) || Target->GetPathSamples().IsEmpty() || Target->IsLockedByDocking( &info ) )
+	{
+		return false;
+	}
+	const bool HasRoom = FindVehiclesInTheWay( &info ) >= TightClearance;
+	if( Algo::AnyOf( Movement->mNearbyVehicles, IsMoving ) )
+	{
+		return false;
+	}
+	if( Movement->GetDeadlockId() != INDEX_NONE && FBlockedCircle{ &info }.IsBlockedBySource( info ) )
+	{
+		return HasRoom || Seconds >= SecondsToDriveThrough;
+	}
+
+	// The others are not waiting for this vehicle. It may cross their busy road, but must not queue on it.
+	return HasRoom && Seconds >= SecondsAtBusyCrossing && !IsTaken( *info.GetTargetList()->GetNextTarget( Target ), info );
 }
 
 bool AKRVehicleSubsystem::IsAnythingMovingInTheWay( const FVehicleSet& members )
 {
-	const auto IsMoving = []( const TWeakObjectPtr<AKRWheeledVehicleInfo>& vehicle )
-	{ return vehicle.IsValid() && vehicle->GetSimulationMovement()->IsMoving(); };
 	return Algo::AnyOf( members,
 		[ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
 		{ return member.IsValid() && Algo::AnyOf( member->GetSimulationMovement()->mNearbyVehicles, IsMoving ); } );

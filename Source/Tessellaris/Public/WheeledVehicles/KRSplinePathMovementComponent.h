@@ -81,21 +81,23 @@ public:
 	/** Returns the point at the end of the present segment, or null. Valid on clients too. */
 	AKRTargetPoint* GetTarget() const { return mTarget; }
 	AKRTargetPoint* GetPreviousTarget() const { return mPreviousTarget; }
+	/** Returns the point at which the vehicle stands, or which it has left last. May be null. */
+	AKRTargetPoint* GetPlace() const;
 	/**
 	 * Makes the vehicle head for a target, or with null for none. It keeps what it needs to stand at the point that it leaves. With resetClaims, null also
 	 * ends its stay at a dock, its deadlock and the movement, so that the next start begins afresh.
 	 */
 	void SetTarget( AKRTargetPoint* target, bool resetClaims );
 	void ResetTarget( bool resetClaims ) { SetTarget( nullptr, resetClaims ); }
-	/** Claims what the vehicle needs to drive to its target. Docks the vehicle if the target lies at a dock, and else undocks it. */
+	/** Claims what the vehicle needs to drive to its target, and docks it if the target lies at a dock. Otherwise the vehicle is blocked. */
 	void TryClaimTarget();
 	bool TryClaim( AKRTargetPoint* target, ETargetClaim width ) { return target->TryClaim( mVehicle, mBlockingVehicles, width ); }
-	/** Claims the place where the vehicle stands. */
+	/** Claims the place where the vehicle stands, unless another one that stands there too has claimed it. */
 	void RestoreEssentialClaims();
 	/** Claims the segment ahead again for a vehicle that is driving on it. */
 	void ReclaimTarget();
 	void ReleaseClaims();
-	/** Claims what the vehicle needs to drive to its target, also from others. */
+	/** Claims what the vehicle needs to drive to its target, also from others, and docks it if the target lies at a dock. */
 	void OnBecameTheChosenWheeledVehicle();
 
 	bool IsDocked() const { return mIsDocked; }
@@ -133,8 +135,6 @@ private:
 	bool EnsurePath();
 	/** Goes on at the same share of the segment if the path was built anew. */
 	void AdaptToNewPath();
-	/** Claims the point before the target if it is free, because the vehicle joins the path there. */
-	void ClaimPlaceToJoinAt();
 
 	/** Returns the share of the segment that lies behind the vehicle, from 0 to 1. */
 	float GetSegmentProgress() const;
@@ -145,13 +145,16 @@ private:
 	/** Returns whether a player is so near that the vehicle looks for room to become real where its info is. */
 	bool MayBecomeReal() const;
 	void ShrinkTransitionOffsets();
-	/** Returns the point at which the vehicle stands, or which it has left last. */
-	AKRTargetPoint* GetPlace() const;
 	bool HasReachedTarget() const { return mSegmentTime >= mSegmentDuration; }
 	bool IsTheChosenVehicle() const;
 	void ClearTarget( bool resetClaims );
 	void ResetIsBlocked();
 	void JoinDeadlockOfBlockers();
+	void ClaimPlace( AKRTargetPoint& place );
+	/** Returns whether the vehicle may drive to its target now. Otherwise adds the vehicle that prevents it to mBlockingVehicles. */
+	bool CanClaimTarget();
+	/** Docks the vehicle if its target lies at a dock, and else undocks it. */
+	void DockAtTarget();
 
 	UFUNCTION()
 	void OnRep_IsMoving();
@@ -219,6 +222,8 @@ private:
 	/** The vehicles that stood in the way when this one tried to break its deadlock. */
 	FVehicleSet mNearbyVehicles;
 	int32 mDeadlockId = INDEX_NONE;
+	/** The world time at which the vehicle has last got on. */
+	double mLastMoveTime = 0.0;
 
 	FVector mSimulatedLocation = FVector::ZeroVector;
 	FRotator mSimulatedRotation = FRotator::ZeroRotator;

@@ -129,6 +129,8 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Target Point" )
 	bool IsClaimed() const { return mClaimedBy.IsValid(); }
 	AKRWheeledVehicleInfo* GetClaimedBy() const { return mClaimedBy.Get(); }
+	/** Returns whether neither the point nor any of its conflicting points is locked. Otherwise adds the first vehicle that locks one. */
+	bool CanClaim( const AKRWheeledVehicleInfo* info, FVehicleSet& out_lockers, ETargetClaim width ) const;
 	/** Claims the point and its conflicting points if none of them is locked. Otherwise claims nothing, and adds the first vehicle that locks one. */
 	bool TryClaim( AKRWheeledVehicleInfo* info, FVehicleSet& out_lockers, ETargetClaim width );
 	/** Claims the point and its conflicting points, also from other vehicles. Only the chosen vehicle, and one that is docked, keep theirs. */

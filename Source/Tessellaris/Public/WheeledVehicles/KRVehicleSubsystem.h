@@ -122,7 +122,7 @@ public:
 	void ResetAllDeadlocks();
 
 protected:
-	/** Called when some vehicles block each other for good; at most every five seconds. */
+	/** Called when vehicles block each other and none of them has a free road; at most every five seconds. One will pass the others after a while. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Deadlocks" )
 	void OnThereBeDeadlocks();
 
@@ -149,6 +149,16 @@ private:
 	void DetectDeadlocks();
 	/** Lets the vehicle be the chosen one if no other vehicle stands on the segment ahead of it. */
 	bool TryToResolveEasyDeadlock( AKRWheeledVehicleInfo* info );
+	/**
+	 * Finds the vehicles that stand on the segment ahead or drive on one that conflicts with it, and keeps them as the movement's mNearbyVehicles. Returns how
+	 * close the vehicle will come to any other one; below 1, they touch.
+	 */
+	double FindVehiclesInTheWay( AKRWheeledVehicleInfo* info );
+	void ChooseWheeledVehicle( AKRWheeledVehicleInfo* info );
+	/** Examines the next vehicle, in rotation, and chooses it if it may pass others that are in its way. */
+	void LetWaitingVehiclePass();
+	/** Returns whether a vehicle has been blocked for so long that it may squeeze past others or, in a deadlock, even drive through them. */
+	bool MayPassOthers( AKRWheeledVehicleInfo& info );
 	/** Returns whether any vehicle that the members found in their way is on the move. */
 	static bool IsAnythingMovingInTheWay( const FVehicleSet& members );
 	/** Keeps a deadlock that none of its vehicles could break. */
@@ -189,6 +199,7 @@ private:
 	bool mHasInitializedTargets = false;
 	int32 mSimulationIndex = 0;
 	int32 mRescueIndex = 0;
+	int32 mPassIndex = 0;
 
 	/** The vehicles of each deadlock, by its number. Those of the active ones may still try to break it. */
 	FDeadlocks mActiveDeadlocks;
