@@ -484,7 +484,23 @@ namespace
 			}
 			FunctionEnd(Result);
 			CheckFunction(Result);
+			TypeWildcards(Result);
 			return Result;
+		}
+
+		/** Changes the type of the parameters that take any structure. The header gives them a type that stands for all. */
+		static void TypeWildcards(FFunctionDecl& Function)
+		{
+			for (const auto& [Key, Names] : Function.Meta)
+			{
+				for (FPropertyDecl& Parameter : Function.Parameters)
+				{
+					if (Function.HasCustomThunk && Key == "CustomStructureParam" && ("," + Names + ",").find("," + Parameter.Name + ",") != std::string::npos)
+					{
+						Parameter.Type.Name = "FWildcardArgument";
+					}
+				}
+			}
 		}
 
 		FPropertyDecl Parameter(FFunctionDecl& Function)

@@ -73,6 +73,7 @@ namespace
 		{ "Unreliable", {} },
 		{ "WithValidation", { "FUNC_NetValidate" } },
 		{ "SealedEvent", { "FUNC_Final" } },
+		{ "CustomThunk", {} },
 	};
 
 	const FFlagTable ClassFlags = {
@@ -244,6 +245,7 @@ void ApplySpecifiers(const FSpecifiers& Specifiers, FFunctionDecl& Function)
 		}
 		Apply(Specifier, FunctionFlags, "UFUNCTION", Function.Flags, Function.Meta);
 		IsReliabilityGiven |= Is(Specifier, "Reliable") || Is(Specifier, "Unreliable");
+		Function.HasCustomThunk |= Is(Specifier, "CustomThunk");
 	}
 	Function.Meta.insert(Function.Meta.end(), Specifiers.Meta.begin(), Specifiers.Meta.end());
 

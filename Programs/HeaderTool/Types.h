@@ -67,6 +67,7 @@ struct FFunctionDecl
 	bool IsConst = false;
 	bool IsStatic = false;
 	bool IsVirtual = false;
+	bool HasCustomThunk = false; // The game's code has a function execX, which reads the arguments itself.
 	uint32_t Line = 0;
 
 	bool HasFlag(std::string_view Flag) const;

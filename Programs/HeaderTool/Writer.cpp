@@ -306,6 +306,16 @@ namespace
 			return "&" + Name;
 		}
 
+		/** A static function that lets the function's own thunk read the parameter block. */
+		std::string CustomThunk(const FFunctionDecl& Function)
+		{
+			const std::string Name = "Invoke_" + Function.Name;
+			Members += "\tstatic void " + Name + "(UObject* Object, void* Parms)\n\t{\n\t\tFFrame Stack(Object, " + Native()
+				+ "::StaticClass()->FindFunctionByName(TEXT(\"" + Function.Name + "\")), Parms);\n\t\t" + Native() + "::exec" + Function.Name
+				+ "(Object, Stack, Stack.GetReturnValue());\n\t}\n";
+			return "&" + Name;
+		}
+
 		std::string FunctionTable()
 		{
 			std::vector<std::string> Elements;
@@ -317,7 +327,11 @@ namespace
 				}
 				std::string Invoke = "nullptr";
 				std::string Validate = "nullptr";
-				if (Function.HasFlag("FUNC_Native"))
+				if (Function.HasCustomThunk)
+				{
+					Invoke = CustomThunk(Function);
+				}
+				else if (Function.HasFlag("FUNC_Native"))
 				{
 					Invoke = Thunk(Function, "Invoke_", Function.HasImplementation() ? Function.Name + "_Implementation" : Function.Name, false);
 				}

@@ -163,7 +163,7 @@ void FPilot::SetKeyDown(const FKey& Key, bool bDown)
 	}
 	if (AKRPlayerController* const Controller = FindController())
 	{
-		Controller->InputKey({ Key, bDown ? IE_Pressed : IE_Released });
+		bDown ? Controller->PlayerInput->PressKey(Key.GetFName()) : Controller->PlayerInput->ReleaseKey(Key.GetFName());
 	}
 }
 

@@ -24,6 +24,7 @@
 #include "ProgressionCalls.h"
 #include "Railroad/KRFreightWagon.h"
 #include "Resources/KRItemDescriptor.h"
+#include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WindowCalls.h"
 
@@ -57,6 +58,10 @@ namespace
 
 	FObstacle Close(FPilot& Pilot, const FArguments&)
 	{
+		if (UKRGameUI* const GameUI = Pilot.GetController().GetGameUI())
+		{
+			GameUI->PopAllWidgets();
+		}
 		if (FindOpen<AActor>(Pilot))
 		{
 			FindCalls(Pilot)->Server_EndUse();

@@ -9,6 +9,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/BoxComponent.h"
 #include "Containers/StringConv.h"
+#include "ContentClass.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "DisplayDebugHelpers.h"
 #include "Engine/BlueprintGeneratedClass.h"
@@ -388,7 +389,8 @@ TEST_F(Buildable, OpensItsScreenForALocalPlayerUntilItIsDismantled)
 
 	AKRPlayerController* const Controller = World->SpawnActor<AKRPlayerController>();
 	Controller->Possess(Character);
-	ARecordingHUD* const HUD = World->SpawnActor<ARecordingHUD>();
+	ARecordingHUD* const HUD = World->SpawnActor<ARecordingHUD>(MakeContentClass(
+		TEXT("RecordingHUD_C"), ARecordingHUD::StaticClass(), { { TEXT("OpenInteractUI"), TEXT("/Script/TestBuildables.RecordingHUD:Open") } }));
 	Controller->MyHUD = HUD;
 	IKRUseableInterface::Execute_OnUse(Building, Character, State);
 	EXPECT_EQ(HUD->Opened, TArray<UObject*>{ Building });

@@ -34,13 +34,14 @@ class ATestHologram : public AKRHologram
 };
 
 /** Remembers for which objects a screen was opened. */
-UCLASS()
+UCLASS(Blueprintable)
 class ARecordingHUD : public AKRHUD
 {
 	GENERATED_BODY()
 
 public:
-	void OpenInteractUI(TSubclassOf<UKRInteractWidget> WidgetClass, UObject* InteractObject) override { Opened.Add(InteractObject); }
+	UFUNCTION()
+	static void Open(ARecordingHUD* HUD, TSubclassOf<UKRInteractWidget> WidgetClass, UObject* InteractObject) { HUD->Opened.Add(InteractObject); }
 
 	TArray<UObject*> Opened;
 };

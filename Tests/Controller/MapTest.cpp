@@ -15,6 +15,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRAttentionPingActor.h"
 #include "SetValue.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRUISettings.h"
 #include "Walkers.h"
@@ -225,7 +226,7 @@ TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 		Player.SetControlRotation(FRotator(-45, Yaw, 0));
 		Advance(0.5);
 		Player.OnAddMapMarkerPressed();
-		return FindObject<UKRInteractWidget>(&Player, TEXT("AddMapMarkerWidget"));
+		return FindObject<UKRInteractWidget>(Player.GetGameInstance(), TEXT("AddMapMarkerWidget"));
 	};
 	// The second press hits the stamp of the first.
 	const struct
@@ -242,14 +243,14 @@ TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 		ASSERT_TRUE(Wrapper);
 		EXPECT_EQ(Wrapper->mIsNewMarker, Press.bIsNew) << Press.Yaw;
 		EXPECT_EQ(Wrapper->mMapMarker.MarkerID, Press.ID) << Press.Yaw;
-		Dialog->Rename(*MakeUniqueObjectName(&Player, Dialog->GetClass()).ToString());
+		EXPECT_FALSE(Player.IsInMapMarkerMode()) << "The dialog ends it.";
+		Player.GetGameUI()->PopAllWidgets();
+		Player.EnterMapMarkerMode();
+		Dialog->Rename(*MakeUniqueObjectName(Player.GetGameInstance(), Dialog->GetClass()).ToString());
 	}
 	EXPECT_FALSE(PressAt(180)) << "There is no room for a third marker.";
 	ASSERT_EQ(Map.GetMapMarkerSlots().Num(), 2);
 	EXPECT_EQ(Map.GetMapMarkerSlots()[1].MapMarkerType, ERepresentationType::RT_Stamp);
-
-	Player.OnInteractWidgetAddedOrRemoved(Dialog, true);
-	EXPECT_FALSE(Player.IsInMapMarkerMode());
 }
 
 TEST_F(LocalView, TheScreenshotCommandHasItsOnlyDotBehindTheQuotedPath)

@@ -8,6 +8,7 @@
 #include "Lightweights.h"
 #include "Net/NetSocket.h"
 #include "Particles/ParticleSystemComponent.h"
+#include "Perception/AISense_Hearing.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 #include "Rendering/KRProximitySubsystem.h"
 #include "SetValue.h"
@@ -217,14 +218,14 @@ class Footsteps : public FDamageFixture
 public:
 	Footsteps()
 	{
-		Handle = UKRNoise::OnNoiseMade.AddLambda(
-			[this](TSubclassOf<UKRNoise> Noise, AActor* Maker, const FVector&)
+		Handle = UAISense_Hearing::OnNoiseReported.AddLambda(
+			[this](const FAINoiseEvent& Noise)
 			{
-				EXPECT_TRUE(Maker->HasAuthority());
-				++Noises.FindOrAdd(Noise->GetName());
+				EXPECT_TRUE(Noise.Instigator->HasAuthority());
+				++Noises.FindOrAdd(Noise.Tag.ToString());
 			});
 	}
-	virtual ~Footsteps() override { UKRNoise::OnNoiseMade.Remove(Handle); }
+	virtual ~Footsteps() override { UAISense_Hearing::OnNoiseReported.Remove(Handle); }
 
 	static TArray<UAkComponent*> GetSounds(UWorld* World)
 	{

@@ -15,7 +15,6 @@
 #include "Settings/KRGameUserSettings.h"
 #include "UI/KRInteractWidget.h"
 #include "UI/KRInteractableMarker.h"
-#include "UI/KRUISettings.h"
 #include "World/KRFoliagePickup.h"
 #include "World/KRFoliageResourceUserData.h"
 
@@ -387,7 +386,6 @@ TEST_F(Using, AMarkerFollowsItsActorAndFacesTheCameraAtAConstantWidthOnTheScreen
 
 TEST_F(Using, TheEmoteWheelIsOpenWhileItsKeyIsHeldAndAMenuTakesTheGamepad)
 {
-	ChangeDefaults<UKRUISettings>()->mEmoteMenuWidget = UKRInteractWidget::StaticClass();
 	FTestWorld& World = OpenCourse();
 	const FTestKeys Keys(*this, World.GetPlayer());
 	for (const bool bHoldsGun : { false, false, true })

@@ -165,7 +165,7 @@ TEST_F(FControllerKeys, SendAPingForWhatThePlayerLooksAtUnlessAWidgetTakesTheKey
 	EXPECT_EQ(Ping(), TEXT(""));
 }
 
-TEST_F(FControllerKeys, KeepMapMarkerModeWhileItsKeyIsHeldOrItsDialogIsOpen)
+TEST_F(FControllerKeys, KeepMapMarkerModeWhileItsKeyIsHeldAndNoWindowOpens)
 {
 	ChangeDefaults<UKRUISettings>()->mAddMapMarkerWidget = UHandheldMenu::StaticClass();
 	UKRInteractWidget* Dialog = CreateWidget<UHandheldMenu>(Player);
@@ -179,9 +179,11 @@ TEST_F(FControllerKeys, KeepMapMarkerModeWhileItsKeyIsHeldOrItsDialogIsOpen)
 		Keys().Press(EKeys::Z);
 		Tick();
 		EXPECT_EQ(Tap(EKeys::Y), TEXT("Marker"));
+		EXPECT_TRUE(Player->IsInMapMarkerMode());
 		GameUI->PushWidget(bOpensDialog ? Dialog : nullptr);
+		EXPECT_EQ(Player->IsInMapMarkerMode(), !bOpensDialog);
 		Keys().Release(EKeys::Z);
 		Tick();
-		EXPECT_EQ(Player->IsInMapMarkerMode(), bOpensDialog);
+		EXPECT_FALSE(Player->IsInMapMarkerMode());
 	}
 }

@@ -242,6 +242,7 @@ TEST_F(FKeys, AreReleasedWhenOnlySlateSawTheRelease)
 	Player->SetMappingContextBound(MakeContext({ { EKeys::F2, TEXT("CheatsTeleport") } }), true, 0);
 	Listen(Action(TEXT("CheatsTeleport")));
 	const FLogLines Log(TEXT("LogInput"));
+	Slate.ClearKeyboardFocus(); // The game does not get the events of Slate, as if a widget had them.
 
 	Play(TEXT("+F2 +LeftMouseButton ."), {});
 	Slate.ProcessKeyUpEvent(FKeyEvent(EKeys::F2));

@@ -1,4 +1,3 @@
-#include "AI/KRNoise.h"
 #include "AkAudioDevice.h"
 #include "AkAudioEvent.h"
 #include "Belts.h"
@@ -9,6 +8,7 @@
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Lightweights.h"
 #include "MovementTypes.h"
+#include "Perception/AISense_Hearing.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "SetValue.h"
@@ -167,14 +167,13 @@ TEST_F(Walking, ASlideIsNoisyAndKeepsItsCapsuleUnderALowCeiling)
 {
 	OpenCourse();
 	int32 NumNoises = 0;
-	const UClass* const SlideNoise = LoadContentClass(TEXT("Character/Noise_Slide"));
-	const FDelegateHandle Listener = UKRNoise::OnNoiseMade.AddLambda(
-		[&](TSubclassOf<UKRNoise> Noise, AActor*, const FVector&) { NumNoises += Noise.Get() == SlideNoise; });
+	const FDelegateHandle Listener = UAISense_Hearing::OnNoiseReported.AddLambda(
+		[&](const FAINoiseEvent& Noise) { NumNoises += Noise.Tag == TEXT("Noise_Slide_C"); });
 	Place(Walker, FVector(200, CeilingLane, 0));
 	StartSlide();
 	EXPECT_TRUE(Walker->IsSliding());
 	Advance(3.0);
-	UKRNoise::OnNoiseMade.Remove(Listener);
+	UAISense_Hearing::OnNoiseReported.Remove(Listener);
 	EXPECT_NEAR(NumNoises, 7, 1);
 
 	Walker->UnCrouch();

@@ -1,16 +1,9 @@
-#include "AssetRegistry/IAssetRegistry.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "Buildables/KRRestroom.h"
-#include "Buildings.h"
-#include "Character/KRCharacterPlayer.h"
 #include "Engine/GameInstance.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameplayTags.h"
-#include "Misc/PackageName.h"
-#include "Misc/Paths.h"
-#include "Narrative/KRStorySubsystem.h"
-#include "Player/KRPlayerController.h"
-#include "Player/KRPlayerState.h"
+#include "MessageFixture.h"
 #include "Progression/KRDependencyTypes.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRResourceSinkSubsystem.h"
@@ -18,16 +11,12 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlockSubsystem.h"
-#include "UI/KRGameUI.h"
 
-class FStory : public FBuildingFixture
+class FStory : public FMessageFixture
 {
 public:
-	FStory()
-	{
-		FPackageName::RegisterMountPoint(TEXT("/NarrativeTests/"), FPaths::ProjectDir() + TEXT("Tests/Narrative/Content/"));
-		IAssetRegistry::GetChecked().ScanPathsSynchronous({ TEXT("/NarrativeTests/") }, true);
-	}
+	/** Without sound, each message finishes as soon as it has started. */
+	FStory() { FAkAudioDevice::SetDevice(nullptr); }
 
 	static AKRStorySubsystem& StoryOf(UWorld* World) { return *AKRStorySubsystem::Get(World); }
 	static UKRMessage* Message(const TCHAR* Name) { return LoadObject<UKRMessage>(nullptr, *(FString(TEXT("/NarrativeTests/Messages.")) + Name)); }
@@ -217,6 +206,7 @@ TEST_F(FStory, TheLocalMachineFindsAnUnheardInterruptMessageAndKeepsMessagesOfOn
 	EXPECT_TRUE(Interrupt->AreLocalConditionsMet(World));
 
 	StoryOf(World).ForwardMessagesToGameUI({ Interrupt });
+	Advance(0.2);
 	EXPECT_EQ(StoryOf(World).GetPlayableInterruptMessage(State), nullptr);
 	EXPECT_FALSE(Interrupt->AreLocalConditionsMet(World));
 	Advance(2.1);

@@ -3,6 +3,8 @@
 #include "Containers/StringConv.h"
 #include "Engine/LocalPlayer.h"
 #include "Framework/Application/SlateApplication.h"
+#include "Widgets/SViewport.h"
+#include "Widgets/SWindow.h"
 #include "GameplayEventsSubsystem.h"
 #include "GenericPlatform/GenericPlatformMisc.h"
 #include "Misc/CommandLine.h"
@@ -271,7 +273,9 @@ TEST_F(FrontEnd, MissingStatisticsAreReportedInTheOrderOfTheirAnswers)
 TEST_F(FrontEnd, WidgetsGetTheirLongPressesAndTheirFocus)
 {
 	UCountingWidget* const Widget = Keep<UCountingWidget>(Host.GetPlayer());
-	const FKRKeybinding Binding = { EKeys::E, TEXT("OnHeld") };
+	FKRKeybinding Binding;
+	Binding.Key = EKeys::E;
+	Binding.Callback = TEXT("OnHeld");
 	Widget->BeginLongPress(Binding);
 	Advance(0.6);
 	Widget->BeginLongPress(Binding);
@@ -282,15 +286,20 @@ TEST_F(FrontEnd, WidgetsGetTheirLongPressesAndTheirFocus)
 
 	Widget->WidgetTree = NewObject<UWidgetTree>(Widget);
 	UCountingWidget* const Child = Widget->WidgetTree->ConstructWidget<UCountingWidget>();
-	Child->WidgetTree = NewObject<UWidgetTree>(Child);
-	const UCountingWidget* const Grandchild = Child->WidgetTree->ConstructWidget<UCountingWidget>();
+	Widget->WidgetTree->RootWidget = Child;
+	UCountingWidget* const Grandchild = Child->WidgetTree->ConstructWidget<UCountingWidget>();
+	Child->WidgetTree->RootWidget = Grandchild;
 	Widget->ForwardFocusChange({}, {}, {});
 	EXPECT_TRUE(Child->NumFocusChanges == 1 && Grandchild->NumFocusChanges == 1);
 
 	FSlateApplication::Create();
 	const TSharedRef<KRSSearchableComboBox> Box = MakeShared<KRSSearchableComboBox>();
-	const TSharedRef<SWidget> List = MakeShared<SWidget>(), Elsewhere = MakeShared<SWidget>();
-	FSlateApplication::Get().GetOrCreateUser(0)->SetFocusPath({ { Box, List } });
+	const TSharedRef<SViewport> List = MakeShared<SViewport>(), Elsewhere = MakeShared<SViewport>();
+	const TSharedRef<SWindow> Window = MakeShared<SWindow>();
+	Window->AddChildWidget(Box);
+	Window->AddChildWidget(Elsewhere);
+	Box->AddChildWidget(List);
+	FSlateApplication::Get().GetOrCreateUser(0)->SetFocus(List);
 	FSlateApplication::Get().GetOrCreateUser(1)->SetFocus(Elsewhere);
 	Box->OnMenuOpenChanged(false);
 	EXPECT_EQ(FSlateApplication::Get().GetOrCreateUser(0)->GetFocusedWidget().Get(), &Box.Get());

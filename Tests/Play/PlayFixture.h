@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AkAudioDevice.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "Pilot.h"
@@ -20,10 +21,13 @@ struct FPilotedPlayer
 	FPilot Pilot;
 };
 
-/** Lets clients of a server on the start map play lines of commands. */
+/** Lets clients of a server on the start map play lines of commands. They have sound, as the client program does. */
 class FPlayFixture : public FBuildingFixture
 {
 public:
+	FPlayFixture() { FAkAudioDevice::SetDevice(&Sound); }
+	virtual ~FPlayFixture() override { FAkAudioDevice::SetDevice(nullptr); }
+
 	FPilotedPlayer& Join(const TCHAR* Name) { return Players.emplace_back(OpenClient(*Server, FString(TEXT("?Name=")) + Name), Name, Transcript); }
 
 	/** Gives all players the same lines, and lets frames pass until all are through with them or one has failed. */
@@ -64,6 +68,8 @@ protected:
 	virtual void OnFrame() {}
 
 private:
+	FAkAudioDevice Sound;
+
 	FString GetEndOfTranscript() const
 	{
 		constexpr int32 NumLines = 40;

@@ -284,6 +284,8 @@ TEST_F(Body, AReviveTakesFiveUnbrokenSeconds)
 	FTestWorld& AdaClient = Connect(Server, TEXT("Ada"));
 	FTestWorld& BoClient = Connect(Server, TEXT("Bo"));
 	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	BodyOf(ServerPlayer(Server, TEXT("Bo")))
+		->TeleportTo(Ada->GetActorLocation() + FVector(0, 5000, 0), FRotator::ZeroRotator); // His own gaze shall not end a use.
 	Hurt(Ada, 1000.f);
 	Advance(0.5);
 
@@ -560,22 +562,19 @@ TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
 	FTestWorld& Server = Open();
 	AKRCharacterPlayer* Own = BodyOf(PlayerOf(Connect(Server, TEXT("Ada"))));
 	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
-	AKRCreatureController* Mind = Server->SpawnActor<AKRCreatureController>();
-	Mind->Possess(Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FVector(500, 0, 0), FRotator::ZeroRotator));
+	AMarshHen* const Hen = Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FVector(500, 0, 0), FRotator::ZeroRotator);
+	AKRCreatureController* const Mind = Hen->GetCreatureController();
 	UPerceptionListener* const Listeners[] = { UPerceptionListener::ListenTo(*Ada), UPerceptionListener::ListenTo(*Own) };
 
-	Mind->mAggroTargets.AddDefaulted_GetRef().Target = Ada;
-	Ada->RegisterPerceivingActor(Mind->GetPawn());
-	Mind->mAggroTargets[0].Aggro = 0.75f;
+	Mind->SetAggroForTarget(Ada, 50.f, true);
+	Ada->RegisterPerceivingActor(Hen);
 	Advance(1);
 	ASSERT_EQ(Own->GetActorPerceptionInfoArray().Num(), 1);
-	EXPECT_FLOAT_EQ(Own->GetActorPerceptionInfoArray()[0].AggroLevel, 0.75f);
+	EXPECT_NEAR(Own->GetActorPerceptionInfoArray()[0].AggroLevel, Mind->GetAggroForTarget(Ada), 1.f);
 
-	Mind->mOnCreatureStateChanged.Broadcast(Mind, ECreatureState::CS_Roam, ECreatureState::CS_Fight);
+	Mind->SetAggroForTarget(Ada, 90.f, true);
 	Advance(1);
 	Mind->mAggroTargets.Empty();
-	Advance(1);
-	Mind->mOnCreatureStateChanged.Broadcast(Mind, ECreatureState::CS_Fight, ECreatureState::CS_Roam);
 	Advance(1);
 	for (const UPerceptionListener* Listener : Listeners)
 	{

@@ -431,7 +431,7 @@ TEST_F(PlayerState, AMinerWearsTheColoursAndTheSkinThatItsOwnerChooses)
 
 TEST_F(PlayerState, AMinerStillBelongsToItsOwnerWhenHeReturns)
 {
-	FTestWorld& Server = Open();
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
 	FTestWorld* Ada = &Connect(Server, TEXT("Ada"));
 	FTestWorld& Bo = Connect(Server, TEXT("Bo"));
 	const FVector Location = StateOf(Server, TEXT("Ada"))->GetPawn()->GetActorLocation() + FVector(500, 0, 0);

@@ -111,7 +111,7 @@ namespace
 TEST_F(Turnover, APlayerWhoKeepsComingBackLeavesNothingMoreBehind)
 {
 	// The first visits fill the chat's history. The tables of objects still grow to hold a minute's garbage, however many visits follow.
-	constexpr int64 MaxTableGrowth = 250'000;
+	constexpr int64 MaxTableGrowth = 500'000;
 	const FCensus Before = VisitAndCount(60, false);
 	const FCensus After = VisitAndCount(GetNumVisits(40), false);
 

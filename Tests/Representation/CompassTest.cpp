@@ -5,7 +5,9 @@
 #include "RepresentationFixture.h"
 #include "Styling/WidgetStyle.h"
 #include "Types/PaintArgs.h"
+#include "Blueprint/WidgetTree.h"
 #include "UI/KRCompassWidget.h"
+#include "UI/KRUserWidget.h"
 #include "UI/KRHUD.h"
 
 namespace
@@ -43,7 +45,7 @@ namespace
 
 		FTestWorld& World = Connect(Open());
 		AKRHUD* HUD = World->SpawnActor<AKRHUD>();
-		UKRCompassWidget* Widget = NewObject<UKRCompassWidget>(World.GetPlayer());
+		UKRCompassWidget* Widget = CreateWidget<UUserWidget>(World.GetPlayer(), UKRUserWidget::StaticClass())->WidgetTree->ConstructWidget<UKRCompassWidget>();
 		FSlateWindowElementList Elements;
 	};
 

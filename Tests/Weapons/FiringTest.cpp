@@ -5,6 +5,7 @@
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
+#include "Perception/AISense_Hearing.h"
 #include "SetValue.h"
 
 class Firing : public FArmsFixture
@@ -15,18 +16,18 @@ public:
 	{
 		FShotCounter()
 		{
-			Handle = UKRNoise::OnNoiseMade.AddLambda(
-				[this](TSubclassOf<UKRNoise> Noise, AActor* Instigator, const FVector&)
+			Handle = UAISense_Hearing::OnNoiseReported.AddLambda(
+				[this](const FAINoiseEvent& Noise)
 				{
-					const AKRWeapon* const Weapon = WeaponOf(Cast<AKRCharacterPlayer>(Instigator));
-					if (Noise == Find(TEXT("Noise_Shot")) && Weapon)
+					const AKRWeapon* const Weapon = WeaponOf(Cast<AKRCharacterPlayer>(Noise.Instigator.Get()));
+					if (Noise.Tag == TEXT("Noise_Shot_C") && Weapon)
 					{
 						++Shots.FindOrAdd(Weapon->GetAmmoTypeDescriptor()->GetClass());
-						Times.Add(Instigator->GetWorld()->GetTimeSeconds());
+						Times.Add(Weapon->GetWorld()->GetTimeSeconds());
 					}
 				});
 		}
-		~FShotCounter() { UKRNoise::OnNoiseMade.Remove(Handle); }
+		~FShotCounter() { UAISense_Hearing::OnNoiseReported.Remove(Handle); }
 
 		TMap<UClass*, int32> Shots;
 		TArray<double> Times;

@@ -8,6 +8,7 @@
 #include "Engine/LocalPlayer.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
+#include "Framework/Application/SlateApplication.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameUserSettings.h"
 #include "GameFramework/Pawn.h"
@@ -81,6 +82,7 @@ void UEngine::Init(IEngineLoop* InEngineLoop)
 	};
 	WorldSettingsClass = LoadNamed(WorldSettingsClassName, AWorldSettings::StaticClass());
 	LocalPlayerClass = LoadNamed(LocalPlayerClassName, ULocalPlayer::StaticClass());
+	GameViewportClientClass = LoadNamed(GameViewportClientClassName, UGameViewportClient::StaticClass());
 	UClass* SettingsClass = LoadNamed(GameUserSettingsClassName, UGameUserSettings::StaticClass());
 	GameUserSettings = NewObject<UGameUserSettings>(GetTransientPackage(), SettingsClass);
 	GameUserSettings->LoadSettings();
@@ -223,6 +225,16 @@ FWorldContext* UEngine::GetWorldContextFromHandle(FName WorldContextHandle)
 		}
 	}
 	return nullptr;
+}
+
+void UEngine::OpenGameViewport(FWorldContext& WorldContext)
+{
+	WorldContext.GameViewport = NewObject<UGameViewportClient>(this, GameViewportClientClass);
+	WorldContext.GameViewport->Init(WorldContext, WorldContext.OwningGameInstance);
+	if (!GameViewport)
+	{
+		GameViewport = WorldContext.GameViewport;
+	}
 }
 
 void UEngine::DestroyWorldContext(UWorld* InWorld)
@@ -424,6 +436,10 @@ void UEngine::EndWorld(FWorldContext& WorldContext)
 	}
 	World->bIsTearingDown = true;
 	FWorldDelegates::OnWorldBeginTearDown.Broadcast(World);
+	if (WorldContext.GameViewport)
+	{
+		WorldContext.GameViewport->RemoveAllViewportWidgets();
+	}
 	ShutdownWorldNetDriver(World);
 	if (WorldContext.OwningGameInstance)
 	{
@@ -584,6 +600,10 @@ void UGameEngine::PreExit()
 
 void UGameEngine::Tick(float DeltaSeconds, bool bIdleMode)
 {
+	if (FSlateApplication::IsInitialized())
+	{
+		FSlateApplication::Get().TickPreProcessors(DeltaSeconds);
+	}
 	for (int32 Index = 0; Index < WorldList.Num(); ++Index)
 	{
 		FWorldContext& Context = WorldList[Index];
@@ -599,6 +619,11 @@ void UGameEngine::Tick(float DeltaSeconds, bool bIdleMode)
 		if (Context.OwningGameInstance)
 		{
 			Context.OwningGameInstance->GetTimerManager().Tick(DeltaSeconds);
+		}
+		if (Context.GameViewport)
+		{
+			Context.GameViewport->Tick(DeltaSeconds);
+			Context.GameViewport->TickWidgets(DeltaSeconds);
 		}
 	}
 	FTickableGameObject::TickObjects(nullptr, LEVELTICK_All, false, DeltaSeconds);

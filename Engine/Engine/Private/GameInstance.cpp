@@ -4,8 +4,10 @@
 #include "Engine/Engine.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
+#include "Framework/Application/SlateApplication.h"
 #include "GameFramework/CheatManager.h"
 #include "GameFramework/GameModeBase.h"
+#include "GameFramework/HUD.h"
 #include "GameFramework/OnlineSession.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
@@ -39,6 +41,10 @@ void UGameInstance::InitializeAs(bool bDedicatedServer, const FName InPackageNam
 	UWorld* DummyWorld = UWorld::CreateWorld(EWorldType::Game, false, InPackageName, InWorldPackage);
 	DummyWorld->SetGameInstance(this);
 	WorldContext->SetCurrentWorld(DummyWorld);
+	if (!bDedicatedServer)
+	{
+		GetEngine()->OpenGameViewport(*WorldContext);
+	}
 	Init();
 }
 
@@ -68,6 +74,14 @@ void UGameInstance::Shutdown()
 	SubsystemCollection.Deinitialize();
 	if (WorldContext)
 	{
+		if (WorldContext->GameViewport)
+		{
+			WorldContext->GameViewport->DetachViewportClient();
+			if (GetEngine()->GameViewport == WorldContext->GameViewport)
+			{
+				GetEngine()->GameViewport = nullptr;
+			}
+		}
 		WorldContext->OwningGameInstance = nullptr;
 		GetEngine()->DestroyWorldContext(*WorldContext);
 		WorldContext = nullptr;
@@ -249,6 +263,18 @@ FString UPlayer::ConsoleCommand(const FString& Cmd, bool bWriteToLog)
 	return Output;
 }
 
+UGameViewportClient* UGameInstance::GetGameViewportClient() const { return WorldContext ? WorldContext->GameViewport : nullptr; }
+
+bool ULocalPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
+{
+	return (ViewportClient && ViewportClient->Exec(InWorld, Cmd, Ar)) || Super::Exec(InWorld, Cmd, Ar);
+}
+
+TSharedPtr<const FSlateUser> ULocalPlayer::GetSlateUser() const
+{
+	return FSlateApplication::IsInitialized() ? FSlateApplication::Get().GetUser(ControllerId) : nullptr;
+}
+
 bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 {
 	// His own objects first, the more special ones ahead.
@@ -257,8 +283,9 @@ bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		UObject* Pawn = PlayerController->GetPawn();
 		UObject* Cheats = PlayerController->CheatManager;
 		UObject* Input = PlayerController->PlayerInput;
+		UObject* HUD = PlayerController->MyHUD;
 		UObject* GameMode = InWorld ? InWorld->GetAuthGameMode() : nullptr;
-		for (UObject* Object : { Input, static_cast<UObject*>(PlayerController), Pawn, Cheats, GameMode })
+		for (UObject* Object : { Input, static_cast<UObject*>(PlayerController), HUD, Pawn, Cheats, GameMode })
 		{
 			if (Object && Object->ProcessConsoleExec(Cmd, Ar, Pawn))
 			{

@@ -1,9 +1,11 @@
 #include "LaunchEngineLoop.h"
 
+#include "AkAudioDevice.h"
 #include "Async/TaskGraphInterfaces.h"
 #include "Containers/Ticker.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
+#include "Framework/Application/SlateApplication.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformProcess.h"
 #include "HAL/PlatformTime.h"
@@ -24,6 +26,9 @@ static TAutoConsoleVariable<float> CVarTickRate(
 
 FEngineLoop GEngineLoop;
 
+/** The sound of a process that is only a client. */
+static FAkAudioDevice ClientAudioDevice;
+
 int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 {
 	FCommandLine::Set(CmdLine);
@@ -34,6 +39,11 @@ int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 	FConfigCacheIni::InitializeConfigSystem();
 	FLogSuppressionInterface::Get().ProcessConfigAndCommandLine();
 	FConfigCacheIni::LoadConsoleVariablesFromINI();
+	if (GIsClient && !GIsServer)
+	{
+		FSlateApplication::Create();
+		FAkAudioDevice::SetDevice(&ClientAudioDevice);
+	}
 
 	// The game's own library, and whatever else the configuration wants.
 	TArray<FString> ModuleNames;
@@ -141,6 +151,9 @@ void FEngineLoop::Exit()
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	}
 	FCoreDelegates::OnExit.Broadcast();
+	// The modules have given objects to these two.
+	FSlateApplication::Shutdown();
+	FAkAudioDevice::SetDevice(nullptr);
 	for (int32 Index = LoadedModules.Num() - 1; Index >= 0; --Index)
 	{
 		FModuleManager::Get().UnloadModule(LoadedModules[Index], true);

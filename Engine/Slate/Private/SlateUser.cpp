@@ -1,29 +1,29 @@
+#include "Framework/Application/SlateUser.h"
+
 #include "Framework/Application/SlateApplication.h"
-
-TSharedPtr<SWidget> FSlateUser::GetFocusedWidget() const { return FocusPath.IsEmpty() ? TSharedPtr<SWidget>() : FocusPath.Last().Pin(); }
-
-int32 FSlateUser::FindInFocusPath(const SWidget& Widget) const
-{
-	return FocusPath.IndexOfByPredicate([&Widget](const TWeakPtr<SWidget>& Step) { return Step.Pin().Get() == &Widget; });
-}
 
 bool FSlateUser::HasFocusedDescendants(const TSharedRef<const SWidget>& Widget) const
 {
-	const int32 Index = FindInFocusPath(*Widget);
-	return Index != INDEX_NONE && Index < FocusPath.Num() - 1;
+	return GetFocusedWidget() && GetFocusedWidget().Get() != &Widget.Get() && FocusPath.ContainsWidget(&Widget.Get());
 }
 
-void FSlateUser::SetFocus(const TSharedRef<SWidget>& Widget, EFocusCause Cause)
+bool FSlateUser::SetFocus(const TSharedRef<SWidget>& Widget, EFocusCause Cause) { return FSlateApplication::Get().SetUserFocus(UserIndex, Widget, Cause); }
+
+bool FSlateUser::IsWidgetUnderCursor(TSharedPtr<const SWidget> Widget) const
 {
-	FocusPath.SetNum(FMath::Max(FindInFocusPath(*Widget), 0));
-	FocusPath.Add(Widget);
+	TSharedPtr<const SWidget> Step = WidgetUnderCursor.Pin();
+	while (Step && Step != Widget)
+	{
+		Step = Step->GetParentWidget();
+	}
+	return Step.IsValid();
 }
 
 TSharedRef<FSlateUser> FSlateApplication::GetOrCreateUser(int32 UserIndex)
 {
 	while (Users.Num() <= UserIndex)
 	{
-		Users.Add(MakeShared<FSlateUser>());
+		Users.Add(MakeShared<FSlateUser>(Users.Num()));
 	}
 	return Users[UserIndex];
 }

@@ -1,17 +1,50 @@
 #include "Blueprint/WidgetTree.h"
 
 #include "Blueprint/UserWidget.h"
+#include "Components/PanelWidget.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(WidgetTree)
 
-void UWidgetTree::ForEachWidgetAndDescendants(TFunctionRef<void(UWidget*)> Visitor) const
+UWidget* UWidgetTree::ConstructWidgetOfClass(UClass* WidgetClass, FName WidgetName, const UObject* Template)
 {
-	for (UWidget* Widget : Widgets)
+	UWidget* const Widget = NewObject<UWidget>(this, WidgetClass, WidgetName, RF_Transient, const_cast<UObject*>(Template));
+	if (UUserWidget* const UserWidget = Cast<UUserWidget>(Widget))
 	{
-		Visitor(Widget);
-		if (const UUserWidget* Nested = Cast<UUserWidget>(Widget); Nested && Nested->WidgetTree)
+		UserWidget->Initialize();
+	}
+	return Widget;
+}
+
+UWidget* UWidgetTree::FindWidget(const FName& Name) const
+{
+	return Cast<UWidget>(StaticFindObjectFast(UWidget::StaticClass(), const_cast<UWidgetTree*>(this), Name));
+}
+
+void UWidgetTree::ForWidgetAndChildren(UWidget* Widget, TFunctionRef<void(UWidget*)> Visitor)
+{
+	if (!Widget)
+	{
+		return;
+	}
+	Visitor(Widget);
+	if (const UPanelWidget* const Panel = Cast<UPanelWidget>(Widget))
+	{
+		for (UWidget* const Child : Panel->GetAllChildren())
 		{
-			Nested->WidgetTree->ForEachWidgetAndDescendants(Visitor);
+			ForWidgetAndChildren(Child, Visitor);
 		}
 	}
+}
+
+void UWidgetTree::ForEachWidgetAndDescendants(TFunctionRef<void(UWidget*)> Visitor) const
+{
+	ForEachWidget(
+		[&Visitor](UWidget* Widget)
+		{
+			Visitor(Widget);
+			if (const UUserWidget* const Nested = Cast<UUserWidget>(Widget); Nested && Nested->WidgetTree)
+			{
+				Nested->WidgetTree->ForEachWidgetAndDescendants(Visitor);
+			}
+		});
 }

@@ -3,11 +3,13 @@
 #include "Animation/AnimationAsset.h"
 #include "Components/DirectionalLightComponent.h"
 #include "Components/PrimitiveComponent.h"
+#include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Buildables/KRBuildable.h"
 #include "Components/MeshComponent.h"
 #include "Components/ScrollBox.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/StaticMeshComponent.h"
+#include "Engine/Engine.h"
 #include "Engine/Texture2D.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/Volume.h"
@@ -40,7 +42,14 @@ namespace
 		{
 			Controller.ClientReturnToMainMenuWithTextReason( FText::GetEmpty() );
 		}
+		UWidgetBlueprintLibrary::SetInputMode_GameOnly( &Controller, false );
 	}
+}
+
+UKRGameInstance* UKRBlueprintFunctionLibrary::GetKRGameInstance( const UObject* WorldContextObject )
+{
+	const UWorld* const World = GEngine->GetWorldFromContextObject( WorldContextObject, EGetWorldErrorMode::LogAndReturnNull );
+	return World ? World->GetGameInstance<UKRGameInstance>() : nullptr;
 }
 
 void UKRBlueprintFunctionLibrary::TravelToMainMenu( APlayerController* playerController )

@@ -51,7 +51,7 @@ namespace
 	const APlayerController* GetFirstControllerIfLocal( const UWorld* world )
 	{
 		const APlayerController* const Controller = IsValid( world ) ? world->GetFirstPlayerController() : nullptr;
-		return Controller && Controller->IsLocalController() ? Controller : nullptr;
+		return IsValid( Controller ) && Controller->IsLocalController() ? Controller : nullptr;
 	}
 }
 
@@ -96,7 +96,7 @@ void UKRBlueprintFunctionLibrary::WaitForKRHud( const UObject* WorldContextObjec
 		[ World, &out_HUD ]
 		{
 			const APlayerController* const Controller = GetFirstControllerIfLocal( World );
-			if( !IsValid( Controller ) )
+			if( !Controller )
 			{
 				return EWaitOutcome::GiveUp;
 			}

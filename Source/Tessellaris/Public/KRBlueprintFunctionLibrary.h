@@ -4,11 +4,16 @@
 #include "Engine/LatentActionManager.h"
 #include "Factory/KRFactoryCustomization.h"
 #include "Fonts/SlateFontInfo.h"
+#include "Input/Events.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
+#include "Layout/Geometry.h"
 #include "Map/KRMapMarker.h"
 #include "Misc/FrameTime.h"
 #include "Progression/KRSchematic.h"
 #include "Rendering/KROutlineColor.h"
+#include "UI/KRFocusableWidget.h"
+#include "UI/KRPopupData.h"
+#include "UObject/ScriptMacros.h"
 #include "KRBlueprintFunctionLibrary.generated.h"
 
 class AKRCharacterPlayer;
@@ -23,18 +28,24 @@ class UAnimationAsset;
 class UDirectionalLightComponent;
 class UFXSystemAsset;
 class UKRBuildDescriptor;
+class UKRGameInstance;
 class UKRGameUI;
 class UKRItemCategory;
 class UKRQuickSwitchGroup;
 class UKRSignificanceManager;
 class ULevel;
+class ULocalPlayer;
 class UMeshComponent;
+class UPanelWidget;
 class UPrimitiveComponent;
 class USceneComponent;
 class UScrollBox;
 class USkeletalMeshComponent;
 class UStaticMeshComponent;
+struct FKRDynamicStruct;
 struct FOverlapResult;
+struct FSaveHeader;
+struct FSessionSaveStruct;
 
 DECLARE_DYNAMIC_DELEGATE_RetVal( bool, FLatentActionPredicate );
 
@@ -66,6 +77,15 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	static void TravelToMainMenu( APlayerController* playerController );
 	static void SendLocalPlayerToMainMenu( UWorld* world );
+
+	/** Returns null if the context has no world, or a game instance of another class. */
+	UFUNCTION( BlueprintPure, Category = "Game", meta=(WorldContext="WorldContextObject") )
+	static UKRGameInstance* GetKRGameInstance( const UObject* WorldContextObject );
+
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static bool ShouldShowUnstableSaveVersionWarning() { return true; }
+	UFUNCTION( BlueprintPure, Category = "Menu" )
+	static bool ShouldShowOfflineSessionWarning() { return true; }
 
 	/** Returns the world's significance manager, or null if it has none of the game's class. */
 	static UKRSignificanceManager* GetSignificanceManager( UWorld* world );
@@ -315,6 +335,109 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Menu" )
 	static bool ShouldShowControllerUI() { return false; }
 
+	// --- Widget trees. No output array is cleared first, and a null widget or class finds nothing ---
+
+	/** Appends the widgets of a class, as far as they are in the same user widget as the context: level by level, from the topmost panel downward. */
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static void GetAllWidgetsOfClassInHierarchy( UWidget* hierarchyContext, TSubclassOf<UWidget> widgetClass, TArray<UWidget*>& foundWidgets );
+	/** These go through the widget, its panels and the user widgets inside it, parents first. */
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static void GetAllChildWidgetsOfClass( UWidget* rootWidget, TSubclassOf<UWidget> widgetClass, TArray<UWidget*>& foundWidgets );
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static void GetAllChildWidgetsOfAnyClass( UWidget* rootWidget, const TArray<TSubclassOf<UWidget>>& widgetClasses, TArray<UWidget*>& foundWidgets );
+	/** Without bUseIsReallyVisible, the visibility of the widgets around does not count. */
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static void GetVisibleChildWidgetsOfClass(
+		UWidget* rootWidget, TSubclassOf<UWidget> widgetClass, bool bUseIsReallyVisible, TArray<UWidget*>& foundWidgets );
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static UWidget* GetFirstChildWidgetOfClass( UWidget* rootWidget, TSubclassOf<UWidget> widgetClass );
+	/** Returns the nearest panel or user widget of the class around the widget, or null. */
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static UWidget* GetFirstParentWidgetOfClass( UWidget* childWidget, TSubclassOf<UWidget> widgetClass );
+	/** Returns whether the widget and everything around it is constructed and visible. */
+	UFUNCTION( BlueprintPure, Category = "Widget" )
+	static bool IsReallyVisible( const UWidget* Widget );
+	UFUNCTION( BlueprintPure, Category = "Widget" )
+	static bool HasAnyVisibleChildren( const UPanelWidget* Parent );
+	/** These two return a neighbour in the widget's panel, or null. */
+	UFUNCTION( BlueprintPure, Category = "Widget" )
+	static UWidget* GetPreviousChild( const UWidget* widget );
+	UFUNCTION( BlueprintPure, Category = "Widget" )
+	static UWidget* GetNextChild( const UWidget* widget );
+	/** These two also give user widgets back to the HUD's widget pool. */
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static void RemoveAndReleaseAllChildsFromPanel( AKRHUD* hud, UPanelWidget* panelWidget );
+	UFUNCTION( BlueprintCallable, Category = "Widget" )
+	static void RemoveAndReleaseChildFromPanel( AKRHUD* hud, UPanelWidget* panelWidget, int32 index );
+
+	// --- Popups. They go to the base UI of the controller's HUD, and do nothing if there is none ---
+
+	UFUNCTION( BlueprintCallable, Category = "Popup" )
+	static void AddPopup( APlayerController* controller, FText Title, FText Body, const FPopupConfirmClicked& ConfirmClickDelegate, EPopupId PopupID,
+		TSubclassOf<UUserWidget> popupClass, UObject* popupInstigator );
+	/** With restoreFocusOnClose, the widget that now has the focus gets it back when a button of the popup is clicked. */
+	UFUNCTION( BlueprintCallable, Category = "Popup" )
+	static void AddPopupWithCloseDelegate( APlayerController* controller, FText Title, FText Body, const FPopupClosed& CloseDelegate, EPopupId PopupID,
+		TSubclassOf<UUserWidget> popupClass, UObject* popupInstigator, bool restoreFocusOnClose );
+	UFUNCTION( BlueprintCallable, Category = "Popup" )
+	static void AddPopupWithContent( APlayerController* controller, FText Title, FText Body, const FPopupClosed& CloseDelegate, UKRPopupWidgetContent* Content,
+		EPopupId PopupID, UObject* popupInstigator, bool restoreFocusOnClose );
+	UFUNCTION( BlueprintCallable, Category = "Popup" )
+	static void ClosePopup( APlayerController* controller );
+	UFUNCTION( BlueprintCallable, Category = "Popup" )
+	static void ClearPopupQueueOfClass( APlayerController* controller, TSubclassOf<UUserWidget> widgetClass );
+	UFUNCTION( BlueprintCallable, Category = "Popup" )
+	static void ClearPopupQueueOfContentClass( APlayerController* controller, TSubclassOf<UUserWidget> contentClass );
+
+	// --- Focus ---
+
+	/** Returns the widget that gets the focus when a user moves to this one: itself, the one that it names, or the first inside it that can have it. */
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UWidget* FindWidgetToFocus( UWidget* Widget, EKRFocusReason FocusReason );
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static FGeometry GetFocusedWidgetGeometry();
+	/** These return the innermost user widget around the focus that fits, or null. */
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UUserWidget* GetFocusedUserWidget();
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UUserWidget* GetFirstFocusedUserWidgetOfClass( TSubclassOf<UUserWidget> widgetClass );
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UUserWidget* GetFirstFocusedUserWidgetOfAnyClass( const TArray<TSubclassOf<UUserWidget>>& widgetClasses );
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UUserWidget* GetFirstFocusedUserWidgetOfInterface( TSubclassOf<UInterface> widgetInterface );
+	/** Returns the gap between two rectangles on each axis; 0 where they overlap. */
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static FVector2D GetShortestDistance( const FGeometry& fromGeometry, const FGeometry& toGeometry );
+	/** Returns the distance between the far edges of two rectangles on each axis. */
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static FVector2D GetLongestDistance( const FGeometry& fromGeometry, const FGeometry& toGeometry );
+	/** Returns the widget with the smallest gap to the geometry and, among equal ones, the nearest centre. */
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UWidget* FindClosestWidget( const FGeometry& geometry, const TArray<UWidget*>& widgets, bool bOnlyVisible, bool bOnlyFocusable );
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UWidget* FindClosestChild( const FGeometry& geometry, const UPanelWidget* parentWidget );
+	/** Returns the widget at the far end of the column that is nearest to the geometry. */
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static UWidget* FindOppositeWidgetY( const FGeometry& geometry, const TArray<UWidget*>& widgets, bool bOnlyVisible, bool bOnlyFocusable );
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static bool IsNavigationEvent( const FFocusEvent& inEvent ) { return inEvent.GetCause() == EFocusCause::Navigation; }
+	UFUNCTION( BlueprintPure, Category = "Focus" )
+	static bool IsWidgetUnderCursor( const ULocalPlayer* localPlayer, const UUserWidget* widget );
+
+	// --- Keys ---
+
+	/** These two pass on a key event as if the user had pressed or released the key. */
+	UFUNCTION( BlueprintCallable, Category = "Input" )
+	static void SimulateKeyDownEvent( const FKeyEvent& keyEvent );
+	UFUNCTION( BlueprintCallable, Category = "Input" )
+	static void SimulateKeyUpEvent( const FKeyEvent& keyEvent );
+	/** Returns whether the key is held in the window of the context's game. */
+	UFUNCTION( BlueprintPure, Category = "Input", meta = ( WorldContext = "WorldContextObject" ) )
+	static bool GetKeyState( const UObject* WorldContextObject, FKey Key );
+	/** Tells the hint bars to ask for the key hints again. */
+	UFUNCTION( BlueprintCallable, Category = "Input", meta = ( WorldContext = "WorldContextObject" ) )
+	static void NotifyKeyHintsChanged( const UObject* WorldContextObject );
+
 	// --- Waits for scripts ---
 	// A wait resumes its script in a later update of the world, never inside the call. While it is pending, the same script node starts no second one.
 
@@ -341,6 +464,23 @@ public:
 	/** Scrolls to the end two frames from now, when the layout has taken new children into account. */
 	UFUNCTION( BlueprintCallable, Category = "Wait" )
 	static void ScrollToEndAfterTwoTicks( UScrollBox* scrollBox );
+
+	// --- Structures for scripts ---
+
+	/** Packs a value of any structure. It can only be called by reflection, like BreakDynamicStruct. */
+	UFUNCTION( BlueprintPure, CustomThunk, Category = "Dynamic Struct", meta=(CustomStructureParam="structureValue") )
+	static FKRDynamicStruct MakeDynamicStruct( const int32& structureValue );
+	DECLARE_FUNCTION( execMakeDynamicStruct );
+	/** Copies out the value, or the part of it that its base structure has. Returns false if it holds a value of another structure, or none. */
+	UFUNCTION( BlueprintPure, CustomThunk, Category = "Dynamic Struct", meta=(CustomStructureParam="out_structureValue") )
+	static bool BreakDynamicStruct( const FKRDynamicStruct& inDynamicStruct, int32& out_structureValue );
+	DECLARE_FUNCTION( execBreakDynamicStruct );
+
+	/** These return a new object that holds the structure, for lists that can only show objects. */
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static UObject* Conv_SaveHeaderToObject( const FSaveHeader& inSaveHeader );
+	UFUNCTION( BlueprintPure, Category = "Save" )
+	static UObject* Conv_SessionSaveStructToObject( const FSessionSaveStruct& inSessionSaveStruct );
 
 	// --- The components of a class, without spawning it ---
 

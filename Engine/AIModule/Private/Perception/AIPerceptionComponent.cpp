@@ -10,7 +10,8 @@
 void UAIPerceptionComponent::OnRegister()
 {
 	Super::OnRegister();
-	for (UAISenseConfig* const Config : SensesConfig)
+	const TArray<TObjectPtr<UAISenseConfig>> Configured = SensesConfig; // A second configuration of a sense replaces the first one.
+	for (UAISenseConfig* const Config : Configured)
 	{
 		if (Config)
 		{

@@ -7,11 +7,15 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AISense_Hearing)
 
+FOnNoiseReported UAISense_Hearing::OnNoiseReported;
+
 void UAISense_Hearing::ReportNoiseEvent(UObject* WorldContextObject, FVector NoiseLocation, float Loudness, AActor* Instigator, float MaxRange, FName Tag)
 {
 	if (UAIPerceptionSystem* const System = UAIPerceptionSystem::GetCurrent(WorldContextObject); System && Loudness > 0.f)
 	{
-		System->GetSense<UAISense_Hearing>()->NoiseEvents.Add({ NoiseLocation, Loudness, MaxRange, Instigator, Tag });
+		const FAINoiseEvent Event = { NoiseLocation, Loudness, MaxRange, Instigator, Tag };
+		System->GetSense<UAISense_Hearing>()->NoiseEvents.Add(Event);
+		OnNoiseReported.Broadcast(Event);
 	}
 }
 

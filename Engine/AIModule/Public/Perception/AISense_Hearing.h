@@ -14,6 +14,8 @@ struct FAINoiseEvent
 	FName Tag;
 };
 
+DECLARE_MULTICAST_DELEGATE_OneParam(FOnNoiseReported, const FAINoiseEvent& /*Event*/);
+
 /** Hears noises. A noise carries as far as its loudness times the smaller of its own range and the listener's. */
 UCLASS(ClassGroup=AI, config=Engine)
 class AIMODULE_API UAISense_Hearing : public UAISense
@@ -25,6 +27,9 @@ public:
 	UFUNCTION(BlueprintCallable, Category="AI|Perception", meta=(WorldContext="WorldContextObject"))
 	static void ReportNoiseEvent(
 		UObject* WorldContextObject, FVector NoiseLocation, float Loudness = 1.f, AActor* Instigator = nullptr, float MaxRange = 0.f, FName Tag = NAME_None);
+
+	/** Broadcast for the noises of all worlds, so that a test can count them. */
+	static FOnNoiseReported OnNoiseReported;
 
 	virtual void Update(UAIPerceptionSystem& System, float DeltaSeconds) override;
 

@@ -57,6 +57,10 @@ void ACharacter::PostInitializeComponents()
 	{
 		CacheInitialMeshOffset(Mesh->GetRelativeLocation(), Mesh->GetRelativeRotation());
 	}
+	if (!CharacterMovement->NavAgentProps.IsValid())
+	{
+		CharacterMovement->UpdateNavAgent(*this);
+	}
 	if (IsValid(this) && !Controller && CharacterMovement->bRunPhysicsWithNoController)
 	{
 		CharacterMovement->SetDefaultMovementMode();

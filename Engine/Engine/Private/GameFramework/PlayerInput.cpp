@@ -1,6 +1,8 @@
 #include "GameFramework/PlayerInput.h"
 
+#include "Components/InputComponent.h"
 #include "Engine/World.h"
+#include "Framework/Application/SlateApplication.h"
 #include "GameFramework/InputSettings.h"
 #include "GameFramework/PlayerController.h"
 
@@ -59,6 +61,7 @@ bool UPlayerInput::InputKey(const FInputKeyParams& Params)
 	else if (Params.Event != IE_Repeat && Params.Event != IE_Axis)
 	{
 		SetKeyDown(State, Params.Event != IE_Released);
+		State.bIsDoubleClick = Params.Event == IE_Released ? State.bIsDoubleClick : Params.Event == IE_DoubleClick;
 	}
 	return true;
 }
@@ -91,6 +94,7 @@ void UPlayerInput::ProcessInputStack(const TArray<UInputComponent*>& InputCompon
 {
 	for (TPair<FKey, FKeyState>& Entry : KeyStateMap)
 	{
+		Entry.Value.LastValue = Entry.Value.Value;
 		if (Entry.Key.IsAnalog())
 		{
 			EvaluateAxis(Entry.Key, Entry.Value);
@@ -138,6 +142,54 @@ float UPlayerInput::SmoothMouse(float aMouse, uint8& SampleCount, int32 Index)
 	return Smoothed;
 }
 
+bool UPlayerInput::IsKeyHandledByAction(FKey Key) const
+{
+	return ActionMappings.ContainsByPredicate([&Key](const FInputActionKeyMapping& Mapping) { return Mapping.Key == Key; });
+}
+
+void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused)
+{
+	const auto HasEvent = [this](const FKey& Key, EInputEvent Event)
+	{
+		const FKeyState* const State = GetKeyState(Key);
+		const bool bIsPressed = State && State->LastValue.IsZero() && !State->Value.IsZero();
+		const bool bIsReleased = State && !State->LastValue.IsZero() && State->Value.IsZero();
+		return Event == IE_Released ? bIsReleased : bIsPressed && (Event == IE_Pressed || (Event == IE_DoubleClick && State->bIsDoubleClick));
+	};
+
+	// The calls are collected first, because a handler may change bindings and the stack.
+	TArray<TSharedPtr<FInputActionBinding>> Calls;
+	TSet<FKey> ConsumedKeys;
+	for (int32 Index = InputComponentStack.Num() - 1; Index >= 0; --Index)
+	{
+		TSet<FKey> ConsumedHere;
+		for (const TSharedPtr<FInputActionBinding>& Binding : InputComponentStack[Index]->GetActionBindings())
+		{
+			for (const FInputActionKeyMapping& Mapping : ActionMappings)
+			{
+				if (Mapping.ActionName == Binding->GetActionName() && !ConsumedKeys.Contains(Mapping.Key) && HasEvent(Mapping.Key, Binding->KeyEvent)
+					&& (!bGamePaused || Binding->bExecuteWhenPaused))
+				{
+					Calls.AddUnique(Binding);
+					if (Binding->bConsumeInput)
+					{
+						ConsumedHere.Add(Mapping.Key);
+					}
+				}
+			}
+		}
+		ConsumedKeys.Append(ConsumedHere);
+		if (InputComponentStack[Index]->bBlockInput)
+		{
+			break;
+		}
+	}
+	for (const TSharedPtr<FInputActionBinding>& Binding : Calls)
+	{
+		Binding->ActionDelegate.Execute();
+	}
+}
+
 bool UPlayerInput::IsPressed(const FKey& Key) const
 {
 	const FKeyState* const State = GetKeyState(Key);
@@ -170,5 +222,22 @@ void UPlayerInput::InputTypedKey(const FInputKeyParams& Params)
 		UE_LOG(LogInput, Warning, TEXT("There is no %s named \"%s\"."), bWantsAxis ? TEXT("axis") : TEXT("key"), *Params.Key.ToString());
 		return;
 	}
-	GetOuterAPlayerController()->InputKey(Params);
+	if (bWantsAxis || !FSlateApplication::IsInitialized())
+	{
+		GetOuterAPlayerController()->InputKey(Params);
+		return;
+	}
+	// The widgets see a key before the game does.
+	FSlateApplication& Slate = FSlateApplication::Get();
+	const bool bIsDown = Params.Event == IE_Pressed;
+	if (Params.Key.IsMouseButton())
+	{
+		const FPointerEvent Event(Params.Key);
+		bIsDown ? Slate.ProcessMouseButtonDownEvent(Event) : Slate.ProcessMouseButtonUpEvent(Event);
+	}
+	else
+	{
+		const FKeyEvent Event(Params.Key);
+		bIsDown ? Slate.ProcessKeyDownEvent(Event) : Slate.ProcessKeyUpEvent(Event);
+	}
 }

@@ -106,6 +106,9 @@ public:
 	UPROPERTY(transient)
 	TSubclassOf<ULocalPlayer> LocalPlayerClass;
 
+	UPROPERTY(transient)
+	TSubclassOf<UGameViewportClient> GameViewportClientClass;
+
 	UPROPERTY(config)
 	TArray<FNetDriverDefinition> NetDriverDefinitions;
 
@@ -157,6 +160,8 @@ public:
 	FWorldContext& GetWorldContextFromWorldChecked(const UWorld* InWorld);
 	FWorldContext* GetWorldContextFromHandle(FName WorldContextHandle);
 	const TIndirectArray<FWorldContext>& GetWorldContexts() const { return WorldList; }
+	/** Creates the context's window, of the configured class. */
+	void OpenGameViewport(FWorldContext& WorldContext);
 	void DestroyWorldContext(UWorld* InWorld);
 	void DestroyWorldContext(FWorldContext& Context);
 	bool WorldHasValidContext(UWorld* InWorld) const { return GetWorldContextFromWorld(InWorld) != nullptr; }

@@ -13,6 +13,7 @@ class AGameModeBase;
 class APlayerController;
 class FOnlineSessionSearchResult;
 class UEngine;
+class UGameViewportClient;
 class ULocalPlayer;
 class UOnlineSession;
 struct FWorldContext;
@@ -77,6 +78,8 @@ public:
 	ULocalPlayer* GetLocalPlayerByIndex(int32 Index) const { return LocalPlayers.IsValidIndex(Index) ? LocalPlayers[Index].Get() : nullptr; }
 	ULocalPlayer* GetFirstGamePlayer() const { return GetLocalPlayerByIndex(0); }
 	APlayerController* GetFirstLocalPlayerController(const UWorld* World = nullptr) const;
+	/** Returns the window of this game; null on a dedicated server. */
+	UGameViewportClient* GetGameViewportClient() const;
 	const TArray<ULocalPlayer*> GetLocalPlayers() const;
 
 	UGameInstanceSubsystem* GetSubsystemBase(TSubclassOf<UGameInstanceSubsystem> SubsystemClass) const

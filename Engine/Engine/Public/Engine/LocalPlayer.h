@@ -6,6 +6,7 @@
 #include "Subsystems/SubsystemCollection.h"
 #include "LocalPlayer.generated.h"
 
+class FSlateUser;
 class UGameInstance;
 class UGameViewportClient;
 
@@ -29,6 +30,10 @@ public:
 	virtual bool SpawnPlayActor(const FString& URL, FString& OutError, UWorld* InWorld);
 	virtual void SendSplitJoin(TArray<FString>& Options) {}
 	virtual UWorld* GetWorld() const override;
+	/** The window gets a command before the player's objects do. */
+	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar) override;
+	/** Returns the pointer and focus of this player; null without a user interface. */
+	TSharedPtr<const FSlateUser> GetSlateUser() const;
 	UGameInstance* GetGameInstance() const { return OwningGameInstance; }
 	void SetGameInstance(UGameInstance* InGameInstance) { OwningGameInstance = InGameInstance; }
 	int32 GetControllerId() const { return ControllerId; }

@@ -2,6 +2,7 @@
 
 #include "Engine/NetSerialization.h"
 #include "GameFramework/Controller.h"
+#include "GameFramework/InputModes.h"
 #include "PlayerController.generated.h"
 
 class AHUD;
@@ -152,6 +153,8 @@ public:
 	virtual bool PopInputComponent(UInputComponent* Input);
 	bool ShouldShowMouseCursor() const { return bShowMouseCursor; }
 	void SetShowMouseCursor(bool bShow) { bShowMouseCursor = bShow; }
+	/** Says where the player's input goes. Does nothing for a player without a window. */
+	virtual void SetInputMode(const FInputModeDataBase& InData);
 
 	// --- Connection ---
 

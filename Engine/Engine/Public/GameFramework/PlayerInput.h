@@ -30,6 +30,8 @@ struct FKeyState
 	FVector RawValue = FVector::ZeroVector;
 	/** The value for the current frame, after sensitivity and smoothing. */
 	FVector Value = FVector::ZeroVector;
+	/** What Value was in the last frame. */
+	FVector LastValue = FVector::ZeroVector;
 	/** The world's real time at the last press or release, in seconds. */
 	float LastUpDownTransitionTime = 0.f;
 	/** Follows the events at once. */
@@ -40,6 +42,8 @@ struct FKeyState
 	/** The presses are numbered from 1: these are the latest one, and the latest one that a frame has seen. */
 	uint32 LastPress = 0;
 	uint32 LastSeenPress = 0;
+	/** Whether the latest press was the second one of a double click. */
+	bool bIsDoubleClick = false;
 };
 
 /** Binds a named action to a key, without enhanced input. */
@@ -111,6 +115,8 @@ public:
 	virtual float SmoothMouse(float aMouse, uint8& SampleCount, int32 Index);
 
 	bool IsPressed(const FKey& Key) const;
+	/** Returns whether an action is mapped to the key. */
+	virtual bool IsKeyHandledByAction(FKey Key) const;
 	/** Returns null for a key that has had no event. */
 	const FKeyState* GetKeyState(const FKey& Key) const { return KeyStateMap.Find(Key); }
 	FKeyState* GetKeyState(const FKey& Key) { return KeyStateMap.Find(Key); }
@@ -138,8 +144,8 @@ public:
 	TArray<FInputActionKeyMapping> ActionMappings;
 
 protected:
-	/** Calls the bindings of the components. The keys already have their values for the frame. */
-	virtual void EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused) {}
+	/** Calls the bindings of the components. The keys already have their values for the frame. This version handles the named actions only. */
+	virtual void EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused);
 
 	const TMap<FKey, FKeyState>& GetKeyStateMap() const { return KeyStateMap; }
 

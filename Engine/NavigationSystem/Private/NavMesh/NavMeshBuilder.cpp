@@ -237,7 +237,8 @@ TSharedPtr<FNavTileSource> FNavMeshBuilder::CopySource(const ARecastNavMesh& Mes
 void FNavMeshBuilder::StartTasks(int32 MaxTiles)
 {
 	int32 NumTaken = 0;
-	while (NumTaken < Queue.Num() && Tasks.Num() < MaxTiles)
+	int32 NumCopies = 0;
+	while (NumTaken < Queue.Num() && NumCopies < MaxTiles)
 	{
 		const FQueuedTile& Queued = Queue[NumTaken++];
 		ARecastNavMesh* const Mesh = Meshes[Queued.Mesh].Get();
@@ -247,6 +248,7 @@ void FNavMeshBuilder::StartTasks(int32 MaxTiles)
 			continue;
 		}
 		const TSharedPtr<const FNavTileSource> Source = CopySource(*Mesh, Queued.Tile);
+		++NumCopies;
 		const bool bIsSame = Tile->Source && Tile->Source->IsSameAs(*Source);
 		Tile->Source = Source;
 		Tile->bDirty = false;

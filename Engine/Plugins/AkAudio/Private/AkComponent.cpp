@@ -6,7 +6,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkComponent)
 
-int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent)
+int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask)
 {
 	if (!AkEvent)
 	{

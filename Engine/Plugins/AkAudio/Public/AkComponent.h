@@ -7,6 +7,12 @@
 class UAkAudioEvent;
 class UAkSwitchValue;
 
+/** What a caller wants to know of an event that he posts. */
+enum AkCallbackType
+{
+	AK_EnableGetSourcePlayPosition = 0x100000,
+};
+
 /** How the positions of one sound are mixed. */
 enum class AkMultiPositionType : uint8
 {
@@ -35,7 +41,7 @@ public:
 
 	/** Starts an event, which counts as active until Stop. @return its playing id, or 0 for no event. */
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
-	int32 PostAkEvent(UAkAudioEvent* AkEvent);
+	int32 PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask = 0);
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	int32 PostAssociatedAkEvent() { return PostAkEvent(AkAudioEvent); }
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
@@ -58,8 +64,11 @@ public:
 	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
 	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }
 
-	/** Makes an event that is playing go on from the given position. */
-	void SeekOnEvent(const UAkAudioEvent* AkEvent, int32 PositionMs) { LastSeekPositionMs = PositionMs; }
+	/** Makes an event that is playing go on from the given position. A playing id limits that to one post of the event. */
+	void SeekOnEvent(const UAkAudioEvent* AkEvent, int32 PositionMs, bool bSeekToNearestMarker = false, int32 PlayingId = 0)
+	{
+		LastSeekPositionMs = PositionMs;
+	}
 	int32 GetLastSeekPositionMs() const { return LastSeekPositionMs; }
 
 	/** Returns each event posted since the last Stop once, the latest last. */

@@ -44,6 +44,11 @@ FInputActionValue UEnhancedPlayerInput::GetActionValue(const UInputAction* ForAc
 	return Instance ? Instance->GetValue() : FInputActionValue();
 }
 
+bool UEnhancedPlayerInput::IsKeyHandledByAction(FKey Key) const
+{
+	return Super::IsKeyHandledByAction(Key) || ActiveMappings.ContainsByPredicate([&Key](const FActiveKeyMapping& Mapping) { return Mapping.Key == Key; });
+}
+
 TArray<FEnhancedActionKeyMapping> UEnhancedPlayerInput::GetEnhancedActionMappings() const
 {
 	TArray<FEnhancedActionKeyMapping> Mappings;
@@ -156,6 +161,7 @@ void UEnhancedPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>
 		}
 	}
 	CallBindings(InputComponentStack);
+	Super::EvaluateInputDelegates(InputComponentStack, DeltaTime, bGamePaused);
 }
 
 void UEnhancedPlayerInput::EvaluateAction(FInputActionInstance& Instance, FFrameEvaluation& Frame)

@@ -82,7 +82,11 @@ public:
 	/** Returns whether there was such a binding. */
 	bool RemoveBindingByHandle(uint32 Handle);
 	virtual void ClearBindingsForObject(UObject* InOwner) override;
-	virtual void ClearActionBindings() override { EnhancedActionEventBindings.Reset(); }
+	virtual void ClearActionBindings() override
+	{
+		Super::ClearActionBindings();
+		EnhancedActionEventBindings.Reset();
+	}
 
 	const TArray<TSharedPtr<FEnhancedInputActionEventBinding>>& GetActionEventBindings() const { return EnhancedActionEventBindings; }
 

@@ -52,6 +52,7 @@ public:
 	const FInputActionInstance* FindActionInstanceData(const UInputAction* ForAction) const { return ActionInstanceData.Find(ForAction); }
 	/** Returns zero unless the action is triggered in this frame. */
 	FInputActionValue GetActionValue(const UInputAction* ForAction) const;
+	virtual bool IsKeyHandledByAction(FKey Key) const override;
 
 protected:
 	/** Returns the mappings in effect, with the player's keys, from the highest priority to the lowest. */

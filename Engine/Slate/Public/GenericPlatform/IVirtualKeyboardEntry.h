@@ -14,8 +14,8 @@ enum EKeyboardType
 
 enum class ETextEntryType : uint8
 {
-	TextEntryAccepted,
 	TextEntryCanceled,
+	TextEntryAccepted,
 	TextEntryUpdated,
 };
 

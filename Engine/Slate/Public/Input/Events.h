@@ -1,6 +1,7 @@
 #pragma once
 
 #include "InputCoreTypes.h"
+#include "Types/SlateEnums.h"
 #include "Events.generated.h"
 
 /** The modifier keys that were down at an event. It does not keep which of the left and the right key it was, nor the caps lock. */
@@ -28,6 +29,26 @@ private:
 	bool bCommand = false;
 };
 
+/** Why a user's focus moves. */
+USTRUCT(BlueprintType)
+struct SLATE_API FFocusEvent
+{
+	GENERATED_BODY()
+
+	FFocusEvent() = default;
+	FFocusEvent(const EFocusCause InCause, uint32 InUserIndex)
+		: UserIndex(InUserIndex)
+		, Cause(InCause)
+	{}
+
+	EFocusCause GetCause() const { return Cause; }
+	uint32 GetUser() const { return UserIndex; }
+
+private:
+	uint32 UserIndex = 0;
+	EFocusCause Cause = EFocusCause::SetDirectly;
+};
+
 /** A key that went down or up. */
 USTRUCT(BlueprintType)
 struct SLATE_API FKeyEvent
@@ -35,17 +56,25 @@ struct SLATE_API FKeyEvent
 	GENERATED_BODY()
 
 	FKeyEvent() = default;
-	explicit FKeyEvent(const FKey InKey, const FModifierKeysState& InModifierKeys = FModifierKeysState())
+	explicit FKeyEvent(
+		const FKey InKey, const FModifierKeysState& InModifierKeys = FModifierKeysState(), const uint32 InUserIndex = 0, const bool bInIsRepeat = false)
 		: Key(InKey)
 		, ModifierKeys(InModifierKeys)
+		, UserIndex(InUserIndex)
+		, bIsRepeat(bInIsRepeat)
 	{}
 
 	FKey GetKey() const { return Key; }
 	const FModifierKeysState& GetModifierKeys() const { return ModifierKeys; }
+	uint32 GetUserIndex() const { return UserIndex; }
+	/** Returns whether the key was already held, and the keyboard repeats it. */
+	bool IsRepeat() const { return bIsRepeat; }
 
 private:
 	FKey Key;
 	FModifierKeysState ModifierKeys;
+	uint32 UserIndex = 0;
+	bool bIsRepeat = false;
 };
 
 /** A stick or trigger of a gamepad that has moved. */
@@ -63,14 +92,18 @@ private:
 };
 
 /** A mouse button that went down or up. */
-struct FPointerEvent
+USTRUCT(BlueprintType)
+struct SLATE_API FPointerEvent
 {
+	GENERATED_BODY()
+
 	FPointerEvent() = default;
 	explicit FPointerEvent(const FKey InEffectingButton)
 		: EffectingButton(InEffectingButton)
 	{}
 
 	FKey GetEffectingButton() const { return EffectingButton; }
+	uint32 GetUserIndex() const { return 0; }
 
 private:
 	FKey EffectingButton;

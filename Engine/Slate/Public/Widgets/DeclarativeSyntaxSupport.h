@@ -28,20 +28,23 @@ namespace SlatePrivate
 	template<class WidgetType> struct TWidgetDeclaration
 	{
 		template<class... RequiredTypes>
-		explicit TWidgetDeclaration(RequiredTypes... Required)
-			: Construct([=](WidgetType& Widget, const typename WidgetType::FArguments& Arguments) { Widget.Construct(Arguments, Required...); })
+		explicit TWidgetDeclaration(const TCHAR* InTypeName, RequiredTypes... Required)
+			: TypeName(InTypeName)
+			, Construct([=](WidgetType& Widget, const typename WidgetType::FArguments& Arguments) { Widget.Construct(Arguments, Required...); })
 		{}
 
 		TSharedRef<WidgetType> operator<<=(const typename WidgetType::FArguments& Arguments) const
 		{
 			const TSharedRef<WidgetType> Widget = MakeShared<WidgetType>();
+			Widget->SetTypeName(TypeName);
 			Construct(*Widget, Arguments);
 			return Widget;
 		}
 
+		const TCHAR* TypeName;
 		TFunction<void(WidgetType&, const typename WidgetType::FArguments&)> Construct;
 	};
 }
 
 /** Creates a widget and calls its Construct: SNew(SLabel, RequiredArgument).Width(100.f) */
-#define SNew(WidgetType, ...) SlatePrivate::TWidgetDeclaration<WidgetType>{ __VA_ARGS__ } <<= typename WidgetType::FArguments()
+#define SNew(WidgetType, ...) SlatePrivate::TWidgetDeclaration<WidgetType>{ TEXT(#WidgetType) __VA_OPT__(, ) __VA_ARGS__ } <<= typename WidgetType::FArguments()

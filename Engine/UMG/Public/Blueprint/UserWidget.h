@@ -1,51 +1,165 @@
 #pragma once
 
 #include "Components/Widget.h"
+#include "Engine/EngineBaseTypes.h"
+#include "Input/Events.h"
 #include "Templates/SubclassOf.h"
 #include "UObject/Class.h"
 #include "UserWidget.generated.h"
 
+class APawn;
+class UInputComponent;
+class ULocalPlayer;
+class UUserWidgetExtension;
 class UWidgetTree;
-struct FFocusEvent;
-struct FGeometry;
-struct FWeakWidgetPath;
-struct FWidgetPath;
 
-/** A piece of user interface that content designs. */
+DECLARE_DYNAMIC_DELEGATE(FOnInputAction);
+
+/**
+ * A piece of user interface that content designs. The [Component] sections of its class are its widgets: one without Parent= is the root, and the
+ * others go into the panel that they name. A native property with the name and class of a widget gets it.
+ *
+ * The widget is constructed when it is put on the screen, and destructed when it is taken off. It is ticked in each frame in which it is visible.
+ */
 UCLASS(Abstract, BlueprintType, Blueprintable)
 class UMG_API UUserWidget : public UWidget
 {
 	GENERATED_BODY()
 
 public:
-	void AddToViewport(int32 ZOrder = 0) { bIsInViewport = true; }
+	/** Makes the widget tree. CreateWidget calls this. Returns false if that has been done. */
+	virtual bool Initialize();
+	virtual UWorld* GetWorld() const override;
+	virtual APlayerController* GetOwningPlayer() const override;
+	template<class T> T* GetOwningPlayer() const { return Cast<T>(GetOwningPlayer()); }
+	virtual ULocalPlayer* GetOwningLocalPlayer() const override;
+	void SetOwningLocalPlayer(ULocalPlayer* LocalPlayer);
+	void SetOwningPlayer(APlayerController* LocalPlayerController);
+	UFUNCTION(BlueprintPure, Category=Player)
+	APawn* GetOwningPlayerPawn() const;
+
+	/** Puts the widget over the game. Does nothing without a window. */
+	UFUNCTION(BlueprintCallable, Category="User Interface")
+	void AddToViewport(int32 ZOrder = 0);
+	/** Puts the widget over the game of its player. Returns false if it was created for nobody. */
+	UFUNCTION(BlueprintCallable, Category="User Interface")
+	bool AddToPlayerScreen(int32 ZOrder = 0);
+	UFUNCTION(BlueprintPure, Category="User Interface")
+	bool IsInViewport() const;
+	virtual void RemoveFromParent() override;
+
 	/** Returns the widget of this name in the widget tree, or null. */
 	UWidget* GetWidgetFromName(const FName& Name) const;
+	UWidget* GetRootWidget() const;
 
-	bool IsInViewport() const { return bIsInViewport; }
-	virtual void RemoveFromParent() override { bIsInViewport = false; }
+	bool IsFocusable() const { return bIsFocusable; }
+	void SetIsFocusable(bool InIsFocusable) { bIsFocusable = InIsFocusable; }
+	FLinearColor GetColorAndOpacity() const { return ColorAndOpacity; }
+	void SetColorAndOpacity(FLinearColor InColorAndOpacity) { ColorAndOpacity = InColorAndOpacity; }
 
-	/** Called in every frame in which the widget is drawn. The shell draws nothing, so only tests call it. */
-	virtual void NativeTick(const FGeometry& MyGeometry, float InDeltaTime) {}
+	/** Returns null if the widget has no such extension. */
+	template<class ExtensionType> ExtensionType* GetExtension() const { return Cast<ExtensionType>(GetExtension(ExtensionType::StaticClass())); }
+	UUserWidgetExtension* GetExtension(TSubclassOf<UUserWidgetExtension> InExtensionType) const;
 
-	/** Called when the focus enters, leaves or moves inside the widget. */
+	// --- Named actions of the player input ---
+
+	/** Calls back at each event of the action, from the top of the player's input stack. */
+	UFUNCTION(BlueprintCallable, Category=Input)
+	void ListenForInputAction(FName ActionName, TEnumAsByte<EInputEvent> EventType, bool bConsume, FOnInputAction Callback);
+	UFUNCTION(BlueprintCallable, Category=Input)
+	void StopListeningForAllInputActions();
+	UFUNCTION(BlueprintPure, Category=Input)
+	bool IsListeningForInputAction(FName ActionName) const;
+
+	// --- Events of the Slate widget. A reply that is not handled lets the event go on to the next widget ---
+
+	/** Called in every frame in which the widget is drawn. */
+	virtual void NativeTick(const FGeometry& MyGeometry, float InDeltaTime);
+	/** Called for each change of the focus that enters, leaves or moves inside the widget. */
 	virtual void NativeOnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, const FWidgetPath& NewWidgetPath, const FFocusEvent& InFocusEvent) {}
+	virtual void NativeOnFocusReceived(const FGeometry& InGeometry, const FFocusEvent& InFocusEvent) {}
+	virtual void NativeOnFocusLost(const FFocusEvent& InFocusEvent) {}
+	virtual FReply NativeOnPreviewKeyDown(const FGeometry& InGeometry, const FKeyEvent& InKeyEvent);
+	virtual FReply NativeOnKeyDown(const FGeometry& InGeometry, const FKeyEvent& InKeyEvent);
+	virtual FReply NativeOnKeyUp(const FGeometry& InGeometry, const FKeyEvent& InKeyEvent);
+	virtual FReply NativeOnPreviewMouseButtonDown(const FGeometry& InGeometry, const FPointerEvent& InMouseEvent) { return FReply::Unhandled(); }
+	virtual FReply NativeOnMouseButtonDown(const FGeometry& InGeometry, const FPointerEvent& InMouseEvent) { return FReply::Unhandled(); }
+	virtual FReply NativeOnMouseButtonUp(const FGeometry& InGeometry, const FPointerEvent& InMouseEvent) { return FReply::Unhandled(); }
+	virtual bool NativeSupportsKeyboardFocus() const { return bIsFocusable; }
 
-	/** The widgets inside this one; null if it has none. */
+	/** The widgets inside this one; null if it is not initialized. */
 	UPROPERTY(Transient)
 	TObjectPtr<UWidgetTree> WidgetTree;
 
+protected:
+	friend class SObjectWidget;
+
+	/** Called once, at the end of Initialize. */
+	virtual void NativeOnInitialized() { OnInitialized(); }
+	virtual void NativeConstruct() { Construct(); }
+	/** Called when the Slate widget is gone. */
+	virtual void NativeDestruct();
+
+	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
+	void OnInitialized();
+	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
+	void Construct();
+	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
+	void Destruct();
+	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
+	void Tick(FGeometry MyGeometry, float InDeltaTime);
+	UFUNCTION(BlueprintImplementableEvent, Category=Input)
+	FEventReply OnPreviewKeyDown(FGeometry MyGeometry, FKeyEvent InKeyEvent);
+	UFUNCTION(BlueprintImplementableEvent, Category=Input)
+	FEventReply OnKeyDown(FGeometry MyGeometry, FKeyEvent InKeyEvent);
+	UFUNCTION(BlueprintImplementableEvent, Category=Input)
+	FEventReply OnKeyUp(FGeometry MyGeometry, FKeyEvent InKeyEvent);
+
+	/** Creates the input component and pushes it onto the owning player's input stack. Does nothing without an owning player. */
+	virtual void InitializeInputComponent();
+
+	virtual TSharedRef<SWidget> RebuildWidget() override;
+	virtual void OnWidgetRebuilt() override { NativeConstruct(); }
+
+	/** Null until the widget listens for an action. */
+	UPROPERTY(Transient)
+	TObjectPtr<UInputComponent> InputComponent;
+
+	UPROPERTY(EditAnywhere, Category=Input)
+	int32 Priority = 0;
+
+	/** Whether the widget's input component keeps all input from those below it. */
+	UPROPERTY(EditAnywhere, Category=Input)
+	bool bStopAction = false;
+
 private:
-	bool bIsInViewport = false;
+	void MakeWidgetsOfClass(const UClass* Class);
+
+	UPROPERTY(EditAnywhere, Category=Interaction)
+	bool bIsFocusable = false;
+
+	UPROPERTY(EditAnywhere, Category=Appearance)
+	FLinearColor ColorAndOpacity = FLinearColor::White;
+
+	UPROPERTY(EditAnywhere, Instanced, Category=Extensions)
+	TArray<TObjectPtr<UUserWidgetExtension>> Extensions;
+
+	TWeakObjectPtr<ULocalPlayer> OwningLocalPlayer;
+	bool bIsInitialized = false;
 };
 
-/** Makes a widget that belongs to the owner: a game instance, a world, a player controller or another widget. Null for an abstract class. */
+namespace CreateWidgetHelpers
+{
+	/** Does the work of CreateWidget. */
+	UMG_API UUserWidget* CreateUserWidget(UObject* OwningObject, UClass* UserWidgetClass, FName WidgetName);
+}
+
+/**
+ * Makes a widget for the owner: a game instance, a world, a local player controller or another widget. Returns null without an owner, for an abstract
+ * class, for a remote player, and in a world of a dedicated server.
+ */
 template<typename WidgetT = UUserWidget, typename OwnerType = UObject>
 WidgetT* CreateWidget(OwnerType OwningObject, TSubclassOf<UUserWidget> UserWidgetClass = WidgetT::StaticClass(), FName WidgetName = NAME_None)
 {
-	if (!OwningObject || !UserWidgetClass || UserWidgetClass->HasAnyClassFlags(CLASS_Abstract))
-	{
-		return nullptr;
-	}
-	return Cast<WidgetT>(NewObject<UUserWidget>(OwningObject, UserWidgetClass, WidgetName, RF_Transient));
+	return Cast<WidgetT>(CreateWidgetHelpers::CreateUserWidget(OwningObject, UserWidgetClass, WidgetName));
 }

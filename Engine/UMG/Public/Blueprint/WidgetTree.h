@@ -4,22 +4,35 @@
 #include "Templates/SubclassOf.h"
 #include "WidgetTree.generated.h"
 
-/** The widgets of which a user widget consists. The shell keeps them in the order of their construction, without a layout. */
+/** The widgets of which a user widget consists. */
 UCLASS()
 class UMG_API UWidgetTree : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	template<typename WidgetT> WidgetT* ConstructWidget(TSubclassOf<UWidget> WidgetClass = WidgetT::StaticClass())
+	/** Makes a widget for this tree, which still has to be put into a panel or made the root. */
+	template<typename WidgetT> WidgetT* ConstructWidget(TSubclassOf<UWidget> WidgetClass = WidgetT::StaticClass(), FName WidgetName = NAME_None)
 	{
-		return CastChecked<WidgetT>(Widgets.Add_GetRef(NewObject<UWidget>(this, WidgetClass)).Get());
+		return CastChecked<WidgetT>(ConstructWidgetOfClass(WidgetClass, WidgetName, nullptr));
 	}
 
-	/** Visits every widget, and the widgets in the trees of nested user widgets. */
+	/** Returns null if there is no such widget. */
+	UWidget* FindWidget(const FName& Name) const;
+	template<class T> T* FindWidget(const FName& Name) const { return Cast<T>(FindWidget(Name)); }
+
+	/** Visits the root and what is inside it, parents first. */
+	void ForEachWidget(TFunctionRef<void(UWidget*)> Visitor) const { ForWidgetAndChildren(RootWidget, Visitor); }
+	/** Also visits the widgets in the trees of nested user widgets. */
 	void ForEachWidgetAndDescendants(TFunctionRef<void(UWidget*)> Visitor) const;
+	/** Visits a widget, which may be null, and the widgets in its panels. */
+	static void ForWidgetAndChildren(UWidget* Widget, TFunctionRef<void(UWidget*)> Visitor);
+
+	UPROPERTY()
+	TObjectPtr<UWidget> RootWidget;
 
 private:
-	UPROPERTY(Transient)
-	TArray<TObjectPtr<UWidget>> Widgets;
+	friend class UUserWidget;
+
+	UWidget* ConstructWidgetOfClass(UClass* WidgetClass, FName WidgetName, const UObject* Template);
 };

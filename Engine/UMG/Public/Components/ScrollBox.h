@@ -1,11 +1,11 @@
 #pragma once
 
-#include "Components/Widget.h"
+#include "Components/PanelWidget.h"
 #include "ScrollBox.generated.h"
 
-/** A widget whose content scrolls. A shell: it only remembers to which end it was last scrolled. */
+/** A panel whose content scrolls. It only remembers to which end it was last scrolled. */
 UCLASS()
-class UMG_API UScrollBox : public UWidget
+class UMG_API UScrollBox : public UPanelWidget
 {
 	GENERATED_BODY()
 

@@ -1,48 +1,103 @@
 #pragma once
 
+#include "Components/SlateWrapperTypes.h"
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
 #include "Widgets/SWidget.h"
 #include "Widget.generated.h"
 
 class APlayerController;
+class ULocalPlayer;
+class UPanelSlot;
+class UPanelWidget;
 
-/** Whether a widget is drawn, takes up space and can be clicked. */
-enum class ESlateVisibility : uint8
-{
-	Visible,
-	Collapsed,
-	Hidden,
-	HitTestInvisible,
-	SelfHitTestInvisible,
-};
-
-/** A part of the user interface. */
+/**
+ * A part of the user interface.
+ *
+ * The widget that does the drawing, its Slate widget, exists from TakeWidget on, for as long as somebody holds it.
+ */
 UCLASS(Abstract, BlueprintType, Blueprintable)
 class UMG_API UWidget : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	virtual void RemoveFromParent() {}
+	/** The place of the widget in its panel; null if it is in none. */
+	UPROPERTY(Transient, BlueprintReadOnly, Category=Layout)
+	TObjectPtr<UPanelSlot> Slot;
 
+	/** Returns the panel that holds the widget; null for the root of a widget tree. */
+	UFUNCTION(BlueprintPure, Category=Widget)
+	UPanelWidget* GetParent() const;
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	virtual void RemoveFromParent();
+
+	UFUNCTION(BlueprintPure, Category=Widget)
 	ESlateVisibility GetVisibility() const { return Visibility; }
-	virtual void SetVisibility(ESlateVisibility InVisibility) { Visibility = InVisibility; }
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	virtual void SetVisibility(ESlateVisibility InVisibility);
+	/** Returns whether the widget is constructed and drawn, whatever is around it. */
+	UFUNCTION(BlueprintPure, Category=Widget)
+	bool IsVisible() const;
+	UFUNCTION(BlueprintPure, Category=Widget)
+	bool GetIsEnabled() const { return bIsEnabled; }
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	virtual void SetIsEnabled(bool bInIsEnabled) { bIsEnabled = bInIsEnabled; }
 	void SetRenderScale(FVector2D Scale) { RenderScale = Scale; }
 
-	/** Returns the controller that the widget, or the widget around it, was created for; null if there is none. */
-	APlayerController* GetOwningPlayer() const;
+	/** Returns the controller of the player that the user widget around this one was created for; null if there is none. */
+	virtual APlayerController* GetOwningPlayer() const;
+	template<class T> T* GetOwningPlayer() const { return Cast<T>(GetOwningPlayer()); }
+	virtual ULocalPlayer* GetOwningLocalPlayer() const;
 
-	/** Returns the widget that does the drawing, and builds it if nobody holds one. */
+	// --- The Slate widget ---
+
+	/** Returns the Slate widget, and builds it if there is none. */
 	TSharedRef<SWidget> TakeWidget();
+	/** Returns null unless the widget is constructed. */
+	TSharedPtr<SWidget> GetCachedWidget() const { return MyWidget.Pin(); }
+	UFUNCTION(BlueprintPure, Category=Widget)
+	bool IsConstructed() const { return MyWidget.IsValid(); }
 	/** Lets go of the widgets that RebuildWidget has built. */
 	virtual void ReleaseSlateResources(bool bReleaseChildren) {}
+	/** Applies the properties to the Slate widget. */
+	virtual void SynchronizeProperties();
+
+	const FGeometry& GetTickSpaceGeometry() const;
+	UFUNCTION(BlueprintPure, Category=Widget)
+	const FGeometry& GetCachedGeometry() const { return GetTickSpaceGeometry(); }
+
+	// --- Focus. Only a constructed widget can have it ---
+
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetKeyboardFocus();
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetUserFocus(APlayerController* PlayerController);
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetFocus() { SetKeyboardFocus(); }
+	UFUNCTION(BlueprintPure, Category=Widget)
+	bool HasKeyboardFocus() const;
+	/** Returns whether a widget inside this one has the focus. */
+	UFUNCTION(BlueprintPure, Category=Widget)
+	bool HasFocusedDescendants() const;
+
+	static EVisibility ConvertSerializedVisibilityToRuntime(ESlateVisibility Input);
 
 protected:
-	virtual TSharedRef<SWidget> RebuildWidget() { return MakeShared<SWidget>(); }
+	virtual TSharedRef<SWidget> RebuildWidget();
+	/** Called when the Slate widget has been built. */
+	virtual void OnWidgetRebuilt() {}
+
+	/** Makes a plain Slate widget. A widget that can have the focus takes part in keyboard navigation. */
+	static TSharedRef<SWidget> MakeSlateShell(FName Type, bool bCanHaveFocus = false);
 
 private:
 	TWeakPtr<SWidget> MyWidget;
-	ESlateVisibility Visibility = ESlateVisibility::Visible;
 	FVector2D RenderScale = FVector2D(1, 1);
+
+	UPROPERTY(EditAnywhere, Category=Behavior)
+	ESlateVisibility Visibility = ESlateVisibility::Visible;
+
+	UPROPERTY(EditAnywhere, Category=Behavior)
+	bool bIsEnabled = true;
 };

@@ -7,6 +7,7 @@
 #include "Power/KRPowerCircuit.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Rendering/KROutlineComponent.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
 
@@ -169,5 +170,18 @@ void AKRBuildable::MoveInteractingPlayersFromCircuit( UKRCircuit* formerCircuit 
 
 void AKRBuildable::CloseAllInteractUIsWithBuildable() const
 {
-	// TODO(UI): in the game UI of every player controller's HUD, pop the widgets that GetInteractWidgetsOfInteractObject finds for this building.
+	for( FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It )
+	{
+		const AKRHUD* const HUD = It->IsValid() ? It->Get()->GetHUD<AKRHUD>() : nullptr;
+		UKRGameUI* const GameUI = HUD ? HUD->GetGameUI() : nullptr;
+		TArray<UKRInteractWidget*> Widgets;
+		if( GameUI )
+		{
+			GameUI->GetInteractWidgetsOfInteractObject( this, Widgets );
+		}
+		for( UKRInteractWidget* const Widget : Widgets )
+		{
+			GameUI->PopWidget( Widget );
+		}
+	}
 }

@@ -13,6 +13,8 @@
 #include "Player/KRPlayerCinematicDriver.h"
 #include "Player/KRPlayerController.h"
 #include "Settings/KRGameUserSettings.h"
+#include "UI/KRGameUI.h"
+#include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
 #include "UObject/Package.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
@@ -327,14 +329,24 @@ void AKRCharacterPlayer::DeactivateCameraComponents()
 
 void AKRCharacterPlayer::Client_SetupHUD_Implementation( AController* newController )
 {
-	// TODO(UI): have the controller's HUD add a pawn HUD of mPlayerHUDClass.
+	const TSubclassOf<UUserWidget> HUDClass = mPlayerHUDClass.LoadSynchronous();
+	const APlayerController* const PlayerController = Cast<APlayerController>( newController );
+	if( AKRHUD* const HUD = PlayerController && HUDClass ? PlayerController->GetHUD<AKRHUD>() : nullptr )
+	{
+		HUD->AddPawnHUD( HUDClass, this );
+	}
 	ActivateCameraComponents();
 }
 
 void AKRCharacterPlayer::Client_RemoveHUD_Implementation( AController* oldController )
 {
 	DeactivateCameraComponents();
-	// TODO(UI): have the game UI of the controller's HUD remove the pawn HUD.
+	const APlayerController* const PlayerController = Cast<APlayerController>( oldController );
+	const AKRHUD* const HUD = PlayerController ? PlayerController->GetHUD<AKRHUD>() : nullptr;
+	if( HUD && HUD->GetGameUI() )
+	{
+		HUD->GetGameUI()->RemovePawnHUD();
+	}
 }
 
 void AKRCharacterPlayer::Photo_SetAdvancedPhotoMode( bool enabled )

@@ -55,3 +55,9 @@ bool UKRMessage::AreLocalConditionsMet( UWorld* world ) const
 	const auto IsMet = [ world ]( const UKRAvailabilityDependency* condition ) { return !condition || condition->AreLocalDependenciesMet( world ); };
 	return world && Algo::AllOf( mConditions, IsMet );
 }
+
+UKRMessageSender* UKRMessageSender::GetSenderDefaultObject( TSubclassOf<UKRMessageSender> inClass )
+{
+	UE_CLOG( !inClass, LogGame, Log, TEXT( "no class provided in UKRMessageSender::GetSenderDefaultObject" ) );
+	return inClass ? inClass.GetDefaultObject() : nullptr;
+}

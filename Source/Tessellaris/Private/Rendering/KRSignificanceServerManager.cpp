@@ -1,5 +1,6 @@
 #include "Rendering/KRSignificanceServerManager.h"
 
+#include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Rendering/KRSignificanceManager.h"
@@ -19,6 +20,10 @@ ETickableTickType UKRSignificanceServerManager::GetTickableTickType() const { re
 void UKRSignificanceServerManager::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
+	if( GetWorld()->GetNetMode() == NM_Client )
+	{
+		return; // The game's window updates the manager in each frame.
+	}
 
 	mTimeSinceUpdate += deltaTime;
 	if( mTimeSinceUpdate > mTickRate )

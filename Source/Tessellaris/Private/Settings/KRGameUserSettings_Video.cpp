@@ -73,6 +73,16 @@ bool UKRGameUserSettings::IsStableVideoModeDirty() const
 		|| mLatestStableResolutionSizeY != uint32( ResolutionSizeY );
 }
 
+void UKRGameUserSettings::ToggleFullscreenMode()
+{
+	constexpr int32 Fullscreen = 0;
+	constexpr int32 Windowed = 2;
+	FullscreenMode = GetIntOptionValue( KRUserSettingName::FullScreenMode ) == Windowed ? Fullscreen : Windowed;
+	SetCvarValue( KRUserSettingName::FullScreenMode, int32( FullscreenMode ) );
+	ApplyResolutionSettings( true );
+	ConfirmStableVideoMode();
+}
+
 void UKRGameUserSettings::ResetVideoModeToLatestStable()
 {
 	FullscreenMode = mLatestStableFullscreenMode;

@@ -1,16 +1,25 @@
 #include "UI/KRGameUI.h"
 
+#include "Character/KRCharacterPlayer.h"
+#include "Components/NamedSlot.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
-#include "KRLogCategories.h"
-#include "Narrative/KRMessage.h"
-#include "Narrative/KRStorySubsystem.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "Player/KRPlayerController.h"
-#include "Player/KRPlayerState.h"
+#include "Progression/KROnboardingStep.h"
+#include "Progression/KRTutorialIntroManager.h"
+#include "TimerManager.h"
+#include "UI/KRAudioMessage.h"
+#include "UI/KRControllerDragWidget.h"
 #include "UI/KRHUD.h"
-#include "UI/KRInteractWidget.h"
+#include "UI/KRPopupWidget.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameUI)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameUI )
+
+UKRGameUI::UKRGameUI()
+	: mUserWidgetPool( *this )
+{}
 
 UKRGameUI* UKRGameUI::GetOfLocalPlayer( const UWorld* world )
 {
@@ -20,41 +29,71 @@ UKRGameUI* UKRGameUI::GetOfLocalPlayer( const UWorld* world )
 	return HUD ? HUD->GetGameUI() : nullptr;
 }
 
-void UKRGameUI::AddPendingMessages( const TArray<UKRMessage*>& messages )
+void UKRGameUI::NativeConstruct()
 {
-	UWorld* const World = GetWorld();
-	const APlayerController* const Player = World->GetGameInstance()->GetFirstLocalPlayerController( World );
-	AKRPlayerState* const State = Player ? Player->GetPlayerState<AKRPlayerState>() : nullptr;
-	if( !State )
+	Super::NativeConstruct();
+	SetupDelegates();
+}
+
+void UKRGameUI::NativeTick( const FGeometry& geometry, float deltaTime )
+{
+	HandlePendingMessages( deltaTime );
+	Super::NativeTick( geometry, deltaTime );
+}
+
+void UKRGameUI::ReleaseSlateResources( bool releaseChildren )
+{
+	Super::ReleaseSlateResources( releaseChildren );
+	mUserWidgetPool.ResetPool();
+}
+
+FReply UKRGameUI::NativeOnPreviewMouseButtonDown( const FGeometry& geometry, const FPointerEvent& mouseEvent )
+{
+	mOnMouseButtonDown.Broadcast( geometry, mouseEvent );
+	return FReply::Unhandled();
+}
+
+AKRCharacterPlayer* UKRGameUI::GetKRCharacter() const
+{
+	APawn* const Pawn = GetOwningPlayerPawn();
+	const AKRDriveablePawn* const Vehicle = Cast<AKRDriveablePawn>( Pawn );
+	return Vehicle ? Vehicle->GetDriver() : Cast<AKRCharacterPlayer>( Pawn );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Interact widgets
+
+void UKRGameUI::PopAllWidgets_Implementation() {}
+
+void UKRGameUI::AddInteractWidget_Implementation( UKRInteractWidget* widgetToAdd )
+{
+	if( !widgetToAdd )
 	{
-		UE_LOG( LogNarrative, Warning, TEXT( "%s: no valid playerstate exists" ), TEXT( "AddPendingMessages" ) );
 		return;
 	}
-	for( UKRMessage* const Message : messages )
+	if( !widgetToAdd->GetSupportsStacking() )
 	{
-		if( !Message )
-		{
-			UE_LOG( LogNarrative, Warning, TEXT( "%s: skipping a null message" ), TEXT( "AddPendingMessages" ) );
-			continue;
-		}
-		mPlayedMessages.Add( Message, World->GetTimeSeconds() );
-		State->MarkMessageAsPlayed( Message );
-		if( AKRStorySubsystem* const Story = AKRStorySubsystem::Get( World ) )
-		{
-			Story->OnLocalPlayerMessageFinished( Message );
-		}
+		PopAllWidgets();
+	}
+	mInteractWidgetStack.Add( widgetToAdd );
+	if( AKRPlayerController* const Player = GetOwningPlayer<AKRPlayerController>() )
+	{
+		Player->OnInteractWidgetAddedOrRemoved( widgetToAdd, true );
 	}
 }
 
-void UKRGameUI::AddInteractWidget( UKRInteractWidget* widgetToAdd )
+void UKRGameUI::RemoveInteractWidget( UKRInteractWidget* widgetToRemove )
 {
-	if( widgetToAdd )
+	if( !widgetToRemove )
 	{
-		mInteractWidgetStack.Add( widgetToAdd );
+		return;
+	}
+	mInteractWidgetStack.Remove( widgetToRemove );
+	if( AKRPlayerController* const Player = GetOwningPlayer<AKRPlayerController>() )
+	{
+		Player->OnInteractWidgetAddedOrRemoved( widgetToRemove, false );
 	}
 }
-
-void UKRGameUI::RemoveInteractWidget( UKRInteractWidget* widgetToRemove ) { mInteractWidgetStack.Remove( widgetToRemove ); }
 
 UKRInteractWidget* UKRGameUI::GetInteractWidgetOfClass( TSubclassOf<UKRInteractWidget> interactWidgetClass ) const
 {
@@ -66,4 +105,126 @@ UKRInteractWidget* UKRGameUI::GetInteractWidgetOfClass( TSubclassOf<UKRInteractW
 		}
 	}
 	return nullptr;
+}
+
+void UKRGameUI::GetInteractWidgetsOfInteractObject( const UObject* InteractObject, TArray<UKRInteractWidget*>& OutInteractWidgets ) const
+{
+	for( UKRInteractWidget* const Widget : mInteractWidgetStack )
+	{
+		if( Widget && Widget->mInteractObject == InteractObject )
+		{
+			OutInteractWidgets.Add( Widget );
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Pause menu
+
+void UKRGameUI::Native_HandlePauseGamePressed()
+{
+	if( HandlePauseGamePressed() )
+	{
+		return;
+	}
+	const bool UsesController = UKRBlueprintFunctionLibrary::ShouldShowControllerUI() && UKRBlueprintFunctionLibrary::IsUsingController( this );
+	UKRInteractWidget* const OpenWidget = GetOldestInteractWidget() ? GetOldestInteractWidget() : mActivePopup.Get();
+	if( !UsesController && OpenWidget )
+	{
+		OpenWidget->OnEscapePressed();
+		return;
+	}
+	if( AKRCharacterPlayer* const Character = UsesController ? GetKRCharacter() : nullptr )
+	{
+		Character->UnequipBuildGun();
+	}
+	mIsPauseMenuOpen = true;
+	OnPauseGame();
+	if( APlayerController* const Player = GetOwningPlayer() )
+	{
+		Player->FlushPressedKeys();
+	}
+}
+
+void UKRGameUI::ResumeGame()
+{
+	mIsPauseMenuOpen = false;
+	if( APlayerController* const Player = GetOwningPlayer() )
+	{
+		Player->SetInputMode( FInputModeGameOnly() );
+		Player->SetShowMouseCursor( false );
+	}
+	OnResumeGame();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Onboarding and the factory clipboard
+
+void UKRGameUI::SetupDelegates()
+{
+	UWorld* const World = GetWorld();
+	if( !World )
+	{
+		return;
+	}
+	AKRTutorialIntroManager* const Manager = AKRTutorialIntroManager::Get( World );
+	if( !Manager )
+	{
+		World->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateUObject( this, &UKRGameUI::SetupDelegates ) );
+		return;
+	}
+	Manager->mOnOnboardingStepUpdated.AddUniqueDynamic( this, &UKRGameUI::Native_OnOnboardingStepUpdated );
+	Native_OnOnboardingStepUpdated( Manager->GetCurrentOnboardingStep() );
+}
+
+void UKRGameUI::Native_OnOnboardingStepUpdated( UKROnboardingStep* currentOnboardingStep )
+{
+	if( currentOnboardingStep && !currentOnboardingStep->Title.IsEmpty() )
+	{
+		OnOnboardingStepUpdated( currentOnboardingStep );
+	}
+}
+
+void UKRGameUI::Native_OnFactoryClipboardCopied( UObject* interactObject, UKRFactoryClipboardSettings* factoryClipboardSettings )
+{
+	OnFactoryClipboardCopied( interactObject, factoryClipboardSettings );
+	if( UKRInteractWidget* const Widget = GetOldestInteractWidget() )
+	{
+		Widget->OnFactoryClipboardCopied( interactObject, factoryClipboardSettings );
+	}
+}
+
+void UKRGameUI::Native_OnFactoryClipboardPasted( UObject* interactObject, UKRFactoryClipboardSettings* factoryClipboardSettings )
+{
+	OnFactoryClipboardPasted( interactObject, factoryClipboardSettings );
+	if( UKRInteractWidget* const Widget = GetOldestInteractWidget() )
+	{
+		Widget->OnFactoryClipboardPasted( interactObject, factoryClipboardSettings );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Widgets for others
+
+UUserWidget* UKRGameUI::RequestWidget( TSubclassOf<UUserWidget> widgetClass ) { return mUserWidgetPool.GetOrCreateInstance<UUserWidget>( widgetClass ); }
+
+void UKRGameUI::ReleaseWidget( UUserWidget* widgetToRelease ) { mUserWidgetPool.Release( widgetToRelease, false ); }
+
+void UKRGameUI::SetControllerDragWidget( UKRControllerDragWidget* widget )
+{
+	if( widget == mControllerDragWidget )
+	{
+		return;
+	}
+	if( UKRControllerDragWidget* const Old = mControllerDragWidget )
+	{
+		Old->DragEnded();
+		Old->RemoveFromParent();
+	}
+	mControllerDragWidget = widget;
+	if( widget )
+	{
+		widget->DragStarted();
+	}
+	mControllerDragWidgetChanged.Broadcast( widget );
 }

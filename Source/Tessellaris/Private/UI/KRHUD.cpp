@@ -6,6 +6,7 @@
 #include "GameFramework/PlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCrosshairState)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)
@@ -17,6 +18,7 @@ void AKRHUD::BeginPlay()
 	if( mGameUI )
 	{
 		mGameUI->AddToViewport();
+		SetBaseUI( mGameUI ); // The game UI has not found this HUD, which the controller gets only when it has begun play.
 	}
 }
 
@@ -26,9 +28,51 @@ AKRHUD* AKRHUD::GetOfLocalPawn( const APawn& pawn )
 	return Controller && Controller->IsLocalController() ? Controller->GetHUD<AKRHUD>() : nullptr;
 }
 
-void AKRHUD::OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject )
+UKRInteractWidget* AKRHUD::RequestInteractWidget( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject )
 {
-	// TODO(UI): create the widget and push it on the game UI.
+	check( widgetClass );
+	const TObjectPtr<UUserWidget>* const Cached = mCachedWidgets.Find( *widgetClass );
+	UKRInteractWidget* const Widget = Cached ? Cast<UKRInteractWidget>( *Cached ) : CreateWidget<UKRInteractWidget>( GetOwningPlayerController(), widgetClass );
+	if( !Widget )
+	{
+		return nullptr;
+	}
+	if( !Cached && Widget->GetSupportsCaching() )
+	{
+		mCachedWidgets.Add( *widgetClass, Widget );
+	}
+	Widget->mInteractObject = interactObject;
+	return Widget;
+}
+
+UUserWidget* AKRHUD::RequestWidget( TSubclassOf<UUserWidget> widgetClass ) { return IsValid( mGameUI ) ? mGameUI->RequestWidget( widgetClass ) : nullptr; }
+
+void AKRHUD::ReleaseWidget( UUserWidget* widget )
+{
+	if( IsValid( mGameUI ) )
+	{
+		mGameUI->ReleaseWidget( widget );
+	}
+}
+
+void AKRHUD::AddPawnHUD( TSubclassOf<UUserWidget> widgetClass, APawn* pawn )
+{
+	const APlayerController* const Controller = GetOwningPlayerController();
+	if( !IsValid( mGameUI ) || ( pawn && ( !Controller || Controller->GetPawn() != pawn ) ) )
+	{
+		GetWorldTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda( this,
+			[ this, widgetClass, WeakPawn = MakeWeakObjectPtr( pawn ), HadPawn = pawn != nullptr ]
+			{
+				// The request of a pawn that is gone cannot be met any more.
+				if( WeakPawn.IsValid() || !HadPawn )
+				{
+					AddPawnHUD( widgetClass, WeakPawn.Get() );
+				}
+			} ) );
+		return;
+	}
+	mPawnHUD = CreateWidget<UUserWidget>( GetOwningPlayerController(), widgetClass );
+	mGameUI->AddPawnHUD( mPawnHUD );
 }
 
 void AKRHUD::UpdateCrosshairState_Implementation( AKRCharacterPlayer* player )

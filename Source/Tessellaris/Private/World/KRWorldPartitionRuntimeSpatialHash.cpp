@@ -30,10 +30,12 @@ const UWorldPartitionRuntimeCell* UKRWorldPartitionRuntimeSpatialHash::FindCellB
 	return mNameToCellMap.FindRef( cellName );
 }
 
+using FRuntimeCellPredicate = TFunctionRef<bool( const UWorldPartitionRuntimeCell* )>;
+
 static bool IsRuntimeCellVisible( const UWorldPartitionRuntimeCell* cell ) { return cell->GetStreamingStatus() == LEVEL_Visible; }
 
-/** Returns whether, on any level of the grid, the square around the location has a visible cell. */
-static bool IsGridSquareVisible( const FSpatialHashStreamingGrid& grid, const FVector& location )
+/** Returns whether, on any level of the grid, the square around the location has a cell that the predicate accepts. */
+static bool HasCellInGridSquare( const FSpatialHashStreamingGrid& grid, const FVector& location, FRuntimeCellPredicate predicate )
 {
 	const FSquare2DGridHelper Geometry = grid.GetGridHelper();
 	for( int32 LevelIndex = 0; LevelIndex < Geometry.Levels.Num(); ++LevelIndex )
@@ -46,7 +48,7 @@ static bool IsGridSquareVisible( const FSpatialHashStreamingGrid& grid, const FV
 		check( grid.GridLevels.IsValidIndex( LevelIndex ) );
 		const FSpatialHashStreamingGridLevel& Level = grid.GridLevels[ LevelIndex ];
 		const int32* const LayerCell = Level.LayerCellsMapping.Find( Geometry.Levels[ LevelIndex ].GetCellIndex( Coords ) );
-		if( LayerCell && Level.LayerCells[ *LayerCell ].GridCells.ContainsByPredicate( IsRuntimeCellVisible ) )
+		if( LayerCell && Level.LayerCells[ *LayerCell ].GridCells.ContainsByPredicate( predicate ) )
 		{
 			return true;
 		}
@@ -54,8 +56,8 @@ static bool IsGridSquareVisible( const FSpatialHashStreamingGrid& grid, const FV
 	return false;
 }
 
-/** Returns whether the content of a visible cell covers the location. Content may reach beyond the square of its cell. */
-static bool IsGridContentVisible( const FSpatialHashStreamingGrid& grid, const FVector& location )
+/** Returns whether the content of a cell that the predicate accepts covers the location. Content may reach beyond the square of its cell. */
+static bool HasCellWithContentAt( const FSpatialHashStreamingGrid& grid, const FVector& location, FRuntimeCellPredicate predicate )
 {
 	FWorldPartitionStreamingQuerySource Query( location );
 	Query.bUseGridLoadingRange = true;
@@ -66,7 +68,7 @@ static bool IsGridContentVisible( const FSpatialHashStreamingGrid& grid, const F
 	{
 		const FBox& Bounds = Cell->GetContentBounds();
 		const bool IsInside = location.X >= Bounds.Min.X && location.X <= Bounds.Max.X && location.Y >= Bounds.Min.Y && location.Y <= Bounds.Max.Y;
-		if( IsInside && IsRuntimeCellVisible( Cell ) )
+		if( IsInside && predicate( Cell ) )
 		{
 			return true;
 		}
@@ -77,7 +79,14 @@ static bool IsGridContentVisible( const FSpatialHashStreamingGrid& grid, const F
 bool UKRWorldPartitionRuntimeSpatialHash::IsCellContainingWorldLocationLoaded( FName gridName, const FVector& location ) const
 {
 	const FSpatialHashStreamingGrid* const Grid = GetStreamingGridByName( gridName );
-	return Grid && ( IsGridSquareVisible( *Grid, location ) || IsGridContentVisible( *Grid, location ) );
+	return Grid && ( HasCellInGridSquare( *Grid, location, IsRuntimeCellVisible ) || HasCellWithContentAt( *Grid, location, IsRuntimeCellVisible ) );
+}
+
+bool UKRWorldPartitionRuntimeSpatialHash::HasCellContainingWorldLocation( FName gridName, const FVector& location ) const
+{
+	const auto IsAnyCell = []( const UWorldPartitionRuntimeCell* cell ) { return true; };
+	const FSpatialHashStreamingGrid* const Grid = GetStreamingGridByName( gridName );
+	return Grid && ( HasCellInGridSquare( *Grid, location, IsAnyCell ) || HasCellWithContentAt( *Grid, location, IsAnyCell ) );
 }
 
 void UKRWorldPartitionRuntimeSpatialHash::RebuildNameToCellMap() const

@@ -1,17 +1,14 @@
 #pragma once
 
 #include "Engine/DataAsset.h"
+#include "Math/Interval.h"
 #include "Math/Vector.h"
 #include "Templates/SubclassOf.h"
 #include "KRNoise.generated.h"
 
 class AActor;
-class UKRNoise;
 
-DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnNoiseMade, TSubclassOf<UKRNoise> /*noiseClass*/, AActor* /*instigator*/, const FVector& /*location*/ );
-
-/** A kind of noise that creatures can hear. The class names the kind. */
-// TODO(AI): loudness and range, and reporting the noise to the hearing of creatures.
+/** A kind of noise that creatures can hear. The class names the kind, and its default object holds the settings. */
 UCLASS( Blueprintable )
 class TESSELLARIS_API UKRNoise : public UPrimaryDataAsset
 {
@@ -19,8 +16,39 @@ class TESSELLARIS_API UKRNoise : public UPrimaryDataAsset
 
 public:
 	/** Makes a noise on behalf of an actor. Without an actor or a class, it only logs a warning. */
-	static void MakeNoiseOfType( TSubclassOf<UKRNoise> noiseClass, AActor* instigator, const FVector& location );
+	UFUNCTION( BlueprintCallable, Category = "Noise" )
+	static void MakeNoiseOfType( TSubclassOf<UKRNoise> noiseType, AActor* actor, const FVector& location );
+	/** Reports this noise to the hearing of all creatures. Only the server's creatures hear anything. */
+	UFUNCTION( BlueprintCallable, Category = "Noise" )
+	void MakeNoiseForActor( AActor* actor, const FVector& location ) const;
 
-	/** Broadcast for the noises of all worlds. */
-	static FOnNoiseMade OnNoiseMade;
+protected:
+	/** The distance beyond which nobody hears the noise. */
+	UPROPERTY( EditDefaultsOnly, Category = "Noise" )
+	float mMaxRange = 0.f;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Noise" )
+	float mLoudness = 1.f;
+};
+
+/** A kind of noise that a creature goes to look for. Of each range, the upper end only counts if it is greater than the lower one. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FNoiseToInvestigate
+{
+	GENERATED_BODY()
+
+	/** Null for all noises. */
+	UPROPERTY( EditAnywhere, Category = "Noise" )
+	TSubclassOf<UKRNoise> NoiseType;
+
+	/** Only these actors count; empty for all. */
+	UPROPERTY( EditAnywhere, Category = "Noise" )
+	TArray<TSubclassOf<AActor>> SourceActorFilter;
+
+	/** How far away the noise may be. */
+	UPROPERTY( EditAnywhere, Category = "Noise" )
+	FFloatInterval MinMaxRange = FFloatInterval( 0.f, 0.f );
+
+	UPROPERTY( EditAnywhere, Category = "Noise" )
+	FFloatInterval MinMaxLoudness = FFloatInterval( 0.f, 0.f );
 };

@@ -63,9 +63,15 @@ struct TESSELLARIS_API FMessageSubtitle
 	/** The slide that is shown with the line, or null. */
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Message" )
 	TSubclassOf<UKRPresentationSlideWidget> PresentationSlideWidget;
+
+	/** Seconds for which the line stays on the screen. Set when it is shown. */
+	float Duration = 0.f;
+
+	/** Counts the lines of a message from 0, and begins anew behind an empty one. Set when it is shown. */
+	int32 SubtitleIndex = 0;
 };
 
-/** One piece of audio of a legacy message, with its subtitles. */
+/** One piece of audio with its subtitles. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FMessageDialogue
 {
@@ -77,7 +83,7 @@ struct TESSELLARIS_API FMessageDialogue
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Message" )
 	TArray<FMessageSubtitle> MessageSubtitles;
 
-	/** Seconds. */
+	/** Seconds before the end of the audio at which the next dialogue starts. */
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Message" )
 	float OverlapWithNextDialogue = 0.f;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CoreMinimal.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "KRMessageSender.generated.h"
 
@@ -14,6 +14,10 @@ class TESSELLARIS_API UKRMessageSender : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Returns the default object of a sender class, or null for no class. */
+	UFUNCTION( BlueprintPure, Category = "Sender" )
+	static UKRMessageSender* GetSenderDefaultObject( TSubclassOf<UKRMessageSender> inClass );
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Sender" )
 	FText mSenderName;
 

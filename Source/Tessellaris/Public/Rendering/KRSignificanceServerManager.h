@@ -3,7 +3,7 @@
 #include "Subsystems/WorldSubsystem.h"
 #include "KRSignificanceServerManager.generated.h"
 
-/** Updates the world's significance manager at a fixed period, with the players' pawns as viewpoints. It runs on the server and on clients. */
+/** Updates the significance manager of a server's world at a fixed period, with the players' pawns as viewpoints. */
 UCLASS()
 class TESSELLARIS_API UKRSignificanceServerManager : public UTickableWorldSubsystem
 {

@@ -205,6 +205,8 @@ public:
 	virtual void ResetVideoModeToLatestStable();
 	virtual void ConfirmStableVideoMode();
 	void SanitizeResolution();
+	/** Switches between full screen and a window, and confirms the new mode at once. */
+	void ToggleFullscreenMode();
 
 	/** Sets the values of the chosen video quality preset as pending changes. */
 	void OnVideoQualityUpdated( FString updatedCvar, FVariant value );

@@ -4,8 +4,7 @@
 #include "KRLocalSettings.generated.h"
 
 /** A developer's own settings. */
-// TODO(UI): mNoNarrativeMessages, which the game UI reads.
-UCLASS( config=Game )
+UCLASS( config=EditorPerProjectUserSettings )
 class TESSELLARIS_API UKRLocalSettings : public UDeveloperSettings
 {
 	GENERATED_BODY()
@@ -14,4 +13,8 @@ public:
 	/** Ends a cheat flight when the character comes down onto walkable ground. */
 	UPROPERTY( EditAnywhere, Config, Category = "Cheats" )
 	bool mEnableAutoLanding = false;
+
+	/** Counts the messages of the story as heard without playing them. */
+	UPROPERTY( EditAnywhere, Config, Category = "Narrative" )
+	bool mNoNarrativeMessages = false;
 };

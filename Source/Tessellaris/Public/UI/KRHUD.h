@@ -1,8 +1,8 @@
 #pragma once
 
-#include "GameFramework/HUD.h"
 #include "UI/KRCompassEntry.h"
 #include "UI/KRCrosshairState.h"
+#include "UI/KRHUDBase.h"
 #include "UObject/SoftObjectPtr.h"
 #include "KRHUD.generated.h"
 
@@ -17,7 +17,7 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnPlayerHitFeedback, AKRCharacter
 
 /** The player's heads-up display. */
 UCLASS()
-class TESSELLARIS_API AKRHUD : public AHUD
+class TESSELLARIS_API AKRHUD : public AKRHUDBase
 {
 	GENERATED_BODY()
 
@@ -27,8 +27,28 @@ public:
 	/** Returns the HUD of the player who controls the pawn, or null unless that player sits at this machine. */
 	static AKRHUD* GetOfLocalPawn( const APawn& pawn );
 
-	/** Opens the screen through which the player works with an object. */
-	virtual void OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject );
+	// --- Widgets ---
+
+	/** Opens the window through which the player works with an object. */
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void OpenInteractUI( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject );
+	/**
+	 * Returns a window of the class for an object. A class that supports caching has one window, which every request returns, whether it is open or
+	 * not. Returns null if there is no player to make it for. The class must not be null.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "UI" )
+	UKRInteractWidget* RequestInteractWidget( TSubclassOf<UKRInteractWidget> widgetClass, UObject* interactObject );
+	/** These two use the widget pool of the game UI, and do nothing without one. */
+	UFUNCTION( BlueprintCallable, Category = "UI" )
+	UUserWidget* RequestWidget( TSubclassOf<UUserWidget> widgetClass );
+	UFUNCTION( BlueprintCallable, Category = "UI" )
+	void ReleaseWidget( UUserWidget* widget );
+
+	/** Shows a widget for the pawn on the game UI, as soon as there is one and the player controls the pawn. The pawn may be null. */
+	UFUNCTION()
+	void AddPawnHUD( TSubclassOf<UUserWidget> widgetClass, APawn* pawn );
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	UUserWidget* GetPawnHUD() const { return mPawnHUD; }
 
 	// TODO(UI): open or close the cheat board.
 	void ToggleCheatBoard() {}
@@ -71,6 +91,7 @@ public:
 	TArray<FCompassEntry>& GetCompassEntries() { return mCompassEntries; }
 
 	/** Returns null until the game UI has been created. */
+	UFUNCTION( BlueprintPure, Category = "UI" )
 	UKRGameUI* GetGameUI() const { return mGameUI; }
 
 private:
@@ -80,6 +101,13 @@ private:
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRGameUI> mGameUI;
+
+	UPROPERTY()
+	TObjectPtr<UUserWidget> mPawnHUD;
+
+	/** The windows whose classes support caching. */
+	UPROPERTY( Transient )
+	TMap<TObjectPtr<UClass>, TObjectPtr<UUserWidget>> mCachedWidgets;
 
 	// TODO(UI): keep an entry for each record and cardinal direction, and place them in every frame.
 	UPROPERTY()

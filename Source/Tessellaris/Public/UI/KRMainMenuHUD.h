@@ -1,12 +1,12 @@
 #pragma once
 
-#include "GameFramework/HUD.h"
+#include "UI/KRHUDBase.h"
 #include "KRMainMenuHUD.generated.h"
 
 /** The HUD of the main menu. */
 // TODO(UI): the menu's widgets, and the game state that owns the frontend state component.
 UCLASS()
-class TESSELLARIS_API AKRMainMenuHUD : public AHUD
+class TESSELLARIS_API AKRMainMenuHUD : public AKRHUDBase
 {
 	GENERATED_BODY()
 

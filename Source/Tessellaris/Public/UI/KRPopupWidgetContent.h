@@ -3,8 +3,7 @@
 #include "UI/KRUserWidget.h"
 #include "KRPopupWidgetContent.generated.h"
 
-/** The content of a popup dialog. */
-// TODO(UI): the popup that shows and closes it.
+/** What a popup shows between its title and its buttons. */
 UCLASS()
 class TESSELLARIS_API UKRPopupWidgetContent : public UKRUserWidget
 {

@@ -9,4 +9,5 @@ class TESSELLARIS_API KRSSearchableComboBox : public SWidget
 public:
 	/** Takes the keyboard focus back from the list when the menu has closed. */
 	void OnMenuOpenChanged( bool isOpen );
+	bool SupportsKeyboardFocus() const override { return true; }
 };

@@ -4,8 +4,11 @@
 #include "UObject/SoftObjectPtr.h"
 #include "KRUISettings.generated.h"
 
+class UDataTable;
+class UKRAudioMessage;
 class UKRDebugOverlayWidget;
 class UKRInteractWidget;
+class UKRPopupWidgetContent;
 class UUserWidget;
 
 /** Names the widget classes that the game's code opens. */
@@ -22,12 +25,23 @@ public:
 	UPROPERTY( EditAnywhere, config, Category = "Debug" )
 	TSoftClassPtr<UKRDebugOverlayWidget> mDebugOverlayWidgetClass;
 
+	/** The errors that players are told about. Its rows are FErrorDescriptor. */
+	UPROPERTY( EditAnywhere, config, Category = "Errors" )
+	TSoftObjectPtr<UDataTable> mErrorDescriptorTable;
+
+	/** The content of an error's popup, unless the error has its own. */
+	UPROPERTY( EditAnywhere, config, Category = "Errors" )
+	TSoftClassPtr<UKRPopupWidgetContent> mDefaultErrorPopupClass;
+
+	/** The widget that plays the messages of the story. */
+	UPROPERTY( EditAnywhere, config, Category = "Messages" )
+	TSoftClassPtr<UKRAudioMessage> mDefaultAudioMessageWidget;
+
 	/** The dialog in which the player edits a map marker. */
 	UPROPERTY( EditAnywhere, config, Category = "Map" )
 	TSoftClassPtr<UKRInteractWidget> mAddMapMarkerWidget;
 
 	/** The wheel from which the player picks an emote. */
-	// TODO(UI): the wheel itself, and naming it in the configuration.
 	UPROPERTY( EditAnywhere, config, Category = "Emotes" )
 	TSoftClassPtr<UKRInteractWidget> mEmoteMenuWidget;
 };

@@ -17,6 +17,8 @@ public:
 
 	/** Returns whether a cell of the named grid that contains the location is loaded and visible. */
 	bool IsCellContainingWorldLocationLoaded( FName gridName, const FVector& location ) const;
+	/** Returns whether the named grid has a cell that contains the location, loaded or not. Where the map has no actors, there is none. */
+	bool HasCellContainingWorldLocation( FName gridName, const FVector& location ) const;
 
 private:
 	void RebuildNameToCellMap() const;

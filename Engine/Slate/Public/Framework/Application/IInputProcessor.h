@@ -20,9 +20,20 @@ public:
 	virtual const TCHAR* GetDebugName() const { return TEXT(""); }
 };
 
-/** The platform's mouse cursor. */
+/** The mouse pointer of the platform. A shell: it only keeps its position. */
 class ICursor
 {
 public:
 	virtual ~ICursor() = default;
+
+	virtual FVector2D GetPosition() const { return FVector2D(X, Y); }
+	virtual void SetPosition(const int32 NewX, const int32 NewY)
+	{
+		X = NewX;
+		Y = NewY;
+	}
+
+private:
+	int32 X = 0;
+	int32 Y = 0;
 };

@@ -14,6 +14,9 @@ public:
 	/** Invalid for a key that is neither accept nor back. */
 	virtual EUINavigationAction GetNavigationActionFromKey(const FKeyEvent& InKeyEvent) const;
 
+	/** Invalid for a key that does not move the focus. */
+	virtual EUINavigation GetNavigationDirectionFromKey(const FKeyEvent& InKeyEvent) const;
+
 	bool bTabNavigation = true;
 	bool bKeyNavigation = true;
 	bool bAnalogNavigation = true;

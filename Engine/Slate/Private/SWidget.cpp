@@ -1,0 +1,61 @@
+#include "Widgets/SWidget.h"
+
+#include "Framework/Application/SlateApplication.h"
+
+SWidget::~SWidget()
+{
+	for (const TSharedRef<SWidget>& Child : ChildWidgets)
+	{
+		Child->ParentWidget.Reset();
+	}
+}
+
+void SWidget::AddChildWidget(const TSharedRef<SWidget>& Child, int32 Index)
+{
+	if (const TSharedPtr<SWidget> OldParent = Child->GetParentWidget())
+	{
+		OldParent->RemoveChildWidget(Child);
+	}
+	ChildWidgets.Insert(Child, Index >= 0 && Index <= ChildWidgets.Num() ? Index : ChildWidgets.Num());
+	Child->ParentWidget = AsShared();
+}
+
+void SWidget::RemoveChildWidget(const TSharedRef<SWidget>& Child)
+{
+	// The child may hold the last reference to whoever called.
+	const TSharedRef<SWidget> Removed = Child;
+	if (ChildWidgets.Remove(Removed) > 0)
+	{
+		Removed->ParentWidget.Reset();
+		if (FSlateApplication::IsInitialized())
+		{
+			FSlateApplication::Get().NotifyWidgetRemoved(*Removed);
+		}
+	}
+}
+
+void SWidget::TickTree(double InCurrentTime, float InDeltaTime)
+{
+	if (!Visibility.IsVisible())
+	{
+		return;
+	}
+	Tick(Geometry, InCurrentTime, InDeltaTime);
+
+	// A tick may add and remove widgets. Those that have gone are not ticked any more.
+	const TArray<TSharedRef<SWidget>> Children = ChildWidgets;
+	for (const TSharedRef<SWidget>& Child : Children)
+	{
+		if (Child->GetParentWidget().Get() == this)
+		{
+			Child->TickTree(InCurrentTime, InDeltaTime);
+		}
+	}
+}
+
+bool SWidget::HasKeyboardFocus() const { return FSlateApplication::IsInitialized() && FSlateApplication::Get().GetKeyboardFocusedWidget().Get() == this; }
+
+bool SWidget::HasFocusedDescendants() const
+{
+	return FSlateApplication::IsInitialized() && FSlateApplication::Get().HasFocusedDescendants(StaticCastSharedRef<const SWidget>(AsShared()));
+}

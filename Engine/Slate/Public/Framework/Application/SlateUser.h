@@ -1,0 +1,41 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "Layout/WidgetPath.h"
+#include "Types/SlateEnums.h"
+
+/** A player's pointer and focus. */
+class SLATE_API FSlateUser
+{
+public:
+	explicit FSlateUser(int32 InUserIndex)
+		: UserIndex(InUserIndex)
+	{}
+
+	int32 GetUserIndex() const { return UserIndex; }
+
+	bool IsCursorVisible() const { return bCursorVisible; }
+	void SetCursorVisibility(bool bVisible) { bCursorVisible = bVisible; }
+	/** Returns whether the pointer is over the widget, or over one inside it. */
+	bool IsWidgetUnderCursor(TSharedPtr<const SWidget> Widget) const;
+	/** Takes the place of the layout: says over which widget the pointer is. Null puts it over the game. */
+	void SetWidgetUnderCursor(const TSharedPtr<SWidget>& Widget) { WidgetUnderCursor = Widget; }
+	TSharedPtr<SWidget> GetWidgetUnderCursor() const { return WidgetUnderCursor.Pin(); }
+
+	TSharedPtr<SWidget> GetFocusedWidget() const { return FocusPath.GetLastWidget().Pin(); }
+	/** Returns whether the focus is on a widget inside this one. */
+	bool HasFocusedDescendants(const TSharedRef<const SWidget>& Widget) const;
+	/** Moves the focus as FSlateApplication::SetUserFocus does. */
+	bool SetFocus(const TSharedRef<SWidget>& Widget, EFocusCause Cause = EFocusCause::SetDirectly);
+	const FWeakWidgetPath& GetWeakFocusPath() const { return FocusPath; }
+
+private:
+	friend class FSlateApplication;
+
+	FWeakWidgetPath FocusPath;
+	TWeakPtr<SWidget> WidgetUnderCursor;
+	/** Counts the changes of the focus. */
+	uint32 FocusVersion = 0;
+	int32 UserIndex;
+	bool bCursorVisible = true;
+};

@@ -1,0 +1,91 @@
+#include "Components/PanelWidget.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PanelSlot)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(PanelWidget)
+
+TArray<UWidget*> UPanelWidget::GetAllChildren() const
+{
+	TArray<UWidget*> Children;
+	for (const UPanelSlot* ChildSlot : Slots)
+	{
+		Children.Add(ChildSlot->Content);
+	}
+	return Children;
+}
+
+int32 UPanelWidget::GetChildIndex(const UWidget* Content) const
+{
+	return Slots.IndexOfByPredicate([Content](const UPanelSlot* ChildSlot) { return Content && ChildSlot->Content == Content; });
+}
+
+UPanelSlot* UPanelWidget::AddChild(UWidget* Content)
+{
+	if (!Content || !CanAddMoreChildren())
+	{
+		return nullptr;
+	}
+	Content->RemoveFromParent();
+
+	UPanelSlot* const NewSlot = NewObject<UPanelSlot>(this, GetSlotClass(), NAME_None, RF_Transient);
+	NewSlot->Parent = this;
+	NewSlot->Content = Content;
+	Content->Slot = NewSlot;
+	Slots.Add(NewSlot);
+	if (const TSharedPtr<SWidget> Panel = GetCachedWidget())
+	{
+		// Building the child may already change this panel again.
+		const TSharedRef<SWidget> ChildWidget = Content->TakeWidget();
+		if (Content->GetParent() == this)
+		{
+			Panel->AddChildWidget(ChildWidget);
+		}
+	}
+	return NewSlot;
+}
+
+bool UPanelWidget::RemoveChildAt(int32 Index)
+{
+	if (!Slots.IsValidIndex(Index))
+	{
+		return false;
+	}
+	UPanelSlot* const OldSlot = Slots[Index];
+	Slots.RemoveAt(Index);
+	UWidget* const Content = OldSlot->Content;
+	OldSlot->Parent = nullptr;
+	OldSlot->Content = nullptr;
+	if (Content)
+	{
+		Content->Slot = nullptr;
+		const TSharedPtr<SWidget> Panel = GetCachedWidget();
+		const TSharedPtr<SWidget> ChildWidget = Content->GetCachedWidget();
+		if (Panel && ChildWidget)
+		{
+			Panel->RemoveChildWidget(ChildWidget.ToSharedRef());
+		}
+	}
+	return true;
+}
+
+void UPanelWidget::ClearChildren()
+{
+	while (!Slots.IsEmpty())
+	{
+		RemoveChildAt(Slots.Num() - 1);
+	}
+}
+
+void UPanelWidget::OnWidgetRebuilt()
+{
+	const TSharedRef<SWidget> Panel = TakeWidget();
+	// Building a child may add others, which are then in their place already.
+	for (int32 Index = 0; Index < Slots.Num(); ++Index)
+	{
+		UWidget* const Content = Slots[Index]->Content;
+		const TSharedRef<SWidget> ChildWidget = Content->TakeWidget();
+		if (Content->GetParent() == this && ChildWidget->GetParentWidget() != Panel)
+		{
+			Panel->AddChildWidget(ChildWidget);
+		}
+	}
+}

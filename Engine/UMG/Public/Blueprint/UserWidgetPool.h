@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Blueprint/UserWidget.h"
+#include "UserWidgetPool.generated.h"
+
+/** Lends user widgets, and keeps those that are given back for the next request of the same class. */
+USTRUCT()
+struct UMG_API FUserWidgetPool
+{
+	GENERATED_BODY()
+
+	FUserWidgetPool() = default;
+	explicit FUserWidgetPool(UWidget& InOwningWidget)
+		: OwningWidget(&InOwningWidget)
+	{}
+
+	/** Returns null without an owner, and for a class of which no widget can be made. */
+	template<typename UserWidgetT = UUserWidget> UserWidgetT* GetOrCreateInstance(TSubclassOf<UserWidgetT> WidgetClass)
+	{
+		return Cast<UserWidgetT>(AddActiveWidget(WidgetClass));
+	}
+	/** Takes a widget back. Ignores one that the pool has not lent. */
+	void Release(UUserWidget* Widget, bool bReleaseSlate = false);
+	/** Forgets all widgets. */
+	void ResetPool();
+
+	const TArray<TObjectPtr<UUserWidget>>& GetActiveWidgets() const { return ActiveWidgets; }
+
+private:
+	UUserWidget* AddActiveWidget(UClass* WidgetClass);
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UUserWidget>> ActiveWidgets;
+
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UUserWidget>> InactiveWidgets;
+
+	TWeakObjectPtr<UWidget> OwningWidget;
+	/** The Slate widgets of the inactive widgets, which keep those constructed. */
+	TMap<TWeakObjectPtr<UUserWidget>, TSharedPtr<SWidget>> CachedSlateByWidgetObject;
+};

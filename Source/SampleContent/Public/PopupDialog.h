@@ -1,0 +1,25 @@
+#pragma once
+
+#include "UI/KRPopupWidget.h"
+#include "PopupDialog.generated.h"
+
+/** A popup with a button to confirm and one to cancel. */
+UCLASS()
+class SAMPLECONTENT_API UPopupDialog : public UKRPopupWidget
+{
+	GENERATED_BODY()
+
+public:
+	void NativeConstruct() override;
+	/** Closes the popup as the cancel button does, and leaves the windows below it open. */
+	void OnEscapePressed_Implementation() override;
+
+	/** What the two buttons do. */
+	UFUNCTION()
+	void OnConfirm();
+	UFUNCTION()
+	void OnCancel();
+
+private:
+	void Close();
+};

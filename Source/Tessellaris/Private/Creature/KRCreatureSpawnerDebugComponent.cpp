@@ -1,0 +1,3 @@
+#include "Creature/KRCreatureSpawnerDebugComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreatureSpawnerDebugComponent )

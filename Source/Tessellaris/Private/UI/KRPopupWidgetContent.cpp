@@ -1,3 +1,0 @@
-#include "UI/KRPopupWidgetContent.h"
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPopupWidgetContent)

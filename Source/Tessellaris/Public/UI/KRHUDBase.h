@@ -1,0 +1,45 @@
+#pragma once
+
+#include "GameFramework/HUD.h"
+#include "UI/KRDebugOverlayWidget.h"
+#include "KRHUDBase.generated.h"
+
+class UKRBaseUI;
+
+/** What the HUD of the game and that of the main menu have in common: the base UI, and the console commands of the debug overlay. */
+UCLASS()
+class TESSELLARIS_API AKRHUDBase : public AHUD
+{
+	GENERATED_BODY()
+
+public:
+	/** The base UI calls this when it is constructed. */
+	void SetBaseUI( UKRBaseUI* baseUI ) { mBaseUI = baseUI; }
+	/** Returns null until the base UI has been constructed. */
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	UKRBaseUI* GetBaseUI() const { return mBaseUI; }
+
+	/** Shows a page of the debug overlay, or hides the overlay if it shows that page already. */
+	static void ToggleDebugOverlayWidget( UWorld* world, EDebugOverlayType type );
+
+	UFUNCTION( Exec )
+	void ToggleDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_Default ); }
+	UFUNCTION( Exec )
+	void ToggleStoryDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_Story ); }
+	UFUNCTION( Exec )
+	void ToggleOptionsDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_Options ); }
+	UFUNCTION( Exec )
+	void ToggleStatisticsDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_Statistics ); }
+	UFUNCTION( Exec )
+	void ToggleShoppingListDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_ShoppingList ); }
+	UFUNCTION( Exec )
+	void ToggleAdvancedGameSettingsDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_AdvancedGameSettings ); }
+	UFUNCTION( Exec )
+	void ToggleOnlineInfoDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_OnlineInfo ); }
+
+	// TODO(UI): the popup that offers an offline session, and the command that switches the language.
+
+protected:
+	UPROPERTY()
+	TObjectPtr<UKRBaseUI> mBaseUI;
+};
