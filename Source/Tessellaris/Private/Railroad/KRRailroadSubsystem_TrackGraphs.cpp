@@ -1,6 +1,5 @@
 #include "Railroad/KRRailroadSubsystem.h"
 
-#include "Async/ParallelFor.h"
 #include "Buildables/KRBuildableRailroadStation.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "HAL/IConsoleManager.h"
@@ -249,33 +248,27 @@ void AKRRailroadSubsystem::RebuildTrackGraph( int32 graphID )
 		return;
 	}
 
-	// In a large graph, looking up the neighbours mostly waits for the memory, so the workers share it.
-	constexpr int32 MinTracksPerWorker = 500;
-	TArray<TArray<AKRBuildableRailroadTrack*, TInlineAllocator<4>>> Neighbours;
-	Neighbours.SetNum( Graph->Tracks.Num() );
-	ParallelFor( TEXT( "TrackGraph" ), Graph->Tracks.Num(), MinTracksPerWorker,
-		[ & ]( int32 index )
-		{
-			AKRBuildableRailroadTrack& Track = *Graph->Tracks[ index ];
-			Track.SetIndexInGraph( index );
-			ForEachConnectedTrack( Track, [ & ]( AKRBuildableRailroadTrack& neighbour ) { Neighbours[ index ].Add( &neighbour ); } );
-		} );
-
+	// The tracks are visited in the order of the list, and not from neighbour to neighbour: in a large graph, that would wait for the memory at each step.
+	for( int32 Index = 0; Index < Graph->Tracks.Num(); ++Index )
+	{
+		Graph->Tracks[ Index ]->SetIndexInGraph( Index );
+	}
 	FTrackSets Parts( Graph->Tracks.Num() );
 	TArray<TPair<AKRBuildableRailroadTrack*, AKRBuildableRailroadTrack*>> LinksToOtherGraphs;
-	for( int32 Index = 0; Index < Neighbours.Num(); ++Index )
+	for( AKRBuildableRailroadTrack* const Track : Graph->Tracks )
 	{
-		for( AKRBuildableRailroadTrack* const Neighbour : Neighbours[ Index ] )
-		{
-			if( Neighbour->GetTrackGraphID() == graphID )
+		ForEachConnectedTrack( *Track,
+			[ & ]( AKRBuildableRailroadTrack& neighbour )
 			{
-				Parts.Unite( Index, Neighbour->GetIndexInGraph() );
-			}
-			else if( Neighbour->GetTrackGraphID() != INDEX_NONE )
-			{
-				LinksToOtherGraphs.Emplace( Graph->Tracks[ Index ], Neighbour );
-			}
-		}
+				if( neighbour.GetTrackGraphID() == graphID )
+				{
+					Parts.Unite( Track->GetIndexInGraph(), neighbour.GetIndexInGraph() );
+				}
+				else if( neighbour.GetTrackGraphID() != INDEX_NONE )
+				{
+					LinksToOtherGraphs.Emplace( Track, &neighbour );
+				}
+			} );
 	}
 
 	BreakOutParts( graphID, [ &Parts ]( int32 index ) { return Parts.Find( index ); } );
