@@ -140,6 +140,32 @@ TEST_F(Nests, NearABaseStayEmptyOnceTheirCreaturesAreKilled)
 	EXPECT_TRUE(AdvanceUntil([&] { return Home->GetCreatures().Num() == Num - 1; }));
 }
 
+TEST_F(Nests, KnowTheirCreaturesAgainWhenTheirCellReturns)
+{
+	FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/NestCells"));
+	const FVector Near(4000, 2000, 0);
+	const auto FindNest = [&] { return FindActor<AKRCreatureSpawner>(World, TEXT("Nest")); };
+	AKRCharacterPlayer* const Ada = Enter(World, Near);
+	Ada->GetPlayerState<AKRPlayerState>()->SetCreatureHostility(EPlayerHostilityMode::PHM_Passive);
+	ASSERT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == 3; }));
+	Kill(FindNest()->GetCreatures()[2]);
+	AKRCreature* const Tame = FindNest()->GetCreatures()[1];
+	Tame->SetIsPersistent(true);
+
+	Stand(Ada, FVector(-25000, 2000, 0));
+	ASSERT_TRUE(AdvanceUntil([&] { return !FindNest() && SubsystemOf(World).GetNumActiveCreatures(true) == 1; }));
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	EXPECT_FALSE(Tame->GetIsEnabled());
+
+	Stand(Ada, Near);
+	ASSERT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == 2; }));
+	EXPECT_TRUE(FindNest()->GetSpawnData()[2].WasKilled);
+	EXPECT_EQ(FindNest()->GetSpawnData()[1].Creature, Tame);
+	EXPECT_EQ(Tame->GetSpawner(), FindNest());
+	Kill(Tame);
+	EXPECT_TRUE(FindNest()->GetSpawnData()[1].WasKilled);
+}
+
 TEST_F(Nests, FollowTheRulesForArachnidsAndReplacements)
 {
 	FTestWorld& World = OpenWorld(PlainMap);
@@ -206,6 +232,18 @@ TEST_F(Nests, GiveTheirCreaturesLootThatIsSavedWithThem)
 	const TWeakObjectPtr<AActor> Loot = LootOf(Wallow->GetCreatures()[1]);
 	Wallow->GetCreatures()[1]->Destroy();
 	EXPECT_FALSE(IsValid(Loot.Get()));
+}
+
+TEST_F(Nests, DrawTheirNumberOnceEvenIfItIsZero)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCreatureSpawner* const Wallow = Nest(World, 3);
+	SetValue(Wallow, TEXT("mNumberOfCreatures"), FInt32Interval(0, 0));
+	const FLogLines Log;
+	Enter(World, Wallow->GetActorLocation() + FVector(3000, 0, 0));
+	Advance(2.0);
+	EXPECT_EQ(Log.Count(TEXT("Nest3 spawner has no spawn data")), 1);
+	EXPECT_FALSE(Wallow->IsSpawnerActive());
 }
 
 TEST_F(Nests, WakeAtTheirTimeOfTheDay)

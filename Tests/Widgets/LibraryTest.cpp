@@ -5,8 +5,10 @@
 #include "Components/Overlay.h"
 #include "Components/TextBlock.h"
 #include "Components/VerticalBox.h"
+#include "ContentClass.h"
 #include "Engine/GameViewportClient.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "SetValue.h"
 #include "Settings/KRGameUserSettings.h"
 #include "Slate/SceneViewport.h"
 #include "WidgetFixture.h"
@@ -100,6 +102,31 @@ TEST_F(WidgetLibrary, TreesAreSearchedAcrossOrWithinUserWidgets)
 	EXPECT_FALSE(Box->HasAnyChildren());
 	EXPECT_EQ(HUD->RequestWidget(UDerivedRecordingWidget::StaticClass()), Lent);
 	EXPECT_NE(HUD->RequestWidget(UDerivedRecordingWidget::StaticClass()), Lent);
+}
+
+TEST_F(WidgetLibrary, TheHUDKeepsTheWindowsThatItCachesAndShowsThePawnsWidgetWhenThePlayerHasThePawn)
+{
+	AKRHUD& HUD = *Player->GetHUD<AKRHUD>();
+	for (const bool bCaches : { false, true })
+	{
+		UClass* const Class = MakeContentClass(bCaches ? TEXT("CachedWindow_C") : TEXT("PlainWindow_C"), UTickingWindow::StaticClass(), {});
+		SetValue(Class->GetDefaultObject(), TEXT("mSupportsCaching"), bCaches);
+		UKRInteractWidget* const First = HUD.RequestInteractWidget(Class, Outer);
+		EXPECT_EQ(HUD.RequestInteractWidget(Class, Nested) == First, bCaches);
+		EXPECT_EQ(First->mInteractObject, bCaches ? Nested : Outer);
+	}
+
+	APawn* const Pawn = Player->GetPawn();
+	Player->UnPossess();
+	HUD.AddPawnHUD(URecordingWidget::StaticClass(), Pawn);
+	Advance(0.2);
+	EXPECT_FALSE(HUD.GetPawnHUD());
+	Player->Possess(Pawn);
+	Advance(0.2);
+	ASSERT_TRUE(HUD.GetPawnHUD());
+	EXPECT_TRUE(FLibrary::IsReallyVisible(HUD.GetPawnHUD()));
+	GameUI().RemovePawnHUD();
+	EXPECT_FALSE(HUD.GetPawnHUD()->IsConstructed());
 }
 
 TEST_F(WidgetLibrary, TheFocusGoesToTheFirstWidgetThatCanHaveItOrIsNamed)

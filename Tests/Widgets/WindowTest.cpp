@@ -105,6 +105,18 @@ TEST_F(Windows, CloseWhenTheUseEndsOrTheMachineIsGone)
 	EXPECT_TRUE(CanWalk());
 }
 
+TEST_F(Windows, OfAHeldKeyCloseWithItAndGiveTheViewBack)
+{
+	const AKRPlayerController& Player = *CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
+	for (const TCHAR* const Key : { TEXT("Tilde"), TEXT("U"), TEXT("J") })
+	{
+		Type(*FString::Printf(TEXT("+%s 0.4"), Key));
+		EXPECT_TRUE(GameUI().HasActiveInteractWidget()) << testing::PrintToString(FString(Key));
+		Type(*FString::Printf(TEXT("-%s 0.4"), Key));
+		EXPECT_FALSE(GameUI().HasActiveInteractWidget() || Player.IsLookInputIgnored()) << testing::PrintToString(FString(Key));
+	}
+}
+
 TEST_F(Windows, AreOpenOnlyTogetherIfTheyStack)
 {
 	const auto Push = [this](bool bStacks, UObject* Object)

@@ -75,6 +75,15 @@ void UPanelWidget::ClearChildren()
 	}
 }
 
+void UPanelWidget::ReleaseSlateResources(bool bReleaseChildren)
+{
+	Super::ReleaseSlateResources(bReleaseChildren);
+	for (UWidget* const Child : bReleaseChildren ? GetAllChildren() : TArray<UWidget*>())
+	{
+		Child->ReleaseSlateResources(true);
+	}
+}
+
 void UPanelWidget::OnWidgetRebuilt()
 {
 	const TSharedRef<SWidget> Panel = TakeWidget();

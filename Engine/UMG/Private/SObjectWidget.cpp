@@ -13,6 +13,7 @@ SObjectWidget::~SObjectWidget()
 	if (IsValid(WidgetObject))
 	{
 		WidgetObject->NativeDestruct();
+		WidgetObject->ReleaseSlateResources(true);
 	}
 }
 

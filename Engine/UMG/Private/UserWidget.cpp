@@ -188,6 +188,15 @@ void UUserWidget::RemoveFromParent()
 	}
 }
 
+void UUserWidget::ReleaseSlateResources(bool bReleaseChildren)
+{
+	Super::ReleaseSlateResources(bReleaseChildren);
+	if (UWidget* const Root = bReleaseChildren ? GetRootWidget() : nullptr)
+	{
+		Root->ReleaseSlateResources(true);
+	}
+}
+
 TSharedRef<SWidget> UUserWidget::RebuildWidget()
 {
 	Initialize();

@@ -1,17 +1,27 @@
 #include "CreatureActions.h"
 
-#include "Creature/KRCreatureController.h"
-#include "DamageTypes/KRDamageType.h"
-#include "Kismet/GameplayStatics.h"
+#include "Character/KRHealthComponent.h"
+#include "Creature/KRCreatureAction.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( CreatureActions )
 
+const AActor* UTargetDistanceScorer::FindTarget() const
+{
+	const UKRCreatureAction* const Action = Cast<UKRCreatureAction>( mAction );
+	if( Action && Action->GetCurrentTarget() )
+	{
+		return Action->GetCurrentTarget();
+	}
+	// An action that needs no target goes by the one that the creature is fighting.
+	const AKRCreatureController* const Controller = Cast<AKRCreatureController>( mAction->GetController() );
+	return Controller ? Controller->GetCurrentTarget() : nullptr;
+}
+
 bool UTargetDistanceScorer::GetScore_Implementation( float& out_score ) const
 {
-	const AKRCreatureController* const Controller = Cast<AKRCreatureController>( mAction->GetController() );
-	const AActor* const Target = Controller ? Controller->GetCurrentTarget() : nullptr;
+	const AActor* const Target = FindTarget();
 	const double Distance = Target ? FVector::Dist( Target->GetActorLocation(), mAction->GetPawn()->GetActorLocation() ) : mReach;
-	if( Distance >= mReach )
+	if( Distance >= mReach || Distance < mMinDistance )
 	{
 		return false;
 	}
@@ -19,12 +29,8 @@ bool UTargetDistanceScorer::GetScore_Implementation( float& out_score ) const
 	return true;
 }
 
-void UBiteAction::PerformAction_Implementation()
+bool UWoundedTest::ExecuteCheck_Implementation() const
 {
-	AActor* const Target = mCreatureController.IsValid() ? mCreatureController->GetCurrentTarget() : nullptr;
-	if( Target )
-	{
-		UGameplayStatics::ApplyDamage( Target, mDamage, mCreatureController.Get(), mCreature.Get(), mDamageType );
-	}
-	FinishAction( Target != nullptr );
+	const UKRHealthComponent* const Health = mCreature ? mCreature->GetHealthComponent() : nullptr;
+	return Health && Health->GetCurrentHealth() < Health->GetMaxHealth() * mHealthShare;
 }

@@ -24,6 +24,10 @@ EBTNodeResult::Type UCreatureBehavior::ExecuteTask( UBehaviorTreeComponent& owne
 
 EBTNodeResult::Type UCreatureBehavior::AbortTask( UBehaviorTreeComponent& ownerComp, uint8* nodeMemory )
 {
+	if( mAction && mAction->IsActionExecuting() )
+	{
+		mAction->CancelAction();
+	}
 	if( AAIController* const Controller = ownerComp.GetAIOwner() )
 	{
 		Controller->StopMovement();

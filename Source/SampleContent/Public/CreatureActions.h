@@ -1,12 +1,10 @@
 #pragma once
 
 #include "AI/KRActionScorer.h"
-#include "Creature/KRCreatureAction.h"
+#include "Creature/KRCreatureInterruptTest.h"
 #include "CreatureActions.generated.h"
 
-class UKRDamageType;
-
-/** Prefers an action when the creature's target is close, and forbids it when the target is out of reach. */
+/** Prefers an action when its target is close, and forbids it when the target is too close or out of reach. */
 UCLASS()
 class SAMPLECONTENT_API UTargetDistanceScorer : public UKRActionScorer
 {
@@ -16,23 +14,26 @@ public:
 	bool GetScore_Implementation( float& out_score ) const override;
 
 private:
+	const AActor* FindTarget() const;
+
 	UPROPERTY( EditAnywhere, Category = "Scorer" )
 	float mReach = 200.f;
+
+	UPROPERTY( EditAnywhere, Category = "Scorer" )
+	float mMinDistance = 0.f;
 };
 
-/** Hurts the creature's target. */
+/** Is true for a creature that has lost much of its health. */
 UCLASS()
-class SAMPLECONTENT_API UBiteAction : public UKRCreatureAction
+class SAMPLECONTENT_API UWoundedTest : public UKRCreatureInterruptTest
 {
 	GENERATED_BODY()
 
 public:
-	void PerformAction_Implementation() override;
+	bool ExecuteCheck_Implementation() const override;
 
 private:
-	UPROPERTY( EditAnywhere, Category = "Bite" )
-	float mDamage = 10.f;
-
-	UPROPERTY( EditAnywhere, Category = "Bite" )
-	TSubclassOf<UKRDamageType> mDamageType;
+	/** The share of its health below which a creature counts as wounded. */
+	UPROPERTY( EditAnywhere, Category = "Test" )
+	float mHealthShare = 0.5f;
 };

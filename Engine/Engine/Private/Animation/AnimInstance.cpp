@@ -92,7 +92,7 @@ void UAnimInstance::Montage_Stop(float InBlendOutTime, const UAnimMontage* Monta
 {
 	for (const int32 InstanceID : GetInstanceIDs())
 	{
-		const FAnimMontageInstance* const Instance = FindInstance(InstanceID);
+		const FAnimMontageInstance* const Instance = GetMontageInstanceForID(InstanceID);
 		if (Instance && IsActiveInstanceOf(*Instance, Montage))
 		{
 			StartBlendOut(InstanceID, true, InBlendOutTime);
@@ -159,6 +159,17 @@ bool UAnimInstance::IsActiveInstanceOf(const FAnimMontageInstance& Instance, con
 // ---------------------------------------------------------------------------------------------------------------------
 // Playback
 
+float FAnimMontageInstance::GetWeight() const
+{
+	if (IsActive())
+	{
+		return 1.f;
+	}
+	const float SecondsLeft = bInterrupted ? InterruptedSecondsLeft : Montage->GetPlayLength() - Position;
+	const float Seconds = bInterrupted ? InterruptedSeconds : Montage->GetDefaultBlendOutTime() * PlayRate * Montage->RateScale;
+	return Seconds > 0.f ? FMath::Clamp(SecondsLeft / Seconds, 0.f, 1.f) : 0.f;
+}
+
 TArray<int32, TInlineAllocator<4>> UAnimInstance::GetInstanceIDs() const
 {
 	TArray<int32, TInlineAllocator<4>> InstanceIDs;
@@ -169,14 +180,14 @@ TArray<int32, TInlineAllocator<4>> UAnimInstance::GetInstanceIDs() const
 	return InstanceIDs;
 }
 
-FAnimMontageInstance* UAnimInstance::FindInstance(int32 InstanceID)
+FAnimMontageInstance* UAnimInstance::GetMontageInstanceForID(int32 MontageInstanceID)
 {
-	return MontageInstances.FindByPredicate([InstanceID](const FAnimMontageInstance& Each) { return Each.InstanceID == InstanceID; });
+	return MontageInstances.FindByPredicate([MontageInstanceID](const FAnimMontageInstance& Each) { return Each.InstanceID == MontageInstanceID; });
 }
 
 void UAnimInstance::AdvanceInstance(int32 InstanceID, float DeltaSeconds)
 {
-	FAnimMontageInstance* const Instance = FindInstance(InstanceID);
+	FAnimMontageInstance* const Instance = GetMontageInstanceForID(InstanceID);
 	if (!Instance)
 	{
 		return;
@@ -210,7 +221,7 @@ void UAnimInstance::AdvanceInstance(int32 InstanceID, float DeltaSeconds)
 
 void UAnimInstance::TriggerNotifies(int32 InstanceID, float From, float To)
 {
-	UAnimMontage* const Montage = FindInstance(InstanceID)->Montage;
+	UAnimMontage* const Montage = GetMontageInstanceForID(InstanceID)->Montage;
 	USkeletalMeshComponent* const Mesh = GetOwningComponent();
 	const bool bReachedEnd = To >= Montage->GetPlayLength();
 	for (const FAnimNotifyEvent& Event : Montage->Notifies)
@@ -220,7 +231,7 @@ void UAnimInstance::TriggerNotifies(int32 InstanceID, float From, float To)
 		{
 			continue;
 		}
-		const FAnimMontageInstance* const Instance = FindInstance(InstanceID);
+		const FAnimMontageInstance* const Instance = GetMontageInstanceForID(InstanceID);
 		if (!Instance || Instance->bInterrupted)
 		{
 			return;
@@ -231,14 +242,14 @@ void UAnimInstance::TriggerNotifies(int32 InstanceID, float From, float To)
 
 void UAnimInstance::StartBlendOut(int32 InstanceID, bool bInterrupted, float BlendOutTime)
 {
-	FAnimMontageInstance* const Instance = FindInstance(InstanceID);
+	FAnimMontageInstance* const Instance = GetMontageInstanceForID(InstanceID);
 	if (!Instance || Instance->bBlendingOut)
 	{
 		return;
 	}
 	Instance->bBlendingOut = true;
 	Instance->bInterrupted = bInterrupted;
-	Instance->InterruptedSecondsLeft = BlendOutTime;
+	Instance->InterruptedSecondsLeft = Instance->InterruptedSeconds = BlendOutTime;
 
 	const FAnimMontageInstance Copy = *Instance;
 	Copy.OnMontageBlendingOutStarted.ExecuteIfBound(Copy.Montage, bInterrupted);
@@ -247,7 +258,7 @@ void UAnimInstance::StartBlendOut(int32 InstanceID, bool bInterrupted, float Ble
 
 void UAnimInstance::EndInstance(int32 InstanceID)
 {
-	if (const FAnimMontageInstance* const Instance = FindInstance(InstanceID))
+	if (const FAnimMontageInstance* const Instance = GetMontageInstanceForID(InstanceID))
 	{
 		const FAnimMontageInstance Copy = *Instance;
 		MontageInstances.RemoveAll([InstanceID](const FAnimMontageInstance& Each) { return Each.InstanceID == InstanceID; });

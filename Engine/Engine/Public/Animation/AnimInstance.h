@@ -87,6 +87,8 @@ public:
 	UAnimMontage* GetCurrentActiveMontage() const;
 	/** Returns the latest active playback of a montage, or null. The pointer is valid until a montage starts or ends. */
 	const FAnimMontageInstance* GetActiveInstanceForMontage(const UAnimMontage* Montage) const;
+	/** Returns a playback that has not ended yet, or null. The pointer is valid until a montage starts or ends. */
+	FAnimMontageInstance* GetMontageInstanceForID(int32 MontageInstanceID);
 
 	UPROPERTY(BlueprintAssignable)
 	FOnMontageStartedMCDelegate OnMontageStarted;
@@ -106,7 +108,6 @@ private:
 	FAnimInstanceProxy* AnimInstanceProxy = nullptr;
 
 	// Listeners change the list of playbacks, so these functions name a playback by its id and do nothing if it has ended.
-	FAnimMontageInstance* FindInstance(int32 InstanceID);
 	void AdvanceInstance(int32 InstanceID, float DeltaSeconds);
 	void TriggerNotifies(int32 InstanceID, float From, float To);
 	void StartBlendOut(int32 InstanceID, bool bInterrupted, float BlendOutTime);

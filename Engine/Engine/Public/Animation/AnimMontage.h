@@ -43,6 +43,8 @@ struct ENGINE_API FAnimMontageInstance
 	float GetPosition() const { return Position; }
 	float GetPlayRate() const { return PlayRate; }
 	bool IsActive() const { return !bBlendingOut; }
+	/** Returns how much the montage contributes to the pose, from 0 to 1. It contributes fully from its start, and less and less while it blends out. */
+	float GetWeight() const;
 
 private:
 	friend class UAnimInstance;
@@ -51,6 +53,7 @@ private:
 	float Position = 0.f;
 	float PlayRate = 1.f;
 	float InterruptedSecondsLeft = 0.f;
+	float InterruptedSeconds = 0.f; // The blend-out time of an interrupted montage.
 	bool bBlendingOut = false;
 	bool bInterrupted = false;
 };

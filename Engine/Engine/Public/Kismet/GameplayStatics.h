@@ -113,6 +113,15 @@ public:
 		TSubclassOf<UDamageType> DamageTypeClass, const TArray<AActor*>& IgnoreActors, AActor* DamageCauser = nullptr,
 		AController* InstigatedByController = nullptr, bool bDoFullDamage = false, ECollisionChannel DamagePreventionChannel = ECC_Visibility);
 
+	// --- Projectiles ---
+
+	/**
+	 * Finds the velocity with which a projectile flies from one place to another. The arc goes from 0 for straight towards the end, which gravity makes
+	 * impossible, to 1 for straight up. Returns false if there is no such velocity.
+	 */
+	static bool SuggestProjectileVelocity_CustomArc(
+		const UObject* WorldContextObject, FVector& OutLaunchVelocity, FVector StartPos, FVector EndPos, float OverrideGravityZ = 0.f, float ArcParam = 0.5f);
+
 	// --- Levels and travel ---
 
 	static void OpenLevel(const UObject* WorldContextObject, FName LevelName, bool bAbsolute = true, FString Options = FString());

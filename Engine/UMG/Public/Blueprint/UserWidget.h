@@ -47,6 +47,7 @@ public:
 	UFUNCTION(BlueprintPure, Category="User Interface")
 	bool IsInViewport() const;
 	virtual void RemoveFromParent() override;
+	virtual void ReleaseSlateResources(bool bReleaseChildren) override;
 
 	/** Returns the widget of this name in the widget tree, or null. */
 	UWidget* GetWidgetFromName(const FName& Name) const;

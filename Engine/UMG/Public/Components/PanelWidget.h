@@ -35,6 +35,7 @@ public:
 	bool RemoveChild(UWidget* Content) { return RemoveChildAt(GetChildIndex(Content)); }
 	UFUNCTION(BlueprintCallable, Category="Widget|Panel")
 	virtual void ClearChildren();
+	virtual void ReleaseSlateResources(bool bReleaseChildren) override;
 
 	const TArray<TObjectPtr<UPanelSlot>>& GetSlots() const { return Slots; }
 	/** Returns whether the panel can hold more than one widget. */

@@ -58,7 +58,7 @@ public:
 	TSharedPtr<SWidget> GetCachedWidget() const { return MyWidget.Pin(); }
 	UFUNCTION(BlueprintPure, Category=Widget)
 	bool IsConstructed() const { return MyWidget.IsValid(); }
-	/** Lets go of the widgets that RebuildWidget has built. */
+	/** Lets go of the widgets that RebuildWidget has built. Called when the user widget around this one has left the screen. */
 	virtual void ReleaseSlateResources(bool bReleaseChildren) {}
 	/** Applies the properties to the Slate widget. */
 	virtual void SynchronizeProperties();

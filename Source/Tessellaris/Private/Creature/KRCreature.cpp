@@ -103,7 +103,10 @@ void AKRCreature::BeginPlay()
 void AKRCreature::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
-	GetCharacterMovement()->RotationRate.Yaw = mCurrentBehaviorState == ECreatureState::CS_Fight ? mCombatRotationRate : mDefaultRotationRate;
+	if( !mIsRotationRateHeld )
+	{
+		GetCharacterMovement()->RotationRate.Yaw = mCurrentBehaviorState == ECreatureState::CS_Fight ? mCombatRotationRate : mDefaultRotationRate;
+	}
 }
 
 void AKRCreature::SetIsPersistent( bool persistent )

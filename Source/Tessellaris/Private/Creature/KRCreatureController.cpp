@@ -164,6 +164,10 @@ void AKRCreatureController::OnCreatureStunChanged( bool isStunned )
 
 void AKRCreatureController::SetEnabled( bool enabled )
 {
+	if( !enabled && IsCurrentActionRunning() )
+	{
+		mCurrentAction->CancelAction(); // The end of an interrupt starts the behavior tree again, so this comes first.
+	}
 	SetActorTickEnabled( enabled );
 	if( IsValid( BrainComponent ) )
 	{

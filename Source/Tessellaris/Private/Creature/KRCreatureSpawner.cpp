@@ -223,7 +223,7 @@ bool AKRCreatureSpawner::IsReadyToSpawn()
 	{
 		return false;
 	}
-	if( mSpawnData.IsEmpty() )
+	if( NeedsSpawnData() )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s spawner has no spawn data. Forcing a respawn" ), *GetFullName() );
 		PopulateSpawnData();

@@ -16,7 +16,7 @@ void AKRCreatureSpawner::SpawnCreatures()
 		UE_LOG( LogGame, Warning, TEXT( "AKRCreatureSpawner::SpawnCreatures - Spawner \"%s\" is already active." ), *GetFullName() );
 		return;
 	}
-	if( mSpawnData.IsEmpty() )
+	if( NeedsSpawnData() )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s spawner had no spawn data when trying to spawn creatures. Forcing a respawn" ), *GetFullName() );
 		PopulateSpawnData();

@@ -253,6 +253,8 @@ public:
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Movement" )
 	void SetMoveSpeed( EMoveSpeed newMoveSpeedType );
+	/** Sets whether an action decides how fast the creature turns. Otherwise, that depends on the creature's state. */
+	void SetIsRotationRateHeld( bool isHeld ) { mIsRotationRateHeld = isHeld; }
 	UFUNCTION( BlueprintPure, Category = "Movement" )
 	AKRSplinePath* GetSplinePath() const { return mSpline; }
 	UFUNCTION( BlueprintCallable, Category = "Movement" )
@@ -584,6 +586,7 @@ protected:
 
 	FTimerHandle mStunTimerHandle;
 	int32 mCachedNavAgentIndex = INDEX_NONE; // Among the supported agents of the navigation system.
+	bool mIsRotationRateHeld = false;
 
 private:
 	void RenameActionArrayEntries();

@@ -176,6 +176,8 @@ private:
 		Refused, // By the creature subsystem.
 	};
 
+	/** Returns whether there are no places yet. A spawner that has drawn the number 0 keeps it. */
+	bool NeedsSpawnData() const { return mSpawnData.IsEmpty() && mSeed == INDEX_NONE; }
 	/** Creates the places of the creatures anew. Their number stays the same until the world is loaded again. */
 	void PopulateSpawnData();
 	bool CanSpawnCreature( const FSpawnData& spawnData ) const;

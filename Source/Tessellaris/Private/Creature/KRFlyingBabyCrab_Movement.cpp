@@ -1,0 +1,110 @@
+#include "Creature/KRFlyingBabyCrab.h"
+#include "Engine/World.h"
+#include "GameFramework/ProjectileMovementComponent.h"
+
+/** Nearer to its home than this, a crab feels only the smallest pull towards it. */
+static constexpr double MinHomeDistance = 50.0;
+
+void AKRFlyingBabyCrab::PostNetReceiveLocationAndRotation()
+{
+	if( IsValid( mProjectileMovementComponent ) && mProjectileMovementComponent->GetInterpolatedComponent() )
+	{
+		const FRepMovement& Movement = GetReplicatedMovement();
+		mProjectileMovementComponent->MoveInterpolationTarget( Movement.Location, Movement.Rotation );
+	}
+	else
+	{
+		Super::PostNetReceiveLocationAndRotation();
+	}
+}
+
+void AKRFlyingBabyCrab::TickMovement( float deltaTime )
+{
+	if( !IsValid( mProjectileMovementComponent ) )
+	{
+		return;
+	}
+	FVector Steering = FVector::ZeroVector;
+	if( IsValid( mCurrentTarget ) )
+	{
+		SteerTowardsTarget( Steering );
+	}
+	else
+	{
+		SteerTowardsHome( Steering );
+	}
+	SteerSwarmMovement( Steering );
+	SteerAvoidFloor( Steering );
+	SteerErraticMovement( Steering );
+	mProjectileMovementComponent->Velocity += deltaTime * Steering;
+}
+
+void AKRFlyingBabyCrab::SteerTowardsDirection( const FVector& direction, float weight, FVector& steering ) const
+{
+	steering += weight * ( direction * mProjectileMovementComponent->GetMaxSpeed() - mProjectileMovementComponent->Velocity );
+}
+
+void AKRFlyingBabyCrab::SteerTowardsTarget( FVector& steering ) const
+{
+	const FVector Way = mCurrentTarget->GetActorLocation() - GetActorLocation();
+	const double Share = FMath::IsNearlyZero( mCombatTurnDistance ) ? 1.0 : 1.0 - Way.Size() / mCombatTurnDistance;
+	const float Weight = mCombatSteeringWeight.Interpolate( static_cast<float>( FMath::Clamp( Share, 0.0, 1.0 ) ) );
+	SteerTowardsDirection( Way.GetSafeNormal(), Weight, steering );
+}
+
+void AKRFlyingBabyCrab::SteerTowardsHome( FVector& steering ) const
+{
+	const FVector Way = mHomeLocation - GetActorLocation();
+	const double Share = FMath::GetRangePct( MinHomeDistance, static_cast<double>( mHomeRadius ), Way.Size() );
+	const float Weight = mHomeSteeringWeight.Interpolate( static_cast<float>( FMath::Clamp( Share, 0.0, 1.0 ) ) );
+	SteerTowardsDirection( Way.GetSafeNormal(), Weight, steering );
+	SteerTowardsDirection( GetActorForwardVector(), mIdleMovementWeight, steering );
+}
+
+void AKRFlyingBabyCrab::SteerSwarmMovement( FVector& steering ) const
+{
+	if( mNearbyBabyCrabs.IsEmpty() )
+	{
+		return;
+	}
+	const FVector Location = GetActorLocation();
+	FVector SumOfLocations = FVector::ZeroVector;
+	FVector SumOfDirections = FVector::ZeroVector;
+	for( const AKRFlyingBabyCrab* const Crab : mNearbyBabyCrabs )
+	{
+		const FVector Away = Location - Crab->GetActorLocation();
+		const double Share = FMath::GetRangePct( 0.0, static_cast<double>( mActiveAvoidanceRadius ), Away.Size() );
+		const float Weight = static_cast<float>( mAvoidanceWeight * ( 1.0 - FMath::Clamp( Share, 0.0, 1.0 ) ) );
+		if( FMath::Abs( Weight ) > SMALL_NUMBER )
+		{
+			SteerTowardsDirection( Away.GetSafeNormal(), Weight, steering );
+		}
+		SumOfLocations += Crab->GetActorLocation();
+		SumOfDirections += Crab->GetActorForwardVector();
+	}
+	const FVector Centre = SumOfLocations / mNearbyBabyCrabs.Num();
+	SteerTowardsDirection( ( Centre - Location ).GetSafeNormal(), IsValid( mCurrentTarget ) ? mCohesionWeightCombat : mCohesionWeight, steering );
+	SteerTowardsDirection( SumOfDirections.GetSafeNormal(), mCohesionDirectionWeight, steering );
+}
+
+void AKRFlyingBabyCrab::SteerAvoidFloor( FVector& steering ) const
+{
+	const FVector Location = GetActorLocation();
+	FHitResult Floor;
+	const FCollisionQueryParams Params( SCENE_QUERY_STAT( CrabFloor ), false, this );
+	if( GetWorld()->LineTraceSingleByProfile( Floor, Location, Location - FVector( 0.0, 0.0, mFloorAvoidanceHeight ), TEXT( "Pawn" ), Params ) )
+	{
+		const float Weight = ( 1.f - Floor.Distance / mFloorAvoidanceHeight ) * mFloorAvoidanceWeight;
+		SteerTowardsDirection( FVector::UpVector, Weight, steering );
+	}
+}
+
+void AKRFlyingBabyCrab::SteerErraticMovement( FVector& steering ) const
+{
+	const float Time = mErraticMovementOffset + static_cast<float>( GetWorld()->GetTimeSeconds() );
+	const float DirectionTime = mErraticMovementDirectionFrequency * Time;
+	const FVector LocalDirection( 0.5, FMath::PerlinNoise1D( DirectionTime ), FMath::PerlinNoise1D( DirectionTime + 0.5f ) );
+	const float Share = ( FMath::PerlinNoise1D( mErraticMovementWeightFrequency * Time ) + 1.f ) * 0.5f;
+	const float Weight = mErraticMovementWeight.Interpolate( FMath::Clamp( Share, 0.f, 1.f ) );
+	SteerTowardsDirection( GetActorRotation().RotateVector( LocalDirection.GetSafeNormal() ), Weight, steering );
+}
