@@ -56,7 +56,7 @@ TEST_F(AttackInterruptions, LeaveTheCreatureAndItsVictimAsTheyWere)
 	Toughen(Ada);
 	bool bWasCarried = false, bWasAirborne = false, bWasCharging = false;
 	for (const TCHAR* const Name :
-		{ TEXT("Horns"), TEXT("Leap"), TEXT("Seize"), TEXT("Stampede"), TEXT("Fetch"), TEXT("Spit"), TEXT("Shake"), TEXT("Hop"), TEXT("Roar") })
+		{ TEXT("Horns"), TEXT("Leap"), TEXT("Seize"), TEXT("Stampede"), TEXT("Fetch"), TEXT("Spit"), TEXT("Call"), TEXT("Hop"), TEXT("Roar") })
 	{
 		for (const double Time : { 0.0, 0.3, 0.65, 0.75, 0.9, 1.3 })
 		{
@@ -94,13 +94,9 @@ TEST_F(AttackInterruptions, LeaveTheCreatureAndItsVictimAsTheyWere)
 				}
 				EXPECT_FALSE(Ada->GetRootComponent()->GetAttachParent());
 				EXPECT_NE(Ada->GetCharacterMovement()->MovementMode, MOVE_None);
-				Creature->Destroy();
-				for (TActorIterator<AActor> It(World); It; ++It)
+				for (TActorIterator<AKRCreature> It(World); It; ++It)
 				{
-					if (It->GetClass()->GetName() == TEXT("MoundCrab_C"))
-					{
-						It->Destroy();
-					}
+					It->Destroy(); // It may have called others.
 				}
 			}
 		}

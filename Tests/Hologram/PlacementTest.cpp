@@ -1,7 +1,7 @@
-#include "Async/Async.h"
 #include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildableBeam.h"
 #include "Buildables/KRFactoryLegsComponent.h"
+#include "BusyWorkers.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "HAL/PlatformTLS.h"
 #include "HAL/ThreadingBase.h"
@@ -12,7 +12,6 @@
 #include "PowerGrid.h"
 
 #include <condition_variable>
-#include <latch>
 #include <mutex>
 
 namespace
@@ -75,26 +74,6 @@ namespace
 		TArray<uint32> Threads;
 		int32 NumExpected = 0;
 	};
-
-	/** Calls a function while no worker is free, so that its parallel loops run on the calling thread alone. */
-	void WhileAllWorkersAreBusy(TFunctionRef<void()> Function)
-	{
-		const int32 NumWorkers = FTaskGraphInterface::Get().GetNumWorkerThreads();
-		std::latch Busy(NumWorkers), Done(1);
-		for (int32 Worker = 0; Worker < NumWorkers; ++Worker)
-		{
-			AsyncTask(ENamedThreads::AnyThread,
-				[&]
-				{
-					Busy.count_down();
-					Done.wait();
-				});
-		}
-		Busy.wait();
-		Function();
-		Done.count_down();
-		FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
-	}
 
 	bool IsSameGuideline(const FKRHologramGuidelineData& A, const FKRHologramGuidelineData& B)
 	{

@@ -1,18 +1,16 @@
 #include "Buildings.h"
 #include "Engine/GameInstance.h"
-#include "Framework/Application/SlateApplication.h"
-#include "GameFramework/PlayerController.h"
 #include "GamepadKinds.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "UI/KRGamepadCursor.h"
+#include "WidgetFixture.h"
 
-class FGamepadWidgets : public FBuildingFixture
+class FGamepadWidgets : public FSlateScope, public FBuildingFixture
 {
 public:
 	FGamepadWidgets()
 	{
-		FSlateApplication::Create();
 		SetConsoleVariable(TEXT("kr.ForceMouseAndKeyboardDeviceType"), TEXT("0"));
 		FPackageName::RegisterMountPoint(TEXT("/WidgetTests/"), FPaths::ProjectDir() + TEXT("Tests/Widgets/Content/"));
 		FTestWorld& World = Open(FString(), { NM_Standalone });
@@ -20,11 +18,7 @@ public:
 		World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
 		Player = World.GetPlayer();
 	}
-	virtual ~FGamepadWidgets() override
-	{
-		FKRGamepadCursor::DisableAnalogCursor(Player);
-		FSlateApplication::Shutdown();
-	}
+	virtual ~FGamepadWidgets() override { FKRGamepadCursor::DisableAnalogCursor(Player); }
 
 	template<class T> T* Show(const TCHAR* Name)
 	{

@@ -104,7 +104,7 @@ bool UKRCreatureActionCharge::HitVictims()
 	for( const FVictim& Victim : FindVictims( mChargeSphereTriggerRadius ) )
 	{
 		const float* const LastHitTime = mRecentlyHitActors.Find( Victim.Character );
-		if( !IsValid( Victim.Character ) || ( LastHitTime && Now - *LastHitTime < mTargetHitCooldown ) )
+		if( !mIsCharging || !IsValid( Victim.Character ) || ( LastHitTime && Now - *LastHitTime < mTargetHitCooldown ) )
 		{
 			continue;
 		}
@@ -115,7 +115,7 @@ bool UKRCreatureActionCharge::HitVictims()
 		mRecentlyHitActors.Add( Victim.Character, Now );
 		HasHit = true;
 	}
-	return HasHit && mIsCharging; // A hit may have led to the end of the action.
+	return HasHit && mIsCharging; // Each hit may end the charge.
 }
 
 void UKRCreatureActionCharge::ProcessHit_Implementation( AKRCharacterBase* hitCharacter, const FHitResult& hitResult )

@@ -141,7 +141,8 @@ void UKRCreatureActionLeapAttack::ActionTick_Implementation( float deltaTime )
 	}
 	for( const FVictim& Victim : FindVictims( mLeapAttackRadius ) )
 	{
-		if( IsValid( Victim.Character ) && !mHitCharacters.Contains( Victim.Character ) )
+		// Each hit may end the leap.
+		if( mLeapAttackActive && IsValid( Victim.Character ) && !mHitCharacters.Contains( Victim.Character ) )
 		{
 			ProcessHit_Internal( Victim.Character, MakeHit( Victim.Character, GetDirectionFrom( *Victim.Character ) ) );
 		}
@@ -235,7 +236,7 @@ void UKRCreatureActionLeapAttack::OnCreatureLanded_Implementation( const FHitRes
 	}
 	for( const FVictim& Victim : FindVictims( mLeapAttackSlamRadius ) )
 	{
-		if( IsValid( Victim.Character ) && ( mLeapAttackSlamCanHitPreviousTargets || !mHitCharacters.Contains( Victim.Character ) ) )
+		if( mCreature.IsValid() && IsValid( Victim.Character ) && ( mLeapAttackSlamCanHitPreviousTargets || !mHitCharacters.Contains( Victim.Character ) ) )
 		{
 			ProcessSlamHit( Victim.Character, MakeHit( Victim.Character, GetDirectionFrom( *Victim.Character ) ) );
 			mHitCharacters.AddUnique( Victim.Character );

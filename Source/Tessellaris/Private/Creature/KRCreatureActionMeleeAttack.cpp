@@ -171,16 +171,17 @@ void UKRCreatureActionMeleeAttack::ProcessHits( const TArray<FKRMeleeAttackHit>&
 
 void UKRCreatureActionMeleeAttack::ProcessHit_Implementation( AKRCharacterBase* hitCharacter, const FHitResult& hitResult )
 {
-	if( !HasAuthority() || !IsValid( hitCharacter ) )
+	if( !HasAuthority() || !mCreature.IsValid() || !IsValid( hitCharacter ) )
 	{
 		return;
 	}
+	const FVector Knockback = mCreature->GetActorForwardVector() * mKnockbackAmount + FVector::UpVector * mVerticalKnockbackAmount;
 	DealDamage( mDamageTypes, hitResult );
 	const bool KnocksBack = FMath::Abs( mKnockbackAmount ) > SMALL_NUMBER || FMath::Abs( mVerticalKnockbackAmount ) > SMALL_NUMBER;
 	if( KnocksBack && IsValid( hitCharacter ) && hitCharacter->GetCharacterMovement() )
 	{
 		hitCharacter->GetCharacterMovement()->SetMovementMode( MOVE_Falling );
-		SetCharacterVelocity( *hitCharacter, mCreature->GetActorForwardVector() * mKnockbackAmount + FVector::UpVector * mVerticalKnockbackAmount );
+		SetCharacterVelocity( *hitCharacter, Knockback );
 	}
 }
 

@@ -15,6 +15,9 @@ static const FName CreatureGridName( TEXT( "MainGrid" ) );
 /** Room for the neighbours of a crab in a normal swarm. */
 static constexpr int32 NumExpectedNearbyCrabs = 200;
 
+/** Stands for the location of a crab that is gone. It is out of sight of every other one. */
+static const FVector NowhereNear( TNumericLimits<double>::Max() );
+
 void AKRCreatureSubsystem::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
@@ -122,6 +125,12 @@ void AKRCreatureSubsystem::DespawnCreature( AKRCreature& creature )
 
 void AKRCreatureSubsystem::ManageFlyingBabyCrabs( float deltaTime )
 {
+	// Each crab looks at all others, which is much faster in one array.
+	mFlyingBabyCrabLocations.Reset();
+	for( AKRFlyingBabyCrab* const Crab : mAllFlyingBabyCrabs )
+	{
+		mFlyingBabyCrabLocations.Add( IsValid( Crab ) ? Crab->StorePlaceInSwarm() : NowhereNear );
+	}
 	ParallelFor( mAllFlyingBabyCrabs.Num(),
 		[ this, deltaTime ]( int32 index )
 		{
@@ -132,12 +141,12 @@ void AKRCreatureSubsystem::ManageFlyingBabyCrabs( float deltaTime )
 			}
 			Crab->mNearbyBabyCrabs.Reset( NumExpectedNearbyCrabs );
 			const float ViewDistanceSq = FMath::Square( Crab->GetSwarmViewDistance() );
-			for( AKRFlyingBabyCrab* const Other : mAllFlyingBabyCrabs )
+			const FVector Location = mFlyingBabyCrabLocations[ index ];
+			for( int32 Other = 0; Other < mFlyingBabyCrabLocations.Num(); ++Other )
 			{
-				if( IsValid( Other ) && Other != Crab
-					&& static_cast<float>( FVector::DistSquared( Other->GetActorLocation(), Crab->GetActorLocation() ) ) <= ViewDistanceSq )
+				if( static_cast<float>( FVector::DistSquared( mFlyingBabyCrabLocations[ Other ], Location ) ) <= ViewDistanceSq && Other != index )
 				{
-					Crab->mNearbyBabyCrabs.Add( Other );
+					Crab->mNearbyBabyCrabs.Add( mAllFlyingBabyCrabs[ Other ] );
 				}
 			}
 			Crab->TickMovement( deltaTime );

@@ -5,6 +5,9 @@
 /** Nearer to its home than this, a crab feels only the smallest pull towards it. */
 static constexpr double MinHomeDistance = 50.0;
 
+/** The floor is what stops a pawn. */
+static const FName FloorProfile( TEXT( "Pawn" ) );
+
 void AKRFlyingBabyCrab::PostNetReceiveLocationAndRotation()
 {
 	if( IsValid( mProjectileMovementComponent ) && mProjectileMovementComponent->GetInterpolatedComponent() )
@@ -16,6 +19,13 @@ void AKRFlyingBabyCrab::PostNetReceiveLocationAndRotation()
 	{
 		Super::PostNetReceiveLocationAndRotation();
 	}
+}
+
+const FVector& AKRFlyingBabyCrab::StorePlaceInSwarm()
+{
+	mLocationInSwarm = GetActorLocation();
+	mDirectionInSwarm = GetActorForwardVector();
+	return mLocationInSwarm;
 }
 
 void AKRFlyingBabyCrab::TickMovement( float deltaTime )
@@ -67,21 +77,30 @@ void AKRFlyingBabyCrab::SteerSwarmMovement( FVector& steering ) const
 	{
 		return;
 	}
+	// This runs for each pair of crabs in the swarm, so what the neighbours have in common is left for the end.
 	const FVector Location = GetActorLocation();
+	const double AvoidanceRadiusSq = FMath::Square( static_cast<double>( mActiveAvoidanceRadius ) );
+	const double InvAvoidanceRadius = 1.0 / FMath::Max( mActiveAvoidanceRadius, SMALL_NUMBER );
 	FVector SumOfLocations = FVector::ZeroVector;
 	FVector SumOfDirections = FVector::ZeroVector;
+	FVector SumOfAvoidance = FVector::ZeroVector;
+	double SumOfWeights = 0.0;
 	for( const AKRFlyingBabyCrab* const Crab : mNearbyBabyCrabs )
 	{
-		const FVector Away = Location - Crab->GetActorLocation();
-		const double Share = FMath::GetRangePct( 0.0, static_cast<double>( mActiveAvoidanceRadius ), Away.Size() );
-		const float Weight = static_cast<float>( mAvoidanceWeight * ( 1.0 - FMath::Clamp( Share, 0.0, 1.0 ) ) );
-		if( FMath::Abs( Weight ) > SMALL_NUMBER )
+		SumOfLocations += Crab->mLocationInSwarm;
+		SumOfDirections += Crab->mDirectionInSwarm;
+		const FVector Away = Location - Crab->mLocationInSwarm;
+		const double DistanceSq = Away.SizeSquared();
+		if( DistanceSq < AvoidanceRadiusSq )
 		{
-			SteerTowardsDirection( Away.GetSafeNormal(), Weight, steering );
+			const double InvDistance = DistanceSq > SMALL_NUMBER ? 1.0 / FMath::Sqrt( DistanceSq ) : 0.0;
+			const double Weight = 1.0 - DistanceSq * InvDistance * InvAvoidanceRadius;
+			SumOfWeights += Weight;
+			SumOfAvoidance += Away * ( Weight * InvDistance );
 		}
-		SumOfLocations += Crab->GetActorLocation();
-		SumOfDirections += Crab->GetActorForwardVector();
 	}
+	steering += mAvoidanceWeight * ( SumOfAvoidance * mProjectileMovementComponent->GetMaxSpeed() - SumOfWeights * mProjectileMovementComponent->Velocity );
+
 	const FVector Centre = SumOfLocations / mNearbyBabyCrabs.Num();
 	SteerTowardsDirection( ( Centre - Location ).GetSafeNormal(), IsValid( mCurrentTarget ) ? mCohesionWeightCombat : mCohesionWeight, steering );
 	SteerTowardsDirection( SumOfDirections.GetSafeNormal(), mCohesionDirectionWeight, steering );
@@ -92,7 +111,7 @@ void AKRFlyingBabyCrab::SteerAvoidFloor( FVector& steering ) const
 	const FVector Location = GetActorLocation();
 	FHitResult Floor;
 	const FCollisionQueryParams Params( SCENE_QUERY_STAT( CrabFloor ), false, this );
-	if( GetWorld()->LineTraceSingleByProfile( Floor, Location, Location - FVector( 0.0, 0.0, mFloorAvoidanceHeight ), TEXT( "Pawn" ), Params ) )
+	if( GetWorld()->LineTraceSingleByProfile( Floor, Location, Location - FVector( 0.0, 0.0, mFloorAvoidanceHeight ), FloorProfile, Params ) )
 	{
 		const float Weight = ( 1.f - Floor.Distance / mFloorAvoidanceHeight ) * mFloorAvoidanceWeight;
 		SteerTowardsDirection( FVector::UpVector, Weight, steering );

@@ -218,6 +218,8 @@ private:
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<AKRFlyingBabyCrab>> mAllFlyingBabyCrabs;
 
+	TArray<FVector> mFlyingBabyCrabLocations; // In the order of mAllFlyingBabyCrabs, during their parallel pass.
+
 	UPROPERTY( Transient )
 	TArray<TSubclassOf<UKRNoise>> mAllNoiseClasses;
 

@@ -30,6 +30,8 @@ public:
 	void PostNetReceiveLocationAndRotation() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
+	/** Stores the place at which the other crabs will see this one in the next call of their TickMovement, and returns its location. */
+	const FVector& StorePlaceInSwarm();
 	/** Steers the crab for one frame. Runs on a worker, and may only change this crab's velocity. */
 	void TickMovement( float deltaTime );
 
@@ -197,6 +199,10 @@ private:
 	void SteerErraticMovement( FVector& steering ) const;
 	/** Adds the difference between the current velocity and full speed in a direction. A zero direction brakes. */
 	void SteerTowardsDirection( const FVector& direction, float weight, FVector& steering ) const;
+
+	// Copies of the location and the forward vector, which all crabs of the swarm read in each frame.
+	FVector mLocationInSwarm = FVector::ZeroVector;
+	FVector mDirectionInSwarm = FVector::ZeroVector;
 
 	TArray<TWeakObjectPtr<AKRCharacterPlayer>> mHostilePlayers; // Each once.
 	FTimerHandle mAggroTimerHandle;
