@@ -3,12 +3,8 @@
 
 #include "AssetRegistry/AssetRegistryModule.h"
 #include "Containers/StringConv.h"
-#include "Factory/KRFactorySettings.h"
 #include "HAL/FileManager.h"
 #include "KRGameMode.h"
-#include "KRGlobalSettings.h"
-#include "Materials/MaterialParameterCollection.h"
-#include "Materials/MaterialParameterCollectionInstance.h"
 #include "Misc/FileHelper.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
@@ -176,28 +172,4 @@ TEST_F(FGathering, ShowsSettingsWhereTheyBelong)
 	Setting->ShowInBuilds = EIncludeInBuilds::IIB_PublicBuilds;
 	EXPECT_TRUE(Setting->ShouldShowInCurrentConfig(ESettingVisiblityDisqualifier::USAD_NotInMainMenu));
 	EXPECT_FALSE(Setting->ShouldShowInCurrentConfig(ESettingVisiblityDisqualifier::USAD_NotInMainMenu | ESettingVisiblityDisqualifier::USAD_NotInGame));
-}
-
-TEST_F(FGathering, GivesTheFieldOfViewToTheMaterialsOfAWorld)
-{
-	Write(TEXT("View"),
-		TEXT(
-			"[Object View Class=/Script/Tessellaris.KRUserSetting]\nStrId=KR.FirstPersonFOVModifier\nDisplayName=\"View\"\n"
-			"CategoryClass=/Game/Settings/Category_Gameplay.Category_Gameplay_C\nManagerTypeAvailability=/Script/Tessellaris.KRGameUserSettings\nShowInBuilds=IIB_PublicBuilds\n"
-			"ValueSelector=/Script/Tessellaris.KRUserSetting_Slider(MinValue=0,MaxValue=1,MinDisplayValue=0,MaxDisplayValue=1,MaxFractionalDigits=2,DefaultSliderValue=0.5)\n"));
-	Scan();
-	const TStrongObjectPtr<UMaterialParameterCollection> Collection(NewObject<UMaterialParameterCollection>());
-	const TGuardValue<TObjectPtr<UMaterialParameterCollection>> Guard(
-		UKRGlobalSettings::GetFactorySettingsCDO()->mPaniniProjectionCollection, Collection.Get());
-	const TStrongObjectPtr<UKRGameUserSettings> Settings(NewObject<UKRGameUserSettings>());
-	Settings->LoadSettings();
-	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start"));
-
-	float Scale = 0.f;
-	Settings->UpdatePaniniFOVScaling();
-	EXPECT_TRUE(World->GetParameterCollectionInstance(Collection.Get())->GetScalarParameterValue(TEXT("Scale"), Scale));
-	EXPECT_EQ(Scale, 0.5f);
-	Settings->ForceSetOptionValue(TEXT("KR.FirstPersonFOVModifier"), FVariant(0.75f), nullptr);
-	World->GetParameterCollectionInstance(Collection.Get())->GetScalarParameterValue(TEXT("Scale"), Scale);
-	EXPECT_EQ(Scale, 0.75f);
 }

@@ -1,50 +1,18 @@
 #include "SettingsTypes.h"
-#include "WorldFixture.h"
+#include "UserSettingsFixture.h"
 
 #include "AssetRegistry/AssetRegistryModule.h"
 #include "HAL/FileManager.h"
+#include "Engine/NetConnection.h"
+#include "Engine/NetDriver.h"
+#include "GameFramework/GameNetworkManager.h"
 #include "HAL/IConsoleManager.h"
+#include "Internationalization/Internationalization.h"
+#include "IpNetDriver.h"
 #include "KRGameMode.h"
-#include "Misc/ConfigCacheIni.h"
 #include "Save/KRSaveSystem.h"
-#include "Settings/KRGameUserSettings.h"
 #include "Settings/KRUserSettingCategory.h"
-#include "UObject/StrongObjectPtr.h"
 #include "UObject/UnrealType.h"
-
-class FUserSettings : public FWorldFixture
-{
-public:
-	static constexpr const TCHAR* Section = TEXT("/Script/Tessellaris.KRGameUserSettings");
-
-	virtual ~FUserSettings() override
-	{
-		// The one of the engine is everybody's.
-		UKRGameUserSettings* Settings = UKRGameUserSettings::GetKRGameUserSettings();
-		TArray<UKRUserSettingApplyType*> All;
-		Settings->GetAllUserSettings(All);
-		for (UKRUserSettingApplyType* Setting : All)
-		{
-			Setting->ResetToDefaultValue(true);
-		}
-	}
-
-	void WriteFile(const TCHAR* Ints, const TCHAR* Floats)
-	{
-		SetConfig(Section, TEXT("mIntValues"), Ints, GGameUserSettingsIni);
-		SetConfig(Section, TEXT("mFloatValues"), Floats, GGameUserSettingsIni);
-	}
-
-	static FString ReadFile(const TCHAR* Key) { return GConfig->GetStr(Section, Key, GGameUserSettingsIni); }
-
-	/** What a new start of the program makes of the file. */
-	static TStrongObjectPtr<UKRGameUserSettings> Start()
-	{
-		TStrongObjectPtr<UKRGameUserSettings> Settings(NewObject<UKRGameUserSettings>());
-		Settings->LoadSettings();
-		return Settings;
-	}
-};
 
 TEST_F(FUserSettings, TakeAFileChangedByHandAndKeepOnlyWhatWasChosen)
 {
@@ -135,20 +103,76 @@ TEST_F(FUserSettings, FollowTheVideoQualityWhereNothingWasChosen)
 	Console.UnregisterConsoleObject(Plain, false);
 }
 
-TEST_F(FUserSettings, WriteTheNetworkQualityWhereTheEngineReadsIt)
+/** What a client gets is limited by its own speed and by the rate of the server. Both come from the chosen quality when the world is opened. */
+TEST_F(FUserSettings, GiveEachNewServerTheRatesOfItsNetworkQuality)
 {
-	SetConfig(TEXT("NetworkQuality@0"), TEXT("MaxClientRate"), TEXT("123456"), GScalabilityIni);
-	SetConfig(TEXT("NetworkQuality@0"), TEXT("MaxDynamicBandwidth"), TEXT("654"), GScalabilityIni);
-	SetConfig(TEXT("NetworkQuality@0"), TEXT("Nonsense"), TEXT("1"), GScalabilityIni);
-	const FLogLines Log;
-	UKRGameUserSettings::GetKRGameUserSettings()->RefreshNetworkQualityValues();
-	EXPECT_TRUE(Log.Contains(TEXT("Couldn't udpate network quality value: (Nonsense=1)")));
-	EXPECT_EQ(GConfig->GetStr(TEXT("/Script/OnlineSubsystemUtils.IpNetDriver"), TEXT("MaxClientRate"), GEngineIni), TEXT("123456"));
-	EXPECT_EQ(GConfig->GetStr(TEXT("/Script/Engine.GameNetworkManager"), TEXT("MaxDynamicBandwidth"), GGameIni), TEXT("654"));
+	const int32 DefaultRate = GetDefault<UIpNetDriver>()->MaxClientRate;
+	for (const int32 Level : { 0, 3, 1 })
+	{
+		SetConsoleVariable(TEXT("KR.NetworkQuality"), *FString::FromInt(Level));
+		Tick();
+		const FString Quality = FString::Printf(TEXT("NetworkQuality@%d"), Level);
+		const auto Read = [&Quality](const TCHAR* Key) { return FCString::Atoi(*GConfig->GetStr(*Quality, Key, GScalabilityIni)); };
+		FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty"));
+		OpenClient(Server);
+		ASSERT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+		EXPECT_EQ(Server->GetNetDriver()->MaxClientRate, Read(TEXT("MaxClientRate")));
+		EXPECT_EQ(Server->GetNetDriver()->ClientConnections[0]->CurrentNetSpeed, FMath::Min(Read(TEXT("ConfiguredInternetSpeed")), Read(TEXT("MaxClientRate"))))
+			<< Level;
+		EXPECT_EQ(GetDefault<AGameNetworkManager>()->TotalNetBandwidth, Read(TEXT("TotalNetBandwidth")));
+	}
+	EXPECT_EQ(GetDefault<UIpNetDriver>()->MaxClientRate, DefaultRate) << "1 is the default.";
+}
+
+TEST_F(FUserSettings, SkipBadLinesOfTheNetworkQuality)
+{
+	const struct
+	{
+		const TCHAR* Key;
+		const TCHAR* Value;
+		const TCHAR* Warning;
+	} Lines[] = { { TEXT("Nonsense"), TEXT("1"), TEXT("Couldn't udpate network quality value: (Nonsense=1)") },
+		{ TEXT("maxclientrate"), TEXT("many"), nullptr }, { TEXT("MaxDynamicBandwidth"), TEXT("654"), nullptr } };
+	for (const auto& Line : Lines)
+	{
+		SetConfig(TEXT("NetworkQuality@7"), Line.Key, Line.Value, GScalabilityIni);
+	}
+	const FLogLines Log(TEXT("LogConfig"));
+	Settings().ForceSetOptionValue(TEXT("KR.NetworkQuality"), FVariant(7), nullptr);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 1);
+	EXPECT_TRUE(Log.Contains(Lines[0].Warning));
 	for (const TCHAR* Driver : { TEXT("/Script/OnlineSubsystemUtils.IpNetDriver"), TEXT("/Script/SocketSubsystemEOS.NetDriverEOSBase"),
 			 TEXT("/Script/SteamSockets.SteamSocketsNetDriver") })
 	{
-		GConfig->RemoveKey(Driver, TEXT("MaxClientRate"), GEngineIni);
+		EXPECT_EQ(GConfig->GetStr(Driver, TEXT("MaxClientRate"), GEngineIni), TEXT("0"));
 	}
-	GConfig->RemoveKey(TEXT("/Script/Engine.GameNetworkManager"), TEXT("MaxDynamicBandwidth"), GGameIni);
+	EXPECT_EQ(GetDefault<AGameNetworkManager>()->MaxDynamicBandwidth, 654);
+}
+
+TEST_F(FUserSettings, SwitchBetweenTwoLanguagesUntilTheProgramEnds)
+{
+	FInternationalization& Cultures = FInternationalization::Get();
+	const FString Before = Cultures.GetCurrentCulture()->GetName();
+	SetConfig(TEXT("Internationalization"), TEXT("Culture"), *Before, GEngineIni);
+	const TStrongObjectPtr<UKRGameUserSettings> Own = Start();
+	const auto Switch = [&]
+	{
+		Own->QuickSwitchLanguage();
+		return Cultures.GetCurrentCulture()->GetName();
+	};
+	Own->SetPrimaryLanguage(TEXT("de"));
+	Own->SetSecondaryLanguage(TEXT("FR"));
+	EXPECT_EQ(Switch(), TEXT("de")) << "It is not enabled.";
+	Own->ForceSetOptionValue(TEXT("KR.EnableQuickSwitchLanguage"), FVariant(true), nullptr);
+	EXPECT_EQ(Switch(), TEXT("fr"));
+	EXPECT_EQ(Switch(), TEXT("de"));
+	EXPECT_EQ(Switch(), TEXT("fr"));
+	Own->OnExitToDesktop();
+	EXPECT_EQ(GConfig->GetStr(TEXT("Internationalization"), TEXT("Culture"), GEngineIni), TEXT("de"));
+
+	Own->SetSecondaryLanguage(FString());
+	EXPECT_EQ(Switch(), TEXT("de"));
+	EXPECT_EQ(GConfig->GetStr(TEXT("Internationalization"), TEXT("Culture"), GEngineIni), TEXT("de")) << "There is no other language.";
+	Own->SetPrimaryLanguage(Before);
+	Own->SaveSettings();
 }

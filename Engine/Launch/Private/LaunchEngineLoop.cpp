@@ -87,6 +87,7 @@ int32 FEngineLoop::Init()
 	{
 		return 1;
 	}
+	IConsoleManager::Get().CallAllConsoleVariableSinks(); // The first world starts with the variables of the command line.
 	GEngine->Start();
 	FCoreDelegates::OnFEngineLoopInitComplete.Broadcast();
 	LastTickTime = FPlatformTime::Seconds();

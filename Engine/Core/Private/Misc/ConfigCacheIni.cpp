@@ -10,6 +10,8 @@
 #include "Misc/Paths.h"
 #include "Misc/ScopeLock.h"
 
+#include <algorithm>
+
 // Section
 
 const FConfigValue* FConfigSection::Find(FName Key) const
@@ -710,6 +712,13 @@ void FConfigCacheIni::LoadConsoleVariablesFromINI()
 	}
 }
 
+const TCHAR* UE::ConfigUtilities::ConvertValueFromHumanFriendlyValue(const TCHAR* Value)
+{
+	const auto IsOneOf = [Value](std::initializer_list<const TCHAR*> Words)
+	{ return std::any_of(Words.begin(), Words.end(), [Value](const TCHAR* Word) { return FCString::Stricmp(Value, Word) == 0; }); };
+	return IsOneOf({ TEXT("True"), TEXT("Yes"), TEXT("On") }) ? TEXT("1") : IsOneOf({ TEXT("False"), TEXT("No"), TEXT("Off") }) ? TEXT("0") : Value;
+}
+
 void UE::ConfigUtilities::ForEachCVarInSectionFromIni(const TCHAR* InSectionName, const TCHAR* InIniBaseName,
 	TFunction<void(IConsoleVariable* CVar, const FString& KeyString, const FString& ValueString)> InEvaluationFunction)
 {
@@ -718,7 +727,7 @@ void UE::ConfigUtilities::ForEachCVarInSectionFromIni(const TCHAR* InSectionName
 		{
 			if (IConsoleVariable* Variable = IConsoleManager::Get().FindConsoleVariable(Key))
 			{
-				InEvaluationFunction(Variable, Key, Value);
+				InEvaluationFunction(Variable, Key, ConvertValueFromHumanFriendlyValue(Value));
 			}
 		},
 		InSectionName, InIniBaseName);

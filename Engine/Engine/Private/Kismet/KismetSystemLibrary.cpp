@@ -47,10 +47,14 @@ bool UKismetSystemLibrary::CapsuleOverlapActors(const UObject* WorldContextObjec
 		WorldContextObject, CapsulePos, FCollisionShape::MakeCapsule(Radius, HalfHeight), ObjectTypes, ActorClassFilter, ActorsToIgnore, OutActors);
 }
 
+static TArray<FIntPoint> SupportedFullscreenResolutions;
+
 bool UKismetSystemLibrary::GetSupportedFullscreenResolutions(TArray<FIntPoint>& Resolutions)
 {
-	Resolutions.Empty();
-	return false;
+	Resolutions = SupportedFullscreenResolutions;
+	return !Resolutions.IsEmpty();
 }
+
+void UKismetSystemLibrary::SetSupportedFullscreenResolutions(const TArray<FIntPoint>& Resolutions) { SupportedFullscreenResolutions = Resolutions; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KismetSystemLibrary)

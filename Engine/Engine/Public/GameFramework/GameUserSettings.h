@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Scalability.h"
 #include "UObject/Object.h"
 #include "GameUserSettings.generated.h"
 
@@ -16,7 +17,8 @@ public:
 	virtual void LoadSettings(bool bForceReload = false);
 	virtual void SaveSettings();
 	virtual void ApplySettings(bool bCheckForCommandLineOverrides);
-	virtual void ApplyNonResolutionSettings() {}
+	/** Applies the quality levels. */
+	virtual void ApplyNonResolutionSettings() { Scalability::SetQualityLevels(ScalabilityQuality); }
 	virtual void ApplyResolutionSettings(bool bCheckForCommandLineOverrides) {}
 	virtual void SetToDefaults() {}
 	virtual void ValidateSettings() {}
@@ -24,9 +26,12 @@ public:
 
 	/** Confirms that the current video mode works. */
 	virtual void ConfirmVideoMode();
-	/** Does nothing, because there is no graphics hardware to measure. */
-	virtual void RunHardwareBenchmark(int32 WorkScale = 10, float CPUMultiplier = 1.f, float GPUMultiplier = 1.f) {}
-	virtual void ApplyHardwareBenchmarkResults() {}
+	/** Chooses quality levels that suit the hardware. */
+	virtual void RunHardwareBenchmark(int32 WorkScale = 10, float CPUMultiplier = 1.f, float GPUMultiplier = 1.f)
+	{
+		ScalabilityQuality = Scalability::BenchmarkQualityLevels(WorkScale, CPUMultiplier, GPUMultiplier);
+	}
+	virtual void ApplyHardwareBenchmarkResults() { Scalability::SetQualityLevels(ScalabilityQuality); }
 	/** Returns the frame rate limit; 0 for no limit. */
 	virtual float GetEffectiveFrameRateLimit() { return FrameRateLimit; }
 
@@ -38,6 +43,8 @@ public:
 	}
 
 protected:
+	Scalability::FQualityLevels ScalabilityQuality;
+
 	UPROPERTY(config)
 	bool bUseVSync = false;
 

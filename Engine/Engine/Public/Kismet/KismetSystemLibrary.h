@@ -20,6 +20,7 @@ public:
 	static bool CapsuleOverlapActors(const UObject* WorldContextObject, const FVector CapsulePos, float Radius, float HalfHeight,
 		const TArray<TEnumAsByte<EObjectTypeQuery>>& ObjectTypes, UClass* ActorClassFilter, const TArray<AActor*>& ActorsToIgnore, TArray<AActor*>& OutActors);
 
-	/** Lists the supported fullscreen resolutions. A machine without a screen has none. */
+	/** Lists the supported fullscreen resolutions: none, because there is no screen, unless a test has set some. */
 	static bool GetSupportedFullscreenResolutions(TArray<FIntPoint>& Resolutions);
+	static void SetSupportedFullscreenResolutions(const TArray<FIntPoint>& Resolutions);
 };

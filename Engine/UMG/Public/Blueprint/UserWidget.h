@@ -97,12 +97,15 @@ protected:
 
 	/** Called once, at the end of Initialize. */
 	virtual void NativeOnInitialized() { OnInitialized(); }
+	virtual void NativePreConstruct() { PreConstruct(false); }
 	virtual void NativeConstruct() { Construct(); }
 	/** Called when the Slate widget is gone. */
 	virtual void NativeDestruct();
 
 	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
 	void OnInitialized();
+	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
+	void PreConstruct(bool IsDesignTime);
 	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
 	void Construct();
 	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")
@@ -120,7 +123,11 @@ protected:
 	virtual void InitializeInputComponent();
 
 	virtual TSharedRef<SWidget> RebuildWidget() override;
-	virtual void OnWidgetRebuilt() override { NativeConstruct(); }
+	virtual void OnWidgetRebuilt() override
+	{
+		NativePreConstruct();
+		NativeConstruct();
+	}
 
 	/** Null until the widget listens for an action. */
 	UPROPERTY(Transient)

@@ -15,3 +15,13 @@ void UKRCameraModifierLimitFOV::ResetTargetFOV()
 	mIsFadingOut = true;
 	mFadeOutTime = 0.f;
 }
+
+float UKRCameraModifierLimitFOV::ModifyFOVScaling( float scale ) const
+{
+	if( !mIsLimitActive )
+	{
+		return scale;
+	}
+	const float Alpha = mFadeOutDuration > 0.f ? FMath::Clamp( mFadeOutTime / mFadeOutDuration, 0.f, 1.f ) : 1.f;
+	return ( scale - 1.f ) * Alpha + 1.f;
+}

@@ -10,6 +10,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
+#include "UObject/UObjectHash.h"
 
 void UKRGameUserSettings::SetupBindings()
 {
@@ -90,14 +91,22 @@ void UKRGameUserSettings::RefreshNetworkQualityValues()
 			}
 			UE_LOG( LogConfig, Verbose, TEXT( "Set NetDriver value %s - %d" ), *Key, Value );
 			break;
-		default:
+		case 2:
 			GConfig->SetInt( TEXT( "/Script/Engine.GameNetworkManager" ), *Key, Value, GGameIni );
 			UE_LOG( LogConfig, Verbose, TEXT( "Set GameNetworkManager value %s - %d" ), *Key, Value );
+			break;
+		default: UE_LOG( LogConfig, Verbose, TEXT( "Unvalid config file index %d for %s" ), *Place, *Key );
 		}
 	}
 	GetMutableDefault<UPlayer>()->ReloadConfig();
-	GetMutableDefault<UNetDriver>()->ReloadConfig();
 	GetMutableDefault<AGameNetworkManager>()->ReloadConfig();
+	// The values stand in the sections of the derived classes, and only these are instantiated.
+	TArray<UClass*> DriverClasses = { UNetDriver::StaticClass() };
+	GetDerivedClasses( UNetDriver::StaticClass(), DriverClasses );
+	for( const UClass* DriverClass : DriverClasses )
+	{
+		DriverClass->GetDefaultObject()->ReloadConfig();
+	}
 }
 
 void UKRGameUserSettings::SetPreferredOnlineIntegrationMode( EOnlineIntegrationMode mode )
@@ -140,13 +149,10 @@ void UKRGameUserSettings::QuickSwitchLanguage()
 		return;
 	}
 	const FString Current = UKRBlueprintFunctionLibrary::GetLanguage();
-	if( Current != mSecondaryLanguage )
+	const FString& Other = Current == mSecondaryLanguage ? mPrimaryLanguage : mSecondaryLanguage;
+	if( Other != Current && !Other.IsEmpty() )
 	{
-		UKRBlueprintFunctionLibrary::ChangeLanguage( mSecondaryLanguage );
-	}
-	else if( Current != mPrimaryLanguage )
-	{
-		UKRBlueprintFunctionLibrary::ChangeLanguage( mPrimaryLanguage );
+		UKRBlueprintFunctionLibrary::ChangeLanguage( Other );
 	}
 }
 

@@ -77,6 +77,10 @@ void UKRGameUserSettings::ApplySettings( bool bCheckForCommandLineOverrides )
 	}
 	mUpdateState = EGameUserSettingsState::EGUSS_Applying;
 	ApplyNonResolutionSettings();
+	// A value that the player keeps against the chosen preset is his choice, too. Otherwise the next start would replace it by the preset's.
+	ForEachPresetValue( GetValue<int32>( KRUserSettingName::VideoQuality ),
+		[]( UKRUserSettingApplyType& setting, const FVariant& presetValue )
+		{ setting.bHasUserValue |= !setting.GetPendingValue().IsEmpty() && setting.GetPendingValue() != presetValue; } );
 	for( const auto& Entry : mUserSettings )
 	{
 		Entry.Value->OnApply( true );
@@ -96,6 +100,14 @@ void UKRGameUserSettings::SetOptionValue( const FString& key, const FVariant& va
 	}
 }
 
+void UKRGameUserSettings::RevertUnsavedChanges()
+{
+	// A reverted preset must not choose new values for other settings.
+	const TGuardValue<EGameUserSettingsState> Guard( mUpdateState, EGameUserSettingsState::EGUSS_Reverting );
+	IKROptionInterfaceImpl::RevertUnsavedChanges();
+	UpdateVideoQualityCvars( FString() );
+}
+
 void UKRGameUserSettings::ResetAllSettingsToDefault()
 {
 	const EGameUserSettingsState Before = mUpdateState;
@@ -104,6 +116,7 @@ void UKRGameUserSettings::ResetAllSettingsToDefault()
 	InitVideoQualityValues();
 	InitUpscalingPresetValue();
 	mUpdateState = Before;
+	UpdateVideoQualityCvars( FString() );
 }
 
 void UKRGameUserSettings::ResetAllSettingsInCategory( TSubclassOf<UKRUserSettingCategory> category, TSubclassOf<UKRUserSettingCategory> subCategory )
@@ -119,6 +132,7 @@ void UKRGameUserSettings::ResetAllSettingsInCategory( TSubclassOf<UKRUserSetting
 		InitUpscalingPresetValue();
 	}
 	mUpdateState = Before;
+	UpdateVideoQualityCvars( FString() );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,8 +1,11 @@
 #include "Settings/KRGameUserSettings_Values.h"
 
+#include "Camera/PlayerCameraManager.h"
+#include "Character/KRCameraModifierLimitFOV.h"
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "Factory/KRFactorySettings.h"
+#include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
 #include "Kismet/KismetSystemLibrary.h"
 #include "KRConstants.h"
@@ -10,8 +13,11 @@
 #include "KRLogCategories.h"
 #include "Materials/MaterialParameterCollection.h"
 #include "Materials/MaterialParameterCollectionInstance.h"
+#include "Misc/App.h"
+#include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/ConfigUtilities.h"
+#include "Misc/Parse.h"
 #include "Scalability.h"
 #include "Settings/KROptionsSettings.h"
 
@@ -23,6 +29,12 @@ static constexpr EConsoleVariableFlags SetByUserSettings = ECVF_SetByMask;
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Video mode
+
+void UKRGameUserSettings::ApplyNonResolutionSettings()
+{
+	ScalabilityQuality = Scalability::GetQualityLevels(); // The settings have set them through the console variables.
+	Super::ApplyNonResolutionSettings();
+}
 
 void UKRGameUserSettings::ApplyResolutionSettings( bool bCheckForCommandLineOverrides )
 {
@@ -92,16 +104,69 @@ void UKRGameUserSettings::ResetVideoModeToLatestStable()
 
 float UKRGameUserSettings::GetEffectiveFrameRateLimit() { return GetValue<int32>( KRUserSettingName::MaxFPS, int32( FrameRateLimit ) ); }
 
+// ---------------------------------------------------------------------------------------------------------------------
+// Graphics API
+
+static constexpr const TCHAR* GraphicsSection = TEXT( "/Script/WindowsTargetPlatform.WindowsTargetSettings" );
+static constexpr const TCHAR* GraphicsKey = TEXT( "DefaultGraphicsRHI" );
+static constexpr const TCHAR* GraphicsPreferenceSection = TEXT( "D3DRHIPreference" );
+static constexpr const TCHAR* GraphicsPreferenceKey = TEXT( "bPreferD3D12InGame" );
+
 EGraphicsAPI UKRGameUserSettings::GetCurrentConfigGraphicsAPI() const
 {
-	const FString Interface = GConfig->GetStr( TEXT( "/Script/WindowsTargetPlatform.WindowsTargetSettings" ), TEXT( "DefaultGraphicsRHI" ), GEngineIni );
+	const FString Interface = GConfig->GetStr( GraphicsSection, GraphicsKey, GEngineIni );
 	bool PrefersDX12 = false;
-	const bool HasPreference = GConfig->GetBool( TEXT( "D3DRHIPreference" ), TEXT( "bPreferD3D12InGame" ), PrefersDX12, GGameUserSettingsIni );
+	const bool HasPreference = GConfig->GetBool( GraphicsPreferenceSection, GraphicsPreferenceKey, PrefersDX12, GGameUserSettingsIni );
 	if( Interface.Equals( TEXT( "DefaultGraphicsRHI_DX12" ), ESearchCase::CaseSensitive ) || PrefersDX12 || !HasPreference )
 	{
 		return EGraphicsAPI::EGR_DX12;
 	}
 	return Interface.Equals( TEXT( "DefaultGraphicsRHI_Vulkan" ), ESearchCase::CaseSensitive ) ? EGraphicsAPI::EGR_Vulkan : EGraphicsAPI::EGR_DX11;
+}
+
+void UKRGameUserSettings::SetCurrentConfigGraphicsAPI( EGraphicsAPI graphicsAPI )
+{
+	if( graphicsAPI == EGraphicsAPI::EGR_DX12 )
+	{
+		// It is the default.
+		GConfig->RemoveKey( GraphicsSection, GraphicsKey, GEngineIni );
+		GConfig->RemoveKey( GraphicsPreferenceSection, GraphicsPreferenceKey, GGameUserSettingsIni );
+		return;
+	}
+	const TCHAR* const Interface = graphicsAPI == EGraphicsAPI::EGR_Vulkan ? TEXT( "DefaultGraphicsRHI_Vulkan" ) : TEXT( "DefaultGraphicsRHI_DX11" );
+	GConfig->SetString( GraphicsSection, GraphicsKey, Interface, GEngineIni );
+	GConfig->SetBool( GraphicsPreferenceSection, GraphicsPreferenceKey, false, GGameUserSettingsIni );
+}
+
+EGraphicsAPI UKRGameUserSettings::GetCurrentActiveGraphicsAPI() const
+{
+	const FString Interface = FApp::GetGraphicsRHI();
+	if( Interface.Contains( TEXT( "DirectX 12" ) ) )
+	{
+		return EGraphicsAPI::EGR_DX12;
+	}
+	return Interface.Equals( TEXT( "Vulkan" ), ESearchCase::CaseSensitive ) ? EGraphicsAPI::EGR_Vulkan : EGraphicsAPI::EGR_DX11;
+}
+
+bool UKRGameUserSettings::GetForcedGraphicsAPI( EGraphicsAPI& out_graphicsAPI ) const
+{
+	const TPair<const TCHAR*, EGraphicsAPI> Switches[] = { { TEXT( "vulkan" ), EGraphicsAPI::EGR_Vulkan }, { TEXT( "d3d11" ), EGraphicsAPI::EGR_DX11 },
+		{ TEXT( "dx11" ), EGraphicsAPI::EGR_DX11 }, { TEXT( "d3d12" ), EGraphicsAPI::EGR_DX12 }, { TEXT( "dx12" ), EGraphicsAPI::EGR_DX12 } };
+	for( const TPair<const TCHAR*, EGraphicsAPI>& Switch : Switches )
+	{
+		if( FParse::Param( FCommandLine::Get(), Switch.Key ) )
+		{
+			out_graphicsAPI = Switch.Value;
+			return true;
+		}
+	}
+	const EGraphicsAPI Active = GetCurrentActiveGraphicsAPI();
+	if( !mInitialConfigGraphicsAPI.IsSet() || mInitialConfigGraphicsAPI.GetValue() == Active )
+	{
+		return false;
+	}
+	out_graphicsAPI = Active;
+	return true;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -149,23 +214,44 @@ void UKRGameUserSettings::InitVideoQualityValues()
 		} );
 }
 
-void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant value )
+void UKRGameUserSettings::ForEachPresetValue( int32 level, TFunctionRef<void( UKRUserSettingApplyType& setting, const FVariant& value )> visitor ) const
 {
-	if( mUpdateState != EGameUserSettingsState::EGUSS_Default )
-	{
-		return;
-	}
-	const FString Section = Scalability::GetScalabilitySectionString( KRUserSettingName::VideoQualityGroup, value.GetValue<int32>(), NumQualityLevels );
+	const FString Section = Scalability::GetScalabilitySectionString( KRUserSettingName::VideoQualityGroup, level, NumQualityLevels );
 	UE::ConfigUtilities::ForEachCVarInSectionFromIni( *Section, *GScalabilityIni,
-		[ this ]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
+		[ this, &visitor ]( IConsoleVariable* Cvar, const FString& Name, const FString& Text )
 		{
-			const UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
+			UKRUserSettingApplyType* const Setting = FindUserSetting( Name );
 			const FVariant Value = Setting ? ReadScalabilityValue( *Cvar, ValidateScalabilityValue( Name, Text ), *Setting ) : FVariant();
 			if( !Value.IsEmpty() )
 			{
-				SetOptionValue( Name, Value );
+				visitor( *Setting, Value );
 			}
 		} );
+}
+
+void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant value )
+{
+	if( mUpdateState == EGameUserSettingsState::EGUSS_Default )
+	{
+		ForEachPresetValue( value.GetValue<int32>(),
+			[ this ]( UKRUserSettingApplyType& setting, const FVariant& presetValue ) { SetOptionValue( setting.GetKey(), presetValue ); } );
+	}
+}
+
+void UKRGameUserSettings::UpdateVideoQuality()
+{
+	OnVideoQualityUpdated( KRUserSettingName::VideoQuality, GetOptionDisplayValue( KRUserSettingName::VideoQuality, FVariant() ) );
+}
+
+bool UKRGameUserSettings::IsUsingCustomVideoQualitySettings() const
+{
+	bool IsCustom = false;
+	if( FindUserSetting( KRUserSettingName::VideoQuality ) )
+	{
+		ForEachPresetValue( GetValue<int32>( KRUserSettingName::VideoQuality ),
+			[ &IsCustom ]( UKRUserSettingApplyType& setting, const FVariant& presetValue ) { IsCustom |= setting.GetDisplayValue() != presetValue; } );
+	}
+	return IsCustom;
 }
 
 void UKRGameUserSettings::UpdateVideoQualityCvars( const FString& updatedCvar )
@@ -231,12 +317,21 @@ void UKRGameUserSettings::OnCloudQualityUpdated( FString updatedCvar )
 
 void UKRGameUserSettings::OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force )
 {
+	if( !force && mUpdateState == EGameUserSettingsState::EGUSS_Reverting )
+	{
+		return; // The preset returns to its applied value by itself.
+	}
 	const int32 Method = value.GetValue<int32>();
-	const bool IsUpscalerOn = GetValue<int32>( KRUserSettingName::UpScalingMethod ) >= 2; // one that the engine does not bring
-	const bool IsTemporal = Method == 4 || ( Method == 2 && IsUpscalerOn );
+	const bool IsTemporal = Method == 4 || ( Method == 2 && IsUsingThirdPartyUpscaler() );
 
+	// A method that is chosen and taken back also takes back the preset that it has chosen.
+	const UKRUserSettingApplyType* const PresetSetting = FindUserSetting( KRUserSettingName::TSRPreset );
+	if( !PresetSetting )
+	{
+		return;
+	}
 	constexpr int32 NotInUse = 4;
-	const bool HasPreset = GetValue<int32>( KRUserSettingName::TSRPreset ) != NotInUse;
+	const bool HasPreset = ( force ? PresetSetting->GetAppliedValue() : PresetSetting->GetDisplayValue() ).GetValue<int32>() != NotInUse;
 	if( IsTemporal == HasPreset )
 	{
 		return;
@@ -269,6 +364,34 @@ void UKRGameUserSettings::OnUpscalingPresetUpdated( FString updatedCvar, FVarian
 		SetGroupQualityLevel( KRUserSettingName::TSRPresetGroup, value.GetValue<int32>(), NumQualityLevels );
 	}
 	SetCvarValue( TEXT( "r.NGX.DLSS.Preset" ), 3 );
+}
+
+bool UKRGameUserSettings::IsUsingCustomScreenPercentage() const
+{
+	bool IsCustom = false;
+	GConfig->ForEachEntry(
+		[ this, &IsCustom ]( const TCHAR* name, const TCHAR* text )
+		{
+			const int32 Percentage = FCString::Strtoi( text, nullptr, 10 );
+			IsCustom |= FCString::Stricmp( name, KRUserSettingName::ScreenPercentage ) == 0 && Percentage != 0
+				&& Percentage != FMath::FloorToInt( GetValue<float>( KRUserSettingName::ScreenPercentage ) );
+		},
+		*Scalability::GetScalabilitySectionString( KRUserSettingName::TSRPresetGroup, GetValue<int32>( KRUserSettingName::TSRPreset ), NumQualityLevels ),
+		GScalabilityIni );
+	return IsCustom;
+}
+
+void UKRGameUserSettings::SetUpscalerCVars( EUpscalingMethod method )
+{
+	SetCvarValue( TEXT( "r.XeSS.Enabled" ), int32( method == EUpscalingMethod::EUM_XeSS ) );
+	SetCvarValue( TEXT( "r.NGX.DLSS.Enable" ), int32( method == EUpscalingMethod::EUM_DLSS ) );
+	SetCvarValue( TEXT( "r.FidelityFX.FSR3.Enabled" ), int32( method == EUpscalingMethod::EUM_FSR ) );
+}
+
+bool UKRGameUserSettings::IsUsingThirdPartyUpscaler() const
+{
+	const int32 Method = GetValue<int32>( KRUserSettingName::UpScalingMethod );
+	return Method >= int32( EUpscalingMethod::EUM_DLSS ) && Method <= int32( EUpscalingMethod::EUM_XeSS );
 }
 
 void UKRGameUserSettings::OnScreenPercentageUpdated( FString updatedCvar, FVariant value )
@@ -310,10 +433,15 @@ void UKRGameUserSettings::UpdateFoliageLoadingDistance( UObject* worldContext )
 	}
 }
 
+UMaterialParameterCollection* UKRGameUserSettings::GetHologramMaterialCollectionAsset() const
+{
+	return GetDefault<UKROptionsSettings>()->mHologramColourParameterCollection.LoadSynchronous();
+}
+
 void UKRGameUserSettings::ApplyHologramColoursToCollectionParameterInstance( UObject* worldContext )
 {
 	const UWorld* const World = worldContext ? worldContext->GetWorld() : nullptr;
-	const UMaterialParameterCollection* const Collection = GetDefault<UKROptionsSettings>()->mHologramColourParameterCollection.LoadSynchronous();
+	const UMaterialParameterCollection* const Collection = GetHologramMaterialCollectionAsset();
 	UMaterialParameterCollectionInstance* const Instance = World && Collection ? World->GetParameterCollectionInstance( Collection ) : nullptr;
 	if( Instance )
 	{
@@ -335,11 +463,28 @@ void UKRGameUserSettings::UpdatePaniniFOVScaling()
 	}
 }
 
+/** Returns the modifier that holds the field of view of a local player, or null. */
+static const UKRCameraModifierLimitFOV* FindActiveFOVLimit( const UWorld& World )
+{
+	const UKRCameraModifierLimitFOV* Active = nullptr;
+	for( FConstPlayerControllerIterator It = World.GetPlayerControllerIterator(); It; ++It )
+	{
+		const APlayerController* const Controller = It->Get();
+		APlayerCameraManager* const Camera = IsValid( Controller ) && Controller->IsLocalController() ? Controller->PlayerCameraManager : nullptr;
+		const auto* const Modifier = Camera ? Cast<UKRCameraModifierLimitFOV>( Camera->FindCameraModifierByClass( UKRCameraModifierLimitFOV::StaticClass() ) )
+											: nullptr;
+		Active = Modifier && Modifier->mIsLimitActive ? Modifier : Active;
+	}
+	return Active;
+}
+
 void UKRGameUserSettings::UpdateFOVScalingForWorld( UWorld* world )
 {
 	const UMaterialParameterCollection* const Collection = UKRGlobalSettings::GetFactorySettingsCDO()->mPaniniProjectionCollection;
 	if( UMaterialParameterCollectionInstance* const Instance = Collection ? world->GetParameterCollectionInstance( Collection ) : nullptr )
 	{
-		Instance->SetScalarParameterValue( TEXT( "Scale" ), GetValue<float>( KRUserSettingName::FirstPersonFOVModifier ) );
+		const float Scale = GetValue<float>( KRUserSettingName::FirstPersonFOVModifier );
+		const UKRCameraModifierLimitFOV* const Limit = FindActiveFOVLimit( *world );
+		Instance->SetScalarParameterValue( TEXT( "Scale" ), Limit ? Limit->ModifyFOVScaling( Scale ) : Scale );
 	}
 }

@@ -1,6 +1,7 @@
 #include "Settings/KROptionInterface.h"
 
 #include "KRLogCategories.h"
+#include "Settings/KROptionsLibrary.h"
 #include "Settings/KRUserSetting.h"
 #include "Settings/KRUserSettingApplyType.h"
 #include "Settings/KRUserSettingCategory.h"
@@ -233,6 +234,10 @@ bool IKROptionInterfaceImpl::GetRequireGameRestart() const
 
 TArray<FUserSettingCategoryMapping> IKROptionInterfaceImpl::GetCategorizedSettingWidgets( UObject* worldContext, UUserWidget* owningWidget )
 {
-	UE_LOG( LogUserSetting, Warning, TEXT( "The options menu has no rows in this build" ) );
-	return {};
+	TMap<FString, UKRUserSettingApplyType*> Settings;
+	for( UKRUserSettingApplyType* Setting : GetAll( *this ) )
+	{
+		Settings.Add( Setting->GetKey(), Setting );
+	}
+	return UKROptionsLibrary::GetCategorizedUserSettingsWidgets( worldContext, owningWidget, this, Settings );
 }

@@ -1,6 +1,7 @@
 #include "Settings/KROptionsSettings.h"
 
 #include "InputAction.h"
+#include "Settings/KRDynamicOptionsRow.h"
 #include "Settings/KROptionsValueController.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsSettings)
 

@@ -36,27 +36,31 @@ IKROptionInterface* UKRUserSettingApplyType::GetOwnerOptionInterface() const { r
 
 const FString& UKRUserSettingApplyType::GetKey() const { return UserSetting->StrId; }
 
+void UKRUserSettingApplyType::SetOptionRowWidget( UKRDynamicOptionsRow* row ) { OptionRowWidget = row; }
+
+UKRDynamicOptionsRow* UKRUserSettingApplyType::GetOptionRowWidget() const { return OptionRowWidget.Get(); }
+
 void UKRUserSettingApplyType::TellRowOfNewValue() const
 {
-	if( OptionRowWidget )
+	if( UKRDynamicOptionsRow* const Row = GetOptionRowWidget() )
 	{
-		OptionRowWidget->OnOptionValueUpdated();
+		Row->OnOptionValueUpdated();
 	}
 }
 
 void UKRUserSettingApplyType::TellRowOfRestart() const
 {
-	if( OptionRowWidget )
+	if( UKRDynamicOptionsRow* const Row = GetOptionRowWidget() )
 	{
-		OptionRowWidget->UpdatePendingIconsVisibilty();
+		Row->UpdatePendingIconsVisibilty();
 	}
 }
 
 void UKRUserSettingApplyType::TellRowOfReset() const
 {
-	if( OptionRowWidget )
+	if( UKRDynamicOptionsRow* const Row = GetOptionRowWidget() )
 	{
-		OptionRowWidget->OnOptionReverted();
+		Row->OnOptionReverted();
 	}
 }
 
@@ -175,9 +179,9 @@ void UKRUserSettingApplyType::SetValue( const FVariant& value )
 
 bool UKRUserSettingApplyType::OnApply( bool markUserValue )
 {
-	if( OptionRowWidget )
+	if( UKRDynamicOptionsRow* const Row = GetOptionRowWidget() )
 	{
-		OptionRowWidget->OnOptionApplied();
+		Row->OnOptionApplied();
 	}
 	const bool HasChanged = !PendingValue.IsEmpty() && PendingValue != AppliedValue;
 	if( HasChanged )

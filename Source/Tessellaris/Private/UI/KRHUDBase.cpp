@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "KRGameInstance.h"
+#include "Settings/KRGameUserSettings.h"
 #include "UI/KRBaseUI.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRHUDBase )
@@ -27,5 +28,13 @@ void AKRHUDBase::ToggleDebugOverlayWidget( UWorld* world, EDebugOverlayType type
 	else
 	{
 		Overlay->RemoveFromParent();
+	}
+}
+
+void AKRHUDBase::QuickSwitchLanguage()
+{
+	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings() )
+	{
+		Settings->QuickSwitchLanguage();
 	}
 }

@@ -4,7 +4,7 @@
 #include "KRCameraModifierLimitFOV.generated.h"
 
 /** Holds the field of view at a fixed value, and then fades back to the normal one. */
-// TODO(Character): modify the camera and the field-of-view scaling, and run the fade.
+// TODO(Character): modify the camera, run the fade, and update the field-of-view scaling of the world meanwhile.
 UCLASS()
 class TESSELLARIS_API UKRCameraModifierLimitFOV : public UCameraModifier
 {
@@ -17,6 +17,9 @@ public:
 	/** Starts the fade back. */
 	UFUNCTION( BlueprintCallable, Category = "Camera" )
 	void ResetTargetFOV();
+
+	/** Returns the field-of-view scale of the player's settings, suppressed as far as the limit is in force. */
+	float ModifyFOVScaling( float scale ) const;
 
 	/** Seconds. */
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Camera" )

@@ -3,11 +3,14 @@
 #include "GameFramework/GameUserSettings.h"
 #include "InputCoreTypes.h"
 #include "Misc/Optional.h"
+#include "Scalability.h"
 #include "Settings/KROptionInterface.h"
+#include "Templates/Function.h"
 #include "KRGameUserSettings.generated.h"
 
 class FAutoConsoleVariableSink;
 class IConsoleVariable;
+class UMaterialParameterCollection;
 enum class EModuleChangeReason;
 
 UENUM( BlueprintType )
@@ -43,7 +46,8 @@ enum class EGameUserSettingsState : uint8
 	EGUSS_Default,
 	EGUSS_Init,
 	EGUSS_Applying,
-	EGUSS_Reset
+	EGUSS_Reset,
+	EGUSS_Reverting
 };
 
 /** The keys that a player has bound to an input action. */
@@ -107,6 +111,7 @@ public:
 
 	void SaveSettings() override;
 	void ApplySettings( bool bCheckForCommandLineOverrides ) override;
+	void ApplyNonResolutionSettings() override;
 	void ApplyResolutionSettings( bool bCheckForCommandLineOverrides ) override;
 	void ConfirmVideoMode() override;
 	float GetEffectiveFrameRateLimit() override;
@@ -122,6 +127,7 @@ public:
 	UKRUserSettingApplyType* FindUserSetting( const FString& key ) const override;
 	void SetOptionValue( const FString& key, const FVariant& value ) override;
 	void ApplyChanges() override { ApplySettings( true ); }
+	void RevertUnsavedChanges() override;
 	void ResetAllSettingsToDefault() override;
 	void ResetAllSettingsInCategory( TSubclassOf<UKRUserSettingCategory> category, TSubclassOf<UKRUserSettingCategory> subCategory ) override;
 	bool IsGlobalManager() const override { return true; }
@@ -134,6 +140,7 @@ public:
 	/** Copies values that were changed through the console into the settings. */
 	void UpdateCvars();
 	void CheckForCvarOverrides();
+	void CheckForVideoCvarOverrides() { CheckForCvarOverrides(); }
 	static void SetCvarValue( const FString& cvar, int32 value );
 	static void SetCvarValue( const FString& cvar, float value );
 	/** Returns whether the name of a console variable is usable; false for a blank name. */
@@ -199,10 +206,25 @@ public:
 	/** Returns the graphics API that the configuration asks for. */
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	EGraphicsAPI GetCurrentConfigGraphicsAPI() const;
+	/** Returns the graphics API that is running. */
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	EGraphicsAPI GetCurrentActiveGraphicsAPI() const;
+	/**
+	 * Returns whether something other than the configuration has chosen the graphics API: the command line, or an engine that could not start the
+	 * configured one. Otherwise leaves out_graphicsAPI as it is.
+	 */
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	bool GetForcedGraphicsAPI( EGraphicsAPI& out_graphicsAPI ) const;
+	/** Chooses the graphics API for the next start. The choice is written to disk with the next save. */
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	void SetCurrentConfigGraphicsAPI( EGraphicsAPI graphicsAPI );
 
 	/** Returns whether the video mode differs from the last confirmed one, which is restored when a new mode is not confirmed. */
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	virtual bool IsStableVideoModeDirty() const;
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	virtual void ResetVideoModeToLatestStable();
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	virtual void ConfirmStableVideoMode();
 	void SanitizeResolution();
 	/** Switches between full screen and a window, and confirms the new mode at once. */
@@ -210,6 +232,17 @@ public:
 
 	/** Sets the values of the chosen video quality preset as pending changes. */
 	void OnVideoQualityUpdated( FString updatedCvar, FVariant value );
+	/** Does the same with the preset that the menu shows. */
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	void UpdateVideoQuality();
+	/** Returns whether a setting, applied or pending, differs from the chosen preset. */
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	bool IsUsingCustomVideoQualitySettings() const;
+	// The command line cannot choose a preset.
+	void HandleCmdLineVideoQuality() {}
+	void TestCmdLineVideoQuality() {}
+	bool HasVideoQualityCmdLineArg() const { return false; }
+	bool GetCmdLineVideoQualityLevel( int32& out_level ) const { return false; }
 	/** Refreshes the menu row of the video quality preset, because other settings may no longer match the preset. */
 	void UpdateVideoQualityCvars( const FString& updatedCvar );
 	/** Returns the value that a preset may set for a variable: a preset never turns an upscaler on. */
@@ -231,9 +264,36 @@ public:
 	void OnFoliageLoadDistanceUpdated( FString updatedCvar, FVariant value );
 	void OnFOVScalingUpdated( FString updatedCvar, FVariant value ) { UpdatePaniniFOVScaling(); }
 	void OnScreenPercentageUpdated( FString updatedCvar, FVariant value );
+
+	// --- Upscaling. None of the upscalers that the engine does not bring is supported ---
+
 	/** Selects the preset that suits the anti-aliasing method: at once if force is set, otherwise as a pending change. */
 	void OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force );
 	void OnUpscalingPresetUpdated( FString updatedCvar, FVariant value );
+	/** Returns whether the screen percentage differs from that of the chosen upscaling preset. */
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	bool IsUsingCustomScreenPercentage() const;
+	/** Turns the console variable of this upscaler on, and those of the others off. */
+	void SetUpscalerCVars( EUpscalingMethod method );
+	bool IsUsingThirdPartyUpscaler() const;
+	EUpscalingMethod ValidateUpscalingMethod( EUpscalingMethod method, bool isEnabled ) const { return EUpscalingMethod::EUM_None; }
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	static bool IsDLSSSupported() { return false; }
+	UFUNCTION( BlueprintPure, Category = "Settings" )
+	static bool IsXeSSSupported() { return false; }
+
+	// --- Hardware benchmark: its score selects a video quality preset ---
+
+	/** Measures the hardware. Changes no setting. */
+	void RunHardwareBenchmark( int32 WorkScale = 10, float CPUMultiplier = 1.f, float GPUMultiplier = 1.f ) override;
+	/** Chooses the preset that suits the last measurement, as a pending change. */
+	void ApplyHardwareBenchmarkResults() override;
+	/** Does both, and returns a text that says so. */
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	FString RunAndApplyHardwareBenchmark( int32 workScale, float cpuMultiplier, float gpuMultiplier );
+	int32 GetVideoQualityLevelFromHardwareBenchmark();
+	/** Makes the preset that suits the last measurement, and its values, the defaults. Settings that the user has chosen keep their values. */
+	void SetDefaultValuesFromHardwareBenchmark();
 
 	// --- Audio: settings whose key begins with "RTPC." are parameters of the audio engine ---
 
@@ -244,8 +304,19 @@ public:
 
 	// --- Settings that are applied to a world when it begins play ---
 
+	/** Writes the colours of holograms into the material parameters of a world. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void ApplyHologramColoursToCollectionParameterInstance( UObject* worldContext );
+	UMaterialParameterCollection* GetHologramMaterialCollectionAsset() const;
+	// The components of a colour are red, green and blue. A new colour reaches a world when the function above is called for it.
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	void SetHologramColour( FVector newColour ) { mBuildHologramColour = newColour; }
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	void SetDismantleHologramColour( FVector newColour ) { mDismantleHologramColour = newColour; }
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	void SetInvalidPlacementHologramColour( FVector newColour ) { mInvalidPlacementHologramColour = newColour; }
+	UFUNCTION( BlueprintCallable, Category = "Settings" )
+	void SetSoftClearanceHologramColour( FVector newColour ) { mSoftClearanceHologramColour = newColour; }
 	const FVector& GetBuildHologramColour() const { return mBuildHologramColour; }
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void UpdateFoliageLoadingDistance( UObject* worldContext );
@@ -274,6 +345,8 @@ protected:
 private:
 	/** Parses a scalability section's value for a console variable, in the type of the setting of the same name. Returns an empty variant for strings. */
 	static FVariant ReadScalabilityValue( const IConsoleVariable& cvar, const FString& text, const UKRUserSettingApplyType& setting );
+	/** Visits the settings that a video quality preset names, each with the preset's value for it. */
+	void ForEachPresetValue( int32 level, TFunctionRef<void( UKRUserSettingApplyType& setting, const FVariant& value )> visitor ) const;
 
 	/** Returns the index of the action's entry in mPlayerMappedKeys, or INDEX_NONE. */
 	int32 FindPlayerMappedKey( FName actionName ) const;
@@ -308,6 +381,9 @@ private:
 	TMap<FString, float> mFloatValues;
 
 	TArray<FString> mAudioOptionKeys;
+
+	/** What the last benchmark has returned; without one, the scores are -1. */
+	Scalability::FQualityLevels mHardwareBenchmarkResults;
 
 	int32 mLatestStableFullscreenMode = 0;
 	uint32 mLatestStableResolutionSizeX = 0;

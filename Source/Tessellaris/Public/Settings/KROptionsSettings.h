@@ -7,6 +7,7 @@
 
 class UInputAction;
 class UMaterialParameterCollection;
+class UKRDynamicOptionsRow;
 class UKROptionsValueController;
 class UKRUserSettingCategory;
 
@@ -22,6 +23,10 @@ public:
 	/** Loads a value controller class; null if the loaded class is not a value controller. */
 	static UClass* LoadValueControllerClass( const TSoftClassPtr<UKROptionsValueController>& controllerClass );
 
+	/** The widget class of the rows of the options menu. */
+	UPROPERTY( EditAnywhere, config, Category = "Widgets" )
+	TSoftClassPtr<UKRDynamicOptionsRow> mOptionRowWidgetClass;
+
 	UPROPERTY( EditAnywhere, config, Category = "Widgets" )
 	TMap<EOptionType, TSoftClassPtr<UKROptionsValueController>> mOptionTypeWidgetsClasses;
 
@@ -32,6 +37,13 @@ public:
 	/** The category whose reset restores the values of the chosen video quality preset. */
 	UPROPERTY( EditAnywhere, config, Category = "Video" )
 	TSoftClassPtr<UKRUserSettingCategory> mVideoQualityCategory;
+
+	/**
+	 * The lowest score of the graphics hardware for each video quality level. The last entry whose score is reached counts, so the scores must
+	 * increase.
+	 */
+	UPROPERTY( EditAnywhere, config, Category = "Video" )
+	TMap<int32, float> mVideoQualityBenchmarkMapping;
 
 	/** The parameter collection from which hologram materials read their colours. */
 	UPROPERTY( EditAnywhere, config, Category = "Holograms" )

@@ -3,6 +3,7 @@
 #include "Misc/Variant.h"
 #include "Settings/KROptionInterface.h"
 #include "UObject/Object.h"
+#include "UObject/WeakObjectPtr.h"
 #include "KRUserSettingApplyType.generated.h"
 
 class IConsoleVariable;
@@ -69,7 +70,10 @@ public:
 	void RemoveSubscriber( const FOptionUpdated& subscriber );
 	void RemoveObjectAsSubscriber( UObject* object );
 
-	void SetOptionRowWidget( UKRDynamicOptionsRow* row ) { OptionRowWidget = row; }
+	/** Sets the row of the options menu that shows the setting. */
+	void SetOptionRowWidget( UKRDynamicOptionsRow* row );
+	/** Returns null if there is no such row, or if its menu is gone. */
+	UKRDynamicOptionsRow* GetOptionRowWidget() const;
 	/** Refreshes the setting's menu row. Also called when the row shows something that depends on another setting. */
 	void TellRowOfNewValue() const;
 	IKROptionInterface* GetOwnerOptionInterface() const;
@@ -85,9 +89,9 @@ public:
 	UPROPERTY( Transient )
 	TObjectPtr<UKRUserSetting> UserSetting;
 
-	/** The row of the options menu that shows the setting, if one does. */
+	/** Held weakly, because the store outlives the menu and the player's world. */
 	UPROPERTY( Transient )
-	TObjectPtr<UKRDynamicOptionsRow> OptionRowWidget;
+	TWeakObjectPtr<UKRDynamicOptionsRow> OptionRowWidget;
 
 	/** Broadcast when a value that takes effect after a restart has been recorded. */
 	TMulticastDelegate<void( const FString&, const FVariant& )> OnRestartValueRecorded;

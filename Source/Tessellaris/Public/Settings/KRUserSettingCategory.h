@@ -3,14 +3,8 @@
 #include "Resources/KRCategory.h"
 #include "KRUserSettingCategory.generated.h"
 
+class UKRUserSettingCategory;
 class UUserWidget;
-
-/** A group of settings in the options menu, or a group within one. */
-UCLASS( Abstract, Blueprintable )
-class TESSELLARIS_API UKRUserSettingCategory : public UKRCategory
-{
-	GENERATED_BODY()
-};
 
 /** The rows of a sub-category. */
 USTRUCT( BlueprintType )
@@ -36,4 +30,16 @@ struct FUserSettingCategoryMapping
 
 	UPROPERTY( BlueprintReadWrite, Category = "Option" )
 	TArray<FUserSettingSubCategoryMapping> SubCategories;
+};
+
+/** A group of settings in the options menu, or a group within one. */
+UCLASS( Abstract, Blueprintable )
+class TESSELLARIS_API UKRUserSettingCategory : public UKRCategory
+{
+	GENERATED_BODY()
+
+public:
+	/** Sorts the categories by their menu priority. Sub-categories keep their order. */
+	UFUNCTION( BlueprintCallable, Category = "Option" )
+	static void SortByCategoryPriority( UPARAM( ref ) TArray<FUserSettingCategoryMapping>& mappings );
 };

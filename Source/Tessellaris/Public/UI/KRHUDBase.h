@@ -37,7 +37,10 @@ public:
 	UFUNCTION( Exec )
 	void ToggleOnlineInfoDebugOverlay() { ToggleDebugOverlayWidget( GetWorld(), EDebugOverlayType::DOT_OnlineInfo ); }
 
-	// TODO(UI): the popup that offers an offline session, and the command that switches the language.
+	UFUNCTION( Exec )
+	void QuickSwitchLanguage();
+
+	// TODO(UI): the popup that offers an offline session.
 
 protected:
 	UPROPERTY()
