@@ -93,8 +93,13 @@ protected:
 			{
 				MegajoulesDelivered += Furnace->GetPowerInfo()->GetRegulatedDynamicProduction();
 			}
-			// A truck with somebody at its wheel does not drive by itself, and those behind it wait.
-			const bool bIsRoadBlocked = Algo::AnyOf(TActorRange<AKRWheeledVehicle>(World->Get()), &AKRWheeledVehicle::GetDriver);
+			for (const AKRWheeledVehicle* const Truck : TActorRange<AKRWheeledVehicle>(World->Get()))
+			{
+				if (Truck->GetDriver())
+				{
+					LastChanges[TCHAR_TO_UTF8(*Truck->GetName())] = Played; // It does not drive by itself, but the others get past it.
+				}
+			}
 			ForEachVehicle(
 				[&](const std::string& Name, PTRINT Stop)
 				{
@@ -102,7 +107,7 @@ protected:
 					const bool bHasChanged = Stop != LastStops[Name];
 					NumChanges[Name] += bHasChanged;
 					LastStops[Name] = Stop;
-					LastChange = bHasChanged || bIsRoadBlocked ? Played : LastChange;
+					LastChange = bHasChanged ? Played : LastChange;
 					ASSERT_LT(Played - LastChange, LongestPause) << Name << " is stuck after " << Played << " s";
 				});
 			for (const AKRTrain* const Train : TActorRange<AKRTrain>(World->Get()))

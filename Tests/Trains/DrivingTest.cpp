@@ -1,4 +1,6 @@
 #include "Power/KRCircuitSubsystem.h"
+#include "Representation/KRActorRepresentation.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "TrainFixture.h"
 
 namespace
@@ -132,6 +134,15 @@ TEST_F(Driving, APlayerDrivesFromTheCabOverABadLineWhileAnotherWatches)
 	EXPECT_FALSE(GetLocomotive(Train)->GetDriver());
 	EXPECT_EQ(Client.GetPlayer()->GetPawn(), Ada.Character);
 	EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_Parked);
+
+	// The maps still show the train, though it has no driver any more.
+	Advance(2.0);
+	for (AKRTrain* const Copy : { Driven, FindTrain(Watcher, Train) })
+	{
+		const UKRActorRepresentation* const Record = AKRActorRepresentationManager::Get(Copy->GetWorld())->FindActorRepresentation(Copy);
+		ASSERT_TRUE(Record);
+		EXPECT_LT(FVector::Dist(Record->GetActorLocation(), Train->GetRealActorLocation()), 10.0);
+	}
 }
 
 TEST_F(Driving, AMovingTrainAndItsPowerSurviveARestart)

@@ -1,11 +1,15 @@
 #include "Algo/MinElement.h"
 #include "Algo/NoneOf.h"
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
+#include "Character/KRCharacterPlayer.h"
 #include "Components/SplineComponent.h"
 #include "EngineUtils.h"
 #include "FindActor.h"
+#include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Net/NetSocket.h"
+#include "Ports.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
@@ -410,6 +414,85 @@ TEST_F(TruckDrives, EveryRingOfBlockedTrucksOpens)
 		}
 		DestroyTrucks();
 	}
+}
+
+TEST_F(TruckDrives, TrucksThatWaitForEachOthersDocksChangePlaces)
+{
+	const FVector Places[] = { Wilds, Wilds + FVector(4000, 0, 0), Wilds + FVector(2000, 4000, 0) };
+	for (const int32 NumStations : { 2, 3 })
+	{
+		TArray<FPathPoint> Docks;
+		TArray<AKRBuildableDockingStation*> Stations;
+		for (int32 Index = 0; Index < NumStations; ++Index)
+		{
+			Docks.Add({ Places[Index], 0 });
+			Stations.Add(SpawnBuilding<AKRBuildableDockingStation>(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Places[Index]));
+			GivePower(Stations.Last());
+			Stations.Last()->GetFuelInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+		}
+		AKRDrivingTargetList& Path = *LayPath(*Server, Docks);
+		for (int32 Index = 0; Index < NumStations; ++Index)
+		{
+			Launch(Path, Index);
+		}
+		const FTraffic Traffic = Watch(300.0);
+		EXPECT_GE(Traffic.MinTargets, 3) << NumStations;
+		EXPECT_LT(Traffic.LongestStay, 120.0) << NumStations;
+		DestroyTrucks();
+		for (AKRBuildableDockingStation* const Station : Stations)
+		{
+			Station->Destroy();
+		}
+	}
+}
+
+TEST_F(TruckDrives, TrucksPassOneWhoseDriverHasLostHisConnectionAndItDrivesOnOnceHeIsBackAndGetsOut)
+{
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Wilds, 4000, 24, 40);
+	Launch(Path, 8);
+	Launch(Path, 16);
+	AKRWheeledVehicle* Abandoned = &Launch(Path, 0);
+	FTestWorld& Ada = OpenClient(*Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(Abandoned->DriverEnter(CastChecked<AKRCharacterPlayer>((*Server)->GetFirstPlayerController()->GetPawn())));
+	Advance(1.0);
+	CloseWorld(Ada);
+
+	// The others have to pass in simulation, after a restart, and as real trucks before a player's eyes.
+	const auto ExpectOthersToPass = [&](const char* Case)
+	{
+		UClass* const Fuel = LoadContentClass(TEXT("Generators/Desc_Lignite"));
+		TMap<const AKRWheeledVehicle*, TSet<const AKRTargetPoint*>> Reached;
+		for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
+		{
+			It->GetFuelInventory()->AddStack(FInventoryStack(50, Fuel), true);
+		}
+		for (int32 Second = 0; Second < 150; ++Second)
+		{
+			Advance(1.0);
+			for (TActorIterator<AKRWheeledVehicle> It(*Server); It; ++It)
+			{
+				Reached.FindOrAdd(*It).Add(It->GetInfo()->GetTarget());
+				Abandoned = It->GetDriver() ? *It : Abandoned;
+			}
+		}
+		ASSERT_EQ(Reached.Num(), 3) << Case;
+		for (const auto& [Truck, Targets] : Reached)
+		{
+			EXPECT_EQ(Targets.Num(), Truck == Abandoned ? 1 : 24) << Case;
+		}
+	};
+	ExpectOthersToPass("unseen");
+	Server = &Restart(*Server);
+	ExpectOthersToPass("after a restart");
+	APlayerController* const Ben = Server->Join(TEXT("?Name=Ben"));
+	Ben->GetPawn()->SetActorLocation(Wilds + FVector(0, 0, 100));
+	ExpectOthersToPass("before a player's eyes");
+
+	const APlayerController* const Returned = Server->Join(TEXT("?Name=Ada"));
+	ASSERT_EQ(Returned->GetPawn(), Abandoned);
+	Abandoned->Server_DriverLeave();
+	const AKRTargetPoint* const Target = Abandoned->GetInfo()->GetTarget();
+	EXPECT_TRUE(AdvanceUntil([&] { return Abandoned->GetInfo()->GetTarget() != Target; }, 30.0));
 }
 
 TEST_F(TruckDrives, EverythingGoesOnAfterARestart)

@@ -163,11 +163,11 @@ FVector UKRActorRepresentation::GetActorLocation() const
 	{
 		return Source->GetRealActorLocation();
 	}
-	if( mIsLocal )
-	{
-		return mFixedLocation;
-	}
+	return mIsLocal ? mFixedLocation : GetReceivedLocation();
+}
 
+FVector UKRActorRepresentation::GetReceivedLocation() const
+{
 	// The glide takes one update interval, so it ends when the next location is due.
 	const float Interval = mPreviousActorLocation.IsSet() ? GetActorRepresentationManager()->GetActorTickInterval() : 0.f;
 	if( Interval <= 0.f )

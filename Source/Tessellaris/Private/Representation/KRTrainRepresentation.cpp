@@ -7,6 +7,13 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrainRepresentation)
 
+FVector UKRTrainRepresentation::GetActorLocation() const
+{
+	// A client has every train, but knows its place only from the locomotive that drives it. A parked train has none.
+	const AKRTrain* const Train = mIsOnClient ? Cast<AKRTrain>( GetRealActor() ) : nullptr;
+	return Train && !Train->GetMultipleUnitMaster() ? GetReceivedLocation() : Super::GetActorLocation();
+}
+
 void UKRTrainRepresentation::UpdateActorRepresentation()
 {
 	const AKRTrain* const Train = Cast<AKRTrain>( GetRealActor() );

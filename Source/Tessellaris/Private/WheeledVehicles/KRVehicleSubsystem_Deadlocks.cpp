@@ -56,6 +56,14 @@ namespace
 		return target.IsLockedByDocking( &info ) || ( Holder && Holder != &info && Holder->GetSimulationMovement()->GetPlace() == &target );
 	}
 
+	/** Returns whether a vehicle keeps its dock only because it waits for the dock of another one, which waits for this vehicle in turn. */
+	bool ShouldGiveUpDock( const AKRWheeledVehicleInfo& info )
+	{
+		const UKRSplinePathMovementComponent* const Movement = info.GetCurrentStation() ? info.GetSimulationMovement() : nullptr;
+		return Movement && Movement->IsBlocked() && IsValid( Movement->GetTarget() ) && Movement->GetTarget()->IsLockedByDocking( &info )
+			&& FBlockedCircle{ &info }.IsBlockedBySource( info );
+	}
+
 	/** Takes the members out of their deadlock, apart from those that have moved on to another one. */
 	void ReleaseMembers( int32 id, const TSet<TWeakObjectPtr<AKRWheeledVehicleInfo>>& members )
 	{
@@ -197,6 +205,10 @@ void AKRVehicleSubsystem::LetWaitingVehiclePass()
 		{
 			Info->GetVehicle()->StartGhosting(); // A real vehicle would get stuck at the others.
 		}
+	}
+	else if( ShouldGiveUpDock( *Info ) )
+	{
+		Info->LeaveCurrentStation(); // Now the other one may pass this vehicle.
 	}
 }
 

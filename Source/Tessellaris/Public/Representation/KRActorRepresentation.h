@@ -158,6 +158,8 @@ public:
 	void SetLocalCompassViewDistance( ECompassViewDistance compassViewDistance ) { mCompassViewDistance = compassViewDistance; }
 
 protected:
+	/** Returns the location between the last two that were received. Only moving records of a client need it. */
+	FVector GetReceivedLocation() const;
 	/** Returns the name of the compass material's parameter that takes the icon's colour. */
 	FName GetIconColorParameter() const;
 	/** Fills the pattern's one argument with the distance, rounded up to whole metres. */

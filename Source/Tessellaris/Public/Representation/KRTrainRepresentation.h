@@ -12,6 +12,7 @@ class TESSELLARIS_API UKRTrainRepresentation : public UKRWarningIndicatorReprese
 public:
 	UKRTrainRepresentation() { mBackgroundIsPrimaryColor = false; }
 
+	FVector GetActorLocation() const override;
 	void UpdateActorRepresentation() override;
 	bool GetShouldShowInCompass() const override { return !mIsDrivenByLocalPlayer && Super::GetShouldShowInCompass(); }
 	using Super::IsWarningIndicatorVisible;
