@@ -358,6 +358,32 @@ TEST_F(Minds, WalkAroundAWallThatIsBuiltInTheirWay)
 	EXPECT_TRUE(AdvanceUntil([&] { return Ada->GetHealthComponent()->GetCurrentHealth() < Ada->GetHealthComponent()->GetMaxHealth(); }, 10.0)) << "it bites";
 }
 
+TEST_F(Minds, ComeThroughAGapThatIsOpenedByDismantling)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, FVector(0, 12000, 0));
+	TArray<FLightweightBuildableInstanceRef> Walls;
+	for (int32 Side = 0; Side < 4; ++Side)
+	{
+		const FRotator Rotation(0, 90 * Side, 0);
+		for (const double Along : { -400.0, 400.0 })
+		{
+			Walls.Add(BuildLightweight(World, TEXT("Wall"), FTransform(Rotation, FVector(0, 12000, 0) + Rotation.RotateVector(FVector(800, Along, 0)))));
+		}
+	}
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(-2500, 12000, 0));
+	Advance(3.0);
+	const auto IsNear = [&]
+	{
+		MindOf(Creature)->SetAggroForTarget(Ada, 100.f, true); // It cannot see her, and would calm down.
+		return Creature->GetDistanceTo(Ada) < 250.f;
+	};
+	EXPECT_FALSE(AdvanceUntil(IsNear, 10.0));
+	EXPECT_LT(Creature->GetDistanceTo(Ada), 1600.f) << "it waits at the wall";
+	Walls[0].Remove();
+	EXPECT_TRUE(AdvanceUntil(IsNear, 20.0));
+}
+
 TEST_F(Minds, PutTheirCreatureBackOntoTheGroundWhenItIsStuck)
 {
 	FTestWorld& World = OpenWorld(PlainMap);

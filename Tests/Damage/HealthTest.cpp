@@ -457,7 +457,7 @@ TEST_F(Gas, HurtsAPlayerOnceASecondUntilHeLeaves)
 	AKRCharacterPlayer* const Player = OpenWithPlayer();
 	EXPECT_FALSE(ReceiverOf(Player)->IsComponentTickEnabled());
 	AKRDamageOverTimeVolume* const Zone = SpawnZone(Player->GetWorld());
-	EXPECT_EQ(Player->GetWorld()->PostProcessVolumes.Num(), 1);
+	EXPECT_TRUE(Player->GetWorld()->PostProcessVolumes.Contains(Zone));
 
 	Advance(0.9);
 	EXPECT_TRUE(Player->GetIsInGasCloud());
@@ -477,7 +477,7 @@ TEST_F(Gas, HurtsAPlayerOnceASecondUntilHeLeaves)
 	EXPECT_EQ(Player->GetHealthComponent()->GetCurrentHealth(), 85.f);
 
 	Zone->Destroy();
-	EXPECT_TRUE(Player->GetWorld()->PostProcessVolumes.IsEmpty());
+	EXPECT_FALSE(Player->GetWorld()->PostProcessVolumes.Contains(Zone));
 }
 
 TEST_F(Gas, ZonesTakeTurnsAndStopWhenDeactivatedOrDestroyed)

@@ -6,6 +6,7 @@
 #include "Keys.h"
 #include "MessageFixture.h"
 #include "Progression/KRTutorialIntroManager.h"
+#include "UI/KRUISettings.h"
 
 class FPlayback : public FMessageFixture
 {
@@ -201,6 +202,18 @@ TEST_F(FPlayback, AMessageThatCannotStartFinishesOnceInTheNextFrameAndLetsTheNex
 			EXPECT_FALSE(GameUI.GetActiveAudioMessage());
 		}
 	}
+}
+
+TEST_F(FPlayback, TheOnboardingGoesOnWithoutAWidgetForTheLandingMessage)
+{
+	EnableOnboarding();
+	ChangeDefaults<UKRUISettings>()->mDefaultAudioMessageWidget = nullptr;
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	OpenClient(Server, TEXT("?Name=Ada"));
+	AKRTutorialIntroManager& Tutorial = *AKRTutorialIntroManager::Get(Server.Get());
+	Tutorial.SetCurrentOnboardingStep(FKRGameplayTags::OnboardingStep.Landed);
+	ASSERT_TRUE(Tutorial.GetAwaitedMessage());
+	EXPECT_TRUE(AdvanceUntil([&] { return !Tutorial.GetAwaitedMessage(); }));
 }
 
 TEST_F(FPlayback, TheOnboardingGoesOnWhenTheLandingMessageHasBeenHeard)

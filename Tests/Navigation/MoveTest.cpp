@@ -1,5 +1,6 @@
 #include "AIObserver.h"
 #include "NavigationFixture.h"
+#include "Navigation/PathFollowingComponent.h"
 
 class Moves : public FNavigationFixture
 {
@@ -85,6 +86,44 @@ TEST_F(Moves, AWalkerFollowsAGoalThatRuns)
 	Runner->MoveToLocation(Site + FVector(0, 1500, 0), 10.f);
 	EXPECT_EQ(Finish(), EPathFollowingResult::Success);
 	EXPECT_GT(Feet().Y, 1000);
+}
+
+TEST_F(Moves, AWalkerGoesOnWhileItsGoalIsInTheAir)
+{
+	OpenWithWalker();
+	AActor* const Goal = Block(*World, FVector(800, 0, 20), FVector(0.1));
+	Goal->FindComponentByClass<UBoxComponent>()->SetCollisionProfileName(TEXT("NoCollision"));
+	Walker->MoveToActor(Goal, 50.f);
+	Advance(0.3);
+	Goal->SetActorLocation(Site + FVector(800, 0, 2000));
+	Advance(0.3);
+	EXPECT_EQ(Walker->GetMoveStatus(), EPathFollowingStatus::Moving);
+	Goal->SetActorLocation(Site + FVector(800, 800, 20));
+	EXPECT_EQ(Finish(), EPathFollowingResult::Success);
+	EXPECT_GT(Feet().Y, 600);
+}
+
+TEST_F(Moves, WhoeverHearsOfAReplacedMoveCannotReplaceTheNewOne)
+{
+	OpenWithWalker();
+	TArray<FAIRequestID> Finished;
+	FAIRequestID Nested = FAIRequestID::CurrentRequest;
+	Walker->GetPathFollowingComponent()->OnRequestFinished.AddLambda(
+		[&](FAIRequestID Request, const FPathFollowingResult&)
+		{
+			Finished.Add(Request);
+			if (Finished.Num() == 1)
+			{
+				Nested = Walker->MoveTo(FAIMoveRequest(Site + FVector(-800, -800, 0))).MoveId;
+			}
+		});
+	const FAIRequestID First = Walker->MoveTo(FAIMoveRequest(Site + FVector(800, 0, 0))).MoveId;
+	const FAIRequestID Second = Walker->MoveTo(FAIMoveRequest(Site + FVector(-800, 500, 0))).MoveId;
+	EXPECT_FALSE(Nested.IsValid());
+	Finish();
+	EXPECT_EQ(Finish(), EPathFollowingResult::Success);
+	EXPECT_EQ(Finished, (TArray<FAIRequestID>{ First, Second }));
+	EXPECT_GT(Feet().Y, 400);
 }
 
 TEST_F(Moves, TheHighestFocusTurnsTheControlRotation)

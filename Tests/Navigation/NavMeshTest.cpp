@@ -33,6 +33,19 @@ TEST_F(NavMesh, TilesExistOnlyNearTheInvokersOfAnAgent)
 	EXPECT_EQ(Mesh(World).GetNavMeshTilesCount(), 0);
 }
 
+TEST_F(NavMesh, InvokersShareTheTilesIfThereAreNotEnough)
+{
+	FTestWorld& World = Open();
+	FRecastNavMeshGenerationProperties Properties = Mesh(World).NavMeshGenerationProperties;
+	Properties.TilePoolSize = 16;
+	Mesh(World).UpdateGenerationProperties(Properties);
+	Invoke(World, FVector(-2000, -2000, 0), 2000.f);
+	Invoke(World, FVector(2000, 2000, 0), 2000.f);
+	EXPECT_EQ(Mesh(World).GetNavMeshTilesCount(), 16);
+	EXPECT_TRUE(HasGround(World, FVector(-2000, -2000, 0)));
+	EXPECT_TRUE(HasGround(World, FVector(2000, 2000, 0)));
+}
+
 TEST_F(NavMesh, PathsFollowTheWallsThatAreBuiltAndTornDown)
 {
 	FTestWorld& World = Open();

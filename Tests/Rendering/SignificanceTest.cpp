@@ -282,7 +282,7 @@ TEST_F(Significance, EvaluatorsRateTheDistance)
 		{ &FManager::AudioVolumeSignificance, Volume, 6000.0, 0.75f },
 		{ &FManager::FactorySignificance, Probe, 0.0, 0.f },
 		{ &FManager::TrainSignificance, World->SpawnActor<AKRTrain>(), 11000.0, 0.75f },
-		{ &FManager::AmbientSoundSplineSignificance, World->SpawnActor<AKRAmbientSoundSpline>(), -1000.0, 0.75f },
+		{ &FManager::AmbientSoundSplineSignificance, World->SpawnActor<AKRAmbientSoundSpline>(), -1025.0, 0.75f },
 	};
 	for (const auto& Case : Cases)
 	{

@@ -168,6 +168,26 @@ TEST_F(FVideoMenu, SetsTheVariablesThatDependOnAQuality)
 	EXPECT_EQ(Settings().GetOptionDisplayValue(TEXT("KR.UpScalingMethod"), FVariant()).GetValue<int32>(), 0) << "No preset turns an upscaler on.";
 }
 
+TEST_F(FVideoMenu, TellsEachWorldHowFarToLoadPlants)
+{
+	// A command of the same name takes the place of the engine's.
+	FString Told;
+	IConsoleObject* const Command = IConsoleManager::Get().RegisterConsoleCommand(TEXT("wp.Runtime.OverrideRuntimeSpatialHashLoadingRange"), TEXT(""),
+		FConsoleCommandWithWorldAndArgsDelegate::CreateLambda(
+			[&Told](const TArray<FString>& Args, UWorld* World) { Told += World->GetMapName() + TEXT(" ") + FString::Join(Args, TEXT(" ")) + TEXT("; "); }));
+	const TPair<int32, int32> Ranges[] = { { -1, 51200 }, { 0, 38400 }, { 1, 51200 }, { 2, 76800 }, { 4, 204800 }, { 7, 204800 }, { 3, 102400 } };
+	for (const TPair<int32, int32>& Case : Ranges)
+	{
+		Told.Empty();
+		Settings().ForceSetOptionValue(TEXT("sg.FoliageLoadDistance"), FVariant(Case.Key), nullptr);
+		EXPECT_TRUE(Told.Contains(FString::Printf(TEXT("Empty -grid=3 -range=%d; "), Case.Value))) << Case.Key;
+	}
+	Told.Empty();
+	OpenWorld(TEXT("/Game/Maps/Start"));
+	EXPECT_TRUE(Told.Contains(TEXT("Start -grid=3 -range=102400"))) << "A new world is told when it begins play.";
+	IConsoleManager::Get().UnregisterConsoleObject(Command, false);
+}
+
 TEST_F(FVideoMenu, SuitsTheHardwareThatABenchmarkHasMeasured)
 {
 	using FTable = TMap<int32, float>;

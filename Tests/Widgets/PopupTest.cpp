@@ -119,6 +119,8 @@ TEST_F(Popups, CanBeTakenBackByTheClassOfTheirContent)
 	GameUI().AddPopupToQueue(MakePopup(TEXT("Plain"), EPopupId::PID_OK, Plain));
 	GameUI().AddPopupToQueue(MakePopup(TEXT("Empty")));
 	GameUI().ClearPopupQueueAndPopupOfContentClass(nullptr);
+	GameUI().ClearPopupQueueAndPopupOfContentClass(UUserWidget::StaticClass());
+	EXPECT_EQ(GetShown(), TEXT("Shown")) << "A class that is no content class matches nothing.";
 	FLibrary::ClearPopupQueueOfContentClass(Player, Special);
 	Tick();
 	EXPECT_EQ(GetShown(), TEXT("Plain"));

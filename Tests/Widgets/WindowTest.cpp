@@ -11,6 +11,7 @@
 #include "PowerGrid.h"
 #include "Rendering/KRSignificanceManager.h"
 #include "SetValue.h"
+#include "UI/KRPopupWidget.h"
 #include "UObject/UObjectIterator.h"
 #include "WidgetFixture.h"
 #include "WindowCalls.h"
@@ -85,6 +86,41 @@ TEST_F(Windows, OpenByUsingAMachineAndGiveTheInputBackWhenTheyClose)
 	EXPECT_TRUE(CanWalk());
 }
 
+TEST_F(Windows, AndMenusGetTheirKeysBackWhenAPopupOverThemCloses)
+{
+	APlayerController* const Player = Ada.World.GetPlayer();
+	const auto ShowPopup = [&]
+	{
+		UKRBlueprintFunctionLibrary::AddPopup(Player, FText(), FText(), FPopupConfirmClicked(), EPopupId::PID_OK, nullptr, nullptr);
+		Advance(0.1);
+		EXPECT_TRUE(GameUI().GetPopup());
+	};
+	for (const TCHAR* const Key : { TEXT("+Escape 0.1 -Escape 0.1"), TEXT("+Enter 0.1 -Enter 0.1") })
+	{
+		Type(TEXT("+E 0.1 -E 0.5"));
+		ASSERT_TRUE(GameUI().HasActiveInteractWidget());
+		ShowPopup();
+		Type(Key);
+		EXPECT_FALSE(GameUI().GetPopup());
+		EXPECT_TRUE(GameUI().HasActiveInteractWidget());
+		EXPECT_FALSE(CanWalk());
+		Type(TEXT("+E 0.1 -E 0.5"));
+		EXPECT_FALSE(GameUI().HasActiveInteractWidget()) << "The window takes the use key again.";
+
+		Type(TEXT("+Escape 0.1 -Escape 0.1"));
+		ASSERT_TRUE(GameUI().IsPauseMenuOpen());
+		Type(TEXT("+E 0.1 -E 0.5"));
+		EXPECT_FALSE(GameUI().HasActiveInteractWidget()) << "The player uses nothing while the menu is open.";
+		ShowPopup();
+		Type(Key);
+		EXPECT_TRUE(GameUI().IsPauseMenuOpen() && !GameUI().GetPopup());
+		EXPECT_TRUE(GameUI().GetWidgetFromName(TEXT("PauseMenu"))->HasKeyboardFocus());
+		Type(TEXT("+Escape 0.1 -Escape 0.1"));
+		EXPECT_FALSE(GameUI().IsPauseMenuOpen());
+		EXPECT_TRUE(CanWalk());
+	}
+}
+
 TEST_F(Windows, CloseWhenTheUseEndsOrTheMachineIsGone)
 {
 	Type(TEXT("+E 0.1 -E 0.5"));
@@ -103,6 +139,30 @@ TEST_F(Windows, CloseWhenTheUseEndsOrTheMachineIsGone)
 	Advance(1.0);
 	EXPECT_FALSE(GameUI().HasActiveInteractWidget());
 	EXPECT_TRUE(CanWalk());
+}
+
+TEST_F(Windows, GoWithTheirWorldWhenThePlayerTravels)
+{
+	AKRHUD& HUD = *Ada.World.GetPlayer()->GetHUD<AKRHUD>();
+	Type(TEXT("+U 0.4 -U 0.4 +E 0.1 -E 0.5"));
+	ASSERT_TRUE(GameUI().HasActiveInteractWidget());
+	UUserWidget* const Lent = HUD.RequestWidget(URecordingWidget::StaticClass());
+	Lent->AddToViewport();
+	HUD.ReleaseWidget(Lent);
+	UKRBlueprintFunctionLibrary::AddPopup(Ada.World.GetPlayer(), FText(), FText(), FPopupConfirmClicked(), EPopupId::PID_OK, nullptr, nullptr);
+	Advance(0.1);
+	const TWeakObjectPtr<UUserWidget> OldWidgets[] = { &GameUI(), GameUI().GetPopup(), GameUI().GetInteractWidgetStack()[0], Lent };
+
+	GEngine->SetClientTravel(Ada.World, TEXT("/Game/Maps/Start?sessionName=Alone"), TRAVEL_Absolute);
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.World->GetNetMode() == NM_Standalone && UKRGameUI::GetOfLocalPlayer(Ada.World); }));
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	for (const TWeakObjectPtr<UUserWidget>& Old : OldWidgets)
+	{
+		EXPECT_FALSE(Old.IsValid()) << testing::PrintToString(GetFullNameSafe(Old.Get()));
+	}
+	EXPECT_FALSE(GameUI().HasActiveInteractWidget() || GameUI().GetPopup() || Ada.World.GetPlayer()->bShowMouseCursor);
+	Type(TEXT("+S 0.1"));
+	EXPECT_TRUE(Ada.World.GetPlayer()->IsInputKeyDown(EKeys::S)) << "The new game has the focus.";
 }
 
 TEST_F(Windows, OfAHeldKeyCloseWithItAndGiveTheViewBack)
@@ -193,6 +253,7 @@ TEST_F(NamedActions, PassAWindowIfTheyAreListedOrShareAKeyWithOneThatPasses)
 	Window->mListenForShortcutPressed = true;
 	Window->AddToViewport();
 	Window->SetInputMode();
+	Window->SetInputMode(); // as when a popup over the window has closed
 	// The window has copies of the first binding of each action that passes, and these consume the key.
 	Type(AllKeys);
 	EXPECT_EQ(Listener->Take(), TEXT("Sharing Listed Sharing Listed PauseGame After Shortcut3 Shortcut3"));

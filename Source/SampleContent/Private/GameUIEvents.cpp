@@ -2,7 +2,9 @@
 
 #include "Components/NamedSlot.h"
 #include "Components/TextBlock.h"
-#include "GameFramework/PlayerController.h"
+#include "KRLogCategories.h"
+#include "MachineWindow.h"
+#include "Player/KRPlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRPopupWidget.h"
@@ -12,13 +14,35 @@
 
 template<class T> static T* FindPart( const UUserWidget* widget, const TCHAR* name ) { return Cast<T>( widget->GetWidgetFromName( name ) ); }
 
-/** Gives the player's input to the newest popup, menu or window, and back to the game if none is open. */
+/** Gives the focus to a window or popup, unless a widget inside it has the focus. */
+static void FocusWindow( UKRInteractWidget& window )
+{
+	if( !window.HasKeyboardFocus() && !window.HasFocusedDescendants() )
+	{
+		window.OnPushedToGameUI();
+	}
+}
+
+/** Gives the player's input to the popup, the pause menu or the newest window, and back to the game if none is open. */
 static void UpdateInputMode( const UKRBaseUI& baseUI )
 {
 	APlayerController* const Player = baseUI.GetOwningPlayer();
 	const UKRGameUI* const GameUI = Cast<UKRGameUI>( &baseUI );
-	if( !Player || ( GameUI && GameUI->IsPauseMenuOpen() ) )
+	if( !Player )
 	{
+		return;
+	}
+	if( GameUI && GameUI->IsPauseMenuOpen() )
+	{
+		// The input mode stays as the menu has set it.
+		if( UKRPopupWidget* const Popup = GameUI->GetPopup() )
+		{
+			FocusWindow( *Popup );
+		}
+		else if( UWidget* const Menu = GameUI->GetWidgetFromName( TEXT( "PauseMenu" ) ) )
+		{
+			Menu->SetUserFocus( Player );
+		}
 		return;
 	}
 	TArray<UKRInteractWidget*> Open = GameUI ? GameUI->GetInteractWidgetStack() : TArray<UKRInteractWidget*>();
@@ -48,6 +72,7 @@ static void UpdateInputMode( const UKRBaseUI& baseUI )
 			Player->SetIgnoreMoveInput( true );
 		}
 	}
+	FocusWindow( *Open.Last() );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -64,6 +89,9 @@ void UGameUIEvents::OpenInteractUI( AKRHUD* hud, TSubclassOf<UKRInteractWidget> 
 	GameUI->GetInteractWidgetsOfInteractObject( interactObject, Open );
 	if( !Open.ContainsByPredicate( [ widgetClass ]( const UKRInteractWidget* widget ) { return widget->GetClass() == widgetClass; } ) )
 	{
+		UE_CLOG( !widgetClass->IsChildOf( UMachineWindow::StaticClass() ), LogWidget, Warning,
+			TEXT( "The window %s of %s does not begin its use, so it can do nothing there. Derive it from MachineWindow" ), *widgetClass->GetName(),
+			*GetNameSafe( interactObject ) );
 		GameUI->PushWidget( hud->RequestInteractWidget( widgetClass, interactObject ) );
 	}
 }
@@ -76,9 +104,9 @@ void UGameUIEvents::ToggleInteractWidget( UKRGameUI* gameUI, TSubclassOf<UKRInte
 	{
 		gameUI->PopWidget( Open );
 	}
-	else if( HUD )
+	else if( HUD && widgetToToggle )
 	{
-		HUD->OpenInteractUI( widgetToToggle, interactObject );
+		gameUI->PushWidget( HUD->RequestInteractWidget( widgetToToggle, interactObject ) );
 	}
 }
 
@@ -91,7 +119,6 @@ void UGameUIEvents::PushWidget( UKRGameUI* gameUI, UKRInteractWidget* widget )
 		Windows->AddChild( widget );
 		widget->SetupDefaultFocus();
 		UpdateInputMode( *gameUI );
-		widget->OnPushedToGameUI();
 	}
 }
 
@@ -130,13 +157,15 @@ bool UGameUIEvents::HandlePauseGamePressed( UKRGameUI* gameUI )
 
 void UGameUIEvents::ShowPauseMenu( UKRGameUI* gameUI )
 {
-	UWidget* const Menu = gameUI->GetWidgetFromName( TEXT( "PauseMenu" ) );
-	APlayerController* const Player = gameUI->GetOwningPlayer();
+	UKRInteractWidget* const Menu = FindPart<UKRInteractWidget>( gameUI, TEXT( "PauseMenu" ) );
+	AKRPlayerController* const Player = gameUI->GetOwningPlayer<AKRPlayerController>();
 	if( !Menu || !Player )
 	{
 		return;
 	}
 	Menu->SetVisibility( ESlateVisibility::Visible );
+	// The menu is not on the stack of windows, but disables the player's actions as they do.
+	Player->OnInteractWidgetAddedOrRemoved( Menu, true );
 	Player->SetInputMode( FInputModeGameAndUI().SetWidgetToFocus( Menu->GetCachedWidget() ) );
 	Player->SetShowMouseCursor( true );
 	Player->SetIgnoreLookInput( true );
@@ -145,9 +174,12 @@ void UGameUIEvents::ShowPauseMenu( UKRGameUI* gameUI )
 
 void UGameUIEvents::HidePauseMenu( UKRGameUI* gameUI )
 {
-	if( UWidget* const Menu = gameUI->GetWidgetFromName( TEXT( "PauseMenu" ) ) )
+	UKRInteractWidget* const Menu = FindPart<UKRInteractWidget>( gameUI, TEXT( "PauseMenu" ) );
+	AKRPlayerController* const Player = gameUI->GetOwningPlayer<AKRPlayerController>();
+	if( Menu && Player && Menu->IsVisible() )
 	{
 		Menu->SetVisibility( ESlateVisibility::Collapsed );
+		Player->OnInteractWidgetAddedOrRemoved( Menu, false );
 	}
 	UpdateInputMode( *gameUI );
 }
@@ -190,7 +222,6 @@ UKRPopupWidget* UGameUIEvents::CreatePopupWidget( UKRBaseUI* baseUI, FPopupData 
 	Popups->AddChild( Popup );
 	baseUI->SetPopup( Popup );
 	UpdateInputMode( *baseUI );
-	Popup->OnPushedToGameUI();
 	return Popup;
 }
 

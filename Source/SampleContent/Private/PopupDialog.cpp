@@ -45,3 +45,18 @@ void UPopupDialog::OnCancel()
 }
 
 void UPopupDialog::OnEscapePressed_Implementation() { OnCancel(); }
+
+FEventReply UPopupDialog::OnConfirmKey()
+{
+	if( const UWidget* const Confirm = GetWidgetFromName( TEXT( "Confirm" ) ); Confirm && Confirm->IsVisible() )
+	{
+		OnConfirm();
+	}
+	return FEventReply( true );
+}
+
+FEventReply UPopupDialog::OnCancelKey()
+{
+	OnEscapePressed();
+	return FEventReply( true );
+}

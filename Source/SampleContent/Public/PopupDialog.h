@@ -20,6 +20,12 @@ public:
 	UFUNCTION()
 	void OnCancel();
 
+	/** The keys of the two buttons. The popup keeps all keys from the game, and so must answer the pause key itself. */
+	UFUNCTION()
+	FEventReply OnConfirmKey();
+	UFUNCTION()
+	FEventReply OnCancelKey();
+
 private:
 	void Close();
 };

@@ -100,6 +100,13 @@ static TAutoConsoleVariable<int32> CVarKRNoiseDebug( TEXT( "KRNoise.Debug" ), 0,
 static TAutoConsoleVariable<int32> CVarQaAutoDestroyGasPillars(
 	TEXT( "qvt.qa.AutoDestroyGasPillars" ), 0, TEXT( "Auto destroy pillars on load after 10sec" ), ECVF_Cheat );
 
+// --- Atmosphere ---
+
+static TAutoConsoleVariable<int32> CVarCloudQuality( TEXT( "sg.CloudQuality" ), 3,
+	TEXT(
+		"QVT Scalability quality state (internally used by scalability system, ini load/save or using SCALABILITY console command)\n 0:low, 1:med, 2:Reasonble, 3:High, 4:Ultra, default: 3" ),
+	ECVF_ScalabilityGroup );
+
 // --- Map ---
 
 static TAutoConsoleVariable<bool> CVarEnableASyncFOWCalculations(

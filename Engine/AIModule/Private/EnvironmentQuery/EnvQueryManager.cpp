@@ -46,11 +46,12 @@ bool UEnvQueryManager::AbortQuery(int32 RequestID)
 
 void UEnvQueryManager::Tick(float DeltaSeconds)
 {
-	// A finished query may ask for another, which then runs in the next frame.
-	const TArray<FPendingQuery> Queries = MoveTemp(PendingQueries);
-	PendingQueries.Reset();
-	for (const FPendingQuery& Query : Queries)
+	// The delegate of a query may abort those that still wait, and ask for others, which then run in the next frame.
+	const int32 LastOfFrame = LastQueryID;
+	while (PendingQueries.Num() > 0 && PendingQueries[0].QueryID <= LastOfFrame)
 	{
+		const FPendingQuery Query = PendingQueries[0];
+		PendingQueries.RemoveAt(0);
 		const TSharedPtr<FEnvQueryResult> Result = RunInstantQuery(Query.Request, Query.RunMode);
 		Result->QueryID = Query.QueryID;
 		Query.FinishDelegate.ExecuteIfBound(Result);

@@ -29,12 +29,13 @@ UNavMovementComponent* UPathFollowingComponent::GetMovement() const
 
 FAIRequestID UPathFollowingComponent::RequestMove(const FAIMoveRequest& RequestData, FNavPathSharedPtr InPath)
 {
-	if (!InPath || !InPath->IsValid() || !GetMovement())
+	if (!InPath || !InPath->IsValid() || !GetMovement() || bIsReplacing)
 	{
 		return FAIRequestID::InvalidRequest;
 	}
 	if (Status != EPathFollowingStatus::Idle)
 	{
+		const TGuardValue<bool> Guard(bIsReplacing, true);
 		OnPathFinished(EPathFollowingResult::Aborted);
 	}
 	Request = RequestData;
@@ -191,14 +192,15 @@ bool UPathFollowingComponent::KeepPathUpToDate()
 	constexpr double MaxGoalDrift = 100.0;
 	const bool bGoalHasMoved = Request.IsMoveToActorRequest()
 		&& FVector::DistSquared(Path->GetGoalLocation(), Request.GetDestination()) > FMath::Square(MaxGoalDrift);
-	if (Path->IsUpToDate() && !bGoalHasMoved)
+	const bool bIsUpToDate = Path->IsUpToDate();
+	if (bIsUpToDate && !bGoalHasMoved)
 	{
 		return true;
 	}
 	const FNavPathSharedPtr NewPath = GetController()->FindPathForMoveRequest(Request);
 	if (!NewPath || !NewPath->IsValid())
 	{
-		return false;
+		return bIsUpToDate; // A goal that jumps or flies has no ground below it for a while.
 	}
 	Path = NewPath;
 	NextPoint = FMath::Min(1, Path->GetPathPoints().Num() - 1);

@@ -201,9 +201,9 @@ void UAIPerceptionComponent::ProcessStimuli()
 	for (const FStimulusToProcess& New : Stimuli)
 	{
 		AActor* const Source = New.Source.Get();
-		if (!Source)
+		if (!Source || (!New.Stimulus.WasSuccessfullySensed() && !PerceptualData.Contains(Source)))
 		{
-			continue;
+			continue; // It has gone, or a listener has made the component forget it.
 		}
 		FActorPerceptionInfo& Info = PerceptualData.FindOrAdd(Source);
 		Info.Target = Source;

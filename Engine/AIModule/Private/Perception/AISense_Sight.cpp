@@ -56,6 +56,31 @@ void UAISense_Sight::AddPawns(const TArray<TObjectPtr<AActor>>& Actors)
 	}
 }
 
+namespace
+{
+	/** What is the same for all that a listener looks at. */
+	struct FListenerView
+	{
+		const AActor* Body;
+		const UAISenseConfig_Sight* Config;
+		FVector Eyes;
+		FVector Direction;
+		double MinCosine = 1.0;
+
+		explicit FListenerView(const UAIPerceptionComponent& Listener)
+			: Body(Listener.GetBodyActor())
+			, Config(Listener.GetSenseConfig<UAISenseConfig_Sight>())
+		{
+			Listener.GetLocationAndDirection(Eyes, Direction);
+			if (Config)
+			{
+				const double Angle = FMath::Clamp(double(Config->PeripheralVisionAngleDegrees), 0.0, 180.0);
+				MinCosine = FMath::Cos(FMath::DegreesToRadians(Angle)) - UE_KINDA_SMALL_NUMBER;
+			}
+		}
+	};
+}
+
 void UAISense_Sight::Update(UAIPerceptionSystem& System, float DeltaSeconds)
 {
 	Pawns.RemoveAll([](const TWeakObjectPtr<APawn>& Pawn) { return !Pawn.IsValid(); });
@@ -64,27 +89,28 @@ void UAISense_Sight::Update(UAIPerceptionSystem& System, float DeltaSeconds)
 	const UWorld* const World = GetWorld();
 	int32 NumTraces = 0;
 	int32 Pair = NextPair;
+	TOptional<FListenerView> View;
+	int32 ViewIndex = INDEX_NONE;
 	for (int32 Looked = 0; Looked < NumPairs && NumTraces < MaxTracesPerTick; ++Looked, ++Pair)
 	{
 		Pair %= NumPairs;
 		UAIPerceptionComponent& Listener = *Listeners[Pair / Pawns.Num()];
+		if (ViewIndex != Pair / Pawns.Num())
+		{
+			ViewIndex = Pair / Pawns.Num();
+			View.Emplace(Listener);
+		}
+		const auto& [Body, Config, Eyes, Direction, MinCosine] = *View;
 		APawn& Target = *Pawns[Pair % Pawns.Num()].Get();
-		const UAISenseConfig_Sight* const Config = Listener.GetSenseConfig<UAISenseConfig_Sight>();
-		const AActor* const Body = Listener.GetBodyActor();
 		if (Body == &Target || !Config || !Config->DetectionByAffiliation.bDetectNeutrals)
 		{
 			continue;
 		}
 
-		FVector Eyes;
-		FVector Direction;
-		Listener.GetLocationAndDirection(Eyes, Direction);
 		const FVector Place = Target.GetActorLocation();
 		const bool bWasSeen = Listener.HasActiveStimulus(Target, GetSenseID());
 		const double Radius = bWasSeen ? FMath::Max(Config->LoseSightRadius, Config->SightRadius) : Config->SightRadius;
-		const double MinCosine = FMath::Cos(FMath::DegreesToRadians(FMath::Clamp(double(Config->PeripheralVisionAngleDegrees), 0.0, 180.0)));
-		bool bIsSeen = FVector::DistSquared(Eyes, Place) <= FMath::Square(Radius)
-			&& (Direction | (Place - Eyes).GetSafeNormal()) >= MinCosine - UE_KINDA_SMALL_NUMBER;
+		bool bIsSeen = FVector::DistSquared(Eyes, Place) <= FMath::Square(Radius) && (Direction | (Place - Eyes).GetSafeNormal()) >= MinCosine;
 		if (bIsSeen)
 		{
 			++NumTraces;

@@ -30,7 +30,7 @@ public:
 	UPROPERTY(config)
 	float BlockDetectionDistance = 10.f;
 
-	/** Follows a path. A move that is under way ends as aborted. */
+	/** Follows a path. A move that is under way ends as aborted, and whoever listens for that cannot start another one then. */
 	virtual FAIRequestID RequestMove(const FAIMoveRequest& RequestData, FNavPathSharedPtr InPath);
 	/** Reports the success of a request that has nothing to do. Returns its number. */
 	FAIRequestID FinishAtOnce();
@@ -62,7 +62,7 @@ private:
 	UNavMovementComponent* GetMovement() const;
 	bool HasReachedDestination(const FVector& Destination, double Distance, double HalfHeight) const;
 	bool IsBlocked(float DeltaTime);
-	/** Finds a new path if the old one is out of date or the goal has moved away from its end. Returns false if there is none. */
+	/** Finds a new path if the old one is out of date or the goal has moved away from its end. Returns false if there is none to follow. */
 	bool KeepPathUpToDate();
 
 	FAIMoveRequest Request;
@@ -73,4 +73,6 @@ private:
 	int32 NextPoint = 0;
 	FVector PlaceOfProgress = FVector::ZeroVector;
 	float TimeWithoutProgress = 0.f;
+	/** Whether RequestMove is telling the listeners that it replaces a move. */
+	bool bIsReplacing = false;
 };

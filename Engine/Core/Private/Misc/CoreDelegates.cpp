@@ -14,6 +14,7 @@ FCoreDelegates::FSimpleEvent FCoreDelegates::ConfigReadyForUse;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationWillDeactivateDelegate;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationHasReactivatedDelegate;
 TMulticastDelegate<void(bool)> FCoreDelegates::OnSystemUIOverlayStateChanged;
+FCoreDelegates::FGetOnScreenMessagesDelegate FCoreDelegates::OnGetOnScreenMessages;
 FCoreDelegates::FOnLoadedSaveGameChanged FCoreDelegates::LoadedSaveGameChanged;
 FCoreDelegates::FOnPlayerLocationChanged FCoreDelegates::QVT_PlayerLocationChanged;
 

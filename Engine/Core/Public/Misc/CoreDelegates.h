@@ -1,8 +1,20 @@
 #pragma once
 
 #include "Containers/Array.h"
+#include "Containers/Map.h"
 #include "Delegates/Delegate.h"
+#include "Internationalization/Text.h"
 #include "Math/MathFwd.h"
+
+/** How urgent a message on the screen is. */
+enum class EOnScreenMessageSeverity : uint8
+{
+	Info,
+	Warning,
+	Error,
+};
+
+using FSeverityMessageMap = TMultiMap<EOnScreenMessageSeverity, FText>;
 
 /** The events of the process that everyone may listen to. All are sent on the game thread. */
 class CORE_API FCoreDelegates
@@ -27,6 +39,10 @@ public:
 	static FSimpleEvent ApplicationHasReactivatedDelegate;
 	/** Broadcast when the platform shows or hides an overlay of its own above the game. */
 	static TMulticastDelegate<void(bool)> OnSystemUIOverlayStateChanged;
+
+	/** Asks all listeners for the messages that the screen shows in this frame. The stand-in has no screen, so only tests ask. */
+	DECLARE_MULTICAST_DELEGATE_OneParam(FGetOnScreenMessagesDelegate, FSeverityMessageMap&);
+	static FGetOnScreenMessagesDelegate OnGetOnScreenMessages;
 
 	/** Another save is being played; tells whether it was changed outside the game. */
 	static FOnLoadedSaveGameChanged LoadedSaveGameChanged;

@@ -1,5 +1,6 @@
 #include "Components/PrimitiveComponent.h"
 
+#include "Components/BrushComponent.h"
 #include "Engine/CollisionProfile.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
@@ -374,7 +375,13 @@ bool UPrimitiveComponent::ComponentOverlapComponent(UPrimitiveComponent* PrimCom
 float UPrimitiveComponent::GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName) const
 {
 	OutPointOnBody = Point;
-	return Body == INDEX_NONE ? -1.f : static_cast<float>(GetPhysicsScene()->Spatial.DistanceToBody(Body, Point, OutPointOnBody));
+	if (Body != INDEX_NONE)
+	{
+		return static_cast<float>(GetPhysicsScene()->Spatial.DistanceToBody(Body, Point, OutPointOnBody));
+	}
+	const UBrushComponent* Brush = Cast<UBrushComponent>(this);
+	const bool bHasShape = Brush && Brush->bAlwaysCreatePhysicsState && bPhysicsStateCreated;
+	return bHasShape ? static_cast<float>(Brush->GetCollisionGeometry()->GetDistance(GetComponentTransform(), Point, &OutPointOnBody)) : -1.f;
 }
 
 bool UPrimitiveComponent::GetSquaredDistanceToCollision(const FVector& Point, float& OutSquaredDistance, FVector& OutClosestPointOnCollision) const

@@ -435,6 +435,20 @@ void APlayerController::UpdateCameraManager(float DeltaSeconds)
 	{
 		PlayerCameraManager->UpdateCamera(DeltaSeconds);
 	}
+	if (ULocalPlayer* LocalPlayer = GetLocalPlayer())
+	{
+		FRotator Rotation;
+		GetPlayerViewPoint(LocalPlayer->LastViewLocation, Rotation);
+	}
+}
+
+void APlayerController::GetAudioListenerPosition(FVector& OutLocation, FVector& OutFrontDir, FVector& OutRightDir) const
+{
+	FRotator Rotation;
+	GetPlayerViewPoint(OutLocation, Rotation);
+	const FQuat Orientation = Rotation.Quaternion();
+	OutFrontDir = Orientation.GetForwardVector();
+	OutRightDir = Orientation.GetRightVector();
 }
 
 bool APlayerController::GetStreamingSources(TArray<FWorldPartitionStreamingSource>& OutStreamingSources) const

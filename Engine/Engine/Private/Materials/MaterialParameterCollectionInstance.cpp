@@ -1,21 +1,37 @@
 #include "Materials/MaterialParameterCollectionInstance.h"
 
-template<class T> static bool FindParameter(const TMap<FName, T>& Values, FName Name, T& OutValue)
+#include "Materials/MaterialParameterCollection.h"
+
+const FCollectionScalarParameter* UMaterialParameterCollection::GetScalarParameterByName(FName ParameterName) const
 {
-	const T* Value = Values.Find(Name);
-	if (Value)
+	return ScalarParameters.FindByPredicate([=](const FCollectionScalarParameter& Parameter) { return Parameter.ParameterName == ParameterName; });
+}
+
+const FCollectionVectorParameter* UMaterialParameterCollection::GetVectorParameterByName(FName ParameterName) const
+{
+	return VectorParameters.FindByPredicate([=](const FCollectionVectorParameter& Parameter) { return Parameter.ParameterName == ParameterName; });
+}
+
+template<class T, class ParameterType> static bool FindParameter(const TMap<FName, T>& Values, const ParameterType* Default, FName Name, T& OutValue)
+{
+	if (const T* Value = Values.Find(Name))
 	{
 		OutValue = *Value;
+		return true;
 	}
-	return Value != nullptr;
+	if (Default)
+	{
+		OutValue = Default->DefaultValue;
+	}
+	return Default != nullptr;
 }
 
 bool UMaterialParameterCollectionInstance::GetScalarParameterValue(FName ParameterName, float& OutParameterValue) const
 {
-	return FindParameter(ScalarParameterValues, ParameterName, OutParameterValue);
+	return FindParameter(ScalarParameterValues, Collection ? Collection->GetScalarParameterByName(ParameterName) : nullptr, ParameterName, OutParameterValue);
 }
 
 bool UMaterialParameterCollectionInstance::GetVectorParameterValue(FName ParameterName, FLinearColor& OutParameterValue) const
 {
-	return FindParameter(VectorParameterValues, ParameterName, OutParameterValue);
+	return FindParameter(VectorParameterValues, Collection ? Collection->GetVectorParameterByName(ParameterName) : nullptr, ParameterName, OutParameterValue);
 }

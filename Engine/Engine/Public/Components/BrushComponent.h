@@ -15,6 +15,10 @@ public:
 	UPROPERTY(EditAnywhere, Instanced, Category=Brush)
 	TObjectPtr<UBodySetup> BrushBodySetup = nullptr;
 
+	/** Keeps the shape for questions about distances, also while the collision is off. */
+	UPROPERTY(EditAnywhere, Category=Collision)
+	bool bAlwaysCreatePhysicsState = false;
+
 	virtual UBodySetup* GetBodySetup() override { return BrushBodySetup; }
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
 	virtual TSharedPtr<const FCollisionGeometry> GetCollisionGeometry() const override;

@@ -3,9 +3,20 @@
 #include "GameFramework/Info.h"
 #include "ExponentialHeightFog.generated.h"
 
-/** The height fog of a level. It is not rendered. */
+class UExponentialHeightFogComponent;
+
+/** The height fog of a level. */
 UCLASS(showcategories=(Movement, Rendering, Transformation), ClassGroup=Fog, MinimalAPI)
 class ENGINE_API AExponentialHeightFog : public AInfo
 {
 	GENERATED_BODY()
+
+public:
+	AExponentialHeightFog();
+
+	UExponentialHeightFogComponent* GetComponent() const { return Component; }
+
+private:
+	UPROPERTY(VisibleAnywhere, Category=ExponentialHeightFog)
+	TObjectPtr<UExponentialHeightFogComponent> Component;
 };

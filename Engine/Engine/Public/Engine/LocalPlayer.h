@@ -23,6 +23,7 @@ public:
 	UPROPERTY(config)
 	FString PendingLevelPlayerControllerClass;
 
+	/** The view point of the last frame. */
 	FVector LastViewLocation = FVector::ZeroVector;
 
 	virtual void PlayerAdded(UGameViewportClient* InViewportClient, int32 InControllerID);

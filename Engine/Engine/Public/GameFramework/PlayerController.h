@@ -103,6 +103,8 @@ public:
 	virtual void GetPlayerViewPoint(FVector& OutLocation, FRotator& OutRotation) const override;
 	virtual AActor* GetViewTarget() const override;
 	virtual void SetViewTarget(AActor* NewViewTarget);
+	/** Gives the place at which this player hears, and the directions to its front and right. Both are those of the view. */
+	virtual void GetAudioListenerPosition(FVector& OutLocation, FVector& OutFrontDir, FVector& OutRightDir) const;
 	virtual void SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime = 0.f);
 	virtual void AutoManageActiveCameraTarget(AActor* SuggestedTarget);
 	virtual void SpawnPlayerCameraManager();

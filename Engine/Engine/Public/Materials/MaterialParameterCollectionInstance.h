@@ -26,7 +26,7 @@ public:
 		VectorParameterValues.Add(ParameterName, ParameterValue);
 		return true;
 	}
-	/** These return false, and give no value, for a parameter that was never set. */
+	/** These return false, and give no value, for a parameter that was never set and that the collection does not list. */
 	bool GetScalarParameterValue(FName ParameterName, float& OutParameterValue) const;
 	bool GetVectorParameterValue(FName ParameterName, FLinearColor& OutParameterValue) const;
 

@@ -125,6 +125,15 @@ void FNavMeshBuilder::UpdateTilesOf(int32 MeshIndex)
 		}
 	}
 
+	// If there is not room for all, each invoker keeps the ground that is nearest to it.
+	TArray<FQueuedTile> Wanted;
+	Near.GenerateValueArray(Wanted);
+	Wanted.Sort();
+	while (Wanted.Num() > Tiles.GetNumThatFit(Wanted.Num()))
+	{
+		Near.Remove(Wanted.Pop().Tile);
+	}
+
 	TArray<FIntPoint> Far;
 	for (const auto& [Place, Tile] : Tiles.GetTiles())
 	{
@@ -137,19 +146,13 @@ void FNavMeshBuilder::UpdateTilesOf(int32 MeshIndex)
 	{
 		Tiles.Remove(Place);
 	}
-	TArray<FQueuedTile> Wanted;
-	Near.GenerateValueArray(Wanted);
-	Wanted.Sort(); // the nearest come first if there is not room for all
 	for (const FQueuedTile& Tile : Wanted)
 	{
-		FNavMeshTiles::FTile* const Known = Tiles.FindOrAdd(Tile.Tile);
-		if (Known)
+		FNavMeshTiles::FTile& Known = Tiles.FindOrAdd(Tile.Tile);
+		Known.bQueued = Known.bDirty;
+		if (Known.bDirty)
 		{
-			Known->bQueued = Known->bDirty;
-			if (Known->bDirty)
-			{
-				Queue.Add(Tile);
-			}
+			Queue.Add(Tile);
 		}
 	}
 }
@@ -225,11 +228,22 @@ TSharedPtr<FNavTileSource> FNavMeshBuilder::CopySource(const ARecastNavMesh& Mes
 		});
 	for (const TWeakObjectPtr<UNavModifierComponent>& Modifier : Modifiers)
 	{
-		if (Modifier.IsValid() && Modifier->GetNavigationBounds().Intersect(Area))
+		const FBox Bounds = Modifier.IsValid() ? Modifier->GetNavigationBounds() : FBox(ForceInit);
+		if (Bounds.IsValid && Bounds.Intersect(Area))
 		{
-			Source->Modifiers.Add({ Modifier->GetNavigationBounds(), Mesh.GetAreaID(Modifier->AreaClass) });
+			Source->Modifiers.Add({ Bounds, Mesh.GetAreaID(Modifier->AreaClass) });
 		}
 	}
+	// Where two overlap, the last one counts. That must not depend on which was there first.
+	Source->Modifiers.StableSort(
+		[&](const FNavTileModifier& A, const FNavTileModifier& B)
+		{
+			const UClass* const AreaA = Mesh.GetAreaClass(A.AreaID);
+			const UClass* const AreaB = Mesh.GetAreaClass(B.AreaID);
+			const float CostA = GetDefault<UNavArea>(const_cast<UClass*>(AreaA))->DefaultCost;
+			const float CostB = GetDefault<UNavArea>(const_cast<UClass*>(AreaB))->DefaultCost;
+			return CostA != CostB ? CostA < CostB : AreaA != AreaB && AreaA->GetPathName() < AreaB->GetPathName();
+		});
 	Source->Sort();
 	return Source;
 }
@@ -249,12 +263,12 @@ void FNavMeshBuilder::StartTasks(int32 MaxTiles)
 		}
 		const TSharedPtr<const FNavTileSource> Source = CopySource(*Mesh, Queued.Tile);
 		++NumCopies;
-		const bool bIsSame = Tile->Source && Tile->Source->IsSameAs(*Source);
-		Tile->Source = Source;
 		Tile->bDirty = false;
 		Tile->bQueued = false;
-		if (!bIsSame)
+		// Many steps that are too small to count must not add up, so the tile keeps the source that it was built from.
+		if (!Tile->Source || !Tile->Source->IsSameAs(*Source))
 		{
+			Tile->Source = Source;
 			Tasks.Add({ Queued.Mesh, Queued.Tile, Source,
 				Async(EAsyncExecution::TaskGraph, [Source] { return TSharedPtr<FNavTileData>(MakeShared<FNavTileData>(BuildNavTile(*Source))); }) });
 		}

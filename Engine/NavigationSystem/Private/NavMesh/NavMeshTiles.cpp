@@ -88,23 +88,21 @@ double FNavMeshTiles::GetDistanceSquared(const FIntPoint& Tile, const FVector& P
 	return Settings.GetArea(Tile, false).ComputeSquaredDistanceToPoint(FVector(Point.X, Point.Y, 0.0));
 }
 
-FNavMeshTiles::FTile* FNavMeshTiles::FindOrAdd(const FIntPoint& Tile)
+int32 FNavMeshTiles::GetNumThatFit(int32 NumWanted)
 {
-	FTile* const Known = Tiles.Find(Tile);
-	if (!Known && Tiles.Num() >= MaxTiles)
+	if (NumWanted > MaxTiles && !bWasFull)
 	{
-		UE_CLOG(!bIsFull, LogNavMesh, Warning, TEXT("A navigation mesh has all of its %d tiles in use, so some invokers get no ground."), MaxTiles);
-		bIsFull = true;
-		return nullptr;
+		UE_LOG(LogNavMesh, Warning, TEXT("A navigation mesh has room for %d of the %d tiles that its invokers want, so they get less ground."), MaxTiles,
+			NumWanted);
+		bWasFull = true;
 	}
-	return Known ? Known : &Tiles.Add(Tile);
+	return FMath::Min(NumWanted, MaxTiles);
 }
 
 void FNavMeshTiles::Remove(const FIntPoint& Tile)
 {
 	Replace(Tile, FNavTileData());
 	Tiles.Remove(Tile);
-	bIsFull = false;
 }
 
 void FNavMeshTiles::Replace(const FIntPoint& Tile, FNavTileData&& Data)
@@ -116,6 +114,8 @@ void FNavMeshTiles::Replace(const FIntPoint& Tile, FNavTileData&& Data)
 			Mesh->removeTile(Old, nullptr, nullptr);
 		}
 	}
+	UE_CLOG(Data.bIsTooComplex, LogNavMesh, Warning, TEXT("The tile (%d, %d) of a navigation mesh has no ground, because it has more than %d polygons."),
+		Tile.X, Tile.Y, Settings.MaxPolygons);
 	if (Data.Size > 0)
 	{
 		if (!Mesh)

@@ -36,8 +36,10 @@ public:
 	double GetDistanceSquared(const FIntPoint& Tile, const FVector& Point) const;
 	const TMap<FIntPoint, FTile>& GetTiles() const { return Tiles; }
 	FTile* Find(const FIntPoint& Tile) { return Tiles.Find(Tile); }
-	/** Adds a tile that is not built yet. Returns null if there are too many. */
-	FTile* FindOrAdd(const FIntPoint& Tile);
+	/** Returns how many of the tiles that are wanted fit into the mesh. Logs the first time that some do not. */
+	int32 GetNumThatFit(int32 NumWanted);
+	/** Returns a tile, and adds it if it is new. The caller keeps to GetNumThatFit. */
+	FTile& FindOrAdd(const FIntPoint& Tile) { return Tiles.FindOrAdd(Tile); }
 	void Remove(const FIntPoint& Tile);
 	/** Puts finished data in the place of what the tile has. */
 	void Replace(const FIntPoint& Tile, FNavTileData&& Data);
@@ -57,7 +59,7 @@ private:
 	/** Both are null until the first tile with ground. */
 	dtNavMesh* Mesh = nullptr;
 	dtNavMeshQuery* Query = nullptr;
-	bool bIsFull = false;
+	bool bWasFull = false;
 
 	void CreateMesh();
 	void DestroyMesh();

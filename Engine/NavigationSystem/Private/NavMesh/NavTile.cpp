@@ -370,6 +370,7 @@ bool FNavTileSource::IsSameAs(const FNavTileSource& Other) const
 FNavTileData::FNavTileData(FNavTileData&& Other)
 	: Memory(Other.Memory)
 	, Size(Other.Size)
+	, bIsTooComplex(Other.bIsTooComplex)
 {
 	Other.Release();
 }
@@ -378,6 +379,7 @@ FNavTileData& FNavTileData::operator=(FNavTileData&& Other)
 {
 	Swap(Memory, Other.Memory);
 	Swap(Size, Other.Size);
+	Swap(bIsTooComplex, Other.bIsTooComplex);
 	return *this;
 }
 
@@ -428,9 +430,6 @@ FNavTileData BuildNavTile(const FNavTileSource& Source)
 	Params.cs = Settings.CellSize;
 	Params.ch = Settings.CellHeight;
 	Params.buildBvTree = true;
-	if (Build.Mesh->npolys <= Settings.MaxPolygons)
-	{
-		dtCreateNavMeshData(&Params, &Data.Memory, &Data.Size);
-	}
+	Data.bIsTooComplex = Build.Mesh->npolys > Settings.MaxPolygons || !dtCreateNavMeshData(&Params, &Data.Memory, &Data.Size);
 	return Data;
 }

@@ -70,6 +70,8 @@ struct FNavTileData
 
 	uint8* Memory = nullptr;
 	int32 Size = 0;
+	/** Whether the tile is empty only because Detour has no room for so many polygons. */
+	bool bIsTooComplex = false;
 };
 
 /** Builds a tile. It reads nothing but the source, and may run on any thread. */

@@ -1,10 +1,15 @@
 #include "AkComponent.h"
 
 #include "AkAudioEvent.h"
+#include "AkRtpc.h"
+#include "AkSwitchValue.h"
 #include "Engine/World.h"
 #include "TimerManager.h"
 
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AkAudioEvent)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AkRtpc)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AkSwitchValue)
 
 int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask)
 {
@@ -19,5 +24,38 @@ int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask)
 		GetWorld()->GetTimerManager().SetTimer(
 			AutoDestroyTimer, FTimerDelegate::CreateWeakLambda(this, [this] { DestroyComponent(); }), FMath::Max(AkEvent->MaximumDuration, 0.01f), false);
 	}
+	static int32 LastPlayingId = 0;
 	return ++LastPlayingId;
+}
+
+int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask, const FOnAkPostEventCallback& PostEventCallback)
+{
+	const int32 PlayingId = PostAkEvent(AkEvent, CallbackMask);
+	const bool bTellsEnd = CallbackMask & (1 << static_cast<int32>(EAkCallbackType::EndOfEvent));
+	if (PlayingId != 0 && bTellsEnd && PostEventCallback.IsBound() && GetWorld())
+	{
+		// The timer belongs to the world and not to the component, which may destroy itself at the same moment.
+		FTimerHandle Handle;
+		GetWorld()->GetTimerManager().SetTimer(Handle,
+			FTimerDelegate::CreateLambda(
+				[PostEventCallback, PlayingId]
+				{
+					UAkEventCallbackInfo* const Info = NewObject<UAkEventCallbackInfo>();
+					Info->PlayingID = PlayingId;
+					PostEventCallback.ExecuteIfBound(EAkCallbackType::EndOfEvent, Info);
+				}),
+			FMath::Max(AkEvent->MaximumDuration, 0.01f), false);
+	}
+	return PlayingId;
+}
+
+void UAkComponent::SetRTPCValue(const UAkRtpc* RTPCValue, float Value, int32 InterpolationTimeMs, const FString& RTPC)
+{
+	SetRTPCValue(RTPCValue ? RTPCValue->GetFName() : FName(*RTPC), Value, InterpolationTimeMs);
+}
+
+int32 UAkAudioEvent::PostOnGameObjectID(AkGameObjectID InGameObjectID, const FOnAkPostEventCallback& PostEventCallback, int32 CallbackMask)
+{
+	IWwiseSoundEngineAPI* const SoundEngine = IWwiseSoundEngineAPI::Get();
+	return SoundEngine ? SoundEngine->PostEvent(GetFName(), InGameObjectID) : 0;
 }

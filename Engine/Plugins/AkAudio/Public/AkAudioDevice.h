@@ -2,8 +2,15 @@
 
 #include "Containers/Map.h"
 #include "CoreMinimal.h"
+#include "UObject/WeakObjectPtr.h"
+#include "Wwise/API/WwiseSoundEngineAPI.h"
 
 class AActor;
+class IAkBusMeteringInterface;
+class UAkAudioEvent;
+class UWorld;
+enum class EAkMeteringFlags : uint8;
+struct FAkBusMeteringInfo;
 
 /** The audio engine. A process without sound has none: Get gives null. */
 class AKAUDIO_API FAkAudioDevice
@@ -19,6 +26,17 @@ public:
 	/** Sets a parameter that sounds follow: all of them when no actor is given. */
 	void SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor) { GlobalParameters.Add(Name, Value); }
 	const TMap<FString, float>& GetGlobalParameters() const { return GlobalParameters; }
+
+	IWwiseSoundEngineAPI& GetSoundEngine() { return SoundEngine; }
+
+	/** Returns whether a listener in the world would hear an event that is posted at a location. All events are audible until a test says otherwise. */
+	bool IsEventAudible(const UAkAudioEvent* Event, const FVector& Location, const UWorld* World) const { return bAreEventsAudible; }
+	void SetAreEventsAudible(bool bInAreEventsAudible) { bAreEventsAudible = bInAreEventsAudible; }
+
+	/** Sends the readings of a bus to a receiver for as long as its owner lives. A new registration replaces the receiver's earlier one. */
+	void RegisterBusMetering(const FString& BusName, EAkMeteringFlags MeteringFlags, UObject* Owner, IAkBusMeteringInterface* MeteringInterface);
+	/** Delivers a reading to the receivers of a bus. The shell measures nothing, so it comes from a test. */
+	void SendBusMetering(const FString& BusName, const FAkBusMeteringInfo& MeteringInfo) const;
 
 	struct FLocatedEvent
 	{
@@ -39,6 +57,17 @@ public:
 private:
 	static FAkAudioDevice* Device;
 
+	struct FBusMetering
+	{
+		FString BusName;
+		EAkMeteringFlags MeteringFlags;
+		FWeakObjectPtr Owner;
+		IAkBusMeteringInterface* MeteringInterface;
+	};
+
+	IWwiseSoundEngineAPI SoundEngine;
+	TArray<FBusMetering> BusMeterings;
+	bool bAreEventsAudible = true;
 	int32 NumStops = 0;
 	int32 NumLocatedEvents = 0;
 	FLocatedEvent LastLocatedEvent;

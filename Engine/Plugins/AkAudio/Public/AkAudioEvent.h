@@ -1,7 +1,9 @@
 #pragma once
 
+#include "AkGameplayTypes.h"
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
+#include "Wwise/API/WwiseSoundEngineAPI.h"
 #include "AkAudioEvent.generated.h"
 
 /** A sound of content, as the audio engine knows it. */
@@ -18,4 +20,10 @@ public:
 	/** The seconds after which the sound has ended at the latest. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=AkAudioEvent)
 	float MaximumDuration = 1.f;
+
+	/**
+	 * Posts the event on a game object of the sound engine, and returns the playing id; 0 without a sound engine.
+	 * The only callback that ever comes is EndOfEvent, which needs a component; see UAkComponent::PostAkEvent.
+	 */
+	int32 PostOnGameObjectID(AkGameObjectID InGameObjectID, const FOnAkPostEventCallback& PostEventCallback, int32 CallbackMask);
 };

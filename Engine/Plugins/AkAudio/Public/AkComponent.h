@@ -1,10 +1,12 @@
 #pragma once
 
+#include "AkGameplayTypes.h"
 #include "Components/SceneComponent.h"
 #include "Engine/TimerHandle.h"
 #include "AkComponent.generated.h"
 
 class UAkAudioEvent;
+class UAkRtpc;
 class UAkSwitchValue;
 
 /** What a caller wants to know of an event that he posts. */
@@ -42,6 +44,8 @@ public:
 	/** Starts an event, which counts as active until Stop. @return its playing id, or 0 for no event. */
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	int32 PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask = 0);
+	/** Like the other PostAkEvent. If the mask asks for EndOfEvent, the callback comes after the event's longest duration, also if it was stopped before. */
+	int32 PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask, const FOnAkPostEventCallback& PostEventCallback);
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	int32 PostAssociatedAkEvent() { return PostAkEvent(AkAudioEvent); }
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
@@ -60,6 +64,8 @@ public:
 	UAkSwitchValue* GetSwitch() const { return SwitchValue; }
 
 	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
+	/** Sets a parameter, which is named by the asset or, without one, by the text. */
+	void SetRTPCValue(const UAkRtpc* RTPCValue, float Value, int32 InterpolationTimeMs, const FString& RTPC);
 	/** Sets a switch by the names of its group and its state. */
 	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
 	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }
@@ -97,7 +103,6 @@ private:
 	TMap<FName, float> Parameters;
 	TMap<FName, FName> NamedSwitches;
 	int32 LastSeekPositionMs = 0;
-	int32 LastPlayingId = 0;
 	bool bAutoDestroy = false;
 	FTimerHandle AutoDestroyTimer;
 };

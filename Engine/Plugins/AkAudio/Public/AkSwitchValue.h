@@ -1,12 +1,18 @@
 #pragma once
 
-#include "CoreMinimal.h"
-#include "UObject/Object.h"
+#include "AkAudioType.h"
 #include "AkSwitchValue.generated.h"
 
-/** One position of a switch that selects among the variants of a sound. This is a shell: it only identifies the position. */
+/** One position of a switch that selects among the variants of a sound. */
 UCLASS(BlueprintType)
-class AKAUDIO_API UAkSwitchValue : public UObject
+class AKAUDIO_API UAkSwitchValue : public UAkAudioType
 {
 	GENERATED_BODY()
+
+public:
+	/** The name of the switch. */
+	UPROPERTY(EditAnywhere, Category=AkSwitchValue)
+	FString GroupName;
+
+	uint32 GetGroupID() const { return GetIDFromString(GroupName); }
 };

@@ -101,7 +101,9 @@ void UKRBaseUI::ClearPopupQueueOfClass( TSubclassOf<UUserWidget> widgetClass )
 
 void UKRBaseUI::ClearPopupQueueAndPopupOfContentClass( TSubclassOf<UUserWidget> widgetClass )
 {
-	const auto IsOfClass = [ widgetClass ]( const UKRPopupWidgetContent* content ) { return content && widgetClass && content->IsA( widgetClass ); };
+	// A base class of all contents, such as UUserWidget, names no kind of content.
+	const bool IsContentClass = widgetClass && widgetClass->IsChildOf( UKRPopupWidgetContent::StaticClass() );
+	const auto IsOfClass = [ & ]( const UKRPopupWidgetContent* content ) { return content && IsContentClass && content->IsA( widgetClass ); };
 	mPopupDataQueue.RemoveAll( [ &IsOfClass ]( const FPopupData& popup ) { return IsOfClass( popup.PopupContent ); } );
 	if( mActivePopup && IsOfClass( mActivePopup->GetContent() ) )
 	{

@@ -206,12 +206,17 @@ void UKRGameUI::PlayAudioMessage( UKRMessage* message, TSubclassOf<UKRAudioMessa
 
 void UKRGameUI::PlayMessageInWidget( UKRMessage& message, UClass* widgetClass, const TCHAR* caller )
 {
-	if( UKRAudioMessage* const Widget = CreateWidget<UKRAudioMessage>( GetOwningPlayer(), widgetClass ) )
+	UKRAudioMessage* const Widget = CreateWidget<UKRAudioMessage>( GetOwningPlayer(), widgetClass );
+	if( !Widget )
 	{
-		Widget->InitMessage( &message );
-		UE_LOG( LogNarrative, VeryVerbose, TEXT( "%s: Message is being played %s" ), caller, *message.GetName() );
-		Internal_PlayAudioMessage( *Widget );
+		// Whoever waits for the end of the message, as the onboarding does, must not wait forever.
+		UE_LOG( LogNarrative, Warning, TEXT( "%s: There is no widget to play message %s, so it finishes at once" ), caller, *message.GetName() );
+		OnMessageFinished( message );
+		return;
 	}
+	Widget->InitMessage( &message );
+	UE_LOG( LogNarrative, VeryVerbose, TEXT( "%s: Message is being played %s" ), caller, *message.GetName() );
+	Internal_PlayAudioMessage( *Widget );
 }
 
 void UKRGameUI::Internal_PlayAudioMessage( UKRAudioMessage& audioMessage )

@@ -76,6 +76,11 @@ void UKRInteractWidget::PassThroughKeybindings()
 	{
 		return;
 	}
+	if( !InputComponent )
+	{
+		mConsumedActions.Reset();
+		mCopiedActions.Reset();
+	}
 	for( int32 Shortcut = 1; mListenForShortcutPressed && Shortcut <= 10; ++Shortcut )
 	{
 		mInputToPassThrough.AddUnique( FName( *FString::Printf( TEXT( "Shortcut%d" ), Shortcut ) ) );
@@ -92,7 +97,6 @@ void UKRInteractWidget::PassThroughKeybindings()
 	}
 
 	static const FName PauseGame( TEXT( "PauseGame" ) );
-	TSet<FName> CopiedActions;
 	for( const FInputActionKeyMapping& Mapping : Mappings )
 	{
 		const FName Action = Mapping.ActionName;
@@ -100,20 +104,30 @@ void UKRInteractWidget::PassThroughKeybindings()
 		{
 			UE_LOG( LogWidget, Log, TEXT( "%s::SetInputMode will consume action '%s' bound to key '%s'" ), *GetName(), *Action.ToString(),
 				*Mapping.Key.GetDisplayName().ToString() );
-			FOnInputAction Callback;
-			Callback.BindDynamic( this, &UKRInteractWidget::OnConsume );
-			for( const EInputEvent Event : { IE_Pressed, IE_Released, IE_DoubleClick } )
+			if( !mConsumedActions.Contains( Action ) )
 			{
-				ListenForInputAction( Action, Event, true, Callback );
+				mConsumedActions.Add( Action );
+				ConsumeAction( Action );
 			}
 			continue;
 		}
 		PassedKeys.Add( Mapping.Key );
 		UE_LOG( LogWidget, Log, TEXT( "%s::SetInputMode will not consume input '%s'" ), *GetName(), *Action.ToString() );
-		if( !CopiedActions.Contains( Action ) && CopyPlayerBinding( *Player, Action ) )
+		// With a second copy, one press would call the handler twice.
+		if( !mCopiedActions.Contains( Action ) && CopyPlayerBinding( *Player, Action ) )
 		{
-			CopiedActions.Add( Action );
+			mCopiedActions.Add( Action );
 		}
+	}
+}
+
+void UKRInteractWidget::ConsumeAction( FName action )
+{
+	FOnInputAction Callback;
+	Callback.BindDynamic( this, &UKRInteractWidget::OnConsume );
+	for( const EInputEvent Event : { IE_Pressed, IE_Released, IE_DoubleClick } )
+	{
+		ListenForInputAction( action, Event, true, Callback );
 	}
 }
 

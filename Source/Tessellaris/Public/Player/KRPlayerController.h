@@ -735,11 +735,11 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Respawn" )
 	FOnRespawnWithInventory OnRespawnWithInventory;
 
-	// TODO(Audio): the audio volume subsystem and the music players, which use these three.
 	/** While this is false, the ambient and water sounds stay as they are, wherever the player goes. */
 	UPROPERTY( EditAnywhere, Category = "Audio" )
 	bool mCanAffectAudioVolumes = true;
 
+	// TODO(Equipment): the music players, which use these two.
 	/** In seconds. */
 	UPROPERTY( EditAnywhere, Category = "Audio" )
 	float mMusicPlayerTickIntervalStart = 1.5f;

@@ -31,7 +31,10 @@ public:
 	/** Drops the queued popups of exactly this class, without telling them. */
 	UFUNCTION( BlueprintCallable, Category = "Popup" )
 	void ClearPopupQueueOfClass( TSubclassOf<UUserWidget> widgetClass );
-	/** Drops the queued popups with content of this class, without telling them. Closes such a popup if it is shown, or being made. */
+	/**
+	 * Drops the queued popups with content of this class, without telling them. Closes such a popup if it is shown, or being made. Does nothing for a
+	 * class that does not derive from UKRPopupWidgetContent.
+	 */
 	UFUNCTION( BlueprintCallable, Category = "Popup" )
 	void ClearPopupQueueAndPopupOfContentClass( TSubclassOf<UUserWidget> widgetClass );
 

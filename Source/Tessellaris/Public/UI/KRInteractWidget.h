@@ -45,7 +45,7 @@ public:
 	void UpdateIgnoreMoveInput();
 	/**
 	 * Consumes all named actions of the player input, except those of mInputToPassThrough, those that share a key with them, and "PauseGame". What
-	 * shares a key with "PauseGame" passes only if it is mapped after it.
+	 * shares a key with "PauseGame" passes only if it is mapped after it. Another call adds no binding a second time.
 	 */
 	void PassThroughKeybindings();
 	/** The handler of every consumed action. */
@@ -213,8 +213,14 @@ protected:
 private:
 	/** Takes the first user widget of the class that can be focused. */
 	void ChooseDefaultFocusWidget( TSubclassOf<UUserWidget> widgetClass, const TCHAR* kind );
+	/** Keeps the events of a named action from the game. */
+	void ConsumeAction( FName action );
 	/** Gives this widget the controller's first binding of a named action. Returns false if the controller has none. */
 	bool CopyPlayerBinding( const APlayerController& player, FName action );
+
+	/** The named actions that this widget already consumes, and those whose binding it has copied. Both belong to its input component. */
+	TSet<FName> mConsumedActions;
+	TSet<FName> mCopiedActions;
 
 	FTimerHandle mCustomTickTimerHandle;
 	bool mRestoreFocusGate = false;

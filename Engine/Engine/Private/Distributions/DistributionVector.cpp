@@ -1,0 +1,3 @@
+#include "Distributions/DistributionVector.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME(DistributionVector)

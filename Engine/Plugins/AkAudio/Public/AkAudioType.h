@@ -1,0 +1,19 @@
+#pragma once
+
+#include "CoreMinimal.h"
+#include "UObject/Object.h"
+#include "AkAudioType.generated.h"
+
+/** Something of the sound designers that the sound engine knows by a number. */
+UCLASS(Abstract)
+class AKAUDIO_API UAkAudioType : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	/** Returns the number that stands for the object's name. */
+	uint32 GetShortID() const { return GetIDFromString(GetName()); }
+
+	/** Returns the number that stands for a name. It does not depend on case. */
+	static uint32 GetIDFromString(const FString& Name);
+};
