@@ -108,7 +108,7 @@ void AKRChainsaw::StartSawing()
 
 void AKRChainsaw::StopSawing()
 {
-	if( !HasAuthority() )
+	if( !HasAuthority() && IsLocalInstigator() )
 	{
 		Server_StopSawing();
 	}
@@ -155,15 +155,15 @@ void AKRChainsaw::Input_Toggle( const FInputActionValue& actionValue )
 
 void AKRChainsaw::HandleDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
 {
-	if( action != EDefaultEquipmentAction::PrimaryFire )
+	if( action != EDefaultEquipmentAction::PrimaryFire || IsSpinningUp() )
 	{
-		return;
+		return; // A release must not cut the spin-up short either.
 	}
 	if( actionEvent == EDefaultEquipmentActionEvent::Released )
 	{
 		StopSawing();
 	}
-	else if( HasAnyFuel() && !IsSpinningUp() )
+	else if( HasAnyFuel() )
 	{
 		StartSawing();
 	}
