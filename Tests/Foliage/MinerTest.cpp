@@ -1,3 +1,4 @@
+#include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KRPortableMiner.h"
 #include "Equipment/KRPortableMinerDispenser.h"
 #include "Equipment/KRResourceMiner.h"
@@ -68,6 +69,23 @@ TEST_F(HandMining, ReportsThatComeTooSoonGiveNothingAndEndTheMining)
 	EXPECT_LE(NumOre(Ada), (1 + FMath::FloorToInt32(Mined / 2.5)) * PerStrike);
 }
 
+TEST_F(HandMining, AfterAPauseTheFirstReportMayComeAtOnceAgain)
+{
+	const FPlayer Ada = EnterAtNode();
+	const int32 PerStrike = NodeOf(*Server)->GetNumResourcesPerExtract();
+	for (int32 Round = 1; Round <= 3; ++Round)
+	{
+		KeysOf(Ada).Press(EKeys::E);
+		Advance(0.5);
+		Ada.Own->GetResourceMiner()->Server_MiningCycleCompleted();
+		Advance(0.2);
+		EXPECT_EQ(NumOre(Ada), Round * PerStrike);
+		EXPECT_TRUE(Ada.OnServer->GetResourceMiner()->IsMining());
+		KeysOf(Ada).Release(EKeys::E);
+		Advance(2.5);
+	}
+}
+
 TEST_F(HandMining, ADispenserSetsDownOneMinerForEachItem)
 {
 	const FPlayer Ada = EnterAtNode();
@@ -83,6 +101,24 @@ TEST_F(HandMining, ADispenserSetsDownOneMinerForEachItem)
 	EXPECT_EQ(HandsOf(Ada.OnServer).GetNumItems(Item(TEXT("HandDrill"))), 1);
 	Advance(5.0);
 	EXPECT_FALSE(Miner->GetOutputInventory()->IsEmpty());
+}
+
+TEST_F(HandMining, OthersSeeWhereAPlayerWouldSetDownHisMiner)
+{
+	const FPlayer Ada = EnterAtNode();
+	const FPlayer Ben = FHandsFixture::Enter(TEXT("Ben"), Ore + FVector(600, 0, 0));
+	Slot(Ada.OnServer, TEXT("HandDrill"), 1);
+	Advance(1.0);
+	LookAt(Ada, Ore);
+	Advance(0.5);
+	const AKREquipment* const Dispenser = HeldBy(FindBody(*Ben.Client, TEXT("Ada")));
+	ASSERT_TRUE(Dispenser);
+	const USkeletalMeshComponent* const Preview = Dispenser->FindComponentByClass<USkeletalMeshComponent>();
+	EXPECT_TRUE(Preview->IsVisible());
+	EXPECT_LT(FVector::Dist2D(Preview->GetComponentLocation(), Ore), 150.0);
+	LookAt(Ada, Ore + FVector(-2000, 0, 500));
+	Advance(0.2);
+	EXPECT_FALSE(Preview->IsVisible());
 }
 
 TEST_F(HandMining, ADispenserIgnoresRequestsForOtherNodesAndPlacesAndWithoutItsItem)

@@ -1,6 +1,7 @@
 #include "Engine/StaticMesh.h"
 #include "GardenFixture.h"
 #include "KRGameInstance.h"
+#include "UObject/UnrealType.h"
 
 class FoliagePickup : public FGardenFixture
 {
@@ -146,6 +147,26 @@ TEST_F(FoliagePickup, AGamepadPlayerTapsToPickAndHoldsToPickAllThatHeSees)
 	EXPECT_EQ(Proxy.GetAutoPickupToggleUIState(), EState::TogglingOffPossible);
 	TapButton(0.8);
 	EXPECT_FALSE(Proxy.IsAutoPickUpEnabled());
+}
+
+TEST_F(FoliagePickup, TheKeysOfAHostPickNothingForHisGuests)
+{
+	CloseWorld(*Server);
+	Server = &OpenWorld(GardenMap + FString(TEXT("?listen")), { NM_ListenServer });
+	FString Error;
+	Server->GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	Control(*Server);
+	Place(Walker, FVector(-2000, 0, 0));
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	LookAtBush(Ada, 0);
+	ASSERT_EQ(Ada.Own->GetBestUsableActor(), ProxyOf(Ada));
+	ASSERT_EQ(Ada.OnServer->GetBestUsableActor(), Ada.OnServer->GetFoliagePickupProxy());
+	const int8& NumPickups = *Ada.OnServer->GetClass()->FindPropertyByName(TEXT("mPickupCounter"))->ContainerPtrToValuePtr<int8>(Ada.OnServer);
+	const int8 Before = NumPickups;
+	FTestKeys(*this, Server->GetPlayer()).Press(EKeys::E);
+	Advance(1.0);
+	EXPECT_EQ(NumPickups, Before);
+	EXPECT_EQ(NumBushes(*Server), 4);
 }
 
 TEST_F(FoliagePickup, PlantsCollideOnlyNearAPlayerAndNotAfterTheyAreGone)

@@ -1,6 +1,7 @@
 #include "Equipment/KRChainsaw.h"
 #include "GardenFixture.h"
 #include "KRGameState.h"
+#include "Rendering/KROutlineComponent.h"
 
 class FoliageSaw : public FGardenFixture
 {
@@ -97,6 +98,16 @@ TEST_F(FoliageSaw, CutsAnActorIntoItsItems)
 	Advance(2.5);
 	EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Logs()), 20);
 	EXPECT_FALSE(FindActor<AActor>(*Server, TEXT("Trunk")));
+}
+
+TEST_F(FoliageSaw, OutlinesOnlyWhatItCouldCutNow)
+{
+	const FPlayer Ada = EnterWithSaw(First, 1);
+	const AKRFoliagePickup* const Proxy = Ada.Own->GetFoliagePickupProxy();
+	EXPECT_EQ(Ada.Own->GetOutline()->GetOutlineStateColorForActor(Proxy), EOutlineColor::OC_USABLE);
+	HandsOf(Ada.OnServer).SetActiveIndexWithDefaultItem(INDEX_NONE);
+	Advance(0.5);
+	EXPECT_EQ(Ada.Own->GetOutline()->GetOutlineStateColorForActor(Proxy), EOutlineColor::OC_NONE);
 }
 
 TEST_F(FoliageSaw, ARequestForWhatItCannotCutChangesNothing)

@@ -116,13 +116,13 @@ void AKRResourceMiner::OnPendingResourceNodeChanged_Implementation( AKRResourceN
 {
 	const AKRCharacterPlayer* const Character = FindMiningCharacter();
 	UKROutlineComponent* const Outline = Character && IsLocalInstigator() ? Character->GetOutline() : nullptr;
+	if( Outline && IsValid( oldResourceNode ) )
+	{
+		Outline->HideOutline( oldResourceNode );
+	}
 	if( Outline && mPendingResourceNode )
 	{
 		Outline->ShowOutline( mPendingResourceNode, EOutlineColor::OC_USABLE, true, false );
-	}
-	else if( Outline )
-	{
-		Outline->HideOutline( oldResourceNode );
 	}
 }
 
@@ -166,6 +166,12 @@ void AKRResourceMiner::UpdateActiveMining( float deltaSeconds )
 	{
 		mActiveResourceNode = mPendingResourceNode;
 		mIsLeavingHands = false;
+		if( mIsCycleCredited && GetWorld()->GetTimeSeconds() - mRewardTime >= mMiningCycleDuration - MiningCycleTolerance )
+		{
+			// The pause was as long as a cycle, so the first report may come at once again.
+			mMiningProgress = 0.f;
+			mIsCycleCredited = false;
+		}
 		K2_OnStartedMining();
 		if( !HasAuthority() )
 		{
@@ -213,7 +219,7 @@ void AKRResourceMiner::StopMiningIfNotToggleBased()
 void AKRResourceMiner::Server_ClientStartedMining_Implementation( AKRResourceNode* resourceNode )
 {
 	UpdatePendingResourceNode( resourceNode );
-	mWantsToMine = true;
+	mWantsToMine = IsEquipped(); // The server may have put the miner away in the meantime.
 	UpdateActiveMining( 0.f );
 	if( !mActiveResourceNode )
 	{
@@ -301,7 +307,7 @@ void AKRResourceMiner::Server_AttemptAutoEquipAndStartMining_Implementation( AKR
 void AKRResourceMiner::Client_StartServerGuidedMining_Implementation( AKRResourceNode* resourceNode )
 {
 	UpdatePendingResourceNode( resourceNode );
-	if( mPendingResourceNode )
+	if( mPendingResourceNode && mPendingResourceNode == resourceNode )
 	{
 		mWantsToMine = true;
 		mPressTime = GetWorld()->GetTimeSeconds();
@@ -344,6 +350,7 @@ void AKRResourceMiner::Server_MiningCycleCompleted_Implementation()
 	Multicast_MiningCycleCompleted();
 	Server_GiveMiningRewards();
 	mIsCycleCredited = true;
+	mRewardTime = GetWorld()->GetTimeSeconds();
 }
 
 void AKRResourceMiner::Multicast_MiningCycleCompleted_Implementation()

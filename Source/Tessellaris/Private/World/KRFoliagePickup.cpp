@@ -189,7 +189,9 @@ void AKRFoliagePickup::Input_Use( const FInputActionValue& actionValue )
 		return;
 	}
 	const AKRCharacterPlayer* const Character = GetOwnerCharacter();
-	const bool MayUse = Character && Character->CanInteractWithEnvironment() && mAutoPickupToggleUIState == EAutoPickupToggleUIState::Idle;
+	// The host of a game has the proxies of all players, and each of them hears his keys.
+	const bool MayUse = Character && Character->IsLocallyControlled() && Character->CanInteractWithEnvironment()
+		&& mAutoPickupToggleUIState == EAutoPickupToggleUIState::Idle;
 	if( MayUse && CanPickUpFoliageCurrently() )
 	{
 		mIsUseHeld = true;

@@ -120,4 +120,5 @@ private:
 	uint8 mIsCycleCredited : 1 = false; // A cycle was reported or rewarded, and the cycle's time has not run out since.
 	uint8 mIsLeavingHands : 1 = false; // The owner has asked the server to put the miner away.
 	double mPressTime = 0.0; // When the player began, in world time.
+	double mRewardTime = 0.0; // When the server last gave a reward, in world time.
 };
