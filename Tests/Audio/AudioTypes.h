@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AkGameplayTypes.h"
+#include "Animation/AnimNotifies/AnimNotify.h"
 #include "Audio/AudioMeterImpl.h"
 #include "Audio/KRVoiceChatAudioMeterSubsystem.h"
 #include "HAL/PlatformProcess.h"
@@ -61,6 +62,23 @@ public:
 
 	inline static int32 NumEntered = 0;
 	inline static int32 NumExited = 0;
+};
+
+/** Answers the event of an animation notify. */
+UCLASS()
+class UNotifyEvents : public UBlueprintFunctionLibrary
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static bool Receive(UAnimNotify* Notify, USkeletalMeshComponent* MeshComp, UAnimSequenceBase* Animation, const FAnimNotifyEventReference& EventReference)
+	{
+		++NumReceived;
+		return true;
+	}
+
+	inline static int32 NumReceived = 0;
 };
 
 /** Receives the events of the sound engine. */

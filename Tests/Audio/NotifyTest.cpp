@@ -4,11 +4,14 @@
 #include "AkAudioEvent.h"
 #include "AkComponent.h"
 #include "Audio/KRAnimNotify_AutoAkEvent.h"
+#include "AudioTypes.h"
 #include "Buildables/KRBuildableFactory.h"
 #include "Buildables/KRFAnimInstanceFactory.h"
 #include "Buildings.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "ContentClass.h"
 #include "SetValue.h"
+#include "UObject/Package.h"
 
 namespace
 {
@@ -52,11 +55,14 @@ TEST_F(MachineSounds, FollowTheMachineAndItsPotential)
 		EXPECT_EQ(Sound->GetParameters().FindRef(TEXT("Speed")), Value);
 	}
 
-	UKRAnimNotify_AutoAkEvent* const Hiss = NewObject<UKRAnimNotify_AutoAkEvent>();
+	UClass* const HissClass = MakeContentClass(
+		TEXT("Hiss"), UKRAnimNotify_AutoAkEvent::StaticClass(), { { TEXT("Received_Notify"), TEXT("/Script/TestAudio.NotifyEvents:Receive") } });
+	UKRAnimNotify_AutoAkEvent* const Hiss = NewObject<UKRAnimNotify_AutoAkEvent>(GetTransientPackage(), HissClass);
 	Hiss->AudioEvent = NewObject<UAkAudioEvent>();
 	Hiss->AudioEvent->MaximumDuration = 3.f;
 	Hiss->bFollow = false;
 	Notify(Hiss);
+	EXPECT_EQ(UNotifyEvents::NumReceived, 1) << "content may add to the sound";
 	EXPECT_EQ(Mesh->GetAttachChildren().Num(), 1);
 	ASSERT_EQ(Animation->GetPlayingAudioEvents().Num(), 2);
 	EXPECT_EQ(Animation->GetPlayingAudioEvents().Find(Clank)->Component, Sound);

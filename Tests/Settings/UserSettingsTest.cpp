@@ -3,6 +3,7 @@
 
 #include "AssetRegistry/AssetRegistryModule.h"
 #include "HAL/FileManager.h"
+#include "Engine/LocalPlayer.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "GameFramework/GameNetworkManager.h"
@@ -120,6 +121,7 @@ TEST_F(FUserSettings, GiveEachNewServerTheRatesOfItsNetworkQuality)
 		EXPECT_EQ(Server->GetNetDriver()->ClientConnections[0]->CurrentNetSpeed, FMath::Min(Read(TEXT("ConfiguredInternetSpeed")), Read(TEXT("MaxClientRate"))))
 			<< Level;
 		EXPECT_EQ(GetDefault<AGameNetworkManager>()->TotalNetBandwidth, Read(TEXT("TotalNetBandwidth")));
+		EXPECT_EQ(GetDefault<ULocalPlayer>()->ConfiguredInternetSpeed, Read(TEXT("ConfiguredInternetSpeed")));
 	}
 	EXPECT_EQ(GetDefault<UIpNetDriver>()->MaxClientRate, DefaultRate) << "1 is the default.";
 }

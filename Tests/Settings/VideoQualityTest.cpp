@@ -44,8 +44,8 @@ public:
 		return CastChecked<UTextBlock>(Widget.GetWidgetFromName(Name))->GetText().ToString();
 	}
 	FString Shown(const TCHAR* Key) { return TextIn(Control(Key), TEXT("Value")); }
-	/** What the preset's row says about the other settings. */
-	FString PresetState() { return TextIn(*Rows.FindChecked(TEXT("KR.VideoQuality")), TEXT("State")); }
+	/** What a preset's row says about the settings that the preset chooses. */
+	FString PresetState(const TCHAR* Key = TEXT("KR.VideoQuality")) { return TextIn(*Rows.FindChecked(Key), TEXT("State")); }
 
 	/** Tells which settings a store shows, or which values their console variables have, where they differ from a preset's section. */
 	static FString Departures(const UKRGameUserSettings& Store, int32 Preset, bool bConsoleVariables)
@@ -132,12 +132,19 @@ TEST_F(FVideoMenu, ChoosesTheUpscalingPresetThatSuitsTheAntiAliasing)
 	Own.ApplyChanges();
 	Tick();
 	EXPECT_EQ(Own.GetFloatOptionValue(TEXT("r.ScreenPercentage")), 80.f);
-	EXPECT_FALSE(Own.IsUsingCustomScreenPercentage());
-	Own.SetFloatOptionValue(TEXT("r.ScreenPercentage"), 79.9f);
-	Own.ApplyChanges();
-	EXPECT_TRUE(Own.IsUsingCustomScreenPercentage());
-	EXPECT_EQ(Start()->GetFloatOptionValue(TEXT("r.ScreenPercentage")), 79.9f);
-	EXPECT_FLOAT_EQ(IConsoleManager::Get().FindConsoleVariable(TEXT("r.ScreenPercentage"))->GetFloat(), 79.9f) << "A start keeps it.";
+	EXPECT_EQ(PresetState(Preset), TEXT(""));
+	for (const float Percentage : { 79.9f, Own.FindUserSetting(TEXT("r.ScreenPercentage"))->GetDefaultValue().GetValue<float>() })
+	{
+		Own.SetFloatOptionValue(TEXT("r.ScreenPercentage"), Percentage);
+		Own.ApplyChanges();
+		EXPECT_EQ(PresetState(Preset), TEXT("Custom"));
+		EXPECT_EQ(Start()->GetFloatOptionValue(TEXT("r.ScreenPercentage")), Percentage);
+		EXPECT_FLOAT_EQ(IConsoleManager::Get().FindConsoleVariable(TEXT("r.ScreenPercentage"))->GetFloat(), Percentage) << "A start keeps it.";
+	}
+
+	Control(Method).OnOptionDecreased();
+	Control(Method).OnOptionIncreased();
+	EXPECT_EQ(Shown(Preset), TEXT("Quality")) << "The applied preset returns.";
 }
 
 TEST_F(FVideoMenu, SetsTheVariablesThatDependOnAQuality)
@@ -163,6 +170,16 @@ TEST_F(FVideoMenu, SetsTheVariablesThatDependOnAQuality)
 		EXPECT_EQ(IConsoleManager::Get().FindConsoleVariable(Case.Variable)->GetInt(), Case.Expected)
 			<< TCHAR_TO_UTF8(Case.Key) << "=" << TCHAR_TO_UTF8(*UKRUserSettingApplyType::VariantAsString(Case.Value));
 	}
+	Settings().SetIntOptionValue(TEXT("sg.CloudQuality"), -1);
+	Settings().SetIntOptionValue(TEXT("sg.FoliageQuality"), 1);
+	Settings().ApplyChanges();
+	for (const TCHAR* Variable : { TEXT("r.VolumetricCloud"), TEXT("foliage.DitheredLOD") })
+	{
+		IConsoleManager::Get().FindConsoleVariable(Variable)->SetWithCurrentPriority(TEXT("1"));
+		Start();
+		EXPECT_EQ(IConsoleManager::Get().FindConsoleVariable(Variable)->GetInt(), 0) << "after a restart too: " << TCHAR_TO_UTF8(Variable);
+	}
+
 	SetConfig(TEXT("VideoQuality@1"), TEXT("KR.UpScalingMethod"), TEXT("3"), GScalabilityIni);
 	Settings().SetIntOptionValue(TEXT("KR.VideoQuality"), 1);
 	EXPECT_EQ(Settings().GetOptionDisplayValue(TEXT("KR.UpScalingMethod"), FVariant()).GetValue<int32>(), 0) << "No preset turns an upscaler on.";

@@ -43,13 +43,16 @@ void UOptionsEvents::RefreshRow( UKRDynamicOptionsRow* row )
 void UOptionsEvents::RefreshState( UKRDynamicOptionsRow* row )
 {
 	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
-	const bool IsPreset = row->GetOptionRowData().ConsoleVariable == KRUserSettingName::VideoQuality;
+	const FString Key = row->GetOptionRowData().ConsoleVariable;
+	const bool IsCustom = Settings
+		&& ( ( Key == KRUserSettingName::VideoQuality && Settings->IsUsingCustomVideoQualitySettings() )
+			|| ( Key == KRUserSettingName::TSRPreset && Settings->IsUsingCustomScreenPercentage() ) );
 	FText State;
 	if( row->IsPendingRestart() )
 	{
 		State = NSLOCTEXT( "Options", "AfterRestart", "After a restart" );
 	}
-	else if( IsPreset && Settings && Settings->IsUsingCustomVideoQualitySettings() )
+	else if( IsCustom )
 	{
 		State = NSLOCTEXT( "Options", "Custom", "Custom" );
 	}

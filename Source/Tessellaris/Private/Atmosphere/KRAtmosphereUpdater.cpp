@@ -253,15 +253,13 @@ void UKRAtmosphereUpdater::AddDebugMessages( FSeverityMessageMap& out_messages )
 	AddLine( FString::Printf( TEXT( "Affected by the following %i atmosphere volumes:" ), mBlendingVolumes.Num() ) );
 	for( const FAtmosphereVolumeBlend& Blend : mBlendingVolumes )
 	{
+		if( Blend.Weight <= 0.f )
+		{
+			continue;
+		}
 		const AKRAtmosphereVolume* const Volume = Blend.Volume.Get();
-		if( !Volume )
-		{
-			AddLine( TEXT( "Invalid volume" ) );
-		}
-		else if( Blend.Weight > 0.f )
-		{
-			AddLine(
-				FString::Printf( TEXT( "Blend: %.01f %%, Priority: %.02f, Volume: %s" ), Blend.Weight * 100.f, Volume->GetPriority(), *Volume->GetName() ) );
-		}
+		AddLine( Volume
+				? FString::Printf( TEXT( "Blend: %.01f %%, Priority: %.02f, Volume: %s" ), Blend.Weight * 100.f, Volume->GetPriority(), *Volume->GetName() )
+				: FString( TEXT( "Invalid volume" ) ) );
 	}
 }

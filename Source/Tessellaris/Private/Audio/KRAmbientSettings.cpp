@@ -15,13 +15,19 @@ bool UKRAmbientSettings::ShouldIgnoreListenerRotation_Implementation() const { r
 void UKRAmbientSettings::OnEnterOuterVolume_Implementation( UAkComponent* ambientComponent ) const
 {
 	check( ambientComponent );
-	ambientComponent->PostAkEvent( mOnEnterOuterVolumeEvent );
+	if( mOnEnterOuterVolumeEvent )
+	{
+		ambientComponent->PostAkEvent( mOnEnterOuterVolumeEvent );
+	}
 }
 
 void UKRAmbientSettings::OnExitOuterVolume_Implementation( UAkComponent* ambientComponent ) const
 {
 	check( ambientComponent );
-	ambientComponent->PostAkEvent( mOnExitOuterVolumeEvent );
+	if( mOnExitOuterVolumeEvent )
+	{
+		ambientComponent->PostAkEvent( mOnExitOuterVolumeEvent );
+	}
 }
 
 void UKRAmbientSettings::OnEnterInnerVolume_Implementation( UAkComponent* ambientComponent ) const

@@ -55,7 +55,10 @@ void AKRAmbientSoundSpline::GainedSignificance_Implementation()
 			Component->RegisterComponent();
 		}
 		Component->Activate();
-		Component->PostAssociatedAkEvent();
+		if( Component->AkAudioEvent )
+		{
+			Component->PostAssociatedAkEvent();
+		}
 	}
 }
 

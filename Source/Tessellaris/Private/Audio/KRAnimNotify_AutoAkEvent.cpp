@@ -14,6 +14,12 @@
 
 void UKRAnimNotify_AutoAkEvent::Notify( USkeletalMeshComponent* meshComp, UAnimSequenceBase* animation, const FAnimNotifyEventReference& eventReference )
 {
+	PostSound( meshComp );
+	Super::Notify( meshComp, animation, eventReference );
+}
+
+void UKRAnimNotify_AutoAkEvent::PostSound( USkeletalMeshComponent* meshComp )
+{
 	const FAkAudioDevice* const Device = FAkAudioDevice::Get();
 	if( !AudioEvent || !Device )
 	{

@@ -140,6 +140,11 @@ void AKRAudioVolumeSubsystem::UpdateWaterVolume( AKRWaterVolume* volume, const F
 	{
 		KRGameThread::Post( volume,
 			[ eyes, WeakController = TWeakObjectPtr<AKRPlayerController>( controller ) ]( AKRWaterVolume& waterVolume )
-			{ waterVolume.SetCameraIsInside( waterVolume.EncompassesPoint( eyes ), eyes, WeakController.Get() ); } );
+			{
+				if( waterVolume.IsSignificant() )
+				{
+					waterVolume.SetCameraIsInside( waterVolume.EncompassesPoint( eyes ), eyes, WeakController.Get() );
+				}
+			} );
 	}
 }

@@ -25,6 +25,12 @@ UAkAudioEvent* UKRAnimNotify_CreatureSound::FindSoundFor( const AKRCreature& cre
 
 void UKRAnimNotify_CreatureSound::Notify( USkeletalMeshComponent* meshComp, UAnimSequenceBase* animation, const FAnimNotifyEventReference& eventReference )
 {
+	PostSound( meshComp );
+	Super::Notify( meshComp, animation, eventReference );
+}
+
+void UKRAnimNotify_CreatureSound::PostSound( USkeletalMeshComponent* meshComp ) const
+{
 	AKRCreature* const Creature = IsValid( meshComp ) ? Cast<AKRCreature>( meshComp->GetOwner() ) : nullptr;
 	UAkAudioEvent* const Sound = IsValid( Creature ) && FAkAudioDevice::Get() ? FindSoundFor( *Creature ) : nullptr;
 	if( !Sound )

@@ -84,6 +84,14 @@ void UKRGameUserSettings::InitUserSettings()
 	OnArachnophobiaModeUpdated( KRUserSettingName::ArachnophobiaMode );
 	OnMotionBlurEnabledUpdated( KRUserSettingName::MotionBlurEnabled );
 	OnPoolLightQualityUpdated( KRUserSettingName::PoolLightQuality );
+	if( FindUserSetting( KRUserSettingName::FoliageQuality ) )
+	{
+		OnFoliageQualityUpdated( KRUserSettingName::FoliageQuality );
+	}
+	if( FindUserSetting( KRUserSettingName::CloudQuality ) )
+	{
+		OnCloudQualityUpdated( KRUserSettingName::CloudQuality );
+	}
 	InitUpScalingMethod();
 	InitFrameGeneration();
 	InitUpscalingPresetValue();

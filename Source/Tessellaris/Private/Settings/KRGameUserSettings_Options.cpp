@@ -98,14 +98,16 @@ void UKRGameUserSettings::RefreshNetworkQualityValues()
 		default: UE_LOG( LogConfig, Verbose, TEXT( "Unvalid config file index %d for %s" ), *Place, *Key );
 		}
 	}
-	GetMutableDefault<UPlayer>()->ReloadConfig();
-	GetMutableDefault<AGameNetworkManager>()->ReloadConfig();
-	// The values stand in the sections of the derived classes, and only these are instantiated.
-	TArray<UClass*> DriverClasses = { UNetDriver::StaticClass() };
-	GetDerivedClasses( UNetDriver::StaticClass(), DriverClasses );
-	for( const UClass* DriverClass : DriverClasses )
+	// New objects copy the default object of their own class, which is mostly a derived one.
+	for( const UClass* BaseClass : { UPlayer::StaticClass(), UNetDriver::StaticClass(), AGameNetworkManager::StaticClass() } )
 	{
-		DriverClass->GetDefaultObject()->ReloadConfig();
+		BaseClass->GetDefaultObject()->ReloadConfig();
+		TArray<UClass*> DerivedClasses;
+		GetDerivedClasses( BaseClass, DerivedClasses );
+		for( const UClass* DerivedClass : DerivedClasses )
+		{
+			DerivedClass->GetDefaultObject()->ReloadConfig();
+		}
 	}
 }
 

@@ -240,7 +240,10 @@ void UKRGameUserSettings::OnVideoQualityUpdated( FString updatedCvar, FVariant v
 
 void UKRGameUserSettings::UpdateVideoQuality()
 {
-	OnVideoQualityUpdated( KRUserSettingName::VideoQuality, GetOptionDisplayValue( KRUserSettingName::VideoQuality, FVariant() ) );
+	if( const UKRUserSettingApplyType* const Quality = FindUserSetting( KRUserSettingName::VideoQuality ) )
+	{
+		OnVideoQualityUpdated( KRUserSettingName::VideoQuality, Quality->GetDisplayValue() );
+	}
 }
 
 bool UKRGameUserSettings::IsUsingCustomVideoQualitySettings() const
@@ -324,19 +327,21 @@ void UKRGameUserSettings::OnAntiAliasingMethodUpdated( FString updatedCvar, FVar
 	const int32 Method = value.GetValue<int32>();
 	const bool IsTemporal = Method == 4 || ( Method == 2 && IsUsingThirdPartyUpscaler() );
 
-	// A method that is chosen and taken back also takes back the preset that it has chosen.
 	const UKRUserSettingApplyType* const PresetSetting = FindUserSetting( KRUserSettingName::TSRPreset );
 	if( !PresetSetting )
 	{
 		return;
 	}
 	constexpr int32 NotInUse = 4;
-	const bool HasPreset = ( force ? PresetSetting->GetAppliedValue() : PresetSetting->GetDisplayValue() ).GetValue<int32>() != NotInUse;
-	if( IsTemporal == HasPreset )
+	const int32 Applied = PresetSetting->GetAppliedValue().GetValue<int32>();
+	const int32 Current = force ? Applied : PresetSetting->GetDisplayValue().GetValue<int32>();
+	if( IsTemporal == ( Current != NotInUse ) )
 	{
 		return;
 	}
-	const FVariant Preset( IsTemporal ? 1 : NotInUse );
+	// If the player takes back a method that needs no preset, the applied preset returns with the old method.
+	const int32 TemporalPreset = Applied != NotInUse ? Applied : 1;
+	const FVariant Preset( IsTemporal ? TemporalPreset : NotInUse );
 	if( force )
 	{
 		ForceSetOptionValue( KRUserSettingName::TSRPreset, Preset, this );
@@ -358,8 +363,10 @@ void UKRGameUserSettings::InitUpscalingPresetValue()
 
 void UKRGameUserSettings::OnUpscalingPresetUpdated( FString updatedCvar, FVariant value )
 {
-	// A start keeps the percentage that the player has chosen.
-	if( mUpdateState != EGameUserSettingsState::EGUSS_Init || IsDefaultValueApplied( KRUserSettingName::ScreenPercentage ) )
+	// A start keeps the percentage that the player has chosen, even if it equals the default.
+	const UKRUserSettingApplyType* const Percentage = FindUserSetting( KRUserSettingName::ScreenPercentage );
+	const bool IsUnchanged = Percentage && Percentage->IsDefaultValueApplied() && Percentage->GetValueToSave().IsEmpty();
+	if( mUpdateState != EGameUserSettingsState::EGUSS_Init || IsUnchanged )
 	{
 		SetGroupQualityLevel( KRUserSettingName::TSRPresetGroup, value.GetValue<int32>(), NumQualityLevels );
 	}

@@ -13,6 +13,7 @@
 #include "Progression/KRProjectAssembly.h"
 #include "Settings/KRGameUserSettings.h"
 #include "Settings/KRLocalSettings.h"
+#include "TimerManager.h"
 #include "UI/KRAudioMessage.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRUISettings.h"
@@ -197,9 +198,16 @@ void UKRGameUI::PlayAudioMessage( UKRMessage* message, TSubclassOf<UKRAudioMessa
 	{
 		return;
 	}
-	if( mActiveAudioMessage )
+	UKRAudioMessage* const Previous = mActiveAudioMessage;
+	if( Previous )
 	{
-		mActiveAudioMessage->CancelPlayback();
+		Previous->CancelPlayback();
+	}
+	if( UKRAudioMessage* const Answer = mActiveAudioMessage; Answer && Answer != Previous )
+	{
+		// Somebody has answered the end of the previous message with another one. That ends without an answer, which might never stop otherwise.
+		Answer->mOnAudioMessageFinishedPlayback.RemoveDynamic( this, &UKRGameUI::AudioMessageFinishedPlayback );
+		Answer->CancelPlayback();
 	}
 	PlayMessageInWidget( *message, WidgetClass, TEXT( "PlayAudioMessage" ) );
 }
@@ -210,8 +218,15 @@ void UKRGameUI::PlayMessageInWidget( UKRMessage& message, UClass* widgetClass, c
 	if( !Widget )
 	{
 		// Whoever waits for the end of the message, as the onboarding does, must not wait forever.
-		UE_LOG( LogNarrative, Warning, TEXT( "%s: There is no widget to play message %s, so it finishes at once" ), caller, *message.GetName() );
-		OnMessageFinished( message );
+		UE_LOG( LogNarrative, Warning, TEXT( "%s: There is no widget to play message %s, so it counts as finished" ), caller, *message.GetName() );
+		GetWorld()->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda( this,
+			[ this, Unplayable = TWeakObjectPtr<UKRMessage>( &message ) ]
+			{
+				if( Unplayable.IsValid() )
+				{
+					OnMessageFinished( *Unplayable );
+				}
+			} ) );
 		return;
 	}
 	Widget->InitMessage( &message );

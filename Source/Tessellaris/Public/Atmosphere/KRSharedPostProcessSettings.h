@@ -11,17 +11,17 @@ class TESSELLARIS_API UKRSharedPostProcessSettings : public UObject
 	GENERATED_BODY()
 
 public:
-	UPROPERTY( EditDefaultsOnly, Category = "Post Process" )
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Post Process" )
 	FPostProcessSettings mPostProcessSettings;
 
 	/** The distance around a volume over which the settings fade in. */
-	UPROPERTY( EditDefaultsOnly, Category = "Post Process" )
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Post Process" )
 	float mBlendRadius = 0.f;
 
-	UPROPERTY( EditDefaultsOnly, Category = "Post Process" )
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Post Process" )
 	float mBlendWeight = 1.f;
 
 	/** Where volumes overlap, the one with the higher priority applies last. */
-	UPROPERTY( EditDefaultsOnly, Category = "Post Process" )
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Post Process" )
 	float mPriority = 1.1f;
 };

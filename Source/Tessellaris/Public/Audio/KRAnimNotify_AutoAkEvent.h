@@ -35,6 +35,8 @@ protected:
 	virtual void OnBeforePostEvent( USkeletalMeshComponent* meshComp, UAkComponent* akComponent ) {}
 
 private:
+	/** Posts the event, if there is one and a listener can hear it. */
+	void PostSound( USkeletalMeshComponent* meshComp );
 	/** Returns the sound component at the socket, or a new one at the location that does not follow. */
 	UAkComponent* GetComponentToPostOn( USkeletalMeshComponent& meshComp, const FVector& location ) const;
 };

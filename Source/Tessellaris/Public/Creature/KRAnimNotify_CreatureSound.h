@@ -47,5 +47,7 @@ protected:
 	FName mBoneName;
 
 private:
+	/** Posts the sound of the mesh's creature, if it has one and is near enough to the local player. */
+	void PostSound( USkeletalMeshComponent* meshComp ) const;
 	UAkAudioEvent* FindSoundFor( const AKRCreature& creature ) const;
 };

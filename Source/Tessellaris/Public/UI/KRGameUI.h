@@ -227,7 +227,7 @@ private:
 	bool QueueMessage( UKRMessage& message );
 	/** Makes way for an interrupting message. Returns whether an interrupt message was set to play before it. */
 	bool InterruptFor( const UKRMessage& message, const AKRPlayerState& playerState );
-	/** Puts a new message widget on the screen. Without a usable class, the message finishes at once. */
+	/** Puts a new message widget on the screen. Without a usable class, the message finishes in the next frame. */
 	void PlayMessageInWidget( UKRMessage& message, UClass* widgetClass, const TCHAR* caller );
 	void Internal_PlayAudioMessage( UKRAudioMessage& audioMessage );
 	UFUNCTION()
