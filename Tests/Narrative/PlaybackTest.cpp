@@ -154,6 +154,24 @@ TEST_F(FPlayback, TheAudioFollowsATapAndStopsWithTheMessage)
 	EXPECT_NE(GameUI.GetActiveAudioMessage()->GetMessage(), First);
 }
 
+TEST_F(FPlayback, AListenerMayAnswerEachMessageWithAnotherOneThatAlsoMakesWay)
+{
+	FTestWorld& World = OpenWithPlayer();
+	UMessageTestUI& GameUI = UIOf(World);
+	UMessageListener* const Listener = NewObject<UMessageListener>(&GameUI);
+	GameUI.mOnMessageFinishedDelegate.AddDynamic(Listener, &UMessageListener::OnFinished);
+	Listener->Answer = MakeMessage({ { 2.f, 0.f, { { TEXT("answer"), 0.f } } } });
+
+	GameUI.PlayAudioMessage(MakeMessage({ { 9.f, 0.f, { { TEXT("first"), 0.f } } } }), nullptr);
+	GameUI.PlayAudioMessage(MakeMessage({ { 6.f, 0.f, { { TEXT("second"), 0.f } } } }), nullptr);
+	const auto GetLine = [&] { return GameUI.GetActiveAudioMessage()->GetCurrentSubtitle().Subtitle.ToString(); };
+	EXPECT_EQ(GetLine(), TEXT("second"));
+	Advance(5);
+	EXPECT_EQ(GetLine(), TEXT("second")) << "the end of the answer has ended another message";
+	Advance(3);
+	EXPECT_EQ(GetLine(), TEXT("answer"));
+}
+
 TEST_F(FPlayback, AMessageThatCannotStartFinishesOnceInTheNextFrameAndLetsTheNextOnePlay)
 {
 	FTestWorld& World = OpenWithPlayer();
