@@ -7,6 +7,7 @@
 #include "MessageFixture.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRUISettings.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 
 class FPlayback : public FMessageFixture
 {
@@ -170,6 +171,24 @@ TEST_F(FPlayback, AListenerMayAnswerEachMessageWithAnotherOneThatAlsoMakesWay)
 	EXPECT_EQ(GetLine(), TEXT("second")) << "the end of the answer has ended another message";
 	Advance(3);
 	EXPECT_EQ(GetLine(), TEXT("answer"));
+}
+
+TEST_F(FPlayback, ADriverHearsMessagesInTheVehicle)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	AKRCharacterPlayer* const Driver = CastChecked<AKRCharacterPlayer>(StateOnServer(Server).GetPawn());
+	AKRDriveablePawn* const Truck = Server->SpawnActor<AKRDriveablePawn>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Driver->GetActorLocation() + FVector(800, 0, 300)));
+	ASSERT_TRUE(Truck->DriverEnter(Driver));
+	const auto GetVehicle = [&] { return Cast<AKRDriveablePawn>(Client.GetPlayer()->GetPawn()); };
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVehicle() && GetVehicle()->GetDriver(); }));
+
+	UMessageTestUI& GameUI = UIOf(Client);
+	GameUI.AddPendingMessages({ LoadObject<UKRMessage>(nullptr, TEXT("/NarrativeTests/Pool.Pool0")) });
+	ASSERT_TRUE(AdvanceUntil([&] { return GameUI.GetActiveAudioMessage() != nullptr; }, 2));
+	EXPECT_EQ(GameUI.GetActiveAudioMessage()->GetAudioComponent()->GetOwner(), GetVehicle());
+	EXPECT_TRUE(AdvanceUntil([&] { return !GameUI.GetActiveAudioMessage(); }, 5));
 }
 
 TEST_F(FPlayback, AMessageThatCannotStartFinishesOnceInTheNextFrameAndLetsTheNextOnePlay)
