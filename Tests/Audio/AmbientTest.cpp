@@ -129,7 +129,11 @@ TEST_F(Ambience, TheInnerEventComesFirstAndAVolumeOutOfReachKeepsItsState)
 	EXPECT_FALSE(Sound.IsRegistered());
 
 	const FVector Middle = Reeds->GetActorLocation() + FVector(0, 0, 200);
+	Controller->SetControlRotation(FRotator(-20, 130, 0));
 	ListenFrom(Middle);
+	FVector Listener, Front, Right;
+	Controller->GetAudioListenerPosition(Listener, Front, Right);
+	EXPECT_TRUE(Sound.GetForwardVector().Equals(Front, 0.01) && Sound.GetRightVector().Equals(Right, 0.01)) << "it turns with the listener";
 	ASSERT_EQ(Sound.GetActiveEvents().Num(), 2);
 	EXPECT_TRUE(Sound.IsRegistered() && Sound.IsActive());
 	EXPECT_EQ(Sound.GetActiveEvents()[0]->GetName(), TEXT("Sound_ReedsInside"));

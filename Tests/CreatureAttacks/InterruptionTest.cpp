@@ -105,3 +105,30 @@ TEST_F(AttackInterruptions, LeaveTheCreatureAndItsVictimAsTheyWere)
 	EXPECT_TRUE(bWasAirborne);
 	EXPECT_TRUE(bWasCharging);
 }
+
+TEST_F(AttackInterruptions, OfTheStartKeepTheRestOfTheRunFromLeapingOrCharging)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(World, Here + FVector(1200, 0, 0));
+	for (const TCHAR* const Name : { TEXT("Leap"), TEXT("Stampede") })
+	{
+		SCOPED_TRACE(testing::PrintToString(FString(Name)));
+		AKRCreature* const Creature = SpawnBull(World);
+		UKRCreatureAction* const Action = Find(Creature, Name);
+		UKRCreatureAction* const Rest = NewObject<UKRCreatureAction>(Creature);
+		SetValue(Rest, TEXT("mActionDuration"), FFloatInterval(1.f, 1.f));
+		SetValue(Rest, TEXT("mParentAction"), TObjectPtr<UKRAction>(Action));
+		ASSERT_TRUE(Rest->InitializeAction(Creature->GetController(), Creature));
+		SetValue(Action, TEXT("mPostAction"), TObjectPtr<UKRAction>(Rest));
+		SetValue(Action, TEXT("mActionDuration"), FFloatInterval(0.2f, 0.2f)); // The start montage takes longer.
+		Prepare(Creature, Name, Ada);
+		const FBodyState Before = FBodyState::Of(Creature);
+		ASSERT_TRUE(Action->ExecuteAction());
+		Advance(1.0);
+		EXPECT_EQ(Action->GetActionState(), EKRActionState::EAS_RunningPostAction);
+		EXPECT_TRUE(Creature->GetCharacterMovement()->IsMovingOnGround());
+		EXPECT_EQ(FBodyState::Of(Creature).GravityScale, Before.GravityScale);
+		EXPECT_EQ(FBodyState::Of(Creature).WalkSpeed, Before.WalkSpeed);
+		Creature->Destroy();
+	}
+}

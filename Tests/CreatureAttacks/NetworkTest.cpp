@@ -125,3 +125,41 @@ TEST_F(AttackedClients, EndWhereTheServerHasThemAlsoOverASlowLine)
 		}
 	}
 }
+
+TEST_F(AttackedClients, LearnTheTargetOfAnAttackThatWasChosenBeforeTheyCame)
+{
+	World = &OpenWorld(PlainMap);
+	AKRCharacterPlayer* const Ada = Enter(*World, Here + FVector(800, 0, 0));
+	AKRCreature* const Creature = SpawnBull(*World);
+	Prepare(Creature, TEXT("Spit"), Ada);
+	Client = &OpenClient(*World, TEXT("?Name=Bert"));
+	Stand(CastChecked<AKRCharacterPlayer>(Client->GetPlayer()->GetPawn()), Here + FVector(0, 800, 0));
+	Advance(1.0);
+	const AKRCreature* const Copy = FindCopy(Creature);
+	ASSERT_TRUE(Copy);
+	Attack(Creature, TEXT("Spit"), Ada);
+	Advance(0.3);
+	const AActor* const Target = Find(Copy, TEXT("Spit"))->GetCurrentTarget();
+	ASSERT_TRUE(Target);
+	EXPECT_LT(FVector::Dist(Target->GetActorLocation(), Ada->GetActorLocation()), 50.0);
+}
+
+TEST_F(AttackedClients, CanLeaveWhileTheyAreCarried)
+{
+	EnterFromClient(Here + FVector(900, 0, 0));
+	AKRCreature* const Creature = SpawnBull(*World);
+	Advance(0.5);
+	const UKRCreatureAction* const Action = Attack(Creature, TEXT("Seize"), OnServer);
+	ASSERT_TRUE(AdvanceUntil([&] { return OnServer->GetAttachParentActor() == Creature; }, 5.0));
+	CloseWorld(*Client);
+	WaitFor(Action);
+	Advance(1.0);
+	TArray<AActor*> Captives;
+	Creature->GetAttachedActors(Captives);
+	EXPECT_TRUE(Captives.IsEmpty());
+
+	// He comes back to a body that walks.
+	Client = &OpenClient(*World, TEXT("?Name=Ada"));
+	Advance(2.0);
+	EXPECT_TRUE(CastChecked<AKRCharacterPlayer>(Client->GetPlayer()->GetPawn())->GetCharacterMovement()->IsMovingOnGround());
+}

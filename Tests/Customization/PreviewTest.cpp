@@ -10,9 +10,14 @@
 #include "Player/KRPlayerState.h"
 #include "Rendering/KRColoredInstanceManager.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "SetValue.h"
+#include "UI/KRGameUI.h"
+#include "UI/KRHUD.h"
 
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Components/ScrollBox.h"
+#include "Engine/Engine.h"
+#include "Engine/GameInstance.h"
 #include "EngineUtils.h"
 #include "Materials/MaterialInterface.h"
 #include "Misc/PackageName.h"
@@ -218,6 +223,45 @@ TEST_F(Waits, FireOnceOnALaterUpdateOrEndWithoutFiring)
 	Tick();
 	EXPECT_EQ(Script->Resumed, TArray<int32>({ 1, 2, 5 }));
 	EXPECT_EQ(World->GetLatentActionManager().GetNumActionsForObject(Script), 0);
+}
+
+TEST_F(Waits, AClientFindsItsHUDAndItsGameUIOnceThatIsMade)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	AKRHUD* const HUD = Client.GetPlayer()->GetHUD<AKRHUD>();
+	const TObjectPtr<UKRGameUI> GameUI = HUD->GetGameUI();
+	ASSERT_TRUE(GameUI);
+	SetValue<TObjectPtr<UKRGameUI>>(HUD, TEXT("mGameUI"), nullptr);
+
+	AWaitingScript* const Script = Client->SpawnActor<AWaitingScript>();
+	AKRHUD* FoundHUD = nullptr;
+	UKRGameUI* FoundGameUI = nullptr;
+	FLibrary::WaitForKRHud(Script, Node(Script, 1), FoundHUD);
+	FLibrary::WaitForGameUI(Script, Node(Script, 2), FoundGameUI);
+	Advance(0.2);
+	EXPECT_EQ(Script->Resumed, TArray<int32>({ 1 }));
+	EXPECT_EQ(FoundHUD, HUD);
+
+	SetValue(HUD, TEXT("mGameUI"), GameUI);
+	Advance(0.2);
+	EXPECT_EQ(Script->Resumed, TArray<int32>({ 1, 2 }));
+	EXPECT_EQ(FoundGameUI, GameUI);
+}
+
+TEST_F(Waits, AClientReturnsToTheMainMenuAloneAndTheHostTakesEverybodyAlong)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	FTestWorld& Bob = OpenClient(Server, TEXT("?Name=Bob"));
+	const auto IsLeaving = [](const FTestWorld& World) { return !World.GetGameInstance()->GetWorldContext()->TravelURL.IsEmpty(); };
+
+	FLibrary::SendLocalPlayerToMainMenu(Ada.Get());
+	EXPECT_TRUE(IsLeaving(Ada));
+	Advance(0.2);
+	EXPECT_FALSE(IsLeaving(Bob));
+	FLibrary::TravelToMainMenu(Server->GetFirstPlayerController());
+	EXPECT_TRUE(AdvanceUntil([&] { return IsLeaving(Bob); }, 2));
 }
 
 TEST_F(Waits, AScrollBoxScrollsOnTheSecondTick)

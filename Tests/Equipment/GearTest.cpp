@@ -7,7 +7,6 @@
 #include "Equipment/KREquipmentBoomBox.h"
 #include "Equipment/KRGasMask.h"
 #include "Equipment/KRJumpingStilts.h"
-#include "Factory/KRFactorySettings.h"
 #include "FindActor.h"
 #include "HandsFixture.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
@@ -16,7 +15,6 @@
 #include "Materials/MaterialInterface.h"
 #include "Player/KREmote.h"
 #include "Progression/KRStatisticsSubsystem.h"
-#include "SetValue.h"
 #include "World/KRWaterVolume.h"
 
 using Gear = FHandsFixture;
@@ -184,15 +182,11 @@ TEST_F(Gear, TheUploadMovesOneItemATickKeepsTheRestOfTheTimeAndIdlesAtTheLimit)
 
 TEST_F(Gear, AMusicPlayerIsPickedUpOnceIntoAFreeHandOrElseIntoTheInventory)
 {
-	// The hazel fork stands in for the item. Its own equipment class must not be collected while it is replaced.
-	LoadContentClass(TEXT("Equipment/Equip_HazelFork"));
-	UClass* const BoomBoxItem = Item(TEXT("HazelFork"));
-	SetValue<TSubclassOf<AKREquipment>>(ChangeDefaults<UKREquipmentDescriptor>(BoomBoxItem), TEXT("mEquipmentClass"), AKREquipmentBoomBox::StaticClass());
-	ChangeDefaults<UKRFactorySettings>(UKRFactorySettings::Get()->GetClass())->mBoomBoxEquipmentDesc = BoomBoxItem;
+	UClass* const BoomBoxItem = Item(TEXT("RattleBox"));
 	FTestWorld& World = OpenCourse();
 	const auto PutDown = [&]
 	{
-		AKRBoomBoxPlayer* const Box = World->SpawnActor<AKRBoomBoxPlayer>();
+		AKRBoomBoxPlayer* const Box = World->SpawnActor<AKRBoomBoxPlayer>(LoadContentClass(TEXT("Equipment/RattleBox")));
 		Box->SetMode(EBoomBoxMode::Static);
 		return Box;
 	};

@@ -35,7 +35,18 @@ class UMessageListener : public UObject
 
 public:
 	UFUNCTION()
-	void OnFinished(UKRMessage* Message) { Finished += Message->GetName() + TEXT(" "); }
+	void OnFinished(UKRMessage* Message)
+	{
+		Finished += Message->GetName() + TEXT(" ");
+		if (Answer)
+		{
+			GetTypedOuter<UKRGameUI>()->PlayAudioMessage(Answer, nullptr);
+		}
+	}
 
 	FString Finished;
+
+	/** Is played at once when a message has finished. */
+	UPROPERTY()
+	TObjectPtr<UKRMessage> Answer;
 };

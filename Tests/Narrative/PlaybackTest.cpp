@@ -7,6 +7,7 @@
 #include "MessageFixture.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRUISettings.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 
 class FPlayback : public FMessageFixture
 {
@@ -152,6 +153,42 @@ TEST_F(FPlayback, TheAudioFollowsATapAndStopsWithTheMessage)
 	EXPECT_FALSE(Audio.IsValid());
 	EXPECT_TRUE(GameUI.GetPlayedMessages().Contains(First));
 	EXPECT_NE(GameUI.GetActiveAudioMessage()->GetMessage(), First);
+}
+
+TEST_F(FPlayback, AListenerMayAnswerEachMessageWithAnotherOneThatAlsoMakesWay)
+{
+	FTestWorld& World = OpenWithPlayer();
+	UMessageTestUI& GameUI = UIOf(World);
+	UMessageListener* const Listener = NewObject<UMessageListener>(&GameUI);
+	GameUI.mOnMessageFinishedDelegate.AddDynamic(Listener, &UMessageListener::OnFinished);
+	Listener->Answer = MakeMessage({ { 2.f, 0.f, { { TEXT("answer"), 0.f } } } });
+
+	GameUI.PlayAudioMessage(MakeMessage({ { 9.f, 0.f, { { TEXT("first"), 0.f } } } }), nullptr);
+	GameUI.PlayAudioMessage(MakeMessage({ { 6.f, 0.f, { { TEXT("second"), 0.f } } } }), nullptr);
+	const auto GetLine = [&] { return GameUI.GetActiveAudioMessage()->GetCurrentSubtitle().Subtitle.ToString(); };
+	EXPECT_EQ(GetLine(), TEXT("second"));
+	Advance(5);
+	EXPECT_EQ(GetLine(), TEXT("second")) << "the end of the answer has ended another message";
+	Advance(3);
+	EXPECT_EQ(GetLine(), TEXT("answer"));
+}
+
+TEST_F(FPlayback, ADriverHearsMessagesInTheVehicle)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	AKRCharacterPlayer* const Driver = CastChecked<AKRCharacterPlayer>(StateOnServer(Server).GetPawn());
+	AKRDriveablePawn* const Truck = Server->SpawnActor<AKRDriveablePawn>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Driver->GetActorLocation() + FVector(800, 0, 300)));
+	ASSERT_TRUE(Truck->DriverEnter(Driver));
+	const auto GetVehicle = [&] { return Cast<AKRDriveablePawn>(Client.GetPlayer()->GetPawn()); };
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVehicle() && GetVehicle()->GetDriver(); }));
+
+	UMessageTestUI& GameUI = UIOf(Client);
+	GameUI.AddPendingMessages({ LoadObject<UKRMessage>(nullptr, TEXT("/NarrativeTests/Pool.Pool0")) });
+	ASSERT_TRUE(AdvanceUntil([&] { return GameUI.GetActiveAudioMessage() != nullptr; }, 2));
+	EXPECT_EQ(GameUI.GetActiveAudioMessage()->GetAudioComponent()->GetOwner(), GetVehicle());
+	EXPECT_TRUE(AdvanceUntil([&] { return !GameUI.GetActiveAudioMessage(); }, 5));
 }
 
 TEST_F(FPlayback, AMessageThatCannotStartFinishesOnceInTheNextFrameAndLetsTheNextOnePlay)

@@ -47,6 +47,7 @@ TEST_F(FGamepadWidgets, TheLeftStickMovesThePointerWhileTheCursorIsEnabled)
 		FKRGamepadCursor::EnableAnalogCursor(Player, nullptr);
 		FKRGamepadCursor::EnableAnalogCursor(Player, nullptr);
 		EXPECT_EQ(Slate.GetCursorRadius(), 32.f);
+		EXPECT_EQ(FKRGamepadCursor::GetInstalled()->GetLocalPlayer(), Player->GetLocalPlayer());
 		const TSharedRef<FPointerProbe> Probe = MakeShared<FPointerProbe>();
 		Slate.RegisterInputPreProcessor(Probe);
 		EXPECT_TRUE(Slate.ProcessAnalogInputEvent(FAnalogInputEvent(EKeys::Gamepad_LeftX, 1.f)));
@@ -63,7 +64,7 @@ TEST_F(FGamepadWidgets, TheLeftStickMovesThePointerWhileTheCursorIsEnabled)
 		EXPECT_EQ(Slate.GetCursorRadius(), 0.f);
 		EXPECT_FALSE(Slate.ProcessAnalogInputEvent(FAnalogInputEvent(EKeys::Gamepad_LeftX, 1.f)));
 	}
-	EXPECT_EQ(FKRGamepadCursor(3.f).GetCursorRadius(), 16.f);
+	EXPECT_EQ(FKRGamepadCursor(*Player, 3.f).GetCursorRadius(), 16.f);
 }
 
 TEST_F(FGamepadWidgets, ATextBoxSelectsItsTextAndADraggedWidgetFollowsTheFocus)

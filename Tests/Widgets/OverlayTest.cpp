@@ -45,6 +45,7 @@ TEST_F(FDebugOverlay, EachPageShowsItsLinesAndIsUpdatedOnceASecondUntilItIsClose
 		{ EDebugOverlayType::DOT_Story, TEXT("Message Cooldown 0.000000") },
 		{ EDebugOverlayType::DOT_Options, TEXT("Current Graphics API: ") },
 		{ EDebugOverlayType::DOT_ShoppingList, TEXT("SHOPPING LIST OBJECTS\nCOST") },
+		{ EDebugOverlayType::DOT_OnlineInfo, TEXT("No online integration") },
 		{ EDebugOverlayType(99), TEXT("Unsupported debug overlay type") },
 		{ EDebugOverlayType::DOT_Default, TEXT("Session Play Time") },
 	};

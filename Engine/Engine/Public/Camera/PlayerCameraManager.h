@@ -50,6 +50,9 @@ public:
 	/** Discards the last report, because the view target has changed. */
 	void ForgetClientView() { ClientView.Reset(); }
 
+	/** Does nothing, because the manager never shakes the camera. */
+	virtual void StopAllCameraShakes(bool bImmediately = true) {}
+
 	// The manager keeps its modifiers, but does not apply them to the view.
 
 	/** Returns null for a null or abstract class. */

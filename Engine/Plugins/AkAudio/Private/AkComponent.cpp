@@ -54,6 +54,14 @@ void UAkComponent::SetRTPCValue(const UAkRtpc* RTPCValue, float Value, int32 Int
 	SetRTPCValue(RTPCValue ? RTPCValue->GetFName() : FName(*RTPC), Value, InterpolationTimeMs);
 }
 
+void UAkComponent::GetRTPCValue(
+	const UAkRtpc* RTPCValue, ERTPCValueType InputValueType, float& Value, ERTPCValueType& OutputValueType, const FString& RTPC, int32 PlayingID) const
+{
+	const float* const Own = Parameters.Find(RTPCValue ? RTPCValue->GetFName() : FName(*RTPC));
+	Value = Own ? *Own : RTPCValue ? RTPCValue->DefaultValue : 0.f;
+	OutputValueType = Own ? ERTPCValueType::GameObject : ERTPCValueType::Default;
+}
+
 int32 UAkAudioEvent::PostOnGameObjectID(AkGameObjectID InGameObjectID, const FOnAkPostEventCallback& PostEventCallback, int32 CallbackMask)
 {
 	IWwiseSoundEngineAPI* const SoundEngine = IWwiseSoundEngineAPI::Get();

@@ -46,6 +46,13 @@ void IWwiseSoundEngineAPI::SetSwitch(const char* SwitchGroup, const char* Switch
 	SetSwitch(UAkAudioType::GetIDFromString(FString(SwitchGroup)), UAkAudioType::GetIDFromString(FString(SwitchState)), GameObject);
 }
 
+AKRESULT IWwiseSoundEngineAPI::GetSourcePlayPosition(uint32 PlayingId, int32* Position, bool bExtrapolate) const
+{
+	const int32* const Known = PlayPositions.Find(PlayingId);
+	*Position = Known ? *Known : 0;
+	return Known ? AK_Success : AK_Fail;
+}
+
 int32 IWwiseSoundEngineAPI::PostEvent(FName EventName, AkGameObjectID GameObject)
 {
 	FGameObject* const Object = GameObjects.Find(GameObject);

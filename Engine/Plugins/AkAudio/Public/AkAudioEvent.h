@@ -6,6 +6,8 @@
 #include "Wwise/API/WwiseSoundEngineAPI.h"
 #include "AkAudioEvent.generated.h"
 
+class AActor;
+
 /** A sound of content, as the audio engine knows it. */
 UCLASS(BlueprintType, hidecategories=Object)
 class AKAUDIO_API UAkAudioEvent : public UObject
@@ -26,4 +28,7 @@ public:
 	 * The only callback that ever comes is EndOfEvent, which needs a component; see UAkComponent::PostAkEvent.
 	 */
 	int32 PostOnGameObjectID(AkGameObjectID InGameObjectID, const FOnAkPostEventCallback& PostEventCallback, int32 CallbackMask);
+
+	/** Stops this event on the components of an actor. They play it at most once at a time, so the playing id makes no difference. */
+	void ExecuteAction(AkActionOnEventType ActionType, const AActor* Actor, int32 PlayingID, int32 TransitionDuration = 0);
 };

@@ -51,6 +51,8 @@ public:
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	void Stop() { ActiveEvents.Reset(); }
 	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
+	/** Stops a single event. */
+	void StopActiveEvent(UAkAudioEvent* AkEvent) { ActiveEvents.Remove(AkEvent); }
 
 	/** Makes the component destroy itself when the sound that was posted last has ended. */
 	void SetAutoDestroy(bool bInAutoDestroy) { bAutoDestroy = bInAutoDestroy; }
@@ -66,6 +68,12 @@ public:
 	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
 	/** Sets a parameter, which is named by the asset or, without one, by the text. */
 	void SetRTPCValue(const UAkRtpc* RTPCValue, float Value, int32 InterpolationTimeMs, const FString& RTPC);
+	/**
+	 * Reads a parameter, which is named like in SetRTPCValue. Without a value of its own, the component has the parameter's default value.
+	 * Only ERTPCValueType::GameObject can be asked for. Values are kept without an audio device too.
+	 */
+	void GetRTPCValue(
+		const UAkRtpc* RTPCValue, ERTPCValueType InputValueType, float& Value, ERTPCValueType& OutputValueType, const FString& RTPC, int32 PlayingID = 0) const;
 	/** Sets a switch by the names of its group and its state. */
 	void SetSwitch(FName SwitchGroup, FName SwitchState) { NamedSwitches.Add(SwitchGroup, SwitchState); }
 	const TMap<FName, FName>& GetNamedSwitches() const { return NamedSwitches; }

@@ -14,6 +14,24 @@ enum class EAkCallbackType : uint8
 	Duration = 3,
 };
 
+/** For what a parameter has a value. */
+UENUM(BlueprintType)
+enum class ERTPCValueType : uint8
+{
+	Default,
+	Global,
+	GameObject,
+	PlayingID,
+	Unavailable,
+};
+
+/** What can be done to an event that plays. */
+UENUM(BlueprintType)
+enum class AkActionOnEventType : uint8
+{
+	Stop = 0,
+};
+
 /** What a callback tells about the event that it was asked for. */
 UCLASS(BlueprintType)
 class AKAUDIO_API UAkCallbackInfo : public UObject

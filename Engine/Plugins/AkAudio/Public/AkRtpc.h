@@ -8,4 +8,9 @@ UCLASS(BlueprintType)
 class AKAUDIO_API UAkRtpc : public UAkAudioType
 {
 	GENERATED_BODY()
+
+public:
+	/** The value that a component's sounds follow until the component sets one. */
+	UPROPERTY(EditAnywhere, Category=AkRtpc)
+	float DefaultValue = 0.f;
 };

@@ -26,7 +26,10 @@ AKRAtmosphereVolume::AKRAtmosphereVolume()
 	: mLoadedVersion( FTessellarisCustomVersion::LatestVersion )
 {
 	mBiome = CreateDefaultSubobject<UKRBiome>( TEXT( "Biome" ) );
+
+	// Nothing collides with the volume, but the distance to its shape must be known.
 	GetBrushComponent()->SetCollisionProfileName( UCollisionProfile::NoCollision_ProfileName );
+	GetBrushComponent()->bAlwaysCreatePhysicsState = true;
 	// Brushes are hidden from the start, and a hidden volume has no influence.
 	SetHidden( false );
 

@@ -38,11 +38,11 @@ bool UKRCreatureAction::SetupAction_Implementation()
 
 void UKRCreatureAction::SetupTarget()
 {
-	// The tree sets up its actions many times before it starts one, so only a change is sent.
+	// The tree sets up its actions many times before it starts one, so the clients hear of the target when the run starts.
 	AActor* const Target = mCreatureController.IsValid() ? FindTarget() : nullptr;
-	if( IsValid( Target ) && Target != mCurrentTarget )
+	if( IsValid( Target ) )
 	{
-		NetMulticast_SetTarget( Target );
+		NetMulticast_SetTarget_Implementation( Target );
 	}
 }
 
@@ -121,7 +121,16 @@ bool UKRCreatureAction::CanPerformAction_Implementation() const
 
 bool UKRCreatureAction::ExecuteAction()
 {
-	if( ( mCancelsOnStateChange && mReceivedStateChange ) || !Super::ExecuteAction() )
+	if( mCancelsOnStateChange && mReceivedStateChange )
+	{
+		return false;
+	}
+	const bool HasOwnTarget = NeedsTarget() && mCurrentTarget.IsValid() && ( !mShouldInheritTarget || !IsValid( mParentAction ) );
+	if( HasOwnTarget && HasAuthority() && !IsActionExecuting() )
+	{
+		NetMulticast_SetTarget( mCurrentTarget.Get() );
+	}
+	if( !Super::ExecuteAction() )
 	{
 		return false;
 	}

@@ -34,7 +34,7 @@ void UKRCreatureActionCharge::OnAnimationBlendingOut_Implementation( UAnimMontag
 	{
 		StartActionAnimation( mChargeMontage, false, false );
 	}
-	if( montage == mChargeStartMontage && HasAuthority() )
+	if( montage == mChargeStartMontage && HasAuthority() && IsInMainPhase() )
 	{
 		NetMulticast_BeginCharge();
 	}

@@ -33,7 +33,7 @@ void UKRCreatureActionLeapAttack::OnAnimationBlendingOut_Implementation( UAnimMo
 	{
 		StartActionAnimation( mLeapLoopMontage, false, false );
 	}
-	if( montage == mLeapStartMontage && HasAuthority() )
+	if( montage == mLeapStartMontage && HasAuthority() && IsInMainPhase() )
 	{
 		StartLeapAttack();
 	}

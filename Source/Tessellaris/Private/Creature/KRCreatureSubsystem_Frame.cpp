@@ -12,12 +12,6 @@
 /** The grid of the world partition whose cells decide which creatures exist. */
 static const FName CreatureGridName( TEXT( "MainGrid" ) );
 
-/** Room for the neighbours of a crab in a normal swarm. */
-static constexpr int32 NumExpectedNearbyCrabs = 200;
-
-/** Stands for the location of a crab that is gone. It is out of sight of every other one. */
-static const FVector NowhereNear( TNumericLimits<double>::Max() );
-
 void AKRCreatureSubsystem::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
@@ -125,31 +119,15 @@ void AKRCreatureSubsystem::DespawnCreature( AKRCreature& creature )
 
 void AKRCreatureSubsystem::ManageFlyingBabyCrabs( float deltaTime )
 {
-	// Each crab looks at all others, which is much faster in one array.
-	mFlyingBabyCrabLocations.Reset();
-	for( AKRFlyingBabyCrab* const Crab : mAllFlyingBabyCrabs )
-	{
-		mFlyingBabyCrabLocations.Add( IsValid( Crab ) ? Crab->StorePlaceInSwarm() : NowhereNear );
-	}
+	mFlyingBabyCrabSwarm.Assign( mAllFlyingBabyCrabs );
 	ParallelFor( mAllFlyingBabyCrabs.Num(),
 		[ this, deltaTime ]( int32 index )
 		{
-			AKRFlyingBabyCrab* const Crab = mAllFlyingBabyCrabs[ index ];
-			if( !IsValid( Crab ) )
+			if( AKRFlyingBabyCrab* const Crab = mAllFlyingBabyCrabs[ index ]; IsValid( Crab ) )
 			{
-				return;
+				Crab->FindNeighbours( mFlyingBabyCrabSwarm, index );
+				Crab->TickMovement( deltaTime );
 			}
-			Crab->mNearbyBabyCrabs.Reset( NumExpectedNearbyCrabs );
-			const float ViewDistanceSq = FMath::Square( Crab->GetSwarmViewDistance() );
-			const FVector Location = mFlyingBabyCrabLocations[ index ];
-			for( int32 Other = 0; Other < mFlyingBabyCrabLocations.Num(); ++Other )
-			{
-				if( static_cast<float>( FVector::DistSquared( mFlyingBabyCrabLocations[ Other ], Location ) ) <= ViewDistanceSq && Other != index )
-				{
-					Crab->mNearbyBabyCrabs.Add( mAllFlyingBabyCrabs[ Other ] );
-				}
-			}
-			Crab->TickMovement( deltaTime );
 		} );
 }
 

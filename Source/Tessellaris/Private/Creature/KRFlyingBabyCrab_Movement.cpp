@@ -8,6 +8,9 @@ static constexpr double MinHomeDistance = 50.0;
 /** The floor is what stops a pawn. */
 static const FName FloorProfile( TEXT( "Pawn" ) );
 
+/** Room for the neighbours of a crab in a normal swarm. */
+static constexpr int32 NumExpectedNearbyCrabs = 200;
+
 void AKRFlyingBabyCrab::PostNetReceiveLocationAndRotation()
 {
 	if( IsValid( mProjectileMovementComponent ) && mProjectileMovementComponent->GetInterpolatedComponent() )
@@ -21,11 +24,10 @@ void AKRFlyingBabyCrab::PostNetReceiveLocationAndRotation()
 	}
 }
 
-const FVector& AKRFlyingBabyCrab::StorePlaceInSwarm()
+void AKRFlyingBabyCrab::FindNeighbours( const FKRCrabSwarm& swarm, int32 index )
 {
-	mLocationInSwarm = GetActorLocation();
-	mDirectionInSwarm = GetActorForwardVector();
-	return mLocationInSwarm;
+	mNearbyBabyCrabs.Reserve( NumExpectedNearbyCrabs );
+	mNeighbourSums = swarm.FindNeighbours( index, mSwarmViewDistance, mActiveAvoidanceRadius, mNearbyBabyCrabs );
 }
 
 void AKRFlyingBabyCrab::TickMovement( float deltaTime )
@@ -77,40 +79,19 @@ void AKRFlyingBabyCrab::SteerSwarmMovement( FVector& steering ) const
 	{
 		return;
 	}
-	// This runs for each pair of crabs in the swarm, so what the neighbours have in common is left for the end.
-	const FVector Location = GetActorLocation();
-	const double AvoidanceRadiusSq = FMath::Square( static_cast<double>( mActiveAvoidanceRadius ) );
-	const double InvAvoidanceRadius = 1.0 / FMath::Max( mActiveAvoidanceRadius, SMALL_NUMBER );
-	FVector SumOfLocations = FVector::ZeroVector;
-	FVector SumOfDirections = FVector::ZeroVector;
-	FVector SumOfAvoidance = FVector::ZeroVector;
-	double SumOfWeights = 0.0;
-	for( const AKRFlyingBabyCrab* const Crab : mNearbyBabyCrabs )
-	{
-		SumOfLocations += Crab->mLocationInSwarm;
-		SumOfDirections += Crab->mDirectionInSwarm;
-		const FVector Away = Location - Crab->mLocationInSwarm;
-		const double DistanceSq = Away.SizeSquared();
-		if( DistanceSq < AvoidanceRadiusSq )
-		{
-			const double InvDistance = DistanceSq > SMALL_NUMBER ? 1.0 / FMath::Sqrt( DistanceSq ) : 0.0;
-			const double Weight = 1.0 - DistanceSq * InvDistance * InvAvoidanceRadius;
-			SumOfWeights += Weight;
-			SumOfAvoidance += Away * ( Weight * InvDistance );
-		}
-	}
-	steering += mAvoidanceWeight * ( SumOfAvoidance * mProjectileMovementComponent->GetMaxSpeed() - SumOfWeights * mProjectileMovementComponent->Velocity );
+	const FVector FullAvoidance = mNeighbourSums.Avoidance * mProjectileMovementComponent->GetMaxSpeed();
+	steering += mAvoidanceWeight * ( FullAvoidance - mNeighbourSums.AvoidanceWeights * mProjectileMovementComponent->Velocity );
 
-	const FVector Centre = SumOfLocations / mNearbyBabyCrabs.Num();
-	SteerTowardsDirection( ( Centre - Location ).GetSafeNormal(), IsValid( mCurrentTarget ) ? mCohesionWeightCombat : mCohesionWeight, steering );
-	SteerTowardsDirection( SumOfDirections.GetSafeNormal(), mCohesionDirectionWeight, steering );
+	const float CohesionWeight = IsValid( mCurrentTarget ) ? mCohesionWeightCombat : mCohesionWeight;
+	SteerTowardsDirection( ( mNeighbourSums.Offsets / mNearbyBabyCrabs.Num() ).GetSafeNormal(), CohesionWeight, steering );
+	SteerTowardsDirection( mNeighbourSums.Directions.GetSafeNormal(), mCohesionDirectionWeight, steering );
 }
 
 void AKRFlyingBabyCrab::SteerAvoidFloor( FVector& steering ) const
 {
 	const FVector Location = GetActorLocation();
 	FHitResult Floor;
-	const FCollisionQueryParams Params( SCENE_QUERY_STAT( CrabFloor ), false, this );
+	const FCollisionQueryParams Params( NAME_None, false, this );
 	if( GetWorld()->LineTraceSingleByProfile( Floor, Location, Location - FVector( 0.0, 0.0, mFloorAvoidanceHeight ), FloorProfile, Params ) )
 	{
 		const float Weight = ( 1.f - Floor.Distance / mFloorAvoidanceHeight ) * mFloorAvoidanceWeight;

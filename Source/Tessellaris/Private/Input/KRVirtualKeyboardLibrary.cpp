@@ -9,7 +9,7 @@ void FKRVirtualKeyboardEntry::Begin( const FText& InitialText, const FKROnVirtua
 	mClosedDelegate = ClosedDelegate;
 	if( KeyboardType == EKRVirtualKeyboardType::DEFAULT || KeyboardType == EKRVirtualKeyboardType::NUMBER )
 	{
-		mKeyboardType = KeyboardType;
+		mKeyboardType = KeyboardType == EKRVirtualKeyboardType::NUMBER ? Keyboard_Number : Keyboard_Default;
 	}
 }
 

@@ -219,7 +219,7 @@ void UKRAudioMessage::StartNextDialogue()
 	{
 		UE_LOG( LogNarrative, Warning, TEXT( "%s: No audio event set for  %s" ), TEXT( "PlayNextDialogue_Implementation" ), *GetNameSafe( mMessage ) );
 	}
-	else if( mAkAudioComponent && FAkAudioDevice::Get() )
+	else if( IsValid( mAkAudioComponent ) && FAkAudioDevice::Get() )
 	{
 		mPlayingId = mAkAudioComponent->PostAkEvent( mCurrentDialogue.AudioEvent, AK_EnableGetSourcePlayPosition );
 	}

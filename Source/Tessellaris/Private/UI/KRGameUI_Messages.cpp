@@ -198,9 +198,16 @@ void UKRGameUI::PlayAudioMessage( UKRMessage* message, TSubclassOf<UKRAudioMessa
 	{
 		return;
 	}
-	if( mActiveAudioMessage )
+	UKRAudioMessage* const Previous = mActiveAudioMessage;
+	if( Previous )
 	{
-		mActiveAudioMessage->CancelPlayback();
+		Previous->CancelPlayback();
+	}
+	if( UKRAudioMessage* const Answer = mActiveAudioMessage; Answer && Answer != Previous )
+	{
+		// Somebody has answered the end of the previous message with another one. That ends without an answer, which might never stop otherwise.
+		Answer->mOnAudioMessageFinishedPlayback.RemoveDynamic( this, &UKRGameUI::AudioMessageFinishedPlayback );
+		Answer->CancelPlayback();
 	}
 	PlayMessageInWidget( *message, WidgetClass, TEXT( "PlayAudioMessage" ) );
 }

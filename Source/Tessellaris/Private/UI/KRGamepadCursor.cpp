@@ -1,15 +1,19 @@
 #include "UI/KRGamepadCursor.h"
 
 #include "Framework/Application/SlateApplication.h"
+#include "Engine/LocalPlayer.h"
 #include "GameFramework/PlayerController.h"
 
 TSharedPtr<FKRGamepadCursor> FKRGamepadCursor::AnalogCursor;
 
-FKRGamepadCursor::FKRGamepadCursor( float radius )
-	: CursorRadius( FMath::Max( radius, 16.f ) )
+FKRGamepadCursor::FKRGamepadCursor( const APlayerController& playerController, float radius )
+	: LocalPlayer( playerController.GetLocalPlayer() )
+	, CursorRadius( FMath::Max( radius, 16.f ) )
 {
 	SetMaxSpeed( 500.f );
 }
+
+ULocalPlayer* FKRGamepadCursor::GetLocalPlayer() const { return LocalPlayer.Get(); }
 
 void FKRGamepadCursor::EnableAnalogCursor( APlayerController* playerController, const TSharedPtr<SWidget>& widgetToFocus )
 {
@@ -20,7 +24,7 @@ void FKRGamepadCursor::EnableAnalogCursor( APlayerController* playerController, 
 	if( !AnalogCursor && FSlateApplication::IsInitialized() )
 	{
 		constexpr float Radius = 32.f;
-		AnalogCursor = MakeShared<FKRGamepadCursor>( Radius );
+		AnalogCursor = MakeShared<FKRGamepadCursor>( *playerController, Radius );
 		AnalogCursor->SetMode( AnalogCursorMode::Direct );
 		FSlateApplication::Get().RegisterInputPreProcessor( AnalogCursor );
 		FSlateApplication::Get().SetCursorRadius( Radius );

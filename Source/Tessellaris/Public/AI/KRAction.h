@@ -156,6 +156,9 @@ protected:
 	/** Clears the timers and bindings of the run, and starts the cooldown. Called before OnActionFinished is broadcast. */
 	virtual void InternalActionCleanup( bool success );
 
+	/** Returns whether the main phase runs and FinishAction has not been called for it. Server only. */
+	bool IsInMainPhase() const { return mActionState == EKRActionState::EAS_RunningMainAction && !mHasMainPhaseEnded; }
+
 	/** Sets the state on this machine or, from the start of a run to its end, on all machines. */
 	void SetActionState( EKRActionState newState );
 	UFUNCTION( NetMulticast, Reliable )

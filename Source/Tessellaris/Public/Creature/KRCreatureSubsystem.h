@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AI/KRNoise.h"
+#include "Creature/KRCrabSwarm.h"
 #include "Creature/KRCreature.h"
 #include "KRSubsystem.h"
 #include "NavMesh/RecastNavMesh.h"
@@ -218,7 +219,7 @@ private:
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<AKRFlyingBabyCrab>> mAllFlyingBabyCrabs;
 
-	TArray<FVector> mFlyingBabyCrabLocations; // In the order of mAllFlyingBabyCrabs, during their parallel pass.
+	FKRCrabSwarm mFlyingBabyCrabSwarm; // In the order of mAllFlyingBabyCrabs, during their parallel pass.
 
 	UPROPERTY( Transient )
 	TArray<TSubclassOf<UKRNoise>> mAllNoiseClasses;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Creature/KRCrabSwarm.h"
 #include "Engine/TimerHandle.h"
 #include "GameFramework/Actor.h"
 #include "Math/Interval.h"
@@ -30,8 +31,8 @@ public:
 	void PostNetReceiveLocationAndRotation() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	/** Stores the place at which the other crabs will see this one in the next call of their TickMovement, and returns its location. */
-	const FVector& StorePlaceInSwarm();
+	/** Finds the crab's neighbours in the swarm, where it has the given index. Runs on a worker, and changes only this crab. */
+	void FindNeighbours( const FKRCrabSwarm& swarm, int32 index );
 	/** Steers the crab for one frame. Runs on a worker, and may only change this crab's velocity. */
 	void TickMovement( float deltaTime );
 
@@ -200,10 +201,7 @@ private:
 	/** Adds the difference between the current velocity and full speed in a direction. A zero direction brakes. */
 	void SteerTowardsDirection( const FVector& direction, float weight, FVector& steering ) const;
 
-	// Copies of the location and the forward vector, which all crabs of the swarm read in each frame.
-	FVector mLocationInSwarm = FVector::ZeroVector;
-	FVector mDirectionInSwarm = FVector::ZeroVector;
-
+	FKRCrabSwarm::FNeighbourSums mNeighbourSums; // Of mNearbyBabyCrabs.
 	TArray<TWeakObjectPtr<AKRCharacterPlayer>> mHostilePlayers; // Each once.
 	FTimerHandle mAggroTimerHandle;
 	float mErraticMovementOffset = 0.f; // Lets each crab move differently.

@@ -23,14 +23,15 @@ public:
 	void SetTextFromVirtualKeyboard( const FText& InNewText, ETextEntryType TextEntryType ) override;
 	void SetSelectionFromVirtualKeyboard( int InSelStart, int InSelEnd ) override {}
 	FText GetText() const override { return mText; }
+	bool GetSelection( int& OutSelStart, int& OutSelEnd ) override { return false; }
 	FText GetHintText() const override { return FText::GetEmpty(); }
-	EKeyboardType GetVirtualKeyboardType() const override { return mKeyboardType == EKRVirtualKeyboardType::NUMBER ? Keyboard_Number : Keyboard_Default; }
+	EKeyboardType GetVirtualKeyboardType() const override { return mKeyboardType; }
 	FVirtualKeyboardOptions GetVirtualKeyboardOptions() const override { return FVirtualKeyboardOptions(); }
 	bool IsMultilineEntry() const override { return false; }
 
 private:
 	FKROnVirtualKeyboardClosedDelegate mClosedDelegate;
-	EKRVirtualKeyboardType mKeyboardType = EKRVirtualKeyboardType::DEFAULT;
+	EKeyboardType mKeyboardType = Keyboard_Default;
 	FText mText;
 };
 

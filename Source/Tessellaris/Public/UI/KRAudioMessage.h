@@ -70,6 +70,8 @@ public:
 	/** Shows the next subtitle after a moment, and lets the audio follow. Behind the last one, the message finishes. */
 	UFUNCTION( BlueprintCallable, Category = "Message" )
 	void SkipToNextSubtitle();
+	/** Does nothing. Subtitles can only be skipped one by one. */
+	void TrySkipToSubtitle() {}
 	/** Ends the message at once, which also counts as finished. */
 	UFUNCTION( BlueprintCallable, Category = "Message" )
 	void CancelPlayback();
@@ -117,6 +119,10 @@ protected:
 	/** Is bound while the widget is on the screen. It maps the skip input. */
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Input" )
 	TObjectPtr<UInputMappingContext> mMappingContext;
+
+	/** Stays null, since the skip input is bound to the input component that every widget has. */
+	UPROPERTY( Transient )
+	TObjectPtr<UInputComponent> mAudioMessageInputComponent;
 
 private:
 	void SetupAkAudioComponent();

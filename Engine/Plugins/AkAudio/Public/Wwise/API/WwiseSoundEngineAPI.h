@@ -14,6 +14,13 @@ enum AkCurveInterpolation
 	AkCurveInterpolation_Linear = 4,
 };
 
+/** Whether a call to the sound engine has worked. */
+enum AKRESULT
+{
+	AK_Success = 1,
+	AK_Fail = 2,
+};
+
 /**
  * What the audio device plays on: game objects that callers register under numbers of their own.
  * This is a shell: it makes no sound, and keeps what each game object was given.
@@ -47,10 +54,18 @@ public:
 	/** Returns null for a game object that was never given anything, or was unregistered. */
 	const FGameObject* FindGameObject(AkGameObjectID GameObject) const { return GameObjects.Find(GameObject); }
 
+	/**
+	 * Tells how many milliseconds of a sound have been played. Fails if the playing id is unknown.
+	 * The shell plays nothing, so every position comes from a test.
+	 */
+	AKRESULT GetSourcePlayPosition(uint32 PlayingId, int32* Position, bool bExtrapolate = true) const;
+	void SetSourcePlayPosition(uint32 PlayingId, int32 Position) { PlayPositions.Add(PlayingId, Position); }
+
 	/** Plays an event on a registered game object, and returns the playing id; 0 if the object is not registered. */
 	int32 PostEvent(FName EventName, AkGameObjectID GameObject);
 
 private:
 	TMap<AkGameObjectID, FGameObject> GameObjects;
+	TMap<uint32, int32> PlayPositions;
 	int32 LastPlayingId = 0;
 };
