@@ -52,7 +52,7 @@ TEST_F(FoliageMigration, RecordsOfTheOlderFormatWaitForTheirCellsAcrossSaves)
 	EXPECT_FALSE(RecordOf(*Server).GetUnresolvedSaveDataForCellForFoliageType(FIntVector(1, 0, 0), TEXT("Foliage_Alder")));
 }
 
-TEST_F(FoliageMigration, AnotherGridSizeRebuildsTheRecordWhicheverComesFirst)
+TEST_F(FoliageMigration, AnotherGridSizeRebuildsTheRecord)
 {
 	for (UHierarchicalInstancedStaticMeshComponent* const Component : ComponentsOf(*Server))
 	{

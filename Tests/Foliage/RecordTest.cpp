@@ -82,6 +82,17 @@ TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybod
 	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), Removed.Num());
 	EXPECT_GT(Removed.Num(), 60);
 
+	// So many hashes do not fit into a packet.
+	TArray<int32> Mown;
+	UHierarchicalInstancedStaticMeshComponent* const Sedge = Near(*Server, TEXT("Sedge"));
+	for (int32 Instance = 0; Instance < 3000; ++Instance)
+	{
+		Mown.Add(Instance);
+		Removed.Add({ Sedge->GetFName(), HashOf(Sedge, Instance) });
+	}
+	EXPECT_TRUE(RecordOf(*Server).RemoveFoliageInstances(nullptr, Sedge, Mown, nullptr));
+	EXPECT_TRUE(IsInStep(Ada));
+
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1, .Duplicates = 0.05 });
 	const FPlayer Ben = Enter(TEXT("Ben"));
 	EXPECT_TRUE(IsInStep(Ben));

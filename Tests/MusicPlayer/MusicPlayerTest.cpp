@@ -1,6 +1,9 @@
 #include "AkComponent.h"
 #include "AkRtpc.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Engine/Texture2D.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "Materials/MaterialInstanceDynamic.h"
 #include "MusicFixture.h"
 #include "MusicListener.h"
 #include "SetValue.h"
@@ -320,4 +323,28 @@ TEST_F(MusicPlayer, AsksAgainWhenTheServersAnswerTookTooLong)
 	EXPECT_LT(SongOffset(Heard), 41000);
 	Advance(0.5);
 	EXPECT_NEAR(SongOffset(Heard), SongOffset(BoxOf(Ada.OnServer)), 100);
+}
+
+TEST_F(MusicPlayer, ShowsTheCoverToAllAndItsFirstPersonLooksToTheCarrierOnly)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));
+	StartMusic(Ada);
+	Advance(0.5);
+	const auto ExpectLooks = [](const AKRBoomBoxPlayer* Box, const TCHAR* TapeMaterial, bool bHidesOutlines)
+	{
+		UMaterialInterface* const Shown = Box->GetMesh()->GetMaterial(0);
+		const UMaterialInstanceDynamic* const Tape = Cast<UMaterialInstanceDynamic>(Shown);
+		ASSERT_TRUE(Tape && Tape->Parent);
+		UTexture* Cover = nullptr;
+		Shown->GetTextureParameterValue(TEXT("Albedo"), Cover);
+		EXPECT_EQ(GetNameSafe(Cover), TEXT("Cover_QuayDances"));
+		EXPECT_EQ(Tape->Parent->GetName(), TapeMaterial);
+		EXPECT_EQ(bool(Box->GetMesh()->bRenderCustomDepth), bHidesOutlines);
+	};
+	const AKRBoomBoxPlayer* const Own = BoxOf(Ada.Own);
+	ExpectLooks(Own, TEXT("Mat_TapeCloseUp"), true);
+	ExpectLooks(FindActor<AKRBoomBoxPlayer>(*Ben.Client), TEXT("Mat_Tape"), false);
+	PutDownAt(Ada, FVector(300, -5000, 0));
+	ExpectLooks(Own, TEXT("Mat_Tape"), false);
 }

@@ -130,7 +130,7 @@ TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndUpToTheLimitHisState)
 	const FCensus After = VisitAndCount(Num, true);
 
 	const FCountsByClass Kept = { { TEXT("Char_Player_C"), Num }, { TEXT("Equip_BuildGun_C"), Num }, { TEXT("Equip_OreWhistle_C"), Num },
-		{ TEXT("KRFoliagePickup"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
+		{ TEXT("Equip_Pickaxe_C"), Num }, { TEXT("KRFoliagePickup"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
 	EXPECT_EQ(GetGrowth(Before.Objects, After.Objects), Kept);
 
 	// Only the mark of the body on the map lies inside another actor. The server has one, and so has the resident.

@@ -413,14 +413,14 @@ TEST_F(GameGraph, EquipmentComesWithItsCharacter)
 	AKREquipmentChild* Child = Server->SpawnActor<AKREquipmentChild>();
 	Tool->SetChild(Child);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKREquipment>(Client), 2) << "only the character's own scanner and build gun";
+	EXPECT_EQ(Count<AKREquipment>(Client), 3) << "only the character's own scanner, miner and build gun";
 
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, nullptr);
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, Scanner);
 	AKRCharacterPlayer::OnFoliagePickupSpawned.Broadcast(Character, Server->SpawnActor<AKRFoliagePickup>());
 	Character->EquipEquipment(Tool);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKREquipment>(Client), 4);
+	EXPECT_EQ(Count<AKREquipment>(Client), 5);
 	EXPECT_EQ(Count<AKREquipmentChild>(Client), 1);
 	EXPECT_EQ(Count<AKRFoliagePickup>(Client), 2);
 	EXPECT_FALSE(GraphOf(Elsewhere)->GlobalActorReplicationInfoMap.Find(Character));

@@ -11,6 +11,7 @@
 #include "NetworkAudit.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
+#include "Rendering/KRProximitySubsystem.h"
 #include "SampleFactory.h"
 #include "WheeledVehicles/KRVehicle.h"
 #include "SweepFixture.h"
@@ -146,6 +147,7 @@ public:
 		Spawn(Server, Class, Site);
 		ExpectSeen(Server, Client, Class);
 		Dismantle(Server, Class);
+		AKRProximitySubsystem::GetProximitySubsystem(Server.Get()); // A nest of creatures makes it after a while.
 		EmptyServer = TakeCensus(Server);
 		EmptyClient = TakeCensus(Client);
 

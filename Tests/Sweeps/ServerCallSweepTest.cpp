@@ -112,10 +112,10 @@ public:
 			Character->GetInventory()->AddStack(FInventoryStack(50, LoadContentClass(Item)));
 		}
 		// Only what is equipped reaches the client.
-		for (const TCHAR* Tool :
-			{ TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland"), TEXT("Equipment/Equip_RattleBox"), TEXT("Weapons/Equip_HeronRifle"),
-				TEXT("Weapons/Equip_PitchSling"), TEXT("Weapons/Equip_EelSpear"), TEXT("Travel/Equip_LodeHarness"), TEXT("Travel/Equip_KettlePack"),
-				TEXT("Travel/Equip_ThistleSail"), TEXT("Travel/Equip_WireTrolley"), TEXT("Travel/Equip_FoldedGig"), TEXT("Map/Equip_SeekerBell") })
+		for (const TCHAR* Tool : { TEXT("Equipment/Equip_Food"), TEXT("Equipment/Equip_Garland"), TEXT("Equipment/Equip_SteamSaw"),
+				 TEXT("Equipment/Equip_HandDrill"), TEXT("Equipment/Equip_RattleBox"), TEXT("Weapons/Equip_HeronRifle"), TEXT("Weapons/Equip_PitchSling"),
+				 TEXT("Weapons/Equip_EelSpear"), TEXT("Travel/Equip_LodeHarness"), TEXT("Travel/Equip_KettlePack"), TEXT("Travel/Equip_ThistleSail"),
+				 TEXT("Travel/Equip_WireTrolley"), TEXT("Travel/Equip_FoldedGig"), TEXT("Map/Equip_SeekerBell") })
 		{
 			AKREquipment* const Equipment = Character->SpawnEquipment(LoadContentClass(Tool), Character);
 			Character->EquipEquipment(Equipment);

@@ -89,8 +89,6 @@ void UKRMusicManager::Update()
 		return;
 	}
 
-	const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::GetProximitySubsystem( World );
-	const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( World );
 	for( auto It = World->GetPlayerControllerIterator(); It; ++It )
 	{
 		const APlayerController* const Controller = It->Get();
@@ -99,6 +97,9 @@ void UKRMusicManager::Update()
 			FVector Location;
 			FRotator Rotation;
 			Controller->GetActorEyesViewPoint( Location, Rotation );
+			// The first call spawns the proximity subsystem, which a world without a local player need not have.
+			const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::GetProximitySubsystem( World );
+			const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( World );
 			SetIsPlayerNearBase(
 				Proximity && Buildables && Proximity->IsNearBase( Location, mFactoryCloseDistance, Buildables->GetNumFactoriesNeededForCloseCheck() ) );
 		}

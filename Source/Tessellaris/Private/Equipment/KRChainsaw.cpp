@@ -10,6 +10,8 @@
 #include "KRGameState.h"
 #include "KRGameplayTags.h"
 #include "Net/UnrealNetwork.h"
+#include "Rendering/KROutlineComponent.h"
+#include "World/KRFoliagePickup.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRChainsaw )
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRChainsawableInterface )
@@ -42,6 +44,11 @@ void AKRChainsaw::Equip( AKRCharacterPlayer* character )
 
 void AKRChainsaw::UnEquip()
 {
+	const AKRCharacterPlayer* const Character = GetInstigatorCharacter();
+	if( Character && Character->GetOutline() && IsValid( Character->GetFoliagePickupProxy() ) )
+	{
+		Character->GetOutline()->HideOutline( Character->GetFoliagePickupProxy() ); // Nothing else hides the outline of a tree.
+	}
 	Super::UnEquip();
 	ForgetTarget();
 	TransitionToNewState( EKRChainsawState::None );
@@ -108,7 +115,7 @@ void AKRChainsaw::StartSawing()
 
 void AKRChainsaw::StopSawing()
 {
-	if( !HasAuthority() )
+	if( !HasAuthority() && IsLocalInstigator() )
 	{
 		Server_StopSawing();
 	}
@@ -155,15 +162,15 @@ void AKRChainsaw::Input_Toggle( const FInputActionValue& actionValue )
 
 void AKRChainsaw::HandleDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
 {
-	if( action != EDefaultEquipmentAction::PrimaryFire )
+	if( action != EDefaultEquipmentAction::PrimaryFire || IsSpinningUp() )
 	{
-		return;
+		return; // A release must not cut the spin-up short either.
 	}
 	if( actionEvent == EDefaultEquipmentActionEvent::Released )
 	{
 		StopSawing();
 	}
-	else if( HasAnyFuel() && !IsSpinningUp() )
+	else if( HasAnyFuel() )
 	{
 		StartSawing();
 	}

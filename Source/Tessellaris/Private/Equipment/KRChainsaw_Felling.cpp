@@ -61,11 +61,11 @@ AKRChainsaw::FTarget AKRChainsaw::UpdateTarget() const
 		Transform = Mesh ? Mesh->GetComponentTransform() : Used->GetComponentTransform();
 		Target = { Used, INDEX_NONE };
 	}
-	else if( UHierarchicalInstancedStaticMeshComponent* const Foliage = Cast<UHierarchicalInstancedStaticMeshComponent>( Used ) )
+	else if( const UHierarchicalInstancedStaticMeshComponent* const UsedFoliage = Cast<UHierarchicalInstancedStaticMeshComponent>( Used ) )
 	{
 		const TSubclassOf<UKRFoliageIdentifier> Chainsawable = UKRFoliageIdentifier_Chainsawable::StaticClass();
-		if( AKRFoliageRemovalSubsystem::HasIdentifier( Foliage, Chainsawable )
-			&& AKRFoliageRemovalSubsystem::HasIdentifier( Proxy->GetFoliageComponent(), Chainsawable )
+		UHierarchicalInstancedStaticMeshComponent* const Foliage = Proxy->GetFoliageComponent(); // The proxy's index belongs to this one.
+		if( AKRFoliageRemovalSubsystem::HasIdentifier( UsedFoliage, Chainsawable ) && AKRFoliageRemovalSubsystem::HasIdentifier( Foliage, Chainsawable )
 			&& Foliage->GetInstanceTransform( Proxy->GetInstanceIndex(), Transform, true ) )
 		{
 			Target = { Foliage, Proxy->GetInstanceIndex() };
@@ -80,6 +80,10 @@ AKRChainsaw::FTarget AKRChainsaw::UpdateTarget() const
 	else if( Outline )
 	{
 		Outline->ShowOutline( Proxy, EOutlineColor::OC_USABLE, false, true );
+		if( Target.Instance == INDEX_NONE )
+		{
+			Outline->RemoveOutlineProxy( Proxy, TEXT( "FoliagePickup" ) ); // It still shows the tree that the player looked at before.
+		}
 		if( UStaticMeshComponent* const OutlineMesh = Outline->FindOrAddOutlineProxy( Proxy, TEXT( "ChainsawObject" ) ) )
 		{
 			OutlineMesh->SetStaticMesh( GetStaticMesh( Target.Component ) );

@@ -152,7 +152,8 @@ void UKRReplicationGraph::OnCharacterPlayerUnequip( AKRCharacterPlayer* characte
 
 void UKRReplicationGraph::OnCharacterPlayerFoliagePickupSpawned( AKRCharacterPlayer* character, AKRFoliagePickup* foliagePickup )
 {
-	AddDependency( character, foliagePickup );
+	// Only the character's own player uses it, and his controller replicates to nobody else.
+	AddDependency( character->GetController(), foliagePickup );
 }
 
 void UKRReplicationGraph::OnPlayerControllerPawnChanged( AKRPlayerController* controller, APawn* oldPawn, APawn* newPawn )
@@ -161,5 +162,9 @@ void UKRReplicationGraph::OnPlayerControllerPawnChanged( AKRPlayerController* co
 	{
 		RemoveDependency( controller, oldPawn );
 		AddDependency( controller, newPawn );
+		if( const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( newPawn ) )
+		{
+			AddDependency( controller, Character->GetFoliagePickupProxy() );
+		}
 	}
 }

@@ -3,7 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
 #include "CoreGlobals.h"
-#include "Equipment/KREquipment.h"
+#include "Equipment/KRResourceMiner.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameThread.h"
 #include "Net/UnrealNetwork.h"
@@ -90,6 +90,28 @@ void AKRResourceNode::UpdateUseState_Implementation(
 	const UKRInventoryComponent* const Inventory = byCharacter ? byCharacter->GetInventory() : nullptr;
 	const bool IsFull = Inventory && !Inventory->HasEnoughSpaceForStack( FInventoryStack( GetNumResourcesPerExtract(), GetResourceClass() ) );
 	out_useState.SetUseState( IsFull ? UKRUseState_NodeFullInventory::StaticClass() : UKRUseState_Valid::StaticClass() );
+}
+
+/** Returns the miner of a character that is controlled on this machine, or null. */
+static AKRResourceMiner* FindLocalResourceMiner( const AKRCharacterPlayer* character )
+{
+	return character && character->IsLocallyControlled() ? character->GetActiveResourceMiner() : nullptr;
+}
+
+void AKRResourceNode::OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	if( AKRResourceMiner* const Miner = FindLocalResourceMiner( byCharacter ) )
+	{
+		Miner->AttemptAutoEquipAndStartMining( this );
+	}
+}
+
+void AKRResourceNode::OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
+{
+	if( AKRResourceMiner* const Miner = FindLocalResourceMiner( byCharacter ) )
+	{
+		Miner->StopMiningIfNotToggleBased();
+	}
 }
 
 void AKRResourceNode::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )

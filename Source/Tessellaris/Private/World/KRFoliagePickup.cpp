@@ -181,17 +181,18 @@ FText AKRFoliagePickup::GetLookAtDecription_Implementation( AKRCharacterPlayer* 
 
 void AKRFoliagePickup::Input_Use( const FInputActionValue& actionValue )
 {
-	const AKRCharacterPlayer* const Character = GetOwnerCharacter();
-	if( !Character || !Character->CanInteractWithEnvironment() || mAutoPickupToggleUIState != EAutoPickupToggleUIState::Idle )
-	{
-		return;
-	}
 	if( !actionValue.IsNonZero() )
 	{
+		// This counts in every state, or the key would stay held after a press that began before the gesture was offered.
 		mIsUseHeld = false;
 		mNextPickupTime = GetWorld()->GetTimeSeconds(); // The next press picks at once.
+		return;
 	}
-	else if( CanPickUpFoliageCurrently() )
+	const AKRCharacterPlayer* const Character = GetOwnerCharacter();
+	// The host of a game has the proxies of all players, and each of them hears his keys.
+	const bool MayUse = Character && Character->IsLocallyControlled() && Character->CanInteractWithEnvironment()
+		&& mAutoPickupToggleUIState == EAutoPickupToggleUIState::Idle;
+	if( MayUse && CanPickUpFoliageCurrently() )
 	{
 		mIsUseHeld = true;
 	}

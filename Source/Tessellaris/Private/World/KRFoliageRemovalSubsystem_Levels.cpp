@@ -99,7 +99,7 @@ void AKRFoliageRemovalSubsystem::ApplyInitialRemovals( AInstancedFoliageActor* f
 		[ & ]( UFoliageType* foliageType, FFoliageInfo& info )
 		{
 			const FFoliageRemovalSaveDataForFoliageType* const Record = GetSaveDataForCellForFoliageType( Cell, foliageType );
-			if( Record && info.GetComponent() )
+			if( foliageType && Record && info.GetComponent() )
 			{
 				const TArray<int32> Removed = FindInstanceIdsForHashes( info.GetComponent(), Record->RemovedLocationLookup );
 				if( !Removed.IsEmpty() )

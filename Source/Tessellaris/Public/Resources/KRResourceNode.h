@@ -39,7 +39,9 @@ public:
 	// IKRUseableInterface
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
-	// TODO(Equipment): OnUse starts the active resource miner of a locally controlled player on this node, and OnUseStop stops it.
+	/** These two start and stop the miner of the player at this machine. */
+	void OnUse_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
+	void OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 	/** Looking away ends the use, and with it the mining. */
 	void StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 	FText GetLookAtDecription_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) const override;
