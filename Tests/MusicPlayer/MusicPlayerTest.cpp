@@ -1,7 +1,6 @@
 #include "AkComponent.h"
 #include "AkRtpc.h"
 #include "Components/SkeletalMeshComponent.h"
-#include "Engine/Texture2D.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "MusicFixture.h"
@@ -333,12 +332,9 @@ TEST_F(MusicPlayer, ShowsTheCoverToAllAndItsFirstPersonLooksToTheCarrierOnly)
 	Advance(0.5);
 	const auto ExpectLooks = [](const AKRBoomBoxPlayer* Box, const TCHAR* TapeMaterial, bool bHidesOutlines)
 	{
-		UMaterialInterface* const Shown = Box->GetMesh()->GetMaterial(0);
-		const UMaterialInstanceDynamic* const Tape = Cast<UMaterialInstanceDynamic>(Shown);
+		const UMaterialInstanceDynamic* const Tape = Cast<UMaterialInstanceDynamic>(Box->GetMesh()->GetMaterial(0));
 		ASSERT_TRUE(Tape && Tape->Parent);
-		UTexture* Cover = nullptr;
-		Shown->GetTextureParameterValue(TEXT("Albedo"), Cover);
-		EXPECT_EQ(GetNameSafe(Cover), TEXT("Cover_QuayDances"));
+		EXPECT_EQ(CoverOf(Box), TEXT("Cover_QuayDances"));
 		EXPECT_EQ(Tape->Parent->GetName(), TapeMaterial);
 		EXPECT_EQ(bool(Box->GetMesh()->bRenderCustomDepth), bHidesOutlines);
 	};
@@ -347,4 +343,68 @@ TEST_F(MusicPlayer, ShowsTheCoverToAllAndItsFirstPersonLooksToTheCarrierOnly)
 	ExpectLooks(FindActor<AKRBoomBoxPlayer>(*Ben.Client), TEXT("Mat_Tape"), false);
 	PutDownAt(Ada, FVector(300, -5000, 0));
 	ExpectLooks(Own, TEXT("Mat_Tape"), false);
+}
+
+TEST_F(MusicPlayer, IsOutOfSightWhileItsCarrierTumbles)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));
+	Slot(Ada.OnServer, TEXT("RattleBox"));
+	Advance(0.5);
+	const auto ExpectInSight = [&](bool bInSight)
+	{
+		for (UWorld* const World : { static_cast<UWorld*>(*Ada.Client), static_cast<UWorld*>(*Ben.Client) })
+		{
+			EXPECT_EQ(FindActor<AKRBoomBoxPlayer>(World)->GetMesh()->IsVisible(), bInSight);
+		}
+	};
+	ExpectInSight(true);
+	Ada.OnServer->RagdollCharacter(true);
+	Advance(0.5);
+	ExpectInSight(false);
+	ASSERT_TRUE(AdvanceUntil([&] { return !Ada.OnServer->IsRagdolled(); }, 10.0));
+	Advance(0.5);
+	ExpectInSight(true);
+
+	Ada.OnServer->RagdollCharacter(true);
+	Advance(0.5);
+	BoxOf(Ada.OnServer)->PutDown(FTransform(FVector(300, -5000, 0)));
+	Advance(0.5);
+	ExpectInSight(true);
+}
+
+TEST_F(MusicPlayer, GoesIntoTheBagWhenTheHandsAreFullAndStaysOnTheGroundWhenTheBagIsToo)
+{
+	using EButton = EBoomBoxPickupButtonState;
+	FTestWorld& World = OpenCourse();
+	Server = &World;
+	AKRBoomBoxPlayer* const Box = World->SpawnActor<AKRBoomBoxPlayer>(BoxClass());
+	Box->SetMode(EBoomBoxMode::Static);
+	Box->mNextTape = Tape(TEXT("QuayDances"));
+	Box->LoadTapeNow(Walker);
+	EXPECT_EQ(Box->GetPickupButtonState(nullptr), EButton::ENoRoomForBoomBox);
+	EXPECT_EQ(Box->GetPickupButtonState(Walker), EButton::EEquipBoomBox);
+	while (Slot(Walker, TEXT("Mallet")))
+	{
+	}
+	EXPECT_EQ(Box->GetPickupButtonState(Walker), EButton::EPickUpBoomBox);
+
+	UKRInventoryComponent& Bag = *Walker->GetInventory();
+	int32 LastFilled = INDEX_NONE;
+	for (int32 Index = Bag.FindEmptyIndex(); Index != INDEX_NONE; Index = Bag.FindEmptyIndex())
+	{
+		ASSERT_EQ(Bag.AddStackToIndex(Index, FInventoryStack(1, Item(TEXT("Mallet")))), 1);
+		LastFilled = Index;
+	}
+	EXPECT_EQ(Box->GetPickupButtonState(Walker), EButton::ENoRoomForBoomBox);
+	Walker->PickUpBoomBox(Box);
+	EXPECT_TRUE(IsValid(Box) && Box->IsPutDown());
+
+	Bag.RemoveAllFromIndex(LastFilled);
+	Walker->PickUpBoomBox(Box);
+	EXPECT_FALSE(IsValid(Box));
+	ExpectOneBox("in the bag");
+	const FKRBoomBoxItemState* const Kept = Bag.GetStackFromIndex(LastFilled).Item.ItemState.GetValueAs<FKRBoomBoxItemState>();
+	ASSERT_TRUE(Kept);
+	EXPECT_EQ(Kept->CurrentTape, Tape(TEXT("QuayDances")));
 }

@@ -161,6 +161,7 @@ void AKRBoomBoxPlayer::OnModeChanged_Implementation()
 	{
 		DetachFromActor( FDetachmentTransformRules::KeepWorldTransform );
 		mMesh->SetRelativeTransform( mBaseTransformFreeActor );
+		mMesh->SetHiddenInGame( false ); // The equipment may have hidden it.
 	}
 	if( !IsVisible )
 	{

@@ -36,7 +36,7 @@ void AKREquipmentBoomBox::BeginPlay()
 	{
 		return;
 	}
-	mBoomBoxPlayer->SetEquipmentActor( this );
+	LinkBoomBoxPlayer();
 	if( HasAuthority() )
 	{
 		if( mCachedItemState.IsValid() )
@@ -76,6 +76,21 @@ AKRBoomBoxPlayer* AKREquipmentBoomBox::SpawnBoomBoxPlayer()
 		Player->FinishSpawning( FTransform::Identity );
 	}
 	return Player;
+}
+
+void AKREquipmentBoomBox::LinkBoomBoxPlayer()
+{
+	mBoomBoxPlayer->SetEquipmentActor( this );
+	mBoomBoxPlayer->GetMesh()->SetHiddenInGame( IsHidden() );
+}
+
+void AKREquipmentBoomBox::SetEquipmentVisibility_Implementation( bool isVisible )
+{
+	Super::SetEquipmentVisibility_Implementation( isVisible );
+	if( IsValid( mBoomBoxPlayer ) )
+	{
+		mBoomBoxPlayer->GetMesh()->SetHiddenInGame( !isVisible );
+	}
 }
 
 void AKREquipmentBoomBox::AttachToEyes( AKRBoomBoxPlayer& player, AKRCharacterPlayer& character )
@@ -120,7 +135,7 @@ void AKREquipmentBoomBox::SetBoomBoxPlayer( AKRBoomBoxPlayer* player )
 	mBoomBoxPlayer = player;
 	if( IsValid( player ) )
 	{
-		player->SetEquipmentActor( this );
+		LinkBoomBoxPlayer();
 		player->SetOwningCharacter( IsEquipped() ? GetInstigatorCharacter() : GetOwner<AKRCharacterPlayer>() );
 		PlaceBoomBoxPlayer();
 	}
@@ -136,7 +151,7 @@ void AKREquipmentBoomBox::OnRep_BoomBoxPlayer( AKRBoomBoxPlayer* oldPlayer )
 	}
 	if( IsValid( mBoomBoxPlayer ) )
 	{
-		mBoomBoxPlayer->SetEquipmentActor( this );
+		LinkBoomBoxPlayer();
 	}
 }
 

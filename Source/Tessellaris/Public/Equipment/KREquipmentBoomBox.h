@@ -41,6 +41,8 @@ public:
 	void PlayStingerEffects();
 
 protected:
+	/** Hides and shows the player actor's mesh too. */
+	void SetEquipmentVisibility_Implementation( bool isVisible ) override;
 	void WasEquipped_Implementation() override;
 	void WasUnEquipped_Implementation() override;
 	void WasSlottedIn_Implementation( AKRCharacterPlayer* holder ) override;
@@ -51,6 +53,8 @@ protected:
 
 private:
 	AKRBoomBoxPlayer* SpawnBoomBoxPlayer();
+	/** Tells the player actor that it belongs to this. */
+	void LinkBoomBoxPlayer();
 	/** Attaches the player actor to this while it is equipped, or else to the eyes of its owning character, and sets the matching mode. */
 	void PlaceBoomBoxPlayer();
 	static void AttachToEyes( AKRBoomBoxPlayer& player, AKRCharacterPlayer& character );
