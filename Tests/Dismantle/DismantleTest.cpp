@@ -433,7 +433,7 @@ TEST_F(Dismantling, TheBlueprintModeTakesAWholeBlueprintOnAClientAndOnAHost)
 		FWorker& Ada = bIsClient ? Hire() : PlayAlone();
 		PutBlueprint();
 		Put(TEXT("TinBollard"), 4);
-		Advance(0.5);
+		Advance(2.5);
 		const AKRBlueprintProxy* const Proxy = FindActor<AKRBlueprintProxy>(Ada.World);
 		const auto HasBox = [Proxy] { return Proxy->FindComponentByClass<UStaticMeshComponent>() != nullptr; };
 

@@ -225,7 +225,7 @@ bool AKRCreatureSpawner::IsReadyToSpawn()
 	}
 	if( NeedsSpawnData() )
 	{
-		UE_LOG( LogGame, Warning, TEXT( "%s spawner has no spawn data. Forcing a respawn" ), *GetFullName() );
+		UE_LOG( LogGame, Log, TEXT( "%s spawner has no spawn data. Forcing a respawn" ), *GetFullName() );
 		PopulateSpawnData();
 	}
 
