@@ -96,16 +96,17 @@ TEST_F(Queries, RaysEndWhereTheGroundDoes)
 	// A pit of walls: the points behind them are on ground, and those inside are not.
 	Advance(3.0);
 	UKREnvQueryGenerator_ForAngle* const Rays = NewObject<UKREnvQueryGenerator_ForAngle>(Creature);
-	const auto CountPoints = [&] { return Run(FEnvQueryRequest(MakeQuery(Rays), Creature))->Items.Num(); };
-	EXPECT_EQ(CountPoints(), 28);
-	for (const FEnvQueryItem& Item : Run(FEnvQueryRequest(MakeQuery(Rays), Creature))->Items)
+	const auto GetPoints = [&] { return Run(FEnvQueryRequest(MakeQuery(Rays), Creature))->Items; };
+	const auto Points = GetPoints();
+	EXPECT_EQ(Points.Num(), 28);
+	for (const FEnvQueryItem& Item : Points)
 	{
 		EXPECT_NEAR(Item.Location.Z, 0, 12);
 	}
 	Rays->ProjectionData.ProjectDown = 10.f;
 	Rays->ProjectionData.ProjectUp = 10.f;
 	Creature->SetActorLocation(Creature->GetActorLocation() + FVector(0, 0, 500));
-	EXPECT_EQ(CountPoints(), 0);
+	EXPECT_EQ(GetPoints().Num(), 0);
 }
 
 TEST_F(Queries, FoodIsOnlyWhatThisKindOfCreatureEats)
