@@ -739,7 +739,7 @@ public:
 	UPROPERTY( EditAnywhere, Category = "Audio" )
 	bool mCanAffectAudioVolumes = true;
 
-	// TODO(Equipment): the music players, which use these two.
+	// Nothing in the module reads these two.
 	/** In seconds. */
 	UPROPERTY( EditAnywhere, Category = "Audio" )
 	float mMusicPlayerTickIntervalStart = 1.5f;
