@@ -4,6 +4,7 @@
 #include "NiagaraDataInterfaceArrayFunctionLibrary.h"
 #include "NiagaraFunctionLibrary.h"
 #include "NiagaraSystem.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraComponent)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraDataInterfaceArrayFunctionLibrary)
@@ -43,6 +44,8 @@ UNiagaraComponent* UNiagaraFunctionLibrary::SpawnSystemAtLocation(const UObject*
 	if (bAutoActivate)
 	{
 		Component->Activate();
+		FTimerHandle Finish;
+		World->GetTimerManager().SetTimer(Finish, Component, &UNiagaraComponent::Deactivate, SystemTemplate->EffectDuration);
 	}
 	return Component;
 }
