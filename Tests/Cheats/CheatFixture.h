@@ -2,8 +2,11 @@
 
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Containers/StringConv.h"
 #include "Debug/KRCheatManager.h"
+#include "Engine/GameInstance.h"
 #include "FindActor.h"
+#include "GameFramework/PlayerState.h"
 #include "KRGameState.h"
 #include "Player/KRPlayerController.h"
 

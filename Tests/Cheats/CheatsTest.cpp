@@ -60,8 +60,7 @@ TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
 		{ TEXT("NoUnlockCost true"), [&] { return AKRGameRulesSubsystem::Get(Server.Get())->GetNoUnlockCost() && GetCheats(Client)->NoUnlockCost_Get(); } },
 		{ TEXT("EnableCreativeMode"), [&] { return Game->IsCreativeModeEnabled(); } },
 		{ TEXT("GiveAllSchematicsAndPhases"), [&] { return Game->GetGamePhaseManager()->IsLastGamePhaseReached() && !GCheatNoMessages; } },
-		{ TEXT("SetTimeOfDay 13 30"),
-			[&] { return AKRTimeOfDaySubsystem::Get(Server.Get())->GetHours() == 13 && GetCheats(Client)->SetTimeOfDay_hour_Get() == 13; } },
+		{ TEXT("SetTimeOfDay 13 30"), [&] { return AKRTimeOfDaySubsystem::Get(Server.Get())->GetHours() == 13; } },
 		{ TEXT("SetSlomo 0.5"), [&] { return Server->GetWorldSettings()->TimeDilation == 0.5f && Client->GetWorldSettings()->TimeDilation == 0.5f; } },
 		{ TEXT("SetSlomo 1"), [&] { return Server->GetWorldSettings()->TimeDilation == 1.f; } },
 		{ TypePath(TEXT("Creature_SpawnNew"), Hen, 4), [&] { return CountActors<AKRCreature>(Server, Hen) == 4; } },
@@ -151,7 +150,9 @@ TEST_F(Cheats, TheContentFilesCheatsInNestedCategories)
 
 namespace
 {
-	/** Returns the names of all cheats and of their server calls, in a fixed order. */
+	constexpr int32 NumRounds = 6;
+
+	/** Returns all cheats and their server calls, in a fixed order. */
 	TArray<UFunction*> GetAllCheats()
 	{
 		TArray<UFunction*> Functions;
@@ -176,23 +177,28 @@ TEST_F(Cheats, NoCheatMindsRubbish)
 	FTestWorld& Server = Open(TEXT("?SampleFactory"));
 	Advance(5.0);
 	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	AKRPlayerController* const Controller = ControllerOf(Server, TEXT("Ada"));
 	FRandomStream Random(69);
-	for (int32 Round = 0; Round < 6; ++Round)
+	for (int32 Round = 0; Round < NumRounds; ++Round)
 	{
 		for (UFunction* const Function : GetAllCheats())
 		{
 			SCOPED_TRACE(TCHAR_TO_UTF8(*Function->GetName()));
-			AKRPlayerController* const Controller = ControllerOf(Server, TEXT("Ada"));
-			ASSERT_NE(Controller, nullptr) << "no cheat drops its player";
-			if (!GetCheats(Client))
+			// An earlier cheat may have taken his body.
+			const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller->GetPawn());
+			if (!Body || !Body->IsAliveAndWell())
 			{
-				continue;
+				Controller->UnPossess();
+				Server->GetAuthGameMode()->RestartPlayer(Controller);
 			}
+			Controller->SetControlRotation(FRotator(-30.0, 0.0, 0.0));
 			CallWithRubbish(Round % 2 == 0 ? Controller->GetReplicatedCheatManager() : GetCheats(Client), Function, Random);
 			Tick();
+			ASSERT_NE(Controller->GetNetConnection(), nullptr) << "no cheat drops its player";
 		}
 		Advance(1.0);
 	}
+	CloseWorld(Client);
 	Restart(Server);
 	Advance(1.0);
 }

@@ -3,6 +3,7 @@
 #include "Belts.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "CountItems.h"
+#include "FoliageType.h"
 #include "InstancedFoliageActor.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
@@ -36,12 +37,23 @@ namespace
 		UKRCheatManager& GetHostCheats() const { return *Host->GetReplicatedCheatManager(); }
 		AKRCharacterPlayer* GetHostBody() const { return CastChecked<AKRCharacterPlayer>(Host->GetPawn()); }
 
-		static int32 CountAllItems(UWorld* World)
+		/** Counts the items of a class, also those on the ground. */
+		static int32 CountWithDrops(UWorld* World, UClass* ItemClass)
 		{
-			int32 Num = CountItems(World, nullptr);
+			int32 Num = CountItems(World, ItemClass);
 			for (TActorIterator<AKRItemPickup_Spawnable> It(World); It; ++It)
 			{
-				Num += It->GetNumItems();
+				Num += It->GetPickupItems().Item.IsOf(ItemClass) ? It->GetNumItems() : 0;
+			}
+			return Num;
+		}
+
+		static int32 CountBelts(UWorld* World)
+		{
+			int32 Num = 0;
+			for (TActorIterator<AKRBuildableConveyorBelt> It(World); It; ++It)
+			{
+				Num += !It->GetIsDismantled();
 			}
 			return Num;
 		}
@@ -67,11 +79,11 @@ TEST_F(CheatsCleanUp, AllItemsOfTheCratesArrive)
 		AKRItemPickup_Spawnable::SpawnInventoryCrate(World, { FInventoryStack(30, Clay), FInventoryStack(250, Ore) }, FVector(X, 0.0, 100.0), {}, Crate);
 		ASSERT_NE(Crate, nullptr);
 	}
-	const int32 Before = CountAllItems(World);
+	const int32 NumOre = Inventory.GetNumItems(Ore);
 	GetHostCheats().CollectAllCrates();
 	Advance(0.5);
 	EXPECT_EQ(CountActors<AKRCrate>(World), 0) << "an empty crate goes";
-	EXPECT_EQ(CountAllItems(World), Before);
+	EXPECT_EQ(Inventory.GetNumItems(Ore), NumOre + 500);
 	EXPECT_EQ(Inventory.GetNumItems(Clay), 60);
 	EXPECT_GT(Inventory.GetSizeLinear(), OldSize);
 }
@@ -80,6 +92,8 @@ TEST_F(CheatsCleanUp, AbsentPlayersLoseTheirBodiesButNotTheirItems)
 {
 	FTestWorld& World = OpenForHost();
 	UClass* const Plate = LoadContentClass(TEXT("Items/Desc_TinPlate"));
+	UClass* const Lantern = LoadContentClass(TEXT("Items/Desc_Lantern"));
+	GetHostCheats().SetCentralStorageUploadSpeed(1000.f); // Nothing leaves the bodies that way during the test.
 	TArray<AKRCharacterPlayer*> Bodies;
 	for (const TCHAR* const Name : { TEXT("Ada"), TEXT("Bob"), TEXT("Cleo") })
 	{
@@ -88,14 +102,14 @@ TEST_F(CheatsCleanUp, AbsentPlayersLoseTheirBodiesButNotTheirItems)
 		AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(Guest->GetPawn());
 		Body->GetInventory()->AddStack(FInventoryStack(70, Plate));
 		Body->GetUploadInventory()->AddStack(FInventoryStack(5, Plate));
-		Body->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_Lantern"))));
+		Body->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->AddStack(FInventoryStack(1, Lantern));
 		Bodies.Add(Body);
 	}
 	// Cleo drives, so a vehicle is her pawn.
 	AKRWheeledVehicle* const Truck = World->SpawnActor<AKRWheeledVehicle>(
 		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(2000, 0, 200)));
 	Advance(1.0);
-	ASSERT_TRUE(Truck->DriverEnter(Bodies[2], false));
+	ASSERT_TRUE(Truck->DriverEnter(Bodies[2]));
 	Advance(0.5);
 	ASSERT_FALSE(Bodies[2]->IsPawnControlled());
 	for (int32 Index = 0; Index < 2; ++Index)
@@ -117,13 +131,13 @@ TEST_F(CheatsCleanUp, AbsentPlayersLoseTheirBodiesButNotTheirItems)
 	{
 		Inventory.AddStackToIndex(Inventory.FindEmptyIndex(), FInventoryStack(UKRItemDescriptor::GetStackSize(Clay), Clay));
 	}
-	const int32 Before = CountAllItems(World);
 	const int32 NumBodies = CountActors<AKRCharacterPlayer>(World);
 	GetHostCheats().PurgeInactiveClientsFromSave(true);
 	Advance(0.5);
 	EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), NumBodies - 2);
 	EXPECT_TRUE(IsValid(Bodies[2]));
-	EXPECT_EQ(CountAllItems(World), Before);
+	EXPECT_EQ(CountWithDrops(World, Plate), 3 * 75);
+	EXPECT_EQ(CountWithDrops(World, Lantern), 3);
 	EXPECT_GT(CountActors<AKRItemPickup_Spawnable>(World), 0);
 }
 
@@ -140,17 +154,17 @@ TEST_F(CheatsCleanUp, ALoadedBeltKeepsItsItemsWhenItIsSplitAndMerged)
 
 	GetHostCheats().SplitAllConveyors();
 	Advance(0.5);
-	EXPECT_EQ(CountActors<AKRBuildableConveyorBelt>(World), 4);
+	EXPECT_EQ(CountBelts(World), 4);
 	EXPECT_EQ(CountItems(World, Ore), Before);
 	GetHostCheats().MergeAllConveyors();
 	Advance(0.5);
-	EXPECT_EQ(CountActors<AKRBuildableConveyorBelt>(World), 1);
+	EXPECT_EQ(CountBelts(World), 1);
 	EXPECT_EQ(CountItems(World, Ore), Before);
 
 	SpawnBeltRun(World, SlowBelt, FVector(1000, 8000, 0), { 800.f, 800.f });
 	GetHostCheats().MergeAllConveyors();
 	Advance(0.5);
-	EXPECT_EQ(CountActors<AKRBuildableConveyorBelt>(World), 3) << "two chains are not merged";
+	EXPECT_EQ(CountBelts(World), 3) << "two chains are not merged";
 }
 
 TEST_F(CheatsCleanUp, TheRailroadOutlivesThePurgeOfItsTrains)

@@ -330,9 +330,9 @@ void UKRCheatManager::DumpSignificanceManagedObjects()
 void UKRCheatManager::HitchNow( float ms )
 {
 	constexpr float MaxMs = 60000.f;
-	if( ms > 0.f && FMath::IsFinite( ms ) )
+	if( ms > 0.f && ms <= MaxMs )
 	{
-		FPlatformProcess::Sleep( FMath::Min( ms, MaxMs ) / 1000.f );
+		FPlatformProcess::Sleep( ms / 1000.f );
 	}
 }
 

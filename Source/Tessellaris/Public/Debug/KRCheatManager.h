@@ -770,7 +770,7 @@ public:
 	void DumpActorRepresentations();
 	UFUNCTION( Exec, CheatBoard )
 	void DumpSignificanceManagedObjects();
-	/** Blocks the game for some milliseconds. */
+	/** Blocks the game for some milliseconds, up to a minute. */
 	UFUNCTION( Exec )
 	void HitchNow( float ms );
 	UFUNCTION( Exec )
