@@ -16,13 +16,13 @@ TEST_F(Calendars, GiveEachRewardOnceThroughSavesRestartsAndRebuiltHubs)
 	FTestWorld* World = &Open();
 	AKRBuildableTradingPost* Hub = BuildHub(*World);
 	FRandomStream Random(22108);
-	TMap<UClass*, int32> Taken, Expected;
+	TMap<FString, int32> Taken, Expected; // by the name of the item class, which may be loaded anew
 	const auto TakeFrom = [&](int32 Day)
 	{
 		FInventoryStack Stack;
 		if (Hub->mCalendar->GetContentOnSlot(Day, Stack) && Stack.HasItems())
 		{
-			Taken.FindOrAdd(Stack.Item.ItemClass) += Stack.NumItems;
+			Taken.FindOrAdd(Stack.Item.ItemClass->GetName()) += Stack.NumItems;
 			Hub->mCalendar->GetInventory()->RemoveAllFromIndex(Day - 1);
 		}
 	};
@@ -58,12 +58,12 @@ TEST_F(Calendars, GiveEachRewardOnceThroughSavesRestartsAndRebuiltHubs)
 		const UKRUnlockGiveItem* const Reward = Cast<UKRUnlockGiveItem>(Hub->mCalendar->GetUnlockOnSlot(Day));
 		ASSERT_TRUE(Reward) << Day;
 		Rewards.Add(Reward);
-		Expected.FindOrAdd(Reward->mItemsToGive[0].ItemClass) += Reward->mItemsToGive[0].Amount;
+		Expected.FindOrAdd(Reward->mItemsToGive[0].ItemClass->GetName()) += Reward->mItemsToGive[0].Amount;
 	}
 	EXPECT_EQ(Rewards.Num(), 25) << "a random reward goes to one day only";
 	for (const auto& Entry : Expected)
 	{
-		EXPECT_EQ(Taken.FindRef(Entry.Key), Entry.Value) << testing::PrintToString(Entry.Key->GetName());
+		EXPECT_EQ(Taken.FindRef(Entry.Key), Entry.Value) << testing::PrintToString(Entry.Key);
 	}
 	EXPECT_TRUE(AKRRecipeManager::Get(*World)->IsRecipeAvailable(LoadContentClass(TEXT("Seasons/Recipe_SnowCannon")))) << "behind the first door";
 }
@@ -133,7 +133,8 @@ TEST_F(Calendars, OpenForAPlayerOnTheirDayOnly)
 TEST_F(Calendars, FollowTheirRewardsWhenTheContentChanges)
 {
 	UKRCalendarRewards* const Rewards = ChangeDefaults<UKRCalendarRewards>(LoadContentClass(TEXT("Seasons/Rewards_Midwinter")));
-	auto& SlotUnlocks = *FindFProperty<FArrayProperty>(Rewards->GetClass(), TEXT("mSlotUnlocks"))->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRUnlock>>>(Rewards);
+	auto& SlotUnlocks =
+		*FindFProperty<FArrayProperty>(Rewards->GetClass(), TEXT("mSlotUnlocks"))->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRUnlock>>>(Rewards);
 	auto& RandomUnlocks =
 		*FindFProperty<FArrayProperty>(Rewards->GetClass(), TEXT("mRandomUnlocks"))->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRUnlock>>>(Rewards);
 	FTestWorld* World = &Open();

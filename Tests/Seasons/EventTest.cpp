@@ -1,15 +1,19 @@
 #include "FindActor.h"
-#include "Engine/NetConnection.h"
-#include "Inventory/KRInventoryComponent.h"
 #include "Progression/KRDependencyTypes.h"
 #include "SeasonFixture.h"
-#include "SetValue.h"
 #include "Settings/KRGameUserSettings.h"
 #include "World/KREventDeveloperSettings.h"
 #include "World/KRGiftRainSpawner.h"
 
 class SeasonalEvents : public FSeasonFixture
-{};
+{
+public:
+	/** Sets the option that switches the events off. */
+	static void SwitchOff(bool bIsOff)
+	{
+		UKRGameUserSettings::GetKRGameUserSettings()->ForceSetOptionValue(TEXT("KR.DisableSeasonalEvents"), FVariant(bIsOff), nullptr);
+	}
+};
 
 TEST_F(SeasonalEvents, RunByTheDateUnlessSwitchedOff)
 {
@@ -39,13 +43,12 @@ TEST_F(SeasonalEvents, RunByTheDateUnlessSwitchedOff)
 		{ Summer, TEXT("-Christmas=45"), true, 25 },
 		{ Summer, TEXT("-Christmas=10 -DisableSeasonalEvents"), false },
 	};
-	UKRGameUserSettings& Settings = *UKRGameUserSettings::GetKRGameUserSettings();
 	UKREventDeveloperSettings& DeveloperSettings = *ChangeDefaults<UKREventDeveloperSettings>();
 	for (const auto& Case : Cases)
 	{
 		SetDate(Case.Date);
 		AddToCommandLine(Case.CommandLine);
-		Settings.SetBoolOptionValue(TEXT("KR.DisableSeasonalEvents"), FString(Case.SwitchedOffBy) == TEXT("option"));
+		SwitchOff(FString(Case.SwitchedOffBy) == TEXT("option"));
 		DeveloperSettings.mDisableEvents = FString(Case.SwitchedOffBy) == TEXT("developer settings");
 
 		AKREventSubsystem& Events = *World->SpawnActor<AKREventSubsystem>(LoadContentClass(TEXT("Subsystems/EventSubsystem")));
@@ -60,7 +63,7 @@ TEST_F(SeasonalEvents, RunByTheDateUnlessSwitchedOff)
 		EXPECT_FALSE(Events.CanOpenCalendarSlot(EEvents::EV_Birthday, 1));
 		Events.Destroy();
 	}
-	Settings.SetBoolOptionValue(TEXT("KR.DisableSeasonalEvents"), false);
+	SwitchOff(false);
 }
 
 TEST_F(SeasonalEvents, BearWindowsWithDaysAndMonthsThatDoNotExist)
@@ -170,7 +173,7 @@ TEST_F(SeasonalEvents, MeetTheDependenciesOnTheCalendar)
 	UKREventDisabledDependency* const Disabled = NewObject<UKREventDisabledDependency>(World.Get());
 	Disabled->mEvents = { EEvents::EV_Birthday, EEvents::EV_Christmas };
 	EXPECT_FALSE(Disabled->AreDependenciesMet(World.Get()));
-	UKRGameUserSettings::GetKRGameUserSettings()->SetBoolOptionValue(TEXT("KR.DisableSeasonalEvents"), true);
+	SwitchOff(true);
 	EXPECT_TRUE(Disabled->AreDependenciesMet(World.Get()));
-	UKRGameUserSettings::GetKRGameUserSettings()->SetBoolOptionValue(TEXT("KR.DisableSeasonalEvents"), false);
+	SwitchOff(false);
 }

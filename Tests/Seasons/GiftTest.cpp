@@ -120,7 +120,8 @@ TEST_F(Gifts, LandAtTheSamePlaceOnAClient)
 	ASSERT_TRUE(Seen);
 	EXPECT_NEAR(Seen->GetActorLocation().Z, Gift->GetActorLocation().Z, 150);
 	EXPECT_GT(Gift->GetActorLocation().Z, 2000);
-	EXPECT_EQ(Seen->GetSelectedReward() - Gift->GetSelectedReward(), 0) << "both worlds read the same default object or copies of it";
+	ASSERT_TRUE(Seen->GetSelectedReward() && Gift->GetSelectedReward());
+	EXPECT_EQ(Seen->GetSelectedReward()->mItemsToGive[0].Item.ItemClass, Gift->GetSelectedReward()->mItemsToGive[0].Item.ItemClass);
 
 	Advance(12.0);
 	EXPECT_NEAR(Gift->GetActorLocation().Z, 0, 70);

@@ -38,7 +38,10 @@ public:
 
 	static int32 CountEvents(UWorld* World, EWorldEventState State)
 	{
-		return SubsystemOf(World).GetAllWorldEventActors().FilterByPredicate([State](const AKRWorldEventActor* Event) { return Event->GetState() == State; }).Num();
+		return SubsystemOf(World)
+			.GetAllWorldEventActors()
+			.FilterByPredicate([State](const AKRWorldEventActor* Event) { return Event->GetState() == State; })
+			.Num();
 	}
 };
 
@@ -124,8 +127,8 @@ TEST_F(WorldEvents, FinishAfterTheirTimeWhichALoadRestarts)
 	const auto SetDuration = [](AKRWorldEventActor& Event)
 	{
 		SetValue(&Event, TEXT("mCanBeAutomaticallyReset"), false);
-		for (UKRWorldEventBehavior* const Behavior :
-			*FindFProperty<FArrayProperty>(Event.GetClass(), TEXT("mWorldEventBehaviors"))->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRWorldEventBehavior>>>(&Event))
+		for (UKRWorldEventBehavior* const Behavior : *FindFProperty<FArrayProperty>(Event.GetClass(), TEXT("mWorldEventBehaviors"))
+														  ->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRWorldEventBehavior>>>(&Event))
 		{
 			SetValue(Behavior, TEXT("mDuration"), 10.f);
 			Behavior->Initialize();
@@ -170,7 +173,7 @@ TEST_F(WorldEvents, RefuseAChangeInTheMiddleOfAnother)
 	EXPECT_EQ(Recorder->Story, TEXT("triggered reset "));
 
 	// A layer that is always there does not follow the event, but the event goes on.
-	UDataLayerAsset* const Always = NewObject<UDataLayerAsset>(GetTransientPackage());
+	UDataLayerAsset* const Always = NewObject<UDataLayerAsset>();
 	SetValue(&Event, TEXT("mDataLayer"), TObjectPtr<UDataLayerAsset>(Always));
 	EXPECT_TRUE(Event.TriggerWorldEvent());
 	EXPECT_EQ(Log.Count(TEXT("is not runtime")), 1);

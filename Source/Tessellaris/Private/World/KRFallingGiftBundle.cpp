@@ -108,8 +108,7 @@ void AKRFallingGiftBundle::SetIsFalling( bool isFalling )
 	}
 	if( isFalling && mFallingSpeed <= 0.f )
 	{
-		UE_LOG( LogGame, Warning,
-			TEXT( "AKRFallingGiftBundle::SetIsFalling - Trying to enable falling but falling speed is less than or equal to zero." ) );
+		UE_LOG( LogGame, Warning, TEXT( "AKRFallingGiftBundle::SetIsFalling - Trying to enable falling but falling speed is less than or equal to zero." ) );
 		return;
 	}
 	mIsFalling = isFalling;
@@ -169,8 +168,7 @@ void AKRFallingGiftBundle::PullTowardsInterpolationTarget( float deltaTime )
 
 	const FRotator Rotation = GetActorRotation();
 	const double RotationAlpha = FMath::Min( 2.0 * deltaTime, 1.0 );
-	SetActorLocationAndRotation(
-		Location + ToTarget * LocationAlpha, Rotation + ( mInterpolationTargetRotation - Rotation ).GetNormalized() * RotationAlpha );
+	SetActorLocationAndRotation( Location + ToTarget * LocationAlpha, Rotation + ( mInterpolationTargetRotation - Rotation ).GetNormalized() * RotationAlpha );
 }
 
 void AKRFallingGiftBundle::Tick( float deltaTime )

@@ -79,8 +79,8 @@ bool AKRWorldEventActor::TriggerWorldEvent()
 {
 	if( mState != EWorldEventState::Inactive )
 	{
-		UE_LOG( LogWorldEvent, Warning,
-			TEXT( "AKRWorldEventActor::TriggerWorldEvent - Could not trigger world event \"%s\". World Event is not inactive." ), *GetName() );
+		UE_LOG( LogWorldEvent, Warning, TEXT( "AKRWorldEventActor::TriggerWorldEvent - Could not trigger world event \"%s\". World Event is not inactive." ),
+			*GetName() );
 		return false;
 	}
 	if( !CanTrigger() )
@@ -109,8 +109,8 @@ void AKRWorldEventActor::FinishWorldEvent()
 {
 	if( mState != EWorldEventState::Active )
 	{
-		UE_LOG( LogWorldEvent, Error,
-			TEXT( "AKRWorldEventActor::FinishWorldEvent - Can't finish World Event \"%s\". World Event is not active." ), *GetName() );
+		UE_LOG(
+			LogWorldEvent, Error, TEXT( "AKRWorldEventActor::FinishWorldEvent - Can't finish World Event \"%s\". World Event is not active." ), *GetName() );
 	}
 	else if( SetWorldEventState( EWorldEventState::Finished ) )
 	{

@@ -163,8 +163,7 @@ AKRWorldEventActor* AKRWorldEventSubsystem::TriggerRandomWorldEvent( bool bInclu
 		UE_LOG( LogWorldEvent, Warning, TEXT( "AKRWorldEventSubsystem::TriggerRandomWorldEvent - Found no valid world event to trigger." ) );
 		return nullptr;
 	}
-	Candidates.Sort(
-		[]( const AKRWorldEventActor& a, const AKRWorldEventActor& b ) { return a.GetLastFinishTimestamp() < b.GetLastFinishTimestamp(); } );
+	Candidates.Sort( []( const AKRWorldEventActor& a, const AKRWorldEventActor& b ) { return a.GetLastFinishTimestamp() < b.GetLastFinishTimestamp(); } );
 	for( AKRWorldEventActor* const Candidate : Candidates )
 	{
 		if( FMath::FRand() > 0.5f && Candidate->TriggerWorldEvent() )
