@@ -27,6 +27,7 @@
 #include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WindowCalls.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -110,6 +111,10 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			return bIsInput ? Port->GetInputInventory() : Port->GetOutputInventory();
+		}
+		if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Thing))
+		{
+			return bIsInput ? nullptr : Pod->GetLootInventory();
 		}
 		return Cast<AKRCrate>(Thing) ? Cast<AKRCrate>(Thing)->GetInventory() : nullptr;
 	}
@@ -268,6 +273,17 @@ namespace
 		return {};
 	}
 
+	FObstacle Unseal(FPilot& Pilot, const FArguments&)
+	{
+		if (!FindOpen<AKRDropPod>(Pilot))
+		{
+			return TEXT("No drop pod is open.");
+		}
+		FindCalls(Pilot)->Server_OpenDropPod();
+		ThenAwait<AKRDropPod>(Pilot, [](const AKRDropPod& Used) { return Used.HasBeenOpened(); });
+		return {};
+	}
+
 	// --- The blueprint designer ---
 
 	const TCHAR* const NoDesigner = TEXT("No blueprint designer is open.");
@@ -377,7 +393,7 @@ TArray<FCommand> MakeWindowCommands()
 {
 	return {
 		{ TEXT("equip ITEM"), TEXT("moves a tool from the inventory to an arms slot"), &Equip },
-		{ TEXT("open"), TEXT("opens the window of the building, crate or vehicle that the player looks at"), &Open },
+		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
@@ -389,6 +405,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("switch on"), TEXT("turns the open switch on"), &Switch<true> },
 		{ TEXT("switch off"), TEXT("turns it off"), &Switch<false> },
 		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
+		{ TEXT("unseal"), TEXT("pays for the reward in the open drop pod"), &Unseal },
 		{ TEXT("save blueprint NAME"), TEXT("saves what stands in the open blueprint designer"), &SaveBlueprint },
 		{ TEXT("load blueprint NAME"), TEXT("replaces it by a copy of a blueprint"), &LoadBlueprint },
 		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },
