@@ -214,11 +214,16 @@ void UKRVertexAnimatedMeshComponent::UpdateMaterial( TArray<UMaterialInterface*>
 	{
 		return;
 	}
+	// A building that has left the world may still report its status. That must not bring the mesh back.
+	const bool WasRegistered = IsRegistered();
 	UnregisterComponent();
 	SetMobility( EComponentMobility::Movable );
 	SetMaterial( 0, materials[ 0 ] );
 	SetMobility( EComponentMobility::Static );
-	RegisterComponent();
+	if( WasRegistered )
+	{
+		RegisterComponent();
+	}
 }
 
 void UKRVertexAnimatedMeshComponent::WriteAnimationData( float time, float speed )
