@@ -1,5 +1,6 @@
 #include "WindowCalls.h"
 
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableManufacturer.h"
@@ -19,6 +20,7 @@
 #include "Resources/KRItemDescriptor.h"
 #include "TimerManager.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "World/KRDropPod.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( WindowCalls )
 
@@ -35,6 +37,13 @@ static bool HoldsFluid( const UKRInventoryComponent& inventory, int32 idx )
 {
 	FInventoryStack Stack;
 	return inventory.GetStackFromIndex( idx, Stack ) && Stack.HasItems() && UKRItemDescriptor::GetForm( Stack.Item.ItemClass ) != EResourceForm::RF_SOLID;
+}
+
+/** Returns whether the slot belongs to a day of a calendar that nobody has opened. So do all slots of a calendar together, for an index of -1. */
+static bool IsBehindClosedDoor( const UKRInventoryComponent& inventory, int32 idx )
+{
+	const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>( inventory.GetOwner() );
+	return Calendar && !Calendar->IsSlotOpened( idx + 1 );
 }
 
 /** Moves a stack onto the stacks of its class in another inventory, and then into the empty slots. */
@@ -76,7 +85,7 @@ bool UWindowCalls::HasWindow( const AActor* actor )
 	{
 		return IsValid( Vehicle ) && !Vehicle->GetIsDismantled() && IKRUseableInterface::Execute_IsUseable( Vehicle );
 	}
-	return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && actor->IsA<AKRCrate>() );
+	return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && ( actor->IsA<AKRCrate>() || actor->IsA<AKRDropPod>() ) );
 }
 
 bool UWindowCalls::CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const
@@ -172,7 +181,7 @@ bool UWindowCalls::CanAccess( const UKRInventoryComponent* inventory ) const
 void UWindowCalls::Server_MoveStack_Implementation( UKRInventoryComponent* source, int32 sourceIdx, UKRInventoryComponent* destination, int32 destinationIdx )
 {
 	if( !CanAccess( source ) || !CanAccess( destination ) || !source->IsValidIndex( sourceIdx ) || HoldsFluid( *source, sourceIdx )
-		|| HoldsFluid( *destination, destinationIdx ) )
+		|| HoldsFluid( *destination, destinationIdx ) || IsBehindClosedDoor( *source, sourceIdx ) || IsBehindClosedDoor( *destination, destinationIdx ) )
 	{
 		return;
 	}
@@ -234,6 +243,15 @@ void UWindowCalls::ContinueCrafting( UKRWorkBench& bench )
 	if( bench.GetManufacturingProgress() == 0.f )
 	{
 		--mNumCraftsLeft;
+	}
+}
+
+void UWindowCalls::Server_OpenDropPod_Implementation()
+{
+	AKRDropPod* const Pod = GetUsed<AKRDropPod>();
+	if( Pod && Pod->CanPlayerOpen( mUser ) )
+	{
+		Pod->OpenDropPod( mUser );
 	}
 }
 
