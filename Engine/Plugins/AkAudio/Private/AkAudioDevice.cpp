@@ -1,6 +1,7 @@
 #include "AkAudioDevice.h"
 
 #include "AkComponent.h"
+#include "AkGameplayStatics.h"
 #include "AkGameplayTypes.h"
 #include "Engine/Canvas.h"
 #include "GameFramework/Actor.h"
@@ -20,6 +21,20 @@ void FAkAudioDevice::DisplayDebug(const UWorld* World, UCanvas* Canvas, bool bSh
 			Canvas->DisplayDebugManager.DrawString(
 				FString::Printf(TEXT("%s in %s%s"), *Component->GetName(), *GetNameSafe(Component->GetOwner()), *Attenuation));
 		}
+	}
+}
+
+void FAkAudioDevice::SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor)
+{
+	if (!Actor)
+	{
+		GlobalParameters.Add(Name, Value);
+		return;
+	}
+	bool bCreated = false;
+	if (UAkComponent* const Component = UAkGameplayStatics::GetAkComponent(Actor->GetRootComponent(), bCreated))
+	{
+		Component->SetRTPCValue(FName(Name), Value, InterpolationTimeMs);
 	}
 }
 
