@@ -5,6 +5,18 @@
 #include "CheatManager.generated.h"
 
 class APlayerController;
+class UCheatManager;
+
+/** Adds console commands to a cheat manager, which is its outer. */
+UCLASS(Blueprintable, Within=CheatManager)
+class ENGINE_API UCheatManagerExtension : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	virtual void AddedToCheatManager() {}
+	virtual void RemovedFromCheatManager() {}
+};
 
 /** Console commands for trying things out, where the game mode allows them. */
 UCLASS(Blueprintable, Within=PlayerController)
@@ -14,6 +26,10 @@ class ENGINE_API UCheatManager : public UObject
 
 public:
 	virtual void InitCheatManager() {}
+
+	/** Sets the speed at which the world's time passes; 1 is the normal one. Does nothing on a client. */
+	UFUNCTION(Exec, BlueprintCallable, Category="Cheat Manager")
+	virtual void Slomo(float NewTimeDilation);
 
 	/** Builds the console command that moves a player to a view point, and the URL options that do the same. */
 	void BugItStringCreator(FVector ViewLocation, FRotator ViewRotation, FString& GoString, FString& LocString) const
@@ -25,4 +41,27 @@ public:
 	APlayerController* GetOuterAPlayerController() const;
 	APlayerController* GetPlayerController() const { return GetOuterAPlayerController(); }
 	virtual UWorld* GetWorld() const override;
+
+	void AddCheatManagerExtension(UCheatManagerExtension* CheatObject)
+	{
+		CheatManagerExtensions.Add(CheatObject);
+		CheatObject->AddedToCheatManager();
+	}
+	void RemoveCheatManagerExtension(UCheatManagerExtension* CheatObject)
+	{
+		if (CheatManagerExtensions.Remove(CheatObject) > 0)
+		{
+			CheatObject->RemovedFromCheatManager();
+		}
+	}
+	/** Offers the command to the extensions first. */
+	virtual bool ProcessConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor) override
+	{
+		return CheatManagerExtensions.ContainsByPredicate([&](UCheatManagerExtension* Each) { return Each->ProcessConsoleExec(Cmd, Ar, Executor); })
+			|| UObject::ProcessConsoleExec(Cmd, Ar, Executor);
+	}
+
+protected:
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UCheatManagerExtension>> CheatManagerExtensions;
 };
