@@ -1,6 +1,7 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
@@ -11,6 +12,7 @@
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
+#include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Inventory/KRCrate.h"
@@ -111,6 +113,10 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			return bIsInput ? Port->GetInputInventory() : Port->GetOutputInventory();
+		}
+		if (const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Thing))
+		{
+			return bIsInput ? nullptr : Calendar->GetInventory();
 		}
 		if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Thing))
 		{
@@ -273,6 +279,22 @@ namespace
 		return {};
 	}
 
+	// --- The calendar ---
+
+	FObstacle OpenDay(FPilot& Pilot, const FArguments& Arguments)
+	{
+		UCalendarCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UCalendarCalls>();
+		if (!Calls || !FindOpen<AKRBuildableCalendar>(Pilot))
+		{
+			return Calls ? TEXT("No calendar is open.") : NoCalls;
+		}
+		Calls->Server_OpenDay(Arguments.GetCount());
+		ThenAwait<AKRBuildableCalendar>(Pilot, [Day = Arguments.GetCount()](const AKRBuildableCalendar& Used) { return Used.IsSlotOpened(Day); });
+		return {};
+	}
+
+	// --- Drop pods ---
+
 	FObstacle Unseal(FPilot& Pilot, const FArguments&)
 	{
 		if (!FindOpen<AKRDropPod>(Pilot))
@@ -404,6 +426,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("clock N"), TEXT("sets its clock speed, in percent"), &SetClock },
 		{ TEXT("switch on"), TEXT("turns the open switch on"), &Switch<true> },
 		{ TEXT("switch off"), TEXT("turns it off"), &Switch<false> },
+		{ TEXT("open day N"), TEXT("opens a day of the open calendar"), &OpenDay },
 		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
 		{ TEXT("unseal"), TEXT("pays for the reward in the open drop pod"), &Unseal },
 		{ TEXT("save blueprint NAME"), TEXT("saves what stands in the open blueprint designer"), &SaveBlueprint },

@@ -58,6 +58,8 @@ public:
 	void AddChildWidget(const TSharedRef<SWidget>& Child, int32 Index = INDEX_NONE);
 	void RemoveChildWidget(const TSharedRef<SWidget>& Child);
 	virtual bool Advanced_IsWindow() const { return false; }
+	/** Returns whether the widget stays in the viewport while one world gives way to the next. */
+	virtual bool OutlivesWorld() const { return false; }
 	/** Returns whether the widget shows a game, which gets the mouse buttons that are pressed over no other widget. */
 	virtual bool IsGameViewport() const { return false; }
 
