@@ -58,7 +58,11 @@ bool UPlayerInput::InputKey(const FInputKeyParams& Params)
 		State.RawValue.X = Params.Delta.X + (Params.Key.IsMouseButton() ? State.RawValue.X : 0.0);
 		State.SampleCountAccumulator = static_cast<uint8>(FMath::Min(State.SampleCountAccumulator + FMath::Max(Params.NumSamples, 1), 255));
 	}
-	else if (Params.Event != IE_Repeat && Params.Event != IE_Axis)
+	else if (Params.Event == IE_Repeat)
+	{
+		State.bHasRepeated = State.bDown;
+	}
+	else if (Params.Event != IE_Axis)
 	{
 		SetKeyDown(State, Params.Event != IE_Released);
 		State.bIsDoubleClick = Params.Event == IE_Released ? State.bIsDoubleClick : Params.Event == IE_DoubleClick;
@@ -110,6 +114,7 @@ void UPlayerInput::ProcessInputStack(const TArray<UInputComponent*>& InputCompon
 	for (TPair<FKey, FKeyState>& Entry : KeyStateMap)
 	{
 		Entry.Value.bDownPrevious = Entry.Value.bDown;
+		Entry.Value.bHasRepeated = false;
 	}
 }
 
@@ -147,35 +152,66 @@ bool UPlayerInput::IsKeyHandledByAction(FKey Key) const
 	return ActionMappings.ContainsByPredicate([&Key](const FInputActionKeyMapping& Mapping) { return Mapping.Key == Key; });
 }
 
+bool UPlayerInput::HasKeyEvent(const FKey& Key, EInputEvent Event) const
+{
+	const FKeyState* const State = GetKeyState(Key);
+	if (!State)
+	{
+		return false;
+	}
+	const bool bIsPressed = State->LastValue.IsZero() && !State->Value.IsZero();
+	switch (Event)
+	{
+	case IE_Pressed: return bIsPressed;
+	case IE_Released: return !State->LastValue.IsZero() && State->Value.IsZero();
+	case IE_Repeat: return State->bHasRepeated;
+	case IE_DoubleClick: return bIsPressed && State->bIsDoubleClick;
+	default: return false;
+	}
+}
+
+bool UPlayerInput::AreModifiersHeld(const FInputChord& Chord) const
+{
+	return (!Chord.bShift || IsPressed(EKeys::LeftShift) || IsPressed(EKeys::RightShift))
+		&& (!Chord.bCtrl || IsPressed(EKeys::LeftControl) || IsPressed(EKeys::RightControl))
+		&& (!Chord.bAlt || IsPressed(EKeys::LeftAlt) || IsPressed(EKeys::RightAlt))
+		&& (!Chord.bCmd || IsPressed(EKeys::LeftCommand) || IsPressed(EKeys::RightCommand));
+}
+
 void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused)
 {
-	const auto HasEvent = [this](const FKey& Key, EInputEvent Event)
-	{
-		const FKeyState* const State = GetKeyState(Key);
-		const bool bIsPressed = State && State->LastValue.IsZero() && !State->Value.IsZero();
-		const bool bIsReleased = State && !State->LastValue.IsZero() && State->Value.IsZero();
-		return Event == IE_Released ? bIsReleased : bIsPressed && (Event == IE_Pressed || (Event == IE_DoubleClick && State->bIsDoubleClick));
-	};
-
 	// The calls are collected first, because a handler may change bindings and the stack.
-	TArray<TSharedPtr<FInputActionBinding>> Calls;
+	TArray<FInputActionUnifiedDelegate> Calls;
 	TSet<FKey> ConsumedKeys;
 	for (int32 Index = InputComponentStack.Num() - 1; Index >= 0; --Index)
 	{
 		TSet<FKey> ConsumedHere;
+		const auto TakeEvent = [&](const FKey& Key, const auto& Binding)
+		{
+			const bool bTaken = !ConsumedKeys.Contains(Key) && HasKeyEvent(Key, Binding.KeyEvent) && (!bGamePaused || Binding.bExecuteWhenPaused);
+			if (bTaken && Binding.bConsumeInput)
+			{
+				ConsumedHere.Add(Key);
+			}
+			return bTaken;
+		};
+		for (const FInputKeyBinding& Binding : InputComponentStack[Index]->KeyBindings)
+		{
+			if (AreModifiersHeld(Binding.Chord) && TakeEvent(Binding.Chord.Key, Binding))
+			{
+				Calls.Add(Binding.KeyDelegate);
+			}
+		}
 		for (const TSharedPtr<FInputActionBinding>& Binding : InputComponentStack[Index]->GetActionBindings())
 		{
+			bool bIsCalled = false; // Several keys of one action call it once.
 			for (const FInputActionKeyMapping& Mapping : ActionMappings)
 			{
-				if (Mapping.ActionName == Binding->GetActionName() && !ConsumedKeys.Contains(Mapping.Key) && HasEvent(Mapping.Key, Binding->KeyEvent)
-					&& (!bGamePaused || Binding->bExecuteWhenPaused))
-				{
-					Calls.AddUnique(Binding);
-					if (Binding->bConsumeInput)
-					{
-						ConsumedHere.Add(Mapping.Key);
-					}
-				}
+				bIsCalled |= Mapping.ActionName == Binding->GetActionName() && TakeEvent(Mapping.Key, *Binding);
+			}
+			if (bIsCalled)
+			{
+				Calls.Add(Binding->ActionDelegate);
 			}
 		}
 		ConsumedKeys.Append(ConsumedHere);
@@ -184,9 +220,9 @@ void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputC
 			break;
 		}
 	}
-	for (const TSharedPtr<FInputActionBinding>& Binding : Calls)
+	for (const FInputActionUnifiedDelegate& Call : Calls)
 	{
-		Binding->ActionDelegate.Execute();
+		Call.Execute();
 	}
 }
 

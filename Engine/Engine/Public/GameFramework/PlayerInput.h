@@ -8,6 +8,7 @@
 
 class APlayerController;
 class UInputComponent;
+struct FInputChord;
 
 ENGINE_API DECLARE_LOG_CATEGORY_EXTERN(LogInput, Log, All);
 
@@ -44,6 +45,8 @@ struct FKeyState
 	uint32 LastSeenPress = 0;
 	/** Whether the latest press was the second one of a double click. */
 	bool bIsDoubleClick = false;
+	/** Whether the key has repeated since the last frame. */
+	bool bHasRepeated = false;
 };
 
 /** Binds a named action to a key, without enhanced input. */
@@ -144,13 +147,16 @@ public:
 	TArray<FInputActionKeyMapping> ActionMappings;
 
 protected:
-	/** Calls the bindings of the components. The keys already have their values for the frame. This version handles the named actions only. */
+	/** Calls the bindings of the components. The keys already have their values for the frame. This version handles single keys and named actions. */
 	virtual void EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused);
 
 	const TMap<FKey, FKeyState>& GetKeyStateMap() const { return KeyStateMap; }
 
 private:
 	void SetKeyDown(FKeyState& State, bool bDown) const;
+	/** Returns whether the event has happened to the key in the current frame. */
+	bool HasKeyEvent(const FKey& Key, EInputEvent Event) const;
+	bool AreModifiersHeld(const FInputChord& Chord) const;
 	void EvaluateAxis(const FKey& Key, FKeyState& State);
 	void InputTypedKey(const FInputKeyParams& Params);
 
