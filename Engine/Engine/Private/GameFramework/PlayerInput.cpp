@@ -60,7 +60,7 @@ bool UPlayerInput::InputKey(const FInputKeyParams& Params)
 	}
 	else if (Params.Event == IE_Repeat)
 	{
-		State.bHasRepeated = State.bDown;
+		State.bIsRepeated = true;
 	}
 	else if (Params.Event != IE_Axis)
 	{
@@ -114,7 +114,7 @@ void UPlayerInput::ProcessInputStack(const TArray<UInputComponent*>& InputCompon
 	for (TPair<FKey, FKeyState>& Entry : KeyStateMap)
 	{
 		Entry.Value.bDownPrevious = Entry.Value.bDown;
-		Entry.Value.bHasRepeated = false;
+		Entry.Value.bIsRepeated = false;
 	}
 }
 
@@ -152,66 +152,61 @@ bool UPlayerInput::IsKeyHandledByAction(FKey Key) const
 	return ActionMappings.ContainsByPredicate([&Key](const FInputActionKeyMapping& Mapping) { return Mapping.Key == Key; });
 }
 
-bool UPlayerInput::HasKeyEvent(const FKey& Key, EInputEvent Event) const
-{
-	const FKeyState* const State = GetKeyState(Key);
-	if (!State)
-	{
-		return false;
-	}
-	const bool bIsPressed = State->LastValue.IsZero() && !State->Value.IsZero();
-	switch (Event)
-	{
-	case IE_Pressed: return bIsPressed;
-	case IE_Released: return !State->LastValue.IsZero() && State->Value.IsZero();
-	case IE_Repeat: return State->bHasRepeated;
-	case IE_DoubleClick: return bIsPressed && State->bIsDoubleClick;
-	default: return false;
-	}
-}
-
-bool UPlayerInput::AreModifiersHeld(const FInputChord& Chord) const
-{
-	return (!Chord.bShift || IsPressed(EKeys::LeftShift) || IsPressed(EKeys::RightShift))
-		&& (!Chord.bCtrl || IsPressed(EKeys::LeftControl) || IsPressed(EKeys::RightControl))
-		&& (!Chord.bAlt || IsPressed(EKeys::LeftAlt) || IsPressed(EKeys::RightAlt))
-		&& (!Chord.bCmd || IsPressed(EKeys::LeftCommand) || IsPressed(EKeys::RightCommand));
-}
-
 void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused)
 {
+	const auto HasEvent = [this](const FKey& Key, EInputEvent Event)
+	{
+		const FKeyState* const State = GetKeyState(Key);
+		const bool bIsPressed = State && State->LastValue.IsZero() && !State->Value.IsZero();
+		const bool bIsReleased = State && !State->LastValue.IsZero() && State->Value.IsZero();
+		if (Event == IE_Repeat)
+		{
+			return State && State->bIsRepeated;
+		}
+		return Event == IE_Released ? bIsReleased : bIsPressed && (Event == IE_Pressed || (Event == IE_DoubleClick && State->bIsDoubleClick));
+	};
+
+	const auto IsEitherPressed = [this](const FKey& Left, const FKey& Right) { return IsPressed(Left) || IsPressed(Right); };
+	const auto AreModifiersHeld = [&IsEitherPressed](const FInputChord& Chord)
+	{
+		return (!Chord.bShift || IsEitherPressed(EKeys::LeftShift, EKeys::RightShift))
+			&& (!Chord.bCtrl || IsEitherPressed(EKeys::LeftControl, EKeys::RightControl)) && (!Chord.bAlt || IsEitherPressed(EKeys::LeftAlt, EKeys::RightAlt))
+			&& (!Chord.bCmd || IsEitherPressed(EKeys::LeftCommand, EKeys::RightCommand));
+	};
+
 	// The calls are collected first, because a handler may change bindings and the stack.
-	TArray<FInputActionUnifiedDelegate> Calls;
+	TArray<TSharedPtr<FInputActionBinding>> Calls;
+	TArray<FInputActionUnifiedDelegate> KeyCalls;
 	TSet<FKey> ConsumedKeys;
 	for (int32 Index = InputComponentStack.Num() - 1; Index >= 0; --Index)
 	{
 		TSet<FKey> ConsumedHere;
-		const auto TakeEvent = [&](const FKey& Key, const auto& Binding)
-		{
-			const bool bTaken = !ConsumedKeys.Contains(Key) && HasKeyEvent(Key, Binding.KeyEvent) && (!bGamePaused || Binding.bExecuteWhenPaused);
-			if (bTaken && Binding.bConsumeInput)
-			{
-				ConsumedHere.Add(Key);
-			}
-			return bTaken;
-		};
-		for (const FInputKeyBinding& Binding : InputComponentStack[Index]->KeyBindings)
-		{
-			if (AreModifiersHeld(Binding.Chord) && TakeEvent(Binding.Chord.Key, Binding))
-			{
-				Calls.Add(Binding.KeyDelegate);
-			}
-		}
 		for (const TSharedPtr<FInputActionBinding>& Binding : InputComponentStack[Index]->GetActionBindings())
 		{
-			bool bIsCalled = false; // Several keys of one action call it once.
 			for (const FInputActionKeyMapping& Mapping : ActionMappings)
 			{
-				bIsCalled |= Mapping.ActionName == Binding->GetActionName() && TakeEvent(Mapping.Key, *Binding);
+				if (Mapping.ActionName == Binding->GetActionName() && !ConsumedKeys.Contains(Mapping.Key) && HasEvent(Mapping.Key, Binding->KeyEvent)
+					&& (!bGamePaused || Binding->bExecuteWhenPaused))
+				{
+					Calls.AddUnique(Binding);
+					if (Binding->bConsumeInput)
+					{
+						ConsumedHere.Add(Mapping.Key);
+					}
+				}
 			}
-			if (bIsCalled)
+		}
+		for (const FInputKeyBinding& Binding : InputComponentStack[Index]->KeyBindings)
+		{
+			const FKey& Key = Binding.Chord.Key;
+			if (!ConsumedKeys.Contains(Key) && HasEvent(Key, Binding.KeyEvent) && AreModifiersHeld(Binding.Chord)
+				&& (!bGamePaused || Binding.bExecuteWhenPaused))
 			{
-				Calls.Add(Binding->ActionDelegate);
+				KeyCalls.Add(Binding.KeyDelegate);
+				if (Binding.bConsumeInput)
+				{
+					ConsumedHere.Add(Key);
+				}
 			}
 		}
 		ConsumedKeys.Append(ConsumedHere);
@@ -220,9 +215,13 @@ void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputC
 			break;
 		}
 	}
-	for (const FInputActionUnifiedDelegate& Call : Calls)
+	for (const FInputActionUnifiedDelegate& Call : KeyCalls)
 	{
 		Call.Execute();
+	}
+	for (const TSharedPtr<FInputActionBinding>& Binding : Calls)
+	{
+		Binding->ActionDelegate.Execute();
 	}
 }
 

@@ -37,19 +37,19 @@ private:
 	FName ActionName;
 };
 
-/** Calls a handler at an event of a key, while the modifier keys of its chord are held. */
+/** Calls a handler at an event of a key. Modifier keys that the chord does not name may be held too. */
 struct FInputKeyBinding
 {
 	FInputKeyBinding(const FInputChord InChord, const EInputEvent InKeyEvent)
-		: KeyEvent(InKeyEvent)
-		, Chord(InChord)
+		: Chord(InChord)
+		, KeyEvent(InKeyEvent)
 	{}
 
-	/** Whether the event is kept from the keys and the named actions of the components below. */
+	FInputChord Chord;
+	/** Whether the event is kept from the components below. Enhanced input sees the key nevertheless. */
 	bool bConsumeInput = true;
 	bool bExecuteWhenPaused = false;
 	TEnumAsByte<EInputEvent> KeyEvent;
-	FInputChord Chord;
 	FInputActionUnifiedDelegate KeyDelegate;
 };
 

@@ -8,7 +8,6 @@
 
 class APlayerController;
 class UInputComponent;
-struct FInputChord;
 
 ENGINE_API DECLARE_LOG_CATEGORY_EXTERN(LogInput, Log, All);
 
@@ -43,10 +42,10 @@ struct FKeyState
 	/** The presses are numbered from 1: these are the latest one, and the latest one that a frame has seen. */
 	uint32 LastPress = 0;
 	uint32 LastSeenPress = 0;
+	/** Whether the keyboard has repeated the key since the last frame. */
+	bool bIsRepeated = false;
 	/** Whether the latest press was the second one of a double click. */
 	bool bIsDoubleClick = false;
-	/** Whether the key has repeated since the last frame. */
-	bool bHasRepeated = false;
 };
 
 /** Binds a named action to a key, without enhanced input. */
@@ -147,16 +146,13 @@ public:
 	TArray<FInputActionKeyMapping> ActionMappings;
 
 protected:
-	/** Calls the bindings of the components. The keys already have their values for the frame. This version handles single keys and named actions. */
+	/** Calls the bindings of the components. The keys already have their values for the frame. This version handles the named actions only. */
 	virtual void EvaluateInputDelegates(const TArray<UInputComponent*>& InputComponentStack, const float DeltaTime, const bool bGamePaused);
 
 	const TMap<FKey, FKeyState>& GetKeyStateMap() const { return KeyStateMap; }
 
 private:
 	void SetKeyDown(FKeyState& State, bool bDown) const;
-	/** Returns whether the event has happened to the key in the current frame. */
-	bool HasKeyEvent(const FKey& Key, EInputEvent Event) const;
-	bool AreModifiersHeld(const FInputChord& Chord) const;
 	void EvaluateAxis(const FKey& Key, FKeyState& State);
 	void InputTypedKey(const FInputKeyParams& Params);
 

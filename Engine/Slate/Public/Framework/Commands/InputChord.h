@@ -3,25 +3,20 @@
 #include "InputCoreTypes.h"
 #include "InputChord.generated.h"
 
-/** A key, and the modifier keys that are held with it. */
+/** A key, and the modifier keys that must be held with it. */
 USTRUCT(BlueprintType)
-struct FInputChord
+struct SLATE_API FInputChord
 {
 	GENERATED_BODY()
 
 	FInputChord() = default;
-	FInputChord(const FKey InKey)
-		: Key(InKey)
-	{}
-	FInputChord(const FKey InKey, const bool bInShift, const bool bInCtrl, const bool bInAlt, const bool bInCmd)
+	FInputChord(const FKey InKey, const bool bInShift = false, const bool bInCtrl = false, const bool bInAlt = false, const bool bInCmd = false)
 		: Key(InKey)
 		, bShift(bInShift)
 		, bCtrl(bInCtrl)
 		, bAlt(bInAlt)
 		, bCmd(bInCmd)
 	{}
-
-	friend bool operator==(const FInputChord& A, const FInputChord& B) = default;
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Input)
 	FKey Key;
