@@ -4,10 +4,10 @@
 #include "CineCameraSettings.h"
 #include "CineCameraComponent.generated.h"
 
-/** A camera with a lens that focuses. The stand-in draws no picture, so focus and aperture are only kept. */
+/** A camera with a lens that focuses. The stand-in draws no picture, so focus and aperture are only kept. The real engine has a module for it. */
 UCLASS(HideCategories=(CameraSettings), HideFunctions=(SetFieldOfView, SetAspectRatio), Blueprintable, ClassGroup=Camera, meta=(BlueprintSpawnableComponent),
 	config=Engine)
-class ENGINE_API UCineCameraComponent : public UCameraComponent
+class GAMEPLAYCAMERAS_API UCineCameraComponent : public UCameraComponent
 {
 	GENERATED_BODY()
 

@@ -64,7 +64,7 @@ struct FCameraFocusSettings
 
 /** The defaults of all cinema cameras. */
 UCLASS(config=Engine, defaultconfig)
-class ENGINE_API UCineCameraSettings : public UDeveloperSettings
+class GAMEPLAYCAMERAS_API UCineCameraSettings : public UDeveloperSettings
 {
 	GENERATED_BODY()
 
