@@ -12,6 +12,7 @@ template<typename ItemType> struct TSlateDelegates
 	using FOnMouseButtonClick = TDelegate<void(ItemType)>;
 	using FOnItemScrolledIntoView = TDelegate<void(ItemType, const TSharedPtr<ITableRow>&)>;
 	using FOnEntryInitialized = TDelegate<void(ItemType, const TSharedRef<ITableRow>&)>;
+	using FOnRowReleased = TDelegate<void(const TSharedRef<ITableRow>&)>;
 	using FOnGetChildren = TDelegate<void(ItemType, TArray<ItemType>&)>;
 	using FOnExpansionChanged = TDelegate<void(ItemType, bool)>;
 };
@@ -29,6 +30,7 @@ public:
 	using FOnMouseButtonClick = typename TSlateDelegates<ItemType>::FOnMouseButtonClick;
 	using FOnItemScrolledIntoView = typename TSlateDelegates<ItemType>::FOnItemScrolledIntoView;
 	using FOnEntryInitialized = typename TSlateDelegates<ItemType>::FOnEntryInitialized;
+	using FOnRowReleased = typename TSlateDelegates<ItemType>::FOnRowReleased;
 
 	SLATE_BEGIN_ARGS(SListView)
 		: _ListItemsSource(nullptr)
@@ -40,6 +42,7 @@ public:
 	SLATE_ARGUMENT(const TArray<ItemType>*, ListItemsSource)
 	SLATE_EVENT(FOnGenerateRow, OnGenerateRow)
 	SLATE_EVENT(FOnEntryInitialized, OnEntryInitialized)
+	SLATE_EVENT(FOnRowReleased, OnRowReleased)
 	SLATE_EVENT(FOnSelectionChanged, OnSelectionChanged)
 	SLATE_EVENT(FOnMouseButtonClick, OnMouseButtonClick)
 	SLATE_EVENT(FOnItemScrolledIntoView, OnItemScrolledIntoView)
@@ -55,6 +58,7 @@ public:
 		ItemsSource = InArgs._ListItemsSource;
 		OnGenerateRow = InArgs._OnGenerateRow;
 		OnEntryInitialized = InArgs._OnEntryInitialized;
+		OnRowReleased = InArgs._OnRowReleased;
 		OnSelectionChanged = InArgs._OnSelectionChanged;
 		OnMouseButtonClick = InArgs._OnMouseButtonClick;
 		OnItemScrolledIntoView = InArgs._OnItemScrolledIntoView;
@@ -79,7 +83,7 @@ public:
 	}
 	virtual void RebuildList() override
 	{
-		ReleaseRows(0);
+		ReleaseAllRows();
 		RequestListRefresh();
 	}
 	/** Scrolls at the next tick. */
@@ -217,13 +221,17 @@ protected:
 		}
 		return INDEX_NONE;
 	}
-	/** Removes the rows behind the first ones. */
-	void ReleaseRows(int32 NumToKeep)
+	void ReleaseRow(const FRow& Row)
 	{
-		while (Rows.Num() > NumToKeep)
+		RemoveChildWidget(Row.Widget->AsWidget());
+		OnRowReleased.ExecuteIfBound(Row.Widget);
+	}
+	void ReleaseAllRows()
+	{
+		while (!Rows.IsEmpty())
 		{
 			const FRow Row = Rows.Pop();
-			RemoveChildWidget(Row.Widget->AsWidget());
+			ReleaseRow(Row);
 		}
 	}
 
@@ -259,7 +267,7 @@ protected:
 		}
 		for (const FRow& Row : OldRows)
 		{
-			RemoveChildWidget(Row.Widget->AsWidget());
+			ReleaseRow(Row);
 		}
 		for (int32 Index = 0; Index < Rows.Num(); ++Index)
 		{
@@ -304,6 +312,7 @@ protected:
 	ESelectionMode::Type SelectionMode = ESelectionMode::Multi;
 	FOnGenerateRow OnGenerateRow;
 	FOnEntryInitialized OnEntryInitialized;
+	FOnRowReleased OnRowReleased;
 	FOnSelectionChanged OnSelectionChanged;
 	FOnMouseButtonClick OnMouseButtonClick;
 	FOnItemScrolledIntoView OnItemScrolledIntoView;
