@@ -1,11 +1,24 @@
 #include "Player/KRLocalPlayer.h"
 
+#include "Debug/KRCheatManager.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
 #include "KRLogCategories.h"
+#include "Player/KRPlayerController.h"
 #include "UserSettings/EnhancedInputUserSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocalPlayer)
+
+bool UKRLocalPlayer::Exec( UWorld* inWorld, const TCHAR* cmd, FOutputDevice& ar )
+{
+	if( Super::Exec( inWorld, cmd, ar ) )
+	{
+		return true;
+	}
+	AKRPlayerController* const Controller = Cast<AKRPlayerController>( PlayerController );
+	UKRCheatManager* const Cheats = Controller && !Controller->HasAuthority() ? Controller->GetReplicatedCheatManager() : nullptr;
+	return Cheats && Cheats->ProcessConsoleExec( cmd, ar, Controller );
+}
 
 // TODO(Player): follow the login status, and keep the account with KRMigrateLastLoginKey and KRStoreLastUsedAccountId.
 void UKRLocalPlayer::RefreshRecentRegisteredSocialAccountID() { UE_LOG( LogGame, Verbose, TEXT( "No account is noted: this build belongs to no store" ) ); }

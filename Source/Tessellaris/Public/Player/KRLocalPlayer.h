@@ -14,6 +14,9 @@ class TESSELLARIS_API UKRLocalPlayer : public ULocalPlayer
 	GENERATED_BODY()
 
 public:
+	/** On a client, a command that nothing else has handled goes to the player's cheat manager. */
+	bool Exec( UWorld* inWorld, const TCHAR* cmd, FOutputDevice& ar ) override;
+
 	/** Records the player's logged-in account as the last one used. Only store builds have accounts. */
 	void RefreshRecentRegisteredSocialAccountID();
 

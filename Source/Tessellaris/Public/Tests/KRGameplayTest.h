@@ -43,6 +43,10 @@ public:
 	EKRGameplayTestResult GetResult() const { return mResult; }
 	const TArray<FKRGameplayTestMessage>& GetMessages() const { return mMessages; }
 
+	/** The name that people read. */
+	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Gameplay Test" )
+	FText mDisplayName;
+
 protected:
 	virtual void OnTestStarted() {}
 

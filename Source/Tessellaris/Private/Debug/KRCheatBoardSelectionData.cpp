@@ -1,0 +1,3 @@
+#include "Debug/KRCheatBoardSelectionData.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCheatBoardSelectionData )
