@@ -49,7 +49,3 @@ DEFINE_LOG_CATEGORY( LogAnimInstanceFactory );
 DEFINE_LOG_CATEGORY( LogColoredInstanceMeshProxy );
 DEFINE_LOG_CATEGORY( LogConveyorFrequencyNodes );
 DEFINE_LOG_CATEGORY( LogKRCharacterMovement );
-
-// Of the debug tools alone.
-DEFINE_LOG_CATEGORY_STATIC( LogDebugMenu, Log, VeryVerbose );
-DEFINE_LOG_CATEGORY_STATIC( LogDebugSettings, Log, VeryVerbose );

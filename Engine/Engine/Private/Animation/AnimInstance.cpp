@@ -209,6 +209,7 @@ void UAnimInstance::AdvanceInstance(int32 InstanceID, float DeltaSeconds)
 	Instance->Position = To;
 
 	TriggerNotifies(InstanceID, From, To);
+	UpdateNotifyStates(InstanceID, From, To, DeltaSeconds);
 	if (Montage->GetPlayLength() - To <= Montage->GetDefaultBlendOutTime() * Rate)
 	{
 		StartBlendOut(InstanceID, false, 0.f);
@@ -252,12 +253,17 @@ void UAnimInstance::StartBlendOut(int32 InstanceID, bool bInterrupted, float Ble
 	Instance->InterruptedSecondsLeft = Instance->InterruptedSeconds = BlendOutTime;
 
 	const FAnimMontageInstance Copy = *Instance;
+	if (bInterrupted)
+	{
+		EndNotifyStates(InstanceID);
+	}
 	Copy.OnMontageBlendingOutStarted.ExecuteIfBound(Copy.Montage, bInterrupted);
 	OnMontageBlendingOut.Broadcast(Copy.Montage, bInterrupted);
 }
 
 void UAnimInstance::EndInstance(int32 InstanceID)
 {
+	EndNotifyStates(InstanceID);
 	if (const FAnimMontageInstance* const Instance = GetMontageInstanceForID(InstanceID))
 	{
 		const FAnimMontageInstance Copy = *Instance;

@@ -1,6 +1,7 @@
 #include "Animation/AimOffsetBlendSpace.h"
 #include "Animation/AnimMontage.h"
 #include "Animation/AnimNotifies/AnimNotify.h"
+#include "Animation/AnimNotifies/AnimNotifyState.h"
 #include "Animation/AnimSequence.h"
 #include "Animation/Skeleton.h"
 #include "Components/SkeletalMeshComponent.h"
@@ -8,6 +9,7 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AimOffsetBlendSpace)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AnimMontage)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AnimNotify)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AnimNotifyState)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AnimSequence)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AnimSequenceBase)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AnimTypes)

@@ -48,6 +48,25 @@ void USkeletalMeshComponent::SetAnimInstanceClass(UClass* NewClass)
 	}
 }
 
+void USkeletalMeshComponent::PlayAnimation(UAnimationAsset* NewAnimToPlay, bool bLooping)
+{
+	AnimationMode = EAnimationMode::AnimationSingleNode;
+	AnimToPlay = NewAnimToPlay;
+	bLoopSingleAnimation = bLooping;
+	SinglePosition = 0.f;
+}
+
+void USkeletalMeshComponent::AdvanceSingleAnimation(float DeltaTime)
+{
+	const UAnimSequenceBase* const Animation = Cast<UAnimSequenceBase>(AnimToPlay);
+	const float Length = Animation ? Animation->GetPlayLength() : 0.f;
+	if (Length > 0.f)
+	{
+		SinglePosition += DeltaTime * SinglePlayRate * Animation->RateScale;
+		SinglePosition = bLoopSingleAnimation ? FMath::Fmod(SinglePosition, Length) : FMath::Min(SinglePosition, Length);
+	}
+}
+
 void USkeletalMeshComponent::CreateAnimInstance()
 {
 	if (!AnimClass || AnimScriptInstance)
@@ -77,6 +96,10 @@ void USkeletalMeshComponent::DestroyAnimInstance()
 void USkeletalMeshComponent::TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction)
 {
 	Super::TickComponent(DeltaTime, TickType, ThisTickFunction);
+	if (AnimationMode == EAnimationMode::AnimationSingleNode && !bPauseAnims)
+	{
+		AdvanceSingleAnimation(DeltaTime);
+	}
 	if (!AnimScriptInstance || bPauseAnims)
 	{
 		return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Animation/AnimMontage.h"
+#include "Animation/AnimNode_StateMachine.h"
 #include "UObject/ScriptDelegates.h"
 #include "AnimInstance.generated.h"
 
@@ -90,6 +91,20 @@ public:
 	/** Returns a playback that has not ended yet, or null. The pointer is valid until a montage starts or ends. */
 	FAnimMontageInstance* GetMontageInstanceForID(int32 MontageInstanceID);
 
+	/** Ends every notify state that has begun. One that the playback is still in begins again in the next update. */
+	void EndNotifyStates();
+
+	// --- The state machines of the animation graph ---
+
+	/** Returns INDEX_NONE if there is no such machine. */
+	int32 GetStateMachineIndex(FName MachineName) const;
+	/** Returns null if there is no such machine. */
+	const FAnimNode_StateMachine* GetStateMachineInstance(int32 MachineIndex) const;
+	/** Returns the seconds until the animation of a state ends, or MAX_flt if the machine is not in that state. */
+	float GetRelevantAnimTimeRemaining(int32 MachineIndex, int32 StateIndex) const;
+	/** Adds a state machine, or replaces the one of the same name. */
+	void SetStateMachine(const FAnimNode_StateMachine& Machine);
+
 	UPROPERTY(BlueprintAssignable)
 	FOnMontageStartedMCDelegate OnMontageStarted;
 
@@ -110,6 +125,8 @@ private:
 	// Listeners change the list of playbacks, so these functions name a playback by its id and do nothing if it has ended.
 	void AdvanceInstance(int32 InstanceID, float DeltaSeconds);
 	void TriggerNotifies(int32 InstanceID, float From, float To);
+	void UpdateNotifyStates(int32 InstanceID, float From, float To, float DeltaSeconds);
+	void EndNotifyStates(int32 InstanceID);
 	void StartBlendOut(int32 InstanceID, bool bInterrupted, float BlendOutTime);
 	void EndInstance(int32 InstanceID);
 
@@ -118,6 +135,8 @@ private:
 
 	UPROPERTY(Transient)
 	TArray<FAnimMontageInstance> MontageInstances;
+
+	TArray<FAnimNode_StateMachine> StateMachines;
 
 	int32 LastInstanceID = 0;
 };

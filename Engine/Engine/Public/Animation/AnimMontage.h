@@ -49,6 +49,8 @@ struct ENGINE_API FAnimMontageInstance
 private:
 	friend class UAnimInstance;
 
+	/** The notify states of the montage that have begun and not ended. */
+	TArray<const FAnimNotifyEvent*> ActiveNotifyStates;
 	int32 InstanceID = 0;
 	float Position = 0.f;
 	float PlayRate = 1.f;

@@ -6,8 +6,9 @@
 #include "AnimTypes.generated.h"
 
 class UAnimNotify;
+class UAnimNotifyState;
 
-/** A notify at a time of an animation. */
+/** A notify at a time of an animation, or a notify state that begins there. */
 USTRUCT(BlueprintType)
 struct ENGINE_API FAnimNotifyEvent
 {
@@ -20,10 +21,18 @@ struct ENGINE_API FAnimNotifyEvent
 	UPROPERTY(EditAnywhere, Instanced, Category=AnimNotifyEvent)
 	TObjectPtr<UAnimNotify> Notify;
 
+	UPROPERTY(EditAnywhere, Instanced, Category=AnimNotifyEvent)
+	TObjectPtr<UAnimNotifyState> NotifyStateClass;
+
+	/** The length of the notify state, in seconds. */
+	UPROPERTY(EditAnywhere, Category=AnimNotifyEvent)
+	float Duration = 0.f;
+
 	UPROPERTY(EditAnywhere, Category=AnimNotifyEvent)
 	bool bTriggerOnDedicatedServer = true;
 
 	float GetTriggerTime() const { return TriggerTime; }
+	float GetDuration() const { return Duration; }
 };
 
 /** Tells a notify which event of its animation has triggered it. */

@@ -4,11 +4,21 @@
 #include "Components/SkinnedMeshComponent.h"
 #include "SkeletalMeshComponent.generated.h"
 
+/** Whether a mesh is animated by an animation instance or plays a single animation. */
+namespace EAnimationMode
+{
+	enum Type : uint8
+	{
+		AnimationBlueprint,
+		AnimationSingleNode,
+	};
+}
+
 /**
  * A mesh with bones that can be animated and simulated.
  *
  * Animation is time without poses, so the bones keep their reference pose and all their bodies are simulated together as one rigid body. The
- * component ticks only while it has an animation instance.
+ * component ticks only while it has an animation instance, or once its tick was enabled.
  */
 UCLASS(Blueprintable, ClassGroup=(Rendering, Common), hidecategories=Object, config=Engine, editinlinenew, meta=(BlueprintSpawnableComponent))
 class ENGINE_API USkeletalMeshComponent : public USkinnedMeshComponent
@@ -30,11 +40,22 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
 	TSubclassOf<UAnimInstance> AnimClass;
 
-	/** The single animation that the mesh plays without such a class. It is only stored. */
+	/** The single animation that the mesh plays in the mode AnimationSingleNode. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Animation)
 	TObjectPtr<UObject> AnimToPlay;
 
 	void SetAnimation(UObject* NewAnimToPlay) { AnimToPlay = NewAnimToPlay; }
+
+	// --- The single animation. It has a position but triggers no notifies, and moves on while the component ticks and is not paused ---
+
+	void SetAnimationMode(EAnimationMode::Type InAnimationMode, bool bForceInitAnimScriptInstance = true) { AnimationMode = InAnimationMode; }
+	EAnimationMode::Type GetAnimationMode() const { return AnimationMode; }
+	/** Plays an animation from its start. */
+	void PlayAnimation(UAnimationAsset* NewAnimToPlay, bool bLooping);
+	void SetPlayRate(float Rate) { SinglePlayRate = Rate; }
+	float GetPlayRate() const { return SinglePlayRate; }
+	void SetPosition(float InPos, bool bFireNotifies = true) { SinglePosition = InPos; }
+	float GetPosition() const { return SinglePosition; }
 
 	/** The bodies of the mesh's physics asset, in its order. They exist while the component has a physics state. */
 	TArray<FBodyInstance*> Bodies;
@@ -52,6 +73,8 @@ public:
 	virtual FBodyInstance* GetBodyInstance(FName BoneName = NAME_None, bool bGetWelded = true, int32 Index = INDEX_NONE) const override;
 	/** Unlike other components, a skeletal mesh stays attached to its parent. */
 	virtual void SetSimulatePhysics(bool bSimulate) override;
+	/** Lets all bodies move again if they have come to rest. */
+	void WakeAllRigidBodies() { WakeRigidBody(); }
 	/** Sets whether the bodies of a bone and of those below it take part in the simulation. It is only stored. */
 	void SetAllBodiesBelowSimulatePhysics(const FName& InBoneName, bool bNewSimulate, bool bIncludeSelf = true);
 	/** Sets how much of the pose comes from physics instead of animation, from 0 to 1. It is only stored. */
@@ -68,6 +91,7 @@ protected:
 	virtual void OnDestroyPhysicsState() override;
 
 private:
+	void AdvanceSingleAnimation(float DeltaTime);
 	void CreateAnimInstance();
 	void DestroyAnimInstance();
 	/** Makes Bodies match the mesh and the physics state. */
@@ -78,4 +102,9 @@ private:
 
 	TArray<FBodyInstance> BoneBodies; // What Bodies points to.
 	float PhysicsBlendWeight = 0.f;
+
+	float SinglePosition = 0.f;
+	float SinglePlayRate = 1.f;
+	bool bLoopSingleAnimation = false;
+	EAnimationMode::Type AnimationMode = EAnimationMode::AnimationBlueprint;
 };

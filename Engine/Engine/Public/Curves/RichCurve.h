@@ -125,3 +125,12 @@ private:
 	/** Maps a time outside the keys to the equivalent time within them, and gives the offset to add to the value there. */
 	float Fold(float InTime, float& OutValueOffset) const;
 };
+
+/** A curve of content that is only read, in a compact form. The stand-in keeps the keys as they are. */
+USTRUCT()
+struct ENGINE_API FCompressedRichCurve : public FRichCurve
+{
+	GENERATED_BODY()
+
+	FCompressedRichCurve() { PreInfinityExtrap = PostInfinityExtrap = RCCE_None; }
+};

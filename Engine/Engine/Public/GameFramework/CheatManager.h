@@ -5,6 +5,18 @@
 #include "CheatManager.generated.h"
 
 class APlayerController;
+class UCheatManager;
+
+/** Adds console commands to a cheat manager, which is its outer. */
+UCLASS(Blueprintable, Within=CheatManager)
+class ENGINE_API UCheatManagerExtension : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	virtual void AddedToCheatManager() {}
+	virtual void RemovedFromCheatManager() {}
+};
 
 /** Console commands for trying things out, where the game mode allows them. */
 UCLASS(Blueprintable, Within=PlayerController)
@@ -25,4 +37,27 @@ public:
 	APlayerController* GetOuterAPlayerController() const;
 	APlayerController* GetPlayerController() const { return GetOuterAPlayerController(); }
 	virtual UWorld* GetWorld() const override;
+
+	void AddCheatManagerExtension(UCheatManagerExtension* CheatObject)
+	{
+		CheatManagerExtensions.Add(CheatObject);
+		CheatObject->AddedToCheatManager();
+	}
+	void RemoveCheatManagerExtension(UCheatManagerExtension* CheatObject)
+	{
+		if (CheatManagerExtensions.Remove(CheatObject) > 0)
+		{
+			CheatObject->RemovedFromCheatManager();
+		}
+	}
+	/** Offers the command to the extensions first. */
+	virtual bool ProcessConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor) override
+	{
+		return CheatManagerExtensions.ContainsByPredicate([&](UCheatManagerExtension* Each) { return Each->ProcessConsoleExec(Cmd, Ar, Executor); })
+			|| UObject::ProcessConsoleExec(Cmd, Ar, Executor);
+	}
+
+protected:
+	UPROPERTY(Transient)
+	TArray<TObjectPtr<UCheatManagerExtension>> CheatManagerExtensions;
 };

@@ -1,10 +1,27 @@
 #include "AkAudioDevice.h"
 
+#include "AkComponent.h"
+#include "AkGameplayStatics.h"
 #include "AkGameplayTypes.h"
+#include "GameFramework/Actor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkGameplayTypes)
 
 FAkAudioDevice* FAkAudioDevice::Device = nullptr;
+
+void FAkAudioDevice::SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor)
+{
+	if (!Actor)
+	{
+		GlobalParameters.Add(Name, Value);
+		return;
+	}
+	bool bCreated = false;
+	if (UAkComponent* const Component = UAkGameplayStatics::GetAkComponent(Actor->GetRootComponent(), bCreated))
+	{
+		Component->SetRTPCValue(FName(Name), Value, InterpolationTimeMs);
+	}
+}
 
 void FAkAudioDevice::RegisterBusMetering(const FString& BusName, EAkMeteringFlags MeteringFlags, UObject* Owner, IAkBusMeteringInterface* MeteringInterface)
 {

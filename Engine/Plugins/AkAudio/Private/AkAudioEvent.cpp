@@ -9,7 +9,7 @@ void UAkAudioEvent::ExecuteAction(AkActionOnEventType ActionType, const AActor* 
 	{
 		for (UAkComponent* const Component : TInlineComponentArray<UAkComponent*>(Actor))
 		{
-			Component->StopActiveEvent(this);
+			Component->StopActiveEvent(this, PlayingID);
 		}
 	}
 }

@@ -17,15 +17,48 @@ int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask)
 	{
 		return 0;
 	}
-	ActiveEvents.Remove(AkEvent);
+	static int32 LastPlayingId = 0;
+	if (const int32 Index = ActiveEvents.Find(AkEvent); Index != INDEX_NONE)
+	{
+		ActiveEvents.RemoveAt(Index);
+		ActivePlayingIDs.RemoveAt(Index);
+	}
 	ActiveEvents.Add(AkEvent);
+	ActivePlayingIDs.Add(++LastPlayingId);
 	if (bAutoDestroy && GetWorld())
 	{
 		GetWorld()->GetTimerManager().SetTimer(
 			AutoDestroyTimer, FTimerDelegate::CreateWeakLambda(this, [this] { DestroyComponent(); }), FMath::Max(AkEvent->MaximumDuration, 0.01f), false);
 	}
-	static int32 LastPlayingId = 0;
-	return ++LastPlayingId;
+	return LastPlayingId;
+}
+
+void UAkComponent::Stop()
+{
+	ActiveEvents.Reset();
+	ActivePlayingIDs.Reset();
+	DestroyIfSilent();
+}
+
+void UAkComponent::StopActiveEvent(UAkAudioEvent* AkEvent, int32 PlayingID)
+{
+	const int32 Index = ActiveEvents.Find(AkEvent);
+	if (Index != INDEX_NONE && (PlayingID == 0 || ActivePlayingIDs[Index] == PlayingID))
+	{
+		ActiveEvents.RemoveAt(Index);
+		ActivePlayingIDs.RemoveAt(Index);
+		DestroyIfSilent();
+	}
+}
+
+void UAkComponent::DestroyIfSilent()
+{
+	// Only a component that has played something waits for its end. An event that is posted before the next frame replaces the timer.
+	if (bAutoDestroy && ActiveEvents.IsEmpty() && AutoDestroyTimer.IsValid() && GetWorld())
+	{
+		GetWorld()->GetTimerManager().ClearTimer(AutoDestroyTimer);
+		AutoDestroyTimer = GetWorld()->GetTimerManager().SetTimerForNextTick(FTimerDelegate::CreateWeakLambda(this, [this] { DestroyComponent(); }));
+	}
 }
 
 int32 UAkComponent::PostAkEvent(UAkAudioEvent* AkEvent, int32 CallbackMask, const FOnAkPostEventCallback& PostEventCallback)

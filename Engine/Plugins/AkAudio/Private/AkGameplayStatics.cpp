@@ -64,6 +64,11 @@ UAkComponent* UAkGameplayStatics::SpawnAkComponentAtLocation(
 	return Component;
 }
 
+UAkComponent* UAkGameplayStatics::PostAkEventAtLocation(UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation)
+{
+	return AkEvent && FAkAudioDevice::Get() ? SpawnAkComponentAtLocation(WorldContextObject, AkEvent, Location, Orientation, true, true) : nullptr;
+}
+
 void UAkGameplayStatics::StopAndDestroyComponent(UAkComponent* Component)
 {
 	if (IsValid(Component))

@@ -23,8 +23,8 @@ public:
 	void StopAllSounds(bool bInShouldStopUISounds = false) { ++NumStops; }
 	int32 GetNumStops() const { return NumStops; }
 
-	/** Sets a parameter that sounds follow: all of them when no actor is given. */
-	void SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor) { GlobalParameters.Add(Name, Value); }
+	/** Sets a parameter that sounds follow: those of the sound component at the actor's root or, without an actor, all of them. */
+	void SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor);
 	const TMap<FString, float>& GetGlobalParameters() const { return GlobalParameters; }
 
 	IWwiseSoundEngineAPI& GetSoundEngine() { return SoundEngine; }

@@ -29,6 +29,6 @@ public:
 	 */
 	int32 PostOnGameObjectID(AkGameObjectID InGameObjectID, const FOnAkPostEventCallback& PostEventCallback, int32 CallbackMask);
 
-	/** Stops this event on the components of an actor. They play it at most once at a time, so the playing id makes no difference. */
+	/** Stops this event on the components of an actor. With a playing id, it stops only that post. */
 	void ExecuteAction(AkActionOnEventType ActionType, const AActor* Actor, int32 PlayingID, int32 TransitionDuration = 0);
 };

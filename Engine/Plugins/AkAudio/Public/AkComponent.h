@@ -49,12 +49,12 @@ public:
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
 	int32 PostAssociatedAkEvent() { return PostAkEvent(AkAudioEvent); }
 	UFUNCTION(BlueprintCallable, Category=AkComponent)
-	void Stop() { ActiveEvents.Reset(); }
+	void Stop();
 	bool HasActiveEvents() const { return !ActiveEvents.IsEmpty(); }
-	/** Stops a single event. */
-	void StopActiveEvent(UAkAudioEvent* AkEvent) { ActiveEvents.Remove(AkEvent); }
+	/** Stops a single event. With a playing id, it stops only if that is the event's latest post. */
+	void StopActiveEvent(UAkAudioEvent* AkEvent, int32 PlayingID = 0);
 
-	/** Makes the component destroy itself when the sound that was posted last has ended. */
+	/** Makes the component destroy itself when the sound that was posted last has ended, or in the frame after its last event was stopped. */
 	void SetAutoDestroy(bool bInAutoDestroy) { bAutoDestroy = bInAutoDestroy; }
 
 	/** Multiplies the distance over which the sounds fade. */
@@ -99,6 +99,8 @@ public:
 	AkMultiPositionType GetMultiPositionType() const { return MultiPositionType; }
 
 private:
+	void DestroyIfSilent();
+
 	TArray<FVector> Positions;
 	AkMultiPositionType MultiPositionType = AkMultiPositionType::SingleSource;
 
@@ -107,6 +109,7 @@ private:
 
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UAkAudioEvent>> ActiveEvents;
+	TArray<int32> ActivePlayingIDs; // One for each active event.
 
 	TMap<FName, float> Parameters;
 	TMap<FName, FName> NamedSwitches;

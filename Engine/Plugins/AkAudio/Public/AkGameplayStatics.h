@@ -23,6 +23,12 @@ public:
 	static UAkComponent* SpawnAkComponentAtLocation(
 		UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, bool AutoPost, bool AutoDestroy = false);
 
+	/**
+	 * Posts an event at a place, on a new sound component that destroys itself when the sound has ended. Returns null without an event, a world or an
+	 * audio device.
+	 */
+	static UAkComponent* PostAkEventAtLocation(UObject* WorldContextObject, UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation);
+
 	/** Does nothing for a component that is null or already destroyed. */
 	static void StopAndDestroyComponent(UAkComponent* Component);
 

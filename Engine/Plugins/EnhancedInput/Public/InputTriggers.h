@@ -49,6 +49,8 @@ public:
 	{
 		return IsActuated(ModifiedValue) ? ETriggerState::Triggered : ETriggerState::None;
 	}
+	/** Returns a text for debugging, or an empty one if there is nothing to tell. */
+	virtual FString GetDebugState() const { return FString(); }
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="Trigger Settings")
 	float ActuationThreshold = 0.5f;
@@ -102,6 +104,7 @@ class ENHANCEDINPUT_API UInputTriggerHold : public UInputTrigger
 
 public:
 	virtual ETriggerState UpdateState(const UEnhancedPlayerInput* PlayerInput, FInputActionValue ModifiedValue, float DeltaTime) override;
+	virtual FString GetDebugState() const override { return HeldDuration > 0.f ? FString::Printf(TEXT("Held:%.2f"), HeldDuration) : FString(); }
 
 	/** In seconds. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="Trigger Settings")

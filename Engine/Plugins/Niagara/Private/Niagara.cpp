@@ -3,6 +3,7 @@
 #include "NiagaraComponent.h"
 #include "NiagaraFunctionLibrary.h"
 #include "NiagaraSystem.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraComponent)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NiagaraFunctionLibrary)
@@ -38,5 +39,7 @@ UNiagaraComponent* UNiagaraFunctionLibrary::SpawnSystemAtLocation(
 	Component->SetRelativeTransform(FTransform(Rotation, Location, Scale));
 	Component->RegisterComponent();
 	Component->Activate();
+	FTimerHandle Finish;
+	World->GetTimerManager().SetTimer(Finish, Component, &UNiagaraComponent::Deactivate, SystemTemplate->EffectDuration);
 	return Component;
 }

@@ -8,4 +8,9 @@ UCLASS(BlueprintType)
 class NIAGARA_API UNiagaraSystem : public UFXSystemAsset
 {
 	GENERATED_BODY()
+
+public:
+	/** The seconds after which a spawned effect has finished; 0 for one that lasts until it is deactivated. */
+	UPROPERTY(EditAnywhere, Category=Niagara)
+	float EffectDuration = 0.f;
 };

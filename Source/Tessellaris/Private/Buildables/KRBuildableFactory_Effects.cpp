@@ -3,6 +3,7 @@
 #include "AkComponent.h"
 #include "AkGameplayStatics.h"
 #include "Buildables/KRBuildableSparseDataObject.h"
+#include "Buildables/KRFAnimInstanceFactory.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/StaticMeshSocket.h"
@@ -40,8 +41,10 @@ void AKRBuildableFactory::OnIsProducingChanged_Native( bool newIsProducing )
 {
 	if( newIsProducing || !mDoesHaveShutdownAnimation )
 	{
-		// TODO(Buildables): go through UKRFAnimInstanceFactory::EnableAnimationState, which also stops and resumes the sounds of the animation.
-		SetMeshAnimationsPaused( !newIsProducing );
+		for( USkeletalMeshComponent* const Mesh : mCachedSkeletalMeshes )
+		{
+			UKRFAnimInstanceFactory::EnableAnimationState( Mesh, newIsProducing );
+		}
 	}
 	UpdateAlienOverclockingEffects();
 	if( mHasScriptIsProducingChanged )

@@ -64,6 +64,7 @@ public:
 	int32 GetFunctionCallspace( UFunction* function, FFrame* stack ) override;
 	bool CallRemoteFunction( UFunction* function, void* parameters, FOutParmRec* outParms, FFrame* stack ) override;
 	TMap<FString, FString> GetFunctionCategories() const override { return mFunctionCategories; }
+	const TArray<TObjectPtr<UCheatManagerExtension>>& GetExtensions() const { return CheatManagerExtensions; }
 
 	/** Opens or closes the cheat board. */
 	UFUNCTION( Exec )
