@@ -134,6 +134,10 @@ void APlayerController::SetPlayer(UPlayer* InPlayer)
 	else
 	{
 		InitInputSystem();
+		if (ULocalPlayer* const LocalPlayer = Cast<ULocalPlayer>(InPlayer))
+		{
+			LocalPlayer->ReceivedPlayerController(this);
+		}
 	}
 	ReceivedPlayer();
 }
