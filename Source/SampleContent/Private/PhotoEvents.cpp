@@ -2,6 +2,7 @@
 
 #include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Camera/PlayerCameraManager.h"
+#include "Character/KRCharacterPlayer.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "UI/KRPhotoModeWidget.h"
@@ -21,6 +22,14 @@ void UPhotoEvents::UpdatePhotoScreen( AKRPlayerController* controller )
 	UKRPhotoModeWidget* const Screen = GetPhotoScreen( controller );
 	if( Screen && !controller->GetIsPhotoMode() )
 	{
+		if( controller->ShouldShowMouseCursor() )
+		{
+			Screen->ToggleMouseControl();
+		}
+		if( AKRCharacterPlayer* const Character = controller->GetControlledPlayerCharacter(); Character && Character->GetCinematicCameraComponent() )
+		{
+			Character->Photo_SetAdvancedPhotoMode( false );
+		}
 		Screen->RemoveFromParent();
 	}
 	else if( !Screen && controller->GetIsPhotoMode() && controller->GetLocalPlayer() )

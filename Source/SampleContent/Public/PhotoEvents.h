@@ -13,7 +13,7 @@ class SAMPLECONTENT_API UPhotoEvents : public UBlueprintFunctionLibrary
 	GENERATED_BODY()
 
 public:
-	/** Shows the screen of photo mode while the player is in that mode. */
+	/** Shows the screen of photo mode, or removes it and gives the player his own view and his mouse back. */
 	UFUNCTION()
 	static void UpdatePhotoScreen( AKRPlayerController* controller );
 	/** Returns the screen of photo mode, or null while there is none. */
