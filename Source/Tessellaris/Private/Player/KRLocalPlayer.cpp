@@ -26,7 +26,6 @@
 #include "Player/KRPlayerController.h"
 #include "SKRMinimalLoadingScreen.h"
 #include "Save/KRSaveSession.h"
-#include "Serialization/JsonReader.h"
 #include "Serialization/JsonSerializer.h"
 #include "Settings/KRGameUserSettings.h"
 #include "SocketSubsystem.h"
