@@ -111,6 +111,10 @@ public:
 		{
 			Toggle();
 		}
+		else if (ReadTitle() != TEXT("Cheat Board"))
+		{
+			Press(EKeys::Escape);
+		}
 		Search(Text);
 		Press(EKeys::Enter);
 		Press(EKeys::Enter);

@@ -11,7 +11,7 @@ TEST_F(CheatBoard, AClientFindsACheatByAMisspeltNameAndIsOfferedTheSameAnswersAf
 	ASSERT_TRUE(Board());
 	Enter(TEXT("giev item stacks"));
 	EXPECT_EQ(ReadSelected(), TEXT("Give Item Stacks"));
-	EXPECT_EQ(ReadList(), TEXT("#Uncategorized\nGive Item Stacks|(resource, numberOfStacks)\n"));
+	EXPECT_EQ(ReadList(), TEXT("#Player\n#Items\nGive Item Stacks|(resource, numberOfStacks)\n"));
 
 	Press(EKeys::Enter);
 	EXPECT_EQ(ReadTitle(), TEXT("GiveItemStacks: resource"));
@@ -108,7 +108,7 @@ TEST_F(CheatBoard, OffersClassesAndAssetsThroughTheirFilters)
 	UTestCheats& Cheats = *AddTestCheats();
 	Begin(TEXT("jig take tool"));
 	EXPECT_EQ(ReadList(), TEXT("My Hammer\nMy TestZither\n"));
-	Press(EKeys::Down);
+	Enter(TEXT("zither"));
 	Press(EKeys::Enter);
 	Begin(TEXT("jig take other"));
 	EXPECT_EQ(ReadList(), TEXT("Tool Hammer\nTool TestAwl\nTool TestZither\n"));
@@ -188,7 +188,6 @@ TEST_F(CheatBoard, RemembersAPickOnlyIfAFilterHasFoundIt)
 	EXPECT_EQ(ReadSelected(), TEXT("Jig Inherited"));
 
 	Search(TEXT(""));
-	Tree()->SetSelection(Tree()->GetSelectedItems()[0]);
 	Press(EKeys::Enter);
 	Toggle();
 	Toggle();
