@@ -5,6 +5,7 @@
 #include "Engine/Canvas.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
+#include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerInput.h"
 #include "HUDTypes.h"
 #include "Keys.h"
@@ -133,6 +134,7 @@ TEST_F(HUD, ThePlayerIsAskedOnceBeforeAnOfflineSession)
 	Display.ShowSessionCreationFailurePopup(MakeDelegate());
 	EXPECT_EQ(Answer, CreateOfflineSession) << "without a prompt, the player is only told";
 	UKRBaseUI& UI = *Display.GetBaseUI();
+	Advance(0.1);
 	EXPECT_TRUE(UI.GetPopup());
 	UI.ClosePopup();
 
@@ -140,8 +142,10 @@ TEST_F(HUD, ThePlayerIsAskedOnceBeforeAnOfflineSession)
 	Settings->mCreateOfflineSessionPrompt = UTestOfflinePrompt::StaticClass();
 	Display.ShowSessionCreationFailurePopup(MakeDelegate());
 	Display.ShowSessionCreationFailurePopup(MakeDelegate());
+	Advance(0.1);
 	EXPECT_TRUE(UI.GetPopup() && !Answer);
 	Display.HideSessionCreationFailurePopup();
+	Advance(0.1);
 	EXPECT_FALSE(UI.GetPopup());
 }
 

@@ -2,6 +2,7 @@
 
 #include "CommonSessionSubsystem.h"
 #include "CommonUserSubsystem.h"
+#include "CoreGlobals.h"
 #include "Debug/KRCheatManager.h"
 #include "Dom/JsonObject.h"
 #include "Engine/GameInstance.h"
@@ -26,7 +27,6 @@
 #include "Player/KRPlayerController.h"
 #include "SKRMinimalLoadingScreen.h"
 #include "Save/KRSaveSession.h"
-#include "Serialization/JsonReader.h"
 #include "Serialization/JsonSerializer.h"
 #include "Settings/KRGameUserSettings.h"
 #include "SocketSubsystem.h"
@@ -193,6 +193,11 @@ void UKRLocalPlayer::ReceivedPlayerController( APlayerController* controller )
 {
 	Super::ReceivedPlayerController( controller );
 	CheckEarlyLoadingScreenVisibility();
+	// In a running world, the controller has begun play without its player, and so could not publish his presence.
+	if( controller->HasActorBegunPlay() )
+	{
+		UpdatePresence();
+	}
 }
 
 void UKRLocalPlayer::CleanupViewState( FStringView midParentPath )
