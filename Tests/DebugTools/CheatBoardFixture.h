@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AssetRegistry/IAssetRegistry.h"
 #include "Builders.h"
 #include "CheatTypes.h"
 #include "Debug/KRCheatBoardWidget.h"
@@ -26,7 +27,11 @@ struct FCheatBoardSlate
 class FCheatBoardFixture : public FCheatBoardSlate, public FBuildingFixture
 {
 public:
-	static void SetUpTestSuite() { FPackageName::RegisterMountPoint(TEXT("/DebugTests/"), FPaths::ProjectDir() + TEXT("Tests/DebugTools/Content/")); }
+	static void SetUpTestSuite()
+	{
+		FPackageName::RegisterMountPoint(TEXT("/DebugTests/"), FPaths::ProjectDir() + TEXT("Tests/DebugTools/Content/"));
+		IAssetRegistry::GetChecked().ScanPathsSynchronous({ TEXT("/DebugTests/") }, true);
+	}
 
 	FCheatBoardFixture()
 	{

@@ -1,3 +1,4 @@
+#include "Containers/StringConv.h"
 #include "Debug/KRCheatBoardMenuElements.h"
 
 #include <gtest/gtest.h>

@@ -367,8 +367,11 @@ FReply SKRCheatBoardWidget::OnClearFilter()
 
 void SKRCheatBoardWidget::SetFocusOnFilterTextBox() const
 {
-	FSlateApplication::Get().SetUserFocus( 0, mFilterBox );
-	FSlateApplication::Get().SetKeyboardFocus( mFilterBox );
+	// Focusing the box again would commit its text.
+	if( !mFilterBox->HasFocusedDescendants() )
+	{
+		FSlateApplication::Get().SetKeyboardFocus( mFilterBox );
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -189,15 +189,13 @@ void SKRCheatBoardWidget::ShowInputWindowForText( const FProperty* property, con
 void SKRCheatBoardWidget::ShowInputBox( const FString& text, const FText& hint )
 {
 	SetFilterRowVisible( false );
-	const TSharedRef<SEditableTextBox> InputBox = SNew( SEditableTextBox )
-													  .Style( &mEditableTextBoxStyle )
-													  .Text( FText::FromString( text ) )
-													  .HintText( hint )
-													  .SelectAllTextWhenFocused( true )
-													  .ClearKeyboardFocusOnCommit( false )
-													  .OnTextCommitted( this, &SKRCheatBoardWidget::OnInputTextCommitted );
-	mContentSlot->AttachWidget( InputBox );
-	FSlateApplication::Get().SetUserFocus( 0, InputBox, EFocusCause::Navigation );
+	mContentSlot->AttachWidget( SNew( SEditableTextBox )
+									.Style( &mEditableTextBoxStyle )
+									.Text( FText::FromString( text ) )
+									.HintText( hint )
+									.SelectAllTextWhenFocused( true )
+									.ClearKeyboardFocusOnCommit( false )
+									.OnTextCommitted( this, &SKRCheatBoardWidget::OnInputTextCommitted ) );
 }
 
 void SKRCheatBoardWidget::SetFocusOnButtonSlot() const
@@ -205,7 +203,6 @@ void SKRCheatBoardWidget::SetFocusOnButtonSlot() const
 	const TSharedRef<SWidget> Content = mContentSlot->GetWidget();
 	if( Content != SNullWidget::NullWidget )
 	{
-		FSlateApplication::Get().SetUserFocus( 0, Content );
 		FSlateApplication::Get().SetKeyboardFocus( Content );
 	}
 }
