@@ -201,3 +201,15 @@ TEST_F(CheatBoard, RemembersAPickOnlyIfAFilterHasFoundIt)
 	Toggle();
 	EXPECT_EQ(ReadSelected(), TEXT(""));
 }
+
+TEST_F(CheatBoard, AnOpenBoardDoesNotKeepItsWorldAlive)
+{
+	AddTestCheats();
+	Begin(TEXT("jig take ticket"));
+	const TWeakObjectPtr<UWorld> World = Ada.World.Get();
+	const TWeakObjectPtr<UKRCheatManager> Cheats = Player().GetReplicatedCheatManager();
+	CloseWorld(Ada.World);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	EXPECT_FALSE(World.IsValid(true));
+	EXPECT_FALSE(Cheats.IsValid(true));
+}

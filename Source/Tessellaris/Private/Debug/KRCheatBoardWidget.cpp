@@ -65,7 +65,6 @@ void SKRCheatBoardWidget::Construct( const FArguments& inArgs )
 		Controller->SetShowMouseCursor( true );
 	}
 	FKRNavigationConfig::EnableTabAndNavKeys( true );
-	FSlateApplication::Get().SetUserFocus( 0, mFilterBox, EFocusCause::Navigation );
 	mContentSlot->AttachWidget( mCheatTree.ToSharedRef() );
 
 	// The board is not on the screen yet, and only what is there can have the focus.

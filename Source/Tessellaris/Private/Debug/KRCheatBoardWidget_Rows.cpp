@@ -9,10 +9,9 @@ namespace
 {
 	const FMargin RowPadding( 5.f, 2.f );
 	const FVector2D RowShadowOffset( -2.0, 2.0 );
-	const FLinearColor RowLabelTint( 1.3f, 1.3f, 1.3f, 1.5f );
 
 	/** Returns the names of the parameters, such as "(resource, numberOfStacks)". */
-	FText GetParameterList( const UFunction* function )
+	FString GetParameterList( const UFunction* function )
 	{
 		TArray<FString> Names;
 		for( TFieldIterator<FProperty> Property( function ); Property; ++Property )
@@ -22,7 +21,7 @@ namespace
 				Names.Add( function->GetAuthoredNameForField( *Property ) );
 			}
 		}
-		return FText::FromString( FString::Printf( TEXT( "(%s)" ), *FString::Join( Names, TEXT( ", " ) ) ) );
+		return TEXT( "(" ) + FString::Join( Names, TEXT( ", " ) ) + TEXT( ")" );
 	}
 
 	/** Puts the first widget into the space that the second one leaves. */
@@ -32,15 +31,16 @@ namespace
 			+ SHorizontalBox::Slot().AutoWidth().HAlign( HAlign_Right ).Padding( RowPadding )[ second ];
 	}
 
-	/** Makes a button for an option of a parameter. */
-	TSharedRef<SWidget> MakeOptionButton(
-		const FCheatMenuParam& option, const FTextBlockStyle& textStyle, const FButtonStyle& style, const FOnClicked& onClicked )
+	/** Makes a button with a label. */
+	TSharedRef<SWidget> MakeLabelButton( const FString& label, const FTextBlockStyle& textStyle, const FButtonStyle& style, const FOnClicked& onClicked,
+		const FLinearColor& color = FLinearColor::White )
 	{
 		return SNew( SButton )
-			.Text( FText::FromString( option.Name ) )
+			.Text( FText::FromString( label ) )
 			.TextStyle( &textStyle )
 			.ButtonStyle( &style )
-			.ForegroundColor( FSlateColor( RowLabelTint ) )
+			.ForegroundColor( FSlateColor( FLinearColor( 1.3f, 1.3f, 1.3f, 1.5f ) ) )
+			.ButtonColorAndOpacity( FSlateColor( color ) )
 			.OnClicked( onClicked );
 	}
 }
@@ -75,13 +75,7 @@ TSharedRef<ITableRow> SKRCheatBoardWidget::CheatMenu_OnGenerateRow( FElement ele
 
 TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForToggleCheat( const TSharedRef<FCheatMenuCheatToggle>& toggle )
 {
-	const TSharedRef<FCheatMenuElement> Element = toggle;
-	const TSharedRef<SWidget> NameButton = SNew( SButton )
-											   .Text( FText::FromString( toggle->Name ) )
-											   .TextStyle( &mMainTextStyle )
-											   .ButtonStyle( &mButtonStyle )
-											   .ForegroundColor( FSlateColor( RowLabelTint ) )
-											   .OnClicked( this, &SKRCheatBoardWidget::OnCheatClicked, Element );
+	const FOnClicked OnClicked = FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnCheatClicked, TSharedRef<FCheatMenuElement>( toggle ) );
 	const TSharedRef<SWidget> StateText = SNew( STextBlock )
 											  .Text( &toggle.Get(), &FCheatMenuCheatToggle::GetStateText )
 											  .ColorAndOpacity( &toggle.Get(), &FCheatMenuCheatToggle::GetStateTextColor )
@@ -93,27 +87,15 @@ TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForToggleCheat( const TShar
 												.ButtonStyle( &mButtonStyle )
 												.HAlign( HAlign_Center )
 												.VAlign( VAlign_Center )
-												.OnClicked( this, &SKRCheatBoardWidget::OnCheatClicked, Element )[ StateText ];
-	return MakeRowOfTwo( NameButton, StateButton );
+												.OnClicked( OnClicked )[ StateText ];
+	return MakeRowOfTwo( MakeLabelButton( toggle->Name, mMainTextStyle, mButtonStyle, OnClicked ), StateButton );
 }
 
 TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForExecCheat( const TSharedRef<FCheatMenuObject>& cheat )
 {
-	const TSharedRef<FCheatMenuElement> Element = cheat;
-	const TSharedRef<SWidget> NameButton = SNew( SButton )
-											   .Text( FText::FromString( cheat->Name ) )
-											   .TextStyle( &mMainTextStyle )
-											   .ButtonStyle( &mButtonStyle )
-											   .ForegroundColor( FSlateColor( RowLabelTint ) )
-											   .OnClicked( this, &SKRCheatBoardWidget::OnCheatClicked, Element );
-	const TSharedRef<SWidget> ParametersButton = SNew( SButton )
-													 .Text( GetParameterList( cheat->Function ) )
-													 .TextStyle( &mMainTextStyle )
-													 .ButtonStyle( &mButtonStyle )
-													 .ForegroundColor( FSlateColor( RowLabelTint ) )
-													 .ButtonColorAndOpacity( FSlateColor( FLinearColor( 0.7f, 0.7f, 0.7f, 0.7f ) ) )
-													 .OnClicked( this, &SKRCheatBoardWidget::OnCheatClicked, Element );
-	return MakeRowOfTwo( NameButton, ParametersButton );
+	const FOnClicked OnClicked = FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnCheatClicked, TSharedRef<FCheatMenuElement>( cheat ) );
+	return MakeRowOfTwo( MakeLabelButton( cheat->Name, mMainTextStyle, mButtonStyle, OnClicked ),
+		MakeLabelButton( GetParameterList( cheat->Function ), mMainTextStyle, mButtonStyle, OnClicked, FLinearColor( 0.7f, 0.7f, 0.7f, 0.7f ) ) );
 }
 
 TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForParameterSelection( const TSharedRef<FCheatMenuParam>& option )
@@ -130,18 +112,19 @@ TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForParameterSelection( cons
 
 TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForBoolParamProperty( const FCheatMenuParam& option )
 {
-	return MakeOptionButton( option, mMainTextStyle, mButtonStyle, FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnBoolParamPicked, option.BoolValue ) );
+	return MakeLabelButton(
+		option.Name, mMainTextStyle, mButtonStyle, FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnBoolParamPicked, option.BoolValue ) );
 }
 
 TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForNumberParamProperty( const FCheatMenuParam& option )
 {
-	return MakeOptionButton(
-		option, mMainTextStyle, mButtonStyle, FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnNumberParamPicked, option.NumberValue ) );
+	return MakeLabelButton(
+		option.Name, mMainTextStyle, mButtonStyle, FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnNumberParamPicked, option.NumberValue ) );
 }
 
 TSharedRef<SWidget> SKRCheatBoardWidget::CreateWidgetForObjectParamProperty( const FCheatMenuParam& option )
 {
-	return MakeOptionButton( option, mMainTextStyle, FAppStyle::Get().GetWidgetStyle<FButtonStyle>( TEXT( "Button" ) ),
+	return MakeLabelButton( option.Name, mMainTextStyle, FAppStyle::Get().GetWidgetStyle<FButtonStyle>( TEXT( "Button" ) ),
 		FOnClicked::CreateSP( this, &SKRCheatBoardWidget::OnObjectParamPicked, TObjectPtr<UObject>( option.ObjectValue ) ) );
 }
 
