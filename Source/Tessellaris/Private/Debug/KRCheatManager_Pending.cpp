@@ -1,9 +1,5 @@
 #include "Debug/KRCheatManager.h"
 
-// TODO(World): the cheats for world events and gifts.
-void UKRCheatManager::Server_TriggerRandomWorldEvent_Implementation() {}
-void UKRCheatManager::Server_SpawnFallingGiftBundle_Implementation() {}
-
 // TODO(Player): the cheats for the rich presence, the photo mode and its camera.
 void UKRCheatManager::Online_TriggerPresenceUpdate() {}
 void UKRCheatManager::Photo_ToggleAdvancedPhotoMode() {}

@@ -38,7 +38,7 @@ TArray<FKRAsyncCliffGrassBuilderTask::FTriangle> FKRAsyncCliffGrassBuilderTask::
 		FVector Cross = FVector::CrossProduct( C - A, B - A );
 		if( IsMirrored )
 		{
-			Cross.Z = -Cross.Z;
+			Cross = -Cross;
 		}
 		const double Length = Cross.Size();
 		Triangle.Area = static_cast<float>( Length * 0.5 );

@@ -79,6 +79,8 @@ void AKRDropPod::EndPlay( const EEndPlayReason::Type endPlayReason )
 void AKRDropPod::SetupPower()
 {
 	const bool NeedsPower = mUnlockCost.CostType == EKRDropPodUnlockCostType::Power;
+	// On a client, the power info may already know its circuit, and SetPowerInfo would warn of that. It sets the same circuit again.
+	mPowerInfoComponent->SetCircuitID( INDEX_NONE );
 	mPowerConnectionComponent->SetPowerInfo( mPowerInfoComponent );
 	mPowerConnectionComponent->SetIsHidden( !NeedsPower );
 	if( NeedsPower )

@@ -21,6 +21,8 @@ public:
 	void StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 	void StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state ) override;
 
+	TSubclassOf<UKRDecorationDescriptor> GetDecorationDescriptor() const { return mDecorationDescriptor; }
+
 	bool NeedTransform_Implementation() override { return true; }
 	bool ShouldSave_Implementation() const override { return true; }
 
