@@ -1,4 +1,5 @@
 #include "Buildings.h"
+#include "Camera/PlayerCameraManager.h"
 #include "Components/Image.h"
 #include "Components/InputComponent.h"
 #include "Debug/KRCheatManager.h"
@@ -106,6 +107,18 @@ TEST_F(HUD, ADeadPlayerRespawnsBehindAScreenThatTakesAllInput)
 		Keys.Tap(EKeys::F11);
 		EXPECT_EQ(NumKeys, Death + 1);
 	}
+}
+
+TEST_F(HUD, SizesOnTheScreenBelongToSizesInTheWorld)
+{
+	Player.GetLocalPlayer()->ViewportClient->HeadlessViewportSize = FVector2D(800, 600);
+	FVector Eye;
+	FRotator Rotation;
+	Player.GetPlayerViewPoint(Eye, Rotation);
+	AActor* const Depot = SpawnBuilding(World, TEXT("Buildables/Build_Depot"), Eye + FVector(1000, 0, 0));
+	const float PixelsOfHalfARightAngle = 45.f / Player.PlayerCameraManager->GetFOVAngle() * 1000.f;
+	EXPECT_NEAR(Player.GetObjectScreenRadius(Depot, 1000.f), PixelsOfHalfARightAngle, 0.1f);
+	EXPECT_NEAR(Player.GetScreenBasedObjectRadius(Depot, PixelsOfHalfARightAngle), 1000.f, 0.5f);
 }
 
 TEST_F(HUD, TheCheatBoardOpensAndClosesForAPlayerWithCheats)

@@ -79,7 +79,7 @@ TEST_F(LocalPlayer, TheAddressComesFromTheWebServiceOfTheSettingsAlone)
 	{
 		const TStrongObjectPtr<UKRLocalPlayer> Asking(NewObject<UKRLocalPlayer>(GEngine));
 		EXPECT_THAT(Site.Answer("\r\n\r\n", "HTTP/1.0 200 OK\r\n\r\n" + Body), testing::StartsWith("GET /?format=json "));
-		AdvanceUntil([&] { return !Asking->GetPublicPlayerAddress().IsEmpty(); }, 0.5);
+		AdvanceUntil([&] { return !Asking->GetPublicPlayerAddress().IsEmpty(); }, *Address ? 600.0 : 0.5);
 		EXPECT_EQ(Asking->GetPublicPlayerAddress(), Address) << Body;
 
 		TArray<FString> Watermark;

@@ -117,6 +117,7 @@ TEST_F(WidgetLibrary, TheHUDKeepsTheWindowsThatItCachesAndShowsThePawnsWidgetWhe
 	}
 
 	APawn* const Pawn = Player->GetPawn();
+	SetValue(Pawn, TEXT("mPlayerHUDClass"), TSoftClassPtr<UUserWidget>()); // Otherwise the body brings its own widget.
 	Player->UnPossess();
 	HUD.AddPawnHUD(URecordingWidget::StaticClass(), Pawn);
 	Advance(0.2);
