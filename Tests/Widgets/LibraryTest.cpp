@@ -7,6 +7,7 @@
 #include "Components/VerticalBox.h"
 #include "ContentClass.h"
 #include "Engine/GameViewportClient.h"
+#include "GameFramework/Pawn.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "SetValue.h"
 #include "Settings/KRGameUserSettings.h"
