@@ -9,7 +9,6 @@
 #include "Engine/LocalPlayer.h"
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
-#include "Framework/Application/SlateApplication.h"
 #include "Internationalization/Internationalization.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
@@ -211,7 +210,7 @@ void AKRHUD::ToggleCheatBoard()
 	AKRPlayerController* const Controller = Cast<AKRPlayerController>( GetOwningPlayerController() );
 	const ULocalPlayer* const LocalPlayer = Controller ? Controller->GetLocalPlayer() : nullptr;
 	UGameViewportClient* const Viewport = LocalPlayer ? LocalPlayer->ViewportClient.Get() : nullptr;
-	if( !Viewport || !FSlateApplication::IsInitialized() )
+	if( !Viewport )
 	{
 		return;
 	}
