@@ -1,6 +1,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "FindsFixture.h"
 #include "GeometryCollection/GeometryCollectionComponent.h"
+#include "HologramFixture.h"
 #include "PhysicsEngine/RadialForceComponent.h"
 #include "World/KRDestructiveProjectile.h"
 #include "World/KRGasPillar.h"
@@ -150,4 +151,23 @@ TEST_F(Breaking, ABrokenChimneyIsHarmlessForGoodAndLeavesTheCloud)
 	Advance(0.5);
 	EXPECT_EQ(NumInCloud(*Server), 0);
 	EXPECT_EQ(NumInCloud(*Ada.Client), 0);
+}
+
+/** Builds on the start map. */
+class Clearing : public FHologramFixture
+{};
+
+TEST_F(Clearing, ABoulderIsInTheWayOfBuildingsUntilItIsBroken)
+{
+	Equip(Server.Join());
+	AKRDestructibleActor* const Rock = Server->SpawnActor<AKRDestructibleActor>(LoadContentClass(TEXT("World/Rock_Erratic")), FTransform(Site));
+	const AKRHologram* const Hologram = Gun->Hold(TEXT("Machines/Recipe_Roller"));
+	const auto ReasonsBesideRock = [&]
+	{
+		Gun->AimAt(Site + FVector(250, 0, 0));
+		return ReasonsOf(Hologram);
+	};
+	EXPECT_EQ(ReasonsBesideRock(), TEXT("InvalidPlacement"));
+	Rock->SetDestructibleActorState(EState::DSS_Destroyed);
+	EXPECT_EQ(ReasonsBesideRock(), TEXT(""));
 }

@@ -2,6 +2,8 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildablePipeline.h"
 #include "CoreGlobals.h"
+#include "DisplayDebugHelpers.h"
+#include "Engine/Canvas.h"
 #include "EngineUtils.h"
 #include "FindActor.h"
 #include "HAL/FileManager.h"
@@ -86,6 +88,11 @@ TEST_F(GameplayTests, ReportTheirResultAndLeaveTheWorldAsItWas)
 		}
 		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Error) > 0, Result != ETestResult::Passed);
 
+		UCanvas* const Canvas = NewObject<UCanvas>();
+		float YL = 0.f, YPos = 0.f;
+		GetManager().DisplayDebug(Canvas, FDebugDisplayInfo({}, {}), YL, YPos);
+		EXPECT_TRUE(Canvas->DisplayDebugManager.GetDrawnStrings().Contains(TEXT("State: Finished")));
+
 		// It stays for three seconds, so that people can look at it.
 		Advance(2.5);
 		TArray<UKRGameplayTest*> Running;
@@ -150,11 +157,17 @@ TEST_F(GameplayTests, OfOnlineStatisticsFailWithoutALocalPlayer)
 
 TEST_F(GameplayTests, LeaveNoManagerInASessionThatDidNotAskForIt)
 {
-	FTestWorld& Later = Restart(World);
+	ASSERT_TRUE(Run(TEXT("Test_Factory")));
+	Tick();
+	FTestWorld& Again = Restart(World, TEXT("?KREnableTestManager"));
+	EXPECT_GT(AKRTestManager::Get(Again.Get())->GetCheatPowerSourceConnection()->GetNumHiddenConnections(), 0);
+	FTestWorld& Later = Restart(Again);
 	Tick();
 	EXPECT_FALSE(FindActor<AKRTestManager>(Later));
-	FTestWorld& Again = Restart(Later, TEXT("?KREnableTestManager"));
-	EXPECT_TRUE(AKRTestManager::Get(Again.Get()));
+	for (TActorIterator<AKRBuildableManufacturer> It(Later); It; ++It)
+	{
+		EXPECT_EQ(GetSocket(*It)->GetNumHiddenConnections(), 0);
+	}
 }
 
 TEST_F(GameplayTests, OverclockAndSupplyTheirMachines)
@@ -241,15 +254,28 @@ TEST_F(GameplayTests, CaptureTheSizesOfRenderResources)
 		IFileManager::Get().FindFiles(Files, *(FPaths::ProfilingDir() / TEXT("QVT_rhiDumpResourceMemory-*.csv")), true, false);
 		return Files;
 	};
-	const auto Dump = [](const TCHAR* Lines) { GLog->CategorizedLogf(TEXT("RHIResources"), ELogVerbosity::Log, TEXT("%s"), Lines); };
-	for (const FString& File : ListFiles())
+	const auto DeleteFiles = [&]
 	{
-		IFileManager::Get().Delete(*(FPaths::ProfilingDir() / File));
-	}
+		for (const FString& File : ListFiles())
+		{
+			IFileManager::Get().Delete(*(FPaths::ProfilingDir() / File));
+		}
+	};
+	const auto Dump = [](const TCHAR* Lines) { GLog->CategorizedLogf(TEXT("RHIResources"), ELogVerbosity::Log, TEXT("%s"), Lines); };
+	DeleteFiles();
 
 	World.Exec(TEXT("QVT.rhi.DumpResourceMemory.Stop"));
 	EXPECT_TRUE(ListFiles().IsEmpty());
+	// A second start ends the first capture, and only one goes on.
 	World.Exec(TEXT("QVT.rhi.DumpResourceMemory.Start"));
+	Tick();
+	World.Exec(TEXT("QVT.rhi.DumpResourceMemory.Start"));
+	{
+		const FLogLines Depths(TEXT("LogTemp"));
+		Tick();
+		EXPECT_EQ(Depths.Count(TEXT("Depth: ")), 1);
+	}
+	DeleteFiles();
 	Dump(TEXT("Name,Type,Size\nMoss,Texture,1.5\nmoss,Texture,9\nShort,1"));
 	Tick();
 	Dump(TEXT("R\u00fcbe,Buffer,x"));

@@ -4,6 +4,8 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRFluffActor )
 
+AKRFluffActor::AKRFluffActor() { PrimaryActorTick.bCanEverTick = true; }
+
 void AKRFluffActor::BeginPlay()
 {
 	Super::BeginPlay();

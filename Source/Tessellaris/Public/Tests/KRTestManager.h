@@ -12,7 +12,6 @@ class UKRInventoryComponent;
 class UKRItemDescriptor;
 class UKRPowerConnectionComponent;
 class UKRPowerInfoComponent;
-struct FDebugDisplayInfo;
 
 /** A machine that the test manager keeps supplied. */
 USTRUCT( BlueprintType )
@@ -79,7 +78,7 @@ public:
 	void BeginPlay() override;
 	void Tick( float dt ) override;
 	/** Lets each test write its state and its report. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	// IKRSaveInterface
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}

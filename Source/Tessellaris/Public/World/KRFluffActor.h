@@ -10,6 +10,8 @@ class TESSELLARIS_API AKRFluffActor : public AActor
 	GENERATED_BODY()
 
 public:
+	AKRFluffActor();
+
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 };
