@@ -7,6 +7,7 @@
 #include "Components/VerticalBox.h"
 #include "ContentClass.h"
 #include "Engine/GameViewportClient.h"
+#include "GameFramework/Pawn.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "SetValue.h"
 #include "Settings/KRGameUserSettings.h"
@@ -117,13 +118,14 @@ TEST_F(WidgetLibrary, TheHUDKeepsTheWindowsThatItCachesAndShowsThePawnsWidgetWhe
 	}
 
 	APawn* const Pawn = Player->GetPawn();
+	SetValue(Pawn, TEXT("mPlayerHUDClass"), TSoftClassPtr<UUserWidget>()); // Otherwise the body brings its own widget.
 	Player->UnPossess();
 	HUD.AddPawnHUD(URecordingWidget::StaticClass(), Pawn);
 	Advance(0.2);
-	EXPECT_FALSE(HUD.GetPawnHUD());
+	EXPECT_FALSE(HUD.GetPawnHUD()->IsA<URecordingWidget>());
 	Player->Possess(Pawn);
 	Advance(0.2);
-	ASSERT_TRUE(HUD.GetPawnHUD());
+	ASSERT_TRUE(HUD.GetPawnHUD()->IsA<URecordingWidget>());
 	EXPECT_TRUE(FLibrary::IsReallyVisible(HUD.GetPawnHUD()));
 	GameUI().RemovePawnHUD();
 	EXPECT_FALSE(HUD.GetPawnHUD()->IsConstructed());

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "UObject/ObjectMacros.h"
+#include "PixelFormat.generated.h"
 
 /** How the pixels of a texture are laid out in memory. */
+UENUM(BlueprintType)
 enum EPixelFormat : uint8
 {
 	PF_Unknown,

@@ -11,4 +11,8 @@ class ENGINE_API FPrimitiveSceneProxy
 {
 public:
 	virtual ~FPrimitiveSceneProxy();
+
+	/** Called once, after the proxy has been created. */
+	virtual void CreateRenderThreadResources() {}
+	virtual uint32 GetMemoryFootprint() const { return sizeof(*this); }
 };

@@ -26,12 +26,13 @@ FReply SViewport::OnMouseButtonUp(const FGeometry& MyGeometry, const FPointerEve
 	return Viewport ? Viewport->OnMouseButtonUp(MyGeometry, MouseEvent) : FReply::Unhandled();
 }
 
-void SViewport::OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent)
+FReply SViewport::OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent)
 {
 	if (const TSharedPtr<ISlateViewport> Viewport = ViewportInterface.Pin())
 	{
 		Viewport->OnFocusReceived(InFocusEvent);
 	}
+	return FReply::Unhandled();
 }
 
 void SViewport::OnFocusLost(const FFocusEvent& InFocusEvent)

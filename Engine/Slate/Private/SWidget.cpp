@@ -34,9 +34,21 @@ void SWidget::RemoveChildWidget(const TSharedRef<SWidget>& Child)
 	}
 }
 
+FReply SWidget::OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent)
+{
+	const EUINavigation Direction = SupportsKeyboardFocus() ? FSlateApplication::Get().GetNavigationDirectionFromKey(InKeyEvent) : EUINavigation::Invalid;
+	return Direction == EUINavigation::Invalid ? FReply::Unhandled() : FReply::Handled().SetNavigation(Direction);
+}
+
+FNavigationReply SWidget::OnNavigation(const FGeometry& MyGeometry, const FNavigationEvent& InNavigationEvent)
+{
+	const FNavigationReply* const Rule = NavigationRules.Find(InNavigationEvent.GetNavigationType());
+	return Rule ? *Rule : FNavigationReply::Escape();
+}
+
 void SWidget::TickTree(double InCurrentTime, float InDeltaTime)
 {
-	if (!Visibility.IsVisible())
+	if (!GetVisibility().IsVisible())
 	{
 		return;
 	}

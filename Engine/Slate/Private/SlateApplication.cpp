@@ -52,9 +52,16 @@ void FSlateApplication::TickPreProcessors(float DeltaTime)
 // Input
 
 template<class EventType>
-bool FSlateApplication::Route(const FWidgetPath& Path, THandler<EventType> Preview, THandler<EventType> Handler, const EventType& Event)
+bool FSlateApplication::Route(const FWidgetPath& InPath, THandler<EventType> Preview, THandler<EventType> Handler, const EventType& Event)
 {
 	FReply Reply = FReply::Unhandled();
+	// A disabled widget keeps the event from those inside it, too.
+	FWidgetPath Path = InPath;
+	const int32 Disabled = Path.Widgets.IndexOfByPredicate([](const FArrangedWidget& Step) { return !Step.Widget->IsEnabled(); });
+	while (Disabled != INDEX_NONE && Path.Widgets.Num() > Disabled)
+	{
+		Path.Widgets.Pop();
+	}
 	for (int32 Index = 0; Preview && Index < Path.Widgets.Num() && !Reply.IsEventHandled(); ++Index)
 	{
 		Reply = (Path.Widgets[Index].Widget.Get().*Preview)(Path.Widgets[Index].Geometry, Event);
@@ -63,9 +70,18 @@ bool FSlateApplication::Route(const FWidgetPath& Path, THandler<EventType> Previ
 	{
 		Reply = (Path.Widgets[Index].Widget.Get().*Handler)(Path.Widgets[Index].Geometry, Event);
 	}
+	const TSharedRef<FSlateUser> User = GetOrCreateUser(int32(Event.GetUserIndex()));
+	if (Reply.ShouldReleaseMouse() || Reply.GetMouseCaptor())
+	{
+		User->MouseCaptor = Reply.GetMouseCaptor();
+	}
 	if (const TSharedPtr<SWidget> Recipient = Reply.GetUserFocusRecepient())
 	{
 		SetUserFocus(Event.GetUserIndex(), Recipient, Reply.GetFocusCause());
+	}
+	if (Reply.GetNavigationType() != EUINavigation::Invalid)
+	{
+		AttemptNavigation(*User, Path, Reply.GetNavigationType());
 	}
 	return Reply.IsEventHandled();
 }
@@ -84,6 +100,12 @@ bool FSlateApplication::ProcessKeyUpEvent(const FKeyEvent& InKeyEvent)
 		|| Route(GetOrCreateUser(InKeyEvent.GetUserIndex())->GetWeakFocusPath().ToWidgetPath(), THandler<FKeyEvent>(nullptr), &SWidget::OnKeyUp, InKeyEvent);
 }
 
+bool FSlateApplication::ProcessKeyCharEvent(const FCharacterEvent& InCharacterEvent)
+{
+	return Route(GetOrCreateUser(int32(InCharacterEvent.GetUserIndex()))->GetWeakFocusPath().ToWidgetPath(), THandler<FCharacterEvent>(nullptr),
+		&SWidget::OnKeyChar, InCharacterEvent);
+}
+
 bool FSlateApplication::ProcessAnalogInputEvent(const FAnalogInputEvent& InAnalogInputEvent)
 {
 	return PreProcess(&IInputProcessor::HandleAnalogInputEvent, InAnalogInputEvent);
@@ -92,6 +114,11 @@ bool FSlateApplication::ProcessAnalogInputEvent(const FAnalogInputEvent& InAnalo
 FWidgetPath FSlateApplication::FindPathUnderCursor() const
 {
 	FWidgetPath Path;
+	const TSharedPtr<SWidget> Captor = Users[0]->GetCursorCaptor();
+	if (Captor && FindPathToWidget(Captor.ToSharedRef(), Path))
+	{
+		return Path;
+	}
 	if (const TSharedPtr<SWidget> Widget = Users[0]->GetWidgetUnderCursor())
 	{
 		FindPathToWidget(Widget.ToSharedRef(), Path);
@@ -243,6 +270,10 @@ void FSlateApplication::ChangeFocus(FSlateUser& User, const FWidgetPath& NewPath
 	}
 	if (NewWidget && IsCurrent())
 	{
-		NewWidget->OnFocusReceived(NewWidget->GetTickSpaceGeometry(), Event);
+		const FReply Reply = NewWidget->OnFocusReceived(NewWidget->GetTickSpaceGeometry(), Event);
+		if (const TSharedPtr<SWidget> Recipient = Reply.GetUserFocusRecepient(); Recipient && IsCurrent())
+		{
+			SetUserFocus(uint32(User.UserIndex), Recipient, Reply.GetFocusCause());
+		}
 	}
 }

@@ -31,13 +31,13 @@ UPanelSlot* UPanelWidget::AddChild(UWidget* Content)
 	NewSlot->Content = Content;
 	Content->Slot = NewSlot;
 	Slots.Add(NewSlot);
-	if (const TSharedPtr<SWidget> Panel = GetCachedWidget())
+	if (GetCachedWidget())
 	{
 		// Building the child may already change this panel again.
 		const TSharedRef<SWidget> ChildWidget = Content->TakeWidget();
 		if (Content->GetParent() == this)
 		{
-			Panel->AddChildWidget(ChildWidget);
+			OnSlotAdded(NewSlot);
 		}
 	}
 	return NewSlot;
@@ -52,18 +52,13 @@ bool UPanelWidget::RemoveChildAt(int32 Index)
 	UPanelSlot* const OldSlot = Slots[Index];
 	Slots.RemoveAt(Index);
 	UWidget* const Content = OldSlot->Content;
-	OldSlot->Parent = nullptr;
-	OldSlot->Content = nullptr;
 	if (Content)
 	{
 		Content->Slot = nullptr;
-		const TSharedPtr<SWidget> Panel = GetCachedWidget();
-		const TSharedPtr<SWidget> ChildWidget = Content->GetCachedWidget();
-		if (Panel && ChildWidget)
-		{
-			Panel->RemoveChildWidget(ChildWidget.ToSharedRef());
-		}
+		OnSlotRemoved(OldSlot);
 	}
+	OldSlot->Parent = nullptr;
+	OldSlot->Content = nullptr;
 	return true;
 }
 
@@ -84,17 +79,36 @@ void UPanelWidget::ReleaseSlateResources(bool bReleaseChildren)
 	}
 }
 
+void UPanelWidget::OnSlotAdded(UPanelSlot* InSlot)
+{
+	if (const TSharedPtr<SWidget> Panel = GetCachedWidget())
+	{
+		Panel->AddChildWidget(InSlot->Content->TakeWidget());
+	}
+}
+
+void UPanelWidget::OnSlotRemoved(UPanelSlot* InSlot)
+{
+	const TSharedPtr<SWidget> Panel = GetCachedWidget();
+	const TSharedPtr<SWidget> ChildWidget = InSlot->Content->GetCachedWidget();
+	if (Panel && ChildWidget)
+	{
+		Panel->RemoveChildWidget(ChildWidget.ToSharedRef());
+	}
+}
+
 void UPanelWidget::OnWidgetRebuilt()
 {
-	const TSharedRef<SWidget> Panel = TakeWidget();
-	// Building a child may add others, which are then in their place already.
-	for (int32 Index = 0; Index < Slots.Num(); ++Index)
+	// Building a child may add others, which AddChild puts into their place, and remove some.
+	for (UPanelSlot* const InitialSlot : TArray<TObjectPtr<UPanelSlot>>(Slots))
 	{
-		UWidget* const Content = Slots[Index]->Content;
-		const TSharedRef<SWidget> ChildWidget = Content->TakeWidget();
-		if (Content->GetParent() == this && ChildWidget->GetParentWidget() != Panel)
+		if (InitialSlot->Content)
 		{
-			Panel->AddChildWidget(ChildWidget);
+			InitialSlot->Content->TakeWidget();
+		}
+		if (Slots.Contains(InitialSlot))
+		{
+			OnSlotAdded(InitialSlot);
 		}
 	}
 }

@@ -33,9 +33,9 @@ void SObjectWidget::OnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, co
 	WidgetObject->NativeOnFocusChanging(PreviousFocusPath, NewWidgetPath, InFocusEvent);
 }
 
-void SObjectWidget::OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent)
+FReply SObjectWidget::OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent)
 {
-	WidgetObject->NativeOnFocusReceived(MyGeometry, InFocusEvent);
+	return WidgetObject->NativeOnFocusReceived(MyGeometry, InFocusEvent);
 }
 
 void SObjectWidget::OnFocusLost(const FFocusEvent& InFocusEvent) { WidgetObject->NativeOnFocusLost(InFocusEvent); }
@@ -48,6 +48,16 @@ FReply SObjectWidget::OnPreviewKeyDown(const FGeometry& MyGeometry, const FKeyEv
 FReply SObjectWidget::OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) { return WidgetObject->NativeOnKeyDown(MyGeometry, InKeyEvent); }
 
 FReply SObjectWidget::OnKeyUp(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) { return WidgetObject->NativeOnKeyUp(MyGeometry, InKeyEvent); }
+
+FReply SObjectWidget::OnKeyChar(const FGeometry& MyGeometry, const FCharacterEvent& InCharacterEvent)
+{
+	return WidgetObject->NativeOnKeyChar(MyGeometry, InCharacterEvent);
+}
+
+FNavigationReply SObjectWidget::OnNavigation(const FGeometry& MyGeometry, const FNavigationEvent& InNavigationEvent)
+{
+	return WidgetObject->NativeOnNavigation(MyGeometry, InNavigationEvent, SWidget::OnNavigation(MyGeometry, InNavigationEvent));
+}
 
 FReply SObjectWidget::OnPreviewMouseButtonDown(const FGeometry& MyGeometry, const FPointerEvent& MouseEvent)
 {

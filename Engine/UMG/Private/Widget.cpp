@@ -46,6 +46,15 @@ void UWidget::SetVisibility(ESlateVisibility InVisibility)
 	}
 }
 
+void UWidget::SetIsEnabled(bool bInIsEnabled)
+{
+	bIsEnabled = bInIsEnabled;
+	if (const TSharedPtr<SWidget> Widget = GetCachedWidget())
+	{
+		Widget->SetEnabled(bInIsEnabled);
+	}
+}
+
 bool UWidget::IsVisible() const
 {
 	const TSharedPtr<SWidget> Widget = GetCachedWidget();
@@ -86,7 +95,12 @@ TSharedRef<SWidget> UWidget::MakeSlateShell(FName Type, bool bCanHaveFocus)
 	return Widget;
 }
 
-void UWidget::SynchronizeProperties() { SetVisibility(Visibility); }
+void UWidget::SynchronizeProperties()
+{
+	SetVisibility(Visibility);
+	SetIsEnabled(bIsEnabled);
+	BuildNavigation();
+}
 
 const FGeometry& UWidget::GetTickSpaceGeometry() const
 {

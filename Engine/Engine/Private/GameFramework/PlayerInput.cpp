@@ -58,7 +58,11 @@ bool UPlayerInput::InputKey(const FInputKeyParams& Params)
 		State.RawValue.X = Params.Delta.X + (Params.Key.IsMouseButton() ? State.RawValue.X : 0.0);
 		State.SampleCountAccumulator = static_cast<uint8>(FMath::Min(State.SampleCountAccumulator + FMath::Max(Params.NumSamples, 1), 255));
 	}
-	else if (Params.Event != IE_Repeat && Params.Event != IE_Axis)
+	else if (Params.Event == IE_Repeat)
+	{
+		State.bIsRepeated = true;
+	}
+	else if (Params.Event != IE_Axis)
 	{
 		SetKeyDown(State, Params.Event != IE_Released);
 		State.bIsDoubleClick = Params.Event == IE_Released ? State.bIsDoubleClick : Params.Event == IE_DoubleClick;
@@ -110,6 +114,7 @@ void UPlayerInput::ProcessInputStack(const TArray<UInputComponent*>& InputCompon
 	for (TPair<FKey, FKeyState>& Entry : KeyStateMap)
 	{
 		Entry.Value.bDownPrevious = Entry.Value.bDown;
+		Entry.Value.bIsRepeated = false;
 	}
 }
 
@@ -154,11 +159,24 @@ void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputC
 		const FKeyState* const State = GetKeyState(Key);
 		const bool bIsPressed = State && State->LastValue.IsZero() && !State->Value.IsZero();
 		const bool bIsReleased = State && !State->LastValue.IsZero() && State->Value.IsZero();
+		if (Event == IE_Repeat)
+		{
+			return State && State->bIsRepeated;
+		}
 		return Event == IE_Released ? bIsReleased : bIsPressed && (Event == IE_Pressed || (Event == IE_DoubleClick && State->bIsDoubleClick));
+	};
+
+	const auto IsEitherPressed = [this](const FKey& Left, const FKey& Right) { return IsPressed(Left) || IsPressed(Right); };
+	const auto AreModifiersHeld = [&IsEitherPressed](const FInputChord& Chord)
+	{
+		return (!Chord.bShift || IsEitherPressed(EKeys::LeftShift, EKeys::RightShift))
+			&& (!Chord.bCtrl || IsEitherPressed(EKeys::LeftControl, EKeys::RightControl)) && (!Chord.bAlt || IsEitherPressed(EKeys::LeftAlt, EKeys::RightAlt))
+			&& (!Chord.bCmd || IsEitherPressed(EKeys::LeftCommand, EKeys::RightCommand));
 	};
 
 	// The calls are collected first, because a handler may change bindings and the stack.
 	TArray<TSharedPtr<FInputActionBinding>> Calls;
+	TArray<FInputActionUnifiedDelegate> KeyCalls;
 	TSet<FKey> ConsumedKeys;
 	for (int32 Index = InputComponentStack.Num() - 1; Index >= 0; --Index)
 	{
@@ -178,11 +196,28 @@ void UPlayerInput::EvaluateInputDelegates(const TArray<UInputComponent*>& InputC
 				}
 			}
 		}
+		for (const FInputKeyBinding& Binding : InputComponentStack[Index]->KeyBindings)
+		{
+			const FKey& Key = Binding.Chord.Key;
+			if (!ConsumedKeys.Contains(Key) && HasEvent(Key, Binding.KeyEvent) && AreModifiersHeld(Binding.Chord)
+				&& (!bGamePaused || Binding.bExecuteWhenPaused))
+			{
+				KeyCalls.Add(Binding.KeyDelegate);
+				if (Binding.bConsumeInput)
+				{
+					ConsumedHere.Add(Key);
+				}
+			}
+		}
 		ConsumedKeys.Append(ConsumedHere);
 		if (InputComponentStack[Index]->bBlockInput)
 		{
 			break;
 		}
+	}
+	for (const FInputActionUnifiedDelegate& Call : KeyCalls)
+	{
+		Call.Execute();
 	}
 	for (const TSharedPtr<FInputActionBinding>& Binding : Calls)
 	{

@@ -2,12 +2,14 @@
 
 #include "Engine/AssetUserData.h"
 #include "Engine/Texture.h"
+#include "Materials/Material.h"
+
+/** Ends a search in content whose parents form a circle. */
+static constexpr int32 MaxDepth = 64;
 
 template<class StoredType, class ValueType>
 bool UMaterialInterface::FindParameter(TMap<FName, StoredType> UMaterialInterface::*Values, FName ParameterName, ValueType& OutValue) const
 {
-	// The limit ends the search in content whose parents form a circle.
-	constexpr int32 MaxDepth = 64;
 	const UMaterialInterface* Material = this;
 	for (int32 Depth = 0; Material && Depth < MaxDepth; ++Depth, Material = Material->GetParameterParent())
 	{
@@ -52,6 +54,16 @@ UAssetUserData* UMaterialInterface::GetAssetUserDataOfClass(TSubclassOf<UAssetUs
 	const TObjectPtr<UAssetUserData>* const Found = AssetUserData.FindByPredicate(
 		[InUserDataClass](const UAssetUserData* Data) { return Data && Data->IsA(InUserDataClass); });
 	return Found ? Found->Get() : nullptr;
+}
+
+const UMaterial* UMaterialInterface::GetMaterial() const
+{
+	const UMaterialInterface* Material = this;
+	for (int32 Depth = 0; Material && !Material->IsA<UMaterial>(); ++Depth)
+	{
+		Material = Depth < MaxDepth ? Material->GetParameterParent() : nullptr;
+	}
+	return Cast<UMaterial>(Material);
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(MaterialInterface)

@@ -3,6 +3,7 @@
 #include "Components/ActorComponent.h"
 #include "Delegates/Delegate.h"
 #include "Engine/EngineBaseTypes.h"
+#include "Framework/Commands/InputChord.h"
 #include "InputComponent.generated.h"
 
 /** The handler of a named action. */
@@ -36,6 +37,22 @@ private:
 	FName ActionName;
 };
 
+/** Calls a handler at an event of a key. Modifier keys that the chord does not name may be held too. */
+struct FInputKeyBinding
+{
+	FInputKeyBinding(const FInputChord InChord, const EInputEvent InKeyEvent)
+		: Chord(InChord)
+		, KeyEvent(InKeyEvent)
+	{}
+
+	FInputChord Chord;
+	/** Whether the event is kept from the components below. Enhanced input sees the key nevertheless. */
+	bool bConsumeInput = true;
+	bool bExecuteWhenPaused = false;
+	TEnumAsByte<EInputEvent> KeyEvent;
+	FInputActionUnifiedDelegate KeyDelegate;
+};
+
 /** The bindings of an actor or a widget that takes input. */
 UCLASS(transient, config=Input, hidecategories=(Activation, "Components|Activation"))
 class ENGINE_API UInputComponent : public UActorComponent
@@ -57,6 +74,8 @@ public:
 	void RemoveActionBinding(const int32 BindingIndex) { ActionBindings.RemoveAt(BindingIndex); }
 	/** Returns the bindings, so that a caller may call their handlers while these change them. */
 	const TArray<TSharedPtr<FInputActionBinding>>& GetActionBindings() const { return ActionBindings; }
+
+	TArray<FInputKeyBinding> KeyBindings;
 
 	/** A pushed component with a higher priority gets the input first. */
 	int32 Priority = 0;

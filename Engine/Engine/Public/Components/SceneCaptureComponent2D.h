@@ -4,6 +4,8 @@
 #include "Engine/TextureRenderTarget2D.h"
 #include "SceneCaptureComponent2D.generated.h"
 
+class UPrimitiveComponent;
+
 UENUM()
 namespace ECameraProjectionMode
 {
@@ -50,6 +52,14 @@ public:
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=SceneCapture)
 	FString ProfilingEventName;
+
+	/** If it is not empty, only these are in the picture. */
+	UPROPERTY(EditAnywhere, Category=SceneCapture)
+	TArray<TWeakObjectPtr<UPrimitiveComponent>> ShowOnlyComponents;
+
+	void ClearShowOnlyComponents() { ShowOnlyComponents.Reset(); }
+	/** Adds all primitives of the actor. */
+	void ShowOnlyActorComponents(AActor* InActor, const bool bIncludeFromChildActors = false);
 
 	void CaptureScene() { ++NumRecordedCaptures; }
 

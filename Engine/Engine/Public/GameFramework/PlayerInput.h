@@ -42,6 +42,8 @@ struct FKeyState
 	/** The presses are numbered from 1: these are the latest one, and the latest one that a frame has seen. */
 	uint32 LastPress = 0;
 	uint32 LastSeenPress = 0;
+	/** Whether the keyboard has repeated the key since the last frame. */
+	bool bIsRepeated = false;
 	/** Whether the latest press was the second one of a double click. */
 	bool bIsDoubleClick = false;
 };

@@ -7,6 +7,7 @@
 #include "MaterialInterface.generated.h"
 
 class UAssetUserData;
+class UMaterial;
 class UTexture;
 
 namespace EMaterialQualityLevel
@@ -36,6 +37,9 @@ public:
 	/** Gives the textures of the parameters of the material and its parents. The shell has the same ones on all levels. */
 	void GetUsedTextures(TArray<UTexture*>& OutTextures, EMaterialQualityLevel::Type QualityLevel, bool bAllQualityLevels, ERHIFeatureLevel::Type FeatureLevel,
 		bool bAllFeatureLevels) const;
+
+	/** Returns the material at the end of the chain of parents, which may be this one; null if the chain is incomplete. */
+	const UMaterial* GetMaterial() const;
 
 	/** User data is not inherited from a parent. */
 	template<class T> T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }

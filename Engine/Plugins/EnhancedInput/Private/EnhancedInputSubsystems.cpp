@@ -145,6 +145,20 @@ FActiveKeyMapping IEnhancedInputSubsystemInterface::MakeActiveMapping(const FEnh
 	return Active;
 }
 
+TArray<FKey> IEnhancedInputSubsystemInterface::QueryKeysMappedToAction(const UInputAction* Action) const
+{
+	TArray<FKey> Keys;
+	const UEnhancedPlayerInput* const Input = GetPlayerInput();
+	for (const FEnhancedActionKeyMapping& Mapping : Input ? Input->GetEnhancedActionMappings() : TArray<FEnhancedActionKeyMapping>())
+	{
+		if (Action && Mapping.Action == Action)
+		{
+			Keys.AddUnique(Mapping.Key);
+		}
+	}
+	return Keys;
+}
+
 void IEnhancedInputSubsystemInterface::RebuildControlMappings()
 {
 	UEnhancedPlayerInput* const Input = GetPlayerInput();
@@ -183,4 +197,5 @@ void IEnhancedInputSubsystemInterface::RebuildControlMappings()
 		}
 	}
 	Input->ReplaceMappings(MoveTemp(Mappings));
+	ControlMappingsRebuiltThisFrame();
 }

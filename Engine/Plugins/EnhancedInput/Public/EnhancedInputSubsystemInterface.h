@@ -54,6 +54,9 @@ public:
 	void RequestRebuildControlMappings(
 		const FModifyContextOptions& Options = FModifyContextOptions(), EInputMappingRebuildType RebuildType = EInputMappingRebuildType::Rebuild);
 
+	/** Returns the keys that act on the action at present, by the priority of their mappings. */
+	TArray<FKey> QueryKeysMappedToAction(const UInputAction* Action) const;
+
 	/** Replaces the key of the keyboard and mouse mappings with this name. A key that is not valid leaves them without one. */
 	void AddPlayerMappedKey(const FName MappingName, const FKey NewKey, const FModifyContextOptions& Options = FModifyContextOptions());
 	void RemoveAllPlayerMappedKeys(const FModifyContextOptions& Options = FModifyContextOptions());
@@ -70,6 +73,10 @@ public:
 
 	/** The actions of the modifier keys. A player's chord replaces the default chords on these actions, and leaves other chords in place. */
 	TArray<TWeakObjectPtr<const UInputAction>> QVT_ChordModifierActions;
+
+protected:
+	/** Called when the mappings have been rebuilt. */
+	virtual void ControlMappingsRebuiltThisFrame() {}
 
 private:
 	friend class UEnhancedPlayerInput;

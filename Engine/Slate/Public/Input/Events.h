@@ -66,6 +66,9 @@ struct SLATE_API FKeyEvent
 
 	FKey GetKey() const { return Key; }
 	const FModifierKeysState& GetModifierKeys() const { return ModifierKeys; }
+	bool IsShiftDown() const { return ModifierKeys.IsShiftDown(); }
+	bool IsControlDown() const { return ModifierKeys.IsControlDown(); }
+	bool IsAltDown() const { return ModifierKeys.IsAltDown(); }
 	uint32 GetUserIndex() const { return UserIndex; }
 	/** Returns whether the key was already held, and the keyboard repeats it. */
 	bool IsRepeat() const { return bIsRepeat; }
@@ -75,6 +78,46 @@ private:
 	FModifierKeysState ModifierKeys;
 	uint32 UserIndex = 0;
 	bool bIsRepeat = false;
+};
+
+/** A character that the player has typed. */
+USTRUCT(BlueprintType)
+struct SLATE_API FCharacterEvent
+{
+	GENERATED_BODY()
+
+	FCharacterEvent() = default;
+	explicit FCharacterEvent(const TCHAR InCharacter, const uint32 InUserIndex = 0)
+		: Character(InCharacter)
+		, UserIndex(InUserIndex)
+	{}
+
+	TCHAR GetCharacter() const { return Character; }
+	uint32 GetUserIndex() const { return UserIndex; }
+
+private:
+	TCHAR Character = 0;
+	uint32 UserIndex = 0;
+};
+
+/** A key that would move the focus. */
+USTRUCT(BlueprintType)
+struct SLATE_API FNavigationEvent
+{
+	GENERATED_BODY()
+
+	FNavigationEvent() = default;
+	FNavigationEvent(EUINavigation InNavigationType, uint32 InUserIndex)
+		: NavigationType(InNavigationType)
+		, UserIndex(InUserIndex)
+	{}
+
+	EUINavigation GetNavigationType() const { return NavigationType; }
+	uint32 GetUserIndex() const { return UserIndex; }
+
+private:
+	EUINavigation NavigationType = EUINavigation::Invalid;
+	uint32 UserIndex = 0;
 };
 
 /** A stick or trigger of a gamepad that has moved. */

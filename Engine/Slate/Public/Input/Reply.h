@@ -21,7 +21,28 @@ public:
 		FocusChangeReason = ReasonFocusIsChanging;
 		return *this;
 	}
+	/** Moves the focus in a direction, as the navigation rules of the widgets around it allow. */
+	FReply& SetNavigation(EUINavigation InNavigationType)
+	{
+		NavigationType = InNavigationType;
+		return *this;
+	}
+	/** Sends the next events of the mouse to this widget, wherever the pointer is. */
+	FReply& CaptureMouse(TSharedRef<SWidget> InMouseCaptor)
+	{
+		MouseCaptor = InMouseCaptor;
+		return *this;
+	}
+	FReply& ReleaseMouseCapture()
+	{
+		bReleaseMouseCapture = true;
+		return *this;
+	}
+
 	TSharedPtr<SWidget> GetUserFocusRecepient() const { return FocusRecipient; }
+	EUINavigation GetNavigationType() const { return NavigationType; }
+	TSharedPtr<SWidget> GetMouseCaptor() const { return MouseCaptor; }
+	bool ShouldReleaseMouse() const { return bReleaseMouseCapture; }
 	EFocusCause GetFocusCause() const { return FocusChangeReason; }
 
 private:
@@ -30,6 +51,9 @@ private:
 	{}
 
 	TSharedPtr<SWidget> FocusRecipient;
+	TSharedPtr<SWidget> MouseCaptor;
+	EUINavigation NavigationType = EUINavigation::Invalid;
+	bool bReleaseMouseCapture = false;
 	EFocusCause FocusChangeReason = EFocusCause::SetDirectly;
 	bool bIsHandled;
 };

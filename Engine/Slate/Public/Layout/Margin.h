@@ -11,6 +11,12 @@ struct SLATE_API FMargin
 	GENERATED_BODY()
 
 	FMargin() = default;
+	FMargin(float Uniform)
+		: FMargin(Uniform, Uniform, Uniform, Uniform)
+	{}
+	FMargin(float Horizontal, float Vertical)
+		: FMargin(Horizontal, Vertical, Horizontal, Vertical)
+	{}
 	FMargin(float InLeft, float InTop, float InRight, float InBottom)
 		: Left(InLeft)
 		, Top(InTop)

@@ -57,3 +57,80 @@ enum class EFocusCause : uint8
 	OtherWidgetLostFocus,
 	WindowActivate,
 };
+
+/** What has changed a selection. */
+UENUM(BlueprintType)
+namespace ESelectInfo
+{
+	enum Type : int
+	{
+		/** A key that selects, such as Enter. */
+		OnKeyPress,
+		/** A key that moves the selection, such as an arrow key. */
+		OnNavigation,
+		OnMouseClick,
+		/** Code. */
+		Direct,
+	};
+}
+
+/** What has ended the editing of a text. */
+UENUM(BlueprintType)
+namespace ETextCommit
+{
+	enum Type : int
+	{
+		Default,
+		OnEnter,
+		OnUserMovedFocus,
+		/** The focus was cleared. */
+		OnCleared,
+	};
+}
+
+/** How many rows of a list can be selected. */
+UENUM(BlueprintType)
+namespace ESelectionMode
+{
+	enum Type : int
+	{
+		None,
+		Single,
+		/** Like Single, but a click on the selected row clears the selection. */
+		SingleToggle,
+		Multi,
+	};
+}
+
+/** What happens when a key would move the focus out of a widget. */
+UENUM(BlueprintType)
+enum class EUINavigationRule : uint8
+{
+	/** The focus may leave. */
+	Escape,
+	/** The focus always goes to a given widget, even if there is another one inside. */
+	Explicit,
+	/** The focus goes on at the opposite end. */
+	Wrap,
+	/** The focus stays inside. */
+	Stop,
+	/** Like Explicit, with a function that gives the widget. */
+	Custom,
+	/** Asks a function, but only if there is no widget inside. */
+	CustomBoundary,
+	Invalid,
+};
+
+enum EMenuPlacement : int
+{
+	MenuPlacement_BelowAnchor,
+	MenuPlacement_ComboBox,
+	MenuPlacement_AboveAnchor,
+};
+
+/** Whether a menu gets a window of its own. */
+enum class EPopupMethod : uint8
+{
+	CreateNewWindow,
+	UseCurrentWindow,
+};

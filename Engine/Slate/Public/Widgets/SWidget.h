@@ -1,16 +1,21 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Input/NavigationReply.h"
 #include "Input/Reply.h"
 #include "Layout/Geometry.h"
 #include "Layout/Visibility.h"
+#include "Misc/Attribute.h"
 
 class FPaintArgs;
 class FSlateRect;
 class FSlateWindowElementList;
+class FSlotBase;
 class FWidgetStyle;
+struct FCharacterEvent;
 struct FFocusEvent;
 struct FKeyEvent;
+struct FNavigationEvent;
 struct FPointerEvent;
 struct FWeakWidgetPath;
 struct FWidgetPath;
@@ -42,10 +47,15 @@ public:
 	virtual FString ToString() const { return GetTypeAsString(); }
 	void SetTypeName(FName InType) { TypeOfWidget = InType; }
 
-	EVisibility GetVisibility() const { return Visibility; }
-	void SetVisibility(EVisibility InVisibility) { Visibility = InVisibility; }
+	EVisibility GetVisibility() const { return Visibility.Get(); }
+	void SetVisibility(TAttribute<EVisibility> InVisibility) { Visibility = InVisibility; }
+	/** A disabled widget and those inside it take no input. */
+	bool IsEnabled() const { return EnabledState.Get(true); }
+	void SetEnabled(const TAttribute<bool>& InEnabledState) { EnabledState = InEnabledState; }
 
+	/** A shell makes no difference between these three. */
 	const FGeometry& GetTickSpaceGeometry() const { return Geometry; }
+	const FGeometry& GetPaintSpaceGeometry() const { return Geometry; }
 	const FGeometry& GetCachedGeometry() const { return Geometry; }
 	/** Takes the place of the layout. */
 	void SetCachedGeometry(const FGeometry& InGeometry) { Geometry = InGeometry; }
@@ -57,7 +67,11 @@ public:
 	/** Moves a widget here from its old parent, to the index or behind the others. */
 	void AddChildWidget(const TSharedRef<SWidget>& Child, int32 Index = INDEX_NONE);
 	void RemoveChildWidget(const TSharedRef<SWidget>& Child);
+	/** Returns the index that the widget of a slot has, or would have, among the children. */
+	virtual int32 GetChildIndexOfSlot(const FSlotBase& Slot) const { return INDEX_NONE; }
 	virtual bool Advanced_IsWindow() const { return false; }
+	/** Returns whether the widget stays in the viewport while one world gives way to the next. */
+	virtual bool OutlivesWorld() const { return false; }
 	/** Returns whether the widget shows a game, which gets the mouse buttons that are pressed over no other widget. */
 	virtual bool IsGameViewport() const { return false; }
 
@@ -72,13 +86,20 @@ public:
 	bool HasFocusedDescendants() const;
 
 	virtual void Tick(const FGeometry& AllottedGeometry, const double InCurrentTime, const float InDeltaTime) {}
-	virtual void OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent) {}
+	/** The reply may name another widget that gets the focus instead. */
+	virtual FReply OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent) { return FReply::Unhandled(); }
 	virtual void OnFocusLost(const FFocusEvent& InFocusEvent) {}
 	/** Called for each widget on the old or on the new path. */
 	virtual void OnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, const FWidgetPath& NewWidgetPath, const FFocusEvent& InFocusEvent) {}
 	virtual FReply OnPreviewKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) { return FReply::Unhandled(); }
-	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) { return FReply::Unhandled(); }
+	/** A widget that can have the focus takes the keys that move it, such as the arrow keys. */
+	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent);
 	virtual FReply OnKeyUp(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) { return FReply::Unhandled(); }
+	virtual FReply OnKeyChar(const FGeometry& MyGeometry, const FCharacterEvent& InCharacterEvent) { return FReply::Unhandled(); }
+	/** Says what happens when a key would move the focus out of this widget. By default, its navigation rules do. */
+	virtual FNavigationReply OnNavigation(const FGeometry& MyGeometry, const FNavigationEvent& InNavigationEvent);
+	/** Replaces the rule for one direction. */
+	void SetNavigationRule(EUINavigation Direction, const FNavigationReply& Rule) { NavigationRules.Add(Direction, Rule); }
 	virtual FReply OnPreviewMouseButtonDown(const FGeometry& MyGeometry, const FPointerEvent& MouseEvent) { return FReply::Unhandled(); }
 	virtual FReply OnMouseButtonDown(const FGeometry& MyGeometry, const FPointerEvent& MouseEvent) { return FReply::Unhandled(); }
 	virtual FReply OnMouseButtonUp(const FGeometry& MyGeometry, const FPointerEvent& MouseEvent) { return FReply::Unhandled(); }
@@ -96,5 +117,7 @@ private:
 	TArray<TSharedRef<SWidget>> ChildWidgets;
 	FGeometry Geometry;
 	FName TypeOfWidget;
-	EVisibility Visibility;
+	TAttribute<EVisibility> Visibility;
+	TAttribute<bool> EnabledState;
+	TMap<EUINavigation, FNavigationReply> NavigationRules;
 };

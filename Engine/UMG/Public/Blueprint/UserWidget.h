@@ -78,11 +78,18 @@ public:
 	virtual void NativeTick(const FGeometry& MyGeometry, float InDeltaTime);
 	/** Called for each change of the focus that enters, leaves or moves inside the widget. */
 	virtual void NativeOnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, const FWidgetPath& NewWidgetPath, const FFocusEvent& InFocusEvent) {}
-	virtual void NativeOnFocusReceived(const FGeometry& InGeometry, const FFocusEvent& InFocusEvent) {}
+	/** The reply may name another widget that gets the focus instead. */
+	virtual FReply NativeOnFocusReceived(const FGeometry& InGeometry, const FFocusEvent& InFocusEvent) { return FReply::Unhandled(); }
 	virtual void NativeOnFocusLost(const FFocusEvent& InFocusEvent) {}
 	virtual FReply NativeOnPreviewKeyDown(const FGeometry& InGeometry, const FKeyEvent& InKeyEvent);
 	virtual FReply NativeOnKeyDown(const FGeometry& InGeometry, const FKeyEvent& InKeyEvent);
 	virtual FReply NativeOnKeyUp(const FGeometry& InGeometry, const FKeyEvent& InKeyEvent);
+	virtual FReply NativeOnKeyChar(const FGeometry& InGeometry, const FCharacterEvent& InCharEvent) { return FReply::Unhandled(); }
+	/** Says what happens when a key would move the focus out of the widget. InDefaultReply is what its navigation rules say. */
+	virtual FNavigationReply NativeOnNavigation(const FGeometry& InGeometry, const FNavigationEvent& InNavigationEvent, const FNavigationReply& InDefaultReply)
+	{
+		return InDefaultReply;
+	}
 	virtual FReply NativeOnPreviewMouseButtonDown(const FGeometry& InGeometry, const FPointerEvent& InMouseEvent) { return FReply::Unhandled(); }
 	virtual FReply NativeOnMouseButtonDown(const FGeometry& InGeometry, const FPointerEvent& InMouseEvent) { return FReply::Unhandled(); }
 	virtual FReply NativeOnMouseButtonUp(const FGeometry& InGeometry, const FPointerEvent& InMouseEvent) { return FReply::Unhandled(); }

@@ -47,6 +47,9 @@ protected:
 	virtual TSharedRef<SWidget> RebuildWidget() override { return MakeSlateShell(TEXT("SPanel")); }
 	/** Puts the children's Slate widgets into the panel's own. */
 	virtual void OnWidgetRebuilt() override;
+	/** These two update the panel's Slate widget, if there is one. */
+	virtual void OnSlotAdded(UPanelSlot* InSlot);
+	virtual void OnSlotRemoved(UPanelSlot* InSlot);
 
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UPanelSlot>> Slots;

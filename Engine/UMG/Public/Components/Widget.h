@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Blueprint/WidgetNavigation.h"
 #include "Components/SlateWrapperTypes.h"
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
@@ -10,6 +11,9 @@ class APlayerController;
 class ULocalPlayer;
 class UPanelSlot;
 class UPanelWidget;
+
+/** Makes the widget that shows a text, such as an option of a combo box; null for the default one. */
+DECLARE_DYNAMIC_DELEGATE_RetVal_OneParam(UWidget*, FGenerateWidgetForString, FString, Item);
 
 /**
  * A part of the user interface.
@@ -42,8 +46,13 @@ public:
 	UFUNCTION(BlueprintPure, Category=Widget)
 	bool GetIsEnabled() const { return bIsEnabled; }
 	UFUNCTION(BlueprintCallable, Category=Widget)
-	virtual void SetIsEnabled(bool bInIsEnabled) { bIsEnabled = bInIsEnabled; }
+	virtual void SetIsEnabled(bool bInIsEnabled);
 	void SetRenderScale(FVector2D Scale) { RenderScale = Scale; }
+	/** From 0, which is invisible, to 1. */
+	UFUNCTION(BlueprintPure, Category=Widget)
+	float GetRenderOpacity() const { return RenderOpacity; }
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetRenderOpacity(float InOpacity) { RenderOpacity = InOpacity; }
 
 	/** Returns the controller of the player that the user widget around this one was created for; null if there is none. */
 	virtual APlayerController* GetOwningPlayer() const;
@@ -66,6 +75,7 @@ public:
 	const FGeometry& GetTickSpaceGeometry() const;
 	UFUNCTION(BlueprintPure, Category=Widget)
 	const FGeometry& GetCachedGeometry() const { return GetTickSpaceGeometry(); }
+	const FGeometry& GetPaintSpaceGeometry() const { return GetTickSpaceGeometry(); }
 
 	// --- Focus. Only a constructed widget can have it ---
 
@@ -81,6 +91,24 @@ public:
 	UFUNCTION(BlueprintPure, Category=Widget)
 	bool HasFocusedDescendants() const;
 
+	// --- Navigation: what happens when a key would move the focus out of the widget ---
+
+	/** For the rules that need neither a widget nor a delegate. */
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetNavigationRuleBase(EUINavigation Direction, EUINavigationRule Rule);
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetNavigationRuleExplicit(EUINavigation Direction, UWidget* InWidget);
+	/** Always asks the delegate. */
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetNavigationRuleCustom(EUINavigation Direction, FCustomWidgetNavigationDelegate InCustomDelegate);
+	/** Asks the delegate only if the focus finds nothing inside the widget. */
+	UFUNCTION(BlueprintCallable, Category=Widget)
+	void SetNavigationRuleCustomBoundary(EUINavigation Direction, FCustomWidgetNavigationDelegate InCustomDelegate);
+
+	/** Null until a rule is set. */
+	UPROPERTY(Instanced, EditAnywhere, Category=Navigation)
+	TObjectPtr<UWidgetNavigation> Navigation;
+
 	static EVisibility ConvertSerializedVisibilityToRuntime(ESlateVisibility Input);
 
 protected:
@@ -92,8 +120,13 @@ protected:
 	static TSharedRef<SWidget> MakeSlateShell(FName Type, bool bCanHaveFocus = false);
 
 private:
+	void SetNavigationRule(EUINavigation Direction, const FWidgetNavigationData& Data);
+	/** Gives the navigation rules to the Slate widget. */
+	void BuildNavigation();
+
 	TWeakPtr<SWidget> MyWidget;
 	FVector2D RenderScale = FVector2D(1, 1);
+	float RenderOpacity = 1.f;
 
 	UPROPERTY(EditAnywhere, Category=Behavior)
 	ESlateVisibility Visibility = ESlateVisibility::Visible;

@@ -37,6 +37,7 @@ public:
 	void SetNavigationConfig(TSharedRef<FNavigationConfig> InNavigationConfig) { NavigationConfig = InNavigationConfig; }
 	TSharedRef<FNavigationConfig> GetNavigationConfig() const { return NavigationConfig; }
 	/** Returns where the key moves the focus; invalid for any other key. */
+	EUINavigationAction GetNavigationActionFromKey(const FKeyEvent& InKeyEvent) const { return NavigationConfig->GetNavigationActionFromKey(InKeyEvent); }
 	EUINavigation GetNavigationDirectionFromKey(const FKeyEvent& InKeyEvent) const { return NavigationConfig->GetNavigationDirectionFromKey(InKeyEvent); }
 
 	EInputDeviceType GetLastInputDeviceType() const { return LastInputDeviceType; }
@@ -61,6 +62,7 @@ public:
 	/** Each of these passes on an event of a device, and returns whether anybody has handled it. */
 	bool ProcessKeyDownEvent(const FKeyEvent& InKeyEvent);
 	bool ProcessKeyUpEvent(const FKeyEvent& InKeyEvent);
+	bool ProcessKeyCharEvent(const FCharacterEvent& InCharacterEvent);
 	bool ProcessAnalogInputEvent(const FAnalogInputEvent& InAnalogInputEvent);
 	/** A mouse button acts on what is under the pointer. If no widget takes the press, it focuses the innermost one there that can have the focus. */
 	bool ProcessMouseButtonDownEvent(const FPointerEvent& InMouseEvent);
@@ -124,6 +126,8 @@ private:
 	template<class EventType> bool Route(const FWidgetPath& Path, THandler<EventType> Preview, THandler<EventType> Handler, const EventType& Event);
 	/** Returns the path to what is under the pointer, or else to the viewport around the focused widget. */
 	FWidgetPath FindPathUnderCursor() const;
+	/** Moves the focus in a direction. The rules of the widgets on the path decide, from the innermost to the window. */
+	void AttemptNavigation(FSlateUser& User, const FWidgetPath& Path, EUINavigation Direction);
 	void ChangeFocus(FSlateUser& User, const FWidgetPath& NewPath, EFocusCause Cause);
 
 	TArray<TSharedPtr<IInputProcessor>> InputPreProcessors;

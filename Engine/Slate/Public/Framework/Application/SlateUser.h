@@ -27,6 +27,8 @@ public:
 	bool HasFocusedDescendants(const TSharedRef<const SWidget>& Widget) const;
 	/** Moves the focus as FSlateApplication::SetUserFocus does. */
 	bool SetFocus(const TSharedRef<SWidget>& Widget, EFocusCause Cause = EFocusCause::SetDirectly);
+	/** Returns the widget that gets the events of the mouse, wherever the pointer is; null if there is none. */
+	TSharedPtr<SWidget> GetCursorCaptor() const { return MouseCaptor.Pin(); }
 	const FWeakWidgetPath& GetWeakFocusPath() const { return FocusPath; }
 
 private:
@@ -34,6 +36,7 @@ private:
 
 	FWeakWidgetPath FocusPath;
 	TWeakPtr<SWidget> WidgetUnderCursor;
+	TWeakPtr<SWidget> MouseCaptor;
 	/** Counts the changes of the focus. */
 	uint32 FocusVersion = 0;
 	int32 UserIndex;

@@ -1,24 +1,48 @@
 #pragma once
 
+#include "Framework/SlateDelegates.h"
+#include "Widgets/DeclarativeSyntaxSupport.h"
 #include "Widgets/SWidget.h"
 
-/** A line of text that the player edits. A shell: keys do not change it. */
+/** A line of text that the player edits. What he types goes to its end, or takes the place of the selected text. */
 class SLATE_API SEditableText : public SWidget
 {
-public:
-	virtual bool SupportsKeyboardFocus() const override { return true; }
+	SLATE_BEGIN_ARGS(SEditableText)
+		: _ClearKeyboardFocusOnCommit(true)
+	{}
+	SLATE_ARGUMENT(FText, Text)
+	SLATE_ARGUMENT(FText, HintText)
+	SLATE_ARGUMENT(bool, IsReadOnly)
+	SLATE_ARGUMENT(bool, SelectAllTextWhenFocused)
+	/** Whether Enter takes the focus away. */
+	SLATE_ARGUMENT(bool, ClearKeyboardFocusOnCommit)
+	/** Called at every change, also by code. */
+	SLATE_EVENT(FOnTextChanged, OnTextChanged)
+	/** Called at Enter, and when the focus leaves. */
+	SLATE_EVENT(FOnTextCommitted, OnTextCommitted)
+	/** Gets each key first. The text takes only those that it does not handle. */
+	SLATE_EVENT(FOnKeyDown, OnKeyDownHandler)
+	SLATE_END_ARGS()
 
-	const FText& GetText() const { return Text; }
+	void Construct(const FArguments& InArgs) { Arguments = InArgs; }
+
+	const FText& GetText() const { return Arguments._Text; }
 	/** Replaces the text, and selects nothing. */
-	void SetText(const FText& InText)
-	{
-		Text = InText;
-		bIsAllSelected = false;
-	}
+	void SetText(const FText& InText);
+	const FText& GetHintText() const { return Arguments._HintText; }
+	void SetHintText(const FText& InHintText) { Arguments._HintText = InHintText; }
 	void SelectAllText() { bIsAllSelected = true; }
-	FText GetSelectedText() const { return bIsAllSelected ? Text : FText::GetEmpty(); }
+	void ClearSelection() { bIsAllSelected = false; }
+	FText GetSelectedText() const { return bIsAllSelected ? GetText() : FText::GetEmpty(); }
+	void SetOnKeyDownHandler(FOnKeyDown InOnKeyDownHandler) { Arguments._OnKeyDownHandler = InOnKeyDownHandler; }
+
+	virtual bool SupportsKeyboardFocus() const override { return true; }
+	virtual FReply OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent) override;
+	virtual void OnFocusLost(const FFocusEvent& InFocusEvent) override;
+	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) override;
+	virtual FReply OnKeyChar(const FGeometry& MyGeometry, const FCharacterEvent& InCharacterEvent) override;
 
 private:
-	FText Text;
+	FArguments Arguments{};
 	bool bIsAllSelected = false;
 };

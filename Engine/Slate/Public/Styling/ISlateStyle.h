@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Styling/SlateTypes.h"
+
+/** Styles, colours and brushes by name. */
+class SLATE_API ISlateStyle
+{
+public:
+	virtual ~ISlateStyle() = default;
+
+	/** Returns the default style of the type if the set has none of this name and type. */
+	template<typename WidgetStyleType> const WidgetStyleType& GetWidgetStyle(FName DesiredStyleName) const
+	{
+		const FSlateWidgetStyle* const Style = GetWidgetStyleInternal(WidgetStyleType::TypeName, DesiredStyleName);
+		return Style ? static_cast<const WidgetStyleType&>(*Style) : WidgetStyleType::GetDefault();
+	}
+	template<typename WidgetStyleType> bool HasWidgetStyle(FName StyleName) const
+	{
+		return GetWidgetStyleInternal(WidgetStyleType::TypeName, StyleName) != nullptr;
+	}
+	/** Returns white if there is no such colour. */
+	virtual const FSlateColor GetSlateColor(const FName PropertyName) const = 0;
+	/** Returns a plain brush if there is none of this name; never null. */
+	virtual const FSlateBrush* GetBrush(const FName PropertyName) const = 0;
+
+protected:
+	virtual const FSlateWidgetStyle* GetWidgetStyleInternal(const FName DesiredTypeName, const FName StyleName) const = 0;
+};

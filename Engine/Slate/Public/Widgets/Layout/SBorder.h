@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Styling/CoreStyle.h"
+#include "Widgets/SCompoundWidget.h"
+
+/** Draws a brush behind its content. */
+class SLATE_API SBorder : public SCompoundWidget
+{
+	SLATE_BEGIN_ARGS(SBorder) {}
+	SLATE_DEFAULT_SLOT(FArguments, Content)
+	SLATE_ARGUMENT(FMargin, Padding)
+	SLATE_ARGUMENT(EHorizontalAlignment, HAlign)
+	SLATE_ARGUMENT(EVerticalAlignment, VAlign)
+	/** Must live as long as the widget. */
+	SLATE_ARGUMENT(const FSlateBrush*, BorderImage)
+	SLATE_ATTRIBUTE(FSlateColor, BorderBackgroundColor)
+	SLATE_END_ARGS()
+
+	void Construct(const FArguments& InArgs)
+	{
+		BorderImage = InArgs._BorderImage;
+		BorderBackgroundColor = InArgs._BorderBackgroundColor;
+		ChildSlot.Padding(InArgs._Padding).HAlign(InArgs._HAlign).VAlign(InArgs._VAlign);
+		SetContent(InArgs._Content ? InArgs._Content.ToSharedRef() : SNullWidget::NullWidget);
+	}
+
+	void SetContent(TSharedRef<SWidget> InContent) { ChildSlot.AttachWidget(InContent); }
+	const TSharedRef<SWidget>& GetContent() const { return ChildSlot.GetWidget(); }
+	void ClearContent() { ChildSlot.DetachWidget(); }
+	void SetBorderImage(const FSlateBrush* InBorderImage) { BorderImage = InBorderImage; }
+	void SetBorderBackgroundColor(const TAttribute<FSlateColor>& InColorAndOpacity) { BorderBackgroundColor = InColorAndOpacity; }
+
+private:
+	const FSlateBrush* BorderImage = nullptr;
+	TAttribute<FSlateColor> BorderBackgroundColor;
+};

@@ -1,0 +1,319 @@
+#pragma once
+
+#include "Framework/Application/SlateApplication.h"
+#include "Widgets/Views/ITypedTableView.h"
+#include "Widgets/Views/STableViewBase.h"
+
+/** The delegates of the views. Items are pointers, and null stands for none. */
+template<typename ItemType> struct TSlateDelegates
+{
+	using FOnGenerateRow = TDelegate<TSharedRef<ITableRow>(ItemType, const TSharedRef<STableViewBase>&)>;
+	using FOnSelectionChanged = TDelegate<void(ItemType, ESelectInfo::Type)>;
+	using FOnMouseButtonClick = TDelegate<void(ItemType)>;
+	using FOnItemScrolledIntoView = TDelegate<void(ItemType, const TSharedPtr<ITableRow>&)>;
+	using FOnEntryInitialized = TDelegate<void(ItemType, const TSharedRef<ITableRow>&)>;
+	using FOnRowReleased = TDelegate<void(const TSharedRef<ITableRow>&)>;
+	using FOnGetChildren = TDelegate<void(ItemType, TArray<ItemType>&)>;
+	using FOnExpansionChanged = TDelegate<void(ItemType, bool)>;
+};
+
+/**
+ * A list of items, which belong to somebody else. Each item occurs once.
+ *
+ * Arrow keys move the selection with the reason OnNavigation, and a key that accepts selects with OnKeyPress.
+ */
+template<typename ItemType> class SListView : public STableViewBase, public ITypedTableView<ItemType>
+{
+public:
+	using FOnGenerateRow = typename TSlateDelegates<ItemType>::FOnGenerateRow;
+	using FOnSelectionChanged = typename TSlateDelegates<ItemType>::FOnSelectionChanged;
+	using FOnMouseButtonClick = typename TSlateDelegates<ItemType>::FOnMouseButtonClick;
+	using FOnItemScrolledIntoView = typename TSlateDelegates<ItemType>::FOnItemScrolledIntoView;
+	using FOnEntryInitialized = typename TSlateDelegates<ItemType>::FOnEntryInitialized;
+	using FOnRowReleased = typename TSlateDelegates<ItemType>::FOnRowReleased;
+
+	SLATE_BEGIN_ARGS(SListView)
+		: _ListItemsSource(nullptr)
+		, _SelectionMode(ESelectionMode::Multi)
+		, _IsFocusable(true)
+		, _ScrollBarStyle(&FCoreStyle::Get().GetWidgetStyle<FScrollBarStyle>(TEXT("ScrollBar")))
+	{}
+	/** Must live as long as the widget. */
+	SLATE_ARGUMENT(const TArray<ItemType>*, ListItemsSource)
+	SLATE_EVENT(FOnGenerateRow, OnGenerateRow)
+	SLATE_EVENT(FOnEntryInitialized, OnEntryInitialized)
+	SLATE_EVENT(FOnRowReleased, OnRowReleased)
+	SLATE_EVENT(FOnSelectionChanged, OnSelectionChanged)
+	SLATE_EVENT(FOnMouseButtonClick, OnMouseButtonClick)
+	SLATE_EVENT(FOnItemScrolledIntoView, OnItemScrolledIntoView)
+	SLATE_ARGUMENT(ESelectionMode::Type, SelectionMode)
+	SLATE_ARGUMENT(bool, IsFocusable)
+	/** Takes the place of the view's own scroll bar. */
+	SLATE_ARGUMENT(TSharedPtr<SScrollBar>, ExternalScrollbar)
+	SLATE_STYLE_ARGUMENT(FScrollBarStyle, ScrollBarStyle)
+	SLATE_END_ARGS()
+
+	void Construct(const FArguments& InArgs)
+	{
+		ItemsSource = InArgs._ListItemsSource;
+		OnGenerateRow = InArgs._OnGenerateRow;
+		OnEntryInitialized = InArgs._OnEntryInitialized;
+		OnRowReleased = InArgs._OnRowReleased;
+		OnSelectionChanged = InArgs._OnSelectionChanged;
+		OnMouseButtonClick = InArgs._OnMouseButtonClick;
+		OnItemScrolledIntoView = InArgs._OnItemScrolledIntoView;
+		SelectionMode = InArgs._SelectionMode;
+		ConstructChildren(InArgs._ExternalScrollbar, InArgs._ScrollBarStyle, InArgs._IsFocusable);
+		RequestListRefresh();
+	}
+
+	void SetItemsSource(const TArray<ItemType>* InListItemsSource)
+	{
+		ItemsSource = InListItemsSource;
+		RequestListRefresh();
+	}
+
+	// --- Rows ---
+
+	/** Returns null unless the item is in view. */
+	TSharedPtr<ITableRow> WidgetFromItem(const ItemType& InItem) const
+	{
+		const FRow* const Row = FindRow(InItem);
+		return Row ? Row->Widget.ToSharedPtr() : nullptr;
+	}
+	virtual void RebuildList() override
+	{
+		ReleaseAllRows();
+		RequestListRefresh();
+	}
+	/** Scrolls at the next tick. */
+	void RequestScrollIntoView(ItemType Item, const uint32 UserIndex = 0)
+	{
+		ItemToScrollTo = Item;
+		RequestListRefresh();
+	}
+	virtual int32 GetNumItemsBeingObserved() const override { return ItemsSource ? ItemsSource->Num() : 0; }
+	virtual int32 GetNumGeneratedChildren() const override { return Rows.Num(); }
+
+	// --- Selection ---
+
+	/** These three always tell the selection, also if it has not changed. */
+	void SetSelection(const ItemType& SoleSelectedItem, ESelectInfo::Type SelectInfo = ESelectInfo::Direct)
+	{
+		const ItemType Item = SoleSelectedItem;
+		SelectedItems.Reset();
+		SetItemSelection(Item, true, SelectInfo);
+	}
+	void SetItemSelection(const ItemType& InItem, bool bSelected, ESelectInfo::Type SelectInfo = ESelectInfo::Direct)
+	{
+		if (SelectionMode != ESelectionMode::None)
+		{
+			Private_SetItemSelection(InItem, bSelected, SelectInfo != ESelectInfo::Direct);
+			Private_SignalSelectionChanged(SelectInfo);
+		}
+	}
+	virtual void Private_SignalSelectionChanged(ESelectInfo::Type SelectInfo) override
+	{
+		OnSelectionChanged.ExecuteIfBound(SelectedItems.IsEmpty() ? ItemType() : ItemType(SelectedItems[0]), SelectInfo);
+	}
+	/** Tells nothing if nothing was selected. */
+	void ClearSelection()
+	{
+		if (!SelectedItems.IsEmpty())
+		{
+			Private_ClearSelection();
+			Private_SignalSelectionChanged(ESelectInfo::Direct);
+		}
+	}
+	/** In the order of their selection. */
+	TArray<ItemType> GetSelectedItems() const { return SelectedItems; }
+	int32 GetNumItemsSelected() const { return SelectedItems.Num(); }
+	bool IsItemSelected(const ItemType& InItem) const { return SelectedItems.Contains(InItem); }
+
+	// --- For the rows ---
+
+	virtual TSharedRef<SWidget> AsWidget() override { return AsShared(); }
+	virtual const ItemType* Private_ItemFromWidget(const ITableRow* TheWidget) const override
+	{
+		const FRow* const Row = Rows.FindByPredicate([TheWidget](const FRow& Each) { return &Each.Widget.Get() == TheWidget; });
+		return Row ? &Row->Item : nullptr;
+	}
+	virtual bool Private_IsItemSelected(const ItemType& TheItem) const override { return IsItemSelected(TheItem); }
+	virtual void Private_SetItemSelection(const ItemType& TheItem, bool bShouldBeSelected, bool bWasUserDirected = false) override
+	{
+		if (bShouldBeSelected && SelectionMode != ESelectionMode::Multi)
+		{
+			SelectedItems.RemoveAll([&TheItem](const ItemType& Each) { return Each != TheItem; });
+		}
+		if (bShouldBeSelected)
+		{
+			SelectedItems.AddUnique(TheItem);
+		}
+		else
+		{
+			SelectedItems.Remove(TheItem);
+		}
+		if (bWasUserDirected || bShouldBeSelected)
+		{
+			SelectorItem = TheItem;
+		}
+	}
+	virtual void Private_ClearSelection() override { SelectedItems.Reset(); }
+	virtual void Private_OnItemClicked(const ItemType& TheItem) override { OnMouseButtonClick.ExecuteIfBound(ItemType(TheItem)); }
+	virtual ESelectionMode::Type Private_GetSelectionMode() const override { return SelectionMode; }
+	virtual bool Private_IsItemExpanded(const ItemType& TheItem) const override { return false; }
+	virtual void Private_SetItemExpansion(const ItemType& TheItem, bool bShouldBeExpanded) override {}
+	virtual int32 Private_GetItemIndex(const ItemType& TheItem) const override { return ItemsSource ? ItemsSource->Find(TheItem) : INDEX_NONE; }
+
+	// --- Keys ---
+
+	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) override
+	{
+		RefreshIfPending();
+		if (SelectionMode != ESelectionMode::None && GetNumItemsBeingObserved() > 0 && !InKeyEvent.IsAltDown())
+		{
+			const int32 Current = Private_GetItemIndex(SelectorItem);
+			const EUINavigation Direction = FSlateApplication::Get().GetNavigationDirectionFromKey(InKeyEvent);
+			const FKey Key = InKeyEvent.GetKey();
+			const int32 Target = Direction == EUINavigation::Up ? FindShownItem(Current - 1, -1)
+				: Direction == EUINavigation::Down              ? FindShownItem(Current + 1, 1)
+				: Key == EKeys::Home                            ? FindShownItem(0, 1)
+				: Key == EKeys::End                             ? FindShownItem(GetNumItemsBeingObserved() - 1, -1)
+																: INDEX_NONE;
+			if (Target != INDEX_NONE)
+			{
+				const ItemType Item = (*ItemsSource)[Target];
+				SetSelection(Item, ESelectInfo::OnNavigation);
+				RequestScrollIntoView(Item, InKeyEvent.GetUserIndex());
+				return FReply::Handled();
+			}
+			if (Current != INDEX_NONE && FSlateApplication::Get().GetNavigationActionFromKey(InKeyEvent) == EUINavigationAction::Accept)
+			{
+				SetSelection(ItemType(SelectorItem), ESelectInfo::OnKeyPress);
+				return FReply::Handled();
+			}
+		}
+		return STableViewBase::OnKeyDown(MyGeometry, InKeyEvent);
+	}
+
+protected:
+	struct FRow
+	{
+		ItemType Item;
+		TSharedRef<ITableRow> Widget;
+	};
+
+	const FRow* FindRow(const ItemType& Item) const
+	{
+		return Rows.FindByPredicate([&Item](const FRow& Each) { return Each.Item == Item; });
+	}
+	/** Returns the first item from the index on whose row is not collapsed; -1 if there is none. */
+	int32 FindShownItem(int32 Index, int32 Step) const
+	{
+		while (ItemsSource && ItemsSource->IsValidIndex(Index))
+		{
+			const FRow* const Row = FindRow((*ItemsSource)[Index]);
+			if (!Row || Row->Widget->AsWidget()->GetVisibility() != EVisibility::Collapsed)
+			{
+				return Index;
+			}
+			Index += Step;
+		}
+		return INDEX_NONE;
+	}
+	void ReleaseRow(const FRow& Row)
+	{
+		RemoveChildWidget(Row.Widget->AsWidget());
+		OnRowReleased.ExecuteIfBound(Row.Widget);
+	}
+	void ReleaseAllRows()
+	{
+		while (!Rows.IsEmpty())
+		{
+			const FRow Row = Rows.Pop();
+			ReleaseRow(Row);
+		}
+	}
+
+	virtual void RefreshRows() override
+	{
+		const int32 NumItems = GetNumItemsBeingObserved();
+		const int32 ScrollTarget = ItemToScrollTo ? Private_GetItemIndex(ItemToScrollTo) : INDEX_NONE;
+		if (ScrollTarget != INDEX_NONE && (ScrollTarget < FirstItemInView || !FindRow(ItemToScrollTo)))
+		{
+			FirstItemInView = FMath::Min(ScrollTarget, FMath::Max(0, NumItems - NumRowsInView));
+		}
+		FirstItemInView = FMath::Clamp(FirstItemInView, 0, FMath::Max(0, NumItems - 1));
+
+		// A row stays as long as its item is in view.
+		TArray<FRow> OldRows = MoveTemp(Rows);
+		TArray<FRow> NewRows;
+		Rows.Reset();
+		int32 NumShown = 0;
+		for (int32 Index = FirstItemInView; ItemsSource && ItemsSource->IsValidIndex(Index) && NumShown < NumRowsInView; ++Index)
+		{
+			const ItemType Item = (*ItemsSource)[Index];
+			const int32 Old = OldRows.IndexOfByPredicate([&Item](const FRow& Each) { return Each.Item == Item; });
+			Rows.Add({ Item, Old != INDEX_NONE ? OldRows[Old].Widget : GenerateRow(Item) });
+			if (Old != INDEX_NONE)
+			{
+				OldRows.RemoveAt(Old);
+			}
+			else
+			{
+				NewRows.Add(Rows.Last());
+			}
+			NumShown += Rows.Last().Widget->AsWidget()->GetVisibility() != EVisibility::Collapsed;
+		}
+		for (const FRow& Row : OldRows)
+		{
+			ReleaseRow(Row);
+		}
+		for (int32 Index = 0; Index < Rows.Num(); ++Index)
+		{
+			const TSharedRef<SWidget> Row = Rows[Index].Widget->AsWidget();
+			if (!GetChildWidgets().IsValidIndex(Index) || GetChildWidgets()[Index] != Row)
+			{
+				AddChildWidget(Row, Index);
+			}
+		}
+		for (const FRow& Row : NewRows)
+		{
+			OnEntryInitialized.ExecuteIfBound(ItemType(Row.Item), Row.Widget);
+		}
+		ForgetMissingItems();
+		if (ScrollTarget != INDEX_NONE)
+		{
+			const ItemType Item = std::exchange(ItemToScrollTo, ItemType());
+			OnItemScrolledIntoView.ExecuteIfBound(ItemType(Item), WidgetFromItem(Item));
+		}
+	}
+	TSharedRef<ITableRow> GenerateRow(const ItemType& Item)
+	{
+		check(OnGenerateRow.IsBound());
+		return OnGenerateRow.Execute(ItemType(Item), StaticCastSharedRef<STableViewBase>(AsShared()));
+	}
+	/** Deselects the items that have left the list. */
+	virtual void ForgetMissingItems()
+	{
+		if (SelectedItems.RemoveAll([this](const ItemType& Item) { return Private_GetItemIndex(Item) == INDEX_NONE; }) > 0)
+		{
+			Private_SignalSelectionChanged(ESelectInfo::Direct);
+		}
+	}
+
+	const TArray<ItemType>* ItemsSource = nullptr;
+	/** The rows in view, in the order of the items. */
+	TArray<FRow> Rows;
+	TArray<ItemType> SelectedItems;
+	/** The item from which arrow keys move on; null at first. */
+	ItemType SelectorItem = ItemType();
+	ItemType ItemToScrollTo = ItemType();
+	ESelectionMode::Type SelectionMode = ESelectionMode::Multi;
+	FOnGenerateRow OnGenerateRow;
+	FOnEntryInitialized OnEntryInitialized;
+	FOnRowReleased OnRowReleased;
+	FOnSelectionChanged OnSelectionChanged;
+	FOnMouseButtonClick OnMouseButtonClick;
+	FOnItemScrolledIntoView OnItemScrolledIntoView;
+};
