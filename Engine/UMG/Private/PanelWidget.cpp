@@ -102,11 +102,8 @@ void UPanelWidget::OnWidgetRebuilt()
 	// Building a child may add others, which AddChild puts into their place, and remove some.
 	for (UPanelSlot* const InitialSlot : TArray<TObjectPtr<UPanelSlot>>(Slots))
 	{
-		if (InitialSlot->Content)
-		{
-			InitialSlot->Content->TakeWidget();
-		}
-		if (Slots.Contains(InitialSlot))
+		const TSharedPtr<SWidget> ChildWidget = InitialSlot->Content ? InitialSlot->Content->TakeWidget().ToSharedPtr() : nullptr;
+		if (ChildWidget && Slots.Contains(InitialSlot))
 		{
 			OnSlotAdded(InitialSlot);
 		}
