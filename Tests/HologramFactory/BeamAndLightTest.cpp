@@ -1,11 +1,13 @@
 #include "Buildables/KRBuildableBeam.h"
 #include "Buildables/KRBuildableDecor.h"
 #include "Buildables/KRBuildableFloodlight.h"
+#include "Buildables/KRBuildableSnowCannon.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Hologram/KRBeamHologram.h"
 #include "Lightweights.h"
 #include "FactoryBuilder.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Resources/KRDecorDescriptor.h"
 
 namespace
@@ -162,6 +164,32 @@ TEST_F(BeamsAndLights, AFloodlightStaysInPlaceWhileScrollingTiltsIt)
 	const AKRBuildableFloodlight* const Light = Build<AKRBuildableFloodlight>();
 	EXPECT_EQ(Light->GetFixtureAngle(), 45);
 	EXPECT_TRUE(IsNear(Light->GetActorLocation(), Site));
+}
+
+TEST_F(BeamsAndLights, ASnowCannonTakesItsAngleToTheServerAndToEveryClient)
+{
+	UClass* const CannonClass = LoadContentClass(TEXT("Seasons/Build_SnowCannon"));
+	SetValue(ChangeDefaults<AKRBuildableSnowCannon>(CannonClass), TEXT("mAngleOffset"), 10);
+	Hold(TEXT("Seasons/Recipe_SnowCannon"));
+	Ada.Gun->AimAt(Site);
+	EXPECT_FALSE(Press());
+	const USceneComponent* const Head = FindComponent<USceneComponent>(Held(), TEXT("Cannon Head Mesh Component"));
+	for (const auto& [Delta, Pitch] : { TPair<int32, int32>(9, 45), { 20, 85 }, { -3, 70 } })
+	{
+		Held()->Scroll(Delta);
+		Ada.Gun->AimAt(Site + FVector(1000, 0, 0));
+		EXPECT_NEAR(Head->GetRelativeRotation().Pitch, Pitch, 0.01);
+	}
+	EXPECT_TRUE(Press());
+	AKRBuildableSnowCannon* const Cannon = Build<AKRBuildableSnowCannon>();
+	EXPECT_TRUE(IsNear(Cannon->GetActorLocation(), Site));
+	Replicate();
+	for (const AKRBuildableSnowCannon* const Each : { Cannon, OnClient(Cannon) })
+	{
+		ASSERT_TRUE(Each);
+		EXPECT_EQ(Each->GetCannonAngle(), 60);
+		EXPECT_NEAR(Each->GetHeadMeshComponent()->GetRelativeRotation().Pitch, 70, 0.01);
+	}
 }
 
 TEST_F(BeamsAndLights, WallAndCeilingLightsHoldOnlyOnTheirFaces)

@@ -11,6 +11,7 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlockSubsystem.h"
+#include "World/KREventSubsystem.h"
 
 class FStory : public FMessageFixture
 {

@@ -18,6 +18,7 @@
 #include "Progression/KRResearchTree.h"
 #include "ProgressionFixture.h"
 #include "TimerManager.h"
+#include "World/KREventSubsystem.h"
 #include "ZUZedivodav.h"
 
 using FSchematicList = TArray<FSchematicClass>;

@@ -1,7 +1,9 @@
 #include "WorldFixture.h"
 
 #include "Async/TaskGraphInterfaces.h"
+#include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"
 #include "GameMapsSettings.h"
@@ -13,6 +15,7 @@
 #include "Misc/Paths.h"
 #include "Misc/StringOutputDevice.h"
 #include "Online/KRClientIdentity.h"
+#include "Pipes/KRFluidBox.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
 #include "TestClock.h"
@@ -127,6 +130,19 @@ FWorldFixture::FWorldFixture()
 		});
 }
 
+// The values before any test.
+static const float DefaultPressureLoss = FFluidBox::PRESSURE_LOSS;
+static const float DefaultOverfillForPressure = FFluidBox::OVERFILL_USED_FOR_PRESSURE_PCT;
+
+/** Puts back what cheats change for the whole process. */
+static void EndCheats()
+{
+	FFluidBox::PRESSURE_LOSS = DefaultPressureLoss;
+	FFluidBox::OVERFILL_USED_FOR_PRESSURE_PCT = DefaultOverfillForPressure;
+	GCheatNoMessages = GCheatTurboBuildMode = GCheatTurboProductionMode = false;
+	GCheatPlayerAllFly = GCheatBuildableTickDisabled = GCheatFactoryDetailReplication = false;
+}
+
 FWorldFixture::~FWorldFixture()
 {
 	while (!Worlds.empty())
@@ -135,6 +151,7 @@ FWorldFixture::~FWorldFixture()
 	}
 	FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
 	FTaskGraphInterface::Get().ProcessThreadUntilIdle();
+	EndCheats();
 
 	for (auto It = RememberedConfig.rbegin(); It != RememberedConfig.rend(); ++It)
 	{

@@ -28,6 +28,7 @@ namespace
 	/** The classes with server calls of which a client that has just joined owns no object, with the reason. */
 	const TMap<FString, const TCHAR*> ClassesThatNoClientOwns = {
 		{ TEXT("KRAdminInterface"), TEXT("Only an administrator has one, who may end the session. Tests/Online tries its calls without the right.") },
+		{ TEXT("KRCheatManager"), TEXT("Only a player with cheats owns one. Tests/Cheats calls all of it with rubbish.") },
 		{ TEXT("KRGameState"), TEXT("The game state has no owner, so only the server itself can make its calls.") },
 		{ TEXT("ChaosWheeledVehicleMovementComponent"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },
 		{ TEXT("KRDriveablePawn"), TEXT("A player owns it only while he drives. The tests of the vehicles send it hostile values.") },

@@ -16,6 +16,8 @@
 #include "UObject/Package.h"
 #include "UObject/SoftObjectPtr.h"
 #include "UObject/UnrealType.h"
+#include "WorldPartition/DataLayer/DataLayerAsset.h"
+#include "WorldPartition/DataLayer/WorldDataLayers.h"
 #include "WorldPartition/WorldPartition.h"
 #include "WorldPartition/WorldPartitionRuntimeLevelStreamingCell.h"
 #include "WorldPartition/WorldPartitionRuntimeSpatialHash.h"
@@ -242,11 +244,19 @@ void FMapFile::PlaceActor(ULevel& Level, int32 SectionIndex) const
 void FMapFile::AddStreamingLevel(UWorld& World, const FContentSection& Section) const
 {
 	const FString Load = Section.FindWord(TEXT("Load"));
-	const bool bAlways = Load.IsEmpty() || Load == TEXT("Always");
-	if (!FPackageName::DoesPackageExist(Section.Name) || !(bAlways || Load == TEXT("Now") || Load == TEXT("Later")))
+	const FString LayerPath = Section.FindWord(TEXT("DataLayer"));
+	const bool bAlways = LayerPath.IsEmpty() && (Load.IsEmpty() || Load == TEXT("Always"));
+	const bool bIsLoadKnown = LayerPath.IsEmpty() ? bAlways || Load == TEXT("Now") || Load == TEXT("Later") : Load.IsEmpty();
+	if (!FPackageName::DoesPackageExist(Section.Name) || !bIsLoadKnown)
 	{
 		FContentFiles::Get().Report(
 			*File, Section.Line, FString::Printf(TEXT("expected a map that exists, and Load=Always, Now or Later, found '%s' and '%s'"), *Section.Name, *Load));
+		return;
+	}
+	const UDataLayerAsset* const Layer = LayerPath.IsEmpty() ? nullptr : LoadObject<UDataLayerAsset>(nullptr, *LayerPath);
+	if (!LayerPath.IsEmpty() && !Layer)
+	{
+		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("DataLayer: expected a data layer that exists, found '%s'"), *LayerPath));
 		return;
 	}
 	ULevelStreaming* Streaming = bAlways ? static_cast<ULevelStreaming*>(NewObject<ULevelStreamingAlwaysLoaded>(&World))
@@ -256,6 +266,10 @@ void FMapFile::AddStreamingLevel(UWorld& World, const FContentSection& Section) 
 	Streaming->SetShouldBeLoaded(bAlways || Load == TEXT("Now"));
 	Streaming->SetShouldBeVisible(bAlways || Load == TEXT("Now"));
 	World.AddStreamingLevel(Streaming);
+	if (Layer)
+	{
+		AWorldDataLayers::AddLevelToDataLayer(World, Layer, Streaming);
+	}
 }
 
 void FMapFile::AddPartition(UWorld& World) const

@@ -22,6 +22,9 @@ struct FSpatialHashStreamingGrid;
  *	; another map that belongs to this one: Always, Now (it can be streamed out) or Later
  *	[Level /Game/Maps/Start_Cave Load=Always Location=0,0,-5000]
  *
+ *	; the actors of a data layer: a map that is there while the layer is activated
+ *	[Level /Game/Maps/Start_Market DataLayer=/Game/World/Layers.Layer_Market]
+ *
  *	; cells that come and go with the players; LOD=True marks those with far-away stand-ins
  *	[Grid MainGrid CellSize=25600 LoadingRange=51200]
  *

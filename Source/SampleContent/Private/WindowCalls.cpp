@@ -1,5 +1,6 @@
 #include "WindowCalls.h"
 
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableManufacturer.h"
@@ -35,6 +36,13 @@ static bool HoldsFluid( const UKRInventoryComponent& inventory, int32 idx )
 {
 	FInventoryStack Stack;
 	return inventory.GetStackFromIndex( idx, Stack ) && Stack.HasItems() && UKRItemDescriptor::GetForm( Stack.Item.ItemClass ) != EResourceForm::RF_SOLID;
+}
+
+/** Returns whether the slot belongs to a day of a calendar that nobody has opened. So do all slots of a calendar together, for an index of -1. */
+static bool IsBehindClosedDoor( const UKRInventoryComponent& inventory, int32 idx )
+{
+	const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>( inventory.GetOwner() );
+	return Calendar && !Calendar->IsSlotOpened( idx + 1 );
 }
 
 /** Moves a stack onto the stacks of its class in another inventory, and then into the empty slots. */
@@ -172,7 +180,7 @@ bool UWindowCalls::CanAccess( const UKRInventoryComponent* inventory ) const
 void UWindowCalls::Server_MoveStack_Implementation( UKRInventoryComponent* source, int32 sourceIdx, UKRInventoryComponent* destination, int32 destinationIdx )
 {
 	if( !CanAccess( source ) || !CanAccess( destination ) || !source->IsValidIndex( sourceIdx ) || HoldsFluid( *source, sourceIdx )
-		|| HoldsFluid( *destination, destinationIdx ) )
+		|| HoldsFluid( *destination, destinationIdx ) || IsBehindClosedDoor( *source, sourceIdx ) || IsBehindClosedDoor( *destination, destinationIdx ) )
 	{
 		return;
 	}

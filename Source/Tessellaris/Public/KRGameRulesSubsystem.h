@@ -66,6 +66,8 @@ public:
 	/** Returns the tier in which the session was started; 0 if none was given. Known on the server only. */
 	int32 GetStartingTier() const { return mStartingTier; }
 
+	bool GetNoUnlockCost() const { return mNoUnlockCost; }
+
 	// --- Setters. Each records its rule, carries it out on the server or sends it there from a client, and pushes it into the options ---
 
 	void SetNoUnlockCost( bool enabled );

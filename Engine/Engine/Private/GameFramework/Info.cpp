@@ -129,6 +129,15 @@ APawn* AHUD::GetOwningPawn() const { return PlayerOwner ? PlayerOwner->GetPawn()
 
 APlayerController* UCheatManager::GetOuterAPlayerController() const { return GetTypedOuter<APlayerController>(); }
 
+void UCheatManager::Slomo(float NewTimeDilation)
+{
+	AWorldSettings* Settings = GetWorld() ? GetWorld()->GetWorldSettings() : nullptr;
+	if (Settings && Settings->HasAuthority() && FMath::IsFinite(NewTimeDilation))
+	{
+		Settings->SetTimeDilation(NewTimeDilation);
+	}
+}
+
 UWorld* UCheatManager::GetWorld() const
 {
 	const APlayerController* Controller = GetOuterAPlayerController();

@@ -2,6 +2,10 @@
 
 #include "Particles/ParticleSystem.h"
 
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleEmitter)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleLODLevel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleModuleTypeDataBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleModuleTypeDataGpu)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleSystem)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(ParticleSystemComponent)
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreMinimal.h"
+#include "Particles/ParticleEmitter.h"
 #include "UObject/Object.h"
 #include "ParticleSystem.generated.h"
 
@@ -18,6 +19,9 @@ class ENGINE_API UParticleSystem : public UFXSystemAsset
 	GENERATED_BODY()
 
 public:
+	UPROPERTY(EditAnywhere, Instanced, Category=ParticleSystem)
+	TArray<TObjectPtr<UParticleEmitter>> Emitters;
+
 	/** The seconds after which a spawned emitter of this effect has finished; 0 for an effect that loops. */
 	UPROPERTY(EditAnywhere, Category=ParticleSystem)
 	float EmitterDuration = 1.f;

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableFactorySimpleProducer.h"
 
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableFactorySimpleProducer )
 

@@ -10,6 +10,7 @@
 #include "Character/KRLadderComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "Debug/KRCheatManager.h"
 #include "Engine/World.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "GameFramework/GameStateBase.h"
@@ -466,10 +467,9 @@ void AKRCharacterPlayer::ClientCheatFly_Implementation() { Server_CheatFly(); }
 
 void AKRCharacterPlayer::Server_CheatFly_Implementation()
 {
-	// TODO(Debug): also accept the call while the cheat that lets all players fly is on.
 	const AKRPlayerState* const State = GetControllingPlayerState();
 	const APlayerController* const PlayerController = GetController<APlayerController>();
-	const bool MayFly = ( State && State->GetPlayerRules().FlightMode ) || ( PlayerController && PlayerController->CheatManager );
+	const bool MayFly = GCheatPlayerAllFly || ( State && State->GetPlayerRules().FlightMode ) || ( PlayerController && PlayerController->CheatManager );
 
 	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	if( MayFly && Movement && !Movement->IsInHyperPipe() && !Movement->IsInCustomMode( ECustomMovementMode::CMM_Cinematic )

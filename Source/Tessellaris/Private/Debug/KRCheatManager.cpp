@@ -6,6 +6,7 @@
 #include "Pipes/KRFluidIntegrantInterface.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 #include "Progression/KRGamePhase.h"
 #include "Replication/KRSubObjectCalls.h"
 #include "Resources/KRItemDescriptor.h"
@@ -45,22 +46,20 @@ bool UKRCheatManager::CallRemoteFunction( UFunction* function, void* parameters,
 	return KRSubObjectCalls::Send( GetOuterAPlayerController(), this, function, parameters, outParms, stack );
 }
 
-bool UKRCheatManager::IsClient() const
-{
-	const UWorld* const World = GetWorld();
-	return World && World->GetNetMode() == NM_Client;
-}
+bool UKRCheatManager::IsInWorld( const AActor* actor ) const { return IsValid( actor ) && actor->GetWorld() && actor->GetWorld() == GetWorld(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The player, and what he aims at
 
 AKRPlayerController* UKRCheatManager::GetCaller() const { return HasAnyFlags( RF_ClassDefaultObject ) ? nullptr : Cast<AKRPlayerController>( GetOuter() ); }
 
-AKRCharacterPlayer* UKRCheatManager::GetCharacter() const
-{
-	const AKRPlayerController* const Caller = GetCaller();
-	return Caller ? Cast<AKRCharacterPlayer>( Caller->GetPawn() ) : nullptr;
-}
+AKRPlayerState* UKRCheatManager::GetCallersPlayerState() const { return GetCaller() ? GetCaller()->GetPlayerState<AKRPlayerState>() : nullptr; }
+
+APawn* UKRCheatManager::GetPawn() const { return GetCaller() ? GetCaller()->GetPawn() : nullptr; }
+
+AKRCharacterPlayer* UKRCheatManager::GetCharacter() const { return Cast<AKRCharacterPlayer>( GetPawn() ); }
+
+AKRHUD* UKRCheatManager::GetHUD() const { return GetCaller() ? GetCaller()->GetHUD<AKRHUD>() : nullptr; }
 
 AActor* UKRCheatManager::GetOuterPlayersAimedAtActor( FVector& out_hitLocation ) const
 {
@@ -129,8 +128,7 @@ IKRFluidIntegrantInterface* UKRCheatManager::GetOuterPlayerAimedAtFluidInterface
 
 void UKRCheatManager::Cheats()
 {
-	const AKRPlayerController* const Caller = GetCaller();
-	if( AKRHUD* const HUD = Caller ? Caller->GetHUD<AKRHUD>() : nullptr )
+	if( AKRHUD* const HUD = GetHUD() )
 	{
 		HUD->ToggleCheatBoard();
 	}

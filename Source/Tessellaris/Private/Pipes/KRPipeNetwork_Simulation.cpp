@@ -341,3 +341,17 @@ void AKRPipeNetwork::PostUpdatePressureGroups( PipeJunction& junction )
 {
 	ForEachBoxOfJunction( junction, []( FFluidBox& box ) { box.PressureGroup = INDEX_NONE; } );
 }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Tuning
+
+void AKRPipeNetwork::SetGravity( float gravity ) { mGravity = FMath::IsFinite( gravity ) ? gravity : mGravity; }
+
+void AKRPipeNetwork::SetFluidFriction( float fluidFriction ) { mFlowDamping = FMath::IsFinite( fluidFriction ) ? fluidFriction : mFlowDamping; }
+
+void AKRPipeNetwork::SetFluidDensity( float fluidDensity ) { mFlowFactor = FMath::IsFinite( fluidDensity ) ? fluidDensity : mFlowFactor; }
+
+void AKRPipeNetwork::SetFluidViscosity( float fluidViscosity )
+{
+	mFlowInertia = FMath::IsFinite( fluidViscosity ) && fluidViscosity > 0.f ? fluidViscosity : mFlowInertia;
+}

@@ -14,7 +14,11 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
+#include "Progression/KRUnlockTypes.h"
+#include "Settings/KRGameUserSettings.h"
 #include "UI/KRGameUI.h"
+#include "World/KRCalendarRewards.h"
+#include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDependencyTypes )
 
@@ -140,6 +144,71 @@ bool UKRResearchTreeProgressionDependency::AreDependenciesMet( UObject* context 
 }
 
 bool UKRRandomChanceDependency::AreDependenciesMet( UObject* context ) const { return mRandomChance >= FMath::FRand(); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Seasonal events
+
+bool UKRCalendarOpenedDependency::AreDependenciesMet( UObject* context ) const
+{
+	AKREventSubsystem* const Events = AKREventSubsystem::Get( context );
+	return Events && !Events->GetPlayersThatHaveSeenCurrentCalendar().IsEmpty();
+}
+
+bool UKRCalendarSlotUnlockedDependency::AreDependenciesMet( UObject* context ) const
+{
+	const AKREventSubsystem* const Events = AKREventSubsystem::Get( context );
+	const FCalendarData* const Data = Events ? Events->GetStoredCurrentCalendarData() : nullptr;
+	if( !Data )
+	{
+		return true;
+	}
+	const TArray<int32>& OpenedDays = Data->OpenedSlotsInCalendar;
+	const TMap<int32, int32>& RandomRewards = Data->InventoryIndexToRandomRewardIndexMapping;
+	const auto IsRelevantDay = [ & ]( int32 day ) { return mUnlockType != EUnlockDependencyType::Random || RandomRewards.Contains( day - 1 ); };
+	if( ( mSlot >= 0 && !OpenedDays.Contains( mSlot + 1 ) ) || !Algo::AnyOf( OpenedDays, IsRelevantDay ) )
+	{
+		return false;
+	}
+
+	const auto IsWanted = [ this ]( const FItemAmount& items ) { return items.ItemClass && mUnlockedItemClasses.Contains( items.ItemClass ); };
+	if( !Algo::AnyOf( mUnlockedItemClasses, []( const TSubclassOf<UKRItemDescriptor>& itemClass ) { return itemClass != nullptr; } ) )
+	{
+		return true;
+	}
+	const TSubclassOf<UKRCalendarRewards> Rewards = Events->GetCalendarRewardsClass();
+	const TArray<UKRUnlock*> SlotUnlocks = UKRCalendarRewards::GetSlotUnlocks( Rewards );
+	int32 NumMatching = 0, NumOpened = 0;
+	for( int32 Slot = 0; Slot < SlotUnlocks.Num(); ++Slot )
+	{
+		const int32* const RandomReward = RandomRewards.Find( Slot );
+		const UKRUnlock* const Unlock = SlotUnlocks[ Slot ] ? SlotUnlocks[ Slot ]
+			: RandomReward                                  ? UKRCalendarRewards::GetRandomUnlock( Rewards, *RandomReward )
+															: nullptr;
+		const UKRUnlockGiveItem* const GiveItem = Cast<UKRUnlockGiveItem>( Unlock );
+		if( GiveItem && Algo::AnyOf( GiveItem->mItemsToGive, IsWanted ) )
+		{
+			++NumMatching;
+			NumOpened += OpenedDays.Contains( Slot + 1 );
+		}
+	}
+	return NumOpened > 0 && ( mUnlockedItemClassesRequirement == EItemUnlockRequirement::Any || NumOpened == NumMatching );
+}
+
+bool UKREventDisabledDependency::AreDependenciesMet( UObject* context ) const
+{
+	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
+	const AKREventSubsystem* const Events = AKREventSubsystem::Get( context );
+	if( !Settings || !Settings->GetBoolOptionValue( TEXT( "KR.DisableSeasonalEvents" ) ) || !Events || !Events->HasAuthority() )
+	{
+		return false;
+	}
+	const auto WouldRun = [ Events ]( EEvents event )
+	{
+		const FKREventData* const Window = Events->GetEvents().Find( event );
+		return Window && Events->ShouldRunEvent( Window->mStartDate, Window->mEndDate, FDateTime::Now() );
+	};
+	return Algo::AnyOf( mEvents, WouldRun );
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Messages and their triggers

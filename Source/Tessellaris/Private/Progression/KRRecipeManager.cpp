@@ -8,6 +8,7 @@
 #include "Progression/ProgressionHelpers.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "TimerManager.h"
+#include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRRecipeManager )
 

@@ -9,6 +9,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/ProgressionHelpers.h"
 #include "Resources/DescriptorAccess.h"
+#include "World/KREventSubsystem.h"
 
 namespace
 {

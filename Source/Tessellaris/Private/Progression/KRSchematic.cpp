@@ -12,6 +12,7 @@
 #include "Save/KRCustomVersions.h"
 #include "UObject/Package.h"
 #include "UObject/PrimaryAssetId.h"
+#include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSchematic )
 

@@ -136,6 +136,10 @@ void AKRRailroadSubsystem::CoupleTrains( AKRRailroadVehicle* parent, AKRRailroad
 		return;
 	}
 
+	if( !parent->GetTrain() )
+	{
+		AddRailroadVehicle( parent ); // The trains have been purged since the vehicle began play.
+	}
 	AKRTrain* const Train = parent->GetTrain();
 	AKRTrain* const OtherTrain = other->GetTrain();
 	check( Train );

@@ -60,6 +60,7 @@ public:
 	FWeatherChanceEntry GetCurrentWeatherState() const;
 	UFUNCTION( BlueprintPure, Category = "Weather" )
 	int32 GetCurrentWeatherStateID() const { return mCurrentSelectedWeather; }
+	const TArray<FWeatherChanceEntry>& GetWeatherStates() const { return mWeatherStateList; }
 
 	UFUNCTION( BlueprintPure, Category = "Weather" )
 	static bool DoesWeatherEffectNeedOcclusion( const FWeatherChanceEntry& entry ) { return entry.bRequiresOcclusionRenderTarget; }

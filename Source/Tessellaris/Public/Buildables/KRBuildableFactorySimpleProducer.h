@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildableFactory.h"
-#include "World/KREventSubsystem.h"
+#include "World/KRSeasonalEvent.h"
 #include "KRBuildableFactorySimpleProducer.generated.h"
 
 /** A source that offers one item on its outputs, and the next one a fixed time after that was taken. */

@@ -3,6 +3,7 @@
 #include "Debug/KRCheatBoardFunctionCategoryProvider.h"
 #include "Debug/KRCheatBoardParameterFilter.h"
 #include "Debug/KRCheatBoardSelectionData.h"
+#include "Engine/TimerHandle.h"
 #include "GameFramework/CheatManager.h"
 #include "Player/KRPlayerRules.h"
 #include "Templates/SubclassOf.h"
@@ -12,12 +13,15 @@
 
 class AKRCharacterPlayer;
 class AKRCreature;
+class AKRHUD;
 class AKRItemPickup;
 class AKRPlayerController;
+class AKRPlayerState;
 class AKRVehicle;
 class AKRWeatherReaction;
 class AKRWheeledVehicle;
 class IKRFluidIntegrantInterface;
+class UKRCineCameraComponent;
 class UKREmote;
 class UKRGamePhase;
 class UKRGameplayTest;
@@ -28,6 +32,7 @@ class UKRResourceDescriptor;
 class UKRSchematic;
 class UKRTapeData;
 class UPrimitiveComponent;
+struct FPlayerCustomizationData;
 
 // These flags belong to the process, whichever worlds it runs. They are neither saved nor replicated.
 
@@ -92,26 +97,26 @@ public:
 
 	/** Adds full stacks to the character's inventory, which grows where there is no room. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveItemStacks( TSubclassOf<UKRItemDescriptor> resource, int32 numberOfStacks );
+	void GiveItemStacks( TSubclassOf<UKRItemDescriptor> resource, int32 numberOfStacks ) { Server_GiveItemStacks( GetCharacter(), resource, numberOfStacks ); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveItemStacks( AKRCharacterPlayer* character, TSubclassOf<UKRItemDescriptor> resource, int32 numberOfStacks );
 	/** Adds all items or none, as one stack. The inventory does not grow. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveItemsSingle( TSubclassOf<UKRItemDescriptor> resource, int32 numberOfItems );
+	void GiveItemsSingle( TSubclassOf<UKRItemDescriptor> resource, int32 numberOfItems ) { Server_GiveItemsSingle( GetCharacter(), resource, numberOfItems ); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveItemsSingle( AKRCharacterPlayer* character, TSubclassOf<UKRItemDescriptor> resource, int32 numberOfItems );
 	/** Adds a full stack to what the character uploads to the central storage, if there is room for all of it. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveUploadItemStack( TSubclassOf<UKRItemDescriptor> resource );
+	void GiveUploadItemStack( TSubclassOf<UKRItemDescriptor> resource ) { Server_GiveUploadItemStack( GetCharacter(), resource ); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveUploadItemStack( AKRCharacterPlayer* character, TSubclassOf<UKRItemDescriptor> resource );
 	UFUNCTION( Exec, CheatBoard )
-	void ClearInventory();
+	void ClearInventory() { Server_ClearInventory(); }
 	UFUNCTION( Server, Reliable )
 	void Server_ClearInventory();
 	/** Moves the contents of all crates of the world into the character's inventory, which grows. What the inventory refuses stays in its crate. */
 	UFUNCTION( Exec, CheatBoard )
-	void CollectAllCrates();
+	void CollectAllCrates() { Server_CollectAllCrates(); }
 	UFUNCTION( Server, Reliable )
 	void Server_CollectAllCrates();
 
@@ -123,11 +128,11 @@ public:
 	bool PlayerFly_Get();
 	/** Lets all players of the server fly, or none. While it is on, a player may also start to fly by himself. */
 	UFUNCTION( Exec, CheatBoard )
-	void PlayerAllFly( bool flyModeEnabled );
+	void PlayerAllFly( bool flyModeEnabled ) { Server_PlayerAllFly( flyModeEnabled ); }
 	UFUNCTION( Server, Reliable )
 	void Server_PlayerAllFly( bool flyModeEnabled );
 	UFUNCTION( Exec, CheatBoard )
-	bool PlayerAllFly_Get();
+	bool PlayerAllFly_Get() { return GCheatPlayerAllFly; }
 	/** Has no effect yet: characters have no ghost mode. */
 	UFUNCTION( Exec, CheatBoard )
 	void PlayerNoClipModeOnFly( bool ghostMode );
@@ -142,28 +147,28 @@ public:
 	bool GodMode_Get() const;
 	/** Sets the maximum of the character's health, and heals it. */
 	UFUNCTION( Exec, CheatBoard )
-	void SetMaxHealth( float newMaxHealth );
+	void SetMaxHealth( float newMaxHealth ) { Server_SetMaxHealth( newMaxHealth ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetMaxHealth( float newMaxHealth );
 	UFUNCTION( Exec, CheatBoard )
-	void Heal();
+	void Heal() { Server_Heal(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Heal();
 	UFUNCTION( Exec, CheatBoard )
-	void DamageSelf( float damage );
+	void DamageSelf( float damage ) { Server_DamageSelf( damage ); }
 	UFUNCTION( Server, Reliable )
 	void Server_DamageSelf( float damage );
 	UFUNCTION( Exec, CheatBoard )
-	void Die();
+	void Die() { Server_Die(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Die();
 	/** Does nothing for a character that is alive. */
 	UFUNCTION( Exec, CheatBoard )
-	void ReviveSelf();
+	void ReviveSelf() { Server_ReviveSelf(); }
 	UFUNCTION( Server, Reliable )
 	void Server_ReviveSelf();
 	UFUNCTION( Exec, CheatBoard )
-	void RagdollSelf();
+	void RagdollSelf() { Server_RagdollSelf(); }
 	UFUNCTION( Server, Reliable )
 	void Server_RagdollSelf();
 
@@ -173,17 +178,17 @@ public:
 	UFUNCTION( Exec )
 	void DestroyPawn();
 	UFUNCTION( Exec, CheatBoard )
-	void StopPossessingCharacter();
+	void StopPossessingCharacter() { Server_StopPossessingCharacter(); }
 	UFUNCTION( Server, Reliable )
 	void Server_StopPossessingCharacter();
 	/** Takes over one of the player characters of the world, by its place among them. */
 	UFUNCTION( Exec, CheatBoard )
-	void PossessCharacterAtIndex( int32 characterIndex );
+	void PossessCharacterAtIndex( int32 characterIndex ) { Server_PossessCharacterAtIndex( characterIndex ); }
 	UFUNCTION( Server, Reliable )
 	void Server_PossessCharacterAtIndex( int32 characterIndex );
 	/** Stacks the bodies of absent players above the character. Bodies that sit in a pawn which a player controls stay where they are. */
 	UFUNCTION( Exec, CheatBoard )
-	void BringAllUnpossessedPawnsHere();
+	void BringAllUnpossessedPawnsHere() { Server_BringAllUnpossessedPawnsHere(); }
 	UFUNCTION( Server, Reliable )
 	void Server_BringAllUnpossessedPawnsHere();
 	UFUNCTION( Exec, CheatBoard )
@@ -204,11 +209,11 @@ public:
 	void SetCreatureHostility( EPlayerHostilityMode hostility );
 	/** These two only tell the player that they are not available. Nobody becomes an administrator by a cheat. */
 	UFUNCTION( Exec, CheatBoard )
-	void PromoteToServerAdmin();
+	void PromoteToServerAdmin() { Server_PromoteToServerAdmin( true ); }
 	UFUNCTION( Server, Reliable )
 	void Server_PromoteToServerAdmin( bool promote );
 	UFUNCTION( Exec, CheatBoard )
-	void DemoteToServerPlayer();
+	void DemoteToServerPlayer() { Server_PromoteToServerAdmin( false ); }
 	/** Skips a part of the landing. */
 	UFUNCTION( Exec, CheatBoard )
 	void FastForwardIntroSequence( float SecondsToFastForward );
@@ -222,132 +227,132 @@ public:
 	UFUNCTION( Exec, CheatBoard )
 	bool NoUnlockCost_Get();
 	UFUNCTION( Exec, CheatBoard )
-	void NoMessages( bool enabled );
+	void NoMessages( bool enabled ) { GCheatNoMessages = enabled; }
 	UFUNCTION( Exec, CheatBoard )
-	bool NoMessages_Get();
+	bool NoMessages_Get() { return GCheatNoMessages; }
 	/** Gives nothing yet: AKRSchematicManager::Cheat_GiveAllSchematics is empty. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveAllSchematics();
+	void GiveAllSchematics() { Server_GiveAllSchematics(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveAllSchematics();
 	/** Reaches the last game phase. It gives no more schematics than GiveAllSchematics. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveAllSchematicsAndPhases();
+	void GiveAllSchematicsAndPhases() { Server_GiveAllSchematicsAndPhases(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveAllSchematicsAndPhases();
 	/** Gives the milestones and tutorial schematics that could be bought now. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveAvailableSchematics();
+	void GiveAvailableSchematics() { Server_GiveAvailableSchematics(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveAvailableSchematics();
 	UFUNCTION( Exec, CheatBoard )
-	void GiveActiveMilestoneSchematic();
+	void GiveActiveMilestoneSchematic() { Server_GiveActiveMilestoneSchematic(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveActiveMilestoneSchematic();
 	UFUNCTION( Exec, CheatBoard )
-	void GiveCheatSchematics();
+	void GiveCheatSchematics() { Server_GiveCheatSchematics(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveCheatSchematics();
 	UFUNCTION( Exec, CheatBoard )
-	void GivePrototypeSchematics();
+	void GivePrototypeSchematics() { Server_GivePrototypeSchematics(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GivePrototypeSchematics();
 	UFUNCTION( Exec, CheatBoard )
-	void GiveStorySchematics();
+	void GiveStorySchematics() { Server_GiveStorySchematics(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveStorySchematics();
 	/** Gives the milestones of the tier, and sets the game phase that belongs to it. */
 	UFUNCTION( Exec, CheatBoard )
-	void GiveSchematicsOfTier( int32 tier );
+	void GiveSchematicsOfTier( int32 tier ) { Server_GiveSchematicsOfTier( tier ); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveSchematicsOfTier( int32 tier );
 	UFUNCTION( Exec, CheatBoard )
-	void GiveAllResearchTrees();
+	void GiveAllResearchTrees() { Server_GiveAllResearchTrees(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveAllResearchTrees();
 	/** Completes the research that is being conducted. */
 	UFUNCTION( Exec, CheatBoard )
-	void CompleteResearch();
+	void CompleteResearch() { Server_CompleteResearch(); }
 	UFUNCTION( Server, Reliable )
 	void Server_CompleteResearch();
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockSpecificSchematic( TSubclassOf<UKRSchematic> Schematic );
+	void UnlockSpecificSchematic( TSubclassOf<UKRSchematic> Schematic ) { Server_UnlockSpecificSchematic( Schematic ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockSpecificSchematic( TSubclassOf<UKRSchematic> Schematic );
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockSpecificRecipe( TSubclassOf<UKRRecipe> recipe );
+	void UnlockSpecificRecipe( TSubclassOf<UKRRecipe> recipe ) { Server_UnlockSpecificRecipe( recipe ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockSpecificRecipe( TSubclassOf<UKRRecipe> recipe );
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockSpecificEmote( TSubclassOf<UKREmote> emote );
+	void UnlockSpecificEmote( TSubclassOf<UKREmote> emote ) { Server_UnlockSpecificEmote( emote ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockSpecificEmote( TSubclassOf<UKREmote> emote );
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockSpecificTape( TSubclassOf<UKRTapeData> tapeData );
+	void UnlockSpecificTape( TSubclassOf<UKRTapeData> tapeData ) { Server_UnlockSpecificTape( tapeData ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockSpecificTape( TSubclassOf<UKRTapeData> tapeData );
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockScannableResource( TSubclassOf<UKRResourceDescriptor> resourceDescriptor );
+	void UnlockScannableResource( TSubclassOf<UKRResourceDescriptor> resourceDescriptor ) { Server_UnlockScannableResource( resourceDescriptor ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockScannableResource( TSubclassOf<UKRResourceDescriptor> resourceDescriptor );
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockInventorySlots( int32 numSlots );
+	void UnlockInventorySlots( int32 numSlots ) { Server_UnlockInventorySlots( numSlots ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockInventorySlots( int32 numSlots );
 	UFUNCTION( Exec, CheatBoard )
-	void UnlockArmSlots( int32 numSlots );
+	void UnlockArmSlots( int32 numSlots ) { Server_UnlockArmSlots( numSlots ); }
 	UFUNCTION( Server, Reliable )
 	void Server_UnlockArmSlots( int32 numSlots );
 	UFUNCTION( Exec, CheatBoard )
-	void SetSAMIntensity( int32 newSAMIntensity );
+	void SetSAMIntensity( int32 newSAMIntensity ) { Server_SetSAMIntensity( newSAMIntensity ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetSAMIntensity( int32 newSAMIntensity );
 	UFUNCTION( Exec, CheatBoard )
-	void SetCentralStorageUploadSpeed( float seconds );
+	void SetCentralStorageUploadSpeed( float seconds ) { Server_SetCentralStorageUploadSpeed( seconds ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetCentralStorageUploadSpeed( float seconds );
 	UFUNCTION( Exec, CheatBoard )
-	void GiveResourceSinkCoupons( int32 numCoupons );
+	void GiveResourceSinkCoupons( int32 numCoupons ) { Server_GiveResourceSinkCoupons( numCoupons ); }
 	UFUNCTION( Server, Reliable )
 	void Server_GiveResourceSinkCoupons( int32 numCoupons );
 	/** Cannot be undone. */
 	UFUNCTION( Exec, CheatBoard )
 	void EnableCreativeMode();
 	UFUNCTION( Exec, CheatBoard )
-	void SetGamePhase( UKRGamePhase* gamePhase );
+	void SetGamePhase( UKRGamePhase* gamePhase ) { Server_SetGamePhase( gamePhase ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetGamePhase( UKRGamePhase* gamePhase );
 	UFUNCTION( Exec, CheatBoard )
-	void SetNextGamePhase();
+	void SetNextGamePhase() { Server_SetNextGamePhase(); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetNextGamePhase();
 	UFUNCTION( Exec, CheatBoard )
-	void ResetGamePhases();
+	void ResetGamePhases() { Server_ResetGamePhases(); }
 	UFUNCTION( Server, Reliable )
 	void Server_ResetGamePhases();
 	/** Resets the milestones. */
 	UFUNCTION( Exec, CheatBoard )
-	void ResetSchematics();
+	void ResetSchematics() { Server_ResetSchematics(); }
 	UFUNCTION( Server, Reliable )
 	void Server_ResetSchematics();
 	UFUNCTION( Exec, CheatBoard )
-	void ResetRecipes();
+	void ResetRecipes() { Server_ResetRecipes(); }
 	UFUNCTION( Server, Reliable )
 	void Server_ResetRecipes();
 	UFUNCTION( Exec, CheatBoard )
-	void ResetHubTutorial();
+	void ResetHubTutorial() { Server_ResetHubTutorial(); }
 	UFUNCTION( Server, Reliable )
 	void Server_ResetHubTutorial();
 	UFUNCTION( Exec, CheatBoard )
-	void SkipOnboarding();
+	void SkipOnboarding() { Server_SkipOnboarding(); }
 	UFUNCTION( Server, Reliable )
 	void Server_SkipOnboarding();
 	UFUNCTION( Exec, CheatBoard )
-	void GoToNextOnboardingStep();
+	void GoToNextOnboardingStep() { Server_GoToNextOnboardingStep(); }
 	UFUNCTION( Server, Reliable )
 	void Server_GoToNextOnboardingStep();
 	UFUNCTION( Exec, CheatBoard )
-	void SetTradingPostLevel( int32 inLevel );
+	void SetTradingPostLevel( int32 inLevel ) { Server_SetTradingPostLevel( inLevel ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetTradingPostLevel( int32 inLevel );
 	UFUNCTION( Exec, CheatBoard )
@@ -363,17 +368,17 @@ public:
 
 	/** Removes foliage instances, each by a call of its own. With a limit above 0, each component loses at most two more than that. */
 	UFUNCTION( Exec )
-	void Foliage_RemoveOneByOne( int32 maxNumInstances );
+	void Foliage_RemoveOneByOne( int32 maxNumInstances ) { Server_Foliage_RemoveOneByOne( maxNumInstances ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Foliage_RemoveOneByOne( int32 maxNumInstances );
 	/** Does the same with one call for each component. */
 	UFUNCTION( Exec )
-	void Foliage_RemoveInBulk( int32 maxNumInstances );
+	void Foliage_RemoveInBulk( int32 maxNumInstances ) { Server_Foliage_RemoveInBulk( maxNumInstances ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Foliage_RemoveInBulk( int32 maxNumInstances );
 	/** Removes the foliage around the point that the character looks at. */
 	UFUNCTION( Exec )
-	void Foliage_RemoveByTarget( float radius );
+	void Foliage_RemoveByTarget( float radius ) { Server_Foliage_RemoveByTarget( radius ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Foliage_RemoveByTarget( float radius );
 
@@ -381,40 +386,43 @@ public:
 
 	/** Spawns creatures around the point that the character looks at. */
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_SpawnNew( TSubclassOf<AKRCreature> creatureClass, int32 numToSpawn );
+	void Creature_SpawnNew( TSubclassOf<AKRCreature> creatureClass, int32 numToSpawn ) { Server_Creature_SpawnNew( creatureClass, numToSpawn ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_SpawnNew( TSubclassOf<AKRCreature> creatureClass, int32 numToSpawn );
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_KillAllCreatures();
+	void Creature_KillAllCreatures() { Server_Creature_KillAllCreatures(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_KillAllCreatures();
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_KillAllCreaturesInRadius( float radius );
+	void Creature_KillAllCreaturesInRadius( float radius ) { Server_Creature_KillAllCreaturesInRadius( radius ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_KillAllCreaturesInRadius( float radius );
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_CanAttackEachother( bool canAttack );
+	void Creature_CanAttackEachother( bool canAttack ) { Server_Creature_CanAttackEachother( canAttack ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_CanAttackEachother( bool canAttack );
 	UFUNCTION( Exec, CheatBoard )
 	void Creature_SetStressEnabled( bool enable );
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_ForceSpawnCreatures();
+	void Creature_ForceSpawnCreatures() { Server_Creature_ForceSpawnCreatures(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_ForceSpawnCreatures();
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_AddCreatureOverride( TSubclassOf<AKRCreature> creatureClassToReplace, TSubclassOf<AKRCreature> creatureClassOverride );
+	void Creature_AddCreatureOverride( TSubclassOf<AKRCreature> creatureClassToReplace, TSubclassOf<AKRCreature> creatureClassOverride )
+	{
+		Server_Creature_AddCreatureOverride( creatureClassToReplace, creatureClassOverride );
+	}
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_AddCreatureOverride( TSubclassOf<AKRCreature> creatureClassToReplace, TSubclassOf<AKRCreature> creatureClassOverride );
 	UFUNCTION( Exec, CheatBoard )
-	void Creature_SetArachnidCreaturesDisabled( bool disabled );
+	void Creature_SetArachnidCreaturesDisabled( bool disabled ) { Server_Creature_SetArachnidCreaturesDisabled( disabled ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Creature_SetArachnidCreaturesDisabled( bool disabled );
 
 	// --- Time, sky and events. KRCheatManager_World.cpp ---
 
 	UFUNCTION( Exec, CheatBoard )
-	void SetTimeOfDay( int32 hour, int32 minute );
+	void SetTimeOfDay( int32 hour, int32 minute ) { Server_SetTimeOfDay( hour, minute ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetTimeOfDay( int32 hour, int32 minute );
 	UFUNCTION( Exec, CheatBoard )
@@ -422,38 +430,38 @@ public:
 	UFUNCTION( Exec, CheatBoard )
 	int32 SetTimeOfDay_minute_Get();
 	UFUNCTION( Exec, CheatBoard )
-	void SetTimeSpeedMultiplier( float speed );
+	void SetTimeSpeedMultiplier( float speed ) { Server_SetTimeSpeedMultiplier( speed ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetTimeSpeedMultiplier( float speed );
 	/** Sets the hour at which the speed of time returns to normal. */
 	UFUNCTION( Exec, CheatBoard )
-	void SetTimeSpeedMultiplierResetTime( int32 resetHour );
+	void SetTimeSpeedMultiplierResetTime( int32 resetHour ) { Server_SetTimeSpeedMultiplierResetTime( resetHour ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetTimeSpeedMultiplierResetTime( int32 resetHour );
 	UFUNCTION( Exec, CheatBoard )
-	void SetNumberOfDaysSinceLastDeath( int32 newNumberOfDaysSinceLastDeath );
+	void SetNumberOfDaysSinceLastDeath( int32 newNumberOfDaysSinceLastDeath ) { Server_SetNumberOfDaysSinceLastDeath( newNumberOfDaysSinceLastDeath ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetNumberOfDaysSinceLastDeath( int32 newNumberOfDaysSinceLastDeath );
 	/** Sets the speed of the whole game. */
 	UFUNCTION( Exec, CheatBoard )
-	void SetSlomo( float slomo );
+	void SetSlomo( float slomo ) { Server_SetSlomo( slomo ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetSlomo( float slomo );
 	/** Puts the planets at a fraction of their orbit. */
 	UFUNCTION( Exec, CheatBoard )
-	void SetPlanetPosition( float value );
+	void SetPlanetPosition( float value ) { Server_SetPlanetPosition( value ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetPlanetPosition( float value );
 	UFUNCTION( Exec, CheatBoard )
-	void SetPlanetPositionDeg( int32 value );
+	void SetPlanetPositionDeg( int32 value ) { Server_SetPlanetPositionDeg( value ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetPlanetPositionDeg( int32 value );
 	UFUNCTION( Exec, CheatBoard )
-	void SetPlanetMovementEnabled( bool enabled );
+	void SetPlanetMovementEnabled( bool enabled ) { Server_SetPlanetMovementEnabled( enabled ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetPlanetMovementEnabled( bool enabled );
 	UFUNCTION( Exec, CheatBoard )
-	void SetPlanetSpeedMultiplier( float multiplier );
+	void SetPlanetSpeedMultiplier( float multiplier ) { Server_SetPlanetSpeedMultiplier( multiplier ); }
 	UFUNCTION( Server, Reliable )
 	void Server_SetPlanetSpeedMultiplier( float multiplier );
 	/** Starts the first weather state that has this reaction; null stands for a state without one. */
@@ -462,12 +470,12 @@ public:
 	UFUNCTION( Exec, CheatBoard )
 	void LockWeather( bool bState );
 	UFUNCTION( Exec, CheatBoard )
-	void TriggerRandomWorldEvent();
+	void TriggerRandomWorldEvent() { Server_TriggerRandomWorldEvent(); }
 	UFUNCTION( Server, Reliable )
 	void Server_TriggerRandomWorldEvent();
 	/** Drops a gift of the current season where the character looks. */
 	UFUNCTION( Exec, CheatBoard )
-	void SpawnFallingGiftBundle();
+	void SpawnFallingGiftBundle() { Server_SpawnFallingGiftBundle(); }
 	UFUNCTION( Server, Reliable )
 	void Server_SpawnFallingGiftBundle();
 
@@ -479,18 +487,18 @@ public:
 	UFUNCTION( Exec, CheatBoard )
 	void HighlightCrashSites();
 	UFUNCTION( Exec, CheatBoard )
-	void ClearHighlightedActors();
+	void ClearHighlightedActors() { mHighlightedActorClasses.Empty(); }
 	/** Marks the highlighted actors for this frame, and comes again in the next one while there are any. */
 	UFUNCTION()
 	void Internal_HighlightPickupables();
 	UFUNCTION( Exec, CheatBoard )
-	void Map_Reveal();
+	void Map_Reveal() { Server_Map_Reveal(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Map_Reveal();
 	UFUNCTION( NetMulticast, Reliable )
 	void NetMulticast_Map_Reveal();
 	UFUNCTION( Exec, CheatBoard )
-	void Map_Hide();
+	void Map_Hide() { Server_Map_Hide(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Map_Hide();
 	UFUNCTION( NetMulticast, Reliable )
@@ -507,60 +515,60 @@ public:
 	UFUNCTION( Exec )
 	void SetRandomDebugStartingPoint();
 	UFUNCTION( Exec, CheatBoard )
-	void RunGameplayTest( TSubclassOf<UKRGameplayTest> gameplayTest );
+	void RunGameplayTest( TSubclassOf<UKRGameplayTest> gameplayTest ) { Server_RunGameplayTest( gameplayTest ); }
 	UFUNCTION( Server, Reliable )
 	void Server_RunGameplayTest( TSubclassOf<UKRGameplayTest> gameplayTest );
 
 	// --- The factory. KRCheatManager_Factory.cpp ---
 
 	UFUNCTION( Exec, CheatBoard )
-	void NoCost( bool enabled );
+	void NoCost( bool enabled ) { Server_NoCost( enabled ); }
 	UFUNCTION( Server, Reliable )
 	void Server_NoCost( bool enabled );
 	UFUNCTION( Exec, CheatBoard )
 	bool NoCost_Get();
 	UFUNCTION( Exec, CheatBoard )
-	void NoPower( bool enabled );
+	void NoPower( bool enabled ) { Server_NoPower( enabled ); }
 	UFUNCTION( Server, Reliable )
 	void Server_NoPower( bool enabled );
 	UFUNCTION( Exec, CheatBoard )
 	bool NoPower_Get();
 	UFUNCTION( Exec, CheatBoard )
-	void NoFuel( bool enabled );
+	void NoFuel( bool enabled ) { Server_NoFuel( enabled ); }
 	UFUNCTION( Server, Reliable )
 	void Server_NoFuel( bool enabled );
 	UFUNCTION( Exec, CheatBoard )
 	bool NoFuel_Get();
 	UFUNCTION( Exec, CheatBoard )
-	void TurboBuildMode( bool enabled );
+	void TurboBuildMode( bool enabled ) { GCheatTurboBuildMode = enabled; }
 	UFUNCTION( Exec, CheatBoard )
-	bool TurboBuildMode_Get();
+	bool TurboBuildMode_Get() { return GCheatTurboBuildMode; }
 	UFUNCTION( Exec, CheatBoard )
-	void TurboProductionMode( bool enabled );
+	void TurboProductionMode( bool enabled ) { GCheatTurboProductionMode = enabled; }
 	UFUNCTION( Exec, CheatBoard )
-	bool TurboProductionMode_Get();
+	bool TurboProductionMode_Get() { return GCheatTurboProductionMode; }
 	UFUNCTION( Exec, CheatBoard )
-	void EnableBuildableTick( bool enable );
+	void EnableBuildableTick( bool enable ) { Server_EnableBuildableTick( enable ); }
 	UFUNCTION( Server, Reliable )
 	void Server_EnableBuildableTick( bool enable );
 	UFUNCTION( Exec )
 	bool EnableBuildableTick_Get();
 	/** Hides everything but the factory, or shows again what it has hidden. */
 	UFUNCTION( Exec, CheatBoard )
-	void ShowFactoryOnly( bool environmentHidden );
+	void ShowFactoryOnly( bool environmentHidden ) { Server_ShowFactoryOnly( environmentHidden ); }
 	UFUNCTION( Server, Reliable )
 	void Server_ShowFactoryOnly( bool environmentHidden );
 	UFUNCTION( Exec )
 	bool ShowFactoryOnly_Get();
 	/** Hides the factory, or shows again what it has hidden. */
 	UFUNCTION( Exec, CheatBoard )
-	void HideFactoryOnly( bool factoryHidden );
+	void HideFactoryOnly( bool factoryHidden ) { Server_HideFactoryOnly( factoryHidden ); }
 	UFUNCTION( Server, Reliable )
 	void Server_HideFactoryOnly( bool factoryHidden );
 	UFUNCTION( Exec )
 	bool HideFactoryOnly_Get();
 	UFUNCTION( Exec, CheatBoard )
-	void HideAllBuildings( bool inVisibility );
+	void HideAllBuildings( bool inVisibility ) { Server_HideAllBuildings( inVisibility ); }
 	UFUNCTION( Server, Reliable )
 	void Server_HideAllBuildings( bool inVisibility );
 	/** Returns true if all buildings are hidden, also when there are none. */
@@ -571,17 +579,17 @@ public:
 	void RandomizeBuildingsColorSlot( uint8 slotIndex );
 	/** These two have no effect: buildings are not kept in buckets. */
 	UFUNCTION( Exec, CheatBoard )
-	void ReplayBuildingEffects( int32 bucketId, bool playBuildEffect );
+	void ReplayBuildingEffects( int32 bucketId, bool playBuildEffect ) {}
 	UFUNCTION( Exec, CheatBoard )
-	void SetBuildingBucketHidden( int32 bucketId, bool hidden );
+	void SetBuildingBucketHidden( int32 bucketId, bool hidden ) {}
 	UFUNCTION( Exec, CheatBoard )
-	void SetFactoryDetailReplication( bool enable );
+	void SetFactoryDetailReplication( bool enable ) { GCheatFactoryDetailReplication = enable; }
 	UFUNCTION( Exec )
-	bool SetFactoryDetailReplication_Get();
-	/** Splits each belt in its middle. */
+	bool SetFactoryDetailReplication_Get() { return GCheatFactoryDetailReplication; }
+	/** Splits each belt in its middle. Does nothing on a client. */
 	UFUNCTION( Exec )
 	void SplitAllConveyors();
-	/** Merges the belts of the world into one. Does nothing unless they form a single chain of one class. */
+	/** Merges the belts of the world into one. Does nothing on a client, or unless they form a single chain of one class. */
 	UFUNCTION( Exec )
 	void MergeAllConveyors();
 
@@ -589,12 +597,12 @@ public:
 
 	/** Has no effect: circuits rebuild themselves when they change. */
 	UFUNCTION( Exec )
-	void Circuit_RebuildAll();
+	void Circuit_RebuildAll() { Server_Circuit_RebuildAll(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Circuit_RebuildAll();
 	/** Resets the fuses of the circuits with the identifiers 0 to 99. */
 	UFUNCTION( Exec )
-	void Circuit_ResetFuses();
+	void Circuit_ResetFuses() { Server_Circuit_ResetFuses(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Circuit_ResetFuses();
 	UFUNCTION( Exec )
@@ -605,20 +613,20 @@ public:
 	UFUNCTION( Exec )
 	void Circuit_Bug_InsertDupeComponentIntoAnotherCircuit( int32 source, int32 target );
 
-	// --- Pipes. KRCheatManager_Pipes.cpp. Volumes are in cubic metres ---
+	// --- Pipes. KRCheatManager_Pipes.cpp. Volumes are in cubic metres. Clients have no pipe networks to change ---
 
 	/** Fills the first integrant of each network, overfill included. */
 	UFUNCTION( Exec )
-	void Pipe_FillFirstInEachNetwork();
+	void Pipe_FillFirstInEachNetwork() { Server_Pipe_FillFirstInEachNetwork(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Pipe_FillFirstInEachNetwork();
 	UFUNCTION( Exec )
-	void Pipe_EmptyAll();
+	void Pipe_EmptyAll() { Server_Pipe_EmptyAll(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Pipe_EmptyAll();
 	/** Empties all fluid boxes and stops their flow. */
 	UFUNCTION( Exec )
-	void Pipe_ResetAll();
+	void Pipe_ResetAll() { Server_Pipe_ResetAll(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Pipe_ResetAll();
 	/** Sets the flow limit of all fluid boxes, in cubic metres per second. */
@@ -659,40 +667,40 @@ public:
 	UFUNCTION( Exec )
 	void Pipe_ClearDisplayDebugList();
 
-	// --- Trains. KRCheatManager_Transport.cpp ---
+	// --- Trains. KRCheatManager_Transport.cpp. Those without a server call do nothing on a client ---
 
 	/** Lets all trains drive themselves, or only those with a time table. */
 	UFUNCTION( Exec )
 	void Trains_EnableSelfDriving( bool requireValidTimeTable );
 	UFUNCTION( Exec )
 	void Trains_DisableSelfDriving();
-	/** Toggles self-driving for the trains whose name contains the tag. */
+	/** Toggles self-driving for the trains whose name contains the tag, whatever its case. */
 	UFUNCTION( Exec )
 	void Trains_EnableSelfDrivingForTestCase( FString trainNameTag );
 	/** Empties the freight cars for solid items, and fills each of their slots with a share of a stack of the first solid item. */
 	UFUNCTION( Exec )
-	void Trains_FillAllFreightCars( float pct );
+	void Trains_FillAllFreightCars( float pct ) { Server_Trains_FillAllFreightCars( pct ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Trains_FillAllFreightCars( float pct );
 	UFUNCTION( Exec )
-	void Trains_EmptyAllFreightCars();
+	void Trains_EmptyAllFreightCars() { Server_Trains_EmptyAllFreightCars(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Trains_EmptyAllFreightCars();
 	UFUNCTION( Exec )
-	void Trains_RerailAll();
+	void Trains_RerailAll() { Server_Trains_RerailAll(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Trains_RerailAll();
 	UFUNCTION( Exec )
-	void Trains_MarkTrackGraphsAsChanged();
+	void Trains_MarkTrackGraphsAsChanged() { Server_Trains_MarkTrackGraphsAsChanged(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Trains_MarkTrackGraphsAsChanged();
 	UFUNCTION( Exec )
-	void Trains_MarkTrackGraphsForRebuild();
+	void Trains_MarkTrackGraphsForRebuild() { Server_Trains_MarkTrackGraphsForRebuild(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Trains_MarkTrackGraphsForRebuild();
 	/** Destroys all trains, time tables and station identifiers. */
 	UFUNCTION( Exec )
-	void PurgeAllTrainState();
+	void PurgeAllTrainState() { Server_PurgeAllTrainState(); }
 	UFUNCTION( Server, Reliable )
 	void Server_PurgeAllTrainState();
 
@@ -700,7 +708,7 @@ public:
 
 	/** Spawns vehicles around the point that the character looks at. */
 	UFUNCTION( Exec, CheatBoard )
-	void Vehicle_SpawnNew( TSubclassOf<AKRVehicle> vehicleClass, int32 numToSpawn );
+	void Vehicle_SpawnNew( TSubclassOf<AKRVehicle> vehicleClass, int32 numToSpawn ) { Server_Vehicle_SpawnNew( vehicleClass, numToSpawn ); }
 	UFUNCTION( Server, Reliable )
 	void Server_Vehicle_SpawnNew( TSubclassOf<AKRVehicle> vehicleClass, int32 numToSpawn );
 	/** Lifts the vehicle that the player drives, and turns it onto its roof. */
@@ -709,16 +717,16 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_Vehicle_FlipDrivenVehicle( AKRWheeledVehicle* vehicle );
 	UFUNCTION( Exec )
-	void Vehicle_ResetDeadlocks();
+	void Vehicle_ResetDeadlocks() { Server_Vehicle_ResetDeadlocks(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Vehicle_ResetDeadlocks();
 	UFUNCTION( Exec )
-	void Vehicle_ResetTheChosenVehicle();
+	void Vehicle_ResetTheChosenVehicle() { Server_Vehicle_ResetTheChosenVehicle(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Vehicle_ResetTheChosenVehicle();
 	/** Sends the idle drones without a home station to the character. */
 	UFUNCTION( Exec, CheatBoard )
-	void Vehicle_BringIdleDrones();
+	void Vehicle_BringIdleDrones() { Server_Vehicle_BringIdleDrones(); }
 	UFUNCTION( Server, Reliable )
 	void Server_Vehicle_BringIdleDrones();
 	UFUNCTION( Exec, CheatBoard )
@@ -732,11 +740,11 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_PurgeInactiveClientsFromSave( AKRCharacterPlayer* characterToReceiveInventories, bool fetchInventories );
 	UFUNCTION( Exec, CheatBoard )
-	void PurgeAllBeaconsFromSave();
+	void PurgeAllBeaconsFromSave() { Server_PurgeAllBeaconsFromSave(); }
 	UFUNCTION( Server, Reliable )
 	void Server_PurgeAllBeaconsFromSave();
 	UFUNCTION( Exec, CheatBoard )
-	void PurgeDeathMarkersFromSave();
+	void PurgeDeathMarkersFromSave() { Server_PurgeDeathMarkersFromSave(); }
 	UFUNCTION( Server, Reliable )
 	void Server_PurgeDeathMarkersFromSave();
 
@@ -763,14 +771,14 @@ public:
 	void DumpActorRepresentations();
 	UFUNCTION( Exec, CheatBoard )
 	void DumpSignificanceManagedObjects();
-	/** Blocks the game for some milliseconds. */
+	/** Blocks the game for some milliseconds, up to a minute. */
 	UFUNCTION( Exec )
 	void HitchNow( float ms );
 	UFUNCTION( Exec )
 	void RunHardwareBenchmark( int32 WorkScale, float CPUMultiplier, float GPUMultiplier );
 	/** Has no effect. */
 	UFUNCTION( Exec, CheatBoard )
-	void Audio_ToggleLandingDebug();
+	void Audio_ToggleLandingDebug() {}
 
 	// --- Photo mode, camera and HUD. KRCheatManager_Presentation.cpp ---
 
@@ -782,7 +790,7 @@ public:
 	void Photo_PlaySequence();
 	/** Has no effect. */
 	UFUNCTION( Exec, CheatBoard )
-	void Photo_AddCurrentPlayerPosAndRot();
+	void Photo_AddCurrentPlayerPosAndRot() {}
 	UFUNCTION( Exec, CheatBoard )
 	void Photo_ToggleSequencer();
 	/** These four change the camera of the advanced photo mode, and tell the player when that mode is off. */
@@ -831,8 +839,21 @@ protected:
 	TArray<TSubclassOf<AActor>> mHighlightedActorClasses;
 
 private:
-	/** Returns whether this machine is a client, which sends a cheat to the server. */
-	bool IsClient() const;
 	AKRPlayerController* GetCaller() const;
+	AKRPlayerState* GetCallersPlayerState() const;
+	APawn* GetPawn() const;
 	AKRCharacterPlayer* GetCharacter() const;
+	AKRHUD* GetHUD() const;
+	/** Returns whether a server call may act on an actor that a client names. The client can also name a class default object. */
+	bool IsInWorld( const AActor* actor ) const;
+
+	/** Changes one of the player's colors. Does nothing if the text is none. */
+	void SetPlayerCustomizationColor( const FString& hex, FLinearColor FPlayerCustomizationData::*color ) const;
+	/** Marks the actors of a class, or stops marking them. */
+	void ToggleHighlight( TSubclassOf<AActor> actorClass );
+	/** Returns the camera of the advanced photo mode. If that mode is off, tells the player so and returns null. */
+	UKRCineCameraComponent* FindPhotoModeCamera() const;
+
+	/** The next call of Internal_HighlightPickupables. */
+	FTimerHandle mHighlightTimer;
 };

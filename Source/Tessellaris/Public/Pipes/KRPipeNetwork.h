@@ -164,6 +164,16 @@ public:
 
 	const TArray<PipeJunction>& GetUpdateList() const { return mUpdateList; }
 
+	// The constants of the simulation, for tuning. They are not saved. The setters ignore a number that is not finite, and a viscosity that is not above 0.
+	float GetGravity() const { return mGravity; }
+	void SetGravity( float gravity );
+	float GetFluidFriction() const { return mFlowDamping; }
+	void SetFluidFriction( float fluidFriction );
+	float GetFluidDensity() const { return mFlowFactor; }
+	void SetFluidDensity( float fluidDensity );
+	float GetFluidViscosity() const { return mFlowInertia; }
+	void SetFluidViscosity( float fluidViscosity );
+
 	/** Draws one line about the network. */
 	void Debug_DisplayDetails( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos, float indent ) const;
 	/** Draws the state of every junction into the world, for one frame. */

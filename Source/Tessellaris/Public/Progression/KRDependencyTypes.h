@@ -231,8 +231,7 @@ class TESSELLARIS_API UKRCalendarOpenedDependency : public UKRAvailabilityDepend
 	GENERATED_BODY()
 
 public:
-	// TODO(World): ask the event subsystem who has seen the calendar. Until then, this answers as without that subsystem.
-	bool AreDependenciesMet( UObject* context ) const override { return false; }
+	bool AreDependenciesMet( UObject* context ) const override;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Dependency" )
 	bool mFirstTimeOnly = false;
@@ -245,8 +244,8 @@ class TESSELLARIS_API UKRCalendarSlotUnlockedDependency : public UKRAvailability
 	GENERATED_BODY()
 
 public:
-	// TODO(World): check the opened slots and their rewards in the event subsystem's calendar data. Until then, this answers as without that subsystem.
-	bool AreDependenciesMet( UObject* context ) const override { return true; }
+	/** Without a stored calendar, the dependency is met. */
+	bool AreDependenciesMet( UObject* context ) const override;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Dependency" )
 	int32 mSlot = -1;
@@ -268,8 +267,7 @@ class TESSELLARIS_API UKREventDisabledDependency : public UKRAvailabilityDepende
 	GENERATED_BODY()
 
 public:
-	// TODO(World): check the option and the dates in the event subsystem's table. Until then, this answers as without that subsystem.
-	bool AreDependenciesMet( UObject* context ) const override { return false; }
+	bool AreDependenciesMet( UObject* context ) const override;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Dependency" )
 	TArray<EEvents> mEvents;

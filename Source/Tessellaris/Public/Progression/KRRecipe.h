@@ -2,7 +2,7 @@
 
 #include "Inventory/ItemAmount.h"
 #include "UObject/SoftObjectPtr.h"
-#include "World/KREventSubsystem.h"
+#include "World/KRSeasonalEvent.h"
 #include "KRRecipe.generated.h"
 
 class AKRCharacterPlayer;

@@ -4,7 +4,7 @@
 #include "CoreMinimal.h"
 #include "Styling/SlateBrush.h"
 #include "UObject/Object.h"
-#include "World/KREventSubsystem.h"
+#include "World/KRSeasonalEvent.h"
 #include "KRResearchTree.generated.h"
 
 class UKRAvailabilityDependency;

@@ -5,7 +5,7 @@
 #include "Inventory/ItemAmount.h"
 #include "Resources/KRCategory.h"
 #include "Styling/SlateBrush.h"
-#include "World/KREventSubsystem.h"
+#include "World/KRSeasonalEvent.h"
 #include "KRSchematic.generated.h"
 
 class UKRAvailabilityDependency;

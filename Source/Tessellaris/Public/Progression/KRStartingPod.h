@@ -79,6 +79,9 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Intro" )
 	bool IsIntroSequencePlaying() const;
 
+	/** Returns the actor that plays the sequence on this machine, or null. */
+	ALevelSequenceActor* GetLevelSequenceActor() const { return mLevelSequenceActor; }
+
 	// Each of these three moves this machine's sequence one state on, and only from the state before it.
 	void RequestSetupIntroSequence();
 	UFUNCTION( BlueprintCallable, Category = "Intro" )

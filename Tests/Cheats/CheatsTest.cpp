@@ -1,0 +1,219 @@
+#include "CheatFixture.h"
+
+#include "Atmosphere/KRSkySphere.h"
+#include "Character/KRHealthComponent.h"
+#include "Creature/KRCreature.h"
+#include "Creature/KRCreatureSubsystem.h"
+#include "GameFramework/WorldSettings.h"
+#include "HostileArguments.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "KRGameMode.h"
+#include "KRGameRulesSubsystem.h"
+#include "Net/NetSocket.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRSchematicManager.h"
+#include "UI/KRHUD.h"
+#include "UObject/StructOnScope.h"
+#include "WheeledVehicles/KRVehicle.h"
+#include "World/KRTimeSubsystem.h"
+
+// Who may cheat, and where a cheat acts.
+
+namespace
+{
+	using Cheats = FCheatFixture;
+}
+
+TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	AKRCharacterPlayer* const Body = BodyOf(Server, TEXT("Ada"));
+	UClass* const Plate = LoadContentClass(TEXT("Items/Desc_TinPlate"));
+	UClass* const Hen = LoadContentClass(TEXT("Creature/Char_ReedHen"));
+	const AKRPlayerState* const State = Body->GetPlayerState<AKRPlayerState>();
+	const AKRGameState* const Game = AKRGameState::Get(Server.Get());
+	const AKRGameState* const ClientGame = AKRGameState::Get(Client.Get());
+	const AKRHUD* const HUD = Client.GetPlayer()->GetHUD<AKRHUD>();
+	const auto Health = [&] { return Body->GetHealthComponent()->GetCurrentHealth(); };
+	const auto TypePath = [](const TCHAR* Cheat, const UClass* Class, int32 Num)
+	{ return FString::Printf(TEXT("%s %s %i"), Cheat, *Class->GetPathName(), Num); };
+
+	const struct
+	{
+		FString Line;
+		TFunction<bool()> HasActed;
+	} Cases[] = {
+		{ TypePath(TEXT("GiveItemStacks"), Plate, 3), [&] { return Body->GetInventory()->GetNumItems(Plate) == 3 * UKRItemDescriptor::GetStackSize(Plate); } },
+		{ TEXT("ClearInventory"), [&] { return Body->GetInventory()->IsEmpty(); } },
+		{ TypePath(TEXT("GiveItemsSingle"), Plate, 7), [&] { return Body->GetInventory()->GetNumItems(Plate) == 7; } },
+		{ TEXT("SetMaxHealth 250"), [&] { return Health() == 250.f; } },
+		{ TEXT("DamageSelf 40"), [&] { return Health() == 210.f; } },
+		{ TEXT("GodMode true"), [&] { return !Body->CanBeDamaged() && GetCheats(Client)->GodMode_Get(); } },
+		{ TEXT("GodMode false"), [&] { return Body->CanBeDamaged() && !GetCheats(Client)->GodMode_Get(); } },
+		{ TEXT("PlayerFly true"), [&] { return Body->CheatToggleFlyModeIsActive() && GetCheats(Client)->PlayerFly_Get(); } },
+		{ TEXT("PlayerFly false"), [&] { return !Body->CheatToggleFlyModeIsActive() && !GetCheats(Client)->PlayerFly_Get(); } },
+		{ TEXT("SetPlayerPrimaryCustomizationColor FF0000"), [&] { return State->GetPlayerCustomizationData().PrimaryColor == FLinearColor::Red; } },
+		{ TEXT("SetCreatureHostility PHM_Retaliate"), [&] { return State->GetCreatureHostility() == EPlayerHostilityMode::PHM_Retaliate; } },
+		{ TEXT("NoCost true"), [&] { return Game->GetCheatNoCost() && ClientGame->GetCheatNoCost(); } },
+		{ TEXT("NoUnlockCost true"), [&] { return AKRGameRulesSubsystem::Get(Server.Get())->GetNoUnlockCost() && GetCheats(Client)->NoUnlockCost_Get(); } },
+		{ TEXT("EnableCreativeMode"), [&] { return Game->IsCreativeModeEnabled(); } },
+		{ TEXT("GiveAllSchematicsAndPhases"), [&] { return Game->GetGamePhaseManager()->IsLastGamePhaseReached() && !GCheatNoMessages; } },
+		{ TEXT("SetTimeOfDay 13 30"), [&] { return AKRTimeOfDaySubsystem::Get(Server.Get())->GetHours() == 13; } },
+		{ TEXT("SetSlomo 0.5"), [&] { return Server->GetWorldSettings()->TimeDilation == 0.5f && Client->GetWorldSettings()->TimeDilation == 0.5f; } },
+		{ TEXT("SetSlomo 1"), [&] { return Server->GetWorldSettings()->TimeDilation == 1.f; } },
+		{ TypePath(TEXT("Creature_SpawnNew"), Hen, 4), [&] { return CountActors<AKRCreature>(Server, Hen) == 4; } },
+		{ TEXT("Creature_KillAllCreaturesInRadius 100000"),
+			[&] { return AKRCreatureSubsystem::Get(Server.Get())->GetNumActiveCreatures(true) == 0 || !FindActor<AKRCreature>(Server)->IsAliveAndWell(); } },
+		{ TypePath(TEXT("Vehicle_SpawnNew"), LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), 2), [&] { return CountActors<AKRVehicle>(Server) == 2; } },
+		{ TEXT("HiddenHUDMode true"), [&] { return HUD->GetHiddenHUDMode() && GetCheats(Client)->HiddenHUDMode_Get(); } },
+		{ TEXT("TurboProductionMode true"), [&] { return GetCheats(Client)->TurboProductionMode_Get(); } },
+		{ TEXT("StopPossessingCharacter"), [&] { return ControllerOf(Server, TEXT("Ada"))->GetPawn() == nullptr; } },
+		{ TEXT("PossessCharacterAtIndex 0"), [&] { return ControllerOf(Server, TEXT("Ada"))->GetPawn() == Body; } },
+		{ TEXT("Die"), [&] { return !Body->IsAliveAndWell(); } },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(*Case.Line));
+		EXPECT_FALSE(Case.HasActed());
+		EXPECT_EQ(Type(Client, Case.Line), FString());
+		EXPECT_TRUE(Case.HasActed());
+	}
+}
+
+TEST_F(Cheats, WithoutACheatManagerALineGoesNowhere)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server, TEXT("Ada"));
+	ControllerOf(Server, TEXT("Ada"))->OnAdminRightsGranted();
+	Advance(1.0);
+	EXPECT_EQ(GetCheats(Client), nullptr) << "an administrator has no cheats either";
+	EXPECT_TRUE(Type(Client, TEXT("NoCost true")).Contains(TEXT("not recognized")));
+	EXPECT_FALSE(AKRGameState::Get(Server.Get())->GetCheatNoCost());
+}
+
+TEST_F(Cheats, APlayerWithoutCheatsFliesOnlyWhileAllPlayersFly)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Ada = JoinWithCheats(Server, TEXT("Ada"));
+	FTestWorld& Bob = Join(Server, TEXT("Bob"));
+	const AKRCharacterPlayer* const Body = BodyOf(Server, TEXT("Bob"));
+	const auto TriesToFly = [&]
+	{
+		CastChecked<AKRCharacterPlayer>(Bob.GetPlayer()->GetPawn())->Server_CheatFly();
+		Advance(0.4);
+		return Body->CheatToggleFlyModeIsActive();
+	};
+	EXPECT_FALSE(TriesToFly());
+	Type(Ada, TEXT("PlayerAllFly true"));
+	EXPECT_TRUE(Body->CheatToggleFlyModeIsActive());
+	EXPECT_TRUE(TriesToFly());
+	Type(Ada, TEXT("PlayerAllFly false"));
+	EXPECT_FALSE(Body->CheatToggleFlyModeIsActive());
+	EXPECT_FALSE(TriesToFly());
+}
+
+TEST_F(Cheats, ACallThatArrivesAfterTheRightsWereRevokedDoesNothing)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	AKRPlayerController* const Controller = ControllerOf(Server, TEXT("Ada"));
+	UKRCheatManager* const Revoked = Controller->GetReplicatedCheatManager();
+	UKRCheatManager* const Kept = GetCheats(Client);
+	Kept->NoCost(true);
+	Controller->OnAdminRightsRevoked();
+	Controller->AddCheats(true);
+	Revoked->NoPower(true);
+	Kept->NoFuel(true);
+	Advance(1.0);
+	const AKRGameState* const Game = AKRGameState::Get(Server.Get());
+	EXPECT_FALSE(Game->GetCheatNoCost() || Game->GetCheatNoPower() || Game->GetCheatNoFuel());
+	EXPECT_NE(Controller->GetNetConnection(), nullptr) << "the late call is no reason to drop the player";
+	Type(Client, TEXT("NoCost true"));
+	EXPECT_TRUE(Game->GetCheatNoCost()) << "the new cheat manager works";
+}
+
+TEST_F(Cheats, TheContentFilesCheatsInNestedCategories)
+{
+	FTestWorld& Server = Open();
+	const TMap<FString, FString> Categories = GetCheats(JoinWithCheats(Server, TEXT("Ada")))->GetFunctionCategories();
+	EXPECT_EQ(Categories.FindRef(TEXT("GiveItemStacks")), TEXT("Player|Items:1"));
+	for (const auto& [Name, Category] : Categories)
+	{
+		const UFunction* const Function = UKRCheatManager::StaticClass()->FindFunctionByName(*Name);
+		EXPECT_TRUE(Function && Function->HasAnyFunctionFlags(FUNC_CheatBoard)) << TCHAR_TO_UTF8(*Name);
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+namespace
+{
+	constexpr int32 NumRounds = 6;
+
+	/** Returns all cheats and their server calls, in a fixed order. */
+	TArray<UFunction*> GetAllCheats()
+	{
+		TArray<UFunction*> Functions;
+		for (UFunction* Function : TFieldRange<UFunction>(UKRCheatManager::StaticClass(), EFieldIterationFlags::None))
+		{
+			Functions.Add(Function);
+		}
+		return Functions;
+	}
+
+	void CallWithRubbish(UKRCheatManager* Manager, UFunction* Function, FRandomStream& Random)
+	{
+		FStructOnScope Parameters(Function);
+		FHostileArguments Arguments(Manager->GetWorld(), Random);
+		Arguments.FillMembers(Function, Parameters.GetStructMemory());
+		Manager->ProcessEvent(Function, Parameters.GetStructMemory());
+	}
+}
+
+TEST_F(Cheats, NoCheatMindsRubbish)
+{
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Advance(5.0);
+	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	AKRPlayerController* const Controller = ControllerOf(Server, TEXT("Ada"));
+	FRandomStream Random(69);
+	for (int32 Round = 0; Round < NumRounds; ++Round)
+	{
+		for (UFunction* const Function : GetAllCheats())
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(*Function->GetName()));
+			// An earlier cheat may have taken his body.
+			const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller->GetPawn());
+			if (!Body || !Body->IsAliveAndWell())
+			{
+				Controller->UnPossess();
+				Server->GetAuthGameMode()->RestartPlayer(Controller);
+			}
+			Controller->SetControlRotation(FRotator(-30.0, 0.0, 0.0));
+			CallWithRubbish(Round % 2 == 0 ? Controller->GetReplicatedCheatManager() : GetCheats(Client), Function, Random);
+			Tick();
+			ASSERT_NE(Controller->GetNetConnection(), nullptr) << "no cheat drops its player";
+		}
+		Advance(1.0);
+	}
+	CloseWorld(Client);
+	Restart(Server);
+	Advance(1.0);
+}
+
+TEST_F(Cheats, NoCheatNeedsASubsystem)
+{
+	FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/Engine.GameModeBase"), { NM_Standalone });
+	AKRPlayerController* const Controller = World->SpawnActor<AKRPlayerController>();
+	Controller->AddCheats(true);
+	ASSERT_NE(Controller->GetReplicatedCheatManager(), nullptr);
+	FRandomStream Random(69);
+	for (UFunction* const Function : GetAllCheats())
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(*Function->GetName()));
+		CallWithRubbish(Controller->GetReplicatedCheatManager(), Function, Random);
+	}
+	Advance(1.0);
+}
