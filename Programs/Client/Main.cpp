@@ -1,7 +1,7 @@
 // A player without a screen: joins a server, reports the factory, and plays what is typed or what a command file says. For trying and testing.
 
 #include "ConsoleInput.h"
-#include "Containers/StringConv.h"
+#include "CommonSessionSubsystem.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
@@ -19,13 +19,13 @@
 #include "Misc/Paths.h"
 #include "Misc/SecureHash.h"
 #include "Online/KRClientIdentity.h"
+#include "OnlineIntegrationSubsystem.h"
 #include "Pilot.h"
 #include "Player/KRPlayerController.h"
 #include "StopSignals.h"
 #include "Terminal.h"
 
 #include <cstdio>
-#include <string>
 
 namespace
 {
@@ -41,36 +41,40 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/**
-	 * Returns the address with the identity by which the server recognises this player again, unless it has one already.
-	 *
-	 * The login id is the same for all processes of a user, so the player's name is a part of the identity.
-	 */
-	FString WithClientIdentity(const FString& Address)
+	/** Returns the options of the address that the command line begins with. */
+	FString GetAddressOptions()
 	{
-		// An option that stood behind the portal would be read as a part of the portal's name.
-		if (const int32 PortalStart = Address.Find(TEXT("#")); PortalStart != INDEX_NONE)
-		{
-			return WithClientIdentity(Address.Left(PortalStart)) + Address.Mid(PortalStart);
-		}
+		const TCHAR* CommandLine = FCommandLine::Get();
+		const FString Address = FParse::Token(CommandLine, false);
 		const int32 OptionsStart = Address.Find(TEXT("?"));
-		const FString Options = OptionsStart == INDEX_NONE ? FString() : Address.Mid(OptionsStart);
-		if (UGameplayStatics::HasOption(Options, FClientIdentityInfo::LoginOption))
+		return OptionsStart == INDEX_NONE ? FString() : Address.Mid(OptionsStart);
+	}
+
+	/** Gives the player a login id of his own. All processes of a user have the same one, so his name becomes a part of it. */
+	void SetLoginId()
+	{
+		const FString Name = UGameplayStatics::ParseOption(GetAddressOptions(), TEXT("Name"));
+		const FString LoginId = FMD5::HashAnsiString(*FPlatformMisc::GetLoginId()) + TEXT("-") + Name;
+		FCommandLine::Append(*FString::Printf(TEXT(" -LoginId=\"%s\""), *LoginId));
+	}
+
+	/** Lets the local player add his identity to the address, as before every travel. */
+	void AddTravelOptions(UGameInstance& Game)
+	{
+		// No online service tells the game who sits here.
+		ULocalUserInfo* User = Game.GetSubsystem<UOnlineIntegrationSubsystem>()->GetOnlineIntegrationState()->AddUser();
+		if (!UGameplayStatics::HasOption(GetAddressOptions(), FClientIdentityInfo::LoginOption))
 		{
-			return Address;
+			const TCHAR* Rest = FCommandLine::Get();
+			const FString Address = UCommonSessionSubsystem::AddTravelOptions(User, FParse::Token(Rest, false));
+			FCommandLine::Set(*FString::Printf(TEXT("\"%s\" %s"), *Address, Rest));
 		}
-		FClientIdentityInfo Identity;
-		Identity.OfflineId = FMD5::HashAnsiString(*FPlatformMisc::GetLoginId()) + TEXT("-") + UGameplayStatics::ParseOption(Options, TEXT("Name"));
-		return FString::Printf(TEXT("%s?%s=%s"), *Address, FClientIdentityInfo::LoginOption, *Identity.ToHexString());
 	}
 
 	/** Returns the player's own folder for blueprints. The server and other players may run on this machine too. */
 	FString GetBlueprintDirectory()
 	{
-		const TCHAR* CommandLine = FCommandLine::Get();
-		const FString Address = FParse::Token(CommandLine, false);
-		const int32 OptionsStart = Address.Find(TEXT("?"));
-		const FString Name = OptionsStart == INDEX_NONE ? FString() : UGameplayStatics::ParseOption(Address.Mid(OptionsStart), TEXT("Name"));
+		const FString Name = UGameplayStatics::ParseOption(GetAddressOptions(), TEXT("Name"));
 		return FPaths::ProjectSavedDir() / TEXT("Blueprints") / FPaths::MakeValidFileName(Name);
 	}
 
@@ -80,6 +84,7 @@ namespace
 		UGameInstance* Game = Cast<UGameEngine>(GEngine)->GameInstance;
 		FString Error;
 		Game->CreateLocalPlayer(0, Error, false);
+		AddTravelOptions(*Game);
 
 		CastChecked<UKRGameInstance>(Game)->SetBlueprintDirectory(GetBlueprintDirectory());
 	}
@@ -170,9 +175,8 @@ int main(int ArgC, char* ArgV[])
 	StopSignals::Catch();
 	GIsServer = false;
 	GIsClient = true;
-	std::string Address = TCHAR_TO_UTF8(*WithClientIdentity(UTF8_TO_TCHAR(ArgV[1])));
-	ArgV[1] = Address.data();
 	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
+	SetLoginId();
 
 	FTerminal Terminal(ELogVerbosity::Warning);
 	FCoreDelegates::OnPostEngineInit.AddStatic(&AddPlayer);

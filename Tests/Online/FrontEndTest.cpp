@@ -7,6 +7,7 @@
 #include "Widgets/SWindow.h"
 #include "GameplayEventsSubsystem.h"
 #include "GenericPlatform/GenericPlatformMisc.h"
+#include "LoopbackSite.h"
 #include "Misc/CommandLine.h"
 #include "Online/KRFrontendStateComponent.h"
 #include "Online/KRNetworkLibrary.h"
@@ -26,50 +27,9 @@
 #include "UI/KRUserProfileListModel.h"
 
 #include <gmock/gmock.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 namespace
 {
-	/** Takes HTTP requests on loopback. */
-	class FLoopbackSite
-	{
-	public:
-		FLoopbackSite()
-		{
-			setenv("no_proxy", "127.0.0.1", 1);
-			sockaddr_in Address = { AF_INET, 0, { htonl(INADDR_LOOPBACK) } };
-			socklen_t Size = sizeof(Address);
-			const timeval Patience = { 20, 0 };
-			setsockopt(Socket, SOL_SOCKET, SO_RCVTIMEO, &Patience, sizeof(Patience));
-			EXPECT_EQ(bind(Socket, reinterpret_cast<sockaddr*>(&Address), Size), 0);
-			listen(Socket, 1);
-			getsockname(Socket, reinterpret_cast<sockaddr*>(&Address), &Size);
-			URL = FString::Printf(TEXT("http://127.0.0.1:%d/page"), int32(ntohs(Address.sin_port)));
-		}
-		~FLoopbackSite() { close(Socket); }
-
-		/** Waits for a request that ends with the given text, answers it and returns it. */
-		std::string Answer(const char* RequestEnd, const std::string& Response) const
-		{
-			const int Connection = accept(Socket, nullptr, nullptr);
-			std::string Request;
-			for (char Byte; !Request.ends_with(RequestEnd) && read(Connection, &Byte, 1) == 1;)
-			{
-				Request += Byte;
-			}
-			send(Connection, Response.data(), Response.size(), MSG_NOSIGNAL);
-			close(Connection);
-			return Request;
-		}
-
-		FString URL;
-
-	private:
-		const int Socket = socket(AF_INET, SOCK_STREAM, 0);
-	};
-
 	/** Leaves each query open until the test answers it. */
 	struct FPendingStats : UE::Online::IStats
 	{

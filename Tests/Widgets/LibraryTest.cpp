@@ -120,10 +120,10 @@ TEST_F(WidgetLibrary, TheHUDKeepsTheWindowsThatItCachesAndShowsThePawnsWidgetWhe
 	Player->UnPossess();
 	HUD.AddPawnHUD(URecordingWidget::StaticClass(), Pawn);
 	Advance(0.2);
-	EXPECT_FALSE(HUD.GetPawnHUD());
+	EXPECT_FALSE(HUD.GetPawnHUD()->IsA<URecordingWidget>());
 	Player->Possess(Pawn);
 	Advance(0.2);
-	ASSERT_TRUE(HUD.GetPawnHUD());
+	ASSERT_TRUE(HUD.GetPawnHUD()->IsA<URecordingWidget>());
 	EXPECT_TRUE(FLibrary::IsReallyVisible(HUD.GetPawnHUD()));
 	GameUI().RemovePawnHUD();
 	EXPECT_FALSE(HUD.GetPawnHUD()->IsConstructed());

@@ -438,13 +438,14 @@ void UEngine::EndWorld(FWorldContext& WorldContext)
 	FWorldDelegates::OnWorldBeginTearDown.Broadcast(World);
 	if (WorldContext.GameViewport)
 	{
-		WorldContext.GameViewport->RemoveAllViewportWidgets();
+		WorldContext.GameViewport->RemoveWidgetsOfWorld();
 	}
 	ShutdownWorldNetDriver(World);
 	if (WorldContext.OwningGameInstance)
 	{
 		for (ULocalPlayer* Player : WorldContext.OwningGameInstance->GetLocalPlayers())
 		{
+			Player->CleanupViewState();
 			if (APlayerController* Controller = Player->PlayerController; Controller && Controller->GetWorld() == World)
 			{
 				if (APawn* Pawn = Controller->GetPawn())

@@ -218,7 +218,7 @@ int32 UGameInstance::AddLocalPlayer(ULocalPlayer* NewPlayer, int32 ControllerId)
 {
 	const int32 Index = LocalPlayers.AddUnique(NewPlayer);
 	NewPlayer->SetGameInstance(this);
-	NewPlayer->PlayerAdded(WorldContext ? WorldContext->GameViewport : nullptr, ControllerId);
+	NewPlayer->PlayerAdded(WorldContext ? WorldContext->GameViewport : nullptr, FPlatformMisc::GetPlatformUserForUserIndex(ControllerId));
 	OnLocalPlayerAddedEvent.Broadcast(NewPlayer);
 	return Index;
 }
@@ -311,10 +311,12 @@ APlayerController* UPlayer::GetPlayerController(const UWorld* InWorld) const
 	return !InWorld || (PlayerController && PlayerController->GetWorld() == InWorld) ? PlayerController.Get() : nullptr;
 }
 
-void ULocalPlayer::PlayerAdded(UGameViewportClient* InViewportClient, int32 InControllerID)
+ULocalPlayer::ULocalPlayer() { PendingLevelPlayerControllerClass = APlayerController::StaticClass(); }
+
+void ULocalPlayer::PlayerAdded(UGameViewportClient* InViewportClient, FPlatformUserId InUserId)
 {
 	ViewportClient = InViewportClient;
-	ControllerId = InControllerID;
+	ControllerId = FPlatformMisc::GetUserIndexForPlatformUser(InUserId);
 	SubsystemCollection.Initialize(this);
 }
 

@@ -118,6 +118,17 @@ void UGameViewportClient::RemoveViewportWidgetContent(TSharedRef<SWidget> Viewpo
 	}
 }
 
+void UGameViewportClient::RemoveWidgetsOfWorld()
+{
+	for (const TSharedRef<SWidget>& Widget : ViewportWidget ? TArray<TSharedRef<SWidget>>(ViewportWidget->GetChildWidgets()) : TArray<TSharedRef<SWidget>>())
+	{
+		if (!Widget->OutlivesWorld())
+		{
+			RemoveViewportWidgetContent(Widget);
+		}
+	}
+}
+
 void UGameViewportClient::RemoveAllViewportWidgets()
 {
 	while (ViewportWidget && !ViewportWidget->GetChildWidgets().IsEmpty())

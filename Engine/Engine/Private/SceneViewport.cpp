@@ -2,6 +2,8 @@
 
 #include "Framework/Application/SlateApplication.h"
 
+FViewport::FOnViewportResized FViewport::ViewportResizedEvent;
+
 FSceneViewport::FSceneViewport(FViewportClient* InViewportClient, const TSharedRef<SViewport>& InViewportWidget)
 	: FViewport(InViewportClient)
 	, ViewportWidget(InViewportWidget)

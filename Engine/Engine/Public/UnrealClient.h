@@ -39,6 +39,10 @@ public:
 	{}
 	virtual ~FViewport() = default;
 
+	/** Broadcast when a viewport has changed its size. The number is unused. */
+	DECLARE_MULTICAST_DELEGATE_TwoParams(FOnViewportResized, FViewport*, uint32);
+	static FOnViewportResized ViewportResizedEvent;
+
 	FViewportClient* GetClient() const { return ViewportClient; }
 	/** Returns whether a key is held. */
 	virtual bool KeyState(FKey Key) const = 0;

@@ -1,5 +1,7 @@
 #include "Online/CoreOnline.h"
 
+#include "Algo/AllOf.h"
+
 namespace UE::Online
 {
 
@@ -37,6 +39,13 @@ namespace UE::Online
 		constexpr int32 MaxIdBytes = 255;
 		const bool bIsKnownService = Services <= EOnlineServices::Tencent && Services != EOnlineServices::Unused;
 		return bIsKnownService && !RepData.IsEmpty() && RepData.Num() <= MaxIdBytes ? FAccountId(Services, RepData) : FAccountId();
+	}
+
+	FString FOnlineIdRegistryRegistry::ToString(const FAccountId& AccountId) const
+	{
+		const TArray<uint8>& Bytes = AccountId.GetReplicationData();
+		const bool bIsText = Algo::AllOf(Bytes, [](uint8 Byte) { return Byte > ' ' && Byte < 127; });
+		return bIsText ? FString(Bytes.Num(), reinterpret_cast<const ANSICHAR*>(Bytes.GetData())) : BytesToHexLower(Bytes.GetData(), Bytes.Num());
 	}
 
 	FString ToString(const FAccountId& Id)

@@ -14,13 +14,32 @@ struct FAddressInfoResult
 	TArray<FAddressInfoResultData> Results;
 };
 
+/** The address of a machine. */
+class FInternetAddr
+{
+public:
+	explicit FInternetAddr(const FString& InHost)
+		: Host(InHost)
+	{}
+
+	/** No port belongs to the addresses here, so none is appended. */
+	FString ToString(bool bAppendPort) const { return Host; }
+
+private:
+	FString Host;
+};
+
 using FAsyncGetAddressInfoCallback = TFunction<void(FAddressInfoResult)>;
 
 /** The platform's network services. */
 class ENGINE_API ISocketSubsystem
 {
 public:
-	static ISocketSubsystem* Get();
+	/** All names stand for the same subsystem. */
+	static ISocketSubsystem* Get(const FName& SubsystemName = NAME_None);
+
+	/** Returns the address of this machine in its network, or that of the loopback device without a network. */
+	TSharedRef<FInternetAddr> GetLocalHostAddr(FOutputDevice& Out, bool& bCanBindAll);
 
 	/** Looks a host name up in the background, and runs the callback on that thread. */
 	void GetAddressInfoAsync(FAsyncGetAddressInfoCallback Callback, const TCHAR* HostName);

@@ -4,10 +4,21 @@
 #include "Player/KREmote.h"
 #include "Player/KRPlayerCinematicDriver.h"
 #include "Player/KRPlayerController.h"
+#include "UI/KRHUD.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( PlayerEvents )
 
-void UPlayerEvents::RespawnAtOnce( AKRPlayerController* controller, bool isJoining ) { controller->Server_Respawn(); }
+void UPlayerEvents::OpenRespawnScreen( AKRPlayerController* controller, bool isJoining )
+{
+	if( AKRHUD* const HUD = controller->GetHUD<AKRHUD>() )
+	{
+		HUD->ShowRespawnUI();
+	}
+	else
+	{
+		controller->Server_Respawn();
+	}
+}
 
 FLinearColor UPlayerEvents::GetDeathMarkerColor( AKRDeathMarker* marker ) { return FLinearColor( 0.6f, 0.05f, 0.05f ); }
 

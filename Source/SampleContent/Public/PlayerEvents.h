@@ -14,9 +14,9 @@ class SAMPLECONTENT_API UPlayerEvents : public UBlueprintFunctionLibrary
 	GENERATED_BODY()
 
 public:
-	/** Asks for the new body without showing a screen first. */
+	/** Opens the respawn screen, which asks for the new body. A player without a HUD asks at once. */
 	UFUNCTION()
-	static void RespawnAtOnce( AKRPlayerController* controller, bool isJoining );
+	static void OpenRespawnScreen( AKRPlayerController* controller, bool isJoining );
 
 	UFUNCTION()
 	static FLinearColor GetDeathMarkerColor( AKRDeathMarker* marker );

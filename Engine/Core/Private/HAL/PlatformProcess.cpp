@@ -4,12 +4,17 @@
 #include "CoreGlobals.h"
 #include "HAL/ExitStatus.h"
 #include "HAL/PlatformMisc.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Parse.h"
 #include "Misc/Paths.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <dlfcn.h>
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <netpacket/packet.h>
 #include <pwd.h>
 #include <sched.h>
 #include <sys/utsname.h>
@@ -302,8 +307,32 @@ FString FPlatformMisc::GetDefaultLocale()
 	return TEXT("en");
 }
 
+TArray<uint8> FPlatformMisc::GetMacAddress()
+{
+	TArray<uint8> Address;
+	ifaddrs* Interfaces = nullptr;
+	if (getifaddrs(&Interfaces) != 0)
+	{
+		return Address;
+	}
+	for (const ifaddrs* Each = Interfaces; Each && Address.IsEmpty(); Each = Each->ifa_next)
+	{
+		if (Each->ifa_addr && Each->ifa_addr->sa_family == AF_PACKET && !(Each->ifa_flags & IFF_LOOPBACK))
+		{
+			const sockaddr_ll& Card = reinterpret_cast<const sockaddr_ll&>(*Each->ifa_addr);
+			Address.Append(Card.sll_addr, Card.sll_halen);
+		}
+	}
+	freeifaddrs(Interfaces);
+	return Address;
+}
+
 FString FPlatformMisc::GetLoginId()
 {
+	if (FString Chosen; FParse::Value(FCommandLine::Get(), TEXT("-LoginId="), Chosen))
+	{
+		return Chosen;
+	}
 	// One id for each user of each machine. A container may lack the machine's own id.
 	static const FString Id = []
 	{

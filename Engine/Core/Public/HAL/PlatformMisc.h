@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Containers/UnrealString.h"
+#include "Misc/CoreMiscDefines.h"
 
 #include <atomic>
 
@@ -32,9 +33,15 @@ struct CORE_API FPlatformMisc
 	/** Language and region of the operating system's user, as "en-GB". */
 	static FString GetDefaultLocale();
 	static FString GetDefaultLanguage() { return GetDefaultLocale(); }
-	/** Stays the same on this machine. */
+	/** Stays the same for a user of this machine. The switch "-LoginId=" replaces it, so that one user can play several players. */
 	static FString GetLoginId();
 	static FString GetDeviceId() { return FString(); }
+	/** Returns the hardware address of the first network card, or nothing without one. */
+	static TArray<uint8> GetMacAddress();
+
+	/** Here, the id of a platform user is the index of his input devices. */
+	static int32 GetUserIndexForPlatformUser(FPlatformUserId UserId) { return UserId.GetInternalId(); }
+	static FPlatformUserId GetPlatformUserForUserIndex(int32 LocalUserIndex) { return FPlatformUserId::CreateFromInternalId(LocalUserIndex); }
 
 	static void LocalPrint(const TCHAR* Message);
 	static void LowLevelOutputDebugString(const TCHAR* Message) { LocalPrint(Message); }

@@ -9,7 +9,6 @@
 #include "GameFramework/DamageType.h"
 #include "GameFramework/DefaultPhysicsVolume.h"
 #include "GameFramework/GameModeBase.h"
-#include "GameFramework/HUD.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerStart.h"
 #include "GameFramework/PlayerState.h"
@@ -108,24 +107,6 @@ ANavigationObjectBase::ANavigationObjectBase(const FObjectInitializer& ObjectIni
 APlayerStart::APlayerStart(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {}
-
-AHUD::AHUD(const FObjectInitializer& ObjectInitializer)
-	: Super(ObjectInitializer)
-	, bShowHUD(true)
-{
-	PrimaryActorTick.TickGroup = TG_DuringPhysics;
-	PrimaryActorTick.bCanEverTick = true;
-	bHidden = true;
-	SetCanBeDamaged(false);
-}
-
-void AHUD::PostInitializeComponents()
-{
-	Super::PostInitializeComponents();
-	PlayerOwner = Cast<APlayerController>(GetOwner());
-}
-
-APawn* AHUD::GetOwningPawn() const { return PlayerOwner ? PlayerOwner->GetPawn() : nullptr; }
 
 APlayerController* UCheatManager::GetOuterAPlayerController() const { return GetTypedOuter<APlayerController>(); }
 

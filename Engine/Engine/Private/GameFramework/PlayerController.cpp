@@ -29,6 +29,9 @@ APlayerController::APlayerController(const FObjectInitializer& ObjectInitializer
 	, bEnableMouseOverEvents(false)
 	, bAutoManageActiveCameraTarget(true)
 	, bShouldPerformFullTickWhenPaused(false)
+	, bCinematicMode(false)
+	, bCinemaDisableInputMove(false)
+	, bCinemaDisableInputLook(false)
 	, bShortConnectTimeOut(false)
 	, SpawnLocation(FVector::ZeroVector)
 	, RotationInput(FRotator::ZeroRotator)
@@ -131,6 +134,10 @@ void APlayerController::SetPlayer(UPlayer* InPlayer)
 	else
 	{
 		InitInputSystem();
+		if (ULocalPlayer* const LocalPlayer = Cast<ULocalPlayer>(InPlayer))
+		{
+			LocalPlayer->ReceivedPlayerController(this);
+		}
 	}
 	ReceivedPlayer();
 }
@@ -661,6 +668,40 @@ void APlayerController::ClientSetHUD_Implementation(TSubclassOf<AHUD> NewHUDClas
 		Parameters.Owner = this;
 		Parameters.ObjectFlags |= RF_Transient;
 		MyHUD = GetWorld()->SpawnActor<AHUD>(NewHUDClass, Parameters);
+	}
+}
+
+void APlayerController::SetCinematicMode(bool bInCinematicMode, bool bHidePlayer, bool bAffectsHUD, bool bAffectsMovement, bool bAffectsTurning)
+{
+	bCinematicMode = bInCinematicMode;
+	if (GetPawn() && (bHidePlayer || !bInCinematicMode))
+	{
+		GetPawn()->SetActorHiddenInGame(bInCinematicMode);
+	}
+	SetCinematicMode(bInCinematicMode, bAffectsMovement, bAffectsTurning);
+	ClientSetCinematicMode(bInCinematicMode, bAffectsMovement, bAffectsTurning, bAffectsHUD);
+}
+
+void APlayerController::SetCinematicMode(bool bInCinematicMode, bool bAffectsMovement, bool bAffectsTurning)
+{
+	if (bAffectsMovement && bCinemaDisableInputMove != bInCinematicMode)
+	{
+		SetIgnoreMoveInput(bInCinematicMode);
+		bCinemaDisableInputMove = bInCinematicMode;
+	}
+	if (bAffectsTurning && bCinemaDisableInputLook != bInCinematicMode)
+	{
+		SetIgnoreLookInput(bInCinematicMode);
+		bCinemaDisableInputLook = bInCinematicMode;
+	}
+}
+
+void APlayerController::ClientSetCinematicMode_Implementation(bool bInCinematicMode, bool bAffectsMovement, bool bAffectsTurning, bool bAffectsHUD)
+{
+	SetCinematicMode(bInCinematicMode, bAffectsMovement, bAffectsTurning);
+	if (MyHUD && bAffectsHUD)
+	{
+		MyHUD->bShowHUD = !bInCinematicMode;
 	}
 }
 

@@ -27,6 +27,10 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=PlayerCameraManager)
 	float DefaultFOV = 90.f;
 
+	/** Whether the client decides about the view. Here it always does, within MaxClientCameraDistance. */
+	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
+	bool bUseClientSideCameraUpdates = true;
+
 	/** The server believes a reported camera location only within this distance of the view target. */
 	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
 	float MaxClientCameraDistance = 600.f;

@@ -29,6 +29,16 @@ namespace EEndPlayReason
 	};
 }
 
+/** Which field of view stays the same when a window changes its proportions. */
+UENUM(BlueprintType)
+enum EAspectRatioAxisConstraint : int
+{
+	AspectRatio_MaintainYFOV,
+	AspectRatio_MaintainXFOV,
+	AspectRatio_MajorAxisFOV,
+	AspectRatio_MAX,
+};
+
 UENUM(BlueprintType)
 enum ENetRole : int
 {

@@ -46,8 +46,9 @@ public:
 	/** Puts a widget over the game. One with a higher order lies over the others. */
 	virtual void AddViewportWidgetContent(TSharedRef<SWidget> ViewportContent, const int32 ZOrder = 0);
 	virtual void RemoveViewportWidgetContent(TSharedRef<SWidget> ViewportContent);
-	/** The engine calls this before a world ends, because widgets refer to its actors. */
 	virtual void RemoveAllViewportWidgets();
+	/** The engine calls this before a world ends, because widgets refer to its actors. Keeps only what is shown while the next map loads. */
+	void RemoveWidgetsOfWorld();
 	TSharedPtr<SViewport> GetGameViewportWidget() const { return ViewportWidget; }
 	FSceneViewport* GetGameViewport() const { return SceneViewport.Get(); }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "Engine/Player.h"
+#include "Engine/EngineTypes.h"
 #include "GameFramework/OnlineReplStructs.h"
+#include "HAL/PlatformMisc.h"
 #include "Subsystems/LocalPlayerSubsystem.h"
 #include "Subsystems/SubsystemCollection.h"
 #include "LocalPlayer.generated.h"
@@ -17,16 +19,22 @@ class ENGINE_API ULocalPlayer : public UPlayer
 	GENERATED_BODY()
 
 public:
+	ULocalPlayer();
+
 	UPROPERTY()
 	TObjectPtr<UGameViewportClient> ViewportClient;
 
+	/** The class of the controller that a player has while he waits for a level. Here no player gets such a controller. */
+	UPROPERTY()
+	TSubclassOf<APlayerController> PendingLevelPlayerControllerClass;
+
 	UPROPERTY(config)
-	FString PendingLevelPlayerControllerClass;
+	TEnumAsByte<EAspectRatioAxisConstraint> AspectRatioAxisConstraint = AspectRatio_MaintainXFOV;
 
 	/** The view point of the last frame. */
 	FVector LastViewLocation = FVector::ZeroVector;
 
-	virtual void PlayerAdded(UGameViewportClient* InViewportClient, int32 InControllerID);
+	virtual void PlayerAdded(UGameViewportClient* InViewportClient, FPlatformUserId InUserId);
 	virtual void PlayerRemoved();
 	virtual bool SpawnPlayActor(const FString& URL, FString& OutError, UWorld* InWorld);
 	virtual void SendSplitJoin(TArray<FString>& Options) {}
@@ -39,6 +47,8 @@ public:
 	void SetGameInstance(UGameInstance* InGameInstance) { OwningGameInstance = InGameInstance; }
 	int32 GetControllerId() const { return ControllerId; }
 	virtual void SetControllerId(int32 NewControllerId) { ControllerId = NewControllerId; }
+	FPlatformUserId GetPlatformUserId() const { return FPlatformMisc::GetPlatformUserForUserIndex(ControllerId); }
+	int32 GetPlatformUserIndex() const { return ControllerId; }
 	int32 GetLocalPlayerIndex() const;
 	int32 GetIndexInGameInstance() const { return GetLocalPlayerIndex(); }
 	bool IsPrimaryPlayer() const;
@@ -49,6 +59,10 @@ public:
 	FUniqueNetIdRepl GetCachedUniqueNetId() const { return CachedUniqueNetId; }
 	void SetCachedUniqueNetId(const FUniqueNetIdRepl& NewUniqueNetId) { CachedUniqueNetId = NewUniqueNetId; }
 	virtual void SwitchController(APlayerController* PC) override;
+	/** Called when the player has got the controller with which he plays. */
+	virtual void ReceivedPlayerController(APlayerController* NewController) { PlayerController = NewController; }
+	/** Called before the player's world ends. */
+	virtual void CleanupViewState(FStringView MidParentPath = {}) {}
 
 	ULocalPlayerSubsystem* GetSubsystemBase(TSubclassOf<ULocalPlayerSubsystem> SubsystemClass) const
 	{

@@ -14,9 +14,11 @@ class AActor;
 class AController;
 class APawn;
 class APlayerController;
+class FDebugDisplayInfo;
 class FTimerManager;
 class UActorChannel;
 class UActorComponent;
+class UCanvas;
 class UChildActorComponent;
 class UGameInstance;
 class UInputComponent;
@@ -350,6 +352,9 @@ public:
 	FVector GetActorRightVector() const { return ActorToWorld().GetUnitAxis(EAxis::Y); }
 	FVector GetActorUpVector() const { return ActorToWorld().GetUnitAxis(EAxis::Z); }
 	virtual FVector GetVelocity() const;
+
+	/** Writes debug text about the actor onto the canvas, and moves YPos below it. YL is the height of a line. */
+	virtual void DisplayDebug(UCanvas* Canvas, const FDebugDisplayInfo& DebugDisplay, float& YL, float& YPos);
 
 	bool SetActorLocation(
 		const FVector& NewLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);

@@ -105,6 +105,8 @@ public:
 	virtual APhysicsVolume* GetPawnPhysicsVolume() const;
 	virtual FVector GetGravityDirection();
 	virtual FVector GetVelocity() const override;
+	/** Adds the text of the controller. */
+	virtual void DisplayDebug(UCanvas* Canvas, const FDebugDisplayInfo& DebugDisplay, float& YL, float& YPos) override;
 	virtual bool ShouldTakeDamage(float Damage, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser) const;
 	virtual float TakeDamage(float Damage, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser) override;
 	virtual void TeleportSucceeded(bool bIsATest) override;

@@ -70,6 +70,13 @@ public:
 	UPROPERTY(EditDefaultsOnly, Category=PlayerController)
 	uint8 bShouldPerformFullTickWhenPaused : 1;
 
+	UPROPERTY(Transient)
+	uint8 bCinematicMode : 1;
+
+	/** Whether the cinematic mode has made the controller ignore the move input, and the look input. */
+	uint8 bCinemaDisableInputMove : 1;
+	uint8 bCinemaDisableInputLook : 1;
+
 	uint8 bShortConnectTimeOut : 1;
 
 	/** The index of this player among the players of its connection. */
@@ -155,6 +162,10 @@ public:
 	virtual bool PopInputComponent(UInputComponent* Input);
 	bool ShouldShowMouseCursor() const { return bShowMouseCursor; }
 	void SetShowMouseCursor(bool bShow) { bShowMouseCursor = bShow; }
+	/** Begins or ends the cinematic mode, here and on the player's own machine. The flags say what it hides and which inputs it ignores. */
+	virtual void SetCinematicMode(bool bInCinematicMode, bool bHidePlayer, bool bAffectsHUD, bool bAffectsMovement, bool bAffectsTurning);
+	/** Applies the cinematic mode to the inputs of this machine alone. */
+	virtual void SetCinematicMode(bool bInCinematicMode, bool bAffectsMovement, bool bAffectsTurning);
 	/** Says where the player's input goes. Does nothing for a player without a window. */
 	virtual void SetInputMode(const FInputModeDataBase& InData);
 
@@ -209,6 +220,8 @@ public:
 	/** Replaces the HUD of a local player with one of this class; with a null class he has none. */
 	UFUNCTION(Reliable, Client)
 	void ClientSetHUD(TSubclassOf<AHUD> NewHUDClass);
+	UFUNCTION(Reliable, Client)
+	void ClientSetCinematicMode(bool bInCinematicMode, bool bAffectsMovement, bool bAffectsTurning, bool bAffectsHUD);
 	UFUNCTION(Reliable, Client)
 	void ClientCapBandwidth(int32 Cap);
 	UFUNCTION(Reliable, Client)

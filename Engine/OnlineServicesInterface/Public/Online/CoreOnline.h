@@ -78,6 +78,8 @@ namespace UE::Online
 		/** Returns an invalid id for an unknown service, and for data that is empty or longer than any service's ids. */
 		FAccountId ToAccountId(EOnlineServices Services, const TArray<uint8>& RepData) const;
 		TArray<uint8> ToReplicationData(const FAccountId& AccountId) const { return AccountId.GetReplicationData(); }
+		/** Returns the id as its service writes it: the bytes themselves if they are text, and otherwise in hexadecimal. */
+		FString ToString(const FAccountId& AccountId) const;
 	};
 
 	/** "Epic:0011aabb"; nothing for an invalid id. */

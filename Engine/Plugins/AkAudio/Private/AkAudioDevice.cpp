@@ -3,11 +3,26 @@
 #include "AkComponent.h"
 #include "AkGameplayStatics.h"
 #include "AkGameplayTypes.h"
+#include "Engine/Canvas.h"
 #include "GameFramework/Actor.h"
+#include "UObject/UObjectIterator.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AkGameplayTypes)
 
 FAkAudioDevice* FAkAudioDevice::Device = nullptr;
+
+void FAkAudioDevice::DisplayDebug(const UWorld* World, UCanvas* Canvas, bool bShowAttenuations)
+{
+	for (const UAkComponent* Component : TObjectRange<UAkComponent>())
+	{
+		if (Component->GetWorld() == World && Component->HasActiveEvents())
+		{
+			const FString Attenuation = bShowAttenuations ? FString::Printf(TEXT(", attenuation %.2f"), Component->AttenuationScalingFactor) : FString();
+			Canvas->DisplayDebugManager.DrawString(
+				FString::Printf(TEXT("%s in %s%s"), *Component->GetName(), *GetNameSafe(Component->GetOwner()), *Attenuation));
+		}
+	}
+}
 
 void FAkAudioDevice::SetRTPCValue(const TCHAR* Name, float Value, int32 InterpolationTimeMs, AActor* Actor)
 {

@@ -6,6 +6,7 @@
 #include "Wwise/API/WwiseSoundEngineAPI.h"
 
 class AActor;
+class UCanvas;
 class IAkBusMeteringInterface;
 class UAkAudioEvent;
 class UWorld;
@@ -19,6 +20,9 @@ public:
 	static FAkAudioDevice* Get() { return Device; }
 	/** For processes that play, and tests of them. */
 	static void SetDevice(FAkAudioDevice* InDevice) { Device = InDevice; }
+
+	/** Lists the components of a world that play something, with their attenuation on request. */
+	static void DisplayDebug(const UWorld* World, UCanvas* Canvas, bool bShowAttenuations);
 
 	void StopAllSounds(bool bInShouldStopUISounds = false) { ++NumStops; }
 	int32 GetNumStops() const { return NumStops; }

@@ -1,6 +1,7 @@
 #include "CommonSessionSubsystem.h"
 
 #include "Algo/AllOf.h"
+#include "CommonUserSubsystem.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
@@ -11,6 +12,8 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(CommonSessionSubsystem)
 
+TMulticastDelegate<void(ULocalUserInfo*, TMap<FString, FString>&)> FSessionDelegates::OnJustAboutToTravel;
+
 void USessionJoiningSequence::Run()
 {
 	USessionInformation* Session = Params.OnlineSession.Get();
@@ -19,7 +22,9 @@ void USessionJoiningSequence::Run()
 	if (bCanJoin)
 	{
 		CompleteSessionSetup(Session);
-		Params.Player->ClientTravel(Address, TRAVEL_Absolute);
+		const UCommonUserSubsystem* Users = GetTypedOuter<UGameInstance>()->GetSubsystem<UCommonUserSubsystem>();
+		ULocalUserInfo* User = Users->GetUserInfoForLocalPlayer(Params.Player->GetLocalPlayer());
+		Params.Player->ClientTravel(UCommonSessionSubsystem::AddTravelOptions(User, Address), TRAVEL_Absolute);
 	}
 	Finish(bCanJoin);
 }
@@ -28,6 +33,21 @@ void UCommonSessionSubsystem::Deinitialize()
 {
 	SetGameSession(nullptr);
 	Super::Deinitialize();
+}
+
+FString UCommonSessionSubsystem::AddTravelOptions(ULocalUserInfo* User, const FString& Address)
+{
+	TMap<FString, FString> Options;
+	FSessionDelegates::OnJustAboutToTravel.Broadcast(User, Options);
+
+	FString Added;
+	for (const TPair<FString, FString>& Option : Options)
+	{
+		Added += FString::Printf(TEXT("?%s=%s"), *Option.Key, *Option.Value); // The last option of a name counts.
+	}
+	// An option that stood behind the portal would be read as a part of the portal's name.
+	int32 PortalStart = INDEX_NONE;
+	return Address.FindLastChar(TEXT('#'), PortalStart) ? Address.Left(PortalStart) + Added + Address.Mid(PortalStart) : Address + Added;
 }
 
 template<class SequenceType> SequenceType* UCommonSessionSubsystem::CreateSequence()

@@ -13,6 +13,7 @@ UOnlineIntegrationState::UOnlineIntegrationState() { PlatformTraits = CreateDefa
 ULocalUserInfo* UOnlineIntegrationState::AddUser()
 {
 	ULocalUserInfo* User = Users.Add_GetRef(NewObject<ULocalUserInfo>(this));
+	User->SetPlatformUserId(FPlatformUserId::CreateFromInternalId(Users.Num() - 1));
 	if (Users.Num() == 1)
 	{
 		User->GetSubsystem()->NotifyFirstUserCreated(User);

@@ -44,6 +44,23 @@ UOnlineUserBackendLink* ULocalUserInfo::GetPlatformBackend() const
 	return nullptr;
 }
 
+void ULocalUserInfo::SetLoginStatus(UOnlineIntegrationBackend* Backend, const UE::Online::FAccountId& AccountId, UE::Online::ELoginStatus Status)
+{
+	const TArray<TObjectPtr<UOnlineUserBackendLink>>& Links = OnlineUserInfo->GetUserBackendLinks();
+	const TObjectPtr<UOnlineUserBackendLink>* const Link = Links.FindByPredicate(
+		[Backend](const UOnlineUserBackendLink* Each) { return Each->GetOnlineBackend() == Backend; });
+	if (Link)
+	{
+		(*Link)->SetAccountId(AccountId);
+	}
+	else
+	{
+		OnlineUserInfo->AddBackendLink(AccountId, Backend);
+	}
+	LoginStatuses.Add(Backend, Status);
+	OnLoginStateChange.Broadcast(this, { AccountId, PlatformUserId, Status }, Backend);
+}
+
 UOnlineFriend* ULocalUserInfo::AddFriend()
 {
 	UOnlineFriend* Friend = Friends.Add_GetRef(NewObject<UOnlineFriend>(this));
@@ -70,6 +87,23 @@ ULocalUserInfo* UCommonUserSubsystem::GetUserInfoForLocalPlayerIndex(int32 Index
 	return Online && Index == 0 ? Online->GetOnlineIntegrationState()->GetFirstUser() : nullptr;
 }
 
+ULocalUserInfo* UCommonUserSubsystem::GetUserInfoForPlatformUser(FPlatformUserId PlatformUser) const
+{
+	return GetUserInfoForLocalPlayerIndex(FPlatformMisc::GetUserIndexForPlatformUser(PlatformUser));
+}
+
+void UCommonUserSubsystem::WhenLocalUserInfoIsCreated_Native(FPlatformUserId PlatformUser, FOnLocalUserInfoCreatedNative Delegate)
+{
+	if (ULocalUserInfo* const User = GetUserInfoForPlatformUser(PlatformUser))
+	{
+		Delegate.ExecuteIfBound(User);
+	}
+	else if (PlatformUser.GetInternalId() == 0)
+	{
+		NativeWaitingForFirstUser.Add(MoveTemp(Delegate));
+	}
+}
+
 void UCommonUserSubsystem::CallOrRegister_OnLocalUserInfoCreated(int32 Index, FOnLocalUserInfoCreated Delegate)
 {
 	if (ULocalUserInfo* User = GetUserInfoForLocalPlayerIndex(Index))
@@ -84,6 +118,10 @@ void UCommonUserSubsystem::CallOrRegister_OnLocalUserInfoCreated(int32 Index, FO
 
 void UCommonUserSubsystem::NotifyFirstUserCreated(ULocalUserInfo* User)
 {
+	for (const FOnLocalUserInfoCreatedNative& Delegate : TArray<FOnLocalUserInfoCreatedNative>(MoveTemp(NativeWaitingForFirstUser)))
+	{
+		Delegate.ExecuteIfBound(User);
+	}
 	for (const FOnLocalUserInfoCreated& Delegate : TArray<FOnLocalUserInfoCreated>(MoveTemp(WaitingForFirstUser)))
 	{
 		Delegate.ExecuteIfBound(User);

@@ -8,6 +8,13 @@
 
 class APlayerController;
 
+/** The events of all game instances that have to do with sessions. */
+struct ONLINEINTEGRATION_API FSessionDelegates
+{
+	/** Broadcast before a user's game travels to a host. Listeners add the options that the host shall read. */
+	static TMulticastDelegate<void(ULocalUserInfo*, TMap<FString, FString>& /*Options*/)> OnJustAboutToTravel;
+};
+
 /** Names the game that a player joins: an online session or, without one, a network address. */
 struct FSessionJoinParams
 {
@@ -37,6 +44,9 @@ class ONLINEINTEGRATION_API UCommonSessionSubsystem : public UGameInstanceSubsys
 
 public:
 	virtual void Deinitialize() override;
+
+	/** Returns the address of a host with the options that OnJustAboutToTravel adds for the user. They replace those of the same name. */
+	static FString AddTravelOptions(ULocalUserInfo* User, const FString& Address);
 
 	/** Each of these returns a sequence that the caller starts, or null while the previous one has not finished. */
 	USessionMigrationSequence* CreateSessionCreationSequence(const FCommonSessionCreationSettings& Settings);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Misc/CoreMiscDefines.h"
+#include "Online/CoreOnline.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "UObject/ScriptDelegates.h"
 #include "CommonUserSubsystem.generated.h"
@@ -7,6 +9,17 @@
 class ULocalPlayer;
 class ULocalUserInfo;
 class UOnlineAsyncOperation;
+class UOnlineIntegrationBackend;
+
+/** Asks for the user who belongs to a local player. */
+struct FCommonUserInitializeParams
+{
+	int32 LocalPlayerIndex = -1;
+	int32 PrimaryInputDevice = -1;
+	int32 SecondaryInputDevice = -1;
+	FPlatformUserId PlatformUser;
+	bool bCanCreateNewUser = true;
+};
 
 DECLARE_DYNAMIC_DELEGATE_OneParam(FOnLocalUserInfoCreated, ULocalUserInfo*, User);
 
@@ -20,8 +33,15 @@ public:
 	/** Returns null for a null player, and for a player who is not logged in. Only the primary player can be. */
 	ULocalUserInfo* GetUserInfoForLocalPlayer(const ULocalPlayer* LocalPlayer) const;
 	ULocalUserInfo* GetUserInfoForLocalPlayerIndex(int32 Index) const;
+	ULocalUserInfo* GetUserInfoForPlatformUser(FPlatformUserId PlatformUser) const;
 
-	/** Runs the delegate once the user exists; at once if the user already does. */
+	/** Requests the user of a local player. No platform answers here: the user exists once somebody adds him to the state. */
+	void TryToInitializeUser(const FCommonUserInitializeParams& Params) { LastInitialization = Params; }
+	const FCommonUserInitializeParams& GetLastInitialization() const { return LastInitialization; }
+
+	using FOnLocalUserInfoCreatedNative = TDelegate<void(ULocalUserInfo*)>;
+	/** These run the delegate once the user exists; at once if the user already does. */
+	void WhenLocalUserInfoIsCreated_Native(FPlatformUserId PlatformUser, FOnLocalUserInfoCreatedNative Delegate);
 	void CallOrRegister_OnLocalUserInfoCreated(int32 Index, FOnLocalUserInfoCreated Delegate);
 	void NotifyFirstUserCreated(ULocalUserInfo* User);
 
@@ -29,6 +49,10 @@ public:
 	UOnlineAsyncOperation* CreateAuthenticationSequence(int32 PlatformUser, FName SequenceName);
 	void EnqueueAuthenticationSequence(UOnlineAsyncOperation* Sequence) { EnqueuedSequence = Sequence; }
 	UOnlineAsyncOperation* GetEnqueuedSequence() const { return EnqueuedSequence; }
+
+	/** Reads all statistics of an account anew. A shell: it only counts the requests. */
+	void UpdateAllAggregatedStats(const UE::Online::FAccountId& AccountId, UOnlineIntegrationBackend* Backend) { ++NumStatUpdates; }
+	int32 GetNumStatUpdates() const { return NumStatUpdates; }
 
 	/** The names of the statistics that the game keeps at the online service. */
 	TArray<FString> StatNames;
@@ -42,5 +66,8 @@ private:
 	TObjectPtr<UOnlineAsyncOperation> EnqueuedSequence;
 
 	TArray<FOnLocalUserInfoCreated> WaitingForFirstUser;
+	TArray<FOnLocalUserInfoCreatedNative> NativeWaitingForFirstUser;
+	FCommonUserInitializeParams LastInitialization;
+	int32 NumStatUpdates = 0;
 	bool bAchievementsEnabled = true;
 };

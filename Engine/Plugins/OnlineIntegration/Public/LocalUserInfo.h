@@ -1,12 +1,13 @@
 #pragma once
 
 #include "MVVMViewModelBase.h"
-#include "Online/CoreOnline.h"
+#include "Online/Auth.h"
 #include "SessionInformation.h"
 #include "LocalUserInfo.generated.h"
 
 class UCommonUserSubsystem;
 class UOnlineFriend;
+class UOnlineIntegrationBackend;
 class UOnlineUserBackendLink;
 class UOnlineUserInfo;
 
@@ -18,6 +19,7 @@ class ONLINEINTEGRATION_API ULocalUserInfo : public UMVVMViewModelBase
 
 public:
 	DECLARE_MULTICAST_DELEGATE_OneParam(FOnFriendEvent, UOnlineFriend*);
+	DECLARE_MULTICAST_DELEGATE_ThreeParams(FOnLoginStateChange, ULocalUserInfo*, const UE::Online::FAccountInfo&, UOnlineIntegrationBackend*);
 
 	ULocalUserInfo();
 
@@ -25,6 +27,21 @@ public:
 	UOnlineUserInfo* GetOnlineUserInfo() const { return OnlineUserInfo; }
 	/** Returns the user's account at the platform's own service, or null. */
 	UOnlineUserBackendLink* GetPlatformBackend() const;
+
+	/** Returns the platform's id for the person. Here, the first user belongs to the first input device. */
+	FPlatformUserId GetPlatformUserId() const { return PlatformUserId; }
+	void SetPlatformUserId(FPlatformUserId InPlatformUserId) { PlatformUserId = InPlatformUserId; }
+
+	UE::Online::ELoginStatus GetLoginStatus(const UOnlineIntegrationBackend* Backend) const { return LoginStatuses.FindRef(Backend); }
+	/** Stores the login status at a service, with the account if that is new, and tells the listeners. */
+	void SetLoginStatus(UOnlineIntegrationBackend* Backend, const UE::Online::FAccountId& AccountId, UE::Online::ELoginStatus Status);
+	void AddOnLoginStateChangeDelegate(FOnLoginStateChange::FDelegate Delegate) { OnLoginStateChange.Add(MoveTemp(Delegate)); }
+
+	/** What the user's friends see of him: a text, and the values from which a service makes a text of its own. */
+	void SetPresenceString(const FString& InPresence) { PresenceString = InPresence; }
+	void SetPresenceValues(const TMap<FString, FString>& InValues) { PresenceValues = InValues; }
+	const FString& GetPresenceString() const { return PresenceString; }
+	const TMap<FString, FString>& GetPresenceValues() const { return PresenceValues; }
 
 	const TArray<TObjectPtr<UOnlineFriend>>& GetFriends() const { return Friends; }
 	UOnlineFriend* AddFriend();
@@ -60,6 +77,11 @@ private:
 
 	FOnFriendEvent OnFriendAdded;
 	FOnFriendEvent OnFriendRemoved;
+	FOnLoginStateChange OnLoginStateChange;
+	FPlatformUserId PlatformUserId;
+	TMap<const UOnlineIntegrationBackend*, UE::Online::ELoginStatus> LoginStatuses;
+	FString PresenceString;
+	TMap<FString, FString> PresenceValues;
 	FString SessionId;
 	int32 NumShownFriendsUIs = 0;
 	TMap<UE::Online::EOnlineServices, UE::Online::FAccountId> AccountIds;

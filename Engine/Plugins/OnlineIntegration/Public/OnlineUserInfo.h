@@ -19,12 +19,16 @@ public:
 	void SetAccountId(const UE::Online::FAccountId& InAccountId) { AccountId = InAccountId; }
 	UOnlineIntegrationBackend* GetOnlineBackend() const { return Backend; }
 	void SetOnlineBackend(UOnlineIntegrationBackend* InBackend) { Backend = InBackend; }
+	/** Returns the name that the user has chosen at the service. */
+	const FString& GetNickname() const { return Nickname; }
+	void SetNickname(const FString& InNickname) { Nickname = InNickname; }
 
 private:
 	UPROPERTY(Transient)
 	TObjectPtr<UOnlineIntegrationBackend> Backend;
 
 	UE::Online::FAccountId AccountId;
+	FString Nickname;
 };
 
 /** A user of the online services, at this machine or elsewhere. */

@@ -12,6 +12,7 @@ public:
 	{}
 
 	const FText& GetText() const { return Text; }
+	virtual bool OutlivesWorld() const override { return true; }
 
 private:
 	FText Text;

@@ -70,6 +70,8 @@ public:
 	/** Returns the index that the widget of a slot has, or would have, among the children. */
 	virtual int32 GetChildIndexOfSlot(const FSlotBase& Slot) const { return INDEX_NONE; }
 	virtual bool Advanced_IsWindow() const { return false; }
+	/** Returns whether the widget stays in the viewport while one world gives way to the next. */
+	virtual bool OutlivesWorld() const { return false; }
 	/** Returns whether the widget shows a game, which gets the mouse buttons that are pressed over no other widget. */
 	virtual bool IsGameViewport() const { return false; }
 

@@ -1,6 +1,8 @@
 #include "Buildables/KRBuildableWire.h"
 
 #include "Components/StaticMeshComponent.h"
+#include "DisplayDebugHelpers.h"
+#include "Engine/Canvas.h"
 #include "Engine/StaticMesh.h"
 #include "Hologram/KRWireHologram.h"
 #include "KRLogCategories.h"
@@ -79,6 +81,18 @@ void AKRBuildableWire::BeginPlay()
 TSoftClassPtr<UKRMaterialEffect_Build> AKRBuildableWire::GetBuildEffectTemplate_Implementation() const
 {
 	return GetDefault<UKRBuildEffectSettings>()->mWireBuildEffect;
+}
+
+void AKRBuildableWire::DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos )
+{
+	Super::DisplayDebug( canvas, debugDisplay, YL, YPos );
+	if( debugDisplay.IsDisplayOn( TEXT( "Power" ) ) )
+	{
+		const auto GetEndName = [ this ]( int32 index ) { return GetConnection( index ) ? GetConnection( index )->GetDebugName() : FString( TEXT( "None" ) ); };
+		canvas->DisplayDebugManager.DrawString(
+			FString::Printf( TEXT( "%s: %s - %s, %.0f cm" ), *GetName(), *GetEndName( 0 ), *GetEndName( 1 ), mCachedLength ) );
+		YPos += YL;
+	}
 }
 
 void AKRBuildableWire::Destroyed()

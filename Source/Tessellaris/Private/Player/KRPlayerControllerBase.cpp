@@ -15,6 +15,7 @@
 #include "KRLogCategories.h"
 #include "KRSubsystemClasses.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRLocalPlayer.h"
 #include "Player/KRPlayerState.h"
 #include "Rendering/KRProximitySubsystem.h"
 #include "Save/KRSaveSystem.h"
@@ -39,7 +40,10 @@ void AKRPlayerControllerBase::BeginPlay()
 	{
 		Music->OnPlayerControllerBeginPlay( this );
 	}
-	// TODO(Player): call the local player's UpdatePresence, once it publishes rich presence.
+	if( UKRLocalPlayer* const LocalPlayer = Cast<UKRLocalPlayer>( GetLocalPlayer() ) )
+	{
+		LocalPlayer->UpdatePresence();
+	}
 	if( UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings(); Settings && PlayerInput )
 	{
 		FOptionUpdated Listener;
@@ -63,7 +67,6 @@ void AKRPlayerControllerBase::ClientRestart_Implementation( APawn* newPawn )
 	EnablePlayerInput( true );
 }
 
-// TODO(Player): the player controller's override of GetPresenceState, which describes the tier, the time of day and the map area.
 FString AKRPlayerControllerBase::GetPresenceString_Implementation()
 {
 	constexpr float BaseRange = 6500.f;

@@ -5,16 +5,21 @@
 #include "CameraAnimationCameraModifier.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRCharacterBase.h"
+#include "DisplayDebugHelpers.h"
+#include "Engine/Canvas.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "KRGameState.h"
 #include "KRGameplayEventTags.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerHotbar.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
+#include "WorldPartition/WorldPartitionStreamingSource.h"
 
 void AKRPlayerController::PlayerTick( float deltaTime )
 {
@@ -69,8 +74,14 @@ void AKRPlayerController::UpdateMovementWind( float deltaTime )
 		if( mMovementWindComp && mMovementWindComp->HasActiveEvents() )
 		{
 			mMovementWindComp->Stop();
+			mHasStoppedMovementWind = true;
 		}
 		return;
+	}
+	if( mHasStoppedMovementWind )
+	{
+		mMovementWindComp->PostAssociatedAkEvent();
+		mHasStoppedMovementWind = false;
 	}
 
 	FVector Velocity = MovingPawn->GetVelocity();
@@ -183,7 +194,7 @@ void AKRPlayerController::ClientPlayCameraAnimationSequence_Implementation( UCam
 	Modifier->PlayCameraAnimation( animToPlay, Params );
 }
 
-float AKRPlayerController::GetScreenBasedObjectRadius( AActor* actor, float screenRadius ) const
+TOptional<TPair<double, double>> AKRPlayerController::GetPixelAngleAndDistance( const AActor* actor ) const
 {
 	FVector2D ViewportSize = FVector2D::ZeroVector;
 	if( GetLocalPlayer() && GetLocalPlayer()->ViewportClient )
@@ -193,11 +204,70 @@ float AKRPlayerController::GetScreenBasedObjectRadius( AActor* actor, float scre
 	const double Diagonal = ViewportSize.Size();
 	if( !actor || !PlayerCameraManager || Diagonal <= 0.0 )
 	{
-		return 0.f;
+		return {};
 	}
 	FVector ViewLocation;
 	FRotator ViewRotation;
 	GetPlayerViewPoint( ViewLocation, ViewRotation );
-	const double RadiansPerPixel = FMath::DegreesToRadians( PlayerCameraManager->GetFOVAngle() ) / Diagonal;
-	return float( FMath::Tan( screenRadius * RadiansPerPixel ) * FVector::Dist( ViewLocation, actor->GetActorLocation() ) );
+	return TPair<double, double>(
+		FMath::DegreesToRadians( PlayerCameraManager->GetFOVAngle() ) / Diagonal, FVector::Dist( ViewLocation, actor->GetActorLocation() ) );
+}
+
+float AKRPlayerController::GetObjectScreenRadius( AActor* actor, float boundingRadius ) const
+{
+	const TOptional<TPair<double, double>> PixelAngleAndDistance = GetPixelAngleAndDistance( actor );
+	return PixelAngleAndDistance ? float( FMath::Atan2( double( boundingRadius ), PixelAngleAndDistance->Value ) / PixelAngleAndDistance->Key ) : 0.f;
+}
+
+float AKRPlayerController::GetScreenBasedObjectRadius( AActor* actor, float screenRadius ) const
+{
+	const TOptional<TPair<double, double>> PixelAngleAndDistance = GetPixelAngleAndDistance( actor );
+	return PixelAngleAndDistance ? float( FMath::Tan( screenRadius * PixelAngleAndDistance->Key ) * PixelAngleAndDistance->Value ) : 0.f;
+}
+
+void AKRPlayerController::DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos )
+{
+	Super::DisplayDebug( canvas, debugDisplay, YL, YPos );
+	if( !debugDisplay.IsDisplayOn( TEXT( "Respawning" ) ) )
+	{
+		return;
+	}
+	FDisplayDebugManager& Display = canvas->DisplayDebugManager;
+	const auto Draw = [ & ]( const FString& line )
+	{
+		Display.DrawString( line );
+		YPos += YL;
+	};
+	const auto DrawActor = [ & ]( const TCHAR* label, const AActor* actor )
+	{
+		if( actor )
+		{
+			Draw( FString::Printf( TEXT( "%s: %s (%s)" ), label, *actor->GetActorLocation().ToString(), *actor->GetClass()->GetName() ) );
+		}
+	};
+
+	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
+	Display.SetDrawColor( FColor::Yellow );
+	Draw( TEXT( "<<<< RESPAWN DATA >>>>" ) );
+	Draw( FString::Printf( TEXT( "Respawning: %d" ), int32( mIsRespawning ) ) );
+	Draw( FString::Printf( TEXT( "Level Streaming Complete: %d" ), int32( IsLevelStreamingComplete() ) ) );
+	Draw( FString::Printf( TEXT( "Client Subsystems Valid: %d" ), int32( GameState && GameState->AreClientSubsystemsValid() ) ) );
+
+	const AKRCharacterBase* const Character = GetControlledCharacter();
+	const AKRCharacterPlayer* const PlayerCharacter = Cast<AKRCharacterPlayer>( Character );
+	DrawActor( TEXT( "Pawn Location" ), GetPawn() );
+	DrawActor( TEXT( "Character Location" ), Character );
+	DrawActor( TEXT( "Vehicle Driven" ), PlayerCharacter ? PlayerCharacter->GetDrivenVehicle() : nullptr );
+	DrawActor( TEXT( "Attached To" ), Character ? Character->GetAttachParentActor() : nullptr );
+
+	TArray<FWorldPartitionStreamingSource> Sources;
+	if( GetStreamingSources( Sources ) )
+	{
+		Draw( FString::Printf( TEXT( "Streaming Source Location: %s" ), *Sources[ 0 ].Location.ToString() ) );
+	}
+	if( PlayerCameraManager )
+	{
+		Draw( FString::Printf( TEXT( "Camera Location: %s (Client Authoritive: %d)" ), *PlayerCameraManager->GetCameraLocation().ToString(),
+			int32( PlayerCameraManager->bUseClientSideCameraUpdates ) ) );
+	}
 }

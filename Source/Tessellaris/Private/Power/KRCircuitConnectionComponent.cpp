@@ -1,6 +1,7 @@
 #include "Power/KRCircuitConnectionComponent.h"
 
 #include "Buildables/KRBuildableWire.h"
+#include "Engine/Canvas.h"
 #include "KRLogCategories.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
@@ -54,6 +55,13 @@ void UKRCircuitConnectionComponent::PostLoadGame_Implementation( int32 saveVersi
 FString UKRCircuitConnectionComponent::GetDebugName() const
 {
 	return FString::Printf( TEXT( "%s::%s" ), GetOwner() ? *GetOwner()->GetName() : TEXT( "None" ), *GetName() );
+}
+
+void UKRCircuitConnectionComponent::DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) const
+{
+	canvas->DisplayDebugManager.DrawString( FString::Printf( TEXT( "%s: Circuit %d, Wires %d/%d, Hidden %d" ), *GetDebugName(), mCircuitID, GetNumConnections(),
+		mMaxNumConnectionLinks, GetNumHiddenConnections() ) );
+	YPos += YL;
 }
 
 void UKRCircuitConnectionComponent::SetCircuitID( int32 circuitID )

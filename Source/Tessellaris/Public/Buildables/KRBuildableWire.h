@@ -42,6 +42,7 @@ public:
 	void Serialize( FArchive& ar ) override;
 	void BeginPlay() override;
 	void Destroyed() override;
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	// AKRBuildable
 	int32 GetDismantleRefundReturnsMultiplier() const override { return GetCostMultiplierForLength( mCachedLength, mLengthPerCost ); }

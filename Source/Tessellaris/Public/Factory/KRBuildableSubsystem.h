@@ -102,7 +102,7 @@ public:
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Tick( float deltaSeconds ) override;
 	/** Lists the buildables by class if the category "Factory" is shown, and lets each buildable draw its own information. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	bool IsServerSubSystem() const { return HasAuthority(); }
 

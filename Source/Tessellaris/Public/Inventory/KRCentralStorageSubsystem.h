@@ -33,7 +33,7 @@ public:
 	void BeginPlay() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	/** Lists the limits and the stored items, if the debug category "CentralStorage" is on. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& lineHeight, float& linePosition );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& lineHeight, float& linePosition ) override;
 
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	bool ShouldSave_Implementation() const override { return true; }

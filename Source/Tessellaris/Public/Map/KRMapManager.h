@@ -95,7 +95,7 @@ public:
 	bool ShouldSave_Implementation() const override { return true; }
 
 	/** Draws the debug information for the categories MapMarkers and FogOfWar. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	// --- KRMapManager_Markers.cpp: the slots of the markers. The ID of a marker is the index of its slot ---
 

@@ -1,15 +1,8 @@
 #pragma once
 
+#include "SessionCreationInteractionHandler.h"
 #include "UI/KRPopupWidgetContent.h"
 #include "KRCreateOfflineSessionPrompt.generated.h"
-
-enum class EOfflineSessionPromptResult : uint8
-{
-	Cancel,
-	CreateOfflineSession,
-};
-
-DECLARE_DELEGATE_OneParam( FOnOfflineSessionPromptResult, EOfflineSessionPromptResult );
 
 /** Asks the player whether to create an offline session in place of an online one. */
 UCLASS()

@@ -127,7 +127,7 @@ public:
 	// The debug display
 
 	/** Draws the categories "PipeNetworks" and "PipeProbing", and the last of the visualizations that is switched on. */
-	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	/** Limits the visualization to the listed networks. With an empty list all are shown. */
 	void Debug_AddToDisplayDebugList( int32 networkID );

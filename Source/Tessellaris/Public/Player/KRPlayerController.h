@@ -174,6 +174,9 @@ public:
 	// --- What the local player sees ---
 
 	void PlayerTick( float deltaTime ) override;
+	/** Describes the respawn, if the debug display shows the category "Respawning". */
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
+	bool GetPresenceState( FPlayerPresenceState& out_state ) const override;
 
 	/** Returns null, with a warning, if the HUD is not an AKRHUD. */
 	UFUNCTION( BlueprintPure, Category = "UI" )
@@ -201,13 +204,21 @@ public:
 	void TogglePhotoModeInstructionsWidget();
 	bool GetIsPhotoMode() const { return mIsPhotoMode; }
 	bool GetIsHiResPhotoMode() const { return mIsHiResPhotoMode; }
+	UFUNCTION( BlueprintPure, Category = "Photo Mode" )
 	int32 GetPhotoModeFOV() const { return mPhotoModeFOV; }
+	UFUNCTION( BlueprintPure, Category = "Photo Mode" )
+	int32 GetPhotoModeFOVMin() const { return mMinPhotoModeFOV; }
+	UFUNCTION( BlueprintPure, Category = "Photo Mode" )
+	int32 GetPhotoModeFOVMax() const { return mMaxPhotoModeFOV; }
 	/** Gives the camera manager the field of view of photo mode, or the player's own. */
 	void UpdateCameraManagerDefaultFOV();
 
 	UFUNCTION( Client, Unreliable, BlueprintCallable, Category = "Camera" )
 	void ClientPlayCameraAnimationSequence( UCameraAnimationSequence* animToPlay, float scale, float rate, float blendInTime, float blendOutTime, bool loop,
 		bool randomStartTime, ECameraShakePlaySpace space, FRotator customPlaySpace );
+	/** Returns the radius in pixels that a sphere around the actor covers on the screen; 0 without an actor or a screen. */
+	UFUNCTION( BlueprintPure, Category = "Camera" )
+	float GetObjectScreenRadius( AActor* actor, float boundingRadius ) const;
 	/** Returns the radius that covers so many pixels of the screen at the actor's distance; 0 without an actor or a screen. */
 	UFUNCTION( BlueprintPure, Category = "Camera" )
 	float GetScreenBasedObjectRadius( AActor* actor, float screenRadius ) const;
@@ -301,6 +312,8 @@ private:
 	/** The priority of the contexts of modes and menus, which lie above the main context. */
 	static constexpr int32 MODE_CONTEXT_PRIORITY = 1000;
 
+	/** Returns the angle that a pixel covers, in radians, and the distance of the actor from the view point. Returns no value without an actor or a screen. */
+	TOptional<TPair<double, double>> GetPixelAngleAndDistance( const AActor* actor ) const;
 	void BindInputActions( UKREnhancedInputComponent& component );
 	/** Applies the keys that the player has saved. A chord with a modifier that the chord context lacks is skipped. */
 	void SetupSavedKeyMappings( UEnhancedInputLocalPlayerSubsystem* subsystem );
@@ -415,6 +428,8 @@ private:
 	TObjectPtr<UAkComponent> mMovementWindComp;
 
 	FVector mSmoothedWindVelocity = FVector::ZeroVector;
+	/** Set while the wind is silent because there is no pawn. The next pawn starts it again. */
+	bool mHasStoppedMovementWind = false;
 	/** Follows the length of mSmoothedWindVelocity slowly. What the length is ahead of it is heard as a gust. */
 	float mSmoothedWindSpeed = 0.f;
 	/** The seconds for which the pawn has been falling or flying. */

@@ -4,6 +4,8 @@
 #include "KRCircuitConnectionComponent.generated.h"
 
 class AKRBuildableWire;
+class FDebugDisplayInfo;
+class UCanvas;
 class UKRCircuit;
 class UKRCircuitConnectionComponent;
 
@@ -26,6 +28,8 @@ public:
 
 	/** Returns "Owner::Component", for the log. */
 	FString GetDebugName() const;
+	/** Writes a line about the connection and its links. */
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) const;
 
 	// The circuit
 

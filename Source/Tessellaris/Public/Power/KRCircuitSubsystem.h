@@ -136,7 +136,7 @@ public:
 	// Debugging
 
 	/** Draws the circuits, groups and priority switches if the category "Circuits" is switched on. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 	void Debug_DumpCircuitsToLog() const;
 	/** Does nothing: circuits are rebuilt whenever they need it. */
 	void DebugRebuildAll() {}

@@ -78,7 +78,7 @@ public:
 	void BeginPlay() override;
 	void Tick( float dt ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;

@@ -56,7 +56,7 @@ public:
 	bool ShouldSave_Implementation() const override { return true; }
 
 	/** Draws the categories Stations, Trains, Tracks, TrainSignals, TrainScheduler and TrainReservations that are switched on. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	AKRTrainScheduler* GetTrainScheduler() const { return mTrainScheduler; }
 

@@ -72,7 +72,7 @@ public:
 	/** Writes or reads a reference to a vehicle. A damaged save or packet may name any other object, which is read as null. */
 	static void SerializeReference( FArchive& ar, TObjectPtr<AKRRailroadVehicle>& vehicle );
 	/** Writes what the vehicle is coupled to. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	// AKRVehicle
 	void GainedSignificance_Implementation() override;

@@ -83,7 +83,7 @@ public:
 	void Debug_DumpBlackBox() const { mBlackBox.Dump(); }
 
 	/** Lists the self-driving trains with their reservations if the category "TrainScheduler" is switched on. */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 private:
 	using FReservationPtr = TSharedPtr<FKRRailroadBlockReservation>;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Equipment/KREquipmentSlot.h"
+#include "Representation/KRActorRepresentationInterface.h"
 #include "UI/KRCompassEntry.h"
 #include "UI/KRCrosshairState.h"
 #include "UI/KRHUDBase.h"
@@ -9,25 +11,49 @@
 class AKRCharacterBase;
 class AKRCharacterPlayer;
 class APawn;
+class APlayerState;
+class FViewport;
+class SKRCheatBoardWidget;
+class UInputComponent;
 class UKRGameUI;
 class UKRInteractWidget;
+class UTexture2D;
 class UUserWidget;
 
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnTavriModeChanged, bool, hideHUD );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnPartialTavriModeChanged, bool, hideHUD );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnHiddenHUDModeChanged, bool, hideHUD );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnHUDVisibilityChanged, bool, visible );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnPlayerHitFeedback, AKRCharacterBase*, hitCharacter, AActor*, damageCauser );
+DECLARE_DYNAMIC_MULTICAST_DELEGATE_ThreeParams( FOnCrosshairUpdated, bool, visible, UTexture2D*, texture, FLinearColor, color );
 
-/** The player's heads-up display. */
+/** The player's heads-up display. Content draws it; this class holds its state and tells content of every change. Only a local player has one. */
 UCLASS()
 class TESSELLARIS_API AKRHUD : public AKRHUDBase
 {
 	GENERATED_BODY()
 
 public:
+	AKRHUD();
+
+	void PostInitializeComponents() override;
 	void BeginPlay() override;
+	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void Tick( float deltaSeconds ) override;
+	/** Adds the debug information of the game's subsystems to that of the engine. */
+	void ShowDebugInfo( float& YL, float& YPos ) override;
 
 	/** Returns the HUD of the player who controls the pawn, or null unless that player sits at this machine. */
 	static AKRHUD* GetOfLocalPawn( const APawn& pawn );
 
+	UFUNCTION( BlueprintNativeEvent, Category = "UI" )
+	void OnViewportResizedEvent();
+
 	// --- Widgets ---
+
+	/** Returns null until the game UI has been created. */
+	UFUNCTION( BlueprintPure, Category = "UI" )
+	UKRGameUI* GetGameUI() const { return mGameUI; }
 
 	/** Opens the window through which the player works with an object. */
 	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
@@ -50,28 +76,61 @@ public:
 	UFUNCTION( BlueprintPure, Category = "UI" )
 	UUserWidget* GetPawnHUD() const { return mPawnHUD; }
 
-	// TODO(UI): open or close the cheat board.
-	void ToggleCheatBoard() {}
+	/** Show and remove what the equipment of a slot tells the player. */
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void AddEquipmentHUD( TSubclassOf<UUserWidget> widgetClass, EEquipmentSlot slot );
+	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
+	void RemoveEquipmentHUD( EEquipmentSlot slot );
+
+	/** Opens the respawn screen. Until CloseRespawnUI, it keeps all input from what lies below it. */
+	UFUNCTION( BlueprintCallable, Category = "Respawn" )
+	void ShowRespawnUI();
+	UFUNCTION( BlueprintCallable, Category = "Respawn" )
+	void CloseRespawnUI();
+
+	/** Opens or closes the cheat board. Does nothing for a player without a cheat manager. */
+	void ToggleCheatBoard();
+	/** The cheat board calls this when it is closed. */
+	void OnCheatBoardClosed() { mCheatBoardWidget.Reset(); }
+
+	// --- The modes that hide the HUD. Each of the first three also hides the crosshair, and leaving one of them shows it, whatever the others say ---
 
 	/** In Tavri mode the HUD and all outlines are hidden, for screenshots. */
+	UFUNCTION( BlueprintCallable, Category = "HUD" )
+	void SetTavriMode( bool hideHUD );
+	UFUNCTION( BlueprintPure, Category = "HUD" )
 	bool GetTavriMode() const { return mTavriMode; }
-	void SetTavriMode( bool tavriMode ) { mTavriMode = tavriMode; }
 	/** Returns whether the pawn's player has hidden the HUD, and with it all outlines, to take screenshots. */
 	static bool IsInTavriMode( const APawn& pawn );
-	// These two modes hide the compass too.
-	// TODO(UI): hiding the crosshair, and the events of all three modes.
+	/** Hides what would disturb a sequence. */
+	UFUNCTION( BlueprintCallable, Category = "HUD" )
+	void SetPartialTavriMode( bool hideHUD );
+	UFUNCTION( BlueprintPure, Category = "HUD" )
 	bool GetPartialTavriMode() const { return mPartialTavriMode; }
-	void SetPartialTavriMode( bool hideHUD ) { mPartialTavriMode = hideHUD; }
+	UFUNCTION( BlueprintCallable, Category = "HUD" )
+	void SetHiddenHUDMode( bool hideHUD );
+	UFUNCTION( BlueprintPure, Category = "HUD" )
 	bool GetHiddenHUDMode() const { return mHiddenHUDMode; }
-	void SetHiddenHUDMode( bool hideHUD ) { mHiddenHUDMode = hideHUD; }
+	/** Does not change the crosshair. */
+	UFUNCTION( BlueprintCallable, Category = "HUD" )
+	void SetHUDVisibility( bool hudVisibility );
+	UFUNCTION( BlueprintPure, Category = "HUD" )
+	bool GetHUDVisibility() const { return mHUDVisibility; }
 
-	// TODO(UI): drawing the crosshair.
-	/** Takes the state of the crosshair from what the player looks at and holds. */
-	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Crosshair" )
-	void UpdateCrosshairState( AKRCharacterPlayer* player );
-	ECrosshairState GetCrosshairState() const { return mCrosshairState; }
+	UPROPERTY( BlueprintAssignable, Category = "HUD" )
+	FOnTavriModeChanged mOnTavriModeChanged;
 
-	/** The controller calls one of these when the player has hit a character, and then broadcasts the delegate of the same kind. */
+	UPROPERTY( BlueprintAssignable, Category = "HUD" )
+	FOnPartialTavriModeChanged mOnPartialTavriModeChanged;
+
+	UPROPERTY( BlueprintAssignable, Category = "HUD" )
+	FOnHiddenHUDModeChanged mOnHiddenHUDModeChanged;
+
+	UPROPERTY( BlueprintAssignable, Category = "HUD" )
+	FOnHUDVisibilityChanged mOnHUDVisibilityChanged;
+
+	// --- Hits. The controller calls one of the events when the player has hit a character, and then broadcasts the delegate of the same kind ---
+
 	UFUNCTION( BlueprintImplementableEvent, Category = "Hit Feedback" )
 	void NotifyHitFeedbackNormal( AKRCharacterBase* hitCharacter, AActor* damageCauser );
 	UFUNCTION( BlueprintImplementableEvent, Category = "Hit Feedback" )
@@ -83,21 +142,131 @@ public:
 	FOnPlayerHitFeedback mOnHitFeedbackNormal;
 
 	UPROPERTY( BlueprintAssignable, Category = "Hit Feedback" )
-	FOnPlayerHitFeedback mOnHitFeedbackWeakSpot;
+	FOnPlayerHitFeedback mOnHitFeedbackArmor;
 
 	UPROPERTY( BlueprintAssignable, Category = "Hit Feedback" )
-	FOnPlayerHitFeedback mOnHitFeedbackArmor;
+	FOnPlayerHitFeedback mOnHitFeedbackWeakSpot;
+
+	// --- The crosshair. Each setter broadcasts mOnCrosshairUpdated ---
+
+	UPROPERTY( BlueprintAssignable, Category = "Crosshair" )
+	FOnCrosshairUpdated mOnCrosshairUpdated;
+
+	UFUNCTION( BlueprintCallable, Category = "Crosshair" )
+	void SetCrosshairState( ECrosshairState state );
+	UFUNCTION( BlueprintPure, Category = "Crosshair" )
+	ECrosshairState GetCrosshairState() const { return mCrosshairState; }
+	/** Takes the state of the crosshair from what the player looks at and holds. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Crosshair" )
+	void UpdateCrosshairState( AKRCharacterPlayer* player );
+	/** These two count for the state ECS_Custom. */
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Crosshair" )
+	void UpdateCrosshairColorState( FLinearColor newColor );
+	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Crosshair" )
+	void SetCrustomCrosshairTexture( UTexture2D* newTexture );
+
+	UFUNCTION( BlueprintCallable, Category = "Crosshair" )
+	void SetShowCrossHair( bool showCrosshair );
+	UFUNCTION( BlueprintPure, Category = "Crosshair" )
+	bool GetShowCrosshair() const { return mShowCrosshair && !mForceHideCrosshair; }
+	/** Hides the crosshair whatever SetShowCrossHair says. */
+	UFUNCTION( BlueprintCallable, Category = "Crosshair" )
+	void SetForceHideCrossHair( bool forceHide );
+
+	// --- KRHUD_Compass.cpp: the entries of the compass, which follow the records of the actor representation manager ---
 
 	TArray<FCompassEntry>& GetCompassEntries() { return mCompassEntries; }
 
-	/** Returns null until the game UI has been created. */
-	UFUNCTION( BlueprintPure, Category = "UI" )
-	UKRGameUI* GetGameUI() const { return mGameUI; }
+	UFUNCTION()
+	void OnActorRepresentationAdded( UKRActorRepresentation* actorRepresentation );
+	UFUNCTION()
+	void OnActorRepresentationRemoved( UKRActorRepresentation* actorRepresentation );
+	UFUNCTION()
+	void OnActorRepresentationUpdated( UKRActorRepresentation* actorRepresentation );
+	/** Shows or hides all entries of a type. */
+	UFUNCTION()
+	void OnActorRepresentationFiltered( ERepresentationType type, bool visible );
+	/** Shows or hides the entry of a record. The record's next update shows it again. */
+	void SetCompassEntryVisibility( UKRActorRepresentation* actorRepresentation, bool visible );
+	/** Places all entries, and chooses the one that shows its name. The HUD calls this in every frame. */
+	void UpdateCompassData( float deltaSeconds );
 
 private:
+	/** Creates a widget of the class. Returns null if the class does not load. */
+	UUserWidget* CreateOwnWidget( const TSoftClassPtr<UUserWidget>& widgetClass ) const;
+	/** Works out what the crosshair shows, and broadcasts it. */
+	void UpdateCrosshair();
+	/** Returns the texture of the present crosshair state; null if that state has none. */
+	UTexture2D* GetCrosshairTexture() const;
+	void OnViewportResized( FViewport* viewport, uint32 id );
+
+	/** Follows the manager of the records, and adds an entry for each record that exists. */
+	UFUNCTION()
+	void OnSetupBinds();
+	void RegisterCardinalCompassDirections();
+	void OnCultureChanged();
+	/** Makes the compass measure all names anew. */
+	void InvalidateCachedTextDimensionsAndGlyphs();
+	/** Returns the first entry of the record, or null. */
+	FCompassEntry* FindCompassEntry( const UKRActorRepresentation* actorRepresentation );
+	/** Applies the filters that the player has saved. They are known only once the pawn has its player state. */
+	void ApplyCompassFilters();
+	void UpdateCompassEntryIcon( FCompassEntry& entry ) const;
+	void UpdateCompassEntryEffect( FCompassEntry& entry ) const;
+
 	/** The class of the game UI. With a class of another kind, the HUD has none. */
 	UPROPERTY( EditDefaultsOnly, Category = "UI" )
 	TSoftClassPtr<UUserWidget> mGameUIClass;
+
+	/** The class of the respawn screen. */
+	UPROPERTY( EditDefaultsOnly, Category = "UI" )
+	TSoftClassPtr<UUserWidget> mRespawnUIClass;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mDefaultCrosshair;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mPickupCrosshair;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mVehicleCrosshair;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mWeaponCrosshair;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mWorkbenchCrosshair;
+
+	/** Without these two, building and dismantling show the default crosshair. */
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mBuildCrosshair;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mDismantleCrosshair;
+
+	UPROPERTY()
+	TObjectPtr<UTexture2D> mCustomCrosshair;
+
+	UPROPERTY( EditDefaultsOnly, Category = "Crosshair" )
+	TObjectPtr<UTexture2D> mGeneralCrosshair;
+
+	/** In the order in which they were added. */
+	UPROPERTY()
+	TArray<FCompassEntry> mCompassEntries;
+
+	/** Whose filters the entries have. */
+	TWeakObjectPtr<APlayerState> mCompassFilterOwner;
+
+	/** Only content reads these textures, which replace the icons of whole types. */
+	UPROPERTY( EditDefaultsOnly, Category = "Compass" )
+	TMap<ERepresentationType, TObjectPtr<UTexture2D>> mCompassTextureOverrides;
+
+	/** Blocks the input below the respawn screen. */
+	UPROPERTY()
+	TObjectPtr<UInputComponent> mRespawnInputComponent;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UUserWidget> mRespawnUI;
 
 	UPROPERTY( Transient )
 	TObjectPtr<UKRGameUI> mGameUI;
@@ -109,12 +278,15 @@ private:
 	UPROPERTY( Transient )
 	TMap<TObjectPtr<UClass>, TObjectPtr<UUserWidget>> mCachedWidgets;
 
-	// TODO(UI): keep an entry for each record and cardinal direction, and place them in every frame.
-	UPROPERTY()
-	TArray<FCompassEntry> mCompassEntries;
+	/** Set while the cheat board is open. */
+	TSharedPtr<SKRCheatBoardWidget> mCheatBoardWidget;
 
 	ECrosshairState mCrosshairState = ECrosshairState::ECS_Default;
+	FLinearColor mCrosshairColor = FLinearColor::White;
+	bool mShowCrosshair = true;
+	bool mForceHideCrosshair = false;
 	bool mTavriMode = false;
 	bool mPartialTavriMode = false;
+	bool mHUDVisibility = true;
 	bool mHiddenHUDMode = false;
 };

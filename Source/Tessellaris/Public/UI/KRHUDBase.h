@@ -1,14 +1,15 @@
 #pragma once
 
 #include "GameFramework/HUD.h"
+#include "SessionCreationInteractionHandler.h"
 #include "UI/KRDebugOverlayWidget.h"
 #include "KRHUDBase.generated.h"
 
 class UKRBaseUI;
 
-/** What the HUD of the game and that of the main menu have in common: the base UI, and the console commands of the debug overlay. */
+/** What the HUD of the game and that of the main menu have in common: the base UI, the offline session prompt, and the console commands of the debug overlay. */
 UCLASS()
-class TESSELLARIS_API AKRHUDBase : public AHUD
+class TESSELLARIS_API AKRHUDBase : public AHUD, public ISessionCreationInteractionHandler
 {
 	GENERATED_BODY()
 
@@ -18,6 +19,11 @@ public:
 	/** Returns null until the base UI has been constructed. */
 	UFUNCTION( BlueprintPure, Category = "UI" )
 	UKRBaseUI* GetBaseUI() const { return mBaseUI; }
+
+	/** Offers to create an offline session. Without a prompt class in the UI settings, tells the player and accepts for him at once. */
+	void ShowSessionCreationFailurePopup( FOnOfflineSessionPromptResult delegate ) override;
+	/** Removes all prompts, also the one that is shown. */
+	void HideSessionCreationFailurePopup() override;
 
 	/** Shows a page of the debug overlay, or hides the overlay if it shows that page already. */
 	static void ToggleDebugOverlayWidget( UWorld* world, EDebugOverlayType type );
@@ -39,8 +45,6 @@ public:
 
 	UFUNCTION( Exec )
 	void QuickSwitchLanguage();
-
-	// TODO(UI): the popup that offers an offline session.
 
 protected:
 	UPROPERTY()

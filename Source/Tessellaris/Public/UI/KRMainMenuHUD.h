@@ -3,14 +3,14 @@
 #include "UI/KRHUDBase.h"
 #include "KRMainMenuHUD.generated.h"
 
-/** The HUD of the main menu. */
-// TODO(UI): the menu's widgets, and the game state that owns the frontend state component.
+/** The HUD of the main menu. Content builds the menu. */
 UCLASS()
 class TESSELLARIS_API AKRMainMenuHUD : public AKRHUDBase
 {
 	GENERATED_BODY()
 
 public:
+	/** The frontend state component calls this when the player may choose. */
 	void Native_ShowMainMenu() { ShowMainMenu(); }
 
 protected:

@@ -6,6 +6,7 @@
 
 class UDataTable;
 class UKRAudioMessage;
+class UKRCreateOfflineSessionPrompt;
 class UKRDebugOverlayWidget;
 class UKRInteractWidget;
 class UKRPopupWidgetContent;
@@ -21,6 +22,10 @@ public:
 	/** Shown while the player joins a session. */
 	UPROPERTY( EditAnywhere, config, Category = "Online" )
 	TSoftClassPtr<UUserWidget> mJoinSessionWidget;
+
+	/** Asks the player whether to create an offline session when no online one could be created. Without it, the offline session is created at once. */
+	UPROPERTY( EditAnywhere, config, Category = "Online" )
+	TSoftClassPtr<UKRCreateOfflineSessionPrompt> mCreateOfflineSessionPrompt;
 
 	UPROPERTY( EditAnywhere, config, Category = "Debug" )
 	TSoftClassPtr<UKRDebugOverlayWidget> mDebugOverlayWidgetClass;

@@ -58,7 +58,7 @@ public:
 	void Tick( float deltaSeconds ) override;
 
 	/** Lists the sources and exposures in the category "Radiation", and draws the emitters in the category "RadiationSpheres". */
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	/** Adds or changes an emitter of a source. An amount of 0 or an invalid item class removes it. The id -1 always adds a new emitter. */
 	void SetEmitter( UObject* source, USceneComponent* attachRoot, const FVector& location, TSubclassOf<UKRItemDescriptor> itemClass, int32 amount, int32 id );

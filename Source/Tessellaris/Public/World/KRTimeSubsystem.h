@@ -38,7 +38,7 @@ public:
 	void BeginPlay() override;
 	void Tick( float deltaSeconds ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
-	virtual void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos );
+	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 
 	// IKRSaveInterface
 	bool ShouldSave_Implementation() const override { return true; }

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "HAL/Platform.h"
+
+/** Stands for a person whom the platform knows at this machine. */
+struct FPlatformUserId
+{
+	constexpr FPlatformUserId() = default;
+
+	static constexpr FPlatformUserId CreateFromInternalId(int32 InInternalId)
+	{
+		FPlatformUserId Result;
+		Result.InternalId = InInternalId;
+		return Result;
+	}
+	constexpr int32 GetInternalId() const { return InternalId; }
+	constexpr bool IsValid() const { return InternalId >= 0; }
+
+	constexpr bool operator==(const FPlatformUserId& Other) const { return InternalId == Other.InternalId; }
+
+private:
+	int32 InternalId = -1;
+};
+
+inline constexpr FPlatformUserId PLATFORMUSERID_NONE;
