@@ -9,6 +9,7 @@
 #include "KRGameInstance.h"
 #include "Slate/SObjectWidget.h"
 #include "UI/KRFocusedWidgets.h"
+#include "UI/KRNavigationGeometry.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRFocusableWidget )
 
@@ -125,20 +126,6 @@ bool UKRBlueprintFunctionLibrary::IsWidgetUnderCursor( const ULocalPlayer* local
 
 namespace
 {
-	/** The area of a widget in pixels of the window. */
-	struct FScreenArea
-	{
-		explicit FScreenArea( const FGeometry& geometry )
-			: Min( geometry.GetAccumulatedRenderTransform().TransformPoint( FVector2f::ZeroVector ) )
-			, Max( Min + FVector2D( geometry.GetAccumulatedRenderTransform().TransformVector( geometry.GetLocalSize() ) ) )
-			, Center( geometry.GetAccumulatedRenderTransform().TransformPoint( geometry.GetLocalSize() / 2.f ) )
-		{}
-
-		FVector2D Min;
-		FVector2D Max;
-		FVector2D Center;
-	};
-
 	double GetGap( double fromMin, double fromMax, double toMin, double toMax )
 	{
 		return toMin > fromMax ? toMin - fromMax : fromMin > toMax ? fromMin - toMax : 0.0;
