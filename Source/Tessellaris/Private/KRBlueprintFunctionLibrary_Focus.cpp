@@ -52,6 +52,13 @@ UWidget* UKRBlueprintFunctionLibrary::FindWidgetToFocus( UWidget* Widget, EKRFoc
 
 static TSharedPtr<SWidget> FindFocusedWidget() { return FSlateApplication::IsInitialized() ? FSlateApplication::Get().GetUserFocusedWidget( 0 ) : nullptr; }
 
+UUserWidget* GetUserWidgetOf( const TSharedRef<SWidget>& widget )
+{
+	// A row of a list view wraps a user widget too.
+	const bool IsUserWidget = widget->GetType() == TEXT( "SObjectWidget" ) || widget->GetType() == TEXT( "ObjectTableRowT" );
+	return IsUserWidget ? StaticCastSharedRef<SObjectWidget>( widget )->GetWidgetObject() : nullptr;
+}
+
 TArray<UUserWidget*> FindFocusedUserWidgets()
 {
 	TArray<UUserWidget*> Found;
@@ -63,11 +70,9 @@ TArray<UUserWidget*> FindFocusedUserWidgets()
 	}
 	for( int32 Index = Path.Widgets.Num() - 1; Index >= 0; --Index )
 	{
-		// A row of a list view wraps a user widget too.
-		const TSharedRef<SWidget>& Widget = Path.Widgets[ Index ].Widget;
-		if( Widget->GetType() == TEXT( "SObjectWidget" ) || Widget->GetType() == TEXT( "ObjectTableRowT" ) )
+		if( UUserWidget* const Widget = GetUserWidgetOf( Path.Widgets[ Index ].Widget ) )
 		{
-			Found.Add( StaticCastSharedRef<SObjectWidget>( Widget )->GetWidgetObject() );
+			Found.Add( Widget );
 		}
 	}
 	return Found;

@@ -72,7 +72,7 @@ void UKRLocalPlayer::PlayerAdded( UGameViewportClient* viewportClient, FPlatform
 	SubscribeToOptionUpdates();
 
 	constexpr int32 AboveAllWidgets = 5000;
-	mMinimalLoadingScreen = MakeShared<SKRMinimalLoadingScreen>();
+	mMinimalLoadingScreen = SNew( SKRMinimalLoadingScreen );
 	if( viewportClient )
 	{
 		viewportClient->AddViewportWidgetContent( mMinimalLoadingScreen.ToSharedRef(), AboveAllWidgets );

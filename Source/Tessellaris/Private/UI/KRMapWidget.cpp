@@ -63,6 +63,14 @@ void UKRMapWidget::BindActorRepresentationManager( AKRActorRepresentationManager
 
 	TArray<UKRActorRepresentation*> Representations;
 	manager->GetAllActorRepresentations( Representations );
+	// Records may have gone while the map was closed.
+	for( UKRActorRepresentation* const Listed : TArray<TObjectPtr<UKRActorRepresentation>>( mMapActors ) )
+	{
+		if( !Representations.Contains( Listed ) )
+		{
+			OnActorRepresentationRemoved( Listed );
+		}
+	}
 	for( UKRActorRepresentation* const Representation : Representations )
 	{
 		if( Representation && Representation->GetShouldShowOnMap() )
