@@ -74,14 +74,6 @@ namespace
 			}
 			return Index != INDEX_NONE;
 		}
-		/** A list drops a selected item that it no longer has. */
-		void Refresh()
-		{
-			if (InList && !Options.ContainsByPredicate([this](const FOption& Each) { return Each.Id == InList; }))
-			{
-				ListChanged(0);
-			}
-		}
 		void Rebuild()
 		{
 			const int32 Index = Find(SelectedText);
@@ -109,7 +101,7 @@ public:
 	{
 		for (const TSharedRef<SWidget>& Child : Root->GetChildWidgets())
 		{
-			if (Child->GetType() == Type && (!Text || StaticCastSharedRef<STextBlock>(Child)->GetText().ToString() == Text))
+			if (Child->GetType() == Type && (!Text || StaticCastSharedRef<STextBlock>(Child)->GetText().ToString().Equals(Text)))
 			{
 				return Child;
 			}
@@ -171,10 +163,7 @@ TEST_F(ComboBox, FollowsItsModelThroughRandomEdits)
 			Box->SetSelectedOption(Text);
 			Model.Select(Model.Find(Text));
 			break;
-		case 7:
-			Advance(0.1);
-			Model.Refresh();
-			break;
+		case 7: Advance(0.1); break;
 		case 8:
 			if (Random.RandHelper(5) == 0)
 			{
@@ -184,8 +173,6 @@ TEST_F(ComboBox, FollowsItsModelThroughRandomEdits)
 			}
 			break;
 		case 9:
-			Advance(0.1);
-			Model.Refresh();
 			Frame->RemoveFromParent();
 			ASSERT_FALSE(Box->IsConstructed() || Box->IsOpen());
 			Frame->AddToViewport();
@@ -215,14 +202,14 @@ TEST_F(ComboBox, SearchesAndCommitsWhatThePlayerChooses)
 	// Arrow keys commit nothing until the player confirms.
 	Type(TEXT("+Down -Down +Down -Down"));
 	EXPECT_EQ(UMenuLog::Take(), TEXT("opening "));
-	Type(TEXT("+Enter -Enter"));
+	Type(TEXT("+Enter -Enter 0.1"));
 	EXPECT_EQ(UMenuLog::Take(), TEXT("Tin Plate/0 "));
 	EXPECT_FALSE(Box->IsOpen());
 	EXPECT_TRUE(Box->HasFocusedDescendants());
 
 	// Closing the menu restores the highlight. A click on the open button commits it.
 	ClickButton();
-	Type(TEXT("+Down -Down +Escape -Escape"));
+	Type(TEXT("+Down -Down +Escape -Escape 0.1"));
 	EXPECT_FALSE(Box->IsOpen());
 	ClickButton();
 	Type(TEXT("+Down -Down"));

@@ -1,7 +1,10 @@
 // The map of a client, which follows the records of the server.
 
+#include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Buildings.h"
 #include "Components/CanvasPanel.h"
+#include "GameFramework/Pawn.h"
+#include "Map/KRMapFunctionLibrary.h"
 #include "Map/KRMapManager.h"
 #include "Map/KRMinimapCaptureActor.h"
 #include "MapWidgetEvents.h"

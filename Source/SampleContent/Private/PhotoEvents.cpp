@@ -26,7 +26,8 @@ void UPhotoEvents::UpdatePhotoScreen( AKRPlayerController* controller )
 		{
 			Screen->ToggleMouseControl();
 		}
-		if( AKRCharacterPlayer* const Character = controller->GetControlledPlayerCharacter(); Character && Character->GetCinematicCameraComponent() )
+		if( AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( controller->GetControlledCharacter() );
+			Character && Character->GetCinematicCameraComponent() )
 		{
 			Character->Photo_SetAdvancedPhotoMode( false );
 		}

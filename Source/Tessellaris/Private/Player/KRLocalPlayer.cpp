@@ -2,6 +2,7 @@
 
 #include "CommonSessionSubsystem.h"
 #include "CommonUserSubsystem.h"
+#include "CoreGlobals.h"
 #include "Debug/KRCheatManager.h"
 #include "Dom/JsonObject.h"
 #include "Engine/GameInstance.h"
@@ -72,7 +73,7 @@ void UKRLocalPlayer::PlayerAdded( UGameViewportClient* viewportClient, FPlatform
 	SubscribeToOptionUpdates();
 
 	constexpr int32 AboveAllWidgets = 5000;
-	mMinimalLoadingScreen = SNew( SKRMinimalLoadingScreen );
+	mMinimalLoadingScreen = MakeShared<SKRMinimalLoadingScreen>();
 	if( viewportClient )
 	{
 		viewportClient->AddViewportWidgetContent( mMinimalLoadingScreen.ToSharedRef(), AboveAllWidgets );
@@ -192,6 +193,11 @@ void UKRLocalPlayer::ReceivedPlayerController( APlayerController* controller )
 {
 	Super::ReceivedPlayerController( controller );
 	CheckEarlyLoadingScreenVisibility();
+	// In a running world, the controller has begun play without its player, and so could not publish his presence.
+	if( controller->HasActorBegunPlay() )
+	{
+		UpdatePresence();
+	}
 }
 
 void UKRLocalPlayer::CleanupViewState( FStringView midParentPath )

@@ -43,7 +43,7 @@ namespace PlayerPresence
 
 	static bool IsNearBase( UWorld* world, const FVector& location )
 	{
-		const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::Get( world );
+		const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::GetProximitySubsystem( world );
 		const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( world );
 		return Proximity && Buildables && Proximity->IsNearBase( location, BaseRange, Buildables->GetNumFactoriesNeededForCloseCheck() );
 	}
