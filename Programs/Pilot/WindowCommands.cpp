@@ -1,6 +1,7 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
@@ -11,6 +12,7 @@
 #include "Buildables/KRBuildableResourceExtractor.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
+#include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Inventory/KRCrate.h"
@@ -27,6 +29,7 @@
 #include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WindowCalls.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -110,6 +113,14 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			return bIsInput ? Port->GetInputInventory() : Port->GetOutputInventory();
+		}
+		if (const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Thing))
+		{
+			return bIsInput ? nullptr : Calendar->GetInventory();
+		}
+		if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Thing))
+		{
+			return bIsInput ? nullptr : Pod->GetLootInventory();
 		}
 		return Cast<AKRCrate>(Thing) ? Cast<AKRCrate>(Thing)->GetInventory() : nullptr;
 	}
@@ -268,6 +279,33 @@ namespace
 		return {};
 	}
 
+	// --- The calendar ---
+
+	FObstacle OpenDay(FPilot& Pilot, const FArguments& Arguments)
+	{
+		UCalendarCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UCalendarCalls>();
+		if (!Calls || !FindOpen<AKRBuildableCalendar>(Pilot))
+		{
+			return Calls ? TEXT("No calendar is open.") : NoCalls;
+		}
+		Calls->Server_OpenDay(Arguments.GetCount());
+		ThenAwait<AKRBuildableCalendar>(Pilot, [Day = Arguments.GetCount()](const AKRBuildableCalendar& Used) { return Used.IsSlotOpened(Day); });
+		return {};
+	}
+
+	// --- Drop pods ---
+
+	FObstacle Unseal(FPilot& Pilot, const FArguments&)
+	{
+		if (!FindOpen<AKRDropPod>(Pilot))
+		{
+			return TEXT("No drop pod is open.");
+		}
+		FindCalls(Pilot)->Server_OpenDropPod();
+		ThenAwait<AKRDropPod>(Pilot, [](const AKRDropPod& Used) { return Used.HasBeenOpened(); });
+		return {};
+	}
+
 	// --- The blueprint designer ---
 
 	const TCHAR* const NoDesigner = TEXT("No blueprint designer is open.");
@@ -377,7 +415,7 @@ TArray<FCommand> MakeWindowCommands()
 {
 	return {
 		{ TEXT("equip ITEM"), TEXT("moves a tool from the inventory to an arms slot"), &Equip },
-		{ TEXT("open"), TEXT("opens the window of the building, crate or vehicle that the player looks at"), &Open },
+		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
@@ -388,7 +426,9 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("clock N"), TEXT("sets its clock speed, in percent"), &SetClock },
 		{ TEXT("switch on"), TEXT("turns the open switch on"), &Switch<true> },
 		{ TEXT("switch off"), TEXT("turns it off"), &Switch<false> },
+		{ TEXT("open day N"), TEXT("opens a day of the open calendar"), &OpenDay },
 		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
+		{ TEXT("unseal"), TEXT("pays for the reward in the open drop pod"), &Unseal },
 		{ TEXT("save blueprint NAME"), TEXT("saves what stands in the open blueprint designer"), &SaveBlueprint },
 		{ TEXT("load blueprint NAME"), TEXT("replaces it by a copy of a blueprint"), &LoadBlueprint },
 		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },

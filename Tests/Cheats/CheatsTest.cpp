@@ -1,5 +1,6 @@
 #include "CheatFixture.h"
 
+#include "Algo/AnyOf.h"
 #include "Atmosphere/KRSkySphere.h"
 #include "Character/KRHealthComponent.h"
 #include "Creature/KRCreature.h"
@@ -16,7 +17,9 @@
 #include "UI/KRHUD.h"
 #include "UObject/StructOnScope.h"
 #include "WheeledVehicles/KRVehicle.h"
+#include "World/KRFallingGiftBundle.h"
 #include "World/KRTimeSubsystem.h"
+#include "World/KRWorldEventSubsystem.h"
 
 // Who may cheat, and where a cheat acts.
 
@@ -27,6 +30,7 @@ namespace
 
 TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
 {
+	SetDate(FDateTime(2025, 12, 10, 12)); // Gifts fall at midwinter only.
 	FTestWorld& Server = Open();
 	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
 	AKRCharacterPlayer* const Body = BodyOf(Server, TEXT("Ada"));
@@ -37,6 +41,7 @@ TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
 	const AKRGameState* const ClientGame = AKRGameState::Get(Client.Get());
 	const AKRHUD* const HUD = Client.GetPlayer()->GetHUD<AKRHUD>();
 	const auto Health = [&] { return Body->GetHealthComponent()->GetCurrentHealth(); };
+	const auto IsEventActive = [](const AKRWorldEventActor* Event) { return Event->GetState() == EWorldEventState::Active; };
 	const auto TypePath = [](const TCHAR* Cheat, const UClass* Class, int32 Num)
 	{ return FString::Printf(TEXT("%s %s %i"), Cheat, *Class->GetPathName(), Num); };
 
@@ -63,6 +68,8 @@ TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
 		{ TEXT("SetTimeOfDay 13 30"), [&] { return AKRTimeOfDaySubsystem::Get(Server.Get())->GetHours() == 13; } },
 		{ TEXT("SetSlomo 0.5"), [&] { return Server->GetWorldSettings()->TimeDilation == 0.5f && Client->GetWorldSettings()->TimeDilation == 0.5f; } },
 		{ TEXT("SetSlomo 1"), [&] { return Server->GetWorldSettings()->TimeDilation == 1.f; } },
+		{ TEXT("TriggerRandomWorldEvent"), [&] { return Algo::AnyOf(AKRWorldEventSubsystem::Get(Server.Get())->GetAllWorldEventActors(), IsEventActive); } },
+		{ TEXT("SpawnFallingGiftBundle"), [&] { return CountActors<AKRFallingGiftBundle>(Server) == 1; } },
 		{ TypePath(TEXT("Creature_SpawnNew"), Hen, 4), [&] { return CountActors<AKRCreature>(Server, Hen) == 4; } },
 		{ TEXT("Creature_KillAllCreaturesInRadius 100000"),
 			[&] { return AKRCreatureSubsystem::Get(Server.Get())->GetNumActiveCreatures(true) == 0 || !FindActor<AKRCreature>(Server)->IsAliveAndWell(); } },

@@ -15,6 +15,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Player/KREmote.h"
 #include "Progression/KRStatisticsSubsystem.h"
+#include "World/KRDecorationActor.h"
 #include "World/KRWaterVolume.h"
 
 using Gear = FHandsFixture;
@@ -99,8 +100,7 @@ TEST_F(Gear, OnePressLaysDownOneDecoration)
 	LookAt(Ada, FVector(400, -5000, 0));
 	Tap(Ada, EKeys::LeftMouseButton);
 	EXPECT_EQ(HandsOf(Ada.OnServer).GetNumItems(Item(TEXT("Garland"))), 2);
-	ASSERT_TRUE(FindActor<AKRItemPickup>(*Server));
-	EXPECT_EQ(FindActor<AKRItemPickup>(*Server)->GetNumItems(), 1);
+	EXPECT_TRUE(FindActor<AKRDecorationActor>(*Server));
 }
 
 TEST_F(Gear, ASuitAndStiltsChangeTheirWearerUntilTheyAreTakenOff)

@@ -1,10 +1,12 @@
 #include "Buildings.h"
+#include "Camera/PlayerCameraManager.h"
 #include "Components/Image.h"
 #include "Components/InputComponent.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/Canvas.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
+#include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerInput.h"
 #include "HUDTypes.h"
 #include "Keys.h"
@@ -107,6 +109,18 @@ TEST_F(HUD, ADeadPlayerRespawnsBehindAScreenThatTakesAllInput)
 	}
 }
 
+TEST_F(HUD, SizesOnTheScreenBelongToSizesInTheWorld)
+{
+	Player.GetLocalPlayer()->ViewportClient->HeadlessViewportSize = FVector2D(800, 600);
+	FVector Eye;
+	FRotator Rotation;
+	Player.GetPlayerViewPoint(Eye, Rotation);
+	AActor* const Depot = SpawnBuilding(World, TEXT("Buildables/Build_Depot"), Eye + FVector(1000, 0, 0));
+	const float PixelsOfHalfARightAngle = 45.f / Player.PlayerCameraManager->GetFOVAngle() * 1000.f;
+	EXPECT_NEAR(Player.GetObjectScreenRadius(Depot, 1000.f), PixelsOfHalfARightAngle, 0.1f);
+	EXPECT_NEAR(Player.GetScreenBasedObjectRadius(Depot, PixelsOfHalfARightAngle), 1000.f, 0.5f);
+}
+
 TEST_F(HUD, TheCheatBoardOpensAndClosesForAPlayerWithCheats)
 {
 	const auto CountBoards = [this] { return CountViewportWidgets(TEXT("SKRCheatBoardWidget")); };
@@ -133,6 +147,7 @@ TEST_F(HUD, ThePlayerIsAskedOnceBeforeAnOfflineSession)
 	Display.ShowSessionCreationFailurePopup(MakeDelegate());
 	EXPECT_EQ(Answer, CreateOfflineSession) << "without a prompt, the player is only told";
 	UKRBaseUI& UI = *Display.GetBaseUI();
+	Advance(0.1);
 	EXPECT_TRUE(UI.GetPopup());
 	UI.ClosePopup();
 
@@ -140,8 +155,10 @@ TEST_F(HUD, ThePlayerIsAskedOnceBeforeAnOfflineSession)
 	Settings->mCreateOfflineSessionPrompt = UTestOfflinePrompt::StaticClass();
 	Display.ShowSessionCreationFailurePopup(MakeDelegate());
 	Display.ShowSessionCreationFailurePopup(MakeDelegate());
+	Advance(0.1);
 	EXPECT_TRUE(UI.GetPopup() && !Answer);
 	Display.HideSessionCreationFailurePopup();
+	Advance(0.1);
 	EXPECT_FALSE(UI.GetPopup());
 }
 

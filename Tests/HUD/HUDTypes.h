@@ -15,8 +15,8 @@ public:
 	UFUNCTION()
 	void OnCrosshairUpdated(bool visible, UTexture2D* texture, FLinearColor color)
 	{
-		Crosshair = FString::Printf(TEXT("%s%s%s"), visible ? TEXT("") : TEXT("hidden "), *GetNameSafe(texture),
-			color == FLinearColor::White ? TEXT("") : TEXT(" in colour"));
+		Crosshair = FString::Printf(
+			TEXT("%s%s%s"), visible ? TEXT("") : TEXT("hidden "), *GetNameSafe(texture), color == FLinearColor::White ? TEXT("") : TEXT(" in colour"));
 	}
 
 	/** "hidden FirstPersonCrosshair in colour" */

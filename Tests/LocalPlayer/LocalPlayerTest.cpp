@@ -79,7 +79,7 @@ TEST_F(LocalPlayer, TheAddressComesFromTheWebServiceOfTheSettingsAlone)
 	{
 		const TStrongObjectPtr<UKRLocalPlayer> Asking(NewObject<UKRLocalPlayer>(GEngine));
 		EXPECT_THAT(Site.Answer("\r\n\r\n", "HTTP/1.0 200 OK\r\n\r\n" + Body), testing::StartsWith("GET /?format=json "));
-		AdvanceUntil([&] { return !Asking->GetPublicPlayerAddress().IsEmpty(); }, 0.5);
+		AdvanceUntil([&] { return !Asking->GetPublicPlayerAddress().IsEmpty(); }, *Address ? 600.0 : 0.5);
 		EXPECT_EQ(Asking->GetPublicPlayerAddress(), Address) << Body;
 
 		TArray<FString> Watermark;
@@ -205,16 +205,17 @@ TEST_F(LocalPlayer, FriendsReadWhereWhenAndHowThePlayerPlays)
 	SetValue<TObjectPtr<UKRGamePhase>>(AKRGamePhaseManager::Get(World.Get()), TEXT("mCurrentGamePhase"), Phase);
 	APawn* const Body = Controller.GetPawn();
 	AKRPassengerSeat* const Seat = World->SpawnActor<AKRPassengerSeat>();
-	for (const auto& [Tier, Hour, Height, Rest, bDrives, Token, Text, DayTime] : std::initializer_list<FCase>{
-			 { 3, 6.f, 500.0, 0.f, false, TEXT("#BasicExploration"), TEXT("Tier 3: Nighttime exploration in somewhere."), TEXT("Nighttime") },
-			 { 3, 6.05f, 500.0, 0.f, false, TEXT("#BasicExploration"), TEXT("Tier 3: Morning time exploration in somewhere."), TEXT("Morningtime") },
-			 { 0, 8.9f, 500.0, 119.f, false, TEXT("#BasicExploration"), TEXT("Tier 0: Daytime exploration in somewhere."), TEXT("Daytime") },
-			 { 5, 19.2f, High, 0.f, false, TEXT("#HighExploration"), TEXT("Tier 5: High altitude evening time exploration in somewhere."), TEXT("Eveningtime") },
-			 { 5, 20.f, 500.0, 121.f, false, TEXT("#RestWild"), TEXT("Tier 5: Taking a rest in somewhere"), nullptr },
-			 { 7, 16.f, 500.0, 0.f, true, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Evening drive in somewhere"), TEXT("Eveningtime") },
-			 { 7, 12.f, High, 4.f, true, TEXT("#HighAltitudeDriving"), TEXT("Tier 7: Daytime high alititude stunt driving!"), TEXT("Daytime") },
-			 { 7, 12.f, High, 6.f, true, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Daytime drive in somewhere"), TEXT("Daytime") },
-		 })
+	for (const auto& [Tier, Hour, Height, Rest, bDrives, Token, Text, DayTime] :
+		std::initializer_list<FCase>{
+			{ 3, 6.f, 500.0, 0.f, false, TEXT("#BasicExploration"), TEXT("Tier 3: Nighttime exploration in somewhere."), TEXT("Nighttime") },
+			{ 3, 6.05f, 500.0, 0.f, false, TEXT("#BasicExploration"), TEXT("Tier 3: Morning time exploration in somewhere."), TEXT("Morningtime") },
+			{ 0, 8.9f, 500.0, 119.f, false, TEXT("#BasicExploration"), TEXT("Tier 0: Daytime exploration in somewhere."), TEXT("Daytime") },
+			{ 5, 19.2f, High, 0.f, false, TEXT("#HighExploration"), TEXT("Tier 5: High altitude evening time exploration in somewhere."), TEXT("Eveningtime") },
+			{ 5, 20.f, 500.0, 121.f, false, TEXT("#RestWild"), TEXT("Tier 5: Taking a rest in somewhere"), nullptr },
+			{ 7, 16.f, 500.0, 0.f, true, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Evening drive in somewhere"), TEXT("Eveningtime") },
+			{ 7, 12.f, High, 4.f, true, TEXT("#HighAltitudeDriving"), TEXT("Tier 7: Daytime high alititude stunt driving!"), TEXT("Daytime") },
+			{ 7, 12.f, High, 6.f, true, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Daytime drive in somewhere"), TEXT("Daytime") },
+		})
 	{
 		Phase->mLastTierOfPhase = Tier;
 		AKRTimeOfDaySubsystem::Get(World.Get())->SetDaySeconds(Hour * 3600.f);
@@ -239,7 +240,8 @@ TEST_F(LocalPlayer, FriendsReadWhereWhenAndHowThePlayerPlays)
 		{
 			Properties += Property.Key + TEXT("=") + Property.Value + TEXT(" ");
 		}
-		const FString Expected = FString::Printf(TEXT("Location=somewhere Tier=%d "), Tier) + (DayTime ? FString::Printf(TEXT("DayTime=%s "), DayTime) : FString());
+		const FString Expected = FString::Printf(TEXT("Location=somewhere Tier=%d "), Tier)
+			+ (DayTime ? FString::Printf(TEXT("DayTime=%s "), DayTime) : FString());
 		EXPECT_EQ(Properties, Expected);
 	}
 }

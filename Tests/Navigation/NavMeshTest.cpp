@@ -1,6 +1,8 @@
+#include "AI/KRNavArea.h"
 #include "DryFeetFilter.h"
 #include "NavModifierComponent.h"
 #include "NavigationFixture.h"
+#include "World/KRWaterVolume.h"
 
 class NavMesh : public FNavigationFixture
 {};
@@ -202,6 +204,25 @@ TEST_F(NavMesh, AreasChangeThePathAndFiltersChangeTheAreas)
 	Marsh->Destroy();
 	FinishBuilding(World);
 	EXPECT_NEAR(PathLength(World, From, To), 10.0, 0.2);
+}
+
+TEST_F(NavMesh, TheGroundUnderWaterIsAnAreaOfItsOwn)
+{
+	FTestWorld& World = Open();
+	Invoke(World);
+	const auto FindLengthOfDryPath = [&]
+	{
+		FinishBuilding(World);
+		FNavigationQueryFilter Filter = *Mesh(World).GetDefaultQueryFilter();
+		Filter.SetAreaCost(Mesh(World).GetAreaID(UKRNavArea_Water::StaticClass()), 100.f);
+		const FPathFindingQuery Query(nullptr, Mesh(World), Site + FVector(-500, 0, 0), Site + FVector(500, 0, 0), MakeShared<FNavigationQueryFilter>(Filter));
+		return Navigation(World).FindPathSync(Query).Path->GetLength();
+	};
+	EXPECT_NEAR(FindLengthOfDryPath(), 1000.0, 20.0);
+	AKRWaterVolume* const Ford = World->SpawnActor<AKRWaterVolume>(AKRWaterVolume::StaticClass(), FTransform(FQuat::Identity, Site, FVector(1, 8, 1)));
+	EXPECT_GT(FindLengthOfDryPath(), 1500.0);
+	Ford->Destroy();
+	EXPECT_NEAR(FindLengthOfDryPath(), 1000.0, 20.0);
 }
 
 TEST_F(NavMesh, TheMeshDependsOnTheWorldAndNotOnItsHistory)

@@ -133,9 +133,9 @@ TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndUpToTheLimitHisState)
 		{ TEXT("Equip_Pickaxe_C"), Num }, { TEXT("KRFoliagePickup"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
 	EXPECT_EQ(GetGrowth(Before.Objects, After.Objects), Kept);
 
-	// Only the mark of the body on the map lies inside another actor. The server has one, and so has the resident.
+	// Only the mark of the body on the map lies inside another actor. The server has one, and the resident has one with its picture on the compass.
 	FCountsByClass InOtherActors = GetGrowth(Before.Subobjects, After.Subobjects);
 	std::erase_if(InOtherActors, [&Kept](const auto& Entry) { return Kept.contains(Entry.first); });
-	EXPECT_EQ(InOtherActors, FCountsByClass({ { TEXT("KRActorRepresentationManager"), 2 * Num } }));
+	EXPECT_EQ(InOtherActors, FCountsByClass({ { TEXT("KRActorRepresentationManager"), 3 * Num } }));
 	RecordProperty("BytesForEach", int32((After.HeapBytes - Before.HeapBytes) / Num));
 }

@@ -34,7 +34,8 @@ protected:
 			Camera.GetCameraLocation() + Direction * Distance, nullptr, FLinearColor::White, 0.f, true, true, Type);
 	}
 	/** Returns the entry of a record, after changing it and working out the compass. */
-	const FCompassEntry& Look(const UKRActorRepresentation* Record, TFunctionRef<void(FCompassEntry&)> Change = [](FCompassEntry&) {})
+	const FCompassEntry& Look(
+		const UKRActorRepresentation* Record, TFunctionRef<void(FCompassEntry&)> Change = [](FCompassEntry&) {})
 	{
 		FCompassEntry& Entry = const_cast<FCompassEntry&>(*FindEntry(World, Record));
 		Change(Entry);
@@ -149,6 +150,6 @@ TEST_F(FRepresentationFixture, TheCompassOfAClientFollowsTheServersRecordsAndThe
 
 	Pin->Destroy();
 	Advance(1.0);
-	EXPECT_FALSE(HUDOf(Again).GetCompassEntries().ContainsByPredicate(
-		[](const FCompassEntry& Entry) { return Entry.RepresentingActor && Entry.RepresentingActor->GetRepresentationType() == ERepresentationType::RT_Default; }));
+	EXPECT_FALSE(HUDOf(Again).GetCompassEntries().ContainsByPredicate([](const FCompassEntry& Entry)
+		{ return Entry.RepresentingActor && Entry.RepresentingActor->GetRepresentationType() == ERepresentationType::RT_Default; }));
 }

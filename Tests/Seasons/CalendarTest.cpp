@@ -83,6 +83,25 @@ TEST_F(Calendars, KeepWhatAPlayerPutsIntoThem)
 	EXPECT_EQ(Stack.NumItems, 7);
 }
 
+TEST_F(Calendars, RememberAPlayerWhoComesBack)
+{
+	FTestWorld* World = &Open();
+	BuildHub(*World);
+	for (int32 Visit = 0; Visit < 3; ++Visit)
+	{
+		APlayerController* const Ada = World->Join(TEXT("?Name=Ada"));
+		IKRUseableInterface::Execute_OnUse(FindActor<AKRBuildableCalendar>(*World), CastChecked<AKRCharacterPlayer>(Ada->GetPawn()), FUseState());
+		const auto& Players = EventsOf(*World).GetPlayersThatHaveSeenCurrentCalendar();
+		EXPECT_EQ(Players.Num(), 1);
+		EXPECT_TRUE(Players.Contains(Ada->GetPlayerState<AKRPlayerState>()));
+		World->Leave(Ada);
+		if (Visit == 1)
+		{
+			World = &Restart(*World);
+		}
+	}
+}
+
 TEST_F(Calendars, OpenForAPlayerOnTheirDayOnly)
 {
 	FTestWorld& Server = Open();
@@ -100,7 +119,6 @@ TEST_F(Calendars, OpenForAPlayerOnTheirDayOnly)
 	EXPECT_FALSE(Calendar.IsSlotOpened(3));
 
 	Ada.LookAt(Site + FVector(0, 0, 80));
-	TArray<bool> FirstTimes;
 	IKRUseableInterface::Execute_OnUse(&Calendar, Ada.ServerCharacter, FUseState());
 	EXPECT_EQ(EventsOf(Server).GetPlayersThatHaveSeenCurrentCalendar().Num(), 1);
 	Windows.Server_BeginUse(Seen);

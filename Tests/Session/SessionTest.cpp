@@ -414,6 +414,7 @@ TEST_F(FSession, ACallRunsAtTheServerOnThePlayersOwnObject)
 	StateOf(Ada).mOnRestartTimeNotification.AddDynamic(Each[1], &USessionListener::OnTime);
 	StateOf(Bob).mOnRestartTimeNotification.AddDynamic(Each[2], &USessionListener::OnTime);
 	StateOf(Server).BroadcastServerRestartTimeNotification(60.f);
+	AdvanceUntil([&] { return !Each[1]->Times.IsEmpty() && !Each[2]->Times.IsEmpty(); }, 2.0); // The lines are still busy with the joining.
 	Advance(0.5);
 	for (const USessionListener* Listener : Each)
 	{

@@ -25,6 +25,12 @@ namespace
 		{ TEXT("Weather_"), TEXT("The sky keeps one reaction for each kind of weather that it has drawn.") },
 	};
 
+	/** Parts of the names of building classes that are gone after a load. */
+	const FException ClassesThatAreNotSaved[] = {
+		{ TEXT("Build_Calendar"), TEXT("Every HUB that is loaded spawns a new one, which copies its state from the event subsystem.") },
+		{ TEXT("Build_Skittles"), TEXT("Every HUB that is loaded spawns a new one.") },
+	};
+
 	/** The number of objects in a world, by the name of their class. */
 	using FCensus = TMap<FString, int32>;
 
@@ -168,6 +174,12 @@ public:
 		SCOPED_TRACE("after the load");
 		FTestWorld& Server = Open(TEXT("?loadgame=Restart"));
 		const AActor* const Actor = FindOfClass(Server, Class);
+		if (IsExcepted(Class->GetName(), ClassesThatAreNotSaved))
+		{
+			EXPECT_FALSE(Actor);
+			CloseWorld(Server);
+			return;
+		}
 		EXPECT_EQ(DescribeDifferences(Saved, Actor ? GetValuesThatALoadKeeps(Actor) : FSavedValues()), FString());
 
 		FTestWorld& Client = JoinAt(Server, Site);

@@ -7,6 +7,7 @@
 #include "Components/VerticalBox.h"
 #include "ContentClass.h"
 #include "Engine/GameViewportClient.h"
+#include "GameFramework/Pawn.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "SetValue.h"
 #include "Settings/KRGameUserSettings.h"
@@ -117,6 +118,7 @@ TEST_F(WidgetLibrary, TheHUDKeepsTheWindowsThatItCachesAndShowsThePawnsWidgetWhe
 	}
 
 	APawn* const Pawn = Player->GetPawn();
+	SetValue(Pawn, TEXT("mPlayerHUDClass"), TSoftClassPtr<UUserWidget>()); // Otherwise the body brings its own widget.
 	Player->UnPossess();
 	HUD.AddPawnHUD(URecordingWidget::StaticClass(), Pawn);
 	Advance(0.2);

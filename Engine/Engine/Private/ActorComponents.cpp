@@ -1,5 +1,6 @@
 // The components of an actor: keeping, finding, registering and initialising them.
 
+#include "AI/NavigationSystemBase.h"
 #include "Components/ActorComponent.h"
 #include "Components/ChildActorComponent.h"
 #include "Components/PrimitiveComponent.h"
@@ -191,6 +192,7 @@ void AActor::RegisterAllComponents()
 	}
 	bHasRegisteredAllComponents = true;
 	PostRegisterAllComponents();
+	FNavigationSystem::OnActorRegistered(*this);
 }
 
 void AActor::UnregisterAllComponents(bool bForReregister)
@@ -203,6 +205,7 @@ void AActor::UnregisterAllComponents(bool bForReregister)
 		}
 	}
 	bHasRegisteredAllComponents = false;
+	FNavigationSystem::OnActorUnregistered(*this);
 	PostUnregisterAllComponents();
 }
 

@@ -4,6 +4,7 @@
 #include "Engine/AssetUserData.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/StaticMeshSocket.h"
+#include "StaticMeshResources.h"
 
 TSharedPtr<const FCollisionGeometry> FKAggregateGeom::MakeGeometry(const FString& OwnerName) const
 {
@@ -85,6 +86,19 @@ TSharedPtr<const FCollisionGeometry> UStaticMesh::GetCollisionGeometry() const
 		BoxGeometry = FCollisionGeometry::Make(TArray<FCollisionElement>{ FCollisionElement::Box(LocalBox.GetExtent(), LocalBox.GetCenter()) });
 	}
 	return BoxGeometry;
+}
+
+const FStaticMeshRenderData* UStaticMesh::GetRenderData() const
+{
+	const bool bIsWhole = !Vertices.IsEmpty() && !Indices.ContainsByPredicate([&](int32 Index) { return !Vertices.IsValidIndex(Index); });
+	if (!RenderData && bIsWhole)
+	{
+		const TArray<FVector3f> Positions(Vertices);
+		const TSharedPtr<FStaticMeshRenderData> NewData = MakeShared<FStaticMeshRenderData>();
+		NewData->LODResources.Add({ { FPositionVertexBuffer(Positions) }, FRawStaticIndexBuffer(TArray<uint32>(Indices)) });
+		RenderData = NewData;
+	}
+	return RenderData.Get();
 }
 
 UAssetUserData* UStaticMesh::GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Math/Interval.h"
 #include "PhysicsEngine/BodyInstance.h"
 #include "UObject/Object.h"
 #include "FoliageType.generated.h"
@@ -16,6 +17,25 @@ public:
 	/** The collision of the instances, which begins as none. */
 	UPROPERTY(EditAnywhere, Category=InstanceSettings)
 	FBodyInstance BodyInstance;
+
+	/** The number of instances on a square of ten metres. */
+	UPROPERTY(EditAnywhere, Category=Painting)
+	float Density = 100.f;
+
+	/** The smallest and the largest scale of an instance. */
+	UPROPERTY(EditAnywhere, Category=Painting)
+	FFloatInterval ScaleX = FFloatInterval(1.f, 1.f);
+
+	/** How steep the ground may be, in degrees. */
+	UPROPERTY(EditAnywhere, Category=Placement)
+	FFloatInterval GroundSlopeAngle = FFloatInterval(0.f, 45.f);
+
+	/** The distances at which the instances begin to fade and are gone; 0 for never. */
+	UPROPERTY(EditAnywhere, Category=InstanceSettings)
+	FInt32Interval CullDistance = FInt32Interval(0, 0);
+
+	UPROPERTY(EditAnywhere, Category=InstanceSettings)
+	bool CastShadow = true;
 
 	/** Returns what the instances show: a mesh or an actor class. */
 	virtual UObject* GetSource() const { return nullptr; }

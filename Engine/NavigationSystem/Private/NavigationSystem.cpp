@@ -1,15 +1,21 @@
 #include "NavigationSystem.h"
 
+#include "AI/Navigation/NavRelevantInterface.h"
+#include "AI/NavigationModifier.h"
+#include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
+#include "EngineUtils.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PawnMovementComponent.h"
+#include "NavAreas/NavArea.h"
 #include "NavFilters/NavigationQueryFilter.h"
 #include "NavMesh/NavMeshBuilder.h"
 #include "NavMesh/RecastNavMesh.h"
 #include "NavigationPath.h"
 #include "NavigationSystemHost.h"
 
+#include UE_INLINE_GENERATED_CPP_BY_NAME(NavRelevantInterface)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationInvokerPriority)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationSystem)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(NavigationSystemBase)
@@ -55,6 +61,71 @@ void UNavigationSystemHost::Tick(float DeltaTime)
 	}
 }
 
+void UNavigationSystemHost::AddRelevantActor(AActor& Actor)
+{
+	if (System)
+	{
+		System->Builder->AddRelevantActor(Actor);
+		UpdateRelevantActor(Actor);
+	}
+}
+
+void UNavigationSystemHost::RemoveRelevantActor(AActor& Actor)
+{
+	if (System)
+	{
+		System->Builder->RemoveRelevantActor(Actor);
+		UpdateRelevantActor(Actor);
+	}
+}
+
+void UNavigationSystemHost::UpdateRelevantActor(AActor& Actor)
+{
+	const FBox Bounds = System ? CastChecked<INavRelevantInterface>(&Actor)->GetNavigationBounds() : FBox(ForceInit);
+	if (Bounds.IsValid)
+	{
+		System->AddDirtyArea(Bounds);
+	}
+}
+
+/** Returns the host of the actor's world if the actor is of interest to navigation, or else null. */
+static UNavigationSystemHost* FindHostFor(const AActor& Actor)
+{
+	const UWorld* const World = Actor.GetClass()->ImplementsInterface(UNavRelevantInterface::StaticClass()) ? Actor.GetWorld() : nullptr;
+	return World ? World->GetSubsystem<UNavigationSystemHost>() : nullptr;
+}
+
+void FNavigationSystem::OnActorRegistered(AActor& Actor)
+{
+	if (UNavigationSystemHost* const Host = FindHostFor(Actor))
+	{
+		Host->AddRelevantActor(Actor);
+	}
+}
+
+void FNavigationSystem::OnActorUnregistered(AActor& Actor)
+{
+	if (UNavigationSystemHost* const Host = FindHostFor(Actor))
+	{
+		Host->RemoveRelevantActor(Actor);
+	}
+}
+
+void FNavigationSystem::UpdateActorData(AActor& Actor)
+{
+	if (UNavigationSystemHost* const Host = FindHostFor(Actor))
+	{
+		Host->UpdateRelevantActor(Actor);
+	}
+}
+
+TSubclassOf<UNavArea> FNavigationSystem::GetDefaultWalkableArea() { return UNavArea_Default::StaticClass(); }
+
+void FCompositeNavModifier::CreateAreaModifiers(const UPrimitiveComponent* PrimComp, const TSubclassOf<UNavArea> AreaClass)
+{
+	Areas.Add({ PrimComp->CalcBounds(PrimComp->GetComponentTransform()).GetBox(), AreaClass });
+}
+
 UNavigationSystemV1::UNavigationSystemV1() = default;
 UNavigationSystemV1::~UNavigationSystemV1() = default;
 
@@ -85,6 +156,13 @@ void UNavigationSystemV1::CreateNavigationData()
 		}
 		NavDataSet.Add(NavData);
 		Builder->AddMesh(Cast<ARecastNavMesh>(NavData));
+	}
+	for (TActorIterator<AActor> It(World); It; ++It)
+	{
+		if (Cast<INavRelevantInterface>(*It))
+		{
+			Builder->AddRelevantActor(**It);
+		}
 	}
 }
 

@@ -15,6 +15,11 @@ public:
 	/** Returns null on a client. */
 	UNavigationSystemV1* GetSystem();
 
+	// A system that is created later finds the actors by itself.
+	void AddRelevantActor(AActor& Actor);
+	void RemoveRelevantActor(AActor& Actor);
+	void UpdateRelevantActor(AActor& Actor);
+
 	virtual void Deinitialize() override;
 	virtual void Tick(float DeltaTime) override;
 	virtual TStatId GetStatId() const override { return TStatId(); }

@@ -9,9 +9,10 @@
 #include "Equipment/KRConsumableEquipment.h"
 #include "Equipment/KREquipmentDecoration.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
-#include "Inventory/KRItemPickup_Spawnable.h"
 #include "Player/KREmote.h"
 #include "Resources/KRConsumableDescriptor.h"
+#include "Resources/KRDecorationDescriptor.h"
+#include "World/KRDecorationActor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( EquipmentEvents )
 
@@ -60,10 +61,21 @@ void UEquipmentEvents::LayDownDecoration( AKREquipmentDecoration* equipment )
 	{
 		return;
 	}
-	const FInventoryStack Decoration( 1, Hands->GetStackFromIndex( Index ).Item.ItemClass );
-	if( AKRItemPickup_Spawnable::CreateItemDrop( Hands, Decoration, Hit.ImpactPoint, FRotator::ZeroRotator ) )
+	const TSubclassOf<AActor> DecorationClass = UKRDecorationDescriptor::GetDecorationActorClass( Hands->GetStackFromIndex( Index ).Item.ItemClass );
+	FActorSpawnParameters Parameters;
+	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
+	if( DecorationClass && equipment->GetWorld()->SpawnActor<AActor>( DecorationClass, Hit.ImpactPoint, FRotator::ZeroRotator, Parameters ) )
 	{
 		Hands->RemoveFromIndex( Index, 1 );
+	}
+}
+
+void UEquipmentEvents::PickUpDecoration( AKRDecorationActor* decoration, AKRCharacterPlayer* player )
+{
+	if( decoration->HasAuthority() && IsValid( decoration )
+		&& player->GetInventory()->AddStack( FInventoryStack( 1, decoration->GetDecorationDescriptor() ), true ) == 1 )
+	{
+		decoration->Destroy();
 	}
 }
 

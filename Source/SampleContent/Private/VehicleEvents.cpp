@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildablePipeline.h"
 #include "Components/BoxComponent.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Materials/MaterialInterface.h"
 #include "Pipes/KRPipeBuilderTrail.h"
 #include "Resources/KRItemDescriptor.h"
 #include "WheeledVehicles/KRVehicle.h"
@@ -26,4 +27,9 @@ void UVehicleEvents::EndBuildEffect( AKRPipeBuilderTrail* trail, float deltaSeco
 	{
 		trail->EffectDone();
 	}
+}
+
+UMaterialInterface* UVehicleEvents::GetStationCompassMaterial( AKRBuildableDockingStation* station )
+{
+	return LoadObject<UMaterialInterface>( nullptr, TEXT( "/Game/Representation/CompassLooks.Mat_Plain" ) );
 }

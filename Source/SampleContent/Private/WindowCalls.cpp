@@ -20,6 +20,7 @@
 #include "Resources/KRItemDescriptor.h"
 #include "TimerManager.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "World/KRDropPod.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( WindowCalls )
 
@@ -84,7 +85,7 @@ bool UWindowCalls::HasWindow( const AActor* actor )
 	{
 		return IsValid( Vehicle ) && !Vehicle->GetIsDismantled() && IKRUseableInterface::Execute_IsUseable( Vehicle );
 	}
-	return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && actor->IsA<AKRCrate>() );
+	return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && ( actor->IsA<AKRCrate>() || actor->IsA<AKRDropPod>() ) );
 }
 
 bool UWindowCalls::CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const
@@ -242,6 +243,15 @@ void UWindowCalls::ContinueCrafting( UKRWorkBench& bench )
 	if( bench.GetManufacturingProgress() == 0.f )
 	{
 		--mNumCraftsLeft;
+	}
+}
+
+void UWindowCalls::Server_OpenDropPod_Implementation()
+{
+	AKRDropPod* const Pod = GetUsed<AKRDropPod>();
+	if( Pod && Pod->CanPlayerOpen( mUser ) )
+	{
+		Pod->OpenDropPod( mUser );
 	}
 }
 

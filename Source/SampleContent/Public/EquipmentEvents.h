@@ -5,6 +5,7 @@
 #include "EquipmentEvents.generated.h"
 
 class AKRConsumableEquipment;
+class AKRDecorationActor;
 class AKREquipmentDecoration;
 class UKRConsumableDescriptor;
 class UKREmote;
@@ -29,6 +30,9 @@ public:
 	/** Takes one item from the hands, and lays it on the spot that the player looks at. Does nothing if that is out of reach. */
 	UFUNCTION()
 	static void LayDownDecoration( AKREquipmentDecoration* equipment );
+	/** Puts a decoration from the ground into the player's inventory. */
+	UFUNCTION()
+	static void PickUpDecoration( AKRDecorationActor* decoration, AKRCharacterPlayer* player );
 
 	UFUNCTION()
 	static void Wave( UKREmote* emote );

@@ -8,6 +8,7 @@ class AKRBuildableDockingStation;
 class AKRPipeBuilderTrail;
 class AKRVehicle;
 class UBoxComponent;
+class UMaterialInterface;
 struct FInventoryStack;
 
 /** The bodies of the events that the vehicles, their station and the thornbush answer. */
@@ -37,6 +38,8 @@ public:
 	static UBoxComponent* FindDockArea( AKRBuildableDockingStation* station );
 	UFUNCTION()
 	static FLinearColor GetStationMapColor( AKRBuildableDockingStation* station ) { return FLinearColor( 0.9f, 0.8f, 0.3f ); }
+	UFUNCTION()
+	static UMaterialInterface* GetStationCompassMaterial( AKRBuildableDockingStation* station );
 
 	UFUNCTION()
 	static float GetThornbushThreshold( AActor* bush ) { return 300.f; }

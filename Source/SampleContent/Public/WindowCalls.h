@@ -24,7 +24,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	/**
-	 * Opens a building, a crate or a vehicle's trunk, which must be the character's best usable actor on the server, and ends the previous use. A workbench
+	 * Opens a building, a crate, a drop pod or a vehicle's trunk, which must be the character's best usable actor on the server, and ends the previous use. A workbench
 	 * and a trunk serve one player at a time. The use also ends when the character dies or leaves the game, when he or the vehicle moves out of reach, and
 	 * when the actor is removed.
 	 */
@@ -64,13 +64,17 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_ResetFuse();
 
+	/** Opens the used drop pod and pays its cost, if the player can. */
+	UFUNCTION( Server, Reliable )
+	void Server_OpenDropPod();
+
 private:
 	/** Seconds between two updates of a use. */
 	static constexpr float UpdateInterval = 0.05f;
 
 	/** Returns the owning player's character if it is alive, or null. */
 	AKRCharacterPlayer* GetLivingCharacter() const;
-	/** Returns whether the actor is a crate, a standing building, or a vehicle that can be used now. */
+	/** Returns whether the actor is a crate, a drop pod, a standing building, or a vehicle that can be used now. */
 	static bool HasWindow( const AActor* actor );
 	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
 	bool CanContinueUse() const;

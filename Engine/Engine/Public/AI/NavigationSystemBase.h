@@ -2,10 +2,12 @@
 
 #include "Engine/EngineBaseTypes.h"
 #include "Templates/Casts.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "NavigationSystemBase.generated.h"
 
 class AActor;
+class UNavArea;
 class UWorld;
 
 /** The base of navigation systems. A world has at most one, which only a server creates. */
@@ -24,6 +26,15 @@ namespace FNavigationSystem
 
 	/** Returns the world's navigation system, or null. */
 	ENGINE_API UNavigationSystemBase* GetCurrentBase(const UWorld* World);
+
+	/** Returns the kind of ground that no modifier covers. */
+	ENGINE_API TSubclassOf<UNavArea> GetDefaultWalkableArea();
+
+	// These tell the navigation system of the actor's world, if it has one, about an actor that implements INavRelevantInterface.
+	ENGINE_API void OnActorRegistered(AActor& Actor);
+	ENGINE_API void OnActorUnregistered(AActor& Actor);
+	/** Lets the ground around the actor be built anew. */
+	ENGINE_API void UpdateActorData(AActor& Actor);
 
 	template<typename TNavSys> TNavSys* GetCurrent(const UWorld* World) { return Cast<TNavSys>(GetCurrentBase(World)); }
 }

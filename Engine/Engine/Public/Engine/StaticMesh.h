@@ -4,6 +4,7 @@
 #include "PhysicsEngine/BodySetup.h"
 #include "StaticMesh.generated.h"
 
+class FStaticMeshRenderData;
 class UAssetUserData;
 class UMaterialInterface;
 class UStaticMeshSocket;
@@ -21,7 +22,7 @@ struct FStaticMaterial
 	FName MaterialSlotName;
 };
 
-/** A rigid mesh. It holds its bounds, its sockets and its collision, but no triangles. */
+/** A rigid mesh. It holds its bounds, its sockets and its collision. Only a mesh whose triangles the game reads needs to have any. */
 UCLASS(hidecategories=(Object), MinimalAPI, BlueprintType)
 class ENGINE_API UStaticMesh : public UStreamableRenderAsset
 {
@@ -44,6 +45,13 @@ public:
 
 	UPROPERTY(EditAnywhere, Instanced, AdvancedDisplay, Category=StaticMesh)
 	TArray<TObjectPtr<UAssetUserData>> AssetUserData;
+
+	/** Whether the game may read the triangles. */
+	UPROPERTY(EditAnywhere, Category=StaticMesh)
+	bool bAllowCPUAccess = false;
+
+	/** Returns the triangles, or null if the content gives none, or gives an index without a vertex. Game thread only. */
+	const FStaticMeshRenderData* GetRenderData() const;
 
 	FBoxSphereBounds GetBounds() const { return FBoxSphereBounds(LocalBox); }
 	FBox GetBoundingBox() const { return LocalBox; }
@@ -75,4 +83,12 @@ public:
 
 private:
 	mutable TSharedPtr<const FCollisionGeometry> BoxGeometry;
+	mutable TSharedPtr<const FStaticMeshRenderData> RenderData;
+
+	/** The vertices of the triangles, and three indices of vertices for each triangle. */
+	UPROPERTY(EditAnywhere, Category=StaticMesh)
+	TArray<FVector> Vertices;
+
+	UPROPERTY(EditAnywhere, Category=StaticMesh)
+	TArray<int32> Indices;
 };

@@ -1,5 +1,7 @@
 #include "NavMesh/NavMeshBuilder.h"
 
+#include "AI/Navigation/NavRelevantInterface.h"
+#include "AI/Navigation/NavigationRelevantData.h"
 #include "Async/Async.h"
 #include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
@@ -85,6 +87,7 @@ void FNavMeshBuilder::UpdateTiles()
 		}
 	}
 	Modifiers.RemoveAll([](const TWeakObjectPtr<UNavModifierComponent>& Modifier) { return !Modifier.IsValid(); });
+	RelevantActors.RemoveAll([](const TWeakObjectPtr<AActor>& Actor) { return !Actor.IsValid(); });
 	Queue.Reset();
 	for (int32 Index = 0; Index < Meshes.Num(); ++Index)
 	{
@@ -208,6 +211,42 @@ void FNavMeshBuilder::AddDirtyArea(const FBox& Area)
 // ---------------------------------------------------------------------------------------------------------------------
 // Building
 
+void FNavMeshBuilder::CopyModifiers(const ARecastNavMesh& Mesh, const FBox& Area, TArray<FNavTileModifier>& OutModifiers) const
+{
+	for (const TWeakObjectPtr<UNavModifierComponent>& Modifier : Modifiers)
+	{
+		const FBox Bounds = Modifier.IsValid() ? Modifier->GetNavigationBounds() : FBox(ForceInit);
+		if (Bounds.IsValid && Bounds.Intersect(Area))
+		{
+			OutModifiers.Add({ Bounds, Mesh.GetAreaID(Modifier->AreaClass) });
+		}
+	}
+	for (const TWeakObjectPtr<AActor>& Actor : RelevantActors)
+	{
+		const INavRelevantInterface* const Relevant = Cast<INavRelevantInterface>(Actor.Get());
+		if (!Relevant || !Relevant->IsNavigationRelevant() || !Relevant->GetNavigationBounds().Intersect(Area))
+		{
+			continue;
+		}
+		FNavigationRelevantData Data;
+		Relevant->GetNavigationData(Data);
+		for (const FAreaNavModifier& Modifier : Data.Modifiers.GetAreas())
+		{
+			OutModifiers.Add({ Modifier.GetBounds(), Mesh.GetAreaID(Modifier.GetAreaClass()) });
+		}
+	}
+	// Where two overlap, the last one counts. That must not depend on which was there first.
+	OutModifiers.StableSort(
+		[&](const FNavTileModifier& A, const FNavTileModifier& B)
+		{
+			const UClass* const AreaA = Mesh.GetAreaClass(A.AreaID);
+			const UClass* const AreaB = Mesh.GetAreaClass(B.AreaID);
+			const float CostA = GetDefault<UNavArea>(const_cast<UClass*>(AreaA))->DefaultCost;
+			const float CostB = GetDefault<UNavArea>(const_cast<UClass*>(AreaB))->DefaultCost;
+			return CostA != CostB ? CostA < CostB : AreaA != AreaB && AreaA->GetPathName() < AreaB->GetPathName();
+		});
+}
+
 TSharedPtr<FNavTileSource> FNavMeshBuilder::CopySource(const ARecastNavMesh& Mesh, const FIntPoint& Tile) const
 {
 	const TSharedPtr<FNavTileSource> Source = MakeShared<FNavTileSource>();
@@ -226,24 +265,7 @@ TSharedPtr<FNavTileSource> FNavMeshBuilder::CopySource(const ARecastNavMesh& Mes
 				Source->Bodies.Add({ Scene.GetSharedGeometry(Body), Scene.GetTransform(Body) });
 			}
 		});
-	for (const TWeakObjectPtr<UNavModifierComponent>& Modifier : Modifiers)
-	{
-		const FBox Bounds = Modifier.IsValid() ? Modifier->GetNavigationBounds() : FBox(ForceInit);
-		if (Bounds.IsValid && Bounds.Intersect(Area))
-		{
-			Source->Modifiers.Add({ Bounds, Mesh.GetAreaID(Modifier->AreaClass) });
-		}
-	}
-	// Where two overlap, the last one counts. That must not depend on which was there first.
-	Source->Modifiers.StableSort(
-		[&](const FNavTileModifier& A, const FNavTileModifier& B)
-		{
-			const UClass* const AreaA = Mesh.GetAreaClass(A.AreaID);
-			const UClass* const AreaB = Mesh.GetAreaClass(B.AreaID);
-			const float CostA = GetDefault<UNavArea>(const_cast<UClass*>(AreaA))->DefaultCost;
-			const float CostB = GetDefault<UNavArea>(const_cast<UClass*>(AreaB))->DefaultCost;
-			return CostA != CostB ? CostA < CostB : AreaA != AreaB && AreaA->GetPathName() < AreaB->GetPathName();
-		});
+	CopyModifiers(Mesh, Area, Source->Modifiers);
 	Source->Sort();
 	return Source;
 }

@@ -41,6 +41,10 @@ public:
 	void AddModifier(UNavModifierComponent& Modifier) { Modifiers.AddUnique(&Modifier); }
 	void RemoveModifier(UNavModifierComponent& Modifier) { Modifiers.Remove(&Modifier); }
 
+	/** Adds an actor that implements INavRelevantInterface. */
+	void AddRelevantActor(AActor& Actor) { RelevantActors.AddUnique(&Actor); }
+	void RemoveRelevantActor(AActor& Actor) { RelevantActors.Remove(&Actor); }
+
 	void Tick(float DeltaSeconds, float UpdateInterval, int32 MaxTiles);
 	void BuildAll();
 	bool IsBuilding() const { return Queue.Num() > 0 || Tasks.Num() > 0; }
@@ -72,11 +76,13 @@ private:
 	void StartTasks(int32 MaxTiles);
 	void FinishTasks();
 	TSharedPtr<FNavTileSource> CopySource(const ARecastNavMesh& Mesh, const FIntPoint& Tile) const;
+	void CopyModifiers(const ARecastNavMesh& Mesh, const FBox& Area, TArray<FNavTileModifier>& OutModifiers) const;
 
 	UWorld& World;
 	TArray<TWeakObjectPtr<ARecastNavMesh>> Meshes;
 	TMap<TObjectKey<AActor>, FNavigationInvoker> Invokers;
 	TArray<TWeakObjectPtr<UNavModifierComponent>> Modifiers;
+	TArray<TWeakObjectPtr<AActor>> RelevantActors;
 	TArray<FQueuedTile> Queue;
 	TArray<FTask> Tasks;
 	float TimeToUpdate = 0.f;

@@ -23,8 +23,17 @@ public:
 
 	/** Sets a parameter of the effect. */
 	void SetVariableLinearColor(FName InVariableName, const FLinearColor& InValue) { RecordedColors.Add(InVariableName, InValue); }
+	void SetVariableFloat(FName InVariableName, float InValue) { RecordedFloats.Add(InVariableName, InValue); }
+
+	/** Ends the effect at once and destroys the component. */
+	void DestroyInstance() { DestroyComponent(); }
+	/** Sets whether the effect may be switched off to save time. */
+	void SetAllowScalability(bool bAllow) { bAllowScalability = bAllow; }
+
 	/** The colours that were set, by parameter. */
 	TMap<FName, FLinearColor> RecordedColors;
+	TMap<FName, float> RecordedFloats;
+	TMap<FName, TArray<FVector>> RecordedVectorArrays;
 
 private:
 	UPROPERTY(EditAnywhere, Category=Niagara)
@@ -32,4 +41,6 @@ private:
 
 	UPROPERTY()
 	bool bAutoDestroy = false;
+
+	bool bAllowScalability = true;
 };

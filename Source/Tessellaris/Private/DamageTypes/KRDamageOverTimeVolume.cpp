@@ -37,15 +37,5 @@ bool AKRDamageOverTimeVolume::EncompassesPoint( FVector point, float sphereRadiu
 
 FPostProcessVolumeProperties AKRDamageOverTimeVolume::GetProperties() const
 {
-	FPostProcessVolumeProperties Properties;
-	if( mPostProcessSettings )
-	{
-		const UKRSharedPostProcessSettings* const Shared = mPostProcessSettings.GetDefaultObject();
-		Properties.Settings = &Shared->mPostProcessSettings;
-		Properties.Priority = Shared->mPriority;
-		Properties.BlendRadius = Shared->mBlendRadius;
-		Properties.BlendWeight = Shared->mBlendWeight;
-		Properties.bIsEnabled = true;
-	}
-	return Properties;
+	return UKRSharedPostProcessSettings::MakeVolumeProperties( mPostProcessSettings );
 }

@@ -1,6 +1,8 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Debug/KRCheatManager.h"
+#include "Player/KRLocalPlayer.h"
 #include "Player/KRPlayerController.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -33,3 +35,21 @@ void UKRCheatManager::TavriMode( bool enable )
 }
 
 bool UKRCheatManager::TavriMode_Get() { return GetHUD() && GetHUD()->GetTavriMode(); }
+
+void UKRCheatManager::ClearMessageCooldown()
+{
+	if( UKRGameUI* const GameUI = GetHUD() ? GetHUD()->GetGameUI() : nullptr )
+	{
+		GameUI->ClearMessageCooldown();
+	}
+}
+
+void UKRCheatManager::Online_TriggerPresenceUpdate()
+{
+	const APlayerController* const Controller = GetOuterAPlayerController();
+	check( Controller );
+	if( UKRLocalPlayer* const LocalPlayer = Cast<UKRLocalPlayer>( Controller->GetLocalPlayer() ) )
+	{
+		LocalPlayer->UpdatePresence();
+	}
+}

@@ -19,8 +19,11 @@
 #include "Tests/KRTestManager.h"
 #include "TimerManager.h"
 #include "World/KRDropPod.h"
+#include "World/KREventSubsystem.h"
 #include "World/KRFoliageRemovalSubsystem.h"
+#include "World/KRGiftRainSpawner.h"
 #include "World/KRTimeSubsystem.h"
+#include "World/KRWorldEventSubsystem.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Foliage
@@ -97,6 +100,29 @@ void UKRCheatManager::Server_Foliage_RemoveByTarget_Implementation( float radius
 	for( const auto& [ Component, Instances ] : Foliage )
 	{
 		Subsystem->RemoveFoliageInstances( nullptr, Component, Instances, nullptr );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Events
+
+void UKRCheatManager::Server_TriggerRandomWorldEvent_Implementation()
+{
+	if( AKRWorldEventSubsystem* const Subsystem = AKRWorldEventSubsystem::Get( GetWorld() ) )
+	{
+		Subsystem->TriggerRandomWorldEvent( false );
+	}
+}
+
+void UKRCheatManager::Server_SpawnFallingGiftBundle_Implementation()
+{
+	const AKRCharacterPlayer* const Character = GetCharacter();
+	const AKREventSubsystem* const Events = AKREventSubsystem::Get( GetWorld() );
+	AKRGiftRainSpawner* const Rain = Character && Events ? Events->GetRandomActiveGiftRainSpawner() : nullptr;
+	FHitResult Hit;
+	if( Rain && KRCheats::TraceView( *Character, KRCheats::ViewDistance, ECC_Visibility, Hit ) )
+	{
+		Rain->SpawnRandomGiftAtLocation( Hit.Location );
 	}
 }
 

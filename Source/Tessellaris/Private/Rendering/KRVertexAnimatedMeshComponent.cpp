@@ -12,6 +12,7 @@
 #include "Particles/ParticleSystemComponent.h"
 #include "Rendering/KRNotifyBase.h"
 #include "Rendering/VertexAnimationNotifySubsystem.h"
+#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRVertexAnimatedMeshComponent )
 
@@ -38,6 +39,8 @@ void UKRVertexAnimatedMeshComponent::EndPlay( const EEndPlayReason::Type endPlay
 	{
 		UKRBlueprintFunctionLibrary::RemoveStaticSignificance( this, this );
 	}
+	// A timer would register the component again, which stays in memory for a while.
+	GetWorld()->GetTimerManager().ClearAllTimersForObject( this );
 	// Sounds that were posted at a place belong to the world, and would outlive the machine.
 	DestroySpawnedEffects();
 	KillWireMesh();
@@ -211,11 +214,16 @@ void UKRVertexAnimatedMeshComponent::UpdateMaterial( TArray<UMaterialInterface*>
 	{
 		return;
 	}
+	// A building that has left the world may still report its status. That must not bring the mesh back.
+	const bool WasRegistered = IsRegistered();
 	UnregisterComponent();
 	SetMobility( EComponentMobility::Movable );
 	SetMaterial( 0, materials[ 0 ] );
 	SetMobility( EComponentMobility::Static );
-	RegisterComponent();
+	if( WasRegistered )
+	{
+		RegisterComponent();
+	}
 }
 
 void UKRVertexAnimatedMeshComponent::WriteAnimationData( float time, float speed )

@@ -1,8 +1,32 @@
 #include "World/KRDestructiveProjectile.h"
 
+#include "Algo/AnyOf.h"
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Components/SphereComponent.h"
+#include "Engine/OverlapResult.h"
+#include "Engine/StaticMesh.h"
+#include "Engine/World.h"
+#include "GameFramework/PlayerController.h"
+#include "InstancedFoliageActor.h"
+#include "Kismet/GameplayStatics.h"
+#include "World/KRExplosiveDestroyableInterface.h"
+#include "World/KRFoliageRemovalSubsystem.h"
+#include "World/KRFoliageResourceUserData.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDestructiveProjectile )
+
+TArray<FTransform> AKRDestructiveProjectile::mRemovedTransforms;
+TArray<AKRDestructiveProjectile::FFoliageEffect> AKRDestructiveProjectile::mFoliageEffects;
+
+/** Returns whether an explosion removes foliage with this mesh. */
+static bool IsRemovedByExplosions( const UStaticMesh* mesh )
+{
+	const TSubclassOf<UKRFoliageIdentifier> Identifiers[] = { UKRFoliageIdentifier_VehicleDestroyable::StaticClass(),
+		UKRFoliageIdentifier_ExplosiveDestroyable::StaticClass(), UKRFoliageIdentifier_Pickupable::StaticClass(),
+		UKRFoliageIdentifier_Chainsawable::StaticClass() };
+	return Algo::AnyOf(
+		Identifiers, [ mesh ]( TSubclassOf<UKRFoliageIdentifier> identifier ) { return UKRFoliageResourceUserData::MeshHasIdentifier( mesh, identifier ); } );
+}
 
 AKRDestructiveProjectile::AKRDestructiveProjectile()
 {
@@ -11,4 +35,129 @@ AKRDestructiveProjectile::AKRDestructiveProjectile()
 	mDestructionCollisionComp->InitSphereRadius( 500.f );
 	mDestructionCollisionComp->SetCollisionProfileName( TEXT( "ExplosiveDestructionCollision" ) );
 	mDestructionCollisionComp->SetGenerateOverlapEvents( true );
+}
+
+void AKRDestructiveProjectile::OnExplode_Implementation()
+{
+	Super::OnExplode_Implementation();
+	PopulateDestructionContainers();
+	if( mDestroysRelevantActors )
+	{
+		HandleActorDestruction();
+	}
+	if( mDestroysFoliage )
+	{
+		HandleFoliageDestruction();
+	}
+}
+
+void AKRDestructiveProjectile::PopulateDestructionContainers()
+{
+	// The sphere's own list of overlaps leaves out foliage, which is too numerous to generate overlap events.
+	TArray<FOverlapResult> Overlaps;
+	FCollisionQueryParams Params( SCENE_QUERY_STAT( DestructionSphere ), false, this );
+	GetWorld()->OverlapMultiByProfile( Overlaps, mDestructionCollisionComp->GetComponentLocation(), FQuat::Identity,
+		mDestructionCollisionComp->GetCollisionProfileName(), FCollisionShape::MakeSphere( mDestructionCollisionComp->GetScaledSphereRadius() ), Params );
+	for( const FOverlapResult& Overlap : Overlaps )
+	{
+		AActor* const Actor = Overlap.GetActor();
+		if( mDestroysRelevantActors && Actor && Actor->GetClass()->ImplementsInterface( UKRExplosiveDestroyableInterface::StaticClass() ) )
+		{
+			mDestructionActors.AddUnique( Actor );
+		}
+		UHierarchicalInstancedStaticMeshComponent* const Foliage = Cast<UHierarchicalInstancedStaticMeshComponent>( Overlap.GetComponent() );
+		if( mDestroysFoliage && Foliage )
+		{
+			mDestructionFoliageComponents.AddUnique( Foliage );
+		}
+	}
+}
+
+void AKRDestructiveProjectile::HandleActorDestruction()
+{
+	for( AActor* const Actor : mDestructionActors )
+	{
+		// An actor may have taken others down with it.
+		if( !IsValid( Actor ) )
+		{
+			continue;
+		}
+		IKRExplosiveDestroyableInterface::Execute_SetDestructionInfo( Actor, this, GetActorLocation() );
+		if( UParticleSystem* const Effect = IKRExplosiveDestroyableInterface::Execute_GetExplosiveDestroyEffect( Actor ) )
+		{
+			UGameplayStatics::SpawnEmitterAtLocation( this, Effect, Actor->GetActorLocation() );
+		}
+		IKRExplosiveDestroyableInterface::Execute_NotifyExploded( Actor );
+		if( HasAuthority() )
+		{
+			Actor->Destroy( false, false );
+		}
+		else
+		{
+			Actor->SetActorHiddenInGame( true );
+		}
+	}
+	mDestructionActors.Empty();
+}
+
+void AKRDestructiveProjectile::HandleFoliageDestruction()
+{
+	if( AKRFoliageRemovalSubsystem::Get( GetWorld() ) )
+	{
+		mFoliageEffects.Reset();
+		for( UHierarchicalInstancedStaticMeshComponent* const Component : mDestructionFoliageComponents )
+		{
+			if( IsValid( Component ) && Component->GetStaticMesh() && IsRemovedByExplosions( Component->GetStaticMesh() ) )
+			{
+				DestroyFoliageOf( *Component );
+			}
+		}
+		SpawnFoliageEffects();
+	}
+	mDestructionFoliageComponents.Empty();
+}
+
+void AKRDestructiveProjectile::DestroyFoliageOf( UHierarchicalInstancedStaticMeshComponent& component )
+{
+	const TArray<int32> Instances = component.GetInstancesOverlappingSphere(
+		mDestructionCollisionComp->GetComponentLocation(), mDestructionCollisionComp->GetScaledSphereRadius() );
+	mRemovedTransforms.Reset();
+	if( Instances.IsEmpty() )
+	{
+		return;
+	}
+	if( !HasAuthority() )
+	{
+		for( const int32 Instance : Instances )
+		{
+			FTransform Transform;
+			if( component.GetInstanceTransform( Instance, Transform, true ) )
+			{
+				mRemovedTransforms.Add( Transform );
+			}
+		}
+	}
+	else if( component.GetOuter()->IsA<AInstancedFoliageActor>() )
+	{
+		APlayerController* const Player = Cast<APlayerController>( GetInstigatorController() );
+		AKRFoliageRemovalSubsystem::Get( GetWorld() )->RemoveFoliageInstances( Player, &component, Instances, &mRemovedTransforms );
+	}
+
+	const UKRFoliageResourceUserData* const Data = UKRFoliageResourceUserData::Find( component.GetStaticMesh() );
+	if( UParticleSystem* const Effect = Data ? Data->GetExplosionDestroyedEffect() : nullptr )
+	{
+		for( const FTransform& Transform : mRemovedTransforms )
+		{
+			mFoliageEffects.Add( { Transform.GetLocation(), Effect, Data->mFXPriority } );
+		}
+	}
+}
+
+void AKRDestructiveProjectile::SpawnFoliageEffects()
+{
+	mFoliageEffects.Sort( []( const FFoliageEffect& a, const FFoliageEffect& b ) { return a.Priority > b.Priority; } );
+	for( int32 Index = 0; Index < FMath::Min( mFoliageEffects.Num(), mMaxParticleSpawnsPerDetonation ); ++Index )
+	{
+		UGameplayStatics::SpawnEmitterAtLocation( this, mFoliageEffects[ Index ].Effect, mFoliageEffects[ Index ].Location );
+	}
 }

@@ -1,15 +1,28 @@
 #include "World/KRWaterVolume.h"
 
+#include "AI/KRNavArea.h"
+#include "AI/Navigation/NavigationRelevantData.h"
+#include "AI/NavigationSystemBase.h"
+#include "AkAudioEvent.h"
+#include "AkGameplayStatics.h"
+#include "Atmosphere/KRSharedPostProcessSettings.h"
 #include "Components/BrushComponent.h"
+#include "Engine/World.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRWorldSettings.h"
 #include "Player/KRPlayerController.h"
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceSettings.h"
+#include "WheeledVehicles/KRVehicle.h"
+#include "World/KREnteringPawn.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWaterVolume)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWaterVolume )
 
-AKRWaterVolume::AKRWaterVolume() { bWaterVolume = true; }
+AKRWaterVolume::AKRWaterVolume()
+{
+	bWaterVolume = true;
+	mAreaClass = UKRNavArea_Water::StaticClass();
+}
 
 void AKRWaterVolume::OnConstruction( const FTransform& transform )
 {
@@ -37,6 +50,8 @@ FVector AKRWaterVolume::GetPlacementLocation( const FVector& hitLocation ) const
 void AKRWaterVolume::BeginPlay()
 {
 	Super::BeginPlay();
+	GetBrushComponent()->OnComponentBeginOverlap.AddUniqueDynamic( this, &AKRWaterVolume::OnPrimitiveComponentEntered );
+	GetBrushComponent()->OnComponentEndOverlap.AddUniqueDynamic( this, &AKRWaterVolume::OnPrimitiveComponentExited );
 	mSignificanceRange = static_cast<float>( GetBounds().SphereRadius );
 	UKRBlueprintFunctionLibrary::AddStaticSignificance( this, this );
 }
@@ -69,6 +84,49 @@ void AKRWaterVolume::PostUnregisterAllComponents()
 	}
 }
 
+bool AKRWaterVolume::IsOverlapInVolume( const USceneComponent& testComponent ) const
+{
+	return Cast<AKRVehicle>( testComponent.GetOwner() ) || Super::IsOverlapInVolume( testComponent );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Navigation
+
+void AKRWaterVolume::GetNavigationData( FNavigationRelevantData& data ) const
+{
+	if( mAffectNavigation && mAreaClass && mAreaClass != FNavigationSystem::GetDefaultWalkableArea() )
+	{
+		data.Modifiers.CreateAreaModifiers( GetBrushComponent(), mAreaClass );
+	}
+}
+
+void AKRWaterVolume::RebuildNavigationData() { FNavigationSystem::UpdateActorData( *this ); }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The picture under water
+
+void AKRWaterVolume::GainedSignificance_Implementation()
+{
+	mIsSignificant = true;
+	GetWorld()->InsertPostProcessVolume( this );
+}
+
+void AKRWaterVolume::LostSignificance_Implementation()
+{
+	mIsSignificant = false;
+	GetWorld()->RemovePostProcessVolume( this );
+}
+
+bool AKRWaterVolume::EncompassesPoint( FVector point, float sphereRadius, float* out_distanceToPoint )
+{
+	return Super::EncompassesPoint( point, sphereRadius, out_distanceToPoint );
+}
+
+FPostProcessVolumeProperties AKRWaterVolume::GetProperties() const
+{
+	return UKRSharedPostProcessSettings::MakeVolumeProperties( mIsSignificant ? mPostProcessSettings : nullptr );
+}
+
 void AKRWaterVolume::GainedSignificance_Native()
 {
 	if( !mIsSignificant )
@@ -82,6 +140,47 @@ void AKRWaterVolume::LostSignificance_Native()
 	if( mIsSignificant )
 	{
 		IKRSignificanceInterface::LostSignificance_Native();
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Sounds
+
+UAkAudioEvent* UKRWaterAudio::GetImpactEvent( const APawn* pawn ) const
+{
+	const float Speed = static_cast<float>( FMath::Abs( pawn->GetVelocity().Z ) );
+	UAkAudioEvent* Event = nullptr;
+	for( const FPawnImpactAudio& Impact : mImpactAudioMap )
+	{
+		if( Speed < Impact.MinImpactVelocity )
+		{
+			break;
+		}
+		Event = Impact.ImpactEvent;
+	}
+	return Event;
+}
+
+void AKRWaterVolume::OnPrimitiveComponentEntered(
+	UPrimitiveComponent* overlappedComp, AActor* other, UPrimitiveComponent* otherComp, int32 otherBodyIndex, bool fromSweep, const FHitResult& sweepResult )
+{
+	if( APawn* const Pawn = GetEnteringPawn( other, otherComp, fromSweep ) )
+	{
+		OnPawnEntered( Pawn, sweepResult );
+	}
+}
+
+void AKRWaterVolume::OnPawnEntered( APawn* pawn, const FHitResult& hit )
+{
+	const UKRWaterAudio* const Audio = GetAudioSettings();
+	if( !Audio )
+	{
+		return;
+	}
+	Audio->OnPawnHitSurface( this, pawn, hit.ImpactPoint );
+	if( UAkAudioEvent* const Event = Audio->GetImpactEvent( pawn ) )
+	{
+		UAkGameplayStatics::PostEvent( Event, pawn );
 	}
 }
 

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "Engine/Scene.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/Object.h"
 #include "KRSharedPostProcessSettings.generated.h"
+
+struct FPostProcessVolumeProperties;
 
 /** Post-process settings that many volumes share. Only the default object of a class is read. */
 UCLASS( Blueprintable )
@@ -11,6 +14,9 @@ class TESSELLARIS_API UKRSharedPostProcessSettings : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Returns what a post-process volume with these settings applies. Without a class, the properties are disabled. */
+	static FPostProcessVolumeProperties MakeVolumeProperties( TSubclassOf<UKRSharedPostProcessSettings> settings );
+
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Post Process" )
 	FPostProcessSettings mPostProcessSettings;
 

@@ -117,6 +117,7 @@ public:
 	const TMap<TObjectPtr<UKRMessage>, double>& GetPlayedMessages() const { return mPlayedMessages; }
 	/** Returns the seconds that are left of the cooldown which a playing message starts. */
 	float GetMessageCooldown() const { return mMessageCooldownTimer; }
+	void ClearMessageCooldown() { mMessageCooldownTimer = 0.f; }
 	/** Returns the message that plays, or null. */
 	UFUNCTION( BlueprintPure, Category = "Messages" )
 	UKRAudioMessage* GetActiveAudioMessage() const { return mActiveAudioMessage; }

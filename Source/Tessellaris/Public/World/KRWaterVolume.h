@@ -1,33 +1,69 @@
 #pragma once
 
+#include "AI/Navigation/NavRelevantInterface.h"
 #include "GameFramework/PhysicsVolume.h"
+#include "Interfaces/Interface_PostProcessVolume.h"
 #include "Rendering/KRSignificanceInterface.h"
 #include "Resources/KRExtractableResourceInterface.h"
 #include "KRWaterVolume.generated.h"
 
 class AKRPlayerController;
 class AKRWaterVolume;
+class UAkAudioEvent;
+class UKRSharedPostProcessSettings;
+class UNavArea;
+
+/** The sound of a pawn that hits the surface of water. */
+USTRUCT( BlueprintType )
+struct TESSELLARIS_API FPawnImpactAudio
+{
+	GENERATED_BODY()
+
+	/** The vertical speed from which on the sound is used. */
+	UPROPERTY( EditAnywhere, Category = "Audio" )
+	float MinImpactVelocity = 0.f;
+
+	UPROPERTY( EditAnywhere, Category = "Audio" )
+	TObjectPtr<UAkAudioEvent> ImpactEvent;
+};
 
 /** The sounds of water. Only the default object of a class is used. */
-// TODO(World): the sounds of pawns that hit the surface.
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API UKRWaterAudio : public UObject
 {
 	GENERATED_BODY()
 
 public:
+	/** Returns the sound of the pawn's impact at its present speed; null for a pawn that is too slow for any. */
+	UFUNCTION( BlueprintPure, Category = "Audio" )
+	UAkAudioEvent* GetImpactEvent( const APawn* pawn ) const;
+
 	// Called when the camera of the local player enters or leaves the water.
 	UFUNCTION( BlueprintImplementableEvent, Category = "Audio" )
 	void OnCameraEnteredWater( AKRWaterVolume* waterVolume, FVector enterLocation, AKRPlayerController* PC ) const;
 	UFUNCTION( BlueprintImplementableEvent, Category = "Audio" )
 	void OnCameraExitedWater( AKRWaterVolume* waterVolume, FVector exitLocation, AKRPlayerController* PC ) const;
+	/** Called when a pawn moves into the water. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Audio" )
+	void OnPawnHitSurface( AKRWaterVolume* waterVolume, APawn* pawn, FVector surfaceLocation ) const;
+
+protected:
+	/** The sounds of an impact, by ascending speed. */
+	UPROPERTY( EditDefaultsOnly, Category = "Audio" )
+	TArray<FPawnImpactAudio> mImpactAudioMap;
 };
 
-// TODO(World): navigation, the sounds of pawns and the underwater look.
-
-/** Water to swim in and to pump. It never runs dry, and any number of pumps may stand in it. */
+/**
+ * Water to swim in and to pump. It never runs dry, and any number of pumps may stand in it. Creatures know the ground below it as an area of its own.
+ *
+ * While the volume is significant, it is in the world's list of post-process volumes, and changes the picture of a camera under water.
+ */
 UCLASS()
-class TESSELLARIS_API AKRWaterVolume : public APhysicsVolume, public IKRExtractableResourceInterface, public IKRSignificanceInterface
+class TESSELLARIS_API AKRWaterVolume : public APhysicsVolume,
+									   public IKRExtractableResourceInterface,
+									   public IInterface_PostProcessVolume,
+									   public INavRelevantInterface,
+									   public IKRSignificanceInterface
 {
 	GENERATED_BODY()
 
@@ -40,10 +76,23 @@ public:
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void PostRegisterAllComponents() override;
 	void PostUnregisterAllComponents() override;
+	/** A vehicle counts as inside when any part of it touches the water. */
+	bool IsOverlapInVolume( const USceneComponent& testComponent ) const override;
+
+	// IInterface_PostProcessVolume
+	bool EncompassesPoint( FVector point, float sphereRadius = 0.f, float* out_distanceToPoint = nullptr ) override;
+	FPostProcessVolumeProperties GetProperties() const override;
+
+	// INavRelevantInterface
+	void GetNavigationData( FNavigationRelevantData& data ) const override;
+	FBox GetNavigationBounds() const override { return GetComponentsBoundingBox(); }
+	bool IsNavigationRelevant() const override { return mAffectNavigation; }
+	/** Has the ground below the water built anew. */
+	void RebuildNavigationData();
 
 	// IKRSignificanceInterface
-	void GainedSignificance_Implementation() override { mIsSignificant = true; }
-	void LostSignificance_Implementation() override { mIsSignificant = false; }
+	void GainedSignificance_Implementation() override;
+	void LostSignificance_Implementation() override;
 	void GainedSignificance_Native() override;
 	void LostSignificance_Native() override;
 	float GetSignificanceRange() override { return mSignificanceRange; }
@@ -67,14 +116,34 @@ public:
 	bool CanPlaceResourceExtractor() const override { return mCanPlaceExtractor; }
 
 protected:
-	UPROPERTY( EditAnywhere, Category = "Water" )
-	bool mCanPlaceExtractor = true;
+	UFUNCTION()
+	virtual void OnPrimitiveComponentEntered( UPrimitiveComponent* overlappedComp, AActor* other, UPrimitiveComponent* otherComp, int32 otherBodyIndex,
+		bool fromSweep, const FHitResult& sweepResult );
+	/** For subclasses; this class does nothing when something leaves the water. */
+	UFUNCTION()
+	virtual void OnPrimitiveComponentExited( UPrimitiveComponent* overlappedComp, AActor* other, UPrimitiveComponent* otherComp, int32 otherBodyIndex ) {}
+
+	/** The kind of ground that creatures find in the water. */
+	UPROPERTY( EditAnywhere, Category = "Navigation" )
+	TSubclassOf<UNavArea> mAreaClass;
+
+	UPROPERTY( EditAnywhere, Category = "Navigation" )
+	bool mAffectNavigation = true;
 
 	UPROPERTY( EditAnywhere, Category = "Water" )
 	TSubclassOf<UKRWaterAudio> mWaterAudio;
 
+	UPROPERTY( EditAnywhere, Category = "Water" )
+	bool mCanPlaceExtractor = true;
+
+	/** The picture of a camera under water. */
+	UPROPERTY( EditAnywhere, Category = "Water" )
+	TSubclassOf<UKRSharedPostProcessSettings> mPostProcessSettings;
+
 private:
 	void LoadResourceClass();
+	/** Plays the sound of a pawn that hits the surface. */
+	void OnPawnEntered( APawn* pawn, const FHitResult& hit );
 
 	/** The water resource of UKRResourceSettings. */
 	UPROPERTY()

@@ -1,0 +1,40 @@
+#include "MachineAnimationEvents.h"
+
+#include "Buildables/KRBuildableFactory.h"
+#include "KRBlueprintFunctionLibrary.h"
+#include "Rendering/KRVertexAnimatedMeshComponent.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( MachineAnimationEvents )
+
+void UMachineAnimationEvents::ConnectAnimatedMeshes( AKRBuildableFactory* machine )
+{
+	for( UKRVertexAnimatedMeshComponent* const Mesh : TInlineComponentArray<UKRVertexAnimatedMeshComponent*>( machine ) )
+	{
+		machine->mOnProductionStatusChanged.AddUObject( Mesh, &UKRVertexAnimatedMeshComponent::OnProductionStatusChanged );
+		machine->mOnCurrentPotentialChangedNative.AddUObject( Mesh, &UKRVertexAnimatedMeshComponent::OnBuildingCurrentPotentialChanged );
+		Mesh->OnBuildingCurrentPotentialChanged( machine->GetCurrentPotential() );
+		Mesh->OnProductionStatusChanged( machine->GetProductionIndicatorStatus() );
+		if( Mesh->ShouldAddToSignificanceManager() )
+		{
+			UKRBlueprintFunctionLibrary::AddStaticSignificance( machine, Mesh );
+		}
+	}
+}
+
+void UMachineAnimInstance::NativeUpdateAnimation( float deltaSeconds )
+{
+	Super::NativeUpdateAnimation( deltaSeconds );
+	const FAnimInstanceProxyFactory& Values = GetProxy();
+	if( !mCycleMontage || !Values.mIsProducing )
+	{
+		return;
+	}
+	if( Montage_IsPlaying( mCycleMontage ) )
+	{
+		Montage_SetPlayRate( mCycleMontage, Values.mRecipePlayRate );
+	}
+	else
+	{
+		Montage_Play( mCycleMontage, Values.mRecipePlayRate );
+	}
+}
