@@ -64,6 +64,7 @@ TEST_F(CharacterAnimation, TheGraphFollowsTheSpeed)
 
 TEST_F(CharacterAnimation, EachFootFollowsTheGroundWithinItsReach)
 {
+	Movement->SetMovementMode(MOVE_Walking);
 	for (const auto& [RootHeight, Offset] : { std::pair(55.0, -40.f), { -12.7, 10.f }, { 3.9, -3.f }, { 200.0, 0.f } })
 	{
 		USkeletalMeshComponent* const Arms = Walker->GetMesh1P();

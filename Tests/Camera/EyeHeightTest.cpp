@@ -46,7 +46,6 @@ TEST_F(EyeHeight, EveryChangeOfStanceBlendsAlsoFromTheMiddleOfAnother)
 	for (const auto& [Change, Seconds] : Script)
 	{
 		const FString Name = Change;
-		const bool bIsCrouchKey = Name == TEXT("Crouch") || Name == TEXT("Stand");
 		if (Name == TEXT("Crouch"))
 		{
 			Walker->Crouch();
@@ -69,14 +68,12 @@ TEST_F(EyeHeight, EveryChangeOfStanceBlendsAlsoFromTheMiddleOfAnother)
 		{
 			const bool bWasCrouched = Walker->bIsCrouched;
 			Tick();
-			const double Expected = Eyes.Step(DefaultStep);
-			if (bIsCrouchKey && Walker->bIsCrouched != bWasCrouched)
+			if (Walker->bIsCrouched != bWasCrouched)
 			{
-				// The body moves after the eyes, so the blend begins in the next frame.
 				Walker->bIsCrouched ? Eyes.Start(96, 32, 0, 3) : Eyes.Start(0, 64, 1 - Eyes.Progress, 3);
-				continue;
 			}
-			ASSERT_NEAR(Walker->GetCurrentCameraHeight(), Expected, 0.01) << Change << ", frames left: " << Frame;
+			const double Expected = Eyes.Step(DefaultStep);
+			ASSERT_NEAR(Walker->GetCurrentCameraHeight(), Expected, 0.01) << testing::PrintToString(Name) << ", frames left: " << Frame;
 			ASSERT_NEAR(Walker->GetSpringArmComponent()->GetRelativeLocation().Z, Expected, 0.01);
 		}
 	}

@@ -9,6 +9,7 @@
 #include "Equipment/KREquipment.h"
 #include "GameFramework/SpringArmComponent.h"
 #include "Pipes/KRPipeConnectionComponent.h"
+#include "Player/KRPlayerController.h"
 #include "Settings/KRGameUserSettings.h"
 #include "Walkers.h"
 
@@ -68,13 +69,11 @@ TEST_F(CameraFeedback, ATubeWidensTheViewWithTheSpeedUnlessTheUserWantsNone)
 		const float Wider = Amount * FMath::Min(FMath::Abs(Movement->GetPipeVelocity()) * 0.06f, 30.f);
 		EXPECT_GT(Movement->GetPipeVelocity(), 300);
 		EXPECT_NEAR(GetFOV(), 90 + Wider, 1.5);
-		EXPECT_NEAR(Walker->GetKRPlayerController()->PlayerCameraManager->GetRideFOVOffset(), Wider, 1.5);
 
 		Movement->PipeHyperForceExit(false);
 		Place(Walker, FVector(-5000, -5000, 0));
 		Advance(1.0);
 		EXPECT_FLOAT_EQ(GetFOV(), 90);
-		EXPECT_EQ(Walker->GetKRPlayerController()->PlayerCameraManager->GetRideFOVOffset(), 0);
 		FTransform Tilt;
 		float FOVOffset;
 		Walker->GetCameraComponent()->GetAdditiveOffset(Tilt, FOVOffset);

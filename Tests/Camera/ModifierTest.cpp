@@ -2,6 +2,7 @@
 #include "Character/KRCameraModifierLimitFOV.h"
 #include "Character/KRCameraModifierLimitLook.h"
 #include "Character/KRCameraModifierSlide.h"
+#include "ContentClass.h"
 #include "Player/KRPlayerController.h"
 #include "SetValue.h"
 #include "Walkers.h"
@@ -51,13 +52,13 @@ TEST_F(CameraModifiers, AHeldFieldOfViewFadesBackWithTheUsersScale)
 	EXPECT_FLOAT_EQ(Camera->GetFOVAngle(), 90);
 }
 
-TEST_F(CameraModifiers, TheModifierWithTheHighestPriorityNumberHasTheLastWord)
+TEST_F(CameraModifiers, TheLastOneByPriorityHasTheLastWord)
 {
-	UKRCameraModifierLimitFOV* const Defaults = ChangeDefaults<UKRCameraModifierLimitFOV>();
-	for (const auto& [Priority, FOV] : { std::pair(uint8(100), 50.f), { uint8(200), 70.f }, { uint8(150), 40.f } })
+	for (const auto& [Name, Priority, FOV] : { std::tuple(TEXT("LateLimit"), uint8(200), 70.f), { TEXT("EarlyLimit"), uint8(50), 50.f } })
 	{
-		Defaults->Priority = Priority;
-		Add<UKRCameraModifierLimitFOV>()->SetTargetFOV(FOV);
+		UClass* const Class = MakeContentClass(Name, UKRCameraModifierLimitFOV::StaticClass(), {});
+		GetMutableDefault<UKRCameraModifierLimitFOV>(Class)->Priority = Priority;
+		CastChecked<UKRCameraModifierLimitFOV>(Camera->AddNewCameraModifier(Class))->SetTargetFOV(FOV);
 	}
 	Tick();
 	EXPECT_FLOAT_EQ(Camera->GetFOVAngle(), 70);

@@ -26,7 +26,7 @@ namespace
 		TOptional<double> At(double Frame) const
 		{
 			const auto Next = Keys.upper_bound(Frame);
-			if (Keys.size() > 1 && Next == Keys.begin())
+			if (Keys.empty() || (Keys.size() > 1 && Next == Keys.begin()))
 			{
 				return {};
 			}

@@ -84,7 +84,7 @@ FMinimalViewInfo APlayerCameraManager::ComputeView() const
 FMinimalViewInfo APlayerCameraManager::ComputeUnmodifiedView() const
 {
 	FMinimalViewInfo View;
-	View.FOV = DefaultFOV;
+	View.FOV = DefaultFOV + RideFOVOffset;
 	if (!PCOwner)
 	{
 		return View;

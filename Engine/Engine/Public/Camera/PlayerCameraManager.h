@@ -57,10 +57,9 @@ public:
 	virtual void SetFOV(float NewFOV) { LockedFOV = FMath::Max(NewFOV, 0.f); }
 	UFUNCTION(BlueprintCallable, Category=PlayerCameraManager)
 	virtual void UnlockFOV() { LockedFOV = 0.f; }
-	/** These two are additions of the game's engine build. They keep how far a ride widens the field of view; the pawn's camera shows it by itself. */
+	/** These two are additions of the game's engine build. During a ride, they add some degrees to DefaultFOV. */
 	virtual void SetRideFOVOffset(float NewOffset) { RideFOVOffset = NewOffset; }
 	virtual void ResetRideFOVOffset() { RideFOVOffset = 0.f; }
-	float GetRideFOVOffset() const { return RideFOVOffset; }
 	AActor* GetViewTarget() const;
 	/** Returns the view target, or the pawn of a controller that is one. Returns null if that is no pawn. */
 	APawn* GetViewTargetPawn() const;
