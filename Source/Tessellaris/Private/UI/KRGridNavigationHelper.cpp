@@ -18,8 +18,8 @@ void UKRGridNavigationHelper::NativeConstruct()
 	OnFocusChanging.AddUObject( this, &UKRGridNavigationHelper::HandleSlateFocusChanging );
 }
 
-void UKRGridNavigationHelper::HandleSlateFocusChanging( const FFocusEvent& focusEvent, const FWeakWidgetPath& oldPath,
-	const TSharedPtr<SWidget>& oldWidget, const FWidgetPath& newPath, const TSharedPtr<SWidget>& newWidget )
+void UKRGridNavigationHelper::HandleSlateFocusChanging( const FFocusEvent& focusEvent, const FWeakWidgetPath& oldPath, const TSharedPtr<SWidget>& oldWidget,
+	const FWidgetPath& newPath, const TSharedPtr<SWidget>& newWidget )
 {
 	if( focusEvent.GetCause() != EFocusCause::Navigation )
 	{
@@ -44,10 +44,10 @@ FVector3f UKRGridNavigationHelper::GetDistances( const FGeometry& pivot, const F
 	const FScreenArea To( candidate );
 	const bool IsHorizontal = direction == EUINavigation::Left || direction == EUINavigation::Right;
 	const double GapAhead = direction == EUINavigation::Left ? From.Min.X - To.Max.X
-		: direction == EUINavigation::Right					? To.Min.X - From.Max.X
-		: direction == EUINavigation::Up					? From.Min.Y - To.Max.Y
-		: direction == EUINavigation::Down					? To.Min.Y - From.Max.Y
-															: 0.0;
+		: direction == EUINavigation::Right                  ? To.Min.X - From.Max.X
+		: direction == EUINavigation::Up                     ? From.Min.Y - To.Max.Y
+		: direction == EUINavigation::Down                   ? To.Min.Y - From.Max.Y
+															 : 0.0;
 	if( GapAhead < -GridTolerance )
 	{
 		return FVector3f( -1.f, -1.f, -1.f );

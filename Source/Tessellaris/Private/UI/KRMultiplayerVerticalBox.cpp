@@ -30,8 +30,8 @@ void UKRMultiplayerVerticalBox::Sort()
 	}
 	TArray<UWidget*> Children = GetAllChildren();
 	Children.Remove( nullptr );
-	Children.StableSort( []( const UWidget& a, const UWidget& b )
-		{ return IsSortedBefore( Cast<UKRWidgetMultiplayer>( &a ), Cast<UKRWidgetMultiplayer>( &b ) ); } );
+	Children.StableSort(
+		[]( const UWidget& a, const UWidget& b ) { return IsSortedBefore( Cast<UKRWidgetMultiplayer>( &a ), Cast<UKRWidgetMultiplayer>( &b ) ); } );
 
 	for( int32 Index = 0; Index < Children.Num(); ++Index )
 	{

@@ -61,8 +61,8 @@ void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent i
 	}
 }
 
-void UKRSequencerWidget::ListenForInputActionHelper( const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released,
-	FOnSequencerInput doubleClick, bool repeat )
+void UKRSequencerWidget::ListenForInputActionHelper(
+	const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released, FOnSequencerInput doubleClick, bool repeat )
 {
 	ListenForInput( chord, IE_Pressed, true, pressed );
 	if( repeat )

@@ -67,8 +67,8 @@ public:
 	/** Calls back at an event of a key, from the top of the player's input stack. Does nothing without an owning player. */
 	void ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnSequencerInput callback );
 	/** Listens for all events of a key. With repeat, a key that is held calls pressed again and again. */
-	void ListenForInputActionHelper( const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released,
-		FOnSequencerInput doubleClick, bool repeat );
+	void ListenForInputActionHelper(
+		const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released, FOnSequencerInput doubleClick, bool repeat );
 	void StopListeningForAllInputs();
 
 private:
