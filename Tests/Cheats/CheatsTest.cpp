@@ -3,17 +3,20 @@
 #include "Algo/AnyOf.h"
 #include "Atmosphere/KRSkySphere.h"
 #include "Character/KRHealthComponent.h"
+#include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRCreature.h"
 #include "Creature/KRCreatureSubsystem.h"
+#include "Engine/HitResult.h"
 #include "GameFramework/WorldSettings.h"
 #include "HostileArguments.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameMode.h"
 #include "KRGameRulesSubsystem.h"
-#include "Net/NetSocket.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRSchematicManager.h"
+#include "TruckPaths.h"
 #include "UI/KRHUD.h"
 #include "UObject/StructOnScope.h"
 #include "WheeledVehicles/KRVehicle.h"
@@ -75,6 +78,7 @@ TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
 			[&] { return AKRCreatureSubsystem::Get(Server.Get())->GetNumActiveCreatures(true) == 0 || !FindActor<AKRCreature>(Server)->IsAliveAndWell(); } },
 		{ TypePath(TEXT("Vehicle_SpawnNew"), LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), 2), [&] { return CountActors<AKRVehicle>(Server) == 2; } },
 		{ TEXT("HiddenHUDMode true"), [&] { return HUD->GetHiddenHUDMode() && GetCheats(Client)->HiddenHUDMode_Get(); } },
+		{ TEXT("TavriMode true"), [&] { return HUD->GetTavriMode() && GetCheats(Client)->TavriMode_Get(); } },
 		{ TEXT("TurboProductionMode true"), [&] { return GetCheats(Client)->TurboProductionMode_Get(); } },
 		{ TEXT("StopPossessingCharacter"), [&] { return ControllerOf(Server, TEXT("Ada"))->GetPawn() == nullptr; } },
 		{ TEXT("PossessCharacterAtIndex 0"), [&] { return ControllerOf(Server, TEXT("Ada"))->GetPawn() == Body; } },
@@ -87,6 +91,80 @@ TEST_F(Cheats, ATypedCheatActsOnTheServerOrOnThePlayersOwnMachine)
 		EXPECT_EQ(Type(Client, Case.Line), FString());
 		EXPECT_TRUE(Case.HasActed());
 	}
+}
+
+TEST_F(Cheats, ALineThatCannotBeReadChangesNothing)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	const AKRCharacterPlayer* const Body = BodyOf(Server, TEXT("Ada"));
+	const AKRPlayerState* const State = Body->GetPlayerState<AKRPlayerState>();
+	const float MaxHealth = Body->GetHealthComponent()->GetMaxHealth();
+	const EPlayerHostilityMode Hostility = State->GetCreatureHostility();
+	const FLinearColor Color = State->GetPlayerCustomizationData().PrimaryColor;
+	for (const TCHAR* const Line : { TEXT("SetMaxHealth lots"), TEXT("SetMaxHealth"), TEXT("SetMaxHealth nan"), TEXT("SetCreatureHostility PHM_Friendly"),
+			 TEXT("SetCreatureHostility 7"), TEXT("NoCost perhaps"), TEXT("GiveItemsSingle Plate 5"),
+			 TEXT("GiveItemsSingle /Script/Tessellaris.KRItemDescriptor 5"), TEXT("SetPlayerPrimaryCustomizationColor reddish") })
+	{
+		Type(Client, Line);
+	}
+	EXPECT_EQ(Body->GetHealthComponent()->GetMaxHealth(), MaxHealth);
+	EXPECT_EQ(State->GetCreatureHostility(), Hostility);
+	EXPECT_EQ(State->GetPlayerCustomizationData().PrimaryColor, Color);
+	EXPECT_TRUE(Body->GetInventory()->IsEmpty());
+	EXPECT_FALSE(AKRGameState::Get(Server.Get())->GetCheatNoCost());
+}
+
+TEST_F(Cheats, WhatIsSpawnedStandsApartWhereThePlayerLooks)
+{
+	SetSeed(69);
+	FTestWorld& Server = Open(TEXT("?startloc=Shore"));
+	JoinWithCheats(Server, TEXT("Ada"));
+	const AKRCharacterPlayer* const Body = BodyOf(Server, TEXT("Ada"));
+	const FVector Eyes = Body->GetPawnViewLocation();
+	FHitResult Hit;
+	ASSERT_TRUE(Server->LineTraceSingleByChannel(Hit, Eyes, Eyes + Body->GetBaseAimRotation().Vector() * 100000.0, ECC_Visibility));
+
+	UKRCheatManager& Manager = *ControllerOf(Server, TEXT("Ada"))->GetReplicatedCheatManager();
+	constexpr int32 Num = 5;
+	const auto ExpectApart = [&](UClass* Class, double Spacing)
+	{
+		constexpr double Shift = 60.0; // Who stands in another's way is moved a little.
+		TArray<FVector> Places;
+		for (TActorIterator<AActor> It(Server, Class); It; ++It)
+		{
+			EXPECT_LE(FVector::Dist2D(It->GetActorLocation(), Hit.Location), Num * Spacing + Shift);
+			for (const FVector& Other : Places)
+			{
+				EXPECT_GE(FVector::Dist2D(It->GetActorLocation(), Other), Spacing - Shift);
+			}
+			Places.Add(It->GetActorLocation());
+		}
+		EXPECT_EQ(Places.Num(), Num);
+	};
+	UClass* const Hen = LoadContentClass(TEXT("Creature/Char_ReedHen"));
+	Manager.Creature_SpawnNew(Hen, Num);
+	ExpectApart(Hen, GetDefault<AKRCreature>(Hen)->GetCapsuleComponent()->GetScaledCapsuleRadius());
+	UClass* const Dray = LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray"));
+	Manager.Vehicle_SpawnNew(Dray, Num);
+	ExpectApart(Dray, GetDefault<AKRVehicle>(Dray)->GetMesh()->CalcBounds(FTransform::Identity).BoxExtent.Size());
+	Advance(2.0);
+	EXPECT_GT(FindActor<AKRCreature>(Server)->GetActorLocation().Z, Hit.Location.Z) << "nobody falls through the ground";
+}
+
+TEST_F(Cheats, ADriverTurnsHisTruckOver)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	AKRWheeledVehicle* const Truck = SpawnTruck(Server, FVector(1500, 0, 150));
+	Type(Client, TEXT("Vehicle_FlipDrivenVehicle"));
+	Advance(2.0);
+	EXPECT_GT(Truck->GetActorUpVector().Z, 0.9) << "he does not drive yet";
+	ASSERT_TRUE(Truck->DriverEnter(BodyOf(Server, TEXT("Ada"))));
+	ASSERT_TRUE(AdvanceUntil([&] { return Client.GetPlayer()->GetPawn()->IsA<AKRWheeledVehicle>(); }));
+	Advance(1.0);
+	Type(Client, TEXT("Vehicle_FlipDrivenVehicle"));
+	EXPECT_LT(Truck->GetActorUpVector().Z, 0.0);
 }
 
 TEST_F(Cheats, WithoutACheatManagerALineGoesNowhere)

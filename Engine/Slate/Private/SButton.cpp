@@ -13,6 +13,7 @@ void SButton::Construct(const FArguments& InArgs)
 	}
 	SBorder::Construct(SBorder::FArguments()
 						   .Content(Content ? Content.ToSharedRef() : SNullWidget::NullWidget)
+						   .BorderBackgroundColor(InArgs._ButtonColorAndOpacity)
 						   .Padding(InArgs._ContentPadding)
 						   .HAlign(InArgs._HAlign)
 						   .VAlign(InArgs._VAlign));

@@ -21,10 +21,7 @@ AKRPlayerController* UDebugMenu::GetPlayerController() const
 	return World ? World->GetFirstPlayerController<AKRPlayerController>() : nullptr;
 }
 
-UKRCheatManager* UDebugMenu::GetCheatManager( const AKRPlayerController* Controller )
-{
-	return Controller ? Cast<UKRCheatManager>( Controller->CheatManager ) : nullptr;
-}
+UKRCheatManager* UDebugMenu::GetCheatManager( const AKRPlayerController* Controller ) { return Controller ? Controller->GetReplicatedCheatManager() : nullptr; }
 
 void UDebugMenu::LoadGameByName( const FString& SaveName )
 {

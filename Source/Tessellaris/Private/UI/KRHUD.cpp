@@ -80,6 +80,7 @@ void AKRHUD::BeginPlay()
 void AKRHUD::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
+	mCheatBoardWidget.Reset(); // It keeps objects of the world alive, this HUD among them.
 	FViewport::ViewportResizedEvent.RemoveAll( this );
 	FInternationalization::Get().OnCultureChanged().RemoveAll( this );
 }

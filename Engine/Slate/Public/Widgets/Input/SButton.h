@@ -20,6 +20,7 @@ class SLATE_API SButton : public SBorder
 	/** Shown if there is no content. */
 	SLATE_ATTRIBUTE(FText, Text)
 	SLATE_ATTRIBUTE(FSlateColor, ForegroundColor)
+	SLATE_ATTRIBUTE(FSlateColor, ButtonColorAndOpacity)
 	SLATE_ARGUMENT(bool, IsFocusable)
 	SLATE_EVENT(FOnClicked, OnClicked)
 	SLATE_EVENT(FSimpleDelegate, OnPressed)
