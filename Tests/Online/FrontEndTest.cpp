@@ -4,6 +4,7 @@
 #include "Engine/LocalPlayer.h"
 #include "GameplayEventsSubsystem.h"
 #include "GenericPlatform/GenericPlatformMisc.h"
+#include "Layout/WidgetPath.h"
 #include "LoopbackSite.h"
 #include "Misc/CommandLine.h"
 #include "Online/KRFrontendStateComponent.h"
