@@ -73,9 +73,13 @@ void UPanelWidget::ClearChildren()
 void UPanelWidget::ReleaseSlateResources(bool bReleaseChildren)
 {
 	Super::ReleaseSlateResources(bReleaseChildren);
-	for (UWidget* const Child : bReleaseChildren ? GetAllChildren() : TArray<UWidget*>())
+	for (UPanelSlot* const ChildSlot : TArray<TObjectPtr<UPanelSlot>>(Slots))
 	{
-		Child->ReleaseSlateResources(true);
+		ChildSlot->ReleaseSlateResources(bReleaseChildren);
+		if (bReleaseChildren && ChildSlot->Content)
+		{
+			ChildSlot->Content->ReleaseSlateResources(true);
+		}
 	}
 }
 

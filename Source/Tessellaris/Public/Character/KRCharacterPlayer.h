@@ -1035,7 +1035,7 @@ public:
 	bool CheatToggleFlyModeIsActive() const;
 	void ClientCheatFly_Implementation() override;
 	void ClientCheatWalk_Implementation() override;
-	/** Is ignored unless the player's flight rule is on or the controller has a cheat manager. */
+	/** Is ignored unless the player's flight rule is on, the controller has a cheat manager, or a cheat lets all players fly. */
 	UFUNCTION( Server, Reliable )
 	void Server_CheatFly();
 	UFUNCTION( Server, Reliable )

@@ -206,6 +206,9 @@ public:
 	/** Returns the screen of photo mode, or null while there is none. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
 	UKRPhotoModeWidget* GetPhotoModeWidget();
+	/** Shows the camera sequences to choose from. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
+	void CreateSequenceList();
 	bool GetIsPhotoMode() const { return mIsPhotoMode; }
 	bool GetIsHiResPhotoMode() const { return mIsHiResPhotoMode; }
 	UFUNCTION( BlueprintPure, Category = "Photo Mode" )

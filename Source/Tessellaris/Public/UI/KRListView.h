@@ -45,7 +45,7 @@ class TESSELLARIS_API UKRListViewSlot : public UPanelSlot
 public:
 	/** Puts the content at the end of the box, in a slot as high as the content. */
 	void BuildSlot( TSharedRef<SVerticalBox> verticalBox );
-	void ReleaseSlateResources( bool releaseChildren ) { mSlot = nullptr; }
+	void ReleaseSlateResources( bool releaseChildren ) override { mSlot = nullptr; }
 
 	/** Returns null until the slot is built. */
 	SVerticalBox::FSlot* GetSlateSlot() const { return mSlot; }
