@@ -2,6 +2,7 @@
 
 #include "Algo/AnyOf.h"
 #include "Atmosphere/KRSkySphere.h"
+#include "Character/KRCineCameraComponent.h"
 #include "Character/KRHealthComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
@@ -13,6 +14,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameMode.h"
 #include "KRGameRulesSubsystem.h"
+#include "LogLines.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRSchematicManager.h"
@@ -165,6 +167,23 @@ TEST_F(Cheats, ADriverTurnsHisTruckOver)
 	Advance(1.0);
 	Type(Client, TEXT("Vehicle_FlipDrivenVehicle"));
 	EXPECT_LT(Truck->GetActorUpVector().Z, 0.0);
+}
+
+TEST_F(Cheats, TheCameraCheatsNeedTheAdvancedPhotoMode)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
+	const auto GetCamera = [&] { return CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn())->GetCinematicCameraComponent(); };
+	const FLogLines Log;
+	Type(Client, TEXT("Photo_SetAperture 2.8"));
+	EXPECT_TRUE(Log.Contains(TEXT("Enter advanced photo mode first")));
+	Type(Client, TEXT("Photo_ToggleAdvancedPhotoMode"));
+	Type(Client, TEXT("Photo_SetAperture 2.8"));
+	Type(Client, TEXT("Photo_SetManualFocusDistance 500"));
+	ASSERT_NE(GetCamera(), nullptr);
+	EXPECT_FLOAT_EQ(GetCamera()->CurrentAperture, 2.8f);
+	EXPECT_EQ(GetCamera()->FocusSettings.FocusMethod, ECameraFocusMethod::Manual);
+	EXPECT_FLOAT_EQ(GetCamera()->FocusSettings.ManualFocusDistance, 500.f);
 }
 
 TEST_F(Cheats, WithoutACheatManagerALineGoesNowhere)

@@ -49,6 +49,8 @@ public:
 		FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?sessionName=Alone"), { NM_Standalone });
 		FString Error;
 		Player = CastChecked<AKRPlayerController>(World.GetGameInstance()->CreateLocalPlayer(0, Error, true)->PlayerController);
+		// The respawn screen takes all input.
+		EXPECT_TRUE(AdvanceUntil([this] { return !Player->IsRespawning(); }, 5.0));
 		return World;
 	}
 

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableFactory.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "Rendering/KRColoredVTXAnimMesh.h"
 #include "Rendering/KRVertexAnimatedMeshComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( MachineAnimationEvents )
@@ -18,6 +19,14 @@ void UMachineAnimationEvents::ConnectAnimatedMeshes( AKRBuildableFactory* machin
 		{
 			UKRBlueprintFunctionLibrary::AddStaticSignificance( machine, Mesh );
 		}
+	}
+	for( UKRColoredVTXAnimMeshInterface* const Mesh : TInlineComponentArray<UKRColoredVTXAnimMeshInterface*>( machine ) )
+	{
+		machine->mOnProductionStatusChanged.AddUObject( Mesh, &UKRColoredVTXAnimMeshInterface::OnProductionStateChanged );
+		machine->mOnCurrentPotentialChangedNative.AddUObject( Mesh, &UKRColoredVTXAnimMeshInterface::OnCurrentPotentialChanged );
+		Mesh->SetupDefaultPrimitiveValues();
+		Mesh->OnCurrentPotentialChanged( machine->GetCurrentPotential() );
+		Mesh->OnProductionStateChanged( machine->GetProductionIndicatorStatus() );
 	}
 }
 

@@ -1,6 +1,6 @@
 #include "PowerEvents.h"
 
-#include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildableLightSource.h"
 #include "Power/KRPowerConnectionComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( PowerEvents )
@@ -12,4 +12,16 @@ void UPowerEvents::JoinTowerConnections( AKRBuildable* tower )
 	{
 		Connections[ 0 ]->AddHiddenConnection( Connections[ 1 ] );
 	}
+}
+
+FLinearColor UPowerEvents::GetLampColor( AKRBuildableLightSource* lamp ) { return lamp->GetCurrentLightColor(); }
+
+float UPowerEvents::GetLampIntensity( AKRBuildableLightSource* lamp ) { return lamp->GetLightControlData().Intensity; }
+
+FPoolLightSettings UPowerEvents::GetLampSettings( AKRBuildableLightSource* lamp )
+{
+	FPoolLightSettings Settings;
+	Settings.mCastShadows.Values = { false, false, true };
+	Settings.mCastDFShadows.Values = { false, true, false };
+	return Settings;
 }

@@ -3,39 +3,50 @@
 #include "GameFramework/Character.h"
 #include "GameFramework/CharacterMovementComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(WalkerAnimInstance)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( WalkerAnimInstance )
 
-void UWalkerAnimInstance::NativeUpdateAnimation( float deltaSeconds )
+void FStepMontages::Update( UKRCharacterAnimInstance& instance )
 {
-	Super::NativeUpdateAnimation( deltaSeconds );
-	const ACharacter* const Character = Cast<ACharacter>( GetOwningActor() );
+	const ACharacter* const Character = Cast<ACharacter>( instance.GetOwningActor() );
 	const UCharacterMovementComponent* const Movement = Character ? Character->GetCharacterMovement() : nullptr;
-	if( !Movement || !mWalkMontage || !mLandMontage )
+	if( !Movement || !Walk || !Land )
 	{
 		return;
 	}
 
-	if( mWasFalling && Movement->IsMovingOnGround() )
+	if( WasFalling && Movement->IsMovingOnGround() )
 	{
-		Montage_Play( mLandMontage );
+		instance.Montage_Play( Land );
 	}
-	mWasFalling = Movement->IsFalling();
-	UpdateWalkCycle( Movement->IsMovingOnGround() ? static_cast<float>( Movement->Velocity.Size2D() ) : 0.f );
+	WasFalling = Movement->IsFalling();
+	UpdateWalkCycle( instance, Movement->IsMovingOnGround() ? float( Movement->Velocity.Size2D() ) : 0.f );
 }
 
-void UWalkerAnimInstance::UpdateWalkCycle( float groundSpeed )
+void FStepMontages::UpdateWalkCycle( UAnimInstance& instance, float groundSpeed ) const
 {
 	constexpr float StandingSpeed = 10.f;
 	if( groundSpeed <= StandingSpeed )
 	{
-		Montage_Stop( 0.f, mWalkMontage );
+		instance.Montage_Stop( 0.f, Walk );
 	}
-	else if( GetCurrentActiveMontage() )
+	else if( instance.GetCurrentActiveMontage() )
 	{
-		Montage_SetPlayRate( mWalkMontage, groundSpeed / mWalkSpeed );
+		instance.Montage_SetPlayRate( Walk, groundSpeed / WalkSpeed );
 	}
 	else
 	{
-		Montage_Play( mWalkMontage, groundSpeed / mWalkSpeed );
+		instance.Montage_Play( Walk, groundSpeed / WalkSpeed );
 	}
+}
+
+void UWalkerAnimInstance::NativeUpdateAnimation( float deltaSeconds )
+{
+	Super::NativeUpdateAnimation( deltaSeconds );
+	mSteps.Update( *this );
+}
+
+void UWalkerArmsAnimInstance::NativeUpdateAnimation( float deltaSeconds )
+{
+	Super::NativeUpdateAnimation( deltaSeconds );
+	mSteps.Update( *this );
 }

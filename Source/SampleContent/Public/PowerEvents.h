@@ -1,9 +1,11 @@
 #pragma once
 
 #include "Kismet/BlueprintFunctionLibrary.h"
+#include "Rendering/KRPoolDataReaderInterface.h"
 #include "PowerEvents.generated.h"
 
 class AKRBuildable;
+class AKRBuildableLightSource;
 
 /** The bodies of the events that the sample power buildings answer. */
 UCLASS()
@@ -15,4 +17,13 @@ public:
 	/** Joins the two power connections of a tower without a wire, unless a save has restored that link. Does nothing on a client. */
 	UFUNCTION()
 	static void JoinTowerConnections( AKRBuildable* tower );
+
+	// How a lamp lights its surroundings.
+
+	UFUNCTION()
+	static FLinearColor GetLampColor( AKRBuildableLightSource* lamp );
+	UFUNCTION()
+	static float GetLampIntensity( AKRBuildableLightSource* lamp );
+	UFUNCTION()
+	static FPoolLightSettings GetLampSettings( AKRBuildableLightSource* lamp );
 };

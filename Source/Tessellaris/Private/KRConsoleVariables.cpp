@@ -10,12 +10,6 @@ static TAutoConsoleVariable<FString> CVarKRGameModePlayerStartOverride( TEXT( "K
 		"Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ),
 	ECVF_Cheat );
 
-static TAutoConsoleVariable<int32> CVarPoolerEnabled( TEXT( "Pooler.Enabled" ), 1, TEXT( "0 = Off, 1 = True" ), ECVF_Cheat | ECVF_RenderThreadSafe );
-
-static TAutoConsoleVariable<int32> CVarPoolEnvironmentAware( TEXT( "pool.EnvironmentAware" ), 0, TEXT( "" ), ECVF_Cheat );
-
-static TAutoConsoleVariable<int32> CVarPoolForceDirty( TEXT( "pool.ForceDirty" ), 0, TEXT( "" ), ECVF_Cheat );
-
 static TAutoConsoleVariable<int32> CVarPoolShowDebug( TEXT( "pool.ShowDebug" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );
 
 static TAutoConsoleVariable<int32> CVarPoolDebugSimple( TEXT( "pool.Debug.Simple" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );

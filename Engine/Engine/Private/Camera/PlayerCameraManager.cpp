@@ -20,7 +20,9 @@ UCameraModifier* APlayerCameraManager::AddNewCameraModifier(TSubclassOf<UCameraM
 		return nullptr;
 	}
 	UCameraModifier* const Modifier = NewObject<UCameraModifier>(this, ModifierClass);
-	ModifierList.Add(Modifier);
+	const int32 Next = ModifierList.IndexOfByPredicate([Modifier](const UCameraModifier* Other) { return Other->Priority > Modifier->Priority; });
+	ModifierList.Insert(Modifier, Next == INDEX_NONE ? ModifierList.Num() : Next);
+	Modifier->AddedToCamera(this);
 	return Modifier;
 }
 
@@ -32,10 +34,57 @@ UCameraModifier* APlayerCameraManager::FindCameraModifierByClass(TSubclassOf<UCa
 
 bool APlayerCameraManager::RemoveCameraModifier(UCameraModifier* ModifierToRemove) { return ModifierList.Remove(ModifierToRemove) > 0; }
 
+void APlayerCameraManager::ApplyCameraModifiers(float DeltaTime, FMinimalViewInfo& InOutPOV)
+{
+	// A modifier may add and remove others.
+	for (UCameraModifier* const Modifier : TArray<TObjectPtr<UCameraModifier>>(ModifierList))
+	{
+		if (!Modifier->IsDisabled() && Modifier->ModifyCamera(DeltaTime, InOutPOV))
+		{
+			return;
+		}
+	}
+}
+
+void APlayerCameraManager::ProcessViewRotation(float DeltaTime, FRotator& OutViewRotation, FRotator& OutDeltaRot)
+{
+	for (UCameraModifier* const Modifier : TArray<TObjectPtr<UCameraModifier>>(ModifierList))
+	{
+		if (!Modifier->IsDisabled() && Modifier->ProcessViewRotation(GetViewTarget(), DeltaTime, OutViewRotation, OutDeltaRot))
+		{
+			break;
+		}
+	}
+	if (!OutDeltaRot.IsZero())
+	{
+		OutViewRotation += OutDeltaRot;
+		OutViewRotation.Pitch = FMath::ClampAngle(OutViewRotation.Pitch, double(ViewPitchMin), double(ViewPitchMax));
+		OutDeltaRot = FRotator::ZeroRotator;
+	}
+}
+
+AActor* APlayerCameraManager::GetViewTarget() const { return PCOwner ? PCOwner->GetViewTarget() : nullptr; }
+
+APawn* APlayerCameraManager::GetViewTargetPawn() const
+{
+	AActor* const Target = GetViewTarget();
+	const AController* const Controller = Cast<AController>(Target);
+	return Controller ? Controller->GetPawn() : Cast<APawn>(Target);
+}
+
 FMinimalViewInfo APlayerCameraManager::ComputeView() const
 {
+	FMinimalViewInfo View = ComputeUnmodifiedView();
+	View.Location += ModifiedBy.Location;
+	View.Rotation += ModifiedBy.Rotation;
+	View.FOV += ModifiedBy.FOV;
+	return View;
+}
+
+FMinimalViewInfo APlayerCameraManager::ComputeUnmodifiedView() const
+{
 	FMinimalViewInfo View;
-	View.FOV = DefaultFOV;
+	View.FOV = DefaultFOV + RideFOVOffset;
 	if (!PCOwner)
 	{
 		return View;
@@ -77,15 +126,29 @@ void APlayerCameraManager::GetCameraViewPoint(FVector& OutCamLoc, FRotator& OutC
 
 void APlayerCameraManager::UpdateCamera(float DeltaTime)
 {
+	if (PCOwner && PCOwner->IsLocalController() && !ModifierList.IsEmpty())
+	{
+		const FMinimalViewInfo View = ComputeUnmodifiedView();
+		FMinimalViewInfo Modified = View;
+		ApplyCameraModifiers(DeltaTime, Modified);
+		ModifiedBy = { Modified.Location - View.Location, (Modified.Rotation - View.Rotation).GetNormalized(), Modified.FOV - View.FOV };
+	}
+	else
+	{
+		ModifiedBy = { FVector::ZeroVector, FRotator::ZeroRotator, 0.f };
+	}
+	if (PCOwner && GetNetMode() == NM_Client)
+	{
+		ReportView(DeltaTime);
+	}
+}
+
+void APlayerCameraManager::ReportView(float DeltaTime)
+{
 	// Reports are unreliable. A player acts soon after his view has come to rest, so that view is repeated at once, and later now and then.
 	constexpr int32 NumPromptRepeats = 4;
 	constexpr float RepeatInterval = 1.f;
 	constexpr double LocationTolerance = 0.5;
-	if (!PCOwner || GetNetMode() != NM_Client)
-	{
-		return;
-	}
-
 	const FMinimalViewInfo View = ComputeView();
 	const int32 PitchAndYaw = int32(uint32(FRotator::CompressAxisToShort(View.Rotation.Yaw)) << 16 | FRotator::CompressAxisToShort(View.Rotation.Pitch));
 	TimeSinceReport += DeltaTime;
@@ -102,5 +165,3 @@ void APlayerCameraManager::UpdateCamera(float DeltaTime)
 void APlayerCameraManager::ReceiveClientView(const FVector& Location, int32 PitchAndYaw) { ClientView = FClientView{ Location, PitchAndYaw }; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerCameraManager)
-
-#include UE_INLINE_GENERATED_CPP_BY_NAME(CameraModifier)

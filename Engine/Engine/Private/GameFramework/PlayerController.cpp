@@ -218,10 +218,12 @@ void APlayerController::PlayerTick(float DeltaTime)
 
 void APlayerController::UpdateRotation(float DeltaTime)
 {
-	if (!RotationInput.IsZero())
+	if (PlayerCameraManager)
 	{
-		const FRotator Turned = GetControlRotation() + RotationInput;
-		SetControlRotation(FRotator(FMath::ClampAngle(Turned.Pitch, -89.9, 89.9), Turned.Yaw, Turned.Roll));
+		FRotator ViewRotation = GetControlRotation();
+		FRotator DeltaRotation = RotationInput;
+		PlayerCameraManager->ProcessViewRotation(DeltaTime, ViewRotation, DeltaRotation);
+		SetControlRotation(ViewRotation);
 	}
 	if (GetPawn())
 	{

@@ -23,4 +23,13 @@ public:
 
 	virtual void SetFieldOfView(float InFieldOfView) { FieldOfView = InFieldOfView; }
 	virtual void GetCameraView(float DeltaTime, FMinimalViewInfo& DesiredView);
+
+	/** Moves the view relative to the camera, and widens the field of view by some degrees. Adds to what has been added before. */
+	void AddAdditiveOffset(const FTransform& Transform, float FOV);
+	void ClearAdditiveOffset();
+	void GetAdditiveOffset(FTransform& OutAdditiveOffset, float& OutAdditiveFOVOffset) const;
+
+protected:
+	FTransform AdditiveOffset;
+	float AdditiveFOVOffset = 0.f;
 };

@@ -27,6 +27,13 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=PlayerCameraManager)
 	float DefaultFOV = 90.f;
 
+	/** How far down and up the player can look, in degrees. */
+	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
+	float ViewPitchMin = -89.9f;
+
+	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
+	float ViewPitchMax = 89.9f;
+
 	/** Whether the client decides about the view. Here it always does, within MaxClientCameraDistance. */
 	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
 	bool bUseClientSideCameraUpdates = true;
@@ -41,13 +48,29 @@ public:
 	virtual void GetCameraViewPoint(FVector& OutCamLoc, FRotator& OutCamRot) const;
 	virtual FVector GetCameraLocation() const { return ComputeView().Location; }
 	virtual FRotator GetCameraRotation() const { return ComputeView().Rotation; }
-	virtual float GetFOVAngle() const { return ComputeView().FOV; }
+	/** Returns the locked field of view, or else that of the view. */
+	virtual float GetFOVAngle() const { return LockedFOV > 0.f ? LockedFOV : ComputeView().FOV; }
+	/** Returns 0 while the field of view is not locked. */
+	float GetLockedFOV() const { return LockedFOV; }
+	/** Locks the field of view, in degrees. A value of 0 or less unlocks it. */
+	UFUNCTION(BlueprintCallable, Category=PlayerCameraManager)
+	virtual void SetFOV(float NewFOV) { LockedFOV = FMath::Max(NewFOV, 0.f); }
+	UFUNCTION(BlueprintCallable, Category=PlayerCameraManager)
+	virtual void UnlockFOV() { LockedFOV = 0.f; }
+	/** These two are additions of the game's engine build. During a ride, they add some degrees to DefaultFOV. */
+	virtual void SetRideFOVOffset(float NewOffset) { RideFOVOffset = NewOffset; }
+	virtual void ResetRideFOVOffset() { RideFOVOffset = 0.f; }
+	AActor* GetViewTarget() const;
+	/** Returns the view target, or the pawn of a controller that is one. Returns null if that is no pawn. */
+	APawn* GetViewTargetPawn() const;
 	/** Views are computed when they are asked for and never blend, so filling the cache only discards a client's outdated report. */
 	FMinimalViewInfo GetCameraCacheView() const { return ComputeView(); }
 	void FillCameraCache(const FMinimalViewInfo& NewInfo) { ForgetClientView(); }
 
-	/** On a client, reports the view to the server if it has changed. */
+	/** Lets the modifiers change a local player's view. On a client, reports the view to the server if it has changed. */
 	virtual void UpdateCamera(float DeltaTime);
+	/** Lets the modifiers change a player's turn, and then turns his view within its limits. */
+	virtual void ProcessViewRotation(float DeltaTime, FRotator& OutViewRotation, FRotator& OutDeltaRot);
 
 	/** Takes the arguments of APlayerController::ServerUpdateCamera. */
 	void ReceiveClientView(const FVector& Location, int32 PitchAndYaw);
@@ -57,7 +80,7 @@ public:
 	/** Does nothing, because the manager never shakes the camera. */
 	virtual void StopAllCameraShakes(bool bImmediately = true) {}
 
-	// The manager keeps its modifiers, but does not apply them to the view.
+	// --- Modifiers. Where one changes the view, the change holds until the next update ---
 
 	/** Returns null for a null or abstract class. */
 	virtual UCameraModifier* AddNewCameraModifier(TSubclassOf<UCameraModifier> ModifierClass);
@@ -66,6 +89,9 @@ public:
 	virtual bool RemoveCameraModifier(UCameraModifier* ModifierToRemove);
 
 protected:
+	virtual void ApplyCameraModifiers(float DeltaTime, FMinimalViewInfo& InOutPOV);
+
+	/** In the order in which they act. */
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UCameraModifier>> ModifierList;
 
@@ -78,6 +104,13 @@ private:
 	};
 
 	FMinimalViewInfo ComputeView() const;
+	FMinimalViewInfo ComputeUnmodifiedView() const;
+	void ReportView(float DeltaTime);
+
+	/** What the modifiers have added to the view in the last update. */
+	FMinimalViewInfo ModifiedBy{ FVector::ZeroVector, FRotator::ZeroRotator, 0.f };
+	float LockedFOV = 0.f;
+	float RideFOVOffset = 0.f;
 
 	/** The last report: the one sent on a client, and the one received on the server. */
 	TOptional<FClientView> ClientView;

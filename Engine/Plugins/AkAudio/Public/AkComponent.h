@@ -96,6 +96,8 @@ public:
 		MultiPositionType = Type;
 	}
 	const TArray<FVector>& GetMultiplePositions() const { return Positions; }
+	/** Moves the sound to the component's place. The shell has nothing to do here, because it reads the place when it is asked for it. */
+	virtual void UpdateGameObjectPosition() {}
 	AkMultiPositionType GetMultiPositionType() const { return MultiPositionType; }
 
 private:

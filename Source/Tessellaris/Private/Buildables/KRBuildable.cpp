@@ -19,6 +19,7 @@
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Rendering/KRBackgroundThread.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "UI/KRInteractWidget.h"
@@ -251,10 +252,12 @@ void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 	else if( endPlayReason == EEndPlayReason::Destroyed )
 	{
+		FKRBackgroundThread::RemoveHandles( *this );
 		UnregisterAfterDestruction();
 	}
 	else if( endPlayReason == EEndPlayReason::RemovedFromWorld )
 	{
+		FKRBackgroundThread::RemoveHandles( *this );
 		// The building's level is unloaded while the world goes on, so it must neither be ticked nor count towards a base any more.
 		if( AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() ) )
 		{
@@ -266,7 +269,6 @@ void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRBuildable::UnregisterAfterDestruction()
 {
-	// TODO(Rendering): hand mPoolHandles back to FKRBackgroundThread.
 	if( mHasSetupInstances )
 	{
 		RemoveInstances();

@@ -8,6 +8,8 @@
 #include "Power/KRPowerCircuit.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
+#include "Rendering/KRBackgroundThread.h"
+#include "Rendering/PoolRoot.h"
 #include "World/KRTimeSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableLightSource )
@@ -188,7 +190,8 @@ void AKRBuildableLightSource::OnLightColorSlotsUpdated( const TArray<FLinearColo
 
 void AKRBuildableLightSource::UpdateMeshDataAndHandles()
 {
-	// TODO(Rendering): pass IsLit to FKRBackgroundThread::UpdateItemStateViaHandle for mPoolHandles, and set pool flag 3 with APoolRoot::SetFlag.
+	FKRBackgroundThread::UpdateItemStateViaHandle( *this, IsLit() && !IsHidden() );
+	APoolRoot::SetFlag( this, EPoolInstanceFlags::Dirty_ColorState | EPoolInstanceFlags::Dirty_EnvironmentContext );
 	if( GetWorld()->GetGameState<AKRGameState>() )
 	{
 		ApplyHasPowerCustomData();

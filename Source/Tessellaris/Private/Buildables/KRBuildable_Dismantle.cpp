@@ -10,6 +10,7 @@
 #include "Kismet/GameplayStatics.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
+#include "Rendering/KRBackgroundThread.h"
 
 /** How long a dismantled building lives at most, in seconds: long enough for clients to hear of it. */
 static constexpr float DismantledBuildableLifeSpan = 2.f;
@@ -95,7 +96,7 @@ void AKRBuildable::Dismantle_Implementation()
 	{
 		RemoveFromSubsystem();
 	}
-	// TODO(Rendering): hand mPoolHandles back to FKRBackgroundThread.
+	FKRBackgroundThread::RemoveHandles( *this );
 	NetMulticast_Dismantle();
 }
 

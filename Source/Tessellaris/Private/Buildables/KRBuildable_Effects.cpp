@@ -11,6 +11,7 @@
 #include "Factory/KRMaterialEffect_Build.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Progression/KRRecipe.h"
+#include "Rendering/KRBackgroundThread.h"
 #include "Rendering/KRProductionIndicatorInstanceComponent.h"
 
 /** How long a building lives at most once its dismantle effect has started, in seconds. */
@@ -51,7 +52,7 @@ void AKRBuildable::SetupInstancesOnce( bool hidden )
 
 void AKRBuildable::ShowWithoutBuildEffect()
 {
-	// TODO(Rendering): with a decorator class, register the pooled visuals with FKRBackgroundThread (RegisterWithBackgroundThread, mPoolHandles).
+	FKRBackgroundThread::RegisterActor( *this );
 	SetupInstancesOnce( false );
 }
 
@@ -67,7 +68,14 @@ void AKRBuildable::EndBuildEffect()
 	}
 	K2_OnBuildEffectFinished();
 
-	// TODO(Rendering): unless the building is dismantled, register its pooled visuals with FKRBackgroundThread, or show them if it has them.
+	if( FKRBackgroundThread::IsRegistered( *this ) )
+	{
+		FKRBackgroundThread::UpdateItemStateViaHandle( *this, GetPoolHandleInitialState() );
+	}
+	else
+	{
+		FKRBackgroundThread::RegisterActor( *this );
+	}
 	ToggleInstanceVisibility( true );
 	UKRBlueprintFunctionLibrary::ApplyCustomizationPrimitiveData( this, mCustomizationData, mCustomizationData.ColorSlot, nullptr, mIsLightweightTemporary );
 	FlushNetDormancy();
@@ -207,7 +215,7 @@ void AKRBuildable::ExecutePlayBuildEffects()
 
 	SetupInstancesOnce( true );
 	SetActorHiddenInGame( mHideOnBuildEffectStart );
-	// TODO(Rendering): hide the pooled visuals with FKRBackgroundThread::UpdateItemStateViaHandle.
+	FKRBackgroundThread::UpdateItemStateViaHandle( *this, false );
 	StartMaterialEffect( Template, mBuildEffectInstignator, &AKRBuildable::OnBuildEffectFinished );
 	mIsPlayingBuildEffect = true;
 }

@@ -6,6 +6,7 @@
 #include "Factory/KRFactorySettings.h"
 #include "Factory/KRLightweightBuildableOptions.h"
 #include "KRLogCategories.h"
+#include "Rendering/KRBackgroundThread.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 
 bool AKRBuildable::DoesContainLightweightInstances_Native() const
@@ -102,7 +103,7 @@ void AKRBuildable::SetBuildableHiddenInGame( bool hide )
 		Proxy->SetInstanced( !hide );
 		Proxy->SetVisibility( !hide );
 	}
-	// TODO(Rendering): switch the pooled visuals with FKRBackgroundThread::UpdateItemStateViaHandle.
+	FKRBackgroundThread::UpdateItemStateViaHandle( *this, !hide && GetPoolHandleInitialState() );
 	ToggleInstanceVisibility( !hide );
 }
 

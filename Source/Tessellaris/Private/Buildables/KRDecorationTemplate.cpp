@@ -6,6 +6,7 @@
 #include "Engine/BlueprintGeneratedClass.h"
 #include "Engine/SCS_Node.h"
 #include "Engine/SimpleConstructionScript.h"
+#include "Rendering/KRPoolableProxyComponentBase.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDecorationTemplate )
 
@@ -17,6 +18,11 @@ TArray<USceneComponent*> AKRDecorationTemplate::GetSignificantComponentsFromSubc
 	Components.Append( GetComponentsFromSubclass<UKRLadderComponent>( decoratorClass ) );
 	Components.Append( GetComponentsFromSubclass<UKRTriggerBoxTemplate>( decoratorClass ) );
 	return Components;
+}
+
+TArray<UKRPoolableProxyComponentBase*> AKRDecorationTemplate::GetPoolAbleComponentsFromSubclass( const UClass* decoratorClass )
+{
+	return GetComponentsFromSubclass<UKRPoolableProxyComponentBase>( decoratorClass );
 }
 
 void AKRDecorationTemplate::ForEachTemplate( const UClass* decoratorClass, const UClass* componentClass, TFunctionRef<void( UActorComponent* )> visit )

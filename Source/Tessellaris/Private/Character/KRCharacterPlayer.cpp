@@ -177,7 +177,8 @@ void AKRCharacterPlayer::BeginPlay()
 	ResetSafeGround();
 	mDefaultSpringArmOffsetX = float( mSpringArmComponent->GetRelativeLocation().X );
 	UpdatePlayerStatus();
-	// TODO(Character): load the default head bob animations of the player settings.
+	mDefaultWalkHeadBobCameraAnim = GetDefault<UKRPlayerSettings>()->mDefaultWalkHeadBobCameraAnim.LoadSynchronous();
+	mDefaultSprintHeadBobCameraAnim = GetDefault<UKRPlayerSettings>()->mDefaultSprintHeadBobCameraAnim.LoadSynchronous();
 	if( mCinematicDriver )
 	{
 		mCinematicDriver->OwnerBeginPlay();
@@ -261,13 +262,9 @@ void AKRCharacterPlayer::Tick( float deltaSeconds )
 	}
 	CheckForWaterVolumeOverlaps();
 	TickSafeGround( deltaSeconds );
-	TickFlashlight();
+	TickVisuals( deltaSeconds );
 	if( IsLocallyControlled() )
 	{
-		// TODO(Character): TickVisuals, which makes the first three of these calls and that of TickFlashlight, among other things.
-		CameraTick( deltaSeconds );
-		UpdateDamageIndicator( deltaSeconds );
-		FadeDamageIndicator( deltaSeconds );
 		if( UKRMusicManager* const Music = UKRMusicManager::Get( this ) )
 		{
 			Music->UpdateIncomingAttackers( mIncomingAttackers );

@@ -193,33 +193,6 @@ void AKRCharacterPlayer::CameraTick( float deltaSeconds )
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Eye height
-
-void AKRCharacterPlayer::StartEyeHeightBlend( float startHeight, float targetHeight, float progress )
-{
-	mStartCameraHeight = startHeight;
-	mTargetCameraHeight = targetHeight;
-	mCameraHeightBlendProgress = progress;
-}
-
-void AKRCharacterPlayer::SetSpringArmHeight( float height )
-{
-	mSpringArmComponent->SetRelativeLocation( FVector( mDefaultSpringArmOffsetX, 0.0, height ), false, nullptr, ETeleportType::TeleportPhysics );
-}
-
-void AKRCharacterPlayer::TickCameraOffset( float deltaSeconds )
-{
-	if( mSkipNextCameraOffsetTick )
-	{
-		mSkipNextCameraOffsetTick = false;
-		return;
-	}
-	// TODO(Character): blend from mStartCameraHeight at mCameraOffsetBlendSpeed instead of jumping, and add the hypertube feedback.
-	mCameraHeightBlendProgress = 1.f;
-	SetSpringArmHeight( mTargetCameraHeight );
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
 // Visibility
 
 void AKRCharacterPlayer::SetPlayerVisibility( bool isVisible )

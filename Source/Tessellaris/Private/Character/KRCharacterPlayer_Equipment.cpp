@@ -371,7 +371,7 @@ void AKRCharacterPlayer::HandleFlashlightToggle()
 	}
 }
 
-void AKRCharacterPlayer::TickFlashlight()
+void AKRCharacterPlayer::UpdateFlashlights()
 {
 	// While the boom pulls in towards first person, the player still sees his body from outside.
 	constexpr float MinBoomLengthForThirdPersonLight = 50.f;

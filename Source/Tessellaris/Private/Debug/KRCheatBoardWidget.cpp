@@ -367,7 +367,7 @@ FReply SKRCheatBoardWidget::OnClearFilter()
 void SKRCheatBoardWidget::SetFocusOnFilterTextBox() const
 {
 	// Focusing the box again would commit its text.
-	if( !mFilterBox->HasFocusedDescendants() )
+	if( FSlateApplication::IsInitialized() && !mFilterBox->HasFocusedDescendants() )
 	{
 		FSlateApplication::Get().SetKeyboardFocus( mFilterBox );
 	}

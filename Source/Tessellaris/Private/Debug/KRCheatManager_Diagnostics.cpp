@@ -23,6 +23,7 @@
 #include "Particles/ParticleSystem.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Particles/TypeData/ParticleModuleTypeDataGpu.h"
+#include "Player/KRLocalPlayer.h"
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRSignificanceManager.h"
 #include "Representation/KRActorRepresentationManager.h"
@@ -148,6 +149,15 @@ void UKRCheatManager::Online_UpdateGameSession()
 	if( AKRGameSessionOnline* const Session = GameMode ? Cast<AKRGameSessionOnline>( GameMode->GameSession ) : nullptr )
 	{
 		Session->UpdateGameSession();
+	}
+}
+
+void UKRCheatManager::Online_TriggerPresenceUpdate()
+{
+	const AKRPlayerController* const Caller = GetCaller();
+	if( UKRLocalPlayer* const LocalPlayer = Caller ? Cast<UKRLocalPlayer>( Caller->Player ) : nullptr )
+	{
+		LocalPlayer->UpdatePresence();
 	}
 }
 

@@ -1,9 +1,92 @@
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRCineCameraComponent.h"
 #include "Debug/KRCheatManager.h"
-#include "Player/KRLocalPlayer.h"
+#include "Engine/Engine.h"
+#include "Player/KRPhotoModeManager.h"
 #include "Player/KRPlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
+#include "UI/KRPhotoModeWidget.h"
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Photo mode
+
+void UKRCheatManager::Photo_ToggleAdvancedPhotoMode()
+{
+	if( AKRPhotoModeManager* const Manager = AKRPhotoModeManager::Get( GetWorld() ) )
+	{
+		Manager->ToggleAdvancedPhotoMode();
+	}
+}
+
+void UKRCheatManager::Photo_ToggleDebug()
+{
+	if( AKRPhotoModeManager* const Manager = AKRPhotoModeManager::Get( GetWorld() ) )
+	{
+		Manager->Debug_ToggleDebug();
+	}
+}
+
+void UKRCheatManager::Photo_PlaySequence()
+{
+	if( AKRPhotoModeManager* const Manager = AKRPhotoModeManager::Get( GetWorld() ) )
+	{
+		Manager->PlaySequence();
+	}
+}
+
+void UKRCheatManager::Photo_ToggleSequencer()
+{
+	AKRPlayerController* const Caller = GetCaller();
+	if( UKRPhotoModeWidget* const Widget = Caller ? Caller->GetPhotoModeWidget() : nullptr )
+	{
+		Widget->ToggleSequencer();
+	}
+}
+
+UKRCineCameraComponent* UKRCheatManager::FindPhotoModeCamera() const
+{
+	const AKRCharacterPlayer* const Character = GetCharacter();
+	UKRCineCameraComponent* const Camera = Character ? Character->GetCinematicCameraComponent() : nullptr;
+	if( !Character || ( Camera && Camera->IsActive() ) )
+	{
+		return Camera;
+	}
+	GEngine->AddOnScreenDebugMessage( 1, 5.f, FColor::Red, TEXT( "Enter advanced photo mode first" ) );
+	return nullptr;
+}
+
+void UKRCheatManager::Photo_SetManualFocusDistance( float manualFocusDistance )
+{
+	if( UKRCineCameraComponent* const Camera = FindPhotoModeCamera(); Camera && FMath::IsFinite( manualFocusDistance ) )
+	{
+		Camera->Photo_SetManualFocusDistance( manualFocusDistance );
+	}
+}
+
+void UKRCheatManager::Photo_SetAperture( float aperture )
+{
+	if( UKRCineCameraComponent* const Camera = FindPhotoModeCamera(); Camera && FMath::IsFinite( aperture ) )
+	{
+		Camera->Photo_SetAperture( aperture );
+	}
+}
+
+void UKRCheatManager::Photo_FocusTrackLookedAtObject()
+{
+	if( UKRCineCameraComponent* const Camera = FindPhotoModeCamera() )
+	{
+		Camera->Photo_FocusTrackLookedAtObject();
+	}
+}
+
+void UKRCheatManager::Photo_ResetToDefault()
+{
+	if( UKRCineCameraComponent* const Camera = FindPhotoModeCamera() )
+	{
+		Camera->Photo_ResetToDefault();
+	}
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The view and the HUD
@@ -44,12 +127,10 @@ void UKRCheatManager::ClearMessageCooldown()
 	}
 }
 
-void UKRCheatManager::Online_TriggerPresenceUpdate()
+void UKRCheatManager::ShowSequenceList()
 {
-	const APlayerController* const Controller = GetOuterAPlayerController();
-	check( Controller );
-	if( UKRLocalPlayer* const LocalPlayer = Cast<UKRLocalPlayer>( Controller->GetLocalPlayer() ) )
+	if( AKRPlayerController* const Caller = GetCaller() )
 	{
-		LocalPlayer->UpdatePresence();
+		Caller->CreateSequenceList();
 	}
 }

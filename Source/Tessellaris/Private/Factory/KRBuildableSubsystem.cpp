@@ -20,6 +20,7 @@
 #include "KRWorldSettings.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Progression/KRProjectAssembly.h"
+#include "Rendering/KRBackgroundThread.h"
 #include "Rendering/KRColoredInstanceManager.h"
 #include "Rendering/KRProductionIndicatorInstanceManager.h"
 #include "World/KRWorldGridSubsystem.h"
@@ -50,7 +51,7 @@ void AKRBuildableSubsystem::BeginPlay()
 	{
 		GameState->SetupColorSlots_Data( mColorSlots_Data );
 	}
-	// TODO(Rendering): start the world's background thread, except on a dedicated server.
+	FKRBackgroundThread::InitTessellarisBackgroundThread( GetWorld() );
 	Super::BeginPlay();
 
 	mFactoryTickFunction.TickGroup = TG_DuringPhysics;

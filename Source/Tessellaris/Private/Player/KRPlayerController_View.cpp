@@ -155,6 +155,10 @@ void AKRPlayerController::EnablePhotoMode( bool isEnabled )
 		PlayerCharacter->OnPhotoModeToggled( isEnabled );
 	}
 	UpdateCameraManagerDefaultFOV();
+	if( PlayerCameraManager && !isEnabled )
+	{
+		PlayerCameraManager->UnlockFOV(); // A camera flight has locked it.
+	}
 	TogglePhotoModeInstructionsWidget();
 }
 

@@ -1,10 +1,7 @@
 #include "Rendering/VertexAnimationNotifySubsystem.h"
 
-#include "Engine/Engine.h"
-#include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
-#include "GameFramework/Pawn.h"
-#include "GameFramework/PlayerController.h"
+#include "Rendering/KRLocalView.h"
 #include "Rendering/KRVertexAnimatedMeshComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VertexAnimationNotifySubsystem )
@@ -107,14 +104,7 @@ void UVertexAnimationNotifySubsystem::Tick( float deltaTime )
 
 bool UVertexAnimationNotifySubsystem::GetPlayerViewpointAndLocation( FVector& out_location, FRotator& out_rotation ) const
 {
-	const ULocalPlayer* const Player = GEngine->GetGamePlayer( GetWorld(), 0 );
-	const APlayerController* const Controller = Player ? Player->PlayerController : nullptr;
-	if( !Controller || !Controller->GetPawnOrSpectator() )
-	{
-		return false;
-	}
-	Controller->GetPlayerViewPoint( out_location, out_rotation );
-	return true;
+	return GetLocalPlayerView( GetWorld(), out_location, out_rotation );
 }
 
 void UVertexAnimationNotifySubsystem::TickAnimationRandomization( float deltaTime )

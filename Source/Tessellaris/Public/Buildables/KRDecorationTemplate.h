@@ -3,6 +3,8 @@
 #include "GameFramework/Actor.h"
 #include "KRDecorationTemplate.generated.h"
 
+class UKRPoolableProxyComponentBase;
+
 /** Holds the decoration of a building class. It is never spawned: the component templates of its content class are read as data. */
 UCLASS( Abstract, Blueprintable )
 class TESSELLARIS_API AKRDecorationTemplate : public AActor
@@ -23,7 +25,8 @@ public:
 	/** Returns the templates of the components that a building has only while a player is near. */
 	static TArray<USceneComponent*> GetSignificantComponentsFromSubclass( const UClass* decoratorClass );
 
-	// TODO(Rendering): GetPoolAbleComponentsFromSubclass, which returns the templates of UKRPoolableProxyComponentBase.
+	/** Returns the templates that mark the building's pooled visuals. */
+	static TArray<UKRPoolableProxyComponentBase*> GetPoolAbleComponentsFromSubclass( const UClass* decoratorClass );
 
 private:
 	static void ForEachTemplate( const UClass* decoratorClass, const UClass* componentClass, TFunctionRef<void( UActorComponent* )> visit );

@@ -3,8 +3,11 @@
 #include "Camera/CameraModifier.h"
 #include "KRCameraModifierLimitFOV.generated.h"
 
-/** Holds the field of view at a fixed value, and then fades back to the normal one. */
-// TODO(Character): modify the camera, run the fade, and update the field-of-view scaling of the world meanwhile.
+/**
+ * Holds the field of view at a fixed value, and then fades back to the normal one.
+ *
+ * While the limit is in force, it also suppresses the field-of-view scale of the player's settings.
+ */
 UCLASS()
 class TESSELLARIS_API UKRCameraModifierLimitFOV : public UCameraModifier
 {
@@ -30,4 +33,13 @@ public:
 	bool mIsFadingOut = false;
 	/** Seconds since the fade back began. */
 	float mFadeOutTime = 0.f;
+
+protected:
+	void ModifyCamera( float deltaTime, FVector viewLocation, FRotator viewRotation, float fov, FVector& out_newViewLocation, FRotator& out_newViewRotation,
+		float& out_newFOV ) override;
+
+private:
+	/** Returns how far the fade back has come, from 0 to 1. */
+	float GetFadeOutAlpha() const;
+	void UpdateFOVScaling() const;
 };

@@ -3,14 +3,15 @@
 #include "Camera/CameraModifier.h"
 #include "KRCameraModifierLimitLook.generated.h"
 
-/** Keeps the view within a range around a default direction. */
-// TODO(Character): limit the view rotation.
+/** Keeps the view within a range around a default direction. A turn that would leave the range is dropped. */
 UCLASS()
 class TESSELLARIS_API UKRCameraModifierLimitLook : public UCameraModifier
 {
 	GENERATED_BODY()
 
 public:
+	bool ProcessViewRotation( AActor* viewTarget, float deltaTime, FRotator& out_viewRotation, FRotator& out_deltaRotation ) override;
+
 	UFUNCTION( BlueprintPure, Category = "Camera" )
 	FRotator GetDefaultLookRotator() const { return mDefaultLookRotator; }
 	UFUNCTION( BlueprintCallable, Category = "Camera" )

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CameraAnimationHandle.h"
 #include "Character/KRActorPlayerPerceptionInfo.h"
 #include "Character/KRCameraMode.h"
 #include "Character/KRCharacterBase.h"
@@ -37,10 +38,13 @@ class AKRPlayerState;
 class AKRResourceMiner;
 class AKRResourceScanner;
 class AKRStartingPod;
+class APlayerCameraManager;
 class IKRReplicationDependencyActorInterface;
 class UAkAudioEvent;
 class UAkComponent;
 class UAnimInstance;
+class UCameraAnimationCameraModifier;
+class UCameraAnimationSequence;
 class UCameraComponent;
 class UKRCharacterMovementComponent;
 class UKRCineCameraComponent;
@@ -175,9 +179,6 @@ private:
 	void OnRep_IsPossessed() override;
 
 	TWeakObjectPtr<AKRPlayerController> mInputGateController;
-	/** The user's setting for how much the camera reacts to movement. */
-	float mCameraMoveFeedback = 0.f;
-
 	friend class AKRDriveablePawn;
 
 	/** Takes the seat in which the body was saved, or in which a client has received it. */
@@ -316,7 +317,7 @@ private:
 	bool IsForeignEquipment( const AKREquipment* equipment ) const;
 	/** Returns the slot for the equipment's class. Returns null, and logs a warning for the operation, if there is none. */
 	UKRInventoryComponentEquipment* FindSlotToOverride( const AKREquipment* equipment, const TCHAR* operation ) const;
-	void TickFlashlight();
+	void UpdateFlashlights();
 
 	UPROPERTY( ReplicatedUsing=OnRep_ActiveEquipments )
 	TArray<TObjectPtr<AKREquipment>> mActiveEquipments;
@@ -781,10 +782,6 @@ public:
 	FKRCinematicPlayerSettings mCinematicPlayerSettings;
 
 private:
-	/** The heights of the boom above the centre of the capsule. */
-	static constexpr float StandingEyeHeight = 64.f;
-	static constexpr float CrouchingEyeHeight = 32.f;
-
 	UFUNCTION( Client, Reliable )
 	void Client_SetupHUD( AController* newController );
 	UFUNCTION( Client, Reliable )
@@ -798,9 +795,6 @@ private:
 	void SetMeshViewModeFirstPerson( bool firstPerson );
 	void SetHeadgearHiddenFromOwner( bool isHidden );
 	void ForEachActiveEquipment( TFunctionRef<void( AKREquipment& )> visit ) const;
-	void StartEyeHeightBlend( float startHeight, float targetHeight, float progress );
-	void SetSpringArmHeight( float height );
-	void TickCameraOffset( float deltaSeconds );
 
 	UPROPERTY( VisibleAnywhere, Category = "Camera" )
 	TObjectPtr<USpringArmComponent> mSpringArmComponent;
@@ -886,14 +880,75 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Camera" )
 	float mBaseLookUpRate = 45.f;
 
-	/** The progress per second of the eye height's blend. */
-	UPROPERTY( EditDefaultsOnly, Category = "Camera" )
-	float mCameraOffsetBlendSpeed = 3.f;
-
 	ECameraMode mCurrentCameraMode = ECameraMode::ECM_None;
 	ECameraMode mTargetCameraMode = ECameraMode::ECM_None;
 	bool mPlayerVisibility = true;
 	bool mIsInteractWidgetOpen = false;
+
+	// --- KRCharacterPlayer_Feedback.cpp: the eye height, and how camera, light and sound follow the movement. Mostly on the player's own machine ---
+
+public:
+	/** Returns the height of the boom above the centre of the capsule, as the last tick has left it. */
+	float GetCurrentCameraHeight() const { return mCurrentCameraHeight; }
+	/** Returns how far the eyes are above those of a standing character: less than 0 while it crouches or slides. The arms of first person follow. */
+	float GetRelativeCameraHeight() const { return mRelativeCameraHeight; }
+
+	/** Plays the bobbing of the head that fits the movement, or stops it. Needs a controller whose camera manager plays camera animations. */
+	void UpdateHeadBob();
+	/** These two return null if the head does not bob. */
+	UFUNCTION( BlueprintPure, Category = "Camera" )
+	UCameraAnimationSequence* GetDesiredWalkHeadBobShake() const;
+	UFUNCTION( BlueprintPure, Category = "Camera" )
+	UCameraAnimationSequence* GetDesiredSprintHeadBobShake() const;
+	/** Allows the bobbing of a sprint. Standing still forbids it again. */
+	UFUNCTION( BlueprintCallable, Category = "Camera" )
+	void SetWantSprintBobbing( bool wantSprintBobbing ) { mWantSprintBobbing = wantSprintBobbing; }
+	UFUNCTION( BlueprintPure, Category = "Camera" )
+	bool GetWantSprintBobbing() const { return mWantSprintBobbing; }
+
+protected:
+	/** These two are called at the start and the end of a fast fall. Meanwhile, the sound parameter "MoveWindSpeed" of the character follows the speed. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Audio" )
+	void StartPlayingWindAudio();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Audio" )
+	void StopPlayingWindAudio();
+
+private:
+	/** The heights of the boom above the centre of the capsule. */
+	static constexpr float StandingEyeHeight = 64.f;
+	static constexpr float CrouchingEyeHeight = 32.f;
+
+	void TickVisuals( float deltaSeconds );
+	void TickWindSpeedAudio();
+
+	/** Moves the boom to the eye height of the moment, and adds the feedback of a hypertube. */
+	void TickCameraOffset( float deltaSeconds );
+	void StartEyeHeightBlend( float startHeight, float targetHeight, float progress );
+	void SetSpringArmHeight( float height );
+	/** Returns where the eyes of a standing character are, from the centre of the capsule that this one has in its stance. */
+	float GetStandingCameraHeight() const;
+
+	/** Advances the feedback of a hypertube, and returns how far it moves the boom, in world space. */
+	FVector TickHyperTubeCamera( UKRCharacterMovementComponent& movement, float deltaSeconds );
+	/** Returns a place above the body, or behind it in a steep tube. */
+	FVector GetHyperTubeCameraOffset( const FVector& pipeDirection ) const;
+	/** Tilts the view with the curves of the tube, and widens it with the speed. */
+	void TiltHyperTubeCamera( FPlayerPipeHyperData& travel, float deltaSeconds );
+	void FadeHyperTubeTilt( FPlayerPipeHyperData& travel, float deltaSeconds );
+	void ClearHyperTubeTilt( FPlayerPipeHyperData& travel );
+	APlayerCameraManager* GetFirstCameraManager() const;
+
+	void StopHeadBob( UCameraAnimationCameraModifier& player );
+
+	/** The progress per second of the eye height's blend. */
+	UPROPERTY( EditDefaultsOnly, Category = "Camera" )
+	float mCameraOffsetBlendSpeed = 3.f;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UCameraAnimationSequence> mDefaultWalkHeadBobCameraAnim;
+
+	UPROPERTY( Transient )
+	TObjectPtr<UCameraAnimationSequence> mDefaultSprintHeadBobCameraAnim;
 
 	/** The blend of the eye height. Its progress runs from 0 to 1. */
 	float mStartCameraHeight = 0.f;
@@ -901,6 +956,21 @@ private:
 	float mCameraHeightBlendProgress = 1.f;
 	bool mSkipNextCameraOffsetTick = false;
 	float mDefaultSpringArmOffsetX = 29.f;
+	float mCurrentCameraHeight = 0.f;
+	float mRelativeCameraHeight = 0.f;
+
+	/** How far the camera has moved out of the body for a hypertube, from 0 to 110. */
+	float mHyperTubeCameraAmount = 0.f;
+	/** The user's setting for how much the camera reacts to the curves of a hypertube. At 0 or less, it does not react. */
+	float mCameraMoveFeedback = 0.f;
+
+	/** The bobbing that is playing. */
+	FCameraAnimationHandle mHeadBobAnimationHandle;
+	TWeakObjectPtr<UCameraAnimationSequence> mCurrentHeadBobAnimation;
+	float mHeadBobScale = 1.f;
+	bool mWantSprintBobbing = false;
+
+	bool mIsPlayingWindAudio = false;
 
 	// --- KRCharacterPlayer_Movement.cpp: what the character does around crouching, sliding, jumping, tubes, ziplines and flight ---
 
@@ -965,7 +1035,7 @@ public:
 	bool CheatToggleFlyModeIsActive() const;
 	void ClientCheatFly_Implementation() override;
 	void ClientCheatWalk_Implementation() override;
-	/** Is ignored unless the player's flight rule is on or the controller has a cheat manager. */
+	/** Is ignored unless the player's flight rule is on, the controller has a cheat manager, or a cheat lets all players fly. */
 	UFUNCTION( Server, Reliable )
 	void Server_CheatFly();
 	UFUNCTION( Server, Reliable )

@@ -677,7 +677,7 @@ public:
 	/** Toggles self-driving for the trains whose name contains the tag, whatever its case. */
 	UFUNCTION( Exec )
 	void Trains_EnableSelfDrivingForTestCase( FString trainNameTag );
-	/** Empties the freight cars for solid items, and fills each of their slots with a share of a stack of the first solid item. */
+	/** Empties the freight cars with solid items. Fills each slot of the cars that were empty before with a share of a stack of the first solid item. */
 	UFUNCTION( Exec )
 	void Trains_FillAllFreightCars( float pct ) { Server_Trains_FillAllFreightCars( pct ); }
 	UFUNCTION( Server, Reliable )

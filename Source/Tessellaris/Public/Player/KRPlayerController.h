@@ -36,6 +36,7 @@ class UKRInventoryComponent;
 class UKRMapArea;
 class UKRMapAreaTexture;
 class UKROnboardingStep;
+class UKRPhotoModeWidget;
 class UKRPlayerHotbar;
 class UKRRecipe;
 class UKRRemoteCallObject;
@@ -202,6 +203,12 @@ public:
 	/** Called whenever photo mode has been entered or left. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
 	void TogglePhotoModeInstructionsWidget();
+	/** Returns the screen of photo mode, or null while there is none. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
+	UKRPhotoModeWidget* GetPhotoModeWidget();
+	/** Shows the camera sequences to choose from. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Photo Mode" )
+	void CreateSequenceList();
 	bool GetIsPhotoMode() const { return mIsPhotoMode; }
 	bool GetIsHiResPhotoMode() const { return mIsHiResPhotoMode; }
 	UFUNCTION( BlueprintPure, Category = "Photo Mode" )

@@ -5,6 +5,7 @@
 #include "UObject/SoftObjectPtr.h"
 #include "KRPlayerSettings.generated.h"
 
+class UCameraAnimationSequence;
 class UKRItemDescriptor;
 class UKRRecipe;
 
@@ -82,4 +83,11 @@ public:
 
 	UPROPERTY( config, EditAnywhere, Category = "Inventory" )
 	int32 mDefaultUploadSlots = 0;
+
+	/** How the camera bobs while a player walks with empty hands, and while he sprints with them. */
+	UPROPERTY( config, EditAnywhere, Category = "Camera" )
+	TSoftObjectPtr<UCameraAnimationSequence> mDefaultWalkHeadBobCameraAnim;
+
+	UPROPERTY( config, EditAnywhere, Category = "Camera" )
+	TSoftObjectPtr<UCameraAnimationSequence> mDefaultSprintHeadBobCameraAnim;
 };
