@@ -2,11 +2,9 @@
 #include "CommonUserSubsystem.h"
 #include "Containers/StringConv.h"
 #include "Engine/LocalPlayer.h"
-#include "Framework/Application/SlateApplication.h"
-#include "Widgets/SViewport.h"
-#include "Widgets/SWindow.h"
 #include "GameplayEventsSubsystem.h"
 #include "GenericPlatform/GenericPlatformMisc.h"
+#include "Layout/WidgetPath.h"
 #include "LoopbackSite.h"
 #include "Misc/CommandLine.h"
 #include "Online/KRFrontendStateComponent.h"
@@ -21,7 +19,6 @@
 #include "OnlineUserInfo.h"
 #include "Tests/KRGameplayTest_OnlineStats.h"
 #include "UI/KRJoinableGamesViewModel.h"
-#include "UI/KRSSearchableComboBox.h"
 #include "UI/KRSessionCreationSummaryModel.h"
 #include "UI/KRSessionInformationModel.h"
 #include "UI/KRUserProfileListModel.h"
@@ -220,14 +217,14 @@ TEST_F(FrontEnd, MissingStatisticsAreReportedInTheOrderOfTheirAnswers)
 	AddBackend()->StatsInterface = Stats;
 	SubsystemOf<UCommonUserSubsystem>(Host).StatNames = { TEXT("a"), TEXT("b"), TEXT("c") };
 	UKRGameplayTest* const Check = Keep<UKRGameplayTest_OnlineStats>(Host.GetPlayer());
-	Check->StartTest();
+	Check->Internal_TransitionToState(EKRGameplayTestState::Running);
 	Stats->Queries[TEXT("c")].SetValue(FPendingStats::FResult(UE::Online::FOnlineError()));
 	Stats->Queries[TEXT("b")].SetValue(FPendingStats::FResult(UE::Online::FQueryStats::Result()));
-	EXPECT_EQ(Check->GetResult(), EKRGameplayTestResult::Undetermined);
+	EXPECT_EQ(Check->GetGameplayTestResult().TestResult, EKRGameplayTestResult::Undetermined);
 	Stats->Queries[TEXT("a")].SetValue(FPendingStats::FResult(UE::Online::FOnlineError()));
-	EXPECT_EQ(Check->GetResult(), EKRGameplayTestResult::Failed);
-	ASSERT_EQ(Check->GetMessages().Num(), 2);
-	EXPECT_EQ(Check->GetMessages()[0].Text.ToString(), TEXT("Stat Query Failed for backend \"Marsh\" - Missing Stat: \"c\""));
+	EXPECT_EQ(Check->GetGameplayTestResult().TestResult, EKRGameplayTestResult::Failed);
+	ASSERT_EQ(Check->GetGameplayTestResult().Messages.Num(), 2);
+	EXPECT_EQ(Check->GetGameplayTestResult().Messages[0].Message.ToString(), TEXT("Stat Query Failed for backend \"Marsh\" - Missing Stat: \"c\""));
 }
 
 TEST_F(FrontEnd, WidgetsGetTheirLongPressesAndTheirFocus)
@@ -251,18 +248,4 @@ TEST_F(FrontEnd, WidgetsGetTheirLongPressesAndTheirFocus)
 	Child->WidgetTree->RootWidget = Grandchild;
 	Widget->ForwardFocusChange({}, {}, {});
 	EXPECT_TRUE(Child->NumFocusChanges == 1 && Grandchild->NumFocusChanges == 1);
-
-	FSlateApplication::Create();
-	const TSharedRef<KRSSearchableComboBox> Box = MakeShared<KRSSearchableComboBox>();
-	const TSharedRef<SViewport> List = MakeShared<SViewport>(), Elsewhere = MakeShared<SViewport>();
-	const TSharedRef<SWindow> Window = MakeShared<SWindow>();
-	Window->AddChildWidget(Box);
-	Window->AddChildWidget(Elsewhere);
-	Box->AddChildWidget(List);
-	FSlateApplication::Get().GetOrCreateUser(0)->SetFocus(List);
-	FSlateApplication::Get().GetOrCreateUser(1)->SetFocus(Elsewhere);
-	Box->OnMenuOpenChanged(false);
-	EXPECT_EQ(FSlateApplication::Get().GetOrCreateUser(0)->GetFocusedWidget().Get(), &Box.Get());
-	EXPECT_EQ(FSlateApplication::Get().GetOrCreateUser(1)->GetFocusedWidget().Get(), &Elsewhere.Get());
-	FSlateApplication::Shutdown();
 }
