@@ -1,11 +1,13 @@
 // Sounds that are heard along a spline.
 
 #include "Audio/KRSoundSplineComponent.h"
+#include "Belts.h"
+#include "Buildings.h"
 #include "Components/SplineComponent.h"
 #include "LogLines.h"
-#include "WorldFixture.h"
+#include "Pipes.h"
 
-class SoundSplines : public FWorldFixture
+class SoundSplines : public FBuildingFixture
 {
 protected:
 	UKRSoundSplineComponent* SpawnSpline(UWorld* World, double Length)
@@ -61,4 +63,27 @@ TEST_F(SoundSplines, TakeANewIntervalOnlyWhileTheyAreSilent)
 	Sound->SetEmitterInterval(500.f);
 	Sound->Activate();
 	EXPECT_EQ(Sound->GetMultiplePositions().Num(), 3);
+}
+
+TEST_F(SoundSplines, AreHeardAlongBeltsAndPipesWhileSomebodyIsNear)
+{
+	FTestWorld& World = Open(FString(), { NM_Standalone });
+	const FVector Start(3000, -8000, 200);
+	for (AKRBuildable* const Line : { static_cast<AKRBuildable*>(SpawnBeltRun(World, SlowBelt, Start, { 1000.f })[0]),
+			 static_cast<AKRBuildable*>(SpawnPipe(World, Start, Start + FVector(1000, 0, 0))) })
+	{
+		SCOPED_TRACE(testing::PrintToString(Line->GetName()));
+		for (int32 Visit = 0; Visit < 2; ++Visit)
+		{
+			IKRSignificanceInterface::Execute_GainedSignificance(Line);
+			const UKRSoundSplineComponent* const Sound = Line->FindComponentByClass<UKRSoundSplineComponent>();
+			ASSERT_NE(Sound, nullptr);
+			const TArray<FVector>& Emitters = Sound->GetMultiplePositions();
+			ASSERT_EQ(Emitters.Num(), 6);
+			EXPECT_NEAR(FVector::Dist(Emitters[0], Emitters.Last()), 1000.0, 1.0);
+			EXPECT_TRUE(Emitters[0].Equals(Start, 1.0));
+			IKRSignificanceInterface::Execute_LostSignificance(Line);
+			EXPECT_FALSE(Sound->IsRegistered());
+		}
+	}
 }

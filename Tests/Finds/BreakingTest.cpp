@@ -2,6 +2,7 @@
 #include "FindsFixture.h"
 #include "GeometryCollection/GeometryCollectionComponent.h"
 #include "HologramFixture.h"
+#include "LocalPlayer.h"
 #include "PhysicsEngine/RadialForceComponent.h"
 #include "World/KRDestructiveProjectile.h"
 #include "World/KRGasPillar.h"
@@ -117,6 +118,35 @@ TEST_F(Breaking, ASaveInTheMiddleLeavesNothingThatCollidesOrHurts)
 	ExpectGone(*Ben.Client, EState::DSS_Destroyed);
 	EXPECT_EQ(LoseHealth(Ben.OnServer), 0.f);
 	EXPECT_TRUE(IsInTheWay(Find(*Server, TEXT("FarChimney"))));
+}
+
+TEST_F(Breaking, ARockWhoseLevelLeavesInTheMiddleComesBackBroken)
+{
+	ShowBeyond(true);
+	Hit(Find(*Server, TEXT("FarRock")), Blast());
+	Advance(1.0);
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		ShowBeyond(false);
+		ShowBeyond(true);
+		EXPECT_EQ(Find(*Server, TEXT("FarRock"))->GetDestructibleActorState(), EState::DSS_Destroyed);
+		EXPECT_FALSE(IsInTheWay(Find(*Server, TEXT("FarRock"))));
+	}
+}
+
+TEST_F(Breaking, TheGasLeavesThePictureWithABodyThatIsNobodysAnyMore)
+{
+	FTestWorld& Alone = OpenWorld(MoorMap, { NM_Standalone });
+	AddLocalPlayer(Alone);
+	Control(Alone);
+	Place(Walker, FVector(300, -8000, 0));
+	Advance(0.5);
+	AKRGasPillar* const Chimney = FindActor<AKRGasPillar>(Alone, TEXT("NearChimney"));
+	const auto IsInPicture = [&] { return Alone->PostProcessVolumes.Contains(Chimney); };
+	ASSERT_TRUE(IsInPicture());
+	Walker->GetController()->UnPossess();
+	Walker->Destroy();
+	EXPECT_FALSE(IsInPicture());
 }
 
 TEST_F(Breaking, ABrokenChimneyIsHarmlessForGoodAndLeavesTheCloud)

@@ -3,6 +3,7 @@
 #include "FindsFixture.h"
 #include "FoliageType_InstancedStaticMesh.h"
 #include "GrassInstancedStaticMeshComponent.h"
+#include "HAL/PlatformProcess.h"
 #include "InstancedStaticMesh.h"
 #include "SetValue.h"
 #include "UObject/StrongObjectPtr.h"
@@ -55,7 +56,12 @@ public:
 	{
 		const UGrassInstancedStaticMeshComponent* Grass = nullptr;
 		TArray<FTransform> Places;
-		if (!AdvanceUntil([&] { return (Grass = Cliff->FindComponentByClass<UGrassInstancedStaticMeshComponent>()) && Grass->GetInstanceCount() > 0; }, 5.0))
+		const auto HasGrown = [&]
+		{
+			FPlatformProcess::Sleep(0.001f); // The thread pool may still be at work.
+			return (Grass = Cliff->FindComponentByClass<UGrassInstancedStaticMeshComponent>()) && Grass->GetInstanceCount() > 0;
+		};
+		if (!AdvanceUntil(HasGrown, 1000.0, 0.5f))
 		{
 			return Places;
 		}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/LevelStreaming.h"
 #include "FindActor.h"
 #include "HandsFixture.h"
 
@@ -17,5 +18,14 @@ public:
 		CloseWorld(*Server);
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		Server = &OpenWorld(MoorMap + FString(TEXT("?loadgame=Restart")));
+	}
+
+	/** Lets the part of the moor that is a level of its own stream in or out on the server. */
+	void ShowBeyond(bool bShown)
+	{
+		ULevelStreaming* const Beyond = Server->Get()->GetStreamingLevels()[0];
+		Beyond->SetShouldBeLoaded(bShown);
+		Beyond->SetShouldBeVisible(bShown);
+		ASSERT_TRUE(AdvanceUntil([&] { return Beyond->IsLevelVisible() == bShown && Beyond->HasLoadedLevel() == bShown; }, 5.0));
 	}
 };

@@ -1,6 +1,7 @@
 #include "AkAudioEvent.h"
 #include "AkComponent.h"
 #include "Atmosphere/KRSharedPostProcessSettings.h"
+#include "Audio/KRSoundSplineComponent.h"
 #include "Components/BoxComponent.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "ContentClass.h"
@@ -11,16 +12,19 @@
 #include "FoliageType_InstancedStaticMesh.h"
 #include "InstancedFoliageActor.h"
 #include "Interfaces/Interface_PostProcessVolume.h"
+#include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "LocalPlayer.h"
 #include "Particles/ParticleSystem.h"
 #include "Particles/ParticleSystemComponent.h"
+#include "Rendering/KRSignificanceManager.h"
 #include "SetValue.h"
 #include "UObject/UObjectIterator.h"
 #include "World/KRDecorationActor.h"
 #include "World/KRDestructiveProjectile.h"
 #include "World/KRFoliageRemovalSubsystem.h"
 #include "World/KRFoliageResourceUserData.h"
+#include "World/KRRiverSpline.h"
 #include "World/KRVolumeMapArea.h"
 #include "World/KRWaterVolume.h"
 
@@ -60,7 +64,9 @@ TEST_F(Scenery, APlayerVisitsAMapAreaByMovingIntoIt)
 TEST_F(Scenery, WaterSplashesAsLoudAsThePawnIsFast)
 {
 	FTestWorld& World = OpenCourse();
-	UClass* const Splashes = MakeContentClass(TEXT("Splashes"), UKRWaterAudio::StaticClass(), {});
+	UClass* const Splashes = MakeContentClass(TEXT("Splashes"), UKRWaterAudio::StaticClass(),
+		{ { TEXT("OnCameraEnteredWater"), TEXT("/Script/TestFinds.DivingEvents:Dive") },
+			{ TEXT("OnCameraExitedWater"), TEXT("/Script/TestFinds.DivingEvents:Surface") } });
 	UAkAudioEvent* const Small = NewObject<UAkAudioEvent>();
 	UAkAudioEvent* const Big = NewObject<UAkAudioEvent>();
 	UKRWaterAudio* const Audio = ChangeDefaults<UKRWaterAudio>(Splashes);
@@ -78,6 +84,7 @@ TEST_F(Scenery, WaterSplashesAsLoudAsThePawnIsFast)
 		EXPECT_EQ(Audio->GetImpactEvent(Walker), Case.Expected) << Case.Speed;
 	}
 
+	UDivingEvents::Depth = 0;
 	SetValue(Audio, TEXT("mImpactAudioMap"), TArray<FPawnImpactAudio>{ { 0, Small }, { 500, Big } });
 	AKRWaterVolume* const Pool = FindActor<AKRWaterVolume>(World);
 	SetValue(Pool, TEXT("mWaterAudio"), TSubclassOf<UKRWaterAudio>(Splashes));
@@ -95,6 +102,12 @@ TEST_F(Scenery, WaterSplashesAsLoudAsThePawnIsFast)
 	EXPECT_TRUE(Hears(Big));
 	ASSERT_TRUE(World->PostProcessVolumes.Contains(Pool)) << "The player is near.";
 	EXPECT_TRUE(Pool->GetProperties().bIsEnabled);
+
+	Place(Walker, Pool->GetActorLocation());
+	Advance(0.3);
+	EXPECT_EQ(UDivingEvents::Depth, 1);
+	IKRSignificanceInterface::Execute_LostSignificance(Pool);
+	EXPECT_EQ(UDivingEvents::Depth, 0) << "He would hear the water for ever.";
 }
 
 TEST_F(Scenery, ASporeFlowerDiesOfWhatBreaksRocks)
@@ -119,6 +132,51 @@ TEST_F(Scenery, ASporeFlowerDiesOfWhatBreaksRocks)
 		Advance(2.5);
 		EXPECT_FALSE(IsValid(Flower.Get()));
 	}
+}
+
+TEST_F(Scenery, WreckageSmouldersOnlyWhileAPlayerIsNear)
+{
+	FTestWorld& World = OpenCourse();
+	const FVector Site(0, -5000, 0);
+	const AActor* const Plate = World->SpawnActor<AActor>(LoadContentClass(TEXT("World/Wreckage_HullPlate")), FTransform(Site + FVector(300, 0, 0)));
+	const auto* const Embers = Plate->FindComponentByClass<UParticleSystemComponent>();
+	const auto* const Sound = Plate->FindComponentByClass<UAkComponent>();
+	for (const double Distance : { 0.0, 12000.0, 0.0 })
+	{
+		SCOPED_TRACE(Distance);
+		const bool bIsNear = Distance == 0.0;
+		Place(Walker, Site - FVector(0, Distance, 0));
+		Advance(3.0);
+		EXPECT_EQ(Embers->IsActive(), bIsNear);
+		EXPECT_EQ(Embers->IsComponentTickEnabled(), bIsNear);
+		EXPECT_EQ(Sound->IsRegistered(), bIsNear);
+		EXPECT_EQ(Sound->GetActiveEvents().Num(), bIsNear ? 1 : 0);
+	}
+}
+
+TEST_F(Scenery, AWispTicksAndHearsOfSignificanceOnlyWithoutAManager)
+{
+	FTestWorld& World = OpenCourse();
+	UKRSignificanceManager* const Manager = UKRBlueprintFunctionLibrary::GetSignificanceManager(World.Get());
+	for (const bool bIsEnabled : { true, false })
+	{
+		Manager->mIsEnabled = bIsEnabled;
+		AWisp* const Wisp = World->SpawnActor<AWisp>();
+		Advance(0.5);
+		EXPECT_EQ(Wisp->Events, bIsEnabled ? TEXT("S") : TEXT("G"));
+		EXPECT_GT(Wisp->NumTicks, 0);
+	}
+}
+
+TEST_F(Scenery, ARiverDropsTheEmittersThatItsLevelHasStored)
+{
+	AKRRiverSpline* const River = OpenCourse()->SpawnActor<AKRRiverSpline>();
+	const TObjectPtr<UKRSoundSplineComponent> Stored = NewObject<UKRSoundSplineComponent>(River);
+	Stored->RegisterComponent();
+	SetValue(River, TEXT("mSoundSplineComponent"), Stored);
+	River->PostLoad();
+	EXPECT_FALSE(IsValid(Stored.Get()));
+	EXPECT_FALSE(River->FindComponentByClass<UKRSoundSplineComponent>());
 }
 
 TEST_F(Scenery, ADecorationIsLaidDownAndPickedUpByWhoeverHasRoom)

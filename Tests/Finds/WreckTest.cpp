@@ -1,4 +1,5 @@
 #include "FindsFixture.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Map/KRScannableSubsystem.h"
 #include "Math/RandomStream.h"
@@ -52,6 +53,9 @@ TEST_F(Wrecks, APodOpensForItsPriceAndShowsItsContentsOnlyToWhoeverSearchesIt)
 	CallsOf(Ada).Server_OpenDropPod();
 	Advance(0.3);
 	EXPECT_FALSE(Pod->HasBeenOpened()) << "The price is five plates.";
+	CallsOf(Ada).Server_MoveStack(Ada.Own->GetInventory(), 0, PodOn(*Ada.Client)->GetLootInventory(), 0);
+	Advance(0.3);
+	EXPECT_EQ(Bag->GetNumItems(Plates), 4) << "The place in the pod is for the reward.";
 
 	Bag->AddStack(FInventoryStack(3, Plates));
 	CallsOf(Ben).Server_OpenDropPod(); // He does not search it.
@@ -68,6 +72,33 @@ TEST_F(Wrecks, APodOpensForItsPriceAndShowsItsContentsOnlyToWhoeverSearchesIt)
 	EXPECT_EQ(Bag->GetNumItems(Reel), 1);
 	EXPECT_TRUE(AKRScannableSubsystem::Get(Server->Get())->HasDropPodBeenLooted(Pod->GetDropPodGuid()));
 	EXPECT_EQ(AKRStatisticsSubsystem::Get(Server->Get())->Stat_GetNumItemsPickedUp(Reel, Ada.OnServer->GetPlayerState<AKRPlayerState>()), 1);
+}
+
+TEST_F(Wrecks, ARewardCountsAsFoundWhetherItIsTakenOrExchanged)
+{
+	UClass* const Reel = LoadContentClass(TEXT("Research/Desc_MemoryReel"));
+	const FPlayer Ada = Enter(TEXT("Ada"), FVector(0, 6000, 0));
+	UKRInventoryComponent* const Bag = Ada.OnServer->GetInventory();
+	Bag->AddStackToIndex(1, FInventoryStack(3, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	int32 NumFound = 0;
+	for (const TCHAR* const Name : { TEXT("FirstHungryWreck"), TEXT("SecondHungryWreck") })
+	{
+		AKRDropPod* const Pod = PodOn(*Server, Name);
+		SetValue(Pod, TEXT("mUnlockCost"), FKRDropPodUnlockCost());
+		ASSERT_TRUE(Pod->OpenDropPod(Ada.OnServer));
+		if (NumFound++ == 0)
+		{
+			UKRInventoryLibrary::MoveInventoryItem(Pod->GetLootInventory(), 0, Bag, 0);
+		}
+		else
+		{
+			UKRInventoryLibrary::MoveInventoryItem(Bag, 1, Pod->GetLootInventory(), 0);
+		}
+		Advance(0.2);
+		EXPECT_TRUE(Pod->HasBeenLooted());
+		EXPECT_EQ(Bag->GetNumItems(Reel), NumFound);
+		EXPECT_EQ(AKRStatisticsSubsystem::Get(Server->Get())->Stat_GetNumItemsPickedUp(Reel, Ada.OnServer->GetPlayerState<AKRPlayerState>()), NumFound);
+	}
 }
 
 TEST_F(Wrecks, TheFirstPlayerWhoComesNearFindsLootThatNeverComesBack)
@@ -206,5 +237,38 @@ TEST_F(Wrecks, AWiredPodKeepsItsPowerWhoeverLeavesOrSaves)
 	for (const TCHAR* const Name : Names)
 	{
 		EXPECT_TRUE(PodOn(*Server, Name)->OpenDropPod(Ada.OnServer)) << testing::PrintToString(FString(Name));
+	}
+}
+
+TEST_F(Wrecks, APodWhoseLevelComesBackHasItsWireAndItsLootAgain)
+{
+	const auto Pod = [&] { return PodOn(*Server, TEXT("FarWreck")); };
+	const FVector PlaceOfPole(1500, 12000, 0);
+	ShowBeyond(true);
+	IKRSignificanceInterface::Execute_GainedSignificance(Pod());
+	const int32 NumDrops = LootOf(Pod()).Num();
+	ASSERT_GT(NumDrops, 0);
+	Wire(SpawnPowerSource(*Server, PlaceOfPole, 100.f), Pod());
+	Advance(0.5);
+	ASSERT_TRUE(Pod()->GetHasPower());
+
+	for (const bool bRestarts : { false, true })
+	{
+		SCOPED_TRACE(bRestarts);
+		IKRSignificanceInterface::Execute_LostSignificance(Pod());
+		ShowBeyond(false);
+		ASSERT_FALSE(Pod());
+		Save(*Server);
+		if (bRestarts)
+		{
+			ReopenMoor();
+			Wire(SpawnPowerSource(*Server, PlaceOfPole + FVector(0, 1000, 0), 100.f), FindBuildableAt(*Server, PlaceOfPole));
+		}
+		ShowBeyond(true);
+		IKRSignificanceInterface::Execute_GainedSignificance(Pod());
+		Advance(0.5);
+		EXPECT_TRUE(Pod()->GetHasPower());
+		EXPECT_EQ(GetSocket(Pod())->GetWires().Num(), 1);
+		EXPECT_EQ(LootOf(Pod()).Num(), NumDrops);
 	}
 }

@@ -233,6 +233,44 @@ TEST_F(Markers, TheFirstMarkerOfAJoinerReplacesNobodysAndHeCanStillChangeAndRemo
 	EXPECT_EQ(GetMarkerNames(Client), OldNames);
 }
 
+TEST_F(Markers, NewMarkersReplaceNoneThatTheirPlayerHasNotReceivedYet)
+{
+	FTestWorld& Server = Open();
+	TArray<FString> Expected;
+	for (int32 Index = 0; Index < 180; ++Index)
+	{
+		Expected.Add(AddMarker(Server, FString::Printf(TEXT("Old %d"), Index)).Name);
+	}
+	FTestWorld& Ada = Connect(Server, TEXT("Ada"));
+	Advance(8);
+	NetSockets::SetLocalConditions({ .Delay = 0.15 });
+	FTestWorld& Bo = OpenClient(Server, TEXT("?Name=Bo"), { .bWaitForBody = false });
+	ASSERT_TRUE(AdvanceUntil([&] { return AKRMapManager::Get(Bo.Get()) != nullptr; }, 10));
+
+	// At any moment of the transfer, some markers are on their way to him. In the end, both players fill the same free slots.
+	for (int32 Index = 0; Index < 30; ++Index)
+	{
+		Expected.Add(AddMarker(Bo, FString::Printf(TEXT("Bo's %d"), Index)).Name);
+		if (Index >= 20)
+		{
+			Expected.Add(AddMarker(Ada, FString::Printf(TEXT("Ada's %d"), Index)).Name);
+		}
+		Advance(Index < 20 ? 0.17 : 0.6);
+	}
+	Advance(5);
+	FMapMarker Known = MapOf(Bo).GetMapMarkerSlots()[7];
+	Known.Name = Expected[7] = TEXT("Renamed");
+	MapOf(Bo).UpdateMapMarker(Known, false);
+	Advance(1);
+	Expected.Sort();
+	for (FTestWorld* const World : { &Server, &Ada, &Bo })
+	{
+		TArray<FString> Names = GetMarkerNames(*World);
+		Names.Sort();
+		EXPECT_EQ(Names, Expected);
+	}
+}
+
 TEST_F(Stamps, HighlightHoverAndFadeShowOnTheStampThatIsMeant)
 {
 	const FVector Near(20000, 500, 0), Far(20000, 900, 0);

@@ -220,14 +220,14 @@ TEST_F(FrontEnd, MissingStatisticsAreReportedInTheOrderOfTheirAnswers)
 	AddBackend()->StatsInterface = Stats;
 	SubsystemOf<UCommonUserSubsystem>(Host).StatNames = { TEXT("a"), TEXT("b"), TEXT("c") };
 	UKRGameplayTest* const Check = Keep<UKRGameplayTest_OnlineStats>(Host.GetPlayer());
-	Check->StartTest();
+	Check->Internal_TransitionToState(EKRGameplayTestState::Running);
 	Stats->Queries[TEXT("c")].SetValue(FPendingStats::FResult(UE::Online::FOnlineError()));
 	Stats->Queries[TEXT("b")].SetValue(FPendingStats::FResult(UE::Online::FQueryStats::Result()));
-	EXPECT_EQ(Check->GetResult(), EKRGameplayTestResult::Undetermined);
+	EXPECT_EQ(Check->GetGameplayTestResult().TestResult, EKRGameplayTestResult::Undetermined);
 	Stats->Queries[TEXT("a")].SetValue(FPendingStats::FResult(UE::Online::FOnlineError()));
-	EXPECT_EQ(Check->GetResult(), EKRGameplayTestResult::Failed);
-	ASSERT_EQ(Check->GetMessages().Num(), 2);
-	EXPECT_EQ(Check->GetMessages()[0].Text.ToString(), TEXT("Stat Query Failed for backend \"Marsh\" - Missing Stat: \"c\""));
+	EXPECT_EQ(Check->GetGameplayTestResult().TestResult, EKRGameplayTestResult::Failed);
+	ASSERT_EQ(Check->GetGameplayTestResult().Messages.Num(), 2);
+	EXPECT_EQ(Check->GetGameplayTestResult().Messages[0].Message.ToString(), TEXT("Stat Query Failed for backend \"Marsh\" - Missing Stat: \"c\""));
 }
 
 TEST_F(FrontEnd, WidgetsGetTheirLongPressesAndTheirFocus)

@@ -1,3 +1,4 @@
+#include "CoreGlobals.h"
 #include "HAL/IConsoleManager.h"
 
 // The renderer's console variables that the game reads. Nothing is rendered here, so they only keep their values.
@@ -17,3 +18,7 @@ static TAutoConsoleVariable<float> CVarVolumetricCloudSamples(
 
 static TAutoConsoleVariable<int32> CVarDitheredFoliage(
 	TEXT("foliage.DitheredLOD"), 1, TEXT("Whether plants fade from one level of detail to the next."), ECVF_Scalability | ECVF_RenderThreadSafe);
+
+// There are no render resources, so the list has only its header.
+static FAutoConsoleCommand DumpResourceMemoryCommand(TEXT("rhi.DumpResourceMemory"), TEXT("Lists the largest render resources in the log."),
+	FConsoleCommandDelegate::CreateLambda([] { GLog->CategorizedLogf(TEXT("RHIResources"), ELogVerbosity::Log, TEXT("Name,Type,Size")); }));

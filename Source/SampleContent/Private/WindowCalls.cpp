@@ -174,6 +174,11 @@ bool UWindowCalls::CanAccess( const UKRInventoryComponent* inventory ) const
 		return false;
 	}
 	const AActor* const Owner = inventory->GetOwner();
+	const AKRDropPod* const Pod = Cast<AKRDropPod>( Owner );
+	if( Pod && !Pod->HasBeenOpened() )
+	{
+		return false; // What a player put in would take the place of the reward.
+	}
 	// The window of a splitter shows its rules, but not the items that are passing through it.
 	return Owner && ( Owner == Character || ( Owner == GetUsed<AActor>() && !Owner->IsA<AKRBuildableConveyorAttachment>() ) );
 }

@@ -1,5 +1,7 @@
 #include "UObject/Class.h"
 #include "UObject/CoreNet.h"
+#include "UObject/Script.h"
+#include "UObject/Stack.h"
 #include "UObject/UnrealType.h"
 
 FProperty* UFunction::GetReturnProperty() const
@@ -67,7 +69,11 @@ void UFunction::InvokeContentBody(UObject* Object, void* Parms) const
 		Property->CopyCompleteValue(Property->ContainerPtrToValuePtr<void>(BodyParms), static_cast<const FProperty*>(Own)->ContainerPtrToValuePtr<void>(Parms));
 	}
 
+	const FFrame Frame(Object, const_cast<UFunction*>(this), Parms);
+	FBlueprintContextTracker& Tracker = FBlueprintContextTracker::Get();
+	Tracker.ScriptStack.Push(&Frame);
 	ContentBody->Invoke(ContentBody->GetOwnerClass()->GetDefaultObject(), BodyParms);
+	Tracker.ScriptStack.Pop();
 
 	Own = ChildProperties;
 	for (const FField* Field = Self->Next; Field; Field = Field->Next, Own = Own->Next)

@@ -56,6 +56,8 @@ public:
 
 	/** The names of the statistics that the game keeps at the online service. */
 	TArray<FString> StatNames;
+	/** More of them, each with the name of the gameplay event that changes it. */
+	TArray<TPair<FString, FString>> StatEntries;
 
 	/** Allows or forbids the users of this machine to earn achievements. */
 	void SetAchievementsEnabled(bool bEnabled) { bAchievementsEnabled = bEnabled; }

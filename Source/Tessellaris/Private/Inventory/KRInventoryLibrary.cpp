@@ -82,7 +82,7 @@ bool UKRInventoryLibrary::MoveInventoryItem(
 			return false;
 		}
 		Source->RemoveAllFromIndex( sourceIdx, Destination );
-		Destination->RemoveAllFromIndex( destinationIdx, Destination );
+		Destination->RemoveAllFromIndex( destinationIdx, Source );
 		PutStack( Source, sourceIdx, There, false, Source, Destination, destinationIdx );
 		PutStack( Destination, destinationIdx, Moved, false, Source, Source, sourceIdx );
 		return true;

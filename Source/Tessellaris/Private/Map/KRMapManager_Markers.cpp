@@ -78,7 +78,7 @@ void AKRMapManager::SyncMapMarkerAdded( const FMapMarker& mapMarker )
 	for( AKRPlayerController* const Player : GetRemotePlayers() )
 	{
 		Player->Client_OnMapMarkerAdded( mapMarker );
-		mMarkerReceivers.FindOrAdd( Player ).AddKnownSlot( mapMarker.MarkerID );
+		TrackMarkerMessage( *Player, { mapMarker.MarkerID } );
 	}
 }
 
@@ -91,6 +91,7 @@ void AKRMapManager::SyncMapMarkerRemoved( int32 index )
 	for( AKRPlayerController* const Player : GetRemotePlayers() )
 	{
 		Player->Client_OnMapMarkerRemoved( index );
+		TrackMarkerMessage( *Player, { static_cast<uint8>( index ) } );
 	}
 }
 
@@ -100,13 +101,16 @@ void AKRMapManager::SyncMapMarkerRemoved( int32 index )
 int32 AKRMapManager::ResolveMarkerSlot( AKRPlayerController* sender, int32 markerID )
 {
 	const FMarkerReceiver& Sender = mMarkerReceivers.FindOrAdd( sender );
-	const bool IsTaken = mMapMarkers.IsValidIndex( markerID ) && mMapMarkers[ markerID ].IsValid();
-	if( !IsTaken || Sender.HasAllMarkers || Sender.KnownSlots.Contains( static_cast<uint8>( markerID ) ) )
+	if( Sender.KnowsSlot( static_cast<uint8>( markerID ) ) )
 	{
 		return markerID;
 	}
-	const uint8* const MovedTo = Sender.MovedMarkers.Find( static_cast<uint8>( markerID ) );
-	return MovedTo ? *MovedTo : INDEX_NONE;
+	if( const uint8* const MovedTo = Sender.MovedMarkers.Find( static_cast<uint8>( markerID ) ) )
+	{
+		return *MovedTo;
+	}
+	const bool IsTaken = mMapMarkers.IsValidIndex( markerID ) && mMapMarkers[ markerID ].IsValid();
+	return IsTaken ? INDEX_NONE : markerID;
 }
 
 void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const FMapMarker& mapMarker )
@@ -130,6 +134,10 @@ void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const F
 	Marker.MarkerID = static_cast<uint8>( Slot );
 	if( AddIndexedMapMarker( Marker ) )
 	{
+		if( Marker.MarkerID == mapMarker.MarkerID )
+		{
+			mMarkerReceivers[ sender ].MessageOfSlot.FindOrAdd( Marker.MarkerID ); // He knows his own marker without a message.
+		}
 		SyncMapMarkerAdded( Marker );
 	}
 }
@@ -174,6 +182,7 @@ bool AKRMapManager::AddIndexedMapMarker( const FMapMarker& mapMarker )
 	mMapMarkers[ Slot ] = mapMarker;
 	if( !OldMarker.IsValid() )
 	{
+		ForgetMessagesOfSlot( Slot );
 		mOnMapMarkerAdded.Broadcast( Slot );
 	}
 	if( mActorRepresentationManager )
@@ -225,8 +234,17 @@ bool AKRMapManager::RemoveMapMarkerOnIndex( int32 index )
 	return true;
 }
 
+void AKRMapManager::ForgetMessagesOfSlot( int32 index )
+{
+	for( auto& [ Player, Receiver ] : mMarkerReceivers )
+	{
+		Receiver.MessageOfSlot.Remove( static_cast<uint8>( index ) );
+	}
+}
+
 void AKRMapManager::ForgetMarkerSlot( int32 index )
 {
+	ForgetMessagesOfSlot( index );
 	for( auto& [ Player, Receiver ] : mMarkerReceivers )
 	{
 		for( auto It = Receiver.MovedMarkers.CreateIterator(); It; ++It )

@@ -2,6 +2,7 @@
 
 #include "KRLogCategories.h"
 #include "Map/KRHighlightedMarker.h"
+#include "Map/KRMapRemoteCallObject.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Serialization/ArchiveLoadCompressedProxy.h"
@@ -117,7 +118,7 @@ void AKRMapManager::RequestMapMarkerData( AKRPlayerController* playerController 
 		}
 	}
 	// What he was sent before he could ask may not have found a map manager.
-	mMarkerReceivers.Add( playerController, FMarkerReceiver() );
+	mMarkerReceivers.FindOrAdd( playerController ).MessageOfSlot.Empty();
 	RefreshHighlightedMarkers();
 	QueueMapReceiver( mMapMarkerTransferQueue, playerController );
 }
@@ -156,12 +157,43 @@ void AKRMapManager::TransferFogOfWarData()
 	}
 }
 
-void AKRMapManager::FMarkerReceiver::AddKnownSlot( uint8 slot )
+bool AKRMapManager::FMarkerReceiver::KnowsSlot( uint8 slot ) const
 {
-	if( !HasAllMarkers )
+	const int32* const Message = MessageOfSlot.Find( slot );
+	return Message && *Message <= LastConfirmedMessage;
+}
+
+void AKRMapManager::TrackMarkerMessage( AKRPlayerController& player, const TArray<uint8>& slots )
+{
+	FMarkerReceiver& Receiver = mMarkerReceivers.FindOrAdd( &player );
+	++Receiver.NumMessages;
+	for( const uint8 Slot : slots )
 	{
-		KnownSlots.Add( slot );
-		MovedMarkers.Remove( slot );
+		if( !Receiver.MessageOfSlot.Contains( Slot ) )
+		{
+			Receiver.MessageOfSlot.Add( Slot, Receiver.NumMessages );
+		}
+	}
+	if( UKRMapRemoteCallObject* const RemoteCalls = player.GetRemoteCallObjectOfClass<UKRMapRemoteCallObject>() )
+	{
+		RemoteCalls->Client_ConfirmMarkerMessage( Receiver.NumMessages );
+	}
+}
+
+void AKRMapManager::ConfirmMarkerMessage( AKRPlayerController* player, int32 message )
+{
+	FMarkerReceiver* const Receiver = mMarkerReceivers.Find( player );
+	if( !Receiver || message <= Receiver->LastConfirmedMessage || message > Receiver->NumMessages )
+	{
+		return;
+	}
+	Receiver->LastConfirmedMessage = message;
+	for( auto It = Receiver->MovedMarkers.CreateIterator(); It; ++It )
+	{
+		if( Receiver->KnowsSlot( It->Key ) )
+		{
+			It.RemoveCurrent();
+		}
 	}
 }
 
@@ -182,28 +214,27 @@ void AKRMapManager::TransferMapMarkerData()
 		return;
 	}
 
-	FMarkerReceiver& Receiver = mMarkerReceivers.FindOrAdd( Player );
 	TArray<FMapMarker> Batch;
+	TArray<uint8> Slots;
 	for( ; Batch.Num() < BatchSize && Entry.TransferIndex < mMapMarkers.Num(); ++Entry.TransferIndex )
 	{
 		const FMapMarker& Marker = mMapMarkers[ Entry.TransferIndex ];
 		Batch.Add( Marker );
 		if( Marker.IsValid() )
 		{
-			Receiver.AddKnownSlot( Marker.MarkerID );
+			Slots.Add( Marker.MarkerID );
 		}
 	}
 	if( !Batch.IsEmpty() )
 	{
 		Player->Client_TransferMapMarkerData( Batch );
+		TrackMarkerMessage( *Player, Slots );
 	}
 	if( Entry.TransferIndex < mMapMarkers.Num() )
 	{
 		return;
 	}
 
-	Receiver = FMarkerReceiver();
-	Receiver.HasAllMarkers = true;
 	for( const FHighlightedMarkerPair& Pair : mHighlightedMarkers )
 	{
 		SendHighlight( Player, Pair.PlayerState );

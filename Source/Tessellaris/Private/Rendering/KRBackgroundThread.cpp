@@ -274,9 +274,9 @@ void FKRBackgroundThread::UpdateOnGameThread()
 			mPoolRoot = mWorld.SpawnActor<APoolRoot>();
 		}
 		RefreshScalabilityVariables();
-		const bool IsForced = CVarPoolForceDirty.GetValueOnGameThread() == 1;
 		for( const TUniquePtr<FVisualPool>& Pool : mPools )
 		{
+			const bool IsForced = CVarPoolForceDirty.GetValueOnGameThread() == 1 && Pool->mType.Type != EPoolType::EPT_InstanceMesh;
 			for( const TUniquePtr<FPoolInstanceBase>& Instance : Pool->mInstances )
 			{
 				Instance->Update( Pool->mType, IsForced );

@@ -1,10 +1,13 @@
 #include "Tests/KRGameplayTest_OnlineStats.h"
 
+#include "Async/Async.h"
 #include "CommonUserSubsystem.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
+#include "HAL/CriticalSection.h"
 #include "LocalUserInfo.h"
+#include "Misc/ScopeLock.h"
 #include "OnlineIntegrationBackend.h"
 #include "OnlineUserInfo.h"
 
@@ -29,57 +32,92 @@ namespace
 		return Promise->GetFuture();
 	}
 
-	/** Returns a future of all outcomes, in the order in which the queries complete. They must all complete on one thread. */
+	/** Returns a future of all outcomes, in the order in which the queries complete. They may complete on any thread. */
 	TFuture<TArray<FMissingStat>> CombineQueries( TArray<TFuture<FMissingStat>>& queries )
 	{
 		if( queries.IsEmpty() )
 		{
 			return MakeFulfilledPromiseFuture( TArray<FMissingStat>() );
 		}
-		const auto Promise = MakeShared<TPromise<TArray<FMissingStat>>, ESPMode::ThreadSafe>();
-		const auto Outcomes = MakeShared<TArray<FMissingStat>, ESPMode::ThreadSafe>();
+		struct FOutcomes
+		{
+			FCriticalSection Lock;
+			TArray<FMissingStat> All;
+			TPromise<TArray<FMissingStat>> Promise;
+		};
+		const auto Outcomes = MakeShared<FOutcomes, ESPMode::ThreadSafe>();
 		for( TFuture<FMissingStat>& Query : queries )
 		{
 			Query.Next(
-				[ Promise, Outcomes, NumQueries = queries.Num() ]( const FMissingStat& outcome )
+				[ Outcomes, NumQueries = queries.Num() ]( const FMissingStat& outcome )
 				{
-					Outcomes->Add( outcome );
-					if( Outcomes->Num() == NumQueries )
+					bool IsLast;
 					{
-						Promise->SetValue( *Outcomes );
+						const FScopeLock Guard( &Outcomes->Lock );
+						Outcomes->All.Add( outcome );
+						IsLast = Outcomes->All.Num() == NumQueries;
+					}
+					if( IsLast )
+					{
+						Outcomes->Promise.SetValue( Outcomes->All );
 					}
 				} );
 		}
-		return Promise->GetFuture();
+		return Outcomes->Promise.GetFuture();
+	}
+
+	/** Calls the function in the game thread: at once if this is it. */
+	void RunInGameThread( TUniqueFunction<void()> function )
+	{
+		if( IsInGameThread() )
+		{
+			function();
+		}
+		else
+		{
+			AsyncTask( ENamedThreads::GameThread, MoveTemp( function ) );
+		}
 	}
 }
 
 void UKRGameplayTest_OnlineStats::OnTestStarted()
 {
+	Super::OnTestStarted();
+
 	const APlayerController* const Controller = GetWorld()->GetFirstPlayerController();
-	const UCommonUserSubsystem* const Users = GetWorld()->GetGameInstance()->GetSubsystem<UCommonUserSubsystem>();
-	const ULocalUserInfo* const User = Controller && Users ? Users->GetUserInfoForLocalPlayer( Controller->GetLocalPlayer() ) : nullptr;
+	const UGameInstance* const GameInstance = Controller && Controller->IsLocalController() ? Controller->GetGameInstance() : nullptr;
+	const UCommonUserSubsystem* const Users = GameInstance ? GameInstance->GetSubsystem<UCommonUserSubsystem>() : nullptr;
+	const ULocalUserInfo* const User = Users ? Users->GetUserInfoForLocalPlayer( Controller->GetLocalPlayer() ) : nullptr;
 	const UOnlineUserBackendLink* const Link = User ? User->GetPlatformBackend() : nullptr;
-	const UOnlineIntegrationBackend* const Backend = Link ? Link->GetOnlineBackend() : nullptr;
-	if( !Backend || !Backend->StatsInterface )
+	const UOnlineIntegrationBackend* const Backend = IsValid( Link ) ? Link->GetOnlineBackend() : nullptr;
+	if( !IsValid( Backend ) || !Backend->StatsInterface )
 	{
-		AddMessage( EKRGameplayTestMessageLevel::Error, FText::FromString( TEXT( "Could not query stats." ) ), FString(), 1 );
+		AddError( FText::AsCultureInvariant( TEXT( "Could not query stats." ) ), FString(), 1 );
 		FinishTest( EKRGameplayTestResult::Failed );
 		return;
 	}
 
+	TArray<FString> StatNames = Users->StatNames;
+	for( const TPair<FString, FString>& Entry : Users->StatEntries )
+	{
+		StatNames.Add( Entry.Key );
+	}
 	TArray<TFuture<FMissingStat>> Queries;
-	for( const FString& StatName : Users->StatNames )
+	for( const FString& StatName : StatNames )
 	{
 		Queries.Add( QueryOneStat( *Backend->StatsInterface, Link->GetAccountId(), StatName ) );
 	}
 	CombineQueries( Queries ).Next(
 		[ Self = TWeakObjectPtr<ThisClass>( this ), BackendName = Backend->BackendName ]( const TArray<FMissingStat>& outcomes )
 		{
-			if( Self.IsValid() )
-			{
-				Self->ReportMissingStats( BackendName, outcomes );
-			}
+			RunInGameThread(
+				[ Self, BackendName, outcomes ]
+				{
+					if( Self.IsValid() )
+					{
+						Self->ReportMissingStats( BackendName, outcomes );
+					}
+				} );
 		} );
 }
 
@@ -92,7 +130,7 @@ void UKRGameplayTest_OnlineStats::ReportMissingStats( FName backendName, const T
 		{
 			const FString Text = FString::Printf(
 				TEXT( "Stat Query Failed for backend \"%s\" - Missing Stat: \"%s\"" ), *backendName.ToString(), *Missing.GetValue() );
-			AddMessage( EKRGameplayTestMessageLevel::Error, FText::FromString( Text ), FString(), 1 );
+			AddError( FText::FromString( Text ), FString(), 1 );
 			Result = EKRGameplayTestResult::Failed;
 		}
 	}

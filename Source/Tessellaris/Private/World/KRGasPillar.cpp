@@ -1,6 +1,7 @@
 #include "World/KRGasPillar.h"
 
 #include "AkComponent.h"
+#include "Algo/NoneOf.h"
 #include "Atmosphere/KRSharedPostProcessSettings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SphereComponent.h"
@@ -73,7 +74,10 @@ void AKRGasPillar::OnBeginOverlap( UPrimitiveComponent* overlappedComp, AActor* 
 
 void AKRGasPillar::OnEndOverlap( UPrimitiveComponent* overlappedComp, AActor* otherActor, UPrimitiveComponent* otherComp, int32 otherBodyIndex )
 {
-	if( IsLocalPlayer( otherActor ) )
+	// A body that goes because its player respawns is nobody's any more. And a character that has left with one part may still be inside with another.
+	TArray<AActor*> Characters;
+	mOverlapCollision->GetOverlappingActors( Characters, AKRCharacterPlayer::StaticClass() );
+	if( Algo::NoneOf( Characters, IsLocalPlayer ) )
 	{
 		SetIsPostProcessVolumeInserted( false );
 	}

@@ -75,11 +75,11 @@ void AKRGasPillarCloud::NotifyGasPillarDestroyed( const AKRGasPillar* pillar )
 			continue;
 		}
 		mRemovedWorldLocations.Add( Location );
+		ForceNetUpdate();
 		if( !mHasPendingRefreshOfSystems && !IsActorBeingDestroyed() )
 		{
 			mHasPendingRefreshOfSystems = true;
 			GetWorldTimerManager().SetTimerForNextTick( this, &AKRGasPillarCloud::UpdateNiagaraSystems );
-			ForceNetUpdate();
 		}
 	}
 }

@@ -115,6 +115,16 @@ void AKRWaterVolume::LostSignificance_Implementation()
 {
 	mIsSignificant = false;
 	GetWorld()->RemovePostProcessVolume( this );
+
+	// From here on, nobody asks any more whether the camera is inside. It may have jumped away from under water.
+	AKRPlayerController* const Player = Cast<AKRPlayerController>( GetWorld()->GetFirstPlayerController() );
+	FVector Eyes = GetActorLocation();
+	FRotator EyeRotation;
+	if( Player )
+	{
+		Player->GetActorEyesViewPoint( Eyes, EyeRotation );
+	}
+	SetCameraIsInside( false, Eyes, Player );
 }
 
 bool AKRWaterVolume::EncompassesPoint( FVector point, float sphereRadius, float* out_distanceToPoint )

@@ -59,6 +59,8 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	UKRInventoryComponent* GetFuelInventory() const { return mFuelInventory; }
+	int32 GetFuelInventoryIndex() const { return mFuelInventoryIndex; }
+	int32 GetSupplementalInventoryIndex() const { return mSupplementalInventoryIndex; }
 	UFUNCTION( BlueprintPure, Category = "Fuel" )
 	TSubclassOf<UKRItemDescriptor> GetCurrentFuelClass() const { return mCurrentFuelClass; }
 	UFUNCTION( BlueprintPure, Category = "Fuel" )

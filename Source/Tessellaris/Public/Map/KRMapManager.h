@@ -163,6 +163,8 @@ public:
 	/** Takes a chunk of the compressed fog of war, which has finalIndex bytes in all. */
 	void SyncFogOfWarChanges( const TArray<uint8>& chunk, int32 finalIndex );
 	void SyncMapMarkerChanges( const TArray<FMapMarker>& mapMarkers );
+	/** Notes that a remote player has received a message about markers, and with it all earlier ones. Ignores numbers that were never sent. */
+	void ConfirmMarkerMessage( AKRPlayerController* player, int32 message );
 
 	// --- KRMapManager_Highlights.cpp. A player has at most one highlight, and a record is the highlight of at most one player ---
 
@@ -208,17 +210,18 @@ public:
 	FOnMarkerHighlightUpdated mOnMarkerHighlightUpdated;
 
 private:
-	/** What the server has told a remote player about the markers. */
+	/** What a remote player knows of the markers. The server numbers the messages about them that it sends to him. */
 	struct FMarkerReceiver
 	{
-		/** Whether the player has received all markers since he joined. */
-		bool HasAllMarkers = false;
-		/** Until then, the slots of the markers that he has been sent. */
-		TSet<uint8> KnownSlots;
-		/** Until then, the slots of the markers that he has added under a taken ID, by that ID. */
+		int32 NumMessages = 0;
+		/** The last message that is known to have reached him. */
+		int32 LastConfirmedMessage = 0;
+		/** The message that has first told him of what a slot holds now, by the slot. */
+		TMap<uint8, int32> MessageOfSlot;
+		/** The slots of the markers that he has added under a taken ID, by that ID, until he knows whose ID it is. */
 		TMap<uint8, uint8> MovedMarkers;
 
-		void AddKnownSlot( uint8 slot );
+		bool KnowsSlot( uint8 slot ) const;
 	};
 
 	/** A highlight that a remote player could not be told yet. */
@@ -255,12 +258,16 @@ private:
 	/** Sends a marker from a client to the server, or from the server to all remote players. */
 	void SyncMapMarkerAdded( const FMapMarker& mapMarker );
 	void SyncMapMarkerRemoved( int32 index );
-	/** Returns the slot that a player means by an ID. They differ while he has not been sent the marker that has the ID. */
+	/** Numbers a message about the markers in some slots that was just sent to a player, and asks him to confirm it. */
+	void TrackMarkerMessage( AKRPlayerController& player, const TArray<uint8>& slots );
+	/** Returns the slot that a player means by an ID. They differ while he has not received the marker that has the ID. */
 	int32 ResolveMarkerSlot( AKRPlayerController* sender, int32 markerID );
 	/** Creates the records and the stamps that markers lack. */
 	void RecreateSavedMarkers();
 	/** Creates or refreshes the record and the stamp of a marker. The old marker is the one that its slot held before. */
 	void ShowMapMarker( const FMapMarker& mapMarker, const FMapMarker& oldMarker );
+	/** Forgets which messages told the players what a slot holds, because that has changed. */
+	void ForgetMessagesOfSlot( int32 index );
 	/** Drops what refers to the marker of a slot that has become free. */
 	void ForgetMarkerSlot( int32 index );
 

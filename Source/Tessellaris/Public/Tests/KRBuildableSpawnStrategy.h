@@ -8,7 +8,6 @@ class AKRBuildable;
 class UKRRecipe;
 
 /** Prepares the buildings that a gameplay test spawns. */
-// TODO(Tests): the strategies for factories, generators, manufacturers and splines.
 UCLASS( Blueprintable, EditInlineNew )
 class TESSELLARIS_API UKRBuildableSpawnStrategy : public UObject
 {
@@ -24,6 +23,11 @@ public:
 
 	UFUNCTION( BlueprintNativeEvent, Category = "Test" )
 	bool K2_IsCompatibleWith( AKRBuildable* buildable ) const;
+	/** These two are called after the native function of the same name. */
+	UFUNCTION( BlueprintImplementableEvent, Category = "Test" )
+	void K2_PreSpawnBuildable( AKRBuildable* buildable );
+	UFUNCTION( BlueprintImplementableEvent, Category = "Test" )
+	void K2_PostSpawnBuildable( AKRBuildable* buildable );
 
 	/** The recipe that the building counts as built with; null leaves it as it is. */
 	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Test" )

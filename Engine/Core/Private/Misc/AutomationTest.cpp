@@ -1,0 +1,4 @@
+#include "Misc/AutomationTest.h"
+
+bool GIsAutomationTesting = false;
+bool GIsBuildMachine = false;
