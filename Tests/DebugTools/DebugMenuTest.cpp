@@ -1,3 +1,5 @@
+#include "Buildings.h"
+#include "Character/KRCharacterPlayer.h"
 #include "Debug/KRCheatManager.h"
 #include "Debug/KRDebugFPSGraph.h"
 #include "Debug/KRDebugSettings.h"
@@ -6,12 +8,15 @@
 #include "Engine/LocalPlayer.h"
 #include "EnhancedInputSubsystems.h"
 #include "HAL/IConsoleManager.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "InputAction.h"
 #include "InputTriggers.h"
 #include "KRGameMode.h"
 #include "LocalPlayer.h"
 #include "Misc/FileHelper.h"
 #include "Player/KRPlayerController.h"
+#include "Progression/KRUnlockSubsystem.h"
+#include "Resources/KRTapeData.h"
 #include "Save/KRSaveSystem.h"
 #include "UObject/Package.h"
 
@@ -186,4 +191,28 @@ TEST_F(DebugMenu, AGameMigratesToTheTestSessionUnderTheNameOfASaveThatWasRead)
 	ASSERT_TRUE(AdvanceUntil([&] { return World.GetPlayer() && World->HasBegunPlay() && World.GetPlayer()->GetPawn(); }, 30.0));
 	Menu->MigrateToQASession();
 	EXPECT_TRUE(Log.Contains(TEXT("Re-Saving QA game: 'QA'")));
+}
+
+TEST_F(DebugMenu, GivesTheItemsWhoseClassNamesEndAsAsked)
+{
+	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Start?sessionName=Quarry"), { NM_Standalone });
+	AKRPlayerController* const Player = CastChecked<AKRPlayerController>(AddLocalPlayer(World));
+	ASSERT_TRUE(AdvanceUntil([&] { return Cast<AKRCharacterPlayer>(Player->GetPawn()) != nullptr; }, 10.0));
+	UClass* const Plate = LoadContentClass(TEXT("Items/Desc_TinPlate"));
+	const auto Count = [&] { return CastChecked<AKRCharacterPlayer>(Player->GetPawn())->GetInventory()->GetNumItems(Plate); };
+	UDebugMenu& Menu = *Make(World.GetGameInstance());
+	Menu.GiveItemsByName(UKRItemDescriptor::StaticClass(), { TEXT("TinPlate") }, 0);
+	EXPECT_EQ(Count(), 0) << "The player has no cheats.";
+
+	Player->AddCheats(true);
+	Menu.GiveItemsByName(UKRItemDescriptor::StaticClass(), { TEXT("TinPlate"), TEXT("nplate") }, 0);
+	EXPECT_EQ(Count(), 2) << "A class is given once for each name that fits.";
+	Menu.GiveItemsByName(UKRItemDescriptor::StaticClass(), { TEXT("TinPlate") }, 3);
+	EXPECT_EQ(Count(), 2 + 3 * UKRItemDescriptor::GetStackSize(Plate));
+
+	Menu.GiveItemsByName(UKRTapeData::StaticClass(), { TEXT("QuayDances"), TEXT("TinPlate") }, -1);
+	TArray<TSubclassOf<UKRTapeData>> Tapes;
+	AKRUnlockSubsystem::Get(World.Get())->GetUnlockedTapes(Tapes);
+	EXPECT_TRUE(Tapes.ContainsByPredicate([](const UClass* Tape) { return Tape->GetName() == TEXT("Tape_QuayDances_C"); }));
+	EXPECT_EQ(Count(), 2 + 3 * UKRItemDescriptor::GetStackSize(Plate));
 }

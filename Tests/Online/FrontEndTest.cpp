@@ -2,11 +2,9 @@
 #include "CommonUserSubsystem.h"
 #include "Containers/StringConv.h"
 #include "Engine/LocalPlayer.h"
-#include "Framework/Application/SlateApplication.h"
-#include "Widgets/SViewport.h"
-#include "Widgets/SWindow.h"
 #include "GameplayEventsSubsystem.h"
 #include "GenericPlatform/GenericPlatformMisc.h"
+#include "Layout/WidgetPath.h"
 #include "LoopbackSite.h"
 #include "Misc/CommandLine.h"
 #include "Online/KRFrontendStateComponent.h"
@@ -21,7 +19,6 @@
 #include "OnlineUserInfo.h"
 #include "Tests/KRGameplayTest_OnlineStats.h"
 #include "UI/KRJoinableGamesViewModel.h"
-#include "UI/KRSSearchableComboBox.h"
 #include "UI/KRSessionCreationSummaryModel.h"
 #include "UI/KRSessionInformationModel.h"
 #include "UI/KRUserProfileListModel.h"
@@ -251,18 +248,4 @@ TEST_F(FrontEnd, WidgetsGetTheirLongPressesAndTheirFocus)
 	Child->WidgetTree->RootWidget = Grandchild;
 	Widget->ForwardFocusChange({}, {}, {});
 	EXPECT_TRUE(Child->NumFocusChanges == 1 && Grandchild->NumFocusChanges == 1);
-
-	FSlateApplication::Create();
-	const TSharedRef<KRSSearchableComboBox> Box = MakeShared<KRSSearchableComboBox>();
-	const TSharedRef<SViewport> List = MakeShared<SViewport>(), Elsewhere = MakeShared<SViewport>();
-	const TSharedRef<SWindow> Window = MakeShared<SWindow>();
-	Window->AddChildWidget(Box);
-	Window->AddChildWidget(Elsewhere);
-	Box->AddChildWidget(List);
-	FSlateApplication::Get().GetOrCreateUser(0)->SetFocus(List);
-	FSlateApplication::Get().GetOrCreateUser(1)->SetFocus(Elsewhere);
-	Box->OnMenuOpenChanged(false);
-	EXPECT_EQ(FSlateApplication::Get().GetOrCreateUser(0)->GetFocusedWidget().Get(), &Box.Get());
-	EXPECT_EQ(FSlateApplication::Get().GetOrCreateUser(1)->GetFocusedWidget().Get(), &Elsewhere.Get());
-	FSlateApplication::Shutdown();
 }

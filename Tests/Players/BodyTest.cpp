@@ -322,14 +322,14 @@ TEST_F(Body, ABodyThatIsLeftBehindShowsAsOfflineAndDropsEverythingWhenItDies)
 	FTestWorld& Client = Connect(Server, TEXT("Bo"));
 	const auto* NameTag = CastChecked<UKRPlayerNameTagWidget>(FindBody(Client, TEXT("Ada"))->GetPlayerNameWidgetComponent()->GetWidget());
 	const UKRActorRepresentation* Record = AKRActorRepresentationManager::Get(Server.Get())->FindActorRepresentation(Ada);
-	EXPECT_TRUE(NameTag->mIsOnline && IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
+	EXPECT_TRUE(NameTag->mIsPlayerOnline && IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
 	EXPECT_FALSE(BodyOf(PlayerOf(Client))->GetPlayerNameWidgetComponent()->IsVisible());
 	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_Player"));
 
 	StateOf(Player)->SetGodMode(true);
 	Server.Leave(Player);
 	Advance(1);
-	EXPECT_FALSE(NameTag->mIsOnline || IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
+	EXPECT_FALSE(NameTag->mIsPlayerOnline || IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
 	EXPECT_EQ(NameTag->mPlayerName, TEXT("Ada"));
 	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerAway"));
 	EXPECT_TRUE(Ada->GetCachedPlayerCustomizationData().HelmetCustomizationDesc);

@@ -27,7 +27,7 @@ FReply SComboButton::OnFocusReceived(const FGeometry& MyGeometry, const FFocusEv
 
 FReply SComboButton::OnButtonClicked()
 {
-	SetIsOpen(!IsOpen(), false);
+	SetIsOpen(ShouldOpenDueToClick(), false);
 	FReply Reply = FReply::Handled();
 	if (IsOpen())
 	{

@@ -21,6 +21,7 @@ void SMenuAnchor::SetIsOpen(bool InIsOpen, const bool bFocusMenu, const int32 Fo
 		// The menu counts as closed already, in case somebody closes it again.
 		const TSharedRef<SWidget> Closed = MenuInWindow.ToSharedRef();
 		MenuInWindow.Reset();
+		bDismissedThisTick = true;
 		OnMenuOpenChanged.ExecuteIfBound(false);
 		if (MenuInWindow != Closed)
 		{

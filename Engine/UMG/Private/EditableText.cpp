@@ -25,7 +25,17 @@ void UEditableText::ReleaseSlateResources(bool bReleaseChildren)
 
 TSharedRef<SWidget> UEditableText::RebuildWidget()
 {
-	MyEditableText = MakeShared<SEditableText>();
-	MyEditableText->SetTypeName(TEXT("SEditableText"));
+	SAssignNew(MyEditableText, SEditableText)
+		.Text(Text)
+		.OnTextChanged_UObject(this, &UEditableText::HandleOnTextChanged)
+		.OnTextCommitted_UObject(this, &UEditableText::HandleOnTextCommitted);
 	return MyEditableText.ToSharedRef();
 }
+
+void UEditableText::HandleOnTextChanged(const FText& InText)
+{
+	Text = InText;
+	OnTextChanged.Broadcast(InText);
+}
+
+void UEditableText::HandleOnTextCommitted(const FText& InText, ETextCommit::Type CommitMethod) { OnTextCommitted.Broadcast(InText, CommitMethod); }

@@ -73,9 +73,13 @@ void UPanelWidget::ClearChildren()
 void UPanelWidget::ReleaseSlateResources(bool bReleaseChildren)
 {
 	Super::ReleaseSlateResources(bReleaseChildren);
-	for (UWidget* const Child : bReleaseChildren ? GetAllChildren() : TArray<UWidget*>())
+	for (UPanelSlot* const ChildSlot : TArray<TObjectPtr<UPanelSlot>>(Slots))
 	{
-		Child->ReleaseSlateResources(true);
+		ChildSlot->ReleaseSlateResources(bReleaseChildren);
+		if (bReleaseChildren && ChildSlot->Content)
+		{
+			ChildSlot->Content->ReleaseSlateResources(true);
+		}
 	}
 }
 
@@ -102,11 +106,8 @@ void UPanelWidget::OnWidgetRebuilt()
 	// Building a child may add others, which AddChild puts into their place, and remove some.
 	for (UPanelSlot* const InitialSlot : TArray<TObjectPtr<UPanelSlot>>(Slots))
 	{
-		if (InitialSlot->Content)
-		{
-			InitialSlot->Content->TakeWidget();
-		}
-		if (Slots.Contains(InitialSlot))
+		const TSharedPtr<SWidget> ChildWidget = InitialSlot->Content ? InitialSlot->Content->TakeWidget().ToSharedPtr() : nullptr;
+		if (ChildWidget && Slots.Contains(InitialSlot))
 		{
 			OnSlotAdded(InitialSlot);
 		}

@@ -3,6 +3,7 @@
 #include "Components/TextBlock.h"
 #include "UI/KRAudioMessage.h"
 #include "UI/KRDebugOverlayWidget.h"
+#include "UI/KRPlayerNameTagWidget.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( WidgetEvents )
 
@@ -19,5 +20,14 @@ void UWidgetEvents::ShowDebugLines( UKRDebugOverlayWidget* overlay, const TArray
 	if( UTextBlock* const Lines = Cast<UTextBlock>( overlay->GetWidgetFromName( TEXT( "Lines" ) ) ) )
 	{
 		Lines->SetText( FText::FromString( FString::Join( debugOverlayData, TEXT( "\n" ) ) ) );
+	}
+}
+
+void UWidgetEvents::ShowPlayerName( UKRPlayerNameTagWidget* nameTag )
+{
+	if( UTextBlock* const Name = Cast<UTextBlock>( nameTag->GetWidgetFromName( TEXT( "Name" ) ) ) )
+	{
+		Name->SetText( FText::FromString( nameTag->mPlayerName ) );
+		Name->SetColorAndOpacity( nameTag->mPlayerColor );
 	}
 }

@@ -5,6 +5,7 @@
 
 class UKRAudioMessage;
 class UKRDebugOverlayWidget;
+class UKRPlayerNameTagWidget;
 
 /** The bodies of the events that single widgets answer. */
 UCLASS()
@@ -22,4 +23,8 @@ public:
 	/** Writes the lines into the overlay's text block "Lines". */
 	UFUNCTION()
 	static void ShowDebugLines( UKRDebugOverlayWidget* overlay, const TArray<FString>& debugOverlayData );
+
+	/** Writes the player's name into the tag's text block "Name", in his colour. */
+	UFUNCTION()
+	static void ShowPlayerName( UKRPlayerNameTagWidget* nameTag );
 };

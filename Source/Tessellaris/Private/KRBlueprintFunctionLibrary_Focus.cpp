@@ -9,6 +9,7 @@
 #include "KRGameInstance.h"
 #include "Slate/SObjectWidget.h"
 #include "UI/KRFocusedWidgets.h"
+#include "UI/KRNavigationGeometry.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRFocusableWidget )
 
@@ -51,6 +52,13 @@ UWidget* UKRBlueprintFunctionLibrary::FindWidgetToFocus( UWidget* Widget, EKRFoc
 
 static TSharedPtr<SWidget> FindFocusedWidget() { return FSlateApplication::IsInitialized() ? FSlateApplication::Get().GetUserFocusedWidget( 0 ) : nullptr; }
 
+UUserWidget* GetUserWidgetOf( const TSharedRef<SWidget>& widget )
+{
+	// A row of a list view wraps a user widget too.
+	const bool IsUserWidget = widget->GetType() == TEXT( "SObjectWidget" ) || widget->GetType() == TEXT( "ObjectTableRowT" );
+	return IsUserWidget ? StaticCastSharedRef<SObjectWidget>( widget )->GetWidgetObject() : nullptr;
+}
+
 TArray<UUserWidget*> FindFocusedUserWidgets()
 {
 	TArray<UUserWidget*> Found;
@@ -62,11 +70,9 @@ TArray<UUserWidget*> FindFocusedUserWidgets()
 	}
 	for( int32 Index = Path.Widgets.Num() - 1; Index >= 0; --Index )
 	{
-		// A row of a list view wraps a user widget too.
-		const TSharedRef<SWidget>& Widget = Path.Widgets[ Index ].Widget;
-		if( Widget->GetType() == TEXT( "SObjectWidget" ) || Widget->GetType() == TEXT( "ObjectTableRowT" ) )
+		if( UUserWidget* const Widget = GetUserWidgetOf( Path.Widgets[ Index ].Widget ) )
 		{
-			Found.Add( StaticCastSharedRef<SObjectWidget>( Widget )->GetWidgetObject() );
+			Found.Add( Widget );
 		}
 	}
 	return Found;
@@ -125,20 +131,6 @@ bool UKRBlueprintFunctionLibrary::IsWidgetUnderCursor( const ULocalPlayer* local
 
 namespace
 {
-	/** The area of a widget in pixels of the window. */
-	struct FScreenArea
-	{
-		explicit FScreenArea( const FGeometry& geometry )
-			: Min( geometry.GetAccumulatedRenderTransform().TransformPoint( FVector2f::ZeroVector ) )
-			, Max( Min + FVector2D( geometry.GetAccumulatedRenderTransform().TransformVector( geometry.GetLocalSize() ) ) )
-			, Center( geometry.GetAccumulatedRenderTransform().TransformPoint( geometry.GetLocalSize() / 2.f ) )
-		{}
-
-		FVector2D Min;
-		FVector2D Max;
-		FVector2D Center;
-	};
-
 	double GetGap( double fromMin, double fromMax, double toMin, double toMax )
 	{
 		return toMin > fromMax ? toMin - fromMax : fromMin > toMax ? fromMin - toMax : 0.0;

@@ -113,7 +113,7 @@ void UKRGameInstance::OnPreLoadMap( const FString& MapName )
 	}
 
 	FLoadingScreenAttributes LoadingScreen;
-	LoadingScreen.WidgetLoadingScreen = MakeShared<SKRMinimalLoadingScreen>();
+	LoadingScreen.WidgetLoadingScreen = SNew( SKRMinimalLoadingScreen );
 	LoadingScreen.MinimumLoadingScreenDisplayTime = 3.f;
 	GetMoviePlayer()->SetupLoadingScreen( LoadingScreen );
 	GetMoviePlayer()->PlayMovie();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Components/CanvasPanelSlot.h"
 #include "Components/PanelWidget.h"
 #include "CanvasPanel.generated.h"
 
@@ -8,4 +9,7 @@ UCLASS()
 class UMG_API UCanvasPanel : public UPanelWidget
 {
 	GENERATED_BODY()
+
+protected:
+	virtual UClass* GetSlotClass() const override { return UCanvasPanelSlot::StaticClass(); }
 };

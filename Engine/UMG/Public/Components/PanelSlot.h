@@ -13,6 +13,9 @@ class UMG_API UPanelSlot : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Lets go of the Slate slot. Called when the panel does so. */
+	virtual void ReleaseSlateResources(bool bReleaseChildren) {}
+
 	UPROPERTY()
 	TObjectPtr<UPanelWidget> Parent;
 

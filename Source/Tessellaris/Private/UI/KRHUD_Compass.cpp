@@ -148,7 +148,7 @@ void AKRHUD::OnActorRepresentationRemoved( UKRActorRepresentation* actorRepresen
 	{
 		mCompassEntries.RemoveAt( static_cast<int32>( Entry - mCompassEntries.GetData() ) );
 	}
-	else
+	else if( actorRepresentation->GetShouldShowInCompass() ) // The others never had an entry.
 	{
 		UE_LOG( LogGame, Warning, TEXT( "[COMPASS]: Removed called for actor: %s while not beeing an existing entry." ), *actorRepresentation->GetName() );
 	}

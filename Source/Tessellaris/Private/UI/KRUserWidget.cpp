@@ -5,6 +5,7 @@
 #include "Framework/Application/SlateApplication.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
+#include "UI/KRFocusedWidgets.h"
 #include "UObject/UnrealType.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRKeybinding )
@@ -51,6 +52,8 @@ void UKRUserWidget::MergeKeybindings()
 		UsesParent = ParentDefaults->bUseParentKeybindings;
 	}
 }
+
+UKRUserWidget* UKRUserWidget::FromSlateWidget( const TSharedRef<SWidget>& widget ) { return Cast<UKRUserWidget>( GetUserWidgetOf( widget ) ); }
 
 UWidgetTree* UKRUserWidget::GetWidgetTree( const UWidget* widget )
 {

@@ -3,25 +3,47 @@
 #include "Blueprint/UserWidget.h"
 #include "KRPlayerNameTagWidget.generated.h"
 
-/** The name that floats above a player's body. Content draws it from the properties. */
+class AKRHUD;
+class UTexture2D;
+
+/** The name that floats above a player's body. Content draws it from the properties. It is hidden while the local player's HUD is. */
 UCLASS()
 class TESSELLARIS_API UKRPlayerNameTagWidget : public UUserWidget
 {
 	GENERATED_BODY()
 
 public:
-	UFUNCTION( BlueprintNativeEvent, Category = "Name Tag" )
-	void UpdatePlayerData( const FString& name, FLinearColor color, bool isOnline, bool isCheckmarked );
+	void NativeConstruct() override;
 
-	UPROPERTY( BlueprintReadOnly, Category = "Name Tag" )
+	/** Stores the values, and tells content. */
+	void UpdatePlayerData( const FString& name, FLinearColor color, bool isOnline, bool isCheckmarked );
+	UFUNCTION( BlueprintImplementableEvent, Category = "Name Tag" )
+	void OnPlayerDataUpdated();
+
+	/** Follows the hidden mode of mCachedLocalHUD. */
+	UFUNCTION()
+	void OnHiddenHUDModeChanged( bool hideHUD );
+
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Name Tag" )
 	FString mPlayerName;
 
-	UPROPERTY( BlueprintReadOnly, Category = "Name Tag" )
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Name Tag" )
 	FLinearColor mPlayerColor = FLinearColor::White;
 
-	UPROPERTY( BlueprintReadOnly, Category = "Name Tag" )
-	bool mIsOnline = false;
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Name Tag" )
+	bool mIsPlayerOnline = false;
 
-	UPROPERTY( BlueprintReadOnly, Category = "Name Tag" )
-	bool mIsCheckmarked = false;
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Name Tag" )
+	bool mIsPlayerCheckmarked = false;
+
+	/** Takes the place of the usual icon. */
+	UPROPERTY( EditAnywhere, BlueprintReadWrite, Category = "Name Tag" )
+	TObjectPtr<UTexture2D> mOverrideIcon;
+
+	UPROPERTY( Transient, BlueprintReadWrite, Category = "Name Tag" )
+	TObjectPtr<AKRHUD> mCachedLocalHUD;
+
+	/** For content; no code reads it. */
+	UPROPERTY( Transient, BlueprintReadWrite, Category = "Name Tag" )
+	TObjectPtr<UTexture2D> mCachedIcon;
 };

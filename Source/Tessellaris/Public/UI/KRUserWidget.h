@@ -59,6 +59,11 @@ public:
 	/** Updates the focus highlights. */
 	virtual void HandleFocusChange( const FWeakWidgetPath& previousPath, const FWidgetPath& newPath, const FFocusEvent& focusEvent );
 
+	/** Returns the user widget behind a Slate widget; null if there is none of this class. */
+	static UKRUserWidget* FromSlateWidget( const TSharedRef<SWidget>& widget );
+	/** Returns whether the widget takes all keys but those that move the focus. */
+	bool IsPopup() const { return bIsPopup; }
+
 	/** Returns the widget tree that the topmost panel around the widget belongs to, or null. */
 	static UWidgetTree* GetWidgetTree( const UWidget* widget );
 

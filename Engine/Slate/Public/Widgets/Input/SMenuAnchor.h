@@ -21,8 +21,11 @@ class SLATE_API SMenuAnchor : public SCompoundWidget
 
 	void SetMenuContent(TSharedRef<SWidget> InMenuContent) { MenuContent = InMenuContent; }
 	bool IsOpen() const { return MenuInWindow.IsValid(); }
+	/** Returns whether a click should open the menu. It does not if the menu has closed in this frame, because the click has closed it. */
+	bool ShouldOpenDueToClick() const { return !IsOpen() && !bDismissedThisTick; }
 	virtual void SetIsOpen(bool InIsOpen, const bool bFocusMenu = true, const int32 FocusUserIndex = 0);
 
+	virtual void Tick(const FGeometry& AllottedGeometry, const double InCurrentTime, const float InDeltaTime) override { bDismissedThisTick = false; }
 	virtual void OnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, const FWidgetPath& NewWidgetPath, const FFocusEvent& InFocusEvent) override;
 	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) override;
 
@@ -32,4 +35,5 @@ private:
 	TSharedPtr<SWidget> MenuInWindow;
 	FOnGetContent OnGetMenuContent;
 	FOnIsOpenChanged OnMenuOpenChanged;
+	bool bDismissedThisTick = false;
 };

@@ -1,5 +1,0 @@
-#include "SKRMinimalLoadingScreen.h"
-
-SKRMinimalLoadingScreen::SKRMinimalLoadingScreen()
-	: Text(NSLOCTEXT("LoadingScreen", "LoadingsScreenDefaultText", "Loading..."))
-{}

@@ -1,0 +1,132 @@
+#include "UI/KRMapWidget.h"
+
+#include "Engine/Texture2D.h"
+#include "Engine/World.h"
+#include "GameFramework/PlayerController.h"
+#include "Map/KRMapManager.h"
+#include "Representation/KRActorRepresentation.h"
+#include "Representation/KRActorRepresentationManager.h"
+#include "TimerManager.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapWidget )
+
+void UKRMapWidget::NativeConstruct()
+{
+	UpdateFogOfWarTexture();
+	Super::NativeConstruct();
+	SetupRepresentationManager();
+}
+
+void UKRMapWidget::NativeDestruct()
+{
+	RemoveBindings();
+	Super::NativeDestruct();
+}
+
+void UKRMapWidget::UpdateFogOfWarTexture()
+{
+	UWorld* const World = GetWorld();
+	if( const AKRMapManager* const MapManager = AKRMapManager::Get( World ) )
+	{
+		mFogOfWarTexture = MapManager->GetFogOfWarTexture();
+	}
+	else if( World )
+	{
+		World->GetTimerManager().SetTimerForNextTick( this, &UKRMapWidget::UpdateFogOfWarTexture );
+	}
+}
+
+void UKRMapWidget::SetupRepresentationManager()
+{
+	UWorld* const World = GetWorld();
+	if( AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( World ) )
+	{
+		BindActorRepresentationManager( Manager );
+	}
+	else if( World )
+	{
+		World->GetTimerManager().SetTimerForNextTick( this, &UKRMapWidget::SetupRepresentationManager );
+	}
+}
+
+void UKRMapWidget::BindActorRepresentationManager( AKRActorRepresentationManager* manager )
+{
+	RemoveBindings();
+	if( !manager )
+	{
+		return;
+	}
+	mActorRepresentationManager = manager;
+	manager->mOnActorRepresentationAdded.AddUniqueDynamic( this, &UKRMapWidget::OnActorRepresentationAdded );
+	manager->mOnActorRepresentationRemoved.AddUniqueDynamic( this, &UKRMapWidget::OnActorRepresentationRemoved );
+	manager->mOnActorRepresentationUpdated.AddUniqueDynamic( this, &UKRMapWidget::OnActorRepresentationUpdated );
+
+	TArray<UKRActorRepresentation*> Representations;
+	manager->GetAllActorRepresentations( Representations );
+	// Records may have gone while the map was closed.
+	for( UKRActorRepresentation* const Listed : TArray<TObjectPtr<UKRActorRepresentation>>( mMapActors ) )
+	{
+		if( !Representations.Contains( Listed ) )
+		{
+			OnActorRepresentationRemoved( Listed );
+		}
+	}
+	for( UKRActorRepresentation* const Representation : Representations )
+	{
+		if( Representation && Representation->GetShouldShowOnMap() )
+		{
+			AddMapObject( Representation, false );
+		}
+	}
+}
+
+void UKRMapWidget::RemoveBindings()
+{
+	if( mActorRepresentationManager )
+	{
+		mActorRepresentationManager->mOnActorRepresentationAdded.RemoveDynamic( this, &UKRMapWidget::OnActorRepresentationAdded );
+		mActorRepresentationManager->mOnActorRepresentationRemoved.RemoveDynamic( this, &UKRMapWidget::OnActorRepresentationRemoved );
+		mActorRepresentationManager->mOnActorRepresentationUpdated.RemoveDynamic( this, &UKRMapWidget::OnActorRepresentationUpdated );
+	}
+}
+
+void UKRMapWidget::AddMapObject( UKRActorRepresentation* actorRepresentation, bool addedAfterMapOpened )
+{
+	if( actorRepresentation )
+	{
+		mMapActors.AddUnique( actorRepresentation );
+		OnObjectAddedToMap( actorRepresentation, addedAfterMapOpened );
+	}
+}
+
+void UKRMapWidget::OnActorRepresentationAdded( UKRActorRepresentation* actorRepresentation ) { AddMapObject( actorRepresentation, true ); }
+
+void UKRMapWidget::OnActorRepresentationRemoved( UKRActorRepresentation* actorRepresentation )
+{
+	if( actorRepresentation )
+	{
+		mMapActors.Remove( actorRepresentation );
+		OnObjectRemovedFromMap( actorRepresentation );
+	}
+}
+
+void UKRMapWidget::OnActorRepresentationUpdated( UKRActorRepresentation* actorRepresentation )
+{
+	if( !actorRepresentation )
+	{
+		return;
+	}
+	const bool BelongsOnMap = actorRepresentation->GetShouldShowOnMap();
+	if( BelongsOnMap == mMapActors.Contains( actorRepresentation ) )
+	{
+		OnObjectUpdatedOnMap( actorRepresentation );
+	}
+	else if( BelongsOnMap )
+	{
+		AddMapObject( actorRepresentation, true );
+	}
+	else
+	{
+		OnActorRepresentationRemoved( actorRepresentation );
+	}
+}

@@ -1,0 +1,169 @@
+#include "UI/KRSequencerWidget.h"
+
+#include "Blueprint/WidgetBlueprintLibrary.h"
+#include "Components/InputComponent.h"
+#include "GameFramework/PlayerController.h"
+#include "Player/KRPhotoModeManager.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSequencerWidget )
+
+void UKRSequencerWidget::NativeConstruct()
+{
+	Super::NativeConstruct();
+	mCachedPhotoModeManager = AKRPhotoModeManager::Get( GetWorld() );
+
+	static const struct
+	{
+		FKey Key;
+		FName Function;
+		bool Repeats;
+	} Keys[] = {
+		{ EKeys::Right, "MoveCursorForward", true },
+		{ EKeys::Left, "MoveCursorBackward", true },
+		{ EKeys::H, "AddCurrentPlayerLocRotFOV", false },
+		{ EKeys::J, "AddCurrentPlayerLocation", false },
+		{ EKeys::K, "AddCurrentPlayerRotation", false },
+		{ EKeys::L, "AddCurrentPlayerFOV", false },
+		{ EKeys::O, "ToggleMouseControl", false },
+		{ EKeys::Delete, "DeleteSelectedNodes", false },
+	};
+	FOnSequencerInput Discard;
+	Discard.BindUFunction( this, "DiscardInput" );
+	for( const auto& Each : Keys )
+	{
+		FOnSequencerInput Pressed;
+		Pressed.BindUFunction( this, Each.Function );
+		ListenForInputActionHelper( FInputChord( Each.Key ), false, Pressed, Discard, Discard, Each.Repeats );
+	}
+}
+
+void UKRSequencerWidget::NativeDestruct()
+{
+	Super::NativeDestruct();
+	StopListeningForAllInputs();
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Input
+
+void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnSequencerInput callback )
+{
+	if( !InputComponent )
+	{
+		InitializeInputComponent();
+	}
+	if( InputComponent )
+	{
+		FInputKeyBinding Binding( chord, inputEvent );
+		Binding.bConsumeInput = consume;
+		Binding.KeyDelegate.GetDelegateForManualSet().BindWeakLambda( this, [ callback ] { callback.ExecuteIfBound(); } );
+		InputComponent->KeyBindings.Add( Binding );
+	}
+}
+
+void UKRSequencerWidget::ListenForInputActionHelper(
+	const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released, FOnSequencerInput doubleClick, bool repeat )
+{
+	ListenForInput( chord, IE_Pressed, true, pressed );
+	if( repeat )
+	{
+		ListenForInput( chord, IE_Repeat, true, pressed );
+	}
+	ListenForInput( chord, IE_Released, true, released );
+	ListenForInput( chord, IE_DoubleClick, true, doubleClick );
+}
+
+void UKRSequencerWidget::StopListeningForAllInputs()
+{
+	if( !InputComponent )
+	{
+		return;
+	}
+	InputComponent->KeyBindings.Empty();
+	if( APlayerController* const Player = GetOwningPlayer() )
+	{
+		Player->PopInputComponent( InputComponent );
+	}
+	InputComponent->ClearActionBindings();
+	InputComponent->MarkAsGarbage();
+	InputComponent = nullptr;
+}
+
+void UKRSequencerWidget::ToggleMouseControl()
+{
+	APlayerController* const Player = GetOwningPlayer();
+	if( !Player )
+	{
+		return;
+	}
+	const bool WasCursorShown = Player->ShouldShowMouseCursor();
+	Player->SetIgnoreLookInput( !WasCursorShown );
+	Player->SetShowMouseCursor( !WasCursorShown );
+	if( WasCursorShown )
+	{
+		UWidgetBlueprintLibrary::SetInputMode_GameOnly( Player, false );
+	}
+	else
+	{
+		UWidgetBlueprintLibrary::SetInputMode_GameAndUIEx( Player, this, EMouseLockMode::DoNotLock, true, false );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The sequence
+
+void UKRSequencerWidget::MoveCursor( int32 numFrames )
+{
+	if( !IsValid( mCachedPhotoModeManager ) )
+	{
+		return;
+	}
+	const FFrameTime Moved = mCurrentFrameTime + FFrameTime( numFrames );
+	const FFrameTime Start = mCachedPhotoModeManager->GetCurrentSequenceStart();
+	const FFrameTime End = mCachedPhotoModeManager->GetCurrentSequenceEnd();
+	mCurrentFrameTime = numFrames > 0 ? ( Moved >= End ? End : Moved ) : ( Moved <= Start ? Start : Moved );
+	OnCursorMoved();
+}
+
+bool UKRSequencerWidget::AddKey( void ( AKRPhotoModeManager::*addKey )( FFrameTime ) )
+{
+	AKRPhotoModeManager* const Manager = AKRPhotoModeManager::Get( GetOwningPlayer() );
+	if( Manager )
+	{
+		( Manager->*addKey )( mCurrentFrameTime );
+	}
+	return Manager != nullptr;
+}
+
+void UKRSequencerWidget::AddCurrentPlayerLocation()
+{
+	if( AddKey( &AKRPhotoModeManager::AddCurrentPlayerLocation ) )
+	{
+		OnSequencerUpdated();
+	}
+}
+
+void UKRSequencerWidget::AddCurrentPlayerRotation()
+{
+	if( AddKey( &AKRPhotoModeManager::AddCurrentPlayerRotation ) )
+	{
+		OnSequencerUpdated();
+	}
+}
+
+void UKRSequencerWidget::AddCurrentPlayerFOV()
+{
+	if( AddKey( &AKRPhotoModeManager::AddCurrentPlayerFOV ) )
+	{
+		OnSequencerUpdated();
+	}
+}
+
+void UKRSequencerWidget::AddCurrentPlayerLocRotFOV()
+{
+	if( AddKey( &AKRPhotoModeManager::AddCurrentPlayerLocation ) && AddKey( &AKRPhotoModeManager::AddCurrentPlayerRotation )
+		&& AddKey( &AKRPhotoModeManager::AddCurrentPlayerFOV ) )
+	{
+		OnSequencerUpdated();
+	}
+}
