@@ -1,5 +1,6 @@
 #include "PlayersFixture.h"
 
+#include "Atmosphere/KRWeatherReaction.h"
 #include "Builders.h"
 #include "HAL/PlatformMisc.h"
 #include "Progression/KRRecipeManager.h"
@@ -23,7 +24,8 @@ namespace
 			for (TObjectIterator<UObject> It; It; ++It)
 			{
 				const AActor* const Actor = It->GetTypedOuter<AActor>();
-				const FString Name = It->GetClass()->GetName();
+				// The weather changes meanwhile, and every kind has a class of its own.
+				const FString Name = It->IsA<AKRWeatherReaction>() ? FString(TEXT("Weather")) : It->GetClass()->GetName();
 				++(Actor ? Subobjects[Actor->GetClass()->GetName()] : Objects[Name]);
 			}
 			const struct mallinfo2 Heap = mallinfo2();

@@ -303,8 +303,8 @@ void UKRLocalPlayer::OnLoginStatusChanged( ULocalUserInfo* userInfo, const UE::O
 	{
 		return;
 	}
-	// An id of the older kind equals no account id, and is replaced.
-	if( GetCachedUniqueNetId().GetV2() != accountInfo.AccountId )
+	// An id of the older kind is always replaced.
+	if( const FUniqueNetIdRepl CachedId = GetCachedUniqueNetId(); !CachedId.IsV2() || CachedId.GetV2() != accountInfo.AccountId )
 	{
 		SetCachedUniqueNetId( accountInfo.AccountId );
 		KRStoreLastUsedAccountId( accountInfo.AccountId, this );
@@ -346,7 +346,10 @@ void UKRLocalPlayer::OnAboutToTravel( ULocalUserInfo* userInfo, TMap<FString, FS
 	}
 	FClientIdentityInfo Identity;
 	Identity.OfflineId = FPlatformMisc::GetLoginId();
-	Identity.AddAccountId( GetCachedUniqueNetId().GetV2() );
+	if( const FUniqueNetIdRepl CachedId = GetCachedUniqueNetId(); CachedId.IsV2() )
+	{
+		Identity.AddAccountId( CachedId.GetV2() );
+	}
 	for( const UOnlineUserBackendLink* const Link : userInfo->GetOnlineUserInfo()->GetUserBackendLinks() )
 	{
 		if( userInfo->GetLoginStatus( Link->GetOnlineBackend() ) == UE::Online::ELoginStatus::LoggedIn )
