@@ -110,6 +110,7 @@ TEST_F(Cheats, ALineThatCannotBeReadChangesNothing)
 	{
 		Type(Client, Line);
 	}
+	Type(Client, FString::Printf(TEXT("GiveItemsSingle %s 100000"), *LoadContentClass(TEXT("Items/Desc_TinPlate"))->GetPathName())); // more than fits
 	EXPECT_EQ(Body->GetHealthComponent()->GetMaxHealth(), MaxHealth);
 	EXPECT_EQ(State->GetCreatureHostility(), Hostility);
 	EXPECT_EQ(State->GetPlayerCustomizationData().PrimaryColor, Color);

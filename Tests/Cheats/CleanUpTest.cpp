@@ -141,6 +141,26 @@ TEST_F(CheatsCleanUp, AbsentPlayersLoseTheirBodiesButNotTheirItems)
 	EXPECT_GT(CountActors<AKRItemPickup_Spawnable>(World), 0);
 }
 
+TEST_F(CheatsCleanUp, AnAbsentDriverLeavesHisSeat)
+{
+	FTestWorld& World = OpenForHost();
+	AKRWheeledVehicle* const Truck = World->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(2000, 0, 200)));
+	for (const bool bPurge : { false, true })
+	{
+		APlayerController* const Guest = World.Join(TEXT("?Name=Ada"));
+		ASSERT_TRUE(AdvanceUntil([&] { return Guest->GetPawn() != nullptr; }));
+		AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(Guest->GetPawn());
+		ASSERT_TRUE(Truck->DriverEnter(Body));
+		World.Leave(Guest);
+		Advance(0.5);
+		ASSERT_EQ(Truck->GetDriver(), Body);
+		bPurge ? GetHostCheats().PurgeInactiveClientsFromSave(false) : GetHostCheats().BringAllUnpossessedPawnsHere();
+		EXPECT_EQ(Truck->GetDriver(), nullptr);
+		EXPECT_EQ(IsValid(Body), !bPurge);
+	}
+}
+
 TEST_F(CheatsCleanUp, ALoadedBeltKeepsItsItemsWhenItIsSplitAndMerged)
 {
 	FTestWorld& World = OpenForHost();
@@ -173,7 +193,8 @@ TEST_F(CheatsCleanUp, TheRailroadOutlivesThePurgeOfItsTrains)
 	AKRBuildableRailroadTrack* const Track = LayTrack(World, FVector(-8000, 9000, 0), FVector(8000, 9000, 0));
 	AKRBuildableRailroadStation* const Station = PlaceStation(Track, TEXT("Reedmouth"));
 	PowerTracks(Track);
-	AKRTrain* const Train = PlaceTrain(Track, 5000.f, TEXT("DH"));
+	AKRTrain* const Train = PlaceTrain(Track, 5000.f, TEXT("DHH"));
+	const TArray<AKRRailroadVehicle*> Vehicles(Train->GetConsist().Vehicles);
 	Schedule(Train, { Station });
 	Advance(3.0);
 	const FLogLines Log(TEXT("LogCheatManager"));
@@ -183,6 +204,9 @@ TEST_F(CheatsCleanUp, TheRailroadOutlivesThePurgeOfItsTrains)
 	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	Advance(1.0);
 	EXPECT_EQ(CountActors<AKRTrain>(World) + CountActors<AKRRailroadTimeTable>(World) + CountActors<AKRTrainStationIdentifier>(World), 0);
+	Vehicles[2]->Destroy();
+	EXPECT_EQ(Vehicles[1]->GetNextVehicle(), nullptr) << "nothing stays coupled to a vehicle that is gone";
+	Advance(0.5);
 
 	FTestWorld& Loaded = Restart(World);
 	Advance(2.0);

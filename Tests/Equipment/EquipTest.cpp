@@ -273,6 +273,7 @@ TEST_F(Equipping, MontagesArePickedByWeightAmongThoseThatTheHandsAllow)
 	};
 	EXPECT_EQ(CountPicks().FindRef(100), 2000);
 	Slot(Walker, TEXT("Mallet"));
+	Tick(); // The animation takes the new tool over.
 	const TMap<int32, int32> WithTwoHands = CountPicks();
 	EXPECT_EQ(WithTwoHands.FindRef(100), 0);
 	EXPECT_NEAR(WithTwoHands.FindRef(3), 1500, 100);

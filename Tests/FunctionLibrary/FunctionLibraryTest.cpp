@@ -156,7 +156,7 @@ TEST(Values, ATextIsCutSoThatItFitsWithItsSuffix)
 {
 	FSlateApplication::Create();
 	// Every character of this font is ten pixels wide.
-	const FSlateFontInfo Font{ .Size = 20.f };
+	const FSlateFontInfo Font(TEXT("Font"), 20.f);
 	const TPair<int32, const TCHAR*> Cases[] = { { 90, TEXT("tin plate") }, { 89, TEXT("tin pl..") }, { 60, TEXT("tin..") }, { 5, TEXT("..") } };
 	for (const auto& [Pixels, Expected] : Cases)
 	{

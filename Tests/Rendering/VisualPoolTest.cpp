@@ -13,6 +13,7 @@
 #include "Ports.h"
 #include "Rendering/KRBackgroundThread.h"
 #include "Rendering/PoolRoot.h"
+#include "Resources/KRItemDescriptor.h"
 
 namespace
 {
@@ -196,6 +197,19 @@ TEST_F(VisualPool, ALampShinesOnTheGroundInItsColourWhileItIsLit)
 	IKRDismantleInterface::Execute_Dismantle(Lamp);
 	Settle();
 	EXPECT_FALSE(Light->IsVisible());
+}
+
+TEST_F(VisualPool, TheThreadAddsUpWhatIsProduced)
+{
+	OpenForPlayer();
+	UClass* const Plate = LoadContentClass(TEXT("Items/Desc_TinPlate"));
+	for (const uint64 Amount : { 3, 4 })
+	{
+		FKRBackgroundThread::EnqueueProductionEntry(Plate, Amount, 0.f, Controller);
+	}
+	Settle();
+	FKRBackgroundThread::Get(*World)->WaitForCycle();
+	EXPECT_EQ(FKRBackgroundThread::Get(*World)->GetProductionTotals().FindRef(Plate), 7u);
 }
 
 TEST_F(VisualPool, EachClientHasAThreadOfItsOwnAndAServerHasNone)

@@ -68,14 +68,8 @@ void AKRBuildable::EndBuildEffect()
 	}
 	K2_OnBuildEffectFinished();
 
-	if( FKRBackgroundThread::IsRegistered( *this ) )
-	{
-		FKRBackgroundThread::UpdateItemStateViaHandle( *this, GetPoolHandleInitialState() );
-	}
-	else
-	{
-		FKRBackgroundThread::RegisterActor( *this );
-	}
+	FKRBackgroundThread::RegisterActor( *this );
+	FKRBackgroundThread::UpdateItemStateViaHandle( *this, GetPoolHandleInitialState() );
 	ToggleInstanceVisibility( true );
 	UKRBlueprintFunctionLibrary::ApplyCustomizationPrimitiveData( this, mCustomizationData, mCustomizationData.ColorSlot, nullptr, mIsLightweightTemporary );
 	FlushNetDormancy();

@@ -51,3 +51,11 @@ bool KRCheats::IsAbandoned( const AKRCharacterPlayer& character )
 	const AKRDriveablePawn* const Vehicle = character.GetDrivenVehicle();
 	return !character.IsPossessed() && !character.IsPawnControlled() && !( IsValid( Vehicle ) && Vehicle->IsPlayerControlled() );
 }
+
+void KRCheats::TakeOutOfVehicle( const AKRCharacterPlayer& body )
+{
+	if( AKRDriveablePawn* const Vehicle = body.GetDrivenVehicle(); IsValid( Vehicle ) && Vehicle->GetDriver() == &body )
+	{
+		Vehicle->DriverLeave( false );
+	}
+}

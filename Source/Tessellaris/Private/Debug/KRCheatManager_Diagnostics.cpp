@@ -103,6 +103,7 @@ void UKRCheatManager::Server_PurgeInactiveClientsFromSave_Implementation( AKRCha
 	UE_LOG( LogCheatManager, Log, TEXT( "%i inactive client characters purged." ), Bodies.Num() );
 	for( AKRCharacterPlayer* const Body : Bodies )
 	{
+		KRCheats::TakeOutOfVehicle( *Body );
 		Body->Destroy();
 	}
 }

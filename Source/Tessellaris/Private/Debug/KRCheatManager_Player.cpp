@@ -66,9 +66,10 @@ void UKRCheatManager::Server_GiveItemStacks_Implementation( AKRCharacterPlayer* 
 
 void UKRCheatManager::Server_GiveItemsSingle_Implementation( AKRCharacterPlayer* character, TSubclassOf<UKRItemDescriptor> resource, int32 numberOfItems )
 {
-	if( IsInWorld( character ) && KRCheats::IsConcrete( resource ) && numberOfItems > 0 )
+	const FInventoryStack Stack( numberOfItems, resource );
+	if( IsInWorld( character ) && KRCheats::IsConcrete( resource ) && character->GetInventory()->HasEnoughSpaceForStack( Stack ) )
 	{
-		character->GetInventory()->AddStack( FInventoryStack( numberOfItems, resource ) );
+		character->GetInventory()->AddStack( Stack );
 	}
 }
 
@@ -298,6 +299,7 @@ void UKRCheatManager::Server_BringAllUnpossessedPawnsHere_Implementation()
 	{
 		if( KRCheats::IsAbandoned( *Character ) )
 		{
+			KRCheats::TakeOutOfVehicle( *Character );
 			Location.Z += 2.0 * Spacing;
 			Character->SetActorLocation( Location );
 		}
@@ -332,7 +334,7 @@ void UKRCheatManager::SetPlayerCustomizationColor( const FString& hex, FLinearCo
 {
 	AKRPlayerState* const State = GetCallersPlayerState();
 	const FString Digits = hex.StartsWith( TEXT( "#" ) ) ? hex.RightChop( 1 ) : hex;
-	const bool IsColor = ( Digits.Len() == 6 || Digits.Len() == 8 ) && Algo::AllOf( Digits, FChar::IsHexDigit );
+	const bool IsColor = ( Digits.Len() == 3 || Digits.Len() == 6 || Digits.Len() == 8 ) && Algo::AllOf( Digits, FChar::IsHexDigit );
 	if( State && IsColor )
 	{
 		FPlayerCustomizationData Data = State->GetPlayerCustomizationData();

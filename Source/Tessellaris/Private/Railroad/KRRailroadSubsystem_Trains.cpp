@@ -51,6 +51,10 @@ void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )
 	{
 		return;
 	}
+	if( !vehicle->GetTrain() && ( vehicle->GetPreviousVehicle() || vehicle->GetNextVehicle() ) )
+	{
+		AddRailroadVehicle( vehicle ); // The trains have been purged, and only vehicles of a train can be decoupled.
+	}
 	if( AKRRailroadVehicle* const Previous = vehicle->GetPreviousVehicle() )
 	{
 		DecoupleTrains( Previous, vehicle, EDecouplingPolicy::KeepFront );

@@ -208,12 +208,6 @@ void FKRBackgroundThread::SetItemFlags( const AKRBuildable& building, uint8 flag
 	}
 }
 
-bool FKRBackgroundThread::IsRegistered( const AKRBuildable& building )
-{
-	const FKRBackgroundThread* const Thread = Get( building.GetWorld() );
-	return Thread && Thread->mItemsOfBuildings.Contains( &building );
-}
-
 void FKRBackgroundThread::EnqueueProductionEntry( TSubclassOf<UKRItemDescriptor> item, uint64 amount, float value, const AActor* producer )
 {
 	if( FKRBackgroundThread* const Thread = producer ? Get( producer->GetWorld() ) : nullptr )

@@ -6,7 +6,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VTXAnimManager )
 
-/** Returns the least seconds between two updates of a mesh's timeline. They grow in four steps with the share of the mesh's range that lies between it and the view. */
+/** Returns the least seconds between two updates of a mesh's timeline. They grow in four steps with the distance, as a share of the mesh's range. */
 static float GetTimelineInterval( float viewDistance, float significanceRange )
 {
 	const float Ratio = viewDistance / significanceRange;

@@ -193,7 +193,7 @@ public:
 	void Server_BringAllUnpossessedPawnsHere();
 	UFUNCTION( Exec, CheatBoard )
 	void UpdatePlayerNametags();
-	/** The colors are hexadecimal digits: RRGGBB or RRGGBBAA. */
+	/** The colors are hexadecimal digits: RGB, RRGGBB or RRGGBBAA. */
 	UFUNCTION( Exec, CheatBoard )
 	void SetPlayerPrimaryCustomizationColor( FString NewColorHex );
 	UFUNCTION( Exec, CheatBoard )

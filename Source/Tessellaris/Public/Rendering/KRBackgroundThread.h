@@ -21,9 +21,10 @@ struct FVisualPool;
 /**
  * Draws the small decorative meshes and lights of buildings with a fixed number of components, which it hands to the buildings nearest to the player.
  *
- * Each world with a local player has one such thread if there are pools (UKRPoolSettings); the world of a dedicated server has none. Game code queues requests. The thread
- * carries them out and decides which visual gets a component. Then it posts a task to the game thread and waits for it. That task, once in a frame, updates
- * the components and hands over what the thread needs to know, so that the thread itself never touches an engine object.
+ * Each world with a local player has one such thread if there are pools (UKRPoolSettings); the world of a dedicated server has none.
+ *
+ * Game code queues requests. The thread carries them out and decides which visual gets a component. Then it posts a task to the game thread and waits for it.
+ * That task, once in a frame, updates the components and hands over what the thread needs to know, so the thread itself never touches an engine object.
  */
 class TESSELLARIS_API FKRBackgroundThread : public FRunnable
 {
@@ -37,7 +38,10 @@ public:
 	/** Returns the thread of a world, or null. */
 	static FKRBackgroundThread* Get( const UWorld* world );
 
-	/** Takes in the visuals of a building's decoration template. They start in the state that GetPoolHandleInitialState returns. */
+	/**
+	 * Takes in the visuals of a building's decoration template, unless the building is registered already. They start in the state that
+	 * GetPoolHandleInitialState returns.
+	 */
 	static void RegisterActor( AKRBuildable& building );
 	/** Removes the visuals of a building. It may be registered again. */
 	static void RemoveHandles( const AKRBuildable& building );
@@ -45,7 +49,6 @@ public:
 	static void UpdateItemStateViaHandle( const AKRBuildable& building, bool isOn );
 	/** Marks what has changed about the visuals of a building, with bits of EPoolInstanceFlags. */
 	static void SetItemFlags( const AKRBuildable& building, uint8 flags );
-	static bool IsRegistered( const AKRBuildable& building );
 
 	/** Adds to the total production of an item. The value has no meaning yet. */
 	static void EnqueueProductionEntry( TSubclassOf<UKRItemDescriptor> item, uint64 amount, float value, const AActor* producer );
