@@ -183,6 +183,10 @@ TEST_F(HUD, ThePlayerIsAskedOnceBeforeAnOfflineSession)
 	Display.HideSessionCreationFailurePopup();
 	Advance(0.1);
 	EXPECT_FALSE(UI.GetPopup());
+
+	Display.SetBaseUI(nullptr);
+	Display.ShowSessionCreationFailurePopup(MakeDelegate());
+	EXPECT_EQ(Answer, CreateOfflineSession) << "a prompt that nobody sees is never answered";
 }
 
 TEST_F(HUD, TheDebugOverlayShowsOnePageAtATime)
