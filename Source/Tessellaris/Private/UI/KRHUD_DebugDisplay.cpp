@@ -127,7 +127,7 @@ void AKRHUD::ShowDebugInfo( float& YL, float& YPos )
 		}
 	}
 
-	// TODO(Rendering): with the category "Pooler", draw every pool root actor.
+	// The category "Pooler" has only the engine's text, because an APoolRoot has nothing to draw.
 	if( Page.IsAnyOn( { TEXT( "SelfDriving" ) } ) )
 	{
 		Page.DrawAllActors<AKRWheeledVehicle>();
