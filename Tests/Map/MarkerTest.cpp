@@ -247,6 +247,7 @@ TEST_F(Markers, NewMarkersReplaceNoneThatTheirPlayerHasNotReceivedYet)
 	FTestWorld& Bo = OpenClient(Server, TEXT("?Name=Bo"), { .bWaitForBody = false });
 	ASSERT_TRUE(AdvanceUntil([&] { return AKRMapManager::Get(Bo.Get()) != nullptr; }, 10));
 
+	FMapMarker InDialog = AddMarker(Bo, TEXT("Stamp"));
 	// At any moment of the transfer, some markers are on their way to him. In the end, both players fill the same free slots.
 	for (int32 Index = 0; Index < 30; ++Index)
 	{
@@ -258,6 +259,9 @@ TEST_F(Markers, NewMarkersReplaceNoneThatTheirPlayerHasNotReceivedYet)
 		Advance(Index < 20 ? 0.17 : 0.6);
 	}
 	Advance(5);
+	InDialog.Name = TEXT("Named at last");
+	Expected.Add(InDialog.Name);
+	MapOf(Bo).UpdateMapMarker(InDialog, false);
 	FMapMarker Known = MapOf(Bo).GetMapMarkerSlots()[7];
 	Known.Name = Expected[7] = TEXT("Renamed");
 	MapOf(Bo).UpdateMapMarker(Known, false);

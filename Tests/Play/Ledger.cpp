@@ -20,6 +20,7 @@
 #include "Resources/KRResourceNode.h"
 #include "SetValue.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -192,6 +193,14 @@ void FLedger::Watch(UWorld* World)
 		};
 	};
 
+	for (TActorIterator<AKRItemPickup> It(World); It; ++It)
+	{
+		if (It->GetOwner() && It->GetOwner()->IsA<AKRDropPod>() && !BookedLoot.Contains(It->GetFName()))
+		{
+			BookedLoot.Add(It->GetFName());
+			Add(Expected, TArray{ It->GetPickupItems() });
+		}
+	}
 	for (TActorIterator<AActor> It(World); It; ++It)
 	{
 		const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(*It);

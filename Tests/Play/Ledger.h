@@ -28,7 +28,7 @@ public:
 	void LimitNodes(UWorld* World);
 	/** Takes the first count. In a world where building is free, buildings and vehicles count for nothing. */
 	void Open(UWorld* World, bool bInIsBuildingFree = false);
-	/** Finds new machines and whatever burns fuel, to count what they make and burn. Call it after each frame. */
+	/** Finds new machines and whatever burns fuel, to count what they make and burn, and the loot of wrecks. Call it after each frame. */
 	void Watch(UWorld* World);
 	/** Books crafts by hand, of a recipe such as "Inventory/Recipe_HammeredPlate". */
 	void BookCrafts(const TCHAR* Recipe, int32 NumCrafts);
@@ -42,6 +42,8 @@ private:
 	/** Totals by the name of the item. Fluids are counted in litres. */
 	TMap<FString, double> Expected;
 	TSet<TWeakObjectPtr<AActor>> Watched;
+	/** The pickups that wrecks have strewn. They keep their names over a restart. */
+	TSet<FName> BookedLoot;
 	/** Workers count into these, and the worlds that they work in outlive the ledger. */
 	std::shared_ptr<FItemCounter> Made = std::make_shared<FItemCounter>();
 	std::shared_ptr<FItemCounter> Burnt = std::make_shared<FItemCounter>();

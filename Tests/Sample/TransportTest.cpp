@@ -174,6 +174,10 @@ protected:
 			return;
 		}
 		AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(Pawn);
+		if (Body->IsRagdolled())
+		{
+			return; // A vehicle has run him over, and he must get up first.
+		}
 		if (Random.RandRange(0, 1) == 0)
 		{
 			FWalkerFixture::Place(Body, GetSite() + Places[Random.RandRange(0, UE_ARRAY_COUNT(Places) - 1)]);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Misc/Optional.h"
 #include "UObject/Object.h"
 #include "AIDataProvider.generated.h"
 

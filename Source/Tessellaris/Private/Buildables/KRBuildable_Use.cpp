@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
+#include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Power/KRPowerCircuit.h"

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "Math/Vector.h"
 #include "Templates/SubclassOf.h"
+#include "UObject/ObjectPtr.h"
 
 class AActor;
 class AKRCreature;

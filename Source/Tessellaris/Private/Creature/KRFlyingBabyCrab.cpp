@@ -7,6 +7,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
+#include "GameFramework/Controller.h"
 #include "GameFramework/ProjectileMovementComponent.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"

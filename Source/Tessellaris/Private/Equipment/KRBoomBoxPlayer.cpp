@@ -13,6 +13,7 @@
 #include "Equipment/KRBoomboxListenerInterface.h"
 #include "Equipment/KREquipmentBoomBox.h"
 #include "Factory/KRFactorySettings.h"
+#include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup.h"
 #include "KRBlueprintFunctionLibrary.h"

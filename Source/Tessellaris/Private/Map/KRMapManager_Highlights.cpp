@@ -106,7 +106,7 @@ void AKRMapManager::SetMarkerHighlighted( const FMapMarker& mapMarker, bool high
 {
 	const APlayerController* const Controller = GetWorld()->GetFirstPlayerController();
 	AKRPlayerState* const PlayerState = Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
-	UKRActorRepresentation* const Representation = highlighted ? FindMapMarkerRepresentation( mapMarker ) : nullptr;
+	UKRActorRepresentation* const Representation = highlighted ? FindMapMarkerRepresentation( WithPresentID( mapMarker ) ) : nullptr;
 	if( PlayerState && ( Representation || !highlighted ) )
 	{
 		SetHighLightMarker( PlayerState, Representation );

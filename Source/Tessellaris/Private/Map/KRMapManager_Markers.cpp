@@ -3,6 +3,7 @@
 #include "KRFiniteColors.h"
 #include "KRLogCategories.h"
 #include "Map/KRHighlightedMarker.h"
+#include "Map/KRMapRemoteCallObject.h"
 #include "Player/KRPlayerController.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRMapMarkerRepresentation.h"
@@ -38,6 +39,7 @@ bool AKRMapManager::AddNewMapMarker( const FMapMarker& mapMarker, FMapMarker& ou
 	{
 		return false;
 	}
+	mOwnMovedMarkers.Remove( Marker.MarkerID );
 	SyncMapMarkerAdded( Marker );
 	UE_LOG( LogMapManager, Verbose, TEXT( "Adding new map marker. Type: %s, ID: %d, IconID: %d, Location: %s, Name: %s" ),
 		*UEnum::GetValueAsString( Marker.MapMarkerType ), Marker.MarkerID, Marker.IconID, *Marker.Location.ToString(), *Marker.Name );
@@ -51,9 +53,9 @@ void AKRMapManager::UpdateMapMarker( const FMapMarker& mapMarker, bool localUpda
 	{
 		UE_LOG( LogGame, Warning, TEXT( "Can't update map marker. Invalid Marker ID" ) );
 	}
-	else if( HasAcceptableValues( mapMarker ) && AddIndexedMapMarker( mapMarker ) && !localUpdateOnly )
+	else if( const FMapMarker Marker = WithPresentID( mapMarker ); HasAcceptableValues( Marker ) && AddIndexedMapMarker( Marker ) && !localUpdateOnly )
 	{
-		SyncMapMarkerAdded( mapMarker );
+		SyncMapMarkerAdded( Marker );
 	}
 }
 
@@ -63,10 +65,21 @@ void AKRMapManager::RemoveMapMarker( const FMapMarker& mapMarker )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "Can't remove map marker. Invalid Marker ID" ) );
 	}
-	else if( RemoveMapMarkerOnIndex( mapMarker.MarkerID ) )
+	else if( const uint8 Slot = WithPresentID( mapMarker ).MarkerID; RemoveMapMarkerOnIndex( Slot ) )
 	{
-		SyncMapMarkerRemoved( mapMarker.MarkerID );
+		SyncMapMarkerRemoved( Slot );
 	}
+}
+
+FMapMarker AKRMapManager::WithPresentID( const FMapMarker& mapMarker ) const
+{
+	FMapMarker Marker = mapMarker;
+	if( const uint8* const Slot = mapMarker.AddedAsNew.Get( false ) ? mOwnMovedMarkers.Find( mapMarker.MarkerID ) : nullptr )
+	{
+		Marker.MarkerID = *Slot;
+		Marker.AddedAsNew = false;
+	}
+	return Marker;
 }
 
 void AKRMapManager::SyncMapMarkerAdded( const FMapMarker& mapMarker )
@@ -121,7 +134,8 @@ void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const F
 	}
 	FMapMarker Marker = mapMarker;
 	int32 Slot = ResolveMarkerSlot( sender, mapMarker.MarkerID );
-	if( Slot == INDEX_NONE )
+	const bool HasMoved = Slot == INDEX_NONE;
+	if( HasMoved )
 	{
 		// He has chosen a slot that looked free to him. The marker that is there must not be lost.
 		Slot = FindFreeMarkerSlot();
@@ -139,6 +153,12 @@ void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const F
 			mMarkerReceivers[ sender ].MessageOfSlot.FindOrAdd( Marker.MarkerID ); // He knows his own marker without a message.
 		}
 		SyncMapMarkerAdded( Marker );
+		// This follows the marker itself, so that a change of it comes after the confirmation.
+		UKRMapRemoteCallObject* const RemoteCalls = HasMoved ? sender->GetRemoteCallObjectOfClass<UKRMapRemoteCallObject>() : nullptr;
+		if( RemoteCalls )
+		{
+			RemoteCalls->Client_OnMarkerMoved( mapMarker.MarkerID, Marker.MarkerID );
+		}
 	}
 }
 

@@ -14,6 +14,14 @@ void UKRMapRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimePropert
 
 void UKRMapRemoteCallObject::Client_ConfirmMarkerMessage_Implementation( int32 message ) { Server_ConfirmMarkerMessage( message ); }
 
+void UKRMapRemoteCallObject::Client_OnMarkerMoved_Implementation( uint8 oldSlot, uint8 newSlot )
+{
+	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
+	{
+		MapManager->OnOwnMarkerMoved( oldSlot, newSlot );
+	}
+}
+
 void UKRMapRemoteCallObject::Server_ConfirmMarkerMessage_Implementation( int32 message )
 {
 	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )

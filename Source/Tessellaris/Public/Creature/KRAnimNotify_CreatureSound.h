@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Animation/AnimNotifies/AnimNotify.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRAnimNotify_CreatureSound.generated.h"
 
 class AKRCreature;

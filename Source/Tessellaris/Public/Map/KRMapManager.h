@@ -165,6 +165,8 @@ public:
 	void SyncMapMarkerChanges( const TArray<FMapMarker>& mapMarkers );
 	/** Notes that a remote player has received a message about markers, and with it all earlier ones. Ignores numbers that were never sent. */
 	void ConfirmMarkerMessage( AKRPlayerController* player, int32 message );
+	/** Notes on a client that the server keeps a marker of the local player in another slot than he has chosen. */
+	void OnOwnMarkerMoved( uint8 oldSlot, uint8 newSlot ) { mOwnMovedMarkers.Add( oldSlot, newSlot ); }
 
 	// --- KRMapManager_Highlights.cpp. A player has at most one highlight, and a record is the highlight of at most one player ---
 
@@ -258,6 +260,8 @@ private:
 	/** Sends a marker from a client to the server, or from the server to all remote players. */
 	void SyncMapMarkerAdded( const FMapMarker& mapMarker );
 	void SyncMapMarkerRemoved( int32 index );
+	/** Returns the marker with its present ID. A copy that was made when the marker was added still has the first one. */
+	FMapMarker WithPresentID( const FMapMarker& mapMarker ) const;
 	/** Numbers a message about the markers in some slots that was just sent to a player, and asks him to confirm it. */
 	void TrackMarkerMessage( AKRPlayerController& player, const TArray<uint8>& slots );
 	/** Returns the slot that a player means by an ID. They differ while he has not received the marker that has the ID. */
@@ -414,5 +418,7 @@ private:
 	TMap<TObjectKey<UKRActorRepresentation>, FVector> mActorMapToLocation;
 
 	TMap<TWeakObjectPtr<AKRPlayerController>, FMarkerReceiver> mMarkerReceivers;
+	/** On a client, the present slots of the markers that the server has moved, by the slots that the local player has chosen. */
+	TMap<uint8, uint8> mOwnMovedMarkers;
 	TArray<FPendingHighlight> mPendingHighlights;
 };
