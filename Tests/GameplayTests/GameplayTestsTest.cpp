@@ -1,5 +1,6 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "Buildables/KRBuildableGeneratorNuclear.h"
 #include "Buildables/KRBuildablePipeline.h"
 #include "CoreGlobals.h"
 #include "DisplayDebugHelpers.h"
@@ -14,11 +15,14 @@
 #include "Misc/Paths.h"
 #include "PowerGrid.h"
 #include "SetValue.h"
+#include "Tests/KRBuildableSpawnStrategy_GeneratorFuel.h"
 #include "Tests/KRBuildableSpawnStrategy_Manufacturer.h"
 #include "Tests/KRBuildableSpawnStrategy_Spline.h"
 #include "Tests/KRGameplayTest_OnlineStats.h"
+#include "Tests/KRProfileSpline.h"
 #include "Tests/KRTestBlueprintFunctionLibrary.h"
 #include "Tests/KRTestManager.h"
+#include "Tracks.h"
 
 #include <gmock/gmock.h>
 
@@ -210,6 +214,54 @@ TEST_F(GameplayTests, OverclockAndSupplyTheirMachines)
 	Plain->GetInputInventory()->Empty();
 	Advance(1.0);
 	EXPECT_TRUE(Plain->GetInputInventory()->IsEmpty());
+}
+
+TEST_F(GameplayTests, KeepGeneratorsSupplied)
+{
+	const auto Spawn = [&](const TCHAR* Name, const TCHAR* Fuel, double X)
+	{
+		UKRBuildableSpawnStrategy_GeneratorFuel* const Strategy = NewObject<UKRBuildableSpawnStrategy_GeneratorFuel>();
+		Strategy->mAutoSaturatedFuel = Fuel ? LoadContentClass(Fuel) : nullptr;
+		return CastChecked<AKRBuildableGeneratorFuel>(
+			FTestLibrary::SpawnBuildableFromClass(LoadContentClass(Name), FTransform(FVector(X, 30000, 0)), World.Get(), Strategy));
+	};
+	// This one gets its fuel from elsewhere, so the water must leave the fuel's slot free.
+	AKRBuildableGeneratorFuel* const Boiler = Spawn(TEXT("Generators/Build_OilBoiler"), nullptr, 0);
+	AKRBuildableGeneratorFuel* const Furnace = Spawn(TEXT("Generators/Build_LigniteFurnace"), TEXT("Generators/Desc_Lignite"), 1000);
+	AKRBuildableGeneratorNuclear* const Pile = CastChecked<AKRBuildableGeneratorNuclear>(
+		Spawn(TEXT("Generators/Build_GlowPile"), TEXT("Generators/Desc_GlowRod"), 2000));
+	Advance(20.0);
+
+	const UKRInventoryComponent& Fuel = *Boiler->GetFuelInventory();
+	EXPECT_FALSE(Fuel.GetStackFromIndex(Boiler->GetFuelInventoryIndex()).HasItems());
+	EXPECT_EQ(Fuel.GetStackFromIndex(Boiler->GetSupplementalInventoryIndex()).NumItems, Fuel.GetSlotSize(Boiler->GetSupplementalInventoryIndex()));
+	// The sink takes all power, and the waste is removed as it comes.
+	EXPECT_GT(GetPowerInfo(Furnace)->GetRegulatedDynamicProduction(), 0.f);
+	EXPECT_FALSE(GetPowerInfo(Furnace)->IsFuseTriggered());
+	EXPECT_TRUE(Pile->IsProducing());
+	EXPECT_LE(Pile->GetWasteInventory()->GetStackFromIndex(0).NumItems, 1);
+}
+
+TEST_F(GameplayTests, LayTracksBetweenConnections)
+{
+	AKRBuildableRailroadTrack* const First = LayTrack(World, FVector(0, 40000, 0), FVector(2000, 40000, 0));
+	AKRBuildableRailroadTrack* const Last = LayTrack(World, FVector(5000, 42000, 0), FVector(7000, 42000, 0));
+	UKRConnectionComponent* const End = First->GetSplineConnection1();
+	UClass* const TrackClass = LoadContentClass(TEXT("Railroad/Build_Track"));
+	EXPECT_FALSE(FTestLibrary::SpawnSplineBuildable(LoadMachineClass(TEXT("Build_Smelter")), End, Last->GetSplineConnection0(), nullptr));
+	ASSERT_TRUE(FTestLibrary::SpawnSplineBuildable(TrackClass, End, Last->GetSplineConnection0(), nullptr));
+	Tick();
+	EXPECT_EQ(First->GetTrackGraphID(), Last->GetTrackGraphID());
+}
+
+TEST_F(GameplayTests, LogSlowFramesOfAProfiledView)
+{
+	World->SpawnActor<AKRProfileSpline>();
+	const FLogLines Temp(TEXT("LogTemp"));
+	Tick(0.04f);
+	EXPECT_FALSE(Temp.Contains(TEXT("@@Hitch")));
+	Tick(0.05f);
+	EXPECT_EQ(Temp.Count(TEXT("@@Hitch 0.05")), 1);
 }
 
 TEST_F(GameplayTests, BuildGridsAroundTheirTransform)

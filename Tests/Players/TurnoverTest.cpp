@@ -1,9 +1,11 @@
 #include "PlayersFixture.h"
 
+#include "Atmosphere/KRSkySphere.h"
 #include "Builders.h"
 #include "HAL/PlatformMisc.h"
 #include "Progression/KRRecipeManager.h"
 #include "UObject/UObjectIterator.h"
+#include "World/KRWorldEventSubsystem.h"
 
 #include <malloc.h>
 #include <map>
@@ -57,6 +59,9 @@ namespace
 			AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")));
 			AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
 			SetConsoleVariable(TEXT("KR.AutosaveInterval"), TEXT("0"));
+			// The weather and world events bring actors of their own at random times.
+			FindActor<AKRSkySphere>(Server)->SetWeatherLocked(true);
+			AKRWorldEventSubsystem::Get(Server.Get())->SetAutomaticWorldEventsEnabled(false);
 			OpenClient(Server, TEXT("?Name=Resident"));
 		}
 

@@ -2,6 +2,7 @@
 #include "CalendarCalls.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Player/KRPlayerState.h"
+#include "Progression/KRDependencyTypes.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRUnlockTypes.h"
 #include "SeasonFixture.h"
@@ -100,6 +101,36 @@ TEST_F(Calendars, RememberAPlayerWhoComesBack)
 			World = &Restart(*World);
 		}
 	}
+}
+
+TEST_F(Calendars, CountAsSeenWithoutKeepingTheStatesOfForgottenPlayers)
+{
+	FTestWorld* World = &Open();
+	BuildHub(*World);
+	TArray<TWeakObjectPtr<AKRPlayerState>> States;
+	for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Ben") })
+	{
+		APlayerController* const Player = World->Join(Login);
+		IKRUseableInterface::Execute_OnUse(FindActor<AKRBuildableCalendar>(*World), CastChecked<AKRCharacterPlayer>(Player->GetPawn()), FUseState());
+		World->Leave(Player);
+	}
+	for (AKRPlayerState* const State : EventsOf(*World).GetPlayersThatHaveSeenCurrentCalendar())
+	{
+		States.Add(State);
+	}
+	ASSERT_EQ(States.Num(), 2);
+	for (const TWeakObjectPtr<AKRPlayerState>& State : States)
+	{
+		State->Destroy();
+	}
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	for (const TWeakObjectPtr<AKRPlayerState>& State : States)
+	{
+		EXPECT_FALSE(State.Get(true));
+	}
+	EXPECT_EQ(EventsOf(*World).GetPlayersThatHaveSeenCurrentCalendar().Num(), 1);
+	World = &Restart(*World);
+	EXPECT_TRUE(NewObject<UKRCalendarOpenedDependency>(World->Get())->AreDependenciesMet(World->Get()));
 }
 
 TEST_F(Calendars, OpenForAPlayerOnTheirDayOnly)

@@ -269,6 +269,8 @@ namespace
 			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Component Nose]"), TEXT("Broken.txt(3): A has no component 'Nose'") },
 			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart Grid=None]\n[Grid Some]"), TEXT("Broken.txt(2): A: there is no [Grid None]") },
 			{ TEXT("[Level /Tests/Maps/Nowhere]"), TEXT("Broken.txt(2): expected a map that exists") },
+			{ TEXT("[Level /Tests/Maps/Empty DataLayer=/Tests/Maps/Empty.Layer]"), TEXT("Broken.txt(2): DataLayer: expected a data layer that exists") },
+			{ TEXT("[Level /Tests/Maps/Empty DataLayer=/Game/World/Events.Layer_Glow Load=Now]"), TEXT("Broken.txt(2): expected no Load= beside DataLayer=") },
 			{ TEXT("[Grid Some CellSize=-5]"), TEXT("Broken.txt(2): expected a CellSize of 100 or more") },
 		};
 		const FString Folder = FPaths::ProjectSavedDir() + TEXT("Maps/");

@@ -246,7 +246,12 @@ void FMapFile::AddStreamingLevel(UWorld& World, const FContentSection& Section) 
 	const FString Load = Section.FindWord(TEXT("Load"));
 	const FString LayerPath = Section.FindWord(TEXT("DataLayer"));
 	const bool bAlways = LayerPath.IsEmpty() && (Load.IsEmpty() || Load == TEXT("Always"));
-	const bool bIsLoadKnown = LayerPath.IsEmpty() ? bAlways || Load == TEXT("Now") || Load == TEXT("Later") : Load.IsEmpty();
+	if (!LayerPath.IsEmpty() && !Load.IsEmpty())
+	{
+		FContentFiles::Get().Report(*File, Section.Line, TEXT("expected no Load= beside DataLayer=, because the layer loads the map"));
+		return;
+	}
+	const bool bIsLoadKnown = Load.IsEmpty() || bAlways || Load == TEXT("Now") || Load == TEXT("Later");
 	if (!FPackageName::DoesPackageExist(Section.Name) || !bIsLoadKnown)
 	{
 		FContentFiles::Get().Report(

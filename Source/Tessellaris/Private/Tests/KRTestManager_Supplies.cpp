@@ -94,20 +94,15 @@ void AKRTestManager::SaturateInventorySlot( UKRInventoryComponent* inventory, in
 	{
 		return;
 	}
-	const int32 Size = inventory->GetSlotSize( slot, item );
-	if( Stack.Item.ItemClass != item )
+	if( Stack.HasItems() && Stack.Item.ItemClass != item )
 	{
-		if( Stack.HasItems() )
-		{
-			inventory->RemoveAllFromIndex( slot );
-		}
+		inventory->RemoveAllFromIndex( slot );
+		Stack = FInventoryStack();
 	}
-	else if( Stack.NumItems >= Size )
+	const int32 NumMissing = inventory->GetSlotSize( slot, item ) - Stack.NumItems;
+	if( NumMissing > 0 && item && inventory->IsItemAllowed( item, slot ) )
 	{
-		return;
-	}
-	if( item && inventory->IsItemAllowed( item, slot ) )
-	{
-		inventory->AddStack( FInventoryStack( Size, item ), true );
+		// Other slots stay as they are: water for a boiler would take the place of its fuel.
+		inventory->AddStackToIndex( slot, FInventoryStack( NumMissing, item ), true );
 	}
 }

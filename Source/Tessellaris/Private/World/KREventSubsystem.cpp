@@ -46,10 +46,12 @@ void AKREventSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 ga
 {
 	for( auto& Entry : mCalendarsOpenedByPlayers )
 	{
-		Entry.Value.PlayerStates.Remove( nullptr );
 		for( AKRPlayerState* const PlayerState : Entry.Value.PlayerStates )
 		{
-			FollowPlayerState( PlayerState );
+			if( PlayerState )
+			{
+				FollowPlayerState( PlayerState );
+			}
 		}
 	}
 }
@@ -248,13 +250,21 @@ void AKREventSubsystem::FollowPlayerState( AKRPlayerState* playerState )
 	playerState->mOnReplaced.AddWeakLambda( this,
 		[ this, playerState ]( AKRPlayerState* replacement )
 		{
-			for( auto& Entry : mCalendarsOpenedByPlayers )
-			{
-				if( Entry.Value.PlayerStates.Remove( playerState ) > 0 )
-				{
-					Entry.Value.PlayerStates.Add( replacement );
-				}
-			}
+			ReplacePlayerState( playerState, replacement );
 			FollowPlayerState( replacement );
 		} );
+	playerState->OnDestroyed.AddUniqueDynamic( this, &AKREventSubsystem::OnPlayerStateDestroyed );
+}
+
+void AKREventSubsystem::OnPlayerStateDestroyed( AActor* playerState ) { ReplacePlayerState( Cast<AKRPlayerState>( playerState ), nullptr ); }
+
+void AKREventSubsystem::ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement )
+{
+	for( auto& Entry : mCalendarsOpenedByPlayers )
+	{
+		if( Entry.Value.PlayerStates.Remove( previous ) > 0 )
+		{
+			Entry.Value.PlayerStates.Add( replacement );
+		}
+	}
 }

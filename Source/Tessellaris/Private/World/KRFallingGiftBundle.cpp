@@ -117,10 +117,9 @@ void AKRFallingGiftBundle::SetIsFalling( bool isFalling )
 
 void AKRFallingGiftBundle::OnRep_IsFalling()
 {
+	SetMobility( mIsFalling ? EComponentMobility::Movable : EComponentMobility::Static );
 	if( mIsFalling )
 	{
-		RootComponent->SetMobility( EComponentMobility::Movable );
-		mMeshComponent->SetMobility( EComponentMobility::Movable );
 		OnBeginFalling();
 	}
 	else
@@ -129,19 +128,22 @@ void AKRFallingGiftBundle::OnRep_IsFalling()
 		{
 			PlaceAtInterpolationTarget();
 		}
-		RootComponent->SetMobility( EComponentMobility::Static );
-		mMeshComponent->SetMobility( EComponentMobility::Static );
 		OnStopFalling();
 	}
 	SetActorTickEnabled( mIsFalling );
 }
 
+void AKRFallingGiftBundle::SetMobility( EComponentMobility::Type mobility )
+{
+	RootComponent->SetMobility( mobility );
+	mMeshComponent->SetMobility( mobility );
+}
+
 void AKRFallingGiftBundle::PlaceAtInterpolationTarget()
 {
-	// A static component cannot be moved.
-	RootComponent->SetMobility( EComponentMobility::Movable );
+	SetMobility( EComponentMobility::Movable ); // A static component cannot be moved.
 	SetActorLocationAndRotation( mInterpolationTargetLocation, mInterpolationTargetRotation );
-	RootComponent->SetMobility( mIsFalling ? EComponentMobility::Movable : EComponentMobility::Static );
+	SetMobility( EComponentMobility::Static );
 }
 
 void AKRFallingGiftBundle::PostNetReceiveLocationAndRotation()

@@ -176,7 +176,10 @@ public:
 	/** Records that the player has used the calendar, and broadcasts it. Does nothing on a client. */
 	void OnPlayerOpenedCalendar( AKRCharacterPlayer* player, AKRBuildableCalendar* calendar );
 
-	/** These return the players who have used a calendar. The reference is valid until another calendar is asked for. */
+	/**
+	 * These return the players who have used a calendar. Null stands for all those whose player state is gone. The reference is valid until another
+	 * calendar is asked for.
+	 */
 	const TSet<TObjectPtr<AKRPlayerState>>& GetPlayersThatHaveSeenCalendar( TSubclassOf<UKRCalendarRewards> rewardsClass );
 	const TSet<TObjectPtr<AKRPlayerState>>& GetPlayersThatHaveSeenCurrentCalendar() { return GetPlayersThatHaveSeenCalendar( mCalendarRewardsClass ); }
 
@@ -196,8 +199,11 @@ private:
 	/** Finds the start of the day in a year. Returns false for a month that does not exist. */
 	bool FindStartOfDay( const FSimpleDate& date, int32 year, FDateTime& out_startOfDay ) const;
 
-	/** Lets the records of opened calendars follow the player's state when a copy replaces it. */
+	/** Keeps the records of opened calendars up to date when a copy replaces the player state, and when the player state is destroyed. */
 	void FollowPlayerState( AKRPlayerState* playerState );
+	void ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement );
+	UFUNCTION()
+	void OnPlayerStateDestroyed( AActor* playerState );
 
 	/** The running events, in the order in which they were found. */
 	UPROPERTY( Replicated )

@@ -140,7 +140,9 @@ private:
 	void CacheExpectedLandingZ();
 	/** Moves the gift a part of the way to where the server has last seen it. */
 	void PullTowardsInterpolationTarget( float deltaTime );
+	/** Puts a gift that does not fall where the server has last seen it. */
 	void PlaceAtInterpolationTarget();
+	void SetMobility( EComponentMobility::Type mobility );
 
 	UPROPERTY( EditDefaultsOnly, BlueprintReadOnly, Category = "Gift", meta=(AllowPrivateAccess="true") )
 	TObjectPtr<UStaticMeshComponent> mMeshComponent;
