@@ -1,9 +1,9 @@
 #include "UI/KRSequencerWidget.h"
 
-#include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Components/InputComponent.h"
 #include "GameFramework/PlayerController.h"
 #include "Player/KRPhotoModeManager.h"
+#include "UI/KRWidgetInput.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSequencerWidget )
 
@@ -89,25 +89,7 @@ void UKRSequencerWidget::StopListeningForAllInputs()
 	InputComponent = nullptr;
 }
 
-void UKRSequencerWidget::ToggleMouseControl()
-{
-	APlayerController* const Player = GetOwningPlayer();
-	if( !Player )
-	{
-		return;
-	}
-	const bool WasCursorShown = Player->ShouldShowMouseCursor();
-	Player->SetIgnoreLookInput( !WasCursorShown );
-	Player->SetShowMouseCursor( !WasCursorShown );
-	if( WasCursorShown )
-	{
-		UWidgetBlueprintLibrary::SetInputMode_GameOnly( Player, false );
-	}
-	else
-	{
-		UWidgetBlueprintLibrary::SetInputMode_GameAndUIEx( Player, this, EMouseLockMode::DoNotLock, true, false );
-	}
-}
+void UKRSequencerWidget::ToggleMouseControl() { KRWidgetInput::ToggleMouseControl( *this ); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The sequence
