@@ -1,4 +1,5 @@
 #include "CheatBoardFixture.h"
+#include "Engine/Engine.h"
 
 namespace
 {
@@ -115,7 +116,7 @@ TEST_F(CheatBoard, OffersClassesAndAssetsThroughTheirFilters)
 
 	// Nothing but the board holds the asset while the number is being asked.
 	Begin(TEXT("jig take ticket"));
-	EXPECT_EQ(ReadList(), TEXT("Ticket_Lower\nTicket_Upper\n"));
+	EXPECT_EQ(ReadList(), TEXT("Ticket_9\nTicket_10\nTicket_Lower\nTicket_Upper\n"));
 	Enter(TEXT("upper"));
 	Press(EKeys::Enter);
 	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
@@ -200,6 +201,43 @@ TEST_F(CheatBoard, RemembersAPickOnlyIfAFilterHasFoundIt)
 	Toggle();
 	Toggle();
 	EXPECT_EQ(ReadSelected(), TEXT(""));
+}
+
+TEST_F(CheatBoard, ACheatStaysSelectedWhenItHasRun)
+{
+	UTestCheats& Cheats = *AddTestCheats();
+	const auto ClickRow = [this](const TCHAR* Text)
+	{
+		ReadList();
+		for (const TSharedRef<SWidget>& Row : TArray<TSharedRef<SWidget>>(Tree()->GetChildWidgets()))
+		{
+			if (Read(Row).StartsWith(Text))
+			{
+				const TArray<TSharedRef<SWidget>> Buttons = FindAll(Row, TEXT("SButton"));
+				return Click(Buttons.IsEmpty() ? Row : Buttons[0]);
+			}
+		}
+		ADD_FAILURE() << "There is no such row.";
+	};
+	Toggle();
+	ClickRow(TEXT("#Tests"));
+	ClickRow(TEXT("Jig Take Tool"));
+	ClickRow(TEXT("My Hammer"));
+	EXPECT_EQ(ReadSelected(), TEXT("Jig Take Tool"));
+	ClickRow(TEXT("Jig Take Tool")); // Its category is still expanded.
+	ClickRow(TEXT("My TestZither"));
+	EXPECT_EQ(Cheats.Calls, TEXT("TakeTool BP_Hammer_C;TakeTool TestZither;"));
+}
+
+TEST_F(CheatBoard, GivesTheInputBackWhenThePlayerTravels)
+{
+	Toggle();
+	const UGameViewportClient& Viewport = *Ada.World.GetGameInstance()->GetGameViewportClient();
+	EXPECT_TRUE(Viewport.IgnoreInput());
+	GEngine->SetClientTravel(Ada.World, TEXT("/Game/Maps/Start?sessionName=Alone"), TRAVEL_Absolute);
+	ASSERT_TRUE(AdvanceUntil([this] { return Ada.World->GetNetMode() == NM_Standalone && Ada.World.GetPlayer(); }, 10.0));
+	EXPECT_FALSE(Board());
+	EXPECT_FALSE(Viewport.IgnoreInput());
 }
 
 TEST_F(CheatBoard, AnOpenBoardDoesNotKeepItsWorldAlive)

@@ -137,6 +137,8 @@ TEST_F(LocalPlayer, ALoginIsRememberedForTheNextStart)
 	EXPECT_FALSE(Player.GetCachedUniqueNetId().IsValid());
 	User->SetLoginStatus(Marsh, Account, UE::Online::ELoginStatus::LoggedIn);
 	EXPECT_TRUE(Player.GetCachedUniqueNetId().GetV2() == Account && KRReadLastUsedAccountId(&Player) == Account);
+	User->SetLoginStatus(MakeBackend(TEXT("Hill"), EOnlineServices::Steam), MakeAccount(EOnlineServices::Steam, "76"), UE::Online::ELoginStatus::LoggedIn);
+	EXPECT_TRUE(KRReadLastUsedAccountId(&Player) == Account) << "the stored id belongs to the platform's own service";
 	FString Folder;
 	EXPECT_TRUE(KRGetLastLoginAccountId(Folder));
 	EXPECT_EQ(Folder, TEXT("abcd")) << "the second part names the account in this game only";

@@ -84,6 +84,23 @@ TEST_F(SkeletalMachines, StopWithTheirSoundsAndGoOnFromThere)
 	}
 }
 
+TEST_F(SkeletalMachines, TakeTheSoundsAtTheirPlaceAlong)
+{
+	FTestWorld& World = OpenForPlayer();
+	AKRBuildableManufacturer* const Machine = SpawnHammer(World, TEXT("Build_OreStamp"), PlaceAt(World, 1500));
+	const auto* const Animation = GetAnimation<UKRFAnimInstanceFactory>(Machine);
+	UKRAnimNotify_AutoAkEvent* const Notify = NewObject<UKRAnimNotify_AutoAkEvent>();
+	Notify->AudioEvent = NewObject<UAkAudioEvent>();
+	Notify->AudioEvent->MaximumDuration = 1000.f;
+	Notify->bFollow = false;
+	Notify->Notify(Animation->GetOwningComponent(), nullptr, FAnimNotifyEventReference());
+	const TWeakObjectPtr<UAkComponent> Sound = Animation->GetPlayingAudioEvents().FindChecked(Notify).Component.Get();
+	ASSERT_TRUE(Sound.IsValid() && Sound->HasActiveEvents());
+	Machine->Destroy();
+	Play(0.25);
+	EXPECT_FALSE(Sound.IsValid());
+}
+
 TEST_F(SkeletalMachines, AStopEndsNotifyStates)
 {
 	FTestWorld& World = OpenForPlayer();

@@ -179,10 +179,16 @@ void SKRCheatBoardWidget::ShowMenu( const TSharedPtr<FCheatMenuCategory>& menu, 
 void SKRCheatBoardWidget::ResetMenu()
 {
 	SetFilterRowVisible( true );
-	mCurrentCheat.Reset();
+	const TSharedPtr<FCheatMenuObject> Cheat = MoveTemp( mCurrentCheat );
 	mParameterCursor = nullptr;
 	mAskedParameter = nullptr;
 	ShowMenu( mRootMenu, CheatBoardTitle, GetRootCheatMenuSelectionData() );
+	if( Cheat && !Cheat->bIsFiltered )
+	{
+		// The list of options had a selection of its own. Without this, the next Enter would start the first cheat of the list.
+		SelectElement( Cheat );
+		mCheatTree->RequestScrollIntoView( Cheat );
+	}
 
 	// Whoever has reset the menu may still move the focus in this frame.
 	if( const UWorld* const World = mCheatManager.IsValid() ? mCheatManager->GetWorld() : nullptr )

@@ -60,7 +60,7 @@ namespace
 
 	template<class T> void SortByObjectName( TArray<T*>& objects )
 	{
-		objects.Sort( []( const T& a, const T& b ) { return a.GetName() < b.GetName(); } );
+		objects.Sort( []( const T& a, const T& b ) { return a.GetFName().LexicalLess( b.GetFName() ); } );
 	}
 }
 

@@ -80,7 +80,11 @@ void AKRHUD::BeginPlay()
 void AKRHUD::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
-	mCheatBoardWidget.Reset(); // It keeps objects of the world alive, this HUD among them.
+	if( const TSharedPtr<SKRCheatBoardWidget> OpenBoard = mCheatBoardWidget )
+	{
+		OpenBoard->CloseCheatBoard(); // Otherwise the player's next world would get no input.
+		mCheatBoardWidget.Reset(); // It keeps objects of the world alive, this HUD among them.
+	}
 	FViewport::ViewportResizedEvent.RemoveAll( this );
 	FInternationalization::Get().OnCultureChanged().RemoveAll( this );
 }

@@ -27,11 +27,11 @@ void UKRSequencerWidget::NativeConstruct()
 		{ EKeys::O, "ToggleMouseControl", false },
 		{ EKeys::Delete, "DeleteSelectedNodes", false },
 	};
-	FOnSequencerInput Discard;
+	FOnInputAction Discard;
 	Discard.BindUFunction( this, "DiscardInput" );
 	for( const auto& Each : Keys )
 	{
-		FOnSequencerInput Pressed;
+		FOnInputAction Pressed;
 		Pressed.BindUFunction( this, Each.Function );
 		ListenForInputActionHelper( FInputChord( Each.Key ), false, Pressed, Discard, Discard, Each.Repeats );
 	}
@@ -46,7 +46,7 @@ void UKRSequencerWidget::NativeDestruct()
 // ---------------------------------------------------------------------------------------------------------------------
 // Input
 
-void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnSequencerInput callback )
+void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnInputAction callback )
 {
 	if( !InputComponent )
 	{
@@ -54,15 +54,12 @@ void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent i
 	}
 	if( InputComponent )
 	{
-		FInputKeyBinding Binding( chord, inputEvent );
-		Binding.bConsumeInput = consume;
-		Binding.KeyDelegate.GetDelegateForManualSet().BindWeakLambda( this, [ callback ] { callback.ExecuteIfBound(); } );
-		InputComponent->KeyBindings.Add( Binding );
+		KRWidgetInput::ListenForKey( *InputComponent, chord, inputEvent, consume, callback );
 	}
 }
 
 void UKRSequencerWidget::ListenForInputActionHelper(
-	const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released, FOnSequencerInput doubleClick, bool repeat )
+	const FInputChord& chord, bool unused, FOnInputAction pressed, FOnInputAction released, FOnInputAction doubleClick, bool repeat )
 {
 	ListenForInput( chord, IE_Pressed, true, pressed );
 	if( repeat )

@@ -46,7 +46,7 @@ public:
 
 	/** Removes the board from the screen and gives the player's input back to the game. */
 	void CloseCheatBoard();
-	/** Returns to the list of all cheats, and drops the cheat whose parameters are being asked. */
+	/** Returns to the list of all cheats. Drops the cheat whose parameters are being asked, but leaves it selected. */
 	void ResetMenu();
 
 	FReply OnKeyDown( const FGeometry& myGeometry, const FKeyEvent& inKeyEvent ) override;
