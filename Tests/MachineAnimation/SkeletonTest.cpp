@@ -219,3 +219,26 @@ TEST_F(SkeletalMachines, StationsShowWhatTheyDo)
 	}
 	EXPECT_EQ(Values.AnimPlayRate, 0.f);
 }
+
+TEST_F(SkeletalMachines, StationsGoOnMovingUntilTheyAreAtRest)
+{
+	FTestWorld& World = OpenForPlayer();
+	double Distance = 0.0;
+	for (const TCHAR* const Name : { TEXT("WheeledVehicles/Build_Wainhouse"), TEXT("Railroad/Build_Quay"), TEXT("Railroad/Build_Spout") })
+	{
+		SCOPED_TRACE(testing::PrintToString(FString(Name)));
+		auto* const Station = SpawnBuilding<AKRBuildableFactory>(World, Name, PlaceAt(World, Distance += 5000.0));
+		const auto* const Animation = GetAnimation<UAnimInstance>(Station);
+		ASSERT_TRUE(Animation);
+		EXPECT_TRUE(Animation->GetOwningComponent()->bPauseAnims);
+		GivePower(Station);
+		SetValue(Station, TEXT("mMinimumProducingTime"), MAX_flt);
+		SetValue(Station, TEXT("mIsProducing"), true);
+		Play(0.5);
+		EXPECT_FALSE(Animation->GetOwningComponent()->bPauseAnims);
+		SetValue(Station, TEXT("mMinimumProducingTime"), 0.f);
+		Play(0.5);
+		EXPECT_FALSE(Station->IsProducing());
+		EXPECT_FALSE(Animation->GetOwningComponent()->bPauseAnims) << "nobody would tell the animation that the vehicle has left";
+	}
+}
