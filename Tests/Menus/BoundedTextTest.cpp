@@ -118,6 +118,22 @@ TEST_F(BoundedText, IsMeshedOnceForEachRenderState)
 	EXPECT_EQ(GetWidth(), FullWidth);
 	Text->AssignBoundingBox(Box);
 	EXPECT_EQ(GetWidth(), 100.f);
+	Box->SetWorldScale3D(FVector(1, -2, 1));
+	EXPECT_EQ(GetWidth(), 100.f) << "A mirrored box is as large.";
+
+	// Raised to the upper edge, the text loses what would stand over it.
+	Text->SetRelativeLocation(FVector(0, 0, 90));
+	Text->VerticalAlignment = EVRTA_TextBottom;
+	GetWidth();
+	float Top = -MAX_flt, Bottom = MAX_flt;
+	for (const auto& Vertex : static_cast<const FBoundedTextRenderSceneProxy&>(*Text->GetSceneProxy()).GetVertices())
+	{
+		Top = FMath::Max(Top, 90.f + Vertex.Position.Z);
+		Bottom = FMath::Min(Bottom, 90.f + Vertex.Position.Z);
+	}
+	EXPECT_EQ(Top, 100.f);
+	EXPECT_LT(Bottom, 90.f);
+
 	Text->AssignBoundingBox(nullptr);
 	EXPECT_EQ(static_cast<const FBoundedTextRenderSceneProxy&>(*Text->GetSceneProxy()).GetVertices().Num(), 40);
 

@@ -231,6 +231,24 @@ TEST_F(ComboBox, SearchesAndCommitsWhatThePlayerChooses)
 	EXPECT_EQ(GetRows(), TEXT("Tin Ore;Tin Plate;Clay;tin ore;"));
 	ClickRow(TEXT("tin ore"));
 	EXPECT_EQ(UMenuLog::Take(), TEXT("opening tin ore/2 opening tin ore/2 "));
+
+	// The menu closes when the focus goes elsewhere, and does not take it back.
+	UButton* const Other = ShowPlain<UButton>();
+	ClickButton();
+	Other->SetKeyboardFocus();
+	EXPECT_FALSE(Box->IsOpen());
+	EXPECT_TRUE(Other->HasKeyboardFocus());
+}
+
+TEST_F(ComboBox, LosesItsOptionsWhileOneIsRemoved)
+{
+	Box->AddOption(TEXT("tin"));
+	Box->AddOption(TEXT("clay"));
+	Box->SetSelectedIndex(1);
+	Log->ComboBox = Box;
+	Box->OnSelectionChanged.AddDynamic(Log.Get(), &UMenuLog::EmptyComboBox);
+	EXPECT_TRUE(Box->RemoveOption(TEXT("clay")));
+	EXPECT_EQ(Box->GetOptionCount(), 0);
 }
 
 TEST_F(ComboBox, ShowsTheWidgetsOfContentAndLoadsItsDefaultsOnce)

@@ -8,11 +8,11 @@
 #include "Map/KRMapManager.h"
 #include "Map/KRMinimapCaptureActor.h"
 #include "MapWidgetEvents.h"
-#include "MenuKinds.h"
+#include "MenuFixture.h"
 #include "Player/KRPlayerState.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
-#include "SlateFixture.h"
+#include "SetValue.h"
 #include "UI/KRMapObjectWidget.h"
 #include "UI/KRMapWidget.h"
 
@@ -112,4 +112,39 @@ TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
 	AddMarker(Server, TEXT("Late"), FVector::ZeroVector);
 	Advance(0.5);
 	EXPECT_FALSE(Map->GetMapActors().Contains(FindRecord(TEXT("Late")))) << "A closed map follows nothing.";
+}
+
+class ReopenedMap : public FMenuFixture
+{};
+
+TEST_F(ReopenedMap, ForgetsWhatHasLeftItWhileItWasClosed)
+{
+	const FMapMarker Gone = MapWidget::AddMarker(World, TEXT("Gone"), FVector(1000, 0, 0));
+	MapWidget::AddMarker(World, TEXT("Hidden"), FVector(2000, 0, 0));
+	UKRMapWidget* const Map = Show<UKRMapWidget>(LoadClass<UKRMapWidget>(nullptr, TEXT("/Game/UI/Map.Map_C")));
+	const auto GetMarkers = [Map]
+	{
+		FString Names;
+		for (const UWidget* Child : CastChecked<UPanelWidget>(Map->GetWidgetFromName(TEXT("Objects")))->GetAllChildren())
+		{
+			const UKRActorRepresentation* const Record = CastChecked<UKRMapObjectWidget>(Child)->mActorRepresentation;
+			EXPECT_TRUE(Map->GetMapActors().Contains(Record));
+			Names += Record->GetRepresentationType() == ERepresentationType::RT_MapMarker ? Record->GetRepresentationText().ToString() + TEXT(" ") : FString();
+		}
+		return Names;
+	};
+	EXPECT_EQ(GetMarkers(), TEXT("Gone Hidden "));
+
+	Map->RemoveFromParent();
+	AKRMapManager::Get(World.Get())->RemoveMapMarker(Gone);
+	for (UKRActorRepresentation* const Record : AKRActorRepresentationManager::Get(World.Get())->GetAllRepresentations())
+	{
+		if (Record->GetRepresentationText().ToString() == TEXT("Hidden"))
+		{
+			SetValue<bool>(Record, TEXT("mShouldShowOnMap"), false);
+		}
+	}
+	MapWidget::AddMarker(World, TEXT("Late"), FVector(3000, 0, 0));
+	Map->AddToViewport();
+	EXPECT_EQ(GetMarkers(), TEXT("Late "));
 }

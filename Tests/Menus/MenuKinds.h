@@ -4,13 +4,12 @@
 #include "Components/Button.h"
 #include "Components/TextBlock.h"
 #include "UI/KRButtonHintBar.h"
+#include "UI/KRComboBoxSearch.h"
 #include "UI/KRMenuBase.h"
 #include "UI/KRPrefabSignInteract.h"
 #include "UI/KRSequencerWidget.h"
 #include "UI/KRWidgetSwitcher.h"
 #include "MenuKinds.generated.h"
-
-class UKRComboBoxSearch;
 
 /** Writes down what widgets tell. Its static functions answer the events of the content classes that the tests make. */
 UCLASS()
@@ -38,6 +37,9 @@ public:
 	void OnWidgetSet(UWidget* OldWidget, UWidget* NewWidget) { Add(GetNameSafe(OldWidget) + TEXT(">") + GetNameSafe(NewWidget)); }
 	UFUNCTION()
 	void OnSelectionChanged(FString Item, ESelectInfo::Type Reason) { Add(FString::Printf(TEXT("%s/%d"), *Item, int32(Reason))); }
+	/** Empties a combo box as soon as it tells a selection. */
+	UFUNCTION()
+	void EmptyComboBox(FString Item, ESelectInfo::Type Reason) { ComboBox->ClearOptions(); }
 	UFUNCTION()
 	void OnOpening() { Add(TEXT("opening")); }
 	UFUNCTION()
@@ -52,6 +54,9 @@ public:
 		Widgets.Add(Block);
 		return Block;
 	}
+
+	UPROPERTY()
+	TObjectPtr<UKRComboBoxSearch> ComboBox;
 
 private:
 	UPROPERTY()

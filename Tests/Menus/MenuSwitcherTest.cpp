@@ -54,11 +54,8 @@ namespace
 				Show(Page);
 			}
 		}
-		void EnterDone()
-		{
-			Pending = None;
-			EnterEnd = MAX_dbl;
-		}
+		/** Means nothing for a menu that is being left. */
+		void EnterDone() { EnterEnd = MAX_dbl; }
 		void Wait(double Seconds)
 		{
 			const double End = Now + Seconds;

@@ -227,6 +227,7 @@ TEST_F(SmallWidgets, ANameTagIsHiddenWithTheHUD)
 	AKRHUD* const HUD = Player->GetHUD<AKRHUD>();
 	HUD->SetHiddenHUDMode(true);
 	EXPECT_EQ(Tag->GetVisibility(), ESlateVisibility::Hidden);
+	EXPECT_EQ(Show<UKRPlayerNameTagWidget>()->GetVisibility(), ESlateVisibility::Hidden) << "It came while the HUD was hidden.";
 	HUD->SetHiddenHUDMode(false);
 	EXPECT_EQ(Tag->GetVisibility(), ESlateVisibility::Visible);
 }

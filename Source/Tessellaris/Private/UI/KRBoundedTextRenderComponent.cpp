@@ -42,7 +42,8 @@ FBoundedTextRenderSceneProxy::FBoundedTextRenderSceneProxy( const UKRBoundedText
 	mLayout.VerticalSpacing = component.VertSpacingAdjust;
 	if( const UBoxComponent* const Box = component.GetBoundingBox(); IsValid( Box ) )
 	{
-		mBox.HalfExtent = Box->GetUnscaledBoxExtent() * Box->GetComponentScale();
+		// A mirrored box has a negative scale.
+		mBox.HalfExtent = Box->GetScaledBoxExtent().GetAbs();
 		mBox.TextOffsetY = float( component.GetRelativeLocation().Y );
 		mBox.TextOffsetZ = float( component.GetRelativeLocation().Z );
 	}

@@ -77,11 +77,13 @@ bool UKRComboBoxSearch::RemoveOption( const FString& Option )
 	{
 		return false;
 	}
-	if( Options[ Index ] == CurrentOptionPtr )
+	const TSharedPtr<FString> Removed = Options[ Index ];
+	if( Removed == CurrentOptionPtr )
 	{
 		ClearSelection();
 	}
-	Options.RemoveAt( Index );
+	// Whoever heard of the cleared selection may have changed the options.
+	Options.Remove( Removed );
 	RefreshOptions();
 	return true;
 }

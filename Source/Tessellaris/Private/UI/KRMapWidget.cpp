@@ -19,6 +19,10 @@ void UKRMapWidget::NativeConstruct()
 
 void UKRMapWidget::NativeDestruct()
 {
+	if( const UWorld* const World = GetWorld() )
+	{
+		World->GetTimerManager().ClearTimer( mSetupTimerHandle );
+	}
 	RemoveBindings();
 	Super::NativeDestruct();
 }
@@ -45,7 +49,7 @@ void UKRMapWidget::SetupRepresentationManager()
 	}
 	else if( World )
 	{
-		World->GetTimerManager().SetTimerForNextTick( this, &UKRMapWidget::SetupRepresentationManager );
+		mSetupTimerHandle = World->GetTimerManager().SetTimerForNextTick( this, &UKRMapWidget::SetupRepresentationManager );
 	}
 }
 
@@ -63,10 +67,10 @@ void UKRMapWidget::BindActorRepresentationManager( AKRActorRepresentationManager
 
 	TArray<UKRActorRepresentation*> Representations;
 	manager->GetAllActorRepresentations( Representations );
-	// Records may have gone while the map was closed.
+	// While the map was closed, records may have gone, or ceased to belong on it.
 	for( UKRActorRepresentation* const Listed : TArray<TObjectPtr<UKRActorRepresentation>>( mMapActors ) )
 	{
-		if( !Representations.Contains( Listed ) )
+		if( Listed && !( Representations.Contains( Listed ) && Listed->GetShouldShowOnMap() ) )
 		{
 			OnActorRepresentationRemoved( Listed );
 		}

@@ -23,6 +23,10 @@ void UKRPlayerNameTagWidget::NativeConstruct()
 	{
 		mCachedLocalHUD = HUD;
 		HUD->mOnHiddenHUDModeChanged.AddUniqueDynamic( this, &UKRPlayerNameTagWidget::OnHiddenHUDModeChanged );
+		if( HUD->GetHiddenHUDMode() )
+		{
+			OnHiddenHUDModeChanged( true );
+		}
 	}
 }
 

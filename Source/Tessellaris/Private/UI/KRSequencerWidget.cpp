@@ -1,9 +1,9 @@
 #include "UI/KRSequencerWidget.h"
 
-#include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Components/InputComponent.h"
 #include "GameFramework/PlayerController.h"
 #include "Player/KRPhotoModeManager.h"
+#include "UI/KRWidgetInput.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSequencerWidget )
 
@@ -27,11 +27,11 @@ void UKRSequencerWidget::NativeConstruct()
 		{ EKeys::O, "ToggleMouseControl", false },
 		{ EKeys::Delete, "DeleteSelectedNodes", false },
 	};
-	FOnSequencerInput Discard;
+	FOnInputAction Discard;
 	Discard.BindUFunction( this, "DiscardInput" );
 	for( const auto& Each : Keys )
 	{
-		FOnSequencerInput Pressed;
+		FOnInputAction Pressed;
 		Pressed.BindUFunction( this, Each.Function );
 		ListenForInputActionHelper( FInputChord( Each.Key ), false, Pressed, Discard, Discard, Each.Repeats );
 	}
@@ -46,7 +46,7 @@ void UKRSequencerWidget::NativeDestruct()
 // ---------------------------------------------------------------------------------------------------------------------
 // Input
 
-void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnSequencerInput callback )
+void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnInputAction callback )
 {
 	if( !InputComponent )
 	{
@@ -54,15 +54,12 @@ void UKRSequencerWidget::ListenForInput( const FInputChord& chord, EInputEvent i
 	}
 	if( InputComponent )
 	{
-		FInputKeyBinding Binding( chord, inputEvent );
-		Binding.bConsumeInput = consume;
-		Binding.KeyDelegate.GetDelegateForManualSet().BindWeakLambda( this, [ callback ] { callback.ExecuteIfBound(); } );
-		InputComponent->KeyBindings.Add( Binding );
+		KRWidgetInput::ListenForKey( *InputComponent, chord, inputEvent, consume, callback );
 	}
 }
 
 void UKRSequencerWidget::ListenForInputActionHelper(
-	const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released, FOnSequencerInput doubleClick, bool repeat )
+	const FInputChord& chord, bool unused, FOnInputAction pressed, FOnInputAction released, FOnInputAction doubleClick, bool repeat )
 {
 	ListenForInput( chord, IE_Pressed, true, pressed );
 	if( repeat )
@@ -89,25 +86,7 @@ void UKRSequencerWidget::StopListeningForAllInputs()
 	InputComponent = nullptr;
 }
 
-void UKRSequencerWidget::ToggleMouseControl()
-{
-	APlayerController* const Player = GetOwningPlayer();
-	if( !Player )
-	{
-		return;
-	}
-	const bool WasCursorShown = Player->ShouldShowMouseCursor();
-	Player->SetIgnoreLookInput( !WasCursorShown );
-	Player->SetShowMouseCursor( !WasCursorShown );
-	if( WasCursorShown )
-	{
-		UWidgetBlueprintLibrary::SetInputMode_GameOnly( Player, false );
-	}
-	else
-	{
-		UWidgetBlueprintLibrary::SetInputMode_GameAndUIEx( Player, this, EMouseLockMode::DoNotLock, true, false );
-	}
-}
+void UKRSequencerWidget::ToggleMouseControl() { KRWidgetInput::ToggleMouseControl( *this ); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The sequence

@@ -82,7 +82,7 @@ void UKRWidgetSwitcher::EnterMenu( UKRMenuBase& menu, UWidget* previousPage )
 void UKRWidgetSwitcher::ShowAtOnce( UWidget* page )
 {
 	StopTimer( mExitTimerHandle );
-	EnterAnimationTookToLong();
+	EndTransition();
 	const int32 Index = GetChildIndex( page );
 	if( Index != INDEX_NONE )
 	{
@@ -106,6 +106,15 @@ void UKRWidgetSwitcher::ExitAnimationTookToLong()
 }
 
 void UKRWidgetSwitcher::EnterAnimationTookToLong()
+{
+	// A menu that is being left may still report the end of its entry. The page that follows it must not get lost.
+	if( !mExitingWidget )
+	{
+		EndTransition();
+	}
+}
+
+void UKRWidgetSwitcher::EndTransition()
 {
 	StopTimer( mEnterTimerHandle );
 	mPendingNewWidget = nullptr;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Blueprint/UserWidget.h"
+#include "Engine/TimerHandle.h"
 #include "KRMapWidget.generated.h"
 
 class AKRActorRepresentationManager;
@@ -59,6 +60,9 @@ private:
 	void UpdateFogOfWarTexture();
 	void SetupRepresentationManager();
 	void RemoveBindings();
+
+	/** Runs while the widget waits for the representation manager. */
+	FTimerHandle mSetupTimerHandle;
 
 	UPROPERTY( Transient )
 	TObjectPtr<UTexture2D> mFogOfWarTexture;

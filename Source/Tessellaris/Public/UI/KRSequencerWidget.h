@@ -8,8 +8,6 @@
 class AKRPhotoModeManager;
 struct FInputChord;
 
-DECLARE_DYNAMIC_DELEGATE( FOnSequencerInput );
-
 /**
  * Edits the camera sequence of photo mode with the keyboard. It has a cursor, which is a frame of the sequence, and adds keys of what the player sees.
  *
@@ -65,10 +63,10 @@ public:
 	// --- Input ---
 
 	/** Calls back at an event of a key, from the top of the player's input stack. Does nothing without an owning player. */
-	void ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnSequencerInput callback );
+	void ListenForInput( const FInputChord& chord, EInputEvent inputEvent, bool consume, FOnInputAction callback );
 	/** Listens for all events of a key. With repeat, a key that is held calls pressed again and again. */
 	void ListenForInputActionHelper(
-		const FInputChord& chord, bool unused, FOnSequencerInput pressed, FOnSequencerInput released, FOnSequencerInput doubleClick, bool repeat );
+		const FInputChord& chord, bool unused, FOnInputAction pressed, FOnInputAction released, FOnInputAction doubleClick, bool repeat );
 	void StopListeningForAllInputs();
 
 private:

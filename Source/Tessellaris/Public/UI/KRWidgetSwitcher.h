@@ -48,7 +48,7 @@ public:
 
 	/** Shows the page that the old one has made room for. The shown page stays if there is none. */
 	void ExitAnimationTookToLong();
-	/** Ends the transition. */
+	/** Ends the transition, unless the menu is being left already. */
 	void EnterAnimationTookToLong();
 
 	UFUNCTION( BlueprintPure, Category = "Widget Switcher" )
@@ -76,6 +76,7 @@ private:
 	void EnterMenu( UKRMenuBase& menu, UWidget* previousPage );
 	/** Shows a page without an animation, and ends the transition. Null shows no other page. */
 	void ShowAtOnce( UWidget* page );
+	void EndTransition();
 	/** Returns the world whose timers the switcher uses; null without an owning local player. */
 	UWorld* GetPlayerWorld() const;
 	void StartTimer( FTimerHandle& handle, void ( UKRWidgetSwitcher::*callback )(), float seconds, bool loop = false );
