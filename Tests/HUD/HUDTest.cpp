@@ -13,6 +13,7 @@
 #include "KRGameInstance.h"
 #include "LocalPlayer.h"
 #include "Player/KRPlayerController.h"
+#include "Rendering/PoolRoot.h"
 #include "SetValue.h"
 #include "UI/KRDebugOverlayWidget.h"
 #include "UI/KRGameUI.h"
@@ -109,6 +110,28 @@ TEST_F(HUD, ADeadPlayerRespawnsBehindAScreenThatTakesAllInput)
 	}
 }
 
+TEST_F(FBuildingFixture, AJoiningPlayerSeesTheRespawnScreenUntilHeHasHisBody)
+{
+	SetConsoleVariable(TEXT("KRPlayerController.DebugStallPlayerRespawn"), TEXT("2"));
+	FTestWorld& Server = Open();
+	FTestWorld::FOptions Options;
+	Options.bWaitForBody = false;
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"), Options);
+	const AKRPlayerController& Player = *CastChecked<AKRPlayerController>(Client.GetPlayer());
+	const auto HasScreen = [&]
+	{
+		const auto& Children = Player.GetLocalPlayer()->ViewportClient->GetGameViewportWidget()->GetChildWidgets();
+		return Children.ContainsByPredicate([](const TSharedRef<SWidget>& Widget) { return Widget->ToString().Contains(TEXT("RespawnScreen")); });
+	};
+	EXPECT_TRUE(AdvanceUntil([&] { return Player.GetPawn() != nullptr; }, 10.0));
+	EXPECT_TRUE(HasScreen());
+	const APawn* const Body = Player.GetPawn();
+	ASSERT_TRUE(AdvanceUntil([&] { return !Player.IsRespawning(); }, 10.0));
+	Advance(1.0);
+	EXPECT_FALSE(HasScreen());
+	EXPECT_EQ(Player.GetPawn(), Body);
+}
+
 TEST_F(HUD, SizesOnTheScreenBelongToSizesInTheWorld)
 {
 	Player.GetLocalPlayer()->ViewportClient->HeadlessViewportSize = FVector2D(800, 600);
@@ -160,6 +183,10 @@ TEST_F(HUD, ThePlayerIsAskedOnceBeforeAnOfflineSession)
 	Display.HideSessionCreationFailurePopup();
 	Advance(0.1);
 	EXPECT_FALSE(UI.GetPopup());
+
+	Display.SetBaseUI(nullptr);
+	Display.ShowSessionCreationFailurePopup(MakeDelegate());
+	EXPECT_EQ(Answer, CreateOfflineSession) << "a prompt that nobody sees is never answered";
 }
 
 TEST_F(HUD, TheDebugOverlayShowsOnePageAtATime)
@@ -178,6 +205,7 @@ TEST_F(HUD, TheDebugOverlayShowsOnePageAtATime)
 TEST_F(HUD, EachDebugCategoryDrawsItsSubsystemAndSomeReplaceTheEnginesText)
 {
 	SpawnBuilding(World, TEXT("Buildables/Build_Depot"));
+	World->SpawnActor<APoolRoot>();
 	struct FCase
 	{
 		const TCHAR* Category;
@@ -195,6 +223,7 @@ TEST_F(HUD, EachDebugCategoryDrawsItsSubsystemAndSomeReplaceTheEnginesText)
 			 { TEXT("AkAudioSources"), TEXT(""), true },
 			 { TEXT("MapMarkers"), TEXT("Num Markers"), true },
 			 { TEXT("CentralStorage"), TEXT("CentralStorage"), true },
+			 { TEXT("Pooler"), TEXT("(PoolRoot)"), false },
 			 { TEXT("TimeOfDay"), TEXT("Day"), false },
 			 { TEXT("Respawning"), TEXT("<<<< RESPAWN DATA >>>>"), false },
 			 { TEXT("NoSuchCategory"), TEXT(""), false },

@@ -143,6 +143,71 @@ TEST_F(MachineEffects, EndWithTheMachineAndWithTheirAnimation)
 	EXPECT_TRUE(Present.Contains(TEXT("Sound_Hum")));
 }
 
+TEST_F(MachineEffects, HappenOnceInEachRunOfTheirAnimation)
+{
+	FTestWorld& World = OpenForPlayer();
+	const auto MakeNotify = [](float Time)
+	{
+		URecordingNotify* const Notify = NewObject<URecordingNotify>();
+		Notify->NotifyTriggerTime = Time;
+		return Notify;
+	};
+	URecordingNotify* const AtStart = MakeNotify(0.f);
+	URecordingNotify* const Later = MakeNotify(2.02f);
+	URecordingNotify* const InWind = MakeNotify(0.52f);
+	UTestAnimatedMesh* const Mesh = SpawnMesh(World, PlaceAt(World, 1000), TEXT("d"),
+		[&](UTestAnimatedMesh& Unfinished)
+		{
+			Unfinished.mAnimationStateData[EState::IS_PRODUCING].mStateEntries[0].mNotifiesCDO = { AtStart, Later };
+			Unfinished.mAnimationStateData[EState::IS_WINDINGDOWN].mStateEntries[0].mNotifiesCDO = { InWind };
+		});
+	const auto PlayFrames = [&](double Seconds) { Advance(Seconds, 2 * Step); }; // Each frame updates the effects.
+	IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
+	Mesh->OnProductionStatusChanged(EProductionStatus::IS_PRODUCING);
+	PlayFrames(9.0);
+	EXPECT_EQ(AtStart->NumFired, 3);
+	EXPECT_EQ(Later->NumFired, 2);
+
+	// A player who comes back does not get what he has missed.
+	IKRSignificanceInterface::Execute_LostSignificance(Mesh);
+	PlayFrames(2.0);
+	IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
+	PlayFrames(0.25);
+	EXPECT_EQ(Later->NumFired, 2);
+
+	// A new speed that has waited for the end of the loop does not turn the wind back.
+	Mesh->OnBuildingCurrentPotentialChanged(0.5f);
+	Mesh->OnProductionStatusChanged(EProductionStatus::IS_STANDBY);
+	PlayFrames(5.0);
+	EXPECT_EQ(Mesh->GetAnimationState(), EState::IS_IDLE);
+	EXPECT_EQ(InWind->NumFired, 1);
+	EXPECT_EQ(Mesh->GetAnimationSpeed(), 0.75f);
+}
+
+TEST_F(MachineEffects, OfAnEarlierAnimationEndAlsoIfThePlayerWasAway)
+{
+	FTestWorld& World = OpenForPlayer();
+	UKRAnimatedVFXNotify* const Notify = NewObject<UKRAnimatedVFXNotify>();
+	Notify->EndTime = 100.f;
+	Notify->PSSystem = NewObject<UParticleSystem>();
+	UTestAnimatedMesh* const Mesh = SpawnMesh(World, PlaceAt(World, 1000), TEXT("d"),
+		[&](UTestAnimatedMesh& Unfinished) { Unfinished.mAnimationStateData[EState::IS_WINDINGDOWN].mStateEntries[0].mNotifiesCDO = { Notify }; });
+	const auto IsShown = [&] { return IsValid(Mesh->mSpawnedParticleEffects.FindRef(Notify->GetFName())); };
+	IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
+	Mesh->OnProductionStatusChanged(EProductionStatus::IS_PRODUCING);
+	Play(1.0);
+	Mesh->OnProductionStatusChanged(EProductionStatus::IS_STANDBY);
+	Play(1.0);
+	EXPECT_TRUE(IsShown());
+	IKRSignificanceInterface::Execute_LostSignificance(Mesh);
+	Play(3.0);
+	ASSERT_EQ(Mesh->GetAnimationState(), EState::IS_IDLE);
+	Mesh->OnProductionStatusChanged(EProductionStatus::IS_PRODUCING);
+	IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
+	Play(1.0);
+	EXPECT_FALSE(IsShown());
+}
+
 TEST_F(MachineEffects, AreUpdatedLessOftenFarAway)
 {
 	FTestWorld& World = OpenForPlayer();

@@ -84,6 +84,23 @@ TEST_F(SkeletalMachines, StopWithTheirSoundsAndGoOnFromThere)
 	}
 }
 
+TEST_F(SkeletalMachines, TakeTheSoundsAtTheirPlaceAlong)
+{
+	FTestWorld& World = OpenForPlayer();
+	AKRBuildableManufacturer* const Machine = SpawnHammer(World, TEXT("Build_OreStamp"), PlaceAt(World, 1500));
+	const auto* const Animation = GetAnimation<UKRFAnimInstanceFactory>(Machine);
+	UKRAnimNotify_AutoAkEvent* const Notify = NewObject<UKRAnimNotify_AutoAkEvent>();
+	Notify->AudioEvent = NewObject<UAkAudioEvent>();
+	Notify->AudioEvent->MaximumDuration = 1000.f;
+	Notify->bFollow = false;
+	Notify->Notify(Animation->GetOwningComponent(), nullptr, FAnimNotifyEventReference());
+	const TWeakObjectPtr<UAkComponent> Sound = Animation->GetPlayingAudioEvents().FindChecked(Notify).Component.Get();
+	ASSERT_TRUE(Sound.IsValid() && Sound->HasActiveEvents());
+	Machine->Destroy();
+	Play(0.25);
+	EXPECT_FALSE(Sound.IsValid());
+}
+
 TEST_F(SkeletalMachines, AStopEndsNotifyStates)
 {
 	FTestWorld& World = OpenForPlayer();
@@ -201,4 +218,27 @@ TEST_F(SkeletalMachines, StationsShowWhatTheyDo)
 		EXPECT_EQ(Values.UnloadToOfflineTransition, SecondsLeft < 0.1f);
 	}
 	EXPECT_EQ(Values.AnimPlayRate, 0.f);
+}
+
+TEST_F(SkeletalMachines, StationsGoOnMovingUntilTheyAreAtRest)
+{
+	FTestWorld& World = OpenForPlayer();
+	double Distance = 0.0;
+	for (const TCHAR* const Name : { TEXT("WheeledVehicles/Build_Wainhouse"), TEXT("Railroad/Build_Quay"), TEXT("Railroad/Build_Spout") })
+	{
+		SCOPED_TRACE(testing::PrintToString(FString(Name)));
+		auto* const Station = SpawnBuilding<AKRBuildableFactory>(World, Name, PlaceAt(World, Distance += 5000.0));
+		const auto* const Animation = GetAnimation<UAnimInstance>(Station);
+		ASSERT_TRUE(Animation);
+		EXPECT_TRUE(Animation->GetOwningComponent()->bPauseAnims);
+		GivePower(Station);
+		SetValue(Station, TEXT("mMinimumProducingTime"), MAX_flt);
+		SetValue(Station, TEXT("mIsProducing"), true);
+		Play(0.5);
+		EXPECT_FALSE(Animation->GetOwningComponent()->bPauseAnims);
+		SetValue(Station, TEXT("mMinimumProducingTime"), 0.f);
+		Play(0.5);
+		EXPECT_FALSE(Station->IsProducing());
+		EXPECT_FALSE(Animation->GetOwningComponent()->bPauseAnims) << "nobody would tell the animation that the vehicle has left";
+	}
 }

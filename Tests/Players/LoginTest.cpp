@@ -225,6 +225,28 @@ TEST_F(Login, APlayersStatisticsSurviveLeavingAndARestart)
 	}
 }
 
+TEST_F(Login, StatisticsOutliveTheStatesOfForgottenPlayers)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	FTestWorld* World = &Open();
+	for (const bool bIsAfterRestart : { false, true })
+	{
+		ModeOf(*World).MaxInactivePlayers = 1;
+		for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Ben"), TEXT("?Name=Cid") })
+		{
+			APlayerController* const Player = World->Join(Login);
+			AKRStatisticsSubsystem::Get(World->Get())->Stat_ItemsManuallyCrafted(Clay, StateOf(Player), 2);
+			World->Leave(Player);
+		}
+		const TWeakObjectPtr<APlayerState> Last = ModeOf(*World).InactivePlayerArray.Last().Get();
+		Last->Destroy();
+		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		EXPECT_FALSE(Last.Get(true));
+		World = &Restart(*World);
+		EXPECT_EQ(AKRStatisticsSubsystem::Get(World->Get())->Stat_GetNumItemsManuallyCrafted(Clay), bIsAfterRestart ? 12 : 6);
+	}
+}
+
 TEST_F(Login, AfterARestartTheAbsentPlayersHoldNoSlotsAndStayUnknownToClients)
 {
 	FTestWorld& First = Open();

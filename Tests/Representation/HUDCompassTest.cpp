@@ -90,6 +90,14 @@ TEST_F(CompassOfALocalPlayer, EntriesHideBeyondTheirViewDistanceAndWithTheirType
 	}
 	HUDOf(World).SetCompassEntryVisibility(const_cast<UKRActorRepresentation*>(Record), false);
 	EXPECT_EQ(Look(Record).Alpha, 0.f);
+
+	// What appears while he has no body is filtered once he has one.
+	ManagerOf(World)->SetCompassRepresentationTypeFilter(Pawn, ERepresentationType::RT_Beacon, false);
+	World.GetPlayer()->UnPossess();
+	Advance(0.1);
+	const UKRActorRepresentation* const Late = Place(5, 4000, ERepresentationType::RT_Beacon);
+	World.GetPlayer()->Possess(Pawn);
+	EXPECT_EQ(Look(Late).Alpha, 0.f);
 }
 
 TEST_F(CompassOfALocalPlayer, OnlyTheFirstOfTheEntriesNearestToTheCentreShowsItsName)

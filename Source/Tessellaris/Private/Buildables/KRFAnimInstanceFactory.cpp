@@ -175,6 +175,12 @@ void UKRFAnimInstanceFactory::EnableAnimationState( USkeletalMeshComponent* mesh
 	}
 }
 
+void UKRFAnimInstanceFactory::NativeUninitializeAnimation()
+{
+	StopSounds(); // One that does not follow the mesh would outlive the machine.
+	Super::NativeUninitializeAnimation();
+}
+
 void UKRFAnimInstanceFactory::StopSounds()
 {
 	for( auto& [ Notify, Sound ] : mPlayingAudioEvents )

@@ -303,14 +303,19 @@ void UKRLocalPlayer::OnLoginStatusChanged( ULocalUserInfo* userInfo, const UE::O
 	{
 		return;
 	}
-	// An id of the older kind equals no account id, and is replaced.
-	if( GetCachedUniqueNetId().GetV2() != accountInfo.AccountId )
+	const bool IsPlatformLogin = backend && backend == GetPlatformBackend();
+	// An id of the older kind is always replaced.
+	if( const FUniqueNetIdRepl CachedId = GetCachedUniqueNetId(); !CachedId.IsV2() || CachedId.GetV2() != accountInfo.AccountId )
 	{
 		SetCachedUniqueNetId( accountInfo.AccountId );
-		KRStoreLastUsedAccountId( accountInfo.AccountId, this );
+		// The next start reads the stored id as one of the platform's service, so that of another service would name a stranger.
+		if( IsPlatformLogin )
+		{
+			KRStoreLastUsedAccountId( accountInfo.AccountId, this );
+		}
 	}
 	RefreshRecentRegisteredSocialAccountID();
-	if( backend && backend == GetPlatformBackend() )
+	if( IsPlatformLogin )
 	{
 		GetGameInstance()->GetSubsystem<UCommonUserSubsystem>()->UpdateAllAggregatedStats( accountInfo.AccountId, backend );
 	}
@@ -346,7 +351,10 @@ void UKRLocalPlayer::OnAboutToTravel( ULocalUserInfo* userInfo, TMap<FString, FS
 	}
 	FClientIdentityInfo Identity;
 	Identity.OfflineId = FPlatformMisc::GetLoginId();
-	Identity.AddAccountId( GetCachedUniqueNetId().GetV2() );
+	if( const FUniqueNetIdRepl CachedId = GetCachedUniqueNetId(); CachedId.IsV2() )
+	{
+		Identity.AddAccountId( CachedId.GetV2() );
+	}
 	for( const UOnlineUserBackendLink* const Link : userInfo->GetOnlineUserInfo()->GetUserBackendLinks() )
 	{
 		if( userInfo->GetLoginStatus( Link->GetOnlineBackend() ) == UE::Online::ELoginStatus::LoggedIn )

@@ -94,6 +94,10 @@ void AKRPlayerState::BeginPlay()
 		{
 			mShoppingListComponent->SetIsReplicated( true );
 		}
+		if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() ) )
+		{
+			Statistics->FollowPlayerState( this );
+		}
 	}
 	if( HasLocalNetOwner() )
 	{

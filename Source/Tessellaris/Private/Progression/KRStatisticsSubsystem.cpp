@@ -18,11 +18,20 @@ namespace
 		}
 	}
 
+	void AddCounts( int64& out_count, int64 added ) { out_count += added; }
+	void AddCounts( FMappedItemAmount& out_counts, const FMappedItemAmount& added )
+	{
+		for( const auto& Entry : added.ItemAmounts )
+		{
+			out_counts.ItemAmounts.FindOrAdd( Entry.Key ) += Entry.Value;
+		}
+	}
+
 	template<class T> void MoveCountsOfPlayer( TMap<TObjectPtr<AKRPlayerState>, T>& counts, AKRPlayerState* from, AKRPlayerState* to )
 	{
-		if( T Moved{}; counts.RemoveAndCopyValue( from, Moved ) )
+		if( T Moved{}; from && counts.RemoveAndCopyValue( from, Moved ) )
 		{
-			counts.Add( to, MoveTemp( Moved ) );
+			AddCounts( counts.FindOrAdd( to ), Moved );
 		}
 	}
 }
@@ -60,6 +69,13 @@ void AKRStatisticsSubsystem::ReplacePlayerState( AKRPlayerState* previous, AKRPl
 		MoveCountsOfPlayer( Entry.Value.DismantledPerPlayer, previous, replacement );
 	}
 }
+
+void AKRStatisticsSubsystem::FollowPlayerState( AKRPlayerState* playerState )
+{
+	playerState->OnDestroyed.AddUniqueDynamic( this, &AKRStatisticsSubsystem::OnPlayerStateDestroyed );
+}
+
+void AKRStatisticsSubsystem::OnPlayerStateDestroyed( AActor* playerState ) { ReplacePlayerState( Cast<AKRPlayerState>( playerState ), nullptr ); }
 
 void AKRStatisticsSubsystem::Stat_ItemsManuallyCrafted( TSubclassOf<UKRItemDescriptor> item, AKRPlayerState* playerState, int32 numCrafted )
 {

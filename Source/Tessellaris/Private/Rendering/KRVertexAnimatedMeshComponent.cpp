@@ -87,6 +87,7 @@ void UKRVertexAnimatedMeshComponent::GainedSignificance_Implementation()
 		DestroySpawnedEffects();
 	}
 	SetupWireMesh();
+	mLastNotifyAnimationTime = GetLoopPhase( GetNow() ); // What happened before the player came does not happen now.
 	UVertexAnimationNotifySubsystem::AddRelevantComponents( this );
 	bIsSignificant = true;
 }
@@ -188,7 +189,7 @@ void UKRVertexAnimatedMeshComponent::RandomizeAnimation()
 
 void UKRVertexAnimatedMeshComponent::StartRandomizedProductionAnimation()
 {
-	EndEffectsOfEntry();
+	EndLastingEffects();
 	StartProducing( false, mRandomizedAnimationIndex );
 	mRandomizedAnimationTimerHandle.Invalidate();
 }
@@ -250,6 +251,10 @@ void UKRVertexAnimatedMeshComponent::UpdateEffectTimeline( float previousTime, f
 	}
 	const float Phase = GetLoopPhase( worldTime );
 	const float WindowStart = Phase < previousTime ? 0.f : previousTime; // A new run of the loop has begun.
+	if( Phase == WindowStart )
+	{
+		return; // The animation has just started. The next update begins here, and would fire the effects of this moment again.
+	}
 	for( const UKRNotifyBase* const Notify : Entry->mNotifiesCDO )
 	{
 		if( Notify && Notify->bEnabled )
@@ -259,19 +264,24 @@ void UKRVertexAnimatedMeshComponent::UpdateEffectTimeline( float previousTime, f
 	}
 }
 
-void UKRVertexAnimatedMeshComponent::EndEffectsOfEntry()
+void UKRVertexAnimatedMeshComponent::EndLastingEffects()
 {
-	const bool HasEffects = !mSpawnedAkSoundComponents.IsEmpty() || !mSpawnedParticleEffects.IsEmpty();
-	const FVTXAnimationStateEntry* const Entry = HasEffects ? FindEntry( mCurrentAnimationState, mCurrentStateEntryIndex ) : nullptr;
-	if( !Entry )
+	if( mSpawnedAkSoundComponents.IsEmpty() && mSpawnedParticleEffects.IsEmpty() )
 	{
 		return;
 	}
-	for( const UKRNotifyBase* const Notify : Entry->mNotifiesCDO )
+	// An effect may be older than the current state, because nothing ends it while no player is near.
+	for( const auto& [ State, Animations ] : mAnimationStateData )
 	{
-		if( Notify )
+		for( const FVTXAnimationStateEntry& Entry : Animations.mStateEntries )
 		{
-			Notify->Deactivate( this );
+			for( const UKRNotifyBase* const Notify : Entry.mNotifiesCDO )
+			{
+				if( Notify )
+				{
+					Notify->Deactivate( this );
+				}
+			}
 		}
 	}
 }

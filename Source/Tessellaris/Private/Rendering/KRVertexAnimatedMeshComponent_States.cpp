@@ -46,6 +46,12 @@ void UKRVertexAnimatedMeshComponent::CancelAnimationTimers()
 	Timers.ClearTimer( mRandomizedAnimationTimerHandle );
 }
 
+void UKRVertexAnimatedMeshComponent::TakePendingSpeed()
+{
+	GetWorld()->GetTimerManager().ClearTimer( mDelayedOverclockingTimerHandle );
+	mCurrentAnimationSpeed = mPendingAnimationSpeed;
+}
+
 // --- Transitions ---
 
 void UKRVertexAnimatedMeshComponent::OnUpdateState( EVTXAnimProductionStatus newState )
@@ -86,7 +92,8 @@ void UKRVertexAnimatedMeshComponent::GoToProducing()
 {
 	const bool IsResting = mCurrentAnimationState == EVTXAnimProductionStatus::IS_IDLE;
 	const bool CanWindUp = IsResting || mCurrentAnimationState == EVTXAnimProductionStatus::IS_WINDINGDOWN;
-	EndEffectsOfEntry();
+	EndLastingEffects();
+	TakePendingSpeed();
 	if( CanWindUp && HasAnimation( EVTXAnimProductionStatus::IS_WINDINGUP ) && WasSeenWithin( SecondsToShowWinds ) )
 	{
 		mCurrentAnimationState = EVTXAnimProductionStatus::IS_WINDINGUP;
@@ -103,7 +110,8 @@ void UKRVertexAnimatedMeshComponent::GoToIdle()
 	const bool HasWindDown = HasAnimation( EVTXAnimProductionStatus::IS_WINDINGDOWN );
 	if( HasWindDown && ( WasProducing || mCurrentAnimationState == EVTXAnimProductionStatus::IS_WINDINGUP ) )
 	{
-		EndEffectsOfEntry();
+		EndLastingEffects();
+		TakePendingSpeed();
 		mCurrentAnimationState = EVTXAnimProductionStatus::IS_WINDINGDOWN;
 		StartWindDown();
 		return;
@@ -112,19 +120,21 @@ void UKRVertexAnimatedMeshComponent::GoToIdle()
 	const bool CanShowIdle = WasProducing || mCurrentAnimationState == EVTXAnimProductionStatus::IS_UNKNOWN;
 	if( CanShowIdle && !HasWindDown && HasAnimation( EVTXAnimProductionStatus::IS_IDLE ) )
 	{
-		EndEffectsOfEntry();
+		EndLastingEffects();
 		StartIdle();
 	}
 	else
 	{
 		FreezeAnimation( mCurrentAnimationLength );
 	}
+	TakePendingSpeed(); // Only now, because the phase at which the animation is frozen depends on the old speed.
 	mCurrentAnimationState = EVTXAnimProductionStatus::IS_IDLE;
 }
 
 void UKRVertexAnimatedMeshComponent::UpdateStateToProducing()
 {
-	EndEffectsOfEntry();
+	EndLastingEffects();
+	TakePendingSpeed();
 	StartProducing( false, 0 );
 	mCurrentAnimationState = EVTXAnimProductionStatus::IS_PRODUCING;
 	mStateTransitionTimerHandle.Invalidate();
@@ -133,9 +143,10 @@ void UKRVertexAnimatedMeshComponent::UpdateStateToProducing()
 void UKRVertexAnimatedMeshComponent::UpdateStateToIdle()
 {
 	mStateTransitionTimerHandle.Invalidate();
+	TakePendingSpeed();
 	if( HasAnimation( EVTXAnimProductionStatus::IS_IDLE ) )
 	{
-		EndEffectsOfEntry();
+		EndLastingEffects();
 		UpdateMaterial( GetMaterialsFromState( EVTXAnimProductionStatus::IS_IDLE, 0 ) );
 		SetWirePaused( true );
 	}
@@ -156,8 +167,8 @@ void UKRVertexAnimatedMeshComponent::StartProducing( bool bResumeFromFrozenTime,
 	{
 		return;
 	}
-	mLastNotifyAnimationTime = bResumeFromFrozenTime ? mFrozenAnimationTime : 0.f;
-	mAnimationStartTime = GetNow() + -1.f / mCurrentAnimationSpeed * mLastNotifyAnimationTime;
+	mAnimationStartTime = GetNow() + ( bResumeFromFrozenTime ? -1.f / mCurrentAnimationSpeed * mFrozenAnimationTime : 0.f );
+	mLastNotifyAnimationTime = GetLoopPhase( GetNow() );
 	if( mSpawnedWireMeshComponent )
 	{
 		SetWirePaused( false );
@@ -240,10 +251,10 @@ void UKRVertexAnimatedMeshComponent::OnOverclockingChanged( EVTXAnimOverclockSta
 		: newOverclockState == EVTXAnimOverclockState::IS_UNDERCLOCKED              ? 0.75f
 																					: 1.f;
 	const bool IsStill = mCurrentAnimationState == EVTXAnimProductionStatus::IS_UNKNOWN || mCurrentAnimationState == EVTXAnimProductionStatus::IS_IDLE;
+	mPendingAnimationSpeed = Speed;
 	if( IsStill || ( !bForceDeferredChange && !WasRecentlyRendered( 1.f ) ) )
 	{
-		GetWorld()->GetTimerManager().ClearTimer( mDelayedOverclockingTimerHandle );
-		mCurrentAnimationSpeed = Speed;
+		TakePendingSpeed();
 		if( !IsStill && TimeSpeedPrimitiveDataBindID >= 0 )
 		{
 			SetCustomPrimitiveDataFloat( TimeSpeedPrimitiveDataBindID, Speed );
@@ -254,21 +265,20 @@ void UKRVertexAnimatedMeshComponent::OnOverclockingChanged( EVTXAnimOverclockSta
 	const float SecondsLeft = GetSecondsToLoopEnd();
 	UE_LOG( LogTemp, Warning, TEXT( "Time till end of anim %f, Current duration: %f" ), SecondsLeft, GetLoopPhase( GetNow() ) );
 	StartTimer( mDelayedOverclockingTimerHandle, &UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged, SecondsLeft );
-	mPendingAnimationSpeed = Speed;
 }
 
 void UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged()
 {
 	mDelayedOverclockingTimerHandle.Invalidate();
-	mCurrentAnimationSpeed = mPendingAnimationSpeed;
 	if( mCurrentAnimationState != EVTXAnimProductionStatus::IS_PRODUCING )
 	{
-		return; // The next animation starts with the new speed.
+		return; // A wind keeps its speed to its end, which is now, and the next animation takes the new one.
 	}
+	TakePendingSpeed();
 	CancelAnimationTimers(); // A variation was timed with the old speed.
 	if( mCurrentStateEntryIndex != 0 )
 	{
-		EndEffectsOfEntry();
+		EndLastingEffects();
 	}
 	StartProducing( false, 0 );
 	UE_LOG( LogTemp, Warning, TEXT( "Applied new anim, %f" ), GetLoopPhase( GetNow() ) );

@@ -18,7 +18,8 @@ void AKRHUDBase::ShowSessionCreationFailurePopup( FOnOfflineSessionPromptResult 
 {
 	constexpr bool RestoreFocus = false;
 	APlayerController* const Controller = GetOwningPlayerController();
-	UClass* const PromptClass = LoadOfflineSessionPromptClass();
+	// Without a base UI nobody would see the prompt, so nobody would ever answer.
+	UClass* const PromptClass = mBaseUI ? LoadOfflineSessionPromptClass() : nullptr;
 	if( UKRCreateOfflineSessionPrompt* const Prompt = PromptClass ? CreateWidget<UKRCreateOfflineSessionPrompt>( Controller, PromptClass ) : nullptr )
 	{
 		Prompt->SetDelegate( MoveTemp( delegate ) );

@@ -229,11 +229,16 @@ void AKRHUD::ApplyCompassFilters()
 	APawn* const Pawn = GetOwningPawn();
 	APlayerState* const State = Pawn ? Pawn->GetPlayerState() : nullptr;
 	const AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( GetWorld() );
-	if( !State || !Manager || State == mCompassFilterOwner.Get() )
+	if( !Manager || State == mCompassFilterOwner.Get() )
 	{
 		return;
 	}
+	// Between two bodies there are no filters to read, so the entries added meanwhile need them with the next body.
 	mCompassFilterOwner = State;
+	if( !State )
+	{
+		return;
+	}
 	for( FCompassEntry& Entry : mCompassEntries )
 	{
 		Entry.bFilteredOut = Entry.RepresentingActor && !Manager->GetCompassRepresentationTypeFilter( Pawn, Entry.RepresentingActor->GetRepresentationType() );

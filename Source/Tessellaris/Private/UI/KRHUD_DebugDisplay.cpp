@@ -16,6 +16,7 @@
 #include "Power/KRPowerInfoComponent.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Railroad/KRRailroadSubsystem.h"
+#include "Rendering/PoolRoot.h"
 #include "Tests/KRTestManager.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "World/KRRadioactivitySubsystem.h"
@@ -127,7 +128,10 @@ void AKRHUD::ShowDebugInfo( float& YL, float& YPos )
 		}
 	}
 
-	// The category "Pooler" has only the engine's text, because an APoolRoot has nothing to draw.
+	if( Page.IsAnyOn( { TEXT( "Pooler" ) } ) )
+	{
+		Page.DrawAllActors<APoolRoot>();
+	}
 	if( Page.IsAnyOn( { TEXT( "SelfDriving" ) } ) )
 	{
 		Page.DrawAllActors<AKRWheeledVehicle>();

@@ -143,6 +143,7 @@ class TESSELLARIS_API UKRFAnimInstanceFactory : public UAnimInstance
 
 public:
 	void NativeInitializeAnimation() override;
+	void NativeUninitializeAnimation() override;
 	void NativeUpdateAnimation( float deltaSeconds ) override;
 
 	/**

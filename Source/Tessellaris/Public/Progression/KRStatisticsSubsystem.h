@@ -95,6 +95,8 @@ public:
 
 	/** Moves all counts of a leaving player to the state that takes the place of his own. */
 	void ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement );
+	/** Keeps the counts of a player when his state is destroyed. From then on, they belong to no player. */
+	void FollowPlayerState( AKRPlayerState* playerState );
 
 	/** Appends lines for the debug overlay. */
 	void GetStatisticsDebugData( TArray<FString>& out_lines ) const;
@@ -107,6 +109,9 @@ public:
 	FKROnActorsCounted mOnActorDismantledDelegate;
 
 private:
+	UFUNCTION()
+	void OnPlayerStateDestroyed( AActor* playerState );
+
 	/** Returns the record of the class, or an empty one. */
 	const FActorBuiltData& GetBuiltData( TSubclassOf<AActor> actorClass ) const;
 

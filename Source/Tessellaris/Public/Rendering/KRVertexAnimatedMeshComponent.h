@@ -248,9 +248,11 @@ private:
 	void StartTimer( FTimerHandle& handle, FTimerEnd onEnd, float seconds );
 	/** Forgets the end of a wind, and a variation that waits or plays. */
 	void CancelAnimationTimers();
+	/** Takes a speed that waits for the end of the loop, because another animation takes its place. */
+	void TakePendingSpeed();
 
-	/** Ends the effects that last for a stretch of the playing entry, because another one takes its place. */
-	void EndEffectsOfEntry();
+	/** Ends the effects that last for a stretch of an animation, because another one takes its place. */
+	void EndLastingEffects();
 	/** Destroys everything that the effects have recorded. */
 	void DestroySpawnedEffects();
 	void SetWirePaused( bool isPaused );
@@ -280,7 +282,7 @@ private:
 	float mRandomizationStartTime = -1.f;
 
 	float mCurrentAnimationSpeed = 1.f;
-	/** The speed that waits for the end of the loop. */
+	/** The speed that the potential asks for. It may wait for the end of the loop. */
 	float mPendingAnimationSpeed = 1.f;
 	float mCurrentPotential = 1.f;
 
