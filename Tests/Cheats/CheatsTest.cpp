@@ -168,6 +168,8 @@ TEST_F(Cheats, ADriverTurnsHisTruckOver)
 	Advance(1.0);
 	Type(Client, TEXT("Vehicle_FlipDrivenVehicle"));
 	EXPECT_LT(Truck->GetActorUpVector().Z, 0.0);
+	Type(Client, TEXT("PossessCharacterAtIndex 0"));
+	EXPECT_EQ(Truck->GetDriver(), nullptr) << "a body that is possessed leaves its seat";
 }
 
 TEST_F(Cheats, TheCameraCheatsNeedTheAdvancedPhotoMode)

@@ -172,6 +172,10 @@ TEST_F(BeamsAndLights, ASnowCannonTakesItsAngleToTheServerAndToEveryClient)
 	SetValue(ChangeDefaults<AKRBuildableSnowCannon>(CannonClass), TEXT("mAngleOffset"), 10);
 	Hold(TEXT("Seasons/Recipe_SnowCannon"));
 	Ada.Gun->AimAt(Site);
+	Held()->Scroll(2);
+	Ada.Gun->AimAt(Site);
+	const double Yaw = Held()->GetActorRotation().Yaw;
+	EXPECT_GT(FMath::Abs(Yaw), 1.0);
 	EXPECT_FALSE(Press());
 	const USceneComponent* const Head = FindComponent<USceneComponent>(Held(), TEXT("Cannon Head Mesh Component"));
 	for (const auto& [Delta, Pitch] : { TPair<int32, int32>(9, 45), { 20, 85 }, { -3, 70 } })
@@ -188,6 +192,7 @@ TEST_F(BeamsAndLights, ASnowCannonTakesItsAngleToTheServerAndToEveryClient)
 	{
 		ASSERT_TRUE(Each);
 		EXPECT_EQ(Each->GetCannonAngle(), 60);
+		EXPECT_NEAR(Each->GetActorRotation().Yaw, Yaw, 0.01);
 		EXPECT_NEAR(Each->GetHeadMeshComponent()->GetRelativeRotation().Pitch, 70, 0.01);
 	}
 }

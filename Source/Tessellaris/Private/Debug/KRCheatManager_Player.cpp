@@ -282,6 +282,7 @@ void UKRCheatManager::Server_PossessCharacterAtIndex_Implementation( int32 chara
 	}
 	if( AKRPlayerController* const Caller = GetCaller(); Caller && Characters.IsValidIndex( characterIndex ) )
 	{
+		KRCheats::TakeOutOfVehicle( *Characters[ characterIndex ] );
 		Caller->Possess( Characters[ characterIndex ] );
 	}
 }

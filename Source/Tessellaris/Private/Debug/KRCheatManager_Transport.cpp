@@ -3,12 +3,12 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Debug/KRCheatHelpers.h"
 #include "Debug/KRCheatManager.h"
+#include "Debug/LoadContentClasses.h"
 #include "Drones/KRDroneSubsystem.h"
 #include "Drones/KRDroneVehicle.h"
 #include "Engine/HitResult.h"
 #include "EngineUtils.h"
 #include "Inventory/KRInventoryComponent.h"
-#include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Railroad/KRFreightWagon.h"
@@ -44,10 +44,9 @@ namespace
 	TSubclassOf<UKRItemDescriptor> FindItemForFreight()
 	{
 		const FKRCheatBoardParameterFilter_ItemDescriptor SolidItems( EResourceForm::RF_SOLID );
-		TArray<TSubclassOf<UKRItemDescriptor>> Items;
-		UKRBlueprintFunctionLibrary::Cheat_GetAllDescriptors( Items );
-		Items.RemoveAll( [ &SolidItems ]( TSubclassOf<UKRItemDescriptor> item ) { return SolidItems.IsClassFilteredOut( item ); } );
-		const auto* const First = Algo::MinElementBy( Items, []( TSubclassOf<UKRItemDescriptor> item ) { return item->GetPathName(); } );
+		TArray<UClass*> Items = LoadContentClasses( UKRItemDescriptor::StaticClass() );
+		Items.RemoveAll( [ &SolidItems ]( UClass* item ) { return SolidItems.IsClassFilteredOut( item ); } );
+		const auto* const First = Algo::MinElementBy( Items, []( const UClass* item ) { return item->GetPathName(); } );
 		return First ? *First : nullptr;
 	}
 }
