@@ -8,6 +8,7 @@
 #include "EngineUtils.h"
 #include "FindActor.h"
 #include "HAL/FileManager.h"
+#include "KRGameMode.h"
 #include "Lightweights.h"
 #include "Machines.h"
 #include "Misc/AutomationTest.h"
@@ -113,7 +114,8 @@ TEST_F(GameplayTests, ReportTheirResultAndLeaveTheWorldAsItWas)
 
 TEST_F(GameplayTests, StartWithTheWorldWhoseUrlNamesThem)
 {
-	FTestWorld& Other = Open(TEXT("?KRStartupTest=Test_Factory"));
+	FTestWorld& Other = Open(TEXT("?KRStartupTest=Test_Factory?skiponboarding"));
+	EXPECT_EQ(Other->GetAuthGameMode<AKRGameMode>()->GetMapOptions(), TEXT("?skiponboarding")); // A save of this session does not repeat the test.
 	EXPECT_TRUE(Log.Contains(TEXT("Starting Startup Gameplay Test")));
 	EXPECT_TRUE(AdvanceUntil([&] { return Log.Contains(TEXT("(Test_Factory_C) SUCCEEDED")); }, 130));
 	CloseWorld(Other);
