@@ -242,6 +242,32 @@ TEST_F(GameplayTests, KeepGeneratorsSupplied)
 	EXPECT_LE(Pile->GetWasteInventory()->GetStackFromIndex(0).NumItems, 1);
 }
 
+TEST_F(GameplayTests, LeaveOtherGeneratorsRunningWhenTheyEnd)
+{
+	UKRBuildableSpawnStrategy_GeneratorFuel* const Strategy = NewObject<UKRBuildableSpawnStrategy_GeneratorFuel>();
+	Strategy->mAutoSaturatedFuel = LoadContentClass(TEXT("Generators/Desc_Lignite"));
+	const auto Spawn = [&](double X)
+	{
+		return FTestLibrary::SpawnBuildableFromClass(
+			LoadContentClass(TEXT("Generators/Build_LigniteFurnace")), FTransform(FVector(X, 30000, 0)), World.Get(), Strategy);
+	};
+	AKRBuildable* const Other = Spawn(0);
+	AKRBuildableWire* const Supply = Wire(Other, SpawnPowerSource(World, FVector(0, 31000, 0), 50.f));
+	UKRGameplayTest* const Test = Run(TEXT("Test_Endless"));
+	{
+		const TGuardValue<UKRGameplayTest*> Active(UKRGameplayTest::ActiveGameplayTest, Test);
+		Spawn(3000);
+	}
+	// Both the end of the test and the cut take power from the sink at once, and must not blow the fuse.
+	Advance(10.0);
+	EXPECT_EQ(Test->GetGameplayTestState(), ETestState::Ended);
+	EXPECT_GT(GetPowerInfo(Other)->GetRegulatedDynamicProduction(), 0.f);
+	Supply->Destroy();
+	Advance(1.0);
+	EXPECT_GT(GetPowerInfo(Other)->GetRegulatedDynamicProduction(), 0.f);
+	EXPECT_FALSE(GetPowerInfo(Other)->IsFuseTriggered());
+}
+
 TEST_F(GameplayTests, LayTracksBetweenConnections)
 {
 	AKRBuildableRailroadTrack* const First = LayTrack(World, FVector(0, 40000, 0), FVector(2000, 40000, 0));
