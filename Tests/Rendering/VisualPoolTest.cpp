@@ -177,6 +177,10 @@ TEST_F(VisualPool, ALampShinesOnTheGroundInItsColourWhileItIsLit)
 		Settle();
 		EXPECT_LT(Light->AttenuationRadius, GlassHeight + 500.0 - Height) << Height;
 	}
+	SetConsoleVariable(TEXT("pool.EnvironmentAware"), TEXT("1"));
+	FindBuildableAt(*World, Ground + FVector(0, 0, 400))->Destroy();
+	Settle();
+	EXPECT_GT(Light->AttenuationRadius, GlassHeight + 100.0) << "the upper platform is gone";
 	Lamp->SetLightControlData({ 2, 0.5f, false });
 	Settle();
 	EXPECT_EQ(Light->Intensity, 15.f);
