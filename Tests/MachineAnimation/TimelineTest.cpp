@@ -125,6 +125,19 @@ TEST_F(MachineTimelines, WithoutAnEndTheyFreezeAndGoOnFromThere)
 	EXPECT_EQ(Mesh->GetCustomPrimitiveData().Data[TimeSlot], 2.5f);
 	Mesh->OnProductionStateChanged(EStatus::IS_PRODUCING);
 	EXPECT_EQ(GetNow(Mesh) - Mesh->GetCustomPrimitiveData().Data[TimeSlot], 2.5f);
+
+	// An effect from before the stop does not come again.
+	UKRAnimationTimeLineObject* const Timeline = NewObject<UKRAnimationTimeLineObject>(Mesh);
+	URecordingTimelineEntry* const Entry = NewObject<URecordingTimelineEntry>(Timeline);
+	Entry->NotifyTriggerTime = 2.f;
+	Timeline->mTimelineData = { Entry };
+	Mesh->mAnimationTimelineDataCDO = { Timeline };
+	Play(0.25);
+	Mesh->UpdateEffectTimeline(2.f, 1000.f, GetNow(Mesh));
+	EXPECT_EQ(Entry->NumFired, 0);
+	Play(4.0);
+	Mesh->UpdateEffectTimeline(2.f, 1000.f, GetNow(Mesh));
+	EXPECT_EQ(Entry->NumFired, 1);
 }
 
 TEST_F(MachineTimelines, PlayTheirEffectsNearThePlayerAndLeaveNothingBehind)

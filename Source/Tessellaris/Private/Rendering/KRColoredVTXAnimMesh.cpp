@@ -234,6 +234,7 @@ void UKRColoredVTXAnimMesh::StartProductionAnimation( float time )
 	{
 		time -= GetCustomPrimitiveDataFloat( mTimeOffsetPrimitiveID );
 		mAnimationFrozen = false;
+		mLastEffectUpdateTime = GetNow(); // The effects before the stop have been fired.
 	}
 	mProductionStartTime = time;
 	SetSequence( mProductionSequenceID );
