@@ -1,6 +1,7 @@
 #include "Character/KRAnimPlayer1p.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KREquipment.h"
+#include "HandsFixture.h"
 #include "SetValue.h"
 #include "Walkers.h"
 
@@ -115,4 +116,30 @@ TEST_F(CharacterAnimation, TheArmsOfAPlayerShowWhatHeHoldsAndHowLowHeIs)
 	Advance(3.0);
 	EXPECT_NEAR(Arms->mAimPitch, 60, 0.5);
 	EXPECT_NEAR(Arms->mAG_AimPitchRotatorParachute.Roll, -15, 0.5);
+}
+
+class AnimationForOthers : public FHandsFixture
+{};
+
+TEST_F(AnimationForOthers, TheBodyOfAnotherPlayerShowsHisPaceAndWhatHeHolds)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Bob = Enter(TEXT("Bob"), FVector(300, -5000, 0));
+	Advance(1.0);
+	const UKRAnimPlayer* const Body = Cast<UKRAnimPlayer>(FindBody(Ada.Client->Get(), TEXT("Bob"))->GetMesh3P()->GetAnimInstance());
+	ASSERT_TRUE(Body);
+	for (int32 Frame = 0; Frame < 30; ++Frame)
+	{
+		Bob.Own->AddMovementInput(FVector::RightVector);
+		Tick();
+	}
+	EXPECT_NEAR(Body->mSpeed, 500, 1);
+	EXPECT_NEAR(Body->mDirection, 90, 1);
+	EXPECT_FALSE(Body->mIsIdling);
+	EXPECT_EQ(Body->mArmSlotType, EArmEquipment::AE_None);
+
+	Bob.Own->ToggleBuildGun();
+	Advance(1.0);
+	EXPECT_TRUE(Body->mIsStandingStill);
+	EXPECT_EQ(Body->mArmSlotType, EArmEquipment::AE_BuildGun);
 }

@@ -51,6 +51,8 @@ TEST_F(CameraFeedback, TheCameraRidesAboveTheBodyInALevelTubeAndBehindItInASteep
 		EXPECT_NEAR(Walker->GetCurrentCameraHeight(), 64 + Height, 0.5) << Slope;
 
 		Movement->PipeHyperForceExit(false);
+		Tick();
+		EXPECT_NEAR(Walker->GetCurrentCameraHeight(), 64 + Height, 15) << "The camera returns to the body without a jump. Slope: " << Slope;
 		Place(Walker, FVector(-5000, -5000, 0));
 		Advance(1.0);
 		EXPECT_NEAR(Walker->GetCurrentCameraHeight(), 64, 0.01) << Slope;

@@ -3,6 +3,10 @@
 #include "Character/KRCameraModifierLimitLook.h"
 #include "Character/KRCameraModifierSlide.h"
 #include "ContentClass.h"
+#include "Factory/KRFactorySettings.h"
+#include "KRGlobalSettings.h"
+#include "Materials/MaterialParameterCollection.h"
+#include "Materials/MaterialParameterCollectionInstance.h"
 #include "Player/KRPlayerController.h"
 #include "SetValue.h"
 #include "Walkers.h"
@@ -33,10 +37,22 @@ public:
 
 TEST_F(CameraModifiers, AHeldFieldOfViewFadesBackWithTheUsersScale)
 {
-	UKRCameraModifierLimitFOV* const Limit = Add<UKRCameraModifierLimitFOV>();
+	const UMaterialParameterCollection* const Parameters = UKRGlobalSettings::GetFactorySettingsCDO()->mPaniniProjectionCollection;
+	const auto GetScale = [&]
+	{
+		float Scale = 0;
+		Player->GetWorld()->GetParameterCollectionInstance(Parameters)->GetScalarParameterValue(TEXT("Scale"), Scale);
+		return Scale;
+	};
+	EXPECT_FLOAT_EQ(GetScale(), 0.5f);
+
+	// Content sets the duration of the fade in a class of its own.
+	UClass* const Class = MakeContentClass(TEXT("PodLimit"), UKRCameraModifierLimitFOV::StaticClass(), {});
+	UKRCameraModifierLimitFOV* const Limit = CastChecked<UKRCameraModifierLimitFOV>(Camera->AddNewCameraModifier(Class));
 	Limit->SetTargetFOV(60);
 	Advance(2.0);
 	EXPECT_FLOAT_EQ(Camera->GetFOVAngle(), 60);
+	EXPECT_FLOAT_EQ(GetScale(), 1);
 	EXPECT_FLOAT_EQ(Limit->ModifyFOVScaling(1.2f), 1);
 	Limit->ResetTargetFOV();
 	Advance(0.5);
@@ -45,6 +61,7 @@ TEST_F(CameraModifiers, AHeldFieldOfViewFadesBackWithTheUsersScale)
 	Advance(0.6);
 	EXPECT_FLOAT_EQ(Camera->GetFOVAngle(), 90);
 	EXPECT_FLOAT_EQ(Limit->ModifyFOVScaling(1.2f), 1.2f);
+	EXPECT_FLOAT_EQ(GetScale(), 0.5f);
 
 	Limit->mFadeOutDuration = 0;
 	Limit->SetTargetFOV(60);

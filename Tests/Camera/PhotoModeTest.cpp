@@ -123,11 +123,29 @@ TEST_F(PhotoMode, AFlightMovesTheNewBodyAfterARespawnAndGivesTheInputBack)
 	Advance(1.0);
 	EXPECT_TRUE(Player->IsMoveInputIgnored() && Player->IsLookInputIgnored() && Body->IsHidden());
 	EXPECT_NEAR(Body->GetActorLocation().X, -2850, 1);
+	EXPECT_NEAR(Body->GetActorLocation().Z, 500, 3);
 	EXPECT_NEAR(FMath::Abs(Player->GetControlRotation().GetNormalized().Yaw), 180, 0.5);
 	EXPECT_EQ(Player->PlayerCameraManager->GetFOVAngle(), 40);
 	Advance(1.1);
 	EXPECT_FALSE(Player->IsMoveInputIgnored() || Player->IsLookInputIgnored() || Body->IsHidden());
 	EXPECT_NEAR(Body->GetActorLocation().X, -2700, 1);
+	EXPECT_LT(Body->GetVelocity().Size(), 200) << "He has gathered no speed during the flight.";
+	EXPECT_EQ(Player->PlayerCameraManager->GetFOVAngle(), 90);
+}
+
+TEST_F(PhotoMode, TheViewOfAFlightIsKeptUntilPhotoModeEndsAlsoIfThatIsDuringTheFlight)
+{
+	for (const double SecondsInPhotoMode : { 2.5, 1.0 })
+	{
+		Player->EnablePhotoMode(true);
+		RecordFlight();
+		Manager->PlaySequence();
+		Advance(SecondsInPhotoMode);
+		EXPECT_EQ(Player->PlayerCameraManager->GetFOVAngle(), 40);
+		Player->EnablePhotoMode(false);
+		Advance(2.0);
+		EXPECT_EQ(Player->PlayerCameraManager->GetFOVAngle(), 90) << SecondsInPhotoMode;
+	}
 }
 
 TEST_F(PhotoMode, AFlightThatCannotGoOnGivesTheInputBack)
@@ -147,7 +165,7 @@ TEST_F(PhotoMode, AFlightThatCannotGoOnGivesTheInputBack)
 			Player->UnPossess();
 		}
 		Advance(0.1);
-		EXPECT_FALSE(Player->IsMoveInputIgnored()) << bIsCleared;
+		EXPECT_FALSE(Player->IsMoveInputIgnored() || Walker->IsHidden()) << bIsCleared;
 	}
 }
 

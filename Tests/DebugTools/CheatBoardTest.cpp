@@ -240,6 +240,22 @@ TEST_F(CheatBoard, GivesTheInputBackWhenThePlayerTravels)
 	EXPECT_FALSE(Viewport.IgnoreInput());
 }
 
+TEST_F(CheatBoard, ClosesAlsoForAPlayerWhoHasLostHisCheats)
+{
+	Toggle();
+	Cast<AKRPlayerController>(Ada.ServerCharacter->GetController())->OnAdminRightsRevoked();
+	ASSERT_TRUE(AdvanceUntil([this] { return !Player().GetReplicatedCheatManager(); }, 5.0));
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	Enter(TEXT("heal"));
+	Press(EKeys::Enter);
+	Press(EKeys::Escape);
+	EXPECT_FALSE(Board());
+	EXPECT_FALSE(Player().bShowMouseCursor);
+	EXPECT_FALSE(Ada.World.GetGameInstance()->GetGameViewportClient()->IgnoreInput());
+	Toggle();
+	EXPECT_FALSE(Board());
+}
+
 TEST_F(CheatBoard, AnOpenBoardDoesNotKeepItsWorldAlive)
 {
 	AddTestCheats();

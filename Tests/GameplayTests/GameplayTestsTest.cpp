@@ -8,6 +8,7 @@
 #include "EngineUtils.h"
 #include "FindActor.h"
 #include "HAL/FileManager.h"
+#include "KRGameMode.h"
 #include "Lightweights.h"
 #include "Machines.h"
 #include "Misc/AutomationTest.h"
@@ -113,7 +114,8 @@ TEST_F(GameplayTests, ReportTheirResultAndLeaveTheWorldAsItWas)
 
 TEST_F(GameplayTests, StartWithTheWorldWhoseUrlNamesThem)
 {
-	FTestWorld& Other = Open(TEXT("?KRStartupTest=Test_Factory"));
+	FTestWorld& Other = Open(TEXT("?KRStartupTest=Test_Factory?skiponboarding"));
+	EXPECT_EQ(Other->GetAuthGameMode<AKRGameMode>()->GetMapOptions(), TEXT("?skiponboarding")); // A save of this session does not repeat the test.
 	EXPECT_TRUE(Log.Contains(TEXT("Starting Startup Gameplay Test")));
 	EXPECT_TRUE(AdvanceUntil([&] { return Log.Contains(TEXT("(Test_Factory_C) SUCCEEDED")); }, 130));
 	CloseWorld(Other);
@@ -240,6 +242,32 @@ TEST_F(GameplayTests, KeepGeneratorsSupplied)
 	EXPECT_FALSE(GetPowerInfo(Furnace)->IsFuseTriggered());
 	EXPECT_TRUE(Pile->IsProducing());
 	EXPECT_LE(Pile->GetWasteInventory()->GetStackFromIndex(0).NumItems, 1);
+}
+
+TEST_F(GameplayTests, LeaveOtherGeneratorsRunningWhenTheyEnd)
+{
+	UKRBuildableSpawnStrategy_GeneratorFuel* const Strategy = NewObject<UKRBuildableSpawnStrategy_GeneratorFuel>();
+	Strategy->mAutoSaturatedFuel = LoadContentClass(TEXT("Generators/Desc_Lignite"));
+	const auto Spawn = [&](double X)
+	{
+		return FTestLibrary::SpawnBuildableFromClass(
+			LoadContentClass(TEXT("Generators/Build_LigniteFurnace")), FTransform(FVector(X, 30000, 0)), World.Get(), Strategy);
+	};
+	AKRBuildable* const Other = Spawn(0);
+	AKRBuildableWire* const Supply = Wire(Other, SpawnPowerSource(World, FVector(0, 31000, 0), 50.f));
+	UKRGameplayTest* const Test = Run(TEXT("Test_Endless"));
+	{
+		const TGuardValue<UKRGameplayTest*> Active(UKRGameplayTest::ActiveGameplayTest, Test);
+		Spawn(3000);
+	}
+	// Both the end of the test and the cut take power from the sink at once, and must not blow the fuse.
+	Advance(10.0);
+	EXPECT_EQ(Test->GetGameplayTestState(), ETestState::Ended);
+	EXPECT_GT(GetPowerInfo(Other)->GetRegulatedDynamicProduction(), 0.f);
+	Supply->Destroy();
+	Advance(1.0);
+	EXPECT_GT(GetPowerInfo(Other)->GetRegulatedDynamicProduction(), 0.f);
+	EXPECT_FALSE(GetPowerInfo(Other)->IsFuseTriggered());
 }
 
 TEST_F(GameplayTests, LayTracksBetweenConnections)

@@ -4,6 +4,7 @@
 #include "CommonUserSubsystem.h"
 #include "ContentClass.h"
 #include "Engine/GameViewportClient.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "GameFramework/PawnMovementComponent.h"
 #include "KRConstants.h"
 #include "LocalPlayer.h"
@@ -197,7 +198,7 @@ TEST_F(LocalPlayer, FriendsReadWhereWhenAndHowThePlayerPlays)
 		float Hour;
 		double Height;
 		float SecondsOfRest;
-		bool bDrives;
+		bool bDrives, bIsAtBase;
 		const TCHAR* Token;
 		const TCHAR* Text;
 		const TCHAR* DayTime;
@@ -207,19 +208,26 @@ TEST_F(LocalPlayer, FriendsReadWhereWhenAndHowThePlayerPlays)
 	SetValue<TObjectPtr<UKRGamePhase>>(AKRGamePhaseManager::Get(World.Get()), TEXT("mCurrentGamePhase"), Phase);
 	APawn* const Body = Controller.GetPawn();
 	AKRPassengerSeat* const Seat = World->SpawnActor<AKRPassengerSeat>();
-	for (const auto& [Tier, Hour, Height, Rest, bDrives, Token, Text, DayTime] :
-		std::initializer_list<FCase>{
-			{ 3, 6.f, 500.0, 0.f, false, TEXT("#BasicExploration"), TEXT("Tier 3: Nighttime exploration in somewhere."), TEXT("Nighttime") },
-			{ 3, 6.05f, 500.0, 0.f, false, TEXT("#BasicExploration"), TEXT("Tier 3: Morning time exploration in somewhere."), TEXT("Morningtime") },
-			{ 0, 8.9f, 500.0, 119.f, false, TEXT("#BasicExploration"), TEXT("Tier 0: Daytime exploration in somewhere."), TEXT("Daytime") },
-			{ 5, 19.2f, High, 0.f, false, TEXT("#HighExploration"), TEXT("Tier 5: High altitude evening time exploration in somewhere."), TEXT("Eveningtime") },
-			{ 5, 20.f, 500.0, 121.f, false, TEXT("#RestWild"), TEXT("Tier 5: Taking a rest in somewhere"), nullptr },
-			{ 7, 16.f, 500.0, 0.f, true, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Evening drive in somewhere"), TEXT("Eveningtime") },
-			{ 7, 12.f, High, 4.f, true, TEXT("#HighAltitudeDriving"), TEXT("Tier 7: Daytime high alititude stunt driving!"), TEXT("Daytime") },
-			{ 7, 12.f, High, 6.f, true, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Daytime drive in somewhere"), TEXT("Daytime") },
-		})
+	for (const auto& [Tier, Hour, Height, Rest, bDrives, bIsAtBase, Token, Text, DayTime] : std::initializer_list<FCase>{
+			 { 3, 6.f, 500.0, 0.f, false, false, TEXT("#BasicExploration"), TEXT("Tier 3: Nighttime exploration in somewhere."), TEXT("Nighttime") },
+			 { 3, 6.05f, 500.0, 0.f, false, false, TEXT("#BasicExploration"), TEXT("Tier 3: Morning time exploration in somewhere."), TEXT("Morningtime") },
+			 { 0, 8.9f, 500.0, 119.f, false, false, TEXT("#BasicExploration"), TEXT("Tier 0: Daytime exploration in somewhere."), TEXT("Daytime") },
+			 { 5, 19.2f, High, 0.f, false, false, TEXT("#HighExploration"), TEXT("Tier 5: High altitude evening time exploration in somewhere."),
+				 TEXT("Eveningtime") },
+			 { 5, 20.f, 500.0, 121.f, false, false, TEXT("#RestWild"), TEXT("Tier 5: Taking a rest in somewhere"), nullptr },
+			 { 7, 16.f, 500.0, 0.f, true, false, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Evening drive in somewhere"), TEXT("Eveningtime") },
+			 { 7, 12.f, High, 4.f, true, false, TEXT("#HighAltitudeDriving"), TEXT("Tier 7: Daytime high alititude stunt driving!"), TEXT("Daytime") },
+			 { 7, 12.f, High, 6.f, true, false, TEXT("#BasicDrivingExplore"), TEXT("Tier 7: Daytime drive in somewhere"), TEXT("Daytime") },
+			 { 0, 9.f, 500.0, 0.f, true, true, TEXT("#TutorialPlace"), TEXT("Tier 0: Daytime onboarding in somewhere."), TEXT("Daytime") },
+			 { 2, 9.f, 500.0, 0.f, false, true, TEXT("#BasicBaseBuild"), TEXT("Tier 2: Daytime base building in somewhere."), TEXT("Daytime") },
+			 { 2, 7.f, High, 0.f, false, true, TEXT("#HighBaseBuild"), TEXT("Tier 2: High altitude morning time base building in somewhere."),
+				 TEXT("Morningtime") },
+			 { 2, 7.f, 500.0, 0.f, true, true, TEXT("#BasicDrivingBase"), TEXT("Tier 2: Morning drive in somewhere base"), TEXT("Morningtime") },
+			 { 0, 7.f, 500.0, 121.f, false, true, TEXT("#RestBase"), TEXT("Tier 0: Resting in somewhere base"), nullptr },
+		 })
 	{
 		Phase->mLastTierOfPhase = Tier;
+		SetValue<int32>(AKRBuildableSubsystem::Get(World.Get()), TEXT("mNumFactoriesNeededForCloseCheck"), bIsAtBase ? 0 : 5);
 		AKRTimeOfDaySubsystem::Get(World.Get())->SetDaySeconds(Hour * 3600.f);
 
 		// He walks a step, and then rests.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Animation/AnimNotifies/AnimNotifyState.h"
+#include "Rendering/KRAnimationTimeLineObject.h"
 #include "Rendering/KRNotifyBase.h"
 #include "Rendering/KRVertexAnimatedMeshComponent.h"
 #include "AnimationTypes.generated.h"
@@ -29,6 +30,26 @@ public:
 	bool bIsInstant = true;
 	mutable int32 NumFired = 0;
 	mutable int32 NumDeactivated = 0;
+};
+
+/** Records what happens to it. */
+UCLASS()
+class URecordingTimelineEntry : public UKRAnimationTimeLineEntryBase
+{
+	GENERATED_BODY()
+
+public:
+	virtual bool IsInstantNotify() const override { return bIsInstant; }
+	virtual void Fire(UKRColoredVTXAnimMesh* Mesh, float Time, bool bFlag) const override
+	{
+		++NumFired;
+		bIsOn = true;
+	}
+	virtual void Deactivate(UKRColoredVTXAnimMesh* Mesh) const override { bIsOn = false; }
+
+	bool bIsInstant = true;
+	mutable int32 NumFired = 0;
+	mutable bool bIsOn = false;
 };
 
 /** Counts how many meshes are in its stretch. */

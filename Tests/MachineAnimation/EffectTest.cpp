@@ -5,6 +5,7 @@
 #include "AnimationFixture.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/SkeletalMesh.h"
+#include "Math/RandomStream.h"
 #include "NiagaraComponent.h"
 #include "NiagaraSystem.h"
 #include "Particles/ParticleSystem.h"
@@ -184,28 +185,66 @@ TEST_F(MachineEffects, HappenOnceInEachRunOfTheirAnimation)
 	EXPECT_EQ(Mesh->GetAnimationSpeed(), 0.75f);
 }
 
-TEST_F(MachineEffects, OfAnEarlierAnimationEndAlsoIfThePlayerWasAway)
+TEST_F(MachineEffects, ShowThePhaseOfTheAnimationWhateverHappenedBefore)
 {
 	FTestWorld& World = OpenForPlayer();
-	UKRAnimatedVFXNotify* const Notify = NewObject<UKRAnimatedVFXNotify>();
-	Notify->EndTime = 100.f;
-	Notify->PSSystem = NewObject<UParticleSystem>();
-	UTestAnimatedMesh* const Mesh = SpawnMesh(World, PlaceAt(World, 1000), TEXT("d"),
-		[&](UTestAnimatedMesh& Unfinished) { Unfinished.mAnimationStateData[EState::IS_WINDINGDOWN].mStateEntries[0].mNotifiesCDO = { Notify }; });
-	const auto IsShown = [&] { return IsValid(Mesh->mSpawnedParticleEffects.FindRef(Notify->GetFName())); };
-	IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
-	Mesh->OnProductionStatusChanged(EProductionStatus::IS_PRODUCING);
-	Play(1.0);
-	Mesh->OnProductionStatusChanged(EProductionStatus::IS_STANDBY);
-	Play(1.0);
-	EXPECT_TRUE(IsShown());
-	IKRSignificanceInterface::Execute_LostSignificance(Mesh);
-	Play(3.0);
-	ASSERT_EQ(Mesh->GetAnimationState(), EState::IS_IDLE);
-	Mesh->OnProductionStatusChanged(EProductionStatus::IS_PRODUCING);
-	IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
-	Play(1.0);
-	EXPECT_FALSE(IsShown());
+	FRandomStream Random(3);
+	// Each animation has an effect that lasts from half a second to one and a half.
+	UTestAnimatedMesh* const Mesh = SpawnMesh(World, PlaceAt(World, 1000), TEXT("ud"),
+		[](UTestAnimatedMesh& Unfinished)
+		{
+			FVTXAnimationStateEntry Variation = MakeEntry(TEXT("Vary"), 3.f);
+			Variation.chance = 0.7f;
+			Unfinished.bHasProducingAnimationVariations = true;
+			Unfinished.mAnimationStateData[EState::IS_PRODUCING].mStateEntries.Add(Variation);
+			for (auto& [State, Animations] : Unfinished.mAnimationStateData)
+			{
+				for (FVTXAnimationStateEntry& Entry : Animations.mStateEntries)
+				{
+					UKRAnimatedVFXNotify* const Notify = NewObject<UKRAnimatedVFXNotify>();
+					Notify->NotifyTriggerTime = 0.5f;
+					Notify->EndTime = 1.5f;
+					Notify->PSSystem = NewObject<UParticleSystem>();
+					Entry.mNotifiesCDO = { Notify };
+				}
+			}
+		});
+
+	int32 NumShown = 0;
+	for (int32 Change = 0; Change < 200; ++Change)
+	{
+		SetSeen(Mesh, Random.RandHelper(3) * 6.0);
+		switch (Random.RandHelper(5))
+		{
+		case 0: IKRSignificanceInterface::Execute_LostSignificance(Mesh); break;
+		case 1: Mesh->OnBuildingCurrentPotentialChanged(0.5f + 0.5f * Random.RandHelper(3)); break;
+		case 2: Mesh->OnProductionStatusChanged(EProductionStatus::IS_STANDBY); break;
+		default: Mesh->OnProductionStatusChanged(EProductionStatus::IS_PRODUCING); break;
+		}
+		Play(Random.FRandRange(0.f, 2.f));
+		if (Random.RandHelper(2) == 0)
+		{
+			continue; // A player who has left comes back after several changes.
+		}
+		IKRSignificanceInterface::Execute_GainedSignificance(Mesh);
+		Play(4 * Step);
+
+		const float Phase = Mesh->GetLoopPhase(GetNow(Mesh));
+		for (const auto& [State, Animations] : Mesh->mAnimationStateData)
+		{
+			for (int32 Index = 0; Index < Animations.mStateEntries.Num(); ++Index)
+			{
+				SCOPED_TRACE(testing::Message() << "change " << Change << ", state " << int32(State) << ", entry " << Index << ", phase " << Phase);
+				const bool bPlays = State == Mesh->GetAnimationState() && Index == Mesh->GetAnimationEntryIndex();
+				const bool bIsShown = IsValid(Mesh->mSpawnedParticleEffects.FindRef(Animations.mStateEntries[Index].mNotifiesCDO[0]->GetFName()));
+				NumShown += bIsShown;
+				// The effects are updated a little later than the phase, which may run at double speed.
+				ASSERT_FALSE(bIsShown && (!bPlays || Phase < 0.5f || Phase > 1.7f));
+				ASSERT_FALSE(!bIsShown && bPlays && Phase > 0.7f && Phase < 1.5f);
+			}
+		}
+	}
+	EXPECT_GT(NumShown, 20);
 }
 
 TEST_F(MachineEffects, AreUpdatedLessOftenFarAway)

@@ -125,6 +125,19 @@ TEST_F(MachineTimelines, WithoutAnEndTheyFreezeAndGoOnFromThere)
 	EXPECT_EQ(Mesh->GetCustomPrimitiveData().Data[TimeSlot], 2.5f);
 	Mesh->OnProductionStateChanged(EStatus::IS_PRODUCING);
 	EXPECT_EQ(GetNow(Mesh) - Mesh->GetCustomPrimitiveData().Data[TimeSlot], 2.5f);
+
+	// An effect from before the stop does not come again.
+	UKRAnimationTimeLineObject* const Timeline = NewObject<UKRAnimationTimeLineObject>(Mesh);
+	URecordingTimelineEntry* const Entry = NewObject<URecordingTimelineEntry>(Timeline);
+	Entry->NotifyTriggerTime = 2.f;
+	Timeline->mTimelineData = { Entry };
+	Mesh->mAnimationTimelineDataCDO = { Timeline };
+	Play(0.25);
+	Mesh->UpdateEffectTimeline(2.f, 1000.f, GetNow(Mesh));
+	EXPECT_EQ(Entry->NumFired, 0);
+	Play(4.0);
+	Mesh->UpdateEffectTimeline(2.f, 1000.f, GetNow(Mesh));
+	EXPECT_EQ(Entry->NumFired, 1);
 }
 
 TEST_F(MachineTimelines, PlayTheirEffectsNearThePlayerAndLeaveNothingBehind)
@@ -181,6 +194,61 @@ TEST_F(MachineTimelines, PlayTheirEffectsNearThePlayerAndLeaveNothingBehind)
 	Play(1.0);
 	EXPECT_EQ(Shears->GetWireMeshComponent(), nullptr);
 	EXPECT_FALSE(World->GetSubsystem<UVTXAnimManager>()->GetRelevantMeshes().Contains(Shears));
+}
+
+TEST_F(MachineTimelines, FireEachEffectOnceInALoopAtAnyDistance)
+{
+	FTestWorld& World = OpenForPlayer();
+	UKRAnimationTimeLineObject* Timelines[4];
+	for (UKRAnimationTimeLineObject*& Timeline : Timelines)
+	{
+		const double Distances[] = { 30, 2000, 3000, 4900 };
+		UKRColoredVTXAnimMesh* const Mesh = SpawnShears(World, PlaceAt(World, Distances[&Timeline - Timelines]), false, false);
+		Timeline = NewObject<UKRAnimationTimeLineObject>(Mesh);
+		for (const float Time : { 0.f, 1.f, 3.95f })
+		{
+			Timeline->mTimelineData.Add(NewObject<URecordingTimelineEntry>(Timeline));
+			Timeline->mTimelineData.Last()->NotifyTriggerTime = Time;
+		}
+		Mesh->mAnimationTimelineDataCDO = { Timeline };
+		Mesh->GainedSignificance_Implementation();
+		Mesh->OnProductionStateChanged(EStatus::IS_PRODUCING);
+	}
+	Play(82.5); // Twenty loops of four seconds, and the longest pause between two updates.
+	for (int32 Index = 0; Index < 4; ++Index)
+	{
+		SCOPED_TRACE(Index);
+		for (const UKRAnimationTimeLineEntryBase* const Entry : Timelines[Index]->mTimelineData)
+		{
+			const int32 NumFired = CastChecked<URecordingTimelineEntry>(Entry)->NumFired;
+			EXPECT_TRUE(NumFired == 20 || (NumFired == 21 && Entry->NotifyTriggerTime < 2.f)) << NumFired << " times at " << Entry->NotifyTriggerTime;
+		}
+	}
+}
+
+TEST_F(MachineTimelines, EndALastingEffectWhenThePlayerIsTooFarAwayOrTheLoopBeginsAgain)
+{
+	FTestWorld& World = OpenForPlayer();
+	UKRColoredVTXAnimMesh* const Mesh = SpawnShears(World, PlaceAt(World, 1000), false, false);
+	UKRAnimationTimeLineObject* const Timeline = NewObject<UKRAnimationTimeLineObject>(Mesh);
+	URecordingTimelineEntry* const Entry = NewObject<URecordingTimelineEntry>(Timeline);
+	Entry->bIsInstant = false;
+	Entry->MaximumDistance = 2000.f;
+	Entry->NotifyTriggerTime = 2.f;
+	Entry->EndTime = 4.f;
+	Timeline->mTimelineData = { Entry };
+	Mesh->mAnimationTimelineDataCDO = { Timeline };
+	Mesh->GainedSignificance_Implementation();
+	Mesh->OnProductionStateChanged(EStatus::IS_PRODUCING);
+	Play(3.0);
+	EXPECT_TRUE(Entry->bIsOn);
+	Play(2.0);
+	EXPECT_FALSE(Entry->bIsOn);
+	Play(1.5);
+	EXPECT_TRUE(Entry->bIsOn);
+	Mesh->GetOwner()->SetActorLocation(PlaceAt(World, 2500));
+	Play(0.5);
+	EXPECT_FALSE(Entry->bIsOn);
 }
 
 TEST_F(MachineTimelines, KeepThePathOfAnEffectWithFewerKeys)

@@ -70,6 +70,10 @@ namespace
 				{
 					Clear();
 				}
+				else if (Options[Index].Id == Committed)
+				{
+					ListChanged(Current);
+				}
 				Options.RemoveAt(Index);
 			}
 			return Index != INDEX_NONE;
@@ -240,9 +244,25 @@ TEST_F(ComboBox, SearchesAndCommitsWhatThePlayerChooses)
 	EXPECT_TRUE(Other->HasKeyboardFocus());
 }
 
-TEST_F(ComboBox, LosesItsOptionsWhileOneIsRemoved)
+TEST_F(ComboBox, KeepsTheSelectionWhenOtherOptionsAreRemoved)
 {
-	Box->AddOption(TEXT("tin"));
+	for (const TCHAR* const Option : { TEXT("tin"), TEXT("tin"), TEXT("clay") })
+	{
+		Box->AddOption(Option);
+	}
+	Box->SetSelectedIndex(0);
+	Box->SetSelectedIndex(1);
+	Box->RemoveOption(TEXT("tin"));
+	EXPECT_EQ(UMenuLog::Take(), TEXT("tin/3 tin/3 "));
+	ClickButton();
+	Type(TEXT("+Down -Down 0.1"));
+	Box->RemoveOption(TEXT("clay"));
+	Advance(0.1);
+	EXPECT_TRUE(Box->IsOpen());
+	EXPECT_EQ(Box->GetSelectedOption(), TEXT("tin"));
+	EXPECT_EQ(UMenuLog::Take(), TEXT("opening ")) << "The arrow keys had only highlighted the option.";
+
+	// Whoever hears of the selection may remove the rest.
 	Box->AddOption(TEXT("clay"));
 	Box->SetSelectedIndex(1);
 	Log->ComboBox = Box;

@@ -114,10 +114,10 @@ TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
 	EXPECT_FALSE(Map->GetMapActors().Contains(FindRecord(TEXT("Late")))) << "A closed map follows nothing.";
 }
 
-class ReopenedMap : public FMenuFixture
+class LocalMap : public FMenuFixture
 {};
 
-TEST_F(ReopenedMap, ForgetsWhatHasLeftItWhileItWasClosed)
+TEST_F(LocalMap, ForgetsWhatHasLeftItWhileItWasClosed)
 {
 	const FMapMarker Gone = MapWidget::AddMarker(World, TEXT("Gone"), FVector(1000, 0, 0));
 	MapWidget::AddMarker(World, TEXT("Hidden"), FVector(2000, 0, 0));
@@ -147,4 +147,17 @@ TEST_F(ReopenedMap, ForgetsWhatHasLeftItWhileItWasClosed)
 	MapWidget::AddMarker(World, TEXT("Late"), FVector(3000, 0, 0));
 	Map->AddToViewport();
 	EXPECT_EQ(GetMarkers(), TEXT("Late "));
+}
+
+TEST_F(LocalMap, IsCentredOnThePlayerOnceItIsLaidOut)
+{
+	UKRMapWidget* const Map = Show<UKRMapWidget>(MakeContentClass(TEXT("LoggingMap"), LoadClass<UKRMapWidget>(nullptr, TEXT("/Game/UI/Map.Map_C")),
+		{ { TEXT("OnMapCentered"), TEXT("/Script/TestMenus.MenuLog:OnMapCentered") } }));
+	Advance(0.3);
+	EXPECT_EQ(UMenuLog::Take(), TEXT(""));
+	Place(Map->GetWidgetFromName(TEXT("Objects")), FVector2f::ZeroVector, FVector2f(1000, 1000));
+	Advance(0.3);
+	const FVector2D Place = UKRMapFunctionLibrary::GetNormalizedPosition(
+		UKRMapFunctionLibrary::GetMinimapCaptureActor(World.Get()), Player->GetPawn()->GetActorLocation());
+	EXPECT_EQ(UMenuLog::Take(), FString::Printf(TEXT("%.3f,%.3f "), Place.X, Place.Y));
 }

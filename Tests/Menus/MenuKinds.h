@@ -5,6 +5,7 @@
 #include "Components/TextBlock.h"
 #include "UI/KRButtonHintBar.h"
 #include "UI/KRComboBoxSearch.h"
+#include "UI/KRMapWidget.h"
 #include "UI/KRMenuBase.h"
 #include "UI/KRPrefabSignInteract.h"
 #include "UI/KRSequencerWidget.h"
@@ -32,6 +33,9 @@ public:
 	static void OnCursorMoved(UKRSequencerWidget* Sequencer) { Add(FString::FromInt(Sequencer->GetCurrentFrameTime().GetFrame().Value)); }
 	UFUNCTION()
 	static void OnSequencerUpdated(UKRSequencerWidget* Sequencer) { Add(TEXT("keys")); }
+
+	UFUNCTION()
+	static void OnMapCentered(UKRMapWidget* Map, FVector2D Location) { Add(FString::Printf(TEXT("%.3f,%.3f"), Location.X, Location.Y)); }
 
 	UFUNCTION()
 	void OnWidgetSet(UWidget* OldWidget, UWidget* NewWidget) { Add(GetNameSafe(OldWidget) + TEXT(">") + GetNameSafe(NewWidget)); }

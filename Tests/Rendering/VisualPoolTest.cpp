@@ -5,6 +5,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Components/SpotLightComponent.h"
+#include "Engine/Engine.h"
 #include "FindActor.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "HAL/IConsoleManager.h"
@@ -169,11 +170,19 @@ TEST_F(VisualPool, ALampShinesOnTheGroundInItsColourWhileItIsLit)
 	EXPECT_EQ(Light->LightColor, FColor::White);
 	EXPECT_NEAR(GetVisible<UStaticMeshComponent>()[0]->GetComponentScale().Z, GlassHeight / 100.0, 0.6);
 
-	// A platform below the lamp shortens its light.
-	SpawnBuilding(*World, TEXT("Architecture/Build_Slab"), Ground + FVector(0, 0, 200));
+	// A platform below the lamp shortens its light, whether it has an actor or not.
+	for (const auto& [Platform, Height] : { std::pair(TEXT("Architecture/Build_Slab"), 200.0), { TEXT("Architecture/Build_SolidSlab"), 400.0 } })
+	{
+		SpawnBuilding(*World, Platform, Ground + FVector(0, 0, Height));
+		Settle();
+		EXPECT_LT(Light->AttenuationRadius, GlassHeight + 500.0 - Height) << Height;
+	}
+	SetConsoleVariable(TEXT("pool.EnvironmentAware"), TEXT("1"));
+	FindBuildableAt(*World, Ground + FVector(0, 0, 400))->Destroy();
+	Settle();
+	EXPECT_GT(Light->AttenuationRadius, GlassHeight + 100.0) << "the upper platform is gone";
 	Lamp->SetLightControlData({ 2, 0.5f, false });
 	Settle();
-	EXPECT_LT(Light->AttenuationRadius, GlassHeight + 400.0);
 	EXPECT_EQ(Light->Intensity, 15.f);
 	EXPECT_EQ(Light->LightColor, Lamp->GetCurrentLightColor().ToFColor(true));
 
@@ -197,6 +206,16 @@ TEST_F(VisualPool, ALampShinesOnTheGroundInItsColourWhileItIsLit)
 	IKRDismantleInterface::Execute_Dismantle(Lamp);
 	Settle();
 	EXPECT_FALSE(Light->IsVisible());
+}
+
+TEST_F(VisualPool, LampsStayLitWhenAJourneyFails)
+{
+	OpenForPlayer();
+	SpawnLamp(GetView());
+	FString Error;
+	EXPECT_EQ(GEngine->Browse(World->GetContext(), FURL(TEXT("/Game/Maps/Nowhere")), Error), EBrowseReturnVal::Failure);
+	Settle();
+	EXPECT_EQ(GetVisible<USpotLightComponent>().Num(), 1);
 }
 
 TEST_F(VisualPool, TheThreadAddsUpWhatIsProduced)

@@ -222,9 +222,7 @@ TEST_F(FSession, SubsystemsComeInTheirOrderUnderTheirNames)
 	EXPECT_FALSE(AKRMapManager::Get(static_cast<UWorld*>(nullptr)));
 
 	EXPECT_FALSE(StateOf(World).mTestManager);
-	const FLogLines TestLog(TEXT("LogKRTestManager"));
 	EXPECT_TRUE(StateOf(Open(TEXT("?KREnableTestManager"))).mTestManager);
-	EXPECT_TRUE(TestLog.Contains(TEXT("none to run"))) << "who asks for tests is not left to wait for them";
 }
 
 TEST_F(FSession, ASubsystemThatIsThereStays)

@@ -60,10 +60,19 @@ namespace
 	UKRBlueprintDescriptor* SaveTestBlueprint( AKRBuildable* building )
 	{
 		AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( building->GetWorld() );
+		if( !Blueprints )
+		{
+			return nullptr;
+		}
 		FBlueprintRecord Record;
 		Record.BlueprintName = TestBlueprintName;
+		for( int32 Number = 2; Blueprints->FindBlueprintDescriptor( Record.BlueprintName ); ++Number )
+		{
+			// A blueprint of a player must not be overwritten, nor that of another run.
+			Record.BlueprintName = FString::Printf( TEXT( "%s %d" ), TestBlueprintName, Number );
+		}
 		FBlueprintHeader Header;
-		if( !Blueprints || !Blueprints->WriteBlueprintToArchive( Record, building->GetActorTransform(), { building }, FIntVector( 1, 1, 1 ), Header ) )
+		if( !Blueprints->WriteBlueprintToArchive( Record, building->GetActorTransform(), { building }, FIntVector( 1, 1, 1 ), Header ) )
 		{
 			return nullptr;
 		}

@@ -6,7 +6,6 @@
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/NetworkVersion.h"
 #include "Misc/Parse.h"
-#include "Rendering/KRBackgroundThread.h"
 #include "Tessellaris.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameEngine)
 
@@ -60,6 +59,5 @@ bool UKRGameEngine::LoadMap( FWorldContext& WorldContext, FURL URL, UPendingNetG
 	{
 		AudioDevice->StopAllSounds( false );
 	}
-	FKRBackgroundThread::Shutdown( WorldContext.World() );
 	return Super::LoadMap( WorldContext, URL, Pending, Error );
 }

@@ -31,7 +31,9 @@ const FString AKRGameMode::EnableAdvancedGameSettingsOption = TEXT( "enableAdvan
 const FString AKRGameMode::AdvancedGameSettingsOption = TEXT( "advancedGameSettings" );
 const FString AKRGameMode::SkipOnboarding = TEXT( "skiponboarding" );
 const TSet<FString> AKRGameMode::MapOptionsToNeverSave = { TEXT( "listen" ), LoadGameOption, SessionNameOption, StartLocationOption, AdvancedGameSettingsOption,
-	EnableAdvancedGameSettingsOption, AllowPossessAnyOption };
+	EnableAdvancedGameSettingsOption, AllowPossessAnyOption,
+	// A save that is made during a gameplay test must not start the test again.
+	TEXT( "KRStartupTest" ), TEXT( "KREnableTestManager" ) };
 
 /** Leaves the value alone when the option is missing or empty. */
 static void ReadFloatOption( const FString& Options, const TCHAR* Key, float& Value )

@@ -32,6 +32,17 @@ UCameraModifier* APlayerCameraManager::FindCameraModifierByClass(TSubclassOf<UCa
 	return Found ? Found->Get() : nullptr;
 }
 
+void APlayerCameraManager::ForEachCameraModifier(TFunctionRef<bool(UCameraModifier*)> Fn)
+{
+	for (UCameraModifier* const Modifier : TArray<TObjectPtr<UCameraModifier>>(ModifierList))
+	{
+		if (!Fn(Modifier))
+		{
+			return;
+		}
+	}
+}
+
 bool APlayerCameraManager::RemoveCameraModifier(UCameraModifier* ModifierToRemove) { return ModifierList.Remove(ModifierToRemove) > 0; }
 
 void APlayerCameraManager::ApplyCameraModifiers(float DeltaTime, FMinimalViewInfo& InOutPOV)

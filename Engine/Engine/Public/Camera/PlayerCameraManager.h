@@ -86,6 +86,8 @@ public:
 	virtual UCameraModifier* AddNewCameraModifier(TSubclassOf<UCameraModifier> ModifierClass);
 	/** Returns the first modifier of exactly this class, or null. */
 	virtual UCameraModifier* FindCameraModifierByClass(TSubclassOf<UCameraModifier> ModifierClass);
+	/** Calls the function with each modifier, until it returns false. */
+	virtual void ForEachCameraModifier(TFunctionRef<bool(UCameraModifier*)> Fn);
 	virtual bool RemoveCameraModifier(UCameraModifier* ModifierToRemove);
 
 protected:

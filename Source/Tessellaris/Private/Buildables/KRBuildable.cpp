@@ -230,6 +230,7 @@ static void RemoveFromProximitySubsystem( AKRBuildable& buildable )
 void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
+	FKRBackgroundThread::RemoveHandles( *this );
 
 	if( HasAuthority() && mIsLightweightTemporary )
 	{
@@ -252,12 +253,10 @@ void AKRBuildable::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 	else if( endPlayReason == EEndPlayReason::Destroyed )
 	{
-		FKRBackgroundThread::RemoveHandles( *this );
 		UnregisterAfterDestruction();
 	}
 	else if( endPlayReason == EEndPlayReason::RemovedFromWorld )
 	{
-		FKRBackgroundThread::RemoveHandles( *this );
 		// The building's level is unloaded while the world goes on, so it must neither be ticked nor count towards a base any more.
 		if( AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() ) )
 		{

@@ -549,7 +549,8 @@ void UKRCharacterMovementComponent::PipeHyperForceExit( bool ragdoll )
 	mPipeData.mPipeProgressReal = mPipeData.mPipeProgressLast = mPipeData.mPipeProgress = 0.f;
 	mPipeData.mPipeVelocityReal = mPipeData.mPipeVelocityLast = mPipeData.mPipeVelocity = 0.f;
 	mPipeData.mPipeLengthReal = mPipeData.mPipeLengthLast = 0.f;
-	mPipeData.mPipeDirectionReal = mPipeData.mPipeDirectionLast = mPipeData.mPipeDirection = FVector::ZeroVector;
+	// The camera needs the visible direction, mPipeDirection, until it is back at the body.
+	mPipeData.mPipeDirectionReal = mPipeData.mPipeDirectionLast = FVector::ZeroVector;
 	mPipeData.mTotalTravelDistanceReal = 0.f;
 	mPipeData.mIsEjecting = mPipeData.mExitedLastPipeAtEnd = false;
 	mPipeData.mLastEjectTime = float( GetWorld()->GetTimeSeconds() );

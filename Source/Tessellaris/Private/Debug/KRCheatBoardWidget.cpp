@@ -35,6 +35,7 @@ namespace
 void SKRCheatBoardWidget::Construct( const FArguments& inArgs )
 {
 	mCheatManager = inArgs._CheatManager;
+	mPlayerController = mCheatManager->GetPlayerController();
 	mRootMenu = MakeShared<FCheatMenuCategory>( nullptr, TEXT( "Root" ) );
 	PopulateCheatMenu();
 	mRootMenu->SortRecursive();
@@ -59,7 +60,7 @@ void SKRCheatBoardWidget::Construct( const FArguments& inArgs )
 	}
 	SelectElementByName( mRootMenu, Selection.LastItemSelectedName );
 
-	if( APlayerController* const Controller = GetPlayerController() )
+	if( APlayerController* const Controller = mPlayerController.Get() )
 	{
 		Controller->SetInputMode( FInputModeUIOnly().SetWidgetToFocus( mFilterBox ).SetLockMouseToViewportBehavior( EMouseLockMode::DoNotLock ) );
 		Controller->SetShowMouseCursor( true );
@@ -130,7 +131,7 @@ void SKRCheatBoardWidget::CloseCheatBoard()
 	const TSharedRef<SWidget> Self = AsShared();
 	SetVisibility( EVisibility::Collapsed );
 
-	APlayerController* const Controller = GetPlayerController();
+	APlayerController* const Controller = mPlayerController.Get();
 	if( !Controller )
 	{
 		return;
@@ -426,8 +427,6 @@ FReply SCheatTreeView::OnPreviewKeyDown( const FGeometry& myGeometry, const FKey
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-
-APlayerController* SKRCheatBoardWidget::GetPlayerController() const { return mCheatManager.IsValid() ? mCheatManager->GetPlayerController() : nullptr; }
 
 bool SKRCheatBoardWidget::IsFilterRowVisible() const { return mFilterRow->GetWidget()->GetVisibility().IsVisible(); }
 

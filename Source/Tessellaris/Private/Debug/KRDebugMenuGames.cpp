@@ -28,14 +28,14 @@ void UDebugMenu::LoadGameByName( const FString& SaveName )
 	UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	AKRPlayerController* const Controller = GetPlayerController();
 
-	// For a file that is no save, the header stays as it is. Its name must not be remembered, or MigrateToQASession would write over it.
+	// The name of a save that is not loaded must not be remembered, or MigrateToQASession would write over it. For a file that is no save, the header stays
+	// as it is.
 	FSaveHeader Header;
-	if( SaveSystem && SaveSystem->LoadSaveGameHeaderSync( SaveName, Header ) && !Header.SaveName.IsEmpty() )
+	FLoadSaveFileParameters Parameters;
+	Parameters.bEnableAdvancedGameSettings = false;
+	if( SaveSystem && SaveSystem->LoadSaveGameHeaderSync( SaveName, Header ) && !Header.SaveName.IsEmpty()
+		&& SaveSystem->LoadSaveFile( Header, Parameters, Controller ) )
 	{
-		FLoadSaveFileParameters Parameters;
-		Parameters.bEnableAdvancedGameSettings = false;
-		SaveSystem->LoadSaveFile( Header, Parameters, Controller );
-
 		LastLoadedSaveName = SaveName;
 		UE_LOG( LogDebugMenu, Log, TEXT( "LastLoadedSaveName '%s'" ), *LastLoadedSaveName );
 	}

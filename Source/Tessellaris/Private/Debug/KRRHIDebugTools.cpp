@@ -54,9 +54,11 @@ namespace
 			mSeenNames.Empty();
 		}
 
-		void WriteTo( const FString& path ) const
+		/** Returns false if the file is missing or incomplete. */
+		bool WriteTo( const FString& path ) const
 		{
-			if( const std::unique_ptr<FArchive> File{ IFileManager::Get().CreateFileWriter( *path, FILEWRITE_AllowRead ) } )
+			const std::unique_ptr<FArchive> File{ IFileManager::Get().CreateFileWriter( *path, FILEWRITE_AllowRead ) };
+			if( File )
 			{
 				for( const TPair<FString, TArray<float>>& Resource : mSamples )
 				{
@@ -73,6 +75,7 @@ namespace
 					}
 				}
 			}
+			return File && File->Close();
 		}
 
 	private:
@@ -125,8 +128,14 @@ namespace
 		{
 			GLog->RemoveOutputDevice( Capture.Gatherer.get() );
 			const FString Path = FString::Printf( TEXT( "%sQVT_rhiDumpResourceMemory-%s.csv" ), *FPaths::ProfilingDir(), *FDateTime::Now().ToString() );
-			Capture.Gatherer->WriteTo( Path );
-			UE_LOG( LogTemp, Warning, TEXT( "Wrote CSV File to %s." ), *Path );
+			if( Capture.Gatherer->WriteTo( Path ) )
+			{
+				UE_LOG( LogTemp, Warning, TEXT( "Wrote CSV File to %s." ), *Path );
+			}
+			else
+			{
+				UE_LOG( LogTemp, Error, TEXT( "Could not write the CSV file %s." ), *Path );
+			}
 		}
 		Capture.Gatherer = nullptr;
 		Capture.IsCapturing = 0;

@@ -10,6 +10,7 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 #include "Progression/KRRecipe.h"
+#include "Rendering/KRBackgroundThread.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRLightweightBuildableSubsystem )
 
@@ -145,6 +146,7 @@ bool AKRLightweightBuildableSubsystem::CreateInstances(
 		Handle->SetInstanceMetadata( Metadata );
 	}
 	ApplyCustomization( record );
+	FKRBackgroundThread::OnGroundChanged( GetWorld(), buildableClass, record.Transform.GetLocation(), false );
 	return true;
 }
 
@@ -192,6 +194,7 @@ void AKRLightweightBuildableSubsystem::InvalidateRuntimeInstanceDataForIndex( TS
 	FRuntimeBuildableInstanceData& Record = mRuntimeInstanceData.FindChecked( buildableClass )[ index ];
 	RemoveFromGrid( buildableClass, Record );
 	AAbstractInstanceManager::RemoveInstances( this, Record.InstanceHandles, true );
+	FKRBackgroundThread::OnGroundChanged( GetWorld(), buildableClass, Record.Transform.GetLocation(), true );
 
 	AKRBlueprintProxy* const Blueprint = Record.BlueprintProxy.Get();
 	Record.Reset();

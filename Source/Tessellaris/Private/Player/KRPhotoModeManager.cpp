@@ -37,7 +37,7 @@ void AKRPhotoModeManager::Tick( float deltaSeconds )
 		mOnSequencePlayUpdated.Broadcast( mSequence.Advance( deltaSeconds ) );
 		if( !mSequence.bIsPlaying )
 		{
-			mOnSequencePlayEnded.Broadcast();
+			OnPlaybackEnded();
 		}
 	}
 }
@@ -168,7 +168,7 @@ void AKRPhotoModeManager::ClearSequence()
 	mSequence = FKRSequence();
 	if( WasPlaying )
 	{
-		mOnSequencePlayEnded.Broadcast();
+		OnPlaybackEnded();
 	}
 }
 
@@ -186,6 +186,17 @@ void AKRPhotoModeManager::PlaySequence()
 			mOnSequencePlayEnded.Broadcast(); // There was nothing to play.
 		}
 	}
+}
+
+void AKRPhotoModeManager::OnPlaybackEnded()
+{
+	// In photo mode, the player keeps the last field of view until he leaves it. A playback may go on after that, or start without photo mode.
+	const AKRPlayerController* const Controller = GetPlayerController();
+	if( Controller && Controller->PlayerCameraManager && !Controller->GetIsPhotoMode() )
+	{
+		Controller->PlayerCameraManager->UnlockFOV();
+	}
+	mOnSequencePlayEnded.Broadcast();
 }
 
 void AKRPhotoModeManager::EvaluateFrame( FFrameTime time, FVector& out_location, FRotator& out_rotation, float& out_fov )

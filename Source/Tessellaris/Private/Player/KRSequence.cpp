@@ -1,7 +1,8 @@
 #include "Player/KRSequence.h"
 
 #include "Camera/PlayerCameraManager.h"
-#include "GameFramework/Pawn.h"
+#include "Character/KRCharacterPlayer.h"
+#include "GameFramework/PawnMovementComponent.h"
 #include "GameFramework/PlayerController.h"
 #include "Misc/FrameRate.h"
 
@@ -191,6 +192,10 @@ void FKRSequence::Stop()
 	{
 		bIsPlaying = false;
 		SetCinematicMode( false );
+		if( AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( Pawn.Get() ) )
+		{
+			Character->UpdatePlayerVisibility(); // The controller shows its current pawn again. This one may be another.
+		}
 	}
 }
 
@@ -219,6 +224,10 @@ void FKRSequence::ApplyFrameToPlayer( float time )
 	if( FVector Location; EvaluateLocation( time, Location ) )
 	{
 		Pawn->SetActorLocation( Location );
+		if( UPawnMovementComponent* const Movement = Pawn->GetMovementComponent() )
+		{
+			Movement->StopMovementImmediately(); // The pawn would fall ever faster, sink below the track, and land deadly hard.
+		}
 	}
 	if( FRotator Rotation; EvaluateRotation( time, Rotation ) )
 	{

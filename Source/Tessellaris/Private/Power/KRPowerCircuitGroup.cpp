@@ -72,7 +72,7 @@ void UKRPowerCircuitGroup::SumUpCircuits()
 	mConsumption = mMaximumConsumption = mBoostFactor = 0.f;
 	mBaseProduction = mDynamicProductionCapacity = mBoostProductionCapacity = mProductionCapacity = 0.f;
 	mBatteries.Reset();
-	mHasBatteries = false;
+	mHasBatteries = mIsDynamicProductionDrawn = false;
 	mBatteryStore = mBatteryCapacity = 0.f;
 	mIsFuseTriggered = true;
 	mIsAnyFuseTriggered = false;
@@ -105,6 +105,7 @@ void UKRPowerCircuitGroup::SumUpCircuits()
 		if( Battery->mIsActive )
 		{
 			mHasBatteries = true;
+			mIsDynamicProductionDrawn |= Battery->mDrawsDynamicProduction;
 			mBatteryStore += Battery->mPowerStore;
 			mBatteryCapacity += Battery->mPowerStoreCapacity;
 		}
@@ -200,16 +201,17 @@ UKRPowerCircuitGroup::FProduction UKRPowerCircuitGroup::CalculateProduction() co
 	Production.Boost = mBaseProduction * mBoostFactor;
 	Production.Total = mBaseProduction + Production.Boost;
 
-	// Dynamic producers only cover a deficit. They never produce for the batteries.
+	// Dynamic producers only cover a deficit, unless a battery draws all that they can give.
 	const float Deficit = mConsumption - Production.Total;
-	if( Deficit > 0.f && mDynamicProductionCapacity > 0.f )
+	const float Capacity = mDynamicProductionCapacity * ( 1.f + mBoostFactor );
+	const float Used = mIsDynamicProductionDrawn ? Capacity : FMath::Min( Deficit, Capacity );
+	if( Used > 0.f )
 	{
-		const float Used = FMath::Min( Deficit, mDynamicProductionCapacity * ( 1.f + mBoostFactor ) );
 		const float Unboosted = Used / ( 1.f + mBoostFactor );
 		Production.DemandFactor = Unboosted / mDynamicProductionCapacity;
 		Production.Boost += Used - Unboosted;
 		// A covered deficit must leave a balance of exactly 0, or the rounding error would flow into or out of the batteries.
-		Production.Total = Used < Deficit ? Production.Total + Used : mConsumption;
+		Production.Total = Used == Deficit ? mConsumption : Production.Total + Used;
 	}
 	return Production;
 }

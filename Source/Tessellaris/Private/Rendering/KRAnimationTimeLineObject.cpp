@@ -14,25 +14,22 @@
 void UKRAnimationTimeLineEntryBase::TryFireNotify(
 	const float& Distance, const float& Time, const float& DeltaTime, UKRColoredVTXAnimMesh* Mesh, const UKRAnimationTimeLineEntryBase* Entry, bool bFlag )
 {
-	const bool IsInRange = Entry->MaximumDistance > Distance && Distance >= Entry->MinimumDistance;
-	if( !IsInRange && Entry->MaximumDistance != 0.f )
-	{
-		return;
-	}
+	const bool IsInRange = Entry->MaximumDistance == 0.f || ( Entry->MaximumDistance > Distance && Distance >= Entry->MinimumDistance );
+	const bool HasBegun = IsInRange && Entry->NotifyTriggerTime < Time;
 	if( Entry->IsInstantNotify() )
 	{
-		if( Time - DeltaTime <= Entry->NotifyTriggerTime && Entry->NotifyTriggerTime < Time )
+		if( HasBegun && Time - DeltaTime <= Entry->NotifyTriggerTime )
 		{
 			Entry->Fire( Mesh, Time, bFlag );
 		}
 	}
-	else if( Time > Entry->EndTime )
-	{
-		Entry->Deactivate( Mesh );
-	}
-	else if( Time > Entry->NotifyTriggerTime )
+	else if( HasBegun && Time <= Entry->EndTime )
 	{
 		Entry->Fire( Mesh, Time, bFlag );
+	}
+	else
+	{
+		Entry->Deactivate( Mesh );
 	}
 }
 

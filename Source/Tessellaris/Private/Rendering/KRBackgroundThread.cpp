@@ -1,7 +1,7 @@
 #include "Rendering/KRBackgroundThread.h"
 
 #include "Async/TaskGraphInterfaces.h"
-#include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRDecorationTemplate.h"
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
@@ -135,8 +135,10 @@ void FKRBackgroundThread::Stop()
 
 void FKRBackgroundThread::RegisterActor( AKRBuildable& building )
 {
-	// A building of the map may begin play before the subsystem that starts the thread.
 	UWorld* const World = building.GetWorld();
+	OnGroundChanged( World, building.GetClass(), building.GetActorLocation(), false );
+
+	// A building of the map may begin play before the subsystem that starts the thread.
 	const bool MayHaveThread = !World->IsNetMode( NM_DedicatedServer ) && !World->bIsTearingDown;
 	const bool HasDecoration = building.mDecoratorClass && !building.GetIsDismantled();
 	FKRBackgroundThread* const Thread = MayHaveThread && HasDecoration ? InitTessellarisBackgroundThread( World ) : nullptr;
@@ -163,7 +165,6 @@ void FKRBackgroundThread::RegisterActor( AKRBuildable& building )
 		Thread->mRequests.Enqueue( FRequest{ .mType = ERequest::Register, .mItem = Item } );
 	}
 	Thread->mItemsOfBuildings.Add( &building, MoveTemp( Items ) );
-	Thread->mRequests.Enqueue( FRequest{ .mType = ERequest::GroundChanged, .mLocation = building.GetActorLocation() } );
 }
 
 void FKRBackgroundThread::RequestForBuilding( const AKRBuildable& building, ERequest type, uint8 flags )
@@ -179,16 +180,11 @@ void FKRBackgroundThread::RequestForBuilding( const AKRBuildable& building, EReq
 
 void FKRBackgroundThread::RemoveHandles( const AKRBuildable& building )
 {
-	FKRBackgroundThread* const Thread = Get( building.GetWorld() );
-	if( !Thread || !Thread->mItemsOfBuildings.Contains( &building ) )
+	if( FKRBackgroundThread* const Thread = Get( building.GetWorld() ) )
 	{
-		return;
-	}
-	Thread->RequestForBuilding( building, ERequest::Remove );
-	Thread->mItemsOfBuildings.Remove( &building );
-	if( CVarPoolEnvironmentAware.GetValueOnGameThread() == 1 )
-	{
-		Thread->mRequests.Enqueue( FRequest{ .mType = ERequest::GroundChanged, .mLocation = building.GetActorLocation() } );
+		Thread->RequestForBuilding( building, ERequest::Remove );
+		Thread->mItemsOfBuildings.Remove( &building );
+		OnGroundChanged( building.GetWorld(), building.GetClass(), building.GetActorLocation(), true );
 	}
 }
 
@@ -205,6 +201,16 @@ void FKRBackgroundThread::SetItemFlags( const AKRBuildable& building, uint8 flag
 	if( FKRBackgroundThread* const Thread = Get( building.GetWorld() ) )
 	{
 		Thread->RequestForBuilding( building, ERequest::SetFlags, flags );
+	}
+}
+
+void FKRBackgroundThread::OnGroundChanged( const UWorld* world, const UClass* buildableClass, const FVector& location, bool isRemoved )
+{
+	FKRBackgroundThread* const Thread = Get( world );
+	const bool IsWatched = !isRemoved || CVarPoolEnvironmentAware.GetValueOnGameThread() == 1;
+	if( Thread && IsWatched && buildableClass->IsChildOf( AKRBuildableFoundation::StaticClass() ) )
+	{
+		Thread->mRequests.Enqueue( FRequest{ .mType = ERequest::GroundChanged, .mLocation = location } );
 	}
 }
 

@@ -234,6 +234,7 @@ void UKRColoredVTXAnimMesh::StartProductionAnimation( float time )
 	{
 		time -= GetCustomPrimitiveDataFloat( mTimeOffsetPrimitiveID );
 		mAnimationFrozen = false;
+		mLastEffectUpdateTime = GetNow(); // The effects before the stop have been fired.
 	}
 	mProductionStartTime = time;
 	SetSequence( mProductionSequenceID );
@@ -349,18 +350,30 @@ void UKRColoredVTXAnimMesh::SetSequence( int32 sequence )
 
 void UKRColoredVTXAnimMesh::UpdateEffectTimeline( float deltaTime, float distance, float worldTime )
 {
+	// The manager counts some of the time before the last update again, for which no effect may fire twice.
+	const float SinceLastUpdate = FMath::Min( deltaTime, worldTime - mLastEffectUpdateTime );
+	mLastEffectUpdateTime = worldTime;
+
 	const UKRAnimationTimeLineObject* const Timeline = ShouldFireEffects() ? GetTimeline() : nullptr;
-	if( !Timeline || GetSequenceLength() <= 0.f )
+	const float Length = GetSequenceLength();
+	if( !Timeline || Length <= 0.f )
 	{
 		return;
 	}
 	const float Time = GetSequenceTime( worldTime );
+	const float Elapsed = FMath::Min( SinceLastUpdate, Length );
+	const bool HasLooped = Elapsed > Time && worldTime - mProductionStartTime >= Length;
 	for( const UKRAnimationTimeLineEntryBase* const Entry : Timeline->mTimelineData )
 	{
-		if( Entry && Entry->bEnabled )
+		if( !Entry || !Entry->bEnabled )
 		{
-			UKRAnimationTimeLineEntryBase::TryFireNotify( distance, Time, deltaTime, this, Entry, false );
+			continue;
 		}
+		if( HasLooped && Entry->IsInstantNotify() )
+		{
+			UKRAnimationTimeLineEntryBase::TryFireNotify( distance, Time + Length, Elapsed, this, Entry, false ); // The end of the last loop.
+		}
+		UKRAnimationTimeLineEntryBase::TryFireNotify( distance, Time, Elapsed, this, Entry, false );
 	}
 }
 

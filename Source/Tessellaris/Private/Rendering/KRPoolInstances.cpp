@@ -169,6 +169,7 @@ void FPoolMeshComponent::UpdateComponent( const FKRPoolType& type, uint8 flags )
 	}
 
 	FTransform Transform = mItem->mTransform;
+	FLinearColor Color = FLinearColor::White;
 	if( UObject* const Reader = FindDataReader() )
 	{
 		const bool IsCustom = IKRPoolDataReaderInterface::Execute_DoesNeedCustomTransform( Reader );
@@ -191,9 +192,9 @@ void FPoolMeshComponent::UpdateComponent( const FKRPoolType& type, uint8 flags )
 			Rotation.Pitch += 90.0;
 			Transform.SetRotation( Rotation.Quaternion() );
 		}
-		const FLinearColor Color = IKRPoolDataReaderInterface::Execute_GetMeshColor( Reader );
-		Mesh->SetCustomPrimitiveDataVector3( 0, FVector( Color.R, Color.G, Color.B ) );
+		Color = IKRPoolDataReaderInterface::Execute_GetMeshColor( Reader );
 	}
+	Mesh->SetCustomPrimitiveDataVector3( 0, FVector( Color.R, Color.G, Color.B ) );
 
 	// A static mesh can only be moved while it is not registered.
 	Mesh->UnregisterComponent();
@@ -249,6 +250,7 @@ void FPoolLightComponent::UpdateComponent( const FKRPoolType& type, uint8 flags 
 	if( !Reader )
 	{
 		UE_LOG( LogPoolSystem, Error, TEXT( "Failed to recieve settings, ensure they are implemented" ) );
+		Light->SetIntensity( 0.f ); // It may have been the light of another building.
 		return;
 	}
 

@@ -81,10 +81,14 @@ void UKRVertexAnimatedMeshComponent::GainedSignificance_Implementation()
 	{
 		return;
 	}
+	// While nobody is near, nothing ends the effects, not even a stop of the machine. What still lasts starts again.
 	if( mCurrentAnimationState == EVTXAnimProductionStatus::IS_IDLE )
 	{
-		// A machine that stops while nobody is near leaves its effects alone, and nothing would end them now.
 		DestroySpawnedEffects();
+	}
+	else
+	{
+		EndLastingEffects();
 	}
 	SetupWireMesh();
 	mLastNotifyAnimationTime = GetLoopPhase( GetNow() ); // What happened before the player came does not happen now.

@@ -477,10 +477,17 @@ static const UKRCameraModifierLimitFOV* FindActiveFOVLimit( const UWorld& World 
 	for( FConstPlayerControllerIterator It = World.GetPlayerControllerIterator(); It; ++It )
 	{
 		const APlayerController* const Controller = It->Get();
-		APlayerCameraManager* const Camera = IsValid( Controller ) && Controller->IsLocalController() ? Controller->PlayerCameraManager : nullptr;
-		const auto* const Modifier = Camera ? Cast<UKRCameraModifierLimitFOV>( Camera->FindCameraModifierByClass( UKRCameraModifierLimitFOV::StaticClass() ) )
-											: nullptr;
-		Active = Modifier && Modifier->mIsLimitActive ? Modifier : Active;
+		if( !IsValid( Controller ) || !Controller->IsLocalController() || !Controller->PlayerCameraManager )
+		{
+			continue;
+		}
+		Controller->PlayerCameraManager->ForEachCameraModifier(
+			[ &Active ]( UCameraModifier* modifier )
+			{
+				const auto* const Limit = Cast<UKRCameraModifierLimitFOV>( modifier );
+				Active = Limit && Limit->mIsLimitActive ? Limit : Active;
+				return true;
+			} );
 	}
 	return Active;
 }

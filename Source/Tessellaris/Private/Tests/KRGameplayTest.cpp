@@ -100,13 +100,26 @@ DEFINE_FUNCTION( UKRGameplayTest::execAddMessage )
 	EKRGameplayTestMessageLevel Level = EKRGameplayTestMessageLevel::Info;
 	Stack.StepCompiledIn<FEnumProperty>( &Level );
 	AddMessageFromScript( P_THIS, Stack, Level, 0 );
+	P_FINISH;
 }
 
-DEFINE_FUNCTION( UKRGameplayTest::execAddInfo ) { AddMessageFromScript( P_THIS, Stack, EKRGameplayTestMessageLevel::Info, 1 ); }
+DEFINE_FUNCTION( UKRGameplayTest::execAddInfo )
+{
+	AddMessageFromScript( P_THIS, Stack, EKRGameplayTestMessageLevel::Info, 1 );
+	P_FINISH;
+}
 
-DEFINE_FUNCTION( UKRGameplayTest::execAddWarning ) { AddMessageFromScript( P_THIS, Stack, EKRGameplayTestMessageLevel::Warning, 1 ); }
+DEFINE_FUNCTION( UKRGameplayTest::execAddWarning )
+{
+	AddMessageFromScript( P_THIS, Stack, EKRGameplayTestMessageLevel::Warning, 1 );
+	P_FINISH;
+}
 
-DEFINE_FUNCTION( UKRGameplayTest::execAddError ) { AddMessageFromScript( P_THIS, Stack, EKRGameplayTestMessageLevel::Error, 1 ); }
+DEFINE_FUNCTION( UKRGameplayTest::execAddError )
+{
+	AddMessageFromScript( P_THIS, Stack, EKRGameplayTestMessageLevel::Error, 1 );
+	P_FINISH;
+}
 
 void UKRGameplayTest::AddTestMetadata( const FString& metadataKey, const FString& metadataValue )
 {

@@ -9,8 +9,6 @@
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
 #include "Power/KRBatteryInfo.h"
-#include "Power/KRCircuitSubsystem.h"
-#include "Power/KRPowerCircuit.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "Serialization/JsonSerializer.h"
@@ -86,11 +84,9 @@ void AKRTestManager::BeginPlay()
 
 	SetUpCheatBattery( *mCheatPowerSourceConnection, *mCheatPowerSourcePowerInfo, 0.f, CheatPowerCapacity );
 	SetUpCheatBattery( *mCheatPowerSinkConnection, *mCheatPowerSinkPowerInfo, CheatPowerCapacity, 0.f );
-
-	if( AKRCircuitSubsystem* const Circuits = AKRCircuitSubsystem::Get( GetWorld() ) )
+	if( UKRBatteryInfo* const Sink = mCheatPowerSinkPowerInfo->GetBatteryInfo() )
 	{
-		// The sink must not ask for power that has gone since, or a fuse would blow.
-		Circuits->AddTickPrerequisiteActor( this );
+		Sink->mDrawsDynamicProduction = true;
 	}
 
 	const FString TestName = GIsAutomationTesting ? FString() : GetWorldGameplayTestName( GetWorld() );
@@ -123,23 +119,6 @@ void AKRTestManager::TickPowerInfo()
 	{
 		Sink->mPowerStore = 0.f;
 	}
-	mCheatPowerSinkPowerInfo->SetTargetConsumption( CalcSpareProduction() );
-}
-
-float AKRTestManager::CalcSpareProduction() const
-{
-	float Spare = 0.f;
-	if( const UKRPowerCircuit* const Circuit = mCheatPowerSinkPowerInfo->GetPowerCircuit() )
-	{
-		for( const UKRPowerInfoComponent* const Info : Circuit->GetPowerInfos() )
-		{
-			if( IsValid( Info ) && Info != mCheatPowerSinkPowerInfo )
-			{
-				Spare += Info->GetBaseProduction() + Info->GetDynamicProductionCapacity() - Info->GetTargetConsumption();
-			}
-		}
-	}
-	return FMath::Max( Spare, 0.f );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -82,7 +82,12 @@ bool UKRComboBoxSearch::RemoveOption( const FString& Option )
 	{
 		ClearSelection();
 	}
-	// Whoever heard of the cleared selection may have changed the options.
+	else if( MyComboBox && MyComboBox->GetSelectedItem() == Removed )
+	{
+		// SetSelectedIndex does not tell the Slate widget of an option with an equal text.
+		MyComboBox->SetSelectedItem( CurrentOptionPtr );
+	}
+	// Whoever heard of the selection may have changed the options.
 	Options.Remove( Removed );
 	RefreshOptions();
 	return true;

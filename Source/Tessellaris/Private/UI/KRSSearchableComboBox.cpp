@@ -80,6 +80,12 @@ void KRSSearchableComboBox::ClearSelection() { ComboListView->ClearSelection(); 
 
 void KRSSearchableComboBox::RefreshOptions()
 {
+	// The list commits null when its selection has left the options. An option that the arrow keys have only highlighted must not cause that.
+	const TArray<TSharedPtr<FString>> Highlighted = ComboListView->GetSelectedItems();
+	if( !Highlighted.IsEmpty() && !OptionsSource->Contains( Highlighted[ 0 ] ) && OptionsSource->Contains( SelectedItem ) )
+	{
+		ComboListView->SetSelection( SelectedItem, ESelectInfo::OnNavigation );
+	}
 	if( !ComboListView->IsPendingRefresh() )
 	{
 		ComboListView->RequestListRefresh();

@@ -105,7 +105,6 @@ private:
 	void CheatMenu_OnMouseClick( FElement element );
 
 	void SetFocusOnFilterTextBox() const;
-	APlayerController* GetPlayerController() const;
 	bool IsFilterRowVisible() const;
 	void SetFilterRowVisible( bool isVisible );
 
@@ -160,6 +159,8 @@ private:
 	TSharedRef<SWidget> CreateWidgetForTextParamProperty( const FCheatMenuParam& option ) const;
 
 	TWeakObjectPtr<UCheatManager> mCheatManager;
+	/** The player may lose his cheat manager while the board is open, and then still has to get his input back. */
+	TWeakObjectPtr<APlayerController> mPlayerController;
 
 	/** All cheats. */
 	TSharedPtr<FCheatMenuCategory> mRootMenu;

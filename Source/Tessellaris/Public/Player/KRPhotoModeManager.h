@@ -118,6 +118,7 @@ public:
 
 private:
 	void Debug_ShowInfo();
+	void OnPlaybackEnded();
 
 	UPROPERTY( Transient )
 	TObjectPtr<AKRCharacterPlayer> mCachedPlayer;

@@ -15,6 +15,8 @@ public:
 
 	/** Whether the battery takes part in charging and discharging. */
 	bool mIsActive = false;
+	/** Whether the dynamic producers of the group run at full output for this battery. For other batteries, they produce nothing. */
+	bool mDrawsDynamicProduction = false;
 	/** In megawatt-hours. */
 	float mPowerStoreCapacity = 0.f;
 	/** The most that it takes in while charging, in megawatts. */

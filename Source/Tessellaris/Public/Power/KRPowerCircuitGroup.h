@@ -100,8 +100,9 @@ private:
 
 	/** All batteries, whether active or not. The pre-tick gathers them, and they are valid only until the tick of the same frame has ended. */
 	TArray<UKRBatteryInfo*> mBatteries;
-	// These three count only the active batteries.
+	// These count only the active batteries.
 	bool mHasBatteries = false;
+	bool mIsDynamicProductionDrawn = false;
 	float mBatteryStore = 0.f;
 	float mBatteryCapacity = 0.f;
 

@@ -24,10 +24,10 @@ public:
 	virtual bool IsInstantNotify() const { return true; }
 	/** Creates or moves the effect for a mesh, at a time of its sequence. The flag has no meaning yet. */
 	virtual void Fire( UKRColoredVTXAnimMesh* Mesh, float Time, bool bFlag ) const {}
-	/** Ends the effect for a mesh. Called again and again while the time is behind the end time. */
+	/** Ends the effect for a mesh. Called in each update in which the effect does not last, whether it has begun or not. */
 	virtual void Deactivate( UKRColoredVTXAnimMesh* Mesh ) const {}
 
-	/** Fires or deactivates an entry if that is due at this time, DeltaTime after the last update, and if the distance of the view is within its limits. */
+	/** Fires an entry if that is due at this time, DeltaTime after the last update, and if the distance of the view is within its limits. */
 	static void TryFireNotify(
 		const float& Distance, const float& Time, const float& DeltaTime, UKRColoredVTXAnimMesh* Mesh, const UKRAnimationTimeLineEntryBase* Entry, bool bFlag );
 

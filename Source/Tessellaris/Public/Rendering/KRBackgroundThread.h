@@ -50,6 +50,12 @@ public:
 	/** Marks what has changed about the visuals of a building, with bits of EPoolInstanceFlags. */
 	static void SetItemFlags( const AKRBuildable& building, uint8 flags );
 
+	/**
+	 * Makes the visuals near a new foundation look for the ground again, and near a removed one if pool.EnvironmentAware is set. Does nothing for other
+	 * classes. Only needed for buildings without an actor: the functions above do it for the others.
+	 */
+	static void OnGroundChanged( const UWorld* world, const UClass* buildableClass, const FVector& location, bool isRemoved );
+
 	/** Adds to the total production of an item. The value has no meaning yet. */
 	static void EnqueueProductionEntry( TSubclassOf<UKRItemDescriptor> item, uint64 amount, float value, const AActor* producer );
 
@@ -72,7 +78,7 @@ private:
 		SwitchOn,
 		SwitchOff,
 		SetFlags,
-		GroundChanged, // A building has come or gone at mLocation.
+		GroundChanged, // A foundation has come or gone at mLocation.
 	};
 
 	/** Something to be done with an item. All requests are carried out in their order, so an item is never named after its removal. */
@@ -107,7 +113,7 @@ private:
 	void ResolveRequests();
 	void ResolveRequest( const FRequest& request );
 	void RemoveItem( FPoolItem& item );
-	/** Makes the visuals near buildings that have come or gone look for the ground again. */
+	/** Makes the visuals near foundations that have come or gone look for the ground again. */
 	void ResolveEnvironmentAwareness();
 	void UpdateItems();
 	void UpdateRelevance( FPoolItem& item ) const;

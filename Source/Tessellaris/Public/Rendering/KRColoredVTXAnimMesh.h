@@ -241,7 +241,7 @@ public:
 	UPROPERTY( Transient )
 	TMap<FName, TObjectPtr<UParticleSystemComponent>> mSpawnedParticleEffects;
 
-	/** The seconds since the last update of the timeline. */
+	/** The seconds since the last update of the timeline, and a part of those before it. */
 	float mEffectTimeAccumulator = 0.f;
 
 private:
@@ -255,6 +255,9 @@ private:
 
 	/** The world time at which the current sequence began. Frozen time does not count for production. */
 	float mProductionStartTime = 0.f;
+
+	/** The world time of the last update of the timeline. */
+	float mLastEffectUpdateTime = 0.f;
 
 	UPROPERTY( Transient )
 	TObjectPtr<USkeletalMeshComponent> mSpawnedWireMeshComponent;

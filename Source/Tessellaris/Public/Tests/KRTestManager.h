@@ -129,12 +129,6 @@ private:
 	void TickTestManufacturers();
 	void TickGameplayTests( float dt );
 
-	/**
-	 * Returns the megawatts that the circuit of the sink could produce beyond what others draw. The sink draws them, because generators produce nothing for
-	 * its battery.
-	 */
-	float CalcSpareProduction() const;
-
 	/** Logs the report of a test that has finished. */
 	void OnGameplayTestStateChanged( UKRGameplayTest* gameplayTest );
 
