@@ -12,6 +12,7 @@
 #include "KRLogCategories.h"
 #include "KRSubsystem.h"
 #include "Misc/EngineVersion.h"
+#include "Misc/ScopeExit.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSavedObjects.h"
@@ -250,14 +251,14 @@ void FBlueprintArchiveObjectDataProxy::Load( UObject* object )
 
 FBlueprintObjectReaderFName::FBlueprintObjectReaderFName(
 	UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion )
-	: FObjectReaderFName( bytes, saveVersion, world, packageVersion )
+	: FObjectReaderFName( object, bytes, saveVersion, world, packageVersion )
 {
 	object->Serialize( *this );
 }
 
 FArchive& FBlueprintObjectReaderFName::operator<<( FObjectPtr& value )
 {
-	UObject* Object = nullptr;
+	UObject* Object = value.Get();
 	*this << Object;
 	value = FObjectPtr( Object );
 	return *this;
@@ -265,6 +266,8 @@ FArchive& FBlueprintObjectReaderFName::operator<<( FObjectPtr& value )
 
 FArchive& FBlueprintObjectReaderFName::operator<<( UObject*& value )
 {
+	UObject* const Before = value;
+	ON_SCOPE_EXIT { value = KeepOwnPart( Before, value ); };
 	FObjectReferenceDisc Reference;
 	*this << Reference;
 	if( IsError() )

@@ -5,6 +5,7 @@
 #include "KRLogCategories.h"
 #include "KRSubsystem.h"
 #include "KRWorldSettings.h"
+#include "Misc/ScopeExit.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
 #include "UObject/SoftObjectPath.h"
@@ -148,15 +149,17 @@ FArchive& FObjectWriterFName::operator<<( UObject*& value )
 
 FObjectReaderFName::FObjectReaderFName(
 	UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion, bool needsPartitionedWorldFixup )
-	: FObjectReaderFName( bytes, saveVersion, world, packageVersion )
+	: FObjectReaderFName( object, bytes, saveVersion, world, packageVersion )
 {
 	mNeedsPartitionedWorldFixup = needsPartitionedWorldFixup;
 	object->Serialize( *this );
 }
 
-FObjectReaderFName::FObjectReaderFName( const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion )
+FObjectReaderFName::FObjectReaderFName(
+	const UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion )
 	: FObjectReader( bytes )
 	, mWorld( world )
+	, mObject( object )
 {
 	ArIgnoreClassRef = false;
 	ArIgnoreArchetypeRef = false;
@@ -170,6 +173,8 @@ FObjectReaderFName::FObjectReaderFName( const TArray<uint8>& bytes, int32 saveVe
 
 FArchive& FObjectReaderFName::operator<<( UObject*& value )
 {
+	UObject* const Before = value;
+	ON_SCOPE_EXIT { value = KeepOwnPart( Before, value ); };
 	value = nullptr;
 	FObjectReferenceDisc Reference;
 	*this << Reference;
@@ -195,6 +200,13 @@ FArchive& FObjectReaderFName::operator<<( UObject*& value )
 		}
 	}
 	return *this;
+}
+
+UObject* FObjectReaderFName::KeepOwnPart( UObject* before, UObject* read ) const
+{
+	const bool IsOwnPart = before && before->IsDefaultSubobject() && before->IsIn( mObject );
+	const bool IsReplaced = read && IsOwnPart && read->IsA( before->GetClass() );
+	return IsOwnPart && !IsReplaced ? before : read;
 }
 
 UObject* FObjectReaderFName::ResolveObjectInNewCell( const FObjectReferenceDisc& reference ) const

@@ -39,7 +39,13 @@ public:
 
 protected:
 	/** Leaves it to the subclass to read the object. */
-	FObjectReaderFName( const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion );
+	FObjectReaderFName( const UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion );
+
+	/**
+	 * Returns what a reference leads to after it was read. A part that the constructor of the object has made is only replaced by one of its class, because
+	 * the object relies on it, and the data may be damaged.
+	 */
+	UObject* KeepOwnPart( UObject* before, UObject* read ) const;
 
 	UWorld* mWorld;
 
@@ -48,6 +54,8 @@ private:
 	UObject* ResolveObjectInNewCell( const FObjectReferenceDisc& reference ) const;
 	UObject* ResolveObjectWithRedirect( FObjectReferenceDisc& reference ) const;
 
+	/** The object that is read. */
+	const UObject* mObject;
 	bool mNeedsPartitionedWorldFixup = false;
 };
 

@@ -1,0 +1,163 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "HAL/UnrealMemory.h"
+#include "Math/RandomStream.h"
+
+#include <algorithm>
+#include <limits>
+#include <string_view>
+#include <vector>
+
+/**
+ * Alters the unpacked body of a save or blueprint at random. Bytes that are changed anywhere mostly damage a size, and the whole file is refused.
+ * Therefore most changes hit what lies deeper: the values of properties, the transforms of actors, and the names of classes, objects and properties.
+ */
+class FBodyAlterer
+{
+public:
+	/** @param SaveVersion the version in which the objects were written. */
+	FBodyAlterer(const TArray64<uint8>& InOriginal, uint32 SaveVersion)
+		: Original(InOriginal)
+	{
+		for (int64 At = 0; At + Margin < Original.Num(); ++At)
+		{
+			if (ReadInt(At) == SaveVersion && ReadInt(At + 4) <= 1 && ReadInt(At + 8) > 8 && ReadInt(At + 8) < MaxObject)
+			{
+				Objects.push_back(At);
+			}
+			const std::string_view Text = GetText(At);
+			if (Text.empty())
+			{
+				continue;
+			}
+			const int64 End = At + sizeof(int32) + Text.size() + 1;
+			Texts.push_back({ At + int64(sizeof(int32)), Text.size() });
+			if (Text.ends_with("Property"))
+			{
+				Values.push_back(End + 2 * sizeof(int32) + 1); // The size and the index of the property come first, and a flag.
+			}
+			else if (Text == "Vector" || Text == "Quat")
+			{
+				Values.push_back(End + 17); // An identifier and a flag come first.
+			}
+			else if (Objects.empty() && Text.find("PersistentLevel.") != Text.npos && ReadInt(End) <= 1)
+			{
+				for (int32 Index = 1; Index <= 10; ++Index)
+				{
+					Values.push_back(End + Index * sizeof(float)); // the transform of an actor
+				}
+			}
+		}
+		check(!Objects.empty() && !Values.empty());
+		std::ranges::stable_sort(Texts, {}, &FPlace::Length);
+	}
+
+	/** Returns another body for each seed, with up to 2^MaxPower changes. */
+	TArray64<uint8> Alter(int32 Seed, int32 MaxPower) const
+	{
+		const FRandomStream Random(Seed);
+		const bool bKeepSizes = Random.RandHelper(8) != 0;
+		const int64 FirstByte = bKeepSizes ? Objects[0] : 0;
+		TArray64<uint8> Body = Original;
+		for (int32 Num = 1 << Random.RandRange(0, MaxPower); Num > 0; --Num)
+		{
+			const int32 Kind = Random.RandHelper(200);
+			if (Kind == 0)
+			{
+				Body[Random.RandRange(int32(FirstByte), int32(Body.Num()) - 1)] ^= uint8(1 << Random.RandHelper(8));
+			}
+			else if (Kind < 120)
+			{
+				SetNumber(Body, Values[Random.RandHelper(int32(Values.size()))], Random);
+			}
+			else
+			{
+				CopyText(Body, Random);
+			}
+		}
+		for (const int64 At : Objects)
+		{
+			if (bKeepSizes)
+			{
+				FMemory::Memcpy(&Body[At], &Original[At], ObjectHeaderSize);
+			}
+		}
+		return Body;
+	}
+
+private:
+	/** The data of an object starts with its version, a flag and its size. */
+	static constexpr int64 ObjectHeaderSize = 12;
+	static constexpr uint32 MaxObject = 100'000;
+	static constexpr uint32 MaxText = 200;
+	/** The longest text with what is read after it. */
+	static constexpr int64 Margin = 300;
+
+	struct FPlace
+	{
+		int64 At;
+		size_t Length;
+	};
+
+	uint32 ReadInt(int64 At) const
+	{
+		uint32 Value;
+		FMemory::Memcpy(&Value, &Original[At], sizeof(Value));
+		return Value;
+	}
+
+	/** Returns the text that is stored at this place with its length before it, or nothing. */
+	std::string_view GetText(int64 At) const
+	{
+		const uint32 Length = ReadInt(At);
+		if (Length < 4 || Length > MaxText || Original[At + sizeof(int32) + Length - 1] != 0)
+		{
+			return {};
+		}
+		const std::string_view Text(reinterpret_cast<const char*>(&Original[At + sizeof(int32)]), Length - 1);
+		return std::ranges::all_of(Text, [](char Letter) { return Letter >= ' ' && Letter <= '~'; }) ? Text : std::string_view();
+	}
+
+	/** Writes a number that few expect. */
+	static void SetNumber(TArray64<uint8>& Body, int64 At, const FRandomStream& Random)
+	{
+		static constexpr float Floats[] = { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1e30f, -1e30f, -1.f, 1e7f, 0.f };
+		static constexpr int32 Ints[] = { -1, 0, 1, 2, 1000, 1'000'000, MAX_int32, MIN_int32 };
+		uint8 Bytes[sizeof(double)] = {};
+		int32 Size = 0;
+		const auto Take = [&](auto Value)
+		{
+			Size = sizeof(Value);
+			FMemory::Memcpy(Bytes, &Value, Size);
+		};
+		switch (Random.RandHelper(4))
+		{
+		case 0: Take(Floats[Random.RandHelper(UE_ARRAY_COUNT(Floats))]); break;
+		case 1: Take(double(Floats[Random.RandHelper(UE_ARRAY_COUNT(Floats))])); break;
+		case 2: Take(Ints[Random.RandHelper(UE_ARRAY_COUNT(Ints))]); break;
+		default: Take(uint8(Random.RandHelper(256)));
+		}
+		if (At + Size <= Body.Num())
+		{
+			FMemory::Memcpy(&Body[At], Bytes, Size);
+		}
+	}
+
+	/** Replaces a text by another one of the same length, so that an object gets another class, name, property or friend. */
+	void CopyText(TArray64<uint8>& Body, const FRandomStream& Random) const
+	{
+		const FPlace& Target = Texts[Random.RandHelper(int32(Texts.size()))];
+		const auto Others = std::ranges::equal_range(Texts, Target.Length, {}, &FPlace::Length);
+		const FPlace& Source = Others[Random.RandHelper(int32(Others.size()))];
+		FMemory::Memcpy(&Body[Target.At], &Original[Source.At], Target.Length);
+	}
+
+	const TArray64<uint8> Original;
+	/** Where the data of the objects begins, in order. The table of contents comes before it. */
+	std::vector<int64> Objects;
+	/** All texts, sorted by their length. */
+	std::vector<FPlace> Texts;
+	/** Where numbers begin. */
+	std::vector<int64> Values;
+};
