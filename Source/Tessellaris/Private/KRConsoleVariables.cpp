@@ -1,7 +1,7 @@
 #include "HAL/IConsoleManager.h"
 
-// Variables that content, the engine or several files look up by name, and variables that nothing reads yet. They can all be set,
-// listed and configured. A variable that only one file reads is registered there, and nowhere else.
+// Variables that no code of the module reads, or that it finds by name. They can be set, listed and configured like all others. Every other
+// variable is registered by its reader, and only there.
 
 // --- Game framework ---
 
