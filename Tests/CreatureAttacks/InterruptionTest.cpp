@@ -1,4 +1,5 @@
 #include "AttackFixture.h"
+#include "Components/SceneComponent.h"
 #include "FinishCounter.h"
 #include "UObject/StrongObjectPtr.h"
 

@@ -2,6 +2,8 @@
 
 #include "CoreMinimal.h"
 
+class FOutputDevice;
+
 /** One address that a host name stands for. */
 struct FAddressInfoResultData
 {

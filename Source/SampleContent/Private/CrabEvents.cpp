@@ -2,6 +2,7 @@
 
 #include "AkAudioEvent.h"
 #include "AkGameplayStatics.h"
+#include "Components/SceneComponent.h"
 #include "Creature/KRCrabHatcher.h"
 #include "Creature/KRFlyingBabyCrab.h"
 #include "GameFramework/ProjectileMovementComponent.h"

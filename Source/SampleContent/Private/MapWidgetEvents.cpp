@@ -7,6 +7,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
+#include "UI/KRInteractWidget.h"
 #include "UI/KRMapObjectWidget.h"
 #include "UI/KRMapWidget.h"
 

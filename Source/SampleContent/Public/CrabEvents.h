@@ -3,6 +3,7 @@
 #include "Kismet/BlueprintFunctionLibrary.h"
 #include "CrabEvents.generated.h"
 
+class AController;
 class AKRCrabHatcher;
 class AKRFlyingBabyCrab;
 class UDamageType;

@@ -1,7 +1,7 @@
 #include "HAL/IConsoleManager.h"
 
-// Variables that no code of the module reads, or only by name. They can be set, listed and configured like all others. A variable
-// whose reader holds it is defined in the reader's file, and not here as well.
+// Variables that no code of the module reads, or that it finds by name. They can be set, listed and configured like all others. Every other
+// variable is registered by its reader, and only there.
 
 // --- Game framework ---
 

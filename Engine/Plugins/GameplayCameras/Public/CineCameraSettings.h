@@ -1,5 +1,6 @@
 #pragma once
 
+#include "UObject/SoftObjectPtr.h"
 #include "Engine/DeveloperSettings.h"
 #include "CineCameraSettings.generated.h"
 

@@ -9,6 +9,7 @@
 #include "Buildables/KRBuildablePortalBase.h"
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Camera/CameraComponent.h"
+#include "CameraAnimationSequence.h"
 #include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCineCameraComponent.h"
 #include "Character/KRHealthComponent.h"

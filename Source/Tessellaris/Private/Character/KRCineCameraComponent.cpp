@@ -2,6 +2,7 @@
 
 #include "CollisionQueryParams.h"
 #include "Engine/World.h"
+#include "GameFramework/Controller.h"
 #include "GameFramework/Pawn.h"
 #include "TimerManager.h"
 

@@ -13,6 +13,7 @@
 #include "TimerManager.h"
 #include "UI/KRHUD.h"
 #include "UI/KRNavigationConfig.h"
+#include "UObject/UnrealType.h"
 #include "Widgets/Input/SButton.h"
 #include "Widgets/Input/SEditableTextBox.h"
 #include "Widgets/Layout/SBorder.h"

@@ -2,6 +2,7 @@
 
 #include "Camera/PlayerCameraManager.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
 #include "Pipes/KRFluidIntegrantInterface.h"
 #include "Pipes/KRPipeConnectionComponent.h"

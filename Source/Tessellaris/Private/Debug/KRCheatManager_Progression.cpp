@@ -1,5 +1,6 @@
 #include "Debug/KRCheatHelpers.h"
 #include "Debug/KRCheatManager.h"
+#include "Engine/World.h"
 #include "KRConstants.h"
 #include "KRGameRulesSubsystem.h"
 #include "KRGameState.h"

@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
+#include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Map/KRMapArea.h"
 #include "Player/KRPlayerPresenceState.h"

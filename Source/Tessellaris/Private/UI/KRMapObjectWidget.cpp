@@ -9,6 +9,7 @@
 #include "Map/KRMapFunctionLibrary.h"
 #include "Map/KRMapManager.h"
 #include "Map/KRMinimapCaptureActor.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRMapMarkerRepresentation.h"

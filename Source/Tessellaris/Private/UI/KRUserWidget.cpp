@@ -3,6 +3,7 @@
 #include "Blueprint/WidgetTree.h"
 #include "Components/PanelWidget.h"
 #include "Framework/Application/SlateApplication.h"
+#include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
 #include "UI/KRFocusedWidgets.h"

@@ -1,5 +1,6 @@
 #include "World/KRCrashSiteDebris.h"
 
+#include "Components/SceneComponent.h"
 #include "World/KRDropPod.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCrashSiteDebris )

@@ -5,6 +5,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
 #include "Engine/NetConnection.h"
+#include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"

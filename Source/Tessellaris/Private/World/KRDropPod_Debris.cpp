@@ -1,5 +1,6 @@
 #include "World/KRDropPod.h"
 
+#include "Components/SceneComponent.h"
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "Inventory/KRItemPickup_Spawnable.h"

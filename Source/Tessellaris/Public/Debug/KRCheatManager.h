@@ -20,6 +20,7 @@ class AKRPlayerState;
 class AKRVehicle;
 class AKRWeatherReaction;
 class AKRWheeledVehicle;
+class APawn;
 class IKRFluidIntegrantInterface;
 class UKRCineCameraComponent;
 class UKREmote;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Curves/RichCurve.h"
+#include "Math/Transform.h"
 #include "UObject/Object.h"
 #include "KRAnimationTimeLineObject.generated.h"
 

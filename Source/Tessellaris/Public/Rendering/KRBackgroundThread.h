@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Containers/Array.h"
+#include "Containers/Map.h"
 #include "Containers/Queue.h"
 #include "Delegates/Delegate.h"
 #include "HAL/Event.h"

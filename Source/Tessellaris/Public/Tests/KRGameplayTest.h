@@ -3,6 +3,7 @@
 #include "CoreMinimal.h"
 #include "UObject/Object.h"
 #include "UObject/ScriptMacros.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRGameplayTest.generated.h"
 
 class AKRBuildable;

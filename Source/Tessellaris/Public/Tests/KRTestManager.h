@@ -4,6 +4,7 @@
 #include "Save/KRSaveInterface.h"
 #include "Templates/SubclassOf.h"
 #include "Tests/KRGameplayTest.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRTestManager.generated.h"
 
 class AKRBuildableGeneratorFuel;

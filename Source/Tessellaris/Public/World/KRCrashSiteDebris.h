@@ -2,6 +2,7 @@
 
 #include "GameFramework/Actor.h"
 #include "Save/KRSaveInterface.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRCrashSiteDebris.generated.h"
 
 class AKRDropPod;

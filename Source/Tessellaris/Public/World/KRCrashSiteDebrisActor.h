@@ -3,6 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "Rendering/KRSignificanceInterface.h"
 #include "Save/KRSaveInterface.h"
+#include "UObject/SoftObjectPtr.h"
 #include "KRCrashSiteDebrisActor.generated.h"
 
 class AKRCrashSiteDebris;

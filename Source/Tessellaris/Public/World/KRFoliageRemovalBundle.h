@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Delegates/Delegate.h"
+#include "Math/IntVector.h"
 #include "Net/Serialization/FastArraySerializer.h"
 #include "UObject/Object.h"
+#include "UObject/StructOpsTypeTraits.h"
 #include "KRFoliageRemovalBundle.generated.h"
 
 class UFoliageType;

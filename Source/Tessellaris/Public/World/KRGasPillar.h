@@ -2,6 +2,7 @@
 
 #include "Interfaces/Interface_PostProcessVolume.h"
 #include "Rendering/KRSignificanceInterface.h"
+#include "UObject/SoftObjectPtr.h"
 #include "World/KRDestructibleActor.h"
 #include "KRGasPillar.generated.h"
 
