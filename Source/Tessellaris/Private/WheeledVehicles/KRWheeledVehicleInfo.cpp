@@ -36,6 +36,7 @@ void AKRWheeledVehicleInfo::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mTarget );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mCurrentStation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mIsSimulated );
+	DOREPLIFETIME( AKRWheeledVehicleInfo, mIsGhosting );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeLocation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeRotation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeLinearVel );
