@@ -217,7 +217,6 @@ TEST_F(Sharing, PresetsAreLimitedInNumberAndInTheLengthOfTheirNames)
 
 TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 {
-	ChangeDefaults<UKRUISettings>()->mAddMapMarkerWidget = UMarkerDialog::StaticClass();
 	AKRMapManager& Map = *AKRMapManager::Get(World.Get());
 	SetValue(&Map, TEXT("mMaxNumMapMarkers"), 2);
 	Player.EnterMapMarkerMode();

@@ -54,6 +54,8 @@ static TAutoConsoleVariable<int32> CVarKRActionDebug( TEXT( "KRAction.Debug" ), 
 static TAutoConsoleVariable<int32> CVarKRCreatureDebug(
 	TEXT( "KRCreature.Debug" ), 0, TEXT( "Enable / Disable KRCreature debug information\n" ), ECVF_Scalability );
 
+static TAutoConsoleVariable<int32> CVarKRCreatureDisable( TEXT( "KRCreature.Disable" ), 0, TEXT( "Has no effect\n" ), ECVF_Scalability );
+
 static TAutoConsoleVariable<int32> CVarKRCreatureVisionDebug( TEXT( "KRCreature.Vision.Debug" ), 0,
 	TEXT( "Show KRCreature vision debug information. 0 to disable, 1 for visibility, 2 for aggro. \n" ), ECVF_Scalability );
 
