@@ -24,6 +24,8 @@
 #include "Inventory/KRWorkBench.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
+#include "Progression/KRHardDrive.h"
+#include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRResearchManager.h"
@@ -449,22 +451,11 @@ namespace
 		return {};
 	}
 
-	/** Pays for a research, waits until its time is over, and claims what it grants. */
-	FObstacle Study(FPilot& Pilot, const FArguments& Arguments)
+	/** Pays for a research, and adds a step that waits until its time is over and claims what it grants. */
+	void BeginResearch(FPilot& Pilot, AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic, TSubclassOf<UKRResearchTree> Tree)
 	{
-		AKRResearchManager* const Research = AKRResearchManager::Get(&Pilot.GetWorld());
-		if (!Research || !FindOpen<AKRBuildableResearchStation>(Pilot))
-		{
-			return TEXT("No study desk is open.");
-		}
-		const auto [Schematic, Tree] = FindResearch(*Research, Arguments.Text);
-		if (!Schematic)
-		{
-			return TEXT("No unlocked tree has such a research.");
-		}
-		Research->InitiateResearch(&Pilot.GetController(), Schematic, Tree);
-
-		const auto Claim = [&Pilot, Schematic = Schematic]() -> FObstacle
+		Research.InitiateResearch(&Pilot.GetController(), Schematic, Tree);
+		const auto Claim = [&Pilot, Schematic]() -> FObstacle
 		{
 			AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
 			if (!Manager || !Manager->IsResearchComplete(Schematic))
@@ -475,13 +466,95 @@ namespace
 			return {};
 		};
 		Pilot.Then(Claim, FPilot::DefaultPatience + UKRSchematic::GetTimeToComplete(Schematic));
+	}
+
+	void ThenAwaitPurchase(FPilot& Pilot, TSubclassOf<UKRSchematic> Schematic)
+	{
 		Pilot.Then(
-			[&Pilot, Schematic = Schematic]
+			[&Pilot, Schematic]
 			{
 				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
 				return Unless(Schematics && Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController()), NoAnswer);
 			});
+	}
+
+	/** Returns the research manager if a study desk is open, or null. */
+	AKRResearchManager* FindOpenResearch(FPilot& Pilot)
+	{
+		return FindOpen<AKRBuildableResearchStation>(Pilot) ? AKRResearchManager::Get(&Pilot.GetWorld()) : nullptr;
+	}
+
+	const TCHAR* const NoDesk = TEXT("No study desk is open.");
+
+	FObstacle Study(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRResearchManager* const Research = FindOpenResearch(Pilot);
+		if (!Research)
+		{
+			return NoDesk;
+		}
+		const auto [Schematic, Tree] = FindResearch(*Research, Arguments.Text);
+		if (!Schematic)
+		{
+			return TEXT("No unlocked tree has such a research.");
+		}
+		BeginResearch(Pilot, *Research, Schematic, Tree);
+		ThenAwaitPurchase(Pilot, Schematic);
 		return {};
+	}
+
+	FObstacle ReadReel(FPilot& Pilot, const FArguments&)
+	{
+		AKRResearchManager* const Research = FindOpenResearch(Pilot);
+		if (!Research)
+		{
+			return NoDesk;
+		}
+		TArray<UKRHardDrive*> ReadBefore;
+		Research->GetUnclaimedHardDrives(ReadBefore);
+		BeginResearch(Pilot, *Research, UKRHardDriveSettings::GetHardDriveResearchSchematic(), nullptr);
+		Pilot.Then(
+			[&Pilot, NumReadBefore = ReadBefore.Num()]() -> FObstacle
+			{
+				TArray<UKRHardDrive*> HardDrives;
+				AKRResearchManager::Get(&Pilot.GetWorld())->GetUnclaimedHardDrives(HardDrives);
+				if (HardDrives.Num() <= NumReadBefore)
+				{
+					return NoAnswer;
+				}
+				TArray<TSubclassOf<UKRSchematic>> Offers;
+				HardDrives.Last()->GetSchematics(Offers);
+				const auto GetName = [](TSubclassOf<UKRSchematic> Offer) { return UKRSchematic::GetSchematicDisplayName(Offer).ToString(); };
+				Pilot.Print(TEXT("It offers: ") + FString::JoinBy(Offers, TEXT(", "), GetName));
+				return {};
+			});
+		return {};
+	}
+
+	FObstacle Learn(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRResearchManager* const Research = FindOpenResearch(Pilot);
+		if (!Research)
+		{
+			return NoDesk;
+		}
+		TArray<UKRHardDrive*> HardDrives;
+		Research->GetUnclaimedHardDrives(HardDrives);
+		for (UKRHardDrive* const HardDrive : HardDrives)
+		{
+			TArray<TSubclassOf<UKRSchematic>> Offers;
+			HardDrive->GetSchematics(Offers);
+			for (const TSubclassOf<UKRSchematic> Offer : Offers)
+			{
+				if (UKRSchematic::GetSchematicDisplayName(Offer).ToString() == Arguments.Text)
+				{
+					HardDrive->ClaimSchematic(&Pilot.GetController(), Offer);
+					ThenAwaitPurchase(Pilot, Offer);
+					return {};
+				}
+			}
+		}
+		return TEXT("No memory reel offers it.");
 	}
 
 	// --- Coupons ---
@@ -569,6 +642,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },
 		{ TEXT("pay MILESTONE"), TEXT("pays and launches a milestone or an upgrade of the HUB, at the open terminal"), &Pay },
 		{ TEXT("research NAME"), TEXT("pays for a research at the open study desk, and claims its result"), &Study, NoPatience },
+		{ TEXT("read reel"), TEXT("reads a memory reel there, and tells what it offers"), &ReadReel, NoPatience },
+		{ TEXT("learn NAME"), TEXT("takes one of the offers, which uses up the reel"), &Learn, NoPatience },
 		{ TEXT("print N coupons"), TEXT("prints coupons at the open grinder"), &PrintCoupons },
 		{ TEXT("buy NAME"), TEXT("buys something with coupons at the open kiosk"), &Buy, NoPatience },
 		{ TEXT("send shipment"), TEXT("sends the parts in the open sky hoist, which begins the next phase of the game"), &SendShipment },

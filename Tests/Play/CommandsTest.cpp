@@ -138,6 +138,15 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 	EXPECT_FALSE(Play({ TEXT("open"), TEXT("research Surveyor's Satchel") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("It has not been completed."));
 
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Research/Desc_MemoryReel"))));
+	ASSERT_TRUE(Play({ TEXT("read reel") }));
+	FString Offer = Transcript.Last();
+	ASSERT_TRUE(Offer.RemoveFromStart(TEXT("Ada: It offers: ")));
+	Offer = Offer.Left(Offer.Find(TEXT(", ")));
+	EXPECT_TRUE(Play({ TEXT("learn ") + Offer }));
+	EXPECT_FALSE(Play({ TEXT("learn ") + Offer }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No memory reel offers it."));
+
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Grinder"), TEXT("open"), TEXT("print 2 coupons"), TEXT("take all"), TEXT("close") }));
 	ASSERT_TRUE(
 		Play({ TEXT("walk to Kiosk"), TEXT("open"), TEXT("buy Bundle of Plates"), TEXT("take all"), TEXT("close"), TEXT("wait until carrying 50 Tin Plate") }));
