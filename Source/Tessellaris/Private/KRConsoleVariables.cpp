@@ -5,11 +5,6 @@
 
 // --- Game framework ---
 
-static TAutoConsoleVariable<FString> CVarKRGameModePlayerStartOverride( TEXT( "KRGameMode.PlayerStartOverride" ), FString(),
-	TEXT(
-		"Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ),
-	ECVF_Cheat );
-
 static TAutoConsoleVariable<int32> CVarPoolShowDebug( TEXT( "pool.ShowDebug" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );
 
 static TAutoConsoleVariable<int32> CVarPoolDebugSimple( TEXT( "pool.Debug.Simple" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );
@@ -89,10 +84,6 @@ static TAutoConsoleVariable<int32> CVarSignificanceForceInfiniteRange(
 static TAutoConsoleVariable<int32> CVarDisableSignificance( TEXT( "t.DisableSignificance" ), 0, TEXT( "QVT: 0 enable, 1 disabled" ), ECVF_Cheat );
 
 // --- User interface ---
-
-static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay( TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
-	TEXT(
-		"Amount of time to wait until transitioning test from Finished state to Ended state. Can be used to view the results of the test before it is discarded. Ignored on Build Machines and when running Automation Tests." ) );
 
 static TAutoConsoleVariable<float> CVarRadialMenuClearSelectionDuration(
 	TEXT( "RadialMenu.ClearSelectionDuration" ), 0.5f, TEXT( "The time in seconds between a release of the stick and the deselection of the current item" ) );
