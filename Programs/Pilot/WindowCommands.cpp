@@ -9,7 +9,11 @@
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePortal.h"
+#include "Buildables/KRBuildableResearchStation.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
+#include "Buildables/KRBuildableResourceSink.h"
+#include "Buildables/KRBuildableResourceSinkShop.h"
+#include "Buildables/KRBuildableSpaceElevator.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "CalendarCalls.h"
@@ -20,8 +24,12 @@
 #include "Inventory/KRWorkBench.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
+#include "Progression/KRHardDrive.h"
+#include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Progression/KRResearchManager.h"
+#include "Progression/KRResearchTree.h"
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
 #include "Railroad/KRFreightWagon.h"
@@ -113,6 +121,18 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			return bIsInput ? Port->GetInputInventory() : Port->GetOutputInventory();
+		}
+		if (const AKRBuildableSpaceElevator* const Elevator = Cast<AKRBuildableSpaceElevator>(Thing))
+		{
+			return Elevator->GetInputInventory();
+		}
+		if (const AKRBuildableResourceSink* const Sink = Cast<AKRBuildableResourceSink>(Thing))
+		{
+			return bIsInput ? nullptr : Sink->GetCouponInventory();
+		}
+		if (const AKRBuildableResourceSinkShop* const Shop = Cast<AKRBuildableResourceSinkShop>(Thing))
+		{
+			return bIsInput ? nullptr : Shop->GetShopInventory();
 		}
 		if (const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Thing))
 		{
@@ -409,6 +429,194 @@ namespace
 			});
 		return {};
 	}
+
+	// --- Research ---
+
+	/** Returns the research of this name that an unlocked tree offers, with its tree; null if there is none. */
+	std::pair<TSubclassOf<UKRSchematic>, TSubclassOf<UKRResearchTree>> FindResearch(const AKRResearchManager& Research, const FString& Name)
+	{
+		TArray<TSubclassOf<UKRResearchTree>> Trees;
+		Research.GetAllResearchTrees(Trees);
+		for (const TSubclassOf<UKRResearchTree> Tree : Trees)
+		{
+			for (UKRResearchTreeNode* const Node : Research.IsResesearchTreeUnlocked(Tree) ? UKRResearchTree::GetNodes(Tree) : TArray<UKRResearchTreeNode*>())
+			{
+				const TSubclassOf<UKRSchematic> Schematic = Node->GetNodeSchematic();
+				if (Schematic && UKRSchematic::GetSchematicDisplayName(Schematic).ToString() == Name)
+				{
+					return { Schematic, Tree };
+				}
+			}
+		}
+		return {};
+	}
+
+	/** Pays for a research, and adds a step that waits until its time is over and claims what it grants. */
+	void BeginResearch(FPilot& Pilot, AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic, TSubclassOf<UKRResearchTree> Tree)
+	{
+		Research.InitiateResearch(&Pilot.GetController(), Schematic, Tree);
+		const auto Claim = [&Pilot, Schematic]() -> FObstacle
+		{
+			AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
+			if (!Manager || !Manager->IsResearchComplete(Schematic))
+			{
+				return TEXT("It has not been completed. ") + DescribeBelongings(Pilot.GetCharacter());
+			}
+			Manager->ClaimResearchResults(&Pilot.GetController(), Schematic);
+			return {};
+		};
+		Pilot.Then(Claim, FPilot::DefaultPatience + UKRSchematic::GetTimeToComplete(Schematic));
+	}
+
+	void ThenAwaitPurchase(FPilot& Pilot, TSubclassOf<UKRSchematic> Schematic)
+	{
+		Pilot.Then(
+			[&Pilot, Schematic]
+			{
+				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
+				return Unless(Schematics && Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController()), NoAnswer);
+			});
+	}
+
+	/** Returns the research manager if a study desk is open, or null. */
+	AKRResearchManager* FindOpenResearch(FPilot& Pilot)
+	{
+		return FindOpen<AKRBuildableResearchStation>(Pilot) ? AKRResearchManager::Get(&Pilot.GetWorld()) : nullptr;
+	}
+
+	const TCHAR* const NoDesk = TEXT("No study desk is open.");
+
+	FObstacle Study(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRResearchManager* const Research = FindOpenResearch(Pilot);
+		if (!Research)
+		{
+			return NoDesk;
+		}
+		const auto [Schematic, Tree] = FindResearch(*Research, Arguments.Text);
+		if (!Schematic)
+		{
+			return TEXT("No unlocked tree has such a research.");
+		}
+		BeginResearch(Pilot, *Research, Schematic, Tree);
+		ThenAwaitPurchase(Pilot, Schematic);
+		return {};
+	}
+
+	FObstacle ReadReel(FPilot& Pilot, const FArguments&)
+	{
+		AKRResearchManager* const Research = FindOpenResearch(Pilot);
+		if (!Research)
+		{
+			return NoDesk;
+		}
+		TArray<UKRHardDrive*> ReadBefore;
+		Research->GetUnclaimedHardDrives(ReadBefore);
+		BeginResearch(Pilot, *Research, UKRHardDriveSettings::GetHardDriveResearchSchematic(), nullptr);
+		Pilot.Then(
+			[&Pilot, NumReadBefore = ReadBefore.Num()]() -> FObstacle
+			{
+				TArray<UKRHardDrive*> HardDrives;
+				AKRResearchManager::Get(&Pilot.GetWorld())->GetUnclaimedHardDrives(HardDrives);
+				if (HardDrives.Num() <= NumReadBefore)
+				{
+					return NoAnswer;
+				}
+				TArray<TSubclassOf<UKRSchematic>> Offers;
+				HardDrives.Last()->GetSchematics(Offers);
+				const auto GetName = [](TSubclassOf<UKRSchematic> Offer) { return UKRSchematic::GetSchematicDisplayName(Offer).ToString(); };
+				Pilot.Print(TEXT("It offers: ") + FString::JoinBy(Offers, TEXT(", "), GetName));
+				return {};
+			});
+		return {};
+	}
+
+	FObstacle Learn(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRResearchManager* const Research = FindOpenResearch(Pilot);
+		if (!Research)
+		{
+			return NoDesk;
+		}
+		TArray<UKRHardDrive*> HardDrives;
+		Research->GetUnclaimedHardDrives(HardDrives);
+		for (UKRHardDrive* const HardDrive : HardDrives)
+		{
+			TArray<TSubclassOf<UKRSchematic>> Offers;
+			HardDrive->GetSchematics(Offers);
+			for (const TSubclassOf<UKRSchematic> Offer : Offers)
+			{
+				if (UKRSchematic::GetSchematicDisplayName(Offer).ToString() == Arguments.Text)
+				{
+					HardDrive->ClaimSchematic(&Pilot.GetController(), Offer);
+					ThenAwaitPurchase(Pilot, Offer);
+					return {};
+				}
+			}
+		}
+		return TEXT("No memory reel offers it.");
+	}
+
+	// --- Coupons ---
+
+	FObstacle PrintCoupons(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRBuildableResourceSink* const Sink = FindOpen<AKRBuildableResourceSink>(Pilot);
+		UProgressionCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UProgressionCalls>();
+		if (!Sink || !Calls)
+		{
+			return Calls ? TEXT("Nothing that prints coupons is open.") : NoCalls;
+		}
+		Calls->Server_PrintCoupons(Sink, Arguments.GetCount());
+		ThenAwait<AKRBuildableResourceSink>(Pilot, [](const AKRBuildableResourceSink& Used) { return !Used.GetCouponInventory()->IsEmpty(); });
+		return {};
+	}
+
+	FObstacle Buy(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRBuildableResourceSinkShop* const Shop = FindOpen<AKRBuildableResourceSinkShop>(Pilot);
+		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+		UProgressionCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UProgressionCalls>();
+		if (!Shop || !Manager || !Calls)
+		{
+			return TEXT("No shop is open.");
+		}
+		TArray<TSubclassOf<UKRSchematic>> Offered;
+		Manager->GetAvailableNonPurchasedSchematicsOfTypes({ ESchematicType::EST_ResourceSink }, Offered);
+		const TSubclassOf<UKRSchematic>* const Found = Offered.FindByPredicate(
+			[&](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicDisplayName(Each).ToString() == Arguments.Text; });
+		if (!Found)
+		{
+			return TEXT("The shop does not offer it.");
+		}
+		Calls->Server_Buy(Shop, { *Found });
+		Pilot.Then(
+			[&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
+		return {};
+	}
+
+	// --- The next game phase ---
+
+	FObstacle SendShipment(FPilot& Pilot, const FArguments&)
+	{
+		AKRBuildableSpaceElevator* const Elevator = FindOpen<AKRBuildableSpaceElevator>(Pilot);
+		if (!Elevator || !Elevator->IsReadyToUpgrade())
+		{
+			return Elevator ? TEXT("The next phase is not paid in full.") : TEXT("Nothing that sends shipments is open.");
+		}
+		constexpr float TravelTime = 5.f;
+		Elevator->SetSpaceElevatorState(ESpaceElevatorState::ESES_Seal, &Pilot.GetController());
+		Elevator->SetSpaceElevatorState(ESpaceElevatorState::ESES_Send, &Pilot.GetController());
+		Elevator->StartSpaceElevatorUpgradeTimer(TravelTime);
+		Pilot.Then(
+			[&Pilot]
+			{
+				const AKRBuildableSpaceElevator* const Used = FindOpen<AKRBuildableSpaceElevator>(Pilot);
+				return Unless(Used && Used->GetSpaceElevatorState() == ESpaceElevatorState::ESES_Load && !Used->IsReadyToUpgrade(), NoAnswer);
+			},
+			FPilot::DefaultPatience + TravelTime);
+		return {};
+	}
 }
 
 TArray<FCommand> MakeWindowCommands()
@@ -433,5 +641,11 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("load blueprint NAME"), TEXT("replaces it by a copy of a blueprint"), &LoadBlueprint },
 		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },
 		{ TEXT("pay MILESTONE"), TEXT("pays and launches a milestone or an upgrade of the HUB, at the open terminal"), &Pay },
+		{ TEXT("research NAME"), TEXT("pays for a research at the open study desk, and claims its result"), &Study, NoPatience },
+		{ TEXT("read reel"), TEXT("reads a memory reel there, and tells what it offers"), &ReadReel, NoPatience },
+		{ TEXT("learn NAME"), TEXT("takes one of the offers, which uses up the reel"), &Learn, NoPatience },
+		{ TEXT("print N coupons"), TEXT("prints coupons at the open grinder"), &PrintCoupons },
+		{ TEXT("buy NAME"), TEXT("buys something with coupons at the open kiosk"), &Buy, NoPatience },
+		{ TEXT("send shipment"), TEXT("sends the parts in the open sky hoist, which begins the next phase of the game"), &SendShipment },
 	};
 }

@@ -1,6 +1,10 @@
 #include "BlueprintFixture.h"
 #include "Blueprints/KRBlueprintRemoteCallObject.h"
+#include "FindActor.h"
 #include "Net/NetSocket.h"
+#include "Player/KRPlayerState.h"
+#include "ShoppingList/KRShoppingListComponent.h"
+#include "ShoppingList/KRShoppingListObject.h"
 
 namespace
 {
@@ -118,6 +122,30 @@ TEST_F(BlueprintTransfer, AFileThatTheServerHasLostDoesNotHoldUpTheOthers)
 	SavePoles(TEXT("Pair"), 2);
 	FTestWorld& ClientAgain = OpenClient(Server, TEXT("?Name=Ada"));
 	EXPECT_TRUE(AdvanceUntil([&] { return BlueprintsOf(ClientAgain).FindBlueprintDescriptor(TEXT("Pair")) != nullptr; }, 10));
+}
+
+TEST_F(BlueprintTransfer, ADeletedBlueprintLeavesTheShoppingLists)
+{
+	SavePoles(TEXT("Row"), 1);
+	SavePoles(TEXT("Pair"), 2);
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 30));
+	const UKRShoppingListComponent* const List = FindActor<AKRPlayerState>(Server)->GetShoppingListComponent();
+	UKRShoppingListComponent* const OwnList = FindActor<AKRPlayerState>(Ada)->GetShoppingListComponent();
+	for (const TCHAR* const Name : { TEXT("Row"), TEXT("Pair") })
+	{
+		NewObject<UKRShoppingListObject_Object>(OwnList)->Init(BlueprintsOf(Ada).FindBlueprintDescriptor(Name), 3);
+	}
+	ASSERT_TRUE(AdvanceUntil([&] { return List->GetBlueprintEntries().Num() == 2; }, 5));
+
+	// One is deleted by the server, the other by the player.
+	BlueprintsOf(Server).DeleteBlueprintDescriptor(BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Row")));
+	EXPECT_TRUE(AdvanceUntil([&] { return List->GetBlueprintEntries().Num() == 1 && OwnList->GetBlueprintEntries().Num() == 1; }, 5));
+	BlueprintsOf(Ada).DeleteBlueprintDescriptor(BlueprintsOf(Ada).FindBlueprintDescriptor(TEXT("Pair")));
+	EXPECT_TRUE(AdvanceUntil([&] { return List->GetBlueprintEntries().IsEmpty(); }, 5));
+	TArray<UKRShoppingListObject*> Objects;
+	OwnList->GetShoppingListObjects(Objects);
+	EXPECT_TRUE(Objects.IsEmpty());
 }
 
 TEST_F(BlueprintTransfer, ADeletionAlsoDropsAnEditThatWaitsToBeSent)

@@ -9,12 +9,6 @@
 #include "UI/KRInteractWidget.h"
 #include "ControllerTypes.generated.h"
 
-UCLASS()
-class UMarkerDialog : public UKRInteractWidget
-{
-	GENERATED_BODY()
-};
-
 /** The content of this area makes this class and the next one answer the event OnShortcutPressed with TakeKey. */
 UCLASS()
 class UKeyTakingGameUI : public UKRGameUI

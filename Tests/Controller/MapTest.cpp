@@ -12,6 +12,7 @@
 #include "Map/KRMapCompassSettings.h"
 #include "Map/KRMapManager.h"
 #include "Map/KRMapMarkerWrapper.h"
+#include "Misc/CoreDelegates.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRAttentionPingActor.h"
 #include "SetValue.h"
@@ -216,7 +217,6 @@ TEST_F(Sharing, PresetsAreLimitedInNumberAndInTheLengthOfTheirNames)
 
 TEST_F(LocalView, MarkerModePlacesStampsAndFindsThemAgainUntilAWidgetOpens)
 {
-	ChangeDefaults<UKRUISettings>()->mAddMapMarkerWidget = UMarkerDialog::StaticClass();
 	AKRMapManager& Map = *AKRMapManager::Get(World.Get());
 	SetValue(&Map, TEXT("mMaxNumMapMarkers"), 2);
 	Player.EnterMapMarkerMode();
@@ -301,6 +301,20 @@ TEST_F(LocalView, SpeedIsHeardAsWindAndReportedOncePerCrossing)
 	const TArray<FGameplayEvent>& Events = World.GetGameInstance()->GetSubsystem<UGameplayEventsSubsystem>()->GetEvents();
 	const auto IsAboutSpeed = [](const FGameplayEvent& Event) { return Event.Tag == KRGameplayEventTags::SpeedTargetReachedForAchievement; };
 	EXPECT_EQ(Events.FilterByPredicate(IsAboutSpeed).Num(), 2);
+}
+
+TEST_F(LocalView, TheEngineIsToldThePointOfViewInEveryFrame)
+{
+	TArray<FVector> Views;
+	const FDelegateHandle Listener = FCoreDelegates::QVT_PlayerLocationChanged.AddLambda([&](FVector Location, FRotator) { Views.Add(Location); });
+	Player.PlayerTick(0.1f);
+	FCoreDelegates::QVT_PlayerLocationChanged.Remove(Listener);
+
+	FVector Location;
+	FRotator Rotation;
+	Player.GetPlayerViewPoint(Location, Rotation);
+	ASSERT_EQ(Views.Num(), 1);
+	EXPECT_EQ(Views[0], Location);
 }
 
 TEST_F(LocalView, HitFeedbackReachesTheDelegateOfItsKindOnly)

@@ -2,7 +2,9 @@
 #include "Components/MaterialBillboardComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRAttachedLootComponent.h"
+#include "Creature/KRCreatureDescriptor.h"
 #include "CreatureFixture.h"
+#include "Engine/Texture2D.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "LogLines.h"
 #include "Math/RandomStream.h"
@@ -293,12 +295,21 @@ TEST_F(Nests, HideArachnidsFromThoseWhoFearThem)
 	AKRCreature* const Creature = SpawnCreature(World, Spider, FVector(0, 10000, 0));
 	const UMaterialBillboardComponent* const Picture = Creature->FindComponentByClass<UMaterialBillboardComponent>();
 	ASSERT_TRUE(Picture);
+
+	UKRCreatureDescriptor* const Descriptor = GetMutableDefault<UKRCreatureDescriptor>();
+	UTexture2D* const Kettle = NewObject<UTexture2D>();
+	SetValue<TSubclassOf<AKRCreature>>(Descriptor, TEXT("mCreatureClass"), Creature->GetClass());
+	SetValue<TObjectPtr<UTexture2D>>(Descriptor, TEXT("mSmallIconArachnophobiaMode"), Kettle);
 	for (const bool bIsOn : { false, true, false })
 	{
-		UKRGameUserSettings::GetKRGameUserSettings()->OnArachnophobiaModeChangedDelegate.Broadcast(bIsOn);
+		UKRGameUserSettings::GetKRGameUserSettings()->ForceSetOptionValue(TEXT("KR.ArachnophobiaMode"), FVariant(bIsOn), nullptr);
 		EXPECT_EQ(Picture->IsVisible(), bIsOn);
 		EXPECT_EQ(Creature->GetMesh3P()->IsVisible(), !bIsOn);
+		EXPECT_EQ(Descriptor->GetSmallIconFromInstance() == Kettle, bIsOn);
 	}
+	SetValue<TSubclassOf<AKRCreature>>(Descriptor, TEXT("mCreatureClass"), nullptr);
+	SetValue<TObjectPtr<UTexture2D>>(Descriptor, TEXT("mSmallIconArachnophobiaMode"), nullptr);
+
 	EXPECT_FALSE(Picture->Elements.IsEmpty());
 	EXPECT_FALSE(SpawnCreature(World, Boar, FVector(0, 11000, 0))->FindComponentByClass<UMaterialBillboardComponent>());
 }

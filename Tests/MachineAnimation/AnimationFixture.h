@@ -7,6 +7,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/StaticMesh.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "LocalPlayer.h"
 #include "Materials/Material.h"

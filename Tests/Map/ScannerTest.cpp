@@ -12,6 +12,8 @@
 #include "Representation/KRResourceNodeRepresentation.h"
 #include "Resources/KRResourceDeposit.h"
 
+#include <algorithm>
+
 namespace
 {
 	class Scanners : public FHandsFixture

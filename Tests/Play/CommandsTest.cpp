@@ -10,6 +10,9 @@
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
 #include "PowerGrid.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRResearchManager.h"
+#include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
 #include "Stations.h"
 #include "TruckPaths.h"
@@ -118,6 +121,38 @@ TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
 	ASSERT_TRUE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
 	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("reset fuse"), TEXT("wait 0.5") }));
 	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
+}
+
+TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_StudyDesk"), FVector(1000, 0, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_Grinder"), FVector(1000, 1500, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_Kiosk"), FVector(0, 800, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
+	AKRResearchManager::Get(Server->Get())->UnlockAllResearchTrees();
+	AKRResourceSinkSubsystem::Get(Server->Get())->AddResourceSinkCoupons(2, false, ECouponSource::CS_None);
+	Body().GetInventory()->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	Advance(1.0);
+
+	ASSERT_TRUE(Play({ TEXT("walk to Study Desk"), TEXT("open"), TEXT("research Clay Samples"), TEXT("close") }));
+	EXPECT_FALSE(Play({ TEXT("open"), TEXT("research Surveyor's Satchel") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It has not been completed."));
+
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Research/Desc_MemoryReel"))));
+	ASSERT_TRUE(Play({ TEXT("read reel") }));
+	FString Offer = Transcript.Last();
+	ASSERT_TRUE(Offer.RemoveFromStart(TEXT("Ada: It offers: ")));
+	Offer = Offer.Left(Offer.Find(TEXT(", ")));
+	EXPECT_TRUE(Play({ TEXT("learn ") + Offer }));
+	EXPECT_FALSE(Play({ TEXT("learn ") + Offer }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No memory reel offers it."));
+
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Grinder"), TEXT("open"), TEXT("print 2 coupons"), TEXT("take all"), TEXT("close") }));
+	ASSERT_TRUE(
+		Play({ TEXT("walk to Kiosk"), TEXT("open"), TEXT("buy Bundle of Plates"), TEXT("take all"), TEXT("close"), TEXT("wait until carrying 50 Tin Plate") }));
+
+	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
+	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
 }
 
 TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
+#include "GameFramework/PlayerController.h"
 #include "Railroad/KRRailroadDisqualifiers.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SetValue.h"

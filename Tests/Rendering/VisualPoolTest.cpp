@@ -8,6 +8,7 @@
 #include "Engine/Engine.h"
 #include "FindActor.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
 #include "LocalPlayer.h"
 #include "Math/RandomStream.h"

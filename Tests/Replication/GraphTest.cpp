@@ -12,6 +12,9 @@
 #include "Railroad/KRTrainReplicationActor.h"
 #include "Replication/KRConveyorSpatialFrequencyNode.h"
 #include "Replication/KRReplicationGraphNodes.h"
+#include "UObject/CoreNet.h"
+#include "UObject/UObjectIterator.h"
+#include "UObject/UnrealType.h"
 #include "World/KRFoliagePickup.h"
 
 class GameGraph : public FGraphFixture
@@ -19,6 +22,21 @@ class GameGraph : public FGraphFixture
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Classes
+
+TEST_F(GameGraph, EveryClassSendsThePropertiesThatItMarksAsReplicated)
+{
+	for (UClass* const Class : TObjectRange<UClass>())
+	{
+		TArray<FLifetimeProperty> Sent;
+		Class->GetDefaultObject()->GetLifetimeReplicatedProps(Sent);
+		for (int32 Index = 0; Index < Class->ClassReps.Num(); ++Index)
+		{
+			const FProperty* const Property = Class->ClassReps[Index].Property;
+			const bool bIsOfTheGame = Property->GetOwnerStruct()->GetPathName().StartsWith(TEXT("/Script/Tessellaris."));
+			EXPECT_TRUE(!bIsOfTheGame || Sent.Contains(FLifetimeProperty(Index))) << testing::PrintToString(Class->GetName() + TEXT(".") + Property->GetName());
+		}
+	}
+}
 
 TEST_F(GameGraph, EveryClassGetsItsPolicyAndSettings)
 {

@@ -196,6 +196,15 @@ TEST_F(Autopilots, ATruckGhostsThroughAWallAcrossItsPath)
 	EXPECT_TRUE(Truck.GetInfo()->IsFollowingPath());
 }
 
+TEST_F(Autopilots, ClientsSeeThatATruckGhosts)
+{
+	FTestWorld& Client = OpenClient(OpenYard(), TEXT("?Name=Ada"));
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	ASSERT_TRUE(AdvanceUntil([&] { return FindActor<AKRWheeledVehicleInfo>(Client) != nullptr; }, 5.0));
+	Truck.GetInfo()->SetIsGhosting(true);
+	EXPECT_TRUE(AdvanceUntil([&] { return FindActor<AKRWheeledVehicleInfo>(Client)->IsGhosting(); }, 2.0));
+}
+
 TEST_F(Autopilots, BadRequestsOfADriverChangeNothing)
 {
 	OpenYard();

@@ -3,6 +3,7 @@
 #include "Components/TextBlock.h"
 #include "Engine/GameInstance.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/PlayerController.h"
 #include "KRGameInstance.h"
 #include "UI/KRHUDBase.h"
 

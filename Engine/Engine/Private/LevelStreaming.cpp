@@ -155,25 +155,6 @@ ULevelStreamingDynamic::ULevelStreamingDynamic(const FObjectInitializer& ObjectI
 	, bInitiallyVisible(true)
 {}
 
-ULevelStreamingDynamic* ULevelStreamingDynamic::LoadLevelInstance(
-	UObject* WorldContextObject, FString LevelName, FVector Location, FRotator Rotation, bool& bOutSuccess)
-{
-	UWorld* World = GEngine->GetWorldFromContextObject(WorldContextObject, EGetWorldErrorMode::LogAndReturnNull);
-	bOutSuccess = World && FPackageName::DoesPackageExist(LevelName);
-	if (!bOutSuccess)
-	{
-		UE_LOG(LogLevelStreaming, Warning, TEXT("There is no map %s to make an instance of"), *LevelName);
-		return nullptr;
-	}
-	ULevelStreamingDynamic* Streaming = NewObject<ULevelStreamingDynamic>(World);
-	Streaming->SetWorldAsset(TSoftObjectPtr<UWorld>(FSoftObjectPath(LevelName + TEXT(".") + FPackageName::GetShortName(LevelName))));
-	Streaming->LevelTransform = FTransform(Rotation, Location);
-	Streaming->SetShouldBeLoaded(true);
-	Streaming->SetShouldBeVisible(true);
-	World->AddStreamingLevel(Streaming);
-	return Streaming;
-}
-
 void ULevelStreamingDynamic::PostLoad()
 {
 	Super::PostLoad();

@@ -16,7 +16,6 @@ public:
 	void Unregister(FTickFunction& Function);
 	void SetEnabled(FTickFunction& Function, bool bEnabled);
 	void SetInterval(FTickFunction& Function, float Interval);
-	int32 GetNumEnabled() const { return Enabled.Num() - NumHoles; }
 
 private:
 	bool IsDue(const FTickFunction& Function) const;

@@ -30,7 +30,6 @@ public:
 		: Indices(InIndices)
 	{}
 	void GetCopy(TArray<uint32>& OutIndices) const { OutIndices = Indices; }
-	int32 GetNumIndices() const { return Indices.Num(); }
 
 private:
 	TArray<uint32> Indices;

@@ -155,15 +155,6 @@ void UGameplayTagsManager::RequestAllGameplayTags(FGameplayTagContainer& TagCont
 	}
 }
 
-FGameplayTagContainer UGameplayTagsManager::RequestGameplayTagChildren(const FGameplayTag& GameplayTag) const
-{
-	FGameplayTagContainer All;
-	RequestAllGameplayTags(All, false);
-	FGameplayTagContainer Result = All.Filter(FGameplayTagContainer(GameplayTag));
-	Result.RemoveTag(GameplayTag);
-	return Result;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 
 namespace

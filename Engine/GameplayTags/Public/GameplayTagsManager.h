@@ -56,7 +56,6 @@ class GAMEPLAYTAGS_API UGameplayTagsManager : public UObject
 public:
 	static UGameplayTagsManager& Get();
 	static UGameplayTagsManager* GetIfAllocated() { return SingletonManager; }
-	static void InitializeManager() { Get(); }
 
 	/** Adds a tag that code knows. Only until adding is done. */
 	FGameplayTag AddNativeGameplayTag(FName TagName, const FString& TagDevComment = TEXT("(Native)"));
@@ -65,8 +64,6 @@ public:
 
 	/** From now on no code adds tags by itself; who waits for this is told once. */
 	void DoneAddingNativeTags();
-	bool IsDoneAddingNativeTags() const { return bDoneAddingNativeTags; }
-	FSimpleMulticastDelegate& OnDoneAddingNativeTagsDelegate() { return DoneAddingNativeTagsDelegate; }
 	/** Calls at once if adding is done. */
 	void CallOrRegister_OnDoneAddingNativeTagsDelegate(const FSimpleDelegate& Delegate);
 
@@ -76,10 +73,6 @@ public:
 		return FGameplayTag::IsValidGameplayTagString(TagString, OutError, OutFixedString);
 	}
 	void RequestAllGameplayTags(FGameplayTagContainer& TagContainer, bool OnlyIncludeDictionaryTags) const;
-	/** All below the tag, without itself. */
-	FGameplayTagContainer RequestGameplayTagChildren(const FGameplayTag& GameplayTag) const;
-	FGameplayTagContainer RequestGameplayTagParents(const FGameplayTag& GameplayTag) const { return GameplayTag.GetGameplayTagParents(); }
-	FGameplayTag RequestGameplayTagDirectParent(const FGameplayTag& GameplayTag) const { return GameplayTag.RequestDirectParent(); }
 	/** Null if nobody added the tag. */
 	const FGameplayTagNode* FindTagNode(const FGameplayTag& GameplayTag) const { return FindTagNode(GameplayTag.GetTagName()); }
 	const FGameplayTagNode* FindTagNode(FName TagName) const;

@@ -70,15 +70,3 @@ TArray<TSharedRef<IPlugin>> IPluginManager::GetEnabledPlugins()
 	}
 	return Plugins;
 }
-
-TSharedPtr<IPlugin> IPluginManager::FindPlugin(const FString& Name)
-{
-	for (const TSharedRef<IPlugin>& Plugin : GetEnabledPlugins())
-	{
-		if (Plugin->GetName() == Name)
-		{
-			return Plugin;
-		}
-	}
-	return nullptr;
-}

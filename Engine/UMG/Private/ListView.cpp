@@ -37,8 +37,6 @@ void UListView::RemoveItem(UObject* Item)
 	}
 }
 
-void UListView::ClearListItems() { SetListItems({}); }
-
 void UListView::SetListItems(const TArray<UObject*>& InListItems)
 {
 	ListItems.Reset();
@@ -119,14 +117,6 @@ void UListView::RequestRefresh()
 	if (MyListView)
 	{
 		MyListView->RequestListRefresh();
-	}
-}
-
-void UListView::RegenerateAllEntries()
-{
-	if (MyListView)
-	{
-		MyListView->RebuildList();
 	}
 }
 

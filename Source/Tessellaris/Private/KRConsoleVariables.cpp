@@ -1,14 +1,9 @@
 #include "HAL/IConsoleManager.h"
 
-// Variables that no code of the module reads. They can be set, listed and configured like all others; one that gets a reader
-// moves to the reader's file.
+// Variables that no code of the module reads, or that it finds by name. They can be set, listed and configured like all others. Every other
+// variable is registered by its reader, and only there.
 
 // --- Game framework ---
-
-static TAutoConsoleVariable<FString> CVarKRGameModePlayerStartOverride( TEXT( "KRGameMode.PlayerStartOverride" ), FString(),
-	TEXT(
-		"Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ),
-	ECVF_Cheat );
 
 static TAutoConsoleVariable<int32> CVarPoolShowDebug( TEXT( "pool.ShowDebug" ), 0, TEXT( "0 off, 1 on" ), ECVF_Cheat );
 
@@ -49,30 +44,8 @@ static TAutoConsoleVariable<int32> CVarLightweightDebugDrawInstanceTemporaries( 
 
 // --- Equipment and the build gun ---
 
-static float GLightweightDismantleInstigatorRadius = 1150.f;
-static FAutoConsoleVariableRef CVarLightweightDismantleInstigatorRadius( TEXT( "KR.Lightweight.DismantleInstigatorRadius" ),
-	GLightweightDismantleInstigatorRadius, TEXT( "The radius given to the dismantle instance converter created while in dismantle mode \n" ),
-	ECVF_Scalability );
-
-static TAutoConsoleVariable<bool> CVarDismantleTopologicalSort( TEXT( "KR.DismantleTopologicalSort" ), true,
-	TEXT( "1 = topologically sort buildings that have dismantle dependencies; 0 = legacy behavior (no sorting)" ) );
-
-static TAutoConsoleVariable<bool> CVarKREquipmentAlwaysShowStinger( TEXT( "KREquipment.AlwaysShowStinger" ), false,
-	TEXT( "When true, the equip animation will always play the stinger variant, aka first time equipped variant" ) );
-
 static TAutoConsoleVariable<int32> CVarKRDamageTypeShowRange(
 	TEXT( "KRDamageType.ShowRange" ), 0, TEXT( "Enable / Disable KRDamageType range debug information\n" ), ECVF_Scalability );
-
-// --- Player controller ---
-
-static TAutoConsoleVariable<float> CVarKRPlayerControllerDebugStallPlayerRespawn( TEXT( "KRPlayerController.DebugStallPlayerRespawn" ), 0.f,
-	TEXT( "When set to non-zero, the player respawn will be stalled by the provided amount of seconds" ), ECVF_Cheat );
-
-static TAutoConsoleVariable<bool> CVarKRPlayerControllerDebugSkipWaitForLevelStreamingForPlayerRespawn(
-	TEXT( "KRPlayerController.DebugSkipWaitForLevelStreamingForPlayerRespawn" ), false,
-	TEXT(
-		"When set to 1, the player controller will not wait for the level streaming to complete before initiating the respawn. This will result in players falling through the ground or, more likely, taking fall damage." ),
-	ECVF_Cheat );
 
 // --- Creatures ---
 
@@ -80,6 +53,8 @@ static TAutoConsoleVariable<int32> CVarKRActionDebug( TEXT( "KRAction.Debug" ), 
 
 static TAutoConsoleVariable<int32> CVarKRCreatureDebug(
 	TEXT( "KRCreature.Debug" ), 0, TEXT( "Enable / Disable KRCreature debug information\n" ), ECVF_Scalability );
+
+static TAutoConsoleVariable<int32> CVarKRCreatureDisable( TEXT( "KRCreature.Disable" ), 0, TEXT( "Has no effect\n" ), ECVF_Scalability );
 
 static TAutoConsoleVariable<int32> CVarKRCreatureVisionDebug( TEXT( "KRCreature.Vision.Debug" ), 0,
 	TEXT( "Show KRCreature vision debug information. 0 to disable, 1 for visibility, 2 for aggro. \n" ), ECVF_Scalability );
@@ -101,18 +76,6 @@ static TAutoConsoleVariable<int32> CVarCloudQuality( TEXT( "sg.CloudQuality" ), 
 		"QVT Scalability quality state (internally used by scalability system, ini load/save or using SCALABILITY console command)\n 0:low, 1:med, 2:Reasonble, 3:High, 4:Ultra, default: 3" ),
 	ECVF_ScalabilityGroup );
 
-// --- Map ---
-
-static TAutoConsoleVariable<bool> CVarEnableASyncFOWCalculations(
-	TEXT( "Map.EnableASyncFOWCalculations" ), false, TEXT( "Controls if the fog of war calculations is done in an async task or not" ) );
-
-static TAutoConsoleVariable<bool> CVarForceSingleThreadedFOWCalculations(
-	TEXT( "Map.ForceSingleThreadedFOWCalculations" ), false, TEXT( "Controls if fog of war pixel by pixel calculations are done in a parallellFor or not" ) );
-
-// --- Debug tools ---
-
-static TAutoConsoleVariable<bool> CVarDebugMenuActive( TEXT( "DebugMenuActive" ), false, TEXT( "Enables the debug menu\n" ) );
-
 // --- Significance ---
 
 static TAutoConsoleVariable<int32> CVarSignificanceForceInfiniteRange(
@@ -121,10 +84,6 @@ static TAutoConsoleVariable<int32> CVarSignificanceForceInfiniteRange(
 static TAutoConsoleVariable<int32> CVarDisableSignificance( TEXT( "t.DisableSignificance" ), 0, TEXT( "QVT: 0 enable, 1 disabled" ), ECVF_Cheat );
 
 // --- User interface ---
-
-static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay( TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
-	TEXT(
-		"Amount of time to wait until transitioning test from Finished state to Ended state. Can be used to view the results of the test before it is discarded. Ignored on Build Machines and when running Automation Tests." ) );
 
 static TAutoConsoleVariable<float> CVarRadialMenuClearSelectionDuration(
 	TEXT( "RadialMenu.ClearSelectionDuration" ), 0.5f, TEXT( "The time in seconds between a release of the stick and the deselection of the current item" ) );

@@ -12,9 +12,14 @@
 #include "Player/KRPlayerState.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 
+static TAutoConsoleVariable<FString> CVarPlayerStartOverride( TEXT( "KRGameMode.PlayerStartOverride" ), FString(),
+	TEXT(
+		"Name of the player start to use when spawning the player. This completely trumps the spawn location selection, but still respects PIE camera spawn. Useful for testing spawn location specific bugs." ),
+	ECVF_Cheat );
+
 APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>& out_startsByTag ) const
 {
-	const FString OverrideName = IConsoleManager::Get().FindConsoleVariable( TEXT( "KRGameMode.PlayerStartOverride" ) )->GetString();
+	const FString OverrideName = CVarPlayerStartOverride.GetValueOnGameThread();
 	for( TActorIterator<APlayerStart> It( GetWorld() ); It; ++It )
 	{
 		if( It->IsA<APlayerStartPIE>() )

@@ -39,11 +39,6 @@ int32 UEnvQueryManager::RunQuery(const FEnvQueryRequest& Request, EEnvQueryRunMo
 	return LastQueryID;
 }
 
-bool UEnvQueryManager::AbortQuery(int32 RequestID)
-{
-	return PendingQueries.RemoveAll([&](const FPendingQuery& Query) { return Query.QueryID == RequestID; }) > 0;
-}
-
 void UEnvQueryManager::Tick(float DeltaSeconds)
 {
 	// The delegate of a query may abort those that still wait, and ask for others, which then run in the next frame.

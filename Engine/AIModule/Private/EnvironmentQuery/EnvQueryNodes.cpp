@@ -139,8 +139,6 @@ void UEnvQueryTest::SetWorkOnFloatValues(bool bWorkOnFloats)
 
 AActor* UEnvQueryTest::GetItemActor(FEnvQueryInstance& QueryInstance, int32 ItemIndex) const { return QueryInstance.Items[ItemIndex].Actor.Get(); }
 
-FVector UEnvQueryTest::GetItemLocation(FEnvQueryInstance& QueryInstance, int32 ItemIndex) const { return QueryInstance.Items[ItemIndex].Location; }
-
 FText UEnvQueryTest::DescribeBoolTestParams(const FString& ConditionDesc) const
 {
 	const TCHAR* const Filter = BoolValue.DefaultValue ? TEXT("require %s") : TEXT("refuse %s");

@@ -110,11 +110,6 @@ void UPathFollowingComponent::UpdateCachedComponents()
 // ---------------------------------------------------------------------------------------------------------------------
 // Following
 
-FVector UPathFollowingComponent::GetCurrentTargetLocation() const
-{
-	return Path && Path->GetPathPoints().IsValidIndex(NextPoint) ? Path->GetPathPoints()[NextPoint].Location : FAISystem::InvalidLocation;
-}
-
 bool UPathFollowingComponent::HasReachedDestination(const FVector& Destination, double Distance, double HalfHeight) const
 {
 	const FVector Offset = Destination - GetController()->GetNavAgentLocation();

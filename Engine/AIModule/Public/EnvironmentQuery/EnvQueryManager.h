@@ -15,8 +15,6 @@ struct AIMODULE_API FEnvQueryRequest
 	{}
 
 	FEnvQueryRequest& SetFloatParam(FName ParamName, float Value);
-	FEnvQueryRequest& SetIntParam(FName ParamName, int32 Value) { return SetFloatParam(ParamName, float(Value)); }
-	FEnvQueryRequest& SetBoolParam(FName ParamName, bool Value) { return SetFloatParam(ParamName, Value ? 1.f : -1.f); }
 	/** Runs the query in the next frame. Returns its number, or INDEX_NONE. */
 	int32 Execute(EEnvQueryRunMode::Type Mode, FQueryFinishedSignature const& FinishDelegate);
 
@@ -38,8 +36,6 @@ public:
 
 	int32 RunQuery(const FEnvQueryRequest& Request, EEnvQueryRunMode::Type RunMode, FQueryFinishedSignature const& FinishDelegate);
 	TSharedPtr<FEnvQueryResult> RunInstantQuery(const FEnvQueryRequest& Request, EEnvQueryRunMode::Type RunMode);
-	/** Drops a query that has not run yet. Its delegate is not called. */
-	bool AbortQuery(int32 RequestID);
 	/** Returns the value of a parameter of a query that runs, or 0. */
 	float FindNamedParam(int32 RequestId, FName ParamName) const;
 	bool HasNamedParam(int32 RequestId, FName ParamName) const;

@@ -34,10 +34,8 @@ public:
 
 	virtual void RunTest(FEnvQueryInstance& QueryInstance) const PURE_VIRTUAL(UEnvQueryTest::RunTest, );
 	bool GetWorkOnFloatValues() const { return bWorkOnFloatValues; }
-	bool CanRunAsFinalCondition() const { return TestPurpose != EEnvTestPurpose::Score; }
 	/** Returns the item's actor, or null. */
 	AActor* GetItemActor(FEnvQueryInstance& QueryInstance, int32 ItemIndex) const;
-	FVector GetItemLocation(FEnvQueryInstance& QueryInstance, int32 ItemIndex) const;
 	/** Describes what a Boolean test expects, for designers. */
 	FText DescribeBoolTestParams(const FString& ConditionDesc) const;
 

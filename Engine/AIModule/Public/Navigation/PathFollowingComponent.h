@@ -42,8 +42,6 @@ public:
 	FAIRequestID GetCurrentRequestId() const { return CurrentRequestId; }
 	FNavPathSharedPtr GetPath() const { return Path; }
 	bool HasPartialPath() const { return Path && Path->IsPartial(); }
-	/** Returns the point towards which the pawn moves now. */
-	FVector GetCurrentTargetLocation() const;
 	/** Returns whether the pawn is as close to the goal as the request asks. */
 	bool HasReached(const FAIMoveRequest& MoveRequest) const;
 

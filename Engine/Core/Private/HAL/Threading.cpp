@@ -25,18 +25,6 @@ uint32 FPlatformTLS::GetCurrentThreadId()
 	return Id;
 }
 
-uint32 FPlatformTLS::AllocTlsSlot()
-{
-	pthread_key_t Key = 0;
-	return pthread_key_create(&Key, nullptr) == 0 ? Key : InvalidTlsSlot;
-}
-
-void FPlatformTLS::FreeTlsSlot(uint32 Slot) { pthread_key_delete(Slot); }
-
-void FPlatformTLS::SetTlsValue(uint32 Slot, void* Value) { pthread_setspecific(Slot, Value); }
-
-void* FPlatformTLS::GetTlsValue(uint32 Slot) { return pthread_getspecific(Slot); }
-
 bool FEvent::Create(bool bInManualReset)
 {
 	bManualReset = bInManualReset;

@@ -21,16 +21,6 @@ bool FDefaultValueHelper::IsStringValidInteger(const FString& Source)
 	return !Text.IsEmpty();
 }
 
-bool FDefaultValueHelper::IsStringValidFloat(const FString& Source)
-{
-	FString Text = Source.TrimStartAndEnd();
-	if (Text.Len() > 1)
-	{
-		Text.RemoveFromEnd(TEXT("f"));
-	}
-	return Text.IsNumeric();
-}
-
 bool FDefaultValueHelper::ParseInt64(const FString& Source, int64& OutValue)
 {
 	if (!IsStringValidInteger(Source))
@@ -52,18 +42,4 @@ bool FDefaultValueHelper::ParseInt(const FString& Source, int32& OutValue)
 	}
 	OutValue = static_cast<int32>(Value < -0x80000000ll ? -0x80000000ll : Value > 0x7fffffff ? 0x7fffffff : Value);
 	return true;
-}
-
-bool FDefaultValueHelper::ParseFloat(const FString& Source, float& OutValue)
-{
-	const bool bIsFloat = IsStringValidFloat(Source);
-	OutValue = bIsFloat ? FCString::Atof(*Source) : OutValue;
-	return bIsFloat;
-}
-
-bool FDefaultValueHelper::ParseDouble(const FString& Source, double& OutValue)
-{
-	const bool bIsFloat = IsStringValidFloat(Source);
-	OutValue = bIsFloat ? FCString::Atod(*Source) : OutValue;
-	return bIsFloat;
 }

@@ -10,13 +10,4 @@ namespace Algo
 		for (auto&& Value : Input)
 			Output.Add(Invoke(Trans, Value));
 	}
-	template<typename InputType, typename OutputType, typename PredicateType, typename TransformType>
-	void TransformIf(InputType&& Input, OutputType&& Output, PredicateType Predicate, TransformType Trans)
-	{
-		for (auto&& Value : Input)
-		{
-			if (Invoke(Predicate, Value))
-				Output.Add(Invoke(Trans, Value));
-		}
-	}
 }

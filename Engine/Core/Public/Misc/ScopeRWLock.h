@@ -73,17 +73,6 @@ public:
 	FRWScopeLock(const FRWScopeLock&) = delete;
 	FRWScopeLock& operator=(const FRWScopeLock&) = delete;
 
-	/** Another writer may come between the two locks: look again at what was read before. */
-	void ReleaseReadOnlyLockAndAcquireWriteLock_USE_WITH_CAUTION()
-	{
-		if (Type == SLT_ReadOnly)
-		{
-			Lock.ReadUnlock();
-			Lock.WriteLock();
-			Type = SLT_Write;
-		}
-	}
-
 private:
 	FRWLock& Lock;
 	FRWScopeLockType Type;

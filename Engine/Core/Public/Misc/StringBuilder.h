@@ -36,7 +36,6 @@ public:
 	const CharType* operator*() const { return Base; }
 	ViewType ToView() const { return ViewType(Base, Len()); }
 	operator ViewType() const { return ToView(); }
-	const CharType& LastChar() const { return End[-1]; }
 
 	void Reset()
 	{
@@ -62,14 +61,6 @@ public:
 	}
 	TStringBuilderBase& Append(ViewType Text) { return Append(Text.GetData(), Text.Len()); }
 	TStringBuilderBase& AppendChar(CharType Char) { return Append(&Char, 1); }
-	TStringBuilderBase& AppendAnsi(FAnsiStringView Text)
-	{
-		for (const ANSICHAR Char : Text)
-		{
-			AppendChar(static_cast<CharType>(static_cast<uint8>(Char)));
-		}
-		return *this;
-	}
 	template<typename... Types>
 		requires std::is_same_v<CharType, TCHAR>
 	TStringBuilderBase& Appendf(TFormatString<std::type_identity_t<Types>...> Format, Types... Args)

@@ -30,13 +30,10 @@ public:
 
 	bool IsValid() const { return Value.IsSet(); }
 	bool HasValue() const { return Value.IsSet(); }
-	bool HasError() const { return Error.IsSet(); }
 	ValueType& GetValue() { return Value.GetValue(); }
 	const ValueType& GetValue() const { return Value.GetValue(); }
-	ValueType&& StealValue() { return MoveTemp(Value.GetValue()); }
 	ErrorType& GetError() { return Error.GetValue(); }
 	const ErrorType& GetError() const { return Error.GetValue(); }
-	ErrorType&& StealError() { return MoveTemp(Error.GetValue()); }
 
 private:
 	TOptional<ValueType> Value;

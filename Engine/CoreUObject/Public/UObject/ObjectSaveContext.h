@@ -9,5 +9,4 @@ class FObjectPreSaveContext
 {
 public:
 	bool IsCooking() const { return false; }
-	bool IsProceduralSave() const { return false; }
 };

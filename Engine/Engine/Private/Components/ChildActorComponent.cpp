@@ -3,19 +3,6 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 
-void UChildActorComponent::SetChildActorClass(TSubclassOf<AActor> InClass)
-{
-	if (ChildActorClass != InClass)
-	{
-		ChildActorClass = InClass;
-		if (IsRegistered())
-		{
-			DestroyChildActor();
-			CreateChildActor();
-		}
-	}
-}
-
 void UChildActorComponent::CreateChildActor()
 {
 	UWorld* World = GetWorld();

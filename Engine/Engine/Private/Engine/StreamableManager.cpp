@@ -50,14 +50,6 @@ void FStreamableHandle::ReleaseHandle()
 	Manager->ManagedHandles.Remove(KeepAlive);
 }
 
-void FStreamableHandle::GetLoadedAssets(TArray<UObject*>& OutAssets) const
-{
-	for (const TStrongObjectPtr<UObject>& Asset : LoadedAssets)
-	{
-		OutAssets.Add(Asset.Get());
-	}
-}
-
 void FStreamableHandle::Complete()
 {
 	if (State != EState::Loading)

@@ -14,7 +14,4 @@ class ENGINE_API UBillboardComponent : public UPrimitiveComponent
 public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Sprite)
 	TObjectPtr<UTexture2D> Sprite;
-
-	UFUNCTION(BlueprintCallable, Category=Sprite)
-	void SetSprite(UTexture2D* NewSprite) { Sprite = NewSprite; }
 };

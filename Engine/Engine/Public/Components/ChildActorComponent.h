@@ -11,9 +11,6 @@ class ENGINE_API UChildActorComponent : public USceneComponent
 
 public:
 	AActor* GetChildActor() const { return ChildActor; }
-	TSubclassOf<AActor> GetChildActorClass() const { return ChildActorClass; }
-	/** Sets the class of the child actor, and replaces the child if one exists. */
-	void SetChildActorClass(TSubclassOf<AActor> InClass);
 	virtual void CreateChildActor();
 	void DestroyChildActor();
 

@@ -18,8 +18,5 @@ public:
 	UPROPERTY(EditAnywhere, Category=LevelStreaming)
 	uint8 bInitiallyVisible : 1;
 
-	/** Streams a map into the world as a level instance with a unique name. */
-	static ULevelStreamingDynamic* LoadLevelInstance(UObject* WorldContextObject, FString LevelName, FVector Location, FRotator Rotation, bool& bOutSuccess);
-
 	virtual void PostLoad() override;
 };

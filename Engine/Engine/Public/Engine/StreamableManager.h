@@ -16,8 +16,6 @@ class ENGINE_API FStreamableHandle : public TSharedFromThis<FStreamableHandle>
 public:
 	bool IsStalled() const { return State == EState::Stalled; }
 	bool IsLoadingInProgress() const { return State == EState::Stalled || State == EState::Loading; }
-	bool HasLoadCompleted() const { return State == EState::Completed; }
-	bool WasCanceled() const { return State == EState::Canceled; }
 	const FString& GetDebugName() const { return DebugName; }
 	TAsyncLoadPriority GetPriority() const { return Priority; }
 
@@ -34,8 +32,6 @@ public:
 
 	/** Returns the first requested asset; null before the load has completed and for a path that names nothing. */
 	UObject* GetLoadedAsset() const { return LoadedAssets.IsEmpty() ? nullptr : LoadedAssets[0].Get(); }
-	/** Appends the assets in the order of the request, with null for each that could not be loaded. */
-	void GetLoadedAssets(TArray<UObject*>& OutAssets) const;
 
 private:
 	friend class FStreamableManager;

@@ -38,12 +38,6 @@ bool FActiveKeyMapping::TakesKeyFrom(const FActiveKeyMapping& Other) const
 	return Priority > Other.Priority && Key == Other.Key && Source.Action->bConsumeInput && (Chord.IsEmpty() || HasSameChord(Other));
 }
 
-FInputActionValue UEnhancedPlayerInput::GetActionValue(const UInputAction* ForAction) const
-{
-	const FInputActionInstance* const Instance = FindActionInstanceData(ForAction);
-	return Instance ? Instance->GetValue() : FInputActionValue();
-}
-
 bool UEnhancedPlayerInput::IsKeyHandledByAction(FKey Key) const
 {
 	return Super::IsKeyHandledByAction(Key) || ActiveMappings.ContainsByPredicate([&Key](const FActiveKeyMapping& Mapping) { return Mapping.Key == Key; });

@@ -50,8 +50,6 @@ class ENHANCEDINPUT_API UEnhancedPlayerInput : public UPlayerInput
 public:
 	/** Returns null for an action that has never been mapped or injected. */
 	const FInputActionInstance* FindActionInstanceData(const UInputAction* ForAction) const { return ActionInstanceData.Find(ForAction); }
-	/** Returns zero unless the action is triggered in this frame. */
-	FInputActionValue GetActionValue(const UInputAction* ForAction) const;
 	virtual bool IsKeyHandledByAction(FKey Key) const override;
 
 protected:

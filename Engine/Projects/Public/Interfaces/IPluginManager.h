@@ -53,7 +53,6 @@ public:
 	void RefreshPluginsList();
 	/** In the order of their names. */
 	TArray<TSharedRef<IPlugin>> GetEnabledPlugins();
-	TSharedPtr<IPlugin> FindPlugin(const FString& Name);
 
 private:
 	void ReadDescriptor(const FString& Filename);

@@ -36,36 +36,25 @@ public:
 	void AddItem(UObject* Item);
 	UFUNCTION(BlueprintCallable, Category=ListView)
 	void RemoveItem(UObject* Item);
-	UFUNCTION(BlueprintCallable, Category=ListView)
-	void ClearListItems();
 	/** Leaves out null. */
 	UFUNCTION(BlueprintCallable, Category=ListView)
 	void SetListItems(const TArray<UObject*>& InListItems);
-	const TArray<TObjectPtr<UObject>>& GetListItems() const { return ListItems; }
 	UFUNCTION(BlueprintPure, Category=ListView)
 	int32 GetNumItems() const { return ListItems.Num(); }
-	/** Returns null for an index out of range. */
-	UFUNCTION(BlueprintPure, Category=ListView)
-	UObject* GetItemAt(int32 Index) const { return ListItems.IsValidIndex(Index) ? ListItems[Index].Get() : nullptr; }
 	UFUNCTION(BlueprintPure, Category=ListView)
 	int32 GetIndexForItem(const UObject* Item) const;
 
 	// --- Selection. There is none before the widget is built ---
 
-	UFUNCTION(BlueprintPure, Category=ListView)
-	UObject* BP_GetSelectedItem() const { return GetSelectedItem(); }
 	UObject* GetSelectedItem() const;
 	/** Null clears the selection. */
 	UFUNCTION(BlueprintCallable, Category=ListView)
 	void SetSelectedItem(const UObject* Item);
 	UFUNCTION(BlueprintCallable, Category=ListView)
-	void BP_ClearSelection() { SetSelectedItem(nullptr); }
-	UFUNCTION(BlueprintCallable, Category=ListView)
 	void BP_ScrollItemIntoView(UObject* Item);
 
 	// --- Entries: the widgets of the items in view ---
 
-	UClass* GetEntryWidgetClass() const { return EntryWidgetClass; }
 	/** Returns null if the item is not in view. */
 	template<typename EntryWidgetT = UUserWidget> EntryWidgetT* GetEntryWidgetFromItem(const UObject* Item) const
 	{
@@ -76,9 +65,6 @@ public:
 	/** Updates the entries at the next tick. */
 	UFUNCTION(BlueprintCallable, Category=ListViewBase)
 	void RequestRefresh();
-	/** Makes all entries anew. */
-	UFUNCTION(BlueprintCallable, Category=ListViewBase)
-	void RegenerateAllEntries();
 
 	virtual void ReleaseSlateResources(bool bReleaseChildren) override;
 

@@ -10,7 +10,6 @@ class UMG_API UScrollBox : public UPanelWidget
 	GENERATED_BODY()
 
 public:
-	void ScrollToStart() { bIsScrolledToEnd = false; }
 	void ScrollToEnd() { bIsScrolledToEnd = true; }
 
 	/** For tests; the real engine has no such function. */

@@ -19,11 +19,6 @@ public:
 	UPROPERTY(EditAnywhere, Category="Layout|Vertical Box Slot")
 	FMargin Padding;
 
-	UFUNCTION(BlueprintCallable, Category="Layout|Vertical Box Slot")
-	void SetPadding(FMargin InPadding) { Padding = InPadding; }
-	UFUNCTION(BlueprintCallable, Category="Layout|Vertical Box Slot")
-	void SetSize(FSlateChildSize InSize) { Size = InSize; }
-
 	/** Puts the content at the end of a Slate box. */
 	void BuildSlot(TSharedRef<SVerticalBox> InVerticalBox);
 };

@@ -3,9 +3,12 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintRemoteCallObject.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
+#include "EngineUtils.h"
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
+#include "Player/KRPlayerState.h"
+#include "ShoppingList/KRShoppingListComponent.h"
 
 // --- Manifests ---
 
@@ -376,6 +379,15 @@ void AKRBlueprintSubsystem::Multicast_DeleteBlueprintDescriptor_Implementation( 
 	}
 }
 
+/** Takes a deleted blueprint off the shopping lists of all players that this machine knows. The server also knows those who have left. */
+static void RemoveFromShoppingLists( UWorld* world, const FString& blueprintName )
+{
+	for( TActorIterator<AKRPlayerState> It( world ); It; ++It )
+	{
+		It->GetShoppingListComponent()->OnBlueprintRemoved( blueprintName );
+	}
+}
+
 bool AKRBlueprintSubsystem::DeleteBlueprintDescriptor_Internal( UKRBlueprintDescriptor* descriptor )
 {
 	const FString Name = descriptor->GetItemNameFromInstanceAsString();
@@ -393,6 +405,7 @@ bool AKRBlueprintSubsystem::DeleteBlueprintDescriptor_Internal( UKRBlueprintDesc
 	}
 	RemoveManifestEntry( HasAuthority() ? mServerManifest : mClientManifest, Name );
 	RemoveRawDataForFile( Name );
+	RemoveFromShoppingLists( GetWorld(), Name );
 	RemoveBlueprintDescriptor( descriptor );
 	return true;
 }

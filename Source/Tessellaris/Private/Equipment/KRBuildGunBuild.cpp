@@ -27,7 +27,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildGunBuild )
 
-static TAutoConsoleVariable<int32> CVarDebugServerHologramCorrection( TEXT( "KRBuildGunBuild.DebugServerHologramCorrection" ), 0,
+static TAutoConsoleVariable<bool> CVarDebugServerHologramCorrection( TEXT( "KRBuildGunBuild.DebugServerHologramCorrection" ), false,
 	TEXT(
 		"When set to 1, makes the server stop simulating the hologram placement, and trust the client building the hologram to replicate the correct data using the construction message." ),
 	ECVF_Cheat );
@@ -285,7 +285,7 @@ void UKRBuildGunStateBuild::TickState_Implementation( float deltaTime )
 		}
 	}
 
-	const bool IsLeftToClient = !IsLocallyControlled() && CVarDebugServerHologramCorrection.GetValueOnGameThread() != 0;
+	const bool IsLeftToClient = !IsLocallyControlled() && CVarDebugServerHologramCorrection.GetValueOnGameThread();
 	const bool IsClicking = mIsUsingPressAndReleaseAsBuildSteps && mIsBuildInputHeld && mLockHoldTime <= BuildClickDuration;
 	if( GetHologram() && !IsLeftToClient && !IsClicking )
 	{

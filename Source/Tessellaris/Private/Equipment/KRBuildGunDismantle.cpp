@@ -23,7 +23,7 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildGunDismantle )
 
 static TAutoConsoleVariable<float> CVarDismantleInstigatorRadius( TEXT( "KR.Lightweight.DismantleInstigatorRadius" ), 1150.f,
-	TEXT( "The radius given to the dismantle instance converter created while in dismantle mode \n" ) );
+	TEXT( "The radius given to the dismantle instance converter created while in dismantle mode \n" ), ECVF_Scalability );
 
 static const UKRDismantleModeDescriptor* AsDismantleMode( TSubclassOf<UKRBuildGunModeDescriptor> mode )
 {

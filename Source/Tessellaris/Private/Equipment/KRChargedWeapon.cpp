@@ -7,12 +7,15 @@
 #include "Equipment/KRAmmoType.h"
 #include "Equipment/KRProjectile.h"
 #include "Equipment/KRProjectileMovementComponent.h"
+#include "Equipment/KRWeaponDebug.h"
 #include "HAL/IConsoleManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRChargedWeapon )
 
 static TAutoConsoleVariable<int32> CVarKRWeaponDebug(
 	TEXT( "KRWeapon.Debug" ), 0, TEXT( "Enable / Disable KRWeapon / Ammo debug information\n" ), ECVF_Scalability );
+
+bool IsWeaponDebugEnabled() { return CVarKRWeaponDebug.GetValueOnGameThread() != 0; }
 
 AKRChargedWeapon::AKRChargedWeapon()
 {
@@ -153,7 +156,7 @@ void AKRChargedWeapon::ExecutePrimaryFire( FVector spawnLocation )
 	const FRotator Aim = GetInstigator() ? GetInstigator()->GetBaseAimRotation() : GetActorRotation();
 	const FTransform SpawnTransform( Aim, spawnLocation + Aim.Vector() * DistanceFromHand );
 	const int32 ThrowForce = FMath::TruncToInt32( mMinThrowForce + ( mMaxThrowForce - mMinThrowForce ) * GetChargePct() );
-	if( CVarKRWeaponDebug.GetValueOnGameThread() != 0 )
+	if( IsWeaponDebugEnabled() )
 	{
 		constexpr double ArrowLength = 100.0;
 		const FVector Start = SpawnTransform.GetLocation();

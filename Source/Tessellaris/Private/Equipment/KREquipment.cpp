@@ -28,8 +28,8 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KREquipmentAnimation )
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KREquipmentMontage )
 
-static TAutoConsoleVariable<bool> CVarAlwaysShowStinger(
-	TEXT( "KREquipment.AlwaysShowStinger" ), false, TEXT( "Plays the first-time montage of an equipment every time it is equipped." ) );
+static TAutoConsoleVariable<bool> CVarAlwaysShowStinger( TEXT( "KREquipment.AlwaysShowStinger" ), false,
+	TEXT( "When true, the equip animation will always play the stinger variant, aka first time equipped variant" ) );
 
 AKREquipment::AKREquipment()
 {

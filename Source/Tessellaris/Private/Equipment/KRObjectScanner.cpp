@@ -2,9 +2,11 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "DrawDebugHelpers.h"
 #include "Engine/Canvas.h"
 #include "Engine/CanvasRenderTarget2D.h"
 #include "Engine/World.h"
+#include "Equipment/KRWeaponDebug.h"
 #include "Input/KREnhancedInputComponent.h"
 #include "KRGameplayTags.h"
 #include "Map/KRScannableSettings.h"
@@ -261,6 +263,10 @@ void AKRObjectScanner::UpdateDistanceToClosestObject( bool forceEvent )
 		const double Cosine = Offset.GetSafeNormal2D() | View.Vector().GetSafeNormal2D();
 		mAngleToClosestObject = static_cast<float>( FMath::RadiansToDegrees( FMath::Acos( FMath::Clamp( Cosine, -1.0, 1.0 ) ) ) );
 		Distance = static_cast<float>( Offset.Size() );
+		if( IsWeaponDebugEnabled() )
+		{
+			DrawDebugLine( GetWorld(), Eyes, Eyes + Offset, FColor::Red );
+		}
 	}
 	mClosestObjectInScanRange = Distance <= mDetectionRange;
 	mNormalizedDistanceToClosestObject = FMath::Clamp( Distance / mDetectionRange, 0.f, 1.f );

@@ -14,6 +14,7 @@
 #include "KRGameState.h"
 #include "KRGameplayEventTags.h"
 #include "KRLogCategories.h"
+#include "Misc/CoreDelegates.h"
 #include "Player/KRPlayerHotbar.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
@@ -35,6 +36,7 @@ void AKRPlayerController::PlayerTick( float deltaTime )
 	FRotator ViewRotation;
 	GetPlayerViewPoint( ViewLocation, ViewRotation );
 	mOnViewPointUpdated.Broadcast( ViewLocation, ViewRotation );
+	FCoreDelegates::QVT_PlayerLocationChanged.Broadcast( ViewLocation, ViewRotation ); // For the engine's own tools, which know no game class.
 
 	if( mIsInMapMarkerMode )
 	{

@@ -19,6 +19,10 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameplayTest)
 
+static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay( TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
+	TEXT(
+		"Amount of time to wait until transitioning test from Finished state to Ended state. Can be used to view the results of the test before it is discarded. Ignored on Build Machines and when running Automation Tests." ) );
+
 UKRGameplayTest* UKRGameplayTest::ActiveGameplayTest = nullptr;
 
 FKRGameplayTestResult::FKRGameplayTestResult()
@@ -169,9 +173,8 @@ void UKRGameplayTest::Internal_Tick( float dt )
 	}
 	else if( mTestState == EKRGameplayTestState::Finished )
 	{
-		static const IConsoleVariable* const FinishDelay = IConsoleManager::Get().FindConsoleVariable( TEXT( "KRTestManager.GameplayTestFinishDelay" ) );
 		mFinishedTime += dt;
-		if( GIsBuildMachine || GIsAutomationTesting || mFinishedTime >= FinishDelay->GetFloat() )
+		if( GIsBuildMachine || GIsAutomationTesting || mFinishedTime >= CVarGameplayTestFinishDelay.GetValueOnGameThread() )
 		{
 			Internal_TransitionToState( EKRGameplayTestState::Ended );
 		}

@@ -36,9 +36,11 @@ void AKRWheeledVehicleInfo::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mTarget );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mCurrentStation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mIsSimulated );
+	DOREPLIFETIME( AKRWheeledVehicleInfo, mIsGhosting );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeLocation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeRotation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeLinearVel );
+	DOREPLIFETIME( AKRWheeledVehicleInfo, mIsGhosting );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mCurrentFuelClass );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mMapText );
 	DOREPLIFETIME_CONDITION( AKRWheeledVehicleInfo, mSimulationMovement, COND_InitialOnly );

@@ -91,7 +91,8 @@ void AKRWheeledVehicle::EnterSimulation()
 	mInfo->SetActorTransform( GetActorTransform() );
 	if( UKRSplinePathMovementComponent* const Simulation = mInfo->GetSimulationMovement() )
 	{
-		if( mInfo->IsFollowingPath() )
+		// A vehicle that reaches a client simulated brings the place where it was real for the last time, which may be far behind.
+		if( mInfo->IsFollowingPath() && ( mIsServerVehicle || mWasReal ) )
 		{
 			Simulation->TransitionToSimulation();
 		}
@@ -100,11 +101,13 @@ void AKRWheeledVehicle::EnterSimulation()
 			Simulation->SetPaused( false );
 		}
 	}
+	mWasReal = false;
 }
 
 void AKRWheeledVehicle::LeaveSimulation()
 {
 	constexpr int32 SpeedMatchTicks = 5;
+	mWasReal = true;
 	UKRSplinePathMovementComponent* const Simulation = mInfo->GetSimulationMovement();
 	if( Simulation )
 	{

@@ -54,7 +54,8 @@ public:
 	void AssignBuildables( const TArray<AKRBuildable*>& buildables );
 	void RegisterBuildable( AKRBuildable* buildable ) { mBuildables.AddUnique( buildable ); }
 	void UnregisterBuildable( AKRBuildable* buildable );
-	const TArray<TObjectPtr<AKRBuildable>>& GetBuildables() const { return mBuildables; }
+	UFUNCTION( BlueprintPure, Category = "Blueprint" )
+	TArray<AKRBuildable*> GetBuildables() const { return mBuildables; }
 	/** Appends the buildings. Returns their number. */
 	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
 	int32 CollectBuildables( TArray<AKRBuildable*>& out_buildables ) const;

@@ -25,6 +25,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Shortcut" )
 	FString GetBlueprintName() const { return mBlueprintName; }
 	/** Changes what the shortcut binds. Server only. */
+	UFUNCTION( BlueprintCallable, Category = "Shortcut" )
 	void SetBlueprintName( const FString& blueprintName, bool silent );
 	/** Returns the blueprint, or null while this machine does not know it. */
 	UFUNCTION( BlueprintPure, Category = "Shortcut" )

@@ -70,8 +70,6 @@ public:
 	void UpdateSignElements( const FPrefabSignData& signData );
 	/** Returns the key of the preset for this content. */
 	static uint32 GenerateGUID( const FPrefabSignData& signData, UClass* layoutClass, FVector2D drawSize );
-	/** Returns the key of the preset that the sign shows; 0 for none. */
-	uint32 GetActiveGUID() const { return mActiveGUID; }
 	/** Returns whether the face is plain light: it glows, and has neither an icon nor a readable text. */
 	static bool IsEmissiveOnly( const FPrefabSignData& signData, TSubclassOf<UKRSignPrefabWidget> layoutClass );
 	/** Returns the material that the content has as its background icon, or null. */

@@ -14,8 +14,6 @@ public:
 
 	void DrawDebug( FDebugStickyDrawContext context ) {}
 
-	const TArray<float>& GetSamples() const { return Samples; }
-
 private:
 	/** The frame rates of the past. */
 	TArray<float> Samples;

@@ -90,7 +90,6 @@ public:
 	void RegisterDroneTripInformation( const FDroneTripInformation& tripInformation );
 	void ClearLatestDroneTrips();
 	const TArray<FDroneTripInformation>& GetLatestDroneTrips() const { return mLatestDroneTrips; }
-	const FKRDroneTripStatistics& GetTripStatistics() const { return mDroneTripStatistics; }
 
 	UFUNCTION( BlueprintPure, Category = "Drone Station" )
 	float GetLatestRoundTripTime() const { return mDroneTripStatistics.LatestRoundTripTime; }

@@ -93,7 +93,6 @@ public:
 	/** Sets all current inputs but the horn to 0. */
 	void ClearInput();
 
-	int32 GetRawReverserInput() const { return mRawReverserInput; }
 	float CalcThrottleInput() const { return mRawAirBrakeInput > 0.f ? 0.f : FMath::Max( mRawThrottleInput, 0.f ); }
 	float CalcDynamicBrakeInput() const { return FMath::Max( -mRawThrottleInput, 0.f ); }
 	float CalcAirBrakeInput() const { return mRawAirBrakeInput; }

@@ -244,7 +244,6 @@ private:
 
 	/** Works out the status from the train's state, and shows it on the map. */
 	void UpdateTrainStatus();
-	void SetTrainStatus( ETrainStatus status );
 	void UpdateHeadlights();
 	/** Shows where the vehicles of a derailed train will be put back, once all wrecks have gone far from there. */
 	void ShowDerailHolograms();

@@ -40,8 +40,6 @@ public:
 	/** Returns the platform that the connection belongs to. */
 	AKRBuildableTrainPlatform* GetPlatformOwner();
 
-	/** Returns the end of the platform's track at this side. */
-	UKRRailroadTrackConnectionComponent* GetRailroadTrackConnection() const { return mRailroadTrackConnection; }
 	void SetRailroadTrackConnection( UKRRailroadTrackConnectionComponent* connection ) { mRailroadTrackConnection = connection; }
 
 private:

@@ -26,7 +26,6 @@ public:
 
 	/** Sets how long the button is held for each product, in seconds. With 0 or less, every frame gives one. */
 	void SetHoldTime( float time ) { mHoldTime = time; }
-	float GetHoldTime() const { return mHoldTime; }
 
 	/** Broadcast each time the button has been held for the hold time, which is the parameter. */
 	UPROPERTY( BlueprintAssignable, Category = "Manufacturing" )

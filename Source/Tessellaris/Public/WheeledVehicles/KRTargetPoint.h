@@ -182,6 +182,13 @@ private:
 	UFUNCTION( BlueprintImplementableEvent, Category = "Target Point" )
 	void HostStationChanged();
 
+	// Only content calls these two.
+
+	UFUNCTION( BlueprintImplementableEvent, Category = "Target Point" )
+	void IsClaimedChanged();
+	UFUNCTION( BlueprintImplementableEvent, Category = "Target Point" )
+	void IsTemporaryChanged();
+
 	/** It is the actor's owner as well, by which clients learn it. */
 	UPROPERTY( Transient )
 	TObjectPtr<AKRDrivingTargetList> mOwningList;

@@ -42,8 +42,6 @@ public:
 	void AddVehicle( AKRVehicle* vehicle );
 	void RemoveVehicle( AKRVehicle* vehicle ) { mVehicles.Remove( vehicle ); }
 
-	/** Returns the infos of all wheeled vehicles. On a client, an entry is null until its info has arrived. */
-	const TArray<TObjectPtr<AKRWheeledVehicleInfo>>& GetWheeledVehicles() const { return mWheeledVehicles; }
 	/** These two do nothing on a client. Without its last vehicle, a path that is not saved is destroyed. */
 	void AddWheeledVehicle( AKRWheeledVehicleInfo* info );
 	void RemoveWheeledVehicle( AKRWheeledVehicleInfo* info );

@@ -621,6 +621,9 @@ protected:
 	/** Whether a ghosting vehicle tries to become real in each frame. */
 	bool mCanEndGhosting = false;
 
+	/** Whether this machine has seen the vehicle drive as a real one since it was last simulated. */
+	bool mWasReal = false;
+
 	/** Set on a vehicle that was loaded with its autopilot on, until its self-driver has entered. */
 	bool mPendingSelfDriveStart = false;
 

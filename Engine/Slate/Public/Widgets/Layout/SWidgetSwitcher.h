@@ -28,8 +28,6 @@ class SLATE_API SWidgetSwitcher : public SWidget
 		ActiveIndex = Index;
 		ShowActivePage();
 	}
-	int32 GetActiveWidgetIndex() const { return ActiveIndex; }
-	int32 GetNumWidgets() const { return Pages.Num(); }
 
 private:
 	void ShowActivePage()

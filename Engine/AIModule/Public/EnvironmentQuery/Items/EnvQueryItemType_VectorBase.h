@@ -1,3 +1,0 @@
-#pragma once
-
-#include "EnvironmentQuery/Items/EnvQueryItemType.h"
