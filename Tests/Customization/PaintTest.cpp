@@ -15,6 +15,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
 #include "Serialization/MemoryWriter.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -247,9 +248,12 @@ TEST_F(Painting, OldSavesGiveTheRightSlotsAndSwatches)
 		FieldOf<uint8>(House, TEXT("mColorSlot")) = 3;
 		Paint(SpawnBuilding(Old, TEXT("Buildables/Build_Pillar"), FVector(2000, 0, 0)), Looks({ TEXT("Swatch_Slot17") }));
 
-		for (AKRItemPickup* const Pickup : TActorRange<AKRItemPickup>(Old.Get()))
+		for (AActor* const Actor : TActorRange<AActor>(Old.Get()))
 		{
-			Pickup->Destroy(); // Their data has another form in old versions, so it cannot pass for old.
+			if (Actor->IsA<AKRItemPickup>() || Actor->IsA<AKRDropPod>())
+			{
+				Actor->Destroy(); // Its items have another form in old versions, so they cannot pass for old.
+			}
 		}
 
 		FTestWorld& World = RestartAsVersion(*this, Old, Case.Version);
