@@ -18,6 +18,7 @@
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "UObject/ConstructorHelpers.h"
+#include "UObject/StrongObjectPtr.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRCrosshairState)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)
@@ -147,12 +148,12 @@ void AKRHUD::AddPawnHUD( TSubclassOf<UUserWidget> widgetClass, APawn* pawn )
 	if( !IsValid( mGameUI ) || ( pawn && ( !Controller || Controller->GetPawn() != pawn ) ) )
 	{
 		GetWorldTimerManager().SetTimerForNextTick( FTimerDelegate::CreateWeakLambda( this,
-			[ this, widgetClass, WeakPawn = MakeWeakObjectPtr( pawn ), HadPawn = pawn != nullptr ]
+			[ this, WidgetClass = TStrongObjectPtr<UClass>( widgetClass.Get() ), WeakPawn = MakeWeakObjectPtr( pawn ), HadPawn = pawn != nullptr ]
 			{
 				// The request of a pawn that is gone cannot be met any more.
 				if( WeakPawn.IsValid() || !HadPawn )
 				{
-					AddPawnHUD( widgetClass, WeakPawn.Get() );
+					AddPawnHUD( WidgetClass.Get(), WeakPawn.Get() );
 				}
 			} ) );
 		return;
