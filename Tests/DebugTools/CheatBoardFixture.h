@@ -12,19 +12,13 @@
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Player/KRPlayerController.h"
+#include "SlateFixture.h"
 #include "Widgets/Input/SEditableTextBox.h"
 #include "Widgets/SViewport.h"
 #include "Widgets/Text/STextBlock.h"
 
-/** Gives the process a user interface. It is the first base of the fixture, and so outlives the fixture's worlds. */
-struct FCheatBoardSlate
-{
-	FCheatBoardSlate() { FSlateApplication::Create(); }
-	~FCheatBoardSlate() { FSlateApplication::Shutdown(); }
-};
-
 /** Ada plays at a client and has cheats. She uses the cheat board with her keyboard, and reads what it shows. */
-class FCheatBoardFixture : public FCheatBoardSlate, public FBuildingFixture
+class FCheatBoardFixture : public FSlateScope, public FBuildingFixture
 {
 public:
 	static void SetUpTestSuite()

@@ -4,6 +4,7 @@
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
 #include "Framework/Application/SlateApplication.h"
+#include "LocalPlayer.h"
 #include "Player/KRPlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
@@ -44,8 +45,7 @@ public:
 	FWidgetFixture()
 		: World(OpenWorld(TEXT("/Game/Maps/Start?sessionName=Alone"), { NM_Standalone }))
 	{
-		FString Error;
-		Player = CastChecked<AKRPlayerController>(World.GetGameInstance()->CreateLocalPlayer(0, Error, true)->PlayerController);
+		Player = CastChecked<AKRPlayerController>(AddLocalPlayer(World));
 		Advance(0.2);
 	}
 
