@@ -342,7 +342,7 @@ void UKRColoredVTXAnimMesh::SetSequence( int32 sequence )
 
 void UKRColoredVTXAnimMesh::UpdateEffectTimeline( float deltaTime, float distance, float worldTime )
 {
-	// The manager counts some of the time before the last update again, for which no effect may fire twice.
+	// deltaTime may include time that an earlier update has covered. No effect may fire a second time for that.
 	const float SinceLastUpdate = FMath::Min( deltaTime, worldTime - mLastEffectUpdateTime );
 	mLastEffectUpdateTime = worldTime;
 
