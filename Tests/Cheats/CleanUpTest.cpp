@@ -8,6 +8,7 @@
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "LocalPlayer.h"
 #include "LogLines.h"
 #include "Machines.h"
 #include "Pipes.h"
@@ -26,10 +27,8 @@ namespace
 		FTestWorld& OpenForHost(const FString& URL = StartMap)
 		{
 			FTestWorld& World = OpenWorld(URL, { NM_Standalone });
-			FString Error;
-			World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+			Host = CastChecked<AKRPlayerController>(AddLocalPlayer(World));
 			Advance(1.0);
-			Host = CastChecked<AKRPlayerController>(World.GetPlayer());
 			Host->AddCheats(true);
 			return World;
 		}
@@ -139,6 +138,19 @@ TEST_F(CheatsCleanUp, AbsentPlayersLoseTheirBodiesButNotTheirItems)
 	EXPECT_EQ(CountWithDrops(World, Plate), 3 * 75);
 	EXPECT_EQ(CountWithDrops(World, Lantern), 3);
 	EXPECT_GT(CountActors<AKRItemPickup_Spawnable>(World), 0);
+}
+
+TEST_F(CheatsCleanUp, DeathMarkersAreKnownByTheirClassOrTheirName)
+{
+	FTestWorld& World = OpenForHost();
+	const int32 NumActors = CountActors<AActor>(World);
+	World->SpawnActor<AActor>(LoadContentClass(TEXT("Character/DeathMarker")));
+	FActorSpawnParameters Parameters;
+	Parameters.Name = TEXT("BP_DeathMarker_C_7");
+	World->SpawnActor<AActor>(AActor::StaticClass(), FTransform::Identity, Parameters);
+	ASSERT_EQ(CountActors<AActor>(World), NumActors + 2);
+	GetHostCheats().PurgeDeathMarkersFromSave();
+	EXPECT_EQ(CountActors<AActor>(World), NumActors);
 }
 
 TEST_F(CheatsCleanUp, AnAbsentDriverLeavesHisSeat)

@@ -35,6 +35,6 @@ namespace KRCheats
 	/** Returns whether nobody uses the body: neither a controller, nor a player who drives what the body sits in. */
 	bool IsAbandoned( const AKRCharacterPlayer& character );
 
-	/** Takes a body out of the vehicle in which it sits, if any, before it is moved, possessed or destroyed. The vehicle would keep it as its driver. */
+	/** Takes a body out of the vehicle in which it sits, if any, before it is moved, possessed or destroyed. Otherwise the vehicle keeps it as its driver. */
 	void TakeOutOfVehicle( const AKRCharacterPlayer& body );
 }

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableFactory.h"
 #include "Buildables/KRBuildableFactoryBuilding.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRDeathMarker.h"
 #include "Debug/KRCheatHelpers.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/World.h"
@@ -14,7 +15,6 @@
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameMode.h"
-#include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Map/KRBeacon.h"
 #include "Online/KRGameSessionOnline.h"
@@ -128,7 +128,8 @@ void UKRCheatManager::Server_PurgeDeathMarkersFromSave_Implementation()
 	TArray<AActor*> Markers;
 	for( AActor* const Actor : TActorRange<AActor>( GetWorld() ) )
 	{
-		if( Actor->GetName().StartsWith( TEXT( "BP_DeathMarker" ), ESearchCase::CaseSensitive ) )
+		// Content may also make markers that do not derive from the native class. They are known by their name.
+		if( Actor->IsA<AKRDeathMarker>() || Actor->GetName().StartsWith( TEXT( "BP_DeathMarker" ), ESearchCase::CaseSensitive ) )
 		{
 			UE_LOG( LogCheatManager, Log, TEXT( "Marker found: %s" ), *Actor->GetName() );
 			Markers.Add( Actor );
@@ -318,8 +319,7 @@ void UKRCheatManager::DumpItemPickups()
 
 void UKRCheatManager::DumpActorRepresentations()
 {
-	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( const AKRActorRepresentationManager* const Manager = GameState ? GameState->GetActorRepresentationManager() : nullptr )
+	if( const AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( GetWorld() ) )
 	{
 		Manager->DumpActorRepresentations();
 	}

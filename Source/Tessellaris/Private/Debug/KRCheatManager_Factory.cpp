@@ -109,7 +109,11 @@ namespace
 			{
 				Actor->SetActorHiddenInGame( hide );
 				Actor->FlushNetDormancy();
-				hide ? void( Actor->Tags.AddUnique( tag ) ) : void( Actor->Tags.Remove( tag ) );
+				Actor->Tags.Remove( tag );
+				if( hide )
+				{
+					Actor->Tags.Add( tag );
+				}
 			}
 		}
 	}

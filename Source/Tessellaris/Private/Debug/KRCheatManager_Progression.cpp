@@ -23,18 +23,6 @@
 
 namespace
 {
-	AKRSchematicManager* GetSchematicManager( const UWorld* world )
-	{
-		const AKRGameState* const GameState = AKRGameState::Get( world );
-		return GameState ? GameState->GetSchematicManager() : nullptr;
-	}
-
-	AKRGamePhaseManager* GetGamePhaseManager( const UWorld* world )
-	{
-		const AKRGameState* const GameState = AKRGameState::Get( world );
-		return GameState ? GameState->GetGamePhaseManager() : nullptr;
-	}
-
 	/** Grants the schematics that nobody has purchased yet and whose access checks pass. */
 	void GrantSchematics( AKRSchematicManager& manager, const TArray<TSubclassOf<UKRSchematic>>& schematics )
 	{
@@ -47,9 +35,9 @@ namespace
 		}
 	}
 
-	void GrantSchematicsOfType( const UWorld* world, ESchematicType type )
+	void GrantSchematicsOfType( UWorld* world, ESchematicType type )
 	{
-		if( AKRSchematicManager* const Manager = GetSchematicManager( world ) )
+		if( AKRSchematicManager* const Manager = AKRSchematicManager::Get( world ) )
 		{
 			TArray<TSubclassOf<UKRSchematic>> Schematics;
 			Manager->GetAllSchematicsOfType( type, Schematics );
@@ -93,7 +81,7 @@ void UKRCheatManager::EnableCreativeMode()
 void UKRCheatManager::Server_GiveAllSchematics_Implementation()
 {
 	const TGuardValue<bool> NoMessages( GCheatNoMessages, true );
-	if( AKRSchematicManager* const Manager = GetSchematicManager( GetWorld() ) )
+	if( AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() ) )
 	{
 		Manager->Cheat_GiveAllSchematics();
 	}
@@ -103,7 +91,7 @@ void UKRCheatManager::Server_GiveAllSchematicsAndPhases_Implementation()
 {
 	Server_GiveAllSchematics_Implementation();
 	const TGuardValue<bool> NoMessages( GCheatNoMessages, true );
-	if( AKRGamePhaseManager* const Manager = GetGamePhaseManager( GetWorld() ) )
+	if( AKRGamePhaseManager* const Manager = AKRGamePhaseManager::Get( GetWorld() ) )
 	{
 		Manager->UnlockAllGamePhases();
 	}
@@ -112,7 +100,7 @@ void UKRCheatManager::Server_GiveAllSchematicsAndPhases_Implementation()
 void UKRCheatManager::Server_GiveAvailableSchematics_Implementation()
 {
 	const TGuardValue<bool> NoMessages( GCheatNoMessages, true );
-	if( AKRSchematicManager* const Manager = GetSchematicManager( GetWorld() ) )
+	if( AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() ) )
 	{
 		TArray<TSubclassOf<UKRSchematic>> Schematics;
 		Manager->GetAvailableSchematicsOfTypes( { ESchematicType::EST_Milestone, ESchematicType::EST_Tutorial }, Schematics );
@@ -122,7 +110,7 @@ void UKRCheatManager::Server_GiveAvailableSchematics_Implementation()
 
 void UKRCheatManager::Server_GiveActiveMilestoneSchematic_Implementation()
 {
-	AKRSchematicManager* const Manager = GetSchematicManager( GetWorld() );
+	AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() );
 	if( Manager && Manager->GetActiveSchematic() )
 	{
 		Manager->GiveAccessToSchematic( Manager->GetActiveSchematic(), nullptr, true );
@@ -142,14 +130,14 @@ void UKRCheatManager::Server_GiveStorySchematics_Implementation() { GrantSchemat
 void UKRCheatManager::Server_GiveSchematicsOfTier_Implementation( int32 tier )
 {
 	const TGuardValue<bool> NoMessages( GCheatNoMessages, true );
-	if( AKRSchematicManager* const Manager = GetSchematicManager( GetWorld() ) )
+	if( AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() ) )
 	{
 		TArray<TSubclassOf<UKRSchematic>> Schematics;
 		Manager->GetAllSchematicsOfType( ESchematicType::EST_Milestone, Schematics );
 		Schematics.RemoveAll( [ tier ]( TSubclassOf<UKRSchematic> schematic ) { return UKRSchematic::GetTechTier( schematic ) != tier; } );
 		GrantSchematics( *Manager, Schematics );
 	}
-	if( AKRGamePhaseManager* const Manager = GetGamePhaseManager( GetWorld() ) )
+	if( AKRGamePhaseManager* const Manager = AKRGamePhaseManager::Get( GetWorld() ) )
 	{
 		Manager->SetGamePhaseForTier( tier );
 	}
@@ -157,7 +145,7 @@ void UKRCheatManager::Server_GiveSchematicsOfTier_Implementation( int32 tier )
 
 void UKRCheatManager::Server_UnlockSpecificSchematic_Implementation( TSubclassOf<UKRSchematic> Schematic )
 {
-	AKRSchematicManager* const Manager = GetSchematicManager( GetWorld() );
+	AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() );
 	if( Manager && KRCheats::IsConcrete( Schematic ) )
 	{
 		Manager->GiveAccessToSchematic( Schematic, GetCharacter(), true, true );
@@ -166,7 +154,7 @@ void UKRCheatManager::Server_UnlockSpecificSchematic_Implementation( TSubclassOf
 
 void UKRCheatManager::Server_ResetSchematics_Implementation()
 {
-	if( AKRSchematicManager* const Manager = GetSchematicManager( GetWorld() ) )
+	if( AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() ) )
 	{
 		Manager->ResetSchematicsOfType( ESchematicType::EST_Milestone );
 	}
@@ -339,8 +327,7 @@ void UKRCheatManager::Server_GoToNextOnboardingStep_Implementation()
 
 void UKRCheatManager::Server_SetTradingPostLevel_Implementation( int32 inLevel )
 {
-	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( AKRTutorialIntroManager* const Manager = GameState ? GameState->GetTutorialIntroManager() : nullptr )
+	if( AKRTutorialIntroManager* const Manager = AKRTutorialIntroManager::Get( GetWorld() ) )
 	{
 		Manager->SetTradingPostLevel( inLevel );
 	}

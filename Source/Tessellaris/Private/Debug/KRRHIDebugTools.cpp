@@ -90,7 +90,7 @@ namespace
 	{
 		/** The number of dumps that have been followed by another one. */
 		int32 Depth = 0;
-		int32 IsCapturing = 0;
+		/** Null while nothing is captured. */
 		std::unique_ptr<FRHIDebugMessageGatherer> Gatherer;
 		FTimerHandle NextDump;
 		TWeakObjectPtr<UWorld> World;
@@ -101,7 +101,7 @@ namespace
 
 	void DumpRHIResourcesOfNextFrame( UWorld* world )
 	{
-		if( Capture.IsCapturing == 1 && Capture.Gatherer )
+		if( Capture.Gatherer )
 		{
 			Capture.Gatherer->BeginDump();
 		}
@@ -112,7 +112,7 @@ namespace
 	{
 		UE_LOG( LogTemp, Warning, TEXT( "Depth: %d" ), Capture.Depth );
 		GEngine->Exec( nullptr, TEXT( "rhi.DumpResourceMemory 50 -csv" ), *GLog );
-		if( Capture.IsCapturing == 1 && Capture.Gatherer )
+		if( Capture.Gatherer )
 		{
 			++Capture.Depth;
 			Capture.World = world;
@@ -138,7 +138,6 @@ namespace
 			}
 		}
 		Capture.Gatherer = nullptr;
-		Capture.IsCapturing = 0;
 	}
 
 	void StartRHIResourceCapture( UWorld* world )
@@ -153,7 +152,6 @@ namespace
 			Former->GetTimerManager().ClearTimer( Capture.NextDump );
 		}
 		Capture.Depth = 0;
-		Capture.IsCapturing = 1;
 		if( world )
 		{
 			Capture.Gatherer = std::make_unique<FRHIDebugMessageGatherer>();

@@ -29,6 +29,16 @@ FKRGameplayTestResult::FKRGameplayTestResult()
 	: Metadata( MakeShared<FJsonObject>() )
 {}
 
+FString FKRGameplayTestResult::GetMetadataText() const
+{
+	FString Text;
+	if( Metadata )
+	{
+		FJsonSerializer::Serialize( Metadata.ToSharedRef(), TJsonWriterFactory<TCHAR, TCondensedJsonPrintPolicy<TCHAR>>::Create( &Text ) );
+	}
+	return Text;
+}
+
 UWorld* UKRGameplayTest::GetWorld() const
 {
 	return HasAnyFlags( RF_ClassDefaultObject | RF_ArchetypeObject ) || !GetOuter() ? nullptr : GetOuter()->GetWorld();
@@ -325,9 +335,7 @@ void UKRGameplayTest::DrawDebug( UCanvas* canvas )
 		Display.DrawString( FString::Printf( TEXT( "Test Result: %s (took %.2fs)" ), *Result, mTestResult.Duration ), 5.f );
 		if( mTestResult.Metadata )
 		{
-			FString Metadata;
-			FJsonSerializer::Serialize( mTestResult.Metadata.ToSharedRef(), TJsonWriterFactory<TCHAR, TCondensedJsonPrintPolicy<TCHAR>>::Create( &Metadata ) );
-			Display.DrawString( Metadata, 5.f );
+			Display.DrawString( mTestResult.GetMetadataText(), 5.f );
 		}
 	}
 	K2_DrawDebug( canvas );

@@ -1,6 +1,5 @@
 #include "Tests/KRTestManager.h"
 
-#include "Dom/JsonObject.h"
 #include "Engine/Canvas.h"
 #include "Engine/World.h"
 #include "KRGameState.h"
@@ -11,7 +10,6 @@
 #include "Power/KRBatteryInfo.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
-#include "Serialization/JsonSerializer.h"
 #include "UObject/Package.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KRTestManager)
@@ -193,9 +191,7 @@ void AKRTestManager::OnGameplayTestStateChanged( UKRGameplayTest* gameplayTest )
 	}
 	if( Result.Metadata )
 	{
-		FString Metadata;
-		FJsonSerializer::Serialize( Result.Metadata.ToSharedRef(), TJsonWriterFactory<TCHAR, TCondensedJsonPrintPolicy<TCHAR>>::Create( &Metadata ) );
-		UE_LOG( LogKRTestManager, Display, TEXT( "Metadata: %s" ), *Metadata );
+		UE_LOG( LogKRTestManager, Display, TEXT( "Metadata: %s" ), *Result.GetMetadataText() );
 	}
 	for( const FKRGameplayTestMessage& Message : Result.Messages )
 	{

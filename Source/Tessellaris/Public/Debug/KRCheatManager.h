@@ -37,7 +37,7 @@ struct FPlayerCustomizationData;
 
 // These flags belong to the process, whichever worlds it runs. They are neither saved nor replicated.
 
-/** While set, the interface shows no messages. Grants of many schematics at once hold it on. */
+/** While set, the interface shows no messages. Functions that grant many schematics at once set it while they run. */
 extern TESSELLARIS_API bool GCheatNoMessages;
 /** Is stored, but nothing reads it. */
 extern TESSELLARIS_API bool GCheatTurboBuildMode;
@@ -735,7 +735,7 @@ public:
 
 	// --- Cleaning up a save. KRCheatManager_Diagnostics.cpp ---
 
-	/** Destroys the bodies of absent players. On request, the player at the server's machine first gets all their items. */
+	/** Destroys the bodies of absent players. On request, the character of the player who types the cheat first gets all their items. */
 	UFUNCTION( Exec, CheatBoard )
 	void PurgeInactiveClientsFromSave( bool fetchInventories );
 	UFUNCTION( Server, Reliable )

@@ -71,6 +71,9 @@ struct TESSELLARIS_API FKRGameplayTestResult
 
 	FKRGameplayTestResult();
 
+	/** Returns the metadata as JSON on one line; empty if there is no metadata object. */
+	FString GetMetadataText() const;
+
 	UPROPERTY( BlueprintReadOnly, Category = "Gameplay Test" )
 	EKRGameplayTestResult TestResult = EKRGameplayTestResult::Undetermined;
 
