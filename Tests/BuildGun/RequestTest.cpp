@@ -79,6 +79,23 @@ TEST_F(Requests, AReplacedBuildingIsHiddenOnlyFromTheBuilderAndIsRefunded)
 	EXPECT_EQ(Builder.Count(TinPlate), 20 + 4);
 }
 
+TEST_F(Requests, ABuildingThatIsDestroyedBeforeTheRequestIsSentIsNotReplaced)
+{
+	SetConsoleVariable(TEXT("KRBuildGunBuild.DebugPendingConstruction"), TEXT("1"));
+	UseSmelterHologram(AReplacingHologram::StaticClass());
+	AKRBuildable* const Roller = PutMachine(TEXT("Roller"), Site);
+	const FTestBuilder Builder = AimSmelter(Site + FVector(0, 0, 100));
+	Advance(0.5);
+	Builder.Click();
+	Roller->Destroy();
+	Advance(0.5);
+	ASSERT_FALSE(FindBuildingAt(Builder.World, Site));
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	Advance(1);
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+	EXPECT_EQ(Builder.Count(Clay), 100 - 20);
+}
+
 TEST_F(Requests, AReplacedLightweightTravelsAsItsRecordAndARefundWithoutRoomIsDropped)
 {
 	UseSmelterHologram(AReplacingHologram::StaticClass());

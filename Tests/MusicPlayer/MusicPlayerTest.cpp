@@ -4,6 +4,7 @@
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "LocalPlayer.h"
 #include "Materials/MaterialInstanceDynamic.h"
+#include "LocalPlayer.h"
 #include "MusicFixture.h"
 #include "MusicListener.h"
 #include "SetValue.h"

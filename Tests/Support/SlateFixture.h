@@ -18,6 +18,22 @@ struct FSlateScope
 
 	static FSlateApplication& Slate() { return FSlateApplication::Get(); }
 	static TSharedPtr<SWidget> Focused() { return Slate().GetKeyboardFocusedWidget(); }
+
+	/** Types a text where the focus is. */
+	static void TypeCharacters(const TCHAR* Text)
+	{
+		for (; *Text; ++Text)
+		{
+			Slate().ProcessKeyCharEvent(FCharacterEvent(*Text));
+		}
+	}
+	/** Clicks a widget with the left mouse button. */
+	static void ClickWidget(const TSharedRef<SWidget>& Widget)
+	{
+		Slate().GetCursorUser()->SetWidgetUnderCursor(Widget);
+		Slate().ProcessMouseButtonDownEvent(FPointerEvent(EKeys::LeftMouseButton));
+		Slate().ProcessMouseButtonUpEvent(FPointerEvent(EKeys::LeftMouseButton));
+	}
 };
 
 /** Types keys as a keyboard does: "+E" presses, "~E" repeats and "-E" releases a key, and a number lets seconds pass. */
