@@ -2,7 +2,6 @@
 #include "AkRtpc.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
-#include "LocalPlayer.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "LocalPlayer.h"
 #include "MusicFixture.h"
