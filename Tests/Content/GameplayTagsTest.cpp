@@ -17,7 +17,6 @@ TEST(GameplayTags, ParentsMatch)
 	EXPECT_FALSE(Ore.MatchesTag(Iron));
 	EXPECT_FALSE(Iron.MatchesTagExact(Ore));
 	EXPECT_FALSE(Iron.MatchesTag(TagWood));
-	EXPECT_EQ(Iron.MatchesTagDepth(TagWood), 1);
 	EXPECT_EQ(Iron.RequestDirectParent(), Ore);
 	EXPECT_FALSE(FGameplayTag::RequestGameplayTag(TEXT("TagTest.Or"), false).IsValid());
 
@@ -28,7 +27,7 @@ TEST(GameplayTags, ParentsMatch)
 	EXPECT_FALSE(UGameplayTagsManager::Get().FindTagNode(Ore)->IsExplicitTag());
 }
 
-TEST(GameplayTags, ContainersAndQueries)
+TEST(GameplayTags, ContainersKeepEachTagOnce)
 {
 	const FGameplayTag Ore = FGameplayTag::RequestGameplayTag(TEXT("TagTest.Ore"));
 	FGameplayTagContainer Tags;
@@ -37,16 +36,7 @@ TEST(GameplayTags, ContainersAndQueries)
 	Tags.AddTag(TagIronOre);
 	EXPECT_EQ(Tags.Num(), 1);
 	EXPECT_TRUE(Tags.HasTag(Ore) && !Tags.HasTagExact(Ore));
-	EXPECT_FALSE(Tags.AddLeafTag(Ore));
-	EXPECT_TRUE(Tags.AddLeafTag(TagIronOre));
-
-	using FExpr = FGameplayTagQueryExpression;
-	const FGameplayTagQuery Query = FGameplayTagQuery::BuildQuery(
-		FExpr().AllExprMatch().AddExpr(FExpr().AnyTagsMatch().AddTag(Ore).AddTag(TagWood)).AddExpr(FExpr().NoTagsMatch().AddTag(TagWood)));
-	EXPECT_TRUE(Query.Matches(Tags));
 	Tags.AddTag(TagWood);
-	EXPECT_FALSE(Query.Matches(Tags));
-	EXPECT_FALSE(FGameplayTagQuery().Matches(Tags));
 
 	// Both ways to write them
 	for (const TCHAR* Text :

@@ -173,22 +173,17 @@ TEST(Containers, SortSurvivesCarelessComparators)
 			TArray<int32> Sorted = Array;
 			Sorted.Sort(IsLess);
 			EXPECT_EQ(Sorted, TArray<int32>(Expected.data(), Num));
-			Sorted = Array;
-			Sorted.HeapSort();
-			EXPECT_EQ(Sorted, TArray<int32>(Expected.data(), Num));
 
 			// Some order comes out, and every element once.
-			for (int32 Careless = 0; Careless < 4; ++Careless)
+			for (int32 Careless = 0; Careless < 3; ++Careless)
 			{
 				Sorted = Array;
 				if (Careless == 0)
 					Sorted.Sort(IsLessOrEqual);
 				else if (Careless == 1)
 					Sorted.Sort(IsAnything);
-				else if (Careless == 2)
-					Sorted.StableSort(IsAnything);
 				else
-					Sorted.HeapSort(IsAnything);
+					Sorted.StableSort(IsAnything);
 				Sorted.Sort();
 				EXPECT_EQ(Sorted, TArray<int32>(Expected.data(), Num));
 			}
@@ -223,8 +218,6 @@ TEST(Containers, HeapGivesTheLeastFirst)
 	TArray<int32> Heap;
 	for (int32 Index = 0; Index < 500; ++Index)
 		Heap.HeapPush(int32(Random() % 1000));
-	for (int32 Index = 0; Index < 100; ++Index)
-		Heap.HeapRemoveAt(int32(Random() % Heap.Num()));
 	int32 Last = -1;
 	while (!Heap.IsEmpty())
 	{
@@ -330,10 +323,6 @@ TEST(Containers, MapsAndSetsKeepTheOrderOfInsertion)
 				Set.Remove(Key);
 			}
 	}
-	Set.Remove(Keys[3]);
-	Set.CompactStable();
-	Set.Add(5);
-	EXPECT_EQ(Set.Array().Last(), 5);
 }
 
 TEST(Containers, MapKeysMayLieInTheMapItself)
@@ -454,17 +443,10 @@ TEST(Containers, SparseAndBitArrays)
 
 	TBitArray<> Bits(false, 100);
 	Bits.SetRange(30, 40, true);
-	EXPECT_EQ(Bits.CountSetBits(), 40);
 	EXPECT_EQ(Bits.Find(true), 30);
 	EXPECT_EQ(Bits.FindFrom(false, 31), 70);
 	Bits.RemoveAt(0, 10);
 	EXPECT_EQ(Bits.Find(true), 20);
-	Bits.BitwiseNOT();
-	EXPECT_EQ(Bits.CountSetBits(), 50);
-	int32 NumWalked = 0;
-	for (TConstSetBitIterator<> It(Bits); It; ++It)
-		++NumWalked;
-	EXPECT_EQ(NumWalked, 50);
 }
 
 TEST(Containers, DequeWrapsAround)

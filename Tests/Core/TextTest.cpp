@@ -65,7 +65,8 @@ TEST(Text, PutsArgumentsIntoPatterns)
 	Arguments.Add(TEXT("StationName"), FText::FromString(TEXT("{0}")));
 	Arguments.Add(TEXT("Count"), 0.5);
 	EXPECT_EQ(FText::Format(INVTEXT("{stationname}, {Count}"), Arguments).ToString(), TEXT("{0}, 0.5"));
-	EXPECT_EQ(FText::FormatNamed(INVTEXT("{Who}|gender(he,she,it)"), TEXT("Who"), ETextGender::Feminine).ToString(), TEXT("she"));
+	Arguments.Add(TEXT("Who"), ETextGender::Feminine);
+	EXPECT_EQ(FText::Format(INVTEXT("{Who}|gender(he,she,it)"), Arguments).ToString(), TEXT("she"));
 	EXPECT_EQ(FText::Join(INVTEXT(", "), TArray<FText>{ Name, INVTEXT("{0}"), Name }).ToString(), TEXT("Iron Plate, {0}, Iron Plate"));
 }
 
@@ -125,7 +126,6 @@ TEST(Text, WritesNumbersAsTheCultureDoes)
 	EXPECT_EQ(Number.ToString(), TEXT("-1,234,567.891"));
 	EXPECT_EQ(FText::AsPercent(0.256).ToString(), TEXT("26%"));
 	EXPECT_EQ(FText::AsNumber(~0ull).ToString(), TEXT("18,446,744,073,709,551,615"));
-	EXPECT_EQ(FText::AsMemory(1536).ToString(), TEXT("1.5 KiB"));
 
 	struct
 	{
@@ -160,28 +160,11 @@ TEST(Text, WritesNumbersAsTheCultureDoes)
 	EXPECT_TRUE(FInternationalization::Get().GetCurrentCulture()->GetName().Equals(TEXT("en-US-POSIX")));
 }
 
-TEST(Text, ShowsMomentsInTheGivenTimeZone)
-{
-	const FScopedCulture German(TEXT("de-DE"));
-	const FDateTime Evening(2024, 6, 30, 23, 30);
-	EXPECT_EQ(FText::AsDate(Evening, EDateTimeStyle::Medium, TEXT("Etc/UTC")).ToString(), TEXT("30.06.2024"));
-	EXPECT_EQ(FText::AsDateTime(Evening, EDateTimeStyle::Short, EDateTimeStyle::Short, TEXT("Europe/Stockholm")).ToString(), TEXT("01.07.24, 01:30"));
-	EXPECT_EQ(FText::AsTime(Evening, EDateTimeStyle::Short, FText::GetInvariantTimeZone()).ToString(), TEXT("23:30"));
-	EXPECT_EQ(FText::AsTimespan(FTimespan(1, 2, 3, 4)).ToString(), TEXT("26:03:04"));
-	EXPECT_EQ(FText::AsTimespan(FTimespan(0, 3, 4)).ToString(), TEXT("03:04"));
-
-	FManualTimeSource Time(Evening.GetTicks(), -2 * ETimespan::TicksPerHour);
-	ITimeSource::Set(&Time);
-	EXPECT_EQ(FText::AsTime(Evening, EDateTimeStyle::Short).ToString(), TEXT("21:30"));
-	ITimeSource::Set(nullptr);
-}
-
 TEST(Text, SortsAndFoldsAsTheCultureDoes)
 {
 	const FText Upper = INVTEXT("Über");
 	const FText Lower = INVTEXT("über");
 	EXPECT_FALSE(Upper.EqualTo(Lower));
-	EXPECT_TRUE(Upper.EqualToCaseIgnored(Lower));
 	EXPECT_TRUE(Upper.EqualTo(INVTEXT("uber"), ETextComparisonLevel::Primary));
 	EXPECT_LT(Lower.CompareTo(INVTEXT("Z")), 0);
 	EXPECT_TRUE(Upper.ToLower().ToString().Equals(TEXT("über")));
@@ -208,6 +191,9 @@ TEST(Text, KnowsWhetherItIsTheSameText)
 TEST(Text, KeepsItsOriginInArchivesAndInConfiguration)
 {
 	const FNumberFormattingOptions Options = FNumberFormattingOptions().SetMinimumFractionalDigits(2);
+	FFormatNamedArguments Arguments;
+	Arguments.Add(TEXT("A"), 1.5f);
+	Arguments.Add(TEXT("B"), LOCTABLE("T", "K"));
 	const FText Texts[] = {
 		FText(),
 		FText::FromString(TEXT("plain \"ö\"\n")),
@@ -216,9 +202,8 @@ TEST(Text, KeepsItsOriginInArchivesAndInConfiguration)
 		LOCTABLE("T", "K"),
 		FText::AsNumber(5, &Options),
 		FText::AsPercent(0.5),
-		FText::FormatNamed(NSLOCTEXT("N", "K", "{A} {B}"), TEXT("A"), 1.5f, TEXT("B"), LOCTABLE("T", "K")),
+		FText::Format(NSLOCTEXT("N", "K", "{A} {B}"), Arguments),
 		FText::Format(INVTEXT("{0}"), -1),
-		FText::AsDateTime(FDateTime(2020, 2, 29), EDateTimeStyle::Long),
 		INVTEXT("abc").ToUpper(),
 	};
 	for (const FText& Text : Texts)

@@ -14,8 +14,8 @@ public:
 		UBehaviorTree* const Tree = NewObject<UBehaviorTree>(Controller);
 		Tree->BodyClass = UCountingTask::StaticClass();
 		Tree->BlackboardAsset = NewObject<UBlackboardData>(Tree);
-		for (const auto& [Name, Type] : { std::pair(TEXT("Home"), UBlackboardKeyType_Vector::StaticClass()),
-				 { TEXT("Enemy"), UBlackboardKeyType_Object::StaticClass() }, { TEXT("Range"), UBlackboardKeyType_Float::StaticClass() } })
+		for (const auto& [Name, Type] :
+			{ std::pair(TEXT("Enemy"), UBlackboardKeyType_Object::StaticClass()), { TEXT("Range"), UBlackboardKeyType_Float::StaticClass() } })
 		{
 			Tree->BlackboardAsset->Keys.Add({ Name, NewObject<UBlackboardKeyType>(Tree, Type) });
 		}
@@ -71,13 +71,11 @@ TEST_F(Brain, ABlackboardTakesOnlyValuesThatFitItsKeys)
 	Blackboard.SetValueAsObject(TEXT("Enemy"), Enemy);
 	Blackboard.SetValueAsFloat(TEXT("Range"), 3.5f);
 	Blackboard.SetValueAsObject(TEXT("Friend"), Enemy);
-	Blackboard.SetValueAsFloat(TEXT("Home"), 1.f);
+	Blackboard.SetValueAsFloat(TEXT("Enemy"), 1.f);
 	EXPECT_EQ(Blackboard.GetValueAsObject(TEXT("Enemy")), Enemy);
 	EXPECT_EQ(Blackboard.GetValueAsFloat(TEXT("Range")), 3.5f);
 	EXPECT_FALSE(Blackboard.GetValueAsObject(TEXT("Friend")));
-	EXPECT_FALSE(Blackboard.IsVectorValueSet(TEXT("Home")));
-	Blackboard.SetValueAsVector(TEXT("Home"), Site);
-	EXPECT_EQ(Blackboard.GetValueAsVector(TEXT("Home")), Site);
+	EXPECT_EQ(Blackboard.GetValueAsFloat(TEXT("Enemy")), 0.f);
 
 	Enemy->Destroy();
 	Blackboard.ClearValue(TEXT("Range"));

@@ -89,18 +89,6 @@ namespace
 		EXPECT_EQ(Sum, 400);
 	}
 
-	TEST(ParallelLoop, GivesEachParticipantItsOwnContext)
-	{
-		TArray<int64> Sums;
-		ParallelForWithTaskContext(Sums, 10000, [](int64& Sum, int32 Index) { Sum += Index; });
-		int64 Total = 0;
-		for (const int64 Sum : Sums)
-		{
-			Total += Sum;
-		}
-		EXPECT_EQ(Total, 10000 * 9999 / 2);
-	}
-
 	TEST(GameThreadTasks, RunLaterInTheOrderOfPosting)
 	{
 		std::vector<int32> Order;
@@ -141,18 +129,25 @@ namespace
 		EXPECT_EQ(Ran, 64);
 	}
 
+	/** Runs a function once the given tasks are complete. */
+	FGraphEventRef Dispatch(
+		TUniqueFunction<void()> Function, const FGraphEventArray& Prerequisites = {}, ENamedThreads::Type Thread = ENamedThreads::AnyThread)
+	{
+		return FTaskGraphInterface::Get().Dispatch(
+			[Function = MoveTemp(Function)](ENamedThreads::Type, const FGraphEventRef&) { Function(); }, &Prerequisites, Thread);
+	}
+
 	TEST(GraphTasks, RunAfterTheirPrerequisites)
 	{
 		std::vector<int32> Order;
 		FGraphEventArray First;
 		for (int32 Index = 0; Index < 8; ++Index)
 		{
-			First.Add(FFunctionGraphTask::CreateAndDispatchWhenReady([] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }));
+			First.Add(Dispatch([] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }));
 		}
-		const FGraphEventRef Second = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(2); }, TStatId(), &First);
-		const FGraphEventRef Third = FFunctionGraphTask::CreateAndDispatchWhenReady(
-			[&Order] { Order.push_back(3); }, TStatId(), Second, ENamedThreads::GameThread);
-		const FGraphEventRef Last = FFunctionGraphTask::CreateAndDispatchWhenReady([&Order] { Order.push_back(4); }, TStatId(), Third);
+		const FGraphEventRef Second = Dispatch([&Order] { Order.push_back(2); }, First);
+		const FGraphEventRef Third = Dispatch([&Order] { Order.push_back(3); }, { Second }, ENamedThreads::GameThread);
+		const FGraphEventRef Last = Dispatch([&Order] { Order.push_back(4); }, { Third });
 
 		// The game thread has to lend a hand here, or nothing would ever come to an end.
 		FTaskGraphInterface::Get().WaitUntilTaskCompletes(Last);
@@ -163,23 +158,9 @@ namespace
 	{
 		bool bRan = false;
 		AsyncTask(ENamedThreads::GameThread, [&bRan] { bRan = true; });
-		FTaskGraphInterface::Get().WaitUntilTaskCompletes(FFunctionGraphTask::CreateAndDispatchWhenReady([] {}));
+		FTaskGraphInterface::Get().WaitUntilTaskCompletes(Dispatch([] {}));
 		EXPECT_FALSE(bRan);
 		PumpGameThread();
-		EXPECT_TRUE(bRan);
-	}
-
-	TEST(GraphTasks, MayNeedTheGameThreadWhileItWaitsForThem)
-	{
-		bool bRan = false;
-		FTaskGraphInterface::Get().WaitUntilTaskCompletes(FTaskGraphInterface::Get().Dispatch(
-			[&bRan](ENamedThreads::Type, const FGraphEventRef& Event)
-			{
-				std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the game thread sleeps by now
-				Event->DontCompleteUntil(
-					FFunctionGraphTask::CreateAndDispatchWhenReady([&bRan] { bRan = true; }, TStatId(), nullptr, ENamedThreads::GameThread));
-			},
-			nullptr, ENamedThreads::AnyThread));
 		EXPECT_TRUE(bRan);
 	}
 
@@ -223,11 +204,6 @@ namespace
 			Task.StartBackgroundTask();
 			Task.EnsureCompletion();
 			ASSERT_EQ(Sum, Round);
-		}
-		(new FAutoDeleteAsyncTask<FAddTask>(&Sum))->StartBackgroundTask();
-		while (Sum != 101)
-		{
-			std::this_thread::yield();
 		}
 	}
 

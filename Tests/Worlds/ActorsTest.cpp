@@ -137,18 +137,6 @@ namespace
 		Advance(0.6);
 		EXPECT_FALSE(IsValid(Mayfly));
 
-		// By whoever is told of it.
-		ARecorder* Last = Spawn(TEXT("Last"));
-		int32 NumTold = 0;
-		const FDelegateHandle Handle = World->AddOnActorDestroyedHandler(FOnActorDestroyedInWorld::FDelegate::CreateLambda(
-			[&NumTold](AActor* Actor)
-			{
-				++NumTold;
-				Actor->GetWorld()->DestroyActor(Actor);
-			}));
-		EXPECT_TRUE(Last->Destroy());
-		World->RemoveOnActorDestroyededHandler(Handle);
-		EXPECT_EQ(NumTold, 1);
 	}
 
 	TEST_F(Actors, KeepTheirComponentsInTheOrderOfTheirMaking)

@@ -187,7 +187,6 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 
 	Actor->bActorIsBeingDestroyed = true; // ahead of all calls: whoever is told may destroy it too
-	OnActorDestroyed.Broadcast(Actor);
 	Actor->Destroyed();
 
 	TArray<AActor*> Attached;

@@ -11,13 +11,13 @@ namespace
 {
 	thread_local FParallelBatch* CurrentBatch = nullptr;
 
-	using FRangeBody = TFunctionRef<void(int32, int32, int32)>;
+	using FRangeBody = TFunctionRef<void(int32, int32)>;
 
 	/** Runs the body for a range of indices, and returns the tasks that it posted to the game thread. */
-	FPostedTasks RunBatch(const FRangeBody& Body, int32 Begin, int32 End, int32 Participant)
+	FPostedTasks RunBatch(const FRangeBody& Body, int32 Begin, int32 End)
 	{
 		FParallelBatch Batch;
-		Body(Begin, End, Participant);
+		Body(Begin, End);
 		return MoveTemp(Batch.GameThreadTasks);
 	}
 
@@ -42,11 +42,10 @@ namespace
 
 		virtual void Work() override
 		{
-			const int32 Participant = Participants.fetch_add(1, std::memory_order_relaxed);
 			int64 Begin;
 			while ((Begin = Next.fetch_add(BatchSize, std::memory_order_relaxed)) < Num)
 			{
-				FPostedTasks Tasks = RunBatch(Body, static_cast<int32>(Begin), static_cast<int32>(std::min<int64>(Begin + BatchSize, Num)), Participant);
+				FPostedTasks Tasks = RunBatch(Body, static_cast<int32>(Begin), static_cast<int32>(std::min<int64>(Begin + BatchSize, Num)));
 				if (!Tasks.empty())
 				{
 					std::lock_guard Lock(PostedMutex);
@@ -71,7 +70,6 @@ namespace
 		const int32 BatchSize;
 		const FRangeBody& Body;
 		std::atomic<int64> Next{ 0 };
-		std::atomic<int32> Participants{ 0 };
 		std::mutex PostedMutex;
 		std::map<int64, FPostedTasks> PostedByFirstIndex;
 	};
@@ -97,12 +95,7 @@ FParallelBatch* FParallelBatch::GetCurrent() { return CurrentBatch; }
 
 bool IsInParallelGameThread() { return CurrentBatch != nullptr; }
 
-int32 ParallelForImpl::GetMaxParticipants(int32 Num, int32 MinBatchSize, EParallelForFlags Flags)
-{
-	return Num > 0 ? GetNumHelpers(Num, std::max(1, MinBatchSize), Flags) + 1 : 0;
-}
-
-void ParallelForImpl::Run(int32 Num, int32 MinBatchSize, TFunctionRef<void(int32, int32, int32)> Body, EParallelForFlags Flags)
+void ParallelForImpl::Run(int32 Num, int32 MinBatchSize, TFunctionRef<void(int32, int32)> Body, EParallelForFlags Flags)
 {
 	if (Num <= 0)
 	{
@@ -112,7 +105,7 @@ void ParallelForImpl::Run(int32 Num, int32 MinBatchSize, TFunctionRef<void(int32
 	const int32 NumHelpers = GetNumHelpers(Num, MinBatchSize, Flags);
 	if (NumHelpers == 0)
 	{
-		PostInOrder(RunBatch(Body, 0, Num, 0));
+		PostInOrder(RunBatch(Body, 0, Num));
 		return;
 	}
 

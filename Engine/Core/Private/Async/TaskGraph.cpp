@@ -106,38 +106,7 @@ uint32 FGraphEvent::Release()
 	return Left;
 }
 
-void FGraphEvent::DontCompleteUntil(const FGraphEventRef& Event)
-{
-	std::lock_guard Lock(Mutex);
-	if (Event->NeedsGameThread())
-	{
-		SetNeedsGameThread();
-		Completed.notify_all(); // the game thread may wait here already
-	}
-	MustComplete.Add(Event);
-}
-
 void FGraphEvent::DispatchSubsequents()
-{
-	FGraphEventRef Next;
-	{
-		std::lock_guard Lock(Mutex);
-		if (MustComplete.Num() > 0)
-		{
-			Next = MustComplete.Pop();
-		}
-	}
-	if (Next)
-	{
-		Next->OnComplete([Self = FGraphEventRef(this)] { Self->DispatchSubsequents(); });
-	}
-	else
-	{
-		Complete();
-	}
-}
-
-void FGraphEvent::Complete()
 {
 	TArray<TUniqueFunction<void()>> Waiting;
 	{
@@ -251,14 +220,6 @@ void FTaskGraphInterface::ProcessThreadUntilIdle(ENamedThreads::Type CurrentThre
 
 void FTaskGraphInterface::WaitUntilTaskCompletes(const FGraphEventRef& Task, ENamedThreads::Type CurrentThreadIfKnown) { Task->Wait(CurrentThreadIfKnown); }
 
-void FTaskGraphInterface::WaitUntilTasksComplete(const FGraphEventArray& Tasks, ENamedThreads::Type CurrentThreadIfKnown)
-{
-	for (const FGraphEventRef& Task : Tasks)
-	{
-		Task->Wait(CurrentThreadIfKnown);
-	}
-}
-
 void FTaskGraphInterface::WaitUntilWorkersAreIdle() { FScheduler::Get().WaitUntilIdle(); }
 
 int32 FTaskGraphInterface::GetNumWorkerThreads() const { return FScheduler::Get().GetNumWorkers(); }
@@ -266,26 +227,6 @@ int32 FTaskGraphInterface::GetNumWorkerThreads() const { return FScheduler::Get(
 bool FTaskGraphInterface::IsThreadProcessingTasks(ENamedThreads::Type Thread) const
 {
 	return ENamedThreads::GetThreadIndex(Thread) == ENamedThreads::GameThread && FGameThreadTasks::Get().Depth > 0;
-}
-
-FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(
-	TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
-{
-	return FTaskGraphInterface::Get().Dispatch(
-		[Function = MoveTemp(Function)](ENamedThreads::Type, const FGraphEventRef&) { Function(); }, Prerequisites, DesiredThread);
-}
-
-FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(
-	TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread)
-{
-	const FGraphEventArray Prerequisites{ Prerequisite };
-	return CreateAndDispatchWhenReady(MoveTemp(Function), StatId, &Prerequisites, DesiredThread);
-}
-
-FGraphEventRef FFunctionGraphTask::CreateAndDispatchWhenReady(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)> Function, TStatId StatId,
-	const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread)
-{
-	return FTaskGraphInterface::Get().Dispatch(MoveTemp(Function), Prerequisites, DesiredThread);
 }
 
 void AsyncTask(ENamedThreads::Type Thread, TUniqueFunction<void()> Function) { Send(MoveTemp(Function), Thread); }

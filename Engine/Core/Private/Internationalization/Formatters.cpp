@@ -1,11 +1,6 @@
 #include "Formatters.h"
 
-#include "HAL/PlatformTime.h"
-#include "HAL/TimeSource.h"
-#include "Misc/DateTime.h"
-
 #include <unicode/ucol.h>
-#include <unicode/udat.h>
 #include <unicode/uloc.h>
 #include <unicode/unumberformatter.h>
 #include <unicode/upluralrules.h>
@@ -60,12 +55,6 @@ namespace
 		}
 		constexpr const char16_t* Roundings[] = { u"half-even", u"half-up", u"half-down", u"up", u"down", u"floor", u"ceiling" };
 		return Skeleton + u" rounding-mode-" + Roundings[Clamp(Options.RoundingMode, 0, 6)];
-	}
-
-	UDateFormatStyle ToIcuStyle(EDateTimeStyle::Type Style, bool bUsed)
-	{
-		constexpr UDateFormatStyle Styles[] = { UDAT_DEFAULT, UDAT_SHORT, UDAT_MEDIUM, UDAT_LONG, UDAT_FULL };
-		return bUsed ? Styles[Style] : UDAT_NONE;
 	}
 }
 
@@ -135,32 +124,6 @@ FString FFormatters::Number(const FFormatArgumentValue& Value, const FNumberForm
 		: ReadText([Result](UChar* Out, int32 Size, UErrorCode* Fault) { return unumf_resultToString(Result, Out, Size, Fault); });
 	unumf_closeResult(Result);
 	unumf_close(Own);
-	return Text;
-}
-
-FString FFormatters::Date(
-	const FDateTime& DateTime, EDateTimeStyle::Type DateStyle, EDateTimeStyle::Type TimeStyle, bool bDate, bool bTime, const FString& TimeZone)
-{
-	// The machine's own zone comes from the process's clock, which can be replaced.
-	FDateTime Shown = DateTime;
-	FString Zone = TimeZone;
-	if (Zone.IsEmpty())
-	{
-		const int64 Offset = ITimeSource::Get().GetLocalOffsetTicks(DateTime.GetTicks());
-		const int32 Minutes = static_cast<int32>((Offset < 0 ? -Offset : Offset) / ETimespan::TicksPerMinute);
-		Zone = FString::Printf(TEXT("GMT%c%02d:%02d"), Offset < 0 ? u'-' : u'+', Minutes / 60, Minutes % 60);
-	}
-
-	UErrorCode Error = U_ZERO_ERROR;
-	UDateFormat* Format = udat_open(ToIcuStyle(TimeStyle, bTime), ToIcuStyle(DateStyle, bDate), Locale, *Zone, Zone.Len(), nullptr, 0, &Error);
-	if (U_FAILURE(Error))
-	{
-		return Shown.ToString();
-	}
-	const UDate Milliseconds = static_cast<double>((Shown.GetTicks() - FDateTime::FromUnixTimestamp(0).GetTicks()) / ETimespan::TicksPerMillisecond);
-	const FString Text = ReadText(
-		[Format, Milliseconds](UChar* Out, int32 Size, UErrorCode* Fault) { return udat_format(Format, Milliseconds, Out, Size, nullptr, Fault); });
-	udat_close(Format);
 	return Text;
 }
 

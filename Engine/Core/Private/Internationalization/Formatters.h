@@ -18,7 +18,6 @@ public:
 	explicit FFormatters(const char* InLocale);
 
 	FString Number(const FFormatArgumentValue& Value, const FNumberFormattingOptions& Options, bool bPercent);
-	FString Date(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle, EDateTimeStyle::Type TimeStyle, bool bDate, bool bTime, const FString& TimeZone);
 	int32 Compare(const FString& A, const FString& B, ETextComparisonLevel Level);
 	FString ToLower(const FString& Text) const;
 	FString ToUpper(const FString& Text) const;

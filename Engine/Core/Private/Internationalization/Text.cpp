@@ -118,53 +118,6 @@ FText FText::NumberText(bool bPercent, const FFormatArgumentValue& Value, const 
 	return FText(new FNumberText(bPercent, Value, Options, Culture));
 }
 
-FText FText::AsMemory(uint64 NumBytes, const FNumberFormattingOptions* Options, FCulturePtr Culture, EMemoryUnitStandard Standard)
-{
-	const double Step = Standard == EMemoryUnitStandard::IEC ? 1024.0 : 1000.0;
-	double Size = static_cast<double>(NumBytes);
-	int32 Unit = 0;
-	for (; Size >= Step && Unit < 6; ++Unit)
-	{
-		Size /= Step;
-	}
-	constexpr const TCHAR* Prefixes[][7] = {
-		{ TEXT(""), TEXT("Ki"), TEXT("Mi"), TEXT("Gi"), TEXT("Ti"), TEXT("Pi"), TEXT("Ei") },
-		{ TEXT(""), TEXT("k"), TEXT("M"), TEXT("G"), TEXT("T"), TEXT("P"), TEXT("E") },
-	};
-	const FNumberFormattingOptions Default = FNumberFormattingOptions().SetMaximumFractionalDigits(1);
-	const FText Number = Unit ? AsNumber(Size, Options ? Options : &Default, Culture) : AsNumber(NumBytes, Options, Culture);
-	return Format(INVTEXT("{0} {1}B"), Number, AsCultureInvariant(Prefixes[Standard == EMemoryUnitStandard::SI][Unit]));
-}
-
-FText FText::AsDate(const FDateTime& DateTime, EDateTimeStyle::Type Style, const FString& TimeZone, FCulturePtr Culture)
-{
-	return FText(new FDateText(ETextKind::Date, DateTime, Style, Style, TimeZone, Culture));
-}
-
-FText FText::AsTime(const FDateTime& DateTime, EDateTimeStyle::Type Style, const FString& TimeZone, FCulturePtr Culture)
-{
-	return FText(new FDateText(ETextKind::Time, DateTime, Style, Style, TimeZone, Culture));
-}
-
-FText FText::AsDateTime(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle, EDateTimeStyle::Type TimeStyle, const FString& TimeZone, FCulturePtr Culture)
-{
-	return FText(new FDateText(ETextKind::DateTime, DateTime, DateStyle, TimeStyle, TimeZone, Culture));
-}
-
-FString FText::GetInvariantTimeZone() { return TEXT("Etc/Unknown"); }
-
-FText FText::AsTimespan(const FTimespan& Timespan, FCulturePtr Culture)
-{
-	const FTimespan Length = Timespan.GetDuration();
-	const int64 Hours = Length.GetTicks() / ETimespan::TicksPerHour;
-	const FNumberFormattingOptions TwoDigits = FNumberFormattingOptions().SetMinimumIntegralDigits(2).SetUseGrouping(false);
-	const FText Minutes = AsNumber(Length.GetMinutes(), &TwoDigits, Culture);
-	const FText Seconds = AsNumber(Length.GetSeconds(), &TwoDigits, Culture);
-	const FText Sign = AsCultureInvariant(Timespan < FTimespan::Zero() ? TEXT("-") : TEXT(""));
-	return Hours > 0 ? Format(INVTEXT("{0}{1}:{2}:{3}"), Sign, AsNumber(Hours, &TwoDigits, Culture), Minutes, Seconds)
-					 : Format(INVTEXT("{0}{1}:{2}"), Sign, Minutes, Seconds);
-}
-
 FText FText::Format(const FText& Pattern, const FFormatNamedArguments& Arguments)
 {
 	TArray<FString> Names;
@@ -373,18 +326,6 @@ bool FNumberText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags M
 }
 
 FString FNumberText::Build(bool bSource) const { return FormattersOf(Culture).Number(Value, Options, Kind == ETextKind::Percent); }
-
-bool FDateText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const
-{
-	const FDateText& OtherText = static_cast<const FDateText&>(Other);
-	return EnumHasAnyFlags(Mode, ETextIdenticalModeFlags::DeepCompare) && DateTime == OtherText.DateTime && DateStyle == OtherText.DateStyle
-		&& TimeStyle == OtherText.TimeStyle && TimeZone == OtherText.TimeZone && Culture == OtherText.Culture;
-}
-
-FString FDateText::Build(bool bSource) const
-{
-	return FormattersOf(Culture).Date(DateTime, DateStyle, TimeStyle, Kind != ETextKind::Time, Kind != ETextKind::Date, TimeZone);
-}
 
 bool FTransformedText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const
 {

@@ -2,7 +2,6 @@
 
 #include "Containers/Array.h"
 #include "Internationalization/Text.h"
-#include "Misc/DateTime.h"
 #include "Templates/Function.h"
 
 #include <atomic>
@@ -16,9 +15,6 @@ enum class ETextKind : int8
 	OrderedFormat = 2,
 	Number = 4,
 	Percent = 5,
-	Date = 7,
-	Time = 8,
-	DateTime = 9,
 	Transform = 10,
 	StringTableEntry = 11,
 };
@@ -175,33 +171,6 @@ private:
 	const FFormatArgumentValue Value;
 	const bool bHasOptions;
 	const FNumberFormattingOptions Options;
-	const FCulturePtr Culture;
-};
-
-class FDateText final : public FGeneratedText
-{
-public:
-	FDateText(ETextKind InKind, const FDateTime& InDateTime, EDateTimeStyle::Type InDateStyle, EDateTimeStyle::Type InTimeStyle, const FString& InTimeZone,
-		FCulturePtr InCulture)
-		: FGeneratedText(InKind, static_cast<uint32>(ETextFlag::Transient))
-		, DateTime(InDateTime)
-		, DateStyle(InDateStyle)
-		, TimeStyle(InTimeStyle)
-		, TimeZone(InTimeZone)
-		, Culture(InCulture)
-	{}
-
-	bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const override;
-	void Save(FArchive& Ar) const override;
-
-protected:
-	FString Build(bool bSource) const override;
-
-private:
-	const FDateTime DateTime;
-	const EDateTimeStyle::Type DateStyle;
-	const EDateTimeStyle::Type TimeStyle;
-	const FString TimeZone;
 	const FCulturePtr Culture;
 };
 

@@ -63,21 +63,6 @@ namespace
 		return new FNumberText(bPercent, Value, bHasOptions ? &Options : nullptr, ReadCulture(Ar));
 	}
 
-	FTextData* LoadDate(FArchive& Ar, ETextKind Kind)
-	{
-		const FDateTime DateTime = Read<FDateTime>(Ar);
-		const uint8 DateStyle = Read<uint8>(Ar);
-		const uint8 TimeStyle = Kind == ETextKind::DateTime ? Read<uint8>(Ar) : DateStyle;
-		const FString TimeZone = Read<FString>(Ar);
-		if (DateStyle > EDateTimeStyle::Full || TimeStyle > EDateTimeStyle::Full || DateTime < FDateTime::MinValue() || DateTime > FDateTime::MaxValue())
-		{
-			Ar.SetError();
-			return nullptr;
-		}
-		return new FDateText(
-			Kind, DateTime, static_cast<EDateTimeStyle::Type>(DateStyle), static_cast<EDateTimeStyle::Type>(TimeStyle), TimeZone, ReadCulture(Ar));
-	}
-
 	FTextData* LoadData(FArchive& Ar, ETextKind Kind, uint32 Flags)
 	{
 		switch (Kind)
@@ -93,9 +78,6 @@ namespace
 		case ETextKind::OrderedFormat: return LoadFormat(Ar, Kind == ETextKind::NamedFormat);
 		case ETextKind::Number:
 		case ETextKind::Percent: return LoadNumber(Ar, Kind == ETextKind::Percent);
-		case ETextKind::Date:
-		case ETextKind::Time:
-		case ETextKind::DateTime: return LoadDate(Ar, Kind);
 		case ETextKind::Transform:
 		{
 			const FText Source = Read<FText>(Ar);
@@ -189,18 +171,6 @@ void FNumberText::Save(FArchive& Ar) const
 	{
 		Write(Ar, Options);
 	}
-	WriteCulture(Ar, Culture);
-}
-
-void FDateText::Save(FArchive& Ar) const
-{
-	Write(Ar, DateTime);
-	Write(Ar, static_cast<uint8>(DateStyle));
-	if (Kind == ETextKind::DateTime)
-	{
-		Write(Ar, static_cast<uint8>(TimeStyle));
-	}
-	Write(Ar, TimeZone);
 	WriteCulture(Ar, Culture);
 }
 

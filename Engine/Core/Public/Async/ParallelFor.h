@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Containers/Array.h"
 #include "Templates/Function.h"
 
 enum class EParallelForFlags
@@ -17,9 +16,7 @@ constexpr bool operator&(EParallelForFlags A, EParallelForFlags B) { return (int
 
 namespace ParallelForImpl
 {
-	/** The index of the taking part is below GetMaxParticipants, and nobody else has it at the time. */
-	CORE_API void Run(int32 Num, int32 MinBatchSize, TFunctionRef<void(int32 Begin, int32 End, int32 Participant)> Body, EParallelForFlags Flags);
-	CORE_API int32 GetMaxParticipants(int32 Num, int32 MinBatchSize, EParallelForFlags Flags);
+	CORE_API void Run(int32 Num, int32 MinBatchSize, TFunctionRef<void(int32 Begin, int32 End)> Body, EParallelForFlags Flags);
 }
 
 /**
@@ -34,7 +31,7 @@ inline void ParallelFor(
 {
 	ParallelForImpl::Run(
 		Num, MinBatchSize,
-		[&Body](int32 Begin, int32 End, int32)
+		[&Body](int32 Begin, int32 End)
 		{
 			for (int32 Index = Begin; Index < End; ++Index)
 			{
@@ -52,30 +49,4 @@ inline void ParallelFor(int32 Num, TFunctionRef<void(int32)> Body, EParallelForF
 inline void ParallelFor(int32 Num, TFunctionRef<void(int32)> Body, bool bForceSingleThread, bool bPumpRenderingThread = false)
 {
 	ParallelFor(Num, Body, bForceSingleThread ? EParallelForFlags::ForceSingleThread : EParallelForFlags::None);
-}
-
-/** Gives each taking part a context of its own: scratch memory that is merged, or dropped, after the loop. */
-template<typename ContextType, typename ContextAllocatorType, typename BodyType>
-void ParallelForWithTaskContext(const TCHAR* DebugName, TArray<ContextType, ContextAllocatorType>& OutContexts, int32 Num, int32 MinBatchSize,
-	const BodyType& Body, EParallelForFlags Flags = EParallelForFlags::None)
-{
-	OutContexts.Reset();
-	OutContexts.AddDefaulted(ParallelForImpl::GetMaxParticipants(Num, MinBatchSize, Flags));
-	ParallelForImpl::Run(
-		Num, MinBatchSize,
-		[&Body, &OutContexts](int32 Begin, int32 End, int32 Participant)
-		{
-			for (int32 Index = Begin; Index < End; ++Index)
-			{
-				Body(OutContexts[Participant], Index);
-			}
-		},
-		Flags);
-}
-
-template<typename ContextType, typename ContextAllocatorType, typename BodyType>
-void ParallelForWithTaskContext(
-	TArray<ContextType, ContextAllocatorType>& OutContexts, int32 Num, const BodyType& Body, EParallelForFlags Flags = EParallelForFlags::None)
-{
-	ParallelForWithTaskContext(TEXT("ParallelFor Task"), OutContexts, Num, 1, Body, Flags);
 }

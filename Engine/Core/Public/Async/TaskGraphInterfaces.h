@@ -53,10 +53,8 @@ public:
 	static FGraphEventRef CreateGraphEvent();
 
 	bool IsComplete() const { return bComplete.load(std::memory_order_acquire); }
-	/** Completes the event, or leaves that to the events given to DontCompleteUntil. */
+	/** Completes the event, and runs what waits for it. */
 	void DispatchSubsequents();
-	/** From within the task only. */
-	void DontCompleteUntil(const FGraphEventRef& Event);
 	void Wait(ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
 
 	/** Calls at once when the event is complete already. */
@@ -72,12 +70,10 @@ public:
 private:
 	FGraphEvent() = default;
 	~FGraphEvent() = default;
-	void Complete();
 
 	std::mutex Mutex;
 	std::condition_variable Completed;
 	TArray<TUniqueFunction<void()>> Subsequents;
-	FGraphEventArray MustComplete;
 	std::atomic<uint32> References{ 0 };
 	std::atomic<bool> bComplete{ false };
 	std::atomic<bool> bNeedsGameThread{ false };
@@ -104,7 +100,6 @@ public:
 
 	/** On the game thread, its own tasks run meanwhile only if one of the awaited needs them. */
 	void WaitUntilTaskCompletes(const FGraphEventRef& Task, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
-	void WaitUntilTasksComplete(const FGraphEventArray& Tasks, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
 
 	/** Waits until no background task is queued or running: before a library is unloaded, and at the end. */
 	void WaitUntilWorkersAreIdle();
@@ -137,16 +132,4 @@ public:
 	{
 		return FConstructor{ Prerequisites };
 	}
-};
-
-/** A task made of a function. */
-class CORE_API FFunctionGraphTask
-{
-public:
-	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void()> Function, TStatId StatId = TStatId(),
-		const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
-	static FGraphEventRef CreateAndDispatchWhenReady(
-		TUniqueFunction<void()> Function, TStatId StatId, const FGraphEventRef& Prerequisite, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
-	static FGraphEventRef CreateAndDispatchWhenReady(TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)> Function, TStatId StatId = TStatId(),
-		const FGraphEventArray* Prerequisites = nullptr, ENamedThreads::Type DesiredThread = ENamedThreads::AnyThread);
 };

@@ -9,8 +9,6 @@
 class FCulture;
 class FFormatArgumentValue;
 class FTextData;
-struct FDateTime;
-struct FTimespan;
 // Cultures live as long as the process.
 using FCulturePtr = const FCulture*;
 using FCultureRef = const FCulture*;
@@ -55,24 +53,6 @@ enum class ETextGender : uint8
 	Feminine,
 	Neuter
 };
-
-enum class EMemoryUnitStandard : uint8
-{
-	IEC, // 1024 bytes to the kibibyte
-	SI, // 1000 bytes to the kilobyte
-};
-
-namespace EDateTimeStyle
-{
-	enum Type
-	{
-		Default,
-		Short,
-		Medium,
-		Long,
-		Full
-	};
-}
 
 enum ERoundingMode : int
 {
@@ -221,20 +201,6 @@ public:
 	{
 		return NumberText(true, Value, Options, Culture);
 	}
-	static FText AsMemory(uint64 NumBytes, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr,
-		EMemoryUnitStandard Standard = EMemoryUnitStandard::IEC);
-	static FText AsMemory(uint64 NumBytes, EMemoryUnitStandard Standard) { return AsMemory(NumBytes, nullptr, nullptr, Standard); }
-
-	// Moments are given in UTC and shown in a time zone: the machine's, unless named ("Europe/Stockholm", GetInvariantTimeZone for none).
-	static FText AsDate(
-		const FDateTime& DateTime, EDateTimeStyle::Type Style = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
-	static FText AsTime(
-		const FDateTime& DateTime, EDateTimeStyle::Type Style = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
-	static FText AsDateTime(const FDateTime& DateTime, EDateTimeStyle::Type DateStyle = EDateTimeStyle::Default,
-		EDateTimeStyle::Type TimeStyle = EDateTimeStyle::Default, const FString& TimeZone = FString(), FCulturePtr Culture = nullptr);
-	static FString GetInvariantTimeZone();
-	/** "hh:mm:ss", without hours below one. */
-	static FText AsTimespan(const FTimespan& Timespan, FCulturePtr Culture = nullptr);
 
 	/**
 	 * Puts arguments into a pattern: "{0}" by order, "{Name}" by name, a backquote before a brace for the brace itself.

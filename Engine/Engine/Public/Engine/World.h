@@ -113,7 +113,6 @@ using FConstPlayerControllerIterator = TWorldActorIterator<APlayerController>;
 using FConstPhysicsVolumeIterator = TWorldActorIterator<APhysicsVolume>;
 
 DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorSpawned, AActor*);
-DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorDestroyedInWorld, AActor*);
 
 /** The options for initialising a new world. */
 struct FWorldInitializationValues
@@ -304,8 +303,6 @@ public:
 	void RemoveOnActorSpawnedHandler(FDelegateHandle InHandle) const { OnActorSpawned.Remove(InHandle); }
 	FDelegateHandle AddOnActorPreSpawnInitialization(const FOnActorSpawned::FDelegate& InHandler) const { return OnActorPreSpawnInitialization.Add(InHandler); }
 	void RemoveOnActorPreSpawnInitialization(FDelegateHandle InHandle) const { OnActorPreSpawnInitialization.Remove(InHandle); }
-	FDelegateHandle AddOnActorDestroyedHandler(const FOnActorDestroyedInWorld::FDelegate& InHandler) const { return OnActorDestroyed.Add(InHandler); }
-	void RemoveOnActorDestroyededHandler(FDelegateHandle InHandle) const { OnActorDestroyed.Remove(InHandle); }
 
 	AWorldSettings* GetWorldSettings(bool bCheckStreamingPersistent = false, bool bChecked = true) const;
 	AGameModeBase* GetAuthGameMode() const { return AuthorityGameMode; }
@@ -587,7 +584,6 @@ private:
 
 	mutable FOnActorSpawned OnActorSpawned;
 	mutable FOnActorSpawned OnActorPreSpawnInitialization;
-	mutable FOnActorDestroyedInWorld OnActorDestroyed;
 
 	ENetMode NetModeWithoutDriver = NM_Standalone;
 	int32 BeginPlayCallDepth = 0;
