@@ -130,8 +130,7 @@ namespace
 	}
 
 	/** Runs a function once the given tasks are complete. */
-	FGraphEventRef Dispatch(
-		TUniqueFunction<void()> Function, const FGraphEventArray& Prerequisites = {}, ENamedThreads::Type Thread = ENamedThreads::AnyThread)
+	FGraphEventRef Dispatch(TUniqueFunction<void()> Function, const FGraphEventArray& Prerequisites = {}, ENamedThreads::Type Thread = ENamedThreads::AnyThread)
 	{
 		return FTaskGraphInterface::Get().Dispatch(
 			[Function = MoveTemp(Function)](ENamedThreads::Type, const FGraphEventRef&) { Function(); }, &Prerequisites, Thread);

@@ -136,7 +136,6 @@ namespace
 		EXPECT_TRUE(IsValid(Mayfly));
 		Advance(0.6);
 		EXPECT_FALSE(IsValid(Mayfly));
-
 	}
 
 	TEST_F(Actors, KeepTheirComponentsInTheOrderOfTheirMaking)

@@ -202,16 +202,9 @@ void AAIController::StopMovement()
 
 bool AAIController::IsFollowingAPath() const { return GetMoveStatus() != EPathFollowingStatus::Idle; }
 
-bool AAIController::HasPartialPath() const { return PathFollowingComponent && PathFollowingComponent->HasPartialPath(); }
-
 EPathFollowingStatus::Type AAIController::GetMoveStatus() const
 {
 	return PathFollowingComponent ? PathFollowingComponent->GetStatus() : EPathFollowingStatus::Idle;
-}
-
-FAIRequestID AAIController::GetCurrentMoveRequestID() const
-{
-	return PathFollowingComponent ? PathFollowingComponent->GetCurrentRequestId() : FAIRequestID::InvalidRequest;
 }
 
 void AAIController::OnMoveCompleted(FAIRequestID RequestID, const FPathFollowingResult& Result) { ReceiveMoveCompleted.Broadcast(RequestID, Result.Code); }

@@ -30,13 +30,4 @@ void UBrainComponent::ClearResourceLock(EAIRequestPriority::Type LockSource)
 	}
 }
 
-void UBrainComponent::ForceUnlockResource()
-{
-	if (IsResourceLocked())
-	{
-		Locks = 0;
-		OnResourceLockChanged(false);
-	}
-}
-
 AAIController* UBrainComponent::GetAIOwner() const { return Cast<AAIController>(GetOwner()); }

@@ -62,16 +62,12 @@ public:
 	FNavPathSharedPtr FindPathForMoveRequest(const FAIMoveRequest& MoveRequest) const;
 	virtual void StopMovement() override;
 	virtual bool IsFollowingAPath() const override;
-	UFUNCTION(BlueprintCallable, Category="AI|Navigation")
-	bool HasPartialPath() const;
 	EPathFollowingStatus::Type GetMoveStatus() const;
-	FAIRequestID GetCurrentMoveRequestID() const;
 	virtual void OnMoveCompleted(FAIRequestID RequestID, const FPathFollowingResult& Result);
 	/** Lets paths take account of what the pawn can do now. */
 	virtual void UpdateNavigationComponents() override;
 
 	UPathFollowingComponent* GetPathFollowingComponent() const { return PathFollowingComponent; }
-	void SetPathFollowingComponent(UPathFollowingComponent* NewPFComponent) { PathFollowingComponent = NewPFComponent; }
 	TSubclassOf<UNavigationQueryFilter> GetDefaultNavigationFilterClass() const { return DefaultNavigationFilterClass; }
 	/** Returns what the pawn's movement needs of navigation. */
 	const FNavAgentProperties& GetNavAgentPropertiesRef() const;
@@ -88,7 +84,6 @@ public:
 	UBrainComponent* GetBrainComponent() const { return BrainComponent; }
 	UBlackboardComponent* GetBlackboardComponent() const { return Blackboard; }
 	UAIPerceptionComponent* GetPerceptionComponent() const { return PerceptionComponent; }
-	UAIPerceptionComponent* GetAIPerceptionComponent() const { return PerceptionComponent; }
 	void SetPerceptionComponent(UAIPerceptionComponent& InPerceptionComponent) { PerceptionComponent = &InPerceptionComponent; }
 
 	// --- Focus ---

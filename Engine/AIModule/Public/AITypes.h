@@ -12,7 +12,6 @@ class UNavigationQueryFilter;
 namespace FAISystem
 {
 	inline const FVector InvalidLocation = FVector(MAX_flt);
-	inline constexpr float InfiniteInterval = -MAX_flt;
 
 	inline bool IsValidLocation(const FVector& TestLocation) { return TestLocation != InvalidLocation && !TestLocation.ContainsNaN(); }
 }
@@ -92,7 +91,6 @@ struct FAIRequestID
 	{}
 
 	bool IsValid() const { return RequestID != 0; }
-	bool IsEquivalent(const FAIRequestID& Other) const { return RequestID == Other.RequestID; }
 	uint32 GetID() const { return uint32(RequestID); }
 	bool operator==(const FAIRequestID& Other) const { return RequestID == Other.RequestID; }
 
@@ -117,7 +115,6 @@ struct FPathFollowingResult
 		: Code(InCode)
 	{}
 	bool IsSuccess() const { return Code == EPathFollowingResult::Success; }
-	bool IsFailure() const { return !IsSuccess(); }
 };
 
 /** Asks a controller to move its pawn to an actor or to a place. */
@@ -149,8 +146,6 @@ struct AIMODULE_API FAIMoveRequest
 	FVector GetDestination() const;
 	bool IsUsingPathfinding() const { return bUsePathfinding; }
 	bool IsUsingPartialPaths() const { return bAllowPartialPath; }
-	bool IsProjectingGoal() const { return bProjectGoalOnNavigation; }
-	bool CanStrafe() const { return bCanStrafe; }
 	bool IsReachTestIncludingAgentRadius() const { return bReachTestIncludesAgentRadius; }
 	bool IsReachTestIncludingGoalRadius() const { return bReachTestIncludesGoalRadius; }
 	TSubclassOf<UNavigationQueryFilter> GetNavigationFilter() const { return FilterClass; }

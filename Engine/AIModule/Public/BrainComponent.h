@@ -20,11 +20,7 @@ public:
 	UFUNCTION(BlueprintCallable, Category="AI|Logic")
 	virtual void StartLogic() {}
 	UFUNCTION(BlueprintCallable, Category="AI|Logic")
-	virtual void RestartLogic() {}
-	UFUNCTION(BlueprintCallable, Category="AI|Logic")
 	virtual void StopLogic(const FString& Reason) {}
-	virtual void PauseLogic(const FString& Reason) {}
-	virtual void ResumeLogic(const FString& Reason) {}
 	virtual void Cleanup() {}
 
 	UFUNCTION(BlueprintPure, Category="AI|Logic")
@@ -35,7 +31,6 @@ public:
 	/** Holds the logic still until the lock of the same priority is cleared. */
 	void LockResource(EAIRequestPriority::Type LockSource);
 	void ClearResourceLock(EAIRequestPriority::Type LockSource);
-	void ForceUnlockResource();
 	bool IsResourceLocked() const { return Locks != 0; }
 
 	AAIController* GetAIOwner() const;

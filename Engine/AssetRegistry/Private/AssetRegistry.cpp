@@ -40,8 +40,6 @@ UObject* FAssetData::FastGetAsset(bool bLoad) const { return !IsValid() ? nullpt
 
 UObject* FAssetData::GetAsset() const { return FastGetAsset(true); }
 
-UPackage* FAssetData::GetPackage() const { return IsValid() ? LoadPackage(nullptr, *PackageName.ToString()) : nullptr; }
-
 bool FAssetData::GetTagValue(FName InTagName, FString& OutTagValue) const
 {
 	const FString* const Value = TagsAndValues.Find(InTagName);
@@ -77,52 +75,6 @@ bool IAssetRegistry::GetAssetsByClass(FTopLevelAssetPath ClassPathName, TArray<F
 	Filter.ClassPaths.Add(ClassPathName);
 	Filter.bRecursiveClasses = bSearchSubClasses;
 	return GetAssets(Filter, OutAssetData);
-}
-
-bool IAssetRegistry::GetAssetsByPackageName(
-	FName PackageName, TArray<FAssetData>& OutAssetData, bool bIncludeOnlyOnDiskAssets, bool bSkipARFilteredAssets) const
-{
-	FARFilter Filter;
-	Filter.PackageNames.Add(PackageName);
-	return GetAssets(Filter, OutAssetData);
-}
-
-bool IAssetRegistry::GetAssetsByPath(FName PackagePath, TArray<FAssetData>& OutAssetData, bool bRecursive, bool bIncludeOnlyOnDiskAssets) const
-{
-	FARFilter Filter;
-	Filter.PackagePaths.Add(PackagePath);
-	Filter.bRecursivePaths = bRecursive;
-	return GetAssets(Filter, OutAssetData);
-}
-
-bool IAssetRegistry::GetAssetsByTags(const TArray<FName>& AssetTags, TArray<FAssetData>& OutAssetData) const
-{
-	FARFilter Filter;
-	for (const FName& Tag : AssetTags)
-	{
-		Filter.TagsAndValues.Add(Tag, TOptional<FString>());
-	}
-	return GetAssets(Filter, OutAssetData);
-}
-
-bool IAssetRegistry::HasAssets(FName PackagePath, bool bRecursive) const
-{
-	TArray<FAssetData> Assets;
-	return GetAssetsByPath(PackagePath, Assets, bRecursive);
-}
-
-bool IAssetRegistry::EnumerateAssets(const FARFilter& Filter, TFunctionRef<bool(const FAssetData&)> Callback) const
-{
-	TArray<FAssetData> Assets;
-	GetAssets(Filter, Assets);
-	for (const FAssetData& Asset : Assets)
-	{
-		if (!Callback(Asset))
-		{
-			break;
-		}
-	}
-	return true;
 }
 
 namespace

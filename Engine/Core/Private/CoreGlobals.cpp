@@ -20,8 +20,6 @@ FString GGameIni = TEXT("Game");
 FString GInputIni = TEXT("Input");
 FString GScalabilityIni = TEXT("Scalability");
 FString GGameUserSettingsIni = TEXT("GameUserSettings");
-FString GEditorPerProjectIni = TEXT("EditorPerProjectUserSettings");
-FString GEditorIni = TEXT("Editor");
 
 bool GIsRunning = false;
 bool GIsServer = true;

@@ -18,13 +18,10 @@ extern CORE_API FString GGameIni;
 extern CORE_API FString GInputIni;
 extern CORE_API FString GScalabilityIni;
 extern CORE_API FString GGameUserSettingsIni;
-extern CORE_API FString GEditorPerProjectIni;
-extern CORE_API FString GEditorIni;
 
 extern CORE_API bool GIsRunning;
 extern CORE_API bool GIsServer;
 extern CORE_API bool GIsClient;
-inline constexpr bool GIsEditor = false;
 
 /** Number of frames since the process began; the game thread moves it on. */
 extern CORE_API uint64 GFrameCounter;
@@ -38,7 +35,6 @@ CORE_API void ResetEngineExitRequest();
 
 inline bool IsRunningDedicatedServer() { return GIsServer && !GIsClient; }
 inline bool IsRunningCommandlet() { return false; }
-inline bool IsRunningGame() { return GIsClient; }
 
 DECLARE_LOG_CATEGORY_EXTERN(LogCore, Log, All);
 DECLARE_LOG_CATEGORY_EXTERN(LogInit, Log, All);

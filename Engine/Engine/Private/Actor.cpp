@@ -56,7 +56,6 @@ AActor::AActor(const FObjectInitializer& ObjectInitializer)
 	, bActorEnableCollision(true)
 	, bActorInitialized(false)
 	, bActorIsBeingDestroyed(false)
-	, bActorBeginningPlayFromLevelStreaming(false)
 	, bHasFinishedSpawning(false)
 	, bHasRegisteredAllComponents(false)
 	, bTickFunctionsRegistered(false)
@@ -264,11 +263,9 @@ void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
 		return;
 	}
 	ActorHasBegunPlay = EActorBeginPlayState::BeginningPlay;
-	bActorBeginningPlayFromLevelStreaming = bFromLevelStreaming;
 	++World->BeginPlayCallDepth;
 	BeginPlay();
 	--World->BeginPlayCallDepth;
-	bActorBeginningPlayFromLevelStreaming = false;
 	if (!IsPendingKillPending() && (!bFromLevelStreaming || bGenerateOverlapEventsDuringLevelStreaming))
 	{
 		UpdateOverlaps(); // it may have come into the midst of something
@@ -395,8 +392,6 @@ void AActor::FellOutOfWorld(const UDamageType& DmgType)
 	}
 }
 
-void AActor::OutsideWorldBounds() { Destroy(); }
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Ticking
 
@@ -498,14 +493,6 @@ void AActor::RemoveTickPrerequisiteActor(AActor* PrerequisiteActor)
 	}
 }
 
-void AActor::RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent)
-{
-	if (PrerequisiteComponent)
-	{
-		PrimaryActorTick.RemovePrerequisite(PrerequisiteComponent, PrerequisiteComponent->PrimaryComponentTick);
-	}
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // World and owner
 
@@ -593,8 +580,6 @@ bool AActor::IsOwnedBy(const AActor* TestOwner) const
 	}
 	return false;
 }
-
-bool AActor::IsBasedOnActor(const AActor* Other) const { return IsOwnedBy(Other); }
 
 AController* AActor::GetInstigatorController() const { return Instigator ? Instigator->GetController() : nullptr; }
 

@@ -6,6 +6,7 @@
 #include "GameFramework/Actor.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/DamageType.h"
+#include "Net/Core/PushModel/PushModel.h"
 
 void AActor::SetActorEnableCollision(bool bNewActorEnableCollision)
 {
@@ -51,21 +52,6 @@ void AActor::GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<
 	GetOverlappingActors(Found, ClassFilter);
 	OverlappingActors.Reset();
 	OverlappingActors.Append(Found);
-}
-
-void AActor::GetOverlappingComponents(TArray<UPrimitiveComponent*>& OverlappingComponents) const
-{
-	OverlappingComponents.Reset();
-	ForEachComponent<UPrimitiveComponent>(false,
-		[&](const UPrimitiveComponent* Component)
-		{
-			TArray<UPrimitiveComponent*> Found;
-			Component->GetOverlappingComponents(Found);
-			for (UPrimitiveComponent* Other : Found)
-			{
-				OverlappingComponents.AddUnique(Other);
-			}
-		});
 }
 
 bool AActor::IsOverlappingActor(const AActor* Other) const
@@ -124,6 +110,15 @@ void AActor::NotifyHit(UPrimitiveComponent* MyComp, AActor* Other, UPrimitiveCom
 	FVector NormalImpulse, const FHitResult& Hit)
 {
 	ReceiveHit(MyComp, Other, OtherComp, bSelfMoved, HitLocation, HitNormal, NormalImpulse, Hit);
+}
+
+void AActor::SetCanBeDamaged(bool bInCanBeDamaged)
+{
+	if (bCanBeDamaged != bInCanBeDamaged)
+	{
+		bCanBeDamaged = bInCanBeDamaged;
+		MARK_PROPERTY_DIRTY_FROM_NAME(AActor, bCanBeDamaged, this);
+	}
 }
 
 float AActor::TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser)

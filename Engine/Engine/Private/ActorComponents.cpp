@@ -20,24 +20,12 @@ void AActor::AddOwnedComponent(UActorComponent* Component)
 void AActor::RemoveOwnedComponent(UActorComponent* Component)
 {
 	OwnedComponents.Remove(Component);
-	ReplicatedComponents.Remove(Component);
-	InstanceComponents.Remove(Component);
 	if (RootComponent == Component)
 	{
 		TransformWithoutRoot = RootComponent->GetComponentTransform();
 		RootComponent = nullptr;
 	}
 }
-
-bool AActor::OwnsComponent(UActorComponent* Component) const { return OwnedComponents.Contains(Component); }
-
-void AActor::AddInstanceComponent(UActorComponent* Component)
-{
-	Component->CreationMethod = EComponentCreationMethod::Instance;
-	InstanceComponents.AddUnique(Component);
-}
-
-void AActor::RemoveInstanceComponent(UActorComponent* Component) { InstanceComponents.Remove(Component); }
 
 TArray<UActorComponent*, TInlineAllocator<24>> AActor::GetOwnedComponentsIncludingChildActors(bool bIncludeFromChildActors) const
 {
@@ -75,91 +63,12 @@ UActorComponent* AActor::FindComponentByClass(const TSubclassOf<UActorComponent>
 	return nullptr;
 }
 
-UActorComponent* AActor::GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const { return FindComponentByClass(ComponentClass); }
-
-UActorComponent* AActor::FindComponentByInterface(const TSubclassOf<UInterface> Interface) const
-{
-	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
-	{
-		if (Component->GetClass()->ImplementsInterface(Interface))
-		{
-			return Component;
-		}
-	}
-	return nullptr;
-}
-
-UActorComponent* AActor::FindComponentByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const
-{
-	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
-	{
-		if (Component->IsA(ComponentClass) && Component->ComponentHasTag(Tag))
-		{
-			return Component;
-		}
-	}
-	return nullptr;
-}
-
-TArray<UActorComponent*> AActor::GetComponentsByClass(TSubclassOf<UActorComponent> ComponentClass) const
-{
-	TArray<UActorComponent*> Result;
-	GetComponents(ComponentClass, Result);
-	return Result;
-}
-
 TArray<UActorComponent*> AActor::GetComponentsByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const
 {
 	TArray<UActorComponent*> Result;
 	GetComponents(ComponentClass, Result);
 	Result.RemoveAll([Tag](const UActorComponent* Component) { return !Component->ComponentHasTag(Tag); });
 	return Result;
-}
-
-TArray<UActorComponent*> AActor::GetComponentsByInterface(TSubclassOf<UInterface> Interface) const
-{
-	TArray<UActorComponent*> Result;
-	for (const TObjectPtr<UActorComponent>& Component : OwnedComponents)
-	{
-		if (Component->GetClass()->ImplementsInterface(Interface))
-		{
-			Result.Add(Component);
-		}
-	}
-	return Result;
-}
-
-UActorComponent* AActor::AddComponentByClass(
-	TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish)
-{
-	if (!Class || Class->HasAnyClassFlags(CLASS_Abstract))
-	{
-		return nullptr;
-	}
-	UActorComponent* Component = NewObject<UActorComponent>(this, Class);
-	if (!bDeferredFinish)
-	{
-		FinishAddComponent(Component, bManualAttachment, RelativeTransform);
-	}
-	return Component;
-}
-
-void AActor::FinishAddComponent(UActorComponent* Component, bool bManualAttachment, const FTransform& RelativeTransform)
-{
-	if (USceneComponent* SceneComponent = Cast<USceneComponent>(Component))
-	{
-		if (!bManualAttachment && RootComponent)
-		{
-			SceneComponent->SetupAttachment(RootComponent);
-		}
-		SceneComponent->SetRelativeTransform(RelativeTransform);
-		if (!RootComponent)
-		{
-			RootComponent = SceneComponent;
-		}
-	}
-	AddInstanceComponent(Component);
-	Component->RegisterComponent();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -251,14 +160,6 @@ void AActor::MarkComponentsRenderStateDirty()
 	for (UActorComponent* Component : OwnedComponents)
 	{
 		Component->MarkRenderStateDirty();
-	}
-}
-
-void AActor::UpdateComponentTransforms()
-{
-	if (RootComponent)
-	{
-		RootComponent->UpdateComponentToWorld();
 	}
 }
 

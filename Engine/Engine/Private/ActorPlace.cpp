@@ -94,42 +94,9 @@ void AActor::SetActorRelativeRotation(const FQuat& NewRelativeRotation, bool bSw
 	}
 }
 
-void AActor::SetActorRelativeTransform(const FTransform& NewRelativeTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	if (RootComponent)
-	{
-		RootComponent->SetRelativeTransform(NewRelativeTransform, bSweep, OutSweepHitResult, Teleport);
-	}
-}
-
-void AActor::SetActorRelativeScale3D(FVector NewRelativeScale)
-{
-	if (RootComponent)
-	{
-		RootComponent->SetRelativeScale3D(NewRelativeScale);
-	}
-}
-
-FVector AActor::GetActorRelativeScale3D() const { return RootComponent ? RootComponent->GetRelativeScale3D() : FVector::OneVector; }
-
 void AActor::AddActorWorldOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
 	SetActorLocation(GetActorLocation() + DeltaLocation, bSweep, OutSweepHitResult, Teleport);
-}
-
-void AActor::AddActorWorldRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	AddActorWorldRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
-}
-
-void AActor::AddActorWorldRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetActorLocationAndRotation(GetActorLocation(), DeltaRotation * GetActorQuat(), bSweep, OutSweepHitResult, Teleport);
-}
-
-void AActor::AddActorLocalOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetActorLocation(GetActorLocation() + GetActorQuat().RotateVector(DeltaLocation), bSweep, OutSweepHitResult, Teleport);
 }
 
 void AActor::AddActorLocalRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
@@ -142,11 +109,6 @@ void AActor::AddActorLocalRotation(const FQuat& DeltaRotation, bool bSweep, FHit
 	SetActorLocationAndRotation(GetActorLocation(), GetActorQuat() * DeltaRotation, bSweep, OutSweepHitResult, Teleport);
 }
 
-void AActor::AddActorLocalTransform(const FTransform& NewTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetActorTransform(NewTransform * GetActorTransform(), bSweep, OutSweepHitResult, Teleport);
-}
-
 float AActor::GetSquaredDistanceTo(const AActor* OtherActor) const
 {
 	return OtherActor ? static_cast<float>((GetActorLocation() - OtherActor->GetActorLocation()).SizeSquared()) : 0.f;
@@ -156,31 +118,6 @@ float AActor::GetDistanceTo(const AActor* OtherActor) const
 {
 	return OtherActor ? static_cast<float>((GetActorLocation() - OtherActor->GetActorLocation()).Size()) : 0.f;
 }
-
-float AActor::GetHorizontalDistanceTo(const AActor* OtherActor) const
-{
-	return OtherActor ? static_cast<float>((GetActorLocation() - OtherActor->GetActorLocation()).Size2D()) : 0.f;
-}
-
-float AActor::GetVerticalDistanceTo(const AActor* OtherActor) const
-{
-	return OtherActor ? static_cast<float>(FMath::Abs(GetActorLocation().Z - OtherActor->GetActorLocation().Z)) : 0.f;
-}
-
-float AActor::GetDotProductTo(const AActor* OtherActor) const
-{
-	if (!OtherActor)
-	{
-		return -2.f;
-	}
-	return static_cast<float>(FVector::DotProduct(GetActorForwardVector(), (OtherActor->GetActorLocation() - GetActorLocation()).GetSafeNormal()));
-}
-
-bool AActor::IsRootComponentStatic() const { return RootComponent && RootComponent->Mobility == EComponentMobility::Static; }
-
-bool AActor::IsRootComponentStationary() const { return RootComponent && RootComponent->Mobility == EComponentMobility::Stationary; }
-
-bool AActor::IsRootComponentMovable() const { return RootComponent && RootComponent->Mobility == EComponentMobility::Movable; }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Attachment
@@ -203,21 +140,6 @@ void AActor::DetachFromActor(const FDetachmentTransformRules& DetachmentRules)
 	}
 }
 
-void AActor::DetachAllSceneComponents(USceneComponent* InParentComponent, const FDetachmentTransformRules& DetachmentRules)
-{
-	if (InParentComponent)
-	{
-		ForEachComponent<USceneComponent>(false,
-			[&](USceneComponent* Component)
-			{
-				if (Component->GetAttachParent() == InParentComponent)
-				{
-					Component->DetachFromComponent(DetachmentRules);
-				}
-			});
-	}
-}
-
 AActor* AActor::GetAttachParentActor() const
 {
 	const USceneComponent* Parent = RootComponent ? RootComponent->GetAttachParent() : nullptr;
@@ -225,19 +147,6 @@ AActor* AActor::GetAttachParentActor() const
 }
 
 FName AActor::GetAttachParentSocketName() const { return RootComponent ? RootComponent->GetAttachSocketName() : FName(); }
-
-void AActor::ForEachAttachedActors(TFunctionRef<bool(AActor*)> Functor) const
-{
-	TArray<AActor*> Attached;
-	GetAttachedActors(Attached);
-	for (AActor* Actor : Attached)
-	{
-		if (!Functor(Actor))
-		{
-			return;
-		}
-	}
-}
 
 void AActor::GetAttachedActors(TArray<AActor*>& OutActors, bool bResetArray, bool bRecursivelyIncludeAttachedActors) const
 {

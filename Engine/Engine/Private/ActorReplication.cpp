@@ -27,16 +27,6 @@ UNetDriver* AActor::GetNetDriver() const
 	return World ? World->GetNetDriver() : nullptr;
 }
 
-void AActor::SetNetDriverName(FName NewNetDriverName)
-{
-	if (NewNetDriverName != NetDriverName)
-	{
-		GetWorld()->RemoveNetworkActor(this);
-		NetDriverName = NewNetDriverName;
-		GetWorld()->AddNetworkActor(this);
-	}
-}
-
 void AActor::SetReplicates(bool bInReplicates)
 {
 	if (!HasAuthority())
@@ -107,18 +97,6 @@ void AActor::SetReplicateMovement(bool bInReplicateMovement)
 	ForcePropertyCompare();
 }
 
-bool AActor::HasNetOwner() const
-{
-	for (const AActor* Top = Owner; Top; Top = Top->Owner)
-	{
-		if (!Top->Owner)
-		{
-			return Top->HasNetOwner();
-		}
-	}
-	return false;
-}
-
 bool AActor::HasLocalNetOwner() const
 {
 	const AActor* Top = this;
@@ -154,12 +132,6 @@ UPlayer* APlayerController::GetNetOwningPlayer() { return Player; }
 UNetConnection* APlayerController::GetNetConnection() const { return Player ? NetConnection.Get() : nullptr; }
 
 FString APlayerController::GetPlayerNetworkAddress() { return NetConnection ? NetConnection->LowLevelGetRemoteAddress(true) : FString(); }
-
-FString APlayerController::GetServerNetworkAddress()
-{
-	const UNetDriver* Driver = GetNetDriver();
-	return Driver && Driver->ServerConnection ? Driver->ServerConnection->LowLevelGetRemoteAddress(true) : FString();
-}
 
 void APlayerController::OnNetCleanup(UNetConnection* Connection)
 {
@@ -435,16 +407,6 @@ void AActor::ForgetGoneSubObjects()
 	ReplicatedSubObjects.RemoveAll([](const FReplicatedSubObject& Each) { return !Each.Object.IsValid(); });
 }
 
-void AActor::AddComponentForReplication(UActorComponent* Component)
-{
-	if (HasAuthority() && Component->GetIsReplicated())
-	{
-		ReplicatedComponents.AddUnique(Component);
-	}
-}
-
-void AActor::RemoveReplicatedComponent(UActorComponent* Component) { ReplicatedComponents.Remove(Component); }
-
 void AActor::PreReplication(IRepChangedPropertyTracker& ChangedPropertyTracker) { GatherCurrentMovement(); }
 
 void AActor::GetReplicatedCustomConditionState(FCustomPropertyConditionState& OutActiveState) const {}
@@ -569,26 +531,7 @@ ENetMode UActorComponent::GetNetMode() const
 	return World ? World->GetNetMode() : NM_Standalone;
 }
 
-bool UActorComponent::IsNetSimulating() const { return bReplicates && GetOwnerRole() != ROLE_Authority; }
-
-void UActorComponent::SetIsReplicated(bool ShouldReplicate)
-{
-	if (bReplicates != ShouldReplicate)
-	{
-		bReplicates = ShouldReplicate;
-		if (OwnerPrivate)
-		{
-			if (ShouldReplicate)
-			{
-				OwnerPrivate->AddComponentForReplication(this);
-			}
-			else
-			{
-				OwnerPrivate->RemoveReplicatedComponent(this);
-			}
-		}
-	}
-}
+void UActorComponent::SetIsReplicated(bool ShouldReplicate) { bReplicates = ShouldReplicate; }
 
 bool UActorComponent::IsNameStableForNetworking() const
 {

@@ -3,6 +3,7 @@
 #include "Components/SkinnedMeshComponent.h"
 #include "Engine/CollisionProfile.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
+#include "SpatialScene.h"
 #include UE_INLINE_GENERATED_CPP_BY_NAME(BodyInstance)
 
 FSpatialResponses UE::Space::ToSpatial(const FCollisionResponseContainer& Responses)
@@ -108,27 +109,6 @@ bool FBodyInstance::SetResponseToAllChannels(ECollisionResponse NewResponse)
 		{
 			Mesh->SetBoneCollision(InstanceBoneName, NewResponse != ECR_Ignore);
 		}
-	}
-	return bChanged;
-}
-
-bool FBodyInstance::SetResponseToChannels(const FCollisionResponseContainer& NewResponses)
-{
-	const bool bChanged = !(ResponseToChannels == NewResponses);
-	if (bChanged)
-	{
-		ResponseToChannels = NewResponses;
-		LeaveProfile();
-	}
-	return bChanged;
-}
-
-bool FBodyInstance::ReplaceResponseToChannels(ECollisionResponse OldResponse, ECollisionResponse NewResponse)
-{
-	const bool bChanged = ResponseToChannels.ReplaceChannels(OldResponse, NewResponse);
-	if (bChanged)
-	{
-		LeaveProfile();
 	}
 	return bChanged;
 }

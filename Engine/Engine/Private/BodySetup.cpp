@@ -1,5 +1,6 @@
 #include "PhysicsEngine/BodySetup.h"
 
+#include "CollisionGeometry.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/AssetUserData.h"
 #include "Engine/StaticMesh.h"

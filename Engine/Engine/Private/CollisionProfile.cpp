@@ -21,8 +21,6 @@ static uint8 GDefaultResponses[32] = { 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2,
 
 FCollisionResponseContainer::FCollisionResponseContainer() { FMemory::Memcpy(EnumArray, GDefaultResponses, sizeof(EnumArray)); }
 
-const FCollisionResponseContainer& FCollisionResponseContainer::GetDefaultResponseContainer() { return UCollisionProfile::Get()->GetDefaultResponses(); }
-
 ECollisionChannel UEngineTypes::ConvertToCollisionChannel(ETraceTypeQuery TraceType)
 {
 	return UCollisionProfile::Get()->ConvertToCollisionChannel(true, TraceType);
@@ -31,11 +29,6 @@ ECollisionChannel UEngineTypes::ConvertToCollisionChannel(EObjectTypeQuery Objec
 {
 	return UCollisionProfile::Get()->ConvertToCollisionChannel(false, ObjectType);
 }
-EObjectTypeQuery UEngineTypes::ConvertToObjectType(ECollisionChannel CollisionChannel)
-{
-	return UCollisionProfile::Get()->ConvertToObjectType(CollisionChannel);
-}
-ETraceTypeQuery UEngineTypes::ConvertToTraceType(ECollisionChannel CollisionChannel) { return UCollisionProfile::Get()->ConvertToTraceType(CollisionChannel); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Names
@@ -142,16 +135,6 @@ const FCollisionResponseTemplate* UCollisionProfile::FindProfile(FName ProfileNa
 	return Index ? &Profiles[*Index] : nullptr;
 }
 
-bool UCollisionProfile::GetProfileTemplate(FName ProfileName, FCollisionResponseTemplate& ProfileData) const
-{
-	if (const FCollisionResponseTemplate* Profile = FindProfile(ProfileName))
-	{
-		ProfileData = *Profile;
-		return true;
-	}
-	return false;
-}
-
 bool UCollisionProfile::GetChannelAndResponseParams(FName ProfileName, ECollisionChannel& CollisionChannel, FCollisionResponseParams& ResponseParams)
 {
 	if (const FCollisionResponseTemplate* Profile = Get()->FindProfile(ProfileName))
@@ -162,11 +145,6 @@ bool UCollisionProfile::GetChannelAndResponseParams(FName ProfileName, ECollisio
 	}
 	UE_LOG(LogCollisionProfile, Warning, TEXT("There is no collision profile \"%s\""), *ProfileName.ToString());
 	return false;
-}
-
-FName UCollisionProfile::ReturnChannelNameFromContainerIndex(int32 ContainerIndex) const
-{
-	return ContainerIndex >= 0 && ContainerIndex < 32 ? ChannelNames[ContainerIndex] : NAME_None;
 }
 
 int32 UCollisionProfile::ReturnContainerIndexFromChannelName(FName& InOutDisplayName) const
@@ -185,16 +163,4 @@ ECollisionChannel UCollisionProfile::ConvertToCollisionChannel(bool TraceType, i
 {
 	const TArray<TEnumAsByte<ECollisionChannel>>& List = TraceType ? TraceTypes : ObjectTypes;
 	return List.IsValidIndex(Index) ? List[Index].GetValue() : ECC_MAX;
-}
-
-EObjectTypeQuery UCollisionProfile::ConvertToObjectType(ECollisionChannel CollisionChannel) const
-{
-	const int32 Index = ObjectTypes.Find(CollisionChannel);
-	return Index == INDEX_NONE ? ObjectTypeQuery_MAX : static_cast<EObjectTypeQuery>(Index);
-}
-
-ETraceTypeQuery UCollisionProfile::ConvertToTraceType(ECollisionChannel CollisionChannel) const
-{
-	const int32 Index = TraceTypes.Find(CollisionChannel);
-	return Index == INDEX_NONE ? TraceTypeQuery_MAX : static_cast<ETraceTypeQuery>(Index);
 }

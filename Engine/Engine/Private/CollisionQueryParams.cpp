@@ -61,22 +61,6 @@ void FCollisionQueryParams::AddIgnoredComponent(const UPrimitiveComponent* Compo
 	}
 }
 
-void FCollisionQueryParams::AddIgnoredComponents(const TArray<UPrimitiveComponent*>& Components)
-{
-	for (const UPrimitiveComponent* Component : Components)
-	{
-		AddIgnoredComponent(Component);
-	}
-}
-
-void FCollisionQueryParams::AddIgnoredComponents(const TArray<TWeakObjectPtr<UPrimitiveComponent>>& Components)
-{
-	for (const TWeakObjectPtr<UPrimitiveComponent>& Component : Components)
-	{
-		AddIgnoredComponent(Component.Get());
-	}
-}
-
 FCollisionObjectQueryParams::FCollisionObjectQueryParams(const TArray<TEnumAsByte<EObjectTypeQuery>>& ObjectTypes)
 {
 	for (const TEnumAsByte<EObjectTypeQuery>& Type : ObjectTypes)
@@ -112,16 +96,6 @@ FHitResult::FHitResult(AActor* InActor, UPrimitiveComponent* InComponent, const 
 	Normal = ImpactNormal = HitNorm;
 	HitObjectHandle = InActor;
 	Component = InComponent;
-}
-
-int32 FHitResult::GetNumBlockingHits(const TArray<FHitResult>& InHits)
-{
-	int32 Num = 0;
-	for (const FHitResult& Hit : InHits)
-	{
-		Num += Hit.bBlockingHit;
-	}
-	return Num;
 }
 
 FHitResult FHitResult::GetReversedHit(const FHitResult& Hit)

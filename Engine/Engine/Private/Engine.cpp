@@ -190,7 +190,6 @@ FWorldContext& UEngine::CreateNewWorldContext(EWorldType::Type WorldType)
 	FWorldContext* Context = new FWorldContext;
 	WorldList.Add(Context);
 	Context->WorldType = WorldType;
-	Context->ContextHandle = FName(*FString::Printf(TEXT("Context_%d"), NextWorldContextHandle++));
 	return *Context;
 }
 
@@ -213,18 +212,6 @@ FWorldContext& UEngine::GetWorldContextFromWorldChecked(const UWorld* InWorld)
 	FWorldContext* Context = GetWorldContextFromWorld(InWorld);
 	checkf(Context, TEXT("%s has no context"), *GetPathNameSafe(InWorld));
 	return *Context;
-}
-
-FWorldContext* UEngine::GetWorldContextFromHandle(FName WorldContextHandle)
-{
-	for (FWorldContext& Context : WorldList)
-	{
-		if (Context.ContextHandle == WorldContextHandle)
-		{
-			return &Context;
-		}
-	}
-	return nullptr;
 }
 
 void UEngine::OpenGameViewport(FWorldContext& WorldContext)
@@ -645,12 +632,6 @@ float UGameEngine::GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing
 }
 
 UWorld* UGameEngine::GetGameWorld() const { return GameInstance ? GameInstance->GetWorld() : nullptr; }
-
-bool UGameEngine::IsGameWorldPaused() const
-{
-	const UWorld* World = GetGameWorld();
-	return World && World->IsPaused();
-}
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(Engine)
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameEngine)

@@ -45,14 +45,6 @@ void UEngine::CancelPending(FWorldContext& WorldContext)
 	}
 }
 
-void UEngine::CancelAllPending()
-{
-	for (FWorldContext& Context : WorldList)
-	{
-		CancelPending(Context);
-	}
-}
-
 void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds)
 {
 	UPendingNetGame* Pending = WorldContext.PendingNetGame;

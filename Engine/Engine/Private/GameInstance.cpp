@@ -171,8 +171,6 @@ void UGameInstance::ReturnToMainMenu()
 	}
 }
 
-bool UGameInstance::HandleOpenCommand(const TCHAR* Cmd, FOutputDevice& Ar, UWorld* InWorld) { return false; }
-
 bool UGameInstance::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar) { return ProcessConsoleExec(Cmd, Ar, nullptr); }
 
 TSubclassOf<UOnlineSession> UGameInstance::GetOnlineSessionClass() { return UOnlineSession::StaticClass(); }

@@ -19,8 +19,6 @@ ULevel::ULevel(const FObjectInitializer& ObjectInitializer)
 
 bool ULevel::IsPersistentLevel() const { return OwningWorld && OwningWorld->PersistentLevel == this; }
 
-bool ULevel::IsCurrentLevel() const { return OwningWorld && OwningWorld->GetCurrentLevel() == this; }
-
 AWorldSettings* ULevel::GetWorldSettings(bool bChecked) const
 {
 	if (bChecked)

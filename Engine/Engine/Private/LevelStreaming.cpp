@@ -68,8 +68,6 @@ void ULevelStreaming::SetShouldBeLoaded(bool bInShouldBeLoaded) { bShouldBeLoade
 
 void ULevelStreaming::SetShouldBeVisible(bool bInShouldBeVisible) { bShouldBeVisible = bInShouldBeVisible; }
 
-void ULevelStreaming::SetIsRequestingUnloadAndRemoval(bool bInIsRequestingUnloadAndRemoval) { bIsRequestingUnloadAndRemoval = bInIsRequestingUnloadAndRemoval; }
-
 ULevelStreaming* ULevelStreaming::FindStreamingLevel(const ULevel* Level) { return Level ? Level->GetLevelStreaming() : nullptr; }
 
 ULevel* ULevelStreaming::CreateLevel()
@@ -174,20 +172,6 @@ void UWorld::AddStreamingLevel(ULevelStreaming* StreamingLevelToAdd)
 }
 
 void UWorld::AddUniqueStreamingLevel(ULevelStreaming* StreamingLevelToAdd) { StreamingLevels.AddUnique(StreamingLevelToAdd); }
-
-bool UWorld::RemoveStreamingLevel(ULevelStreaming* StreamingLevelToRemove) { return StreamingLevels.Remove(StreamingLevelToRemove) > 0; }
-
-bool UWorld::RemoveStreamingLevelAt(int32 IndexToRemove)
-{
-	if (StreamingLevels.IsValidIndex(IndexToRemove))
-	{
-		StreamingLevels.RemoveAt(IndexToRemove);
-		return true;
-	}
-	return false;
-}
-
-void UWorld::ClearStreamingLevels() { StreamingLevels.Reset(); }
 
 ULevelStreaming* UWorld::GetLevelStreamingForPackageName(FName PackageName) const
 {
@@ -301,12 +285,6 @@ void UWorld::BlockTillLevelStreamingCompleted() { FlushLevelStreaming(); }
 bool UWorld::IsVisibilityRequestPending() const
 {
 	return StreamingLevels.ContainsByPredicate([](const ULevelStreaming* Streaming) { return Streaming && Streaming->IsStreamingStatePending(); });
-}
-
-bool UWorld::AreAlwaysLoadedLevelsLoaded() const
-{
-	return !StreamingLevels.ContainsByPredicate(
-		[](const ULevelStreaming* Streaming) { return Streaming && Streaming->ShouldBeAlwaysLoaded() && !Streaming->IsLevelVisible(); });
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(LevelStreaming)

@@ -25,6 +25,7 @@ void AActor::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimePr
 	DOREPLIFETIME_WITH_PARAMS(AActor, bReplicateMovement, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, bTearOff, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, bHidden, Pushed());
+	DOREPLIFETIME_WITH_PARAMS(AActor, bCanBeDamaged, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, Owner, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, Instigator, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, ReplicatedMovement, Pushed(COND_SimulatedOrPhysics, REPNOTIFY_Always));

@@ -117,8 +117,6 @@ ULocalPlayer* ULocalPlayerSubsystem::GetLocalPlayer() const { return GetTypedOut
 
 UWorld* UWorldSubsystem::GetWorld() const { return GetTypedOuter<UWorld>(); }
 
-UWorld& UWorldSubsystem::GetWorldRef() const { return *GetWorld(); }
-
 bool UWorldSubsystem::ShouldCreateSubsystem(UObject* Outer) const
 {
 	const UWorld* World = Cast<UWorld>(Outer);

@@ -284,22 +284,6 @@ void FTickFunction::UpdateTickIntervalAndCoolDown(float NewTickInterval)
 	TickInterval = NewTickInterval;
 }
 
-void FTickFunction::SetPriorityIncludingPrerequisites(bool bInHighPriority)
-{
-	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
-	if (bHighPriority != bInHighPriority)
-	{
-		bHighPriority = bInHighPriority;
-		for (const FTickPrerequisite& Prerequisite : Prerequisites)
-		{
-			if (FTickFunction* Function = Prerequisite.Get())
-			{
-				Function->SetPriorityIncludingPrerequisites(bInHighPriority);
-			}
-		}
-	}
-}
-
 void FTickFunction::AddPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction)
 {
 	CheckWorldAccessIf(IsTickFunctionRegistered(), TEXT("Changing a tick function"));
@@ -322,8 +306,6 @@ void FTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThre
 
 FString FTickFunction::DiagnosticMessage() { return TEXT("FTickFunction"); }
 
-FName FTickFunction::DiagnosticContext(bool bDetailed) { return NAME_None; }
-
 void FActorTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent)
 {
 	if (IsValid(Target))
@@ -333,8 +315,6 @@ void FActorTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, EName
 }
 
 FString FActorTickFunction::DiagnosticMessage() { return GetFullNameSafe(Target) + TEXT("[TickActor]"); }
-
-FName FActorTickFunction::DiagnosticContext(bool bDetailed) { return Target ? Target->GetClass()->GetFName() : FName(); }
 
 void FActorComponentTickFunction::ExecuteTick(
 	float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent)
@@ -347,5 +327,3 @@ void FActorComponentTickFunction::ExecuteTick(
 }
 
 FString FActorComponentTickFunction::DiagnosticMessage() { return GetFullNameSafe(Target) + TEXT("[TickComponent]"); }
-
-FName FActorComponentTickFunction::DiagnosticContext(bool bDetailed) { return Target ? Target->GetClass()->GetFName() : FName(); }

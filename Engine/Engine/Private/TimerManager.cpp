@@ -201,12 +201,6 @@ double FTimerManager::GetTimeLeft(const FTimer& Timer) const
 	}
 }
 
-float FTimerManager::GetTimerRate(const FTimerHandle& InHandle) const
-{
-	const TSharedPtr<FTimer> Timer = FindTimer(InHandle);
-	return Timer ? Timer->Rate : -1.f;
-}
-
 bool FTimerManager::IsTimerActive(const FTimerHandle& InHandle) const
 {
 	const TSharedPtr<FTimer> Timer = FindTimer(InHandle);
@@ -243,14 +237,4 @@ FTimerHandle FTimerManager::FindTimerHandle(const FTimerDynamicDelegate& Delegat
 		}
 	}
 	return Result;
-}
-
-void FTimerManager::ListTimers() const
-{
-	UE_LOG(LogTimerManager, Log, TEXT("%d timers"), Timers.Num());
-	for (const auto& Pair : Timers)
-	{
-		UE_LOG(LogTimerManager, Log, TEXT("%llu: rate %.3f, %.3f left%s"), Pair.Key, Pair.Value->Rate, GetTimeLeft(*Pair.Value),
-			Pair.Value->bLoop ? TEXT(", looping") : TEXT(""));
-	}
 }

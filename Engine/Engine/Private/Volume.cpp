@@ -1,5 +1,6 @@
 #include "GameFramework/Volume.h"
 
+#include "CollisionGeometry.h"
 #include "Components/BrushComponent.h"
 #include "Engine/BlockingVolume.h"
 #include "PhysicsEngine/BodySetup.h"

@@ -258,14 +258,6 @@ FString UWorld::ConvertToPIEPackageName(const FString& PackageName, int32 PIEIns
 	return FString::Printf(TEXT("%s/UEDPIE_%d_%s"), *FPackageName::GetLongPackagePath(PackageName), PIEInstanceID, *FPackageName::GetShortName(PackageName));
 }
 
-UWorld* UWorld::FindWorldInPackage(UPackage* Package)
-{
-	UWorld* Result = nullptr;
-	ForEachObjectWithOuter(
-		Package, [&Result](UObject* Object) { Result = Result ? Result : Cast<UWorld>(Object); }, false);
-	return Result;
-}
-
 ENetMode UWorld::GetNetMode() const { return NetDriver ? NetDriver->GetNetMode() : NetModeWithoutDriver; }
 
 AWorldSettings* UWorld::GetWorldSettings(bool bCheckStreamingPersistent, bool bChecked) const
@@ -324,12 +316,6 @@ UMaterialParameterCollectionInstance* UWorld::GetParameterCollectionInstance(con
 
 void UWorld::SetGameState(AGameStateBase* NewGameState) { GameState = NewGameState; }
 
-void UWorld::CopyGameState(AGameModeBase* FromGameMode, AGameStateBase* FromGameState)
-{
-	AuthorityGameMode = FromGameMode;
-	SetGameState(FromGameState);
-}
-
 APlayerController* UWorld::GetFirstPlayerController() const
 {
 	const FConstPlayerControllerIterator It = GetPlayerControllerIterator();
@@ -350,7 +336,6 @@ ULocalPlayer* UWorld::GetFirstLocalPlayerFromController() const
 
 void UWorld::AddController(AController* Controller)
 {
-	ControllerList.AddUnique(Controller);
 	if (APlayerController* PlayerController = Cast<APlayerController>(Controller))
 	{
 		PlayerControllerList.AddUnique(PlayerController);
@@ -359,7 +344,6 @@ void UWorld::AddController(AController* Controller)
 
 void UWorld::RemoveController(AController* Controller)
 {
-	ControllerList.Remove(Controller);
 	if (APlayerController* PlayerController = Cast<APlayerController>(Controller))
 	{
 		PlayerControllerList.Remove(PlayerController);
@@ -468,7 +452,7 @@ void UWorld::InitializeActorsForPlay(const FURL& InURL, bool bResetTime)
 		}
 		bStartup = false;
 	}
-	FWorldDelegates::OnWorldInitializedActors.Broadcast({ this, bResetTime });
+	FWorldDelegates::OnWorldInitializedActors.Broadcast({ this });
 }
 
 void UWorld::BeginPlay()
@@ -593,12 +577,6 @@ bool UWorld::ServerTravel(const FString& InURL, bool bAbsolute, bool bShouldSkip
 		}
 	}
 	return true;
-}
-
-void UWorld::SeamlessTravel(const FString& InURL, bool bAbsolute)
-{
-	// Worlds are replaced between frames here, without one in between to wait in.
-	ServerTravel(InURL, bAbsolute, true);
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(World)

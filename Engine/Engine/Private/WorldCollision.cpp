@@ -90,11 +90,6 @@ bool UWorld::OverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps, const FV
 // ---------------------------------------------------------------------------------------------------------------------
 // By object type
 
-bool UWorld::LineTraceTestByObjectType(
-	const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
-{
-	return SweepTestByObjectType(Start, End, FQuat::Identity, Objects, Line, Params);
-}
 bool UWorld::LineTraceSingleByObjectType(
 	FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects, const FCollisionQueryParams& Params) const
 {
@@ -104,11 +99,6 @@ bool UWorld::LineTraceMultiByObjectType(TArray<FHitResult>& OutHits, const FVect
 	const FCollisionQueryParams& Params) const
 {
 	return SweepMultiByObjectType(OutHits, Start, End, FQuat::Identity, Objects, Line, Params);
-}
-bool UWorld::SweepTestByObjectType(const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects,
-	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
-{
-	return PhysicsScene && PhysicsScene->TraceTest(Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Objects, Params));
 }
 bool UWorld::SweepSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& Objects,
 	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
@@ -122,12 +112,6 @@ bool UWorld::SweepMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& 
 	OutHits.Reset();
 	return PhysicsScene && PhysicsScene->TraceMulti(OutHits, Start, End, Rot, Shape, FPhysicsScene::MakeFilter(Objects, Params), Params);
 }
-bool UWorld::OverlapAnyTestByObjectType(
-	const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
-{
-	return PhysicsScene
-		&& PhysicsScene->Spatial.OverlapAny(*FCollisionGeometry::Make(Shape), FTransform(Rot, Pos), FPhysicsScene::MakeFilter(Objects, Params), false);
-}
 bool UWorld::OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects,
 	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
@@ -139,11 +123,6 @@ bool UWorld::OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const
 // ---------------------------------------------------------------------------------------------------------------------
 // By profile
 
-bool UWorld::LineTraceTestByProfile(const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params) const
-{
-	const FProfileQuery Query(ProfileName);
-	return LineTraceTestByChannel(Start, End, Query.Channel, Params, Query.Responses);
-}
 bool UWorld::LineTraceSingleByProfile(
 	FHitResult& OutHit, const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params) const
 {
@@ -156,35 +135,11 @@ bool UWorld::LineTraceMultiByProfile(
 	const FProfileQuery Query(ProfileName);
 	return LineTraceMultiByChannel(OutHits, Start, End, Query.Channel, Params, Query.Responses);
 }
-bool UWorld::SweepTestByProfile(
-	const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
-{
-	const FProfileQuery Query(ProfileName);
-	return SweepTestByChannel(Start, End, Rot, Query.Channel, Shape, Params, Query.Responses);
-}
-bool UWorld::SweepSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
-	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
-{
-	const FProfileQuery Query(ProfileName);
-	return SweepSingleByChannel(OutHit, Start, End, Rot, Query.Channel, Shape, Params, Query.Responses);
-}
 bool UWorld::SweepMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
 	const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
 {
 	const FProfileQuery Query(ProfileName);
 	return SweepMultiByChannel(OutHits, Start, End, Rot, Query.Channel, Shape, Params, Query.Responses);
-}
-bool UWorld::OverlapBlockingTestByProfile(
-	const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
-{
-	const FProfileQuery Query(ProfileName);
-	return OverlapBlockingTestByChannel(Pos, Rot, Query.Channel, Shape, Params, Query.Responses);
-}
-bool UWorld::OverlapAnyTestByProfile(
-	const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape, const FCollisionQueryParams& Params) const
-{
-	const FProfileQuery Query(ProfileName);
-	return OverlapAnyTestByChannel(Pos, Rot, Query.Channel, Shape, Params, Query.Responses);
 }
 bool UWorld::OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape,
 	const FCollisionQueryParams& Params) const
@@ -276,16 +231,6 @@ FTraceHandle UWorld::AsyncLineTraceByChannel(EAsyncTraceType Type, const FVector
 {
 	return AsyncSweepByChannel(Type, Start, End, FQuat::Identity, Channel, Line, Params, Responses, Delegate, UserData);
 }
-FTraceHandle UWorld::AsyncLineTraceByObjectType(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& Objects,
-	const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
-{
-	return AsyncSweepByObjectType(Type, Start, End, FQuat::Identity, Objects, Line, Params, Delegate, UserData);
-}
-FTraceHandle UWorld::AsyncLineTraceByProfile(EAsyncTraceType Type, const FVector& Start, const FVector& End, FName ProfileName,
-	const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
-{
-	return AsyncSweepByProfile(Type, Start, End, FQuat::Identity, ProfileName, Line, Params, Delegate, UserData);
-}
 FTraceHandle UWorld::AsyncSweepByChannel(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel Channel,
 	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FTraceDelegate* Delegate,
 	uint32 UserData)
@@ -295,20 +240,6 @@ FTraceHandle UWorld::AsyncSweepByChannel(EAsyncTraceType Type, const FVector& St
 	Question.Responses = Responses;
 	return GetPhysicsScene()->Ask(MoveTemp(Question));
 }
-FTraceHandle UWorld::AsyncSweepByObjectType(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot,
-	const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate,
-	uint32 UserData)
-{
-	FPhysicsScene::FPending Question = TraceQuestion(Type, Start, End, Rot, Shape, Params, Delegate, UserData);
-	Question.Objects = Objects;
-	return GetPhysicsScene()->Ask(MoveTemp(Question));
-}
-FTraceHandle UWorld::AsyncSweepByProfile(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
-	const FCollisionShape& Shape, const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
-{
-	const FProfileQuery Query(ProfileName);
-	return AsyncSweepByChannel(Type, Start, End, Rot, Query.Channel, Shape, Params, Query.Responses, Delegate, UserData);
-}
 FTraceHandle UWorld::AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel Channel, const FCollisionShape& Shape,
 	const FCollisionQueryParams& Params, const FCollisionResponseParams& Responses, const FOverlapDelegate* Delegate, uint32 UserData)
 {
@@ -316,19 +247,6 @@ FTraceHandle UWorld::AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot,
 	Question.Overlap.TraceChannel = Channel;
 	Question.Responses = Responses;
 	return GetPhysicsScene()->Ask(MoveTemp(Question));
-}
-FTraceHandle UWorld::AsyncOverlapByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& Objects, const FCollisionShape& Shape,
-	const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
-{
-	FPhysicsScene::FPending Question = OverlapQuestion(Pos, Rot, Shape, Params, Delegate, UserData);
-	Question.Objects = Objects;
-	return GetPhysicsScene()->Ask(MoveTemp(Question));
-}
-FTraceHandle UWorld::AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& Shape,
-	const FCollisionQueryParams& Params, const FOverlapDelegate* Delegate, uint32 UserData)
-{
-	const FProfileQuery Query(ProfileName);
-	return AsyncOverlapByChannel(Pos, Rot, Query.Channel, Shape, Params, Query.Responses, Delegate, UserData);
 }
 
 bool UWorld::IsTraceHandleValid(const FTraceHandle& Handle, bool bOverlapTrace) const { return PhysicsScene && PhysicsScene->IsKnown(Handle, bOverlapTrace); }
@@ -341,17 +259,6 @@ bool UWorld::QueryTraceData(const FTraceHandle& Handle, FTraceDatum& OutData) co
 		return false;
 	}
 	OutData = Answer->Trace;
-	return true;
-}
-
-bool UWorld::QueryOverlapData(const FTraceHandle& Handle, FOverlapDatum& OutData) const
-{
-	const FPhysicsScene::FPending* Answer = PhysicsScene ? PhysicsScene->FindAnswer(Handle) : nullptr;
-	if (!Answer || !Answer->bOverlap)
-	{
-		return false;
-	}
-	OutData = Answer->Overlap;
 	return true;
 }
 

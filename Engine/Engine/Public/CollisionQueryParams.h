@@ -26,11 +26,9 @@ struct ENGINE_API FCollisionQueryParams
 	bool bTraceComplex = false;
 	/** Whether to report bodies that already overlap the start of the query. */
 	bool bFindInitialOverlaps = true;
-	bool bReturnFaceIndex = false;
 	bool bReturnPhysicalMaterial = false;
 	bool bIgnoreBlocks = false;
 	bool bIgnoreTouches = false;
-	bool bSkipNarrowPhase = false;
 	EQueryMobilityType MobilityType = EQueryMobilityType::Any;
 
 	FCollisionQueryParams() = default;
@@ -47,10 +45,6 @@ struct ENGINE_API FCollisionQueryParams
 	void AddIgnoredActors(const TArray<const AActor*>& InIgnoreActors);
 	void AddIgnoredActors(const TArray<TWeakObjectPtr<AActor>>& InIgnoreActors);
 	void AddIgnoredComponent(const UPrimitiveComponent* InIgnoreComponent);
-	void AddIgnoredComponents(const TArray<UPrimitiveComponent*>& InIgnoreComponents);
-	void AddIgnoredComponents(const TArray<TWeakObjectPtr<UPrimitiveComponent>>& InIgnoreComponents);
-	void ClearIgnoredActors() { IgnoreActors.Reset(); }
-	void ClearIgnoredComponents() { IgnoreComponents.Reset(); }
 	const IgnoreActorsArrayType& GetIgnoredActors() const { return IgnoreActors; }
 	const IgnoreComponentsArrayType& GetIgnoredComponents() const { return IgnoreComponents; }
 
@@ -93,7 +87,6 @@ struct ENGINE_API FCollisionObjectQueryParams
 	};
 
 	int32 ObjectTypesToQuery = 0; // a bit for each channel
-	uint8 IgnoreMask = 0;
 
 	FCollisionObjectQueryParams() = default;
 	FCollisionObjectQueryParams(ECollisionChannel QueryChannel) { AddObjectTypesToQuery(QueryChannel); }
@@ -104,7 +97,6 @@ struct ENGINE_API FCollisionObjectQueryParams
 	{}
 
 	void AddObjectTypesToQuery(ECollisionChannel QueryChannel) { ObjectTypesToQuery |= static_cast<int32>(1u << QueryChannel); }
-	void RemoveObjectTypesToQuery(ECollisionChannel QueryChannel) { ObjectTypesToQuery &= ~static_cast<int32>(1u << QueryChannel); }
 	int32 GetQueryBitfield() const { return ObjectTypesToQuery; }
 	bool IsValid() const { return ObjectTypesToQuery != 0; }
 	static bool IsValidObjectQuery(ECollisionChannel QueryChannel) { return QueryChannel < 32; }
@@ -112,6 +104,4 @@ struct ENGINE_API FCollisionObjectQueryParams
 	static FCollisionObjectQueryParams DefaultObjectQueryParam;
 };
 
-#define SCENE_QUERY_STAT_ONLY(QueryName) TStatId()
-#define SCENE_QUERY_STAT_NAME_ONLY(QueryName) TEXT(#QueryName)
 #define SCENE_QUERY_STAT(QueryName) FName(TEXT(#QueryName))

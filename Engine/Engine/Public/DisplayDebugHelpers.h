@@ -13,7 +13,6 @@ public:
 
 	bool IsDisplayOn(FName DisplayName) const { return DisplayNames.Contains(DisplayName); }
 	bool IsCategoryToggledOn(FName Category, bool bDefaultsToOn) const { return ToggledCategories.Contains(Category) != bDefaultsToOn; }
-	int32 NumDisplayNames() const { return DisplayNames.Num(); }
 
 private:
 	TArray<FName> DisplayNames;

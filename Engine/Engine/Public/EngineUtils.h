@@ -65,8 +65,6 @@ public:
 		return *this;
 	}
 
-	void ClearCurrent() { Actor = nullptr; }
-
 private:
 	const UWorld* World;
 	UClass* Class;
@@ -94,5 +92,3 @@ public:
 private:
 	TActorIterator<ActorType> First, Last;
 };
-
-using FActorRange = TActorRange<AActor>;

@@ -14,5 +14,4 @@ public:
 
 	/** Called once, after the proxy has been created. */
 	virtual void CreateRenderThreadResources() {}
-	virtual uint32 GetMemoryFootprint() const { return sizeof(*this); }
 };

@@ -13,7 +13,6 @@ class FByteBulkData
 {
 public:
 	void SetBulkDataSize(int64 InSize) { Size = InSize; }
-	int64 GetBulkDataSize() const { return Size; }
 
 	void* Lock(uint32 LockFlags)
 	{

@@ -33,9 +33,6 @@ public:
 
 	static void TickObjects(UWorld* World, ELevelTick TickType, bool bIsPaused, float DeltaSeconds);
 
-protected:
-	void SetTickableTickType(ETickableTickType NewTickType) { TickType = NewTickType; }
-
 private:
 	ETickableTickType TickType = ETickableTickType::NewObject;
 };

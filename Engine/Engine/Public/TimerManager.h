@@ -36,7 +36,6 @@ public:
 	/** Starts a frame. Timers set from now until the end of the next Tick start counting after it, because that tick's time has already passed. */
 	void BeginFrame() { bTickedThisFrame = false; }
 	void Tick(float DeltaTime);
-	bool HasBeenTickedThisFrame() const { return bTickedThisFrame; }
 
 	/**
 	 * Sets a timer, replacing the one that the handle refers to. A Rate of 0 or less only clears it. FirstDelay, if not negative, is the delay of the
@@ -100,8 +99,6 @@ public:
 	void PauseTimer(const FTimerHandle& InHandle);
 	void UnPauseTimer(const FTimerHandle& InHandle);
 
-	/** Returns the seconds between two calls, or -1 if there is no such timer. The other time getters also return -1 then. */
-	float GetTimerRate(const FTimerHandle& InHandle) const;
 	/** Returns whether the timer exists and is not paused. It is also active during its own callback. */
 	bool IsTimerActive(const FTimerHandle& InHandle) const;
 	bool IsTimerPending(const FTimerHandle& InHandle) const { return IsTimerActive(InHandle); }
@@ -112,8 +109,6 @@ public:
 
 	/** Finds the timer of a dynamic delegate, for script functions that have no handle. */
 	FTimerHandle FindTimerHandle(const FTimerDynamicDelegate& Delegate) const;
-
-	void ListTimers() const;
 
 private:
 	/** A timer's callback, in any of the supported forms. */

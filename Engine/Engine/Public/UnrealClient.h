@@ -14,8 +14,6 @@ struct FInputKeyEventArgs
 	FKey Key;
 	EInputEvent Event = IE_Pressed;
 	float AmountDepressed = 1.f;
-
-	bool IsGamepad() const { return Key.IsGamepadKey(); }
 };
 
 /** Gets the input of a viewport. */
@@ -43,7 +41,6 @@ public:
 	DECLARE_MULTICAST_DELEGATE_TwoParams(FOnViewportResized, FViewport*, uint32);
 	static FOnViewportResized ViewportResizedEvent;
 
-	FViewportClient* GetClient() const { return ViewportClient; }
 	/** Returns whether a key is held. */
 	virtual bool KeyState(FKey Key) const = 0;
 	/** Returns whether the viewport itself has the focus, and no widget inside it. */

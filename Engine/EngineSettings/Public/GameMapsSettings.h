@@ -38,9 +38,6 @@ public:
 	UPROPERTY(config, EditAnywhere, Category=DefaultMaps, AdvancedDisplay)
 	FString LocalMapOptions;
 
-	UPROPERTY(config, EditAnywhere, Category=DefaultMaps, AdvancedDisplay, meta=(AllowedClasses="/Script/Engine.World"))
-	FSoftObjectPath TransitionMap;
-
 	UPROPERTY(config, noclear, EditAnywhere, Category=GameInstance, meta=(MetaClass="/Script/Engine.GameInstance"))
 	FSoftClassPath GameInstanceClass;
 

@@ -6,10 +6,6 @@
 #include "Serialization/Archive.h"
 #include "UObject/PropertyText.h"
 
-const FGameplayTag FGameplayTag::EmptyTag;
-const FGameplayTagContainer FGameplayTagContainer::EmptyContainer;
-const FGameplayTagQuery FGameplayTagQuery::EmptyQuery;
-
 namespace
 {
 	/** A tag's text on the stack. */
@@ -108,16 +104,6 @@ bool FGameplayTag::MatchesTag(const FGameplayTag& TagToCheck) const
 	return Own.Length > Parent.Length && Own.Text[Parent.Length] == '.' && FCString::Strnicmp(Own.Text, Parent.Text, Parent.Length) == 0;
 }
 
-int32 FGameplayTag::MatchesTagDepth(const FGameplayTag& TagToCheck) const
-{
-	int32 Depth = 0;
-	for (const FGameplayTag& Parent : GetGameplayTagParents())
-	{
-		Depth += TagToCheck.MatchesTag(Parent);
-	}
-	return Depth;
-}
-
 bool FGameplayTag::MatchesAny(const FGameplayTagContainer& ContainerToCheck) const
 {
 	for (const FGameplayTag& Tag : ContainerToCheck)
@@ -129,20 +115,6 @@ bool FGameplayTag::MatchesAny(const FGameplayTagContainer& ContainerToCheck) con
 	}
 	return false;
 }
-
-bool FGameplayTag::MatchesAnyExact(const FGameplayTagContainer& ContainerToCheck) const { return ContainerToCheck.HasTagExact(*this); }
-
-FGameplayTagContainer FGameplayTag::GetGameplayTagParents() const
-{
-	FGameplayTagContainer Result;
-	for (FGameplayTag Tag = *this; Tag.IsValid(); Tag = Tag.RequestDirectParent())
-	{
-		Result.AddTagFast(Tag);
-	}
-	return Result;
-}
-
-FGameplayTagContainer FGameplayTag::GetSingleTagContainer() const { return FGameplayTagContainer(*this); }
 
 FGameplayTag FGameplayTag::RequestDirectParent() const
 {
@@ -198,16 +170,6 @@ void FGameplayTag::FromExportString(const FString& ExportString, int32 PortFlags
 // ---------------------------------------------------------------------------------------------------------------------
 // Many tags
 
-FGameplayTagContainer FGameplayTagContainer::CreateFromArray(const TArray<FGameplayTag>& SourceTags)
-{
-	FGameplayTagContainer Result;
-	for (const FGameplayTag& Tag : SourceTags)
-	{
-		Result.AddTag(Tag);
-	}
-	return Result;
-}
-
 bool FGameplayTagContainer::HasTag(const FGameplayTag& TagToCheck) const
 {
 	for (const FGameplayTag& Tag : GameplayTags)
@@ -225,11 +187,6 @@ bool FGameplayTagContainer::HasAny(const FGameplayTagContainer& ContainerToCheck
 	return ContainerToCheck.GameplayTags.ContainsByPredicate([this](const FGameplayTag& Tag) { return HasTag(Tag); });
 }
 
-bool FGameplayTagContainer::HasAnyExact(const FGameplayTagContainer& ContainerToCheck) const
-{
-	return ContainerToCheck.GameplayTags.ContainsByPredicate([this](const FGameplayTag& Tag) { return HasTagExact(Tag); });
-}
-
 bool FGameplayTagContainer::HasAll(const FGameplayTagContainer& ContainerToCheck) const
 {
 	return !ContainerToCheck.GameplayTags.ContainsByPredicate([this](const FGameplayTag& Tag) { return !HasTag(Tag); });
@@ -239,8 +196,6 @@ bool FGameplayTagContainer::HasAllExact(const FGameplayTagContainer& ContainerTo
 {
 	return !ContainerToCheck.GameplayTags.ContainsByPredicate([this](const FGameplayTag& Tag) { return !HasTagExact(Tag); });
 }
-
-bool FGameplayTagContainer::MatchesQuery(const FGameplayTagQuery& Query) const { return Query.Matches(*this); }
 
 FGameplayTagContainer FGameplayTagContainer::Filter(const FGameplayTagContainer& OtherContainer) const
 {
@@ -255,29 +210,6 @@ FGameplayTagContainer FGameplayTagContainer::Filter(const FGameplayTagContainer&
 	return Result;
 }
 
-FGameplayTagContainer FGameplayTagContainer::FilterExact(const FGameplayTagContainer& OtherContainer) const
-{
-	FGameplayTagContainer Result;
-	for (const FGameplayTag& Tag : GameplayTags)
-	{
-		if (OtherContainer.HasTagExact(Tag))
-		{
-			Result.AddTagFast(Tag);
-		}
-	}
-	return Result;
-}
-
-FGameplayTagContainer FGameplayTagContainer::GetGameplayTagParents() const
-{
-	FGameplayTagContainer Result;
-	for (const FGameplayTag& Tag : GameplayTags)
-	{
-		Result.AppendTags(Tag.GetGameplayTagParents());
-	}
-	return Result;
-}
-
 void FGameplayTagContainer::AddTag(const FGameplayTag& TagToAdd)
 {
 	if (TagToAdd.IsValid())
@@ -286,36 +218,9 @@ void FGameplayTagContainer::AddTag(const FGameplayTag& TagToAdd)
 	}
 }
 
-bool FGameplayTagContainer::AddLeafTag(const FGameplayTag& TagToAdd)
-{
-	if (HasTag(TagToAdd))
-	{
-		return HasTagExact(TagToAdd);
-	}
-	GameplayTags.RemoveAll([&](const FGameplayTag& Tag) { return TagToAdd.MatchesTag(Tag); });
-	AddTag(TagToAdd);
-	return true;
-}
-
 void FGameplayTagContainer::RemoveTags(const FGameplayTagContainer& TagsToRemove)
 {
 	GameplayTags.RemoveAll([&](const FGameplayTag& Tag) { return TagsToRemove.HasTagExact(Tag); });
-}
-
-void FGameplayTagContainer::AppendTags(const FGameplayTagContainer& Other)
-{
-	for (const FGameplayTag& Tag : TArray<FGameplayTag>(Other.GameplayTags))
-	{
-		AddTag(Tag);
-	}
-}
-
-void FGameplayTagContainer::AppendMatchingTags(const FGameplayTagContainer& OtherA, const FGameplayTagContainer& OtherB) { AppendTags(OtherA.Filter(OtherB)); }
-
-FString FGameplayTagContainer::ToStringSimple(bool bQuoted) const
-{
-	return FString::JoinBy(
-		GameplayTags, TEXT(", "), [bQuoted](const FGameplayTag& Tag) { return bQuoted ? TEXT("\"") + Tag.ToString() + TEXT("\"") : Tag.ToString(); });
 }
 
 FString FGameplayTagContainer::ToString() const
@@ -395,114 +300,5 @@ bool FGameplayTagContainer::ImportTextItem(const TCHAR*& Buffer, int32 PortFlags
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Queries
-
-void FGameplayTagQueryExpression::Emit(FGameplayTagQuery& Query) const
-{
-	constexpr int32 MaxParts = 255;
-
-	Query.QueryTokenStream.Add(uint8(ExprType));
-	if (UsesTagSet())
-	{
-		const int32 Num = FMath::Min(TagSet.Num(), MaxParts);
-		Query.QueryTokenStream.Add(uint8(Num));
-		for (int32 Index = 0; Index < Num; ++Index)
-		{
-			Query.QueryTokenStream.Add(uint8(Query.TagDictionary.AddUnique(TagSet[Index])));
-		}
-		return;
-	}
-	const int32 Num = FMath::Min(ExprSet.Num(), MaxParts);
-	Query.QueryTokenStream.Add(uint8(Num));
-	for (int32 Index = 0; Index < Num; ++Index)
-	{
-		ExprSet[Index].Emit(Query);
-	}
-}
-
-FGameplayTagQuery FGameplayTagQuery::BuildQuery(const FGameplayTagQueryExpression& RootQueryExpr, const FString& InDescription)
-{
-	FGameplayTagQuery Query;
-	Query.UserDescription = InDescription;
-	RootQueryExpr.Emit(Query);
-	return Query;
-}
-
-FGameplayTagQuery FGameplayTagQuery::MakeQuery_MatchAnyTags(const FGameplayTagContainer& InTags)
-{
-	return BuildQuery(FGameplayTagQueryExpression().AnyTagsMatch().AddTags(InTags));
-}
-
-FGameplayTagQuery FGameplayTagQuery::MakeQuery_MatchAllTags(const FGameplayTagContainer& InTags)
-{
-	return BuildQuery(FGameplayTagQueryExpression().AllTagsMatch().AddTags(InTags));
-}
-
-FGameplayTagQuery FGameplayTagQuery::MakeQuery_MatchNoTags(const FGameplayTagContainer& InTags)
-{
-	return BuildQuery(FGameplayTagQueryExpression().NoTagsMatch().AddTags(InTags));
-}
-
-FGameplayTagQuery FGameplayTagQuery::MakeQuery_MatchTag(const FGameplayTag& InTag)
-{
-	return BuildQuery(FGameplayTagQueryExpression().AllTagsMatch().AddTag(InTag));
-}
-
-/** Runs the program. It may come from a file: what does not make sense matches nothing. */
-struct FGameplayTagQuery::FReader
-{
-	const FGameplayTagQuery& Query;
-	const FGameplayTagContainer& Tags;
-	int32 At = 0;
-	bool bBroken = false;
-
-	uint8 Next()
-	{
-		bBroken |= At >= Query.QueryTokenStream.Num();
-		return bBroken ? 0 : Query.QueryTokenStream[At++];
-	}
-
-	/** All parts are read even when the answer is known: the next expression lies behind them. */
-	bool Evaluate(int32 Depth)
-	{
-		const EGameplayTagQueryExprType Type = EGameplayTagQueryExprType(Next());
-		const int32 Num = Next();
-		const bool bTags = Type >= EGameplayTagQueryExprType::AnyTagsMatch && Type <= EGameplayTagQueryExprType::NoTagsMatch;
-		const bool bExpressions = Type >= EGameplayTagQueryExprType::AnyExprMatch && Type <= EGameplayTagQueryExprType::NoExprMatch;
-		bBroken |= (!bTags && !bExpressions) || Depth > 64;
-
-		int32 NumTrue = 0;
-		for (int32 Index = 0; Index < Num && !bBroken; ++Index)
-		{
-			if (bExpressions)
-			{
-				NumTrue += Evaluate(Depth + 1);
-				continue;
-			}
-			const uint8 Tag = Next();
-			bBroken |= !Query.TagDictionary.IsValidIndex(Tag);
-			NumTrue += !bBroken && Tags.HasTag(Query.TagDictionary[Tag]);
-		}
-		switch (Type)
-		{
-		case EGameplayTagQueryExprType::AnyTagsMatch:
-		case EGameplayTagQueryExprType::AnyExprMatch: return NumTrue > 0;
-		case EGameplayTagQueryExprType::AllTagsMatch:
-		case EGameplayTagQueryExprType::AllExprMatch: return NumTrue == Num;
-		default: return NumTrue == 0;
-		}
-	}
-};
-
-bool FGameplayTagQuery::Matches(const FGameplayTagContainer& Tags) const
-{
-	if (IsEmpty())
-	{
-		return false;
-	}
-	FReader Reader{ *this, Tags };
-	const bool bResult = Reader.Evaluate(0);
-	return bResult && !Reader.bBroken;
-}
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(GameplayTagContainer)

@@ -142,19 +142,6 @@ FGameplayTag UGameplayTagsManager::RequestGameplayTag(FName TagName, bool ErrorI
 	return Node ? Node->Tag : FGameplayTag();
 }
 
-void UGameplayTagsManager::RequestAllGameplayTags(FGameplayTagContainer& TagContainer, bool OnlyIncludeDictionaryTags) const
-{
-	FNodes& Nodes = GetNodes();
-	FReadScopeLock Lock(Nodes.Lock);
-	for (const auto& Pair : Nodes.ByName)
-	{
-		if (Pair.Value->bIsExplicit || !OnlyIncludeDictionaryTags)
-		{
-			TagContainer.AddTagFast(Pair.Value->Tag);
-		}
-	}
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 
 namespace

@@ -41,7 +41,6 @@ struct FGameplayTagNode
 	bool bIsExplicit = false; // and not only the parent of another
 
 	const FGameplayTag& GetCompleteTag() const { return Tag; }
-	FName GetCompleteTagName() const { return Tag.GetTagName(); }
 	const FString& GetDevComment() const { return DevComment; }
 	bool IsExplicitTag() const { return bIsExplicit; }
 	bool IsNative() const { return bIsNative; }
@@ -72,7 +71,6 @@ public:
 	{
 		return FGameplayTag::IsValidGameplayTagString(TagString, OutError, OutFixedString);
 	}
-	void RequestAllGameplayTags(FGameplayTagContainer& TagContainer, bool OnlyIncludeDictionaryTags) const;
 	/** Null if nobody added the tag. */
 	const FGameplayTagNode* FindTagNode(const FGameplayTag& GameplayTag) const { return FindTagNode(GameplayTag.GetTagName()); }
 	const FGameplayTagNode* FindTagNode(FName TagName) const;

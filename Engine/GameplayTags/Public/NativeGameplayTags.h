@@ -19,8 +19,6 @@ public:
 	operator FGameplayTag() const { return InternalTag; }
 	const FGameplayTag& GetTag() const { return InternalTag; }
 	const FString& GetComment() const { return DeveloperComment; }
-	FName GetPlugin() const { return PluginName; }
-	FName GetModuleName() const { return ModuleName; }
 
 	static const TArray<const FNativeGameplayTag*>& GetRegisteredNativeTags();
 

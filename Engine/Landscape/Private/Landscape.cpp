@@ -1,5 +1,6 @@
 #include "Landscape.h"
 
+#include "CollisionGeometry.h"
 #include "LandscapeHeightfieldCollisionComponent.h"
 
 ULandscapeHeightfieldCollisionComponent::ULandscapeHeightfieldCollisionComponent(const FObjectInitializer& ObjectInitializer)

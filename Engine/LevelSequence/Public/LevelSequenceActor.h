@@ -22,7 +22,6 @@ public:
 	TObjectPtr<ULevelSequence> LevelSequenceAsset;
 
 	ULevelSequencePlayer* GetSequencePlayer() const { return SequencePlayer; }
-	ULevelSequence* GetSequence() const { return LevelSequenceAsset; }
 	void SetSequence(ULevelSequence* InSequence);
 
 	virtual void PostInitializeComponents() override;

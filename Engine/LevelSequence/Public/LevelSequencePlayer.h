@@ -18,7 +18,6 @@ public:
 		UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor);
 
 	void Initialize(ULevelSequence* InLevelSequence, const FMovieSceneSequencePlaybackSettings& InSettings);
-	ULevelSequence* GetSequence() const { return Sequence; }
 
 private:
 	UPROPERTY(Transient)

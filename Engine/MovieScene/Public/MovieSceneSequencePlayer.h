@@ -103,7 +103,6 @@ public:
 	void Stop();
 	void SetPlaybackPosition(FMovieSceneSequencePlaybackParams PlaybackParams);
 	void SetPlayRate(float NewPlayRate) { Settings.PlayRate = NewPlayRate; }
-	float GetPlayRate() const { return Settings.PlayRate; }
 
 	bool IsPlaying() const { return Status == EStatus::Playing; }
 	bool IsPaused() const { return Status == EStatus::Paused; }

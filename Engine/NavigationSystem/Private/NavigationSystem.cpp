@@ -221,14 +221,6 @@ void UNavigationSystemV1::RegisterNavigationInvoker(
 	}
 }
 
-void UNavigationSystemV1::UnregisterNavigationInvoker(AActor& Invoker)
-{
-	if (UNavigationSystemV1* const System = GetCurrent(&Invoker))
-	{
-		System->UnregisterInvoker(Invoker);
-	}
-}
-
 void UNavigationSystemV1::RegisterInvoker(
 	AActor& Invoker, float TileGenerationRadius, float TileRemovalRadius, const FNavAgentSelector& Agents, ENavigationInvokerPriority Priority)
 {
@@ -236,8 +228,6 @@ void UNavigationSystemV1::RegisterInvoker(
 }
 
 void UNavigationSystemV1::UnregisterInvoker(AActor& Invoker) { Builder->RemoveInvoker(Invoker); }
-
-bool UNavigationSystemV1::IsRegisteredAsInvoker(const AActor& Invoker) const { return Builder->HasInvoker(Invoker); }
 
 void UNavigationSystemV1::Tick(float DeltaSeconds) { Builder->Tick(DeltaSeconds, ActiveTilesUpdateInterval, MaxTilesPerFrame); }
 
@@ -282,18 +272,6 @@ bool UNavigationSystemV1::TestPathSync(FPathFindingQuery Query) const
 	return NavData && NavData->TestPath(Query.NavAgentProperties, Query);
 }
 
-bool UNavigationSystemV1::K2_ProjectPointToNavigation(UObject* WorldContextObject, const FVector& Point, FVector& ProjectedLocation, ANavigationData* NavData,
-	TSubclassOf<UNavigationQueryFilter> FilterClass, const FVector QueryExtent)
-{
-	const UNavigationSystemV1* const System = GetCurrent(WorldContextObject);
-	const ANavigationData* const Used = NavData ? NavData : System ? System->GetMainNavData() : nullptr;
-	FNavLocation Location(Point);
-	const bool bFound = Used
-		&& System->ProjectPointToNavigation(Point, Location, QueryExtent, Used, UNavigationQueryFilter::GetQueryFilter(*Used, FilterClass));
-	ProjectedLocation = Location.Location;
-	return bFound;
-}
-
 bool UNavigationSystemV1::K2_GetRandomReachablePointInRadius(UObject* WorldContextObject, const FVector& Origin, FVector& RandomLocation, float Radius,
 	ANavigationData* NavData, TSubclassOf<UNavigationQueryFilter> FilterClass)
 {
@@ -333,13 +311,4 @@ UNavigationPath* UNavigationSystemV1::FindPathToLocationSynchronously(
 		Path->SetPath(Result.Path);
 	}
 	return Path;
-}
-
-UNavigationPath* UNavigationSystemV1::FindPathToActorSynchronously(UObject* WorldContextObject, const FVector& PathStart, AActor* GoalActor,
-	float TetherDistance, AActor* PathfindingContext, TSubclassOf<UNavigationQueryFilter> FilterClass)
-{
-	const APawn* const Pawn = Cast<APawn>(GoalActor);
-	return GoalActor ? FindPathToLocationSynchronously(
-			   WorldContextObject, PathStart, Pawn ? Pawn->GetNavAgentLocation() : GoalActor->GetActorLocation(), PathfindingContext, FilterClass)
-					 : nullptr;
 }

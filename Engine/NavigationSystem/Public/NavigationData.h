@@ -52,7 +52,6 @@ struct NAVIGATIONSYSTEM_API FNavigationPath : public TSharedFromThis<FNavigation
 	/** Returns the polygons that the path crosses. A straight line without pathfinding has none. */
 	TArray<NavNodeRef>& GetPathCorridor() { return PathCorridor; }
 	FVector GetEndLocation() const { return PathPoints.Num() > 0 ? PathPoints.Last().Location : FVector::ZeroVector; }
-	FVector GetStartLocation() const { return PathPoints.Num() > 0 ? PathPoints[0].Location : FVector::ZeroVector; }
 	/** Returns where the path was to lead. A partial path ends elsewhere. */
 	FVector GetGoalLocation() const { return GoalLocation; }
 	void SetGoalLocation(const FVector& InGoalLocation) { GoalLocation = InGoalLocation; }
@@ -137,7 +136,6 @@ public:
 
 	/** Switches the drawing of the mesh, which is only stored. */
 	void SetNavRenderingEnabled(bool bEnable) { bEnableDrawing = bEnable; }
-	bool IsDrawingEnabled() const { return bEnableDrawing; }
 
 	/** Returns whether all polygons still exist. */
 	virtual bool AreNodesValid(const TArray<NavNodeRef>& Nodes) const { return true; }

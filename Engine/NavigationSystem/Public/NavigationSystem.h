@@ -56,18 +56,15 @@ public:
 	}
 	/** Returns the data of the first agent. */
 	ANavigationData* GetMainNavData() const;
-	ANavigationData* GetDefaultNavDataInstance() const { return GetMainNavData(); }
 
 	// --- Invokers ---
 
 	/** Keeps the ground around an actor built. Tiles within the first radius are built, and kept up to the second. Registering again replaces both. */
 	static void RegisterNavigationInvoker(AActor& Invoker, float TileGenerationRadius, float TileRemovalRadius,
 		const FNavAgentSelector& Agents = FNavAgentSelector(), ENavigationInvokerPriority Priority = ENavigationInvokerPriority::Default);
-	static void UnregisterNavigationInvoker(AActor& Invoker);
 	virtual void RegisterInvoker(AActor& Invoker, float TileGenerationRadius, float TileRemovalRadius, const FNavAgentSelector& Agents = FNavAgentSelector(),
 		ENavigationInvokerPriority Priority = ENavigationInvokerPriority::Default);
 	virtual void UnregisterInvoker(AActor& Invoker);
-	bool IsRegisteredAsInvoker(const AActor& Invoker) const;
 
 	// --- Questions ---
 
@@ -83,17 +80,11 @@ public:
 	bool TestPathSync(FPathFindingQuery Query) const;
 
 	UFUNCTION(BlueprintPure, Category="AI|Navigation", meta=(WorldContext="WorldContextObject"))
-	static bool K2_ProjectPointToNavigation(UObject* WorldContextObject, const FVector& Point, FVector& ProjectedLocation, ANavigationData* NavData,
-		TSubclassOf<UNavigationQueryFilter> FilterClass, const FVector QueryExtent = FVector::ZeroVector);
-	UFUNCTION(BlueprintPure, Category="AI|Navigation", meta=(WorldContext="WorldContextObject"))
 	static bool K2_GetRandomReachablePointInRadius(UObject* WorldContextObject, const FVector& Origin, FVector& RandomLocation, float Radius,
 		ANavigationData* NavData = nullptr, TSubclassOf<UNavigationQueryFilter> FilterClass = nullptr);
 	/** Finds a path at once. Returns null without navigation data; a goal that cannot be reached gives a partial or an invalid path. */
 	UFUNCTION(BlueprintCallable, Category="AI|Navigation", meta=(WorldContext="WorldContextObject"))
 	static UNavigationPath* FindPathToLocationSynchronously(UObject* WorldContextObject, const FVector& PathStart, const FVector& PathEnd,
-		AActor* PathfindingContext = nullptr, TSubclassOf<UNavigationQueryFilter> FilterClass = nullptr);
-	UFUNCTION(BlueprintCallable, Category="AI|Navigation", meta=(WorldContext="WorldContextObject"))
-	static UNavigationPath* FindPathToActorSynchronously(UObject* WorldContextObject, const FVector& PathStart, AActor* GoalActor, float TetherDistance = 50.f,
 		AActor* PathfindingContext = nullptr, TSubclassOf<UNavigationQueryFilter> FilterClass = nullptr);
 
 	// --- Building ---

@@ -4,7 +4,6 @@
 
 namespace UE::Online
 {
-
 	const TCHAR* LexToString(EOnlineServices Value)
 	{
 		switch (Value)
@@ -54,7 +53,5 @@ namespace UE::Online
 				   TEXT("%s:%s"), LexToString(Id.GetOnlineServicesType()), *BytesToHex(Id.GetReplicationData().GetData(), Id.GetReplicationData().Num()))
 							: FString();
 	}
-
-	FString ToLogString(const FAccountId& Id) { return Id.IsValid() ? ToString(Id) : FString(TEXT("Invalid")); }
 
 } // namespace UE::Online

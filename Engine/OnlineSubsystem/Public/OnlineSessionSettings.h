@@ -16,20 +16,14 @@ public:
 class FOnlineSession
 {
 public:
-	FString OwningUserName;
 	TSharedPtr<FOnlineSessionInfo> SessionInfo;
-	int32 NumOpenPrivateConnections = 0;
-	int32 NumOpenPublicConnections = 0;
 };
-
-#define MAX_QUERY_PING 9999
 
 /** A session that was found, and how far away it is. */
 class FOnlineSessionSearchResult
 {
 public:
 	FOnlineSession Session;
-	int32 PingInMs = MAX_QUERY_PING;
 
 	bool IsValid() const { return IsSessionInfoValid(); }
 	bool IsSessionInfoValid() const { return Session.SessionInfo.IsValid() && Session.SessionInfo->IsValid(); }

@@ -6,9 +6,7 @@ ENGINE_API DECLARE_LOG_CATEGORY_EXTERN(LogOnline, Log, All);
 
 /** How the overlay shows a web page. */
 struct FShowWebUrlParams
-{
-	bool bEmbedded = false;
-};
+{};
 
 /** The overlay that a platform draws over the game. */
 class IOnlineExternalUI
@@ -27,7 +25,6 @@ public:
 
 	/** Returns the default subsystem, or null. */
 	static IOnlineSubsystem* Get() { return Installed; }
-	static void InstallOnlineSubsystem(IOnlineSubsystem* Subsystem) { Installed = Subsystem; }
 
 	virtual IOnlineExternalUIPtr GetExternalUIInterface() const = 0;
 

@@ -90,7 +90,6 @@ struct FCollisionShape
 	static constexpr float MinBoxExtent() { return UE_KINDA_SMALL_NUMBER; }
 	static constexpr float MinSphereRadius() { return UE_KINDA_SMALL_NUMBER; }
 	static constexpr float MinCapsuleRadius() { return UE_KINDA_SMALL_NUMBER; }
-	static constexpr float MinCapsuleAxisHalfHeight() { return UE_KINDA_SMALL_NUMBER; }
 	bool IsNearlyZero() const
 	{
 		switch (ShapeType)
@@ -111,11 +110,6 @@ struct FCollisionShape
 		default: return FVector::ZeroVector;
 		}
 	}
-	/** From the middle to the centre of a round end. */
-	float GetCapsuleAxisHalfLength() const { return FMath::Max(Capsule.HalfHeight - Capsule.Radius, MinCapsuleAxisHalfHeight()); }
 	FVector GetBox() const { return FVector(Box.HalfExtentX, Box.HalfExtentY, Box.HalfExtentZ); }
-	float GetSphereRadius() const { return Sphere.Radius; }
-	float GetCapsuleRadius() const { return Capsule.Radius; }
-	float GetCapsuleHalfHeight() const { return Capsule.HalfHeight; }
 	FVector GetCapsule() const { return FVector(Capsule.Radius, Capsule.Radius, Capsule.HalfHeight); }
 };

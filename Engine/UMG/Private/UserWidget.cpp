@@ -122,11 +122,6 @@ ULocalPlayer* UUserWidget::GetOwningLocalPlayer() const { return OwningLocalPlay
 
 void UUserWidget::SetOwningLocalPlayer(ULocalPlayer* LocalPlayer) { OwningLocalPlayer = LocalPlayer; }
 
-void UUserWidget::SetOwningPlayer(APlayerController* LocalPlayerController)
-{
-	OwningLocalPlayer = LocalPlayerController ? LocalPlayerController->GetLocalPlayer() : nullptr;
-}
-
 APawn* UUserWidget::GetOwningPlayerPawn() const
 {
 	const APlayerController* const Controller = GetOwningPlayer();
@@ -277,16 +272,4 @@ void UUserWidget::StopListeningForAllInputActions()
 		Controller->PopInputComponent(InputComponent);
 	}
 	InputComponent = nullptr;
-}
-
-bool UUserWidget::IsListeningForInputAction(FName ActionName) const
-{
-	for (int32 Index = 0; InputComponent && Index < InputComponent->GetNumActionBindings(); ++Index)
-	{
-		if (InputComponent->GetActionBinding(Index).GetActionName() == ActionName)
-		{
-			return true;
-		}
-	}
-	return false;
 }

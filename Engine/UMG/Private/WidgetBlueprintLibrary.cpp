@@ -21,14 +21,6 @@ static void ApplyInputMode(APlayerController* Controller, const FInputModeDataBa
 
 static TSharedPtr<SWidget> FindSlateWidget(const UWidget* Widget) { return Widget ? Widget->GetCachedWidget() : nullptr; }
 
-void UWidgetBlueprintLibrary::SetInputMode_UIOnlyEx(
-	APlayerController* PlayerController, UWidget* InWidgetToFocus, EMouseLockMode InMouseLockMode, const bool bFlushInput)
-{
-	FInputModeUIOnly InputMode;
-	InputMode.SetWidgetToFocus(FindSlateWidget(InWidgetToFocus)).SetLockMouseToViewportBehavior(InMouseLockMode);
-	ApplyInputMode(PlayerController, InputMode, bFlushInput);
-}
-
 void UWidgetBlueprintLibrary::SetInputMode_GameAndUIEx(
 	APlayerController* PlayerController, UWidget* InWidgetToFocus, EMouseLockMode InMouseLockMode, bool bHideCursorDuringCapture, const bool bFlushInput)
 {

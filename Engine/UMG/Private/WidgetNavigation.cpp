@@ -65,14 +65,6 @@ void UWidget::SetNavigationRuleExplicit(EUINavigation Direction, UWidget* InWidg
 	SetNavigationRule(Direction, Data);
 }
 
-void UWidget::SetNavigationRuleCustom(EUINavigation Direction, FCustomWidgetNavigationDelegate InCustomDelegate)
-{
-	FWidgetNavigationData Data;
-	Data.Rule = EUINavigationRule::Custom;
-	Data.CustomDelegate = InCustomDelegate;
-	SetNavigationRule(Direction, Data);
-}
-
 void UWidget::SetNavigationRuleCustomBoundary(EUINavigation Direction, FCustomWidgetNavigationDelegate InCustomDelegate)
 {
 	FWidgetNavigationData Data;

@@ -25,7 +25,7 @@ namespace
 	UWorld* GetWorldForWait( const UObject* worldContext ) { return GEngine->GetWorldFromContextObject( worldContext, EGetWorldErrorMode::LogAndReturnNull ); }
 
 	/** Registers a wait that calls test in each frame. Does nothing without a world, or while the same script node is still waiting. */
-	void StartWait( UWorld* world, const FLatentActionInfo& latentInfo, const TCHAR* description, TFunction<EWaitOutcome()> test )
+	void StartWait( UWorld* world, const FLatentActionInfo& latentInfo, TFunction<EWaitOutcome()> test )
 	{
 		if( !world || world->GetLatentActionManager().FindExistingAction<FGenericPendingLatentAction>( latentInfo.CallbackTarget, latentInfo.UUID ) )
 		{
@@ -44,7 +44,7 @@ namespace
 			}
 		};
 		world->GetLatentActionManager().AddNewAction( latentInfo.CallbackTarget, latentInfo.UUID,
-			new FGenericPendingLatentAction( latentInfo, description, FGenericPendingLatentAction::FUpdate::CreateLambda( Update ) ) );
+			new FGenericPendingLatentAction( latentInfo, FGenericPendingLatentAction::FUpdate::CreateLambda( Update ) ) );
 	}
 
 	/** Returns the world's first player controller if it is a local one. A dedicated server has none. */
@@ -61,8 +61,7 @@ void UKRBlueprintFunctionLibrary::WaitForValidSubsystems( const UObject* WorldCo
 	const TWeakObjectPtr<AKRGameState> GameState = AKRGameState::Get( World );
 	if( GameState.IsValid() )
 	{
-		StartWait( World, LatentInfo, TEXT( "Valid Subsystems" ),
-			[ GameState ] { return GameState.IsValid() ? FireIf( GameState->AreClientSubsystemsValid() ) : EWaitOutcome::GiveUp; } );
+		StartWait( World, LatentInfo, [ GameState ] { return GameState.IsValid() ? FireIf( GameState->AreClientSubsystemsValid() ) : EWaitOutcome::GiveUp; } );
 	}
 }
 
@@ -73,7 +72,7 @@ void UKRBlueprintFunctionLibrary::WaitForPlayerState(
 	{
 		return;
 	}
-	StartWait( GetWorldForWait( WorldContextObject ), LatentInfo, TEXT( "Wait for Player State" ),
+	StartWait( GetWorldForWait( WorldContextObject ), LatentInfo,
 		[ Controller = TWeakObjectPtr<AKRPlayerController>( PlayerController ), &out_playerState ]
 		{
 			if( !Controller.IsValid() )
@@ -92,7 +91,7 @@ void UKRBlueprintFunctionLibrary::WaitForPlayerState(
 void UKRBlueprintFunctionLibrary::WaitForKRHud( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, AKRHUD*& out_HUD )
 {
 	UWorld* const World = GetWorldForWait( WorldContextObject );
-	StartWait( World, LatentInfo, TEXT( "KRHud" ),
+	StartWait( World, LatentInfo,
 		[ World, &out_HUD ]
 		{
 			const APlayerController* const Controller = GetFirstControllerIfLocal( World );
@@ -108,7 +107,7 @@ void UKRBlueprintFunctionLibrary::WaitForKRHud( const UObject* WorldContextObjec
 void UKRBlueprintFunctionLibrary::WaitForGameUI( const UObject* WorldContextObject, FLatentActionInfo LatentInfo, UKRGameUI*& out_GameUI )
 {
 	UWorld* const World = GetWorldForWait( WorldContextObject );
-	StartWait( World, LatentInfo, TEXT( "KRGameUI" ),
+	StartWait( World, LatentInfo,
 		[ World, &out_GameUI ]
 		{
 			const APlayerController* const Controller = GetFirstControllerIfLocal( World );
@@ -132,8 +131,7 @@ void UKRBlueprintFunctionLibrary::WaitForCondition(
 	UWorld* const World = GetWorldForWait( WorldContextObject );
 	if( World && Predicate.IsBound() && !( ExecuteOnDedicatedServer && World->GetNetMode() == NM_DedicatedServer ) )
 	{
-		StartWait( World, LatentInfo, TEXT( "Custom Condition" ),
-			[ Predicate ] { return Predicate.IsBound() ? FireIf( Predicate.Execute() ) : EWaitOutcome::GiveUp; } );
+		StartWait( World, LatentInfo, [ Predicate ] { return Predicate.IsBound() ? FireIf( Predicate.Execute() ) : EWaitOutcome::GiveUp; } );
 	}
 }
 

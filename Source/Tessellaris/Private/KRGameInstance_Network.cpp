@@ -25,15 +25,6 @@ namespace
 	}
 }
 
-void FOnJoinSessionData::SetJoinState( EJoinSessionState NewState, const FKRJoinSessionStateEvent& OnStateUpdated )
-{
-	if( JoinState != NewState )
-	{
-		JoinState = NewState;
-		OnStateUpdated.Broadcast( NewState );
-	}
-}
-
 bool UKRGameInstance::JoinSession( ULocalPlayer* LocalPlayer, const FOnlineSessionSearchResult& SearchResult )
 {
 	if( !IsValid( LocalPlayer ) || !SearchResult.IsSessionInfoValid() )

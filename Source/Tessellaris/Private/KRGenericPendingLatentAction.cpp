@@ -1,10 +1,9 @@
 #include "KRGenericPendingLatentAction.h"
 
-FGenericPendingLatentAction::FGenericPendingLatentAction( const FLatentActionInfo& latentInfo, const TCHAR* description, FUpdate update )
+FGenericPendingLatentAction::FGenericPendingLatentAction( const FLatentActionInfo& latentInfo, FUpdate update )
 	: mExecutionFunction( latentInfo.ExecutionFunction )
 	, mOutputLink( latentInfo.Linkage )
 	, mCallbackTarget( latentInfo.CallbackTarget.Get() )
-	, mDescription( description )
 	, mUpdate( MoveTemp( update ) )
 {}
 

@@ -65,9 +65,6 @@ struct TESSELLARIS_API FOnJoinSessionData
 	FOnlineSessionSearchResult SessionToJoin;
 	uint8 IsJoining : 1 = false;
 	EJoinSessionState JoinState = EJoinSessionState::JSS_NotJoiningSession;
-
-	/** Sets the state, and broadcasts OnStateUpdated if it has changed. */
-	void SetJoinState( EJoinSessionState NewState, const FKRJoinSessionStateEvent& OnStateUpdated );
 };
 
 /** The data that a client needs when the server asks it to encrypt the connection. */

@@ -10,20 +10,16 @@ class TESSELLARIS_API FGenericPendingLatentAction : public FPendingLatentAction
 public:
 	DECLARE_DELEGATE_TwoParams( FUpdate, FGenericPendingLatentAction& /* action */, FLatentResponse& /* response */ );
 
-	FGenericPendingLatentAction( const FLatentActionInfo& latentInfo, const TCHAR* description, FUpdate update );
+	FGenericPendingLatentAction( const FLatentActionInfo& latentInfo, FUpdate update );
 
 	void UpdateOperation( FLatentResponse& response ) override;
 
 	/** Ends the action and resumes the script that started it. */
 	void FinishAndTrigger( FLatentResponse& response ) const;
 
-	/** Returns what the action waits for, for debugging. */
-	const FString& GetDescriptionText() const { return mDescription; }
-
 private:
 	FName mExecutionFunction;
 	int32 mOutputLink;
 	TWeakObjectPtr<UObject> mCallbackTarget;
-	FString mDescription;
 	FUpdate mUpdate;
 };

@@ -44,15 +44,8 @@ void UBehaviorTreeComponent::StartLogic()
 	if (CurrentTree && !bIsRunning)
 	{
 		bIsRunning = true;
-		bIsPaused = false;
 		BodyState = EBTNodeResult::Succeeded;
 	}
-}
-
-void UBehaviorTreeComponent::RestartLogic()
-{
-	StopTree();
-	StartLogic();
 }
 
 void UBehaviorTreeComponent::StopLogic(const FString& Reason) { StopTree(); }

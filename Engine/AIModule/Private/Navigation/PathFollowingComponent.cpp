@@ -70,25 +70,6 @@ void UPathFollowingComponent::AbortMove(const UObject& Instigator, FAIRequestID 
 	}
 }
 
-void UPathFollowingComponent::PauseMove(FAIRequestID RequestID)
-{
-	if (Status == EPathFollowingStatus::Moving && (RequestID == FAIRequestID::CurrentRequest || RequestID == CurrentRequestId))
-	{
-		Status = EPathFollowingStatus::Paused;
-		SetComponentTickEnabled(false);
-	}
-}
-
-void UPathFollowingComponent::ResumeMove(FAIRequestID RequestID)
-{
-	if (Status == EPathFollowingStatus::Paused && (RequestID == FAIRequestID::CurrentRequest || RequestID == CurrentRequestId))
-	{
-		Status = EPathFollowingStatus::Moving;
-		TimeWithoutProgress = 0.f;
-		SetComponentTickEnabled(true);
-	}
-}
-
 void UPathFollowingComponent::OnPathFinished(const FPathFollowingResult& Result)
 {
 	const FAIRequestID Finished = CurrentRequestId;

@@ -72,11 +72,6 @@ void UAIPerceptionComponent::UpdatePerceptionAllowList(const FAISenseID Channel,
 	}
 }
 
-void UAIPerceptionComponent::SetSenseEnabled(TSubclassOf<UAISense> SenseClass, const bool bEnable)
-{
-	UpdatePerceptionAllowList(UAISense::GetSenseID(SenseClass), bEnable);
-}
-
 AActor* UAIPerceptionComponent::GetMutableBodyActor() const
 {
 	const AController* const Controller = Cast<AController>(GetOwner());
@@ -98,18 +93,6 @@ void UAIPerceptionComponent::GetLocationAndDirection(FVector& Location, FVector&
 
 const FActorPerceptionInfo* UAIPerceptionComponent::GetActorInfo(const AActor& Actor) const { return PerceptualData.Find(&Actor); }
 
-void UAIPerceptionComponent::GetCurrentlyPerceivedActors(TSubclassOf<UAISense> SenseToUse, TArray<AActor*>& OutActors) const
-{
-	const FAISenseID Sense = UAISense::GetSenseID(SenseToUse);
-	for (const auto& [Key, Info] : PerceptualData)
-	{
-		if (Info.Target.IsValid() && (SenseToUse ? Info.IsSenseActive(Sense) : Info.HasAnyCurrentStimulus()))
-		{
-			OutActors.Add(Info.Target.Get());
-		}
-	}
-}
-
 void UAIPerceptionComponent::GetKnownPerceivedActors(TSubclassOf<UAISense> SenseToUse, TArray<AActor*>& OutActors) const
 {
 	const FAISenseID Sense = UAISense::GetSenseID(SenseToUse);
@@ -123,28 +106,10 @@ void UAIPerceptionComponent::GetKnownPerceivedActors(TSubclassOf<UAISense> Sense
 	}
 }
 
-bool UAIPerceptionComponent::GetActorsPerception(AActor* Actor, FActorPerceptionBlueprintInfo& Info)
-{
-	const FActorPerceptionInfo* const Known = Actor ? GetActorInfo(*Actor) : nullptr;
-	if (!Known)
-	{
-		return false;
-	}
-	Info.Target = Actor;
-	Info.LastSensedStimuli = Known->LastSensedStimuli.FilterByPredicate([](const FAIStimulus& Stimulus) { return Stimulus.IsValid(); });
-	return true;
-}
-
 bool UAIPerceptionComponent::HasActiveStimulus(const AActor& Source, FAISenseID Sense) const
 {
 	const FActorPerceptionInfo* const Info = GetActorInfo(Source);
 	return Info && Info->IsSenseActive(Sense);
-}
-
-bool UAIPerceptionComponent::HasAnyActiveStimulus(const AActor& Source) const
-{
-	const FActorPerceptionInfo* const Info = GetActorInfo(Source);
-	return Info && Info->HasAnyCurrentStimulus();
 }
 
 FVector UAIPerceptionComponent::GetActorLocation(const AActor& Actor) const
@@ -166,12 +131,6 @@ const FActorPerceptionInfo* UAIPerceptionComponent::GetFreshestTrace(const FAISe
 		}
 	}
 	return Freshest;
-}
-
-void UAIPerceptionComponent::ForgetActor(AActor* ActorToForget)
-{
-	PerceptualData.Remove(ActorToForget);
-	StimuliToProcess.RemoveAll([&](const FStimulusToProcess& Entry) { return Entry.Source == ActorToForget; });
 }
 
 void UAIPerceptionComponent::ForgetAll()

@@ -21,11 +21,6 @@ bool FAIStimulus::AgeStimulus(float ConstPerceptionAgingRate)
 	return ExpirationAge <= 0.f || bExpired || Age < ExpirationAge;
 }
 
-bool FActorPerceptionInfo::HasAnyCurrentStimulus() const
-{
-	return LastSensedStimuli.ContainsByPredicate([](const FAIStimulus& Stimulus) { return Stimulus.IsValid() && Stimulus.IsActive(); });
-}
-
 bool FActorPerceptionInfo::HasAnyKnownStimulus() const
 {
 	return LastSensedStimuli.ContainsByPredicate([](const FAIStimulus& Stimulus) { return Stimulus.IsValid() && !Stimulus.IsExpired(); });
@@ -48,9 +43,4 @@ FVector FActorPerceptionInfo::GetLastStimulusLocation(float* OptionalAge) const
 		*OptionalAge = BestAge;
 	}
 	return Location;
-}
-
-FVector FActorPerceptionInfo::GetStimulusLocation(FAISenseID Sense) const
-{
-	return IsSenseRegistered(Sense) ? LastSensedStimuli[Sense].StimulusLocation : FAISystem::InvalidLocation;
 }

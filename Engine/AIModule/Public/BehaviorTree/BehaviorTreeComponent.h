@@ -18,18 +18,12 @@ public:
 	void StartTree(UBehaviorTree& Asset);
 	/** Aborts the task that is in progress. */
 	void StopTree();
-	UBehaviorTree* GetCurrentTree() const { return CurrentTree; }
-	/** Returns the object that runs the tree; null while nothing runs. */
-	UBTTaskNode* GetActiveNode() const { return Body; }
 
 	virtual void StartLogic() override;
-	virtual void RestartLogic() override;
 	virtual void StopLogic(const FString& Reason) override;
-	virtual void PauseLogic(const FString& Reason) override { bIsPaused = true; }
-	virtual void ResumeLogic(const FString& Reason) override { bIsPaused = false; }
 	virtual void Cleanup() override;
 	virtual bool IsRunning() const override { return bIsRunning && !IsPaused(); }
-	virtual bool IsPaused() const override { return bIsPaused || IsResourceLocked(); }
+	virtual bool IsPaused() const override { return IsResourceLocked(); }
 
 	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;
 	virtual void OnUnregister() override;
@@ -45,5 +39,4 @@ private:
 
 	EBTNodeResult::Type BodyState = EBTNodeResult::Succeeded;
 	bool bIsRunning = false;
-	bool bIsPaused = false;
 };

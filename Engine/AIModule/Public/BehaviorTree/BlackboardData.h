@@ -23,30 +23,6 @@ class AIMODULE_API UBlackboardKeyType_Float : public UBlackboardKeyType
 	GENERATED_BODY()
 };
 
-UCLASS()
-class AIMODULE_API UBlackboardKeyType_Int : public UBlackboardKeyType
-{
-	GENERATED_BODY()
-};
-
-UCLASS()
-class AIMODULE_API UBlackboardKeyType_Bool : public UBlackboardKeyType
-{
-	GENERATED_BODY()
-};
-
-UCLASS()
-class AIMODULE_API UBlackboardKeyType_Vector : public UBlackboardKeyType
-{
-	GENERATED_BODY()
-};
-
-UCLASS()
-class AIMODULE_API UBlackboardKeyType_Name : public UBlackboardKeyType
-{
-	GENERATED_BODY()
-};
-
 USTRUCT()
 struct AIMODULE_API FBlackboardEntry
 {

@@ -179,5 +179,4 @@ struct AIMODULE_API FEnvQueryResult
 	/** Returns null unless the items are actors. */
 	AActor* GetItemAsActor(int32 Index) const { return Items.IsValidIndex(Index) ? Items[Index].Actor.Get() : nullptr; }
 	FVector GetItemAsLocation(int32 Index) const { return Items.IsValidIndex(Index) ? Items[Index].Location : FAISystem::InvalidLocation; }
-	float GetItemScore(int32 Index) const { return Items.IsValidIndex(Index) ? Items[Index].Score : 0.f; }
 };

@@ -35,13 +35,9 @@ public:
 	/** Reports the success of a request that has nothing to do. Returns its number. */
 	FAIRequestID FinishAtOnce();
 	virtual void AbortMove(const UObject& Instigator, FAIRequestID RequestID = FAIRequestID::CurrentRequest);
-	virtual void PauseMove(FAIRequestID RequestID = FAIRequestID::CurrentRequest);
-	virtual void ResumeMove(FAIRequestID RequestID = FAIRequestID::CurrentRequest);
 
 	EPathFollowingStatus::Type GetStatus() const { return Status; }
-	FAIRequestID GetCurrentRequestId() const { return CurrentRequestId; }
 	FNavPathSharedPtr GetPath() const { return Path; }
-	bool HasPartialPath() const { return Path && Path->IsPartial(); }
 	/** Returns whether the pawn is as close to the goal as the request asks. */
 	bool HasReached(const FAIMoveRequest& MoveRequest) const;
 

@@ -23,7 +23,6 @@ class AIMODULE_API UAIPerceptionComponent : public UActorComponent
 public:
 	/** In the order in which the actors were first sensed. */
 	using FActorPerceptionContainer = TMap<TObjectKey<AActor>, FActorPerceptionInfo>;
-	using TActorPerceptionContainer = FActorPerceptionContainer;
 
 	/** Called once for each update of one actor by one sense: when the actor is sensed, and when sight loses it. */
 	UPROPERTY(BlueprintAssignable)
@@ -45,30 +44,20 @@ public:
 	void UpdatePerceptionAllowList(const FAISenseID Channel, const bool bNewValue);
 	/** Returns whether the sense is configured and on. */
 	bool IsSenseEnabled(FAISenseID Sense) const { return Sense.IsValid() && AllowedSenses >> Sense & 1; }
-	UFUNCTION(BlueprintCallable, Category="AI|Perception")
-	void SetSenseEnabled(TSubclassOf<UAISense> SenseClass, const bool bEnable);
 
 	// --- Memory ---
 
 	const FActorPerceptionInfo* GetActorInfo(const AActor& Actor) const;
-	FActorPerceptionContainer::TConstIterator GetPerceptualDataConstIterator() const { return PerceptualData.CreateConstIterator(); }
 	const FActorPerceptionContainer& GetPerceptualData() const { return PerceptualData; }
-	/** Returns the actors that are sensed now, by one sense or with null by any. */
-	UFUNCTION(BlueprintCallable, Category="AI|Perception")
-	void GetCurrentlyPerceivedActors(TSubclassOf<UAISense> SenseToUse, TArray<AActor*>& OutActors) const;
 	/** Returns the actors whose memory has not expired. */
 	UFUNCTION(BlueprintCallable, Category="AI|Perception")
 	void GetKnownPerceivedActors(TSubclassOf<UAISense> SenseToUse, TArray<AActor*>& OutActors) const;
-	UFUNCTION(BlueprintCallable, Category="AI|Perception")
-	bool GetActorsPerception(AActor* Actor, FActorPerceptionBlueprintInfo& Info);
 	/** Returns whether the sense notices the actor now. */
 	bool HasActiveStimulus(const AActor& Source, FAISenseID Sense) const;
-	bool HasAnyActiveStimulus(const AActor& Source) const;
 	/** Returns where the actor was last sensed, or FAISystem::InvalidLocation. */
 	FVector GetActorLocation(const AActor& Actor) const;
 	/** Returns the memory of the actor that the sense has noticed last, or null. */
 	const FActorPerceptionInfo* GetFreshestTrace(const FAISenseID Sense) const;
-	void ForgetActor(AActor* ActorToForget);
 	UFUNCTION(BlueprintCallable, Category="AI|Perception")
 	void ForgetAll();
 

@@ -100,30 +100,11 @@ struct AIMODULE_API FActorPerceptionInfo
 	/** The last stimulus of each sense, by the number of the sense. A sense that never noticed the actor has an invalid one. */
 	TArray<FAIStimulus> LastSensedStimuli;
 
-	FAISenseID DominantSense;
-
-	/** Returns whether a sense notices the actor now. */
-	bool HasAnyCurrentStimulus() const;
 	/** Returns whether the memory of the actor still counts for any sense. */
 	bool HasAnyKnownStimulus() const;
 	/** Returns the place of the youngest stimulus. */
 	FVector GetLastStimulusLocation(float* OptionalAge = nullptr) const;
-	FVector GetStimulusLocation(FAISenseID Sense) const;
 	bool IsSenseRegistered(FAISenseID Sense) const { return LastSensedStimuli.IsValidIndex(Sense) && LastSensedStimuli[Sense].IsValid(); }
 	/** Returns whether the sense notices the actor now. */
 	bool IsSenseActive(FAISenseID Sense) const { return IsSenseRegistered(Sense) && LastSensedStimuli[Sense].IsActive(); }
-};
-
-/** FActorPerceptionInfo for content. */
-USTRUCT(BlueprintType)
-struct AIMODULE_API FActorPerceptionBlueprintInfo
-{
-	GENERATED_BODY()
-
-	UPROPERTY(BlueprintReadWrite, Category="AI|Perception")
-	TObjectPtr<AActor> Target;
-
-	/** One for each sense that has noticed the actor. */
-	UPROPERTY(BlueprintReadWrite, Category="AI|Perception")
-	TArray<FAIStimulus> LastSensedStimuli;
 };

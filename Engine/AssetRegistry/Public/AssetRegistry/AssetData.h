@@ -33,7 +33,6 @@ struct ENGINE_API FAssetData
 	explicit FAssetData(const UObject* InAsset);
 
 	bool IsValid() const { return !PackageName.IsNone() && !AssetName.IsNone(); }
-	bool IsUAsset() const { return IsValid(); }
 	/** Assets do not leave redirectors behind. */
 	bool IsRedirector() const { return false; }
 
@@ -42,8 +41,6 @@ struct ENGINE_API FAssetData
 	FSoftObjectPath GetSoftObjectPath() const { return ToSoftObjectPath(); }
 	/** "Class Path" */
 	FString GetFullName() const { return AssetClassPath.ToString() + TEXT(" ") + GetObjectPathString(); }
-	/** "Class'Path'" */
-	FString GetExportTextName() const { return AssetClassPath.ToString() + TEXT("'") + GetObjectPathString() + TEXT("'"); }
 
 	/** The class of the asset, loaded if need be. */
 	UClass* GetClass() const;
@@ -51,13 +48,10 @@ struct ENGINE_API FAssetData
 	/** The asset, loaded if need be. */
 	UObject* GetAsset() const;
 	UObject* FastGetAsset(bool bLoad = false) const;
-	bool IsAssetLoaded() const { return FastGetAsset(false) != nullptr; }
-	UPackage* GetPackage() const;
 
 	bool GetTagValue(FName InTagName, FString& OutTagValue) const;
 	FString GetTagValueRef(FName InTagName) const;
 	template<class T> T GetTagValueRef(FName InTagName) const { return T(GetTagValueRef(InTagName)); }
-	bool FindTag(FName InTagName) const { return TagsAndValues.Contains(InTagName); }
 
 	/** By tags, or by asking the class. None if the asset has no such id. */
 	FPrimaryAssetId GetPrimaryAssetId() const;

@@ -9,5 +9,4 @@ class ENGINE_API FAssetRegistryModule : public IModuleInterface
 {
 public:
 	virtual IAssetRegistry& Get() const { return IAssetRegistry::GetChecked(); }
-	static IAssetRegistry& GetRegistry() { return IAssetRegistry::GetChecked(); }
 };

@@ -20,14 +20,7 @@ public:
 	/** All of these append to the result, in the order of their paths, and return false if there was nothing. */
 	virtual bool GetAssets(const FARFilter& Filter, TArray<FAssetData>& OutAssetData, bool bSkipARFilteredAssets = true) const = 0;
 	bool GetAssetsByClass(FTopLevelAssetPath ClassPathName, TArray<FAssetData>& OutAssetData, bool bSearchSubClasses = false) const;
-	bool GetAssetsByPackageName(
-		FName PackageName, TArray<FAssetData>& OutAssetData, bool bIncludeOnlyOnDiskAssets = false, bool bSkipARFilteredAssets = true) const;
-	bool GetAssetsByPath(FName PackagePath, TArray<FAssetData>& OutAssetData, bool bRecursive = false, bool bIncludeOnlyOnDiskAssets = false) const;
-	bool GetAssetsByTags(const TArray<FName>& AssetTags, TArray<FAssetData>& OutAssetData) const;
 	bool GetAllAssets(TArray<FAssetData>& OutAssetData, bool bIncludeOnlyOnDiskAssets = false) const { return GetAssets(FARFilter(), OutAssetData); }
-	bool HasAssets(FName PackagePath, bool bRecursive = false) const;
-	/** Ends when the callback returns false. */
-	bool EnumerateAssets(const FARFilter& Filter, TFunctionRef<bool(const FAssetData&)> Callback) const;
 	virtual FAssetData GetAssetByObjectPath(const FSoftObjectPath& ObjectPath, bool bIncludeOnlyOnDiskAssets = false) const = 0;
 
 	/** From the class's own parent to the root, content or not. */
@@ -46,7 +39,6 @@ public:
 	FAssetEvent& OnAssetAdded() { return AssetAddedEvent; }
 	FAssetEvent& OnAssetRemoved() { return AssetRemovedEvent; }
 	DECLARE_EVENT(IAssetRegistry, FFilesLoadedEvent);
-	FFilesLoadedEvent& OnFilesLoaded() { return FilesLoadedEvent; }
 
 protected:
 	FAssetEvent AssetAddedEvent;

@@ -89,8 +89,6 @@ namespace
 			return false;
 		}
 
-		virtual int32 GetNumThreads() const override { return static_cast<int32>(NumThreads); }
-
 	private:
 		void Run()
 		{

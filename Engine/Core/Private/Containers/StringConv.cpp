@@ -159,39 +159,3 @@ FANSIToTCHAR::FANSIToTCHAR(const ANSICHAR* Source, int32 SourceLength)
 		Out[Index] = static_cast<uint8>(Source[Index]);
 	}
 }
-
-FTCHARToWChar::FTCHARToWChar(const TCHAR* Source)
-{
-	if (!Source)
-	{
-		return;
-	}
-	const int32 SourceLength = FStringView(Source).Len();
-	int32 Length = 0;
-	DecodeUtf16(Source, SourceLength, [&Length](uint32) { ++Length; });
-	wchar_t* Out = Allocate(Length);
-	DecodeUtf16(Source, SourceLength, [&Out](uint32 Code) { *Out++ = static_cast<wchar_t>(Code); });
-}
-
-FWCharToTCHAR::FWCharToTCHAR(const wchar_t* Source)
-{
-	if (!Source)
-	{
-		return;
-	}
-	const auto CodeAt = [](wchar_t Char)
-	{
-		const uint32 Code = static_cast<uint32>(Char);
-		return Code > 0x10ffff ? Replacement : Code;
-	};
-	int32 Length = 0;
-	for (const wchar_t* At = Source; *At; ++At)
-	{
-		Length += CodeAt(*At) < 0x10000 ? 1 : 2;
-	}
-	TCHAR* Out = Allocate(Length);
-	for (const wchar_t* At = Source; *At; ++At)
-	{
-		Out = PutUtf16(Out, CodeAt(*At));
-	}
-}

@@ -61,9 +61,3 @@ void FTSTicker::Reset()
 	FScopeLock Guard(&Lock);
 	Elements.Empty();
 }
-
-FTSTickerObjectBase::FTSTickerObjectBase(float InDelay, FTSTicker& InTicker)
-	: TickHandle(InTicker.AddTicker(FTickerDelegate::CreateLambda([this](float DeltaTime) { return Tick(DeltaTime); }), InDelay))
-{}
-
-FTSTickerObjectBase::~FTSTickerObjectBase() { FTSTicker::RemoveTicker(TickHandle); }

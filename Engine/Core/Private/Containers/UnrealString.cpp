@@ -77,18 +77,6 @@ void FString::Keep(FStringView Part, bool bAllowShrinking)
 	}
 }
 
-void FString::TrimToNullTerminator()
-{
-	const int32 Length = Data.Num() ? FCString::Strnlen(Data.GetData(), Data.Num()) : 0;
-	if (Length == 0)
-	{
-		Data.Reset();
-		return;
-	}
-	Data.SetNumUninitialized(Length + 1, false);
-	Data.GetData()[Length] = 0;
-}
-
 FString& FString::Append(const TCHAR* Text, int32 Length)
 {
 	if (Length <= 0)
@@ -128,15 +116,6 @@ void FString::AppendInt(int32 Number)
 {
 	char Digits[16];
 	Append(Digits, static_cast<int32>(std::to_chars(Digits, Digits + sizeof(Digits), Number).ptr - Digits));
-}
-
-void FString::InsertAt(int32 Index, FStringView Text)
-{
-	Index = Index < 0 ? 0 : Index > Len() ? Len() : Index;
-	FString Result;
-	Result.Reserve(Len() + Text.Len());
-	Result.Append(View().Left(Index)).Append(Text).Append(View().RightChop(Index));
-	*this = MoveTemp(Result);
 }
 
 void FString::RemoveAt(int32 Index, int32 Count, bool bAllowShrinking)
@@ -356,12 +335,6 @@ int32 FString::ParseIntoArrayLines(TArray<FString>& OutArray, bool bCullEmpty) c
 	return ParseIntoArray(OutArray, Delimiters, 3, bCullEmpty);
 }
 
-int32 FString::CullArray(TArray<FString>* Array)
-{
-	Array->RemoveAll([](const FString& Each) { return Each.IsEmpty(); });
-	return Array->Num();
-}
-
 void FString::ToUpperInline()
 {
 	for (TCHAR& Char : *this)
@@ -399,8 +372,6 @@ void FString::TrimCharInline(TCHAR Char, bool* bOutRemoved)
 		*bOutRemoved = bRemoved;
 	}
 }
-
-FString FString::LeftPad(int32 Length) const { return Length > Len() ? ChrN(Length - Len(), u' ') + *this : *this; }
 
 FString FString::RightPad(int32 Length) const { return Length > Len() ? *this + ChrN(Length - Len(), u' ') : *this; }
 
@@ -445,22 +416,6 @@ FString& FString::ReplaceCharInline(TCHAR From, TCHAR To, ESearchCase::Type Case
 		}
 	}
 	return *this;
-}
-
-FString FString::ReplaceQuotesWithEscapedQuotes() const
-{
-	FString Result;
-	bool bEscaped = false;
-	for (const TCHAR Char : *this)
-	{
-		if (Char == u'"' && !bEscaped)
-		{
-			Result.AppendChar(u'\\');
-		}
-		bEscaped = Char == u'\\' && !bEscaped;
-		Result.AppendChar(Char);
-	}
-	return Result;
 }
 
 namespace
@@ -513,27 +468,6 @@ FString FString::ReplaceEscapedCharWithChar() const
 	return Result;
 }
 
-FString FString::ConvertTabsToSpaces(int32 SpacesPerTab) const
-{
-	FString Result;
-	int32 Column = 0;
-	for (const TCHAR Char : *this)
-	{
-		if (Char == u'\t' && SpacesPerTab > 0)
-		{
-			const int32 Count = SpacesPerTab - Column % SpacesPerTab;
-			Result.Append(ChrN(Count, u' '));
-			Column += Count;
-		}
-		else
-		{
-			Result.AppendChar(Char);
-			Column = Char == u'\n' ? 0 : Column + 1;
-		}
-	}
-	return Result;
-}
-
 FString FString::Reverse() const
 {
 	FString Result(*this);
@@ -550,21 +484,6 @@ void FString::ReverseInline()
 }
 
 FString FString::FromInt(int64 Number) { return LexToString(Number); }
-
-FString FString::FormatAsNumber(int32 Number)
-{
-	const FString Digits = LexToString(Number < 0 ? 0u - static_cast<uint32>(Number) : static_cast<uint32>(Number));
-	FString Result = Number < 0 ? TEXT("-") : TEXT("");
-	for (int32 Index = 0; Index < Digits.Len(); ++Index)
-	{
-		if (Index && (Digits.Len() - Index) % 3 == 0)
-		{
-			Result.AppendChar(u',');
-		}
-		Result.AppendChar(Digits[Index]);
-	}
-	return Result;
-}
 
 FString FString::SanitizeFloat(double Number, int32 MinFractionalDigits)
 {
@@ -604,45 +523,6 @@ FString FString::ChrN(int32 Count, TCHAR Char)
 	}
 	return Result;
 }
-
-FString FString::FromBlob(const uint8* Bytes, uint32 Count)
-{
-	FString Result;
-	Result.Reserve(Count * 3);
-	for (uint32 Index = 0; Index < Count; ++Index)
-	{
-		Result.Appendf(TEXT("%03d"), Bytes[Index]);
-	}
-	return Result;
-}
-
-bool FString::ToBlob(const FString& Source, uint8* Dest, uint32 DestSize)
-{
-	if (Source.Len() % 3 != 0 || DestSize < static_cast<uint32>(Source.Len()) / 3)
-	{
-		return false;
-	}
-	for (int32 Index = 0; Index < Source.Len(); Index += 3)
-	{
-		int32 Value = 0;
-		for (int32 Digit = 0; Digit < 3; ++Digit)
-		{
-			if (!FChar::IsDigit(Source[Index + Digit]))
-			{
-				return false;
-			}
-			Value = Value * 10 + FChar::ConvertCharDigitToInt(Source[Index + Digit]);
-		}
-		if (Value > 255)
-		{
-			return false;
-		}
-		Dest[Index / 3] = static_cast<uint8>(Value);
-	}
-	return true;
-}
-
-FString FString::FromHexBlob(const uint8* Bytes, uint32 Count) { return BytesToHex(Bytes, static_cast<int32>(Count)); }
 
 bool FString::ToHexBlob(const FString& Source, uint8* Dest, uint32 DestSize)
 {
@@ -749,17 +629,6 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
 	return Ar;
 }
 
-void FString::SerializeAsANSICharArray(FArchive& Ar, int32 MinCharacters) const
-{
-	int32 Length = Len() > MinCharacters ? Len() : MinCharacters;
-	Ar << Length;
-	for (int32 Index = 0; Index < Length; ++Index)
-	{
-		ANSICHAR Char = Index < Len() ? static_cast<ANSICHAR>(Data[Index]) : '\0';
-		Ar << Char;
-	}
-}
-
 uint8 TCharToNibble(TCHAR Hex)
 {
 	if (FChar::IsDigit(Hex))
@@ -801,8 +670,6 @@ namespace
 	}
 }
 
-void ByteToHex(uint8 Byte, FString& Result) { Result += ToHex(&Byte, 1, "0123456789ABCDEF"); }
-
 FString BytesToHex(const uint8* Bytes, int32 Count) { return ToHex(Bytes, Count, "0123456789ABCDEF"); }
 
 FString BytesToHexLower(const uint8* Bytes, int32 Count) { return ToHex(Bytes, Count, "0123456789abcdef"); }
@@ -825,7 +692,3 @@ FString LexToString(uint64 Value) { return IntegerToString(Value); }
 FString LexToString(float Value) { return FString::Printf(TEXT("%f"), Value); }
 
 FString LexToString(double Value) { return FString::Printf(TEXT("%f"), Value); }
-
-FString LexToSanitizedString(float Value) { return FString::SanitizeFloat(Value); }
-
-FString LexToSanitizedString(double Value) { return FString::SanitizeFloat(Value); }

@@ -74,7 +74,6 @@ namespace
 
 		const FString& GetName() const override { return Name; }
 		const TCHAR* GetHelp() const override { return *Help; }
-		void SetHelp(const TCHAR* Value) override { Help = Value; }
 		EConsoleVariableFlags GetFlags() const override { return EConsoleVariableFlags(Flags); }
 		void SetFlags(EConsoleVariableFlags Value) override { Flags = Value; }
 
@@ -198,7 +197,6 @@ public:
 	TConsoleVariableData<float>* AsVariableFloat() override { return GetDataAs<float>(); }
 	TConsoleVariableData<FString>* AsVariableString() override { return GetDataAs<FString>(); }
 
-	void SetOnChangedCallback(const FConsoleVariableDelegate& Callback) override { ChangedCallback = Callback; }
 	FConsoleVariableMulticastDelegate& OnChangedDelegate() override { return ChangedDelegate; }
 
 	void Bind(T& Global)
@@ -660,30 +658,6 @@ IConsoleVariable* IConsoleManager::FindConsoleVariable(const TCHAR* Name, bool b
 {
 	IConsoleObject* Object = FindConsoleObject(Name, bTrackFrequentCalls);
 	return Object ? Object->AsVariable() : nullptr;
-}
-
-TConsoleVariableData<bool>* IConsoleManager::FindTConsoleVariableDataBool(const TCHAR* Name) const
-{
-	IConsoleVariable* Variable = FindConsoleVariable(Name);
-	return Variable ? Variable->AsVariableBool() : nullptr;
-}
-
-TConsoleVariableData<int32>* IConsoleManager::FindTConsoleVariableDataInt(const TCHAR* Name) const
-{
-	IConsoleVariable* Variable = FindConsoleVariable(Name);
-	return Variable ? Variable->AsVariableInt() : nullptr;
-}
-
-TConsoleVariableData<float>* IConsoleManager::FindTConsoleVariableDataFloat(const TCHAR* Name) const
-{
-	IConsoleVariable* Variable = FindConsoleVariable(Name);
-	return Variable ? Variable->AsVariableFloat() : nullptr;
-}
-
-TConsoleVariableData<FString>* IConsoleManager::FindTConsoleVariableDataString(const TCHAR* Name) const
-{
-	IConsoleVariable* Variable = FindConsoleVariable(Name);
-	return Variable ? Variable->AsVariableString() : nullptr;
 }
 
 FAutoConsoleObject::~FAutoConsoleObject() { IConsoleManager::Get().UnregisterConsoleObject(Target, true, BoundValue); }

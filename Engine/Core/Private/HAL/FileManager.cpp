@@ -416,29 +416,12 @@ bool IFileManager::IterateDirectoryRecursively(const TCHAR* Directory, IPlatform
 {
 	return Files().IterateDirectoryRecursively(Directory, Visitor);
 }
-bool IFileManager::IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitor& Visitor)
-{
-	return Files().IterateDirectoryStat(Directory, Visitor);
-}
-bool IFileManager::IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitorFunc Visitor)
-{
-	return Files().IterateDirectoryStat(Directory, Visitor);
-}
-
-double IFileManager::GetFileAgeSeconds(const TCHAR* Filename)
-{
-	return FileExists(Filename) ? (FDateTime::UtcNow() - GetTimeStamp(Filename)).GetTotalSeconds() : -1.0;
-}
 
 FDateTime IFileManager::GetTimeStamp(const TCHAR* Filename) { return Files().GetTimeStamp(Filename); }
 FDateTime IFileManager::GetAccessTimeStamp(const TCHAR* Filename) { return Files().GetAccessTimeStamp(Filename); }
-FString IFileManager::GetFilenameOnDisk(const TCHAR* Filename) { return Files().GetFilenameOnDisk(Filename); }
 
 bool IFileManager::SetTimeStamp(const TCHAR* Filename, FDateTime Timestamp)
 {
 	Files().SetTimeStamp(Filename, Timestamp);
 	return FileExists(Filename);
 }
-
-FString IFileManager::ConvertToAbsolutePathForExternalAppForRead(const TCHAR* Filename) { return FPaths::ConvertRelativePathToFull(Filename); }
-FString IFileManager::ConvertToAbsolutePathForExternalAppForWrite(const TCHAR* Filename) { return FPaths::ConvertRelativePathToFull(Filename); }

@@ -256,18 +256,6 @@ namespace
 		IPlatformFile::FDirectoryVisitorFunc Function;
 	};
 
-	class FStatVisitorAdapter final : public IPlatformFile::FDirectoryStatVisitor
-	{
-	public:
-		explicit FStatVisitorAdapter(IPlatformFile::FDirectoryStatVisitorFunc InFunction)
-			: Function(InFunction)
-		{}
-		bool Visit(const TCHAR* Path, const FFileStatData& StatData) override { return Function(Path, StatData); }
-
-	private:
-		IPlatformFile::FDirectoryStatVisitorFunc Function;
-	};
-
 	bool HasExtension(const TCHAR* Path, const TCHAR* Extension)
 	{
 		if (!Extension || !*Extension)
@@ -342,11 +330,6 @@ bool IPlatformFile::DeleteDirectoryRecursively(const TCHAR* Directory)
 	return DeleteDirectory(Directory) && bAllGone;
 }
 
-bool IPlatformFile::IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatVisitor& Visitor)
-{
-	return IterateDirectory(Directory, [this, &Visitor](const TCHAR* Path, bool bIsDirectory) { return Visitor.Visit(Path, GetStatData(Path)); });
-}
-
 bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitor& Visitor)
 {
 	constexpr int32 MaxDepth = 128; // links may lead in circles
@@ -369,12 +352,6 @@ bool IPlatformFile::IterateDirectory(const TCHAR* Directory, FDirectoryVisitorFu
 	return IterateDirectory(Directory, Adapter);
 }
 
-bool IPlatformFile::IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatVisitorFunc Visitor)
-{
-	FStatVisitorAdapter Adapter(Visitor);
-	return IterateDirectoryStat(Directory, Adapter);
-}
-
 bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitorFunc Visitor)
 {
 	FVisitorAdapter Adapter(Visitor);
@@ -384,19 +361,6 @@ bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirecto
 void IPlatformFile::FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension)
 {
 	IterateDirectory(Directory,
-		[&](const TCHAR* Path, bool bIsDirectory)
-		{
-			if (!bIsDirectory && HasExtension(Path, FileExtension))
-			{
-				FoundFiles.Add(Path);
-			}
-			return true;
-		});
-}
-
-void IPlatformFile::FindFilesRecursively(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension)
-{
-	IterateDirectoryRecursively(Directory,
 		[&](const TCHAR* Path, bool bIsDirectory)
 		{
 			if (!bIsDirectory && HasExtension(Path, FileExtension))

@@ -144,8 +144,6 @@ void FPlatformProcess::FreeDllHandle(void* DllHandle)
 	}
 }
 
-void* FPlatformProcess::GetDllExport(void* DllHandle, const TCHAR* ProcName) { return dlsym(DllHandle, FTCHARToUTF8(ProcName).Get()); }
-
 bool FPlatformProcess::IsLibraryMapped(const TCHAR* Filename)
 {
 	const FTCHARToUTF8 Name(Filename);
@@ -167,14 +165,6 @@ bool FPlatformProcess::IsLibraryMapped(const TCHAR* Filename)
 		std::fclose(Maps);
 	}
 	return bFound;
-}
-
-void FPlatformProcess::LaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error)
-{
-	if (Error)
-	{
-		*Error = TEXT("There is no browser on this machine");
-	}
 }
 
 static uint8 GRequestedExitStatus = 0;
@@ -251,61 +241,7 @@ namespace
 	}
 }
 
-int32 FPlatformMisc::NumberOfCoresIncludingHyperthreads()
-{
-	cpu_set_t Allowed;
-	CPU_ZERO(&Allowed);
-	const int32 Num = sched_getaffinity(0, sizeof(Allowed), &Allowed) == 0 ? CPU_COUNT(&Allowed) : int32(std::thread::hardware_concurrency());
-	return Num > 0 ? Num : 1;
-}
-
-int32 FPlatformMisc::NumberOfCores() { return NumberOfCoresIncludingHyperthreads(); }
-
-int32 FPlatformMisc::NumberOfWorkerThreadsToSpawn()
-{
-	const int32 Num = NumberOfCores() - 1; // the game thread works too
-	return Num > 0 ? Num : 1;
-}
-
-FString FPlatformMisc::GetCPUVendor() { return ReadSystemValue("/proc/cpuinfo", "vendor_id", ':'); }
-
 FString FPlatformMisc::GetCPUBrand() { return ReadSystemValue("/proc/cpuinfo", "model name", ':'); }
-
-void FPlatformMisc::GetOSVersions(FString& OutOSVersionLabel, FString& OutOSSubVersionLabel)
-{
-	OutOSVersionLabel = ReadSystemValue("/etc/os-release", "PRETTY_NAME", '=');
-	if (OutOSVersionLabel.IsEmpty())
-	{
-		OutOSVersionLabel = TEXT("Linux");
-	}
-	OutOSSubVersionLabel = GetOSVersion();
-}
-
-FString FPlatformMisc::GetOSVersion()
-{
-	utsname Names = {};
-	uname(&Names);
-	return FString(FUTF8ToTCHAR(Names.release).Get());
-}
-
-FString FPlatformMisc::GetDefaultLocale()
-{
-	for (const TCHAR* Variable : { TEXT("LC_ALL"), TEXT("LC_MESSAGES"), TEXT("LANG") })
-	{
-		FString Locale = GetEnvironmentVariable(Variable);
-		int32 End = 0;
-		if (Locale.FindChar(TEXT('.'), End) || Locale.FindChar(TEXT('@'), End))
-		{
-			Locale.LeftInline(End);
-		}
-		if (!Locale.IsEmpty())
-		{
-			const bool bHasNone = Locale.Equals(TEXT("C")) || Locale.Equals(TEXT("POSIX"));
-			return bHasNone ? FString(TEXT("en")) : Locale.Replace(TEXT("_"), TEXT("-"));
-		}
-	}
-	return TEXT("en");
-}
 
 TArray<uint8> FPlatformMisc::GetMacAddress()
 {
@@ -350,5 +286,3 @@ FString FPlatformMisc::GetLoginId()
 	}();
 	return Id;
 }
-
-void FPlatformMisc::LocalPrint(const TCHAR* Message) { std::fputs(FTCHARToUTF8(Message).Get(), stdout); }

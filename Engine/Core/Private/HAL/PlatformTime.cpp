@@ -42,17 +42,6 @@ namespace
 	};
 
 	constinit std::atomic<ITimeSource*> CurrentSource = nullptr;
-
-	void Split(int64 Ticks, int32& Year, int32& Month, int32& DayOfWeek, int32& Day, int32& Hour, int32& Min, int32& Sec, int32& MSec)
-	{
-		const FDateTime Moment(Ticks);
-		Moment.GetDate(Year, Month, Day);
-		DayOfWeek = (int32(Moment.GetDayOfWeek()) + 1) % 7; // counted from Sunday
-		Hour = Moment.GetHour();
-		Min = Moment.GetMinute();
-		Sec = Moment.GetSecond();
-		MSec = Moment.GetMillisecond();
-	}
 }
 
 ITimeSource& ITimeSource::GetMachine()
@@ -74,14 +63,4 @@ int64 FPlatformTime::LocalTicks()
 	ITimeSource& Source = ITimeSource::Get();
 	const int64 Utc = Source.GetUtcTicks();
 	return Utc + Source.GetLocalOffsetTicks(Utc);
-}
-
-void FPlatformTime::SystemTime(int32& Year, int32& Month, int32& DayOfWeek, int32& Day, int32& Hour, int32& Min, int32& Sec, int32& MSec)
-{
-	Split(LocalTicks(), Year, Month, DayOfWeek, Day, Hour, Min, Sec, MSec);
-}
-
-void FPlatformTime::UtcTime(int32& Year, int32& Month, int32& DayOfWeek, int32& Day, int32& Hour, int32& Min, int32& Sec, int32& MSec)
-{
-	Split(UtcTicks(), Year, Month, DayOfWeek, Day, Hour, Min, Sec, MSec);
 }

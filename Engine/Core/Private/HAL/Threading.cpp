@@ -81,14 +81,12 @@ FRunnableThread* FRunnableThread::Create(
 	FRunnableThread* Result = new FRunnableThread;
 	Result->Runnable = Runnable;
 	Result->Name = ThreadName;
-	Result->Priority = Priority;
 
 	FEvent Started;
 	bool bInitialised = false;
 	Result->Thread = std::thread(
 		[Result, Runnable, &Started, &bInitialised]
 		{
-			Result->ThreadId = FPlatformTLS::GetCurrentThreadId();
 			char ShortName[16] = {}; // the system's limit
 			for (int32 Index = 0; Index < 15 && Index < Result->Name.Len(); ++Index)
 			{

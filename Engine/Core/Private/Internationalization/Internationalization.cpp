@@ -78,8 +78,6 @@ FCultureRef FInternationalization::GetCurrentCulture() const { return FCultureRe
 
 FCultureRef FInternationalization::GetDefaultCulture() const { return FCultureRegistry::Get().Default; }
 
-FCultureRef FInternationalization::GetInvariantCulture() const { return FCultureRegistry::Get().Invariant; }
-
 bool FInternationalization::SetCurrentCulture(const FString& Name)
 {
 	const FCulturePtr Culture = GetCulture(Name);
@@ -96,23 +94,3 @@ bool FInternationalization::SetCurrentCulture(const FString& Name)
 }
 
 FString FCulture::GetDisplayName() const { return FInternationalization::Get().GetCurrentCulture()->Formatters->DisplayName(Formatters->GetLocale()); }
-
-FString FCulture::GetEnglishName() const { return FInternationalization::Get().GetInvariantCulture()->Formatters->DisplayName(Formatters->GetLocale()); }
-
-FString FCulture::GetNativeName() const { return Formatters->DisplayName(Formatters->GetLocale()); }
-
-FString FCulture::GetTwoLetterISOLanguageName() const
-{
-	char Language[ULOC_LANG_CAPACITY] = {};
-	UErrorCode Error = U_ZERO_ERROR;
-	uloc_getLanguage(Formatters->GetLocale(), Language, sizeof(Language), &Error);
-	return FString(Language);
-}
-
-FString FCulture::GetRegion() const
-{
-	char Country[ULOC_COUNTRY_CAPACITY] = {};
-	UErrorCode Error = U_ZERO_ERROR;
-	uloc_getCountry(Formatters->GetLocale(), Country, sizeof(Country), &Error);
-	return FString(Country);
-}

@@ -43,36 +43,6 @@ void FStringTable::SetSourceString(const FString& Key, const FString& SourceStri
 	FTextData::Revision.fetch_add(1);
 }
 
-void FStringTable::RemoveSourceString(const FString& Key)
-{
-	{
-		const std::unique_lock Lock(Mutex);
-		Entries.Remove(FExactKey{ Key });
-	}
-	FTextData::Revision.fetch_add(1);
-}
-
-void FStringTable::ClearSourceStrings(int32 ExpectedNumEntries)
-{
-	{
-		const std::unique_lock Lock(Mutex);
-		Entries.Empty(ExpectedNumEntries);
-	}
-	FTextData::Revision.fetch_add(1);
-}
-
-void FStringTable::EnumerateSourceStrings(const TFunctionRef<bool(const FString& Key, const FString& SourceString)>& Enumerator) const
-{
-	const std::shared_lock Lock(Mutex);
-	for (const auto& [Key, SourceString] : Entries)
-	{
-		if (!Enumerator(Key.Text, SourceString))
-		{
-			return;
-		}
-	}
-}
-
 bool FStringTable::ImportStrings(const FString& Filename)
 {
 	FString Text;
@@ -114,19 +84,6 @@ bool FStringTable::ImportStrings(const FString& Filename)
 	return true;
 }
 
-bool FStringTable::ExportStrings(const FString& Filename) const
-{
-	const auto Cell = [](const FString& Text) { return TEXT("\"") + Text.ReplaceCharWithEscapedChar().Replace(TEXT("\""), TEXT("\"\"")) + TEXT("\""); };
-	FString Text(TEXT("Key,SourceString\n"));
-	EnumerateSourceStrings(
-		[&](const FString& Key, const FString& SourceString)
-		{
-			Text += Cell(Key) + TEXT(",") + Cell(SourceString) + TEXT("\n");
-			return true;
-		});
-	return FFileHelper::SaveStringToFile(Text, *Filename, FFileHelper::EEncodingOptions::ForceUTF8WithoutBOM);
-}
-
 FStringTableRegistry& FStringTableRegistry::Get()
 {
 	static FStringTableRegistry& Registry = *new FStringTableRegistry();
@@ -158,29 +115,10 @@ FStringTablePtr FStringTableRegistry::FindMutableStringTable(FName TableId) cons
 	return Found ? FStringTablePtr(*Found) : FStringTablePtr();
 }
 
-void FStringTableRegistry::EnumerateStringTables(const TFunctionRef<bool(const FName& TableId, const FStringTableConstRef& Table)>& Enumerator) const
-{
-	const std::shared_lock Lock(Mutex);
-	for (const auto& [TableId, Table] : Tables)
-	{
-		if (!Enumerator(TableId, Table))
-		{
-			return;
-		}
-	}
-}
-
 bool FStringTableRegistry::FindSourceString(FName TableId, const FString& Key, FString& OutSourceString) const
 {
 	const FStringTableConstPtr Table = FindStringTable(TableId);
 	return Table.IsValid() && Table->GetSourceString(Key, OutSourceString);
-}
-
-void FStringTableRegistry::Internal_NewLocTable(FName TableId, const FString& Namespace)
-{
-	const FStringTableRef Table = FStringTable::NewStringTable();
-	Table->SetNamespace(Namespace);
-	RegisterStringTable(TableId, Table);
 }
 
 void FStringTableRegistry::Internal_LocTableFromFile(FName TableId, const FString& Namespace, const FString& FilePath, const FString& RootPath)

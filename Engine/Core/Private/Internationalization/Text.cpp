@@ -71,25 +71,9 @@ const FString& FText::ToString() const
 
 FString FText::BuildSourceString() const { return Data ? Data->BuildSourceString() : FString(); }
 
-bool FText::IsEmptyOrWhitespace() const { return FStringView(ToString()).TrimStart().IsEmpty(); }
-
 FText FText::ToLower() const { return Data ? FText(new FTransformedText(*this, false)) : FText(); }
 
 FText FText::ToUpper() const { return Data ? FText(new FTransformedText(*this, true)) : FText(); }
-
-FText FText::TrimPreceding(const FText& Text)
-{
-	const FString Trimmed = Text.ToString().TrimStart();
-	return Trimmed.Len() == Text.ToString().Len() ? Text : FromString(Trimmed);
-}
-
-FText FText::TrimTrailing(const FText& Text)
-{
-	const FString Trimmed = Text.ToString().TrimEnd();
-	return Trimmed.Len() == Text.ToString().Len() ? Text : FromString(Trimmed);
-}
-
-FText FText::TrimPrecedingAndTrailing(const FText& Text) { return TrimPreceding(TrimTrailing(Text)); }
 
 int32 FText::CompareTo(const FText& Other, ETextComparisonLevel Level) const
 {
@@ -135,8 +119,6 @@ FText FText::Format(const FText& Pattern, const FFormatOrderedArguments& Argumen
 	return FText(new FFormattedText(Pattern, TArray<FString>(), TArray<FFormatArgumentValue>(Arguments), false));
 }
 
-void FText::GetFormatPatternParameters(const FText& Pattern, TArray<FString>& OutNames) { GetTextPatternParameters(Pattern.ToString(), OutNames); }
-
 FText FText::Join(const FText& Delimiter, const TArray<FText>& Parts)
 {
 	FFormatOrderedArguments Arguments;
@@ -165,16 +147,6 @@ FText UE::Core::Private::FormatOrdered(const FText& Pattern, const FFormatArgume
 	return FText(new FFormattedText(Pattern, TArray<FString>(), TArray<FFormatArgumentValue>(Arguments, Num), false));
 }
 
-FText UE::Core::Private::FormatNamed(const FText& Pattern, const FStringView* Names, const FFormatArgumentValue* Arguments, int32 Num)
-{
-	TArray<FString> NameList;
-	for (int32 Index = 0; Index < Num; ++Index)
-	{
-		NameList.Emplace(Names[Index]);
-	}
-	return FText(new FFormattedText(Pattern, MoveTemp(NameList), TArray<FFormatArgumentValue>(Arguments, Num), true));
-}
-
 FString FFormatArgumentValue::ToFormattedString(bool bSource) const
 {
 	if (Type == EType::Text)
@@ -192,12 +164,6 @@ bool FFormatArgumentValue::IdenticalTo(const FFormatArgumentValue& Other, ETextI
 const FNumberFormattingOptions& FNumberFormattingOptions::DefaultWithGrouping()
 {
 	static const FNumberFormattingOptions Options;
-	return Options;
-}
-
-const FNumberFormattingOptions& FNumberFormattingOptions::DefaultNoGrouping()
-{
-	static const FNumberFormattingOptions Options = FNumberFormattingOptions().SetUseGrouping(false);
 	return Options;
 }
 
@@ -370,13 +336,6 @@ bool FTextInspector::GetTableIdAndKey(const FText& Text, FName& OutTableId, FStr
 }
 
 uint32 FTextInspector::GetFlags(const FText& Text) { return Text.Data ? Text.Data->Flags : 0; }
-
-void FTextBuilder::AppendLine(const FText& Text)
-{
-	Lines.Add(IndentCount ? FText::Format(INVTEXT("{0}{1}"), FText::AsCultureInvariant(FString::ChrN(IndentCount * 4, u' ')), Text) : Text);
-}
-
-FText FTextBuilder::ToText() const { return FText::Join(FText::AsCultureInvariant(TEXT("\n")), Lines); }
 
 FString LexToString(const FText& Text) { return Text.ToString(); }
 

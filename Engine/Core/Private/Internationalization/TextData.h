@@ -197,4 +197,3 @@ private:
 
 /** Puts the arguments that Find returns into a pattern: see FText::Format. */
 FString FormatTextPattern(FStringView Pattern, const TFunctionRef<const FFormatArgumentValue*(FStringView Name)>& Find, bool bSource, int32 Depth = 0);
-void GetTextPatternParameters(FStringView Pattern, TArray<FString>& OutNames);

@@ -167,25 +167,3 @@ FString FormatTextPattern(FStringView Pattern, const TFunctionRef<const FFormatA
 	}
 	return Result;
 }
-
-void GetTextPatternParameters(FStringView Pattern, TArray<FString>& OutNames)
-{
-	for (int32 At = 0; At < Pattern.Len();)
-	{
-		FStringView Name;
-		int32 End;
-		if (IsEscape(Pattern, At))
-		{
-			At += 2;
-		}
-		else if (ReadPlace(Pattern, At, Name, End))
-		{
-			OutNames.AddUnique(FString(Name));
-			At = End;
-		}
-		else
-		{
-			++At;
-		}
-	}
-}

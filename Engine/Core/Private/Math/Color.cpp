@@ -81,10 +81,6 @@ FLinearColor::FLinearColor(const FVector4& V)
 	, A((float)V.W)
 {}
 
-FColor FLinearColor::QuantizeFloor() const
-{
-	return FColor((uint8)(Saturate(R) * 255.f), (uint8)(Saturate(G) * 255.f), (uint8)(Saturate(B) * 255.f), (uint8)(Saturate(A) * 255.f));
-}
 FColor FLinearColor::QuantizeRound() const
 {
 	return FColor(
@@ -95,16 +91,6 @@ FColor FLinearColor::ToFColorSRGB() const
 	return FColor(LightToSRGBByte(Saturate(R)), LightToSRGBByte(Saturate(G)), LightToSRGBByte(Saturate(B)), (uint8)(Saturate(A) * 255.f + 0.5f));
 }
 FColor FLinearColor::ToFColor(bool bSRGB) const { return bSRGB ? ToFColorSRGB() : QuantizeRound(); }
-
-FLinearColor FLinearColor::LinearRGBToHSV() const
-{
-	const float Min = FMath::Min3(R, G, B), Max = FMath::Max3(R, G, B), Range = Max - Min;
-	const float Hue = Max == Min ? 0.f
-		: Max == R               ? std::fmod((G - B) / Range * 60.f + 360.f, 360.f)
-		: Max == G               ? (B - R) / Range * 60.f + 120.f
-								 : (R - G) / Range * 60.f + 240.f;
-	return FLinearColor(Hue, Max == 0.f ? 0.f : Range / Max, Max, A);
-}
 
 FLinearColor FLinearColor::HSVToLinearRGB() const
 {
@@ -121,29 +107,11 @@ FLinearColor FLinearColor::HSVToLinearRGB() const
 	}
 }
 
-FLinearColor FLinearColor::LerpUsingHSV(const FLinearColor& From, const FLinearColor& To, float Progress)
-{
-	const FLinearColor A = From.LinearRGBToHSV(), B = To.LinearRGBToHSV();
-	float FromHue = A.R, ToHue = B.R;
-	if (std::fabs(FromHue - ToHue) > 180.f) // the short way round
-	{
-		(ToHue > FromHue ? FromHue : ToHue) += 360.f;
-	}
-	const float Hue = std::fmod(FMath::Lerp(FromHue, ToHue, Progress) + 360.f, 360.f);
-	return FLinearColor(Hue, FMath::Lerp(A.G, B.G, Progress), FMath::Lerp(A.B, B.B, Progress), FMath::Lerp(A.A, B.A, Progress)).HSVToLinearRGB();
-}
-
 FLinearColor FLinearColor::MakeFromHSV8(uint8 H, uint8 S, uint8 V) { return FLinearColor(H * (360.f / 255.f), S / 255.f, V / 255.f).HSVToLinearRGB(); }
 FLinearColor FLinearColor::MakeRandomColor() { return MakeFromHSV8((uint8)(FMath::FRand() * 255.f), 255, 255); }
 FLinearColor FLinearColor::MakeRandomSeededColor(int32 Seed) { return MakeFromHSV8((uint8)(FRandomStream(Seed).FRand() * 255.f), 255, 255); }
 FColor FColor::MakeRandomColor() { return FLinearColor::MakeRandomColor().ToFColor(true); }
 FColor FColor::MakeRandomSeededColor(int32 Seed) { return FLinearColor::MakeRandomSeededColor(Seed).ToFColor(true); }
-
-FColor FColor::MakeRedToGreenColorFromScalar(float Scalar)
-{
-	const float S = FMath::Clamp(Scalar, 0.f, 1.f);
-	return FColor((uint8)((S < 0.5f ? 1.f : 2.f * (1.f - S)) * 255.f), (uint8)((S < 0.5f ? 2.f * S : 1.f) * 255.f), 0);
-}
 
 FColor FColor::FromHex(const FString& HexString)
 {

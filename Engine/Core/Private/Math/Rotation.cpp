@@ -666,11 +666,6 @@ FMatrix FRotationMatrix::MakeFromX(const FVector& XAxis)
 	const FVector X = XAxis.GetSafeNormal();
 	return MakeFromAxes(0, X, 2, SideFor(X));
 }
-FMatrix FRotationMatrix::MakeFromY(const FVector& YAxis)
-{
-	const FVector Y = YAxis.GetSafeNormal();
-	return MakeFromAxes(1, Y, 2, SideFor(Y) ^ Y);
-}
 FMatrix FRotationMatrix::MakeFromZ(const FVector& ZAxis)
 {
 	const FVector Z = ZAxis.GetSafeNormal();

@@ -5,9 +5,6 @@
 double FApp::CurrentTime = 0.0;
 double FApp::LastTime = 0.0;
 double FApp::DeltaTime = 1.0 / 30.0;
-double FApp::IdleTime = 0.0;
-double FApp::FixedDeltaTime = 1.0 / 30.0;
-bool FApp::bUseFixedTimeStep = false;
 
 namespace
 {
@@ -31,8 +28,6 @@ const TCHAR* LexToString(EBuildConfiguration Configuration)
 }
 
 const TCHAR* FApp::GetProjectName() { return *ProjectName(); }
-
-void FApp::SetProjectName(const TCHAR* Name) { ProjectName() = Name; }
 
 const TCHAR* FApp::GetBuildVersion() { return BuildSettings::GetBuildVersion(); }
 

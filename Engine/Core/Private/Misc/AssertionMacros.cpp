@@ -48,5 +48,3 @@ bool FDebug::EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int3
 	FMsg::Log(File, Line, LogCore, ELogVerbosity::Error, Describe(TEXT("Ensure condition failed: "), Expression, File, Line, Message));
 	return false;
 }
-
-int32 FDebug::GetNumEnsureFailures() { return NumEnsureFailures; }

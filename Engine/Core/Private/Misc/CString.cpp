@@ -152,16 +152,6 @@ template<typename CharType> bool TCString<CharType>::IsNumeric(const CharType* T
 	return bHasDigit;
 }
 
-template<typename CharType> int32 TCString<CharType>::Strcmp(const CharType* A, const CharType* B)
-{
-	while (*A && *A == *B)
-	{
-		++A;
-		++B;
-	}
-	return Difference(*A, *B);
-}
-
 template<typename CharType> int32 TCString<CharType>::Strncmp(const CharType* A, const CharType* B, SIZE_T Count)
 {
 	for (; Count; --Count, ++A, ++B)
@@ -208,43 +198,6 @@ template<typename CharType> CharType* TCString<CharType>::Strncpy(CharType* Dest
 		Dest[Length] = 0;
 	}
 	return Dest;
-}
-
-template<typename CharType> CharType* TCString<CharType>::Strncat(CharType* Dest, const CharType* Source, SIZE_T Size)
-{
-	const SIZE_T Length = Strnlen(Dest, Size);
-	Strncpy(Dest + Length, Source, Size - Length);
-	return Dest;
-}
-
-template<typename CharType> CharType* TCString<CharType>::Strcpy(CharType* Dest, const CharType* Source)
-{
-	std::memmove(Dest, Source, (Strlen(Source) + 1) * sizeof(CharType));
-	return Dest;
-}
-
-template<typename CharType> CharType* TCString<CharType>::Strcat(CharType* Dest, const CharType* Source)
-{
-	Strcpy(Dest + Strlen(Dest), Source);
-	return Dest;
-}
-
-template<typename CharType> CharType* TCString<CharType>::Strupr(CharType* Text)
-{
-	for (CharType* At = Text; *At; ++At)
-	{
-		*At = TChar<CharType>::ToUpper(*At);
-	}
-	return Text;
-}
-
-template<typename CharType> CharType* TCString<CharType>::Strlwr(CharType* Text)
-{
-	for (CharType* At = Text; *At; ++At)
-	{
-		*At = TChar<CharType>::ToLower(*At);
-	}
-	return Text;
 }
 
 template<typename CharType> const CharType* TCString<CharType>::Strstr(const CharType* Text, const CharType* Find)
@@ -298,11 +251,6 @@ namespace
 	}
 }
 
-template<typename CharType> const CharType* TCString<CharType>::Strfind(const CharType* Text, const CharType* Find, bool bSkipQuoted)
-{
-	return FindWord(Text, Find, bSkipQuoted, &TCString::Strncmp);
-}
-
 template<typename CharType> const CharType* TCString<CharType>::Strifind(const CharType* Text, const CharType* Find, bool bSkipQuoted)
 {
 	return FindWord(Text, Find, bSkipQuoted, &TCString::Strnicmp);
@@ -321,42 +269,6 @@ template<typename CharType> const CharType* TCString<CharType>::Strchr(const Cha
 			return nullptr;
 		}
 	}
-}
-
-template<typename CharType> const CharType* TCString<CharType>::Strrchr(const CharType* Text, CharType Char)
-{
-	const CharType* Found = nullptr;
-	for (;; ++Text)
-	{
-		if (*Text == Char)
-		{
-			Found = Text;
-		}
-		if (!*Text)
-		{
-			return Found;
-		}
-	}
-}
-
-template<typename CharType> int32 TCString<CharType>::Strspn(const CharType* Text, const CharType* Mask)
-{
-	int32 Count = 0;
-	while (Text[Count] && Strchr(Mask, Text[Count]))
-	{
-		++Count;
-	}
-	return Count;
-}
-
-template<typename CharType> int32 TCString<CharType>::Strcspn(const CharType* Text, const CharType* Mask)
-{
-	int32 Count = 0;
-	while (Text[Count] && !Strchr(Mask, Text[Count]))
-	{
-		++Count;
-	}
-	return Count;
 }
 
 template<typename CharType> int32 TCString<CharType>::Atoi(const CharType* Text) { return Strtoi(Text, nullptr, 10); }
@@ -440,17 +352,7 @@ namespace
 	}
 }
 
-template<typename CharType> const CharType* TCString<CharType>::Spc(int32 Count) { return Filler<CharType, ' '>(Count); }
-
 template<typename CharType> const CharType* TCString<CharType>::Tab(int32 Count) { return Filler<CharType, '\t'>(Count); }
-
-template<typename CharType> int32 TCString<CharType>::SnprintfImpl(TCHAR* Dest, SIZE_T Size, const TCHAR* Format, const FPrintfArgument* Args, int32 NumArgs)
-{
-	FString Text;
-	Text.AppendFormatted(Format, Args, NumArgs);
-	FCString::Strncpy(Dest, *Text, Size);
-	return Text.Len() < static_cast<int32>(Size) ? Text.Len() : -1;
-}
 
 template struct TCString<ANSICHAR>;
 template struct TCString<TCHAR>;

@@ -66,8 +66,6 @@ namespace
 
 const TCHAR* FCommandLine::Get() { return *State().Current; }
 
-const TCHAR* FCommandLine::GetOriginal() { return *State().Original; }
-
 const TCHAR* FCommandLine::GetForLogging() { return *State().ForLogging; }
 
 bool FCommandLine::IsInitialized() { return State().bIsInitialized; }

@@ -153,12 +153,6 @@ bool FConfigFile::Read(const FString& Filename)
 	return Combine(Filename);
 }
 
-void FConfigFile::ProcessInputFileContents(const FString& Buffer, const FString& NameForMessages)
-{
-	Empty();
-	CombineFromBuffer(Buffer, NameForMessages);
-}
-
 void FConfigFile::CombineFromBuffer(const FString& Buffer, const FString& NameForMessages)
 {
 	TArray<FString> Lines;
@@ -323,7 +317,6 @@ namespace
 bool FConfigFile::GetInt(const TCHAR* Section, const TCHAR* Key, int32& Value) const { return GetAs(*this, Section, Key, Value); }
 bool FConfigFile::GetInt64(const TCHAR* Section, const TCHAR* Key, int64& Value) const { return GetAs(*this, Section, Key, Value); }
 bool FConfigFile::GetFloat(const TCHAR* Section, const TCHAR* Key, float& Value) const { return GetAs(*this, Section, Key, Value); }
-bool FConfigFile::GetDouble(const TCHAR* Section, const TCHAR* Key, double& Value) const { return GetAs(*this, Section, Key, Value); }
 bool FConfigFile::GetBool(const TCHAR* Section, const TCHAR* Key, bool& Value) const { return GetAs(*this, Section, Key, Value); }
 
 int32 FConfigFile::GetArray(const TCHAR* Section, const TCHAR* Key, TArray<FString>& Value) const
@@ -370,7 +363,6 @@ void FConfigFile::SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR*
 	}
 }
 
-void FConfigFile::SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value) { SetString(Section, Key, *LexToString(Value)); }
 void FConfigFile::SetFloat(const TCHAR* Section, const TCHAR* Key, float Value) { SetString(Section, Key, *FString::SanitizeFloat(Value)); }
 void FConfigFile::SetBool(const TCHAR* Section, const TCHAR* Key, bool Value) { SetString(Section, Key, Value ? TEXT("True") : TEXT("False")); }
 
@@ -514,13 +506,6 @@ bool FConfigCacheIni::GetFloat(const TCHAR* Section, const TCHAR* Key, float& Va
 	return File && File->GetFloat(Section, Key, Value);
 }
 
-bool FConfigCacheIni::GetDouble(const TCHAR* Section, const TCHAR* Key, double& Value, const FString& Filename)
-{
-	FScopeLock Guard(&Lock);
-	const FConfigFile* File = FindConfigFile(Filename);
-	return File && File->GetDouble(Section, Key, Value);
-}
-
 bool FConfigCacheIni::GetBool(const TCHAR* Section, const TCHAR* Key, bool& Value, const FString& Filename)
 {
 	FScopeLock Guard(&Lock);
@@ -546,15 +531,7 @@ void FConfigCacheIni::SetInt(const TCHAR* Section, const TCHAR* Key, int32 Value
 {
 	SetString(Section, Key, *LexToString(Value), Filename);
 }
-void FConfigCacheIni::SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value, const FString& Filename)
-{
-	SetString(Section, Key, *LexToString(Value), Filename);
-}
 void FConfigCacheIni::SetFloat(const TCHAR* Section, const TCHAR* Key, float Value, const FString& Filename)
-{
-	SetString(Section, Key, *FString::SanitizeFloat(Value), Filename);
-}
-void FConfigCacheIni::SetDouble(const TCHAR* Section, const TCHAR* Key, double Value, const FString& Filename)
 {
 	SetString(Section, Key, *FString::SanitizeFloat(Value), Filename);
 }
@@ -621,20 +598,6 @@ const FConfigSection* FConfigCacheIni::GetSection(const TCHAR* Section, bool For
 	return !Branch ? nullptr : Force ? Branch->Current.FindOrAddSection(Section) : Branch->Current.FindSection(Section);
 }
 
-bool FConfigCacheIni::GetSectionNames(const FString& Filename, TArray<FString>& out_SectionNames)
-{
-	FScopeLock Guard(&Lock);
-	out_SectionNames.Reset();
-	const FConfigFile* File = FindConfigFile(Filename);
-	if (File)
-	{
-		File->GetKeys(out_SectionNames);
-	}
-	return File != nullptr;
-}
-
-bool FConfigCacheIni::DoesSectionExist(const TCHAR* Section, const FString& Filename) { return GetSection(Section, false, Filename) != nullptr; }
-
 bool FConfigCacheIni::Flush(bool bRead, const FString& Filename)
 {
 	FScopeLock Guard(&Lock);
@@ -676,18 +639,6 @@ bool FConfigCacheIni::Flush(bool bRead, const FString& Filename)
 		}
 	}
 	return bAllWritten;
-}
-
-bool FConfigCacheIni::LoadFile(const FString& Filename)
-{
-	FScopeLock Guard(&Lock);
-	return FindBranch(Filename) != nullptr;
-}
-
-void FConfigCacheIni::UnloadFile(const FString& Filename)
-{
-	FScopeLock Guard(&Lock);
-	Branches.Remove(GetBranchName(Filename));
 }
 
 void FConfigCacheIni::LoadConsoleVariablesFromINI()

@@ -11,8 +11,6 @@ FCoreDelegates::FSimpleEvent FCoreDelegates::OnEnginePreExit;
 FCoreDelegates::FSimpleEvent FCoreDelegates::OnPreExit;
 FCoreDelegates::FSimpleEvent FCoreDelegates::OnExit;
 FCoreDelegates::FSimpleEvent FCoreDelegates::ConfigReadyForUse;
-FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationWillDeactivateDelegate;
-FCoreDelegates::FSimpleEvent FCoreDelegates::ApplicationHasReactivatedDelegate;
 TMulticastDelegate<void(bool)> FCoreDelegates::OnSystemUIOverlayStateChanged;
 FCoreDelegates::FGetOnScreenMessagesDelegate FCoreDelegates::OnGetOnScreenMessages;
 FCoreDelegates::FOnLoadedSaveGameChanged FCoreDelegates::LoadedSaveGameChanged;

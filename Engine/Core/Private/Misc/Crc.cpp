@@ -55,5 +55,3 @@ uint32 FCrc::Strihash_DEPRECATED(int32 Length, const TCHAR* Text)
 	}
 	return Hash;
 }
-
-uint32 FCrc::StrCrc_DEPRECATED(const TCHAR* Text) { return MemCrc_DEPRECATED(Text, FCString::Strlen(Text) * static_cast<int32>(sizeof(TCHAR))); }

@@ -60,21 +60,6 @@ namespace
 
 		void Expect(TCHAR Char) { bGood &= Try(Char); }
 
-		/** The index of the name that stands here. */
-		int32 OneOf(const TCHAR* const* Names, int32 Num)
-		{
-			for (int32 Index = 0; Index < Num; ++Index)
-			{
-				if (Text.StartsWith(Names[Index], ESearchCase::IgnoreCase))
-				{
-					Text.RemovePrefix(FStringView(Names[Index]).Len());
-					return Index;
-				}
-			}
-			bGood = false;
-			return 0;
-		}
-
 	private:
 		FStringView Text;
 		bool bGood = true;
@@ -97,8 +82,6 @@ FDateTime::FDateTime(int32 Year, int32 Month, int32 Day, int32 Hour, int32 Minut
 FDateTime FDateTime::Now() { return FDateTime(FPlatformTime::LocalTicks()); }
 
 FDateTime FDateTime::UtcNow() { return FDateTime(FPlatformTime::UtcTicks()); }
-
-FDateTime FDateTime::FromJulianDay(double JulianDay) { return FDateTime(FTimespan::FromDays(JulianDay - 1721425.5).GetTicks()); }
 
 void FDateTime::GetDate(int32& OutYear, int32& OutMonth, int32& OutDay) const
 {
@@ -191,8 +174,6 @@ FString FDateTime::ToString(const TCHAR* Format) const
 
 FString FDateTime::ToIso8601() const { return ToString(TEXT("%Y-%m-%dT%H:%M:%S.%sZ")); }
 
-FString FDateTime::ToHttpDate() const { return ToString(TEXT("%x, %d %b %Y %H:%M:%S GMT")); }
-
 bool FDateTime::Parse(const FString& Text, FDateTime& OutDateTime)
 {
 	FTextScanner Scanner{ FStringView(Text) };
@@ -256,31 +237,6 @@ bool FDateTime::ParseIso8601(const TCHAR* Text, FDateTime& OutDateTime)
 		return false;
 	}
 	OutDateTime = FDateTime(Year, Month, Day, Hour, Minute, Second) + FTimespan(Fraction) - FTimespan(ZoneMinutes * ETimespan::TicksPerMinute);
-	return true;
-}
-
-bool FDateTime::ParseHttpDate(const FString& Text, FDateTime& OutDateTime)
-{
-	FTextScanner Scanner{ FStringView(Text) };
-	Scanner.OneOf(DayNames, 7);
-	Scanner.Expect(u',');
-	Scanner.Expect(u' ');
-	const int32 Day = Scanner.Number(2, 2);
-	Scanner.Expect(u' ');
-	const int32 Month = Scanner.OneOf(MonthNames, 12) + 1;
-	Scanner.Expect(u' ');
-	const int32 Year = Scanner.Number(4, 4);
-	Scanner.Expect(u' ');
-	const int32 Hour = Scanner.Number(2, 2);
-	Scanner.Expect(u':');
-	const int32 Minute = Scanner.Number(2, 2);
-	Scanner.Expect(u':');
-	const int32 Second = Scanner.Number(2, 2);
-	if (!Scanner.IsGood() || !Scanner.Rest().Equals(TEXT(" GMT")) || !Validate(Year, Month, Day, Hour, Minute, Second, 0))
-	{
-		return false;
-	}
-	OutDateTime = FDateTime(Year, Month, Day, Hour, Minute, Second);
 	return true;
 }
 

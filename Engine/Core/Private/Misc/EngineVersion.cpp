@@ -49,13 +49,6 @@ namespace
 
 const FEngineVersion& FEngineVersion::Current() { return MutableCurrent(); }
 
-bool FEngineVersion::OverrideCurrentVersionChangelist(int32 NewChangelist)
-{
-	FEngineVersion& Version = MutableCurrent();
-	Version.Set(Version.Major, Version.Minor, Version.Patch, static_cast<uint32>(NewChangelist), Version.Branch);
-	return true;
-}
-
 bool FEngineVersion::IsCompatibleWith(const FEngineVersionBase& Other) const
 {
 	return IsEmpty() || Other.IsEmpty() || GetNewest(*this, Other, nullptr) != EVersionComparison::Second;

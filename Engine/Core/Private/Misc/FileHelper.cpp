@@ -121,35 +121,6 @@ bool FFileHelper::LoadFileToString(FString& Result, const TCHAR* Filename, EHash
 	return true;
 }
 
-bool FFileHelper::LoadFileToStringArray(TArray<FString>& Result, const TCHAR* Filename)
-{
-	return LoadFileToStringArrayWithPredicate(Result, Filename, [](const FString&) { return true; });
-}
-
-bool FFileHelper::LoadFileToStringArrayWithPredicate(TArray<FString>& Result, const TCHAR* Filename, TFunctionRef<bool(const FString&)> Predicate)
-{
-	Result.Reset();
-	FString Text;
-	if (!LoadFileToString(Text, Filename))
-	{
-		return false;
-	}
-	TArray<FString> Lines;
-	Text.ParseIntoArrayLines(Lines, false);
-	if (Lines.Num() > 0 && Lines.Last().IsEmpty())
-	{
-		Lines.Pop(); // behind the last line's end
-	}
-	for (FString& Line : Lines)
-	{
-		if (Predicate(Line))
-		{
-			Result.Add(MoveTemp(Line));
-		}
-	}
-	return true;
-}
-
 bool FFileHelper::SaveArrayToFile(TArrayView<const uint8> Array, const TCHAR* Filename, IFileManager* FileManager, uint32 WriteFlags)
 {
 	return Save(Array.GetData(), Array.Num(), Filename, WriteFlags);
@@ -185,16 +156,4 @@ bool FFileHelper::SaveStringToFile(const FString& String, const TCHAR* Filename,
 		Bytes.Append(reinterpret_cast<const uint8*>(Converted.Get()), Converted.Length());
 	}
 	return Save(Bytes.GetData(), Bytes.Num(), Filename, WriteFlags);
-}
-
-bool FFileHelper::SaveStringArrayToFile(
-	const TArray<FString>& Lines, const TCHAR* Filename, EEncodingOptions EncodingOptions, IFileManager* FileManager, uint32 WriteFlags)
-{
-	FString Text;
-	for (const FString& Line : Lines)
-	{
-		Text += Line;
-		Text += TEXT("\n");
-	}
-	return SaveStringToFile(Text, Filename, EncodingOptions, FileManager, WriteFlags);
 }

@@ -83,13 +83,6 @@ void FOutputDeviceRedirector::RemoveOutputDevice(FOutputDevice* OutputDevice)
 	Devices.All.Remove(OutputDevice);
 }
 
-bool FOutputDeviceRedirector::IsRedirectingTo(FOutputDevice* OutputDevice)
-{
-	FDevices& Devices = FDevices::Get();
-	FScopeLock Guard(&Devices.Lock);
-	return Devices.All.Contains(OutputDevice);
-}
-
 void FOutputDeviceRedirector::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
 {
 	FDevices& Devices = FDevices::Get();
@@ -176,13 +169,3 @@ void FOutputDeviceFile::TearDown()
 		File = nullptr;
 	}
 }
-
-void FOutputDeviceStdOutput::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
-{
-	if (Verbosity <= LeastVerbosity)
-	{
-		PrintLine(stdout, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true));
-	}
-}
-
-void FOutputDeviceStdOutput::Flush() { std::fflush(stdout); }

@@ -228,18 +228,6 @@ FString FParse::Token(const TCHAR*& Stream, bool bUseEscape)
 	return Result;
 }
 
-bool FParse::AlnumToken(const TCHAR*& Stream, FString& Arg)
-{
-	Next(&Stream);
-	const TCHAR* Begin = Stream;
-	while (FChar::IsIdentifier(*Stream))
-	{
-		++Stream;
-	}
-	Arg = FString(static_cast<int32>(Stream - Begin), Begin);
-	return !Arg.IsEmpty();
-}
-
 bool FParse::Line(const TCHAR** Stream, FString& Result, bool bExact)
 {
 	Result.Reset();
@@ -309,12 +297,6 @@ bool FParse::QuotedString(const TCHAR* Stream, FString& Value, int32* OutNumChar
 	}
 	return true;
 }
-
-int32 FParse::HexDigit(TCHAR Char) { return TCharToNibble(Char); }
-
-uint32 FParse::HexNumber(const TCHAR* HexString) { return static_cast<uint32>(HexNumber64(HexString)); }
-
-uint64 FParse::HexNumber64(const TCHAR* HexString) { return FCString::Strtoui64(HexString, nullptr, 16); }
 
 bool FParse::Resolution(const TCHAR* Text, uint32& OutX, uint32& OutY)
 {

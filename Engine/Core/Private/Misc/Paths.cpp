@@ -83,8 +83,6 @@ namespace
 	}
 }
 
-FString FPaths::RootDir() { return ProjectDir(); }
-
 FString FPaths::EngineDir() { return ProjectDir() + TEXT("Engine/"); }
 
 FString FPaths::LaunchDir()
@@ -137,13 +135,6 @@ void FPaths::SetProjectDir(const FString& Directory)
 	Folders.Project = AsDirectory(Directory);
 }
 
-void FPaths::SetProjectUserDir(const FString& Directory)
-{
-	FFolders& Folders = FFolders::Get();
-	FScopeLock Guard(&Folders.Lock);
-	Folders.User = AsDirectory(Directory);
-}
-
 void FPaths::SetProjectSavedDir(const FString& Directory)
 {
 	FFolders& Folders = FFolders::Get();
@@ -172,25 +163,6 @@ FString FPaths::GetPath(const FString& InPath)
 	return Separator == INDEX_NONE ? FString() : InPath.Left(Separator);
 }
 
-FString FPaths::GetPathLeaf(const FString& InPath)
-{
-	FString Path = InPath;
-	NormalizeDirectoryName(Path);
-	return GetCleanFilename(Path);
-}
-
-FString FPaths::ChangeExtension(const FString& InPath, const FString& InNewExtension)
-{
-	return FindExtension(InPath) == INDEX_NONE ? InPath : SetExtension(InPath, InNewExtension);
-}
-
-FString FPaths::SetExtension(const FString& InPath, const FString& InNewExtension)
-{
-	const int32 Dot = FindExtension(InPath);
-	const FString Base = Dot == INDEX_NONE ? InPath : InPath.Left(Dot);
-	return InNewExtension.IsEmpty() ? Base : Base + (InNewExtension.StartsWith(TEXT(".")) ? TEXT("") : TEXT(".")) + InNewExtension;
-}
-
 bool FPaths::SplitPath(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart)
 {
 	const FString Path = InPath; // may be one of the parts
@@ -209,20 +181,6 @@ bool FPaths::IsRelative(const FString& InPath)
 	return !(InPath.StartsWith(TEXT("/")) || InPath.StartsWith(TEXT("\\")) || (InPath.Len() >= 2 && InPath[1] == u':'));
 }
 
-bool FPaths::IsDrive(const FString& InPath)
-{
-	return InPath.IsEmpty() || InPath == TEXT("/") || InPath == TEXT("\\") || (InPath.Len() <= 3 && InPath.Len() >= 2 && InPath[1] == u':');
-}
-
-bool FPaths::IsSamePath(const FString& PathA, const FString& PathB)
-{
-	FString A = ConvertRelativePathToFull(PathA);
-	FString B = ConvertRelativePathToFull(PathB);
-	NormalizeDirectoryName(A);
-	NormalizeDirectoryName(B);
-	return A.Equals(B);
-}
-
 bool FPaths::IsUnderDirectory(const FString& InPath, const FString& InDirectory)
 {
 	// What climbs above the root stays as it was written: its beginning says nothing about where it leads.
@@ -231,15 +189,6 @@ bool FPaths::IsUnderDirectory(const FString& InPath, const FString& InDirectory)
 }
 
 void FPaths::NormalizeFilename(FString& InPath) { InPath.ReplaceCharInline(u'\\', u'/'); }
-
-void FPaths::NormalizeDirectoryName(FString& InPath)
-{
-	NormalizeFilename(InPath);
-	while (InPath.Len() > 1 && InPath.EndsWith(TEXT("/")))
-	{
-		InPath.LeftChopInline(1);
-	}
-}
 
 void FPaths::RemoveDuplicateSlashes(FString& InPath)
 {

@@ -51,37 +51,6 @@ void FMD5Hash::Set(FMD5& Md5)
 	bIsValid = true;
 }
 
-FMD5Hash FMD5Hash::HashFile(const TCHAR* Filename, TArray<uint8>* Buffer)
-{
-	const TUniquePtr<FArchive> Reader(IFileManager::Get().CreateFileReader(Filename));
-	return HashFileFromArchive(Reader.Get(), Buffer);
-}
-
-FMD5Hash FMD5Hash::HashFileFromArchive(FArchive* Ar, TArray<uint8>* Buffer)
-{
-	FMD5Hash Result;
-	if (!Ar)
-	{
-		return Result;
-	}
-	TArray<uint8> OwnBuffer;
-	TArray<uint8>& Chunk = Buffer ? *Buffer : OwnBuffer;
-	Chunk.SetNumUninitialized(64 * 1024);
-	FMD5 Md5;
-	for (int64 Left = Ar->TotalSize(); Left > 0 && !Ar->IsError();)
-	{
-		const int64 Size = Left < Chunk.Num() ? Left : Chunk.Num();
-		Ar->Serialize(Chunk.GetData(), Size);
-		Md5.Update(Chunk.GetData(), Size);
-		Left -= Size;
-	}
-	if (!Ar->IsError())
-	{
-		Result.Set(Md5);
-	}
-	return Result;
-}
-
 FArchive& operator<<(FArchive& Ar, FMD5Hash& Hash)
 {
 	Ar << Hash.bIsValid;
@@ -128,18 +97,4 @@ uint32 GetTypeHash(const FSHAHash& Hash)
 	uint32 Result;
 	std::memcpy(&Result, Hash.Hash, sizeof(Result));
 	return Result;
-}
-
-void FSHA1::HashBuffer(const void* Data, uint64 Size, uint8* OutHash) { std::memcpy(OutHash, HashBuffer(Data, Size).Hash, DigestSize); }
-
-FSHAHash FSHA1::HashBuffer(const void* Data, uint64 Size)
-{
-	FSHA1 Sha;
-	Sha.Update(static_cast<const uint8*>(Data), Size);
-	return Sha.Finalize();
-}
-
-void FSHA1::HMACBuffer(const void* Key, uint32 KeySize, const void* Data, uint64 DataSize, uint8* OutHash)
-{
-	HMAC(EVP_sha1(), Key, static_cast<int>(KeySize), static_cast<const uint8*>(Data), DataSize, OutHash, nullptr);
 }

@@ -34,53 +34,11 @@ IModuleInterface* FModuleManager::GetModule(FName InModuleName) const
 	return Found ? Found->Module : nullptr;
 }
 
-IModuleInterface& FModuleManager::GetModuleOrStop(FName InModuleName) const
-{
-	IModuleInterface* Module = GetModule(InModuleName);
-	checkf(Module, TEXT("The module %s is not loaded"), *InModuleName.ToString());
-	return *Module;
-}
-
 FString FModuleManager::FindLibrary(FName InModuleName) const
 {
 	const FString Name = FString(FPlatformProcess::GetModulePrefix()) + InModuleName.ToString() + TEXT(".") + FPlatformProcess::GetModuleExtension();
-	const FString Own = FPlatformProcess::BaseDir() + Name;
-	if (FPaths::FileExists(Own))
-	{
-		return Own;
-	}
-	for (const FString& Directory : BinariesDirectories)
-	{
-		const FString Path = FPaths::Combine(Directory, Name);
-		if (FPaths::FileExists(Path))
-		{
-			return Path;
-		}
-	}
-	return FString();
-}
-
-void FModuleManager::AddBinariesDirectory(const TCHAR* InDirectory, bool bIsGameDirectory)
-{
-	BinariesDirectories.AddUnique(FPaths::ConvertRelativePathToFull(InDirectory));
-}
-
-bool FModuleManager::ModuleExists(const TCHAR* ModuleName) const { return FindRegistrant(FName(ModuleName)) || !FindLibrary(FName(ModuleName)).IsEmpty(); }
-
-FString FModuleManager::GetModuleFilename(FName InModuleName) const
-{
-	const FModuleInfo* Found = Modules.FindByPredicate([InModuleName](const FModuleInfo& Info) { return Info.Name == InModuleName; });
-	return Found ? Found->Filename : FString();
-}
-
-TArray<FName> FModuleManager::GetLoadedModules() const
-{
-	TArray<FName> Names;
-	for (const FModuleInfo& Info : Modules)
-	{
-		Names.Add(Info.Name);
-	}
-	return Names;
+	const FString Path = FPlatformProcess::BaseDir() + Name;
+	return FPaths::FileExists(Path) ? Path : FString();
 }
 
 IModuleInterface* FModuleManager::LoadModule(FName InModuleName)
@@ -175,14 +133,6 @@ bool FModuleManager::UnloadModule(FName InModuleName, bool bIsShutdown)
 		return false;
 	}
 	return true;
-}
-
-void FModuleManager::UnloadModulesAtShutdown()
-{
-	while (Modules.Num() > 0)
-	{
-		UnloadModule(FName(Modules.Last().Name), true);
-	}
 }
 
 FTargetNameRegistration::FTargetNameRegistration(const TCHAR* TargetName) { FPlatformMisc::SetUBTTargetName(TargetName); }

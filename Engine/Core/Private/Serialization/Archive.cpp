@@ -125,11 +125,6 @@ void FArchiveState::SetError()
 	ForEachState([](FArchiveState& State) { State.ArIsError = true; });
 }
 
-void FArchiveState::SetCriticalError()
-{
-	ForEachState([](FArchiveState& State) { State.ArIsError = State.ArIsCriticalError = true; });
-}
-
 void FArchiveState::ClearError()
 {
 	ForEachState([](FArchiveState& State) { State.ArIsError = State.ArIsCriticalError = false; });
@@ -138,11 +133,6 @@ void FArchiveState::ClearError()
 void FArchiveState::SetUEVer(FPackageFileVersion Version)
 {
 	ForEachState([Version](FArchiveState& State) { State.ArUEVer = Version; });
-}
-
-void FArchiveState::SetLicenseeUEVer(int32 Version)
-{
-	ForEachState([Version](FArchiveState& State) { State.ArLicenseeUEVer = Version; });
 }
 
 FCustomVersionContainer& FArchiveState::MakeCustomVersions() const

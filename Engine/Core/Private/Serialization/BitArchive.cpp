@@ -160,25 +160,6 @@ void FBitReader::SerializeInt(uint32& OutValue, uint32 ValueMax)
 	OutValue = Value;
 }
 
-void FBitReader::EatByteAlign()
-{
-	const int64 Aligned = (Position + 7) & ~int64(7);
-	if (Aligned > NumBits)
-	{
-		SetOverflowed(Aligned - Position);
-		return;
-	}
-	Position = Aligned;
-}
-
-void FBitReader::AppendDataFromChecked(const uint8* Src, uint32 CountBits)
-{
-	const int64 NewNumBits = NumBits + CountBits;
-	Buffer.SetNumZeroed(int32((NewNumBits + 7) >> 3));
-	CopyBits(Buffer.GetData(), NumBits, Src, 0, CountBits);
-	NumBits = NewNumBits;
-}
-
 void FBitReaderMark::Pop(FBitReader& Reader) const
 {
 	check(Position <= Reader.Position);
@@ -297,12 +278,6 @@ void FBitWriter::WriteBit(uint8 In)
 {
 	uint8 Bit = In ? 1 : 0;
 	SerializeBits(&Bit, 1);
-}
-
-void FBitWriter::WriteAlign()
-{
-	uint8 Nothing = 0;
-	SerializeBits(&Nothing, -NumBits & 7);
 }
 
 void FBitWriter::Append(const FBitWriter& Other) { SerializeBits(const_cast<uint8*>(Other.GetData()), Other.GetNumBits()); }

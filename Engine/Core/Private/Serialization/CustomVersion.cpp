@@ -86,12 +86,6 @@ bool FCurrentCustomVersions::Find(const FGuid& CustomKey, FCustomVersion& OutVer
 	return Found != nullptr;
 }
 
-int32 FCurrentCustomVersions::GetVersionNumber(const FGuid& CustomKey, int32 IfUnknown)
-{
-	FCustomVersion Version;
-	return Find(CustomKey, Version) ? Version.Version : IfUnknown;
-}
-
 FArchive& operator<<(FArchive& Ar, FCustomVersion& Version) { return Ar << Version.Key << Version.Version; }
 
 const FCustomVersion* FCustomVersionContainer::GetVersion(const FGuid& CustomKey) const
@@ -127,11 +121,6 @@ void FCustomVersionContainer::SetVersionUsingRegistry(const FGuid& CustomKey)
 	{
 		UE_LOG(LogSerialization, Error, TEXT("Version %s is used but registered nowhere"), *CustomKey.ToString());
 	}
-}
-
-void FCustomVersionContainer::SortByKey()
-{
-	std::sort(Versions.GetData(), Versions.GetData() + Versions.Num(), [](const FCustomVersion& A, const FCustomVersion& B) { return A.Key < B.Key; });
 }
 
 void FCustomVersionContainer::Serialize(FArchive& Ar, ECustomVersionSerializationFormat::Type Format)

@@ -84,8 +84,6 @@ namespace
 			return Found;
 		}
 
-		SIZE_T GetMemorySize() const { return static_cast<SIZE_T>(NumBlocks.load()) * BlockSize + SlotBytes.load(); }
-
 	private:
 		struct FSlots
 		{
@@ -418,8 +416,6 @@ FString FName::NameToDisplayString(const FString& Name, bool bIsBool)
 	}
 	return Result;
 }
-
-SIZE_T FName::GetNameTableMemorySize() { return Table.GetMemorySize(); }
 
 const FString& FName::DefaultInvalidCharacters()
 {

@@ -62,26 +62,4 @@ namespace Algo
 	{
 		return UpperBound(Range, Value, TLess<>());
 	}
-
-	/** Index of an equal element, or INDEX_NONE. */
-	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType>
-	int32 BinarySearchBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
-	{
-		const int32 Index = LowerBoundBy(Range, Value, Projection, SortPredicate);
-		return Index < Private::GetNum(Range) && !Invoke(SortPredicate, Value, Invoke(Projection, Private::GetData(Range)[Index])) ? Index : INDEX_NONE;
-	}
-	template<typename RangeType, typename ValueType, typename ProjectionType>
-	int32 BinarySearchBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
-	{
-		return BinarySearchBy(Range, Value, Projection, TLess<>());
-	}
-	template<typename RangeType, typename ValueType, typename PredicateType>
-	int32 BinarySearch(const RangeType& Range, const ValueType& Value, PredicateType SortPredicate)
-	{
-		return BinarySearchBy(Range, Value, FIdentityFunctor(), SortPredicate);
-	}
-	template<typename RangeType, typename ValueType> int32 BinarySearch(const RangeType& Range, const ValueType& Value)
-	{
-		return BinarySearch(Range, Value, TLess<>());
-	}
 }

@@ -18,12 +18,4 @@ namespace Algo
 			Result += Invoke(Predicate, Element) ? 1 : 0;
 		return Result;
 	}
-	template<typename RangeType, typename ValueType, typename ProjectionType>
-	SIZE_T CountBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection)
-	{
-		SIZE_T Result = 0;
-		for (const auto& Element : Range)
-			Result += Invoke(Projection, Element) == Value ? 1 : 0;
-		return Result;
-	}
 }

@@ -92,9 +92,4 @@ namespace Algo
 			Data[Index] = MoveTemp(Sorted[Index]);
 		return true;
 	}
-	template<typename RangeType, typename GetElementDependenciesType>
-	bool TopologicalSort(RangeType& UniqueRange, GetElementDependenciesType GetElementDependencies, ETopologicalSort Flags = ETopologicalSort::None)
-	{
-		return KahnTopologicalSort(UniqueRange, MoveTemp(GetElementDependencies), Flags);
-	}
 }

@@ -39,8 +39,3 @@ auto Async(EAsyncExecution Execution, CallableType&& Callable, TUniqueFunction<v
 		});
 	return Future;
 }
-
-template<typename CallableType> auto AsyncThread(CallableType&& Callable, uint32 StackSize = 0, TUniqueFunction<void()> CompletionCallback = nullptr)
-{
-	return Async(EAsyncExecution::Thread, Forward<CallableType>(Callable), MoveTemp(CompletionCallback));
-}

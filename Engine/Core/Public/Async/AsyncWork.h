@@ -14,44 +14,6 @@ public:
 	void Abandon() {}
 };
 
-/** Runs a task on a pool and deletes itself afterwards. */
-template<typename TaskType> class FAutoDeleteAsyncTask final : private IQueuedWork
-{
-public:
-	template<typename... ArgTypes>
-	explicit FAutoDeleteAsyncTask(ArgTypes&&... Args)
-		: Task(Forward<ArgTypes>(Args)...)
-	{}
-
-	void StartSynchronousTask() { DoThreadedWork(); }
-	void StartBackgroundTask(FQueuedThreadPool* Pool = GThreadPool, EQueuedWorkPriority Priority = EQueuedWorkPriority::Normal)
-	{
-		Pool->AddQueuedWork(this, Priority);
-	}
-
-private:
-	virtual void DoThreadedWork() override
-	{
-		Task.DoWork();
-		delete this;
-	}
-
-	virtual void Abandon() override
-	{
-		if (Task.CanAbandon())
-		{
-			Task.Abandon();
-			delete this;
-		}
-		else
-		{
-			DoThreadedWork();
-		}
-	}
-
-	TaskType Task;
-};
-
 /** Runs a task on a pool for an owner who asks for the result, and may start it again. */
 template<typename TaskType> class FAsyncTask final : private IQueuedWork
 {
@@ -64,12 +26,6 @@ public:
 
 	TaskType& GetTask() { return Task; }
 	const TaskType& GetTask() const { return Task; }
-
-	void StartSynchronousTask()
-	{
-		Begin();
-		DoThreadedWork();
-	}
 
 	void StartBackgroundTask(FQueuedThreadPool* InPool = GThreadPool, EQueuedWorkPriority Priority = EQueuedWorkPriority::Normal)
 	{
@@ -104,7 +60,6 @@ public:
 	}
 
 	bool IsDone() const { return !bWorking.load(std::memory_order_acquire); }
-	bool IsWorkDone() const { return IsDone(); }
 	bool IsIdle() const { return !bStarted; }
 
 private:

@@ -212,7 +212,6 @@ public:
 	{
 		State->Set(uint8(0));
 	}
-	template<typename... ArgTypes> void EmplaceValue(ArgTypes&&... Args) { State->Set(Forward<ArgTypes>(Args)...); }
 
 private:
 	TSharedPtr<FState, ESPMode::ThreadSafe> State;

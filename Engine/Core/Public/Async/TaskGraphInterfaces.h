@@ -105,7 +105,6 @@ public:
 	void WaitUntilWorkersAreIdle();
 
 	int32 GetNumWorkerThreads() const;
-	ENamedThreads::Type GetCurrentThreadIfKnown() const { return IsInGameThread() ? ENamedThreads::GameThread : ENamedThreads::AnyThread; }
 	bool IsThreadProcessingTasks(ENamedThreads::Type Thread) const;
 };
 

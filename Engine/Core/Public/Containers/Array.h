@@ -128,15 +128,9 @@ public:
 	explicit operator bool() const { return Container.IsValidIndex(Index); }
 	SizeType GetIndex() const { return Index; }
 	void Reset() { Index = 0; }
-	void SetToEnd() { Index = Container.Num(); }
 	void RemoveCurrent()
 	{
 		Container.RemoveAt(Index);
-		--Index;
-	}
-	void RemoveCurrentSwap()
-	{
-		Container.RemoveAtSwap(Index);
 		--Index;
 	}
 
@@ -211,7 +205,6 @@ public:
 
 	FORCEINLINE ElementType* GetData() { return AllocatorInstance.GetAllocation(); }
 	FORCEINLINE const ElementType* GetData() const { return AllocatorInstance.GetAllocation(); }
-	static constexpr uint32 GetTypeSize() { return sizeof(ElementType); }
 	SIZE_T GetAllocatedSize() const { return AllocatorInstance.AllocatedSize(ArrayMax); }
 	SizeType GetSlack() const { return ArrayMax - ArrayNum; }
 	FORCEINLINE SizeType Num() const { return ArrayNum; }
@@ -463,17 +456,6 @@ public:
 	{
 		FMemory::Memzero(static_cast<void*>(InsertUninitialized_GetData(Index, Count)), SIZE_T(Count) * sizeof(ElementType));
 	}
-	ElementType& InsertZeroed_GetRef(SizeType Index)
-	{
-		InsertZeroed(Index);
-		return GetData()[Index];
-	}
-	void InsertDefaulted(SizeType Index, SizeType Count = 1) { UE::Core::Private::ConstructDefault(InsertUninitialized_GetData(Index, Count), Count); }
-	ElementType& InsertDefaulted_GetRef(SizeType Index)
-	{
-		InsertDefaulted(Index);
-		return GetData()[Index];
-	}
 	template<typename... ArgsType> ElementType& EmplaceAt_GetRef(SizeType Index, ArgsType&&... Args)
 	{
 		// Made first: the arguments may lie in this array.
@@ -494,8 +476,6 @@ public:
 		EmplaceAt(Index, Item);
 		return Index;
 	}
-	ElementType& Insert_GetRef(ElementType&& Item, SizeType Index) { return EmplaceAt_GetRef(Index, MoveTempIfPossible(Item)); }
-	ElementType& Insert_GetRef(const ElementType& Item, SizeType Index) { return EmplaceAt_GetRef(Index, Item); }
 	SizeType Insert(const ElementType* Ptr, SizeType Count, SizeType Index)
 	{
 		const bool bFromSelf = Ptr >= GetData() && Ptr < GetData() + ArrayNum;
@@ -730,12 +710,6 @@ public:
 
 	// A heap with the least element first
 
-	void Heapify() { Heapify(TLess<>()); }
-	template<typename Predicate> void Heapify(const Predicate& Pred)
-	{
-		UE::Core::Private::TSortPredicate<ElementType, Predicate> IsLess{ Pred };
-		UE::Core::Private::HeapifyRange(GetData(), ArrayNum, IsLess);
-	}
 	template<typename Predicate> SizeType HeapPush(ElementType&& Item, const Predicate& Pred)
 	{
 		Emplace(MoveTempIfPossible(Item));
@@ -768,25 +742,6 @@ public:
 	void HeapPopDiscard(AllowShrinking Shrinking = true) { HeapPopDiscard(TLess<>(), Shrinking); }
 	const ElementType& HeapTop() const { return (*this)[0]; }
 	ElementType& HeapTop() { return (*this)[0]; }
-	template<typename Predicate>
-		requires(!std::is_convertible_v<Predicate, AllowShrinking>)
-	void HeapRemoveAt(SizeType Index, const Predicate& Pred, AllowShrinking Shrinking = true)
-	{
-		RemoveAtSwap(Index, 1, Shrinking);
-		UE::Core::Private::TSortPredicate<ElementType, Predicate> IsLess{ Pred };
-		UE::Core::Private::HeapSiftDown(GetData(), Index, ArrayNum, IsLess);
-		if (Index < ArrayNum)
-		{
-			UE::Core::Private::HeapSiftUp(GetData(), 0, Index, IsLess);
-		}
-	}
-	void HeapRemoveAt(SizeType Index, AllowShrinking Shrinking = true) { HeapRemoveAt(Index, TLess<>(), Shrinking); }
-	template<typename Predicate> void HeapSort(const Predicate& Pred)
-	{
-		UE::Core::Private::TSortPredicate<ElementType, Predicate> IsLess{ Pred };
-		UE::Core::Private::HeapSortRange(GetData(), ArrayNum, IsLess);
-	}
-	void HeapSort() { HeapSort(TLess<>()); }
 
 	// Walking
 
@@ -796,20 +751,6 @@ public:
 	FORCEINLINE const ElementType* begin() const { return GetData(); }
 	FORCEINLINE ElementType* end() { return GetData() + ArrayNum; }
 	FORCEINLINE const ElementType* end() const { return GetData() + ArrayNum; }
-
-	template<typename ArchiveType> void CountBytes(ArchiveType& Ar) const { Ar.CountBytes(NumBytes(), GetAllocatedSize()); }
-	/** The elements' bytes in one piece, for types without pointers. */
-	template<typename ArchiveType> void BulkSerialize(ArchiveType& Ar, bool bForcePerElementSerialization = false)
-	{
-		static_assert(std::is_trivially_copyable_v<ElementType>);
-		int32 ElementSize = sizeof(ElementType);
-		Ar << ElementSize;
-		if (Ar.IsLoading() && ElementSize != int32(sizeof(ElementType)))
-		{
-			Ar.SetError();
-		}
-		UE::Core::Private::SerializeArray(Ar, *this);
-	}
 
 private:
 	static constexpr SizeType MaxNum = sizeof(SizeType) == 4 ? SizeType(0x7fffffff) : SizeType(0x7fffffffffffffffll);
@@ -905,15 +846,6 @@ private:
 template<typename T, typename Allocator> struct TIsZeroConstructType<TArray<T, Allocator>>
 {
 	static constexpr bool Value = Allocator::IsHeap;
-};
-
-template<typename T> struct TIsTArray
-{
-	static constexpr bool Value = false;
-};
-template<typename T, typename A> struct TIsTArray<TArray<T, A>>
-{
-	static constexpr bool Value = true;
 };
 
 template<typename T, typename Allocator> uint32 GetTypeHash(const TArray<T, Allocator>& Array)

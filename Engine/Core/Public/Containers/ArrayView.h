@@ -45,7 +45,6 @@ public:
 
 	FORCEINLINE ElementType* GetData() const { return DataPtr; }
 	FORCEINLINE SizeType Num() const { return ArrayNum; }
-	static constexpr SIZE_T GetTypeSize() { return sizeof(ElementType); }
 	SIZE_T NumBytes() const { return SIZE_T(ArrayNum) * sizeof(ElementType); }
 	bool IsEmpty() const { return ArrayNum == 0; }
 	bool IsValidIndex(SizeType Index) const { return Index >= 0 && Index < ArrayNum; }
@@ -150,8 +149,4 @@ template<typename ElementType, SIZE_T N> TArrayView<ElementType> MakeArrayView(E
 template<typename ElementType> TArrayView<const ElementType> MakeArrayView(std::initializer_list<ElementType> List)
 {
 	return TArrayView<const ElementType>(List.begin(), int32(List.size()));
-}
-template<typename RangeType> auto MakeConstArrayView(const RangeType& Range)
-{
-	return TArrayView<const std::remove_pointer_t<decltype(Range.GetData())>>(Range.GetData(), Range.Num());
 }

@@ -82,11 +82,6 @@ public:
 			ClearBehindEnd();
 	}
 	void SetNumUninitialized(int32 InNumBits) { SetNum(InNumBits, false); }
-	void PadToNum(int32 InNumBits, bool bPadValue)
-	{
-		if (InNumBits > NumBits)
-			SetNum(InNumBits, bPadValue);
-	}
 	void SetRange(int32 Index, int32 NumBitsToSet, bool bValue)
 	{
 		if (Index < 0 || NumBitsToSet < 0 || NumBitsToSet > NumBits - Index)
@@ -162,54 +157,6 @@ public:
 		return INDEX_NONE;
 	}
 	bool Contains(bool bValue) const { return Find(bValue) != INDEX_NONE; }
-	int32 FindAndSetFirstZeroBit(int32 ConservativeStartIndex = 0)
-	{
-		const int32 Index = FindFrom(false, ConservativeStartIndex);
-		if (Index != INDEX_NONE)
-			(*this)[Index] = true;
-		return Index;
-	}
-	int32 FindAndSetLastZeroBit()
-	{
-		const int32 Index = FindLast(false);
-		if (Index != INDEX_NONE)
-			(*this)[Index] = true;
-		return Index;
-	}
-	int32 CountSetBits(int32 FromIndex = 0, int32 ToIndex = INDEX_NONE) const
-	{
-		const int32 End = ToIndex == INDEX_NONE ? NumBits : ToIndex;
-		int32 Count = 0;
-		for (int32 Index = FindFrom(true, FromIndex); Index != INDEX_NONE && Index < End; Index = FindFrom(true, Index + 1))
-			++Count;
-		return Count;
-	}
-
-	/** Missing bits of the shorter one count as zero. */
-	void CombineWithBitwiseOR(const TBitArray& Other)
-	{
-		PadToNum(Other.NumBits, false);
-		for (int32 Word = 0; Word < Other.Words.Num(); ++Word)
-			Words[Word] |= Other.Words[Word];
-	}
-	void CombineWithBitwiseAND(const TBitArray& Other)
-	{
-		PadToNum(Other.NumBits, false);
-		for (int32 Word = 0; Word < Words.Num(); ++Word)
-			Words[Word] &= Word < Other.Words.Num() ? Other.Words[Word] : 0;
-	}
-	void CombineWithBitwiseXOR(const TBitArray& Other)
-	{
-		PadToNum(Other.NumBits, false);
-		for (int32 Word = 0; Word < Other.Words.Num(); ++Word)
-			Words[Word] ^= Other.Words[Word];
-	}
-	void BitwiseNOT()
-	{
-		for (uint32& Word : Words)
-			Word = ~Word;
-		ClearBehindEnd();
-	}
 
 	bool operator==(const TBitArray& Other) const { return NumBits == Other.NumBits && Words == Other.Words; }
 
@@ -276,24 +223,3 @@ template<typename Allocator> FArchive& operator<<(FArchive& Ar, TBitArray<Alloca
 	Array.SerializeBits(Ar);
 	return Ar;
 }
-
-/** Walks the indices of the bits that are set. */
-template<typename Allocator = FDefaultBitArrayAllocator> class TConstSetBitIterator
-{
-public:
-	explicit TConstSetBitIterator(const TBitArray<Allocator>& InArray, int32 StartIndex = 0)
-		: Array(InArray)
-		, Index(InArray.FindFrom(true, StartIndex))
-	{}
-	TConstSetBitIterator& operator++()
-	{
-		Index = Array.FindFrom(true, Index + 1);
-		return *this;
-	}
-	explicit operator bool() const { return Index != INDEX_NONE; }
-	int32 GetIndex() const { return Index; }
-
-private:
-	const TBitArray<Allocator>& Array;
-	int32 Index;
-};

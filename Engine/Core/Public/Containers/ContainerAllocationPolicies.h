@@ -75,7 +75,6 @@ public:
 		ElementType* Data = nullptr;
 	};
 };
-using FHeapAllocator = FDefaultAllocator;
 
 /** The first elements lie inside the array itself, more of them on the heap. */
 template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator> class TInlineAllocator
@@ -136,9 +135,6 @@ public:
 		typename SecondaryAllocator::template ForElementType<ElementType> Secondary;
 	};
 };
-template<uint32 NumInlineElements> using TInlineAllocator64 = TInlineAllocator<NumInlineElements, FDefaultAllocator64>;
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator>
-using TNonRelocatableInlineAllocator = TInlineAllocator<NumInlineElements, SecondaryAllocator>;
 
 /** All elements lie inside the array; asking for more is a fault of the caller. */
 template<uint32 NumInlineElements> class TFixedAllocator
@@ -179,13 +175,5 @@ class FDefaultSparseArrayAllocator
 {};
 class FDefaultBitArrayAllocator
 {};
-template<typename SparseArrayAllocator = FDefaultSparseArrayAllocator, typename HashAllocator = FDefaultAllocator,
-	uint32 AverageNumberOfElementsPerHashBucket = 2, uint32 BaseNumberOfHashBuckets = 8, uint32 MinNumberOfHashedElements = 4>
-class TSetAllocator
-{};
 template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSetAllocator> class TInlineSetAllocator
-{};
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultSparseArrayAllocator> class TInlineSparseArrayAllocator
-{};
-template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultBitArrayAllocator> class TInlineBitArrayAllocator
 {};

@@ -102,22 +102,6 @@ public:
 		Last().~ElementType();
 		--Count;
 	}
-	bool TryPopFirst(ElementType& OutValue)
-	{
-		if (IsEmpty())
-			return false;
-		OutValue = MoveTemp(First());
-		PopFirst();
-		return true;
-	}
-	bool TryPopLast(ElementType& OutValue)
-	{
-		if (IsEmpty())
-			return false;
-		OutValue = MoveTemp(Last());
-		PopLast();
-		return true;
-	}
 	void Reset()
 	{
 		while (Count > 0)

@@ -43,7 +43,6 @@ public:
 	void Reset() { Pairs.Reset(); }
 	void Shrink() { Pairs.Shrink(); }
 	void Compact() { Pairs.Compact(); }
-	void CompactStable() { Pairs.CompactStable(); }
 	void Reserve(int32 Number) { Pairs.Reserve(Number); }
 
 	/** Replaces the value of a key that is there. */
@@ -88,9 +87,7 @@ public:
 		const ElementType* Pair = Pairs.FindByHash(KeyHash, Key);
 		return Pair ? &Pair->Value : nullptr;
 	}
-	ElementType* FindPairByKey(KeyConstPointerType Key) { return Pairs.Find(Key); }
 	bool Contains(KeyConstPointerType Key) const { return Pairs.Contains(Key); }
-	template<typename ComparableKey> bool ContainsByHash(uint32 KeyHash, const ComparableKey& Key) const { return Pairs.ContainsByHash(KeyHash, Key); }
 	/** The value, or a default one. */
 	ValueType FindRef(KeyConstPointerType Key) const
 	{
@@ -169,14 +166,12 @@ public:
 	}
 
 	template<typename Predicate> void KeySort(const Predicate& Pred) { Pairs.Sort(TKeyPredicate<Predicate>{ { Pred } }); }
-	template<typename Predicate> void KeyStableSort(const Predicate& Pred) { Pairs.StableSort(TKeyPredicate<Predicate>{ { Pred } }); }
 	template<typename Predicate> void ValueSort(const Predicate& Pred) { Pairs.Sort(TValuePredicate<Predicate>{ { Pred } }); }
 	template<typename Predicate> void ValueStableSort(const Predicate& Pred) { Pairs.StableSort(TValuePredicate<Predicate>{ { Pred } }); }
 
 	bool IsValidId(FSetElementId Id) const { return Pairs.IsValidId(Id); }
 	ElementType& Get(FSetElementId Id) { return Pairs[Id]; }
 	const ElementType& Get(FSetElementId Id) const { return Pairs[Id]; }
-	ElementType& GetById(FSetElementId Id) { return Pairs[Id]; }
 
 	TIterator CreateIterator() { return TIterator(Pairs); }
 	TConstIterator CreateConstIterator() const { return TConstIterator(Pairs); }
@@ -186,8 +181,6 @@ public:
 	TConstIterator begin() const { return Pairs.begin(); }
 	TIterator end() { return Pairs.end(); }
 	TConstIterator end() const { return Pairs.end(); }
-
-	template<typename ArchiveType> void CountBytes(ArchiveType& Ar) const { Pairs.CountBytes(Ar); }
 
 protected:
 	TMapBase() = default;
@@ -272,14 +265,6 @@ public:
 		this->Pairs.Remove(Id);
 		return true;
 	}
-	ValueType FindAndRemoveChecked(KeyConstPointerType Key)
-	{
-		const FSetElementId Id = this->Pairs.FindId(Key);
-		CheckFound(Id.IsValidId() ? &Id : nullptr);
-		ValueType Result = MoveTemp(this->Pairs[Id].Value);
-		this->Pairs.Remove(Id);
-		return Result;
-	}
 
 	template<typename Predicate> TMap FilterByPredicate(Predicate Pred) const
 	{
@@ -351,11 +336,6 @@ public:
 				OutValues.Swap(A, B);
 		}
 	}
-	template<typename OtherAllocator> void MultiFindPointer(KeyConstPointerType Key, TArray<const ValueType*, OtherAllocator>& OutValues) const
-	{
-		for (auto It = this->CreateConstKeyIterator(Key); It; ++It)
-			OutValues.Add(&It.Value());
-	}
 	ValueType& AddUnique(const KeyType& InKey, const ValueType& InValue)
 	{
 		ValueType* Found = FindPair(InKey, InValue);
@@ -421,15 +401,6 @@ template<typename K, typename V, typename A, typename F> FArchive& operator<<(FA
 }
 
 template<typename K, typename V, typename A, typename F> struct TIsZeroConstructType<TMap<K, V, A, F>>
-{
-	static constexpr bool Value = true;
-};
-
-template<typename T> struct TIsTMap
-{
-	static constexpr bool Value = false;
-};
-template<typename K, typename V, typename A, typename F> struct TIsTMap<TMap<K, V, A, F>>
 {
 	static constexpr bool Value = true;
 };

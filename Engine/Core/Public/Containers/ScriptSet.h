@@ -18,7 +18,6 @@ public:
 
 	bool IsValidIndex(int32 Index) const { return Slots.IsAllocated(Index); }
 	int32 Num() const { return Slots.Num(); }
-	int32 NumUnchecked() const { return Slots.Num(); }
 	bool IsEmpty() const { return Slots.Num() == 0; }
 	int32 GetMaxIndex() const { return Slots.NumSlots; }
 	void* GetData(int32 Index, const FScriptSetLayout& Layout) { return Slots.GetSlot(Index, Layout); }
@@ -72,7 +71,6 @@ public:
 
 	bool IsValidIndex(int32 Index) const { return Pairs.IsValidIndex(Index); }
 	int32 Num() const { return Pairs.Num(); }
-	int32 NumUnchecked() const { return Pairs.Num(); }
 	bool IsEmpty() const { return Pairs.IsEmpty(); }
 	int32 GetMaxIndex() const { return Pairs.GetMaxIndex(); }
 	/** The key; the value lies at the layout's offset behind it. */

@@ -15,7 +15,6 @@ template<typename InElementType, typename KeyFuncs, typename Allocator> class TS
 
 public:
 	using ElementType = InElementType;
-	using KeyFuncsType = KeyFuncs;
 	using KeyInitType = typename KeyFuncs::KeyInitType;
 
 private:
@@ -164,9 +163,7 @@ public:
 	}
 	void Shrink() { Slots.Shrink(Layout); }
 	void Compact() { Slots.Compact(Layout); }
-	void CompactStable() { Slots.Compact(Layout); }
 	void Reserve(int32 Number) { Slots.Reserve(Number, Layout); }
-	void Relax() {}
 
 	bool IsValidId(FSetElementId Id) const { return Slots.IsAllocated(Id.AsInteger(), Layout); }
 	ElementType& operator[](FSetElementId Id)
@@ -280,9 +277,6 @@ public:
 		return Index == INDEX_NONE ? nullptr : &GetSlots()[Index].Value;
 	}
 	bool Contains(KeyInitType Key) const { return Find(Key) != nullptr; }
-	template<typename ComparableKey> bool ContainsByHash(uint32 KeyHash, const ComparableKey& Key) const { return FindByHash(KeyHash, Key) != nullptr; }
-	ElementType* FindArbitraryElement() { return IsEmpty() ? nullptr : &*TIterator(*this); }
-	const ElementType* FindArbitraryElement() const { return IsEmpty() ? nullptr : &*TConstIterator(*this); }
 
 	void Remove(FSetElementId Id)
 	{
@@ -390,7 +384,6 @@ public:
 		}
 		return true;
 	}
-	friend bool LegacyCompareNotEqual(const TSet& A, const TSet& B) { return !LegacyCompareEqual(A, B); }
 
 	TIterator CreateIterator() { return TIterator(*this); }
 	TConstIterator CreateConstIterator() const { return TConstIterator(*this); }
@@ -398,8 +391,6 @@ public:
 	TConstIterator begin() const { return TConstIterator(*this); }
 	TIterator end() { return TIterator(*this, MAX_int32_Index); }
 	TConstIterator end() const { return TConstIterator(*this, MAX_int32_Index); }
-
-	template<typename ArchiveType> void CountBytes(ArchiveType& Ar) const { Ar.CountBytes(SIZE_T(Num()) * sizeof(FSlot), GetAllocatedSize()); }
 
 private:
 	static constexpr int32 MAX_int32_Index = 0x7fffffff;
@@ -522,15 +513,6 @@ template<typename ElementType, typename KeyFuncs, typename Allocator> FArchive& 
 }
 
 template<typename T, typename KeyFuncs, typename Allocator> struct TIsZeroConstructType<TSet<T, KeyFuncs, Allocator>>
-{
-	static constexpr bool Value = true;
-};
-
-template<typename T> struct TIsTSet
-{
-	static constexpr bool Value = false;
-};
-template<typename T, typename K, typename A> struct TIsTSet<TSet<T, K, A>>
 {
 	static constexpr bool Value = true;
 };

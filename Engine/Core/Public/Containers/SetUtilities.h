@@ -9,7 +9,6 @@ template<typename ElementType, typename InKeyType, bool bInAllowDuplicateKeys> s
 {
 	using KeyType = InKeyType;
 	using KeyInitType = typename TTypeTraits<InKeyType>::ConstPointerType;
-	using ElementInitType = const ElementType&;
 	static constexpr bool bAllowDuplicateKeys = bInAllowDuplicateKeys;
 };
 
@@ -26,7 +25,6 @@ template<typename KeyType, typename ValueType, bool bInAllowDuplicateKeys>
 struct TDefaultMapKeyFuncs : BaseKeyFuncs<TPair<KeyType, ValueType>, KeyType, bInAllowDuplicateKeys>
 {
 	using KeyInitType = typename TTypeTraits<KeyType>::ConstPointerType;
-	using ElementInitType = const TPair<KeyType, ValueType>&;
 	static FORCEINLINE const KeyType& GetSetKey(const TPair<KeyType, ValueType>& Element) { return Element.Key; }
 	static FORCEINLINE bool Matches(KeyInitType A, KeyInitType B) { return A == B; }
 	static FORCEINLINE uint32 GetKeyHash(KeyInitType Key) { return GetTypeHash(Key); }

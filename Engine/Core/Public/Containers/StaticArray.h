@@ -77,5 +77,3 @@ private:
 	}
 	InElementType Elements[NumElements];
 };
-
-template<typename T, typename... Args> auto MakeStaticArray(Args&&... InArgs) { return TStaticArray<T, sizeof...(Args)>(InPlace, Forward<Args>(InArgs)...); }

@@ -78,64 +78,8 @@ public:
 	FANSIToTCHAR(const ANSICHAR* Source, int32 SourceLength);
 };
 
-class CORE_API FTCHARToWChar : public TStringConversion<wchar_t>
-{
-public:
-	FTCHARToWChar(const TCHAR* Source);
-};
-
-class CORE_API FWCharToTCHAR : public TStringConversion<TCHAR>
-{
-public:
-	FWCharToTCHAR(const wchar_t* Source);
-};
-
 // The result lives until the end of the full expression: pass it on, never keep the pointer.
 #define TCHAR_TO_UTF8(Text) (FTCHARToUTF8(static_cast<const TCHAR*>(Text)).Get())
 #define UTF8_TO_TCHAR(Text) (FUTF8ToTCHAR(Text).Get())
 #define TCHAR_TO_ANSI(Text) (FTCHARToANSI(static_cast<const TCHAR*>(Text)).Get())
 #define ANSI_TO_TCHAR(Text) (FANSIToTCHAR(static_cast<const ANSICHAR*>(Text)).Get())
-#define TCHAR_TO_WCHAR(Text) (FTCHARToWChar(static_cast<const TCHAR*>(Text)).Get())
-#define WCHAR_TO_TCHAR(Text) (FWCharToTCHAR(static_cast<const wchar_t*>(Text)).Get())
-
-namespace UE::Core::Private
-{
-	template<typename To, typename From> struct TStringConversionFor;
-	template<> struct TStringConversionFor<ANSICHAR, TCHAR>
-	{
-		using Type = FTCHARToANSI;
-	};
-	template<> struct TStringConversionFor<TCHAR, ANSICHAR>
-	{
-		using Type = FANSIToTCHAR;
-	};
-	template<> struct TStringConversionFor<TCHAR, UTF8CHAR>
-	{
-		using Type = FUTF8ToTCHAR;
-	};
-
-	template<typename T> struct TSameText
-	{
-		const T* Text;
-		int32 Size;
-		const T* Get() const { return Text; }
-		int32 Length() const { return Size; }
-	};
-	template<typename T> struct TStringConversionFor<T, T>
-	{
-		using Type = TSameText<T>;
-	};
-}
-
-/** StringCast<ANSICHAR>(Text).Get() */
-template<typename To, typename From> auto StringCast(const From* Text)
-{
-	if constexpr (std::is_same_v<To, From>)
-	{
-		return UE::Core::Private::TSameText<To>{ Text, TStringView<From>(Text).Len() };
-	}
-	else
-	{
-		return typename UE::Core::Private::TStringConversionFor<To, From>::Type(Text);
-	}
-}

@@ -9,13 +9,9 @@ template<typename CharType, int32 BufferSize> class TStringBuilderWithBuffer;
 
 using FStringView = TStringView<TCHAR>;
 using FAnsiStringView = TStringView<ANSICHAR>;
-using FWideStringView = TStringView<WIDECHAR>;
-using FUtf8StringView = TStringView<UTF8CHAR>;
 
 using FStringBuilderBase = TStringBuilderBase<TCHAR>;
-using FAnsiStringBuilderBase = TStringBuilderBase<ANSICHAR>;
 template<int32 BufferSize> using TStringBuilder = TStringBuilderWithBuffer<TCHAR, BufferSize>;
-template<int32 BufferSize> using TAnsiStringBuilder = TStringBuilderWithBuffer<ANSICHAR, BufferSize>;
 
 namespace ESearchCase
 {

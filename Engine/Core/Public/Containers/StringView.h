@@ -60,10 +60,9 @@ public:
 	constexpr TStringView Right(int32 Count) const { return TStringView(Data + Size - Clamp(Count), Clamp(Count)); }
 	constexpr TStringView RightChop(int32 Count) const { return TStringView(Data + Clamp(Count), Size - Clamp(Count)); }
 	constexpr TStringView Mid(int32 Position, int32 Count = 0x7fffffff) const { return RightChop(Position).Left(Count); }
-	constexpr TStringView SubStr(int32 Position, int32 Count) const { return Mid(Position, Count); }
 	constexpr void LeftInline(int32 Count) { *this = Left(Count); }
-	constexpr void LeftChopInline(int32 Count) { *this = LeftChop(Count); }
 	constexpr void RightInline(int32 Count) { *this = Right(Count); }
+	constexpr void LeftChopInline(int32 Count) { *this = LeftChop(Count); }
 	constexpr void RightChopInline(int32 Count) { *this = RightChop(Count); }
 	constexpr void MidInline(int32 Position, int32 Count = 0x7fffffff) { *this = Mid(Position, Count); }
 	constexpr void RemovePrefix(int32 Count) { RightChopInline(Count); }
@@ -161,6 +160,3 @@ private:
 
 constexpr FStringView operator""_SV(const TCHAR* Text, SIZE_T Length) { return FStringView(Text, static_cast<int32>(Length)); }
 constexpr FAnsiStringView operator""_ASV(const ANSICHAR* Text, SIZE_T Length) { return FAnsiStringView(Text, static_cast<int32>(Length)); }
-
-#define TEXTVIEW(Text) FStringView(TEXT(Text))
-#define ANSITEXTVIEW(Text) FAnsiStringView(Text)

@@ -37,17 +37,3 @@ private:
 	TArray<TSharedPtr<FElement>> Elements;
 	double CurrentTime = 0.0;
 };
-using FTicker = FTSTicker;
-
-/** Is called in each frame as long as it lives. */
-class CORE_API FTSTickerObjectBase : private FNoncopyable
-{
-public:
-	explicit FTSTickerObjectBase(float InDelay = 0.f, FTSTicker& InTicker = FTSTicker::GetCoreTicker());
-	virtual ~FTSTickerObjectBase();
-	virtual bool Tick(float DeltaTime) = 0;
-
-private:
-	FTSTicker::FDelegateHandle TickHandle;
-};
-using FTickerObjectBase = FTSTickerObjectBase;

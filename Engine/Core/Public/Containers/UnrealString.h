@@ -68,8 +68,6 @@ public:
 	void Reset(int32 NewReservedSize = 0) { Data.Reset(NewReservedSize ? NewReservedSize + 1 : 0); }
 	void Reserve(int32 Length) { Data.Reserve(Length + 1); }
 	void Shrink() { Data.Shrink(); }
-	/** Cuts at the first zero, after the character array was written to as a buffer. */
-	void TrimToNullTerminator();
 
 	FString& Append(const TCHAR* Text, int32 Length);
 	FString& Append(const ANSICHAR* Text, int32 Length);
@@ -91,8 +89,6 @@ public:
 	FString& operator+=(TCHAR Char) { return AppendChar(Char); }
 	FString& operator+=(ANSICHAR Char) { return AppendChar(static_cast<TCHAR>(Char)); }
 
-	void InsertAt(int32 Index, TCHAR Char) { InsertAt(Index, FStringView(&Char, 1)); }
-	void InsertAt(int32 Index, FStringView Text);
 	void RemoveAt(int32 Index, int32 Count = 1, bool bAllowShrinking = true);
 	bool RemoveFromStart(FStringView Prefix, ESearchCase::Type Case = ESearchCase::IgnoreCase);
 	bool RemoveFromEnd(FStringView Suffix, ESearchCase::Type Case = ESearchCase::IgnoreCase);
@@ -112,8 +108,8 @@ public:
 	[[nodiscard]] FString RightChop(int32 Count) const { return FString(View().RightChop(Count)); }
 	[[nodiscard]] FString Mid(int32 Start, int32 Count = 0x7fffffff) const { return FString(View().Mid(Start, Count)); }
 	void LeftInline(int32 Count, bool bAllowShrinking = true) { Keep(View().Left(Count), bAllowShrinking); }
-	void LeftChopInline(int32 Count, bool bAllowShrinking = true) { Keep(View().LeftChop(Count), bAllowShrinking); }
 	void RightInline(int32 Count, bool bAllowShrinking = true) { Keep(View().Right(Count), bAllowShrinking); }
+	void LeftChopInline(int32 Count, bool bAllowShrinking = true) { Keep(View().LeftChop(Count), bAllowShrinking); }
 	void RightChopInline(int32 Count, bool bAllowShrinking = true) { Keep(View().RightChop(Count), bAllowShrinking); }
 	void MidInline(int32 Start, int32 Count = 0x7fffffff, bool bAllowShrinking = true) { Keep(View().Mid(Start, Count), bAllowShrinking); }
 
@@ -165,7 +161,6 @@ public:
 	int32 ParseIntoArray(TArray<FString>& OutArray, const TCHAR* const* Delimiters, int32 NumDelimiters, bool bCullEmpty = true) const;
 	int32 ParseIntoArrayWS(TArray<FString>& OutArray, const TCHAR* ExtraDelimiter = nullptr, bool bCullEmpty = true) const;
 	int32 ParseIntoArrayLines(TArray<FString>& OutArray, bool bCullEmpty = true) const;
-	static int32 CullArray(TArray<FString>* Array);
 
 	template<typename RangeType> [[nodiscard]] static FString Join(const RangeType& Range, const TCHAR* Separator)
 	{
@@ -218,19 +213,15 @@ public:
 		return Result;
 	}
 	[[nodiscard]] FString TrimQuotes(bool* bOutRemoved = nullptr) const { return TrimChar(u'"', bOutRemoved); }
-	[[nodiscard]] FString LeftPad(int32 Length) const;
 	[[nodiscard]] FString RightPad(int32 Length) const;
 	[[nodiscard]] FString Replace(const TCHAR* From, const TCHAR* To, ESearchCase::Type Case = ESearchCase::IgnoreCase) const;
 	/** @return the number of places */
 	int32 ReplaceInline(const TCHAR* From, const TCHAR* To, ESearchCase::Type Case = ESearchCase::IgnoreCase);
 	FString& ReplaceCharInline(TCHAR From, TCHAR To, ESearchCase::Type Case = ESearchCase::IgnoreCase);
-	[[nodiscard]] FString ReplaceQuotesWithEscapedQuotes() const;
 	/** Line feed, carriage return, tab, quotes and backslash become their escapes, and back. */
 	[[nodiscard]] FString ReplaceCharWithEscapedChar() const;
 	[[nodiscard]] FString ReplaceEscapedCharWithChar() const;
-	[[nodiscard]] FString ConvertTabsToSpaces(int32 SpacesPerTab) const;
 	[[nodiscard]] FString Reverse() const;
-	[[nodiscard]] FString ReverseString() const { return Reverse(); }
 	void ReverseInline();
 
 	// Numbers and bytes
@@ -238,16 +229,10 @@ public:
 	bool ToBool() const { return FCString::ToBool(**this); }
 	bool IsPureAnsi() const { return FCString::IsPureAnsi(**this, Len()); }
 	[[nodiscard]] static FString FromInt(int64 Number);
-	/** Groups of thousands, separated by commas. */
-	[[nodiscard]] static FString FormatAsNumber(int32 Number);
 	/** At most six digits behind the point, without zeros at their end, never with an exponent. */
 	[[nodiscard]] static FString SanitizeFloat(double Number, int32 MinFractionalDigits = 1);
 	[[nodiscard]] static FString Chr(TCHAR Char) { return FString(1, &Char); }
 	[[nodiscard]] static FString ChrN(int32 Count, TCHAR Char);
-	/** Three decimal digits for each byte. */
-	[[nodiscard]] static FString FromBlob(const uint8* Bytes, uint32 Count);
-	static bool ToBlob(const FString& Source, uint8* Dest, uint32 DestSize);
-	[[nodiscard]] static FString FromHexBlob(const uint8* Bytes, uint32 Count);
 	static bool ToHexBlob(const FString& Source, uint8* Dest, uint32 DestSize);
 
 	// Formatting
@@ -264,7 +249,6 @@ public:
 
 	/** A signed count with the terminator, positive for one byte each, negative for UTF-16; then the characters. */
 	friend CORE_API FArchive& operator<<(FArchive& Ar, FString& Text);
-	void SerializeAsANSICharArray(FArchive& Ar, int32 MinCharacters = 0) const;
 
 	friend FString operator+(const FString& A, const FString& B) { return Concat(A, B); }
 	friend FString operator+(const FString& A, FStringView B) { return Concat(A, B); }
@@ -316,7 +300,6 @@ CORE_API uint8 TCharToNibble(TCHAR Hex);
 CORE_API bool CheckTCharIsHex(TCHAR Char);
 /** @return the bytes written; an odd first digit stands alone. OutBytes holds at least (length + 1) / 2 */
 CORE_API int32 HexToBytes(const FString& HexString, uint8* OutBytes);
-CORE_API void ByteToHex(uint8 Byte, FString& Result);
 CORE_API FString BytesToHex(const uint8* Bytes, int32 Count);
 CORE_API FString BytesToHexLower(const uint8* Bytes, int32 Count);
 
@@ -342,8 +325,6 @@ CORE_API FString LexToString(double Value);
 inline FString LexToString(FString&& Value) { return static_cast<FString&&>(Value); }
 inline const FString& LexToString(const FString& Value) { return Value; }
 inline FString LexToString(const TCHAR* Value) { return FString(Value); }
-CORE_API FString LexToSanitizedString(float Value);
-CORE_API FString LexToSanitizedString(double Value);
 
 inline void LexFromString(bool& Out, const TCHAR* Text) { Out = FCString::ToBool(Text); }
 inline void LexFromString(float& Out, const TCHAR* Text) { Out = FCString::Atof(Text); }

@@ -457,5 +457,3 @@ private:
 	mutable bool bHasRemoved = false;
 	mutable bool bLocked = false;
 };
-
-template<typename Signature> using TTSMulticastDelegate = TMulticastDelegate<Signature, FDefaultTSDelegateUserPolicy>;

@@ -46,14 +46,7 @@ public:
 		virtual ~FDirectoryVisitor() = default;
 		virtual bool Visit(const TCHAR* FilenameOrDirectory, bool bIsDirectory) = 0;
 	};
-	class FDirectoryStatVisitor
-	{
-	public:
-		virtual ~FDirectoryStatVisitor() = default;
-		virtual bool Visit(const TCHAR* FilenameOrDirectory, const FFileStatData& StatData) = 0;
-	};
 	using FDirectoryVisitorFunc = TFunctionRef<bool(const TCHAR*, bool)>;
-	using FDirectoryStatVisitorFunc = TFunctionRef<bool(const TCHAR*, const FFileStatData&)>;
 
 	static IPlatformFile& GetPlatformPhysical();
 
@@ -71,7 +64,6 @@ public:
 	virtual void SetTimeStamp(const TCHAR* Filename, FDateTime DateTime) = 0;
 	virtual FDateTime GetAccessTimeStamp(const TCHAR* Filename) = 0;
 	virtual FFileStatData GetStatData(const TCHAR* FilenameOrDirectory) = 0;
-	virtual FString GetFilenameOnDisk(const TCHAR* Filename) { return Filename; }
 
 	/** Null when the file cannot be opened. The caller deletes the handle. */
 	virtual IFileHandle* OpenRead(const TCHAR* Filename, bool bAllowWrite = false) = 0;
@@ -86,13 +78,10 @@ public:
 
 	/** Names are given with their folder in front, sorted, so that the same folder always gives the same order. */
 	virtual bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitor& Visitor) = 0;
-	virtual bool IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatVisitor& Visitor);
 	virtual bool IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitor& Visitor);
 	bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitorFunc Visitor);
-	bool IterateDirectoryStat(const TCHAR* Directory, FDirectoryStatVisitorFunc Visitor);
 	bool IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitorFunc Visitor);
 
 	/** Files of a folder, with their path; the extension may have its dot or not, and none means all. */
 	void FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension);
-	void FindFilesRecursively(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension);
 };

@@ -13,7 +13,6 @@ public:
 	FCriticalSection& operator=(const FCriticalSection&) = delete;
 
 	void Lock() { Mutex.lock(); }
-	bool TryLock() { return Mutex.try_lock(); }
 	void Unlock() { Mutex.unlock(); }
 
 private:
@@ -29,10 +28,8 @@ public:
 	FRWLock& operator=(const FRWLock&) = delete;
 
 	void ReadLock() { Mutex.lock_shared(); }
-	bool TryReadLock() { return Mutex.try_lock_shared(); }
 	void ReadUnlock() { Mutex.unlock_shared(); }
 	void WriteLock() { Mutex.lock(); }
-	bool TryWriteLock() { return Mutex.try_lock(); }
 	void WriteUnlock() { Mutex.unlock(); }
 
 private:

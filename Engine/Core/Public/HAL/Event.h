@@ -17,7 +17,6 @@ public:
 	FEvent& operator=(const FEvent&) = delete;
 
 	bool Create(bool bInManualReset = false);
-	bool IsManualReset() const { return bManualReset; }
 	void Trigger();
 	void Reset();
 
@@ -48,18 +47,6 @@ public:
 	{}
 
 	FEvent* operator->() { return &Event; }
-	FEvent* Get() { return &Event; }
-
-private:
-	FEvent Event;
-};
-
-/** Triggers an event that it waits for at the end of its scope. */
-class FScopedEvent
-{
-public:
-	~FScopedEvent() { Event.Wait(); }
-	void Trigger() { Event.Trigger(); }
 	FEvent* Get() { return &Event; }
 
 private:

@@ -73,17 +73,11 @@ public:
 	bool IterateDirectory(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor);
 	bool IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitor& Visitor);
 	bool IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor);
-	bool IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitor& Visitor);
-	bool IterateDirectoryStat(const TCHAR* Directory, IPlatformFile::FDirectoryStatVisitorFunc Visitor);
 
-	double GetFileAgeSeconds(const TCHAR* Filename);
 	/** Universal time of the last change; FDateTime::MinValue for a file that is not there. */
 	FDateTime GetTimeStamp(const TCHAR* Filename);
 	bool SetTimeStamp(const TCHAR* Filename, FDateTime Timestamp);
 	FDateTime GetAccessTimeStamp(const TCHAR* Filename);
-	FString GetFilenameOnDisk(const TCHAR* Filename);
-	FString ConvertToAbsolutePathForExternalAppForRead(const TCHAR* Filename);
-	FString ConvertToAbsolutePathForExternalAppForWrite(const TCHAR* Filename);
 
 private:
 	IFileManager() = default;

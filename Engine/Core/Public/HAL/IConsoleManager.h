@@ -57,7 +57,6 @@ public:
 
 	virtual const FString& GetName() const = 0;
 	virtual const TCHAR* GetHelp() const = 0;
-	virtual void SetHelp(const TCHAR* Value) = 0;
 	virtual EConsoleVariableFlags GetFlags() const = 0;
 	virtual void SetFlags(EConsoleVariableFlags Value) = 0;
 	void ClearFlags(EConsoleVariableFlags Value) { SetFlags(EConsoleVariableFlags(uint32(GetFlags()) & ~uint32(Value))); }
@@ -76,7 +75,6 @@ public:
 	{}
 
 	T GetValueOnGameThread() const { return Value.load(std::memory_order_relaxed); }
-	T GetValueOnRenderThread() const { return GetValueOnGameThread(); }
 	T GetValueOnAnyThread(bool bForceGameThread = false) const { return GetValueOnGameThread(); }
 
 private:
@@ -95,7 +93,6 @@ public:
 	{}
 
 	FString GetValueOnGameThread() const;
-	FString GetValueOnRenderThread() const { return GetValueOnGameThread(); }
 	FString GetValueOnAnyThread(bool bForceGameThread = false) const { return GetValueOnGameThread(); }
 
 private:
@@ -137,8 +134,6 @@ public:
 	virtual TConsoleVariableData<float>* AsVariableFloat() { return nullptr; }
 	virtual TConsoleVariableData<FString>* AsVariableString() { return nullptr; }
 
-	/** Replaces the one callback of this kind; the delegate below takes any number of listeners. */
-	virtual void SetOnChangedCallback(const FConsoleVariableDelegate& Callback) = 0;
 	virtual FConsoleVariableMulticastDelegate& OnChangedDelegate() = 0;
 
 	IConsoleVariable* AsVariable() override { return this; }
@@ -204,11 +199,6 @@ public:
 
 	virtual IConsoleObject* FindConsoleObject(const TCHAR* Name, bool bTrackFrequentCalls = true) const = 0;
 	IConsoleVariable* FindConsoleVariable(const TCHAR* Name, bool bTrackFrequentCalls = true) const;
-	TConsoleVariableData<bool>* FindTConsoleVariableDataBool(const TCHAR* Name) const;
-	TConsoleVariableData<int32>* FindTConsoleVariableDataInt(const TCHAR* Name) const;
-	TConsoleVariableData<float>* FindTConsoleVariableDataFloat(const TCHAR* Name) const;
-	TConsoleVariableData<FString>* FindTConsoleVariableDataString(const TCHAR* Name) const;
-	bool IsNameRegistered(const TCHAR* Name) const { return FindConsoleObject(Name, false) != nullptr; }
 
 	/** In the order of their names. */
 	virtual void ForEachConsoleObjectThatStartsWith(
@@ -272,7 +262,6 @@ public:
 	}
 
 	T GetValueOnGameThread() const { return Ref->GetValueOnGameThread(); }
-	T GetValueOnRenderThread() const { return Ref->GetValueOnRenderThread(); }
 	T GetValueOnAnyThread(bool bForceGameThread = false) const { return Ref->GetValueOnAnyThread(bForceGameThread); }
 
 	IConsoleVariable* AsVariable() { return Target->AsVariable(); }
@@ -340,8 +329,6 @@ public:
 };
 using FAutoConsoleCommandWithWorld = FAutoConsoleCommand;
 using FAutoConsoleCommandWithWorldAndArgs = FAutoConsoleCommand;
-using FAutoConsoleCommandWithOutputDevice = FAutoConsoleCommand;
-using FAutoConsoleCommandWithWorldArgsAndOutputDevice = FAutoConsoleCommand;
 
 /** A sink for as long as the object lives. */
 class FAutoConsoleVariableSink

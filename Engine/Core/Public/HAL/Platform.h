@@ -22,7 +22,6 @@ using ANSICHAR = char;
 using WIDECHAR = char16_t;
 using TCHAR = char16_t;
 using UTF8CHAR = char8_t;
-using UTF16CHAR = char16_t;
 using UTF32CHAR = char32_t;
 
 #define TEXT_PASTE(x) u##x
@@ -53,7 +52,6 @@ using UTF32CHAR = char32_t;
 #define UE_STRINGIZE(x) UE_STRINGIZE_HELPER(x)
 #define UE_JOIN_HELPER(a, b) a##b
 #define UE_JOIN(a, b) UE_JOIN_HELPER(a, b)
-#define PREPROCESSOR_JOIN(a, b) UE_JOIN(a, b)
 #define PREPROCESSOR_TO_STRING(x) UE_STRINGIZE(x)
 
 #define INDEX_NONE (-1)

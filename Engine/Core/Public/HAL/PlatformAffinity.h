@@ -17,7 +17,4 @@ enum EThreadPriority
 struct FPlatformAffinity
 {
 	static uint64 GetNoAffinityMask() { return ~uint64(0); }
-	static uint64 GetMainGameMask() { return ~uint64(0); }
-	static uint64 GetPoolThreadMask() { return ~uint64(0); }
-	static uint64 GetTaskGraphThreadMask() { return ~uint64(0); }
 };

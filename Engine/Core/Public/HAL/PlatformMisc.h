@@ -19,31 +19,16 @@ struct CORE_API FPlatformMisc
 	static FString GetEnvironmentVariable(const TCHAR* VariableName);
 	static void SetEnvironmentVar(const TCHAR* VariableName, const TCHAR* Value);
 
-	static int32 NumberOfCores();
-	static int32 NumberOfCoresIncludingHyperthreads();
-	static int32 NumberOfWorkerThreadsToSpawn();
-	static void MemoryBarrier() { std::atomic_thread_fence(std::memory_order_seq_cst); }
 	static void Prefetch(const void* Address, int32 Offset = 0) { __builtin_prefetch(static_cast<const uint8*>(Address) + Offset); }
 
-	static FString GetCPUVendor();
 	static FString GetCPUBrand();
 	static FString GetPrimaryGPUBrand() { return FString(); }
-	static void GetOSVersions(FString& OutOSVersionLabel, FString& OutOSSubVersionLabel);
-	static FString GetOSVersion();
-	/** Language and region of the operating system's user, as "en-GB". */
-	static FString GetDefaultLocale();
-	static FString GetDefaultLanguage() { return GetDefaultLocale(); }
 	/** Stays the same for a user of this machine. The switch "-LoginId=" replaces it, so that one user can play several players. */
 	static FString GetLoginId();
-	static FString GetDeviceId() { return FString(); }
 	/** Returns the hardware address of the first network card, or nothing without one. */
 	static TArray<uint8> GetMacAddress();
 
 	/** Here, the id of a platform user is the index of his input devices. */
 	static int32 GetUserIndexForPlatformUser(FPlatformUserId UserId) { return UserId.GetInternalId(); }
 	static FPlatformUserId GetPlatformUserForUserIndex(int32 LocalUserIndex) { return FPlatformUserId::CreateFromInternalId(LocalUserIndex); }
-
-	static void LocalPrint(const TCHAR* Message);
-	static void LowLevelOutputDebugString(const TCHAR* Message) { LocalPrint(Message); }
-	static bool IsDebuggerPresent() { return false; }
 };

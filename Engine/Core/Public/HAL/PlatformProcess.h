@@ -6,7 +6,6 @@
 struct CORE_API FPlatformProcess
 {
 	static void Sleep(float Seconds);
-	static void SleepNoStats(float Seconds) { Sleep(Seconds); }
 	static void YieldThread();
 
 	static uint32 GetCurrentProcessId();
@@ -26,12 +25,6 @@ struct CORE_API FPlatformProcess
 	/** Null, and a line in the log, when the library cannot be loaded. */
 	static void* GetDllHandle(const TCHAR* Filename);
 	static void FreeDllHandle(void* DllHandle);
-	static void* GetDllExport(void* DllHandle, const TCHAR* ProcName);
 	/** Whether a library is still mapped into the process, asked from the system and not from our own books. */
 	static bool IsLibraryMapped(const TCHAR* Filename);
-
-	/** A server has no browser and no desktop: these say so. */
-	static bool CanLaunchURL(const TCHAR* URL) { return false; }
-	static void LaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error);
-	static void ExploreFolder(const TCHAR* FilePath) {}
 };

@@ -2,8 +2,6 @@
 
 #include "CoreTypes.h"
 
-class FSingleThreadRunnable;
-
 /** What a thread of its own does. */
 class CORE_API FRunnable
 {
@@ -16,5 +14,4 @@ public:
 	/** Asks Run to return soon; called from another thread. */
 	virtual void Stop() {}
 	virtual void Exit() {}
-	virtual FSingleThreadRunnable* GetSingleThreadInterface() { return nullptr; }
 };

@@ -2,7 +2,6 @@
 
 #include "Containers/UnrealString.h"
 #include "HAL/PlatformAffinity.h"
-#include <atomic>
 #include <thread>
 
 class FRunnable;
@@ -21,17 +20,11 @@ public:
 	/** Asks the runnable to stop. @param bShouldWait returns only when it has. */
 	bool Kill(bool bShouldWait = true);
 	void WaitForCompletion();
-	void SetThreadPriority(EThreadPriority NewPriority) { Priority = NewPriority; }
-	EThreadPriority GetThreadPriority() const { return Priority; }
-	uint32 GetThreadID() const { return ThreadId; }
-	const FString& GetThreadName() const { return Name; }
 
 private:
 	FRunnableThread() = default;
 
 	FRunnable* Runnable = nullptr;
 	FString Name;
-	std::atomic<EThreadPriority> Priority{ TPri_Normal };
-	std::atomic<uint32> ThreadId{ 0 };
 	std::thread Thread;
 };

@@ -8,12 +8,8 @@ class CORE_API FCulture
 public:
 	/** "en", "sv-SE", "en-US-POSIX" */
 	const FString& GetName() const { return Name; }
-	/** In the current language, in English, and in its own language. */
+	/** Returns the name of the culture in the current language. */
 	FString GetDisplayName() const;
-	FString GetEnglishName() const;
-	FString GetNativeName() const;
-	FString GetTwoLetterISOLanguageName() const;
-	FString GetRegion() const;
 
 	/** The tools behind this culture, for the code that formats texts. */
 	class FFormatters& GetFormatters() const { return *Formatters; }

@@ -19,19 +19,11 @@ public:
 	FCulturePtr GetCulture(const FString& Name);
 	FCultureRef GetCurrentCulture() const;
 	FCultureRef GetCurrentLanguage() const { return GetCurrentCulture(); }
-	FCultureRef GetCurrentLocale() const { return GetCurrentCulture(); }
 	/** That of the operating system. */
 	FCultureRef GetDefaultCulture() const;
-	FCultureRef GetDefaultLanguage() const { return GetDefaultCulture(); }
-	FCultureRef GetDefaultLocale() const { return GetDefaultCulture(); }
-	FCultureRef GetInvariantCulture() const;
-	bool IsCultureAllowed(const FString& Name) { return GetCulture(Name) != nullptr; }
 
 	/** Texts that exist follow. An unknown name changes nothing and gives false. On the game thread. */
 	bool SetCurrentCulture(const FString& Name);
-	bool SetCurrentLanguage(const FString& Name) { return SetCurrentCulture(Name); }
-	bool SetCurrentLocale(const FString& Name) { return SetCurrentCulture(Name); }
-	bool SetCurrentLanguageAndLocale(const FString& Name) { return SetCurrentCulture(Name); }
 
 	FSimpleMulticastDelegate& OnCultureChanged() { return CultureChanged; }
 

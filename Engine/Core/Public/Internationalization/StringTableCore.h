@@ -10,7 +10,6 @@
 class FStringTable;
 using FStringTableRef = TSharedRef<FStringTable, ESPMode::ThreadSafe>;
 using FStringTablePtr = TSharedPtr<FStringTable, ESPMode::ThreadSafe>;
-using FStringTableConstRef = TSharedRef<const FStringTable, ESPMode::ThreadSafe>;
 using FStringTableConstPtr = TSharedPtr<const FStringTable, ESPMode::ThreadSafe>;
 
 /** Texts by key. Keys are exact: case matters. Can be read and changed on every thread; texts that show an entry follow. */
@@ -24,14 +23,9 @@ public:
 
 	bool GetSourceString(const FString& Key, FString& OutSourceString) const;
 	void SetSourceString(const FString& Key, const FString& SourceString);
-	void RemoveSourceString(const FString& Key);
-	void ClearSourceStrings(int32 ExpectedNumEntries = 0);
-	/** In the order in which they were added, until the enumerator returns false. */
-	void EnumerateSourceStrings(const TFunctionRef<bool(const FString& Key, const FString& SourceString)>& Enumerator) const;
 
 	/** Replaces all entries by those of a CSV file with the columns "Key" and "SourceString". False, and no change, if it cannot be read. */
 	bool ImportStrings(const FString& Filename);
-	bool ExportStrings(const FString& Filename) const;
 
 private:
 	struct FExactKey

@@ -113,7 +113,6 @@ struct CORE_API FNumberFormattingOptions
 	}
 
 	static const FNumberFormattingOptions& DefaultWithGrouping();
-	static const FNumberFormattingOptions& DefaultNoGrouping();
 
 	friend bool operator==(const FNumberFormattingOptions&, const FNumberFormattingOptions&) = default;
 	friend uint32 GetTypeHash(const FNumberFormattingOptions& Options);
@@ -152,8 +151,6 @@ public:
 	static const FText& GetEmpty();
 	static FText FromString(FString Text);
 	static FText FromString(const TCHAR* Text) { return FromString(FString(Text)); }
-	static FText FromStringView(FStringView Text) { return FromString(FString(Text)); }
-	static FText FromName(const FName& Name) { return FromString(Name.ToString()); }
 	static FText AsCultureInvariant(FString Text);
 	static FText AsCultureInvariant(const TCHAR* Text) { return AsCultureInvariant(FString(Text)); }
 	static FText AsCultureInvariant(FText Text);
@@ -165,27 +162,20 @@ public:
 	/** The text as it was written, before any translation. */
 	FString BuildSourceString() const;
 	bool IsEmpty() const { return !Data || ToString().IsEmpty(); }
-	bool IsEmptyOrWhitespace() const;
 	bool IsNumeric() const { return ToString().IsNumeric(); }
 	FText ToLower() const;
 	FText ToUpper() const;
-	static FText TrimPreceding(const FText& Text);
-	static FText TrimTrailing(const FText& Text);
-	static FText TrimPrecedingAndTrailing(const FText& Text);
 
 	/** In the order of the current culture. */
 	int32 CompareTo(const FText& Other, ETextComparisonLevel Level = ETextComparisonLevel::Default) const;
 	int32 CompareToCaseIgnored(const FText& Other) const { return CompareTo(Other, ETextComparisonLevel::Secondary); }
 	bool EqualTo(const FText& Other, ETextComparisonLevel Level = ETextComparisonLevel::Default) const { return CompareTo(Other, Level) == 0; }
-	bool EqualToCaseIgnored(const FText& Other) const { return CompareToCaseIgnored(Other) == 0; }
 	/** Whether both are the same text, not only read the same: one shared text, or the same keys. */
 	bool IdenticalTo(const FText& Other, ETextIdenticalModeFlags Flags = ETextIdenticalModeFlags::None) const;
 
-	bool IsTransient() const { return HasFlag(ETextFlag::Transient); }
 	bool IsCultureInvariant() const { return HasFlag(ETextFlag::CultureInvariant); }
 	bool IsInitializedFromString() const { return HasFlag(ETextFlag::InitializedFromString); }
 	bool IsFromStringTable() const;
-	bool ShouldGatherForLocalization() const { return !IsTransient() && !IsCultureInvariant() && !IsEmpty(); }
 
 	// Numbers: any arithmetic type. No culture means the current one.
 	template<typename T>
@@ -216,9 +206,6 @@ public:
 		return FormatOrdered(Pattern, std::forward<ArgTypes>(Args)...);
 	}
 	template<typename... ArgTypes> static FText FormatOrdered(const FText& Pattern, ArgTypes&&... Args);
-	/** Name, value, name, value... */
-	template<typename... ArgTypes> static FText FormatNamed(const FText& Pattern, ArgTypes&&... Args);
-	static void GetFormatPatternParameters(const FText& Pattern, TArray<FString>& OutNames);
 
 	static FText Join(const FText& Delimiter, const TArray<FText>& Parts);
 	static FText Join(const FText& Delimiter, const FFormatOrderedArguments& Parts);
@@ -290,7 +277,6 @@ public:
 	uint64 GetUIntValue() const { return Number.UInt; }
 	float GetFloatValue() const { return static_cast<float>(Number.Double); }
 	double GetDoubleValue() const { return Number.Double; }
-	const FText& GetTextValue() const { return Text; }
 	ETextGender GetGenderValue() const { return static_cast<ETextGender>(Number.UInt); }
 
 	bool IdenticalTo(const FFormatArgumentValue& Other, ETextIdenticalModeFlags Flags) const;
@@ -314,10 +300,6 @@ namespace UE::Core::Private
 {
 	// Out of line: the containers of arguments stay out of this header.
 	CORE_API FText FormatOrdered(const FText& Pattern, const FFormatArgumentValue* Arguments, int32 Num);
-	CORE_API FText FormatNamed(const FText& Pattern, const FStringView* Names, const FFormatArgumentValue* Arguments, int32 Num);
-
-	inline FStringView FormatArgumentName(const FString& Name) { return Name; }
-	inline FStringView FormatArgumentName(const TCHAR* Name) { return Name; }
 }
 
 template<typename... ArgTypes> FText FText::FormatOrdered(const FText& Pattern, ArgTypes&&... Args)
@@ -325,32 +307,6 @@ template<typename... ArgTypes> FText FText::FormatOrdered(const FText& Pattern, 
 	const FFormatArgumentValue Arguments[] = { FFormatArgumentValue(std::forward<ArgTypes>(Args))..., FFormatArgumentValue() };
 	return UE::Core::Private::FormatOrdered(Pattern, Arguments, sizeof...(Args));
 }
-
-template<typename... ArgTypes> FText FText::FormatNamed(const FText& Pattern, ArgTypes&&... Args)
-{
-	static_assert(sizeof...(Args) % 2 == 0, "Each argument has a name and a value");
-	constexpr int32 Num = sizeof...(Args) / 2;
-	FStringView Names[Num + 1];
-	FFormatArgumentValue Values[Num + 1];
-	int32 Index = 0;
-	const auto Take = [&](const auto& Arg)
-	{
-		if constexpr (requires { UE::Core::Private::FormatArgumentName(Arg); })
-		{
-			Names[Index / 2] = UE::Core::Private::FormatArgumentName(Arg);
-		}
-		else
-		{
-			Values[Index / 2] = FFormatArgumentValue(Arg);
-		}
-		++Index;
-	};
-	(Take(Args), ...);
-	return UE::Core::Private::FormatNamed(Pattern, Names, Values, Num);
-}
-
-/** Patterns are read when they are used: the type exists for callers that keep one. */
-using FTextFormat = FText;
 
 /** Reads where a text came from. */
 class CORE_API FTextInspector
@@ -374,29 +330,6 @@ public:
 		const TCHAR* Buffer, FText& OutValue, const TCHAR* TextNamespace = nullptr, const TCHAR* PackageNamespace = nullptr, bool bRequiresQuotes = false);
 	static bool WriteToBuffer(FString& Buffer, const FText& Value, bool bRequiresQuotes = false, bool bStripPackageNamespace = false);
 	static bool IsComplexText(const TCHAR* Buffer);
-};
-
-/** Puts a text together line by line. */
-class CORE_API FTextBuilder
-{
-public:
-	void Indent() { ++IndentCount; }
-	void Unindent() { IndentCount -= IndentCount > 0; }
-	void AppendLine() { AppendLine(FText()); }
-	void AppendLine(const FText& Text);
-	void AppendLine(const FString& Text) { AppendLine(FText::FromString(Text)); }
-	template<typename... ArgTypes> void AppendLineFormat(const FText& Pattern, ArgTypes&&... Args)
-	{
-		AppendLine(FText::Format(Pattern, std::forward<ArgTypes>(Args)...));
-	}
-	void Clear() { Lines.Empty(); }
-	bool IsEmpty() const { return Lines.IsEmpty(); }
-	int32 GetNumLines() const { return Lines.Num(); }
-	FText ToText() const;
-
-private:
-	TArray<FText> Lines;
-	int32 IndentCount = 0;
 };
 
 CORE_API void PrintTo(const FText& Text, std::ostream* Out);

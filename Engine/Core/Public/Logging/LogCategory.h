@@ -17,8 +17,6 @@ public:
 	/** Never below Fatal, never beyond what is compiled in. */
 	void SetVerbosity(ELogVerbosity::Type Verbosity);
 	ELogVerbosity::Type GetVerbosity() const { return ELogVerbosity::Type(__atomic_load_n(&Verbosity, __ATOMIC_RELAXED)); }
-	ELogVerbosity::Type GetDefaultVerbosity() const { return DefaultVerbosity; }
-	ELogVerbosity::Type GetCompileTimeVerbosity() const { return MaxVerbosity; }
 	void ResetFromDefault() { SetVerbosity(DefaultVerbosity); }
 
 	const FName& GetCategoryName() const { return CategoryName; }

@@ -34,10 +34,6 @@ struct CORE_API FMsg
 		{} \
 	} CategoryName
 
-#define DECLARE_LOG_CATEGORY_CLASS(CategoryName, DefaultVerbosity, CompileTimeVerbosity) \
-	DEFINE_LOG_CATEGORY_STATIC(CategoryName, DefaultVerbosity, CompileTimeVerbosity)
-#define DEFINE_LOG_CATEGORY_CLASS(Class, CategoryName) Class::FLogCategory##CategoryName Class::CategoryName
-
 /** Writes a line with printf arguments. They are evaluated only when the line is wanted. */
 #define UE_LOG(CategoryName, Verbosity, Format, ...) UE_CLOG(true, CategoryName, Verbosity, Format __VA_OPT__(, ) __VA_ARGS__)
 
@@ -64,7 +60,6 @@ struct CORE_API FMsg
 #define UE_LOG_ACTIVE(CategoryName, Verbosity) \
 	(ELogVerbosity::Verbosity <= std::remove_reference_t<decltype(CategoryName)>::CompileTimeVerbosity \
 		&& !(CategoryName).IsSuppressed(ELogVerbosity::Verbosity))
-#define UE_GET_LOG_VERBOSITY(CategoryName) (CategoryName).GetVerbosity()
 #define UE_SET_LOG_VERBOSITY(CategoryName, Verbosity) (CategoryName).SetVerbosity(ELogVerbosity::Verbosity)
 
 /** For lines that are not worth a category of their own. */

@@ -101,7 +101,6 @@ namespace UE::Math
 		}
 		TVector<T> GetClosestPointTo(const TVector<T>& P) const { return P.ComponentMax(Min).ComponentMin(Max); }
 		T ComputeSquaredDistanceToPoint(const TVector<T>& P) const { return (GetClosestPointTo(P) - P).SizeSquared(); }
-		T ComputeSquaredDistanceToBox(const TBox& B) const { return (Min - B.Max).ComponentMax(B.Min - Max).ComponentMax(TVector<T>(0, 0, 0)).SizeSquared(); }
 
 		TBox ExpandBy(T W) const { return TBox(Min - TVector<T>(W), Max + TVector<T>(W)); }
 		TBox ExpandBy(const TVector<T>& V) const { return TBox(Min - V, Max + V); }
@@ -115,14 +114,10 @@ namespace UE::Math
 		{
 			return Min.X <= Other.Max.X && Other.Min.X <= Max.X && Min.Y <= Other.Max.Y && Other.Min.Y <= Max.Y && Min.Z <= Other.Max.Z && Other.Min.Z <= Max.Z;
 		}
-		bool IntersectXY(const TBox& Other) const { return Min.X <= Other.Max.X && Other.Min.X <= Max.X && Min.Y <= Other.Max.Y && Other.Min.Y <= Max.Y; }
 		bool IsInside(const TVector<T>& P) const { return P.X > Min.X && P.X < Max.X && P.Y > Min.Y && P.Y < Max.Y && P.Z > Min.Z && P.Z < Max.Z; }
 		bool IsInsideOrOn(const TVector<T>& P) const { return P.X >= Min.X && P.X <= Max.X && P.Y >= Min.Y && P.Y <= Max.Y && P.Z >= Min.Z && P.Z <= Max.Z; }
 		bool IsInside(const TBox& Other) const { return IsInside(Other.Min) && IsInside(Other.Max); }
 		bool IsInsideOrOn(const TBox& Other) const { return IsInsideOrOn(Other.Min) && IsInsideOrOn(Other.Max); }
-		bool IsInsideXY(const TVector<T>& P) const { return P.X > Min.X && P.X < Max.X && P.Y > Min.Y && P.Y < Max.Y; }
-		bool IsInsideOrOnXY(const TVector<T>& P) const { return P.X >= Min.X && P.X <= Max.X && P.Y >= Min.Y && P.Y <= Max.Y; }
-		bool IsInsideXY(const TBox& Other) const { return IsInsideXY(Other.Min) && IsInsideXY(Other.Max); }
 		bool ContainsNaN() const { return Min.ContainsNaN() || Max.ContainsNaN(); }
 
 		/** The box around the transformed box. */

@@ -56,8 +56,6 @@ namespace UE::Math
 			return Result;
 		}
 		TBox<T> GetBox() const { return TBox<T>(Origin - TVector<T>(BoxExtent), Origin + TVector<T>(BoxExtent)); }
-		TSphere<T> GetSphere() const { return TSphere<T>(Origin, SphereRadius); }
-		TVector<T> GetBoxExtrema(uint32 Extrema) const { return Extrema ? Origin + TVector<T>(BoxExtent) : Origin - TVector<T>(BoxExtent); }
 		TBoxSphereBounds ExpandBy(TExtent V) const { return TBoxSphereBounds(Origin, BoxExtent + V, SphereRadius + V); }
 		TBoxSphereBounds TransformBy(const TTransform<T>& M) const
 		{
@@ -66,12 +64,6 @@ namespace UE::Math
 			Result.SphereRadius = FMath::Min(Result.SphereRadius, (TExtent)(SphereRadius * M.GetMaximumAxisScale()));
 			return Result;
 		}
-		T ComputeSquaredDistanceFromBoxToPoint(const TVector<T>& P) const { return GetBox().ComputeSquaredDistanceToPoint(P); }
-		static bool SpheresIntersect(const TBoxSphereBounds& A, const TBoxSphereBounds& B, T Tolerance = UE_KINDA_SMALL_NUMBER)
-		{
-			return (A.Origin - B.Origin).SizeSquared() <= FMath::Square(FMath::Max(T(0), T(A.SphereRadius) + B.SphereRadius + Tolerance));
-		}
-		static bool BoxesIntersect(const TBoxSphereBounds& A, const TBoxSphereBounds& B) { return A.GetBox().Intersect(B.GetBox()); }
 		bool ContainsNaN() const { return Origin.ContainsNaN() || BoxExtent.ContainsNaN() || !std::isfinite(SphereRadius); }
 		FString ToString() const;
 		bool Serialize(FArchive& Ar)

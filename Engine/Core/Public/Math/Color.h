@@ -52,21 +52,8 @@ struct CORE_API FLinearColor
 	{
 		return std::fabs(R - C.R) < Tolerance && std::fabs(G - C.G) < Tolerance && std::fabs(B - C.B) < Tolerance && std::fabs(A - C.A) < Tolerance;
 	}
-	FLinearColor CopyWithNewOpacity(float NewOpacity) const { return FLinearColor(R, G, B, NewOpacity); }
-	FLinearColor GetClamped(float InMin = 0.f, float InMax = 1.f) const
-	{
-		return FLinearColor(FMath::Clamp(R, InMin, InMax), FMath::Clamp(G, InMin, InMax), FMath::Clamp(B, InMin, InMax), FMath::Clamp(A, InMin, InMax));
-	}
 	float GetMax() const { return FMath::Max(FMath::Max3(R, G, B), A); }
 	float GetMin() const { return FMath::Min(FMath::Min3(R, G, B), A); }
-	bool IsAlmostBlack() const { return R * R < UE_DELTA && G * G < UE_DELTA && B * B < UE_DELTA; }
-	float GetLuminance() const { return R * 0.3f + G * 0.59f + B * 0.11f; }
-	float ComputeLuminance() const { return GetLuminance(); }
-	FLinearColor Desaturate(float Desaturation) const
-	{
-		const float L = GetLuminance();
-		return *this + (FLinearColor(L, L, L, 0.f) - FLinearColor(R, G, B, 0.f)) * Desaturation;
-	}
 	static float Dist(const FLinearColor& A, const FLinearColor& B)
 	{
 		const FLinearColor D = A - B;
@@ -74,15 +61,12 @@ struct CORE_API FLinearColor
 	}
 
 	/** Hue in degrees (R), saturation (G) and value (B). */
-	FLinearColor LinearRGBToHSV() const;
 	FLinearColor HSVToLinearRGB() const;
-	static FLinearColor LerpUsingHSV(const FLinearColor& From, const FLinearColor& To, float Progress);
 	static FLinearColor MakeFromHSV8(uint8 H, uint8 S, uint8 V);
 	static FLinearColor MakeRandomColor();
 	static FLinearColor MakeRandomSeededColor(int32 Seed);
 
 	/** Bytes without a curve. */
-	FColor QuantizeFloor() const;
 	FColor QuantizeRound() const;
 	FColor ToFColor(bool bSRGB) const;
 	FColor ToFColorSRGB() const;
@@ -128,10 +112,6 @@ struct CORE_API FColor
 		std::memcpy(&Bits, this, 4);
 		return Bits;
 	}
-	uint32 ToPackedARGB() const { return uint32(A) << 24 | uint32(R) << 16 | uint32(G) << 8 | B; }
-	uint32 ToPackedRGBA() const { return uint32(R) << 24 | uint32(G) << 16 | uint32(B) << 8 | A; }
-	uint32 ToPackedABGR() const { return uint32(A) << 24 | uint32(B) << 16 | uint32(G) << 8 | R; }
-	uint32 ToPackedBGRA() const { return uint32(B) << 24 | uint32(G) << 16 | uint32(R) << 8 | A; }
 	constexpr bool operator==(const FColor& C) const { return B == C.B && G == C.G && R == C.R && A == C.A; }
 	constexpr bool operator!=(const FColor& C) const { return !(*this == C); }
 	void operator+=(const FColor& C)
@@ -141,13 +121,11 @@ struct CORE_API FColor
 		B = (uint8)FMath::Min(B + C.B, 255);
 		A = (uint8)FMath::Min(A + C.A, 255);
 	}
-	FColor WithAlpha(uint8 Alpha) const { return FColor(R, G, B, Alpha); }
 	/** The bytes over 255, without a curve. */
 	FLinearColor ReinterpretAsLinear() const { return FLinearColor(R / 255.f, G / 255.f, B / 255.f, A / 255.f); }
 
 	static FColor MakeRandomColor();
 	static FColor MakeRandomSeededColor(int32 Seed);
-	static FColor MakeRedToGreenColorFromScalar(float Scalar);
 
 	/** Reads RGB, RGBA, RRGGBB or RRGGBBAA, with or without a leading '#'; any other text gives zero bytes. */
 	static FColor FromHex(const FString& HexString);

@@ -100,18 +100,7 @@ public:
 	{
 		return ElementId.IsValidId() && ElementId.NodeIndex < (uint32)Nodes.Num() && Elements[ElementId.NodeIndex].IsValidIndex(ElementId.ElementIndex);
 	}
-	FBoxCenterAndExtent GetRootBounds() const { return Root.Bounds(); }
-	int32 GetNumNodes() const { return Nodes.Num(); }
 	int32 GetNumElements() const { return Nodes[0].NumInclusive; }
-	SIZE_T GetSizeBytes() const
-	{
-		SIZE_T Size = Nodes.GetAllocatedSize() + Elements.GetAllocatedSize();
-		for (const ElementArrayType& Here : Elements)
-		{
-			Size += Here.GetAllocatedSize();
-		}
-		return Size;
-	}
 
 	/** Calls Func(Element) for each element whose box meets the box; cell by cell, always in the same order. */
 	template<typename FuncType> void FindElementsWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const
@@ -122,18 +111,6 @@ public:
 				Func(Element);
 				return true;
 			});
-	}
-	/** The same until Func returns false. */
-	template<typename FuncType> void FindFirstElementWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const { Visit(0, Root, Box, Func); }
-	template<typename FuncType> void FindAllElements(const FuncType& Func) const
-	{
-		for (const ElementArrayType& Here : Elements)
-		{
-			for (const ElementType& Element : Here)
-			{
-				Func(Element);
-			}
-		}
 	}
 
 private:

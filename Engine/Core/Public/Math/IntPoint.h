@@ -23,7 +23,7 @@ namespace UE::Math
 			, Y(0)
 		{}
 
-		static const TIntPoint ZeroValue, NoneValue;
+		static const TIntPoint ZeroValue;
 
 		IntType& operator[](int32 Index) { return (&X)[Index]; }
 		IntType operator[](int32 Index) const { return (&X)[Index]; }
@@ -54,7 +54,6 @@ namespace UE::Math
 	};
 
 	template<typename IntType> inline constexpr TIntPoint<IntType> TIntPoint<IntType>::ZeroValue{ 0, 0 };
-	template<typename IntType> inline constexpr TIntPoint<IntType> TIntPoint<IntType>::NoneValue{ -1, -1 };
 
 	template<typename T>
 	template<typename IntType>

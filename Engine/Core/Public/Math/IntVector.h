@@ -57,7 +57,7 @@ namespace UE::Math
 			, Z(0)
 		{}
 
-		static const TIntVector3 ZeroValue, NoneValue;
+		static const TIntVector3 ZeroValue;
 
 		IntType& operator[](int32 Index) { return (&X)[Index]; }
 		IntType operator[](int32 Index) const { return (&X)[Index]; }
@@ -92,7 +92,6 @@ namespace UE::Math
 	};
 
 	template<typename IntType> inline constexpr TIntVector3<IntType> TIntVector3<IntType>::ZeroValue{ 0, 0, 0 };
-	template<typename IntType> inline constexpr TIntVector3<IntType> TIntVector3<IntType>::NoneValue{ -1, -1, -1 };
 
 	template<typename T>
 	template<typename IntType>

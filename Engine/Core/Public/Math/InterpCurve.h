@@ -22,19 +22,6 @@ public:
 		Points.Insert(FInterpCurvePoint<T>(InVal, OutVal), Index);
 		return Index;
 	}
-	int32 MovePoint(int32 PointIndex, float NewInVal)
-	{
-		if (!Points.IsValidIndex(PointIndex))
-		{
-			return PointIndex;
-		}
-		FInterpCurvePoint<T> Point = Points[PointIndex];
-		Points.RemoveAt(PointIndex);
-		Point.InVal = NewInVal;
-		const int32 Index = AddPoint(NewInVal, Point.OutVal);
-		Points[Index] = Point;
-		return Index;
-	}
 	void Reset() { Points.Empty(); }
 	void SetLoopKey(float InLoopKey)
 	{
@@ -97,17 +84,6 @@ public:
 		return S.Prev->InterpMode == CIM_Linear
 			? (S.Next->OutVal - S.Prev->OutVal) / S.Diff
 			: FMath::CubicInterpDerivative(S.Prev->OutVal, S.Prev->LeaveTangent * S.Diff, S.Next->OutVal, S.Next->ArriveTangent * S.Diff, S.Alpha) / S.Diff;
-	}
-
-	T EvalSecondDerivative(const float InVal, const T& Default = FInterpCurvePoint<T>::Zero()) const
-	{
-		FSegment S;
-		if (FindSegment(InVal, Default, S) || S.Diff <= 0.f || S.Prev->InterpMode == CIM_Constant || S.Prev->InterpMode == CIM_Linear)
-		{
-			return FInterpCurvePoint<T>::Zero();
-		}
-		return FMath::CubicInterpSecondDerivative(S.Prev->OutVal, S.Prev->LeaveTangent * S.Diff, S.Next->OutVal, S.Next->ArriveTangent * S.Diff, S.Alpha)
-			/ (S.Diff * S.Diff);
 	}
 
 	/** The key whose value lies nearest to a place. */
@@ -355,7 +331,5 @@ private:
 };
 
 using FInterpCurveFloat = FInterpCurve<float>;
-using FInterpCurveVector2D = FInterpCurve<FVector2D>;
 using FInterpCurveVector = FInterpCurve<FVector>;
 using FInterpCurveQuat = FInterpCurve<FQuat>;
-using FInterpCurveLinearColor = FInterpCurve<FLinearColor>;

@@ -46,5 +46,4 @@ template<typename ElementType> struct TInterval
 };
 
 using FFloatInterval = TInterval<float>;
-using FDoubleInterval = TInterval<double>;
 using FInt32Interval = TInterval<int32>;

@@ -52,32 +52,9 @@ namespace UE::Math
 		TMatrix Inverse() const;
 
 		TMatrix ApplyScale(T Scale) const;
-		TMatrix RemoveTranslation() const
-		{
-			TMatrix Result = *this;
-			Result.SetOrigin(TVector<T>::Zero());
-			return Result;
-		}
-		TMatrix ConcatTranslation(const TVector<T>& Translation) const
-		{
-			TMatrix Result = *this;
-			Result.SetOrigin(GetOrigin() + Translation);
-			return Result;
-		}
 		void RemoveScaling(T Tolerance = UE_SMALL_NUMBER) { ExtractScaling(Tolerance); }
 		/** Returns the length of the axes and makes them one. */
 		TVector<T> ExtractScaling(T Tolerance = UE_SMALL_NUMBER);
-		TVector<T> GetScaleVector(T Tolerance = UE_SMALL_NUMBER) const
-		{
-			TMatrix Copy = *this;
-			return Copy.ExtractScaling(Tolerance);
-		}
-		TMatrix GetMatrixWithoutScale(T Tolerance = UE_SMALL_NUMBER) const
-		{
-			TMatrix Copy = *this;
-			Copy.ExtractScaling(Tolerance);
-			return Copy;
-		}
 		T GetMaximumAxisScale() const;
 
 		TVector<T> GetOrigin() const { return TVector<T>(M[3][0], M[3][1], M[3][2]); }
@@ -89,18 +66,6 @@ namespace UE::Math
 		}
 		TVector<T> GetScaledAxis(EAxis::Type Axis) const { return Axis == EAxis::None ? TVector<T>::Zero() : GetRow(Axis - EAxis::X); }
 		TVector<T> GetUnitAxis(EAxis::Type Axis) const { return GetScaledAxis(Axis).GetSafeNormal(); }
-		void GetScaledAxes(TVector<T>& X, TVector<T>& Y, TVector<T>& Z) const
-		{
-			X = GetRow(0);
-			Y = GetRow(1);
-			Z = GetRow(2);
-		}
-		void GetUnitAxes(TVector<T>& X, TVector<T>& Y, TVector<T>& Z) const
-		{
-			X = GetRow(0).GetSafeNormal();
-			Y = GetRow(1).GetSafeNormal();
-			Z = GetRow(2).GetSafeNormal();
-		}
 		/** Row 0 to 2: an axis. */
 		void SetAxis(int32 Row, const TVector<T>& V)
 		{
@@ -108,7 +73,6 @@ namespace UE::Math
 			M[Row][1] = V.Y;
 			M[Row][2] = V.Z;
 		}
-		TVector<T> GetColumn(int32 Column) const { return TVector<T>(M[0][Column], M[1][Column], M[2][Column]); }
 
 		TRotator<T> Rotator() const;
 		TQuat<T> ToQuat() const { return TQuat<T>(*this); }

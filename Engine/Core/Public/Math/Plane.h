@@ -70,10 +70,6 @@ namespace UE::Math
 	{
 		return Point - Plane.GetNormal() * Plane.PlaneDot(Point);
 	}
-	template<typename T> TVector<T> TVector<T>::MirrorByPlane(const TPlane<T>& Plane) const
-	{
-		return *this - Plane.GetNormal() * (T(2) * Plane.PlaneDot(*this));
-	}
 
 	template<typename T> CORE_API FArchive& operator<<(FArchive& Ar, TPlane<T>& P);
 }

@@ -121,43 +121,13 @@ namespace UE::Math
 		TMatrix<T> ToMatrix() const;
 		TVector<T> Euler() const { return Rotator().Euler(); }
 		static TQuat MakeFromEuler(const TVector<T>& Euler) { return TRotator<T>::MakeFromEuler(Euler).Quaternion(); }
-		static TQuat MakeFromRotator(const TRotator<T>& R) { return R.Quaternion(); }
-		static TQuat MakeFromRotationVector(const TVector<T>& V)
-		{
-			const T Angle = V.Size();
-			return Angle > T(UE_SMALL_NUMBER) ? TQuat(V / Angle, Angle) : Identity;
-		}
-		TVector<T> ToRotationVector() const
-		{
-			TVector<T> Axis;
-			T Angle;
-			ToAxisAndAngle(Axis, Angle);
-			return Axis * Angle;
-		}
-		void ToAxisAndAngle(TVector<T>& Axis, T& Angle) const
-		{
-			Angle = GetAngle();
-			Axis = GetRotationAxis();
-		}
 		T GetAngle() const { return T(2) * FMath::Acos(W); }
-		TVector<T> GetRotationAxis() const
-		{
-			const T S = FMath::Max(T(1) - W * W, T(0));
-			return S >= T(UE_SMALL_NUMBER) ? TVector<T>(X, Y, Z) / std::sqrt(S) : TVector<T>(1, 0, 0);
-		}
 		void ToSwingTwist(const TVector<T>& TwistAxis, TQuat& OutSwing, TQuat& OutTwist) const;
 		T GetTwistAngle(const TVector<T>& TwistAxis) const;
 		T AngularDistance(const TQuat& Q) const
 		{
 			const T Inner = *this | Q;
 			return FMath::Acos(T(2) * Inner * Inner - T(1));
-		}
-		void EnforceShortestArcWith(const TQuat& Q)
-		{
-			if ((Q | *this) < 0)
-			{
-				*this = -*this;
-			}
 		}
 		static T Error(const TQuat& A, const TQuat& B)
 		{
@@ -166,7 +136,6 @@ namespace UE::Math
 		}
 
 		/** The shortest turn from one direction to the other. */
-		static TQuat FindBetween(const TVector<T>& A, const TVector<T>& B) { return FindBetweenVectors(A, B); }
 		static TQuat FindBetweenNormals(const TVector<T>& A, const TVector<T>& B);
 		static TQuat FindBetweenVectors(const TVector<T>& A, const TVector<T>& B);
 

@@ -21,10 +21,6 @@ struct CORE_API FRandomStream
 	}
 	void Initialize(FName InName);
 	void Reset() const { Seed = (uint32)InitialSeed; }
-	/** A new seed from the process's random source. */
-	void GenerateNewSeed() { Initialize(FMath::Rand32()); }
-	int32 GetInitialSeed() const { return InitialSeed; }
-	int32 GetCurrentSeed() const { return (int32)Seed; }
 
 	/** Uniform in [0, 1). */
 	float GetFraction() const

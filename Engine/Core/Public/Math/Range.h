@@ -34,7 +34,6 @@ template<typename ElementType> struct TRangeBound
 	const ElementType& GetValue() const { return Value; }
 	bool IsOpen() const { return Type == ERangeBoundTypes::Open; }
 	bool IsClosed() const { return !IsOpen(); }
-	bool IsExclusive() const { return Type == ERangeBoundTypes::Exclusive; }
 	bool IsInclusive() const { return Type == ERangeBoundTypes::Inclusive; }
 	bool operator==(const TRangeBound& B) const { return Type == B.Type && (IsOpen() || Value == B.Value); }
 };
@@ -64,8 +63,6 @@ template<typename ElementType> struct TRange
 	{}
 	static TRange All() { return TRange(BoundsType::Open(), BoundsType::Open()); }
 	static TRange Empty() { return TRange(); }
-	const BoundsType& GetLowerBound() const { return LowerBound; }
-	const BoundsType& GetUpperBound() const { return UpperBound; }
 	const ElementType& GetLowerBoundValue() const { return LowerBound.Value; }
 	const ElementType& GetUpperBoundValue() const { return UpperBound.Value; }
 	bool HasLowerBound() const { return LowerBound.IsClosed(); }
@@ -85,5 +82,3 @@ template<typename ElementType> struct TRange
 };
 
 using FInt32Range = TRange<int32>;
-using FFloatRange = TRange<float>;
-using FDoubleRange = TRange<double>;

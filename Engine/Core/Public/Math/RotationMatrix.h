@@ -18,7 +18,6 @@ struct CORE_API FRotationMatrix : FRotationTranslationMatrix
 	static FMatrix Make(const FRotator& Rotation) { return FRotationMatrix(Rotation); }
 	static FMatrix Make(const FQuat& Rotation) { return Rotation.ToMatrix(); }
 	static FMatrix MakeFromX(const FVector& XAxis);
-	static FMatrix MakeFromY(const FVector& YAxis);
 	static FMatrix MakeFromZ(const FVector& ZAxis);
 	static FMatrix MakeFromXY(const FVector& XAxis, const FVector& YAxis);
 	static FMatrix MakeFromXZ(const FVector& XAxis, const FVector& ZAxis);
@@ -26,45 +25,4 @@ struct CORE_API FRotationMatrix : FRotationTranslationMatrix
 	static FMatrix MakeFromYZ(const FVector& YAxis, const FVector& ZAxis);
 	static FMatrix MakeFromZX(const FVector& ZAxis, const FVector& XAxis);
 	static FMatrix MakeFromZY(const FVector& ZAxis, const FVector& YAxis);
-};
-
-struct CORE_API FQuatRotationTranslationMatrix : FMatrix
-{
-	FQuatRotationTranslationMatrix(const FQuat& Rotation, const FVector& Origin)
-		: FMatrix(Rotation.ToMatrix())
-	{
-		SetOrigin(Origin);
-	}
-};
-
-struct CORE_API FTranslationMatrix : FMatrix
-{
-	explicit FTranslationMatrix(const FVector& Delta)
-		: FMatrix(FMatrix::Identity)
-	{
-		SetOrigin(Delta);
-	}
-	static FMatrix Make(const FVector& Delta) { return FTranslationMatrix(Delta); }
-};
-
-struct CORE_API FScaleMatrix : FMatrix
-{
-	explicit FScaleMatrix(double Scale)
-		: FScaleMatrix(FVector(Scale))
-	{}
-	explicit FScaleMatrix(const FVector& Scale)
-		: FMatrix(FMatrix::Identity)
-	{
-		M[0][0] = Scale.X;
-		M[1][1] = Scale.Y;
-		M[2][2] = Scale.Z;
-	}
-	static FMatrix Make(const FVector& Scale) { return FScaleMatrix(Scale); }
-};
-
-struct CORE_API FScaleRotationTranslationMatrix : FMatrix
-{
-	FScaleRotationTranslationMatrix(const FVector& Scale, const FRotator& Rotation, const FVector& Origin)
-		: FMatrix(FScaleMatrix(Scale) * FRotationTranslationMatrix(Rotation, Origin))
-	{}
 };

@@ -69,7 +69,6 @@ namespace UE::Math
 		bool IsNearlyZero(T Tolerance = UE_KINDA_SMALL_NUMBER) const { return Equals(ZeroRotator, Tolerance); }
 		bool IsZero() const { return ClampAxis(Pitch) == 0 && ClampAxis(Yaw) == 0 && ClampAxis(Roll) == 0; }
 		bool ContainsNaN() const { return !std::isfinite(Pitch) || !std::isfinite(Yaw) || !std::isfinite(Roll); }
-		T GetManhattanDistance(const TRotator& R) const { return std::fabs(Yaw - R.Yaw) + std::fabs(Pitch - R.Pitch) + std::fabs(Roll - R.Roll); }
 		TRotator Add(T DeltaPitch, T DeltaYaw, T DeltaRoll) { return *this += TRotator(DeltaPitch, DeltaYaw, DeltaRoll); }
 		TRotator GridSnap(const TRotator& Grid) const
 		{
@@ -86,34 +85,12 @@ namespace UE::Math
 		TVector<T> UnrotateVector(const TVector<T>& V) const;
 		TRotator GetInverse() const;
 		T GetComponentForAxis(EAxis::Type Axis) const { return Axis == EAxis::X ? Roll : Axis == EAxis::Y ? Pitch : Axis == EAxis::Z ? Yaw : T(0); }
-		void SetComponentForAxis(EAxis::Type Axis, T V)
-		{
-			if (Axis == EAxis::X)
-			{
-				Roll = V;
-			}
-			else if (Axis == EAxis::Y)
-			{
-				Pitch = V;
-			}
-			else if (Axis == EAxis::Z)
-			{
-				Yaw = V;
-			}
-		}
 
 		/** Each angle in [0, 360). */
 		TRotator Clamp() const { return TRotator(ClampAxis(Pitch), ClampAxis(Yaw), ClampAxis(Roll)); }
-		TRotator GetDenormalized() const { return Clamp(); }
 		/** Each angle in (-180, 180]. */
 		TRotator GetNormalized() const { return TRotator(NormalizeAxis(Pitch), NormalizeAxis(Yaw), NormalizeAxis(Roll)); }
 		void Normalize() { *this = GetNormalized(); }
-		void GetWindingAndRemainder(TRotator& Winding, TRotator& Remainder) const
-		{
-			Remainder = GetNormalized();
-			Winding = *this - Remainder;
-		}
-		TRotator GetEquivalentRotator() const { return TRotator(T(180) - Pitch, Yaw + T(180), Roll + T(180)); }
 
 		static T ClampAxis(T Angle)
 		{
@@ -167,8 +144,4 @@ namespace UE::Math
 template<typename T, typename U> UE::Math::TRotator<T> FMath::Lerp(const UE::Math::TRotator<T>& A, const UE::Math::TRotator<T>& B, const U& Alpha)
 {
 	return A + (B - A).GetNormalized() * Alpha;
-}
-template<typename T, typename U> UE::Math::TRotator<T> FMath::LerpRange(const UE::Math::TRotator<T>& A, const UE::Math::TRotator<T>& B, const U& Alpha)
-{
-	return (A * (1 - Alpha) + B * Alpha).GetNormalized();
 }

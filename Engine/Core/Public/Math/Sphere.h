@@ -34,10 +34,6 @@ namespace UE::Math
 			return W <= Other.W + Tolerance && (Center - Other.Center).SizeSquared() <= FMath::Square(Other.W + Tolerance - W);
 		}
 		bool IsInside(const TVector<T>& P, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return (Center - P).SizeSquared() <= FMath::Square(W + Tolerance); }
-		bool Intersects(const TSphere& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const
-		{
-			return (Center - Other.Center).SizeSquared() <= FMath::Square(FMath::Max(T(0), Other.W + W + Tolerance));
-		}
 		TSphere TransformBy(const TTransform<T>& M) const { return TSphere(M.TransformPosition(Center), W * M.GetMaximumAxisScale()); }
 		T GetVolume() const { return T(4. / 3. * UE_DOUBLE_PI) * W * W * W; }
 		TSphere& operator+=(const TSphere& Other);

@@ -68,13 +68,11 @@ namespace UE::Math
 		/** What leads from the other transform to this one: (result * Other) is this one, where no scale is zero. */
 		TTransform GetRelativeTransform(const TTransform& Other) const;
 		TTransform GetRelativeTransformReverse(const TTransform& Other) const;
-		void SetToRelativeTransform(const TTransform& Parent) { *this = GetRelativeTransform(Parent); }
 
 		TVector<T> TransformPosition(const TVector<T>& V) const { return Rotation.RotateVector(Scale3D * V) + Translation; }
 		TVector<T> TransformPositionNoScale(const TVector<T>& V) const { return Rotation.RotateVector(V) + Translation; }
 		TVector<T> TransformVector(const TVector<T>& V) const { return Rotation.RotateVector(Scale3D * V); }
 		TVector<T> TransformVectorNoScale(const TVector<T>& V) const { return Rotation.RotateVector(V); }
-		TQuat<T> TransformRotation(const TQuat<T>& Q) const { return Rotation * Q; }
 		TVector4<T> TransformFVector4(const TVector4<T>& V) const
 		{
 			return TVector4<T>(Rotation.RotateVector(Scale3D * TVector<T>(V)) + Translation * V.W, V.W);
@@ -83,11 +81,9 @@ namespace UE::Math
 		TVector<T> InverseTransformPositionNoScale(const TVector<T>& V) const { return Rotation.UnrotateVector(V - Translation); }
 		TVector<T> InverseTransformVector(const TVector<T>& V) const { return Rotation.UnrotateVector(V) * GetSafeScaleReciprocal(Scale3D); }
 		TVector<T> InverseTransformVectorNoScale(const TVector<T>& V) const { return Rotation.UnrotateVector(V); }
-		TQuat<T> InverseTransformRotation(const TQuat<T>& Q) const { return Rotation.Inverse() * Q; }
 
 		TMatrix<T> ToMatrixWithScale() const;
 		TMatrix<T> ToMatrixNoScale() const;
-		TMatrix<T> ToInverseMatrixWithScale() const { return ToMatrixWithScale().Inverse(); }
 		void SetFromMatrix(const TMatrix<T>& InMatrix);
 
 		const TQuat<T>& GetRotation() const { return Rotation; }
@@ -99,32 +95,15 @@ namespace UE::Math
 		void SetTranslation(const TVector<T>& V) { Translation = V; }
 		void SetLocation(const TVector<T>& V) { Translation = V; }
 		void SetScale3D(const TVector<T>& V) { Scale3D = V; }
-		void SetComponents(const TQuat<T>& Q, const TVector<T>& V, const TVector<T>& S)
-		{
-			Rotation = Q;
-			Translation = V;
-			Scale3D = S;
-		}
 		void SetIdentity() { *this = TTransform(); }
 		void AddToTranslation(const TVector<T>& Delta) { Translation += Delta; }
-		void ConcatenateRotation(const TQuat<T>& Delta) { Rotation = Rotation * Delta; }
-		void ScaleTranslation(const TVector<T>& Factor) { Translation *= Factor; }
-		void ScaleTranslation(T Factor) { Translation *= Factor; }
-		void MultiplyScale3D(const TVector<T>& Factor) { Scale3D *= Factor; }
 		void RemoveScaling(T Tolerance = UE_SMALL_NUMBER)
 		{
 			Scale3D = TVector<T>(1, 1, 1);
 			Rotation.Normalize();
 		}
-		void NormalizeRotation() { Rotation.Normalize(); }
-		void CopyTranslation(const TTransform& Other) { Translation = Other.Translation; }
-		void CopyRotation(const TTransform& Other) { Rotation = Other.Rotation; }
-		void CopyScale3D(const TTransform& Other) { Scale3D = Other.Scale3D; }
-		TTransform GetScaled(T Scale) const { return TTransform(Rotation, Translation, Scale3D * Scale); }
-		TTransform GetScaled(const TVector<T>& Scale) const { return TTransform(Rotation, Translation, Scale3D * Scale); }
 		T GetMaximumAxisScale() const { return Scale3D.GetAbsMax(); }
 		T GetMinimumAxisScale() const { return Scale3D.GetAbsMin(); }
-		T GetDeterminant() const { return Scale3D.X * Scale3D.Y * Scale3D.Z; }
 		TVector<T> GetScaledAxis(EAxis::Type Axis) const { return Axis == EAxis::None ? TVector<T>::Zero() : GetUnitAxis(Axis) * Scale3D[Axis - EAxis::X]; }
 		TVector<T> GetUnitAxis(EAxis::Type Axis) const
 		{
@@ -141,34 +120,13 @@ namespace UE::Math
 		static bool AnyHasNegativeScale(const TVector<T>& A, const TVector<T>& B) { return FMath::Min(A.GetMin(), B.GetMin()) < 0; }
 
 		void Blend(const TTransform& A, const TTransform& B, T Alpha);
-		void BlendWith(const TTransform& Other, T Alpha)
-		{
-			const TTransform Self = *this;
-			Blend(Self, Other, Alpha);
-		}
-		void LerpTranslationScale3D(const TTransform& A, const TTransform& B, T Alpha)
-		{
-			Translation = FMath::Lerp(A.Translation, B.Translation, Alpha);
-			Scale3D = FMath::Lerp(A.Scale3D, B.Scale3D, Alpha);
-		}
 
 		bool IsValid() const { return !ContainsNaN() && Rotation.IsNormalized(); }
-		bool IsRotationNormalized() const { return Rotation.IsNormalized(); }
 		bool ContainsNaN() const { return Rotation.ContainsNaN() || Translation.ContainsNaN() || Scale3D.ContainsNaN(); }
 		bool Equals(const TTransform& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const
 		{
 			return Translation.Equals(Other.Translation, Tolerance) && Rotation.Equals(Other.Rotation, Tolerance) && Scale3D.Equals(Other.Scale3D, Tolerance);
 		}
-		bool EqualsNoScale(const TTransform& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const
-		{
-			return Translation.Equals(Other.Translation, Tolerance) && Rotation.Equals(Other.Rotation, Tolerance);
-		}
-		bool TranslationEquals(const TTransform& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return Translation.Equals(Other.Translation, Tolerance); }
-		bool RotationEquals(const TTransform& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return Rotation.Equals(Other.Rotation, Tolerance); }
-		bool Scale3DEquals(const TTransform& Other, T Tolerance = UE_KINDA_SMALL_NUMBER) const { return Scale3D.Equals(Other.Scale3D, Tolerance); }
-		static bool AreTranslationsEqual(const TTransform& A, const TTransform& B) { return A.TranslationEquals(B); }
-		static bool AreRotationsEqual(const TTransform& A, const TTransform& B) { return A.RotationEquals(B); }
-		static bool AreScale3DsEqual(const TTransform& A, const TTransform& B) { return A.Scale3DEquals(B); }
 
 		/** Translation, rotation (pitch, yaw, roll) and scale: "1.000000,2.000000,3.000000|0.000000,90.000000,0.000000|1.000000,1.000000,1.000000". */
 		FString ToString() const;

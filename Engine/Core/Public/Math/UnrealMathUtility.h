@@ -11,30 +11,16 @@
 #define UE_SMALL_NUMBER (1.e-8f)
 #define UE_KINDA_SMALL_NUMBER (1.e-4f)
 #define UE_BIG_NUMBER (3.4e+38f)
-#define UE_EULERS_NUMBER (2.71828182845904523536f)
-#define UE_GOLDEN_RATIO (1.6180339887498948482045868343656381f)
-#define UE_FLOAT_NON_FRACTIONAL (8388608.f)
 #define UE_DOUBLE_PI (3.141592653589793238462643383279502884197169399)
 #define UE_DOUBLE_SMALL_NUMBER (1.e-8)
 #define UE_DOUBLE_KINDA_SMALL_NUMBER (1.e-4)
 #define UE_DOUBLE_BIG_NUMBER (3.4e+38)
-#define UE_INV_PI (0.31830988618f)
 #define UE_HALF_PI (1.57079632679f)
 #define UE_TWO_PI (6.28318530717f)
-#define UE_PI_SQUARED (9.86960440108f)
-#define UE_DOUBLE_INV_PI (0.31830988618379067154)
 #define UE_DOUBLE_HALF_PI (1.57079632679489661923)
 #define UE_DOUBLE_TWO_PI (6.28318530717958647692)
 #define UE_SQRT_2 (1.4142135623730950488016887242097f)
 #define UE_SQRT_3 (1.7320508075688772935274463415059f)
-#define UE_INV_SQRT_2 (0.70710678118654752440084436210485f)
-#define UE_INV_SQRT_3 (0.57735026918962576450914878050196f)
-#define UE_HALF_SQRT_2 (0.70710678118654752440084436210485f)
-#define UE_DELTA (0.00001f)
-#define UE_THRESH_POINT_ON_PLANE (0.10f)
-#define UE_THRESH_POINT_ON_SIDE (0.20f)
-#define UE_THRESH_POINTS_ARE_SAME (0.00002f)
-#define UE_THRESH_POINTS_ARE_NEAR (0.015f)
 #define UE_THRESH_NORMALS_ARE_SAME (0.00002f)
 #define UE_THRESH_VECTOR_NORMALIZED (0.01f)
 #define UE_THRESH_QUAT_NORMALIZED (0.01f)
@@ -44,21 +30,6 @@
 #endif
 #define SMALL_NUMBER UE_SMALL_NUMBER
 #define KINDA_SMALL_NUMBER UE_KINDA_SMALL_NUMBER
-#define BIG_NUMBER UE_BIG_NUMBER
-#define EULERS_NUMBER UE_EULERS_NUMBER
-#define INV_PI UE_INV_PI
-#define HALF_PI UE_HALF_PI
-#define TWO_PI UE_TWO_PI
-#define DOUBLE_PI UE_DOUBLE_PI
-#define DOUBLE_SMALL_NUMBER UE_DOUBLE_SMALL_NUMBER
-#define DELTA UE_DELTA
-#define THRESH_POINT_ON_PLANE UE_THRESH_POINT_ON_PLANE
-#define THRESH_POINTS_ARE_SAME UE_THRESH_POINTS_ARE_SAME
-#define THRESH_POINTS_ARE_NEAR UE_THRESH_POINTS_ARE_NEAR
-#define THRESH_NORMALS_ARE_SAME UE_THRESH_NORMALS_ARE_SAME
-#define THRESH_VECTOR_NORMALIZED UE_THRESH_VECTOR_NORMALIZED
-#define THRESH_QUAT_NORMALIZED UE_THRESH_QUAT_NORMALIZED
-#define ZERO_ANIMWEIGHT_THRESH (0.00001f)
 
 /** The mathematical functions. Mixed single and double arguments give a double. */
 struct CORE_API FMath
@@ -72,12 +43,10 @@ struct CORE_API FMath
 
 	static constexpr int32 TruncToInt32(float F) { return (int32)F; }
 	static constexpr int32 TruncToInt32(double F) { return (int32)F; }
-	static constexpr int64 TruncToInt64(double F) { return (int64)F; }
 	static constexpr int32 TruncToInt(float F) { return (int32)F; }
 	static constexpr int64 TruncToInt(double F) { return (int64)F; }
 	static float TruncToFloat(float F) { return std::trunc(F); }
 	static double TruncToDouble(double F) { return std::trunc(F); }
-	static float TruncToHalf(float F) { return std::trunc(F); }
 
 	static int32 FloorToInt32(float F) { return (int32)std::floor(F); }
 	static int32 FloorToInt32(double F) { return (int32)std::floor(F); }
@@ -90,7 +59,6 @@ struct CORE_API FMath
 
 	static int32 CeilToInt32(float F) { return (int32)std::ceil(F); }
 	static int32 CeilToInt32(double F) { return (int32)std::ceil(F); }
-	static int64 CeilToInt64(double F) { return (int64)std::ceil(F); }
 	static int32 CeilToInt(float F) { return (int32)std::ceil(F); }
 	static int64 CeilToInt(double F) { return (int64)std::ceil(F); }
 	static float CeilToFloat(float F) { return std::ceil(F); }
@@ -99,34 +67,14 @@ struct CORE_API FMath
 
 	static int32 RoundToInt32(float F) { return FloorToInt32(F + 0.5f); }
 	static int32 RoundToInt32(double F) { return FloorToInt32(F + 0.5); }
-	static int64 RoundToInt64(double F) { return FloorToInt64(F + 0.5); }
 	static int32 RoundToInt(float F) { return FloorToInt32(F + 0.5f); }
 	static int64 RoundToInt(double F) { return FloorToInt64(F + 0.5); }
 	static float RoundToFloat(float F) { return std::floor(F + 0.5f); }
 	static double RoundToFloat(double F) { return std::floor(F + 0.5); }
 	static double RoundToDouble(double F) { return std::floor(F + 0.5); }
 
-	static double RoundHalfToEven(double F) { return std::nearbyint(F); }
-	static float RoundHalfToEven(float F) { return std::nearbyint(F); }
-	static double RoundHalfFromZero(double F) { return std::round(F); }
-	static float RoundHalfFromZero(float F) { return std::round(F); }
-	static double RoundHalfToZero(double F) { return F < 0 ? std::floor(F + 0.5) : std::ceil(F - 0.5); }
-	static float RoundHalfToZero(float F) { return F < 0 ? std::floor(F + 0.5f) : std::ceil(F - 0.5f); }
-	static double RoundFromZero(double F) { return F < 0 ? std::floor(F) : std::ceil(F); }
-	static float RoundFromZero(float F) { return F < 0 ? std::floor(F) : std::ceil(F); }
-	static double RoundToZero(double F) { return std::trunc(F); }
-	static float RoundToZero(float F) { return std::trunc(F); }
-	static double RoundToNegativeInfinity(double F) { return std::floor(F); }
-	static float RoundToNegativeInfinity(float F) { return std::floor(F); }
-	static double RoundToPositiveInfinity(double F) { return std::ceil(F); }
-	static float RoundToPositiveInfinity(float F) { return std::ceil(F); }
-
-	static float Fractional(float F) { return F - std::trunc(F); }
-	static double Fractional(double F) { return F - std::trunc(F); }
 	static float Frac(float F) { return F - std::floor(F); }
 	static double Frac(double F) { return F - std::floor(F); }
-	static float Modf(float F, float* OutInt) { return std::modf(F, OutInt); }
-	static double Modf(double F, double* OutInt) { return std::modf(F, OutInt); }
 
 	/** Remainder with the sign of X; a divisor near zero gives zero. */
 	static float Fmod(float X, float Y) { return std::fabs(Y) <= 1.e-8f ? 0.f : std::fmod(X, Y); }
@@ -142,14 +90,10 @@ struct CORE_API FMath
 
 	static float Exp(float V) { return std::exp(V); }
 	static double Exp(double V) { return std::exp(V); }
-	static float Exp2(float V) { return std::exp2(V); }
-	static double Exp2(double V) { return std::exp2(V); }
 	static float Loge(float V) { return std::log(V); }
 	static double Loge(double V) { return std::log(V); }
 	static float LogX(float Base, float V) { return std::log(V) / std::log(Base); }
 	static double LogX(double Base, double V) { return std::log(V) / std::log(Base); }
-	static float Log2(float V) { return std::log2(V); }
-	static double Log2(double V) { return std::log2(V); }
 	static float Pow(float A, float B) { return std::pow(A, B); }
 	static double Pow(double A, double B) { return std::pow(A, B); }
 	template<typename A, typename B>
@@ -160,27 +104,17 @@ struct CORE_API FMath
 	}
 	static float Sqrt(float V) { return std::sqrt(V); }
 	static double Sqrt(double V) { return std::sqrt(V); }
-	static float InvSqrt(float V) { return 1.f / std::sqrt(V); }
-	static double InvSqrt(double V) { return 1. / std::sqrt(V); }
-	static float InvSqrtEst(float V) { return 1.f / std::sqrt(V); }
-	static double InvSqrtEst(double V) { return 1. / std::sqrt(V); }
 
 	static float Sin(float V) { return std::sin(V); }
 	static double Sin(double V) { return std::sin(V); }
 	static float Asin(float V) { return std::asin(V < -1.f ? -1.f : V < 1.f ? V : 1.f); }
 	static double Asin(double V) { return std::asin(V < -1. ? -1. : V < 1. ? V : 1.); }
-	static float Sinh(float V) { return std::sinh(V); }
-	static double Sinh(double V) { return std::sinh(V); }
 	static float Cos(float V) { return std::cos(V); }
 	static double Cos(double V) { return std::cos(V); }
 	static float Acos(float V) { return std::acos(V < -1.f ? -1.f : V < 1.f ? V : 1.f); }
 	static double Acos(double V) { return std::acos(V < -1. ? -1. : V < 1. ? V : 1.); }
-	static float FastAsin(float V) { return Asin(V); }
-	static double FastAsin(double V) { return Asin(V); }
 	static float Tan(float V) { return std::tan(V); }
 	static double Tan(double V) { return std::tan(V); }
-	static float Atan(float V) { return std::atan(V); }
-	static double Atan(double V) { return std::atan(V); }
 	static float Atan2(float Y, float X) { return std::atan2(Y, X); }
 	static double Atan2(double Y, double X) { return std::atan2(Y, X); }
 	template<typename A, typename B>
@@ -208,12 +142,6 @@ struct CORE_API FMath
 	/** Keeps an angle between two others, going the short way round. In degrees. */
 	static float ClampAngle(float AngleDegrees, float MinAngleDegrees, float MaxAngleDegrees);
 	static double ClampAngle(double AngleDegrees, double MinAngleDegrees, double MaxAngleDegrees);
-	static float FindDeltaAngleDegrees(float A1, float A2) { return UnwindDegrees(A2 - A1); }
-	static double FindDeltaAngleDegrees(double A1, double A2) { return UnwindDegrees(A2 - A1); }
-	static float FindDeltaAngleRadians(float A1, float A2) { return UnwindRadians(A2 - A1); }
-	static double FindDeltaAngleRadians(double A1, double A2) { return UnwindRadians(A2 - A1); }
-	static float UnwindRadians(float A);
-	static double UnwindRadians(double A);
 	static float UnwindDegrees(float A);
 	static double UnwindDegrees(double A);
 	static double GetRangePct(double MinValue, double MaxValue, double Value);
@@ -224,24 +152,14 @@ struct CORE_API FMath
 	static float GetRangeValue(const FVector2f& Range, float Pct);
 	static double GetMappedRangeValueClamped(const FVector2D& InputRange, const FVector2D& OutputRange, double Value);
 	static float GetMappedRangeValueClamped(const FVector2f& InputRange, const FVector2f& OutputRange, float Value);
-	static double GetMappedRangeValueUnclamped(const FVector2D& InputRange, const FVector2D& OutputRange, double Value);
-	static float GetMappedRangeValueUnclamped(const FVector2f& InputRange, const FVector2f& OutputRange, float Value);
 
 	// Bits.
 
 	static constexpr uint32 CountLeadingZeros(uint32 V) { return V ? (uint32)__builtin_clz(V) : 32; }
-	static constexpr uint64 CountLeadingZeros64(uint64 V) { return V ? (uint64)__builtin_clzll(V) : 64; }
-	static constexpr uint32 CountTrailingZeros(uint32 V) { return V ? (uint32)__builtin_ctz(V) : 32; }
 	static constexpr uint64 CountTrailingZeros64(uint64 V) { return V ? (uint64)__builtin_ctzll(V) : 64; }
 	static constexpr int32 CountBits(uint64 V) { return __builtin_popcountll(V); }
 	static constexpr uint32 FloorLog2(uint32 V) { return V ? 31 - CountLeadingZeros(V) : 0; }
-	static constexpr uint64 FloorLog2_64(uint64 V) { return V ? 63 - CountLeadingZeros64(V) : 0; }
 	static constexpr uint32 CeilLogTwo(uint32 V) { return V <= 1 ? 0 : FloorLog2(V - 1) + 1; }
-	static constexpr uint64 CeilLogTwo64(uint64 V) { return V <= 1 ? 0 : FloorLog2_64(V - 1) + 1; }
-	static constexpr uint32 RoundUpToPowerOfTwo(uint32 V) { return 1u << CeilLogTwo(V); }
-	static constexpr uint64 RoundUpToPowerOfTwo64(uint64 V) { return uint64(1) << CeilLogTwo64(V); }
-	static constexpr uint32 RoundDownToPowerOfTwo(uint32 V) { return 1u << FloorLog2(V); }
-	template<typename T> static constexpr bool IsPowerOfTwo(T V) { return (V & (V - 1)) == T(0); }
 
 	// Comparison.
 
@@ -273,14 +191,6 @@ struct CORE_API FMath
 	static constexpr T Clamp(const A X, const B MinValue, const C MaxValue)
 	{
 		return Max(Min((T)X, (T)MaxValue), (T)MinValue);
-	}
-	template<typename T> static constexpr bool IsWithin(const T& V, const std::type_identity_t<T>& MinValue, const std::type_identity_t<T>& MaxValue)
-	{
-		return V >= MinValue && V < MaxValue;
-	}
-	template<typename T> static constexpr bool IsWithinInclusive(const T& V, const std::type_identity_t<T>& MinValue, const std::type_identity_t<T>& MaxValue)
-	{
-		return V >= MinValue && V <= MaxValue;
 	}
 	/** Wraps a value into a range whose two ends are both allowed. */
 	template<typename T> static constexpr T Wrap(const T X, const T MinValue, const T MaxValue)
@@ -316,27 +226,16 @@ struct CORE_API FMath
 	static bool IsNaN(double V) { return std::isnan(V); }
 	static bool IsFinite(float V) { return std::isfinite(V); }
 	static bool IsFinite(double V) { return std::isfinite(V); }
-	static bool IsNegativeOrNegativeZero(float V) { return std::signbit(V); }
-	static bool IsNegativeOrNegativeZero(double V) { return std::signbit(V); }
 
 	template<typename T> static constexpr T Square(const T A) { return A * A; }
 	template<typename T> static constexpr T Cube(const T A) { return A * A * A; }
 	template<typename T> static constexpr T DivideAndRoundUp(T Dividend, T Divisor) { return (Dividend + Divisor - 1) / Divisor; }
-	template<typename T> static constexpr T DivideAndRoundDown(T Dividend, T Divisor) { return Dividend / Divisor; }
-	template<typename T> static constexpr T DivideAndRoundNearest(T Dividend, T Divisor)
-	{
-		return Dividend >= 0 ? (Dividend + Divisor / 2) / Divisor : (Dividend - Divisor / 2 + 1) / Divisor;
-	}
 	template<typename T>
 		requires std::is_floating_point_v<T>
 	static T GridSnap(T Location, std::type_identity_t<T> Grid)
 	{
 		return Grid == T(0) ? Location : std::floor((Location + Grid / T(2)) / Grid) * Grid;
 	}
-	template<typename T> static T FloatSelect(T Comparand, T ValueGEZero, T ValueLTZero) { return Comparand >= T(0) ? ValueGEZero : ValueLTZero; }
-
-	static int32 GreatestCommonDivisor(int32 A, int32 B);
-	static int32 LeastCommonMultiplier(int32 A, int32 B);
 
 	// Interpolation.
 
@@ -360,12 +259,6 @@ struct CORE_API FMath
 	}
 	template<typename T, typename U> static UE::Math::TQuat<T> Lerp(const UE::Math::TQuat<T>& A, const UE::Math::TQuat<T>& B, const U& Alpha);
 	template<typename T, typename U> static UE::Math::TRotator<T> Lerp(const UE::Math::TRotator<T>& A, const UE::Math::TRotator<T>& B, const U& Alpha);
-	template<typename T, typename U> static UE::Math::TRotator<T> LerpRange(const UE::Math::TRotator<T>& A, const UE::Math::TRotator<T>& B, const U& Alpha);
-	template<typename T> static T LerpStable(const T& A, const T& B, double Alpha) { return (T)(A * (1.0 - Alpha) + B * Alpha); }
-	template<typename T, typename U> static T BiLerp(const T& P00, const T& P10, const T& P01, const T& P11, const U& FracX, const U& FracY)
-	{
-		return Lerp(Lerp(P00, P10, FracX), Lerp(P01, P11, FracX), FracY);
-	}
 	template<typename T, typename U> static T CubicInterp(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
 	{
 		const U A2 = A * A;
@@ -382,12 +275,6 @@ struct CORE_API FMath
 		const T c = T0;
 		return (a * (A * A)) + (b * A) + c;
 	}
-	template<typename T, typename U> static T CubicInterpSecondDerivative(const T& P0, const T& T0, const T& P1, const T& T1, const U& A)
-	{
-		const T a = 12.f * P0 + 6.f * T0 + 6.f * T1 - 12.f * P1;
-		const T b = -6.f * P0 - 4.f * T0 - 2.f * T1 + 6.f * P1;
-		return (a * A) + b;
-	}
 	template<typename T> static T InterpEaseIn(const T& A, const T& B, float Alpha, float Exponent) { return Lerp(A, B, Pow(Alpha, Exponent)); }
 	template<typename T> static T InterpEaseOut(const T& A, const T& B, float Alpha, float Exponent) { return Lerp(A, B, 1.f - Pow(1.f - Alpha, Exponent)); }
 	template<typename T> static T InterpEaseInOut(const T& A, const T& B, float Alpha, float Exponent)
@@ -400,8 +287,6 @@ struct CORE_API FMath
 	{
 		return Lerp(A, B, Alpha < 0.5f ? 0.5f * (1.f - Cos(2.f * Alpha * UE_HALF_PI)) : 0.5f + 0.5f * Sin((2.f * Alpha - 1.f) * UE_HALF_PI));
 	}
-	static float SmoothStep(float A, float B, float X);
-	static double SmoothStep(double A, double B, double X);
 
 	/** Moves towards a target, faster the farther it is. A speed of zero or less jumps there. */
 	static float FInterpTo(float Current, float Target, float DeltaTime, float InterpSpeed);
@@ -418,22 +303,12 @@ struct CORE_API FMath
 		return FInterpConstantTo((double)Current, (double)Target, (double)DeltaTime, (double)InterpSpeed);
 	}
 	static FVector VInterpTo(const FVector& Current, const FVector& Target, float DeltaTime, float InterpSpeed);
-	static FVector VInterpConstantTo(const FVector& Current, const FVector& Target, float DeltaTime, float InterpSpeed);
-	static FVector VInterpNormalRotationTo(const FVector& Current, const FVector& Target, float DeltaTime, float RotationSpeedDegrees);
-	static FVector2D Vector2DInterpTo(const FVector2D& Current, const FVector2D& Target, float DeltaTime, float InterpSpeed);
-	static FVector2D Vector2DInterpConstantTo(const FVector2D& Current, const FVector2D& Target, float DeltaTime, float InterpSpeed);
 	static FRotator RInterpTo(const FRotator& Current, const FRotator& Target, float DeltaTime, float InterpSpeed);
-	static FRotator RInterpConstantTo(const FRotator& Current, const FRotator& Target, float DeltaTime, float InterpSpeed);
-	static FQuat QInterpTo(const FQuat& Current, const FQuat& Target, float DeltaTime, float InterpSpeed);
-	static FQuat QInterpConstantTo(const FQuat& Current, const FQuat& Target, float DeltaTime, float InterpSpeed);
-	static FLinearColor CInterpTo(const FLinearColor& Current, const FLinearColor& Target, float DeltaTime, float InterpSpeed);
-	static float MakePulsatingValue(double CurrentTime, float PulsesPerSecond, float Phase = 0.f);
 
 	// Random numbers: the process's one source. Only the game thread draws from it.
 
 	/** A whole number of at least 31 bits. */
 	static int32 Rand();
-	static int32 Rand32() { return (int32)(((uint32)Rand() & 0xFFFF) | (((uint32)Rand() & 0xFFFF) << 16)); }
 	static void RandInit(int32 Seed);
 	/** Uniform in [0, 1], both ends included: the low 24 bits of Rand() over 16777215. */
 	static float FRand() { return (float)(Rand() & 0x00ffffff) / (float)0x00ffffff; }
@@ -459,67 +334,36 @@ struct CORE_API FMath
 	{
 		return FRandRange((double)MinValue, (double)MaxValue);
 	}
-	static bool RandBool() { return RandRange(0, 1) == 1; }
 	/** A second source, for sequences that must repeat: its own seed, uniform in [0, 1). */
 	static void SRandInit(int32 Seed);
-	static int32 GetRandSeed();
-	static float SRand();
 	/** A unit vector, uniform on the sphere. */
 	static FVector VRand();
 	static FVector VRandCone(const FVector& Direction, float ConeHalfAngleRad);
 	static FVector VRandCone(const FVector& Direction, float HorizontalConeHalfAngleRad, float VerticalConeHalfAngleRad);
-	static FVector2D RandPointInCircle(float CircleRadius);
 	static FVector RandPointInBox(const FBox& Box);
 
 	// Geometry.
 
-	static FVector GetReflectionVector(const FVector& Direction, const FVector& SurfaceNormal);
 	static FVector LinePlaneIntersection(const FVector& Point1, const FVector& Point2, const FVector& PlaneOrigin, const FVector& PlaneNormal);
 	static FVector LinePlaneIntersection(const FVector& Point1, const FVector& Point2, const FPlane& Plane);
-	static FVector RayPlaneIntersection(const FVector& RayOrigin, const FVector& RayDirection, const FPlane& Plane);
 	static bool SegmentPlaneIntersection(const FVector& StartPoint, const FVector& EndPoint, const FPlane& Plane, FVector& OutIntersectionPoint);
 	static bool SegmentIntersection2D(
 		const FVector& SegmentStartA, const FVector& SegmentEndA, const FVector& SegmentStartB, const FVector& SegmentEndB, FVector& OutIntersectionPoint);
-	static bool SegmentTriangleIntersection(const FVector& StartPoint, const FVector& EndPoint, const FVector& A, const FVector& B, const FVector& C,
-		FVector& OutIntersectPoint, FVector& OutTriangleNormal);
 	static bool LineBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Direction);
 	static bool LineBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Direction, const FVector& OneOverDirection);
 	/** Sweeps a box of the given half size along the segment; the hit is where its centre then is, the time its share of the way. */
 	static bool LineExtentBoxIntersection(
 		const FBox& Box, const FVector& Start, const FVector& End, const FVector& Extent, FVector& HitLocation, FVector& HitNormal, float& HitTime);
-	static bool LineSphereIntersection(const FVector& Start, const FVector& Direction, double Length, const FVector& Origin, double Radius);
-	static bool SphereAABBIntersection(const FVector& SphereCenter, double RadiusSquared, const FBox& Box);
-	static bool SphereAABBIntersection(const FSphere& Sphere, const FBox& Box);
-	static bool SphereConeIntersection(const FVector& SphereCenter, float SphereRadius, const FVector& ConeAxis, float ConeAngleSin, float ConeAngleCos);
-	static bool PointBoxIntersection(const FVector& Point, const FBox& Box);
-	static FVector ClosestPointOnLine(const FVector& LineStart, const FVector& LineEnd, const FVector& Point);
 	static FVector ClosestPointOnInfiniteLine(const FVector& LineStart, const FVector& LineEnd, const FVector& Point);
 	static FVector ClosestPointOnSegment(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
-	static FVector2D ClosestPointOnSegment2D(const FVector2D& Point, const FVector2D& StartPoint, const FVector2D& EndPoint);
-	static FVector ClosestPointOnTriangleToPoint(const FVector& Point, const FVector& A, const FVector& B, const FVector& C);
 	static double PointDistToLine(const FVector& Point, const FVector& Direction, const FVector& Origin);
 	static double PointDistToLine(const FVector& Point, const FVector& Direction, const FVector& Origin, FVector& OutClosestPoint);
 	static double PointDistToSegment(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
 	static double PointDistToSegmentSquared(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
-	static void SegmentDistToSegment(const FVector& A1, const FVector& B1, const FVector& A2, const FVector& B2, FVector& OutP1, FVector& OutP2);
-	static void SegmentDistToSegmentSafe(const FVector& A1, const FVector& B1, const FVector& A2, const FVector& B2, FVector& OutP1, FVector& OutP2)
-	{
-		SegmentDistToSegment(A1, B1, A2, B2, OutP1, OutP2);
-	}
-	static bool PointsAreCoplanar(const FVector* Points, int32 NumPoints, float Tolerance = 0.1f);
-	static FVector ComputeBaryCentric2D(const FVector& Point, const FVector& A, const FVector& B, const FVector& C);
-	static FVector GetBaryCentric2D(const FVector& Point, const FVector& A, const FVector& B, const FVector& C);
-	static bool GetDotDistance(FVector2D& OutDotDist, const FVector& Direction, const FVector& AxisX, const FVector& AxisY, const FVector& AxisZ);
-	static FVector2D GetAzimuthAndElevation(const FVector& Direction, const FVector& AxisX, const FVector& AxisY, const FVector& AxisZ);
-	static void CartesianToPolar(float X, float Y, float& OutRad, float& OutAng);
-	static void PolarToCartesian(float Rad, float Ang, float& OutX, float& OutY);
 
 	/** Smooth noise in [-1, 1], the same for the same place. */
 	static float PerlinNoise1D(float Value);
-	static float PerlinNoise2D(const FVector2D& Location);
-	static float PerlinNoise3D(const FVector& Location);
 };
 
 /** The engine's platform half of the mathematics; there is one platform. */
-using FPlatformMath = FMath;
 using FGenericPlatformMath = FMath;

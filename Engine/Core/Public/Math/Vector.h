@@ -41,26 +41,15 @@ namespace UE::Math
 			, Z((T)V.Z)
 		{}
 
-		static const TVector ZeroVector, OneVector, UpVector, DownVector, ForwardVector, BackwardVector, RightVector, LeftVector, XAxisVector, YAxisVector,
-			ZAxisVector;
+		static const TVector ZeroVector, OneVector, UpVector, DownVector, ForwardVector, BackwardVector, RightVector, LeftVector;
 		static constexpr TVector Zero() { return TVector(0, 0, 0); }
 		static constexpr TVector One() { return TVector(1, 1, 1); }
-		static constexpr TVector UnitX() { return TVector(1, 0, 0); }
-		static constexpr TVector UnitY() { return TVector(0, 1, 0); }
-		static constexpr TVector UnitZ() { return TVector(0, 0, 1); }
 
 		T& operator[](int32 Index) { return (&X)[Index]; }
 		T operator[](int32 Index) const { return (&X)[Index]; }
 		T& Component(int32 Index) { return (&X)[Index]; }
 		T Component(int32 Index) const { return (&X)[Index]; }
 		T GetComponentForAxis(EAxis::Type Axis) const { return Axis == EAxis::X ? X : Axis == EAxis::Y ? Y : Axis == EAxis::Z ? Z : T(0); }
-		void SetComponentForAxis(EAxis::Type Axis, T V)
-		{
-			if (Axis != EAxis::None)
-			{
-				(&X)[Axis - EAxis::X] = V;
-			}
-		}
 		void Set(T InX, T InY, T InZ)
 		{
 			X = InX;
@@ -157,19 +146,13 @@ namespace UE::Math
 		{
 			return std::fabs(X - V.X) <= Tolerance && std::fabs(Y - V.Y) <= Tolerance && std::fabs(Z - V.Z) <= Tolerance;
 		}
-		bool AllComponentsEqual(T Tolerance = UE_KINDA_SMALL_NUMBER) const
-		{
-			return std::fabs(X - Y) <= Tolerance && std::fabs(X - Z) <= Tolerance && std::fabs(Y - Z) <= Tolerance;
-		}
 		bool IsNearlyZero(T Tolerance = UE_KINDA_SMALL_NUMBER) const
 		{
 			return std::fabs(X) <= Tolerance && std::fabs(Y) <= Tolerance && std::fabs(Z) <= Tolerance;
 		}
 		constexpr bool IsZero() const { return X == 0 && Y == 0 && Z == 0; }
 		bool ContainsNaN() const { return !std::isfinite(X) || !std::isfinite(Y) || !std::isfinite(Z); }
-		bool IsUnit(T LengthSquaredTolerance = UE_KINDA_SMALL_NUMBER) const { return std::fabs(T(1) - SizeSquared()) < LengthSquaredTolerance; }
 		bool IsNormalized() const { return std::fabs(T(1) - SizeSquared()) < T(UE_THRESH_VECTOR_NORMALIZED); }
-		bool IsUniform(T Tolerance = UE_KINDA_SMALL_NUMBER) const { return AllComponentsEqual(Tolerance); }
 
 		constexpr T GetMax() const { return FMath::Max3(X, Y, Z); }
 		constexpr T GetMin() const { return FMath::Min3(X, Y, Z); }
@@ -191,20 +174,14 @@ namespace UE::Math
 		T Size() const { return std::sqrt(SizeSquared()); }
 		T Length() const { return Size(); }
 		constexpr T SizeSquared() const { return X * X + Y * Y + Z * Z; }
-		constexpr T SquaredLength() const { return SizeSquared(); }
 		T Size2D() const { return std::sqrt(SizeSquared2D()); }
 		constexpr T SizeSquared2D() const { return X * X + Y * Y; }
 		static T Dist(const TVector& A, const TVector& B) { return (A - B).Size(); }
 		static T Distance(const TVector& A, const TVector& B) { return (A - B).Size(); }
 		static constexpr T DistSquared(const TVector& A, const TVector& B) { return (A - B).SizeSquared(); }
-		static T DistXY(const TVector& A, const TVector& B) { return (A - B).Size2D(); }
 		static T Dist2D(const TVector& A, const TVector& B) { return (A - B).Size2D(); }
 		static constexpr T DistSquaredXY(const TVector& A, const TVector& B) { return (A - B).SizeSquared2D(); }
 		static constexpr T DistSquared2D(const TVector& A, const TVector& B) { return (A - B).SizeSquared2D(); }
-		static T BoxPushOut(const TVector& Normal, const TVector& Size)
-		{
-			return std::fabs(Normal.X * Size.X) + std::fabs(Normal.Y * Size.Y) + std::fabs(Normal.Z * Size.Z);
-		}
 
 		/** Makes the length one, unless the squared length is not above the tolerance: then nothing changes and the answer is false. */
 		bool Normalize(T Tolerance = UE_SMALL_NUMBER)
@@ -237,7 +214,6 @@ namespace UE::Math
 			return SquareSum < Tolerance ? ResultIfZero : TVector(X, Y, 0) * (T(1) / std::sqrt(SquareSum));
 		}
 		TVector GetUnsafeNormal() const { return *this * (T(1) / Size()); }
-		TVector GetUnsafeNormal2D() const { return TVector(X, Y, 0) * (T(1) / Size2D()); }
 		void ToDirectionAndLength(TVector& OutDir, double& OutLength) const
 		{
 			OutLength = Size();
@@ -253,16 +229,6 @@ namespace UE::Math
 		TVector GridSnap(T Grid) const { return TVector(FMath::GridSnap(X, Grid), FMath::GridSnap(Y, Grid), FMath::GridSnap(Z, Grid)); }
 		TVector BoundToCube(T Radius) const { return BoundToBox(TVector(-Radius), TVector(Radius)); }
 		TVector BoundToBox(const TVector& MinValue, const TVector& MaxValue) const { return ComponentMin(MaxValue).ComponentMax(MinValue); }
-		TVector GetClampedToSize(T MinSize, T MaxSize) const
-		{
-			const T Length = Size();
-			return GetSafeNormal() * FMath::Clamp(Length, MinSize, MaxSize);
-		}
-		TVector GetClampedToSize2D(T MinSize, T MaxSize) const
-		{
-			const TVector V = GetSafeNormal2D() * FMath::Clamp(Size2D(), MinSize, MaxSize);
-			return TVector(V.X, V.Y, Z);
-		}
 		TVector GetClampedToMaxSize(T MaxSize) const
 		{
 			if (MaxSize < T(UE_KINDA_SMALL_NUMBER))
@@ -272,14 +238,7 @@ namespace UE::Math
 			const T SquareSum = SizeSquared();
 			return SquareSum > MaxSize * MaxSize ? *this * (MaxSize / std::sqrt(SquareSum)) : *this;
 		}
-		TVector GetClampedToMaxSize2D(T MaxSize) const
-		{
-			const TVector V = TVector(X, Y, 0).GetClampedToMaxSize(MaxSize);
-			return TVector(V.X, V.Y, Z);
-		}
-		void AddBounded(const TVector& V, T Radius) { *this = (*this + V).BoundToCube(Radius); }
 
-		TVector ProjectOnTo(const TVector& A) const { return A * ((*this | A) / (A | A)); }
 		TVector ProjectOnToNormal(const TVector& Normal) const { return Normal * (*this | Normal); }
 		static TVector VectorPlaneProject(const TVector& V, const TVector& PlaneNormal) { return V - V.ProjectOnToNormal(PlaneNormal); }
 		static TVector PointPlaneProject(const TVector& Point, const TVector& PlaneBase, const TVector& PlaneNormal)
@@ -287,20 +246,10 @@ namespace UE::Math
 			return Point - PlaneNormal * ((Point - PlaneBase) | PlaneNormal);
 		}
 		static TVector PointPlaneProject(const TVector& Point, const TPlane<T>& Plane);
-		static T PointPlaneDist(const TVector& Point, const TVector& PlaneBase, const TVector& PlaneNormal) { return (Point - PlaneBase) | PlaneNormal; }
 		TVector MirrorByVector(const TVector& Normal) const { return *this - Normal * (T(2) * (*this | Normal)); }
-		TVector MirrorByPlane(const TPlane<T>& Plane) const;
 		/** Turns about a normalised axis, anticlockwise when seen from the axis's end in a right-handed view. */
 		TVector RotateAngleAxis(T AngleDegrees, const TVector& Axis) const { return RotateAngleAxisRad(FMath::DegreesToRadians(AngleDegrees), Axis); }
 		TVector RotateAngleAxisRad(T AngleRadians, const TVector& Axis) const;
-		T CosineAngle2D(TVector B) const
-		{
-			TVector A(X, Y, 0);
-			B.Z = 0;
-			A.Normalize();
-			B.Normalize();
-			return A | B;
-		}
 		T HeadingAngle() const;
 		/** Two axes that make an orthonormal set with this one. */
 		void FindBestAxisVectors(TVector& Axis1, TVector& Axis2) const;
@@ -311,11 +260,6 @@ namespace UE::Math
 		TVector2<T> UnitCartesianToSpherical() const;
 
 		static bool Parallel(const TVector& A, const TVector& B, T Cosine = T(1) - T(UE_THRESH_NORMALS_ARE_SAME)) { return std::fabs(A | B) >= Cosine; }
-		static bool Coincident(const TVector& A, const TVector& B, T Cosine = T(1) - T(UE_THRESH_NORMALS_ARE_SAME)) { return (A | B) >= Cosine; }
-		static bool Orthogonal(const TVector& A, const TVector& B, T Cosine = T(UE_THRESH_NORMALS_ARE_SAME)) { return std::fabs(A | B) <= Cosine; }
-		static bool PointsAreSame(const TVector& A, const TVector& B) { return A.Equals(B, T(UE_THRESH_POINTS_ARE_SAME)); }
-		static bool PointsAreNear(const TVector& A, const TVector& B, T Dist) { return A.Equals(B, Dist); }
-		static T Triple(const TVector& A, const TVector& B, const TVector& C) { return A | (B ^ C); }
 		static TVector RadiansToDegrees(const TVector& V) { return V * T(180. / UE_DOUBLE_PI); }
 		static TVector DegreesToRadians(const TVector& V) { return V * T(UE_DOUBLE_PI / 180.); }
 		static TVector SlerpNormals(TVector A, TVector B, T Alpha);
@@ -347,9 +291,6 @@ namespace UE::Math
 	template<typename T> inline constexpr TVector<T> TVector<T>::BackwardVector{ -1, 0, 0 };
 	template<typename T> inline constexpr TVector<T> TVector<T>::RightVector{ 0, 1, 0 };
 	template<typename T> inline constexpr TVector<T> TVector<T>::LeftVector{ 0, -1, 0 };
-	template<typename T> inline constexpr TVector<T> TVector<T>::XAxisVector{ 1, 0, 0 };
-	template<typename T> inline constexpr TVector<T> TVector<T>::YAxisVector{ 0, 1, 0 };
-	template<typename T> inline constexpr TVector<T> TVector<T>::ZAxisVector{ 0, 0, 1 };
 
 	template<typename U, typename T>
 		requires std::is_arithmetic_v<U>

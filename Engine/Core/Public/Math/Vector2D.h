@@ -44,11 +44,9 @@ namespace UE::Math
 			, Y((T)V.Y)
 		{}
 
-		static const TVector2 ZeroVector, UnitVector, Unit45Deg;
+		static const TVector2 ZeroVector, UnitVector;
 		static constexpr TVector2 Zero() { return TVector2(0, 0); }
 		static constexpr TVector2 One() { return TVector2(1, 1); }
-		static constexpr TVector2 UnitX() { return TVector2(1, 0); }
-		static constexpr TVector2 UnitY() { return TVector2(0, 1); }
 
 		T& operator[](int32 Index) { return (&X)[Index]; }
 		T operator[](int32 Index) const { return (&X)[Index]; }
@@ -151,7 +149,6 @@ namespace UE::Math
 		T Size() const { return std::sqrt(SizeSquared()); }
 		T Length() const { return Size(); }
 		constexpr T SizeSquared() const { return X * X + Y * Y; }
-		constexpr T SquaredLength() const { return SizeSquared(); }
 		static T Distance(const TVector2& A, const TVector2& B) { return (A - B).Size(); }
 		static constexpr T DistSquared(const TVector2& A, const TVector2& B) { return (A - B).SizeSquared(); }
 		constexpr T GetMax() const { return FMath::Max(X, Y); }
@@ -159,19 +156,12 @@ namespace UE::Math
 		T GetAbsMax() const { return FMath::Max(std::fabs(X), std::fabs(Y)); }
 		TVector2 GetAbs() const { return TVector2(std::fabs(X), std::fabs(Y)); }
 		TVector2 GetSignVector() const { return TVector2(X >= 0 ? 1 : -1, Y >= 0 ? 1 : -1); }
-		TVector2 GetRotated(T AngleDegrees) const
-		{
-			const T S = std::sin(FMath::DegreesToRadians(AngleDegrees)), C = std::cos(FMath::DegreesToRadians(AngleDegrees));
-			return TVector2(C * X - S * Y, S * X + C * Y);
-		}
 		TVector2 GetSafeNormal(T Tolerance = UE_SMALL_NUMBER) const
 		{
 			const T S = SizeSquared();
 			return S > Tolerance ? *this * (T(1) / std::sqrt(S)) : Zero();
 		}
 		void Normalize(T Tolerance = UE_SMALL_NUMBER) { *this = GetSafeNormal(Tolerance); }
-		TVector2 RoundToVector() const { return TVector2(std::floor(X + T(0.5)), std::floor(Y + T(0.5))); }
-		TVector2 ClampAxes(T MinValue, T MaxValue) const { return TVector2(FMath::Clamp(X, MinValue, MaxValue), FMath::Clamp(Y, MinValue, MaxValue)); }
 		TIntPoint<int32> IntPoint() const;
 
 		FString ToString() const;
@@ -191,7 +181,6 @@ namespace UE::Math
 
 	template<typename T> inline constexpr TVector2<T> TVector2<T>::ZeroVector{ 0, 0 };
 	template<typename T> inline constexpr TVector2<T> TVector2<T>::UnitVector{ 1, 1 };
-	template<typename T> inline constexpr TVector2<T> TVector2<T>::Unit45Deg{ T(UE_INV_SQRT_2), T(UE_INV_SQRT_2) };
 
 	template<typename U, typename T>
 		requires std::is_arithmetic_v<U>

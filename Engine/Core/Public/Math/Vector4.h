@@ -72,13 +72,10 @@ namespace UE::Math
 		TVector4& operator*=(T F) { return *this = *this * F; }
 		constexpr bool operator==(const TVector4& V) const { return X == V.X && Y == V.Y && Z == V.Z && W == V.W; }
 		constexpr bool operator!=(const TVector4& V) const { return !(*this == V); }
-		friend constexpr T Dot4(const TVector4& A, const TVector4& B) { return A.X * B.X + A.Y * B.Y + A.Z * B.Z + A.W * B.W; }
-		friend constexpr T Dot3(const TVector4& A, const TVector4& B) { return A.X * B.X + A.Y * B.Y + A.Z * B.Z; }
 		bool Equals(const TVector4& V, T Tolerance = UE_KINDA_SMALL_NUMBER) const
 		{
 			return std::fabs(X - V.X) <= Tolerance && std::fabs(Y - V.Y) <= Tolerance && std::fabs(Z - V.Z) <= Tolerance && std::fabs(W - V.W) <= Tolerance;
 		}
-		T Size3() const { return std::sqrt(X * X + Y * Y + Z * Z); }
 		T SizeSquared3() const { return X * X + Y * Y + Z * Z; }
 		T Size() const { return std::sqrt(SizeSquared()); }
 		T SizeSquared() const { return X * X + Y * Y + Z * Z + W * W; }

@@ -19,9 +19,6 @@ struct CORE_API FDebug
 	/** Logs the failure and goes on. Always false. */
 	static bool EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line);
 	static bool EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message);
-
-	/** How many ensures have failed since the process began. */
-	static int32 GetNumEnsureFailures();
 };
 
 // The formatted forms build their message with FString::Printf, only when it is needed: their users include the strings.
@@ -45,19 +42,7 @@ struct CORE_API FDebug
 #define checkf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(, ) __VA_ARGS__)
 #define verify(expr) UE_CHECK_IMPL(expr)
 #define verifyf(expr, format, ...) UE_CHECK_F_IMPL(expr, format __VA_OPT__(, ) __VA_ARGS__)
-#define checkCode(Code) \
-	do \
-	{ \
-		Code; \
-	} while (false);
 #define checkNoEntry() FDebug::CheckFailed("Enclosing block should never be called", __FILE__, __LINE__)
-#define checkNoReentry() \
-	{ \
-		static bool bBeenHere = false; \
-		check(!bBeenHere); \
-		bBeenHere = true; \
-	}
-#define unimplemented() FDebug::CheckFailed("Unimplemented function called", __FILE__, __LINE__)
 #else
 #define check(expr) \
 	{ \
@@ -75,19 +60,13 @@ struct CORE_API FDebug
 	{ \
 		(void)(expr); \
 	}
-#define checkCode(Code) \
-	{}
 #define checkNoEntry() \
 	{}
-#define checkNoReentry() \
-	{}
-#define unimplemented() FDebug::CheckFailed("Unimplemented function called", __FILE__, __LINE__)
 #endif
 
 #if DO_GUARD_SLOW
 #define checkSlow(expr) check(expr)
 #define checkfSlow(expr, format, ...) checkf(expr, format __VA_OPT__(, ) __VA_ARGS__)
-#define verifySlow(expr) verify(expr)
 #else
 #define checkSlow(expr) \
 	{ \
@@ -96,10 +75,6 @@ struct CORE_API FDebug
 #define checkfSlow(expr, format, ...) \
 	{ \
 		(void)sizeof(!(expr)); \
-	}
-#define verifySlow(expr) \
-	{ \
-		(void)(expr); \
 	}
 #endif
 
@@ -126,8 +101,6 @@ struct CORE_API FDebug
 #define ensureAlways(expr) (LIKELY(!!(expr)))
 #define ensureAlwaysMsgf(expr, format, ...) (LIKELY(!!(expr)))
 #endif
-
-#define UE_DEBUG_BREAK() __builtin_trap()
 
 /** The body of a function that subclasses have to override, in a class that must be constructible all the same. */
 #define PURE_VIRTUAL(Function, ...) \

@@ -14,27 +14,14 @@ template<typename CharType> struct TChar
 	static constexpr bool IsLower(CharType Char) { return ToUnsigned(Char) - 'a' < 26u; }
 	static constexpr bool IsAlpha(CharType Char) { return (ToUnsigned(Char) | 0x20) - 'a' < 26u; }
 	static constexpr bool IsDigit(CharType Char) { return ToUnsigned(Char) - '0' < 10u; }
-	static constexpr bool IsOctDigit(CharType Char) { return ToUnsigned(Char) - '0' < 8u; }
 	static constexpr bool IsHexDigit(CharType Char) { return IsDigit(Char) || (ToUnsigned(Char) | 0x20) - 'a' < 6u; }
 	static constexpr bool IsAlnum(CharType Char) { return IsAlpha(Char) || IsDigit(Char); }
 	static constexpr bool IsWhitespace(CharType Char) { return Char == ' ' || ToUnsigned(Char) - '\t' < 5u; }
-	static constexpr bool IsGraph(CharType Char) { return ToUnsigned(Char) - 0x21 < 0x5eu; }
-	static constexpr bool IsPrint(CharType Char) { return ToUnsigned(Char) - 0x20 < 0x5fu; }
-	static constexpr bool IsPunct(CharType Char) { return IsGraph(Char) && !IsAlnum(Char); }
 	static constexpr bool IsControl(CharType Char) { return ToUnsigned(Char) < 0x20u || ToUnsigned(Char) == 0x7f; }
 	static constexpr bool IsUnderscore(CharType Char) { return Char == '_'; }
 	static constexpr bool IsIdentifier(CharType Char) { return IsAlnum(Char) || IsUnderscore(Char); }
-
-	/** Line feed to carriage return, and the separators that Unicode adds. */
-	static constexpr bool IsLinebreak(CharType Char)
-	{
-		const uint32 Code = ToUnsigned(Char);
-		return Code - 0x0a < 4u || (sizeof(CharType) > 1 && (Code == 0x85 || Code == 0x2028 || Code == 0x2029));
-	}
 
 	static constexpr int32 ConvertCharDigitToInt(CharType Char) { return static_cast<int32>(Char) - '0'; }
 };
 
 using FChar = TChar<TCHAR>;
-using FCharWide = TChar<WIDECHAR>;
-using FCharAnsi = TChar<ANSICHAR>;

@@ -7,7 +7,6 @@
 struct CORE_API FCommandLine
 {
 	static const TCHAR* Get();
-	static const TCHAR* GetOriginal();
 	/** As it may be written to a log: without the values of passwords, tokens and keys. */
 	static const TCHAR* GetForLogging();
 

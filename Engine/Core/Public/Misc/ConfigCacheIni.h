@@ -21,7 +21,6 @@ struct FConfigValue
 	{}
 
 	const FString& GetValue() const { return Value; }
-	const FString& GetSavedValue() const { return Value; }
 	bool operator==(const FConfigValue& Other) const { return Value.Equals(Other.Value, ESearchCase::CaseSensitive); }
 
 private:
@@ -81,7 +80,6 @@ public:
 	void CombineFromBuffer(const FString& Buffer, const FString& NameForMessages = FString());
 	/** Only what the file says, nothing of what was there. */
 	bool Read(const FString& Filename);
-	void ProcessInputFileContents(const FString& Buffer, const FString& NameForMessages = FString());
 
 	/** Writes what differs from Below, or everything without it, in one step. */
 	bool Write(const FString& Filename, const FConfigFile* Below = nullptr) const;
@@ -100,11 +98,9 @@ public:
 	bool GetInt(const TCHAR* Section, const TCHAR* Key, int32& Value) const;
 	bool GetInt64(const TCHAR* Section, const TCHAR* Key, int64& Value) const;
 	bool GetFloat(const TCHAR* Section, const TCHAR* Key, float& Value) const;
-	bool GetDouble(const TCHAR* Section, const TCHAR* Key, double& Value) const;
 	bool GetBool(const TCHAR* Section, const TCHAR* Key, bool& Value) const;
 	int32 GetArray(const TCHAR* Section, const TCHAR* Key, TArray<FString>& Value) const;
 	void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value);
-	void SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value);
 	void SetFloat(const TCHAR* Section, const TCHAR* Key, float Value);
 	void SetBool(const TCHAR* Section, const TCHAR* Key, bool Value);
 	void SetArray(const TCHAR* Section, const TCHAR* Key, const TArray<FString>& Value);
@@ -139,7 +135,6 @@ public:
 	bool GetInt(const TCHAR* Section, const TCHAR* Key, int32& Value, const FString& Filename);
 	bool GetInt64(const TCHAR* Section, const TCHAR* Key, int64& Value, const FString& Filename);
 	bool GetFloat(const TCHAR* Section, const TCHAR* Key, float& Value, const FString& Filename);
-	bool GetDouble(const TCHAR* Section, const TCHAR* Key, double& Value, const FString& Filename);
 	bool GetBool(const TCHAR* Section, const TCHAR* Key, bool& Value, const FString& Filename);
 	int32 GetArray(const TCHAR* Section, const TCHAR* Key, TArray<FString>& Out, const FString& Filename);
 	FString GetStr(const TCHAR* Section, const TCHAR* Key, const FString& Filename);
@@ -147,9 +142,7 @@ public:
 	// Into memory. Flush brings it to the disk.
 	void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const FString& Filename);
 	void SetInt(const TCHAR* Section, const TCHAR* Key, int32 Value, const FString& Filename);
-	void SetInt64(const TCHAR* Section, const TCHAR* Key, int64 Value, const FString& Filename);
 	void SetFloat(const TCHAR* Section, const TCHAR* Key, float Value, const FString& Filename);
-	void SetDouble(const TCHAR* Section, const TCHAR* Key, double Value, const FString& Filename);
 	void SetBool(const TCHAR* Section, const TCHAR* Key, bool Value, const FString& Filename);
 	void SetArray(const TCHAR* Section, const TCHAR* Key, const TArray<FString>& Value, const FString& Filename);
 	bool RemoveKey(const TCHAR* Section, const TCHAR* Key, const FString& Filename);
@@ -157,8 +150,6 @@ public:
 
 	/** The lines "Key=Value" of a section. */
 	bool GetSection(const TCHAR* Section, TArray<FString>& Result, const FString& Filename);
-	bool GetSectionNames(const FString& Filename, TArray<FString>& out_SectionNames);
-	bool DoesSectionExist(const TCHAR* Section, const FString& Filename);
 	bool ForEachEntry(TFunctionRef<void(const TCHAR* Key, const TCHAR* Value)> Visitor, const TCHAR* Section, const FString& Filename);
 	const FConfigSection* GetSection(const TCHAR* Section, bool Force, const FString& Filename);
 
@@ -170,13 +161,8 @@ public:
 
 	/** Writes what was changed: one file, or all. With bRead the next question reads from the disk again. False if a file could not be written. */
 	bool Flush(bool bRead, const FString& Filename = FString());
-	bool LoadFile(const FString& Filename);
-	/** Forgets a file, and what was changed in it since the last flush. */
-	void UnloadFile(const FString& Filename);
 	/** Nothing is written while it is off: for tests and tools. */
-	void EnableFileOperations() { bAreFileOperationsDisabled = false; }
 	void DisableFileOperations() { bAreFileOperationsDisabled = true; }
-	bool AreFileOperationsDisabled() const { return bAreFileOperationsDisabled; }
 
 private:
 	struct FBranch;

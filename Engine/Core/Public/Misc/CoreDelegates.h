@@ -34,9 +34,6 @@ public:
 	static FSimpleEvent OnExit;
 	static FSimpleEvent ConfigReadyForUse;
 
-	/** The program has lost, or has got back, the user's attention. Never sent on a server. */
-	static FSimpleEvent ApplicationWillDeactivateDelegate;
-	static FSimpleEvent ApplicationHasReactivatedDelegate;
 	/** Broadcast when the platform shows or hides an overlay of its own above the game. */
 	static TMulticastDelegate<void(bool)> OnSystemUIOverlayStateChanged;
 

@@ -21,5 +21,3 @@ struct FPlatformUserId
 private:
 	int32 InternalId = -1;
 };
-
-inline constexpr FPlatformUserId PLATFORMUSERID_NONE;

@@ -24,5 +24,4 @@ struct CORE_API FCrc
 	/** Without regard to case. */
 	static uint32 Strihash_DEPRECATED(const TCHAR* Text);
 	static uint32 Strihash_DEPRECATED(int32 Length, const TCHAR* Text);
-	static uint32 StrCrc_DEPRECATED(const TCHAR* Text);
 };

@@ -13,22 +13,6 @@ enum class EDayOfWeek
 	Sunday
 };
 
-enum class EMonthOfYear
-{
-	January = 1,
-	February,
-	March,
-	April,
-	May,
-	June,
-	July,
-	August,
-	September,
-	October,
-	November,
-	December
-};
-
 /** A moment of the Gregorian calendar: steps of 100 ns since the start of the year 1. It carries no time zone. */
 struct CORE_API FDateTime
 {
@@ -47,10 +31,7 @@ struct CORE_API FDateTime
 	static constexpr FDateTime MinValue() { return FDateTime(0); }
 	static constexpr FDateTime MaxValue() { return FDateTime(3652059 * ETimespan::TicksPerDay - 1); }
 	static constexpr FDateTime FromUnixTimestamp(int64 UnixTime) { return FDateTime(UnixEpochTicks + UnixTime * ETimespan::TicksPerSecond); }
-	static FDateTime FromJulianDay(double JulianDay);
 	constexpr int64 ToUnixTimestamp() const { return (Ticks - UnixEpochTicks) / ETimespan::TicksPerSecond; }
-	constexpr double ToUnixTimestampDecimal() const { return double(Ticks - UnixEpochTicks) / ETimespan::TicksPerSecond; }
-	double GetJulianDay() const { return 1721425.5 + double(Ticks) / ETimespan::TicksPerDay; }
 
 	constexpr int64 GetTicks() const { return Ticks; }
 	constexpr FDateTime GetDate() const { return *this - GetTimeOfDay(); }
@@ -59,7 +40,6 @@ struct CORE_API FDateTime
 	constexpr FTimespan GetTimeOfDay() const { return FTimespan((Ticks % ETimespan::TicksPerDay + ETimespan::TicksPerDay) % ETimespan::TicksPerDay); }
 	int32 GetYear() const;
 	int32 GetMonth() const;
-	EMonthOfYear GetMonthOfYear() const { return static_cast<EMonthOfYear>(GetMonth()); }
 	int32 GetDay() const;
 	int32 GetDayOfYear() const;
 	constexpr EDayOfWeek GetDayOfWeek() const { return static_cast<EDayOfWeek>((GetDate().Ticks / ETimespan::TicksPerDay % 7 + 7) % 7); }
@@ -69,11 +49,9 @@ struct CORE_API FDateTime
 	constexpr int32 GetSecond() const { return GetTimeOfDay().GetSeconds(); }
 	constexpr int32 GetMillisecond() const { return GetTimeOfDay().GetFractionMilli(); }
 	constexpr bool IsMorning() const { return GetHour() < 12; }
-	constexpr bool IsAfternoon() const { return !IsMorning(); }
 
 	static constexpr bool IsLeapYear(int32 Year) { return Year % 4 == 0 && (Year % 100 != 0 || Year % 400 == 0); }
 	static int32 DaysInMonth(int32 Year, int32 Month);
-	static constexpr int32 DaysInYear(int32 Year) { return IsLeapYear(Year) ? 366 : 365; }
 	static bool Validate(int32 Year, int32 Month, int32 Day, int32 Hour, int32 Minute, int32 Second, int32 Millisecond);
 
 	/** "yyyy.mm.dd-hh.mm.ss" */
@@ -82,14 +60,11 @@ struct CORE_API FDateTime
 	FString ToString(const TCHAR* Format) const;
 	/** "yyyy-mm-ddThh:mm:ss.fffZ" */
 	FString ToIso8601() const;
-	/** "Sun, 06 Nov 1994 08:49:37 GMT" */
-	FString ToHttpDate() const;
 
 	/** Reads what ToString writes, with optional milliseconds. */
 	static bool Parse(const FString& Text, FDateTime& OutDateTime);
 	/** A time zone in the text is brought to UTC. */
 	static bool ParseIso8601(const TCHAR* Text, FDateTime& OutDateTime);
-	static bool ParseHttpDate(const FString& Text, FDateTime& OutDateTime);
 
 	bool ExportTextItem(FString& ValueStr, FDateTime const& DefaultValue, class UObject* Parent, int32 PortFlags, class UObject* ExportRootScope) const;
 	bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, class UObject* Parent, class FOutputDevice* ErrorText);

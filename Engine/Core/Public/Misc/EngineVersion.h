@@ -32,9 +32,6 @@ public:
 		, Changelist(InChangelist)
 	{}
 
-	uint16 GetMajor() const { return Major; }
-	uint16 GetMinor() const { return Minor; }
-	uint16 GetPatch() const { return Patch; }
 	/** Without the mark of a licensee. */
 	uint32 GetChangelist() const { return Changelist & 0x7fffffffu; }
 	bool HasChangelist() const { return GetChangelist() != 0; }
@@ -67,14 +64,11 @@ public:
 	/** That of the running process. */
 	static const FEngineVersion& Current();
 	static const FEngineVersion& CompatibleWith() { return Current(); }
-	/** For hosts that know their build better, and for tests. Before other threads run. */
-	static bool OverrideCurrentVersionChangelist(int32 NewChangelist);
 
 	bool IsCompatibleWith(const FEngineVersionBase& Other) const;
 	/** "5.3.2-123+++Branch", as far as the component. */
 	FString ToString(EVersionComponent LastComponent = EVersionComponent::Branch) const;
 	static bool Parse(const FString& Text, FEngineVersion& OutVersion);
-	const FString& GetBranch() const { return Branch; }
 
 	friend CORE_API FArchive& operator<<(FArchive& Ar, FEngineVersion& Version);
 

@@ -13,16 +13,6 @@
 	inline constexpr Enum& operator&=(Enum& A, Enum B) { return A = A & B; } \
 	inline constexpr Enum& operator^=(Enum& A, Enum B) { return A = A ^ B; }
 
-#define FRIEND_ENUM_CLASS_FLAGS(Enum) \
-	friend constexpr Enum operator|(Enum A, Enum B); \
-	friend constexpr Enum operator&(Enum A, Enum B); \
-	friend constexpr Enum operator^(Enum A, Enum B); \
-	friend constexpr Enum operator~(Enum E); \
-	friend constexpr bool operator!(Enum E); \
-	friend constexpr Enum& operator|=(Enum& A, Enum B); \
-	friend constexpr Enum& operator&=(Enum& A, Enum B); \
-	friend constexpr Enum& operator^=(Enum& A, Enum B);
-
 template<typename Enum> constexpr bool EnumHasAllFlags(Enum Flags, Enum Contains)
 {
 	return (std::underlying_type_t<Enum>(Flags) & std::underlying_type_t<Enum>(Contains)) == std::underlying_type_t<Enum>(Contains);
@@ -31,19 +21,4 @@ template<typename Enum> constexpr bool EnumHasAllFlags(Enum Flags, Enum Contains
 template<typename Enum> constexpr bool EnumHasAnyFlags(Enum Flags, Enum Contains)
 {
 	return (std::underlying_type_t<Enum>(Flags) & std::underlying_type_t<Enum>(Contains)) != 0;
-}
-
-template<typename Enum> constexpr bool EnumOnlyContainsFlags(Enum Flags, Enum Contains)
-{
-	return (std::underlying_type_t<Enum>(Flags) & ~std::underlying_type_t<Enum>(Contains)) == 0;
-}
-
-template<typename Enum> constexpr void EnumAddFlags(Enum& Flags, Enum Added)
-{
-	Flags = Enum(std::underlying_type_t<Enum>(Flags) | std::underlying_type_t<Enum>(Added));
-}
-
-template<typename Enum> constexpr void EnumRemoveFlags(Enum& Flags, Enum Removed)
-{
-	Flags = Enum(std::underlying_type_t<Enum>(Flags) & ~std::underlying_type_t<Enum>(Removed));
 }

@@ -30,15 +30,11 @@ struct CORE_API FFileHelper
 
 	/** Understands UTF-8 and UTF-16, with their marks or without. */
 	static bool LoadFileToString(FString& Result, const TCHAR* Filename, EHashOptions VerifyFlags = EHashOptions::None, uint32 ReadFlags = 0);
-	static bool LoadFileToStringArray(TArray<FString>& Result, const TCHAR* Filename);
-	static bool LoadFileToStringArrayWithPredicate(TArray<FString>& Result, const TCHAR* Filename, TFunctionRef<bool(const FString&)> Predicate);
 	static void BufferToString(FString& Result, const uint8* Buffer, int32 Size);
 
 	static bool SaveArrayToFile(TArrayView<const uint8> Array, const TCHAR* Filename, IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
 	static bool SaveArrayToFile(const TArray<uint8>& Array, const TCHAR* Filename, IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
 	static bool SaveArrayToFile(const TArray64<uint8>& Array, const TCHAR* Filename, IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
 	static bool SaveStringToFile(const FString& String, const TCHAR* Filename, EEncodingOptions EncodingOptions = EEncodingOptions::AutoDetect,
-		IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
-	static bool SaveStringArrayToFile(const TArray<FString>& Lines, const TCHAR* Filename, EEncodingOptions EncodingOptions = EEncodingOptions::AutoDetect,
 		IFileManager* FileManager = &IFileManager::Get(), uint32 WriteFlags = 0);
 };

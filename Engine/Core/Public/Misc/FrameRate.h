@@ -13,16 +13,8 @@ struct FFrameRate
 
 	constexpr bool IsValid() const { return Denominator > 0; }
 	constexpr double AsDecimal() const { return static_cast<double>(Numerator) / Denominator; }
-	constexpr double AsInterval() const { return static_cast<double>(Denominator) / Numerator; }
 	constexpr double AsSeconds(FFrameTime Time) const { return Time.AsDecimal() * Denominator / Numerator; }
 	constexpr FFrameTime AsFrameTime(double Seconds) const { return FFrameTime::FromDecimal(Seconds * Numerator / Denominator); }
-	constexpr FFrameNumber AsFrameNumber(double Seconds) const { return AsFrameTime(Seconds).FloorToFrame(); }
-	static constexpr FFrameTime TransformTime(FFrameTime Time, FFrameRate From, FFrameRate To)
-	{
-		return From == To
-			? Time
-			: FFrameTime::FromDecimal(Time.AsDecimal() * To.Numerator * From.Denominator / (static_cast<double>(To.Denominator) * From.Numerator));
-	}
 
 	friend constexpr bool operator==(FFrameRate, FFrameRate) = default;
 

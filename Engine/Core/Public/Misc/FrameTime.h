@@ -26,10 +26,6 @@ struct FFrameTime
 	}
 
 	constexpr FFrameNumber GetFrame() const { return FrameNumber; }
-	constexpr float GetSubFrame() const { return SubFrame; }
-	constexpr FFrameNumber FloorToFrame() const { return FrameNumber; }
-	constexpr FFrameNumber CeilToFrame() const { return SubFrame == 0.f ? FrameNumber : FrameNumber + 1; }
-	constexpr FFrameNumber RoundToFrame() const { return SubFrame < .5f ? FrameNumber : FrameNumber + 1; }
 	constexpr double AsDecimal() const { return static_cast<double>(FrameNumber.Value) + SubFrame; }
 
 	friend constexpr bool operator==(FFrameTime A, FFrameTime B) { return A.FrameNumber == B.FrameNumber && A.SubFrame == B.SubFrame; }

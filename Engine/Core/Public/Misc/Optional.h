@@ -9,7 +9,6 @@ struct FNullOpt
 {
 	explicit constexpr FNullOpt(int) {}
 };
-inline constexpr FNullOpt NullOpt{ 0 };
 
 namespace UE::Core::Private
 {
@@ -111,8 +110,6 @@ template<typename OptionalType> struct TOptional
 	OptionalType& operator*() { return GetValue(); }
 	const OptionalType& operator*() const { return GetValue(); }
 	const OptionalType& Get(const OptionalType& DefaultValue) const { return bIsSet ? *Value.GetTypedPtr() : DefaultValue; }
-	OptionalType* GetPtrOrNull() { return bIsSet ? Value.GetTypedPtr() : nullptr; }
-	const OptionalType* GetPtrOrNull() const { return bIsSet ? Value.GetTypedPtr() : nullptr; }
 
 	bool operator==(const TOptional& Other) const { return bIsSet == Other.bIsSet && (!bIsSet || *Value.GetTypedPtr() == *Other.Value.GetTypedPtr()); }
 

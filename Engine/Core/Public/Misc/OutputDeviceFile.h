@@ -22,18 +22,3 @@ private:
 	FString Filename;
 	std::FILE* File = nullptr;
 };
-
-/** Writes the log to the standard output: all of it, or only what is meant for the operator's eyes. */
-class CORE_API FOutputDeviceStdOutput : public FOutputDevice
-{
-public:
-	explicit FOutputDeviceStdOutput(ELogVerbosity::Type InLeastVerbosity = ELogVerbosity::Display)
-		: LeastVerbosity(InLeastVerbosity)
-	{}
-
-	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
-	void Flush() override;
-
-private:
-	ELogVerbosity::Type LeastVerbosity;
-};

@@ -11,7 +11,6 @@ public:
 	/** A device that is added twice gets each line once. */
 	void AddOutputDevice(FOutputDevice* OutputDevice);
 	void RemoveOutputDevice(FOutputDevice* OutputDevice);
-	bool IsRedirectingTo(FOutputDevice* OutputDevice);
 
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
 	void Flush() override;

@@ -45,7 +45,6 @@ struct CORE_API FParse
 	static bool Token(const TCHAR*& Stream, FString& Arg, bool bUseEscape);
 	static bool Token(const TCHAR*& Stream, TCHAR* Result, int32 MaxLen, bool bUseEscape);
 	static FString Token(const TCHAR*& Stream, bool bUseEscape);
-	static bool AlnumToken(const TCHAR*& Stream, FString& Arg);
 
 	/** Takes the next line. Unless exact, '|' ends it too and "//" starts a comment; both count only outside quotes. */
 	static bool Line(const TCHAR** Stream, FString& Result, bool bExact = false);
@@ -57,9 +56,6 @@ struct CORE_API FParse
 	/** Reads a text in quotes with its escapes. */
 	static bool QuotedString(const TCHAR* Stream, FString& Value, int32* OutNumCharsRead = nullptr);
 
-	static int32 HexDigit(TCHAR Char);
-	static uint32 HexNumber(const TCHAR* HexString);
-	static uint64 HexNumber64(const TCHAR* HexString);
 	/** "1280x720", with an optional 'w' or 'f' behind it. */
 	static bool Resolution(const TCHAR* Text, uint32& OutX, uint32& OutY);
 };

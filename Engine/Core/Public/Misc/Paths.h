@@ -9,7 +9,6 @@ class FText;
 class CORE_API FPaths
 {
 public:
-	static FString RootDir();
 	static FString EngineDir();
 	static FString LaunchDir();
 	/** The folder with Config and Content: given by -project=, else the nearest one above the working directory or the program. */
@@ -17,34 +16,25 @@ public:
 	static FString ProjectConfigDir() { return ProjectDir() + TEXT("Config/"); }
 	static FString ProjectContentDir() { return ProjectDir() + TEXT("Content/"); }
 	static FString ProjectPluginsDir() { return ProjectDir() + TEXT("Plugins/"); }
-	static FString ProjectModsDir() { return ProjectDir() + TEXT("Mods/"); }
 	/** What belongs to the machine's user: given by -userdir=, else the project's folder. */
 	static FString ProjectUserDir();
 	/** What the game writes: given by -saveddir=, else Saved in the user folder. */
 	static FString ProjectSavedDir();
 	static FString ProjectIntermediateDir() { return ProjectUserDir() + TEXT("Intermediate/"); }
 	static FString ProjectLogDir() { return ProjectSavedDir() + TEXT("Logs/"); }
-	static FString ProjectPersistentDownloadDir() { return ProjectSavedDir() + TEXT("PersistentDownloadDir/"); }
 	static FString ProfilingDir() { return ProjectSavedDir() + TEXT("Profiling/"); }
-	static FString ScreenShotDir() { return ProjectSavedDir() + TEXT("Screenshots/"); }
 	static FString GeneratedConfigDir() { return ProjectSavedDir() + TEXT("Config/"); }
-	static FString EngineSavedDir() { return ProjectSavedDir(); }
-	static FString EngineUserDir() { return ProjectUserDir(); }
 	static FString EngineContentDir() { return EngineDir() + TEXT("Content/"); }
 	static FString EngineConfigDir() { return EngineDir() + TEXT("Config/"); }
 
 	/** Moves a folder for this process; an empty text brings the default back. */
 	static void SetProjectDir(const FString& Directory);
-	static void SetProjectUserDir(const FString& Directory);
 	static void SetProjectSavedDir(const FString& Directory);
 
 	static FString GetExtension(const FString& InPath, bool bIncludeDot = false);
 	static FString GetCleanFilename(const FString& InPath);
 	static FString GetBaseFilename(const FString& InPath, bool bRemovePath = true);
 	static FString GetPath(const FString& InPath);
-	static FString GetPathLeaf(const FString& InPath);
-	static FString ChangeExtension(const FString& InPath, const FString& InNewExtension);
-	static FString SetExtension(const FString& InPath, const FString& InNewExtension);
 	static bool SplitPath(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart);
 	static void Split(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart)
 	{
@@ -54,15 +44,11 @@ public:
 	static bool FileExists(const FString& InPath);
 	static bool DirectoryExists(const FString& InPath);
 	static bool IsRelative(const FString& InPath);
-	static bool IsDrive(const FString& InPath);
-	static bool IsSamePath(const FString& PathA, const FString& PathB);
 	static bool IsUnderDirectory(const FString& InPath, const FString& InDirectory);
 
 	static void NormalizeFilename(FString& InPath);
-	static void NormalizeDirectoryName(FString& InPath);
 	static void RemoveDuplicateSlashes(FString& InPath);
 	static void MakeStandardFilename(FString& InPath);
-	static void MakePlatformFilename(FString& InPath) { NormalizeFilename(InPath); }
 	/** Resolves "." and "..". False, and the path unchanged, when it would leave its own beginning. */
 	static bool CollapseRelativeDirectories(FString& InPath);
 	static bool MakePathRelativeTo(FString& InPath, const TCHAR* InRelativeTo);

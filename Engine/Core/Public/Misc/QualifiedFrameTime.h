@@ -15,5 +15,4 @@ struct FQualifiedFrameTime
 	{}
 
 	constexpr double AsSeconds() const { return Rate.AsSeconds(Time); }
-	constexpr FFrameTime ConvertTo(FFrameRate DesiredRate) const { return FFrameRate::TransformTime(Time, Rate, DesiredRate); }
 };

@@ -16,7 +16,6 @@ public:
 	virtual void AddQueuedWork(IQueuedWork* Work, EQueuedWorkPriority Priority = EQueuedWorkPriority::Normal) = 0;
 	/** @return true when the work was still queued; it is then the caller's again. */
 	virtual bool RetractQueuedWork(IQueuedWork* Work) = 0;
-	virtual int32 GetNumThreads() const = 0;
 
 	static FQueuedThreadPool* Allocate();
 };

@@ -32,29 +32,3 @@ private:
 };
 
 using FScopeLock = TScopeLock<FCriticalSection>;
-
-/** Gives a held lock back for the length of the scope. */
-class FScopeUnlock
-{
-public:
-	explicit FScopeUnlock(FCriticalSection* InMutex)
-		: Mutex(InMutex)
-	{
-		if (Mutex)
-		{
-			Mutex->Unlock();
-		}
-	}
-	~FScopeUnlock()
-	{
-		if (Mutex)
-		{
-			Mutex->Lock();
-		}
-	}
-	FScopeUnlock(const FScopeUnlock&) = delete;
-	FScopeUnlock& operator=(const FScopeUnlock&) = delete;
-
-private:
-	FCriticalSection* Mutex;
-};

@@ -52,11 +52,7 @@ struct CORE_API FMD5Hash
 
 	bool IsValid() const { return bIsValid; }
 	void Set(FMD5& Md5);
-	const uint8* GetBytes() const { return Bytes; }
 	int32 GetSize() const { return 16; }
-
-	static FMD5Hash HashFile(const TCHAR* Filename, TArray<uint8>* Buffer = nullptr);
-	static FMD5Hash HashFileFromArchive(FArchive* Ar, TArray<uint8>* Buffer = nullptr);
 
 	friend bool operator==(const FMD5Hash& A, const FMD5Hash& B) = default;
 	friend CORE_API FArchive& operator<<(FArchive& Ar, FMD5Hash& Hash);
@@ -81,41 +77,4 @@ public:
 	friend bool operator==(const FSHAHash& A, const FSHAHash& B) = default;
 	friend CORE_API FArchive& operator<<(FArchive& Ar, FSHAHash& Hash);
 	friend CORE_API uint32 GetTypeHash(const FSHAHash& Hash);
-};
-
-class CORE_API FSHA1
-{
-public:
-	enum
-	{
-		DigestSize = 20
-	};
-
-	FSHA1()
-		: Digest("SHA1")
-	{}
-
-	void Reset()
-	{
-		uint8 Unused[DigestSize];
-		Digest.Final(Unused);
-	}
-	void Update(const uint8* Input, uint64 Size) { Digest.Update(Input, Size); }
-	void UpdateWithString(const TCHAR* Text, uint32 Length) { Digest.Update(Text, Length * sizeof(TCHAR)); }
-	void Final() { Digest.Final(Result.Hash); }
-	/** After Final: 20 bytes. */
-	void GetHash(uint8* OutHash) const { __builtin_memcpy(OutHash, Result.Hash, DigestSize); }
-	FSHAHash Finalize()
-	{
-		Final();
-		return Result;
-	}
-
-	static void HashBuffer(const void* Data, uint64 Size, uint8* OutHash);
-	static FSHAHash HashBuffer(const void* Data, uint64 Size);
-	static void HMACBuffer(const void* Key, uint32 KeySize, const void* Data, uint64 DataSize, uint8* OutHash);
-
-private:
-	UE::Core::Private::FDigest Digest;
-	FSHAHash Result;
 };

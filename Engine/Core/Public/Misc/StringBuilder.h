@@ -122,11 +122,3 @@ private:
 
 inline FStringBuilderBase& operator<<(FStringBuilderBase& Builder, const FString& Text) { return Builder.Append(Text); }
 CORE_API FStringBuilderBase& operator<<(FStringBuilderBase& Builder, const FName& Name);
-
-/** Room for any name. */
-class FNameBuilder : public TStringBuilder<FName::StringBufferSize>
-{
-public:
-	FNameBuilder() = default;
-	explicit FNameBuilder(const FName& Name) { *this << Name; }
-};

@@ -16,7 +16,6 @@ namespace ETimespan
 	inline constexpr int64 TicksPerMinute = 60 * TicksPerSecond;
 	inline constexpr int64 TicksPerHour = 60 * TicksPerMinute;
 	inline constexpr int64 TicksPerDay = 24 * TicksPerHour;
-	inline constexpr int64 TicksPerWeek = 7 * TicksPerDay;
 	inline constexpr int64 MinTicks = -0x7fffffffffffffffll - 1;
 	inline constexpr int64 MaxTicks = 0x7fffffffffffffffll;
 }

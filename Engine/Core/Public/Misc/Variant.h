@@ -123,7 +123,6 @@ public:
 	}
 
 	EVariantTypes GetType() const { return Type; }
-	const TArray<uint8>& GetBytes() const { return Value; }
 	int32 GetSize() const { return Value.Num(); }
 	bool IsEmpty() const { return Type == EVariantTypes::Empty; }
 	void Empty() { *this = FVariant(); }

@@ -43,40 +43,17 @@ public:
 	 * bIsShutdown the process ends, and the library stays in any case.
 	 */
 	bool UnloadModule(FName InModuleName, bool bIsShutdown = false);
-	/** In the reverse order of loading. */
-	void UnloadModulesAtShutdown();
 
 	bool IsModuleLoaded(FName InModuleName) const { return GetModule(InModuleName) != nullptr; }
-	bool ModuleExists(const TCHAR* ModuleName) const;
 	IModuleInterface* GetModule(FName InModuleName) const;
-	FString GetModuleFilename(FName InModuleName) const;
-	TArray<FName> GetLoadedModules() const;
-
-	/** Where libraries are looked for besides the program's own folder. */
-	void AddBinariesDirectory(const TCHAR* InDirectory, bool bIsGameDirectory = false);
 
 	FModulesChangedEvent& OnModulesChanged() { return ModulesChangedEvent; }
 	/** After a library has been loaded and before its module starts: its types can be built now. */
 	FProcessLoadedObjectsEvent& OnProcessLoadedObjectsCallback() { return ProcessLoadedObjectsEvent; }
 
-	template<typename TModuleInterface> static TModuleInterface* GetModulePtr(FName ModuleName)
-	{
-		return static_cast<TModuleInterface*>(Get().GetModule(ModuleName));
-	}
-
-	template<typename TModuleInterface> static TModuleInterface& GetModuleChecked(FName ModuleName)
-	{
-		return static_cast<TModuleInterface&>(Get().GetModuleOrStop(ModuleName));
-	}
-
 	template<typename TModuleInterface> static TModuleInterface& LoadModuleChecked(FName ModuleName)
 	{
 		return static_cast<TModuleInterface&>(Get().LoadModuleChecked(ModuleName));
-	}
-
-	template<typename TModuleInterface> static TModuleInterface* LoadModulePtr(FName ModuleName)
-	{
-		return static_cast<TModuleInterface*>(Get().LoadModule(ModuleName));
 	}
 
 	using FInitializer = IModuleInterface* (*)();
@@ -102,13 +79,11 @@ private:
 
 	FModuleManager() = default;
 
-	IModuleInterface& GetModuleOrStop(FName InModuleName) const;
 	FString FindLibrary(FName InModuleName) const;
 	const FRegistrant* FindRegistrant(FName InModuleName) const;
 
 	TArray<const FRegistrant*> Registrants;
 	TArray<FModuleInfo> Modules; // in the order of loading
-	TArray<FString> BinariesDirectories;
 	FModulesChangedEvent ModulesChangedEvent;
 	FProcessLoadedObjectsEvent ProcessLoadedObjectsEvent;
 };

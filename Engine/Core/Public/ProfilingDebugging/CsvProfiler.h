@@ -32,18 +32,3 @@ private:
 #define CSV_SCOPED_TIMING_STAT_GLOBAL(StatName) \
 	static FCsvTimingStat CsvStat_##StatName(#StatName); \
 	const FCsvTimingStat::FScope CsvScope_##StatName(CsvStat_##StatName)
-
-// The other measuring points of the engine's table of frames compile to nothing.
-
-#define CSV_PROFILER 0
-
-#define CSV_DEFINE_CATEGORY(CategoryName, bIsEnabledByDefault)
-#define CSV_DEFINE_CATEGORY_MODULE(ModuleAPI, CategoryName, bIsEnabledByDefault)
-#define CSV_DECLARE_CATEGORY_EXTERN(CategoryName)
-#define CSV_DECLARE_CATEGORY_MODULE_EXTERN(ModuleAPI, CategoryName)
-#define CSV_SCOPED_TIMING_STAT(Category, StatName)
-#define CSV_SCOPED_TIMING_STAT_EXCLUSIVE(StatName)
-#define CSV_CUSTOM_STAT(Category, StatName, Value, Op)
-#define CSV_CUSTOM_STAT_GLOBAL(StatName, Value, Op)
-#define CSV_EVENT(Category, Format, ...)
-#define CSV_EVENT_GLOBAL(Format, ...)

@@ -47,54 +47,35 @@ public:
 
 	bool IsLoading() const { return ArIsLoading; }
 	bool IsSaving() const { return ArIsSaving; }
-	bool IsTransacting() const { return ArIsTransacting; }
-	bool IsTextFormat() const { return ArIsTextFormat; }
 	bool WantBinaryPropertySerialization() const { return ArWantBinaryPropertySerialization; }
 	bool IsForcingUnicode() const { return ArForceUnicode; }
 	bool IsPersistent() const { return ArIsPersistent; }
 	bool IsSaveGame() const { return ArIsSaveGame; }
 	bool IsNetArchive() const { return ArIsNetArchive; }
-	bool IsObjectReferenceCollector() const { return ArIsObjectReferenceCollector; }
 	bool IsModifyingWeakAndStrongReferences() const { return ArIsModifyingWeakAndStrongReferences; }
-	bool IsCountingMemory() const { return ArIsCountingMemory; }
-	bool IsCooking() const { return false; }
-	bool IsFilterEditorOnly() const { return true; }
 	bool IsSerializingDefaults() const { return ArSerializingDefaults > 0; }
 	bool DoDelta() const { return !ArNoDelta; }
 	bool DoIntraPropertyDelta() const { return !ArNoIntraPropertyDelta; }
-	bool ShouldSkipBulkData() const { return ArShouldSkipBulkData; }
 	bool IsByteSwapping() const { return ArForceByteSwapping; }
 	int64 GetMaxSerializeSize() const { return ArMaxSerializeSize; }
 	uint32 GetPortFlags() const { return ArPortFlags; }
-	bool HasAnyPortFlags(uint32 Flags) const { return (ArPortFlags & Flags) != 0; }
-	bool HasAllPortFlags(uint32 Flags) const { return (ArPortFlags & Flags) == Flags; }
 
 	/** Sticky: after the first error nothing more is read, and what was asked for keeps its value or is empty. */
 	bool IsError() const { return ArIsError; }
 	bool GetError() const { return ArIsError; }
-	bool IsCriticalError() const { return ArIsCriticalError; }
-	bool GetCriticalError() const { return ArIsCriticalError; }
 
 	/** Marks this archive, the one it wraps and all proxies in between and above. */
 	void SetError();
-	void SetCriticalError();
 	void ClearError();
 
 	virtual void SetIsLoading(bool bInIsLoading) { ArIsLoading = bInIsLoading; }
 	virtual void SetIsSaving(bool bInIsSaving) { ArIsSaving = bInIsSaving; }
-	virtual void SetIsTransacting(bool bInIsTransacting) { ArIsTransacting = bInIsTransacting; }
-	virtual void SetIsTextFormat(bool bInIsTextFormat) { ArIsTextFormat = bInIsTextFormat; }
 	virtual void SetWantBinaryPropertySerialization(bool bInWant) { ArWantBinaryPropertySerialization = bInWant; }
-	virtual void SetForceUnicode(bool bInForceUnicode) { ArForceUnicode = bInForceUnicode; }
 	virtual void SetIsPersistent(bool bInIsPersistent) { ArIsPersistent = bInIsPersistent; }
-	void SetByteSwapping(bool bEnabled) { ArForceByteSwapping = bEnabled; }
-	void SetPortFlags(uint32 Flags) { ArPortFlags = Flags; }
 
 	/** Version of the engine's serialised forms. Setting it reaches every proxy linked to this archive. */
 	FPackageFileVersion UEVer() const { return ArUEVer; }
-	int32 LicenseeUEVer() const { return ArLicenseeUEVer; }
 	void SetUEVer(FPackageFileVersion Version);
-	void SetLicenseeUEVer(int32 Version);
 
 	/** While saving: notes that data of this version kind is written. */
 	void UsingCustomVersion(const FGuid& Key);
@@ -201,15 +182,10 @@ public:
 	virtual void SerializeIntPacked(uint32& Value);
 	virtual void SerializeIntPacked64(uint64& Value);
 
-	/** Reports the used and the allocated bytes of a container to an archive that counts memory. */
-	virtual void CountBytes(SIZE_T InNum, SIZE_T InMax) {}
-	virtual void Preload(UObject* Object) {}
 	virtual void Seek(int64 Position) {}
 	virtual void Flush() {}
 	/** Finishes the work; false when the archive has failed. */
 	virtual bool Close() { return !IsError(); }
-	virtual bool Precache(int64 Offset, int64 Size) { return true; }
-	virtual FArchive* GetCacheableArchive() { return nullptr; }
 
 	/** How the operator for names stores them. Who writes the same names again and again may keep their bytes, unless it is Other. */
 	virtual ENameBytes GetNameBytes() const { return HasNamesAsText() ? ENameBytes::Text : ENameBytes::Other; }

@@ -31,15 +31,12 @@ public:
 	void SerializeInt(uint32& Value, uint32 Max) override { InnerArchive.SerializeInt(Value, Max); }
 	void SerializeIntPacked(uint32& Value) override { InnerArchive.SerializeIntPacked(Value); }
 	void SerializeIntPacked64(uint64& Value) override { InnerArchive.SerializeIntPacked64(Value); }
-	void Preload(UObject* Object) override { InnerArchive.Preload(Object); }
 	void Seek(int64 Position) override { InnerArchive.Seek(Position); }
 	int64 Tell() override { return InnerArchive.Tell(); }
 	int64 TotalSize() override { return InnerArchive.TotalSize(); }
 	bool AtEnd() override { return InnerArchive.AtEnd(); }
 	void Flush() override { InnerArchive.Flush(); }
 	bool Close() override { return InnerArchive.Close(); }
-	bool Precache(int64 Offset, int64 Size) override { return InnerArchive.Precache(Offset, Size); }
-	FArchive* GetCacheableArchive() override { return InnerArchive.GetCacheableArchive(); }
 	FString GetArchiveName() const override;
 	bool ShouldSkipProperty(const FProperty* InProperty) const override { return InnerArchive.ShouldSkipProperty(InProperty); }
 	void SetSerializedProperty(FProperty* InProperty) override;

@@ -45,14 +45,9 @@ public:
 	int64 Tell() override { return (Position + 7) >> 3; }
 	FString GetArchiveName() const override { return TEXT("FBitReader"); }
 	const uint8* GetData() const { return Buffer.GetData(); }
-	const TArray<uint8>& GetBuffer() const { return Buffer; }
 
 	void SetOverflowed(int64 LengthBits);
 	bool IsOverflowed() const { return IsError(); }
-	/** Skips to the next whole byte. */
-	void EatByteAlign();
-	void AppendDataFromChecked(const uint8* Src, uint32 CountBits);
-	void AppendTo(TArray<uint8>& Destination) { Destination.Append(Buffer); }
 
 protected:
 	TArray<uint8> Buffer;

@@ -21,14 +21,11 @@ public:
 	/** Like SerializeInt, but a value that is too large wraps around. */
 	void WriteIntWrapped(uint32 Value, uint32 Max);
 	void WriteBit(uint8 In);
-	void WriteAlign();
 	/** Appends another writer's bits as they are. */
 	void Append(const FBitWriter& Other);
 
 	uint8* GetData() { return Buffer.GetData(); }
 	const uint8* GetData() const { return Buffer.GetData(); }
-	/** The whole buffer; only GetNumBytes of it were written. */
-	const TArray<uint8>* GetBuffer() const { return &Buffer; }
 	int64 GetNumBytes() const { return (NumBits + 7) >> 3; }
 	int64 GetNumBits() const { return NumBits; }
 	int64 GetMaxBits() const { return MaxBits; }

@@ -49,7 +49,6 @@ public:
 	void SetVersion(const FGuid& CustomKey, int32 NewVersion, FName FriendlyName);
 	void SetVersionUsingRegistry(const FGuid& CustomKey);
 	void Empty() { Versions.Empty(); }
-	void SortByKey();
 
 	void Serialize(FArchive& Ar, ECustomVersionSerializationFormat::Type Format = ECustomVersionSerializationFormat::Latest);
 	friend FArchive& operator<<(FArchive& Ar, FCustomVersionContainer& Container)
@@ -69,7 +68,6 @@ public:
 	static FCustomVersionContainer GetAll();
 	/** False for a kind that nobody registered. */
 	static bool Find(const FGuid& CustomKey, FCustomVersion& OutVersion);
-	static int32 GetVersionNumber(const FGuid& CustomKey, int32 IfUnknown = INDEX_NONE);
 };
 
 /** Registers a kind of data for as long as the object lives: a static one for as long as its library is loaded. */

@@ -14,9 +14,7 @@ public:
 	{}
 
 	FString GetArchiveName() const override { return TEXT("FMemoryReader"); }
-	int64 TotalSize() override { return LimitSize < Size ? LimitSize : Size; }
-	/** Makes the data end earlier. */
-	void SetLimitSize(int64 NewLimitSize) { LimitSize = NewLimitSize; }
+	int64 TotalSize() override { return Size; }
 	void Seek(int64 Position) override;
 	void Serialize(void* V, int64 Length) override;
 	const uint8* GetBytesAhead(int64& OutNum) override;
@@ -24,7 +22,6 @@ public:
 protected:
 	const uint8* Data;
 	int64 Size;
-	int64 LimitSize = INT64_MAX;
 };
 
 /** Reads a byte array, which must outlive the reader and keep its size. */

@@ -25,13 +25,3 @@ FORCEINLINE decltype(auto) Invoke(MemberType ObjType::*Member, TargetType&& Targ
 	else
 		return (Object.*Member);
 }
-
-template<typename FuncType, typename... ArgTypes> struct TInvokeResult
-{
-	using Type = decltype(Invoke(std::declval<FuncType>(), std::declval<ArgTypes>()...));
-};
-template<typename FuncType, typename... ArgTypes> using TInvokeResult_T = typename TInvokeResult<FuncType, ArgTypes...>::Type;
-
-#define PROJECTION(FuncName) [](auto&&... Args) -> decltype(auto) { return FuncName(Forward<decltype(Args)>(Args)...); }
-#define PROJECTION_MEMBER(Type, FuncName) \
-	[](auto&& Obj, auto&&... Args) -> decltype(auto) { return Forward<decltype(Obj)>(Obj).FuncName(Forward<decltype(Args)>(Args)...); }

@@ -4,16 +4,6 @@
 #include "Templates/TypeHash.h"
 #include "Templates/UnrealTemplate.h"
 
-/** Something that counts its owners itself. */
-class IRefCountedObject
-{
-public:
-	virtual ~IRefCountedObject() = default;
-	virtual uint32 AddRef() const = 0;
-	virtual uint32 Release() const = 0;
-	virtual uint32 GetRefCount() const = 0;
-};
-
 /** Counts from any thread, and ends with the last owner. */
 class FRefCountBase
 {
@@ -36,8 +26,6 @@ public:
 private:
 	mutable int32 NumRefs = 0;
 };
-using FRefCountedObject = FRefCountBase;
-using FThreadSafeRefCountedObject = FRefCountBase;
 
 /** An owner of an object that counts them. */
 template<typename ReferencedType> class TRefCountPtr
@@ -80,7 +68,6 @@ public:
 	ReferencedType* GetReference() const { return Reference; }
 	ReferencedType* Get() const { return Reference; }
 	bool IsValid() const { return Reference != nullptr; }
-	void SafeRelease() { *this = nullptr; }
 	uint32 GetRefCount() const { return Reference ? Reference->GetRefCount() : 0; }
 
 	friend uint32 GetTypeHash(const TRefCountPtr& Pointer) { return PointerHash(Pointer.Reference); }
@@ -88,5 +75,3 @@ public:
 private:
 	ReferencedType* Reference = nullptr;
 };
-
-template<typename T, typename... ArgTypes> TRefCountPtr<T> MakeRefCount(ArgTypes&&... Args) { return TRefCountPtr<T>(new T(Forward<ArgTypes>(Args)...)); }

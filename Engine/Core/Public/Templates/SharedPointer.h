@@ -237,7 +237,6 @@ public:
 	bool IsUnique() const { return GetSharedReferenceCount() == 1; }
 	TSharedRef<ObjectType, Mode> ToSharedRef() const& { return TSharedRef<ObjectType, Mode>(*this); }
 	TSharedRef<ObjectType, Mode> ToSharedRef() && { return TSharedRef<ObjectType, Mode>(MoveTemp(*this)); }
-	TWeakPtr<ObjectType, Mode> ToWeakPtr() const { return TWeakPtr<ObjectType, Mode>(*this); }
 
 	template<typename OtherType> bool operator==(const TSharedPtr<OtherType, Mode>& Other) const { return Get() == Other.Get(); }
 	template<typename OtherType> bool operator==(const TSharedRef<OtherType, Mode>& Other) const { return Get() == &Other.Get(); }
@@ -323,7 +322,6 @@ public:
 	int32 GetSharedReferenceCount() const { return Pointer.GetSharedReferenceCount(); }
 	bool IsUnique() const { return Pointer.IsUnique(); }
 	TSharedPtr<ObjectType, Mode> ToSharedPtr() const { return Pointer; }
-	TWeakPtr<ObjectType, Mode> ToWeakPtr() const { return TWeakPtr<ObjectType, Mode>(Pointer); }
 
 	template<typename OtherType> bool operator==(const TSharedRef<OtherType, Mode>& Other) const { return &Get() == &Other.Get(); }
 
@@ -407,7 +405,6 @@ public:
 	}
 	bool IsValid() const { return Controller && Controller->GetSharedCount() > 0; }
 	void Reset() { *this = TWeakPtr(); }
-	bool HasSameObject(const void* Other) const { return IsValid() && Object == Other; }
 
 	template<typename OtherType> bool operator==(const TWeakPtr<OtherType, Mode>& Other) const { return Pin() == Other.Pin(); }
 	template<typename OtherType> bool operator==(const TSharedPtr<OtherType, Mode>& Other) const { return Pin() == Other; }
@@ -442,9 +439,6 @@ template<class ObjectType, ESPMode Mode> class TSharedFromThis
 public:
 	TSharedRef<ObjectType, Mode> AsShared() { return WeakThis.Pin().ToSharedRef(); }
 	TSharedRef<const ObjectType, Mode> AsShared() const { return TSharedPtr<const ObjectType, Mode>(WeakThis.Pin()).ToSharedRef(); }
-	TWeakPtr<ObjectType, Mode> AsWeak() { return WeakThis; }
-	TWeakPtr<const ObjectType, Mode> AsWeak() const { return WeakThis; }
-	bool DoesSharedInstanceExist() const { return WeakThis.IsValid(); }
 
 protected:
 	template<class OtherType> static TSharedRef<OtherType, Mode> SharedThis(OtherType* ThisPtr) { return StaticCastSharedRef<OtherType>(ThisPtr->AsShared()); }
@@ -482,15 +476,10 @@ template<class To, class From, ESPMode Mode> TSharedRef<To, Mode> StaticCastShar
 {
 	return TSharedRef<To, Mode>(In, static_cast<To*>(&In.Get()));
 }
-template<class To, class From, ESPMode Mode> TSharedPtr<To, Mode> ConstCastSharedPtr(const TSharedPtr<From, Mode>& In)
-{
-	return TSharedPtr<To, Mode>(In, const_cast<To*>(In.Get()));
-}
 template<class To, class From, ESPMode Mode> TSharedRef<To, Mode> ConstCastSharedRef(const TSharedRef<From, Mode>& In)
 {
 	return TSharedRef<To, Mode>(In, const_cast<To*>(&In.Get()));
 }
-template<class To, class From, ESPMode Mode> TWeakPtr<To, Mode> StaticCastWeakPtr(const TWeakPtr<From, Mode>& In) { return StaticCastSharedPtr<To>(In.Pin()); }
 
 template<typename ObjectType> auto MakeShareable(ObjectType* InObject)
 {

@@ -107,25 +107,6 @@ template<typename KeyType, typename ValueType> struct TTuple<KeyType, ValueType>
 
 template<typename KeyType, typename ValueType> using TPair = TTuple<KeyType, ValueType>;
 
-/** The older pair, still used with arrays. */
-template<typename KeyType, typename ValueType> struct TKeyValuePair
-{
-	TKeyValuePair() = default;
-	TKeyValuePair(const KeyType& InKey, const ValueType& InValue)
-		: Key(InKey)
-		, Value(InValue)
-	{}
-	explicit TKeyValuePair(const KeyType& InKey)
-		: Key(InKey)
-	{}
-	bool operator==(const TKeyValuePair& Other) const { return Key == Other.Key; }
-	bool operator<(const TKeyValuePair& Other) const { return Key < Other.Key; }
-	KeyType Key = {};
-	ValueType Value = {};
-};
-
-template<typename... Types> TTuple<std::decay_t<Types>...> MakeTuple(Types&&... Args) { return TTuple<std::decay_t<Types>...>(Forward<Types>(Args)...); }
-
 template<uint32 Index, typename... Types> auto& get(TTuple<Types...>& Tuple) { return Tuple.template Get<Index>(); }
 template<uint32 Index, typename... Types> auto&& get(TTuple<Types...>&& Tuple) { return MoveTemp(Tuple.template Get<Index>()); }
 template<uint32 Index, typename... Types> const auto& get(const TTuple<Types...>& Tuple) { return Tuple.template Get<Index>(); }
@@ -137,12 +118,6 @@ ArchiveType& operator<<(ArchiveType& Ar, TTuple<K, V>& Pair)
 	Ar << Pair.Key;
 	Ar << Pair.Value;
 	return Ar;
-}
-
-template<typename Functor, typename... Types> void VisitTupleElements(Functor&& Func, TTuple<Types...>& Tuple)
-{
-	[&]<uint32... Indices>(std::integer_sequence<uint32, Indices...>)
-	{ (Func(Tuple.template Get<Indices>()), ...); }(std::make_integer_sequence<uint32, sizeof...(Types)>());
 }
 
 // Structured bindings for tuples that are no pairs.

@@ -40,16 +40,6 @@ inline constexpr uint32 HashCombine(uint32 A, uint32 C)
 /** Cheaper; not for hashes that are stored or sent. */
 inline constexpr uint32 HashCombineFast(uint32 A, uint32 B) { return A ^ (B + 0x9e3779b9 + (A << 6) + (A >> 2)); }
 
-inline constexpr uint32 MurmurFinalize32(uint32 Hash)
-{
-	Hash ^= Hash >> 16;
-	Hash *= 0x85ebca6b;
-	Hash ^= Hash >> 13;
-	Hash *= 0xc2b2ae35;
-	Hash ^= Hash >> 16;
-	return Hash;
-}
-
 inline uint32 PointerHash(const void* Key)
 {
 	// The low bits are zero for what the heap returns.

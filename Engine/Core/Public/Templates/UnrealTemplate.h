@@ -40,19 +40,13 @@ template<typename T> inline constexpr void Swap(T& A, T& B)
 		FMemory::Memswap(&A, &B, sizeof(T));
 	}
 }
-template<typename T> inline void Exchange(T& A, T& B) { Swap(A, B); }
 
 template<typename T, SIZE_T N> char (&ArrayCountHelper(const T (&)[N]))[N + 0];
 #define UE_ARRAY_COUNT(array) (sizeof(ArrayCountHelper(array)) + 0)
-#define ARRAY_COUNT(array) UE_ARRAY_COUNT(array)
-#define STRUCT_OFFSET(struc, member) offsetof(struc, member)
 
 template<typename T> FORCEINLINE constexpr T Align(T Val, uint64 Alignment) { return (T)(((uint64)Val + Alignment - 1) & ~(Alignment - 1)); }
-template<typename T> FORCEINLINE constexpr T AlignDown(T Val, uint64 Alignment) { return (T)(((uint64)Val) & ~(Alignment - 1)); }
 template<typename T> FORCEINLINE constexpr bool IsAligned(T Val, uint64 Alignment) { return !((uint64)Val & (Alignment - 1)); }
-template<typename T> FORCEINLINE constexpr T AlignArbitrary(T Val, uint64 Alignment) { return (T)((((uint64)Val + Alignment - 1) / Alignment) * Alignment); }
 
-template<typename T, typename Pad = void> FORCEINLINE T ImplicitConv(std::type_identity_t<T> Obj) { return Obj; }
 template<typename T> constexpr std::add_const_t<T>& AsConst(T& Obj) { return Obj; }
 
 /** Base of what must not be copied. */
@@ -81,31 +75,15 @@ template<typename RefType, typename AssignedType = RefType> struct TGuardValue :
 	}
 	~TGuardValue() { RefValue = OriginalValue; }
 	const AssignedType& operator*() const { return OriginalValue; }
-	const AssignedType& GetOriginalValue() const { return OriginalValue; }
 
 private:
 	RefType& RefValue;
 	AssignedType OriginalValue;
 };
 
-/** Raises a counter for the length of a scope. */
-template<typename Type> struct TScopeCounter : private FNoncopyable
-{
-	explicit TScopeCounter(Type& ReferenceValue)
-		: RefValue(ReferenceValue)
-	{
-		++RefValue;
-	}
-	~TScopeCounter() { --RefValue; }
-
-private:
-	Type& RefValue;
-};
-
 /** Room for a T that is made and ended by hand. */
 template<typename ElementType> struct TTypeCompatibleBytes
 {
-	using ElementTypeAlias_NatVisHelper = ElementType;
 	ElementType* GetTypedPtr() { return reinterpret_cast<ElementType*>(Pad); }
 	const ElementType* GetTypedPtr() const { return reinterpret_cast<const ElementType*>(Pad); }
 	alignas(ElementType) uint8 Pad[sizeof(ElementType)];
@@ -114,6 +92,3 @@ template<int32 Size, uint32 Alignment> struct TAlignedBytes
 {
 	alignas(Alignment) uint8 Pad[Size];
 };
-
-/** Marks a parameter that is written to. */
-template<typename T> FORCEINLINE T& OutParam(T& Value) { return Value; }

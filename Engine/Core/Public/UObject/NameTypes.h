@@ -29,7 +29,6 @@ enum class ENameCase : uint8
 #define NAME_INTERNAL_TO_EXTERNAL(Number) ((Number)-1)
 #define NAME_EXTERNAL_TO_INTERNAL(Number) ((Number) + 1)
 #define NAME_NO_NUMBER_INTERNAL 0
-#define NAME_NO_NUMBER 0
 
 // No name of an object, package or group may hold one of these.
 #define INVALID_NAME_CHARACTERS TEXT("\"' ,\n\r\t")
@@ -41,7 +40,6 @@ struct FNameEntryId
 {
 	constexpr bool IsNone() const { return Value == 0; }
 	constexpr uint32 ToUnstableInt() const { return Value; }
-	static constexpr FNameEntryId FromUnstableInt(uint32 UnstableInt) { return { UnstableInt }; }
 	friend constexpr bool operator==(FNameEntryId, FNameEntryId) = default;
 	friend constexpr uint32 GetTypeHash(FNameEntryId Id) { return static_cast<uint32>((Id.Value * 0x9e3779b97f4a7c15ull) >> 32); }
 
@@ -118,8 +116,6 @@ public:
 	/** Alphabetical, then by number. */
 	int32 Compare(const FName& Other) const;
 	bool LexicalLess(const FName& Other) const { return Compare(Other) < 0; }
-	/** Any order that holds while the process lives. */
-	bool FastLess(const FName& Other) const { return Key() < Other.Key(); }
 
 	bool IsValidXName(const FString& InvalidChars = DefaultInvalidCharacters(), class FText* OutReason = nullptr) const;
 	bool IsValidObjectName(class FText& OutReason) const;
@@ -128,8 +124,6 @@ public:
 
 	/** "bUseLargeBox" becomes "Use Large Box". */
 	static FString NameToDisplayString(const FString& Name, bool bIsBool);
-	/** Bytes that the table of names takes. */
-	static SIZE_T GetNameTableMemorySize();
 
 	friend uint32 GetTypeHash(const FName& Name) { return static_cast<uint32>((Name.Key() * 0x9e3779b97f4a7c15ull) >> 32); }
 
@@ -147,16 +141,6 @@ private:
 	uint32 ComparisonIndex = 0;
 	uint32 Number = 0;
 	uint32 DisplayIndex = 0;
-};
-
-struct FNameFastLess
-{
-	bool operator()(const FName& A, const FName& B) const { return A.FastLess(B); }
-};
-
-struct FNameLexicalLess
-{
-	bool operator()(const FName& A, const FName& B) const { return A.LexicalLess(B); }
 };
 
 CORE_API void PrintTo(const FName& Name, std::ostream* Out);

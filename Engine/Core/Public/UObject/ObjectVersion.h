@@ -33,19 +33,7 @@ struct FPackageFileVersion
 		, FileVersionUE5(int32(UE5Version))
 	{}
 
-	static constexpr FPackageFileVersion CreateUE4Version(int32 Version)
-	{
-		FPackageFileVersion Result;
-		Result.FileVersionUE4 = Version;
-		return Result;
-	}
-
 	constexpr void Reset() { *this = FPackageFileVersion(); }
-	constexpr int32 ToValue() const { return FileVersionUE5 >= int32(EUnrealEngineObjectUE5Version::INITIAL_VERSION) ? FileVersionUE5 : FileVersionUE4; }
-	constexpr bool IsCompatible(const FPackageFileVersion& Other) const
-	{
-		return FileVersionUE4 >= Other.FileVersionUE4 && FileVersionUE5 >= Other.FileVersionUE5;
-	}
 
 	constexpr bool operator==(const FPackageFileVersion& Other) const = default;
 

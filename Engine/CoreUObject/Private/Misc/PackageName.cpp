@@ -59,24 +59,6 @@ FString FPackageName::GetLongPackagePath(const FString& LongPackageName)
 	return LongPackageName.FindLastChar('/', Slash) ? LongPackageName.Left(Slash) : FString();
 }
 
-FString FPackageName::ObjectPathToPackageName(const FString& ObjectPath)
-{
-	int32 Dot;
-	return ObjectPath.FindChar('.', Dot) ? ObjectPath.Left(Dot) : ObjectPath;
-}
-
-FString FPackageName::ObjectPathToObjectName(const FString& ObjectPath)
-{
-	for (int32 Index = ObjectPath.Len() - 1; Index >= 0; --Index)
-	{
-		if (ObjectPath[Index] == '.' || ObjectPath[Index] == ':')
-		{
-			return ObjectPath.Mid(Index + 1);
-		}
-	}
-	return ObjectPath;
-}
-
 FString FPackageName::ExportTextPathToObjectPath(const FString& ExportTextPath)
 {
 	int32 Quote;

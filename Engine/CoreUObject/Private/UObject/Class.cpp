@@ -31,27 +31,6 @@ const char* UField::FindMetaData(const TCHAR* Key) const { return FindMetaDataIn
 
 FString UField::GetMetaData(const TCHAR* Key) const { return ToText(FindMetaData(Key)); }
 
-bool UField::GetBoolMetaData(const TCHAR* Key) const
-{
-	const char* Value = FindMetaData(Key);
-	return Value && !FString(Value).Equals(TEXT("false"), ESearchCase::IgnoreCase);
-}
-
-int32 UField::GetIntMetaData(const TCHAR* Key) const { return FCString::Atoi(*GetMetaData(Key)); }
-
-FText UField::GetDisplayNameText() const
-{
-	const char* Value = FindMetaData(TEXT("DisplayName"));
-	return FText::FromString(Value ? ToText(Value) : FName::NameToDisplayString(GetName(), false));
-}
-
-FText UField::GetToolTipText(bool bShortTooltip) const
-{
-	const char* Value = bShortTooltip ? FindMetaData(TEXT("ShortTooltip")) : nullptr;
-	Value = Value ? Value : FindMetaData(TEXT("ToolTip"));
-	return Value ? FText::FromString(ToText(Value)) : GetDisplayNameText();
-}
-
 UClass* UField::GetOwnerClass() const
 {
 	for (const UObject* Object = this; Object; Object = Object->GetOuter())
@@ -252,15 +231,6 @@ bool UClass::IsFunctionImplementedInScript(FName InFunctionName) const
 	return Function && Function->IsContentFunction();
 }
 
-void UClass::GenerateFunctionList(TArray<FName>& OutArray) const
-{
-	OutArray.Empty();
-	for (UField* Field = Children; Field; Field = Field->Next)
-	{
-		OutArray.Add(Field->GetFName());
-	}
-}
-
 bool UClass::ImplementsInterface(const UClass* SomeInterface) const
 {
 	if (!SomeInterface || !SomeInterface->HasAnyClassFlags(CLASS_Interface))
@@ -289,8 +259,6 @@ UClass* UClass::FindCommonBase(UClass* InClassA, UClass* InClassB)
 	}
 	return Common;
 }
-
-bool UClass::HasProperty(const FProperty* InProperty) const { return InProperty && IsChildOf(InProperty->GetOwnerStruct()); }
 
 void UClass::SetUpRuntimeReplicationData()
 {

@@ -149,22 +149,6 @@ FCoreRedirectObjectName FCoreRedirects::GetRedirectedName(ECoreRedirectFlags Typ
 	return Name;
 }
 
-bool FCoreRedirects::FindPreviousNames(ECoreRedirectFlags Type, const FCoreRedirectObjectName& NewObjectName, TArray<FCoreRedirectObjectName>& PreviousNames)
-{
-	Initialize();
-	FRedirectTable& Table = GetTable();
-	std::shared_lock Guard(Table.Lock);
-	const int32 Before = PreviousNames.Num();
-	for (const FCoreRedirect& Redirect : Table.Redirects)
-	{
-		if (Matches(Redirect, Type, Redirect.NewName, NewObjectName))
-		{
-			PreviousNames.AddUnique(Replace(NewObjectName, Redirect.OldName));
-		}
-	}
-	return PreviousNames.Num() > Before;
-}
-
 bool FCoreRedirects::AddRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString)
 {
 	FRedirectTable& Table = GetTable();
@@ -209,19 +193,6 @@ bool FCoreRedirects::AddKnownMissing(ECoreRedirectFlags Type, const FCoreRedirec
 	const bool bNew = !EnumHasAllFlags(Types, Type);
 	Types |= Type;
 	return bNew;
-}
-
-bool FCoreRedirects::RemoveKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName)
-{
-	FRedirectTable& Table = GetTable();
-	std::unique_lock Guard(Table.Lock);
-	ECoreRedirectFlags* Types = Table.Missing.Find(ObjectName);
-	if (!Types || !EnumHasAnyFlags(*Types, Type))
-	{
-		return false;
-	}
-	*Types &= ~Type;
-	return true;
 }
 
 void FCoreRedirects::ClearKnownMissing(ECoreRedirectFlags Type)

@@ -14,20 +14,6 @@ int64 UEnum::GetMaxEnumValue() const
 	return Max;
 }
 
-bool UEnum::IsValidEnumValueOrBitfield(int64 InValue) const
-{
-	if (!bIsFlags || IsValidEnumValue(InValue))
-	{
-		return IsValidEnumValue(InValue);
-	}
-	int64 Known = 0;
-	for (const TPair<FName, int64>& Entry : Names)
-	{
-		Known |= Entry.Value;
-	}
-	return (InValue & ~Known) == 0;
-}
-
 int32 UEnum::GetIndexByValue(int64 InValue) const
 {
 	return Names.IndexOfByPredicate([InValue](const TPair<FName, int64>& Entry) { return Entry.Value == InValue; });
@@ -65,25 +51,6 @@ FString UEnum::GetNameStringByIndex(int32 Index) const { return ShortNames.IsVal
 
 FString UEnum::GetNameStringByValue(int64 InValue) const { return GetNameStringByIndex(GetIndexByValue(InValue)); }
 
-FString UEnum::GetValueOrBitfieldAsString(int64 InValue) const
-{
-	if (!bIsFlags || IsValidEnumValue(InValue))
-	{
-		return GetNameStringByValue(InValue);
-	}
-	FString Result;
-	for (int32 Index = 0; Index < Names.Num(); ++Index)
-	{
-		const int64 Bit = Names[Index].Value;
-		if (Bit != 0 && (Bit & (Bit - 1)) == 0 && (InValue & Bit))
-		{
-			Result += Result.IsEmpty() ? TEXT("") : TEXT(" | ");
-			Result += ShortNames[Index];
-		}
-	}
-	return Result;
-}
-
 const char* UEnum::FindMetaData(const TCHAR* Key, int32 Index) const
 {
 	if (Index < 0 || Index >= NumEnumerators)
@@ -114,12 +81,6 @@ FText UEnum::GetDisplayNameTextByIndex(int32 Index) const
 }
 
 FText UEnum::GetDisplayNameTextByValue(int64 InValue) const { return GetDisplayNameTextByIndex(GetIndexByValue(InValue)); }
-
-FText UEnum::GetToolTipTextByIndex(int32 Index) const
-{
-	const FString Given = GetMetaData(TEXT("ToolTip"), Index);
-	return Given.IsEmpty() ? GetDisplayNameTextByIndex(Index) : FText::FromString(Given);
-}
 
 FString UEnum::GenerateFullEnumName(const TCHAR* InEnumName) const
 {

@@ -83,16 +83,3 @@ FString FField::GetMetaData(const TCHAR* Key) const
 	const ReflectedTypes::FMetaData* Entry = FindMetaDataEntry(Key);
 	return Entry && Entry->Value ? FString(UTF8_TO_TCHAR(Entry->Value)) : FString();
 }
-
-bool FField::GetBoolMetaData(const TCHAR* Key) const { return HasMetaData(Key) && !GetMetaData(Key).Equals(TEXT("false"), ESearchCase::IgnoreCase); }
-
-int32 FField::GetIntMetaData(const TCHAR* Key) const { return FCString::Atoi(*GetMetaData(Key)); }
-
-float FField::GetFloatMetaData(const TCHAR* Key) const { return FCString::Atof(*GetMetaData(Key)); }
-
-void FailFieldCast(const FField* Field, const FFieldClass* Wanted)
-{
-	const FString Name = Field ? Field->GetFullName() : FString(TEXT("None"));
-	const FString WantedName = Wanted->GetName();
-	checkf(false, TEXT("%s is no %s"), *Name, *WantedName);
-}

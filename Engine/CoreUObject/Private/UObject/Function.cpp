@@ -17,26 +17,6 @@ FProperty* UFunction::GetReturnProperty() const
 	return nullptr;
 }
 
-bool UFunction::IsSignatureCompatibleWith(const UFunction* OtherFunction) const
-{
-	if (this == OtherFunction)
-	{
-		return true;
-	}
-	const FField* Own = ChildProperties;
-	const FField* Other = OtherFunction ? OtherFunction->ChildProperties : nullptr;
-	for (; Own && Other; Own = Own->Next, Other = Other->Next)
-	{
-		const FProperty* OwnParm = static_cast<const FProperty*>(Own);
-		const FProperty* OtherParm = static_cast<const FProperty*>(Other);
-		if (!OwnParm->SameType(OtherParm) || OwnParm->GetOffset_ForUFunction() != OtherParm->GetOffset_ForUFunction())
-		{
-			return false;
-		}
-	}
-	return OtherFunction && !Own && !Other;
-}
-
 void UFunction::Invoke(UObject* Object, void* Parms) const
 {
 	if (Validate && !Validate(Object, Parms))

@@ -259,28 +259,9 @@ void CollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge)
 	FGarbageCollector::Get().Collect(KeepFlags);
 }
 
-bool TryCollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge)
-{
-	if (FObjectInitializer::IsConstructing() || IsGarbageCollecting())
-	{
-		return false;
-	}
-	CollectGarbage(KeepFlags, bPerformFullPurge);
-	return true;
-}
-
-bool IsGarbageCollecting() { return FGarbageCollector::Get().IsCollecting(); }
-
 bool IsGarbageCollectionWorthwhile() { return FGarbageCollector::Get().IsWorthwhile(); }
 
 uint32 GetNumGarbageCollections() { return FGarbageCollector::Get().GetNumCollections(); }
-
-bool IsIncrementalPurgePending()
-{
-	return false; // a collection ends what it finds at once
-}
-
-void IncrementalPurgeGarbage(bool bUseTimeLimit, double TimeLimit) {}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Other walks over references
@@ -315,42 +296,4 @@ void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Ins
 void FReferenceCollector::AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject)
 {
 	AddPropertyReferences(Struct, Instance, ReferencingObject); // the schema of a structure has its own reports too
-}
-
-FReferenceFinder::FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter, bool bInRequireDirectOuter, bool bInShouldIgnoreArchetype,
-	bool bInSerializeRecursively, bool bInShouldIgnoreTransient)
-	: ObjectArray(InObjectArray)
-	, LimitOuter(InOuter)
-	, bRequireDirectOuter(bInRequireDirectOuter)
-	, bSerializeRecursively(bInSerializeRecursively)
-{
-	bMayClear = false;
-	for (const UObject* Known : InObjectArray)
-	{
-		Seen.Add(Known);
-	}
-}
-
-void FReferenceFinder::FindReferences(UObject* Object, UObject* ReferencingObject, FProperty* ReferencingProperty)
-{
-	AddPropertyReferences(Object->GetClass(), Object, Object);
-	Object->CallAddReferencedObjects(*this);
-}
-
-void FReferenceFinder::HandleObjectReference(UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty)
-{
-	if (!Object || (LimitOuter && (bRequireDirectOuter ? Object->GetOuter() != LimitOuter : !Object->IsIn(LimitOuter))))
-	{
-		return;
-	}
-	bool bKnown = false;
-	Seen.Add(Object, &bKnown);
-	if (!bKnown)
-	{
-		ObjectArray.Add(Object);
-		if (bSerializeRecursively)
-		{
-			FindReferences(Object);
-		}
-	}
 }

@@ -13,7 +13,6 @@ public:
 	static FGarbageCollector& Get();
 
 	void Collect(EObjectFlags KeepFlags);
-	bool IsCollecting() const { return bCollecting; }
 
 	void NotifyMarkedAsGarbage() { NumMarkedAsGarbage.fetch_add(1, std::memory_order_relaxed); }
 	bool IsWorthwhile() const;

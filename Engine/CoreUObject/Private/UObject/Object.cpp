@@ -29,22 +29,12 @@ UObject* UObject::CreateDefaultSubobject(FName SubobjectFName, UClass* ReturnTyp
 
 void UObject::PostLoad() { ClearFlags(RF_NeedPostLoad); }
 
-void UObject::PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph) { ClearFlags(RF_NeedPostLoadSubobjects); }
-
 void UObject::ConditionalPostLoad()
 {
 	if (HasAnyFlags(RF_NeedPostLoad))
 	{
 		ClearFlags(RF_NeedPostLoad);
 		PostLoad();
-	}
-}
-
-void UObject::ConditionalPostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph)
-{
-	if (HasAnyFlags(RF_NeedPostLoadSubobjects))
-	{
-		PostLoadSubobjects(OuterInstanceGraph);
 	}
 }
 
@@ -160,22 +150,6 @@ bool UObject::IsBasedOnArchetype(const UObject* const SomeObject) const
 	return false;
 }
 
-bool UObject::IsInBlueprint() const
-{
-	for (const UObject* Object = this; Object; Object = Object->GetOuter())
-	{
-		if (const UClass* Class = Cast<UClass>(Object))
-		{
-			return !Class->IsNative();
-		}
-		if (Object->HasAnyFlags(RF_ClassDefaultObject))
-		{
-			return !Object->GetClass()->IsNative();
-		}
-	}
-	return false;
-}
-
 void UObject::GetDefaultSubobjects(TArray<UObject*>& OutDefaultSubobjects) const
 {
 	OutDefaultSubobjects.Empty();
@@ -195,20 +169,6 @@ UObject* UObject::GetDefaultSubobjectByName(FName ToFind) const
 {
 	UObject* Part = StaticFindObjectFast(nullptr, const_cast<UObject*>(this), ToFind);
 	return Part && Part->IsDefaultSubobject() ? Part : nullptr;
-}
-
-void UObject::InstanceSubobjectTemplates(FObjectInstancingGraph* InstanceGraph)
-{
-	UObject* Archetype = GetArchetype();
-	FObjectInstancingGraph OwnGraph(this, Archetype);
-	for (FProperty* Property = GetClass()->PropertyLink; Property; Property = Property->PropertyLinkNext)
-	{
-		if (Property->ContainsInstancedObjectProperty())
-		{
-			Property->InstanceSubobjects(Property->ContainerPtrToValuePtr<void>(this), Property->ContainerPtrToValuePtr<void>(Archetype), this,
-				InstanceGraph ? InstanceGraph : &OwnGraph);
-		}
-	}
 }
 
 void UObject::CallAddReferencedObjects(FReferenceCollector& Collector)
@@ -251,19 +211,6 @@ void UObject::SerializeScriptProperties(FArchive& Ar) const
 
 void UObject::PreSave(FObjectPreSaveContext SaveContext) {}
 
-void UObject::GetAssetRegistryTags(TArray<FAssetRegistryTag>& OutTags) const
-{
-	for (FProperty* Property = GetClass()->PropertyLink; Property; Property = Property->PropertyLinkNext)
-	{
-		if (Property->HasAnyPropertyFlags(CPF_AssetRegistrySearchable))
-		{
-			FAssetRegistryTag& Tag = OutTags.AddDefaulted_GetRef();
-			Tag.Name = Property->GetFName();
-			Property->ExportTextItem_InContainer(Tag.Value, this, nullptr, const_cast<UObject*>(this), 0);
-		}
-	}
-}
-
 FPrimaryAssetId UObject::GetPrimaryAssetId() const { return FPrimaryAssetId(); }
 
 FPrimaryAssetId FPrimaryAssetId::ParseTypeAndName(const TCHAR* TypeAndName)
@@ -273,25 +220,10 @@ FPrimaryAssetId FPrimaryAssetId::ParseTypeAndName(const TCHAR* TypeAndName)
 	return Text.FindChar(TEXT(':'), Colon) ? FPrimaryAssetId(FPrimaryAssetType(*Text.Left(Colon)), FName(*Text.Mid(Colon + 1))) : FPrimaryAssetId();
 }
 
-bool UObject::IsAsset() const
-{
-	return GetOuter() && GetOuter()->GetClass() == UPackage::StaticClass() && HasAnyFlags(RF_Public)
-		&& !HasAnyFlags(EObjectFlags(RF_Transient | RF_ClassDefaultObject));
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // World and network
 
 UWorld* UObject::GetWorld() const { return GetOuter() ? GetOuter()->GetWorld() : nullptr; }
-
-UWorld* UObject::GetWorldChecked(bool& bSupported) const
-{
-	UWorld* World = GetWorld();
-	bSupported = World != nullptr;
-	return World;
-}
-
-bool UObject::ImplementsGetWorld() const { return true; }
 
 bool UObject::IsNameStableForNetworking() const
 {

@@ -196,17 +196,3 @@ void UObject::SaveConfig(uint64 RequiredPropertyFlags, const TCHAR* Filename, FC
 		Config->Flush(false, File);
 	}
 }
-
-FString UObject::GetDefaultConfigFilename() const { return FPaths::ProjectConfigDir() / TEXT("Default") + GetClass()->GetConfigName() + TEXT(".ini"); }
-
-bool UObject::TryUpdateDefaultConfigFile(const FString& SpecificFileLocation, bool bWarnIfFail)
-{
-	const FString File = SpecificFileLocation.IsEmpty() ? GetDefaultConfigFilename() : SpecificFileLocation;
-	SaveConfig(CPF_Config, *File, GConfig, false);
-	const bool bWritten = FPaths::FileExists(File);
-	if (!bWritten && bWarnIfFail)
-	{
-		UE_LOG(LogObjectConfig, Warning, TEXT("%s could not be written"), *File);
-	}
-	return bWritten;
-}

@@ -98,8 +98,6 @@ FName FObjectFactory::MakeName(UObject* Outer, const UClass* Class, FName Base)
 
 FName MakeUniqueObjectName(UObject* Outer, const UClass* Class, FName BaseName) { return FObjectFactory::MakeName(Outer, Class, BaseName); }
 
-void ReserveObjectName(FName Name) { FObjectFactory::NoteName(Name); }
-
 void FObjectFactory::MakeRoom(UClass* Class, UObject* Outer, FName Name)
 {
 	if (UObject* Old = StaticFindObjectFast(nullptr, Outer, Name))

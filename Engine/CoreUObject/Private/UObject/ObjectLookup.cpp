@@ -83,18 +83,6 @@ void GetObjectsWithOuter(
 		Outer, [&Results](UObject* Object) { Results.Add(Object); }, bIncludeNestedObjects, ExclusionFlags, ExclusionInternalFlags);
 }
 
-UObject* FindObjectWithOuter(const UObject* Outer, const UClass* ClassToLookFor, FName NameToLookFor)
-{
-	if (!NameToLookFor.IsNone())
-	{
-		return FObjectLookup::Find(ClassToLookFor, Outer, NameToLookFor, false, RF_NoFlags);
-	}
-	TArray<UObject*, TInlineAllocator<32>> Children;
-	FObjectLookup::GetChildren(Outer, Children);
-	UObject* const* Found = Children.FindByPredicate([ClassToLookFor](const UObject* Object) { return !ClassToLookFor || Object->IsA(ClassToLookFor); });
-	return Found ? *Found : nullptr;
-}
-
 void ForEachObjectOfClass(const UClass* ClassToLookFor, TFunctionRef<void(UObject*)> Operation, bool bIncludeDerivedClasses, EObjectFlags ExcludeFlags,
 	EInternalObjectFlags ExclusionInternalFlags)
 {
@@ -215,18 +203,6 @@ UObject* StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name, bo
 	return Object;
 }
 
-UObject* StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass)
-{
-	UObject* Object = StaticFindObject(Class, InOuter, Name, ExactClass);
-	checkf(Object, TEXT("There is no %s %s in %s"), *GetNameSafe(Class), Name, *GetPathNameSafe(InOuter));
-	return Object;
-}
-
-UObject* StaticFindObjectSafe(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass)
-{
-	return IsGarbageCollecting() ? nullptr : StaticFindObject(Class, InOuter, Name, ExactClass);
-}
-
 UObject* StaticFindFirstObject(UClass* Class, const TCHAR* Name, bool ExactClass)
 {
 	FTypeRegistry::BuildAnnounced();
@@ -295,22 +271,6 @@ UPackage* LoadPackage(UPackage* InOuter, const TCHAR* InLongPackageName, uint32 
 	return Package;
 }
 
-UObject* UPackage::FindAssetInPackage(EObjectFlags RequiredTopLevelFlags) const
-{
-	UObject* Asset = nullptr;
-	ForEachObjectWithOuter(
-		this,
-		[&](UObject* Object)
-		{
-			if (!Asset && Object->IsAsset() && Object->HasAllFlags(RequiredTopLevelFlags))
-			{
-				Asset = Object;
-			}
-		},
-		false);
-	return Asset;
-}
-
 UObject* StaticLoadObject(UClass* Class, UObject* InOuter, const TCHAR* Name, const TCHAR* Filename, uint32 LoadFlags)
 {
 	if (!Name || !*Name)
@@ -367,7 +327,6 @@ void ForgetMissingObjects() { FCoreRedirects::ClearKnownMissing(ECoreRedirectFla
 FCoreUObjectDelegates::FPreLoadMapDelegate FCoreUObjectDelegates::PreLoadMap;
 FCoreUObjectDelegates::FPreLoadMapWithContextDelegate FCoreUObjectDelegates::PreLoadMapWithContext;
 FCoreUObjectDelegates::FPostLoadMapDelegate FCoreUObjectDelegates::PostLoadMapWithWorld;
-FCoreUObjectDelegates::FPostDemoPlayDelegate FCoreUObjectDelegates::PostDemoPlay;
 FSimpleMulticastDelegate FCoreUObjectDelegates::PostReachabilityAnalysis;
 FSimpleMulticastDelegate FCoreUObjectDelegates::PreGarbageCollectConditionalBeginDestroy;
 FSimpleMulticastDelegate FCoreUObjectDelegates::PostGarbageCollectConditionalBeginDestroy;

@@ -207,16 +207,6 @@ void FScriptArrayHelper::EmptyValues(int32 Slack)
 	}
 }
 
-bool FScriptArrayHelper::ExpandForIndex(int32 Index)
-{
-	if (Index < Num())
-	{
-		return false;
-	}
-	Resize(Index + 1);
-	return true;
-}
-
 FArrayProperty::FArrayProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table)
 	: FProperty(InOwner, Table)
 	, Inner(CreateElementProperty(this, Table))

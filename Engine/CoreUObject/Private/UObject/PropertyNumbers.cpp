@@ -143,13 +143,6 @@ namespace
 	}
 }
 
-FString FNumericProperty::GetNumericPropertyValueToString(const void* Data) const
-{
-	FString Result;
-	ExportElement(Result, Data, nullptr, nullptr, PPF_None, nullptr);
-	return Result;
-}
-
 bool FNumericProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
 	// Another width or kind of number, or a boolean: the value is kept as far as it fits.

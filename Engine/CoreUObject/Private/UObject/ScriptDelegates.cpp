@@ -87,19 +87,6 @@ void FMulticastScriptDelegate::Compact()
 	InvocationList.RemoveAll([](const FScriptDelegate& Delegate) { return Delegate.IsCompactable(); });
 }
 
-TArray<UObject*> FMulticastScriptDelegate::GetAllObjects() const
-{
-	TArray<UObject*> Result;
-	for (const FScriptDelegate& Delegate : InvocationList)
-	{
-		if (UObject* Object = Delegate.GetUObject())
-		{
-			Result.Add(Object);
-		}
-	}
-	return Result;
-}
-
 FString FMulticastScriptDelegate::ToString() const
 {
 	FString Result = TEXT("[");

@@ -11,20 +11,12 @@ UObjectBase::~UObjectBase()
 	// Only a static object or one on the stack gets here without the collector, and neither is in the array.
 }
 
-bool UObjectBase::IsValidLowLevel() const { return GUObjectArray.IsValid(this) && ClassPrivate; }
-
 void UObjectBaseUtility::MarkAsGarbage()
 {
 	checkf(!IsRooted(), TEXT("%s is in the root set: it cannot be garbage"), *GetFullName());
 	SetFlags(RF_MirroredGarbage);
 	SetInternalFlags(EInternalObjectFlags::Garbage);
 	FGarbageCollector::Get().NotifyMarkedAsGarbage();
-}
-
-void UObjectBaseUtility::ClearGarbage()
-{
-	ClearFlags(RF_MirroredGarbage);
-	ClearInternalFlags(EInternalObjectFlags::Garbage);
 }
 
 void UObjectBaseUtility::AddToRoot() { SetInternalFlags(EInternalObjectFlags::RootSet); }
@@ -76,12 +68,6 @@ void UObjectBaseUtility::GetPathName(const UObject* StopOuter, FString& ResultSt
 
 FString UObjectBaseUtility::GetClassName() const { return ClassPrivate->GetName(); }
 
-FString UObjectBaseUtility::GetFullGroupName(bool bStartWithOuter) const
-{
-	const UObjectBaseUtility* Start = bStartWithOuter ? OuterPrivate : this;
-	return Start ? Start->GetPathName(GetOutermost()) : FString();
-}
-
 UPackage* UObjectBaseUtility::GetOutermost() const
 {
 	const UObjectBaseUtility* Top = this;
@@ -90,16 +76,6 @@ UPackage* UObjectBaseUtility::GetOutermost() const
 		Top = Top->OuterPrivate;
 	}
 	return static_cast<UPackage*>(const_cast<UObjectBaseUtility*>(Top));
-}
-
-UObject* UObjectBaseUtility::GetOutermostObject() const
-{
-	const UObjectBaseUtility* Top = this;
-	while (Top->OuterPrivate && Top->OuterPrivate->GetClass() != UPackage::StaticClass())
-	{
-		Top = Top->OuterPrivate;
-	}
-	return static_cast<UObject*>(const_cast<UObjectBaseUtility*>(Top));
 }
 
 UObject* UObjectBaseUtility::GetTypedOuter(const UClass* Target) const
@@ -126,10 +102,6 @@ bool UObjectBaseUtility::IsIn(const UObject* SomeOuter) const
 	return false;
 }
 
-bool UObjectBaseUtility::IsInPackage(const UPackage* SomePackage) const { return SomePackage && GetOutermost() == SomePackage; }
-
-bool UObjectBaseUtility::RootPackageHasAnyFlags(uint32 CheckFlagMask) const { return GetOutermost()->HasAnyPackageFlags(CheckFlagMask); }
-
 bool UObjectBaseUtility::IsTemplate(EObjectFlags TemplateTypes) const
 {
 	for (const UObjectBaseUtility* Object = this; Object; Object = Object->OuterPrivate)
@@ -140,11 +112,6 @@ bool UObjectBaseUtility::IsTemplate(EObjectFlags TemplateTypes) const
 		}
 	}
 	return false;
-}
-
-UClass* UObjectBaseUtility::FindNearestCommonBaseClass(const UClass* TestClass) const
-{
-	return UClass::FindCommonBase(GetClass(), const_cast<UClass*>(TestClass));
 }
 
 bool UObjectBaseUtility::IsA(const UClass* SomeBase) const { return ClassPrivate->IsChildOf(SomeBase); }
@@ -166,16 +133,6 @@ void* UObjectBaseUtility::GetInterfaceAddress(UClass* InterfaceClass)
 		}
 	}
 	return nullptr;
-}
-
-bool UObjectBaseUtility::MarkPackageDirty() const
-{
-	if (HasAnyFlags(RF_Transient))
-	{
-		return false;
-	}
-	GetOutermost()->SetDirtyFlag(true);
-	return true;
 }
 
 FString GetPathNameSafe(const UObjectBaseUtility* Object) { return Object ? Object->GetPathName() : FString(TEXT("None")); }

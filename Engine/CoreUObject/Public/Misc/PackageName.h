@@ -17,9 +17,6 @@ public:
 	/** Returns the part of the name before the last slash. */
 	static FString GetLongPackagePath(const FString& LongPackageName);
 
-	/** Returns the package of an object path: "/Game/Items/Ore" for "/Game/Items/Ore.Ore_C". */
-	static FString ObjectPathToPackageName(const FString& ObjectPath);
-	static FString ObjectPathToObjectName(const FString& ObjectPath);
 	/** Extracts the path from "Class'/Game/Items/Ore.Ore'". Any other text is returned unchanged. */
 	static FString ExportTextPathToObjectPath(const FString& ExportTextPath);
 

@@ -12,7 +12,6 @@ struct COREUOBJECT_API FObjectAndNameAsStringProxyArchive : public FNameAsString
 	{}
 
 	bool bLoadIfFindFails;
-	bool bResolveRedirectors = false;
 
 	using FNameAsStringProxyArchive::operator<<;
 	FArchive& operator<<(UObject*& Value) override;

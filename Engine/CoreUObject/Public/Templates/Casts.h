@@ -101,6 +101,3 @@ template<typename To, typename From> const To* CastChecked(const From* Src, ECas
 {
 	return CastChecked<To>(const_cast<From*>(Src), CheckType);
 }
-
-/** Casts the object to To only if that is exactly its class; otherwise returns null. */
-template<typename To, typename From> FORCEINLINE To* ExactCast(From* Src) { return Src && Src->GetClass() == To::StaticClass() ? (To*)(Src) : nullptr; }

@@ -34,10 +34,6 @@ public:
 	bool HasMetaData(const FName& Key) const { return HasMetaData(*Key.ToString()); }
 	FString GetMetaData(const TCHAR* Key) const;
 	FString GetMetaData(const FName& Key) const { return GetMetaData(*Key.ToString()); }
-	bool GetBoolMetaData(const TCHAR* Key) const;
-	int32 GetIntMetaData(const TCHAR* Key) const;
-	FText GetDisplayNameText() const;
-	FText GetToolTipText(bool bShortTooltip = false) const;
 
 protected:
 	const ReflectedTypes::FMetaData* MetaData = nullptr; // the header tool's table
@@ -67,7 +63,6 @@ public:
 	~UStruct() override;
 
 	UStruct* GetSuperStruct() const { return SuperStruct; }
-	UStruct* GetInheritanceSuper() const { return SuperStruct; }
 	void SetSuperStruct(UStruct* NewSuperStruct);
 
 	FORCEINLINE bool IsChildOf(const UStruct* SomeBase) const { return SomeBase && SomeBase->Depth <= Depth && Bases[SomeBase->Depth] == SomeBase; }
@@ -78,7 +73,6 @@ public:
 	int32 GetMinAlignment() const { return MinAlignment; }
 	/** Returns the prefix of the type's C++ name: "A", "U" or "F". */
 	virtual const TCHAR* GetPrefixCPP() const { return TEXT("F"); }
-	FString GetStructPathName() const { return GetPathName(); }
 	FTopLevelAssetPath GetStructPathNameAsAssetPath() const;
 
 	FProperty* FindPropertyByName(FName InName) const;
@@ -117,7 +111,6 @@ public:
 	ICppStructOps* GetCppStructOps() const { return CppStructOps; }
 	FString GetStructCPPName() const { return FString(TEXT("F")) + GetName(); }
 	bool HasDefaults() const { return CppStructOps != nullptr; }
-	bool IsPODStruct() const { return (StructFlags & STRUCT_IsPlainOldData) != 0; }
 
 	void InitializeStruct(void* Dest, int32 ArrayDim = 1) const override;
 	void DestroyStruct(void* Dest, int32 ArrayDim = 1) const override;
@@ -157,16 +150,12 @@ public:
 	FString CppType;
 
 	ECppForm GetCppForm() const { return CppForm; }
-	bool HasAnyEnumFlags(uint32) const { return bIsFlags; }
 	bool IsFlags() const { return bIsFlags; }
 
 	/** Returns the number of entries, including the hidden last entry "_MAX". */
 	int32 NumEnums() const { return Names.Num(); }
 	int64 GetMaxEnumValue() const;
 	bool IsValidEnumValue(int64 InValue) const { return GetIndexByValue(InValue) != INDEX_NONE; }
-	bool IsValidEnumValueOrBitfield(int64 InValue) const;
-	bool IsValidEnumName(FName InName) const { return GetIndexByName(InName) != INDEX_NONE; }
-	bool ContainsExistingMax() const { return bHasOwnMax; }
 
 	int32 GetIndexByValue(int64 InValue) const;
 	/** Finds an entry by its name, with or without the scope: "EMode::Fast" or "Fast". */
@@ -182,13 +171,8 @@ public:
 	/** Returns the entry's name without the scope, such as "Fast". */
 	FString GetNameStringByIndex(int32 Index) const;
 	FString GetNameStringByValue(int64 InValue) const;
-	FString GetAuthoredNameStringByValue(int64 InValue) const { return GetNameStringByValue(InValue); }
-	FString GetAuthoredNameStringByIndex(int32 Index) const { return GetNameStringByIndex(Index); }
-	/** Returns the name of the value, or the names of its bits, as in "Fast | Loud". */
-	FString GetValueOrBitfieldAsString(int64 InValue) const;
 	FText GetDisplayNameTextByIndex(int32 Index) const;
 	FText GetDisplayNameTextByValue(int64 InValue) const;
-	FText GetToolTipTextByIndex(int32 Index) const;
 	FString GenerateFullEnumName(const TCHAR* InEnumName) const;
 
 	using UField::HasMetaData;
@@ -197,14 +181,9 @@ public:
 	FString GetMetaData(const TCHAR* Key, int32 Index) const;
 
 	template<typename EnumType> static FString GetValueAsString(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)).ToString(); }
-	template<typename EnumType> static FName GetValueAsName(EnumType Value) { return StaticEnum<EnumType>()->GetNameByValue(int64(Value)); }
 	template<typename EnumType, typename TextType = FText> static TextType GetDisplayValueAsText(EnumType Value)
 	{
 		return StaticEnum<EnumType>()->GetDisplayNameTextByValue(int64(Value));
-	}
-	template<typename EnumType> static FString GetValueOrBitfieldAsString(EnumType Value)
-	{
-		return StaticEnum<EnumType>()->GetValueOrBitfieldAsString(int64(Value));
 	}
 
 private:
@@ -232,7 +211,6 @@ public:
 	uint8 NumParms = 0; // Includes the return value.
 	uint16 ParmsSize = 0;
 	uint16 ReturnValueOffset = MAX_uint16; // MAX_uint16 if it returns nothing
-	uint16 RPCId = 0;
 
 	bool HasAnyFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) != 0; }
 	bool HasAllFunctionFlags(EFunctionFlags Flags) const { return (FunctionFlags & Flags) == Flags; }
@@ -246,9 +224,6 @@ public:
 	/** Returns whether content implements this function. */
 	bool IsContentFunction() const { return ContentBody != nullptr; }
 
-	/** Returns whether both functions have the same parameters, in the same order and at the same offsets. */
-	bool IsSignatureCompatibleWith(const UFunction* OtherFunction) const;
-
 private:
 	void (*NativeBody)(UObject* Object, void* Parms) = nullptr;
 	bool (*Validate)(UObject* Object, void* Parms) = nullptr;
@@ -261,9 +236,6 @@ private:
 	friend class UClass;
 	friend class FContentClassBuilder;
 };
-
-/** The signature of a dynamic delegate. */
-using UDelegateFunction = UFunction;
 
 /** An interface that a class implements, either natively (at PointerOffset in the object) or only in content. */
 struct FImplementedInterface
@@ -309,15 +281,11 @@ public:
 	void FinishDestroy() override;
 
 	UClass* GetSuperClass() const { return static_cast<UClass*>(GetSuperStruct()); }
-	UClass* GetAuthoritativeClass() { return this; }
-	const UClass* GetAuthoritativeClass() const { return this; }
 	const TCHAR* GetPrefixCPP() const override;
 	FTopLevelAssetPath GetClassPathName() const { return GetStructPathNameAsAssetPath(); }
 	FString GetDescription() const { return GetName(); }
 
 	FORCEINLINE bool HasAnyClassFlags(EClassFlags FlagsToCheck) const { return (ClassFlags & FlagsToCheck) != 0; }
-	FORCEINLINE bool HasAllClassFlags(EClassFlags FlagsToCheck) const { return (ClassFlags & FlagsToCheck) == FlagsToCheck; }
-	EClassFlags GetClassFlags() const { return ClassFlags; }
 	bool IsNative() const { return HasAnyClassFlags(CLASS_Native); }
 
 	/** Returns the class default object, creating it on first use. */
@@ -329,8 +297,6 @@ public:
 	template<class T> T* GetDefaultObject() const { return static_cast<T*>(GetDefaultObject()); }
 	FName GetDefaultObjectName() const;
 	UObject* GetDefaultSubobjectByName(FName ToFind) const;
-	/** Call this after changing the default values of a content class; otherwise new objects may not get the changed values. */
-	void DefaultsChanged() { bCopiedPropertiesKnown = false; }
 	/** Finds, by name, the template of a subobject that content adds to the objects of this class. */
 	virtual UObject* FindArchetype(const UClass* ArchetypeClass, FName ArchetypeName) const;
 
@@ -338,12 +304,9 @@ public:
 	UFunction* FindFunctionByName(FName InName, EIncludeSuperFlag IncludeSuper = EIncludeSuperFlag::IncludeSuper) const;
 	/** Returns whether content implements the function. */
 	bool IsFunctionImplementedInScript(FName InFunctionName) const;
-	/** Lists the names of the functions that this class itself declares. */
-	void GenerateFunctionList(TArray<FName>& OutArray) const;
 
 	bool ImplementsInterface(const UClass* SomeInterface) const;
 	static UClass* FindCommonBase(UClass* InClassA, UClass* InClassB);
-	bool HasProperty(const FProperty* InProperty) const;
 
 	/** Returns the name of the class's configuration file, such as "Game". */
 	FString GetConfigName() const { return ClassConfigName.ToString(); }
@@ -380,21 +343,3 @@ private:
 	friend class FGarbageCollector;
 	friend class UStruct;
 };
-
-template<class T> T* FindUField(const UStruct* Owner, FName FieldName)
-{
-	for (const UStruct* Struct = Owner; Struct; Struct = Struct->GetSuperStruct())
-	{
-		for (UField* Field = Struct->Children; Field; Field = Field->Next)
-		{
-			if (Field->GetFName() == FieldName)
-			{
-				if (T* Result = Cast<T>(Field))
-				{
-					return Result;
-				}
-			}
-		}
-	}
-	return nullptr;
-}

@@ -15,14 +15,4 @@ struct ConstructorHelpers
 		{}
 		bool Succeeded() const { return Object != nullptr; }
 	};
-
-	template<class T> struct FClassFinder
-	{
-		TSubclassOf<T> Class;
-
-		explicit FClassFinder(const TCHAR* ClassToFind)
-			: Class(LoadClass<T>(nullptr, ClassToFind))
-		{}
-		bool Succeeded() const { return Class.Get() != nullptr; }
-	};
 };

@@ -74,7 +74,6 @@ public:
 	/** Returns the object of a GUID, or null if it does not exist here, whether or not the GUID was ever received. */
 	virtual UObject* GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bool bIgnoreMustBeMapped) { return nullptr; }
 	virtual FNetworkGUID GetNetGUIDFromObject(const UObject* InObject) const { return FNetworkGUID(); }
-	virtual bool IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const { return false; }
 
 	// While a value is read, these track the references in it that may resolve differently later, when the value must be read again.
 	void ResetTrackedGuids(bool bShouldTrack)
@@ -138,8 +137,6 @@ class COREUOBJECT_API INetDeltaBaseState : public TSharedFromThis<INetDeltaBaseS
 public:
 	virtual ~INetDeltaBaseState();
 	virtual bool IsStateEqual(INetDeltaBaseState* OtherState) = 0;
-	virtual void CountBytes(FArchive& Ar) const {}
-	uint32 GetLastAckedHistory() const { return 0; }
 };
 
 struct FNetDeltaSerializeInfo;

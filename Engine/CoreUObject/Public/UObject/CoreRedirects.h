@@ -87,13 +87,11 @@ struct COREUOBJECT_API FCoreRedirects
 
 	/** Returns the current name, following chains of redirects. A name without a redirect is returned unchanged. */
 	static FCoreRedirectObjectName GetRedirectedName(ECoreRedirectFlags Type, const FCoreRedirectObjectName& OldObjectName);
-	static bool FindPreviousNames(ECoreRedirectFlags Type, const FCoreRedirectObjectName& NewObjectName, TArray<FCoreRedirectObjectName>& PreviousNames);
 
 	static bool AddRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString);
 	static bool RemoveRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString);
 
 	static bool IsKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
 	static bool AddKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
-	static bool RemoveKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
 	static void ClearKnownMissing(ECoreRedirectFlags Type);
 };

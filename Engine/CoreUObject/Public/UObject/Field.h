@@ -20,7 +20,6 @@ public:
 	FString GetName() const { return Name.ToString(); }
 	FFieldClass* GetSuperClass() const { return Super; }
 	uint64 GetCastFlags() const { return CastFlags; }
-	bool HasAnyCastFlags(uint64 Flags) const { return (CastFlags & Flags) != 0; }
 	bool IsChildOf(const FFieldClass* Other) const { return (CastFlags & Other->Id) != 0; }
 
 private:
@@ -132,16 +131,12 @@ public:
 	UStruct* GetOwnerStruct() const;
 	UClass* GetOwnerClass() const;
 	UObject* GetOwnerUObject() const;
-	FFieldVariant GetOwnerVariant() const { return Owner; }
 	template<class T> T* GetOwner() const;
 
 	bool HasMetaData(const TCHAR* Key) const { return FindMetaDataEntry(Key) != nullptr; }
 	bool HasMetaData(const FName& Key) const { return HasMetaData(*Key.ToString()); }
 	FString GetMetaData(const TCHAR* Key) const;
 	FString GetMetaData(const FName& Key) const { return GetMetaData(*Key.ToString()); }
-	bool GetBoolMetaData(const TCHAR* Key) const;
-	int32 GetIntMetaData(const TCHAR* Key) const;
-	float GetFloatMetaData(const TCHAR* Key) const;
 
 protected:
 	uint64 CastFlags = 0; // A copy of the field class's flags, set when the field is complete.
@@ -154,27 +149,5 @@ protected:
 template<class T> T* CastField(FField* Field) { return Field && Field->IsA<T>() ? static_cast<T*>(Field) : nullptr; }
 
 template<class T> const T* CastField(const FField* Field) { return Field && Field->IsA<T>() ? static_cast<const T*>(Field) : nullptr; }
-
-template<class T> T* ExactCastField(FField* Field) { return Field && Field->GetClass() == T::StaticClass() ? static_cast<T*>(Field) : nullptr; }
-
-template<class T> const T* ExactCastField(const FField* Field)
-{
-	return Field && Field->GetClass() == T::StaticClass() ? static_cast<const T*>(Field) : nullptr;
-}
-
-/** Reports the fatal error of a checked cast whose field is not of the wanted class. */
-COREUOBJECT_API void FailFieldCast(const FField* Field, const FFieldClass* Wanted);
-
-template<class T> T* CastFieldChecked(FField* Field)
-{
-	T* Result = CastField<T>(Field);
-	if (!Result)
-	{
-		FailFieldCast(Field, T::StaticClass());
-	}
-	return Result;
-}
-
-template<class T> const T* CastFieldChecked(const FField* Field) { return CastFieldChecked<T>(const_cast<FField*>(Field)); }
 
 template<class T> T* FField::GetOwner() const { return CastField<T>(Owner.ToField()); }

@@ -28,19 +28,3 @@ private:
 	mutable FWeakObjectPtr WeakPtr;
 	FGuid ObjectID;
 };
-
-template<class T = UObject> struct TLazyObjectPtr : public FLazyObjectPtr
-{
-	TLazyObjectPtr() = default;
-	TLazyObjectPtr(T* Object)
-		: FLazyObjectPtr(Object)
-	{}
-	TLazyObjectPtr& operator=(T* Object)
-	{
-		FLazyObjectPtr::operator=(Object);
-		return *this;
-	}
-	T* Get() const { return Cast<T>(FLazyObjectPtr::Get()); }
-	T* operator->() const { return Get(); }
-	explicit operator bool() const { return IsValid(); }
-};

@@ -24,18 +24,15 @@ struct FFrame;
 struct FObjectInstancingGraph;
 struct FOutParmRec;
 struct FPrimaryAssetId;
-struct FPropertyChangedEvent;
 
 /** The base class of all objects that are reflected, named, saved, replicated and garbage collected. */
 class COREUOBJECT_API UObject : public UObjectBaseUtility
 {
 public:
 	using ThisClass = UObject;
-	using WithinClass = UObject;
 	static constexpr EClassFlags StaticClassFlags = EClassFlags(CLASS_Abstract | CLASS_Native);
 	static UClass* StaticClass();
 	static const TCHAR* StaticPackage() { return TEXT("/Script/CoreUObject"); }
-	static const TCHAR* StaticConfigName() { return TEXT("Engine"); }
 
 	UObject() {}
 	UObject(const FObjectInitializer& ObjectInitializer) {}
@@ -61,37 +58,28 @@ public:
 		return static_cast<TReturnType*>(
 			CreateDefaultSubobject(SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
 	}
-	/** Always returns null, because there is no editor. */
-	template<class TReturnType> TReturnType* CreateEditorOnlyDefaultSubobject(FName SubobjectName, bool bTransient = false) { return nullptr; }
 	UObject* CreateDefaultSubobject(FName SubobjectFName, UClass* ReturnType, UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient);
 
 	// Lifecycle
 
 	/** Called after the constructor, when all default values, configuration and subobjects are in place. */
 	virtual void PostInitProperties() {}
-	virtual void PostReinitProperties() {}
 	/** Called after the default object of a class has loaded its configuration. */
 	virtual void PostCDOContruct() {}
 	/** Called after saved or content values were applied. */
 	virtual void PostLoad();
-	virtual void PostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph);
 	virtual void PreSave(FObjectPreSaveContext SaveContext);
 	virtual void PostRename(UObject* OldOuter, const FName OldName) {}
-	virtual void PreDuplicate(struct FObjectDuplicationParameters& DupParams) {}
 	virtual void PostDuplicate(bool bDuplicateForPIE) {}
-	virtual void PostEditImport() {}
-	virtual void ShutdownAfterError() {}
 
 	/** Called when the garbage collector starts to destroy the object, to release its resources. Overrides call the base class last. */
 	virtual void BeginDestroy();
 	/** Returns whether no other thread needs the object any more. FinishDestroy is not called until it does. */
 	virtual bool IsReadyForFinishDestroy() { return true; }
 	virtual void FinishDestroy();
-	virtual bool IsDestructionThreadSafe() const { return false; }
 	virtual bool IsPostLoadThreadSafe() const { return false; }
 
 	void ConditionalPostLoad();
-	void ConditionalPostLoadSubobjects(FObjectInstancingGraph* OuterInstanceGraph = nullptr);
 	bool ConditionalBeginDestroy();
 	bool ConditionalFinishDestroy();
 
@@ -103,45 +91,20 @@ public:
 	UObject* GetArchetype() const;
 	static UObject* GetArchetypeFromRequiredInfo(const UClass* Class, const UObject* Outer, FName Name, EObjectFlags ObjectFlags);
 	bool IsBasedOnArchetype(const UObject* const SomeObject) const;
-	bool IsInBlueprint() const;
 
 	// Subobjects
 
 	void GetDefaultSubobjects(TArray<UObject*>& OutDefaultSubobjects) const;
 	UObject* GetDefaultSubobjectByName(FName ToFind) const;
 	template<typename T> T* GetDefaultSubobjectByName(FName ToFind) const;
-	void InstanceSubobjectTemplates(FObjectInstancingGraph* InstanceGraph = nullptr);
 
 	// Serialization
 
 	virtual void Serialize(FArchive& Ar);
 	/** Serializes the reflected properties, with tags unless the archive asks for the untagged form. */
 	void SerializeScriptProperties(FArchive& Ar) const;
-	virtual bool NeedsLoadForClient() const { return true; }
-	virtual bool NeedsLoadForServer() const { return true; }
-	virtual bool NeedsLoadForEditorGame() const { return false; }
 	virtual bool IsEditorOnly() const { return false; }
-	virtual bool IsAsset() const;
-	/** A value that the asset registry knows of an asset without loading it. */
-	struct FAssetRegistryTag
-	{
-		enum ETagType
-		{
-			TT_Hidden,
-			TT_Alphabetical,
-			TT_Numerical,
-			TT_Dimensional,
-			TT_Chronological
-		};
-
-		FName Name;
-		FString Value;
-		ETagType Type = TT_Alphabetical;
-	};
 	virtual FPrimaryAssetId GetPrimaryAssetId() const;
-	virtual void GetAssetRegistryTags(TArray<FAssetRegistryTag>& OutTags) const;
-	virtual FString GetDesc() { return FString(); }
-	FString GetDetailedInfo() const { return GetDetailedInfoInternal(); }
 
 	// Configuration
 
@@ -150,12 +113,8 @@ public:
 	void ReloadConfig(UClass* ConfigClass = nullptr, const TCHAR* Filename = nullptr, uint32 PropagationFlags = 0, FProperty* PropertyToLoad = nullptr);
 	void SaveConfig(
 		uint64 RequiredPropertyFlags = CPF_Config, const TCHAR* Filename = nullptr, FConfigCacheIni* Config = nullptr, bool bAllowCopyToDefaultObject = true);
-	bool TryUpdateDefaultConfigFile(const FString& SpecificFileLocation = FString(), bool bWarnIfFail = true);
-	void UpdateDefaultConfigFile(const FString& SpecificFileLocation = FString()) { TryUpdateDefaultConfigFile(SpecificFileLocation); }
-	FString GetDefaultConfigFilename() const;
 	virtual void OverrideConfigSection(FString& SectionName) {}
 	virtual void OverridePerObjectConfigSection(FString& SectionName) {}
-	virtual const TCHAR* GetConfigOverridePlatform() const { return nullptr; }
 
 	// Functions
 
@@ -176,14 +135,11 @@ public:
 	// World and network
 
 	virtual UWorld* GetWorld() const;
-	UWorld* GetWorldChecked(bool& bSupported) const;
-	bool ImplementsGetWorld() const;
 
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const {}
 	virtual bool IsNameStableForNetworking() const;
 	virtual bool IsFullNameStableForNetworking() const;
 	virtual bool IsSupportedForNetworking() const;
-	virtual void GetSubobjectsWithStableNamesForNetworking(TArray<UObject*>& ObjList) {}
 	virtual void PreNetReceive() {}
 	virtual void PostNetReceive() {}
 	virtual void PostRepNotifies() {}
@@ -193,9 +149,6 @@ public:
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector) {}
 	/** Calls the AddReferencedObjects of the object's class. */
 	void CallAddReferencedObjects(FReferenceCollector& Collector);
-
-protected:
-	virtual FString GetDetailedInfoInternal() const { return FString(); }
 };
 
 /** Returns false for null, for objects marked as garbage, and for objects that the collector has found unreachable. */

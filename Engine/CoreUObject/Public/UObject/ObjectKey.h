@@ -20,7 +20,6 @@ struct FObjectKey
 		return Weak.ObjectIndex != Other.Weak.ObjectIndex ? Weak.ObjectIndex < Other.Weak.ObjectIndex : Weak.ObjectSerialNumber < Other.Weak.ObjectSerialNumber;
 	}
 	UObject* ResolveObjectPtr() const { return Weak.Get(); }
-	UObject* ResolveObjectPtrEvenIfGarbage() const { return Weak.Get(true); }
 
 	friend uint32 GetTypeHash(const FObjectKey& Key) { return GetTypeHash(Key.Weak); }
 

@@ -71,8 +71,6 @@ template<typename T> struct TObjectPtr
 
 	friend uint32 GetTypeHash(const TObjectPtr& Value) { return PointerHash(Value.Object); }
 
-	T*& GetRaw() { return Object; }
-
 private:
 	T* Object = nullptr;
 };
@@ -82,7 +80,6 @@ static_assert(sizeof(TObjectPtr<UObject>) == sizeof(void*));
 /** Lets maps and sets of TObjectPtr be searched with raw pointers, including pointers to const. */
 template<typename T> struct TTypeTraits<TObjectPtr<T>>
 {
-	using ConstInitType = const TObjectPtr<T>&;
 	using ConstPointerType = const T*;
 };
 template<typename T> inline constexpr bool TIsSortedByTarget<TObjectPtr<T>> = true;
@@ -112,13 +109,9 @@ struct FObjectPtr
 
 template<typename T> FArchive& operator<<(FArchive& Ar, TObjectPtr<T>& Value) { return Ar << reinterpret_cast<UObject*&>(Value); }
 
-template<typename T> FORCEINLINE TObjectPtr<std::remove_reference_t<T>> ToObjectPtr(T* Object) { return Object; }
-template<typename T> FORCEINLINE TObjectPtr<T> MakeObjectPtr(T* Object) { return Object; }
 template<typename T> FORCEINLINE T* ToRawPtr(const TObjectPtr<T>& Ptr) { return Ptr.Get(); }
 template<typename T> FORCEINLINE T* ToRawPtr(T* Ptr) { return Ptr; }
 
-/** Lets a TObjectPtr member be passed to a function that takes a raw pointer by reference. */
-template<typename T> FORCEINLINE T*& MutableView(TObjectPtr<T>& Ptr) { return Ptr.GetRaw(); }
 template<typename ArrayType> FORCEINLINE decltype(auto) ObjectPtrDecay(ArrayType&& Array) { return Array; }
 template<typename T> FORCEINLINE T* ObjectPtrDecay(const TObjectPtr<T>& Ptr) { return Ptr.Get(); }
 
@@ -127,4 +120,3 @@ template<typename To, typename From> To* CastChecked(const TObjectPtr<From>& Src
 {
 	return CastChecked<To>(Src.Get(), CheckType);
 }
-template<typename To, typename From> FORCEINLINE To* ExactCast(const TObjectPtr<From>& Src) { return ExactCast<To>(Src.Get()); }

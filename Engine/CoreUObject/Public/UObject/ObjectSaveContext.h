@@ -6,7 +6,4 @@ class UPackage;
 
 /** Tells an object why it is about to be saved. */
 class FObjectPreSaveContext
-{
-public:
-	bool IsCooking() const { return false; }
-};
+{};

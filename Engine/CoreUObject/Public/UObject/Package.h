@@ -28,14 +28,7 @@ public:
 	void MarkAsFullyLoaded() { bFullyLoaded = true; }
 
 	void SetPackageFlags(uint32 NewFlags) { PackageFlags |= NewFlags; }
-	void ClearPackageFlags(uint32 Flags) { PackageFlags &= ~Flags; }
 	bool HasAnyPackageFlags(uint32 Flags) const { return (PackageFlags & Flags) != 0; }
-	uint32 GetPackageFlags() const { return PackageFlags; }
-	bool ContainsMap() const { return HasAnyPackageFlags(PKG_ContainsMap); }
-
-	/** Returns the name of the package, such as "/Game/Maps/Start". */
-	FName GetLoadedPathName() const { return GetFName(); }
-	UObject* FindAssetInPackage(EObjectFlags RequiredTopLevelFlags = RF_NoFlags) const;
 
 private:
 	uint32 PackageFlags = 0;

@@ -21,8 +21,3 @@ enum EPropertyPortFlags : uint32
 	PPF_ForDiff = 1 << 13,
 	PPF_DebugDump = 1 << 14,
 };
-
-enum class EExportTextItemFlags : uint8
-{
-	None
-};

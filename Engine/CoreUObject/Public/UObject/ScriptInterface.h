@@ -13,7 +13,6 @@ public:
 	{}
 
 	UObject* GetObject() const { return ObjectPointer; }
-	UObject*& GetObjectRef() { return ObjectPointer; }
 	void* GetInterface() const { return ObjectPointer ? InterfacePointer : nullptr; }
 	void SetObject(UObject* InObject)
 	{

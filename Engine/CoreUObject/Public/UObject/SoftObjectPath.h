@@ -31,16 +31,13 @@ struct COREUOBJECT_API FSoftObjectPath
 	FTopLevelAssetPath GetAssetPath() const { return AssetPath; }
 	FName GetAssetFName() const { return AssetPath.GetAssetName(); }
 	FString GetAssetName() const { return AssetPath.IsNull() ? FString() : AssetPath.GetAssetName().ToString(); }
-	FString GetAssetPathString() const { return AssetPath.IsNull() ? FString() : AssetPath.ToString(); }
 	FName GetLongPackageFName() const { return AssetPath.GetPackageName(); }
 	FString GetLongPackageName() const { return AssetPath.IsNull() ? FString() : AssetPath.GetPackageName().ToString(); }
 	const FString& GetSubPathString() const { return SubPathString; }
-	FSoftObjectPath GetWithoutSubPath() const { return FSoftObjectPath(AssetPath); }
 
 	/** Sets the path; also accepts "Class'/Path'". A text that is not a path gives the null path. */
 	void SetPath(FStringView Path);
 	void SetPath(const FString& Path) { SetPath(FStringView(Path)); }
-	void SetSubPathString(const FString& InSubPathString) { SubPathString = InSubPathString; }
 	void Reset()
 	{
 		AssetPath.Reset();
@@ -54,7 +51,6 @@ struct COREUOBJECT_API FSoftObjectPath
 
 	bool IsValid() const { return AssetPath.IsValid(); }
 	bool IsNull() const { return AssetPath.IsNull(); }
-	bool IsAsset() const { return IsValid() && SubPathString.IsEmpty(); }
 	bool IsSubobject() const { return IsValid() && !SubPathString.IsEmpty(); }
 
 	bool operator==(const FSoftObjectPath& Other) const
@@ -62,10 +58,6 @@ struct COREUOBJECT_API FSoftObjectPath
 		return AssetPath == Other.AssetPath && SubPathString.Equals(Other.SubPathString, ESearchCase::IgnoreCase);
 	}
 	bool LexicalLess(const FSoftObjectPath& Other) const { return ToString().Compare(Other.ToString(), ESearchCase::IgnoreCase) < 0; }
-	bool FastLess(const FSoftObjectPath& Other) const
-	{
-		return AssetPath == Other.AssetPath ? SubPathString.Compare(Other.SubPathString, ESearchCase::IgnoreCase) < 0 : AssetPath.FastLess(Other.AssetPath);
-	}
 	friend uint32 GetTypeHash(const FSoftObjectPath& Path)
 	{
 		return GetTypeHash(Path.AssetPath) ^ (Path.SubPathString.IsEmpty() ? 0 : GetTypeHash(Path.SubPathString));
@@ -95,7 +87,6 @@ struct COREUOBJECT_API FSoftClassPath : public FSoftObjectPath
 
 	UClass* ResolveClass() const;
 	template<typename T> UClass* TryLoadClass() const { return LoadDerivedClass(T::StaticClass()); }
-	static FSoftClassPath GetOrCreateIDForClass(const UClass* InClass) { return FSoftClassPath(InClass); }
 
 private:
 	UClass* LoadDerivedClass(UClass* Base) const;

@@ -55,7 +55,6 @@ struct COREUOBJECT_API FSoftObjectPtr
 		WeakPtr.Reset();
 		ObjectID.Reset();
 	}
-	void ResetWeakPtr() { WeakPtr.Reset(); }
 
 	bool operator==(const FSoftObjectPtr& Other) const { return ObjectID == Other.ObjectID; }
 	friend uint32 GetTypeHash(const FSoftObjectPtr& Value) { return GetTypeHash(Value.ObjectID); }
@@ -79,7 +78,6 @@ public:
 	bool IsStale() const { return Ptr.IsStale(); }
 	bool IsNull() const { return Ptr.IsNull(); }
 	void Reset() { Ptr.Reset(); }
-	void ResetWeakPtr() { Ptr.ResetWeakPtr(); }
 
 protected:
 	FTypedSoftPtrBase() = default;

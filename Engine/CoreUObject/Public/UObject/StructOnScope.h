@@ -51,7 +51,6 @@ public:
 	const uint8* GetStructMemory() const { return Memory; }
 	const UStruct* GetStruct() const { return Struct; }
 	bool IsValid() const { return Struct != nullptr; }
-	bool OwnsStructMemory() const { return bOwnsMemory; }
 
 	void Destroy()
 	{

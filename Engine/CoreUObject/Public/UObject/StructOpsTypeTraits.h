@@ -77,7 +77,6 @@ struct COREUOBJECT_API ICppStructOps
 
 	const FCapabilities& GetCapabilities() const { return Capabilities; }
 	int32 GetSize() const { return Size; }
-	int32 GetAlignment() const { return Alignment; }
 
 	bool HasZeroConstructor() const { return Capabilities.HasZeroConstructor; }
 	bool HasDestructor() const { return Capabilities.HasDestructor; }

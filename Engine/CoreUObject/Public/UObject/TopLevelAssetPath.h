@@ -36,10 +36,6 @@ struct COREUOBJECT_API FTopLevelAssetPath
 	void AppendString(FString& Out) const;
 
 	bool operator==(const FTopLevelAssetPath& Other) const = default;
-	bool FastLess(const FTopLevelAssetPath& Other) const
-	{
-		return PackageName == Other.PackageName ? AssetName.FastLess(Other.AssetName) : PackageName.FastLess(Other.PackageName);
-	}
 	int32 Compare(const FTopLevelAssetPath& Other) const;
 	friend uint32 GetTypeHash(const FTopLevelAssetPath& Path) { return GetTypeHash(Path.PackageName) * 31 + GetTypeHash(Path.AssetName); }
 	friend COREUOBJECT_API FArchive& operator<<(FArchive& Ar, FTopLevelAssetPath& Path);

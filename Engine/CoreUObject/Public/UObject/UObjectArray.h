@@ -17,7 +17,6 @@ struct FUObjectItem
 	void ClearFlags(EInternalObjectFlags Removed) { Flags.fetch_and(~int32(Removed), std::memory_order_relaxed); }
 	bool IsUnreachable() const { return HasAnyFlags(EInternalObjectFlags::Unreachable); }
 	bool IsGarbage() const { return HasAnyFlags(EInternalObjectFlags::Garbage); }
-	bool IsRootSet() const { return HasAnyFlags(EInternalObjectFlags::RootSet); }
 };
 
 /**
@@ -53,7 +52,6 @@ public:
 
 	/** Returns the serial number that distinguishes this object from later ones with the same index, assigning it if necessary. */
 	int32 AllocateSerialNumber(int32 Index);
-	int32 GetSerialNumber(int32 Index) const { return Item(Index).SerialNumber.load(std::memory_order_acquire); }
 
 	FORCEINLINE FUObjectItem& Item(int32 Index) const { return Chunks[Index / ChunkSize]->Items[Index % ChunkSize]; }
 	FORCEINLINE FLinks& Links(int32 Index) const { return Chunks[Index / ChunkSize]->Links[Index % ChunkSize]; }

@@ -22,10 +22,6 @@ public:
 	/** Returns the index in the object array. Another object may reuse it after this one is destroyed. */
 	FORCEINLINE uint32 GetUniqueID() const { return uint32(InternalIndex); }
 
-	/** Returns false for memory that holds no live object. Use it in checks only. */
-	bool IsValidLowLevel() const;
-	bool IsValidLowLevelFast(bool bRecursive = true) const { return IsValidLowLevel(); }
-
 protected:
 	// The object system fills the members in before the constructor runs.
 	UObjectBase() {}

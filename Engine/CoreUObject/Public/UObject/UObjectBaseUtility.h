@@ -10,15 +10,12 @@ public:
 	FORCEINLINE void SetFlags(EObjectFlags NewFlags) { ObjectFlags = EObjectFlags(ObjectFlags | NewFlags); }
 	FORCEINLINE void ClearFlags(EObjectFlags Flags) { ObjectFlags = EObjectFlags(ObjectFlags & ~Flags); }
 	FORCEINLINE bool HasAnyFlags(EObjectFlags Flags) const { return (ObjectFlags & Flags) != 0; }
-	FORCEINLINE bool HasAllFlags(EObjectFlags Flags) const { return (ObjectFlags & Flags) == Flags; }
 	FORCEINLINE EObjectFlags GetMaskedFlags(EObjectFlags Mask = RF_AllFlags) const { return EObjectFlags(ObjectFlags & Mask); }
 
 	/** Marks the object to be destroyed by the next garbage collection, even if it is still referenced. It must not be in the root set. */
 	void MarkAsGarbage();
-	void ClearGarbage();
 	FORCEINLINE bool IsGarbage() const { return HasAnyFlags(RF_MirroredGarbage); }
 	bool IsUnreachable() const { return HasAnyFlags(RF_Unreachable); }
-	bool IsPendingKillOrUnreachable() const { return IsGarbage() || IsUnreachable(); }
 
 	/** Adds the object to the root set. Such objects, and all that they refer to, are never collected. */
 	void AddToRoot();
@@ -38,33 +35,22 @@ public:
 	FString GetName() const { return NamePrivate.ToString(); }
 	void GetName(FString& ResultString) const { NamePrivate.ToString(ResultString); }
 	FString GetClassName() const;
-	FString GetFullGroupName(bool bStartWithOuter) const;
 
 	UPackage* GetOutermost() const;
-	UPackage* GetPackage() const { return GetOutermost(); }
-	UPackage* GetExternalPackage() const { return nullptr; }
-	UObject* GetOutermostObject() const;
 	/** Returns the nearest outer of the given class, or null. */
 	UObject* GetTypedOuter(const UClass* Target) const;
 	template<typename T> T* GetTypedOuter() const { return static_cast<T*>(GetTypedOuter(T::StaticClass())); }
 	bool IsIn(const UObject* SomeOuter) const;
-	bool IsInOuter(const UObject* SomeOuter) const { return IsIn(SomeOuter); }
-	bool IsInPackage(const UPackage* SomePackage) const;
-	bool RootPackageHasAnyFlags(uint32 CheckFlagMask) const;
 
 	/** Returns whether the object is a class default object or another archetype, or is inside one. */
 	bool IsTemplate(EObjectFlags TemplateTypes = EObjectFlags(RF_ArchetypeObject | RF_ClassDefaultObject)) const;
 	bool IsDefaultSubobject() const { return HasAnyFlags(RF_DefaultSubObject); }
-	UClass* FindNearestCommonBaseClass(const UClass* TestClass) const;
 
 	bool IsA(const UClass* SomeBase) const;
 	template<typename T> bool IsA() const { return IsA(T::StaticClass()); }
 	/** Returns the object's pointer to a native interface, or null if it does not implement it natively. */
 	void* GetInterfaceAddress(UClass* InterfaceClass);
 	void* GetNativeInterfaceAddress(UClass* InterfaceClass) { return GetInterfaceAddress(InterfaceClass); }
-
-	int32 GetLinkerIndex() const { return -1; }
-	bool MarkPackageDirty() const;
 };
 
 COREUOBJECT_API FString GetPathNameSafe(const UObjectBaseUtility* Object);

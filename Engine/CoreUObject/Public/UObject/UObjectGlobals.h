@@ -83,14 +83,10 @@ template<typename T> T* DuplicateObject(const T* SourceObject, UObject* Outer, c
 
 /** Returns a name that no object in the outer has, has had or was restored with. */
 COREUOBJECT_API FName MakeUniqueObjectName(UObject* Outer, const UClass* Class, FName BaseName = NAME_None);
-/** Reserves a name that is about to be restored, so that no generated name collides with it. */
-COREUOBJECT_API void ReserveObjectName(FName Name);
 
 // Finding. A path is "/Package/Path.Object:Subobject.Subobject"; a name without a package is looked for in Outer, or anywhere if that is null.
 
 COREUOBJECT_API UObject* StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass = false);
-COREUOBJECT_API UObject* StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass = false);
-COREUOBJECT_API UObject* StaticFindObjectSafe(UClass* Class, UObject* InOuter, const TCHAR* Name, bool ExactClass = false);
 /** Finds the object of this name directly in InOuter. Pass a null outer to find a package. */
 COREUOBJECT_API UObject* StaticFindObjectFast(UClass* Class, UObject* InOuter, FName Name, bool ExactClass = false, EObjectFlags ExclusiveFlags = RF_NoFlags);
 COREUOBJECT_API UObject* StaticFindFirstObject(UClass* Class, const TCHAR* Name, bool ExactClass = false);
@@ -110,14 +106,6 @@ template<class T> T* FindObject(UObject* Outer, const TCHAR* Name, bool ExactCla
 	return static_cast<T*>(StaticFindObject(T::StaticClass(), Outer, Name, ExactClass));
 }
 template<class T> T* FindObject(UObject* Outer, const FString& Name, bool ExactClass = false) { return FindObject<T>(Outer, *Name, ExactClass); }
-template<class T> T* FindObjectChecked(UObject* Outer, const TCHAR* Name, bool ExactClass = false)
-{
-	return static_cast<T*>(StaticFindObjectChecked(T::StaticClass(), Outer, Name, ExactClass));
-}
-template<class T> T* FindObjectSafe(UObject* Outer, const TCHAR* Name, bool ExactClass = false)
-{
-	return static_cast<T*>(StaticFindObjectSafe(T::StaticClass(), Outer, Name, ExactClass));
-}
 template<class T> T* FindObjectFast(UObject* Outer, FName Name, bool ExactClass = false, EObjectFlags ExclusiveFlags = RF_NoFlags)
 {
 	return static_cast<T*>(StaticFindObjectFast(T::StaticClass(), Outer, Name, ExactClass, ExclusiveFlags));
@@ -182,10 +170,6 @@ public:
 	{
 		return static_cast<TReturnType*>(
 			CreateDefaultSubobject(Outer, SubobjectName, TReturnType::StaticClass(), TClassToConstructByDefault::StaticClass(), false, bTransient));
-	}
-	template<class TReturnType> TReturnType* CreateEditorOnlyDefaultSubobject(UObject* Outer, FName SubobjectName, bool bTransient = false) const
-	{
-		return nullptr;
 	}
 	UObject* CreateDefaultSubobject(
 		UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const;
@@ -253,10 +237,6 @@ private:
 
 /** Destroys all unreachable objects and those marked as garbage. Game thread only, and never inside a constructor. */
 COREUOBJECT_API void CollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge = true);
-COREUOBJECT_API bool TryCollectGarbage(EObjectFlags KeepFlags, bool bPerformFullPurge = true);
-COREUOBJECT_API bool IsGarbageCollecting();
-COREUOBJECT_API bool IsIncrementalPurgePending();
-COREUOBJECT_API void IncrementalPurgeGarbage(bool bUseTimeLimit, double TimeLimit = 0.002);
 #define GARBAGE_COLLECTION_KEEPFLAGS RF_NoFlags
 
 /** Receives the references that are not reflected properties, and passes each to the running garbage collection or search. */
@@ -274,8 +254,6 @@ public:
 	{
 		HandleObjectReference(reinterpret_cast<UObject*&>(Object), ReferencingObject, ReferencingProperty);
 	}
-	template<class T> void AddStableReference(T** Object) { AddReferencedObject(*Object); }
-	template<class T> void AddStableReference(TObjectPtr<T>* Object) { AddReferencedObject(*Object); }
 
 	/** Reports arrays and sets of references, and maps with references as keys or values. */
 	template<class T, class Allocator>
@@ -313,15 +291,9 @@ public:
 	/** Reports all references in the properties of a struct. */
 	void AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject = nullptr);
 	void AddPropertyReferences(const UStruct* Struct, void* Instance, const UObject* ReferencingObject = nullptr);
-	template<typename T> void AddStructReferences(T& Instance, const UObject* ReferencingObject = nullptr)
-	{
-		AddPropertyReferencesWithStructARO(TBaseStructure<T>::Get(), &Instance, ReferencingObject);
-	}
 
 	/** Sets whether references to objects marked as garbage may be set to null. */
 	void AllowEliminatingReferences(bool bAllow) { bMayClear = bAllow; }
-	virtual bool IsIgnoringArchetypeRef() const { return false; }
-	virtual bool IsIgnoringTransient() const { return false; }
 
 protected:
 	/** Handles one reference. A garbage collection sets it to null if the object is marked as garbage. */
@@ -343,26 +315,6 @@ private:
 	}
 };
 
-/** Finds the objects that one object refers to, in the order of its properties. */
-class COREUOBJECT_API FReferenceFinder : public FReferenceCollector
-{
-public:
-	FReferenceFinder(TArray<UObject*>& InObjectArray, UObject* InOuter = nullptr, bool bInRequireDirectOuter = false, bool bInShouldIgnoreArchetype = false,
-		bool bInSerializeRecursively = false, bool bInShouldIgnoreTransient = false);
-
-	void FindReferences(UObject* Object, UObject* ReferencingObject = nullptr, FProperty* ReferencingProperty = nullptr);
-
-protected:
-	void HandleObjectReference(UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty) override;
-
-private:
-	TArray<UObject*>& ObjectArray;
-	UObject* LimitOuter;
-	bool bRequireDirectOuter;
-	bool bSerializeRecursively;
-	TSet<const UObject*> Seen;
-};
-
 /** The global delegates of the object system. */
 struct COREUOBJECT_API FCoreUObjectDelegates
 {
@@ -372,8 +324,6 @@ struct COREUOBJECT_API FCoreUObjectDelegates
 	static FPreLoadMapWithContextDelegate PreLoadMapWithContext;
 	DECLARE_MULTICAST_DELEGATE_OneParam(FPostLoadMapDelegate, UWorld*);
 	static FPostLoadMapDelegate PostLoadMapWithWorld;
-	DECLARE_MULTICAST_DELEGATE(FPostDemoPlayDelegate);
-	static FPostDemoPlayDelegate PostDemoPlay;
 
 	static FSimpleMulticastDelegate& GetPreGarbageCollectDelegate();
 	static FSimpleMulticastDelegate& GetPostGarbageCollect();

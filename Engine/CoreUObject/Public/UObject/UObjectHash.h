@@ -13,7 +13,6 @@ COREUOBJECT_API void GetObjectsWithOuter(const UObject* Outer, TArray<UObject*>&
 	EObjectFlags ExclusionFlags = RF_NoFlags, EInternalObjectFlags ExclusionInternalFlags = EInternalObjectFlags::None);
 COREUOBJECT_API void ForEachObjectWithOuter(const UObject* Outer, TFunctionRef<void(UObject*)> Operation, bool bIncludeNestedObjects = true,
 	EObjectFlags ExclusionFlags = RF_NoFlags, EInternalObjectFlags ExclusionInternalFlags = EInternalObjectFlags::None);
-COREUOBJECT_API UObject* FindObjectWithOuter(const UObject* Outer, const UClass* ClassToLookFor = nullptr, FName NameToLookFor = FName());
 
 /** Collects all objects of a class, in no particular order. Class default objects are left out by default. */
 COREUOBJECT_API void GetObjectsOfClass(const UClass* ClassToLookFor, TArray<UObject*>& Results, bool bIncludeDerivedClasses = true,

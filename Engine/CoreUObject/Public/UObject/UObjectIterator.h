@@ -72,5 +72,3 @@ template<class T> struct TObjectRange
 private:
 	TObjectIterator<T> Begin;
 };
-
-using FThreadSafeObjectIterator = TObjectIterator<UObject>;

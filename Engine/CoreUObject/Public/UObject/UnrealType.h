@@ -97,14 +97,11 @@ public:
 
 	int32 GetOffset_ForInternal() const { return Offset_Internal; }
 	int32 GetOffset_ForUFunction() const { return Offset_Internal; }
-	int32 GetOffset_ForDebug() const { return Offset_Internal; }
 	int32 GetSize() const { return ArrayDim * ElementSize; }
-	int32 GetElementSize() const { return ElementSize; }
 	virtual int32 GetMinAlignment() const { return ElementSize >= 8 ? 8 : ElementSize; }
 
 	EPropertyFlags GetPropertyFlags() const { return PropertyFlags; }
 	void SetPropertyFlags(EPropertyFlags Flags) { PropertyFlags = EPropertyFlags(uint64(PropertyFlags) | uint64(Flags)); }
-	void ClearPropertyFlags(EPropertyFlags Flags) { PropertyFlags = EPropertyFlags(uint64(PropertyFlags) & ~uint64(Flags)); }
 	bool HasAnyPropertyFlags(uint64 Flags) const { return (uint64(PropertyFlags) & Flags) != 0; }
 	bool HasAllPropertyFlags(uint64 Flags) const { return (uint64(PropertyFlags) & Flags) == Flags; }
 
@@ -140,11 +137,6 @@ public:
 	{
 		return Identical(ContainerPtrToValuePtr<void>(A, ArrayIndex), B ? ContainerPtrToValuePtr<void>(B, ArrayIndex) : nullptr, PortFlags);
 	}
-	template<class T> void GetValue_InContainer(const void* Container, T* OutValue) const
-	{
-		CopyCompleteValue(OutValue, ContainerPtrToValuePtr<void>(Container));
-	}
-	template<class T> void SetValue_InContainer(void* Container, const T& Value) const { CopyCompleteValue(ContainerPtrToValuePtr<void>(Container), &Value); }
 
 	/** Reads or writes one value, without a tag. For a struct, only the members that differ from Defaults are written. */
 	virtual void SerializeItem(FArchive& Ar, void* Value, const void* Defaults = nullptr) const = 0;
@@ -220,7 +212,6 @@ private:
 template<class T, class TBase> class TPropertyWithValue : public TBase
 {
 public:
-	using TCppType = T;
 	using TBase::TBase;
 
 	static const T& GetPropertyValue(const void* Value) { return *static_cast<const T*>(Value); }
@@ -256,8 +247,6 @@ public:
 
 	virtual bool IsInteger() const = 0;
 	virtual bool IsFloatingPoint() const { return !IsInteger(); }
-	virtual bool IsUnsigned() const = 0;
-	virtual bool IsEnum() const { return GetIntPropertyEnum() != nullptr; }
 	virtual UEnum* GetIntPropertyEnum() const { return nullptr; }
 
 	virtual int64 GetSignedIntPropertyValue(const void* Data) const = 0;
@@ -267,7 +256,6 @@ public:
 	virtual void SetIntPropertyValue(void* Data, uint64 Value) const { SetIntPropertyValue(Data, int64(Value)); }
 	virtual void SetFloatingPointPropertyValue(void* Data, double Value) const = 0;
 
-	FString GetNumericPropertyValueToString(const void* Data) const;
 	int32 GetFixedSerializedSize() const override { return ElementSize; }
 	bool SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const override;
 };
@@ -278,7 +266,6 @@ public:
 	using TPropertyWithValue<T, FNumericProperty>::TPropertyWithValue;
 
 	bool IsInteger() const override { return std::is_integral_v<T>; }
-	bool IsUnsigned() const override { return std::is_unsigned_v<T>; }
 	int64 GetSignedIntPropertyValue(const void* Data) const override { return int64(*static_cast<const T*>(Data)); }
 	uint64 GetUnsignedIntPropertyValue(const void* Data) const override { return uint64(*static_cast<const T*>(Data)); }
 	double GetFloatingPointPropertyValue(const void* Data) const override { return double(*static_cast<const T*>(Data)); }
@@ -387,8 +374,6 @@ class COREUOBJECT_API FBoolProperty : public FProperty
 	DECLARE_FIELD(FBoolProperty, FProperty)
 
 public:
-	using TCppType = bool;
-
 	FBoolProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 
 	bool GetPropertyValue(const void* Value) const { return (*static_cast<const uint8*>(Value) & Mask) != 0; }
@@ -452,7 +437,6 @@ class COREUOBJECT_API FTextProperty : public FProperty
 	DECLARE_FIELD(FTextProperty, FProperty)
 
 public:
-	using TCppType = FText;
 	using FProperty::FProperty;
 
 	static const FText& GetPropertyValue(const void* Value) { return *static_cast<const FText*>(Value); }
@@ -492,10 +476,6 @@ public:
 	/** Returns the referenced object if it is in memory. */
 	virtual UObject* GetObjectPropertyValue(const void* Value) const = 0;
 	virtual void SetObjectPropertyValue(void* Value, UObject* Object) const = 0;
-	UObject* GetObjectPropertyValue_InContainer(const void* Container, int32 ArrayIndex = 0) const
-	{
-		return GetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex));
-	}
 	void SetObjectPropertyValue_InContainer(void* Container, UObject* Object, int32 ArrayIndex = 0) const
 	{
 		SetObjectPropertyValue(ContainerPtrToValuePtr<void>(Container, ArrayIndex), Object);
@@ -712,8 +692,6 @@ public:
 	FSetProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	~FSetProperty() override { delete ElementProp; }
 
-	FProperty* GetElementProperty() const { return ElementProp; }
-
 	FString GetCPPType() const override;
 	bool SameType(const FProperty* Other) const override;
 	int32 GetMinAlignment() const override { return alignof(FScriptSet); }
@@ -747,9 +725,6 @@ public:
 		delete ValueProp;
 	}
 
-	FProperty* GetKeyProperty() const { return KeyProp; }
-	FProperty* GetValueProperty() const { return ValueProp; }
-
 	/** Adds one pair, written (Key,Value), to the map. */
 	const TCHAR* ImportPair(const TCHAR* Buffer, void* Map, FPropertyTextReader& Reader) const;
 
@@ -781,7 +756,6 @@ public:
 	FOptionalProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	~FOptionalProperty() override { delete ValueProperty; }
 
-	FProperty* GetValueProperty() const { return ValueProperty; }
 	bool IsSet(const void* Value) const { return static_cast<const uint8*>(Value)[ValueProperty->ElementSize] != 0; }
 
 	/** Marks the optional as set and returns its value, which is default-constructed if it was unset. */
@@ -840,8 +814,6 @@ public:
 
 	FMulticastDelegateProperty(FFieldVariant InOwner, const ReflectedTypes::FProperty& Table);
 	DECLARE_DELEGATE_PROPERTY_MEMBERS()
-
-	const FMulticastScriptDelegate* GetMulticastDelegate(const void* Value) const { return static_cast<const FMulticastScriptDelegate*>(Value); }
 };
 
 class COREUOBJECT_API FMulticastInlineDelegateProperty : public FMulticastDelegateProperty
@@ -883,13 +855,6 @@ public:
 	void InsertValues(int32 Index, int32 Count = 1);
 	void RemoveValues(int32 Index, int32 Count = 1);
 	void EmptyValues(int32 Slack = 0);
-	void EmptyAndAddValues(int32 Count)
-	{
-		EmptyValues(Count);
-		AddValues(Count);
-	}
-	bool ExpandForIndex(int32 Index);
-	void SwapValues(int32 A, int32 B) { Array->SwapMemory(A, B, ElementSize); }
 
 	const FProperty* const InnerProperty;
 
@@ -897,14 +862,6 @@ private:
 	FScriptArray* Array;
 	int32 ElementSize;
 	uint32 ElementAlignment;
-};
-
-class COREUOBJECT_API FScriptArrayHelper_InContainer : public FScriptArrayHelper
-{
-public:
-	FScriptArrayHelper_InContainer(const FArrayProperty* InProperty, const void* InContainer, int32 FixedArrayIndex = 0)
-		: FScriptArrayHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex))
-	{}
 };
 
 /** A set of any element type. Elements lie at indices that may have gaps. */
@@ -933,14 +890,6 @@ public:
 private:
 	FScriptSet* Set;
 	const FScriptSetLayout& SetLayout;
-};
-
-class COREUOBJECT_API FScriptSetHelper_InContainer : public FScriptSetHelper
-{
-public:
-	FScriptSetHelper_InContainer(const FSetProperty* InProperty, const void* InContainer, int32 FixedArrayIndex = 0)
-		: FScriptSetHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex))
-	{}
 };
 
 /** A map of any key and value types. Pairs lie at indices that may have gaps. */
@@ -977,21 +926,8 @@ private:
 	const FScriptMapLayout& MapLayout;
 };
 
-class COREUOBJECT_API FScriptMapHelper_InContainer : public FScriptMapHelper
-{
-public:
-	FScriptMapHelper_InContainer(const FMapProperty* InProperty, const void* InContainer, int32 FixedArrayIndex = 0)
-		: FScriptMapHelper(InProperty, InProperty->ContainerPtrToValuePtr<void>(InContainer, FixedArrayIndex))
-	{}
-};
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Walking the members of a type
-
-enum class EFieldIteratorFlags : uint8
-{
-	None = 0
-};
 
 namespace EFieldIterationFlags
 {

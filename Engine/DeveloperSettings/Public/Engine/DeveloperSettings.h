@@ -13,10 +13,7 @@ public:
 	UDeveloperSettings(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
 	/** Where an editor would show them. */
-	virtual FName GetContainerName() const;
 	virtual FName GetCategoryName() const;
-	virtual FName GetSectionName() const;
-	virtual bool SupportsAutoRegistration() const { return true; }
 
 protected:
 	FName CategoryName;

@@ -20,7 +20,6 @@ UActorComponent::UActorComponent(const FObjectInitializer& ObjectInitializer)
 	, bAutoActivate(false)
 	, bEditableWhenInherited(true)
 	, bPhysicsStateCreated(false)
-	, bRenderStateDirty(false)
 	, bReplicates(false)
 	, bIsActive(false)
 	, bRegistered(false)
@@ -28,7 +27,6 @@ UActorComponent::UActorComponent(const FObjectInitializer& ObjectInitializer)
 	, bHasBeenInitialized(false)
 	, bHasBegunPlay(false)
 	, bIsBeingDestroyed(false)
-	, bIsReadyForReplication(false)
 	, bTickFunctionsRegistered(false)
 {
 	PrimaryComponentTick.TickGroup = TG_DuringPhysics;
@@ -65,21 +63,6 @@ UWorld* UActorComponent::GetWorld() const
 }
 
 ULevel* UActorComponent::GetComponentLevel() const { return OwnerPrivate ? OwnerPrivate->GetLevel() : GetTypedOuter<ULevel>(); }
-
-bool UActorComponent::ComponentIsInLevel(const ULevel* TestLevel) const { return GetComponentLevel() == TestLevel; }
-
-bool UActorComponent::ComponentIsInPersistentLevel(bool bIncludeLevelStreamingPersistent) const
-{
-	const ULevel* Level = GetComponentLevel();
-	return Level && Level->IsPersistentLevel();
-}
-
-FString UActorComponent::GetReadableName() const { return GetNameSafe(OwnerPrivate) + TEXT(".") + GetName(); }
-
-bool UActorComponent::IsCreatedByConstructionScript() const
-{
-	return CreationMethod == EComponentCreationMethod::SimpleConstructionScript || CreationMethod == EComponentCreationMethod::UserConstructionScript;
-}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Registration
@@ -129,7 +112,6 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 		{
 			InitializeComponent();
 		}
-		ReadyForReplication();
 	}
 	if (!OwnerPrivate || OwnerPrivate->HasActorBegunPlay() || OwnerPrivate->IsActorBeginningPlay())
 	{
@@ -262,22 +244,6 @@ void UActorComponent::DestroyComponent(bool bPromoteChildren)
 	MarkAsGarbage();
 }
 
-void UActorComponent::K2_DestroyComponent(UObject* Object)
-{
-	if (bIsBeingDestroyed)
-	{
-		return;
-	}
-	if (Object == this || !OwnerPrivate || OwnerPrivate == Object)
-	{
-		DestroyComponent();
-	}
-	else
-	{
-		UE_LOG(LogActorComponent, Error, TEXT("May not destroy component %s owned by %s."), *GetFullName(), *OwnerPrivate->GetFullName());
-	}
-}
-
 void UActorComponent::Activate(bool bReset)
 {
 	if (bReset || ShouldActivate())
@@ -389,14 +355,6 @@ void UActorComponent::RemoveTickPrerequisiteActor(AActor* PrerequisiteActor)
 	if (PrerequisiteActor)
 	{
 		PrimaryComponentTick.RemovePrerequisite(PrerequisiteActor, PrerequisiteActor->PrimaryActorTick);
-	}
-}
-
-void UActorComponent::RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent)
-{
-	if (PrerequisiteComponent)
-	{
-		PrimaryComponentTick.RemovePrerequisite(PrerequisiteComponent, PrerequisiteComponent->PrimaryComponentTick);
 	}
 }
 

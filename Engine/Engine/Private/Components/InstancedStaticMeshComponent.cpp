@@ -176,20 +176,6 @@ bool UInstancedStaticMeshComponent::UpdateInstanceTransform(
 	return true;
 }
 
-bool UInstancedStaticMeshComponent::BatchUpdateInstancesTransforms(
-	int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace, bool bMarkRenderStateDirty, bool bTeleport)
-{
-	if (StartInstanceIndex < 0 || StartInstanceIndex + NewInstancesTransforms.Num() > Instances.Num())
-	{
-		return false;
-	}
-	for (int32 Index = 0; Index < NewInstancesTransforms.Num(); ++Index)
-	{
-		UpdateInstanceTransform(StartInstanceIndex + Index, NewInstancesTransforms[Index], bWorldSpace, bMarkRenderStateDirty, bTeleport);
-	}
-	return true;
-}
-
 bool UInstancedStaticMeshComponent::UpdateInstances(const TArray<int32>& UpdateInstanceIds, const TArray<FTransform>& UpdateInstanceTransforms,
 	const TArray<FTransform>& UpdateInstancePreviousTransforms, int32 NumCustomFloats, const TArray<float>& CustomFloatData)
 {
@@ -375,23 +361,6 @@ TArray<int32> UInstancedStaticMeshComponent::GetInstancesOverlappingSphere(const
 		{
 			const FBoxSphereBounds Instance = Mesh.TransformBy(Instances[Index]);
 			if ((Instance.Origin - Center).SizeSquared() <= FMath::Square(Radius + Instance.SphereRadius))
-			{
-				Result.Add(Index);
-			}
-		}
-	}
-	return Result;
-}
-
-TArray<int32> UInstancedStaticMeshComponent::GetInstancesOverlappingBox(const FBox& Box, bool bBoxInWorldSpace) const
-{
-	TArray<int32> Result;
-	if (GetStaticMesh())
-	{
-		const FBox Mesh = GetStaticMesh()->GetBoundingBox();
-		for (int32 Index = 0; Index < Instances.Num(); ++Index)
-		{
-			if (Mesh.TransformBy(bBoxInWorldSpace ? Instances[Index] * GetComponentTransform() : Instances[Index]).Intersect(Box))
 			{
 				Result.Add(Index);
 			}

@@ -263,21 +263,6 @@ void UPrimitiveComponent::SetCollisionResponseToAllChannels(ECollisionResponse N
 	}
 }
 
-void UPrimitiveComponent::SetCollisionResponseToChannels(const FCollisionResponseContainer& NewReponses)
-{
-	if (BodyInstance.SetResponseToChannels(NewReponses))
-	{
-		CollisionChanged();
-	}
-}
-
-ECollisionResponse UPrimitiveComponent::GetCollisionResponseToComponent(const UPrimitiveComponent* OtherComponent) const
-{
-	return OtherComponent ? FMath::Min(
-			   GetCollisionResponseToChannel(OtherComponent->GetCollisionObjectType()), OtherComponent->GetCollisionResponseToChannel(GetCollisionObjectType()))
-						  : ECR_Ignore;
-}
-
 void UPrimitiveComponent::SetGenerateOverlapEvents(bool bInGenerateOverlapEvents)
 {
 	if (bGenerateOverlapEvents != bInGenerateOverlapEvents)
@@ -319,19 +304,6 @@ void UPrimitiveComponent::IgnoreComponentWhenMoving(UPrimitiveComponent* Compone
 	SetIgnored(MoveIgnoreComponents, Component, bShouldIgnore);
 }
 
-TArray<AActor*> UPrimitiveComponent::CopyArrayOfMoveIgnoreActors()
-{
-	TArray<AActor*> Result;
-	for (const TObjectPtr<AActor>& Actor : MoveIgnoreActors)
-	{
-		if (IsValid(Actor.Get()))
-		{
-			Result.Add(Actor.Get());
-		}
-	}
-	return Result;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Questions to this component alone
 
@@ -347,29 +319,9 @@ bool UPrimitiveComponent::LineTraceComponent(FHitResult& OutHit, const FVector S
 	return true;
 }
 
-bool UPrimitiveComponent::SweepComponent(
-	FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation, const FCollisionShape& CollisionShape, bool bTraceComplex)
-{
-	FSpatialHit Hit;
-	OutHit = FHitResult(Start, End);
-	if (Body == INDEX_NONE
-		|| !GetPhysicsScene()->Spatial.SweepBody(Body, Hit, *FCollisionGeometry::Make(CollisionShape), Start, End, ShapeWorldRotation, FVector::OneVector))
-	{
-		return false;
-	}
-	OutHit = GetPhysicsScene()->MakeHit(Hit, Start, End, false);
-	return true;
-}
-
 bool UPrimitiveComponent::OverlapComponent(const FVector& Pos, const FQuat& Rot, const FCollisionShape& CollisionShape) const
 {
 	return Body != INDEX_NONE && GetPhysicsScene()->Spatial.OverlapBody(Body, *FCollisionGeometry::Make(CollisionShape), FTransform(Rot, Pos));
-}
-
-bool UPrimitiveComponent::ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params)
-{
-	const TSharedPtr<const FCollisionGeometry> Geometry = PrimComp ? PrimComp->GetCollisionGeometry() : nullptr;
-	return Body != INDEX_NONE && Geometry && GetPhysicsScene()->Spatial.OverlapBody(Body, *Geometry, FTransform(Rot, Pos, PrimComp->GetBodyScale()));
 }
 
 float UPrimitiveComponent::GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName) const
@@ -775,26 +727,6 @@ void UPrimitiveComponent::GetOverlappingActors(TSet<AActor*>& OverlappingActors,
 	GetOverlappingActors(Actors, ClassFilter);
 	OverlappingActors.Reset();
 	OverlappingActors.Append(Actors);
-}
-
-void UPrimitiveComponent::GetOverlappingComponents(TArray<UPrimitiveComponent*>& OutOverlappingComponents) const
-{
-	OutOverlappingComponents.Reset();
-	for (const FOverlapInfo& Overlap : OverlappingComponents)
-	{
-		if (UPrimitiveComponent* Component = Overlap.OverlapInfo.GetComponent())
-		{
-			OutOverlappingComponents.AddUnique(Component);
-		}
-	}
-}
-
-void UPrimitiveComponent::GetOverlappingComponents(TSet<UPrimitiveComponent*>& OutOverlappingComponents) const
-{
-	TArray<UPrimitiveComponent*> Components;
-	GetOverlappingComponents(Components);
-	OutOverlappingComponents.Reset();
-	OutOverlappingComponents.Append(Components);
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PrimitiveComponent)

@@ -216,11 +216,6 @@ void USceneComponent::SetWorldLocationAndRotation(
 	MoveComponent(NewLocation - GetComponentLocation(), NewRotation, bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
 }
 
-void USceneComponent::SetWorldLocationAndRotationNoPhysics(const FVector& NewLocation, const FRotator& NewRotation)
-{
-	InternalSetWorldLocationAndRotation(NewLocation, NewRotation.Quaternion(), true);
-}
-
 void USceneComponent::SetWorldScale3D(FVector NewScale)
 {
 	FVector Relative = NewScale;
@@ -246,22 +241,6 @@ void USceneComponent::SetWorldTransform(const FTransform& NewTransform, bool bSw
 void USceneComponent::AddWorldOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
 	MoveComponent(DeltaLocation, GetComponentQuat(), bSweep, OutSweepHitResult, MOVECOMP_NoFlags, Teleport);
-}
-
-void USceneComponent::AddWorldRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	AddWorldRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddWorldRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetWorldRotation(DeltaRotation * GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddWorldTransform(const FTransform& DeltaTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetWorldLocationAndRotation(
-		GetComponentLocation() + DeltaTransform.GetLocation(), DeltaTransform.GetRotation() * GetComponentQuat(), bSweep, OutSweepHitResult, Teleport);
 }
 
 void USceneComponent::SetRelativeLocation(FVector NewLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
@@ -318,36 +297,6 @@ void USceneComponent::SetRelativeTransform(const FTransform& NewTransform, bool 
 void USceneComponent::AddRelativeLocation(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
 {
 	SetRelativeLocation(RelativeLocation + DeltaLocation, bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddRelativeRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetRelativeRotation(RelativeRotation + DeltaRotation, bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddRelativeRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetRelativeRotation(DeltaRotation * GetRelativeQuat(), bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddLocalOffset(FVector DeltaLocation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetRelativeLocation(RelativeLocation + GetRelativeQuat().RotateVector(DeltaLocation), bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddLocalRotation(FRotator DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	AddLocalRotation(DeltaRotation.Quaternion(), bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddLocalRotation(const FQuat& DeltaRotation, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetRelativeRotation(GetRelativeQuat() * DeltaRotation, bSweep, OutSweepHitResult, Teleport);
-}
-
-void USceneComponent::AddLocalTransform(const FTransform& DeltaTransform, bool bSweep, FHitResult* OutSweepHitResult, ETeleportType Teleport)
-{
-	SetRelativeTransform(DeltaTransform * GetRelativeTransform(), bSweep, OutSweepHitResult, Teleport);
 }
 
 void USceneComponent::SetAbsolute(bool bNewAbsoluteLocation, bool bNewAbsoluteRotation, bool bNewAbsoluteScale)
@@ -511,15 +460,6 @@ void USceneComponent::GetChildrenComponents(bool bIncludeAllDescendants, TArray<
 		{
 			Children.Add(Child);
 		}
-	}
-}
-
-void USceneComponent::GetParentComponents(TArray<USceneComponent*>& Parents) const
-{
-	Parents.Reset();
-	for (USceneComponent* Parent = AttachParent; Parent; Parent = Parent->AttachParent)
-	{
-		Parents.Add(Parent);
 	}
 }
 

@@ -1,4 +1,5 @@
 #include "Components/BoxComponent.h"
+#include "CollisionGeometry.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SphereComponent.h"
 

@@ -1,5 +1,6 @@
 #include "Components/SkinnedMeshComponent.h"
 
+#include "CollisionGeometry.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/SkeletalMesh.h"
 #include "GameFramework/Actor.h"
@@ -15,7 +16,6 @@ int32 FReferenceSkeleton::FindBoneIndex(FName BoneName) const
 void FReferenceSkeleton::Build(const TArray<FMeshBoneInfo>& InBones, const FString& OwnerName)
 {
 	Bones.Reset();
-	LocalPose.Reset();
 	MeshPose.Reset();
 	for (const FMeshBoneInfo& Given : InBones)
 	{
@@ -27,7 +27,6 @@ void FReferenceSkeleton::Build(const TArray<FMeshBoneInfo>& InBones, const FStri
 				*Bone.Name.ToString());
 			Bone.ParentIndex = 0;
 		}
-		LocalPose.Add(Bone.RefPose);
 		MeshPose.Add(Bone.ParentIndex == INDEX_NONE ? Bone.RefPose : Bone.RefPose * MeshPose[Bone.ParentIndex]);
 		Bones.Add(Bone);
 	}
@@ -170,14 +169,6 @@ FVector USkinnedMeshComponent::GetBoneLocation(FName BoneName, EBoneSpaces::Type
 										   : GetBoneInComponent(Index).GetLocation();
 }
 
-FQuat USkinnedMeshComponent::GetBoneQuaternion(FName BoneName, EBoneSpaces::Type Space) const
-{
-	const int32 Index = GetBoneIndex(BoneName);
-	return Index == INDEX_NONE             ? FQuat::Identity
-		: Space == EBoneSpaces::WorldSpace ? GetBoneTransform(Index).GetRotation()
-										   : GetBoneInComponent(Index).GetRotation();
-}
-
 FName USkinnedMeshComponent::FindClosestBone(FVector TestLocation, FVector* BoneLocation, float IgnoreScale, bool bRequirePhysicsAsset) const
 {
 	int32 Best = INDEX_NONE;
@@ -233,7 +224,6 @@ UMaterialInterface* USkinnedMeshComponent::GetMaterial(int32 MaterialIndex) cons
 }
 
 bool USkinnedMeshComponent::DoesSocketExist(FName InSocketName) const { return !GetSocketBoneName(InSocketName).IsNone(); }
-bool USkinnedMeshComponent::HasAnySockets() const { return SkeletalMesh && (SkeletalMesh->Sockets.Num() > 0 || GetNumBones() > 0); }
 
 TArray<FName> USkinnedMeshComponent::GetAllSocketNames() const
 {

@@ -229,37 +229,11 @@ void USplineComponent::SetTangentsAtSplinePoint(
 	}
 }
 
-void USplineComponent::SetQuaternionAtSplinePoint(int32 PointIndex, const FQuat& InQuaternion, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
-{
-	if (SplineCurves.Rotation.Points.IsValidIndex(PointIndex))
-	{
-		SplineCurves.Rotation.Points[PointIndex].OutVal = CoordinateSpace == ESplineCoordinateSpace::World
-			? GetComponentTransform().InverseTransformRotation(InQuaternion)
-			: InQuaternion;
-		UpdateIf(bUpdateSpline);
-	}
-}
-
-void USplineComponent::SetRotationAtSplinePoint(int32 PointIndex, const FRotator& InRotation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
-{
-	SetQuaternionAtSplinePoint(PointIndex, InRotation.Quaternion(), CoordinateSpace, bUpdateSpline);
-}
-
 void USplineComponent::SetScaleAtSplinePoint(int32 PointIndex, const FVector& InScaleVector, bool bUpdateSpline)
 {
 	if (SplineCurves.Scale.Points.IsValidIndex(PointIndex))
 	{
 		SplineCurves.Scale.Points[PointIndex].OutVal = InScaleVector;
-		UpdateIf(bUpdateSpline);
-	}
-}
-
-void USplineComponent::SetUpVectorAtSplinePoint(int32 PointIndex, const FVector& InUpVector, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline)
-{
-	if (SplineCurves.Rotation.Points.IsValidIndex(PointIndex))
-	{
-		const FVector Up = VectorToLocal(InUpVector, CoordinateSpace);
-		SplineCurves.Rotation.Points[PointIndex].OutVal = FQuat::FindBetween(DefaultUpVector, Up);
 		UpdateIf(bUpdateSpline);
 	}
 }
@@ -292,15 +266,6 @@ ESplinePointType::Type USplineComponent::GetSplinePointType(int32 PointIndex) co
 	}
 }
 
-void USplineComponent::SetSplinePointType(int32 PointIndex, ESplinePointType::Type Type, bool bUpdateSpline)
-{
-	if (SplineCurves.Position.Points.IsValidIndex(PointIndex))
-	{
-		SplineCurves.Position.Points[PointIndex].InterpMode = ToMode(Type);
-		UpdateIf(bUpdateSpline);
-	}
-}
-
 int32 USplineComponent::GetNumberOfSplineSegments() const { return bClosedLoop ? GetNumberOfSplinePoints() : FMath::Max(0, GetNumberOfSplinePoints() - 1); }
 
 FSplinePoint USplineComponent::GetSplinePointAt(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
@@ -316,14 +281,6 @@ void USplineComponent::SetClosedLoop(bool bInClosedLoop, bool bUpdateSpline)
 {
 	bClosedLoop = bInClosedLoop;
 	bLoopPositionOverride = false;
-	UpdateIf(bUpdateSpline);
-}
-
-void USplineComponent::SetClosedLoopAtPosition(bool bInClosedLoop, float Key, bool bUpdateSpline)
-{
-	bClosedLoop = bInClosedLoop;
-	bLoopPositionOverride = bInClosedLoop;
-	LoopPosition = Key;
 	UpdateIf(bUpdateSpline);
 }
 
@@ -378,12 +335,6 @@ float USplineComponent::GetDistanceAlongSplineAtLocation(const FVector& InLocati
 float USplineComponent::GetSegmentLength(const int32 Index, const float Param) const
 {
 	return SplineCurves.GetSegmentLength(Index, Param, bClosedLoop, GetComponentScale());
-}
-
-float USplineComponent::GetTimeAtDistanceAlongSpline(float Distance) const
-{
-	const float Length = GetSplineLength();
-	return Length > 0.f ? Distance / Length * Duration : 0.f;
 }
 
 float USplineComponent::GetInputKeyAtTime(float Time, bool bUseConstantVelocity) const
@@ -441,10 +392,6 @@ FVector USplineComponent::GetRightVectorAtSplineInputKey(float InKey, ESplineCoo
 {
 	return GetQuaternionAtSplineInputKey(InKey, CoordinateSpace).GetRightVector();
 }
-float USplineComponent::GetRollAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const
-{
-	return static_cast<float>(GetRotationAtSplineInputKey(InKey, CoordinateSpace).Roll);
-}
 FVector USplineComponent::GetScaleAtSplineInputKey(float InKey) const { return SplineCurves.Scale.Eval(InKey, FVector::OneVector); }
 
 FTransform USplineComponent::GetTransformAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale) const
@@ -484,16 +431,6 @@ float USplineComponent::FindInputKeyClosestToWorldLocation(const FVector& WorldL
 {
 	float DistanceSq;
 	return SplineCurves.Position.FindNearest(GetComponentTransform().InverseTransformPosition(WorldLocation), DistanceSq);
-}
-
-float USplineComponent::FindInputKeyOnSegmentClosestToWorldLocation(const FVector& WorldLocation, int32 PointIndex) const
-{
-	if (!SplineCurves.Position.Points.IsValidIndex(PointIndex))
-	{
-		return 0.f;
-	}
-	float DistanceSq;
-	return SplineCurves.Position.FindNearestOnSegment(GetComponentTransform().InverseTransformPosition(WorldLocation), PointIndex, DistanceSq);
 }
 
 bool USplineComponent::IsSegmentStraight(const FVector& Location0, const FVector& Tangent0, const FVector& Location1, const FVector& Tangent1)

@@ -1,5 +1,6 @@
 #include "Components/SplineMeshComponent.h"
 
+#include "CollisionGeometry.h"
 #include "Components/SplineComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Math/RotationMatrix.h"

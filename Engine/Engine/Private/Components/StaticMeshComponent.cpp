@@ -127,19 +127,6 @@ UMaterialInterface* UStaticMeshComponent::GetMaterial(int32 MaterialIndex) const
 
 int32 UStaticMeshComponent::GetMaterialIndex(FName MaterialSlotName) const { return StaticMesh ? StaticMesh->GetMaterialIndex(MaterialSlotName) : INDEX_NONE; }
 
-TArray<FName> UStaticMeshComponent::GetMaterialSlotNames() const
-{
-	TArray<FName> Result;
-	if (StaticMesh)
-	{
-		for (const FStaticMaterial& Material : StaticMesh->GetStaticMaterials())
-		{
-			Result.Add(Material.MaterialSlotName);
-		}
-	}
-	return Result;
-}
-
 UBodySetup* UStaticMeshComponent::GetBodySetup() { return StaticMesh ? StaticMesh->GetBodySetup() : nullptr; }
 
 UPhysicalMaterial* UStaticMeshComponent::GetPhysicalMaterial() const
@@ -150,7 +137,6 @@ UPhysicalMaterial* UStaticMeshComponent::GetPhysicalMaterial() const
 }
 
 bool UStaticMeshComponent::DoesSocketExist(FName InSocketName) const { return StaticMesh && StaticMesh->FindSocket(InSocketName); }
-bool UStaticMeshComponent::HasAnySockets() const { return StaticMesh && StaticMesh->Sockets.Num() > 0; }
 
 TArray<FName> UStaticMeshComponent::GetAllSocketNames() const
 {

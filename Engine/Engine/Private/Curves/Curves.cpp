@@ -45,12 +45,6 @@ void FRichCurve::SetKeys(const TArray<FRichCurveKey>& InKeys)
 	AutoSetTangents();
 }
 
-void FRichCurve::GetTimeRange(float& MinTime, float& MaxTime) const
-{
-	MinTime = Keys.Num() ? Keys[0].Time : 0.f;
-	MaxTime = Keys.Num() ? Keys.Last().Time : 0.f;
-}
-
 void FRichCurve::GetValueRange(float& MinValue, float& MaxValue) const
 {
 	if (Keys.Num() == 0)
@@ -229,19 +223,6 @@ FLinearColor UCurveLinearColor::Evaluate(const FRichCurve (&Curves)[4], float In
 }
 
 FLinearColor UCurveLinearColor::GetLinearColorValue(float InTime) const { return Evaluate(FloatCurves, InTime); }
-
-void UCurveLinearColor::GetTimeRange(float& MinTime, float& MaxTime) const
-{
-	FloatCurves[0].GetTimeRange(MinTime, MaxTime);
-	for (const FRichCurve& Curve : FloatCurves)
-	{
-		if (!Curve.IsEmpty())
-		{
-			MinTime = FMath::Min(MinTime, Curve.GetFirstKey().Time);
-			MaxTime = FMath::Max(MaxTime, Curve.GetLastKey().Time);
-		}
-	}
-}
 
 void UCurveLinearColor::GetValueRange(float& MinValue, float& MaxValue) const
 {

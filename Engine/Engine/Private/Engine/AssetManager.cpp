@@ -83,23 +83,4 @@ bool UAssetManager::GetPrimaryAssetIdList(FPrimaryAssetType PrimaryAssetType, TA
 	return PrimaryAssetIdList.Num() > Before;
 }
 
-bool UAssetManager::GetPrimaryAssetData(const FPrimaryAssetId& PrimaryAssetId, FAssetData& AssetData) const
-{
-	for (const FEntry& Entry : GetEntries())
-	{
-		if (Entry.Id == PrimaryAssetId)
-		{
-			AssetData = Entry.Data;
-			return true;
-		}
-	}
-	return false;
-}
-
-FSoftObjectPath UAssetManager::GetPrimaryAssetPath(const FPrimaryAssetId& PrimaryAssetId) const
-{
-	FAssetData Data;
-	return GetPrimaryAssetData(PrimaryAssetId, Data) ? Data.ToSoftObjectPath() : FSoftObjectPath();
-}
-
 #include UE_INLINE_GENERATED_CPP_BY_NAME(AssetManager)

@@ -40,7 +40,6 @@ struct FDataTableLines
 			});
 	}
 };
-static const FDataTableLines DataTableLines;
 
 bool UDataTable::ReadRow(TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
 {

@@ -24,20 +24,6 @@ void FStreamableHandle::StartStalledHandle()
 	}
 }
 
-void FStreamableHandle::WaitUntilComplete()
-{
-	StartStalledHandle();
-	Complete();
-}
-
-void FStreamableHandle::CancelHandle()
-{
-	const TSharedRef<FStreamableHandle> KeepAlive = AsShared();
-	State = EState::Canceled;
-	CompleteDelegate.Unbind();
-	ReleaseHandle();
-}
-
 void FStreamableHandle::ReleaseHandle()
 {
 	if (IsLoadingInProgress())

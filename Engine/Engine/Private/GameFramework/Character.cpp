@@ -109,12 +109,6 @@ void ACharacter::TeleportSucceeded(bool bIsATest)
 	Super::TeleportSucceeded(bIsATest);
 }
 
-void ACharacter::TurnOff()
-{
-	CharacterMovement->DisableMovement();
-	Super::TurnOff();
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Jumping and landing
 

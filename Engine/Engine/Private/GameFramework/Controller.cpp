@@ -262,28 +262,6 @@ void AController::GetPlayerViewPoint(FVector& Location, FRotator& Rotation) cons
 	}
 }
 
-bool AController::LineOfSightTo(const AActor* Other, FVector ViewPoint, bool bAlternateChecks) const
-{
-	if (!Other)
-	{
-		return false;
-	}
-	if (ViewPoint.IsZero())
-	{
-		FRotator Rotation;
-		GetActorEyesViewPoint(ViewPoint, Rotation);
-	}
-	FCollisionQueryParams Params(FName(TEXT("LineOfSight")), true, Pawn);
-	Params.AddIgnoredActor(this);
-	const auto Sees = [&](const FVector& Target)
-	{
-		FHitResult Hit;
-		return !GetWorld()->LineTraceSingleByChannel(Hit, ViewPoint, Target, ECC_Visibility, Params) || Hit.GetActor() == Other;
-	};
-	// Its middle first, then the top: a low wall hides only the feet.
-	return Sees(Other->GetTargetLocation(GetPawn())) || Sees(Other->GetActorLocation() + FVector(0.0, 0.0, Other->GetSimpleCollisionHalfHeight()));
-}
-
 AActor* AController::GetViewTarget() const { return Pawn ? static_cast<AActor*>(Pawn.Get()) : const_cast<AController*>(this); }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -363,15 +341,6 @@ void AController::OnRep_PlayerState()
 	if (PlayerState)
 	{
 		PlayerState->ClientInitialize(this);
-	}
-}
-
-void AController::ClientSetLocation_Implementation(FVector NewLocation, FRotator NewRotation)
-{
-	ClientSetRotation_Implementation(NewRotation, false);
-	if (Pawn)
-	{
-		Pawn->TeleportTo(NewLocation, Pawn->GetActorRotation());
 	}
 }
 

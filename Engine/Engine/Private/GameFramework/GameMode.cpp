@@ -77,8 +77,6 @@ bool AGameMode::IsMatchInProgress() const { return MatchState == MatchState::InP
 
 bool AGameMode::HasMatchStarted() const { return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart; }
 
-bool AGameMode::HasMatchEnded() const { return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap; }
-
 void AGameMode::StartMatch()
 {
 	if (!HasMatchStarted())

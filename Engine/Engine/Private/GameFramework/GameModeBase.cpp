@@ -119,26 +119,6 @@ void AGameModeBase::Reset()
 	InitGameState();
 }
 
-bool AGameModeBase::ShouldReset_Implementation(AActor* ActorToReset) { return true; }
-
-void AGameModeBase::ResetLevel()
-{
-	UE_LOG(LogGameMode, Verbose, TEXT("Reset %s"), *GetName());
-	// Controllers first: their pawns would take new ones otherwise.
-	for (FConstControllerIterator It = GetWorld()->GetControllerIterator(); It; ++It)
-	{
-		(*It)->Reset();
-	}
-	for (FActorIterator It(GetWorld()); It; ++It)
-	{
-		if (*It != this && !It->IsA<AController>() && ShouldReset(*It))
-		{
-			It->Reset();
-		}
-	}
-	Reset();
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Players
 
@@ -257,21 +237,6 @@ void AGameModeBase::Logout(AController* Exiting)
 	}
 }
 
-void AGameModeBase::SwapPlayerControllers(APlayerController* OldPC, APlayerController* NewPC)
-{
-	if (!IsValid(OldPC) || !IsValid(NewPC) || !OldPC->Player)
-	{
-		UE_LOG(LogGameMode, Warning, TEXT("SwapPlayerControllers: Invalid OldPC, invalid NewPC, or OldPC has no Player!"));
-		return;
-	}
-	UPlayer* Player = OldPC->Player;
-	NewPC->NetPlayerIndex = OldPC->NetPlayerIndex;
-	NewPC->SetReplicates(OldPC->GetIsReplicated());
-	OldPC->Player = nullptr;
-	NewPC->SetPlayer(Player);
-	OldPC->Destroy();
-}
-
 void AGameModeBase::ChangeName(AController* Controller, const FString& NewName, bool bNameChange)
 {
 	const FString Name = WithoutControlCharacters(NewName);
@@ -293,8 +258,6 @@ bool AGameModeBase::MustSpectate_Implementation(APlayerController* NewPlayerCont
 {
 	return NewPlayerController && NewPlayerController->PlayerState && NewPlayerController->PlayerState->IsOnlyASpectator();
 }
-
-bool AGameModeBase::CanSpectate_Implementation(APlayerController* Viewer, APlayerState* ViewTarget) { return true; }
 
 int32 AGameModeBase::GetNumPlayers()
 {

@@ -88,8 +88,6 @@ bool AGameSession::KickPlayer(APlayerController* KickedPlayer, const FText& Kick
 	return true;
 }
 
-bool AGameSession::BanPlayer(APlayerController* BannedPlayer, const FText& BanReason) { return KickPlayer(BannedPlayer, BanReason); }
-
 void AGameSession::ReturnToMainMenuHost()
 {
 	const FText Reason = NSLOCTEXT("NetworkErrors", "HostHasLeft", "Host has left the game.");

@@ -31,17 +31,6 @@ bool AGameStateBase::HasBegunPlay() const
 
 bool AGameStateBase::HasMatchStarted() const { return bReplicatedHasBegunPlay; }
 
-float AGameStateBase::GetPlayerStartTime(AController* Controller) const
-{
-	return Controller && Controller->PlayerState ? static_cast<float>(Controller->PlayerState->GetStartTime()) : 0.f;
-}
-
-float AGameStateBase::GetPlayerRespawnDelay(AController* Controller) const
-{
-	const AGameMode* GameMode = Cast<const AGameMode>(GetDefaultGameMode());
-	return GameMode ? GameMode->MinRespawnDelay : 1.f;
-}
-
 void AGameStateBase::AddPlayerState(APlayerState* PlayerState)
 {
 	if (!PlayerState->IsInactive())
@@ -115,8 +104,6 @@ void AGameState::DefaultTimer()
 bool AGameState::IsMatchInProgress() const { return MatchState == MatchState::InProgress; }
 
 bool AGameState::HasMatchStarted() const { return MatchState != MatchState::EnteringMap && MatchState != MatchState::WaitingToStart; }
-
-bool AGameState::HasMatchEnded() const { return MatchState == MatchState::WaitingPostMatch || MatchState == MatchState::LeavingMap; }
 
 void AGameState::SetMatchState(FName NewState)
 {

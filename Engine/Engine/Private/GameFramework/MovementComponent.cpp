@@ -247,8 +247,6 @@ void UPawnMovementComponent::AddInputVector(FVector WorldVector, bool bForce)
 
 void UPawnMovementComponent::RequestPathMove(const FVector& MoveInput) { AddInputVector(MoveInput); }
 
-FVector UPawnMovementComponent::GetPendingInputVector() const { return PawnOwner ? PawnOwner->GetPendingMovementInputVector() : FVector::ZeroVector; }
-
 FVector UPawnMovementComponent::GetLastInputVector() const { return PawnOwner ? PawnOwner->GetLastMovementInputVector() : FVector::ZeroVector; }
 
 FVector UPawnMovementComponent::ConsumeInputVector() { return PawnOwner ? PawnOwner->ConsumeMovementInputVector() : FVector::ZeroVector; }

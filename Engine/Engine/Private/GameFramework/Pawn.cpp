@@ -25,7 +25,6 @@ APawn::APawn(const FObjectInitializer& ObjectInitializer)
 	, bUseControllerRotationRoll(false)
 	, bCanAffectNavigationGeneration(false)
 	, bInputEnabled(true)
-	, bProcessingOutsideWorldBounds(false)
 	, BaseEyeHeight(64.f)
 	, AutoPossessAI(EAutoPossessAI::PlacedInWorld)
 	, AutoPossessPlayer(EAutoReceiveInput::Disabled)
@@ -94,18 +93,6 @@ void APawn::Reset()
 	else
 	{
 		Super::Reset();
-	}
-}
-
-void APawn::OutsideWorldBounds()
-{
-	if (!bProcessingOutsideWorldBounds)
-	{
-		bProcessingOutsideWorldBounds = true;
-		DetachFromControllerPendingDestroy();
-		TurnOff();
-		SetActorHiddenInGame(true);
-		SetLifeSpan(FMath::Clamp(GetLifeSpan(), 0.1f, 1.f));
 	}
 }
 
@@ -278,36 +265,9 @@ void APawn::SetPlayerState(APlayerState* NewPlayerState)
 	}
 }
 
-void APawn::TurnOff()
-{
-	if (HasAuthority())
-	{
-		SetReplicates(true);
-	}
-	SetActorEnableCollision(false);
-	if (UPawnMovementComponent* Movement = GetMovementComponent())
-	{
-		Movement->StopMovementImmediately();
-	}
-}
-
 bool APawn::IsPlayerControlled() const { return PlayerState && !PlayerState->IsABot(); }
 
-bool APawn::IsBotControlled() const { return PlayerState && PlayerState->IsABot(); }
-
 bool APawn::IsLocallyControlled() const { return Controller && Controller->IsLocalController(); }
-
-APlayerController* APawn::GetLocalViewingPlayerController() const
-{
-	for (FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It)
-	{
-		if ((*It)->IsLocalController() && (*It)->GetViewTarget() == this)
-		{
-			return It->Get();
-		}
-	}
-	return nullptr;
-}
 
 void APawn::OnRep_Controller()
 {
@@ -403,17 +363,7 @@ void APawn::BecomeViewTarget(APlayerController* PC) { Super::BecomeViewTarget(PC
 
 UPawnMovementComponent* APawn::GetMovementComponent() const { return FindComponentByClass<UPawnMovementComponent>(); }
 
-AActor* APawn::GetMovementBaseActor(const APawn* Pawn)
-{
-	const UPrimitiveComponent* Base = Pawn ? Pawn->GetMovementBase() : nullptr;
-	return Base ? Base->GetOwner() : nullptr;
-}
-
 float APawn::GetDefaultHalfHeight() const { return GetDefault<APawn>(GetClass())->GetSimpleCollisionHalfHeight(); }
-
-APhysicsVolume* APawn::GetPawnPhysicsVolume() const { return RootComponent ? RootComponent->GetPhysicsVolume() : GetWorld()->GetDefaultPhysicsVolume(); }
-
-FVector APawn::GetGravityDirection() { return FVector(0.0, 0.0, -1.0); }
 
 FVector APawn::GetVelocity() const
 {
@@ -451,14 +401,6 @@ void APawn::AddControllerYawInput(float Val)
 	if (APlayerController* PlayerController = Cast<APlayerController>(Controller))
 	{
 		PlayerController->AddYawInput(Val);
-	}
-}
-
-void APawn::AddControllerRollInput(float Val)
-{
-	if (APlayerController* PlayerController = Cast<APlayerController>(Controller))
-	{
-		PlayerController->AddRollInput(Val);
 	}
 }
 

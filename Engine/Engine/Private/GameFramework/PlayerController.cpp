@@ -235,8 +235,6 @@ void APlayerController::AddPitchInput(float Val) { RotationInput.Pitch += IsLook
 
 void APlayerController::AddYawInput(float Val) { RotationInput.Yaw += IsLookInputIgnored() ? 0.f : Val; }
 
-void APlayerController::AddRollInput(float Val) { RotationInput.Roll += IsLookInputIgnored() ? 0.f : Val; }
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Possession and states
 
@@ -499,20 +497,12 @@ void APlayerController::SetViewTarget(AActor* NewViewTarget)
 	}
 }
 
-void APlayerController::SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime) { SetViewTarget(NewViewTarget); }
-
 void APlayerController::AutoManageActiveCameraTarget(AActor* SuggestedTarget)
 {
 	if (bAutoManageActiveCameraTarget)
 	{
 		SetViewTarget(SuggestedTarget);
 	}
-}
-
-FVector APlayerController::GetFocalLocation() const
-{
-	const APawn* Viewer = GetPawnOrSpectator();
-	return Viewer ? Viewer->GetActorLocation() : GetActorLocation();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -590,8 +580,6 @@ void APlayerController::ClientTravelInternal_Implementation(const FString& URL, 
 	GEngine->SetClientTravel(GetWorld(), *URL, TravelType);
 }
 
-void APlayerController::ClientReturnToMainMenuWithText(const FText& ReturnReason) { ClientReturnToMainMenuWithTextReason(ReturnReason); }
-
 void APlayerController::ClientReturnToMainMenuWithTextReason_Implementation(const FText& ReturnReason)
 {
 	if (UGameInstance* GameInstance = GetGameInstance())
@@ -653,10 +641,6 @@ void APlayerController::ClientSetViewTarget_Implementation(AActor* A, float Blen
 	SetViewTarget(A);
 }
 
-void APlayerController::ClientIgnoreMoveInput_Implementation(bool bIgnore) { SetIgnoreMoveInput(bIgnore); }
-
-void APlayerController::ClientIgnoreLookInput_Implementation(bool bIgnore) { SetIgnoreLookInput(bIgnore); }
-
 void APlayerController::ClientSetHUD_Implementation(TSubclassOf<AHUD> NewHUDClass)
 {
 	if (MyHUD)
@@ -707,16 +691,6 @@ void APlayerController::ClientSetCinematicMode_Implementation(bool bInCinematicM
 	}
 }
 
-void APlayerController::ClientCapBandwidth_Implementation(int32 Cap)
-{
-	if (Player && Cap > 0)
-	{
-		Player->CurrentNetSpeed = FMath::Min(Player->ConfiguredInternetSpeed, Cap);
-	}
-}
-
-void APlayerController::ClientEnableNetworkVoice_Implementation(bool bEnable) {}
-
 void APlayerController::ServerAcknowledgePossession_Implementation(APawn* P) { AcknowledgedPawn = P; }
 
 bool APlayerController::ServerAcknowledgePossession_Validate(APawn* P) { return true; }
@@ -730,17 +704,6 @@ void APlayerController::ServerCheckClientPossession_Implementation()
 }
 
 bool APlayerController::ServerCheckClientPossession_Validate() { return true; }
-
-void APlayerController::ServerRestartPlayer_Implementation()
-{
-	AGameModeBase* GameMode = GetWorld()->GetAuthGameMode();
-	if (GameMode && !GetPawn() && (IsInState(NAME_Inactive) || IsInState(NAME_Spectating)) && GameMode->PlayerCanRestart(this))
-	{
-		GameMode->RestartPlayer(this);
-	}
-}
-
-bool APlayerController::ServerRestartPlayer_Validate() { return true; }
 
 void APlayerController::ServerPause_Implementation()
 {
@@ -763,21 +726,6 @@ void APlayerController::ServerChangeName_Implementation(const FString& S)
 
 bool APlayerController::ServerChangeName_Validate(const FString& S) { return !S.IsEmpty(); }
 
-void APlayerController::ServerNotifyLoadedWorld_Implementation(FName WorldPackageName)
-{
-	if (NetConnection)
-	{
-		NetConnection->ClientWorldPackageName = WorldPackageName;
-	}
-	AGameModeBase* GameMode = GetWorld()->GetAuthGameMode();
-	if (GameMode && !GetPawn() && HasClientLoadedCurrentWorld() && GameMode->PlayerCanRestart(this))
-	{
-		GameMode->HandleStartingNewPlayer(this);
-	}
-}
-
-bool APlayerController::ServerNotifyLoadedWorld_Validate(FName WorldPackageName) { return true; }
-
 void APlayerController::ServerUpdateCamera_Implementation(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw)
 {
 	if (PlayerCameraManager)
@@ -787,17 +735,5 @@ void APlayerController::ServerUpdateCamera_Implementation(FVector_NetQuantize Ca
 }
 
 bool APlayerController::ServerUpdateCamera_Validate(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw) { return !CamLoc.ContainsNaN(); }
-
-void APlayerController::ServerExec_Implementation(const FString& Msg)
-{
-	// Only what the game mode would let him do at the server itself.
-	AGameModeBase* GameMode = GetWorld()->GetAuthGameMode();
-	if (GameMode && GameMode->AllowCheats(this))
-	{
-		ClientMessage(ConsoleCommand(Msg));
-	}
-}
-
-bool APlayerController::ServerExec_Validate(const FString& Msg) { return Msg.Len() <= 128; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerController)

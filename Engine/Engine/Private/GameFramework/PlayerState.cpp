@@ -50,12 +50,6 @@ void APlayerState::Reset()
 	ForceNetUpdate();
 }
 
-void APlayerState::UpdatePing(float InPing)
-{
-	ExactPing = InPing;
-	SetCompressedPing(static_cast<uint8>(FMath::Clamp(InPing * 0.25f, 0.f, 255.f)));
-}
-
 void APlayerState::SetUniqueId(const FUniqueNetIdRepl& NewUniqueId)
 {
 	UniqueId = NewUniqueId;
@@ -66,15 +60,10 @@ void APlayerState::SetPlayerName(const FString& S)
 {
 	SetPlayerNameInternal(S);
 	OnRep_PlayerName();
-	OldNamePrivate = GetPlayerName();
 	ForceNetUpdate();
 }
 
-void APlayerState::OnRep_PlayerName()
-{
-	OldNamePrivate = GetPlayerName();
-	HandleWelcomeMessage();
-}
+void APlayerState::OnRep_PlayerName() {}
 
 void APlayerState::OnRep_bIsInactive()
 {
@@ -141,12 +130,6 @@ void APlayerState::OverrideWith(APlayerState* PlayerState)
 	SavedNetworkAddress = PlayerState->SavedNetworkAddress;
 }
 
-void APlayerState::SeamlessTravelTo(APlayerState* NewPlayerState)
-{
-	DispatchCopyProperties(NewPlayerState);
-	NewPlayerState->SetIsOnlyASpectator(IsOnlyASpectator());
-}
-
 APlayerState* APlayerState::Duplicate()
 {
 	FActorSpawnParameters Params;
@@ -165,7 +148,5 @@ void APlayerState::OnDeactivated()
 {
 	Destroy(); // the game mode has a copy for the one who may come back
 }
-
-bool APlayerState::ShouldBroadCastWelcomeMessage(bool bExiting) { return !IsInactive() && GetNetMode() != NM_Standalone; }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerState)

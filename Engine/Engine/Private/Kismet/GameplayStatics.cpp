@@ -31,12 +31,6 @@ UGameInstance* UGameplayStatics::GetGameInstance(const UObject* WorldContextObje
 	return World ? World->GetGameInstance() : nullptr;
 }
 
-AGameModeBase* UGameplayStatics::GetGameMode(const UObject* WorldContextObject)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return World ? World->GetAuthGameMode() : nullptr;
-}
-
 AGameStateBase* UGameplayStatics::GetGameState(const UObject* WorldContextObject)
 {
 	const UWorld* World = FindWorld(WorldContextObject);
@@ -77,12 +71,6 @@ APlayerState* UGameplayStatics::GetPlayerState(const UObject* WorldContextObject
 	return GameState && GameState->PlayerArray.IsValidIndex(PlayerStateIndex) ? GameState->PlayerArray[PlayerStateIndex].Get() : nullptr;
 }
 
-int32 UGameplayStatics::GetNumPlayerStates(const UObject* WorldContextObject)
-{
-	const AGameStateBase* GameState = GetGameState(WorldContextObject);
-	return GameState ? GameState->PlayerArray.Num() : 0;
-}
-
 int32 UGameplayStatics::GetNumPlayerControllers(const UObject* WorldContextObject)
 {
 	const UWorld* World = FindWorld(WorldContextObject);
@@ -98,109 +86,14 @@ double UGameplayStatics::GetTimeSeconds(const UObject* WorldContextObject)
 	return World ? World->GetTimeSeconds() : 0.0;
 }
 
-double UGameplayStatics::GetUnpausedTimeSeconds(const UObject* WorldContextObject)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return World ? World->GetUnpausedTimeSeconds() : 0.0;
-}
-
 double UGameplayStatics::GetRealTimeSeconds(const UObject* WorldContextObject)
 {
 	const UWorld* World = FindWorld(WorldContextObject);
 	return World ? World->GetRealTimeSeconds() : 0.0;
 }
 
-double UGameplayStatics::GetWorldDeltaSeconds(const UObject* WorldContextObject)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return World ? World->GetDeltaSeconds() : 0.0;
-}
-
-float UGameplayStatics::GetGlobalTimeDilation(const UObject* WorldContextObject)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return World ? World->GetWorldSettings()->TimeDilation : 1.f;
-}
-
-void UGameplayStatics::SetGlobalTimeDilation(const UObject* WorldContextObject, float TimeDilation)
-{
-	if (const UWorld* World = FindWorld(WorldContextObject))
-	{
-		World->GetWorldSettings()->SetTimeDilation(TimeDilation);
-	}
-}
-
-bool UGameplayStatics::SetGamePaused(const UObject* WorldContextObject, bool bPaused)
-{
-	APlayerController* Controller = GetPlayerController(WorldContextObject, 0);
-	return Controller && Controller->SetPause(bPaused);
-}
-
-bool UGameplayStatics::IsGamePaused(const UObject* WorldContextObject)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return World && World->IsPaused();
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Actors
-
-AActor* UGameplayStatics::GetActorOfClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass)
-{
-	const UWorld* World = ActorClass ? FindWorld(WorldContextObject) : nullptr;
-	const TActorIterator<AActor> It(World, ActorClass);
-	return *It;
-}
-
-void UGameplayStatics::GetAllActorsOfClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, TArray<AActor*>& OutActors)
-{
-	OutActors.Reset();
-	for (TActorIterator<AActor> It(ActorClass ? FindWorld(WorldContextObject) : nullptr, ActorClass); It; ++It)
-	{
-		OutActors.Add(*It);
-	}
-}
-
-void UGameplayStatics::GetAllActorsWithTag(const UObject* WorldContextObject, FName Tag, TArray<AActor*>& OutActors)
-{
-	GetAllActorsOfClassWithTag(WorldContextObject, AActor::StaticClass(), Tag, OutActors);
-}
-
-void UGameplayStatics::GetAllActorsOfClassWithTag(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, FName Tag, TArray<AActor*>& OutActors)
-{
-	GetAllActorsOfClass(WorldContextObject, ActorClass, OutActors);
-	OutActors.RemoveAll([Tag](const AActor* Actor) { return !Actor->ActorHasTag(Tag); });
-}
-
-void UGameplayStatics::GetAllActorsWithInterface(const UObject* WorldContextObject, TSubclassOf<UInterface> Interface, TArray<AActor*>& OutActors)
-{
-	GetAllActorsOfClass(WorldContextObject, AActor::StaticClass(), OutActors);
-	OutActors.RemoveAll([&Interface](const AActor* Actor) { return !Interface || !Actor->GetClass()->ImplementsInterface(Interface); });
-}
-
-AActor* UGameplayStatics::BeginDeferredActorSpawnFromClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, const FTransform& SpawnTransform,
-	ESpawnActorCollisionHandlingMethod CollisionHandlingOverride, AActor* Owner, ESpawnActorScaleMethod TransformScaleMethod)
-{
-	UWorld* World = FindWorld(WorldContextObject);
-	return World && ActorClass ? World->SpawnActorDeferred<AActor>(ActorClass, SpawnTransform, Owner, nullptr, CollisionHandlingOverride, TransformScaleMethod)
-							   : nullptr;
-}
-
-AActor* UGameplayStatics::FinishSpawningActor(AActor* Actor, const FTransform& SpawnTransform, ESpawnActorScaleMethod TransformScaleMethod)
-{
-	if (Actor)
-	{
-		Actor->FinishSpawning(SpawnTransform);
-	}
-	return Actor;
-}
-
-UObject* UGameplayStatics::SpawnObject(TSubclassOf<UObject> ObjectClass, UObject* Outer)
-{
-	return ObjectClass && Outer && !ObjectClass->HasAnyClassFlags(CLASS_Abstract) && !ObjectClass->IsChildOf(AActor::StaticClass())
-		? NewObject<UObject>(Outer, ObjectClass)
-		: nullptr;
-}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Damage
@@ -230,51 +123,6 @@ float UGameplayStatics::ApplyPointDamage(AActor* DamagedActor, float BaseDamage,
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Levels and travel
-
-void UGameplayStatics::OpenLevel(const UObject* WorldContextObject, FName LevelName, bool bAbsolute, FString Options)
-{
-	if (UWorld* World = FindWorld(WorldContextObject))
-	{
-		FString URL = LevelName.ToString();
-		if (!Options.IsEmpty())
-		{
-			URL += (Options.StartsWith(TEXT("?")) ? TEXT("") : TEXT("?")) + Options;
-		}
-		GEngine->SetClientTravel(World, *URL, bAbsolute ? TRAVEL_Absolute : TRAVEL_Relative);
-	}
-}
-
-FString UGameplayStatics::GetCurrentLevelName(const UObject* WorldContextObject, bool bRemovePrefixString)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return !World ? FString() : bRemovePrefixString ? UWorld::RemovePIEPrefix(World->GetMapName()) : World->GetMapName();
-}
-
-ULevelStreaming* UGameplayStatics::GetStreamingLevel(const UObject* WorldContextObject, FName PackageName)
-{
-	const UWorld* World = FindWorld(WorldContextObject);
-	return World ? World->GetLevelStreamingForPackageName(PackageName) : nullptr;
-}
-
-void UGameplayStatics::LoadStreamLevel(const UObject* WorldContextObject, FName LevelName, bool bMakeVisibleAfterLoad, bool bShouldBlockOnLoad)
-{
-	if (ULevelStreaming* Level = GetStreamingLevel(WorldContextObject, LevelName))
-	{
-		Level->SetShouldBeLoaded(true);
-		Level->SetShouldBeVisible(Level->GetShouldBeVisibleFlag() || bMakeVisibleAfterLoad);
-		Level->bShouldBlockOnLoad = bShouldBlockOnLoad;
-	}
-}
-
-void UGameplayStatics::UnloadStreamLevel(const UObject* WorldContextObject, FName LevelName, bool bShouldBlockOnUnload)
-{
-	if (ULevelStreaming* Level = GetStreamingLevel(WorldContextObject, LevelName))
-	{
-		Level->SetShouldBeLoaded(false);
-		Level->SetShouldBeVisible(false);
-		Level->bShouldBlockOnUnload = bShouldBlockOnUnload;
-	}
-}
 
 void UGameplayStatics::FlushLevelStreaming(const UObject* WorldContextObject)
 {

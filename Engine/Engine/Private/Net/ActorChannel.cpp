@@ -114,14 +114,6 @@ bool UActorChannel::Knows(const UObject* Object) const
 	return (Replicator && Replicator->bIsKnown) || Object->IsNameStableForNetworking();
 }
 
-bool UActorChannel::KeyNeedsToReplicate(int32 ObjID, int32 RepKey)
-{
-	int32& Known = RepKeys.FindOrAdd(ObjID, INDEX_NONE);
-	const bool bDiffers = Known != RepKey;
-	Known = RepKey;
-	return bDiffers;
-}
-
 int64 UActorChannel::ReplicateActor()
 {
 	AActor* Target = Actor.Get();

@@ -146,8 +146,6 @@ void UNetDriver::NotifyLevelVisible(UNetConnection* Connection, FName PackageNam
 	}
 }
 
-void UNetDriver::NotifyActorLevelUnloaded(AActor* Actor) { RemoveNetworkActor(Actor); }
-
 void UNetDriver::ForceNetUpdate(AActor* Actor)
 {
 	if (FNetworkObjectInfo* Info = FindNetworkObjectInfo(Actor))

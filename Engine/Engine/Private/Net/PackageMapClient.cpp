@@ -294,12 +294,6 @@ UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bo
 	return Object && Object->IsNameStableForNetworking() ? Object : nullptr;
 }
 
-bool UPackageMapClient::IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const
-{
-	const FNetObjectPath* Path = const_cast<UPackageMapClient*>(this)->FindPath(NetGUID);
-	return Path ? Path->bCannotLoad && !Path->Object.IsValid() : bMustBeRegistered;
-}
-
 bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*& Obj, FNetworkGUID* OutNetGUID)
 {
 	FNetworkGUID Guid;

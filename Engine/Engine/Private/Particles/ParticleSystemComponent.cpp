@@ -26,13 +26,3 @@ void UParticleSystemComponent::Deactivate()
 		DestroyComponent();
 	}
 }
-
-bool UParticleSystemComponent::GetFloatParameter(FName ParameterName, float& OutFloat) const
-{
-	const float* Value = FloatParameters.Find(ParameterName);
-	if (Value)
-	{
-		OutFloat = *Value;
-	}
-	return Value != nullptr;
-}

@@ -26,8 +26,6 @@ void UWorldPartition::Uninitialize()
 
 UWorld* UWorldPartition::GetWorld() const { return World.IsValid() ? World.Get() : GetTypedOuter<UWorld>(); }
 
-bool UWorldPartition::IsServerStreamingEnabled() const { return bEnableStreaming && bEnableServerStreaming; }
-
 void UWorldPartition::GatherStreamingSources()
 {
 	StreamingSources.Reset();

@@ -206,25 +206,6 @@ void UWorldPartitionRuntimeSpatialHash::ChangeGrids(
 	}
 }
 
-void UWorldPartitionRuntimeSpatialHash::ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const
-{
-	for (const FSpatialHashStreamingGrid& Grid : StreamingGrids)
-	{
-		Func(Grid);
-	}
-}
-
-void UWorldPartitionRuntimeSpatialHash::ForEachStreamingGridBreakable(TFunctionRef<bool(const FSpatialHashStreamingGrid&)> Func) const
-{
-	for (const FSpatialHashStreamingGrid& Grid : StreamingGrids)
-	{
-		if (!Func(Grid))
-		{
-			return;
-		}
-	}
-}
-
 const FSpatialHashStreamingGrid* UWorldPartitionRuntimeSpatialHash::GetStreamingGridByName(FName InGridName) const
 {
 	return StreamingGrids.FindByPredicate([InGridName](const FSpatialHashStreamingGrid& Grid) { return Grid.GridName == InGridName; });

@@ -34,7 +34,6 @@ class ENGINE_API UAnimInstance : public UObject
 
 public:
 	USkeletalMeshComponent* GetOwningComponent() const;
-	USkeletalMeshComponent* GetSkelMeshComponent() const { return GetOwningComponent(); }
 	AActor* GetOwningActor() const;
 	APawn* TryGetPawnOwner() const;
 	virtual UWorld* GetWorld() const override;

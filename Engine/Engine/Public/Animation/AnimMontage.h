@@ -41,7 +41,6 @@ struct ENGINE_API FAnimMontageInstance
 
 	int32 GetInstanceID() const { return InstanceID; }
 	float GetPosition() const { return Position; }
-	float GetPlayRate() const { return PlayRate; }
 	bool IsActive() const { return !bBlendingOut; }
 	/** Returns how much the montage contributes to the pose, from 0 to 1. It contributes fully from its start, and less and less while it blends out. */
 	float GetWeight() const;

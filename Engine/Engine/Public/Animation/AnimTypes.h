@@ -31,7 +31,6 @@ struct ENGINE_API FAnimNotifyEvent
 	UPROPERTY(EditAnywhere, Category=AnimNotifyEvent)
 	bool bTriggerOnDedicatedServer = true;
 
-	float GetTriggerTime() const { return TriggerTime; }
 	float GetDuration() const { return Duration; }
 };
 
@@ -45,8 +44,6 @@ struct ENGINE_API FAnimNotifyEventReference
 	explicit FAnimNotifyEventReference(const FAnimNotifyEvent* InNotify)
 		: Notify(InNotify)
 	{}
-
-	const FAnimNotifyEvent* GetNotify() const { return Notify; }
 
 private:
 	const FAnimNotifyEvent* Notify = nullptr;

@@ -21,11 +21,6 @@ public:
 
 	UFUNCTION(BlueprintPure, Category=CameraModifier)
 	virtual bool IsDisabled() const { return bDisabled; }
-	UFUNCTION(BlueprintCallable, Category=CameraModifier)
-	virtual void EnableModifier() { bDisabled = false; }
-	/** Nothing fades, so the modifier stops at once in any case. */
-	UFUNCTION(BlueprintCallable, Category=CameraModifier)
-	virtual void DisableModifier(bool bImmediate = false) { bDisabled = true; }
 
 	virtual void AddedToCamera(APlayerCameraManager* Camera) { CameraOwner = Camera; }
 	/** Returns what the player looks from, or null outside a camera manager. */

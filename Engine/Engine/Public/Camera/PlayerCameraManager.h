@@ -50,8 +50,6 @@ public:
 	virtual FRotator GetCameraRotation() const { return ComputeView().Rotation; }
 	/** Returns the locked field of view, or else that of the view. */
 	virtual float GetFOVAngle() const { return LockedFOV > 0.f ? LockedFOV : ComputeView().FOV; }
-	/** Returns 0 while the field of view is not locked. */
-	float GetLockedFOV() const { return LockedFOV; }
 	/** Locks the field of view, in degrees. A value of 0 or less unlocks it. */
 	UFUNCTION(BlueprintCallable, Category=PlayerCameraManager)
 	virtual void SetFOV(float NewFOV) { LockedFOV = FMath::Max(NewFOV, 0.f); }

@@ -18,9 +18,6 @@ struct ENGINE_API FChaosPhysicsCollisionInfo
 	TObjectPtr<UPrimitiveComponent> Component;
 
 	UPROPERTY(BlueprintReadOnly, Category=ChaosPhysics)
-	TObjectPtr<UPrimitiveComponent> OtherComponent;
-
-	UPROPERTY(BlueprintReadOnly, Category=ChaosPhysics)
 	FVector Location = FVector::ZeroVector;
 
 	UPROPERTY(BlueprintReadOnly, Category=ChaosPhysics)

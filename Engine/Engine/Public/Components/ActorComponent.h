@@ -69,8 +69,6 @@ public:
 	ENetRole GetOwnerRole() const;
 	virtual UWorld* GetWorld() const override final;
 	class ULevel* GetComponentLevel() const;
-	bool ComponentIsInLevel(const class ULevel* TestLevel) const;
-	bool ComponentIsInPersistentLevel(bool bIncludeLevelStreamingPersistent) const;
 
 	/** Registers the component with its owner's world. At run time, it is also initialised and begins play if its owner already has. */
 	void RegisterComponent();
@@ -81,15 +79,11 @@ public:
 	virtual bool AllowReregistration() const { return true; }
 	/** Ends the component's play, removes it from its owner and marks it as garbage. Does nothing if it is already being destroyed. */
 	virtual void DestroyComponent(bool bPromoteChildren = false);
-	UFUNCTION(BlueprintCallable, Category="Components", meta=(DisplayName="DestroyComponent"))
-	void K2_DestroyComponent(UObject* Object);
 	bool IsBeingDestroyed() const { return bIsBeingDestroyed; }
-	bool IsCreatedByConstructionScript() const;
 	bool IsDefaultSubobject() const { return CreationMethod == EComponentCreationMethod::Native; }
 
 	virtual void InitializeComponent();
 	virtual void UninitializeComponent();
-	virtual void ReadyForReplication() { bIsReadyForReplication = true; }
 	virtual void BeginPlay();
 	virtual void EndPlay(const EEndPlayReason::Type EndPlayReason);
 	virtual void OnComponentCreated();
@@ -99,7 +93,6 @@ public:
 	bool HasBeenCreated() const { return bHasBeenCreated; }
 	bool HasBeenInitialized() const { return bHasBeenInitialized; }
 	bool HasBegunPlay() const { return bHasBegunPlay; }
-	bool IsReadyForReplication() const { return bIsReadyForReplication; }
 
 	// --- Activation ---
 
@@ -109,8 +102,6 @@ public:
 	virtual void Deactivate();
 	UFUNCTION(BlueprintCallable, Category="Components|Activation")
 	virtual void SetActive(bool bNewActive, bool bReset = false);
-	UFUNCTION(BlueprintCallable, Category="Components|Activation")
-	virtual void ToggleActive() { SetActive(!IsActive()); }
 	UFUNCTION(BlueprintCallable, Category="Components|Activation")
 	bool IsActive() const { return bIsActive; }
 	virtual void SetAutoActivate(bool bNewAutoActivate) { bAutoActivate = bNewAutoActivate; }
@@ -125,13 +116,11 @@ public:
 	UFUNCTION(BlueprintCallable, Category="Components|Tick")
 	void SetComponentTickInterval(float TickInterval);
 	float GetComponentTickInterval() const { return PrimaryComponentTick.TickInterval; }
-	void SetTickGroup(ETickingGroup NewTickGroup) { PrimaryComponentTick.TickGroup = NewTickGroup; }
 	void SetTickableWhenPaused(bool bTickableWhenPaused) { PrimaryComponentTick.bTickEvenWhenPaused = bTickableWhenPaused; }
 	void RegisterAllComponentTickFunctions(bool bRegister);
 	void AddTickPrerequisiteActor(AActor* PrerequisiteActor);
 	void AddTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
 	void RemoveTickPrerequisiteActor(AActor* PrerequisiteActor);
-	void RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
 	/** Sets up an additional tick function of a subclass. Returns whether it can tick. */
 	bool SetupActorComponentTickFunction(FTickFunction* TickFunction);
 
@@ -140,13 +129,10 @@ public:
 
 	// --- Render and physics state, which subclasses keep ---
 
-	void MarkRenderStateDirty() { bRenderStateDirty = true; }
+	void MarkRenderStateDirty() {}
 	void MarkRenderTransformDirty() {}
-	void MarkRenderDynamicDataDirty() {}
 	void MarkRenderInstancesDirty() {}
 	void RecreateRenderState_Concurrent() {}
-	bool IsRenderStateCreated() const { return false; }
-	bool IsRenderStateDirty() const { return bRenderStateDirty; }
 	void CreatePhysicsState(bool bAllowDeferral = false);
 	void DestroyPhysicsState();
 	void RecreatePhysicsState();
@@ -163,7 +149,6 @@ public:
 	void SetNetAddressable() { bNetAddressable = true; }
 	ENetMode GetNetMode() const;
 	bool IsNetMode(ENetMode Mode) const { return GetNetMode() == Mode; }
-	bool IsNetSimulating() const;
 	virtual bool IsNameStableForNetworking() const override;
 	virtual bool IsSupportedForNetworking() const override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
@@ -180,7 +165,6 @@ public:
 
 	virtual void PostInitProperties() override;
 	virtual void BeginDestroy() override;
-	FString GetReadableName() const;
 
 	UFUNCTION(BlueprintImplementableEvent, meta=(DisplayName="Begin Play"))
 	void ReceiveBeginPlay();
@@ -199,7 +183,6 @@ protected:
 	void SetActiveFlag(bool bNewIsActive) { bIsActive = bNewIsActive; }
 
 	uint8 bPhysicsStateCreated : 1;
-	uint8 bRenderStateDirty : 1;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Replicated, Category=ComponentReplication, meta=(DisplayName="Component Replicates"))
 	uint8 bReplicates : 1;
@@ -216,7 +199,6 @@ private:
 	uint8 bHasBeenInitialized : 1;
 	uint8 bHasBegunPlay : 1;
 	uint8 bIsBeingDestroyed : 1;
-	uint8 bIsReadyForReplication : 1;
 	uint8 bTickFunctionsRegistered : 1;
 
 	AActor* OwnerPrivate = nullptr; // The outer actor. It keeps the component alive, not the other way round.

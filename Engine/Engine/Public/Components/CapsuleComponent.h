@@ -16,14 +16,8 @@ public:
 	virtual void SetCapsuleSize(float InRadius, float InHalfHeight, bool bUpdateOverlaps = true);
 	void InitCapsuleSize(float InRadius, float InHalfHeight);
 	void SetCapsuleHalfHeight(float HalfHeight, bool bUpdateOverlaps = true) { SetCapsuleSize(CapsuleRadius, HalfHeight, bUpdateOverlaps); }
-	void SetCapsuleRadius(float Radius, bool bUpdateOverlaps = true) { SetCapsuleSize(Radius, CapsuleHalfHeight, bUpdateOverlaps); }
 	float GetUnscaledCapsuleRadius() const { return CapsuleRadius; }
 	float GetUnscaledCapsuleHalfHeight() const { return CapsuleHalfHeight; }
-	void GetUnscaledCapsuleSize(float& OutRadius, float& OutHalfHeight) const
-	{
-		OutRadius = CapsuleRadius;
-		OutHalfHeight = CapsuleHalfHeight;
-	}
 	float GetShapeScale() const;
 	float GetScaledCapsuleRadius() const { return CapsuleRadius * GetShapeScale(); }
 	float GetScaledCapsuleHalfHeight() const { return CapsuleHalfHeight * GetShapeScale(); }

@@ -13,5 +13,4 @@ public:
 	virtual bool RemoveInstance(int32 InstanceIndex) override { return RemoveAtSwap(InstanceIndex); }
 	virtual bool RemoveInstances(const TArray<int32>& InstancesToRemove) override;
 	bool BuildTreeIfOutdated(bool Async, bool ForceUpdate) { return false; }
-	bool IsAsyncBuilding() const { return false; }
 };

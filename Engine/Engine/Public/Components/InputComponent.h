@@ -71,7 +71,6 @@ public:
 	}
 	int32 GetNumActionBindings() const { return ActionBindings.Num(); }
 	FInputActionBinding& GetActionBinding(const int32 BindingIndex) const { return *ActionBindings[BindingIndex]; }
-	void RemoveActionBinding(const int32 BindingIndex) { ActionBindings.RemoveAt(BindingIndex); }
 	/** Returns the bindings, so that a caller may call their handlers while these change them. */
 	const TArray<TSharedPtr<FInputActionBinding>>& GetActionBindings() const { return ActionBindings; }
 

@@ -35,8 +35,6 @@ public:
 		const TArray<FTransform>& InstanceTransforms, bool bShouldReturnIndices, bool bWorldSpace = false, bool bUpdateNavigation = true);
 	virtual bool UpdateInstanceTransform(
 		int32 InstanceIndex, const FTransform& NewInstanceTransform, bool bWorldSpace = false, bool bMarkRenderStateDirty = false, bool bTeleport = false);
-	bool BatchUpdateInstancesTransforms(int32 StartInstanceIndex, const TArray<FTransform>& NewInstancesTransforms, bool bWorldSpace = false,
-		bool bMarkRenderStateDirty = false, bool bTeleport = false);
 	/**
 	 * Replaces all instances by the given ones, in the given order, with NumCustomFloats values of CustomFloatData for each. The ids and the
 	 * previous transforms only matter to a renderer. Returns false, and changes nothing, if the lengths of the arrays do not match.
@@ -62,7 +60,6 @@ public:
 	}
 	/** Returns the indices of the instances whose bounds overlap the shape, in ascending order. Any number of threads may ask at once. */
 	TArray<int32> GetInstancesOverlappingSphere(const FVector& Center, float Radius, bool bSphereInWorldSpace = true) const;
-	TArray<int32> GetInstancesOverlappingBox(const FBox& Box, bool bBoxInWorldSpace = true) const;
 
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;
 	virtual void PostLoad() override;

@@ -15,21 +15,15 @@ public:
 	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Rendering, meta=(DisplayName="Materials"))
 	TArray<TObjectPtr<UMaterialInterface>> OverrideMaterials;
 
-	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Rendering)
-	TObjectPtr<UMaterialInterface> OverlayMaterial = nullptr;
-
 	virtual TArray<UMaterialInterface*> GetMaterials() const;
 	virtual int32 GetMaterialIndex(FName MaterialSlotName) const { return INDEX_NONE; }
-	virtual TArray<FName> GetMaterialSlotNames() const { return {}; }
 	virtual void SetMaterial(int32 ElementIndex, UMaterialInterface* Material) override;
 	virtual void SetMaterialByName(FName MaterialSlotName, UMaterialInterface* Material);
 	virtual UMaterialInterface* GetMaterial(int32 ElementIndex) const override
 	{
 		return OverrideMaterials.IsValidIndex(ElementIndex) ? OverrideMaterials[ElementIndex].Get() : nullptr;
 	}
-	int32 GetNumOverrideMaterials() const { return OverrideMaterials.Num(); }
 	void EmptyOverrideMaterials() { OverrideMaterials.Reset(); }
-	void SetOverlayMaterial(UMaterialInterface* NewOverlayMaterial) { OverlayMaterial = NewOverlayMaterial; }
 
 	/** These set a parameter on every slot that has a material, through the slot's dynamic material instance. */
 	void SetScalarParameterValueOnMaterials(const FName ParameterName, const float ParameterValue);

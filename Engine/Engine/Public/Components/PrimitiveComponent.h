@@ -7,6 +7,7 @@
 #include "PhysicsEngine/BodyInstance.h"
 #include "PrimitiveComponent.generated.h"
 
+class FCollisionGeometry;
 class FPhysicsScene;
 class FPrimitiveSceneProxy;
 class FRigidBodySimulation;
@@ -14,6 +15,7 @@ class UBodySetup;
 class UMaterialInstanceDynamic;
 class UMaterialInterface;
 class UPrimitiveComponent;
+struct FSpatialBodyInfo;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_FiveParams(FComponentHitSignature, UPrimitiveComponent*, HitComponent, AActor*, OtherActor, UPrimitiveComponent*, OtherComp,
 	FVector, NormalImpulse, const FHitResult&, Hit);
@@ -130,10 +132,8 @@ public:
 	void SetCastShadow(bool NewCastShadow) { CastShadow = NewCastShadow; }
 	void SetCastHiddenShadow(bool NewCastHiddenShadow) { bCastHiddenShadow = NewCastHiddenShadow; }
 	void SetAffectDistanceFieldLighting(bool bValue) { bAffectDistanceFieldLighting = bValue; }
-	void SetAffectDynamicIndirectLighting(bool bValue) { bAffectDynamicIndirectLighting = bValue; }
 	void SetRenderInMainPass(bool bValue) { bRenderInMainPass = bValue; }
 	void SetRenderInDepthPass(bool bValue) { bRenderInDepthPass = bValue; }
-	void SetVisibleInRayTracing(bool bValue) { bVisibleInRayTracing = bValue; }
 	void SetRenderCustomDepth(bool bValue) { bRenderCustomDepth = bValue; }
 	void SetCustomDepthStencilValue(int32 Value) { CustomDepthStencilValue = Value; }
 	void SetCustomDepthStencilWriteMask(ERendererStencilMask WriteMaskBit) { CustomDepthStencilWriteMask = WriteMaskBit; }
@@ -172,11 +172,6 @@ public:
 	 * the slot first. Returns null for a slot without a material.
 	 */
 	UMaterialInstanceDynamic* CreateDynamicMaterialInstance(int32 ElementIndex, UMaterialInterface* SourceMaterial = nullptr);
-	UMaterialInstanceDynamic* CreateAndSetMaterialInstanceDynamic(int32 ElementIndex) { return CreateDynamicMaterialInstance(ElementIndex); }
-	UMaterialInstanceDynamic* CreateAndSetMaterialInstanceDynamicFromMaterial(int32 ElementIndex, UMaterialInterface* Parent)
-	{
-		return Parent ? CreateDynamicMaterialInstance(ElementIndex, Parent) : nullptr;
-	}
 
 	// --- Collision ---
 
@@ -208,13 +203,10 @@ public:
 	virtual void SetCollisionObjectType(ECollisionChannel Channel);
 	virtual void SetCollisionResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse);
 	virtual void SetCollisionResponseToAllChannels(ECollisionResponse NewResponse);
-	virtual void SetCollisionResponseToChannels(const FCollisionResponseContainer& NewReponses);
 	const FCollisionResponseContainer& GetCollisionResponseToChannels() const { return BodyInstance.GetResponseToChannels(); }
 	/** Returns the effective collision setting, which is off if the owner has disabled collision for all its components. */
 	virtual ECollisionEnabled::Type GetCollisionEnabled() const override;
-	virtual ECollisionResponse GetCollisionResponseToChannel(ECollisionChannel Channel) const override { return BodyInstance.GetResponseToChannel(Channel); }
 	virtual ECollisionChannel GetCollisionObjectType() const override { return BodyInstance.GetObjectType(); }
-	ECollisionResponse GetCollisionResponseToComponent(const UPrimitiveComponent* OtherComponent) const;
 	virtual bool IsQueryCollisionEnabled() const override { return UE::Space::HasQuery(GetCollisionEnabled()); }
 	virtual bool IsPhysicsCollisionEnabled() const override { return UE::Space::HasPhysics(GetCollisionEnabled()); }
 	virtual bool IsCollisionEnabled() const override { return GetCollisionEnabled() != ECollisionEnabled::NoCollision; }
@@ -239,9 +231,6 @@ public:
 
 	void IgnoreActorWhenMoving(AActor* Actor, bool bShouldIgnore);
 	void IgnoreComponentWhenMoving(UPrimitiveComponent* Component, bool bShouldIgnore);
-	TArray<AActor*> CopyArrayOfMoveIgnoreActors();
-	void ClearMoveIgnoreActors() { MoveIgnoreActors.Empty(); }
-	const TArray<TObjectPtr<AActor>>& GetMoveIgnoreActors() const { return MoveIgnoreActors; }
 
 	// --- Simulation ---
 	// A component is simulated as one rigid body, whichever bone is named. While it is not simulated, these getters return zero and the setters of
@@ -294,18 +283,11 @@ public:
 	// --- Collision queries against this component only ---
 
 	virtual bool LineTraceComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FCollisionQueryParams& Params);
-	virtual bool SweepComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FQuat& ShapeWorldRotation,
-		const FCollisionShape& CollisionShape, bool bTraceComplex = false);
 	virtual bool OverlapComponent(const FVector& Pos, const FQuat& Rot, const FCollisionShape& CollisionShape) const;
-	bool ComponentOverlapComponent(UPrimitiveComponent* PrimComp, const FVector Pos, const FQuat& Rot, const FCollisionQueryParams& Params);
 	/** Finds the closest point on the collision and returns its distance: zero inside, negative if the component has no body. */
 	float GetClosestPointOnCollision(const FVector& Point, FVector& OutPointOnBody, FName BoneName = NAME_None) const;
 	/** Finds the closest point on the collision and its squared distance. Returns false if the component has no body. */
 	bool GetSquaredDistanceToCollision(const FVector& Point, float& OutSquaredDistance, FVector& OutClosestPointOnCollision) const;
-	float GetDistanceToCollision(const FVector& Point, FVector& ClosestPointOnCollision) const
-	{
-		return GetClosestPointOnCollision(Point, ClosestPointOnCollision);
-	}
 	/** Returns a simple shape around the component, for sweeps. It is a box unless a subclass overrides it. */
 	virtual FCollisionShape GetCollisionShape(float Inflation = 0.f) const;
 
@@ -317,8 +299,6 @@ public:
 	bool IsOverlappingActor(const AActor* Other) const;
 	void GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
 	void GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
-	void GetOverlappingComponents(TArray<UPrimitiveComponent*>& OutOverlappingComponents) const;
-	void GetOverlappingComponents(TSet<UPrimitiveComponent*>& OutOverlappingComponents) const;
 	const TArray<FOverlapInfo>& GetOverlapInfos() const { return OverlappingComponents; }
 	void BeginComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies);
 	void EndComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies = true, bool bSkipNotifySelf = false);

@@ -48,7 +48,6 @@ public:
 	// --- World transform ---
 
 	const FTransform& GetComponentTransform() const { return ComponentToWorld; }
-	const FTransform& GetComponentToWorld() const { return ComponentToWorld; }
 	FVector GetComponentLocation() const { return ComponentToWorld.GetLocation(); }
 	FRotator GetComponentRotation() const { return ComponentToWorld.Rotator(); }
 	FQuat GetComponentQuat() const { return ComponentToWorld.GetRotation(); }
@@ -65,16 +64,10 @@ public:
 		FVector NewLocation, FRotator NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void SetWorldLocationAndRotation(FVector NewLocation, const FQuat& NewRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr,
 		ETeleportType Teleport = ETeleportType::None);
-	void SetWorldLocationAndRotationNoPhysics(const FVector& NewLocation, const FRotator& NewRotation);
 	void SetWorldScale3D(FVector NewScale);
 	void SetWorldTransform(
 		const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddWorldOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddWorldRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddWorldRotation(
-		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddWorldTransform(
-		const FTransform& DeltaTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 
 	// --- Relative transform ---
 
@@ -93,27 +86,13 @@ public:
 	virtual void SetRelativeScale3D(FVector NewScale3D);
 	void SetRelativeTransform(
 		const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void ResetRelativeTransform() { SetRelativeTransform(FTransform::Identity); }
 	void AddRelativeLocation(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddRelativeRotation(
-		FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddRelativeRotation(
-		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddLocalOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddLocalRotation(FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddLocalRotation(
-		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddLocalTransform(
-		const FTransform& DeltaTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	/** These only set the value; the world transform follows at the next update. */
 	void SetRelativeLocation_Direct(const FVector& NewLocation) { RelativeLocation = NewLocation; }
 	void SetRelativeRotation_Direct(const FRotator& NewRotation) { RelativeRotation = NewRotation; }
-	void SetRelativeScale3D_Direct(const FVector& NewScale) { RelativeScale3D = NewScale; }
 	/** Sets whether location, rotation and scale are in world space instead of relative to the parent. */
 	void SetAbsolute(bool bNewAbsoluteLocation = false, bool bNewAbsoluteRotation = false, bool bNewAbsoluteScale = false);
-	bool IsUsingAbsoluteLocation() const { return bAbsoluteLocation; }
 	bool IsUsingAbsoluteRotation() const { return bAbsoluteRotation; }
-	bool IsUsingAbsoluteScale() const { return bAbsoluteScale; }
 	void SetUsingAbsoluteLocation(bool bInAbsoluteLocation) { bAbsoluteLocation = bInAbsoluteLocation; }
 	void SetUsingAbsoluteRotation(bool bInAbsoluteRotation) { bAbsoluteRotation = bInAbsoluteRotation; }
 	void SetUsingAbsoluteScale(bool bInAbsoluteScale) { bAbsoluteScale = bInAbsoluteScale; }
@@ -136,10 +115,7 @@ public:
 	USceneComponent* GetAttachParent() const { return AttachParent; }
 	FName GetAttachSocketName() const { return AttachSocketName; }
 	const TArray<TObjectPtr<USceneComponent>>& GetAttachChildren() const { return AttachChildren; }
-	int32 GetNumChildrenComponents() const { return AttachChildren.Num(); }
-	USceneComponent* GetChildComponent(int32 ChildIndex) const { return AttachChildren.IsValidIndex(ChildIndex) ? AttachChildren[ChildIndex].Get() : nullptr; }
 	void GetChildrenComponents(bool bIncludeAllDescendants, TArray<USceneComponent*>& Children) const;
-	void GetParentComponents(TArray<USceneComponent*>& Parents) const;
 	bool IsAttachedTo(const USceneComponent* TestComp) const;
 	USceneComponent* GetAttachmentRoot() const;
 	AActor* GetAttachmentRootActor() const;
@@ -147,12 +123,10 @@ public:
 	virtual void OnAttachmentChanged() {}
 
 	virtual bool DoesSocketExist(FName InSocketName) const { return false; }
-	virtual bool HasAnySockets() const { return false; }
 	virtual TArray<FName> GetAllSocketNames() const { return {}; }
 	/** Returns the transform of a socket, or of the component itself if there is no such socket. */
 	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const;
 	FVector GetSocketLocation(FName InSocketName) const { return GetSocketTransform(InSocketName).GetLocation(); }
-	FRotator GetSocketRotation(FName InSocketName) const { return GetSocketTransform(InSocketName).Rotator(); }
 	FQuat GetSocketQuaternion(FName InSocketName) const { return GetSocketTransform(InSocketName).GetRotation(); }
 
 	// --- Bounds, visibility and collision ---
@@ -166,10 +140,8 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Rendering)
 	bool IsVisible() const;
 	bool GetVisibleFlag() const { return bVisible; }
-	void SetVisibleFlag(bool bInVisible) { bVisible = bInVisible; }
 	UFUNCTION(BlueprintCallable, Category=Rendering)
 	virtual void SetVisibility(bool bNewVisibility, bool bPropagateToChildren = false);
-	void ToggleVisibility(bool bPropagateToChildren = false) { SetVisibility(!bVisible, bPropagateToChildren); }
 	UFUNCTION(BlueprintCallable, Category=Rendering)
 	virtual void SetHiddenInGame(bool NewHidden, bool bPropagateToChildren = false);
 
@@ -181,7 +153,6 @@ public:
 	virtual bool IsPhysicsCollisionEnabled() const { return false; }
 	virtual bool IsCollisionEnabled() const { return false; }
 	virtual ECollisionEnabled::Type GetCollisionEnabled() const { return ECollisionEnabled::NoCollision; }
-	virtual ECollisionResponse GetCollisionResponseToChannel(ECollisionChannel Channel) const { return ECR_MAX; }
 	virtual ECollisionChannel GetCollisionObjectType() const { return ECC_WorldStatic; }
 	/** Recomputes the overlaps of this component and of its children. */
 	void UpdateOverlaps(
@@ -189,7 +160,6 @@ public:
 	virtual APhysicsVolume* GetPhysicsVolume() const;
 	virtual void UpdatePhysicsVolume(bool bTriggerNotifiers);
 	void SetShouldUpdatePhysicsVolume(bool bInShouldUpdatePhysicsVolume) { bShouldUpdatePhysicsVolume = bInShouldUpdatePhysicsVolume; }
-	bool GetShouldUpdatePhysicsVolume() const { return bShouldUpdatePhysicsVolume; }
 
 	virtual void DestroyComponent(bool bPromoteChildren = false) override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
@@ -217,8 +187,6 @@ protected:
 	virtual void OnRep_AttachParent();
 	UFUNCTION()
 	virtual void OnRep_AttachSocketName();
-	UFUNCTION()
-	virtual void OnRep_AttachChildren() {}
 	UFUNCTION()
 	virtual void OnRep_Visibility(bool OldValue);
 

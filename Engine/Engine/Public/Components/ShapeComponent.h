@@ -12,9 +12,6 @@ class ENGINE_API UShapeComponent : public UPrimitiveComponent
 public:
 	UShapeComponent(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Shape)
-	FColor ShapeColor = FColor(223, 149, 157);
-
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Shape)
 	uint8 bDrawOnlyIfSelected : 1;
 

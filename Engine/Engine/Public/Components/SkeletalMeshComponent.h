@@ -49,11 +49,9 @@ public:
 	// --- The single animation. It has a position but triggers no notifies, and moves on while the component ticks and is not paused ---
 
 	void SetAnimationMode(EAnimationMode::Type InAnimationMode, bool bForceInitAnimScriptInstance = true) { AnimationMode = InAnimationMode; }
-	EAnimationMode::Type GetAnimationMode() const { return AnimationMode; }
 	/** Plays an animation from its start. */
 	void PlayAnimation(UAnimationAsset* NewAnimToPlay, bool bLooping);
 	void SetPlayRate(float Rate) { SinglePlayRate = Rate; }
-	float GetPlayRate() const { return SinglePlayRate; }
 	void SetPosition(float InPos, bool bFireNotifies = true) { SinglePosition = InPos; }
 	float GetPosition() const { return SinglePosition; }
 
@@ -66,7 +64,6 @@ public:
 	UAnimInstance* GetAnimInstance() const { return AnimScriptInstance; }
 
 	USkeletalMesh* GetSkeletalMeshAsset() const { return GetSkinnedAsset(); }
-	void SetSkeletalMeshAsset(USkeletalMesh* NewMesh) { SetSkeletalMesh(NewMesh, false); }
 	virtual void SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose = true) override;
 
 	/** Returns the body of a bone, or the first body for None. Returns null if there is no such body. */
@@ -77,9 +74,8 @@ public:
 	void WakeAllRigidBodies() { WakeRigidBody(); }
 	/** Sets whether the bodies of a bone and of those below it take part in the simulation. It is only stored. */
 	void SetAllBodiesBelowSimulatePhysics(const FName& InBoneName, bool bNewSimulate, bool bIncludeSelf = true);
-	/** Sets how much of the pose comes from physics instead of animation, from 0 to 1. It is only stored. */
-	void SetAllBodiesPhysicsBlendWeight(float InPhysicsBlendWeight) { PhysicsBlendWeight = InPhysicsBlendWeight; }
-	float GetPhysicsBlendWeight() const { return PhysicsBlendWeight; }
+	/** Sets how much of the pose comes from physics instead of animation, from 0 to 1. It has no effect. */
+	void SetAllBodiesPhysicsBlendWeight(float InPhysicsBlendWeight) {}
 
 	virtual void BeginPlay() override;
 	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;
@@ -101,7 +97,6 @@ private:
 	TObjectPtr<UAnimInstance> AnimScriptInstance;
 
 	TArray<FBodyInstance> BoneBodies; // What Bodies points to.
-	float PhysicsBlendWeight = 0.f;
 
 	float SinglePosition = 0.f;
 	float SinglePlayRate = 1.f;

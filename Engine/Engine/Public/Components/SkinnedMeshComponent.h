@@ -41,10 +41,8 @@ public:
 	virtual void SetSkeletalMesh(USkeletalMesh* NewMesh, bool bReinitPose = true);
 	/** Forces a level of detail: one more than its index, or 0 to choose it automatically. */
 	void SetForcedLOD(int32 InNewForcedLOD) { ForcedLodModel = InNewForcedLOD; }
-	int32 GetForcedLOD() const { return ForcedLodModel; }
 	/** Sets whether the mesh is drawn in its reference pose, without bones. */
 	void SetRenderStatic(bool bNewValue) { bRenderStatic = bNewValue; }
-	bool GetRenderStatic() const { return bRenderStatic; }
 
 	int32 GetNumBones() const;
 	int32 GetBoneIndex(FName BoneName) const;
@@ -57,7 +55,6 @@ public:
 	FTransform GetBoneTransform(int32 BoneIndex, const FTransform& LocalToWorld) const;
 	FTransform GetBoneTransform(FName BoneName) const { return GetBoneTransform(GetBoneIndex(BoneName)); }
 	FVector GetBoneLocation(FName BoneName, EBoneSpaces::Type Space = EBoneSpaces::WorldSpace) const;
-	FQuat GetBoneQuaternion(FName BoneName, EBoneSpaces::Type Space = EBoneSpaces::WorldSpace) const;
 	/** Finds the bone nearest to a world location; None if there are no bones. */
 	FName FindClosestBone(FVector TestLocation, FVector* BoneLocation = nullptr, float IgnoreScale = 0.f, bool bRequirePhysicsAsset = false) const;
 	USkeletalMeshSocket const* GetSocketByName(FName InSocketName) const;
@@ -68,7 +65,6 @@ public:
 	virtual UMaterialInterface* GetMaterial(int32 MaterialIndex) const override;
 	virtual int32 GetMaterialIndex(FName MaterialSlotName) const override;
 	virtual bool DoesSocketExist(FName InSocketName) const override;
-	virtual bool HasAnySockets() const override;
 	virtual TArray<FName> GetAllSocketNames() const override;
 	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const override;
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;

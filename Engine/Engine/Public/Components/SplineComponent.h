@@ -166,15 +166,6 @@ public:
 	UPROPERTY(EditAnywhere, AdvancedDisplay, Category=Spline)
 	bool bStationaryEndpoints = false;
 
-	UPROPERTY()
-	bool bSplineHasBeenEdited = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Points)
-	bool bInputSplinePointsToConstructionScript = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Spline)
-	bool bDrawDebug = true;
-
 	UPROPERTY(EditAnywhere, AdvancedDisplay, BlueprintReadOnly, Category=Spline)
 	FVector DefaultUpVector = FVector::UpVector;
 
@@ -187,54 +178,32 @@ public:
 	/** Appends a point that keeps the given tangents. */
 	void AddSplinePointFromData(const FSplinePointData& Point, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void AddSplinePointAtIndex(const FVector& Position, int32 Index, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
-	void AddSplineLocalPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::Local); }
-	void AddSplineWorldPoint(const FVector& Position) { AddSplinePoint(Position, ESplineCoordinateSpace::World); }
 	void RemoveSplinePoint(int32 Index, bool bUpdateSpline = true);
 	/** Makes the spline run along the same curve from its last point to its first. The points keep their rotation and scale. */
 	void ReverseSpline(bool bUpdateSpline = true);
 	void SetSplinePoints(const TArray<FVector>& Points, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetSplineLocalPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::Local); }
-	void SetSplineWorldPoints(const TArray<FVector>& Points) { SetSplinePoints(Points, ESplineCoordinateSpace::World); }
 	void ClearSplinePoints(bool bUpdateSpline = true);
 	/** Removes all points, also those that content gave as defaults. Meant for splines that are filled with AddSplinePointFromData. */
 	void ClearSplinePointsData();
 	void SetLocationAtSplinePoint(int32 PointIndex, const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
-	void SetTangentAtSplinePoint(int32 PointIndex, const FVector& InTangent, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true)
-	{
-		SetTangentsAtSplinePoint(PointIndex, InTangent, InTangent, CoordinateSpace, bUpdateSpline);
-	}
 	/** Sets a point's tangents, which are then no longer computed automatically. */
 	void SetTangentsAtSplinePoint(int32 PointIndex, const FVector& InArriveTangent, const FVector& InLeaveTangent, ESplineCoordinateSpace::Type CoordinateSpace,
 		bool bUpdateSpline = true);
-	void SetRotationAtSplinePoint(int32 PointIndex, const FRotator& InRotation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
-	void SetQuaternionAtSplinePoint(int32 PointIndex, const FQuat& InQuaternion, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetScaleAtSplinePoint(int32 PointIndex, const FVector& InScaleVector, bool bUpdateSpline = true);
-	void SetUpVectorAtSplinePoint(int32 PointIndex, const FVector& InUpVector, ESplineCoordinateSpace::Type CoordinateSpace, bool bUpdateSpline = true);
 	void SetDefaultUpVector(const FVector& UpVector, ESplineCoordinateSpace::Type CoordinateSpace);
 	FVector GetDefaultUpVector(ESplineCoordinateSpace::Type CoordinateSpace) const;
 	ESplinePointType::Type GetSplinePointType(int32 PointIndex) const;
-	void SetSplinePointType(int32 PointIndex, ESplinePointType::Type Type, bool bUpdateSpline = true);
 	int32 GetNumberOfSplinePoints() const { return SplineCurves.Position.Points.Num(); }
 	int32 GetNumberOfSplineSegments() const;
 	FSplinePoint GetSplinePointAt(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	void SetClosedLoop(bool bInClosedLoop, bool bUpdateSpline = true);
-	void SetClosedLoopAtPosition(bool bInClosedLoop, float Key, bool bUpdateSpline = true);
 	bool IsClosedLoop() const { return bClosedLoop; }
-	void SetSelectedSplineSegmentColor(const FLinearColor& SegmentColor) {}
-	void SetUnselectedSplineSegmentColor(const FLinearColor& SegmentColor) {}
-	void SetDrawDebug(bool bShow) { bDrawDebug = bShow; }
-	const FInterpCurveVector& GetSplinePointsPosition() const { return SplineCurves.Position; }
-	const FInterpCurveQuat& GetSplinePointsRotation() const { return SplineCurves.Rotation; }
-	const FInterpCurveVector& GetSplinePointsScale() const { return SplineCurves.Scale; }
-	FInterpCurveVector& GetSplinePointsPosition() { return SplineCurves.Position; }
-	FInterpCurveQuat& GetSplinePointsRotation() { return SplineCurves.Rotation; }
-	FInterpCurveVector& GetSplinePointsScale() { return SplineCurves.Scale; }
 
 	// --- Lengths and keys ---
 
 	float GetSplineLength() const { return SplineCurves.GetSplineLength(); }
 	float GetInputKeyAtDistanceAlongSpline(float Distance) const;
-	float GetInputKeyValueAtDistanceAlongSpline(float Distance) const { return GetInputKeyAtDistanceAlongSpline(Distance); }
 	float GetInputKeyValueAtSplinePoint(int32 PointIndex) const;
 	/** Returns the index of the last point at or before the distance. */
 	int32 GetSplinePointAtDistanceAlongSpline(float Distance) const
@@ -244,7 +213,6 @@ public:
 	float GetDistanceAlongSplineAtSplinePoint(int32 PointIndex) const;
 	float GetDistanceAlongSplineAtSplineInputKey(float InKey) const;
 	float GetDistanceAlongSplineAtLocation(const FVector& InLocation, ESplineCoordinateSpace::Type CoordinateSpace) const;
-	float GetTimeAtDistanceAlongSpline(float Distance) const;
 	/** Returns the length of a segment from its start up to Param, which runs from 0 to 1. */
 	float GetSegmentLength(const int32 Index, const float Param = 1.f) const;
 
@@ -259,7 +227,6 @@ public:
 	FVector GetRightVectorAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	/** Returns the transform at an input key. Its X axis follows the spline, and its Z axis follows the points' rotation as closely as possible. */
 	FTransform GetTransformAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const;
-	float GetRollAtSplineInputKey(float InKey, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetScaleAtSplineInputKey(float InKey) const;
 
 	// --- By distance ---
@@ -292,11 +259,6 @@ public:
 	{
 		return GetRightVectorAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
 	}
-	float GetRollAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetRollAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace);
-	}
-	FVector GetScaleAtDistanceAlongSpline(float Distance) const { return GetScaleAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance)); }
 	FTransform GetTransformAtDistanceAlongSpline(float Distance, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const
 	{
 		return GetTransformAtSplineInputKey(GetInputKeyAtDistanceAlongSpline(Distance), CoordinateSpace, bUseScale);
@@ -304,7 +266,6 @@ public:
 	FVector GetWorldLocationAtDistanceAlongSpline(float Distance) const { return GetLocationAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
 	FVector GetWorldDirectionAtDistanceAlongSpline(float Distance) const { return GetDirectionAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
 	FVector GetWorldTangentAtDistanceAlongSpline(float Distance) const { return GetTangentAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
-	FRotator GetWorldRotationAtDistanceAlongSpline(float Distance) const { return GetRotationAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::World); }
 
 	// --- At a point ---
 
@@ -314,10 +275,6 @@ public:
 	{
 		return GetDirectionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
 	}
-	FVector GetTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetLeaveTangentAtSplinePoint(PointIndex, CoordinateSpace);
-	}
 	FVector GetArriveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	FVector GetLeaveTangentAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const;
 	void GetLocationAndTangentAtSplinePoint(int32 PointIndex, FVector& Location, FVector& Tangent, ESplineCoordinateSpace::Type CoordinateSpace) const;
@@ -325,27 +282,11 @@ public:
 	{
 		GetLocationAndTangentAtSplinePoint(PointIndex, LocalLocation, LocalTangent, ESplineCoordinateSpace::Local);
 	}
-	FQuat GetQuaternionAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetQuaternionAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
-	}
 	FRotator GetRotationAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
 	{
 		return GetRotationAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
 	}
-	FVector GetUpVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetUpVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
-	}
-	FVector GetRightVectorAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetRightVectorAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace);
-	}
 	FVector GetScaleAtSplinePoint(int32 PointIndex) const { return GetScaleAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex)); }
-	FTransform GetTransformAtSplinePoint(int32 PointIndex, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const
-	{
-		return GetTransformAtSplineInputKey(GetInputKeyValueAtSplinePoint(PointIndex), CoordinateSpace, bUseScale);
-	}
 
 	// --- By time, as a fraction of Duration that is mapped to a distance or an input key ---
 
@@ -357,10 +298,6 @@ public:
 	FVector GetDirectionAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const
 	{
 		return GetDirectionAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace);
-	}
-	FRotator GetRotationAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false) const
-	{
-		return GetRotationAtSplineInputKey(GetInputKeyAtTime(Time, bUseConstantVelocity), CoordinateSpace);
 	}
 	FTransform GetTransformAtTime(float Time, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseConstantVelocity = false, bool bUseScale = false) const
 	{
@@ -375,7 +312,6 @@ public:
 	{
 		return GetDistanceAlongSplineAtLocation(WorldLocation, ESplineCoordinateSpace::World);
 	}
-	float FindInputKeyOnSegmentClosestToWorldLocation(const FVector& WorldLocation, int32 PointIndex) const;
 	FVector FindLocationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
 	{
 		return GetLocationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
@@ -383,30 +319,6 @@ public:
 	FVector FindDirectionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
 	{
 		return GetDirectionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
-	}
-	FVector FindTangentClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetTangentAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
-	}
-	FQuat FindQuaternionClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetQuaternionAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
-	}
-	FRotator FindRotationClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetRotationAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
-	}
-	FVector FindUpVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetUpVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
-	}
-	FVector FindRightVectorClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace) const
-	{
-		return GetRightVectorAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace);
-	}
-	FTransform FindTransformClosestToWorldLocation(const FVector& WorldLocation, ESplineCoordinateSpace::Type CoordinateSpace, bool bUseScale = false) const
-	{
-		return GetTransformAtSplineInputKey(FindInputKeyClosestToWorldLocation(WorldLocation), CoordinateSpace, bUseScale);
 	}
 
 	/** Returns whether a segment is straight, that is, whether both unit tangents lie along the line between its two points. */

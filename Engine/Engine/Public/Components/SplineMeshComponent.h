@@ -64,22 +64,6 @@ public:
 	TEnumAsByte<ESplineMeshAxis::Type> ForwardAxis = ESplineMeshAxis::X;
 
 	void SetStartAndEnd(FVector StartPos, FVector StartTangent, FVector EndPos, FVector EndTangent, bool bUpdateMesh = true);
-	void SetStartPosition(FVector StartPos, bool bUpdateMesh = true)
-	{
-		SetStartAndEnd(StartPos, SplineParams.StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh);
-	}
-	void SetStartTangent(FVector StartTangent, bool bUpdateMesh = true)
-	{
-		SetStartAndEnd(SplineParams.StartPos, StartTangent, SplineParams.EndPos, SplineParams.EndTangent, bUpdateMesh);
-	}
-	void SetEndPosition(FVector EndPos, bool bUpdateMesh = true)
-	{
-		SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, EndPos, SplineParams.EndTangent, bUpdateMesh);
-	}
-	void SetEndTangent(FVector EndTangent, bool bUpdateMesh = true)
-	{
-		SetStartAndEnd(SplineParams.StartPos, SplineParams.StartTangent, SplineParams.EndPos, EndTangent, bUpdateMesh);
-	}
 	FVector GetStartPosition() const { return SplineParams.StartPos; }
 	FVector GetStartTangent() const { return SplineParams.StartTangent; }
 	FVector GetEndPosition() const { return SplineParams.EndPos; }
@@ -92,16 +76,6 @@ public:
 	void SetEndScale(FVector2D EndScale = FVector2D(1, 1), bool bUpdateMesh = true)
 	{
 		SplineParams.EndScale = EndScale;
-		UpdateIf(bUpdateMesh);
-	}
-	void SetStartRoll(float StartRoll, bool bUpdateMesh = true)
-	{
-		SplineParams.StartRoll = StartRoll;
-		UpdateIf(bUpdateMesh);
-	}
-	void SetEndRoll(float EndRoll, bool bUpdateMesh = true)
-	{
-		SplineParams.EndRoll = EndRoll;
 		UpdateIf(bUpdateMesh);
 	}
 	void SetSplineUpDir(const FVector& InSplineUpDir, bool bUpdateMesh = true)

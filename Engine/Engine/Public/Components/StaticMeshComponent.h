@@ -34,7 +34,6 @@ public:
 	int32 ForcedLodModel = 0;
 
 	void SetForcedLodModel(int32 NewForcedLodModel) { ForcedLodModel = NewForcedLodModel; }
-	void SetEvaluateWorldPositionOffset(bool NewValue) { bEvaluateWorldPositionOffset = NewValue; }
 	void SetWorldPositionOffsetDisableDistance(int32 NewValue) { WorldPositionOffsetDisableDistance = NewValue; }
 	virtual bool ShouldCreateRenderState() const override { return StaticMesh != nullptr; }
 
@@ -45,12 +44,10 @@ public:
 	virtual int32 GetNumMaterials() const override;
 	virtual UMaterialInterface* GetMaterial(int32 MaterialIndex) const override;
 	virtual int32 GetMaterialIndex(FName MaterialSlotName) const override;
-	virtual TArray<FName> GetMaterialSlotNames() const override;
 	virtual UBodySetup* GetBodySetup() override;
 	virtual UPhysicalMaterial* GetPhysicalMaterial() const override;
 
 	virtual bool DoesSocketExist(FName InSocketName) const override;
-	virtual bool HasAnySockets() const override;
 	virtual TArray<FName> GetAllSocketNames() const override;
 	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const override;
 	virtual FBoxSphereBounds CalcBounds(const FTransform& LocalToWorld) const override;

@@ -16,7 +16,6 @@ public:
 	UFUNCTION(BlueprintCallable)
 	float GetFloatValue(float InTime) const { return FloatCurve.Eval(InTime); }
 
-	void GetTimeRange(float& MinTime, float& MaxTime) const override { FloatCurve.GetTimeRange(MinTime, MaxTime); }
 	void GetValueRange(float& MinValue, float& MaxValue) const override { FloatCurve.GetValueRange(MinValue, MaxValue); }
 	void PostLoad() override;
 };

@@ -18,10 +18,6 @@ public:
 	UFUNCTION(BlueprintCallable)
 	FLinearColor GetLinearColorValue(float InTime) const;
 
-	/** Returns the colour at a time, with each component clamped between 0 and 1. */
-	FLinearColor GetClampedLinearColorValue(float InTime) const { return GetLinearColorValue(InTime).GetClamped(); }
-
-	void GetTimeRange(float& MinTime, float& MaxTime) const override;
 	void GetValueRange(float& MinValue, float& MaxValue) const override;
 	void PostLoad() override;
 

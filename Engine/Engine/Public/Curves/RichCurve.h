@@ -105,13 +105,9 @@ struct ENGINE_API FRichCurve
 	void Reset() { Keys.Empty(); }
 
 	int32 GetNumKeys() const { return Keys.Num(); }
-	bool HasAnyData() const { return Keys.Num() > 0 || DefaultValue < 3.402823466e+38f; }
 	bool IsEmpty() const { return Keys.Num() == 0; }
 	const TArray<FRichCurveKey>& GetConstRefOfKeys() const { return Keys; }
 	TArray<FRichCurveKey> GetCopyOfKeys() const { return Keys; }
-	const FRichCurveKey& GetFirstKey() const { return Keys[0]; }
-	const FRichCurveKey& GetLastKey() const { return Keys.Last(); }
-	void GetTimeRange(float& MinTime, float& MaxTime) const;
 	/** Gives the smallest and the largest value of the curve, including the values between its keys. */
 	void GetValueRange(float& MinValue, float& MaxValue) const;
 

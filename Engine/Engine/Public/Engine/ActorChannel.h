@@ -35,8 +35,6 @@ public:
 	{
 		return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags);
 	}
-	/** Returns whether RepKey differs from the last key that was passed for this ObjID. */
-	bool KeyNeedsToReplicate(int32 ObjID, int32 RepKey);
 	/** Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing until IsReady. */
 	void TearOff();
 	/** Returns whether everything that the client should have was sent and acknowledged. */
@@ -115,7 +113,6 @@ private:
 	TArray<FSentUpdate> PendingUpdates; // The updates in the bunch being written.
 	TArray<UObject*> CreatedParts; // Subobjects created on a client, kept alive as long as the server has them.
 	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
-	TMap<int32, int32> RepKeys;
 	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;

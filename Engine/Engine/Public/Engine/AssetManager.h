@@ -14,17 +14,12 @@ class ENGINE_API UAssetManager : public UObject
 
 public:
 	static UAssetManager& Get();
-	static UAssetManager* GetIfInitialized() { return &Get(); }
 	static bool IsInitialized() { return true; }
 	static FStreamableManager& GetStreamableManager();
 
 	/** Lists the assets of a type, sorted by path. Returns false if there are none. */
 	bool GetPrimaryAssetDataList(FPrimaryAssetType PrimaryAssetType, TArray<FAssetData>& AssetDataList) const;
 	bool GetPrimaryAssetIdList(FPrimaryAssetType PrimaryAssetType, TArray<FPrimaryAssetId>& PrimaryAssetIdList) const;
-	bool GetPrimaryAssetData(const FPrimaryAssetId& PrimaryAssetId, FAssetData& AssetData) const;
-	FSoftObjectPath GetPrimaryAssetPath(const FPrimaryAssetId& PrimaryAssetId) const;
-	/** Returns the asset if it is loaded, otherwise null. For a content class, returns the class. */
-	UObject* GetPrimaryAssetObject(const FPrimaryAssetId& PrimaryAssetId) const { return GetPrimaryAssetPath(PrimaryAssetId).ResolveObject(); }
 
 private:
 	struct FEntry

@@ -9,10 +9,8 @@ class ENGINE_API FDisplayDebugManager
 {
 public:
 	void SetDrawColor(const FColor& NewColor) { DrawColor = NewColor; }
-	void SetLinearDrawColor(const FLinearColor& NewColor) { DrawColor = NewColor.ToFColor(true); }
 	void DrawString(const FString& InDebugString, const float& OptionalXOffset = 0.f) { DrawnStrings.Add(InDebugString); }
 	void ShiftYDrawPosition(const float& YOffset) { YPos += YOffset; }
-	float GetYPos() const { return YPos; }
 
 	/** Returns what was drawn, in order. For tests; the real engine has no such function. */
 	const TArray<FString>& GetDrawnStrings() const { return DrawnStrings; }

@@ -30,9 +30,6 @@ struct ENGINE_API FCollisionResponseTemplate
 	TEnumAsByte<ECollisionEnabled::Type> CollisionEnabled = ECollisionEnabled::NoCollision;
 
 	UPROPERTY()
-	bool bCanModify = true;
-
-	UPROPERTY()
 	FName ObjectTypeName;
 
 	/** The responses that override the channels' default responses. */
@@ -101,22 +98,14 @@ public:
 
 	static UCollisionProfile* Get();
 
-	/** Copies a profile. Returns false and leaves ProfileData unchanged if the configuration has no profile of this name. */
-	bool GetProfileTemplate(FName ProfileName, FCollisionResponseTemplate& ProfileData) const;
 	const FCollisionResponseTemplate* FindProfile(FName ProfileName) const;
 	/** Gives the channel and the responses that a trace with this profile uses. */
 	static bool GetChannelAndResponseParams(FName ProfileName, ECollisionChannel& CollisionChannel, FCollisionResponseParams& ResponseParams);
-	int32 GetNumOfProfiles() const { return Profiles.Num(); }
-	const FCollisionResponseTemplate* GetProfileByIndex(int32 Index) const { return Profiles.IsValidIndex(Index) ? &Profiles[Index] : nullptr; }
 
-	FName ReturnChannelNameFromContainerIndex(int32 ContainerIndex) const;
 	/** Returns the index of a channel, or INDEX_NONE for an unknown name. */
 	int32 ReturnContainerIndexFromChannelName(FName& InOutDisplayName) const;
-	const FCollisionResponseContainer& GetDefaultResponses() const { return DefaultResponses; }
 
 	ECollisionChannel ConvertToCollisionChannel(bool TraceType, int32 Index) const;
-	EObjectTypeQuery ConvertToObjectType(ECollisionChannel CollisionChannel) const;
-	ETraceTypeQuery ConvertToTraceType(ECollisionChannel CollisionChannel) const;
 	uint32 GetStaticObjectTypes() const { return StaticObjectTypes; }
 
 	/** Resolves the names in the configuration. The first Get calls it; call it with bForceInit after the configuration has changed. */

@@ -29,7 +29,6 @@ struct ENGINE_API FPointDamageEvent : public FDamageEvent
 		, HitInfo(InHitInfo)
 	{}
 
-	virtual int32 GetTypeID() const override { return ClassID; }
 	virtual bool IsOfType(int32 InID) const override { return ClassID == InID || FDamageEvent::IsOfType(InID); }
 	virtual void GetBestHitInfo(const AActor* HitActor, const AActor* HitInstigator, FHitResult& OutHitInfo, FVector& OutImpulseDir) const override;
 };
@@ -72,7 +71,6 @@ struct ENGINE_API FRadialDamageParams
 
 	/** Returns the damage scale at a distance: 1 within the inner radius, falling to 0 at the outer radius. */
 	float GetDamageScale(float DistanceFromEpicenter) const;
-	float GetMaxRadius() const { return FMath::Max(InnerRadius, OuterRadius); }
 };
 
 /** Damage that spreads from an origin within a radius. */
@@ -92,7 +90,6 @@ struct ENGINE_API FRadialDamageEvent : public FDamageEvent
 
 	static const int32 ClassID = 2;
 
-	virtual int32 GetTypeID() const override { return ClassID; }
 	virtual bool IsOfType(int32 InID) const override { return ClassID == InID || FDamageEvent::IsOfType(InID); }
 	virtual void GetBestHitInfo(const AActor* HitActor, const AActor* HitInstigator, FHitResult& OutHitInfo, FVector& OutImpulseDir) const override;
 };

@@ -35,7 +35,6 @@ public:
 	~UDataTable() override;
 
 	const UScriptStruct* GetRowStruct() const { return RowStruct; }
-	const TMap<FName, uint8*>& GetRowMap() const { return RowMap; }
 	TArray<FName> GetRowNames() const;
 	int32 NumRows() const { return RowMap.Num(); }
 
@@ -59,17 +58,6 @@ public:
 		}
 	}
 	template<class T> void GetAllRows(const FString& ContextString, TArray<T*>& OutRowArray) const { GetAllRows<T>(*ContextString, OutRowArray); }
-	template<class T> void ForeachRow(const TCHAR* ContextString, TFunctionRef<void(const FName& Key, const T& Value)> Predicate) const
-	{
-		if (CheckType(T::StaticStruct(), ContextString))
-		{
-			for (const auto& Row : RowMap)
-			{
-				Predicate(Row.Key, *reinterpret_cast<const T*>(Row.Value));
-			}
-		}
-	}
-	uint8* FindRowUnchecked(FName RowName) const { return RowMap.FindRef(RowName); }
 
 	/** Adds a copy of a row, replacing any row of the same name. */
 	void AddRow(FName RowName, const FTableRowBase& RowData) { AddRowInternal(RowName, reinterpret_cast<const uint8*>(&RowData)); }
@@ -87,22 +75,4 @@ private:
 	uint8* AddRowInternal(FName RowName, const uint8* RowData);
 	bool ReadRow(TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors);
 	friend struct FDataTableLines;
-};
-
-/** Names one row of a table. */
-USTRUCT(BlueprintType)
-struct ENGINE_API FDataTableRowHandle
-{
-	GENERATED_BODY()
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite)
-	TObjectPtr<const UDataTable> DataTable;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite)
-	FName RowName;
-
-	bool IsNull() const { return !DataTable || RowName.IsNone(); }
-	template<class T> T* GetRow(const TCHAR* ContextString) const { return IsNull() ? nullptr : DataTable->FindRow<T>(RowName, ContextString); }
-	template<class T> T* GetRow(const FString& ContextString) const { return GetRow<T>(*ContextString); }
-	bool operator==(const FDataTableRowHandle& Other) const { return DataTable == Other.DataTable && RowName == Other.RowName; }
 };

@@ -40,7 +40,6 @@ struct FNetDriverDefinition
 struct ENGINE_API FWorldContext
 {
 	TEnumAsByte<EWorldType::Type> WorldType = EWorldType::None;
-	FName ContextHandle;
 	FString TravelURL; // The URL that a client is to travel to next; empty if there is none.
 	ETravelType TravelType = TRAVEL_Absolute;
 	FURL LastURL; // The URL of the current map, with its options.
@@ -158,15 +157,12 @@ public:
 	FWorldContext* GetWorldContextFromWorld(const UWorld* InWorld);
 	const FWorldContext* GetWorldContextFromWorld(const UWorld* InWorld) const;
 	FWorldContext& GetWorldContextFromWorldChecked(const UWorld* InWorld);
-	FWorldContext* GetWorldContextFromHandle(FName WorldContextHandle);
 	const TIndirectArray<FWorldContext>& GetWorldContexts() const { return WorldList; }
 	/** Creates the context's window, of the configured class. */
 	void OpenGameViewport(FWorldContext& WorldContext);
 	void DestroyWorldContext(UWorld* InWorld);
 	void DestroyWorldContext(FWorldContext& Context);
-	bool WorldHasValidContext(UWorld* InWorld) const { return GetWorldContextFromWorld(InWorld) != nullptr; }
 	UWorld* GetWorldFromContextObject(const UObject* Object, EGetWorldErrorMode ErrorMode) const;
-	UWorld* GetWorldFromContextObjectChecked(const UObject* Object) const { return GetWorldFromContextObject(Object, EGetWorldErrorMode::Assert); }
 	UWorld* GetCurrentPlayWorld(UWorld* PossiblePlayWorld = nullptr) const;
 
 	// --- Travel ---
@@ -180,14 +176,11 @@ public:
 	virtual void TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds);
 	/** Destroys the context's world and leaves the context without one. */
 	void EndWorld(FWorldContext& WorldContext);
-	virtual void CancelAllPending();
 	virtual void HandleDisconnect(UWorld* InWorld, UNetDriver* NetDriver);
 	bool MakeSureMapNameIsValid(FString& InOutMapName);
 	void BlockTillLevelStreamingCompleted(UWorld* InWorld) { InWorld->BlockTillLevelStreamingCompleted(); }
 	FURL& LastURLFromWorld(UWorld* World) { return GetWorldContextFromWorldChecked(World).LastURL; }
 
-	DECLARE_EVENT_TwoParams(UEngine, FWorldAddedEvent, UWorld*, bool);
-	DECLARE_EVENT_OneParam(UEngine, FWorldContextDestroyedEvent, FWorldContext&);
 	FOnNetworkFailure& OnNetworkFailure() { return NetworkFailureEvent; }
 	FOnTravelFailure& OnTravelFailure() { return TravelFailureEvent; }
 	void BroadcastNetworkFailure(UWorld* World, UNetDriver* NetDriver, ENetworkFailure::Type FailureType, const FString& ErrorString = FString())
@@ -216,10 +209,6 @@ public:
 
 	// --- Subsystems ---
 
-	UEngineSubsystem* GetEngineSubsystemBase(TSubclassOf<UEngineSubsystem> SubsystemClass) const
-	{
-		return EngineSubsystemCollection.GetSubsystem(SubsystemClass);
-	}
 	template<class T> T* GetEngineSubsystem() const { return EngineSubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
 
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
@@ -239,7 +228,6 @@ protected:
 	FOnNetworkFailure NetworkFailureEvent;
 	FOnTravelFailure TravelFailureEvent;
 	IEngineLoop* EngineLoop = nullptr;
-	int32 NextWorldContextHandle = 0;
 	float TimeSinceLastCollection = 0.f;
 	bool bIsInitialized = false;
 	bool bGarbageCollectionWanted = false;

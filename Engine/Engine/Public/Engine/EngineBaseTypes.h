@@ -215,14 +215,11 @@ struct ENGINE_API FTickFunction
 	/** Changes the tick interval. The next call comes at most one new interval from now. */
 	void UpdateTickIntervalAndCoolDown(float NewTickInterval);
 
-	void SetPriorityIncludingPrerequisites(bool bInHighPriority);
 	void AddPrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction);
 	void RemovePrerequisite(UObject* TargetObject, FTickFunction& TargetTickFunction);
-	const TArray<FTickPrerequisite>& GetPrerequisites() const { return Prerequisites; }
 
 	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent);
 	virtual FString DiagnosticMessage();
-	virtual FName DiagnosticContext(bool bDetailed);
 
 private:
 	friend class FTickSchedule;
@@ -263,7 +260,6 @@ struct ENGINE_API FActorTickFunction : public FTickFunction
 
 	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent) override;
 	virtual FString DiagnosticMessage() override;
-	virtual FName DiagnosticContext(bool bDetailed) override;
 };
 
 template<> struct TStructOpsTypeTraits<FActorTickFunction> : public TStructOpsTypeTraitsBase2<FActorTickFunction>
@@ -284,7 +280,6 @@ struct ENGINE_API FActorComponentTickFunction : public FTickFunction
 
 	virtual void ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent) override;
 	virtual FString DiagnosticMessage() override;
-	virtual FName DiagnosticContext(bool bDetailed) override;
 };
 
 template<> struct TStructOpsTypeTraits<FActorComponentTickFunction> : public TStructOpsTypeTraitsBase2<FActorComponentTickFunction>
@@ -320,9 +315,6 @@ struct ENGINE_API FURL
 	/** The long package name of the map. */
 	UPROPERTY()
 	FString Map;
-
-	UPROPERTY()
-	FString RedirectURL;
 
 	/** The options, each written as "Key" or "Key=Value". */
 	UPROPERTY()

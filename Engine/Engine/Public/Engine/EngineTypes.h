@@ -292,31 +292,7 @@ struct ENGINE_API FCollisionResponseContainer
 		}
 		return bChanged;
 	}
-	bool ReplaceChannels(ECollisionResponse OldResponse, ECollisionResponse NewResponse)
-	{
-		bool bChanged = false;
-		for (uint8& Response : EnumArray)
-		{
-			if (Response == OldResponse)
-			{
-				Response = static_cast<uint8>(NewResponse);
-				bChanged = true;
-			}
-		}
-		return bChanged;
-	}
 	ECollisionResponse GetResponse(ECollisionChannel Channel) const { return Channel < 32 ? static_cast<ECollisionResponse>(EnumArray[Channel]) : ECR_Ignore; }
-	/** Returns the weaker of the two responses for each channel. */
-	static FCollisionResponseContainer CreateMinContainer(const FCollisionResponseContainer& A, const FCollisionResponseContainer& B)
-	{
-		FCollisionResponseContainer Result = A;
-		for (int32 Index = 0; Index < 32; ++Index)
-		{
-			Result.EnumArray[Index] = FMath::Min(A.EnumArray[Index], B.EnumArray[Index]);
-		}
-		return Result;
-	}
-	static const FCollisionResponseContainer& GetDefaultResponseContainer();
 	bool operator==(const FCollisionResponseContainer& Other) const { return FMemory::Memcmp(EnumArray, Other.EnumArray, sizeof(EnumArray)) == 0; }
 };
 
@@ -407,8 +383,6 @@ class ENGINE_API UEngineTypes : public UObject
 public:
 	static ECollisionChannel ConvertToCollisionChannel(ETraceTypeQuery TraceType);
 	static ECollisionChannel ConvertToCollisionChannel(EObjectTypeQuery ObjectType);
-	static EObjectTypeQuery ConvertToObjectType(ECollisionChannel CollisionChannel);
-	static ETraceTypeQuery ConvertToTraceType(ECollisionChannel CollisionChannel);
 };
 
 UENUM(BlueprintType)
@@ -438,8 +412,6 @@ struct ENGINE_API FWalkableSlopeOverride
 		: WalkableSlopeBehavior(NewSlopeBehavior)
 		, WalkableSlopeAngle(NewSlopeAngle)
 	{}
-	EWalkableSlopeBehavior GetWalkableSlopeBehavior() const { return WalkableSlopeBehavior; }
-	float GetWalkableSlopeAngle() const { return WalkableSlopeAngle; }
 	/** Returns the smallest Z of a surface normal that is walkable with this override. */
 	float ModifyWalkableFloorZ(float InWalkableFloorZ) const
 	{
@@ -570,28 +542,6 @@ struct FRepAttachment
 	bool operator==(const FRepAttachment&) const = default;
 };
 
-/** Which lights reach a component. */
-USTRUCT(BlueprintType)
-struct FLightingChannels
-{
-	GENERATED_BODY()
-
-	UPROPERTY(EditAnywhere)
-	uint8 bChannel0 : 1;
-
-	UPROPERTY(EditAnywhere)
-	uint8 bChannel1 : 1;
-
-	UPROPERTY(EditAnywhere)
-	uint8 bChannel2 : 1;
-
-	FLightingChannels()
-		: bChannel0(true)
-		, bChannel1(false)
-		, bChannel2(false)
-	{}
-};
-
 USTRUCT(BlueprintType)
 struct FDirectoryPath
 {
@@ -599,15 +549,6 @@ struct FDirectoryPath
 
 	UPROPERTY(EditAnywhere)
 	FString Path;
-};
-
-USTRUCT(BlueprintType)
-struct FFilePath
-{
-	GENERATED_BODY()
-
-	UPROPERTY(EditAnywhere)
-	FString FilePath;
 };
 
 /** Describes one instance of damage. Derived structs add a hit point or a radius. */
@@ -627,17 +568,7 @@ struct ENGINE_API FDamageEvent
 	{}
 	virtual ~FDamageEvent() = default;
 
-	virtual int32 GetTypeID() const { return ClassID; }
 	virtual bool IsOfType(int32 InID) const { return ClassID == InID; }
 	/** Gives where the damage hit, and the direction of its impulse. */
 	virtual void GetBestHitInfo(const AActor* HitActor, const AActor* HitInstigator, FHitResult& OutHitInfo, FVector& OutImpulseDir) const;
-};
-
-UENUM(BlueprintType)
-enum class EActorUpdateOverlapsMethod : uint8
-{
-	UseConfigDefault,
-	AlwaysUpdate,
-	OnlyUpdateMovable,
-	NeverUpdate,
 };

@@ -25,5 +25,4 @@ public:
 	virtual float GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing = true) const override;
 
 	UWorld* GetGameWorld() const;
-	bool IsGameWorldPaused() const;
 };

@@ -45,7 +45,6 @@ public:
 	virtual TSubclassOf<UOnlineSession> GetOnlineSessionClass();
 	UOnlineSession* GetOnlineSession() const { return OnlineSession; }
 	virtual void ReturnToMainMenu();
-	virtual void PreloadContentForURL(FURL InURL) {}
 	virtual AGameModeBase* CreateGameModeForURL(FURL InURL, UWorld* InWorld);
 	virtual TSubclassOf<AGameModeBase> OverrideGameModeClass(
 		TSubclassOf<AGameModeBase> GameModeClass, const FString& MapName, const FString& Options, const FString& Portal) const
@@ -57,7 +56,6 @@ public:
 	{
 		NotifyPreClientTravelDelegates.Broadcast(PendingURL, TravelType, bIsSeamlessTravel);
 	}
-	virtual bool HandleOpenCommand(const TCHAR* Cmd, FOutputDevice& Ar, UWorld* InWorld);
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar);
 
 	/** Called on the server when a client asks for an encrypted connection with this token. */
@@ -82,16 +80,11 @@ public:
 	UGameViewportClient* GetGameViewportClient() const;
 	const TArray<ULocalPlayer*> GetLocalPlayers() const;
 
-	UGameInstanceSubsystem* GetSubsystemBase(TSubclassOf<UGameInstanceSubsystem> SubsystemClass) const
-	{
-		return SubsystemCollection.GetSubsystem(SubsystemClass);
-	}
 	template<class T> T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
 	template<class T> static T* GetSubsystem(const UGameInstance* GameInstance) { return GameInstance ? GameInstance->GetSubsystem<T>() : nullptr; }
 	template<class T> TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
 
 	DECLARE_EVENT_ThreeParams(UGameInstance, FOnPreClientTravelDelegates, const FString&, ETravelType, bool);
-	FOnPreClientTravelDelegates& OnNotifyPreClientTravel() { return NotifyPreClientTravelDelegates; }
 	DECLARE_EVENT_OneParam(UGameInstance, FOnLocalPlayerEvent, ULocalPlayer*);
 	DECLARE_EVENT_TwoParams(UGameInstance, FOnPawnControllerChanged, class APawn*, class AController*);
 	FOnPawnControllerChanged& GetOnPawnControllerChanged() { return OnPawnControllerChangedDelegates; }
@@ -102,8 +95,6 @@ public:
 	void ReceiveInit();
 	UFUNCTION(BlueprintImplementableEvent, meta=(DisplayName="Shutdown"))
 	void ReceiveShutdown();
-
-	FString PIEMapName;
 
 protected:
 	void BroadcastOnStart();

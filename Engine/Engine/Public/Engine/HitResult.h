@@ -15,9 +15,6 @@ struct ENGINE_API FHitResult
 {
 	GENERATED_BODY()
 
-	UPROPERTY()
-	int32 FaceIndex = INDEX_NONE;
-
 	/** The fraction of the trace at which the hit occurred, from 0 to 1. */
 	UPROPERTY()
 	float Time = 1.f;
@@ -121,6 +118,5 @@ struct ENGINE_API FHitResult
 	{
 		return InHits.FindByPredicate([](const FHitResult& Hit) { return bool(Hit.bBlockingHit); });
 	}
-	static int32 GetNumBlockingHits(const TArray<FHitResult>& InHits);
 	static FHitResult GetReversedHit(const FHitResult& Hit);
 };

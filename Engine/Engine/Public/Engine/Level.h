@@ -39,16 +39,12 @@ public:
 
 	UFUNCTION(BlueprintCallable, Category=Level)
 	bool IsPersistentLevel() const;
-	bool IsCurrentLevel() const;
-	bool IsInstancedLevel() const { return false; }
 	virtual UWorld* GetWorld() const override final { return OwningWorld; }
 	AWorldSettings* GetWorldSettings(bool bChecked = true) const;
 	void SetWorldSettings(AWorldSettings* NewWorldSettings);
-	class ALevelScriptActor* GetLevelScriptActor() const { return nullptr; }
 
 	/** Returns the world partition cell whose actors this level holds, or null. */
 	const UWorldPartitionRuntimeCell* GetWorldPartitionRuntimeCell() const { return WorldPartitionRuntimeCell; }
-	bool IsWorldPartitionRuntimeCell() const { return WorldPartitionRuntimeCell != nullptr; }
 	void SetWorldPartitionRuntimeCell(UWorldPartitionRuntimeCell* Cell) { WorldPartitionRuntimeCell = Cell; }
 	/** Returns the object that streams this level in and out; null for the persistent level. */
 	ULevelStreaming* GetLevelStreaming() const { return LevelStreaming; }
@@ -60,7 +56,6 @@ public:
 	void ResetRouteActorInitializationState();
 	/** Discards the level and its actors. The name of its package can be reused at once. */
 	void Discard();
-	bool HasAnyActors() const { return Actors.Num() > 0; }
 
 	/** Creates an actor as if it had been loaded with the level. SetValues runs before PostLoad. Returns null if the class cannot be placed. */
 	AActor* PlaceActor(UClass* Class, FName Name, const FTransform& Transform, TFunctionRef<void(AActor*)> SetValues);

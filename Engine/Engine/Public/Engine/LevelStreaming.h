@@ -44,9 +44,6 @@ public:
 	UPROPERTY()
 	FName PackageNameToLoad;
 
-	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=LevelStreaming)
-	int32 StreamingPriority = 0;
-
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=LevelStreaming)
 	uint8 bShouldBlockOnLoad : 1;
 
@@ -72,10 +69,7 @@ public:
 	bool HasLoadedLevel() const { return LoadedLevel != nullptr; }
 	UFUNCTION(BlueprintCallable, Category=Game)
 	bool IsLevelVisible() const;
-	UFUNCTION(BlueprintCallable, Category=Game)
-	bool IsLevelLoaded() const { return LoadedLevel != nullptr; }
 	bool IsStreamingStatePending() const;
-	ELevelStreamingState GetLevelStreamingState() const { return CurrentState; }
 	EStreamingStatus GetLevelStreamingStatus() const;
 
 	const TSoftObjectPtr<UWorld>& GetWorldAsset() const { return WorldAsset; }
@@ -90,9 +84,7 @@ public:
 	void SetShouldBeLoaded(bool bInShouldBeLoaded);
 	UFUNCTION(BlueprintCallable, Category=LevelStreaming)
 	void SetShouldBeVisible(bool bInShouldBeVisible);
-	bool GetShouldBeVisibleFlag() const { return bShouldBeVisible; }
 	bool GetIsRequestingUnloadAndRemoval() const { return bIsRequestingUnloadAndRemoval; }
-	void SetIsRequestingUnloadAndRemoval(bool bInIsRequestingUnloadAndRemoval);
 
 	/** Takes the next step towards the requested state. Returns whether more steps are needed. */
 	bool UpdateStreamingState();

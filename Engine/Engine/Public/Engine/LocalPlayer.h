@@ -37,7 +37,6 @@ public:
 	virtual void PlayerAdded(UGameViewportClient* InViewportClient, FPlatformUserId InUserId);
 	virtual void PlayerRemoved();
 	virtual bool SpawnPlayActor(const FString& URL, FString& OutError, UWorld* InWorld);
-	virtual void SendSplitJoin(TArray<FString>& Options) {}
 	virtual UWorld* GetWorld() const override;
 	/** The window gets a command before the player's objects do. */
 	virtual bool Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar) override;
@@ -46,14 +45,10 @@ public:
 	UGameInstance* GetGameInstance() const { return OwningGameInstance; }
 	void SetGameInstance(UGameInstance* InGameInstance) { OwningGameInstance = InGameInstance; }
 	int32 GetControllerId() const { return ControllerId; }
-	virtual void SetControllerId(int32 NewControllerId) { ControllerId = NewControllerId; }
 	FPlatformUserId GetPlatformUserId() const { return FPlatformMisc::GetPlatformUserForUserIndex(ControllerId); }
-	int32 GetPlatformUserIndex() const { return ControllerId; }
 	int32 GetLocalPlayerIndex() const;
-	int32 GetIndexInGameInstance() const { return GetLocalPlayerIndex(); }
 	bool IsPrimaryPlayer() const;
-	virtual FString GetNickname() const { return Nickname; }
-	void SetNickname(const FString& InNickname) { Nickname = InNickname; }
+	virtual FString GetNickname() const { return FString(); }
 	virtual FString GetGameLoginOptions() const { return FString(); }
 	FUniqueNetIdRepl GetPreferredUniqueNetId() const { return CachedUniqueNetId; }
 	FUniqueNetIdRepl GetCachedUniqueNetId() const { return CachedUniqueNetId; }
@@ -64,17 +59,12 @@ public:
 	/** Called before the player's world ends. */
 	virtual void CleanupViewState(FStringView MidParentPath = {}) {}
 
-	ULocalPlayerSubsystem* GetSubsystemBase(TSubclassOf<ULocalPlayerSubsystem> SubsystemClass) const
-	{
-		return SubsystemCollection.GetSubsystem(SubsystemClass);
-	}
 	template<class T> T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
 	template<class T> static T* GetSubsystem(const ULocalPlayer* LocalPlayer) { return LocalPlayer ? LocalPlayer->GetSubsystem<T>() : nullptr; }
 
 private:
 	FObjectSubsystemCollection<ULocalPlayerSubsystem> SubsystemCollection;
 	FUniqueNetIdRepl CachedUniqueNetId;
-	FString Nickname;
 	int32 ControllerId = 0;
 
 	UPROPERTY(Transient)

@@ -138,14 +138,12 @@ public:
 	virtual void AddNetworkActor(AActor* Actor);
 	virtual void RemoveNetworkActor(AActor* Actor);
 	virtual void NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel = false);
-	virtual void NotifyActorLevelUnloaded(AActor* Actor);
 	virtual void ForceNetUpdate(AActor* Actor);
 	virtual void ForcePropertyCompare(AActor* Actor) { ForceNetUpdate(Actor); }
 	virtual void NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState);
 	virtual void FlushActorDormancy(AActor* Actor, bool bWasDormInitial = false);
 	virtual void NotifyActorTearOff(AActor* Actor);
 	FNetworkObjectInfo* FindNetworkObjectInfo(const AActor* Actor) const { return NetworkObjectsByActor.FindRef(Actor); }
-	const TArray<FNetworkObjectInfo*>& GetNetworkObjects() const { return NetworkObjects; }
 
 	// Remote calls
 

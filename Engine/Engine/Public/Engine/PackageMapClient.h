@@ -84,7 +84,6 @@ public:
 	virtual UObject* GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bool bIgnoreMustBeMapped) override;
 	/** Returns the object's GUID. The caller may serialize it directly: the other end will be able to resolve it. */
 	virtual FNetworkGUID GetNetGUIDFromObject(const UObject* InObject) const override;
-	virtual bool IsGUIDBroken(const FNetworkGUID& NetGUID, bool bMustBeRegistered) const override;
 
 	/** Returns and clears the GUIDs written since the last call, whose paths the reader must know. */
 	TArray<FNetworkGUID> TakeReferenced();

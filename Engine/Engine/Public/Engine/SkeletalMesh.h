@@ -45,12 +45,10 @@ struct FMeshBoneInfo
 struct ENGINE_API FReferenceSkeleton
 {
 	int32 GetNum() const { return Bones.Num(); }
-	int32 GetRawBoneNum() const { return Bones.Num(); }
 	int32 FindBoneIndex(FName BoneName) const;
 	bool IsValidIndex(int32 Index) const { return Bones.IsValidIndex(Index); }
 	FName GetBoneName(int32 Index) const { return Bones[Index].Name; }
 	int32 GetParentIndex(int32 Index) const { return Bones[Index].ParentIndex; }
-	const TArray<FTransform>& GetRefBonePose() const { return LocalPose; }
 	/** Returns the reference pose of the bones, relative to the mesh. */
 	const TArray<FTransform>& GetRefBonePoseInMesh() const { return MeshPose; }
 
@@ -59,7 +57,6 @@ struct ENGINE_API FReferenceSkeleton
 
 private:
 	TArray<FMeshBoneInfo> Bones;
-	TArray<FTransform> LocalPose;
 	TArray<FTransform> MeshPose;
 };
 
@@ -120,8 +117,6 @@ public:
 	/** Returns the sections of the mesh, never null. Game thread only. */
 	FSkeletalMeshRenderData* GetResourceForRendering() const;
 	const FReferenceSkeleton& GetRefSkeleton() const;
-	/** Makes the reference skeleton be rebuilt. Call it after changing the bones. */
-	void InvalidateRefSkeleton() { bSkeletonBuilt = false; }
 	USkeletalMeshSocket* FindSocket(FName InSocketName) const;
 	UPhysicsAsset* GetPhysicsAsset() const { return PhysicsAsset; }
 	FBoxSphereBounds GetBounds() const { return FBoxSphereBounds(LocalBox); }

@@ -57,7 +57,6 @@ public:
 	FBox GetBoundingBox() const { return LocalBox; }
 	UStaticMeshSocket* FindSocket(FName InSocketName) const;
 	void AddSocket(UStaticMeshSocket* Socket) { Sockets.Add(Socket); }
-	void RemoveSocket(UStaticMeshSocket* Socket) { Sockets.Remove(Socket); }
 	UBodySetup* GetBodySetup() const { return BodySetup; }
 	void SetBodySetup(UBodySetup* InBodySetup)
 	{
@@ -76,7 +75,6 @@ public:
 		return StaticMaterials.IndexOfByPredicate([&](const FStaticMaterial& Material) { return Material.MaterialSlotName == MaterialSlotName; });
 	}
 	int32 GetNumSections(int32 InLOD) const { return InLOD == 0 ? StaticMaterials.Num() : 0; }
-	int32 GetNumLODs() const { return 1; }
 
 	template<class T> T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }
 	UAssetUserData* GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const;

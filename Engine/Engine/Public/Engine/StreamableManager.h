@@ -23,10 +23,6 @@ public:
 	bool BindCompleteDelegate(FStreamableDelegate NewDelegate);
 	/** Starts a request that was made stalled. */
 	void StartStalledHandle();
-	/** Loads at once and calls the delegate before it returns. */
-	void WaitUntilComplete();
-	/** Ends the request without calling its delegate, and lets go of the assets. */
-	void CancelHandle();
 	/** Lets go of the assets. A load in progress still completes first. */
 	void ReleaseHandle();
 
@@ -62,7 +58,6 @@ class ENGINE_API FStreamableManager : private FNoncopyable
 {
 public:
 	static constexpr TAsyncLoadPriority DefaultAsyncLoadPriority = 0;
-	static constexpr TAsyncLoadPriority AsyncLoadHighPriority = 100;
 
 	/**
 	 * Requests assets. Requests of a higher priority complete first, others in the order of their start.

@@ -65,8 +65,6 @@ struct ENGINE_API FActorSpawnParameters
 	uint8 bForceGloballyUniqueName : 1;
 	/** Whether the actor is a client's copy of an actor that the server replicates. */
 	uint8 bRemoteOwned : 1;
-
-	bool IsRemoteOwned() const { return bRemoteOwned; }
 };
 
 /** Iterates over one of the world's actor lists, skipping destroyed actors. */
@@ -108,7 +106,6 @@ private:
 	int32 Index = 0;
 };
 
-using FConstControllerIterator = TWorldActorIterator<AController>;
 using FConstPlayerControllerIterator = TWorldActorIterator<APlayerController>;
 using FConstPhysicsVolumeIterator = TWorldActorIterator<APhysicsVolume>;
 
@@ -117,25 +114,7 @@ DECLARE_MULTICAST_DELEGATE_OneParam(FOnActorSpawned, AActor*);
 /** The options for initialising a new world. */
 struct FWorldInitializationValues
 {
-	bool bAllowAudioPlayback = false;
-	bool bCreatePhysicsScene = true;
-	bool bCreateWorldParameterCollections = true;
 	TSubclassOf<AGameModeBase> DefaultGameMode;
-	FWorldInitializationValues& SetDefaultGameMode(TSubclassOf<AGameModeBase> GameMode)
-	{
-		DefaultGameMode = GameMode;
-		return *this;
-	}
-	FWorldInitializationValues& CreatePhysicsScene(bool bCreate)
-	{
-		bCreatePhysicsScene = bCreate;
-		return *this;
-	}
-	FWorldInitializationValues& AllowAudioPlayback(bool bAllow)
-	{
-		bAllowAudioPlayback = bAllow;
-		return *this;
-	}
 };
 
 /**
@@ -204,15 +183,11 @@ public:
 		return WorldType == EWorldType::Game || WorldType == EWorldType::PIE || WorldType == EWorldType::GamePreview || WorldType == EWorldType::GameRPC;
 	}
 	bool IsEditorWorld() const { return WorldType == EWorldType::Editor || WorldType == EWorldType::EditorPreview; }
-	bool IsPreviewWorld() const { return WorldType == EWorldType::EditorPreview || WorldType == EWorldType::GamePreview; }
 	bool IsPlayInEditor() const { return WorldType == EWorldType::PIE; }
 	/** Returns the short name of the map. */
 	const FString GetMapName() const;
-	FString GetLocalURL() const { return URL.ToString(); }
-	FString GetAddressURL() const { return URL.GetHostPortString(); }
 	static FString RemovePIEPrefix(const FString& Source, int32* OutPIEInstanceID = nullptr);
 	static FString ConvertToPIEPackageName(const FString& PackageName, int32 PIEInstanceID);
-	static UWorld* FindWorldInPackage(UPackage* Package);
 
 	/** Returns the net driver's mode or, without a net driver, the mode that the world was given. */
 	ENetMode GetNetMode() const;
@@ -226,11 +201,8 @@ public:
 	// --- Time ---
 
 	double GetTimeSeconds() const { return TimeSeconds; }
-	double GetUnpausedTimeSeconds() const { return UnpausedTimeSeconds; }
 	double GetRealTimeSeconds() const { return RealTimeSeconds; }
-	double GetAudioTimeSeconds() const { return AudioTimeSeconds; }
 	float GetDeltaSeconds() const { return DeltaTimeSeconds; }
-	double TimeSince(double Time) const { return TimeSeconds - Time; }
 
 	// --- Play ---
 
@@ -243,7 +215,6 @@ public:
 	bool HasBegunPlay() const;
 	bool GetBegunPlay() const { return bBegunPlay; }
 	void SetBegunPlay(bool bHasBegunPlay);
-	bool AllowAudioPlayback() const { return false; }
 	bool IsPaused() const;
 
 	void Tick(ELevelTick TickType, float DeltaSeconds);
@@ -310,14 +281,11 @@ public:
 	AGameStateBase* GetGameState() const { return GameState; }
 	template<class T> T* GetGameState() const { return Cast<T>(GameState); }
 	void SetGameState(AGameStateBase* NewGameState);
-	void CopyGameState(AGameModeBase* FromGameMode, AGameStateBase* FromGameState);
 
-	FConstControllerIterator GetControllerIterator() const { return FConstControllerIterator(ControllerList); }
 	FConstPlayerControllerIterator GetPlayerControllerIterator() const { return FConstPlayerControllerIterator(PlayerControllerList); }
 	APlayerController* GetFirstPlayerController() const;
 	template<class T> T* GetFirstPlayerController() const { return Cast<T>(GetFirstPlayerController()); }
 	ULocalPlayer* GetFirstLocalPlayerFromController() const;
-	int32 GetNumControllers() const { return ControllerList.Num(); }
 	int32 GetNumPlayerControllers() const { return PlayerControllerList.Num(); }
 	void AddController(AController* Controller);
 	void RemoveController(AController* Controller);
@@ -341,17 +309,14 @@ public:
 
 	UGameInstance* GetGameInstance() const { return OwningGameInstance; }
 	template<class T> T* GetGameInstance() const { return Cast<T>(OwningGameInstance); }
-	template<class T> T* GetGameInstanceChecked() const { return CastChecked<T>(OwningGameInstance); }
 	void SetGameInstance(UGameInstance* NewGI) { OwningGameInstance = NewGI; }
 
 	FTimerManager& GetTimerManager() const { return *TimerManager; }
 	FLatentActionManager& GetLatentActionManager() { return LatentActionManager; }
 	FTickSchedule& GetTickSchedule() const { return *TickSchedule; }
 
-	UWorldSubsystem* GetSubsystemBase(TSubclassOf<UWorldSubsystem> SubsystemClass) const { return SubsystemCollection.GetSubsystem(SubsystemClass); }
 	template<class T> T* GetSubsystem() const { return SubsystemCollection.GetSubsystem<T>(T::StaticClass()); }
 	template<class T> static T* GetSubsystem(const UWorld* World) { return World ? World->GetSubsystem<T>() : nullptr; }
-	template<class T> bool HasSubsystem() const { return GetSubsystem<T>() != nullptr; }
 	template<class T> TArray<T*> GetSubsystemArrayCopy() const { return SubsystemCollection.GetSubsystemArrayCopy<T>(T::StaticClass()); }
 
 	UMaterialParameterCollectionInstance* GetParameterCollectionInstance(const UMaterialParameterCollection* Collection) const;
@@ -361,14 +326,9 @@ public:
 	const TArray<TObjectPtr<ULevel>>& GetLevels() const { return Levels; }
 	int32 GetNumLevels() const { return Levels.Num(); }
 	ULevel* GetLevel(int32 InLevelIndex) const { return Levels[InLevelIndex]; }
-	bool ContainsLevel(const ULevel* InLevel) const { return Levels.Contains(InLevel); }
-	ULevel* GetCurrentLevel() const { return PersistentLevel; }
 	const TArray<TObjectPtr<ULevelStreaming>>& GetStreamingLevels() const { return StreamingLevels; }
 	void AddStreamingLevel(ULevelStreaming* StreamingLevelToAdd);
 	void AddUniqueStreamingLevel(ULevelStreaming* StreamingLevelToAdd);
-	bool RemoveStreamingLevel(ULevelStreaming* StreamingLevelToRemove);
-	bool RemoveStreamingLevelAt(int32 IndexToRemove);
-	void ClearStreamingLevels();
 	ULevelStreaming* GetLevelStreamingForPackageName(FName PackageName) const;
 
 	/** Adds a level to play: registers its components, initialises its actors, broadcasts the level events and, if the world plays, calls BeginPlay. */
@@ -381,7 +341,6 @@ public:
 	void FlushLevelStreaming();
 	void BlockTillLevelStreamingCompleted();
 	bool IsVisibilityRequestPending() const;
-	bool AreAlwaysLoadedLevelsLoaded() const;
 
 	UWorldPartition* GetWorldPartition() const;
 	bool IsPartitionedWorld() const { return GetWorldPartition() != nullptr; }
@@ -391,8 +350,6 @@ public:
 
 	/** Makes the server and its players travel to another map, at the end of the frame. */
 	bool ServerTravel(const FString& InURL, bool bAbsolute = false, bool bShouldSkipGameNotify = false);
-	void SeamlessTravel(const FString& InURL, bool bAbsolute = false);
-	bool IsInSeamlessTravel() const { return false; }
 	FString NextURL;
 	float NextSwitchCountdown = 0.f;
 	ETravelType NextTravelType = TRAVEL_Absolute;
@@ -430,42 +387,26 @@ public:
 		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
 		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam) const;
 
-	bool LineTraceTestByObjectType(const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool LineTraceSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool LineTraceMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FCollisionObjectQueryParams& ObjectQueryParams,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepTestByObjectType(const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams,
-		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool SweepSingleByObjectType(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot,
 		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool SweepMultiByObjectType(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot,
 		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapAnyTestByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams,
-		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool OverlapMultiByObjectType(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot,
 		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 
-	bool LineTraceTestByProfile(
-		const FVector& Start, const FVector& End, FName ProfileName, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool LineTraceSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, FName ProfileName,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool LineTraceMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, FName ProfileName,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepTestByProfile(const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool SweepSingleByProfile(FHitResult& OutHit, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
-		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool SweepMultiByProfile(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
 		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapBlockingTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
-	bool OverlapAnyTestByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 	bool OverlapMultiByProfile(TArray<FOverlapResult>& OutOverlaps, const FVector& Pos, const FQuat& Rot, FName ProfileName,
 		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam) const;
 
@@ -495,34 +436,17 @@ public:
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
 		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FTraceDelegate* InDelegate = nullptr,
 		uint32 UserData = 0);
-	FTraceHandle AsyncLineTraceByObjectType(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End,
-		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
-		const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncLineTraceByProfile(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, FName ProfileName,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
 	FTraceHandle AsyncSweepByChannel(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, ECollisionChannel TraceChannel,
 		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
 		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FTraceDelegate* InDelegate = nullptr,
 		uint32 UserData = 0);
-	FTraceHandle AsyncSweepByObjectType(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot,
-		const FCollisionObjectQueryParams& ObjectQueryParams, const FCollisionShape& CollisionShape,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncSweepByProfile(EAsyncTraceType InTraceType, const FVector& Start, const FVector& End, const FQuat& Rot, FName ProfileName,
-		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
-		const FTraceDelegate* InDelegate = nullptr, uint32 UserData = 0);
 	FTraceHandle AsyncOverlapByChannel(const FVector& Pos, const FQuat& Rot, ECollisionChannel TraceChannel, const FCollisionShape& CollisionShape,
 		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
 		const FCollisionResponseParams& ResponseParam = FCollisionResponseParams::DefaultResponseParam, const FOverlapDelegate* InDelegate = nullptr,
 		uint32 UserData = 0);
-	FTraceHandle AsyncOverlapByObjectType(const FVector& Pos, const FQuat& Rot, const FCollisionObjectQueryParams& ObjectQueryParams,
-		const FCollisionShape& CollisionShape, const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam,
-		const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
-	FTraceHandle AsyncOverlapByProfile(const FVector& Pos, const FQuat& Rot, FName ProfileName, const FCollisionShape& CollisionShape,
-		const FCollisionQueryParams& Params = FCollisionQueryParams::DefaultQueryParam, const FOverlapDelegate* InDelegate = nullptr, uint32 UserData = 0);
 	/** Returns whether the query's result is available or still to come. */
 	bool IsTraceHandleValid(const FTraceHandle& Handle, bool bOverlapTrace) const;
 	bool QueryTraceData(const FTraceHandle& Handle, FTraceDatum& OutData) const;
-	bool QueryOverlapData(const FTraceHandle& Handle, FOverlapDatum& OutData) const;
 	/** Runs the pending asynchronous queries. The world calls it at the start of each frame. */
 	void FinishAsyncTrace();
 
@@ -572,7 +496,6 @@ private:
 	UPROPERTY(Transient)
 	mutable TArray<TObjectPtr<UMaterialParameterCollectionInstance>> ParameterCollectionInstances;
 
-	TArray<TWeakObjectPtr<AController>> ControllerList;
 	TArray<TWeakObjectPtr<APlayerController>> PlayerControllerList;
 	TArray<TWeakObjectPtr<APhysicsVolume>> NonDefaultPhysicsVolumeList;
 
@@ -606,7 +529,6 @@ public:
 	struct FActorsInitializedParams
 	{
 		UWorld* World;
-		bool ResetTime;
 	};
 	DECLARE_MULTICAST_DELEGATE_OneParam(FOnWorldInitializedActors, const FActorsInitializedParams&);
 

@@ -144,7 +144,7 @@ public:
 	UPROPERTY(EditAnywhere, ReplicatedUsing=OnRep_Hidden, Category=Rendering, BlueprintReadOnly)
 	uint8 bHidden : 1;
 
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Actor)
+	UPROPERTY(EditAnywhere, BlueprintReadWrite, Replicated, Category=Actor)
 	uint8 bCanBeDamaged : 1;
 
 	UPROPERTY(EditAnywhere, Category=Input)
@@ -245,7 +245,6 @@ public:
 	bool IsActorInitialized() const { return bActorInitialized; }
 	bool IsActorBeginningPlay() const { return ActorHasBegunPlay == EActorBeginPlayState::BeginningPlay; }
 	bool HasActorBegunPlay() const { return ActorHasBegunPlay == EActorBeginPlayState::HasBegunPlay; }
-	bool IsActorBeginningPlayFromLevelStreaming() const { return bActorBeginningPlayFromLevelStreaming; }
 	/** Returns the seconds of game time since the actor was created. */
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	float GetGameTimeSinceCreation() const;
@@ -281,7 +280,6 @@ public:
 	virtual void Destroyed();
 	virtual void Reset();
 	virtual void FellOutOfWorld(const UDamageType& DmgType);
-	virtual void OutsideWorldBounds();
 
 	UFUNCTION(BlueprintImplementableEvent, Category=Actor, meta=(DisplayName="BeginPlay"))
 	void ReceiveBeginPlay();
@@ -303,7 +301,6 @@ public:
 	class AWorldSettings* GetWorldSettings() const;
 	UFUNCTION(BlueprintCallable, Category=Actor)
 	ULevel* GetLevel() const;
-	bool IsInLevel(const ULevel* TestLevel) const { return GetLevel() == TestLevel; }
 	bool IsInPersistentLevel(bool bIncludeLevelStreamingPersistent = false) const;
 
 	UFUNCTION(BlueprintCallable, Category=Actor)
@@ -313,8 +310,6 @@ public:
 	template<class T> T* GetOwner() const { return Cast<T>(Owner); }
 	bool HasLocalNetOwner() const;
 	bool IsOwnedBy(const AActor* TestOwner) const;
-	/** Returns whether the actor is owned by Other, directly or indirectly. */
-	bool IsBasedOnActor(const AActor* Other) const;
 
 	UFUNCTION(BlueprintCallable, Category=Game)
 	APawn* GetInstigator() const { return Instigator; }
@@ -339,14 +334,9 @@ public:
 	const FTransform& GetTransform() const { return ActorToWorld(); }
 	const FTransform& ActorToWorld() const;
 	const FTransform& GetActorTransform() const { return ActorToWorld(); }
-	UFUNCTION(BlueprintCallable, Category=Transformation)
-	FVector K2_GetActorLocation() const { return GetActorLocation(); }
-	UFUNCTION(BlueprintCallable, Category=Transformation)
-	FRotator K2_GetActorRotation() const { return GetActorRotation(); }
 	FVector GetActorLocation() const { return ActorToWorld().GetLocation(); }
 	FRotator GetActorRotation() const { return ActorToWorld().Rotator(); }
 	FQuat GetActorQuat() const { return ActorToWorld().GetRotation(); }
-	FVector GetActorScale() const { return ActorToWorld().GetScale3D(); }
 	FVector GetActorScale3D() const { return ActorToWorld().GetScale3D(); }
 	FVector GetActorForwardVector() const { return ActorToWorld().GetUnitAxis(EAxis::X); }
 	FVector GetActorRightVector() const { return ActorToWorld().GetUnitAxis(EAxis::Y); }
@@ -373,31 +363,17 @@ public:
 		FRotator NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void SetActorRelativeRotation(
 		const FQuat& NewRelativeRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void SetActorRelativeTransform(
-		const FTransform& NewRelativeTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void SetActorRelativeScale3D(FVector NewRelativeScale);
-	FVector GetActorRelativeScale3D() const;
 	void AddActorWorldOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorWorldRotation(
-		FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorWorldRotation(
-		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorLocalOffset(FVector DeltaLocation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalRotation(
 		FRotator DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	void AddActorLocalRotation(
 		const FQuat& DeltaRotation, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
-	void AddActorLocalTransform(
-		const FTransform& NewTransform, bool bSweep = false, FHitResult* OutSweepHitResult = nullptr, ETeleportType Teleport = ETeleportType::None);
 	/** Teleports the actor to the destination or to a free location near it. Returns false, without moving it, if there is none. */
 	virtual bool TeleportTo(const FVector& DestLocation, const FRotator& DestRotation, bool bIsATest = false, bool bNoCheck = false);
 	virtual void TeleportSucceeded(bool bIsATest) {}
 
 	float GetDistanceTo(const AActor* OtherActor) const;
 	float GetSquaredDistanceTo(const AActor* OtherActor) const;
-	float GetHorizontalDistanceTo(const AActor* OtherActor) const;
-	float GetVerticalDistanceTo(const AActor* OtherActor) const;
-	float GetDotProductTo(const AActor* OtherActor) const;
 
 	/** Returns the bounds of the colliding components or, with bNonColliding, of all components. */
 	virtual FBox GetComponentsBoundingBox(bool bNonColliding = false, bool bIncludeFromChildActors = false) const;
@@ -409,16 +385,12 @@ public:
 	float GetSimpleCollisionRadius() const;
 	float GetSimpleCollisionHalfHeight() const;
 	FVector GetSimpleCollisionCylinderExtent() const;
-	bool IsRootComponentStatic() const;
-	bool IsRootComponentStationary() const;
-	bool IsRootComponentMovable() const;
 
 	virtual void GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const;
 	virtual FVector GetTargetLocation(AActor* RequestedBy = nullptr) const;
 	/** Returns the view of the actor's first active camera component or, without one, that of its eyes. */
 	virtual void CalcCamera(float DeltaTime, FMinimalViewInfo& OutResult);
 	virtual bool HasActiveCameraComponent(bool bForceFindCamera = false) const;
-	virtual bool IsWithinLevelBounds() const { return true; }
 	virtual void BecomeViewTarget(APlayerController* PC);
 	virtual void EndViewTarget(APlayerController* PC);
 
@@ -427,26 +399,16 @@ public:
 	bool AttachToActor(AActor* ParentActor, const FAttachmentTransformRules& AttachmentRules, FName SocketName = NAME_None);
 	bool AttachToComponent(USceneComponent* Parent, const FAttachmentTransformRules& AttachmentRules, FName SocketName = NAME_None);
 	void DetachFromActor(const FDetachmentTransformRules& DetachmentRules);
-	void DetachAllSceneComponents(USceneComponent* InParentComponent, const FDetachmentTransformRules& DetachmentRules);
 	AActor* GetAttachParentActor() const;
 	FName GetAttachParentSocketName() const;
-	/** Calls Functor for each actor attached to this one, until it returns false. */
-	void ForEachAttachedActors(TFunctionRef<bool(AActor*)> Functor) const;
 	void GetAttachedActors(TArray<AActor*>& OutActors, bool bResetArray = true, bool bRecursivelyIncludeAttachedActors = false) const;
 	bool IsAttachedTo(const AActor* Other) const;
 
 	// --- Components, in the order of their creation ---
 
-	UFUNCTION(BlueprintCallable, Category="Components", meta=(ComponentClass="/Script/Engine.ActorComponent", DeterminesOutputType="ComponentClass"))
-	UActorComponent* GetComponentByClass(TSubclassOf<UActorComponent> ComponentClass) const;
 	UActorComponent* FindComponentByClass(const TSubclassOf<UActorComponent> ComponentClass) const;
 	template<class T> T* FindComponentByClass() const { return static_cast<T*>(FindComponentByClass(T::StaticClass())); }
-	template<class T> T* GetComponentByClass() const { return FindComponentByClass<T>(); }
-	UActorComponent* FindComponentByInterface(const TSubclassOf<UInterface> Interface) const;
-	UActorComponent* FindComponentByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const;
-	TArray<UActorComponent*> GetComponentsByClass(TSubclassOf<UActorComponent> ComponentClass) const;
 	TArray<UActorComponent*> GetComponentsByTag(TSubclassOf<UActorComponent> ComponentClass, FName Tag) const;
-	TArray<UActorComponent*> GetComponentsByInterface(TSubclassOf<UInterface> Interface) const;
 
 	template<class ComponentType, class AllocatorType>
 	void GetComponents(TArray<ComponentType, AllocatorType>& OutComponents, bool bIncludeFromChildActors = false) const
@@ -488,18 +450,8 @@ public:
 	}
 	const TArray<TObjectPtr<UActorComponent>>& GetComponents() const { return OwnedComponents; }
 
-	/** Creates and registers a component of the class at run time. */
-	UFUNCTION(BlueprintCallable, Category="Components")
-	UActorComponent* AddComponentByClass(TSubclassOf<UActorComponent> Class, bool bManualAttachment, const FTransform& RelativeTransform, bool bDeferredFinish);
-	UFUNCTION(BlueprintCallable, Category="Components")
-	void FinishAddComponent(UActorComponent* Component, bool bManualAttachment, const FTransform& RelativeTransform);
-
 	void AddOwnedComponent(UActorComponent* Component);
 	void RemoveOwnedComponent(UActorComponent* Component);
-	bool OwnsComponent(UActorComponent* Component) const;
-	void AddInstanceComponent(UActorComponent* Component);
-	void RemoveInstanceComponent(UActorComponent* Component);
-	const TArray<TObjectPtr<UActorComponent>>& GetInstanceComponents() const { return InstanceComponents; }
 	virtual void RegisterAllComponents();
 	virtual void UnregisterAllComponents(bool bForReregister = false);
 	void ReregisterAllComponents();
@@ -507,7 +459,6 @@ public:
 	void InitializeComponents();
 	void UninitializeComponents();
 	void MarkComponentsRenderStateDirty();
-	void UpdateComponentTransforms();
 
 	// --- Ticking ---
 
@@ -519,13 +470,11 @@ public:
 	void SetActorTickInterval(float TickInterval);
 	UFUNCTION(BlueprintCallable, Category="Actor|Tick")
 	float GetActorTickInterval() const;
-	void SetTickGroup(ETickingGroup NewTickGroup) { PrimaryActorTick.TickGroup = NewTickGroup; }
 	void SetTickableWhenPaused(bool bTickableWhenPaused) { PrimaryActorTick.bTickEvenWhenPaused = bTickableWhenPaused; }
 	void RegisterAllActorTickFunctions(bool bRegister, bool bDoComponents);
 	void AddTickPrerequisiteActor(AActor* PrerequisiteActor);
 	void AddTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
 	void RemoveTickPrerequisiteActor(AActor* PrerequisiteActor);
-	void RemoveTickPrerequisiteComponent(UActorComponent* PrerequisiteComponent);
 
 	// --- Visibility and collision ---
 
@@ -547,7 +496,6 @@ public:
 	void UpdateOverlaps(bool bDoNotifies = true);
 	void GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
 	void GetOverlappingActors(TSet<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter = nullptr) const;
-	void GetOverlappingComponents(TArray<UPrimitiveComponent*>& OverlappingComponents) const;
 	bool IsOverlappingActor(const AActor* Other) const;
 	virtual void NotifyActorBeginOverlap(AActor* OtherActor);
 	virtual void NotifyActorEndOverlap(AActor* OtherActor);
@@ -567,7 +515,7 @@ public:
 	/** Applies damage to the actor and returns the amount that was actually taken. */
 	virtual float TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AController* EventInstigator, AActor* DamageCauser);
 	bool CanBeDamaged() const { return bCanBeDamaged; }
-	void SetCanBeDamaged(bool bInCanBeDamaged) { bCanBeDamaged = bInCanBeDamaged; }
+	void SetCanBeDamaged(bool bInCanBeDamaged);
 	UFUNCTION(BlueprintImplementableEvent, Category="Game|Damage")
 	void ReceiveAnyDamage(float Damage, const UDamageType* DamageType, AController* InstigatedBy, AActor* DamageCauser);
 
@@ -587,8 +535,6 @@ public:
 	ENetMode GetNetMode() const;
 	bool IsNetMode(ENetMode Mode) const { return GetNetMode() == Mode; }
 	UNetDriver* GetNetDriver() const;
-	void SetNetDriverName(FName NewNetDriverName);
-	FName GetNetDriverName() const { return NetDriverName; }
 
 	bool GetIsReplicated() const { return bReplicates; }
 	UFUNCTION(BlueprintCallable, Category=Replication)
@@ -620,10 +566,8 @@ public:
 		const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
 	virtual bool GetNetDormancy(
 		const FVector& ViewPos, const FVector& ViewDir, AActor* Viewer, AActor* ViewTarget, UActorChannel* InChannel, float Time, bool bLowBandwidth);
-	virtual const AActor* GetNetOwner() const { return Owner; }
 	virtual class UPlayer* GetNetOwningPlayer();
 	virtual UNetConnection* GetNetConnection() const;
-	virtual bool HasNetOwner() const;
 	virtual bool DestroyNetworkActorHandled() { return false; }
 
 	virtual bool IsSupportedForNetworking() const override { return true; }
@@ -639,9 +583,6 @@ public:
 	void ForgetGoneSubObjects();
 	/** Declares that the actor has the same name on the server and the clients, so that it is matched by name. */
 	void SetNetAddressable() { bForceNetAddressable = true; }
-	void AddComponentForReplication(UActorComponent* Component);
-	void RemoveReplicatedComponent(UActorComponent* Component);
-	const TArray<TObjectPtr<UActorComponent>>& GetReplicatedComponents() const { return ReplicatedComponents; }
 	virtual void PreReplication(class IRepChangedPropertyTracker& ChangedPropertyTracker);
 	virtual void PreNetReceive() override;
 	virtual void PostNetReceive() override;
@@ -651,16 +592,13 @@ public:
 	virtual void NotifyActorChannelClosedForNetConnection(UNetConnection* Connection) {}
 	virtual void OnActorChannelOpen(class FInBunch& InBunch, UNetConnection* Connection) {}
 	virtual void OnSerializeNewActor(class FOutBunch& OutBunch) {}
-	virtual void OnReplicationPausedChanged(bool bIsReplicationPaused) {}
 	virtual void PostNetReceiveRole() {}
 	virtual void PostNetReceiveVelocity(const FVector& NewVelocity) {}
 	virtual void PostNetReceiveLocationAndRotation();
-	virtual void PostNetReceivePhysicState() {}
 	virtual void GatherCurrentMovement();
 	const FRepMovement& GetReplicatedMovement() const { return ReplicatedMovement; }
 	FRepMovement& GetReplicatedMovement_Mutable();
 	void SetReplicatedMovement(const FRepMovement& InReplicatedMovement);
-	const FRepAttachment& GetAttachmentReplication() const { return AttachmentReplication; }
 
 	virtual int32 GetFunctionCallspace(UFunction* Function, struct FFrame* Stack) override;
 	virtual bool CallRemoteFunction(UFunction* Function, void* Parameters, struct FOutParmRec* OutParms, struct FFrame* Stack) override;
@@ -686,8 +624,6 @@ public:
 	virtual void PostLoad() override;
 	virtual void BeginDestroy() override;
 	static void AddReferencedObjects(UObject* InThis, FReferenceCollector& Collector);
-	FString GetActorNameOrLabel() const { return GetName(); }
-	FString GetActorLabel(bool bCreateIfNone = true) const { return GetName(); }
 
 protected:
 	/** Called when the actor begins play. Overrides must call the base class. */
@@ -724,7 +660,6 @@ private:
 
 	uint8 bActorInitialized : 1;
 	uint8 bActorIsBeingDestroyed : 1;
-	uint8 bActorBeginningPlayFromLevelStreaming : 1;
 	uint8 bHasFinishedSpawning : 1;
 	uint8 bHasRegisteredAllComponents : 1;
 	uint8 bTickFunctionsRegistered : 1;
@@ -756,12 +691,8 @@ private:
 	UPROPERTY(Transient, ReplicatedUsing=OnRep_AttachmentReplication)
 	FRepAttachment AttachmentReplication;
 
-	UPROPERTY(Instanced)
-	TArray<TObjectPtr<UActorComponent>> InstanceComponents;
-
 	// Filled by the components themselves, so never copied from a template.
 	TArray<TObjectPtr<UActorComponent>> OwnedComponents;
-	TArray<TObjectPtr<UActorComponent>> ReplicatedComponents;
 
 	/** Forces this actor and the actors that it owns to be compared for replication again, since their owning connection may have changed. */
 	void NetOwnerChanged();

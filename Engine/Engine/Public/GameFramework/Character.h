@@ -43,7 +43,6 @@ public:
 	virtual void Restart() override;
 	virtual void PawnClientRestart() override;
 	virtual void TeleportSucceeded(bool bIsATest) override;
-	virtual void TurnOff() override;
 
 	// --- Jumping and landing ---
 

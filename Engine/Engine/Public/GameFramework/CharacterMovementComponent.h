@@ -209,7 +209,6 @@ public:
 
 	virtual void SetUpdatedComponent(USceneComponent* NewUpdatedComponent) override;
 	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;
-	ACharacter* GetCharacterOwner() const { return CharacterOwner; }
 	virtual bool HasValidData() const;
 	/** Returns the bottom of the capsule. */
 	virtual FVector GetActorFeetLocation() const override;
@@ -259,7 +258,6 @@ public:
 	virtual void UnCrouch(bool bClientSimulation = false);
 	virtual bool CanCrouchInCurrentState() const;
 	float GetCrouchedHalfHeight() const { return CrouchedHalfHeight; }
-	void SetCrouchedHalfHeight(float NewValue) { CrouchedHalfHeight = NewValue; }
 
 	bool HasAnimRootMotion() const { return false; }
 	void RestorePreAdditiveRootMotionVelocity() {}
@@ -273,8 +271,6 @@ public:
 	virtual bool IsWalkable(const FHitResult& Hit) const;
 	/** Returns the smallest Z of the normal of a walkable surface. */
 	float GetWalkableFloorZ() const { return FMath::Cos(FMath::DegreesToRadians(WalkableFloorAngle)); }
-	float GetWalkableFloorAngle() const { return WalkableFloorAngle; }
-	void SetWalkableFloorAngle(float InWalkableFloorAngle) { WalkableFloorAngle = InWalkableFloorAngle; }
 	/** Searches for a floor up to a step below the capsule. It always searches anew, because a floor can vanish at any time. */
 	virtual void FindFloor(const FVector& CapsuleLocation, FFindFloorResult& OutFloorResult, bool bCanUseCachedLocation) const;
 	/** Moves up onto the obstacle of Hit and on by Delta. Returns false, without moving, if the obstacle is too high or cannot be stood on. */

@@ -15,7 +15,6 @@ class ENGINE_API UCheatManagerExtension : public UObject
 
 public:
 	virtual void AddedToCheatManager() {}
-	virtual void RemovedFromCheatManager() {}
 };
 
 /** Console commands for trying things out, where the game mode allows them. */
@@ -26,10 +25,6 @@ class ENGINE_API UCheatManager : public UObject
 
 public:
 	virtual void InitCheatManager() {}
-
-	/** Sets the speed at which the world's time passes; 1 is the normal one. Does nothing on a client. */
-	UFUNCTION(Exec, BlueprintCallable, Category="Cheat Manager")
-	virtual void Slomo(float NewTimeDilation);
 
 	/** Builds the console command that moves a player to a view point, and the URL options that do the same. */
 	void BugItStringCreator(FVector ViewLocation, FRotator ViewRotation, FString& GoString, FString& LocString) const
@@ -46,13 +41,6 @@ public:
 	{
 		CheatManagerExtensions.Add(CheatObject);
 		CheatObject->AddedToCheatManager();
-	}
-	void RemoveCheatManagerExtension(UCheatManagerExtension* CheatObject)
-	{
-		if (CheatManagerExtensions.Remove(CheatObject) > 0)
-		{
-			CheatObject->RemovedFromCheatManager();
-		}
 	}
 	/** Offers the command to the extensions first. */
 	virtual bool ProcessConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor) override

@@ -37,8 +37,6 @@ public:
 	FOnPossessedPawnChanged OnPossessedPawnChanged;
 
 	template<class T> T* GetPlayerState() const { return Cast<T>(PlayerState); }
-	UFUNCTION(BlueprintCallable, Category=Pawn)
-	APawn* K2_GetPawn() const { return Pawn; }
 	APawn* GetPawn() const { return Pawn; }
 	template<class T> T* GetPawn() const { return Cast<T>(Pawn); }
 	ACharacter* GetCharacter() const { return Character; }
@@ -62,7 +60,6 @@ public:
 	virtual void GetPlayerViewPoint(FVector& Location, FRotator& Rotation) const;
 	virtual void GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const override { GetPlayerViewPoint(OutLocation, OutRotation); }
 	virtual AActor* GetViewTarget() const;
-	virtual bool LineOfSightTo(const AActor* Other, FVector ViewPoint = FVector(ForceInit), bool bAlternateChecks = false) const;
 
 	UFUNCTION(BlueprintCallable, Category="AI|Controller")
 	bool IsPlayerController() const;
@@ -73,12 +70,9 @@ public:
 	virtual void ChangeState(FName NewState);
 	bool IsInState(FName InStateName) const { return StateName == InStateName; }
 	FName GetStateName() const { return StateName; }
-	virtual void GameHasEnded(AActor* EndGameFocus = nullptr, bool bIsWinner = false) {}
 	virtual void FailedToSpawnPawn();
-	virtual void CurrentLevelUnloaded() {}
 	virtual void StopMovement();
 
-	virtual bool ShouldPostponePathUpdates() const { return false; }
 	virtual bool IsFollowingAPath() const { return false; }
 	virtual void UpdateNavigationComponents() {}
 
@@ -106,8 +100,6 @@ public:
 	virtual void OnRep_Pawn();
 	UFUNCTION()
 	virtual void OnRep_PlayerState();
-	UFUNCTION(Reliable, Client)
-	void ClientSetLocation(FVector NewLocation, FRotator NewRotation);
 	UFUNCTION(Reliable, Client)
 	void ClientSetRotation(FRotator NewRotation, bool bResetCamera = false);
 	UFUNCTION(BlueprintImplementableEvent, meta=(DisplayName="On Possess"))

@@ -28,9 +28,6 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Destruction)
 	float DestructibleImpulse = 800.f;
 
-	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Destruction)
-	float DestructibleDamageSpreadScale = 1.f;
-
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=DamageFalloff)
 	float DamageFalloff = 1.f;
 };

@@ -28,7 +28,6 @@ public:
 	UFUNCTION(BlueprintCallable, Category=Game)
 	virtual bool IsMatchInProgress() const;
 	virtual bool HasMatchStarted() const override;
-	virtual bool HasMatchEnded() const override;
 	UFUNCTION(BlueprintCallable, Category=Game)
 	virtual void StartMatch();
 	UFUNCTION(BlueprintCallable, Category=Game)
@@ -49,9 +48,6 @@ public:
 
 	UPROPERTY(BlueprintReadOnly, Category=GameMode)
 	int32 NumBots = 0;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=GameMode)
-	float MinRespawnDelay = 1.f;
 
 	UPROPERTY()
 	int32 NumTravellingPlayers = 0;
@@ -94,13 +90,10 @@ public:
 	virtual bool FindInactivePlayer(APlayerController* PC);
 	virtual void OverridePlayerState(APlayerController* PC, APlayerState* OldPlayerState);
 	virtual void RemovePlayerControllerFromPlayerCount(APlayerController* PC);
-	virtual void StartNewPlayer(APlayerController* NewPlayer) {}
 	virtual bool CanServerTravel(const FString& URL, bool bAbsolute) override;
 	virtual void ProcessServerTravel(const FString& URL, bool bAbsolute = false) override;
 	virtual void Say(const FString& Msg);
 	virtual void Broadcast(AActor* Sender, const FString& Msg, FName Type = NAME_None);
-	virtual FString GetNetworkNumber() { return FString(); }
-	virtual void PostSeamlessTravel() override {}
 	virtual void HandleDisconnect(UWorld* World, class UNetDriver* NetDriver);
 
 protected:

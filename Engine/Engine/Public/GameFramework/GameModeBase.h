@@ -86,11 +86,7 @@ public:
 	virtual void PreInitializeComponents() override;
 	virtual void StartPlay();
 	virtual bool HasMatchStarted() const;
-	virtual bool HasMatchEnded() const { return false; }
 	virtual void Reset() override;
-	virtual void ResetLevel();
-	UFUNCTION(BlueprintNativeEvent, Category=Game)
-	bool ShouldReset(AActor* ActorToReset);
 	template<class T> T* GetGameState() const { return Cast<T>(GameState); }
 	virtual TSubclassOf<AGameSession> GetGameSessionClass() const;
 
@@ -112,14 +108,11 @@ public:
 	virtual APlayerController* SpawnPlayerController(ENetRole InRemoteRole, const FString& Options);
 	virtual APlayerController* SpawnPlayerControllerCommon(
 		ENetRole InRemoteRole, const FVector& SpawnLocation, const FRotator& SpawnRotation, TSubclassOf<APlayerController> InPlayerControllerClass);
-	virtual void SwapPlayerControllers(APlayerController* OldPC, APlayerController* NewPC);
 	virtual void ChangeName(AController* Controller, const FString& NewName, bool bNameChange);
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	void HandleStartingNewPlayer(APlayerController* NewPlayer);
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	bool MustSpectate(APlayerController* NewPlayerController) const;
-	UFUNCTION(BlueprintNativeEvent, Category=Game)
-	bool CanSpectate(APlayerController* Viewer, APlayerState* ViewTarget);
 	virtual int32 GetNumPlayers();
 	virtual int32 GetNumSpectators();
 	UFUNCTION(BlueprintImplementableEvent, Category=Game, meta=(DisplayName="OnPostLogin"))
@@ -150,7 +143,6 @@ public:
 	AActor* ChoosePlayerStart(AController* Player);
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	AActor* FindPlayerStart(AController* Player, const FString& IncomingName = TEXT(""));
-	AActor* K2_FindPlayerStart(AController* Player, const FString& IncomingName = TEXT("")) { return FindPlayerStart(Player, IncomingName); }
 	UFUNCTION(BlueprintNativeEvent, Category=Game)
 	void InitStartSpot(AActor* StartSpot, AController* NewPlayer);
 	virtual bool ShouldSpawnAtStartSpot(AController* Player);
@@ -174,14 +166,8 @@ public:
 	/** Makes every remote player follow the server to the new map. */
 	virtual void ProcessServerTravel(const FString& URL, bool bAbsolute = false);
 	virtual APlayerController* ProcessClientTravel(FString& URL, bool bSeamless, bool bAbsolute);
-	virtual void GetSeamlessTravelActorList(bool bToTransition, TArray<AActor*>& ActorList) {}
-	virtual void PostSeamlessTravel() {}
-	virtual void HandleSeamlessTravelPlayer(AController*& C) {}
-	virtual bool SpawnPlayerFromSimulate(const FVector& NewLocation, const FRotator& NewRotation) { return false; }
 
 protected:
-	virtual APlayerController* SpawnReplayPlayerController() { return nullptr; }
-
 	TArray<FCanUnpause> Pausers;
 };
 

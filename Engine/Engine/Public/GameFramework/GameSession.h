@@ -41,7 +41,6 @@ public:
 	virtual void NotifyLogout(FName InSessionName, const FUniqueNetIdRepl& UniqueId) {}
 	virtual bool AtCapacity(bool bSpectator);
 	virtual bool KickPlayer(APlayerController* KickedPlayer, const FText& KickReason);
-	virtual bool BanPlayer(APlayerController* BannedPlayer, const FText& BanReason);
 	virtual void ReturnToMainMenuHost();
 	virtual void HandleMatchIsWaitingToStart() {}
 	virtual void HandleMatchHasStarted() {}
@@ -49,11 +48,6 @@ public:
 	virtual void Restart() {}
 	virtual void RegisterServer() {}
 	virtual bool ProcessAutoLogin() { return false; }
-	virtual void OnLoginComplete(int32 LocalUserNum, bool bWasSuccessful, const FString& Error) {}
-	virtual bool RequiresPushToTalk() const { return true; }
-	virtual void UpdateSessionJoinability(
-		FName InSessionName, bool bPublicSearchable, bool bAllowInvites, bool bJoinViaPresence, bool bJoinViaPresenceFriendsOnly)
-	{}
 
 	static int32 GetNextPlayerID();
 };

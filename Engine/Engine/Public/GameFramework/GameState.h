@@ -16,7 +16,6 @@ public:
 	FName GetMatchState() const { return MatchState; }
 	virtual bool IsMatchInProgress() const;
 	virtual bool HasMatchStarted() const override;
-	virtual bool HasMatchEnded() const override;
 
 	/** The seconds since the match started. */
 	UPROPERTY(ReplicatedUsing=OnRep_ElapsedTime, BlueprintReadOnly, Category=GameState)

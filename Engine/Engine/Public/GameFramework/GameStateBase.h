@@ -42,16 +42,9 @@ public:
 	virtual bool HasBegunPlay() const;
 	UFUNCTION(BlueprintCallable, Category=GameState)
 	virtual bool HasMatchStarted() const;
-	UFUNCTION(BlueprintCallable, Category=GameState)
-	virtual bool HasMatchEnded() const { return false; }
-	UFUNCTION(BlueprintCallable, Category=GameState)
-	virtual float GetPlayerStartTime(AController* Controller) const;
-	UFUNCTION(BlueprintCallable, Category=GameState)
-	virtual float GetPlayerRespawnDelay(AController* Controller) const;
 
 	virtual void ReceivedGameModeClass() {}
 	virtual void ReceivedSpectatorClass() {}
-	virtual void SeamlessTravelTransitionCheckpoint(bool bToTransitionMap) {}
 	virtual void AddPlayerState(APlayerState* PlayerState);
 	virtual void RemovePlayerState(APlayerState* PlayerState);
 	virtual void HandleBeginPlay();

@@ -20,7 +20,6 @@ public:
 	/** Applies the quality levels. */
 	virtual void ApplyNonResolutionSettings() { Scalability::SetQualityLevels(ScalabilityQuality); }
 	virtual void ApplyResolutionSettings(bool bCheckForCommandLineOverrides) {}
-	virtual void SetToDefaults() {}
 	virtual void ValidateSettings() {}
 	virtual bool IsDirty() const { return false; }
 

@@ -34,7 +34,6 @@ public:
 
 	APlayerController* GetOwningPlayerController() const { return PlayerOwner; }
 	APawn* GetOwningPawn() const;
-	virtual void ShowHUD() { bShowHUD = !bShowHUD; }
 	virtual void PostInitializeComponents() override;
 
 	/** Switches a category of debug information on or off; without a name, the whole debug display. */

@@ -49,8 +49,6 @@ public:
 	UFUNCTION()
 	virtual void PhysicsVolumeChanged(APhysicsVolume* NewVolume) {}
 
-	const FVector& GetPlaneConstraintNormal() const { return PlaneConstraintNormal; }
-	virtual void SetPlaneConstraintNormal(FVector PlaneNormal) { PlaneConstraintNormal = PlaneNormal.GetSafeNormal(); }
 	virtual FVector ConstrainDirectionToPlane(FVector Direction) const;
 
 	/** Moves the updated component. Returns whether it moved. */

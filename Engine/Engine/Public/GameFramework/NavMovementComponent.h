@@ -20,17 +20,13 @@ public:
 
 	bool CanEverCrouch() const { return NavAgentProps.bCanCrouch; }
 	bool CanEverJump() const { return NavAgentProps.bCanJump; }
-	bool CanEverMoveOnGround() const { return NavAgentProps.bCanWalk; }
 	bool CanEverSwim() const { return NavAgentProps.bCanSwim; }
-	bool CanEverFly() const { return NavAgentProps.bCanFly; }
 	bool IsJumpAllowed() const { return CanEverJump(); }
 
 	/** Returns the bottom of the moved component. */
 	virtual FVector GetActorFeetLocation() const;
 	/** Steers towards a path's next point. The length of MoveInput, at most 1, is the share of the full speed. */
 	virtual void RequestPathMove(const FVector& MoveInput) {}
-	virtual void StopActiveMovement() { StopMovementKeepPathing(); }
-	void StopMovementKeepPathing() { StopMovementImmediately(); }
 	/** Takes the radius and the height of the agent from the actor's collision. */
 	void UpdateNavAgent(const AActor& ObjectToUpdateFrom);
 

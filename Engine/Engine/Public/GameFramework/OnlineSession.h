@@ -16,6 +16,4 @@ public:
 	virtual void RegisterOnlineDelegates() {}
 	virtual void ClearOnlineDelegates() {}
 	virtual void HandleDisconnect(UWorld* World, UNetDriver* NetDriver);
-	virtual void StartOnlineSession(FName SessionName) {}
-	virtual void EndOnlineSession(FName SessionName) {}
 };

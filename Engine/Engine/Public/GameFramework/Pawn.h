@@ -34,7 +34,6 @@ public:
 	uint8 bCanAffectNavigationGeneration : 1;
 
 	uint8 bInputEnabled : 1;
-	uint8 bProcessingOutsideWorldBounds : 1;
 
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Camera)
 	float BaseEyeHeight;
@@ -64,20 +63,11 @@ public:
 	virtual bool IsPlayerControlled() const;
 	UFUNCTION(BlueprintCallable, Category=Pawn)
 	virtual bool IsLocallyControlled() const;
-	UFUNCTION(BlueprintCallable, Category=Pawn)
-	virtual bool IsBotControlled() const;
 	bool IsPawnControlled() const { return Controller != nullptr; }
-	bool IsLocallyViewed() const { return IsLocallyControlled(); }
-	APlayerController* GetLocalViewingPlayerController() const;
 
 	APlayerState* GetPlayerState() const { return PlayerState; }
 	template<class T> T* GetPlayerState() const { return Cast<T>(PlayerState); }
 	void SetPlayerState(APlayerState* NewPlayerState);
-	APlayerState* GetPlayerStateChecked() const
-	{
-		check(PlayerState);
-		return PlayerState;
-	}
 
 	virtual void PossessedBy(AController* NewController);
 	virtual void UnPossessed();
@@ -88,8 +78,6 @@ public:
 	virtual void Restart();
 	void DispatchRestart(bool bCallClientRestart);
 	virtual void PawnClientRestart();
-	virtual void PawnStartFire(uint8 FireModeNum = 0) {}
-	virtual void TurnOff();
 	virtual void SetPlayerDefaults() {}
 	virtual void FaceRotation(FRotator NewControlRotation, float DeltaTime = 0.f);
 
@@ -102,8 +90,6 @@ public:
 	virtual void GetActorEyesViewPoint(FVector& OutLocation, FRotator& OutRotation) const override;
 	virtual FVector GetNavAgentLocation() const { return GetActorLocation() - FVector(0.0, 0.0, BaseEyeHeight); }
 	virtual float GetDefaultHalfHeight() const;
-	virtual APhysicsVolume* GetPawnPhysicsVolume() const;
-	virtual FVector GetGravityDirection();
 	virtual FVector GetVelocity() const override;
 	/** Adds the text of the controller. */
 	virtual void DisplayDebug(UCanvas* Canvas, const FDebugDisplayInfo& DebugDisplay, float& YL, float& YPos) override;
@@ -113,16 +99,13 @@ public:
 
 	virtual UPawnMovementComponent* GetMovementComponent() const;
 	virtual UPrimitiveComponent* GetMovementBase() const { return nullptr; }
-	static AActor* GetMovementBaseActor(const APawn* Pawn);
 	UFUNCTION(BlueprintCallable, Category="Pawn|Input")
 	virtual void AddMovementInput(FVector WorldDirection, float ScaleValue = 1.f, bool bForce = false);
 	virtual bool IsMoveInputIgnored() const;
-	FVector GetPendingMovementInputVector() const { return ControlInputVector; }
 	FVector GetLastMovementInputVector() const { return LastControlInputVector; }
 	virtual FVector ConsumeMovementInputVector();
 	virtual void AddControllerPitchInput(float Val);
 	virtual void AddControllerYawInput(float Val);
-	virtual void AddControllerRollInput(float Val);
 	virtual void SetupPlayerInputComponent(UInputComponent* PlayerInputComponent) {}
 	virtual UInputComponent* CreatePlayerInputComponent();
 	virtual void DestroyPlayerInputComponent();
@@ -133,7 +116,6 @@ public:
 
 	virtual UPlayer* GetNetOwningPlayer() override;
 	virtual UNetConnection* GetNetConnection() const override;
-	virtual const AActor* GetNetOwner() const override { return this; }
 	virtual bool IsNetRelevantFor(const AActor* RealViewer, const AActor* ViewTarget, const FVector& SrcLocation) const override;
 	virtual void PostNetReceiveLocationAndRotation() override;
 	virtual void PostNetReceiveVelocity(const FVector& NewVelocity) override {}
@@ -143,7 +125,6 @@ public:
 	virtual void PostRegisterAllComponents() override;
 	virtual void Destroyed() override;
 	virtual void Reset() override;
-	virtual void OutsideWorldBounds() override;
 	virtual void BecomeViewTarget(APlayerController* PC) override;
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
 

@@ -17,7 +17,6 @@ public:
 
 	/** Adds to the input of the next move. With bForce, also while the controller ignores move input. */
 	virtual void AddInputVector(FVector WorldVector, bool bForce = false);
-	FVector GetPendingInputVector() const;
 	/** Returns the input that the last move consumed. */
 	FVector GetLastInputVector() const;
 	/** Returns the pending input and resets it. */

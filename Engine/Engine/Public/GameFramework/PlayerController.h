@@ -92,19 +92,12 @@ public:
 	/** The most bytes per second that the other side of the connection has asked for. */
 	int32 ClientCap = 0;
 
-	double LastMovementUpdateTime = 0.0;
-	double LastSpectatorStateSynchTime = 0.0;
-
-	/** The levels that the client has loaded, and whose actors may therefore replicate to it. */
-	TSet<FName> ClientVisibleLevels;
-
 	virtual void SetPlayer(UPlayer* InPlayer);
 	virtual void ReceivedPlayer() {}
 	UPlayer* GetPlayer() const { return Player; }
 	ULocalPlayer* GetLocalPlayer() const;
 	virtual bool IsLocalController() const override;
 	virtual bool IsPrimaryPlayer() const;
-	bool IsSplitscreenPlayer() const { return false; }
 	virtual bool CanRestartPlayer();
 
 	virtual void GetPlayerViewPoint(FVector& OutLocation, FRotator& OutRotation) const override;
@@ -112,12 +105,10 @@ public:
 	virtual void SetViewTarget(AActor* NewViewTarget);
 	/** Gives the place at which this player hears, and the directions to its front and right. Both are those of the view. */
 	virtual void GetAudioListenerPosition(FVector& OutLocation, FVector& OutFrontDir, FVector& OutRightDir) const;
-	virtual void SetViewTargetWithBlend(AActor* NewViewTarget, float BlendTime = 0.f);
 	virtual void AutoManageActiveCameraTarget(AActor* SuggestedTarget);
 	virtual void SpawnPlayerCameraManager();
 	/** Updates the camera manager. The world calls this once a frame, after everything has moved. */
 	virtual void UpdateCameraManager(float DeltaSeconds);
-	virtual FVector GetFocalLocation() const;
 	/** Appends the place around which the world streams in for this player. Returns whether it has appended any. */
 	virtual bool GetStreamingSources(TArray<FWorldPartitionStreamingSource>& OutStreamingSources) const;
 	APawn* GetPawnOrSpectator() const;
@@ -127,24 +118,19 @@ public:
 	virtual void DestroySpectatorPawn();
 	UCheatManager* GetCheatManager() const { return CheatManager; }
 	virtual void AddCheats(bool bForce = false);
-	virtual void EnableCheats() { AddCheats(); }
 
 	AHUD* GetHUD() const { return MyHUD; }
 	template<class T> T* GetHUD() const { return Cast<T>(MyHUD); }
-	virtual void SpawnDefaultHUD() {}
 
 	virtual FString ConsoleCommand(const FString& Command, bool bWriteToLog = true);
-	virtual void CleanupGameViewport() {}
 	virtual bool SetPause(bool bPause, TDelegate<bool()> CanUnpauseDelegate = TDelegate<bool()>());
 	bool IsPaused() const;
 	void Pause() { SetPause(!IsPaused()); }
 	UFUNCTION(Exec)
 	virtual void SetName(const FString& S);
-	virtual bool IsInViewportClient(class UGameViewportClient* ViewportClient) const { return false; }
 	virtual void AddRotationInput(const FRotator& Rotation) { RotationInput += Rotation; }
 	virtual void AddPitchInput(float Val);
 	virtual void AddYawInput(float Val);
-	virtual void AddRollInput(float Val);
 	virtual void UpdateRotation(float DeltaTime);
 	/** Creates the player input and the input component. Does nothing unless the player is local. */
 	virtual void InitInputSystem();
@@ -174,28 +160,19 @@ public:
 	virtual void OnNetCleanup(UNetConnection* Connection) override;
 	virtual UNetConnection* GetNetConnection() const override;
 	virtual UPlayer* GetNetOwningPlayer() override;
-	virtual const AActor* GetNetOwner() const override { return this; }
-	virtual bool HasNetOwner() const override { return true; }
 	virtual bool DestroyNetworkActorHandled() override;
 	/** Sets the bytes per second of this player's connection, within the limits of the net driver. */
 	void SetNetSpeed(int32 NewSpeed);
 	FString GetPlayerNetworkAddress();
-	FString GetServerNetworkAddress();
 	virtual bool HasClientLoadedCurrentWorld();
-	virtual void SetClientCapabilities(uint32 Capabilities) {}
-	bool IsLevelInitialized() const { return true; }
 	virtual void PawnLeavingGame();
 	virtual void InitPlayerState() override;
 	virtual void CleanupPlayerState() override;
-	virtual void SeamlessTravelTo(APlayerController* NewPC) {}
-	virtual void SeamlessTravelFrom(APlayerController* OldPC) {}
 	virtual void PreClientTravel(const FString& PendingURL, ETravelType TravelType, bool bIsSeamlessTravel) {}
 	/** Called on a controller that a seamless travel has taken along, when a world has been loaded. */
 	virtual void NotifyLoadedWorld(FName WorldPackageName, bool bFinalDest) {}
-	virtual void PostSeamlessTravel() {}
 	/** Makes this player's own machine travel to the URL. */
 	void ClientTravel(const FString& URL, ETravelType TravelType, bool bSeamless = false);
-	virtual void ClientReturnToMainMenuWithText(const FText& ReturnReason);
 
 	UFUNCTION(Reliable, Client)
 	void ClientTravelInternal(const FString& URL, ETravelType TravelType, bool bSeamless = false);
@@ -213,35 +190,21 @@ public:
 	void ClientRetryClientRestart(APawn* NewPawn);
 	UFUNCTION(Reliable, Client)
 	void ClientSetViewTarget(AActor* A, float BlendTime = 0.f);
-	UFUNCTION(Reliable, Client)
-	void ClientIgnoreMoveInput(bool bIgnore);
-	UFUNCTION(Reliable, Client)
-	void ClientIgnoreLookInput(bool bIgnore);
 	/** Replaces the HUD of a local player with one of this class; with a null class he has none. */
 	UFUNCTION(Reliable, Client)
 	void ClientSetHUD(TSubclassOf<AHUD> NewHUDClass);
 	UFUNCTION(Reliable, Client)
 	void ClientSetCinematicMode(bool bInCinematicMode, bool bAffectsMovement, bool bAffectsTurning, bool bAffectsHUD);
-	UFUNCTION(Reliable, Client)
-	void ClientCapBandwidth(int32 Cap);
-	UFUNCTION(Reliable, Client)
-	void ClientEnableNetworkVoice(bool bEnable);
 	UFUNCTION(Reliable, Server, WithValidation)
 	void ServerAcknowledgePossession(APawn* P);
 	UFUNCTION(Reliable, Server, WithValidation)
 	void ServerCheckClientPossession();
 	UFUNCTION(Reliable, Server, WithValidation)
-	void ServerRestartPlayer();
-	UFUNCTION(Reliable, Server, WithValidation)
 	void ServerPause();
 	UFUNCTION(Reliable, Server, WithValidation)
 	void ServerChangeName(const FString& S);
-	UFUNCTION(Reliable, Server, WithValidation)
-	void ServerNotifyLoadedWorld(FName WorldPackageName);
 	UFUNCTION(Unreliable, Server, WithValidation)
 	void ServerUpdateCamera(FVector_NetQuantize CamLoc, int32 CamPitchAndYaw);
-	UFUNCTION(Reliable, Server, WithValidation)
-	void ServerExec(const FString& Msg);
 
 	/** The pawn whose possession the client has acknowledged to the server. */
 	UPROPERTY()
@@ -270,7 +233,6 @@ protected:
 	virtual void BeginSpectatingState();
 	virtual void EndSpectatingState();
 	virtual void BeginInactiveState() override {}
-	virtual void SetupInactiveStateInputComponent(UInputComponent* InComponent) {}
 
 	FRotator RotationInput;
 	TArray<TWeakObjectPtr<UInputComponent>> CurrentInputStack;

@@ -20,7 +20,6 @@ struct FInputKeyParams
 	FVector Delta = FVector::ZeroVector;
 	int32 NumSamples = 0;
 	float DeltaTime = 1.f / 60.f;
-	bool bIsGamepadOverride = false;
 };
 
 /** What the player input knows of one key. */

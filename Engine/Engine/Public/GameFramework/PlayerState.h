@@ -27,8 +27,6 @@ public:
 	/** Returns the ping in units of 4 milliseconds. */
 	uint8 GetCompressedPing() const { return CompressedPing; }
 	void SetCompressedPing(uint8 NewPing) { CompressedPing = NewPing; }
-	float GetPingInMilliseconds() const { return ExactPing > 0.f ? ExactPing : CompressedPing * 4.f; }
-	virtual void UpdatePing(float InPing);
 	int32 GetStartTime() const { return StartTime; }
 	void SetStartTime(int32 NewStartTime) { StartTime = NewStartTime; }
 	bool IsSpectator() const { return bIsSpectator; }
@@ -36,11 +34,9 @@ public:
 	bool IsOnlyASpectator() const { return bOnlySpectator; }
 	void SetIsOnlyASpectator(bool bNewSpectator) { bOnlySpectator = bNewSpectator; }
 	bool IsABot() const { return bIsABot; }
-	void SetIsABot(bool bNewIsABot) { bIsABot = bNewIsABot; }
 	bool IsInactive() const { return bIsInactive; }
 	void SetIsInactive(bool bNewInactive) { bIsInactive = bNewInactive; }
 	bool IsFromPreviousLevel() const { return bFromPreviousLevel; }
-	void SetIsFromPreviousLevel(bool bNew) { bFromPreviousLevel = bNew; }
 
 	const FUniqueNetIdRepl& GetUniqueId() const { return UniqueId; }
 	virtual void SetUniqueId(const FUniqueNetIdRepl& NewUniqueId);
@@ -51,8 +47,6 @@ public:
 	virtual FString GetPlayerNameCustom() const { return PlayerNamePrivate; }
 	virtual void SetPlayerName(const FString& S);
 	virtual void SetPlayerNameInternal(const FString& S) { PlayerNamePrivate = S; }
-	FString GetOldPlayerName() const { return OldNamePrivate; }
-	virtual void HandleWelcomeMessage() {}
 
 	/** Returns the player's pawn, or null. */
 	UFUNCTION(BlueprintCallable, Category=PlayerState)
@@ -76,7 +70,6 @@ public:
 	/** Copies this state's values to PlayerState, the new state of a player who travels or returns. */
 	virtual void CopyProperties(APlayerState* PlayerState);
 	virtual void OverrideWith(APlayerState* PlayerState);
-	virtual void SeamlessTravelTo(APlayerState* NewPlayerState);
 	void DispatchCopyProperties(APlayerState* PlayerState) { CopyProperties(PlayerState); }
 	void DispatchOverrideWith(APlayerState* PlayerState) { OverrideWith(PlayerState); }
 	/** Creates a copy that is kept after the controller is destroyed. */
@@ -85,7 +78,6 @@ public:
 	virtual void OnDeactivated();
 	/** Called when the player has returned and taken over this state. */
 	virtual void OnReactivated() {}
-	virtual bool ShouldBroadCastWelcomeMessage(bool bExiting = false);
 	virtual void RegisterPlayerWithSession(bool bWasFromInvite) {}
 	virtual void UnregisterPlayerWithSession() {}
 
@@ -142,8 +134,6 @@ private:
 
 	UPROPERTY(ReplicatedUsing=OnRep_PlayerName)
 	FString PlayerNamePrivate;
-
-	FString OldNamePrivate;
 
 	UFUNCTION()
 	void OnPawnPrivateDestroyed(AActor* InActor);

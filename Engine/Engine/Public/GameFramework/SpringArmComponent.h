@@ -68,11 +68,8 @@ public:
 
 	/** Returns the world rotation of the arm. */
 	FRotator GetTargetRotation() const;
-	/** Returns whether the collision test has shortened the arm in its last update. */
-	bool IsCollisionFixApplied() const { return bIsCameraFixed; }
 
 	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;
-	virtual bool HasAnySockets() const override { return true; }
 	/** Returns the transform of the end of the arm, for any socket name. */
 	virtual FTransform GetSocketTransform(FName InSocketName, ERelativeTransformSpace TransformSpace = RTS_World) const override;
 

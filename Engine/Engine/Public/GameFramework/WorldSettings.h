@@ -56,12 +56,6 @@ public:
 	UPROPERTY(Transient, Replicated)
 	float CinematicTimeDilation;
 
-	UPROPERTY(Config)
-	float MinGlobalTimeDilation;
-
-	UPROPERTY(Config)
-	float MaxGlobalTimeDilation;
-
 	/** The limits, in seconds, to which FixupDeltaSeconds clamps the time of a frame. */
 	UPROPERTY(Config)
 	float MinUndilatedFrameTime;
@@ -76,7 +70,6 @@ public:
 	UFUNCTION()
 	virtual void OnRep_WorldGravityZ() {}
 	virtual float GetEffectiveTimeDilation() const { return TimeDilation * CinematicTimeDilation; }
-	virtual float SetTimeDilation(float NewTimeDilation);
 	/** Clamps a frame's time between MinUndilatedFrameTime and, if that is positive, MaxUndilatedFrameTime. */
 	virtual float FixupDeltaSeconds(float DeltaSeconds, float RealDeltaSeconds);
 

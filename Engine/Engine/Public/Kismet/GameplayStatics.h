@@ -32,8 +32,6 @@ public:
 	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
 	static UGameInstance* GetGameInstance(const UObject* WorldContextObject);
 	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
-	static AGameModeBase* GetGameMode(const UObject* WorldContextObject);
-	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
 	static AGameStateBase* GetGameState(const UObject* WorldContextObject);
 	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
 	static APlayerController* GetPlayerController(const UObject* WorldContextObject, int32 PlayerIndex);
@@ -44,8 +42,6 @@ public:
 	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
 	static APlayerState* GetPlayerState(const UObject* WorldContextObject, int32 PlayerStateIndex);
 	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
-	static int32 GetNumPlayerStates(const UObject* WorldContextObject);
-	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
 	static int32 GetNumPlayerControllers(const UObject* WorldContextObject);
 
 	// --- Time ---
@@ -53,33 +49,10 @@ public:
 	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
 	static double GetTimeSeconds(const UObject* WorldContextObject);
 	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
-	static double GetUnpausedTimeSeconds(const UObject* WorldContextObject);
-	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
 	static double GetRealTimeSeconds(const UObject* WorldContextObject);
-	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
-	static double GetWorldDeltaSeconds(const UObject* WorldContextObject);
-	UFUNCTION(BlueprintPure, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
-	static float GetGlobalTimeDilation(const UObject* WorldContextObject);
-	UFUNCTION(BlueprintCallable, Category="Utilities|Time", meta=(WorldContext="WorldContextObject"))
-	static void SetGlobalTimeDilation(const UObject* WorldContextObject, float TimeDilation);
-	UFUNCTION(BlueprintCallable, Category=Game, meta=(WorldContext="WorldContextObject"))
-	static bool SetGamePaused(const UObject* WorldContextObject, bool bPaused);
-	UFUNCTION(BlueprintPure, Category=Game, meta=(WorldContext="WorldContextObject"))
-	static bool IsGamePaused(const UObject* WorldContextObject);
 
 	// --- Actors ---
 
-	static AActor* GetActorOfClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass);
-	static void GetAllActorsOfClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, TArray<AActor*>& OutActors);
-	static void GetAllActorsWithTag(const UObject* WorldContextObject, FName Tag, TArray<AActor*>& OutActors);
-	static void GetAllActorsOfClassWithTag(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, FName Tag, TArray<AActor*>& OutActors);
-	static void GetAllActorsWithInterface(const UObject* WorldContextObject, TSubclassOf<UInterface> Interface, TArray<AActor*>& OutActors);
-	static AActor* BeginDeferredActorSpawnFromClass(const UObject* WorldContextObject, TSubclassOf<AActor> ActorClass, const FTransform& SpawnTransform,
-		ESpawnActorCollisionHandlingMethod CollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::Undefined, AActor* Owner = nullptr,
-		ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot);
-	static AActor* FinishSpawningActor(
-		AActor* Actor, const FTransform& SpawnTransform, ESpawnActorScaleMethod TransformScaleMethod = ESpawnActorScaleMethod::MultiplyWithRoot);
-	static UObject* SpawnObject(TSubclassOf<UObject> ObjectClass, UObject* Outer);
 	/** Spawns a decal that is destroyed after LifeSpan seconds, or never with 0. Returns null without a world or a material. */
 	static UDecalComponent* SpawnDecalAtLocation(const UObject* WorldContextObject, UMaterialInterface* DecalMaterial, FVector DecalSize, FVector Location,
 		FRotator Rotation = FRotator(-90.0, 0.0, 0.0), float LifeSpan = 0.f);
@@ -124,11 +97,6 @@ public:
 
 	// --- Levels and travel ---
 
-	static void OpenLevel(const UObject* WorldContextObject, FName LevelName, bool bAbsolute = true, FString Options = FString());
-	static FString GetCurrentLevelName(const UObject* WorldContextObject, bool bRemovePrefixString = true);
-	static void LoadStreamLevel(const UObject* WorldContextObject, FName LevelName, bool bMakeVisibleAfterLoad, bool bShouldBlockOnLoad);
-	static void UnloadStreamLevel(const UObject* WorldContextObject, FName LevelName, bool bShouldBlockOnUnload);
-	static class ULevelStreaming* GetStreamingLevel(const UObject* WorldContextObject, FName PackageName);
 	static void FlushLevelStreaming(const UObject* WorldContextObject);
 
 	// --- URL options: "?Key=Value?Key". Keys are found without regard to case, values begin after the first '='. ---

@@ -44,7 +44,6 @@ public:
 	/** User data is not inherited from a parent. */
 	template<class T> T* GetAssetUserData() const { return Cast<T>(GetAssetUserDataOfClass(T::StaticClass())); }
 	UAssetUserData* GetAssetUserDataOfClass(TSubclassOf<UAssetUserData> InUserDataClass) const;
-	void AddAssetUserData(UAssetUserData* InUserData) { AssetUserData.Add(InUserData); }
 
 protected:
 	friend class UMaterialInstanceDynamic;

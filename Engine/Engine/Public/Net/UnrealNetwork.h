@@ -26,7 +26,6 @@ ENGINE_API void DisableReplicatedLifetimeProperty(
 #define DOREPLIFETIME_WITH_PARAMS(c, v, params) \
 	RegisterReplicatedLifetimeProperty(GetReplicatedProperty(StaticClass(), c::StaticClass(), TEXT(#v)), OutLifetimeProps, params)
 #define DOREPLIFETIME_WITH_PARAMS_FAST(c, v, params) DOREPLIFETIME_WITH_PARAMS(c, v, params)
-#define DOREPLIFETIME_WITH_PARAMS_FAST_STATIC_ARRAY(c, v, params) DOREPLIFETIME_WITH_PARAMS(c, v, params)
 #define DOREPLIFETIME(c, v) DOREPLIFETIME_WITH_PARAMS(c, v, FDoRepLifetimeParams())
 #define DOREPLIFETIME_CONDITION(c, v, cond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{ cond }))
 #define DOREPLIFETIME_CONDITION_NOTIFY(c, v, cond, rncond) DOREPLIFETIME_WITH_PARAMS(c, v, (FDoRepLifetimeParams{ cond, rncond }))
@@ -39,7 +38,3 @@ ENGINE_API void DisableReplicatedLifetimeProperty(
 
 /** Sets whether a property with the condition COND_Custom replicates. Use it in PreReplication. */
 #define DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active) ChangedPropertyTracker.SetCustomIsActiveOverride(this, UE_REP_INDEX_OF(c, v), active)
-#define DOREPLIFETIME_ACTIVE_OVERRIDE_FAST(c, v, active) DOREPLIFETIME_ACTIVE_OVERRIDE(c, v, active)
-
-/** Sets whether a property with the condition COND_Custom replicates initially. Use it in GetReplicatedCustomConditionState. */
-#define DOREPCUSTOMCONDITION_ACTIVE_FAST(c, v, active) OutActiveState.SetActiveState(UE_REP_INDEX_OF(c, v), active)

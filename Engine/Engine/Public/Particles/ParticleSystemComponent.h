@@ -14,7 +14,7 @@ enum class EParticleSignificanceLevel : uint8
 	Critical,
 };
 
-/** Shows a particle effect while it is active. This is a shell: it draws nothing, and keeps its template and parameters. */
+/** Shows a particle effect while it is active. This is a shell: it draws nothing, and keeps its template. */
 UCLASS(ClassGroup=Rendering, meta=(BlueprintSpawnableComponent))
 class ENGINE_API UParticleSystemComponent : public UPrimitiveComponent
 {
@@ -38,9 +38,7 @@ public:
 	virtual void Deactivate() override;
 
 	UFUNCTION(BlueprintCallable, Category=Particles)
-	void SetFloatParameter(FName ParameterName, float Param) { FloatParameters.Add(ParameterName, Param); }
-	/** Returns false for a parameter that was never set. */
-	bool GetFloatParameter(FName ParameterName, float& OutFloat) const;
+	void SetFloatParameter(FName ParameterName, float Param) {}
 
 	/** Emitters below this level do not run. */
 	EParticleSignificanceLevel RequiredSignificance = EParticleSignificanceLevel::Low;
@@ -58,5 +56,4 @@ public:
 	}
 
 private:
-	TMap<FName, float> FloatParameters;
 };

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "CollisionGeometry.h"
 #include "CoreMinimal.h"
 #include "UObject/ObjectMacros.h"
 #include "AggregateGeom.generated.h"
+
+class FCollisionGeometry;
 
 USTRUCT()
 struct FKSphereElem
@@ -129,10 +130,6 @@ struct ENGINE_API FKAggregateGeom
 	UPROPERTY(EditAnywhere, Category="Aggregate Geometry")
 	TArray<FKPlaneElem> PlaneElems;
 
-	int32 GetElementCount() const
-	{
-		return PlaneElems.Num() + SphereElems.Num() + BoxElems.Num() + SphylElems.Num() + ConvexElems.Num() + HeightFieldElems.Num();
-	}
 	void EmptyElements() { *this = FKAggregateGeom(); }
 	/** Builds the collision geometry. Degenerate shapes, such as a hull of points in one plane, are logged and left out. */
 	TSharedPtr<const FCollisionGeometry> MakeGeometry(const FString& OwnerName) const;

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "Engine/EngineTypes.h"
-#include "SpatialScene.h"
 #include "UObject/WeakObjectPtr.h"
 #include "BodyInstance.generated.h"
 
 class UPhysicalMaterial;
 class UPrimitiveComponent;
+struct FSpatialResponses;
 
 namespace ERigidBodyFlags
 {
@@ -99,13 +99,9 @@ struct ENGINE_API FBodyInstance
 	void SetObjectType(ECollisionChannel Channel);
 	bool SetResponseToChannel(ECollisionChannel Channel, ECollisionResponse NewResponse);
 	bool SetResponseToAllChannels(ECollisionResponse NewResponse);
-	bool SetResponseToChannels(const FCollisionResponseContainer& NewResponses);
-	bool ReplaceResponseToChannels(ECollisionResponse OldResponse, ECollisionResponse NewResponse);
-	bool SetResponses(const FCollisionResponseContainer& NewResponses) { return SetResponseToChannels(NewResponses); }
 
 	ECollisionEnabled::Type GetCollisionEnabled() const { return CollisionEnabled; }
 	ECollisionChannel GetObjectType() const { return ObjectType; }
-	ECollisionResponse GetResponseToChannel(ECollisionChannel Channel) const { return ResponseToChannels.GetResponse(Channel); }
 	const FCollisionResponseContainer& GetResponseToChannels() const { return ResponseToChannels; }
 	void SetPhysMaterialOverride(UPhysicalMaterial* NewPhysMaterial) { PhysMaterialOverride = NewPhysMaterial; }
 	const FWalkableSlopeOverride& GetWalkableSlopeOverride() const { return WalkableSlopeOverride; }

@@ -37,8 +37,6 @@ public:
 	UPhysicalMaterial* GetPhysMaterial() const { return PhysMaterial; }
 	/** Returns the collision geometry, building it on first use. Call InvalidatePhysicsData after changing the elements. Game thread only. */
 	TSharedPtr<const FCollisionGeometry> GetGeometry() const;
-	void InvalidatePhysicsData() { Geometry = nullptr; }
-	void CreatePhysicsMeshes() { Geometry = nullptr; }
 
 private:
 	mutable TSharedPtr<const FCollisionGeometry> Geometry;

@@ -13,10 +13,4 @@ public:
 	/** How far the force reaches. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=RadialForceComponent)
 	float Radius = 200.f;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=RadialForceComponent)
-	float ImpulseStrength = 1000.f;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=RadialForceComponent)
-	float ForceStrength = 10.f;
 };

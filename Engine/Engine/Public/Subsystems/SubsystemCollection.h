@@ -84,5 +84,3 @@ public:
 		}
 	}
 };
-
-template<typename TBaseType> using FSubsystemCollection = FObjectSubsystemCollection<TBaseType>;

@@ -15,7 +15,6 @@ class ENGINE_API UWorldSubsystem : public USubsystem
 
 public:
 	virtual UWorld* GetWorld() const override final;
-	UWorld& GetWorldRef() const;
 
 	/** Called when all subsystems of the world have been initialised. */
 	virtual void PostInitialize() {}

@@ -36,7 +36,6 @@ public:
 	bool IsInitialized() const { return World != nullptr; }
 	virtual UWorld* GetWorld() const override;
 	bool IsStreamingEnabled() const { return bEnableStreaming; }
-	bool IsServerStreamingEnabled() const;
 
 	/** Decides which cells should be loaded now, and updates their streaming levels. */
 	void UpdateStreamingState();

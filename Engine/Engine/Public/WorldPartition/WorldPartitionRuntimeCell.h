@@ -34,7 +34,6 @@ public:
 	virtual void Unload() const {}
 
 	bool IsAlwaysLoaded() const { return bIsAlwaysLoaded; }
-	void SetIsAlwaysLoaded(bool bInIsAlwaysLoaded) { bIsAlwaysLoaded = bInIsAlwaysLoaded; }
 	/** Returns whether the cell holds low-detail proxies of other cells, for viewing from a distance. */
 	bool GetIsHLOD() const { return bIsHLOD; }
 	void SetIsHLOD(bool bInIsHLOD) { bIsHLOD = bInIsHLOD; }

@@ -69,9 +69,6 @@ struct ENGINE_API FSpatialHashStreamingGrid
 	float LoadingRange = 25600.f;
 
 	UPROPERTY()
-	bool bBlockOnSlowStreaming = false;
-
-	UPROPERTY()
 	FBox WorldBounds;
 
 	UPROPERTY()
@@ -123,9 +120,6 @@ public:
 	virtual bool InjectExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject) override;
 	virtual bool RemoveExternalStreamingObject(URuntimeHashExternalStreamingObjectBase* ExternalStreamingObject) override;
 
-	/** These call Func for each grid. The breakable form stops when Func returns false. */
-	void ForEachStreamingGrid(TFunctionRef<void(const FSpatialHashStreamingGrid&)> Func) const;
-	void ForEachStreamingGridBreakable(TFunctionRef<bool(const FSpatialHashStreamingGrid&)> Func) const;
 	const FSpatialHashStreamingGrid* GetStreamingGridByName(FName InGridName) const;
 	FSpatialHashStreamingGrid* GetStreamingGridByIndex(int32 Index) { return StreamingGrids.IsValidIndex(Index) ? &StreamingGrids[Index] : nullptr; }
 

@@ -55,9 +55,6 @@ struct ENGINE_API FWorldPartitionStreamingQuerySource
 	bool bUseGridLoadingRange = true;
 
 	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)
-	bool bDataLayersOnly = false;
-
-	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)
 	bool bSpatialQuery = true;
 
 	UPROPERTY(BlueprintReadWrite, EditAnywhere, Category=QuerySource)

@@ -35,7 +35,6 @@ public:
 	TObjectPtr<const UGeometryCollection> RestCollection;
 
 	void SetRestCollection(const UGeometryCollection* RestCollectionIn) { RestCollection = RestCollectionIn; }
-	const UGeometryCollection* GetRestCollection() const { return RestCollection; }
 
 	/** Whether OnChaosPhysicsCollision is broadcast. */
 	UPROPERTY(EditAnywhere, BlueprintReadOnly, Category=Collision)

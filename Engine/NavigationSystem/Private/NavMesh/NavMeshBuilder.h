@@ -36,7 +36,6 @@ public:
 
 	void SetInvoker(const AActor& Actor, const FNavigationInvoker& Invoker);
 	void RemoveInvoker(const AActor& Actor);
-	bool HasInvoker(const AActor& Actor) const { return Invokers.Contains(&Actor); }
 
 	void AddModifier(UNavModifierComponent& Modifier) { Modifiers.AddUnique(&Modifier); }
 	void RemoveModifier(UNavModifierComponent& Modifier) { Modifiers.Remove(&Modifier); }

@@ -49,8 +49,6 @@ bool ARecastNavMesh::HasCompleteDataInRadius(const FVector& TestLocation, FVecto
 	return Tiles->IsComplete(TestLocation, TestRadius);
 }
 
-FIntPoint ARecastNavMesh::GetNavMeshTileXY(const FVector& Point) const { return Tiles->GetTileAt(Point); }
-
 int32 ARecastNavMesh::GetNavMeshTilesCount() const { return Tiles->GetTiles().Num(); }
 
 // ---------------------------------------------------------------------------------------------------------------------

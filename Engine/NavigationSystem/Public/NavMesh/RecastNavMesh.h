@@ -68,12 +68,9 @@ public:
 
 	/** Takes over new properties. The radius, the height and the step of the agent come from its configuration. Drops all tiles. */
 	void UpdateGenerationProperties(const FRecastNavMeshGenerationProperties& GenerationProps);
-	float GetTileSizeUU() const { return NavMeshGenerationProperties.TileSizeUU; }
 
 	/** Returns whether all tiles around the location are built and up to date. */
 	bool HasCompleteDataInRadius(const FVector& TestLocation, FVector::FReal TestRadius) const;
-	/** Returns the tile coordinates of a location. */
-	FIntPoint GetNavMeshTileXY(const FVector& Point) const;
 	int32 GetNavMeshTilesCount() const;
 
 	virtual void SetConfig(const FNavDataConfig& Src) override;

@@ -25,8 +25,6 @@ namespace UE::Online
 
 		bool IsOk() const { return Value.IsSet(); }
 		bool IsError() const { return !IsOk(); }
-		const typename OpType::Result& GetOkValue() const { return Value.GetValue(); }
-		const FOnlineError& GetErrorValue() const { return Error; }
 
 	private:
 		TOptional<typename OpType::Result> Value;
@@ -53,8 +51,6 @@ namespace UE::Online
 	{
 		struct Params
 		{
-			FAccountId LocalAccountId;
-			FAccountId TargetAccountId;
 			TArray<FString> StatNames;
 		};
 		struct Result

@@ -48,9 +48,6 @@ struct ABSTRACTINSTANCE_API FInstanceData
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	bool bCastShadows = true;
 
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
-	bool bAllowLazyInstance = true;
-
 	/** A plain mesh component that looks like the instance: neither attached nor registered. */
 	UStaticMeshComponent* CreateStaticMeshComponent(UObject* Outer, FName Name = NAME_None) const;
 };
@@ -66,7 +63,6 @@ public:
 	TArray<FInstanceData> Instances;
 
 	const TArray<FInstanceData>& GetInstanceData() const { return Instances; }
-	void SetInstanceData(const TArray<FInstanceData>& InInstances) { Instances = InInstances; }
 };
 
 /** What the maker of an instance wants to find again on a hit. Handles share it. */
@@ -90,7 +86,6 @@ struct ABSTRACTINSTANCE_API FInstanceHandle
 	TArray<float> CustomData;
 
 	bool IsValid() const { return InstanceIndex != INDEX_NONE && InstancedComponent.IsValid(); }
-	int32 GetHandleID() const { return HandleID; }
 	AActor* GetOwner() const { return Owner.Get(); }
 	template<class T> T* GetOwner() const { return Cast<T>(Owner.Get()); }
 	void SetOwner(AActor* NewOwner) { Owner = NewOwner; }

@@ -42,21 +42,9 @@ public:
 	/** Delivers a reading to the receivers of a bus. The shell measures nothing, so it comes from a test. */
 	void SendBusMetering(const FString& BusName, const FAkBusMeteringInfo& MeteringInfo) const;
 
-	struct FLocatedEvent
-	{
-		FName EventName;
-		FVector Location;
-		FRotator Orientation;
-	};
-
 	/** Plays an event once at a place, and returns its playing id. */
-	int32 PostEventAtLocation(FName EventName, const FVector& Location, const FRotator& Orientation)
-	{
-		LastLocatedEvent = { EventName, Location, Orientation };
-		return ++NumLocatedEvents;
-	}
+	int32 PostEventAtLocation(FName EventName, const FVector& Location, const FRotator& Orientation) { return ++NumLocatedEvents; }
 	int32 GetNumLocatedEvents() const { return NumLocatedEvents; }
-	const FLocatedEvent& GetLastLocatedEvent() const { return LastLocatedEvent; }
 
 private:
 	static FAkAudioDevice* Device;
@@ -74,6 +62,5 @@ private:
 	bool bAreEventsAudible = true;
 	int32 NumStops = 0;
 	int32 NumLocatedEvents = 0;
-	FLocatedEvent LastLocatedEvent;
 	TMap<FString, float> GlobalParameters;
 };

@@ -62,8 +62,7 @@ public:
 	float AttenuationScalingFactor = 1.f;
 	void SetAttenuationScalingFactor(float Value) { AttenuationScalingFactor = Value; }
 
-	void SetSwitch(UAkSwitchValue* Value) { SwitchValue = Value; }
-	UAkSwitchValue* GetSwitch() const { return SwitchValue; }
+	void SetSwitch(UAkSwitchValue* Value) {}
 
 	void SetRTPCValue(FName Name, float Value, int32 InterpolationTimeMs = 0) { Parameters.Add(Name, Value); }
 	/** Sets a parameter, which is named by the asset or, without one, by the text. */
@@ -105,9 +104,6 @@ private:
 
 	TArray<FVector> Positions;
 	AkMultiPositionType MultiPositionType = AkMultiPositionType::SingleSource;
-
-	UPROPERTY(Transient)
-	TObjectPtr<UAkSwitchValue> SwitchValue;
 
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UAkAudioEvent>> ActiveEvents;

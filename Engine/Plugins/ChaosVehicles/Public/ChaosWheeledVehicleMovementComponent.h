@@ -197,13 +197,8 @@ public:
 	void SetThrottleInput(float Throttle) { RawThrottleInput = FMath::Clamp(Throttle, -1.f, 1.f); }
 	void SetBrakeInput(float Brake) { RawBrakeInput = FMath::Clamp(Brake, -1.f, 1.f); }
 	void SetSteeringInput(float Steering) { RawSteeringInput = FMath::Clamp(Steering, -1.f, 1.f); }
-	void SetPitchInput(float Pitch) { RawPitchInput = FMath::Clamp(Pitch, -1.f, 1.f); }
-	void SetRollInput(float Roll) { RawRollInput = FMath::Clamp(Roll, -1.f, 1.f); }
-	void SetYawInput(float Yaw) { RawYawInput = FMath::Clamp(Yaw, -1.f, 1.f); }
 	void SetHandbrakeInput(bool bNewHandbrake) { bRawHandbrakeInput = bNewHandbrake; }
 	float GetThrottleInput() const { return RawThrottleInput; }
-	float GetBrakeInput() const { return RawBrakeInput; }
-	float GetSteeringInput() const { return RawSteeringInput; }
 	bool GetHandbrakeInput() const { return bRawHandbrakeInput; }
 
 	/** Asks the transmission for a gear, unless that is its target already. */
@@ -211,8 +206,6 @@ public:
 	int32 GetCurrentGear() const { return PVehicleOutput ? PVehicleOutput->CurrentGear : 0; }
 	int32 GetTargetGear() const { return PVehicleOutput ? PVehicleOutput->TargetGear : 0; }
 	float GetForwardSpeed() const { return VehicleState.ForwardSpeed; }
-	float GetEngineRotationSpeed() const { return PVehicleOutput ? PVehicleOutput->EngineRPM : 0.f; }
-	const FWheelStatus& GetWheelState(int32 WheelIndex) const { return WheelStatus[WheelIndex]; }
 
 	void SetSleeping(bool bEnableSleep);
 	/** Stops the vehicle, and builds its engine, transmission and wheels anew. */

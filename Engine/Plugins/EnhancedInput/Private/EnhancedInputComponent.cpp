@@ -21,11 +21,6 @@ FEnhancedInputActionEventBinding& UEnhancedInputComponent::AddBinding(
 	return *EnhancedActionEventBindings.Last();
 }
 
-bool UEnhancedInputComponent::RemoveBindingByHandle(uint32 Handle)
-{
-	return EnhancedActionEventBindings.RemoveAll([Handle](const auto& Binding) { return Binding->GetHandle() == Handle; }) > 0;
-}
-
 void UEnhancedInputComponent::ClearBindingsForObject(UObject* InOwner)
 {
 	EnhancedActionEventBindings.RemoveAll([InOwner](const auto& Binding) { return Binding->IsBoundToObject(InOwner); });

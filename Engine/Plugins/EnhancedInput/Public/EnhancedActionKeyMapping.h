@@ -14,8 +14,6 @@ struct ENHANCEDINPUT_API FEnhancedActionKeyMapping
 {
 	GENERATED_BODY()
 
-	/** Returns null unless the player may choose the key. */
-	UPlayerMappableKeySettings* GetPlayerMappableKeySettings() const { return PlayerMappableKeySettings; }
 	bool IsPlayerMappable() const { return PlayerMappableKeySettings != nullptr; }
 	/** Returns the name of the player-mappable key settings, or none. */
 	FName GetMappingName() const;

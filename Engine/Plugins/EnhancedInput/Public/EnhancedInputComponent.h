@@ -79,8 +79,6 @@ public:
 	/** Binds a reflected function with the parameters of FEnhancedInputActionHandlerDynamicSignature. */
 	FEnhancedInputActionEventBinding& BindAction(const UInputAction* Action, ETriggerEvent TriggerEvent, UObject* Object, FName FunctionName);
 
-	/** Returns whether there was such a binding. */
-	bool RemoveBindingByHandle(uint32 Handle);
 	virtual void ClearBindingsForObject(UObject* InOwner) override;
 	virtual void ClearActionBindings() override
 	{

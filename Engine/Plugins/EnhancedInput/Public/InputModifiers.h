@@ -55,16 +55,3 @@ public:
 	UPROPERTY(EditAnywhere, Category=Settings)
 	EInputAxisSwizzle Order = EInputAxisSwizzle::YXZ;
 };
-
-/** Multiplies each component by a factor. */
-UCLASS()
-class ENHANCEDINPUT_API UInputModifierScalar : public UInputModifier
-{
-	GENERATED_BODY()
-
-public:
-	virtual FVector Modify(const FVector& Value) const override { return Value * Scalar; }
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Settings)
-	FVector Scalar = FVector::OneVector;
-};

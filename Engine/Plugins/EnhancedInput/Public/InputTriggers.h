@@ -59,13 +59,6 @@ public:
 	FInputActionValue LastValue;
 };
 
-/** Triggers in each frame in which the input is held. */
-UCLASS()
-class ENHANCEDINPUT_API UInputTriggerDown : public UInputTrigger
-{
-	GENERATED_BODY()
-};
-
 /** Triggers once at the press. On its own, it completes the action in the next frame. */
 UCLASS()
 class ENHANCEDINPUT_API UInputTriggerPressed : public UInputTrigger

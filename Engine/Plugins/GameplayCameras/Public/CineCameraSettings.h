@@ -31,9 +31,6 @@ struct FCameraTrackingFocusSettings
 	/** An offset from the actor, in its own space. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="Tracking Focus Settings")
 	FVector RelativeOffset = FVector::ZeroVector;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="Tracking Focus Settings")
-	bool bDrawDebugTrackingFocusPoint = false;
 };
 
 /** How a camera focuses. */
@@ -50,13 +47,6 @@ struct FCameraFocusSettings
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="Tracking Focus Settings")
 	FCameraTrackingFocusSettings TrackingFocusSettings;
-
-	/** Whether the focus moves to a new distance instead of jumping. It is only stored, as is its speed. */
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="General Focus Settings")
-	bool bSmoothFocusChanges = false;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="General Focus Settings")
-	float FocusSmoothingInterpSpeed = 8.f;
 
 	/** Is added to the distance of each method. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category="General Focus Settings")

@@ -89,14 +89,6 @@ void USessionInformation::UpdateCustomSettings(APlayerController* PlayerControll
 	}
 }
 
-void USessionInformation::RemoveCustomSetting(FName Key)
-{
-	if (Attributes.Remove(Key) > 0)
-	{
-		OnRemoved.Broadcast(TArray<FName>{ Key });
-	}
-}
-
 void USessionInformation::AddSessionMember(APlayerState* PlayerState) { Members.AddUnique(PlayerState->GetUniqueId().GetV2()); }
 
 void USessionInformation::RemoveSessionMember(APlayerState* PlayerState) { Members.Remove(PlayerState->GetUniqueId().GetV2()); }

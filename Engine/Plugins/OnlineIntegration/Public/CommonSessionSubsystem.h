@@ -59,7 +59,6 @@ public:
 
 	/** Joins the session that the game was started for, such as by an invitation. Does nothing without one. */
 	void JoinStartupSession(ULocalUserInfo* User, FName SessionName);
-	void SetStartupSession(USessionInformation* Session) { StartupSession = Session; }
 
 	/** Returns the session that this game hosts or has joined, or null. */
 	USessionInformation* GetGameSession() const { return GameSession; }

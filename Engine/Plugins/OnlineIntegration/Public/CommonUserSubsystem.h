@@ -15,10 +15,7 @@ class UOnlineIntegrationBackend;
 struct FCommonUserInitializeParams
 {
 	int32 LocalPlayerIndex = -1;
-	int32 PrimaryInputDevice = -1;
-	int32 SecondaryInputDevice = -1;
 	FPlatformUserId PlatformUser;
-	bool bCanCreateNewUser = true;
 };
 
 DECLARE_DYNAMIC_DELEGATE_OneParam(FOnLocalUserInfoCreated, ULocalUserInfo*, User);
@@ -36,8 +33,7 @@ public:
 	ULocalUserInfo* GetUserInfoForPlatformUser(FPlatformUserId PlatformUser) const;
 
 	/** Requests the user of a local player. No platform answers here: the user exists once somebody adds him to the state. */
-	void TryToInitializeUser(const FCommonUserInitializeParams& Params) { LastInitialization = Params; }
-	const FCommonUserInitializeParams& GetLastInitialization() const { return LastInitialization; }
+	void TryToInitializeUser(const FCommonUserInitializeParams& Params) {}
 
 	using FOnLocalUserInfoCreatedNative = TDelegate<void(ULocalUserInfo*)>;
 	/** These run the delegate once the user exists; at once if the user already does. */
@@ -52,7 +48,6 @@ public:
 
 	/** Reads all statistics of an account anew. A shell: it only counts the requests. */
 	void UpdateAllAggregatedStats(const UE::Online::FAccountId& AccountId, UOnlineIntegrationBackend* Backend) { ++NumStatUpdates; }
-	int32 GetNumStatUpdates() const { return NumStatUpdates; }
 
 	/** The names of the statistics that the game keeps at the online service. */
 	TArray<FString> StatNames;
@@ -69,7 +64,6 @@ private:
 
 	TArray<FOnLocalUserInfoCreated> WaitingForFirstUser;
 	TArray<FOnLocalUserInfoCreatedNative> NativeWaitingForFirstUser;
-	FCommonUserInitializeParams LastInitialization;
 	int32 NumStatUpdates = 0;
 	bool bAchievementsEnabled = true;
 };

@@ -36,7 +36,6 @@ public:
 	bool GetCustomSetting(FName Key, FCustomOnlineSessionSetting& OutSetting) const;
 	/** Adds or replaces attributes, and then reports the added and the replaced ones. The controller is null on a dedicated server. */
 	void UpdateCustomSettings(APlayerController* PlayerController, const TArray<FCustomOnlineSessionSetting>& Settings);
-	void RemoveCustomSetting(FName Key);
 
 	FDelegateHandle AddOnSessionAttributesAddedDelegate(FOnAttributesChanged::FDelegate Delegate) { return OnAdded.Add(MoveTemp(Delegate)); }
 	FDelegateHandle AddOnSessionAttributesRemovedDelegate(FOnAttributesChanged::FDelegate Delegate) { return OnRemoved.Add(MoveTemp(Delegate)); }
@@ -48,7 +47,6 @@ public:
 	/** Members are kept by their account id, so a player stays a member when another player state takes his place. */
 	void AddSessionMember(APlayerState* PlayerState);
 	void RemoveSessionMember(APlayerState* PlayerState);
-	const TArray<UE::Online::FAccountId>& GetSessionMembers() const { return Members; }
 
 	/** Opens the session to new members, or closes it. A closed session cannot be joined by its id; its address stays open. */
 	void ApplyAllowNewMembers(bool bInAllowNewMembers) { bAllowNewMembers = bInAllowNewMembers; }

@@ -67,24 +67,6 @@ void UReplicationGraph::AddConnectionGraphNode(UReplicationGraphNode* GraphNode,
 	ConnectionManager->ConnectionGraphNodes.Add(GraphNode);
 }
 
-void UReplicationGraph::LogGraph(FReplicationGraphDebugInfo& DebugInfo) const
-{
-	for (const UReplicationGraphNode* Node : GlobalGraphNodes)
-	{
-		Node->LogNode(DebugInfo, Node->GetName());
-	}
-	for (const UNetReplicationGraphConnection* Manager : Connections)
-	{
-		DebugInfo.Log(Manager->GetName());
-		DebugInfo.PushIndent();
-		for (const UReplicationGraphNode* Node : Manager->ConnectionGraphNodes)
-		{
-			Node->LogNode(DebugInfo, Node->GetName());
-		}
-		DebugInfo.PopIndent();
-	}
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // What the net driver tells
 

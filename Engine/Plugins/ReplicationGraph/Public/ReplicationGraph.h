@@ -82,7 +82,6 @@ public:
 	struct FSettings
 	{
 		int32 NumBuckets = 3;
-		int32 ListSize = 12;
 	};
 	static FSettings DefaultSettings;
 	TSharedPtr<FSettings> Settings; // this node's own, or none
@@ -224,7 +223,6 @@ public:
 
 	/** Actors of these classes may lie anywhere; the grid grows by itself, so that none of them ever makes it start anew. */
 	void AddToClassRebuildDenyList(UClass* ActorClass) { ClassRebuildDenyList.Add(ActorClass); }
-	void AddSpatialRebuildBlacklistClass(UClass* Class) { AddToClassRebuildDenyList(Class); }
 
 	virtual void NotifyResetAllNetworkActors() override;
 	virtual void PrepareForReplication() override;
@@ -254,13 +252,6 @@ private:
 	TSet<UClass*> ClassRebuildDenyList;
 	TSet<AActor*> DormancyDrivenActors;
 	TSet<AActor*> UnsettledActors; // Static actors that were added before they began play. Loading a save may still move them.
-};
-
-/** What every connection always gets. */
-UCLASS()
-class REPLICATIONGRAPH_API UReplicationGraphNode_AlwaysRelevant : public UReplicationGraphNode_ActorList
-{
-	GENERATED_BODY()
 };
 
 /** What one connection always gets: its own viewers. */
@@ -301,8 +292,6 @@ public:
 	DECLARE_MULTICAST_DELEGATE_OneParam(FLevelVisibilityRemove, FName);
 	FLevelVisibilityAdd OnClientVisibleLevelNameAdd;
 	FLevelVisibilityRemove OnClientVisibleLevelNameRemove;
-
-	const TArray<TObjectPtr<UReplicationGraphNode>>& GetConnectionGraphNodes() const { return ConnectionGraphNodes; }
 
 	virtual void NotifyActorChannelAdded(AActor* Actor, UActorChannel* Channel) override;
 	virtual void NotifyActorChannelRemoved(AActor* Actor) override;
@@ -385,10 +374,8 @@ public:
 	UNetReplicationGraphConnection* FindOrAddConnectionManager(UNetConnection* NetConnection);
 
 	uint32 GetReplicationGraphFrame() const { return ReplicationGraphFrame; }
-	TSharedPtr<FReplicationGraphGlobalData> GetGraphGlobals() const { return GraphGlobals; }
 	/** Kilobytes in a second for actors that a connection does not know yet, however busy its line is. */
 	void SetActorDiscoveryBudget(int32 ActorDiscoveryBudgetInKBytesPerSec) { ActorDiscoveryBudget = ActorDiscoveryBudgetInKBytesPerSec; }
-	void LogGraph(FReplicationGraphDebugInfo& DebugInfo) const;
 
 	FGlobalActorReplicationInfoMap GlobalActorReplicationInfoMap;
 	/** How far a client must be told at once that an actor of the map is gone. All are, wherever they are: it is little. */

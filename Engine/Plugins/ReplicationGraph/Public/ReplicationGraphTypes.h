@@ -42,7 +42,6 @@ public:
 	/** Returns the number of frames over which the list is spread. Most actors of a long list have nothing to send, so a frame looks at every n-th. */
 	uint32 GetNumTurns() const { return 1 + uint32(Actors.Num()) / MaxActorsPerTurn; }
 	static constexpr uint32 MaxActorsPerTurn = 250;
-	int32 IndexOf(const FActorRepListType& Actor) const { return Actors.Find(Actor); }
 	/** The last one takes its place. */
 	bool RemoveFast(const FActorRepListType& Actor) { return Actors.RemoveSingleSwap(Actor) > 0; }
 	void RemoveAtSwap(int32 Index) { Actors.RemoveAtSwap(Index); }
@@ -50,7 +49,6 @@ public:
 	void Reserve(int32 Size) { Actors.Reserve(Size); }
 	void TearDown() { Actors.Empty(); }
 	void CopyContentsFrom(const FActorRepListRefView& Source) { Actors = Source.Actors; }
-	void AppendContentsFrom(const FActorRepListRefView& Source) { Actors.Append(Source.Actors); }
 
 	FActorRepListType* begin() { return Actors.GetData(); }
 	FActorRepListType* end() { return Actors.GetData() + Actors.Num(); }
@@ -273,7 +271,6 @@ struct FGatheredReplicationActorLists
 		NumActors = 0;
 	}
 	const TArray<const FActorRepListRefView*>& GetLists(EActorRepListTypeFlags Flags = EActorRepListTypeFlags::Default) const { return Lists; }
-	int32 GetNumActors() const { return NumActors; }
 
 private:
 	TArray<const FActorRepListRefView*> Lists;

@@ -17,7 +17,6 @@ public:
 	void AddStringField(const FString& Name, const FString& Value) { Fields.Add(Name, Value); }
 	void AddIntegerField(const FString& Name, int64 Value) { Fields.Add(Name, LexToString(Value)); }
 	void AddNumberField(const FString& Name, double Value) { Fields.Add(Name, FString::SanitizeFloat(Value)); }
-	void AddBoolField(const FString& Name, bool Value) { Fields.Add(Name, Value ? TEXT("true") : TEXT("false")); }
 
 	const TMap<FString, FString>& GetFields() const { return Fields; }
 

@@ -38,7 +38,6 @@ public:
 	void SetStateString(const FString& Name, const FString& Value);
 	void SetStateBool(const FString& Name, bool Value) { SetStateString(Name, Value ? TEXT("true") : TEXT("false")); }
 	void SetStateInteger(const FString& Name, int64 Value) { SetStateString(Name, LexToString(Value)); }
-	void ClearState(const FString& Name) { States.Remove(Name); }
 	void SubmitJSONObject(const FString& EventName, const UDJSONObject* Object);
 
 	const TMap<FString, FString>& GetStates() const { return States; }

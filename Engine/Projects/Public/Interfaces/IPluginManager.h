@@ -29,7 +29,6 @@ public:
 	{}
 
 	const FString& GetName() const { return Name; }
-	const FString& GetBaseDir() const { return BaseDir; }
 	FString GetContentDir() const { return BaseDir / TEXT("Content/"); }
 	/** The root of its packages: "/Name/". */
 	FString GetMountedAssetPath() const { return TEXT("/") + Name + TEXT("/"); }

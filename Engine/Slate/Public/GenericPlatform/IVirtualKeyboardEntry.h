@@ -20,9 +20,7 @@ enum class ETextEntryType : uint8
 };
 
 struct FVirtualKeyboardOptions
-{
-	bool bEnableAutocorrect = false;
-};
+{};
 
 /** What the on-screen keyboard writes into. */
 class IVirtualKeyboardEntry

@@ -9,7 +9,6 @@ enum class EUINavigationAction : uint8
 {
 	Accept,
 	Back,
-	Num,
 	Invalid
 };
 
@@ -24,7 +23,6 @@ enum class EUINavigation : uint8
 	/** The next and the previous widget in the order of the tab key. */
 	Next,
 	Previous,
-	Num UMETA(Hidden),
 	Invalid
 };
 
@@ -55,7 +53,6 @@ enum class EFocusCause : uint8
 	SetDirectly,
 	Cleared,
 	OtherWidgetLostFocus,
-	WindowActivate,
 };
 
 /** What has changed a selection. */
@@ -118,7 +115,6 @@ enum class EUINavigationRule : uint8
 	Custom,
 	/** Asks a function, but only if there is no widget inside. */
 	CustomBoundary,
-	Invalid,
 };
 
 enum EMenuPlacement : int

@@ -34,7 +34,6 @@ public:
 	template<class T> T* GetOwningPlayer() const { return Cast<T>(GetOwningPlayer()); }
 	virtual ULocalPlayer* GetOwningLocalPlayer() const override;
 	void SetOwningLocalPlayer(ULocalPlayer* LocalPlayer);
-	void SetOwningPlayer(APlayerController* LocalPlayerController);
 	UFUNCTION(BlueprintPure, Category=Player)
 	APawn* GetOwningPlayerPawn() const;
 
@@ -69,8 +68,6 @@ public:
 	void ListenForInputAction(FName ActionName, TEnumAsByte<EInputEvent> EventType, bool bConsume, FOnInputAction Callback);
 	UFUNCTION(BlueprintCallable, Category=Input)
 	void StopListeningForAllInputActions();
-	UFUNCTION(BlueprintPure, Category=Input)
-	bool IsListeningForInputAction(FName ActionName) const;
 
 	// --- Events of the Slate widget. A reply that is not handled lets the event go on to the next widget ---
 

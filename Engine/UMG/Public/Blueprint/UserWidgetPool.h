@@ -24,8 +24,6 @@ struct UMG_API FUserWidgetPool
 	/** Forgets all widgets. */
 	void ResetPool();
 
-	const TArray<TObjectPtr<UUserWidget>>& GetActiveWidgets() const { return ActiveWidgets; }
-
 private:
 	UUserWidget* AddActiveWidget(UClass* WidgetClass);
 

@@ -13,9 +13,6 @@ class UMG_API UWidgetBlueprintLibrary : public UBlueprintFunctionLibrary
 public:
 	/** These set the input mode of a local player. The widget to focus may be null. */
 	UFUNCTION(BlueprintCallable, Category=Input)
-	static void SetInputMode_UIOnlyEx(APlayerController* PlayerController, UWidget* InWidgetToFocus = nullptr,
-		EMouseLockMode InMouseLockMode = EMouseLockMode::DoNotLock, const bool bFlushInput = false);
-	UFUNCTION(BlueprintCallable, Category=Input)
 	static void SetInputMode_GameAndUIEx(APlayerController* PlayerController, UWidget* InWidgetToFocus = nullptr,
 		EMouseLockMode InMouseLockMode = EMouseLockMode::DoNotLock, bool bHideCursorDuringCapture = true, const bool bFlushInput = false);
 	UFUNCTION(BlueprintCallable, Category=Input)

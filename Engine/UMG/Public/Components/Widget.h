@@ -98,9 +98,6 @@ public:
 	void SetNavigationRuleBase(EUINavigation Direction, EUINavigationRule Rule);
 	UFUNCTION(BlueprintCallable, Category=Widget)
 	void SetNavigationRuleExplicit(EUINavigation Direction, UWidget* InWidget);
-	/** Always asks the delegate. */
-	UFUNCTION(BlueprintCallable, Category=Widget)
-	void SetNavigationRuleCustom(EUINavigation Direction, FCustomWidgetNavigationDelegate InCustomDelegate);
 	/** Asks the delegate only if the focus finds nothing inside the widget. */
 	UFUNCTION(BlueprintCallable, Category=Widget)
 	void SetNavigationRuleCustomBoundary(EUINavigation Direction, FCustomWidgetNavigationDelegate InCustomDelegate);

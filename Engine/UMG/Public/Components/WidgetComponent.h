@@ -34,12 +34,9 @@ public:
 		}
 	}
 
-	FVector2D GetDrawSize() const { return DrawSize; }
 	void SetDrawSize(FVector2D Size) { DrawSize = Size; }
-	EWidgetBlendMode GetBlendMode() const { return BlendMode; }
 	void SetBlendMode(EWidgetBlendMode NewBlendMode) { BlendMode = NewBlendMode; }
 	/** Whether the widget is drawn only on request, and not in every frame. */
-	bool GetManuallyRedraw() const { return bManuallyRedraw; }
 	void SetManuallyRedraw(bool bUseManualRedraw) { bManuallyRedraw = bUseManualRedraw; }
 
 	/** The shell draws nothing, but creates the render target that the drawing would go to. */

@@ -17,7 +17,6 @@ AKRBuildablePipeHyper::AKRBuildablePipeHyper()
 		Connection->SetMobility( EComponentMobility::Static );
 		Connection->SetupAttachment( RootComponent );
 	}
-	mIsHypertube = true;
 }
 
 void AKRBuildablePipeHyper::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )

@@ -170,14 +170,7 @@ bool UKRCheatManager::PlayerNoClipModeOnFly_Get()
 // ---------------------------------------------------------------------------------------------------------------------
 // Health
 
-void UKRCheatManager::GodMode( bool enabled )
-{
-	Server_GodMode( enabled );
-	if( APawn* const Pawn = GetPawn() )
-	{
-		Pawn->SetCanBeDamaged( !enabled ); // The server does not replicate it, and GodMode_Get reads it on this machine.
-	}
-}
+void UKRCheatManager::GodMode( bool enabled ) { Server_GodMode( enabled ); }
 
 void UKRCheatManager::Server_GodMode_Implementation( bool enabled )
 {

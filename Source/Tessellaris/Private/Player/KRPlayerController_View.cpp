@@ -35,7 +35,6 @@ void AKRPlayerController::PlayerTick( float deltaTime )
 	FVector ViewLocation;
 	FRotator ViewRotation;
 	GetPlayerViewPoint( ViewLocation, ViewRotation );
-	mOnViewPointUpdated.Broadcast( ViewLocation, ViewRotation );
 	FCoreDelegates::QVT_PlayerLocationChanged.Broadcast( ViewLocation, ViewRotation ); // For the engine's own tools, which know no game class.
 
 	if( mIsInMapMarkerMode )

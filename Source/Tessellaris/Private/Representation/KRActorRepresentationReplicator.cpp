@@ -156,16 +156,6 @@ bool FKRActorRepresentationReplicatorDeltaState::IsStateEqual( INetDeltaBaseStat
 		&& KnownRepresentations.OrderIndependentCompareEqual( Other.KnownRepresentations ) && SentVersions.OrderIndependentCompareEqual( Other.SentVersions );
 }
 
-void FKRActorRepresentationReplicatorDeltaState::CountBytes( FArchive& ar ) const
-{
-	KnownRepresentations.CountBytes( ar );
-	PendingUpdates.CountBytes( ar );
-	PendingUpdateSet.CountBytes( ar );
-	PendingRemovals.CountBytes( ar );
-	SentVersions.CountBytes( ar );
-	MovingIdentifiers.CountBytes( ar );
-}
-
 bool FKRActorRepresentationReplicator::NetDeltaSerialize( FNetDeltaSerializeInfo& info )
 {
 	AKRActorRepresentationManager* const Manager = Cast<AKRActorRepresentationManager>( info.Object );

@@ -28,9 +28,6 @@ public:
 		return MoveTemp( mCandidates );
 	}
 
-	bool IsIgnoringArchetypeRef() const override { return true; }
-	bool IsIgnoringTransient() const override { return true; }
-
 protected:
 	void HandleObjectReference( UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty ) override
 	{

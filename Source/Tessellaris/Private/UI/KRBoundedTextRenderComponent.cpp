@@ -81,8 +81,3 @@ void FBoundedTextRenderSceneProxy::AddGlyph( const FBoundedTextGlyph& glyph )
 	mTextBatches.Last().NumVertices += 4;
 	mTextBatches.Last().NumIndices += 6;
 }
-
-uint32 FBoundedTextRenderSceneProxy::GetMemoryFootprint() const
-{
-	return uint32( sizeof( *this ) + mVertices.GetAllocatedSize() + mIndices.GetAllocatedSize() + mTextBatches.GetAllocatedSize() );
-}

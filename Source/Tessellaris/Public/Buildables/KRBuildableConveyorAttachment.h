@@ -20,8 +20,6 @@ public:
 	void Dismantle_Implementation() override;
 	bool ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const override;
 
-	UKRInventoryComponent* GetBufferInventory() const { return mBufferInventory; }
-
 protected:
 	/** Fills mInputs and mOutputs in the order of the numbers in the ports' names. The class must have at least one of each. */
 	void CollectPorts();

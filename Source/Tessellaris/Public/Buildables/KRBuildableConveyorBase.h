@@ -73,7 +73,6 @@ public:
 
 	// --- The run and its chain ---
 
-	int32 GetConveyorBucketID() const { return mConveyorBucketID; }
 	uint8 GetConveyorChainFlags() const { return mConveyorChainFlags; }
 	/** Returns the upstream neighbour in the run, or null. */
 	AKRBuildableConveyorBase* GetNextTickConveyor() const { return mNextConveyor; }

@@ -74,7 +74,6 @@ public:
 	bool GetIsSignificant() const { return mIsSignificant; }
 
 	UMaterialInterface* GetSplineMeshMaterial() const { return mSplineMeshMaterial; }
-	bool IsHypertube() const { return mIsHypertube; }
 	/** Returns the length of the spline, once the pipe has begun play. */
 	float GetLength() const { return mLength; }
 	UKRPipeConnectionComponentBase* GetConnection0() const { return mConnection0; }
@@ -136,7 +135,6 @@ protected:
 	float mMeshLength = 0.f;
 
 	float mLength = 0.f;
-	bool mIsHypertube = false;
 
 	/** The connections at the first and the last point. The subclass creates them. */
 	UPROPERTY( VisibleAnywhere, Category = "Pipe" )

@@ -64,7 +64,6 @@ public:
 	bool GetIsSprinting() const { return mIsSprinting; }
 	UFUNCTION( BlueprintPure, Category = "Sprint" )
 	bool GetWantsToSprint() const { return mWantsToSprint; }
-	bool GetWantsToSprintOnZipline() const { return mWantsToSprintOnZipline; }
 	/** Sets the wish to sprint: the one for ziplines while riding one, and otherwise the one on foot. With autoRelease, a toggled wish ends when the character stops. */
 	void SetWantsToSprintAndHoldSprint( bool wantsToSprint, bool holdSprint, bool autoRelease );
 	void ToggleWantsToSprintAndSetAutoRelease( bool holdSprint, bool autoRelease );

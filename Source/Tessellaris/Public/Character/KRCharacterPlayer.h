@@ -1173,7 +1173,6 @@ public:
 	/** Returns whether a living character is on such a journey. */
 	UFUNCTION( BlueprintPure, Category = "Portal" )
 	bool IsInPortal() const;
-	const FKRPlayerPortalData& GetPortalData() const { return mPortalData; }
 
 	/** Broadcast on every machine when a journey has begun or ended. */
 	UPROPERTY( BlueprintAssignable, Category = "Portal" )

@@ -152,8 +152,6 @@ public:
 	const FConveyorChainSplineSegment* GetSegmentForOffset( float offset ) const;
 	const FConveyorChainSplineSegment* GetSegmentForConveyorBase( const AKRBuildableConveyorBase* conveyor ) const;
 
-	AKRBuildableConveyorBase* GetFirstConveyor() const { return mFirstConveyor; }
-	AKRBuildableConveyorBase* GetLastConveyor() const { return mLastConveyor; }
 	float GetTotalLength() const { return mTotalLength; }
 	float GetSpeedOfSlowestBelt() const { return mSpeedOfSlowestBelt; }
 	USplineComponent* GetSplineComponent() const { return mSplineComponent; }

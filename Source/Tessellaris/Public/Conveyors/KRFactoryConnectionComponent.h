@@ -77,7 +77,6 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Connection" )
 	EFactoryConnectionConnector GetConnector() const { return mConnector; }
-	void SetConnector( EFactoryConnectionConnector connector ) { mConnector = connector; }
 
 	UFUNCTION( BlueprintPure, Category = "Connection" )
 	EFactoryConnectionDirection GetDirection() const { return mDirection; }

@@ -15,9 +15,6 @@ public:
 	/** Logs all records, the oldest first, and keeps them. */
 	void Dump() const;
 
-	/** Returns the number of records that were made since the start, including those that were dropped. */
-	int32 GetCommitCount() const { return CommitCount; }
-
 private:
 	int32 MaxRecords = 100;
 	uint32 LastHash = 0;

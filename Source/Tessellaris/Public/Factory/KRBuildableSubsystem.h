@@ -126,8 +126,6 @@ public:
 	// --- Queries ---
 
 	const TArray<AKRBuildable*>& GetAllBuildables() const { return mBuildables.GetElements(); }
-	/** Returns the buildables that take part in the factory tick and are no conveyors. */
-	const TArray<AKRBuildable*>& GetFactoryBuildings() const { return mFactoryBuildings.GetElements(); }
 
 	/** Returns the number of buildables of exactly this class. */
 	UFUNCTION( BlueprintPure, Category = "Buildable" )

@@ -136,7 +136,6 @@ public:
 	void Debug_AddProbedFluidIntegrant( IKRFluidIntegrantInterface* integrant );
 	void Debug_RemoveProbedFluidIntegrant( IKRFluidIntegrantInterface* integrant );
 	void Debug_ClearProbedFluidIntegrants() { mProbedIntegrants.Empty(); }
-	const TArray<FProbedFluidIntegrant>& Debug_GetProbedFluidIntegrants() const { return mProbedIntegrants; }
 	/** Takes one sample of every probed integrant. The tick calls it. */
 	void Debug_ProbeIntegrant();
 

@@ -56,7 +56,6 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnToggleInventory, bool, isOpen );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnToggleInteractionUI, bool, isOpen, TSubclassOf<UUserWidget>, interactionClass );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FOnDisabledInputGateChanged, FDisabledInputGate, gate );
 DECLARE_MULTICAST_DELEGATE_TwoParams( FOnChatMessageEntered, const FChatMessageStruct&, bool& /*out_handled*/ );
-DECLARE_MULTICAST_DELEGATE_TwoParams( FOnViewPointUpdated, const FVector& /*location*/, const FRotator& /*rotation*/ );
 DECLARE_MULTICAST_DELEGATE_OneParam( FOnPlayerControllerBegunPlay, AKRPlayerController* );
 DECLARE_MULTICAST_DELEGATE_ThreeParams( FOnControlledPawnChanged, AKRPlayerController*, APawn* /*oldPawn*/, APawn* /*newPawn*/ );
 
@@ -381,9 +380,6 @@ public:
 	/** Returns the console command that takes a screenshot into a file named after the present time. It is the same for both resolutions. */
 	UFUNCTION( BlueprintPure, Category = "Photo Mode" )
 	FString GetScreenshotPath( bool isHighRes ) const;
-
-	/** Broadcast in every frame of a local player. */
-	FOnViewPointUpdated mOnViewPointUpdated;
 
 	/** Broadcast for the controllers of all worlds, at the end of BeginPlay. */
 	static FOnPlayerControllerBegunPlay PlayerControllerBegunPlay;

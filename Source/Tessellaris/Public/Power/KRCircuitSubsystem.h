@@ -95,7 +95,6 @@ public:
 	{
 		return mCircuitGroups.IsValidIndex( groupIndex ) ? mCircuitGroups[ groupIndex ].Get() : nullptr;
 	}
-	const TArray<TObjectPtr<UKRCircuitGroup>>& GetCircuitGroups() const { return mCircuitGroups; }
 
 	// Priority power switches
 

@@ -34,9 +34,6 @@ public:
 	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos, float indent ) override;
 	UKRCircuitGroup* CreateCircuitGroup( AKRCircuitSubsystem* subsystem ) const override;
 
-	/** Returns the power infos of the members, each once. Server only. */
-	const TArray<TObjectPtr<UKRPowerInfoComponent>>& GetPowerInfos() const { return mPowerInfos; }
-
 	// Power and the fuse
 
 	UFUNCTION( BlueprintPure, Category = "Power" )

@@ -29,7 +29,6 @@ public:
 	/** Starts the journey to the place above the elevator. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Project Assembly" )
 	void UpdatePosition();
-	bool IsMovingToTarget() const { return mIsMovingToTarget; }
 
 	UFUNCTION( BlueprintCallable, Category = "Project Assembly" )
 	void SetIsPlayingLaunchSequence( bool isPlaying ) { mIsPlayingLaunchSequence = isPlaying; }

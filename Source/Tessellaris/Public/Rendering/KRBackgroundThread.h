@@ -150,5 +150,4 @@ private:
 	FVector mViewLocation = FVector::ZeroVector;
 	bool mHasView = false;
 	bool mIsEnabled = false;
-	bool mIsEnvironmentAware = false;
 };

@@ -14,7 +14,6 @@ class TESSELLARIS_API FKRActorRepresentationReplicatorDeltaState final : public 
 {
 public:
 	bool IsStateEqual( INetDeltaBaseState* otherState ) override;
-	void CountBytes( FArchive& ar ) const override;
 
 	/** Returns how many moving records the current cycle has not visited yet. Removals can put the cursor beyond the end, which gives 0. */
 	int32 GetNumPositionsLeft() const { return FMath::Max( MovingIdentifiers.Num() - PositionCursor, 0 ); }

@@ -53,7 +53,6 @@ public:
 	explicit FBoundedTextRenderSceneProxy( const UKRBoundedTextRenderComponent& component );
 
 	void CreateRenderThreadResources() override;
-	uint32 GetMemoryFootprint() const override;
 
 	const TArray<FTextVertex>& GetVertices() const { return mVertices; }
 	const TArray<uint16>& GetIndices() const { return mIndices; }

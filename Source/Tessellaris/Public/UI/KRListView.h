@@ -47,9 +47,6 @@ public:
 	void BuildSlot( TSharedRef<SVerticalBox> verticalBox );
 	void ReleaseSlateResources( bool releaseChildren ) override { mSlot = nullptr; }
 
-	/** Returns null until the slot is built. */
-	SVerticalBox::FSlot* GetSlateSlot() const { return mSlot; }
-
 private:
 	/** Belongs to the box. */
 	SVerticalBox::FSlot* mSlot = nullptr;

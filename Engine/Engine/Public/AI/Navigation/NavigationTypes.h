@@ -26,7 +26,6 @@ struct FNavLocation
 		, NodeRef(InNodeRef)
 	{}
 	operator FVector() const { return Location; }
-	bool HasNodeRef() const { return NodeRef != INVALID_NAVNODEREF; }
 };
 
 /** The kinds of movement that an agent is capable of. */
@@ -127,7 +126,6 @@ struct FNavAgentSelector
 	bool Contains(int32 AgentIndex) const { return AgentIndex >= 0 && AgentIndex < 16 && (PackedBits >> AgentIndex & 1); }
 	/** Adds an agent. An index of 16 or more changes nothing. */
 	void Set(int32 AgentIndex) { PackedBits |= AgentIndex >= 0 && AgentIndex < 16 ? 1 << AgentIndex : 0; }
-	bool ContainsAnyAgent() const { return PackedBits != 0; }
 	bool operator==(const FNavAgentSelector& Other) const { return PackedBits == Other.PackedBits; }
 };
 

@@ -22,7 +22,6 @@ public:
 	virtual bool HandleAnalogInputEvent(FSlateApplication& SlateApp, const FAnalogInputEvent& InAnalogInputEvent) override;
 
 	void SetMode(AnalogCursorMode::Type NewMode) { Mode = NewMode; }
-	AnalogCursorMode::Type GetMode() const { return Mode; }
 	/** Pixels per second, with the stick all the way out. */
 	void SetMaxSpeed(float NewMaxSpeed) { MaxSpeed = NewMaxSpeed; }
 	float GetMaxSpeed() const { return MaxSpeed; }

@@ -19,7 +19,4 @@ public:
 
 	bool bTabNavigation = true;
 	bool bKeyNavigation = true;
-	bool bAnalogNavigation = true;
-	float AnalogNavigationHorizontalThreshold = 0.5f;
-	float AnalogNavigationVerticalThreshold = 0.5f;
 };

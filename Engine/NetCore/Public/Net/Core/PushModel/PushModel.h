@@ -47,10 +47,7 @@ namespace UEPushModelPrivate
 	NETCORE_API int32 FindRepIndex(const UClass* Class, const TCHAR* PropertyName);
 }
 
-#define IS_PUSH_MODEL_ENABLED() true
-
 #define MARK_PROPERTY_DIRTY(Object, Property) UEPushModelPrivate::MarkPropertyDirty(Object, (Property)->RepIndex)
-#define MARK_PROPERTY_DIRTY_STATIC_ARRAY_INDEX(Object, RepIndex, ArrayIndex) UEPushModelPrivate::MarkPropertyDirty(Object, RepIndex + ArrayIndex)
 
 #define UE_REP_INDEX_OF(ClassName, PropertyName) \
 	( \
@@ -61,17 +58,3 @@ namespace UEPushModelPrivate
 		}())
 
 #define MARK_PROPERTY_DIRTY_FROM_NAME(ClassName, PropertyName, Object) UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName))
-#define MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, ArrayIndex, Object) \
-	UEPushModelPrivate::MarkPropertyDirty(Object, UE_REP_INDEX_OF(ClassName, PropertyName) + (ArrayIndex))
-#define MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY(ClassName, PropertyName, Object) \
-	do \
-	{ \
-		for (int32 Index_ = 0; Index_ < int32(std::size((Object)->PropertyName)); ++Index_) \
-		{ \
-			MARK_PROPERTY_DIRTY_FROM_NAME_STATIC_ARRAY_INDEX(ClassName, PropertyName, Index_, Object); \
-		} \
-	} while (false)
-
-/** Sets a value and marks it, if it differs. */
-#define COMPARE_ASSIGN_AND_MARK_PROPERTY_DIRTY(ClassName, PropertyName, NewValue, Object) \
-	((NewValue == PropertyName) ? false : ((PropertyName = NewValue), (MARK_PROPERTY_DIRTY_FROM_NAME(ClassName, PropertyName, Object)), true))
