@@ -6,12 +6,10 @@
 #include "Audio/KRAmbientVolume.h"
 #include "AudioTypes.h"
 #include "Buildings.h"
-#include "Character/KRCharacterPlayer.h"
 #include "Components/BrushComponent.h"
 #include "ContentClass.h"
 #include "Engine/LevelStreaming.h"
 #include "FindActor.h"
-#include "GameFramework/CharacterMovementComponent.h"
 #include "KRWorldSettings.h"
 #include "LocalPlayer.h"
 #include "Math/RandomStream.h"
@@ -27,9 +25,7 @@ namespace
 		FTestWorld& OpenFor(const FString& Map)
 		{
 			FTestWorld& World = OpenWorld(Map, { NM_Standalone });
-			Controller = CastChecked<AKRPlayerController>(AddLocalPlayer(World));
-			EXPECT_TRUE(AdvanceUntil([&] { return Cast<AKRCharacterPlayer>(Controller->GetPawn()) != nullptr; }));
-			CastChecked<AKRCharacterPlayer>(Controller->GetPawn())->GetCharacterMovement()->DisableMovement();
+			Controller = CastChecked<AKRPlayerController>(AddFloatingPlayer(*this, World));
 			return World;
 		}
 

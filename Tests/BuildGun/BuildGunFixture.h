@@ -2,6 +2,7 @@
 
 #include "BuildGunTypes.h"
 #include "Builders.h"
+#include "CountActors.h"
 #include "HologramFixture.h"
 #include "Net/NetSocket.h"
 
@@ -9,16 +10,6 @@ inline constexpr const TCHAR* SmelterRecipe = TEXT("Machines/Recipe_Smelter");
 inline constexpr const TCHAR* RollerRecipe = TEXT("Machines/Recipe_Roller");
 inline constexpr const TCHAR* Clay = TEXT("Items/Desc_Clay");
 inline constexpr const TCHAR* TinPlate = TEXT("Items/Desc_TinPlate");
-
-template<class T> int32 CountAll(UWorld* World)
-{
-	int32 Num = 0;
-	for (TActorIterator<T> It(World); It; ++It)
-	{
-		++Num;
-	}
-	return Num;
-}
 
 /** A server, and builders on clients who stand fifteen metres from the site, each with 100 clay and 20 tin plates. */
 class FBuildGunFixture : public FBuildingFixture

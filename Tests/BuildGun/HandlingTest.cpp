@@ -6,6 +6,7 @@
 #include "KRGameState.h"
 #include "KRGameplayTags.h"
 #include "Lightweights.h"
+#include "LocalPlayer.h"
 #include "Player/KRPlayerState.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipeManager.h"
@@ -71,8 +72,8 @@ TEST_F(Handling, AClientSamplesTurnsAndBuildsByKeysAlone)
 	EXPECT_EQ(Builder.ServerHologram()->GetScrollRotateValue(), 30);
 
 	Builder.Click();
-	EXPECT_EQ(CountAll<AKRHologram>(Builder.World), 2) << "The pending copy and the next hologram.";
-	ASSERT_TRUE(AdvanceUntil([&] { return CountAll<AKRHologram>(Builder.World) == 1; }, 10));
+	EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 2) << "The pending copy and the next hologram.";
+	ASSERT_TRUE(AdvanceUntil([&] { return CountActors<AKRHologram>(Builder.World) == 1; }, 10));
 	ASSERT_EQ(Machines(TEXT("Smelter")).Num(), 2);
 	EXPECT_TRUE(FindBuildingAt(Server, Aimed.GetLocation())->GetActorTransform().Equals(Aimed, 0.01));
 	EXPECT_EQ(Builder.Count(Clay), 80);
@@ -89,8 +90,7 @@ TEST_F(Handling, AClientSamplesTurnsAndBuildsByKeysAlone)
 TEST_F(Handling, AHostBuildsHisOwnHologram)
 {
 	FTestWorld& Alone = Open(FString(), { NM_Standalone });
-	FString Error;
-	Alone.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	AddLocalPlayer(Alone);
 	Advance(1);
 	const FTestBuilder Host(*this, Alone, Alone, Site - FVector(1500, 0, 0));
 	Host.Give(Clay, 30);
@@ -100,9 +100,9 @@ TEST_F(Handling, AHostBuildsHisOwnHologram)
 		Host.LookAt(Site + FVector(0, Y, 0));
 		Host.Click();
 	}
-	EXPECT_EQ(CountAll<AKRBuildable>(Alone), 1) << "He cannot afford the second.";
+	EXPECT_EQ(CountActors<AKRBuildable>(Alone), 1) << "He cannot afford the second.";
 	EXPECT_EQ(Host.Count(Clay), 10);
-	EXPECT_EQ(CountAll<AKRHologram>(Alone), 1);
+	EXPECT_EQ(CountActors<AKRHologram>(Alone), 1);
 }
 
 TEST_F(Handling, PressesAndReleasesAreBuildStepsAccordingToTheDevice)
@@ -294,7 +294,7 @@ TEST_F(Handling, LeavingTheBuildStateRemovesAllThatItMade)
 	}
 	for (UWorld* World : { Server.Get(), Builder.World.Get() })
 	{
-		EXPECT_EQ(CountAll<AKRHologram>(World), 0);
+		EXPECT_EQ(CountActors<AKRHologram>(World), 0);
 		EXPECT_EQ(LightweightsOf(World).GetNumTemporaries(), 0);
 	}
 }
@@ -311,7 +311,7 @@ TEST_F(Handling, APlayerWhoDiesWithALockedHologramRespawnsWithoutItsKeys)
 	{
 		EXPECT_FALSE(IsBound(Builder, Context)) << testing::PrintToString(FString(Context));
 	}
-	EXPECT_EQ(CountAll<AKRHologram>(Server) + CountAll<AKRHologram>(Builder.World), 0);
+	EXPECT_EQ(CountActors<AKRHologram>(Server) + CountActors<AKRHologram>(Builder.World), 0);
 }
 
 TEST_F(Handling, ResettingAHologramThatTheServerHasNotSeenChangeKeepsBothInTheBuildState)

@@ -54,7 +54,7 @@ TEST_F(Requests, OfTwoBuildersOnOneSpotOnlyOneBuildsAndPays)
 	EXPECT_EQ(Log.Count(TEXT("failed to construct hologram from construction call")), 1);
 	for (const FTestBuilder* Builder : { &First, &Second })
 	{
-		EXPECT_EQ(CountAll<AKRHologram>(Builder->World), 2) << "His own and the other's, but no pending copy.";
+		EXPECT_EQ(CountActors<AKRHologram>(Builder->World), 2) << "His own and the other's, but no pending copy.";
 	}
 }
 
@@ -77,6 +77,23 @@ TEST_F(Requests, AReplacedBuildingIsHiddenOnlyFromTheBuilderAndIsRefunded)
 	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
 	EXPECT_EQ(Builder.Count(Clay), 100 - 20 + 8);
 	EXPECT_EQ(Builder.Count(TinPlate), 20 + 4);
+}
+
+TEST_F(Requests, ABuildingThatIsDestroyedBeforeTheRequestIsSentIsNotReplaced)
+{
+	SetConsoleVariable(TEXT("KRBuildGunBuild.DebugPendingConstruction"), TEXT("1"));
+	UseSmelterHologram(AReplacingHologram::StaticClass());
+	AKRBuildable* const Roller = PutMachine(TEXT("Roller"), Site);
+	const FTestBuilder Builder = AimSmelter(Site + FVector(0, 0, 100));
+	Advance(0.5);
+	Builder.Click();
+	Roller->Destroy();
+	Advance(0.5);
+	ASSERT_FALSE(FindBuildingAt(Builder.World, Site));
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	Advance(1);
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
+	EXPECT_EQ(Builder.Count(Clay), 100 - 20);
 }
 
 TEST_F(Requests, AReplacedLightweightTravelsAsItsRecordAndARefundWithoutRoomIsDropped)
@@ -119,7 +136,7 @@ TEST_F(Requests, AForgedEnvelopeIsRefusedAndCostsNothing)
 	for (const auto& Forge : Forgeries)
 	{
 		SendForged(Builder, Forge);
-		EXPECT_EQ(CountAll<AKRHologram>(Builder.World), 1) << "The refusal removes the pending copy. " << &Forge - Forgeries;
+		EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 1) << "The refusal removes the pending copy. " << &Forge - Forgeries;
 	}
 	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 0);
 	EXPECT_EQ(Builder.Count(Clay), 100);
@@ -141,7 +158,7 @@ TEST_F(Requests, ACutPayloadDisconnectsItsSenderWhileAnotherBuildsOn)
 
 	EXPECT_EQ(Log.Count(TEXT("failed to deserialize construction message")), 1);
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
-	EXPECT_EQ(CountAll<AKRHologram>(Server), 1);
+	EXPECT_EQ(CountActors<AKRHologram>(Server), 1);
 	ASSERT_EQ(Machines(TEXT("Smelter")).Num(), 1);
 	EXPECT_EQ(Honest.Count(Clay), 80);
 	EXPECT_EQ(Forger.Count(Clay), 100);
@@ -186,7 +203,7 @@ TEST_F(Requests, ARequestThatOutlivesItsStateLeavesNothingBehind)
 	{
 		SCOPED_TRACE(&Case - Cases);
 		const FTestBuilder Builder = AimSmelter(Site, FVector(-1500, (&Case - Cases) * 500.0, 0));
-		const auto CountPendingCopies = [&] { return CountAll<AKRHologram>(Builder.World) - (Builder.Hologram() ? 1 : 0); };
+		const auto CountPendingCopies = [&] { return CountActors<AKRHologram>(Builder.World) - (Builder.Hologram() ? 1 : 0); };
 		Builder.Click();
 		Case.Meanwhile(Builder);
 		Advance(0.5);
@@ -198,7 +215,7 @@ TEST_F(Requests, ARequestThatOutlivesItsStateLeavesNothingBehind)
 
 		CloseWorld(Builder.World);
 		Advance(1);
-		EXPECT_EQ(CountAll<AKRHologram>(Server), 0);
+		EXPECT_EQ(CountActors<AKRHologram>(Server), 0);
 	}
 }
 
@@ -254,7 +271,7 @@ TEST_F(Requests, ARowOfFloorsFromTheHotbarIsPaidAndCountedAsOneEvent)
 	Advance(0.5);
 
 	EXPECT_EQ(RecordsOf(Server, ArchitectureClass(TEXT("Slab"))).Num(), 3);
-	EXPECT_EQ(CountAll<AKRHologram>(Builder.World), 1);
+	EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 1);
 	const FItemAmount Cost = UKRRecipe::GetIngredients(Recipe)[0];
 	ASSERT_EQ(Cost.ItemClass.Get(), LoadContentClass(Clay));
 	EXPECT_EQ(Builder.Count(Clay), 100 - 3 * Cost.Amount);

@@ -6,6 +6,7 @@
 #include "Math/RandomStream.h"
 #include "Player/KRPhotoModeManager.h"
 #include "Player/KRPlayerController.h"
+#include "SlateFixture.h"
 #include "UI/KRPhotoModeWidget.h"
 #include "Walkers.h"
 
@@ -13,13 +14,6 @@
 
 namespace
 {
-	/** Gives the process a user interface, which outlives the fixture's worlds. */
-	struct FScreenScope
-	{
-		FScreenScope() { FSlateApplication::Create(); }
-		~FScreenScope() { FSlateApplication::Shutdown(); }
-	};
-
 	/** One channel of a sequence, with its keys by their frames. */
 	struct FPlainTrack
 	{
@@ -48,7 +42,7 @@ namespace
 	};
 }
 
-class PhotoMode : public FScreenScope, public FWalkerFixture
+class PhotoMode : public FSlateScope, public FWalkerFixture
 {
 public:
 	void SetUp() override

@@ -3,12 +3,14 @@
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Containers/StringConv.h"
+#include "CountActors.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "FindActor.h"
 #include "GameFramework/PlayerState.h"
 #include "KRGameState.h"
 #include "Player/KRPlayerController.h"
+#include "StateOf.h"
 
 /** Plays with cheats, on a server and with players who type them at their own machines. */
 class FCheatFixture : public FBuildingFixture
@@ -43,26 +45,6 @@ public:
 	static UKRCheatManager* GetCheats(const FTestWorld& Client) { return CastChecked<AKRPlayerController>(Client.GetPlayer())->GetReplicatedCheatManager(); }
 
 	/** Returns the controller of a player as the server has it. */
-	static AKRPlayerController* ControllerOf(UWorld* Server, const TCHAR* Name)
-	{
-		for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
-		{
-			if (It->Get()->PlayerState && It->Get()->PlayerState->GetPlayerName() == Name)
-			{
-				return CastChecked<AKRPlayerController>(It->Get());
-			}
-		}
-		return nullptr;
-	}
+	static AKRPlayerController* ControllerOf(UWorld* Server, const TCHAR* Name) { return StateOf(Server, Name)->GetOwningController(); }
 	static AKRCharacterPlayer* BodyOf(UWorld* Server, const TCHAR* Name) { return CastChecked<AKRCharacterPlayer>(ControllerOf(Server, Name)->GetPawn()); }
-
-	template<class T> static int32 CountActors(UWorld* World, UClass* Class = T::StaticClass())
-	{
-		int32 Num = 0;
-		for (TActorIterator<T> It(World, Class); It; ++It)
-		{
-			++Num;
-		}
-		return Num;
-	}
 };

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildablePipeHyper.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
+#include "CountActors.h"
 #include "Debug/KRConsoleCommandManager.h"
 #include "Debug/KRFactoryStats.h"
 #include "EngineUtils.h"
@@ -50,16 +51,6 @@ namespace
 				World, TEXT("Buildables/Build_Depot"), FVector(X, 0.0, 0.0), [Recipe](AKRBuildable& Depot) { Depot.SetBuiltWithRecipe(Recipe); });
 		}
 	};
-
-	int32 CountActors(UWorld* World)
-	{
-		int32 Num = 0;
-		for (TActorIterator<AActor> Actor(World); Actor; ++Actor)
-		{
-			++Num;
-		}
-		return Num;
-	}
 }
 
 #define EXPECT_HAS_TEXT(Answer, Part) EXPECT_TRUE((Answer).Contains(TEXT(Part), ESearchCase::CaseSensitive)) << TCHAR_TO_UTF8(*(Answer))
@@ -270,9 +261,9 @@ TEST_F(Console, TheCheatBoardFindsTheCommandsByFlagAndCategory)
 TEST_F(Console, TheServersOwnControllerIsNoPlayer)
 {
 	FTestWorld& Server = Open();
-	const int32 NumActors = CountActors(Server);
+	const int32 NumActors = CountActors<AActor>(Server);
 	APlayerController* const Controller = SpawnConsole(Server);
-	EXPECT_EQ(CountActors(Server), NumActors + 1) << "it brings no player state, camera or replication proxy";
+	EXPECT_EQ(CountActors<AActor>(Server), NumActors + 1) << "it brings no player state, camera or replication proxy";
 	EXPECT_EQ(Server->GetFirstPlayerController(), nullptr);
 	FStringOutputDevice Output;
 	EXPECT_FALSE(Controller->ProcessConsoleExec(TEXT("SetName Nobody"), Output, nullptr));

@@ -4,9 +4,11 @@
 #include "ControllerTypes.h"
 #include "Engine/GameInstance.h"
 #include "KRGameState.h"
+#include "LocalPlayer.h"
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "StateOf.h"
 #include "UObject/StrongObjectPtr.h"
 
 #include <limits>
@@ -31,20 +33,12 @@ public:
 	FTestWorld& OpenAlone()
 	{
 		FTestWorld& World = Open(FString(), { NM_Standalone });
-		FString Error;
-		World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+		AddLocalPlayer(World);
 		Advance(1);
 		return World;
 	}
 
 	static AKRPlayerController& PlayerOf(FTestWorld& World) { return *CastChecked<AKRPlayerController>(World.GetPlayer()); }
-
-	/** Returns the state of the player of this name, as a server or client world has it. */
-	static AKRPlayerState* StateOf(UWorld* World, const TCHAR* Name)
-	{
-		const auto* Found = World->GetGameState()->PlayerArray.FindByPredicate([Name](const APlayerState* Each) { return Each->GetPlayerName() == Name; });
-		return Found ? Cast<AKRPlayerState>(*Found) : nullptr;
-	}
 
 	UEventCounter* NewCounter() { return Counters.Emplace_GetRef(NewObject<UEventCounter>()).Get(); }
 

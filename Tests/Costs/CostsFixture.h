@@ -2,6 +2,7 @@
 
 #include "Buildings.h"
 #include "CostsTypes.h"
+#include "CountActors.h"
 #include "FindActor.h"
 #include "Inventory/KRCentralStorageSettings.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
@@ -51,16 +52,6 @@ public:
 		FInventoryStack Stack(1, Lantern);
 		Stack.Item.ItemState = FLanternState{ Charge };
 		return Stack;
-	}
-
-	template<class T> static int32 CountActors(UWorld* World)
-	{
-		int32 Num = 0;
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			++Num;
-		}
-		return Num;
 	}
 
 private:

@@ -7,24 +7,16 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/GameViewportClient.h"
-#include "Framework/Application/SlateApplication.h"
 #include "Input/Events.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
-#include "Player/KRPlayerController.h"
+#include "SlateFixture.h"
 #include "Widgets/Input/SEditableTextBox.h"
 #include "Widgets/SViewport.h"
 #include "Widgets/Text/STextBlock.h"
 
-/** Gives the process a user interface. It is the first base of the fixture, and so outlives the fixture's worlds. */
-struct FCheatBoardSlate
-{
-	FCheatBoardSlate() { FSlateApplication::Create(); }
-	~FCheatBoardSlate() { FSlateApplication::Shutdown(); }
-};
-
 /** Ada plays at a client and has cheats. She uses the cheat board with her keyboard, and reads what it shows. */
-class FCheatBoardFixture : public FCheatBoardSlate, public FBuildingFixture
+class FCheatBoardFixture : public FSlateScope, public FBuildingFixture
 {
 public:
 	static void SetUpTestSuite()
@@ -96,10 +88,7 @@ public:
 	}
 	void Type(const TCHAR* Text)
 	{
-		for (; *Text; ++Text)
-		{
-			FSlateApplication::Get().ProcessKeyCharEvent(FCharacterEvent(*Text));
-		}
+		TypeCharacters(Text);
 		Advance(0.1);
 	}
 
@@ -127,11 +116,8 @@ public:
 	/** Presses the left mouse button over a widget. */
 	void Click(const TSharedRef<SWidget>& Widget)
 	{
-		FSlateApplication& Slate = FSlateApplication::Get();
-		Slate.GetCursorUser()->SetWidgetUnderCursor(Widget);
-		Slate.ProcessMouseButtonDownEvent(FPointerEvent(EKeys::LeftMouseButton));
-		Slate.ProcessMouseButtonUpEvent(FPointerEvent(EKeys::LeftMouseButton));
-		Slate.GetCursorUser()->SetWidgetUnderCursor(nullptr);
+		ClickWidget(Widget);
+		Slate().GetCursorUser()->SetWidgetUnderCursor(nullptr);
 		Advance(0.1);
 	}
 

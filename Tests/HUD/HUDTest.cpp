@@ -2,6 +2,7 @@
 #include "Camera/PlayerCameraManager.h"
 #include "Components/Image.h"
 #include "Components/InputComponent.h"
+#include "ContentClass.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/Canvas.h"
 #include "Engine/GameViewportClient.h"
@@ -22,6 +23,13 @@
 #include "UObject/StrongObjectPtr.h"
 #include "Widgets/SViewport.h"
 
+/** Counts the widgets of a type that lie in the viewport of a player. */
+static int32 CountViewportWidgets(const AKRPlayerController& Player, const TCHAR* Type)
+{
+	const auto& Children = Player.GetLocalPlayer()->ViewportClient->GetGameViewportWidget()->GetChildWidgets();
+	return Children.FilterByPredicate([Type](const TSharedRef<SWidget>& Widget) { return Widget->ToString().Contains(Type); }).Num();
+}
+
 /** A player alone in the sample game, with his HUD. */
 class HUD : public FBuildingFixture
 {
@@ -30,12 +38,6 @@ protected:
 	{
 		Advance(1.0);
 		Display.mOnCrosshairUpdated.AddDynamic(Listener.Get(), &UHUDListener::OnCrosshairUpdated);
-	}
-
-	int32 CountViewportWidgets(const TCHAR* Type) const
-	{
-		const auto& Children = Player.GetLocalPlayer()->ViewportClient->GetGameViewportWidget()->GetChildWidgets();
-		return Children.FilterByPredicate([Type](const TSharedRef<SWidget>& Widget) { return Widget->ToString().Contains(Type); }).Num();
 	}
 
 	FTestWorld& World = Open(FString(), { NM_Standalone });
@@ -98,13 +100,13 @@ TEST_F(HUD, ADeadPlayerRespawnsBehindAScreenThatTakesAllInput)
 	{
 		Player.StartRespawn();
 		Advance(0.5);
-		EXPECT_EQ(CountViewportWidgets(TEXT("RespawnScreen")), 1);
+		EXPECT_EQ(CountViewportWidgets(Player, TEXT("RespawnScreen")), 1);
 		Keys.Tap(EKeys::F11);
 		EXPECT_EQ(NumKeys, Death);
 
 		ASSERT_TRUE(AdvanceUntil([&] { return !Player.IsRespawning(); }, 10.0));
 		EXPECT_TRUE(Player.ControlledCharacterIsAliveAndWell() && Player.GetPawn() != Body.Get());
-		EXPECT_EQ(CountViewportWidgets(TEXT("RespawnScreen")), 0);
+		EXPECT_EQ(CountViewportWidgets(Player, TEXT("RespawnScreen")), 0);
 		Keys.Tap(EKeys::F11);
 		EXPECT_EQ(NumKeys, Death + 1);
 	}
@@ -118,18 +120,28 @@ TEST_F(FBuildingFixture, AJoiningPlayerSeesTheRespawnScreenUntilHeHasHisBody)
 	Options.bWaitForBody = false;
 	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"), Options);
 	const AKRPlayerController& Player = *CastChecked<AKRPlayerController>(Client.GetPlayer());
-	const auto HasScreen = [&]
-	{
-		const auto& Children = Player.GetLocalPlayer()->ViewportClient->GetGameViewportWidget()->GetChildWidgets();
-		return Children.ContainsByPredicate([](const TSharedRef<SWidget>& Widget) { return Widget->ToString().Contains(TEXT("RespawnScreen")); });
-	};
 	EXPECT_TRUE(AdvanceUntil([&] { return Player.GetPawn() != nullptr; }, 10.0));
-	EXPECT_TRUE(HasScreen());
+	EXPECT_EQ(CountViewportWidgets(Player, TEXT("RespawnScreen")), 1);
 	const APawn* const Body = Player.GetPawn();
 	ASSERT_TRUE(AdvanceUntil([&] { return !Player.IsRespawning(); }, 10.0));
 	Advance(1.0);
-	EXPECT_FALSE(HasScreen());
+	EXPECT_EQ(CountViewportWidgets(Player, TEXT("RespawnScreen")), 0);
 	EXPECT_EQ(Player.GetPawn(), Body);
+}
+
+TEST_F(HUD, APanelThatWaitsForItsPawnSurvivesAGarbageCollection)
+{
+	const TWeakObjectPtr<UClass> Class = MakeContentClass(TEXT("LatePanel_C"), UUserWidget::StaticClass(), {});
+	APawn* const Pawn = Player.GetPawn();
+	SetValue(Pawn, TEXT("mPlayerHUDClass"), TSoftClassPtr<UUserWidget>()); // Otherwise the body brings its own panel.
+	Player.UnPossess();
+	Display.AddPawnHUD(Class.Get(), Pawn);
+	Advance(0.1);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	ASSERT_TRUE(Class.IsValid());
+	Player.Possess(Pawn);
+	Advance(0.1);
+	EXPECT_TRUE(Display.GetPawnHUD()->IsA(Class.Get()));
 }
 
 TEST_F(HUD, SizesOnTheScreenBelongToSizesInTheWorld)
@@ -146,7 +158,7 @@ TEST_F(HUD, SizesOnTheScreenBelongToSizesInTheWorld)
 
 TEST_F(HUD, TheCheatBoardOpensAndClosesForAPlayerWithCheats)
 {
-	const auto CountBoards = [this] { return CountViewportWidgets(TEXT("SKRCheatBoardWidget")); };
+	const auto CountBoards = [this] { return CountViewportWidgets(Player, TEXT("SKRCheatBoardWidget")); };
 	SetValue<TObjectPtr<UKRCheatManager>>(&Player, TEXT("mReplicatedCheatManager"), nullptr);
 	Player.ToggleCheatBoard();
 	EXPECT_EQ(CountBoards(), 0);

@@ -79,8 +79,8 @@ TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersRecords)
 	for (FTestWorld* Client : Clients)
 	{
 		EXPECT_EQ(DescribeRecords(*Client), DescribeRecords(Server));
-		EXPECT_EQ(CountActorsOf(*Client, AKRLightweightBuildableRepProxy::StaticClass()), 1);
-		EXPECT_EQ(CountActorsOf(*Client, Slab), 0) << "Temporaries do not replicate.";
+		EXPECT_EQ(CountActors<AActor>(*Client, AKRLightweightBuildableRepProxy::StaticClass()), 1);
+		EXPECT_EQ(CountActors<AActor>(*Client, Slab), 0) << "Temporaries do not replicate.";
 		EXPECT_EQ(TActorIterator<AKRLightweightBuildableRepProxy>(*Client)->GetNumDeferredChanges(), 0);
 	}
 }
@@ -111,7 +111,7 @@ TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices
 	EXPECT_TRUE(RecordsOf(Client, Slab)[999].BlueprintProxy.IsValid());
 
 	CloseWorld(Client);
-	EXPECT_TRUE(AdvanceUntil([&] { return CountActorsOf(Server, AKRLightweightBuildableRepProxy::StaticClass()) == 0; }, 120));
+	EXPECT_TRUE(AdvanceUntil([&] { return CountActors<AActor>(Server, AKRLightweightBuildableRepProxy::StaticClass()) == 0; }, 120));
 }
 
 TEST_F(Lightweight, RecordsThatArriveBeforeTheGameStateWaitForIt)

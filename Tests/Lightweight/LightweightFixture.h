@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Blueprints/KRBlueprintProxy.h"
+#include "CountActors.h"
 #include "EngineUtils.h"
 #include "Lightweights.h"
 #include "UObject/StrongObjectPtr.h"
@@ -12,16 +13,6 @@ inline FFactoryCustomizationData PaintOfSlot(int32 Slot)
 	FFactoryCustomizationData Paint;
 	Paint.SwatchDesc = SwatchOfSlot(Slot);
 	return Paint;
-}
-
-inline int32 CountActorsOf(UWorld* World, UClass* Class)
-{
-	int32 Num = 0;
-	for (TActorIterator<AActor> It(World, Class); It; ++It)
-	{
-		++Num;
-	}
-	return Num;
 }
 
 /** Describes every valid record with its class, index, place, paint and recipe, so that two worlds can be compared. */

@@ -44,7 +44,7 @@ TEST_F(Lightweight, ABuiltPieceIsARecordThatStopsTracesUntilItIsRemoved)
 {
 	FTestWorld& World = Open();
 	TArray<FLightweightBuildableInstanceRef> Row = BuildRow(World, 2, TEXT("PileDeck"));
-	EXPECT_EQ(CountActorsOf(World, Row[0].BuildableClass), 0);
+	EXPECT_EQ(CountActors<AActor>(World, Row[0].BuildableClass), 0);
 	EXPECT_EQ(Row[1].ResolveBuildableInstanceData()->InstanceHandles.Num(), 3);
 
 	FLightweightBuildableInstanceRef Hit;
@@ -258,7 +258,7 @@ TEST_F(Lightweight, ALoadClosesUpTheIndicesAndKeepsPaintAndBlueprint)
 	ASSERT_TRUE(Last.BlueprintProxy.IsValid());
 	EXPECT_EQ(Last.BlueprintProxy->GetLightweightClassAndIndices()[0].Indices, TArray<int32>({ 0, 1 }));
 	EXPECT_EQ(TraceInstanceAt(Loaded, Last.Transform.GetLocation()).GetOwner(), &LightweightsOf(Loaded));
-	EXPECT_EQ(CountActorsOf(Loaded, Slab), 20);
+	EXPECT_EQ(CountActors<AActor>(Loaded, Slab), 20);
 
 	SetConsoleVariable(TEXT("KR.AllowLightweightManagement"), TEXT("0"));
 	FTestWorld& Reverted = Restart(Loaded);

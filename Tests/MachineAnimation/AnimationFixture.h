@@ -4,10 +4,7 @@
 #include "AnimationTypes.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildings.h"
-#include "Character/KRCharacterPlayer.h"
 #include "Engine/StaticMesh.h"
-#include "GameFramework/CharacterMovementComponent.h"
-#include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "LocalPlayer.h"
 #include "Materials/Material.h"
@@ -31,9 +28,7 @@ public:
 	FTestWorld& OpenForPlayer()
 	{
 		FTestWorld& World = Open(FString(), { NM_Standalone });
-		APlayerController* const Controller = AddLocalPlayer(World);
-		EXPECT_TRUE(AdvanceUntil([&] { return Cast<AKRCharacterPlayer>(Controller->GetPawn()) != nullptr; }));
-		CastChecked<AKRCharacterPlayer>(Controller->GetPawn())->GetCharacterMovement()->DisableMovement();
+		AddFloatingPlayer(*this, World);
 		Advance(1.0);
 		return World;
 	}

@@ -101,7 +101,7 @@ TEST_F(MachineEffects, WholeLoopsPlayWhatTheDistanceAllowsAndLeaveNothingBehind)
 		EXPECT_EQ(CountSeen(TEXT("Sound_Thud")), 1) << "all its blows share one component";
 		EXPECT_EQ(CountSeen(TEXT("SK_Ropes")), 1);
 
-		// It goes while it hums and the sparks of a second one fly.
+		// The machine is destroyed during a loop, while its hum sounds and sparks fly.
 		Play(1.0);
 		Machine->Destroy();
 		Play(1.0);

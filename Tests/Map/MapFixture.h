@@ -10,6 +10,7 @@
 #include "Player/KRPlayerState.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "SetValue.h"
+#include "StateOf.h"
 
 /** The start map, with players at clients. */
 class FMapFixture : public FBuildingFixture
@@ -19,11 +20,6 @@ public:
 
 	static AKRMapManager& MapOf(UWorld* World) { return *AKRMapManager::Get(World); }
 	static AKRPlayerController& PlayerOf(FTestWorld& World) { return *CastChecked<AKRPlayerController>(World.GetPlayer()); }
-	static AKRPlayerState* StateOf(UWorld* World, const FString& Name)
-	{
-		const auto* Found = World->GetGameState()->PlayerArray.FindByPredicate([&Name](const APlayerState* Each) { return Each->GetPlayerName() == Name; });
-		return Found ? Cast<AKRPlayerState>(*Found) : nullptr;
-	}
 
 	FTestWorld& Connect(FTestWorld& Server, const TCHAR* Name) { return OpenClient(Server, FString(TEXT("?Name=")) + Name); }
 

@@ -2,6 +2,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Engine/GameInstance.h"
 #include "Engine/StaticMesh.h"
+#include "LocalPlayer.h"
 #include "Map/KRMapCompassSettings.h"
 #include "MapFixture.h"
 #include "Materials/MaterialInstanceDynamic.h"
@@ -92,8 +93,7 @@ namespace
 		/** Opens a game with a player at its own machine. */
 		Stamps()
 		{
-			FString Error;
-			World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+			AddLocalPlayer(World);
 			Advance(1);
 		}
 

@@ -32,17 +32,12 @@ public:
 
 	void Click(const TSharedRef<SWidget>& Widget)
 	{
-		Slate().GetCursorUser()->SetWidgetUnderCursor(Widget);
-		Slate().ProcessMouseButtonDownEvent(FPointerEvent(EKeys::LeftMouseButton));
-		Slate().ProcessMouseButtonUpEvent(FPointerEvent(EKeys::LeftMouseButton));
+		ClickWidget(Widget);
 		Advance(0.1);
 	}
 	void TypeText(const TCHAR* Text)
 	{
-		for (; *Text; ++Text)
-		{
-			Slate().ProcessKeyCharEvent(FCharacterEvent(*Text));
-		}
+		TypeCharacters(Text);
 		Advance(0.1);
 	}
 

@@ -131,10 +131,15 @@ TEST_F(MenuSwitcher, FollowsItsModelThroughRandomSwitches)
 	}
 }
 
-TEST_F(MenuSwitcher, SkipsAPageThatIsRemovedWhileTheOldOneLeaves)
+TEST_F(MenuSwitcher, SkipsAPageThatIsRemovedOrDestroyedWhileTheOldOneLeaves)
 {
 	Switcher->SetActiveWidgetIndex(2);
 	Pages[2]->RemoveFromParent();
+	UMenuLog::Take();
+	Menu(0)->OnMenuExitDone();
+	EXPECT_EQ(Switcher->GetActiveWidget(), Pages[0]);
+	Switcher->SetActiveWidget(Pages[3]);
+	Pages[3]->MarkAsGarbage();
 	UMenuLog::Take();
 	Menu(0)->OnMenuExitDone();
 	EXPECT_EQ(Switcher->GetActiveWidget(), Pages[0]);

@@ -151,6 +151,30 @@ TEST_F(WidgetNavigation, ArrowKeysKeepTheColumnOfAGridAndStopAtItsBorder)
 	EXPECT_EQ(Press(TEXT("+Down")), 3);
 }
 
+TEST_F(WidgetNavigation, TheRuleOfAPanelDecidesWhereAnArrowKeyLeadsFromItsEnd)
+{
+	AddButtons(3);
+	Buttons.Add(ShowPlain<UButton>());
+	for (int32 Index = 0; Index < Buttons.Num(); ++Index)
+	{
+		Place(Buttons[Index], FVector2f(50.f * Index, 0), FVector2f(40, 20));
+	}
+	const auto PressRight = [this](int32 From)
+	{
+		Buttons[From]->SetKeyboardFocus();
+		Type(TEXT("+Right -Right"));
+		return Buttons.IndexOfByPredicate([](const UWidget* Each) { return Each->HasKeyboardFocus(); });
+	};
+	EXPECT_EQ(PressRight(2), 3) << "The focus leaves a panel without a rule.";
+	Canvas->SetNavigationRuleBase(EUINavigation::Right, EUINavigationRule::Stop);
+	EXPECT_EQ(PressRight(0), 1);
+	EXPECT_EQ(PressRight(2), 2);
+	Canvas->SetNavigationRuleBase(EUINavigation::Right, EUINavigationRule::Wrap);
+	EXPECT_EQ(PressRight(2), 0);
+	Canvas->SetNavigationRuleExplicit(EUINavigation::Right, Buttons[2]);
+	EXPECT_EQ(PressRight(0), 2);
+}
+
 TEST_F(WidgetNavigation, PrefersNearAndStraightNodesOfATree)
 {
 	AddButtons(20);

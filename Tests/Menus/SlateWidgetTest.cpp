@@ -1,11 +1,9 @@
 // The widgets of the user interface below the level of objects: lists, trees, text boxes and menus.
 
-#include "Framework/Application/SlateApplication.h"
+#include "SlateFixture.h"
 #include "Widgets/Input/SComboBox.h"
 #include "Widgets/Input/SEditableTextBox.h"
-#include "Widgets/Layout/SBox.h"
 #include "Widgets/SBoxPanel.h"
-#include "Widgets/SOverlay.h"
 #include "Widgets/SWindow.h"
 #include "Widgets/Text/STextBlock.h"
 #include "Widgets/Views/STreeView.h"
@@ -24,13 +22,9 @@ namespace
 	FLeafPtr MakeLeaf(const TCHAR* Name, const TArray<FLeafPtr>& Children = {}) { return MakeShared<FLeaf>(FLeaf{ Name, Children }); }
 }
 
-class SlateWidgets : public testing::Test
+class SlateWidgets : public FSlateScope, public testing::Test
 {
 public:
-	SlateWidgets() { FSlateApplication::Create(); }
-	~SlateWidgets() override { FSlateApplication::Shutdown(); }
-
-	FSlateApplication& Slate() { return FSlateApplication::Get(); }
 	void Show(const TSharedRef<SWidget>& Widget) { Window->SetContent(Widget); }
 	void Tick() { Window->TickTree(0.0, 0.1f); }
 	void Press(const FKey& Key)
@@ -39,18 +33,9 @@ public:
 		Slate().ProcessKeyUpEvent(FKeyEvent(Key));
 		Tick();
 	}
-	void Type(const TCHAR* Text)
-	{
-		for (; *Text; ++Text)
-		{
-			Slate().ProcessKeyCharEvent(FCharacterEvent(*Text));
-		}
-	}
 	void Click(const TSharedRef<SWidget>& Widget)
 	{
-		Slate().GetCursorUser()->SetWidgetUnderCursor(Widget);
-		Slate().ProcessMouseButtonDownEvent(FPointerEvent(EKeys::LeftMouseButton));
-		Slate().ProcessMouseButtonUpEvent(FPointerEvent(EKeys::LeftMouseButton));
+		ClickWidget(Widget);
 		Tick();
 	}
 	/** Returns what has happened since the last time. */
@@ -150,7 +135,7 @@ TEST_F(SlateWidgets, ATextBoxReportsChangesAndWhatEndsThem)
 														   return FReply::Handled();
 													   })]);
 	Slate().SetKeyboardFocus(Box);
-	Type(TEXT("ab"));
+	TypeCharacters(TEXT("ab"));
 	Press(EKeys::BackSpace);
 	Press(EKeys::Enter);
 	Press(EKeys::Tab);

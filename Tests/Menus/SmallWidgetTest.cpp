@@ -23,6 +23,7 @@
 #include "UI/KRMultiplayerVerticalBox.h"
 #include "UI/KRPlayerNameTagWidget.h"
 #include "UI/KRRenderTargetStage.h"
+#include "Widgets/Views/STableViewBase.h"
 
 class SmallWidgets : public FMenuFixture
 {
@@ -46,6 +47,8 @@ TEST_F(SmallWidgets, AGenericListShowsEachItemInTheWidgetThatItNames)
 {
 	UKRGenericListView* const List = ShowPlain<UKRGenericListView>();
 	SetValue<TSubclassOf<UUserWidget>>(List, TEXT("EntryWidgetClass"), UNameEntry::StaticClass());
+	const TSharedPtr<SScrollBar> ScrollBar = StaticCastSharedPtr<STableViewBase>(List->GetCachedWidget())->GetScrollBar();
+	EXPECT_EQ(ScrollBar->GetRecordedStyle(), List->GetClass()->FindPropertyByName(TEXT("mWidgetBarStyle"))->ContainerPtrToValuePtr<FScrollBarStyle>(List));
 	TArray<UObject*> Items;
 	for (int32 Index = 0; Index < 60; ++Index)
 	{
@@ -73,6 +76,33 @@ TEST_F(SmallWidgets, AGenericListShowsEachItemInTheWidgetThatItNames)
 	EXPECT_EQ(List->GetSelectedItem(), Items[59]);
 	List->RemoveItem(Items[59]);
 	EXPECT_FALSE(List->GetSelectedItem());
+}
+
+TEST_F(SmallWidgets, AListEntryTellsItsChangesAndIsFoundThroughItsDescriptor)
+{
+	UKRGenericListEntryModel* const Entry = NewObject<UKRGenericListEntryModel>(Log.Get());
+	for (const TCHAR* const Field : { TEXT("Title"), TEXT("Icon") })
+	{
+		Entry->AddFieldValueChangedDelegate(UE::FieldNotification::FFieldId(Field),
+			UMVVMViewModelBase::FFieldValueChangedDelegate::CreateLambda([Field](UObject*, UE::FieldNotification::FFieldId) { UMenuLog::Add(Field); }));
+	}
+	const FText Title = FText::FromString(TEXT("tin"));
+	const TSoftObjectPtr<UTexture2D> Icon(FSoftObjectPath(TEXT("/Game/Tests/NoSuchIcon.NoSuchIcon")));
+	Entry->SetTitle(Title);
+	Entry->SetTitle(Title);
+	Entry->SetIcon(Icon);
+	Entry->SetIcon(Icon);
+	Entry->SetTitle(FText::FromString(TEXT("tin")));
+	EXPECT_EQ(UMenuLog::Take(), TEXT("Title Icon Title ")) << "An equal text that was made anew counts as a change.";
+
+	using FDescriptor = UKRGenericListItemDescriptor;
+	FDescriptor* const Descriptor = NewObject<FDescriptor>(Log.Get());
+	EXPECT_EQ(FDescriptor::CastGenericListItemDescriptor(Descriptor, FDescriptor::StaticClass()), Descriptor);
+	Descriptor->mObject = Entry;
+	EXPECT_EQ(FDescriptor::CastGenericListItemDescriptor(Descriptor, Entry->GetClass()), Entry);
+	EXPECT_EQ(FDescriptor::CastGenericListItemDescriptor(Descriptor, FDescriptor::StaticClass()), nullptr);
+	EXPECT_EQ(FDescriptor::CastGenericListItemDescriptor(Entry, Entry->GetClass()), Entry);
+	EXPECT_EQ(FDescriptor::CastGenericListItemDescriptor(nullptr, Entry->GetClass()), nullptr);
 }
 
 TEST_F(SmallWidgets, AHintBarShowsTheInnermostHintsUpToAPopup)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CountActors.h"
 #include "CountItems.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/Texture.h"
@@ -25,16 +26,6 @@ public:
 	{
 		const AKREquipmentBoomBox* const Handle = Cast<AKREquipmentBoomBox>(HeldBy(Character));
 		return Handle ? Handle->GetBoomBoxPlayer() : nullptr;
-	}
-
-	template<class T> static int32 CountActors(UWorld* World)
-	{
-		int32 Num = 0;
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			++Num;
-		}
-		return Num;
 	}
 
 	/** Returns the name of the cover that a music player's tape shows. */

@@ -3,6 +3,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Materials/MaterialInstanceDynamic.h"
+#include "LocalPlayer.h"
 #include "MusicFixture.h"
 #include "MusicListener.h"
 #include "SetValue.h"
@@ -158,8 +159,7 @@ TEST_F(MusicPlayer, PlaysOnWhileItsOwnerDrivesAndIsInHisHandAgainAfterwards)
 TEST_F(MusicPlayer, SoundsAndLooksTheSameForTheHostOfAGameAndForAGuest)
 {
 	Server = &OpenWorld(CourseMap + FString(TEXT("?listen")), { NM_ListenServer });
-	FString Error;
-	Server->GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	AddLocalPlayer(*Server);
 	Control(*Server);
 	Place(Walker, FVector(0, -5000, 0));
 	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));

@@ -4,6 +4,7 @@
 #include "Engine/GameInstance.h"
 #include "KRGameplayTags.h"
 #include "Keys.h"
+#include "LocalPlayer.h"
 #include "MessageFixture.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRUISettings.h"
@@ -15,8 +16,7 @@ public:
 	FTestWorld& OpenWithPlayer()
 	{
 		FTestWorld& World = Open(FString(), { NM_Standalone });
-		FString Error;
-		World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+		AddLocalPlayer(World);
 		EXPECT_TRUE(AdvanceUntil([&] { return UKRGameUI::GetOfLocalPlayer(World) && UIOf(World).GetKRCharacter(); }));
 		return World;
 	}

@@ -2,6 +2,7 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "KRGameState.h"
+#include "LocalPlayer.h"
 #include "MessageFixture.h"
 #include "Narrative/KRNarrativeSettings.h"
 #include "Progression/KRProjectAssembly.h"
@@ -234,8 +235,7 @@ TEST_F(FMessageQueue, RandomBatchesPlayAsTheModelSaysAndTheServerRemembersWhatWa
 TEST_F(FMessageQueue, TheStoryCanBeSilencedInFourWaysAndALaunchSparesItsEnd)
 {
 	FTestWorld& World = Open(FString(), { NM_Standalone });
-	FString Error;
-	World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	AddLocalPlayer(World);
 	AKRProjectAssembly* const Assembly = World->SpawnActor<AKRProjectAssembly>();
 	AKRGameState::Get(World.Get())->SetProjectAssembly(Assembly);
 	UKRGameUserSettings& Settings = *UKRGameUserSettings::GetKRGameUserSettings();

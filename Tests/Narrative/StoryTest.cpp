@@ -3,6 +3,7 @@
 #include "Engine/GameInstance.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameplayTags.h"
+#include "LocalPlayer.h"
 #include "MessageFixture.h"
 #include "Progression/KRDependencyTypes.h"
 #include "Progression/KRGamePhaseManager.h"
@@ -11,6 +12,7 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlockSubsystem.h"
+#include "StateOf.h"
 #include "World/KREventSubsystem.h"
 
 class FStory : public FMessageFixture
@@ -21,19 +23,6 @@ public:
 
 	static AKRStorySubsystem& StoryOf(UWorld* World) { return *AKRStorySubsystem::Get(World); }
 	static UKRMessage* Message(const TCHAR* Name) { return LoadObject<UKRMessage>(nullptr, *(FString(TEXT("/NarrativeTests/Messages.")) + Name)); }
-
-	/** Returns the server's state of the player with this name. */
-	static AKRPlayerState* StateOf(UWorld* Server, const TCHAR* Name)
-	{
-		for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
-		{
-			if (It->Get()->PlayerState->GetPlayerName() == Name)
-			{
-				return It->Get()->GetPlayerState<AKRPlayerState>();
-			}
-		}
-		return nullptr;
-	}
 
 	/** Returns the sorted names of the test's messages that the world has recorded since the last call. */
 	static FString TakePlayed(UWorld* World)
@@ -199,8 +188,7 @@ TEST_F(FStory, HigherPrioritiesComeFirstAndEqualOnesInChangingOrder)
 TEST_F(FStory, TheLocalMachineFindsAnUnheardInterruptMessageAndKeepsMessagesOfOneFolderApart)
 {
 	FTestWorld& World = Open(FString(), { NM_Standalone });
-	FString Error;
-	World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	AddLocalPlayer(World);
 	const AKRPlayerState* const State = World.GetPlayer()->GetPlayerState<AKRPlayerState>();
 	UKRMessage* const Interrupt = StoryOf(World).GetPlayableInterruptMessage(State);
 	ASSERT_EQ(Interrupt, Message(TEXT("Interrupted"))) << "the legacy message does not count";

@@ -21,6 +21,7 @@
 #include "Save/KRSaveSystem.h"
 #include "Server/KRAdminInterface.h"
 #include "Server/KRGameSession.h"
+#include "StateOf.h"
 #include "UI/KRSessionInformationModel.h"
 
 /** A server with the administrator Ada and the ordinary player Ben. */
@@ -41,11 +42,6 @@ public:
 	void TearDown() override { NetSockets::SetLocalConditions({}); }
 
 	static AKRAdminInterface* AdminOf(const FTestWorld& World) { return CastChecked<AKRPlayerController>(World.GetPlayer())->GetAdminInterface(); }
-	static AKRPlayerState* StateOf(const FTestWorld& World, const TCHAR* Name)
-	{
-		const auto* Found = World->GetGameState()->PlayerArray.FindByPredicate([&](const APlayerState* State) { return State->GetPlayerName() == Name; });
-		return Found ? Cast<AKRPlayerState>(*Found) : nullptr;
-	}
 	bool HasSave(const TCHAR* Name) const { return UKRSaveSystem::Get(Server->Get())->SaveGameExistsSync(Name); }
 	bool WaitForAnswers(int32 Num)
 	{

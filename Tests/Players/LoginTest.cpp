@@ -1,3 +1,4 @@
+#include "LocalPlayer.h"
 #include "PlayersFixture.h"
 
 #include "Debug/KRCheatManager.h"
@@ -323,9 +324,7 @@ TEST_F(Login, AnOfflineHostTakesOverASavedPlayerWhoseRulesThenFollowHisSettings)
 	CloseWorld(Server);
 
 	FTestWorld& World = Open(TEXT("?loadgame=Restart"), { .NetMode = NM_Standalone });
-	FString Error;
-	World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
-	ASSERT_TRUE(World.GetPlayer());
+	ASSERT_TRUE(AddLocalPlayer(World));
 	EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), 1);
 	UKRAdvancedGameSettings* const Settings = World->GetSubsystem<UKRAdvancedGameSettings>();
 	EXPECT_TRUE(Settings->GetBoolOptionValue(KRPlayerRules::GodMode));

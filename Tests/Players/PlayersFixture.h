@@ -2,6 +2,7 @@
 
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
+#include "CountActors.h"
 #include "FindActor.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
@@ -9,6 +10,7 @@
 #include "Misc/Paths.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "StateOf.h"
 
 /** The start map, and players who come and go. */
 class FPlayersFixture : public FBuildingFixture
@@ -25,15 +27,7 @@ public:
 		}();
 	}
 
-	static AKRPlayerState* StateOf(const APlayerController* Controller) { return Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr; }
 	static AKRGameMode& ModeOf(UWorld* World) { return *World->GetAuthGameMode<AKRGameMode>(); }
-
-	/** Returns the state of the player of this name, as a server or client world has it. */
-	static AKRPlayerState* StateOf(UWorld* World, const TCHAR* Name)
-	{
-		const auto* Found = World->GetGameState()->PlayerArray.FindByPredicate([Name](const APlayerState* Each) { return Each->GetPlayerName() == Name; });
-		return Found ? Cast<AKRPlayerState>(*Found) : nullptr;
-	}
 
 	static UE::Online::FAccountId Account(EOnlineServices Service, uint8 Number)
 	{
@@ -46,15 +40,5 @@ public:
 		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, { .bWaitForBody = false });
 		Advance(2);
 		return Client;
-	}
-
-	template<class T> static int32 CountActors(UWorld* World)
-	{
-		int32 Num = 0;
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			++Num;
-		}
-		return Num;
 	}
 };

@@ -2,13 +2,10 @@
 
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildings.h"
-#include "Character/KRCharacterPlayer.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Components/SpotLightComponent.h"
 #include "Engine/Engine.h"
 #include "FindActor.h"
-#include "GameFramework/CharacterMovementComponent.h"
-#include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
 #include "LocalPlayer.h"
 #include "Math/RandomStream.h"
@@ -24,14 +21,11 @@ namespace
 	protected:
 		static constexpr double GlassHeight = 580.0;
 
-		FTestWorld& OpenForPlayer()
+		void OpenForPlayer()
 		{
 			World = &Open(FString(), { NM_Standalone });
-			Controller = AddLocalPlayer(*World);
-			EXPECT_TRUE(AdvanceUntil([&] { return Cast<AKRCharacterPlayer>(Controller->GetPawn()) != nullptr; }));
-			CastChecked<AKRCharacterPlayer>(Controller->GetPawn())->GetCharacterMovement()->DisableMovement();
+			Controller = AddFloatingPlayer(*this, *World);
 			Advance(1.0);
-			return *World;
 		}
 
 		/** Lets the thread work until its components show what has happened before. */

@@ -199,7 +199,7 @@ TEST_F(FrequencyGrid, TheRankingIsKeptButEveryPipelineIsSent)
 	}
 	FTestWorld& Client = OpenClient(Server);
 	MoveViewer(Server, Places[0]);
-	EXPECT_EQ(Count<AKRBuildablePipeline>(Client), 4);
+	EXPECT_EQ(CountActors<AKRBuildablePipeline>(Client), 4);
 
 	UFrequencyNode* Node = CastChecked<UFrequencyNode>(GraphOf(Server)->mConveyorFrequencyNode->FindCell(Places[0]));
 	const FConveyorFrequency_Ranking& Ranking = *Node->FindRanking(ConnectionOf(Server));
@@ -218,5 +218,5 @@ TEST_F(FrequencyGrid, TheRankingIsKeptButEveryPipelineIsSent)
 	EXPECT_TRUE(SortedCellAt(Places[2])->Cell->Actors.IsEmpty());
 	Advance(0.2);
 	EXPECT_EQ(SortedCellAt(Places[2])->Period, 0);
-	EXPECT_EQ(Count<AKRBuildablePipeline>(Client), 3);
+	EXPECT_EQ(CountActors<AKRBuildablePipeline>(Client), 3);
 }

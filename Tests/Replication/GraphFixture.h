@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildings.h"
+#include "CountActors.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "EngineUtils.h"
@@ -38,16 +39,6 @@ public:
 		Viewer->GetCharacterMovement()->DisableMovement(); // The valley has no ground.
 		Viewer->SetActorLocation(Location);
 		Advance(2.0);
-	}
-
-	template<class T> static int32 Count(UWorld* World)
-	{
-		int32 Num = 0;
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			++Num;
-		}
-		return Num;
 	}
 
 	/** Returns the actors that the node offers to a connection in a frame. */

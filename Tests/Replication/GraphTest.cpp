@@ -119,8 +119,8 @@ TEST_F(GameGraph, AClassWithoutAPolicyWarnsOnceAndGoesWhereItIsRelevant)
 			Secret->ForceNetUpdate(); // Changes alone must not keep it on a client that no longer owns it.
 			Tick();
 		}
-		EXPECT_EQ(Count<ATestSecret>(First), Owner == 0 ? 1 : 0);
-		EXPECT_EQ(Count<ATestSecret>(Second), Owner == 1 ? 1 : 0);
+		EXPECT_EQ(CountActors<ATestSecret>(First), Owner == 0 ? 1 : 0);
+		EXPECT_EQ(CountActors<ATestSecret>(Second), Owner == 1 ? 1 : 0);
 	}
 }
 
@@ -157,22 +157,22 @@ TEST_F(GameGraph, AViewerGetsBuildingsPipelinesAndChainsByTheirDistances)
 	{
 		SCOPED_TRACE(Stop.Distance);
 		MoveViewer(Server, Site - FVector(Stop.Distance, 0, 0));
-		EXPECT_EQ(Count<AKRBuildableConveyorBelt>(Client), Stop.bBelt);
-		EXPECT_EQ(Count<AKRBuildablePipeline>(Client), Stop.bPipe);
+		EXPECT_EQ(CountActors<AKRBuildableConveyorBelt>(Client), Stop.bBelt);
+		EXPECT_EQ(CountActors<AKRBuildablePipeline>(Client), Stop.bPipe);
 		EXPECT_EQ(FindBuildingAt(Client, MachineLocation) != nullptr, Stop.bMachine);
-		EXPECT_EQ(Count<AKRConveyorChainActor>(Client), Stop.bChain);
+		EXPECT_EQ(CountActors<AKRConveyorChainActor>(Client), Stop.bChain);
 	}
 
 	// A dormant actor that changes while the viewer is away is sent anew when the viewer comes back.
 	MoveViewer(Server, FVector::ZeroVector);
 	Pipe->FlushNetDormancy();
 	Advance(1.0);
-	EXPECT_EQ(Count<AKRBuildablePipeline>(Client), 0);
+	EXPECT_EQ(CountActors<AKRBuildablePipeline>(Client), 0);
 	MoveViewer(Server, Site);
-	EXPECT_EQ(Count<AKRBuildablePipeline>(Client), 1);
+	EXPECT_EQ(CountActors<AKRBuildablePipeline>(Client), 1);
 	Pipe->Destroy();
 	Advance(0.5);
-	EXPECT_EQ(Count<AKRBuildablePipeline>(Client), 0);
+	EXPECT_EQ(CountActors<AKRBuildablePipeline>(Client), 0);
 }
 
 TEST_F(GameGraph, InACrowdedCellNewAndChangedBuildingsArriveAtOnceAndNoneIsLost)
@@ -190,7 +190,7 @@ TEST_F(GameGraph, InACrowdedCellNewAndChangedBuildingsArriveAtOnceAndNoneIsLost)
 	}
 	FTestWorld& Client = OpenClient(Server);
 	MoveViewer(Server, FVector(2000, 2000, 0));
-	EXPECT_EQ(Count<AKRBuildable>(Client), 0);
+	EXPECT_EQ(CountActors<AKRBuildable>(Client), 0);
 
 	TArray<AKRBuildable*> Near;
 	TArray<TWeakObjectPtr<AKRBuildable>> Copies;
@@ -296,7 +296,7 @@ TEST_F(GameGraph, AnAlwaysRelevantActorIsOfferedOnlyWhileItHasSomethingToSend)
 	FLogLines Log;
 	Beacon->Destroy();
 	Advance(0.2);
-	EXPECT_EQ(Count<ATestBeacon>(Client), 0);
+	EXPECT_EQ(CountActors<ATestBeacon>(Client), 0);
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
@@ -308,7 +308,7 @@ TEST_F(GameGraph, PlayerStatesTakeTurnsAndTheOwnOneComesEverySecondFrame)
 	UKRReplicationGraph* Graph = GraphOf(Server);
 	for (int32 Index = 0; Index < 3; ++Index)
 	{
-		EXPECT_EQ(Count<APlayerState>(*Clients[Index]), 3);
+		EXPECT_EQ(CountActors<APlayerState>(*Clients[Index]), 3);
 		UNetConnection* Connection = ConnectionOf(Server, Index);
 		for (uint32 Frame = 0; Frame < 6; ++Frame)
 		{
@@ -397,26 +397,26 @@ TEST_F(GameGraph, VehiclesComeWithTheirTrainAndALocomotiveWithItsDriver)
 	AKRLocomotive* Locomotive = Server->SpawnActor<AKRLocomotive>();
 	AKRRailroadSubsystem::Get(Locomotive)->RemoveTrain(Locomotive->GetTrain());
 	Advance(0.5);
-	EXPECT_EQ(Count<AKRLocomotive>(Client), 0);
+	EXPECT_EQ(CountActors<AKRLocomotive>(Client), 0);
 
 	const FTransform Place(FVector(100000, 0, 0));
 	auto* Train = Server->SpawnActorDeferred<AKRTrainReplicationActorShort>(AKRTrainReplicationActorShort::StaticClass(), Place);
 	Train->mVehicles = { nullptr, Locomotive };
 	Train->FinishSpawning(Place);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKRLocomotive>(Client), 0);
+	EXPECT_EQ(CountActors<AKRLocomotive>(Client), 0);
 	Train->SetActorLocation(FVector(90000, 0, 0));
 	Advance(0.5);
-	EXPECT_EQ(Count<AKRLocomotive>(Client), 1);
+	EXPECT_EQ(CountActors<AKRLocomotive>(Client), 1);
 
 	APlayerController* Driver = ConnectionOf(Server)->PlayerController;
 	AKRLocomotive::OnPossessedBy.Broadcast(Locomotive, Driver);
 	Train->Destroy();
 	Advance(1.0);
-	EXPECT_EQ(Count<AKRLocomotive>(Client), 1);
+	EXPECT_EQ(CountActors<AKRLocomotive>(Client), 1);
 	AKRLocomotive::OnUnPossessed.Broadcast(Locomotive, Driver);
 	Advance(1.0);
-	EXPECT_EQ(Count<AKRLocomotive>(Client), 0);
+	EXPECT_EQ(CountActors<AKRLocomotive>(Client), 0);
 }
 
 TEST_F(GameGraph, EquipmentComesWithItsCharacter)
@@ -431,24 +431,24 @@ TEST_F(GameGraph, EquipmentComesWithItsCharacter)
 	AKREquipmentChild* Child = Server->SpawnActor<AKREquipmentChild>();
 	Tool->SetChild(Child);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKREquipment>(Client), 3) << "only the character's own scanner, miner and build gun";
+	EXPECT_EQ(CountActors<AKREquipment>(Client), 3) << "only the character's own scanner, miner and build gun";
 
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, nullptr);
 	AKRCharacterPlayer::OnPersistentEquipmentActivated.Broadcast(Character, Scanner);
 	AKRCharacterPlayer::OnFoliagePickupSpawned.Broadcast(Character, Server->SpawnActor<AKRFoliagePickup>());
 	Character->EquipEquipment(Tool);
 	Advance(0.5);
-	EXPECT_EQ(Count<AKREquipment>(Client), 5);
-	EXPECT_EQ(Count<AKREquipmentChild>(Client), 1);
-	EXPECT_EQ(Count<AKRFoliagePickup>(Client), 2);
+	EXPECT_EQ(CountActors<AKREquipment>(Client), 5);
+	EXPECT_EQ(CountActors<AKREquipmentChild>(Client), 1);
+	EXPECT_EQ(CountActors<AKRFoliagePickup>(Client), 2);
 	EXPECT_FALSE(GraphOf(Elsewhere)->GlobalActorReplicationInfoMap.Find(Character));
 
 	Character->UnequipEquipment(Tool);
 	Character->UnequipEquipment(Scanner);
 	Advance(1.0);
-	EXPECT_EQ(Count<ATestGraphTool>(Client), 0);
-	EXPECT_EQ(Count<AKREquipmentChild>(Client), 0);
-	EXPECT_EQ(Count<ATestGraphScanner>(Client), 1);
+	EXPECT_EQ(CountActors<ATestGraphTool>(Client), 0);
+	EXPECT_EQ(CountActors<AKREquipmentChild>(Client), 0);
+	EXPECT_EQ(CountActors<ATestGraphScanner>(Client), 1);
 }
 
 TEST_F(GameGraph, APawnDependsOnTheControllerThatPossessesIt)

@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Character/KRCharacterPlayer.h"
+#include "CountActors.h"
 #include "Drones/KRDroneVehicle.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/FileManager.h"
@@ -68,16 +69,6 @@ namespace
 			EXPECT_TRUE(FFileHelper::SaveArrayToFile(Bytes, *Path));
 		}
 	};
-
-	template<class T> int32 Count(UWorld* World)
-	{
-		int32 Num = 0;
-		for (TActorIterator<T> It(World); It; ++It)
-		{
-			++Num;
-		}
-		return Num;
-	}
 }
 
 /** Loads a save of the sample factory that the first version has written, with the player Ada in it. Every later version must load it. */
@@ -130,12 +121,12 @@ TEST_F(SavedFactory, OfTheFirstVersionLoadsWithoutAWarningAndGoesOn)
 	EXPECT_LT(FVector::Dist2D(Ada->GetPawn()->GetActorLocation(), AdasPlace), 100.0);
 	EXPECT_EQ(CastChecked<AKRCharacterPlayer>(Ada->GetPawn())->GetInventory()->GetNumItems(LoadContentClass(TEXT("Items/Desc_Clay"))), 12);
 
-	EXPECT_EQ(Count<AKRBuildable>(World), 220);
-	EXPECT_EQ(Count<AKRBuildableManufacturer>(World), 10);
-	EXPECT_EQ(Count<AKRBuildableConveyorBase>(World), 51);
-	EXPECT_EQ(Count<AKRTrain>(World), 2);
-	EXPECT_EQ(Count<AKRWheeledVehicle>(World), 1);
-	EXPECT_EQ(Count<AKRDroneVehicle>(World), 1);
+	EXPECT_EQ(CountActors<AKRBuildable>(World), 220);
+	EXPECT_EQ(CountActors<AKRBuildableManufacturer>(World), 10);
+	EXPECT_EQ(CountActors<AKRBuildableConveyorBase>(World), 51);
+	EXPECT_EQ(CountActors<AKRTrain>(World), 2);
+	EXPECT_EQ(CountActors<AKRWheeledVehicle>(World), 1);
+	EXPECT_EQ(CountActors<AKRDroneVehicle>(World), 1);
 
 	const FLedger Before = TakeStock(World);
 	Advance(60.0, 0.1f);
@@ -155,7 +146,7 @@ TEST_F(SavedFactory, WithAnyAlteredBodyNeitherStopsNorSwellsTheServer)
 		{
 			File.WriteAltered(GetPath(TEXT("Altered")), Alterer.Alter(Seed, 11));
 			FTestWorld& World = Open(TEXT("?loadgame=Altered"));
-			NumLoaded += Count<AKRBuildable>(World) > 0;
+			NumLoaded += CountActors<AKRBuildable>(World) > 0;
 			FTestWorld& Client = OpenClient(World, TEXT("?Name=Ada"));
 			Advance(2.0, 0.1f);
 			CloseWorld(Client);

@@ -4,6 +4,7 @@
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
 #include "Framework/Application/SlateApplication.h"
+#include "LocalPlayer.h"
 #include "Player/KRPlayerController.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
@@ -17,6 +18,22 @@ struct FSlateScope
 
 	static FSlateApplication& Slate() { return FSlateApplication::Get(); }
 	static TSharedPtr<SWidget> Focused() { return Slate().GetKeyboardFocusedWidget(); }
+
+	/** Types a text where the focus is. */
+	static void TypeCharacters(const TCHAR* Text)
+	{
+		for (; *Text; ++Text)
+		{
+			Slate().ProcessKeyCharEvent(FCharacterEvent(*Text));
+		}
+	}
+	/** Clicks a widget with the left mouse button. */
+	static void ClickWidget(const TSharedRef<SWidget>& Widget)
+	{
+		Slate().GetCursorUser()->SetWidgetUnderCursor(Widget);
+		Slate().ProcessMouseButtonDownEvent(FPointerEvent(EKeys::LeftMouseButton));
+		Slate().ProcessMouseButtonUpEvent(FPointerEvent(EKeys::LeftMouseButton));
+	}
 };
 
 /** Types keys as a keyboard does: "+E" presses, "~E" repeats and "-E" releases a key, and a number lets seconds pass. */
@@ -44,8 +61,7 @@ public:
 	FWidgetFixture()
 		: World(OpenWorld(TEXT("/Game/Maps/Start?sessionName=Alone"), { NM_Standalone }))
 	{
-		FString Error;
-		Player = CastChecked<AKRPlayerController>(World.GetGameInstance()->CreateLocalPlayer(0, Error, true)->PlayerController);
+		Player = CastChecked<AKRPlayerController>(AddLocalPlayer(World));
 		Advance(0.2);
 	}
 

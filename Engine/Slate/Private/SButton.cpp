@@ -17,7 +17,6 @@ void SButton::Construct(const FArguments& InArgs)
 						   .Padding(InArgs._ContentPadding)
 						   .HAlign(InArgs._HAlign)
 						   .VAlign(InArgs._VAlign));
-	Style = InArgs._ButtonStyle;
 	OnClicked = InArgs._OnClicked;
 	OnPressed = InArgs._OnPressed;
 	OnReleased = InArgs._OnReleased;

@@ -3,18 +3,15 @@
 void SComboButton::Construct(const FArguments& InArgs)
 {
 	SAssignNew(Button, SButton)
-		.ButtonStyle(InArgs._ButtonStyle ? InArgs._ButtonStyle : &InArgs._ComboButtonStyle->ButtonStyle)
 		.ContentPadding(InArgs._ContentPadding.Get())
 		.ForegroundColor(InArgs._ForegroundColor)
 		.IsFocusable(InArgs._IsFocusable)
 		.OnClicked(this, &SComboButton::OnButtonClicked)
 		.Content(InArgs._ButtonContent ? InArgs._ButtonContent.ToSharedRef() : SNullWidget::NullWidget);
-	OnComboBoxOpened = InArgs._OnComboBoxOpened;
 
 	SMenuAnchor::Construct(SMenuAnchor::FArguments()
 							   .Content(Button.ToSharedRef())
 							   .MenuContent(InArgs._MenuContent)
-							   .OnGetMenuContent(InArgs._OnGetMenuContent)
 							   .OnMenuOpenChanged(InArgs._OnMenuOpenChanged)
 							   .Method(InArgs._Method)
 							   .Placement(MenuPlacement_ComboBox));
@@ -31,7 +28,6 @@ FReply SComboButton::OnButtonClicked()
 	FReply Reply = FReply::Handled();
 	if (IsOpen())
 	{
-		OnComboBoxOpened.ExecuteIfBound();
 		if (const TSharedPtr<SWidget> Focused = WidgetToFocus.Pin())
 		{
 			Reply.SetUserFocus(Focused.ToSharedRef(), EFocusCause::SetDirectly);

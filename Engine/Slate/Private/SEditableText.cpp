@@ -21,10 +21,6 @@ FReply SEditableText::OnFocusReceived(const FGeometry& MyGeometry, const FFocusE
 
 void SEditableText::OnFocusLost(const FFocusEvent& InFocusEvent)
 {
-	if (Arguments._IsReadOnly)
-	{
-		return;
-	}
 	const EFocusCause Cause = InFocusEvent.GetCause();
 	const bool bMoved = Cause == EFocusCause::Mouse || Cause == EFocusCause::Navigation;
 	Arguments._OnTextCommitted.ExecuteIfBound(FText(GetText()),
@@ -36,7 +32,7 @@ void SEditableText::OnFocusLost(const FFocusEvent& InFocusEvent)
 FReply SEditableText::OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent)
 {
 	const FReply Reply = Arguments._OnKeyDownHandler.IsBound() ? Arguments._OnKeyDownHandler.Execute(MyGeometry, InKeyEvent) : FReply::Unhandled();
-	if (Reply.IsEventHandled() || Arguments._IsReadOnly)
+	if (Reply.IsEventHandled())
 	{
 		return Reply;
 	}
@@ -66,7 +62,7 @@ FReply SEditableText::OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& In
 FReply SEditableText::OnKeyChar(const FGeometry& MyGeometry, const FCharacterEvent& InCharacterEvent)
 {
 	const TCHAR Character = InCharacterEvent.GetCharacter();
-	if (Arguments._IsReadOnly || Character < TEXT(' '))
+	if (Character < TEXT(' '))
 	{
 		return FReply::Unhandled();
 	}

@@ -5,12 +5,10 @@ void SEditableTextBox::Construct(const FArguments& InArgs)
 	SAssignNew(EditableText, SEditableText)
 		.Text(InArgs._Text)
 		.HintText(InArgs._HintText)
-		.IsReadOnly(InArgs._IsReadOnly)
 		.SelectAllTextWhenFocused(InArgs._SelectAllTextWhenFocused)
 		.ClearKeyboardFocusOnCommit(InArgs._ClearKeyboardFocusOnCommit)
 		.OnTextChanged(InArgs._OnTextChanged)
 		.OnTextCommitted(InArgs._OnTextCommitted)
 		.OnKeyDownHandler(InArgs._OnKeyDownHandler);
-	MinDesiredWidth = InArgs._MinDesiredWidth;
-	SBorder::Construct(SBorder::FArguments().Content(EditableText.ToSharedRef()).BorderImage(&InArgs._Style->BackgroundImageNormal));
+	SBorder::Construct(SBorder::FArguments().Content(EditableText.ToSharedRef()));
 }

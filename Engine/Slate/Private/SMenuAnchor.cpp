@@ -5,7 +5,6 @@
 void SMenuAnchor::Construct(const FArguments& InArgs)
 {
 	MenuContent = InArgs._MenuContent;
-	OnGetMenuContent = InArgs._OnGetMenuContent;
 	OnMenuOpenChanged = InArgs._OnMenuOpenChanged;
 	ChildSlot.AttachWidget(InArgs._Content ? InArgs._Content.ToSharedRef() : SNullWidget::NullWidget);
 }
@@ -29,7 +28,7 @@ void SMenuAnchor::SetIsOpen(bool InIsOpen, const bool bFocusMenu, const int32 Fo
 		}
 		return;
 	}
-	MenuInWindow = OnGetMenuContent.IsBound() ? OnGetMenuContent.Execute().ToSharedPtr() : MenuContent;
+	MenuInWindow = MenuContent;
 	if (!MenuInWindow)
 	{
 		return;

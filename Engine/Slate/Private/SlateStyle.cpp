@@ -10,11 +10,8 @@ static FLinearColor GetColorOfTable(EStyleColor Id)
 {
 	switch (Id)
 	{
-	case EStyleColor::Black:
-	case EStyleColor::ForegroundInverted: return FLinearColor::Black;
-	case EStyleColor::Background: return FLinearColor(0.02f, 0.02f, 0.02f);
 	case EStyleColor::Foreground: return FLinearColor(0.53f, 0.53f, 0.53f);
-	case EStyleColor::Select: return FLinearColor(0.f, 0.16f, 0.75f);
+	case EStyleColor::ForegroundInverted: return FLinearColor::Black;
 	default: return FLinearColor::White;
 	}
 }
@@ -43,7 +40,6 @@ IMPLEMENT_WIDGET_STYLE(FComboButtonStyle)
 IMPLEMENT_WIDGET_STYLE(FComboBoxStyle)
 IMPLEMENT_WIDGET_STYLE(FEditableTextBoxStyle)
 IMPLEMENT_WIDGET_STYLE(FTableRowStyle)
-IMPLEMENT_WIDGET_STYLE(FTableViewStyle)
 IMPLEMENT_WIDGET_STYLE(FScrollBarStyle)
 
 void FTextBlockStyle::UnlinkColors()
@@ -65,13 +61,6 @@ void FTableRowStyle::UnlinkColors()
 
 const FSlateColor FSlateStyleSet::GetSlateColor(const FName PropertyName) const { return Colors.FindRef(PropertyName); }
 
-const FSlateBrush* FSlateStyleSet::GetBrush(const FName PropertyName) const
-{
-	static const FSlateBrush Plain;
-	const TSharedPtr<FSlateBrush>* const Brush = Brushes.Find(PropertyName);
-	return Brush ? Brush->Get() : &Plain;
-}
-
 const FSlateWidgetStyle* FSlateStyleSet::GetWidgetStyleInternal(const FName DesiredTypeName, const FName StyleName) const
 {
 	const TSharedPtr<FSlateWidgetStyle>* const Style = WidgetStyles.Find(StyleName);
@@ -81,34 +70,21 @@ const FSlateWidgetStyle* FSlateStyleSet::GetWidgetStyleInternal(const FName Desi
 static FSlateStyleSet MakeCoreStyles()
 {
 	FSlateStyleSet Styles;
-	Styles.Set(TEXT("Foreground"), FSlateColor(EStyleColor::Foreground));
 	Styles.Set(TEXT("InvertedForeground"), FSlateColor(EStyleColor::ForegroundInverted));
-
-	FTextBlockStyle NormalText;
-	NormalText.SetFont(FCoreStyle::GetDefaultFontStyle(TEXT("Regular"), 10.f)).SetColorAndOpacity(EStyleColor::Foreground);
-	Styles.Set(TEXT("NormalText"), NormalText);
 
 	FButtonStyle Button;
 	Button.SetNormalForeground(EStyleColor::Foreground);
 	Styles.Set(TEXT("Button"), Button);
 
-	FComboButtonStyle ComboButton;
-	ComboButton.ButtonStyle = Button;
-	Styles.Set(TEXT("ComboButton"), ComboButton);
 	FComboBoxStyle ComboBox;
-	ComboBox.ComboButtonStyle = ComboButton;
+	ComboBox.ComboButtonStyle.ButtonStyle = Button;
 	Styles.Set(TEXT("ComboBox"), ComboBox);
-
-	FEditableTextBoxStyle EditableTextBox;
-	EditableTextBox.SetTextStyle(NormalText);
-	Styles.Set(TEXT("NormalEditableTextBox"), EditableTextBox);
 
 	FTableRowStyle Row;
 	Row.TextColor = EStyleColor::Foreground;
 	Row.SelectedTextColor = EStyleColor::ForegroundInverted;
 	Styles.Set(TEXT("TableView.Row"), Row);
 	Styles.Set(TEXT("ComboBox.Row"), Row);
-	Styles.Set(TEXT("ListView"), FTableViewStyle());
 	Styles.Set(TEXT("ScrollBar"), FScrollBarStyle());
 	return Styles;
 }
@@ -117,11 +93,4 @@ const ISlateStyle& FCoreStyle::Get()
 {
 	static const FSlateStyleSet Styles = MakeCoreStyles();
 	return Styles;
-}
-
-FSlateFontInfo FCoreStyle::GetDefaultFontStyle(const FName InTypefaceFontName, const float InSize)
-{
-	FSlateFontInfo Font(TEXT("Slate/Fonts/Roboto-") + InTypefaceFontName.ToString() + TEXT(".ttf"), InSize);
-	Font.TypefaceFontName = InTypefaceFontName;
-	return Font;
 }

@@ -39,7 +39,7 @@ static bool HoldsFluid( const UKRInventoryComponent& inventory, int32 idx )
 	return inventory.GetStackFromIndex( idx, Stack ) && Stack.HasItems() && UKRItemDescriptor::GetForm( Stack.Item.ItemClass ) != EResourceForm::RF_SOLID;
 }
 
-/** Returns whether the slot belongs to a day of a calendar that nobody has opened. So do all slots of a calendar together, for an index of -1. */
+/** Returns whether the slot belongs to a calendar day that nobody has opened. An index of -1, which means any slot, is always refused for a calendar. */
 static bool IsBehindClosedDoor( const UKRInventoryComponent& inventory, int32 idx )
 {
 	const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>( inventory.GetOwner() );

@@ -7,5 +7,4 @@ class SLATE_API FCoreStyle
 {
 public:
 	static const ISlateStyle& Get();
-	static FSlateFontInfo GetDefaultFontStyle(const FName InTypefaceFontName, const float InSize);
 };

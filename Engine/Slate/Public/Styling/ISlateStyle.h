@@ -2,7 +2,7 @@
 
 #include "Styling/SlateTypes.h"
 
-/** Styles, colours and brushes by name. */
+/** Styles and colours by name. */
 class SLATE_API ISlateStyle
 {
 public:
@@ -14,14 +14,8 @@ public:
 		const FSlateWidgetStyle* const Style = GetWidgetStyleInternal(WidgetStyleType::TypeName, DesiredStyleName);
 		return Style ? static_cast<const WidgetStyleType&>(*Style) : WidgetStyleType::GetDefault();
 	}
-	template<typename WidgetStyleType> bool HasWidgetStyle(FName StyleName) const
-	{
-		return GetWidgetStyleInternal(WidgetStyleType::TypeName, StyleName) != nullptr;
-	}
 	/** Returns white if there is no such colour. */
 	virtual const FSlateColor GetSlateColor(const FName PropertyName) const = 0;
-	/** Returns a plain brush if there is none of this name; never null. */
-	virtual const FSlateBrush* GetBrush(const FName PropertyName) const = 0;
 
 protected:
 	virtual const FSlateWidgetStyle* GetWidgetStyleInternal(const FName DesiredTypeName, const FName StyleName) const = 0;

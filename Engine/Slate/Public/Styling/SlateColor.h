@@ -8,12 +8,9 @@
 UENUM(BlueprintType)
 enum class EStyleColor : uint8
 {
-	Black,
 	White,
-	Background,
 	Foreground,
 	ForegroundInverted,
-	Select,
 };
 
 /** A colour, or an entry of the colour table. */
@@ -33,8 +30,6 @@ struct SLATE_API FSlateColor
 
 	bool operator==(const FSlateColor& Other) const;
 
-	/** Returns whether the colour stays when the colour table changes. */
-	bool IsColorSpecified() const { return !bUsesColorTable; }
 	/** Returns the colour that is shown now. */
 	FLinearColor GetSpecifiedColor() const;
 	/** Replaces an entry of the colour table by the colour that it has now. */

@@ -13,10 +13,8 @@ public:
 		WidgetStyles.Add(PropertyName, MakeShared<WidgetStyleType>(InStyle));
 	}
 	void Set(FName PropertyName, const FSlateColor& InColor) { Colors.Add(PropertyName, InColor); }
-	void Set(FName PropertyName, const FSlateBrush& InBrush) { Brushes.Add(PropertyName, MakeShared<FSlateBrush>(InBrush)); }
 
 	virtual const FSlateColor GetSlateColor(const FName PropertyName) const override;
-	virtual const FSlateBrush* GetBrush(const FName PropertyName) const override;
 
 protected:
 	virtual const FSlateWidgetStyle* GetWidgetStyleInternal(const FName DesiredTypeName, const FName StyleName) const override;
@@ -24,5 +22,4 @@ protected:
 private:
 	TMap<FName, TSharedPtr<FSlateWidgetStyle>> WidgetStyles;
 	TMap<FName, FSlateColor> Colors;
-	TMap<FName, TSharedPtr<FSlateBrush>> Brushes;
 };

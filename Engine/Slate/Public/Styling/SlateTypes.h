@@ -88,12 +88,6 @@ struct SLATE_API FComboButtonStyle : public FSlateWidgetStyle
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
 	FButtonStyle ButtonStyle;
 
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateBrush DownArrowImage;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateBrush MenuBorderBrush;
-
 	void UnlinkColors() { ButtonStyle.UnlinkColors(); }
 };
 
@@ -105,9 +99,6 @@ struct SLATE_API FComboBoxStyle : public FSlateWidgetStyle
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
 	FComboButtonStyle ComboButtonStyle;
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FMargin ContentPadding = FMargin(4.f, 2.f, 4.f, 2.f);
 
 	void UnlinkColors() { ComboButtonStyle.UnlinkColors(); }
 };
@@ -128,14 +119,6 @@ struct SLATE_API FEditableTextBoxStyle : public FSlateWidgetStyle
 		TextStyle.Font = InFont;
 		return *this;
 	}
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateColor ForegroundColor;
-	SLATE_STYLE_SETTER(FEditableTextBoxStyle, FSlateColor, ForegroundColor)
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateBrush BackgroundImageNormal;
-	SLATE_STYLE_SETTER(FEditableTextBoxStyle, FSlateBrush, BackgroundImageNormal)
 };
 
 USTRUCT(BlueprintType)
@@ -143,9 +126,6 @@ struct SLATE_API FTableRowStyle : public FSlateWidgetStyle
 {
 	GENERATED_BODY()
 	SLATE_WIDGET_STYLE(FTableRowStyle)
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateBrush ActiveBrush;
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
 	FSlateColor TextColor;
@@ -157,23 +137,10 @@ struct SLATE_API FTableRowStyle : public FSlateWidgetStyle
 };
 
 USTRUCT(BlueprintType)
-struct SLATE_API FTableViewStyle : public FSlateWidgetStyle
-{
-	GENERATED_BODY()
-	SLATE_WIDGET_STYLE(FTableViewStyle)
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateBrush BackgroundBrush;
-};
-
-USTRUCT(BlueprintType)
 struct SLATE_API FScrollBarStyle : public FSlateWidgetStyle
 {
 	GENERATED_BODY()
 	SLATE_WIDGET_STYLE(FScrollBarStyle)
-
-	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
-	FSlateBrush NormalThumbImage;
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Appearance)
 	float Thickness = 16.f;

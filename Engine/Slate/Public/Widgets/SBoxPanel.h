@@ -22,7 +22,6 @@ template<typename DerivedType> struct TRowSlotSetters : public TSlotLayoutSetter
 {
 	DerivedType& AutoWidth() { return this->Set(this->FillShare, TOptional<float>()); }
 	DerivedType& FillWidth(float Share) { return this->Set(this->FillShare, TOptional<float>(Share)); }
-	DerivedType& MaxWidth(float InMaxWidth) { return this->Set(this->MaxSize, InMaxWidth); }
 };
 
 /** Widgets below each other. */

@@ -39,25 +39,19 @@ public:
 	/** Adds its slot when the statement ends that has asked for it. */
 	struct FScopedWidgetSlotArguments : public FSlotArguments
 	{
-		FScopedWidgetSlotArguments(TSlotPanel& InPanel, int32 InIndex)
+		explicit FScopedWidgetSlotArguments(TSlotPanel& InPanel)
 			: Panel(InPanel)
-			, Index(InIndex)
 		{}
 		FScopedWidgetSlotArguments(const FScopedWidgetSlotArguments&) = delete;
-		~FScopedWidgetSlotArguments() { Panel.InsertSlotFromArguments(*this, Index); }
+		~FScopedWidgetSlotArguments() { Panel.AddSlotFromArguments(*this); }
 
 	private:
 		TSlotPanel& Panel;
-		int32 Index;
 	};
 
 	static FSlotArguments Slot() { return FSlotArguments(); }
-	FScopedWidgetSlotArguments AddSlot() { return FScopedWidgetSlotArguments(*this, INDEX_NONE); }
-	FScopedWidgetSlotArguments InsertSlot(int32 Index) { return FScopedWidgetSlotArguments(*this, Index); }
+	FScopedWidgetSlotArguments AddSlot() { return FScopedWidgetSlotArguments(*this); }
 
-	int32 NumSlots() const { return Slots.Num(); }
-	FSlot& GetSlot(int32 SlotIndex) { return *Slots[SlotIndex]; }
-	const FSlot& GetSlot(int32 SlotIndex) const { return *Slots[SlotIndex]; }
 	/** Returns the index of the slot, or -1 if the widget is in none. */
 	int32 RemoveSlot(const TSharedRef<SWidget>& SlotWidget)
 	{
@@ -69,14 +63,6 @@ public:
 			Removed->DetachWidget();
 		}
 		return Index;
-	}
-	void ClearChildren()
-	{
-		while (!Slots.IsEmpty())
-		{
-			const TUniquePtr<FSlot> Removed = Slots.Pop();
-			Removed->DetachWidget();
-		}
 	}
 
 	virtual int32 GetChildIndexOfSlot(const FSlotBase& InSlot) const override
@@ -94,12 +80,12 @@ public:
 	}
 
 protected:
-	void InsertSlotFromArguments(const FSlotArguments& Arguments, int32 Index = INDEX_NONE)
+	void AddSlotFromArguments(const FSlotArguments& Arguments)
 	{
 		TUniquePtr<FSlot> NewSlot = MakeUnique<FSlot>(this);
 		FSlot& Added = *NewSlot;
 		static_cast<LayoutType&>(Added) = Arguments;
-		Slots.Insert(MoveTemp(NewSlot), Slots.IsValidIndex(Index) ? Index : Slots.Num());
+		Slots.Add(MoveTemp(NewSlot));
 		if (Arguments.ExposedSlot)
 		{
 			*Arguments.ExposedSlot = &Added;
@@ -110,7 +96,7 @@ protected:
 	{
 		for (const FSlotArguments& Arguments : InSlots)
 		{
-			InsertSlotFromArguments(Arguments);
+			AddSlotFromArguments(Arguments);
 		}
 	}
 

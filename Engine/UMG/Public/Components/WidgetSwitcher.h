@@ -12,10 +12,6 @@ class UMG_API UWidgetSwitcher : public UPanelWidget
 	GENERATED_BODY()
 
 public:
-	UFUNCTION(BlueprintCallable, Category=Switcher)
-	int32 GetNumWidgets() const { return Slots.Num(); }
-	UFUNCTION(BlueprintCallable, Category=Switcher)
-	int32 GetActiveWidgetIndex() const { return ActiveWidgetIndex; }
 	/** An index out of range shows the nearest child. */
 	UFUNCTION(BlueprintCallable, Category=Switcher)
 	virtual void SetActiveWidgetIndex(int32 Index);

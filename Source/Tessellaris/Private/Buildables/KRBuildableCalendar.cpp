@@ -7,7 +7,6 @@
 #include "Progression/KRUnlockTypes.h"
 #include "World/KRCalendarRewards.h"
 #include "World/KREventSubsystem.h"
-#include "World/KRGiftDraw.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableCalendar )
 
@@ -204,7 +203,7 @@ void AKRBuildableCalendar::PopulateSlots()
 		}
 		if( !FreeRewards.IsEmpty() )
 		{
-			const int32 Drawn = KRGiftDraw::DrawIndex( FreeRewards.Num() );
+			const int32 Drawn = FMath::RandHelper( FreeRewards.Num() );
 			Mapping.Add( Slot, FreeRewards[ Drawn ] );
 			FillSlot( Slot, RandomUnlocks[ FreeRewards[ Drawn ] ] );
 			FreeRewards.RemoveAtSwap( Drawn );

@@ -41,10 +41,7 @@ void AKRBuildableFactory::OnIsProducingChanged_Native( bool newIsProducing )
 {
 	if( newIsProducing || !mDoesHaveShutdownAnimation )
 	{
-		for( USkeletalMeshComponent* const Mesh : mCachedSkeletalMeshes )
-		{
-			UKRFAnimInstanceFactory::EnableAnimationState( Mesh, newIsProducing );
-		}
+		SetMeshAnimationsPaused( !newIsProducing );
 	}
 	UpdateAlienOverclockingEffects();
 	if( mHasScriptIsProducingChanged )
@@ -85,10 +82,7 @@ void AKRBuildableFactory::SetMeshAnimationsPaused( bool paused )
 {
 	for( USkeletalMeshComponent* const Mesh : mCachedSkeletalMeshes )
 	{
-		if( Mesh )
-		{
-			Mesh->bPauseAnims = paused;
-		}
+		UKRFAnimInstanceFactory::EnableAnimationState( Mesh, !paused );
 	}
 }
 

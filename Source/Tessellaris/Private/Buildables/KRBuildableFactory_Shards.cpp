@@ -75,12 +75,9 @@ void AKRBuildableFactory::PreparePotentialInventory()
 {
 	if( !mHasInventoryPotential )
 	{
-		// A load has cleared the reference already, but the constructor has created the component again.
-		UKRInventoryComponent* const Unused = mInventoryPotential ? mInventoryPotential.Get()
-																  : FindObject<UKRInventoryComponent>( this, PotentialInventoryName );
-		if( IsValid( Unused ) )
+		if( mInventoryPotential )
 		{
-			Unused->DestroyComponent();
+			mInventoryPotential->DestroyComponent();
 		}
 		mInventoryPotential = nullptr;
 	}

@@ -88,8 +88,6 @@ void FAnimInstanceProxyFactory::Update( float deltaSeconds )
 
 // --- The speed of the sounds ---
 
-void UKRFAnimInstanceFactory::NativeInitializeAnimation() { Super::NativeInitializeAnimation(); }
-
 void UKRFAnimInstanceFactory::NativeUpdateAnimation( float deltaSeconds )
 {
 	Super::NativeUpdateAnimation( deltaSeconds );

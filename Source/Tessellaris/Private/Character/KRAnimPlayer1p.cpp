@@ -13,8 +13,6 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRAnimPlayer1p )
 
-static float GetArmsYaw( const FVector& vector ) { return float( FMath::RadiansToDegrees( FMath::Atan2( vector.Y, vector.X ) ) ); }
-
 /** Returns the rotation that lays something upright onto a slope, both in the same space. */
 static FRotator GetSlopeRotation( const FVector& normal ) { return FRotationMatrix::MakeFromZX( normal, FVector::ForwardVector ).Rotator(); }
 
@@ -83,13 +81,13 @@ void UKRAnimPlayer1p::UpdateAimLag( float deltaSeconds )
 void UKRAnimPlayer1p::UpdateStops()
 {
 	mStandingStill = mSpeed <= UE_SMALL_NUMBER && mAccelerationVectorLength <= UE_SMALL_NUMBER;
-	mDesiredDirection = GetArmsYaw( mAccelerationLocalNormalized );
+	mDesiredDirection = GetYaw( mAccelerationLocalNormalized );
 	const double Alignment = FMath::Clamp( mVelocityLocalNormalizedLastTick | mAccelerationLocalNormalized, -1.0, 1.0 );
 	mChangeDirectionAngle = mAccelerationVectorLength > UE_SMALL_NUMBER ? 0.f : float( FMath::RadiansToDegrees( FMath::Acos( Alignment ) ) );
 
 	const FVector Offset = mActorTransform.InverseTransformVectorNoScale(
 		( mCharacter->GetActorLocation() - mStandingStillLocation ) * FVector( 1.0, 1.0, 0.0 ) );
-	mStandingStillLeanDirection = GetArmsYaw( Offset );
+	mStandingStillLeanDirection = GetYaw( Offset );
 	mStandingStillLeanDistance = float( Offset.Size() );
 	mPlayStopLean = mStandingStill && !mStandingStillLastTick;
 	if( mPlayStopLean )
@@ -103,8 +101,8 @@ void UKRAnimPlayer1p::UpdateRides()
 	if( const UKRLadderComponent* const Ladder = mCharacter->GetCurrentLadderComponent() )
 	{
 		const FVector& LadderForward = Ladder->GetLadderForwardVector();
-		m1pLadderMeshRotation = float( FRotator::NormalizeAxis( GetArmsYaw( LadderForward ) - mCharacter->GetControlRotation().Yaw ) );
-		m1pLadderLookYaw = GetArmsYaw( mActorTransform.InverseTransformVectorNoScale( LadderForward ) );
+		m1pLadderMeshRotation = float( FRotator::NormalizeAxis( GetYaw( LadderForward ) - mCharacter->GetControlRotation().Yaw ) );
+		m1pLadderLookYaw = GetYaw( mActorTransform.InverseTransformVectorNoScale( LadderForward ) );
 	}
 	const UKRCharacterMovementComponent& Movement = *mCharacter->GetKRMovementComponent();
 	if( Movement.IsOnZipline() )

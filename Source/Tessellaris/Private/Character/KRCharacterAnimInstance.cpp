@@ -41,8 +41,6 @@ void UKRCharacterAnimInstance::NativeUpdateAnimation( float deltaSeconds )
 	mActorRotationLastTick = mCachedCharacter->GetActorRotation();
 }
 
-static float GetYawOfVector( const FVector& vector ) { return float( FMath::RadiansToDegrees( FMath::Atan2( vector.Y, vector.X ) ) ); }
-
 void UKRCharacterAnimInstance::UpdateVelocity( const UCharacterMovementComponent& movement )
 {
 	constexpr float StandingTolerance = 10.f;
@@ -53,7 +51,7 @@ void UKRCharacterAnimInstance::UpdateVelocity( const UCharacterMovementComponent
 	mVelocityLocalNormalized = mActorTransform.InverseTransformVector( mVelocity ).GetSafeNormal();
 	mSpeed = float( mVelocity.Size2D() );
 	mSpeedZ = float( movement.Velocity.Z );
-	mDirection = GetYawOfVector( mVelocityLocalNormalized );
+	mDirection = GetYaw( mVelocityLocalNormalized );
 	mIsStandingStill = mAccelerationVectorLength <= StandingTolerance && mSpeed <= StandingTolerance;
 }
 
@@ -84,7 +82,7 @@ void UKRCharacterAnimInstance::UpdateTurnInPlace( float deltaSeconds )
 		mTurnInPlaceComplete = false;
 	}
 
-	mAimYaw = mIsStandingStill ? GetYawOfVector( mActorTransform.InverseTransformVectorNoScale( mActorRotationForwardVectorReference ) )
+	mAimYaw = mIsStandingStill ? GetYaw( mActorTransform.InverseTransformVectorNoScale( mActorRotationForwardVectorReference ) )
 							   : FMath::FInterpTo( mAimYaw, 0.f, deltaSeconds, mAimYawInterpSpeed );
 	if( FMath::Abs( mAimYaw ) <= mYawAimMaxValue )
 	{

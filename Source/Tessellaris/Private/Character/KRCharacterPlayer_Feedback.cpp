@@ -244,8 +244,20 @@ void AKRCharacterPlayer::UpdateHeadBob()
 		return;
 	}
 
-	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
 	const bool IsSprinting = mWantSprintBobbing && Speed > Movement->MaxWalkSpeed;
+	UCameraAnimationSequence* const Animation = IsSprinting ? GetDesiredSprintHeadBobShake() : GetDesiredWalkHeadBobShake();
+	const bool IsPlaying = mHeadBobAnimationHandle.IsValid() && Player->IsCameraAnimationActive( mHeadBobAnimationHandle );
+	if( IsPlaying && mCurrentHeadBobAnimation == Animation )
+	{
+		return;
+	}
+	StopHeadBob( *Player );
+	if( !Animation )
+	{
+		return;
+	}
+
+	const UKRGameUserSettings* const Settings = UKRGameUserSettings::GetKRGameUserSettings();
 	FCameraAnimationParams Params;
 	Params.Scale = Settings ? Settings->GetFloatOptionValue( TEXT( "KR.HeadBobScale" ) ) : 1.f;
 	if( IsSprinting )
@@ -257,20 +269,9 @@ void AKRCharacterPlayer::UpdateHeadBob()
 	{
 		Params.PlayRate = 0.75f;
 	}
-
-	UCameraAnimationSequence* const Animation = IsSprinting ? GetDesiredSprintHeadBobShake() : GetDesiredWalkHeadBobShake();
-	const bool IsPlaying = mHeadBobAnimationHandle.IsValid() && Player->IsCameraAnimationActive( mHeadBobAnimationHandle );
-	if( IsPlaying && mCurrentHeadBobAnimation == Animation )
-	{
-		return;
-	}
-	StopHeadBob( *Player );
-	if( Animation )
-	{
-		mHeadBobAnimationHandle = Player->PlayCameraAnimation( Animation, Params );
-		mCurrentHeadBobAnimation = Animation;
-		mHeadBobScale = Params.Scale;
-	}
+	mHeadBobAnimationHandle = Player->PlayCameraAnimation( Animation, Params );
+	mCurrentHeadBobAnimation = Animation;
+	mHeadBobScale = Params.Scale;
 }
 
 void AKRCharacterPlayer::StopHeadBob( UCameraAnimationCameraModifier& player )

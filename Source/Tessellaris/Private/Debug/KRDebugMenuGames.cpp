@@ -28,8 +28,8 @@ void UDebugMenu::LoadGameByName( const FString& SaveName )
 	UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	AKRPlayerController* const Controller = GetPlayerController();
 
-	// The name of a save that is not loaded must not be remembered, or MigrateToQASession would write over it. For a file that is no save, the header stays
-	// as it is.
+	// The name of a save that is not loaded must not be remembered, or MigrateToQASession would write over it. LoadSaveGameHeaderSync returns true for any
+	// file that exists, but leaves the header empty if the file is no save.
 	FSaveHeader Header;
 	FLoadSaveFileParameters Parameters;
 	Parameters.bEnableAdvancedGameSettings = false;

@@ -8,6 +8,10 @@
 
 void AKRBoomBoxPlayer::LoadTapeTexture( TSubclassOf<UKRTapeData> tape )
 {
+	if( GetNetMode() == NM_DedicatedServer )
+	{
+		return; // Nobody sees the cover there.
+	}
 	FOnTapeTextureLoaded OnLoaded;
 	OnLoaded.BindDynamic( this, &AKRBoomBoxPlayer::TapeTextureLoadedAsync );
 	UKRTapeData::LoadTapeTexture( tape, OnLoaded );

@@ -38,11 +38,7 @@ void AKRBoomBoxPlayer::LoadTapeNow( AKRCharacterPlayer* character )
 {
 	if( HasAuthority() )
 	{
-		FBoomBoxPlayerState State = mState;
-		State.mCurrentTape = mNextTape;
-		State.mCurrentSongIx = State.mSongOffsetMS = 0;
-		State.SetFlag( EBoomBoxPlaybackStateBitfield::PlaybackEnabled, false );
-		Multicast_ApplyState( State );
+		InsertTape( mNextTape );
 	}
 	else if( UKRBoomBoxRemoteCallObject* const RemoteCalls = FindLocalRemoteCalls( character, TEXT( "LoadTapeNow" ) ) )
 	{
@@ -54,16 +50,21 @@ void AKRBoomBoxPlayer::EjectTapeNow( AKRCharacterPlayer* character )
 {
 	if( HasAuthority() )
 	{
-		FBoomBoxPlayerState State = mState;
-		State.mCurrentTape = nullptr;
-		State.mCurrentSongIx = State.mSongOffsetMS = 0;
-		State.SetFlag( EBoomBoxPlaybackStateBitfield::PlaybackEnabled, false );
-		Multicast_ApplyState( State );
+		InsertTape( nullptr );
 	}
 	else if( UKRBoomBoxRemoteCallObject* const RemoteCalls = FindLocalRemoteCalls( character, TEXT( "EjectTapeNow" ) ) )
 	{
 		RemoteCalls->Server_EjectTapeNow( this );
 	}
+}
+
+void AKRBoomBoxPlayer::InsertTape( TSubclassOf<UKRTapeData> tape )
+{
+	FBoomBoxPlayerState State = mState;
+	State.mCurrentTape = tape;
+	State.mCurrentSongIx = State.mSongOffsetMS = 0;
+	State.SetFlag( EBoomBoxPlaybackStateBitfield::PlaybackEnabled, false );
+	Multicast_ApplyState( State );
 }
 
 void AKRBoomBoxPlayer::PlayNow( AKRCharacterPlayer* character )

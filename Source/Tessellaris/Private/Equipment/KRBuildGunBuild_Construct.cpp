@@ -27,6 +27,7 @@
 #include "Progression/KRRecipe.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "TimerManager.h"
+#include "UObject/StrongObjectPtr.h"
 
 static TAutoConsoleVariable<float> CVarDebugPendingConstruction( TEXT( "KRBuildGunBuild.DebugPendingConstruction" ), 0.f,
 	TEXT(
@@ -136,9 +137,17 @@ FNetConstructionID UKRBuildGunStateBuild::SendConstructRequest()
 	const float Delay = HasAuthority() ? 0.f : CVarDebugPendingConstruction.GetValueOnGameThread();
 	if( Delay > 0.f )
 	{
+		// A timer keeps no object from being garbage collected, and the building to replace may be destroyed before it fires.
+		const auto Send = [ this, ID, Message, Recipe = TStrongObjectPtr<UClass>( Message.Recipe.Get() ),
+							  LightweightClass = TStrongObjectPtr<UClass>( Message.LightweightUpgradeClass.Get() ),
+							  Target = TWeakObjectPtr<AActor>( Message.UpgradeActor ) ]
+		{
+			FConstructHologramMessage Current = Message;
+			Current.UpgradeActor = Target.Get();
+			OnDelayedConstructHologram( ID, Current );
+		};
 		FTimerHandle Timer;
-		GetWorld()->GetTimerManager().SetTimer(
-			Timer, FTimerDelegate::CreateUObject( this, &UKRBuildGunStateBuild::OnDelayedConstructHologram, ID, Message ), Delay, false );
+		GetWorld()->GetTimerManager().SetTimer( Timer, FTimerDelegate::CreateWeakLambda( this, Send ), Delay, false );
 	}
 	else
 	{

@@ -169,10 +169,7 @@ void AKRMapManager::TrackMarkerMessage( AKRPlayerController& player, const TArra
 	++Receiver.NumMessages;
 	for( const uint8 Slot : slots )
 	{
-		if( !Receiver.MessageOfSlot.Contains( Slot ) )
-		{
-			Receiver.MessageOfSlot.Add( Slot, Receiver.NumMessages );
-		}
+		Receiver.MessageOfSlot.FindOrAdd( Slot, Receiver.NumMessages );
 	}
 	if( UKRMapRemoteCallObject* const RemoteCalls = player.GetRemoteCallObjectOfClass<UKRMapRemoteCallObject>() )
 	{

@@ -5,7 +5,6 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/Player.h"
 #include "Engine/World.h"
-#include "Factory/KRBuildableSubsystem.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/InputSettings.h"
 #include "GameFramework/PlayerInput.h"
@@ -16,8 +15,8 @@
 #include "KRSubsystemClasses.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRLocalPlayer.h"
+#include "Player/KRPlayerPresenceState.h"
 #include "Player/KRPlayerState.h"
-#include "Rendering/KRProximitySubsystem.h"
 #include "Save/KRSaveSystem.h"
 #include "Server/KRAdminInterface.h"
 #include "Settings/KRGameUserSettings.h"
@@ -69,15 +68,10 @@ void AKRPlayerControllerBase::ClientRestart_Implementation( APawn* newPawn )
 
 FString AKRPlayerControllerBase::GetPresenceString_Implementation()
 {
-	constexpr float BaseRange = 6500.f;
 	FVector Location;
 	FRotator Rotation;
 	GetActorEyesViewPoint( Location, Rotation );
-
-	const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::GetProximitySubsystem( this );
-	const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() );
-	const bool IsNearBase = Proximity && Buildables && Proximity->IsNearBase( Location, BaseRange, Buildables->GetNumFactoriesNeededForCloseCheck() );
-	return IsNearBase ? TEXT( "Building a base" ) : TEXT( "Exploring" );
+	return KRPlayerPresence::IsNearBase( GetWorld(), Location ) ? TEXT( "Building a base" ) : TEXT( "Exploring" );
 }
 
 void AKRPlayerControllerBase::Destroyed()

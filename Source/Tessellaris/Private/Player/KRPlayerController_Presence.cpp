@@ -13,12 +13,11 @@
 #include "WheeledVehicles/KRDriveablePawn.h"
 #include "World/KRTimeSubsystem.h"
 
-namespace PlayerPresence
+namespace KRPlayerPresence
 {
 	constexpr float SecondsPerHour = 3600.f;
 	constexpr float SecondsOfRest = 120.f;
 	constexpr double HighAltitude = 30000.0;
-	constexpr float BaseRange = 6500.f;
 
 	static FString GetDayPart( UWorld* world )
 	{
@@ -42,14 +41,15 @@ namespace PlayerPresence
 		return Phase ? Phase->mLastTierOfPhase : 0;
 	}
 
-	static bool IsNearBase( UWorld* world, const FVector& location )
+	bool IsNearBase( UWorld* world, const FVector& eyes )
 	{
+		constexpr float BaseRange = 6500.f;
 		const AKRProximitySubsystem* const Proximity = AKRProximitySubsystem::GetProximitySubsystem( world );
 		const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( world );
-		return Proximity && Buildables && Proximity->IsNearBase( location, BaseRange, Buildables->GetNumFactoriesNeededForCloseCheck() );
+		return Proximity && Buildables && Proximity->IsNearBase( eyes, BaseRange, Buildables->GetNumFactoriesNeededForCloseCheck() );
 	}
 
-	/** Now and then, a player whom the radiation hurts says so. */
+	/** Returns whether the presence is about the radiation. That is left to chance, and needs a player who has lost health in it. */
 	static bool TellsOfRadiation( const AKRCharacterPlayer* character )
 	{
 		constexpr float RadiationChance = 0.04f;
@@ -65,7 +65,7 @@ namespace PlayerPresence
 
 bool AKRPlayerController::GetPresenceState( FPlayerPresenceState& out_state ) const
 {
-	using namespace PlayerPresence;
+	using namespace KRPlayerPresence;
 
 	TArray<TPair<FString, FString>>& Properties = out_state.PresenceProperties;
 	Properties.Reset();

@@ -1,6 +1,5 @@
 #include "Rendering/KRBackgroundThread.h"
 
-#include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRDecorationTemplate.h"
 #include "Engine/World.h"
@@ -8,6 +7,7 @@
 #include "HAL/PlatformProcess.h"
 #include "HAL/RunnableThread.h"
 #include "KRLogCategories.h"
+#include "Misc/CoreDelegates.h"
 #include "Player/KRPlayerControllerBase.h"
 #include "Rendering/KRPoolableProxyComponentBase.h"
 #include "Rendering/KRPoolInstances.h"
@@ -92,9 +92,9 @@ FKRBackgroundThread* FKRBackgroundThread::Get( const UWorld* world )
 
 FKRBackgroundThread::FKRBackgroundThread( UWorld& world )
 	: mWorld( world )
-	, mSelf( MakeShared<FKRBackgroundThread*>( this ) )
 {
 	mWorldCleanupHandle = FWorldDelegates::OnWorldCleanup.AddStatic( &FKRBackgroundThread::OnWorldCleanup );
+	mBeginFrameHandle = FCoreDelegates::OnBeginFrame.AddRaw( this, &FKRBackgroundThread::UpdateOnGameThread );
 	for( const FKRPoolType& Type : GetDefault<UKRPoolSettings>()->PoolEntry )
 	{
 		mPools.Add( MakeUnique<FVisualPool>() );
@@ -109,8 +109,8 @@ FKRBackgroundThread::FKRBackgroundThread( UWorld& world )
 FKRBackgroundThread::~FKRBackgroundThread()
 {
 	FWorldDelegates::OnWorldCleanup.Remove( mWorldCleanupHandle );
+	FCoreDelegates::OnBeginFrame.Remove( mBeginFrameHandle );
 	mThread.Reset(); // Stops the thread and waits for it.
-	*mSelf = nullptr;
 
 	ResolveRequests(); // The items in the queue must be deleted, too.
 	for( FPoolItem* const Item : mItems )
@@ -229,16 +229,7 @@ uint32 FKRBackgroundThread::Run()
 {
 	while( !mIsStopping )
 	{
-		FFunctionGraphTask::CreateAndDispatchWhenReady(
-			[ Self = mSelf ]
-			{
-				if( *Self )
-				{
-					( *Self )->UpdateOnGameThread();
-				}
-			},
-			TStatId(), nullptr, ENamedThreads::GameThread );
-		++mNumPostedTasks;
+		mIsWaiting = true;
 		mNextCycle->Wait();
 		if( !mIsStopping && mIsEnabled )
 		{
@@ -256,7 +247,7 @@ uint32 FKRBackgroundThread::Run()
 
 void FKRBackgroundThread::WaitForCycle() const
 {
-	while( mNumPostedTasks != mNumFinishedTasks + 1 )
+	while( !mIsWaiting )
 	{
 		FPlatformProcess::Sleep( 0.0001f );
 	}
@@ -266,6 +257,10 @@ void FKRBackgroundThread::WaitForCycle() const
 
 void FKRBackgroundThread::UpdateOnGameThread()
 {
+	if( !mIsWaiting )
+	{
+		return;
+	}
 	mIsEnabled = CVarPoolerEnabled.GetValueOnGameThread() != 0 && !mWorld.bIsTearingDown;
 	if( mIsEnabled )
 	{
@@ -284,7 +279,7 @@ void FKRBackgroundThread::UpdateOnGameThread()
 		}
 		ReadView();
 	}
-	++mNumFinishedTasks;
+	mIsWaiting = false;
 	mNextCycle->Trigger();
 }
 

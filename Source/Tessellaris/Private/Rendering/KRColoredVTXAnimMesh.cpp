@@ -7,6 +7,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/SkeletalMesh.h"
 #include "Engine/World.h"
+#include "Equipment/KRTimerOrNextTick.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
@@ -187,20 +188,11 @@ void UKRColoredVTXAnimMesh::CancelTransition() { GetWorld()->GetTimerManager().C
 
 void UKRColoredVTXAnimMesh::PlayTransition( EVTXAnimState state, float time, int32 sequence, float duration, void ( UKRColoredVTXAnimMesh::*onEnd )() )
 {
-	CancelTransition();
 	mAnimationFrozen = false;
 	mProductionStartTime = time;
 	SetSequence( sequence );
 	WriteAnimation( state, time );
-	FTimerManager& Timers = GetWorld()->GetTimerManager();
-	if( duration > 0.f )
-	{
-		Timers.SetTimer( mAnimationTimerHandle, this, onEnd, duration, false );
-	}
-	else
-	{
-		mAnimationTimerHandle = Timers.SetTimerForNextTick( this, onEnd );
-	}
+	KRTimerOrNextTick::Set( mAnimationTimerHandle, this, onEnd, duration );
 }
 
 void UKRColoredVTXAnimMesh::BeginStartAnimation( float time )
@@ -350,7 +342,7 @@ void UKRColoredVTXAnimMesh::SetSequence( int32 sequence )
 
 void UKRColoredVTXAnimMesh::UpdateEffectTimeline( float deltaTime, float distance, float worldTime )
 {
-	// The manager counts some of the time before the last update again, for which no effect may fire twice.
+	// deltaTime may include time that an earlier update has covered. No effect may fire a second time for that.
 	const float SinceLastUpdate = FMath::Min( deltaTime, worldTime - mLastEffectUpdateTime );
 	mLastEffectUpdateTime = worldTime;
 

@@ -7,6 +7,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/SkeletalMesh.h"
 #include "Engine/World.h"
+#include "Equipment/KRTimerOrNextTick.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Materials/MaterialInterface.h"
 #include "Particles/ParticleSystemComponent.h"
@@ -21,8 +22,6 @@ UKRVertexAnimatedMeshComponent::UKRVertexAnimatedMeshComponent()
 	mBlockInstancing = true; // Each mesh has an animation of its own.
 	WorldPositionOffsetDisableDistance = 100000;
 }
-
-void UKRVertexAnimatedMeshComponent::BeginPlay() { Super::BeginPlay(); }
 
 void UKRVertexAnimatedMeshComponent::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
@@ -187,8 +186,8 @@ void UKRVertexAnimatedMeshComponent::RandomizeAnimation()
 
 	const float Delay = GetSecondsToLoopEnd();
 	const float Duration = Producing->mStateEntries[ mRandomizedAnimationIndex ].AnimationLength / mCurrentAnimationSpeed;
-	StartTimer( mRandomizedAnimationTimerHandle, &UKRVertexAnimatedMeshComponent::StartRandomizedProductionAnimation, Delay );
-	StartTimer( mStateTransitionTimerHandle, &UKRVertexAnimatedMeshComponent::UpdateStateToProducing, Delay + Duration );
+	KRTimerOrNextTick::Set( mRandomizedAnimationTimerHandle, this, &UKRVertexAnimatedMeshComponent::StartRandomizedProductionAnimation, Delay );
+	KRTimerOrNextTick::Set( mStateTransitionTimerHandle, this, &UKRVertexAnimatedMeshComponent::UpdateStateToProducing, Delay + Duration );
 }
 
 void UKRVertexAnimatedMeshComponent::StartRandomizedProductionAnimation()

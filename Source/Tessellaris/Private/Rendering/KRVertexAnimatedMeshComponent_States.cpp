@@ -1,6 +1,7 @@
 #include "AkComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/World.h"
+#include "Equipment/KRTimerOrNextTick.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Rendering/KRVertexAnimatedMeshComponent.h"
 #include "Rendering/VertexAnimationNotifySubsystem.h"
@@ -15,6 +16,10 @@ float UKRVertexAnimatedMeshComponent::GetNow() const { return static_cast<float>
 
 float UKRVertexAnimatedMeshComponent::GetLoopPhase( float worldTime ) const
 {
+	if( mCurrentAnimationLength <= 0.f )
+	{
+		return 0.f;
+	}
 	return FMath::Fmod( ( worldTime - mAnimationStartTime ) * mCurrentAnimationSpeed + mCurrentAnimationLength, mCurrentAnimationLength );
 }
 
@@ -23,20 +28,6 @@ float UKRVertexAnimatedMeshComponent::GetSecondsToLoopEnd() const { return ( mCu
 bool UKRVertexAnimatedMeshComponent::WasSeenWithin( float seconds ) const
 {
 	return static_cast<float>( GetWorld()->GetTimeSeconds() - GetLastRenderTime() ) <= seconds;
-}
-
-void UKRVertexAnimatedMeshComponent::StartTimer( FTimerHandle& handle, FTimerEnd onEnd, float seconds )
-{
-	FTimerManager& Timers = GetWorld()->GetTimerManager();
-	Timers.ClearTimer( handle );
-	if( seconds > 0.f )
-	{
-		Timers.SetTimer( handle, this, onEnd, seconds );
-	}
-	else
-	{
-		handle = Timers.SetTimerForNextTick( this, onEnd );
-	}
 }
 
 void UKRVertexAnimatedMeshComponent::CancelAnimationTimers()
@@ -203,7 +194,7 @@ void UKRVertexAnimatedMeshComponent::StartWind( EVTXAnimProductionStatus wind, F
 	mAnimationStartTime = GetNow();
 	WriteAnimationData( mAnimationStartTime, mCurrentAnimationSpeed );
 	UpdateMaterial( GetMaterialsFromState( wind, 0 ) );
-	StartTimer( mStateTransitionTimerHandle, onEnd, mCurrentAnimationLength / mCurrentAnimationSpeed );
+	KRTimerOrNextTick::Set( mStateTransitionTimerHandle, this, onEnd, mCurrentAnimationLength / mCurrentAnimationSpeed );
 }
 
 void UKRVertexAnimatedMeshComponent::StartIdle()
@@ -264,7 +255,7 @@ void UKRVertexAnimatedMeshComponent::OnOverclockingChanged( EVTXAnimOverclockSta
 
 	const float SecondsLeft = GetSecondsToLoopEnd();
 	UE_LOG( LogTemp, Warning, TEXT( "Time till end of anim %f, Current duration: %f" ), SecondsLeft, GetLoopPhase( GetNow() ) );
-	StartTimer( mDelayedOverclockingTimerHandle, &UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged, SecondsLeft );
+	KRTimerOrNextTick::Set( mDelayedOverclockingTimerHandle, this, &UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged, SecondsLeft );
 }
 
 void UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged()

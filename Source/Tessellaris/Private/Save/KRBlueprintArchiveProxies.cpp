@@ -258,9 +258,9 @@ FBlueprintObjectReaderFName::FBlueprintObjectReaderFName(
 
 FArchive& FBlueprintObjectReaderFName::operator<<( FObjectPtr& value )
 {
-	UObject* Object = value.Get();
+	UObject* Object = nullptr;
 	*this << Object;
-	value = FObjectPtr( Object );
+	value = FObjectPtr( KeepOwnPart( value.Get(), Object ) );
 	return *this;
 }
 

@@ -93,8 +93,8 @@ void UKRWidgetSwitcher::ShowAtOnce( UWidget* page )
 void UKRWidgetSwitcher::ExitAnimationTookToLong()
 {
 	StopTimer( mExitTimerHandle );
-	// The pending page may have been removed in the meantime.
-	UWidget* const NewPage = HasChild( mPendingNewWidget ) ? mPendingNewWidget.Get() : nullptr;
+	// The pending page may have been removed or destroyed in the meantime.
+	UWidget* const NewPage = IsValid( mPendingNewWidget ) && HasChild( mPendingNewWidget ) ? mPendingNewWidget.Get() : nullptr;
 	if( UKRMenuBase* const NewMenu = Cast<UKRMenuBase>( NewPage ) )
 	{
 		EnterMenu( *NewMenu, GetActiveWidget() );

@@ -1,24 +1,12 @@
 #include "World/KRDropPod.h"
 
+#include "Algo/RandomShuffle.h"
 #include "Components/SceneComponent.h"
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Resources/KRItemDescriptor.h"
 #include "World/KRCrashSiteDebris.h"
-
-/** Brings the elements into a random order. */
-template<class ElementType> static void ShuffleDebris( TArray<ElementType>& elements )
-{
-	for( int32 Index = 0; Index < elements.Num() - 1; ++Index )
-	{
-		const int32 Offset = FMath::RandRange( 0, elements.Num() - Index - 1 );
-		if( Offset != 0 )
-		{
-			elements.Swap( Index, Index + Offset );
-		}
-	}
-}
 
 AKRCrashSiteDebris* AKRDropPod::GetCrashSiteDebrisActor() const { return Cast<AKRCrashSiteDebris>( mLinkedCrashSiteDebris.Get() ); }
 
@@ -33,7 +21,7 @@ TArray<FItemAmount> AKRDropPod::DrawDebris() const
 			DrawDebrisFromGroup( Group, Items );
 		}
 	}
-	ShuffleDebris( Items );
+	Algo::RandomShuffle( Items );
 	return Items;
 }
 
@@ -48,7 +36,7 @@ void AKRDropPod::DrawDebrisFromGroup( const FKRDropPodDebrisGroup& group, TArray
 	{
 		Order.Add( Index );
 	}
-	ShuffleDebris( Order );
+	Algo::RandomShuffle( Order );
 	for( int32 Index = 0; Index < Num; ++Index )
 	{
 		const FKRDropPodDebrisItemEntry& Entry = group.ItemPool[ Order[ Index ] ];

@@ -13,7 +13,6 @@
 #include "Settings/KRGameUserSettings.h"
 #include "World/KRCalendarRewards.h"
 #include "World/KREventDeveloperSettings.h"
-#include "World/KRGiftDraw.h"
 #include "World/KRGiftRainSpawner.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(KREventDeveloperSettings)
@@ -189,7 +188,7 @@ TSubclassOf<AKRBuildable> AKREventSubsystem::GetHubMiniGameClassForCurrentEvent(
 
 AKRGiftRainSpawner* AKREventSubsystem::GetRandomActiveGiftRainSpawner() const
 {
-	return mCurrentEvents.IsEmpty() ? nullptr : GetGiftRainSpawnerForEvent( mCurrentEvents[ KRGiftDraw::DrawIndex( mCurrentEvents.Num() ) ] );
+	return mCurrentEvents.IsEmpty() ? nullptr : GetGiftRainSpawnerForEvent( mCurrentEvents[ FMath::RandHelper( mCurrentEvents.Num() ) ] );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

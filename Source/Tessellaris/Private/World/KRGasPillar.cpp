@@ -74,7 +74,8 @@ void AKRGasPillar::OnBeginOverlap( UPrimitiveComponent* overlappedComp, AActor* 
 
 void AKRGasPillar::OnEndOverlap( UPrimitiveComponent* overlappedComp, AActor* otherActor, UPrimitiveComponent* otherComp, int32 otherBodyIndex )
 {
-	// A body that goes because its player respawns is nobody's any more. And a character that has left with one part may still be inside with another.
+	// The actor that has left does not tell whether the local player is still in the gas: his old body no longer belongs to him after a respawn, and a
+	// character may leave with one component and stay with another.
 	TArray<AActor*> Characters;
 	mOverlapCollision->GetOverlappingActors( Characters, AKRCharacterPlayer::StaticClass() );
 	if( Algo::NoneOf( Characters, IsLocalPlayer ) )

@@ -49,7 +49,7 @@ void AKRGiftRainSpawner::UpdateGiftSpawnerTimer()
 		Timers.ClearTimer( mGiftSpawnTimer );
 		return;
 	}
-	const float Delay = KRGiftDraw::DrawFrom( mGiftSpawnInterval );
+	const float Delay = FMath::FRandRange( mGiftSpawnInterval.Min, mGiftSpawnInterval.Max );
 	const bool IsRunning = Timers.TimerExists( mGiftSpawnTimer ) && !Timers.IsTimerPaused( mGiftSpawnTimer );
 	if( !IsRunning || Timers.GetTimerRemaining( mGiftSpawnTimer ) > Delay )
 	{
@@ -71,9 +71,9 @@ void AKRGiftRainSpawner::OnGiftSpawnerTimerFinished()
 	}
 	if( mSpawnedGiftBundles.Num() < mAutomaticGiftSpawnLimit )
 	{
-		SpawnRandomGiftAroundAnyPlayer( KRGiftDraw::DrawFrom( mGiftSpawnRadius ) );
+		SpawnRandomGiftAroundAnyPlayer( FMath::FRandRange( mGiftSpawnRadius.Min, mGiftSpawnRadius.Max ) );
 	}
-	StartGiftSpawnerTimer( KRGiftDraw::DrawFrom( mGiftSpawnInterval ) );
+	StartGiftSpawnerTimer( FMath::FRandRange( mGiftSpawnInterval.Min, mGiftSpawnInterval.Max ) );
 }
 
 int32 AKRGiftRainSpawner::TryDestroyOldestGiftBundles( int32 numToDestroy ) const
@@ -119,7 +119,7 @@ AKRFallingGiftBundle* AKRGiftRainSpawner::SpawnRandomGiftAroundAnyPlayer( float 
 {
 	TArray<AKRCharacterPlayer*> Players;
 	GetRelevantPlayerCharacters( Players );
-	return Players.IsEmpty() ? nullptr : SpawnRandomGiftAroundPlayer( Players[ KRGiftDraw::DrawIndex( Players.Num() ) ], spawnDistance );
+	return Players.IsEmpty() ? nullptr : SpawnRandomGiftAroundPlayer( Players[ FMath::RandHelper( Players.Num() ) ], spawnDistance );
 }
 
 AKRFallingGiftBundle* AKRGiftRainSpawner::SpawnRandomGiftAroundPlayer( AKRCharacterPlayer* player, float spawnDistance )
@@ -149,7 +149,7 @@ AKRFallingGiftBundle* AKRGiftRainSpawner::SpawnRandomGiftAtLocation( const FVect
 	{
 		SpawnPoint.Z = Grid->GetCellElevationFromWorldLocation( location );
 	}
-	if( const float Height = KRGiftDraw::DrawFrom( mGiftRainSpawnHeightIncrease ); Height > 0.f )
+	if( const float Height = FMath::FRandRange( mGiftRainSpawnHeightIncrease.Min, mGiftRainSpawnHeightIncrease.Max ); Height > 0.f )
 	{
 		SpawnPoint.Z += Height;
 	}

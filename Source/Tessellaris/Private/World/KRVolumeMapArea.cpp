@@ -13,7 +13,7 @@ void AKRVolumeMapArea::BeginPlay()
 {
 	Super::BeginPlay();
 	GetBrushComponent()->OnComponentBeginOverlap.AddUniqueDynamic( this, &AKRVolumeMapArea::OnPrimitiveComponentEntered );
-	if( HasAuthority() && GetNetMode() != NM_Client )
+	if( GetNetMode() != NM_Client )
 	{
 		mCachedGameState = GetWorld()->GetGameState<AKRGameState>();
 	}

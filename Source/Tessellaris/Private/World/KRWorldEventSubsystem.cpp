@@ -125,7 +125,7 @@ void AKRWorldEventSubsystem::StartAutomaticWorldEventTimer( bool forceRestart )
 	const bool IsRunning = Timers.TimerExists( mAutomaticWorldEventTimerHandle ) && !Timers.IsTimerPaused( mAutomaticWorldEventTimerHandle );
 	if( forceRestart || !IsRunning )
 	{
-		const float Delay = mWorldEventInterval.Min + FMath::FRand() * ( mWorldEventInterval.Max - mWorldEventInterval.Min );
+		const float Delay = FMath::FRandRange( mWorldEventInterval.Min, mWorldEventInterval.Max );
 		Timers.SetTimer( mAutomaticWorldEventTimerHandle, this, &AKRWorldEventSubsystem::AutomaticallyTriggerWorldEvent, Delay );
 	}
 }

@@ -142,7 +142,6 @@ class TESSELLARIS_API UKRFAnimInstanceFactory : public UAnimInstance
 	GENERATED_BODY()
 
 public:
-	void NativeInitializeAnimation() override;
 	void NativeUninitializeAnimation() override;
 	void NativeUpdateAnimation( float deltaSeconds ) override;
 

@@ -213,6 +213,9 @@ public:
 	TArray<TEnumAsByte<ECollisionChannel>> mPreLandCollisionChannels = { ECC_WorldStatic };
 
 protected:
+	/** Returns the yaw of a direction, in degrees; 0 for a vertical one. */
+	static float GetYaw( const FVector& direction ) { return float( direction.ToOrientationRotator().Yaw ); }
+
 	/** The owner of the mesh, or null if that is no character. */
 	UPROPERTY( BlueprintReadOnly, Category = "Character" )
 	TObjectPtr<AKRCharacterBase> mCachedCharacter;

@@ -377,6 +377,8 @@ private:
 	UKRBoomBoxRemoteCallObject* FindLocalRemoteCalls( const AKRCharacterPlayer* character, const TCHAR* operation ) const;
 	static void LogIgnoredInteraction( const TCHAR* operation );
 
+	/** Puts a tape in, stopped at its first song. Null leaves the player empty. */
+	void InsertTape( TSubclassOf<UKRTapeData> tape );
 	/** Goes a number of songs forwards or backwards, round the playlist. */
 	void SkipSongs( int32 num );
 	/** Returns the position in the current song in milliseconds. */
@@ -388,7 +390,7 @@ private:
 	void OnSongTimer() { SongFinished( EAkCallbackType::EndOfEvent, nullptr ); }
 	/** Sets or clears a flag on this machine only, and tells the content and the listeners if that changes the state. */
 	void SetPlaybackStateFlag( EBoomBoxPlaybackStateBitfield flag, bool set );
-	/** Sets or clears flags on all machines. */
+	/** Sets or clears a flag on all machines. */
 	void SendPlaybackStateFlag( EBoomBoxPlaybackStateBitfield flag, bool set );
 	void SetAudioVolumeLocally( float volume, bool notify );
 

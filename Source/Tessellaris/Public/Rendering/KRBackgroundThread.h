@@ -6,7 +6,6 @@
 #include "Delegates/Delegate.h"
 #include "HAL/Event.h"
 #include "HAL/Runnable.h"
-#include "Templates/SharedPointer.h"
 #include "Templates/SubclassOf.h"
 #include "Templates/UniquePtr.h"
 #include "UObject/ObjectKey.h"
@@ -25,8 +24,8 @@ struct FVisualPool;
  *
  * Each world with a local player has one such thread if there are pools (UKRPoolSettings); the world of a dedicated server has none.
  *
- * Game code queues requests. The thread carries them out and decides which visual gets a component. Then it posts a task to the game thread and waits for it.
- * That task, once in a frame, updates the components and hands over what the thread needs to know, so the thread itself never touches an engine object.
+ * Game code queues requests. The thread carries them out, decides which visual gets a component, and waits for the next frame. At its beginning, the game
+ * thread updates the components and hands over what this thread needs to know, so this thread itself never touches an engine object.
  */
 class TESSELLARIS_API FKRBackgroundThread : public FRunnable
 {
@@ -104,6 +103,7 @@ private:
 
 	// --- The game thread's part of a cycle, while this thread waits ---
 
+	/** Does the game thread's part at the beginning of a frame, unless this thread is still busy with the cycle before. */
 	void UpdateOnGameThread();
 	/** Reads the console variables of the pools, and gives each pool the number of components that they ask for. */
 	void RefreshScalabilityVariables();
@@ -126,18 +126,15 @@ private:
 	UWorld& mWorld;
 	TUniquePtr<FRunnableThread> mThread;
 	std::atomic<bool> mIsStopping = false;
-
-	/** Points to this object, and to null after its end. The tasks on the game thread hold it, because they may outlive the thread. */
-	TSharedRef<FKRBackgroundThread*> mSelf;
+	std::atomic<bool> mIsWaiting = false; // Whether this thread waits for the game thread's part.
 	FEventRef mNextCycle; // Triggered when the game thread's part is done, and by Stop.
-	std::atomic<uint32> mNumPostedTasks = 0;
-	uint32 mNumFinishedTasks = 0; // Only the game thread uses it.
 
 	// The game thread's data.
 
 	TMap<TObjectKey<AKRBuildable>, TArray<FPoolItem*>> mItemsOfBuildings;
 	TWeakObjectPtr<APoolRoot> mPoolRoot;
 	FDelegateHandle mWorldCleanupHandle;
+	FDelegateHandle mBeginFrameHandle;
 
 	// Written by the game thread and read by this one.
 

@@ -241,7 +241,7 @@ public:
 	UPROPERTY( Transient )
 	TMap<FName, TObjectPtr<UParticleSystemComponent>> mSpawnedParticleEffects;
 
-	/** The seconds since the last update of the timeline, and a part of those before it. */
+	/** The seconds since the last update of the timeline, and those that UVTXAnimManager has carried over from the updates before. */
 	float mEffectTimeAccumulator = 0.f;
 
 private:
@@ -253,7 +253,7 @@ private:
 	/** Whether the material holds a pose. The time offset is then the time in the animation at which it was frozen. */
 	bool mAnimationFrozen = false;
 
-	/** The world time at which the current sequence began. Frozen time does not count for production. */
+	/** The world time at which the current sequence began. After a freeze it is set so that production goes on from the frozen pose. */
 	float mProductionStartTime = 0.f;
 
 	/** The world time of the last update of the timeline. */

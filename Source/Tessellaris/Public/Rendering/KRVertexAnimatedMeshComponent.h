@@ -84,7 +84,6 @@ class TESSELLARIS_API UKRVertexAnimatedMeshComponent : public UKRColoredInstance
 public:
 	UKRVertexAnimatedMeshComponent();
 
-	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 
 	// IKRSignificanceInterface
@@ -244,8 +243,6 @@ private:
 	void GoToProducing();
 	void GoToIdle();
 	void StartWind( EVTXAnimProductionStatus wind, FTimerEnd onEnd );
-	/** Sets a timer that fires in the next frame if there are no seconds to wait. */
-	void StartTimer( FTimerHandle& handle, FTimerEnd onEnd, float seconds );
 	/** Forgets the end of a wind, and a variation that waits or plays. */
 	void CancelAnimationTimers();
 	/** Takes a speed that waits for the end of the loop, because another animation takes its place. */

@@ -42,8 +42,11 @@ protected:
 	FObjectReaderFName( const UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion );
 
 	/**
-	 * Returns what a reference leads to after it was read. A part that the constructor of the object has made is only replaced by one of its class, because
-	 * the object relies on it, and the data may be damaged.
+	 * Returns what a reference refers to after the load. An object relies on the subobjects that its constructor creates. A reference to one of them
+	 * therefore accepts only objects of the same class, and keeps the subobject if the data names another one or none. An object that wants to be without
+	 * the subobject must drop it again in BeginPlay.
+	 * @param before What the reference referred to before it was read.
+	 * @param read What the data names.
 	 */
 	UObject* KeepOwnPart( UObject* before, UObject* read ) const;
 
@@ -54,7 +57,7 @@ private:
 	UObject* ResolveObjectInNewCell( const FObjectReferenceDisc& reference ) const;
 	UObject* ResolveObjectWithRedirect( FObjectReferenceDisc& reference ) const;
 
-	/** The object that is read. */
+	/** The object whose properties are read. */
 	const UObject* mObject;
 	bool mNeedsPartitionedWorldFixup = false;
 };

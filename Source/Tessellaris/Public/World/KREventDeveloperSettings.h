@@ -15,7 +15,7 @@ public:
 	UPROPERTY( EditAnywhere, config, Category = "Events" )
 	bool mDisableEvents = false;
 
-	/** Nothing reads this yet. */
+	/** Nothing reads this. */
 	UPROPERTY( EditAnywhere, config, Category = "Events" )
 	EEvents mOverwrittenEvent = EEvents::EV_None;
 };

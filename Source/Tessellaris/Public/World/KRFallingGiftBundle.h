@@ -120,14 +120,14 @@ private:
 	UFUNCTION( NetMulticast, Reliable )
 	void Multicast_PickedUpByPlayer( AKRCharacterPlayer* player );
 
-	// The server calls these three itself, too.
+	// The server also calls these two, after each change.
 	UFUNCTION()
 	void OnRep_IsFalling();
 	UFUNCTION()
 	void OnRep_WasPickedUp();
+
 	UFUNCTION()
 	void OnRep_HasLanded();
-
 	/** Reports a reward that is not in the pool of this machine. */
 	UFUNCTION()
 	void OnRep_SelectedRandomRewardIndex();

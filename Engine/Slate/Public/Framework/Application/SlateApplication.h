@@ -36,8 +36,9 @@ public:
 
 	void SetNavigationConfig(TSharedRef<FNavigationConfig> InNavigationConfig) { NavigationConfig = InNavigationConfig; }
 	TSharedRef<FNavigationConfig> GetNavigationConfig() const { return NavigationConfig; }
-	/** Returns where the key moves the focus; invalid for any other key. */
+	/** Returns whether the key accepts or goes back; invalid for any other key. */
 	EUINavigationAction GetNavigationActionFromKey(const FKeyEvent& InKeyEvent) const { return NavigationConfig->GetNavigationActionFromKey(InKeyEvent); }
+	/** Returns where the key moves the focus; invalid for any other key. */
 	EUINavigation GetNavigationDirectionFromKey(const FKeyEvent& InKeyEvent) const { return NavigationConfig->GetNavigationDirectionFromKey(InKeyEvent); }
 
 	EInputDeviceType GetLastInputDeviceType() const { return LastInputDeviceType; }

@@ -7,8 +7,7 @@
 class SLATE_API SButton : public SBorder
 {
 	SLATE_BEGIN_ARGS(SButton)
-		: _ButtonStyle(&FCoreStyle::Get().GetWidgetStyle<FButtonStyle>(TEXT("Button")))
-		, _IsFocusable(true)
+		: _IsFocusable(true)
 	{}
 	SLATE_DEFAULT_SLOT(FArguments, Content)
 	/** Must live as long as the widget. */
@@ -31,9 +30,6 @@ class SLATE_API SButton : public SBorder
 	void Construct(const FArguments& InArgs);
 
 	bool IsPressed() const { return bIsPressed; }
-	void SetOnClicked(FOnClicked InOnClicked) { OnClicked = InOnClicked; }
-	void SetButtonStyle(const FButtonStyle* InButtonStyle) { Style = InButtonStyle; }
-	const FButtonStyle* GetButtonStyle() const { return Style; }
 
 	virtual bool SupportsKeyboardFocus() const override { return bIsFocusable; }
 	virtual void OnFocusLost(const FFocusEvent& InFocusEvent) override;
@@ -50,7 +46,6 @@ private:
 	/** Returns whether the button was pressed. */
 	bool Release();
 
-	const FButtonStyle* Style = nullptr;
 	FOnClicked OnClicked;
 	FSimpleDelegate OnPressed;
 	FSimpleDelegate OnReleased;

@@ -7,8 +7,7 @@
 class SLATE_API SComboButton : public SMenuAnchor
 {
 	SLATE_BEGIN_ARGS(SComboButton)
-		: _ComboButtonStyle(&FCoreStyle::Get().GetWidgetStyle<FComboButtonStyle>(TEXT("ComboButton")))
-		, _HasDownArrow(true)
+		: _HasDownArrow(true)
 		, _IsFocusable(true)
 	{}
 	/** The styles must live as long as the widget. */
@@ -17,8 +16,6 @@ class SLATE_API SComboButton : public SMenuAnchor
 	SLATE_STYLE_ARGUMENT(FButtonStyle, ButtonStyle)
 	SLATE_NAMED_SLOT(FArguments, ButtonContent)
 	SLATE_NAMED_SLOT(FArguments, MenuContent)
-	SLATE_EVENT(FOnGetContent, OnGetMenuContent)
-	SLATE_EVENT(FSimpleDelegate, OnComboBoxOpened)
 	SLATE_EVENT(FOnIsOpenChanged, OnMenuOpenChanged)
 	SLATE_ATTRIBUTE(FMargin, ContentPadding)
 	SLATE_ATTRIBUTE(FSlateColor, ForegroundColor)
@@ -43,5 +40,4 @@ protected:
 private:
 	TSharedPtr<SButton> Button;
 	TWeakPtr<SWidget> WidgetToFocus;
-	FSimpleDelegate OnComboBoxOpened;
 };

@@ -12,7 +12,6 @@ class SLATE_API SEditableText : public SWidget
 	{}
 	SLATE_ARGUMENT(FText, Text)
 	SLATE_ARGUMENT(FText, HintText)
-	SLATE_ARGUMENT(bool, IsReadOnly)
 	SLATE_ARGUMENT(bool, SelectAllTextWhenFocused)
 	/** Whether Enter takes the focus away. */
 	SLATE_ARGUMENT(bool, ClearKeyboardFocusOnCommit)
@@ -30,7 +29,6 @@ class SLATE_API SEditableText : public SWidget
 	/** Replaces the text, and selects nothing. */
 	void SetText(const FText& InText);
 	const FText& GetHintText() const { return Arguments._HintText; }
-	void SetHintText(const FText& InHintText) { Arguments._HintText = InHintText; }
 	void SelectAllText() { bIsAllSelected = true; }
 	void ClearSelection() { bIsAllSelected = false; }
 	FText GetSelectedText() const { return bIsAllSelected ? GetText() : FText::GetEmpty(); }

@@ -7,17 +7,14 @@
 class SLATE_API SEditableTextBox : public SBorder
 {
 	SLATE_BEGIN_ARGS(SEditableTextBox)
-		: _Style(&FCoreStyle::Get().GetWidgetStyle<FEditableTextBoxStyle>(TEXT("NormalEditableTextBox")))
-		, _ClearKeyboardFocusOnCommit(true)
+		: _ClearKeyboardFocusOnCommit(true)
 	{}
 	/** Must live as long as the widget. */
 	SLATE_STYLE_ARGUMENT(FEditableTextBoxStyle, Style)
 	SLATE_ARGUMENT(FText, Text)
 	SLATE_ARGUMENT(FText, HintText)
-	SLATE_ARGUMENT(bool, IsReadOnly)
 	SLATE_ARGUMENT(bool, SelectAllTextWhenFocused)
 	SLATE_ARGUMENT(bool, ClearKeyboardFocusOnCommit)
-	SLATE_ARGUMENT(float, MinDesiredWidth)
 	SLATE_EVENT(FOnTextChanged, OnTextChanged)
 	SLATE_EVENT(FOnTextCommitted, OnTextCommitted)
 	SLATE_EVENT(FOnKeyDown, OnKeyDownHandler)
@@ -28,12 +25,11 @@ class SLATE_API SEditableTextBox : public SBorder
 	FText GetText() const { return EditableText->GetText(); }
 	void SetText(const FText& InNewText) { EditableText->SetText(InNewText); }
 	FText GetHintText() const { return EditableText->GetHintText(); }
-	void SetHintText(const FText& InHintText) { EditableText->SetHintText(InHintText); }
 	void SelectAllText() { EditableText->SelectAllText(); }
 	void ClearSelection() { EditableText->ClearSelection(); }
 	FText GetSelectedText() const { return EditableText->GetSelectedText(); }
 	void SetOnKeyDownHandler(FOnKeyDown InOnKeyDownHandler) { EditableText->SetOnKeyDownHandler(InOnKeyDownHandler); }
-	void SetMinimumDesiredWidth(float InMinDesiredWidth) { MinDesiredWidth = InMinDesiredWidth; }
+	void SetMinimumDesiredWidth(float InMinDesiredWidth) {}
 
 	virtual bool SupportsKeyboardFocus() const override { return true; }
 	virtual FReply OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent) override
@@ -43,5 +39,4 @@ class SLATE_API SEditableTextBox : public SBorder
 
 private:
 	TSharedPtr<SEditableText> EditableText;
-	float MinDesiredWidth = 0.f;
 };

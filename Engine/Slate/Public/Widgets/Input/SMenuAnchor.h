@@ -9,8 +9,6 @@ class SLATE_API SMenuAnchor : public SCompoundWidget
 	SLATE_BEGIN_ARGS(SMenuAnchor) {}
 	SLATE_DEFAULT_SLOT(FArguments, Content)
 	SLATE_ARGUMENT(TSharedPtr<SWidget>, MenuContent)
-	/** Makes the content at each opening. */
-	SLATE_EVENT(FOnGetContent, OnGetMenuContent)
 	/** Called when the menu has opened, and when it closes, while it is still there. */
 	SLATE_EVENT(FOnIsOpenChanged, OnMenuOpenChanged)
 	SLATE_ARGUMENT(EMenuPlacement, Placement)
@@ -19,7 +17,6 @@ class SLATE_API SMenuAnchor : public SCompoundWidget
 
 	void Construct(const FArguments& InArgs);
 
-	void SetMenuContent(TSharedRef<SWidget> InMenuContent) { MenuContent = InMenuContent; }
 	bool IsOpen() const { return MenuInWindow.IsValid(); }
 	/** Returns whether a click should open the menu. It does not if the menu has closed in this frame, because the click has closed it. */
 	bool ShouldOpenDueToClick() const { return !IsOpen() && !bDismissedThisTick; }
@@ -33,7 +30,6 @@ private:
 	TSharedPtr<SWidget> MenuContent;
 	/** The content of the open menu; null while it is closed. */
 	TSharedPtr<SWidget> MenuInWindow;
-	FOnGetContent OnGetMenuContent;
 	FOnIsOpenChanged OnMenuOpenChanged;
 	bool bDismissedThisTick = false;
 };

@@ -3,7 +3,7 @@
 #include "Styling/CoreStyle.h"
 #include "Widgets/SCompoundWidget.h"
 
-/** Draws a brush behind its content. */
+/** Draws a brush behind its content. A shell: the brush and its colour are ignored. */
 class SLATE_API SBorder : public SCompoundWidget
 {
 	SLATE_BEGIN_ARGS(SBorder) {}
@@ -18,19 +18,10 @@ class SLATE_API SBorder : public SCompoundWidget
 
 	void Construct(const FArguments& InArgs)
 	{
-		BorderImage = InArgs._BorderImage;
-		BorderBackgroundColor = InArgs._BorderBackgroundColor;
 		ChildSlot.Padding(InArgs._Padding).HAlign(InArgs._HAlign).VAlign(InArgs._VAlign);
 		SetContent(InArgs._Content ? InArgs._Content.ToSharedRef() : SNullWidget::NullWidget);
 	}
 
 	void SetContent(TSharedRef<SWidget> InContent) { ChildSlot.AttachWidget(InContent); }
 	const TSharedRef<SWidget>& GetContent() const { return ChildSlot.GetWidget(); }
-	void ClearContent() { ChildSlot.DetachWidget(); }
-	void SetBorderImage(const FSlateBrush* InBorderImage) { BorderImage = InBorderImage; }
-	void SetBorderBackgroundColor(const TAttribute<FSlateColor>& InColorAndOpacity) { BorderBackgroundColor = InColorAndOpacity; }
-
-private:
-	const FSlateBrush* BorderImage = nullptr;
-	TAttribute<FSlateColor> BorderBackgroundColor;
 };

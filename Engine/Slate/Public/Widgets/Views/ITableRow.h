@@ -11,8 +11,4 @@ public:
 	virtual TSharedRef<SWidget> AsWidget() = 0;
 	/** Returns null if there is none. */
 	virtual TSharedPtr<SWidget> GetContent() = 0;
-	/** Returns the row's index among the items of the view. */
-	virtual int32 GetIndexInList() = 0;
-	virtual bool IsItemExpanded() const = 0;
-	virtual void ToggleExpansion() = 0;
 };

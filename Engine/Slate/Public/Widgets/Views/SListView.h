@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Framework/Application/SlateApplication.h"
-#include "Widgets/Views/ITypedTableView.h"
 #include "Widgets/Views/STableViewBase.h"
 
 /** The delegates of the views. Items are pointers, and null stands for none. */
@@ -10,11 +9,9 @@ template<typename ItemType> struct TSlateDelegates
 	using FOnGenerateRow = TDelegate<TSharedRef<ITableRow>(ItemType, const TSharedRef<STableViewBase>&)>;
 	using FOnSelectionChanged = TDelegate<void(ItemType, ESelectInfo::Type)>;
 	using FOnMouseButtonClick = TDelegate<void(ItemType)>;
-	using FOnItemScrolledIntoView = TDelegate<void(ItemType, const TSharedPtr<ITableRow>&)>;
 	using FOnEntryInitialized = TDelegate<void(ItemType, const TSharedRef<ITableRow>&)>;
 	using FOnRowReleased = TDelegate<void(const TSharedRef<ITableRow>&)>;
 	using FOnGetChildren = TDelegate<void(ItemType, TArray<ItemType>&)>;
-	using FOnExpansionChanged = TDelegate<void(ItemType, bool)>;
 };
 
 /**
@@ -22,13 +19,12 @@ template<typename ItemType> struct TSlateDelegates
  *
  * Arrow keys move the selection with the reason OnNavigation, and a key that accepts selects with OnKeyPress.
  */
-template<typename ItemType> class SListView : public STableViewBase, public ITypedTableView<ItemType>
+template<typename ItemType> class SListView : public STableViewBase
 {
 public:
 	using FOnGenerateRow = typename TSlateDelegates<ItemType>::FOnGenerateRow;
 	using FOnSelectionChanged = typename TSlateDelegates<ItemType>::FOnSelectionChanged;
 	using FOnMouseButtonClick = typename TSlateDelegates<ItemType>::FOnMouseButtonClick;
-	using FOnItemScrolledIntoView = typename TSlateDelegates<ItemType>::FOnItemScrolledIntoView;
 	using FOnEntryInitialized = typename TSlateDelegates<ItemType>::FOnEntryInitialized;
 	using FOnRowReleased = typename TSlateDelegates<ItemType>::FOnRowReleased;
 
@@ -45,7 +41,6 @@ public:
 	SLATE_EVENT(FOnRowReleased, OnRowReleased)
 	SLATE_EVENT(FOnSelectionChanged, OnSelectionChanged)
 	SLATE_EVENT(FOnMouseButtonClick, OnMouseButtonClick)
-	SLATE_EVENT(FOnItemScrolledIntoView, OnItemScrolledIntoView)
 	SLATE_ARGUMENT(ESelectionMode::Type, SelectionMode)
 	SLATE_ARGUMENT(bool, IsFocusable)
 	/** Takes the place of the view's own scroll bar. */
@@ -61,15 +56,8 @@ public:
 		OnRowReleased = InArgs._OnRowReleased;
 		OnSelectionChanged = InArgs._OnSelectionChanged;
 		OnMouseButtonClick = InArgs._OnMouseButtonClick;
-		OnItemScrolledIntoView = InArgs._OnItemScrolledIntoView;
 		SelectionMode = InArgs._SelectionMode;
 		ConstructChildren(InArgs._ExternalScrollbar, InArgs._ScrollBarStyle, InArgs._IsFocusable);
-		RequestListRefresh();
-	}
-
-	void SetItemsSource(const TArray<ItemType>* InListItemsSource)
-	{
-		ItemsSource = InListItemsSource;
 		RequestListRefresh();
 	}
 
@@ -81,11 +69,6 @@ public:
 		const FRow* const Row = FindRow(InItem);
 		return Row ? Row->Widget.ToSharedPtr() : nullptr;
 	}
-	virtual void RebuildList() override
-	{
-		ReleaseAllRows();
-		RequestListRefresh();
-	}
 	/** Scrolls at the next tick. */
 	void RequestScrollIntoView(ItemType Item, const uint32 UserIndex = 0)
 	{
@@ -93,11 +76,10 @@ public:
 		RequestListRefresh();
 	}
 	virtual int32 GetNumItemsBeingObserved() const override { return ItemsSource ? ItemsSource->Num() : 0; }
-	virtual int32 GetNumGeneratedChildren() const override { return Rows.Num(); }
 
 	// --- Selection ---
 
-	/** These three always tell the selection, also if it has not changed. */
+	/** These two always tell the selection, also if it has not changed. */
 	void SetSelection(const ItemType& SoleSelectedItem, ESelectInfo::Type SelectInfo = ESelectInfo::Direct)
 	{
 		const ItemType Item = SoleSelectedItem;
@@ -109,20 +91,16 @@ public:
 		if (SelectionMode != ESelectionMode::None)
 		{
 			Private_SetItemSelection(InItem, bSelected, SelectInfo != ESelectInfo::Direct);
-			Private_SignalSelectionChanged(SelectInfo);
+			SignalSelectionChanged(SelectInfo);
 		}
-	}
-	virtual void Private_SignalSelectionChanged(ESelectInfo::Type SelectInfo) override
-	{
-		OnSelectionChanged.ExecuteIfBound(SelectedItems.IsEmpty() ? ItemType() : ItemType(SelectedItems[0]), SelectInfo);
 	}
 	/** Tells nothing if nothing was selected. */
 	void ClearSelection()
 	{
 		if (!SelectedItems.IsEmpty())
 		{
-			Private_ClearSelection();
-			Private_SignalSelectionChanged(ESelectInfo::Direct);
+			SelectedItems.Reset();
+			SignalSelectionChanged(ESelectInfo::Direct);
 		}
 	}
 	/** In the order of their selection. */
@@ -130,16 +108,8 @@ public:
 	int32 GetNumItemsSelected() const { return SelectedItems.Num(); }
 	bool IsItemSelected(const ItemType& InItem) const { return SelectedItems.Contains(InItem); }
 
-	// --- For the rows ---
-
-	virtual TSharedRef<SWidget> AsWidget() override { return AsShared(); }
-	virtual const ItemType* Private_ItemFromWidget(const ITableRow* TheWidget) const override
-	{
-		const FRow* const Row = Rows.FindByPredicate([TheWidget](const FRow& Each) { return &Each.Widget.Get() == TheWidget; });
-		return Row ? &Row->Item : nullptr;
-	}
-	virtual bool Private_IsItemSelected(const ItemType& TheItem) const override { return IsItemSelected(TheItem); }
-	virtual void Private_SetItemSelection(const ItemType& TheItem, bool bShouldBeSelected, bool bWasUserDirected = false) override
+	/** Changes the selection without telling anybody. */
+	void Private_SetItemSelection(const ItemType& TheItem, bool bShouldBeSelected, bool bWasUserDirected = false)
 	{
 		if (bShouldBeSelected && SelectionMode != ESelectionMode::Multi)
 		{
@@ -158,12 +128,6 @@ public:
 			SelectorItem = TheItem;
 		}
 	}
-	virtual void Private_ClearSelection() override { SelectedItems.Reset(); }
-	virtual void Private_OnItemClicked(const ItemType& TheItem) override { OnMouseButtonClick.ExecuteIfBound(ItemType(TheItem)); }
-	virtual ESelectionMode::Type Private_GetSelectionMode() const override { return SelectionMode; }
-	virtual bool Private_IsItemExpanded(const ItemType& TheItem) const override { return false; }
-	virtual void Private_SetItemExpansion(const ItemType& TheItem, bool bShouldBeExpanded) override {}
-	virtual int32 Private_GetItemIndex(const ItemType& TheItem) const override { return ItemsSource ? ItemsSource->Find(TheItem) : INDEX_NONE; }
 
 	// --- Keys ---
 
@@ -172,7 +136,7 @@ public:
 		RefreshIfPending();
 		if (SelectionMode != ESelectionMode::None && GetNumItemsBeingObserved() > 0 && !InKeyEvent.IsAltDown())
 		{
-			const int32 Current = Private_GetItemIndex(SelectorItem);
+			const int32 Current = FindItemIndex(SelectorItem);
 			const EUINavigation Direction = FSlateApplication::Get().GetNavigationDirectionFromKey(InKeyEvent);
 			const FKey Key = InKeyEvent.GetKey();
 			const int32 Target = Direction == EUINavigation::Up ? FindShownItem(Current - 1, -1)
@@ -202,7 +166,34 @@ protected:
 		ItemType Item;
 		TSharedRef<ITableRow> Widget;
 	};
+	template<typename RowItemType> friend class STableRow;
 
+	/** Tells the first selected item, also if it has not changed. */
+	void SignalSelectionChanged(ESelectInfo::Type SelectInfo)
+	{
+		OnSelectionChanged.ExecuteIfBound(SelectedItems.IsEmpty() ? ItemType() : ItemType(SelectedItems[0]), SelectInfo);
+	}
+	/** Selects the item of a row that was clicked. With the flag, tells the selection also if the item was selected already. */
+	void OnRowClicked(const ITableRow& Row, bool bAlwaysSignals)
+	{
+		const FRow* const Clicked = Rows.FindByPredicate([&Row](const FRow& Each) { return &Each.Widget.Get() == &Row; });
+		if (!Clicked)
+		{
+			return;
+		}
+		const ItemType Item = Clicked->Item; // A listener may change the list.
+		const bool bWasSelected = IsItemSelected(Item);
+		const bool bToggles = SelectionMode == ESelectionMode::SingleToggle;
+		if (SelectionMode != ESelectionMode::None && (!bWasSelected || bAlwaysSignals || bToggles))
+		{
+			SelectedItems.Reset();
+			Private_SetItemSelection(Item, !bWasSelected || !bToggles, true);
+			SignalSelectionChanged(ESelectInfo::OnMouseClick);
+		}
+		OnMouseButtonClick.ExecuteIfBound(ItemType(Item));
+	}
+
+	int32 FindItemIndex(const ItemType& Item) const { return ItemsSource ? ItemsSource->Find(Item) : INDEX_NONE; }
 	const FRow* FindRow(const ItemType& Item) const
 	{
 		return Rows.FindByPredicate([&Item](const FRow& Each) { return Each.Item == Item; });
@@ -226,19 +217,11 @@ protected:
 		RemoveChildWidget(Row.Widget->AsWidget());
 		OnRowReleased.ExecuteIfBound(Row.Widget);
 	}
-	void ReleaseAllRows()
-	{
-		while (!Rows.IsEmpty())
-		{
-			const FRow Row = Rows.Pop();
-			ReleaseRow(Row);
-		}
-	}
 
 	virtual void RefreshRows() override
 	{
 		const int32 NumItems = GetNumItemsBeingObserved();
-		const int32 ScrollTarget = ItemToScrollTo ? Private_GetItemIndex(ItemToScrollTo) : INDEX_NONE;
+		const int32 ScrollTarget = ItemToScrollTo ? FindItemIndex(ItemToScrollTo) : INDEX_NONE;
 		if (ScrollTarget != INDEX_NONE && (ScrollTarget < FirstItemInView || !FindRow(ItemToScrollTo)))
 		{
 			FirstItemInView = FMath::Min(ScrollTarget, FMath::Max(0, NumItems - NumRowsInView));
@@ -284,8 +267,7 @@ protected:
 		ForgetMissingItems();
 		if (ScrollTarget != INDEX_NONE)
 		{
-			const ItemType Item = std::exchange(ItemToScrollTo, ItemType());
-			OnItemScrolledIntoView.ExecuteIfBound(ItemType(Item), WidgetFromItem(Item));
+			ItemToScrollTo = ItemType();
 		}
 	}
 	TSharedRef<ITableRow> GenerateRow(const ItemType& Item)
@@ -296,9 +278,9 @@ protected:
 	/** Deselects the items that have left the list. */
 	virtual void ForgetMissingItems()
 	{
-		if (SelectedItems.RemoveAll([this](const ItemType& Item) { return Private_GetItemIndex(Item) == INDEX_NONE; }) > 0)
+		if (SelectedItems.RemoveAll([this](const ItemType& Item) { return FindItemIndex(Item) == INDEX_NONE; }) > 0)
 		{
-			Private_SignalSelectionChanged(ESelectInfo::Direct);
+			SignalSelectionChanged(ESelectInfo::Direct);
 		}
 	}
 
@@ -315,5 +297,4 @@ protected:
 	FOnRowReleased OnRowReleased;
 	FOnSelectionChanged OnSelectionChanged;
 	FOnMouseButtonClick OnMouseButtonClick;
-	FOnItemScrolledIntoView OnItemScrolledIntoView;
 };

@@ -16,16 +16,7 @@ public:
 	/** Updates the rows at the next tick. */
 	virtual void RequestListRefresh() { bItemsNeedRefresh = true; }
 	bool IsPendingRefresh() const { return bItemsNeedRefresh; }
-	/** Makes all rows anew at the next tick. */
-	virtual void RebuildList() = 0;
-
-	void ScrollToTop() { SetFirstItemInView(0); }
-	void ScrollToBottom() { SetFirstItemInView(GetNumItemsBeingObserved() - 1); }
-	/** The offset counts items. */
-	void SetScrollOffset(const float InScrollOffset) { SetFirstItemInView(FMath::FloorToInt32(InScrollOffset)); }
-	float GetScrollOffset() const { return float(FirstItemInView); }
 	virtual int32 GetNumItemsBeingObserved() const = 0;
-	virtual int32 GetNumGeneratedChildren() const = 0;
 	TSharedPtr<SScrollBar> GetScrollBar() const { return ScrollBar; }
 
 	virtual void Tick(const FGeometry& AllottedGeometry, const double InCurrentTime, const float InDeltaTime) override { RefreshIfPending(); }
@@ -57,11 +48,6 @@ protected:
 		}
 	}
 	virtual void RefreshRows() = 0;
-	void SetFirstItemInView(int32 Index)
-	{
-		FirstItemInView = FMath::Max(0, Index);
-		RequestListRefresh();
-	}
 
 	TSharedPtr<SScrollBar> ScrollBar;
 	int32 FirstItemInView = 0;

@@ -9,11 +9,9 @@ template<typename ItemType> class STreeView : public SListView<ItemType>
 
 public:
 	using typename Super::FOnGenerateRow;
-	using typename Super::FOnItemScrolledIntoView;
 	using typename Super::FOnMouseButtonClick;
 	using typename Super::FOnSelectionChanged;
 	using FOnGetChildren = typename TSlateDelegates<ItemType>::FOnGetChildren;
-	using FOnExpansionChanged = typename TSlateDelegates<ItemType>::FOnExpansionChanged;
 
 	SLATE_BEGIN_ARGS(STreeView)
 		: _TreeItemsSource(nullptr)
@@ -23,10 +21,8 @@ public:
 	SLATE_ARGUMENT(const TArray<ItemType>*, TreeItemsSource)
 	SLATE_EVENT(FOnGenerateRow, OnGenerateRow)
 	SLATE_EVENT(FOnGetChildren, OnGetChildren)
-	SLATE_EVENT(FOnExpansionChanged, OnExpansionChanged)
 	SLATE_EVENT(FOnSelectionChanged, OnSelectionChanged)
 	SLATE_EVENT(FOnMouseButtonClick, OnMouseButtonClick)
-	SLATE_EVENT(FOnItemScrolledIntoView, OnItemScrolledIntoView)
 	SLATE_ARGUMENT(ESelectionMode::Type, SelectionMode)
 	SLATE_ARGUMENT(TSharedPtr<SScrollBar>, ExternalScrollbar)
 	SLATE_END_ARGS()
@@ -35,42 +31,29 @@ public:
 	{
 		TreeItemsSource = InArgs._TreeItemsSource;
 		OnGetChildren = InArgs._OnGetChildren;
-		OnExpansionChanged = InArgs._OnExpansionChanged;
 		Super::Construct(typename Super::FArguments()
 							 .ListItemsSource(&LinearizedItems)
 							 .OnGenerateRow(InArgs._OnGenerateRow)
 							 .OnSelectionChanged(InArgs._OnSelectionChanged)
 							 .OnMouseButtonClick(InArgs._OnMouseButtonClick)
-							 .OnItemScrolledIntoView(InArgs._OnItemScrolledIntoView)
 							 .SelectionMode(InArgs._SelectionMode)
 							 .ExternalScrollbar(InArgs._ExternalScrollbar));
 	}
 
-	void SetTreeItemsSource(const TArray<ItemType>* InItemsSource)
-	{
-		TreeItemsSource = InItemsSource;
-		RequestTreeRefresh();
-	}
 	void RequestTreeRefresh() { this->RequestListRefresh(); }
 
 	/** The rows follow at the next tick. */
 	void SetItemExpansion(const ItemType& InItem, bool InShouldExpandItem)
 	{
-		const ItemType Item = InItem;
-		if (InShouldExpandItem == IsItemExpanded(Item))
-		{
-			return;
-		}
 		if (InShouldExpandItem)
 		{
-			ExpandedItems.Add(Item);
+			ExpandedItems.Add(InItem);
 		}
 		else
 		{
-			ExpandedItems.Remove(Item);
+			ExpandedItems.Remove(InItem);
 		}
 		RequestTreeRefresh();
-		OnExpansionChanged.ExecuteIfBound(ItemType(Item), InShouldExpandItem);
 	}
 	bool IsItemExpanded(const ItemType& InItem) const { return ExpandedItems.Contains(InItem); }
 	void ClearExpandedItems()
@@ -78,9 +61,6 @@ public:
 		ExpandedItems.Empty();
 		RequestTreeRefresh();
 	}
-
-	virtual bool Private_IsItemExpanded(const ItemType& TheItem) const override { return IsItemExpanded(TheItem); }
-	virtual void Private_SetItemExpansion(const ItemType& TheItem, bool bShouldBeExpanded) override { SetItemExpansion(TheItem, bShouldBeExpanded); }
 
 	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) override
 	{
@@ -136,5 +116,4 @@ private:
 	TArray<ItemType> LinearizedItems;
 	TSet<ItemType> ExpandedItems;
 	FOnGetChildren OnGetChildren;
-	FOnExpansionChanged OnExpansionChanged;
 };
