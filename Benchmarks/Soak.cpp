@@ -1,20 +1,22 @@
 // Plays the sample world for a day of game time, in its rush hour. It saves itself, restarts once at its scheduled time, and visitors come, build, drive and
-// leave. After each hour the program counts what lives in the process, and tells which classes have more objects than an hour before.
+// leave. After each hour the program counts what lives in the process, and tells which classes have more or fewer objects than an hour before.
 //
 //   build/dev/bin/BenchmarkSoak [-hours=24] [-seed=1]
 //
-// It ends with 1 if an item is lost or made, if a vehicle is stuck, if anything logs a warning, or if memory, objects or the frame have grown. In the dev preset,
-// an hour takes about two minutes.
+// It ends with 1 if an item is lost or made, if a vehicle is stuck, if anything logs a warning, or if memory, objects or the frame have grown. On a machine with
+// nothing else to do, an hour takes about a minute.
 
 #include "Algo/Count.h"
 #include "Builders.h"
 #include "Census.h"
+#include "KRGameMode.h"
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
 #include "Progression/KRRecipeManager.h"
 #include "Sample/SampleTraffic.h"
 
 #include <ctime>
+#include <numeric>
 
 namespace
 {
@@ -32,10 +34,12 @@ namespace
 		return Default;
 	}
 
-	/** The state of the world after an hour, with nobody in it. */
+	/** The state of the world after an hour. */
 	struct FHour
 	{
+		/** With one player in the world, whose own machine is included. */
 		double MillisecondsPerFrame = 0.0;
+		/** With nobody in it. */
 		FCensus Census;
 
 		int32 CountObjects() const
@@ -64,8 +68,8 @@ namespace
 			Random.Initialize(WantedSeed);
 			VisitorNames = { TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") };
 			TickOnOneThread();
-			SetConsoleVariable(TEXT("KRGameMode.MinimumGameUptimeBeforeRestart"), TEXT("0"));
-			SetDate(FDateTime(2025, 6, 3) - FTimespan::FromSeconds(RestartTime));
+			// The server restarts at midnight, in the middle of the play.
+			SetDate(FDateTime(2025, 6, 3) - FTimespan::FromHours(NumHours / 2 + 0.7));
 			LoadHandle = FCoreUObjectDelegates::PostLoadMapWithWorld.AddLambda(
 				[this](UWorld* Loaded)
 				{
@@ -73,15 +77,12 @@ namespace
 					{
 						MeterNodes(Loaded, false);
 						++NumRestarts;
-						std::printf("restart at %f\n", Played);
+						std::printf("       restart\n");
 					}
 				});
 		}
 
 		virtual ~Soak() override { FCoreUObjectDelegates::PostLoadMapWithWorld.Remove(LoadHandle); }
-
-		/** The players are about to travel, or still on their way. */
-		bool IsRestarting() const { return FMath::Abs(Played - RestartTime) < 120.0; }
 
 		void PlayUntil(double End)
 		{
@@ -100,17 +101,41 @@ namespace
 				switch (Random.RandRange(0, 5))
 				{
 				case 0: LetVisitorGo(); break;
-				case 1: LetVisitorBuild(); break;
+				case 1: LetBuilderCome(); break;
 				default: LetVisitorAct();
 				}
 			}
 		}
 
-		/** Lets a player come, build a machine in the meadow, dismantle it and leave. */
-		void LetVisitorBuild()
+		/** Returns whether the players are about to travel, or still on their way. */
+		bool IsRestarting() const
 		{
-			LetVisitorGo();
-			Visitor = &OpenClient(*World, TEXT("?Name=Eve"));
+			const FTimespan Remaining = World->Get()->GetAuthGameMode<AKRGameMode>()->GetNextSessionRestartTime() - FDateTime::Now();
+			return Remaining < FTimespan::FromMinutes(2) || (Visitor && !(Visitor->GetPlayer() && Visitor->GetPlayer()->GetPawn()));
+		}
+
+		/** Fills up the trucks and drones that pass no station with fuel. */
+		void Refuel()
+		{
+			TArray<UKRInventoryComponent*> Tanks;
+			for (const AKRWheeledVehicle* const Truck : TActorRange<AKRWheeledVehicle>(World->Get()))
+			{
+				Tanks.Add(Truck->GetFuelInventory());
+			}
+			for (const AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(World->Get()))
+			{
+				Tanks.Add(Station->GetFuelInventory());
+			}
+			for (UKRInventoryComponent* const Tank : Tanks)
+			{
+				Tank->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Generators/Desc_Lignite"))), true);
+			}
+		}
+
+		/** Lets another player come, build a machine in the meadow, dismantle it and leave. */
+		void LetBuilderCome()
+		{
+			FTestWorld& Client = OpenClient(*World, TEXT("?Name=Eve"));
 			const FVector Feet(0, 5000, 0);
 			const FVector Site = Feet + FVector(800, 0, 0);
 			const auto CountMachines = [&]
@@ -118,38 +143,57 @@ namespace
 				const auto IsHere = [&Site](const AKRBuildable* Building) { return FVector::Dist2D(Building->GetActorLocation(), Site) < 500.0; };
 				return Algo::CountIf(TActorRange<AKRBuildable>(World->Get()), IsHere);
 			};
-			const FTestBuilder Builder(*this, *World, *Visitor, Feet);
-			Builder.Give(TEXT("Items/Desc_Clay"), 20);
-			Builder.Give(TEXT("Items/Desc_TinPlate"), 20);
+			const FTestBuilder Builder(*this, *World, Client, Feet);
+			for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })
+			{
+				Builder.Give(Item, 20 - Builder.Count(Item));
+			}
 			Builder.Choose(TEXT("Machines/Recipe_Smelter"));
 			Builder.LookAt(Site);
 			Builder.Click();
-			EXPECT_TRUE(AdvanceUntil([&] { return CountMachines() == 1; }, 5.0)) << "The visitor cannot build";
+			EXPECT_TRUE(AdvanceUntil([&] { return CountMachines() == 1; }, 5.0)) << "The player cannot build";
 
 			Builder.Keys.Tap(EKeys::X);
 			Advance(1.0);
 			Builder.LookAt(Site + FVector(0, 0, 100));
 			Builder.Keys.Press(EKeys::LeftMouseButton);
-			EXPECT_TRUE(AdvanceUntil([&] { return CountMachines() == 0; }, 5.0)) << "The visitor cannot dismantle";
-			LetVisitorGo();
+			EXPECT_TRUE(AdvanceUntil([&] { return CountMachines() == 0; }, 5.0)) << "The player cannot dismantle";
+			CloseWorld(Client);
 		}
 
-		/** Measures a quiet minute, and then counts. */
 		FHour Measure()
 		{
+			FHour Hour;
 			LetVisitorGo();
+			FTestWorld& Client = OpenClient(*World, TEXT("?Name=Eve"));
+			Advance(10.0, 0.1f);
+			Hour.MillisecondsPerFrame = MeasureFrame();
+			CloseWorld(Client);
 			Advance(70.0, 0.1f); // The net driver takes a minute to forget destroyed objects.
-			constexpr int32 NumFrames = 600;
-			const double Start = GetWorkMilliseconds();
-			Advance(NumFrames * 0.1, 0.1f);
-			const double Milliseconds = (GetWorkMilliseconds() - Start) / NumFrames;
-			return { .MillisecondsPerFrame = Milliseconds, .Census = FCensus() };
+			UKRSaveSession::WaitForBackgroundSave();
+			Hour.Census = FCensus();
+			return Hour;
+		}
+
+		/** Returns the mean frame of the fastest of several periods. Other programs disturb the others more. */
+		double MeasureFrame()
+		{
+			constexpr int32 NumFrames = 100;
+			double Fastest = DBL_MAX;
+			for (int32 Period = 0; Period < 6; ++Period)
+			{
+				const double Start = GetWorkMilliseconds();
+				Advance(NumFrames * 0.1, 0.1f);
+				Fastest = FMath::Min(Fastest, (GetWorkMilliseconds() - Start) / NumFrames);
+			}
+			return Fastest;
 		}
 
 		static void Print(int32 Index, const FHour& Hour, const FHour& Before)
 		{
 			std::printf("%3d h: %.1f MB, %d objects, %.2f ms", Index, double(Hour.Census.HeapBytes) * 1e-6, Hour.CountObjects(), Hour.MillisecondsPerFrame);
-			for (const auto& [Old, New] : { std::pair(&Before.Census.Objects, &Hour.Census.Objects), std::pair(&Before.Census.Subobjects, &Hour.Census.Subobjects) })
+			for (const auto& [Old, New] :
+				{ std::pair(&Before.Census.Objects, &Hour.Census.Objects), std::pair(&Before.Census.Subobjects, &Hour.Census.Subobjects) })
 			{
 				for (const auto& [Class, Growth] : GetGrowth(*Old, *New))
 				{
@@ -160,9 +204,23 @@ namespace
 			std::fflush(stdout);
 		}
 
+		/** Compares the last quarter of the play with the quarter before it. */
+		static void ExpectNoGrowth(const std::vector<FHour>& Hours)
+		{
+			const size_t Quarter = Hours.size() / 4;
+			const auto Expect = [&](double Tolerance, auto GetValue)
+			{
+				const auto Add = [&](double Sum, const FHour& Hour) { return Sum + GetValue(Hour); };
+				const double Last = std::accumulate(Hours.end() - Quarter, Hours.end(), 0.0, Add);
+				const double Before = std::accumulate(Hours.end() - 2 * Quarter, Hours.end() - Quarter, 0.0, Add);
+				return testing::AssertionResult(Last <= Before * (1.0 + Tolerance)) << Before / Quarter << " has become " << Last / Quarter;
+			};
+			EXPECT_TRUE(Expect(0.05, [](const FHour& Hour) { return double(Hour.Census.HeapBytes); }));
+			EXPECT_TRUE(Expect(0.005, [](const FHour& Hour) { return double(Hour.CountObjects()); }));
+			EXPECT_TRUE(Expect(0.25, [](const FHour& Hour) { return Hour.MillisecondsPerFrame; }));
+		}
+
 		const int32 NumHours = FMath::Max(GetArgument(TEXT("-hours="), 24), 1);
-		/** In the middle of an hour, and of the whole play. */
-		const double RestartTime = (NumHours / 2 + 0.5) * SecondsPerHour;
 		int32 NumRestarts = 0;
 		FDelegateHandle LoadHandle;
 	};
@@ -179,14 +237,21 @@ TEST_F(Soak, ADayLeavesTheWorldAsLargeAndAsFastAsItWas)
 
 	std::vector<FHour> Hours = { Measure() };
 	Print(0, Hours[0], Hours[0]);
+	FLedger Ledger = TakeStock(*World);
 	for (int32 Index = 1; Index <= NumHours && !HasFatalFailure(); ++Index)
 	{
+		Refuel();
 		PlayUntil(Index * SecondsPerHour);
 		Hours.push_back(Measure());
 		Print(Index, Hours.back(), Hours[Hours.size() - 2]);
-		ExpectBalanced(TakeStock(*World));
+
+		const FLedger Before = std::exchange(Ledger, TakeStock(*World));
+		ExpectBalanced(Ledger);
+		EXPECT_GT(Ledger.NumPlatesGround, Before.NumPlatesGround) << "The factory stands still";
+		// A visitor may leave before he has the whole map.
 		EXPECT_EQ(GetWarnings(Log).Replace(TEXT("Fog of war transfer aborted\n"), TEXT("")), FString());
 		Log.Clear();
 	}
 	EXPECT_EQ(NumRestarts, 1);
+	ExpectNoGrowth(Hours);
 }
