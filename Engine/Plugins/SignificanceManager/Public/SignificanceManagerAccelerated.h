@@ -31,6 +31,7 @@ public:
 		FManagedObjectPostSignificanceFunction PostSignificanceFunction;
 		/** Hints for spreading the objects of the tag over several updates. This manager rates all of them in every update. */
 		int32 BatchSize = 0;
+		int32 BatchOffset = 0;
 	};
 
 	/** Updates all objects. An empty list of viewpoints stands for the pawns of the world's player controllers. */
