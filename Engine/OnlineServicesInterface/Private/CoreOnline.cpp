@@ -4,6 +4,7 @@
 
 namespace UE::Online
 {
+
 	const TCHAR* LexToString(EOnlineServices Value)
 	{
 		switch (Value)
@@ -53,5 +54,7 @@ namespace UE::Online
 				   TEXT("%s:%s"), LexToString(Id.GetOnlineServicesType()), *BytesToHex(Id.GetReplicationData().GetData(), Id.GetReplicationData().Num()))
 							: FString();
 	}
+
+	FString ToLogString(const FAccountId& Id) { return Id.IsValid() ? ToString(Id) : FString(TEXT("Invalid")); }
 
 } // namespace UE::Online

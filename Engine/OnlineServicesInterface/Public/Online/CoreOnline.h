@@ -5,6 +5,7 @@
 
 namespace UE::Online
 {
+
 	/** Who vouches for an account. The numbers are written to saves and sent over the network. */
 	enum class EOnlineServices : uint8
 	{
@@ -83,5 +84,6 @@ namespace UE::Online
 
 	/** "Epic:0011aabb"; nothing for an invalid id. */
 	ONLINESERVICESINTERFACE_API FString ToString(const FAccountId& Id);
+	ONLINESERVICESINTERFACE_API FString ToLogString(const FAccountId& Id);
 
 } // namespace UE::Online

@@ -25,6 +25,8 @@ namespace UE::Online
 
 		bool IsOk() const { return Value.IsSet(); }
 		bool IsError() const { return !IsOk(); }
+		const typename OpType::Result& GetOkValue() const { return Value.GetValue(); }
+		const FOnlineError& GetErrorValue() const { return Error; }
 
 	private:
 		TOptional<typename OpType::Result> Value;
@@ -51,6 +53,8 @@ namespace UE::Online
 	{
 		struct Params
 		{
+			FAccountId LocalAccountId;
+			FAccountId TargetAccountId;
 			TArray<FString> StatNames;
 		};
 		struct Result
