@@ -30,6 +30,24 @@ namespace
 		}
 	}
 
+	/** Starts to load the groups and their chains, which lie scattered in memory, so that the pass does not wait for them one by one. */
+	void PrefetchConveyorGroups( TArrayView<FConveyorTickGroup* const> groups )
+	{
+		constexpr int32 CacheLineSize = 64;
+		for( const FConveyorTickGroup* const Group : groups )
+		{
+			FPlatformMisc::Prefetch( Group );
+		}
+		for( const FConveyorTickGroup* const Group : groups )
+		{
+			FPlatformMisc::Prefetch( Group->ChainActor );
+			for( int32 Offset = sizeof( AActor ); Offset < int32( sizeof( AKRConveyorChainActor ) ); Offset += CacheLineSize )
+			{
+				FPlatformMisc::Prefetch( Group->ChainActor, Offset );
+			}
+		}
+	}
+
 	/** Returns the building and all that can be reached from it through linked item ports without crossing a conveyor. Adds them to visited. */
 	TArray<AKRBuildable*> FindDirectlyJoinedBuildings( AKRBuildable* start, TSet<AKRBuildable*>& visited )
 	{
@@ -276,9 +294,16 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 	}
 	const auto TickList = [ this, deltaTime ]( int32 list )
 	{
-		for( const FConveyorTickGroup* const Group : mGroupedConveyorTickGroups[ list ] )
+		constexpr int32 MaxPrefetched = 32;
+		const TArray<FConveyorTickGroup*>& Groups = mGroupedConveyorTickGroups[ list ];
+		for( int32 Begin = 0; Begin < Groups.Num(); Begin += MaxPrefetched )
 		{
-			TickConveyorGroup( *Group, deltaTime );
+			const TArrayView<FConveyorTickGroup* const> Next( &Groups[ Begin ], FMath::Min( MaxPrefetched, Groups.Num() - Begin ) );
+			PrefetchConveyorGroups( Next );
+			for( const FConveyorTickGroup* const Group : Next )
+			{
+				TickConveyorGroup( *Group, deltaTime );
+			}
 		}
 	};
 	ParallelFor( TEXT( "ConveyorGroups" ), mGroupedConveyorTickGroups.Num(), 1, TickList, options.ParallelFlags );
