@@ -276,9 +276,13 @@ void UNetDriver::UpdateActors()
 		EParallelForFlags::Unbalanced);
 	for (int32 Index = 0; Index < DueActors.Num(); ++Index)
 	{
+		if (!HaveChanged[Index])
+		{
+			continue;
+		}
 		for (UActorChannel* Channel : DueActors[Index]->Channels)
 		{
-			if (Channel && HaveChanged[Index])
+			if (Channel)
 			{
 				QueueChannel(Channel);
 			}

@@ -5,6 +5,7 @@
 #include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Containers/ArrayView.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
