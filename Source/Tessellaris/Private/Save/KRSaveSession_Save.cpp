@@ -183,10 +183,14 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 
 bool UKRSaveSession::IsDamagedSave( const FString& saveName ) const
 {
-	const FString Path = UKRSaveSystem::CreateAbsolutePath( GetWorld(), saveName, false );
-	FString UnreadablePath;
-	return FKRSavePlatform::IsMarkedAsDamaged( Path )
-		|| ( saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( GetWorld(), saveName, UnreadablePath ) );
+	TArray<FString> Directories;
+	UKRSaveSystem::GetSourceSaveDirectoriesPaths( GetWorld(), Directories );
+	return Directories.ContainsByPredicate(
+		[ & ]( const FString& directory )
+		{
+			const FString Path = FKRSavePlatform::SaveNameToFileName( directory, saveName );
+			return FKRSavePlatform::IsMarkedAsDamaged( Path ) || ( saveName == mUnreadableSaveName && FKRSavePlatform::SaveExists( Path ) );
+		} );
 }
 
 FSaveHeader UKRSaveSession::MakeHeader() const
