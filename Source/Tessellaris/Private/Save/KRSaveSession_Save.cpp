@@ -234,10 +234,11 @@ bool UKRSaveSession::IsPlayed( const FString& saveIdentifier ) { return !FSystem
 
 FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 {
-	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName );
+	// What tells the saves of a session apart stands at the end.
+	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName ).Right( MaxSaveNameSize );
 	while( FTCHARToUTF8( *BaseName ).Length() > MaxSaveNameSize )
 	{
-		BaseName.RightChopInline( 1 ); // what tells the saves of a session apart stands at the end
+		BaseName.RightChopInline( 1 );
 	}
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	const auto IsOfOtherSession = [ this, SaveSystem ]( const FString& name )
