@@ -81,6 +81,9 @@ public:
 	void ApplyLines(const FContentFile& File, const FContentSection& Section, UObject* Object);
 	void Report(const FContentFile& File, int32 Line, const FString& Message);
 
+	/** Sets the class that content classes are instances of, for a higher module that has its own subclass. */
+	void SetMetaClass(UClass* (*InMetaClass)()) { MetaClass = InMetaClass; }
+
 private:
 	struct FPendingValues
 	{

@@ -3,6 +3,8 @@
 #include "Engine/SimpleConstructionScript.h"
 #include "UObject/ContentFiles.h"
 
+static const bool bMakesContentClasses = (FContentFiles::Get().SetMetaClass(&UBlueprintGeneratedClass::StaticClass), true);
+
 bool UBlueprintGeneratedClass::GetGeneratedClassesHierarchy(const UClass* InClass, TArray<const UBlueprintGeneratedClass*>& OutBPGClasses)
 {
 	for (; InClass; InClass = InClass->GetSuperClass())

@@ -40,6 +40,7 @@ struct FDataTableLines
 			});
 	}
 };
+static const FDataTableLines DataTableLines;
 
 bool UDataTable::ReadRow(TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
 {
