@@ -36,6 +36,8 @@ AWorldSettings::AWorldSettings(const FObjectInitializer& ObjectInitializer)
 	, WorldToMeters(100.f)
 	, TimeDilation(1.f)
 	, CinematicTimeDilation(1.f)
+	, MinGlobalTimeDilation(0.0001f)
+	, MaxGlobalTimeDilation(20.f)
 	, MinUndilatedFrameTime(0.f)
 	, MaxUndilatedFrameTime(0.f)
 	, bHighPriorityLoading(false)
@@ -47,6 +49,12 @@ AWorldSettings::AWorldSettings(const FObjectInitializer& ObjectInitializer)
 }
 
 float AWorldSettings::GetGravityZ() const { return bGlobalGravitySet ? GlobalGravityZ : GetWorld()->GetDefaultGravityZ(); }
+
+float AWorldSettings::SetTimeDilation(float NewTimeDilation)
+{
+	TimeDilation = FMath::Clamp(NewTimeDilation, MinGlobalTimeDilation, MaxGlobalTimeDilation);
+	return TimeDilation;
+}
 
 float AWorldSettings::FixupDeltaSeconds(float DeltaSeconds, float RealDeltaSeconds)
 {
@@ -101,6 +109,15 @@ APlayerStart::APlayerStart(const FObjectInitializer& ObjectInitializer)
 {}
 
 APlayerController* UCheatManager::GetOuterAPlayerController() const { return GetTypedOuter<APlayerController>(); }
+
+void UCheatManager::Slomo(float NewTimeDilation)
+{
+	AWorldSettings* Settings = GetWorld() ? GetWorld()->GetWorldSettings() : nullptr;
+	if (Settings && Settings->HasAuthority() && FMath::IsFinite(NewTimeDilation))
+	{
+		Settings->SetTimeDilation(NewTimeDilation);
+	}
+}
 
 UWorld* UCheatManager::GetWorld() const
 {

@@ -26,6 +26,10 @@ class ENGINE_API UCheatManager : public UObject
 public:
 	virtual void InitCheatManager() {}
 
+	/** Sets the speed at which the world's time passes; 1 is the normal one. Does nothing on a client. */
+	UFUNCTION(Exec, BlueprintCallable, Category="Cheat Manager")
+	virtual void Slomo(float NewTimeDilation);
+
 	/** Builds the console command that moves a player to a view point, and the URL options that do the same. */
 	void BugItStringCreator(FVector ViewLocation, FRotator ViewRotation, FString& GoString, FString& LocString) const
 	{

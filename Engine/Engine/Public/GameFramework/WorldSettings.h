@@ -56,6 +56,12 @@ public:
 	UPROPERTY(Transient, Replicated)
 	float CinematicTimeDilation;
 
+	UPROPERTY(Config)
+	float MinGlobalTimeDilation;
+
+	UPROPERTY(Config)
+	float MaxGlobalTimeDilation;
+
 	/** The limits, in seconds, to which FixupDeltaSeconds clamps the time of a frame. */
 	UPROPERTY(Config)
 	float MinUndilatedFrameTime;
@@ -70,6 +76,7 @@ public:
 	UFUNCTION()
 	virtual void OnRep_WorldGravityZ() {}
 	virtual float GetEffectiveTimeDilation() const { return TimeDilation * CinematicTimeDilation; }
+	virtual float SetTimeDilation(float NewTimeDilation);
 	/** Clamps a frame's time between MinUndilatedFrameTime and, if that is positive, MaxUndilatedFrameTime. */
 	virtual float FixupDeltaSeconds(float DeltaSeconds, float RealDeltaSeconds);
 
