@@ -38,6 +38,9 @@ AKRFallingGiftBundle::AKRFallingGiftBundle()
 	mMeshComponent->SetupAttachment( RootComponent );
 	mMeshComponent->SetMobility( EComponentMobility::Movable );
 	mMeshComponent->SetCollisionResponseToChannel( ECC_Pawn, ECR_Ignore );
+	// Trucks drive through gifts too. Their wheels look for the ground in the channel of dynamic objects.
+	mMeshComponent->SetCollisionResponseToChannel( ECC_Vehicle, ECR_Ignore );
+	mMeshComponent->SetCollisionResponseToChannel( ECC_WorldDynamic, ECR_Ignore );
 	mMeshComponent->SetCachedMaxDrawDistance( 10000.f );
 }
 
