@@ -224,6 +224,40 @@ TEST_F(ConveyorBelt, SplitAndMergeKeepEveryItemInPlaceRightAfterALoad)
 	ExpectSameItems();
 }
 
+TEST_F(ConveyorBelt, ACurvedBeltKeepsItsShapeWhenItIsSplitNearAPointOfItsSpline)
+{
+	FTestWorld& World = Open();
+	const TArray<FSplinePointData> Arch = { FSplinePointData(FVector::ZeroVector, FVector(0.0, 800.0, 0.0)),
+		FSplinePointData(FVector(500.0, 500.0, 0.0), FVector(800.0, 0.0, 0.0)), FSplinePointData(FVector(1000.0, 0.0, 0.0), FVector(0.0, -800.0, 0.0)) };
+	for (const float Share : { 0.495f, 0.5f, 0.505f })
+	{
+		SCOPED_TRACE(Share);
+		AKRBuildableConveyorBelt* const Belt = SpawnBelt(World, LoadContentClass(SlowBelt), FVector::ZeroVector, Arch);
+		const float Length = Belt->GetLength();
+		const float Cut = Share * Length;
+		TArray<FVector> Places;
+		FVector Direction;
+		for (int32 Index = 0; Index <= 20; ++Index)
+		{
+			Belt->GetLocationAndDirectionAtOffset(Length * Index / 20.f, Places.AddDefaulted_GetRef(), Direction);
+		}
+
+		const TArray<AKRBuildableConveyorBelt*> Halves = AKRBuildableConveyorBelt::Split(Belt, Cut, true);
+		ASSERT_EQ(Halves.Num(), 2);
+		EXPECT_NEAR(Halves[0]->GetLength(), Cut, 5.f);
+		EXPECT_NEAR(Halves[1]->GetLength(), Length - Cut, 5.f);
+		EXPECT_GT(Halves[0]->GetConnection1()->GetForwardVector().X, 0.99);
+		EXPECT_LT(Halves[1]->GetConnection0()->GetForwardVector().X, -0.99);
+		for (int32 Index = 0; Index <= 20; ++Index)
+		{
+			const AKRBuildableConveyorBelt* const Half = Halves[Length * Index / 20.f > Cut];
+			FVector Place;
+			Half->GetLocationAndDirectionAtOffset(Half->FindOffsetClosestToLocation(Places[Index]), Place, Direction);
+			EXPECT_LT(FVector::Dist(Place, Places[Index]), 5.0) << Index;
+		}
+	}
+}
+
 TEST_F(ConveyorBelt, RefusesWhatCannotBeSplitOrMerged)
 {
 	FTestWorld& World = Open();

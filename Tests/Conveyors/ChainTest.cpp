@@ -4,6 +4,7 @@
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Ports.h"
+#include "Save/KRCustomVersions.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
@@ -309,6 +310,59 @@ namespace
 	};
 }
 
+/** Empties the belts, takes them out of their run, and lets them begin again with a chain that was saved. */
+static void ReplaceChain(FTestWorld& World, const FLine& Line, const TArray<uint8>& Saved, int32 SaveVersion = FSaveCustomVersion::LatestVersion)
+{
+	AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get(World.Get());
+	for (AKRBuildableConveyorBelt* const Belt : Line.GetBelts())
+	{
+		Belt->TakeItems();
+		Subsystem->RemoveConveyor(Belt);
+	}
+	AKRConveyorChainActor* const Chain = World->SpawnActorDeferred<AKRConveyorChainActor>(AKRConveyorChainActor::StaticClass(), FTransform::Identity);
+	Chain->bDeferBeginPlay = true;
+	Chain->FinishSpawning(FTransform::Identity);
+	FMemoryReader Source(Saved, true);
+	Source.SetCustomVersion(FSaveCustomVersion::GUID, SaveVersion, TEXT("SaveVersion"));
+	FObjectAndNameAsStringProxyArchive Reader(Source, false);
+	Reader.ArIsSaveGame = true;
+	Chain->Serialize(Reader);
+	for (AKRBuildableConveyorBelt* const Belt : Line.GetBelts())
+	{
+		Belt->SetConveyorChainActor(Chain);
+	}
+	IKRSaveInterface::Execute_PostLoadGame(Chain, SaveVersion, 0);
+	if (IsValid(Chain))
+	{
+		Chain->DeferredBeginPlay();
+	}
+	for (AKRBuildableConveyorBelt* const Belt : Line.GetBelts())
+	{
+		Subsystem->AddConveyor(Belt);
+	}
+}
+
+TEST_F(ConveyorChain, ItemsOfAnOldSaveTakeOverTheirStatesFromActors)
+{
+	constexpr int32 LastVersionWithStateActors = 42;
+	FTestWorld& World = Open();
+	const FLine Line = FLine::Spawn(World, FastBelt, { 300.f, 200.f });
+	RunFactory(World, 0.9f);
+	AOldItemState* const Holder = World->SpawnActor<AOldItemState>();
+	const_cast<FConveyorBeltItem*>(Line.GetChain()->GetItemForIndex(Line.GetChain()->GetLeadItemIndex()))->Item.LegacyItemStateActor = Holder;
+
+	TArray<uint8> Bytes;
+	FMemoryWriter Memory(Bytes, true);
+	Memory.SetCustomVersion(FSaveCustomVersion::GUID, LastVersionWithStateActors, TEXT("SaveVersion"));
+	FObjectAndNameAsStringProxyArchive Writer(Memory, false);
+	Writer.ArIsSaveGame = true;
+	Line.GetChain()->Serialize(Writer);
+	ReplaceChain(World, Line, Bytes, LastVersionWithStateActors);
+
+	EXPECT_EQ(Line.GetNumbers(), (std::vector<int32>{ AOldItemState::Number, -1, -1, -1 }));
+	EXPECT_FALSE(IsValid(Holder));
+}
+
 TEST_F(ConveyorChain, NoDamagedNumberInASaveBreaksTheRunOrDoublesAnItem)
 {
 	FTestWorld& World = Open();
@@ -332,33 +386,7 @@ TEST_F(ConveyorChain, NoDamagedNumberInASaveBreaksTheRunOrDoublesAnItem)
 			Line.GetChain()->Serialize(Writer);
 			NumNumbers = Writer.NumNumbers;
 
-			// The belts are emptied and leave their run, and then begin again with the loaded chain.
-			AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get(World.Get());
-			for (AKRBuildableConveyorBelt* const Belt : Line.GetBelts())
-			{
-				Belt->TakeItems();
-				Subsystem->RemoveConveyor(Belt);
-			}
-			AKRConveyorChainActor* const Chain = World->SpawnActorDeferred<AKRConveyorChainActor>(AKRConveyorChainActor::StaticClass(), FTransform::Identity);
-			Chain->bDeferBeginPlay = true;
-			Chain->FinishSpawning(FTransform::Identity);
-			FMemoryReader Source(Bytes, true);
-			FObjectAndNameAsStringProxyArchive Reader(Source, false);
-			Reader.ArIsSaveGame = true;
-			Chain->Serialize(Reader);
-			for (AKRBuildableConveyorBelt* const Belt : Line.GetBelts())
-			{
-				Belt->SetConveyorChainActor(Chain);
-			}
-			IKRSaveInterface::Execute_PostLoadGame(Chain, 0, 0);
-			if (IsValid(Chain))
-			{
-				Chain->DeferredBeginPlay();
-			}
-			for (AKRBuildableConveyorBelt* const Belt : Line.GetBelts())
-			{
-				Subsystem->AddConveyor(Belt);
-			}
+			ReplaceChain(World, Line, Bytes);
 
 			Line.Sink->Taken.Empty();
 			RunFactory(World, 3.f);

@@ -44,12 +44,17 @@ bool ABeltTerminal::Factory_GrabOutput_Implementation(
 	return true;
 }
 
-FInventoryItem ABeltTerminal::MakeItem(int32 Number) const
+static FLanternState MakeState(int32 Number)
 {
 	FLanternState State;
 	State.Charge = static_cast<float>(Number);
+	return State;
+}
+
+FInventoryItem ABeltTerminal::MakeItem(int32 Number) const
+{
 	FInventoryItem Item(ItemClasses[Number % 2]);
-	Item.SetItemState(State);
+	Item.SetItemState(MakeState(Number));
 	return Item;
 }
 
@@ -58,6 +63,8 @@ int32 ABeltTerminal::GetNumber(const FInventoryItem& Item)
 	const FLanternState* const State = Item.ItemState.GetValueAs<FLanternState>();
 	return State ? static_cast<int32>(State->Charge) : -1;
 }
+
+FKRDynamicStruct AOldItemState::ConvertToItemState(TSubclassOf<UKRItemDescriptor> ItemClass) const { return MakeState(Number); }
 
 ALiftProbe::ALiftProbe()
 {

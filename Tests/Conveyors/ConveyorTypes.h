@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Inventory/KRLegacyItemStateActorInterface.h"
 #include "ConveyorTypes.generated.h"
 
 /** Hands out numbered items, and takes items in and notes their numbers. An item carries its number in its state. */
@@ -38,6 +39,17 @@ public:
 private:
 	UPROPERTY()
 	TArray<TSubclassOf<UKRItemDescriptor>> ItemClasses;
+};
+
+/** Holds the state of an item as in old saves. */
+UCLASS()
+class AOldItemState : public AActor, public IKRLegacyItemStateActorInterface
+{
+	GENERATED_BODY()
+
+public:
+	static constexpr int32 Number = 77;
+	virtual FKRDynamicStruct ConvertToItemState(TSubclassOf<UKRItemDescriptor> ItemClass) const override;
 };
 
 /** A lift that is 400 units high. */

@@ -210,6 +210,7 @@ TEST_P(BuildingClassSweep, EveryClassIsSeenSavedLoadedAndDismantledWithoutAWarni
 // A building that stands alone saves mostly defaults. These have links, stock and progress.
 TEST_F(BuildingSweep, TheBuildingsOfAWorkingFactoryAreLoadedWithTheValuesThatWereSaved)
 {
+	constexpr double LongerThanAnyPause = 6.0; // A machine that stops rests for 5 seconds.
 	const auto GetAllValues = [](UWorld* World)
 	{
 		FSavedValues All;
@@ -227,7 +228,26 @@ TEST_F(BuildingSweep, TheBuildingsOfAWorkingFactoryAreLoadedWithTheValuesThatWer
 	Save(World);
 	const FSavedValues Saved = GetAllValues(World);
 	ASSERT_FALSE(Saved.IsEmpty());
-	EXPECT_EQ(DescribeDifferences(Saved, GetAllValues(Restart(World))), FString());
+	Advance(LongerThanAnyPause);
+	const FSavedValues Later = GetAllValues(World);
+	CloseWorld(World);
+
+	FTestWorld& Loaded = Open(TEXT("?loadgame=Restart"));
+	EXPECT_EQ(DescribeDifferences(Saved, GetAllValues(Loaded)), FString());
+
+	// What would have stood still must not be lost either once the loaded world runs.
+	Advance(LongerThanAnyPause);
+	FSavedValues Steady, SteadyAfterLoad;
+	for (const auto& [Path, Value] : GetAllValues(Loaded))
+	{
+		const bool bIsRenamed = Path.Contains(TEXT("mHiddenConnections")); // The railroad makes new third rails.
+		if (!bIsRenamed && Saved.FindRef(Path) == Later.FindRef(Path))
+		{
+			Steady.Add(Path, Saved.FindRef(Path));
+			SteadyAfterLoad.Add(Path, Value);
+		}
+	}
+	EXPECT_EQ(DescribeDifferences(Steady, SteadyAfterLoad), FString());
 }
 
 TEST_F(BuildingSweep, AWorkingFactoryIsDismantledBuildingByBuildingWithoutAWarning)

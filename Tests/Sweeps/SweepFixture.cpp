@@ -73,6 +73,19 @@ namespace
 				AddValue(Array->Inner, Elements.GetRawPtr(Index), FString::Printf(TEXT("%s[%d]"), *Path, Index), OutValues);
 			}
 		}
+		else if (const FMapProperty* const Map = CastField<FMapProperty>(Property))
+		{
+			const FScriptMapHelper Pairs(Map, Value);
+			for (int32 Index = 0; Index < Pairs.GetMaxIndex(); ++Index)
+			{
+				if (Pairs.IsValidIndex(Index))
+				{
+					FString Key;
+					Map->KeyProp->ExportTextItem_Direct(Key, Pairs.GetKeyPtr(Index), nullptr, nullptr, PPF_None);
+					AddValue(Map->ValueProp, Pairs.GetValuePtr(Index), FString::Printf(TEXT("%s[%s]"), *Path, *Key), OutValues);
+				}
+			}
+		}
 		else
 		{
 			Property->ExportTextItem_Direct(OutValues.Add(Path), Value, nullptr, nullptr, PPF_None);

@@ -275,6 +275,17 @@ TEST_F(TruckStations, ALoadedWorldGoesOnWithDockedTrucksAndRecordings)
 	EXPECT_EQ(Loaded.GetStorageInventory()->GetNumItems(Clay()), 500);
 	EXPECT_TRUE(AdvanceUntil([&] { return Loaded.GetInfo()->GetCurrentStation() == Station; })) << "The truck does not come back";
 
+	// The station's rates come from averages over many laps, which a load must not start afresh.
+	ASSERT_TRUE(AdvanceUntil([&] { return !Loaded.GetInfo()->GetCurrentStation(); }));
+	const float StackRate = Station->GetMaximumStackTransferRate();
+	const float ItemRate = Station->GetItemTransferRate();
+	ASSERT_GT(ItemRate, 0.f);
+	Server = &Restart(*Server);
+	Station = FindActor<AKRBuildableDockingStation>(*Server);
+	Advance(1.0);
+	EXPECT_NEAR(Station->GetMaximumStackTransferRate(), StackRate, 0.001f * StackRate);
+	EXPECT_NEAR(Station->GetItemTransferRate(), ItemRate, 0.001f * ItemRate);
+
 	Server->Join(TEXT("?Name=Ada"));
 	Advance(1.0);
 	const AKRTargetPoint& First = *FindTruck(true)->GetTargetList(false)->GetFirst();

@@ -173,18 +173,7 @@ void AKRBuildableConveyorBase::PostLoadGame_Implementation( int32 saveVersion, i
 {
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
 
-	for( FConveyorBeltItem& Item : mItems.Items )
-	{
-		if( Item.Item.IsValid() )
-		{
-			Item.Item.Internal_ConvertLegacyItemState();
-		}
-		else if( Item.Item.LegacyItemStateActor )
-		{
-			Item.Item.LegacyItemStateActor->Destroy();
-		}
-		Item.Item.LegacyItemStateActor = nullptr;
-	}
+	FConveyorBeltItem::ConvertLegacyStates( mItems.Items );
 	const int32 NumDropped = mItems.Items.RemoveAll( []( const FConveyorBeltItem& item ) { return !item.Item.IsValid(); } );
 	UE_CLOG( NumDropped > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mItems during load" ), NumDropped );
 }

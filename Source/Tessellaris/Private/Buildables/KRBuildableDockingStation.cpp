@@ -45,6 +45,10 @@ void AKRBuildableDockingStation::BeginPlay()
 	if( HasAuthority() )
 	{
 		EnsureInfoCreated();
+		for( auto& Entry : mDockingVehicleStatistics )
+		{
+			Entry.Value.IsLoaded = true;
+		}
 	}
 	Super::BeginPlay();
 

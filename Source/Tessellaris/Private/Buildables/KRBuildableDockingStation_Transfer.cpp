@@ -176,9 +176,13 @@ static float GetLapTime( AKRWheeledVehicle& vehicle )
 void AKRBuildableDockingStation::AddDockingVehicle( AKRWheeledVehicle* vehicle )
 {
 	mDockingVehicles.Add( vehicle );
-	mDockingVehicleStatistics.Add( vehicle, FDockingVehicleStatistics() );
+	if( FDockingVehicleStatistics& Statistics = mDockingVehicleStatistics.FindOrAdd( vehicle ); !Statistics.IsLoaded )
+	{
+		Statistics = FDockingVehicleStatistics();
+	}
 	UpdateVehicleFuelConsumptionRate();
 	UpdateMaximumStackTransferRate();
+	UpdateItemTransferRate();
 }
 
 void AKRBuildableDockingStation::RemoveDockingVehicle( AKRWheeledVehicle* vehicle )
@@ -206,8 +210,16 @@ void AKRBuildableDockingStation::RecordDocking( AKRWheeledVehicle& vehicle )
 {
 	FDockingVehicleStatistics& Statistics = mDockingVehicleStatistics.FindOrAdd( &vehicle );
 	float& Average = Statistics.mWeightedAverageTimeBetweenDocks;
-	Average = Average == 0.f ? GetLapTime( vehicle ) : ( Average + Statistics.mTimeSinceLastDocking ) * 0.5f;
+	if( Average == 0.f )
+	{
+		Average = GetLapTime( vehicle );
+	}
+	else if( !Statistics.IsLoaded ) // A vehicle that was docked when the world was saved docks a second time after the load.
+	{
+		Average = ( Average + Statistics.mTimeSinceLastDocking ) * 0.5f;
+	}
 	Statistics.mTimeSinceLastDocking = 0.f;
+	Statistics.IsLoaded = false;
 	UpdateMaximumStackTransferRate();
 	UpdateItemTransferRate();
 }

@@ -46,6 +46,7 @@ void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& 
 	constexpr float AbsorbDistance = 10.f;
 	FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
 		spline.GetTangentAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
+	bool IsPointAbsorbed = false;
 
 	for( int32 Index = 0; Index < points.Num(); ++Index )
 	{
@@ -55,6 +56,7 @@ void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& 
 		{
 			SplitPoint.ArriveTangent = points[ Index ].ArriveTangent;
 			SplitPoint.LeaveTangent = points[ Index ].LeaveTangent;
+			IsPointAbsorbed = true;
 		}
 		else
 		{
@@ -64,9 +66,13 @@ void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& 
 	out_first.Add( SplitPoint );
 	out_second.Insert( SplitPoint, 0 );
 
-	const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
-	out_first.Last().ArriveTangent *= Ratio;
-	out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+	// The tangents of an absorbed point fit the whole segments on both sides. The ratio would shrink one of them to nothing, and bend the spline.
+	if( !IsPointAbsorbed )
+	{
+		const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
+		out_first.Last().ArriveTangent *= Ratio;
+		out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+	}
 }
 
 FVector KRSplineShape::MoveToOrigin( FPoints& points )

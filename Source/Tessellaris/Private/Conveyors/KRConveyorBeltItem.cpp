@@ -1,5 +1,7 @@
 #include "Conveyors/KRConveyorBeltItem.h"
 
+#include "GameFramework/Actor.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorBeltItem )
 
 float FConveyorBeltItem::SnapBehind( float lastOffset, float requestedOffset, float step )
@@ -38,4 +40,21 @@ bool FConveyorBeltItem::LoadList( FArchive& ar, TArray<FConveyorBeltItem>& out_i
 		}
 	}
 	return IsSound;
+}
+
+void FConveyorBeltItem::ConvertLegacyStates( TArray<FConveyorBeltItem>& items )
+{
+	for( FConveyorBeltItem& Loaded : items )
+	{
+		FInventoryItem& Item = Loaded.Item;
+		if( Item.IsValid() )
+		{
+			Item.Internal_ConvertLegacyItemState();
+		}
+		else if( Item.LegacyItemStateActor )
+		{
+			Item.LegacyItemStateActor->Destroy();
+		}
+		Item.LegacyItemStateActor = nullptr;
+	}
 }

@@ -47,6 +47,7 @@ void AKRConveyorChainActor::Serialize( FArchive& ar )
 
 void AKRConveyorChainActor::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
+	FConveyorBeltItem::ConvertLegacyStates( mLoadedItems );
 	mNumSegments = mChainSplineSegments.Num();
 	mSplineComponent->ClearSplinePoints( false );
 	for( int32 Index = mNumSegments - 1; Index >= 0; --Index )

@@ -37,7 +37,16 @@ void UKRInventoryComponentEquipment::PostLoadGame_Implementation( int32 saveVers
 	for( int32 Index = 0; Index < mSlottedInEquipments.Num(); ++Index )
 	{
 		AKREquipment* const Equipment = mSlottedInEquipments[ Index ];
-		if( !IsValid( Equipment ) )
+		if( !HasValidItemAt( Index ) )
+		{
+			// The item's class is gone, so its equipment has to go, too.
+			if( Index == mActiveEquipmentIndex )
+			{
+				SetActiveIndex( INDEX_NONE );
+			}
+			AttemptRemoveEquipmentFromSlot( Index );
+		}
+		else if( !IsValid( Equipment ) )
 		{
 			AttemptSpawnEquipmentForSlot( Index );
 		}

@@ -27,6 +27,9 @@ struct TESSELLARIS_API FDockingVehicleStatistics
 
 	UPROPERTY( SaveGame )
 	float mWeightedAverageItemsTransferred = 0.f;
+
+	/** Whether the averages come from a save, and the vehicle has not docked since. */
+	bool IsLoaded = false;
 };
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FDockingStationRateChanged );
@@ -110,7 +113,7 @@ public:
 	float GetHighestDockingTargetHeight() const { return mHighestDockingTargetHeight; }
 	void RaiseHighestDockingTargetHeight( float height ) { mHighestDockingTargetHeight = FMath::Max( mHighestDockingTargetHeight, height ); }
 
-	/** These two register a vehicle whose path docks here. Registering it again starts its statistics afresh. */
+	/** These two register a vehicle whose path docks here. Registering it again starts its statistics afresh, unless they have just been loaded. */
 	void AddDockingVehicle( AKRWheeledVehicle* vehicle );
 	void RemoveDockingVehicle( AKRWheeledVehicle* vehicle );
 	UFUNCTION( BlueprintPure, Category = "Docking Station" )

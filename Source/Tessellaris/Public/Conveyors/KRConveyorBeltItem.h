@@ -38,6 +38,9 @@ struct TESSELLARIS_API FConveyorBeltItem
 	 */
 	static bool LoadList( FArchive& ar, TArray<FConveyorBeltItem>& out_items );
 
+	/** Gives loaded items the state that an actor held for them in an old save, and destroys those actors. */
+	static void ConvertLegacyStates( TArray<FConveyorBeltItem>& items );
+
 	UPROPERTY()
 	FInventoryItem Item;
 
