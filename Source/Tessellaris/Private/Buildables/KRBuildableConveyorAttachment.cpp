@@ -143,8 +143,7 @@ void AKRBuildableConveyorAttachment::TryMergeBelts( AKRBuildableConveyorBelt& up
 {
 	if( !IKRDismantleInterface::Execute_CanDismantle( &upstream ) || !IKRDismantleInterface::Execute_CanDismantle( &downstream ) )
 	{
-		// Players often dismantle the belts with their attachment.
-		UE_LOG( LogHologram, Log, TEXT( "%s::Dismantle, failed to merge conveyors, '%s' to '%s', CanDismantle returned false." ), *GetName(),
+		UE_LOG( LogHologram, Warning, TEXT( "%s::Dismantle, failed to merge conveyors, '%s' to '%s', CanDismantle returned false." ), *GetName(),
 			*upstream.GetName(), *downstream.GetName() );
 	}
 	else if( upstream.GetClass() == downstream.GetClass() && upstream.GetActiveSkin_Native() == downstream.GetActiveSkin_Native() )

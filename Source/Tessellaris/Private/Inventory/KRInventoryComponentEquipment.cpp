@@ -332,7 +332,9 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	}
 	if( equipment == mOverrideEquipmentInSlot )
 	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(), *GetFullNameSafe( equipment ) );
+		// A client that has met the character after the override was set has nothing to clear.
+		UE_CLOG( equipment, LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(),
+			*GetFullNameSafe( equipment ) );
 		return;
 	}
 	UE_LOG( LogEquipment, Log, TEXT( "%s::SetOverrideEquipment, overriding '%s' with '%s'." ), *GetName(), *GetFullNameSafe( mOverrideEquipmentInSlot ),

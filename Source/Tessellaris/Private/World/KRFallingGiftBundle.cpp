@@ -100,7 +100,8 @@ void AKRFallingGiftBundle::CacheExpectedLandingZ()
 		mCachedExpectedLandingZ = static_cast<float>( Hit.ImpactPoint.Z );
 		return;
 	}
-	UE_LOG( LogGame, Warning, TEXT( "AKRFallingGiftBundle::CacheExpectedLandingZ: Could not cache expected landing Z value" ) );
+	// Near the edge of the map, some gifts fall where there is no ground.
+	UE_LOG( LogGame, Log, TEXT( "AKRFallingGiftBundle::CacheExpectedLandingZ: Could not cache expected landing Z value" ) );
 }
 
 void AKRFallingGiftBundle::SetIsFalling( bool isFalling )
