@@ -279,6 +279,18 @@ TEST_F(Equipping, MontagesArePickedByWeightAmongThoseThatTheHandsAllow)
 	EXPECT_NEAR(WithTwoHands.FindRef(3), 1500, 100);
 }
 
+TEST_F(Equipping, AClientDoesNotWarnOfAGunThatWasTakenOutBeforeItJoined)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	const FLogLines Log(TEXT("LogEquipment"));
+	Enter(TEXT("Ben"));
+	EXPECT_TRUE(Ada.OnServer->IsBuildGunEquipped() && Ada.Own->UnequipBuildGun());
+	Advance(0.5);
+	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped());
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
 TEST_F(Equipping, TheKeysOfTheBuildGunTakeItOutSwitchItAndPutItAway)
 {
 	using enum EBuildGunState;

@@ -332,8 +332,8 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	}
 	if( equipment == mOverrideEquipmentInSlot )
 	{
-		// A client that has met the character after the override was set has nothing to clear.
-		UE_CLOG( equipment, LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(),
+		// A client that has joined since the override was set hears only that it is cleared.
+		UE_CLOG( equipment || HasAuthority(), LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(),
 			*GetFullNameSafe( equipment ) );
 		return;
 	}
