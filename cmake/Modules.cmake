@@ -173,6 +173,13 @@ function(add_benchmarks)
 	foreach(source ${benchmarks})
 		get_filename_component(name ${source} NAME_WE)
 		add_executable(Benchmark${name} EXCLUDE_FROM_ALL ${source})
+		# One that has a test plays with the fixtures of the tests, and shares their main function.
+		file(STRINGS ${source} test REGEX "^TEST_F\\(")
+		if(test)
+			target_include_directories(Benchmark${name} PRIVATE Tests)
+			target_link_libraries(Benchmark${name} PRIVATE TestSupport)
+			continue()
+		endif()
 		target_link_libraries(Benchmark${name} PRIVATE Engine BenchmarkTypes benchmark::benchmark benchmark::benchmark_main)
 		# One that includes headers of the game measures the game.
 		file(STRINGS ${source} game REGEX "^#include \"([A-Za-z]+/)?KR")

@@ -279,6 +279,18 @@ TEST_F(Equipping, MontagesArePickedByWeightAmongThoseThatTheHandsAllow)
 	EXPECT_NEAR(WithTwoHands.FindRef(3), 1500, 100);
 }
 
+TEST_F(Equipping, AClientDoesNotWarnOfAGunThatWasTakenOutBeforeItJoined)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	const FLogLines Log(TEXT("LogEquipment"));
+	Enter(TEXT("Ben"));
+	EXPECT_TRUE(Ada.OnServer->IsBuildGunEquipped() && Ada.Own->UnequipBuildGun());
+	Advance(0.5);
+	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped());
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
 TEST_F(Equipping, TheKeysOfTheBuildGunTakeItOutSwitchItAndPutItAway)
 {
 	using enum EBuildGunState;
@@ -419,6 +431,24 @@ TEST_F(Equipping, AToolThatIsUsedFromAnInactiveSlotIsGivenUpWithItsItem)
 		EXPECT_EQ(DescribeEquipped(Ada.Own), DescribeEquipped(Ada.OnServer));
 		ExpectOnlyHeldContextBound(Ada);
 	}
+}
+
+TEST_F(Equipping, AToolIsGoneWithItsItemWhenALoadNoLongerKnowsTheItem)
+{
+	FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	HandsOf(Ada.OnServer).GetStackFromIndex(0).Item.SetItemClass(nullptr); // as it loads when its class has left the content
+	CloseWorld(*Ada.Client);
+	RestartServer();
+
+	Ada = Enter(TEXT("Ada"));
+	EXPECT_FALSE(HeldBy(Ada.OnServer));
+	EXPECT_FALSE(DescribeEquipped(Ada.OnServer).Contains(TEXT("Mallet")));
+	const AKREquipment* const Fork = Slot(Ada.OnServer, TEXT("HazelFork"));
+	EXPECT_TRUE(Fork && Fork->IsA(UKREquipmentDescriptor::GetEquipmentClass(Item(TEXT("HazelFork"))))) << "the slot is free for another tool";
+	Advance(0.5);
+	EXPECT_EQ(HeldBy(Ada.OnServer), Fork);
+	EXPECT_EQ(DescribeEquipped(Ada.Own), DescribeEquipped(Ada.OnServer));
 }
 
 TEST_F(Equipping, ASkinCoversAToolInBothViewsUntilThePlayerGivesItUp)

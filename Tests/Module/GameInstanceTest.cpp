@@ -4,6 +4,7 @@
 #include "Containers/StringConv.h"
 #include "CoreGlobals.h"
 #include "DedicatedServerSettings.h"
+#include "Engine/GameViewportClient.h"
 #include "Engine/PendingNetGame.h"
 #include "Framework/Application/SlateApplication.h"
 #include "HAL/FileManager.h"
@@ -20,6 +21,7 @@
 #include "Save/KRSaveSystem.h"
 #include "Serialization/MemoryWriter.h"
 #include "Settings/KRGameUserSettings.h"
+#include "Widgets/SViewport.h"
 #include "ZUZedivodav.h"
 
 bool UTestServerPlugin::bIsThere = false;
@@ -284,7 +286,7 @@ TEST_F(FGameInstance, TakesTheInputDevicesThatThePlayerWants)
 	Game.SetInputDeviceMode(EInputDeviceMode::InputDeviceMode_MouseAndKeyboard);
 	EXPECT_EQ(Game.GetInputDeviceMode(), EInputDeviceMode::InputDeviceMode_MouseAndKeyboardAndGamepad);
 	EXPECT_TRUE(ForceControllerUI.GetValueOnGameThread());
-	Game.OnLastInputDeviceTypeChanged(EInputDeviceType::Gamepad);
+	FSlateApplication::Get().SetLastInputDeviceType(EInputDeviceType::Gamepad);
 	EXPECT_EQ(Listener->DeviceTypes.Num(), 3) << "added once";
 	EXPECT_FALSE(FSlateApplication::Get().GetCursorUser()->IsCursorVisible());
 	EXPECT_FALSE(FSlateApplication::Get().AreMouseHoverEventsEnabled());
@@ -295,6 +297,13 @@ TEST_F(FGameInstance, TakesTheInputDevicesThatThePlayerWants)
 	EXPECT_EQ(Game.GetActiveInputDeviceType(), EInputDeviceType::MouseAndKeyboard);
 	UKRGameInstance::SetConsoleVariable("no.such.variable", true);
 	EXPECT_FALSE(UKRGameInstance::GetConsoleVariableBool("no.such.variable"));
+
+	Game.mOnFocusChangedDelegate.AddDynamic(Listener, &UTestListener::OnEvent);
+	FSlateApplication::Get().SetKeyboardFocus(Game.GetGameViewportClient()->GetGameViewportWidget());
+	FSlateApplication::Get().ClearKeyboardFocus();
+	EXPECT_EQ(Listener->NumEvents, 0);
+	Tick();
+	EXPECT_GT(Listener->NumEvents, 0) << "the focus has settled";
 	FSlateApplication::Shutdown();
 }
 

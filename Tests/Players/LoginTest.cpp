@@ -262,6 +262,8 @@ TEST_F(Login, AfterARestartTheAbsentPlayersHoldNoSlotsAndStayUnknownToClients)
 		EXPECT_EQ(StateOf(Client.GetPlayer())->GetSlotNum(), NumPresent - 1);
 		EXPECT_EQ(CountActors<AKRPlayerState>(Client), NumPresent);
 	}
+	const TArray<TObjectPtr<APlayerState>>& Present = Server->GetGameState()->PlayerArray;
+	EXPECT_NE(Present[0]->GetPlayerId(), Present[1]->GetPlayerId());
 }
 
 TEST_F(Login, APlayerWhoLeftWhileDrivingReturnsToTheDriversSeat)

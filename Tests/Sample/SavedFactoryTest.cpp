@@ -21,6 +21,8 @@
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include <chrono>
+#include <set>
+#include <string>
 #include <sys/resource.h>
 
 namespace
@@ -156,6 +158,68 @@ TEST_F(SavedFactory, WithAnyAlteredBodyNeitherStopsNorSwellsTheServer)
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		});
 	EXPECT_GT(NumLoaded, 0) << "Every body was refused as a whole";
+}
+
+/** Returns the path of each class and object of the content that a save names, but for those of the map. */
+static std::vector<std::string> FindContentPaths(std::string_view Body)
+{
+	std::set<std::string> Paths;
+	for (size_t At = Body.find("/Game/"); At != Body.npos; At = Body.find("/Game/", At + 1))
+	{
+		const std::string_view Path = Body.substr(At, Body.find('\0', At) - At);
+		if (Path.find('.') != Path.npos && Path.find(':') == Path.npos && !Path.starts_with("/Game/Maps/"))
+		{
+			Paths.insert(std::string(Path));
+		}
+	}
+	return std::vector<std::string>(Paths.begin(), Paths.end());
+}
+
+/** Counts the buildings of a world that are not of the class with this path. */
+static int32 CountOtherBuildings(UWorld* World, const std::string& Path)
+{
+	int32 Num = 0;
+	for (const AKRBuildable* const Building : TActorRange<AKRBuildable>(World))
+	{
+		Num += Building->GetClass()->GetPathName() != FString(Path.c_str());
+	}
+	return Num;
+}
+
+TEST_F(SavedFactory, LosesNoOtherBuildingWhenAClassHasLeftTheContent)
+{
+	const FLogLines Quiet;
+	const FPackedFile File(OldSave);
+	const std::string Body(reinterpret_cast<const char*>(File.Body.GetData()), File.Body.Num());
+	const std::vector<std::string> Paths = FindContentPaths(Body);
+	ASSERT_GT(Paths.size(), 100u);
+	ASSERT_EQ(IFileManager::Get().Copy(*GetPath(TEXT("Old")), *OldSave), COPY_OK);
+	FTestWorld& Original = Open(TEXT("?loadgame=Old"));
+
+	RunRounds(3,
+		[&](int32 Seed)
+		{
+			const std::string& Lost = Paths[Seed * 31 % Paths.size()];
+			SCOPED_TRACE(Lost);
+			std::string NewBody = Body;
+			for (size_t At = NewBody.find(Lost + '\0'); At != NewBody.npos; At = NewBody.find(Lost + '\0', At + 1))
+			{
+				NewBody[At + Lost.size() - 1] = '_'; // No class has this name.
+			}
+			File.WriteAltered(GetPath(TEXT("Older")), TArray64<uint8>(reinterpret_cast<const uint8*>(NewBody.data()), int64(NewBody.size())));
+
+			FTestWorld& World = Open(TEXT("?loadgame=Older"));
+			const int32 NumExpected = CountOtherBuildings(Original, Lost);
+			EXPECT_EQ(CountOtherBuildings(World, Lost), NumExpected);
+			FTestWorld& Client = OpenClient(World, TEXT("?Name=Ada"));
+			EXPECT_TRUE(Client.GetPlayer() && Client.GetPlayer()->GetPawn());
+			Advance(5.0, 0.1f);
+			CloseWorld(Client);
+			FTestWorld& Restarted = Restart(World);
+			EXPECT_EQ(CountOtherBuildings(Restarted, Lost), NumExpected);
+			CloseWorld(Restarted);
+			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+		});
 }
 
 TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)

@@ -1,6 +1,9 @@
 #include "KRGameThread.h"
 #include "SaveWorldFixture.h"
 
+#include "Misc/CommandLine.h"
+#include "Misc/ScopeExit.h"
+#include "Online/KROnlineAccounts.h"
 #include "UObject/UnrealType.h"
 
 #include <string_view>
@@ -371,6 +374,33 @@ TEST_F(FSaveWorld, ASaveWithADamagedObjectIsReportedAndNeverOverwritten)
 	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Hurt")));
 	EXPECT_EQ(SessionOf(*World).MakeOwnSaveName(TEXT("Hurt")), TEXT("Hurt-2"));
 	EXPECT_TRUE(ReadBytes(TEXT("Hurt")) == Damaged);
+}
+
+TEST_F(FSaveWorld, APlayerWithAnAccountLoadsTheSaveThatHeHasWrittenLast)
+{
+	const FString Offline = FCommandLine::Get();
+	ON_SCOPE_EXIT { FCommandLine::Set(*Offline); };
+	KRMigrateLastLoginKey(FString::ChrN(32, u'a'));
+
+	FTestWorld* World = &Open();
+	ACrate* const Crate = Spawn(*World, TEXT("Made"), 1);
+	for (const TCHAR* CommandLine : { *Offline, TEXT("-CustomConfig=EGS"), *Offline, TEXT("-CustomConfig=EGS") })
+	{
+		FCommandLine::Set(CommandLine); // A player who is not logged in saves into the common folder.
+		++Crate->Number;
+		Save(*World, TEXT("Mine"));
+	}
+	CloseWorld(*World);
+	World = &Load(TEXT("Mine"));
+	EXPECT_EQ(Find(*World, TEXT("Made"))->Number, 5);
+
+	// The mark lies beside the save, whichever folder that is in.
+	FCommandLine::Set(*Offline);
+	Save(*World, TEXT("Hurt"));
+	FKRSavePlatform::MarkAsDamaged(GetPath(TEXT("Hurt")));
+	FCommandLine::Set(TEXT("-CustomConfig=EGS"));
+	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Hurt")));
+	EXPECT_FALSE(ReadBytes(TEXT("Hurt")).IsEmpty());
 }
 
 TEST_F(FSaveWorld, ALevelThatIsNoLongerAlwaysLoadedKeepsItsState)

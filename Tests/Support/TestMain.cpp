@@ -5,6 +5,7 @@
 #include "HAL/PlatformMisc.h"
 #include "HAL/PlatformProcess.h"
 #include "LaunchEngineLoop.h"
+#include "Misc/CommandLine.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "TestClock.h"
@@ -30,7 +31,8 @@ int main(int argc, char** argv)
 	FPlatformMisc::SetEnvironmentVar(TEXT("XDG_CONFIG_HOME"), *(SavedDir + TEXT("Settings"))); // saves of games lie there
 	FPackageName::RegisterMountPoint(TEXT("/Tests/"), FPaths::ProjectDir() + TEXT("Tests/Support/Content/"));
 
-	int Result = GEngineLoop.PreInit(TEXT("Tests"));
+	// What the test framework has left of the arguments, such as "-hours=24", is for the tests.
+	int Result = GEngineLoop.PreInit(*(TEXT("Tests ") + FCommandLine::BuildFromArgV(nullptr, argc, argv, nullptr)));
 	if (Result == 0 && GEngineLoop.InitEngine())
 	{
 		Result = RUN_ALL_TESTS();

@@ -102,7 +102,7 @@ namespace
 	FString MakeSaveURL( const FSaveHeader& Save, const UDedicatedServerSettings& Settings )
 	{
 		FCommonSessionCreationSettings Session;
-		FString Map = Save.MapName;
+		FString Map = UKRSaveSystem::GetPresentMapName( Save );
 		Session.MapAssetPath = GEngine->MakeSureMapNameIsValid( Map ) ? FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) )
 																	  : Settings.mMap.GetAssetPath();
 		Session.URLOptions = UKRSaveSystem::MakeTravelOptions( Save );

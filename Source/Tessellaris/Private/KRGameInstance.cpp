@@ -26,6 +26,12 @@ void UKRGameInstance::Init()
 
 	FCoreUObjectDelegates::PreLoadMap.AddUObject( this, &UKRGameInstance::OnPreLoadMap );
 	GetEngine()->OnNetworkFailure().AddUObject( this, &UKRGameInstance::SendRecievedNetworkErrorOnDelegate );
+
+	if( !IsDedicatedServerInstance() && FSlateApplication::IsInitialized() )
+	{
+		mFocusChangedHandle = FSlateApplication::Get().OnFocusChanging().AddUObject( this, &UKRGameInstance::OnFocusChanged );
+		FSlateApplication::Get().OnLastInputDeviceTypeChanged().AddUObject( this, &UKRGameInstance::OnLastInputDeviceTypeChanged );
+	}
 }
 
 void UKRGameInstance::StartGameInstance()
@@ -62,9 +68,10 @@ void UKRGameInstance::Shutdown()
 
 	ShutdownTelemetry();
 
-	if( HasUserInterface && mFocusChangedHandle.IsValid() )
+	if( HasUserInterface )
 	{
 		FSlateApplication::Get().OnFocusChanging().Remove( mFocusChangedHandle );
+		FSlateApplication::Get().OnLastInputDeviceTypeChanged().RemoveAll( this );
 		mFocusChangedHandle.Reset();
 	}
 

@@ -237,6 +237,7 @@ void AKRGameMode::TakeOverInactiveState( APlayerController& controller, AKRPlaye
 	inactiveState.SetOwner( &controller );
 	inactiveState.SetReplicates( true );
 	inactiveState.SetLifeSpan( 0.f );
+	inactiveState.SetPlayerId( FreshState->GetPlayerId() ); // A save does not hold the ids, so all states from it have the same.
 	OverridePlayerState( &controller, FreshState );
 
 	// The fresh state leaves the array first, because it may hold the very slot that the returning player had.

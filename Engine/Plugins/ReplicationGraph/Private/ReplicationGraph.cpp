@@ -3,6 +3,7 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Engine/World.h"
+#include "HAL/PlatformMisc.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogReplicationGraph, Log, All);
 
@@ -440,10 +441,31 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const uint32 NumTurns = List.GetNumTurns();
 	Frame.Manager.FramesForAll = FMath::Max(Frame.Manager.FramesForAll, NumTurns);
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
-	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
+	const auto ForEachInTurn = [this, &List, NumTurns](const auto& Visit)
 	{
-		Consider(List[int32(Index)], Offer, Frame);
-	}
+		for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
+		{
+			Visit(List[int32(Index)]);
+		}
+	};
+
+	// The actors, their records and their places lie scattered in memory. They come in together, not one after the other.
+	const FPerConnectionActorInfoMap& Records = Frame.Manager.ActorInfoMap;
+	ForEachInTurn(
+		[&Records](AActor* Actor)
+		{
+			FPlatformMisc::Prefetch(Actor);
+			FPlatformMisc::Prefetch(Records.Find(Actor));
+		});
+	ForEachInTurn(
+		[&Records](AActor* Actor)
+		{
+			if (Records.Find(Actor)) // a list may still hold what is gone
+			{
+				FPlatformMisc::Prefetch(&Actor->GetActorTransform());
+			}
+		});
+	ForEachInTurn([this, Offer, &Frame](AActor* Actor) { Consider(Actor, Offer, Frame); });
 }
 
 void UReplicationGraph::ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame)
@@ -515,7 +537,7 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 		ConsiderList(*List, Frame);
 	}
 	ConsiderNewActors(Frame);
-	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
+	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 16 == 0)
 	{
 		CloseForgottenChannels(Frame);
 	}

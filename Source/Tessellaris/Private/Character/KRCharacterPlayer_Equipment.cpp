@@ -221,7 +221,8 @@ UKRInventoryComponentEquipment* AKRCharacterPlayer::FindSlotToOverride( const AK
 {
 	if( !equipment )
 	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::%s, failed cause equipment was nullptr!" ), *GetName(), operation );
+		// A client may still have a character that has just left its range, but no longer or not yet what he holds.
+		UE_CLOG( HasAuthority(), LogEquipment, Warning, TEXT( "%s::%s, failed cause equipment was nullptr!" ), *GetName(), operation );
 		return nullptr;
 	}
 	UKRInventoryComponentEquipment* const Slot = GetEquipmentSlot( AKREquipment::GetEquipmentSlot( equipment->GetClass() ) );

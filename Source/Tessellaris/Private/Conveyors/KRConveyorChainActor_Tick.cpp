@@ -121,6 +121,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		}
 		if( IsServer )
 		{
+			mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
 			UpdateCachedAvailableSpace();
 		}
 	}
@@ -232,7 +233,7 @@ bool AKRConveyorChainActor::EstimatedMaxNumGrab_Threadsafe( float deltaTime ) co
 
 bool AKRConveyorChainActor::IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const
 {
-	if( GetNumActualItems() == 0 )
+	if( mIsLeadOnItsWay || GetNumActualItems() == 0 )
 	{
 		return false;
 	}

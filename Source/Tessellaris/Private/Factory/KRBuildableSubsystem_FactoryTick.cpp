@@ -5,6 +5,7 @@
 #include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Containers/ArrayView.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -27,6 +28,24 @@ namespace
 		for( TArray<ElementType>& List : lists )
 		{
 			List.Reset();
+		}
+	}
+
+	/** Starts to load the groups and their chains, which lie scattered in memory, so that the pass does not wait for them one by one. */
+	void PrefetchConveyorGroups( TArrayView<FConveyorTickGroup* const> groups )
+	{
+		constexpr int32 CacheLineSize = 64;
+		for( const FConveyorTickGroup* const Group : groups )
+		{
+			FPlatformMisc::Prefetch( Group );
+		}
+		for( const FConveyorTickGroup* const Group : groups )
+		{
+			FPlatformMisc::Prefetch( Group->ChainActor );
+			for( int32 Offset = sizeof( AActor ); Offset < int32( sizeof( AKRConveyorChainActor ) ); Offset += CacheLineSize )
+			{
+				FPlatformMisc::Prefetch( Group->ChainActor, Offset );
+			}
 		}
 	}
 
@@ -276,9 +295,16 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 	}
 	const auto TickList = [ this, deltaTime ]( int32 list )
 	{
-		for( const FConveyorTickGroup* const Group : mGroupedConveyorTickGroups[ list ] )
+		constexpr int32 MaxPrefetched = 32;
+		const TArray<FConveyorTickGroup*>& Groups = mGroupedConveyorTickGroups[ list ];
+		for( int32 Begin = 0; Begin < Groups.Num(); Begin += MaxPrefetched )
 		{
-			TickConveyorGroup( *Group, deltaTime );
+			const TArrayView<FConveyorTickGroup* const> Next( &Groups[ Begin ], FMath::Min( MaxPrefetched, Groups.Num() - Begin ) );
+			PrefetchConveyorGroups( Next );
+			for( const FConveyorTickGroup* const Group : Next )
+			{
+				TickConveyorGroup( *Group, deltaTime );
+			}
 		}
 	};
 	ParallelFor( TEXT( "ConveyorGroups" ), mGroupedConveyorTickGroups.Num(), 1, TickList, options.ParallelFlags );

@@ -46,7 +46,8 @@ FFactoryTickOptions FFactoryTickOptions::Read()
 	{
 		Options.ParallelFlags = EParallelForFlags::Unbalanced;
 	}
-	Options.NumGroups = FMath::Max( CVarParallelTickGroupSize.GetValueOnGameThread(), 1 );
+	constexpr int32 MaxNumGroups = 10000; // Each group takes memory, also an empty one.
+	Options.NumGroups = FMath::Clamp( CVarParallelTickGroupSize.GetValueOnGameThread(), 1, MaxNumGroups );
 	Options.GroupsConveyors = CVarUseGroupedParallelConveyorsTick.GetValueOnGameThread() != 0;
 	Options.BalancesConveyorLoad = CVarUseParallelConveyorLoadBalancing.GetValueOnGameThread() != 0;
 	return Options;

@@ -37,7 +37,16 @@ void UKRInventoryComponentEquipment::PostLoadGame_Implementation( int32 saveVers
 	for( int32 Index = 0; Index < mSlottedInEquipments.Num(); ++Index )
 	{
 		AKREquipment* const Equipment = mSlottedInEquipments[ Index ];
-		if( !IsValid( Equipment ) )
+		if( !HasValidItemAt( Index ) )
+		{
+			// The item's class is gone, so its equipment has to go, too.
+			if( Index == mActiveEquipmentIndex )
+			{
+				SetActiveIndex( INDEX_NONE );
+			}
+			AttemptRemoveEquipmentFromSlot( Index );
+		}
+		else if( !IsValid( Equipment ) )
 		{
 			AttemptSpawnEquipmentForSlot( Index );
 		}
@@ -323,7 +332,9 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	}
 	if( equipment == mOverrideEquipmentInSlot )
 	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(), *GetFullNameSafe( equipment ) );
+		// A client that has joined since the override was set hears only that it is cleared.
+		UE_CLOG( equipment || HasAuthority(), LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(),
+			*GetFullNameSafe( equipment ) );
 		return;
 	}
 	UE_LOG( LogEquipment, Log, TEXT( "%s::SetOverrideEquipment, overriding '%s' with '%s'." ), *GetName(), *GetFullNameSafe( mOverrideEquipmentInSlot ),

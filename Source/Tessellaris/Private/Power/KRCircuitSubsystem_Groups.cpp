@@ -1,5 +1,6 @@
 #include "Power/KRCircuitSubsystem.h"
 
+#include "Async/ParallelFor.h"
 #include "Buildables/KRBuildableCircuitBridge.h"
 #include "KRLogCategories.h"
 #include "Power/KRCircuit.h"
@@ -99,6 +100,17 @@ void AKRCircuitSubsystem::PreTickCircuitGroups( float deltaTime )
 			RebuildCircuitGroups();
 			mCircuitGroupsRebuilt = true;
 		}
+		constexpr int32 GroupsPerBatch = 16;
+		ParallelFor(
+			TEXT( "SumUpCircuits" ), mCircuitGroups.Num(), GroupsPerBatch,
+			[ this ]( int32 index )
+			{
+				if( UKRCircuitGroup* const Group = mCircuitGroups[ index ] )
+				{
+					Group->SumUpCircuits();
+				}
+			},
+			EParallelForFlags::Unbalanced );
 		for( UKRCircuitGroup* Group : mCircuitGroups )
 		{
 			if( Group && Group->PreTickCircuitGroup( deltaTime ) )

@@ -27,7 +27,6 @@ void UKRPowerCircuitGroup::RegisterPrioritySwitch( AKRBuildablePriorityPowerSwit
 
 bool UKRPowerCircuitGroup::PreTickCircuitGroup( float deltaTime )
 {
-	SumUpCircuits();
 	if( !mCircuits.IsEmpty() && mCircuits[ 0 ]->IsNoPowerCheatOn() )
 	{
 		ApplyNoPowerCheat();

@@ -88,7 +88,7 @@ void UKRSaveSession::Autosave()
 	}
 	if( mIsSaving )
 	{
-		UE_LOG( LogSave, Warning, TEXT( "No autosave: the world is being saved" ) );
+		UE_LOG( LogSave, Log, TEXT( "No autosave: the world is being saved" ) );
 	}
 	else
 	{

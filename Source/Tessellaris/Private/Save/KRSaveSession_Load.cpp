@@ -16,6 +16,7 @@
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
+#include "Save/LevelNames.h"
 #include "Save/ObjectReaderFName.h"
 #include "Save/SaveBodyHash.h"
 #include "Serialization/MemoryWriter.h"
@@ -274,9 +275,15 @@ void UKRSaveSession::UseLoadedRecords( FLoadedSaveRecords& records )
 	FCoreDelegates::LoadedSaveGameChanged.Broadcast( mSaveHeader.IsEditedSave );
 	for( auto& [ Name, Data ] : records.Levels )
 	{
-		mPerLevelDataMap.Add( Name, MoveTemp( Data ) );
+		mPerLevelDataMap.Add( FindPresentLevelName( GetWorld(), Name ), MoveTemp( Data ) );
 	}
 	mPersistentAndRuntimeData = MoveTemp( records.PersistentAndRuntime );
+	const auto DestroyedActorsByLevel = MoveTemp( mPersistentAndRuntimeData.LevelToDestroyedActorsMap );
+	mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Empty();
+	for( const auto& [ Name, DestroyedActors ] : DestroyedActorsByLevel )
+	{
+		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.FindOrAdd( FindPresentLevelName( GetWorld(), Name ) ).Append( DestroyedActors );
+	}
 	mUnresolvedDestroyedActors = MoveTemp( records.UnresolvedDestroyedActors );
 	DeserializePersistentAndRuntimeState();
 	FObjectReferenceDisc::ClearRedirects();

@@ -364,6 +364,8 @@ private:
 
 	/** Whether nothing can move until an item is added or removed. The tick then skips the items, so a jam costs the same at any length. */
 	bool mIsAtRest = false;
+	/** Whether the last tick of a server has left the lead short of the end. Nobody needs to fetch the items then, only to learn that none can be taken. */
+	bool mIsLeadOnItsWay = false;
 	/** While this is false, the tick need not fetch the conveyors from memory only to learn that no player is near them. */
 	bool mMayHaveSignificantConveyor = true;
 

@@ -20,7 +20,12 @@ public:
 	/** Forgets the circuits. Called on every old group before the groups are rebuilt. */
 	virtual void ResetCircuitGroup() {}
 
-	/** Runs before any group ticks. Returns true if it changed which circuits are bridged; all groups are then rebuilt and pre-ticked again. */
+	/** Adds up what the members of the circuits need and offer. Several threads run this at once, each for a group of its own. */
+	virtual void SumUpCircuits() {}
+	/**
+	 * Runs after all groups were summed up, and before any of them ticks. Returns true if it changed which circuits are bridged; all groups are then
+	 * rebuilt, summed up and pre-ticked again.
+	 */
 	virtual bool PreTickCircuitGroup( float deltaTime ) { return false; }
 	/** Simulates one frame. */
 	virtual void TickCircuitGroup( float deltaTime ) {}

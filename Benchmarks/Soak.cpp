@@ -1,0 +1,257 @@
+// Plays the sample world for a day of game time, in its rush hour. It saves itself, restarts once at its scheduled time, and visitors come, build, drive and
+// leave. After each hour the program counts what lives in the process, and tells which classes have more or fewer objects than an hour before.
+//
+//   build/dev/bin/BenchmarkSoak [-hours=24] [-seed=1]
+//
+// It ends with 1 if an item is lost or made, if a vehicle is stuck, if anything logs a warning, or if memory, objects or the frame have grown. On a machine with
+// nothing else to do, an hour takes about a minute.
+
+#include "Algo/Count.h"
+#include "Builders.h"
+#include "Census.h"
+#include "KRGameMode.h"
+#include "Misc/CommandLine.h"
+#include "Misc/Parse.h"
+#include "Progression/KRRecipeManager.h"
+#include "Sample/SampleTraffic.h"
+
+#include <ctime>
+#include <numeric>
+
+namespace
+{
+	/** Returns the time that the game thread has worked, whatever else the machine does. */
+	double GetWorkMilliseconds()
+	{
+		timespec Time{};
+		clock_gettime(CLOCK_THREAD_CPUTIME_ID, &Time);
+		return double(Time.tv_sec) * 1e3 + double(Time.tv_nsec) * 1e-6;
+	}
+
+	template<class T> T GetArgument(const TCHAR* Name, T Default)
+	{
+		FParse::Value(FCommandLine::Get(), Name, Default);
+		return Default;
+	}
+
+	/** The state of the world after an hour. */
+	struct FHour
+	{
+		/** With one player in the world, whose own machine is included. */
+		double MillisecondsPerFrame = 0.0;
+		/** With nobody in it. */
+		FCensus Census;
+
+		int32 CountObjects() const
+		{
+			int32 Num = 0;
+			for (const FCountsByClass* const Counts : { &Census.Objects, &Census.Subobjects })
+			{
+				for (const auto& [Class, NumOfClass] : *Counts)
+				{
+					Num += NumOfClass;
+				}
+			}
+			return Num;
+		}
+	};
+
+	class Soak : public SampleTraffic
+	{
+	protected:
+		static constexpr double SecondsPerHour = 3600.0;
+
+		Soak()
+		{
+			const int32 WantedSeed = GetArgument(TEXT("-seed="), 1);
+			SetSeed(WantedSeed);
+			Random.Initialize(WantedSeed);
+			VisitorNames = { TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") };
+			TickOnOneThread();
+			// The server restarts at midnight, in the middle of the play.
+			SetDate(FDateTime(2025, 6, 3) - FTimespan::FromHours(NumHours / 2 + 0.7));
+			LoadHandle = FCoreUObjectDelegates::PostLoadMapWithWorld.AddLambda(
+				[this](UWorld* Loaded)
+				{
+					if (World && Loaded == World->Get())
+					{
+						MeterNodes(Loaded, false);
+						++NumRestarts;
+						std::printf("       restart\n");
+					}
+				});
+		}
+
+		virtual ~Soak() override { FCoreUObjectDelegates::PostLoadMapWithWorld.Remove(LoadHandle); }
+
+		void PlayUntil(double End)
+		{
+			while (Played < End && !HasFatalFailure())
+			{
+				Watch(FMath::Min<double>(Random.RandRange(5, 90), FMath::CeilToDouble(End - Played)));
+				SCOPED_TRACE(Played);
+				if (IsRestarting())
+				{
+					continue;
+				}
+				if (Visitor)
+				{
+					CheckVisitorsView();
+				}
+				switch (Random.RandRange(0, 5))
+				{
+				case 0: LetVisitorGo(); break;
+				case 1: LetBuilderCome(); break;
+				default: LetVisitorAct();
+				}
+			}
+		}
+
+		/** Returns whether the players are about to travel, or still on their way. */
+		bool IsRestarting() const
+		{
+			const FTimespan Remaining = World->Get()->GetAuthGameMode<AKRGameMode>()->GetNextSessionRestartTime() - FDateTime::Now();
+			return Remaining < FTimespan::FromMinutes(2) || (Visitor && !(Visitor->GetPlayer() && Visitor->GetPlayer()->GetPawn()));
+		}
+
+		/** Fills up the trucks and drones that pass no station with fuel. */
+		void Refuel()
+		{
+			TArray<UKRInventoryComponent*> Tanks;
+			for (const AKRWheeledVehicle* const Truck : TActorRange<AKRWheeledVehicle>(World->Get()))
+			{
+				Tanks.Add(Truck->GetFuelInventory());
+			}
+			for (const AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(World->Get()))
+			{
+				Tanks.Add(Station->GetFuelInventory());
+			}
+			for (UKRInventoryComponent* const Tank : Tanks)
+			{
+				Tank->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Generators/Desc_Lignite"))), true);
+			}
+		}
+
+		/** Lets another player come, build a machine in the meadow, dismantle it and leave. */
+		void LetBuilderCome()
+		{
+			FTestWorld& Client = OpenClient(*World, TEXT("?Name=Eve"));
+			const FVector Feet(0, 5000, 0);
+			const FVector Site = Feet + FVector(800, 0, 0);
+			const auto CountMachines = [&]
+			{
+				const auto IsHere = [&Site](const AKRBuildable* Building) { return FVector::Dist2D(Building->GetActorLocation(), Site) < 500.0; };
+				return Algo::CountIf(TActorRange<AKRBuildable>(World->Get()), IsHere);
+			};
+			const FTestBuilder Builder(*this, *World, Client, Feet);
+			for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })
+			{
+				Builder.Give(Item, 20 - Builder.Count(Item));
+			}
+			Builder.Choose(TEXT("Machines/Recipe_Smelter"));
+			Builder.LookAt(Site);
+			Builder.Click();
+			EXPECT_TRUE(AdvanceUntil([&] { return CountMachines() == 1; }, 5.0)) << "The player cannot build";
+
+			Builder.Keys.Tap(EKeys::X);
+			Advance(1.0);
+			Builder.LookAt(Site + FVector(0, 0, 100));
+			Builder.Keys.Press(EKeys::LeftMouseButton);
+			EXPECT_TRUE(AdvanceUntil([&] { return CountMachines() == 0; }, 5.0)) << "The player cannot dismantle";
+			CloseWorld(Client);
+		}
+
+		FHour Measure()
+		{
+			FHour Hour;
+			LetVisitorGo();
+			FTestWorld& Client = OpenClient(*World, TEXT("?Name=Eve"));
+			Advance(10.0, 0.1f);
+			Hour.MillisecondsPerFrame = MeasureFrame();
+			CloseWorld(Client);
+			Advance(70.0, 0.1f); // The net driver takes a minute to forget destroyed objects.
+			UKRSaveSession::WaitForBackgroundSave();
+			Hour.Census = FCensus();
+			return Hour;
+		}
+
+		/** Returns the mean frame of the fastest of several periods. Other programs disturb the others more. */
+		double MeasureFrame()
+		{
+			constexpr int32 NumFrames = 100;
+			double Fastest = DBL_MAX;
+			for (int32 Period = 0; Period < 6; ++Period)
+			{
+				const double Start = GetWorkMilliseconds();
+				Advance(NumFrames * 0.1, 0.1f);
+				Fastest = FMath::Min(Fastest, (GetWorkMilliseconds() - Start) / NumFrames);
+			}
+			return Fastest;
+		}
+
+		static void Print(int32 Index, const FHour& Hour, const FHour& Before)
+		{
+			std::printf("%3d h: %.1f MB, %d objects, %.2f ms", Index, double(Hour.Census.HeapBytes) * 1e-6, Hour.CountObjects(), Hour.MillisecondsPerFrame);
+			for (const auto& [Old, New] :
+				{ std::pair(&Before.Census.Objects, &Hour.Census.Objects), std::pair(&Before.Census.Subobjects, &Hour.Census.Subobjects) })
+			{
+				for (const auto& [Class, Growth] : GetGrowth(*Old, *New))
+				{
+					std::printf("%s %s %+d", Old == &Before.Census.Objects ? "," : ", in", TCHAR_TO_UTF8(*Class), Growth);
+				}
+			}
+			std::printf("\n");
+			std::fflush(stdout);
+		}
+
+		/** Compares the last quarter of the play with the quarter before it. */
+		static void ExpectNoGrowth(const std::vector<FHour>& Hours)
+		{
+			const size_t Quarter = Hours.size() / 4;
+			const auto Expect = [&](double Tolerance, auto GetValue)
+			{
+				const auto Add = [&](double Sum, const FHour& Hour) { return Sum + GetValue(Hour); };
+				const double Last = std::accumulate(Hours.end() - Quarter, Hours.end(), 0.0, Add);
+				const double Before = std::accumulate(Hours.end() - 2 * Quarter, Hours.end() - Quarter, 0.0, Add);
+				return testing::AssertionResult(Last <= Before * (1.0 + Tolerance)) << Before / Quarter << " has become " << Last / Quarter;
+			};
+			EXPECT_TRUE(Expect(0.05, [](const FHour& Hour) { return double(Hour.Census.HeapBytes); }));
+			EXPECT_TRUE(Expect(0.005, [](const FHour& Hour) { return double(Hour.CountObjects()); }));
+			EXPECT_TRUE(Expect(0.25, [](const FHour& Hour) { return Hour.MillisecondsPerFrame; }));
+		}
+
+		const int32 NumHours = FMath::Max(GetArgument(TEXT("-hours="), 24), 1);
+		int32 NumRestarts = 0;
+		FDelegateHandle LoadHandle;
+	};
+}
+
+TEST_F(Soak, ADayLeavesTheWorldAsLargeAndAsFastAsItWas)
+{
+	FLogLines Log;
+	World = &OpenFactory();
+	MeterNodes(*World, true);
+	Tick();
+	AddRushHour();
+	AKRRecipeManager::Get(*World)->AddAvailableRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")));
+
+	std::vector<FHour> Hours = { Measure() };
+	Print(0, Hours[0], Hours[0]);
+	FLedger Ledger = TakeStock(*World);
+	for (int32 Index = 1; Index <= NumHours && !HasFatalFailure(); ++Index)
+	{
+		Refuel();
+		PlayUntil(Index * SecondsPerHour);
+		Hours.push_back(Measure());
+		Print(Index, Hours.back(), Hours[Hours.size() - 2]);
+
+		const FLedger Before = std::exchange(Ledger, TakeStock(*World));
+		ExpectBalanced(Ledger);
+		EXPECT_GT(Ledger.NumPlatesGround, Before.NumPlatesGround) << "The factory stands still";
+		// A visitor may leave before he has the whole map.
+		EXPECT_EQ(GetWarnings(Log).Replace(TEXT("Fog of war transfer aborted\n"), TEXT("")), FString());
+		Log.Clear();
+	}
+	EXPECT_EQ(NumRestarts, 1);
+	ExpectNoGrowth(Hours);
+}
