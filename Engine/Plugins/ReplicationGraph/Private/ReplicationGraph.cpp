@@ -441,31 +441,27 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const uint32 NumTurns = List.GetNumTurns();
 	Frame.Manager.FramesForAll = FMath::Max(Frame.Manager.FramesForAll, NumTurns);
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
-	const auto ForEachInTurn = [this, &List, NumTurns](const auto& Visit)
-	{
-		for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
-		{
-			Visit(List[int32(Index)]);
-		}
-	};
+	const uint32 First = ReplicationGraphFrame % NumTurns;
+	const uint32 Num = uint32(List.Num());
 
 	// The actors, their records and their places lie scattered in memory. They come in together, not one after the other.
 	const FPerConnectionActorInfoMap& Records = Frame.Manager.ActorInfoMap;
-	ForEachInTurn(
-		[&Records](AActor* Actor)
+	for (uint32 Index = First; Index < Num; Index += NumTurns)
+	{
+		FPlatformMisc::Prefetch(List[int32(Index)]);
+		FPlatformMisc::Prefetch(Records.Find(List[int32(Index)]));
+	}
+	for (uint32 Index = First; Index < Num; Index += NumTurns)
+	{
+		if (const AActor* Actor = List[int32(Index)]; Records.Find(List[int32(Index)])) // a list may still hold what is gone
 		{
-			FPlatformMisc::Prefetch(Actor);
-			FPlatformMisc::Prefetch(Records.Find(Actor));
-		});
-	ForEachInTurn(
-		[&Records](AActor* Actor)
-		{
-			if (Records.Find(Actor)) // a list may still hold what is gone
-			{
-				FPlatformMisc::Prefetch(&Actor->GetActorTransform());
-			}
-		});
-	ForEachInTurn([this, Offer, &Frame](AActor* Actor) { Consider(Actor, Offer, Frame); });
+			FPlatformMisc::Prefetch(&Actor->GetActorTransform());
+		}
+	}
+	for (uint32 Index = First; Index < uint32(List.Num()); Index += NumTurns)
+	{
+		Consider(List[int32(Index)], Offer, Frame);
+	}
 }
 
 void UReplicationGraph::ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame)
