@@ -32,7 +32,10 @@ namespace
 		}
 	}
 
-	/** How many buildings or conveyor runs are fetched from memory before the first of them ticks. They must fit into a core's own cache. */
+	/**
+	 * How many buildings or conveyor runs are fetched from memory before the first of them ticks. They must fit into a core's own cache.
+	 * The prefetches stand in the loops of the passes, because the compiler drops calls to functions that it sees to do nothing else.
+	 */
 	constexpr int32 MaxPrefetched = 32;
 
 	/** Returns the building and all that can be reached from it through linked item ports without crossing a conveyor. Adds them to visited. */
