@@ -441,24 +441,13 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const uint32 NumTurns = List.GetNumTurns();
 	Frame.Manager.FramesForAll = FMath::Max(Frame.Manager.FramesForAll, NumTurns);
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
-	const uint32 First = ReplicationGraphFrame % NumTurns;
-	const uint32 Num = uint32(List.Num());
-
-	// The actors, their records and their places lie scattered in memory. They come in together, not one after the other.
-	const FPerConnectionActorInfoMap& Records = Frame.Manager.ActorInfoMap;
-	for (uint32 Index = First; Index < Num; Index += NumTurns)
+	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
 	{
+		// The memory of the actors and of their records comes in together, not one after the other.
 		FPlatformMisc::Prefetch(List[int32(Index)]);
-		FPlatformMisc::Prefetch(Records.Find(List[int32(Index)]));
+		FPlatformMisc::Prefetch(Frame.Manager.ActorInfoMap.Find(List[int32(Index)]));
 	}
-	for (uint32 Index = First; Index < Num; Index += NumTurns)
-	{
-		if (const AActor* Actor = List[int32(Index)]; Records.Find(List[int32(Index)])) // a list may still hold what is gone
-		{
-			FPlatformMisc::Prefetch(&Actor->GetActorTransform());
-		}
-	}
-	for (uint32 Index = First; Index < uint32(List.Num()); Index += NumTurns)
+	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
 	{
 		Consider(List[int32(Index)], Offer, Frame);
 	}
