@@ -6,6 +6,7 @@
 #include "Drones/KRDroneStationInfo.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Narrative/KRMessage.h"
 #include "PlayFixture.h"
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
@@ -16,6 +17,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Stations.h"
 #include "TruckPaths.h"
+#include "UI/KRGameUI.h"
 
 #include <gmock/gmock.h>
 
@@ -153,6 +155,29 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 
 	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
 	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
+}
+
+TEST_F(Commands, TheHarbourMasterSpeaksOfAFinishedSkyHoistAndOfFlushedOre)
+{
+	const auto HasHeard = [this](const TCHAR* Message)
+	{
+		const UKRMessage* const Asset = LoadObject<UKRMessage>(nullptr, *(FString(TEXT("/Game/Narrative/Messages.")) + Message));
+		return UKRGameUI::GetOfLocalPlayer(Players.front().World)->GetPlayedMessages().Contains(Asset);
+	};
+	SpawnBuilding(*Server, TEXT("Buildables/Build_Outhouse"), FVector(1000, 0, 0));
+	Body().GetInventory()->AddStack(FInventoryStack(40, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	Body().GetInventory()->AddStack(FInventoryStack(60, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Tin Ore"), TEXT("choose Sky Hoist"), TEXT("place 0 -1200 0"), TEXT("wait until standing 1 Sky Hoist"),
+		TEXT("press B") }));
+	EXPECT_TRUE(AdvanceUntil([&] { return HasHeard(TEXT("Message_SkyHoist")); }, 60.0));
+
+	ASSERT_TRUE(Play({ TEXT("walk to Outhouse"), TEXT("open"), TEXT("flush") }));
+	Advance(10.0);
+	EXPECT_FALSE(HasHeard(TEXT("Message_Flush"))) << "There was nothing in it.";
+	ASSERT_TRUE(Play({ TEXT("put Tin Ore"), TEXT("flush"), TEXT("close"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
+	EXPECT_TRUE(AdvanceUntil([&] { return HasHeard(TEXT("Message_Flush")); }));
 }
 
 TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)

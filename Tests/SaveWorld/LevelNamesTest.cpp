@@ -5,7 +5,7 @@
 
 TEST_F(FSaveWorld, ASaveLoadsWholeAfterItsMapsWereRenamed)
 {
-	FTestWorld* World = &Open();
+	FTestWorld* World = &Open(TEXT("?sessionName=Harbor"));
 	Stream(*World, true, true);
 	for (const TCHAR* Suffix : { TEXT(""), TEXT("Always"), TEXT("Later") })
 	{
@@ -21,10 +21,17 @@ TEST_F(FSaveWorld, ASaveLoadsWholeAfterItsMapsWereRenamed)
 	Save(*World, TEXT("Old"));
 	CloseWorld(*World);
 
+	// Until somebody says so, the world lacks everything, and must not take the place of the save.
+	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldRenamed");
+	World = &Load(TEXT("Old"), Map);
+	EXPECT_FALSE(Find(*World, TEXT("Made")));
+	EXPECT_EQ(ModeOf(*World).GetSaveSessionName(), TEXT("Harbor"));
+	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Old")));
+	CloseWorld(*World);
+
 	SetValue(ChangeDefaults<UKRSaveSystem>(), TEXT("mMapRedirectors"),
 		TArray<FMapRedirector>{ { TEXT("SaveWorld"), TEXT("SaveWorldRenamed") }, { TEXT("SaveWorldAlways"), TEXT("AlwaysRenamed") },
 			{ TEXT("SaveWorldLater"), TEXT("LaterRenamed") } });
-	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldRenamed");
 	World = &Load(TEXT("Old"), Map);
 	World = &Restart(*World, Map); // Nobody has visited the streamed level yet.
 	for (int32 Round = 0; Round < 2; ++Round)

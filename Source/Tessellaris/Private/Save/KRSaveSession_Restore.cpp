@@ -35,12 +35,18 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 	FArchiveObjectDataProxy Data( DataReader, GetWorld() );
 
 	const double StartTime = FPlatformTime::Seconds();
+	const int32 NumUnknownLevelsBefore = FSaveErrors::Errors.UnknownLevels.Num();
 	SerializeTableOfContents( TOC, out_objects );
+	const bool LacksLevel = FSaveErrors::Errors.UnknownLevels.Num() > NumUnknownLevelsBefore;
+	UE_CLOG( LacksLevel, LogSave, Error,
+		TEXT( "%s lacks a level of the save, so the objects of that level are missing. If a map was renamed, add its old and new name to mMapRedirectors" ),
+		*GetWorld()->GetMapName() );
 	const double DataTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
 	const int32 NumDamagedBefore = FSaveErrors::Errors.DamagedObjects.Num();
 	SerializeObjectArrayInPlace( Data, out_objects );
-	if( FSaveErrors::Errors.DamagedObjects.Num() > NumDamagedBefore && !mLoadedSavePath.IsEmpty() )
+	const bool HasLostObjects = LacksLevel || FSaveErrors::Errors.DamagedObjects.Num() > NumDamagedBefore;
+	if( HasLostObjects && !mLoadedSavePath.IsEmpty() )
 	{
 		FKRSavePlatform::MarkAsDamaged( mLoadedSavePath );
 	}
