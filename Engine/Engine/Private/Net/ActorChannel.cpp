@@ -34,11 +34,13 @@ void UActorChannel::AddReferencedObjects(FReferenceCollector& Collector) { Colle
 
 FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 {
-	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
+	// Some actors have thousands of parts. They are mostly asked for in their order, so the search begins where the last one has ended.
+	for (int32 Count = Replicators.Num(); Count > 0; --Count, ++NextReplicator)
 	{
-		if (Replicator->Object.Get(true) == Object)
+		NextReplicator = NextReplicator < Replicators.Num() ? NextReplicator : 0;
+		if (Replicators[NextReplicator]->Object.Get(true) == Object)
 		{
-			return Replicator.Get();
+			return Replicators[NextReplicator++].Get();
 		}
 	}
 	return nullptr;
