@@ -18,15 +18,17 @@ TEST_F(FSaveWorld, ASaveLoadsWholeAfterItsMapsWereRenamed)
 		Made->Label = NewObject<UCrateLabel>(Made);
 		Made->Label->Text = TEXT("Fragile");
 	}
+	Save(*World, TEXT("Older"));
 	Save(*World, TEXT("Old"));
 	CloseWorld(*World);
 
-	// Until somebody says so, the world lacks everything, and must not take the place of the save.
+	// Until the new names are known, the world lacks everything, and must not take the place of the session's saves.
 	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldRenamed");
 	World = &Load(TEXT("Old"), Map);
 	EXPECT_FALSE(Find(*World, TEXT("Made")));
 	EXPECT_EQ(ModeOf(*World).GetSaveSessionName(), TEXT("Harbor"));
 	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Old")));
+	EXPECT_EQ(SessionOf(*World).MakeOwnSaveName(TEXT("Older")), TEXT("Older-2"));
 	CloseWorld(*World);
 
 	SetValue(ChangeDefaults<UKRSaveSystem>(), TEXT("mMapRedirectors"),

@@ -1,6 +1,8 @@
 #include "KRGameThread.h"
 #include "SaveWorldFixture.h"
 
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
 #include "Misc/CommandLine.h"
 #include "Misc/ScopeExit.h"
 #include "Online/KROnlineAccounts.h"
@@ -238,6 +240,43 @@ TEST_F(FSaveWorld, ALevelThatLeavesComesBackAsItWas)
 	World = &Restart(*World);
 	Stream(*World, true, true);
 	ExpectState(9);
+}
+
+TEST_F(FSaveWorld, ACellThatFollowsThePlayersComesBackAsItWas)
+{
+	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldStreamed");
+	FTestWorld* World = &Open(FString(), Map);
+	const auto Visit = [this, &World](double X)
+	{
+		const APlayerController* const Player = (*World)->GetFirstPlayerController();
+		(Player ? Player : World->Join())->GetPawn()->SetActorLocation(FVector(X, 0, 100));
+		Advance(0.5);
+	};
+	for (int32 Round = 0; Round < 6; ++Round)
+	{
+		SCOPED_TRACE(Round);
+		EXPECT_FALSE(Find(*World, TEXT("KeptInCell")));
+		Visit(20000);
+		ACrate* const Kept = Find(*World, TEXT("KeptInCell"));
+		ASSERT_TRUE(Kept);
+		EXPECT_EQ(Kept->Number++, Round);
+		if (Round == 0)
+		{
+			Find(*World, TEXT("DoomedInCell"))->Destroy();
+			Kept->Friend = Spawn(*World, TEXT("MadeInCell"), 1, Kept->GetLevel());
+		}
+		EXPECT_FALSE(Find(*World, TEXT("DoomedInCell")));
+		ASSERT_TRUE(Find(*World, TEXT("MadeInCell")));
+		EXPECT_EQ(Kept->Friend, Find(*World, TEXT("MadeInCell")));
+		if (Round % 3 != 0)
+		{
+			Visit(0); // The cell leaves before the save, or without one.
+		}
+		if (Round % 3 != 1)
+		{
+			World = &Restart(*World, Map);
+		}
+	}
 }
 
 TEST_F(FSaveWorld, WhatIsDestroyedWhileItsLevelLeavesComesBack)

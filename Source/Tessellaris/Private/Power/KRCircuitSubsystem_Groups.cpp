@@ -6,6 +6,8 @@
 #include "Power/KRCircuit.h"
 #include "Power/KRCircuitGroup.h"
 
+#include <utility>
+
 namespace
 {
 	/** Hands out provisional group indices and records which of them turn out to mean the same group. */
@@ -126,6 +128,11 @@ void AKRCircuitSubsystem::PreTickCircuitGroups( float deltaTime )
 
 void AKRCircuitSubsystem::RebuildCircuitGroups()
 {
+	TArray<int32> FormerIndices;
+	for( const auto& Entry : mCircuits )
+	{
+		FormerIndices.Add( Entry.Value->mCircuitGroupIndex );
+	}
 	const int32 NumBridgedGroups = AssignBridgedGroupIndices();
 
 	for( UKRCircuitGroup* Group : mCircuitGroups )
@@ -135,16 +142,24 @@ void AKRCircuitSubsystem::RebuildCircuitGroups()
 			Group->ResetCircuitGroup();
 		}
 	}
+	TArray<TObjectPtr<UKRCircuitGroup>> FormerGroups = MoveTemp( mCircuitGroups );
 	mCircuitGroups.Init( nullptr, NumBridgedGroups );
 
+	int32 NumVisited = 0;
 	for( const auto& Entry : mCircuits )
 	{
 		UKRCircuit* const Circuit = Entry.Value;
+		const int32 FormerIndex = FormerIndices[ NumVisited++ ];
 		if( Circuit->mCircuitGroupIndex == INDEX_NONE )
 		{
 			Circuit->mCircuitGroupIndex = mCircuitGroups.Add( nullptr );
 		}
 		TObjectPtr<UKRCircuitGroup>& Group = mCircuitGroups[ Circuit->mCircuitGroupIndex ];
+		if( !Group && FormerGroups.IsValidIndex( FormerIndex ) )
+		{
+			// Otherwise each new wire would create as many objects as there are circuits.
+			Group = std::exchange( FormerGroups[ FormerIndex ], nullptr );
+		}
 		if( !Group )
 		{
 			Group = Circuit->CreateCircuitGroup( this );

@@ -266,9 +266,12 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 void UKRSaveSession::UseLoadedRecords( FLoadedSaveRecords& records )
 {
 	mSaveHeader = records.Header;
-	if( UKRSaveSystem::mIsUsingBundledSaves )
+	// Many sessions begin with the bundled save of a map. And what another map makes of a save must not overwrite the other saves of its session.
+	const FString MapOfSave = UKRSaveSystem::SanitizeMapName( UKRSaveSystem::GetPresentMapName( mSaveHeader ) );
+	const bool IsOfThisMap = MapOfSave == UKRSaveSystem::SanitizeMapName( GetFullMapName() );
+	if( UKRSaveSystem::mIsUsingBundledSaves || !IsOfThisMap )
 	{
-		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier; // many sessions begin with the save of a map
+		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;
 	}
 	ClaimSaveIdentifier();
 	mModMetadata = mSaveHeader.ModMetadata;

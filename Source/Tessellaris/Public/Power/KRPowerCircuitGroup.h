@@ -24,7 +24,7 @@ class TESSELLARIS_API UKRPowerCircuitGroup : public UKRCircuitGroup
 public:
 	// UKRCircuitGroup
 	void PushCircuit( UKRCircuit* circuit ) override;
-	void ResetCircuitGroup() override { mCircuits.Empty(); }
+	void ResetCircuitGroup() override;
 	void SumUpCircuits() override;
 	bool PreTickCircuitGroup( float deltaTime ) override;
 	void TickCircuitGroup( float deltaTime ) override;
