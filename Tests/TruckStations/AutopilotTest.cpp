@@ -2,6 +2,7 @@
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRTargetPointLinkedList.h"
+#include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "YardFixture.h"
@@ -232,6 +233,9 @@ TEST_F(Autopilots, BadRequestsOfADriverChangeNothing)
 	EXPECT_EQ(Other.GetTargetList(false), Recorded);
 	EXPECT_TRUE(Other.IsRecording());
 	EXPECT_TRUE(AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths().IsEmpty());
+
+	Truck.Server_SavePath(FString::ChrN(10000, 'x'));
+	EXPECT_EQ(AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths()[0]->mPathName.Len(), AKRSavedWheeledVehiclePath::MaxNameLength);
 }
 
 TEST_F(Autopilots, AnOldSavesChainOfPointsBecomesThePath)
