@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePortalBase.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Creature/KRCreature.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -155,6 +156,23 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 
 	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
 	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
+}
+
+TEST_F(Commands, APlayerFightsACreatureUntilOneOfTheTwoIsDead)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Weapons/Desc_Pepperpot"))));
+	Body().GetInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Weapons/Desc_GravelCharge"))));
+	EXPECT_FALSE(Play({ TEXT("fight Marsh Boar") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No creature near is named 'Marsh Boar'."));
+
+	AKRCreature* const Boar = (*Server)->SpawnActor<AKRCreature>(LoadContentClass(TEXT("Map/Char_MarshBoar")), FTransform(FVector(1500, 0, 100)));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 100 Gravel Charge"), TEXT("equip Pepperpot"), TEXT("fight Marsh Boar") }));
+	EXPECT_EQ(LastPrinted(), "Ada: The creature is dead.");
+	EXPECT_FALSE(IsValid(Boar) && Boar->IsAliveAndWell());
+
+	ASSERT_TRUE(Play({ TEXT("Suicide"), TEXT("wait until dead") }));
+	EXPECT_FALSE(Play({ TEXT("walk to 0 3000") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player lies dead at"));
 }
 
 TEST_F(Commands, TheHarbourMasterSpeaksOfAFinishedSkyHoistAndOfFlushedOre)

@@ -48,9 +48,14 @@ FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 
 FObjectReplicator& UActorChannel::FindOrAddReplicator(UObject* Object)
 {
-	if (FObjectReplicator* Known = FindReplicator(Object))
+	// Comparing weak pointers looks nothing up, and some actors have twenty replicated objects.
+	const TWeakObjectPtr<UObject> Wanted(Object);
+	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
 	{
-		return *Known;
+		if (Replicator->Object.HasSameIndexAndSerialNumber(Wanted))
+		{
+			return *Replicator;
+		}
 	}
 	return *Replicators.Add_GetRef(MakeUnique<FObjectReplicator>(Object, this));
 }

@@ -441,31 +441,16 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const uint32 NumTurns = List.GetNumTurns();
 	Frame.Manager.FramesForAll = FMath::Max(Frame.Manager.FramesForAll, NumTurns);
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
-	const auto ForEachInTurn = [this, &List, NumTurns](const auto& Visit)
+	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
 	{
-		for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
-		{
-			Visit(List[int32(Index)]);
-		}
-	};
-
-	// The actors, their records and their places lie scattered in memory. They come in together, not one after the other.
-	const FPerConnectionActorInfoMap& Records = Frame.Manager.ActorInfoMap;
-	ForEachInTurn(
-		[&Records](AActor* Actor)
-		{
-			FPlatformMisc::Prefetch(Actor);
-			FPlatformMisc::Prefetch(Records.Find(Actor));
-		});
-	ForEachInTurn(
-		[&Records](AActor* Actor)
-		{
-			if (Records.Find(Actor)) // a list may still hold what is gone
-			{
-				FPlatformMisc::Prefetch(&Actor->GetActorTransform());
-			}
-		});
-	ForEachInTurn([this, Offer, &Frame](AActor* Actor) { Consider(Actor, Offer, Frame); });
+		// The memory of the actors and of their records comes in together, not one after the other.
+		FPlatformMisc::Prefetch(List[int32(Index)]);
+		FPlatformMisc::Prefetch(Frame.Manager.ActorInfoMap.Find(List[int32(Index)]));
+	}
+	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
+	{
+		Consider(List[int32(Index)], Offer, Frame);
+	}
 }
 
 void UReplicationGraph::ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame)

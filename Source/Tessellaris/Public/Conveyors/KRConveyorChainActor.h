@@ -72,6 +72,8 @@ public:
 
 	/** Takes items in at the input and moves all items on. */
 	virtual void Factory_Tick( float deltaTime );
+	/** Starts to load what the next tick reads outside of the chain itself. */
+	void PrefetchForTick() const;
 
 	/** Appends an item behind the tail. The caller checks for room before, and hands the new tail slot to the input segment after. */
 	void Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt );
