@@ -141,15 +141,19 @@ void FGarbageCollector::Collect(EObjectFlags KeepFlags)
 
 void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 {
-	constexpr int32 Ahead = 16; // objects fetched in advance
+	constexpr int32 Ahead = 8; // objects whose members are fetched in advance
 	const int32 Num = Objects.Num();
 	const auto ForEach = [&](auto&& Operation)
 	{
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
+			if (Index + 2 * Ahead < Num)
+			{
+				__builtin_prefetch(Objects[Index + 2 * Ahead]); // Its class must be known when its members are fetched.
+			}
 			if (Index + Ahead < Num)
 			{
-				__builtin_prefetch(Objects[Index + Ahead]);
+				PrefetchMembers(Objects[Index + Ahead]);
 			}
 			Operation(Objects[Index]);
 		}
