@@ -143,7 +143,7 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 {
 	constexpr int32 Ahead = 8; // objects whose members are fetched in advance
 	const int32 Num = Objects.Num();
-	const auto ForEach = [&](auto&& Operation)
+	const auto ForEach = [&](auto&& Operation, bool bUsesAllMembers = false)
 	{
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
@@ -151,7 +151,7 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 			{
 				__builtin_prefetch(Objects[Index + 2 * Ahead]); // Its class must be known when its members are fetched.
 			}
-			if (Index + Ahead < Num)
+			if (bUsesAllMembers && Index + Ahead < Num)
 			{
 				PrefetchMembers(Objects[Index + Ahead]);
 			}
@@ -189,7 +189,8 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 				Object->~UObject();
 				FMemory::Free(Object);
 			}
-		});
+		},
+		true);
 	for (int32 Index = Types.Num() - 1; Index >= 0; --Index)
 	{
 		Types[Index]->~UObject();
