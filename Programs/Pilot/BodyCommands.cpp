@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "Creature/KRCreature.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRCustomizationRecipe.h"
@@ -174,6 +175,43 @@ namespace
 		return {};
 	}
 
+	// --- Fighting ---
+
+	FObstacle Fight(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double Reach = 150.0, SecondsBetweenAttacks = 0.4, Patience = 120.0;
+		const TWeakObjectPtr<AKRCreature> Foe = Cast<AKRCreature>(FindNearestThing(Pilot.GetCharacter(), Arguments.Text));
+		if (!Foe.IsValid())
+		{
+			return FString::Printf(TEXT("No creature near is named '%s'."), *Arguments.Text);
+		}
+		const auto Attack = [&Pilot, Foe]() -> FObstacle
+		{
+			const bool bIsOver = !Foe.IsValid() || !Foe->IsAliveAndWell() || !Pilot.GetCharacter().IsAliveAndWell();
+			if (bIsOver)
+			{
+				for (const FKey& Key : { EKeys::W, EKeys::LeftShift, EKeys::SpaceBar, EKeys::LeftMouseButton })
+				{
+					Pilot.SetKeyDown(Key, false);
+				}
+				Pilot.Print(Pilot.GetCharacter().IsAliveAndWell() ? TEXT("The creature is dead.") : TEXT("The player is dead."));
+				return {};
+			}
+			if (Approach(Pilot, Foe->GetActorLocation(), Reach).IsEmpty())
+			{
+				FVector Eye;
+				FRotator View;
+				Pilot.GetController().GetPlayerViewPoint(Eye, View);
+				Pilot.TurnTowards((Foe->GetActorLocation() - Eye).Rotation());
+			}
+			const double Phase = FMath::Fmod(Pilot.GetStepTime(), SecondsBetweenAttacks);
+			Pilot.SetKeyDown(EKeys::LeftMouseButton, Phase < SecondsBetweenAttacks / 2.0);
+			return TEXT("The fight does not end.");
+		};
+		Pilot.Then(Attack, Patience);
+		return {};
+	}
+
 	// --- The build gun ---
 
 	FObstacle Choose(FPilot& Pilot, const FArguments& Arguments)
@@ -289,6 +327,7 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
 		{ TEXT("turn to DEGREES"), TEXT("turns it until the hologram faces that way"), &TurnHologram, NoPatience },
+		{ TEXT("fight CREATURE"), TEXT("attacks the nearest creature of this name with the tool in his hands, until one of the two is dead"), &Fight },
 		{ TEXT("choose blueprint NAME"), TEXT("chooses a saved blueprint in the build menu"), &ChooseBlueprint },
 		{ TEXT("choose RECIPE"), TEXT("chooses a building or a paint in the build menu"), &Choose },
 		{ TEXT("next mode"), TEXT("chooses the next mode of the build gun, such as a row of foundations"), &ChooseNextMode },

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Creature/KRCreature.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
@@ -55,6 +56,14 @@ FString GetThingName(AActor* Actor)
 	if (const AKRResourceNode* const Node = Cast<AKRResourceNode>(Actor); Node && Node->GetResourceClass())
 	{
 		return UKRItemDescriptor::GetItemName(Node->GetResourceClass()).ToString() + TEXT(" Node");
+	}
+	if (const AKRCreature* const Creature = Cast<AKRCreature>(Actor))
+	{
+		// The game itself never shows the name of a creature.
+		FString Name = Creature->IsAliveAndWell() ? Creature->GetClass()->GetName() : FString();
+		Name.RemoveFromStart(TEXT("Char_"));
+		Name.RemoveFromEnd(TEXT("_C"));
+		return FName::NameToDisplayString(Name, false);
 	}
 	if (AKRCrate* const Crate = Cast<AKRCrate>(Actor))
 	{
@@ -123,7 +132,8 @@ FString DescribeBelongings(const AKRCharacterPlayer& Character)
 
 FString DescribeView(AKRCharacterPlayer& Character)
 {
-	const FString Standpoint = TEXT("The player is at ") + DescribePlace(Character.GetActorLocation());
+	const FString Standpoint = (Character.IsAliveAndWell() ? TEXT("The player is at ") : TEXT("The player lies dead at "))
+		+ DescribePlace(Character.GetActorLocation());
 	AActor* const Target = FindTarget(Character);
 	if (!Target)
 	{

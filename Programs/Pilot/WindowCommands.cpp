@@ -16,6 +16,7 @@
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
+#include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
@@ -137,6 +138,10 @@ namespace
 		if (const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Thing))
 		{
 			return bIsInput ? nullptr : Calendar->GetInventory();
+		}
+		if (const AKRRestroom* const Restroom = Cast<AKRRestroom>(Thing))
+		{
+			return Restroom->GetStorageInventory();
 		}
 		if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Thing))
 		{
@@ -323,6 +328,19 @@ namespace
 		}
 		FindCalls(Pilot)->Server_OpenDropPod();
 		ThenAwait<AKRDropPod>(Pilot, [](const AKRDropPod& Used) { return Used.HasBeenOpened(); });
+		return {};
+	}
+
+	// --- Restrooms ---
+
+	FObstacle Flush(FPilot& Pilot, const FArguments&)
+	{
+		if (!FindOpen<AKRRestroom>(Pilot))
+		{
+			return TEXT("No restroom is open.");
+		}
+		FindCalls(Pilot)->Server_Flush();
+		ThenAwait<AKRRestroom>(Pilot, [](const AKRRestroom& Used) { return Used.GetStorageInventory()->IsEmpty(); });
 		return {};
 	}
 
@@ -637,6 +655,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open day N"), TEXT("opens a day of the open calendar"), &OpenDay },
 		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
 		{ TEXT("unseal"), TEXT("pays for the reward in the open drop pod"), &Unseal },
+		{ TEXT("flush"), TEXT("flushes the open restroom, with what was put into it"), &Flush },
 		{ TEXT("save blueprint NAME"), TEXT("saves what stands in the open blueprint designer"), &SaveBlueprint },
 		{ TEXT("load blueprint NAME"), TEXT("replaces it by a copy of a blueprint"), &LoadBlueprint },
 		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },

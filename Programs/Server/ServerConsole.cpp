@@ -3,7 +3,9 @@
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "GameFramework/GameModeBase.h"
+#include "GameFramework/GameSession.h"
 #include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerState.h"
 #include "HAL/IConsoleManager.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
@@ -21,6 +23,51 @@ namespace
 	public:
 		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V); }
 	};
+
+	APlayerController* FindPlayer(const UWorld& World, const FString& Name)
+	{
+		for (FConstPlayerControllerIterator It = World.GetPlayerControllerIterator(); It; ++It)
+		{
+			if (It->IsValid() && (*It)->PlayerState && (*It)->PlayerState->GetPlayerName() == Name)
+			{
+				return It->Get();
+			}
+		}
+		return nullptr;
+	}
+
+	void ListPlayers(const UWorld& World, FOutputDevice& Answer)
+	{
+		for (FConstPlayerControllerIterator It = World.GetPlayerControllerIterator(); It; ++It)
+		{
+			if (It->IsValid() && (*It)->PlayerState)
+			{
+				Answer.Logf(TEXT("  %s from %s"), *(*It)->PlayerState->GetPlayerName(), *(*It)->GetPlayerNetworkAddress());
+			}
+		}
+		Answer.Logf(TEXT("Players: %d"), World.GetAuthGameMode()->GetNumPlayers());
+	}
+
+	/** Kicks a player, or makes him an administrator. */
+	void ManagePlayer(const UWorld& World, const FString& Name, bool bKick, FOutputDevice& Answer)
+	{
+		AGameSession* const Session = World.GetAuthGameMode()->GameSession;
+		APlayerController* const Player = FindPlayer(World, Name);
+		if (!Session || !Player)
+		{
+			Answer.Logf(TEXT("Nobody in the game is named '%s'; 'players' lists all"), *Name);
+		}
+		else if (bKick)
+		{
+			const bool bIsKicked = Session->KickPlayer(Player, NSLOCTEXT("ServerConsole", "Kicked", "The operator of the server has kicked you."));
+			Answer.Logf(bIsKicked ? TEXT("%s is kicked") : TEXT("%s cannot be kicked"), *Name);
+		}
+		else
+		{
+			Session->AddAdmin(Player);
+			Answer.Logf(TEXT("%s is an administrator until he leaves"), *Name);
+		}
+	}
 
 	void ListOperatorCommands(FOutputDevice& Answer)
 	{
@@ -94,6 +141,17 @@ bool FServerConsole::Exec(UWorld& World, const TCHAR* Command, FOutputDevice& An
 	if (FParse::Command(&Command, TEXT("help")))
 	{
 		Help(World, FString(Command).TrimStartAndEnd(), Answer);
+		return true;
+	}
+	if (FParse::Command(&Command, TEXT("players")))
+	{
+		ListPlayers(World, Answer);
+		return true;
+	}
+	const bool bKick = FParse::Command(&Command, TEXT("kick"));
+	if (bKick || FParse::Command(&Command, TEXT("admin")))
+	{
+		ManagePlayer(World, FString(Command).TrimStartAndEnd(), bKick, Answer);
 		return true;
 	}
 	if (GEngine->Exec(&World, Command, Answer))

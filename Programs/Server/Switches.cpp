@@ -41,6 +41,11 @@ bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) con
 		OutError = FString::Printf(TEXT("there is no project in '%s'"), *FPaths::ProjectDir());
 		return false;
 	}
+	if (!IFileManager::Get().DirectoryExists(*FPaths::EngineConfigDir()))
+	{
+		OutError = FString::Printf(TEXT("the folder '%s' is missing"), *FPaths::EngineConfigDir());
+		return false;
+	}
 
 	FString URL;
 	TSet<FString> Names;

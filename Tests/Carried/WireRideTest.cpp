@@ -1,3 +1,5 @@
+#include "Camera/CameraComponent.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KREquipmentZipline.h"
 #include "Gear.h"
 #include "PowerGrid.h"
@@ -99,6 +101,35 @@ TEST_F(WireRides, AJumpLeavesTheWireForwardsAndItCanSoonBeGrabbedAgain)
 	EXPECT_FALSE(Rides(Ada.OnServer) || Rides(Ada.Own));
 	EXPECT_GT(Ada.OnServer->GetVelocity().Z, 100);
 	EXPECT_GT(Ada.OnServer->GetVelocity().X, 300);
+}
+
+TEST_F(WireRides, ARiderWhoPutsHisTrolleyAwayOrIsKnockedOffSeesFromHisOwnHeightAgain)
+{
+	PutLine({ FVector::ZeroVector, FVector(9000, 0, 0) });
+	const auto GetHeights = [&]
+	{
+		const USceneComponent* const Boom = Ada.Own->GetCameraComponent()->GetAttachParent();
+		return std::pair(Boom->GetRelativeLocation().Z, Ada.Own->GetMesh3P()->GetRelativeLocation().Z);
+	};
+	const auto [EyeHeight, BodyHeight] = GetHeights();
+	for (const bool bIsKnockedOff : { false, true })
+	{
+		MoveTo(Ada, Start + FVector(400, 0, 0));
+		ASSERT_TRUE(GrabsWire());
+		Advance(1.0);
+		ASSERT_GT(GetHeights().first, EyeHeight + 50);
+		KeysOf(Ada).Release(EKeys::LeftMouseButton);
+		bIsKnockedOff ? Ada.OnServer->RagdollCharacter(true) : Ada.OnServer->ToggleEquipment();
+		ASSERT_TRUE(AdvanceUntil([&] { return Ada.Own->GetCharacterMovement()->IsMovingOnGround(); }, 15));
+		Advance(1.0);
+		EXPECT_NEAR(GetHeights().first, EyeHeight, 1);
+		EXPECT_NEAR(GetHeights().second, BodyHeight, 1);
+		if (!bIsKnockedOff)
+		{
+			Ada.OnServer->ToggleEquipment();
+			Advance(0.5);
+		}
+	}
 }
 
 TEST_F(WireRides, ASprinterGetsFasterAndStillFollowsTheMasts)

@@ -277,6 +277,7 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 
 	TArray<FSwatchGroupData>& Groups = FieldOf<TArray<FSwatchGroupData>>(GameState, TEXT("mSwatchGroupDatum"));
 	Groups[1].Swatch = Look(TEXT("Swatch_Custom"));
+	Groups[2].Swatch = nullptr; // as it loads when its class has left the content
 	const int32 Blank = Groups.AddDefaulted();
 	GameState->Server_SetBuildableLightColorSlot(1, FLinearColor::Green);
 	ChangeDefaults<UKRBuildableLightSettings>()->mDefaultColorSlots.Add(FLinearColor::Yellow);
@@ -286,6 +287,7 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 	ASSERT_EQ(GameState->GetSwatchGroupData().Num(), Blank + 1);
 	EXPECT_EQ(GameState->GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_Standard::StaticClass()).Get(), Swatch(5));
 	EXPECT_EQ(GameState->GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_KorvalFoundation::StaticClass()).Get(), Swatch(16));
+	EXPECT_EQ(GameState->GetCurrentSwatchForSwatchGroup(UKRSwatchGroup_Pipeline::StaticClass()).Get(), Swatch(17));
 	EXPECT_EQ(GameState->GetSwatchGroupData()[Blank].Swatch.Get(), Swatch(0));
 
 	const TArray<FLinearColor>& Lights = AKRBuildableSubsystem::Get(Loaded.Get())->GetBuildableLightColorSlots();

@@ -24,6 +24,7 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "SetValue.h"
 #include "UI/KRInteractWidget.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 
 class Equipping : public FHandsFixture
 {
@@ -75,6 +76,11 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 
 	for (int32 Step = 1; Step <= 120; ++Step)
 	{
+		if (Step % 12 == 0)
+		{
+			CloseWorld(*Ben.Client);
+			Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
+		}
 		const int32 Action = Step % 40 == 0 ? -1 : Random.RandRange(0, 9);
 		const bool bIsOnFoot = !Ada.OnServer->IsRagdolled() && !Ada.OnServer->GetKRMovementComponent()->IsSwimming();
 		UKRInventoryComponent* const Slots = Ada.OnServer->GetEquipmentSlot(EEquipmentSlot(Random.RandHelper(2) == 0 ? 1 : Random.RandRange(1, 5)));
@@ -279,15 +285,17 @@ TEST_F(Equipping, MontagesArePickedByWeightAmongThoseThatTheHandsAllow)
 	EXPECT_NEAR(WithTwoHands.FindRef(3), 1500, 100);
 }
 
-TEST_F(Equipping, AClientDoesNotWarnOfAGunThatWasTakenOutBeforeItJoined)
+TEST_F(Equipping, AClientSeesAGunThatWasTakenOutBeforeItJoined)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
 	const FLogLines Log(TEXT("LogEquipment"));
-	Enter(TEXT("Ben"));
+	const FPlayer Ben = Enter(TEXT("Ben"));
+	const AKRCharacterPlayer* const Seen = FindBody(*Ben.Client, TEXT("Ada"));
+	EXPECT_TRUE(HeldBy(Seen)->IsA<AKRBuildGun>() && HeldBy(Seen)->IsEquipped() && !HeldBy(Seen)->IsHidden());
 	EXPECT_TRUE(Ada.OnServer->IsBuildGunEquipped() && Ada.Own->UnequipBuildGun());
 	Advance(0.5);
-	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped());
+	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || HeldBy(Seen));
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
@@ -406,6 +414,21 @@ TEST_F(Equipping, APlayerWhoLeavesWithTheBuildGunOutReturnsWithHisToolAndHisGear
 		ExpectOnlyHeldContextBound(Ada);
 		Tap(Ada, EKeys::X);
 	}
+}
+
+TEST_F(Equipping, APlayerSeesHisToolAgainAfterADrive)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	AKRWheeledVehicle* const Truck = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(800, -5000, 150)));
+	Advance(1.0);
+	ASSERT_TRUE(Truck->DriverEnter(Ada.OnServer));
+	Advance(1.0);
+	EXPECT_FALSE(HeldBy(Ada.Own)->IsEquipped());
+	Truck->DriverLeave(false);
+	Advance(3.0);
+	EXPECT_TRUE(Ada.Own->IsFirstPerson() && HeldBy(Ada.Own)->IsEquipped() && HeldBy(Ada.Own)->GetRootComponent()->IsVisible());
 }
 
 TEST_F(Equipping, AToolThatIsUsedFromAnInactiveSlotIsGivenUpWithItsItem)

@@ -76,6 +76,26 @@ TEST_F(FreightVisit, AClientSeesTheContainersTheRateAndTheWeight)
 	}
 }
 
+TEST_F(FreightVisit, AClientWhoseTrainHasMissedTheStopSeesItWhereItHasDocked)
+{
+	ASSERT_TRUE(Dock(Row, Train));
+	Advance(0.5);
+	AKRTrain* const Seen = FindActor<AKRTrain>(*Client);
+	ASSERT_TRUE(Seen->IsDocked());
+	for (AKRRailroadVehicle* const Vehicle : Seen->GetConsist().Vehicles)
+	{
+		FRailroadTrackPosition Position = Vehicle->GetTrackPosition();
+		Position.Offset -= 150.f;
+		Vehicle->SetTrackPosition(Position);
+	}
+	Advance(5.0);
+	ASSERT_TRUE(Train->IsDocked());
+	for (int32 Index = 0; Index < 2; ++Index)
+	{
+		EXPECT_LT(FVector::Dist(GetVehicle(Seen, Index)->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()), 5.0);
+	}
+}
+
 TEST_F(FreightVisit, ACancelledUnloadingPutsTheContainerBackOnTheWagon)
 {
 	GetCargo(Train)->AddStack(FInventoryStack(100, Ore()));

@@ -125,6 +125,7 @@ TEST_F(GameplayTests, StartWithTheWorldWhoseUrlNamesThem)
 	TArray<UKRGameplayTest*> Running;
 	AKRTestManager::Get(Unknown.Get())->GetRunningGameplayTests(Running);
 	EXPECT_TRUE(Running.IsEmpty());
+	EXPECT_TRUE(Log.Contains(TEXT("There is no gameplay test 'Nothing' to start")));
 	CloseWorld(Unknown);
 
 	EXPECT_FALSE(AKRTestManager::Get(Open().Get()));

@@ -11,6 +11,7 @@
 #include "HAL/IConsoleManager.h"
 #include "Interfaces/IPluginManager.h"
 #include "KRGameMode.h"
+#include "Logging/LogSuppressionInterface.h"
 #include "Misc/CommandLine.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
@@ -336,9 +337,11 @@ TEST_F(FGameInstance, ListsModsOnce)
 	ASSERT_TRUE(Mod);
 	EXPECT_EQ(Mod->Author + Mod->Version + Mod->Description, TEXT("Ada1.2More belts"));
 
+	FLogSuppressionInterface::Get().ProcessCmdString(TEXT("LogTemp Log"));
 	const FLogLines Lines(TEXT("LogTemp"));
 	Game.GetKRUGC(nullptr, nullptr, nullptr, nullptr);
 	EXPECT_EQ(Lines.Count(TEXT("GetKRUGC ")), Num);
+	FLogSuppressionInterface::Get().ProcessCmdString(TEXT("LogTemp Warning"));
 	IPluginManager::Get().RefreshPluginsList();
 }
 

@@ -180,8 +180,7 @@ void FAuditedPlay::ExpectQuiet(const FLogLines& Log)
 {
 	for (const FLogLines::FLine& Line : Log.Get())
 	{
-		// The paint state reports the rotation of each pattern as a warning in LogTemp.
-		EXPECT_TRUE(Line.Verbosity > ELogVerbosity::Warning || Line.Category == TEXT("LogTemp")) << TCHAR_TO_UTF8(*Line.Text);
+		EXPECT_GT(Line.Verbosity, ELogVerbosity::Warning) << TCHAR_TO_UTF8(*Line.Text);
 	}
 }
 

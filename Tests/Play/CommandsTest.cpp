@@ -3,9 +3,11 @@
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePortalBase.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Creature/KRCreature.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Narrative/KRMessage.h"
 #include "PlayFixture.h"
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
@@ -16,6 +18,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Stations.h"
 #include "TruckPaths.h"
+#include "UI/KRGameUI.h"
 
 #include <gmock/gmock.h>
 
@@ -153,6 +156,46 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 
 	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
 	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
+}
+
+TEST_F(Commands, APlayerFightsACreatureUntilOneOfTheTwoIsDead)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Weapons/Desc_Pepperpot"))));
+	Body().GetInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Weapons/Desc_GravelCharge"))));
+	EXPECT_FALSE(Play({ TEXT("fight Marsh Boar") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No creature near is named 'Marsh Boar'."));
+
+	AKRCreature* const Boar = (*Server)->SpawnActor<AKRCreature>(LoadContentClass(TEXT("Map/Char_MarshBoar")), FTransform(FVector(1500, 0, 100)));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 100 Gravel Charge"), TEXT("equip Pepperpot"), TEXT("fight Marsh Boar") }));
+	EXPECT_EQ(LastPrinted(), "Ada: The creature is dead.");
+	EXPECT_FALSE(IsValid(Boar) && Boar->IsAliveAndWell());
+
+	ASSERT_TRUE(Play({ TEXT("Suicide"), TEXT("wait until dead") }));
+	EXPECT_FALSE(Play({ TEXT("walk to 0 3000") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player lies dead at"));
+}
+
+TEST_F(Commands, TheHarbourMasterSpeaksOfAFinishedSkyHoistAndOfFlushedOre)
+{
+	const auto HasHeard = [this](const TCHAR* Message)
+	{
+		const UKRMessage* const Asset = LoadObject<UKRMessage>(nullptr, *(FString(TEXT("/Game/Narrative/Messages.")) + Message));
+		return UKRGameUI::GetOfLocalPlayer(Players.front().World)->GetPlayedMessages().Contains(Asset);
+	};
+	SpawnBuilding(*Server, TEXT("Buildables/Build_Outhouse"), FVector(1000, 0, 0));
+	Body().GetInventory()->AddStack(FInventoryStack(40, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	Body().GetInventory()->AddStack(FInventoryStack(60, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Tin Ore"), TEXT("choose Sky Hoist"), TEXT("place 0 -1200 0"), TEXT("wait until standing 1 Sky Hoist"),
+		TEXT("press B") }));
+	EXPECT_TRUE(AdvanceUntil([&] { return HasHeard(TEXT("Message_SkyHoist")); }, 60.0));
+
+	ASSERT_TRUE(Play({ TEXT("walk to Outhouse"), TEXT("open"), TEXT("flush") }));
+	Advance(10.0);
+	EXPECT_FALSE(HasHeard(TEXT("Message_Flush"))) << "There was nothing in it.";
+	ASSERT_TRUE(Play({ TEXT("put Tin Ore"), TEXT("flush"), TEXT("close"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
+	EXPECT_TRUE(AdvanceUntil([&] { return HasHeard(TEXT("Message_Flush")); }));
 }
 
 TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)

@@ -197,7 +197,7 @@ TEST_F(FSaveWorld, AutosavesNeverTakeThePlaceOfAnotherSession)
 	EXPECT_FALSE(ReadBytes(TEXT("Harbor_autosave_1-2")).IsEmpty());
 
 	// A name that is longer than that of any file.
-	ModeOf(Owner).SetSaveSessionName(FString::ChrN(300, u'\u00e4'));
+	ModeOf(Owner).SetSaveSessionName(FString::ChrN(1'000'000, u'\u00e4'));
 	FLogLines Log(TEXT("LogSave"));
 	Autosave(Owner);
 	Advance(0.1);

@@ -1,6 +1,11 @@
 #include "KRGameThread.h"
 #include "SaveWorldFixture.h"
 
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
+#include "Misc/CommandLine.h"
+#include "Misc/ScopeExit.h"
+#include "Online/KROnlineAccounts.h"
 #include "UObject/UnrealType.h"
 
 #include <string_view>
@@ -237,6 +242,43 @@ TEST_F(FSaveWorld, ALevelThatLeavesComesBackAsItWas)
 	ExpectState(9);
 }
 
+TEST_F(FSaveWorld, ACellThatFollowsThePlayersComesBackAsItWas)
+{
+	const TCHAR* const Map = TEXT("/Tests/Maps/SaveWorldStreamed");
+	FTestWorld* World = &Open(FString(), Map);
+	const auto Visit = [this, &World](double X)
+	{
+		const APlayerController* const Player = (*World)->GetFirstPlayerController();
+		(Player ? Player : World->Join())->GetPawn()->SetActorLocation(FVector(X, 0, 100));
+		Advance(0.5);
+	};
+	for (int32 Round = 0; Round < 6; ++Round)
+	{
+		SCOPED_TRACE(Round);
+		EXPECT_FALSE(Find(*World, TEXT("KeptInCell")));
+		Visit(20000);
+		ACrate* const Kept = Find(*World, TEXT("KeptInCell"));
+		ASSERT_TRUE(Kept);
+		EXPECT_EQ(Kept->Number++, Round);
+		if (Round == 0)
+		{
+			Find(*World, TEXT("DoomedInCell"))->Destroy();
+			Kept->Friend = Spawn(*World, TEXT("MadeInCell"), 1, Kept->GetLevel());
+		}
+		EXPECT_FALSE(Find(*World, TEXT("DoomedInCell")));
+		ASSERT_TRUE(Find(*World, TEXT("MadeInCell")));
+		EXPECT_EQ(Kept->Friend, Find(*World, TEXT("MadeInCell")));
+		if (Round % 3 != 0)
+		{
+			Visit(0); // The cell leaves before the save, or without one.
+		}
+		if (Round % 3 != 1)
+		{
+			World = &Restart(*World, Map);
+		}
+	}
+}
+
 TEST_F(FSaveWorld, WhatIsDestroyedWhileItsLevelLeavesComesBack)
 {
 	FTestWorld& World = Open();
@@ -371,6 +413,33 @@ TEST_F(FSaveWorld, ASaveWithADamagedObjectIsReportedAndNeverOverwritten)
 	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Hurt")));
 	EXPECT_EQ(SessionOf(*World).MakeOwnSaveName(TEXT("Hurt")), TEXT("Hurt-2"));
 	EXPECT_TRUE(ReadBytes(TEXT("Hurt")) == Damaged);
+}
+
+TEST_F(FSaveWorld, APlayerWithAnAccountLoadsTheSaveThatHeHasWrittenLast)
+{
+	const FString Offline = FCommandLine::Get();
+	ON_SCOPE_EXIT { FCommandLine::Set(*Offline); };
+	KRMigrateLastLoginKey(FString::ChrN(32, u'a'));
+
+	FTestWorld* World = &Open();
+	ACrate* const Crate = Spawn(*World, TEXT("Made"), 1);
+	for (const TCHAR* CommandLine : { *Offline, TEXT("-CustomConfig=EGS"), *Offline, TEXT("-CustomConfig=EGS") })
+	{
+		FCommandLine::Set(CommandLine); // A player who is not logged in saves into the common folder.
+		++Crate->Number;
+		Save(*World, TEXT("Mine"));
+	}
+	CloseWorld(*World);
+	World = &Load(TEXT("Mine"));
+	EXPECT_EQ(Find(*World, TEXT("Made"))->Number, 5);
+
+	// The mark lies beside the save, whichever folder that is in.
+	FCommandLine::Set(*Offline);
+	Save(*World, TEXT("Hurt"));
+	FKRSavePlatform::MarkAsDamaged(GetPath(TEXT("Hurt")));
+	FCommandLine::Set(TEXT("-CustomConfig=EGS"));
+	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Hurt")));
+	EXPECT_FALSE(ReadBytes(TEXT("Hurt")).IsEmpty());
 }
 
 TEST_F(FSaveWorld, ALevelThatIsNoLongerAlwaysLoadedKeepsItsState)

@@ -80,9 +80,9 @@ public:
 		return Crate;
 	}
 
-	static void Stream(UWorld* World, bool bShouldBeLoaded, bool bShouldBeVisible)
+	static void Stream(UWorld* World, bool bShouldBeLoaded, bool bShouldBeVisible, const TCHAR* Map = TEXT("/Tests/Maps/SaveWorldLater"))
 	{
-		ULevelStreaming* Streaming = World->GetLevelStreamingForPackageName(TEXT("/Tests/Maps/SaveWorldLater"));
+		ULevelStreaming* Streaming = World->GetLevelStreamingForPackageName(Map);
 		Streaming->SetShouldBeLoaded(bShouldBeLoaded);
 		Streaming->SetShouldBeVisible(bShouldBeVisible);
 		World->BlockTillLevelStreamingCompleted();

@@ -2,6 +2,7 @@
 
 #include "GameFramework/GameModeBase.h"
 #include "KRLogCategories.h"
+#include "Save/KRBlueprintArchiveProxies.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/ObjectReaderFName.h"
 #include "UObject/CoreRedirects.h"
@@ -188,6 +189,31 @@ TEST_F(FSaves, WhatTheWorldLacksIsNullAndItsDataIsSkipped)
 	EXPECT_EQ(FSaveErrors::Errors.UnknownClasses.Num(), 1);
 	EXPECT_EQ(FSaveErrors::Errors.UnknownObjects.Num(), 0) << "objects about to be made are no errors";
 	EXPECT_FALSE(FObjectReferenceDisc::SuppressResolveErrors);
+}
+
+TEST_F(FSaves, AReferenceToAnOwnPartAcceptsOnlyPartsOfTheSameClass)
+{
+	FTestWorld& World = Open();
+	ASavedActor* const Source = Find(World, TEXT("Placed"));
+	ASavedActor* const Target = Spawn(World, TEXT("Target"));
+	const std::pair<UActorComponent*, UActorComponent*> Cases[] = {
+		{ nullptr, Target->Part },
+		{ Source->GetRootComponent(), Target->Part },
+		{ Source->Part, Source->Part },
+	};
+	for (const auto& [Named, Expected] : Cases)
+	{
+		SCOPED_TRACE(testing::PrintToString(GetNameSafe(Named)));
+		Source->PartOfOther = Named;
+		TArray<uint8> Bytes;
+		FObjectWriterFName(Source, Bytes, FSaveCustomVersion::LatestVersion);
+		Target->PartOfOther = Target->Part;
+		FObjectReaderFName(Target, Bytes, FSaveCustomVersion::LatestVersion, World, FPackageFileVersion(), false);
+		EXPECT_EQ(Target->PartOfOther, Expected);
+		Target->PartOfOther = Target->Part;
+		FBlueprintObjectReaderFName(Target, Bytes, FSaveCustomVersion::LatestVersion, World, FPackageFileVersion());
+		EXPECT_EQ(Target->PartOfOther, Expected);
+	}
 }
 
 TEST_F(FSaves, PlacesThatNoActorCanHaveAreRepaired)

@@ -5,6 +5,7 @@
 #include "Inventory/KRItemPickup.h"
 #include "SeasonFixture.h"
 #include "SetValue.h"
+#include "TruckPaths.h"
 #include "Walkers.h"
 #include "World/KRFallingGiftBundle.h"
 #include "World/KRGiftRainSpawner.h"
@@ -128,6 +129,20 @@ TEST_F(Gifts, LandAtTheSamePlaceOnAClient)
 	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), Gift->GetActorLocation()), 2.0);
 	EXPECT_FALSE(Gift->IsActorTickEnabled());
 	EXPECT_FALSE(Seen->IsActorTickEnabled());
+}
+
+TEST_F(Gifts, AreNoObstacleToATruck)
+{
+	Rain.SetAutomaticGiftSpawningEnabled(false);
+	Join(TEXT("?Name=Ada"), FVector(0, 10000, 0));
+	AKRDrivingTargetList& Path = *LayPath(Server, { { FVector(-3000, 9000, 0), 20 }, { FVector(3000, 9000, 0), 20 }, { FVector(0, 5000, 0), 20 } });
+	AKRWheeledVehicle& Truck = *SpawnTruck(Server, FVector(-3000, 9000, 0));
+	Drop(FVector(-2500, 9000, 0), 0, TEXT("Seasons/Gift_Hamper"));
+	Advance(1.0);
+	DrivePath(Truck, Path);
+	ASSERT_TRUE(AdvanceUntil([&] { return Truck.GetActorLocation().X > -1500.0; }, 6.0)) << Truck.GetActorLocation().X;
+	EXPECT_FALSE(Truck.IsSimulated());
+	EXPECT_NEAR(Truck.GetActorLocation().Z, 0.0, 10.0);
 }
 
 TEST_F(Gifts, GoToTheFirstOfTwoPlayersAndNeverToOneWithoutRoom)

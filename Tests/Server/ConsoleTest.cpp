@@ -46,6 +46,25 @@ TEST(ServerConsole, HelpBeginsWithWhatAnOperatorNeedsAndCommandsAnswerOnTheTermi
 	EXPECT_NE(Server.Wait(), 0);
 }
 
+TEST(ServerConsole, AnOperatorListsPromotesAndKicksPlayers)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FClientProcess Ada(Server, "?Name=Ada");
+	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
+	Server.Type("admin Bob");
+	EXPECT_TRUE(Server.WaitFor("Nobody in the game is named 'Bob'")) << Server.GetOutput();
+	Server.Type("admin Ada");
+	EXPECT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
+	Server.Type("players");
+	EXPECT_TRUE(Server.WaitFor("Ada from 127.0.0.1")) << Server.GetOutput();
+	Server.Type("kick Ada");
+	EXPECT_TRUE(Server.WaitFor("Ada has left")) << Server.GetOutput();
+	EXPECT_EQ(Ada.Wait(), 0);
+	Server.Type("players");
+	EXPECT_TRUE(Server.WaitFor("Players: 0")) << Server.GetOutput();
+}
+
 TEST(ServerConsole, AHealthyStartAndRestartPrintOnlyPlainLines)
 {
 	const std::string Folder = FServerProcess::MakeFolder();

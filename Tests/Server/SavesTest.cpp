@@ -202,6 +202,17 @@ TEST_F(FSavesOfServers, ASaveFolderThatCannotBeUsedEndsTheServerWithTheReason)
 	EXPECT_EQ(Server.Wait(), 1) << Server.GetOutput();
 }
 
+TEST_F(FSavesOfServers, AStartTellsThatTheSaveFolderTakesNoFiles)
+{
+	std::filesystem::create_directories(Folder + "/SaveGames");
+	std::filesystem::create_directory_symlink("/proc/self", Folder + "/SaveGames/server");
+	FServerProcess Server(With());
+	EXPECT_TRUE(Server.WaitFor("What is played will be lost")) << Server.GetOutput();
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 4);
+}
+
 TEST_F(FSavesOfServers, TheTerminalTellsWhetherAWorldIsNewOrComesFromASave)
 {
 	{

@@ -225,6 +225,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 
 	FServerProcess Tolerant({ "Broken", "-allowbrokencontent", "-project=" + Project });
 	EXPECT_TRUE(Tolerant.WaitFor("Broken is open")) << Tolerant.GetOutput();
+	EXPECT_EQ(Tolerant.GetOutput().find("collision profile"), std::string::npos) << "the project's folder has no engine\n" << Tolerant.GetOutput();
 	std::filesystem::remove_all(Project);
 }
 

@@ -38,12 +38,6 @@ namespace
 		{ TEXT("Build_PointsLever_C"), TEXT("It comes with the track that forms its switch.") },
 	};
 
-	/** Parts of the warnings that honest play causes. */
-	const FException WarningsOfHonestPlay[] = {
-		{ TEXT("AKRConveyorLiftHologram::ConfigureComponents"), TEXT("Every lift that is built logs this.") },
-		{ TEXT("failed to merge"), TEXT("An attachment falls in the same request as the belts or pipes on both of its sides.") },
-	};
-
 	/** Numbers of items by the name of their class. None is 0. */
 	using FItems = std::map<std::string, int32>;
 
@@ -414,7 +408,7 @@ TEST_P(PlacementSweep, AClientPlacesEveryBuildingAndDismantlesItForExactlyItsCos
 		const FItems Expected = Paid - GetPriceOfSplitWire(bIsUpgrade);
 		EXPECT_EQ(DismantleAllFromClient() - StageRefund, Expected);
 		EXPECT_EQ(CountStanding(*Client, Class), 0);
-		EXPECT_EQ(DescribeWarnings(Log, WarningsOfHonestPlay), FString());
+		EXPECT_EQ(DescribeWarnings(Log), FString());
 		Log.Clear();
 	};
 	ForEachPlacement(BuildAndDismantle);

@@ -248,12 +248,12 @@ bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions)
 	return Exceptions.ContainsByPredicate([&Text](const FException& Exception) { return Text.Contains(Exception.Text); });
 }
 
-FString DescribeWarnings(const FLogLines& Log, TConstArrayView<FException> Exceptions)
+FString DescribeWarnings(const FLogLines& Log)
 {
 	FString Lines;
 	for (const FLogLines::FLine& Line : Log.Get())
 	{
-		if (Line.Verbosity <= ELogVerbosity::Warning && !IsExcepted(Line.Text, Exceptions))
+		if (Line.Verbosity <= ELogVerbosity::Warning)
 		{
 			Lines += Line.Text + TEXT("\n");
 		}

@@ -22,7 +22,7 @@ struct FException
 bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions);
 
 /** Returns the warnings and errors of a log, one in each line. */
-FString DescribeWarnings(const FLogLines& Log, TConstArrayView<FException> Exceptions = {});
+FString DescribeWarnings(const FLogLines& Log);
 /** Returns the buildings that are neither dismantled nor temporaries of lightweight records. */
 TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
 

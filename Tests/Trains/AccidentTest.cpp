@@ -77,6 +77,7 @@ TEST_F(Accidents, AWreckLiesBesideTheTrackUntilAPlayerPutsItBack)
 	OpenServer();
 	LayFlatLine();
 	AKRTrain* const Train = PlaceTrain(At(15000), TEXT("DH"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
 	PlaceTrain(At(20000), TEXT("H"));
 	Advance(0.5);
 	FTestBuilder& Ada = Seat(GetLocomotive(Train));

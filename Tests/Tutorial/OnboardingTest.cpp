@@ -1,3 +1,4 @@
+#include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Builders.h"
 #include "Camera/PlayerCameraManager.h"
 #include "Character/KRCameraModifierLimitFOV.h"
@@ -20,6 +21,7 @@
 #include "Save/KRSaveSession.h"
 #include "SessionInformation.h"
 #include "SetValue.h"
+#include "SkipLandingPrompt.h"
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
 #include "WindowCalls.h"
@@ -273,18 +275,29 @@ TEST_F(FOnboarding, AClientSkipsTheLandingByHoldingTheKey)
 {
 	StartGame();
 	Advance(1.5);
-	AKRTutorialIntroManager& Tutorial = TutorialOf(*Client);
-	Tutorial.StartSkipIntroSequence();
+	const AKRTutorialIntroManager& Tutorial = TutorialOf(*Client);
+	const FTestKeys Keys(*this, &PlayerOf(*Client));
+	const auto IsPrompted = [this]
+	{
+		TArray<UUserWidget*> Prompts;
+		UWidgetBlueprintLibrary::GetAllWidgetsOfClass(Client->Get(), Prompts, USkipLandingPrompt::StaticClass(), true);
+		return !Prompts.IsEmpty();
+	};
+	EXPECT_TRUE(IsPrompted());
+	Keys.Press(EKeys::O);
 	Advance(1.0);
 	EXPECT_NEAR(Tutorial.GetNormalizedProgressToSkip(), 0.5f, 0.05f);
-	Tutorial.CancelSkipIntroSequence();
+	Keys.Release(EKeys::O);
+	Advance(0.1);
 	EXPECT_EQ(Tutorial.GetNormalizedProgressToSkip(), 0.f);
 
-	Tutorial.StartSkipIntroSequence();
+	Keys.Press(EKeys::O);
 	Advance(1.5);
 	EXPECT_EQ(StepOf(*Server), TEXT("Step_PlanetFall")) << "the first hold was let go";
 	Advance(0.8);
 	EXPECT_TRUE(TutorialOf(*Server).GetIsIntroSequenceDone());
+	EXPECT_FALSE(IsPrompted());
+	Keys.Release(EKeys::O);
 	ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
 	for (const FTestWorld* const World : { Server, Client })
 	{

@@ -7,6 +7,8 @@
 #include "Net/NetSocket.h"
 #include "Perception/AISense_Hearing.h"
 #include "SetValue.h"
+#include "UI/KRHUD.h"
+#include "UObject/StrongObjectPtr.h"
 
 class Firing : public FArmsFixture
 {
@@ -88,8 +90,12 @@ TEST_F(Firing, AClientShootsReloadsAndRunsDryWhileTheServerCounts)
 	EXPECT_EQ(Rifle->GetCurrentAmmo(), 12) << "it has loaded itself";
 	EXPECT_EQ(CountAmmo(Ada.OnServer, Ammo(TEXT("TinShot"))), 28);
 
+	TStrongObjectPtr<UHitMarkCounter> HitMarks(NewObject<UHitMarkCounter>());
+	Ada.Client->GetPlayer()->GetHUD<AKRHUD>()->mOnHitFeedbackNormal.AddDynamic(HitMarks.Get(), &UHitMarkCounter::OnHit);
+
 	// Shots at 0, 0.2, 0.4, 0.6 and 0.8 seconds.
 	HoldTrigger(Ada, 0.9);
+	EXPECT_EQ(HitMarks->Num, 5);
 	EXPECT_EQ(Rifle->GetCurrentAmmo(), 7);
 	EXPECT_NEAR(Prey->GetDamage(), 5 * 8 * 0.95f, 0.5f) << "a tenth of the range costs a twentieth of the damage";
 	const auto Hears = [](const AActor* Actor, const TCHAR* Sound)

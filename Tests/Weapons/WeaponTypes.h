@@ -35,6 +35,19 @@ public:
 	float GetDamage() const { return mHealthComponent->GetMaxHealth() - mHealthComponent->GetCurrentHealth(); }
 };
 
+/** Counts what a player is told of his hits. */
+UCLASS()
+class UHitMarkCounter : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	void OnHit(AKRCharacterBase* Character, AActor* Causer) { ++Num; }
+
+	int32 Num = 0;
+};
+
 /** Ammunition that ticks, and writes down what is done to it. */
 UCLASS()
 class UTestTickingAmmo : public UKRAmmoType

@@ -198,6 +198,45 @@ TEST_F(Vehicles, AParkedTruckSleepsOnASlopeAndIsSimulatedFarFromPlayers)
 	EXPECT_LT(FVector::Dist(Place, Truck->GetActorLocation()), 5.0);
 }
 
+TEST_F(Vehicles, APlayerFarAwaySeesAParkedTruckWhereItStandsAndNotWhereItStood)
+{
+	OpenYard();
+	const FVector OldPlace(-30000, -30000, 20), NewPlace(-30000, 10000, 20), FarFromBoth(30000, -10000, 0);
+	const auto Send = [](const FWorker& Worker, const FVector& Feet)
+	{
+		FWalkerFixture::Place(Worker.ServerCharacter, Feet);
+		FWalkerFixture::Place(Worker.Character, Feet);
+	};
+	FWorker& Ada = Hire();
+	FWorker& Bob = Hire(TEXT("Bob"));
+	Send(Bob, FarFromBoth);
+	AKRWheeledVehicle* const Truck = Park(OldPlace);
+	const AKRWheeledVehicleInfo* const Info = FindActor<AKRWheeledVehicleInfo>(Ada.World);
+	const auto IsSeenAt = [Info](const FVector& Place)
+	{ return Info->GetSkeletalMeshComponent()->IsVisible() && FVector::Dist(Info->GetActorLocation(), Place) < 200.0; };
+
+	Send(Ada, OldPlace + FVector(30000, 0, 0));
+	Advance(2.0);
+	ASSERT_TRUE(Truck->IsSimulated() && FindActor<AKRWheeledVehicle>(Ada.World));
+	EXPECT_TRUE(IsSeenAt(OldPlace));
+	Send(Ada, FarFromBoth);
+	ASSERT_TRUE(AdvanceUntil([&] { return !FindActor<AKRWheeledVehicle>(Ada.World); }, 10.0));
+	EXPECT_TRUE(IsSeenAt(OldPlace));
+
+	// Bob takes the truck away.
+	Send(Bob, OldPlace + FVector(1000, 0, 0));
+	Advance(2.0);
+	ASSERT_FALSE(Truck->IsSimulated());
+	EXPECT_FALSE(Info->GetSkeletalMeshComponent()->IsVisible());
+	Truck->SetActorLocation(NewPlace);
+	Send(Bob, NewPlace + FVector(1000, 0, 0));
+	Advance(2.0);
+	Send(Bob, FarFromBoth);
+	Advance(2.0);
+	ASSERT_TRUE(Truck->IsSimulated());
+	EXPECT_TRUE(IsSeenAt(NewPlace));
+}
+
 TEST_F(Vehicles, GripFollowsTheGroundAndSteeringTurnsTheTruck)
 {
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();

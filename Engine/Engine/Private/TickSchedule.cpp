@@ -29,13 +29,15 @@ void FTickSchedule::BeginFrame(float DeltaSeconds, ELevelTick TickType, bool bPa
 	if (NumHoles > 0)
 	{
 		int32 Kept = 0;
-		for (FTickFunction* Function : Enabled)
+		for (int32 Index = 0; Index < Enabled.Num(); ++Index)
 		{
-			if (Function)
+			FTickFunction* const Function = Enabled[Index];
+			if (Function && Index != Kept)
 			{
 				Function->Registration->EnabledIndex = Kept;
-				Enabled[Kept++] = Function;
+				Enabled[Kept] = Function;
 			}
+			Kept += Function != nullptr;
 		}
 		Enabled.SetNum(Kept, EAllowShrinking::No);
 		NumHoles = 0;

@@ -13,6 +13,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/CoreDelegates.h"
+#include "Misc/FileHelper.h"
 #include "Misc/PackageName.h"
 #include "Misc/Parse.h"
 #include "Misc/Paths.h"
@@ -102,7 +103,7 @@ namespace
 	FString MakeSaveURL( const FSaveHeader& Save, const UDedicatedServerSettings& Settings )
 	{
 		FCommonSessionCreationSettings Session;
-		FString Map = Save.MapName;
+		FString Map = UKRSaveSystem::GetPresentMapName( Save );
 		Session.MapAssetPath = GEngine->MakeSureMapNameIsValid( Map ) ? FTopLevelAssetPath( FName( *Map ), FPackageName::GetShortFName( Map ) )
 																	  : Settings.mMap.GetAssetPath();
 		Session.URLOptions = UKRSaveSystem::MakeTravelOptions( Save );
@@ -200,7 +201,11 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
-	UE_LOG( LogDedicatedServer, Display, TEXT( "Saves are written to %s" ), *SaveFolder );
+	const FString Probe = SaveFolder / TEXT( "Probe.tmp" );
+	const bool CanSave = FFileHelper::SaveStringToFile( TEXT( "A save fits here" ), *Probe );
+	IFileManager::Get().Delete( *Probe );
+	UE_CLOG( CanSave, LogDedicatedServer, Display, TEXT( "Saves are written to %s" ), *SaveFolder );
+	UE_CLOG( !CanSave, LogDedicatedServer, Error, TEXT( "What is played will be lost: no file can be written to %s" ), *SaveFolder );
 }
 
 void UDedicatedServerSubsystem::OnPreExit()

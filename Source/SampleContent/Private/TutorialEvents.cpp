@@ -1,11 +1,27 @@
 #include "TutorialEvents.h"
 
+#include "Blueprint/UserWidget.h"
 #include "Buildables/KRBuildableTradingPost.h"
+#include "Character/KRCharacterPlayer.h"
 #include "LevelSequenceActor.h"
+#include "Player/KRPlayerController.h"
 #include "Progression/KRStartingPod.h"
+#include "Progression/KRTutorialIntroManager.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( TutorialEvents )
+
+/** Lets the player skip the landing, and shows him how. Does nothing on other machines than his. */
+static void AllowSkipping( AKRStartingPod& pod )
+{
+	pod.AllowSkippingOnboarding( true );
+	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( pod.GetWorld() );
+	if( Tutorial && Tutorial->GetCanSkipTutorial() )
+	{
+		AKRPlayerController* const Player = pod.GetOwnerPlayer()->GetController<AKRPlayerController>();
+		CreateWidget<UUserWidget>( Player, LoadClass<UUserWidget>( nullptr, TEXT( "/Game/Tutorial/SkipPrompt.SkipPrompt_C" ) ) )->AddToViewport();
+	}
+}
 
 void UTutorialEvents::ScheduleLanding( AKRStartingPod* pod, ALevelSequenceActor* LevelSequenceActor )
 {
@@ -15,7 +31,7 @@ void UTutorialEvents::ScheduleLanding( AKRStartingPod* pod, ALevelSequenceActor*
 		pod->GetWorldTimerManager().SetTimer( Handle, call, static_cast<float>( seconds ), false );
 	};
 	const double Duration = LevelSequenceActor->GetSequencePlayer()->GetDuration().AsSeconds();
-	CallAfter( 1.0, FTimerDelegate::CreateUObject( pod, &AKRStartingPod::AllowSkippingOnboarding, true ) );
+	CallAfter( 1.0, FTimerDelegate::CreateWeakLambda( pod, [ pod ] { AllowSkipping( *pod ); } ) );
 	CallAfter( Duration - 1.0, FTimerDelegate::CreateUObject( pod, &AKRStartingPod::RequestDropPodExit ) );
 	CallAfter( Duration - 0.5, FTimerDelegate::CreateUObject( pod, &AKRStartingPod::RequestAllowLookAround ) );
 }

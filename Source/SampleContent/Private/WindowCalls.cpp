@@ -4,12 +4,14 @@
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRRestroom.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRWorkBench.h"
+#include "Narrative/KRStorySubsystem.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Power/KRPowerCircuit.h"
@@ -258,6 +260,21 @@ void UWindowCalls::Server_OpenDropPod_Implementation()
 	{
 		Pod->OpenDropPod( mUser );
 	}
+}
+
+void UWindowCalls::Server_Flush_Implementation()
+{
+	AKRRestroom* const Restroom = GetUsed<AKRRestroom>();
+	if( !Restroom )
+	{
+		return;
+	}
+	// The story asks what is being flushed.
+	if( AKRStorySubsystem* const Story = AKRStorySubsystem::Get( GetWorld() ) )
+	{
+		Story->OnToiletFlushed( mUser, Restroom );
+	}
+	Restroom->GetStorageInventory()->Empty();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

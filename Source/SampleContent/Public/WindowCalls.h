@@ -68,6 +68,10 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_OpenDropPod();
 
+	/** Flushes the used restroom. What was stored in it is gone. */
+	UFUNCTION( Server, Reliable )
+	void Server_Flush();
+
 private:
 	/** Seconds between two updates of a use. */
 	static constexpr float UpdateInterval = 0.05f;

@@ -190,6 +190,13 @@ void AKRGameMode::InitGameState()
 	{
 		AbandonSave();
 	}
+	if( mShouldLoadSave && mSaveSessionName.IsEmpty() )
+	{
+		// The save holds a game mode that this world could not restore. Its header names the session too.
+		FSaveHeader Header;
+		UKRSaveSystem::Get( GetWorld() )->LoadSaveGameHeaderSync( mSaveGameToLoad, Header );
+		mSaveSessionName = Header.SessionName;
+	}
 	UKRSaveSystem::mIsUsingBundledSaves = false;
 	if( FWorldContext* const Context = GEngine->GetWorldContextFromWorld( GetWorld() ) )
 	{

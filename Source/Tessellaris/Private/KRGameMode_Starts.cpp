@@ -90,6 +90,8 @@ AActor* AKRGameMode::ChoosePlayerStart_Implementation( AController* Player )
 
 	if( !IsValid( Chosen ) )
 	{
+		UE_CLOG( !mStartingPointTagName.IsNone() && !StartsByTag.Contains( mStartingPointTagName ), LogGame, Warning,
+			TEXT( "No player start of this map has the tag '%s' that the session asks for" ), *mStartingPointTagName.ToString() );
 		UE_LOG( LogGame, Warning,
 			TEXT(
 				"No Player Start was found OR player starts are in invalid locations(eg. player could be overlapping something if placed there).This can also be caused by bad positioning of player starts within The Hub." ) );

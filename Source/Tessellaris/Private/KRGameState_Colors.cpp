@@ -218,10 +218,11 @@ void AKRGameState::RepairSwatchGroups()
 			Entry.Swatch = Buildables->GetFirstSwatch();
 		}
 
-		if( HasFallback && IsCustomColorSwatch( Entry.Swatch ) )
+		const bool IsCustom = IsCustomColorSwatch( Entry.Swatch );
+		UE_CLOG( HasFallback && IsCustom, LogGame, Log, TEXT( "Falling back swatch group. Group %s was using custom swatch which is bad." ),
+			*GetNameSafe( Entry.SwatchGroup.Get() ) );
+		if( HasFallback && ( IsCustom || !Entry.Swatch ) ) // A swatch is also null when its class has left the content.
 		{
-			UE_LOG(
-				LogGame, Log, TEXT( "Falling back swatch group. Group %s was using custom swatch which is bad." ), *GetNameSafe( Entry.SwatchGroup.Get() ) );
 			Entry.Swatch = mSwatchGroupFallbackDatum[ Index ].Swatch;
 		}
 	}

@@ -4,6 +4,7 @@
 #include "GameFramework/GameMode.h"
 #include "GameFramework/PlayerState.h"
 #include "KRLogCategories.h"
+#include "Map/KRMapArea.h"
 
 int32 AKRGameState::GetTotalPlayDuration() const { return int32( mPlayDurationWhenLoaded + GetServerWorldTimeSeconds() ); }
 
@@ -33,6 +34,7 @@ void AKRGameState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVer
 		PlayerArray.Empty();
 	}
 
+	mVisitedMapAreas.Remove( nullptr ); // The class of an area may have left the content.
 	RepairLightColorSlots();
 	RepairSwatchGroups();
 }

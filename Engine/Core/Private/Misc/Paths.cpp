@@ -85,7 +85,21 @@ namespace
 
 FString FPaths::RootDir() { return ProjectDir(); }
 
-FString FPaths::EngineDir() { return ProjectDir() + TEXT("Engine/"); }
+FString FPaths::EngineDir()
+{
+	const FString OfProject = ProjectDir() + TEXT("Engine/");
+	if (DirectoryExists(OfProject))
+	{
+		return OfProject;
+	}
+	// A project of its own uses the engine that the program comes with.
+	FString Directory = FPlatformProcess::BaseDir();
+	while (Directory.Len() > 1 && !DirectoryExists(Directory + TEXT("Engine")))
+	{
+		Directory = AsDirectory(GetPath(Directory.LeftChop(1)));
+	}
+	return Directory.Len() > 1 ? Directory + TEXT("Engine/") : OfProject;
+}
 
 FString FPaths::LaunchDir()
 {

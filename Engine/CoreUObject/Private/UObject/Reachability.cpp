@@ -140,14 +140,7 @@ namespace
 		{
 			if (UObject* Object = Reference)
 			{
-				__builtin_prefetch(Object);
-				FWaiting& Oldest = Queue[Next];
-				Next = (Next + 1) % QueueSize;
-				if (Oldest.Object)
-				{
-					Follow(Oldest);
-				}
-				Oldest = { Object, &Reference };
+				Enqueue({ Object, &Reference });
 			}
 		}
 
@@ -159,7 +152,7 @@ namespace
 			}
 			else if (Reference)
 			{
-				Keep(Reference);
+				Enqueue({ Reference, nullptr });
 			}
 		}
 
@@ -168,21 +161,22 @@ namespace
 	protected:
 		void HandleObjectReference(UObject*& Reference, const UObject*, const FProperty*) override
 		{
-			// The reference may be a copy on somebody's stack, so it cannot wait.
-			if (UObject* Object = Reference)
+			UObject* const Object = Reference;
+			if (!Object)
 			{
-				if (!Object->IsGarbage())
-				{
-					Keep(Object);
-				}
-				else if (bMayClear || bForgetKeptGarbage)
-				{
-					Reference = nullptr;
-				}
-				else
-				{
-					Keep(Object);
-				}
+				return;
+			}
+			if (!bMayClear && !bForgetKeptGarbage)
+			{
+				Enqueue({ Object, nullptr });
+			}
+			else if (Object->IsGarbage()) // The reference may be a copy on somebody's stack, so it cannot wait.
+			{
+				Reference = nullptr;
+			}
+			else
+			{
+				Keep(Object);
 			}
 		}
 
@@ -190,29 +184,20 @@ namespace
 		struct FWaiting
 		{
 			UObject* Object;
-			UObject** Reference;
+			UObject** Reference; // set to null if the object is garbage; null if the reference keeps garbage too
 		};
 		static constexpr uint32 QueueSize = 32;
-		static constexpr int32 Ahead = 4; // objects fetched before their turn
+		static constexpr uint32 MaxFetched = 8;
+		static constexpr int32 CacheLine = 64;
 
 		void FollowOpenObjects()
 		{
 			const UClass* Class = nullptr;
 			const FReferenceSchema* Schema = nullptr;
 			const UObject* Outer = nullptr;
-			while (Open.Num() > 0)
+			while (UObject* const Object = TakeFetched())
 			{
-				if (Open.Num() >= 2 * FMarkingWork::MinBatch && Work.IsWanted())
-				{
-					Work.Share(Open, Open.Num() / 2);
-				}
-				UObject* Object = Open.Pop(EAllowShrinking::No);
-				if (Open.Num() >= Ahead)
-				{
-					const uint8* Later = reinterpret_cast<const uint8*>(Open[Open.Num() - Ahead]);
-					__builtin_prefetch(Later);
-					__builtin_prefetch(Later + 64);
-				}
+				ShareIfWanted();
 				if (Object->GetClass() != Class)
 				{
 					Class = Object->GetClass();
@@ -232,17 +217,57 @@ namespace
 			}
 		}
 
+		/** Takes an open object whose members have had time to arrive, and begins to fetch those of later ones. Returns null if none is left. */
+		UObject* TakeFetched()
+		{
+			while (NumFetched < MaxFetched && Open.Num() > 0)
+			{
+				UObject* const Object = Open.Pop(EAllowShrinking::No);
+				for (int32 Offset = CacheLine, Size = Object->GetClass()->GetPropertiesSize(); Offset < Size; Offset += CacheLine)
+				{
+					__builtin_prefetch(reinterpret_cast<const uint8*>(Object) + Offset);
+				}
+				Fetched[(FirstFetched + NumFetched++) % MaxFetched] = Object;
+			}
+			if (NumFetched == 0)
+			{
+				return nullptr;
+			}
+			--NumFetched;
+			return Fetched[FirstFetched++ % MaxFetched];
+		}
+
+		FORCEINLINE void ShareIfWanted()
+		{
+			if (Open.Num() >= 2 * FMarkingWork::MinBatch && Work.IsWanted())
+			{
+				Work.Share(Open, Open.Num() / 2);
+			}
+		}
+
+		FORCEINLINE void Enqueue(const FWaiting& Waiting)
+		{
+			__builtin_prefetch(Waiting.Object);
+			FWaiting& Oldest = Queue[Next];
+			Next = (Next + 1) % QueueSize;
+			if (Oldest.Object)
+			{
+				Follow(Oldest);
+			}
+			Oldest = Waiting;
+		}
+
 		FORCEINLINE void Follow(const FWaiting& Waiting)
 		{
-			if (UNLIKELY(Waiting.Object->IsGarbage()))
+			if (UNLIKELY(Waiting.Object->IsGarbage()) && Waiting.Reference)
 			{
 				*Waiting.Reference = nullptr;
 				return;
 			}
 			if (Marks.Mark(Waiting.Object))
 			{
-				__builtin_prefetch(reinterpret_cast<const uint8*>(Waiting.Object) + 64);
 				Open.Add(Waiting.Object);
+				ShareIfWanted(); // A single object, such as a level, may refer to nearly all others.
 			}
 		}
 
@@ -267,6 +292,9 @@ namespace
 		TArray<UObject*> Open; // marked objects whose references have not been followed yet
 		FWaiting Queue[QueueSize] = {};
 		uint32 Next = 0;
+		UObject* Fetched[MaxFetched]; // open objects whose members are being prefetched, in a ring
+		uint32 FirstFetched = 0;
+		uint32 NumFetched = 0;
 		const bool bForgetKeptGarbage;
 	};
 

@@ -528,6 +528,16 @@ static uint64 OverlapKey(const UPrimitiveComponent* Component, int32 BodyIndex)
 	return Component ? static_cast<uint64>(Component->GetUniqueID()) << 32 | static_cast<uint32>(BodyIndex) : MAX_uint64;
 }
 
+/**
+ * Returns the index of an overlap, or INDEX_NONE. A detector in a factory has hundreds, and comparing them by their operator would look up the components of
+ * each.
+ */
+static int32 FindOverlap(const TArray<FOverlapInfo>& Overlaps, const FOverlapInfo& Wanted)
+{
+	return Overlaps.IndexOfByPredicate([&Wanted](const FOverlapInfo& Each)
+		{ return Each.GetBodyIndex() == Wanted.GetBodyIndex() && Each.OverlapInfo.Component.HasSameIndexAndSerialNumber(Wanted.OverlapInfo.Component); });
+}
+
 bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
 {
 	// While an actor is being set up nothing is told; its start of play looks at everything once.
@@ -616,7 +626,7 @@ static bool ActorsOverlap(const AActor* A, const AActor* B)
 void UPrimitiveComponent::BeginComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies)
 {
 	UPrimitiveComponent* Other = OtherOverlap.OverlapInfo.GetComponent();
-	if (!IsValid(this) || !IsValid(Other) || IsOverlappingComponent(OtherOverlap))
+	if (!IsValid(this) || !IsValid(Other) || FindOverlap(OverlappingComponents, OtherOverlap) != INDEX_NONE)
 	{
 		return;
 	}
@@ -625,7 +635,10 @@ void UPrimitiveComponent::BeginComponentOverlap(const FOverlapInfo& OtherOverlap
 	const bool bTellActors = bDoNotifies && OtherOwner && !ActorsOverlap(Owner, OtherOwner);
 
 	OverlappingComponents.Add(OtherOverlap);
-	Other->OverlappingComponents.AddUnique(FOverlapInfo(this));
+	if (const FOverlapInfo Reverse(this); FindOverlap(Other->OverlappingComponents, Reverse) == INDEX_NONE)
+	{
+		Other->OverlappingComponents.Add(Reverse);
+	}
 	if (!bDoNotifies)
 	{
 		return;
@@ -653,7 +666,7 @@ void UPrimitiveComponent::BeginComponentOverlap(const FOverlapInfo& OtherOverlap
 
 void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, bool bDoNotifies, bool bSkipNotifySelf)
 {
-	const int32 Index = OverlappingComponents.Find(OtherOverlap);
+	const int32 Index = FindOverlap(OverlappingComponents, OtherOverlap);
 	if (Index == INDEX_NONE)
 	{
 		return;
@@ -666,12 +679,13 @@ void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, 
 	}
 	// A component with instances knows the other side once, which knows each instance that it meets.
 	TArray<int32, TInlineAllocator<4>> LeftBodies;
+	const TWeakObjectPtr<UPrimitiveComponent> This(this);
 	if (!IsOverlappingComponent(Other))
 	{
 		Other->OverlappingComponents.RemoveAll(
-			[this, &LeftBodies](const FOverlapInfo& Overlap)
+			[&This, &LeftBodies](const FOverlapInfo& Overlap)
 			{
-				const bool bIsThis = Overlap.OverlapInfo.Component == this;
+				const bool bIsThis = Overlap.OverlapInfo.Component.HasSameIndexAndSerialNumber(This);
 				if (bIsThis)
 				{
 					LeftBodies.Add(Overlap.GetBodyIndex());
@@ -741,18 +755,17 @@ void UPrimitiveComponent::InstanceRemoved(int32 Item, TFunctionRef<int32(int32)>
 
 bool UPrimitiveComponent::IsOverlappingComponent(const UPrimitiveComponent* OtherComp) const
 {
-	return OverlappingComponents.ContainsByPredicate([OtherComp](const FOverlapInfo& Overlap) { return Overlap.OverlapInfo.Component == OtherComp; });
+	const TWeakObjectPtr<UPrimitiveComponent> Wanted(const_cast<UPrimitiveComponent*>(OtherComp));
+	return OverlappingComponents.ContainsByPredicate(
+		[&Wanted](const FOverlapInfo& Overlap) { return Overlap.OverlapInfo.Component.HasSameIndexAndSerialNumber(Wanted); });
 }
 
 bool UPrimitiveComponent::IsOverlappingActor(const AActor* Other) const
 {
+	const TWeakObjectPtr<AActor> Wanted(const_cast<AActor*>(Other));
 	return Other
-		&& OverlappingComponents.ContainsByPredicate(
-			[Other](const FOverlapInfo& Overlap)
-			{
-				const UPrimitiveComponent* Component = Overlap.OverlapInfo.Component.Get(true);
-				return Component && Component->GetOwner() == Other;
-			});
+		&& OverlappingComponents.ContainsByPredicate([&Wanted](const FOverlapInfo& Overlap)
+			{ return Overlap.OverlapInfo.HitObjectHandle.HasSameIndexAndSerialNumber(Wanted) && Overlap.OverlapInfo.Component.IsValid(true); });
 }
 
 void UPrimitiveComponent::GetOverlappingActors(TArray<AActor*>& OverlappingActors, TSubclassOf<AActor> ClassFilter) const

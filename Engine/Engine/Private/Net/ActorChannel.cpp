@@ -34,11 +34,13 @@ void UActorChannel::AddReferencedObjects(FReferenceCollector& Collector) { Colle
 
 FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 {
-	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
+	// Some actors have thousands of parts. They are mostly asked for in their order, so the search begins where the last one has ended.
+	for (int32 Count = Replicators.Num(); Count > 0; --Count, ++NextReplicator)
 	{
-		if (Replicator->Object.Get(true) == Object)
+		NextReplicator = NextReplicator < Replicators.Num() ? NextReplicator : 0;
+		if (Replicators[NextReplicator]->Object.Get(true) == Object)
 		{
-			return Replicator.Get();
+			return Replicators[NextReplicator++].Get();
 		}
 	}
 	return nullptr;
@@ -46,9 +48,14 @@ FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 
 FObjectReplicator& UActorChannel::FindOrAddReplicator(UObject* Object)
 {
-	if (FObjectReplicator* Known = FindReplicator(Object))
+	// Comparing weak pointers looks nothing up, and some actors have twenty replicated objects.
+	const TWeakObjectPtr<UObject> Wanted(Object);
+	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
 	{
-		return *Known;
+		if (Replicator->Object.HasSameIndexAndSerialNumber(Wanted))
+		{
+			return *Replicator;
+		}
 	}
 	return *Replicators.Add_GetRef(MakeUnique<FObjectReplicator>(Object, this));
 }

@@ -1,5 +1,6 @@
 // A server's side of the driver: which actors have changed, who gets them, and the way of calls.
 
+#include "Async/ParallelFor.h"
 #include "Components/ActorComponent.h"
 #include "Components/SceneComponent.h"
 #include "Engine/ActorChannel.h"
@@ -257,23 +258,46 @@ void UNetDriver::UpdateActors()
 		}
 		Marks = Marks->Dequeue();
 	}
+	TArray<FNetworkObjectInfo*> DueActors;
 	for (int32 Index = 0; Index < NetworkObjects.Num(); ++Index)
 	{
 		if (UpdateTimes[Index] <= ElapsedTime)
 		{
-			UpdateActor(*NetworkObjects[Index]);
+			DueActors.Add(NetworkObjects[Index]);
+		}
+	}
+
+	// Looking for changes mostly waits for the memory of the actors, so the workers take part.
+	constexpr int32 ActorsPerBatch = 16;
+	TArray<bool> HaveChanged;
+	HaveChanged.SetNumZeroed(DueActors.Num());
+	ParallelFor(
+		TEXT("NetworkActors"), DueActors.Num(), ActorsPerBatch, [&](int32 Index) { HaveChanged[Index] = UpdateActor(*DueActors[Index]); },
+		EParallelForFlags::Unbalanced);
+	for (int32 Index = 0; Index < DueActors.Num(); ++Index)
+	{
+		if (!HaveChanged[Index])
+		{
+			continue;
+		}
+		for (UActorChannel* Channel : DueActors[Index]->Channels)
+		{
+			if (Channel)
+			{
+				QueueChannel(Channel);
+			}
 		}
 	}
 }
 
-void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
+bool UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 {
 	AActor* Actor = Info.Actor;
 	const bool bWasForced = Info.bForceUpdate;
 	if (Info.NumChannels == 0 || (Actor->NetDormancy > DORM_Awake && Actor->NetDormancy != DORM_DormantPartial && !bWasForced))
 	{
 		UpdateTimes[Info.Index] = MAX_dbl; // somebody will wake it
-		return;
+		return false;
 	}
 	Info.bForceUpdate = false;
 	Info.NextUpdateTime = ElapsedTime + 1.0 / FMath::Max(Actor->NetUpdateFrequency, 0.01f);
@@ -332,17 +356,7 @@ void UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	bChanged |= Parts != Info.Parts; // one may be gone: clients have to hear of it
 	Info.Parts = Parts;
 	UpdateTimes[Info.Index] = bIsPushBased ? FMath::Max(Info.NextWatchTime, Info.NextUpdateTime) : Info.NextUpdateTime;
-
-	if (bChanged)
-	{
-		for (UActorChannel* Channel : Info.Channels)
-		{
-			if (Channel)
-			{
-				QueueChannel(Channel);
-			}
-		}
-	}
+	return bChanged;
 }
 
 void UNetDriver::QueueChannel(UActorChannel* Channel)

@@ -111,6 +111,7 @@ private:
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;
 	TArray<TUniquePtr<FObjectReplicator>, TInlineAllocator<1>> Replicators; // The actor's own replicator comes first.
+	mutable int32 NextReplicator = 0; // where FindReplicator begins to search
 	TArray<FSentUpdate, TInlineAllocator<1>> SentUpdates; // The unreliable updates that are not acknowledged yet.
 	TArray<FSentUpdate> PendingUpdates; // The updates in the bunch being written.
 	TArray<UObject*> CreatedParts; // Subobjects created on a client, kept alive as long as the server has them.

@@ -192,8 +192,10 @@ private:
 	int32 FindFreeConnectionSlot() const;
 	void ReadArrivedReferences();
 	void TellVisibleLevels();
+	/** Queues the channels of all actors that have changed. */
 	void UpdateActors();
-	void UpdateActor(FNetworkObjectInfo& Info);
+	/** Returns whether the actor has changed. Runs on several threads at once, each with an actor of its own; so does the actor's PreReplication. */
+	bool UpdateActor(FNetworkObjectInfo& Info);
 	/** Schedules the actor to be considered for replication in the next frame. */
 	void Wake(const FNetworkObjectInfo& Info) { UpdateTimes[Info.Index] = 0.0; }
 	void ServerReplicateActors(float DeltaSeconds);

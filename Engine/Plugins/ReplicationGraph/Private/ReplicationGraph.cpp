@@ -3,6 +3,7 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Engine/World.h"
+#include "HAL/PlatformMisc.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogReplicationGraph, Log, All);
 
@@ -442,6 +443,12 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
 	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
 	{
+		// The memory of the actors and of their records comes in together, not one after the other.
+		FPlatformMisc::Prefetch(List[int32(Index)]);
+		FPlatformMisc::Prefetch(Frame.Manager.ActorInfoMap.Find(List[int32(Index)]));
+	}
+	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
+	{
 		Consider(List[int32(Index)], Offer, Frame);
 	}
 }
@@ -515,7 +522,7 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 		ConsiderList(*List, Frame);
 	}
 	ConsiderNewActors(Frame);
-	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 8 == 0)
+	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 16 == 0)
 	{
 		CloseForgottenChannels(Frame);
 	}

@@ -304,9 +304,10 @@ void UReplicationGraphNode_ConnectionDormancyNode::GatherActorListsForConnection
 {
 	const auto ForgetSleeping = [&Params](FActorRepListRefView& List)
 	{
-		// Actors beyond their cull distance stay in the list for good, so a frame looks only at a share of a long one.
+		// Actors beyond their cull distance stay in the list for good, so a frame looks only at a share of a long one: at those whose turn it is.
 		const int32 NumTurns = int32(List.GetNumTurns());
-		for (int32 Index = List.Num() - 1 - int32(Params.ReplicationFrameNum % uint32(NumTurns)); Index >= 0; Index -= NumTurns)
+		const int32 First = int32(Params.ReplicationFrameNum % uint32(NumTurns));
+		for (int32 Index = List.Num() - 1 - (List.Num() - 1 - First) % NumTurns; Index >= 0; Index -= NumTurns)
 		{
 			const FConnectionReplicationActorInfo* Info = Params.ConnectionManager.ActorInfoMap.Find(List[Index]);
 			if (Info && Info->bDormantOnConnection)

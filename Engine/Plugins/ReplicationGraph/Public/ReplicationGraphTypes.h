@@ -39,9 +39,18 @@ public:
 		return Actors.AddUnique(Actor) == Before;
 	}
 	bool Contains(const FActorRepListType& Actor) const { return Actors.Contains(Actor); }
-	/** Returns the number of frames over which the list is spread. Most actors of a long list have nothing to send, so a frame looks at every n-th. */
-	uint32 GetNumTurns() const { return 1 + uint32(Actors.Num()) / MaxActorsPerTurn; }
+	/**
+	 * Returns the number of frames over which the list is spread. Most actors of a long list have nothing to send, so a frame looks at every n-th.
+	 * All have their turn within half a second, unless that would be too many for one frame.
+	 */
+	uint32 GetNumTurns() const
+	{
+		const uint32 Num = uint32(Actors.Num());
+		return 1 + FMath::Max(FMath::Min(Num / MinActorsPerTurn, MaxTurns), Num / MaxActorsPerTurn);
+	}
+	static constexpr uint32 MinActorsPerTurn = 30;
 	static constexpr uint32 MaxActorsPerTurn = 250;
+	static constexpr uint32 MaxTurns = 14;
 	int32 IndexOf(const FActorRepListType& Actor) const { return Actors.Find(Actor); }
 	/** The last one takes its place. */
 	bool RemoveFast(const FActorRepListType& Actor) { return Actors.RemoveSingleSwap(Actor) > 0; }

@@ -50,8 +50,9 @@ namespace BeltReplacement
 		}
 		if( upstream.IsAboutToBeDismantled() || downstream.IsAboutToBeDismantled() )
 		{
-			UE_LOG( LogHologram, Warning, TEXT( "AKRBuildableConveyorBelt::Merge, failed to merge, '%s' or '%s' is about to be dismantled." ),
-				*upstream.GetName(), *downstream.GetName() );
+			// Players often dismantle belts with the attachment between them.
+			UE_LOG( LogHologram, Log, TEXT( "AKRBuildableConveyorBelt::Merge, failed to merge, '%s' or '%s' is about to be dismantled." ), *upstream.GetName(),
+				*downstream.GetName() );
 			return false;
 		}
 		return true;

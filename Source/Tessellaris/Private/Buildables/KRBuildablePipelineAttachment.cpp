@@ -100,10 +100,11 @@ void AKRBuildablePipelineAttachment::JoinNeighbours()
 	}
 	if( !IKRDismantleInterface::Execute_CanDismantle( First ) || !IKRDismantleInterface::Execute_CanDismantle( Second ) )
 	{
-		UE_LOG( LogHologram, Warning, TEXT( "%s::Dismantle, failed to merge pipelines, '%s' to '%s', CanDismantle returned false." ), *GetName(),
-			*First->GetName(), *Second->GetName() );
+		// Players often dismantle the pipelines with their attachment.
+		UE_LOG( LogHologram, Log, TEXT( "%s::Dismantle, failed to merge pipelines, '%s' to '%s', CanDismantle returned false." ), *GetName(), *First->GetName(),
+			*Second->GetName() );
 	}
-	else if( First->GetActiveSkin_Native() == Second->GetActiveSkin_Native() )
+	else if( First->GetClass() == Second->GetClass() && First->GetActiveSkin_Native() == Second->GetActiveSkin_Native() )
 	{
 		AKRBuildablePipeline::Merge( { First, Second }, this );
 	}

@@ -22,7 +22,8 @@ static bool CanMergePipelines( const AKRBuildablePipeline& earlier, const AKRBui
 	}
 	else if( earlier.IsAboutToBeDismantled() || later.IsAboutToBeDismantled() )
 	{
-		UE_LOG( LogHologram, Warning, TEXT( "AKRBuildablePipeline::Merge, failed to merge, '%s' or '%s' is about to be dismantled." ), *earlier.GetName(),
+		// Players often dismantle pipelines with the attachment between them.
+		UE_LOG( LogHologram, Log, TEXT( "AKRBuildablePipeline::Merge, failed to merge, '%s' or '%s' is about to be dismantled." ), *earlier.GetName(),
 			*later.GetName() );
 	}
 	else

@@ -5,7 +5,6 @@
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Buildables/KRSplineShape.h"
 #include "Factory/KRBuildableSubsystem.h"
-#include "Hologram/KRSplineUtils.h"
 #include "KRLogCategories.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
@@ -20,35 +19,11 @@ namespace TrackSplit
 	{
 		// A point this near to the split takes its place, or a segment without length would be left, whose direction nobody knows.
 		constexpr float AbsorbDistance = 1.f;
-		FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
-			spline.GetTangentAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
-		bool IsPointAbsorbed = false;
-		for( int32 Index = 0; Index < points.Num(); ++Index )
+		if( const TOptional<float> Ratio = KRSplineShape::SplitPoints( spline, points, offset, out_first, out_second, AbsorbDistance ) )
 		{
-			const float Distance = spline.GetDistanceAlongSplineAtSplinePoint( Index );
-			const bool IsInner = Index > 0 && Index < points.Num() - 1;
-			if( IsInner && !IsPointAbsorbed && FMath::Abs( Distance - offset ) <= AbsorbDistance )
-			{
-				SplitPoint.ArriveTangent = points[ Index ].ArriveTangent;
-				SplitPoint.LeaveTangent = points[ Index ].LeaveTangent;
-				IsPointAbsorbed = true;
-			}
-			else
-			{
-				( Distance < offset ? out_first : out_second ).Add( points[ Index ] );
-			}
-		}
-		out_first.Add( SplitPoint );
-		out_second.Insert( SplitPoint, 0 );
-
-		if( !IsPointAbsorbed )
-		{
-			// The divided segment keeps its curve if its tangents shrink with its two parts.
-			const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
-			out_first.Last().ArriveTangent *= Ratio;
-			out_first.Last( 1 ).LeaveTangent *= Ratio;
-			out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
-			out_second[ 1 ].ArriveTangent *= 1.f - Ratio;
+			// The divided segment keeps its curve if the tangents at its ends shrink too.
+			out_first.Last( 1 ).LeaveTangent *= *Ratio;
+			out_second[ 1 ].ArriveTangent *= 1.f - *Ratio;
 		}
 		return KRSplineShape::MoveToOrigin( out_second );
 	}

@@ -41,9 +41,9 @@ void KRSplineShape::BakeRotationIntoPoints( USceneComponent& root, FPoints& poin
 	root.RegisterComponent();
 }
 
-void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second )
+TOptional<float> KRSplineShape::SplitPoints(
+	const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance )
 {
-	constexpr float AbsorbDistance = 10.f;
 	FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
 		spline.GetTangentAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ) );
 	bool IsPointAbsorbed = false;
@@ -52,7 +52,7 @@ void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& 
 	{
 		const float Distance = spline.GetDistanceAlongSplineAtSplinePoint( Index );
 		const bool IsInner = Index > 0 && Index < points.Num() - 1;
-		if( IsInner && FMath::Abs( Distance - offset ) <= AbsorbDistance )
+		if( IsInner && FMath::Abs( Distance - offset ) <= absorbDistance )
 		{
 			SplitPoint.ArriveTangent = points[ Index ].ArriveTangent;
 			SplitPoint.LeaveTangent = points[ Index ].LeaveTangent;
@@ -67,12 +67,14 @@ void KRSplineShape::SplitPoints( const USplineComponent& spline, const FPoints& 
 	out_second.Insert( SplitPoint, 0 );
 
 	// The tangents of an absorbed point fit the whole segments on both sides. The ratio would shrink one of them to nothing, and bend the spline.
-	if( !IsPointAbsorbed )
+	if( IsPointAbsorbed )
 	{
-		const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
-		out_first.Last().ArriveTangent *= Ratio;
-		out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+		return {};
 	}
+	const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
+	out_first.Last().ArriveTangent *= Ratio;
+	out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+	return Ratio;
 }
 
 FVector KRSplineShape::MoveToOrigin( FPoints& points )

@@ -17,8 +17,14 @@ namespace KRSplineShape
 	/** Moves the world rotation of the root component into the points. Spline buildings stand unrotated. */
 	void BakeRotationIntoPoints( USceneComponent& root, FPoints& points );
 
-	/** Divides the points at an offset. Both lists have the split point, and stay in the space of the spline. */
-	void SplitPoints( const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second );
+	/**
+	 * Divides the points at an offset. Both lists have the split point, and stay in the space of the spline.
+	 *
+	 * The split point takes the place of an inner point that is no farther away than absorbDistance. Without such a point, it divides a segment;
+	 * then the function returns the fraction of that segment before the split.
+	 */
+	TOptional<float> SplitPoints(
+		const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance = 10.f );
 
 	/** Shifts the points so that the first lies at the origin, and returns where it was. */
 	FVector MoveToOrigin( FPoints& points );

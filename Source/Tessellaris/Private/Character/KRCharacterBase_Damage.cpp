@@ -138,8 +138,9 @@ void AKRCharacterBase::GiveHitFeedback( EHitFeedbackType type, const FVector& hi
 	case EHitFeedbackType::Armor: NotifyOnArmorHit( hitLocation ); break;
 	}
 
+	// The player's own machine gets here too. Telling him there as well would show each hit twice.
 	AKRPlayerController* const Player = Cast<AKRPlayerController>( instigatedBy );
-	if( IsValid( Player ) )
+	if( IsValid( Player ) && HasAuthority() )
 	{
 		Player->Client_NotifyHitFeedback( type, damageCauser, this );
 	}

@@ -296,6 +296,8 @@ void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMoveme
 		{
 			Zipline->ZiplineEnd( FVector::ZeroVector );
 		}
+		// The ride may have ended without its equipment, as by a ragdoll or when the equipment was put away.
+		mKRCharacterOwner->OnZiplineEnded();
 	}
 	else if( customMode == ECustomMovementMode::CMM_Parachute )
 	{

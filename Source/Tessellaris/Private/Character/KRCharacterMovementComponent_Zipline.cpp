@@ -72,10 +72,6 @@ void UKRCharacterMovementComponent::StopZiplineMovement( const FVector& exitForc
 	{
 		mWantsToSprint = mWantsToSprintOnZipline;
 	}
-	if( mKRCharacterOwner )
-	{
-		mKRCharacterOwner->OnZiplineEnded();
-	}
 }
 
 void UKRCharacterMovementComponent::UpdateZiplineEffects()

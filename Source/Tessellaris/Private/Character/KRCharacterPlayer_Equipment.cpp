@@ -148,7 +148,7 @@ void AKRCharacterPlayer::Server_UnequipEquipment_Implementation( AKREquipment* n
 
 void AKRCharacterPlayer::OnRep_ActiveEquipments()
 {
-	// The build gun follows the override multicast: every client equips it that way, and its owner also unequips it that way.
+	// The build gun follows the override multicast on the machine of its owner.
 	mClientActiveEquipments.RemoveAll( []( const AKREquipment* equipment ) { return !IsValid( equipment ); } );
 	const TArray<AKREquipment*> Mirrored( mClientActiveEquipments );
 	for( int32 Index = Mirrored.Num() - 1; Index >= 0; --Index )
@@ -172,11 +172,20 @@ void AKRCharacterPlayer::OnRep_ActiveEquipments()
 			{
 				return;
 			}
-			if( !equipment.IsEquipped() && !equipment.IsA<AKRBuildGun>() )
+			mClientActiveEquipments.Add( &equipment );
+			if( equipment.IsEquipped() )
+			{
+				return;
+			}
+			if( !equipment.IsA<AKRBuildGun>() )
 			{
 				equipment.Equip( this );
 			}
-			mClientActiveEquipments.Add( &equipment );
+			else if( !IsLocallyControlled() )
+			{
+				// The multicast may have been sent before this machine knew the character.
+				mArmsEquipmentSlot->SetOverrideEquipment( &equipment );
+			}
 		} );
 }
 
@@ -236,9 +245,9 @@ UKRInventoryComponentEquipment* AKRCharacterPlayer::FindSlotToOverride( const AK
 void AKRCharacterPlayer::Multicast_SetOverrideEquipment_Implementation( AKREquipment* equipment )
 {
 	UKRInventoryComponentEquipment* const Slot = FindSlotToOverride( equipment, TEXT( "SetOverrideEquipment" ) );
-	if( !Slot )
+	if( !Slot || ( !HasAuthority() && Slot->GetEquipmentInInventory() == equipment ) )
 	{
-		return;
+		return; // The list of active equipment may have reached a client first.
 	}
 	if( IsActiveEquipment( equipment ) )
 	{

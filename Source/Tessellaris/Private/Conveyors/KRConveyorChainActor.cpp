@@ -195,7 +195,7 @@ void AKRConveyorChainActor::InitializeConveyorItemArray()
 	}
 	mConveyorChainItems.Empty( mNumItems );
 	mConveyorChainItems.SetNum( mNumItems );
-	mIsAtRest = false;
+	mIsAtRest = mIsLeadOnItsWay = false;
 }
 
 void AKRConveyorChainActor::MoveItemsFromBeltsToChain()

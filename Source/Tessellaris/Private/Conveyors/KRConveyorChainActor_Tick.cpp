@@ -5,6 +5,7 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "HAL/IConsoleManager.h"
+#include "HAL/PlatformMisc.h"
 #include "KRLogCategories.h"
 
 static TAutoConsoleVariable<bool> CVarClientUsePerItemDebt( TEXT( "KR.ConveyorChain.ClientUsePerItemDebt" ), true,
@@ -77,6 +78,21 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 	return AreAllWaiting;
 }
 
+void AKRConveyorChainActor::PrefetchForTick() const
+{
+	constexpr int32 PortSize = sizeof( UKRFactoryConnectionComponent );
+	FPlatformMisc::Prefetch( mChainSplineSegments.GetData() );
+	if( mLeadItemIndex != INDEX_NONE )
+	{
+		FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mLeadItemIndex );
+		FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mTailItemIndex );
+	}
+	// The port's flags lie at its start, and its link at its end.
+	FPlatformMisc::Prefetch( mConnection0 );
+	FPlatformMisc::Prefetch( mConnection0, PortSize - PLATFORM_CACHE_LINE_SIZE );
+	FPlatformMisc::Prefetch( mConnection0, PortSize - 1 );
+}
+
 void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 {
 	if( mNumSegments < 1 || mNumItems < 1 )
@@ -121,6 +137,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		}
 		if( IsServer )
 		{
+			mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
 			UpdateCachedAvailableSpace();
 		}
 	}
@@ -232,7 +249,7 @@ bool AKRConveyorChainActor::EstimatedMaxNumGrab_Threadsafe( float deltaTime ) co
 
 bool AKRConveyorChainActor::IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const
 {
-	if( GetNumActualItems() == 0 )
+	if( mIsLeadOnItsWay || GetNumActualItems() == 0 )
 	{
 		return false;
 	}

@@ -304,7 +304,7 @@ uint8 UKRBuildGunStatePaint::AlignPatternRotationWithActor( AActor* actor, uint8
 		return rotation;
 	}
 	const uint8 Aligned = GetRotationRelativeTo( *actor, rotation );
-	UE_LOG( LogTemp, Warning, TEXT( "%d" ), Aligned );
+	UE_LOG( LogTemp, Log, TEXT( "%d" ), Aligned );
 	return Aligned;
 }
 

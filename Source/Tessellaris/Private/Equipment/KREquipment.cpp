@@ -13,6 +13,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
 #include "Equipment/KREquipmentChild.h"
+#include "Equipment/KRMainMeshAttachment.h"
 #include "GameFramework/DamageType.h"
 #include "HAL/IConsoleManager.h"
 #include "InputMappingContext.h"
@@ -176,11 +177,7 @@ void AKREquipment::UnEquip()
 	SetEquipmentVisibility( false );
 }
 
-void AKREquipment::AttachToMainMesh( const AKRCharacterPlayer& character )
-{
-	// Snapping also resets the relative location and rotation.
-	AttachToComponent( character.GetMainMesh(), FAttachmentTransformRules::SnapToTargetIncludingScale, mAttachSocket );
-}
+void AKREquipment::AttachToMainMesh( const AKRCharacterPlayer& character ) { KRMainMesh::Attach( *this, character, mAttachSocket ); }
 
 void AKREquipment::SetEquipmentTicks( bool ticks )
 {

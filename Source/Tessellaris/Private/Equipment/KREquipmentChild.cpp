@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KREquipment.h"
+#include "Equipment/KRMainMeshAttachment.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KREquipmentChild )
 
@@ -38,11 +39,7 @@ void AKREquipmentChild::UnEquip()
 	OnUnEquip();
 }
 
-void AKREquipmentChild::AttachToMainMesh( const AKRCharacterPlayer& character )
-{
-	// Snapping also resets the relative location and rotation.
-	AttachToComponent( character.GetMainMesh(), FAttachmentTransformRules::SnapToTargetIncludingScale, mAttachSocket );
-}
+void AKREquipmentChild::AttachToMainMesh( const AKRCharacterPlayer& character ) { KRMainMesh::Attach( *this, character, mAttachSocket ); }
 
 void AKREquipmentChild::OnEquip_Implementation( AKRCharacterPlayer* character ) {}
 

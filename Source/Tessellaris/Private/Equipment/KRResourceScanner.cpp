@@ -15,31 +15,75 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceScanner )
 
-/** Moves a node and all that a chain of nodes of its kind, with gaps up to the given size, joins to it from the remaining nodes to a new cluster. */
-static FNodeClusterData TakeCluster( TArray<AKRResourceNodeBase*>& remaining, float maxGapSquared )
+namespace
 {
-	FNodeClusterData Cluster;
-	Cluster.Nodes.Add( remaining.Pop() );
-	Cluster.ResourceDescriptor = Cluster.Nodes[ 0 ]->GetResourceClass();
-	const EResourceNodeType NodeType = Cluster.Nodes[ 0 ]->GetResourceNodeType();
-	FVector Sum = FVector::ZeroVector;
-	for( int32 Visited = 0; Visited < Cluster.Nodes.Num(); ++Visited )
+	/** The nodes that belong to no cluster yet, in the cells of a grid, so that the neighbours of a node are found without a walk over all nodes. */
+	class FLooseNodes
 	{
-		const FVector Location = Cluster.Nodes[ Visited ]->GetActorLocation();
-		Sum += Location;
-		for( int32 Index = remaining.Num() - 1; Index >= 0; --Index )
+	public:
+		explicit FLooseNodes( float maxGap )
+			: mMaxGapSquared( FMath::Square( maxGap ) )
+			, mCellSize( maxGap + 1.0 )
+		{}
+
+		void Add( AKRResourceNodeBase* node ) { mCells.FindOrAdd( GetCell( *node ) ).Add( node ); }
+
+		/** Returns false if the node has been taken before. */
+		bool Take( AKRResourceNodeBase* node ) { return mCells.FindChecked( GetCell( *node ) ).RemoveSingleSwap( node ) > 0; }
+
+		/** Moves the nodes of the same kind whose gap to this one is short enough to the end of a cluster. */
+		void TakeNeighbours( const AKRResourceNodeBase& node, TArray<TObjectPtr<AKRResourceNodeBase>>& out_cluster )
 		{
-			AKRResourceNodeBase* const Node = remaining[ Index ];
-			const bool IsSameKind = Node->GetResourceClass() == Cluster.ResourceDescriptor && Node->GetResourceNodeType() == NodeType;
-			if( IsSameKind && static_cast<float>( FVector::DistSquared( Node->GetActorLocation(), Location ) ) <= maxGapSquared )
+			const FIntVector Centre = GetCell( node );
+			for( int32 Offset = 0; Offset < 27; ++Offset )
 			{
-				Cluster.Nodes.Add( Node );
-				remaining.RemoveAt( Index );
+				TArray<AKRResourceNodeBase*>* const Cell = mCells.Find( Centre + FIntVector( Offset % 3 - 1, Offset / 3 % 3 - 1, Offset / 9 - 1 ) );
+				for( int32 Index = Cell ? Cell->Num() - 1 : INDEX_NONE; Index >= 0; --Index )
+				{
+					AKRResourceNodeBase* const Other = ( *Cell )[ Index ];
+					if( AreNeighbours( node, *Other ) )
+					{
+						out_cluster.Add( Other );
+						Cell->RemoveAtSwap( Index );
+					}
+				}
 			}
 		}
+
+	private:
+		bool AreNeighbours( const AKRResourceNodeBase& node, const AKRResourceNodeBase& other ) const
+		{
+			return other.GetResourceClass() == node.GetResourceClass() && other.GetResourceNodeType() == node.GetResourceNodeType()
+				&& static_cast<float>( FVector::DistSquared( other.GetActorLocation(), node.GetActorLocation() ) ) <= mMaxGapSquared;
+		}
+
+		FIntVector GetCell( const AKRResourceNodeBase& node ) const
+		{
+			const FVector Cell = node.GetActorLocation() / mCellSize;
+			return FIntVector( FMath::FloorToInt32( Cell.X ), FMath::FloorToInt32( Cell.Y ), FMath::FloorToInt32( Cell.Z ) );
+		}
+
+		const float mMaxGapSquared;
+		const double mCellSize;
+		TMap<FIntVector, TArray<AKRResourceNodeBase*>> mCells;
+	};
+
+	/** Returns the cluster of a node: all that a chain of nodes of its kind joins to it. */
+	FNodeClusterData TakeCluster( AKRResourceNodeBase* firstNode, FLooseNodes& loose )
+	{
+		FNodeClusterData Cluster;
+		Cluster.Nodes.Add( firstNode );
+		Cluster.ResourceDescriptor = firstNode->GetResourceClass();
+		FVector Sum = FVector::ZeroVector;
+		for( int32 Visited = 0; Visited < Cluster.Nodes.Num(); ++Visited )
+		{
+			const AKRResourceNodeBase& Node = *Cluster.Nodes[ Visited ];
+			Sum += Node.GetActorLocation();
+			loose.TakeNeighbours( Node, Cluster.Nodes );
+		}
+		Cluster.MidPoint = Sum / Cluster.Nodes.Num();
+		return Cluster;
 	}
-	Cluster.MidPoint = Sum / Cluster.Nodes.Num();
-	return Cluster;
 }
 
 AKRResourceScanner::AKRResourceScanner()
@@ -56,18 +100,23 @@ void AKRResourceScanner::BeginPlay()
 
 void AKRResourceScanner::GenerateNodeClusters()
 {
-	TArray<AKRResourceNodeBase*> Remaining;
+	TArray<AKRResourceNodeBase*> Nodes;
+	FLooseNodes Loose( mDistBetweenNodesInCluster );
 	for( TActorIterator<AKRResourceNodeBase> It( GetWorld() ); It; ++It )
 	{
 		if( !It->IsA<AKRResourceDeposit>() )
 		{
-			Remaining.Add( *It );
+			Nodes.Add( *It );
+			Loose.Add( *It );
 		}
 	}
 	mNodeClusters.Reset();
-	while( !Remaining.IsEmpty() )
+	for( int32 Index = Nodes.Num() - 1; Index >= 0; --Index )
 	{
-		mNodeClusters.Add( TakeCluster( Remaining, FMath::Square( mDistBetweenNodesInCluster ) ) );
+		if( Loose.Take( Nodes[ Index ] ) )
+		{
+			mNodeClusters.Add( TakeCluster( Nodes[ Index ], Loose ) );
+		}
 	}
 }
 

@@ -5,6 +5,8 @@
 #include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableFactory.h"
+#include "Containers/ArrayView.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -29,6 +31,12 @@ namespace
 			List.Reset();
 		}
 	}
+
+	/**
+	 * How many buildings or conveyor runs are fetched from memory before the first of them ticks. They must fit into a core's own cache.
+	 * The prefetches stand in the loops of the passes, because the compiler drops calls to functions that it sees to do nothing else.
+	 */
+	constexpr int32 MaxPrefetched = 32;
 
 	/** Returns the building and all that can be reached from it through linked item ports without crossing a conveyor. Adds them to visited. */
 	TArray<AKRBuildable*> FindDirectlyJoinedBuildings( AKRBuildable* start, TSet<AKRBuildable*>& visited )
@@ -141,25 +149,33 @@ void AKRBuildableSubsystem::TickFactoryBuildings( float deltaTime, const FFactor
 	const int32 RangeSize = 1 + ( NumBuildings - 1 ) / mFactoryTickGroupCount;
 	const auto TickRange = [ this, deltaTime, NumBuildings, RangeSize ]( int32 range )
 	{
-		const int32 Begin = range * RangeSize;
-		const int32 End = FMath::Min( Begin + RangeSize, NumBuildings );
-		for( int32 Index = Begin; Index < End; ++Index )
+		const int32 End = FMath::Min( ( range + 1 ) * RangeSize, NumBuildings );
+		for( int32 Begin = range * RangeSize; Begin < End; Begin += MaxPrefetched )
 		{
-			FPlatformMisc::Prefetch( mFactoryBuildings[ Index ] );
-		}
-		for( int32 Index = Begin; Index < End; ++Index )
-		{
-			AKRBuildable* const Building = mFactoryBuildings[ Index ];
-			const FFactoryTickUnit* const Unit = mFactoryTickUnits[ Index ].Get();
-			if( !Unit )
+			const int32 PrefetchedEnd = FMath::Min( Begin + MaxPrefetched, End );
+			for( int32 Index = Begin; Index < PrefetchedEnd; ++Index )
 			{
-				Building->Factory_Tick( deltaTime );
-			}
-			else if( Unit->Buildings[ 0 ] == Building ) // The range that holds a unit's first building ticks the whole unit.
-			{
-				for( AKRBuildable* const Member : Unit->Buildings )
+				// Most of what a tick reads was added by the class of all machines.
+				FPlatformMisc::Prefetch( mFactoryBuildings[ Index ] );
+				for( int32 Offset = sizeof( AKRBuildable ); Offset < int32( sizeof( AKRBuildableFactory ) ); Offset += PLATFORM_CACHE_LINE_SIZE )
 				{
-					Member->Factory_Tick( deltaTime );
+					FPlatformMisc::Prefetch( mFactoryBuildings[ Index ], Offset );
+				}
+			}
+			for( int32 Index = Begin; Index < PrefetchedEnd; ++Index )
+			{
+				AKRBuildable* const Building = mFactoryBuildings[ Index ];
+				const FFactoryTickUnit* const Unit = mFactoryTickUnits[ Index ].Get();
+				if( !Unit )
+				{
+					Building->Factory_Tick( deltaTime );
+				}
+				else if( Unit->Buildings[ 0 ] == Building ) // The range that holds a unit's first building ticks the whole unit.
+				{
+					for( AKRBuildable* const Member : Unit->Buildings )
+					{
+						Member->Factory_Tick( deltaTime );
+					}
 				}
 			}
 		}
@@ -276,9 +292,34 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 	}
 	const auto TickList = [ this, deltaTime ]( int32 list )
 	{
-		for( const FConveyorTickGroup* const Group : mGroupedConveyorTickGroups[ list ] )
+		const TArray<FConveyorTickGroup*>& Groups = mGroupedConveyorTickGroups[ list ];
+		for( int32 Begin = 0; Begin < Groups.Num(); Begin += MaxPrefetched )
 		{
-			TickConveyorGroup( *Group, deltaTime );
+			// What a tick reads lies scattered in memory. It comes in for many groups together, not for one after the other.
+			const TArrayView<FConveyorTickGroup* const> Next( &Groups[ Begin ], FMath::Min( MaxPrefetched, Groups.Num() - Begin ) );
+			for( const FConveyorTickGroup* const Group : Next )
+			{
+				FPlatformMisc::Prefetch( Group );
+			}
+			for( const FConveyorTickGroup* const Group : Next )
+			{
+				FPlatformMisc::Prefetch( Group->ChainActor );
+				for( int32 Offset = sizeof( AActor ); Offset < int32( sizeof( AKRConveyorChainActor ) ); Offset += PLATFORM_CACHE_LINE_SIZE )
+				{
+					FPlatformMisc::Prefetch( Group->ChainActor, Offset );
+				}
+			}
+			for( const FConveyorTickGroup* const Group : Next )
+			{
+				if( Group->ChainActor )
+				{
+					Group->ChainActor->PrefetchForTick();
+				}
+			}
+			for( const FConveyorTickGroup* const Group : Next )
+			{
+				TickConveyorGroup( *Group, deltaTime );
+			}
 		}
 	};
 	ParallelFor( TEXT( "ConveyorGroups" ), mGroupedConveyorTickGroups.Num(), 1, TickList, options.ParallelFlags );

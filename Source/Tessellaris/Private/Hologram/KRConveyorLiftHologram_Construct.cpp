@@ -175,7 +175,7 @@ void AKRConveyorLiftHologram::ConfigureActor( AKRBuildable* inBuildable ) const
 
 void AKRConveyorLiftHologram::ConfigureComponents( AKRBuildable* inBuildable ) const
 {
-	UE_LOG( LogTemp, Warning, TEXT( "AKRConveyorLiftHologram::ConfigureComponents" ) );
+	UE_LOG( LogTemp, Log, TEXT( "AKRConveyorLiftHologram::ConfigureComponents" ) );
 
 	// The lift's ports take their directions from its shape, so that a message cannot ask for two inputs or two outputs.
 	AKRBuildableConveyorLift* const Lift = CastChecked<AKRBuildableConveyorLift>( inBuildable );

@@ -340,7 +340,8 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	UE_LOG( LogEquipment, Log, TEXT( "%s::SetOverrideEquipment, overriding '%s' with '%s'." ), *GetName(), *GetFullNameSafe( mOverrideEquipmentInSlot ),
 		*GetFullNameSafe( equipment ) );
 
-	if( AKREquipment* const Shown = GetEquipmentInInventory() )
+	// On a client, the list of active equipment may already have put away what was shown.
+	if( AKREquipment* const Shown = GetEquipmentInInventory(); Shown && ( HasAuthority() || Shown->IsEquipped() ) )
 	{
 		Character->UnequipEquipment( Shown );
 	}

@@ -31,6 +31,7 @@ AKRPipeNetwork::AKRPipeNetwork()
 {
 	bReplicates = true;
 	bAlwaysRelevant = true;
+	NetDormancy = DORM_DormantAll; // A factory has hundreds of networks, and their fluid hardly ever changes.
 }
 
 void AKRPipeNetwork::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -230,6 +231,7 @@ void AKRPipeNetwork::UpdateFluidDescriptor( TSubclassOf<UKRItemDescriptor> descr
 {
 	mFluidDescriptor = descriptor;
 	MARK_PROPERTY_DIRTY_FROM_NAME( AKRPipeNetwork, mFluidDescriptor, this );
+	FlushNetDormancy();
 	for( IKRFluidIntegrantInterface* const Integrant : mFluidIntegrants )
 	{
 		SetFluidOfConnections( *Integrant, descriptor );

@@ -1,9 +1,12 @@
 #include "Power/KRCircuitSubsystem.h"
 
+#include "Async/ParallelFor.h"
 #include "Buildables/KRBuildableCircuitBridge.h"
 #include "KRLogCategories.h"
 #include "Power/KRCircuit.h"
 #include "Power/KRCircuitGroup.h"
+
+#include <utility>
 
 namespace
 {
@@ -99,6 +102,17 @@ void AKRCircuitSubsystem::PreTickCircuitGroups( float deltaTime )
 			RebuildCircuitGroups();
 			mCircuitGroupsRebuilt = true;
 		}
+		constexpr int32 GroupsPerBatch = 16;
+		ParallelFor(
+			TEXT( "SumUpCircuits" ), mCircuitGroups.Num(), GroupsPerBatch,
+			[ this ]( int32 index )
+			{
+				if( UKRCircuitGroup* const Group = mCircuitGroups[ index ] )
+				{
+					Group->SumUpCircuits();
+				}
+			},
+			EParallelForFlags::Unbalanced );
 		for( UKRCircuitGroup* Group : mCircuitGroups )
 		{
 			if( Group && Group->PreTickCircuitGroup( deltaTime ) )
@@ -114,6 +128,11 @@ void AKRCircuitSubsystem::PreTickCircuitGroups( float deltaTime )
 
 void AKRCircuitSubsystem::RebuildCircuitGroups()
 {
+	TArray<int32> FormerIndices;
+	for( const auto& Entry : mCircuits )
+	{
+		FormerIndices.Add( Entry.Value->mCircuitGroupIndex );
+	}
 	const int32 NumBridgedGroups = AssignBridgedGroupIndices();
 
 	for( UKRCircuitGroup* Group : mCircuitGroups )
@@ -123,16 +142,24 @@ void AKRCircuitSubsystem::RebuildCircuitGroups()
 			Group->ResetCircuitGroup();
 		}
 	}
+	TArray<TObjectPtr<UKRCircuitGroup>> FormerGroups = MoveTemp( mCircuitGroups );
 	mCircuitGroups.Init( nullptr, NumBridgedGroups );
 
+	int32 NumVisited = 0;
 	for( const auto& Entry : mCircuits )
 	{
 		UKRCircuit* const Circuit = Entry.Value;
+		const int32 FormerIndex = FormerIndices[ NumVisited++ ];
 		if( Circuit->mCircuitGroupIndex == INDEX_NONE )
 		{
 			Circuit->mCircuitGroupIndex = mCircuitGroups.Add( nullptr );
 		}
 		TObjectPtr<UKRCircuitGroup>& Group = mCircuitGroups[ Circuit->mCircuitGroupIndex ];
+		if( !Group && FormerGroups.IsValidIndex( FormerIndex ) )
+		{
+			// Otherwise each new wire would create as many objects as there are circuits.
+			Group = std::exchange( FormerGroups[ FormerIndex ], nullptr );
+		}
 		if( !Group )
 		{
 			Group = Circuit->CreateCircuitGroup( this );

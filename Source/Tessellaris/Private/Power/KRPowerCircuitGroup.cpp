@@ -18,6 +18,14 @@ static constexpr float SufficientPowerFraction = 0.99f;
 
 void UKRPowerCircuitGroup::PushCircuit( UKRCircuit* circuit ) { mCircuits.Add( Cast<UKRPowerCircuit>( circuit ) ); }
 
+void UKRPowerCircuitGroup::ResetCircuitGroup()
+{
+	// The next pre-tick gathers everything else anew.
+	mCircuits.Empty();
+	mPrioritySwitches.Empty();
+	mLastSuppliedPower = 0.f;
+}
+
 void UKRPowerCircuitGroup::VisitCircuitBridge( AKRBuildableCircuitBridge* circuitBridge ) { circuitBridge->AcceptCircuitGroup( this ); }
 
 void UKRPowerCircuitGroup::RegisterPrioritySwitch( AKRBuildablePriorityPowerSwitch* prioritySwitch ) { mPrioritySwitches.Add( prioritySwitch ); }
@@ -27,7 +35,6 @@ void UKRPowerCircuitGroup::RegisterPrioritySwitch( AKRBuildablePriorityPowerSwit
 
 bool UKRPowerCircuitGroup::PreTickCircuitGroup( float deltaTime )
 {
-	SumUpCircuits();
 	if( !mCircuits.IsEmpty() && mCircuits[ 0 ]->IsNoPowerCheatOn() )
 	{
 		ApplyNoPowerCheat();

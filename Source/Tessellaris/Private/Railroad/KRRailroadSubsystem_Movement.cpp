@@ -287,8 +287,9 @@ float AKRRailroadSubsystem::MoveTrainBody( AKRTrain& train, float deltaTime ) co
 	const float Mass = train.GetConsist().Mass;
 	if( train.IsDocked() || Mass <= 0.f )
 	{
+		// A client learns late that the train has docked, and its copy has missed the stop by then.
 		Data.Velocity = 0.f;
-		return 0.f;
+		return HasAuthority() ? 0.f : SteerTowardsServer( train, deltaTime );
 	}
 	// Resistances and brakes slow the train to a stop, but never push it backwards.
 	const float Momentum = Data.Velocity * Mass + ( Data.TractiveForce + Data.GradientForce ) * deltaTime;

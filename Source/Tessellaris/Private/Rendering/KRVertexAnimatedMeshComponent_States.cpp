@@ -254,7 +254,7 @@ void UKRVertexAnimatedMeshComponent::OnOverclockingChanged( EVTXAnimOverclockSta
 	}
 
 	const float SecondsLeft = GetSecondsToLoopEnd();
-	UE_LOG( LogTemp, Warning, TEXT( "Time till end of anim %f, Current duration: %f" ), SecondsLeft, GetLoopPhase( GetNow() ) );
+	UE_LOG( LogTemp, Log, TEXT( "Time till end of anim %f, Current duration: %f" ), SecondsLeft, GetLoopPhase( GetNow() ) );
 	KRTimerOrNextTick::Set( mDelayedOverclockingTimerHandle, this, &UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged, SecondsLeft );
 }
 
@@ -272,5 +272,5 @@ void UKRVertexAnimatedMeshComponent::DelayedOverclockingChanged()
 		EndLastingEffects();
 	}
 	StartProducing( false, 0 );
-	UE_LOG( LogTemp, Warning, TEXT( "Applied new anim, %f" ), GetLoopPhase( GetNow() ) );
+	UE_LOG( LogTemp, Log, TEXT( "Applied new anim, %f" ), GetLoopPhase( GetNow() ) );
 }

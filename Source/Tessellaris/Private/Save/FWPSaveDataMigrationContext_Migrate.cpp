@@ -10,6 +10,7 @@
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveRecords.h"
 #include "Save/KRSaveSession.h"
+#include "Save/LevelNames.h"
 #include "Serialization/MemoryWriter.h"
 
 /** Replaces both blobs of a record with the unpacked objects. */
@@ -188,7 +189,7 @@ void FWPSaveDataMigrationContext::RepackSaveData( FLoadedSaveRecords& records )
 		if( CellName.IsNone() )
 		{
 			PackObjects( Unpacked, records.PersistentAndRuntime );
-			const FString LevelName = WorldSettings->GetWorld()->PersistentLevel->GetFullName();
+			const FString LevelName = GetSavedLevelName( WorldSettings->GetWorld()->PersistentLevel );
 			records.PersistentAndRuntime.LevelToDestroyedActorsMap.Add( LevelName, MoveTemp( Unpacked.DestroyedActors ) );
 			continue;
 		}

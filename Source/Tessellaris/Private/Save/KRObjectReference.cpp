@@ -40,6 +40,8 @@ struct FObjectReferenceDisc::FSearch
 	/** Null: anywhere. */
 	UObject* Outer = nullptr;
 	bool IsClass = false;
+	/** The present name of a map that has been renamed since the reference was saved. All paths in its level begin with it. */
+	FString NewMapName;
 
 	/** @return false, with the level noted as unknown, when the world has none of its name. */
 	bool Init( const FObjectReferenceDisc& reference, UWorld* world )
@@ -49,16 +51,26 @@ struct FObjectReferenceDisc::FSearch
 		{
 			return true;
 		}
-		Outer = GetPackageOfLevel( reference.FindLevel( world ) );
+		const ULevel* const Level = reference.FindLevel( world );
+		Outer = GetPackageOfLevel( Level );
 		if( IsValid( Outer ) )
 		{
+			if( UKRSaveSystem::FindNewMapName( reference.LevelName, NewMapName ) && Level->GetOuter()->GetName() != NewMapName )
+			{
+				NewMapName.Empty(); // The world still has a map of the old name.
+			}
 			return true;
 		}
 		FSaveErrors::AddUnknownLevel( reference.LevelName );
 		return false;
 	}
 
-	UObject* Find( const FString& path ) const { return StaticFindOrLoad( nullptr, Outer, path, IsClass ); }
+	UObject* Find( const FString& path, UClass* objectClass = nullptr ) const
+	{
+		int32 Colon;
+		const bool IsRenamed = !NewMapName.IsEmpty() && path.FindChar( TEXT( ':' ), Colon );
+		return StaticFindOrLoad( objectClass, Outer, IsRenamed ? NewMapName + path.Mid( Colon ) : path, IsClass );
+	}
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -308,10 +320,10 @@ bool FObjectReferenceDisc::ResolveWithRedirect( UWorld* world, const FString& ou
 	UClass* const AnyClass = UObject::StaticClass();
 	FString NewOuterName;
 	bool IsOuterRedirected = false;
-	out_outer = ForceUseRedirects ? nullptr : StaticFindOrLoad( AnyClass, Search.Outer, outerName, Search.IsClass );
+	out_outer = ForceUseRedirects ? nullptr : Search.Find( outerName, AnyClass );
 	if( !out_outer && FindRedirect( outerName, NewOuterName ) )
 	{
-		out_outer = StaticFindOrLoad( AnyClass, Search.Outer, NewOuterName, Search.IsClass );
+		out_outer = Search.Find( NewOuterName, AnyClass );
 		IsOuterRedirected = out_outer != nullptr;
 	}
 	UE_LOG( LogSave, Verbose, TEXT( "Internal Resolve: SearchOuter: %s  PathName: %s" ), *GetNameOrNull( Search.Outer ), *PathName );

@@ -84,7 +84,11 @@ FString FKRSavePlatform::ResolveLinks( const FString& path )
 
 bool FKRSavePlatform::CheckSaveInCommon( UWorld* world, const FString& saveName )
 {
-	return UKRSaveSystem::SaveFileExistsInCommonSaveDirectory( world, saveName ) && !UKRSaveSystem::MoveSaveFileFromCommonToEpicLocation( world, saveName );
+	FString UserPath;
+	const bool HasUserSave = GetUserSaveDirectoryPath( world, UserPath ) && SaveExists( SaveNameToFileName( UserPath, saveName ) );
+	// The user's folder is searched first. A save in the common folder would stay hidden behind an older one of the same name there.
+	return !HasUserSave && UKRSaveSystem::SaveFileExistsInCommonSaveDirectory( world, saveName )
+		&& !UKRSaveSystem::MoveSaveFileFromCommonToEpicLocation( world, saveName );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 #include "Save/KRSaveInterface.h"
+#include "Save/LevelNames.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
@@ -104,7 +105,7 @@ FString UKRSaveSession::GetLevelKey( const ULevel* level ) const
 	const UWorld* const World = GetWorld();
 	if( !World || !World->IsPartitionedWorld() )
 	{
-		return level->GetFullName();
+		return GetSavedLevelName( level );
 	}
 	const UWorldPartitionRuntimeCell* const Cell = level->GetWorldPartitionRuntimeCell();
 	return Cell ? Cell->GetName() : level->GetOuter()->GetName();

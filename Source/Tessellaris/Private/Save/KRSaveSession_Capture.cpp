@@ -15,6 +15,7 @@
 #include "Save/KRFastSaveReferenceCollector.h"
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveInterface.h"
+#include "Save/LevelNames.h"
 #include "Serialization/MemoryWriter.h"
 
 static TAutoConsoleVariable<bool> CVarEnableParallelSerialize( TEXT( "KR.SaveSession.EnableParallelSerialize" ), true,
@@ -142,7 +143,7 @@ void UKRSaveSession::SavePersistentAndRuntimeState( FSaveBodyPieces& out_body )
 		if( IsSavedWithPersistent( Level ) )
 		{
 			GenerateRootSet( Level, Roots );
-			Data.LevelToDestroyedActorsMap.Add( Level->GetFullName(), GetLevelSaveData( Level )->DestroyedActors );
+			Data.LevelToDestroyedActorsMap.Add( GetSavedLevelName( Level ), GetLevelSaveData( Level )->DestroyedActors );
 		}
 	}
 	CaptureObjects( GetWorld(), nullptr, Roots, out_body.PersistentObjects, Phases );

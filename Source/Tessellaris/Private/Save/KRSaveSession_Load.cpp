@@ -16,6 +16,7 @@
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
+#include "Save/LevelNames.h"
 #include "Save/ObjectReaderFName.h"
 #include "Save/SaveBodyHash.h"
 #include "Serialization/MemoryWriter.h"
@@ -265,18 +266,27 @@ bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& he
 void UKRSaveSession::UseLoadedRecords( FLoadedSaveRecords& records )
 {
 	mSaveHeader = records.Header;
-	if( UKRSaveSystem::mIsUsingBundledSaves )
+	// Many sessions begin with the bundled save of a map. And what another map makes of a save must not overwrite the other saves of its session.
+	const FString MapOfSave = UKRSaveSystem::SanitizeMapName( UKRSaveSystem::GetPresentMapName( mSaveHeader ) );
+	const bool IsOfThisMap = MapOfSave == UKRSaveSystem::SanitizeMapName( GetFullMapName() );
+	if( UKRSaveSystem::mIsUsingBundledSaves || !IsOfThisMap )
 	{
-		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier; // many sessions begin with the save of a map
+		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;
 	}
 	ClaimSaveIdentifier();
 	mModMetadata = mSaveHeader.ModMetadata;
 	FCoreDelegates::LoadedSaveGameChanged.Broadcast( mSaveHeader.IsEditedSave );
 	for( auto& [ Name, Data ] : records.Levels )
 	{
-		mPerLevelDataMap.Add( Name, MoveTemp( Data ) );
+		mPerLevelDataMap.Add( FindPresentLevelName( GetWorld(), Name ), MoveTemp( Data ) );
 	}
 	mPersistentAndRuntimeData = MoveTemp( records.PersistentAndRuntime );
+	const auto DestroyedActorsByLevel = MoveTemp( mPersistentAndRuntimeData.LevelToDestroyedActorsMap );
+	mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Empty();
+	for( const auto& [ Name, DestroyedActors ] : DestroyedActorsByLevel )
+	{
+		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.FindOrAdd( FindPresentLevelName( GetWorld(), Name ) ).Append( DestroyedActors );
+	}
 	mUnresolvedDestroyedActors = MoveTemp( records.UnresolvedDestroyedActors );
 	DeserializePersistentAndRuntimeState();
 	FObjectReferenceDisc::ClearRedirects();

@@ -15,6 +15,7 @@
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSavePlatform.h"
+#include "Save/LevelNames.h"
 #include "Serialization/MemoryWriter.h"
 
 void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
@@ -34,12 +35,18 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 	FArchiveObjectDataProxy Data( DataReader, GetWorld() );
 
 	const double StartTime = FPlatformTime::Seconds();
+	const int32 NumUnknownLevelsBefore = FSaveErrors::Errors.UnknownLevels.Num();
 	SerializeTableOfContents( TOC, out_objects );
+	const bool LacksLevel = FSaveErrors::Errors.UnknownLevels.Num() > NumUnknownLevelsBefore;
+	UE_CLOG( LacksLevel, LogSave, Error,
+		TEXT( "%s lacks a level of the save, so the objects of that level are missing. If a map was renamed, add its old and new name to mMapRedirectors" ),
+		*GetWorld()->GetMapName() );
 	const double DataTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
 	const int32 NumDamagedBefore = FSaveErrors::Errors.DamagedObjects.Num();
 	SerializeObjectArrayInPlace( Data, out_objects );
-	if( FSaveErrors::Errors.DamagedObjects.Num() > NumDamagedBefore && !mLoadedSavePath.IsEmpty() )
+	const bool HasLostObjects = LacksLevel || FSaveErrors::Errors.DamagedObjects.Num() > NumDamagedBefore;
+	if( HasLostObjects && !mLoadedSavePath.IsEmpty() )
 	{
 		FKRSavePlatform::MarkAsDamaged( mLoadedSavePath );
 	}
@@ -91,12 +98,10 @@ static void TakeOverDestroyedActors( FPerLevelSaveData& data, const TArray<FObje
 void UKRSaveSession::SplitOffStreamedLevels()
 {
 	const UWorld* const World = GetWorld();
-	// Every level that was saved with the persistent one has an entry here, under its full name: "Level /Game/Maps/Cave.Cave:PersistentLevel".
+	// Every level that was saved with the persistent one has an entry here.
 	for( auto It = mPersistentAndRuntimeData.LevelToDestroyedActorsMap.CreateIterator(); It; ++It )
 	{
-		FString WorldPath, LevelName;
-		It.Key().Split( TEXT( ":" ), &WorldPath, nullptr );
-		WorldPath.Split( TEXT( "." ), nullptr, &LevelName );
+		const FString LevelName = GetMapOfSavedLevel( It.Key() );
 		const ULevelStreaming* const Streaming = FindStreamedLevel( World, LevelName );
 		if( !Streaming )
 		{
@@ -124,7 +129,7 @@ void UKRSaveSession::DistributeDestroyedActors()
 		// Records are keyed by cell here, so only a level that is present can be matched with its full name.
 		for( ULevel* Level : GetWorld()->GetLevels() )
 		{
-			const TArray<FObjectReferenceDisc>* const Destroyed = DestroyedActorsByLevel.Find( Level->GetFullName() );
+			const TArray<FObjectReferenceDisc>* const Destroyed = DestroyedActorsByLevel.Find( GetSavedLevelName( Level ) );
 			if( Destroyed && IsSavedWithPersistent( Level ) )
 			{
 				GetLevelSaveData( Level )->DestroyedActors = *Destroyed;
@@ -218,7 +223,7 @@ void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
 	GetLevelSaveData( level )->IsSavedWithPersistent = IsSavedWithPersistent( level );
 	if( !IsSavedWithPersistent( level ) )
 	{
-		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Remove( level->GetFullName() ); // It may have been always loaded when the save was written.
+		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Remove( GetSavedLevelName( level ) ); // It may have been always loaded when the save was written.
 	}
 	mUpToDateLevels.Add( level );
 }

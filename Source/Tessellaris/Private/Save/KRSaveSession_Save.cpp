@@ -183,10 +183,14 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 
 bool UKRSaveSession::IsDamagedSave( const FString& saveName ) const
 {
-	const FString Path = UKRSaveSystem::CreateAbsolutePath( GetWorld(), saveName, false );
-	FString UnreadablePath;
-	return FKRSavePlatform::IsMarkedAsDamaged( Path )
-		|| ( saveName == mUnreadableSaveName && UKRSaveSystem::GetAbsolutePathForSaveGame( GetWorld(), saveName, UnreadablePath ) );
+	TArray<FString> Directories;
+	UKRSaveSystem::GetSourceSaveDirectoriesPaths( GetWorld(), Directories );
+	return Directories.ContainsByPredicate(
+		[ & ]( const FString& directory )
+		{
+			const FString Path = FKRSavePlatform::SaveNameToFileName( directory, saveName );
+			return FKRSavePlatform::IsMarkedAsDamaged( Path ) || ( saveName == mUnreadableSaveName && FKRSavePlatform::SaveExists( Path ) );
+		} );
 }
 
 FSaveHeader UKRSaveSession::MakeHeader() const
@@ -230,10 +234,11 @@ bool UKRSaveSession::IsPlayed( const FString& saveIdentifier ) { return !FSystem
 
 FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 {
-	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName );
+	// What tells the saves of a session apart stands at the end.
+	FString BaseName = UKRSaveSystem::SanitizeSaveName( wantedName ).Right( MaxSaveNameSize );
 	while( FTCHARToUTF8( *BaseName ).Length() > MaxSaveNameSize )
 	{
-		BaseName.RightChopInline( 1 ); // what tells the saves of a session apart stands at the end
+		BaseName.RightChopInline( 1 );
 	}
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	const auto IsOfOtherSession = [ this, SaveSystem ]( const FString& name )

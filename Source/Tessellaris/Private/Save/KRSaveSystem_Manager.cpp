@@ -24,7 +24,7 @@ static FOnDeleteSaveGameComplete ForwardDeleteResult( const FOnSaveMgrInterfaceD
 static FSoftObjectPath FindWorldOfSave( const FSaveHeader& save )
 {
 	FTopLevelAssetPath WorldPath;
-	if( UKRBlueprintFunctionLibrary::TryConvertShortMapNameToTopLevelAssetPath( save.MapName, WorldPath ) )
+	if( UKRBlueprintFunctionLibrary::TryConvertShortMapNameToTopLevelAssetPath( UKRSaveSystem::GetPresentMapName( save ), WorldPath ) )
 	{
 		return FSoftObjectPath( WorldPath );
 	}

@@ -2,6 +2,7 @@
 
 #include "Save/KRSaveSystem.h"
 
+#include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
@@ -68,6 +69,12 @@ FString UKRSaveSystem::RemoveStandalonePrefix( const FString& mapName )
 bool UKRSaveSystem::FindNewMapName( const FString& oldMapName, FString& out_newMapName )
 {
 	return FindNewName( GetDefault<UKRSaveSystem>()->mMapRedirectors, oldMapName, out_newMapName );
+}
+
+FString UKRSaveSystem::GetPresentMapName( const FSaveHeader& save )
+{
+	FString MapName = save.MapName;
+	return !GEngine->MakeSureMapNameIsValid( MapName ) && FindNewMapName( save.MapName, MapName ) ? MapName : save.MapName;
 }
 
 bool UKRSaveSystem::FindNewBlueprintWorldMapName( const FString& oldMapName, FString& out_newMapName )

@@ -111,8 +111,10 @@ namespace
 
 void ResetSavedValuesToArchetype( UObject* object, int32 saveVersion )
 {
-	// An older save may lack a property because the class did not have it yet. The value from the spawn is then the best there is.
-	if( saveVersion < FSaveCustomVersion::LatestVersion || !IsLoadedFromArchetype( object ) )
+	// Since this version, a save leaves out the values that equal the archetype's. An older one may lack a property because the class did not have it yet.
+	// The value from the spawn is then the best there is.
+	constexpr int32 FirstVersionWithoutArchetypeValues = 46;
+	if( saveVersion < FirstVersionWithoutArchetypeValues || !IsLoadedFromArchetype( object ) )
 	{
 		return;
 	}

@@ -88,11 +88,13 @@ void AKRTestManager::BeginPlay()
 	}
 
 	const FString TestName = GIsAutomationTesting ? FString() : GetWorldGameplayTestName( GetWorld() );
-	if( const TSubclassOf<UKRGameplayTest> Test = TestName.IsEmpty() ? nullptr : FindGameplayTestByName( TestName ) )
+	const TSubclassOf<UKRGameplayTest> Test = TestName.IsEmpty() ? nullptr : FindGameplayTestByName( TestName );
+	if( Test )
 	{
 		UE_LOG( LogKRTestManager, Display, TEXT( "Starting Startup Gameplay Test '%s'" ), *Test->GetFullName() );
 		RunGameplayTest( Test );
 	}
+	UE_CLOG( !Test && !TestName.IsEmpty(), LogKRTestManager, Error, TEXT( "There is no gameplay test '%s' to start" ), *TestName );
 }
 
 void AKRTestManager::Tick( float dt )

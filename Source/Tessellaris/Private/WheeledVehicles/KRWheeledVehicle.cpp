@@ -180,6 +180,10 @@ void AKRWheeledVehicle::EndPlay( const EEndPlayReason::Type endPlayReason )
 	{
 		Vehicles->RemoveWheeledVehicle( mInfo );
 	}
+	else if( !mIsServerVehicle && IsValid( mInfo ) )
+	{
+		mInfo->ShowWithoutVehicle(); // The player has gone far away.
+	}
 }
 
 void AKRWheeledVehicle::Destroyed()

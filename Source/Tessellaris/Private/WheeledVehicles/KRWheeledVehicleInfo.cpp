@@ -209,6 +209,23 @@ void AKRWheeledVehicleInfo::UpdateComponentVisibility()
 	}
 }
 
+void AKRWheeledVehicleInfo::ShowWithoutVehicle()
+{
+	if( !mIsFollowingPath )
+	{
+		SetActorLocationAndRotation( mAuthoritativeLocation, mAuthoritativeRotation ); // Somebody may have driven the vehicle there.
+	}
+	SetSimulationVisible( mIsSimulated );
+}
+
+void AKRWheeledVehicleInfo::OnRep_IsSimulated()
+{
+	if( !IsValid( mReplicatedVehicle ) )
+	{
+		ShowWithoutVehicle();
+	}
+}
+
 void AKRWheeledVehicleInfo::SetIsGhosting( bool isGhosting )
 {
 	if( isGhosting != mIsGhosting )

@@ -38,6 +38,9 @@ AKRFallingGiftBundle::AKRFallingGiftBundle()
 	mMeshComponent->SetupAttachment( RootComponent );
 	mMeshComponent->SetMobility( EComponentMobility::Movable );
 	mMeshComponent->SetCollisionResponseToChannel( ECC_Pawn, ECR_Ignore );
+	// Trucks drive through gifts too. Their wheels look for the ground in the channel of dynamic objects.
+	mMeshComponent->SetCollisionResponseToChannel( ECC_Vehicle, ECR_Ignore );
+	mMeshComponent->SetCollisionResponseToChannel( ECC_WorldDynamic, ECR_Ignore );
 	mMeshComponent->SetCachedMaxDrawDistance( 10000.f );
 }
 
@@ -97,7 +100,8 @@ void AKRFallingGiftBundle::CacheExpectedLandingZ()
 		mCachedExpectedLandingZ = static_cast<float>( Hit.ImpactPoint.Z );
 		return;
 	}
-	UE_LOG( LogGame, Warning, TEXT( "AKRFallingGiftBundle::CacheExpectedLandingZ: Could not cache expected landing Z value" ) );
+	// Near the edge of the map, some gifts fall where there is no ground.
+	UE_LOG( LogGame, Log, TEXT( "AKRFallingGiftBundle::CacheExpectedLandingZ: Could not cache expected landing Z value" ) );
 }
 
 void AKRFallingGiftBundle::SetIsFalling( bool isFalling )

@@ -72,6 +72,8 @@ public:
 
 	/** Takes items in at the input and moves all items on. */
 	virtual void Factory_Tick( float deltaTime );
+	/** Starts to load what the next tick reads outside of the chain itself. */
+	void PrefetchForTick() const;
 
 	/** Appends an item behind the tail. The caller checks for room before, and hands the new tail slot to the input segment after. */
 	void Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt );
@@ -364,6 +366,8 @@ private:
 
 	/** Whether nothing can move until an item is added or removed. The tick then skips the items, so a jam costs the same at any length. */
 	bool mIsAtRest = false;
+	/** Whether the last tick of a server has left the lead short of the end. Nobody needs to fetch the items then, only to learn that none can be taken. */
+	bool mIsLeadOnItsWay = false;
 	/** While this is false, the tick need not fetch the conveyors from memory only to learn that no player is near them. */
 	bool mMayHaveSignificantConveyor = true;
 

@@ -8,7 +8,7 @@ class FDebugDisplayInfo;
 class UCanvas;
 class UKRCircuit;
 
-/** The circuits that active bridges join, simulated as one. A group exists on the server only, and only until the subsystem next rebuilds the groups. */
+/** The circuits that active bridges join, simulated as one. Groups exist on the server only. When they are rebuilt, some are used again. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRCircuitGroup : public UObject
 {
@@ -17,10 +17,15 @@ class TESSELLARIS_API UKRCircuitGroup : public UObject
 public:
 	/** Adds a circuit to the group. */
 	virtual void PushCircuit( UKRCircuit* circuit ) {}
-	/** Forgets the circuits. Called on every old group before the groups are rebuilt. */
+	/** Puts the group back into the state of a new one, without circuits. Called on every old group before the groups are rebuilt. */
 	virtual void ResetCircuitGroup() {}
 
-	/** Runs before any group ticks. Returns true if it changed which circuits are bridged; all groups are then rebuilt and pre-ticked again. */
+	/** Adds up what the members of the circuits need and offer. Several threads run this at once, each for a group of its own. */
+	virtual void SumUpCircuits() {}
+	/**
+	 * Runs after all groups were summed up, and before any of them ticks. Returns true if it changed which circuits are bridged; all groups are then
+	 * rebuilt, summed up and pre-ticked again.
+	 */
 	virtual bool PreTickCircuitGroup( float deltaTime ) { return false; }
 	/** Simulates one frame. */
 	virtual void TickCircuitGroup( float deltaTime ) {}

@@ -12,9 +12,9 @@ class UKRPowerCircuit;
 /**
  * Balances production against consumption for the power circuits that active bridges join.
  *
- * The pre-tick sums up the power infos and sheds priority switches if the load cannot be met. The tick draws on base producers, then on dynamic
- * producers, then on batteries, blows the fuse if that is not enough, and writes the results to the infos and circuits. A frame of no length sheds
- * nothing and keeps the last results. Power is in megawatts and energy in megawatt-hours.
+ * After the power infos were summed up, the pre-tick sheds priority switches if the load cannot be met. The tick draws on base producers, then on
+ * dynamic producers, then on batteries, blows the fuse if that is not enough, and writes the results to the infos and circuits. A frame of no length
+ * sheds nothing and keeps the last results. Power is in megawatts and energy in megawatt-hours.
  */
 UCLASS()
 class TESSELLARIS_API UKRPowerCircuitGroup : public UKRCircuitGroup
@@ -24,7 +24,8 @@ class TESSELLARIS_API UKRPowerCircuitGroup : public UKRCircuitGroup
 public:
 	// UKRCircuitGroup
 	void PushCircuit( UKRCircuit* circuit ) override;
-	void ResetCircuitGroup() override { mCircuits.Empty(); }
+	void ResetCircuitGroup() override;
+	void SumUpCircuits() override;
 	bool PreTickCircuitGroup( float deltaTime ) override;
 	void TickCircuitGroup( float deltaTime ) override;
 	void VisitCircuitBridge( AKRBuildableCircuitBridge* circuitBridge ) override;
@@ -59,7 +60,6 @@ private:
 	};
 
 	// The steps of the pre-tick.
-	void SumUpCircuits();
 	void ApplyNoPowerCheat();
 	/** Turns off all switches of the highest priority above 0 that are on. Returns false if there are none. */
 	bool TryTurnOffPrioritySwitch();
@@ -87,7 +87,7 @@ private:
 	UPROPERTY()
 	TArray<UKRPowerCircuit*> mCircuits;
 
-	// The totals of the last pre-tick.
+	// The totals of the last sum.
 	float mConsumption = 0.f;
 	float mMaximumConsumption = 0.f;
 	float mBoostFactor = 0.f;
@@ -98,7 +98,7 @@ private:
 	/** Includes the boost. */
 	float mProductionCapacity = 0.f;
 
-	/** All batteries, whether active or not. The pre-tick gathers them, and they are valid only until the tick of the same frame has ended. */
+	/** All batteries, whether active or not. SumUpCircuits gathers them, and they are valid only until the tick of the same frame has ended. */
 	TArray<UKRBatteryInfo*> mBatteries;
 	// These count only the active batteries.
 	bool mHasBatteries = false;

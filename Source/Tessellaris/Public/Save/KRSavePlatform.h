@@ -44,7 +44,10 @@ struct TESSELLARIS_API FKRSavePlatform
 	/** Returns whether the save was written before bodies were compressed. */
 	static bool IsDeprecatedSave( const FString& fileName );
 
-	/** Moves a save from the common folder to the user's folder, if the user has one. Returns whether the save is still in the common folder. */
+	/**
+	 * Moves a save from the common folder to the user's folder, if the user has one. Returns whether the next save of this name belongs into the common
+	 * folder.
+	 */
 	static bool CheckSaveInCommon( UWorld* world, const FString& saveName );
 
 	/** Gets the user's save folder. Returns true if it belongs to an account, false if it is the common folder. */

@@ -199,6 +199,8 @@ public:
 
 	// These look up names that changed since a save was written. Each returns false and leaves its output unchanged if there is no new name.
 	static bool FindNewMapName( const FString& oldMapName, FString& out_newMapName );
+	/** Returns the short name of the map to load the save into: the one in its header, or its new name if there is no such map any more. */
+	static FString GetPresentMapName( const FSaveHeader& save );
 	static bool FindNewBlueprintWorldMapName( const FString& oldMapName, FString& out_newMapName );
 	static bool FindNewClassName( const FString& oldClassName, FString& out_newClassName );
 	static bool FindNewObjectName( const FString& oldObjectName, FString& out_newObjectName );

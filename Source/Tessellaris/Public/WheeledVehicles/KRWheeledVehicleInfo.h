@@ -91,6 +91,8 @@ public:
 	/** On the server, following starts the simulation movement too. */
 	void SetIsFollowingPath( bool isFollowingPath );
 	void SetSimulationVisible( bool isVisible );
+	/** Shows a simulated vehicle, and hides a real one, on a client that has no copy of the vehicle because it is far away. */
+	void ShowWithoutVehicle();
 	/** Paints the copies of the meshes like the vehicle. */
 	void UpdateCustomizationData( AKRWheeledVehicle* vehicle );
 	/** Also outlines the copies of the meshes like a hologram. */
@@ -133,6 +135,8 @@ private:
 	UFUNCTION()
 	void OnRep_IsFollowingPath() { IsFollowingPathChanged( mIsFollowingPath ); }
 	UFUNCTION()
+	void OnRep_IsSimulated();
+	UFUNCTION()
 	void OnRep_IsGhosting();
 
 	UFUNCTION( BlueprintImplementableEvent, Category = "Vehicle" )
@@ -169,7 +173,7 @@ private:
 	UPROPERTY( Replicated )
 	TObjectPtr<AKRBuildableDockingStation> mCurrentStation;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing=OnRep_IsSimulated )
 	bool mIsSimulated = false;
 
 	/** The pose and the velocity on the machine that owns the vehicle's physics. All other machines follow them. */
