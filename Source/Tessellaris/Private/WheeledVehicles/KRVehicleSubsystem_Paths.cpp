@@ -53,7 +53,10 @@ namespace
 	private:
 		static FIntPoint GetCell( const FVector& location )
 		{
-			return FIntPoint( FMath::FloorToInt32( location.X / ConflictRadius ), FMath::FloorToInt32( location.Y / ConflictRadius ) );
+			// A damaged save can put a point anywhere. Its cell must still have neighbours.
+			constexpr double MaxCell = 1e9;
+			const auto GetIndex = []( double coordinate ) { return FMath::FloorToInt32( FMath::Clamp( coordinate / ConflictRadius, -MaxCell, MaxCell ) ); };
+			return FIntPoint( GetIndex( location.X ), GetIndex( location.Y ) );
 		}
 
 		TMap<FIntPoint, TArray<FPathSegment>> mCells;
