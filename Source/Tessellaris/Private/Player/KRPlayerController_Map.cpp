@@ -56,8 +56,9 @@ void AKRPlayerController::EnterMapArea( TSubclassOf<UKRMapArea> area )
 	AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
 	mCurrentMapArea = area;
 	mCurrentAreaWasPreviouslyVisited = IsValid( State ) && State->GetVisitedAreas().Contains( area );
-	if( IsValid( State ) )
+	if( IsValid( State ) && IsLocalController() )
 	{
+		// Only the player's own machine adds the area, and tells the server. If the server added it first, the player would seem to know the area.
 		State->AddVisitedArea( area );
 	}
 	if( !HasAuthority() )
