@@ -220,6 +220,12 @@ TEST_F(Paths, ConflictsAreFoundWhereverADamagedSavePutsThePaths)
 		Vehicles.UpdateTargetPoints();
 		EXPECT_GT(PointsOf(*Path)[1]->GetConflictingTargets(ETargetClaim::Wide).Num(), 0) << X;
 	}
+
+	// The way to a single far point must not take all memory.
+	AKRDrivingTargetList* const Path = LayPath(Server, { { FVector(0, 0, 0) }, { FVector(1000, 0, 0) }, { FVector(1e9, 0, 0) } });
+	Vehicles.UpdateTargetList(Path);
+	Vehicles.UpdateTargetPoints();
+	EXPECT_LT(PointsOf(*Path)[2]->GetPathSamples().Num(), 10000);
 }
 
 TEST_F(Paths, ALongSegmentIsSampledBeyondItsMargin)

@@ -74,7 +74,8 @@ namespace
 			return;
 		}
 		const double Margin = FMath::Min( 0.5 * length, 2.5 * halfWidth );
-		const int32 NumSteps = FMath::Max( FMath::CeilToInt32( ( length - Margin ) / halfWidth ), 2 );
+		constexpr int32 MaxSteps = 5000; // Enough for kilometres. In a damaged save, a point can lie much farther away.
+		const int32 NumSteps = FMath::Clamp( FMath::CeilToInt32( ( length - Margin ) / halfWidth ), 2, MaxSteps );
 		const double Step = ( 1.0 - Margin / length ) / NumSteps;
 		for( int32 Sample = 0; Sample <= NumSteps; ++Sample )
 		{
