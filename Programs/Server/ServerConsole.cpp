@@ -24,16 +24,23 @@ namespace
 		void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override { UE_LOG(LogConsoleResponse, Display, TEXT("%s"), V); }
 	};
 
-	APlayerController* FindPlayer(const UWorld& World, const FString& Name)
+	/** Returns the player with this number, or all players with this name: each chooses his own, so several may have the same. */
+	TArray<APlayerController*> FindPlayers(const UWorld& World, const FString& NameOrNumber)
 	{
+		TArray<APlayerController*> Namesakes;
 		for (FConstPlayerControllerIterator It = World.GetPlayerControllerIterator(); It; ++It)
 		{
-			if (It->IsValid() && (*It)->PlayerState && (*It)->PlayerState->GetPlayerName() == Name)
+			const APlayerState* const State = It->IsValid() ? (*It)->PlayerState.Get() : nullptr;
+			if (State && FString::FromInt(State->GetPlayerId()) == NameOrNumber)
 			{
-				return It->Get();
+				return { It->Get() };
+			}
+			if (State && State->GetPlayerName().TrimStartAndEnd() == NameOrNumber)
+			{
+				Namesakes.Add(It->Get());
 			}
 		}
-		return nullptr;
+		return Namesakes;
 	}
 
 	void ListPlayers(const UWorld& World, FOutputDevice& Answer)
@@ -42,7 +49,8 @@ namespace
 		{
 			if (It->IsValid() && (*It)->PlayerState)
 			{
-				Answer.Logf(TEXT("  %s from %s"), *(*It)->PlayerState->GetPlayerName(), *(*It)->GetPlayerNetworkAddress());
+				const APlayerState& State = *(*It)->PlayerState;
+				Answer.Logf(TEXT("  %d: %s from %s"), State.GetPlayerId(), *State.GetPlayerName(), *(*It)->GetPlayerNetworkAddress());
 			}
 		}
 		Answer.Logf(TEXT("Players: %d"), World.GetAuthGameMode()->GetNumPlayers());
@@ -52,19 +60,23 @@ namespace
 	void ManagePlayer(const UWorld& World, const FString& Name, bool bKick, FOutputDevice& Answer)
 	{
 		AGameSession* const Session = World.GetAuthGameMode()->GameSession;
-		APlayerController* const Player = FindPlayer(World, Name);
-		if (!Session || !Player)
+		const TArray<APlayerController*> Players = FindPlayers(World, Name);
+		if (!Session || Players.IsEmpty())
 		{
 			Answer.Logf(TEXT("Nobody in the game is named '%s'; 'players' lists all"), *Name);
 		}
+		else if (Players.Num() > 1)
+		{
+			Answer.Logf(TEXT("%d players are named '%s'; type the number that 'players' shows instead"), Players.Num(), *Name);
+		}
 		else if (bKick)
 		{
-			const bool bIsKicked = Session->KickPlayer(Player, NSLOCTEXT("ServerConsole", "Kicked", "The operator of the server has kicked you."));
+			const bool bIsKicked = Session->KickPlayer(Players[0], NSLOCTEXT("ServerConsole", "Kicked", "The operator of the server has kicked you."));
 			Answer.Logf(bIsKicked ? TEXT("%s is kicked") : TEXT("%s cannot be kicked"), *Name);
 		}
 		else
 		{
-			Session->AddAdmin(Player);
+			Session->AddAdmin(Players[0]);
 			Answer.Logf(TEXT("%s is an administrator until he leaves"), *Name);
 		}
 	}

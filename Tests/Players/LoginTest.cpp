@@ -428,6 +428,25 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 	}
 }
 
+TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
+{
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	const FLogLines Log;
+	TArray<FVector> Places;
+	for (int32 Index = 0; Index < 16; ++Index)
+	{
+		const FString Name = FString::Printf(TEXT("Player%d"), Index);
+		FTestWorld& Client = OpenClient(Server, TEXT("?Name=") + Name);
+		Advance(0.5);
+		const FVector Place = StateOf(Server, *Name)->GetPawn()->GetActorLocation();
+		CloseWorld(Client); // His body stays.
+		EXPECT_LT(Place.Size(), 600.0);
+		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < 60.0; })) << Index;
+		Places.Add(Place);
+	}
+	EXPECT_FALSE(Log.Contains(TEXT("No Player Start was found")));
+}
+
 TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
 {
 	FTestWorld& Server = Open(TEXT("?game=/Script/TestPlayers.CheatingGameMode"));

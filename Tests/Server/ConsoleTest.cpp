@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <regex>
 #include <thread>
 
 /** Waits for the report that a client gives without being asked. The factory runs in real time, so the player looks again until all texts have come. */
@@ -58,6 +59,20 @@ TEST(ServerConsole, AnOperatorListsPromotesAndKicksPlayers)
 	EXPECT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
 	Server.Type("players");
 	EXPECT_TRUE(Server.WaitFor("Ada from 127.0.0.1")) << Server.GetOutput();
+
+	// Whoever takes the name of another player does not get his rights.
+	FClientProcess Twin(Server, "?Name=Ada");
+	ASSERT_TRUE(Twin.WaitFor("In /Game/Maps/Start")) << Twin.GetOutput();
+	Server.Type("admin Ada");
+	EXPECT_TRUE(Server.WaitFor("2 players are named 'Ada'")) << Server.GetOutput();
+	Server.Type("players");
+	ASSERT_TRUE(Server.WaitFor("Players: 2")) << Server.GetOutput();
+	const std::string Output = Server.GetOutput();
+	std::smatch Number;
+	ASSERT_TRUE(std::regex_search(Output, Number, std::regex("(\\d+): Ada from [^\n]*\n[^\n]*Players: 2"))) << Output;
+	Server.Type("kick " + Number[1].str());
+	EXPECT_EQ(Twin.Wait(), 0);
+
 	Server.Type("kick Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada has left")) << Server.GetOutput();
 	EXPECT_EQ(Ada.Wait(), 0);

@@ -2,6 +2,7 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/MeshComponent.h"
 #include "Containers/StringConv.h"
 #include "CountItems.h"
 #include "Drones/KRDroneStationInfo.h"
@@ -329,6 +330,69 @@ TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEv
 	EXPECT_GT(NumLoadedLevels.Num(), 2);
 	ExpectAllItems();
 	ExpectProgress(3);
+}
+
+TEST_F(TransportSaves, AClientWhoHasWanderedAboutSeesWhatANewcomerSees)
+{
+	World = &Open();
+	BuildTransport();
+	const FVector Sites[] = { FVector(18000, 13000, 0), FVector(-2000, 23000, 0), FVector(-38000, -33000, 0), FVector(20000, -22000, 0) };
+	FTestWorld& Wanderer = JoinAt(*World, Sites[0], TEXT("?Name=Ada"));
+
+	struct FView
+	{
+		FVector Place;
+		FString VisibleMeshes;
+	};
+	const auto LookAround = [&](const FTestWorld& Client)
+	{
+		TMap<const AActor*, FView> Views;
+		for (TActorIterator<AActor> It(*World); It; ++It)
+		{
+			const bool bIsWatched = It->IsA<AKRVehicle>() || It->IsA<AKRWheeledVehicleInfo>() || It->IsA<AKRBuildableTrainPlatform>();
+			if (AActor* const Copy = bIsWatched ? Cast<AActor>(FindOnClient(Client, *It)) : nullptr)
+			{
+				FView& View = Views.Add(*It, { Copy->GetActorLocation(), FString() });
+				for (const UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>(Copy))
+				{
+					View.VisibleMeshes += Mesh->IsRegistered() && Mesh->IsVisible() ? Mesh->GetName() + TEXT(" ") : FString();
+				}
+			}
+		}
+		return Views;
+	};
+
+	int32 NumCompared = 0;
+	for (int32 Round = 0; Round < 8; ++Round)
+	{
+		const FVector& Site = Sites[Round % 4];
+		FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Wanderer)->GetPawn()), Site);
+		FWalkerFixture::Place(CastChecked<ACharacter>(Wanderer.GetPlayer()->GetPawn()), Site);
+		Advance(15.0 + Round);
+		FTestWorld& Newcomer = JoinAt(*World, Site + FVector(300, 0, 0), TEXT("?Name=Ben"));
+		Advance(8.0);
+		const TMap<const AActor*, FView> Before[] = { LookAround(Wanderer), LookAround(Newcomer) };
+		Advance(2.0);
+		const TMap<const AActor*, FView> After[] = { LookAround(Wanderer), LookAround(Newcomer) };
+		for (const auto& [Actor, View] : After[0])
+		{
+			// What moves or changes may be a moment ahead at one of them.
+			const auto StandsStill = [&](int32 Client)
+			{
+				const FView* const First = Before[Client].Find(Actor);
+				const FView* const Second = After[Client].Find(Actor);
+				return First && Second && First->Place.Equals(Second->Place, 1.0) && First->VisibleMeshes == Second->VisibleMeshes;
+			};
+			if (StandsStill(0) && StandsStill(1))
+			{
+				++NumCompared;
+				EXPECT_LT(FVector::Dist(View.Place, After[1][Actor].Place), 20.0) << TCHAR_TO_UTF8(*Actor->GetName()) << " in round " << Round;
+				EXPECT_EQ(View.VisibleMeshes, After[1][Actor].VisibleMeshes) << TCHAR_TO_UTF8(*Actor->GetName()) << " in round " << Round;
+			}
+		}
+		CloseWorld(Newcomer);
+	}
+	EXPECT_GT(NumCompared, 50);
 }
 
 /** A player sits in a vehicle when the world is saved. */

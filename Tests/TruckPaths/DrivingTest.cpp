@@ -8,6 +8,7 @@
 #include "FindActor.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "LogLines.h"
 #include "Net/NetSocket.h"
 #include "Ports.h"
 #include "TruckPaths.h"
@@ -556,6 +557,15 @@ TEST_F(TruckDrives, EverythingGoesOnAfterARestart)
 		EXPECT_TRUE(Truck.bIsMoving || Truck.WaitTime > 0.f || Truck.bIsBlocked || Truck.Target == 2);
 		EXPECT_FALSE(Truck.Target == 10 && Truck.WaitTime == 0.f && !Truck.bIsMoving && !Truck.bIsBlocked);
 	}
+}
+
+TEST_F(TruckDrives, AnEmptyPathStaysHiddenAfterARestart)
+{
+	SpawnTruck(*Server, Wilds)->Server_TogglePathVisibility();
+	const FLogLines Log(TEXT("LogSave"));
+	Server = &Restart(*Server);
+	EXPECT_FALSE(FindActor<AKRWheeledVehicle>(*Server)->GetPathVisibility());
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
 TEST_F(TruckDrives, ATruckDrivesOnAfterItsPathWasCutOnLoading)

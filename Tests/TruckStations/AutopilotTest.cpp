@@ -1,5 +1,6 @@
 #include "SetValue.h"
 #include "TruckPaths.h"
+#include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRTargetPointLinkedList.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
@@ -232,6 +233,9 @@ TEST_F(Autopilots, BadRequestsOfADriverChangeNothing)
 	EXPECT_EQ(Other.GetTargetList(false), Recorded);
 	EXPECT_TRUE(Other.IsRecording());
 	EXPECT_TRUE(AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths().IsEmpty());
+
+	Truck.Server_SavePath(FString::ChrN(10000, 'x'));
+	EXPECT_EQ(AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths()[0]->mPathName.Len(), AKRSavedWheeledVehiclePath::MaxNameLength);
 }
 
 TEST_F(Autopilots, AnOldSavesChainOfPointsBecomesThePath)

@@ -100,6 +100,11 @@ TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)
 	ASSERT_TRUE(Truck && Driven && Watched);
 	EXPECT_EQ(Ada.Carried(), FGoods());
 	EXPECT_EQ(Truck->GetOwningPlayerState(), Ada.ServerCharacter->GetPlayerState());
+	for (const AKRWheeledVehicle* const Copy : std::initializer_list<const AKRWheeledVehicle*>{ Driven, Watched })
+	{
+		const TArray<float> Colors = Copy->GetMesh()->GetCustomPrimitiveData().Data;
+		EXPECT_TRUE(!Colors.IsEmpty() && Copy->GetInfo()->GetSkeletalMeshComponent()->GetCustomPrimitiveData().Data == Colors) << "from afar, too";
+	}
 	Truck->SetActorLocationAndRotation(FVector(-500, 0, 10), FRotator(0, 180, 0));
 	Truck->GetFuelInventory()->AddStack(FInventoryStack(20, Peat()));
 

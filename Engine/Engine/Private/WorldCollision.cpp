@@ -403,6 +403,32 @@ bool UWorld::EncroachingBlockingGeometry(const AActor* TestActor, FVector TestLo
 	return bStuck;
 }
 
+/**
+ * Looks for room on circles around a crowded location, where the pushes out of one actor lead into the next one.
+ *
+ * Only what a straight line reaches counts, so that nobody gets behind a wall.
+ */
+static bool FindSpotAround(UWorld& World, const AActor& TestActor, FVector& PlaceLocation, const FRotator& PlaceRotation)
+{
+	constexpr int32 NumCircles = 4, NumDirections = 8;
+	// The actor may be a default object, which has no registered components.
+	const FVector Extent = TestActor.GetRootComponent()->CalcBounds(FTransform::Identity).BoxExtent;
+	const double Distance = 2.0 * FMath::Max(Extent.X, Extent.Y) + 1.0;
+	for (int32 Spot = 0; Spot < NumCircles * NumDirections; ++Spot)
+	{
+		const FVector Direction = FRotator(0.0, 360.0 * Spot / NumDirections, 0.0).Vector();
+		const FVector Place = PlaceLocation + Direction * Distance * (1 + Spot / NumDirections);
+		FHitResult Hit;
+		if (!World.EncroachingBlockingGeometry(&TestActor, Place, PlaceRotation)
+			&& !World.LineTraceSingleByObjectType(Hit, PlaceLocation, Place, FCollisionObjectQueryParams(ECC_WorldStatic)))
+		{
+			PlaceLocation = Place;
+			return true;
+		}
+	}
+	return false;
+}
+
 bool UWorld::FindTeleportSpot(const AActor* TestActor, FVector& PlaceLocation, FRotator PlaceRotation)
 {
 	constexpr int32 MaxPushes = 8;
@@ -416,5 +442,5 @@ bool UWorld::FindTeleportSpot(const AActor* TestActor, FVector& PlaceLocation, F
 		}
 		Place += Push;
 	}
-	return false;
+	return FindSpotAround(*this, *TestActor, PlaceLocation, PlaceRotation);
 }

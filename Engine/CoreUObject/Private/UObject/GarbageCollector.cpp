@@ -141,15 +141,19 @@ void FGarbageCollector::Collect(EObjectFlags KeepFlags)
 
 void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 {
-	constexpr int32 Ahead = 16; // objects fetched in advance
+	constexpr int32 Ahead = 8; // objects whose members are fetched in advance
 	const int32 Num = Objects.Num();
-	const auto ForEach = [&](auto&& Operation)
+	const auto ForEach = [&](auto&& Operation, bool bUsesAllMembers = false)
 	{
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
-			if (Index + Ahead < Num)
+			if (Index + 2 * Ahead < Num)
 			{
-				__builtin_prefetch(Objects[Index + Ahead]);
+				__builtin_prefetch(Objects[Index + 2 * Ahead]); // Its class must be known when its members are fetched.
+			}
+			if (bUsesAllMembers && Index + Ahead < Num)
+			{
+				PrefetchMembers(Objects[Index + Ahead]);
 			}
 			Operation(Objects[Index]);
 		}
@@ -185,7 +189,8 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 				Object->~UObject();
 				FMemory::Free(Object);
 			}
-		});
+		},
+		true);
 	for (int32 Index = Types.Num() - 1; Index >= 0; --Index)
 	{
 		Types[Index]->~UObject();

@@ -188,7 +188,6 @@ namespace
 		};
 		static constexpr uint32 QueueSize = 32;
 		static constexpr uint32 MaxFetched = 8;
-		static constexpr int32 CacheLine = 64;
 
 		void FollowOpenObjects()
 		{
@@ -223,10 +222,7 @@ namespace
 			while (NumFetched < MaxFetched && Open.Num() > 0)
 			{
 				UObject* const Object = Open.Pop(EAllowShrinking::No);
-				for (int32 Offset = CacheLine, Size = Object->GetClass()->GetPropertiesSize(); Offset < Size; Offset += CacheLine)
-				{
-					__builtin_prefetch(reinterpret_cast<const uint8*>(Object) + Offset);
-				}
+				PrefetchMembers(Object);
 				Fetched[(FirstFetched + NumFetched++) % MaxFetched] = Object;
 			}
 			if (NumFetched == 0)
@@ -310,7 +306,7 @@ namespace
 				const int32 End = FMath::Min((Range + 1) * ObjectsPerRange, NumObjects);
 				for (int32 Index = Range * ObjectsPerRange; Index < End; ++Index)
 				{
-					const FUObjectItem& Item = GUObjectArray.Item(Index);
+					FUObjectItem& Item = GUObjectArray.Item(Index);
 					if (Item.Object && Predicate(Index, Item))
 					{
 						SelectedByRange[Range].Add(static_cast<UObject*>(Item.Object));
@@ -335,6 +331,15 @@ namespace
 	}
 }
 
+void PrefetchMembers(const UObject* Object)
+{
+	constexpr int32 CacheLine = 64;
+	for (int32 Offset = CacheLine, Size = Object->GetClass()->GetPropertiesSize(); Offset < Size; Offset += CacheLine)
+	{
+		__builtin_prefetch(reinterpret_cast<const uint8*>(Object) + Offset);
+	}
+}
+
 TArray<UObject*> FindUnreachableObjects(EObjectFlags KeepFlags, bool bForgetKeptGarbage, TFunctionRef<void(FReferenceCollector&)> ReportExternalRoots)
 {
 	const int32 NumObjects = GUObjectArray.GetObjectArrayNum();
@@ -355,11 +360,15 @@ TArray<UObject*> FindUnreachableObjects(EObjectFlags KeepFlags, bool bForgetKept
 	ParallelFor(
 		NumThreads, [&](int32) { FReferenceMarker(Marks, Work, bForgetKeptGarbage).FollowAll(); }, Flags);
 
-	TArray<UObject*> Unreachable = SelectObjects(NumObjects, Flags, [&Marks](int32 Index, const FUObjectItem&) { return !Marks.IsMarked(Index); });
-	for (UObject* Object : Unreachable)
-	{
-		GUObjectArray.ObjectToObjectItem(Object)->SetFlags(EInternalObjectFlags::Unreachable);
-		Object->SetFlags(RF_Unreachable);
-	}
-	return Unreachable;
+	return SelectObjects(NumObjects, Flags,
+		[&Marks](int32 Index, FUObjectItem& Item)
+		{
+			if (Marks.IsMarked(Index))
+			{
+				return false;
+			}
+			Item.SetFlags(EInternalObjectFlags::Unreachable);
+			static_cast<UObject*>(Item.Object)->SetFlags(RF_Unreachable);
+			return true;
+		});
 }

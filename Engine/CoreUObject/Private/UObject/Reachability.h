@@ -17,3 +17,6 @@ class UObject;
  * @return the unreachable objects, in the order of their indices.
  */
 TArray<UObject*> FindUnreachableObjects(EObjectFlags KeepFlags, bool bForgetKeptGarbage, TFunctionRef<void(FReferenceCollector&)> ReportExternalRoots);
+
+/** Begins to load the members of an object into the cache. Its first cache line, which names the class, should be there already. */
+void PrefetchMembers(const UObject* Object);

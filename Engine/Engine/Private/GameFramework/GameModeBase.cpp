@@ -427,7 +427,9 @@ APawn* AGameModeBase::SpawnDefaultPawnFor_Implementation(AController* NewPlayer,
 APawn* AGameModeBase::SpawnDefaultPawnAtTransform_Implementation(AController* NewPlayer, const FTransform& SpawnTransform)
 {
 	UClass* PawnClass = GetDefaultPawnClassForController(NewPlayer);
-	APawn* Pawn = GetWorld()->SpawnActor<APawn>(PawnClass, SpawnTransform, MakeSpawnParameters(*this));
+	FActorSpawnParameters Parameters = MakeSpawnParameters(*this);
+	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn; // Others may stand at the start.
+	APawn* Pawn = GetWorld()->SpawnActor<APawn>(PawnClass, SpawnTransform, Parameters);
 	UE_CLOG(!Pawn, LogGameMode, Warning, TEXT("SpawnDefaultPawnAtTransform: Couldn't spawn Pawn of type %s at %s"), *GetNameSafe(PawnClass),
 		*SpawnTransform.ToHumanReadableString());
 	return Pawn;

@@ -48,14 +48,9 @@ FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 
 FObjectReplicator& UActorChannel::FindOrAddReplicator(UObject* Object)
 {
-	// Comparing weak pointers looks nothing up, and some actors have twenty replicated objects.
-	const TWeakObjectPtr<UObject> Wanted(Object);
-	for (const TUniquePtr<FObjectReplicator>& Replicator : Replicators)
+	if (FObjectReplicator* Known = FindReplicator(Object))
 	{
-		if (Replicator->Object.HasSameIndexAndSerialNumber(Wanted))
-		{
-			return *Replicator;
-		}
+		return *Known;
 	}
 	return *Replicators.Add_GetRef(MakeUnique<FObjectReplicator>(Object, this));
 }

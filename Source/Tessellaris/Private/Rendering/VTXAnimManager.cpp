@@ -3,6 +3,7 @@
 #include "Engine/World.h"
 #include "Rendering/KRColoredVTXAnimMesh.h"
 #include "Rendering/KRLocalView.h"
+#include "Rendering/KRQueuedMeshes.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VTXAnimManager )
 
@@ -33,27 +34,7 @@ void UVTXAnimManager::RemoveRelevantComponents( UKRColoredVTXAnimMesh* mesh )
 	}
 }
 
-void UVTXAnimManager::DequeueEntries()
-{
-	TWeakObjectPtr<UKRColoredVTXAnimMesh> Mesh;
-	while( mPendingAdditions.Dequeue( Mesh ) )
-	{
-		if( Mesh.IsValid() )
-		{
-			mRelevantProxies.Add( Mesh.Get() );
-		}
-	}
-	if( mPendingRemovals.IsEmpty() )
-	{
-		return;
-	}
-	while( mPendingRemovals.Dequeue( Mesh ) )
-	{
-		mRelevantProxies.Remove( Mesh.GetEvenIfUnreachable() );
-	}
-	mRelevantProxies.Remove( nullptr ); // Garbage collection clears references to destroyed meshes.
-	mRelevantProxies.Shrink();
-}
+void UVTXAnimManager::DequeueEntries() { ApplyQueuedMeshes( mRelevantProxies, mPendingAdditions, mPendingRemovals ); }
 
 // --- The tick ---
 

@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "Rendering/KRLocalView.h"
+#include "Rendering/KRQueuedMeshes.h"
 #include "Rendering/KRVertexAnimatedMeshComponent.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VertexAnimationNotifySubsystem )
@@ -58,27 +59,7 @@ void UVertexAnimationNotifySubsystem::RemoveManagedRandomizedAnimationEntry( UKR
 	}
 }
 
-void UVertexAnimationNotifySubsystem::DequeueEntries()
-{
-	TWeakObjectPtr<UKRVertexAnimatedMeshComponent> Component;
-	while( mPendingAdditions.Dequeue( Component ) )
-	{
-		if( Component.IsValid() )
-		{
-			mRelevantProxies.Add( Component.Get() );
-		}
-	}
-	if( mPendingRemovals.IsEmpty() )
-	{
-		return;
-	}
-	while( mPendingRemovals.Dequeue( Component ) )
-	{
-		mRelevantProxies.Remove( Component.GetEvenIfUnreachable() );
-	}
-	mRelevantProxies.Remove( nullptr ); // Garbage collection clears references to destroyed components.
-	mRelevantProxies.Shrink();
-}
+void UVertexAnimationNotifySubsystem::DequeueEntries() { ApplyQueuedMeshes( mRelevantProxies, mPendingAdditions, mPendingRemovals ); }
 
 // --- The tick ---
 

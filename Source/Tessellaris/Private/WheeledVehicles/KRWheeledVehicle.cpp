@@ -534,6 +534,15 @@ void AKRWheeledVehicle::OnCustomizationDataApplied( const FFactoryCustomizationD
 	}
 }
 
+void AKRWheeledVehicle::OnRep_Info()
+{
+	OnIsSimulatedChanged();
+	if( IsValid( mInfo ) )
+	{
+		mInfo->UpdateCustomizationData( this ); // The vehicle may have got its colours before.
+	}
+}
+
 void AKRWheeledVehicle::GainedSignificance_Implementation()
 {
 	Super::GainedSignificance_Implementation();

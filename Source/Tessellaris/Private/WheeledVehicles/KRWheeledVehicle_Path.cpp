@@ -221,7 +221,7 @@ void AKRWheeledVehicle::Server_SavePath_Implementation( const FString& saveName 
 {
 	if( AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() ) )
 	{
-		Vehicles->SaveWheeledVehiclePath( saveName, mInfo );
+		Vehicles->SaveWheeledVehiclePath( saveName.Left( AKRSavedWheeledVehiclePath::MaxNameLength ), mInfo );
 	}
 }
 

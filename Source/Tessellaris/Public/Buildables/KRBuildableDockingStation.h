@@ -301,5 +301,6 @@ private:
 	TSubclassOf<UKRItemDescriptor> mLastFuelClass;
 
 	/** The items that were moved since the last transfer was complete. */
+	UPROPERTY( SaveGame )
 	float mItemsTransferred = 0.f;
 };

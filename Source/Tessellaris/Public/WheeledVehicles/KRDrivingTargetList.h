@@ -74,7 +74,8 @@ public:
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 
 	// IKRSaveInterface
-	bool ShouldSave_Implementation() const override { return !mIsTemporary && IsComplete(); }
+	/** An empty list is saved too, because its vehicle refers to it. */
+	bool ShouldSave_Implementation() const override { return !mIsTemporary && ( !mFirst || IsComplete() ); }
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 
 	// --- The chain ---

@@ -16,6 +16,9 @@ class TESSELLARIS_API AKRSavedWheeledVehiclePath : public AInfo, public IKRSaveI
 	GENERATED_BODY()
 
 public:
+	/** The longest name in characters. The rest of a longer one is cut off. */
+	static constexpr int32 MaxNameLength = 256;
+
 	AKRSavedWheeledVehiclePath();
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;

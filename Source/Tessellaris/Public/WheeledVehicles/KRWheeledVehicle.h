@@ -393,7 +393,7 @@ private:
 	UFUNCTION()
 	void OnRepTrunkUser();
 	UFUNCTION()
-	void OnRep_Info() { OnIsSimulatedChanged(); }
+	void OnRep_Info();
 	UFUNCTION()
 	void OnRep_IsAutopilotEnabled() { mOnAutopilotEnabledChanged.Broadcast( mIsAutopilotEnabled ); }
 	UFUNCTION()
