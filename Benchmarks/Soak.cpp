@@ -86,16 +86,17 @@ namespace
 
 		void PlayUntil(double End)
 		{
-			while (Played < End && !HasFatalFailure())
+			while ((Played < End || IsAboutToRestart()) && !HasFatalFailure())
 			{
-				Watch(FMath::Min<double>(Random.RandRange(5, 90), FMath::CeilToDouble(End - Played)));
+				Watch(Random.RandRange(5, 90));
 				SCOPED_TRACE(Played);
-				if (IsRestarting())
+				if (IsAboutToRestart())
 				{
-					continue;
+					continue; // He who is there now will travel with the server.
 				}
 				if (Visitor)
 				{
+					EXPECT_TRUE(AdvanceUntil([this] { return Visitor->GetPlayer() && Visitor->GetPlayer()->GetPawn(); }, 30.0)) << "The visitor has no body";
 					CheckVisitorsView();
 				}
 				switch (Random.RandRange(0, 5))
@@ -107,14 +108,12 @@ namespace
 			}
 		}
 
-		/** Returns whether the players are about to travel, or still on their way. */
-		bool IsRestarting() const
+		bool IsAboutToRestart() const
 		{
-			const FTimespan Remaining = World->Get()->GetAuthGameMode<AKRGameMode>()->GetNextSessionRestartTime() - FDateTime::Now();
-			return Remaining < FTimespan::FromMinutes(2) || (Visitor && !(Visitor->GetPlayer() && Visitor->GetPlayer()->GetPawn()));
+			return World->Get()->GetAuthGameMode<AKRGameMode>()->GetNextSessionRestartTime() < FDateTime::Now() + FTimespan::FromMinutes(5);
 		}
 
-		/** Fills up the trucks and drones that pass no station with fuel. */
+		/** Fills up all trucks and drone stations, because some of them never get fuel from the factory. */
 		void Refuel()
 		{
 			TArray<UKRInventoryComponent*> Tanks;
@@ -253,5 +252,8 @@ TEST_F(Soak, ADayLeavesTheWorldAsLargeAndAsFastAsItWas)
 		Log.Clear();
 	}
 	EXPECT_EQ(NumRestarts, 1);
-	ExpectNoGrowth(Hours);
+	if (NumHours >= 24) // The tables and buffers of a world take hours to get as large as they ever need to be.
+	{
+		ExpectNoGrowth(Hours);
+	}
 }

@@ -205,6 +205,29 @@ TEST_F(Paths, ConflictsAgreeWithAComparisonOfAllSamples)
 	EXPECT_GT(NumConflicts, 100);
 }
 
+TEST_F(Paths, ConflictsAreFoundWhereverADamagedSavePutsThePaths)
+{
+	SpawnTruck(Server, FVector(0, 0, 20));
+	Tick();
+	for (const double X : { 1e13, -1e13 })
+	{
+		AKRDrivingTargetList* Path = nullptr;
+		for (int32 Index = 0; Index < 2; ++Index)
+		{
+			Path = LayPath(Server, { { FVector(X, 0, 0) }, { FVector(X + 1000, 0, 0) }, { FVector(X, 1000, 0) } });
+			Vehicles.UpdateTargetList(Path);
+		}
+		Vehicles.UpdateTargetPoints();
+		EXPECT_GT(PointsOf(*Path)[1]->GetConflictingTargets(ETargetClaim::Wide).Num(), 0) << X;
+	}
+
+	// The way to a single far point must not take all memory.
+	AKRDrivingTargetList* const Path = LayPath(Server, { { FVector(0, 0, 0) }, { FVector(1000, 0, 0) }, { FVector(1e9, 0, 0) } });
+	Vehicles.UpdateTargetList(Path);
+	Vehicles.UpdateTargetPoints();
+	EXPECT_LT(PointsOf(*Path)[2]->GetPathSamples().Num(), 10000);
+}
+
 TEST_F(Paths, ALongSegmentIsSampledBeyondItsMargin)
 {
 	SpawnTruck(Server, FVector(0, 0, 20));

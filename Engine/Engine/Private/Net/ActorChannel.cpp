@@ -127,6 +127,7 @@ int64 UActorChannel::ReplicateActor()
 	FReplicationFlags Flags = MakeFlags();
 	FOutBunch Bunch(this);
 	bBunchIsReliable = bIsLastUpdate;
+	bHasLostUpdate = false;
 	PendingUpdates.Reset();
 
 	Bunch.bOpen = !bHasOpened;
@@ -347,6 +348,7 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 	ReceivedAck(PacketId);
 	if (bLost)
 	{
+		bHasLostUpdate = true;
 		Connection->Driver->QueueChannel(this);
 	}
 }

@@ -53,7 +53,10 @@ namespace
 	private:
 		static FIntPoint GetCell( const FVector& location )
 		{
-			return FIntPoint( FMath::FloorToInt32( location.X / ConflictRadius ), FMath::FloorToInt32( location.Y / ConflictRadius ) );
+			// A damaged save can put a point anywhere. Its cell must still have neighbours.
+			constexpr double MaxCell = 1e9;
+			const auto GetIndex = []( double coordinate ) { return FMath::FloorToInt32( FMath::Clamp( coordinate / ConflictRadius, -MaxCell, MaxCell ) ); };
+			return FIntPoint( GetIndex( location.X ), GetIndex( location.Y ) );
 		}
 
 		TMap<FIntPoint, TArray<FPathSegment>> mCells;
@@ -71,7 +74,8 @@ namespace
 			return;
 		}
 		const double Margin = FMath::Min( 0.5 * length, 2.5 * halfWidth );
-		const int32 NumSteps = FMath::Max( FMath::CeilToInt32( ( length - Margin ) / halfWidth ), 2 );
+		constexpr int32 MaxSteps = 5000; // Enough for kilometres. In a damaged save, a point can lie much farther away.
+		const int32 NumSteps = FMath::Clamp( FMath::CeilToInt32( ( length - Margin ) / halfWidth ), 2, MaxSteps );
 		const double Step = ( 1.0 - Margin / length ) / NumSteps;
 		for( int32 Sample = 0; Sample <= NumSteps; ++Sample )
 		{
