@@ -340,6 +340,14 @@ void UKRSplinePathMovementComponent::TransitionToSimulation()
 		mTransitionLocationOffset = mSimulatedLocation - Place.GetLocation();
 		mTransitionRotationOffset = ( mSimulatedRotation - Place.Rotator() ).GetNormalized();
 	}
+
+	// A client that has heard nothing of the vehicle for a while would blend for many seconds, so it jumps onto the path.
+	constexpr double LongestBlendOnClient = 1500.0;
+	if( !mIsServer && mTransitionLocationOffset.Size() > LongestBlendOnClient )
+	{
+		mTransitionLocationOffset = FVector::ZeroVector;
+		mTransitionRotationOffset = FRotator::ZeroRotator;
+	}
 }
 
 void UKRSplinePathMovementComponent::ShrinkTransitionOffsets()
