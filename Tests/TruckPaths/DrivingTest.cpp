@@ -188,14 +188,17 @@ TEST_F(TruckDrives, AClientThatMissesAPartOfTheLapSoonSeesTheTruckInItsPlace)
 		FWalkerFixture::Place(Player, Feet);
 		FWalkerFixture::Place(CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn()), Feet);
 	};
-	Send(Wilds);
+	const FVector InSight = Wilds + FVector(30000, 0, 0);
+	Send(InSight);
 	AKRWheeledVehicle& Truck = Launch(*LayRoundPath(*Server, Wilds, 6000, 20, 70));
-	ASSERT_TRUE(AdvanceUntil([&] { return !Truck.IsSimulated() && FindActor<AKRWheeledVehicle>(Client); }));
 	Advance(5.0);
+	Send(Wilds);
+	ASSERT_TRUE(AdvanceUntil([&] { return !Truck.IsSimulated(); }));
+	Advance(8.0);
 
 	Send(Wilds + FVector(60000, 60000, 0));
-	Advance(2.0); // After three seconds the client would lose its copy of the truck.
-	Send(Wilds + FVector(30000, 0, 0));
+	Advance(2.0); // A little later, the client would lose its copy of the truck.
+	Send(InSight);
 	Advance(3.0);
 	ASSERT_TRUE(Truck.IsSimulated());
 	const AKRWheeledVehicleInfo* const Seen = FindActor<AKRWheeledVehicleInfo>(Client);
