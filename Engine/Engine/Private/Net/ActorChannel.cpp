@@ -135,6 +135,7 @@ int64 UActorChannel::ReplicateActor()
 	FReplicationFlags Flags = MakeFlags();
 	FOutBunch Bunch(this);
 	bBunchIsReliable = bIsLastUpdate;
+	bHasLostUpdate = false;
 	PendingUpdates.Reset();
 
 	Bunch.bOpen = !bHasOpened;
@@ -355,6 +356,7 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 	ReceivedAck(PacketId);
 	if (bLost)
 	{
+		bHasLostUpdate = true;
 		Connection->Driver->QueueChannel(this);
 	}
 }

@@ -59,6 +59,7 @@ public:
 	double RelevantTime = 0.0; // When the actor was last relevant to the client.
 	double LastUpdateTime = 0.0;
 	bool bIsQueued = false; // Whether the channel is in the connection's send queue.
+	bool bHasLostUpdate = false; // Whether an update was lost. It is sent again at once, however rarely the actor is updated.
 
 	// Server and client
 

@@ -424,7 +424,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 		Manager.SetDormant(Actor, Info, GlobalInfo.bWantsToBeDormant && (Info.bDormantOnConnection || Channel->IsInSync()));
 		return;
 	}
-	const bool bForced = GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0;
+	const bool bForced = (Channel && Channel->bHasLostUpdate) || (GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0);
 	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || (!Channel && Manager.NetConnection->IsClosing(Actor))
 		|| !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
 	{

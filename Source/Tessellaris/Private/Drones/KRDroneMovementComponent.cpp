@@ -306,7 +306,9 @@ bool UKRDroneMovementComponent::Coast( float deltaTime, FVector& location, FRota
 	SetRegistered( false, false );
 	if( !HasAuthority() )
 	{
-		location = mReceivedLocation;
+		// While this drone still coasted, the place that the server had sent moved on with it. If the server's drone rests already, that place is its last.
+		const FRepMovement& Sent = mDrone->GetReplicatedMovement();
+		location = Sent.LinearVelocity.IsNearlyZero() ? Sent.Location : mReceivedLocation;
 		rotation = mReceivedRotation;
 	}
 	else if( !mDesiredFacingDirection.IsNearlyZero() )
