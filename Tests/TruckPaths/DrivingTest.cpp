@@ -12,6 +12,7 @@
 #include "Net/NetSocket.h"
 #include "Ports.h"
 #include "TruckPaths.h"
+#include "Walkers.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
@@ -176,6 +177,32 @@ TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelaye
 	}
 	EXPECT_LT(MaxError, 500.0);
 	EXPECT_NEAR(Fuel - Truck.GetTotalFuelEnergy(), 3.f * Path.GetPathFuelConsumption(), 0.05f * Path.GetPathFuelConsumption());
+}
+
+TEST_F(TruckDrives, AClientThatMissesAPartOfTheLapSoonSeesTheTruckInItsPlace)
+{
+	FTestWorld& Client = OpenClient(*Server);
+	AKRCharacterPlayer* const Player = FindActor<AKRCharacterPlayer>(*Server);
+	const auto Send = [&](const FVector& Feet)
+	{
+		FWalkerFixture::Place(Player, Feet);
+		FWalkerFixture::Place(CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn()), Feet);
+	};
+	const FVector InSight = Wilds + FVector(30000, 0, 0);
+	Send(InSight);
+	AKRWheeledVehicle& Truck = Launch(*LayRoundPath(*Server, Wilds, 6000, 20, 70));
+	Advance(5.0);
+	Send(Wilds);
+	ASSERT_TRUE(AdvanceUntil([&] { return !Truck.IsSimulated(); }));
+	Advance(8.0);
+
+	Send(Wilds + FVector(60000, 60000, 0));
+	Advance(2.0); // A little later, the client would lose its copy of the truck.
+	Send(InSight);
+	Advance(3.0);
+	ASSERT_TRUE(Truck.IsSimulated());
+	const AKRWheeledVehicleInfo* const Seen = FindActor<AKRWheeledVehicleInfo>(Client);
+	EXPECT_LT(FVector::Dist(Seen->GetSimulationMovement()->GetSimulatedLocation(), MovementOf(Truck).GetSimulatedLocation()), 500.0);
 }
 
 TEST_F(TruckDrives, ATruckAndItsClientsFollowChangesOfThePath)

@@ -336,14 +336,17 @@ void UKRSplinePathMovementComponent::TransitionToSimulation()
 	mTransitionRotationOffset = FRotator::ZeroRotator;
 	if( mTarget && mTargetList && mTargetList->GetPath() )
 	{
-		constexpr double MaxBlendedDistance = 1000.0;
 		const FTransform Place = GetPlaceOnPath();
-		if( !mIsServer && FVector::Dist( mSimulatedLocation, Place.GetLocation() ) > MaxBlendedDistance )
-		{
-			return; // The copy has stood still since the vehicle went out of range, and would take far too long to catch up.
-		}
 		mTransitionLocationOffset = mSimulatedLocation - Place.GetLocation();
 		mTransitionRotationOffset = ( mSimulatedRotation - Place.Rotator() ).GetNormalized();
+	}
+
+	// A client that has heard nothing of the vehicle for a while would blend for many seconds, so it jumps onto the path.
+	constexpr double LongestBlendOnClient = 1500.0;
+	if( !mIsServer && mTransitionLocationOffset.Size() > LongestBlendOnClient )
+	{
+		mTransitionLocationOffset = FVector::ZeroVector;
+		mTransitionRotationOffset = FRotator::ZeroRotator;
 	}
 }
 
