@@ -37,7 +37,10 @@ namespace
 	class Buildable : public FBuildingFixture
 	{
 	public:
-		static void SetUpTestSuite() { FPackageName::RegisterMountPoint(TEXT("/BuildableTests/"), FPaths::ProjectDir() + TEXT("Tests/Buildables/Buildables/Content/")); }
+		static void SetUpTestSuite()
+		{
+			FPackageName::RegisterMountPoint(TEXT("/BuildableTests/"), FPaths::ProjectDir() + TEXT("Tests/Buildables/Buildables/Content/"));
+		}
 
 		static UKRFactoryConnectionComponent* Port(AActor* Building, const TCHAR* Name) { return FindComponent<UKRFactoryConnectionComponent>(Building, Name); }
 		static UKRInventoryComponent* InventoryOf(AActor* Building) { return Building->FindComponentByClass<UKRInventoryComponent>(); }
