@@ -1,6 +1,7 @@
 #include "WhenReadyTypes.h"
 #include "WorldFixture.h"
 
+#include "Containers/StringConv.h"
 #include "EngineUtils.h"
 #include "KRGameState.h"
 #include "KRSubsystem.h"
@@ -126,10 +127,12 @@ TEST_F(FWhenReady, AClientWhoseSubsystemsArriveOneByOneListensToAllThatAnotherLi
 	FTestWorld& Prompt = OpenClient(Server, TEXT("?Name=Ada"));
 	Advance(2.0);
 	const FString Expected = GetAllSubscriptions(Prompt);
+	EXPECT_TRUE(Expected.Contains(TEXT("KRMapManager")));
 	CloseWorld(Prompt);
 	Advance(2.0);
 
 	FWithheldSubsystems Withheld(Server);
+	EXPECT_FALSE(Withheld.IsEmpty());
 	FTestWorld& Late = OpenClient(Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
 	ASSERT_TRUE(AdvanceUntil([&] { return Late->GetGameState() && Late->GetGameState()->HasActorBegunPlay(); }));
 	AKRGameState* const State = Late->GetGameState<AKRGameState>();
@@ -142,7 +145,7 @@ TEST_F(FWhenReady, AClientWhoseSubsystemsArriveOneByOneListensToAllThatAnotherLi
 		const FObjectProperty* const Property = Withheld.ReleaseNext();
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Property->GetName()));
 		EXPECT_FALSE(GetPointer(Property, State));
-		for (TActorIterator<AKRSubsystem> It(Late.Get(), Property->PropertyClass); It; ++It)
+		for (TActorIterator<AKRSubsystem> It(Late.Get(), TSubclassOf<AKRSubsystem>(Property->PropertyClass.Get())); It; ++It)
 		{
 			EXPECT_EQ(FString::Join(GetSubscriptions(*It), TEXT("\n")), FString()) << "nobody can know this one yet";
 		}
@@ -183,6 +186,8 @@ TEST_F(FWhenReady, ListenersAreCalledOnceAndInTheirOrderUnlessTheyHaveEnded)
 	EXPECT_EQ(Served.Num(), 1);
 
 	Events = Missing;
+	Wait<AKRWorldEventSubsystem&>(*Actors[3]); // is served now, and no longer waits
+	EXPECT_EQ(Served, TArray<int32>({ 7, 3 }));
 	Tick();
 	EXPECT_EQ(Served, TArray<int32>({ 7, 3, 1, 0 }));
 	Advance(0.5);

@@ -16,22 +16,27 @@ static bool IsStillInPlay( const UObject* listener )
 	return !Actor || ( IsValid( Actor ) && !Actor->IsActorBeingDestroyed() && Actor->IsActorInitialized() );
 }
 
-void UKRWhenReady::Wait( UWorld& world, UObject& listener, FIsReady isReady, const void* identity, TFunction<void()>&& function )
+UKRWhenReady::FQueue* UKRWhenReady::FindQueue( FIsReady isReady )
+{
+	return mQueues.FindByPredicate( [ isReady ]( const FQueue& queue ) { return queue.IsReady == isReady; } );
+}
+
+void UKRWhenReady::Wait( UWorld& world, FIsReady isReady, const FCallKey& key, TFunction<void()>&& function )
 {
 	UKRWhenReady* const Self = world.GetSubsystem<UKRWhenReady>();
 	if( !Self || world.bIsTearingDown )
 	{
 		return;
 	}
-	FQueue* Queue = Self->mQueues.FindByPredicate( [ isReady ]( const FQueue& queue ) { return queue.IsReady == isReady; } );
+	FQueue* Queue = Self->FindQueue( isReady );
 	if( !Queue )
 	{
 		Queue = &Self->mQueues.Emplace_GetRef( isReady );
 	}
-	FWaitingCall& Call = Queue->Calls.FindOrAdd( { FObjectKey( &listener ), identity } );
+	FWaitingCall& Call = Queue->Calls.FindOrAdd( key );
 	if( !Call.Function )
 	{
-		Call = { &listener, Self->mNumCalls++, MoveTemp( function ) };
+		Call = { Self->mNumCalls++, MoveTemp( function ) };
 	}
 	if( !Self->mIsTimerSet )
 	{
@@ -40,29 +45,48 @@ void UKRWhenReady::Wait( UWorld& world, UObject& listener, FIsReady isReady, con
 	}
 }
 
+void UKRWhenReady::StopWaiting( const UWorld& world, FIsReady isReady, const FCallKey& key )
+{
+	UKRWhenReady* const Self = world.GetSubsystem<UKRWhenReady>();
+	if( FQueue* const Queue = Self ? Self->FindQueue( isReady ) : nullptr )
+	{
+		Queue->Calls.Remove( key );
+	}
+}
+
 void UKRWhenReady::CallReady()
 {
-	UWorld* const World = GetWorld();
-	for( int32 Index = mQueues.Num() - 1; Index >= 0; --Index )
+	struct FReadyCall
 	{
-		if( mQueues[ Index ].IsReady( World ) )
+		uint64 Number;
+		FIsReady IsReady;
+		FCallKey Key;
+	};
+	UWorld* const World = GetWorld();
+	TArray<FReadyCall> ReadyCalls;
+	for( const FQueue& Queue : mQueues )
+	{
+		if( Queue.IsReady( World ) )
 		{
-			for( auto& [ Key, Call ] : mQueues[ Index ].Calls )
+			for( const auto& [ Key, Call ] : Queue.Calls )
 			{
-				mReadyCalls.Add( MoveTemp( Call ) );
+				ReadyCalls.Add( { Call.Number, Queue.IsReady, Key } );
 			}
-			mQueues.RemoveAt( Index );
 		}
 	}
-	mReadyCalls.Sort( []( const FWaitingCall& a, const FWaitingCall& b ) { return a.Number < b.Number; } );
-	for( const FWaitingCall& Call : mReadyCalls )
+	ReadyCalls.Sort( []( const FReadyCall& a, const FReadyCall& b ) { return a.Number < b.Number; } );
+
+	for( const FReadyCall& Ready : ReadyCalls )
 	{
-		if( !World->bIsTearingDown && IsStillInPlay( Call.Listener.Get() ) )
+		// An earlier function may have ended the wait of this one, or even the world.
+		FQueue* const Queue = FindQueue( Ready.IsReady );
+		FWaitingCall Call;
+		if( Queue && Queue->Calls.RemoveAndCopyValue( Ready.Key, Call ) && IsStillInPlay( Ready.Key.Key.ResolveObjectPtr() ) )
 		{
 			Call.Function();
 		}
 	}
-	mReadyCalls.Reset();
+	mQueues.RemoveAll( []( const FQueue& queue ) { return queue.Calls.IsEmpty(); } );
 
 	mIsTimerSet = !mQueues.IsEmpty();
 	if( mIsTimerSet )
@@ -74,26 +98,17 @@ void UKRWhenReady::CallReady()
 void UKRWhenReady::Forget( const UObject* listener )
 {
 	const UWorld* const World = listener->GetWorld();
-	UKRWhenReady* const Self = World ? World->GetSubsystem<UKRWhenReady>() : nullptr;
-	if( !Self )
+	if( UKRWhenReady* const Self = World ? World->GetSubsystem<UKRWhenReady>() : nullptr )
 	{
-		return;
-	}
-	for( FQueue& Queue : Self->mQueues )
-	{
-		for( auto It = Queue.Calls.CreateIterator(); It; ++It )
+		for( FQueue& Queue : Self->mQueues )
 		{
-			if( It->Value.Listener == listener )
+			for( auto It = Queue.Calls.CreateIterator(); It; ++It )
 			{
-				It.RemoveCurrent();
+				if( It->Key.Key == FObjectKey( listener ) )
+				{
+					It.RemoveCurrent();
+				}
 			}
-		}
-	}
-	for( FWaitingCall& Call : Self->mReadyCalls )
-	{
-		if( Call.Listener == listener )
-		{
-			Call.Listener = nullptr;
 		}
 	}
 }

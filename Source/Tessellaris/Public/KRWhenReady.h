@@ -53,9 +53,11 @@ public:
 private:
 	using FIsReady = bool ( * )( UWorld* world );
 
+	/** The listener, and the identity of the function's code. */
+	using FCallKey = TPair<FObjectKey, const void*>;
+
 	struct FWaitingCall
 	{
-		TWeakObjectPtr<UObject> Listener;
 		/** The place in the order of all calls of this world. */
 		uint64 Number = 0;
 		TFunction<void()> Function;
@@ -65,8 +67,7 @@ private:
 	struct FQueue
 	{
 		FIsReady IsReady = nullptr;
-		/** The keys are the listener and the identity of the function's code. */
-		TMap<TPair<FObjectKey, const void*>, FWaitingCall> Calls;
+		TMap<FCallKey, FWaitingCall> Calls;
 	};
 
 	/** Its address identifies a type of function. */
@@ -80,14 +81,16 @@ private:
 		{
 			return;
 		}
-		if( AreReady<std::remove_cvref_t<NeedTypes>...>( World ) )
+		const FIsReady IsReady = &AreReady<std::remove_cvref_t<NeedTypes>...>;
+		const FCallKey Key( listener, &IdentityOf<FunctionType> );
+		if( IsReady( World ) )
 		{
+			StopWaiting( *World, IsReady, Key );
 			function( *Find<std::remove_cvref_t<NeedTypes>>( World )... );
 		}
 		else
 		{
-			Wait( *World, *listener, &AreReady<std::remove_cvref_t<NeedTypes>...>, &IdentityOf<FunctionType>,
-				[ listener, function ] { Call( listener, function ); } );
+			Wait( *World, IsReady, Key, [ listener, function ] { Call( listener, function ); } );
 		}
 	}
 
@@ -122,13 +125,13 @@ private:
 		}
 	}
 
-	static void Wait( UWorld& world, UObject& listener, FIsReady isReady, const void* identity, TFunction<void()>&& function );
+	static void Wait( UWorld& world, FIsReady isReady, const FCallKey& key, TFunction<void()>&& function );
+	static void StopWaiting( const UWorld& world, FIsReady isReady, const FCallKey& key );
+	FQueue* FindQueue( FIsReady isReady );
 	/** Calls all functions whose needs have arrived, and repeats itself in the next tick while others wait. */
 	void CallReady();
 
 	TArray<FQueue> mQueues;
-	/** The calls that CallReady is about to make. A listener that is forgotten meanwhile is cleared here. */
-	TArray<FWaitingCall> mReadyCalls;
 	uint64 mNumCalls = 0;
 	bool mIsTimerSet = false;
 };
