@@ -312,6 +312,47 @@ TEST_F(FSaveWorld, ALevelThatComesWhileTheWorldIsRestoredIsRestoredToo)
 	EXPECT_EQ(Find(Restored, TEXT("KeptLater"))->Number, 7);
 }
 
+TEST_F(FSaveWorld, ALevelThatComesAfterTheLoadStillFindsGameModeAndGameState)
+{
+	FTestWorld* World = &Open();
+	Stream(*World, true, true);
+	Find(*World, TEXT("KeptLater"))->Friend = (*World)->GetGameState();
+	Find(*World, TEXT("DoomedLater"))->Friend = (*World)->GetAuthGameMode();
+	// The second save still has the level as the first one had it, because nobody has visited it in between.
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		World = &Restart(*World);
+	}
+	Stream(*World, true, true);
+	EXPECT_EQ(Find(*World, TEXT("KeptLater"))->Friend, (*World)->GetGameState());
+	EXPECT_EQ(Find(*World, TEXT("DoomedLater"))->Friend, (*World)->GetAuthGameMode());
+}
+
+TEST_F(FSaveWorld, ASaveThatLacksALevelIsMarkedWhateverOtherLoadsHaveFound)
+{
+	FTestWorld* World = &Open();
+	Stream(*World, true, true);
+	ACrate* const Always = Find(*World, TEXT("KeptAlways"));
+	Find(*World, TEXT("KeptLater"))->Friend = Always;
+	Spawn(*World, TEXT("Made"), 1, Always->GetLevel());
+	Save(*World, TEXT("Whole"));
+	CloseWorld(*World);
+	FSaveFile File = ReadFile(TEXT("Whole"));
+	ASSERT_GT(ReplaceText(File.Body, "SaveWorldAlways", "SaveWorldAbsent"), 0);
+
+	for (const TCHAR* const Name : { TEXT("First"), TEXT("Second") })
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Name));
+		WriteFile(Name, File);
+		World = &Load(Name);
+		EXPECT_TRUE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(Name)));
+		Stream(*World, true, true); // Its reference leads into the missing level.
+		CloseWorld(*World);
+	}
+	Load(TEXT("Whole"));
+	EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Whole"))));
+}
+
 TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
 {
 	FTestWorld* World = &Open();
