@@ -14,23 +14,6 @@
 
 namespace
 {
-	/** The bytes with the last digits of the names of the game mode and the game state taken out. */
-	TArray64<uint8> WithoutNumbers(TArray64<uint8> Body)
-	{
-		for (const std::string_view Name : { "GameMode_C_", "KRGameState_" })
-		{
-			const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
-			for (size_t Found = Text.find(Name); Found != Text.npos; Found = Text.find(Name, Found + 1))
-			{
-				for (size_t Index = Found + Name.size(); std::isdigit(Body[Index]); ++Index)
-				{
-					Body[Index] = '0';
-				}
-			}
-		}
-		return Body;
-	}
-
 	int32 CountText(const TArray64<uint8>& Body, std::string_view Name)
 	{
 		const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
@@ -96,8 +79,7 @@ TEST_F(FSaveWorld, SavingARestoredWorldGivesTheSameBytes)
 		EXPECT_EQ(Second.Header.SaveIdentifier, First.Header.SaveIdentifier);
 		EXPECT_EQ(Second.Header.SessionName, TEXT("Harbor"));
 		EXPECT_EQ(Second.Body.Num(), First.Body.Num());
-		// Within one process the next world's game mode has another number.
-		EXPECT_TRUE(WithoutNumbers(Second.Body) == WithoutNumbers(First.Body));
+		EXPECT_TRUE(Second.Body == First.Body);
 		CloseWorld(Restored);
 	}
 }
