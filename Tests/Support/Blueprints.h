@@ -23,7 +23,4 @@ inline UKRBlueprintDescriptor* AddBlueprint(UWorld* World, const TCHAR* Name, co
 }
 
 /** Moves a building that has begun play into a designer, or with null out of it. */
-inline void MoveIntoDesigner(AKRBuildable* Building, AKRBuildableBlueprintDesigner* Designer)
-{
-	SetValue(Building, TEXT("mBlueprintDesigner"), Designer);
-}
+inline void MoveIntoDesigner(AKRBuildable* Building, AKRBuildableBlueprintDesigner* Designer) { SetValue(Building, TEXT("mBlueprintDesigner"), Designer); }
