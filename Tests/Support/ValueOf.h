@@ -136,9 +136,9 @@ private:
 }
 
 /** Returns a property of the type. Ends the test if there is none of this name, or if the index is beyond a member declared [N]. */
-inline const FProperty& PropertyOf(const UStruct* Type, const TCHAR* Name, int32 Index = 0)
+inline FProperty& PropertyOf(const UStruct* Type, const TCHAR* Name, int32 Index = 0)
 {
-	const FProperty* const Property = Type->FindPropertyByName(Name);
+	FProperty* const Property = Type->FindPropertyByName(Name);
 	if (!Property)
 	{
 		EndTest(Type, Name, TEXT("does not exist"));

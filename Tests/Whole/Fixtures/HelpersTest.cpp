@@ -24,7 +24,7 @@ TEST_F(Helpers, ARestartAsAnOldVersionKeepsAllItems)
 		for (const AKRItemPickup* const Pickup : TActorRange<AKRItemPickup>(World))
 		{
 			const FInventoryStack& Stack = Pickup->GetPickupItems();
-			Lines.Add(FString::Printf(TEXT("%s: %d %s"), *Pickup->GetName(), Stack.NumItems, *GetNameSafe(Stack.Item.GetItemClass())));
+			Lines.Add(FString::Printf(TEXT("%s: %d %s"), *Pickup->GetName(), Stack.NumItems, *GetNameSafe(Stack.Item.ItemClass)));
 		}
 		Lines.Sort();
 		return Lines;

@@ -49,7 +49,7 @@ TEST(ValueOf, ABoolDoesNotTouchItsNeighbours)
 			SetValue(Owner, Changed, !bOthers);
 			for (const TCHAR* const Name : Names)
 			{
-				EXPECT_EQ(ValueOf<bool>(Owner, Name), (Name == Changed) != bOthers) << Name;
+				EXPECT_EQ(ValueOf<bool>(Owner, Name), (Name == Changed) != bOthers) << TCHAR_TO_UTF8(Name);
 			}
 		}
 	}
