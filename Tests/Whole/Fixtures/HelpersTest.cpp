@@ -1,7 +1,7 @@
 #include "Blueprint/UserWidget.h"
+#include "Buildables/KRBuildableStorage.h"
 #include "ContentClass.h"
-#include "EngineUtils.h"
-#include "Inventory/KRItemPickup.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "OldSaves.h"
 #include "UObject/WeakObjectPtr.h"
 
@@ -18,23 +18,22 @@ TEST_F(Helpers, AMadeContentClassStaysWhenAWorldOpens)
 
 TEST_F(Helpers, ARestartAsAnOldVersionKeepsAllItems)
 {
-	const auto Describe = [](UWorld* World)
-	{
-		TArray<FString> Lines;
-		for (const AKRItemPickup* const Pickup : TActorRange<AKRItemPickup>(World))
-		{
-			const FInventoryStack& Stack = Pickup->GetPickupItems();
-			Lines.Add(FString::Printf(TEXT("%s: %d %s"), *Pickup->GetName(), Stack.NumItems, *GetNameSafe(Stack.Item.ItemClass)));
-		}
-		Lines.Sort();
-		return Lines;
-	};
 	FTestWorld* World = &Open();
-	const TArray<FString> Lines = Describe(*World);
-	ASSERT_FALSE(Lines.IsEmpty());
+	const FVector Place(0, 0, 100);
+	const FInventoryStack Stacks[] = { FInventoryStack(30, LoadContentClass(TEXT("Items/Desc_TinOre"))),
+		FInventoryStack(7, LoadContentClass(TEXT("Items/Desc_Clay"))) };
+	AKRBuildableStorage* const Storage = SpawnBuilding<AKRBuildableStorage>(*World, TEXT("Machines/Build_Granary"), Place);
+	for (const FInventoryStack& Stack : Stacks)
+	{
+		Storage->GetStorageInventory()->AddStack(Stack);
+	}
 	for (const int32 Version : { 42, 27 })
 	{
 		World = &RestartAsVersion(*this, *World, Version);
-		EXPECT_EQ(Describe(*World), Lines) << Version;
+		const UKRInventoryComponent* const Inventory = FindBuildingAt<AKRBuildableStorage>(*World, Place)->GetStorageInventory();
+		for (const FInventoryStack& Stack : Stacks)
+		{
+			EXPECT_EQ(Inventory->GetNumItems(Stack.Item.ItemClass), Stack.NumItems) << Version;
+		}
 	}
 }
