@@ -6,6 +6,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ScopeExit.h"
 #include "Online/KROnlineAccounts.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 #include <string_view>
@@ -545,7 +546,7 @@ TEST_F(FSaveWorld, WhatAKilledWriteLeftGoesOnceTheSaveIsKnownToBeWhole)
 TEST_F(FSaveWorld, TooManyAutosaveSlotsCountAsTheMostThereCanBe)
 {
 	FTestWorld& World = Open();
-	*FindFProperty<FIntProperty>(UKRSaveSession::StaticClass(), TEXT("mNumRotatingAutosaves"))->ContainerPtrToValuePtr<int32>(&SessionOf(World)) = 256;
+	SetValue(&SessionOf(World), TEXT("mNumRotatingAutosaves"), 256);
 	EXPECT_EQ(ModeOf(World).GenerateNextAutoSaveId(), 0);
 	EXPECT_EQ(ModeOf(World).GenerateNextAutoSaveId(), 1);
 }
