@@ -4,6 +4,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/MeshComponent.h"
 #include "Containers/StringConv.h"
+#include "CountActors.h"
 #include "CountItems.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneVehicle.h"
@@ -14,6 +15,7 @@
 #include "Misc/Paths.h"
 #include "NetworkAudit.h"
 #include "PlatformRow.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "SweepFixture.h"
 #include "TruckPaths.h"
@@ -273,6 +275,51 @@ TEST_F(TransportSaves, NothingIsLostDoubledOrStuckWhateverTheMomentOfTheSave)
 	}
 	ExpectAllItems();
 	ExpectProgress(3);
+}
+
+TEST_F(TransportSaves, StationsLoseTheSurplusInfosOfOlderSaves)
+{
+	// Copies from blueprints had such infos.
+	World = &Open();
+	BuildTransport();
+	for (AKRBuildableDockingStation* const Station : TActorRange<AKRBuildableDockingStation>(*World))
+	{
+		(*World)->SpawnActor<AKRDockingStationInfo>()->Init(Station);
+	}
+	AKRDroneStationInfo* Surplus = nullptr;
+	for (AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(*World))
+	{
+		const bool bIsHub = !Station->GetStationDrone();
+		AKRDroneStationInfo* const Info = (*World)->SpawnActor<AKRDroneStationInfo>();
+		Info->SetStation(Station);
+		Surplus = bIsHub ? Info : Surplus;
+	}
+	for (AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(*World))
+	{
+		if (Station->GetStationDrone())
+		{
+			Station->GetInfo()->PairStation(Surplus);
+		}
+	}
+	AKRTrainStationIdentifier* Scheduled = nullptr;
+	for (AKRBuildableRailroadStation* const Station : TActorRange<AKRBuildableRailroadStation>(*World))
+	{
+		Scheduled = (*World)->SpawnActor<AKRTrainStationIdentifier>();
+		Scheduled->SetStation(Station);
+	}
+	FTimeTableStop Stop;
+	Stop.Station = Scheduled;
+	EXPECT_TRUE(FindActor<AKRTrain>(*World)->GetTimeTable()->AddStop(0, Stop));
+
+	World = &Restart(*World);
+	EXPECT_EQ(CountActors<AKRDockingStationInfo>(*World), CountActors<AKRBuildableDockingStation>(*World));
+	EXPECT_EQ(CountActors<AKRDroneStationInfo>(*World), CountActors<AKRBuildableDroneStation>(*World));
+	EXPECT_EQ(CountActors<AKRTrainStationIdentifier>(*World), CountActors<AKRBuildableRailroadStation>(*World) + 1) << "A train still needs one.";
+	for (AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(*World))
+	{
+		const AKRDroneStationInfo* const Paired = Station->GetInfo()->GetPairedStation();
+		EXPECT_EQ(Station->GetStationDrone() != nullptr, Paired && Paired->GetStation()->GetInfo() == Paired);
+	}
 }
 
 TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEveryClient)

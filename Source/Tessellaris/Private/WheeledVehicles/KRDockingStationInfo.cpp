@@ -41,13 +41,13 @@ bool AKRDockingStationInfo::AddAsRepresentation() { return CreateReplicatedRecor
 
 void AKRDockingStationInfo::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
-	if( IsValid( mStation ) )
+	if( IsValid( mStation ) && mStation->GetInfo() == this )
 	{
 		CopyStationData();
 	}
 	else
 	{
-		Destroy();
+		Destroy(); // In older saves, a station that was copied from a blueprint has two infos.
 	}
 }
 
