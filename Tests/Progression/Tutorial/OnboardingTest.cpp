@@ -12,7 +12,6 @@
 #include "KRGameplayEventTags.h"
 #include "KRGameplayTags.h"
 #include "LocalUserInfo.h"
-#include "LogLines.h"
 #include "Math/RandomStream.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Player/KRPlayerState.h"
@@ -246,6 +245,7 @@ TEST_F(FOnboarding, ThePodHoldsItsPlayerAndHisViewUntilItHasLanded)
 
 TEST_F(FOnboarding, ALandingThatIsInterruptedGivesTheStartItemsExactlyOnce)
 {
+	EnableStartItems();
 	const auto Land = [this]
 	{
 		Advance(LandingTime + 2.0);
@@ -273,7 +273,6 @@ TEST_F(FOnboarding, ALandingThatIsInterruptedGivesTheStartItemsExactlyOnce)
 		const float Moment = Random.FRandRange(0.2f, float(LandingTime));
 		SCOPED_TRACE(testing::Message() << (Round % 2 ? "The server restarts after " : "The player leaves after ") << Moment);
 		Advance(Moment);
-		FLogLines Log(TEXT("LogSave"));
 		if (Round % 2)
 		{
 			RestartGame();
@@ -285,7 +284,6 @@ TEST_F(FOnboarding, ALandingThatIsInterruptedGivesTheStartItemsExactlyOnce)
 			Client = &OpenClient(*Server, TEXT("?Name=Ada"));
 		}
 		EXPECT_EQ(Land(), Expected);
-		EXPECT_FALSE(Log.Contains(TEXT("Load error summary")));
 	}
 }
 

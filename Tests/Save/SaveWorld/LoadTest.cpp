@@ -184,6 +184,7 @@ TEST_F(FSaveWorld, ADamagedLevelBeginsAnewAndItsStateIsKept)
 	}
 	Save(*World, TEXT("Next"));
 	EXPECT_TRUE(ReadFile(TEXT("Next")).Body.Num() == File.Body.Num()) << "the state goes from save to save until somebody can read it";
+	EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Whole")))) << "so the first save may be overwritten";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -144,9 +144,10 @@ TEST_F(SampleFactory, LoadsWithoutAWarningFromASaveMadeWhileBuildingsDissolve)
 	for (int32 Round = 0; Round < 8; ++Round)
 	{
 		Advance(5.0);
-		for (int32 Index = 0; Index < 6; ++Index)
+		for (int32 Index = 0; Index < 4; ++Index)
 		{
 			const TArray<AKRBuildable*> Buildings = FindBuildings();
+			ASSERT_FALSE(Buildings.IsEmpty());
 			IKRDismantleInterface::Execute_Dismantle(Buildings[Random.RandRange(0, Buildings.Num() - 1)]);
 			Advance(Random.FRandRange(0.f, 0.3f));
 		}

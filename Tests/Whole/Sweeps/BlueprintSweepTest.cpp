@@ -195,16 +195,18 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		EXPECT_LE((PreviewSize - Size).GetAbsMax(), Size.GetMax() / 3) << testing::PrintToString(PreviewSize.ToString() + TEXT(" is not ") + Size.ToString());
 
 		DismantleAll();
-		const FObjectCounts Before = CountSavedObjects(World);
+		const FObjectCounts BeforeBuilding = CountSavedObjects(World);
+		Build(World, Class, Site + CopyOffset);
+		Advance(1.0, 0.1f);
+		const FString NewObjects = DescribeGrowth(BeforeBuilding, CountSavedObjects(World));
+
+		DismantleAll();
+		const FObjectCounts BeforeCopying = CountSavedObjects(World);
 		Blueprints.LoadStoredBlueprint(Descriptor, FTransform(Site + CopyOffset), Copies);
 		ASSERT_EQ(Copies.Num(), Originals.Num());
 		Advance(1.0, 0.1f);
 		EXPECT_EQ(DescribeWarnings(Log), FString());
-		const FObjectCounts WithCopy = CountSavedObjects(World);
-		DismantleAll();
-		Build(World, Class, Site + CopyOffset);
-		Advance(1.0, 0.1f);
-		EXPECT_EQ(DescribeGrowth(Before, WithCopy), DescribeGrowth(Before, CountSavedObjects(World))) << "The copy brings what a new building has.";
+		EXPECT_EQ(DescribeGrowth(BeforeCopying, CountSavedObjects(World)), NewObjects) << "A copy brings what a new building has.";
 		DismantleAll();
 	}
 }

@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Blueprints.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Character/KRCharacterPlayer.h"
@@ -17,8 +18,10 @@
 #include "PlatformRow.h"
 #include "Railroad/KRTrainStationIdentifier.h"
 #include "Representation/KRActorRepresentationManager.h"
+#include "SetValue.h"
 #include "SweepFixture.h"
 #include "TruckPaths.h"
+#include "ValueOf.h"
 #include "Walkers.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
@@ -320,6 +323,31 @@ TEST_F(TransportSaves, StationsLoseTheSurplusInfosOfOlderSaves)
 		const AKRDroneStationInfo* const Paired = Station->GetInfo()->GetPairedStation();
 		EXPECT_EQ(Station->GetStationDrone() != nullptr, Paired && Paired->GetStation()->GetInfo() == Paired);
 	}
+}
+
+TEST_F(TransportSaves, ACopyOfAStationFromAnOlderBlueprintHasOneInfo)
+{
+	World = &Open();
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(World->Get());
+	const TCHAR* const ExcludedClasses = TEXT("mBlacklistedBlueprintCollectClasses");
+	const auto Excluded = ValueOf<TArray<TSubclassOf<UObject>>>(&Blueprints, ExcludedClasses);
+	for (const TCHAR* const Package : { TEXT("WheeledVehicles/Build_Wainhouse"), TEXT("Drones/Build_Dovecote"), TEXT("Railroad/Build_Halt") })
+	{
+		UClass* const Class = LoadContentClass(Package);
+		FBlueprintRecord Record;
+		Record.BlueprintName = Class->GetName();
+		FBlueprintHeader Header;
+		SetValue(&Blueprints, ExcludedClasses, TArray<TSubclassOf<UObject>>()); // So the file holds the infos.
+		ASSERT_TRUE(Blueprints.WriteBlueprintToArchive(Record, FTransform::Identity, { Build(*World, Class, FVector::ZeroVector) }, FIntVector(8), Header));
+		SetValue(&Blueprints, ExcludedClasses, Excluded);
+		TArray<AKRBuildable*> Copies;
+		Blueprints.LoadStoredBlueprint(Blueprints.CreateBlueprintDescriptor(Record, Header, true), FTransform(FVector(0, 20000, 0)), Copies);
+		EXPECT_FALSE(Copies.IsEmpty());
+	}
+	Advance(0.2);
+	EXPECT_EQ(CountActors<AKRDockingStationInfo>(*World), 2);
+	EXPECT_EQ(CountActors<AKRDroneStationInfo>(*World), 2);
+	EXPECT_EQ(CountActors<AKRTrainStationIdentifier>(*World), 2);
 }
 
 TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEveryClient)

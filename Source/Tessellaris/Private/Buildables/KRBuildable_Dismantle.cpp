@@ -8,6 +8,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Kismet/GameplayStatics.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Rendering/KRBackgroundThread.h"
@@ -71,6 +72,10 @@ void AKRBuildable::Dismantle_Implementation()
 	}
 	ForceNetUpdate();
 	for( UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( this ) )
+	{
+		Port->ClearConnection();
+	}
+	for( UKRPipeConnectionComponentBase* Port : TInlineComponentArray<UKRPipeConnectionComponentBase*>( this ) )
 	{
 		Port->ClearConnection();
 	}

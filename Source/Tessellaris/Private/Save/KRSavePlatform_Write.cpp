@@ -283,9 +283,11 @@ void FKRSavePlatform::DeleteLeftoversOfWholeSaves( const FString& directory )
 	for( const FString& Name : Names )
 	{
 		const bool CanBeLeftover = Name.EndsWith( TEXT( ".new" ) ) || Name.Contains( KRFileName::BackupSuffix );
-		const FString* const SaveName = CanBeLeftover ? Names.FindByPredicate( [ & ]( const FString& other ) { return IsLeftoverOf( Name, other ); } ) : nullptr;
+		const FString* const SaveName = CanBeLeftover ? Names.FindByPredicate( [ & ]( const FString& other ) { return IsLeftoverOf( Name, other ); } )
+													  : nullptr;
 		// The leftover may have gone with another one of the same save.
-		if( SaveName && Disk().FileExists( *( directory / Name ) ) && !IsMarkedAsDamaged( directory / *SaveName ) && MatchesItsChecksum( directory / *SaveName ) )
+		if( SaveName && Disk().FileExists( *( directory / Name ) ) && !IsMarkedAsDamaged( directory / *SaveName )
+			&& MatchesItsChecksum( directory / *SaveName ) )
 		{
 			DeleteLeftovers( directory / *SaveName );
 		}
