@@ -4,7 +4,6 @@
 #include "Factory/KRSwatchGroup.h"
 #include "GameFramework/GameState.h"
 #include "KRSubsystem.h"
-#include "Misc/DateTime.h"
 #include "Player/KRPlayerSettings.h"
 #include "Save/KRSaveInterface.h"
 #include "UObject/SoftObjectPtr.h"

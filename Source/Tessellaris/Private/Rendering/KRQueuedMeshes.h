@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Containers/Array.h"
 #include "Containers/Queue.h"
 #include "UObject/ObjectPtr.h"
 #include "UObject/WeakObjectPtr.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CollisionShape.h"
-#include "Engine/EngineTypes.h"
 #include "Engine/HitResult.h"
 #include "World/KRWorldGridSettings.h"
 
