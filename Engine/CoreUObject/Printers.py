@@ -30,14 +30,14 @@ class Text:
         return "string"
 
 
-class Remark:
-    """Shows a sentence in place of a value."""
+class Plain:
+    """Shows another value, or a remark, as it stands."""
 
-    def __init__(self, remark):
-        self.remark = remark
+    def __init__(self, value):
+        self.value = value
 
     def to_string(self):
-        return f"<{self.remark}>"
+        return self.value
 
 
 class Container:
@@ -143,7 +143,7 @@ def print_text(text):
         return print_string(data["Source"])
     check(kind != "FTextData")
     latest = data["Latest"]["_M_b"]["_M_p"]
-    return print_string(latest["Text"]) if latest else Remark("a text that nothing has read yet")
+    return print_string(latest["Text"]) if latest else Plain("<a text that nothing has read yet>")
 
 
 def path_text(names):
@@ -169,12 +169,12 @@ def object_text(pointer):
 def print_weak_pointer(weak):
     index, serial = int(weak["ObjectIndex"]), int(weak["ObjectSerialNumber"])
     if serial == 0:
-        return Remark("nothing")
+        return Plain("nullptr")
     objects = gdb.lookup_global_symbol("GUObjectArray").value()
     chunk_size = int(objects["ChunkSize"])
     item = objects["Chunks"][index // chunk_size]["Items"][index % chunk_size]
     if item["SerialNumber"]["_M_i"] != serial:
-        return Remark("destroyed")
+        return Plain("<destroyed>")
     return ObjectPointer(item["Object"].reinterpret_cast(weak.type.strip_typedefs().template_argument(0).pointer()))
 
 
@@ -191,6 +191,7 @@ PRINTERS = {
     "FString": print_string,
     "FText": print_text,
     "TArray": print_array,
+    "TEnumAsByte": lambda byte: Plain(byte["Value"].cast(byte.type.strip_typedefs().template_argument(0))),
     "TMap": print_map,
     "TMultiMap": print_map,
     "TObjectPtr": lambda pointer: ObjectPointer(pointer["Object"]),
@@ -225,7 +226,7 @@ class Printers(gdb.printing.PrettyPrinter):
         try:
             return PRINTERS[kind](value)
         except gdb.MemoryError:
-            return Remark("not a valid " + kind)
+            return Plain(f"<not a valid {kind}>")
 
 
 gdb.printing.register_pretty_printer(None, Printers("Tessellaris"), replace=True)

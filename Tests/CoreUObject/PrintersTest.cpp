@@ -7,9 +7,11 @@
 #include <map>
 #include <regex>
 
+#include "Containers/EnumAsByte.h"
 #include "Containers/Map.h"
 #include "Containers/Set.h"
 #include "Internationalization/Text.h"
+#include "Logging/LogVerbosity.h"
 #include "ObjectKinds.h"
 #include "Templates/SubclassOf.h"
 #include "UObject/Package.h"
@@ -36,6 +38,7 @@ namespace
 		{ "Values.LocalizedText", R"(u"Tin Plate")" },
 		{ "Values.NumberText", R"(u"1,234")" },
 		{ "Values.UnreadText", "<a text that nothing has read yet>" },
+		{ "Values.Verbosity", "ELogVerbosity::Warning" },
 		{ "Values.Numbers", "TArray of 3 = {3, 1, 2}" },
 		{ "Values.InlineNumbers", "TArray of 2 = {5, 6}" },
 		{ "Values.SpilledNumbers", "TArray of 3 = {5, 6, 7}" },
@@ -67,6 +70,7 @@ namespace
 		FText LocalizedText = NSLOCTEXT("Printers", "Plate", "Tin Plate");
 		FText NumberText = FText::AsNumber(1234);
 		FText UnreadText = FText::AsNumber(1234);
+		TEnumAsByte<ELogVerbosity::Type> Verbosity = ELogVerbosity::Warning;
 		TArray<int32> Numbers = { 3, 1, 2 };
 		TArray<int32, TInlineAllocator<2>> InlineNumbers = { 5, 6 };
 		TArray<int32, TInlineAllocator<2>> SpilledNumbers = { 5, 6, 7 };
