@@ -4,6 +4,7 @@
 #include "Factory/KRSwatchGroup.h"
 #include "GameFramework/GameState.h"
 #include "KRSubsystem.h"
+#include "Misc/DateTime.h"
 #include "Player/KRPlayerSettings.h"
 #include "Save/KRSaveInterface.h"
 #include "UObject/SoftObjectPtr.h"
