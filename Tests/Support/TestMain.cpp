@@ -36,7 +36,7 @@ int main(int argc, char** argv)
 
 	// What the test framework has left of the arguments, such as "-hours=24", is for the tests.
 	int Result = GEngineLoop.PreInit(*(TEXT("Tests ") + FCommandLine::BuildFromArgV(nullptr, argc, argv, nullptr)));
-	// Without "-log", warnings and errors are printed, but not while a test gathers them in FLogLines.
+	// "-log" prints the whole log. Otherwise, warnings and errors are printed, unless a test gathers them with FLogLines.
 	const TUniquePtr<FTerminal> Terminal(FParse::Param(FCommandLine::Get(), TEXT("log")) ? new FTerminal(ELogVerbosity::Log) : nullptr);
 	if (Result == 0 && GEngineLoop.InitEngine())
 	{
