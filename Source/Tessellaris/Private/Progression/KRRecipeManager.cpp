@@ -3,11 +3,11 @@
 #include "Buildables/KRBuildable.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/ProgressionHelpers.h"
 #include "Resources/KRBuildingDescriptor.h"
-#include "TimerManager.h"
 #include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRRecipeManager )
@@ -32,14 +32,9 @@ void AKRRecipeManager::BeginPlay()
 
 void AKRRecipeManager::OnSubsystemsValid()
 {
-	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( !GameState || !GameState->AreClientSubsystemsValid() )
+	if( HasAuthority() )
 	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRRecipeManager::OnSubsystemsValid );
-	}
-	else if( HasAuthority() )
-	{
-		PopulateAllRecipesList();
+		UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems ) { PopulateAllRecipesList(); } );
 	}
 }
 
