@@ -52,11 +52,9 @@ void FFootstepEffect::Reset()
 
 bool AKRCharacterBase::TraceForGround( FVector traceStart, FVector traceEnd, FHitResult& out_hitResult, float& out_waterDepth )
 {
-	check( IsInGameThread() );
-	static TArray<FHitResult> Hits; // All characters share this buffer, so that a step allocates nothing.
-
 	FCollisionQueryParams Params( TEXT( "Footstep" ), false, this );
 	Params.bReturnPhysicalMaterial = true;
+	TArray<FHitResult> Hits;
 	const bool FoundGround = GetWorld()->LineTraceMultiByChannel( Hits, traceStart, traceEnd, ECC_Camera, Params );
 
 	out_waterDepth = -1.f;

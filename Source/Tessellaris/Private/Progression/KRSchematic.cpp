@@ -24,8 +24,13 @@ namespace
 		return FindDescriptor<UKRSchematic, EMissingClass::Warns>( inClass, accessor );
 	}
 
-	const UWorld* FindFirstGameWorld()
+	/** Returns the world that ticks, since a price is asked for without one. Between frames, it may be another world of the process. */
+	const UWorld* FindTickingWorld()
 	{
+		if( GWorld && GWorld->IsGameWorld() )
+		{
+			return GWorld;
+		}
 		for( const FWorldContext& Context : GEngine->GetWorldContexts() )
 		{
 			if( Context.World() && Context.World()->IsGameWorld() )
@@ -126,7 +131,7 @@ void UKRSchematic::GetSubCategories( TSubclassOf<UKRSchematic> inClass, TArray<T
 TArray<FItemAmount> UKRSchematic::GetCost( TSubclassOf<UKRSchematic> inClass )
 {
 	const UKRSchematic* const Schematic = FindSchematicDefaults( inClass, TEXT( "KRSchematic::GetCost" ) );
-	return Schematic && !KRProgression::AreUnlocksFree( FindFirstGameWorld() ) ? Schematic->mCost : TArray<FItemAmount>();
+	return Schematic && !KRProgression::AreUnlocksFree( FindTickingWorld() ) ? Schematic->mCost : TArray<FItemAmount>();
 }
 
 TArray<UKRUnlock*> UKRSchematic::GetUnlocks( TSubclassOf<UKRSchematic> inClass )
