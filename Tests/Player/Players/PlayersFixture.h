@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Buildings.h"
+#include "Character/KRCharacterPlayer.h"
+#include "CountActors.h"
+#include "FindActor.h"
+#include "KRGameMode.h"
+#include "KRGameState.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
+#include "StateOf.h"
+
+/** The start map, and players who come and go. */
+class FPlayersFixture : public FBuildingFixture
+{
+public:
+	using EOnlineServices = UE::Online::EOnlineServices;
+
+	static void SetUpTestSuite()
+	{
+		[[maybe_unused]] static const bool bIsMounted = []
+		{
+			FPackageName::RegisterMountPoint(TEXT("/PlayerTests/"), FPaths::ProjectDir() + TEXT("Tests/Player/Players/Content/"));
+			return true;
+		}();
+	}
+
+	static AKRGameMode& ModeOf(UWorld* World) { return *World->GetAuthGameMode<AKRGameMode>(); }
+
+	static UE::Online::FAccountId Account(EOnlineServices Service, uint8 Number)
+	{
+		return UE::Online::FOnlineIdRegistryRegistry::Get().ToAccountId(Service, { Number });
+	}
+
+	/** Joins over a connection, and waits until the client has all that it will get. */
+	FTestWorld& Connect(FTestWorld& Server, const TCHAR* Name)
+	{
+		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, { .bWaitForBody = false });
+		Advance(2);
+		return Client;
+	}
+};

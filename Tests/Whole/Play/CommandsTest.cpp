@@ -1,0 +1,266 @@
+#include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePortalBase.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Creature/KRCreature.h"
+#include "Drones/KRDroneStationInfo.h"
+#include "GameFramework/PlayerController.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Narrative/KRMessage.h"
+#include "PlayFixture.h"
+#include "Ports.h"
+#include "Power/KRPowerCircuit.h"
+#include "PowerGrid.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRResearchManager.h"
+#include "Progression/KRResourceSinkSubsystem.h"
+#include "Progression/KRSchematicManager.h"
+#include "Stations.h"
+#include "TruckPaths.h"
+#include "UI/KRGameUI.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+	using testing::HasSubstr;
+
+	/** One player with empty hands at the meadow, with all milestones bought. */
+	class Commands : public FPlayFixture
+	{
+	public:
+		Commands()
+		{
+			Server = &Open(TEXT("?startloc=Meadow"));
+			Join(TEXT("Ada"));
+			AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+		}
+
+		AKRCharacterPlayer& Body() const { return *CastChecked<AKRCharacterPlayer>((*Server)->GetFirstPlayerController()->GetPawn()); }
+		std::string LastPrinted() const { return Transcript.IsEmpty() ? "" : TCHAR_TO_UTF8(*Transcript.Last()); }
+	};
+}
+
+TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
+{
+	const std::pair<const TCHAR*, const char*> Cases[] = {
+		{ TEXT("press Any"), "There is no such key." },
+		{ TEXT("hold MouseX"), "There is no such key." },
+		{ TEXT("walk to 1e400 0"), "Nothing near is named '1e400 0'." },
+		{ TEXT("wlak to 0 0"), "It fits no command" },
+		{ TEXT("craft ten Tin Plate"), "It fits no command" },
+		{ TEXT("play"), "It fits no command" },
+		{ TEXT("play Tests/Whole/Play/Endless.txt"),
+			"Endless.txt:2: 'play Tests/Whole/Play/Endless.txt' has failed. The command files play each other without end." },
+		{ TEXT("wait for it"), "'help' lists the conditions." },
+		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
+		{ TEXT("choose Castle"), "The build menu has no such recipe." },
+		{ TEXT("place 0 900 0"), "The build gun holds no hologram." },
+		{ TEXT("open"), "has nothing within reach in view" },
+		{ TEXT("take all"), "Nothing with such an inventory is open." },
+		{ TEXT("pay Haulage"), "The HUB terminal is not open." },
+		{ TEXT("play Plays/None.txt"), "The file cannot be read." },
+		{ TEXT("play Plays/FromNothing/1-Landing.txt"), "1-Landing.txt:4: 'wait until objective A Tool in Hand' has failed. The objective is 'On Your Own'." },
+	};
+	for (const auto& [Line, Reason] : Cases)
+	{
+		EXPECT_FALSE(Play({ Line, TEXT("inventory") }, 0.5f));
+		EXPECT_THAT(LastPrinted(), HasSubstr(Reason));
+		EXPECT_TRUE(Players.front().Pilot.IsIdle());
+	}
+}
+
+TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
+{
+	AKRBuildable* const Depot = SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));
+	EXPECT_FALSE(Play({ TEXT("walk to 800 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked."));
+
+	Advance(2.0);
+	const FVector Standpoint = Body().GetActorLocation();
+	Depot->Destroy();
+	Advance(2.0);
+	EXPECT_LT(FVector::Dist(Body().GetActorLocation(), Standpoint), 1.0);
+}
+
+TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
+{
+	ASSERT_TRUE(Play({ TEXT("walk to -1730 1000"), TEXT("look at Tin Ore"), TEXT("target") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Tin Ore"));
+
+	ASSERT_TRUE(Play({ TEXT("choose Smelter"), TEXT("look at 0 0 0"), TEXT("scroll 9"), TEXT("wait 0.1"), TEXT("why") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Smelter at 0 0 0, turned by 90 degrees, costs 20 Clay. It is refused: "));
+
+	Body().GetInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 20 Clay"), TEXT("wait 0.1"), TEXT("why") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built."));
+}
+
+TEST_F(Commands, APlayerChoosesAModeAndLaysARowOfFoundations)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(15, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	ASSERT_TRUE(Play({ TEXT("choose Clay Slab"), TEXT("next mode") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Mode: Row");
+	EXPECT_TRUE(Play({ TEXT("place 1200 -800 0"), TEXT("place 1200 800 0"), TEXT("wait until standing 3 Clay Slab") }));
+}
+
+TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
+{
+	const auto* const Smelter = SpawnBuilding<AKRBuildableManufacturer>(*Server, TEXT("Machines/Build_Smelter"), FVector(1000, 0, 0));
+	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("clock 50"), TEXT("close") }));
+	EXPECT_FLOAT_EQ(Smelter->GetPendingPotential(), 0.5f);
+
+	const auto* const Switch = SpawnBuilding<AKRBuildableCircuitSwitch>(*Server, TEXT("Power/Build_KnifeSwitch"), FVector(0, 1000, 0));
+	ASSERT_TRUE(Play({ TEXT("walk to Knife Switch"), TEXT("open"), TEXT("switch on") }));
+	EXPECT_TRUE(Switch->IsSwitchOn());
+
+	AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, FVector(0, 3000, 0), 10);
+	AKRBuildablePowerPole* const Load = SpawnPowerLoad(*Server, FVector(0, 4000, 0), 50);
+	Wire(Source, Load);
+	Wire(Source, Smelter);
+	Advance(1.0);
+	Load->Destroy();
+	Advance(1.0);
+	ASSERT_TRUE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
+	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("reset fuse"), TEXT("wait 0.5") }));
+	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
+}
+
+TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_StudyDesk"), FVector(1000, 0, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_Grinder"), FVector(1000, 1500, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_Kiosk"), FVector(0, 800, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
+	AKRResearchManager::Get(Server->Get())->UnlockAllResearchTrees();
+	AKRResourceSinkSubsystem::Get(Server->Get())->AddResourceSinkCoupons(2, false, ECouponSource::CS_None);
+	Body().GetInventory()->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	Advance(1.0);
+
+	ASSERT_TRUE(Play({ TEXT("walk to Study Desk"), TEXT("open"), TEXT("research Clay Samples"), TEXT("close") }));
+	EXPECT_FALSE(Play({ TEXT("open"), TEXT("research Surveyor's Satchel") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It has not been completed."));
+
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Research/Desc_MemoryReel"))));
+	ASSERT_TRUE(Play({ TEXT("read reel") }));
+	FString Offer = Transcript.Last();
+	ASSERT_TRUE(Offer.RemoveFromStart(TEXT("Ada: It offers: ")));
+	Offer = Offer.Left(Offer.Find(TEXT(", ")));
+	EXPECT_TRUE(Play({ TEXT("learn ") + Offer }));
+	EXPECT_FALSE(Play({ TEXT("learn ") + Offer }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No memory reel offers it."));
+
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Grinder"), TEXT("open"), TEXT("print 2 coupons"), TEXT("take all"), TEXT("close") }));
+	ASSERT_TRUE(
+		Play({ TEXT("walk to Kiosk"), TEXT("open"), TEXT("buy Bundle of Plates"), TEXT("take all"), TEXT("close"), TEXT("wait until carrying 50 Tin Plate") }));
+
+	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
+	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
+}
+
+TEST_F(Commands, APlayerFightsACreatureUntilOneOfTheTwoIsDead)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Weapons/Desc_Pepperpot"))));
+	Body().GetInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Weapons/Desc_GravelCharge"))));
+	EXPECT_FALSE(Play({ TEXT("fight Marsh Boar") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No creature near is named 'Marsh Boar'."));
+
+	AKRCreature* const Boar = (*Server)->SpawnActor<AKRCreature>(LoadContentClass(TEXT("Map/Char_MarshBoar")), FTransform(FVector(1500, 0, 100)));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 100 Gravel Charge"), TEXT("equip Pepperpot"), TEXT("fight Marsh Boar") }));
+	EXPECT_EQ(LastPrinted(), "Ada: The creature is dead.");
+	EXPECT_FALSE(IsValid(Boar) && Boar->IsAliveAndWell());
+
+	ASSERT_TRUE(Play({ TEXT("Suicide"), TEXT("wait until dead") }));
+	EXPECT_FALSE(Play({ TEXT("walk to 0 3000") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player lies dead at"));
+}
+
+TEST_F(Commands, TheHarbourMasterSpeaksOfAFinishedSkyHoistAndOfFlushedOre)
+{
+	const auto HasHeard = [this](const TCHAR* Message)
+	{
+		const UKRMessage* const Asset = LoadObject<UKRMessage>(nullptr, *(FString(TEXT("/Game/Narrative/Messages.")) + Message));
+		return UKRGameUI::GetOfLocalPlayer(Players.front().World)->GetPlayedMessages().Contains(Asset);
+	};
+	SpawnBuilding(*Server, TEXT("Buildables/Build_Outhouse"), FVector(1000, 0, 0));
+	Body().GetInventory()->AddStack(FInventoryStack(40, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	Body().GetInventory()->AddStack(FInventoryStack(60, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Tin Ore"), TEXT("choose Sky Hoist"), TEXT("place 0 -1200 0"), TEXT("wait until standing 1 Sky Hoist"),
+		TEXT("press B") }));
+	EXPECT_TRUE(AdvanceUntil([&] { return HasHeard(TEXT("Message_SkyHoist")); }, 60.0));
+
+	ASSERT_TRUE(Play({ TEXT("walk to Outhouse"), TEXT("open"), TEXT("flush") }));
+	Advance(10.0);
+	EXPECT_FALSE(HasHeard(TEXT("Message_Flush"))) << "There was nothing in it.";
+	ASSERT_TRUE(Play({ TEXT("put Tin Ore"), TEXT("flush"), TEXT("close"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
+	EXPECT_TRUE(AdvanceUntil([&] { return HasHeard(TEXT("Message_Flush")); }));
+}
+
+TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)
+{
+	ASSERT_TRUE(Play({ TEXT("mark 500 -700 Old Camp"), TEXT("highlight Old Camp"), TEXT("press N"), TEXT("wait 3"), TEXT("map") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Area: The Meadow."));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Old Camp at 500 -700, highlighted"));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Ore Node at"));
+	ASSERT_TRUE(Play({ TEXT("unmark Old Camp"), TEXT("map") }));
+	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Old Camp")));
+}
+
+TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)
+{
+	SpawnBuilding(*Server, TEXT("Drones/Build_Dovecote"), FVector(1000, 0, 0));
+	const auto* const FarPort = SpawnBuilding<AKRBuildableDroneStation>(*Server, TEXT("Drones/Build_Dovecote"), FVector(5000, 0, 0));
+	const AActor* const Gate = SpawnBuilding(*Server, TEXT("Travel/Build_MistGate"), FVector(0, 1500, 0));
+	auto* const FarGate = SpawnBuilding<AKRBuildablePortalBase>(*Server, TEXT("Travel/Build_FarGate"), FVector(0, 5000, 0));
+	IKRBuildingTagInterface::Execute_SetBuildingTag(FarPort->GetInfo(), TEXT("Far Roost"));
+	FarGate->SetPortalName(FText::FromString(TEXT("Away")));
+	GivePower(Gate);
+	Advance(1.0);
+
+	EXPECT_FALSE(Play({ TEXT("pair Roost") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No drone port has this name."));
+	EXPECT_TRUE(Play({ TEXT("walk to Dovecote"), TEXT("open"), TEXT("name Roost"), TEXT("pair Far Roost"), TEXT("unpair"), TEXT("close") }));
+	ASSERT_TRUE(Play({ TEXT("walk to Mist Gate"), TEXT("open"), TEXT("name Home") }));
+	EXPECT_FALSE(Play({ TEXT("link Away") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The other portal has no power."));
+	GivePower(FarGate);
+	Advance(1.0);
+	EXPECT_TRUE(Play({ TEXT("link Away"), TEXT("unlink") }));
+}
+
+TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
+{
+	GivePower(SpawnBuilding(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), FVector(0, 1000, 0)));
+	SpawnTruck(*Server, FVector(0, 1000, 0));
+	PlaceStation(LayTrack(*Server, FVector(4000, -5000, 0), FVector(5600, -5000, 0)), TEXT("Mill"));
+	const AKRTrain* const Train = PlaceTrain(LayTrack(*Server, FVector(-4000, -1000, 0), FVector(4000, -1000, 0)), 4000.f, TEXT("D"));
+	Advance(1.0);
+	EXPECT_FALSE(Play({ TEXT("dock") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player neither drives such a vehicle nor has such a thing open."));
+	ASSERT_TRUE(Play({ TEXT("walk to 900 1400"), TEXT("walk to 0 1400"), TEXT("look at 0 1000 100"), TEXT("press E"), TEXT("wait until driving Dray Truck"),
+		TEXT("dock"), TEXT("press E") }));
+
+	ASSERT_TRUE(Play({ TEXT("walk to 900 1400"), TEXT("walk to 900 -650"), TEXT("walk to 0 -650"), TEXT("look at 0 -1000 150"), TEXT("press E"),
+		TEXT("wait until driving Drover Engine") }));
+	ASSERT_TRUE(Play({ TEXT("name Milk Train"), TEXT("stop at Mill"), TEXT("stop at Mill"), TEXT("stop at Mill"), TEXT("go to stop 2"), TEXT("remove stop 3"),
+		TEXT("stop 2 unloads Clay"), TEXT("autopilot on"), TEXT("autopilot off"), TEXT("cancel docking") }));
+	EXPECT_EQ(Train->GetTimeTable()->GetNumStops(), 2);
+	EXPECT_EQ(Train->GetTimeTable()->GetStop(1).DockingRuleSet.UnloadFilterDescriptors.Num(), 1);
+	EXPECT_FALSE(Play({ TEXT("stop 3 for 5") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
+}
+
+TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
+{
+	for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })
+	{
+		Body().GetInventory()->AddStack(FInventoryStack(1000, LoadContentClass(Item)), true);
+	}
+	EXPECT_TRUE(Play({ TEXT("play Plays/Blueprints.txt") }));
+	const TArray<FString> Expected = { TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate."),
+		TEXT("Ada: Buildings in the designer: 0. They cost nothing."), TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate.") };
+	EXPECT_EQ(Transcript.FilterByPredicate([](const FString& Line) { return Line.Contains(TEXT("They cost")); }), Expected);
+}
