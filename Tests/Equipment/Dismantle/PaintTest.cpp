@@ -403,7 +403,7 @@ TEST_F(Painting, AGuestWhoStopsPaintingLeavesThePreviewOfTheHost)
 TEST_F(Painting, ACallToPaintIsObeyedOnlyIfPrimaryFireWouldDoTheSame)
 {
 	FWorker& Ada = Hire();
-	const AKRBuildable* const Bollard = Put(TEXT("AdobeBollard"), 0);
+	AKRBuildable* const Bollard = Put(TEXT("AdobeBollard"), 0);
 	Put(TEXT("AdobeBollard"), 1);
 	Choose(Ada, TEXT("Swatch_Slot3"));
 	Aim(Ada, 0);
