@@ -3,6 +3,7 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "SetValue.h"
 
 /** Gives a world a blueprint that has no files. */
@@ -22,7 +23,4 @@ inline UKRBlueprintDescriptor* AddBlueprint(UWorld* World, const TCHAR* Name, co
 }
 
 /** Moves a building that has begun play into a designer, or with null out of it. */
-inline void MoveIntoDesigner(AKRBuildable* Building, AKRBuildableBlueprintDesigner* Designer)
-{
-	SetValue<TObjectPtr<AKRBuildableBlueprintDesigner>>(Building, TEXT("mBlueprintDesigner"), Designer);
-}
+inline void MoveIntoDesigner(AKRBuildable* Building, AKRBuildableBlueprintDesigner* Designer) { SetValue(Building, TEXT("mBlueprintDesigner"), Designer); }

@@ -27,5 +27,7 @@ inline UClass* MakeContentClass(
 		FString Error;
 		EXPECT_TRUE(Builder.AddFunction(Answer.Event, Answer.Body, Error)) << testing::PrintToString(Error);
 	}
-	return Builder.Finish();
+	UClass* const Class = Builder.Finish();
+	Class->AddToRoot();
+	return Class;
 }

@@ -11,6 +11,7 @@
 #include "KRGameRulesSubsystem.h"
 #include "KRLogCategories.h"
 #include "KRSubsystemClasses.h"
+#include "KRWhenReady.h"
 #include "Map/KRIconDatabaseSubsystem.h"
 #include "Map/KRMapManager.h"
 #include "Map/KRScannableSubsystem.h"
@@ -32,7 +33,6 @@
 #include "Signs/KRSignSubsystem.h"
 #include "SpawnSubsystem.h"
 #include "Tests/KRTestManager.h"
-#include "TimerManager.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "World/KREventSubsystem.h"
 #include "World/KRRadioactivitySubsystem.h"
@@ -134,16 +134,10 @@ bool AKRGameState::AreClientSubsystemsValid() const
 
 void AKRGameState::CheckClientSubsystemsValid()
 {
-	if( HasAuthority() )
+	if( !HasAuthority() )
 	{
-		return;
+		UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems ) { mOnClientSubsystemsValid.Broadcast(); } );
 	}
-	if( AreClientSubsystemsValid() )
-	{
-		mOnClientSubsystemsValid.Broadcast();
-		return;
-	}
-	GetWorld()->GetTimerManager().SetTimerForNextTick( this, &AKRGameState::CheckClientSubsystemsValid );
 }
 
 void AKRGameState::OnRep_RecipeManager()

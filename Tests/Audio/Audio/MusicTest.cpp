@@ -91,7 +91,7 @@ TEST_F(Music, KnowsTheAreasOfTheLocalPlayerAndItsAssets)
 	{
 		Controller->GetPawn()->TeleportTo(Place, FRotator::ZeroRotator);
 		Advance(2.5, 0.1f);
-		return *Manager->GetClass()->FindPropertyByName(TEXT("mHasPlayerAlreadyVisitedArea"))->ContainerPtrToValuePtr<bool>(Manager);
+		return bool(ValueOf<bool>(Manager, TEXT("mHasPlayerAlreadyVisitedArea")));
 	};
 	const FVector Meadow(0, 0, 200), Shore(30000, 20000, 200);
 	EXPECT_FALSE(WasVisitedBefore(Meadow));

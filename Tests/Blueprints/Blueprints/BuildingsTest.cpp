@@ -1,6 +1,7 @@
 #include "BlueprintFixture.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableDecor.h"
+#include "Engine/LevelStreaming.h"
 #include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
@@ -47,6 +48,33 @@ TEST_F(BlueprintBuildings, ACopyOfAClearedReferenceDoesNotGetTheDefaultOfItsClas
 
 	ASSERT_TRUE(Save(World, TEXT("Urn"), { Urn }));
 	EXPECT_FALSE(CastChecked<AKRBuildableDecor>(Place(World, TEXT("Urn"), FTransform::Identity)[0])->GetDecorMesh());
+}
+
+TEST_F(BlueprintBuildings, ACopyIsLinkedWholeAlsoWhenALevelStreamsInMeanwhile)
+{
+	FTestWorld& Site = OpenWorld(TEXT("/Tests/Maps/Session"));
+	AKRBuildablePowerPole* const First = SpawnPole(Site, FVector(3000, 0, 0));
+	AKRBuildablePowerPole* const Second = SpawnPole(Site, FVector(3300, 0, 0));
+	ASSERT_TRUE(Save(Site, TEXT("Pair"), { First, Second, Wire(First, Second) }));
+
+	ULevelStreaming* const Later = Site->GetLevelStreamingForPackageName(TEXT("/Tests/Maps/SessionLater"));
+	int32 NumSpawned = 0;
+	const FDelegateHandle Handler = Site->AddOnActorSpawnedHandler(FOnActorSpawned::FDelegate::CreateLambda(
+		[&](AActor*)
+		{
+			if (++NumSpawned == 3)
+			{
+				Later->SetShouldBeLoaded(true);
+				Later->SetShouldBeVisible(true);
+				Site->BlockTillLevelStreamingCompleted();
+			}
+		}));
+	const TArray<AKRBuildable*> Copy = FBlueprintFixture::Place(Site, TEXT("Pair"), FTransform(FVector(0, 3000, 0)));
+	Site->RemoveOnActorSpawnedHandler(Handler);
+	EXPECT_TRUE(Later->IsLevelVisible());
+	ASSERT_EQ(Copy.Num(), 3);
+	EXPECT_EQ(GetSocket(Copy[0])->GetNumConnections(), 1);
+	EXPECT_EQ(GetSocket(Copy[1])->GetNumConnections(), 1);
 }
 
 TEST_F(BlueprintBuildings, APreviewNeverPlaysAndReplacesTheLastOne)

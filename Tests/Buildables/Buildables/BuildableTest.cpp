@@ -23,6 +23,7 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
+#include "SetValue.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/StrongObjectPtr.h"
 
@@ -350,7 +351,7 @@ TEST_F(Buildable, BlueprintKeepsOnlyLinksThatStayInTheDesignerAndPointBack)
 		{
 			if (!Case.bPointsBack)
 			{
-				FindFProperty<FObjectProperty>(Partner->GetClass(), TEXT("mConnectedComponent"))->SetObjectPropertyValue_InContainer(Partner, nullptr);
+				SetValue(Partner, TEXT("mConnectedComponent"), nullptr);
 			}
 		}
 

@@ -3,6 +3,7 @@
 #include "MachineFixture.h"
 #include "Pipes.h"
 #include "PowerGrid.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 using Production = FMachineFixture;
@@ -138,7 +139,7 @@ TEST_F(Production, MakesNothingOfARecipeWithoutDuration)
 {
 	FTestWorld& World = Open();
 	UClass* const Recipe = LoadMachineClass(TEXT("Recipe_TinCan"));
-	*Recipe->FindPropertyByName(TEXT("mManufactoringDuration"))->ContainerPtrToValuePtr<float>(ChangeDefaults<UKRRecipe>(Recipe)) = 0.f;
+	SetValue(ChangeDefaults<UKRRecipe>(Recipe), TEXT("mManufactoringDuration"), 0.f);
 	AKRBuildableManufacturer* const Roller = SpawnMachine(World, TEXT("Build_Roller"), TEXT("Recipe_TinCan"));
 	Add(Roller->GetInputInventory(), Plate, 10);
 	const FLogLines Log;
@@ -247,8 +248,8 @@ TEST_F(Production, MovesSavedBoostShardsBehindNewOverclockSlots)
 	UnlockShards(World);
 	const auto GiveOneOverclockSlot = [](AKRBuildableManufacturer& Machine)
 	{
-		Machine.GetClass()->FindPropertyByName(TEXT("mPotentialShardSlots"))->ContainerPtrToValuePtr<int32>(&Machine)[0] = 1;
-		Machine.GetClass()->FindPropertyByName(TEXT("mOverridePotentialShardSlots"))->ContainerPtrToValuePtr<bool>(&Machine)[0] = true;
+		SetValue(&Machine, TEXT("mPotentialShardSlots"), 1);
+		SetValue(&Machine, TEXT("mOverridePotentialShardSlots"), true);
 	};
 	AKRBuildableManufacturer* Roller = SpawnBuilding<AKRBuildableManufacturer>(World, TEXT("Machines/Build_Roller"), Here, GiveOneOverclockSlot);
 	ASSERT_EQ(Roller->GetPotentialInventory()->GetSizeLinear(), 2);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Player/KRPlayerController.h"
-#include "UObject/UnrealType.h"
+#include "ValueOf.h"
 #include "Shooter.generated.h"
 
 /** A player who notes the hit feedback that the server sends to him. */
@@ -15,7 +15,7 @@ public:
 	{
 		if (Function->GetFName() == TEXT("Client_NotifyHitFeedback"))
 		{
-			Feedback.Add(*Function->FindPropertyByName(TEXT("feedbackType"))->ContainerPtrToValuePtr<EHitFeedbackType>(Parms));
+			Feedback.Add(ValueOf<EHitFeedbackType>(Function, Parms, TEXT("feedbackType")));
 		}
 		else
 		{

@@ -19,6 +19,7 @@
 #include "GameFramework/PlayerController.h"
 #include "KRSubsystemClasses.h"
 #include "Lifts.h"
+#include "SetValue.h"
 #include "World/KRRadioactivitySubsystem.h"
 
 namespace
@@ -438,7 +439,7 @@ TEST_F(ConveyorItems, ConveyorsInADesignerAreNotDrawn)
 
 TEST_F(ConveyorItems, ItemsWithoutAMeshAndChainsWithoutLengthAreSkipped)
 {
-	ChangeDefaults<UKRItemDescriptor>(Clay())->GetClass()->FindPropertyByName(TEXT("mConveyorMesh"))->ClearValue_InContainer(Clay()->GetDefaultObject());
+	SetValue(ChangeDefaults<UKRItemDescriptor>(Clay()), TEXT("mConveyorMesh"), nullptr);
 	FTestWorld& World = OpenWithPlayer();
 	FTestWorld& OtherWorld = OpenWithPlayer();
 	AKRConveyorItemSubsystem* const Subsystem = SpawnItemSubsystem(World);

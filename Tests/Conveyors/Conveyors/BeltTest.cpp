@@ -15,6 +15,7 @@
 #include "NetworkAudit.h"
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 #include <algorithm>
@@ -134,8 +135,7 @@ TEST_F(ConveyorBelt, APointThatIsNotFiniteGivesTheDefaultShape)
 TEST_F(ConveyorBelt, PaintAndSkinsLeaveTheShapeOfThePiecesAlone)
 {
 	AKRBuildableConveyorBelt* const Belt = SpawnBend(Open());
-	FindFProperty<FObjectPropertyBase>(Belt->GetClass(), TEXT("mFactorySkinClass"))
-		->SetObjectPropertyValue_InContainer(Belt, LoadContentClass(TEXT("Buildables/Skins_Stilthouse")));
+	SetValue(Belt, TEXT("mFactorySkinClass"), LoadContentClass(TEXT("Buildables/Skins_Stilthouse")));
 	const auto GetShapes = [Belt]
 	{
 		std::vector<float> Floats;

@@ -14,6 +14,7 @@
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerController.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 #include <algorithm>
@@ -410,7 +411,7 @@ TEST_F(ChainReplication, ABeltTooSlowForARingIsStillFollowed)
 {
 	FTestWorld& Server = Open();
 	UClass* const Class = LoadContentClass(SlowBelt);
-	*FindFProperty<FFloatProperty>(Class, TEXT("mSpeed"))->ContainerPtrToValuePtr<float>(ChangeDefaults<AKRBuildableConveyorBelt>(Class)) = 2.f;
+	SetValue(ChangeDefaults<AKRBuildableConveyorBelt>(Class), TEXT("mSpeed"), 2.f);
 	const FLine Line = SpawnIdleLine(Server, SlowBelt, { 1000.f });
 	Fill(Line, 5);
 	FTestWorld& Client = Join(Server);

@@ -63,7 +63,7 @@ TEST_F(AttackHits, KnockTheVictimAwayWithExactlyTheirSpeed)
 	Quieten(Victim);
 	Toughen(Victim);
 	AKRCreature* const Creature = SpawnBull(World);
-	SetValue(Creature, TEXT("mCreatureFamily"), TSubclassOf<UKRCreatureFamily>());
+	SetValue(Creature, TEXT("mCreatureFamily"), nullptr);
 	const FVector Blow(600, 0, 300);
 	for (const double Speed : { 0.0, 500.0 })
 	{
@@ -151,7 +151,7 @@ TEST_F(AttackHits, PullThrowsTheTargetToTheFeetOfTheCreature)
 	Quieten(Victim);
 	Toughen(Victim);
 	AKRCreature* const Creature = SpawnBull(World);
-	SetValue(Creature, TEXT("mCreatureFamily"), TSubclassOf<UKRCreatureFamily>());
+	SetValue(Creature, TEXT("mCreatureFamily"), nullptr);
 	Attack(Creature, TEXT("Fetch"), Victim);
 	ASSERT_TRUE(AdvanceUntil([&] { return Victim->GetCharacterMovement()->IsFalling(); }, 3.0));
 	ASSERT_TRUE(AdvanceUntil([&] { return Victim->GetCharacterMovement()->IsMovingOnGround(); }, 5.0));

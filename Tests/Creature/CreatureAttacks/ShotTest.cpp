@@ -2,14 +2,12 @@
 #include "Equipment/KRAmmoType.h"
 #include "Equipment/KRProjectile.h"
 #include "LogLines.h"
+#include "ValueOf.h"
 
 class AttackShots : public FAttackFixture
 {
 public:
-	static UKRAmmoType* GetMagazine(const UKRCreatureAction* Action)
-	{
-		return *Action->GetClass()->FindPropertyByName(TEXT("mMagazineObject"))->ContainerPtrToValuePtr<TObjectPtr<UKRAmmoType>>(Action);
-	}
+	static UKRAmmoType* GetMagazine(UKRCreatureAction* Action) { return ValueOf<TObjectPtr<UKRAmmoType>>(Action, TEXT("mMagazineObject")); }
 	static int32 CountProjectiles(UWorld* World)
 	{
 		int32 Num = 0;
@@ -31,7 +29,7 @@ TEST_F(AttackShots, HitARunningTargetOnlyIfTheyAreAimedAheadOfIt)
 		const float Health = Toughen(Victim);
 		Victim->GetCharacterMovement()->MaxWalkSpeed = 300.f;
 		AKRCreature* const Creature = SpawnBull(World);
-		SetValue(Creature, TEXT("mCreatureFamily"), TSubclassOf<UKRCreatureFamily>());
+		SetValue(Creature, TEXT("mCreatureFamily"), nullptr);
 		UKRCreatureAction* const Action = Prepare(Creature, TEXT("Spit"), Victim);
 		SetValue(Action, TEXT("mPredictTargetLocation"), bPredicts);
 		SetValue(Action, TEXT("mFiringDispersionMultiplier"), 0.f);

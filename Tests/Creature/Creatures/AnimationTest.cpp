@@ -10,12 +10,11 @@ TEST_F(CreatureAnimation, OnlyAnAlertOrFightingCreatureIsThreatened)
 	FTestWorld& World = OpenWorld(PlainMap);
 	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 10000, 0));
 	UKRCreatureAnimInstance* const Animation = NewObject<UKRCreatureAnimInstance>(Creature->GetMesh());
-	const FBoolProperty* const Threatened = FindFProperty<FBoolProperty>(Animation->GetClass(), TEXT("mIsThreatened"));
 	for (const auto& [State, bIsThreatened] : { std::pair(ECreatureState::CS_Roam, false), { ECreatureState::CS_Alert, true },
 			 { ECreatureState::CS_Investigate, false }, { ECreatureState::CS_Fight, true }, { ECreatureState::CS_Flee, false } })
 	{
 		SetValue(Creature, TEXT("mCurrentBehaviorState"), State);
 		Animation->NativeUpdateAnimation(0.1f);
-		EXPECT_EQ(Threatened->GetPropertyValue_InContainer(Animation), bIsThreatened) << int32(State);
+		EXPECT_EQ(ValueOf<bool>(Animation, TEXT("mIsThreatened")), bIsThreatened) << int32(State);
 	}
 }

@@ -9,6 +9,7 @@
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Ports.h"
+#include "ValueOf.h"
 #include "YardFixture.h"
 
 inline UClass* TinOre() { return LoadContentClass(TEXT("Items/Desc_TinOre")); }
@@ -103,13 +104,12 @@ protected:
 	{
 		const AKRBuildableDroneStation* const Goal = Drone->GetCurrentDestinationStation();
 		const bool bIsOnWayBack = Goal ? Goal == Drone->GetHomeStation() : Drone->GetDockedStation() != Drone->GetHomeStation();
-		const FDroneAction* const Action = Drone->GetRunningAction();
+		auto* const Action = const_cast<FDroneAction*>(Drone->GetRunningAction());
 		FString Phase = Action ? Action->GetActionDebugName()
 							   : FString::Printf(TEXT("Docked %d"), int32(Drone->GetDockedStation()->GetItemTransferringStage()));
 		if (Action && Action->GetActionStaticStruct() == FDroneAction_RequestDocking::StaticStruct())
 		{
-			const FProperty* const State = Action->GetActionStaticStruct()->FindPropertyByName(TEXT("mCurrentState"));
-			Phase += FString::Printf(TEXT(" %d"), int32(*State->ContainerPtrToValuePtr<EDroneDockingRequestState>(Action)));
+			Phase += FString::Printf(TEXT(" %d"), int32(ValueOf<EDroneDockingRequestState>(Action->GetActionStaticStruct(), Action, TEXT("mCurrentState"))));
 		}
 		return Phase + (bIsOnWayBack ? TEXT(" back") : TEXT(" out"));
 	}

@@ -31,12 +31,6 @@ inline FFactoryCustomizationData Looks(std::initializer_list<const TCHAR*> Names
 
 inline void Paint(AKRBuildable* Building, const FFactoryCustomizationData& Data) { IKRColorInterface::Execute_SetCustomizationData(Building, Data); }
 
-/** Returns a property that the object keeps to itself. */
-template<class T> T& FieldOf(UObject* Object, const TCHAR* Name, int32 Index = 0)
-{
-	return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object, Index);
-}
-
 inline AKRBuildable* SpawnHouse(UWorld* World, const FVector& Location = FVector::ZeroVector)
 {
 	return SpawnBuilding(World, TEXT("Buildables/Build_Stilthouse"), Location);

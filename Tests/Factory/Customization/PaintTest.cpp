@@ -2,9 +2,7 @@
 
 #include "Buildables/KRBuildableLightSource.h"
 #include "Character/KRCharacterPlayer.h"
-#include "EngineUtils.h"
 #include "Inventory/KRInventoryComponent.h"
-#include "Inventory/KRItemPickup.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "OldSaves.h"
 #include "Power/KRBuildableLightSettings.h"
@@ -15,7 +13,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
 #include "Serialization/MemoryWriter.h"
-#include "World/KRDropPod.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -236,25 +234,17 @@ TEST_F(Painting, OldSavesGiveTheRightSlotsAndSwatches)
 		const FFactoryCustomizationColorSlot Default19 = Subsystem->GetColorSlot_Data(19);
 		Subsystem->SetColorSlot_Data(3, RedOnBlue);
 		Subsystem->SetColorSlot_Data(19, RedOnBlue);
-		FieldOf<FColor>(Subsystem, TEXT("mColorSlotsPrimary"), 3) = FColor(51, 102, 255);
-		FieldOf<TArray<FLinearColor>>(Subsystem, TEXT("mColorSlotsPrimary_Linear")).Init(FromLinear, 18);
+		ValueOf<FColor>(Subsystem, TEXT("mColorSlotsPrimary"), 3) = FColor(51, 102, 255);
+		ValueOf<TArray<FLinearColor>>(Subsystem, TEXT("mColorSlotsPrimary_Linear")).Init(FromLinear, 18);
 		if (Case.Version < 26)
 		{
-			FieldOf<TArray<FFactoryCustomizationColorSlot>>(Subsystem, TEXT("mColorSlots_Data")).Empty();
+			ValueOf<TArray<FFactoryCustomizationColorSlot>>(Subsystem, TEXT("mColorSlots_Data")).Empty();
 		}
 
 		AKRBuildable* const House = SpawnHouse(Old);
 		House->GetCustomizationData_Native().SwatchDesc = nullptr;
-		FieldOf<uint8>(House, TEXT("mColorSlot")) = 3;
+		ValueOf<uint8>(House, TEXT("mColorSlot")) = 3;
 		Paint(SpawnBuilding(Old, TEXT("Buildables/Build_Pillar"), FVector(2000, 0, 0)), Looks({ TEXT("Swatch_Slot17") }));
-
-		for (AActor* const Actor : TActorRange<AActor>(Old.Get()))
-		{
-			if (Actor->IsA<AKRItemPickup>() || Actor->IsA<AKRDropPod>())
-			{
-				Actor->Destroy(); // Its items have another form in old versions, so they cannot pass for old.
-			}
-		}
 
 		FTestWorld& World = RestartAsVersion(*this, Old, Case.Version);
 		AKRBuildable* const Loaded = FindBuildingAt(World, FVector::ZeroVector);
@@ -275,7 +265,7 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 	GameState->SetDefaultSwatchForBuildableGroup(UKRSwatchGroup_Standard::StaticClass(), Look(TEXT("Swatch_Custom")));
 	EXPECT_EQ(SpawnHouse(World)->GetCustomizationData_Native().SwatchDesc.Get(), Swatch(5));
 
-	TArray<FSwatchGroupData>& Groups = FieldOf<TArray<FSwatchGroupData>>(GameState, TEXT("mSwatchGroupDatum"));
+	TArray<FSwatchGroupData>& Groups = ValueOf<TArray<FSwatchGroupData>>(GameState, TEXT("mSwatchGroupDatum"));
 	Groups[1].Swatch = Look(TEXT("Swatch_Custom"));
 	Groups[2].Swatch = nullptr; // as it loads when its class has left the content
 	const int32 Blank = Groups.AddDefaulted();

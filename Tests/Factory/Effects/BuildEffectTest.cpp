@@ -319,7 +319,7 @@ TEST_F(BuildEffect, WithoutEffectContentEverythingIsShownAtOnce)
 {
 	ChangeDefaults<UKRBuildEffectSettings>()->mDefaultBuildEffect.Reset();
 	FTestWorld& World = Open();
-	SetProperty(AKRBuildableSubsystem::Get(World.Get()), TEXT("mDefaultBuildEffect"), TEXT("None"));
+	SetValue(AKRBuildableSubsystem::Get(World.Get()), TEXT("mDefaultBuildEffect"), nullptr);
 	BuildOneOfEach(World);
 	for (const FVector& Location : { PillarAt, BeamAt, SoloAt, LegacyAt })
 	{
@@ -331,7 +331,7 @@ TEST_F(BuildEffect, WithoutEffectContentEverythingIsShownAtOnce)
 TEST_F(BuildEffect, ASkippingOrInvisibleBuildingPlaysNoEffect)
 {
 	FTestWorld& World = Open();
-	EXPECT_TRUE(IsShown(Build(World, TEXT("Pillar"), PillarAt, [](AKRBuildable& New) { SetProperty(&New, TEXT("mSkipBuildEffect"), TEXT("True")); })));
+	EXPECT_TRUE(IsShown(Build(World, TEXT("Pillar"), PillarAt, [](AKRBuildable& New) { SetValue(&New, TEXT("mSkipBuildEffect"), true); })));
 	const AKRBuildable* const Invisible = SpawnBuilding(World, TEXT("Buildables/Build_Pillar"), BeamAt,
 		[&World](AKRBuildable& New)
 		{
@@ -346,11 +346,11 @@ TEST_F(BuildEffect, TheLegacyEffectShowsWhatItHasHiddenAndLeavesNoCopies)
 {
 	FTestWorld& World = Open();
 	const AKRBuildable* const Outhouse = Build(
-		World, TEXT("Outhouse"), LegacyAt, [](AKRBuildable& New) { SetProperty(&New, TEXT("mHideOnBuildEffectStart"), TEXT("True")); });
+		World, TEXT("Outhouse"), LegacyAt, [](AKRBuildable& New) { SetValue(&New, TEXT("mHideOnBuildEffectStart"), true); });
 	const AKRBuildable* const Trestle = SpawnBuilding(World, TEXT("Conveyors/Build_Trestle"), PillarAt,
 		[&World](AKRBuildable& New)
 		{
-			SetProperty(&New, TEXT("bForceLegacyBuildEffect"), TEXT("True"));
+			SetValue(&New, TEXT("bForceLegacyBuildEffect"), true);
 			New.SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_Trestle")));
 			New.PlayBuildEffects(GetBuilder(World));
 		});
@@ -440,7 +440,7 @@ TEST_F(BuildEffect, ABeltOrAPipeWithASkinStaysHiddenDuringItsEffect)
 	const TArray<AKRBuildable*> Buildings = BuildBeltAndPipe(Open(),
 		[](AKRBuildable& New)
 		{
-			SetProperty(&New, TEXT("mFactorySkinClass"), TEXT("/Game/Buildables/Skins_Stilthouse.Skins_Stilthouse_C"));
+			SetValue(&New, TEXT("mFactorySkinClass"), LoadContentClass(TEXT("Buildables/Skins_Stilthouse")));
 			Customize(New, TEXT("Swatch_Slot0"), TEXT("Skin_Festive"));
 		});
 	for (const AKRBuildable* const Building : Buildings)
@@ -453,8 +453,7 @@ TEST_F(BuildEffect, ABeltOrAPipeWithASkinStaysHiddenDuringItsEffect)
 
 TEST_F(BuildEffect, TheLegacyEffectOfABeltOrAPipePlaysOnSegmentsAlongItsSpline)
 {
-	const TArray<AKRBuildable*> Buildings = BuildBeltAndPipe(
-		Open(), [](AKRBuildable& New) { SetProperty(&New, TEXT("bForceLegacyBuildEffect"), TEXT("True")); });
+	const TArray<AKRBuildable*> Buildings = BuildBeltAndPipe(Open(), [](AKRBuildable& New) { SetValue(&New, TEXT("bForceLegacyBuildEffect"), true); });
 	Advance(0.5);
 	for (const AKRBuildable* const Building : Buildings)
 	{

@@ -5,6 +5,7 @@
 #include "Factory/KRBuildEffectActor.h"
 #include "Lightweights.h"
 #include "Materials/MaterialInstanceDynamic.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 /** Builds with a builder, so that the effects play. */
@@ -61,11 +62,4 @@ public:
 	static float GetScalar(const UMeshComponent* Mesh, FName Name) { return GetInstance(Mesh)->K2_GetScalarParameterValue(Name); }
 
 	template<class T = UMaterialInterface> static T* LoadAsset(const TCHAR* Path) { return LoadObject<T>(nullptr, Path); }
-
-	/** Gives a reflected property a value in property text. */
-	static void SetProperty(UObject* Object, const TCHAR* Name, const TCHAR* Text)
-	{
-		const FProperty* const Property = Object->GetClass()->FindPropertyByName(Name);
-		ASSERT_TRUE(Property && Property->ImportText_InContainer(Text, Object, Object, 0));
-	}
 };

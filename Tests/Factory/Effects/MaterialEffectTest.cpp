@@ -23,7 +23,7 @@ public:
 		OwnMaterials = Mesh->GetMaterials();
 
 		Effect = NewObject<UKRMaterialEffect_Build>(Owner);
-		SetProperty(Effect, TEXT("mMaterial"), TEXT("/Game/Effects/Looks.Mat_Dissolve"));
+		SetValue(Effect, TEXT("mMaterial"), LoadAsset(TEXT("/Game/Effects/Looks.Mat_Dissolve")));
 		Effect->SetMeshes({ Mesh });
 		Effect->mOnEnded.AddLambda([this] { ++NumEnds; });
 	}
@@ -88,7 +88,7 @@ TEST_F(MaterialEffect, AMeshThatWasSwappedGetsTheMaterialsOfItsNewAsset)
 
 TEST_F(MaterialEffect, AnEffectWithoutAMaterialLeavesTheMeshesAlone)
 {
-	SetProperty(Effect, TEXT("mMaterial"), TEXT("None"));
+	SetValue(Effect, TEXT("mMaterial"), nullptr);
 	const FLogLines Log;
 	RegisterAndTick();
 	Effect->Stop();

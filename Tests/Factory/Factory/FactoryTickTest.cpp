@@ -1,6 +1,7 @@
 #include "Factory/KRFactoryTickSettings.h"
 #include "FactoryFixture.h"
 #include "Math/RandomStream.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 using FactoryTick = FFactoryFixture;
@@ -209,8 +210,7 @@ TEST_F(Registry, FindsTheBuildingsWhoseBoundsOverlapACubeWhileOthersComeAndGo)
 
 TEST_F(Registry, FindsOccludersByHorizontalDistanceInTheOrderOfTheirRegistration)
 {
-	const FBoolProperty* AffectsOcclusion = FindFProperty<FBoolProperty>(AKRBuildable::StaticClass(), TEXT("mAffectsOcclusion"));
-	const auto MakeRoof = [AffectsOcclusion](AKRBuildable& Building) { AffectsOcclusion->SetPropertyValue_InContainer(&Building, true); };
+	const auto MakeRoof = [](AKRBuildable& Building) { SetValue(&Building, TEXT("mAffectsOcclusion"), true); };
 	TArray<AKRBuildable*> Roofs;
 	for (int32 Index = 0; Index < 40; ++Index)
 	{

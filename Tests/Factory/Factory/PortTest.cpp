@@ -6,6 +6,7 @@
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "Resources/KRItemDescriptor.h"
+#include "SetValue.h"
 
 using enum EFactoryConnectionDirection;
 
@@ -139,8 +140,7 @@ TEST_F(ItemPorts, DropAOneSidedLinkOfASaveOnAllPortsThatItTouches)
 	const FVector Places[] = { FVector(0, 0, 0), FVector(1000, 0, 0), FVector(2000, 0, 0) };
 	AKRBuildable* Depots[] = { SpawnDepot(Places[0]), SpawnDepot(Places[1]), SpawnDepot(Places[2]) };
 	LinkBuildings(Depots[0], Depots[1]);
-	FindFProperty<FObjectProperty>(UKRFactoryConnectionComponent::StaticClass(), TEXT("mConnectedComponent"))
-		->SetObjectPropertyValue_InContainer(GetOutput(Depots[2]), GetInput(Depots[1]));
+	SetValue(GetOutput(Depots[2]), TEXT("mConnectedComponent"), GetInput(Depots[1]));
 
 	World = &Restart(*World);
 	for (const FVector& Place : Places)

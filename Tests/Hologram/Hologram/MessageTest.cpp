@@ -315,7 +315,7 @@ TEST_F(Messages, MalformedMessagesFail)
 		[&](ACompositeHologram* Sent) { Nest(Sent, 9); },
 		[](ACompositeHologram* Sent) { SetValue(Sent, TEXT("mHologramLockLocation"), FVector(0, std::numeric_limits<double>::infinity(), 0)); },
 		[](ACompositeHologram* Sent) { Sent->Points.AddDefaulted_GetRef().Location.Z = std::numeric_limits<double>::quiet_NaN(); },
-		[](ACompositeHologram* Sent) { SetValue<UObject*>(Sent, TEXT("mSnappedBuilding"), Sent->GetOwner()); },
+		[](ACompositeHologram* Sent) { ValueOf<TObjectPtr<AKRBuildable>>(Sent, TEXT("mSnappedBuilding")) = reinterpret_cast<AKRBuildable*>(Sent->GetOwner()); },
 		[](ACompositeHologram* Sent) { Sent->Resource.SetObject(Sent->GetOwner()); },
 	};
 	for (const auto& Fault : Faults)

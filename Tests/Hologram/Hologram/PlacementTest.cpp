@@ -7,6 +7,7 @@
 #include "HAL/ThreadingBase.h"
 #include "CompositeFixture.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
+#include "Hologram/KRGenericBuildableHologram.h"
 #include "Lightweights.h"
 #include "Ports.h"
 #include "PowerGrid.h"
@@ -279,13 +280,13 @@ TEST_F(Placement, TheSnapAxisPointsOutOfEveryFace)
 	AKRHologram* const Lamp = Gun->Hold(WallLampRecipe);
 	SetValue(Lamp, TEXT("mCanSnapToFoundationFloor"), true);
 	SetValue(Lamp, TEXT("mCanSnapToFoundationCeiling"), true);
-	SetValue<uint8>(Lamp, TEXT("mBeamSnappingMode"), 3);
-	SetValue<uint8>(Lamp, TEXT("mPillarSnappingMode"), 3);
+	SetValue(Lamp, TEXT("mBeamSnappingMode"), EBeamSnappingMode::BSM_AllSides);
+	SetValue(Lamp, TEXT("mPillarSnappingMode"), EPillarSnappingMode::PSM_AllSides);
 	Lamp->SetScrollRotateValue(90);
 	const FTransform Frame(Turned, Above);
 	for (const EAxis::Type Axis : { EAxis::X, EAxis::Y, EAxis::Z })
 	{
-		SetValue<uint8>(Lamp, TEXT("mSnapAxis"), Axis);
+		SetValue<TEnumAsByte<EAxis::Type>>(Lamp, TEXT("mSnapAxis"), Axis);
 		for (const auto& Face : Faces)
 		{
 			SCOPED_TRACE(testing::Message() << "axis " << Axis << ", face " << &Face - Faces);

@@ -16,10 +16,6 @@ namespace
 	constexpr const TCHAR* RiserMode = TEXT("Pipes/BuildMode_Riser");
 	constexpr const TCHAR* Modes[] = { TEXT("Pipes/BuildMode_Auto"), TEXT("Pipes/BuildMode_Level"), TEXT("Pipes/BuildMode_Noodle"), RiserMode };
 
-	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name)
-	{
-		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
-	}
 	TArray<FSplinePointData>& PointsOf(AKRHologram* Hologram) { return ValueOf<TArray<FSplinePointData>>(Hologram, TEXT("mSplineData")); }
 
 	/** Returns the radius of the tightest bend, averaged over stretches of 75 units that begin every 5. */
@@ -247,7 +243,7 @@ TEST_F(Pipes, MixedFluidsTakenPortsAndForgedShapesAreRefused)
 	To->SetConnection(SpawnFluidSink(Server, To->GetComponentLocation()));
 	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
 
-	ValueOf<TArray<UObject*>>(Hologram, TEXT("mSnappedPassthroughs")).Pop();
+	ValueOf<TArray<TObjectPtr<AKRBuildablePassthrough>>>(Hologram, TEXT("mSnappedPassthroughs")).Pop();
 	EXPECT_EQ(Ada.Send(), TEXT("malformed"));
 }
 
@@ -483,7 +479,7 @@ TEST_F(Pipes, TwoPipesMeetInAHoleAndAnUpgradeKeepsItsPlaceWhateverTheMessageSays
 			EXPECT_TRUE(Ada.Send(Hole).Contains(TEXT("InvalidPlacement")));
 			PointsOf(Hologram).Last().Location *= 3;
 			Hologram->SetActorLocation(Site);
-			ValueOf<TArray<UObject*>>(Hologram, TEXT("mSnappedPassthroughs"))[1] = nullptr;
+			ValueOf<TArray<TObjectPtr<AKRBuildablePassthrough>>>(Hologram, TEXT("mSnappedPassthroughs"))[1] = nullptr;
 			SetValue<UObject*>(Hologram, TEXT("mSnappedConnectionComponents"), nullptr);
 		}
 

@@ -3,6 +3,7 @@
 #include "Components/SplineMeshComponent.h"
 #include "Math/RandomStream.h"
 #include "RailBuilders.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -15,11 +16,6 @@ namespace
 		Hit.Normal = Hit.ImpactNormal = FRotator(Slope, 0, 0).RotateVector(FVector::UpVector);
 		Hit.TraceStart = Location + FVector(0, 0, 1000);
 		return Hit;
-	}
-
-	template<class T> const T* FindValue(UObject* Object, const TCHAR* Name)
-	{
-		return Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
 	}
 
 	class Tracks : public FRailBuilders
@@ -169,7 +165,7 @@ TEST_F(Tracks, GuideLinesKeepATrackStraightBehindAnother)
 	LayTrack(Server, Site - FVector(2000, 0, 0), Site);
 	Replicate();
 	Place(HitOn(Site), HitOn(Site + FVector(4000, 700, 300)), true);
-	const TArray<FSplinePointData>& Points = *FindValue<TArray<FSplinePointData>>(Ada.GetHologram(), TEXT("mSplineData"));
+	const TArray<FSplinePointData>& Points = ValueOf<TArray<FSplinePointData>>(Ada.GetHologram(), TEXT("mSplineData"));
 	EXPECT_TRUE(IsNear(Points[1].Location, FVector(4000, 0, 300)));
 }
 

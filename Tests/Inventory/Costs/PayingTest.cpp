@@ -9,6 +9,7 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "ShoppingList/KRShoppingListObject.h"
 #include "UObject/UnrealType.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -280,8 +281,7 @@ TEST_F(FPayingTest, ShoppingListFollowsBlueprintsAndCoalescesItsBroadcasts)
 TEST_F(FPayingTest, ShoppingListCannotBeFloodedWithBlueprintNames)
 {
 	UKRShoppingListComponent* List = UKRShoppingListComponent::GetShoppingListComponent(Open().Join());
-	const FProperty* const Property = List->GetClass()->FindPropertyByName(TEXT("mShoppingListBlueprints"));
-	const auto& Entries = *Property->ContainerPtrToValuePtr<TArray<FShoppingListBlueprintEntry>>(List);
+	const auto& Entries = ValueOf<TArray<FShoppingListBlueprintEntry>>(List, TEXT("mShoppingListBlueprints"));
 
 	List->Server_SetNumBlueprintsInShoppingList(FString::ChrN(UKRBlueprintDescriptor::MaxNameLength + 1, TEXT('x')), 1);
 	EXPECT_TRUE(Entries.IsEmpty());

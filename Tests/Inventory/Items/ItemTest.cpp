@@ -17,6 +17,7 @@
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
+#include "SetValue.h"
 #include "UObject/Package.h"
 
 using FItems = FItemFixture;
@@ -196,9 +197,8 @@ TEST_F(FItems, CategoriesSortByPriorityThenName)
 	{
 		UKRCategory* Category = NewObject<UKRItemCategory>(
 			GetTransientPackage(), LoadClass<UKRItemCategory>(nullptr, TEXT("/Game/Items/Category_Raw.Category_Raw_C")));
-		const FString Text = FString::Printf(TEXT("INVTEXT(\"%s\")"), Name);
-		Category->GetClass()->FindPropertyByName(TEXT("mDisplayName"))->ImportText_InContainer(*Text, Category, Category, 0);
-		Category->GetClass()->FindPropertyByName(TEXT("mMenuPriority"))->ImportText_InContainer(*FString::SanitizeFloat(Priority), Category, Category, 0);
+		SetValue(Category, TEXT("mDisplayName"), FText::FromString(Name));
+		SetValue(Category, TEXT("mMenuPriority"), Priority);
 		Categories.Append({ Category, nullptr });
 	}
 	UKRCategory::SortInstancesByMenuPriority(Categories);

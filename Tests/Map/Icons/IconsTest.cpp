@@ -2,6 +2,7 @@
 #include "Engine/Texture2D.h"
 #include "Map/KRIconDatabaseSubsystem.h"
 #include "Resources/KRItemDescriptor.h"
+#include "SetValue.h"
 #include "UObject/Package.h"
 #include "UObject/UnrealType.h"
 
@@ -49,9 +50,7 @@ TEST_F(Icons, ASaveKeepsItsOrderOfLibrariesAndGetsTheNewOnesBehindThem)
 {
 	FTestWorld& Old = Open();
 	AKRIconDatabaseSubsystem* const Saved = AKRIconDatabaseSubsystem::Get(Old.Get());
-	auto& Libraries =
-		*FindFProperty<FProperty>(Saved->GetClass(), TEXT("mGlobalIconLibraries"))->ContainerPtrToValuePtr<TArray<TSoftObjectPtr<UKRIconLibrary>>>(Saved);
-	Libraries[0] = FSoftObjectPath(TEXT("/Game/Gone.Gone"));
+	ValueOf<TArray<TSoftObjectPtr<UKRIconLibrary>>>(Saved, TEXT("mGlobalIconLibraries"))[0] = FSoftObjectPath(TEXT("/Game/Gone.Gone"));
 
 	FTestWorld& Server = Restart(Old);
 	FTestWorld& Client = OpenClient(Server);
@@ -67,7 +66,7 @@ TEST_F(Icons, CompilingAddsEachImageOnceKeepsItsNumberAndHidesItemsThatAreGone)
 {
 	UClass* const Plate = LoadContentClass(TEXT("Items/Desc_TinPlate"));
 	UKRItemDescriptor* const PlateDefaults = ChangeDefaults<UKRItemDescriptor>(Plate);
-	FindFProperty<FObjectPropertyBase>(Plate, TEXT("mPersistentBigIcon"))->SetObjectPropertyValue_InContainer(PlateDefaults, Image(TEXT("Icon_TinPlate")));
+	SetValue(PlateDefaults, TEXT("mPersistentBigIcon"), Image(TEXT("Icon_TinPlate")));
 
 	UKRIconLibrary* const Library = NewObject<UKRIconLibrary>(Image(TEXT("Icon_Clay"))->GetOutermost());
 	Library->mIconData.Add({ .ID = 7, .ItemDescriptor = TSoftClassPtr<UKRItemDescriptor>(FSoftObjectPath(TEXT("/Game/Gone.Gone_C"))) });

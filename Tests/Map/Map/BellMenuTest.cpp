@@ -11,10 +11,7 @@ namespace
 	class BellMenus : public FHandsFixture
 	{
 	public:
-		static UKRInteractWidget* GetMenu(AKRObjectScanner* Bell)
-		{
-			return *Bell->GetClass()->FindPropertyByName(TEXT("mScannerMenuWidget"))->ContainerPtrToValuePtr<TObjectPtr<UKRInteractWidget>>(Bell);
-		}
+		static UKRInteractWidget* GetMenu(AKRObjectScanner* Bell) { return ValueOf<TObjectPtr<UKRInteractWidget>>(Bell, TEXT("mScannerMenuWidget")); }
 	};
 }
 

@@ -8,6 +8,7 @@
 #include "Progression/KRUnlockSubsystem.h"
 #include "Representation/KRRadarTowerRepresentation.h"
 #include "Resources/KRResourceDeposit.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -75,10 +76,7 @@ namespace
 			return FString::Join(Lines, TEXT(", "));
 		}
 
-		static int32 CountReveals(AKRResourceNodeBase* Node)
-		{
-			return *Node->GetClass()->FindPropertyByName(TEXT("mServerMapReveals"))->ContainerPtrToValuePtr<int32>(Node);
-		}
+		static int32 CountReveals(AKRResourceNodeBase* Node) { return ValueOf<int32>(Node, TEXT("mServerMapReveals")); }
 	};
 }
 

@@ -35,7 +35,8 @@ namespace
 			TArray<UKRResourceNodeRepresentation*> Finds;
 			for (UKRActorRepresentation* const Each : All)
 			{
-				if (UKRResourceNodeRepresentation* const Find = Cast<UKRResourceNodeRepresentation>(Each))
+				UKRResourceNodeRepresentation* const Find = Cast<UKRResourceNodeRepresentation>(Each);
+				if (Find && Find->GetShouldShowInCompass()) // The map has another one for each node.
 				{
 					Finds.Add(Find);
 				}

@@ -85,7 +85,7 @@ namespace
 	FString Export(const AKRPlayerState* State, const FSavedField& Field)
 	{
 		FString Text;
-		AKRPlayerState::StaticClass()->FindPropertyByName(Field.Name)->ExportTextItem_InContainer(Text, State, nullptr, nullptr, 0);
+		PropertyOf(AKRPlayerState::StaticClass(), Field.Name).ExportTextItem_InContainer(Text, State, nullptr, nullptr, 0);
 		return Text;
 	}
 
@@ -129,7 +129,7 @@ TEST_F(PlayerState, EverySavedFieldSurvivesLeavingAndARestartAndReachesOnlyThose
 	{
 		if (Field.Value)
 		{
-			ASSERT_TRUE(First->GetClass()->FindPropertyByName(Field.Name)->ImportText_InContainer(Field.Value, First, First, 0)) << &Field - SavedFields;
+			ASSERT_TRUE(PropertyOf(First->GetClass(), Field.Name).ImportText_InContainer(Field.Value, First, First, 0)) << &Field - SavedFields;
 			Expected.Add(Field.Name, Export(First, Field));
 		}
 	}

@@ -17,6 +17,7 @@
 #include "Power/KRPriorityPowerSwitchInfo.h"
 #include "PowerFixture.h"
 #include "Serialization/MemoryReader.h"
+#include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
 
 using Power = FPowerFixture;
@@ -168,7 +169,7 @@ TEST_F(Power, PinsTheOverloadAndFreezesTheGraphUntilTheCheatResetsTheFuse)
 	ASSERT_EQ(Consumed.Num(), 60);
 	EXPECT_EQ(Consumed.FindLast(7.f), 55) << "The fuse blew at 0.5 s, so the pinned point at 1 s is followed only by those at 2 to 5 s.";
 
-	Field<bool>((*World)->GetGameState(), TEXT("mCheatNoPower")) = true;
+	SetValue((*World)->GetGameState(), TEXT("mCheatNoPower"), true);
 	Tick();
 	EXPECT_TRUE(GetPowerInfo(User)->HasPower());
 }

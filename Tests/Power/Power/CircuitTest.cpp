@@ -5,6 +5,7 @@
 #include "NetworkAudit.h"
 #include "Power/KRPriorityPowerSwitchInfo.h"
 #include "PowerFixture.h"
+#include "ValueOf.h"
 
 using Circuit = FPowerFixture;
 
@@ -146,7 +147,8 @@ TEST_F(Circuit, LoadsWithoutBadMembersAndKeepsAShedSwitchOff)
 	Tag->SetBuildingTag_Implementation(TEXT("Kilns"));
 	Tag->SetHasBuildingTag_Implementation(true);
 	Tick();
-	Field<TArray<UObject*>>(Hub->GetPowerCircuit(), TEXT("mComponents")).Append({ nullptr, GetSocket(Hub), GetSocket(Heavy) });
+	ValueOf<TArray<TObjectPtr<UKRCircuitConnectionComponent>>>(Hub->GetPowerCircuit(), TEXT("mComponents"))
+		.Append({ nullptr, GetSocket(Hub), GetSocket(Heavy) });
 	const FVector HubPlace = Hub->GetActorLocation(), LampPlace = Lamp->GetActorLocation(), HeavyPlace = Heavy->GetActorLocation();
 
 	const FLogLines Log;

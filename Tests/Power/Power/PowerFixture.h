@@ -28,12 +28,6 @@ protected:
 		return Switch;
 	}
 
-	/** Returns a property that has no setter. */
-	template<class T> static T& Field(UObject* Object, const TCHAR* Name)
-	{
-		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
-	}
-
 	FTestWorld* World = &Open();
 	int32 NumPlaces = 0;
 };

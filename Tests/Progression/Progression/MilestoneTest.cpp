@@ -8,6 +8,7 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "ProgressionFixture.h"
 #include "Settings/KRAdvancedGameSettings.h"
+#include "SetValue.h"
 #include "UObject/Package.h"
 #include "UObject/UnrealType.h"
 
@@ -47,7 +48,7 @@ TEST_F(FMilestoneTest, ShipStaysWhenItsMilestoneCannotBeGranted)
 	AKRSchematicManager& Manager = SchematicsOf(OpenGame());
 	Manager.SetActiveSchematic(Haulage);
 	Manager.PayOffOnSchematic(Haulage, UKRSchematic::GetCost(Haulage));
-	Member<int32>(&Manager, TEXT("mMaxAllowedTechTier")) = 0;
+	ValueOf<int32>(&Manager, TEXT("mMaxAllowedTechTier")) = 0;
 
 	Manager.LaunchShip(nullptr);
 	EXPECT_TRUE(Manager.IsShipAtTradingPost());
@@ -166,7 +167,7 @@ TEST_F(FMilestoneTest, GrantsAreRefusedOrRecordedByKind)
 	FTestWorld& World = OpenGame();
 	APlayerController* const Player = World.Join(TEXT("?Name=Ada"));
 	AKRSchematicManager& Manager = SchematicsOf(World);
-	Member<int32>(&Manager, TEXT("mMaxAllowedTechTier")) = 3;
+	ValueOf<int32>(&Manager, TEXT("mMaxAllowedTechTier")) = 3;
 
 	const struct
 	{
@@ -257,7 +258,7 @@ TEST_F(FMilestoneTest, DependenciesAnswerWithAndWithoutTheirSubsystem)
 		{
 			FString Name, Value;
 			Assignment.Split(TEXT("="), &Name, &Value);
-			ASSERT_TRUE(Class->FindPropertyByName(*Name)->ImportText_InContainer(*Value, Dependency, Dependency, 0));
+			ASSERT_TRUE(PropertyOf(Class, *Name).ImportText_InContainer(*Value, Dependency, Dependency, 0));
 		}
 		EXPECT_EQ(Dependency->AreDependenciesMet(World.Get()), Case.bInWorld);
 		EXPECT_EQ(Dependency->AreDependenciesMet(nullptr), Case.bWithoutWorld);
@@ -267,11 +268,9 @@ TEST_F(FMilestoneTest, DependenciesAnswerWithAndWithoutTheirSubsystem)
 TEST_F(FMilestoneTest, MessageDependenciesAskWhatThePlayerHasHeard)
 {
 	AKRPlayerState* const Player = OpenGame().Join()->GetPlayerState<AKRPlayerState>();
-	const auto MessagesOf = [](UObject* Object, const TCHAR* Name) -> auto&
-	{ return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRMessage>>>(Object); };
 	UKRMessage* const Heard = NewObject<UKRMessage>();
 	UKRMessage* const Unheard = NewObject<UKRMessage>();
-	MessagesOf(Player, TEXT("mPlayedMessages")).Add(Heard);
+	ValueOf<TArray<TObjectPtr<UKRMessage>>>(Player, TEXT("mPlayedMessages")).Add(Heard);
 
 	const struct
 	{
@@ -284,9 +283,8 @@ TEST_F(FMilestoneTest, MessageDependenciesAskWhatThePlayerHasHeard)
 		SCOPED_TRACE(&Case - Cases);
 		const auto IsMet = [&](UKRMessagePlayedDependency* Dependency)
 		{
-			MessagesOf(Dependency, TEXT("mMessages")) = Case.Messages;
-			FindFProperty<FBoolProperty>(Dependency->GetClass(), TEXT("mRequireAllMessagesToBePlayed"))
-				->SetPropertyValue_InContainer(Dependency, Case.bRequireAll);
+			SetValue(Dependency, TEXT("mMessages"), Case.Messages);
+			SetValue(Dependency, TEXT("mRequireAllMessagesToBePlayed"), Case.bRequireAll);
 			return Dependency->ArePlayerSpecificDependenciesMet(Player);
 		};
 		EXPECT_EQ(IsMet(NewObject<UKRMessagePlayedDependency>()), Case.bPlayed);

@@ -12,12 +12,9 @@
 #include "Progression/KRUnlockSubsystem.h"
 #include "ProgressionCalls.h"
 #include "UObject/StrongObjectPtr.h"
-#include "UObject/UnrealType.h"
+#include "ValueOf.h"
 
 using FSchematicClass = TSubclassOf<UKRSchematic>;
-
-/** Returns a reflected member that its class keeps private. */
-template<class T> T& Member(UObject* Object, const TCHAR* Name) { return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object); }
 
 /** The start map with the sample's schematics, and the tutorial skipped. */
 class FProgressionFixture : public FBuildingFixture

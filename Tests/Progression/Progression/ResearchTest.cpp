@@ -29,7 +29,7 @@ public:
 	~FResearchTest() override { NetSockets::SetLocalConditions({}); }
 
 	static AKRResearchManager& ResearchOf(UWorld* World) { return *AKRResearchManager::Get(World); }
-	static TArray<FHardDriveData>& RecordsOf(UWorld* World) { return Member<TArray<FHardDriveData>>(&ResearchOf(World), TEXT("mUnclaimedHardDriveData")); }
+	static TArray<FHardDriveData>& RecordsOf(UWorld* World) { return ValueOf<TArray<FHardDriveData>>(&ResearchOf(World), TEXT("mUnclaimedHardDriveData")); }
 	static UKRInventoryComponent& InventoryOf(const APlayerController* Player) { return *CharacterOf(Player)->GetInventory(); }
 	static AKRPlayerController* LocalPlayerOf(FTestWorld& Client) { return CastChecked<AKRPlayerController>(Client.GetPlayer()); }
 
@@ -152,7 +152,7 @@ TEST_F(FResearchTest, TheGameRuleUnlocksOnlyTheTreesThatAreInSeason)
 	EXPECT_TRUE(ResearchOf(World).IsResesearchTreeUnlocked(Relics));
 	EXPECT_FALSE(ResearchOf(World).IsResesearchTreeUnlocked(Midwinter));
 
-	Member<TArray<EEvents>>(AKREventSubsystem::Get(World.Get()), TEXT("mCurrentEvents")) = { EEvents::EV_Christmas };
+	ValueOf<TArray<EEvents>>(AKREventSubsystem::Get(World.Get()), TEXT("mCurrentEvents")) = { EEvents::EV_Christmas };
 	EXPECT_TRUE(ResearchOf(World).CanAddToAvailableResearchTrees(Midwinter));
 }
 
@@ -177,7 +177,7 @@ TEST_F(FResearchTest, RefusedRequestsTakeNothing)
 	Research.OnResearchTimerComplete(Satchel);
 	ExpectRefused(OldArchive, "another research waits to be claimed");
 
-	Member<bool>(&Research, TEXT("mCanConductMultipleResearch")) = true;
+	ValueOf<bool>(&Research, TEXT("mCanConductMultipleResearch")) = true;
 	ExpectRefused(Satchel, "it waits to be claimed");
 	Research.InitiateResearch(Player, OldArchive, Relics);
 	ASSERT_TRUE(Research.IsResearchBeingConducted(OldArchive));
@@ -199,9 +199,9 @@ TEST_F(FResearchTest, ASaveKeepsTheRemainingTimeAndDropsWhatIsGone)
 	Advance(70.0, 0.25f);
 	const FString HardDrives = DescribeHardDrives(*World);
 	RecordsOf(*World)[0].PendingRewards.Add(nullptr);
-	Member<TArray<FResearchData>>(&ResearchOf(*World), TEXT("mCompletedResearch")).AddDefaulted(2);
-	Member<TArray<FResearchTime>>(&ResearchOf(*World), TEXT("mOngoingResearch")).AddDefaulted();
-	Member<TArray<TSubclassOf<UKRResearchTree>>>(&ResearchOf(*World), TEXT("mUnlockedResearchTrees")) = { nullptr, Relics };
+	ValueOf<TArray<FResearchData>>(&ResearchOf(*World), TEXT("mCompletedResearch")).AddDefaulted(2);
+	ValueOf<TArray<FResearchTime>>(&ResearchOf(*World), TEXT("mOngoingResearch")).AddDefaulted();
+	ValueOf<TArray<TSubclassOf<UKRResearchTree>>>(&ResearchOf(*World), TEXT("mUnlockedResearchTrees")) = { nullptr, Relics };
 
 	const FLogLines Log;
 	World = &Restart(*World);
@@ -432,11 +432,11 @@ public:
 		{
 			Taken.Append(Record.PendingRewards);
 		}
-		for (const FResearchData& Research : Member<TArray<FResearchData>>(&ResearchOf(Server), TEXT("mCompletedResearch")))
+		for (const FResearchData& Research : ValueOf<TArray<FResearchData>>(&ResearchOf(Server), TEXT("mCompletedResearch")))
 		{
 			Taken.Append(Research.PendingRewards);
 		}
-		for (const FResearchTime& Research : Member<TArray<FResearchTime>>(&ResearchOf(Server), TEXT("mOngoingResearch")))
+		for (const FResearchTime& Research : ValueOf<TArray<FResearchTime>>(&ResearchOf(Server), TEXT("mOngoingResearch")))
 		{
 			Taken.Append(Research.ResearchData.PendingRewards);
 		}
@@ -491,7 +491,7 @@ TEST_P(FRandomResearchTest, NoAlternateIsOfferedTwiceAndEveryPaymentEndsInARewar
 	SetSeed(GetParam());
 	for (const auto& [Research, Seconds] : { std::pair(ReadReel, 1.5f), std::pair(Satchel, 2.f), std::pair(OldArchive, 3.f) })
 	{
-		Member<float>(ChangeDefaults<UKRSchematic>(Research), TEXT("mTimeToComplete")) = Seconds;
+		ValueOf<float>(ChangeDefaults<UKRSchematic>(Research), TEXT("mTimeToComplete")) = Seconds;
 	}
 	FTestWorld* Server = &OpenGame();
 	TArray<FTestWorld*> Clients = { &OpenClient(*Server, TEXT("?Name=Ada")), &OpenClient(*Server, TEXT("?Name=Ben")) };
@@ -527,7 +527,7 @@ TEST_P(FRandomResearchTest, NoAlternateIsOfferedTwiceAndEveryPaymentEndsInARewar
 	const int32 NumAlternates = PurchasedAlternatesOf(*Server).Num();
 	EXPECT_GE(NumAlternates, 2);
 	EXPECT_GE(NumAlternates, 20 - NumHeld(Reel));
-	EXPECT_EQ(NumAlternates + RecordsOf(*Server).Num(), Member<int32>(&ResearchOf(*Server), TEXT("mLastUsedHardDriveID")));
+	EXPECT_EQ(NumAlternates + RecordsOf(*Server).Num(), ValueOf<int32>(&ResearchOf(*Server), TEXT("mLastUsedHardDriveID")));
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, FRandomResearchTest, testing::Values(1, 2, 3));
@@ -556,9 +556,10 @@ TEST_F(FResearchTest, OnlyARepeatableResearchRecipeRewardsItselfAndOnlyOnce)
 	for (const auto& Case : Cases)
 	{
 		SCOPED_TRACE(&Case - Cases);
-		Member<bool>(Recipe, TEXT("mIsRepeatable")) = Case.bIsRepeatable;
-		Member<bool>(Recipe, TEXT("mRewardUsesDropPackage")) = Case.bUsesDropPackage;
-		Member<TArray<TSoftClassPtr<UKRResearchRecipe>>>(Recipe, TEXT("mUnlockedResearch")).Init(TSoftClassPtr<UKRResearchRecipe>(Class.Get()), Case.NumListed);
+		ValueOf<bool>(Recipe, TEXT("mIsRepeatable")) = Case.bIsRepeatable;
+		ValueOf<bool>(Recipe, TEXT("mRewardUsesDropPackage")) = Case.bUsesDropPackage;
+		ValueOf<TArray<TSoftClassPtr<UKRResearchRecipe>>>(Recipe, TEXT("mUnlockedResearch"))
+			.Init(TSoftClassPtr<UKRResearchRecipe>(Class.Get()), Case.NumListed);
 		const FResearchRecipeReward Reward = UKRResearchRecipe::GetResearcResults(Class);
 		EXPECT_EQ(Reward.ResearchRecipes.Num(), Case.NumRewarded);
 		EXPECT_EQ(UKRResearchRecipe::IsValidResearchRecipeReward(Reward), Case.NumRewarded > 0);

@@ -31,10 +31,10 @@ class FOnboarding : public FTutorialFixture
 public:
 	static constexpr double LandingTime = 6.0;
 
-	static bool IsAutosaveOn(UWorld* World) { return Member<bool>(UKRSaveSession::Get(World), TEXT("mAutosaveEnabled")); }
+	static bool IsAutosaveOn(UWorld* World) { return ValueOf<bool>(UKRSaveSession::Get(World), TEXT("mAutosaveEnabled")); }
 
 	/** Returns the item that the onboarding asks the player to equip. */
-	static UClass* ToolOf(UWorld* World) { return Member<TSubclassOf<UKRItemDescriptor>>(&TutorialOf(World), TEXT("mStunSpearItemClass")); }
+	static UClass* ToolOf(UWorld* World) { return ValueOf<TSubclassOf<UKRItemDescriptor>>(&TutorialOf(World), TEXT("mStunSpearItemClass")); }
 
 	/** Returns the inputs that the onboarding needs and the player may use: Jump, Inventory, Dismantle, Use, Build gun. */
 	static FString OpenInputsOf(const FTestWorld& World)
@@ -431,7 +431,7 @@ TEST_F(FOnboarding, LoadingRepairsTheLevelAndConvertsTheOlderTutorial)
 	World = &Restart(*World);
 	EXPECT_EQ(StepOf(*World), TEXT("Step_HubUpgrade2"));
 	EXPECT_EQ(TutorialOf(*World).GetTradingPostLevel(), 6);
-	EXPECT_EQ(Member<EIntroTutorialSteps>(&TutorialOf(*World), TEXT("mPendingTutorial")), EIntroTutorialSteps::ITS_DEPRECATED);
+	EXPECT_EQ(ValueOf<EIntroTutorialSteps>(&TutorialOf(*World), TEXT("mPendingTutorial")), EIntroTutorialSteps::ITS_DEPRECATED);
 }
 
 TEST_F(FOnboarding, AnExcludedStepIsPassedOverAndAClientCompletesNothing)

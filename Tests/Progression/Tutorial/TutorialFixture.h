@@ -29,12 +29,6 @@ public:
 		return World;
 	}
 
-	/** Returns a reflected member that its class keeps private. */
-	template<class T> static T& Member(UObject* Object, const TCHAR* Name)
-	{
-		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
-	}
-
 	static AKRTutorialIntroManager& TutorialOf(UWorld* World) { return *AKRTutorialIntroManager::Get(World); }
 	static FString StepOf(UWorld* World) { return GetNameSafe(TutorialOf(World).GetCurrentOnboardingStep()); }
 	static AKRPlayerController& PlayerOf(const FTestWorld& World) { return *CastChecked<AKRPlayerController>(World.GetPlayer()); }

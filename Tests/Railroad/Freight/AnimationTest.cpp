@@ -5,6 +5,7 @@
 #include "Particles/ParticleSystemComponent.h"
 #include "Railroad/KRRailroadVehicleAnim.h"
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -20,7 +21,7 @@ namespace
 		{
 			UKRRailroadVehicleAnim* const Animation = GetAnimation(Vehicle);
 			Animation->UpdateAnimation(0.1f, false);
-			return *Animation->GetClass()->FindPropertyByName(TEXT("mProxy"))->ContainerPtrToValuePtr<FAnimInstanceProxyRailroadVehicle>(Animation);
+			return ValueOf<FAnimInstanceProxyRailroadVehicle>(Animation, TEXT("mProxy"));
 		}
 	};
 }

@@ -246,7 +246,8 @@ TEST_F(Consists, ALoadRepairsCouplersAndTrains)
 	AKRTrain* const OneSided = PlaceTrain(At(20000), TEXT("DHH"));
 	AKRTrain* const Turned = PlaceTrain(At(30000), TEXT("DHH"));
 	AKRTrain* const Twice = PlaceTrain(At(40000), TEXT("DH"));
-	SetValue<AActor*>(Twice->GetFirstVehicle(), TEXT("mCoupledVehicleFront"), FirstTrack); // A damaged save may name anything.
+	// A damaged save may name anything.
+	ValueOf<TObjectPtr<AKRRailroadVehicle>>(Twice->GetFirstVehicle(), TEXT("mCoupledVehicleFront")) = reinterpret_cast<AKRRailroadVehicle*>(FirstTrack);
 	Ring->GetFirstVehicle()->CoupleVehicleAt(Ring->GetLastVehicle(), ERailroadVehicleCoupler::RVC_FRONT);
 	Ring->GetLastVehicle()->CoupleVehicleAt(Ring->GetFirstVehicle(), ERailroadVehicleCoupler::RVC_BACK);
 	GetVehicle(OneSided, 1)->DecoupleVehicleAt(ERailroadVehicleCoupler::RVC_BACK);

@@ -12,6 +12,7 @@
 #include "Pipes.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Rendering/KROutlineComponent.h"
+#include "SetValue.h"
 #include "TestLocker.h"
 #include "UObject/GarbageCollection.h"
 #include "UObject/UnrealType.h"
@@ -202,7 +203,7 @@ TEST_F(Outlines, LightweightInstancesGetAProxyEachAndABeamStretchesIts)
 	Data->Instances[2].DefaultPerInstanceCustomData = { 7.f, 8.f };
 	AKRBuildableBeam* const Beam = SpawnBuilding<AKRBuildableBeam>(
 		World, LoadContentClass(TEXT("Buildables/Build_Beam")), FTransform(FRotator(0, 90, 0), FVector(1000, 0, 0)));
-	FindFProperty<FObjectProperty>(Beam->GetClass(), TEXT("mInstanceDataCDO"))->SetObjectPropertyValue_InContainer(Beam, Data);
+	SetValue(Beam, TEXT("mInstanceDataCDO"), Data);
 	Beam->SetLength(1000.f);
 
 	const FLogLines Log(TEXT("LogGame"));

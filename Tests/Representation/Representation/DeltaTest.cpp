@@ -2,6 +2,7 @@
 #include "Representation/KRWarningIndicatorRepresentation.h"
 #include "RepresentationFixture.h"
 #include "UObject/UnrealType.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -84,10 +85,9 @@ TEST_F(FDeltaTest, EachCycleVisitsAllMovingRecordsAndSurvivesRemovals)
 	}
 	Advance(1.1);
 	EXPECT_EQ(Drain(), TEXT("0/0/64 0/0/64 0/0/22"));
-	const FProperty* Location = UKRActorRepresentation::StaticClass()->FindPropertyByName(TEXT("mActorLocation"));
 	for (UKRActorRepresentation* Record : RecordsOf(Receiver))
 	{
-		EXPECT_EQ(*Location->ContainerPtrToValuePtr<FVector>(Record), FVector(1, 2, 3));
+		EXPECT_EQ(ValueOf<FVector>(Record, TEXT("mActorLocation")), FVector(1, 2, 3));
 	}
 
 	// The cursor stands at 64 when all but 10 records go.

@@ -121,8 +121,8 @@ TEST_F(FRecordKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
 	AActor* Info = Client->SpawnActor<AKRWheeledVehicleInfo>();
 	AActor* Locomotive = Client->SpawnActor<AKRLocomotive>();
 	AActor* Vehicle = Client->SpawnActor<AKRWheeledVehicle>();
-	SetValue<TObjectPtr<AActor>>(Train, TEXT("mMultipleUnitMaster"), Locomotive);
-	SetValue<TObjectPtr<AActor>>(Info, TEXT("mVehicle"), Vehicle);
+	SetValue(Train, TEXT("mMultipleUnitMaster"), Locomotive);
+	SetValue(Info, TEXT("mReplicatedVehicle"), Vehicle);
 	const auto IsInCompass = [](UKRActorRepresentation* Record)
 	{
 		SetValue(Record, TEXT("mShouldShowInCompass"), true);
@@ -133,8 +133,8 @@ TEST_F(FRecordKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
 	EXPECT_FALSE(IsInCompass(MakeRecord<UKRActorRepresentation>(Player)));
 	for (AActor* Driver : std::initializer_list<AActor*>{ nullptr, Player, Client->SpawnActor<AKRCharacterPlayer>() })
 	{
-		SetValue<TObjectPtr<AActor>>(Locomotive, TEXT("mDriver"), Driver);
-		SetValue<TObjectPtr<AActor>>(Vehicle, TEXT("mDriver"), Driver);
+		SetValue(Locomotive, TEXT("mDriver"), Driver);
+		SetValue(Vehicle, TEXT("mDriver"), Driver);
 		EXPECT_EQ(IsInCompass(MakeRecord<UKRTrainRepresentation>(Train)), Driver != Player);
 		EXPECT_EQ(IsInCompass(MakeRecord<UKRWheeledVehicleRepresentation>(Info)), Driver != Player);
 	}
@@ -181,7 +181,7 @@ TEST_F(FRecordKindsTest, WellShowsTheShareOfItsOccupiedSatellites)
 	{
 		auto* Satellite = Satellites.Add_GetRef(
 			World->SpawnActorDeferred<AKRResourceNodeFrackingSatellite>(AKRResourceNodeFrackingSatellite::StaticClass(), FTransform()));
-		SetValue<TObjectPtr<AActor>>(Satellite, TEXT("mCore"), Core);
+		SetValue(Satellite, TEXT("mCore"), Core);
 		Satellite->FinishSpawning(FTransform());
 	}
 	Satellites[0]->SetIsOccupied(true);

@@ -6,6 +6,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ScopeExit.h"
 #include "Online/KROnlineAccounts.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 
 #include <string_view>
@@ -14,23 +15,6 @@
 
 namespace
 {
-	/** The bytes with the last digits of the names of the game mode and the game state taken out. */
-	TArray64<uint8> WithoutNumbers(TArray64<uint8> Body)
-	{
-		for (const std::string_view Name : { "GameMode_C_", "KRGameState_" })
-		{
-			const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
-			for (size_t Found = Text.find(Name); Found != Text.npos; Found = Text.find(Name, Found + 1))
-			{
-				for (size_t Index = Found + Name.size(); std::isdigit(Body[Index]); ++Index)
-				{
-					Body[Index] = '0';
-				}
-			}
-		}
-		return Body;
-	}
-
 	int32 CountText(const TArray64<uint8>& Body, std::string_view Name)
 	{
 		const std::string_view Text(reinterpret_cast<const char*>(Body.GetData()), Body.Num());
@@ -96,8 +80,7 @@ TEST_F(FSaveWorld, SavingARestoredWorldGivesTheSameBytes)
 		EXPECT_EQ(Second.Header.SaveIdentifier, First.Header.SaveIdentifier);
 		EXPECT_EQ(Second.Header.SessionName, TEXT("Harbor"));
 		EXPECT_EQ(Second.Body.Num(), First.Body.Num());
-		// Within one process the next world's game mode has another number.
-		EXPECT_TRUE(WithoutNumbers(Second.Body) == WithoutNumbers(First.Body));
+		EXPECT_TRUE(Second.Body == First.Body);
 		CloseWorld(Restored);
 	}
 }
@@ -312,6 +295,47 @@ TEST_F(FSaveWorld, ALevelThatComesWhileTheWorldIsRestoredIsRestoredToo)
 	EXPECT_EQ(Find(Restored, TEXT("KeptLater"))->Number, 7);
 }
 
+TEST_F(FSaveWorld, ALevelThatComesAfterTheLoadStillFindsGameModeAndGameState)
+{
+	FTestWorld* World = &Open();
+	Stream(*World, true, true);
+	Find(*World, TEXT("KeptLater"))->Friend = (*World)->GetGameState();
+	Find(*World, TEXT("DoomedLater"))->Friend = (*World)->GetAuthGameMode();
+	// The second save still has the level as the first one had it, because nobody has visited it in between.
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		World = &Restart(*World);
+	}
+	Stream(*World, true, true);
+	EXPECT_EQ(Find(*World, TEXT("KeptLater"))->Friend, (*World)->GetGameState());
+	EXPECT_EQ(Find(*World, TEXT("DoomedLater"))->Friend, (*World)->GetAuthGameMode());
+}
+
+TEST_F(FSaveWorld, ASaveThatLacksALevelIsMarkedWhateverOtherLoadsHaveFound)
+{
+	FTestWorld* World = &Open();
+	Stream(*World, true, true);
+	ACrate* const Always = Find(*World, TEXT("KeptAlways"));
+	Find(*World, TEXT("KeptLater"))->Friend = Always;
+	Spawn(*World, TEXT("Made"), 1, Always->GetLevel());
+	Save(*World, TEXT("Whole"));
+	CloseWorld(*World);
+	FSaveFile File = ReadFile(TEXT("Whole"));
+	ASSERT_GT(ReplaceText(File.Body, "SaveWorldAlways", "SaveWorldAbsent"), 0);
+
+	for (const TCHAR* const Name : { TEXT("First"), TEXT("Second") })
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Name));
+		WriteFile(Name, File);
+		World = &Load(Name);
+		EXPECT_TRUE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(Name)));
+		Stream(*World, true, true); // Its reference leads into the missing level.
+		CloseWorld(*World);
+	}
+	Load(TEXT("Whole"));
+	EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Whole"))));
+}
+
 TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
 {
 	FTestWorld* World = &Open();
@@ -522,7 +546,7 @@ TEST_F(FSaveWorld, WhatAKilledWriteLeftGoesOnceTheSaveIsKnownToBeWhole)
 TEST_F(FSaveWorld, TooManyAutosaveSlotsCountAsTheMostThereCanBe)
 {
 	FTestWorld& World = Open();
-	*FindFProperty<FIntProperty>(UKRSaveSession::StaticClass(), TEXT("mNumRotatingAutosaves"))->ContainerPtrToValuePtr<int32>(&SessionOf(World)) = 256;
+	SetValue(&SessionOf(World), TEXT("mNumRotatingAutosaves"), 256);
 	EXPECT_EQ(ModeOf(World).GenerateNextAutoSaveId(), 0);
 	EXPECT_EQ(ModeOf(World).GenerateNextAutoSaveId(), 1);
 }

@@ -7,6 +7,7 @@
 #include "Misc/Paths.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
+#include "SetValue.h"
 #include "UObject/CoreRedirects.h"
 #include "UObject/UnrealType.h"
 
@@ -313,12 +314,11 @@ TEST_F(FSaveFiles, OnlyTheNewestCopiesSurvive)
 		FFileHelper::SaveStringToFile(TEXT("x"), *(Backups + Names[Index]));
 		IFileManager::Get().SetTimeStamp(*(Backups + Names[Index]), FDateTime(2024, 1, 1 + Index));
 	}
-	FProperty* const Limit = UKRSaveSystem::StaticClass()->FindPropertyByName(TEXT("mMaxNumBackupSaves"));
 	UKRSaveSystem* const System = NewObject<UKRSaveSystem>();
-	*Limit->ContainerPtrToValuePtr<int32>(System) = 0;
+	SetValue(System, TEXT("mMaxNumBackupSaves"), 0);
 	System->BackupSaveCleanup();
 	EXPECT_EQ(List(Backups).Num(), 5) << "0 deletes nothing";
-	*Limit->ContainerPtrToValuePtr<int32>(System) = 3;
+	SetValue(System, TEXT("mMaxNumBackupSaves"), 3);
 	System->BackupSaveCleanup();
 	EXPECT_EQ(List(Backups), (TArray<FString>{ TEXT("a.sav"), TEXT("b.sav"), TEXT("c.sav") }));
 }

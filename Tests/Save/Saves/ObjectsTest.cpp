@@ -3,6 +3,7 @@
 #include "GameFramework/GameModeBase.h"
 #include "KRLogCategories.h"
 #include "Save/KRBlueprintArchiveProxies.h"
+#include "Save/KRLoadScope.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/ObjectReaderFName.h"
 #include "UObject/CoreRedirects.h"
@@ -410,6 +411,51 @@ TEST_F(FSaves, MigratedActorsAreListedOnce)
 	EXPECT_TRUE(UList::AddMigratedActor(UList::StaticClass(), TEXT("A"), TEXT("B"), TEXT("crate_1")));
 	EXPECT_FALSE(UList::AddMigratedActor(UList::StaticClass(), TEXT("C"), TEXT("D"), TEXT("Crate_1")));
 	GetMutableDefault<UList>()->mMigratedActorData.Empty();
+}
+
+TEST_F(FSaves, ALoadWithinAnotherOneSharesNothingWithIt)
+{
+	FTestWorld& World = Open();
+	UObject* const Placed = Find(World, TEXT("Placed"));
+	const UObject& Save = *World.Get();
+	const UObject& Blueprint = *Placed;
+	FString NewPath;
+
+	const FKRLoadScope Outer(Save);
+	const FScopedSuppressResolveErrors IsExpected;
+	FObjectReferenceDisc::AddRedirector(TEXT("Old"), TEXT("New"));
+	FSaveErrors::AddUnknownLevel(TEXT("Gone"));
+	UKRSaveSession::mObjectToSerailizedVersion.Add(Placed, 40);
+	{
+		const FKRLoadScope Inner(Blueprint);
+		EXPECT_FALSE(FObjectReferenceDisc::SuppressResolveErrors);
+		EXPECT_FALSE(FObjectReferenceDisc::FindRedirect(TEXT("Old"), NewPath));
+		EXPECT_FALSE(FSaveErrors::HasErrors());
+		FObjectReferenceDisc::ForceUseRedirects = true;
+		FObjectReferenceDisc::AddRedirector(TEXT("Old"), TEXT("Other"));
+		FSaveErrors::AddUnknownLevel(TEXT("Elsewhere"));
+		UKRSaveSession::mObjectToSerailizedVersion.Add(Placed, 41);
+		FKRLoadScope::NoteLostObjects();
+		EXPECT_TRUE(Inner.HasLostObjects());
+	}
+	{
+		const FScopedSuppressResolveErrors IsExpectedToo;
+	}
+	EXPECT_TRUE(FObjectReferenceDisc::SuppressResolveErrors);
+	EXPECT_FALSE(FObjectReferenceDisc::ForceUseRedirects);
+	EXPECT_TRUE(FObjectReferenceDisc::FindRedirect(TEXT("Old"), NewPath));
+	EXPECT_EQ(NewPath, TEXT("New"));
+	EXPECT_TRUE(FSaveErrors::Errors.UnknownLevels.Contains(TEXT("Gone")));
+	EXPECT_EQ(FSaveErrors::Errors.UnknownLevels.Num(), 1);
+	EXPECT_EQ(UKRSaveSession::mObjectToSerailizedVersion.FindRef(Placed), 40);
+
+	EXPECT_FALSE(Outer.HasLostObjects()) << "a blueprint is no part of the save";
+	{
+		const FKRLoadScope Copy(Blueprint);
+		const FKRLoadScope Level(Save);
+		FKRLoadScope::NoteLostObjects();
+	}
+	EXPECT_TRUE(Outer.HasLostObjects()) << "a level is, wherever it streams in";
 }
 
 TEST_F(FSaves, ErrorsAreToldOnceAtTheEnd)

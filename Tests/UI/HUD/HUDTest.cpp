@@ -131,7 +131,7 @@ TEST_F(FBuildingFixture, AJoiningPlayerSeesTheRespawnScreenUntilHeHasHisBody)
 
 TEST_F(HUD, APanelThatWaitsForItsPawnSurvivesAGarbageCollection)
 {
-	const TWeakObjectPtr<UClass> Class = MakeContentClass(TEXT("LatePanel_C"), UUserWidget::StaticClass(), {});
+	const TWeakObjectPtr<UClass> Class = FContentClassBuilder(CreatePackage(TEXT("/Game/LatePanel")), TEXT("LatePanel_C"), UUserWidget::StaticClass()).Finish();
 	APawn* const Pawn = Player.GetPawn();
 	SetValue(Pawn, TEXT("mPlayerHUDClass"), TSoftClassPtr<UUserWidget>()); // Otherwise the body brings its own panel.
 	Player.UnPossess();

@@ -48,7 +48,7 @@ TEST_F(SmallWidgets, AGenericListShowsEachItemInTheWidgetThatItNames)
 	UKRGenericListView* const List = ShowPlain<UKRGenericListView>();
 	SetValue<TSubclassOf<UUserWidget>>(List, TEXT("EntryWidgetClass"), UNameEntry::StaticClass());
 	const TSharedPtr<SScrollBar> ScrollBar = StaticCastSharedPtr<STableViewBase>(List->GetCachedWidget())->GetScrollBar();
-	EXPECT_EQ(ScrollBar->GetRecordedStyle(), List->GetClass()->FindPropertyByName(TEXT("mWidgetBarStyle"))->ContainerPtrToValuePtr<FScrollBarStyle>(List));
+	EXPECT_EQ(ScrollBar->GetRecordedStyle(), &ValueOf<FScrollBarStyle>(List, TEXT("mWidgetBarStyle")));
 	TArray<UObject*> Items;
 	for (int32 Index = 0; Index < 60; ++Index)
 	{

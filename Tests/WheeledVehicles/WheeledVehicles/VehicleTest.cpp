@@ -17,6 +17,8 @@
 #include "Progression/KRRecipeManager.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
+#include "Representation/KRActorRepresentation.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "SerializeForSave.h"
 #include "SetValue.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
@@ -28,12 +30,11 @@
 namespace
 {
 	UClass* VehicleContent(const FString& Name) { return LoadContentClass(TEXT("WheeledVehicles/") + Name); }
-	UClass* Peat() { return LoadContentClass(TEXT("Generators/Desc_Peat")); }
-
-	template<class T> T& ValueOf(UObject* Object, const TCHAR* Name)
+	bool IsInCompass(const AKRWheeledVehicle* Vehicle)
 	{
-		return *Object->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<T>(Object);
+		return AKRActorRepresentationManager::Get(Vehicle->GetWorld())->FindActorRepresentation(Vehicle->GetInfo())->GetShouldShowInCompass();
 	}
+	UClass* Peat() { return LoadContentClass(TEXT("Generators/Desc_Peat")); }
 
 	/** Vehicles on the obstacle course. They face away from its obstacles, along the negative X axis. */
 	class Vehicles : public FYardFixture
@@ -116,6 +117,8 @@ TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)
 	ASSERT_EQ(Truck->GetDriver(), Ada.ServerCharacter);
 	ASSERT_TRUE(Driven->IsLocallyControlled());
 	EXPECT_TRUE(Watched->mIsEngineOn);
+	EXPECT_FALSE(IsInCompass(Driven));
+	EXPECT_TRUE(IsInCompass(Watched));
 
 	Ada.Keys.Press(EKeys::W);
 	for (int32 Frame = 0; Frame < 150; ++Frame)
@@ -140,6 +143,7 @@ TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)
 	Advance(3.0);
 
 	EXPECT_FALSE(Truck->GetDriver() || Watched->mIsEngineOn);
+	EXPECT_TRUE(IsInCompass(Driven));
 	EXPECT_FALSE(Watched->FindComponentByClass<ULightComponent>()->IsVisible());
 	EXPECT_LT(FVector::Dist(Driven->GetActorLocation(), Truck->GetActorLocation()), 3.0);
 	EXPECT_LT(FVector::Dist(Watched->GetActorLocation(), Truck->GetActorLocation()), 3.0);

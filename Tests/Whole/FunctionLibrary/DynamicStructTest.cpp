@@ -3,6 +3,7 @@
 #include "KRDynamicStruct.h"
 #include "LogLines.h"
 #include "StructKinds.h"
+#include "ValueOf.h"
 
 #include <gtest/gtest.h>
 
@@ -16,8 +17,8 @@ struct FDynamicStructNodes
 	}
 	FWildcardArgument Variable(const TCHAR* Name)
 	{
-		FProperty* const Property = FScriptVariables::StaticStruct()->FindPropertyByName(Name);
-		return { Property, Property->ContainerPtrToValuePtr<void>(&Variables) };
+		FProperty& Property = PropertyOf(FScriptVariables::StaticStruct(), Name);
+		return { &Property, Property.ContainerPtrToValuePtr<void>(&Variables) };
 	}
 
 	FKRDynamicStruct Make(const FWildcardArgument& Value)

@@ -93,7 +93,7 @@ namespace
 		}
 		else if (AKRResourceNode* const Node = Cast<AKRResourceNode>(&Actor))
 		{
-			Add(Totals, Node->GetResourceClass(), *Node->GetClass()->FindPropertyByName(TEXT("mResourcesLeft"))->ContainerPtrToValuePtr<int32>(Node));
+			Add(Totals, Node->GetResourceClass(), ValueOf<int32>(Node, TEXT("mResourcesLeft")));
 		}
 		else if (Actor.IsA<AKRStartingPod>())
 		{

@@ -10,6 +10,7 @@
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Resources/KRResourceNode.h"
 #include "SampleFactory.h"
+#include "ValueOf.h"
 #include "WheeledVehicles/KRVehicle.h"
 
 #include <map>
@@ -136,10 +137,5 @@ private:
 	static std::string GetItemName(const UClass* Descriptor)
 	{
 		return TCHAR_TO_UTF8(*Descriptor->GetName().RightChop(FCString::Strlen(TEXT("Desc_"))).LeftChop(2));
-	}
-
-	template<class T> static T& ValueOf(UObject* Object, const TCHAR* Property)
-	{
-		return *Object->GetClass()->FindPropertyByName(Property)->ContainerPtrToValuePtr<T>(Object);
 	}
 };

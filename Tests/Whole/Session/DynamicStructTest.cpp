@@ -12,7 +12,7 @@
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
 #include "UObject/CoreNet.h"
 #include "UObject/UObjectIterator.h"
-#include "UObject/UnrealType.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -256,8 +256,7 @@ TEST(DynamicStruct, ATypeThatIsUnknownOverTheNetworkFailsTheRead)
 
 	// The engine closes the connection whose bytes end in an error.
 	FNetBitReader PropertyReader(Map, Bytes, 64);
-	const FProperty* Property = FindFProperty<FProperty>(ATestStateActor::StaticClass(), TEXT("State"));
-	Property->NetSerializeItem(PropertyReader, Map, &Value);
+	PropertyOf(ATestStateActor::StaticClass(), TEXT("State")).NetSerializeItem(PropertyReader, Map, &Value);
 	EXPECT_TRUE(PropertyReader.IsError());
 }
 

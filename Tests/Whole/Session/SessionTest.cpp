@@ -32,6 +32,7 @@
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
+#include "SetValue.h"
 #include "UObject/UnrealType.h"
 #include "World/KREnvironmentSettings.h"
 #include "World/KRTimeSubsystem.h"
@@ -258,7 +259,7 @@ TEST_F(FSession, ALevelMayBringItsOwnClock)
 {
 	UKREnvironmentSettings* Environment = ChangeDefaults<UKREnvironmentSettings>(UKRGlobalSettings::GetEnvironmentSettingsCDO()->GetClass());
 	UMaterialParameterCollection* Parameters = NewObject<UMaterialParameterCollection>();
-	FindFProperty<FObjectProperty>(Environment->GetClass(), TEXT("mWorldBoundsParameters"))->SetObjectPropertyValue_InContainer(Environment, Parameters);
+	SetValue(Environment, TEXT("mWorldBoundsParameters"), Parameters);
 
 	FLogLines Log(TEXT("LogGame"));
 	FTestWorld& World = OpenWorld(TEXT("/Tests/Maps/Session"));
@@ -468,8 +469,7 @@ TEST_F(FSession, TheCommandLineMaySetTheServersDate)
 	FLogLines Log(TEXT("LogSeasonalEvents"));
 	FTestWorld& World = Open();
 	FCommandLine::Set(*CommandLine);
-	const int64 Ticks =
-		FindFProperty<FInt64Property>(AKRGameState::StaticClass(), TEXT("mServerLocalDateTimeTicksAtInit"))->GetPropertyValue_InContainer(&StateOf(World));
+	const int64 Ticks = ValueOf<int64>(&StateOf(World), TEXT("mServerLocalDateTimeTicksAtInit"));
 	EXPECT_EQ(FDateTime(Ticks), FDateTime(2020, 12, 31, 12)) << "the day is new, the hour stays";
 	EXPECT_EQ(Log.Count(TEXT("Server local date time was overridden by command line argument: ")), 1);
 }
@@ -513,13 +513,13 @@ TEST_F(FSession, PlayTimeCountsThroughSaves)
 {
 	FTestWorld& World = Open();
 	AKRGameState& State = StateOf(World);
-	FIntProperty* PlayDuration = FindFProperty<FIntProperty>(AKRGameState::StaticClass(), TEXT("mPlayDurationWhenLoaded"));
-	PlayDuration->SetPropertyValue_InContainer(&State, 100);
+	int32& PlayDuration = ValueOf<int32>(&State, TEXT("mPlayDurationWhenLoaded"));
+	PlayDuration = 100;
 	Advance(10.7 - World->GetTimeSeconds());
 	IKRSaveInterface::Execute_PreSaveGame(&State, 46, 0);
-	EXPECT_EQ(PlayDuration->GetPropertyValue_InContainer(&State), 110);
+	EXPECT_EQ(PlayDuration, 110);
 	IKRSaveInterface::Execute_PostSaveGame(&State, 46, 0);
-	EXPECT_EQ(PlayDuration->GetPropertyValue_InContainer(&State), 100);
+	EXPECT_EQ(PlayDuration, 100);
 	EXPECT_EQ(State.GetTotalPlayDuration(), 110);
 }
 

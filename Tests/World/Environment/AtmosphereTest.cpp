@@ -275,14 +275,12 @@ TEST_F(Atmosphere, VolumesOfOldVersionsKeepTheirColours)
 	FTestWorld& World = Open();
 	AKRAtmosphereVolume* const Old = World->SpawnActor<AKRAtmosphereVolume>();
 	AKRAtmosphereVolume* const Volume = World->SpawnActor<AKRAtmosphereVolume>();
-	const auto GetCurve = [](AKRAtmosphereVolume* Of, const TCHAR* Name) -> FRuntimeCurveLinearColor&
-	{ return *Of->GetClass()->FindPropertyByName(Name)->ContainerPtrToValuePtr<FRuntimeCurveLinearColor>(Of); };
-	GetCurve(Old, TEXT("mSaturation")).ColorCurves[2].AddKey(3.f, 0.5f);
+	ValueOf<FRuntimeCurveLinearColor>(Old, TEXT("mSaturation")).ColorCurves[2].AddKey(3.f, 0.5f);
 	for (const int32 Version : { 15, 14 })
 	{
 		CopyAsVersion(*Old, *Volume, Version);
 		Volume->PostLoad();
-		EXPECT_EQ(GetCurve(Volume, TEXT("mColorSaturation")).ColorCurves[2].GetNumKeys(), Version == 14 ? 1 : 0);
+		EXPECT_EQ(ValueOf<FRuntimeCurveLinearColor>(Volume, TEXT("mColorSaturation")).ColorCurves[2].GetNumKeys(), Version == 14 ? 1 : 0);
 	}
 }
 

@@ -47,7 +47,7 @@ TEST_F(Scenery, APlayerVisitsAMapAreaByMovingIntoIt)
 	{
 		const FTransform Place(FQuat::Identity, Site + FVector(600, 0, 0), FVector(3));
 		AKRVolumeMapArea* const Volume = World->SpawnActorDeferred<AKRVolumeMapArea>(AKRVolumeMapArea::StaticClass(), Place);
-		SetValue(Volume, TEXT("mMapArea"), TSubclassOf<UKRMapArea>(Area));
+		SetValue(Volume, TEXT("mMapArea"), Area);
 		Volume->FinishSpawning(Place);
 	};
 	SpawnArea(nullptr);

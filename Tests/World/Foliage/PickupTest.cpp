@@ -2,6 +2,7 @@
 #include "GardenFixture.h"
 #include "KRGameInstance.h"
 #include "UObject/UnrealType.h"
+#include "ValueOf.h"
 
 class FoliagePickup : public FGardenFixture
 {
@@ -162,7 +163,7 @@ TEST_F(FoliagePickup, TheKeysOfAHostPickNothingForHisGuests)
 	LookAtBush(Ada, 0);
 	ASSERT_EQ(Ada.Own->GetBestUsableActor(), ProxyOf(Ada));
 	ASSERT_EQ(Ada.OnServer->GetBestUsableActor(), Ada.OnServer->GetFoliagePickupProxy());
-	const int8& NumPickups = *Ada.OnServer->GetClass()->FindPropertyByName(TEXT("mPickupCounter"))->ContainerPtrToValuePtr<int8>(Ada.OnServer);
+	const int8& NumPickups = ValueOf<int8>(Ada.OnServer, TEXT("mPickupCounter"));
 	const int8 Before = NumPickups;
 	FTestKeys(*this, Server->GetPlayer()).Press(EKeys::E);
 	Advance(1.0);

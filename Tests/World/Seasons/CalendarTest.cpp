@@ -6,6 +6,7 @@
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRUnlockTypes.h"
 #include "SeasonFixture.h"
+#include "ValueOf.h"
 #include "WindowCalls.h"
 #include "World/KRCalendarRewards.h"
 
@@ -182,10 +183,8 @@ TEST_F(Calendars, OpenForAPlayerOnTheirDayOnly)
 TEST_F(Calendars, FollowTheirRewardsWhenTheContentChanges)
 {
 	UKRCalendarRewards* const Rewards = ChangeDefaults<UKRCalendarRewards>(LoadContentClass(TEXT("Seasons/Rewards_Midwinter")));
-	auto& SlotUnlocks =
-		*FindFProperty<FArrayProperty>(Rewards->GetClass(), TEXT("mSlotUnlocks"))->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRUnlock>>>(Rewards);
-	auto& RandomUnlocks =
-		*FindFProperty<FArrayProperty>(Rewards->GetClass(), TEXT("mRandomUnlocks"))->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRUnlock>>>(Rewards);
+	auto& SlotUnlocks = ValueOf<TArray<TObjectPtr<UKRUnlock>>>(Rewards, TEXT("mSlotUnlocks"));
+	auto& RandomUnlocks = ValueOf<TArray<TObjectPtr<UKRUnlock>>>(Rewards, TEXT("mRandomUnlocks"));
 	FTestWorld* World = &Open();
 	AKRBuildableCalendar* Calendar = BuildHub(*World)->mCalendar;
 	Calendar->OpenSlot(1);

@@ -127,8 +127,7 @@ TEST_F(WorldEvents, FinishAfterTheirTimeWhichALoadRestarts)
 	const auto SetDuration = [](AKRWorldEventActor& Event)
 	{
 		SetValue(&Event, TEXT("mCanBeAutomaticallyReset"), false);
-		for (UKRWorldEventBehavior* const Behavior : *FindFProperty<FArrayProperty>(Event.GetClass(), TEXT("mWorldEventBehaviors"))
-														  ->ContainerPtrToValuePtr<TArray<TObjectPtr<UKRWorldEventBehavior>>>(&Event))
+		for (UKRWorldEventBehavior* const Behavior : ValueOf<TArray<TObjectPtr<UKRWorldEventBehavior>>>(&Event, TEXT("mWorldEventBehaviors")))
 		{
 			SetValue(Behavior, TEXT("mDuration"), 10.f);
 			Behavior->Initialize();

@@ -12,12 +12,12 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "KRWorldSettings.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
-#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintSubsystem )
 
@@ -58,25 +58,30 @@ void AKRBlueprintSubsystem::Init()
 		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "BlueprintSubsystem Init Called after already Initialized!" ) );
 		return;
 	}
-	AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( !HasAuthority() )
+	if( HasAuthority() )
 	{
-		// A client's folder is named after the session, and its icons and recipes come from other subsystems.
-		const bool IsReady = GameState && GameState->AreClientSubsystemsValid();
-		SetActorTickEnabled( IsReady );
-		if( !IsReady )
-		{
-			GetWorldTimerManager().SetTimerForNextTick( this, &AKRBlueprintSubsystem::Init );
-			return;
-		}
-		for( TActorIterator<AKRBuildableBlueprintDesigner> It( GetWorld() ); It; ++It )
-		{
-			AddBlueprintDesigner( *It );
-		}
-		FindBuildingsThatAwaitEffects();
+		ReadSessionBlueprints();
+		return;
 	}
+	// A client's folder is named after the session, and its icons and recipes come from other subsystems.
+	SetActorTickEnabled( false );
+	UKRWhenReady::Call( this,
+		[ this ]( UKRWhenReady::FAllSubsystems )
+		{
+			SetActorTickEnabled( true );
+			for( TActorIterator<AKRBuildableBlueprintDesigner> It( GetWorld() ); It; ++It )
+			{
+				AddBlueprintDesigner( *It );
+			}
+			FindBuildingsThatAwaitEffects();
+			ReadSessionBlueprints();
+		} );
+}
+
+void AKRBlueprintSubsystem::ReadSessionBlueprints()
+{
 	mSessionFolder = GetSessionBlueprintPath();
-	GameState->OnSessionNameChanged.AddUniqueDynamic( this, &AKRBlueprintSubsystem::OnSessionNameChanged );
+	AKRGameState::Get( GetWorld() )->OnSessionNameChanged.AddUniqueDynamic( this, &AKRBlueprintSubsystem::OnSessionNameChanged );
 
 	GenerateManifest();
 	CreateBlueprintCategoriesFromRecords();

@@ -19,7 +19,7 @@
 #include "Save/KRBlueprintArchiveProxies.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRFastSaveReferenceCollector.h"
-#include "Save/KRSaveErrors.h"
+#include "Save/KRLoadScope.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSaveSystem.h"
 #include "Serialization/MemoryReader.h"
@@ -215,19 +215,12 @@ void AKRBlueprintSubsystem::ClearBlueprintWorld()
 bool AKRBlueprintSubsystem::CreateStoredObjects(
 	UWorld& world, const FTransform& transform, AKRBuildableBlueprintDesigner* designer, TArray<UObject*>& out_objects )
 {
-	FObjectReferenceDisc::ClearRedirects();
+	const FKRLoadScope Load( *this );
 	FObjectReferenceDisc::ForceUseRedirects = true;
-	const FScopedSuppressResolveErrors IsExpected; // Nothing exists before it is created here.
-	const FErrors ErrorsOfSave = FSaveErrors::Errors;
+	FObjectReferenceDisc::SuppressResolveErrors = true; // Nothing exists before it is created here.
 	const FString LevelOfOriginals = GetWorld()->GetName();
 	UKRSaveSystem::AddBlueprintMapRedirector( LevelOfOriginals, world.GetName() );
-	ON_SCOPE_EXIT
-	{
-		UKRSaveSystem::RemoveBlueprintMapRedirector( LevelOfOriginals );
-		FObjectReferenceDisc::ForceUseRedirects = false;
-		FObjectReferenceDisc::ClearRedirects();
-		FSaveErrors::Errors = ErrorsOfSave; // What is missing here is logged already, and is no fault of a save.
-	};
+	ON_SCOPE_EXIT { UKRSaveSystem::RemoveBlueprintMapRedirector( LevelOfOriginals ); };
 
 	FMemoryReader TOCReader( mStoredBlueprintData.TOCBytes );
 	FMemoryReader DataReader( mStoredBlueprintData.DataBytes );

@@ -8,6 +8,7 @@
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipe.h"
@@ -75,11 +76,10 @@ void AKRBuildableTradingPost::BeginPlay()
 	}
 	Super::BeginPlay();
 
-	AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
 	if( HasAuthority() )
 	{
 		AddAsRepresentation();
-		if( GameState )
+		if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
 		{
 			GameState->SetIsTradingPostBuilt( true );
 		}
@@ -88,15 +88,12 @@ void AKRBuildableTradingPost::BeginPlay()
 		SetupSubBuildingsDismantleRedirect();
 	}
 
-	if( GameState && GameState->AreClientSubsystemsValid() )
-	{
-		// Children of a loaded HUB may begin play after it.
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRBuildableTradingPost::OnSubsystemsAvailable );
-	}
-	else if( GameState )
-	{
-		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &AKRBuildableTradingPost::OnSubsystemsAvailable );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( UKRWhenReady::FAllSubsystems )
+		{
+			// Children of a loaded HUB may begin play after it.
+			GetWorldTimerManager().SetTimerForNextTick( this, &AKRBuildableTradingPost::OnSubsystemsAvailable );
+		} );
 }
 
 void AKRBuildableTradingPost::EndPlay( const EEndPlayReason::Type endPlayReason )

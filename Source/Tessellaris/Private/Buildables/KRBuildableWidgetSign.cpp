@@ -4,6 +4,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Map/KRIconDatabaseSubsystem.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
@@ -85,14 +86,7 @@ TSubclassOf<UKRSignTypeDescriptor> AKRBuildableWidgetSign::GetSignTypeDescriptor
 
 void AKRBuildableWidgetSign::WaitForClientSubsystemsToInitializeSignPrefabData()
 {
-	if( const AKRIconDatabaseSubsystem* const Icons = AKRIconDatabaseSubsystem::Get( GetWorld() ); Icons && Icons->IsInitialized() )
-	{
-		InitializeSignPrefabData();
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRBuildableWidgetSign::WaitForClientSubsystemsToInitializeSignPrefabData );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRIconDatabaseSubsystem& ) { InitializeSignPrefabData(); } );
 }
 
 void AKRBuildableWidgetSign::InitializeSignPrefabData()

@@ -36,6 +36,7 @@
 #include "Inventory/KRItemPickup.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
@@ -51,7 +52,6 @@
 #include "Resources/KREquipmentDescriptor.h"
 #include "Save/KRSaveSystem.h"
 #include "Settings/KRGameUserSettings.h"
-#include "TimerManager.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
@@ -209,14 +209,7 @@ void AKRCharacterPlayer::OnUserSettingsUpdated( FString updatedCvar )
 
 void AKRCharacterPlayer::NotifyGameStatePlayerAdded()
 {
-	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
-	{
-		GameState->NotifyPlayerAdded( this );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRCharacterPlayer::NotifyGameStatePlayerAdded );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRGameState& gameState ) { gameState.NotifyPlayerAdded( this ); } );
 }
 
 void AKRCharacterPlayer::EndPlay( const EEndPlayReason::Type endPlayReason )

@@ -8,6 +8,7 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Player/KRPlayerSettings.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRUnlockSubsystem.h"
@@ -144,15 +145,7 @@ void AKRCharacterPlayer::UpdateShoppingList()
 
 void AKRCharacterPlayer::ConnectToCentralStorage()
 {
-	AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( IsOnServer() || ( GameState && GameState->AreClientSubsystemsValid() ) )
-	{
-		AttemptToConnectCentralStorageDelegate();
-	}
-	else if( GameState )
-	{
-		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &AKRCharacterPlayer::AttemptToConnectCentralStorageDelegate );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRCentralStorageSubsystem& ) { AttemptToConnectCentralStorageDelegate(); } );
 }
 
 void AKRCharacterPlayer::AttemptToConnectCentralStorageDelegate()

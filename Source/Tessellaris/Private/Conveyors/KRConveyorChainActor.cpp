@@ -7,9 +7,9 @@
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
-#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorChainActor )
 
@@ -89,15 +89,12 @@ void AKRConveyorChainActor::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRConveyorChainActor::RegisterWithSubsystem()
 {
-	mConveyorChainSubsystem = AKRConveyorChainSubsystem::Get( GetWorld() );
-	if( mConveyorChainSubsystem )
-	{
-		mConveyorChainSubsystem->AddConveyorChain( this );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRConveyorChainActor::RegisterWithSubsystem );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRConveyorChainSubsystem& subsystem )
+		{
+			mConveyorChainSubsystem = &subsystem;
+			subsystem.AddConveyorChain( this );
+		} );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

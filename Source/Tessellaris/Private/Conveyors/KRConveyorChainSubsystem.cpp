@@ -8,6 +8,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Misc/PackageName.h"
 #include "Net/UnrealNetwork.h"
 #include "Resources/KRItemDescriptor.h"
@@ -71,6 +72,11 @@ void AKRConveyorChainSubsystem::BeginPlay()
 	if( HasAuthority() )
 	{
 		BuildItemDescriptorRepArray();
+	}
+	else
+	{
+		SetActorTickEnabled( false );
+		UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems, UKRConveyorChainRemoteCallObject& ) { SetActorTickEnabled( true ); } );
 	}
 }
 

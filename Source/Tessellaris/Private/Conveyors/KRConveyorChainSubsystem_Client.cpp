@@ -34,17 +34,9 @@ static UKRConveyorChainRemoteCallObject::FChainList TakeChainBatch( TSet<AKRConv
 void AKRConveyorChainSubsystem::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
-	const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
-	if( HasAuthority() || !GameState )
-	{
-		return;
-	}
-	if( !GameState->AreClientSubsystemsValid() )
-	{
-		UE_LOG( LogConveyorChain, Verbose, TEXT( "Skipping chain updates. Waiting for subsystems" ) );
-		return;
-	}
-	UKRConveyorChainRemoteCallObject* const RemoteCalls = UKRRemoteCallObject::GetOfFirstPlayer<UKRConveyorChainRemoteCallObject>( GetWorld() );
+	UKRConveyorChainRemoteCallObject* const RemoteCalls = HasAuthority()
+		? nullptr
+		: UKRRemoteCallObject::GetOfFirstPlayer<UKRConveyorChainRemoteCallObject>( GetWorld() );
 	if( !RemoteCalls )
 	{
 		return;

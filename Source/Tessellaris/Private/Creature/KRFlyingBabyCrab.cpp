@@ -11,6 +11,7 @@
 #include "GameFramework/ProjectileMovementComponent.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
 #include "TimerManager.h"
@@ -45,18 +46,14 @@ void AKRFlyingBabyCrab::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& O
 void AKRFlyingBabyCrab::BeginPlay()
 {
 	Super::BeginPlay();
-	AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
-	if( !HasAuthority() && GameState && !GameState->AreClientSubsystemsValid() )
+	if( HasAuthority() )
 	{
-		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &AKRFlyingBabyCrab::OnClientSubsystemsValid );
+		OnClientSubsystemsValid();
+		BeginPlayOnServer();
 	}
 	else
 	{
-		OnClientSubsystemsValid();
-	}
-	if( HasAuthority() )
-	{
-		BeginPlayOnServer();
+		UKRWhenReady::Call( this, [ this ]( AKRCreatureSubsystem& ) { OnClientSubsystemsValid(); } );
 	}
 	mParentCrabHatcher = Cast<AKRCrabHatcher>( GetOwner() );
 }

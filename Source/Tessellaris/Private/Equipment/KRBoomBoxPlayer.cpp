@@ -19,6 +19,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TimerManager.h"
@@ -64,16 +65,9 @@ void AKRBoomBoxPlayer::BeginPlay()
 		ApplyStateLocally( mState );
 		LoadTapeTexture( mState.mCurrentTape );
 	}
-	else if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ); !HasAuthority() && GameState )
+	else if( !HasAuthority() )
 	{
-		if( GameState->AreClientSubsystemsValid() )
-		{
-			OnceClientSubsystemsAreReady();
-		}
-		else
-		{
-			GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &AKRBoomBoxPlayer::OnceClientSubsystemsAreReady );
-		}
+		OnceClientSubsystemsAreReady();
 	}
 	OnPlaybackStateChanged( mState.mPlaybackState );
 	OnModeChanged();
@@ -91,14 +85,8 @@ void AKRBoomBoxPlayer::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRBoomBoxPlayer::OnceClientSubsystemsAreReady()
 {
-	if( UKRBoomBoxRemoteCallObject* const RemoteCalls = UKRRemoteCallObject::GetOfFirstPlayer<UKRBoomBoxRemoteCallObject>( GetWorld() ) )
-	{
-		RemoteCalls->SyncPlayerStateReqest( this );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRBoomBoxPlayer::OnceClientSubsystemsAreReady );
-	}
+	UKRWhenReady::Call(
+		this, [ this ]( UKRWhenReady::FAllSubsystems, UKRBoomBoxRemoteCallObject& remoteCalls ) { remoteCalls.SyncPlayerStateReqest( this ); } );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

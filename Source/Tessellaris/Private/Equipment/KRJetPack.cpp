@@ -10,6 +10,7 @@
 #include "KRGameState.h"
 #include "KRGameplayTags.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
@@ -71,15 +72,7 @@ void AKRJetPack::Equip( AKRCharacterPlayer* character )
 	OnRep_CurrentFuelType();
 	PickPreferredFuelTypeFromInventory();
 
-	AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( GameState && !GameState->AreClientSubsystemsValid() )
-	{
-		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &AKRJetPack::SubscribeToRecipeManager );
-	}
-	else
-	{
-		SubscribeToRecipeManager();
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRRecipeManager& ) { SubscribeToRecipeManager(); } );
 	UpdateAvailableFuelTypes();
 }
 
@@ -90,10 +83,7 @@ void AKRJetPack::UnEquip()
 		mPlayerCharacter->GetInventory()->OnItemAddedDelegate.RemoveAll( this );
 		mPlayerCharacter->GetInventory()->OnItemRemovedDelegate.RemoveAll( this );
 	}
-	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
-	{
-		GameState->mOnClientSubsystemsValid.RemoveAll( this );
-	}
+	UKRWhenReady::Forget( this );
 	if( AKRRecipeManager* const Recipes = AKRRecipeManager::Get( GetWorld() ) )
 	{
 		Recipes->mOnRecipeAvailable.RemoveAll( this );

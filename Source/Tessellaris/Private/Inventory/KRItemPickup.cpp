@@ -10,6 +10,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "KRTelemetryEvent.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Player/KRPlayerController.h"
@@ -328,14 +329,7 @@ void AKRItemPickup::UpdateRadioactivity()
 
 void AKRItemPickup::RegisterToRegrowSystem()
 {
-	if( AKRItemRegrowSubsystem* const Regrowth = AKRItemRegrowSubsystem::Get( GetWorld() ) )
-	{
-		Regrowth->AddPickup( this );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRItemPickup::RegisterToRegrowSystem );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRItemRegrowSubsystem& regrowth ) { regrowth.AddPickup( this ); } );
 }
 
 void AKRItemPickup::RestartRegrowthTime()

@@ -7,6 +7,7 @@
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapCompassSettings.h"
 #include "Map/KRMinimapCaptureActor.h"
@@ -15,7 +16,6 @@
 #include "Player/KRPlayerState.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRMapMarkerRepresentation.h"
-#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapManager )
 
@@ -110,15 +110,12 @@ AKRPlayerController* AKRMapManager::GetServerCaller() const
 
 void AKRMapManager::SetupRepresentationManager()
 {
-	if( AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( GetWorld() ) )
-	{
-		BindActorRepresentationManager( Manager );
-		RecreateSavedMarkers();
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRMapManager::SetupRepresentationManager );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRActorRepresentationManager& manager )
+		{
+			BindActorRepresentationManager( &manager );
+			RecreateSavedMarkers();
+		} );
 }
 
 void AKRMapManager::BindActorRepresentationManager( AKRActorRepresentationManager* manager )

@@ -1,40 +1,27 @@
 #include "Map/KRMapManager.h"
 
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapRemoteCallObject.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Serialization/ArchiveLoadCompressedProxy.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
-#include "TimerManager.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The client
 
 void AKRMapManager::InitialFogOfWarRequest()
 {
-	AKRPlayerController* const Caller = GetServerCaller();
-	if( Caller && Get( GetWorld() ) )
-	{
-		Caller->Server_RequestFogOfWarData();
-		return;
-	}
-	UE_LOG( LogMapManager, Verbose, TEXT( "Can't request fog of war. Game state has an invalid map manager. Retrying next tick" ) );
-	GetWorldTimerManager().SetTimerForNextTick( this, &AKRMapManager::InitialFogOfWarRequest );
+	// The answer finds this manager through the game state.
+	UKRWhenReady::Call( this, []( AKRMapManager&, AKRPlayerController& player ) { player.Server_RequestFogOfWarData(); } );
 }
 
 void AKRMapManager::InitialMapMarkerRequest()
 {
 	// Highlights need the records of their markers.
-	AKRPlayerController* const Caller = mActorRepresentationManager ? GetServerCaller() : nullptr;
-	if( Caller && Get( GetWorld() ) )
-	{
-		Caller->Server_RequestMapMarkerData();
-		return;
-	}
-	UE_LOG( LogMapManager, Verbose, TEXT( "Can't request inital map marker update. Game state has an invalid map manager. Retrying next tick" ) );
-	GetWorldTimerManager().SetTimerForNextTick( this, &AKRMapManager::InitialMapMarkerRequest );
+	UKRWhenReady::Call( this, []( AKRMapManager&, AKRActorRepresentationManager&, AKRPlayerController& player ) { player.Server_RequestMapMarkerData(); } );
 }
 
 void AKRMapManager::SyncFogOfWarChanges( const TArray<uint8>& chunk, int32 finalIndex )

@@ -7,6 +7,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRDependencyTypes.h"
@@ -16,7 +17,6 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlock.h"
-#include "TimerManager.h"
 #include "World/KREventSubsystem.h"
 
 namespace
@@ -60,43 +60,40 @@ namespace
 
 void AKRStorySubsystem::SetupDelegates()
 {
-	UWorld* const World = GetWorld();
-	if( const AKRGameState* const GameState = AKRGameState::Get( World ); !GameState || !GameState->AreClientSubsystemsValid() )
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRStorySubsystem::SetupDelegates );
-		return;
-	}
-
-	if( AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( World ); Tutorial && !Tutorial->GetIsTutorialCompleted() )
-	{
-		Tutorial->mOnOnboardingStepUpdated.AddUniqueDynamic( this, &AKRStorySubsystem::OnOnboardingStepUpdated );
-	}
-	if( AKRSchematicManager* const Schematics = AKRSchematicManager::Get( World ) )
-	{
-		Schematics->PurchasedSchematicsInstigatorDelegate.AddUniqueDynamic( this, &AKRStorySubsystem::OnSchematicsPurchased );
-	}
-	if( AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get( World ) )
-	{
-		Phases->mOnCurrentGamePhaseUpdated.AddUniqueDynamic( this, &AKRStorySubsystem::OnGamePhaseChanged );
-		Phases->mOnGameCompleted.AddUniqueDynamic( this, &AKRStorySubsystem::OnGameCompleted );
-	}
-	if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( World ) )
-	{
-		Statistics->mOnItemsPickedUpDelegate.AddUObject( this, &AKRStorySubsystem::OnItemPickuped );
-		Statistics->mOnItemsManuallyCraftedDelegate.AddUObject( this, &AKRStorySubsystem::OnItemManuallyCrafted );
-		Statistics->mOnActorBuiltDelegate.AddUObject( this, &AKRStorySubsystem::OnBuildingBuilt );
-		Statistics->mOnActorDismantledDelegate.AddUObject( this, &AKRStorySubsystem::OnBuildingDismantled );
-	}
-	if( AKRResourceSinkSubsystem* const Sink = AKRResourceSinkSubsystem::Get( World ) )
-	{
-		Sink->mOnItemFailedToSinkDelegate.AddUObject( this, &AKRStorySubsystem::OnFirstItemSinkFailure );
-		Sink->mOnItemsSunkDelegate.AddUObject( this, &AKRStorySubsystem::OnItemsSunk );
-	}
-	if( AKREventSubsystem* const Events = AKREventSubsystem::Get( World ) )
-	{
-		Events->mOnCalendarSlotUnlocked.AddUniqueDynamic( this, &AKRStorySubsystem::OnCalendarSlotUnlocked );
-		Events->mOnCalendarOpenedByPlayer.AddUniqueDynamic( this, &AKRStorySubsystem::OnCalendarOpenedByPlayer );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( UKRWhenReady::FAllSubsystems )
+		{
+			if( AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( GetWorld() ); Tutorial && !Tutorial->GetIsTutorialCompleted() )
+			{
+				Tutorial->mOnOnboardingStepUpdated.AddUniqueDynamic( this, &AKRStorySubsystem::OnOnboardingStepUpdated );
+			}
+			if( AKRSchematicManager* const Schematics = AKRSchematicManager::Get( GetWorld() ) )
+			{
+				Schematics->PurchasedSchematicsInstigatorDelegate.AddUniqueDynamic( this, &AKRStorySubsystem::OnSchematicsPurchased );
+			}
+			if( AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get( GetWorld() ) )
+			{
+				Phases->mOnCurrentGamePhaseUpdated.AddUniqueDynamic( this, &AKRStorySubsystem::OnGamePhaseChanged );
+				Phases->mOnGameCompleted.AddUniqueDynamic( this, &AKRStorySubsystem::OnGameCompleted );
+			}
+			if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() ) )
+			{
+				Statistics->mOnItemsPickedUpDelegate.AddUObject( this, &AKRStorySubsystem::OnItemPickuped );
+				Statistics->mOnItemsManuallyCraftedDelegate.AddUObject( this, &AKRStorySubsystem::OnItemManuallyCrafted );
+				Statistics->mOnActorBuiltDelegate.AddUObject( this, &AKRStorySubsystem::OnBuildingBuilt );
+				Statistics->mOnActorDismantledDelegate.AddUObject( this, &AKRStorySubsystem::OnBuildingDismantled );
+			}
+			if( AKRResourceSinkSubsystem* const Sink = AKRResourceSinkSubsystem::Get( GetWorld() ) )
+			{
+				Sink->mOnItemFailedToSinkDelegate.AddUObject( this, &AKRStorySubsystem::OnFirstItemSinkFailure );
+				Sink->mOnItemsSunkDelegate.AddUObject( this, &AKRStorySubsystem::OnItemsSunk );
+			}
+			if( AKREventSubsystem* const Events = AKREventSubsystem::Get( GetWorld() ) )
+			{
+				Events->mOnCalendarSlotUnlocked.AddUniqueDynamic( this, &AKRStorySubsystem::OnCalendarSlotUnlocked );
+				Events->mOnCalendarOpenedByPlayer.AddUniqueDynamic( this, &AKRStorySubsystem::OnCalendarOpenedByPlayer );
+			}
+		} );
 }
 
 template<class TriggerType, class PredicateType> void AKRStorySubsystem::PlayTriggered( AKRPlayerState* instigatingPlayerState, PredicateType fits )

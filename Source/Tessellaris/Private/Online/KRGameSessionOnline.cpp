@@ -4,9 +4,9 @@
 #include "Engine/World.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Online/KRSessionGameSubsystem.h"
 #include "Progression/KRTutorialIntroManager.h"
-#include "TimerManager.h"
 #include "UI/KRSessionInformationModel.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameSessionOnline )
@@ -23,15 +23,12 @@ void AKRGameSessionOnline::InitOptions( const FString& options )
 
 void AKRGameSessionOnline::ListenForIntroSequenceUpdated()
 {
-	if( AKRTutorialIntroManager* const Intro = AKRTutorialIntroManager::Get( GetWorld() ) )
-	{
-		Intro->mOnIntroSequenceStateUpdated.AddUniqueDynamic( this, &AKRGameSessionOnline::IntroSequenceUpdated );
-		IntroSequenceUpdated();
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRGameSessionOnline::ListenForIntroSequenceUpdated );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRTutorialIntroManager& intro )
+		{
+			intro.mOnIntroSequenceStateUpdated.AddUniqueDynamic( this, &AKRGameSessionOnline::IntroSequenceUpdated );
+			IntroSequenceUpdated();
+		} );
 }
 
 void AKRGameSessionOnline::IntroSequenceUpdated()

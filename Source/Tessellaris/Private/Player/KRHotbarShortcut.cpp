@@ -4,6 +4,7 @@
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerHotbar.h"
@@ -86,31 +87,12 @@ void UKRHotbarShortcut::InitializeShortcut_Implementation()
 	TryInitializeWithGameState();
 }
 
-void UKRHotbarShortcut::DestroyShortcut_Implementation()
-{
-	const UWorld* const World = GetWorld();
-	if( AKRGameState* const GameState = World ? World->GetGameState<AKRGameState>() : nullptr )
-	{
-		GameState->mOnClientSubsystemsValid.RemoveAll( this );
-	}
-}
+void UKRHotbarShortcut::DestroyShortcut_Implementation() { UKRWhenReady::Forget( this ); }
 
 void UKRHotbarShortcut::TryInitializeWithGameState()
 {
-	AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
-	if( !GameState )
-	{
-		return;
-	}
-	if( GameState->AreClientSubsystemsValid() )
-	{
-		OnClientSubsystemsValid();
-	}
-	else
-	{
-		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &UKRHotbarShortcut::OnClientSubsystemsValid );
-	}
 	mHasInitializedWithGameState = true;
+	UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems ) { OnClientSubsystemsValid(); } );
 }
 
 void UKRHotbarShortcut::UpdateActiveShortcut( AKRPlayerController* playerController )

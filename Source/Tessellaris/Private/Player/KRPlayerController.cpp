@@ -17,6 +17,7 @@
 #include "KRGameInstance.h"
 #include "KRLogCategories.h"
 #include "KRRemoteCallObject.h"
+#include "KRWhenReady.h"
 #include "Map/KRMapArea.h"
 #include "Map/KRMapAreaTexture.h"
 #include "Misc/App.h"
@@ -247,15 +248,12 @@ void AKRPlayerController::SetDisabledInputGate( FDisabledInputGate gate )
 
 void AKRPlayerController::ListenForOnOnboardingStepUpdated()
 {
-	if( AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( this ) )
-	{
-		Tutorial->mOnOnboardingStepUpdated.AddUniqueDynamic( this, &AKRPlayerController::Native_OnOnboardingStepUpdated );
-		Native_OnOnboardingStepUpdated( Tutorial->GetCurrentOnboardingStep() );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRPlayerController::ListenForOnOnboardingStepUpdated );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRTutorialIntroManager& tutorial )
+		{
+			tutorial.mOnOnboardingStepUpdated.AddUniqueDynamic( this, &AKRPlayerController::Native_OnOnboardingStepUpdated );
+			Native_OnOnboardingStepUpdated( tutorial.GetCurrentOnboardingStep() );
+		} );
 }
 
 void AKRPlayerController::Native_OnOnboardingStepUpdated( UKROnboardingStep* step )

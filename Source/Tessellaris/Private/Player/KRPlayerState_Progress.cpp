@@ -5,13 +5,13 @@
 #include "Equipment/KREquipment.h"
 #include "GameFramework/GameStateBase.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Map/KRMapArea.h"
 #include "Narrative/KRMessage.h"
 #include "Narrative/KRStorySubsystem.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockSubsystem.h"
-#include "TimerManager.h"
 
 void AKRPlayerState::AddNewRecipe( TSubclassOf<UKRRecipe> recipe ) { mNewRecipes.AddUnique( recipe ); }
 
@@ -133,14 +133,9 @@ void AKRPlayerState::OnRep_PlayerSpecificSchematics( const TArray<TSubclassOf<UK
 
 void AKRPlayerState::ListenForSchematicPurchased()
 {
-	if( AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() ) )
-	{
-		Manager->PurchasedSchematicDelegate.AddUniqueDynamic( this, &AKRPlayerState::Native_OnSchematicPurchased );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRPlayerState::ListenForSchematicPurchased );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRSchematicManager& schematics )
+		{ schematics.PurchasedSchematicDelegate.AddUniqueDynamic( this, &AKRPlayerState::Native_OnSchematicPurchased ); } );
 }
 
 void AKRPlayerState::Native_OnSchematicPurchased( TSubclassOf<UKRSchematic> schematic )

@@ -4,12 +4,12 @@
 #include "Factory/KRCustomizationRecipe.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/ClassLists.h"
 #include "Progression/ItemAmounts.h"
 #include "Progression/KRSchematicManager.h"
 #include "Resources/KRBuildingDescriptor.h"
-#include "TimerManager.h"
 #include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRRecipeManager )
@@ -34,14 +34,9 @@ void AKRRecipeManager::BeginPlay()
 
 void AKRRecipeManager::OnSubsystemsValid()
 {
-	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	if( !GameState || !GameState->AreClientSubsystemsValid() )
+	if( HasAuthority() )
 	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRRecipeManager::OnSubsystemsValid );
-	}
-	else if( HasAuthority() )
-	{
-		PopulateAllRecipesList();
+		UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems ) { PopulateAllRecipesList(); } );
 	}
 }
 

@@ -1,9 +1,9 @@
 #include "Progression/KRRecipeManager.h"
 
 #include "Engine/World.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
-#include "TimerManager.h"
 
 namespace
 {
@@ -50,32 +50,26 @@ void AKRRecipeManager::NotifyGameStateReadyOnClient()
 
 void AKRRecipeManager::OnRep_NumAvailableRecipes()
 {
-	RequestNextSlice( mAvailableTransfer, mAvailableRecipes.Num(), mNumAvailableRecipes, &AKRRecipeManager::OnRep_NumAvailableRecipes );
+	// The answer finds this manager through the game state.
+	UKRWhenReady::Call( this,
+		[ this ]( AKRRecipeManager&, UKRRecipeRCO& remoteCalls )
+		{ RequestNextSlice( remoteCalls, mAvailableTransfer, mAvailableRecipes.Num(), mNumAvailableRecipes ); } );
 }
 
 void AKRRecipeManager::OnRep_NumTotalRecipes()
 {
-	RequestNextSlice( mAllTransfer, mAllRecipes.Num(), mNumAllRecipes, &AKRRecipeManager::OnRep_NumTotalRecipes );
+	UKRWhenReady::Call(
+		this, [ this ]( AKRRecipeManager&, UKRRecipeRCO& remoteCalls ) { RequestNextSlice( remoteCalls, mAllTransfer, mAllRecipes.Num(), mNumAllRecipes ); } );
 }
 
-void AKRRecipeManager::RequestNextSlice( FListTransfer& transfer, int32 numLocal, int32 count, void ( AKRRecipeManager::*retry )() )
+void AKRRecipeManager::RequestNextSlice( UKRRecipeRCO& remoteCalls, FListTransfer& transfer, int32 numLocal, int32 count )
 {
-	if( transfer.IsPending || HasAuthority() || count == 0 )
+	if( !transfer.IsPending && !HasAuthority() && count != 0 )
 	{
-		return;
+		transfer.IsPending = true;
+		transfer.CountAtRequest = count;
+		( remoteCalls.*transfer.RequestSlice )( numLocal );
 	}
-	GetWorldTimerManager().ClearTimer( transfer.RetryTimer );
-
-	// The answer finds this manager through the game state.
-	UKRRecipeRCO* const RemoteCalls = Get( GetWorld() ) ? UKRRemoteCallObject::GetOfFirstPlayer<UKRRecipeRCO>( GetWorld() ) : nullptr;
-	if( !RemoteCalls )
-	{
-		transfer.RetryTimer = GetWorldTimerManager().SetTimerForNextTick( this, retry );
-		return;
-	}
-	transfer.IsPending = true;
-	transfer.CountAtRequest = count;
-	( RemoteCalls->*transfer.RequestSlice )( numLocal );
 }
 
 bool AKRRecipeManager::ShouldContinueTransfer( FListTransfer& transfer, int32 numLocal, int32 count, bool didAnswerAdd )

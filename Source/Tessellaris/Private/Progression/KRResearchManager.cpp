@@ -6,6 +6,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/ClassLists.h"
@@ -100,18 +101,14 @@ void AKRResearchManager::PreInitializeComponents()
 
 void AKRResearchManager::SetupActivation()
 {
-	if( mIsActivated )
-	{
-		return;
-	}
-	if( AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() ) )
-	{
-		Buildables->BuildableConstructedGlobalDelegate.AddUniqueDynamic( this, &AKRResearchManager::OnBuildingBuiltGlobal );
-	}
-	else
-	{
-		GetWorldTimerManager().SetTimerForNextTick( FTimerDelegate::CreateUObject( this, &AKRResearchManager::SetupActivation ) );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRBuildableSubsystem& buildables )
+		{
+			if( !mIsActivated )
+			{
+				buildables.BuildableConstructedGlobalDelegate.AddUniqueDynamic( this, &AKRResearchManager::OnBuildingBuiltGlobal );
+			}
+		} );
 }
 
 void AKRResearchManager::OnBuildingBuiltGlobal( AKRBuildable* buildable )

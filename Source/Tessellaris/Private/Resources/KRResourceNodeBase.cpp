@@ -5,6 +5,7 @@
 #include "Components/DecalComponent.h"
 #include "Engine/World.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRWhenReady.h"
 #include "Materials/Material.h"
 #include "Net/UnrealNetwork.h"
 #include "Particles/ParticleSystem.h"
@@ -151,30 +152,23 @@ void AKRResourceNodeBase::SetServerMapReveals( int32 count )
 
 void AKRResourceNodeBase::UpdateNodeRepresentation()
 {
-	UWorld* const World = GetWorld();
-	AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( World );
-	if( !Manager )
-	{
-		// A client may learn of a reveal before the manager has replicated.
-		if( World && !World->bIsTearingDown )
+	// A client may learn of a reveal before the manager has replicated.
+	UKRWhenReady::Call( this,
+		[ this ]( AKRActorRepresentationManager& manager )
 		{
-			World->GetTimerManager().SetTimerForNextTick( this, &AKRResourceNodeBase::UpdateNodeRepresentation );
-		}
-		return;
-	}
-
-	const bool IsRevealed = mLocalMapReveals > 0 || mServerMapReveals > 0;
-	if( IsRevealed && !mResourceNodeRepresentation )
-	{
-		mResourceNodeRepresentation = NewObject<UKRResourceNodeRepresentation>( Manager );
-		mResourceNodeRepresentation->SetupResourceNodeRepresentation( this );
-		Manager->AddRepresentation( mResourceNodeRepresentation );
-	}
-	else if( !IsRevealed && mResourceNodeRepresentation )
-	{
-		Manager->RemoveRepresentation( mResourceNodeRepresentation );
-		mResourceNodeRepresentation = nullptr;
-	}
+			const bool IsRevealed = mLocalMapReveals > 0 || mServerMapReveals > 0;
+			if( IsRevealed && !mResourceNodeRepresentation )
+			{
+				mResourceNodeRepresentation = NewObject<UKRResourceNodeRepresentation>( &manager );
+				mResourceNodeRepresentation->SetupResourceNodeRepresentation( this );
+				manager.AddRepresentation( mResourceNodeRepresentation );
+			}
+			else if( !IsRevealed && mResourceNodeRepresentation )
+			{
+				manager.RemoveRepresentation( mResourceNodeRepresentation );
+				mResourceNodeRepresentation = nullptr;
+			}
+		} );
 }
 
 void AKRResourceNodeBase::RefreshRepresentation()

@@ -204,8 +204,8 @@ void FArchiveObjectTOCProxy::Save( const UObject* object )
 namespace
 {
 	/**
-	 * Game mode and game state are made before the save is read, and may have got another name than they had: what refers to the
-	 * old one shall find them.
+	 * The game mode and the game state are spawned before the save is read, and get new names. Gives them their saved names back, because levels that stream in
+	 * later refer to them by those names, too. If another object has the name, only the references of this load are redirected.
 	 */
 	void RedirectSingleton( UWorld* world, const UClass* objectClass, const FObjectReferenceDisc& reference )
 	{
@@ -216,6 +216,11 @@ namespace
 		}
 		if( const TActorIterator<AActor> Present( world, IsGameMode ? AGameModeBase::StaticClass() : AGameState::StaticClass() ); Present )
 		{
+			const FString SavedName = reference.GetTopLevelActorName();
+			if( !SavedName.IsEmpty() && !StaticFindObjectFast( nullptr, Present->GetOuter(), FName( *SavedName ) ) )
+			{
+				Present->Rename( *SavedName );
+			}
 			FString PresentPath;
 			FObjectReferenceDisc::GetRelativePath( *Present, PresentPath );
 			if( PresentPath != reference.PathName )

@@ -13,7 +13,7 @@
 #include "Save/KRArchiveCount.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
-#include "Save/KRSaveErrors.h"
+#include "Save/KRLoadScope.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
 #include "Save/LevelNames.h"
@@ -119,8 +119,10 @@ bool UKRSaveSession::LoadGame( const FString& saveName )
 	}
 	UE_LOG( LogSave, Log, TEXT( "LoadGame saveFile: %s" ), *Path );
 	mLoadedSavePath = Path;
+	const FKRLoadScope Load( *this );
 	if( FKRSavePlatform::IsDeprecatedSave( Path ) ? LoadDeprecatedFileFromDisk( saveName ) : LoadCompressedFileFromDisk( saveName ) )
 	{
+		MarkIfDamaged( Load );
 		FKRSavePlatform::DeleteLeftovers( Path );
 		return true;
 	}
@@ -224,11 +226,9 @@ bool UKRSaveSession::LoadCompressedFileFromDisk( const FString& saveName )
 bool UKRSaveSession::SerializeLoadedObjects( FArchive& ar, const FSaveHeader& header )
 {
 	const double StartTime = FPlatformTime::Seconds();
-	FObjectReferenceDisc::ClearRedirects();
 	FObjectReferenceDisc::IsModdingModuleLoaded = FModuleManager::Get().IsModuleLoaded( TEXT( "ZML" ) );
 	UE_CLOG(
 		FObjectReferenceDisc::IsModdingModuleLoaded, LogGame, Log, TEXT( "--SerializeLoadedObjects using additional ZML StaticLoadObject() execution--" ) );
-	mRedirectedSingletonCount = 0;
 	LogEditorObjectVersion( header );
 	ar.SetCustomVersion( FSaveCustomVersion::GUID, header.SaveVersion, TEXT( "SaveVersion" ) );
 	SetPackageVersionOfOldSave( ar, header.SaveVersion );
@@ -289,7 +289,6 @@ void UKRSaveSession::UseLoadedRecords( FLoadedSaveRecords& records )
 	}
 	mUnresolvedDestroyedActors = MoveTemp( records.UnresolvedDestroyedActors );
 	DeserializePersistentAndRuntimeState();
-	FObjectReferenceDisc::ClearRedirects();
 }
 
 void UKRSaveSession::SerializeLoadedObjectsLegacy( FLoadedSaveRecords& records )

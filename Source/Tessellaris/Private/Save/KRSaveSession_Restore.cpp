@@ -11,6 +11,7 @@
 #include "Misc/PackageName.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
+#include "Save/KRLoadScope.h"
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
@@ -20,8 +21,6 @@
 
 void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
 {
-	mObjectToSerailizedVersion.Reset();
-	FObjectReferenceDisc::ClearRedirects();
 	if( saved.TOCBlob64.IsEmpty() )
 	{
 		return;
@@ -35,29 +34,23 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 	FArchiveObjectDataProxy Data( DataReader, GetWorld() );
 
 	const double StartTime = FPlatformTime::Seconds();
-	const int32 NumUnknownLevelsBefore = FSaveErrors::Errors.UnknownLevels.Num();
 	SerializeTableOfContents( TOC, out_objects );
-	const bool LacksLevel = FSaveErrors::Errors.UnknownLevels.Num() > NumUnknownLevelsBefore;
+	const bool LacksLevel = !FSaveErrors::Errors.UnknownLevels.IsEmpty();
 	UE_CLOG( LacksLevel, LogSave, Error,
 		TEXT( "%s lacks a level of the save, so the objects of that level are missing. If a map was renamed, add its old and new name to mMapRedirectors" ),
 		*GetWorld()->GetMapName() );
 	const double DataTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
-	const int32 NumDamagedBefore = FSaveErrors::Errors.DamagedObjects.Num();
 	SerializeObjectArrayInPlace( Data, out_objects );
-	const bool HasLostObjects = LacksLevel || FSaveErrors::Errors.DamagedObjects.Num() > NumDamagedBefore;
-	if( HasLostObjects && !mLoadedSavePath.IsEmpty() )
+	if( LacksLevel || !FSaveErrors::Errors.DamagedObjects.IsEmpty() )
 	{
-		FKRSavePlatform::MarkAsDamaged( mLoadedSavePath );
+		FKRLoadScope::NoteLostObjects();
 	}
 	UE_LOG( LogGame, Log, TEXT( "Total Data time: %.03f " ), FPlatformTime::Seconds() - DataTime );
 }
 
 void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
 {
-	// Taken out: an object may bring in a level, which is restored at once.
-	const TMap<UObject*, int32> Versions = MoveTemp( mObjectToSerailizedVersion );
-	mObjectToSerailizedVersion.Reset();
 	for( int32 Index = 0; Index < objects.Num(); ++Index )
 	{
 		UObject* const Object = objects[ Index ];
@@ -67,8 +60,16 @@ void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
 			UE_CLOG( !Object, LogSave, Warning, TEXT( "Failed to load item %i" ), Index );
 			continue;
 		}
-		const int32* const Version = Versions.Find( Object );
+		const int32* const Version = mObjectToSerailizedVersion.Find( Object );
 		IKRSaveInterface::Execute_PostLoadGame( Object, Version ? *Version : mSaveHeader.SaveVersion, mSaveHeader.BuildVersion );
+	}
+}
+
+void UKRSaveSession::MarkIfDamaged( const FKRLoadScope& load ) const
+{
+	if( load.HasLostObjects() && !mLoadedSavePath.IsEmpty() )
+	{
+		FKRSavePlatform::MarkAsDamaged( mLoadedSavePath );
 	}
 }
 
@@ -198,10 +199,6 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 			DeserializeStreamingLevelState( Level );
 		}
 	}
-	if( FSaveErrors::HasErrors() )
-	{
-		FSaveErrors::DumpSaveErrors();
-	}
 	UE_LOG( LogGame, Log, TEXT( "Total Deserialize time: %.03f " ), FPlatformTime::Seconds() - StartTime );
 }
 
@@ -213,6 +210,7 @@ void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
 		UE_LOG( LogSave, Error, TEXT( "The saved state of %s is damaged. It is kept, and the level begins anew" ), *level->GetFullName() );
 		return;
 	}
+	const FKRLoadScope Load( *this );
 	FSaveErrors::SetCurrentLoadLevel( level );
 	TArray<UObject*> Objects;
 	RestoreObjects( *LevelData, Objects );
@@ -226,6 +224,11 @@ void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
 		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Remove( GetSavedLevelName( level ) ); // It may have been always loaded when the save was written.
 	}
 	mUpToDateLevels.Add( level );
+	MarkIfDamaged( Load );
+	if( FSaveErrors::HasErrors() )
+	{
+		FSaveErrors::DumpSaveErrors();
+	}
 }
 
 void UKRSaveSession::RoutePostLoadGame()

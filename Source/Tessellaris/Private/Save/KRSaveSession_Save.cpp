@@ -124,9 +124,8 @@ double UKRSaveSession::GetUnsavedSeconds() const { return GetWorld()->GetTimeSec
 
 void UKRSaveSession::BundledSaveWorldImplementation( const FString& saveName )
 {
-	UKRSaveSystem::mIsUsingBundledSaves = true;
+	const TGuardValue<bool> Folder( UKRSaveSystem::mIsUsingBundledSaves, true );
 	SaveWorldImplementation( saveName );
-	UKRSaveSystem::mIsUsingBundledSaves = false;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

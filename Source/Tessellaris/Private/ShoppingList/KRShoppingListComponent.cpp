@@ -4,6 +4,7 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRRecipe.h"
@@ -343,29 +344,26 @@ void UKRShoppingListComponent::SetupInitialShoppingListObjectForClassEntries()
 
 void UKRShoppingListComponent::SetupInitialShoppingListObjectForBlueprints()
 {
-	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
-	if( !Blueprints )
-	{
-		GetWorld()->GetTimerManager().SetTimerForNextTick( this, &UKRShoppingListComponent::SetupInitialShoppingListObjectForBlueprints );
-		return;
-	}
-
-	TMap<FString, UKRBlueprintDescriptor*> DescriptorsByName; // String keys ignore case.
-	for( UKRBlueprintDescriptor* Descriptor : Blueprints->GetAllBlueprintDescriptors() )
-	{
-		if( Descriptor )
+	UKRWhenReady::Call( this,
+		[ this ]( AKRBlueprintSubsystem& blueprints )
 		{
-			DescriptorsByName.Add( Descriptor->GetItemNameFromInstanceAsString(), Descriptor );
-		}
-	}
-	const TArray<FShoppingListBlueprintEntry> Entries = mShoppingListBlueprints;
-	for( const FShoppingListBlueprintEntry& Entry : Entries )
-	{
-		SetupBlueprintFromBlueprintEntry( DescriptorsByName.FindRef( Entry.BlueprintName ), Entry.Amount );
-	}
+			TMap<FString, UKRBlueprintDescriptor*> DescriptorsByName; // String keys ignore case.
+			for( UKRBlueprintDescriptor* Descriptor : blueprints.GetAllBlueprintDescriptors() )
+			{
+				if( Descriptor )
+				{
+					DescriptorsByName.Add( Descriptor->GetItemNameFromInstanceAsString(), Descriptor );
+				}
+			}
+			const TArray<FShoppingListBlueprintEntry> Entries = mShoppingListBlueprints;
+			for( const FShoppingListBlueprintEntry& Entry : Entries )
+			{
+				SetupBlueprintFromBlueprintEntry( DescriptorsByName.FindRef( Entry.BlueprintName ), Entry.Amount );
+			}
 
-	BroadcastShoppingListUpdated();
-	Blueprints->OnBlueprintDescriptorUpdated.AddUniqueDynamic( this, &UKRShoppingListComponent::OnBlueprintAvailable );
+			BroadcastShoppingListUpdated();
+			blueprints.OnBlueprintDescriptorUpdated.AddUniqueDynamic( this, &UKRShoppingListComponent::OnBlueprintAvailable );
+		} );
 }
 
 void UKRShoppingListComponent::SetupBlueprintFromBlueprintEntry( UKRBlueprintDescriptor* descriptor, int32 amount )

@@ -10,10 +10,10 @@
 #include "HAL/IConsoleManager.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Signs/KRSignDataRemoteCallObject.h"
 #include "Signs/KRSignPixelInstanceManager.h"
-#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSignSubsystem )
 
@@ -52,23 +52,21 @@ void AKRSignSubsystem::BeginPlay()
 void AKRSignSubsystem::AddEarlySigns()
 {
 	// Signs find the subsystem through the game state, whose reference to it may be resolved later than it begins play.
-	if( Find( this ) != this )
-	{
-		GetWorldTimerManager().SetTimerForNextTick( this, &AKRSignSubsystem::AddEarlySigns );
-		return;
-	}
-
-	for( TActorIterator<AKRBuildableWidgetSign> It( GetWorld() ); It; ++It )
-	{
-		AddWidgetSign( *It );
-	}
-	for( TActorIterator<AKRBuildablePixelSign> It( GetWorld() ); It; ++It )
-	{
-		if( It->HasActorBegunPlay() )
+	UKRWhenReady::Call( this,
+		[ this ]( AKRGameState&, AKRSignSubsystem& )
 		{
-			AddPixelSign( *It );
-		}
-	}
+			for( TActorIterator<AKRBuildableWidgetSign> It( GetWorld() ); It; ++It )
+			{
+				AddWidgetSign( *It );
+			}
+			for( TActorIterator<AKRBuildablePixelSign> It( GetWorld() ); It; ++It )
+			{
+				if( It->HasActorBegunPlay() )
+				{
+					AddPixelSign( *It );
+				}
+			}
+		} );
 }
 
 // --- Widget signs ---

@@ -5,10 +5,10 @@
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRWhenReady.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KROnboardingStep.h"
 #include "Progression/KRTutorialIntroManager.h"
-#include "TimerManager.h"
 #include "UI/KRAudioMessage.h"
 #include "UI/KRControllerDragWidget.h"
 #include "UI/KRHUD.h"
@@ -162,19 +162,12 @@ void UKRGameUI::ResumeGame()
 
 void UKRGameUI::SetupDelegates()
 {
-	UWorld* const World = GetWorld();
-	if( !World )
-	{
-		return;
-	}
-	AKRTutorialIntroManager* const Manager = AKRTutorialIntroManager::Get( World );
-	if( !Manager )
-	{
-		World->GetTimerManager().SetTimerForNextTick( FTimerDelegate::CreateUObject( this, &UKRGameUI::SetupDelegates ) );
-		return;
-	}
-	Manager->mOnOnboardingStepUpdated.AddUniqueDynamic( this, &UKRGameUI::Native_OnOnboardingStepUpdated );
-	Native_OnOnboardingStepUpdated( Manager->GetCurrentOnboardingStep() );
+	UKRWhenReady::Call( this,
+		[ this ]( AKRTutorialIntroManager& tutorial )
+		{
+			tutorial.mOnOnboardingStepUpdated.AddUniqueDynamic( this, &UKRGameUI::Native_OnOnboardingStepUpdated );
+			Native_OnOnboardingStepUpdated( tutorial.GetCurrentOnboardingStep() );
+		} );
 }
 
 void UKRGameUI::Native_OnOnboardingStepUpdated( UKROnboardingStep* currentOnboardingStep )

@@ -12,6 +12,7 @@
 #include "Internationalization/Internationalization.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Player/KRPlayerController.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "TimerManager.h"
@@ -66,14 +67,7 @@ void AKRHUD::BeginPlay()
 	}
 	UpdateCrosshair();
 
-	if( AKRActorRepresentationManager::Get( GetWorld() ) )
-	{
-		OnSetupBinds();
-	}
-	else if( AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>() )
-	{
-		GameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &AKRHUD::OnSetupBinds );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRActorRepresentationManager& ) { OnSetupBinds(); } );
 	RegisterCardinalCompassDirections();
 	FViewport::ViewportResizedEvent.AddUObject( this, &AKRHUD::OnViewportResized );
 }

@@ -3,10 +3,10 @@
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
+#include "KRWhenReady.h"
 #include "Map/KRMapManager.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
-#include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapWidget )
 
@@ -19,38 +19,19 @@ void UKRMapWidget::NativeConstruct()
 
 void UKRMapWidget::NativeDestruct()
 {
-	if( const UWorld* const World = GetWorld() )
-	{
-		World->GetTimerManager().ClearTimer( mSetupTimerHandle );
-	}
+	UKRWhenReady::Forget( this );
 	RemoveBindings();
 	Super::NativeDestruct();
 }
 
 void UKRMapWidget::UpdateFogOfWarTexture()
 {
-	UWorld* const World = GetWorld();
-	if( const AKRMapManager* const MapManager = AKRMapManager::Get( World ) )
-	{
-		mFogOfWarTexture = MapManager->GetFogOfWarTexture();
-	}
-	else if( World )
-	{
-		World->GetTimerManager().SetTimerForNextTick( this, &UKRMapWidget::UpdateFogOfWarTexture );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRMapManager& map ) { mFogOfWarTexture = map.GetFogOfWarTexture(); } );
 }
 
 void UKRMapWidget::SetupRepresentationManager()
 {
-	UWorld* const World = GetWorld();
-	if( AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( World ) )
-	{
-		BindActorRepresentationManager( Manager );
-	}
-	else if( World )
-	{
-		mSetupTimerHandle = World->GetTimerManager().SetTimerForNextTick( this, &UKRMapWidget::SetupRepresentationManager );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRActorRepresentationManager& manager ) { BindActorRepresentationManager( &manager ); } );
 }
 
 void UKRMapWidget::BindActorRepresentationManager( AKRActorRepresentationManager* manager )

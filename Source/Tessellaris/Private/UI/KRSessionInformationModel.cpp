@@ -5,6 +5,7 @@
 #include "Engine/GameInstance.h"
 #include "GameFramework/PlayerController.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "LocalUserInfo.h"
 #include "Misc/App.h"
 #include "Online/KROnlineIntegrationSettings.h"
@@ -160,7 +161,7 @@ void UKRSessionInformationModel::InitializeState( APlayerController* playerContr
 	}
 	else
 	{
-		gameState->mOnClientSubsystemsValid.AddUniqueDynamic( this, &UKRSessionInformationModel::ReadyToReadFromSubsystems );
+		UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems ) { ReadyToReadFromSubsystems(); } );
 		UE_MVVM_SET_PROPERTY_VALUE( mActiveSchematic, nullptr );
 		UE_MVVM_SET_PROPERTY_VALUE( mCurrentGamePhase, nullptr );
 	}

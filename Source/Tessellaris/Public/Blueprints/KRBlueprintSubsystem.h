@@ -44,7 +44,7 @@ public:
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
 
-	/** Reads the files and creates the categories and descriptors. A client tries again in each frame until it has all subsystems. */
+	/** Reads the files and creates the categories and descriptors. A client does so as soon as it has all subsystems. */
 	void Init();
 
 	// --- Descriptors ---
@@ -355,6 +355,9 @@ protected:
 	TMap<FString, TArray<uint8>> mRawBlueprintFileData;
 
 private:
+	/** Does the work of Init, for which a client waits. */
+	void ReadSessionBlueprints();
+
 	/** The most bytes of a file that one call carries. */
 	static constexpr int32 MaxChunkSize = 512;
 	static constexpr int32 MaxCachedFiles = 64;

@@ -301,7 +301,7 @@ private:
 
 	// Transfers
 
-	/** Ask the server for its copies, and try again in each tick until the client can. */
+	/** Ask the server for its copies, as soon as the client can. */
 	void InitialFogOfWarRequest();
 	void InitialMapMarkerRequest();
 	void TransferFogOfWarData();

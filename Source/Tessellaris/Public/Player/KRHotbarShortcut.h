@@ -103,7 +103,7 @@ private:
 	void TryFireShortcutBoundDelegate();
 	UFUNCTION( Client, Unreliable )
 	void Client_ResetShortcutJustBound();
-	/** Calls OnClientSubsystemsValid now or when the subsystems arrive. Does nothing while the world has no game state. */
+	/** Calls OnClientSubsystemsValid now or when the subsystems arrive. */
 	void TryInitializeWithGameState();
 	/** Returns the hotbar, or null for a class default object or archetype. */
 	UKRPlayerHotbar* GetOwningHotbar() const;

@@ -123,7 +123,6 @@ private:
 		bool IsPending = false;
 		/** The replicated count at the time of the last request. */
 		int32 CountAtRequest = 0;
-		FTimerHandle RetryTimer = {};
 	};
 
 	/** Builds the list of all recipes once the game state has all its subsystems. */
@@ -135,8 +134,8 @@ private:
 		const TArray<TSubclassOf<UKRRecipe>>& recipes, TSubclassOf<UObject> producer, TArray<TSubclassOf<UKRRecipe>>& out_recipes );
 	TArray<TSubclassOf<UKRRecipe>> FindRecipes( TFunctionRef<bool( TSubclassOf<UKRRecipe> )> matches, bool onlyAvailableRecipes, bool availableFirst ) const;
 
-	/** Asks for the entries that follow the local list, unless a request is pending. While no request can be sent, calls retry in the next tick. */
-	void RequestNextSlice( FListTransfer& transfer, int32 numLocal, int32 count, void ( AKRRecipeManager::*retry )() );
+	/** Asks for the entries that follow the local list, unless a request is pending. */
+	void RequestNextSlice( UKRRecipeRCO& remoteCalls, FListTransfer& transfer, int32 numLocal, int32 count );
 	/** Ends the pending request, and returns whether another slice is worth asking for. */
 	static bool ShouldContinueTransfer( FListTransfer& transfer, int32 numLocal, int32 count, bool didAnswerAdd );
 	void ReceiveAvailableRecipes( const TArray<TSubclassOf<UKRRecipe>>& recipes );

@@ -72,7 +72,7 @@ struct TESSELLARIS_API FObjectReferenceDisc
 	static bool FindRedirect( const FString& pathName, FString& out_newPathName );
 	static void ClearRedirects();
 
-	// State that applies while a save or a blueprint is being read; game thread only.
+	// State of the load under way, which an FKRLoadScope owns; game thread only.
 	/** Maps the paths that saved references use to the paths that the objects have now. */
 	static TMap<FString, FString> Redirects;
 	/** If set, the outer of an object is looked up under its redirected name first. */
@@ -100,10 +100,12 @@ private:
 class FScopedSuppressResolveErrors
 {
 public:
-	FScopedSuppressResolveErrors() { FObjectReferenceDisc::SuppressResolveErrors = true; }
-	~FScopedSuppressResolveErrors() { FObjectReferenceDisc::SuppressResolveErrors = false; }
-	FScopedSuppressResolveErrors( const FScopedSuppressResolveErrors& ) = delete;
-	FScopedSuppressResolveErrors& operator=( const FScopedSuppressResolveErrors& ) = delete;
+	FScopedSuppressResolveErrors()
+		: mGuard( FObjectReferenceDisc::SuppressResolveErrors, true )
+	{}
+
+private:
+	TGuardValue<bool> mGuard;
 };
 
 /** An actor that the designers moved to another level. */

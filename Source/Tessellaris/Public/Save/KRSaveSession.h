@@ -11,6 +11,7 @@
 
 class AKRGameMode;
 class AKRWorldSettings;
+class FKRLoadScope;
 class ULevel;
 
 DECLARE_DELEGATE_OneParam( FOnLevelPlacedActorDestroyed, AActor* );
@@ -238,6 +239,8 @@ private:
 	/** Finds or creates the objects of a record and restores their properties. */
 	void RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const;
 	void PostLoadObjects( const TArray<UObject*>& objects ) const;
+	/** Marks the file of the loaded save as damaged if the load has lost objects. */
+	void MarkIfDamaged( const FKRLoadScope& load ) const;
 
 	// --- Destroyed actors ---
 

@@ -56,13 +56,10 @@ public:
 	void OnMapCentered( FVector2D normalizedWorldLocation );
 
 private:
-	/** These two try again at each tick until the manager exists. */
+	/** These two wait until the manager exists. */
 	void UpdateFogOfWarTexture();
 	void SetupRepresentationManager();
 	void RemoveBindings();
-
-	/** Runs while the widget waits for the representation manager. */
-	FTimerHandle mSetupTimerHandle;
 
 	UPROPERTY( Transient )
 	TObjectPtr<UTexture2D> mFogOfWarTexture;

@@ -62,7 +62,8 @@ public:
 	void InitCollisionData();
 
 	AKRWheeledVehicle* GetVehicle() const { return mVehicle; }
-	AKRWheeledVehicle* GetVehicleOnClient_MayReturnNull() const { return mVehicle; }
+	/** Returns the vehicle as this machine knows it. On a client, it is null while the vehicle is not replicated to it. */
+	AKRWheeledVehicle* GetVehicleOnClient_MayReturnNull() const { return mReplicatedVehicle; }
 	/** These two fall back to the authoritative pose where the info does not know its vehicle. */
 	FVector GetVehicleLocation() const;
 	FRotator GetVehicleRotation() const;
