@@ -15,7 +15,7 @@
 #include "World/KREventSubsystem.h"
 #include "ZUZedivodav.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameState)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameState )
 
 AKRGameState::AKRGameState()
 {

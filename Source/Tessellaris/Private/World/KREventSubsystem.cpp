@@ -15,9 +15,9 @@
 #include "World/KREventDeveloperSettings.h"
 #include "World/KRGiftRainSpawner.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREventDeveloperSettings)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREventSubsystem)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSeasonalEvent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREventDeveloperSettings )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREventSubsystem )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSeasonalEvent )
 
 AKREventSubsystem* AKREventSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mEventSubsystem ); }
 
