@@ -1,7 +1,7 @@
 #include "Creature/KRCreatureSpawner.h"
 
-#include "Components/CapsuleComponent.h"
 #include "BehaviorTree/BlackboardComponent.h"
+#include "Components/CapsuleComponent.h"
 #include "Creature/KRCreature.h"
 #include "Creature/KRCreatureController.h"
 #include "Creature/KRCreatureSubsystem.h"

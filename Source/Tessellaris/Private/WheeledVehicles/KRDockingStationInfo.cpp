@@ -47,7 +47,7 @@ void AKRDockingStationInfo::PostLoadGame_Implementation( int32 saveVersion, int3
 	}
 	else
 	{
-		Destroy(); // In older saves, a station that was copied from a blueprint has two infos.
+		Destroy(); // The station is gone or, in an older save, was copied from a blueprint and has two infos.
 	}
 }
 
