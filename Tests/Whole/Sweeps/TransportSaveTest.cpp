@@ -340,9 +340,10 @@ TEST_F(TransportSaves, ACopyOfAStationFromAnOlderBlueprintHasOneInfo)
 		SetValue(&Blueprints, ExcludedClasses, TArray<TSubclassOf<UObject>>()); // So the file holds the infos.
 		ASSERT_TRUE(Blueprints.WriteBlueprintToArchive(Record, FTransform::Identity, { Build(*World, Class, FVector::ZeroVector) }, FIntVector(8), Header));
 		SetValue(&Blueprints, ExcludedClasses, Excluded);
-		Tick(); // The subsystem lists the new file.
+		UKRBlueprintDescriptor* const Descriptor = Blueprints.CreateBlueprintDescriptor(Record, Header, true);
+		Tick();
 		TArray<AKRBuildable*> Copies;
-		Blueprints.LoadStoredBlueprint(Blueprints.CreateBlueprintDescriptor(Record, Header, true), FTransform(FVector(0, 20000, 0)), Copies);
+		Blueprints.LoadStoredBlueprint(Descriptor, FTransform(FVector(0, 20000, 0)), Copies);
 		EXPECT_FALSE(Copies.IsEmpty());
 	}
 	Advance(0.2);
