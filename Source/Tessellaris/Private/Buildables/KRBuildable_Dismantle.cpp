@@ -8,7 +8,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Kismet/GameplayStatics.h"
-#include "Pipes/KRPipeConnectionComponent.h"
+#include "Pipes/KRPipeConnectionFactory.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Rendering/KRBackgroundThread.h"
@@ -77,7 +77,9 @@ void AKRBuildable::Dismantle_Implementation()
 	}
 	for( UKRPipeConnectionComponentBase* Port : TInlineComponentArray<UKRPipeConnectionComponentBase*>( this ) )
 	{
-		Port->ClearConnection();
+		// The port of a machine leaves its network when the pipe lets go of it.
+		const bool IsOfMachine = Port->IsConnected() && Port->IsA<UKRPipeConnectionFactory>();
+		( IsOfMachine ? Port->GetConnection() : Port )->ClearConnection();
 	}
 	for( AKRBuildableWire* Wire : GetAttachedWires( *this ) )
 	{
