@@ -142,7 +142,8 @@ static TArray<FString> FindSimilarNames( const TArray<FSaveHeader>& saves, const
 	{
 		const FString Other = Save.SaveName.ToLower();
 		const int32 NumDifferent = CountDifferentLetters( Wanted, Other );
-		if( NumDifferent <= MaxDifferentLetters || ( !Wanted.IsEmpty() && Other.Contains( Wanted ) ) )
+		const bool IsTypo = NumDifferent <= MaxDifferentLetters && NumDifferent < Wanted.Len();
+		if( IsTypo || ( !Wanted.IsEmpty() && Other.Contains( Wanted ) ) )
 		{
 			Names.Emplace( NumDifferent, TEXT( "'" ) + Save.SaveName + TEXT( "'" ) );
 		}
