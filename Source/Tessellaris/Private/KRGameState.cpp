@@ -8,6 +8,7 @@
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "KRGameInstance.h"
 #include "KRGameStateRemoteCallObject.h"
+#include "Misc/DateTime.h"
 #include "Net/UnrealNetwork.h"
 #include "Online/KRSessionGameSubsystem.h"
 #include "Player/KRPlayerState.h"

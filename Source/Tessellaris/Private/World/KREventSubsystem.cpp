@@ -6,6 +6,7 @@
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Misc/CommandLine.h"
+#include "Misc/DateTime.h"
 #include "Misc/Parse.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
