@@ -49,6 +49,11 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 	}
 	Server.Type("open Start?loadgame=Torn");
 	EXPECT_TRUE(Server.WaitFor("Torn.sav cannot be read")) << Server.GetOutput();
+	Server.Type("admin Ada");
+	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
+	Ada.Type("Admin servertravel Start?loadgame=frend");
+	EXPECT_TRUE(Ada.WaitFor("The travel is refused")) << Ada.GetOutput();
+
 	Server.Type("TriggerWorldSave Torn");
 	Server.Type("players");
 	EXPECT_TRUE(Server.WaitFor("Players: 1")) << Server.GetOutput();
