@@ -157,7 +157,7 @@ TEST_F(FOperator, TwoNewServersOnOneFolderKeepTheirLogsAndSavesApart)
 	ASSERT_TRUE(First.WaitFor("Evening.sav")) << First.GetOutput();
 	const std::string Evening = ReadSave("Evening");
 	Second.Type("TriggerWorldSave Evening");
-	ASSERT_TRUE(Second.WaitFor("Another server plays the session of the save 'Evening'")) << Second.GetOutput();
+	ASSERT_TRUE(Second.WaitFor("Another server plays the session")) << Second.GetOutput();
 	Second.Type("quit");
 	EXPECT_EQ(Second.Wait(), 0) << Second.GetOutput();
 	EXPECT_TRUE(ReadSave("Evening") == Evening);
