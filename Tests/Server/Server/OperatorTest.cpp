@@ -52,7 +52,7 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 	Server.Type("admin Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
 	Ada.Type("Admin servertravel Start?loadgame=frend");
-	EXPECT_TRUE(Ada.WaitFor("The travel is refused")) << Ada.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("There is no save 'frend'")) << Server.GetOutput();
 
 	Server.Type("TriggerWorldSave Torn");
 	Server.Type("players");
