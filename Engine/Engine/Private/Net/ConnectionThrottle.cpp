@@ -4,10 +4,15 @@
 #include "EngineLogs.h"
 #include "UObject/GarbageCollection.h"
 
+static FNetAddress GetHost(FNetAddress Address)
+{
+	Address.Port = 0;
+	return Address;
+}
+
 bool FConnectionThrottle::Admit(const FNetAddress& Address)
 {
-	FNetAddress Host = Address;
-	Host.Port = 0;
+	const FNetAddress Host = GetHost(Address);
 	if (NumConnections >= MaxConnections || (NumConnections >= FloodConnections && ConnectionsByHost.FindRef(Host) >= MaxConnectionsOfHostInFlood))
 	{
 		return false;
@@ -35,6 +40,27 @@ void FConnectionThrottle::Tick(double Now)
 		UE_CLOG(NumLogLines > MaxLogLines, LogNet, Warning, TEXT("%lld lines about clients that never joined were left out"), NumLogLines - MaxLogLines);
 		NumLogLines = 0;
 		LogIntervalEnd = Now + LogInterval;
+	}
+}
+
+void FConnectionThrottle::KeepAllowance(const FNetAddress& Address, const FCallAllowance& Allowance, double Now)
+{
+	AllowancesByHost.RemoveAll([Now](const TPair<FNetAddress, FCallAllowance>& Entry) { return Entry.Value.IsUntouched(Now); });
+	if (!Allowance.IsUntouched(Now))
+	{
+		AllowancesByHost.AddDefaulted_GetRef().Key = GetHost(Address);
+		AllowancesByHost.Last().Value.InheritFrom(Allowance);
+	}
+}
+
+void FConnectionThrottle::RestoreAllowance(const FNetAddress& Address, FCallAllowance& Allowance)
+{
+	const FNetAddress Host = GetHost(Address);
+	const int32 Index = AllowancesByHost.IndexOfByPredicate([&Host](const TPair<FNetAddress, FCallAllowance>& Entry) { return Entry.Key == Host; });
+	if (Index != INDEX_NONE)
+	{
+		Allowance.InheritFrom(AllowancesByHost[Index].Value);
+		AllowancesByHost.RemoveAt(Index);
 	}
 }
 

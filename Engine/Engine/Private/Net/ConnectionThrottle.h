@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Containers/Map.h"
+#include "Net/CallAllowance.h"
 #include "Net/NetSocket.h"
 
 /**
@@ -16,6 +17,10 @@ public:
 	bool Admit(const FNetAddress& Address);
 	/** Asks the engine for a garbage collection if one is due, and reports the log lines that were left out. */
 	void Tick(double Now);
+	/** Remembers what a client had spent when its connection ended. */
+	void KeepAllowance(const FNetAddress& Address, const FCallAllowance& Allowance, double Now);
+	/** Charges a new connection with what an earlier one from the same host has spent, so that a client gains nothing by coming back. */
+	void RestoreAllowance(const FNetAddress& Address, FCallAllowance& Allowance);
 	/** Returns whether one more line about a stranger may be logged. */
 	bool TakeLogLine();
 
@@ -31,6 +36,7 @@ private:
 	int32 NumConnections = 0;
 	uint32 SeenCollections = 0;
 	double NextCollectionTime = 0.0;
+	TArray<TPair<FNetAddress, FCallAllowance>> AllowancesByHost;
 
 	int64 NumLogLines = 0;
 	double LogIntervalEnd = 0.0;
