@@ -137,3 +137,27 @@ TEST_F(FCalls, ANewPartIsCalledBehindManyOtherCalls)
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: raised to 2")), 1);
 	EXPECT_TRUE(Client.GetPlayer());
 }
+
+TEST_F(FCalls, ALargeMessageHoldsUpOnlyWhatItsOwnObjectSaysLater)
+{
+	FTestWorld& Server = Open();
+	Join(Server);
+	ANetActor* const Talker = Server->SpawnActor<ANetActor>();
+	ANetActor* const Other = Server->SpawnActor<ANetActor>();
+	Advance(0.5);
+	FNetEvents::Events.Reset();
+	Talker->Multicast_Tell(FString::ChrN(1'500'000, TEXT('x')));
+	Talker->Multicast_Tell(TEXT("after"));
+	for (int32 Index = 1; Index <= 20; ++Index)
+	{
+		Other->Multicast_Tell(FString::Printf(TEXT("small %d"), Index));
+		Other->Number = Index;
+		Advance(0.2);
+		EXPECT_GE(FNetEvents::Find(*FString::Printf(TEXT("client: told small %d"), Index)), 0);
+		EXPECT_GE(FNetEvents::Find(*FString::Printf(TEXT(" to %d with text"), Index)), 0);
+	}
+	ASSERT_TRUE(AdvanceUntil([] { return FNetEvents::Find(TEXT("client: told after")) >= 0; }));
+	const int32 Long = FNetEvents::Find(TEXT("client: told xxx"));
+	EXPECT_GT(Long, FNetEvents::Find(TEXT("client: told small 5")));
+	EXPECT_LT(Long, FNetEvents::Find(TEXT("client: told after")));
+}

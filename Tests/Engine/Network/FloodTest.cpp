@@ -10,8 +10,10 @@
 #include "Map/KRMapManager.h"
 #include "NetFixture.h"
 #include "Player/KRChatManager.h"
+#include "Player/KREmote.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "UObject/UObjectHash.h"
 #include "ValueOf.h"
 
 namespace
@@ -91,7 +93,6 @@ namespace
 		{ "Chat", 150, 8, &SendChatMessage },
 		{ "Markers", 150, 60, &MoveMarker },
 		{ "TodoLists", 150, 1, &WriteTodoList },
-		{ "Emotes", 150, 200, &PlayEmote },
 		{ "LongNames", 150, 8, &RemoveBlueprintWithLongName },
 		{ "SubCategories", 4, 1, &SetManySubCategories },
 	};
@@ -165,6 +166,23 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 	}
 	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 50);
 	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+}
+
+TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)
+{
+	const auto CountEmotes = [&]
+	{
+		TArray<UObject*> Emotes;
+		GetObjectsOfClass(UKREmote::StaticClass(), Emotes);
+		return Emotes.FilterByPredicate([&](const UObject* Emote) { return Emote->IsIn(Honest.Get()); }).Num();
+	};
+	for (int32 Call = 0; Call < 3000; ++Call)
+	{
+		PlayEmote(Attacker, Call);
+	}
+	Advance(1.0);
+	EXPECT_GT(CountEmotes(), 50);
+	EXPECT_LT(CountEmotes(), 200);
 }
 
 TEST_F(FOneClient, CanNeitherFloodTheLogNorSteerATerminal)

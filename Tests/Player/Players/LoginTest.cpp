@@ -4,6 +4,7 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/NetConnection.h"
+#include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
 #include "KRSubsystemClasses.h"
@@ -423,8 +424,8 @@ TEST_F(Login, StrangersOfOneAddressAreRationedAndKnownPlayersPass)
 	ValueOf<int32>(&ModeOf(Server), TEXT("mMaxStrangersPerAddress")) = 3;
 	const auto IsLetIn = [&](const TCHAR* Name)
 	{
-		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, {}, 5.0);
-		const bool bIsIn = Client.GetPlayer() != nullptr;
+		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, {}, 2.0);
+		const bool bIsIn = Server->GetGameState()->PlayerArray.Num() == 1;
 		CloseWorld(Client);
 		Advance(0.5);
 		return bIsIn;
