@@ -67,7 +67,10 @@ namespace
 		static constexpr size_t MaxWaiting = 4 * 1024 * 1024;
 		static constexpr std::chrono::seconds MaxSilence{ 2 };
 
-		FTerminalWriter() { std::thread([this] { Run(); }).detach(); }
+		FTerminalWriter()
+		{
+			std::thread([this] { Run(); }).detach();
+		}
 
 		void Run()
 		{

@@ -138,26 +138,32 @@ TEST_F(FCalls, ANewPartIsCalledBehindManyOtherCalls)
 	EXPECT_TRUE(Client.GetPlayer());
 }
 
-TEST_F(FCalls, ALargeMessageHoldsUpOnlyWhatItsOwnObjectSaysLater)
+TEST_F(FCalls, AnObjectWithMuchToTellHoldsUpOnlyItself)
 {
 	FTestWorld& Server = Open();
-	Join(Server);
+	FTestWorld& Client = Join(Server);
 	ANetActor* const Talker = Server->SpawnActor<ANetActor>();
 	ANetActor* const Other = Server->SpawnActor<ANetActor>();
 	Advance(0.5);
-	FNetEvents::Events.Reset();
-	Talker->Multicast_Tell(FString::ChrN(1'500'000, TEXT('x')));
-	Talker->Multicast_Tell(TEXT("after"));
-	for (int32 Index = 1; Index <= 20; ++Index)
+	for (const int32 NumMessages : { 1, 1500 })
 	{
-		Other->Multicast_Tell(FString::Printf(TEXT("small %d"), Index));
-		Other->Number = Index;
-		Advance(0.2);
-		EXPECT_GE(FNetEvents::Find(*FString::Printf(TEXT("client: told small %d"), Index)), 0);
-		EXPECT_GE(FNetEvents::Find(*FString::Printf(TEXT(" to %d with text"), Index)), 0);
+		FNetEvents::Events.Reset();
+		for (int32 Index = 0; Index < NumMessages; ++Index)
+		{
+			Talker->Multicast_Tell(FString::ChrN(1'500'000 / NumMessages, TEXT('x')));
+		}
+		Talker->Multicast_Tell(TEXT("after"));
+		for (int32 Index = 1; Index <= 20; ++Index)
+		{
+			PlayerAtServer(Server)->Client_Number(Index);
+			Other->Number = NumMessages + Index;
+			Advance(0.2);
+			EXPECT_EQ(PlayerOf(Client)->Numbers.Last(), Index);
+			EXPECT_GE(FNetEvents::Find(*FString::Printf(TEXT(" to %d with text"), NumMessages + Index)), 0);
+			EXPECT_TRUE(Index > 5 || FNetEvents::Find(TEXT("client: told after")) < 0) << "the line was not busy";
+		}
+		ASSERT_TRUE(AdvanceUntil([] { return FNetEvents::Find(TEXT("client: told after")) >= 0; }));
+		EXPECT_EQ(FNetEvents::Count(TEXT("client: told xxx")), NumMessages);
+		EXPECT_LT(FNetEvents::Find(TEXT("client: told xxx")), FNetEvents::Find(TEXT("client: told after")));
 	}
-	ASSERT_TRUE(AdvanceUntil([] { return FNetEvents::Find(TEXT("client: told after")) >= 0; }));
-	const int32 Long = FNetEvents::Find(TEXT("client: told xxx"));
-	EXPECT_GT(Long, FNetEvents::Find(TEXT("client: told small 5")));
-	EXPECT_LT(Long, FNetEvents::Find(TEXT("client: told after")));
 }

@@ -79,9 +79,10 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	const uint32 RequiredExports = Connection->RequireExports();
 	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
 	{
-		// What follows a large message on its channel can only be read after it.
+		// A channel with much to send must not hold up the others. What follows on it can only be read later anyway.
 		const bool bIsControl = this == reinterpret_cast<UChannel*>(Connection->ControlChannel);
-		const bool bIsBulk = !bIsControl && (NumBits > NetLimits::MaxSmallMessageBits || LastBulkSequence >= GetFirstUnacked());
+		const int64 NumParts = NumOutRec + NumBits / NetLimits::MaxPartBits;
+		const bool bIsBulk = !bIsControl && (NumParts > NetLimits::MaxPartsBeforeOthers || LastBulkSequence >= GetFirstUnacked());
 		int64 FirstBit = 0;
 		do
 		{

@@ -374,7 +374,7 @@ void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, b
 
 void UNetConnection::SendQueued()
 {
-	constexpr uint32 BulkShare = 4; // While small messages wait too, one part in so many belongs to a large one.
+	constexpr uint32 BulkShare = 4; // While both queues wait, one part in so many is taken from the bulk queue.
 	for (int32 Left = SendQueue.Num() + BulkQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
 	{
 		const bool bIsBulk = !BulkQueue.IsEmpty() && (SendQueue.IsEmpty() || ++NumSentFromQueues % BulkShare == 0);

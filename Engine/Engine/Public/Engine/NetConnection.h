@@ -255,7 +255,7 @@ private:
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
-	TDeque<FSentBunch> BulkQueue; // The parts of large messages. They share the line with the small ones in SendQueue.
+	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
 	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LastSendTime = 0.0;
