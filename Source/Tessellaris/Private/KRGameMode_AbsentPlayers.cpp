@@ -171,9 +171,9 @@ bool AKRGameMode::AdmitStranger( const FString& address )
 			It.RemoveCurrent();
 		}
 	}
-	// Each stranger moves the time at which the address may send as many again as at first.
+	// Each stranger puts off the time from which the address may again send as many at once as at first.
 	double& FreeTime = mStrangersByAddress.FindOrAdd( address, Now );
-	if( FreeTime - Now >= mMaxStrangersPerAddress * SecondsPerStranger )
+	if( FreeTime - Now > ( mMaxStrangersPerAddress - 1 ) * SecondsPerStranger )
 	{
 		return false;
 	}

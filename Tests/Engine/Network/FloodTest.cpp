@@ -103,25 +103,37 @@ class FOneClient : public FBuildingFixture
 protected:
 	FOneClient() { NetSockets::SetLocalConditions(FNetLineConditions()); }
 
-	/** Lets the honest player ask the server again and again, and returns the longest time in which he got no answer. */
+	/**
+	 * Lets the honest player ask the server again and again, and returns the longest time in which he got no answer. An answer is both a value that
+	 * has changed and a call.
+	 */
 	double MeasureLongestWait(double Seconds, TFunctionRef<void(int32 Frame)> Attack)
 	{
+		APlayerController* const AtServer = Server->GetFirstPlayerController();
 		double Longest = 0.0, Waited = 0.0;
-		int32 NumQuestions = 0;
-		FString Name;
+		int32 NumQuestions = 0, NumAnswers = 0;
+		const auto GetName = [&] { return FString::Printf(TEXT("Ada %d"), NumQuestions); };
+		const auto GetYaw = [](int32 Number) { return 1 + Number % 100; };
 		for (int32 Frame = 0; Frame * DefaultStep < Seconds && Honest.GetPlayer(); ++Frame)
 		{
-			if (StateOf(Honest).GetPlayerName() == Name || Name.IsEmpty())
+			const bool bHasAnswer = StateOf(Honest).GetPlayerName() == GetName()
+				&& FMath::RoundToInt32(Honest.GetPlayer()->GetControlRotation().Yaw) == GetYaw(NumQuestions);
+			if (bHasAnswer || NumQuestions == 0)
 			{
-				Name = FString::Printf(TEXT("Ada %d"), ++NumQuestions);
-				Honest.GetPlayer()->ServerChangeName(Name);
+				++NumQuestions;
+				Honest.GetPlayer()->ServerChangeName(GetName());
 				Waited = 0.0;
 			}
 			Attack(Frame);
 			Tick();
+			if (NumAnswers < NumQuestions && AtServer->PlayerState->GetPlayerName() == GetName())
+			{
+				AtServer->ClientSetRotation(FRotator(0, GetYaw(++NumAnswers), 0));
+			}
 			Waited += DefaultStep;
 			Longest = FMath::Max(Longest, Waited);
 		}
+		EXPECT_GT(NumQuestions, 10);
 		return Longest;
 	}
 
@@ -135,15 +147,19 @@ class FFloodOfOneClient : public FOneClient, public testing::WithParamInterface<
 
 INSTANTIATE_TEST_SUITE_P(Each, FFloodOfOneClient, testing::ValuesIn(Floods), [](const auto& Info) { return std::string(Info.param.Name); });
 
-TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswers)
+TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoIt)
 {
 	const FFlood& Flood = GetParam();
+	FTestWorld* const Attackers[] = { &Attacker, &OpenClient(Server, TEXT("?Name=Mal")), &OpenClient(Server, TEXT("?Name=Nix")) };
 	const double Longest = MeasureLongestWait(Flood.NumFrames * DefaultStep + 10.0,
 		[&](int32 Frame)
 		{
-			for (int32 Call = 0; Call < Flood.NumCallsPerFrame && Frame < Flood.NumFrames && Attacker.GetPlayer(); ++Call)
+			for (FTestWorld* const Each : Attackers)
 			{
-				Flood.Call(Attacker, Frame * Flood.NumCallsPerFrame + Call);
+				for (int32 Call = 0; Call < Flood.NumCallsPerFrame && Frame < Flood.NumFrames && Each->GetPlayer(); ++Call)
+				{
+					Flood.Call(*Each, Frame * Flood.NumCallsPerFrame + Call);
+				}
 			}
 		});
 	EXPECT_TRUE(Honest.GetPlayer());

@@ -29,7 +29,7 @@ const FCallAllowance::FLimits& FCallAllowance::GetLimits(EKind Kind)
 {
 	static const FLimits Limits[NumKinds] = {
 		{ TEXT("ServerCalls.Shared"), 64 * 1024, 8 * 1024, 512, false },
-		{ TEXT("ServerCalls.Latest"), 64 * 1024, 8 * 1024, 512, true },
+		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, true },
 		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, false },
 		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, true },
 	};
@@ -78,13 +78,14 @@ double FCallAllowance::GetSpent(EKind Kind, double Now) const
 
 bool FCallAllowance::Take(EKind Kind, int64 NumBits, double Now)
 {
-	// A long call may exceed what is left. The next one then waits the longer, so that even the longest gets through.
+	// A call that costs more than the whole budget waits until nothing of it is spent, and the next one waits the longer.
 	const double Spent = GetSpent(Kind, Now);
-	if (Spent >= GetLimits(Kind).Burst)
+	const double Cost = FMath::Max(NumBits / 8.0, GetLimits(Kind).LeastCost);
+	if (Spent > 0.0 && Spent + Cost > GetLimits(Kind).Burst)
 	{
 		return false;
 	}
-	Budgets[uint8(Kind)] = { Spent + FMath::Max(NumBits / 8.0, GetLimits(Kind).LeastCost), Now };
+	Budgets[uint8(Kind)] = { Spent + Cost, Now };
 	return true;
 }
 
