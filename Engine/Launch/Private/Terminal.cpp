@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <condition_variable>
 #include <mutex>
+#include <poll.h>
 #include <string>
 #include <thread>
 #include <unistd.h>
@@ -84,6 +85,8 @@ namespace
 				for (size_t Begin = 0; Begin < Text.size();)
 				{
 					Guard.unlock();
+					pollfd Reader{ STDOUT_FILENO, POLLOUT, 0 };
+					poll(&Reader, 1, -1);
 					const ssize_t Num = write(STDOUT_FILENO, Text.data() + Begin, Text.size() - Begin);
 					const bool bIsOver = Num < 0 && errno != EINTR && errno != EAGAIN;
 					Guard.lock();

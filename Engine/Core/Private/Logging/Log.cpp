@@ -217,7 +217,7 @@ FClientLogScope::~FClientLogScope() { CurrentClientAllowance = Outer; }
 
 bool FClientLogScope::Admit(ELogVerbosity::Type Verbosity, FString& Line, int32& OutNumLeftOut)
 {
-	constexpr double MaxLines = 500.0; // at once; a long answer to an administrator's command fits
+	constexpr double MaxLines = 500.0; // at once
 	constexpr double LinesPerSecond = 1.0;
 	constexpr int32 MaxLength = 1000;
 	FClientLogAllowance* const Allowance = CurrentClientAllowance;

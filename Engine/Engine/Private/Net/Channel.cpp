@@ -79,10 +79,10 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	const uint32 RequiredExports = Connection->RequireExports();
 	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
 	{
-		// A channel with much to send must not hold up the others. What follows on it can only be read later anyway.
-		const bool bIsControl = this == reinterpret_cast<UChannel*>(Connection->ControlChannel);
+		// A channel with much to send must not hold up the others. That of the player's own controller brings his answers. What other objects send later
+		// may build on them, so they keep their place in the queue.
 		const int64 NumParts = NumOutRec + NumBits / NetLimits::MaxPartBits;
-		const bool bIsBulk = !bIsControl && (NumParts > NetLimits::MaxPartsBeforeOthers || LastBulkSequence >= GetFirstUnacked());
+		const bool bIsBulk = ChIndex > 1 && (NumParts > NetLimits::MaxPartsBeforeOthers || LastBulkSequence >= GetFirstUnacked());
 		int64 FirstBit = 0;
 		do
 		{

@@ -2,6 +2,7 @@
 
 #include "Engine/Engine.h"
 #include "EngineLogs.h"
+#include "HAL/PlatformTime.h"
 #include "UObject/GarbageCollection.h"
 
 static FNetAddress GetHost(FNetAddress Address)
@@ -43,24 +44,30 @@ void FConnectionThrottle::Tick(double Now)
 	}
 }
 
-void FConnectionThrottle::KeepAllowance(const FNetAddress& Address, const FCallAllowance& Allowance, double Now)
+bool FConnectionThrottle::FSpentAllowances::IsWorthKeeping(double Now) const
 {
-	AllowancesByHost.RemoveAll([Now](const TPair<FNetAddress, FCallAllowance>& Entry) { return Entry.Value.IsUntouched(Now); });
-	if (!Allowance.IsUntouched(Now))
-	{
-		AllowancesByHost.AddDefaulted_GetRef().Key = GetHost(Address);
-		AllowancesByHost.Last().Value.InheritFrom(Allowance);
-	}
+	constexpr double LogLinesOfUsualVisit = 100.0;
+	return !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
 }
 
-void FConnectionThrottle::RestoreAllowance(const FNetAddress& Address, FCallAllowance& Allowance)
+void FConnectionThrottle::KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
+{
+	FSpentAllowances& Spent = SpentAllowances.AddDefaulted_GetRef();
+	Spent.Host = GetHost(Address);
+	Spent.Calls.InheritFrom(Calls);
+	Spent.Log = Log;
+	SpentAllowances.RemoveAll([Now](const FSpentAllowances& Each) { return !Each.IsWorthKeeping(Now); });
+}
+
+void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log)
 {
 	const FNetAddress Host = GetHost(Address);
-	const int32 Index = AllowancesByHost.IndexOfByPredicate([&Host](const TPair<FNetAddress, FCallAllowance>& Entry) { return Entry.Key == Host; });
+	const int32 Index = SpentAllowances.IndexOfByPredicate([&Host](const FSpentAllowances& Each) { return Each.Host == Host; });
 	if (Index != INDEX_NONE)
 	{
-		Allowance.InheritFrom(AllowancesByHost[Index].Value);
-		AllowancesByHost.RemoveAt(Index);
+		Calls.InheritFrom(SpentAllowances[Index].Calls);
+		Log = SpentAllowances[Index].Log;
+		SpentAllowances.RemoveAt(Index);
 	}
 }
 
