@@ -57,7 +57,7 @@ namespace
 		FMapMarker Marker;
 		Marker.MarkerID = uint8(Index % 200);
 		Marker.Location = FVector(Index, 0, 0);
-		Marker.Name = FString::ChrN(60, TEXT('x'));
+		Marker.Name = Marker.CategoryName = FString::ChrN(AKRMapManager::MaxMarkerNameLength, TEXT('x'));
 		Cast<AKRPlayerController>(Client.GetPlayer())->Server_AddMapMarker(Marker);
 	}
 
@@ -180,7 +180,7 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 		CloseWorld(Client);
 		Advance(0.1);
 	}
-	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 50);
+	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
 	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
 }
 
@@ -197,7 +197,7 @@ TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)
 		PlayEmote(Attacker, Call);
 	}
 	Advance(1.0);
-	EXPECT_GT(CountEmotes(), 50);
+	EXPECT_GT(CountEmotes(), 30);
 	EXPECT_LT(CountEmotes(), 200);
 }
 

@@ -28,7 +28,7 @@ struct FCallAllowance::FLimits
 const FCallAllowance::FLimits& FCallAllowance::GetLimits(EKind Kind)
 {
 	static const FLimits Limits[NumKinds] = {
-		{ TEXT("ServerCalls.Shared"), 64 * 1024, 8 * 1024, 512, false },
+		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, false },
 		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, true },
 		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, false },
 		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, true },
