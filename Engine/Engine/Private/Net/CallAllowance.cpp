@@ -78,14 +78,14 @@ double FCallAllowance::GetSpent(EKind Kind, double Now) const
 
 bool FCallAllowance::Take(EKind Kind, int64 NumBits, double Now)
 {
-	// A call that costs more than the whole budget waits until nothing of it is spent, and the next one waits the longer.
+	// A call that costs more than the whole budget, such as a very long sign, needs all of it and uses it up.
 	const double Spent = GetSpent(Kind, Now);
 	const double Cost = FMath::Max(NumBits / 8.0, GetLimits(Kind).LeastCost);
 	if (Spent > 0.0 && Spent + Cost > GetLimits(Kind).Burst)
 	{
 		return false;
 	}
-	Budgets[uint8(Kind)] = { Spent + Cost, Now };
+	Budgets[uint8(Kind)] = { FMath::Min(Spent + Cost, GetLimits(Kind).Burst), Now };
 	return true;
 }
 
