@@ -107,6 +107,15 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 	{
 		RefreshBlueprintsAndDescriptors();
 		mBlueprintDescriptorsRequireRefresh = false;
+		mBlueprintsToRefresh.Reset();
+	}
+	if( !mBlueprintsToRefresh.IsEmpty() )
+	{
+		for( const FString& Name : std::exchange( mBlueprintsToRefresh, {} ) )
+		{
+			RefreshBlueprint( Name );
+		}
+		RefreshBlueprintRecipeRequirements();
 	}
 	SendBlueprintRecords( deltaSeconds );
 
