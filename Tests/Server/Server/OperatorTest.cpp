@@ -1,5 +1,6 @@
 #include "SavesOfServers.h"
 
+#include <csignal>
 #include <fstream>
 #include <regex>
 
@@ -139,9 +140,11 @@ TEST_F(FOperator, AQuitAtATerminalWaitsForASecondOneIfTheSaveFails)
 	ASSERT_TRUE(Server.WaitFor("Rescued.sav")) << Server.GetOutput();
 	std::filesystem::remove_all(Folder + "/SaveGames/server");
 	std::filesystem::create_directory_symlink("/proc/self", Folder + "/SaveGames/server");
-	Server.Type("quit");
-	EXPECT_TRUE(Server.WaitFor("type 'quit' again")) << Server.GetOutput();
-	Server.Type("quit");
+	Server.Send(SIGINT);
+	EXPECT_TRUE(Server.WaitFor("type 'quit' again")) << "Ctrl-C does the same\n" << Server.GetOutput();
+	Server.Type("players");
+	EXPECT_TRUE(Server.WaitFor("Players: 0")) << Server.GetOutput();
+	Server.Send(SIGINT);
 	EXPECT_EQ(Server.Wait(), 4) << Server.GetOutput();
 }
 
@@ -185,8 +188,10 @@ TEST_F(FOperator, AUserWithoutAHomeFolderFindsTheSavesBesideTheLog)
 		Server.Type("quit");
 		EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
 	}
-	FServerProcess Next({ "-project=" + Project }, FServerProcess::FindPort(), Service);
-	EXPECT_TRUE(Next.WaitFor("Going on with the save")) << Next.GetOutput();
+	{
+		FServerProcess Next({ "-project=" + Project }, FServerProcess::FindPort(), Service);
+		EXPECT_TRUE(Next.WaitFor("Going on with the save")) << Next.GetOutput();
+	}
 	std::filesystem::remove_all(Project);
 }
 
