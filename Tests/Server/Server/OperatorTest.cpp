@@ -53,7 +53,7 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 	Server.Type("admin Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
 	Ada.Type("Admin servertravel Start?loadgame=frend");
-	EXPECT_TRUE(Server.WaitFor("There is no save 'frend'")) << Server.GetOutput();
+	EXPECT_TRUE(Ada.WaitFor("Server: There is no save 'frend'")) << Ada.GetOutput();
 
 	Server.Type("TriggerWorldSave Torn");
 	Server.Type("players");
