@@ -109,6 +109,28 @@ TEST_F(FOperator, ATravelSavesTheWorldThatItLeavesAndNobodyWritesOverThatSave)
 	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Harbor_continue'")) << Next.GetOutput();
 }
 
+TEST_F(FOperator, AStartWithAnOlderSaveKeepsWhatWasPlayedAfterIt)
+{
+	{
+		FServerProcess Server(With({ "Start?sessionName=Harbor?skiponboarding" }));
+		Server.Type("TriggerWorldSave Morning\nquit");
+		ASSERT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	}
+	const std::string Evening = ReadSave("Harbor_continue");
+	for (const char* Kept : { "'Harbor_left'", "'Harbor_left-2'" })
+	{
+		FServerProcess Server(With({ "Start?loadgame=Morning" }));
+		Server.Type("quit");
+		ASSERT_EQ(Server.Wait(), 0) << Server.GetOutput();
+		EXPECT_NE(Server.GetOutput().find(std::string("is kept as ") + Kept), std::string::npos) << Server.GetOutput();
+	}
+	EXPECT_TRUE(ReadSave("Harbor_left") == Evening);
+
+	FServerProcess Next(With({ "Start?loadgame=Harbor_continue" }));
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	EXPECT_EQ(Next.GetOutput().find("is kept as"), std::string::npos) << "nothing is newer\n" << Next.GetOutput();
+}
+
 TEST_F(FOperator, ATravelToASaveThatDoesNotFitTheMapEndsWhereItBegan)
 {
 	FServerProcess Server(With({ "Reedmarsh?sessionName=Marsh?skiponboarding" }));
