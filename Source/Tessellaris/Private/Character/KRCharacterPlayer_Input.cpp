@@ -22,10 +22,7 @@ FOnPlayerInputDestroyed AKRCharacterPlayer::OnPlayerInputDestroyed;
 void AKRCharacterPlayer::SetupPlayerInputComponent( UInputComponent* playerInputComponent )
 {
 	check( playerInputComponent );
-	if( !mPortalData.Valid ) // The end of a journey through a portal binds them.
-	{
-		BindActions( EActionsToBind::All );
-	}
+	BindActions( GetAvailableActions() );
 	OnPlayerInputInitialized.Broadcast( this, playerInputComponent );
 }
 
@@ -44,6 +41,10 @@ void AKRCharacterPlayer::BindActions( EActionsToBind actionsToBind )
 		return;
 	}
 	const EActionsToBind NewGroups = actionsToBind & ~mBoundActionCategories;
+	if( NewGroups == EActionsToBind::None )
+	{
+		return;
+	}
 	mBoundActionCategories |= actionsToBind;
 
 	using enum EActionsToBind;
@@ -90,6 +91,7 @@ void AKRCharacterPlayer::BindActions( EActionsToBind actionsToBind )
 
 void AKRCharacterPlayer::UnbindActions()
 {
+	ReleaseHeldActions();
 	if( InputComponent )
 	{
 		InputComponent->ClearBindingsForObject( this );
@@ -137,6 +139,10 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	if( isLocallyPossessed )
 	{
 		mLastLocalController = GetKRPlayerController();
+	}
+	else
+	{
+		ReleaseHeldActions();
 	}
 	for( const EPlayerMappingContextCategory Category : { Movement, Camera, Actions, EquipmentHandling, Interface } )
 	{

@@ -87,13 +87,12 @@ void AKRCharacterPlayer::OnPortalStateChanged_Implementation( FKRPlayerPortalDat
 	if( newValue.Valid )
 	{
 		UnEquipAllEquipment();
-		UnbindActions();
 	}
 	else
 	{
 		ReEquipExistingEquipment();
-		BindActions( EActionsToBind::All );
 	}
+	UpdatePlayerControl();
 	UpdatePlayerVisibility();
 	if( AKRPlayerController* const PlayerController = GetKRPlayerController() )
 	{
