@@ -83,7 +83,7 @@ public:
 		PutRides();
 	}
 
-	/** Builds what carries players, as far as it is missing. */
+	/** Builds what carries players and what opens a window, as far as it is missing. */
 	void PutRides()
 	{
 		if (!FindActor<AKRBuildableLadder>(*Server))
@@ -202,7 +202,10 @@ public:
 	}
 	void Drive()
 	{
-		FindActor<AKRWheeledVehicle>(*Server)->DriverEnter(Ada.OnServer);
+		if (!CastChecked<AKRPlayerController>(Ada.Client->GetPlayer())->GetDisabledInputGate().mUse)
+		{
+			FindActor<AKRWheeledVehicle>(*Server)->DriverEnter(Ada.OnServer);
+		}
 		Advance(0.5);
 	}
 	void FallOver()
@@ -259,6 +262,7 @@ public:
 			}
 		}
 		Advance(0.5);
+		PutRides();
 	}
 	void LeaveAndReturn()
 	{
@@ -337,7 +341,6 @@ public:
 	void ComeHome()
 	{
 		ReleaseAll();
-		PutRides();
 		AKRPlayerController* const Player = CastChecked<AKRPlayerController>(Ada.Client->GetPlayer());
 		Ada.OnServer->RevivePlayerWithFullHealth();
 		if (Player->GetIsPhotoMode())
@@ -427,6 +430,7 @@ public:
 		const auto Note = [&](const char* Name, auto Value) { Condition[Name] = Describe(Value); };
 		Note("gate for tools", Gate.mBuildGun || Gate.mDismantle || Gate.mHotbar || Gate.mResourceScanner);
 		Note("gate for the rest", Gate.mJump || Gate.mCrouch || Gate.mUse || Gate.mInventory || Gate.mFlashLight || Gate.mChat || Gate.mPhotoMode);
+		Note("has a window", Player->GetGameUI()->HasActiveInteractWidget());
 		Note("ignores movement", Player->IsMoveInputIgnored());
 		Note("ignores looking", Player->IsLookInputIgnored());
 		Note("camera", int32(Body.GetCameraMode()) * 10 + int32(Body.GetTargetCameraMode()));
@@ -434,7 +438,9 @@ public:
 		Note("holds Shift", Movement.GetWantsToSprint());
 		Note("holds C", Movement.bWantsToCrouch || Body.bIsCrouched);
 		Note("holds Space", Movement.mIsPressingJump || Body.bPressedJump);
-		Note("holds the button", CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab());
+		const AKREquipmentZipline* const Trolley = Cast<AKREquipmentZipline>(HeldBy(Ada.OnServer));
+		Note("holds the trolley", Trolley != nullptr);
+		Note("holds the button", Trolley && Trolley->GetWantToGrab());
 		Note("handlers", CastChecked<UEnhancedInputComponent>(Body.InputComponent)->GetActionEventBindings().Num());
 		TArray<FString> Names;
 		for (TObjectIterator<UInputMappingContext> It; It; ++It)
@@ -521,8 +527,10 @@ TEST_P(EachInterruption, LeavesThePlayerAsFreshAsHeWas)
 	for (const FActivity& Second : Activities)
 	{
 		CloseWorld(*Late);
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
 		(this->*GetParam().Begin)();
 		(this->*Second.Begin)();
+		NetSockets::SetLocalConditions(FNetLineConditions());
 		Late = &OpenClient(*Server, TEXT("?Name=Cid"));
 		ComeHome();
 		const std::string Differences = Compare(Fresh, Examine(*Late));

@@ -10,6 +10,7 @@
 #include "KRGameplayTags.h"
 #include "Player/KRPlayerController.h"
 #include "Settings/KRGameUserSettings.h"
+#include "UI/KRGameUI.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerMappingContext )
 
@@ -139,6 +140,8 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	if( isLocallyPossessed )
 	{
 		mLastLocalController = GetKRPlayerController();
+		// A window that has closed in the meantime has told the vehicle.
+		mIsInteractWidgetOpen = GetGameUI() && GetGameUI()->HasActiveInteractWidget();
 	}
 	else
 	{
