@@ -11,6 +11,7 @@
 #include "GameFramework/PhysicsVolume.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
+#include "ServerTime.h"
 #include "Settings/KRLocalSettings.h"
 #include "Tessellaris.h"
 
@@ -274,9 +275,7 @@ void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMoveme
 	{
 		mPendingCollisionChange = ECollisionChange::Enable;
 		NavAgentProps.bCanSwim = true;
-		const AGameStateBase* const GameState = GetWorld()->GetGameState();
-		mKRCharacterOwner->Client_HyperTubeEnd(
-			mKRCharacterOwner->GetActorLocation(), Velocity, GameState ? float( GameState->GetServerWorldTimeSeconds() ) : 0.f );
+		mKRCharacterOwner->Client_HyperTubeEnd( mKRCharacterOwner->GetActorLocation(), Velocity, float( GetServerTimeOf( GetWorld() ) ) );
 		mPipeData.mTravelingPipeHyper = nullptr;
 	}
 	else if( customMode == ECustomMovementMode::CMM_Zipline )
