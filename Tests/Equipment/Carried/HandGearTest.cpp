@@ -1,8 +1,13 @@
+#include "Equipment/KRBuildGun.h"
 #include "Equipment/KRChainsaw.h"
 #include "Equipment/KREquipmentZipline.h"
 #include "Equipment/KRGolfCartDispenser.h"
 #include "Equipment/KRHookshot.h"
 #include "Gear.h"
+#include "InputMappingContext.h"
+#include "UObject/ContentFiles.h"
+#include "UObject/UObjectIterator.h"
+#include "ValueOf.h"
 #include "WheeledVehicles/KRVehicle.h"
 
 #include <limits>
@@ -88,6 +93,39 @@ TEST_F(HandGear, AToolRestsWhenItsHolderFallsOverAndDoesNotGoOnWhenHeGetsUp)
 			Advance(0.3);
 		}
 	}
+}
+
+TEST_F(HandGear, NoToolTakesAKeyWithWhichThePlayerTakesOutOrPutsAwayAnother)
+{
+	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
+	TArray<FKey> Needed;
+	for (const TCHAR* const Name : { TEXT("Context_Actions"), TEXT("Context_EquipmentHandling") })
+	{
+		for (const FEnhancedActionKeyMapping& Mapping :
+			LoadObject<UInputMappingContext>(nullptr, *(TEXT("/Game/Input/CharacterContexts.") + FString(Name)))->GetMappings())
+		{
+			Needed.Add(Mapping.Key);
+		}
+	}
+	Needed.Remove(EKeys::RightMouseButton); // The secondary action of a tool.
+	ASSERT_TRUE(Needed.Contains(EKeys::B));
+
+	int32 NumTools = 0;
+	for (TObjectIterator<UClass> It; It; ++It)
+	{
+		// The build gun has the player's keys for itself until it is put away.
+		if (!It->IsChildOf<AKREquipment>() || It->IsChildOf<AKRBuildGun>() || It->HasAnyClassFlags(CLASS_Abstract))
+		{
+			continue;
+		}
+		const UInputMappingContext* const Context = ValueOf<UInputMappingContext*>(It->GetDefaultObject(), TEXT("mMappingContext"));
+		for (const FEnhancedActionKeyMapping& Mapping : Context ? Context->GetMappings() : TArray<FEnhancedActionKeyMapping>())
+		{
+			++NumTools;
+			EXPECT_FALSE(Needed.Contains(Mapping.Key)) << testing::PrintToString(It->GetName() + TEXT(" takes ") + Mapping.Key.ToString());
+		}
+	}
+	EXPECT_GT(NumTools, 3);
 }
 
 TEST_F(HandGear, AHolsteredToolIsFoundAfterTheHandsWereSorted)

@@ -252,9 +252,9 @@ public:
 	}
 	void LoseRides()
 	{
-		for (UClass* const Class : { AKRBuildableLadder::StaticClass(), AKRBuildablePipeHyper::StaticClass(), AKRBuildableWire::StaticClass(),
-				 AKRBuildablePortal::StaticClass(), AKRBuildablePortalSatellite::StaticClass(), AKRWheeledVehicle::StaticClass(),
-				 AKRBuildableManufacturer::StaticClass() })
+		for (UClass* const Class :
+			{ AKRBuildableLadder::StaticClass(), AKRBuildablePipeHyper::StaticClass(), AKRBuildableWire::StaticClass(), AKRBuildablePortal::StaticClass(),
+				AKRBuildablePortalSatellite::StaticClass(), AKRWheeledVehicle::StaticClass(), AKRBuildableManufacturer::StaticClass() })
 		{
 			for (TActorIterator<AActor> It(*Server, Class); It; ++It)
 			{

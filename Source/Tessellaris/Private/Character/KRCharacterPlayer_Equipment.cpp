@@ -289,10 +289,7 @@ void AKRCharacterPlayer::ToggleEquipment()
 	}
 }
 
-void AKRCharacterPlayer::OnHandSlotsReordered( const TArray<int32>& sources )
-{
-	mHolsteredEquipmentIndex = sources.IndexOfByKey( mHolsteredEquipmentIndex );
-}
+void AKRCharacterPlayer::OnHandSlotsReordered( const TArray<int32>& sources ) { mHolsteredEquipmentIndex = sources.IndexOfByKey( mHolsteredEquipmentIndex ); }
 
 void AKRCharacterPlayer::UpdateHandEquipment()
 {

@@ -232,8 +232,8 @@ private:
 
 public:
 	/**
-	 * Gives the player the keys, the camera and the hand equipment that fit what his body is doing. All of it is derived from the state of the body and
-	 * its controller, so it does not matter in which order a client learns of them. Call this after each change; a second call does nothing.
+	 * Gives the player the keys and the camera that fit what his body is doing. All of it is derived from the state of the body and its controller, so it
+	 * does not matter in which order a client learns of them. Call this after each change; a second call does nothing.
 	 */
 	void UpdatePlayerControl();
 	/** Returns whether the body follows its player's keys. It does not while it is limp or travels through a portal. */
@@ -289,7 +289,7 @@ public:
 	bool HasHolsteredEquipment() const;
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	int32 GetHolsteredEquipmentIndex() const { return mHolsteredEquipmentIndex; }
-	/** Lets the holstered equipment be found again after the hand slots have been sorted. The slot at each index has come from sources. */
+	/** Lets the holstered equipment be found again after the hand slots have been sorted. Each slot now has the stack of the slot that sources names. */
 	void OnHandSlotsReordered( const TArray<int32>& sources );
 	/** Puts the hand equipment away in water and in tubes, and takes it out again afterwards. Server only. */
 	void UpdateHandEquipment();
