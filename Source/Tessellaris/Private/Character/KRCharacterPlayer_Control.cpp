@@ -1,6 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 
-#include "Character/KRCharacterMovementComponent.h"
+#include "Equipment/KREquipment.h"
 #include "InputActionValue.h"
 #include "Player/KRPlayerController.h"
 
@@ -31,6 +31,11 @@ void AKRCharacterPlayer::UpdatePlayerControl()
 		if( IsRagdolled() )
 		{
 			TransitionToCameraMode( ECameraMode::ECM_ThirdPerson );
+		}
+		else
+		{
+			// Equipment may have been equipped here before it learnt that it belongs to this body.
+			ForEachActiveEquipment( []( AKREquipment& equipment ) { equipment.SetLocalControlActive( true ); } );
 		}
 	}
 	PlayerController->UpdateInputOfBody();

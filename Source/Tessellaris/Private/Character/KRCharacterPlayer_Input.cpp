@@ -141,7 +141,7 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	{
 		mLastLocalController = GetKRPlayerController();
 		// A window that has closed in the meantime has told the vehicle.
-		mIsInteractWidgetOpen = GetGameUI() && GetGameUI()->HasActiveInteractWidget();
+		mIsInteractWidgetOpen = mIsInteractWidgetOpen && GetGameUI() && GetGameUI()->HasActiveInteractWidget();
 	}
 	else
 	{
