@@ -337,16 +337,21 @@ public:
 		return nullptr;
 	}
 
+	void EndPhotoMode()
+	{
+		if (CastChecked<AKRPlayerController>(Ada.Client->GetPlayer())->GetIsPhotoMode())
+		{
+			Tap(Ada, EKeys::P);
+		}
+	}
+
 	/** Ends what the player is busy with, as he would, and lets him stand at home. */
 	void ComeHome()
 	{
 		ReleaseAll();
 		AKRPlayerController* const Player = CastChecked<AKRPlayerController>(Ada.Client->GetPlayer());
 		Ada.OnServer->RevivePlayerWithFullHealth();
-		if (Player->GetIsPhotoMode())
-		{
-			Tap(Ada, EKeys::P);
-		}
+		EndPhotoMode();
 		if (Ada.OnServer->GetDrivenVehicle())
 		{
 			Tap(Ada, EKeys::E);
@@ -358,6 +363,7 @@ public:
 			Player->GetGameUI()->PopAllWidgets();
 			Advance(0.3);
 		}
+		EndPhotoMode(); // In a portal, its key does nothing.
 		if (Ada.Own->IsBuildGunEquipped())
 		{
 			Tap(Ada, EKeys::B);
