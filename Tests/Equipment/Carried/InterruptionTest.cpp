@@ -364,6 +364,10 @@ public:
 			Advance(0.3);
 		}
 		EndPhotoMode(); // In a portal, its key does nothing.
+		if (Ada.OnServer->HasHolsteredEquipment())
+		{
+			Tap(Ada, EKeys::H); // Whoever has left during the photo mode comes back with empty hands.
+		}
 		if (Ada.Own->IsBuildGunEquipped())
 		{
 			Tap(Ada, EKeys::B);
