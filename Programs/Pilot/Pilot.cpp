@@ -37,7 +37,11 @@ UWorld& FPilot::GetWorld() const { return *Game.GetWorld(); }
 
 void FPilot::Type(const FString& Line)
 {
-	if (!Line.TrimStartAndEnd().IsEmpty())
+	if (Line.TrimStartAndEnd() == StopLine)
+	{
+		Print((Steps.IsEmpty() ? FString(TEXT("Nothing is going on.")) : FString::Printf(TEXT("'%s' is stopped."), *CurrentLine.Text)) + DropLines());
+	}
+	else if (!Line.TrimStartAndEnd().IsEmpty())
 	{
 		Lines.Add({ Line.TrimStartAndEnd(), FString() });
 	}
@@ -133,8 +137,12 @@ void FPilot::Fail(const FObstacle& Obstacle)
 {
 	const FString Prefix = CurrentLine.Place.IsEmpty() ? FString() : CurrentLine.Place + TEXT(": ");
 	Failure = FString::Printf(TEXT("%s'%s' has failed. %s"), *Prefix, *CurrentLine.Text, *Obstacle);
-	Print(Failure);
+	Print(Failure + DropLines());
+}
 
+FString FPilot::DropLines()
+{
+	const int32 NumDropped = Lines.Num();
 	Lines.Reset();
 	Steps.Reset();
 	StepTime = 0.0;
@@ -142,6 +150,7 @@ void FPilot::Fail(const FObstacle& Obstacle)
 	{
 		SetKeyDown(FKey(KeysDown.Last()), false);
 	}
+	return NumDropped > 0 ? FString::Printf(TEXT(" Lines dropped behind it: %d."), NumDropped) : FString();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -35,7 +35,10 @@ public:
 	FPilot(const FPilot&) = delete;
 	FPilot& operator=(const FPilot&) = delete;
 
-	/** Adds a line behind those that wait. */
+	/** The line that takes effect as soon as it is typed. */
+	static constexpr const TCHAR* StopLine = TEXT("stop");
+
+	/** Adds a line behind those that wait. StopLine ends the current line instead, and drops all others. */
 	void Type(const FString& Line);
 	/** Goes on with the current line. Call it once after each frame of the engine. */
 	void Tick(double DeltaSeconds);
@@ -96,6 +99,8 @@ private:
 	AKRCharacterPlayer* FindCharacter() const;
 	void BeginNextLine();
 	void Fail(const FObstacle& Obstacle);
+	/** Drops the current line and those that wait, lets go of all keys, and returns how many lines had to wait, as a sentence. */
+	FString DropLines();
 
 	UGameInstance& Game;
 	FPrinter Printer;
