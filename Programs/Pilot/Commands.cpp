@@ -93,6 +93,7 @@ namespace
 			TArray<FCommand> All = MakeBodyCommands();
 			All.Append(MakeWindowCommands());
 			All.Append(MakeMachineCommands());
+			All.Append(MakePersonalCommands());
 			All.Append(MakeTransportCommands());
 			All.Append(MakeMapCommands());
 			All.Append(MakeWaitCommands());

@@ -8,6 +8,7 @@
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "InventoryCalls.h"
 #include "MachineCalls.h"
 #include "Pipes/KRFluidIntegrantInterface.h"

@@ -25,7 +25,7 @@ void FNews::Tick()
 	}
 }
 
-void FNews::ReportObjective(const UWorld* World)
+void FNews::ReportObjective(UWorld* World)
 {
 	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get(World);
 	const UKROnboardingStep* const Current = Tutorial ? Tutorial->GetCurrentOnboardingStep() : nullptr;
@@ -49,7 +49,7 @@ void FNews::ReportStory(UWorld* World)
 	Message = Current;
 }
 
-void FNews::ReportChat(const UWorld* World)
+void FNews::ReportChat(UWorld* World)
 {
 	TArray<FChatMessageStruct> Messages;
 	if (const AKRChatManager* const Chat = AKRChatManager::Get(World))

@@ -15,9 +15,9 @@ public:
 	void Tick();
 
 private:
-	void ReportObjective(const UWorld* World);
+	void ReportObjective(UWorld* World);
 	void ReportStory(UWorld* World);
-	void ReportChat(const UWorld* World);
+	void ReportChat(UWorld* World);
 
 	UGameInstance& Game;
 	FPilot::FPrinter Printer;

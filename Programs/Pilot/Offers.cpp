@@ -85,7 +85,7 @@ namespace
 
 	FString DescribeResearch(const FPilot& Pilot)
 	{
-		const AKRResearchManager* const Research = AKRResearchManager::Get(&Pilot.GetWorld());
+		AKRResearchManager* const Research = AKRResearchManager::Get(&Pilot.GetWorld());
 		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
 		TArray<FString> Offers;
 		TArray<TSubclassOf<UKRResearchTree>> Trees;
