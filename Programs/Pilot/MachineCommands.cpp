@@ -42,6 +42,14 @@ namespace
 			[](const AKRBuildableFactory& Used) { return Used.IsProductionPaused() == bOn; });
 	}
 
+	FObstacle SetYield(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Boost = float(Arguments.Numbers[0] / 100.0);
+		return Ask<AKRBuildableFactory>(
+			Pilot, [Boost](UMachineCalls& Calls, const AKRBuildableFactory&) { Calls.Server_SetProductionBoost(Boost); },
+			[Boost](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingProductionBoost(), Boost, 0.001f); });
+	}
+
 	FObstacle SetPriority(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return Ask<AKRBuildablePriorityPowerSwitch>(
@@ -186,6 +194,7 @@ TArray<FCommand> MakeMachineCommands()
 	return {
 		{ TEXT("standby on"), TEXT("lets the open machine rest"), &SetStandby<true> },
 		{ TEXT("standby off"), TEXT("lets it work again"), &SetStandby<false> },
+		{ TEXT("yield N"), TEXT("sets how much it makes of its ingredients, in percent; that takes a shard"), &SetYield },
 		{ TEXT("priority N"), TEXT("sets when the open load shedder goes off in an overload: the highest number first, 0 never"), &SetPriority },
 		{ TEXT("sort none"), TEXT("removes the rules of the open sorter"),
 			[](FPilot& Pilot, const FArguments&) { return SetRules(Pilot, {}); } },

@@ -63,7 +63,7 @@ void FNews::ReportChat(UWorld* World)
 		const bool bIsOwn = Player && Each.Sender && Each.Sender == Player->PlayerState;
 		if (Each.ServerTimeStamp > TimeBefore && !bIsOwn)
 		{
-			Printer(FString::Printf(TEXT("%s says: %s"), *AKRChatManager::GetChatMessageName(Each), *Each.MessageString));
+			Printer(FString::Printf(TEXT("%s: %s"), *AKRChatManager::GetChatMessageName(Each), *Each.MessageString));
 		}
 		TimeOfLastChat = FMath::Max(TimeOfLastChat, Each.ServerTimeStamp);
 	}

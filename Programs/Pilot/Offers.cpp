@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
 #include "Equipment/KRBuildGun.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Inventory/KRWorkBench.h"
@@ -67,18 +68,26 @@ namespace
 		return ListOffers(Offers);
 	}
 
-	FString DescribeSchematics(const FPilot& Pilot, const TArray<ESchematicType>& Types)
+	/** Returns the schematics that the players can buy now. */
+	TArray<TSubclassOf<UKRSchematic>> FindOffered(const FPilot& Pilot, const TArray<ESchematicType>& Types)
 	{
-		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
 		TArray<TSubclassOf<UKRSchematic>> Offered;
-		if (Manager)
+		if (const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld()))
 		{
 			Manager->GetAvailableNonPurchasedSchematicsOfTypes(Types, Offered);
 		}
+		// The manager also lists what lies in a locked tier.
+		Offered.RemoveAll([&Pilot](TSubclassOf<UKRSchematic> Each)
+			{ return UKRSchematic::GetSchematicState(Each, &Pilot.GetWorld()) != ESchematicState::ESS_Available; });
+		return Offered;
+	}
+
+	FString DescribeSchematics(const FPilot& Pilot, const TArray<ESchematicType>& Types)
+	{
 		TArray<FString> Offers;
-		for (const TSubclassOf<UKRSchematic> Each : Offered)
+		for (const TSubclassOf<UKRSchematic> Each : FindOffered(Pilot, Types))
 		{
-			Offers.Add(DescribeOffer(GetName(Each), Manager->GetRemainingCostFor(Each)));
+			Offers.Add(DescribeOffer(GetName(Each), AKRSchematicManager::Get(&Pilot.GetWorld())->GetRemainingCostFor(Each)));
 		}
 		return ListOffers(Offers);
 	}
@@ -163,11 +172,7 @@ FString DescribeOffers(const FPilot& Pilot)
 
 TSubclassOf<UKRSchematic> FindOffer(const FPilot& Pilot, const TArray<ESchematicType>& Types, const FString& Name)
 {
-	TArray<TSubclassOf<UKRSchematic>> Offered;
-	if (const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld()))
-	{
-		Manager->GetAvailableNonPurchasedSchematicsOfTypes(Types, Offered);
-	}
+	const TArray<TSubclassOf<UKRSchematic>> Offered = FindOffered(Pilot, Types);
 	const TSubclassOf<UKRSchematic>* const Found = Offered.FindByPredicate([&Name](TSubclassOf<UKRSchematic> Each) { return GetName(Each) == Name; });
 	return Found ? *Found : nullptr;
 }
@@ -207,10 +212,10 @@ FString ExplainMissingLaunch(const FPilot& Pilot, TSubclassOf<UKRSchematic> Mile
 	{
 		return NoAnswer;
 	}
-	const TArray<FItemAmount> Missing = Manager->GetRemainingCostFor(Milestone);
-	if (!Missing.IsEmpty())
+	if (!Manager->IsSchematicPaidOff(Milestone))
 	{
-		return FString::Printf(TEXT("Paid so far: %s. Still missing: %s. "), *DescribeAmounts(Manager->GetPaidOffCostFor(Milestone)), *DescribeAmounts(Missing))
+		return FString::Printf(TEXT("Paid so far: %s. Still missing: %s. "), *DescribeAmounts(Manager->GetPaidOffCostFor(Milestone)),
+				   *DescribeAmounts(Manager->GetRemainingCostFor(Milestone)))
 			+ DescribeBelongings(Pilot.GetCharacter());
 	}
 	return Manager->IsShipAtTradingPost() ? FString(NoAnswer)

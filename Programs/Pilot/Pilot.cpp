@@ -39,7 +39,8 @@ void FPilot::Type(const FString& Line)
 {
 	if (Line.TrimStartAndEnd() == StopLine)
 	{
-		Print((Steps.IsEmpty() ? FString(TEXT("Nothing is going on.")) : FString::Printf(TEXT("'%s' is stopped."), *CurrentLine.Text)) + DropLines());
+		const FString Answer = Steps.IsEmpty() ? FString(TEXT("Nothing is going on.")) : FString::Printf(TEXT("'%s' is stopped."), *CurrentLine.Text);
+		Print(Answer + DropLines());
 	}
 	else if (!Line.TrimStartAndEnd().IsEmpty())
 	{

@@ -134,7 +134,10 @@ FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
 	TArray<FString> Entries;
 	for (const TPair<FString, int32>& Count : Counts)
 	{
-		Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+		if (Count.Value > 0)
+		{
+			Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+		}
 	}
 	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));
 }

@@ -229,6 +229,12 @@ namespace
 		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindFuelInventory(FindOpen<AActor>(Pilot)), Arguments.Text);
 	}
 
+	FObstacle Insert(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
+		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), Machine ? Machine->GetPotentialInventory() : nullptr, Arguments.Text);
+	}
+
 	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return MoveStacks(Pilot, FindInventory(FindOpen<AActor>(Pilot), false), Pilot.GetCharacter().GetInventory(), Arguments.Text);
@@ -667,6 +673,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
+		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },
 		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },

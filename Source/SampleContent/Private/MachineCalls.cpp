@@ -12,6 +12,7 @@
 #include "Pipes/KRFluidIntegrantInterface.h"
 #include "Pipes/KRPipeSubsystem.h"
 #include "Player/KRPlayerController.h"
+#include "Progression/KRUnlockSubsystem.h"
 #include "Resources/KRItemDescriptor.h"
 #include "WindowCalls.h"
 
@@ -35,6 +36,16 @@ void UMachineCalls::Server_SetStandby_Implementation( bool isOnStandby )
 	if( AKRBuildableFactory* const Machine = GetOpen<AKRBuildableFactory>() )
 	{
 		Machine->SetIsProductionPaused( isOnStandby );
+	}
+}
+
+void UMachineCalls::Server_SetProductionBoost_Implementation( float boost )
+{
+	AKRBuildableFactory* const Machine = GetOpen<AKRBuildableFactory>();
+	if( Machine && Machine->CanChangeProductionBoost() && FMath::IsFinite( boost )
+		&& AKRUnlockSubsystem::Get( GetWorld() )->GetIsBuildingProductionBoostUnlocked() )
+	{
+		Machine->SetPendingProductionBoost( boost );
 	}
 }
 

@@ -28,6 +28,9 @@ public:
 	/** Puts a machine on standby, or lets it work again. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetStandby( bool isOnStandby );
+	/** Sets the pending production boost of a machine, with 1 for the usual yield, once it is unlocked. */
+	UFUNCTION( Server, Reliable )
+	void Server_SetProductionBoost( float boost );
 	/** Sets when a load shedder goes off in an overload: higher numbers go first, and 0 never. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetPriority( int32 priority );

@@ -107,9 +107,6 @@ TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
 {
 	TArray<FString> Printed;
 	FNews News(*Players.front().World.GetGameInstance(), [&Printed](const FString& Text) { Printed.Add(Text); });
-	News.Tick();
-	News.Tick();
-	EXPECT_EQ(Printed, TArray<FString>({ TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.") }));
 
 	FTestWorld& Bob = OpenClient(*Server, TEXT("?Name=Bob"));
 	CastChecked<AKRPlayerController>(Bob.GetPlayer())->EnterChatMessage(TEXT("Good morning."));
@@ -118,10 +115,13 @@ TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
 		[&]
 		{
 			News.Tick();
-			return Printed.Contains(TEXT("Bob says: Good morning.")) && Printed.Contains(TEXT("Haulage: Belts carry more than backs do."));
+			return Printed.Contains(TEXT("Bob: Good morning.")) && Printed.Contains(TEXT("Haulage: Belts carry more than backs do."));
 		});
 	EXPECT_TRUE(bHasHeardBoth) << TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n")));
-	EXPECT_EQ(Printed.Num(), 3);
+	Printed.Sort();
+	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
+								  TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.");
+	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
 }
 
 TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
@@ -179,7 +179,8 @@ TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 	AKRCentralStorageSubsystem* const Store = AKRCentralStorageSubsystem::Get(Server->Get());
 	for (int32 Count = 0; Count < 3; ++Count)
 	{
-		Store->UploadItemFromInventoryToCentralStorage(Body().GetInventory(), 0, LoadContentClass(TEXT("Items/Desc_Clay")));
+		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+		EXPECT_TRUE(Store->UploadItemFromInventoryToCentralStorage(Body().GetInventory(), Body().GetInventory()->GetRelevantStackIndexes({ Clay })[0], Clay));
 	}
 	Advance(1.0);
 	EXPECT_TRUE(Play({ TEXT("fetch 2 Clay"), TEXT("wait until carrying 9 Clay") }));

@@ -132,12 +132,22 @@ TEST_F(SampleFactory, EveryMachineStillWorksWhenAllStoresAreFull)
 {
 	TickOnOneThread();
 	FTestWorld& World = OpenFactory();
-	Advance(120.0, 0.1f);
+	const auto IsAnyStoreEmpty = [&]
+	{
+		for (const AKRBuildableStorage* const Store : TActorRange<AKRBuildableStorage>(World.Get()))
+		{
+			if (Store->GetStorageInventory()->IsEmpty())
+			{
+				return true;
+			}
+		}
+		return false;
+	};
+	ASSERT_TRUE(AdvanceUntil([&] { return World->GetTimeSeconds() > 10.0 && !IsAnyStoreEmpty(); }, 1800.0, 0.1f));
 	for (const AKRBuildableStorage* const Store : TActorRange<AKRBuildableStorage>(World.Get()))
 	{
 		UKRInventoryComponent& Inventory = *Store->GetStorageInventory();
 		const TSubclassOf<UKRItemDescriptor> Item = Inventory.GetStackFromIndex(0).Item.ItemClass;
-		ASSERT_TRUE(Item);
 		while (Inventory.AddStack(FInventoryStack(1000, Item), true) > 0)
 		{
 		}
