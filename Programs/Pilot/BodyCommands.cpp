@@ -107,8 +107,8 @@ namespace
 		// He stops before the side that he comes from, which for a large thing is much nearer than its corners.
 		const FBox Bounds = GetBounds(*Thing);
 		const FVector Way = (Pilot.GetCharacter().GetActorLocation() - Bounds.GetCenter()).GetSafeNormal2D();
-		const double DistanceOfSide =
-			FMath::Min(Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
+		const double DistanceOfSide = FMath::Min(
+			Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
 		ThenWalk(Pilot, Bounds.GetCenter(), FMath::Min(DistanceOfSide, Bounds.GetExtent().Size2D()) + ArmsLength);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing(Pilot, Arguments); });
 		return {};

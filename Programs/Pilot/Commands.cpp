@@ -81,7 +81,8 @@ namespace
 				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },
 			{ TEXT("help"), TEXT("lists these commands"), &PrintHelp },
 			{ TEXT("help WORD"), TEXT("lists those that contain a word"), &PrintHelp, NoPatience },
-			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"), [](FPilot&, const FArguments&) { return FObstacle(); } },
+			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"),
+				[](FPilot&, const FArguments&) { return FObstacle(); } },
 			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'quit'"), &PassToConsole, NoPatience },
 		};
 	}

@@ -77,8 +77,8 @@ namespace
 			Manager->GetAvailableNonPurchasedSchematicsOfTypes(Types, Offered);
 		}
 		// The manager also lists what lies in a locked tier.
-		Offered.RemoveAll([&Pilot](TSubclassOf<UKRSchematic> Each)
-			{ return UKRSchematic::GetSchematicState(Each, &Pilot.GetWorld()) != ESchematicState::ESS_Available; });
+		Offered.RemoveAll(
+			[&Pilot](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicState(Each, &Pilot.GetWorld()) != ESchematicState::ESS_Available; });
 		return Offered;
 	}
 
@@ -182,7 +182,7 @@ FString ExplainMissingOffer(const FPilot& Pilot, const TArray<ESchematicType>& T
 	const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
 	const AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get(&Pilot.GetWorld());
 	TArray<TSubclassOf<UKRSchematic>> All;
-	for (const ESchematicType Type : Manager && Phases ? Types : TArray<ESchematicType>())
+	for (const ESchematicType Type : Manager&& Phases ? Types : TArray<ESchematicType>())
 	{
 		Manager->GetAllSchematicsOfType(Type, All);
 	}
@@ -218,6 +218,7 @@ FString ExplainMissingLaunch(const FPilot& Pilot, TSubclassOf<UKRSchematic> Mile
 				   *DescribeAmounts(Manager->GetRemainingCostFor(Milestone)))
 			+ DescribeBelongings(Pilot.GetCharacter());
 	}
-	return Manager->IsShipAtTradingPost() ? FString(NoAnswer)
-										  : FString::Printf(TEXT("It is paid, but the ship is away for another %.0f seconds."), Manager->GetTimeUntilShipReturn());
+	return Manager->IsShipAtTradingPost()
+		? FString(NoAnswer)
+		: FString::Printf(TEXT("It is paid, but the ship is away for another %.0f seconds."), Manager->GetTimeUntilShipReturn());
 }

@@ -94,9 +94,9 @@ namespace
 	AKRSavedWheeledVehiclePath* FindPath(const FPilot& Pilot, const FString& Name)
 	{
 		const AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get(&Pilot.GetWorld());
-		const auto* const Found =
-			Vehicles ? Vehicles->GetSavedPaths().FindByPredicate([&Name](const AKRSavedWheeledVehiclePath* Path) { return Path && Path->mPathName == Name; })
-					 : nullptr;
+		const auto* const Found = Vehicles
+			? Vehicles->GetSavedPaths().FindByPredicate([&Name](const AKRSavedWheeledVehiclePath* Path) { return Path && Path->mPathName == Name; })
+			: nullptr;
 		return Found ? Found->Get() : nullptr;
 	}
 

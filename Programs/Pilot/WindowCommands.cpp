@@ -201,8 +201,8 @@ namespace
 		const FInventoryStack* const Gear = Stacks.FindByPredicate(
 			[&](const FInventoryStack& Each) { return UKRItemDescriptor::GetItemName(Each.Item.ItemClass).ToString() == Arguments.Text; });
 		const bool bIsGear = Gear && Gear->Item.ItemClass->IsChildOf<UKREquipmentDescriptor>();
-		const EEquipmentSlot Slot =
-			bIsGear ? AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(Gear->Item.ItemClass)) : EEquipmentSlot::ES_ARMS;
+		const EEquipmentSlot Slot = bIsGear ? AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(Gear->Item.ItemClass))
+											: EEquipmentSlot::ES_ARMS;
 		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(Slot), Arguments.Text);
 	}
 

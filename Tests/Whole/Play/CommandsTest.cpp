@@ -62,7 +62,8 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("take all"), "Nothing with such an inventory is open." },
 		{ TEXT("pay Haulage"), "The HUB terminal is not open." },
 		{ TEXT("play Plays/None.txt"), "The file cannot be read." },
-		{ TEXT("play Plays/FromNothing/1-Landing.txt"), "1-Landing.txt:4: 'wait until objective A Tool in Hand' has failed. It is over. The objective is 'On Your Own'." },
+		{ TEXT("play Plays/FromNothing/1-Landing.txt"),
+			"1-Landing.txt:4: 'wait until objective A Tool in Hand' has failed. It is over. The objective is 'On Your Own'." },
 	};
 	for (const auto& [Line, Reason] : Cases)
 	{

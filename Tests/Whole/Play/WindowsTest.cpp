@@ -12,6 +12,8 @@
 #include "News.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+#include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRSchematicManager.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +93,69 @@ TEST_F(Windows, AMilestoneIsLaunchedInWhateverOrderAndHoweverSlowlyTheCallsArriv
 	}
 }
 
+TEST_F(Windows, WhoeverPaysForAllThatIsOfferedComesToTheEndOfTheGame)
+{
+	constexpr float LongFrame = 0.1f;
+	SpawnBuilding(*Server, TEXT("Tutorial/Build_HubTerminal"), FVector(800, 0, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
+	Give(TEXT("Character/Desc_LeadApron"), 1);
+	Give(TEXT("Character/Desc_ClayFilter"), 50);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Lead Apron"), TEXT("equip Lead Apron") }));
+
+	// Returns the names of the offers, and gives the player what all of them cost.
+	const auto ReadOffers = [this]
+	{
+		TArray<FString> Lines, Names;
+		Transcript.Last().RightChop(FString(TEXT("Ada: ")).Len()).ParseIntoArray(Lines, TEXT("\n"));
+		for (const FString& Line : Lines)
+		{
+			FString Price;
+			Line.Split(TEXT(": "), &Names.AddDefaulted_GetRef(), &Price);
+			TArray<FString> Amounts;
+			Price.ParseIntoArray(Amounts, TEXT(", "));
+			for (const FString& Amount : Amounts)
+			{
+				FString Count, Item;
+				Amount.Split(TEXT(" "), &Count, &Item);
+				Body().GetInventory()->AddStack(FInventoryStack(FCString::Atoi(*Count), FindItemClass(Item)), true);
+			}
+		}
+		return Names;
+	};
+
+	int32 NumMilestones = 0, NumShipments = 0;
+	for (bool bIsOver = false; !bIsOver;)
+	{
+		ASSERT_TRUE(Play({ TEXT("walk to 300 0"), TEXT("walk to HUB Terminal"), TEXT("open") }, LongFrame));
+		while (Play({ TEXT("wait until ship is back"), TEXT("offers") }, LongFrame))
+		{
+			ASSERT_TRUE(Play({ TEXT("wait 1"), FString(TEXT("pay ")) + ReadOffers()[0] }, LongFrame));
+			Body().GetInventory()->Empty();
+			Give(TEXT("Character/Desc_ClayFilter"), 50);
+			++NumMilestones;
+		}
+		ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 300 0"), TEXT("walk to Sky Hoist"), TEXT("open") }, LongFrame));
+		bIsOver = !Play({ TEXT("offers") }, LongFrame);
+		if (!bIsOver)
+		{
+			ReadOffers();
+			ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("put Tin Plate") }, LongFrame));
+			for (const TCHAR* const Item : { TEXT("Clay"), TEXT("Pitchblende") })
+			{
+				if (CountItems(*Body().GetInventory(), Item) > 0)
+				{
+					ASSERT_TRUE(Play({ FString(TEXT("put ")) + Item }, LongFrame));
+				}
+			}
+			ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("send shipment"), TEXT("close") }, LongFrame));
+			++NumShipments;
+		}
+	}
+	EXPECT_EQ(NumShipments, 3);
+	EXPECT_GT(NumMilestones, 20);
+	EXPECT_TRUE(AKRGamePhaseManager::Get(Server->Get())->IsLastGamePhaseReached());
+}
+
 TEST_F(Windows, StopEndsALineThatWaitsAndDropsTheOthers)
 {
 	FPilot& Pilot = Players.front().Pilot;
@@ -120,7 +185,7 @@ TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
 	EXPECT_TRUE(bHasHeardBoth) << TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n")));
 	Printed.Sort();
 	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
-								  TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.");
+		TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.");
 	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
 }
 

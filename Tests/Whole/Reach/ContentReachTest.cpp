@@ -145,8 +145,8 @@ namespace
 			bGives |= !Property->Identical_InContainer(Unlock, Blank);
 			for (UClass* const Class : Unlock->IsA<UKRUnlockGiveItem>() ? TArray<UClass*>() : GetNamedClasses(Unlock, Property->GetFName()))
 			{
-				const bool bIsLasting =
-					Class->IsChildOf<UKRRecipe>() || Class->IsChildOf<UKRPlayerCustomizationDesc>() || Class->IsChildOf<UKREmote>() || Class->IsChildOf<UKRTapeData>();
+				const bool bIsLasting = Class->IsChildOf<UKRRecipe>() || Class->IsChildOf<UKRPlayerCustomizationDesc>() || Class->IsChildOf<UKREmote>()
+					|| Class->IsChildOf<UKRTapeData>();
 				if (bIsLasting && Owned.Contains(Class))
 				{
 					return TEXT("the players already have ") + Class->GetName();
@@ -245,7 +245,9 @@ TEST_F(ContentReach, EveryTierHasAMilestoneAndEveryPhaseBeginsWithAMessage)
 	bool bHasEnd = false;
 	for (const UKRMessage* const Message : TObjectRange<UKRMessage>())
 	{
-		const UObject* const Trigger = IsContent(Message) ? ValueOf<TObjectPtr<UKRAvailabilityDependency>>(const_cast<UKRMessage*>(Message), TEXT("mTrigger")).Get() : nullptr;
+		const UObject* const Trigger = IsContent(Message)
+			? ValueOf<TObjectPtr<UKRAvailabilityDependency>>(const_cast<UKRMessage*>(Message), TEXT("mTrigger")).Get()
+			: nullptr;
 		if (const auto* const Phase = Cast<UKRGamePhaseReachedDependency>(Trigger))
 		{
 			Announced.Add(Phase->mGamePhase);

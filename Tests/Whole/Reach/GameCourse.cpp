@@ -282,8 +282,8 @@ bool FGameCourse::RunProcesses()
 	{
 		UClass* const Recipe = Cast<UClass>(Process.Source);
 		const bool bIsKnown = !Recipe || !Recipe->IsChildOf<UKRRecipe>() || Recipes.Contains(Recipe);
-		const bool bHasProducer =
-			Process.Producers.IsEmpty() || Process.Producers.ContainsByPredicate([this](UClass* Producer) { return StandsFor(Producer); });
+		const bool bHasProducer = Process.Producers.IsEmpty()
+			|| Process.Producers.ContainsByPredicate([this](UClass* Producer) { return StandsFor(Producer); });
 		if (!bIsKnown || !bHasProducer || !FindMissing(Process.Ingredients).IsEmpty())
 		{
 			continue;

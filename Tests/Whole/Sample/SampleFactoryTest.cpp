@@ -169,7 +169,8 @@ TEST_F(SampleFactory, EveryMachineStillWorksWhenAllStoresAreFull)
 		300.0, 0.1f);
 	for (const AKRBuildableManufacturer* const Machine : Idle)
 	{
-		ADD_FAILURE() << TCHAR_TO_UTF8(*Machine->mDisplayName.ToString()) << " at " << TCHAR_TO_UTF8(*Machine->GetActorLocation().ToString()) << " stands still";
+		ADD_FAILURE() << TCHAR_TO_UTF8(*Machine->mDisplayName.ToString()) << " at " << TCHAR_TO_UTF8(*Machine->GetActorLocation().ToString())
+					  << " stands still";
 	}
 }
 
