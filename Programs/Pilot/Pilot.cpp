@@ -138,6 +138,7 @@ void FPilot::Fail(const FObstacle& Obstacle)
 {
 	const FString Prefix = CurrentLine.Place.IsEmpty() ? FString() : CurrentLine.Place + TEXT(": ");
 	Failure = FString::Printf(TEXT("%s'%s' has failed. %s"), *Prefix, *CurrentLine.Text, *Obstacle);
+	++NumFailures;
 	Print(Failure + DropLines());
 }
 

@@ -46,6 +46,7 @@ public:
 	bool IsIdle() const { return Steps.IsEmpty() && Lines.IsEmpty(); }
 	/** Returns the last line that has failed, with its place and the reason. It is empty if none has. */
 	const FString& GetFailure() const { return Failure; }
+	int32 GetNumFailures() const { return NumFailures; }
 
 	// --- For the commands. A step is tried only while the player has a controller and a body. ---
 
@@ -112,6 +113,7 @@ private:
 	TArray<FStep> AddedSteps;
 	double StepTime = 0.0;
 	FString Failure;
+	int32 NumFailures = 0;
 
 	TArray<FKey> KeysDown;
 	FMouseAxis Yaw, Pitch;

@@ -77,8 +77,12 @@ namespace
 	FObstacle ListOffers(FPilot& Pilot, const FArguments&)
 	{
 		const FString Offers = DescribeOffers(Pilot);
+		if (Offers.IsEmpty())
+		{
+			return FindOpen<AActor>(Pilot) ? TEXT("What is open offers nothing.") : TEXT("Nothing is open, and the build gun is not out.");
+		}
 		Pilot.Print(Offers);
-		return Unless(!Offers.IsEmpty(), TEXT("Nothing that offers a choice is open, and the build gun is not out."));
+		return {};
 	}
 
 	// --- Stacks ---
@@ -670,7 +674,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("unequip ITEM"), TEXT("puts it back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
-		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
+		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers, 2.0 },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },

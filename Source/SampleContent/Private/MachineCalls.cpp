@@ -132,7 +132,8 @@ void UMachineCalls::Server_SetLight_Implementation( bool isEnabled, const FLight
 
 void UMachineCalls::Server_SetSupply_Implementation( TSubclassOf<UKRItemDescriptor> itemClass, float rate )
 {
-	const EResourceForm Form = itemClass ? UKRItemDescriptor::GetForm( itemClass ) : EResourceForm::RF_INVALID;
+	const bool IsItem = itemClass && !itemClass->HasAnyClassFlags( CLASS_Abstract );
+	const EResourceForm Form = IsItem ? UKRItemDescriptor::GetForm( itemClass ) : EResourceForm::RF_INVALID;
 	if( !FMath::IsFinite( rate ) )
 	{
 		return;

@@ -51,7 +51,7 @@ namespace
 TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 {
 	EXPECT_FALSE(Play({ TEXT("offers") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing that offers a choice is open"));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing is open, and the build gun is not out."));
 
 	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
 	ASSERT_TRUE(Play({ TEXT("offers") }));
