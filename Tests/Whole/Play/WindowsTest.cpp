@@ -139,12 +139,12 @@ TEST_F(Windows, WhoeverPaysForAllThatIsOfferedComesToTheEndOfTheGame)
 		if (!bIsOver)
 		{
 			ReadOffers();
-			ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("put Tin Plate") }, LongFrame));
-			for (const TCHAR* const Item : { TEXT("Clay"), TEXT("Pitchblende") })
+			for (const TCHAR* const Item : { TEXT("Tin Plate"), TEXT("Clay"), TEXT("Pitchblende") })
 			{
-				if (CountItems(*Body().GetInventory(), Item) > 0)
+				// The hoist takes a stack of each at a time.
+				while (CountItems(*Body().GetInventory(), Item) > 0)
 				{
-					ASSERT_TRUE(Play({ FString(TEXT("put ")) + Item }, LongFrame));
+					ASSERT_TRUE(Play({ TEXT("wait 2"), FString(TEXT("put ")) + Item }, LongFrame));
 				}
 			}
 			ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("send shipment"), TEXT("close") }, LongFrame));
