@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableStorage.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "SampleFactoryFixture.h"
 
@@ -171,6 +172,40 @@ TEST_F(SampleFactory, EveryMachineStillWorksWhenAllStoresAreFull)
 	{
 		ADD_FAILURE() << TCHAR_TO_UTF8(*Machine->mDisplayName.ToString()) << " at " << TCHAR_TO_UTF8(*Machine->GetActorLocation().ToString())
 					  << " stands still";
+	}
+}
+
+TEST_F(SampleFactory, LoadsWithoutAWarningFromASaveMadeWhileBuildingsDissolve)
+{
+	FTestWorld* World = &OpenTinworks();
+	FRandomStream Random(1);
+	const auto FindBuildings = [&World]
+	{
+		TArray<AKRBuildable*> Buildings;
+		for (AKRBuildable* const Building : TActorRange<AKRBuildable>(*World))
+		{
+			if (!Building->GetIsDismantled() && !Building->GetIsLightweightTemporary())
+			{
+				Buildings.Add(Building);
+			}
+		}
+		return Buildings;
+	};
+	for (int32 Round = 0; Round < 8; ++Round)
+	{
+		Advance(5.0);
+		for (int32 Index = 0; Index < 4; ++Index)
+		{
+			const TArray<AKRBuildable*> Buildings = FindBuildings();
+			ASSERT_FALSE(Buildings.IsEmpty());
+			IKRDismantleInterface::Execute_Dismantle(Buildings[Random.RandRange(0, Buildings.Num() - 1)]);
+			Advance(Random.FRandRange(0.f, 0.3f));
+		}
+		const int32 Num = FindBuildings().Num();
+		FLogLines Log;
+		World = &Restart(*World);
+		EXPECT_EQ(GetWarnings(Log), FString()) << "in round " << Round;
+		EXPECT_EQ(FindBuildings().Num(), Num);
 	}
 }
 
