@@ -19,6 +19,7 @@
 #include "Misc/Paths.h"
 #include "Misc/SecureHash.h"
 #include "Online/KRClientIdentity.h"
+#include "News.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Pilot.h"
 #include "Player/KRPlayerController.h"
@@ -124,6 +125,7 @@ namespace
 
 		UGameInstance& Game = *Cast<UGameEngine>(GEngine)->GameInstance;
 		FPilot Pilot(Game, &FTerminal::Print);
+		FNews News(Game, &FTerminal::Print);
 		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
 		FTerminal::Print(TEXT("Connecting to the server..."));
@@ -149,6 +151,7 @@ namespace
 				FirstReportTime = Never;
 				FTerminal::Print(DescribeFactory(*Game.GetWorld()));
 			}
+			News.Tick();
 			for (const FString& Line : Console.ReadLines())
 			{
 				Pilot.Type(Line);

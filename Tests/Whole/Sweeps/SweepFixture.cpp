@@ -175,19 +175,6 @@ namespace
 	}
 }
 
-TArray<UClass*> GetContentClasses(UClass* Base)
-{
-	TArray<UClass*> Classes;
-	GetDerivedClasses(Base, Classes);
-	Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->GetPathName().StartsWith(TEXT("/Game/")); });
-	Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
-	for (UClass* const Class : Classes)
-	{
-		Class->AddToRoot();
-	}
-	return Classes;
-}
-
 FSavedValues GetSavedValues(const UObject* Object)
 {
 	FSavedValues Values;
