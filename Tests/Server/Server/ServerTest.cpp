@@ -83,6 +83,35 @@ TEST(Server, FollowsTheSettingsOfItsOperator)
 	std::filesystem::remove_all(Folder);
 }
 
+TEST(Server, KeepsItsSettingsWhenAClientOfTheSameFolderEnds)
+{
+	struct FPlayer : FProgramProcess
+	{
+		/** He names no folder of his own, so his client uses that of the user. */
+		FPlayer(const FServerProcess& Server, const std::string& UserDir)
+			: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + "?Name=Ada", "-userdir=" + UserDir, "-saveddir=" })
+		{}
+	};
+	const std::string Folder = FServerProcess::MakeFolder();
+	const std::string SavedDir = "-saveddir=" + Folder + "/Saved";
+	FServerProcess Server({ SavedDir });
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FPlayer Ada(Server, Folder);
+	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
+	Server.Type("KR.AutosaveInterval 34");
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+	Ada.Wait();
+
+	FServerProcess Next({ SavedDir });
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	Next.Type("KR.AutosaveInterval");
+	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
+	Next.Type("quit");
+	EXPECT_EQ(Next.Wait(), 0);
+	std::filesystem::remove_all(Folder);
+}
+
 TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 {
 	const std::string Folder = FServerProcess::MakeFolder();
