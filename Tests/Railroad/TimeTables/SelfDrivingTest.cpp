@@ -187,7 +187,12 @@ TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 			SDLE_StationUnreachable },
 		{ TEXT("A signal stands only for the other direction"), [](FLine& Line) { PlaceSignal(Line.Tracks[3]->GetConnection(0)); },
 			SDLE_StationUnreachableWithSignals },
-		{ TEXT("A signal never shows clear, because its block has no exit"), [](FLine& Line) { PlaceSignal(Line.Tracks[2]->GetConnection(1)); },
+		{ TEXT("A signal never shows clear, because its block has no exit"),
+			[](FLine& Line)
+			{
+				PlaceSignal(Line.Tracks[1]->GetConnection(1));
+				Line.Train->GetFirstVehicle()->SetTrackPosition({ Line.Tracks[1], 5000.f, 1.f });
+			},
 			SDLE_LongWaitAtSignal },
 	};
 

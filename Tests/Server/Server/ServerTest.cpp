@@ -59,14 +59,19 @@ TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
 	EXPECT_NE(Server.GetLogFile().find("The server has ended"), std::string::npos);
 }
 
+/** Lets the settings file of a folder name two settings. What is typed replaces them. */
+static void WriteSettings(const std::string& SavedDir)
+{
+	std::filesystem::create_directories(SavedDir + "/Config/LinuxServer");
+	std::ofstream(SavedDir + "/Config/LinuxServer/GameUserSettings.ini")
+		<< "[/Script/Tessellaris.KRGameUserSettings]\n"
+		   "mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
+}
+
 TEST(Server, FollowsTheSettingsOfItsOperator)
 {
 	const std::string Folder = FServerProcess::MakeFolder();
-	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
-	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini")
-		<< "[/Script/Tessellaris.KRGameUserSettings]\n"
-		   "mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
-
+	WriteSettings(Folder);
 	FServerProcess Server({ "-saveddir=" + Folder, "-log", "-logcmds=LogUserSetting Verbose" });
 	EXPECT_TRUE(Server.WaitFor("Telemetry, starting service.")) << Server.GetOutput();
 	Server.Type("KR.AutosaveInterval 34");
@@ -94,11 +99,14 @@ TEST(Server, KeepsItsSettingsWhenAClientOfTheSameFolderEnds)
 	};
 	const std::string Folder = FServerProcess::MakeFolder();
 	const std::string SavedDir = "-saveddir=" + Folder + "/Saved";
+	WriteSettings(Folder + "/Saved");
 	FServerProcess Server({ SavedDir });
 	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 	FPlayer Ada(Server, Folder);
 	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
 	Server.Type("KR.AutosaveInterval 34");
+	Server.Type("players"); // The settings take the value over in the next frame.
+	EXPECT_TRUE(Server.WaitFor("Players: 1")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0);
 	Ada.Wait();

@@ -61,19 +61,11 @@ namespace
 			return *Sites.FindByPredicate([](const FSite& Site) { return Site.Name.ToString() == TEXT("Far Tin"); });
 		}
 
-		void CutPowerOrBringItBack()
+		void CutPower()
 		{
-			AActor* const Station = GetFedSite().Row.Station;
-			if (!Station)
-			{
-				return;
-			}
-			const TArray<TObjectPtr<AKRBuildableWire>> Wires = GetSocket(Station)->GetWires();
-			if (Wires.IsEmpty())
-			{
-				Wire(Mast, Station);
-			}
-			for (AKRBuildableWire* const Line : Wires)
+			const AActor* const Station = GetFedSite().Row.Station;
+			for (AKRBuildableWire* const Line :
+				Station ? TArray<TObjectPtr<AKRBuildableWire>>(GetSocket(Station)->GetWires()) : TArray<TObjectPtr<AKRBuildableWire>>())
 			{
 				Line->Destroy();
 			}
@@ -107,6 +99,29 @@ namespace
 			Site.Row.GetCargo()->SetIsInLoadMode(Site.bLoads);
 		}
 
+		/** Gives the railroad back what it needs to run. */
+		void Repair()
+		{
+			for (FSite& Site : Sites)
+			{
+				if (!Site.Row.Station)
+				{
+					Rebuild(Site);
+				}
+			}
+			if (GetSocket(GetFedSite().Row.Station)->GetWires().IsEmpty())
+			{
+				Wire(Mast, GetFedSite().Row.Station);
+			}
+			for (AKRTrain* const Train : TActorRange<AKRTrain>(World->Get()))
+			{
+				if (!Train->HasTimeTable())
+				{
+					ChangeTimeTable(*Train);
+				}
+			}
+		}
+
 		void ChangeTimeTable(AKRTrain& Train)
 		{
 			TArray<FTimeTableStop> Stops;
@@ -127,21 +142,27 @@ namespace
 			TArray<AKRTrain*> Trains;
 			AKRRailroadSubsystem::Get(World->Get())->GetAllTrains(Trains);
 			AKRTrain& Train = *Trains[Random.RandRange(0, Trains.Num() - 1)];
-			switch (Random.RandRange(0, 5))
+			switch (Random.RandRange(0, 9))
 			{
-			case 0:
-			case 1: CutPowerOrBringItBack(); break;
-			case 2: ChangeTimeTable(Train); break;
-			case 3: Site.Row.Station ? Dismantle(Site) : Rebuild(Site); break;
-			case 4:
+			case 0: CutPower(); break;
+			case 1: ChangeTimeTable(Train); break;
+			case 2:
+				if (Site.Row.Station)
+				{
+					Dismantle(Site);
+				}
+				break;
+			case 3:
 				Sightings.FindOrAdd(&Train).bIsCancelled |= Train.IsDocked();
 				Train.CancelDockingSequence();
 				break;
-			default:
+			case 4:
 				if (Site.Row.Station && !Site.Row.GetCargo()->GetDockedActor())
 				{
 					Site.Row.GetCargo()->CancelDockingSequence(); // The window of an idle platform has the same button.
 				}
+				break;
+			default: Repair();
 			}
 		}
 
@@ -230,6 +251,6 @@ TEST_F(SampleRailroad, NoTrainRunsAwayOrStandsForNoReasonWhateverThePlayersDo)
 	}
 	for (const auto& [Train, Seen] : Sightings)
 	{
-		EXPECT_GT(Seen.NumVisits, Duration / 600.0) << TCHAR_TO_UTF8(*Train->GetTrainName().ToString());
+		EXPECT_GT(Seen.NumVisits, Duration / 200.0) << TCHAR_TO_UTF8(*Train->GetTrainName().ToString());
 	}
 }
