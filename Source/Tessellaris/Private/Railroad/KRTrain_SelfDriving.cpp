@@ -188,27 +188,30 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	}
 
 	UKRLocomotiveMovementComponent& Controls = *mMultipleUnitMaster->GetLocomotiveMovementComponent();
-	if( mDockingState == ETrainDockingState::TDS_ReadyToDock && Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && IsNextRestriction )
+	if( IsOnWay && mDockingState == ETrainDockingState::TDS_ReadyToDock && Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && IsNextRestriction )
 	{
 		Controls.SetReverserInput( 0 );
 		Controls.SetThrottleInput( 0.f );
 		Controls.SetAirBrakeInput( 1.f );
 		Dock();
+		return;
 	}
-	else if( !mMultipleUnitMaster->HasPower() )
+
+	const bool HasPower = mMultipleUnitMaster->HasPower();
+	const bool MustStand = FMath::IsNearlyZero( mAtcData.TargetSpeed );
+	out_error = HasPower ? out_error : ESelfDrivingLocomotiveError::SDLE_NoPower;
+	if( !MustStand )
 	{
-		out_error = ESelfDrivingLocomotiveError::SDLE_NoPower;
-		Controls.SetEmergencyBrake();
+		SetSwitchesForPath(); // A train that brakes may still come to the next one.
 	}
-	else if( !IsOnWay || FMath::IsNearlyZero( mAtcData.TargetSpeed ) || WouldRollBack( Controls ) )
+	if( HasPower && IsOnWay && !MustStand && !WouldRollBack( Controls ) )
 	{
-		Controls.SetReverserInput( 1 );
-		Controls.SetEmergencyBrake();
+		DriveAtTargetSpeed( Controls );
 	}
 	else
 	{
-		SetSwitchesForPath();
-		DriveAtTargetSpeed( Controls );
+		Controls.SetReverserInput( 1 );
+		Controls.SetEmergencyBrake();
 	}
 }
 
