@@ -1,6 +1,4 @@
-#include "ProgramProcess.h"
-
-#include <gtest/gtest.h>
+#include "SavesOfServers.h"
 
 #include <chrono>
 #include <csignal>
@@ -10,24 +8,6 @@
 #include <thread>
 
 // Saves of the real server: on request, at its end, and when it has none.
-
-namespace
-{
-	/** A folder that several servers use one after the other. */
-	class FSavesOfServers : public testing::Test
-	{
-	public:
-		virtual ~FSavesOfServers() override { std::filesystem::remove_all(Folder); }
-
-		std::vector<std::string> With(std::vector<std::string> Arguments = {}) const
-		{
-			Arguments.push_back("-saveddir=" + Folder);
-			return Arguments;
-		}
-
-		const std::string Folder = FServerProcess::MakeFolder();
-	};
-}
 
 TEST_F(FSavesOfServers, AStoppedServerGoesOnWhereItWas)
 {

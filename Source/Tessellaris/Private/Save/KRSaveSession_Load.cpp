@@ -167,6 +167,14 @@ static bool ReadHeader( TArray64<uint8>& data, FSaveHeader& out_header )
 	return true;
 }
 
+bool UKRSaveSession::CanReadFile( const FString& filePath )
+{
+	TArray64<uint8> File, Body;
+	FSaveHeader Header;
+	return FKRSavePlatform::ReadSaveGame( filePath, File ) && ReadHeader( File, Header )
+		&& ( Header.SaveVersion < FSaveCustomVersion::CompressedBody || UncompressSaveBody( File, Header.SaveVersion, Body ) );
+}
+
 bool UKRSaveSession::LoadDeprecatedFileFromDisk( const FString& saveName )
 {
 	UE_LOG( LogSave, Log, TEXT( "LoadGame (deprecated)" ) );

@@ -59,6 +59,13 @@ public:
 	void SaveWorldImplementation( const FString& saveName );
 	/** Saves immediately, waits for the file and returns whether it was written. */
 	bool SaveAndWait( const FString& saveName );
+	/** Returns the name of the save that SaveGame has been asked for and that is not complete; empty if there is none. */
+	const FString& GetPendingSaveName() const { return mPendingSaveName; }
+	/**
+	 * Returns whether a command may end this world although it could not be saved. The first time, tells whoever has typed the command and returns false.
+	 * Returns true when the command comes again and no save has succeeded in between.
+	 */
+	bool MayLeaveUnsaved( const FString& command );
 	/** Returns the seconds of play since the world was opened or last saved. */
 	double GetUnsavedSeconds() const;
 	/** Saves into the folder of the bundled saves. */
@@ -83,6 +90,8 @@ public:
 	bool LoadGame( const FString& saveName );
 	/** Calls PostLoadGame on the objects of a legacy save. Call it when all actors are initialised. */
 	void RoutePostLoadGame();
+	/** Returns whether the header and the compressed body of a file can be read. The world decides whether it can use them. */
+	static bool CanReadFile( const FString& filePath );
 	/** Reads only the header of a file. */
 	static bool PeekAtFileHeader( const FString& filePath, FSaveHeader& out_header );
 
@@ -206,6 +215,8 @@ private:
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
 	/** Returns whether a save of this name exists that could not be loaded whole, and must not be overwritten. */
 	bool IsDamagedSave( const FString& saveName ) const;
+	/** Returns whether a save of this name exists that belongs to a session which another server plays. */
+	bool IsSaveOfOtherServer( const FString& saveName ) const;
 	FSaveHeader MakeHeader() const;
 	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
@@ -277,6 +288,9 @@ private:
 	FString mLoadedSavePath;
 	/** The world's time at its last successful save, in seconds. */
 	double mLastSaveTime = 0.0;
+	/** The command that MayLeaveUnsaved has last refused, and the value of mLastSaveTime at that moment. */
+	FString mRefusedCommand;
+	double mSaveTimeOfRefusal = 0.0;
 
 	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )
