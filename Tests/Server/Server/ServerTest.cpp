@@ -92,9 +92,8 @@ TEST(Server, KeepsItsSettingsWhenAClientOfTheSameFolderEnds)
 {
 	struct FPlayer : FProgramProcess
 	{
-		/** He names no folder of his own, so his client uses that of the user. */
 		FPlayer(const FServerProcess& Server, const std::string& UserDir)
-			: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + "?Name=Ada", "-userdir=" + UserDir, "-saveddir=" })
+			: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + "?Name=Ada", "-userdir=" + UserDir }, { .bHasSavedDir = false })
 		{}
 	};
 	const std::string Folder = FServerProcess::MakeFolder();

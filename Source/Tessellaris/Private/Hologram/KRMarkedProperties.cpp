@@ -65,7 +65,8 @@ namespace
 			const FInstanceToTemporaryBuildable* const Temporary = Record
 				? Subsystem->FindOrSpawnBuildableForRuntimeData( Record, Indices[ entry ], WasSpawned )
 				: nullptr;
-			UE_CLOG( !Temporary, LogGame, Log, TEXT( "Failed to find lightweight buildable during construct deserialization. Another player may have dismantled it." ) );
+			UE_CLOG( !Temporary, LogGame, Log,
+				TEXT( "Failed to find lightweight buildable during construct deserialization. Another player may have dismantled it." ) );
 			return Temporary ? Temporary->Buildable.Get() : nullptr;
 		}
 

@@ -127,8 +127,8 @@ void AKRCircuitSubsystem::DisconnectComponents( UKRCircuitConnectionComponent* f
 	}
 	if( CircuitID == INDEX_NONE )
 	{
-		UE_LOG( LogCircuit, Warning, TEXT( "DisconnectComponents, '%s' nor '%s' is connected to a circuit, skip." ), *first->GetDebugName(),
-			*second->GetDebugName() );
+		UE_LOG(
+			LogCircuit, Log, TEXT( "DisconnectComponents, '%s' nor '%s' is connected to a circuit, skip." ), *first->GetDebugName(), *second->GetDebugName() );
 		return;
 	}
 	UKRCircuit* const Circuit = FindCircuit( CircuitID );
