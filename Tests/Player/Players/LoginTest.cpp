@@ -562,6 +562,8 @@ TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
 	Ada->OnAdminRightsGranted();
 	EXPECT_TRUE(IsAnswered());
 	EXPECT_TRUE(StateOf(Remote)->IsServerAdmin() && Remote->GetAdminInterface() && Remote->GetReplicatedCheatManager());
+	Remote->Server_Admin(TEXT("CrashTheGame"));
+	Advance(1);
 
 	const int32 NumSubObjects = Ada->GetReplicatedSubObjects().Num();
 	Ada->OnAdminRightsRevoked();

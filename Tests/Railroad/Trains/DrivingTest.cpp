@@ -238,6 +238,52 @@ TEST(TrainValues, FollowTheirLimits)
 	EXPECT_EQ(Data.GetSpeed(), 4000.f);
 }
 
+TEST_F(Driving, ADriverWhoKeepsHisSeatDrivesWhenNobodyElseDoes)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(8000), TEXT("DHDHD"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train, 0), TEXT("Ada"));
+	const TFunction<void(FTestBuilder&)> Ways[] = {
+		[](FTestBuilder& Bob) { Bob.Keys.Tap(EKeys::E); },
+		[this](FTestBuilder& Bob) { CloseWorld(Bob.World); },
+		[this, Train](FTestBuilder&)
+		{
+			Train->NetMulticast_OnDerail(0.f);
+			Advance(2.0);
+			Train->Rerail();
+		},
+	};
+	for (const auto& StopDriving : Ways)
+	{
+		SCOPED_TRACE(&StopDriving - Ways);
+		AKRLocomotive* const Other = GetLocomotive(Train, &StopDriving == Ways ? 2 : 4);
+		if (&StopDriving != &Ways[2])
+		{
+			FTestBuilder& Bob = Seat(Other, &StopDriving == Ways ? TEXT("Bob") : TEXT("Cleo"));
+			EXPECT_EQ(Train->GetMultipleUnitMaster(), Other);
+			StopDriving(Bob);
+		}
+		else
+		{
+			StopDriving(Ada);
+		}
+		Advance(2.0);
+		EXPECT_EQ(Train->GetMultipleUnitMaster(), GetLocomotive(Train, 0));
+		EXPECT_EQ(GetVelocity(Train), 0.f);
+		EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_ManualDriving);
+		Ada.Keys.Press(EKeys::W);
+		Advance(2.0);
+		EXPECT_GT(GetVelocity(Train), 100.f);
+		Ada.Keys.Release(EKeys::W);
+		Ada.Keys.Press(EKeys::SpaceBar);
+		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 20.0));
+		Ada.Keys.Release(EKeys::SpaceBar);
+		Ada.Keys.Tap(EKeys::SpaceBar);
+	}
+}
+
 TEST_F(Driving, APlayerTakesOverAMovingTrain)
 {
 	OpenServer();
