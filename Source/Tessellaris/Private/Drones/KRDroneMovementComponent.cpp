@@ -102,6 +102,7 @@ void UKRDroneMovementComponent::MoveToLocation(
 		mDesiredFacingDirection = directionToFace;
 	}
 	SetMovementInstruction( EDroneMovementInstruction::DMI_MoveToLocation );
+	mDrone->ForceNetUpdate(); // Until the clients have the new instruction, their drones stop at the former destination.
 }
 
 void UKRDroneMovementComponent::FollowPath( const TArray<FVector>& path, EDroneFlyingMode flyingMode, bool brakeWhenApproaching )
@@ -122,6 +123,7 @@ void UKRDroneMovementComponent::FollowPath( const TArray<FVector>& path, EDroneF
 	mBrakeWhenApproachingDestination = brakeWhenApproaching;
 	SetFlyingMode( flyingMode );
 	SetMovementInstruction( EDroneMovementInstruction::DMI_FollowPath );
+	mDrone->ForceNetUpdate();
 }
 
 void UKRDroneMovementComponent::CancelCurrentMovement()
