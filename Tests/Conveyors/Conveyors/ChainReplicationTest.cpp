@@ -303,7 +303,12 @@ TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
 		Advance(5.0);
 		for (const FLine& Line : Lines)
 		{
-			EXPECT_NEAR(GetShownItems(Client, Line).Num(), Line.GetItems().Num(), 2) << "after break " << Break;
+			const TArray<FConveyorBeltItem> Shown = GetShownItems(Client, Line), Real = Line.GetItems();
+			EXPECT_NEAR(Shown.Num(), Real.Num(), 1) << "after break " << Break;
+			for (int32 Index = 0; Index < FMath::Min(Shown.Num(), Real.Num()); ++Index)
+			{
+				ASSERT_NEAR(Shown[Index].Offset, Real[Index].Offset, 1.5f * FConveyorBeltItem::Spacing) << "item " << Index << " after break " << Break;
+			}
 		}
 	}
 }

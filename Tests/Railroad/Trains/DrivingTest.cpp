@@ -292,3 +292,41 @@ TEST_F(Driving, TheKeysThatADriverHeldWhenHeLeftHaveNoEffect)
 	Advance(0.5);
 	LeaveWithKeysHeld();
 }
+
+TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
+{
+	OpenServer();
+	TArray<double> Flat;
+	Flat.SetNumZeroed(36);
+	LayPoweredLine(Flat);
+	AKRTrain* const Train = PlaceTrain(At(40000), TEXT("DHHHHHHHHHHHHHHHHHHHHH"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	FWalkerFixture::Place(CastChecked<ACharacter>((*Server)->GetFirstPlayerController()->GetPawn()), Origin);
+	Train->SetMultipleUnitMaster(GetLocomotive(Train), true);
+	Advance(2.0);
+	AKRTrain* const Seen = FindTrain(Client, Train);
+	ASSERT_TRUE(Seen);
+	ASSERT_EQ(Seen->GetConsist().Vehicles.Num(), 22);
+
+	int32 NumShown = 22;
+	for (const float Velocity : { 3000.f, -3000.f })
+	{
+		for (int32 Frame = 0; Frame < 1000; ++Frame)
+		{
+			Train->GetSimulationData().Velocity = Velocity * FMath::Min(Frame / 300.f, 1.f);
+			Tick();
+			NumShown = 0;
+			for (int32 Index = 0; Index < Seen->GetConsist().Vehicles.Num(); ++Index)
+			{
+				const AKRRailroadVehicle* const Vehicle = GetVehicle(Seen, Index);
+				NumShown += !Vehicle->IsHidden();
+				ASSERT_TRUE(Vehicle->IsHidden() || FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()) < 500.0)
+					<< "vehicle " << Index << " in frame " << Frame;
+			}
+			const UKRActorRepresentation* const Record = AKRActorRepresentationManager::Get(Client.Get())->FindActorRepresentation(Seen);
+			ASSERT_LT(FVector::Dist(Record->GetActorLocation(), Train->GetRealActorLocation()), 1.5 * FMath::Abs(Velocity)) << "on the map in frame " << Frame;
+		}
+		EXPECT_EQ(NumShown, Velocity > 0.f ? 0 : 22);
+	}
+}

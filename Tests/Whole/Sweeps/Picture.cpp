@@ -1,7 +1,7 @@
 #include "Picture.h"
 
 #include "Buildables/KRClearanceInterface.h"
-#include "Components/PrimitiveComponent.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "GameFramework/Actor.h"
 #include "Hologram/KRHologram.h"
 
@@ -17,6 +17,14 @@ static FString GetPartName(const USceneComponent* Component)
 	return Name;
 }
 
+/** Returns whether the component was generated only for the player at this machine: a moving part of a machine, or the arc of a jump pad at which he aims. */
+static bool IsOnlyForShow(const USceneComponent* Component)
+{
+	const UPrimitiveComponent* const Mesh = Cast<UPrimitiveComponent>(Component);
+	return Mesh && !Mesh->HasAnyFlags(RF_DefaultSubObject)
+		&& (Mesh->IsA<USkeletalMeshComponent>() || Mesh->GetCollisionEnabled() == ECollisionEnabled::NoCollision);
+}
+
 FPicture GetPicture(const AActor* Actor)
 {
 	FPicture Picture;
@@ -26,9 +34,7 @@ FPicture GetPicture(const AActor* Actor)
 	}
 	for (const USceneComponent* const Component : TInlineComponentArray<USceneComponent*>(Actor))
 	{
-		// A generated mesh without collision only shows something to a player, such as the arc of a jump pad that he looks at.
-		const UPrimitiveComponent* const Mesh = Cast<UPrimitiveComponent>(Component);
-		if (!Mesh || Mesh->HasAnyFlags(RF_DefaultSubObject) || Mesh->GetCollisionEnabled() != ECollisionEnabled::NoCollision)
+		if (!IsOnlyForShow(Component))
 		{
 			Picture.Emplace(GetPartName(Component), Component->GetComponentTransform());
 		}

@@ -520,12 +520,14 @@ namespace
 
 TEST_P(PlacementSweep, ClientsSeeEveryBuildingWhereItIsAndBuildTheSameAgainstItAsTheServer)
 {
+	const double CullDistance = FMath::Sqrt(GetDefault<AKRBuildable>()->NetCullDistanceSquared);
 	TSet<UClass*> Seen;
 	const auto ExpectSameOnAllMachines = [&](UClass* Class)
 	{
+		// What a building has derived from its neighbours differs from stage to stage.
 		bool bIsSeen = false;
 		Seen.Add(Class, &bIsSeen);
-		if (bIsSeen)
+		if (bIsSeen && !CanLinkWhenBuilt(Class))
 		{
 			DismantleAllFromClient();
 			return;
@@ -534,8 +536,15 @@ TEST_P(PlacementSweep, ClientsSeeEveryBuildingWhereItIsAndBuildTheSameAgainstItA
 		Advance(0.1, 0.05f);
 		BreakLine(2.0);
 
-		FTestWorld& Latecomer = JoinAt(*Server, Builder->GetActorLocation());
+		FTestWorld& Latecomer = JoinAt(*Server, Stage->Origin + FVector(CullDistance + 3000.0, 0.0, 0.0));
 		AKRCharacterPlayer* const LateBuilder = CastChecked<AKRCharacterPlayer>(GetServerController(Latecomer)->GetPawn());
+		// He learns of the buildings one after the other, and so of some before their neighbours.
+		for (double Distance = 2500.0; Distance > -2500.0; Distance -= 500.0)
+		{
+			FWalkerFixture::Place(LateBuilder, Stage->Origin + FVector(CullDistance + Distance, 0.0, 0.0));
+			Advance(0.2, 0.1f);
+		}
+		FWalkerFixture::Place(LateBuilder, Builder->GetActorLocation());
 		Restock(LateBuilder);
 		FRemoteBuilder LateGuns{ .OnServer = ATestBuildGun::GiveTo(LateBuilder) };
 		Guns.Gun->GetBuildState()->SetActiveRecipe(nullptr); // A hologram shows the boxes and ports of the buildings around it.

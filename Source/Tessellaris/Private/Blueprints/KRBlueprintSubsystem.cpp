@@ -40,6 +40,7 @@ void AKRBlueprintSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mBlueprintCategoryRecords );
+	DOREPLIFETIME( AKRBlueprintSubsystem, mNumCategoryChanges );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mServerManifest );
 }
 
@@ -97,6 +98,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 	{
 		ListUnlistedBlueprints();
 		RebuildCategoryRecordsFromDescriptors( mBlueprintCategoryRecords );
+		++mNumCategoryChanges;
 	}
 	mRecordDataIsDirty = false;
 	if( mBlueprintDescriptorsRequireRefresh )

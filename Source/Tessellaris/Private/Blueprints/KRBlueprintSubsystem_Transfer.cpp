@@ -107,6 +107,7 @@ void AKRBlueprintSubsystem::RequestMissingBlueprints()
 		const FBlueprintNameAndHash& Missing = mMissingClientBlueprints[ 0 ];
 		mHasActiveFileTransfer = true;
 		mPendingFileTransferName = Missing.BlueprintName;
+		mWasPendingRecordEdited = false;
 		mFileTransferData.Reset();
 
 		// With a file that is up to date, only the record is missing. It comes with the last chunk, which is then empty.
@@ -151,7 +152,10 @@ void AKRBlueprintSubsystem::ReceiveFinalFileData( const TArray<uint8>& fileData,
 	}
 	SetManifestEntry( mClientManifest, Name, Hash );
 	mBlueprintsWithCurrentRecord.Add( Name );
-	ApplyBlueprintRecord( record );
+	if( !mWasPendingRecordEdited )
+	{
+		ApplyBlueprintRecord( record );
+	}
 	mBlueprintDescriptorsRequireRefresh = true;
 }
 
@@ -289,6 +293,7 @@ void AKRBlueprintSubsystem::Multicast_BroadcastBlueprintRecordChanges_Implementa
 	for( const FBlueprintRecord& Record : records )
 	{
 		ApplyBlueprintRecord( Record );
+		mWasPendingRecordEdited |= Record.BlueprintName == mPendingFileTransferName;
 	}
 	EnumerateBlueprintConfigs();
 }
@@ -306,6 +311,7 @@ void AKRBlueprintSubsystem::ApplyBlueprintRecord( const FBlueprintRecord& record
 void AKRBlueprintSubsystem::SetCategoryRecordsFromClient( const TArray<FBlueprintCategoryRecord>& categoryRecords )
 {
 	mBlueprintCategoryRecords = LimitCategoryRecords( categoryRecords );
+	++mNumCategoryChanges;
 	CreateBlueprintCategoriesFromRecords();
 	UpdateBlueprintCategoryPlacement();
 }

@@ -179,6 +179,12 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 	{
 		LogDisqualifiers();
 		Client_OnBuildableFailedConstruction( clientNetConstructID );
+		if( !IsLocallyControlled() )
+		{
+			// The player's own hologram has begun a new placement, and the other players shall see that one.
+			RemoveHologram();
+			SpawnHologram();
+		}
 	}
 
 	// A request can arrive after the state has ended, and no EndState would then remove its hologram.
