@@ -295,26 +295,29 @@ TEST_F(Driving, TheKeysThatADriverHeldWhenHeLeftHaveNoEffect)
 
 TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 {
+	constexpr int32 NumVehicles = 22;
 	OpenServer();
 	TArray<double> Flat;
-	Flat.SetNumZeroed(36);
+	Flat.SetNumZeroed(50);
 	LayPoweredLine(Flat);
-	AKRTrain* const Train = PlaceTrain(At(40000), TEXT("DHHHHHHHHHHHHHHHHHHHHH"));
+	AKRTrain* const Train = PlaceTrain(At(45000), FString::ChrN(NumVehicles, 'D'));
 	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
-	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	Advance(0.5);
+	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
 	FWalkerFixture::Place(CastChecked<ACharacter>((*Server)->GetFirstPlayerController()->GetPawn()), Origin);
-	Train->SetMultipleUnitMaster(GetLocomotive(Train), true);
-	Advance(2.0);
-	AKRTrain* const Seen = FindTrain(Client, Train);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	Advance(1.0);
+	AKRTrain* const Seen = FindTrain(Watcher, Train);
 	ASSERT_TRUE(Seen);
-	ASSERT_EQ(Seen->GetConsist().Vehicles.Num(), 22);
+	ASSERT_EQ(Seen->GetConsist().Vehicles.Num(), NumVehicles);
 
-	int32 NumShown = 22;
-	for (const float Velocity : { 3000.f, -3000.f })
+	const UKRActorRepresentation* const OnMap = AKRActorRepresentationManager::Get(Watcher.Get())->FindActorRepresentation(Seen);
+	for (const auto& [Key, NumShownAtEnd] : { TPair<FKey, int32>(EKeys::W, 0), { EKeys::S, NumVehicles } })
 	{
-		for (int32 Frame = 0; Frame < 1000; ++Frame)
+		Ada.Keys.Press(Key);
+		int32 NumShown = -1;
+		for (int32 Frame = 0; Frame < 3000 && NumShown != NumShownAtEnd; ++Frame)
 		{
-			Train->GetSimulationData().Velocity = Velocity * FMath::Min(Frame / 300.f, 1.f);
 			Tick();
 			NumShown = 0;
 			for (int32 Index = 0; Index < Seen->GetConsist().Vehicles.Num(); ++Index)
@@ -324,9 +327,14 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 				ASSERT_TRUE(Vehicle->IsHidden() || FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()) < 500.0)
 					<< "vehicle " << Index << " in frame " << Frame;
 			}
-			const UKRActorRepresentation* const Record = AKRActorRepresentationManager::Get(Client.Get())->FindActorRepresentation(Seen);
-			ASSERT_LT(FVector::Dist(Record->GetActorLocation(), Train->GetRealActorLocation()), 1.5 * FMath::Abs(Velocity)) << "on the map in frame " << Frame;
+			ASSERT_LT(FVector::Dist(OnMap->GetActorLocation(), Train->GetRealActorLocation()), 1000.0 + 1.5 * FMath::Abs(GetVelocity(Train)))
+				<< "on the map in frame " << Frame;
+			NumShown = Frame < 300 ? -1 : NumShown;
 		}
-		EXPECT_EQ(NumShown, Velocity > 0.f ? 0 : 22);
+		EXPECT_EQ(NumShown, NumShownAtEnd);
+		Ada.Keys.Release(Key);
+		Ada.Keys.Press(EKeys::SpaceBar);
+		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 60.0));
+		Ada.Keys.Release(EKeys::SpaceBar);
 	}
 }

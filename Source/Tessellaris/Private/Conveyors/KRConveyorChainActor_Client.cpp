@@ -196,18 +196,16 @@ void AKRConveyorChainActor::FreezeItemsOnConveyors()
 
 void AKRConveyorChainActor::HandleClientAdditions()
 {
-	constexpr float MaxSecondsEarly = 0.1f;
+	// After a stall, many entries come at once. If they lined up in front of the belt, all would stay late, so each waits for its room as on the server.
+	constexpr float MinSpace = FConveyorBeltItem::Spacing / 2.f;
 
 	// The last free slot is never filled. What does not fit waits until the lead items have left.
 	int32& Slot = mItemAdditions.LastIndex;
-	for( ; mItemAdditions.HasWaitingEntries() && GetNumActualItems() < mNumItems - 1; Slot = mItemAdditions.GetNextSlot( Slot ) )
+	for( ; mItemAdditions.HasWaitingEntries() && GetNumActualItems() < mNumItems - 1 && GetAvailableSpace() >= MinSpace;
+		 Slot = mItemAdditions.GetNextSlot( Slot ) )
 	{
 		const FConveyorItemAdditionItem& Entry = mItemAdditions.AdditionItems[ Slot ];
 		const float TimeDebt = static_cast<float>( Entry.AddedAtTime - mConveyorChainSubsystem->GetClientFactoryTickTime() );
-		if( TimeDebt > MaxSecondsEarly && UsesTimeDebtOfItems() )
-		{
-			return; // The items that came in during a stall would line up in front of the belt, and each would be late by that much.
-		}
 		Factory_EnqueueItem( FInventoryItem( Entry.ItemClass ), 0.f, TimeDebt );
 		mChainSplineSegments.Last().ShiftExistingItemToBack( mTailItemIndex );
 	}

@@ -131,7 +131,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 	{
 		if( GetNumActualItems() > 0 )
 		{
-			const bool UsesTimeDebt = !IsServer && UsesTimeDebtOfItems();
+			const bool UsesTimeDebt = !IsServer && CVarClientUsePerItemDebt.GetValueOnAnyThread();
 			const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, IsFirstSubStep ) : MoveItems<false>( deltaTime, IsFirstSubStep );
 			const bool HasCrossed = CrossSegmentBoundaries();
 
@@ -185,13 +185,11 @@ void AKRConveyorChainActor::SortItemsIntoSegments()
 	mSortItemsIntoSegments = false;
 }
 
-bool AKRConveyorChainActor::UsesTimeDebtOfItems() { return CVarClientUsePerItemDebt.GetValueOnAnyThread(); }
-
 float AKRConveyorChainActor::GetAndUseTimeDebtForItem( int32 index, float deltaTime )
 {
 	constexpr float NegligibleDebt = 0.001f;
 	float& Debt = mConveyorChainItems[ index ].TimeDebt;
-	if( Debt == 0.f || !UsesTimeDebtOfItems() )
+	if( Debt == 0.f || !CVarClientUsePerItemDebt.GetValueOnAnyThread() )
 	{
 		return 0.f;
 	}

@@ -102,6 +102,16 @@ namespace TrainMovement
 		return Way;
 	}
 
+	/** Returns whether the server's lead is about to reach the end of the tracks that this client knows. */
+	static bool IsLeavingKnownTracks( const FTrainReplicatedSimulationData& snapshot )
+	{
+		constexpr float SecondsAhead = 1.f;
+		FRailroadTrackPosition Ahead = snapshot.FirstVehiclePosition;
+		float Moved = 0.f;
+		const float Distance = snapshot.Velocity * SecondsAhead * GetOrientation( *snapshot.FirstVehicle );
+		return !AKRRailroadSubsystem::MoveTrackPosition( Ahead, Distance, Moved, EndMargin * snapshot.FirstVehicle->GetLength() );
+	}
+
 	/** Puts a client's train where the server has it. */
 	static void JumpToSnapshot( FTrainSimulationData& data, const FTrainReplicatedSimulationData& snapshot )
 	{
@@ -320,9 +330,9 @@ float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime
 		return 0.f;
 	}
 	FTrainSimulationData& Data = train.GetSimulationData();
-	if( !Snapshot.FirstVehiclePosition.IsValid() )
+	if( !Snapshot.FirstVehiclePosition.IsValid() || ( Vehicle->IsBeyondKnownTracks() && TrainMovement::IsLeavingKnownTracks( Snapshot ) ) )
 	{
-		Data.Velocity = Snapshot.Velocity; // The lead is on a track that this client does not know.
+		Data.Velocity = Snapshot.Velocity; // The vehicles that are still on known tracks go on at the speed of the train.
 		return 0.f;
 	}
 

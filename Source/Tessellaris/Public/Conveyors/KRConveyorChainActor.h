@@ -86,8 +86,6 @@ public:
 	/** Removes any item. An item of another class than expected is removed too, with a warning. */
 	void Factory_RemoveItemAt( int32 index, TSubclassOf<UKRItemDescriptor> expectedClass );
 
-	/** Returns whether items that enter a client's chain late or early make up for that time. */
-	static bool UsesTimeDebtOfItems();
 	/** Pays off at most deltaTime of an item's time debt. Returns the seconds that the item must move in addition; negative to hold it back. */
 	float GetAndUseTimeDebtForItem( int32 index, float deltaTime );
 
