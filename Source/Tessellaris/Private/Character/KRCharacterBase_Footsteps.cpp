@@ -17,7 +17,7 @@
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRProximitySubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFootstepEffect)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFootstepEffect )
 
 /** Within this distance of a local player, a step has its particles and its decal wherever the player looks. */
 static constexpr float FootstepAlwaysRelevantDistance = 250.f;

@@ -7,7 +7,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Representation/KRCompassMaterialSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemPickupMarker)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemPickupMarker )
 
 AKRItemPickupMarker::AKRItemPickupMarker() { bReplicates = true; }
 

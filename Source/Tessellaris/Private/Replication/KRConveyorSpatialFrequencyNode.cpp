@@ -5,7 +5,7 @@
 #include "KRLogCategories.h"
 #include "Replication/KRReplicationGraph.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConveyorSpatialFrequencyNode)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorSpatialFrequencyNode )
 
 namespace
 {
