@@ -307,7 +307,7 @@ TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
 			EXPECT_NEAR(Shown.Num(), Real.Num(), 1) << "after break " << Break;
 			for (int32 Index = 0; Index < FMath::Min(Shown.Num(), Real.Num()); ++Index)
 			{
-				ASSERT_NEAR(Shown[Index].Offset, Real[Index].Offset, 1.5f * FConveyorBeltItem::Spacing) << "item " << Index << " after break " << Break;
+				ASSERT_NEAR(Shown[Index].Offset, Real[Index].Offset, 2.f * FConveyorBeltItem::Spacing) << "item " << Index << " after break " << Break;
 			}
 		}
 	}

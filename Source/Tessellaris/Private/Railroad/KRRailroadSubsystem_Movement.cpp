@@ -399,7 +399,8 @@ bool TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKR
 	}
 	vehicle.SetTrackPosition( To );
 	movement.SetForwardSpeed( mData.Velocity );
-	movement.MoveVehicle( mDeltaTime, To, !vehicle.IsSimulated() );
+	// A vehicle that comes back into view must not be seen at its old place first.
+	movement.MoveVehicle( mDeltaTime, To, !vehicle.IsSimulated() || vehicle.IsBeyondKnownTracks() );
 	return true;
 }
 
