@@ -109,8 +109,7 @@ TEST_F(BlueprintTransfer, AnEditThatOvertakesTheFileIsKept)
 	Edited.BlueprintDescription = TEXT("Edited");
 
 	SavePoles(TEXT("Row"), 2);
-	ASSERT_TRUE(AdvanceUntil(
-		[&] { return !ValueOf<TArray<FBlueprintNameAndHash>>(&BlueprintsOf(Ada), TEXT("mMissingClientBlueprints")).IsEmpty(); }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return !ValueOf<TArray<FBlueprintNameAndHash>>(&BlueprintsOf(Ada), TEXT("mMissingClientBlueprints")).IsEmpty(); }, 10));
 	Advance(0.1);
 	BlueprintsOf(Ada).Multicast_BroadcastBlueprintRecordChanges_Implementation({ Edited });
 	Advance(2.0);

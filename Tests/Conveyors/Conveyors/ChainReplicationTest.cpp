@@ -304,10 +304,10 @@ TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
 		for (const FLine& Line : Lines)
 		{
 			const TArray<FConveyorBeltItem> Shown = GetShownItems(Client, Line), Real = Line.GetItems();
-			EXPECT_NEAR(Shown.Num(), Real.Num(), 1) << "after break " << Break;
+			EXPECT_NEAR(Shown.Num(), Real.Num(), 2) << "after break " << Break;
 			for (int32 Index = 0; Index < FMath::Min(Shown.Num(), Real.Num()); ++Index)
 			{
-				ASSERT_NEAR(Shown[Index].Offset, Real[Index].Offset, 2.f * FConveyorBeltItem::Spacing) << "item " << Index << " after break " << Break;
+				ASSERT_NEAR(Shown[Index].Offset, Real[Index].Offset, 3.f * FConveyorBeltItem::Spacing) << "item " << Index << " after break " << Break;
 			}
 		}
 	}

@@ -46,11 +46,12 @@ FPicture GetPicture(const AActor* Actor)
 		for (const FKRClearanceData& Box : Boxes)
 		{
 			const FTransform Place = Box.RelativeTransform * Actor->GetActorTransform();
-			Picture.Emplace(TEXT("a clearance box"),
-				FTransform(Place.GetRotation(), Place.TransformPosition(Box.ClearanceBox.GetCenter()), Box.ClearanceBox.GetExtent()));
+			Picture.Emplace(
+				TEXT("a clearance box"), FTransform(Place.GetRotation(), Place.TransformPosition(Box.ClearanceBox.GetCenter()), Box.ClearanceBox.GetExtent()));
 		}
 	}
-	for (const AKRHologram* const Child : Actor->IsA<AKRHologram>() ? CastChecked<AKRHologram>(Actor)->GetHologramChildren() : TArray<TObjectPtr<AKRHologram>>())
+	for (const AKRHologram* const Child :
+		Actor->IsA<AKRHologram>() ? CastChecked<AKRHologram>(Actor)->GetHologramChildren() : TArray<TObjectPtr<AKRHologram>>())
 	{
 		if (!Child->IsDisabled())
 		{

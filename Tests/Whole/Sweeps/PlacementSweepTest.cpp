@@ -521,13 +521,13 @@ namespace
 TEST_P(PlacementSweep, ClientsSeeEveryBuildingWhereItIsAndBuildTheSameAgainstItAsTheServer)
 {
 	const double CullDistance = FMath::Sqrt(GetDefault<AKRBuildable>()->NetCullDistanceSquared);
-	TSet<UClass*> Seen;
+	TSet<TPair<UClass*, const FPlacementStage*>> Seen;
 	const auto ExpectSameOnAllMachines = [&](UClass* Class)
 	{
 		// What a building has derived from its neighbours differs from stage to stage.
 		bool bIsSeen = false;
-		Seen.Add(Class, &bIsSeen);
-		if (bIsSeen && !CanLinkWhenBuilt(Class))
+		Seen.Add({ Class, CanLinkWhenBuilt(Class) ? Stage : nullptr }, &bIsSeen);
+		if (bIsSeen)
 		{
 			DismantleAllFromClient();
 			return;

@@ -255,6 +255,21 @@ void AKRConveyorChainActor::HandleClientRemovals()
 	}
 }
 
+void AKRConveyorChainActor::AskForItemsIfLate( float deltaTime )
+{
+	constexpr int32 MinWaitingEntries = 2;
+	constexpr float MaxSecondsLate = 1.f;
+
+	// While no updates came, the items have queued up at the end. The belt runs no faster than the server's, so it would never make up for that.
+	const bool IsLate = mItemAdditions.GetNumWaiting() >= MinWaitingEntries || mItemRemovals.GetNumWaiting() >= MinWaitingEntries;
+	mSecondsLate = IsLate && !mConveyorChainSubsystem->IsClientClockLate() && !IsWaitingForItemUpdate() ? mSecondsLate + deltaTime : 0.f;
+	if( mSecondsLate > MaxSecondsLate )
+	{
+		mSecondsLate = 0.f;
+		KRGameThread::Post( this, &AKRConveyorChainActor::MarkChainForItemUpdate );
+	}
+}
+
 bool AKRConveyorChainActor::ApplyClientRemoval( const FConveyorItemRemovalItem& entry, int32 numPendingGrabs )
 {
 	const int64 Distance = static_cast<int64>( numPendingGrabs ) + entry.IndexDistanceFromFront;

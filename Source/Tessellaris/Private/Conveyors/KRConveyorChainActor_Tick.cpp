@@ -17,13 +17,8 @@ static TAutoConsoleVariable<bool> CVarClientUsePerItemDebt( TEXT( "KR.ConveyorCh
 
 template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTime, bool isFirstSubStep )
 {
-	constexpr float MaxGapInQueue = FConveyorBeltItem::Spacing / 2.f;
 	FConveyorBeltItem* const Ring = mConveyorChainItems.GetData();
 	const float KeptDistance = isFirstSubStep ? 0.f : 1.f;
-
-	// While the updates of a client fail to come, its items queue up at the end. When the missed grabs arrive, that queue runs twice as fast until the
-	// last of them is done, unless it is the clock of all chains that is late.
-	bool IsInLateQueue = UsesTimeDebt && mItemRemovals.HasWaitingEntries() && !mConveyorChainSubsystem->IsClientClockLate();
 
 	// Limit is the furthest offset that the next item may reach. The lead may pass the end by one step, and then waits there.
 	const float LeadOffset = Ring[ mLeadItemIndex ].Offset;
@@ -54,8 +49,6 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 
 					// The lead pays off its debt at the speed of the output segment, wherever it is.
 					NewOffset += GetAndUseTimeDebtForItem( Slot, deltaTime ) * ( Slot == mLeadItemIndex ? mChainSplineSegments[ 0 ].Speed : Segment.Speed );
-					IsInLateQueue = IsInLateQueue && ( Slot == mLeadItemIndex || NextLimit <= NewOffset + Step + MaxGapInQueue );
-					NewOffset += IsInLateQueue ? Step : 0.f;
 				}
 				NewOffset = FMath::Min( NewOffset, NextLimit );
 				AreWaiting &= OldOffset == NextLimit;
@@ -125,6 +118,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		}
 		HandleClientAdditions();
 		HandleClientRemovals();
+		AskForItemsIfLate( deltaTime );
 	}
 
 	if( !mIsAtRest )
