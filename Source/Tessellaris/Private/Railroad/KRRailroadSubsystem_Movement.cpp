@@ -361,6 +361,10 @@ void TrainMovement::FVehicleMover::Run()
 		const int32 Place = mDirection > 0.f ? Index : Num - 1 - Index;
 		AKRRailroadVehicle& Vehicle = *mData.SimulatedVehicles[ Place ];
 		const bool IsOnKnownTrack = MoveVehicle( Vehicle, *mData.SimulatedMovements[ Place ] );
+		if( !IsOnKnownTrack )
+		{
+			mData.SimulatedMovements[ Place ]->SetForwardSpeed( mData.Velocity ); // Its resistance still slows the train.
+		}
 		Vehicle.SetIsBeyondKnownTracks( !IsOnKnownTrack );
 		mPrevious = IsOnKnownTrack ? &Vehicle : mPrevious;
 	}
