@@ -218,7 +218,7 @@ TEST_F(BlueprintTransfer, HostileRequestsAreRefusedAndChangeNoFile)
 	Stranger.BlueprintName = TEXT("Stranger");
 	FBlueprintRecord TooLong;
 	TooLong.BlueprintName = TEXT("Row");
-	TooLong.BlueprintDescription = FString::ChrN(100'000, TEXT('x'));
+	TooLong.BlueprintDescription = FString::ChrN(60'000, TEXT('x'));
 	Calls->Server_SetBlueprintRecordData({ Stranger, TooLong });
 	Advance(3);
 	EXPECT_TRUE(HasServersBlueprints(Client));

@@ -59,6 +59,25 @@ TEST(Server, OpensItsMapAnswersTheConsoleAndEndsOnQuit)
 	EXPECT_NE(Server.GetLogFile().find("The server has ended"), std::string::npos);
 }
 
+TEST(Server, PlaysOnWhileNobodyReadsItsOutput)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	for (int Count = 0; Count < 100; ++Count)
+	{
+		Server.Type("help *"); // Each answer is longer than what a pipe holds.
+	}
+	Server.Type("TheLastLine");
+	const auto HasReadAll = [&] { return Server.GetLogFile().find("Console: TheLastLine") != std::string::npos; };
+	for (int Tries = 0; Tries < 300 && !HasReadAll(); ++Tries)
+	{
+		Pause(100);
+	}
+	EXPECT_TRUE(HasReadAll());
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+}
+
 TEST(Server, FollowsTheSettingsOfItsOperator)
 {
 	const std::string Folder = FServerProcess::MakeFolder();

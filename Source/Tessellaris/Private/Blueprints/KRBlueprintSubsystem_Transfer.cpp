@@ -157,7 +157,7 @@ void AKRBlueprintSubsystem::ReceiveFinalFileData( const TArray<uint8>& fileData,
 	{
 		ApplyBlueprintRecord( record );
 	}
-	mBlueprintDescriptorsRequireRefresh = true;
+	mBlueprintsToRefresh.Add( Name );
 }
 
 void AKRBlueprintSubsystem::ReceiveFileFailure( const FString& fileName )
@@ -293,9 +293,9 @@ void AKRBlueprintSubsystem::Multicast_BroadcastBlueprintRecordChanges_Implementa
 	for( const FBlueprintRecord& Record : records )
 	{
 		ApplyBlueprintRecord( Record );
+		ReadBlueprintConfigFromDisk( FindStoredName( Record.BlueprintName ) );
 		mWasPendingRecordEdited |= Record.BlueprintName == mPendingFileTransferName;
 	}
-	EnumerateBlueprintConfigs();
 }
 
 void AKRBlueprintSubsystem::ApplyBlueprintRecord( const FBlueprintRecord& record )
@@ -318,7 +318,8 @@ void AKRBlueprintSubsystem::SetCategoryRecordsFromClient( const TArray<FBlueprin
 
 TArray<FBlueprintCategoryRecord> AKRBlueprintSubsystem::LimitCategoryRecords( const TArray<FBlueprintCategoryRecord>& records ) const
 {
-	constexpr int32 MaxCategories = 256; // And as many sub-categories in each.
+	constexpr int32 MaxCategories = 256;
+	int32 NumSubCategoriesLeft = 1024; // In all categories together, because every player gets them.
 	const auto LimitNameAndPriority = []( FString& name, float& priority )
 	{
 		name.LeftInline( UKRBlueprintDescriptor::MaxNameLength );
@@ -330,7 +331,8 @@ TArray<FBlueprintCategoryRecord> AKRBlueprintSubsystem::LimitCategoryRecords( co
 	for( FBlueprintCategoryRecord& Category : Limited )
 	{
 		LimitNameAndPriority( Category.CategoryName, Category.MenuPriority );
-		Category.SubCategoryRecords.SetNum( FMath::Min( Category.SubCategoryRecords.Num(), MaxCategories ) );
+		Category.SubCategoryRecords.SetNum( FMath::Min( Category.SubCategoryRecords.Num(), NumSubCategoriesLeft ) );
+		NumSubCategoriesLeft -= Category.SubCategoryRecords.Num();
 		for( FBlueprintSubCategoryRecord& SubCategory : Category.SubCategoryRecords )
 		{
 			LimitNameAndPriority( SubCategory.SubCategoryName, SubCategory.MenuPriority );

@@ -264,6 +264,7 @@ void AKRCharacterPlayer::Tick( float deltaSeconds )
 			Music->UpdateIncomingAttackers( mIncomingAttackers );
 		}
 		TickCameraOffset( deltaSeconds );
+		UpdatePlayerControl();
 	}
 	TickPerception();
 	TickPortal();
@@ -341,6 +342,7 @@ void AKRCharacterPlayer::PawnClientRestart()
 	InitializePreferredCameraMode();
 	FollowInputGateOf( GetKRPlayerController() );
 	SetLocallyPossessed( IsLocallyControlled() );
+	UpdatePlayerControl();
 	UpdatePlayerStatus();
 }
 

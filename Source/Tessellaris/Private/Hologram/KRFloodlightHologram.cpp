@@ -102,7 +102,7 @@ bool AKRFloodlightHologram::DoMultiStepPlacement( bool isInputFromARelease )
 	{
 		return true;
 	}
-	mScrollRotation = mFixtureAngle;
+	BeginAngleStep( mFixtureAngle );
 	SetIsChanged( true );
 	mBuildStep = EFloodlightHologramBuildStep::FHBS_AdjustAngle;
 	return false;

@@ -216,6 +216,10 @@ void UKRInventoryComponentEquipment::OnSlotsReordered( const TArray<int32>& sour
 	{
 		mSlottedInEquipments[ Index ] = OldEquipments[ sources[ Index ] ];
 	}
+	if( AKRCharacterPlayer* const Character = mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS ? GetOwningCharacter() : nullptr )
+	{
+		Character->OnHandSlotsReordered( sources );
+	}
 	const int32 NewActiveIndex = sources.IndexOfByKey( mActiveEquipmentIndex );
 	if( NewActiveIndex != mActiveEquipmentIndex )
 	{
