@@ -135,7 +135,7 @@ TEST_P(WayOutSweep, WhoeverIsInTheWayOfABuildingWalksAwayFromIt)
 				{
 					break;
 				}
-				Case.Offset.Z = 0.0;
+				Case.Offset.Z = Resource->GetActorLocation().Z;
 				Case.Feet = Resource->GetActorLocation() - Case.Offset;
 				Enter(World, Case);
 				Advance(0.5);
