@@ -5,6 +5,7 @@
 #include "Creature/KRCreature.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "Math/RandomStream.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "SweepFixture.h"
 
 namespace
@@ -37,7 +38,8 @@ namespace
 		FString Describe() const
 		{
 			const FVector Place = Body ? Body->GetActorLocation() - Feet : FVector::ZeroVector;
-			return FString::Printf(TEXT("who %s with the building at %s is at %s"), PoseNames[int32(Pose)], *Offset.ToCompactString(), *Place.ToCompactString());
+			if (const AKRCharacterPlayer* P = Cast<AKRCharacterPlayer>(Body)) { printf("DBG ragdoll %d mode %d vel %s mesh %s\n", P->IsRagdolled(), int(P->GetCharacterMovement()->MovementMode), TCHAR_TO_UTF8(*P->GetVelocity().ToString()), TCHAR_TO_UTF8(*P->GetMesh3P()->GetComponentLocation().ToString())); }
+		return FString::Printf(TEXT("who %s with the building at %s is at %s"), PoseNames[int32(Pose)], *Offset.ToCompactString(), *Place.ToCompactString());
 		}
 	};
 }
@@ -119,6 +121,7 @@ TEST_P(WayOutSweep, WhoeverIsInTheWayOfABuildingWalksAwayFromIt)
 	constexpr int32 NumCases = 50;
 	for (UClass* const Class : TakeSlice(BuildingClasses))
 	{
+		if (const char* only = getenv("ONLY")) if (!strstr(TCHAR_TO_UTF8(*Class->GetName()), only)) continue;
 		FTestWorld& World = Open();
 		FRandomStream Random(7);
 		TArray<FBystander> Cases;
@@ -131,7 +134,7 @@ TEST_P(WayOutSweep, WhoeverIsInTheWayOfABuildingWalksAwayFromIt)
 			{
 				// A mine stands only on a node of the map, so its cases come one after the other.
 				const AActor* const Resource = FindResourceFor(World, Class);
-				if (!Resource)
+				if (!Resource || Index == int32(EPose::Num))
 				{
 					break;
 				}

@@ -51,11 +51,23 @@ void AKRCharacterBase::TryGetUpFromRagdoll()
 	}
 }
 
+/** Returns whether a point lies inside of something that blocks characters. */
+static bool IsBuried( const AKRCharacterBase& character, const FVector& point )
+{
+	const FCollisionQueryParams Params( SCENE_QUERY_STAT( IsBuried ), false, &character );
+	return character.GetWorld()->OverlapBlockingTestByChannel( point, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeSphere( 1.f ), Params );
+}
+
 void AKRCharacterBase::UpdateGetUpTimer()
 {
 	FTimerManager& Timers = GetWorldTimerManager();
 	const bool LiesStill = mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
-	if( !LiesStill || !IsAliveAndWell() )
+	if( IsBuried( *this, mRagdollMeshLoc ) )
+	{
+		// A building has appeared around the ragdoll, which will never lie still in there. A standing character finds its way out.
+		TryGetUpFromRagdoll();
+	}
+	else if( !LiesStill || !IsAliveAndWell() )
 	{
 		Timers.ClearTimer( mGetUpTimerHandle );
 	}
