@@ -94,6 +94,9 @@ AKRCharacterPlayer::AKRCharacterPlayer( const FObjectInitializer& objectInitiali
 	mTrashSlot = CreateDefaultSubobject<UKRInventoryComponentTrash>( TEXT( "TrashSlot" ) );
 	mUploadInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "UploadInventory" ) );
 
+	// The body of a player who is away falls when its floor is dismantled, and ends its rides.
+	GetCharacterMovement()->bRunPhysicsWithNoController = true;
+
 	mKeepBodyAfterDeath = true;
 	mAllowedResourceFormsInInventory = { EResourceForm::RF_SOLID };
 	mFoliagePickupProxyClass = AKRFoliagePickup::StaticClass();
@@ -172,6 +175,7 @@ void AKRCharacterPlayer::BeginPlay()
 		NotifyGameStatePlayerAdded();
 		AddAsRepresentation();
 	}
+	UpdateResponseToPawns();
 	ResumeDriving();
 	TakeOverRespawnFromDeath();
 	FollowInputGateOf( GetKRPlayerController() );
@@ -285,6 +289,7 @@ void AKRCharacterPlayer::PossessedBy( AController* newController )
 {
 	check( HasAuthority() );
 	Super::PossessedBy( newController );
+	UpdateResponseToPawns();
 	Client_SetupHUD( newController );
 	TrySpawnInitialGear();
 	if( !mPortalData.Valid ) // The end of a journey through a portal equips everything again.
@@ -366,7 +371,19 @@ void AKRCharacterPlayer::UnPossessed()
 	SetFloorIsLavaTimerActive( false );
 	FollowInputGateOf( nullptr );
 	Super::UnPossessed();
+	UpdateResponseToPawns();
 	UpdatePlayerStatus();
+}
+
+void AKRCharacterPlayer::UpdateResponseToPawns()
+{
+	UCapsuleComponent* const Capsule = GetCapsuleComponent();
+	for( const ECollisionChannel Channel : { ECC_Pawn, ECC_Vehicle } )
+	{
+		// Attacks and blasts still find the body, because they also look for what they overlap.
+		const ECollisionResponse Response = GetDefault<AKRCharacterPlayer>( GetClass() )->GetCapsuleComponent()->GetCollisionResponseToChannels().GetResponse( Channel );
+		Capsule->SetCollisionResponseToChannel( Channel, mIsPossessed ? Response : ECR_Overlap );
+	}
 }
 
 void AKRCharacterPlayer::OnRep_Controller()
@@ -383,6 +400,7 @@ void AKRCharacterPlayer::OnRep_Controller()
 void AKRCharacterPlayer::OnRep_IsPossessed()
 {
 	Super::OnRep_IsPossessed();
+	UpdateResponseToPawns();
 	UpdatePlayerStatus();
 }
 

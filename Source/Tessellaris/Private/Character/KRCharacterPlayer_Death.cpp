@@ -49,6 +49,15 @@ void AKRCharacterPlayer::Died( AActor* thisActor )
 	mOnDeathGameUIDelegate.Broadcast();
 }
 
+void AKRCharacterPlayer::FellOutOfWorld( const UDamageType& damageType )
+{
+	// A dead body keeps its belongings until its player respawns, so it must not be destroyed here.
+	if( IsOnServer() && IsAliveAndWell() )
+	{
+		mHealthComponent->Kill();
+	}
+}
+
 void AKRCharacterPlayer::AbandonDeadBody()
 {
 	mKeepBodyAfterDeath = false;
