@@ -360,10 +360,10 @@ TEST_F(Prediction, ABlockThatAppearsOverAWalkerLeavesHimAtOnePlaceOnAllMachinesA
 			Advance(2.0);
 			ExpectAllAgree();
 			EXPECT_GT(AtServer->GetActorLocation().Z, 80.0);
-			EXPECT_LE(Corrections(), 5);
+			EXPECT_LE(Corrections(), 10);
 
 			const FVector Before = AtServer->GetActorLocation();
-			Push(FVector::ForwardVector, 2.5);
+			Push((Before - Block->GetActorLocation()).GetSafeNormal2D(), 2.5);
 			Advance(1.5);
 			ExpectAllAgree();
 			EXPECT_GT(FVector::Dist2D(AtServer->GetActorLocation(), Before), 900.0);

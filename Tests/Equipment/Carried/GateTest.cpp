@@ -122,7 +122,7 @@ TEST_F(Gates, WhoeverArrivesInABuildingThatWasPutOverTheExitWalksAway)
 		EXPECT_LT(FVector::Dist2D(Arrival, FarSite), 1500);
 		EXPECT_LT(FVector::Dist(Arrival, Ada.Own->GetActorLocation()), 5);
 
-		LookAt(Ada, Arrival + FVector(-5000, 0, 0));
+		LookAt(Ada, Arrival + (Arrival - InTheWay->GetActorLocation()).GetSafeNormal2D() * 5000);
 		KeysOf(Ada).Press(EKeys::W);
 		Advance(3.0);
 		KeysOf(Ada).Release(EKeys::W);

@@ -1,5 +1,6 @@
 #include "AIController.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "Containers/StringConv.h"
 #include "Creature/KRCreature.h"
 #include "Engine/GameInstance.h"
@@ -9,6 +10,7 @@
 #include "Math/RandomStream.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SweepFixture.h"
+#include "WheeledVehicles/KRVehicle.h"
 
 namespace
 {
