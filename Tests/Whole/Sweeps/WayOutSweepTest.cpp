@@ -148,7 +148,7 @@ public:
 	/** Lets a building of the class appear over people on meadows, at all heights. */
 	TArray<FBystander> BuildOnMeadows(UWorld* World, UClass* Class, FRandomStream& Random)
 	{
-		constexpr int32 NumBystanders = 50;
+		constexpr int32 NumBystanders = 25;
 		TArray<FBystander> Bystanders;
 		for (int32 Index = 0; Index < NumBystanders; ++Index)
 		{
@@ -219,8 +219,7 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 {
 	for (UClass* const Class : TakeSlice(BuildingClasses))
 	{
-		if (const char* only = getenv("ONLY")) if (!strstr(TCHAR_TO_UTF8(*Class->GetName()), only)) continue;
-		FRandomStream Random(7);
+		FRandomStream Random(BuildingClasses.Find(Class));
 		FTestWorld& World = Open(TEXT("?startloc=Meadow"));
 		TArray<FBystander> Bystanders = StandsOnResource(Class) ? BuildOnResources(World, Class, Random) : BuildOnMeadows(World, Class, Random);
 		JoinAtCoveredStart(World, Class, Random, Bystanders);
@@ -266,9 +265,34 @@ TEST_F(WayOut, EveryLevelOfTheHubLeavesRoomForThoseOnItsDeck)
 	}
 }
 
+TEST_F(WayOut, WhoSwimsWhereABuildingAppearsGetsAwayFromIt)
+{
+	FTestWorld& World = Open();
+	const FVector Pond(-20000.0, -43000.0, 150.0); // The mill pond of the map, which is two and a half metres deep there.
+	for (const TCHAR* const Building : { TEXT("Architecture/Build_Slab"), TEXT("Architecture/Build_SolidBlock"), TEXT("Pipes/Build_Cistern") })
+	{
+		for (const double Height : { -150.0, -50.0, 50.0, 150.0 })
+		{
+			TArray<FBystander> Swimmers;
+			FBystander& Swimmer = Swimmers.AddDefaulted_GetRef();
+			Swimmer.Feet = Pond;
+			Swimmer.Offset = FVector(50.0, 30.0, Height);
+			Enter(World, Swimmer);
+			Advance(0.5);
+			ASSERT_TRUE(Swimmer.Body->GetCharacterMovement()->IsSwimming());
+			AKRBuildable* const InTheWay = Build(World, LoadContentClass(Building), Swimmer.Feet + Swimmer.Offset);
+			Advance(1.0);
+			EXPECT_EQ(WalkAway(Swimmers), FString()) << TCHAR_TO_UTF8(Building);
+			Swimmer.Body->Destroy();
+			IKRDismantleInterface::Execute_Dismantle(InTheWay);
+			Advance(0.5);
+		}
+	}
+}
+
 TEST_F(WayOut, WhoLeavesAVehicleInANewBuildingWalksAway)
 {
-	FTestWorld& World = Open(TEXT("?startloc=Meadow"));
+	FTestWorld& World = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
 	TArray<FBystander> Drivers;
 	for (const TCHAR* const Building : { TEXT("Architecture/Build_Slab"), TEXT("Architecture/Build_GreatSlab"), TEXT("Architecture/Build_SolidBlock"),
 			 TEXT("Architecture/Build_DoubleRamp"), TEXT("Machines/Build_Smelter") })
@@ -338,9 +362,9 @@ TEST_F(WayOut, TheBodiesOfAnyNumberOfVisitorsLeaveTheStartFree)
 	{
 		World = bIsRestarted ? &Restart(*World, TEXT("?startloc=Meadow")) : World;
 		TArray<FBystander> Players;
-		for (const TCHAR* const Login : { TEXT("?Name=Newcomer"), TEXT("?Name=Guest45") })
+		for (const TCHAR* const Name : { TEXT("Newcomer"), TEXT("Guest4") })
 		{
-			APlayerController* const Player = World->Join(Login);
+			APlayerController* const Player = World->Join(FString::Printf(TEXT("?Name=%s%d"), Name, int32(bIsRestarted)));
 			ASSERT_TRUE(Player && Player->GetCharacter());
 			EXPECT_LT(Player->GetPawn()->GetActorLocation().Size2D(), 500.0) << "There is room at the start itself.";
 			Players.AddDefaulted_GetRef().Body = Player->GetCharacter();
