@@ -1,6 +1,8 @@
 # Merged groups and precompiled headers keep the build fast. Both hide missing includes, so the preset "plain" builds without them.
+# The preset "debug" keeps only the precompiled headers, because an editor must know how each single file is compiled.
 
 option(TESSELLARIS_FAST_BUILD "Compile in merged groups and with precompiled headers" ON)
+option(TESSELLARIS_MERGED_GROUPS "Compile in merged groups, if the build is a fast one" ON)
 
 set(FILES_PER_GROUP 12)
 
@@ -35,6 +37,10 @@ function(merge_sources target)
 	set(standalone ${sources})
 	list(FILTER standalone INCLUDE REGEX ${STANDALONE_SOURCES})
 	set_source_files_properties(${standalone} PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+	if(NOT TESSELLARIS_MERGED_GROUPS)
+		return()
+	endif()
+
 	list(FILTER sources INCLUDE REGEX "/Private/")
 	list(FILTER sources EXCLUDE REGEX ${STANDALONE_SOURCES})
 	set_source_files_properties(${sources} PROPERTIES HEADER_FILE_ONLY ON)

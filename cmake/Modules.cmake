@@ -33,20 +33,20 @@ function(add_game_module module)
 	set_target_properties(${module} PROPERTIES CXX_VISIBILITY_PRESET hidden)
 	precompile_headers(${module} PRIVATE ${GAME_PRECOMPILED_HEADERS})
 	merge_sources(${module})
-	refuse_stand_in_names(${module})
+	check_sources(${module} refuse-stand-in-names StandInNames.txt Source/${module})
 endfunction()
 
-# Fails the module's build where it uses one of the names that only the stand-in has.
-function(refuse_stand_in_names module)
-	file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Source/${module}/*.h ${CMAKE_SOURCE_DIR}/Source/${module}/*.cpp)
-	set(stamp ${CMAKE_BINARY_DIR}/${module}.names.stamp)
+# check_sources(Module check list folder): fails the module's build where the program cmake/check finds fault with the folder's code.
+function(check_sources module check list folder)
+	file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.h ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+	set(stamp ${CMAKE_BINARY_DIR}/${module}.${check}.stamp)
 	add_custom_command(
 		OUTPUT ${stamp}
-		COMMAND cmake/refuse-stand-in-names cmake/StandInNames.txt Source/${module}
+		COMMAND cmake/${check} cmake/${list} ${folder}
 		COMMAND ${CMAKE_COMMAND} -E touch ${stamp}
-		DEPENDS ${files} ${CMAKE_SOURCE_DIR}/cmake/StandInNames.txt
+		DEPENDS ${files} ${CMAKE_SOURCE_DIR}/cmake/${list} ${CMAKE_SOURCE_DIR}/cmake/${check}
 		WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-		COMMENT "Checking the names that ${module} uses"
+		COMMENT "Checking ${folder} with ${check}"
 		VERBATIM)
 	target_sources(${module} PRIVATE ${stamp})
 endfunction()

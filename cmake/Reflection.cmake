@@ -3,6 +3,9 @@
 # For every header X.h the tool writes X.generated.h, and X.gen.cpp with the tables that describe its types. A .cpp that says
 # UE_INLINE_GENERATED_CPP_BY_NAME(X) includes the tables itself; the tables of all others are gathered in a few shared units.
 
+# Runs the header tool over all modules. An editor can then read the code, though nothing else is built.
+add_custom_target(Describe)
+
 # Lists the described modules among the given targets, with those below them, lowest last.
 function(described_modules result)
 	set(described "")
@@ -93,6 +96,7 @@ function(reflect_module module)
 		COMMENT "Described ${module}"
 		VERBATIM)
 	add_custom_target(Describe${module} DEPENDS ${out}/${module}.written)
+	add_dependencies(Describe Describe${module})
 	foreach(dependency ${below})
 		add_dependencies(Describe${module} Describe${dependency})
 	endforeach()

@@ -1,9 +1,11 @@
 #include "Commands.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/Canvas.h"
 #include "FactoryReport.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
+#include "UI/KRHUD.h"
 
 namespace
 {
@@ -26,6 +28,22 @@ namespace
 			Text += FString::Printf(TEXT("%-34s %s\n"), Command.Pattern, Command.Help);
 		}
 		return Report(Pilot, Text);
+	}
+
+	FObstacle ReportDebugDisplay(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRHUD* const Display = Pilot.GetController().GetHUD<AKRHUD>();
+		if (!Display)
+		{
+			return TEXT("The player has no HUD.");
+		}
+		UCanvas* const Canvas = NewObject<UCanvas>();
+		Display->SetCanvas(nullptr, Canvas);
+		const TGuardValue<TArray<FName>> Shown(Display->DebugDisplay, { FName(*Arguments.Text) });
+		float LineHeight = 12.f;
+		float Y = 0.f;
+		Display->ShowDebugInfo(LineHeight, Y);
+		return Report(Pilot, FString::Join(Canvas->DisplayDebugManager.GetDrawnStrings(), TEXT("\n")));
 	}
 
 	FObstacle Say(FPilot& Pilot, const FArguments& Arguments)
@@ -55,6 +73,7 @@ namespace
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeView(Pilot.GetCharacter())); } },
 			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribePlacement(Pilot.GetCharacter())); } },
+			{ TEXT("debug CATEGORY"), TEXT("reports a debug display, such as Factory or Circuits, as the player's HUD would draw it"), &ReportDebugDisplay },
 			{ TEXT("say TEXT"), TEXT("writes into the chat"), &Say },
 			{ TEXT("play FILE"), TEXT("carries out this player's lines of a command file"),
 				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },

@@ -7,7 +7,10 @@
 #include "LaunchEngineLoop.h"
 #include "Misc/CommandLine.h"
 #include "Misc/PackageName.h"
+#include "Misc/Parse.h"
 #include "Misc/Paths.h"
+#include "Templates/UniquePtr.h"
+#include "Terminal.h"
 #include "TestClock.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +36,8 @@ int main(int argc, char** argv)
 
 	// What the test framework has left of the arguments, such as "-hours=24", is for the tests.
 	int Result = GEngineLoop.PreInit(*(TEXT("Tests ") + FCommandLine::BuildFromArgV(nullptr, argc, argv, nullptr)));
+	// "-log" prints the whole log. Otherwise, warnings and errors are printed, unless a test gathers them with FLogLines.
+	const TUniquePtr<FTerminal> Terminal(FParse::Param(FCommandLine::Get(), TEXT("log")) ? new FTerminal(ELogVerbosity::Log) : nullptr);
 	if (Result == 0 && GEngineLoop.InitEngine())
 	{
 		Result = RUN_ALL_TESTS();

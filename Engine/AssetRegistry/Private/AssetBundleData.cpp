@@ -1,3 +1,3 @@
 #include "AssetRegistry/AssetBundleData.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME( AssetBundleData )
+#include UE_INLINE_GENERATED_CPP_BY_NAME(AssetBundleData)

@@ -12,7 +12,7 @@
 #include "SessionInformation.h"
 #include "UI/KRSessionInformationModel.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(DedicatedServerGameModeComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( DedicatedServerGameModeComponent )
 
 void UDedicatedServerGameModeComponent::OnInitGame( const FString& MapName, const FString& Options, FString& ErrorMessage )
 {

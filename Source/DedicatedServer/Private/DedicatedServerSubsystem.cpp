@@ -22,7 +22,7 @@
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(DedicatedServerSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( DedicatedServerSubsystem )
 
 DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );
 

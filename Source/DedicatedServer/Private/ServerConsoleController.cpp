@@ -3,7 +3,7 @@
 #include "Debug/KRConsoleCommandManager.h"
 #include "Engine/World.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(ServerConsoleController)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( ServerConsoleController )
 
 AServerConsoleController::AServerConsoleController()
 {

@@ -2,7 +2,7 @@
 
 #include "LanternState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(Lantern)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( Lantern )
 
 void ALantern::LoadFromItemState_Implementation( const FKRDynamicStruct& itemState )
 {

@@ -1,3 +1,3 @@
 #include "LanternState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(LanternState)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( LanternState )

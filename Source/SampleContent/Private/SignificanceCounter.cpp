@@ -1,3 +1,3 @@
 #include "SignificanceCounter.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(SignificanceCounter)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( SignificanceCounter )

@@ -9,7 +9,7 @@
 #include "Resources/KRItemDescriptor.h"
 #include "WheeledVehicles/KRVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(VehicleEvents)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( VehicleEvents )
 
 void UVehicleEvents::FindWorkBenchBox( AKRVehicle* vehicle ) { vehicle->mOptionalWorkBenchBox = FindObject<UBoxComponent>( vehicle, TEXT( "BenchBox" ) ); }
 

@@ -28,7 +28,7 @@
 #include "Internationalization/Internationalization.h"
 #include "KRLogCategories.h"
 #include "Misc/ConfigCacheIni.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBlueprintFunctionLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintFunctionLibrary )
 
 namespace
 {

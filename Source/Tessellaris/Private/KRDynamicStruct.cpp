@@ -10,7 +10,7 @@
 #include "UObject/CoreNet.h"
 #include "UObject/PropertyPortFlags.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDynamicStruct)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDynamicStruct )
 
 namespace
 {

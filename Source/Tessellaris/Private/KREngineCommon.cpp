@@ -6,7 +6,7 @@
 #include "Misc/OutputDevice.h"
 #include "Misc/Parse.h"
 #include "UObject/UObjectIterator.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREngineCommon)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREngineCommon )
 
 namespace
 {

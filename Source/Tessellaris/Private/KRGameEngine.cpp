@@ -7,7 +7,7 @@
 #include "Misc/NetworkVersion.h"
 #include "Misc/Parse.h"
 #include "Tessellaris.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameEngine)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameEngine )
 
 void UKRGameEngine::Init( IEngineLoop* InEngineLoop )
 {

@@ -13,7 +13,7 @@
 #include "Save/KRSaveSystem.h"
 #include "Server/KRDedicatedServerInterface.h"
 #include "SKRMinimalLoadingScreen.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameInstance)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameInstance )
 
 void UKRGameInstance::Init()
 {

@@ -1,19 +1,18 @@
 #include "KRGameInstance.h"
 
-#include "DJSONObject.h"
 #include "Engine/World.h"
 #include "GameFramework/GameUserSettings.h"
 #include "HAL/PlatformMisc.h"
 #include "Internationalization/Internationalization.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
+#include "KRTelemetryEvent.h"
 #include "LauncherInfo.h"
 #include "Misc/EngineVersion.h"
 #include "Modules/ModuleManager.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Player/KRLocalPlayer.h"
 #include "Settings/KRGameUserSettings.h"
-#include "ZUZedivodav.h"
 
 namespace
 {
@@ -133,24 +132,19 @@ void UKRGameInstance::SubmitNetModeTelemetry( UWorld* world ) const
 
 void UKRGameInstance::SubmitGameStartTelemetry() const
 {
-	UZUZedivodav* Telemetry = GetTelemetryInstanceFromWorld( GetWorld() );
-	UDJSONObject* Event = Telemetry ? UDJSONObject::CreateJSONObject( GetWorld() ) : nullptr;
-	if( !Event )
-	{
-		return;
-	}
+	SubmitTelemetryEvent( GetWorld(), TEXT( "game_start" ),
+		[]( UDJSONObject& event )
+		{
+			FInternationalization& Cultures = FInternationalization::Get();
+			const UGameUserSettings* const UserSettings = UGameUserSettings::GetGameUserSettings();
+			const FIntPoint Resolution = UserSettings ? UserSettings->GetScreenResolution() : FIntPoint::ZeroValue;
 
-	FInternationalization& Cultures = FInternationalization::Get();
-	const UGameUserSettings* UserSettings = UGameUserSettings::GetGameUserSettings();
-	const FIntPoint Resolution = UserSettings ? UserSettings->GetScreenResolution() : FIntPoint::ZeroValue;
-
-	Event->AddStringField( TEXT( "os_language" ), Cultures.GetDefaultCulture()->GetName() );
-	Event->AddStringField( TEXT( "game_language" ), Cultures.GetCurrentLanguage()->GetName() );
-	Event->AddStringField( TEXT( "cpu" ), FPlatformMisc::GetCPUBrand() );
-	Event->AddStringField( TEXT( "gpu" ), FPlatformMisc::GetPrimaryGPUBrand() );
-	Event->AddStringField( TEXT( "screen_res" ), UserSettings ? FString::Printf( TEXT( "%ix%i" ), Resolution.X, Resolution.Y ) : FString( KRNullText ) );
-	Telemetry->SubmitJSONObject( TEXT( "game_start" ), Event );
-	Event->MarkAsGarbage();
+			event.AddStringField( TEXT( "os_language" ), Cultures.GetDefaultCulture()->GetName() );
+			event.AddStringField( TEXT( "game_language" ), Cultures.GetCurrentLanguage()->GetName() );
+			event.AddStringField( TEXT( "cpu" ), FPlatformMisc::GetCPUBrand() );
+			event.AddStringField( TEXT( "gpu" ), FPlatformMisc::GetPrimaryGPUBrand() );
+			event.AddStringField( TEXT( "screen_res" ), UserSettings ? FString::Printf( TEXT( "%ix%i" ), Resolution.X, Resolution.Y ) : FString( KRNullText ) );
+		} );
 }
 
 UZUZedivodav* UKRGameInstance::GetTelemetryInstanceFromWorld( UWorld* World )

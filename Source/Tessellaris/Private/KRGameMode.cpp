@@ -21,7 +21,7 @@
 #include "UI/KRHUD.h"
 #include "ZUZedivodav.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameMode)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameMode )
 
 const FString AKRGameMode::LoadGameOption = TEXT( "loadgame" );
 const FString AKRGameMode::SessionNameOption = TEXT( "sessionName" );

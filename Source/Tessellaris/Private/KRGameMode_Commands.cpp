@@ -1,7 +1,6 @@
 #include "KRGameMode.h"
 
 #include "Engine/GameInstance.h"
-#include "GameplayEventsSubsystem.h"
 #include "KRGameplayEventTags.h"
 #include "KRLogCategories.h"
 #include "OnlineIntegrationSubsystem.h"
@@ -14,12 +13,8 @@ static ULocalUserInfo* GetFirstLocalUser( const UWorld* World )
 
 void AKRGameMode::BuildFoundationsBro( int32 howMany )
 {
-	UGameInstance* const GameInstance = GetGameInstance();
-	if( UGameplayEventsSubsystem* const Events = GameInstance->GetSubsystem<UGameplayEventsSubsystem>() )
-	{
-		Events->DispatchGameplayEvent(
-			FGameplayEvent( KRGameplayEventTags::FoundationPlaced, GameInstance->GetFirstLocalPlayerController( GetWorld() ), howMany ) );
-	}
+	APlayerController* const Player = GetGameInstance()->GetFirstLocalPlayerController( GetWorld() );
+	KRGameplayEventTags::Dispatch( GetWorld(), KRGameplayEventTags::FoundationPlaced, Player, howMany );
 }
 
 void AKRGameMode::ShowInviteUI()

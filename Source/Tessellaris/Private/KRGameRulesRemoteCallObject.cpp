@@ -3,7 +3,7 @@
 #include "KRGameRulesSubsystem.h"
 #include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameRulesRemoteCallObject)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameRulesRemoteCallObject )
 
 void UKRGameRulesRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

@@ -13,7 +13,7 @@
 #include "Settings/KRAdvancedGameSettings.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameRulesSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameRulesSubsystem )
 
 static void UnlockSchematicsByRule( UWorld* world, ESchematicType type, bool checkDependencies )
 {

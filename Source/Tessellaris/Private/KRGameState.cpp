@@ -8,6 +8,7 @@
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "KRGameInstance.h"
 #include "KRGameStateRemoteCallObject.h"
+#include "Misc/DateTime.h"
 #include "Net/UnrealNetwork.h"
 #include "Online/KRSessionGameSubsystem.h"
 #include "Player/KRPlayerState.h"
@@ -15,7 +16,7 @@
 #include "World/KREventSubsystem.h"
 #include "ZUZedivodav.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameState)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameState )
 
 AKRGameState::AKRGameState()
 {

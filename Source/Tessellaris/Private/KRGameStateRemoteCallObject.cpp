@@ -5,7 +5,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameStateRemoteCallObject)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameStateRemoteCallObject )
 
 void UKRGameStateRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

@@ -5,7 +5,7 @@
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/PlayerController.h"
 #include "KRBlueprintFunctionLibrary.h"
-#include "KRFiniteColors.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Player/KRFactoryCustomizationShortcut.h"
 #include "Player/KRPlayerState.h"
@@ -41,7 +41,7 @@ void AKRGameState::SetupColorSlots_Data( const TArray<FFactoryCustomizationColor
 void AKRGameState::Server_SetBuildingColorDataForSlot_Implementation( uint8 slotIdx, FFactoryCustomizationColorSlot colorData )
 {
 	ForceNetUpdate();
-	if( mBuildingColorSlots_Data.IsValidIndex( slotIdx ) && AreColorsFinite( { colorData.PrimaryColor, colorData.SecondaryColor } ) )
+	if( mBuildingColorSlots_Data.IsValidIndex( slotIdx ) && AreNumbersFinite( colorData.PrimaryColor, colorData.SecondaryColor ) )
 	{
 		mBuildingColorSlots_Data[ slotIdx ] = colorData;
 	}
@@ -164,7 +164,7 @@ void AKRGameState::RemovePlayerColorPresetAtIndex( int32 index )
 
 void AKRGameState::Server_SetBuildableLightColorSlot_Implementation( uint8 slotIdx, FLinearColor color )
 {
-	if( mBuildableLightColorSlots.IsValidIndex( slotIdx ) )
+	if( mBuildableLightColorSlots.IsValidIndex( slotIdx ) && AreNumbersFinite( color ) )
 	{
 		mBuildableLightColorSlots[ slotIdx ] = color;
 		OnRep_BuildableLightColorSlots();

@@ -2,6 +2,7 @@
 
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
+#include "GameFramework/PlayerController.h"
 #include "GameplayEventsSubsystem.h"
 
 namespace KRGameplayEventTags
@@ -28,11 +29,26 @@ namespace KRGameplayEventTags
 	UE_DEFINE_GAMEPLAY_TAG( LoggedInToSecondaryBackend, "Online.User.LoggedInToSecondaryBackend" )
 }
 
-void KRGameplayEventTags::Dispatch( const UWorld* world, const FGameplayTag& tag, APlayerController* instigator, int32 magnitude )
+static void DispatchEvent( const UWorld* world, const FGameplayEvent& event )
 {
 	const UGameInstance* const GameInstance = world->GetGameInstance();
 	if( UGameplayEventsSubsystem* const Events = GameInstance ? GameInstance->GetSubsystem<UGameplayEventsSubsystem>() : nullptr )
 	{
-		Events->DispatchGameplayEvent( FGameplayEvent( tag, instigator, magnitude ) );
+		Events->DispatchGameplayEvent( event );
 	}
+}
+
+void KRGameplayEventTags::Dispatch( const UWorld* world, const FGameplayTag& tag, APlayerController* instigator, int32 magnitude )
+{
+	DispatchEvent( world, FGameplayEvent( tag, instigator, magnitude ) );
+}
+
+void KRGameplayEventTags::DispatchForAllPlayers( const UWorld* world, const FGameplayTag& tag, int32 magnitude )
+{
+	TArray<APlayerController*> Players;
+	for( auto Controller = world->GetPlayerControllerIterator(); Controller; ++Controller )
+	{
+		Players.Add( Controller->Get() );
+	}
+	DispatchEvent( world, FGameplayEvent( tag, Players, magnitude ) );
 }

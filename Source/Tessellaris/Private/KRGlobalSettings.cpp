@@ -5,7 +5,7 @@
 #include "Progression/KRHardDriveSettings.h"
 #include "World/KRDropPodSettings.h"
 #include "World/KREnvironmentSettings.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGlobalSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGlobalSettings )
 
 namespace
 {

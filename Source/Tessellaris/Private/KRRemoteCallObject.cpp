@@ -11,7 +11,7 @@
 #include "UObject/Package.h"
 #include "UObject/PrimaryAssetId.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRemoteCallObject)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRemoteCallObject )
 
 UKRRemoteCallObject* UKRRemoteCallObject::GetOfFirstPlayer( const UWorld* world, UClass* inClass )
 {

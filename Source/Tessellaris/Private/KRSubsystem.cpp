@@ -1,6 +1,6 @@
 #include "KRSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSubsystem )
 
 AKRSubsystem::AKRSubsystem()
 {

@@ -35,7 +35,7 @@
 #include "World/KRWorldEventSubsystem.h"
 #include "World/KRWorldGridSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSubsystemClasses)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSubsystemClasses )
 
 UKRSubsystemClasses::UKRSubsystemClasses()
 {

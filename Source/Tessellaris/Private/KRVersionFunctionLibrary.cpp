@@ -2,7 +2,7 @@
 
 #include "LauncherInfo.h"
 #include "Misc/EngineVersion.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVersionFunctionLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVersionFunctionLibrary )
 
 FString UKRVersionFunctionLibrary::GetVersionString() { return FString::Printf( TEXT( "CL#%i" ), int32( FEngineVersion::Current().GetChangelist() ) ); }
 

@@ -29,7 +29,7 @@
 #include "World/KRTimeSubsystem.h"
 #include "World/KRWaterVolume.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldSettings )
 
 AKRWorldSettings* AKRWorldSettings::Get( const UObject* worldContext )
 {

@@ -47,6 +47,7 @@ class UKRItemDescriptor;
 class UKRMapArea;
 class UKRSchematic;
 class UOnlineUserInfo;
+struct FDateTime;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE( FKRGameStateEvent );
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam( FKRTimeNotification, float, timeLeft );

@@ -31,4 +31,7 @@ namespace KRGameplayEventTags
 
 	/** Dispatches an event that one player, or nobody, has caused. Does nothing in a world without a game instance. */
 	TESSELLARIS_API void Dispatch( const UWorld* world, const FGameplayTag& tag, APlayerController* instigator, int32 magnitude = 0 );
+
+	/** Dispatches one event whose instigators are all players of the world. Does nothing in a world without a game instance. */
+	TESSELLARIS_API void DispatchForAllPlayers( const UWorld* world, const FGameplayTag& tag, int32 magnitude = 0 );
 }

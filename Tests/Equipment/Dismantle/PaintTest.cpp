@@ -400,6 +400,32 @@ TEST_F(Painting, AGuestWhoStopsPaintingLeavesThePreviewOfTheHost)
 	EXPECT_NE(Cabin->GetCustomPrimitiveDataFloat(KRCustomDataIndex::PrimaryColor), OwnRed);
 }
 
+TEST_F(Painting, ACallToPaintIsObeyedOnlyIfPrimaryFireWouldDoTheSame)
+{
+	FWorker& Ada = Hire();
+	AKRBuildable* const Bollard = Put(TEXT("AdobeBollard"), 0);
+	Put(TEXT("AdobeBollard"), 1);
+	Choose(Ada, TEXT("Swatch_Slot3"));
+	Aim(Ada, 0);
+	const auto Call = [&](const TCHAR* Swatch, int32 SpotIndex)
+	{
+		FFactoryCustomizationData Customization;
+		Customization.SwatchDesc = Look(Swatch);
+		Customization.ExtraData = { 7.f };
+		Ada.Painter().Server_ExecutePaint(EPaintMode::EPM_Single, Customization, FindBuildableAt(Ada.World, Spot(SpotIndex)));
+		Advance(0.2);
+	};
+
+	Call(TEXT("Swatch_Slot3"), 1);
+	Call(TEXT("Swatch_Custom"), 0);
+	EXPECT_EQ(OnSpot(0), TEXT("AdobeBollard Swatch_Slot0"));
+	EXPECT_EQ(OnSpot(1), TEXT("AdobeBollard Swatch_Slot0"));
+
+	Call(TEXT("Swatch_Slot3"), 0);
+	EXPECT_EQ(OnSpot(0), TEXT("AdobeBollard Swatch_Slot3"));
+	EXPECT_TRUE(Bollard->GetCustomizationData_Native().ExtraData.IsEmpty());
+}
+
 TEST_F(Painting, ForgedCallsPaintNothing)
 {
 	FWorker& Ada = Hire();

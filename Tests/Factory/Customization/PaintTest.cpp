@@ -270,6 +270,7 @@ TEST_F(Painting, SwatchGroupsAndLightSlotsAreRepairedAfterALoad)
 	Groups[2].Swatch = nullptr; // as it loads when its class has left the content
 	const int32 Blank = Groups.AddDefaulted();
 	GameState->Server_SetBuildableLightColorSlot(1, FLinearColor::Green);
+	GameState->Server_SetBuildableLightColorSlot(1, FLinearColor(NAN, 0.f, 0.f));
 	ChangeDefaults<UKRBuildableLightSettings>()->mDefaultColorSlots.Add(FLinearColor::Yellow);
 
 	FTestWorld& Loaded = Restart(World);

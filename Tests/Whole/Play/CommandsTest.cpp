@@ -97,6 +97,16 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built."));
 }
 
+TEST_F(Commands, APlayerReadsADebugDisplayWithoutAScreen)
+{
+	SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));
+	ASSERT_TRUE(Play({ TEXT("wait until standing 1 Depot"), TEXT("debug Factory") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Buildables: 1"));
+	ASSERT_TRUE(Play({ TEXT("debug TimeOfDay") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Day"));
+	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Buildables: ")));
+}
+
 TEST_F(Commands, APlayerChoosesAModeAndLaysARowOfFoundations)
 {
 	Body().GetInventory()->AddStack(FInventoryStack(15, LoadContentClass(TEXT("Items/Desc_Clay"))));

@@ -17,6 +17,7 @@
 #include "Save/KRSaveSystem.h"
 #include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
+#include "TimerManager.h"
 #include "UObject/StrongObjectPtr.h"
 
 class FGameRules : public FWorldFixture
@@ -98,6 +99,28 @@ TEST_F(FGameRules, AStartingTierGivesTheMilestonesBelowIt)
 		EXPECT_EQ(Owns(World, TEXT("Milestone_Waterworks")), Case.bOwnsTier3);
 		EXPECT_EQ(OptionsOf(World).GetBoolOptionValue(KRGameRules::GiveAllTiers), Case.bGivesAll);
 		CloseWorld(World);
+	}
+}
+
+TEST_F(FGameRules, AMilestoneIsFreeOnlyOnTheServerWithThatRule)
+{
+	FTestWorld* const Servers[] = { &Open(), &Open() };
+	for (FTestWorld* FreeServer : Servers)
+	{
+		bool bIsPaidOff[] = { false, false };
+		for (int32 Index = 0; Index < 2; ++Index)
+		{
+			Switch(*Servers[Index], KRGameRules::NoUnlockCost, Servers[Index] == FreeServer);
+			Servers[Index]->Get()->GetTimerManager().SetTimerForNextTick(
+				[&, Index]
+				{
+					UClass* const Haulage = LoadClass<UKRSchematic>(nullptr, TEXT("/Game/Progression/Milestone_Haulage.Milestone_Haulage_C"));
+					bIsPaidOff[Index] = AKRSchematicManager::Get(Servers[Index]->Get())->IsSchematicPaidOff(Haulage);
+				});
+		}
+		Advance(0.1);
+		EXPECT_EQ(bIsPaidOff[0], FreeServer == Servers[0]);
+		EXPECT_EQ(bIsPaidOff[1], FreeServer == Servers[1]);
 	}
 }
 

@@ -96,8 +96,9 @@ TEST_F(FoliagePickup, ARequestForWhatCannotBePickedChangesNothing)
 		{ Ada.Own, IdAt(*Ada.Client, TEXT("MossStone"), FVector(300, -1500, 0)) } };
 	for (const auto& [Character, Id] : Requests)
 	{
-		ProxyOf(Ada)->Server_PickUpFoliage(Character, Id, FVector(NAN, 0, 0));
+		ProxyOf(Ada)->Server_PickUpFoliage(Character, Id, BushAt(0));
 	}
+	ProxyOf(Ada)->Server_PickUpFoliage(Ada.Own, Good, FVector(NAN, 0, 0)); // All players would be sent this location.
 	Advance(1.0);
 	EXPECT_TRUE(AreEqual(Standing(*Server), Planted));
 	EXPECT_EQ(RecordOf(*Server).GetNumPendingRemovalHashes(), 0);

@@ -122,6 +122,7 @@ TEST_F(FoliageSaw, ARequestForWhatItCannotCutChangesNothing)
 	{
 		Saw->Server_RemoveFoliageInstance(Id, First, FTransform(First));
 	}
+	Saw->Server_RemoveFoliageInstance(Tree, FVector(NAN, 0, 0), FTransform(First)); // All players would be sent this location.
 	for (UObject* const Object : { (UObject*)nullptr, (UObject*)Ada.Own, (UObject*)FindActor<AActor>(*Ada.Client, TEXT("TinNode")), (UObject*)Saw->GetClass() })
 	{
 		Saw->Server_RemoveChainsawableObject(Object);

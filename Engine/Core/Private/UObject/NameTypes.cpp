@@ -207,8 +207,8 @@ namespace
 		~FNameTableHolder() {}
 		FNameTable Table;
 	};
-	constinit FNameTableHolder Holder;
-	constexpr FNameTable& Table = Holder.Table;
+	constinit FNameTableHolder NameTableHolder;
+	constexpr FNameTable& Table = NameTableHolder.Table;
 
 	struct FKnownNames
 	{

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Containers/Map.h"
+#include "Math/UnrealMathUtility.h"
 
 /** The part of a long table that one frame searches for stale entries, as two fractions of the table. Over a minute, the frames search all of it. */
 struct FStaleSweep

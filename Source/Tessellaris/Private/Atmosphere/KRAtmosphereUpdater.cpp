@@ -14,7 +14,7 @@
 #include "KRWorldSettings.h"
 #include "World/KRTimeSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereUpdater)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAtmosphereUpdater )
 
 static TAutoConsoleVariable<bool> CVarDebugVolumes( TEXT( "Atmosphere.DebugVolumes" ), false, TEXT( "Controls debugging of atmosphere volume blending" ) );
 

@@ -10,7 +10,7 @@
 #include "Save/KRCustomVersions.h"
 #include "World/KRTimeSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAtmosphereVolume)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAtmosphereVolume )
 
 /** Gives a colour curve without keys the value black, with full opacity. */
 static void SetDefaultToBlack( FRuntimeCurveLinearColor& curve )

@@ -1,3 +1,3 @@
 #include "Atmosphere/KRExponentialFogSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRExponentialFogSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRExponentialFogSettings )

@@ -5,7 +5,7 @@
 #include "Components/SplineComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAmbientSoundSpline)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAmbientSoundSpline )
 
 AKRAmbientSoundSpline::AKRAmbientSoundSpline()
 {

@@ -8,7 +8,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRWorldSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAmbientVolume)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAmbientVolume )
 
 AKRAmbientVolume::AKRAmbientVolume()
 {

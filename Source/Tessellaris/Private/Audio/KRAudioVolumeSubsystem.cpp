@@ -13,7 +13,7 @@
 #include "Player/KRPlayerController.h"
 #include "World/KRWaterVolume.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAudioVolumeSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAudioVolumeSubsystem )
 
 AKRAudioVolumeSubsystem::AKRAudioVolumeSubsystem()
 {

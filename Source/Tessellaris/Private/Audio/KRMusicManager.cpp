@@ -13,7 +13,7 @@
 #include "Rendering/KRProximitySubsystem.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMusicManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMusicManager )
 
 UKRMusicManager* UKRMusicManager::CreateMusicManager( UKRGameInstance* GameInstance )
 {

@@ -7,7 +7,7 @@
 #include "KRWorldSettings.h"
 #include "Wwise/API/WwiseSoundEngineAPI.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVoiceChatAudioMeterSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVoiceChatAudioMeterSubsystem )
 
 static TAutoConsoleVariable<int32> CVarAudioMeterDebug( TEXT( "KRAudio.AudioMeter.Debug" ), 0, TEXT( "Debug audio metering for voice chat" ) );
 

@@ -6,6 +6,7 @@
 #include "EngineUtils.h"
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerState.h"
 #include "ShoppingList/KRShoppingListComponent.h"
@@ -236,9 +237,8 @@ void AKRBlueprintSubsystem::SendFileData( UKRBlueprintRemoteCallObject& client, 
 
 bool AKRBlueprintSubsystem::IsRecordFromClientAllowed( const FBlueprintRecord& record )
 {
-	const FLinearColor& Color = record.Color;
-	return FMath::IsFinite( Color.R ) && FMath::IsFinite( Color.G ) && FMath::IsFinite( Color.B ) && FMath::IsFinite( Color.A )
-		&& record.BlueprintName.Len() <= UKRBlueprintDescriptor::MaxNameLength && record.BlueprintDescription.Len() <= MaxDescriptionLength;
+	return AreNumbersFinite( record.Color ) && record.BlueprintName.Len() <= UKRBlueprintDescriptor::MaxNameLength
+		&& record.BlueprintDescription.Len() <= MaxDescriptionLength;
 }
 
 void AKRBlueprintSubsystem::AddBlueprintRecordsFromClient( const TArray<FBlueprintRecord>& records )

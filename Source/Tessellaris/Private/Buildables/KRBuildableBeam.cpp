@@ -3,7 +3,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableBeam)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableBeam )
 
 /** A beam may exceed a whole number of default lengths by this much before it counts as one more. */
 static constexpr float BeamCostTolerance = 10.f;

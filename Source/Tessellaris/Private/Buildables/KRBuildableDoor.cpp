@@ -8,7 +8,7 @@
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableDoor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableDoor )
 
 static constexpr float DoorFullyOpen = 100.f;
 

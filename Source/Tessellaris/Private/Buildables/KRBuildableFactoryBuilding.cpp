@@ -3,7 +3,7 @@
 #include "Engine/StaticMesh.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableFactoryBuilding)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableFactoryBuilding )
 
 const FName AKRBuildableFactoryBuilding::MeshComponentFName( TEXT( "BuildingMeshProxy" ) );
 

@@ -1,15 +1,13 @@
 #include "Buildables/KRBuildableFactory.h"
 
 #include "Buildables/KRFactoryReadouts.h"
-#include "DJSONObject.h"
 #include "Engine/World.h"
-#include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRGameThread.h"
+#include "KRTelemetryEvent.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
-#include "ZUZedivodav.h"
 
 /** A smaller change of the production boost is not worth replicating. */
 static constexpr float MinReplicatedBoostChange = 0.0001f;
@@ -100,18 +98,13 @@ void AKRBuildableFactory::SetPendingPotential( float newPendingPotential )
 
 void AKRBuildableFactory::SubmitClockSpeedTelemetry() const
 {
-	UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() );
-	const AKRGameState* const GameState = Telemetry ? GetWorld()->GetGameState<AKRGameState>() : nullptr;
-	if( !GameState )
-	{
-		return;
-	}
-	UDJSONObject* const Event = UDJSONObject::CreateJSONObject( GetWorld() );
-	Event->AddNumberField( TEXT( "clock_pct" ), mPendingPotential );
-	Event->AddStringField( TEXT( "structure_id" ), GetClass()->GetName() );
-	Event->AddIntegerField( TEXT( "in_game_time" ), GameState->GetTotalPlayDuration() );
-	Telemetry->SubmitJSONObject( TEXT( "clock_speed" ), Event );
-	Event->MarkAsGarbage();
+	SubmitTelemetryEvent( GetWorld(), TEXT( "clock_speed" ),
+		[ & ]( UDJSONObject& event )
+		{
+			event.AddNumberField( TEXT( "clock_pct" ), mPendingPotential );
+			event.AddStringField( TEXT( "structure_id" ), GetClass()->GetName() );
+			AddPlayDurationField( event, GetWorld() );
+		} );
 }
 
 void AKRBuildableFactory::SetCurrentPotential( float newCurrentPotential )

@@ -3,7 +3,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Power/KRPowerInfoComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableGenerator)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableGenerator )
 
 static const FName GeneratorLoadName( TEXT( "mLoadPercentage" ) );
 

@@ -11,7 +11,7 @@
 #include "Progression/KRRecipeManager.h"
 #include "Resources/KRFluidForm.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableGeneratorFuel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableGeneratorFuel )
 
 namespace FuelGenerator
 {

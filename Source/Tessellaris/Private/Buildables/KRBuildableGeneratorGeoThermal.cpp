@@ -9,7 +9,7 @@
 #include "Power/KRPowerInfoComponent.h"
 #include "Resources/KRResourceNodeGeyser.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableGeneratorGeoThermal)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableGeneratorGeoThermal )
 
 void AKRBuildableGeneratorGeoThermal::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

@@ -4,7 +4,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Resources/KRItemDescriptorNuclearFuel.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableGeneratorNuclear)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableGeneratorNuclear )
 
 static const FName NuclearWarningName( TEXT( "mCurrentGeneratorNuclearWarning" ) );
 

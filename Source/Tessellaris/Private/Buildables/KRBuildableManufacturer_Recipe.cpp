@@ -2,17 +2,15 @@
 
 #include "Buildables/KRFactoryReadouts.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
-#include "DJSONObject.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
-#include "KRGameInstance.h"
 #include "KRLogCategories.h"
+#include "KRTelemetryEvent.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Resources/KRBuildingDescriptor.h"
-#include "ZUZedivodav.h"
 
 namespace
 {
@@ -119,22 +117,18 @@ void AKRBuildableManufacturer::CacheRecipe()
 
 void AKRBuildableManufacturer::SubmitRecipeTelemetry() const
 {
-	UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() );
-	if( !Telemetry )
-	{
-		return;
-	}
 	const auto NameOf = []( const UClass* inClass ) { return inClass ? inClass->GetName() : FString( KRNullText ); };
 	const FItemAmount* const Product = mCachedRecipe && !mCachedRecipe->GetProducts().IsEmpty() ? &mCachedRecipe->GetProducts()[ 0 ] : nullptr;
 	const float Duration = mCachedRecipe ? mCachedRecipe->GetManufacturingDuration() : 0.f;
 
-	UDJSONObject* const Event = UDJSONObject::CreateJSONObject( GetWorld() );
-	Event->AddStringField( TEXT( "recipe_id" ), NameOf( mCurrentRecipe ) );
-	Event->AddStringField( TEXT( "ar_type" ), NameOf( Product ? Product->ItemClass.Get() : nullptr ) );
-	Event->AddStringField( TEXT( "structure_id" ), GetClass()->GetName() );
-	Event->AddNumberField( TEXT( "output_amount" ), Product && Duration > 0.f ? Product->Amount / Duration * 60.f : -1.f );
-	Telemetry->SubmitJSONObject( TEXT( "recipe_changed" ), Event );
-	Event->MarkAsGarbage();
+	SubmitTelemetryEvent( GetWorld(), TEXT( "recipe_changed" ),
+		[ & ]( UDJSONObject& event )
+		{
+			event.AddStringField( TEXT( "recipe_id" ), NameOf( mCurrentRecipe ) );
+			event.AddStringField( TEXT( "ar_type" ), NameOf( Product ? Product->ItemClass.Get() : nullptr ) );
+			event.AddStringField( TEXT( "structure_id" ), GetClass()->GetName() );
+			event.AddNumberField( TEXT( "output_amount" ), Product && Duration > 0.f ? Product->Amount / Duration * 60.f : -1.f );
+		} );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

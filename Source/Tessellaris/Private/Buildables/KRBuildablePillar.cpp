@@ -1,6 +1,6 @@
 #include "Buildables/KRBuildablePillar.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildablePillar)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePillar )
 
 static constexpr int32 LastSaveVersionWithLegacyPillarSwatch = 30;
 

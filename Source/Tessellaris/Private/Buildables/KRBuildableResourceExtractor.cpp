@@ -10,7 +10,7 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Resources/KRFluidForm.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableResourceExtractor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableResourceExtractor )
 
 static const FName ExtractProgressName( TEXT( "mCurrentExtractProgress" ) );
 static const FName ExtractFlowRateName( TEXT( "mReplicatedFlowRate" ) );

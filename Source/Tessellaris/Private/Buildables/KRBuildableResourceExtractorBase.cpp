@@ -10,7 +10,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Resources/KRResourceNode.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableResourceExtractorBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableResourceExtractorBase )
 
 static constexpr float MissingResourceSearchRadius = 200.f;
 

@@ -4,6 +4,7 @@
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"
@@ -264,7 +265,7 @@ void UKRBuildableSpaceElevatorRemoteCallObject::Server_SetSpaceElevatorState_Imp
 
 void UKRBuildableSpaceElevatorRemoteCallObject::Server_StartSpaceElevatorUpgradeTimer_Implementation( AKRBuildableSpaceElevator* elevator, float time )
 {
-	if( IsInPlay( elevator ) && FMath::IsFinite( time ) )
+	if( IsInPlay( elevator ) && AreNumbersFinite( time ) )
 	{
 		NetMulticast_StartSpaceElevatorUpgradeTimer( elevator, time );
 	}

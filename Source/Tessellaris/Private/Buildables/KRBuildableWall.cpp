@@ -2,7 +2,7 @@
 
 #include "Hologram/KRWallHologram.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableWall)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableWall )
 
 AKRBuildableWall::AKRBuildableWall( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )

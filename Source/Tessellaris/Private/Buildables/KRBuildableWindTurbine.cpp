@@ -2,7 +2,7 @@
 
 #include "Power/KRPowerInfoComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableWindTurbine)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableWindTurbine )
 
 static constexpr float WindTurbineMegawatts = 50.f;
 

@@ -8,7 +8,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRUnlockSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCentralStorageContainer)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCentralStorageContainer )
 
 void AKRCentralStorageContainer::BeginPlay()
 {

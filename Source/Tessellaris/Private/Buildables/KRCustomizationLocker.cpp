@@ -4,7 +4,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Rendering/KROutlineComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCustomizationLocker)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCustomizationLocker )
 
 void AKRCustomizationLocker::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {

@@ -1,3 +1,3 @@
 #include "Buildables/KRDismantleModeDescriptor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDismantleModeDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDismantleModeDescriptor )

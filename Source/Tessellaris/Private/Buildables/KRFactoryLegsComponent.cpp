@@ -12,7 +12,7 @@
 #include "Misc/DefaultValueHelper.h"
 #include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactoryLegsComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryLegsComponent )
 
 namespace
 {

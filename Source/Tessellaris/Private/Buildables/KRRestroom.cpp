@@ -2,7 +2,7 @@
 
 #include "Inventory/KRInventoryComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRestroom)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRestroom )
 
 AKRRestroom::AKRRestroom( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableFactory.h"
 #include "Character/KRCharacterPlayer.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRShardClipboard )
@@ -49,7 +50,7 @@ bool UKRShardClipboardRCO::AcceptPaste( const AKRBuildableFactory* machine, cons
 	{
 		return RefusePaste( *machine, TEXT( "the machine is not in play" ) );
 	}
-	if( !FMath::IsFinite( overclock ) || !FMath::IsFinite( productionBoost ) )
+	if( !AreNumbersFinite( overclock, productionBoost ) )
 	{
 		return RefusePaste( *machine, TEXT( "a value is not finite" ) );
 	}

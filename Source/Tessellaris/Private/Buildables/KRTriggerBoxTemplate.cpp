@@ -1,3 +1,3 @@
 #include "Buildables/KRTriggerBoxTemplate.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTriggerBoxTemplate)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTriggerBoxTemplate )

@@ -3,7 +3,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "GameFramework/Actor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAnimNotify)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAnimNotify )
 
 void UKRAnimNotify::Notify( USkeletalMeshComponent* meshComp, UAnimSequenceBase* animation, const FAnimNotifyEventReference& eventReference )
 {

@@ -4,7 +4,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "KRLogCategories.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAnimNotify_FootDown)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAnimNotify_FootDown )
 
 void UKRAnimNotify_FootDown::Notify( USkeletalMeshComponent* meshComp, UAnimSequenceBase* animation, const FAnimNotifyEventReference& eventReference )
 {

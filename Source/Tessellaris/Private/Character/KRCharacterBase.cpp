@@ -12,8 +12,8 @@
 #include "Net/UnrealNetwork.h"
 #include "Particles/ParticleSystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterBase)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRHitFeedbackType)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCharacterBase )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRHitFeedbackType )
 
 AKRCharacterBase::AKRCharacterBase( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )

@@ -17,7 +17,7 @@
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRProximitySubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFootstepEffect)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFootstepEffect )
 
 /** Within this distance of a local player, a step has its particles and its decal wherever the player looks. */
 static constexpr float FootstepAlwaysRelevantDistance = 250.f;
@@ -52,11 +52,9 @@ void FFootstepEffect::Reset()
 
 bool AKRCharacterBase::TraceForGround( FVector traceStart, FVector traceEnd, FHitResult& out_hitResult, float& out_waterDepth )
 {
-	check( IsInGameThread() );
-	static TArray<FHitResult> Hits; // All characters share this buffer, so that a step allocates nothing.
-
 	FCollisionQueryParams Params( TEXT( "Footstep" ), false, this );
 	Params.bReturnPhysicalMaterial = true;
+	TArray<FHitResult> Hits;
 	const bool FoundGround = GetWorld()->LineTraceMultiByChannel( Hits, traceStart, traceEnd, ECC_Camera, Params );
 
 	out_waterDepth = -1.f;

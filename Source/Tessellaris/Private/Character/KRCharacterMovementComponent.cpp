@@ -14,6 +14,7 @@
 #include "Equipment/KRJumpingStilts.h"
 #include "Equipment/KRParachuteSettings.h"
 #include "Equipment/KRWeapon.h"
+#include "KRFiniteNumbers.h"
 #include "Player/KRPlayerCinematicDriver.h"
 #include "TimerManager.h"
 
@@ -443,7 +444,7 @@ void UKRCharacterMovementComponent::SetHookLocation( const FVector& hookLocation
 	}
 }
 
-bool UKRCharacterMovementComponent::ServerSetHookLocation_Validate( FVector hookLocation ) { return !hookLocation.ContainsNaN(); }
+bool UKRCharacterMovementComponent::ServerSetHookLocation_Validate( FVector hookLocation ) { return AreNumbersFinite( hookLocation ); }
 
 void UKRCharacterMovementComponent::ServerSetHookLocation_Implementation( FVector hookLocation ) { mHookLocation = hookLocation; }
 

@@ -12,6 +12,7 @@
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRTutorialIntroManager.h"
+#include "ServerTime.h"
 #include "Settings/KRLocalSettings.h"
 #include "Tessellaris.h"
 
@@ -283,9 +284,7 @@ void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMoveme
 		mPendingCollisionChange = ECollisionChange::Enable;
 		NavAgentProps.bCanSwim = true;
 		SetHandEquipmentEquipped( true );
-		const AGameStateBase* const GameState = GetWorld()->GetGameState();
-		mKRCharacterOwner->Client_HyperTubeEnd(
-			mKRCharacterOwner->GetActorLocation(), Velocity, GameState ? float( GameState->GetServerWorldTimeSeconds() ) : 0.f );
+		mKRCharacterOwner->Client_HyperTubeEnd( mKRCharacterOwner->GetActorLocation(), Velocity, float( GetServerTimeOf( GetWorld() ) ) );
 		mPipeData.mTravelingPipeHyper = nullptr;
 		RestoreInputGate();
 	}

@@ -10,6 +10,7 @@
 #include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "InputActionValue.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Player/KREmote.h"
 #include "Player/KRPlayerController.h"
@@ -149,7 +150,7 @@ void AKRCharacterPlayer::Server_ToggleLightsInRadius_Implementation( float inRad
 {
 	// Each call keeps a timer until it fires, so a client could pile up timers that never do.
 	constexpr float MaxDelay = 60.f;
-	if( FMath::IsFinite( inRadius ) && FMath::IsFinite( inDelay ) && inRadius > 0.f && inDelay <= MaxDelay )
+	if( AreNumbersFinite( inRadius, inDelay ) && inRadius > 0.f && inDelay <= MaxDelay )
 	{
 		CallAfterDelay( *this, inDelay, [ this, inRadius ] { ToggleLightsInRadius( inRadius ); } );
 	}

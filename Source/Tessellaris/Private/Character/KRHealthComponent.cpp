@@ -5,7 +5,7 @@
 #include "GameFramework/Controller.h"
 #include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRHealthComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRHealthComponent )
 
 /** A hit that the listeners and modifiers reduce below this amount is ignored. */
 static constexpr float MinDamageTaken = 0.0001f;

@@ -2,7 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRInteractActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInteractActor )
 
 void AKRInteractActor::UpdateUseState_Implementation(
 	AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState )

@@ -3,7 +3,7 @@
 #include "Components/PrimitiveComponent.h"
 #include "UObject/Package.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUseState)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUseState )
 
 bool UKRUseState::CanUseInState( TSubclassOf<UKRUseState> state )
 {

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Conveyors/KRConveyorChainSubsystem.h"
+#include "KRFiniteNumbers.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorUse )
@@ -17,7 +18,7 @@ void UKRConveyorRemoteCallObject::Server_OnUse_Implementation(
 	AKRBuildableConveyorBase* target, AKRCharacterPlayer* byCharacter, float itemOffset, uint16 desiredItemClassIdx )
 {
 	const AKRConveyorChainSubsystem* const Subsystem = AKRConveyorChainSubsystem::Get( GetWorld() );
-	if( !Subsystem || !IsInPlay( target ) || !byCharacter || byCharacter != GetOwnerPlayerCharacter() || !FMath::IsFinite( itemOffset ) )
+	if( !Subsystem || !IsInPlay( target ) || !byCharacter || byCharacter != GetOwnerPlayerCharacter() || !AreNumbersFinite( itemOffset ) )
 	{
 		return;
 	}

@@ -9,11 +9,11 @@
 #include "Engine/World.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "LoadAssets.h"
 #include "NavigationSystem.h"
 #include "Perception/AISense_Hearing.h"
-#include "Progression/ProgressionHelpers.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCreatureSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreatureSubsystem )
 
 AKRCreatureSubsystem::AKRCreatureSubsystem()
 {
@@ -50,7 +50,7 @@ void AKRCreatureSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
 	Super::EndPlay( endPlayReason );
 }
 
-void AKRCreatureSubsystem::PopulateNoiseClassArray() { mAllNoiseClasses = KRProgression::LoadPrimaryAssetClasses<UKRNoise>( TEXT( "noise class" ) ); }
+void AKRCreatureSubsystem::PopulateNoiseClassArray() { mAllNoiseClasses = LoadPrimaryAssetClasses<UKRNoise>( TEXT( "noise class" ) ); }
 
 void AKRCreatureSubsystem::ApplyNavAgentGenerationProperties()
 {

@@ -3,7 +3,7 @@
 #include "Character/KRCharacterBase.h"
 #include "GameFramework/Controller.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCombatFunctionLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCombatFunctionLibrary )
 
 AKRCharacterBase* UKRCombatFunctionLibrary::TryGetCharacterFromDamageCauser( AActor* damageCauser )
 {

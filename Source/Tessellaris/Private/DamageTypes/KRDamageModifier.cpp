@@ -2,7 +2,7 @@
 
 #include "Components/SkinnedMeshComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDamageModifier)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDamageModifier )
 
 static float ModifyDamage( float damage, EDamageModifierType type, float modifier )
 {

@@ -3,7 +3,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "GameFramework/Pawn.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDamageOverTime)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDamageOverTime )
 
 UKRDamageOverTime::UKRDamageOverTime() { mActorFilter.Add( APawn::StaticClass() ); }
 

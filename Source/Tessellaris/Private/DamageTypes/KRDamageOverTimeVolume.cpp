@@ -4,7 +4,7 @@
 #include "DamageTypes/KRDotComponent.h"
 #include "Engine/World.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDamageOverTimeVolume)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDamageOverTimeVolume )
 
 AKRDamageOverTimeVolume::AKRDamageOverTimeVolume()
 {

@@ -6,7 +6,7 @@
 #include "Kismet/GameplayStatics.h"
 #include "Particles/ParticleSystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDamageType)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDamageType )
 
 UKRDamageType::UKRDamageType()
 {

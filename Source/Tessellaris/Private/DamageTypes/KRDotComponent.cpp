@@ -5,7 +5,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDotComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDotComponent )
 
 UKRDotComponent::UKRDotComponent() { bAutoActivate = true; }
 

@@ -7,7 +7,7 @@
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDotReceiverComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDotReceiverComponent )
 
 FOnDOTReceiverCreated UKRDotReceiverComponent::OnDOTReceiverCreated;
 

@@ -3,7 +3,7 @@
 #include "GameFramework/Actor.h"
 #include "Kismet/GameplayStatics.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPointDamageType)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPointDamageType )
 
 void UKRPointDamageType::ProcessDamage(
 	const FHitResult& hitResult, AController* instigator, AActor* damageCauser, float damageAmount, TArray<AActor*> ignoredActors )

@@ -9,7 +9,7 @@
 #include "World/KRFoliageRemovalSubsystem.h"
 #include "World/KRFoliageResourceUserData.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRadialDamageType)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRadialDamageType )
 
 /** A blast starts this far off the surface that was hit, so that the surface does not shelter everything from it. */
 static constexpr double BlastOriginOffset = 10.0;

@@ -7,6 +7,7 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/HitResult.h"
 #include "Engine/World.h"
+#include "KRFiniteNumbers.h"
 #include "NavigationData.h"
 #include "NavigationSystem.h"
 
@@ -74,7 +75,7 @@ void UKRCheatManager::Server_Creature_KillAllCreatures_Implementation()
 void UKRCheatManager::Server_Creature_KillAllCreaturesInRadius_Implementation( float radius )
 {
 	const AKRCharacterPlayer* const Character = GetCharacter();
-	if( Character && FMath::IsFinite( radius ) && radius > 0.f )
+	if( Character && AreNumbersFinite( radius ) && radius > 0.f )
 	{
 		KillCreatures(
 			GetWorld(), [ & ]( const AKRCreature& creature ) { return creature.GetSquaredDistanceTo( Character ) <= FMath::Square( double( radius ) ); } );

@@ -11,6 +11,7 @@
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "LevelSequenceActor.h"
 #include "LevelSequencePlayer.h"
@@ -189,7 +190,7 @@ bool UKRCheatManager::GodMode_Get() const
 void UKRCheatManager::Server_SetMaxHealth_Implementation( float newMaxHealth )
 {
 	const AKRCharacterPlayer* const Character = GetCharacter();
-	if( Character && FMath::IsFinite( newMaxHealth ) && newMaxHealth > 0.f )
+	if( Character && AreNumbersFinite( newMaxHealth ) && newMaxHealth > 0.f )
 	{
 		Character->GetHealthComponent()->SetMaxHealth( newMaxHealth );
 		Character->GetHealthComponent()->Heal( newMaxHealth );
@@ -207,7 +208,7 @@ void UKRCheatManager::Server_Heal_Implementation()
 void UKRCheatManager::Server_DamageSelf_Implementation( float damage )
 {
 	APawn* const Pawn = GetPawn();
-	if( Pawn && FMath::IsFinite( damage ) )
+	if( Pawn && AreNumbersFinite( damage ) )
 	{
 		Pawn->TakeDamage( damage, FDamageEvent( UKRDamageType::StaticClass() ), GetCaller(), Pawn );
 	}

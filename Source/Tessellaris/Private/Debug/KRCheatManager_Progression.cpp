@@ -2,6 +2,7 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/World.h"
 #include "KRConstants.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameRulesSubsystem.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
@@ -246,7 +247,7 @@ void UKRCheatManager::Server_SetSAMIntensity_Implementation( int32 newSAMIntensi
 
 void UKRCheatManager::Server_SetCentralStorageUploadSpeed_Implementation( float seconds )
 {
-	if( AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get( GetWorld() ); Unlocks && FMath::IsFinite( seconds ) )
+	if( AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get( GetWorld() ); Unlocks && AreNumbersFinite( seconds ) )
 	{
 		Unlocks->Cheat_SetCentralStorageUploadSpeed( seconds );
 	}

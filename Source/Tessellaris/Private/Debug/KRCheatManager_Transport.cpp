@@ -9,6 +9,7 @@
 #include "Engine/HitResult.h"
 #include "EngineUtils.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Railroad/KRFreightWagon.h"
@@ -89,7 +90,7 @@ void UKRCheatManager::Trains_EnableSelfDrivingForTestCase( FString trainNameTag 
 void UKRCheatManager::Server_Trains_FillAllFreightCars_Implementation( float pct )
 {
 	const TSubclassOf<UKRItemDescriptor> Item = FindItemForFreight();
-	if( !Item || !FMath::IsFinite( pct ) )
+	if( !Item || !AreNumbersFinite( pct ) )
 	{
 		return;
 	}

@@ -11,6 +11,7 @@
 #include "GameFramework/PlayerStart.h"
 #include "InstancedFoliageActor.h"
 #include "Inventory/KRItemPickup.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "Map/KRMapManager.h"
@@ -91,7 +92,7 @@ void UKRCheatManager::Server_Foliage_RemoveByTarget_Implementation( float radius
 	const AKRCharacterPlayer* const Character = GetCharacter();
 	AKRFoliageRemovalSubsystem* const Subsystem = AKRFoliageRemovalSubsystem::Get( GetWorld() );
 	FHitResult Hit;
-	if( !Character || !Subsystem || !FMath::IsFinite( radius ) || !KRCheats::TraceView( *Character, KRCheats::ViewDistance, ECC_Visibility, Hit ) )
+	if( !Character || !Subsystem || !AreNumbersFinite( radius ) || !KRCheats::TraceView( *Character, KRCheats::ViewDistance, ECC_Visibility, Hit ) )
 	{
 		return;
 	}
@@ -182,7 +183,7 @@ void UKRCheatManager::Server_SetNumberOfDaysSinceLastDeath_Implementation( int32
 void UKRCheatManager::Server_SetSlomo_Implementation( float slomo )
 {
 	AKRPlayerController* const Caller = GetCaller();
-	if( Caller && FMath::IsFinite( slomo ) )
+	if( Caller && AreNumbersFinite( slomo ) )
 	{
 		Caller->ConsoleCommand( FString::Printf( TEXT( "slomo %f" ), slomo ), true );
 	}
@@ -193,7 +194,7 @@ void UKRCheatManager::Server_SetSlomo_Implementation( float slomo )
 
 void UKRCheatManager::Server_SetPlanetPosition_Implementation( float value )
 {
-	for( AKRPlanet* const Planet : TActorRange<AKRPlanet>( FMath::IsFinite( value ) ? GetWorld() : nullptr ) )
+	for( AKRPlanet* const Planet : TActorRange<AKRPlanet>( AreNumbersFinite( value ) ? GetWorld() : nullptr ) )
 	{
 		Planet->SetPosition( FMath::Clamp( value, 0.f, 1.f ) );
 	}
@@ -211,7 +212,7 @@ void UKRCheatManager::Server_SetPlanetMovementEnabled_Implementation( bool enabl
 
 void UKRCheatManager::Server_SetPlanetSpeedMultiplier_Implementation( float multiplier )
 {
-	for( AKRPlanet* const Planet : TActorRange<AKRPlanet>( FMath::IsFinite( multiplier ) ? GetWorld() : nullptr ) )
+	for( AKRPlanet* const Planet : TActorRange<AKRPlanet>( AreNumbersFinite( multiplier ) ? GetWorld() : nullptr ) )
 	{
 		Planet->SetMovementMultiplier( multiplier );
 	}

@@ -27,7 +27,7 @@
 #include "WheeledVehicles/KRVehicle.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConsoleCommandManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConsoleCommandManager )
 
 AKRPlayerController* UKRConsoleCommandManager::GetController() const { return Cast<AKRPlayerController>( GetOuter() ); }
 

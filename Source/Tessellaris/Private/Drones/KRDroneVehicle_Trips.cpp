@@ -7,6 +7,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "ServerTime.h"
 
 // --- Ways ---
 
@@ -136,9 +137,8 @@ void AKRDroneVehicle::SetDockingState( EDroneDockingState state )
 		case EDroneDockingState::DS_TAKEOFF: HomeInfo->SetDroneStatus( EDroneStatus::EDS_TAKEOFF ); break;
 		}
 	}
-	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
 	mCurrentDockingState.State = state;
-	mCurrentDockingState.StateStartTime = GameState ? float( GameState->GetServerWorldTimeSeconds() ) : 0.f;
+	mCurrentDockingState.StateStartTime = float( GetServerTimeOf( GetWorld() ) );
 	OnRep_DockingState();
 }
 

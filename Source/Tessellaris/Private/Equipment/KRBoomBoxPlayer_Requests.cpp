@@ -7,6 +7,7 @@
 #include "Equipment/KRBoomboxListenerInterface.h"
 #include "Equipment/KREquipmentBoomBox.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 
@@ -155,7 +156,7 @@ void AKRBoomBoxPlayer::FireTurboBassNow( AKRCharacterPlayer* character )
 
 void AKRBoomBoxPlayer::SetVolumeNormalized( float volume, AKRCharacterPlayer* character )
 {
-	if( !FMath::IsFinite( volume ) )
+	if( !AreNumbersFinite( volume ) )
 	{
 		return;
 	}
@@ -202,7 +203,7 @@ void AKRBoomBoxPlayer::Multicast_SetAudioVolume_Implementation( float normalized
 void AKRBoomBoxPlayer::PutDown( const FTransform& transform )
 {
 	AKRCharacterPlayer* const Carrier = Cast<AKRCharacterPlayer>( GetInstigator() );
-	if( !IsValid( Carrier ) || transform.ContainsNaN() )
+	if( !IsValid( Carrier ) || !AreNumbersFinite( transform ) )
 	{
 		return;
 	}

@@ -8,6 +8,7 @@
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Input/KREnhancedInputComponent.h"
 #include "InputActionValue.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameplayTags.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
@@ -180,7 +181,7 @@ void UKRBuildGunStateBuild::OnHologramNudgeOffsetChanged( AKRHologram* hologram,
 
 void UKRBuildGunStateBuild::Server_UpdateNudgeOffset_Implementation( const FVector& newNudgeOffset )
 {
-	if( GetHologram() && !newNudgeOffset.ContainsNaN() )
+	if( GetHologram() && AreNumbersFinite( newNudgeOffset ) )
 	{
 		mHologram->SetNudgeOffset( newNudgeOffset.BoundToCube( HALF_WORLD_MAX ) );
 	}

@@ -42,13 +42,12 @@ void UKRBuildGunStatePaint::PrimaryFire_Implementation()
 
 	if( CanPaintTarget() )
 	{
-		const FHitResult& Hit = GetBuildGun()->GetHitResult();
-		AActor* const Actor = FHologramHelpers::GetHitActor( Hit );
+		AActor* const Actor = FHologramHelpers::GetHitActor( GetBuildGun()->GetHitResult() );
 		if( !Actor || !PassesClassFilter( *Actor ) )
 		{
 			return;
 		}
-		if( Hit.bBlockingHit && Actor->GetClass()->ImplementsInterface( UKRColorInterface::StaticClass() ) && HasLivingPlayer() )
+		if( CanPaintHitActor( *Actor ) )
 		{
 			PaintHitActor( *Actor );
 		}
@@ -63,6 +62,11 @@ void UKRBuildGunStatePaint::PrimaryFire_Implementation()
 		mIsPrimaryFireHeld = true;
 		mPrimaryFireRepeatTimer = PaintRepeatDelay;
 	}
+}
+
+bool UKRBuildGunStatePaint::CanPaintHitActor( const AActor& actor ) const
+{
+	return GetBuildGun()->GetHitResult().bBlockingHit && actor.GetClass()->ImplementsInterface( UKRColorInterface::StaticClass() ) && HasLivingPlayer();
 }
 
 void UKRBuildGunStatePaint::PrimaryFireRelease_Implementation() { StopRepeatingPrimaryFire(); }
@@ -135,13 +139,12 @@ void UKRBuildGunStatePaint::PaintHitActor( AActor& actor )
 {
 	const FFactoryCustomizationData Customization = MakeCustomizationFor( actor );
 	IKRColorInterface* const Colorable = Cast<IKRColorInterface>( &actor );
-	if( mUsesLocationPaint && mHitStatus.IsSwatchValid && Colorable )
+	if( PaintsOnlySpot() && Colorable )
 	{
 		Colorable->ApplyDeferredColorToBuildable( mLocationPaintLocation, mActiveColorSwatch, GetPlayerController() );
 	}
 	else if( HasAuthority() )
 	{
-		const TGuardValue<bool> OwnPaint( mIsExecutingOwnPaint, true );
 		Server_ExecutePaint( EPaintMode::EPM_Single, Customization, &actor );
 	}
 
@@ -154,20 +157,29 @@ void UKRBuildGunStatePaint::PaintHitActor( AActor& actor )
 
 // --- On the server ---
 
+bool UKRBuildGunStatePaint::WouldPrimaryFirePaint( AActor& actor, const FFactoryCustomizationData& customization ) const
+{
+	return IsActive() && CanPaintTarget() && &actor == FHologramHelpers::GetHitActor( GetBuildGun()->GetHitResult() ) && PassesClassFilter( actor )
+		&& CanPaintHitActor( actor ) && !PaintsOnlySpot() && HaveSameLook( customization, MakeCustomizationFor( actor ) );
+}
+
 void UKRBuildGunStatePaint::Server_ExecutePaint_Implementation( EPaintMode mode, FFactoryCustomizationData customizationData, AActor* hitActor )
 {
 	// Several shots can arrive in one frame, so what the last tick found out about the target and the cost may no longer hold.
-	if( !mIsExecutingOwnPaint || !Cast<IKRColorInterface>( hitActor ) || KRBuildGunTargets::IsGone( *hitActor ) || !CanAffordCustomization() )
+	if( !Cast<IKRColorInterface>( hitActor ) || KRBuildGunTargets::IsGone( *hitActor ) || !WouldPrimaryFirePaint( *hitActor, customizationData )
+		|| !CanAffordCustomization() )
 	{
 		return;
 	}
-	if( const AKRGameState* const GameState = AKRGameState::Get( GetWorld() ); GameState && !customizationData.IsInitialized() )
+	// Only the look has been compared, and a client can fill the other members with anything.
+	FFactoryCustomizationData Customization = MakeCustomizationFor( *hitActor );
+	if( const AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
 	{
-		customizationData.Initialize( GameState );
+		Customization.Initialize( GameState );
 	}
 
-	const bool MustPay = mHitStatus.IsMaterialValid ? ExchangeForMaterialVariant( *CastChecked<AKRBuildable>( hitActor ), customizationData )
-													: mode == EPaintMode::EPM_Single && ApplyCustomization( *hitActor, customizationData );
+	const bool MustPay = mHitStatus.IsMaterialValid ? ExchangeForMaterialVariant( *CastChecked<AKRBuildable>( hitActor ), Customization )
+													: mode == EPaintMode::EPM_Single && ApplyCustomization( *hitActor, Customization );
 	if( MustPay )
 	{
 		UKRInventoryLibrary::PayCost( *GetPlayerInventory(), GetCustomizationCost() );

@@ -7,6 +7,7 @@
 #include "Equipment/KRChainsawableInterface.h"
 #include "FoliageType.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "KRFiniteNumbers.h"
 #include "Player/KRPlayerController.h"
 #include "Rendering/KROutlineComponent.h"
 #include "World/KRFoliageLibrary.h"
@@ -196,7 +197,7 @@ void AKRChainsaw::RemoveFoliageInstance( const FFoliageInstanceStableId& stableI
 	}
 	AKRCharacterPlayer* const Character = GetInstigatorCharacter();
 	AKRFoliageRemovalSubsystem* const Subsystem = AKRFoliageRemovalSubsystem::Get( GetWorld() );
-	if( !IsEquipped() || !Character || !Subsystem || !stableId.IsValid() )
+	if( !IsEquipped() || !Character || !Subsystem || !stableId.IsValid() || !AreNumbersFinite( effectLocation ) )
 	{
 		return;
 	}

@@ -9,6 +9,7 @@
 #include "Equipment/KRProjectileMovementComponent.h"
 #include "Equipment/KRWeaponDebug.h"
 #include "HAL/IConsoleManager.h"
+#include "KRFiniteNumbers.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRChargedWeapon )
 
@@ -169,7 +170,7 @@ bool AKRChargedWeapon::Server_SpawnChargedProjectile_Validate( const FTransform&
 
 void AKRChargedWeapon::Server_SpawnChargedProjectile_Implementation( const FTransform& transform, int32 throwForce )
 {
-	if( IsEquipped() && !transform.ContainsNaN() )
+	if( IsEquipped() && AreNumbersFinite( transform ) )
 	{
 		SpawnChargedProjectile( transform, throwForce );
 	}

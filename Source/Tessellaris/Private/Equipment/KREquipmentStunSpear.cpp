@@ -2,7 +2,6 @@
 
 #include "AI/KRNoise.h"
 #include "Algo/AllOf.h"
-#include "Algo/NoneOf.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SphereComponent.h"
 #include "DamageTypes/KRDamageType.h"
@@ -10,6 +9,7 @@
 #include "Engine/World.h"
 #include "GameFramework/Controller.h"
 #include "HAL/IConsoleManager.h"
+#include "KRFiniteNumbers.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KREquipmentStunSpear )
 
@@ -182,18 +182,10 @@ void AKREquipmentStunSpear::Local_Attack()
 	Server_ProcessAttack( Hits );
 }
 
-static bool HasOnlyFiniteValues( const FHitResult& hit )
-{
-	const FVector Vectors[] = { hit.Location, hit.ImpactPoint, hit.Normal, hit.ImpactNormal, hit.TraceStart, hit.TraceEnd };
-	const float Numbers[] = { hit.Time, hit.Distance, hit.PenetrationDepth };
-	return Algo::NoneOf( Vectors, []( const FVector& vector ) { return vector.ContainsNaN(); } )
-		&& Algo::AllOf( Numbers, []( float number ) { return FMath::IsFinite( number ); } );
-}
-
 void AKREquipmentStunSpear::Server_ProcessAttack_Implementation( const TArray<FHitResult>& hits )
 {
 	AKRCharacterPlayer* const Character = GetInstigatorCharacter();
-	if( !Character || !Character->IsAliveAndWell() || !Algo::AllOf( hits, HasOnlyFiniteValues ) )
+	if( !Character || !Character->IsAliveAndWell() || !Algo::AllOf( hits, []( const FHitResult& hit ) { return AreNumbersFinite( hit ); } ) )
 	{
 		return;
 	}

@@ -9,6 +9,7 @@
 #include "Hologram/HologramHelpers.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInstance.h"
 #include "Player/KRPlayerState.h"
@@ -120,7 +121,7 @@ void AKRGolfCartDispenser::Server_SpawnGolfCart_Implementation( FVector location
 		UE_LOG( LogGame, Error, TEXT( "AKRGolfCartDispenser::SpawnGolfCart - Could not spawn golf cart because mGolfCartClass is invalid." ) );
 		return;
 	}
-	if( location.ContainsNaN() || rotation.ContainsNaN() )
+	if( !AreNumbersFinite( location, rotation ) )
 	{
 		Client_OnFailedPlacement( EGolfCartPlacementError::ERROR_InvalidPlacement );
 		return;

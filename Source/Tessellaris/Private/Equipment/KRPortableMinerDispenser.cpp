@@ -8,6 +8,7 @@
 #include "GameFramework/Controller.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameplayEventTags.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
@@ -106,7 +107,7 @@ void AKRPortableMinerDispenser::Local_UpdateHologramLocation( const FVector& loc
 
 void AKRPortableMinerDispenser::Server_UpdateHologramLocation_Implementation( FVector location, bool isValidPlacement, bool isVisible )
 {
-	if( !location.ContainsNaN() )
+	if( AreNumbersFinite( location ) )
 	{
 		Multicast_UpdateHologramLocation( location, isValidPlacement, isVisible );
 	}
@@ -152,7 +153,7 @@ void AKRPortableMinerDispenser::Server_SpawnPortableMiner_Implementation( FVecto
 	const double MaxDistanceSquared = FMath::Square( MaxReach * Character->GetUseDistance() );
 	const FVector Center = Character->GetActorLocation();
 	const double NodeDistanceSquared = resourceNode->GetComponentsBoundingBox( true ).ComputeSquaredDistanceToPoint( Center );
-	if( location.ContainsNaN() || FVector::DistSquared( location, Center ) > MaxDistanceSquared || NodeDistanceSquared > MaxDistanceSquared )
+	if( !AreNumbersFinite( location ) || FVector::DistSquared( location, Center ) > MaxDistanceSquared || NodeDistanceSquared > MaxDistanceSquared )
 	{
 		return;
 	}

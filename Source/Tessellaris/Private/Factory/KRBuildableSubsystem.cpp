@@ -7,16 +7,15 @@
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildablePipeBase.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
-#include "DJSONObject.h"
 #include "Engine/World.h"
 #include "Factory/KRBuildEffectActor.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
 #include "KRConfiguredRates.h"
 #include "KRFactoryTickOptions.h"
-#include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "KRTelemetryEvent.h"
 #include "KRWorldSettings.h"
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Progression/KRProjectAssembly.h"
@@ -24,7 +23,6 @@
 #include "Rendering/KRColoredInstanceManager.h"
 #include "Rendering/KRProductionIndicatorInstanceManager.h"
 #include "World/KRWorldGridSubsystem.h"
-#include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableSubsystem )
 
@@ -94,17 +92,12 @@ AKRBuildable* AKRBuildableSubsystem::BeginSpawnBuildable( TSubclassOf<AKRBuildab
 
 void AKRBuildableSubsystem::SubmitStructurePlacedTelemetry( const UClass& buildableClass ) const
 {
-	UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() );
-	UDJSONObject* const Event = Telemetry ? UDJSONObject::CreateJSONObject( GetWorld() ) : nullptr;
-	if( !Event )
-	{
-		return;
-	}
-	const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
-	Event->AddStringField( TEXT( "structure_id" ), buildableClass.GetName() );
-	Event->AddIntegerField( TEXT( "in_game_time" ), GameState ? GameState->GetTotalPlayDuration() : -1 );
-	Telemetry->SubmitJSONObject( TEXT( "structure_placed" ), Event );
-	Event->MarkAsGarbage();
+	SubmitTelemetryEvent( GetWorld(), TEXT( "structure_placed" ),
+		[ & ]( UDJSONObject& event )
+		{
+			event.AddStringField( TEXT( "structure_id" ), buildableClass.GetName() );
+			AddPlayDurationField( event, GetWorld() );
+		} );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

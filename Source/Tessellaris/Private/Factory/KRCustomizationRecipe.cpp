@@ -2,7 +2,7 @@
 
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCustomizationRecipe)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCustomizationRecipe )
 
 TSubclassOf<UKRFactoryCustomizationDescriptor> UKRCustomizationRecipe::GetCustomizationDescriptor( TSubclassOf<UKRCustomizationRecipe> inClass )
 {

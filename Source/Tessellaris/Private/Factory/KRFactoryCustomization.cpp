@@ -9,7 +9,7 @@
 #include "Components/MeshComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactoryCustomization)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryCustomization )
 
 namespace
 {

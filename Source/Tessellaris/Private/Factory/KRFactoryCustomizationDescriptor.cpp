@@ -4,7 +4,7 @@
 #include "Engine/Texture2D.h"
 #include "Progression/KRRecipe.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactoryCustomizationDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactoryCustomizationDescriptor )
 
 void UKRFactoryCustomizationDescriptor_PaintFinish::GetPaintFinishSettings( TSubclassOf<UKRFactoryCustomizationDescriptor_PaintFinish> inClass,
 	float& out_roughness, float& out_metallic, bool& out_hasForcedColor, FLinearColor& out_forcedColor )

@@ -16,7 +16,7 @@
 #include "Progression/KRRecipeShortcut.h"
 #include "Resources/KRItemDescriptor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFactorySettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFactorySettings )
 
 namespace
 {

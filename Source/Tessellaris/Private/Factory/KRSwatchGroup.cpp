@@ -2,7 +2,7 @@
 
 #include "KRLogCategories.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSwatchGroup)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSwatchGroup )
 
 FText UKRSwatchGroup::GetGroupName( TSubclassOf<UKRSwatchGroup> inClass )
 {

@@ -2,7 +2,7 @@
 
 #include "KRLogCategories.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConstructDisqualifier)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConstructDisqualifier )
 
 FText UKRConstructDisqualifier::GetDisqualifyingText( TSubclassOf<UKRConstructDisqualifier> inClass )
 {

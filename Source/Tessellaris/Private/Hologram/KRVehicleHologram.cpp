@@ -8,7 +8,7 @@
 #include "Player/KRPlayerState.h"
 #include "WheeledVehicles/KRVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleHologram)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicleHologram )
 
 void AKRVehicleHologram::BeginPlay()
 {

@@ -1,7 +1,7 @@
 #include "Input/KRVirtualKeyboardLibrary.h"
 
 #include "Framework/Application/SlateApplication.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVirtualKeyboardLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVirtualKeyboardLibrary )
 
 void FKRVirtualKeyboardEntry::Begin( const FText& InitialText, const FKROnVirtualKeyboardClosedDelegate& ClosedDelegate, EKRVirtualKeyboardType KeyboardType )
 {

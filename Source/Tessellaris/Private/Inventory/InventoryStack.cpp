@@ -4,7 +4,7 @@
 #include "Inventory/KRLegacyItemStateActorInterface.h"
 #include "Save/KRCustomVersions.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(InventoryStack)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( InventoryStack )
 
 const FInventoryItem FInventoryItem::NullInventoryItem;
 

@@ -10,7 +10,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRUnlockSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCentralStorageSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCentralStorageSubsystem )
 
 AKRCentralStorageSubsystem* AKRCentralStorageSubsystem::Get( UWorld* world )
 {

@@ -8,7 +8,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCrate)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCrate )
 
 void AKRCrate::PostActorCreated()
 {

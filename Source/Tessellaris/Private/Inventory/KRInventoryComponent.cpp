@@ -12,7 +12,7 @@
 #include "UObject/StrongObjectPtr.h"
 #include "World/KRRadioactivitySubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInventoryComponent )
 
 const FName UKRInventoryComponent::mInventoryStacksPropertyName = TEXT( "mInventoryStacks" );
 

@@ -6,7 +6,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Resources/KREquipmentDescriptor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryComponentEquipment)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInventoryComponentEquipment )
 
 static bool IsEquipmentItemClass( const UClass* itemClass ) { return itemClass && itemClass->IsChildOf( UKREquipmentDescriptor::StaticClass() ); }
 

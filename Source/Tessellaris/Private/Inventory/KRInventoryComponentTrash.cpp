@@ -1,6 +1,6 @@
 #include "Inventory/KRInventoryComponentTrash.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryComponentTrash)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInventoryComponentTrash )
 
 UKRInventoryComponentTrash::UKRInventoryComponentTrash() { mClassFilter.BindUObject( this, &UKRInventoryComponentTrash::FilterExcludedItems ); }
 

@@ -13,8 +13,36 @@ int32 UKRInventoryComponent::GetRoom( int32 idx ) const
 
 bool UKRInventoryComponent::CanMerge( int32 idx, const FInventoryItem& item ) const
 {
+	return mInventoryStacks[ idx ].NumItems > 0 && GetRoomInRound( idx, item, EAddRound::SameItem ) > 0;
+}
+
+int32 UKRInventoryComponent::GetRoomInRound( int32 idx, const FInventoryItem& item, EAddRound round ) const
+{
+	// A slot that has the class and a count of 0 belongs to the first round.
 	const FInventoryStack& Stack = mInventoryStacks[ idx ];
-	return Stack.NumItems > 0 && Stack.Item.IsOf( item.ItemClass.DebugAccessRawClassPtr() ) && !Stack.Item.HasState() && GetRoom( idx ) > 0;
+	const bool HasSameItem = !item.HasState() && Stack.Item.IsOf( item.ItemClass.DebugAccessRawClassPtr() ) && !Stack.Item.HasState();
+	if( round == EAddRound::SameItem )
+	{
+		return HasSameItem ? GetRoom( idx ) : 0;
+	}
+	return !HasSameItem && !Stack.HasItems() && IsItemAllowed( item.ItemClass, idx ) ? GetRoomWhenEmpty( idx, item ) : 0;
+}
+
+template<class GetRoomType, class AddType> int32 UKRInventoryComponent::HandOutItems( int32 num, GetRoomType getRoom, AddType add ) const
+{
+	for( const EAddRound Round : { EAddRound::SameItem, EAddRound::EmptySlots } )
+	{
+		for( int32 Index = 0; num > 0 && Index < mInventoryStacks.Num(); ++Index )
+		{
+			// An override of OnItemsAdded may change any slot, so each one is looked at anew.
+			if( const int32 NumTaken = FMath::Min( getRoom( Index, Round ), num ); NumTaken > 0 )
+			{
+				num -= NumTaken;
+				add( Index, NumTaken );
+			}
+		}
+	}
+	return num;
 }
 
 bool UKRInventoryComponent::IsEverySlotFull() const
@@ -30,7 +58,7 @@ bool UKRInventoryComponent::IsEverySlotFull() const
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Adding. An override of OnItemsAdded may change any slot: the loops look at each one anew.
+// Adding
 
 int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowPartialAdd )
 {
@@ -60,37 +88,19 @@ int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowP
 	// The caller's stack may lie in a slot that changes now.
 	const int32 NumToAdd = stack.NumItems;
 	const FInventoryItem Item = stack.Item;
-	int32 NumLeft = NumToAdd;
-	if( !Item.HasState() )
-	{
-		for( int32 Index = 0; NumLeft > 0 && Index < mInventoryStacks.Num(); ++Index )
+	const int32 NumLeft = HandOutItems(
+		NumToAdd, [ & ]( int32 idx, EAddRound round ) { return GetRoomInRound( idx, Item, round ); },
+		[ & ]( int32 idx, int32 num )
 		{
-			// A slot that has the class and a count of 0 is filled in this pass too.
-			const FInventoryItem& SlotItem = mInventoryStacks[ Index ].Item;
-			if( SlotItem.IsOf( ItemClass ) && !SlotItem.HasState() && GetRoom( Index ) > 0 )
+			FInventoryStack& Slot = mInventoryStacks[ idx ];
+			if( !Slot.HasItems() )
 			{
-				const int32 Num = FMath::Min( GetRoom( Index ), NumLeft );
-				NumLeft -= Num;
-				mInventoryStacks[ Index ].NumItems += Num;
-				OnItemsAdded( Index, Num, nullptr );
+				Slot.Item = Item;
+				Slot.NumItems = 0;
 			}
-		}
-	}
-	for( int32 Index = 0; NumLeft > 0 && Index < mInventoryStacks.Num(); ++Index )
-	{
-		if( mInventoryStacks[ Index ].HasItems() || !IsItemAllowed( ItemClass, Index ) )
-		{
-			continue;
-		}
-		const int32 Num = FMath::Min( GetRoomWhenEmpty( Index, Item ), NumLeft );
-		if( Num > 0 )
-		{
-			NumLeft -= Num;
-			mInventoryStacks[ Index ].NumItems = Num;
-			mInventoryStacks[ Index ].Item = Item;
-			OnItemsAdded( Index, Num, nullptr );
-		}
-	}
+			Slot.NumItems += num;
+			OnItemsAdded( idx, num, nullptr );
+		} );
 
 	UE_CLOG( NumLeft > 0 && !allowPartialAdd, LogInventory, Warning,
 		TEXT( "Add failed cause there whas not enough space for %ix %s in component '%s'. There are %i left over items." ), NumToAdd, *ItemClass->GetName(),
@@ -347,19 +357,8 @@ bool UKRInventoryComponent::HasEnoughSpaceForStack( const FInventoryStack& stack
 	{
 		return false;
 	}
-	int64 NumLeft = stack.NumItems;
-	for( int32 Index = 0; NumLeft > 0 && Index < mInventoryStacks.Num(); ++Index )
-	{
-		if( !stack.Item.HasState() && CanMerge( Index, stack.Item ) )
-		{
-			NumLeft -= GetRoom( Index );
-		}
-		else if( !mInventoryStacks[ Index ].HasItems() && IsItemAllowed( stack.Item.ItemClass, Index ) )
-		{
-			NumLeft -= GetRoomWhenEmpty( Index, stack.Item );
-		}
-	}
-	return NumLeft <= 0;
+	const auto GetRoomFor = [ & ]( int32 idx, EAddRound round ) { return GetRoomInRound( idx, stack.Item, round ); };
+	return HandOutItems( stack.NumItems, GetRoomFor, []( int32, int32 ) {} ) == 0;
 }
 
 struct UKRInventoryComponent::FPlannedSlot
@@ -371,31 +370,22 @@ struct UKRInventoryComponent::FPlannedSlot
 bool UKRInventoryComponent::PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const
 {
 	const bool HasState = stack.Item.HasState();
-	int32 NumLeft = stack.NumItems;
-	for( int32 Index = 0; !HasState && NumLeft > 0 && Index < slots.Num(); ++Index )
+	const auto GetRoomFor = [ & ]( int32 idx, EAddRound round )
 	{
-		if( slots[ Index ].ItemClass == stack.Item.ItemClass )
+		const FPlannedSlot& Slot = slots[ idx ];
+		if( round == EAddRound::SameItem )
 		{
-			const int32 Num = FMath::Min( slots[ Index ].Room, NumLeft );
-			slots[ Index ].Room -= Num;
-			NumLeft -= Num;
+			return !HasState && Slot.ItemClass == stack.Item.ItemClass ? Slot.Room : 0;
 		}
-	}
-	for( int32 Index = 0; NumLeft > 0 && Index < slots.Num(); ++Index )
+		return !Slot.ItemClass && IsItemAllowed( stack.Item.ItemClass, idx ) ? GetRoomWhenEmpty( idx, stack.Item ) : 0;
+	};
+	const auto Add = [ & ]( int32 idx, int32 num )
 	{
-		if( slots[ Index ].ItemClass || !IsItemAllowed( stack.Item.ItemClass, Index ) )
-		{
-			continue;
-		}
-		const int32 Room = GetRoomWhenEmpty( Index, stack.Item );
-		const int32 Num = FMath::Min( Room, NumLeft );
-		if( Num > 0 )
-		{
-			slots[ Index ] = { stack.Item.ItemClass, HasState ? 0 : Room - Num };
-			NumLeft -= Num;
-		}
-	}
-	return NumLeft <= 0;
+		FPlannedSlot& Slot = slots[ idx ];
+		const int32 Room = Slot.ItemClass ? Slot.Room : GetRoomWhenEmpty( idx, stack.Item );
+		Slot = { stack.Item.ItemClass, HasState ? 0 : Room - num };
+	};
+	return HandOutItems( stack.NumItems, GetRoomFor, Add ) == 0;
 }
 
 bool UKRInventoryComponent::HasEnoughSpaceForStacks( const TArray<FInventoryStack>& stacks ) const

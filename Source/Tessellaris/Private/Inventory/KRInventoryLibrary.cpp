@@ -6,7 +6,7 @@
 #include "KRLogCategories.h"
 #include "Player/KRPlayerState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventoryLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInventoryLibrary )
 
 UKRInventoryComponent* UKRInventoryLibrary::CreateInventoryComponent( AActor* owner, FName name )
 {

@@ -4,13 +4,12 @@
 #include "AkComponent.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
-#include "DJSONObject.h"
 #include "Engine/World.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemRegrowSubsystem.h"
 #include "KRBlueprintFunctionLibrary.h"
-#include "KRGameInstance.h"
 #include "KRGameState.h"
+#include "KRTelemetryEvent.h"
 #include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Particles/ParticleSystemComponent.h"
@@ -22,9 +21,8 @@
 #include "TimerManager.h"
 #include "World/KRRadioactivitySubsystem.h"
 #include "World/KRTimeSubsystem.h"
-#include "ZUZedivodav.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemPickup)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemPickup )
 
 void AKRItemPickup::Serialize( FArchive& ar )
 {
@@ -278,18 +276,13 @@ void AKRItemPickup::Multicast_PlayPickupEffect_Implementation() { PlayPickupEffe
 
 void AKRItemPickup::SubmitPickupTelemetry( TSubclassOf<UKRItemDescriptor> itemClass, int32 numTaken ) const
 {
-	UZUZedivodav* const Telemetry = UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() );
-	UDJSONObject* const Event = Telemetry ? UDJSONObject::CreateJSONObject( GetWorld() ) : nullptr;
-	if( !Event )
-	{
-		return;
-	}
-	const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
-	Event->AddStringField( TEXT( "item_id" ), itemClass ? itemClass->GetName() : FString( TEXT( "NULL" ) ) );
-	Event->AddIntegerField( TEXT( "amount" ), numTaken );
-	Event->AddIntegerField( TEXT( "in_game_time" ), GameState ? GameState->GetTotalPlayDuration() : -1 );
-	Telemetry->SubmitJSONObject( TEXT( "exploration_award_acquired" ), Event );
-	Event->MarkAsGarbage();
+	SubmitTelemetryEvent( GetWorld(), TEXT( "exploration_award_acquired" ),
+		[ & ]( UDJSONObject& event )
+		{
+			event.AddStringField( TEXT( "item_id" ), itemClass ? itemClass->GetName() : FString( TEXT( "NULL" ) ) );
+			event.AddIntegerField( TEXT( "amount" ), numTaken );
+			AddPlayDurationField( event, GetWorld() );
+		} );
 }
 
 AKRPlayerController* AKRItemPickup::EatenByCreature( int32 amount )

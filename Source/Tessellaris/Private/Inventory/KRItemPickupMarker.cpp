@@ -6,7 +6,7 @@
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemPickupMarker)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemPickupMarker )
 
 AKRItemPickupMarker::AKRItemPickupMarker() { bReplicates = true; }
 

@@ -16,7 +16,7 @@
 #include "UI/KRHUD.h"
 #include "World/KRDropPod.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemPickup_Spawnable)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemPickup_Spawnable )
 
 AKRItemPickup_Spawnable::AKRItemPickup_Spawnable()
 {

@@ -245,12 +245,7 @@ void AKRItemPickup_Spawnable::CreateItemDropsInCylinder( UWorld* world, const TA
 		return;
 	}
 
-	// The scratch arrays keep their memory from call to call. This call borrows them, because a drop's BeginPlay may call here again.
-	static TArray<FVector> ScratchCandidates;
-	static TArray<AActor*> ScratchIgnored;
-	TArray<FVector> Candidates = MoveTemp( ScratchCandidates );
-	TArray<AActor*> Ignored = MoveTemp( ScratchIgnored );
-	Candidates.Reset();
+	TArray<FVector> Candidates;
 	GenerateSpheresInCapsule( aroundLocation, sphereRadius, GetLargestMeshRadius( items ), Candidates );
 
 	for( const FInventoryStack& Stack : items )
@@ -261,8 +256,7 @@ void AKRItemPickup_Spawnable::CreateItemDropsInCylinder( UWorld* world, const TA
 				*GetPathNameSafe( Stack.Item.ItemClass ) );
 			continue;
 		}
-		Ignored.Reset();
-		Ignored.Append( out_itemDrops );
+		TArray<AActor*> Ignored( out_itemDrops );
 		Ignored.Append( actorsToIgnore );
 
 		FVector Location;
@@ -278,9 +272,6 @@ void AKRItemPickup_Spawnable::CreateItemDropsInCylinder( UWorld* world, const TA
 		}
 		out_itemDrops.Add( Drop );
 	}
-
-	ScratchCandidates = MoveTemp( Candidates );
-	ScratchIgnored = MoveTemp( Ignored );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

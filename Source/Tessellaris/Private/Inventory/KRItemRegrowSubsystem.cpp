@@ -3,7 +3,7 @@
 #include "Inventory/KRItemPickup.h"
 #include "KRGameState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemRegrowSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemRegrowSubsystem )
 
 AKRItemRegrowSubsystem::AKRItemRegrowSubsystem()
 {

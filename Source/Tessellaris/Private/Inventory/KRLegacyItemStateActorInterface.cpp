@@ -1,3 +1,3 @@
 #include "Inventory/KRLegacyItemStateActorInterface.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRLegacyItemStateActorInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLegacyItemStateActorInterface )

@@ -13,7 +13,7 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "UI/KRManufacturingButton.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorkBench)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorkBench )
 
 UKRWorkBench::UKRWorkBench() { SetIsReplicatedByDefault( true ); }
 

@@ -2,7 +2,7 @@
 
 #include "Inventory/KRItemPickup_Spawnable.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(QAPickableItem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( QAPickableItem )
 
 AQAPickableItem::AQAPickableItem() { PrimaryActorTick.bCanEverTick = true; }
 

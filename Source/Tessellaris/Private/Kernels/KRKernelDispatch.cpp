@@ -2,7 +2,7 @@
 #include "Kernels/KRFogOfWarKernels.h"
 #include "Kernels/KRProximityKernels.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRProximityKernels)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRProximityKernels )
 
 void ComputeIsNearBase( const FVector3f& Location, float RangeSquared, const FProximityEntry* Entries, int32 StartIndex, int32 EndIndex, float& OutWeight )
 {

@@ -5,7 +5,7 @@
 #include "Map/KRMapCompassSettings.h"
 #include "Map/KRMapManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBeacon)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBeacon )
 
 void AKRBeacon::BeginPlay()
 {

@@ -4,4 +4,4 @@
 #include "NiagaraComponent.h"
 #include "Representation/KRActorRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRHighlightedMarker)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRHighlightedMarker )

@@ -6,7 +6,7 @@
 #include "Materials/MaterialInterface.h"
 #include "NiagaraSystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapCompassSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapCompassSettings )
 
 UStaticMesh* UKRMapCompassSettings::GetMapMarkerMesh() const { return mMapMarkerMesh.LoadSynchronous(); }
 

@@ -4,7 +4,7 @@
 #include "KRWorldSettings.h"
 #include "Map/KRMinimapCaptureActor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapFunctionLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapFunctionLibrary )
 
 AKRMinimapCaptureActor* UKRMapFunctionLibrary::GetMinimapCaptureActor( const UObject* worldContext )
 {

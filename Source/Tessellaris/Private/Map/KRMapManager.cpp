@@ -17,7 +17,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRMapMarkerRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapManager )
 
 AKRMapManager* AKRMapManager::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mMapManager ); }
 

@@ -1,6 +1,6 @@
 #include "Map/KRMapManager.h"
 
-#include "KRFiniteColors.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapRemoteCallObject.h"
@@ -11,7 +11,7 @@
 /** Returns whether a player may give a marker these values. Markers in saves may have others, and all machines must still show those. */
 static bool HasAcceptableValues( const FMapMarker& marker )
 {
-	return !marker.Location.ContainsNaN() && FMath::IsFinite( marker.Scale ) && AreColorsFinite( { marker.Color } )
+	return AreNumbersFinite( marker.Location, marker.Scale, marker.Color )
 		&& FMath::Max( marker.Name.Len(), marker.CategoryName.Len() ) <= AKRMapManager::MaxMarkerNameLength;
 }
 

@@ -1,3 +1,3 @@
 #include "Map/KRMapMarker.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapMarker)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapMarker )

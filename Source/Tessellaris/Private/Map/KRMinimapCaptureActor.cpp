@@ -2,4 +2,4 @@
 
 #include "Map/KRMapAreaTexture.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMinimapCaptureActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMinimapCaptureActor )

@@ -8,7 +8,7 @@
 #include "Map/KRScannableSubsystem.h"
 #include "Progression/KRSchematic.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRScannableDetails)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRScannableDetails )
 
 namespace
 {

@@ -10,7 +10,7 @@
 #include "Save/KRSaveSession.h"
 #include "World/KRDropPod.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRScannableSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRScannableSubsystem )
 
 /** Returns the session that reports destroyed actors; null anywhere but on the server. */
 static UKRSaveSession* FindSaveSession( const UWorld& world )

@@ -1,6 +1,6 @@
 #include "Map/KRWorldHeightData.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldHeightData)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldHeightData )
 
 float UKRWorldHeightData::GetZValueFromNormalizedPosition( FVector2D normalizedPosition ) const
 {

@@ -1,3 +1,3 @@
 #include "Online/EOSMetrics.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(EOSMetrics)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( EOSMetrics )

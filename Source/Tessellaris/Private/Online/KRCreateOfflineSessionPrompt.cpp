@@ -1,3 +1,3 @@
 #include "Online/KRCreateOfflineSessionPrompt.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCreateOfflineSessionPrompt)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreateOfflineSessionPrompt )

@@ -9,7 +9,7 @@
 #include "OnlineAsyncOperation.h"
 #include "UI/KRMainMenuHUD.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFrontendStateComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFrontendStateComponent )
 
 static const FName InitialSequenceName( TEXT( "Initial" ) );
 static const FName CrossPlaySequenceName( TEXT( "CrossPlay" ) );

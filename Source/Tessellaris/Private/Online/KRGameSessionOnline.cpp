@@ -9,7 +9,7 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRSessionInformationModel.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameSessionOnline)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameSessionOnline )
 
 void AKRGameSessionOnline::InitOptions( const FString& options )
 {

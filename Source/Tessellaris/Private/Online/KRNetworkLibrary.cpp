@@ -8,7 +8,7 @@
 #include "Player/KRPlayerState.h"
 #include "Serialization/JsonSerializer.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRNetworkLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRNetworkLibrary )
 
 static bool RefuseFeedback( const TCHAR* reason )
 {

@@ -2,4 +2,4 @@
 
 #include "Engine/World.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRNewGameSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRNewGameSettings )

@@ -3,7 +3,7 @@
 #include "HttpModule.h"
 #include "Interfaces/IHttpResponse.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRNewsFeedActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRNewsFeedActor )
 
 static FString FindNewsFeedURL()
 {

@@ -1,3 +1,3 @@
 #include "Online/KROnlineIntegrationSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROnlineIntegrationSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROnlineIntegrationSettings )

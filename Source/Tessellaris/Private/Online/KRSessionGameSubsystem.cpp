@@ -5,7 +5,7 @@
 #include "Subsystems/SubsystemCollection.h"
 #include "UI/KRSessionInformationModel.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionGameSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSessionGameSubsystem )
 
 void UKRSessionGameSubsystem::Initialize( FSubsystemCollectionBase& collection )
 {

@@ -9,7 +9,7 @@
 #include "OnlineIntegrationSubsystem.h"
 #include "Save/KRSaveManagerInterface.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSessionSettings )
 
 static constexpr int32 DefaultMaxPlayersOfSession = 4;
 

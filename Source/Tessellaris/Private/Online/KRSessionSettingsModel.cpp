@@ -3,7 +3,7 @@
 #include "KRGameMode.h"
 #include "KRGameState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionSettingsModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSessionSettingsModel )
 
 void UKRSessionSettingsModel::Initialize( UKRSessionSettings* settings, AKRGameMode* gameMode )
 {

@@ -11,6 +11,7 @@
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRPipelineHologram.h"
 #include "Hologram/KRPipelineSupportHologram.h"
+#include "KRFiniteNumbers.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeBuilderTrail.h"
 #include "Pipes/KRPipeConnectionComponent.h"
@@ -348,20 +349,10 @@ void AKRPipeBuilder::Server_UpdateHitResult_Implementation( const FHitResult& in
 {
 	// The driver's machine may be some moves ahead of the server.
 	constexpr double MaxDistance = 2.0 * PipeBuilderAimDistance;
-	const FVector Vectors[] = { inHitResult.Location, inHitResult.ImpactPoint, inHitResult.Normal, inHitResult.ImpactNormal, inHitResult.TraceStart,
-		inHitResult.TraceEnd };
-	bool IsUsable = !inHitResult.bBlockingHit
+	const bool IsInReach = !inHitResult.bBlockingHit
 		|| ( inHitResult.ImpactNormal.IsNormalized() && FVector::Dist( inHitResult.ImpactPoint, GetActorLocation() ) <= MaxDistance
 			&& FVector::Dist( inHitResult.Location, GetActorLocation() ) <= MaxDistance );
-	for( const FVector& Vector : Vectors )
-	{
-		IsUsable = IsUsable && !Vector.ContainsNaN();
-	}
-	for( const float Number : { inHitResult.Time, inHitResult.Distance, inHitResult.PenetrationDepth } )
-	{
-		IsUsable = IsUsable && FMath::IsFinite( Number );
-	}
-	if( IsUsable )
+	if( AreNumbersFinite( inHitResult ) && IsInReach )
 	{
 		mHitResult = inHitResult;
 	}

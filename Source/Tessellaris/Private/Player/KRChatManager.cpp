@@ -5,7 +5,7 @@
 #include "KRGameState.h"
 #include "Player/KRPlayerState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRChatManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRChatManager )
 
 FChatMessageStruct::FChatMessageStruct( const FString& message, AKRPlayerState* sender, float serverTimeStamp )
 	: MessageString( message )

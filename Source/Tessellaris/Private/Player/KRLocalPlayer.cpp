@@ -35,7 +35,7 @@
 #include "UI/KRJoinableGamesViewModel.h"
 #include "UserSettings/EnhancedInputUserSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocalPlayer)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLocalPlayer )
 
 static constexpr const TCHAR* MaintainYAxisOption = TEXT( "KR.MaintainYAxisFOV" );
 

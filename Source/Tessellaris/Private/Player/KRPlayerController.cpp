@@ -42,7 +42,7 @@
 #include "World/KRFoliageStateRepProxy.h"
 #include "ZUZedivodav.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerController)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerController )
 
 FOnControlledPawnChanged AKRPlayerController::StaticOnControlledPawnChanged;
 FOnPlayerControllerBegunPlay AKRPlayerController::PlayerControllerBegunPlay;

@@ -3,8 +3,8 @@
 #include "Engine/World.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "Factory/KRSwatchGroup.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameState.h"
-#include "KRFiniteColors.h"
 
 void AKRPlayerController::AddPlayerColorPreset( FText presetName, FLinearColor color )
 {
@@ -15,7 +15,7 @@ void AKRPlayerController::AddPlayerColorPreset( FText presetName, FLinearColor c
 		return;
 	}
 	AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
-	if( GameState && AreColorsFinite( { color } ) && GameState->GetPlayerColorPresets().Num() < MaxColorPresets )
+	if( GameState && AreNumbersFinite( color ) && GameState->GetPlayerColorPresets().Num() < MaxColorPresets )
 	{
 		GameState->AddPlayerColorPreset( PlainName, color );
 	}

@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
@@ -138,7 +139,7 @@ void AKRPlayerController::SpawnAttentionPingFrom2DLoc( FVector2D normalizedLocat
 void AKRPlayerController::Server_SpawnAttentionPingActor_Implementation( FVector location, FVector normal )
 {
 	AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
-	if( !State || !mAttentionPingActorClass || location.ContainsNaN() || normal.ContainsNaN() )
+	if( !State || !mAttentionPingActorClass || !AreNumbersFinite( location, normal ) )
 	{
 		return;
 	}

@@ -3,4 +3,4 @@
 #include "Progression/KRRecipe.h"
 #include "Resources/KRItemDescriptor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPlayerSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerSettings )

@@ -2,7 +2,7 @@
 
 #include "Equipment/KREquipment.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
-#include "KRFiniteColors.h"
+#include "KRFiniteNumbers.h"
 
 static int32 FindSkinIndex( const FPlayerCustomizationData& data, TSubclassOf<AKREquipment> equipmentType )
 {
@@ -17,7 +17,7 @@ void AKRPlayerState::SetPlayerCustomizationData( const FPlayerCustomizationData&
 		Server_SetPlayerCustomizationData( newCustomizationData );
 	}
 	if( newCustomizationData.EquipmentCustomizationDesc.Num() <= MaxPreferenceEntries
-		&& AreColorsFinite( { newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor } ) )
+		&& AreNumbersFinite( newCustomizationData.PrimaryColor, newCustomizationData.SecondaryColor, newCustomizationData.DetailColor ) )
 	{
 		mPlayerCustomizationData = newCustomizationData;
 		ForceNetUpdate();
@@ -59,7 +59,7 @@ void AKRPlayerState::SetPlayerCustomizationSlotData( const FFactoryCustomization
 	{
 		Server_SetPlayerCustomizationSlotData( customColorData );
 	}
-	if( AreColorsFinite( { customColorData.PrimaryColor, customColorData.SecondaryColor } ) )
+	if( AreNumbersFinite( customColorData.PrimaryColor, customColorData.SecondaryColor ) )
 	{
 		mCustomColorData = customColorData;
 	}

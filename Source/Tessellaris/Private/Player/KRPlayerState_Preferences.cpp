@@ -1,6 +1,7 @@
 #include "Player/KRPlayerState.h"
 
 #include "Blueprint/UserWidget.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameState.h"
 #include "Progression/KRSchematic.h"
 #include "Resources/KRItemCategory.h"
@@ -208,7 +209,7 @@ void AKRPlayerState::SetShoppingListSettings( const FShoppingListSettings& newSh
 	{
 		Server_SetShoppingListSettings( newShoppingListSettings );
 	}
-	if( FMath::IsFinite( newShoppingListSettings.Size ) )
+	if( AreNumbersFinite( newShoppingListSettings.Size ) )
 	{
 		mShoppingListSettings = newShoppingListSettings;
 	}

@@ -1,3 +1,3 @@
 #include "Power/KRBuildableLightSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildableLightSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableLightSettings )

@@ -2,7 +2,6 @@
 
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
-#include "GameplayEventsSubsystem.h"
 #include "KRGameplayEventTags.h"
 #include "Player/KRPlayerController.h"
 #include "Power/KRPowerCircuit.h"
@@ -112,11 +111,7 @@ void AKRCircuitSubsystem::StableCircuitCallback( FPowerCircuitFuseStabilityData 
 
 void AKRCircuitSubsystem::OnPowerCircuitStable( AKRPlayerController* fuseResetInstigator ) const
 {
-	const UGameInstance* const GameInstance = GetWorld()->GetGameInstance();
-	if( UGameplayEventsSubsystem* const Events = GameInstance ? GameInstance->GetSubsystem<UGameplayEventsSubsystem>() : nullptr )
-	{
-		Events->DispatchGameplayEvent( FGameplayEvent( KRGameplayEventTags::FuseSuccessfullyReset, fuseResetInstigator, 1 ) );
-	}
+	KRGameplayEventTags::Dispatch( GetWorld(), KRGameplayEventTags::FuseSuccessfullyReset, fuseResetInstigator, 1 );
 }
 
 void AKRCircuitSubsystem::RemovePowerCircuitStabilityData( int32 circuitID )

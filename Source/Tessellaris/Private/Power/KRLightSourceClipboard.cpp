@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableLightsControlPanel.h"
+#include "KRFiniteNumbers.h"
 #include "Net/UnrealNetwork.h"
 #include "UObject/Package.h"
 
@@ -22,7 +23,7 @@ void UKRLightSourceClipboardRCO::GetLifetimeReplicatedProps( TArray<FLifetimePro
 
 void UKRLightSourceClipboardRCO::Server_PasteSettingsBuildableLight_Implementation( AKRBuildableLightSource* lightSource, FLightSourceControlData data )
 {
-	if( IsInPlay( lightSource ) && FMath::IsFinite( data.Intensity ) )
+	if( IsInPlay( lightSource ) && AreNumbersFinite( data.Intensity ) )
 	{
 		lightSource->SetLightControlData( data );
 	}
@@ -30,7 +31,7 @@ void UKRLightSourceClipboardRCO::Server_PasteSettingsBuildableLight_Implementati
 
 void UKRLightSourceClipboardRCO::Server_PasteSettingsControlPanel_Implementation( AKRBuildableLightsControlPanel* controlPanel, FLightSourceControlData data )
 {
-	if( IsInPlay( controlPanel ) && FMath::IsFinite( data.Intensity ) )
+	if( IsInPlay( controlPanel ) && AreNumbersFinite( data.Intensity ) )
 	{
 		controlPanel->SetLightDataOnControlledLights( data );
 	}

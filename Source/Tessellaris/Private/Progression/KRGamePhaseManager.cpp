@@ -2,11 +2,17 @@
 
 #include "Algo/AllOf.h"
 #include "Debug/KRCheatManager.h"
+#include "EnumName.h"
+#include "KRGameInstance.h"
+#include "KRGameState.h"
 #include "KRGameThread.h"
 #include "Misc/ScopeLock.h"
 #include "Net/UnrealNetwork.h"
+#include "Progression/ClassLists.h"
+#include "Progression/ItemAmounts.h"
 #include "Progression/KRSchematic.h"
-#include "Progression/ProgressionHelpers.h"
+#include "Settings/IsGameRuleOn.h"
+#include "ZUZedivodav.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRGamePhaseManager )
 
@@ -59,7 +65,7 @@ void AKRGamePhaseManager::SubmitGamePhaseTelemetry( UKRGamePhase* phase )
 {
 	if( UZUZedivodav* const Telemetry = phase ? UKRGameInstance::GetTelemetryInstanceFromWorld( GetWorld() ) : nullptr )
 	{
-		Telemetry->SetStateString( TEXT( "game_phase" ), KRProgression::GetValueName( phase->mGamePhase ) );
+		Telemetry->SetStateString( TEXT( "game_phase" ), GetEnumName( phase->mGamePhase ) );
 	}
 }
 
@@ -73,7 +79,7 @@ void AKRGamePhaseManager::PostLoadGame_Implementation( int32 saveVersion, int32 
 	{
 		ConvertLegacyGamePhase();
 	}
-	KRProgression::RemoveMissingClasses( mTargetGamePhasePaidOffCosts );
+	KRClassLists::RemoveMissing( mTargetGamePhasePaidOffCosts );
 
 	// The content may lack a phase that the save names. And a save of the last phase need not mention a target, which leaves the one that was
 	// picked before the load.
@@ -107,7 +113,7 @@ void AKRGamePhaseManager::ConvertLegacyGamePhase()
 	}
 	for( const FItemAmount& Due : Remaining->Cost )
 	{
-		if( const int32 FullAmount = KRProgression::GetAmount( Full->Cost, Due.ItemClass ); FullAmount > Due.Amount )
+		if( const int32 FullAmount = KRItemAmounts::GetAmount( Full->Cost, Due.ItemClass ); FullAmount > Due.Amount )
 		{
 			mTargetGamePhasePaidOffCosts.Emplace( Due.ItemClass, FullAmount - Due.Amount );
 		}
@@ -179,7 +185,7 @@ void AKRGamePhaseManager::SetGameIsCompleted()
 
 bool AKRGamePhaseManager::ReadyToGoToNextGamePhase() const
 {
-	const auto IsPaid = [ this ]( const FItemAmount& cost ) { return KRProgression::GetAmount( mTargetGamePhasePaidOffCosts, cost.ItemClass ) >= cost.Amount; };
+	const auto IsPaid = [ this ]( const FItemAmount& cost ) { return KRItemAmounts::GetAmount( mTargetGamePhasePaidOffCosts, cost.ItemClass ) >= cost.Amount; };
 	return mTargetGamePhase && Algo::AllOf( mTargetGamePhase->mCosts, IsPaid );
 }
 
@@ -196,13 +202,13 @@ void AKRGamePhaseManager::GoToNextGamePhase()
 
 int32 AKRGamePhaseManager::PayOffOnTargetGamePhase( const FItemAmount& payOff )
 {
-	const FItemAmount* const Cost = mTargetGamePhase && HasAuthority() ? KRProgression::FindAmount( mTargetGamePhase->mCosts, payOff.ItemClass ) : nullptr;
+	const FItemAmount* const Cost = mTargetGamePhase && HasAuthority() ? KRItemAmounts::Find( mTargetGamePhase->mCosts, payOff.ItemClass ) : nullptr;
 	if( !Cost )
 	{
 		return 0;
 	}
 	const FScopeLock Lock( &mPayOffLock );
-	FItemAmount& Paid = KRProgression::FindOrAddAmount( mTargetGamePhasePaidOffCosts, payOff.ItemClass );
+	FItemAmount& Paid = KRItemAmounts::FindOrAdd( mTargetGamePhasePaidOffCosts, payOff.ItemClass );
 	if( Paid.Amount >= Cost->Amount )
 	{
 		return 0;
@@ -220,7 +226,7 @@ int32 AKRGamePhaseManager::PayOffOnTargetGamePhase( const FItemAmount& payOff )
 void AKRGamePhaseManager::GetBaseCostForGamePhase( EGamePhase gamePhase, TArray<FItemAmount>& out_cost ) const
 {
 	const UKRGamePhase* const Phase = GetGamePhaseFromGamePhaseEnum( gamePhase );
-	if( Phase && !KRProgression::AreUnlocksFree( GetWorld() ) )
+	if( Phase && !IsGameRuleOn( GetWorld(), KRGameRules::NoUnlockCost ) )
 	{
 		out_cost.Append( Phase->mCosts );
 	}
@@ -228,7 +234,7 @@ void AKRGamePhaseManager::GetBaseCostForGamePhase( EGamePhase gamePhase, TArray<
 
 void AKRGamePhaseManager::GetCostForGamePhase( EGamePhase gamePhase, TArray<FItemAmount>& out_cost ) const
 {
-	if( KRProgression::AreUnlocksFree( GetWorld() ) )
+	if( IsGameRuleOn( GetWorld(), KRGameRules::NoUnlockCost ) )
 	{
 		return;
 	}
@@ -240,7 +246,7 @@ void AKRGamePhaseManager::GetCostForGamePhase( EGamePhase gamePhase, TArray<FIte
 	{
 		for( const FItemAmount& Cost : Phase->mCosts )
 		{
-			out_cost.Emplace( Cost.ItemClass, FMath::Max( Cost.Amount - KRProgression::GetAmount( mTargetGamePhasePaidOffCosts, Cost.ItemClass ), 0 ) );
+			out_cost.Emplace( Cost.ItemClass, FMath::Max( Cost.Amount - KRItemAmounts::GetAmount( mTargetGamePhasePaidOffCosts, Cost.ItemClass ), 0 ) );
 		}
 	}
 }
@@ -251,7 +257,7 @@ void AKRGamePhaseManager::GetRemainingPhaseCosts( TArray<FRemainingPhaseCost>& o
 	{
 		for( const FItemAmount& Cost : mTargetGamePhase->mCosts )
 		{
-			out_costs.Add( { Cost.ItemClass, Cost.Amount, Cost.Amount - KRProgression::GetAmount( mTargetGamePhasePaidOffCosts, Cost.ItemClass ) } );
+			out_costs.Add( { Cost.ItemClass, Cost.Amount, Cost.Amount - KRItemAmounts::GetAmount( mTargetGamePhasePaidOffCosts, Cost.ItemClass ) } );
 		}
 	}
 }
@@ -332,12 +338,12 @@ void AKRGamePhaseManager::Debug_DumpStateToLog() const
 {
 	const FString Dashes = FString::ChrN( 77, TEXT( '-' ) );
 	UE_LOG( LogGame, Log, TEXT( "========================== Game Phase Manager Dump ==========================" ) );
-	UE_LOG( LogGame, Log, TEXT( "%s" ), *KRProgression::GetValueName( mGamePhase ) );
+	UE_LOG( LogGame, Log, TEXT( "%s" ), *GetEnumName( mGamePhase ) );
 	UE_LOG( LogGame, Log, TEXT( "%s" ), *Dashes );
 	UE_LOG( LogGame, Log, TEXT( "%s" ), *Dashes );
 	for( const FPhaseCost& Entry : mGamePhaseCosts )
 	{
-		UE_LOG( LogGame, Log, TEXT( "GamePhase %s" ), *KRProgression::GetValueName( Entry.GamePhase ) );
+		UE_LOG( LogGame, Log, TEXT( "GamePhase %s" ), *GetEnumName( Entry.GamePhase ) );
 		for( const FItemAmount& Cost : Entry.Cost )
 		{
 			UE_LOG( LogGame, Log, TEXT( " %d %s" ), Cost.Amount, *GetNameSafe( Cost.ItemClass.Get() ) );
@@ -371,9 +377,9 @@ void AKRGamePhaseManager::OnRep_TargetGamePhasePaidOffCosts( const TArray<FItemA
 	}
 	for( const FItemAmount& Paid : mTargetGamePhasePaidOffCosts )
 	{
-		if( Paid.Amount != KRProgression::GetAmount( previous, Paid.ItemClass ) )
+		if( Paid.Amount != KRItemAmounts::GetAmount( previous, Paid.ItemClass ) )
 		{
-			const int32 TotalCost = KRProgression::GetAmount( mTargetGamePhase->mCosts, Paid.ItemClass );
+			const int32 TotalCost = KRItemAmounts::GetAmount( mTargetGamePhase->mCosts, Paid.ItemClass );
 			mOnPayOffOnGamePhase.Broadcast( { Paid.ItemClass, TotalCost, TotalCost - Paid.Amount } );
 		}
 	}

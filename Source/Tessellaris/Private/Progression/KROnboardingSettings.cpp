@@ -3,6 +3,6 @@
 #include "KRGameplayTags.h"
 #include "Progression/KROnboardingStep.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROnboardingSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROnboardingSettings )
 
 UKROnboardingSettings::UKROnboardingSettings() { FKRGameplayTags::InitializeNativeTags(); }

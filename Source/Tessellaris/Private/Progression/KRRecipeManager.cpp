@@ -3,10 +3,12 @@
 #include "Buildables/KRBuildable.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
+#include "KRGameState.h"
 #include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
+#include "Progression/ClassLists.h"
+#include "Progression/ItemAmounts.h"
 #include "Progression/KRSchematicManager.h"
-#include "Progression/ProgressionHelpers.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "World/KREventSubsystem.h"
 
@@ -49,8 +51,8 @@ void AKRRecipeManager::PopulateAllRecipesList()
 void AKRRecipeManager::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	const int32 NumMissing = mAvailableRecipes.RemoveAllSwap( []( TSubclassOf<UKRRecipe> recipe ) { return !recipe; } );
-	KRProgression::WarnOfMissingClasses( NumMissing, TEXT( "mAvailableRecipes" ) );
-	KRProgression::RemoveMissingClasses( mAvailableCustomizationRecipes );
+	KRClassLists::WarnOfMissing( NumMissing, TEXT( "mAvailableRecipes" ) );
+	KRClassLists::RemoveMissing( mAvailableCustomizationRecipes );
 
 	for( int32 Index = mAvailableRecipes.Num() - 1; Index >= 0; --Index )
 	{
@@ -207,7 +209,7 @@ TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByIngredient(
 	const auto Consumes = [ ingredient ]( TSubclassOf<UKRRecipe> recipe )
 	{
 		const TArray<FItemAmount> Ingredients = UKRRecipe::GetIngredients( recipe );
-		return KRProgression::FindAmount( Ingredients, ingredient ) != nullptr;
+		return KRItemAmounts::Find( Ingredients, ingredient ) != nullptr;
 	};
 	return FindRecipes( Consumes, onlyAvailableRecipes, availableFirst );
 }
@@ -216,15 +218,15 @@ TArray<TSubclassOf<UKRRecipe>> AKRRecipeManager::FindRecipesByProduct(
 	TSubclassOf<UKRItemDescriptor> product, bool onlyAvailableRecipes, bool availableFirst ) const
 {
 	const auto Produces = [ product ]( TSubclassOf<UKRRecipe> recipe )
-	{ return KRProgression::FindAmount( recipe.GetDefaultObject()->GetProducts(), product ) != nullptr; };
+	{ return KRItemAmounts::Find( recipe.GetDefaultObject()->GetProducts(), product ) != nullptr; };
 	return FindRecipes( Produces, onlyAvailableRecipes, availableFirst );
 }
 
 void AKRRecipeManager::Debug_DumpStateToLog() const
 {
 	UE_LOG( LogGame, Log, TEXT( "============================ Recipe Manager Dump ============================" ) );
-	KRProgression::LogPathNames( mAvailableRecipes );
+	KRClassLists::LogPathNames( mAvailableRecipes );
 	UE_LOG( LogGame, Log, TEXT( "=============================================================================" ) );
-	KRProgression::LogPathNames( mAvailableBuildings );
+	KRClassLists::LogPathNames( mAvailableBuildings );
 	UE_LOG( LogGame, Log, TEXT( "============================ End Recipe Manager Dump ============================" ) );
 }

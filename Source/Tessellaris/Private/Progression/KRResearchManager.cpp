@@ -9,10 +9,11 @@
 #include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
+#include "Progression/ClassLists.h"
 #include "Progression/KRHardDrive.h"
 #include "Progression/KRResearchTree.h"
 #include "Progression/KRSchematicManager.h"
-#include "Progression/ProgressionHelpers.h"
+#include "ServerTime.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRResearchManager )
@@ -151,28 +152,27 @@ void AKRResearchManager::PostLoadGame_Implementation( int32 saveVersion, int32 g
 
 void AKRResearchManager::RemoveMissingClasses()
 {
-	KRProgression::WarnOfMissingClasses(
+	KRClassLists::WarnOfMissing(
 		mCompletedResearch.RemoveAllSwap( []( const FResearchData& research ) { return !research.Schematic; } ), TEXT( "mCompletedResearch" ) );
-	KRProgression::WarnOfMissingClasses(
-		mSavedOngoingResearch.RemoveAllSwap( []( const FResearchTime& research ) { return !research.ResearchData.Schematic; } ),
+	KRClassLists::WarnOfMissing( mSavedOngoingResearch.RemoveAllSwap( []( const FResearchTime& research ) { return !research.ResearchData.Schematic; } ),
 		TEXT( "mSavedOngoingResearch" ) );
-	KRProgression::WarnOfMissingClasses(
+	KRClassLists::WarnOfMissing(
 		mUnlockedResearchTrees.RemoveAllSwap( []( TSubclassOf<UKRResearchTree> tree ) { return !tree; } ), TEXT( "mUnlockedResearchTrees" ) );
 
 	int32 NumMissingOffers = 0;
 	for( FResearchData& Research : mCompletedResearch )
 	{
-		NumMissingOffers += KRProgression::RemoveMissingClasses( Research.PendingRewards );
+		NumMissingOffers += KRClassLists::RemoveMissing( Research.PendingRewards );
 	}
 	for( FResearchTime& Research : mSavedOngoingResearch )
 	{
-		NumMissingOffers += KRProgression::RemoveMissingClasses( Research.ResearchData.PendingRewards );
+		NumMissingOffers += KRClassLists::RemoveMissing( Research.ResearchData.PendingRewards );
 	}
 	for( FHardDriveData& Record : mUnclaimedHardDriveData )
 	{
-		NumMissingOffers += KRProgression::RemoveMissingClasses( Record.PendingRewards );
+		NumMissingOffers += KRClassLists::RemoveMissing( Record.PendingRewards );
 	}
-	KRProgression::WarnOfMissingClasses( NumMissingOffers, TEXT( "PendingRewards" ) );
+	KRClassLists::WarnOfMissing( NumMissingOffers, TEXT( "PendingRewards" ) );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -272,7 +272,7 @@ bool AKRResearchManager::RunResearch( const FResearchData& researchData, float s
 	const bool TakesTime = seconds > 0.f;
 	FResearchTime& Research = mOngoingResearch.AddDefaulted_GetRef();
 	Research.ResearchData = researchData;
-	Research.ResearchCompleteTimestamp = static_cast<float>( KRProgression::GetServerTime( GetWorld() ) + ( TakesTime ? seconds : 0.f ) );
+	Research.ResearchCompleteTimestamp = static_cast<float>( GetServerTimeOf( GetWorld() ) + ( TakesTime ? seconds : 0.f ) );
 	if( TakesTime )
 	{
 		GetWorldTimerManager().SetTimer(
@@ -368,7 +368,7 @@ const FResearchData* AKRResearchManager::FindCompletedResearch( TSubclassOf<UKRS
 
 float AKRResearchManager::GetTimeLeft( const FResearchTime& research ) const
 {
-	return static_cast<float>( research.ResearchCompleteTimestamp - KRProgression::GetServerTime( GetWorld() ) );
+	return static_cast<float>( research.ResearchCompleteTimestamp - GetServerTimeOf( GetWorld() ) );
 }
 
 bool AKRResearchManager::IsResearchBeingConducted( TSubclassOf<UKRSchematic> schematic ) const { return GetOngoingResearchTimeLeft( schematic ) >= 0.f; }

@@ -3,14 +3,15 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "KRTelemetryEvent.h"
 #include "Player/KRPlayerController.h"
+#include "Progression/ClassLists.h"
 #include "Progression/KRHardDrive.h"
 #include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRResearchSettings.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
-#include "Progression/ProgressionHelpers.h"
 
 namespace
 {
@@ -38,7 +39,7 @@ namespace
 				Recipes.Append( Unlock->GetRecipesToUnlock() );
 			}
 		}
-		KRProgression::RemoveMissingClasses( Recipes );
+		KRClassLists::RemoveMissing( Recipes );
 		return Recipes;
 	}
 }
@@ -295,7 +296,7 @@ void AKRResearchManager::SubmitResearchCompletedTelemetry(
 			}
 		}
 	}
-	KRProgression::SubmitTelemetryEvent( GetWorld(), TEXT( "ar_chosen" ),
+	SubmitTelemetryEvent( GetWorld(), TEXT( "ar_chosen" ),
 		[ & ]( UDJSONObject& event )
 		{
 			event.AddStringField( TEXT( "recipe_ids" ), FString::Join( RecipeIds, TEXT( "," ) ) );

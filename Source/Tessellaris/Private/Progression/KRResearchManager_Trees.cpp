@@ -4,10 +4,10 @@
 #include "Algo/AnyOf.h"
 #include "Debug/KRCheatManager.h"
 #include "KRGameplayEventTags.h"
+#include "LoadAssets.h"
 #include "Progression/KRAvailabilityDependency.h"
 #include "Progression/KRResearchTree.h"
 #include "Progression/KRSchematicManager.h"
-#include "Progression/ProgressionHelpers.h"
 #include "Resources/DescriptorAccess.h"
 #include "World/KREventSubsystem.h"
 
@@ -19,7 +19,7 @@ namespace
 void AKRResearchManager::PopulateResearchTreeList()
 {
 	mAvailableResearchTrees.Reset();
-	for( const TSubclassOf<UKRResearchTree> Tree : KRProgression::LoadPrimaryAssetClasses<UKRResearchTree>( TEXT( "research tree" ) ) )
+	for( const TSubclassOf<UKRResearchTree> Tree : LoadPrimaryAssetClasses<UKRResearchTree>( TEXT( "research tree" ) ) )
 	{
 		if( CanAddToAvailableResearchTrees( Tree ) )
 		{
@@ -108,10 +108,10 @@ void AKRResearchManager::ReportFinishedTrees( const FResearchData& completed )
 	{
 		return;
 	}
-	KRProgression::DispatchGameplayEventForAllPlayers( GetWorld(), KRGameplayEventTags::FinishedResearchTree );
+	KRGameplayEventTags::DispatchForAllPlayers( GetWorld(), KRGameplayEventTags::FinishedResearchTree, 1 );
 
 	if( Algo::AllOf( mAvailableResearchTrees, [ & ]( TSubclassOf<UKRResearchTree> tree ) { return IsEventTree( tree ) || IsFinished( tree ); } ) )
 	{
-		KRProgression::DispatchGameplayEventForAllPlayers( GetWorld(), KRGameplayEventTags::FinishedAllResearchTrees );
+		KRGameplayEventTags::DispatchForAllPlayers( GetWorld(), KRGameplayEventTags::FinishedAllResearchTrees, 1 );
 	}
 }

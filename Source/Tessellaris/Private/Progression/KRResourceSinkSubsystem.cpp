@@ -2,11 +2,13 @@
 
 #include "DisplayDebugHelpers.h"
 #include "Engine/Canvas.h"
+#include "EnumName.h"
 #include "KRGameThread.h"
+#include "KRTelemetryEvent.h"
 #include "Net/UnrealNetwork.h"
+#include "Progression/ClassLists.h"
 #include "Progression/KRResourceSinkSettings.h"
 #include "Progression/KRSchematicManager.h"
-#include "Progression/ProgressionHelpers.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceSinkSubsystem )
@@ -148,7 +150,7 @@ void AKRResourceSinkSubsystem::PostLoadGame_Implementation( int32 saveVersion, i
 	mTotalPoints.SetNumZeroed( NumTracks );
 	mCurrentPointLevels.SetNumZeroed( NumTracks );
 	mGlobalPointHistoryValues.SetNum( NumTracks );
-	KRProgression::RemoveMissingClasses( mItemsFailedToSink );
+	KRClassLists::RemoveMissing( mItemsFailedToSink );
 	mSunkenItemsWithCustomReward.Remove( nullptr );
 
 	constexpr int32 FirstVersionWithTracks = 32;
@@ -193,7 +195,7 @@ bool AKRResourceSinkSubsystem::AddPoints_ThreadSafe( TSubclassOf<UKRItemDescript
 		KRGameThread::Post( this, [ itemClass ]( AKRResourceSinkSubsystem& self ) { self.TriggerCustomReward( itemClass ); } );
 	}
 	UE_LOG( LogResourceSink, VeryVerbose, TEXT( "Resource sink collected item %s worth %d points on track %s" ),
-		*UKRItemDescriptor::GetItemName( itemClass ).ToString(), Points->Value, *KRProgression::GetValueName( Points->TrackType ) );
+		*UKRItemDescriptor::GetItemName( itemClass ).ToString(), Points->Value, *GetEnumName( Points->TrackType ) );
 
 	mQueuedPoints.Enqueue( *Points );
 	mQueuedItemClasses.Enqueue( itemClass );
@@ -258,7 +260,7 @@ void AKRResourceSinkSubsystem::CalculateLevel()
 			++Level;
 			AddResourceSinkCoupons( 1, true, Track == EResourceSinkTrack::RST_Default ? ECouponSource::CS_DefaultTrack : ECouponSource::CS_ExplorationTrack );
 			UE_LOG( LogResourceSink, Verbose, TEXT( "Unlocked new level(%d) for track %s, num coupons: %d, Accumulated points: %lld" ), Level,
-				*KRProgression::GetValueName( Track ), mNumResourceSinkCoupons, GetNumTotalPoints( Track ) );
+				*GetEnumName( Track ), mNumResourceSinkCoupons, GetNumTotalPoints( Track ) );
 		}
 	}
 }
@@ -324,7 +326,7 @@ bool AKRResourceSinkSubsystem::FindResourceSinkPointsForItem(
 int64 AKRResourceSinkSubsystem::GetRequiredPointsForLevel( EResourceSinkTrack track, int32 level ) const
 {
 	const TArray<int64>& Thresholds = mRequiredPointsPerLevel[ int32( track ) ];
-	checkf( !Thresholds.IsEmpty(), TEXT( "The level table of the sink track %s is empty or not loaded" ), *KRProgression::GetValueName( track ) );
+	checkf( !Thresholds.IsEmpty(), TEXT( "The level table of the sink track %s is empty or not loaded" ), *GetEnumName( track ) );
 	if( Thresholds.IsValidIndex( level ) )
 	{
 		return Thresholds[ level ];
@@ -377,12 +379,12 @@ void AKRResourceSinkSubsystem::AddResourceSinkCoupons( int32 numCoupons, bool se
 	mNumResourceSinkCoupons += numCoupons;
 	if( sendTelemetryData )
 	{
-		KRProgression::SubmitTelemetryEvent( GetWorld(), TEXT( "coupon_acquired" ),
+		SubmitTelemetryEvent( GetWorld(), TEXT( "coupon_acquired" ),
 			[ & ]( UDJSONObject& event )
 			{
 				event.AddIntegerField( TEXT( "num_coupons" ), numCoupons );
 				event.AddIntegerField( TEXT( "total_coupons" ), GetNumTotalCouponsFromSource( couponSource ) );
-				event.AddStringField( TEXT( "source" ), KRProgression::GetValueName( couponSource ) );
+				event.AddStringField( TEXT( "source" ), GetEnumName( couponSource ) );
 			} );
 	}
 }

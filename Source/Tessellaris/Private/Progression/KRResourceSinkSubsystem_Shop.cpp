@@ -3,11 +3,11 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameplayEventTags.h"
+#include "KRTelemetryEvent.h"
 #include "Logging/MessageLog.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
-#include "Progression/ProgressionHelpers.h"
 
 /** Returns whether the manager would grant every schematic of the list to the buyer. */
 static bool WouldGrantWholePurchase( const AKRSchematicManager& manager, const TArray<TSubclassOf<UKRSchematic>>& schematics, const AKRCharacterPlayer& buyer )
@@ -77,25 +77,24 @@ bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryCompo
 
 void AKRResourceSinkSubsystem::ReportPurchase( TSubclassOf<UKRSchematic> schematic, const AKRCharacterPlayer& buyer ) const
 {
-	const TArray<APlayerController*> Instigators = { buyer.GetKRPlayerController() };
 	if( const FGameplayTag Tag = UKRSchematic::GetSchematicUnlockTag( schematic ); Tag.IsValid() )
 	{
-		KRProgression::DispatchGameplayEvent( GetWorld(), Tag, Instigators );
+		KRGameplayEventTags::Dispatch( GetWorld(), Tag, buyer.GetKRPlayerController(), 1 );
 	}
 	if( !UKRSchematic::GetUnlocksOfClass<UKRUnlockTape>( schematic ).IsEmpty() )
 	{
-		KRProgression::DispatchGameplayEvent( GetWorld(), KRGameplayEventTags::PickedUpBoomboxTape, Instigators );
+		KRGameplayEventTags::Dispatch( GetWorld(), KRGameplayEventTags::PickedUpBoomboxTape, buyer.GetKRPlayerController(), 1 );
 	}
 	if( UKRSchematic::GetType( schematic ) == ESchematicType::EST_ResourceSink )
 	{
-		KRProgression::SubmitTelemetryEvent( GetWorld(), TEXT( "in_game_purchase" ),
+		SubmitTelemetryEvent( GetWorld(), TEXT( "in_game_purchase" ),
 			[ & ]( UDJSONObject& event )
 			{
 				event.AddStringField( TEXT( "store_type" ), TEXT( "vorpexshop" ) );
 				event.AddStringField( TEXT( "item_purchased" ), schematic->GetName() );
 				event.AddStringField( TEXT( "currency" ), TEXT( "coupons" ) );
 				event.AddIntegerField( TEXT( "amount" ), GetCostOfSchematics( { schematic } ) );
-				event.AddIntegerField( TEXT( "in_game_time" ), KRProgression::GetPlayDuration( GetWorld() ) );
+				AddPlayDurationField( event, GetWorld() );
 			} );
 	}
 }

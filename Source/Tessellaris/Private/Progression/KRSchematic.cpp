@@ -7,9 +7,9 @@
 #include "Progression/KRAvailabilityDependency.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlock.h"
-#include "Progression/ProgressionHelpers.h"
 #include "Resources/DescriptorAccess.h"
 #include "Save/KRCustomVersions.h"
+#include "Settings/IsGameRuleOn.h"
 #include "UObject/Package.h"
 #include "UObject/PrimaryAssetId.h"
 #include "World/KREventSubsystem.h"
@@ -24,8 +24,13 @@ namespace
 		return FindDescriptor<UKRSchematic, EMissingClass::Warns>( inClass, accessor );
 	}
 
-	const UWorld* FindFirstGameWorld()
+	/** Returns the world that ticks, since a price is asked for without one. Between frames, it may be another world of the process. */
+	const UWorld* FindTickingWorld()
 	{
+		if( GWorld && GWorld->IsGameWorld() )
+		{
+			return GWorld;
+		}
 		for( const FWorldContext& Context : GEngine->GetWorldContexts() )
 		{
 			if( Context.World() && Context.World()->IsGameWorld() )
@@ -126,7 +131,7 @@ void UKRSchematic::GetSubCategories( TSubclassOf<UKRSchematic> inClass, TArray<T
 TArray<FItemAmount> UKRSchematic::GetCost( TSubclassOf<UKRSchematic> inClass )
 {
 	const UKRSchematic* const Schematic = FindSchematicDefaults( inClass, TEXT( "KRSchematic::GetCost" ) );
-	return Schematic && !KRProgression::AreUnlocksFree( FindFirstGameWorld() ) ? Schematic->mCost : TArray<FItemAmount>();
+	return Schematic && !IsGameRuleOn( FindTickingWorld(), KRGameRules::NoUnlockCost ) ? Schematic->mCost : TArray<FItemAmount>();
 }
 
 TArray<UKRUnlock*> UKRSchematic::GetUnlocks( TSubclassOf<UKRSchematic> inClass )

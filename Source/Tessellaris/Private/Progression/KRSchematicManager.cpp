@@ -5,12 +5,18 @@
 #include "Debug/KRCheatManager.h"
 #include "GameFramework/PlayerController.h"
 #include "KRGameMode.h"
+#include "KRGameplayEventTags.h"
+#include "KRTelemetryEvent.h"
+#include "LoadAssets.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
+#include "Progression/ClassLists.h"
+#include "Progression/ItemAmounts.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlock.h"
 #include "Progression/KRUnlockSubsystem.h"
-#include "Progression/ProgressionHelpers.h"
+#include "ServerTime.h"
+#include "Settings/IsGameRuleOn.h"
 #include "TimerManager.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSchematicManager )
@@ -61,7 +67,7 @@ void AKRSchematicManager::PreInitializeComponents()
 
 void AKRSchematicManager::PopulateSchematicsLists()
 {
-	mAllSchematics = KRProgression::LoadPrimaryAssetClasses<UKRSchematic>( TEXT( "schematic" ) );
+	mAllSchematics = LoadPrimaryAssetClasses<UKRSchematic>( TEXT( "schematic" ) );
 	mOnSchematicsPopulated.Broadcast( mAllSchematics );
 }
 
@@ -135,12 +141,12 @@ void AKRSchematicManager::PreSaveGame_Implementation( int32 saveVersion, int32 g
 void AKRSchematicManager::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	const int32 NumMissing = mPurchasedSchematics.RemoveAllSwap( []( TSubclassOf<UKRSchematic> schematic ) { return !schematic; } );
-	KRProgression::WarnOfMissingClasses( NumMissing, TEXT( "mPurchasedSchematics" ) );
-	KRProgression::RemoveMissingClasses( mAvailableSchematics );
+	KRClassLists::WarnOfMissing( NumMissing, TEXT( "mPurchasedSchematics" ) );
+	KRClassLists::RemoveMissing( mAvailableSchematics );
 	RemoveSchematicPayOff( nullptr );
 	for( FSchematicCost& PayOff : mPaidOffSchematic )
 	{
-		KRProgression::RemoveMissingClasses( PayOff.ItemCost );
+		KRClassLists::RemoveMissing( PayOff.ItemCost );
 	}
 
 	mShipLandTimeStamp = static_cast<float>( GetServerTime() + mShipLandTimeStampSave );
@@ -246,7 +252,7 @@ void AKRSchematicManager::ReportGrant( TSubclassOf<UKRSchematic> schematicClass 
 
 	if( const FGameplayTag Tag = UKRSchematic::GetStatisticGameplayTag( schematicClass ); Tag.IsValid() )
 	{
-		KRProgression::DispatchGameplayEventForAllPlayers( GetWorld(), Tag );
+		KRGameplayEventTags::DispatchForAllPlayers( GetWorld(), Tag, 1 );
 	}
 }
 
@@ -307,7 +313,7 @@ void AKRSchematicManager::TryUnlockNewSchematicsOfType( const FString& gameRuleN
 {
 	// A timer is active also while it runs, so the grants of a sweep do not schedule another one.
 	FTimerManager& Timers = GetWorldTimerManager();
-	if( KRProgression::IsRuleOn( GetWorld(), gameRuleName ) && !Timers.IsTimerActive( timerHandle ) )
+	if( IsGameRuleOn( GetWorld(), gameRuleName ) && !Timers.IsTimerActive( timerHandle ) )
 	{
 		timerHandle = Timers.SetTimerForNextTick( FTimerDelegate::CreateUObject( this, &AKRSchematicManager::Internal_TryUnlockNewSchematicsOfType, type ) );
 	}
@@ -347,7 +353,7 @@ bool AKRSchematicManager::PayOffOnSchematic( TSubclassOf<UKRSchematic> schematic
 		}
 		for( const FItemAmount& Paid : amount )
 		{
-			KRProgression::FindOrAddAmount( PayOff->ItemCost, Paid.ItemClass ).Amount += Paid.Amount;
+			KRItemAmounts::FindOrAdd( PayOff->ItemCost, Paid.ItemClass ).Amount += Paid.Amount;
 		}
 	}
 	else
@@ -377,7 +383,7 @@ TArray<FItemAmount> AKRSchematicManager::GetRemainingCostFor( TSubclassOf<UKRSch
 	TArray<FItemAmount> Remaining = GetCostFor( schematic );
 	for( const FItemAmount& Paid : GetPaidOffCostFor( schematic ) )
 	{
-		if( FItemAmount* const Due = KRProgression::FindAmount( Remaining, Paid.ItemClass ) )
+		if( FItemAmount* const Due = KRItemAmounts::Find( Remaining, Paid.ItemClass ) )
 		{
 			Due->Amount -= Paid.Amount;
 		}
@@ -442,7 +448,7 @@ void AKRSchematicManager::LaunchShip( AKRCharacterPlayer* accessInstigator )
 	}
 }
 
-double AKRSchematicManager::GetServerTime() const { return KRProgression::GetServerTime( GetWorld() ); }
+double AKRSchematicManager::GetServerTime() const { return GetServerTimeOf( GetWorld() ); }
 
 bool AKRSchematicManager::IsShipAtTradingPost() const
 {
@@ -486,12 +492,12 @@ void AKRSchematicManager::SubmitUnlockSchematicTelemetry( TSubclassOf<UKRSchemat
 	{
 		return;
 	}
-	KRProgression::SubmitTelemetryEvent( GetWorld(), TEXT( "tech_unlock" ),
+	SubmitTelemetryEvent( GetWorld(), TEXT( "tech_unlock" ),
 		[ & ]( UDJSONObject& event )
 		{
 			event.AddStringField( TEXT( "tech_type" ), Type == ESchematicType::EST_Research ? TEXT( "mam" ) : TEXT( "milestone" ) );
 			event.AddStringField( TEXT( "tech_id" ), schematic->GetName() );
 			event.AddIntegerField( TEXT( "tier" ), UKRSchematic::GetTechTier( schematic ) );
-			event.AddIntegerField( TEXT( "in_game_time" ), KRProgression::GetPlayDuration( GetWorld() ) );
+			AddPlayDurationField( event, GetWorld() );
 		} );
 }

@@ -2,12 +2,13 @@
 
 #include "Algo/Copy.h"
 #include "AssetRegistry/AssetData.h"
+#include "Engine/World.h"
 #include "KRSubsystemClasses.h"
+#include "Progression/ClassLists.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlockTypes.h"
-#include "Progression/ProgressionHelpers.h"
 #include "Resources/KRBuildDescriptor.h"
 
 namespace
@@ -229,7 +230,7 @@ void AKRSchematicManager::Debug_DumpStateToLog() const
 	for( const TArray<TSubclassOf<UKRSchematic>>* const List : { &mAllSchematics, &mAvailableSchematics, &mPurchasedSchematics } )
 	{
 		UE_LOG( LogGame, Log, TEXT( "-----------------------------------------------------------------------------" ) );
-		KRProgression::LogPathNames( *List );
+		KRClassLists::LogPathNames( *List );
 	}
 	UE_LOG( LogGame, Log, TEXT( "=============================================================================" ) );
 }

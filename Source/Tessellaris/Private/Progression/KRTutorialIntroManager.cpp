@@ -17,7 +17,6 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRStartingPod.h"
 #include "Progression/KRStatisticsSubsystem.h"
-#include "Progression/ProgressionHelpers.h"
 #include "Resources/KRBuildingDescriptor.h"
 #include "Save/KRSaveSession.h"
 #include "TimerManager.h"
@@ -236,7 +235,7 @@ void AKRTutorialIntroManager::CompleteTutorial()
 	}
 	mHasCompletedIntroTutorial = true;
 	mOnTutorialCompleted.Broadcast();
-	KRProgression::DispatchGameplayEventForAllPlayers( GetWorld(), KRGameplayEventTags::OnBoardingCompleted, 0 );
+	KRGameplayEventTags::DispatchForAllPlayers( GetWorld(), KRGameplayEventTags::OnBoardingCompleted );
 }
 
 bool AKRTutorialIntroManager::ShouldSkipOnboarding() const

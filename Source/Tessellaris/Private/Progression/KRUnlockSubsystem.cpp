@@ -4,14 +4,15 @@
 #include "EngineUtils.h"
 #include "Inventory/KRCentralStorageSettings.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
 #include "Player/KRPlayerState.h"
+#include "Progression/ClassLists.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
-#include "Progression/ProgressionHelpers.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRUnlockSubsystem )
 
@@ -68,7 +69,7 @@ void AKRUnlockSubsystem::Init()
 
 void AKRUnlockSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
-	KRProgression::WarnOfMissingClasses( KRProgression::RemoveMissingClasses( mScannableResources ), TEXT( "mScannableResources" ) );
+	KRClassLists::WarnOfMissing( KRClassLists::RemoveMissing( mScannableResources ), TEXT( "mScannableResources" ) );
 	if( mScannableResourcesPairs.IsEmpty() )
 	{
 		for( const TSubclassOf<UKRResourceDescriptor> Resource : mScannableResources )
@@ -80,9 +81,9 @@ void AKRUnlockSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 g
 	mScannableResourcesPairs.RemoveAll( []( const FScannableResourcePair& pair ) { return !pair.ResourceDescriptor; } );
 	mScannableObjectData.RemoveAll( []( const FScannableObjectData& data ) { return !data.ItemDescriptor; } );
 
-	KRProgression::WarnOfMissingClasses( KRProgression::RemoveMissingClasses( mUnlockedEmotes ), TEXT( "mUnlockedEmotes" ) );
-	KRProgression::RemoveMissingClasses( mUnlockedTapes );
-	KRProgression::RemoveMissingClasses( mUnlockedPlayerCustomizations );
+	KRClassLists::WarnOfMissing( KRClassLists::RemoveMissing( mUnlockedEmotes ), TEXT( "mUnlockedEmotes" ) );
+	KRClassLists::RemoveMissing( mUnlockedTapes );
+	KRClassLists::RemoveMissing( mUnlockedPlayerCustomizations );
 	mPlayersWithCheckmark.RemoveAll( []( const FKRCheckmarkUnlockData& entry ) { return entry.PlayerName.IsEmpty(); } );
 }
 

@@ -15,7 +15,7 @@
 #include "Railroad/KRTrain.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocomotive)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLocomotive )
 
 const FName AKRLocomotive::VehicleMovementComponentName( TEXT( "VehicleMovementComponent" ) );
 FOnLocomotiveControllerChanged AKRLocomotive::OnPossessedBy;

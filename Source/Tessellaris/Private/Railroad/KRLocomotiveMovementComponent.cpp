@@ -4,7 +4,7 @@
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRTrain.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocomotiveMovementComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLocomotiveMovementComponent )
 
 float FTrainInputRate::Step( float deltaTime, float current, float target ) const
 {

@@ -3,7 +3,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRTrain.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRailroadRemoteCallObject)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRailroadRemoteCallObject )
 
 void UKRRailroadRemoteCallObject::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

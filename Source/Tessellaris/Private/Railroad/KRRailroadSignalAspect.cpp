@@ -1,3 +1,3 @@
 #include "Railroad/KRRailroadSignalAspect.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRailroadSignalAspect)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRailroadSignalAspect )

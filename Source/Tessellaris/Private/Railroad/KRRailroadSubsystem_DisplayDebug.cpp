@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "DisplayDebugHelpers.h"
 #include "Engine/Canvas.h"
+#include "EnumName.h"
 #include "HAL/IConsoleManager.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "Railroad/KRLocomotive.h"
@@ -47,7 +48,7 @@ namespace RailroadDebugDisplay
 		return FMath::Tan( FMath::Min( FMath::Abs( FMath::Asin( FMath::Clamp( grade, -1.f, 1.f ) ) ), UE_PI / 4.f ) ) * 100.f;
 	}
 
-	template<typename T> static FString NameOf( T value ) { return StaticEnum<T>()->GetNameStringByValue( static_cast<int64>( value ) ); }
+	template<typename T> static FString NameOf( T value ) { return GetEnumName( value ); }
 
 	static FString NameOf( const TWeakObjectPtr<UKRRailroadTrackConnectionComponent>& connection )
 	{

@@ -12,7 +12,7 @@
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
 #include "Railroad/KRTrain.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRailroadVehicle)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRailroadVehicle )
 
 AKRRailroadVehicle::AKRRailroadVehicle()
 {

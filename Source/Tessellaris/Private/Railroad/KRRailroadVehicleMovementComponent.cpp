@@ -8,7 +8,7 @@
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRailroadVehicleMovementComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRailroadVehicleMovementComponent )
 
 AKRRailroadVehicle* UKRRailroadVehicleMovementComponent::GetOwningRailroadVehicle() const { return Cast<AKRRailroadVehicle>( GetOwner() ); }
 

@@ -11,7 +11,7 @@
 #include "Railroad/KRTrainScheduler.h"
 #include "Railroad/KRTrainSoundComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrain)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrain )
 
 AKRTrain::AKRTrain()
 	: mTrainName( NSLOCTEXT( "Trains", "DefaultName", "Train" ) )

@@ -5,7 +5,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRRailroadVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrainReplicationActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainReplicationActor )
 
 FOnTrainReplicationActorEvent AKRTrainReplicationActor::OnAdded;
 FOnTrainReplicationActorEvent AKRTrainReplicationActor::OnRemoved;

@@ -4,7 +4,7 @@
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrain.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrainSimulation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainSimulation )
 
 void FClientTrainData::Pack( float speed, float tractiveShare, float airBrakingShare, float dynamicBrakingShare )
 {

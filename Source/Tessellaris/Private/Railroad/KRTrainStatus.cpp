@@ -1,3 +1,3 @@
 #include "Railroad/KRTrainStatus.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrainStatus)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainStatus )

@@ -6,7 +6,7 @@
 #include "HAL/IConsoleManager.h"
 #include "KRGameState.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRColoredInstanceManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRColoredInstanceManager )
 
 void UKRColoredInstanceManager::FInstanceHandle::StoreCustomData( const TArray<float>& data )
 {

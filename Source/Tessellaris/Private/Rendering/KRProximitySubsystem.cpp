@@ -10,7 +10,7 @@
 #include "Map/KRMapArea.h"
 #include "Particles/ParticleSystem.h"
 #include "Player/KRPlayerController.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRProximitySubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRProximitySubsystem )
 
 AKRProximitySubsystem::AKRProximitySubsystem()
 {

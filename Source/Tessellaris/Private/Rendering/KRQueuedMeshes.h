@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Containers/Array.h"
 #include "Containers/Queue.h"
 #include "UObject/ObjectPtr.h"
 #include "UObject/WeakObjectPtr.h"

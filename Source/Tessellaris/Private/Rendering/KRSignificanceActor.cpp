@@ -1,7 +1,7 @@
 #include "Rendering/KRSignificanceActor.h"
 
 #include "KRBlueprintFunctionLibrary.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSignificanceActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSignificanceActor )
 
 AKRSignificanceActor::AKRSignificanceActor() { PrimaryActorTick.bCanEverTick = true; }
 

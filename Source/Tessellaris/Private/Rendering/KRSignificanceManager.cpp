@@ -11,7 +11,7 @@
 #include "Particles/ParticleSystemComponent.h"
 #include "Rendering/KRSignificanceEvents.h"
 #include "World/KRFoliageInstancedSMC.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSignificanceManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSignificanceManager )
 
 namespace
 {

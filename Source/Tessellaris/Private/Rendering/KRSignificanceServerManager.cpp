@@ -4,7 +4,7 @@
 #include "HAL/IConsoleManager.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Rendering/KRSignificanceManager.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSignificanceServerManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSignificanceServerManager )
 
 static TAutoConsoleVariable<float> CVarServerTickrate(
 	TEXT( "SigMan.server.tickrate" ), 0.5f, TEXT( "Tick frequency(sec)\n @NOTE Needs session restart to apply." ) );

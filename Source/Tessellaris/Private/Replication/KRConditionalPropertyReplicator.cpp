@@ -8,7 +8,7 @@
 #include "Replication/KRConditionalReplicationInterface.h"
 #include "UObject/ObjectKey.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConditionalPropertyReplicator)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConditionalPropertyReplicator )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // What a class has to say

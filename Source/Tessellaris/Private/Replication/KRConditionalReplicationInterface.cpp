@@ -2,7 +2,7 @@
 
 #include "Replication/KRConditionalPropertyReplicator.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConditionalReplicationInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConditionalReplicationInterface )
 
 const FKRConditionalPropertyReplicator& IKRConditionalReplicationInterface::GetConditionalPropertyReplicator() const
 {

@@ -5,7 +5,7 @@
 #include "KRLogCategories.h"
 #include "Replication/KRReplicationGraph.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConveyorSpatialFrequencyNode)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConveyorSpatialFrequencyNode )
 
 namespace
 {
@@ -59,7 +59,7 @@ namespace
 	}
 }
 
-UKRReplicationGraphNode_ConveyorSpatialFrequency::FSettings UKRReplicationGraphNode_ConveyorSpatialFrequency::mDefaultSettings = {
+const UKRReplicationGraphNode_ConveyorSpatialFrequency::FSettings UKRReplicationGraphNode_ConveyorSpatialFrequency::mDefaultSettings = {
 	.Zones = {
 		{ 0.f, 0.15f, 0.35f, 30, 150 }, // Behind the viewer.
 		{ 0.3f, 0.2f, 0.5f, 15, 150 }, // To the side.

@@ -7,7 +7,7 @@
 #include "Player/KRPlayerState.h"
 #include "UObject/CoreNet.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRNetConstructionFunctionLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRNetConstructionFunctionLibrary )
 
 FNetworkGUID UKRNetConstructionFunctionLibrary::GetNetworkGUID( const UNetDriver* netDriver, const UObject* object )
 {

@@ -7,7 +7,7 @@
 #include "Replication/KRReplicationGraphNodes.h"
 #include "World/KRFoliageRemoval.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRReplicationGraph)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRReplicationGraph )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Nodes

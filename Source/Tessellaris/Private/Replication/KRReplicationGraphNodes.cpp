@@ -7,7 +7,7 @@
 #include "Player/KRPlayerController.h"
 #include "Replication/KRReplicationGraph.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRReplicationGraphNodes)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRReplicationGraphNodes )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Always relevant, with dormancy

@@ -1,6 +1,6 @@
 #include "Replication/KRStaticReplicatedActor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRStaticReplicatedActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRStaticReplicatedActor )
 
 AKRStaticReplicatedActor::AKRStaticReplicatedActor()
 {

@@ -15,7 +15,7 @@
 #include "TimerManager.h"
 #include "UObject/UnrealType.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRActorRepresentation )
 
 void UKRActorRepresentation::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

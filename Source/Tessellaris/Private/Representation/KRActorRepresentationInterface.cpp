@@ -4,7 +4,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Representation/KRActorRepresentationManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentationInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRActorRepresentationInterface )
 
 /** Returns the manager of the actor's world, or null on a client. */
 static AKRActorRepresentationManager* FindManagerWithAuthority( const AActor* actor )

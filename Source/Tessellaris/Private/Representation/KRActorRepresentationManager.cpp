@@ -14,7 +14,7 @@
 #include "Player/KRPlayerState.h"
 #include "Representation/KRResourceNodeRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentationManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRActorRepresentationManager )
 
 static constexpr float DefaultRepresentationNetFrequency = 30.f;
 

@@ -6,7 +6,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "UObject/UnrealType.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRActorRepresentationReplicator)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRActorRepresentationReplicator )
 
 static TAutoConsoleVariable<int32> CVarRepresentationManagerMaxUpdatesPerUpdate( TEXT( "net.RepresentationManager.MaxUpdatesPerUpdate" ), 32,
 	TEXT(

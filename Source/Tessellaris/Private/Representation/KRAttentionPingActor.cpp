@@ -10,7 +10,7 @@
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAttentionPingActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAttentionPingActor )
 
 AKRAttentionPingActor::AKRAttentionPingActor()
 {

@@ -1,3 +1,3 @@
 #include "Representation/KRCharacterPlayerRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCharacterPlayerRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCharacterPlayerRepresentation )

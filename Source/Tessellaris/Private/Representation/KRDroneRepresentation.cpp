@@ -1,3 +1,3 @@
 #include "Representation/KRDroneRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDroneRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDroneRepresentation )

@@ -7,7 +7,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Representation/KRCompassMaterialSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMapMarkerRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMapMarkerRepresentation )
 
 UKRMapMarkerRepresentation::UKRMapMarkerRepresentation()
 {

@@ -4,7 +4,7 @@
 #include "Representation/KRCompassMaterialSettings.h"
 #include "Representation/KRCompassParameters.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPingActorRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPingActorRepresentation )
 
 UMaterialInterface* UKRPingActorRepresentation::GetRepresentationCompassMaterial() const
 {

@@ -2,7 +2,7 @@
 
 #include "Net/UnrealNetwork.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRadarTowerRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRadarTowerRepresentation )
 
 void UKRRadarTowerRepresentation::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

@@ -6,7 +6,7 @@
 #include "Representation/KRCompassParameters.h"
 #include "Resources/KRResourceNodeFrackingCore.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceNodeRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceNodeRepresentation )
 
 UKRResourceNodeRepresentation::UKRResourceNodeRepresentation()
 {

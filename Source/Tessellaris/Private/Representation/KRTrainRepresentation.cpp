@@ -5,7 +5,7 @@
 #include "Railroad/KRTrain.h"
 #include "Representation/KRCompassMaterialSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTrainRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainRepresentation )
 
 FVector UKRTrainRepresentation::GetActorLocation() const
 {

@@ -3,7 +3,7 @@
 #include "Representation/KRCompassMaterialSettings.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleDockingStationRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicleDockingStationRepresentation )
 
 bool UKRVehicleDockingStationRepresentation::IsWarningIndicatorVisible( const AActor* realActor, FLinearColor& out_warningColor ) const
 {

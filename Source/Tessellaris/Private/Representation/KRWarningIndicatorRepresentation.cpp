@@ -7,7 +7,7 @@
 #include "Representation/KRCompassMaterialSettings.h"
 #include "Representation/KRCompassParameters.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWarningIndicatorRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWarningIndicatorRepresentation )
 
 void UKRWarningIndicatorRepresentation::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

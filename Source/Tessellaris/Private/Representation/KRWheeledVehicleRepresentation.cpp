@@ -5,7 +5,7 @@
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWheeledVehicleRepresentation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWheeledVehicleRepresentation )
 
 void UKRWheeledVehicleRepresentation::UpdateActorRepresentation()
 {

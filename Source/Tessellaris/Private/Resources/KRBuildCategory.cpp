@@ -1,3 +1,3 @@
 #include "Resources/KRBuildCategory.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildCategory)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildCategory )

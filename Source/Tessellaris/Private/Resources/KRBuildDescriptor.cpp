@@ -5,7 +5,7 @@
 #include "Resources/DescriptorAccess.h"
 #include "Resources/KRBuildCategory.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildDescriptor )
 
 UKRBuildDescriptor::UKRBuildDescriptor() { mForm = EResourceForm::RF_INVALID; }
 

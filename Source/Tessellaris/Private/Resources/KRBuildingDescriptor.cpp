@@ -7,7 +7,7 @@
 #include "Hologram/KRHologram.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRBuildingDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildingDescriptor )
 
 const FText UKRBuildingDescriptor::mOverrideDisplayNameAndDescription = FText::FromString( FString() );
 

@@ -4,7 +4,7 @@
 #include "Engine/Texture2D.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCategory)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCategory )
 
 FText UKRCategory::GetCategoryName( TSubclassOf<UKRCategory> inClass )
 {

@@ -6,7 +6,7 @@
 #include "Engine/StaticMesh.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRConsumableDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRConsumableDescriptor )
 
 USkeletalMesh* UKRConsumableDescriptor::GetFPOverrideMesh( TSubclassOf<UKRConsumableDescriptor> inClass )
 {

@@ -4,7 +4,7 @@
 #include "Engine/StaticMesh.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDecorDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDecorDescriptor )
 
 UKRDecorDescriptor::UKRDecorDescriptor() { mBuildableClass = AKRBuildableDecor::StaticClass(); }
 

@@ -6,7 +6,7 @@
 #include "Resources/DescriptorAccess.h"
 #include "Resources/KRResourceSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDecorationDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDecorationDescriptor )
 
 UStaticMesh* UKRDecorationDescriptor::ReadMesh( const UClass* inClass, TObjectPtr<UStaticMesh> UKRDecorationDescriptor::*mesh, const TCHAR* accessor )
 {

@@ -3,7 +3,7 @@
 #include "Equipment/KREquipment.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREquipmentDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREquipmentDescriptor )
 
 TSubclassOf<AKREquipment> UKREquipmentDescriptor::GetEquipmentClass( TSubclassOf<UKRItemDescriptor> inClass )
 {

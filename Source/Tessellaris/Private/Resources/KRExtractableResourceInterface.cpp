@@ -1,3 +1,3 @@
 #include "Resources/KRExtractableResourceInterface.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRExtractableResourceInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRExtractableResourceInterface )

@@ -1,3 +1,3 @@
 #include "Resources/KRItemCategory.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemCategory)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemCategory )

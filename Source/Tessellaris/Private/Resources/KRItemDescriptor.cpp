@@ -19,7 +19,7 @@
 #include "Save/KRCustomVersions.h"
 #include "UI/KRInventorySettingsWidget.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemDescriptor )
 
 static FText NotAvailable() { return FText::AsCultureInvariant( TEXT( "N/A" ) ); }
 

@@ -2,7 +2,7 @@
 
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRItemDescriptorNuclearFuel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemDescriptorNuclearFuel )
 
 TSubclassOf<UKRItemDescriptor> UKRItemDescriptorNuclearFuel::GetSpentFuelClass( TSubclassOf<UKRItemDescriptorNuclearFuel> inClass )
 {

@@ -2,7 +2,7 @@
 
 #include "Internationalization/StringTableRegistry.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRNoneDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRNoneDescriptor )
 
 UKRNoneDescriptor::UKRNoneDescriptor()
 {

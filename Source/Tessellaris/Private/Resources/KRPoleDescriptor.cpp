@@ -3,7 +3,7 @@
 #include "Engine/StaticMesh.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPoleDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPoleDescriptor )
 
 const FName UKRPoleDescriptor::mPoleMeshComponentTag = TEXT( "PoleMesh" );
 const FName UKRPoleDescriptor::mPoleHeightComponentTag = TEXT( "PoleHeight" );

@@ -2,7 +2,7 @@
 
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPowerShardDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPowerShardDescriptor )
 
 EPowerShardType UKRPowerShardDescriptor::GetPowerShardType( TSubclassOf<UKRPowerShardDescriptor> inClass )
 {

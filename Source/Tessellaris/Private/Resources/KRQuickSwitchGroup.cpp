@@ -1,3 +1,3 @@
 #include "Resources/KRQuickSwitchGroup.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRQuickSwitchGroup)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRQuickSwitchGroup )

@@ -9,7 +9,7 @@
 #include "Rendering/KROutlineComponent.h"
 #include "World/KRRadioactivitySubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceDeposit)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceDeposit )
 
 static constexpr int32 DepositEmitterID = 1337;
 

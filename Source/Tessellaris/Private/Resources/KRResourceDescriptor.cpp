@@ -7,7 +7,7 @@
 #include "Particles/ParticleSystem.h"
 #include "Resources/DescriptorAccess.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceDescriptor )
 
 UStaticMesh* UKRResourceDescriptor::GetDepositMesh( TSubclassOf<UKRResourceDescriptor> inClass )
 {

@@ -12,7 +12,7 @@
 #include "World/KRRadiationSettings.h"
 #include "World/KRRadioactivitySubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceNode)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceNode )
 
 void AKRResourceNode::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

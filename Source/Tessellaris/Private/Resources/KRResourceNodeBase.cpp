@@ -14,7 +14,7 @@
 #include "Representation/KRResourceNodeRepresentation.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceNodeBase)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceNodeBase )
 
 namespace
 {

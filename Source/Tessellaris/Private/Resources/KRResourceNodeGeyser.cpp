@@ -3,7 +3,7 @@
 #include "Buildables/KRBuildableGeneratorGeoThermal.h"
 #include "KRLogCategories.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceNodeGeyser)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceNodeGeyser )
 
 AKRResourceNodeGeyser::AKRResourceNodeGeyser()
 {

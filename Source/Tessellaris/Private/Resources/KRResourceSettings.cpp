@@ -3,7 +3,7 @@
 #include "Engine/StaticMesh.h"
 #include "Resources/KRResourceDescriptor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRResourceSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRResourceSettings )
 
 int32 UKRResourceSettings::GetStackSizeFromEnum( EStackSize stackSize ) const
 {

@@ -5,7 +5,7 @@
 #include "Engine/StreamableManager.h"
 #include "Engine/Texture2D.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTapeData)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTapeData )
 
 TArray<UAkAudioEvent*> UKRTapeData::GetSongs( TSubclassOf<UKRTapeData> inClass )
 {

@@ -4,7 +4,7 @@
 #include "Resources/DescriptorAccess.h"
 #include "WheeledVehicles/KRVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleDescriptor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicleDescriptor )
 
 const FText UKRVehicleDescriptor::mOverrideDisplayNameAndDescription = FText::FromString( FString() );
 

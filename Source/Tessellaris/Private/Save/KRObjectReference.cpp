@@ -13,7 +13,7 @@
 #include "WorldPartition/WorldPartition.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRObjectReference)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRObjectReference )
 
 TMap<FString, FString> FObjectReferenceDisc::Redirects;
 bool FObjectReferenceDisc::ForceUseRedirects = false;

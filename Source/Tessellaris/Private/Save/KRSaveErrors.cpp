@@ -7,7 +7,7 @@
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveErrors)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveErrors )
 
 FErrors FSaveErrors::Errors;
 FString FSaveErrors::CurrentLevel;

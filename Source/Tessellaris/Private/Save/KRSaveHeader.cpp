@@ -4,7 +4,7 @@
 #include "KRLogCategories.h"
 #include "Save/KRSaveSession.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveHeader)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveHeader )
 
 const FGuid FSaveHeader::VersionGuid( 0xC8C4A4F3, 0x3E26BC10, 0x53F8040C, 0x724A7A38 );
 

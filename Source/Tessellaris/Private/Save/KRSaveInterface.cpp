@@ -1,3 +1,3 @@
 #include "Save/KRSaveInterface.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveInterface )

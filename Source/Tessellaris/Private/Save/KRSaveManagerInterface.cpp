@@ -2,7 +2,7 @@
 
 #include "GameFramework/PlayerController.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveManagerInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveManagerInterface )
 
 void IKRSaveManagerInterface::UploadSave(
 	const FSaveHeader& save, FOnSaveManagerTransferCompleted completeDelegate, FOnSaveManagerTransferProgress progressDelegate )

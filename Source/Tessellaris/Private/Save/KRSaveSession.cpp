@@ -14,7 +14,7 @@
 #include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveSession)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveSession )
 
 static const TCHAR* const AutosaveIntervalOption = TEXT( "KR.AutosaveInterval" );
 

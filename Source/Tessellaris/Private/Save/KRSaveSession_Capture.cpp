@@ -126,7 +126,7 @@ void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
 	Data.HasUnappliedState |= hasUnappliedState;
 	TArray<UObject*> Roots;
 	GenerateRootSet( level, Roots );
-	static FSavedObjectChunks Chunks; // Captures never overlap, so all levels share these buffers.
+	FSavedObjectChunks Chunks;
 	CaptureObjects( GetWorld(), level, Roots, Chunks, Phases );
 	JoinChunks( Chunks, Data, Phases );
 	LogTotalTime( level->GetPathName(), Phases );

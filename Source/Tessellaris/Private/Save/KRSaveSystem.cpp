@@ -5,7 +5,7 @@
 #include "KRLogCategories.h"
 #include "Templates/UnrealTemplate.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSaveSystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveSystem )
 
 bool UKRSaveSystem::mIsUsingBundledSaves = false;
 FSimpleMulticastDelegate UKRSaveSystem::OnSaveCollectionChanged;

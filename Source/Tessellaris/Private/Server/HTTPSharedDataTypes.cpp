@@ -4,7 +4,7 @@
 #include "Online/KRUnixTime.h"
 #include "Serialization/JsonSerializer.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(HTTPSharedDataTypes)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( HTTPSharedDataTypes )
 
 static constexpr const TCHAR* TokenPrivilegeField = TEXT( "pl" );
 static constexpr const TCHAR* TokenIssueDateField = TEXT( "idt" );

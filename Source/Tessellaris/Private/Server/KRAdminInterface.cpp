@@ -11,7 +11,7 @@
 #include "Save/KRSaveSystem.h"
 #include "Server/KRGameSession.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAdminInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAdminInterface )
 
 int16 AKRAdminInterface::RequestIdCounter = 0;
 

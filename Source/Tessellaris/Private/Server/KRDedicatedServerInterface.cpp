@@ -1,7 +1,7 @@
 #include "Server/KRDedicatedServerInterface.h"
 
 #include "KRGameMode.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDedicatedServerInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDedicatedServerInterface )
 
 AKRGameMode* UKRDedicatedServerGameModeComponentInterface::GetOwnerGameMode() const { return CastChecked<AKRGameMode>( GetOuter() ); }
 

@@ -3,7 +3,7 @@
 #include "Engine/NetConnection.h"
 #include "Player/KRPlayerControllerBase.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameSession)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameSession )
 
 void AKRGameSession::PostLogin( APlayerController* newPlayer )
 {

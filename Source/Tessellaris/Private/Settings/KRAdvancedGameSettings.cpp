@@ -9,7 +9,7 @@
 #include "Settings/KRUserSettingApplyType.h"
 #include "UObject/UObjectGlobals.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRAdvancedGameSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRAdvancedGameSettings )
 
 void UKRAdvancedGameSettings::Initialize( FSubsystemCollectionBase& Collection )
 {

@@ -4,7 +4,7 @@
 #include "CoreGlobals.h"
 #include "Settings/KROptionsValueController.h"
 #include "Settings/KRUserSetting.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDynamicOptionsRow)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDynamicOptionsRow )
 
 void UKRDynamicOptionsRow::InitOptionRow( const FOptionRowData& optionRowData, TSubclassOf<UKROptionsValueController> valueControllerClass,
 	const TScriptInterface<IKROptionInterface>& optionInterface )

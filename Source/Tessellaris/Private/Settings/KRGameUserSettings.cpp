@@ -10,7 +10,7 @@
 #include "Misc/ConfigCacheIni.h"
 #include "Modules/ModuleManager.h"
 #include "Settings/KROptionsLibrary.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameUserSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameUserSettings )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Access

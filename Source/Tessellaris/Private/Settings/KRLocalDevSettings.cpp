@@ -1,3 +1,3 @@
 #include "Settings/KRLocalDevSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRLocalDevSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRLocalDevSettings )

@@ -5,7 +5,7 @@
 #include "Settings/KRUserSetting.h"
 #include "Settings/KRUserSettingApplyType.h"
 #include "Settings/KRUserSettingCategory.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROptionInterface )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Typed access

@@ -1,3 +1,3 @@
 #include "Settings/KROptionTypes.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionTypes)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROptionTypes )

@@ -6,7 +6,7 @@
 #include "Settings/KRUserSetting.h"
 #include "Settings/KRUserSettingApplyType.h"
 #include "Settings/KRUserSettingCategory.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROptionsLibrary )
 
 namespace
 {

@@ -3,7 +3,7 @@
 #include "InputAction.h"
 #include "Settings/KRDynamicOptionsRow.h"
 #include "Settings/KROptionsValueController.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROptionsSettings )
 
 UClass* UKROptionsSettings::LoadValueControllerClass( EOptionType optionType ) const
 {

@@ -4,7 +4,7 @@
 #include "Settings/KRUserSetting.h"
 #include "Settings/KRUserSettingValueSelector.h"
 #include "UI/KRKeybinding.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KROptionsValueController)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KROptionsValueController )
 
 void UKROptionsValueController::InitValueController(
 	const FOptionRowData& optionRowData, UKRDynamicOptionsRow* parentRow, const TScriptInterface<IKROptionInterface>& optionInterface )

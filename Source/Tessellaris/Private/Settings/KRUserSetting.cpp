@@ -11,7 +11,7 @@
 #include "Settings/KRUserSettingApplyType.h"
 #include "Settings/KRUserSettingValueSelector.h"
 #include "UObject/FortniteMainBranchObjectVersion.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSetting)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserSetting )
 
 UKRUserSetting::UKRUserSetting()
 	: ApplyType( UKRUserSettingApplyType::StaticClass() )

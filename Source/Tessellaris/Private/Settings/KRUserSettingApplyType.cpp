@@ -3,7 +3,7 @@
 #include "KRLogCategories.h"
 #include "Settings/KRDynamicOptionsRow.h"
 #include "Settings/KRUserSetting.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingApplyType)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserSettingApplyType )
 
 static const FVariant NoValue;
 

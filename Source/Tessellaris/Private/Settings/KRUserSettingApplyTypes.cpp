@@ -1,6 +1,6 @@
 #include "Settings/KRUserSettingApplyTypes.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingApplyTypes)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserSettingApplyTypes )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // At once

@@ -1,7 +1,7 @@
 #include "Settings/KRUserSettingCategory.h"
 
 #include "Blueprint/UserWidget.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingCategory)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserSettingCategory )
 
 void UKRUserSettingCategory::SortByCategoryPriority( TArray<FUserSettingCategoryMapping>& mappings )
 {

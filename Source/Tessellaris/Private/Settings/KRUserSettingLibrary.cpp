@@ -4,7 +4,7 @@
 #include "KRLogCategories.h"
 #include "Settings/KRUserSetting.h"
 #include "Settings/KRUserSettingApplyType.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserSettingLibrary )
 
 /** Returns the given store, or the one that holds the setting in the world; null if there is none. */
 static IKROptionInterface* FindSettingStore(

@@ -3,7 +3,7 @@
 #include "Kismet/GameplayStatics.h"
 #include "Settings/KROptionsSettings.h"
 #include "UObject/Class.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserSettingValueSelector)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserSettingValueSelector )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Check box

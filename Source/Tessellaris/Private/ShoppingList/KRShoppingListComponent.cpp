@@ -11,7 +11,7 @@
 #include "ShoppingList/KRShoppingListObject.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRShoppingListComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRShoppingListComponent )
 
 /** Sets the amount of the first entry that matches, or appends newEntry. An amount below 1 removes all entries that match. */
 template<class EntryType, class PredicateType> static void SetEntryAmount( TArray<EntryType>& entries, const EntryType& newEntry, PredicateType matches )

@@ -5,7 +5,7 @@
 #include "Progression/KRSchematic.h"
 #include "ShoppingList/KRShoppingListComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRShoppingListObject)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRShoppingListObject )
 
 static int32 SaturateToInt32( int64 value ) { return int32( FMath::Clamp<int64>( value, MIN_int32, MAX_int32 ) ); }
 

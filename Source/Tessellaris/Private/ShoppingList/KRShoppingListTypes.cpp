@@ -2,4 +2,4 @@
 
 #include "Progression/KRRecipe.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRShoppingListTypes)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRShoppingListTypes )

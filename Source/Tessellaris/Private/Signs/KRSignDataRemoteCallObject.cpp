@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "CoreGlobals.h"
+#include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Save/KRArchiveCount.h"
@@ -134,14 +135,6 @@ namespace KRSignWire
 		}
 	}
 
-	bool AreNumbersFinite( const FPrefabSignData& data )
-	{
-		const auto IsFinite = []( const FLinearColor& color )
-		{ return FMath::IsFinite( color.R ) && FMath::IsFinite( color.G ) && FMath::IsFinite( color.B ) && FMath::IsFinite( color.A ); };
-		return IsFinite( data.ForegroundColor ) && IsFinite( data.BackgroundColor ) && IsFinite( data.AuxiliaryColor ) && FMath::IsFinite( data.Emissive )
-			&& FMath::IsFinite( data.Glossiness );
-	}
-
 	/** Returns the bytes that an answer needs for a sign of this content. */
 	int32 MeasureEntry( FPrefabSignData& content )
 	{
@@ -243,7 +236,8 @@ void UKRSignDataRemoteCallObject::Server_SetSignData_Implementation( const FClie
 	FPrefabSignData Current;
 	edit.Sign->GetSignPrefabData( Current );
 	FPrefabSignData Data = edit.SignData;
-	if( !KRSignWire::AreNumbersFinite( Data ) || KRSignWire::MeasureEntryAfterEdit( Current, Data ) > MaxEntryBytes )
+	if( !AreNumbersFinite( Data.ForegroundColor, Data.BackgroundColor, Data.AuxiliaryColor, Data.Emissive, Data.Glossiness )
+		|| KRSignWire::MeasureEntryAfterEdit( Current, Data ) > MaxEntryBytes )
 	{
 		UE_LOG( LogSigns, Log, TEXT( "An edit of the sign '%s' is ignored: it is too large, or has a number that is not finite." ), *edit.Sign->GetName() );
 		return;

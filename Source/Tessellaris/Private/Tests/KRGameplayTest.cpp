@@ -17,7 +17,7 @@
 #include "UObject/Script.h"
 #include "UObject/Stack.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameplayTest)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameplayTest )
 
 static TAutoConsoleVariable<float> CVarGameplayTestFinishDelay( TEXT( "KRTestManager.GameplayTestFinishDelay" ), 3.f,
 	TEXT(

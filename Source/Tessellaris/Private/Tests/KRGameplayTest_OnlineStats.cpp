@@ -11,7 +11,7 @@
 #include "OnlineIntegrationBackend.h"
 #include "OnlineUserInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGameplayTest_OnlineStats)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGameplayTest_OnlineStats )
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "Tests/KRProfileSpline.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRProfileSpline)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRProfileSpline )
 
 AKRProfileSpline::AKRProfileSpline() { PrimaryActorTick.bCanEverTick = true; }
 

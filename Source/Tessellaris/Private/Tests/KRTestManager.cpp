@@ -12,7 +12,7 @@
 #include "Power/KRPowerInfoComponent.h"
 #include "UObject/Package.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTestManager)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTestManager )
 
 namespace
 {

@@ -2,4 +2,4 @@
 
 #include "Representation/KRActorRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCompassEntry)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCompassEntry )

@@ -4,7 +4,7 @@
 #include "UI/KRHUD.h"
 #include "UI/SCompassWidget.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCompassWidget)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCompassWidget )
 
 TSharedRef<SWidget> UKRCompassWidget::RebuildWidget()
 {

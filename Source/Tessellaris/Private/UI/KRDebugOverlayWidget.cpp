@@ -3,6 +3,7 @@
 #include "CommonUserSubsystem.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
+#include "EnumName.h"
 #include "GameFramework/Pawn.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameRulesSubsystem.h"
@@ -37,7 +38,7 @@ namespace
 
 	const TCHAR* ToOverlayText( bool value ) { return value ? TEXT( "True" ) : TEXT( "False" ); }
 
-	template<class EnumType> FString ToOverlayText( EnumType value ) { return StaticEnum<EnumType>()->GetNameStringByValue( static_cast<int64>( value ) ); }
+	template<class EnumType> FString ToOverlayText( EnumType value ) { return GetEnumName( value ); }
 
 	void AppendBuildLines( TArray<FString>& lines )
 	{

@@ -3,7 +3,7 @@
 #include "Blueprint/UserWidget.h"
 #include "Engine/Texture2D.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGenericListModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGenericListModel )
 
 UObject* UKRGenericListItemDescriptor::CastGenericListItemDescriptor( UObject* InObject, UClass* ToClass )
 {

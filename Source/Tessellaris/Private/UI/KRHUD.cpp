@@ -21,8 +21,8 @@
 #include "UObject/ConstructorHelpers.h"
 #include "UObject/StrongObjectPtr.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCrosshairState)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRHUD)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCrosshairState )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRHUD )
 
 namespace HUDLayers
 {

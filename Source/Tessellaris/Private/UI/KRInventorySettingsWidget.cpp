@@ -1,3 +1,3 @@
 #include "UI/KRInventorySettingsWidget.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRInventorySettingsWidget)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRInventorySettingsWidget )

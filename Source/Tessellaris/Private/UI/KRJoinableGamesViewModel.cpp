@@ -13,7 +13,7 @@
 #include "SocketSubsystem.h"
 #include "UI/KRSessionInformationModel.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRJoinableGamesViewModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRJoinableGamesViewModel )
 
 UE_DEFINE_GAMEPLAY_TAG_STATIC( FindSessionFailureTag, "Online.Error.FindSessionFailure" )
 

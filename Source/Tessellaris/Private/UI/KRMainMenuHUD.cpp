@@ -1,3 +1,3 @@
 #include "UI/KRMainMenuHUD.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRMainMenuHUD)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRMainMenuHUD )

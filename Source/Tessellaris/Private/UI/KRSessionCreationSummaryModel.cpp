@@ -3,7 +3,7 @@
 #include "Blueprint/UserWidget.h"
 #include "Online/KROnlineIntegrationSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionCreationSummaryModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSessionCreationSummaryModel )
 
 static bool DescribeSameSession( const FCommonSessionCreationSettings& a, const FCommonSessionCreationSettings& b )
 {

@@ -18,7 +18,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Save/KRSaveHeader.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSessionInformationModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSessionInformationModel )
 
 namespace
 {

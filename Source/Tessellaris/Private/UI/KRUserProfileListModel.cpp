@@ -7,7 +7,7 @@
 #include "OnlineIntegrationSubsystem.h"
 #include "OnlineUserInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRUserProfileListModel)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRUserProfileListModel )
 
 void UKRUserProfileListModel::SetLocalUserInfo( ULocalUserInfo* userInfo )
 {

@@ -3,4 +3,4 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Inventory/KRInventoryComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDockableInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDockableInterface )

@@ -6,7 +6,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Representation/KRVehicleDockingStationRepresentation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDockingStationInfo)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDockingStationInfo )
 
 AKRDockingStationInfo::AKRDockingStationInfo()
 {

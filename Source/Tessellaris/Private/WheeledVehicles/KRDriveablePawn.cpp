@@ -18,7 +18,7 @@
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDriveablePawn)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDriveablePawn )
 
 void AKRDriveablePawn::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

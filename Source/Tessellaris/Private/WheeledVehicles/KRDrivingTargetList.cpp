@@ -11,7 +11,7 @@
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRDrivingTargetList)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRDrivingTargetList )
 
 AKRDrivingTargetList::AKRDrivingTargetList()
 {

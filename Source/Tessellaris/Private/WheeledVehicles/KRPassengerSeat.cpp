@@ -6,7 +6,7 @@
 #include "Net/UnrealNetwork.h"
 #include "WheeledVehicles/KRVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRPassengerSeat)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRPassengerSeat )
 
 void AKRPassengerSeat::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {

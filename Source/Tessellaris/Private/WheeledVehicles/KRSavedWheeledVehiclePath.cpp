@@ -4,7 +4,7 @@
 #include "WheeledVehicles/KRDrivingTargetList.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSavedWheeledVehiclePath)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSavedWheeledVehiclePath )
 
 AKRSavedWheeledVehiclePath::AKRSavedWheeledVehiclePath()
 {

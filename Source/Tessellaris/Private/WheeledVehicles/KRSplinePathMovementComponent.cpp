@@ -5,12 +5,13 @@
 #include "GameFramework/GameStateBase.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
+#include "ServerTime.h"
 #include "WheeledVehicles/KRDrivingTargetList.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSplinePathMovementComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSplinePathMovementComponent )
 
 void UKRSplinePathMovementComponent::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
@@ -381,11 +382,7 @@ void UKRSplinePathMovementComponent::AddDynamicStops_Server( const TArray<FVecto
 
 // --- The clock ---
 
-double UKRSplinePathMovementComponent::GetServerTime() const
-{
-	const AGameStateBase* const GameState = GetWorld()->GetGameState();
-	return GameState ? GameState->GetServerWorldTimeSeconds() : 0.0;
-}
+double UKRSplinePathMovementComponent::GetServerTime() const { return GetServerTimeOf( GetWorld() ); }
 
 double UKRSplinePathMovementComponent::GetStartTime( float maxAdjust )
 {

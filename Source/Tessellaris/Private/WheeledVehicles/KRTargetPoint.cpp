@@ -11,7 +11,7 @@
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRTargetPoint)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRTargetPoint )
 
 AKRTargetPoint::AKRTargetPoint()
 {

@@ -28,7 +28,7 @@
 #include "Save/KRArchiveCount.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicle)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicle )
 
 const FName AKRVehicle::VehicleMeshComponentName( TEXT( "VehicleMesh" ) );
 

@@ -3,4 +3,4 @@
 #include "AkAudioEvent.h"
 #include "Particles/ParticleSystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleDestroyableInterface)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicleDestroyableInterface )

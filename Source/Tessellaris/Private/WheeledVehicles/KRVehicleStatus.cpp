@@ -1,3 +1,3 @@
 #include "WheeledVehicles/KRVehicleStatus.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleStatus)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicleStatus )

@@ -10,7 +10,7 @@
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRVehicleSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRVehicleSubsystem )
 
 AKRVehicleSubsystem* AKRVehicleSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mVehicleSubsystem ); }
 

@@ -1,4 +1,17 @@
 // Vehicles that wait for each other in a circle.
+//
+// A vehicle claims the points that it drives to. It is blocked while other vehicles have claimed what it needs, and it remembers which ones. If that leads
+// back to itself, claims alone will never free it. The server then helps in three steps, from gentle to rough:
+//
+// 1. DetectDeadlocks gives the circle a number and makes it an active deadlock. Whoever gets stuck behind it joins it. One after another, its vehicles ask
+//    TryToBeTheChosenWheeledVehicle. The first one with no other vehicle on the road to its next point becomes the chosen vehicle, of which there is at
+//    most one. It takes the claims that it needs from the others and drives on. When it has arrived, the deadlock ends, and those that are still blocked
+//    may form a new one.
+// 2. If no vehicle has a free road, and nothing that is in the way moves, the deadlock becomes a hard one. Its vehicles stop asking, and content is told.
+//    SanitizeDeadlocks makes it active again as soon as something in the way moves.
+// 3. LetWaitingVehiclePass examines one vehicle of the world in each frame. One that has been blocked for some seconds is chosen although others are in its
+//    way: it squeezes past them if there is a little room, and later drives through them. This also frees a vehicle that waits in no circle, but at a road
+//    that is never empty. A vehicle that only keeps its dock because it waits for the dock of another one gives it up.
 
 #include "Algo/AnyOf.h"
 #include "Engine/World.h"

@@ -27,7 +27,7 @@
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleMovementComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWheeledVehicle)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWheeledVehicle )
 
 const FName AKRWheeledVehicle::VehicleMovementComponentName( TEXT( "MovementComp" ) );
 

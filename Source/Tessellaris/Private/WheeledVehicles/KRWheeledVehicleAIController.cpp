@@ -10,7 +10,7 @@
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleMovementComponent.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWheeledVehicleAIController)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWheeledVehicleAIController )
 
 /** What the autopilot senses in a frame. Angles are in degrees from -180 to 180, and speeds in world units per second. */
 struct FDrivingSensorData

@@ -16,7 +16,7 @@
 #include "WheeledVehicles/KRTargetPoint.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWheeledVehicleInfo)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWheeledVehicleInfo )
 
 AKRWheeledVehicleInfo::AKRWheeledVehicleInfo()
 {

@@ -9,7 +9,7 @@
 #include "WheeledVehicles/KRVehicleDrivetrain.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWheeledVehicleMovementComponent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWheeledVehicleMovementComponent )
 
 AKRWheeledVehicle* UKRWheeledVehicleMovementComponent::GetLiveVehicle() const
 {

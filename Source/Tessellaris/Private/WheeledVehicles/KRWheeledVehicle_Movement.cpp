@@ -11,6 +11,7 @@
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameplayEventTags.h"
 #include "WheeledVehicles/KRVehicleDestroyableInterface.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
@@ -43,8 +44,7 @@ void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 void AKRWheeledVehicle::ReplicateMovementClientToServer_Implementation( FVector AuthoritativeLoc, FQuat AuthoritativeQuat, FVector AuthoritativeVelocity )
 {
 	const double RotationSizeSq = AuthoritativeQuat.SizeSquared();
-	if( mInfo && !AuthoritativeLoc.ContainsNaN() && !AuthoritativeVelocity.ContainsNaN() && FMath::IsFinite( RotationSizeSq )
-		&& RotationSizeSq > UE_SMALL_NUMBER )
+	if( mInfo && AreNumbersFinite( AuthoritativeLoc, AuthoritativeVelocity, RotationSizeSq ) && RotationSizeSq > UE_SMALL_NUMBER )
 	{
 		mInfo->mAuthoritativeLocation = AuthoritativeLoc;
 		mInfo->mAuthoritativeRotation = AuthoritativeQuat.GetNormalized();

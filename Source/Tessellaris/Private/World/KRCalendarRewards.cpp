@@ -3,7 +3,7 @@
 #include "KRLogCategories.h"
 #include "Progression/KRUnlock.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRCalendarRewards)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRCalendarRewards )
 
 namespace
 {

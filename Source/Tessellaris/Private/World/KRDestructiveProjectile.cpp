@@ -15,9 +15,6 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDestructiveProjectile )
 
-TArray<FTransform> AKRDestructiveProjectile::mRemovedTransforms;
-TArray<AKRDestructiveProjectile::FFoliageEffect> AKRDestructiveProjectile::mFoliageEffects;
-
 /** Returns whether an explosion removes foliage with this mesh. */
 static bool IsRemovedByExplosions( const UStaticMesh* mesh )
 {
@@ -104,28 +101,28 @@ void AKRDestructiveProjectile::HandleFoliageDestruction()
 {
 	if( AKRFoliageRemovalSubsystem::Get( GetWorld() ) )
 	{
-		mFoliageEffects.Reset();
+		TArray<FFoliageEffect> Effects;
 		for( UHierarchicalInstancedStaticMeshComponent* const Component : mDestructionFoliageComponents )
 		{
 			if( IsValid( Component ) && Component->GetStaticMesh() && IsRemovedByExplosions( Component->GetStaticMesh() ) )
 			{
-				DestroyFoliageOf( *Component );
+				DestroyFoliageOf( *Component, Effects );
 			}
 		}
-		SpawnFoliageEffects();
+		SpawnFoliageEffects( Effects );
 	}
 	mDestructionFoliageComponents.Empty();
 }
 
-void AKRDestructiveProjectile::DestroyFoliageOf( UHierarchicalInstancedStaticMeshComponent& component )
+void AKRDestructiveProjectile::DestroyFoliageOf( UHierarchicalInstancedStaticMeshComponent& component, TArray<FFoliageEffect>& out_effects )
 {
 	const TArray<int32> Instances = component.GetInstancesOverlappingSphere(
 		mDestructionCollisionComp->GetComponentLocation(), mDestructionCollisionComp->GetScaledSphereRadius() );
-	mRemovedTransforms.Reset();
 	if( Instances.IsEmpty() )
 	{
 		return;
 	}
+	TArray<FTransform> RemovedTransforms;
 	if( !HasAuthority() )
 	{
 		for( const int32 Instance : Instances )
@@ -133,31 +130,31 @@ void AKRDestructiveProjectile::DestroyFoliageOf( UHierarchicalInstancedStaticMes
 			FTransform Transform;
 			if( component.GetInstanceTransform( Instance, Transform, true ) )
 			{
-				mRemovedTransforms.Add( Transform );
+				RemovedTransforms.Add( Transform );
 			}
 		}
 	}
 	else if( component.GetOuter()->IsA<AInstancedFoliageActor>() )
 	{
 		APlayerController* const Player = Cast<APlayerController>( GetInstigatorController() );
-		AKRFoliageRemovalSubsystem::Get( GetWorld() )->RemoveFoliageInstances( Player, &component, Instances, &mRemovedTransforms );
+		AKRFoliageRemovalSubsystem::Get( GetWorld() )->RemoveFoliageInstances( Player, &component, Instances, &RemovedTransforms );
 	}
 
 	const UKRFoliageResourceUserData* const Data = UKRFoliageResourceUserData::Find( component.GetStaticMesh() );
 	if( UParticleSystem* const Effect = Data ? Data->GetExplosionDestroyedEffect() : nullptr )
 	{
-		for( const FTransform& Transform : mRemovedTransforms )
+		for( const FTransform& Transform : RemovedTransforms )
 		{
-			mFoliageEffects.Add( { Transform.GetLocation(), Effect, Data->mFXPriority } );
+			out_effects.Add( { Transform.GetLocation(), Effect, Data->mFXPriority } );
 		}
 	}
 }
 
-void AKRDestructiveProjectile::SpawnFoliageEffects()
+void AKRDestructiveProjectile::SpawnFoliageEffects( TArray<FFoliageEffect>& effects )
 {
-	mFoliageEffects.Sort( []( const FFoliageEffect& a, const FFoliageEffect& b ) { return a.Priority > b.Priority; } );
-	for( int32 Index = 0; Index < FMath::Min( mFoliageEffects.Num(), mMaxParticleSpawnsPerDetonation ); ++Index )
+	effects.Sort( []( const FFoliageEffect& a, const FFoliageEffect& b ) { return a.Priority > b.Priority; } );
+	for( int32 Index = 0; Index < FMath::Min( effects.Num(), mMaxParticleSpawnsPerDetonation ); ++Index )
 	{
-		UGameplayStatics::SpawnEmitterAtLocation( this, mFoliageEffects[ Index ].Effect, mFoliageEffects[ Index ].Location );
+		UGameplayStatics::SpawnEmitterAtLocation( this, effects[ Index ].Effect, effects[ Index ].Location );
 	}
 }

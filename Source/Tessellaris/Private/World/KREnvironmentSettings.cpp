@@ -2,7 +2,7 @@
 
 #include "KRGlobalSettings.h"
 #include "Materials/MaterialParameterCollection.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREnvironmentSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREnvironmentSettings )
 
 const FName UKREnvironmentSettings::WorldBoundsMinName( TEXT( "Min2D" ) );
 const FName UKREnvironmentSettings::WorldBoundsExtentName( TEXT( "Bounds2D" ) );

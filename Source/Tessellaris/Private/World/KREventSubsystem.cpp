@@ -6,6 +6,7 @@
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Misc/CommandLine.h"
+#include "Misc/DateTime.h"
 #include "Misc/Parse.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
@@ -15,9 +16,9 @@
 #include "World/KREventDeveloperSettings.h"
 #include "World/KRGiftRainSpawner.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREventDeveloperSettings)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KREventSubsystem)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRSeasonalEvent)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREventDeveloperSettings )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KREventSubsystem )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRSeasonalEvent )
 
 AKREventSubsystem* AKREventSubsystem::Get( UWorld* world ) { return AKRGameState::FindSubsystem( world, &AKRGameState::mEventSubsystem ); }
 

@@ -20,7 +20,7 @@
 #include "World/KRGiftDraw.h"
 #include "World/KRGiftRainSpawner.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFallingGiftBundle)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFallingGiftBundle )
 
 static constexpr float GiftLifeSpanAfterPickup = 5.f;
 static constexpr double LongestGiftFall = 100000.0;

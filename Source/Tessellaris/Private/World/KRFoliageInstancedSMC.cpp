@@ -2,7 +2,7 @@
 
 #include "KRBlueprintFunctionLibrary.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageInstancedSMC)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageInstancedSMC )
 
 void UKRFoliageInstancedSMC::OnRegister()
 {

@@ -9,7 +9,7 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "World/KRFoliageResourceUserData.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageLibrary)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageLibrary )
 
 TArray<FInventoryStack> UKRFoliageLibrary::GetValidInventoryStacks( const UKRFoliageResourceUserData& userData, uint32 seed )
 {

@@ -9,6 +9,7 @@
 #include "InputActionValue.h"
 #include "Inventory/KRItemPickup.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameInstance.h"
 #include "KRGameplayTags.h"
 #include "KRLogCategories.h"
@@ -20,7 +21,7 @@
 #include "World/KRFoliageRemovalSubsystem.h"
 #include "World/KRFoliageResourceUserData.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliagePickup)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliagePickup )
 
 AKRFoliagePickup::AKRFoliagePickup()
 {
@@ -297,7 +298,7 @@ void AKRFoliagePickup::DoPickup()
 void AKRFoliagePickup::Server_PickUpFoliage_Implementation(
 	AKRCharacterPlayer* byCharacter, FFoliageInstanceStableId StableId, const FVector& instanceLocation )
 {
-	if( !IsValid( byCharacter ) || byCharacter != GetOwnerCharacter() )
+	if( !IsValid( byCharacter ) || byCharacter != GetOwnerCharacter() || !AreNumbersFinite( instanceLocation ) )
 	{
 		return;
 	}

@@ -2,7 +2,7 @@
 
 #include "World/KRFoliageRemovalSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageRemoval)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageRemoval )
 
 void AKRFoliageRemoval::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {

@@ -5,7 +5,7 @@
 #include "World/KRFoliageRemovalSubsystem.h"
 #include "World/KRFoliageStateRepProxy.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageRemovalBundle)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageRemovalBundle )
 
 bool FFoliageRemovalHashArray::NetDeltaSerialize( FNetDeltaSerializeInfo& deltaParms )
 {

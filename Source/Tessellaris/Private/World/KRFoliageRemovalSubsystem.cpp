@@ -7,8 +7,8 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageRemovalSubsystem)
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageRemovalTypes)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageRemovalSubsystem )
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageRemovalTypes )
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The record of one foliage type in one cell

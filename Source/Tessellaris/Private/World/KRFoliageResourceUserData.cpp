@@ -2,7 +2,7 @@
 
 #include "Engine/StaticMesh.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageResourceUserData)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageResourceUserData )
 
 void UKRFoliageResourceUserData::PostLoad()
 {

@@ -6,7 +6,7 @@
 #include "World/KRFoliageRemovalBundle.h"
 #include "World/KRFoliageRemovalSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRFoliageStateRepProxy)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageStateRepProxy )
 
 AKRFoliageStateRepProxy::AKRFoliageStateRepProxy()
 {

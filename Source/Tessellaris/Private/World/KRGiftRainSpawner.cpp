@@ -8,7 +8,7 @@
 #include "World/KRGiftDraw.h"
 #include "World/KRWorldGridSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRGiftRainSpawner)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRGiftRainSpawner )
 
 void AKRGiftRainSpawner::BeginPlay()
 {

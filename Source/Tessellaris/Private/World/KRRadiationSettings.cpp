@@ -1,4 +1,4 @@
 #include "World/KRRadiationSettings.h"
 
 #include "DamageTypes/KRDamageType.h"
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRRadiationSettings)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRRadiationSettings )

@@ -12,7 +12,7 @@
 #include "WorldPartition/DataLayer/DataLayerManager.h"
 #include "WorldPartition/DataLayer/DataLayerSubsystem.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldEventActor)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldEventActor )
 
 AKRWorldEventActor::AKRWorldEventActor()
 {

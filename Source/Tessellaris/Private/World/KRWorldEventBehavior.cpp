@@ -4,7 +4,7 @@
 #include "TimerManager.h"
 #include "World/KRWorldEventActor.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldEventBehavior)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldEventBehavior )
 
 bool UKRWorldEventBehavior::HasAuthority() const { return mWorldEventActor && mWorldEventActor->HasAuthority(); }
 

@@ -7,7 +7,7 @@
 #include "Net/UnrealNetwork.h"
 #include "TimerManager.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldEventSubsystem)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldEventSubsystem )
 
 static TAutoConsoleVariable<int32> CVarWorldEventDebug( TEXT( "KRWorldEvent.Debug" ), 0, TEXT( "Enable / Disable world event debug information\n" ) );
 

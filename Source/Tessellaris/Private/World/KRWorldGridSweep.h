@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CollisionShape.h"
+#include "Engine/EngineTypes.h"
 #include "Engine/HitResult.h"
 #include "World/KRWorldGridSettings.h"
 

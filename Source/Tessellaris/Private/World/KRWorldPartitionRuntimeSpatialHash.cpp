@@ -4,7 +4,7 @@
 #include "KRLogCategories.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldPartitionRuntimeSpatialHash)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldPartitionRuntimeSpatialHash )
 
 bool UKRWorldPartitionRuntimeSpatialHash::InjectExternalStreamingObject( URuntimeHashExternalStreamingObjectBase* externalStreamingObject )
 {

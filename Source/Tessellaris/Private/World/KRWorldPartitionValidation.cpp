@@ -1,3 +1,3 @@
 #include "World/KRWorldPartitionValidation.h"
 
-#include UE_INLINE_GENERATED_CPP_BY_NAME(KRWorldPartitionValidation)
+#include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldPartitionValidation )

@@ -127,7 +127,7 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_SetCustomizeClassFilter( TSubclassOf<AActor> actorToFilter );
 
-	/** Paints the actor and takes the cost. It acts only when the server's own primary fire calls it; a client's call is ignored. */
+	/** Paints the actor and takes the cost, if the server's own primary fire would now paint the same actor in the same way. Any other call is ignored. */
 	UFUNCTION( Server, Reliable )
 	void Server_ExecutePaint( EPaintMode mode, FFactoryCustomizationData customizationData, AActor* hitActor );
 
@@ -216,7 +216,13 @@ private:
 	// Painting
 	/** Returns a record with the active customizations that can be applied to the actor, and nothing else. */
 	FFactoryCustomizationData MakeCustomizationFor( AActor& actor ) const;
+	/** Returns whether the actor that was hit has a colour interface, and the player is alive. */
+	bool CanPaintHitActor( const AActor& actor ) const;
+	/** Returns whether only the spot that was hit is painted, which the actor does by itself. */
+	bool PaintsOnlySpot() const { return mUsesLocationPaint && mHitStatus.IsSwatchValid; }
 	void PaintHitActor( AActor& actor );
+	/** Returns whether primary fire would now paint this actor with this customization. A client can ask for any other. */
+	bool WouldPrimaryFirePaint( AActor& actor, const FFactoryCustomizationData& customization ) const;
 	void TickPrimaryFireRepeat( float deltaTime );
 	void StopRepeatingPrimaryFire();
 	/** These two refund what they replace, and return whether the player must pay the active recipe. */
@@ -281,9 +287,6 @@ private:
 	bool mIsPrimaryFireHeld = false;
 	/** The seconds until a held primary fire starts to repeat. */
 	float mPrimaryFireRepeatTimer = 0.f;
-
-	/** Set while the server's own primary fire calls Server_ExecutePaint. */
-	bool mIsExecutingOwnPaint = false;
 
 	/** The aimed-at actor, if it can be painted and passes the filter. */
 	UPROPERTY()

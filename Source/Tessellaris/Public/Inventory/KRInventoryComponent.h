@@ -271,6 +271,21 @@ private:
 	/** Returns whether the item can be added to the stack that is in this slot. */
 	bool CanMerge( int32 idx, const FInventoryItem& item ) const;
 	bool IsEverySlotFull() const;
+
+	/** Items are added in two rounds: first to the stacks of the same item, then to empty slots. */
+	enum class EAddRound : uint8
+	{
+		SameItem,
+		EmptySlots,
+	};
+	/** Returns how many of these items the slot takes in the round. */
+	int32 GetRoomInRound( int32 idx, const FInventoryItem& item, EAddRound round ) const;
+	/**
+	 * Hands out items to the slots in both rounds. getRoom( idx, round ) returns how many a slot takes, and add( idx, num ) puts them there.
+	 * Returns how many items are left over.
+	 */
+	template<class GetRoomType, class AddType> int32 HandOutItems( int32 num, GetRoomType getRoom, AddType add ) const;
+
 	/** A slot as it would be after some stacks were added. */
 	struct FPlannedSlot;
 	/** Simulates AddStack on the planned slots. Returns whether all items would fit. */

@@ -212,7 +212,19 @@ public:
 	FOnMarkerHighlightUpdated mOnMarkerHighlightUpdated;
 
 private:
-	/** What a remote player knows of the markers. The server numbers the messages about them that it sends to him. */
+	/**
+	 * What a remote player knows of the markers, kept on the server so that no marker is lost when two players add one at the same time.
+	 *
+	 * The ID of a marker is its slot, and a client chooses a slot that is free in its own copy. Another player may have taken it already, while the
+	 * message about that is still on its way. When the client then names the ID, it means its own marker and not the one that the server has there. To tell
+	 * the two cases apart, the server numbers its messages about markers for each player (TrackMarkerMessage), and the client confirms each number. All
+	 * these calls are reliable and arrive in their order, so the player knows the marker of a slot exactly if he has confirmed the message about it.
+	 *
+	 * ResolveMarkerSlot asks that for each ID that a client names. If he does not know the marker that is there, his own one gets another slot. He is sent
+	 * it under that slot, like any other marker, and Client_OnMarkerMoved tells him that it is his. Until he has confirmed whose marker has the ID, the
+	 * server translates it (MovedMarkers). From then on, the client itself translates the ID where its windows still hold a copy of the marker with it
+	 * (mOwnMovedMarkers).
+	 */
 	struct FMarkerReceiver
 	{
 		int32 NumMessages = 0;

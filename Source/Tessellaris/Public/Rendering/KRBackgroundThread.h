@@ -6,11 +6,13 @@
 #include "Delegates/Delegate.h"
 #include "HAL/Event.h"
 #include "HAL/Runnable.h"
+#include "Math/Vector.h"
 #include "Templates/SubclassOf.h"
 #include "Templates/UniquePtr.h"
 #include "UObject/ObjectKey.h"
 #include <atomic>
 
+class AActor;
 class AKRBuildable;
 class APoolRoot;
 class FRunnableThread;

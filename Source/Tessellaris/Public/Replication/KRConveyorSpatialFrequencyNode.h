@@ -59,7 +59,7 @@ public:
 		float LowPriorityRate = 2.f; // The short pieces of a cell that is due less often than this in a second have low priority.
 		int32 MaxPeriod = 120; // In frames.
 	};
-	static FSettings mDefaultSettings;
+	static const FSettings mDefaultSettings;
 	/** The node's own settings, or null for mDefaultSettings. */
 	const FSettings* mSettings = nullptr;
 

@@ -56,10 +56,7 @@ private:
 	};
 
 	/** Removes the instances of a component in the sphere, and adds their effects. On a client, it only adds the effects. */
-	void DestroyFoliageOf( UHierarchicalInstancedStaticMeshComponent& component );
-	void SpawnFoliageEffects();
-
-	// They keep their memory between the explosions of all projectiles, which run on the game thread.
-	static TArray<FTransform> mRemovedTransforms;
-	static TArray<FFoliageEffect> mFoliageEffects;
+	void DestroyFoliageOf( UHierarchicalInstancedStaticMeshComponent& component, TArray<FFoliageEffect>& out_effects );
+	/** Spawns the effects with the highest priorities. */
+	void SpawnFoliageEffects( TArray<FFoliageEffect>& effects );
 };
