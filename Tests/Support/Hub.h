@@ -15,8 +15,7 @@ inline AKRBuildableTradingPost* BuildHub(UWorld* World, int32 NumGenerators = 2)
 	}
 	Hub->mStorage = SpawnBuilding(World, TEXT("Tutorial/Build_HubStorage"), Hub->mStorageLocation->GetComponentLocation());
 	Hub->mWorkBench = SpawnBuilding(World, TEXT("Tutorial/Build_HubBench"), Hub->mWorkBenchLocation->GetComponentLocation());
-	Hub->mHubTerminal = SpawnBuilding<AKRBuildableHubTerminal>(
-		World, TEXT("Tutorial/Build_HubTerminal"), Hub->mHubTerminalLocation->GetComponentLocation());
+	Hub->mHubTerminal = SpawnBuilding<AKRBuildableHubTerminal>(World, TEXT("Tutorial/Build_HubTerminal"), Hub->mHubTerminalLocation->GetComponentLocation());
 	Hub->mHubTerminal->mTradingPost = Hub;
 	Hub->SetupSubBuildingsDismantleRedirect();
 	Hub->UpdateSubBuildingsVisibility();

@@ -44,7 +44,7 @@ private:
 	bool IsWayOpen(const FVector& Start, const FVector& End, const TArray<int32>& Covers) const;
 	/** Returns the bodies with a volume that overlap the shape. */
 	TArray<int32> FindCovers(const FVector& Place) const;
-	/** Offers the places above and below a point where the shape can stand, the highest first, until the function returns false. */
+	/** Calls the function for all places above and below a point where the shape can stand. bIsHighest is set if nothing but pawns is above one. */
 	void ForEachStandingPlace(const FVector& Point, TFunctionRef<void(const FVector& Place, bool bIsHighest)> Function) const;
 
 	const FSpatialScene& Scene;

@@ -423,8 +423,8 @@ TEST_F(TubeRides, ARiderWhoLeavesTheGameRidesOnToTheEndAndLetsTheBoosterRest)
 {
 	FTestWorld& World = OpenWorld(CourseMap);
 	const FVector Site(-9000, -6000, 200);
-	AKRBuildablePipeHyperBooster* const Booster =
-		SpawnBuilding<AKRBuildablePipeHyperBooster>(World, TEXT("Pipes/Build_TubeBooster"), Site + FVector(1150, 0, 0));
+	AKRBuildablePipeHyperBooster* const Booster = SpawnBuilding<AKRBuildablePipeHyperBooster>(
+		World, TEXT("Pipes/Build_TubeBooster"), Site + FVector(1150, 0, 0));
 	AKRBuildablePipeHyper* const First = PutTube(World, Site, Site + FVector(1000, 0, 0));
 	AKRBuildablePipeHyper* const Second = PutTube(World, Site + FVector(1300, 0, 0), Site + FVector(4000, 0, 0));
 	First->GetConnection1()->SetConnection(Booster->mConnection0);

@@ -257,10 +257,7 @@ TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
 	return Buildings;
 }
 
-bool StandsOnResource(UClass* Class)
-{
-	return Class->IsChildOf<AKRBuildableResourceExtractorBase>() || Class->IsChildOf<AKRBuildableGeneratorGeoThermal>();
-}
+bool StandsOnResource(UClass* Class) { return Class->IsChildOf<AKRBuildableResourceExtractorBase>() || Class->IsChildOf<AKRBuildableGeneratorGeoThermal>(); }
 
 AActor* FindResourceFor(UWorld* World, UClass* Class)
 {

@@ -125,7 +125,7 @@ bool UMovementComponent::ResolvePenetrationImpl(const FVector& Adjustment, const
 	const FVector Start = UpdatedPrimitive->GetComponentLocation();
 	const FFreePlaceSearch Search(*GetWorld(), *UpdatedPrimitive, UpdatedPrimitive->GetComponentQuat());
 	FVector Place = Start;
-	// Whom the server moves, it also frees. What is no character, such as a projectile, ends where it is stuck.
+	// A character that another machine moves is also freed there. A projectile stays where it is stuck.
 	const bool bMayLeave = Cast<ACharacter>(GetOwner()) && GetOwner()->GetLocalRole() != ROLE_SimulatedProxy;
 	return (Search.PushFree(Place, Adjustment) || (bMayLeave && Search.FindGround(Place)))
 		&& MoveUpdatedComponent(Place - Start, NewRotation, false, nullptr, ETeleportType::TeleportPhysics);

@@ -381,7 +381,8 @@ void AKRCharacterPlayer::UpdateResponseToPawns()
 	for( const ECollisionChannel Channel : { ECC_Pawn, ECC_Vehicle } )
 	{
 		// Attacks and blasts still find the body, because they also look for what they overlap.
-		const ECollisionResponse Response = GetDefault<AKRCharacterPlayer>( GetClass() )->GetCapsuleComponent()->GetCollisionResponseToChannels().GetResponse( Channel );
+		const ECollisionResponse Response =
+			GetDefault<AKRCharacterPlayer>( GetClass() )->GetCapsuleComponent()->GetCollisionResponseToChannels().GetResponse( Channel );
 		Capsule->SetCollisionResponseToChannel( Channel, mIsPossessed ? Response : ECR_Overlap );
 	}
 }

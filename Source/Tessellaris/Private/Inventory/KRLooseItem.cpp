@@ -63,7 +63,6 @@ void KRLooseItem::KeepWithinReach( AActor& item )
 		// The first checks are spread, because a load brings all items at once.
 		const float FirstDelay = Interval * float( 1 + item.GetUniqueID() % 32 ) / 32.f;
 		FTimerHandle Handle;
-		item.GetWorldTimerManager().SetTimer(
-			Handle, FTimerDelegate::CreateWeakLambda( &item, [ &item ] { CheckItem( item ); } ), Interval, true, FirstDelay );
+		item.GetWorldTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( &item, [ &item ] { CheckItem( item ); } ), Interval, true, FirstDelay );
 	}
 }
