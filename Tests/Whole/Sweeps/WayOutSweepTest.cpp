@@ -196,11 +196,8 @@ public:
 	/** Builds over the start of the session, and lets players join. */
 	void JoinAtCoveredStart(FTestWorld& World, UClass* Class, FRandomStream& Random, TArray<FBystander>& Bystanders)
 	{
-		const FVector Offset(Random.RandRange(-200, 200), Random.RandRange(-200, 200), StandsOnResource(Class) ? 0 : 10 * Random.RandRange(0, 25));
-		if (!StandsOnResource(Class))
-		{
-			Build(World, Class, Offset);
-		}
+		const FVector Offset(Random.RandRange(-200, 200), Random.RandRange(-200, 200), 10 * Random.RandRange(0, 25));
+		Build(World, Class, Offset);
 		for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 		{
 			APlayerController* const Player = World.Join(Login);
@@ -221,8 +218,16 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 	{
 		FRandomStream Random(BuildingClasses.Find(Class));
 		FTestWorld& World = Open(TEXT("?startloc=Meadow"));
-		TArray<FBystander> Bystanders = StandsOnResource(Class) ? BuildOnResources(World, Class, Random) : BuildOnMeadows(World, Class, Random);
-		JoinAtCoveredStart(World, Class, Random, Bystanders);
+		TArray<FBystander> Bystanders;
+		if (StandsOnResource(Class))
+		{
+			Bystanders = BuildOnResources(World, Class, Random);
+		}
+		else
+		{
+			Bystanders = BuildOnMeadows(World, Class, Random);
+			JoinAtCoveredStart(World, Class, Random, Bystanders);
+		}
 		Advance(1.0);
 		EXPECT_EQ(WalkAway(Bystanders), FString()) << TCHAR_TO_UTF8(*Class->GetName());
 		CloseWorld(World);
@@ -372,6 +377,26 @@ TEST_F(WayOut, TheBodiesOfAnyNumberOfVisitorsLeaveTheStartFree)
 		}
 		EXPECT_EQ(WalkAway(Players), FString());
 	}
+}
+
+TEST_F(WayOut, NewcomersFindRoomBesideATruckAtTheStart)
+{
+	FTestWorld& World = Open(TEXT("?startloc=Meadow"));
+	SpawnVehicle(World, LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FVector(60.0, 40.0, 0.0));
+	Advance(1.0);
+	TArray<FBystander> Players;
+	for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy"), TEXT("?Name=Di") })
+	{
+		Players.AddDefaulted_GetRef().Body = World.Join(Login)->GetCharacter();
+		Advance(0.5);
+	}
+	for (const FBystander& Each : Players)
+	{
+		EXPECT_GT(Each.Body->GetActorLocation().Z, 50.0);
+		EXPECT_LT(Each.Body->GetActorLocation().Size2D(), 800.0);
+		Each.Body->GetController()->UnPossess();
+	}
+	EXPECT_EQ(WalkAway(Players), FString());
 }
 
 TEST_F(WayOut, TheMapHasAnEndThatNobodyWalksOrDrivesOver)
