@@ -377,14 +377,15 @@ void AKRCharacterPlayer::UnPossessed()
 
 void AKRCharacterPlayer::UpdateResponseToPawns()
 {
-	UCapsuleComponent* const Capsule = GetCapsuleComponent();
-	for( const ECollisionChannel Channel : { ECC_Pawn, ECC_Vehicle } )
-	{
-		// Attacks and blasts still find the body, because they also look for what they overlap.
-		const ECollisionResponse Response =
-			GetDefault<AKRCharacterPlayer>( GetClass() )->GetCapsuleComponent()->GetCollisionResponseToChannels().GetResponse( Channel );
-		Capsule->SetCollisionResponseToChannel( Channel, mIsPossessed ? Response : ECR_Overlap );
-	}
+	constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
+	const FCollisionResponseContainer& Usual = GetDefault<AKRCharacterPlayer>( GetClass() )->GetCapsuleComponent()->GetCollisionResponseToChannels();
+	const auto Respond = [ & ]( ECollisionChannel channel, ECollisionResponse responseWhileAway )
+	{ GetCapsuleComponent()->SetCollisionResponseToChannel( channel, mIsPossessed ? Usual.GetResponse( channel ) : responseWhileAway ); };
+	// Attacks and blasts still find the body, because they also look for what they overlap.
+	Respond( ECC_Pawn, ECR_Overlap );
+	Respond( ECC_Vehicle, ECR_Overlap );
+	// Whoever stands in the body can use what he looks at.
+	Respond( Interactable, ECR_Ignore );
 }
 
 void AKRCharacterPlayer::OnRep_Controller()
