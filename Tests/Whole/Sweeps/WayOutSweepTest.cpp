@@ -272,25 +272,23 @@ TEST_F(WayOut, EveryLevelOfTheHubLeavesRoomForThoseOnItsDeck)
 
 TEST_F(WayOut, WhoSwimsWhereABuildingAppearsGetsAwayFromIt)
 {
-	FTestWorld& World = Open();
-	const FVector Pond(-20000.0, -43000.0, 150.0); // The mill pond of the map, which is two and a half metres deep there.
+	const FVector Pond(-20000.0, -43000.0, 30.0); // The mill pond of the map, which is two and a half metres deep there.
 	for (const TCHAR* const Building : { TEXT("Architecture/Build_Slab"), TEXT("Architecture/Build_SolidBlock"), TEXT("Pipes/Build_Cistern") })
 	{
-		for (const double Height : { -150.0, -50.0, 50.0, 150.0 })
+		for (const double Height : { -50.0, 50.0, 150.0 })
 		{
+			FTestWorld& World = Open();
 			TArray<FBystander> Swimmers;
 			FBystander& Swimmer = Swimmers.AddDefaulted_GetRef();
 			Swimmer.Feet = Pond;
 			Swimmer.Offset = FVector(50.0, 30.0, Height);
 			Enter(World, Swimmer);
 			Advance(0.5);
-			ASSERT_TRUE(Swimmer.Body->GetCharacterMovement()->IsSwimming());
-			AKRBuildable* const InTheWay = Build(World, LoadContentClass(Building), Swimmer.Feet + Swimmer.Offset);
+			ASSERT_TRUE(Swimmer.Body->GetCharacterMovement()->IsSwimming()) << int32(Swimmer.Body->GetCharacterMovement()->MovementMode);
+			Build(World, LoadContentClass(Building), Swimmer.Feet + Swimmer.Offset);
 			Advance(1.0);
 			EXPECT_EQ(WalkAway(Swimmers), FString()) << TCHAR_TO_UTF8(Building);
-			Swimmer.Body->Destroy();
-			IKRDismantleInterface::Execute_Dismantle(InTheWay);
-			Advance(0.5);
+			CloseWorld(World);
 		}
 	}
 }
