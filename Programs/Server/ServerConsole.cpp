@@ -61,7 +61,11 @@ namespace
 	{
 		AGameSession* const Session = World.GetAuthGameMode()->GameSession;
 		const TArray<APlayerController*> Players = FindPlayers(World, Name);
-		if (!Session || Players.IsEmpty())
+		if (Name.IsEmpty())
+		{
+			Answer.Logf(TEXT("%s needs the name or the number of a player; 'players' lists all"), bKick ? TEXT("kick") : TEXT("admin"));
+		}
+		else if (!Session || Players.IsEmpty())
 		{
 			Answer.Logf(TEXT("Nobody in the game is named '%s'; 'players' lists all"), *Name);
 		}
@@ -166,12 +170,9 @@ bool FServerConsole::Exec(UWorld& World, const TCHAR* Command, FOutputDevice& An
 		ManagePlayer(World, FString(Command).TrimStartAndEnd(), bKick, Answer);
 		return true;
 	}
-	if (GEngine->Exec(&World, Command, Answer))
-	{
-		return true;
-	}
+	// The game comes first, because it may have to save the world before the engine ends it.
 	APlayerController* OwnController = GetController(World);
-	return OwnController && OwnController->ProcessConsoleExec(Command, Answer, nullptr);
+	return (OwnController && OwnController->ProcessConsoleExec(Command, Answer, nullptr)) || GEngine->Exec(&World, Command, Answer);
 }
 
 APlayerController* FServerConsole::GetController(UWorld& World)

@@ -148,7 +148,9 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		ForceGarbageCollection(true);
 		return true;
 	}
-	if (FParse::Command(&Rest, TEXT("SERVERTRAVEL")))
+	const bool bOpens = FParse::Command(&Rest, TEXT("OPEN"));
+	// A server that opened a map by itself would leave its players behind.
+	if (FParse::Command(&Rest, TEXT("SERVERTRAVEL")) || (bOpens && InWorld && InWorld->GetNetMode() == NM_DedicatedServer))
 	{
 		const FWorldContext* Context = GetWorldContextFromWorld(InWorld);
 		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map;
@@ -160,13 +162,13 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		{
 			Ar.Logf(TEXT("There is no map '%s'"), Rest);
 		}
-		else
+		else if (!InWorld->ServerTravel(Rest))
 		{
-			InWorld->ServerTravel(Rest);
+			Ar.Logf(TEXT("The travel is refused; the log tells why"));
 		}
 		return true;
 	}
-	if (FParse::Command(&Rest, TEXT("OPEN")))
+	if (bOpens)
 	{
 		FString Map = FURL(nullptr, Rest, TRAVEL_Absolute).Map;
 		if (!InWorld || !MakeSureMapNameIsValid(Map))

@@ -28,11 +28,26 @@ DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );
 
 namespace
 {
-	bool NamesCommandLineAMap()
+	/** Returns the URL on the command line; empty if there is none. */
+	FString GetCommandLineURL()
 	{
 		TArray<FString> Words, Switches;
 		FCommandLine::Parse( FCommandLine::Get(), Words, Switches );
-		return Words.ContainsByPredicate( []( const FString& Word ) { return !Word.StartsWith( TEXT( "-" ) ); } );
+		const FString* const URL = Words.FindByPredicate( []( const FString& Word ) { return !Word.StartsWith( TEXT( "-" ) ); } );
+		return URL ? *URL : FString();
+	}
+
+	/** Returns whether the URL asks for a save, and says nothing of a session to begin instead. */
+	bool NeedsSave( const FURL& URL ) { return URL.HasOption( *AKRGameMode::LoadGameOption ) && !URL.HasOption( *AKRGameMode::SessionNameOption ); }
+
+	/** Returns whether the save that the URL needs can be read, if it needs one. Logs the reason if not. */
+	bool CanReadSaveOf( const FURL& URL, const UGameInstance& GameInstance )
+	{
+		const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( &GameInstance );
+		FString Error;
+		const bool CanRead = !SaveSystem || !NeedsSave( URL ) || SaveSystem->CanReadSave( URL.GetOption( *AKRGameMode::LoadGameOption, TEXT( "" ) ), Error );
+		UE_CLOG( !CanRead, LogDedicatedServer, Error, TEXT( "%s. To begin a new session instead, add ?%s=NAME" ), *Error, *AKRGameMode::SessionNameOption );
+		return CanRead;
 	}
 
 	constexpr uint8 ExitStartFailed = 1;
@@ -67,8 +82,9 @@ namespace
 			const FString SaveName = FPaths::GetBaseFilename( FileName );
 			if( !Saves.ContainsByPredicate( [ &SaveName ]( const FSaveHeader& Save ) { return Save.SaveName == SaveName; } ) )
 			{
-				UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read" ), *( Folder + FileName ) );
-				FKRSavePlatform::MarkAsDamaged( Folder + FileName );
+				UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read%s" ), *( Folder + FileName ),
+					FKRSavePlatform::IsOfNewerGame( Folder + FileName ) ? TEXT( ": it comes from a newer version of the game" ) : TEXT( "" ) );
+				FKRSavePlatform::NoteLoad( Folder + FileName, false );
 				Found.IsIncomplete = true;
 			}
 		}
@@ -86,9 +102,7 @@ namespace
 		}
 		TArray<FSaveHeader>& Saves = Found.Saves;
 		Saves.RemoveAll( [ &SessionName ]( const FSaveHeader& Save ) { return !SessionName.IsEmpty() && Save.SessionName != SessionName; } );
-		const int32 NumPlayed = Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } );
-		UE_CLOG( NumPlayed > 0, LogDedicatedServer, Warning,
-			TEXT( "Another server plays a session of the same folder, which is left to it: -saveddir gives each server a folder of its own" ) );
+		Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } );
 
 		// Of two saves with one date, the shorter name is the save itself and the longer one is what an interrupted write left.
 		Saves.StableSort( []( const FSaveHeader& A, const FSaveHeader& B )
@@ -157,11 +171,6 @@ namespace
 			{
 				return true;
 			}
-			FString Path;
-			if( UKRSaveSystem::GetAbsolutePathForSaveGame( GameInstance.GetWorld(), Save.SaveName, Path ) )
-			{
-				FKRSavePlatform::MarkAsDamaged( Path );
-			}
 		}
 		UE_LOG( LogDedicatedServer, Error, TEXT( "No save can be loaded. To begin a new session on purpose, name its map on the command line: %s" ),
 			*Settings.mMap.GetLongPackageName() );
@@ -198,6 +207,11 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		return; // Nobody will play in this world: the server goes on with an older save, or ends.
 	}
+	if( !IsLoaded && !mIsGoingBack && LeaveWorldWithoutItsSave( *World ) )
+	{
+		return;
+	}
+	mIsGoingBack = false;
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
@@ -208,36 +222,127 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	UE_CLOG( !CanSave, LogDedicatedServer, Error, TEXT( "What is played will be lost: no file can be written to %s" ), *SaveFolder );
 }
 
-void UDedicatedServerSubsystem::OnPreExit()
+bool UDedicatedServerSubsystem::LeaveWorldWithoutItsSave( UWorld& World )
+{
+	const FString SaveName = World.URL.GetOption( *AKRGameMode::LoadGameOption, TEXT( "" ) );
+	if( mStartFrame == GFrameCounter )
+	{
+		if( !NeedsSave( World.URL ) )
+		{
+			return false;
+		}
+		UE_LOG( LogDedicatedServer, Error, TEXT( "The save '%s' cannot be loaded into %s. To begin a new session instead, add ?%s=NAME" ), *SaveName,
+			*World.URL.Map, *AKRGameMode::SessionNameOption );
+		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );
+		return true;
+	}
+	// A travel to a save that does not exist gets here only if it has named a session to begin instead.
+	FString Error;
+	if( SaveName.IsEmpty() || !UKRSaveSystem::Get( &World )->CanReadSave( SaveName, Error ) )
+	{
+		return false;
+	}
+	const FFoundSaves Found = FindSavesToContinue( &World, FString() );
+	if( Found.Saves.IsEmpty() )
+	{
+		return false;
+	}
+	mIsGoingBack = true;
+	UE_LOG( LogDedicatedServer, Error, TEXT( "The save '%s' cannot be loaded into %s: the server goes back to the save '%s'" ), *SaveName, *World.URL.Map,
+		*Found.Saves[ 0 ].SaveName );
+	World.ServerTravel( MakeSaveURL( Found.Saves[ 0 ], *GetDefault<UDedicatedServerSettings>() ), true );
+	return true;
+}
+
+void UDedicatedServerSubsystem::TakePlaceInSaveFolder()
+{
+	constexpr int32 NumPlaces = 16;
+	const FString Folder = FKRSavePlatform::ResolveLinks( UKRSaveSystem::GetSaveDirectoryPath() );
+	bool IsShared = false;
+	for( int32 Number = 0; Number < NumPlaces; ++Number )
+	{
+		const FString Name = FString::Printf( TEXT( "Tessellaris server %d in %s" ), Number, *Folder );
+		if( mPlaceInSaveFolder && mPlaceInSaveFolder->IsValid() )
+		{
+			IsShared |= !FSystemWideCriticalSection( Name ).IsValid();
+		}
+		else
+		{
+			mPlaceInSaveFolder.Emplace( Name );
+			IsShared |= !mPlaceInSaveFolder->IsValid();
+		}
+	}
+	UE_CLOG( IsShared, LogDedicatedServer, Warning,
+		TEXT( "Another server plays in the save folder %s, and its session is left to it: -saveddir gives each server a folder of its own" ), *Folder );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The end
+
+UKRSaveSession* UDedicatedServerSubsystem::GetPlayedSession() const
 {
 	const UWorld* const World = GetGameInstance()->GetWorld();
-	AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
-	UKRSaveSession* const Session = GameMode ? GameMode->GetSaveSession() : nullptr;
-	if( !Session || mStartFrame == GFrameCounter )
+	const AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
+	return GameMode && mStartFrame != GFrameCounter ? GameMode->GetSaveSession() : nullptr;
+}
+
+static bool SavesOnStop() { return GetDefault<UDedicatedServerSettings>()->mSaveOnStop || FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ); }
+
+bool UDedicatedServerSubsystem::SaveForNextStart( UKRSaveSession& Session )
+{
+	if( mSaveFrame != GFrameCounter )
 	{
-		return; // Nothing has been played, for instance because the start has failed.
+		mSaveFrame = GFrameCounter;
+		const AKRGameMode* const GameMode = Session.GetTypedOuter<AKRGameMode>();
+		mIsSaveWritten = Session.SaveAndWait( Session.MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) );
 	}
-	if( !GetDefault<UDedicatedServerSettings>()->mSaveOnStop && !FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ) )
+	return mIsSaveWritten;
+}
+
+bool UDedicatedServerSubsystem::SaveBeforeQuitting()
+{
+	UKRSaveSession* const Session = GetPlayedSession();
+	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( TEXT( "quit" ) );
+}
+
+void UDedicatedServerSubsystem::OnPreExit()
+{
+	UKRSaveSession* const Session = GetPlayedSession();
+	if( !Session )
+	{
+		return;
+	}
+	if( !SavesOnStop() )
 	{
 		UE_LOG( LogDedicatedServer, Display, TEXT( "Saving on stop is off: the last %.0f seconds of play are not saved" ), Session->GetUnsavedSeconds() );
 	}
-	else if( !Session->SaveAndWait( Session->MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) ) )
+	else if( !SaveForNextStart( *Session ) )
 	{
 		UE_LOG( LogDedicatedServer, Error, TEXT( "The last save has failed: %.0f seconds of play are lost" ), Session->GetUnsavedSeconds() );
 		FPlatformMisc::RequestExitWithStatus( false, ExitLastSaveFailed );
 	}
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
+// Sessions
+
 bool UDedicatedServerSubsystem::HandleStartGameInstance()
 {
 	const UDedicatedServerSettings* Settings = GetDefault<UDedicatedServerSettings>();
 	ReportUnknownKeys( *Settings->GetClass() );
-	if( NamesCommandLineAMap() || Settings->mMap.IsNull() )
+	TakePlaceInSaveFolder();
+	UGameInstance& GameInstance = *GetGameInstance();
+	const FString URL = GetCommandLineURL();
+	if( !URL.IsEmpty() && !CanReadSaveOf( FURL( nullptr, *URL, TRAVEL_Absolute ), GameInstance ) )
+	{
+		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );
+		return true;
+	}
+	if( !URL.IsEmpty() || Settings->mMap.IsNull() )
 	{
 		return false;
 	}
 
-	UGameInstance& GameInstance = *GetGameInstance();
 	const FFoundSaves Found = Settings->mContinueSession ? FindSavesToContinue( GameInstance.GetWorld(), Settings->mSessionName ) : FFoundSaves();
 	const bool IsNewSession = Found.Saves.IsEmpty() && !Found.IsIncomplete;
 	const TGuardValue<bool> TryingSaves( mIsTryingSaves, !IsNewSession );

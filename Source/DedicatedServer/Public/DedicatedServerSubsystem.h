@@ -1,8 +1,11 @@
 #pragma once
 
+#include "HAL/PlatformCriticalSection.h"
 #include "Server/KRDedicatedServerInterface.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "DedicatedServerSubsystem.generated.h"
+
+class UKRSaveSession;
 
 /** Opens the first session of a server process, and new sessions when an administrator asks for them. */
 UCLASS()
@@ -21,15 +24,37 @@ public:
 	FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) override;
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 
+	/** Saves the world for somebody who wants to quit. Returns false if he has to be told first that the save has failed. */
+	bool SaveBeforeQuitting();
+
 private:
 	USessionCreationSequence* MakeSessionSequence( const FCommonSessionCreationSettings& Settings ) const;
 	/** Tells the operator which session was opened, and whether it comes from a save. */
 	void OnMapLoaded( UWorld* World );
+	/**
+	 * Leaves a world whose URL names a save that has not loaded: ends a starting server, and lets a running one go on with the newest save.
+	 * 
+	 * @return false if the world is wanted all the same, or if there is nowhere to go.
+	 */
+	bool LeaveWorldWithoutItsSave( UWorld& World );
+	/** Warns if other servers use the same save folder, now and whenever one starts later. */
+	void TakePlaceInSaveFolder();
 	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();
+	/** Returns the save session of the world that has been played; null if nothing has been played, for instance because the start has failed. */
+	UKRSaveSession* GetPlayedSession() const;
+	/** Saves the world as SESSION_continue, once in a frame, and returns whether the file was written. */
+	bool SaveForNextStart( UKRSaveSession& Session );
 
+	/** Held as long as the server runs. */
+	TOptional<FSystemWideCriticalSection> mPlaceInSaveFolder;
 	/** The engine's frame counter when the server started. */
 	uint64 mStartFrame = 0;
+	/** The engine's frame counter at the last call of SaveForNextStart, and what that returned. */
+	uint64 mSaveFrame = 0;
+	bool mIsSaveWritten = false;
+	/** True on the way back from a world whose save has not loaded. */
+	bool mIsGoingBack = false;
 	/** True while the starting server opens one save after the other, until one loads. */
 	bool mIsTryingSaves = false;
 

@@ -16,7 +16,11 @@ class DEDICATEDSERVER_API AServerConsoleController : public AKRPlayerController
 public:
 	AServerConsoleController();
 
-	/** Offers the line only to the console command manager, because a controller's own commands act on its player. */
+	/**
+	 * Offers the line only to the console command manager, because a controller's own commands act on its player.
+	 *
+	 * Saves the world when somebody at a terminal wants to quit. Returns true, so that the server goes on, if that fails for the first time.
+	 */
 	bool ProcessConsoleExec( const TCHAR* Command, FOutputDevice& Ar, UObject* Executor ) override;
 
 	void InitPlayerState() override {}

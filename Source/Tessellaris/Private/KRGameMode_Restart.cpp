@@ -6,6 +6,7 @@
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Save/KRSaveSession.h"
+#include "Save/KRSaveSystem.h"
 #include "Server/KRNotificationSettings.h"
 #include "Settings/KRGameUserSettings.h"
 
@@ -17,6 +18,51 @@ static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart( TEXT( "KR
 		"Minimum uptime the current save game should have before it can be automatically restarted, in minutes. This value is for Single Player/Listen Server." ) );
 
 static const TCHAR* const RestartSaveSuffix = TEXT( "_continue" );
+static const TCHAR* const LeftWorldSuffix = TEXT( "_left" );
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Travel
+
+bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
+{
+	const bool IsTyped = !bAbsolute && GetNetMode() == NM_DedicatedServer;
+	const bool IsLeaving = !GetWorld()->NextURL.IsEmpty();
+	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || IsLeaving || SaveBeforeLeaving() );
+}
+
+bool AKRGameMode::CanLoadSaveOf( const FString& url ) const
+{
+	const FURL Address( nullptr, *url, TRAVEL_Absolute );
+	const FString SaveName = Address.GetOption( *LoadGameOption, TEXT( "" ) );
+	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	const bool IsBeingWritten = mSaveSession && !SaveName.IsEmpty() && SaveName == mSaveSession->GetPendingSaveName();
+	if( !SaveSystem || !Address.HasOption( *LoadGameOption ) || Address.HasOption( *SessionNameOption ) || IsBeingWritten )
+	{
+		return true;
+	}
+	FString Error;
+	const bool CanRead = SaveSystem->CanReadSave( SaveName, Error );
+	UE_CLOG( !CanRead, LogGame, Error, TEXT( "%s" ), *Error );
+	return CanRead;
+}
+
+bool AKRGameMode::SaveBeforeLeaving()
+{
+	if( !mSaveSession )
+	{
+		return true;
+	}
+	const FString BaseName = mSaveSession->MakeOwnSaveName( mSaveSessionName + LeftWorldSuffix );
+	FString Name = BaseName;
+	for( int32 Number = 2; UKRSaveSystem::Get( GetWorld() )->SaveGameExistsSync( Name ); ++Number )
+	{
+		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
+	}
+	return mSaveSession->SaveAndWait( Name ) || mSaveSession->MayLeaveUnsaved( TEXT( "servertravel" ) );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The scheduled restart
 
 /** Converts minutes that an operator has set. They are limited to a year, so that the date cannot overflow. */
 static FTimespan FromMinutes( double Minutes )

@@ -148,6 +148,15 @@ public:
 	UFUNCTION( Exec )
 	void PrintSessionId();
 
+	// --- Travel ---
+
+	/**
+	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
+	 *
+	 * A URL that somebody types is relative. Then a dedicated server first saves this world, under a name that no session uses, and stays if that fails.
+	 */
+	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
+
 	// --- The scheduled restart ---
 
 	/** Returns when the session next restarts: once a day, at the time that the operator chose. */
@@ -174,6 +183,10 @@ private:
 	void AbandonSave();
 	void ApplyAdvancedGameSettings();
 	void PostActorsInitialized( const FWorldDelegates::FActorsInitializedParams& Params );
+	/** Returns whether the save that the URL names can be read, if it names one and nothing to begin instead. Logs the reason if not. */
+	bool CanLoadSaveOf( const FString& url ) const;
+	/** Saves the world that somebody leaves. Returns false if he has to be told first that it cannot be saved. */
+	bool SaveBeforeLeaving();
 	void WarnOfRestart( FTimespan remaining );
 	void OnRestartSaveComplete( bool success, const FText& error, void* userData, FString saveName );
 	void OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value );

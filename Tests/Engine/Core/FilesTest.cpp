@@ -12,7 +12,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <memory>
+#include <pwd.h>
+#include <unistd.h>
 
 namespace
 {
@@ -142,6 +145,23 @@ TEST_F(Files, FindsFilesInAFixedOrder)
 	Manager.SetTimeStamp(*Found[0], Moment);
 	EXPECT_EQ(Manager.GetTimeStamp(*Found[0]).GetTicks(), Moment.GetTicks());
 	EXPECT_EQ(Manager.GetTimeStamp(TEXT("/nowhere")).GetTicks(), FDateTime::MinValue().GetTicks());
+}
+
+TEST(Process, FindsTheHomeFolderOfAUserWhoseEnvironmentDoesNotNameIt)
+{
+	const passwd* const User = getpwuid(geteuid());
+	if (!User || access(User->pw_dir, W_OK) != 0)
+	{
+		GTEST_SKIP() << "the user of this test has no home folder";
+	}
+	GTEST_FLAG_SET(death_test_style, "threadsafe"); // A new process asks, because a process keeps the first answer.
+	EXPECT_EXIT(
+		{
+			unsetenv("HOME");
+			unsetenv("XDG_CONFIG_HOME");
+			std::exit(FString(FPlatformProcess::UserSettingsDir()) == FString(User->pw_dir) + TEXT("/.config/") ? 0 : 1);
+		},
+		testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Files, AFullDiskLeavesTheOldFileWhole)

@@ -12,6 +12,7 @@
 #include <poll.h>
 #include <sstream>
 #include <sys/wait.h>
+#include <termios.h>
 #include <unistd.h>
 
 std::string FProgramProcess::MakeFolder()
@@ -22,14 +23,29 @@ std::string FProgramProcess::MakeFolder()
 	return Folder.string();
 }
 
-FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::string> Arguments)
+/** Opens a terminal that does not repeat what is typed. Gives the program's end first, like a pipe. */
+static bool OpenTerminal(int (&Ends)[2])
+{
+	Ends[1] = posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC);
+	if (Ends[1] < 0 || grantpt(Ends[1]) != 0 || unlockpt(Ends[1]) != 0)
+	{
+		return false;
+	}
+	Ends[0] = open(ptsname(Ends[1]), O_RDWR | O_NOCTTY | O_CLOEXEC);
+	termios Settings{};
+	tcgetattr(Ends[0], &Settings);
+	Settings.c_lflag &= ~tcflag_t(ECHO);
+	return tcsetattr(Ends[0], TCSANOW, &Settings) == 0;
+}
+
+FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::string> Arguments, const FProgramSurroundings& Surroundings)
 	: SavedDir(MakeFolder())
 {
 	std::signal(SIGPIPE, SIG_IGN);
 	const std::string Program = TCHAR_TO_UTF8(FPlatformProcess::BaseDir()) + Name;
 	std::vector<std::string> Words = std::move(Arguments);
 	Words.insert(Words.begin(), Program);
-	if (std::none_of(Words.begin(), Words.end(), [](const std::string& Word) { return Word.starts_with("-saveddir="); }))
+	if (Surroundings.bHasSavedDir && std::none_of(Words.begin(), Words.end(), [](const std::string& Word) { return Word.starts_with("-saveddir="); }))
 	{
 		Words.push_back("-saveddir=" + SavedDir);
 	}
@@ -41,7 +57,8 @@ FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::strin
 	ArgV.push_back(nullptr);
 
 	int In[2], Out[2];
-	if (pipe2(In, O_CLOEXEC) != 0 || pipe2(Out, O_CLOEXEC) != 0)
+	const bool bHasInput = Surroundings.bHasTerminal ? OpenTerminal(In) : pipe2(In, O_CLOEXEC) == 0;
+	if (!bHasInput || pipe2(Out, O_CLOEXEC) != 0)
 	{
 		return;
 	}
@@ -51,6 +68,15 @@ FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::strin
 		dup2(In[0], STDIN_FILENO);
 		dup2(Out[1], STDOUT_FILENO);
 		dup2(Out[1], STDERR_FILENO);
+		for (const std::string& Variable : Surroundings.Environment)
+		{
+			const size_t NameLength = Variable.find('=');
+			unsetenv(Variable.substr(0, NameLength).c_str());
+			if (NameLength != std::string::npos)
+			{
+				setenv(Variable.substr(0, NameLength).c_str(), Variable.c_str() + NameLength + 1, 1);
+			}
+		}
 		std::signal(SIGINT, SIG_DFL); // a shell's background jobs ignore it, and so would the program
 		execv(Program.c_str(), ArgV.data());
 		_exit(127);
@@ -101,6 +127,7 @@ bool FProgramProcess::Read()
 	char Buffer[4096];
 	const ssize_t NumRead = read(OutputPipe, Buffer, sizeof(Buffer));
 	Output.append(Buffer, NumRead > 0 ? size_t(NumRead) : 0);
+	bHasClosedOutput = NumRead <= 0;
 	return NumRead > 0;
 }
 
@@ -126,21 +153,25 @@ int FProgramProcess::Wait()
 	while (Read())
 	{
 	}
+	if (!bHasClosedOutput)
+	{
+		kill(Process, SIGKILL);
+	}
 	int Status = 0;
 	waitpid(Process, &Status, 0);
 	Process = 0;
 	return WIFSIGNALED(Status) ? -WTERMSIG(Status) : WEXITSTATUS(Status);
 }
 
-std::string FProgramProcess::GetLogFile() const
+std::string FProgramProcess::ReadFile(const std::string& Path)
 {
 	std::stringstream Text;
-	Text << std::ifstream(SavedDir + "/Logs/Tessellaris.log").rdbuf();
+	Text << std::ifstream(Path, std::ios::binary).rdbuf();
 	return Text.str();
 }
 
-FServerProcess::FServerProcess(std::vector<std::string> Arguments, const std::string& InPort)
-	: FProgramProcess("Server", (Arguments.push_back("-port=" + InPort), std::move(Arguments)))
+FServerProcess::FServerProcess(std::vector<std::string> Arguments, const std::string& InPort, const FProgramSurroundings& Surroundings)
+	: FProgramProcess("Server", (Arguments.push_back("-port=" + InPort), std::move(Arguments)), Surroundings)
 	, Port(InPort)
 {}
 

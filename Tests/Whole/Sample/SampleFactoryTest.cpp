@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "SampleFactoryFixture.h"
 
@@ -122,6 +123,40 @@ TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
 	EXPECT_GE(Log.Count(TEXT("The world is saved in")), 11);
 	EXPECT_TRUE(NetworksMatchConnections(World));
 	EXPECT_EQ(GetWarnings(Log), FString());
+}
+
+TEST_F(SampleFactory, LoadsWithoutAWarningFromASaveMadeWhileBuildingsDissolve)
+{
+	FTestWorld* World = &OpenTinworks();
+	FRandomStream Random(1);
+	const auto FindBuildings = [&World]
+	{
+		TArray<AKRBuildable*> Buildings;
+		for (AKRBuildable* const Building : TActorRange<AKRBuildable>(*World))
+		{
+			if (!Building->GetIsDismantled() && !Building->GetIsLightweightTemporary())
+			{
+				Buildings.Add(Building);
+			}
+		}
+		return Buildings;
+	};
+	for (int32 Round = 0; Round < 8; ++Round)
+	{
+		Advance(5.0);
+		for (int32 Index = 0; Index < 4; ++Index)
+		{
+			const TArray<AKRBuildable*> Buildings = FindBuildings();
+			ASSERT_FALSE(Buildings.IsEmpty());
+			IKRDismantleInterface::Execute_Dismantle(Buildings[Random.RandRange(0, Buildings.Num() - 1)]);
+			Advance(Random.FRandRange(0.f, 0.3f));
+		}
+		const int32 Num = FindBuildings().Num();
+		FLogLines Log;
+		World = &Restart(*World);
+		EXPECT_EQ(GetWarnings(Log), FString()) << "in round " << Round;
+		EXPECT_EQ(FindBuildings().Num(), Num);
+	}
 }
 
 TEST_F(SampleFactory, NewPlayersAppearInTheStartingAreaOfTheSession)

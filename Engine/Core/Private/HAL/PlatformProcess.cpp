@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <dlfcn.h>
+#include <filesystem>
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netpacket/packet.h>
@@ -94,12 +95,36 @@ const TCHAR* FPlatformProcess::BaseDir()
 	return *Directory;
 }
 
+/** Returns whether this process can write files in the folder, or make it first. */
+static bool CanWriteIn(const FString& Directory)
+{
+	std::error_code Error;
+	std::filesystem::path Existing = std::string(FTCHARToUTF8(*Directory).Get());
+	while (!std::filesystem::exists(Existing, Error) && Existing.has_relative_path())
+	{
+		Existing = Existing.parent_path();
+	}
+	return std::filesystem::is_directory(Existing, Error) && access(Existing.c_str(), W_OK) == 0;
+}
+
+/** Returns the home folder of the user, with a slash at its end; empty if there is none that can be written. */
+static FString FindHomeDir()
+{
+	FString Home = FPlatformMisc::GetEnvironmentVariable(TEXT("HOME"));
+	if (Home.IsEmpty())
+	{
+		const passwd* const User = getpwuid(geteuid());
+		Home = User && User->pw_dir ? FString(FUTF8ToTCHAR(User->pw_dir).Get()) : FString();
+	}
+	return !Home.IsEmpty() && CanWriteIn(Home) ? Home + TEXT("/") : FString();
+}
+
 const TCHAR* FPlatformProcess::UserDir()
 {
 	static const FString Directory = []
 	{
-		const FString Home = FPlatformMisc::GetEnvironmentVariable(TEXT("HOME"));
-		return (Home.IsEmpty() ? FString(UserTempDir()) : Home + TEXT("/")) + TEXT("Documents/");
+		const FString Home = FindHomeDir();
+		return (Home.IsEmpty() ? FString(UserTempDir()) : Home) + TEXT("Documents/");
 	}();
 	return *Directory;
 }
@@ -109,8 +134,8 @@ const TCHAR* FPlatformProcess::UserSettingsDir()
 	static const FString Directory = []
 	{
 		const FString Config = FPlatformMisc::GetEnvironmentVariable(TEXT("XDG_CONFIG_HOME"));
-		const FString Home = FPlatformMisc::GetEnvironmentVariable(TEXT("HOME"));
-		return !Config.IsEmpty() ? Config + TEXT("/") : Home.IsEmpty() ? FString(UserTempDir()) : Home + TEXT("/.config/");
+		const FString Home = FindHomeDir();
+		return !Config.IsEmpty() ? Config + TEXT("/") : Home.IsEmpty() ? FString() : Home + TEXT(".config/");
 	}();
 	return *Directory;
 }

@@ -4,6 +4,7 @@
 #include "CoreGlobals.h"
 #include "HAL/FileManager.h"
 #include "Internationalization/Text.h"
+#include "Math/UnrealMathUtility.h"
 #include "Misc/DateTime.h"
 #include "Misc/OutputDeviceFile.h"
 #include "Misc/OutputDeviceHelper.h"
@@ -12,6 +13,10 @@
 #include "Misc/ScopeLock.h"
 
 #include <atomic>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 void FOutputDevice::Log(const FText& T) { Log(T.ToString()); }
 
@@ -20,7 +25,7 @@ FString FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Type Verbosity, const 
 	FString Line;
 	if (bWithTime)
 	{
-		Line = FDateTime::UtcNow().ToString(TEXT("[%Y.%m.%d-%H.%M.%S:%s]"));
+		Line = FDateTime::Now().ToString(TEXT("[%Y.%m.%d-%H.%M.%S:%s]"));
 		Line.Appendf(TEXT("[%3llu]"), std::atomic_ref(GFrameCounter).load(std::memory_order_relaxed) % 1000);
 	}
 	if (!Category.IsNone())
@@ -121,18 +126,39 @@ void FOutputDeviceRedirector::TearDown()
 	}
 }
 
+/** Returns whether a process has the file open as its log. The system forgets that as soon as the process ends. */
+static bool IsLogInUse(const FString& Filename)
+{
+	const int Descriptor = open(FTCHARToUTF8(*Filename).Get(), O_RDONLY | O_CLOEXEC);
+	const bool bIsInUse = Descriptor >= 0 && flock(Descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+	if (Descriptor >= 0)
+	{
+		close(Descriptor);
+	}
+	return bIsInUse;
+}
+
 FOutputDeviceFile::FOutputDeviceFile(const TCHAR* InFilename, bool bDisableBackup)
 	: Filename(InFilename)
 {
 	IFileManager& Files = IFileManager::Get();
 	Files.MakeDirectory(*FPaths::GetPath(Filename), true);
+	const FString Extension = FPaths::GetExtension(Filename, true);
+	for (int32 Number = 2; IsLogInUse(Filename); ++Number)
+	{
+		Filename = FString::Printf(TEXT("%s_%d%s"), *FPaths::GetBaseFilename(InFilename, false), Number, *Extension);
+	}
 	if (!bDisableBackup && Files.FileSize(*Filename) > 0)
 	{
-		const FString Backup = FPaths::GetBaseFilename(Filename, false) + Files.GetTimeStamp(*Filename).ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S"))
-			+ FPaths::GetExtension(Filename, true);
-		Files.Move(*Backup, *Filename);
+		const FTimespan ToLocalTime = FTimespan::FromMinutes(FMath::RoundToDouble((FDateTime::Now() - FDateTime::UtcNow()).GetTotalMinutes()));
+		const FDateTime LastChange = Files.GetTimeStamp(*Filename) + ToLocalTime;
+		Files.Move(*(FPaths::GetBaseFilename(Filename, false) + LastChange.ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S")) + Extension), *Filename);
 	}
-	File = std::fopen(FTCHARToUTF8(*Filename).Get(), "wb");
+	File = std::fopen(FTCHARToUTF8(*Filename).Get(), "wbe");
+	if (File)
+	{
+		flock(fileno(File), LOCK_EX | LOCK_NB);
+	}
 }
 
 FOutputDeviceFile::~FOutputDeviceFile()

@@ -17,6 +17,7 @@ struct CORE_API FPlatformProcess
 	static const TCHAR* ExecutablePath();
 	static const TCHAR* ExecutableName(bool bRemoveExtension = true);
 	static const TCHAR* UserDir();
+	/** The folder in which programs keep what belongs to the user. Empty if the user has no home folder that can be written, as in some system services. */
 	static const TCHAR* UserSettingsDir();
 	static const TCHAR* UserTempDir();
 	static const TCHAR* GetModulePrefix() { return TEXT("lib"); }

@@ -4,7 +4,10 @@
 
 #include <cstdio>
 
-/** Writes the log into a file. The file of the run before is kept beside it with its time in the name. */
+/**
+ * Writes the log into a file. The file of the run before is kept beside it with its time in the name. If another process still writes the file, this one
+ * takes the name with "_2" or the next free number.
+ */
 class CORE_API FOutputDeviceFile : public FOutputDevice
 {
 public:

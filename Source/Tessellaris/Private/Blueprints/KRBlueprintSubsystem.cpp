@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Character/KRCharacterBase.h"
 #include "Conveyors/KRConveyorChainActor.h"
+#include "Drones/KRDroneStationInfo.h"
 #include "Engine/World.h"
 #include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
@@ -18,13 +19,16 @@
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Railroad/KRTrainStationIdentifier.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintSubsystem )
 
 AKRBlueprintSubsystem::AKRBlueprintSubsystem()
 	: mBlacklistedBlueprintCollectClasses(
 		{ AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(), AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(),
-			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass() } )
+			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass(),
+			AKRDockingStationInfo::StaticClass(), AKRDroneStationInfo::StaticClass(), AKRTrainStationIdentifier::StaticClass() } )
 {
 	PrimaryActorTick.bCanEverTick = true;
 }

@@ -13,6 +13,7 @@
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
 #include "Misc/EngineVersion.h"
+#include "Misc/Paths.h"
 #include "Modules/ModuleManager.h"
 #include "Save/FWPSaveDataMigrationContext.h"
 #include "Save/KRCompressedArchive64.h"
@@ -120,6 +121,22 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 	return NumSavesWritten != NumBefore;
 }
 
+bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
+{
+	if( mRefusedCommand == command && mSaveTimeOfRefusal == mLastSaveTime )
+	{
+		return true;
+	}
+	mRefusedCommand = command;
+	mSaveTimeOfRefusal = mLastSaveTime;
+	UE_LOG( LogSave, Error,
+		TEXT(
+			"The game goes on, because its last %.0f seconds could not be saved. Make room for the save in %s and type '%s' again: the second time, this world "
+			"ends even if it cannot be saved" ),
+		GetUnsavedSeconds(), *FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *command );
+	return false;
+}
+
 double UKRSaveSession::GetUnsavedSeconds() const { return GetWorld()->GetTimeSeconds() - mLastSaveTime; }
 
 void UKRSaveSession::BundledSaveWorldImplementation( const FString& saveName )
@@ -139,15 +156,23 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	if( !UKRSaveSystem::IsValidSaveName( saveName ) )
 	{
 		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 5.f, FColor::Red, TEXT( "Failed to save game, invalid filename" ) );
-		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, invalid filename" ) );
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, invalid filename '%s': a name has at least one character, and none of %s" ), *saveName,
+			*FPaths::GetInvalidFileSystemChars() );
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "InvalidFileName" ) ), origin );
 		return;
 	}
-	const bool IsUnreadable = IsDamagedSave( saveName );
-	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
-	if( IsUnreadable || mIsWorldEnding || !IsOfGame )
+	if( const FText Reason = GetReasonToRefuseName( saveName ); !Reason.IsEmpty() )
 	{
-		UE_CLOG( IsUnreadable, LogSave, Error, TEXT( "The save '%s' could not be loaded, and is not written over: it may yet be repaired" ), *saveName );
+		UE_LOG( LogSave, Error, TEXT( "The world is not saved as '%s'. %s" ), *saveName, *Reason.ToString() );
+		CompleteBackgroundSaveOnGameThread( false, Reason, origin );
+		return;
+	}
+	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
+	const bool IsOfOtherServer = IsSaveOfOtherServer( saveName );
+	if( IsOfOtherServer || mIsWorldEnding || !IsOfGame )
+	{
+		UE_CLOG( IsOfOtherServer, LogSave, Error, TEXT( "Another server plays the session of the save '%s', which is not written over: choose another name" ),
+			*saveName );
 		UE_CLOG( mIsWorldEnding, LogSave, Error, TEXT( "%s is ending, and is not saved as '%s'" ), *World->GetMapName(), *saveName );
 		UE_CLOG( !IsOfGame, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
@@ -180,16 +205,26 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	StartBackgroundSave( SavePath, Header, origin );
 }
 
-bool UKRSaveSession::IsDamagedSave( const FString& saveName ) const
+FText UKRSaveSession::GetReasonToRefuseName( const FString& saveName ) const
 {
 	TArray<FString> Directories;
 	UKRSaveSystem::GetSourceSaveDirectoriesPaths( GetWorld(), Directories );
-	return Directories.ContainsByPredicate(
-		[ & ]( const FString& directory )
+	for( const FString& Directory : Directories )
+	{
+		if( const FText Reason = FKRSavePlatform::GetReasonToKeep( FKRSavePlatform::SaveNameToFileName( Directory, saveName ) ); !Reason.IsEmpty() )
 		{
-			const FString Path = FKRSavePlatform::SaveNameToFileName( directory, saveName );
-			return FKRSavePlatform::IsMarkedAsDamaged( Path ) || ( saveName == mUnreadableSaveName && FKRSavePlatform::SaveExists( Path ) );
-		} );
+			return Reason;
+		}
+	}
+	return FText();
+}
+
+bool UKRSaveSession::IsSaveOfOtherServer( const FString& saveName ) const
+{
+	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
+	FSaveHeader Header;
+	return SaveSystem && SaveSystem->LoadSaveGameHeaderSync( saveName, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier
+		&& IsPlayed( Header.SaveIdentifier );
 }
 
 FSaveHeader UKRSaveSession::MakeHeader() const
@@ -246,7 +281,7 @@ FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 		return SaveSystem && SaveSystem->LoadSaveGameHeaderSync( name, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier;
 	};
 	FString Name = BaseName;
-	for( int32 Number = 2; IsDamagedSave( Name ) || IsOfOtherSession( Name ); ++Number )
+	for( int32 Number = 2; !GetReasonToRefuseName( Name ).IsEmpty() || IsOfOtherSession( Name ); ++Number )
 	{
 		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
 	}

@@ -14,20 +14,47 @@
 
 namespace
 {
-	/** Saves belong to the user of the machine, unless this process was given a place of its own. */
-	FString GetSavedDirectory( const TCHAR* name )
+	/** Returns whether the command line gives this process a folder of its own for all that it saves. */
+	bool HasOwnSavedDirectory()
 	{
 		FString OwnPlace;
 		const TCHAR* const CommandLine = FCommandLine::Get();
-		return FParse::Value( CommandLine, TEXT( "userdir=" ), OwnPlace ) || FParse::Value( CommandLine, TEXT( "saveddir=" ), OwnPlace )
-			? FPaths::ConvertRelativePathToFull( FPaths::ProjectSavedDir() ) + name
-			: FPaths::Combine( FPlatformProcess::UserSettingsDir(), FApp::GetProjectName(), TEXT( "Saved" ), name );
+		return FParse::Value( CommandLine, TEXT( "userdir=" ), OwnPlace ) || FParse::Value( CommandLine, TEXT( "saveddir=" ), OwnPlace );
+	}
+
+	/** Saves belong to the user of the machine. They lie beside the log if the process has a folder of its own, or if the user has no home folder. */
+	FString GetSavedDirectory( const TCHAR* name )
+	{
+		const FString UserSettingsDir = FPlatformProcess::UserSettingsDir();
+		return HasOwnSavedDirectory() || UserSettingsDir.IsEmpty() ? FPaths::ConvertRelativePathToFull( FPaths::ProjectSavedDir() ) + name
+																   : FPaths::Combine( UserSettingsDir, FApp::GetProjectName(), TEXT( "Saved" ), name );
+	}
+
+	FString FindSaveDirectory()
+	{
+		const FString Directory = GetSavedDirectory( TEXT( "SaveGames/" ) );
+		if( HasOwnSavedDirectory() )
+		{
+			return Directory;
+		}
+		UE_CLOG( !*FPlatformProcess::UserSettingsDir(), LogSave, Warning, TEXT( "The user %s has no home folder that can be written, so saves lie in %s" ),
+			FPlatformProcess::UserName( false ), *Directory );
+
+		// Without the variable HOME, older versions wrote to the folder for temporary files, which the system empties.
+		const FString OldDirectory = FPaths::Combine(
+			FPlatformProcess::UserTempDir(), FApp::GetProjectName(), TEXT( "Saved/SaveGames" ), FKRSavePlatform::REL_COMMON_SERVER );
+		TArray<FString> OldSaves;
+		IFileManager::Get().FindFiles( OldSaves, *OldDirectory, KRFileName::SaveExtension );
+		UE_CLOG( !OldSaves.IsEmpty(), LogSave, Warning,
+			TEXT( "Older saves lie in %s, where the system may delete them. Move those that you want to keep to %s" ), *OldDirectory,
+			*( Directory + FKRSavePlatform::REL_COMMON_SERVER ) );
+		return Directory;
 	}
 }
 
 FString UKRSaveSystem::GetSaveDirectoryPath()
 {
-	static const FString Path = GetSavedDirectory( TEXT( "SaveGames/" ) );
+	static const FString Path = FindSaveDirectory();
 	return Path;
 }
 
@@ -121,7 +148,7 @@ void UKRSaveSystem::BackupSaveCleanup() const
 	{
 		Files.FindFiles( FileNames, *Directory, KRFileName::SaveExtension );
 	}
-	if( FileNames.Num() <= mMaxNumBackupSaves )
+	if( FileNames.Num() <= FMath::Max( mMaxNumBackupSaves, 0 ) )
 	{
 		return;
 	}

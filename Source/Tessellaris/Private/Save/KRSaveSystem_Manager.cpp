@@ -83,9 +83,9 @@ USessionMigrationSequence* UKRSaveSystem::LoadSaveFile(
 	const FSaveHeader& saveGame, const FLoadSaveFileParameters& loadSaveFileParameters, APlayerController* player )
 {
 	// The travel would end the running session and open an empty world.
-	if( !SaveGameExistsSync( saveGame.SaveName ) )
+	if( FString Error; !CanReadSave( saveGame.SaveName, Error ) )
 	{
-		UE_LOG( LogSave, Warning, TEXT( "There is no save '%s' to load, so the running session goes on" ), *saveGame.SaveName );
+		UE_LOG( LogSave, Warning, TEXT( "%s. The running session goes on" ), *Error );
 		return nullptr;
 	}
 	FCreateNewGameParameters Parameters;

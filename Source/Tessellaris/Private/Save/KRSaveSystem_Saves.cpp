@@ -5,6 +5,7 @@
 #include "Algo/Reverse.h"
 #include "Engine/World.h"
 #include "HAL/FileManager.h"
+#include "KRConstants.h"
 #include "KRGameState.h"
 #include "Misc/EngineVersion.h"
 #include "Misc/Paths.h"
@@ -106,6 +107,75 @@ bool UKRSaveSystem::SaveGameExistsSync( const FString& saveName ) const
 	UKRSaveSession::WaitForBackgroundSave(); // it may be the one
 	FString Path;
 	return GetAbsolutePathForSaveGame( GetWorld(), saveName, Path );
+}
+
+/** Returns how many letters must be added, removed or replaced to make one name of the other. */
+static int32 CountDifferentLetters( const FString& a, const FString& b )
+{
+	TArray<int32> Counts; // For each beginning of b, and for as much of a as the loop has seen.
+	for( int32 Length = 0; Length <= b.Len(); ++Length )
+	{
+		Counts.Add( Length );
+	}
+	for( int32 IndexA = 0; IndexA < a.Len(); ++IndexA )
+	{
+		int32 Before = std::exchange( Counts[ 0 ], IndexA + 1 );
+		for( int32 IndexB = 0; IndexB < b.Len(); ++IndexB )
+		{
+			const int32 Replaced = Before + ( a[ IndexA ] == b[ IndexB ] ? 0 : 1 );
+			Before = Counts[ IndexB + 1 ];
+			Counts[ IndexB + 1 ] = FMath::Min3( Replaced, Before + 1, Counts[ IndexB ] + 1 );
+		}
+	}
+	return Counts.Last();
+}
+
+/** Returns the names that somebody may have meant, in quotes and with the nearest one first. */
+static TArray<FString> FindSimilarNames( const TArray<FSaveHeader>& saves, const FString& name )
+{
+	constexpr int32 MaxDifferentLetters = 3;
+	constexpr int32 MaxNames = 5;
+	FString Wanted = name.ToLower();
+	Wanted.RemoveFromEnd( KRFileName::SaveExtension );
+	TArray<TPair<int32, FString>> Names;
+	for( const FSaveHeader& Save : saves )
+	{
+		const FString Other = Save.SaveName.ToLower();
+		const int32 NumDifferent = CountDifferentLetters( Wanted, Other );
+		const bool IsTypo = NumDifferent <= MaxDifferentLetters && NumDifferent < Wanted.Len();
+		if( IsTypo || ( !Wanted.IsEmpty() && Other.Contains( Wanted ) ) )
+		{
+			Names.Emplace( NumDifferent, TEXT( "'" ) + Save.SaveName + TEXT( "'" ) );
+		}
+	}
+	Names.StableSort( []( const auto& a, const auto& b ) { return a.Key < b.Key; } );
+	TArray<FString> Nearest;
+	for( int32 Index = 0; Index < FMath::Min( Names.Num(), MaxNames ); ++Index )
+	{
+		Nearest.Add( Names[ Index ].Value );
+	}
+	return Nearest;
+}
+
+bool UKRSaveSystem::CanReadSave( const FString& saveName, FString& out_error ) const
+{
+	if( !SaveGameExistsSync( saveName ) )
+	{
+		const TArray<FString> Similar = FindSimilarNames( NativeEnumerateSaveGamesSync(), saveName );
+		out_error = FString::Printf( TEXT( "There is no save '%s'" ), *saveName );
+		out_error += Similar.IsEmpty() ? FString() : TEXT( ". Similar names: " ) + FString::Join( Similar, TEXT( ", " ) );
+		return false;
+	}
+	FString Path;
+	GetAbsolutePathForSaveGame( GetWorld(), saveName, Path );
+	if( !UKRSaveSession::CanReadFile( Path ) )
+	{
+		FKRSavePlatform::NoteLoad( Path, false );
+		out_error = FString::Printf( TEXT( "The save %s cannot be read%s" ), *Path,
+			FKRSavePlatform::IsOfNewerGame( Path ) ? TEXT( ": a newer version of the game has written it" ) : TEXT( "" ) );
+		return false;
+	}
+	return true;
 }
 
 bool UKRSaveSystem::LoadSaveGameHeaderSync( const FString& saveName, FSaveHeader& out_header ) const

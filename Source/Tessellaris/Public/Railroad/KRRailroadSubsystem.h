@@ -225,6 +225,8 @@ private:
 	bool IsWorldStreamedIn( const FVector& location ) const;
 
 	void RepairStationsAfterLoad();
+	/** Destroys the identifiers that neither the registry nor a time table names. In older saves, a station that was copied from a blueprint has two. */
+	void DestroySurplusIdentifiers();
 	/** Removes the couplers that the partner does not confirm, and opens trains that are coupled to their own tail. */
 	void RepairCouplersAfterLoad();
 	/** Removes trains without vehicles and second trains for the same vehicles, and gives all vehicles their trains. */

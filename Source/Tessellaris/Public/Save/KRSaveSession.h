@@ -59,6 +59,13 @@ public:
 	void SaveWorldImplementation( const FString& saveName );
 	/** Saves immediately, waits for the file and returns whether it was written. */
 	bool SaveAndWait( const FString& saveName );
+	/** Returns the name of the save that SaveGame has been asked for and that is not complete; empty if there is none. */
+	const FString& GetPendingSaveName() const { return mPendingSaveName; }
+	/**
+	 * Returns whether a command may end this world although it could not be saved. The first time, tells whoever has typed the command and returns false.
+	 * Returns true when the command comes again and no save has succeeded in between.
+	 */
+	bool MayLeaveUnsaved( const FString& command );
 	/** Returns the seconds of play since the world was opened or last saved. */
 	double GetUnsavedSeconds() const;
 	/** Saves into the folder of the bundled saves. */
@@ -66,8 +73,8 @@ public:
 	/** Blocks until the save file that any session is writing in the background is complete. */
 	static void WaitForBackgroundSave();
 	/**
-	 * Turns wantedName into a valid file name, for saves that the user did not name. If a damaged save or one of another session has that name, appends
-	 * a number, so that it is never overwritten unasked.
+	 * Turns wantedName into a valid file name, for saves that the user did not name. If a save that must be kept or one of another session has that name,
+	 * appends a number, so that it is never overwritten unasked.
 	 */
 	FString MakeOwnSaveName( const FString& wantedName ) const;
 	/** Returns whether any server process on this machine is playing the session with this save identifier. */
@@ -78,11 +85,13 @@ public:
 	/**
 	 * Loads a save into the world. Call it before the world's actors are initialised.
 	 * 
-	 * @return whether the save was loaded. A save that cannot be read changes nothing and is never overwritten.
+	 * @return whether the save was loaded. A save that cannot be read changes nothing.
 	 */
 	bool LoadGame( const FString& saveName );
 	/** Calls PostLoadGame on the objects of a legacy save. Call it when all actors are initialised. */
 	void RoutePostLoadGame();
+	/** Returns whether the header and the compressed body of a file can be read. The world decides whether it can use them. */
+	static bool CanReadFile( const FString& filePath );
 	/** Reads only the header of a file. */
 	static bool PeekAtFileHeader( const FString& filePath, FSaveHeader& out_header );
 
@@ -204,8 +213,10 @@ private:
 	/** Carries out a save request that is still pending from the world's last frame. */
 	void OnWorldBeginTearDown( UWorld* world );
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
-	/** Returns whether a save of this name exists that could not be loaded whole, and must not be overwritten. */
-	bool IsDamagedSave( const FString& saveName ) const;
+	/** Returns why no save of this name may be written, and what a player can do about it. Empty if it may be written. */
+	FText GetReasonToRefuseName( const FString& saveName ) const;
+	/** Returns whether a save of this name exists that belongs to a session which another server plays. */
+	bool IsSaveOfOtherServer( const FString& saveName ) const;
 	FSaveHeader MakeHeader() const;
 	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
@@ -239,8 +250,6 @@ private:
 	/** Finds or creates the objects of a record and restores their properties. */
 	void RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const;
 	void PostLoadObjects( const TArray<UObject*>& objects ) const;
-	/** Marks the file of the loaded save as damaged if the load has lost objects. */
-	void MarkIfDamaged( const FKRLoadScope& load ) const;
 
 	// --- Destroyed actors ---
 
@@ -271,12 +280,13 @@ private:
 	TSet<TWeakObjectPtr<ULevel>> mUpToDateLevels;
 	/** True while the persistent state is being restored; levels that stream in meanwhile wait for it. */
 	bool mIsRestoring = false;
-	/** The name of the save that could not be loaded. It is not overwritten, since it may still be repaired. */
-	FString mUnreadableSaveName;
 	/** The file that this world was loaded from; empty in a new session. */
 	FString mLoadedSavePath;
 	/** The world's time at its last successful save, in seconds. */
 	double mLastSaveTime = 0.0;
+	/** The command that MayLeaveUnsaved has last refused, and the value of mLastSaveTime at that moment. */
+	FString mRefusedCommand;
+	double mSaveTimeOfRefusal = 0.0;
 
 	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )

@@ -146,6 +146,11 @@ public:
 	bool SaveGameExistsSync( const FString& saveName ) const;
 	/** Reads the header of a save and returns whether the file exists. If the file is not a save, out_header is left unchanged. */
 	bool LoadSaveGameHeaderSync( const FString& saveName, FSaveHeader& out_header ) const;
+	/**
+	 * Returns whether a save of this name exists and can be read, which takes as long as reading it. If not, out_error tells why, and which saves have a
+	 * similar name. Marks a save that cannot be read as damaged.
+	 */
+	bool CanReadSave( const FString& saveName, FString& out_error ) const;
 	static bool ParseSaveGameHeader( const FString& saveName, const TArray<uint8>& data, FSaveHeader& out_header );
 
 	UFUNCTION( BlueprintPure, Category = "Save" )
