@@ -27,6 +27,11 @@ FString DescribeWarnings(const FLogLines& Log);
 /** Returns the buildings that are neither dismantled nor temporaries of lightweight records. */
 TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
 
+/** Returns whether a building of the class stands on a resource of the map. */
+bool StandsOnResource(UClass* Class);
+/** Returns a free resource of the map that suits the class, or null. */
+AActor* FindResourceFor(UWorld* World, UClass* Class);
+
 /** What the sweeps share: all content is loaded, and a building of any class can be made to stand. */
 class FSweepFixture : public FBuildingFixture
 {
