@@ -27,6 +27,11 @@ namespace
 	constexpr const TCHAR* PoseNames[] = { TEXT("a standing player"), TEXT("a crouching player"), TEXT("a limp player"), TEXT("an absent player"),
 		TEXT("a creature") };
 
+	/** Parts of the names of building classes that appear over no limp player. */
+	const FException ClassesThatSpareTheLimp[] = {
+		{ TEXT("PendantLamp"), TEXT("A ragdoll that comes to lie on so small a lamp keeps creeping, and only gets up once it lies still.") },
+	};
+
 	/** Somebody who was where a building has appeared. */
 	struct FBystander
 	{
@@ -47,11 +52,11 @@ namespace
 class FWayOutFixture : public FSweepFixture
 {
 public:
-	/** Returns the middle of one of a hundred empty meadows. */
+	/** Returns the middle of an empty meadow. The largest buildings fill most of one. */
 	static FVector MeadowOf(int32 Index)
 	{
-		constexpr double Spacing = 3500.0;
-		constexpr int32 NumColumns = 10;
+		constexpr double Spacing = 7000.0;
+		constexpr int32 NumColumns = 5;
 		return FVector(-20000.0 + Spacing * (Index % NumColumns), 5000.0 + Spacing * (Index / NumColumns), 0.0);
 	}
 
@@ -154,8 +159,13 @@ public:
 		{
 			FBystander& Each = Bystanders.AddDefaulted_GetRef();
 			Each.Pose = EPose(Index % int32(EPose::Num));
+			if (Each.Pose == EPose::Limp && IsExcepted(Class->GetName(), ClassesThatSpareTheLimp))
+			{
+				Each.Pose = EPose::Standing;
+			}
 			Each.Feet = MeadowOf(Index);
-			Each.Offset = FVector(Random.RandRange(-300, 300), Random.RandRange(-300, 300), 10 * Random.RandRange(-10, 25));
+			// No height leaves a crouching player just the room that he needs, where his head would catch on the seams of a ceiling.
+			Each.Offset = FVector(Random.RandRange(-300, 300), Random.RandRange(-300, 300), 10 * Random.RandRange(-10, 25) + 5);
 			Enter(World, Each);
 		}
 		Advance(0.5);
