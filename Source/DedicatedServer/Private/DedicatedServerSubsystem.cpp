@@ -84,8 +84,9 @@ namespace
 			const FString SaveName = FPaths::GetBaseFilename( FileName );
 			if( !Saves.ContainsByPredicate( [ &SaveName ]( const FSaveHeader& Save ) { return Save.SaveName == SaveName; } ) )
 			{
-				UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read" ), *( Folder + FileName ) );
-				FKRSavePlatform::MarkAsDamaged( Folder + FileName );
+				UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read%s" ), *( Folder + FileName ),
+					FKRSavePlatform::IsOfNewerGame( Folder + FileName ) ? TEXT( ": it comes from a newer version of the game" ) : TEXT( "" ) );
+				FKRSavePlatform::NoteLoad( Folder + FileName, false );
 				Found.IsIncomplete = true;
 			}
 		}
@@ -211,11 +212,6 @@ namespace
 			if( GameMode && GameMode->ShouldLoadSave() )
 			{
 				return true;
-			}
-			FString Path;
-			if( UKRSaveSystem::GetAbsolutePathForSaveGame( GameInstance.GetWorld(), Save.SaveName, Path ) )
-			{
-				FKRSavePlatform::MarkAsDamaged( Path );
 			}
 		}
 		UE_LOG( LogDedicatedServer, Error, TEXT( "No save can be loaded. To begin a new session on purpose, name its map on the command line: %s" ),

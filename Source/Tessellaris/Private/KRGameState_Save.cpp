@@ -5,6 +5,15 @@
 #include "GameFramework/PlayerState.h"
 #include "KRLogCategories.h"
 #include "Map/KRMapArea.h"
+#include "Progression/KRStartingPod.h"
+#include "Progression/KRTutorialIntroManager.h"
+
+/** Returns whether the player who lands first is still in the pod. He is then not saved, and neither are the start items, which he has. */
+static bool IsFirstPlayerLanding( const AKRTutorialIntroManager* tutorial )
+{
+	const AKRStartingPod* const Pod = tutorial ? tutorial->GetStartingPod() : nullptr;
+	return IsValid( Pod ) && Pod->IsIntroSequencePlaying();
+}
 
 int32 AKRGameState::GetTotalPlayDuration() const { return int32( mPlayDurationWhenLoaded + GetServerWorldTimeSeconds() ); }
 
@@ -12,9 +21,14 @@ void AKRGameState::PreSaveGame_Implementation( int32 saveVersion, int32 gameVers
 {
 	mPlayDurationBeforeSave = mPlayDurationWhenLoaded;
 	mPlayDurationWhenLoaded = GetTotalPlayDuration();
+	mHasGivenStartingRecipes &= !IsFirstPlayerLanding( mTutorialIntroManager );
 }
 
-void AKRGameState::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) { mPlayDurationWhenLoaded = mPlayDurationBeforeSave; }
+void AKRGameState::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	mPlayDurationWhenLoaded = mPlayDurationBeforeSave;
+	mHasGivenStartingRecipes |= IsFirstPlayerLanding( mTutorialIntroManager );
+}
 
 void AKRGameState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {

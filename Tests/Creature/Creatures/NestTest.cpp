@@ -9,6 +9,7 @@
 #include "LogLines.h"
 #include "Math/RandomStream.h"
 #include "Rendering/KRProximitySubsystem.h"
+#include "Rendering/KRSplinePath.h"
 #include "Settings/KRGameUserSettings.h"
 
 class Nests : public FCreatureFixture
@@ -166,6 +167,43 @@ TEST_F(Nests, KnowTheirCreaturesAgainWhenTheirCellReturns)
 	EXPECT_EQ(Tame->GetSpawner(), FindNest());
 	Kill(Tame);
 	EXPECT_TRUE(FindNest()->GetSpawnData()[1].WasKilled);
+}
+
+TEST_F(Nests, KnowTheirCreaturesAgainWhenTheirCellIsLoadedFromASave)
+{
+	const FString Map = TEXT("/Tests/Maps/NestCells");
+	FTestWorld* World = &OpenWorld(Map);
+	const auto AwaitCreatures = [&](int32 Num)
+	{
+		Enter(*World, FVector(4000, 2000, 0))->GetPlayerState<AKRPlayerState>()->SetCreatureHostility(EPlayerHostilityMode::PHM_Passive);
+		const auto FindNest = [&] { return FindActor<AKRCreatureSpawner>(*World, TEXT("Nest")); };
+		EXPECT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == Num; }));
+		return FindNest();
+	};
+	AKRCreatureSpawner* Nest = AwaitCreatures(3);
+	Kill(Nest->GetCreatures()[2]);
+	TArray<FString> Paths;
+	for (const AKRCreature* const Creature : Nest->GetCreatures())
+	{
+		Paths.Add(GetNameSafe(Creature->GetSplinePath()));
+	}
+	Save(*World);
+	CloseWorld(*World);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+
+	World = &OpenWorld(Map + TEXT("?loadgame=Restart")); // The creatures are there before the cell of their nest.
+	Nest = AwaitCreatures(2);
+	for (int32 Index = 0; Index < 2; ++Index)
+	{
+		AKRCreature* const Creature = Nest->GetSpawnData()[Index].Creature;
+		ASSERT_TRUE(Creature);
+		EXPECT_EQ(Creature->GetSpawner(), Nest);
+		EXPECT_EQ(GetNameSafe(Creature->GetSplinePath()), Paths[Index]);
+		EXPECT_EQ(Creature->GetCreatureController()->GetBlackboardComponent()->GetValueAsObject(TEXT("Spline")), Creature->GetSplinePath());
+		Kill(Creature);
+	}
+	Advance(40.0, 0.1f);
+	EXPECT_TRUE(Nest->GetCreatures().IsEmpty()) << "They never come back.";
 }
 
 TEST_F(Nests, FollowTheRulesForArachnidsAndReplacements)

@@ -77,21 +77,26 @@ TEST_F(FGroundTest, TimedPickupNeedsUseHeldToTheEndAndHumsWhileAPlayerIsNear)
 
 TEST_F(FGroundTest, PlacedPickupStaysEmptyOverARestartAndReturnsOnTheRightDay)
 {
-	FTestWorld& World = Open();
-	GoToDay(World, 4);
-	SpawnCharacter(World)->PickUpItem(FindActor<AKRItemPickup>(World, TEXT("ClayBank")));
-	FindActor<ASavedCharacter>(World)->PickUpItem(FindActor<AKRItemPickup>(World, TEXT("OreLump")));
-	Advance(0.5);
+	for (const double SecondsUntilSave : { 0.0, 0.5 }) // An emptied pickup stays in the world for a moment.
+	{
+		SCOPED_TRACE(SecondsUntilSave);
+		FTestWorld& World = Open();
+		GoToDay(World, 4);
+		SpawnCharacter(World)->PickUpItem(FindActor<AKRItemPickup>(World, TEXT("ClayBank")));
+		FindActor<ASavedCharacter>(World)->PickUpItem(FindActor<AKRItemPickup>(World, TEXT("OreLump")));
+		Advance(SecondsUntilSave);
 
-	FTestWorld& Loaded = Restart(World);
-	EXPECT_EQ(FindActor<AKRItemPickup>(Loaded, TEXT("OreLump")), nullptr);
-	AKRItemPickup* Bank = FindActor<AKRItemPickup>(Loaded, TEXT("ClayBank"));
-	EXPECT_EQ(AKRTimeOfDaySubsystem::Get(Loaded.Get())->GetPassedDays(), 4);
-	GoToDay(Loaded, 5);
-	EXPECT_TRUE(Bank->IsPickedUp());
-	FindActor<ASavedCharacter>(Loaded)->PickUpItem(Bank); // Asking for an empty pickup must not delay it.
-	GoToDay(Loaded, 6);
-	EXPECT_EQ(Bank->GetNumItems(), 8);
+		FTestWorld& Loaded = Restart(World);
+		EXPECT_EQ(FindActor<AKRItemPickup>(Loaded, TEXT("OreLump")), nullptr);
+		AKRItemPickup* Bank = FindActor<AKRItemPickup>(Loaded, TEXT("ClayBank"));
+		EXPECT_EQ(AKRTimeOfDaySubsystem::Get(Loaded.Get())->GetPassedDays(), 4);
+		GoToDay(Loaded, 5);
+		EXPECT_TRUE(Bank->IsPickedUp());
+		FindActor<ASavedCharacter>(Loaded)->PickUpItem(Bank); // Asking for an empty pickup must not delay it.
+		GoToDay(Loaded, 6);
+		EXPECT_EQ(Bank->GetNumItems(), 8);
+		CloseWorld(Loaded);
+	}
 }
 
 TEST_F(FGroundTest, PlantedPickupGrowsThenRespawnsALimitedNumberOfTimes)
@@ -205,6 +210,7 @@ TEST_F(FGroundTest, MarkerKeepsItsItemOverARestartAndNeverOutlivesItsDrop)
 	const UKRActorRepresentation* OnMap = AKRActorRepresentationManager::Get(Loaded.Get())->FindActorRepresentation(FindActor<AKRItemPickupMarker>(Loaded));
 	EXPECT_EQ(OnMap->GetRepresentationText().ToString(), TEXT("Survey Stone"));
 	EXPECT_NE(OnMap->GetRepresentationTexture(), nullptr);
+	EXPECT_NE(OnMap->GetRepresentationCompassMaterial(), nullptr) << "The compass draws nothing without it.";
 
 	FindActor<ASavedCharacter>(Loaded)->PickUpItem(FindActor<ADrop>(Loaded));
 	EXPECT_EQ(CountActors<AKRItemPickupMarker>(Restart(Loaded)), 0);

@@ -12,6 +12,7 @@
 #include "KRGameplayEventTags.h"
 #include "KRGameplayTags.h"
 #include "LocalUserInfo.h"
+#include "Math/RandomStream.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRRecipeManager.h"
@@ -25,6 +26,8 @@
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
 #include "WindowCalls.h"
+
+#include <map>
 
 class FOnboarding : public FTutorialFixture
 {
@@ -237,6 +240,50 @@ TEST_F(FOnboarding, ThePodHoldsItsPlayerAndHisViewUntilItHasLanded)
 		EXPECT_FALSE(Player.IsLookInputIgnored() || Player.GetHUD<AKRHUD>()->GetPartialTavriMode() || TutorialOf(*Client).GetCanSkipTutorial());
 		EXPECT_TRUE(BodyIn(*Server).GetPlayerState<AKRPlayerState>()->HasReceivedInitialItems());
 		EXPECT_EQ(StepOf(*Server), TEXT("Step_EquipTool"));
+	}
+}
+
+TEST_F(FOnboarding, ALandingThatIsInterruptedGivesTheStartItemsExactlyOnce)
+{
+	EnableStartItems();
+	const auto Land = [this]
+	{
+		Advance(LandingTime + 2.0);
+		std::map<FString, int32> Carried;
+		const UKRInventoryComponent& Inventory = *BodyIn(*Server).GetInventory();
+		for (int32 Index = 0; Index < Inventory.GetSizeLinear(); ++Index)
+		{
+			if (const FInventoryStack Stack = Inventory.GetStackFromIndex(Index); Stack.HasItems())
+			{
+				Carried[Stack.Item.ItemClass->GetName()] += Stack.NumItems;
+			}
+		}
+		return Carried;
+	};
+	StartGame();
+	const std::map<FString, int32> Expected = Land();
+	EXPECT_FALSE(Expected.empty());
+
+	FRandomStream Random(1);
+	for (int32 Round = 0; Round < 6; ++Round)
+	{
+		CloseWorld(*Client);
+		CloseWorld(*Server);
+		StartGame();
+		const float Moment = Random.FRandRange(0.2f, float(LandingTime));
+		SCOPED_TRACE(testing::Message() << (Round % 2 ? "The server restarts after " : "The player leaves after ") << Moment);
+		Advance(Moment);
+		if (Round % 2)
+		{
+			RestartGame();
+		}
+		else
+		{
+			CloseWorld(*Client);
+			Advance(0.2);
+			Client = &OpenClient(*Server, TEXT("?Name=Ada"));
+		}
+		EXPECT_EQ(Land(), Expected);
 	}
 }
 

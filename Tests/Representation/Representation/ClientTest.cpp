@@ -376,4 +376,9 @@ TEST_F(FClientTest, BeaconBecomesAMarkerAndStaysWhenItsMarkerIsRefused)
 	EXPECT_EQ(Beacon->GetRepresentationText().ToString(), TEXT("Waypost"));
 	EXPECT_EQ(Beacon->GetRepresentationColor(), FLinearColor::Yellow);
 	EXPECT_EQ(Beacon->GetCompassViewDistance(), ECompassViewDistance::CVD_Far);
+
+	// The map of the next session has room.
+	FTestWorld& Next = Restart(Server);
+	EXPECT_FALSE(FindActor<AKRBeacon>(Next));
+	EXPECT_EQ(AKRMapManager::Get(Next.Get())->GetMapMarkerSlots().FilterByPredicate([](const FMapMarker& Each) { return Each.IsValid(); }).Num(), 2);
 }

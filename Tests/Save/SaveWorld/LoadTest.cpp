@@ -1,5 +1,6 @@
 #include "SaveWorldFixture.h"
 
+#include "Misc/CoreDelegates.h"
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/ObjectReaderFName.h"
 
@@ -102,6 +103,57 @@ TEST_F(FSaveWorld, ForeignBytesInABodyNeverStopTheServer)
 	}
 }
 
+TEST_F(FSaveWorld, NoSessionOverwritesASaveUntilItHasLoadedWhole)
+{
+	FTestWorld* World = &Open();
+	Save(*World, TEXT("Good"));
+	Save(*World, TEXT("Older"));
+	CloseWorld(*World);
+	const TArray64<uint8> Good = ReadBytes(TEXT("Good"));
+	TArray64<uint8> Cut = Good, NewerBody, NewerHeader = Good;
+	Cut.SetNum(Cut.Num() - 20);
+	FSaveFile File = ReadFile(TEXT("Good"));
+	File.Header.SaveVersion = FSaveCustomVersion::LatestVersion + 1;
+	WriteFile(TEXT("Good"), File);
+	NewerBody = ReadBytes(TEXT("Good"));
+	NewerHeader[0] = FSaveHeader::EVersion::Latest + 1;
+
+	const struct
+	{
+		const TCHAR* Name;
+		const TArray64<uint8>& Bytes;
+		bool bIsDamaged;
+		const TCHAR* Advice;
+	} Cases[] = {
+		{ TEXT("Cut"), Cut, true, TEXT("Cut.sav.damaged") },
+		{ TEXT("NewerBody"), NewerBody, false, TEXT("newer version") },
+		{ TEXT("NewerHeader"), NewerHeader, false, TEXT("newer version") },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Case.Name));
+		WriteBytes(Case.Name, Case.Bytes);
+		for (const TCHAR* const Loaded : { Case.Name, TEXT("Older") })
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(Loaded));
+			World = &Load(Loaded);
+			EXPECT_EQ(FKRSavePlatform::IsMarkedAsDamaged(GetPath(Case.Name)), Case.bIsDamaged);
+			FLogLines Log(TEXT("LogSave"));
+			EXPECT_FALSE(SessionOf(*World).SaveAndWait(Case.Name));
+			EXPECT_TRUE(Log.Contains(Case.Advice));
+			EXPECT_EQ(SessionOf(*World).MakeOwnSaveName(Case.Name), FString(Case.Name) + TEXT("-2"));
+			EXPECT_TRUE(ReadBytes(Case.Name) == Case.Bytes);
+			CloseWorld(*World);
+		}
+
+		WriteBytes(Case.Name, Good); // A good backup is copied over it.
+		World = &Load(Case.Name);
+		EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(Case.Name)));
+		EXPECT_TRUE(SessionOf(*World).SaveAndWait(Case.Name));
+		CloseWorld(*World);
+	}
+}
+
 TEST_F(FSaveWorld, ADamagedLevelBeginsAnewAndItsStateIsKept)
 {
 	FTestWorld* World = &Open();
@@ -132,6 +184,7 @@ TEST_F(FSaveWorld, ADamagedLevelBeginsAnewAndItsStateIsKept)
 	}
 	Save(*World, TEXT("Next"));
 	EXPECT_TRUE(ReadFile(TEXT("Next")).Body.Num() == File.Body.Num()) << "the state goes from save to save until somebody can read it";
+	EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Whole")))) << "so the first save may be overwritten";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -284,7 +337,11 @@ TEST_F(FSaveWorld, TheOldestSavesHoldAllObjectsInOneRow)
 		WriteOldestSave(SaveVersion, Objects, Destroyed);
 
 		ACrate::Events.Reset();
+		int32 NumChecksumReports = 0;
+		const FDelegateHandle Handle = FCoreDelegates::LoadedSaveGameChanged.AddLambda([&](bool) { ++NumChecksumReports; });
 		FTestWorld& World = Load(TEXT("Oldest"));
+		FCoreDelegates::LoadedSaveGameChanged.Remove(Handle);
+		EXPECT_EQ(NumChecksumReports, 0) << "The save has no checksum.";
 		EXPECT_FALSE(Find(World, TEXT("Doomed")));
 		ASSERT_TRUE(Find(World, TEXT("Made")));
 		EXPECT_EQ(Find(World, TEXT("Kept"))->Number, 7);

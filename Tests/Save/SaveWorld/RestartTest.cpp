@@ -460,7 +460,7 @@ TEST_F(FSaveWorld, APlayerWithAnAccountLoadsTheSaveThatHeHasWrittenLast)
 	// The mark lies beside the save, whichever folder that is in.
 	FCommandLine::Set(*Offline);
 	Save(*World, TEXT("Hurt"));
-	FKRSavePlatform::MarkAsDamaged(GetPath(TEXT("Hurt")));
+	FKRSavePlatform::NoteLoad(GetPath(TEXT("Hurt")), false);
 	FCommandLine::Set(TEXT("-CustomConfig=EGS"));
 	EXPECT_FALSE(SessionOf(*World).SaveAndWait(TEXT("Hurt")));
 	EXPECT_FALSE(ReadBytes(TEXT("Hurt")).IsEmpty());

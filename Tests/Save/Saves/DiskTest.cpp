@@ -238,6 +238,28 @@ TEST_F(FSaveFiles, AWriteDeletesItsOwnLeftoversWhateverTheirNumbers)
 	}
 }
 
+TEST_F(FSaveFiles, ALongNameServesLikeAnyOther)
+{
+	// The longest name of a file has 255 bytes.
+	for (const FString& Name : { FString::ChrN(233, u'n'), FString::ChrN(244, u'n'), FString::ChrN(251, u'n'), FString::ChrN(125, u'\u00e4') })
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(*Name));
+		Clean();
+		const FString Path = FKRSavePlatform::SaveNameToFileName(Folder, Name);
+		const FString Other = FKRSavePlatform::SaveNameToFileName(Folder, Name.LeftChop(1) + TEXT("o"));
+		ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("old"), Path, false, true));
+		ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("new"), Path, false, true));
+		EXPECT_EQ(Read(Path), TEXT("new"));
+		EXPECT_EQ(List(Folder).Num(), 1);
+		EXPECT_EQ(List(UKRSaveSystem::GetBackupSaveDirectoryPath()).Num(), 1);
+
+		ASSERT_TRUE(FKRSavePlatform::WriteSaveGame(Bytes("other"), Other, false, true));
+		FKRSavePlatform::NoteLoad(Path, false);
+		EXPECT_TRUE(FKRSavePlatform::IsMarkedAsDamaged(Path));
+		EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(Other));
+	}
+}
+
 TEST_F(FSaveFiles, ListsHoldWhatCanBeRead)
 {
 	for (const TCHAR* Name : { TEXT("b"), TEXT("A") })
@@ -315,9 +337,12 @@ TEST_F(FSaveFiles, OnlyTheNewestCopiesSurvive)
 		IFileManager::Get().SetTimeStamp(*(Backups + Names[Index]), FDateTime(2024, 1, 1 + Index));
 	}
 	UKRSaveSystem* const System = NewObject<UKRSaveSystem>();
-	SetValue(System, TEXT("mMaxNumBackupSaves"), 0);
-	System->BackupSaveCleanup();
-	EXPECT_EQ(List(Backups).Num(), 5) << "0 deletes nothing";
+	for (const int32 MaxNum : { 0, -2 })
+	{
+		SetValue(System, TEXT("mMaxNumBackupSaves"), MaxNum);
+		System->BackupSaveCleanup();
+		EXPECT_EQ(List(Backups).Num(), 5) << MaxNum << " deletes nothing";
+	}
 	SetValue(System, TEXT("mMaxNumBackupSaves"), 3);
 	System->BackupSaveCleanup();
 	EXPECT_EQ(List(Backups), (TArray<FString>{ TEXT("a.sav"), TEXT("b.sav"), TEXT("c.sav") }));

@@ -140,6 +140,35 @@ TEST_F(FSavesOfServers, ADamagedSaveIsNamedAndAnOlderOneIsTaken)
 	EXPECT_EQ(Server.GetOutput().find("The world is saved"), std::string::npos) << Server.GetOutput();
 }
 
+TEST_F(FSavesOfServers, ADamagedSaveIsKeptUntilAGoodCopyOfItHasLoaded)
+{
+	const std::string Save = Folder + "/SaveGames/server/Harbor_continue.sav";
+	const std::string Mark = Save + ".damaged";
+	const auto Play = [this](std::vector<std::string> Arguments, const std::string& Command)
+	{
+		FServerProcess Server(With(std::move(Arguments)));
+		EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type(Command + "\nquit");
+		EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
+		return Server.GetOutput();
+	};
+	Play({ "Start?sessionName=Harbor?skiponboarding" }, "TriggerWorldSave Older");
+	std::filesystem::copy_file(Save, Folder + "/Good");
+	std::filesystem::resize_file(Save, std::filesystem::file_size(Save) - 20);
+	const uintmax_t DamagedSize = std::filesystem::file_size(Save);
+
+	// The server goes on with the older save, and later sessions leave the damaged one alone too.
+	EXPECT_NE(Play({}, "").find("Harbor_continue-2.sav"), std::string::npos);
+	const std::string Output = Play({}, "TriggerWorldSave Harbor_continue");
+	EXPECT_NE(Output.find("delete " + Mark), std::string::npos) << Output;
+	EXPECT_EQ(std::filesystem::file_size(Save), DamagedSize);
+	EXPECT_TRUE(std::filesystem::exists(Mark));
+
+	std::filesystem::copy_file(Folder + "/Good", Save, std::filesystem::copy_options::overwrite_existing);
+	EXPECT_NE(Play({ "Start?loadgame=Harbor_continue" }, "").find("The world is saved in " + Save), std::string::npos);
+	EXPECT_FALSE(std::filesystem::exists(Mark));
+}
+
 TEST_F(FSavesOfServers, AStartRemovesTheLeftoversOfWholeSavesOnly)
 {
 	{

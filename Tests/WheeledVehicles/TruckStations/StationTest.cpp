@@ -234,12 +234,6 @@ TEST_F(TruckStations, ClientsSeeTheStationsNameStatusAndRates)
 	EXPECT_EQ(Seen->GetActorRepresentationText().ToString(), TEXT("North Gate"));
 	EXPECT_EQ(Seen->GetRealActorLocation(), Moor);
 	EXPECT_EQ(Seen->GetStationStatus(), EDockingStationStatus::DSS_FuelTypeWarning);
-
-	// A copy of the station that comes out of a blueprint gets an info of its own.
-	Station.PreSerializedToBlueprint();
-	EXPECT_FALSE(Station.GetInfo());
-	Station.PostSerializedToBlueprint();
-	EXPECT_EQ(Station.GetInfo(), &Info);
 	Station.Destroy();
 	Advance(0.5);
 	EXPECT_FALSE(IsValid(FindActor<AKRDockingStationInfo>(Client)));

@@ -6,8 +6,11 @@
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRBlueprintHologram.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Save/KRSaveSession.h"
 #include "SweepFixture.h"
 #include "TestBuildGun.h"
+
+#include <map>
 
 /** Copies every building class of the content through a blueprint file. */
 class BlueprintSweep : public TSlicedSweep<FSweepFixture>
@@ -46,6 +49,37 @@ public:
 	{
 		return DescribeDifferences(
 			Written, GetValuesWithinGroup(Copy, Copies).FilterByPredicate([&Written](const auto& Value) { return Written.Contains(Value.Key); }));
+	}
+
+	/** The number of objects by the name of their class. */
+	using FObjectCounts = std::map<FString, int32>;
+
+	/** Counts the objects that a save of the world would contain. */
+	static FObjectCounts CountSavedObjects(UWorld* World)
+	{
+		TArray<UObject*> Roots, Objects;
+		UKRSaveSession::Get(World)->GenerateRootSet(World->PersistentLevel, Roots);
+		UKRSaveSession::CollectObjects(World, nullptr, Roots, Objects);
+		FObjectCounts Counts;
+		for (const UObject* const Object : Objects)
+		{
+			++Counts[Object->GetClass()->GetName()];
+		}
+		return Counts;
+	}
+
+	static FString DescribeGrowth(const FObjectCounts& Before, const FObjectCounts& After)
+	{
+		FString Lines;
+		for (const auto& [Class, Num] : After)
+		{
+			const auto Earlier = Before.find(Class);
+			if (const int32 Growth = Num - (Earlier == Before.end() ? 0 : Earlier->second))
+			{
+				Lines += FString::Printf(TEXT("%d of %s\n"), Growth, *Class);
+			}
+		}
+		return Lines;
 	}
 
 	static AKRBuildable* FindOfClass(const TArray<AKRBuildable*>& Buildings, const UClass* Class)
@@ -99,6 +133,17 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(World.Get());
 	AKRBuildableBlueprintDesigner* const Designer = SpawnBuilding<AKRBuildableBlueprintDesigner>(
 		World, TEXT("Blueprints/Build_DraftingYard"), FVector(30000, 0, 0));
+	const auto DismantleAll = [&]
+	{
+		for (AKRBuildable* const Building : FindStandingBuildings(World))
+		{
+			if (Building != Designer)
+			{
+				IKRDismantleInterface::Execute_Dismantle(Building);
+			}
+		}
+		Advance(2.5, 0.1f);
+	};
 
 	ATestBuildGun* const Gun = ATestBuildGun::GiveTo(CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn()));
 
@@ -149,19 +194,20 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		const FVector PreviewSize = GetPreviewSize(Gun->Hold(TEXT("Blueprints/Recipe_Blueprint")));
 		EXPECT_LE((PreviewSize - Size).GetAbsMax(), Size.GetMax() / 3) << testing::PrintToString(PreviewSize.ToString() + TEXT(" is not ") + Size.ToString());
 
+		DismantleAll();
+		const FObjectCounts BeforeBuilding = CountSavedObjects(World);
+		Build(World, Class, Site + CopyOffset);
+		Advance(1.0, 0.1f);
+		const FString NewObjects = DescribeGrowth(BeforeBuilding, CountSavedObjects(World));
+
+		DismantleAll();
+		const FObjectCounts BeforeCopying = CountSavedObjects(World);
 		Blueprints.LoadStoredBlueprint(Descriptor, FTransform(Site + CopyOffset), Copies);
 		ASSERT_EQ(Copies.Num(), Originals.Num());
 		Advance(1.0, 0.1f);
 		EXPECT_EQ(DescribeWarnings(Log), FString());
-
-		for (AKRBuildable* const Building : FindStandingBuildings(World))
-		{
-			if (Building != Designer)
-			{
-				IKRDismantleInterface::Execute_Dismantle(Building);
-			}
-		}
-		Advance(2.5, 0.1f);
+		EXPECT_EQ(DescribeGrowth(BeforeCopying, CountSavedObjects(World)), NewObjects) << "A copy brings what a new building has.";
+		DismantleAll();
 	}
 }
 

@@ -1,9 +1,11 @@
 #include "Belts.h"
+#include "Blueprints.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/MeshComponent.h"
 #include "Containers/StringConv.h"
+#include "CountActors.h"
 #include "CountItems.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneVehicle.h"
@@ -14,9 +16,12 @@
 #include "Misc/Paths.h"
 #include "NetworkAudit.h"
 #include "PlatformRow.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 #include "Representation/KRActorRepresentationManager.h"
+#include "SetValue.h"
 #include "SweepFixture.h"
 #include "TruckPaths.h"
+#include "ValueOf.h"
 #include "Walkers.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
@@ -273,6 +278,78 @@ TEST_F(TransportSaves, NothingIsLostDoubledOrStuckWhateverTheMomentOfTheSave)
 	}
 	ExpectAllItems();
 	ExpectProgress(3);
+}
+
+TEST_F(TransportSaves, StationsLoseTheSurplusInfosOfOlderSaves)
+{
+	// Copies from blueprints had such infos.
+	World = &Open();
+	BuildTransport();
+	for (AKRBuildableDockingStation* const Station : TActorRange<AKRBuildableDockingStation>(*World))
+	{
+		(*World)->SpawnActor<AKRDockingStationInfo>()->Init(Station);
+	}
+	AKRDroneStationInfo* Surplus = nullptr;
+	for (AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(*World))
+	{
+		const bool bIsHub = !Station->GetStationDrone();
+		AKRDroneStationInfo* const Info = (*World)->SpawnActor<AKRDroneStationInfo>();
+		Info->SetStation(Station);
+		Surplus = bIsHub ? Info : Surplus;
+	}
+	for (AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(*World))
+	{
+		if (Station->GetStationDrone())
+		{
+			Station->GetInfo()->PairStation(Surplus);
+		}
+	}
+	AKRTrainStationIdentifier* Scheduled = nullptr;
+	for (AKRBuildableRailroadStation* const Station : TActorRange<AKRBuildableRailroadStation>(*World))
+	{
+		Scheduled = (*World)->SpawnActor<AKRTrainStationIdentifier>();
+		Scheduled->SetStation(Station);
+	}
+	FTimeTableStop Stop;
+	Stop.Station = Scheduled;
+	EXPECT_TRUE(FindActor<AKRTrain>(*World)->GetTimeTable()->AddStop(0, Stop));
+
+	World = &Restart(*World);
+	EXPECT_EQ(CountActors<AKRDockingStationInfo>(*World), CountActors<AKRBuildableDockingStation>(*World));
+	EXPECT_EQ(CountActors<AKRDroneStationInfo>(*World), CountActors<AKRBuildableDroneStation>(*World));
+	EXPECT_EQ(CountActors<AKRTrainStationIdentifier>(*World), CountActors<AKRBuildableRailroadStation>(*World) + 1) << "A train still needs one.";
+	for (AKRBuildableDroneStation* const Station : TActorRange<AKRBuildableDroneStation>(*World))
+	{
+		const AKRDroneStationInfo* const Paired = Station->GetInfo()->GetPairedStation();
+		EXPECT_EQ(Station->GetStationDrone() != nullptr, Paired && Paired->GetStation()->GetInfo() == Paired);
+	}
+}
+
+TEST_F(TransportSaves, ACopyOfAStationFromAnOlderBlueprintHasOneInfo)
+{
+	World = &Open();
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(World->Get());
+	const TCHAR* const ExcludedClasses = TEXT("mBlacklistedBlueprintCollectClasses");
+	const auto Excluded = ValueOf<TArray<TSubclassOf<UObject>>>(&Blueprints, ExcludedClasses);
+	for (const TCHAR* const Package : { TEXT("WheeledVehicles/Build_Wainhouse"), TEXT("Drones/Build_Dovecote"), TEXT("Railroad/Build_Halt") })
+	{
+		UClass* const Class = LoadContentClass(Package);
+		FBlueprintRecord Record;
+		Record.BlueprintName = Class->GetName();
+		FBlueprintHeader Header;
+		SetValue(&Blueprints, ExcludedClasses, TArray<TSubclassOf<UObject>>()); // So the file holds the infos.
+		ASSERT_TRUE(Blueprints.WriteBlueprintToArchive(Record, FTransform::Identity, { Build(*World, Class, FVector::ZeroVector) }, FIntVector(8), Header));
+		SetValue(&Blueprints, ExcludedClasses, Excluded);
+		UKRBlueprintDescriptor* const Descriptor = Blueprints.CreateBlueprintDescriptor(Record, Header, true);
+		Tick();
+		TArray<AKRBuildable*> Copies;
+		Blueprints.LoadStoredBlueprint(Descriptor, FTransform(FVector(0, 20000, 0)), Copies);
+		EXPECT_FALSE(Copies.IsEmpty());
+	}
+	Advance(0.2);
+	EXPECT_EQ(CountActors<AKRDockingStationInfo>(*World), 2);
+	EXPECT_EQ(CountActors<AKRDroneStationInfo>(*World), 2);
+	EXPECT_EQ(CountActors<AKRTrainStationIdentifier>(*World), 2);
 }
 
 TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEveryClient)

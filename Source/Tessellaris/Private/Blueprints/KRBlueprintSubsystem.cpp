@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Character/KRCharacterBase.h"
 #include "Conveyors/KRConveyorChainActor.h"
+#include "Drones/KRDroneStationInfo.h"
 #include "Engine/World.h"
 #include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
@@ -18,13 +19,16 @@
 #include "Player/KRPlayerController.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
+#include "Railroad/KRTrainStationIdentifier.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintSubsystem )
 
 AKRBlueprintSubsystem::AKRBlueprintSubsystem()
 	: mBlacklistedBlueprintCollectClasses(
 		{ AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(), AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(),
-			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass() } )
+			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass(),
+			AKRDockingStationInfo::StaticClass(), AKRDroneStationInfo::StaticClass(), AKRTrainStationIdentifier::StaticClass() } )
 {
 	PrimaryActorTick.bCanEverTick = true;
 }
@@ -40,6 +44,7 @@ void AKRBlueprintSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mBlueprintCategoryRecords );
+	DOREPLIFETIME( AKRBlueprintSubsystem, mNumCategoryChanges );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mServerManifest );
 }
 
@@ -97,12 +102,22 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 	{
 		ListUnlistedBlueprints();
 		RebuildCategoryRecordsFromDescriptors( mBlueprintCategoryRecords );
+		++mNumCategoryChanges;
 	}
 	mRecordDataIsDirty = false;
 	if( mBlueprintDescriptorsRequireRefresh )
 	{
 		RefreshBlueprintsAndDescriptors();
 		mBlueprintDescriptorsRequireRefresh = false;
+		mBlueprintsToRefresh.Reset();
+	}
+	if( !mBlueprintsToRefresh.IsEmpty() )
+	{
+		for( const FString& Name : std::exchange( mBlueprintsToRefresh, {} ) )
+		{
+			RefreshBlueprint( Name );
+		}
+		RefreshBlueprintRecipeRequirements();
 	}
 	SendBlueprintRecords( deltaSeconds );
 

@@ -137,26 +137,6 @@ void AKRBuildableDockingStation::Destroyed()
 	}
 }
 
-void AKRBuildableDockingStation::PreSerializedToBlueprint()
-{
-	Super::PreSerializedToBlueprint();
-	mTempInfo = mInfo;
-	mInfo = nullptr;
-}
-
-void AKRBuildableDockingStation::PostSerializedToBlueprint()
-{
-	Super::PostSerializedToBlueprint();
-	mInfo = mTempInfo;
-	mTempInfo = nullptr;
-}
-
-void AKRBuildableDockingStation::PostSerializedFromBlueprint( bool isBlueprintWorld )
-{
-	Super::PostSerializedFromBlueprint( isBlueprintWorld );
-	mInfo = nullptr;
-}
-
 float AKRBuildableDockingStation::GetSignificanceRange() { return mForceSignificance ? MAX_flt : Super::GetSignificanceRange(); }
 
 // --- Docking ---

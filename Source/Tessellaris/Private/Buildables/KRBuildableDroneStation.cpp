@@ -148,28 +148,6 @@ void AKRBuildableDroneStation::GetChildDismantleActors_Implementation( TArray<AA
 	}
 }
 
-// --- Blueprints. A copy of the station gets an info of its own. ---
-
-void AKRBuildableDroneStation::PreSerializedToBlueprint()
-{
-	Super::PreSerializedToBlueprint();
-	mTempInfo = mInfo;
-	mInfo = nullptr;
-}
-
-void AKRBuildableDroneStation::PostSerializedToBlueprint()
-{
-	Super::PostSerializedToBlueprint();
-	mInfo = mTempInfo;
-	mTempInfo = nullptr;
-}
-
-void AKRBuildableDroneStation::PostSerializedFromBlueprint( bool isBlueprintWorld )
-{
-	Super::PostSerializedFromBlueprint( isBlueprintWorld );
-	mInfo = nullptr;
-}
-
 // --- The station's drone ---
 
 void AKRBuildableDroneStation::SetStationDrone( AKRDroneVehicle* drone )

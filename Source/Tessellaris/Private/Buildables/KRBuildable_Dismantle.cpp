@@ -8,6 +8,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Kismet/GameplayStatics.h"
+#include "Pipes/KRPipeConnectionFactory.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Rendering/KRBackgroundThread.h"
@@ -73,6 +74,12 @@ void AKRBuildable::Dismantle_Implementation()
 	for( UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( this ) )
 	{
 		Port->ClearConnection();
+	}
+	for( UKRPipeConnectionComponentBase* Port : TInlineComponentArray<UKRPipeConnectionComponentBase*>( this ) )
+	{
+		// The port of a machine leaves its network when the pipe lets go of it.
+		const bool IsOfMachine = Port->IsConnected() && Port->IsA<UKRPipeConnectionFactory>();
+		( IsOfMachine ? Port->GetConnection() : Port )->ClearConnection();
 	}
 	for( AKRBuildableWire* Wire : GetAttachedWires( *this ) )
 	{

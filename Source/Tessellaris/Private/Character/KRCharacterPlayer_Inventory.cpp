@@ -11,6 +11,7 @@
 #include "KRWhenReady.h"
 #include "Player/KRPlayerSettings.h"
 #include "Player/KRPlayerState.h"
+#include "Progression/KRStartingPod.h"
 #include "Progression/KRUnlockSubsystem.h"
 #include "World/KRFoliagePickup.h"
 
@@ -92,7 +93,9 @@ void AKRCharacterPlayer::MigrateNumSavedSlots()
 void AKRCharacterPlayer::TrySpawnInitialGear()
 {
 	AKRPlayerState* const State = GetPlayerState<AKRPlayerState>();
-	if( State && !State->HasReceivedInitialItems() )
+	// While the pod lands, the state says that the player has nothing yet, because his body is not saved. A player who returns to that body has his gear.
+	const bool HasReturnedToPod = mIntroSequenceStartingPod && mIntroSequenceStartingPod->HasSeatedPlayer();
+	if( State && !State->HasReceivedInitialItems() && !HasReturnedToPod )
 	{
 		SpawnInitialGear();
 		State->SetHasReceivedInitialItems( true );

@@ -1,7 +1,9 @@
 #include "Creature/KRCreatureSpawner.h"
 
+#include "BehaviorTree/BlackboardComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Creature/KRCreature.h"
+#include "Creature/KRCreatureController.h"
 #include "Creature/KRCreatureSubsystem.h"
 #include "Engine/CollisionProfile.h"
 #include "Engine/World.h"
@@ -13,9 +15,6 @@
 #include "World/KRTimeSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreatureSpawner )
-
-/** Up to this version, saved creatures do not name their spawner. */
-static constexpr int32 LastSaveVersionWithoutOwningSpawner = 23;
 
 /** The seconds between two tests whether the spawner is near a base. */
 static constexpr float NearBaseTestInterval = 30.f;
@@ -71,23 +70,44 @@ void AKRCreatureSpawner::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 }
 
-void AKRCreatureSpawner::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
-{
-	if( saveVersion <= LastSaveVersionWithoutOwningSpawner )
-	{
-		TryRecoupleCreatureAndSpawner();
-	}
-}
+void AKRCreatureSpawner::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) { RecoupleCreatures(); }
 
-void AKRCreatureSpawner::TryRecoupleCreatureAndSpawner()
+void AKRCreatureSpawner::RecoupleCreatures()
 {
-	for( AKRCreature* const Creature : GetCreatures() )
+	for( FSpawnData& SpawnData : mSpawnData )
 	{
+		AKRCreature* const Creature = SpawnData.Creature;
+		if( !IsValid( Creature ) )
+		{
+			continue;
+		}
 		if( !IsValid( Creature->GetSpawner() ) )
 		{
 			Creature->SetSpawner( this );
 		}
+		if( !IsValid( Creature->GetSplinePath() ) )
+		{
+			SetSplineOfCreature( SpawnData );
+		}
+		AKRCreatureController* const Controller = Creature->GetCreatureController();
+		if( UBlackboardComponent* const Blackboard = IsValid( Controller ) ? Controller->GetBlackboardComponent() : nullptr )
+		{
+			Controller->WriteCreatureToBlackboard( *Blackboard );
+		}
 	}
+}
+
+void AKRCreatureSpawner::SetSplineOfCreature( FSpawnData& spawnData ) const
+{
+	if( mSplines.IsEmpty() )
+	{
+		return;
+	}
+	if( !mSplines.IsValidIndex( spawnData.SplineIndex ) )
+	{
+		spawnData.SplineIndex = FMath::RandRange( 0, mSplines.Num() - 1 );
+	}
+	spawnData.Creature->SetSplinePath( mSplines[ spawnData.SplineIndex ] );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -115,10 +115,8 @@ AKRCreatureSpawner::ESpawnResult AKRCreatureSpawner::SpawnCreatureFor( FSpawnDat
 	}
 	spawnData.Creature = Creature;
 	Creature->SetSpawner( this );
-	if( !mSplines.IsEmpty() )
-	{
-		Creature->SetSplinePath( mSplines[ FMath::RandRange( 0, mSplines.Num() - 1 ) ] );
-	}
+	spawnData.SplineIndex = INDEX_NONE;
+	SetSplineOfCreature( spawnData );
 	Creature->FinishSpawning( Transform );
 	AttachLoot( *Creature );
 	return ESpawnResult::Spawned;

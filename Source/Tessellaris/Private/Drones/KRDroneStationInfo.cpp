@@ -43,10 +43,15 @@ void AKRDroneStationInfo::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRDroneStationInfo::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
-	if( !IsValid( mStation ) )
+	// The station was being dismantled when the world was saved. Or, in older saves, it was copied from a blueprint and has several infos.
+	if( !IsValid( mStation ) || mStation->GetInfo() != this )
 	{
-		Destroy(); // The station was being dismantled when the world was saved.
+		Destroy();
 		return;
+	}
+	if( const AKRBuildableDroneStation* const PairedStation = mPairedStation ? mPairedStation->mStation.Get() : nullptr; IsValid( PairedStation ) )
+	{
+		mPairedStation = PairedStation->GetInfo();
 	}
 	ConnectToPairedStation();
 	mLatestDroneTrips.RemoveAll( []( const FDroneTripInformation& trip ) { return !trip.IsFinite(); } );

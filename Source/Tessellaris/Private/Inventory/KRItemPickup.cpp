@@ -76,6 +76,10 @@ void AKRItemPickup::PostLoadGame_Implementation( int32 saveVersion, int32 gameVe
 {
 	mPickupItems.Item.Internal_ConvertLegacyItemState();
 	mPickupItems.Item.LegacyItemStateActor = nullptr;
+	if( mDestroyOnPickup && IsPickedUp() && !CanEverRespawn() )
+	{
+		Destroy(); // It was taken just before the save, and would have gone a moment later.
+	}
 }
 
 bool AKRItemPickup::IsEquipment() const

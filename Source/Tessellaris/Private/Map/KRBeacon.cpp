@@ -24,7 +24,6 @@ void AKRBeacon::BeginPlay()
 	Marker.IconID = GetDefault<UKRMapCompassSettings>()->mMigratedBeaconIconID;
 	Marker.MapMarkerType = ERepresentationType::RT_MapMarker;
 
-	// A beacon whose marker is refused stays, and tries again in the next session.
 	UE_LOG( LogMapManager, Verbose, TEXT( "Trying to migrate beacon to map marker" ) );
 	FMapMarker AddedMarker;
 	if( MapManager->AddNewMapMarker( Marker, AddedMarker ) )

@@ -243,6 +243,7 @@ void AKRStartingPod::SeatOwner( AKRCharacterPlayer& character )
 void AKRStartingPod::TakeOverPlayer( AKRCharacterPlayer& character )
 {
 	mSeatedController = character.GetController();
+	mHasSeatedPlayer |= mSeatedController.IsValid();
 	if( HasAuthority() )
 	{
 		// A character in the pod is not saved, so after a save of this time its player needs his starting gear again.

@@ -4,6 +4,7 @@
 #include "EngineUtils.h"
 #include "KRLogCategories.h"
 #include "Power/KRPowerConnectionComponent.h"
+#include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrain.h"
 #include "Railroad/KRTrainStationIdentifier.h"
@@ -63,6 +64,27 @@ void AKRRailroadSubsystem::RepairStationsAfterLoad()
 	}
 	const int32 NumRemoved = mTrainStationIdentifiers.RemoveSwap( nullptr );
 	UE_CLOG( NumRemoved > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mTrainStationIdentifiers during load" ), NumRemoved );
+	DestroySurplusIdentifiers();
+}
+
+void AKRRailroadSubsystem::DestroySurplusIdentifiers()
+{
+	TArray<AKRTrainStationIdentifier*> Used;
+	GetAllTrainStations( Used );
+	for( const AKRRailroadTimeTable* const TimeTable : TActorRange<AKRRailroadTimeTable>( GetWorld() ) )
+	{
+		for( int32 Index = 0; Index < TimeTable->GetNumStops(); ++Index )
+		{
+			Used.Add( TimeTable->GetStop( Index ).Station );
+		}
+	}
+	for( AKRTrainStationIdentifier* const Identifier : TActorRange<AKRTrainStationIdentifier>( GetWorld() ) )
+	{
+		if( !Used.Contains( Identifier ) )
+		{
+			Identifier->Destroy();
+		}
+	}
 }
 
 void AKRRailroadSubsystem::RepairCouplersAfterLoad()

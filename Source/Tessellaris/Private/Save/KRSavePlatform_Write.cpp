@@ -11,10 +11,12 @@
 #include "HAL/PlatformTime.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
+#include "Misc/Crc.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "Misc/ScopeExit.h"
 #include "Save/KRCompressedArchive64.h"
+#include "Save/KRCustomVersions.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 #include "Save/SaveBodyHash.h"
@@ -35,9 +37,30 @@ namespace
 		return fileName.LeftChop( ExtensionLength ) + text + fileName.Right( ExtensionLength );
 	}
 
-	FString GetNewFileName( const FString& fileName ) { return fileName + TEXT( ".new" ); }
+	/**
+	 * Returns the name of another file of the same save: the text stands before the extension, or after it if the text begins with a dot. If that is too
+	 * long for a file name, a hash takes the place of the end of the save's name.
+	 */
+	FString GetCompanionName( const FString& fileName, const FString& text )
+	{
+		constexpr int32 MaxFileNameSize = 220; // The system allows 255 bytes, and FFileHelper adds to the name while it writes.
+		const auto AddText = [ &text ]( const FString& name ) { return text.StartsWith( TEXT( "." ) ) ? name + text : InsertBeforeExtension( name, text ); };
+		const FString Name = FPaths::GetCleanFilename( fileName );
+		const FString Hash = FString::Printf( TEXT( "~%08x" ), FCrc::StrCrc32( *Name ) );
+		FString Companion = AddText( Name );
+		for( int32 Length = Name.Len() - ExtensionLength - Hash.Len(); Length > 0 && FTCHARToUTF8( *Companion ).Length() > MaxFileNameSize; --Length )
+		{
+			Companion = AddText( Name.Left( Length ) + Hash + Name.Right( ExtensionLength ) );
+		}
+		return fileName.LeftChop( Name.Len() ) + Companion;
+	}
 
-	FString GetDamageMarkName( const FString& fileName ) { return fileName + TEXT( ".damaged" ); }
+	FString GetNewFileName( const FString& fileName ) { return GetCompanionName( fileName, TEXT( ".new" ) ); }
+
+	FString GetDamageMarkName( const FString& fileName ) { return GetCompanionName( fileName, TEXT( ".damaged" ) ); }
+
+	/** Returns the second name that a save has while it is replaced. The number tells it from what interrupted writes have left. */
+	FString GetOldFileName( const FString& fileName, const FString& digits ) { return GetCompanionName( fileName, KRFileName::BackupSuffix + digits ); }
 
 	/** Logs why the system call that has just been made failed. */
 	void LogSystemReason( const FString& fileName )
@@ -46,19 +69,13 @@ namespace
 		UE_LOG( LogSave, Error, TEXT( "%s cannot be written: %s" ), *fileName, UTF8_TO_TCHAR( Reason.c_str() ) );
 	}
 
-	/** Returns the name of the save whose interrupted write has left this file behind; empty for any other file. */
-	FString GetSaveOfLeftover( const FString& name )
+	/** Returns whether an interrupted write of the save has left the file of this name behind. */
+	bool IsLeftoverOf( const FString& name, const FString& saveFileName )
 	{
-		const FString WithoutExtension = name.LeftChop( ExtensionLength );
-		if( name == GetNewFileName( WithoutExtension ) )
-		{
-			return WithoutExtension.EndsWith( KRFileName::SaveExtension ) ? WithoutExtension : FString();
-		}
 		constexpr int32 NumDigits = 3;
-		FString SaveName = WithoutExtension.LeftChop( NumDigits );
-		const bool IsOldFile = name.EndsWith( KRFileName::SaveExtension ) && WithoutExtension.Right( NumDigits ).IsNumeric()
-			&& SaveName.RemoveFromEnd( KRFileName::BackupSuffix, ESearchCase::CaseSensitive );
-		return IsOldFile ? SaveName + name.Right( ExtensionLength ) : FString();
+		const FString Digits = name.LeftChop( ExtensionLength ).Right( NumDigits );
+		return name.Equals( GetNewFileName( saveFileName ), ESearchCase::CaseSensitive )
+			|| ( Digits.IsNumeric() && name.Equals( GetOldFileName( saveFileName, Digits ), ESearchCase::CaseSensitive ) );
 	}
 
 	TArray<FString> ListFileNames( const FString& directory )
@@ -75,7 +92,7 @@ namespace
 		const FString Directory = FPaths::GetPath( fileName );
 		for( const FString& Name : ListFileNames( Directory ) )
 		{
-			if( GetSaveOfLeftover( Name ).Equals( FPaths::GetCleanFilename( fileName ), ESearchCase::CaseSensitive ) )
+			if( IsLeftoverOf( Name, FPaths::GetCleanFilename( fileName ) ) )
 			{
 				Disk().DeleteFile( *( Directory / Name ) );
 			}
@@ -157,10 +174,9 @@ namespace
 	/** @return the second name that the old file got, or nothing. */
 	FString KeepOldFile( const FString& fileName )
 	{
-		const FString BaseName = InsertBeforeExtension( fileName, KRFileName::BackupSuffix );
 		for( int32 Number = 0; Number < NumMoveAsideNames; ++Number )
 		{
-			const FString Candidate = InsertBeforeExtension( BaseName, FString::Printf( TEXT( "%.3d" ), Number ) );
+			const FString Candidate = GetOldFileName( fileName, FString::Printf( TEXT( "%.3d" ), Number ) );
 			if( Disk().FileExists( *Candidate ) )
 			{
 				UE_LOG( LogSave, Warning, TEXT( "Existing Save File Failed to Move! A file already exists with the name %s." ), *Candidate );
@@ -190,7 +206,7 @@ namespace
 		const FString TimeStamp = FString::Printf(
 			TEXT( "-%02d.%02d.%02d-%02d.%02d.%02d" ), Now.GetMonth(), Now.GetDay(), Now.GetYear() % 100, Now.GetHour(), Now.GetMinute(), Now.GetSecond() );
 		UE_LOG( LogGame, Log, TEXT( "%s" ), *TimeStamp );
-		const FString BackupName = InsertBeforeExtension( FPaths::GetCleanFilename( fileName ), TimeStamp );
+		const FString BackupName = GetCompanionName( FPaths::GetCleanFilename( fileName ), TimeStamp );
 		if( FFileHelper::SaveArrayToFile( data, *( UKRSaveSystem::GetBackupSaveDirectoryPath() + BackupName ) ) )
 		{
 			UE_LOG( LogGame, Log, TEXT( "Succesfully saved a local backup with name: %s" ), *BackupName );
@@ -261,36 +277,86 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	return true;
 }
 
+void FKRSavePlatform::DeleteLeftoversOfWholeSaves( const FString& directory )
+{
+	const TArray<FString> Names = ListFileNames( directory );
+	for( const FString& Name : Names )
+	{
+		const bool CanBeLeftover = Name.EndsWith( TEXT( ".new" ) ) || Name.Contains( KRFileName::BackupSuffix );
+		const FString* const SaveName = CanBeLeftover ? Names.FindByPredicate( [ & ]( const FString& other ) { return IsLeftoverOf( Name, other ); } )
+													  : nullptr;
+		// The leftover may have gone with another one of the same save.
+		if( SaveName && Disk().FileExists( *( directory / Name ) ) && !IsMarkedAsDamaged( directory / *SaveName )
+			&& MatchesItsChecksum( directory / *SaveName ) )
+		{
+			DeleteLeftovers( directory / *SaveName );
+		}
+	}
+}
+
 void FKRSavePlatform::DeleteLeftovers( const FString& fileName )
 {
 	const FSystemWideCriticalSection Lock( FPaths::ConvertRelativePathToFull( fileName ) );
-	if( Lock.IsValid() && !IsMarkedAsDamaged( fileName ) )
+	if( Lock.IsValid() )
 	{
 		DeleteLeftoversLocked( fileName );
 	}
 }
 
-void FKRSavePlatform::DeleteLeftoversOfWholeSaves( const FString& directory )
-{
-	for( const FString& Name : ListFileNames( directory ) )
-	{
-		const FString SaveName = GetSaveOfLeftover( Name );
-		// The leftover may have gone with another one of the same save.
-		if( !SaveName.IsEmpty() && Disk().FileExists( *( directory / Name ) ) && MatchesItsChecksum( directory / SaveName ) )
-		{
-			DeleteLeftovers( directory / SaveName );
-		}
-	}
-}
+// ---------------------------------------------------------------------------------------------------------------------
+// Which saves must not be overwritten
 
-void FKRSavePlatform::MarkAsDamaged( const FString& fileName )
+void FKRSavePlatform::NoteLoad( const FString& fileName, bool isWhole )
 {
 	const FString MarkName = GetDamageMarkName( fileName );
-	if( !FFileHelper::SaveStringToFile(
-			TEXT( "The save of this name could not be loaded whole. It is not overwritten while this file exists.\n" ), *MarkName ) )
+	if( isWhole )
+	{
+		UE_CLOG( Disk().FileExists( *MarkName ) && Disk().DeleteFile( *MarkName ), LogSave, Display,
+			TEXT( "%s has loaded whole: it was marked as damaged, and is not any more" ), *fileName );
+		DeleteLeftovers( fileName );
+	}
+	else if( !IsOfNewerGame( fileName )
+		&& !FFileHelper::SaveStringToFile( TEXT( "This save could not be loaded whole, and is not overwritten while this file exists.\n"
+												 "The next load that succeeds deletes this file. Delete it yourself to give up the save.\n" ),
+			*MarkName ) )
 	{
 		LogSystemReason( MarkName );
 	}
 }
 
 bool FKRSavePlatform::IsMarkedAsDamaged( const FString& fileName ) { return SaveExists( fileName ) && Disk().FileExists( *GetDamageMarkName( fileName ) ); }
+
+bool FKRSavePlatform::IsOfNewerGame( const FString& fileName )
+{
+	const TUniquePtr<FArchive> Reader( IFileManager::Get().CreateFileReader( *fileName, FILEREAD_Silent ) );
+	int32 HeaderVersion = 0;
+	if( Reader )
+	{
+		*Reader << HeaderVersion;
+	}
+	if( HeaderVersion > FSaveHeader::EVersion::Latest )
+	{
+		return HeaderVersion <= MAX_uint8; // Versions count up by one, so this is no header at all if the number is large.
+	}
+	FSaveHeader Header;
+	return UKRSaveSession::PeekAtFileHeader( fileName, Header ) && Header.SaveVersion > FSaveCustomVersion::LatestVersion;
+}
+
+FText FKRSavePlatform::GetReasonToKeep( const FString& fileName )
+{
+	if( !SaveExists( fileName ) )
+	{
+		return FText();
+	}
+	if( IsOfNewerGame( fileName ) )
+	{
+		return NSLOCTEXT( "SaveSystem", "SaveOfNewerGame", "A newer version of the game has written the save of this name. Save under another name." );
+	}
+	if( IsMarkedAsDamaged( fileName ) )
+	{
+		return FText::Format( NSLOCTEXT( "SaveSystem", "DamagedSave",
+								  "The save of this name could not be loaded whole, and may still be repaired. Save under another name, or delete {0} first." ),
+			FText::FromString( GetDamageMarkName( fileName ) ) );
+	}
+	return FText();
+}

@@ -120,16 +120,15 @@ bool UKRSaveSession::LoadGame( const FString& saveName )
 	UE_LOG( LogSave, Log, TEXT( "LoadGame saveFile: %s" ), *Path );
 	mLoadedSavePath = Path;
 	const FKRLoadScope Load( *this );
-	if( FKRSavePlatform::IsDeprecatedSave( Path ) ? LoadDeprecatedFileFromDisk( saveName ) : LoadCompressedFileFromDisk( saveName ) )
+	const bool IsLoaded = FKRSavePlatform::IsDeprecatedSave( Path ) ? LoadDeprecatedFileFromDisk( saveName ) : LoadCompressedFileFromDisk( saveName );
+	// A damaged level record does not count: it goes unchanged into each later save, so none of them lacks anything that this one has.
+	FKRSavePlatform::NoteLoad( Path, IsLoaded && !Load.HasLostObjects() );
+	if( !IsLoaded )
 	{
-		MarkIfDamaged( Load );
-		FKRSavePlatform::DeleteLeftovers( Path );
-		return true;
+		mLoadedSavePath.Empty();
+		UE_LOG( LogSave, Error, TEXT( "The save cannot be loaded, and stays as it is: %s" ), *Path );
 	}
-	mLoadedSavePath.Empty();
-	UE_LOG( LogSave, Error, TEXT( "The save cannot be loaded, and stays as it is: %s" ), *Path );
-	mUnreadableSaveName = saveName;
-	return false;
+	return IsLoaded;
 }
 
 bool UKRSaveSession::ReadRawSaveGameData( const FString& saveName, TArray64<uint8>& out_data ) const
@@ -283,7 +282,10 @@ void UKRSaveSession::UseLoadedRecords( FLoadedSaveRecords& records )
 	}
 	ClaimSaveIdentifier();
 	mModMetadata = mSaveHeader.ModMetadata;
-	FCoreDelegates::LoadedSaveGameChanged.Broadcast( mSaveHeader.IsEditedSave );
+	if( mSaveHeader.SaveVersion >= FSaveCustomVersion::LongCounts ) // Older saves have no checksum, so nobody knows whether they were edited.
+	{
+		FCoreDelegates::LoadedSaveGameChanged.Broadcast( mSaveHeader.IsEditedSave );
+	}
 	for( auto& [ Name, Data ] : records.Levels )
 	{
 		mPerLevelDataMap.Add( FindPresentLevelName( GetWorld(), Name ), MoveTemp( Data ) );

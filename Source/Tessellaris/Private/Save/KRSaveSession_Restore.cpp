@@ -65,14 +65,6 @@ void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
 	}
 }
 
-void UKRSaveSession::MarkIfDamaged( const FKRLoadScope& load ) const
-{
-	if( load.HasLostObjects() && !mLoadedSavePath.IsEmpty() )
-	{
-		FKRSavePlatform::MarkAsDamaged( mLoadedSavePath );
-	}
-}
-
 /** Returns the world's entry for the level whose world has this name, unless that level is always loaded. */
 static const ULevelStreaming* FindStreamedLevel( const UWorld* world, const FString& levelName )
 {
@@ -224,7 +216,10 @@ void UKRSaveSession::DeserializeStreamingLevelState( ULevel* level )
 		mPersistentAndRuntimeData.LevelToDestroyedActorsMap.Remove( GetSavedLevelName( level ) ); // It may have been always loaded when the save was written.
 	}
 	mUpToDateLevels.Add( level );
-	MarkIfDamaged( Load );
+	if( Load.HasLostObjects() && !mLoadedSavePath.IsEmpty() )
+	{
+		FKRSavePlatform::NoteLoad( mLoadedSavePath, false );
+	}
 	if( FSaveErrors::HasErrors() )
 	{
 		FSaveErrors::DumpSaveErrors();

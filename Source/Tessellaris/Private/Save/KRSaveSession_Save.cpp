@@ -161,14 +161,18 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "InvalidFileName" ) ), origin );
 		return;
 	}
-	const bool IsUnreadable = IsDamagedSave( saveName );
-	const bool IsOfOtherServer = IsSaveOfOtherServer( saveName );
+	if( const FText Reason = GetReasonToRefuseName( saveName ); !Reason.IsEmpty() )
+	{
+		UE_LOG( LogSave, Error, TEXT( "The world is not saved as '%s'. %s" ), *saveName, *Reason.ToString() );
+		CompleteBackgroundSaveOnGameThread( false, Reason, origin );
+		return;
+	}
 	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
-	if( IsUnreadable || IsOfOtherServer || mIsWorldEnding || !IsOfGame )
+	const bool IsOfOtherServer = IsSaveOfOtherServer( saveName );
+	if( IsOfOtherServer || mIsWorldEnding || !IsOfGame )
 	{
 		UE_CLOG( IsOfOtherServer, LogSave, Error, TEXT( "Another server plays the session of the save '%s', which is not written over: choose another name" ),
 			*saveName );
-		UE_CLOG( IsUnreadable, LogSave, Error, TEXT( "The save '%s' could not be loaded, and is not written over: it may yet be repaired" ), *saveName );
 		UE_CLOG( mIsWorldEnding, LogSave, Error, TEXT( "%s is ending, and is not saved as '%s'" ), *World->GetMapName(), *saveName );
 		UE_CLOG( !IsOfGame, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
@@ -201,16 +205,18 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	StartBackgroundSave( SavePath, Header, origin );
 }
 
-bool UKRSaveSession::IsDamagedSave( const FString& saveName ) const
+FText UKRSaveSession::GetReasonToRefuseName( const FString& saveName ) const
 {
 	TArray<FString> Directories;
 	UKRSaveSystem::GetSourceSaveDirectoriesPaths( GetWorld(), Directories );
-	return Directories.ContainsByPredicate(
-		[ & ]( const FString& directory )
+	for( const FString& Directory : Directories )
+	{
+		if( const FText Reason = FKRSavePlatform::GetReasonToKeep( FKRSavePlatform::SaveNameToFileName( Directory, saveName ) ); !Reason.IsEmpty() )
 		{
-			const FString Path = FKRSavePlatform::SaveNameToFileName( directory, saveName );
-			return FKRSavePlatform::IsMarkedAsDamaged( Path ) || ( saveName == mUnreadableSaveName && FKRSavePlatform::SaveExists( Path ) );
-		} );
+			return Reason;
+		}
+	}
+	return FText();
 }
 
 bool UKRSaveSession::IsSaveOfOtherServer( const FString& saveName ) const
@@ -275,7 +281,7 @@ FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 		return SaveSystem && SaveSystem->LoadSaveGameHeaderSync( name, Header ) && Header.SaveIdentifier != mSaveHeader.SaveIdentifier;
 	};
 	FString Name = BaseName;
-	for( int32 Number = 2; IsDamagedSave( Name ) || IsOfOtherSession( Name ); ++Number )
+	for( int32 Number = 2; !GetReasonToRefuseName( Name ).IsEmpty() || IsOfOtherSession( Name ); ++Number )
 	{
 		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
 	}

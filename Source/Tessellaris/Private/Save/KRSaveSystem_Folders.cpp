@@ -148,7 +148,7 @@ void UKRSaveSystem::BackupSaveCleanup() const
 	{
 		Files.FindFiles( FileNames, *Directory, KRFileName::SaveExtension );
 	}
-	if( FileNames.Num() <= mMaxNumBackupSaves )
+	if( FileNames.Num() <= FMath::Max( mMaxNumBackupSaves, 0 ) )
 	{
 		return;
 	}

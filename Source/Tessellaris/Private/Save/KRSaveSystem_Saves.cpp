@@ -170,8 +170,9 @@ bool UKRSaveSystem::CanReadSave( const FString& saveName, FString& out_error ) c
 	GetAbsolutePathForSaveGame( GetWorld(), saveName, Path );
 	if( !UKRSaveSession::CanReadFile( Path ) )
 	{
-		FKRSavePlatform::MarkAsDamaged( Path );
-		out_error = FString::Printf( TEXT( "The save %s cannot be read" ), *Path );
+		FKRSavePlatform::NoteLoad( Path, false );
+		out_error = FString::Printf( TEXT( "The save %s cannot be read%s" ), *Path,
+			FKRSavePlatform::IsOfNewerGame( Path ) ? TEXT( ": a newer version of the game has written it" ) : TEXT( "" ) );
 		return false;
 	}
 	return true;

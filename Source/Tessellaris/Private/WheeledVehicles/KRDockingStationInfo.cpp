@@ -41,13 +41,13 @@ bool AKRDockingStationInfo::AddAsRepresentation() { return CreateReplicatedRecor
 
 void AKRDockingStationInfo::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
-	if( IsValid( mStation ) )
+	if( IsValid( mStation ) && mStation->GetInfo() == this )
 	{
 		CopyStationData();
 	}
 	else
 	{
-		Destroy();
+		Destroy(); // The station is gone or, in an older save, was copied from a blueprint and has two infos.
 	}
 }
 

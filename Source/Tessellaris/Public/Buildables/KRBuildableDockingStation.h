@@ -59,9 +59,6 @@ public:
 
 	// AKRBuildableFactory
 	void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const override;
-	void PreSerializedToBlueprint() override;
-	void PostSerializedToBlueprint() override;
-	void PostSerializedFromBlueprint( bool isBlueprintWorld ) override;
 	void Factory_Tick( float dt ) override;
 	bool CanProduce_Implementation() const override;
 	EProductionStatus GetProductionIndicatorStatus() const override;
@@ -267,10 +264,6 @@ private:
 
 	UPROPERTY( SaveGame, Replicated )
 	TObjectPtr<AKRDockingStationInfo> mInfo;
-
-	/** Holds mInfo while the station is written to a blueprint. */
-	UPROPERTY( Transient )
-	TObjectPtr<AKRDockingStationInfo> mTempInfo;
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponent> mInventory;

@@ -46,9 +46,6 @@ public:
 
 	// AKRBuildableFactory
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
-	void PreSerializedToBlueprint() override;
-	void PostSerializedToBlueprint() override;
-	void PostSerializedFromBlueprint( bool isBlueprintWorld ) override;
 	void Dismantle_Implementation() override;
 	void GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const override;
 	void Factory_Tick( float dt ) override;
@@ -294,10 +291,6 @@ private:
 
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_DroneStationInfo )
 	TObjectPtr<AKRDroneStationInfo> mInfo;
-
-	/** Holds mInfo while the station is written to a blueprint. */
-	UPROPERTY( Transient )
-	TObjectPtr<AKRDroneStationInfo> mTempInfo;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Representation" )
 	TObjectPtr<UTexture2D> mActorRepresentationTexture;

@@ -32,6 +32,10 @@ struct TESSELLARIS_API FSpawnData
 	/** The in-game day on which the creature was killed, until it comes back; otherwise -1. */
 	UPROPERTY( SaveGame )
 	int32 KilledOnDayNr = INDEX_NONE;
+
+	/** The index in mSplines of the path that the living creature follows, or -1. */
+	UPROPERTY( SaveGame )
+	int32 SplineIndex = INDEX_NONE;
 };
 
 /**
@@ -190,8 +194,13 @@ private:
 	ESpawnResult SpawnCreatureFor( FSpawnData& spawnData, UNavigationSystemV1& navigation );
 	bool FindSpawnTransform( const AKRCreature& defaultCreature, UNavigationSystemV1& navigation, FTransform& out_transform ) const;
 	void AttachLoot( AKRCreature& creature ) const;
-	/** Makes this the spawner of its creatures. Old saves do not say whose creatures they are. */
-	void TryRecoupleCreatureAndSpawner();
+	/**
+	 * Makes this the spawner of its creatures again, and gives them back their paths. Creatures belong to the persistent level. Their references into the cell
+	 * of the spawner are lost whenever the cell leaves, and in each load.
+	 */
+	void RecoupleCreatures();
+	/** Gives the creature of this place its path, and draws one if it has none yet. */
+	void SetSplineOfCreature( FSpawnData& spawnData ) const;
 
 	bool mIsActive = false;
 	bool mIsRegisteredAsNavigationInvoker = false;

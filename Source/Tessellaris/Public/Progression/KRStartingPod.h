@@ -78,6 +78,8 @@ public:
 	AKRCharacterPlayer* GetOwnerPlayer() const;
 	UFUNCTION( BlueprintPure, Category = "Intro" )
 	bool IsIntroSequencePlaying() const;
+	/** Returns whether a player has controlled the owner in the pod, also if he has left since. */
+	bool HasSeatedPlayer() const { return mHasSeatedPlayer; }
 
 	/** Returns the actor that plays the sequence on this machine, or null. */
 	ALevelSequenceActor* GetLevelSequenceActor() const { return mLevelSequenceActor; }
@@ -225,4 +227,5 @@ private:
 
 	/** The controller for which TakeOverPlayer last ran. */
 	TWeakObjectPtr<AController> mSeatedController;
+	bool mHasSeatedPlayer = false;
 };

@@ -58,6 +58,8 @@ public:
 
 	/** Spawns the starting pod for the character and turns autosave off until the intro is done. Without a pod, the intro ends at once. */
 	void SetupDropPod( AKRCharacterPlayer* forPlayer );
+	/** Returns the pod in which the first player has landed or is landing, or null. */
+	const AKRStartingPod* GetStartingPod() const { return mStartingPod; }
 	/** Calls OnIntroDone on the server, unless the intro sequence is done already. */
 	UFUNCTION( BlueprintCallable, Category = "Tutorial" )
 	void IntroDone();

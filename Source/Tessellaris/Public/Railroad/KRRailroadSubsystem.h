@@ -163,8 +163,9 @@ public:
 	/** Appends the trains on a track graph. */
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
 	void GetTrains( int32 trackID, TArray<AKRTrain*>& out_trains ) const;
+	/** Returns all trains. A client that is joining leaves out those that have not arrived yet. */
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
-	void GetAllTrains( TArray<AKRTrain*>& out_trains ) const { out_trains = mTrains; }
+	void GetAllTrains( TArray<AKRTrain*>& out_trains ) const;
 	/** Sorts trains by name, whatever its case. */
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
 	void SortTrains( UPARAM( ref ) TArray<AKRTrain*>& trains ) const;
@@ -225,6 +226,8 @@ private:
 	bool IsWorldStreamedIn( const FVector& location ) const;
 
 	void RepairStationsAfterLoad();
+	/** Destroys the identifiers that neither the registry nor a time table names. In older saves, a station that was copied from a blueprint has two. */
+	void DestroySurplusIdentifiers();
 	/** Removes the couplers that the partner does not confirm, and opens trains that are coupled to their own tail. */
 	void RepairCouplersAfterLoad();
 	/** Removes trains without vehicles and second trains for the same vehicles, and gives all vehicles their trains. */

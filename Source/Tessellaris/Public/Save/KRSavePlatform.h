@@ -30,9 +30,18 @@ struct TESSELLARIS_API FKRSavePlatform
 	static void DeleteLeftovers( const FString& fileName );
 	/** Deletes the leftovers of every save in the folder whose body matches the checksum in its header. */
 	static void DeleteLeftoversOfWholeSaves( const FString& directory );
-	/** Puts a file NAME.sav.damaged beside the save. No session overwrites a save with that mark, so that it can still be repaired. */
-	static void MarkAsDamaged( const FString& fileName );
+
+	/**
+	 * Notes how the load of a save has ended. A save that was not loaded whole gets a file NAME.sav.damaged beside it, unless a newer version of the game
+	 * has written it. A save that was loaded whole loses that file and what interrupted writes have left.
+	 */
+	static void NoteLoad( const FString& fileName, bool isWhole );
+	/** Returns whether the last load of the save has failed or lost objects. */
 	static bool IsMarkedAsDamaged( const FString& fileName );
+	/** Returns whether the save has a version that only newer versions of the game can read. */
+	static bool IsOfNewerGame( const FString& fileName );
+	/** Returns why no session may overwrite the file, and what a player can do about it. Empty if it may be overwritten. */
+	static FText GetReasonToKeep( const FString& fileName );
 
 	/** Returns why the directory cannot be listed; empty if it can, or if it does not exist. */
 	static FString GetDirectoryError( const FString& directory );

@@ -73,8 +73,8 @@ public:
 	/** Blocks until the save file that any session is writing in the background is complete. */
 	static void WaitForBackgroundSave();
 	/**
-	 * Turns wantedName into a valid file name, for saves that the user did not name. If a damaged save or one of another session has that name, appends
-	 * a number, so that it is never overwritten unasked.
+	 * Turns wantedName into a valid file name, for saves that the user did not name. If a save that must be kept or one of another session has that name,
+	 * appends a number, so that it is never overwritten unasked.
 	 */
 	FString MakeOwnSaveName( const FString& wantedName ) const;
 	/** Returns whether any server process on this machine is playing the session with this save identifier. */
@@ -85,7 +85,7 @@ public:
 	/**
 	 * Loads a save into the world. Call it before the world's actors are initialised.
 	 * 
-	 * @return whether the save was loaded. A save that cannot be read changes nothing and is never overwritten.
+	 * @return whether the save was loaded. A save that cannot be read changes nothing.
 	 */
 	bool LoadGame( const FString& saveName );
 	/** Calls PostLoadGame on the objects of a legacy save. Call it when all actors are initialised. */
@@ -213,8 +213,8 @@ private:
 	/** Carries out a save request that is still pending from the world's last frame. */
 	void OnWorldBeginTearDown( UWorld* world );
 	void SaveWorld( const FString& saveName, ESaveOrigin origin );
-	/** Returns whether a save of this name exists that could not be loaded whole, and must not be overwritten. */
-	bool IsDamagedSave( const FString& saveName ) const;
+	/** Returns why no save of this name may be written, and what a player can do about it. Empty if it may be written. */
+	FText GetReasonToRefuseName( const FString& saveName ) const;
 	/** Returns whether a save of this name exists that belongs to a session which another server plays. */
 	bool IsSaveOfOtherServer( const FString& saveName ) const;
 	FSaveHeader MakeHeader() const;
@@ -250,8 +250,6 @@ private:
 	/** Finds or creates the objects of a record and restores their properties. */
 	void RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const;
 	void PostLoadObjects( const TArray<UObject*>& objects ) const;
-	/** Marks the file of the loaded save as damaged if the load has lost objects. */
-	void MarkIfDamaged( const FKRLoadScope& load ) const;
 
 	// --- Destroyed actors ---
 
@@ -282,8 +280,6 @@ private:
 	TSet<TWeakObjectPtr<ULevel>> mUpToDateLevels;
 	/** True while the persistent state is being restored; levels that stream in meanwhile wait for it. */
 	bool mIsRestoring = false;
-	/** The name of the save that could not be loaded. It is not overwritten, since it may still be repaired. */
-	FString mUnreadableSaveName;
 	/** The file that this world was loaded from; empty in a new session. */
 	FString mLoadedSavePath;
 	/** The world's time at its last successful save, in seconds. */
