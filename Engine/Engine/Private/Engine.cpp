@@ -164,7 +164,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		}
 		else if (!InWorld->ServerTravel(Rest))
 		{
-			Ar.Logf(TEXT("The travel is refused; the log tells why"));
+			Ar.Logf(TEXT("The travel is refused for the reason above"));
 		}
 		return true;
 	}

@@ -50,6 +50,8 @@ namespace
 		return CanRead;
 	}
 
+	constexpr const TCHAR* ContinueSuffix = TEXT( "_continue" );
+
 	constexpr uint8 ExitStartFailed = 1;
 	constexpr uint8 ExitLastSaveFailed = 4;
 
@@ -112,6 +114,46 @@ namespace
 			Saves.RemoveAll( [ Newest = Saves[ 0 ].SessionName ]( const FSaveHeader& Save ) { return Save.SessionName != Newest; } );
 		}
 		return Found;
+	}
+
+	/** Returns where the part of the name begins that marks a save which the server will write over by itself; INDEX_NONE if it has none. */
+	int32 FindReplacedSuffix( const FString& SaveName )
+	{
+		return FMath::Max( SaveName.Find( ContinueSuffix, ESearchCase::CaseSensitive, ESearchDir::FromEnd ),
+			SaveName.Find( TEXT( "_autosave_" ), ESearchCase::CaseSensitive, ESearchDir::FromEnd ) );
+	}
+
+	/** Renames the newest save of a session if the server starts with an older one, because the saves to come would replace it. */
+	void KeepNewerSave( UWorld* World, const FString& LoadedName )
+	{
+		TArray<FString> Folders;
+		UKRSaveSystem::GetSourceSaveDirectoriesPaths( World, Folders );
+		const TArray<FSaveHeader> Saves = FKRSavePlatform::FindSaveGamesSync( Folders );
+		const FSaveHeader* const Loaded = Saves.FindByPredicate( [ &LoadedName ]( const FSaveHeader& Save ) { return Save.SaveName == LoadedName; } );
+		const FSaveHeader* Newest = Loaded;
+		for( const FSaveHeader& Save : Saves )
+		{
+			if( Loaded && Save.SaveIdentifier == Loaded->SaveIdentifier && Save.SaveDateTime > Newest->SaveDateTime )
+			{
+				Newest = &Save;
+			}
+		}
+		FString Path;
+		const int32 Suffix = Newest == Loaded ? INDEX_NONE : FindReplacedSuffix( Newest->SaveName );
+		if( Suffix == INDEX_NONE || UKRSaveSession::IsPlayed( Newest->SaveIdentifier )
+			|| !UKRSaveSystem::GetAbsolutePathForSaveGame( World, Newest->SaveName, Path ) || FKRSavePlatform::IsMarkedAsDamaged( Path ) )
+		{
+			return;
+		}
+		const FString BaseName = Newest->SaveName.Left( Suffix ) + TEXT( "_left" );
+		FString Name = BaseName, Taken;
+		for( int32 Number = 2; UKRSaveSystem::GetAbsolutePathForSaveGame( World, Name, Taken ); ++Number )
+		{
+			Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
+		}
+		const bool IsKept = IFileManager::Get().Move( *FKRSavePlatform::SaveNameToFileName( FPaths::GetPath( Path ) + TEXT( "/" ), Name ), *Path, false );
+		UE_CLOG( IsKept, LogDedicatedServer, Display, TEXT( "The save '%s' is newer than '%s', and is kept as '%s'" ), *Newest->SaveName, *LoadedName, *Name );
+		UE_CLOG( !IsKept, LogDedicatedServer, Warning, TEXT( "The save '%s' is newer than '%s', and will be written over" ), *Newest->SaveName, *LoadedName );
 	}
 
 	FString MakeSaveURL( const FSaveHeader& Save, const UDedicatedServerSettings& Settings )
@@ -294,7 +336,7 @@ bool UDedicatedServerSubsystem::SaveForNextStart( UKRSaveSession& Session )
 	{
 		mSaveFrame = GFrameCounter;
 		const AKRGameMode* const GameMode = Session.GetTypedOuter<AKRGameMode>();
-		mIsSaveWritten = Session.SaveAndWait( Session.MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) );
+		mIsSaveWritten = Session.SaveAndWait( Session.MakeOwnSaveName( GameMode->GetSaveSessionName() + ContinueSuffix ) );
 	}
 	return mIsSaveWritten;
 }
@@ -337,6 +379,10 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 	{
 		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );
 		return true;
+	}
+	if( const FString SaveName = FURL( nullptr, *URL, TRAVEL_Absolute ).GetOption( *AKRGameMode::LoadGameOption, TEXT( "" ) ); !SaveName.IsEmpty() )
+	{
+		KeepNewerSave( GameInstance.GetWorld(), SaveName );
 	}
 	if( !URL.IsEmpty() || Settings->mMap.IsNull() )
 	{
