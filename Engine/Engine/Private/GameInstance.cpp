@@ -14,6 +14,7 @@
 #include "GameFramework/PlayerInput.h"
 #include "GameFramework/WorldSettings.h"
 #include "GameMapsSettings.h"
+#include "Logging/ClientLogScope.h"
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
 #include "Misc/StringOutputDevice.h"
@@ -252,6 +253,7 @@ APlayerController* UGameInstance::GetFirstLocalPlayerController(const UWorld* Wo
 
 FString UPlayer::ConsoleCommand(const FString& Cmd, bool bWriteToLog)
 {
+	const FClientLogScope OwnLines(nullptr); // Whoever may run commands may also have their answers in the log.
 	FStringOutputDevice Output;
 	Output.SetAutoEmitLineTerminator(true);
 	if (!Exec(PlayerController ? PlayerController->GetWorld() : nullptr, *Cmd, Output))

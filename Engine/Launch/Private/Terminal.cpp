@@ -10,7 +10,103 @@
 #include "Misc/OutputDeviceRedirector.h"
 #include "Misc/Parse.h"
 
-#include <cstdio>
+#include <algorithm>
+#include <cerrno>
+#include <condition_variable>
+#include <mutex>
+#include <poll.h>
+#include <string>
+#include <thread>
+#include <unistd.h>
+#include <utility>
+
+namespace
+{
+	/**
+	 * Writes to standard output on a thread of its own, because a write waits for as long as nobody reads. Text that finds no room any more is left
+	 * out, and the reader is told.
+	 */
+	class FTerminalWriter
+	{
+	public:
+		/** The writer stays until the process ends, when its thread may still wait for a reader. */
+		static FTerminalWriter& Get()
+		{
+			static FTerminalWriter& Writer = *new FTerminalWriter();
+			return Writer;
+		}
+
+		void Write(const FString& Text)
+		{
+			const FTCHARToUTF8 Bytes(*Text);
+			const std::lock_guard Guard(Lock);
+			if (Waiting.size() + size_t(Bytes.Length()) > MaxWaiting)
+			{
+				++NumLeftOut;
+				return;
+			}
+			if (NumLeftOut > 0)
+			{
+				Waiting += "(" + std::to_string(std::exchange(NumLeftOut, 0)) + " texts are left out here, because nobody has read them)\n";
+			}
+			Waiting.append(Bytes.Get(), size_t(Bytes.Length()));
+			Changed.notify_all();
+		}
+
+		/** Waits until all is written, or until nobody has read anything for a while. */
+		void Flush()
+		{
+			std::unique_lock Guard(Lock);
+			for (int64 Seen = -1; (bIsWriting || !Waiting.empty()) && Seen != NumWritten;)
+			{
+				Seen = NumWritten;
+				Changed.wait_for(Guard, MaxSilence, [&] { return NumWritten != Seen; });
+			}
+		}
+
+	private:
+		static constexpr size_t MaxWaiting = 4 * 1024 * 1024;
+		static constexpr std::chrono::seconds MaxSilence{ 2 };
+
+		FTerminalWriter()
+		{
+			std::thread([this] { Run(); }).detach();
+		}
+
+		void Run()
+		{
+			std::unique_lock Guard(Lock);
+			while (true)
+			{
+				Changed.wait(Guard, [this] { return !Waiting.empty(); });
+				const std::string Text = std::move(Waiting);
+				Waiting.clear();
+				bIsWriting = true;
+				for (size_t Begin = 0; Begin < Text.size();)
+				{
+					Guard.unlock();
+					pollfd Reader{ STDOUT_FILENO, POLLOUT, 0 };
+					poll(&Reader, 1, -1);
+					const ssize_t Num = write(STDOUT_FILENO, Text.data() + Begin, Text.size() - Begin);
+					const bool bIsOver = Num < 0 && errno != EINTR && errno != EAGAIN;
+					Guard.lock();
+					Begin = bIsOver ? Text.size() : Begin + size_t(std::max<ssize_t>(Num, 0));
+					++NumWritten;
+				}
+				bIsWriting = false;
+				++NumWritten;
+				Changed.notify_all();
+			}
+		}
+
+		std::mutex Lock;
+		std::condition_variable Changed;
+		std::string Waiting;
+		int32 NumLeftOut = 0;
+		bool bIsWriting = false;
+		int64 NumWritten = 0; // Changes with everything that somebody has read.
+	};
+}
 
 FTerminal::FTerminal(ELogVerbosity::Type InLeastVerbosity)
 	: LeastVerbosity(InLeastVerbosity)
@@ -20,7 +116,11 @@ FTerminal::FTerminal(ELogVerbosity::Type InLeastVerbosity)
 	GLog->AddOutputDevice(this);
 }
 
-FTerminal::~FTerminal() { GLog->RemoveOutputDevice(this); }
+FTerminal::~FTerminal()
+{
+	GLog->RemoveOutputDevice(this);
+	FTerminalWriter::Get().Flush();
+}
 
 void FTerminal::ShowAnswerOf(TFunctionRef<void()> Command)
 {
@@ -30,8 +130,8 @@ void FTerminal::ShowAnswerOf(TFunctionRef<void()> Command)
 
 void FTerminal::Print(const FString& Text)
 {
-	std::fprintf(stdout, Text.EndsWith(TEXT("\n")) ? "%s" : "%s\n", TCHAR_TO_UTF8(*Text));
-	std::fflush(stdout);
+	const FString Printable = FOutputDeviceHelper::MakePrintable(*Text, TEXT("\n"));
+	FTerminalWriter::Get().Write(Printable.EndsWith(TEXT("\n")) ? Printable : Printable + TEXT("\n"));
 }
 
 bool FTerminal::IsLogOnly(const TCHAR* Text) const
@@ -41,7 +141,8 @@ bool FTerminal::IsLogOnly(const TCHAR* Text) const
 
 void FTerminal::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
 {
-	const auto PrintWithTime = [](const FString& Text) { Print(FDateTime::Now().ToString(TEXT("%H:%M:%S  ")) + Text); };
+	const auto PrintWithTime = [](const FString& Text)
+	{ Print(FDateTime::Now().ToString(TEXT("%H:%M:%S  ")) + FOutputDeviceHelper::MakePrintable(*Text, TEXT("\n    "))); };
 	if (Category == LogConsoleResponse.GetCategoryName())
 	{
 		Print(V);
@@ -61,5 +162,9 @@ void FTerminal::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const F
 	else if (Verbosity <= LeastVerbosity && !IsLogOnly(V))
 	{
 		PrintWithTime(V);
+	}
+	if (Verbosity == ELogVerbosity::Fatal)
+	{
+		FTerminalWriter::Get().Flush(); // The process is about to die.
 	}
 }

@@ -207,8 +207,7 @@ bool AKRGameMode::TakeOverBestMatch( APlayerController& controller, const FClien
 	{
 		UE_LOG( LogGame, Log, TEXT( "Substracting identity of player known as (%s) from player state with last known name of (%s)." ), *Winner->GetPlayerName(),
 			*Loser->GetPlayerName() );
-		Loser->SetClientIdentity( KRSubtractClientIdentity( Loser->GetClientIdentity(), Winner->GetClientIdentity() ) );
-		Loser->SetUniqueId( FUniqueNetIdRepl() );
+		SubtractIdentity( *Loser, Winner->GetClientIdentity() );
 	}
 	return true;
 }

@@ -89,9 +89,13 @@ public:
 
 	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId,
 		FString& ErrorMessage ) override;
+	/** Turns strangers away when too many have come from one address. Players whom the session knows always pass. */
+	void PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage ) override;
 	void PostLogin( APlayerController* NewPlayer ) override;
 	void Logout( AController* Exiting ) override;
 	bool FindInactivePlayer( APlayerController* PC ) override;
+	/** At the limit, forgets the players who have nothing, together with their bodies. One who carries more than the start items always stays. */
+	void AddInactivePlayer( APlayerState* PlayerState, APlayerController* PC ) override;
 
 	/** Returns whether the pawn is a living player character that nobody possesses. */
 	bool IsValidPawnToReclaim( const APawn* pawn ) const;
@@ -197,6 +201,16 @@ private:
 	bool TakeOverAnyLivingPlayer( APlayerController& controller );
 	/** Replaces the player state that the controller got at login with an inactive one. */
 	void TakeOverInactiveState( APlayerController& controller, AKRPlayerState& inactiveState );
+	/** Returns the absent player who loses least: one who has built nothing before one who has, and the oldest first. Null if all carry something. */
+	AKRPlayerState* FindInactivePlayerToForget() const;
+	/** Destroys an inactive state and its body. */
+	void RemoveInactivePlayer( AKRPlayerState& state );
+	/** Takes an identity away from an inactive state. If nothing is left of its own, removes the state and leaves its items in a crate. */
+	void SubtractIdentity( AKRPlayerState& state, const FClientIdentityInfo& identity );
+	/** Returns whether the identity of the login URL matches that of a present or absent player. */
+	bool IsKnownPlayer( const FString& options ) const;
+	/** Counts a new player of the address. Returns false if there were too many. */
+	bool AdmitStranger( const FString& address );
 	/** Sends an entry of the menus' string table to the chat, in the player's name. */
 	void BroadcastPlayerMessage( AKRPlayerState& sender, const TCHAR* key ) const;
 
@@ -228,6 +242,13 @@ private:
 	FName mStartingPointTagName;
 
 	bool mAllowPossessAny = false;
+
+	/** How many new players one address may send at once. After that, one may come each minute. */
+	UPROPERTY( Config )
+	int32 mMaxStrangersPerAddress = 200;
+	/** For each address, the time in seconds until which its strangers count. */
+	TMap<FString, double> mStrangersByAddress;
+
 	FName mDebugStartingPointTagName; // Set by a cheat.
 
 	UPROPERTY( Transient )

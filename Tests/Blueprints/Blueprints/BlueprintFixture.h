@@ -30,8 +30,16 @@ public:
 		{
 			return nullptr;
 		}
-		UKRBlueprintDescriptor* const Known = Blueprints.FindBlueprintDescriptor(Name);
-		UKRBlueprintDescriptor* const Descriptor = Known ? Known : Blueprints.CreateBlueprintDescriptor(Record, Header, true);
+		Blueprints.UpdateCachedHeader(Header);
+		UKRBlueprintDescriptor* Descriptor = Blueprints.FindBlueprintDescriptor(Name);
+		if (Descriptor)
+		{
+			Descriptor->InitializeHeaderInfo(Header);
+		}
+		else
+		{
+			Descriptor = Blueprints.CreateBlueprintDescriptor(Record, Header, true);
+		}
 		Tick();
 		return Descriptor;
 	}

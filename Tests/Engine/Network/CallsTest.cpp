@@ -137,3 +137,33 @@ TEST_F(FCalls, ANewPartIsCalledBehindManyOtherCalls)
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: raised to 2")), 1);
 	EXPECT_TRUE(Client.GetPlayer());
 }
+
+TEST_F(FCalls, AnObjectWithMuchToTellHoldsUpOnlyItself)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* const Talker = Server->SpawnActor<ANetActor>();
+	ANetActor* const Other = Server->SpawnActor<ANetActor>();
+	Advance(0.5);
+	for (const int32 NumMessages : { 1, 1500 })
+	{
+		FNetEvents::Events.Reset();
+		for (int32 Index = 0; Index < NumMessages; ++Index)
+		{
+			Talker->Multicast_Tell(FString::ChrN(1'500'000 / NumMessages, TEXT('x')));
+		}
+		Talker->Multicast_Tell(TEXT("after"));
+		for (int32 Index = 1; Index <= 20; ++Index)
+		{
+			PlayerAtServer(Server)->Client_Number(Index);
+			Other->Number = NumMessages + Index;
+			Advance(0.2);
+			EXPECT_EQ(PlayerOf(Client)->Numbers.Last(), Index);
+			EXPECT_GE(FNetEvents::Find(*FString::Printf(TEXT(" to %d with text"), NumMessages + Index)), 0);
+			EXPECT_TRUE(Index > 5 || FNetEvents::Find(TEXT("client: told after")) < 0) << "the line was not busy";
+		}
+		ASSERT_TRUE(AdvanceUntil([] { return FNetEvents::Find(TEXT("client: told after")) >= 0; }));
+		EXPECT_EQ(FNetEvents::Count(TEXT("client: told xxx")), NumMessages);
+		EXPECT_LT(FNetEvents::Find(TEXT("client: told xxx")), FNetEvents::Find(TEXT("client: told after")));
+	}
+}

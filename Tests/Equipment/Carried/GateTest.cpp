@@ -122,6 +122,33 @@ TEST_F(Gates, AClientThatNeverReportsIsReleasedAfterTheLongestTime)
 	EXPECT_FALSE(Ada.OnServer->IsInPortal()) << "The next journey needs a pause.";
 }
 
+TEST_F(Gates, WhoeverArrivesInABuildingThatWasPutOverTheExitWalksAway)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site + FVector(300, 0, 0));
+	PutGates(Site, FarSite);
+	for (const TCHAR* const Building : { TEXT("Machines/Build_Smelter"), TEXT("Architecture/Build_SolidBlock") })
+	{
+		Ada.OnServer->StartPortal(Near, Far);
+		ASSERT_TRUE(Ada.OnServer->IsInPortal());
+		AKRBuildable* const InTheWay = SpawnBuilding(*Server, Building, FarSite + FVector(-300, 0, 100));
+		TimeJourney(Ada.OnServer, 40);
+		Advance(1.0);
+		const FVector Arrival = Ada.OnServer->GetActorLocation();
+		EXPECT_GT(Arrival.Z, 80);
+		EXPECT_LT(FVector::Dist2D(Arrival, FarSite), 1500);
+		EXPECT_LT(FVector::Dist(Arrival, Ada.Own->GetActorLocation()), 5);
+
+		LookAt(Ada, Arrival + (Arrival - InTheWay->GetActorLocation()).GetSafeNormal2D() * 5000);
+		KeysOf(Ada).Press(EKeys::W);
+		Advance(3.0);
+		KeysOf(Ada).Release(EKeys::W);
+		EXPECT_GT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), Arrival), 1000);
+		InTheWay->Destroy();
+		Ada.OnServer->TeleportTo(Site + FVector(300, 0, 100), FRotator::ZeroRotator);
+		Advance(1.5);
+	}
+}
+
 TEST_F(Gates, AJourneyThatWasSavedEndsAfterTheLoad)
 {
 	FPlayer Ada = Enter(TEXT("Ada"), Site);

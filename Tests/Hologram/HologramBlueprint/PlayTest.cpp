@@ -133,6 +133,32 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
 }
 
+TEST_F(Play, OneClientCannotFillEverybodysDiskWithBlueprints)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Eve = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	Advance(1);
+	for (int32 Index = 0; Index < 300; ++Index)
+	{
+		FBlueprintRecord Record;
+		Record.BlueprintName = FString::Printf(TEXT("Hut %d"), Index);
+		OnClient(Eve, Yard)->SaveBlueprint(Record, CastChecked<AKRPlayerController>(Eve.World.GetPlayer()));
+		if (Index % 10 == 0)
+		{
+			Tick();
+		}
+	}
+	Advance(1);
+	const int32 NumSaved = AKRBlueprintSubsystem::Get(Server.Get())->GetAllBlueprintDescriptors().Num();
+	EXPECT_GT(NumSaved, 50) << "more than a player saves in an evening";
+	EXPECT_LT(NumSaved, 80);
+
+	// He can save again after a while.
+	Advance(5, 0.1f);
+	EXPECT_TRUE(Save(Eve, Yard, TEXT("Last hut")));
+}
+
 TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
 {
 	AKRSchematicManager::Get(Server.Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Paintwork")), nullptr, false, true);

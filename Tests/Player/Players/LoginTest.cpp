@@ -4,6 +4,7 @@
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/NetConnection.h"
+#include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
 #include "KRSubsystemClasses.h"
@@ -14,6 +15,7 @@
 #include "Server/KRAdminInterface.h"
 #include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
+#include "ValueOf.h"
 
 #include <algorithm>
 #include <array>
@@ -32,6 +34,8 @@ namespace
 	{
 		int32 Offline = 0;
 		std::array<int32, 2> Accounts = {};
+
+		bool IsEmpty() const { return !Offline && !Accounts[0] && !Accounts[1]; }
 
 		FClientIdentityInfo ToReal() const
 		{
@@ -85,18 +89,20 @@ namespace
 		}
 		FModelPlayer Winner = *Best;
 		Away.erase(Best);
-		for (FModelPlayer& Loser : Away)
+		const auto LosesIdentity = [&](FModelPlayer& Loser)
 		{
-			if (Joining.Rate(Loser.Identity) > 0)
+			const FModelIdentity Before = Loser.Identity;
+			if (Joining.Rate(Before) > 0)
 			{
-				Loser.Identity.Offline *= Loser.Identity.Offline != Winner.Identity.Offline;
+				Loser.Identity.Offline *= Before.Offline != Winner.Identity.Offline;
 				for (int32 Service = 0; Service < 2; ++Service)
 				{
-					Loser.Identity.Accounts[Service] *= Winner.Identity.Accounts[Service]
-						&& Winner.Identity.Accounts[Service] != Loser.Identity.Accounts[Service];
+					Loser.Identity.Accounts[Service] *= Winner.Identity.Accounts[Service] && Winner.Identity.Accounts[Service] != Before.Accounts[Service];
 				}
 			}
-		}
+			return !Before.IsEmpty() && Loser.Identity.IsEmpty();
+		};
+		std::erase_if(Away, LosesIdentity);
 		Winner.Identity.Offline = Joining.Offline ? Joining.Offline : Winner.Identity.Offline;
 		for (int32 Service = 0; Service < 2; ++Service)
 		{
@@ -345,6 +351,96 @@ TEST_F(Login, TheOldestInactivePlayerIsDroppedWithAWarningAtTheCap)
 	EXPECT_EQ(Log.Count(TEXT("of 'Ada' is dropped")), 1);
 }
 
+TEST_F(Login, StrangersTakeNothingFromAbsentPlayersWhoHaveSomething)
+{
+	FTestWorld& World = Open();
+	ModeOf(World).MaxInactivePlayers = 3;
+	const auto Visit = [&](const TCHAR* Name, int32 NumClay, bool bBuilds)
+	{
+		APlayerController* const Player = World.Join(FString(TEXT("?Name=")) + Name);
+		if (NumClay > 0)
+		{
+			Cast<AKRCharacterPlayer>(Player->GetPawn())->GetInventory()->AddStack(FInventoryStack(NumClay, LoadContentClass(TEXT("Items/Desc_Clay"))));
+		}
+		if (bBuilds)
+		{
+			AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Player));
+		}
+		World.Leave(Player);
+	};
+	const auto GetAbsent = [&]
+	{
+		FString Names;
+		for (const APlayerState* State : ModeOf(World).InactivePlayerArray)
+		{
+			Names += State->GetPlayerName().Left(1);
+		}
+		return Names;
+	};
+	Visit(TEXT("Ada"), 1, false);
+	Visit(TEXT("Bo"), 0, true);
+	for (const TCHAR* Stranger : { TEXT("X"), TEXT("Y"), TEXT("Z") })
+	{
+		Visit(Stranger, 0, false);
+	}
+	EXPECT_EQ(GetAbsent(), TEXT("ABZ"));
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), 3);
+
+	// Those who carry something stay, even if they are too many.
+	for (const TCHAR* Carrier : { TEXT("C"), TEXT("D"), TEXT("E") })
+	{
+		Visit(Carrier, 1, false);
+	}
+	EXPECT_EQ(GetAbsent(), TEXT("ACDE"));
+	EXPECT_EQ(CountActors<AKRCharacterPlayer>(World), 4);
+}
+
+TEST_F(Login, WhoeverHasJoinedTwiceFindsTheItemsOfHisOtherBodyInACrate)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	FTestWorld& World = Open();
+	APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
+	for (APlayerController* const Twin : Twins)
+	{
+		Cast<AKRCharacterPlayer>(Twin->GetPawn())->GetInventory()->AddStack(FInventoryStack(7, Clay));
+	}
+	const FVector OtherPlace = Twins[1]->GetPawn()->GetActorLocation();
+	World.Leave(Twins[0]);
+	World.Leave(Twins[1]);
+	const auto CountClay = [&](APlayerController* Player) { return Cast<AKRCharacterPlayer>(Player->GetPawn())->GetInventory()->GetNumItems(Clay); };
+	EXPECT_EQ(CountClay(World.Join(TEXT("?Name=Ada"))), 7);
+
+	EXPECT_EQ(ModeOf(World).InactivePlayerArray.Num(), 0);
+	const AKRCrate* const Crate = FindActor<AKRCrate>(World);
+	ASSERT_TRUE(Crate);
+	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
+	EXPECT_LT(FVector::Dist2D(Crate->GetActorLocation(), OtherPlace), 300.0);
+	EXPECT_EQ(CountClay(World.Join(TEXT("?ClientIdentity=00"))), 0) << "a player without an identity begins anew";
+}
+
+TEST_F(Login, StrangersOfOneAddressAreRationedAndKnownPlayersPass)
+{
+	FTestWorld& Server = Open();
+	ValueOf<int32>(&ModeOf(Server), TEXT("mMaxStrangersPerAddress")) = 3;
+	const auto IsLetIn = [&](const TCHAR* Name)
+	{
+		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, {}, 2.0);
+		const bool bIsIn = Server->GetGameState()->PlayerArray.Num() == 1;
+		CloseWorld(Client);
+		Advance(0.5);
+		return bIsIn;
+	};
+	for (const TCHAR* Name : { TEXT("Ada"), TEXT("Bo"), TEXT("Cy") })
+	{
+		EXPECT_TRUE(IsLetIn(Name));
+	}
+	EXPECT_FALSE(IsLetIn(TEXT("Di")));
+	EXPECT_TRUE(IsLetIn(TEXT("Bo")));
+	Advance(60.0, 0.25f);
+	EXPECT_TRUE(IsLetIn(TEXT("Di")));
+	EXPECT_FALSE(IsLetIn(TEXT("Ed")));
+}
+
 TEST_F(Login, AReturningPlayerKeepsHisSlotUnlessItIsTakenAndColoursGoRound)
 {
 	const TArray<FPlayerColorData>& Colors = GetDefault<UKRPlayerSettings>()->mPlayerColors;
@@ -430,17 +526,15 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 
 TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
 {
-	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
 	const FLogLines Log;
 	TArray<FVector> Places;
-	for (int32 Index = 0; Index < 16; ++Index)
+	for (int32 Index = 0; Index < 40; ++Index)
 	{
-		const FString Name = FString::Printf(TEXT("Player%d"), Index);
-		FTestWorld& Client = OpenClient(Server, TEXT("?Name=") + Name);
-		Advance(0.5);
-		const FVector Place = StateOf(Server, *Name)->GetPawn()->GetActorLocation();
-		CloseWorld(Client); // His body stays.
-		EXPECT_LT(Place.Size(), 600.0);
+		const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
+		Advance(0.1);
+		const FVector Place = Player->GetPawn()->GetActorLocation();
+		EXPECT_LT(Place.Size(), 1000.0);
 		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < 60.0; })) << Index;
 		Places.Add(Place);
 	}
@@ -466,6 +560,8 @@ TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
 	Ada->OnAdminRightsGranted();
 	EXPECT_TRUE(IsAnswered());
 	EXPECT_TRUE(StateOf(Remote)->IsServerAdmin() && Remote->GetAdminInterface() && Remote->GetReplicatedCheatManager());
+	Remote->Server_Admin(TEXT("CrashTheGame"));
+	Advance(1);
 
 	const int32 NumSubObjects = Ada->GetReplicatedSubObjects().Num();
 	Ada->OnAdminRightsRevoked();

@@ -87,7 +87,7 @@ TEST_F(Turnover, APlayerWhoKeepsComingBackLeavesNothingMoreBehind)
 	EXPECT_LT(After.HeapBytes - Before.HeapBytes, MaxTableGrowth);
 }
 
-TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndUpToTheLimitHisState)
+TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndHisStateUpToTheLimit)
 {
 	constexpr int32 NumFirstVisits = 4;
 	const int32 Num = GetNumVisits(12);
@@ -95,13 +95,14 @@ TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndUpToTheLimitHisState)
 	const FCensus Before = VisitAndCount(NumFirstVisits, true);
 	const FCensus After = VisitAndCount(Num, true);
 
-	const FCountsByClass Kept = { { TEXT("Char_Player_C"), Num }, { TEXT("Equip_BuildGun_C"), Num }, { TEXT("Equip_OreWhistle_C"), Num },
-		{ TEXT("Equip_Pickaxe_C"), Num }, { TEXT("KRFoliagePickup"), Num }, { TEXT("PlayerState_C"), Num - NumFirstVisits } };
+	const int32 NumKept = Num - NumFirstVisits;
+	const FCountsByClass Kept = { { TEXT("Char_Player_C"), NumKept }, { TEXT("Equip_BuildGun_C"), NumKept }, { TEXT("Equip_OreWhistle_C"), NumKept },
+		{ TEXT("Equip_Pickaxe_C"), NumKept }, { TEXT("KRFoliagePickup"), NumKept }, { TEXT("PlayerState_C"), NumKept } };
 	EXPECT_EQ(GetGrowth(Before.Objects, After.Objects), Kept);
 
 	// Only the mark of the body on the map lies inside another actor. The server has one, and the resident has one with its picture on the compass.
 	FCountsByClass InOtherActors = GetGrowth(Before.Subobjects, After.Subobjects);
 	std::erase_if(InOtherActors, [&Kept](const auto& Entry) { return Kept.contains(Entry.first); });
-	EXPECT_EQ(InOtherActors, FCountsByClass({ { TEXT("KRActorRepresentationManager"), 3 * Num } }));
-	RecordProperty("BytesForEach", int32((After.HeapBytes - Before.HeapBytes) / Num));
+	EXPECT_EQ(InOtherActors, FCountsByClass({ { TEXT("KRActorRepresentationManager"), 3 * NumKept } }));
+	RecordProperty("BytesForEach", int32((After.HeapBytes - Before.HeapBytes) / NumKept));
 }

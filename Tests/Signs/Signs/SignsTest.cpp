@@ -119,7 +119,7 @@ TEST_F(Signs, TheServerIgnoresHostileEditsAndKeepsItsLayout)
 	};
 
 	Send([](FPrefabSignData& Data) { Data.Glossiness = std::numeric_limits<float>::quiet_NaN(); });
-	Send([](FPrefabSignData& Data) { Data.TextElementData[TEXT("Body")] = FString::ChrN(70000, TEXT('x')); });
+	Send([](FPrefabSignData& Data) { Data.TextElementData[TEXT("Body")] = FString::ChrN(65500, TEXT('x')); });
 	EXPECT_EQ(Truth->GetDataVersion(), 1);
 
 	Send(
@@ -143,7 +143,7 @@ TEST_F(Signs, AClientCannotStoreALongPathAsTheLayout)
 	Advance(2);
 	const TSoftClassPtr<UKRSignPrefabWidget> Layout = ContentOf(Truth).PrefabLayout;
 
-	const FSoftObjectPath Long(Layout.ToSoftObjectPath().GetAssetPath(), FString::ChrN(100000, TEXT('x')));
+	const FSoftObjectPath Long(Layout.ToSoftObjectPath().GetAssetPath(), FString::ChrN(60000, TEXT('x')));
 	Edit(SignAt(Client, 0), [&](FPrefabSignData& Data) { Data.PrefabLayout = TSoftClassPtr<UKRSignPrefabWidget>(Long); });
 	ASSERT_TRUE(AdvanceUntil([&] { return Truth->GetDataVersion() == 2; }, 20));
 	EXPECT_TRUE(ContentOf(Truth).PrefabLayout == Layout);
@@ -389,6 +389,16 @@ TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
 	const AKRBuildableWidgetSign* const Plaque = Ada.Build<AKRBuildableWidgetSign>();
 	EXPECT_TRUE(Plaque->mSignPoles.IsEmpty());
 	EXPECT_TRUE(IsNear(Plaque->GetActorLocation(), Frame.TransformPosition(FVector(25, 0, 75))));
+}
+
+TEST_F(Signs, APoleStandsWhereThePlayerAimsAlsoBesideABuilding)
+{
+	Put(TEXT("Machines/Build_Smelter"), Site);
+	AddAda();
+	Ada.Gun->Hold(TEXT("Signs/Recipe_NoticeBoard"))->SetUseAutomaticClearanceSnapping(true);
+	const FVector Aim = Site + FVector(330, 130, 0);
+	Ada.Gun->AimAt(Aim);
+	EXPECT_LT(FVector::Dist2D(Ada.GetHologram()->GetActorLocation(), Aim), 1.0);
 }
 
 TEST_F(Signs, UnderAFoundationTheSignHangsFromItsPole)

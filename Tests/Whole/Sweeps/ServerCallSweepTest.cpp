@@ -7,6 +7,8 @@
 #include "HostileArguments.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "MachineCalls.h"
+#include "Misc/ConfigCacheIni.h"
 #include "NetworkAudit.h"
 #include "SampleFactory.h"
 #include "SweepFixture.h"
@@ -50,7 +52,8 @@ namespace
 	{
 		const UClass* const Class = Call.GetOwnerClass();
 		return Class == AKRCharacterPlayer::StaticClass() || Class == AKREquipment::StaticClass() || Class == AKRBuildGun::StaticClass()
-			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass() || Class == UTransportCalls::StaticClass();
+			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass() || Class == UTransportCalls::StaticClass()
+			|| Class == UMachineCalls::StaticClass();
 	}
 
 	/** Returns every server call that a class declares, sorted by path. */
@@ -71,6 +74,27 @@ namespace
 		return Calls;
 	}
 
+	/** Returns the sections of the configuration that list a call. The one with the calls that are not rationed may list whole classes. */
+	TArray<FString> FindKinds(const UFunction& Call)
+	{
+		TArray<FString> Kinds;
+		const FString Class = Call.GetOwnerClass()->GetName();
+		for (const TCHAR* Kind : { TEXT("Shared"), TEXT("Latest"), TEXT("File"), TEXT("Request"), TEXT("Unrationed") })
+		{
+			const auto AddIfListed = [&](const TCHAR* Key, const TCHAR* Value)
+			{
+				TArray<FString> Names;
+				FString(Value).ParseIntoArrayWS(Names);
+				if (Class == Key && (Names.Contains(Call.GetName()) || (Names.Contains(TEXT("*")) && FString(Kind) == TEXT("Unrationed"))))
+				{
+					Kinds.Add(Kind);
+				}
+			};
+			GConfig->ForEachEntry(AddIfListed, *(FString(TEXT("ServerCalls.")) + Kind), GEngineIni);
+		}
+		return Kinds;
+	}
+
 	/** Returns the actors of a class that the client owns, and their subobjects of that class. */
 	TArray<UObject*> GetOwnedObjects(UWorld* Client, const UClass* Class)
 	{
@@ -85,6 +109,23 @@ namespace
 		}
 		return Objects.FilterByPredicate([Class](const UObject* Object) { return IsValid(Object) && Object->IsA(Class); });
 	}
+}
+
+TEST(ServerCalls, EachStandsInOneListThatTellsWhetherItIsRationed)
+{
+	int32 NumCalls = 0;
+	for (const UClass* Class : TObjectRange<UClass>())
+	{
+		for (const UFunction* Call : TFieldRange<UFunction>(Class, EFieldIterationFlags::None))
+		{
+			if (Call->HasAnyFunctionFlags(FUNC_NetServer) && !Class->GetPathName().StartsWith(TEXT("/Script/Test")))
+			{
+				EXPECT_EQ(FindKinds(*Call).Num(), 1) << "Config/Engine/ServerCalls.ini has to list " << TCHAR_TO_UTF8(*Call->GetPathName()) << " once.";
+				++NumCalls;
+			}
+		}
+	}
+	EXPECT_GT(NumCalls, 200);
 }
 
 /** A hostile client sends every server call in the sample factory, beside an honest one. */

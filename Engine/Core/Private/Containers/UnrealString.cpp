@@ -548,6 +548,11 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
 	{
 		const bool bWide = Ar.IsForcingUnicode() || !Text.IsPureAnsi();
 		const int32 Length = Text.Data.Num();
+		if (Ar.GetMaxSerializeSize() > 0 && int64(Length) * (bWide ? 2 : 1) > Ar.GetMaxSerializeSize())
+		{
+			Ar.SetError(); // nobody could read it
+			return Ar;
+		}
 		Count = bWide ? -Length : Length;
 		Ar << Count;
 		if (bWide && !Ar.IsByteSwapping())

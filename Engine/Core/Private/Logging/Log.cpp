@@ -4,7 +4,10 @@
 #include "Containers/Map.h"
 #include "Containers/StringConv.h"
 #include "CoreGlobals.h"
+#include "HAL/PlatformTime.h"
+#include "Logging/ClientLogScope.h"
 #include "Logging/LogSuppressionInterface.h"
+#include "Math/UnrealMathUtility.h"
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/OutputDeviceHelper.h"
@@ -13,6 +16,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 namespace
 {
@@ -187,7 +191,61 @@ void FMsg::Log(const ANSICHAR* File, int32 Line, const FLogCategoryBase& Categor
 
 void FMsg::Log(const ANSICHAR* File, int32 Line, const FName& Category, ELogVerbosity::Type Verbosity, const FString& Message)
 {
-	GLog->Serialize(*Message, Verbosity, Category);
+	FString Text = Message;
+	int32 NumLeftOut = 0;
+	if (!FClientLogScope::Admit(Verbosity, Text, NumLeftOut))
+	{
+		return;
+	}
+	if (NumLeftOut > 0)
+	{
+		GLog->Serialize(*FString::Printf(TEXT("%d lines that a client has caused were left out"), NumLeftOut), ELogVerbosity::Warning, Category);
+	}
+	GLog->Serialize(*Text, Verbosity, Category);
+}
+
+namespace
+{
+	thread_local FClientLogAllowance* CurrentClientAllowance = nullptr;
+}
+
+FClientLogScope::FClientLogScope(FClientLogAllowance* Allowance)
+	: Outer(std::exchange(CurrentClientAllowance, Allowance))
+{}
+
+FClientLogScope::~FClientLogScope() { CurrentClientAllowance = Outer; }
+
+bool FClientLogScope::Admit(ELogVerbosity::Type Verbosity, FString& Line, int32& OutNumLeftOut)
+{
+	constexpr double MaxLines = 500.0; // at once
+	constexpr double LinesPerSecond = 1.0;
+	constexpr int32 MaxLength = 1000;
+	FClientLogAllowance* const Allowance = CurrentClientAllowance;
+	if (!Allowance)
+	{
+		return true;
+	}
+	if (Line.Len() > MaxLength)
+	{
+		Line.LeftInline(MaxLength);
+		Line += TEXT("...");
+	}
+	Line = FOutputDeviceHelper::MakePrintable(*Line, TEXT("\\n"));
+	if (Verbosity > ELogVerbosity::Log)
+	{
+		return true;
+	}
+	const double Now = FPlatformTime::Seconds();
+	Allowance->NumSpent = FMath::Max(Allowance->NumSpent - (Now - Allowance->Time) * LinesPerSecond, 0.0);
+	Allowance->Time = Now;
+	if (Allowance->NumSpent >= MaxLines)
+	{
+		++Allowance->NumLeftOut;
+		return false;
+	}
+	Allowance->NumSpent += 1.0;
+	OutNumLeftOut = std::exchange(Allowance->NumLeftOut, 0);
+	return true;
 }
 
 void FMsg::Fatal(const ANSICHAR* File, int32 Line, const FName& Category, const FString& Message)

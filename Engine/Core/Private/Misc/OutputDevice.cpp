@@ -38,8 +38,30 @@ FString FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Type Verbosity, const 
 		Line += ToString(Verbosity);
 		Line += TEXT(": ");
 	}
-	Line += Message;
-	return Line;
+	// What follows a line feed is indented, so that it cannot pass for a line of its own.
+	return Line + MakePrintable(Message, TEXT("\n    "));
+}
+
+FString FOutputDeviceHelper::MakePrintable(const TCHAR* Text, const TCHAR* LineFeed)
+{
+	FString Printable;
+	for (const TCHAR* Char = Text; *Char; ++Char)
+	{
+		const bool bIsControl = *Char < 0x20 || (*Char >= 0x7f && *Char <= 0x9f);
+		if (!bIsControl || *Char == TEXT('\t'))
+		{
+			Printable.AppendChar(*Char);
+		}
+		else if (*Char == TEXT('\n'))
+		{
+			Printable += LineFeed;
+		}
+		else
+		{
+			Printable.Appendf(TEXT("\\x%02x"), uint32(*Char));
+		}
+	}
+	return Printable;
 }
 
 namespace

@@ -9,6 +9,7 @@
 #include "Engine/ReplicationDriver.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
+#include "CallAllowance.h"
 #include "RemoteCall.h"
 #include "NetPrivate.h"
 
@@ -711,6 +712,7 @@ bool UActorChannel::SendCall(UObject* Target, UFunction* Function, void* Parms)
 	// A call must not overtake the object that it is for.
 	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable) || GetFirstUnacked() <= LastMustArrive;
 	FNetBitWriter Payload(Bunch.PackageMap, 1024);
+	Payload.ArMaxSerializeSize = Connection->Driver->IsServer() ? 0 : NetLimits::MaxClientTextBytes;
 	if (!NetCalls::Write(Payload, Target, Function, Parms))
 	{
 		UE_LOG(LogNet, Error, TEXT("The arguments of %s cannot be sent"), *Function->GetPathName());
@@ -731,13 +733,25 @@ void UActorChannel::ReadCall(FNetBitReader& Reader, UObject* Target)
 		Reader.SetError(); // no such call goes this way
 		return;
 	}
-	if (bAtServer && Actor->GetNetConnection() != Connection)
+	if (!bAtServer || Connection->GetCallAllowance().Admit(*Actor, *Target, *Function, Reader, Connection->Driver->GetElapsedTime()))
 	{
-		UE_LOG(LogNet, Verbose, TEXT("%s called %s on %s, which is not his"), *Connection->LowLevelDescribe(), *Function->GetName(), *Target->GetName());
-		return;
+		RunCall(Reader, Target, Function);
+	}
+}
+
+void UActorChannel::RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function)
+{
+	if (Connection->Driver->IsServer())
+	{
+		if (Actor->GetNetConnection() != Connection)
+		{
+			UE_LOG(LogNet, Verbose, TEXT("%s called %s on %s, which is not his"), *Connection->LowLevelDescribe(), *Function->GetName(), *Target->GetName());
+			return;
+		}
+		Arguments.ArMaxSerializeSize = NetLimits::MaxClientTextBytes;
 	}
 	FString Refusal;
-	NetCalls::ReadAndInvoke(Reader, Target, Function, Refusal);
+	NetCalls::ReadAndInvoke(Arguments, Target, Function, Refusal);
 	if (!Refusal.IsEmpty())
 	{
 		Connection->Close({ ENetCloseResult::ValidationFailure, FString::Printf(TEXT("the arguments of %s were refused"), *Function->GetName()) });

@@ -79,11 +79,15 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	const uint32 RequiredExports = Connection->RequireExports();
 	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
 	{
+		// A channel with much to send must not hold up the others. That of the player's own controller brings his answers. What other objects send later
+		// may build on them, so they keep their place in the queue.
+		const int64 NumParts = NumOutRec + NumBits / NetLimits::MaxPartBits;
+		const bool bIsBulk = ChIndex > 1 && (NumParts > NetLimits::MaxPartsBeforeOthers || LastBulkSequence >= GetFirstUnacked());
 		int64 FirstBit = 0;
 		do
 		{
 			const int64 PartBits = FMath::Min(NumBits - FirstBit, NetLimits::MaxPartBits);
-			AddReliable(Bunch, FirstBit, PartBits, RequiredExports);
+			AddReliable(Bunch, FirstBit, PartBits, RequiredExports, bIsBulk);
 			FirstBit += PartBits;
 		} while (FirstBit < NumBits);
 		return true;
@@ -100,11 +104,13 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	return true;
 }
 
-void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports)
+void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports, bool bIsBulk)
 {
 	FOutRecord Record;
 	Record.Sequence = NextOutSequence++;
 	Record.bOpens = Bunch.bOpen;
+	Record.bIsBulk = bIsBulk;
+	LastBulkSequence = bIsBulk ? Record.Sequence : LastBulkSequence;
 	FBitWriter Writer(NumBits + 256);
 	WriteBunchHeader(Writer, Bunch, ChIndex, Record.Sequence, FirstBit == 0, FirstBit + NumBits == Bunch.GetNumBits(), NumBits, RequiredExports);
 	TArray<uint8> Part;
@@ -119,7 +125,7 @@ void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits
 	Connection->QueuedBytes += Record.Bits.Num();
 	OutReliable.PushLast(MoveTemp(Record));
 	++NumOutRec;
-	Connection->QueueReliable(ChIndex, NextOutSequence - 1, this == reinterpret_cast<UChannel*>(Connection->ControlChannel));
+	Connection->QueueReliable(ChIndex, NextOutSequence - 1, this == reinterpret_cast<UChannel*>(Connection->ControlChannel), bIsBulk);
 }
 
 UChannel::FOutRecord* UChannel::FindRecord(int32 Sequence)
@@ -158,7 +164,7 @@ void UChannel::NakReliable(int32 Sequence)
 {
 	if (FOutRecord* Record = FindRecord(Sequence); Record && !Record->bAcked)
 	{
-		Connection->QueueReliable(ChIndex, Sequence, true);
+		Connection->QueueReliable(ChIndex, Sequence, true, Record->bIsBulk);
 	}
 }
 
@@ -332,7 +338,9 @@ void UChannel::Dispatch(FInBunch& Bunch)
 	}
 	if (!Broken)
 	{
-		const FClientNameScope NameScope(Connection->Driver->IsServer() ? &Connection->ClientNameBytes : nullptr);
+		const bool bIsFromClient = Connection->Driver->IsServer();
+		const FClientNameScope NameScope(bIsFromClient ? &Connection->ClientNameBytes : nullptr);
+		const FClientLogScope LogScope(bIsFromClient ? &Connection->LogAllowance : nullptr);
 		ReceivedBunch(Bunch);
 		if (Bunch.IsError())
 		{

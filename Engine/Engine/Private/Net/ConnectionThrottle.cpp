@@ -2,12 +2,18 @@
 
 #include "Engine/Engine.h"
 #include "EngineLogs.h"
+#include "HAL/PlatformTime.h"
 #include "UObject/GarbageCollection.h"
+
+static FNetAddress GetHost(FNetAddress Address)
+{
+	Address.Port = 0;
+	return Address;
+}
 
 bool FConnectionThrottle::Admit(const FNetAddress& Address)
 {
-	FNetAddress Host = Address;
-	Host.Port = 0;
+	const FNetAddress Host = GetHost(Address);
 	if (NumConnections >= MaxConnections || (NumConnections >= FloodConnections && ConnectionsByHost.FindRef(Host) >= MaxConnectionsOfHostInFlood))
 	{
 		return false;
@@ -35,6 +41,33 @@ void FConnectionThrottle::Tick(double Now)
 		UE_CLOG(NumLogLines > MaxLogLines, LogNet, Warning, TEXT("%lld lines about clients that never joined were left out"), NumLogLines - MaxLogLines);
 		NumLogLines = 0;
 		LogIntervalEnd = Now + LogInterval;
+	}
+}
+
+bool FConnectionThrottle::FSpentAllowances::IsWorthKeeping(double Now) const
+{
+	constexpr double LogLinesOfUsualVisit = 100.0;
+	return !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
+}
+
+void FConnectionThrottle::KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
+{
+	FSpentAllowances& Spent = SpentAllowances.AddDefaulted_GetRef();
+	Spent.Host = GetHost(Address);
+	Spent.Calls.InheritFrom(Calls);
+	Spent.Log = Log;
+	SpentAllowances.RemoveAll([Now](const FSpentAllowances& Each) { return !Each.IsWorthKeeping(Now); });
+}
+
+void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log)
+{
+	const FNetAddress Host = GetHost(Address);
+	const int32 Index = SpentAllowances.IndexOfByPredicate([&Host](const FSpentAllowances& Each) { return Each.Host == Host; });
+	if (Index != INDEX_NONE)
+	{
+		Calls.InheritFrom(SpentAllowances[Index].Calls);
+		Log = SpentAllowances[Index].Log;
+		SpentAllowances.RemoveAt(Index);
 	}
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Containers/Map.h"
+#include "Logging/ClientLogScope.h"
+#include "Net/CallAllowance.h"
 #include "Net/NetSocket.h"
 
 /**
@@ -16,10 +18,23 @@ public:
 	bool Admit(const FNetAddress& Address);
 	/** Asks the engine for a garbage collection if one is due, and reports the log lines that were left out. */
 	void Tick(double Now);
+	/** Remembers what a client had spent when its connection ended. */
+	void KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now);
+	/** Charges a new connection with what an earlier one from the same host has spent, so that a client gains nothing by coming back. */
+	void RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log);
 	/** Returns whether one more line about a stranger may be logged. */
 	bool TakeLogLine();
 
 private:
+	struct FSpentAllowances
+	{
+		FNetAddress Host;
+		FCallAllowance Calls;
+		FClientLogAllowance Log;
+
+		bool IsWorthKeeping(double Now) const;
+	};
+
 	static constexpr int32 FloodConnections = 1024; // since the last collection
 	static constexpr int32 MaxConnections = 4096;
 	static constexpr int32 MaxConnectionsOfHostInFlood = 16;
@@ -31,6 +46,7 @@ private:
 	int32 NumConnections = 0;
 	uint32 SeenCollections = 0;
 	double NextCollectionTime = 0.0;
+	TArray<FSpentAllowances> SpentAllowances;
 
 	int64 NumLogLines = 0;
 	double LogIntervalEnd = 0.0;

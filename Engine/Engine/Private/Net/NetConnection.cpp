@@ -11,11 +11,13 @@
 #include "Engine/World.h"
 #include "EncryptionComponent.h"
 #include "GameFramework/PlayerController.h"
+#include "Net/CallAllowance.h"
 #include "Net/ConnectionThrottle.h"
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
 #include "NetSeal.h"
 #include "UObject/Package.h"
+#include "UObject/ReceivedNames.h"
 
 DEFINE_LOG_CATEGORY(LogNet);
 
@@ -40,6 +42,7 @@ const TCHAR* UE::Net::LexToString(ENetCloseResult Result)
 
 UNetConnection::UNetConnection(const FObjectInitializer& ObjectInitializer)
 	: SendBuffer(NetLimits::MaxPayloadBytes * 8)
+	, CallAllowance(MakeUnique<FCallAllowance>())
 {}
 
 UNetConnection::~UNetConnection()
@@ -140,6 +143,7 @@ void UNetConnection::CleanUp()
 	// The object stays until the next garbage collection; its buffers need not.
 	Sent.Empty();
 	SendQueue.Empty();
+	BulkQueue.Empty();
 	SendBuffer = FBitWriter(0);
 	EarlyPackets.Empty();
 	ClientVisibleLevelNames.Empty();
@@ -154,6 +158,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	DeliverEarly();
+	RunHeldCalls();
 
 	const double Silence = Driver->GetElapsedTime() - LastReceiveTime;
 	if (State != USOCK_Closed && Silence > (State == USOCK_Open ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout))
@@ -164,6 +169,13 @@ void UNetConnection::Tick(float DeltaSeconds)
 	{
 		Close({ ENetCloseResult::ReliableBufferOverflow, FString() });
 	}
+}
+
+void UNetConnection::RunHeldCalls()
+{
+	const FClientNameScope NameScope(&ClientNameBytes);
+	const FClientLogScope LogScope(&LogAllowance);
+	CallAllowance->RunHeldCalls(*this, Driver->GetElapsedTime());
 }
 
 void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
@@ -347,24 +359,28 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 	}
 }
 
-void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain)
+void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, bool bIsBulk)
 {
+	TDeque<FSentBunch>& Queue = bIsBulk ? BulkQueue : SendQueue;
 	if (bAgain)
 	{
-		SendQueue.PushFirst({ ChIndex, Sequence });
+		Queue.PushFirst({ ChIndex, Sequence });
 	}
 	else
 	{
-		SendQueue.PushLast({ ChIndex, Sequence });
+		Queue.PushLast({ ChIndex, Sequence });
 	}
 }
 
 void UNetConnection::SendQueued()
 {
-	for (int32 Left = SendQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
+	constexpr uint32 BulkShare = 4; // While both queues wait, one part in so many is taken from the bulk queue.
+	for (int32 Left = SendQueue.Num() + BulkQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
 	{
-		const FSentBunch Item = SendQueue.First();
-		SendQueue.PopFirst();
+		const bool bIsBulk = !BulkQueue.IsEmpty() && (SendQueue.IsEmpty() || ++NumSentFromQueues % BulkShare == 0);
+		TDeque<FSentBunch>& Queue = bIsBulk ? BulkQueue : SendQueue;
+		const FSentBunch Item = Queue.First();
+		Queue.PopFirst();
 		UChannel* Channel = Channels[Item.ChIndex];
 		const UChannel::FOutRecord* Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
 		if (!Record || Record->bAcked)
@@ -373,7 +389,7 @@ void UNetConnection::SendQueued()
 		}
 		if (Item.Sequence - Channel->GetFirstUnacked() >= NetLimits::SequenceRange / 2)
 		{
-			SendQueue.PushLast(Item); // until older ones have arrived
+			Queue.PushLast(Item); // until older ones have arrived
 			continue;
 		}
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);

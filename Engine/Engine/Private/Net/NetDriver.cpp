@@ -372,6 +372,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		UNetConnection* Connection = NewObject<UNetConnection>(this);
 		Connection->Slot = FindFreeConnectionSlot();
 		Connection->InitBase(this, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
+		Throttle->RestoreAllowances(Address, *Connection->CallAllowance, Connection->LogAllowance);
 		ClientConnections.Add(Connection);
 		ConnectionsByAddress.Add(Address, Connection);
 		UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s connects"), *Address.ToString());
@@ -460,6 +461,7 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
+		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
 		if (UNetConnection* const* Own = ConnectionsByAddress.Find(Connection->GetRemoteAddress()); Own && *Own == Connection)

@@ -10,6 +10,8 @@ namespace NetLimits
 	constexpr int32 MaxPayloadBytes = INetSocket::MaxDatagram - MaxHeaderBytes - 16; // the seal's tag comes behind
 	constexpr int64 MaxPartBits = (MaxPayloadBytes - 32) * 8; // of a bunch; its header takes the rest
 	constexpr int64 MaxBunchBytes = 4 * 1024 * 1024;
+	constexpr int64 MaxPartsBeforeOthers = 8; // What a channel has to send beyond these shares the line with the other channels.
+	constexpr int64 MaxClientTextBytes = 64 * 1024; // of each text in a server call; signs and to-do lists are the longest that players write
 
 	constexpr int32 SequenceRange = 1024; // of reliable bunches in a channel; half of it may be on the way
 

@@ -48,6 +48,8 @@ public:
 			FPlatformMisc::Prefetch(Replicators[0].Get(), PLATFORM_CACHE_LINE_SIZE);
 		}
 	}
+	/** Runs a call that has arrived, unless the client does not own the actor any more. */
+	void RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function);
 	bool HasOpened() const { return bHasOpened; }
 	/** Returns false while too many updates are unacknowledged. */
 	bool IsReady() const { return NumOutRec < MaxUnackedUpdates; }

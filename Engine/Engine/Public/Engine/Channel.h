@@ -57,6 +57,7 @@ private:
 		int32 Sequence;
 		bool bAcked = false;
 		bool bOpens = false; // Whether this is a part of the bunch that opens the channel.
+		bool bIsBulk = false; // Whether it goes out in the connection's bulk queue.
 		int64 NumBits;
 		TArray<uint8> Bits; // with the header
 	};
@@ -71,7 +72,7 @@ private:
 		bool bPartialOpens = false;
 	};
 
-	void AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports);
+	void AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports, bool bIsBulk);
 	FOutRecord* FindRecord(int32 Sequence);
 	void ForgetFirstReliable();
 	void AckReliable(int32 Sequence);
@@ -90,6 +91,7 @@ private:
 
 	TDeque<FOutRecord> OutReliable; // in order of their sequence
 	int32 NextOutSequence = 1;
+	int32 LastBulkSequence = 0;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
 	bool bPeerClosed = false;
 	TUniquePtr<FIncoming> Incoming;

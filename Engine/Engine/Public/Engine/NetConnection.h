@@ -6,12 +6,14 @@
 #include "Engine/EngineBaseTypes.h"
 #include "Engine/Player.h"
 #include "GameFramework/OnlineReplStructs.h"
+#include "Logging/ClientLogScope.h"
 #include "Net/DataBunch.h"
 #include "Net/NetResult.h"
 #include "Net/NetSocket.h"
 #include "NetConnection.generated.h"
 
 class AActor;
+class FCallAllowance;
 class FNetSeal;
 class UActorChannel;
 class UChannel;
@@ -164,6 +166,8 @@ public:
 	void CleanUp();
 	void DispatchWaitingChannels();
 	uint32 GetSessionId() const { return SessionId; }
+	/** Returns what this client may still make the server store or pass on. */
+	FCallAllowance& GetCallAllowance() const { return *CallAllowance; }
 	bool WantsCleanUp() const { return State == USOCK_Closed; }
 
 	/** Returns whether a line about this connection may be logged. Those about clients that have not joined are rationed, since anybody can cause them. */
@@ -201,7 +205,7 @@ private:
 
 	// Sending
 	void SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence);
-	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain);
+	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, bool bIsBulk);
 	void SendQueued();
 	void SendPacket();
 	void SendGoodbye();
@@ -213,6 +217,7 @@ private:
 	/** Counts bytes that are buffered for the peer. A server closes the connection of a client that exceeds the limit. */
 	void Hold(int64 NumBytes);
 	void Release(int64 NumBytes) { HeldBytes -= NumBytes; }
+	void RunHeldCalls();
 	void ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords);
 	bool WasPassedOn(uint32 PacketId) const { return (InHistory[PacketId % Window / 32] >> (PacketId % 32) & 1) != 0; }
 	void MarkPassedOn(uint32 PacketId, bool bPassedOn)
@@ -250,6 +255,8 @@ private:
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
+	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
+	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LastSendTime = 0.0;
 	uint32 KnownAck = 0; // The highest of our acknowledgements that the peer is known to have received.
@@ -264,4 +271,6 @@ private:
 	double LastPassOver = 0.0;
 	int64 HeldBytes = 0;
 	int32 ClientNameBytes = 0; // what this client has added to the name table
+	TUniquePtr<FCallAllowance> CallAllowance;
+	FClientLogAllowance LogAllowance;
 };

@@ -44,6 +44,7 @@ void AKRBlueprintSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mBlueprintCategoryRecords );
+	DOREPLIFETIME( AKRBlueprintSubsystem, mNumCategoryChanges );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mServerManifest );
 }
 
@@ -101,12 +102,22 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 	{
 		ListUnlistedBlueprints();
 		RebuildCategoryRecordsFromDescriptors( mBlueprintCategoryRecords );
+		++mNumCategoryChanges;
 	}
 	mRecordDataIsDirty = false;
 	if( mBlueprintDescriptorsRequireRefresh )
 	{
 		RefreshBlueprintsAndDescriptors();
 		mBlueprintDescriptorsRequireRefresh = false;
+		mBlueprintsToRefresh.Reset();
+	}
+	if( !mBlueprintsToRefresh.IsEmpty() )
+	{
+		for( const FString& Name : std::exchange( mBlueprintsToRefresh, {} ) )
+		{
+			RefreshBlueprint( Name );
+		}
+		RefreshBlueprintRecipeRequirements();
 	}
 	SendBlueprintRecords( deltaSeconds );
 

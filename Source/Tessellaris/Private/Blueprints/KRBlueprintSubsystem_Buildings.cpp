@@ -135,6 +135,11 @@ bool AKRBlueprintSubsystem::WriteBlueprintToArchive(
 		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "A blueprint without buildings is not saved" ) );
 		return false;
 	}
+	if( mAllBlueprintDescriptors.Num() >= MaxBlueprints && !FindBlueprintDescriptor( record.BlueprintName ) )
+	{
+		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "The session has %d blueprints already, so no new one is saved" ), mAllBlueprintDescriptors.Num() );
+		return false;
+	}
 
 	mStoredBlueprintData = FBlueprintSaveData();
 	FBlueprintHeader& Header = mStoredBlueprintData.Header;

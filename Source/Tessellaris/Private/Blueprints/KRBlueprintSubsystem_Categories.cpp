@@ -34,7 +34,10 @@ UKRBlueprintDescriptor* AKRBlueprintSubsystem::CreateBlueprintDescriptor( const 
 	Descriptor->SetRecipeRequirementsAreMet( AreRecipeRequirementsMetForBlueprint( header ) );
 	mAllBlueprintDescriptors.Add( Descriptor );
 	FindSubcategoryAndAddBlueprintDescriptor( Descriptor, record );
-	mBlueprintDescriptorsRequireRefresh |= markForRefresh;
+	if( markForRefresh )
+	{
+		mBlueprintsToRefresh.Add( header.BlueprintName );
+	}
 	mRecordDataIsDirty = true;
 	OnBlueprintDescriptorUpdated.Broadcast( Descriptor );
 	return Descriptor;

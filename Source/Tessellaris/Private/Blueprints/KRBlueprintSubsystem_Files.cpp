@@ -342,16 +342,53 @@ void AKRBlueprintSubsystem::EnumerateBlueprints()
 void AKRBlueprintSubsystem::EnumerateBlueprintConfigs()
 {
 	mBlueprintRecords.Reset();
-	const FString Folder = GetSessionBlueprintPath();
-	for( const FString& Name : ListNames( Folder, KRFileName::BlueprintConfigExtension ) )
+	for( const FString& Name : ListNames( GetSessionBlueprintPath(), KRFileName::BlueprintConfigExtension ) )
+	{
+		ReadBlueprintConfigFromDisk( Name );
+	}
+}
+
+void AKRBlueprintSubsystem::ReadBlueprintConfigFromDisk( const FString& name )
+{
+	mBlueprintRecords.RemoveAll( [ &name ]( const FBlueprintRecord& record ) { return record.BlueprintName == name; } );
+	FBlueprintRecord Record;
+	const TUniquePtr<FArchive> File(
+		IFileManager::Get().CreateFileReader( *( GetSessionBlueprintPath() / name + KRFileName::BlueprintConfigExtension ), FILEREAD_Silent ) );
+	if( File && SerializeBlueprintConfig( *File, Record ) )
+	{
+		Record.BlueprintName = name;
+		mBlueprintRecords.Add( MoveTemp( Record ) );
+	}
+}
+
+void AKRBlueprintSubsystem::RefreshDescriptor( const FBlueprintHeader& header )
+{
+	if( UKRBlueprintDescriptor* const Descriptor = FindBlueprintDescriptor( header.BlueprintName ) )
+	{
+		Descriptor->InitializeHeaderInfo( header );
+	}
+	// A client shows only what the server has. Its folder may hold more, for instance what was deleted while it was away.
+	else if( HasAuthority() || FindManifestEntry( mServerManifest, header.BlueprintName ) )
 	{
 		FBlueprintRecord Record;
-		const TUniquePtr<FArchive> File( IFileManager::Get().CreateFileReader( *( Folder / Name + KRFileName::BlueprintConfigExtension ), FILEREAD_Silent ) );
-		if( File && SerializeBlueprintConfig( *File, Record ) )
-		{
-			Record.BlueprintName = Name;
-			mBlueprintRecords.Add( MoveTemp( Record ) );
-		}
+		FindOrAddBlueprintRecordFromHeader( header, Record );
+		AssignCategoryAndSubcategoryToBlueprintRecord( Record );
+		CreateBlueprintDescriptor( Record, header, false );
+	}
+}
+
+void AKRBlueprintSubsystem::RefreshBlueprint( const FString& name )
+{
+	const FString StoredName = FindStoredName( name );
+	const TUniquePtr<FArchive> File(
+		IFileManager::Get().CreateFileReader( *( GetSessionBlueprintPath() / StoredName + KRFileName::BlueprintExtension ), FILEREAD_Silent ) );
+	FBlueprintHeader Header;
+	if( File && SerializeBlueprintHeader( *File, Header ) )
+	{
+		Header.BlueprintName = StoredName;
+		UpdateCachedHeader( Header );
+		ReadBlueprintConfigFromDisk( StoredName );
+		RefreshDescriptor( Header );
 	}
 }
 
@@ -361,19 +398,7 @@ void AKRBlueprintSubsystem::RefreshBlueprintsAndDescriptors()
 	EnumerateBlueprintConfigs();
 	for( const FBlueprintHeader& Header : mCachedHeaders )
 	{
-		if( UKRBlueprintDescriptor* const Descriptor = FindBlueprintDescriptor( Header.BlueprintName ) )
-		{
-			Descriptor->InitializeHeaderInfo( Header );
-			continue;
-		}
-		// A client shows only what the server has. Its folder may hold more, for instance what was deleted while it was away.
-		if( HasAuthority() || FindManifestEntry( mServerManifest, Header.BlueprintName ) )
-		{
-			FBlueprintRecord Record;
-			FindOrAddBlueprintRecordFromHeader( Header, Record );
-			AssignCategoryAndSubcategoryToBlueprintRecord( Record );
-			CreateBlueprintDescriptor( Record, Header, false );
-		}
+		RefreshDescriptor( Header );
 	}
 	RefreshBlueprintRecipeRequirements();
 }

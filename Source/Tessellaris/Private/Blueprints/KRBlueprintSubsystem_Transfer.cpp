@@ -108,6 +108,7 @@ void AKRBlueprintSubsystem::RequestMissingBlueprints()
 		const FBlueprintNameAndHash& Missing = mMissingClientBlueprints[ 0 ];
 		mHasActiveFileTransfer = true;
 		mPendingFileTransferName = Missing.BlueprintName;
+		mWasPendingRecordEdited = false;
 		mFileTransferData.Reset();
 
 		// With a file that is up to date, only the record is missing. It comes with the last chunk, which is then empty.
@@ -152,8 +153,11 @@ void AKRBlueprintSubsystem::ReceiveFinalFileData( const TArray<uint8>& fileData,
 	}
 	SetManifestEntry( mClientManifest, Name, Hash );
 	mBlueprintsWithCurrentRecord.Add( Name );
-	ApplyBlueprintRecord( record );
-	mBlueprintDescriptorsRequireRefresh = true;
+	if( !mWasPendingRecordEdited )
+	{
+		ApplyBlueprintRecord( record );
+	}
+	mBlueprintsToRefresh.Add( Name );
 }
 
 void AKRBlueprintSubsystem::ReceiveFileFailure( const FString& fileName )
@@ -289,8 +293,9 @@ void AKRBlueprintSubsystem::Multicast_BroadcastBlueprintRecordChanges_Implementa
 	for( const FBlueprintRecord& Record : records )
 	{
 		ApplyBlueprintRecord( Record );
+		ReadBlueprintConfigFromDisk( FindStoredName( Record.BlueprintName ) );
+		mWasPendingRecordEdited |= Record.BlueprintName == mPendingFileTransferName;
 	}
-	EnumerateBlueprintConfigs();
 }
 
 void AKRBlueprintSubsystem::ApplyBlueprintRecord( const FBlueprintRecord& record )
@@ -306,13 +311,15 @@ void AKRBlueprintSubsystem::ApplyBlueprintRecord( const FBlueprintRecord& record
 void AKRBlueprintSubsystem::SetCategoryRecordsFromClient( const TArray<FBlueprintCategoryRecord>& categoryRecords )
 {
 	mBlueprintCategoryRecords = LimitCategoryRecords( categoryRecords );
+	++mNumCategoryChanges;
 	CreateBlueprintCategoriesFromRecords();
 	UpdateBlueprintCategoryPlacement();
 }
 
 TArray<FBlueprintCategoryRecord> AKRBlueprintSubsystem::LimitCategoryRecords( const TArray<FBlueprintCategoryRecord>& records ) const
 {
-	constexpr int32 MaxCategories = 256; // And as many sub-categories in each.
+	constexpr int32 MaxCategories = 256;
+	int32 NumSubCategoriesLeft = 1024; // In all categories together, because every player gets them.
 	const auto LimitNameAndPriority = []( FString& name, float& priority )
 	{
 		name.LeftInline( UKRBlueprintDescriptor::MaxNameLength );
@@ -324,7 +331,8 @@ TArray<FBlueprintCategoryRecord> AKRBlueprintSubsystem::LimitCategoryRecords( co
 	for( FBlueprintCategoryRecord& Category : Limited )
 	{
 		LimitNameAndPriority( Category.CategoryName, Category.MenuPriority );
-		Category.SubCategoryRecords.SetNum( FMath::Min( Category.SubCategoryRecords.Num(), MaxCategories ) );
+		Category.SubCategoryRecords.SetNum( FMath::Min( Category.SubCategoryRecords.Num(), NumSubCategoriesLeft ) );
+		NumSubCategoriesLeft -= Category.SubCategoryRecords.Num();
 		for( FBlueprintSubCategoryRecord& SubCategory : Category.SubCategoryRecords )
 		{
 			LimitNameAndPriority( SubCategory.SubCategoryName, SubCategory.MenuPriority );

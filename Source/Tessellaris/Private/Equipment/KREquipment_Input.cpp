@@ -100,6 +100,10 @@ void AKREquipment::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bo
 
 void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 {
+	if( isRagdolled )
+	{
+		DisableEquipment();
+	}
 	if( IsLocalInstigator() )
 	{
 		SetMappingContextApplied( !isRagdolled );
@@ -153,6 +157,14 @@ void AKREquipment::Input_DefaultSecondaryFire( const FInputActionValue& actionVa
 	OnDefaultActionInput( EDefaultEquipmentAction::SecondaryFire, actionValue );
 }
 
+void AKREquipment::DisableEquipment()
+{
+	if( mHeldDefaultActions != 0 )
+	{
+		TriggerDefaultEquipmentActionEvent( EDefaultEquipmentAction( mHeldDefaultActions ), EDefaultEquipmentActionEvent::Released );
+	}
+}
+
 void AKREquipment::OnDefaultActionInput( EDefaultEquipmentAction action, const FInputActionValue& actionValue )
 {
 	if( mDefaultEquipmentActions & uint8( action ) )
@@ -163,6 +175,14 @@ void AKREquipment::OnDefaultActionInput( EDefaultEquipmentAction action, const F
 
 void AKREquipment::TriggerDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
 {
+	if( actionEvent == EDefaultEquipmentActionEvent::Pressed )
+	{
+		mHeldDefaultActions |= uint8( action );
+	}
+	else
+	{
+		mHeldDefaultActions &= ~uint8( action );
+	}
 	if( action != EDefaultEquipmentAction::None && !HasAuthority() )
 	{
 		Server_TriggerDefaultEquipmentActionEvent( action, actionEvent );

@@ -222,11 +222,11 @@ void AKRPlayerState::Server_SetShoppingListSettings_Implementation( const FShopp
 
 void AKRPlayerState::SetPrivateTodoList( const FString& newTodoList )
 {
+	mPrivateTodoList = newTodoList.Left( MaxTodoListLength );
 	if( !HasAuthority() )
 	{
-		Server_SetPrivateTodoList( newTodoList );
+		Server_SetPrivateTodoList( mPrivateTodoList );
 	}
-	mPrivateTodoList = newTodoList.Left( MaxTodoListLength );
 }
 
 void AKRPlayerState::Server_SetPrivateTodoList_Implementation( const FString& newTodoList ) { SetPrivateTodoList( newTodoList ); }
@@ -239,11 +239,12 @@ FString AKRPlayerState::GetPublicTodoList() const
 
 void AKRPlayerState::SetPublicTodoList( const FString& newTodoList )
 {
+	const FString TodoList = newTodoList.Left( MaxTodoListLength );
 	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ); GameState && !HasAuthority() )
 	{
-		GameState->SetLocalPublicTodoList( newTodoList );
+		GameState->SetLocalPublicTodoList( TodoList );
 	}
-	Server_SetPublicTodoList( newTodoList );
+	Server_SetPublicTodoList( TodoList );
 }
 
 void AKRPlayerState::Server_SetPublicTodoList_Implementation( const FString& newTodoList )

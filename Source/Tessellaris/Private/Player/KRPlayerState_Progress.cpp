@@ -1,5 +1,6 @@
 #include "Player/KRPlayerState.h"
 
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
 #include "Equipment/KREquipment.h"
@@ -163,6 +164,10 @@ void AKRPlayerState::Native_OnBlueprintConstructed( const FString& blueprintName
 
 void AKRPlayerState::Server_OnBlueprintRemoved_Implementation( const FString& blueprintName )
 {
+	if( blueprintName.Len() > UKRBlueprintDescriptor::MaxNameLength )
+	{
+		return; // No shopping list has such a name.
+	}
 	for( APlayerState* const Each : GetWorld()->GetGameState()->PlayerArray )
 	{
 		if( AKRPlayerState* const Player = Cast<AKRPlayerState>( Each ) )

@@ -168,6 +168,18 @@ int32 AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_DismantledPerPlayer( TSubcl
 	return int32( GetBuiltData( actorClass ).DismantledPerPlayer.FindRef( playerState ) );
 }
 
+bool AKRStatisticsSubsystem::HasBuiltAnything( AKRPlayerState* playerState ) const
+{
+	for( const TPair<TSubclassOf<AActor>, FActorBuiltData>& Class : mActorsBuiltCount )
+	{
+		if( Class.Value.BuiltPerPlayer.Contains( playerState ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
 void AKRStatisticsSubsystem::GetStatisticsDebugData( TArray<FString>& out_lines ) const
 {
 	for( const auto& Entry : mConsumablesConsumedCount )

@@ -60,7 +60,7 @@ public:
 	/**
 	 * Creates the descriptor of a blueprint and lists it in the record's sub-category, or in the undefined one.
 	 *
-	 * @param markForRefresh whether to read the files again in the next tick. A blueprint that was just written needs it, because only blueprints with a
+	 * @param markForRefresh whether to read its files again in the next tick. A blueprint that was just written needs it, because only blueprints with a
 	 * cached header can be loaded.
 	 */
 	UKRBlueprintDescriptor* CreateBlueprintDescriptor( const FBlueprintRecord& record, const FBlueprintHeader& header, bool markForRefresh );
@@ -292,6 +292,13 @@ protected:
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_BlueprintCategoryRecords )
 	TArray<FBlueprintCategoryRecord> mBlueprintCategoryRecords;
 
+	/**
+	 * Counts the layouts that players have set. A player who has changed his own menu hears of the server's layout in any case, also if that is the one
+	 * which he has received before.
+	 */
+	UPROPERTY( ReplicatedUsing=OnRep_BlueprintCategoryRecords )
+	int32 mNumCategoryChanges = 0;
+
 	/** Edits that wait to be sent. */
 	UPROPERTY()
 	TArray<FBlueprintRecord> mBlueprintRecordsPendingNetSend;
@@ -304,6 +311,8 @@ protected:
 	bool mRecordDataIsDirty = false;
 	/** The folder must be read again. */
 	bool mBlueprintDescriptorsRequireRefresh = false;
+	/** The blueprints whose files alone must be read again. */
+	TSet<FString> mBlueprintsToRefresh;
 
 	/** Null until the first preview. */
 	UPROPERTY()
@@ -348,6 +357,8 @@ protected:
 	/** The file that is being downloaded, as far as it has arrived. */
 	TArray<uint8> mFileTransferData;
 	FString mPendingFileTransferName;
+	/** Whether the record of that blueprint has been edited since the download began. The one that comes with the file may then be older. */
+	bool mWasPendingRecordEdited = false;
 	bool mHasActiveFileTransfer = false;
 	bool mClientAwaitingResponse = false;
 
@@ -361,6 +372,8 @@ private:
 	/** The most bytes of a file that one call carries. */
 	static constexpr int32 MaxChunkSize = 512;
 	static constexpr int32 MaxCachedFiles = 64;
+	/** The most blueprints of a session. Every player downloads all of them. */
+	static constexpr int32 MaxBlueprints = 2000;
 	/** The server ignores an edit with a longer description. */
 	static constexpr int32 MaxDescriptionLength = 8192;
 
@@ -388,6 +401,12 @@ private:
 	void FindBlueprintHeaders( const FString& folder, TArray<FBlueprintHeader>& out_headers ) const;
 	void EnumerateBlueprints();
 	void EnumerateBlueprintConfigs();
+	/** Reads a blueprint's configuration file into its record. */
+	void ReadBlueprintConfigFromDisk( const FString& name );
+	/** Updates the descriptor of a blueprint whose files were read, or creates it. */
+	void RefreshDescriptor( const FBlueprintHeader& header );
+	/** Reads the files of a single blueprint again. */
+	void RefreshBlueprint( const FString& name );
 	static FString ComputeBlueprintFileHash( const TArray<uint8>& bytes );
 
 	// --- Transfer ---

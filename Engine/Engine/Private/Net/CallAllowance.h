@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Containers/Array.h"
+#include "Containers/StaticArray.h"
+#include "UObject/WeakObjectPtr.h"
+
+class AActor;
+class FNetBitReader;
+class UFunction;
+class UNetConnection;
+
+/**
+ * Rations what one client makes the server store, write or pass on to others, so that it cannot spoil the game for them.
+ *
+ * The engine's configuration lists each server call under its kind, in the sections ServerCalls.KIND. Every kind has a budget in bytes, which fills up
+ * again with time. It leaves room for a burst that no honest player exceeds. A call that comes too early is dropped, or held back if the client counts
+ * on the last one of its kind. Of each call, only the latest is held.
+ */
+class FCallAllowance
+{
+public:
+	/** Returns whether the client's call may run now. If not, it was dropped or held back, and its arguments have been read. */
+	bool Admit(AActor& Actor, UObject& Target, UFunction& Function, FNetBitReader& Arguments, double Now);
+	/** Runs the held calls that the allowance now suffices for. */
+	void RunHeldCalls(UNetConnection& Connection, double Now);
+
+	/** Returns whether nothing is left of what the client has spent. */
+	bool IsUntouched(double Now) const;
+	/** Takes over what another connection from the same host has spent, so that a client gains nothing by joining again. */
+	void InheritFrom(const FCallAllowance& Other) { Budgets = Other.Budgets; }
+
+private:
+	enum class EKind : uint8;
+	struct FLimits;
+	struct FBudget
+	{
+		double Spent = 0.0;
+		double Time = 0.0; // when Spent was right
+	};
+	struct FHeldCall
+	{
+		TWeakObjectPtr<AActor> Actor;
+		TWeakObjectPtr<UObject> Target;
+		UFunction* Function;
+		EKind Kind;
+		int64 NumBits;
+		TArray<uint8> Arguments;
+	};
+	static constexpr int32 NumKinds = 4;
+
+	static const FLimits& GetLimits(EKind Kind);
+	/** Returns the kind under which the configuration lists the call, or Unrationed. */
+	static EKind FindKind(const UFunction& Function);
+	double GetSpent(EKind Kind, double Now) const;
+	/** Charges the call. Returns false, and charges nothing, if the budget is used up. */
+	bool Take(EKind Kind, int64 NumBits, double Now);
+
+	TStaticArray<FBudget, NumKinds> Budgets;
+	TArray<FHeldCall> HeldCalls;
+};

@@ -1,0 +1,182 @@
+// Which absent players a session remembers, and how many strangers it lets in.
+
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "Kismet/GameplayStatics.h"
+#include "KRGameMode.h"
+#include "KRLogCategories.h"
+#include "Online/KRClientIdentity.h"
+#include "Player/KRPlayerSettings.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRStatisticsSubsystem.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
+
+namespace
+{
+	AKRCharacterPlayer* GetBody( const AKRPlayerState& state )
+	{
+		AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( state.GetOwnedPawn() );
+		return IsValid( Body ) && !Body->IsPossessed() ? Body : nullptr;
+	}
+
+	/** Returns what the player's body holds, and what he would get back with his next one. */
+	TArray<FInventoryStack> GetBelongings( AKRPlayerState& state )
+	{
+		const FInventoryToRespawnWith& Kept = state.GetInventoryToRespawnWith();
+		TArray<FInventoryStack> Stacks = Kept.mInventoryStacks;
+		Stacks.Append( Kept.mCentralStoragePendingInventoryStacks );
+		for( const TPair<EEquipmentSlot, FArrayOfInventoryStacksHolder>& Slot : Kept.mEquipmentPairs )
+		{
+			Stacks.Append( Slot.Value.Stacks );
+		}
+		if( const AKRCharacterPlayer* const Body = GetBody( state ) )
+		{
+			for( const UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>( Body ) )
+			{
+				Inventory->GetInventoryStacks( Stacks );
+			}
+		}
+		Stacks.RemoveAll( []( const FInventoryStack& stack ) { return !stack.HasItems(); } );
+		return Stacks;
+	}
+
+	bool HasMoreThanStartItems( AKRPlayerState& state )
+	{
+		TMap<FSoftObjectPath, int32> NumExtra;
+		for( const TPair<TSoftClassPtr<UKRItemDescriptor>, int32>& Item : GetDefault<UKRPlayerSettings>()->mStartingItems )
+		{
+			NumExtra.Add( Item.Key.ToSoftObjectPath(), -Item.Value );
+		}
+		for( const FInventoryStack& Stack : GetBelongings( state ) )
+		{
+			int32& Num = NumExtra.FindOrAdd( FSoftObjectPath( Stack.Item.ItemClass.Get() ) );
+			Num += Stack.NumItems;
+			if( Num > 0 )
+			{
+				return true;
+			}
+		}
+		return false;
+	}
+}
+
+void AKRGameMode::AddInactivePlayer( APlayerState* PlayerState, APlayerController* PC )
+{
+	{
+		const TGuardValue<int32> NoLimit( MaxInactivePlayers, 0 ); // The engine would drop the oldest one, whatever he has.
+		Super::AddInactivePlayer( PlayerState, PC );
+	}
+	while( MaxInactivePlayers > 0 && InactivePlayerArray.Num() > MaxInactivePlayers )
+	{
+		AKRPlayerState* const State = FindInactivePlayerToForget();
+		if( !State )
+		{
+			return;
+		}
+		UE_LOG( LogGame, Warning, TEXT( "More than %d players are inactive: the player state %s of '%s' is dropped" ), MaxInactivePlayers, *State->GetName(),
+			*State->GetPlayerName() );
+		RemoveInactivePlayer( *State );
+	}
+}
+
+AKRPlayerState* AKRGameMode::FindInactivePlayerToForget() const
+{
+	const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() );
+	AKRPlayerState* OldestBuilder = nullptr;
+	for( APlayerState* const Each : InactivePlayerArray )
+	{
+		AKRPlayerState* const State = Cast<AKRPlayerState>( Each );
+		if( !IsValid( State ) || HasMoreThanStartItems( *State ) )
+		{
+			continue;
+		}
+		if( !Statistics || !Statistics->HasBuiltAnything( State ) )
+		{
+			return State;
+		}
+		OldestBuilder = OldestBuilder ? OldestBuilder : State;
+	}
+	return OldestBuilder;
+}
+
+void AKRGameMode::RemoveInactivePlayer( AKRPlayerState& state )
+{
+	if( AKRCharacterPlayer* const Body = GetBody( state ) )
+	{
+		if( AKRDriveablePawn* const Vehicle = Body->GetDrivenVehicle(); IsValid( Vehicle ) && Vehicle->GetDriver() == Body )
+		{
+			Vehicle->DriverLeave( false );
+		}
+		Body->Destroy();
+	}
+	InactivePlayerArray.Remove( &state );
+	state.Destroy();
+}
+
+void AKRGameMode::SubtractIdentity( AKRPlayerState& state, const FClientIdentityInfo& identity )
+{
+	const bool HadIdentity = !state.GetClientIdentity().IsEmpty();
+	state.SetClientIdentity( KRSubtractClientIdentity( state.GetClientIdentity(), identity ) );
+	state.SetUniqueId( FUniqueNetIdRepl() );
+	if( !HadIdentity || !state.GetClientIdentity().IsEmpty() )
+	{
+		return;
+	}
+
+	// Nobody can get this state back any more, but the next player without an identity would match it.
+	const AKRCharacterPlayer* const Body = GetBody( state );
+	if( const TArray<FInventoryStack> Belongings = GetBelongings( state ); Body && !Belongings.IsEmpty() )
+	{
+		AKRCrate* Crate = nullptr;
+		AKRItemPickup_Spawnable::SpawnInventoryCrate(
+			GetWorld(), Belongings, Body->GetActorLocation(), { const_cast<AKRCharacterPlayer*>( Body ) }, Crate, EKRCrateType::CT_DeathCrate );
+	}
+	RemoveInactivePlayer( state );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Strangers
+
+void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
+{
+	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );
+	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Options ) && !AdmitStranger( Address ) )
+	{
+		ErrorMessage = TEXT( "Too many new players have come from your address. Try again in a minute." );
+	}
+}
+
+bool AKRGameMode::IsKnownPlayer( const FString& options ) const
+{
+	const FString Text = UGameplayStatics::ParseOption( options, FClientIdentityInfo::LoginOption );
+	const FClientIdentityInfo Identity = FClientIdentityInfo::FromHexString( Text ).Get( FClientIdentityInfo() );
+	const auto IsSame = [ &Identity ]( const APlayerState* state )
+	{
+		const AKRPlayerState* const Player = Cast<AKRPlayerState>( state );
+		return IsValid( Player ) && KRClientIdentityMatchScore( Identity, Player->GetClientIdentity() ) > 0.f;
+	};
+	return InactivePlayerArray.ContainsByPredicate( IsSame ) || ( GameState && GameState->PlayerArray.ContainsByPredicate( IsSame ) );
+}
+
+bool AKRGameMode::AdmitStranger( const FString& address )
+{
+	constexpr double SecondsPerStranger = 60.0;
+	const double Now = GetWorld()->GetRealTimeSeconds();
+	for( auto It = mStrangersByAddress.CreateIterator(); It; ++It )
+	{
+		if( It.Value() <= Now )
+		{
+			It.RemoveCurrent();
+		}
+	}
+	// Each stranger puts off the time from which the address may again send as many at once as at first.
+	double& FreeTime = mStrangersByAddress.FindOrAdd( address, Now );
+	if( FreeTime - Now > ( mMaxStrangersPerAddress - 1 ) * SecondsPerStranger )
+	{
+		return false;
+	}
+	FreeTime += SecondsPerStranger;
+	return true;
+}

@@ -1,0 +1,293 @@
+// Honest-looking calls with which one client could spoil the game for the others.
+
+#include "Blueprints/KRBlueprintRemoteCallObject.h"
+#include "Buildings.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/ActorChannel.h"
+#include "Engine/NetConnection.h"
+#include "Equipment/KRBuildGun.h"
+#include "KRGameState.h"
+#include "Map/KRMapManager.h"
+#include "NetFixture.h"
+#include "Player/KRChatManager.h"
+#include "Player/KREmote.h"
+#include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
+#include "UObject/UObjectHash.h"
+#include "ValueOf.h"
+
+namespace
+{
+	AKRPlayerState& StateOf(const FTestWorld& Client) { return *Client.GetPlayer()->GetPlayerState<AKRPlayerState>(); }
+
+	/** Lets a machine remember all chat messages from now on. */
+	AKRChatManager& KeepChat(UWorld* World)
+	{
+		AKRChatManager* const Chat = AKRChatManager::Get(World);
+		ValueOf<int32>(Chat, TEXT("mMaxNumMessagesInHistory")) = 100'000;
+		return *Chat;
+	}
+
+	int32 CountMessages(const AKRChatManager& Chat, const TCHAR* Text)
+	{
+		TArray<FChatMessageStruct> Messages;
+		Chat.GetReceivedChatMessages(Messages);
+		return Messages.FilterByPredicate([Text](const FChatMessageStruct& Message) { return Message.MessageString.Contains(Text); }).Num();
+	}
+
+	/** What a changed client does, as often in a frame as its line allows. */
+	struct FFlood
+	{
+		const char* Name;
+		int32 NumFrames; // thirty in a second
+		int32 NumCallsPerFrame;
+		void (*Call)(FTestWorld& Client, int32 Index);
+	};
+
+	void PrintTo(const FFlood& Flood, std::ostream* Stream) { *Stream << Flood.Name; }
+
+	void SendChatMessage(FTestWorld& Client, int32 Index)
+	{
+		const FString Text = FString::ChrN(AKRPlayerController::MaxChatMessageLength, TEXT('x'));
+		Cast<AKRPlayerController>(Client.GetPlayer())->Server_SendChatMessage(FChatMessageStruct(Text, &StateOf(Client), 0.f));
+	}
+
+	void MoveMarker(FTestWorld& Client, int32 Index)
+	{
+		FMapMarker Marker;
+		Marker.MarkerID = uint8(Index % 200);
+		Marker.Location = FVector(Index, 0, 0);
+		Marker.Name = Marker.CategoryName = FString::ChrN(AKRMapManager::MaxMarkerNameLength, TEXT('x'));
+		Cast<AKRPlayerController>(Client.GetPlayer())->Server_AddMapMarker(Marker);
+	}
+
+	void WriteTodoList(FTestWorld& Client, int32 Index)
+	{
+		StateOf(Client).Server_SetPublicTodoList(FString::ChrN(AKRPlayerState::MaxTodoListLength, TCHAR(TEXT('a') + Index % 26)));
+	}
+
+	void PlayEmote(FTestWorld& Client, int32 Index)
+	{
+		Cast<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn())->Server_PlayEmote(LoadContentClass(TEXT("Player/Emote_Wave")), Index);
+	}
+
+	void RemoveBlueprintWithLongName(FTestWorld& Client, int32 Index) { StateOf(Client).Server_OnBlueprintRemoved(FString::ChrN(60'000, TEXT('x'))); }
+
+	void SetManySubCategories(FTestWorld& Client, int32 Index)
+	{
+		TArray<FBlueprintCategoryRecord> Records;
+		for (int32 Category = 0; Category < 256; ++Category)
+		{
+			FBlueprintCategoryRecord& Record = Records.AddDefaulted_GetRef();
+			Record.CategoryName = FString::Printf(TEXT("%d in call %d"), Category, Index);
+			Record.SubCategoryRecords.SetNum(256);
+			for (FBlueprintSubCategoryRecord& SubCategory : Record.SubCategoryRecords)
+			{
+				SubCategory.SubCategoryName = FString::ChrN(20, TEXT('x'));
+			}
+		}
+		UKRRemoteCallObject::GetOfFirstPlayer<UKRBlueprintRemoteCallObject>(Client)->Server_SetCategoryRecordData(Records);
+	}
+
+	const FFlood Floods[] = {
+		{ "Chat", 150, 8, &SendChatMessage },
+		{ "Markers", 150, 60, &MoveMarker },
+		{ "TodoLists", 150, 1, &WriteTodoList },
+		{ "LongNames", 150, 8, &RemoveBlueprintWithLongName },
+		{ "SubCategories", 4, 1, &SetManySubCategories },
+	};
+}
+
+class FOneClient : public FBuildingFixture
+{
+protected:
+	FOneClient() { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
+	/**
+	 * Lets the honest player ask the server again and again, and returns the longest time in which he got no answer. An answer is both a value that
+	 * has changed and a call.
+	 */
+	double MeasureLongestWait(double Seconds, TFunctionRef<void(int32 Frame)> Attack)
+	{
+		APlayerController* const AtServer = Server->GetFirstPlayerController();
+		double Longest = 0.0, Waited = 0.0;
+		int32 NumQuestions = 0, NumAnswers = 0;
+		const auto GetName = [&] { return FString::Printf(TEXT("Ada %d"), NumQuestions); };
+		const auto GetYaw = [](int32 Number) { return 1 + Number % 100; };
+		for (int32 Frame = 0; Frame * DefaultStep < Seconds && Honest.GetPlayer(); ++Frame)
+		{
+			const bool bHasAnswer = StateOf(Honest).GetPlayerName() == GetName()
+				&& FMath::RoundToInt32(Honest.GetPlayer()->GetControlRotation().Yaw) == GetYaw(NumQuestions);
+			if (bHasAnswer || NumQuestions == 0)
+			{
+				++NumQuestions;
+				Honest.GetPlayer()->ServerChangeName(GetName());
+				Waited = 0.0;
+			}
+			Attack(Frame);
+			Tick();
+			if (NumAnswers < NumQuestions && AtServer->PlayerState->GetPlayerName() == GetName())
+			{
+				AtServer->ClientSetRotation(FRotator(0, GetYaw(++NumAnswers), 0));
+			}
+			Waited += DefaultStep;
+			Longest = FMath::Max(Longest, Waited);
+		}
+		EXPECT_GT(NumQuestions, 10);
+		return Longest;
+	}
+
+	FTestWorld& Server = Open();
+	FTestWorld& Honest = OpenClient(Server, TEXT("?Name=Ada"));
+	FTestWorld& Attacker = OpenClient(Server, TEXT("?Name=Eve"));
+};
+
+class FFloodOfOneClient : public FOneClient, public testing::WithParamInterface<FFlood>
+{};
+
+INSTANTIATE_TEST_SUITE_P(Each, FFloodOfOneClient, testing::ValuesIn(Floods), [](const auto& Info) { return std::string(Info.param.Name); });
+
+TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoIt)
+{
+	const FFlood& Flood = GetParam();
+	FTestWorld* const Attackers[] = { &Attacker, &OpenClient(Server, TEXT("?Name=Mal")), &OpenClient(Server, TEXT("?Name=Nix")) };
+	const double Longest = MeasureLongestWait(Flood.NumFrames * DefaultStep + 10.0,
+		[&](int32 Frame)
+		{
+			for (FTestWorld* const Each : Attackers)
+			{
+				for (int32 Call = 0; Call < Flood.NumCallsPerFrame && Frame < Flood.NumFrames && Each->GetPlayer(); ++Call)
+				{
+					Flood.Call(*Each, Frame * Flood.NumCallsPerFrame + Call);
+				}
+			}
+		});
+	EXPECT_TRUE(Honest.GetPlayer());
+	EXPECT_LT(Longest, 0.5);
+}
+
+TEST_F(FOneClient, GainsNothingByComingBack)
+{
+	const AKRChatManager& Chat = KeepChat(Server);
+	for (int32 Visit = 0; Visit < 10; ++Visit)
+	{
+		FTestWorld& Client = OpenClient(Server, TEXT("?Name=Mal"));
+		for (int32 Call = 0; Call < 200; ++Call)
+		{
+			SendChatMessage(Client, Call);
+		}
+		Advance(0.3);
+		CloseWorld(Client);
+		Advance(0.1);
+	}
+	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
+	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+}
+
+TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)
+{
+	const auto CountEmotes = [&]
+	{
+		TArray<UObject*> Emotes;
+		GetObjectsOfClass(UKREmote::StaticClass(), Emotes);
+		return Emotes.FilterByPredicate([&](const UObject* Emote) { return Emote->IsIn(Honest.Get()); }).Num();
+	};
+	for (int32 Call = 0; Call < 3000; ++Call)
+	{
+		PlayEmote(Attacker, Call);
+	}
+	Advance(1.0);
+	EXPECT_GT(CountEmotes(), 30);
+	EXPECT_LT(CountEmotes(), 200);
+}
+
+TEST_F(FOneClient, CanNeitherFloodTheLogNorSteerATerminal)
+{
+	const FLogLines Log;
+	AKRBuildGun* const Gun = Cast<AKRCharacterPlayer>(Attacker.GetPlayer()->GetPawn())->GetBuildGun();
+	const FString Text = TEXT("\x1b[2J\r\n15:00:00  Ada has left\n") + FString::ChrN(30'000, TEXT('x'));
+	for (int32 Frame = 0; Frame < 150; ++Frame)
+	{
+		for (int32 Call = 0; Call < 20; ++Call)
+		{
+			Gun->Server_SetDesiredBlueprint(FString());
+		}
+		UKRRemoteCallObject::GetOfFirstPlayer<UKRBlueprintRemoteCallObject>(Attacker)->Server_RequestFileData(Text, 0);
+		Tick();
+	}
+	const TArray<FLogLines::FLine> Lines = Log.Get();
+	EXPECT_TRUE(Log.Contains(TEXT("\\x1b[2J\\x0d\\n15:00:00  Ada has left\\n")));
+	EXPECT_GT(Lines.Num(), 300);
+	EXPECT_LT(Lines.Num(), 700);
+	for (const FLogLines::FLine& Line : Lines)
+	{
+		EXPECT_LT(Line.Text.Len(), 1200);
+		EXPECT_FALSE(Line.Text.Contains(TEXT("\x1b")) || Line.Text.Contains(TEXT("\n"))) << testing::PrintToString(Line.Text);
+	}
+}
+
+TEST_F(FOneClient, IsHeardInFullWhenHePlaysAsFastAsHandsCan)
+{
+	AKRPlayerController* const Player = Cast<AKRPlayerController>(Honest.GetPlayer());
+	const AKRChatManager& Chat = KeepChat(Attacker);
+	int32 NumSent = 0;
+	FString TodoList;
+	for (int32 Frame = 0; Frame < 60 * 30; ++Frame)
+	{
+		if (Frame % 15 == 0)
+		{
+			Player->EnterChatMessage(FString::Printf(TEXT("Message %d, typed in half a second"), ++NumSent));
+		}
+		if (Frame % 6 == 0)
+		{
+			MoveMarker(Honest, Frame / 6);
+		}
+		if (Frame % 10 == 0)
+		{
+			PlayEmote(Honest, Frame);
+		}
+		if (Frame % 3 == 0)
+		{
+			TodoList += TEXT("x");
+			StateOf(Honest).SetPublicTodoList(TodoList);
+		}
+		Tick();
+	}
+	Advance(3.0);
+	EXPECT_EQ(CountMessages(Chat, TEXT("Message")), NumSent);
+	EXPECT_EQ(AKRGameState::Get(Attacker.Get())->GetPublicTodoList(), TodoList);
+	TArray<FMapMarker> Markers;
+	AKRMapManager::Get(Server.Get())->GetMapMarkers(Markers);
+	EXPECT_EQ(Markers[99].Location.X, 299.0);
+}
+
+TEST_F(FOneClient, SendingATextThatNoPlayerWritesIsLetGo)
+{
+	// By hand, because an honest client refuses to send it.
+	AKRPlayerState& State = StateOf(Attacker);
+	const UFunction* const Call = State.FindFunction(TEXT("Server_SetPublicTodoList"));
+	FOutBunch Bunch(Attacker->GetNetDriver()->ServerConnection->FindActorChannelRef(&State));
+	Bunch.bReliable = true;
+	uint32 Number = 0;
+	for (const UClass* Class = Call->GetOwnerClass()->GetSuperClass(); Class; Class = Class->GetSuperClass())
+	{
+		Number += uint32(Class->NetFields.Num());
+	}
+	Number += uint32(Call->GetOwnerClass()->NetFields.IndexOfByPredicate([Call](const UField* Field) { return Field == Call; }));
+	FNetBitWriter Arguments(Bunch.PackageMap, 0);
+	Arguments.SerializeIntPacked(Number);
+	Arguments.WriteBit(1);
+	FString Text = FString::ChrN(3'900'000, TEXT('x'));
+	Arguments << Text;
+
+	constexpr uint32 CallBlock = 1, NumBlockKinds = 3;
+	Bunch.WriteIntWrapped(CallBlock, NumBlockKinds);
+	Bunch.WriteBit(1);
+	uint32 NumBits = uint32(Arguments.GetNumBits());
+	Bunch.SerializeIntPacked(NumBits);
+	Bunch.SerializeBits(Arguments.GetData(), NumBits);
+	Bunch.Channel->SendBunch(Bunch);
+	EXPECT_LT(MeasureLongestWait(10.0, [](int32) {}), 0.5);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+	EXPECT_TRUE(Honest.GetPlayer());
+}
