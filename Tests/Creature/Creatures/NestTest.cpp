@@ -230,26 +230,23 @@ TEST_F(Nests, LearnOfTheDeathsInTheAbsenceOfTheirCell)
 		Stand(Ada, Far);
 		Stand(Tame, Far + FVector(500, 0, 0));
 		ASSERT_TRUE(AdvanceUntil([&] { return !FindNest() && SubsystemOf(*World).GetNumActiveCreatures(true) == 1; }));
-		if (bRestarts)
+		const auto MaybeRestart = [&]
 		{
-			Save(*World);
-			CloseWorld(*World);
-			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
-			World = &OpenWorld(Map + TEXT("?loadgame=Restart"));
-			Ada = EnterPeacefully(Far);
-			Advance(1.0);
-		}
+			if (bRestarts)
+			{
+				Save(*World);
+				CloseWorld(*World);
+				CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+				World = &OpenWorld(Map + TEXT("?loadgame=Restart"));
+				Ada = EnterPeacefully(Far);
+				Advance(1.0);
+			}
+		};
+		MaybeRestart();
 		ASSERT_EQ(SubsystemOf(*World).GetAllCreatures().Num(), 1);
 		ASSERT_FALSE(FindNest());
 		Kill(SubsystemOf(*World).GetAllCreatures()[0]);
-		if (bRestarts)
-		{
-			Save(*World);
-			CloseWorld(*World);
-			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
-			World = &OpenWorld(Map + TEXT("?loadgame=Restart"));
-			Ada = EnterPeacefully(Far);
-		}
+		MaybeRestart();
 
 		Stand(Ada, Near);
 		ASSERT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == 2; }));

@@ -44,6 +44,10 @@ void AKRCreatureSpawner::BeginPlay()
 		return;
 	}
 
+	if( Subsystem )
+	{
+		CatchUpOnDeaths( *Subsystem );
+	}
 	if( const AKRTimeOfDaySubsystem* const Time = AKRTimeOfDaySubsystem::Get( GetWorld() ) )
 	{
 		for( FSpawnData& SpawnData : mSpawnData )
@@ -57,7 +61,6 @@ void AKRCreatureSpawner::BeginPlay()
 	}
 	else if( Subsystem )
 	{
-		CatchUpOnDeaths( *Subsystem );
 		Subsystem->RegisterSpawner( this );
 	}
 }
