@@ -418,6 +418,22 @@ TEST_F(Login, WhoeverHasJoinedTwiceFindsTheItemsOfHisOtherBodyInACrate)
 	EXPECT_EQ(CountClay(World.Join(TEXT("?ClientIdentity=00"))), 0) << "a player without an identity begins anew";
 }
 
+TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACrate)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	FTestWorld& World = Open();
+	APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
+	StateOf(Twins[1])->GetInventoryToRespawnWith().mInventoryStacks.Add(FInventoryStack(7, Clay));
+	Twins[1]->GetPawn()->Destroy();
+	World.Leave(Twins[0]);
+	World.Leave(Twins[1]);
+	World.Join(TEXT("?Name=Ada"));
+	EXPECT_EQ(ModeOf(World).InactivePlayerArray.Num(), 0);
+	const AKRCrate* const Crate = FindActor<AKRCrate>(World);
+	ASSERT_TRUE(Crate);
+	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
+}
+
 TEST_F(Login, StrangersOfOneAddressAreRationedAndKnownPlayersPass)
 {
 	FTestWorld& Server = Open();
