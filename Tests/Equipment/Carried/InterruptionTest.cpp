@@ -142,6 +142,19 @@ public:
 		return true;
 	}
 
+	/** Gives the player a piece of gear in place of what he has on his back. */
+	void PutOnBack(const FString& Name)
+	{
+		UKRInventoryComponentEquipment* const Back = Ada.OnServer->GetEquipmentSlot(EEquipmentSlot::ES_BACK);
+		FInventoryStack Worn;
+		if (!Back->GetStackFromIndex(0, Worn) || Worn.Item.ItemClass != Gear(Name))
+		{
+			Back->RemoveAllFromIndex(0);
+			Slot(Ada.OnServer, FInventoryStack(1, Gear(Name)));
+			Advance(0.5);
+		}
+	}
+
 	// --- The activities. Each begins as far as the player can begin it at the moment. ---
 
 	void Stand() { Advance(0.2); }
@@ -194,6 +207,20 @@ public:
 		Advance(1.0);
 		Tap(Ada, EKeys::SpaceBar);
 	}
+	void Hover()
+	{
+		if (!Source.IsValid())
+		{
+			const AActor* const Mast = FindActor<AKRBuildablePowerPole>(*Server);
+			Source = SpawnPowerSource(*Server, Mast->GetActorLocation() + FVector(0, 1500, 0), 100.f);
+			Wire(Source.Get(), Mast);
+		}
+		PutOnBack(TEXT("LodeHarness"));
+		GoTo(Source->GetActorLocation() + FVector(300, 0, 0), Source->GetActorLocation() + FVector(9000, 0, 0));
+		Hold(EKeys::SpaceBar);
+		Advance(1.0);
+	}
+	void Wave() { Ada.Own->PlayEmote(LoadContentClass(TEXT("Player/Emote_Wave"))); }
 	void Fly()
 	{
 		Keys().Tap(EKeys::SpaceBar);
@@ -202,10 +229,7 @@ public:
 	}
 	void Drive()
 	{
-		if (!CastChecked<AKRPlayerController>(Ada.Client->GetPlayer())->GetDisabledInputGate().mUse)
-		{
-			FindActor<AKRWheeledVehicle>(*Server)->DriverEnter(Ada.OnServer);
-		}
+		FindActor<AKRWheeledVehicle>(*Server)->DriverEnter(Ada.OnServer);
 		Advance(0.5);
 	}
 	void FallOver()
@@ -252,9 +276,9 @@ public:
 	}
 	void LoseRides()
 	{
-		for (UClass* const Class :
-			{ AKRBuildableLadder::StaticClass(), AKRBuildablePipeHyper::StaticClass(), AKRBuildableWire::StaticClass(), AKRBuildablePortal::StaticClass(),
-				AKRBuildablePortalSatellite::StaticClass(), AKRWheeledVehicle::StaticClass(), AKRBuildableManufacturer::StaticClass() })
+		for (UClass* const Class : { AKRBuildableLadder::StaticClass(), AKRBuildablePipeHyper::StaticClass(), AKRBuildableWire::StaticClass(),
+				 AKRBuildablePowerPole::StaticClass(), AKRBuildablePortal::StaticClass(), AKRBuildablePortalSatellite::StaticClass(),
+				 AKRWheeledVehicle::StaticClass(), AKRBuildableManufacturer::StaticClass() })
 		{
 			for (TActorIterator<AActor> It(*Server, Class); It; ++It)
 			{
@@ -298,6 +322,7 @@ public:
 		{ TEXT("rides a wire"), &Interruptions::RideWire, MOVE_Custom, ECustomMovementMode::CMM_Zipline },
 		{ TEXT("swims"), &Interruptions::Swim, MOVE_Swimming },
 		{ TEXT("sails"), &Interruptions::Sail, MOVE_Custom, ECustomMovementMode::CMM_Parachute },
+		{ TEXT("hovers"), &Interruptions::Hover, MOVE_Custom, ECustomMovementMode::CMM_Hover },
 		{ TEXT("flies"), &Interruptions::Fly, MOVE_Flying },
 		{ TEXT("drives"), &Interruptions::Drive },
 		{ TEXT("falls over"), &Interruptions::FallOver },
@@ -306,6 +331,7 @@ public:
 		{ TEXT("holds the gun"), &Interruptions::TakeGun },
 		{ TEXT("takes photos"), &Interruptions::TakePhotos },
 		{ TEXT("opens the wheel"), &Interruptions::OpenWheel },
+		{ TEXT("waves"), &Interruptions::Wave },
 		{ TEXT("dies"), &Interruptions::Die },
 		{ TEXT("respawns"), &Interruptions::Respawn },
 		{ TEXT("opens a window"), &Interruptions::OpenWindow },
@@ -349,6 +375,7 @@ public:
 	void ComeHome()
 	{
 		ReleaseAll();
+		PutOnBack(TEXT("ThistleSail"));
 		AKRPlayerController* const Player = CastChecked<AKRPlayerController>(Ada.Client->GetPlayer());
 		Ada.OnServer->RevivePlayerWithFullHealth();
 		EndPhotoMode();
@@ -522,6 +549,8 @@ public:
 
 	FPlayer Ada, Bob;
 	TArray<FKey> HeldKeys;
+	/** Feeds the harness that hovers. A restart makes it a plain mast. */
+	TWeakObjectPtr<AActor> Source;
 };
 
 class EachInterruption : public Interruptions, public testing::WithParamInterface<FActivity>
@@ -555,9 +584,8 @@ INSTANTIATE_TEST_SUITE_P(Of, EachInterruption, testing::ValuesIn(Interruptions::
 
 TEST_F(Interruptions, HaveAnActivityForEachMovementMode)
 {
-	// Nothing brings the first and the last to a player by his own doing, and the two of hovering need a source of power.
-	const ECustomMovementMode Others[] = { ECustomMovementMode::CMM_None, ECustomMovementMode::CMM_Cinematic, ECustomMovementMode::CMM_Hover,
-		ECustomMovementMode::CMM_HoverSlowFall };
+	// Nothing brings the first two to a player by his own doing, and the last one is the end of hovering.
+	const ECustomMovementMode Others[] = { ECustomMovementMode::CMM_None, ECustomMovementMode::CMM_Cinematic, ECustomMovementMode::CMM_HoverSlowFall };
 	for (const FActivity& Activity : Activities)
 	{
 		if (Activity.Mode != MOVE_None)

@@ -94,7 +94,7 @@ void AKREquipment::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bo
 {
 	if( IsEquipped() && widget && ( IsA<AKRBuildGun>() ? widget->mDisableBuildGunActions : widget->mDisablePlayerActions ) )
 	{
-		SetMappingContextApplied( !added );
+		SetMappingContextApplied( !added && !mPlayerCharacter->IsRagdolled() );
 	}
 }
 
@@ -106,7 +106,7 @@ void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 	}
 	if( IsLocalInstigator() )
 	{
-		SetMappingContextApplied( !isRagdolled );
+		SetMappingContextApplied( !isRagdolled && !mPlayerCharacter->IsInteractWidgetOpen() );
 	}
 }
 
