@@ -1,7 +1,9 @@
 #include "MachineWindow.h"
 
+#include "KRBlueprintFunctionLibrary.h"
 #include "Player/KRPlayerController.h"
 #include "UI/KRGameUI.h"
+#include "UI/KRPopupWidget.h"
 #include "WindowCalls.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( MachineWindow )
@@ -42,6 +44,15 @@ void UMachineWindow::NativeTick( const FGeometry& geometry, float deltaTime )
 		Close();
 	}
 	mIsInUse = IsUsed;
+}
+
+void UMachineWindow::OnUseRefused( const FString& userName )
+{
+	APlayerController* const Player = GetOwningPlayer();
+	Close();
+	const FText Reason = userName.IsEmpty() ? NSLOCTEXT( "Windows", "CannotBeUsed", "This cannot be used at the moment." )
+											: FText::Format( NSLOCTEXT( "Windows", "InUse", "{0} is using this." ), FText::FromString( userName ) );
+	UKRBlueprintFunctionLibrary::AddPopup( Player, FText(), Reason, FPopupConfirmClicked(), EPopupId::PID_OK, nullptr, this );
 }
 
 FEventReply UMachineWindow::OnUseKey()

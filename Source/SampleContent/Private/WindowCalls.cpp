@@ -12,8 +12,10 @@
 #include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRWorkBench.h"
 #include "Narrative/KRStorySubsystem.h"
+#include "MachineWindow.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 #include "Power/KRPowerCircuit.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Progression/KRRecipe.h"
@@ -21,6 +23,7 @@
 #include "Progression/KRUnlockSubsystem.h"
 #include "Resources/KRItemDescriptor.h"
 #include "TimerManager.h"
+#include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "World/KRDropPod.h"
 
@@ -92,13 +95,16 @@ bool UWindowCalls::HasWindow( const AActor* actor )
 
 bool UWindowCalls::CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const
 {
-	if( !HasWindow( actor ) || actor != character.GetBestUsableActor() || !UKRUseState::CanUseInState( character.GetCachedUseState().State ) )
-	{
-		return false;
-	}
+	return HasWindow( actor ) && actor == character.GetBestUsableActor() && UKRUseState::CanUseInState( character.GetCachedUseState().State )
+		&& !FindOnlyUser( actor );
+}
+
+AKRCharacterPlayer* UWindowCalls::FindOnlyUser( const AActor* actor )
+{
 	const UKRWorkBench* const Bench = FindWorkBench( actor );
 	const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>( actor );
-	return !( Bench && IsValid( Bench->GetWorkBenchUser() ) ) && !( Truck && IsValid( Truck->GetTrunkUser() ) );
+	AKRCharacterPlayer* const User = Bench ? Bench->GetWorkBenchUser() : Truck ? Truck->GetTrunkUser() : nullptr;
+	return IsValid( User ) ? User : nullptr;
 }
 
 bool UWindowCalls::CanContinueUse() const
@@ -113,6 +119,9 @@ void UWindowCalls::Server_BeginUse_Implementation( AActor* actor )
 	AKRCharacterPlayer* const Character = GetLivingCharacter();
 	if( !Character || !CanBeginUse( *Character, actor ) )
 	{
+		const AKRCharacterPlayer* const User = FindOnlyUser( actor );
+		const AKRPlayerState* const State = User ? User->GetControllingPlayerState() : nullptr;
+		Client_RefuseUse( actor, State ? State->GetPlayerName() : FString() );
 		return;
 	}
 	mUsedActor = actor;
@@ -129,6 +138,25 @@ void UWindowCalls::Server_BeginUse_Implementation( AActor* actor )
 	}
 	GetOwnerPlayerController()->OnDestroyed.AddUniqueDynamic( this, &UWindowCalls::OnControllerDestroyed );
 	GetWorld()->GetTimerManager().SetTimer( mUpdateTimer, this, &UWindowCalls::UpdateUse, UpdateInterval, true );
+}
+
+void UWindowCalls::Client_RefuseUse_Implementation( AActor* actor, const FString& userName )
+{
+	const AKRPlayerController* const Player = GetOwnerPlayerController();
+	UKRGameUI* const GameUI = Player ? Player->GetGameUI() : nullptr;
+	if( !GameUI || !actor )
+	{
+		return;
+	}
+	TArray<UKRInteractWidget*> Open;
+	GameUI->GetInteractWidgetsOfInteractObject( actor, Open );
+	for( UKRInteractWidget* const Widget : Open )
+	{
+		if( UMachineWindow* const Window = Cast<UMachineWindow>( Widget ) )
+		{
+			Window->OnUseRefused( userName );
+		}
+	}
 }
 
 void UWindowCalls::Server_EndUse_Implementation() { EndUse(); }

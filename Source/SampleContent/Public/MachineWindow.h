@@ -16,6 +16,9 @@ public:
 	void NativeDestruct() override;
 	void NativeTick( const FGeometry& geometry, float deltaTime ) override;
 
+	/** Closes the window and tells the reason: another player has the object, or it cannot be used at the moment. */
+	void OnUseRefused( const FString& userName );
+
 	/** The key that has opened the window closes it. */
 	UFUNCTION()
 	FEventReply OnUseKey();

@@ -30,6 +30,9 @@ public:
 	 */
 	UFUNCTION( Server, Reliable )
 	void Server_BeginUse( AActor* actor );
+	/** Closes the player's window of an actor whose use the server has refused, and tells him the reason. The user is who has the actor, if that is it. */
+	UFUNCTION( Client, Reliable )
+	void Client_RefuseUse( AActor* actor, const FString& userName );
 	UFUNCTION( Server, Reliable )
 	void Server_EndUse();
 	/** Returns the actor that the player has open, or null. A client learns of it by replication. */
@@ -81,6 +84,8 @@ private:
 	/** Returns whether the actor is a crate, a drop pod, a standing building, or a vehicle that can be used now. */
 	static bool HasWindow( const AActor* actor );
 	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
+	/** Returns who has a workbench or a trunk, which serve one player at a time; null for nobody. */
+	static AKRCharacterPlayer* FindOnlyUser( const AActor* actor );
 	bool CanContinueUse() const;
 	/** Returns the used actor if it is of this class and the use can continue, or null. */
 	template<class T> T* GetUsed() const { return CanContinueUse() ? Cast<T>( mUsedActor ) : nullptr; }

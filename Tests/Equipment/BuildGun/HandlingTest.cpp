@@ -13,6 +13,7 @@
 #include "Progression/KRRecipeShortcut.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UI/KRInteractWidget.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -208,6 +209,40 @@ TEST_F(Handling, TheNextHologramKeepsTheScrollButNotTheTurnOfTheView)
 	Builder.Gun().Scroll(MIN_int32);
 	Advance(0.2);
 	EXPECT_EQ(Builder.Hologram()->GetScrollRotateValue(), 10);
+}
+
+TEST_F(Handling, TheTiltOfAPartIsNeitherTheNextYawNorChangedByTheView)
+{
+	const FTestBuilder Builder = AddBuilder();
+	Builder.Give(TinPlate, 200);
+	double Side = -1500;
+	for (const int32 RotationMode : { 0, 2 })
+	{
+		SetOption(TEXT("KR.HologramRotationMode"), FVariant(RotationMode));
+		for (const TCHAR* const Recipe :
+			{ TEXT("Buildables/Recipe_Beam"), TEXT("Power/Recipe_GantryLight"), TEXT("Seasons/Recipe_SnowCannon"), TEXT("Travel/Recipe_Springboard") })
+		{
+			SCOPED_TRACE(testing::Message() << RotationMode << " " << testing::PrintToString(FString(Recipe)));
+			Builder.Choose(Recipe);
+			Builder.LookAt(Site + FVector(0, Side, 0));
+			Scroll(Builder, 2);
+			const int32 Yaw = Builder.Hologram()->GetScrollRotateValue();
+			Builder.Click();
+			Advance(0.3);
+			AKRHologram* const Adjusted = Builder.Hologram();
+			Scroll(Builder, 3);
+			const int32 Tilt = ValueOf<int32>(Adjusted, TEXT("mScrollRotation"));
+			Builder.LookAt(Site + FVector(300, Side + 900, 0));
+			EXPECT_EQ(ValueOf<int32>(Adjusted, TEXT("mScrollRotation")), Tilt);
+
+			Builder.LookAt(Site + FVector(0, Side, 0));
+			Builder.Click();
+			Advance(0.5);
+			ASSERT_NE(Builder.Hologram(), Adjusted);
+			EXPECT_EQ(Builder.Hologram()->GetScrollRotateValue(), Yaw);
+			Side += 400;
+		}
+	}
 }
 
 TEST_F(Handling, ModesCycleAndAreRememberedForTheKindOfBuilding)

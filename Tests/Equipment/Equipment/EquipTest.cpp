@@ -225,6 +225,34 @@ TEST_F(Equipping, AToolChargesOnceForAPressAndItsChildFollowsItToClientsAndThrou
 	EXPECT_FALSE(FindActor<AKREquipmentChild>(*Server) || FindActor<AKREquipmentChild>(*Ada.Client) || IsBound(Ada, FlareRodContext));
 }
 
+TEST_F(Equipping, AToolHasItsKeysUnlessAWindowIsOpenOrItsHolderIsLimp)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	UKRInteractWidget* const Wheel = NewObject<UKRInteractWidget>(Ada.Own);
+	Wheel->mDisablePlayerActions = false;
+	Ada.Own->OnInteractWidgetAddedOrRemoved(Wheel, true);
+	Slot(Ada.OnServer, TEXT("FlareRod"));
+	Advance(0.5);
+	Ada.Own->OnInteractWidgetAddedOrRemoved(Wheel, false);
+	EXPECT_TRUE(IsBound(Ada, FlareRodContext)) << "taken out while a wheel was open";
+
+	UKRInteractWidget* const Window = NewObject<UKRInteractWidget>(Ada.Own);
+	const auto SetLimp = [&](bool bIsLimp)
+	{
+		Ada.OnServer->RagdollCharacter(bIsLimp);
+		ASSERT_TRUE(AdvanceUntil([&] { return Ada.Own->IsRagdolled() == bIsLimp; }));
+	};
+	Ada.Own->OnInteractWidgetAddedOrRemoved(Window, true);
+	SetLimp(true);
+	SetLimp(false);
+	EXPECT_FALSE(IsBound(Ada, FlareRodContext)) << "got up before an open window";
+	SetLimp(true);
+	Ada.Own->OnInteractWidgetAddedOrRemoved(Window, false);
+	EXPECT_FALSE(IsBound(Ada, FlareRodContext)) << "closed a window while limp";
+	SetLimp(false);
+	EXPECT_TRUE(IsBound(Ada, FlareRodContext));
+}
+
 TEST_F(Equipping, AToolShowsItsStingerOnceAndFollowsTheCameraWithItsMaterialsAndTheFlashlight)
 {
 	FTestWorld& World = OpenCourse();

@@ -542,17 +542,15 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 
 TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
 {
-	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
 	const FLogLines Log;
 	TArray<FVector> Places;
-	for (int32 Index = 0; Index < 16; ++Index)
+	for (int32 Index = 0; Index < 40; ++Index)
 	{
-		const FString Name = FString::Printf(TEXT("Player%d"), Index);
-		FTestWorld& Client = OpenClient(Server, TEXT("?Name=") + Name);
-		Advance(0.5);
-		const FVector Place = StateOf(Server, *Name)->GetPawn()->GetActorLocation();
-		CloseWorld(Client); // His body stays.
-		EXPECT_LT(Place.Size(), 600.0);
+		const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
+		Advance(0.1);
+		const FVector Place = Player->GetPawn()->GetActorLocation();
+		EXPECT_LT(Place.Size(), 1000.0);
 		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < 60.0; })) << Index;
 		Places.Add(Place);
 	}
@@ -578,6 +576,8 @@ TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
 	Ada->OnAdminRightsGranted();
 	EXPECT_TRUE(IsAnswered());
 	EXPECT_TRUE(StateOf(Remote)->IsServerAdmin() && Remote->GetAdminInterface() && Remote->GetReplicatedCheatManager());
+	Remote->Server_Admin(TEXT("CrashTheGame"));
+	Advance(1);
 
 	const int32 NumSubObjects = Ada->GetReplicatedSubObjects().Num();
 	Ada->OnAdminRightsRevoked();

@@ -414,6 +414,11 @@ TEST_F(PlayerState, AMinerWearsTheColoursAndTheSkinThatItsOwnerChooses)
 	Own->SetPlayerCustomizationData(Look);
 	UClass* const Lantern = FindObject<UClass>(nullptr, TEXT("/Script/SampleContent.Lantern"));
 	UClass* const Brass = LoadContentClass(TEXT("Player/Skin_BrassLantern"));
+	for (int32 Change = 0; Change < 300; ++Change)
+	{
+		Own->SetPlayerEquipmentCustomizationData(Lantern, Change % 2 == 0 ? Brass : nullptr);
+	}
+	EXPECT_TRUE(Own->GetPlayerCustomizationData().EquipmentCustomizationDesc.IsEmpty());
 	Own->SetPlayerEquipmentCustomizationData(Lantern, Brass);
 	Own->SetPlayerEquipmentCustomizationData(Lantern, Brass);
 	Own->SetPlayerEquipmentCustomizationData(nullptr, LoadContentClass(TEXT("Player/Skin_VerdigrisDrill")));

@@ -2,6 +2,7 @@
 
 #include "Builders.h"
 #include "Components/InputComponent.h"
+#include "Components/TextBlock.h"
 #include "EnhancedInputSubsystems.h"
 #include "Components/WidgetComponent.h"
 #include "GameFramework/PlayerInput.h"
@@ -138,6 +139,30 @@ TEST_F(Windows, CloseWhenTheUseEndsOrTheMachineIsGone)
 	FindBuildingAt(Server, Site)->Destroy();
 	Advance(1.0);
 	EXPECT_FALSE(GameUI().HasActiveInteractWidget());
+	EXPECT_TRUE(CanWalk());
+}
+
+TEST_F(Windows, OfABusyBenchCloseAndTellWhoHasIt)
+{
+	const FVector BenchSite = Site + FVector(0, 3000, 0);
+	AKRBuildable* const Bench = SpawnBuilding(Server, TEXT("Inventory/Build_HandBench"), BenchSite);
+	FTestBuilder Bob{ *this, Server, OpenClient(Server, TEXT("?Name=Bob")), BenchSite + FVector(280, 0, 0) };
+	for (FTestBuilder* const Player : { &Bob, &Ada })
+	{
+		FWalkerFixture::Place(Player->ServerCharacter, BenchSite + FVector(Player == &Ada ? -280 : 280, 0, 0));
+		FWalkerFixture::Place(Player->Character, BenchSite + FVector(Player == &Ada ? -280 : 280, 0, 0));
+		Advance(0.5);
+		Player->LookAt(BenchSite + FVector(0, 0, 80));
+	}
+	ASSERT_EQ(Bob.ServerCharacter->GetBestUsableActor(), Bench);
+	UKRRemoteCallObject::GetOfFirstPlayer<UWindowCalls>(Bob.World)->Server_BeginUse(Bob.Character->GetBestUsableActor());
+	Advance(0.5);
+
+	Type(TEXT("+E 0.1 -E 0.5"));
+	EXPECT_FALSE(GameUI().HasActiveInteractWidget());
+	ASSERT_TRUE(GameUI().GetPopup());
+	EXPECT_EQ(CastChecked<UTextBlock>(GameUI().GetPopup()->GetWidgetFromName(TEXT("Body")))->GetText().ToString(), TEXT("Bob is using this."));
+	Type(TEXT("+Escape 0.1 -Escape 0.5"));
 	EXPECT_TRUE(CanWalk());
 }
 

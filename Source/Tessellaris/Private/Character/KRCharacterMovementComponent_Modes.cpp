@@ -11,7 +11,6 @@
 #include "GameFramework/PhysicsVolume.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
-#include "Progression/KRTutorialIntroManager.h"
 #include "ServerTime.h"
 #include "Settings/KRLocalSettings.h"
 #include "Tessellaris.h"
@@ -250,10 +249,8 @@ void UKRCharacterMovementComponent::OnMovementModeChanged( EMovementMode previou
 	{
 		EnterCustomMode();
 	}
-	else if( MovementMode == MOVE_Swimming )
-	{
-		EnterSwimmingMode();
-	}
+	mKRCharacterOwner->UpdateHandEquipment();
+	mKRCharacterOwner->UpdatePlayerControl();
 }
 
 void UKRCharacterMovementComponent::LogModeChange( EMovementMode previousMovementMode, uint8 previousCustomMode ) const
@@ -270,12 +267,7 @@ void UKRCharacterMovementComponent::LogModeChange( EMovementMode previousMovemen
 
 void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMovementMode customMode )
 {
-	if( mode == MOVE_Swimming )
-	{
-		RestoreInputGate();
-		SetHandEquipmentEquipped( true );
-	}
-	else if( customMode == ECustomMovementMode::CMM_Ladder )
+	if( customMode == ECustomMovementMode::CMM_Ladder )
 	{
 		mOnLadder = nullptr;
 	}
@@ -283,10 +275,8 @@ void UKRCharacterMovementComponent::LeaveMode( EMovementMode mode, ECustomMoveme
 	{
 		mPendingCollisionChange = ECollisionChange::Enable;
 		NavAgentProps.bCanSwim = true;
-		SetHandEquipmentEquipped( true );
 		mKRCharacterOwner->Client_HyperTubeEnd( mKRCharacterOwner->GetActorLocation(), Velocity, float( GetServerTimeOf( GetWorld() ) ) );
 		mPipeData.mTravelingPipeHyper = nullptr;
-		RestoreInputGate();
 	}
 	else if( customMode == ECustomMovementMode::CMM_Zipline )
 	{
@@ -333,74 +323,10 @@ void UKRCharacterMovementComponent::EnterCustomMode()
 	}
 }
 
-/** Returns the inputs that the tutorial disables for a player; none outside the tutorial. */
-static FDisabledInputGate GetTutorialInputGate( const AKRPlayerController& controller )
-{
-	return controller.IsInTutorialMode() ? AKRTutorialIntroManager::Get( &controller )->GetInputGatesFromTutorialLevel() : FDisabledInputGate();
-}
-
-/** Returns a gate that disables the tools, and those menus that the tutorial disables. */
-static FDisabledInputGate MakeGateWithoutTools( const AKRPlayerController& controller )
-{
-	FDisabledInputGate Gate = GetTutorialInputGate( controller );
-	Gate.mCrouch = Gate.mChat = Gate.mUse = Gate.mVehicleRecording = Gate.mPhotoMode = false;
-	Gate.mDismantle = Gate.mResourceScanner = Gate.mBuildGun = true;
-	return Gate;
-}
-
 void UKRCharacterMovementComponent::EnterHyperPipeMode()
 {
 	NavAgentProps.bCanSwim = false;
 	mPendingCollisionChange = ECollisionChange::Disable;
-	if( AKRPlayerController* const Controller = mKRCharacterOwner->GetKRPlayerController() )
-	{
-		FDisabledInputGate Gate = MakeGateWithoutTools( *Controller );
-		Gate.mJump = Gate.mUse = true;
-		if( !Controller->IsInTutorialMode() )
-		{
-			Gate.mInventory = Gate.mFlashLight = true;
-		}
-		Controller->SetDisabledInputGate( Gate );
-	}
-	SetHandEquipmentEquipped( false );
-}
-
-void UKRCharacterMovementComponent::EnterSwimmingMode()
-{
-	AKRPlayerController* const Controller = mKRCharacterOwner->GetKRPlayerController();
-	if( Controller && IsLocallyControlled() )
-	{
-		FDisabledInputGate Gate = MakeGateWithoutTools( *Controller );
-		Gate.mHotbar = true;
-		Controller->SetDisabledInputGate( Gate );
-	}
-	SetHandEquipmentEquipped( false );
-}
-
-void UKRCharacterMovementComponent::RestoreInputGate()
-{
-	if( AKRPlayerController* const Controller = mKRCharacterOwner->GetKRPlayerController() )
-	{
-		// Only a local controller follows the onboarding steps. The server's copy of a remote one would keep this step's gate for ever.
-		Controller->SetDisabledInputGate( Controller->IsLocalController() ? GetTutorialInputGate( *Controller ) : FDisabledInputGate() );
-	}
-}
-
-void UKRCharacterMovementComponent::SetHandEquipmentEquipped( bool equipped )
-{
-	AKREquipment* const Equipment = mKRCharacterOwner->GetEquipmentInSlot( EEquipmentSlot::ES_ARMS );
-	if( !mKRCharacterOwner->HasAuthority() || !IsValid( Equipment ) || Equipment->IsEquipped() == equipped )
-	{
-		return;
-	}
-	if( equipped )
-	{
-		mKRCharacterOwner->EquipEquipment( Equipment );
-	}
-	else
-	{
-		mKRCharacterOwner->UnequipEquipment( Equipment );
-	}
 }
 
 void UKRCharacterMovementComponent::ExecuteDeferredCollisionChange()

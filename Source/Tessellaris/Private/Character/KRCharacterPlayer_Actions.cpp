@@ -101,9 +101,12 @@ void AKRCharacterPlayer::Input_EmoteWheel( const FInputActionValue& actionValue 
 		OpenEmoteWheel();
 		return;
 	}
-	if( UKRGameUI* const GameUI = GetGameUI(); GameUI && IsValid( mEmoteMenuWidget ) )
+	// The body may have lost its controller to a vehicle.
+	const APlayerController* const Player = IsValid( mEmoteMenuWidget ) ? mEmoteMenuWidget->GetOwningPlayer() : nullptr;
+	const AKRHUD* const HUD = Player ? Player->GetHUD<AKRHUD>() : nullptr;
+	if( HUD && HUD->GetGameUI() )
 	{
-		GameUI->PopWidget( mEmoteMenuWidget );
+		HUD->GetGameUI()->PopWidget( mEmoteMenuWidget );
 	}
 	mEmoteMenuWidget = nullptr;
 }

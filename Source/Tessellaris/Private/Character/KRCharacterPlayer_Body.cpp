@@ -1,42 +1,28 @@
 #include "Character/KRCharacterPlayer.h"
 
-#include "GameFramework/Controller.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 
 void AKRCharacterPlayer::DoRagdoll_Internal()
 {
-	if( mIsRagdolled && IsValid( mDrivenVehicle ) )
+	if( mIsRagdolled && mSeat )
 	{
-		if( HasAuthority() )
+		// On a client, mDrivenVehicle may have been cleared by the same update.
+		AKRDriveablePawn* const Vehicle = mSeat->Get();
+		if( HasAuthority() && Vehicle )
 		{
-			mDrivenVehicle->DriverLeave( false );
+			Vehicle->DriverLeave( false );
 		}
 		else
 		{
-			StopDriving( mDrivenVehicle );
+			StopDriving( Vehicle );
 		}
-	}
-	else if( mIsRagdolled && Cast<AKRDriveablePawn>( GetAttachParentActor() ) )
-	{
-		// On a client, the cleared mDrivenVehicle may have arrived together with the ragdoll.
-		StopDriving( Cast<AKRDriveablePawn>( GetAttachParentActor() ) );
 	}
 	Super::DoRagdoll_Internal();
 	UpdateEquipmentVisibility();
-	if( !IsLocallyControlled() || !IsValid( GetController() ) )
+	UpdatePlayerControl();
+	if( !mIsRagdolled && IsLocallyControlled() && IsValid( GetController() ) )
 	{
-		return;
-	}
-
-	TransitionToCameraMode( mIsRagdolled ? ECameraMode::ECM_ThirdPerson : ECameraMode::ECM_FirstPerson );
-	if( mIsRagdolled )
-	{
-		UnbindActions();
-	}
-	BindActions( mIsRagdolled ? EActionsToBind::Camera : EActionsToBind::All );
-	GetController()->SetIgnoreMoveInput( mIsRagdolled );
-	if( !mIsRagdolled )
-	{
+		TransitionToCameraMode( ECameraMode::ECM_FirstPerson );
 		SnapSpringArmToDesiredLocation();
 	}
 }

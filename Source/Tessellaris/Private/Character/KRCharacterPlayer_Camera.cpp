@@ -369,10 +369,10 @@ void AKRCharacterPlayer::OnPhotoModeToggled( bool enabled )
 
 void AKRCharacterPlayer::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
-	mIsInteractWidgetOpen = added;
 	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { equipment.OnInteractWidgetAddedOrRemoved( widget, added ); } );
 	if( widget && widget->mDisablePlayerActions )
 	{
+		mIsInteractWidgetOpen = added; // A wheel leaves the equipment its keys, also if it is taken out meanwhile.
 		SetMappingContextEnabled( EPlayerMappingContextCategory::Actions, !added );
 	}
 	if( widget && widget->mDisablePlayerEquipmentManagement )

@@ -10,6 +10,7 @@
 void AKRCharacterPlayer::StartDriving( AKRDriveablePawn* vehicle )
 {
 	mDrivenVehicle = mSavedDrivenVehicle = vehicle;
+	mSeat = vehicle;
 	ForceNetUpdate();
 	SetBestUsableActor( nullptr );
 	TriggerBestUsableActorDelegate();
@@ -31,6 +32,7 @@ void AKRCharacterPlayer::StartDriving( AKRDriveablePawn* vehicle )
 void AKRCharacterPlayer::StopDriving( AKRDriveablePawn* vehicle )
 {
 	mDrivenVehicle = mSavedDrivenVehicle = nullptr;
+	mSeat.Reset();
 
 	// On a client, the controller may come back only after this call.
 	if( mTargetCameraMode != ECameraMode::ECM_FirstPerson && ( IsLocallyControlled() || ( IsValid( vehicle ) && vehicle->IsLocallyControlled() ) ) )
@@ -85,12 +87,14 @@ void AKRCharacterPlayer::ResumeDriving()
 
 void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle )
 {
-	if( mDrivenVehicle )
-	{
-		StartDriving( mDrivenVehicle );
-	}
-	else if( !IsRagdolled() )
+	// A body that has gone limp has left its seat already.
+	AKRDriveablePawn* const Vehicle = mDrivenVehicle;
+	if( mSeat && *mSeat != Vehicle )
 	{
 		StopDriving( previousVehicle );
+	}
+	if( Vehicle )
+	{
+		StartDriving( Vehicle );
 	}
 }

@@ -205,6 +205,7 @@ void AKRCharacterPlayer::ReEquipExistingEquipment()
 			EquipEquipment( Equipment );
 		}
 	}
+	UpdateHandEquipment();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -285,6 +286,27 @@ void AKRCharacterPlayer::ToggleEquipment()
 	{
 		mArmsEquipmentSlot->SetActiveIndex( INDEX_NONE );
 		mHolsteredEquipmentIndex = ActiveIndex;
+	}
+}
+
+void AKRCharacterPlayer::OnHandSlotsReordered( const TArray<int32>& sources ) { mHolsteredEquipmentIndex = sources.IndexOfByKey( mHolsteredEquipmentIndex ); }
+
+void AKRCharacterPlayer::UpdateHandEquipment()
+{
+	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
+	AKREquipment* const Equipment = GetEquipmentInSlot( EEquipmentSlot::ES_ARMS );
+	const bool IsHeld = IsPossessed() && Movement && !Movement->IsSwimming() && !Movement->IsInHyperPipe() && !mPortalData.Valid;
+	if( !HasAuthority() || !IsValid( Equipment ) || Equipment->IsEquipped() == IsHeld )
+	{
+		return;
+	}
+	if( IsHeld )
+	{
+		EquipEquipment( Equipment );
+	}
+	else
+	{
+		UnequipEquipment( Equipment );
 	}
 }
 

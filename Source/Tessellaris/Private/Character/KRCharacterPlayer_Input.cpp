@@ -10,6 +10,7 @@
 #include "KRGameplayTags.h"
 #include "Player/KRPlayerController.h"
 #include "Settings/KRGameUserSettings.h"
+#include "UI/KRGameUI.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerMappingContext )
 
@@ -22,10 +23,7 @@ FOnPlayerInputDestroyed AKRCharacterPlayer::OnPlayerInputDestroyed;
 void AKRCharacterPlayer::SetupPlayerInputComponent( UInputComponent* playerInputComponent )
 {
 	check( playerInputComponent );
-	if( !mPortalData.Valid ) // The end of a journey through a portal binds them.
-	{
-		BindActions( EActionsToBind::All );
-	}
+	BindActions( GetAvailableActions() );
 	OnPlayerInputInitialized.Broadcast( this, playerInputComponent );
 }
 
@@ -44,6 +42,10 @@ void AKRCharacterPlayer::BindActions( EActionsToBind actionsToBind )
 		return;
 	}
 	const EActionsToBind NewGroups = actionsToBind & ~mBoundActionCategories;
+	if( NewGroups == EActionsToBind::None )
+	{
+		return;
+	}
 	mBoundActionCategories |= actionsToBind;
 
 	using enum EActionsToBind;
@@ -90,6 +92,7 @@ void AKRCharacterPlayer::BindActions( EActionsToBind actionsToBind )
 
 void AKRCharacterPlayer::UnbindActions()
 {
+	ReleaseHeldActions();
 	if( InputComponent )
 	{
 		InputComponent->ClearBindingsForObject( this );
@@ -137,6 +140,12 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	if( isLocallyPossessed )
 	{
 		mLastLocalController = GetKRPlayerController();
+		// A window that has closed in the meantime has told the vehicle.
+		mIsInteractWidgetOpen = mIsInteractWidgetOpen && GetGameUI() && GetGameUI()->HasActiveInteractWidget();
+	}
+	else
+	{
+		ReleaseHeldActions();
 	}
 	for( const EPlayerMappingContextCategory Category : { Movement, Camera, Actions, EquipmentHandling, Interface } )
 	{

@@ -6,6 +6,7 @@
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
+#include "Inventory/KRInventoryComponentEquipment.h"
 #include "Player/KRPlayerController.h"
 #include "Tessellaris.h"
 #include "TimerManager.h"
@@ -86,14 +87,17 @@ void AKRCharacterPlayer::OnPortalStateChanged_Implementation( FKRPlayerPortalDat
 	GetCapsuleComponent()->SetCollisionEnabled( newValue.Valid ? ECollisionEnabled::NoCollision : ECollisionEnabled::QueryAndPhysics );
 	if( newValue.Valid )
 	{
+		if( mArmsEquipmentSlot->GetEquipmentInInventory() != mArmsEquipmentSlot->GetEquipmentInSlot() )
+		{
+			mArmsEquipmentSlot->SetOverrideEquipment( nullptr ); // The build gun stays away after the journey.
+		}
 		UnEquipAllEquipment();
-		UnbindActions();
 	}
 	else
 	{
 		ReEquipExistingEquipment();
-		BindActions( EActionsToBind::All );
 	}
+	UpdatePlayerControl();
 	UpdatePlayerVisibility();
 	if( AKRPlayerController* const PlayerController = GetKRPlayerController() )
 	{

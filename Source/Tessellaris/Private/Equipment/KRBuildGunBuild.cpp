@@ -132,11 +132,8 @@ void UKRBuildGunStateBuild::SetActiveRecipe( TSubclassOf<UKRRecipe> recipe )
 		{
 			const int32 ScrollRotation = mHologram->GetScrollRotateValue();
 			mHologram->ReplaceHologram( OldHologram, true );
-			if( mHologram->GetScrollRotateValue() != ScrollRotation )
-			{
-				// The old hologram's value still contains its own part from the player's view.
-				mHologram->SetScrollRotateValue( ScrollRotation );
-			}
+			// The old hologram's value still contains its own part from the player's view.
+			mHologram->AddScrollRotation( ScrollRotation - mHologram->GetScrollRotateValue() );
 		}
 		GetBuildGun()->SetAllowRayClearanceHit( false );
 		GetBuildGun()->SetAllowRayBlueprintProxyHit( false );
@@ -195,7 +192,7 @@ void UKRBuildGunStateBuild::SpawnHologram()
 	{
 		mHologram->SetSnapToGuideLines( mSnapToGuideLines );
 		mHologram->SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
-		mHologram->SetScrollRotateValue( mSavedScrollRotation );
+		mHologram->AddScrollRotation( mSavedScrollRotation - mHologram->GetScrollRotateValue() );
 		ApplyPlayerRelativeRotation( *mHologram, RotationModeAtSpawn );
 		if( AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() ) )
 		{
@@ -275,6 +272,12 @@ void UKRBuildGunStateBuild::OnZoopUpdated_Implementation( float currentZoop, flo
 
 void UKRBuildGunStateBuild::TickState_Implementation( float deltaTime )
 {
+	if( mIsPlacementRefused )
+	{
+		mIsPlacementRefused = false;
+		RemoveHologram();
+		SpawnHologram();
+	}
 	if( mIsBuildInputHeld )
 	{
 		mLockHoldTime += deltaTime;

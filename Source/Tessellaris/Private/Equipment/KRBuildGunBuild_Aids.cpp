@@ -271,7 +271,7 @@ void UKRBuildGunStateBuild::ApplyPlayerRelativeRotation( AKRHologram& hologram, 
 
 	const double Yaw = EyeRotation.Yaw + Settings->GetIntOptionValue( OffsetOption );
 	const int32 Rotation = FMath::RoundToInt32( FMath::GridSnap<double>( Yaw, hologram.GetRotationStep() ) );
-	hologram.SetScrollRotateValue( hologram.GetScrollRotateValue() + Rotation - mAppliedPlayerRelativeRotation );
+	hologram.AddScrollRotation( Rotation - mAppliedPlayerRelativeRotation );
 	mAppliedPlayerRelativeRotation = Rotation;
 }
 

@@ -123,6 +123,12 @@ void AKRChainsaw::StopSawing()
 	ForgetTarget();
 }
 
+void AKRChainsaw::DisableEquipment()
+{
+	Super::DisableEquipment();
+	StopSawing();
+}
+
 void AKRChainsaw::ForgetTarget()
 {
 	mSawingComponent = nullptr;

@@ -183,7 +183,7 @@ void AKRChargedWeapon::SpawnChargedProjectile( const FTransform& transform, int3
 		Server_SpawnChargedProjectile( transform, throwForce );
 		return;
 	}
-	if( HasAmmunition() && !mIsBeingPutAway )
+	if( CanFire() && !mIsBeingPutAway )
 	{
 		ConsumeAmmunition();
 		if( IsValid( mCurrentMagazineObject ) )

@@ -173,6 +173,7 @@ void AKREquipment::UnEquip()
 
 	SetInstigator( nullptr );
 	mPlayerCharacter = nullptr;
+	mHeldDefaultActions = 0;
 	SetEquipmentTicks( false );
 	SetEquipmentVisibility( false );
 }

@@ -62,6 +62,12 @@ void AKREquipmentZipline::UnEquip()
 	Super::UnEquip();
 }
 
+void AKREquipmentZipline::DisableEquipment()
+{
+	Super::DisableEquipment();
+	SetWantsToGrab( false );
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Input
 

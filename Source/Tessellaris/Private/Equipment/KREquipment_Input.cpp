@@ -94,15 +94,19 @@ void AKREquipment::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bo
 {
 	if( IsEquipped() && widget && ( IsA<AKRBuildGun>() ? widget->mDisableBuildGunActions : widget->mDisablePlayerActions ) )
 	{
-		SetMappingContextApplied( !added );
+		SetMappingContextApplied( !added && !mPlayerCharacter->IsRagdolled() );
 	}
 }
 
 void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 {
+	if( isRagdolled )
+	{
+		DisableEquipment();
+	}
 	if( IsLocalInstigator() )
 	{
-		SetMappingContextApplied( !isRagdolled );
+		SetMappingContextApplied( !isRagdolled && !mPlayerCharacter->IsInteractWidgetOpen() );
 	}
 }
 
@@ -153,6 +157,14 @@ void AKREquipment::Input_DefaultSecondaryFire( const FInputActionValue& actionVa
 	OnDefaultActionInput( EDefaultEquipmentAction::SecondaryFire, actionValue );
 }
 
+void AKREquipment::DisableEquipment()
+{
+	if( mHeldDefaultActions != 0 )
+	{
+		TriggerDefaultEquipmentActionEvent( EDefaultEquipmentAction( mHeldDefaultActions ), EDefaultEquipmentActionEvent::Released );
+	}
+}
+
 void AKREquipment::OnDefaultActionInput( EDefaultEquipmentAction action, const FInputActionValue& actionValue )
 {
 	if( mDefaultEquipmentActions & uint8( action ) )
@@ -163,6 +175,14 @@ void AKREquipment::OnDefaultActionInput( EDefaultEquipmentAction action, const F
 
 void AKREquipment::TriggerDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
 {
+	if( actionEvent == EDefaultEquipmentActionEvent::Pressed )
+	{
+		mHeldDefaultActions |= uint8( action );
+	}
+	else
+	{
+		mHeldDefaultActions &= ~uint8( action );
+	}
 	if( action != EDefaultEquipmentAction::None && !HasAuthority() )
 	{
 		Server_TriggerDefaultEquipmentActionEvent( action, actionEvent );

@@ -54,17 +54,23 @@ void AKRHookshot::Equip( AKRCharacterPlayer* character )
 
 void AKRHookshot::UnEquip()
 {
-	WireDetach();
+	DisableEquipment();
 	if( AKRCharacterPlayer* const Holder = GetInstigatorCharacter(); Holder && HasAuthority() )
 	{
 		Holder->LandedDelegate.RemoveAll( this );
-		// The holder's own release may still be on its way, or never come.
-		if( UKRCharacterMovementComponent* const Movement = Holder->GetKRMovementComponent() )
-		{
-			Movement->SetHookLocation( FVector::ZeroVector );
-		}
 	}
 	Super::UnEquip();
+}
+
+void AKRHookshot::DisableEquipment()
+{
+	Super::DisableEquipment();
+	WireDetach();
+	const AKRCharacterPlayer* const Holder = GetInstigatorCharacter();
+	if( UKRCharacterMovementComponent* const Movement = Holder && HasAuthority() ? Holder->GetKRMovementComponent() : nullptr )
+	{
+		Movement->SetHookLocation( FVector::ZeroVector );
+	}
 }
 
 void AKRHookshot::AddEquipmentActionBindings()

@@ -204,7 +204,7 @@ bool AKRBeamHologram::DoMultiStepPlacement( bool isInputFromARelease )
 		return true;
 	}
 	SetIsChanged( true );
-	mScrollRotation = 0;
+	BeginAngleStep( 0 );
 	BeginDrawing();
 	return false;
 }

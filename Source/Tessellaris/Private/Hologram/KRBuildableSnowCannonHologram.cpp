@@ -41,7 +41,7 @@ bool AKRBuildableSnowCannonHologram::DoMultiStepPlacement( bool isInputFromARele
 	{
 		return Super::DoMultiStepPlacement( isInputFromARelease );
 	}
-	mScrollRotation = FMath::TruncToInt32( mCannonHeadMeshComponent->GetRelativeRotation().Pitch - mAngleOffset );
+	BeginAngleStep( FMath::TruncToInt32( mCannonHeadMeshComponent->GetRelativeRotation().Pitch - mAngleOffset ) );
 	SetIsChanged( true );
 	mBuildStep = ESnowCannonHologramBuildStep::AdjustAngle;
 	return false;

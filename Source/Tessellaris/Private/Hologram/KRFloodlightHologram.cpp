@@ -25,7 +25,8 @@ void AKRFloodlightHologram::BeginPlay()
 		AddValidHitClass( AKRBuildableWall::StaticClass() );
 		mUseBuildClearanceOverlapSnapp = false;
 	}
-	if( const AKRBuildableFloodlight* const Defaults = GetDefaultBuildable<AKRBuildableFloodlight>() )
+	// The other players have received the builder's angle already.
+	if( const AKRBuildableFloodlight* const Defaults = HasAuthority() ? GetDefaultBuildable<AKRBuildableFloodlight>() : nullptr )
 	{
 		mFixtureAngle = Defaults->GetFixtureAngle();
 	}
@@ -101,7 +102,7 @@ bool AKRFloodlightHologram::DoMultiStepPlacement( bool isInputFromARelease )
 	{
 		return true;
 	}
-	mScrollRotation = mFixtureAngle;
+	BeginAngleStep( mFixtureAngle );
 	SetIsChanged( true );
 	mBuildStep = EFloodlightHologramBuildStep::FHBS_AdjustAngle;
 	return false;

@@ -108,6 +108,22 @@ void AKRHologram::SetScrollRotateValue( int32 rotateValue )
 	ForEachInTree( [ rotateValue ]( AKRHologram& hologram ) { hologram.mScrollRotation = rotateValue; } );
 }
 
+void AKRHologram::AddScrollRotation( int32 degrees )
+{
+	ForEachInTree(
+		[ degrees ]( AKRHologram& hologram )
+		{
+			int32& Yaw = hologram.mYawBeforeAngleStep ? *hologram.mYawBeforeAngleStep : hologram.mScrollRotation;
+			Yaw = WrapScrollRotation( int64( Yaw ) + degrees );
+		} );
+}
+
+void AKRHologram::BeginAngleStep( int32 angle )
+{
+	mYawBeforeAngleStep = GetScrollRotateValue();
+	mScrollRotation = angle;
+}
+
 float AKRHologram::ApplyScrollRotationTo( float baseAngle, bool onlyUseBaseForAlignment ) const
 {
 	const float Step = FMath::Max( static_cast<float>( GetRotationStep() ), 1.f );

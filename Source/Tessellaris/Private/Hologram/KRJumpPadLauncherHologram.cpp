@@ -138,7 +138,7 @@ bool AKRJumpPadLauncherHologram::DoMultiStepPlacement( bool isInputFromARelease 
 	{
 		return !isInputFromARelease;
 	}
-	mScrollRotation = mLaunchAngle;
+	BeginAngleStep( mLaunchAngle );
 	SetIsChanged( true );
 	mBuildStep = EJumpPadHologramBuildStep::JPHBS_AdjustAngle;
 	return false;

@@ -59,7 +59,7 @@ bool AKRPipeAttachmentHologram::DoMultiStepPlacement( bool isInputFromARelease )
 		return true;
 	}
 	mSavedUpVector = GetActorUpVector();
-	mScrollRotation = 0;
+	BeginAngleStep( 0 );
 	mBuildStep = EPipeAttachmentBuildStep::PABS_AdjustRotation;
 	return false;
 }

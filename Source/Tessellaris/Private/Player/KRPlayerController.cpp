@@ -261,6 +261,7 @@ void AKRPlayerController::Native_OnOnboardingStepUpdated( UKROnboardingStep* ste
 	if( step )
 	{
 		SetDisabledInputGate( step->mDisabledInputGate );
+		RestoreInputGateOfBody();
 	}
 }
 

@@ -1,6 +1,7 @@
 #include "Player/KRPlayerController.h"
 
 #include "Camera/PlayerCameraManager.h"
+#include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
 #include "Engine/World.h"
@@ -9,6 +10,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameState.h"
 #include "Player/KRPlayerState.h"
+#include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 #include "World/KRFoliageStateRepProxy.h"
@@ -62,6 +64,25 @@ void AKRPlayerController::SetPawn( APawn* newPawn )
 	if( AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( newPawn ); Body && Body->IsBuildGunEquipped() )
 	{
 		Body->ToggleBuildGun();
+	}
+	if( IsLocalController() )
+	{
+		// Whoever dies in a portal leaves it with a new body.
+		const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( newPawn );
+		SetMappingContextBound( mMappingContextInPortal, Body && Body->IsInPortal(), MODE_CONTEXT_PRIORITY + 1 );
+	}
+	UpdateInputOfBody();
+}
+
+void AKRPlayerController::TickPossession( float deltaTime )
+{
+	constexpr float Patience = 0.5f;
+	const bool IsUnacknowledged = !HasAuthority() && GetPawn() && GetPawn() != AcknowledgedPawn;
+	mUnacknowledgedPawnTime = IsUnacknowledged ? mUnacknowledgedPawnTime + deltaTime : 0.f;
+	if( mUnacknowledgedPawnTime > Patience )
+	{
+		mUnacknowledgedPawnTime = 0.f;
+		ServerCheckClientPossession();
 	}
 }
 
@@ -180,12 +201,14 @@ void AKRPlayerController::OnControlledCharacterDied( AKRCharacterBase* character
 	{
 		EnablePhotoMode( false );
 	}
+	mIsBodyDead = true;
 	SetMappingContextBound( mMappingContextDead, true, MODE_CONTEXT_PRIORITY );
 	Super::OnControlledCharacterDied( character );
 }
 
 void AKRPlayerController::OnControlledCharacterRevived( AKRCharacterBase* character )
 {
+	mIsBodyDead = false;
 	SetMappingContextBound( mMappingContextDead, false, MODE_CONTEXT_PRIORITY );
 	Super::OnControlledCharacterRevived( character );
 }
@@ -196,8 +219,7 @@ void AKRPlayerController::OnControlledCharacterPortalStateChanged( AKRCharacterP
 	{
 		SetMappingContextBound( mMappingContextInPortal, inPortal, MODE_CONTEXT_PRIORITY + 1 );
 	}
-	SetIgnoreMoveInput( inPortal );
-	SetIgnoreLookInput( inPortal );
+	UpdateInputOfBody();
 	if( UKRGameUI* const GameUI = inPortal && IsLocalController() ? GetGameUI() : nullptr )
 	{
 		GameUI->PopAllWidgets();
@@ -222,11 +244,95 @@ void AKRPlayerController::ResetIgnoreInputFlags()
 	UpdateMovementMappingContext();
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
+// What the body takes from its player
+
+bool AKRPlayerController::IsMoveInputIgnored() const
+{
+	const AKRCharacterPlayer* const Body = GetPawn<AKRCharacterPlayer>();
+	return Super::IsMoveInputIgnored() || ( Body && !Body->IsUnderControl() );
+}
+
+bool AKRPlayerController::IsLookInputIgnored() const
+{
+	const AKRCharacterPlayer* const Body = GetPawn<AKRCharacterPlayer>();
+	return Super::IsLookInputIgnored() || ( Body && Body->IsInPortal() );
+}
+
+void AKRPlayerController::UpdateInputOfBody()
+{
+	if( const EGatedPlace Place = GetGatedPlace(); Place != mGatedPlace )
+	{
+		mGatedPlace = Place;
+		SetDisabledInputGate( MakeInputGateFor( Place ) );
+		if( mIsPhotoMode )
+		{
+			SetInputsDisabledForPhotoMode( true );
+		}
+	}
+	if( !IsLocalController() )
+	{
+		return;
+	}
+
+	AKRCharacterPlayer* const Body = GetPawn<AKRCharacterPlayer>();
+	const bool IsDead = Body && !Body->IsAliveAndWell();
+	if( IsDead != mIsBodyDead )
+	{
+		IsDead ? OnControlledCharacterDied( Body ) : OnControlledCharacterRevived( Body );
+	}
+	if( IsMoveInputIgnored() != mIsMovementDisabled )
+	{
+		UpdateMovementMappingContext();
+	}
+}
+
+AKRPlayerController::EGatedPlace AKRPlayerController::GetGatedPlace() const
+{
+	const AKRCharacterPlayer* const Body = GetPawn<AKRCharacterPlayer>();
+	const UKRCharacterMovementComponent* const Movement = Body ? Body->GetKRMovementComponent() : nullptr;
+	if( Movement && Movement->IsInHyperPipe() )
+	{
+		return EGatedPlace::HyperTube;
+	}
+	return Movement && Movement->IsSwimming() && IsLocalController() ? EGatedPlace::Water : EGatedPlace::None;
+}
+
+FDisabledInputGate AKRPlayerController::MakeInputGateFor( EGatedPlace place ) const
+{
+	FDisabledInputGate Gate = IsInTutorialMode() ? AKRTutorialIntroManager::Get( this )->GetInputGatesFromTutorialLevel() : FDisabledInputGate();
+	if( place == EGatedPlace::None )
+	{
+		// Only a local controller follows the onboarding steps. The server's copy of a remote one would keep this step's gate for ever.
+		return IsLocalController() ? Gate : FDisabledInputGate();
+	}
+	Gate.mCrouch = Gate.mChat = Gate.mUse = Gate.mVehicleRecording = Gate.mPhotoMode = false;
+	Gate.mDismantle = Gate.mResourceScanner = Gate.mBuildGun = true;
+	if( place == EGatedPlace::Water )
+	{
+		Gate.mHotbar = true;
+		return Gate;
+	}
+	Gate.mJump = Gate.mUse = true;
+	if( !IsInTutorialMode() )
+	{
+		Gate.mInventory = Gate.mFlashLight = true;
+	}
+	return Gate;
+}
+
+void AKRPlayerController::RestoreInputGateOfBody()
+{
+	mGatedPlace = EGatedPlace::None;
+	UpdateInputOfBody();
+}
+
 void AKRPlayerController::UpdateMovementMappingContext()
 {
+	mIsMovementDisabled = IsMoveInputIgnored();
 	if( AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>() )
 	{
-		PlayerCharacter->SetMappingContextEnabled( EPlayerMappingContextCategory::Movement, !IsMoveInputIgnored() );
+		PlayerCharacter->SetMappingContextEnabled( EPlayerMappingContextCategory::Movement, !mIsMovementDisabled );
 	}
 }
 

@@ -25,6 +25,7 @@
 void AKRPlayerController::PlayerTick( float deltaTime )
 {
 	Super::PlayerTick( deltaTime );
+	TickPossession( deltaTime );
 	UpdatePawnSpeed( deltaTime );
 	UpdateMovementWind( deltaTime );
 	if( UKRPlayerHotbar* const Hotbar = GetActiveHotbar() )
@@ -126,19 +127,19 @@ UKRInteractWidget* AKRPlayerController::FindOpenWidget( TSubclassOf<UKRInteractW
 	return GameUI ? GameUI->GetInteractWidgetOfClass( widgetClass ) : nullptr;
 }
 
-static void SetInputsDisabledForPhotoMode( FDisabledInputGate& gate, bool isDisabled )
+void AKRPlayerController::SetInputsDisabledForPhotoMode( bool isDisabled )
 {
-	gate.mChat = isDisabled;
-	gate.mInventory = isDisabled;
-	gate.mDismantle = isDisabled;
-	gate.mUse = isDisabled;
-	gate.mVehicleRecording = isDisabled;
-	gate.mFlashLight = isDisabled;
-	gate.mOpenCodex = isDisabled;
-	gate.mResourceScanner = isDisabled;
-	gate.mBuildGun = isDisabled;
-	gate.mHotbar = isDisabled;
-	gate.mToggleMap = isDisabled;
+	mDisabledInputGate.mChat = isDisabled;
+	mDisabledInputGate.mInventory = isDisabled;
+	mDisabledInputGate.mDismantle = isDisabled;
+	mDisabledInputGate.mUse = isDisabled;
+	mDisabledInputGate.mVehicleRecording = isDisabled;
+	mDisabledInputGate.mFlashLight = isDisabled;
+	mDisabledInputGate.mOpenCodex = isDisabled;
+	mDisabledInputGate.mResourceScanner = isDisabled;
+	mDisabledInputGate.mBuildGun = isDisabled;
+	mDisabledInputGate.mHotbar = isDisabled;
+	mDisabledInputGate.mToggleMap = isDisabled;
 }
 
 void AKRPlayerController::EnablePhotoMode( bool isEnabled )
@@ -149,7 +150,11 @@ void AKRPlayerController::EnablePhotoMode( bool isEnabled )
 	{
 		HUD->SetTavriMode( isEnabled );
 	}
-	SetInputsDisabledForPhotoMode( mDisabledInputGate, isEnabled );
+	SetInputsDisabledForPhotoMode( isEnabled );
+	if( !isEnabled )
+	{
+		RestoreInputGateOfBody();
+	}
 	mPhotoModeFOV = mFOV;
 	if( AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>() )
 	{

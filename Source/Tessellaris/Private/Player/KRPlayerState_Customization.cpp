@@ -50,6 +50,7 @@ void AKRPlayerState::SetPlayerEquipmentCustomizationData(
 	{
 		Data.EquipmentCustomizationDesc.Add( newSkin );
 	}
+	Data.EquipmentCustomizationDesc.Remove( nullptr ); // Taking a skin off leaves no entry.
 	SetPlayerCustomizationData( Data );
 }
 

@@ -84,7 +84,10 @@ void AKRDriveablePawn::UpdatePlayerStatus()
 
 bool AKRDriveablePawn::HasActiveDriver() const { return mIsPossessed && IsValid( mDriver ); }
 
-bool AKRDriveablePawn::CanDriverEnter( AKRCharacterPlayer* character ) { return IsValid( character ) && !HasActiveDriver() && !character->GetDrivenVehicle(); }
+bool AKRDriveablePawn::CanDriverEnter( AKRCharacterPlayer* character )
+{
+	return IsValid( character ) && !HasActiveDriver() && !character->GetDrivenVehicle() && character->IsAliveAndWell() && character->IsUnderControl();
+}
 
 bool AKRDriveablePawn::CanLeaveVehicle( AKRCharacterPlayer* character )
 {

@@ -382,10 +382,6 @@ private:
 	void LeaveMode( EMovementMode mode, ECustomMovementMode customMode );
 	void EnterCustomMode();
 	void EnterHyperPipeMode();
-	void EnterSwimmingMode();
-	/** Puts the hand equipment away or brings it back. Only the server does this. */
-	void SetHandEquipmentEquipped( bool equipped );
-	void RestoreInputGate();
 
 	/** The owner, if it is a player character. */
 	UPROPERTY( Transient )

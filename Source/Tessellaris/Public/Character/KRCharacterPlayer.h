@@ -114,6 +114,8 @@ public:
 	void PossessedBy( AController* newController ) override;
 	void PawnClientRestart() override;
 	void UnPossessed() override;
+	/** Kills the character, whose belongings then get into a crate on the ground. */
+	void FellOutOfWorld( const UDamageType& damageType ) override;
 	void OnRep_Controller() override;
 	void OnRep_PlayerState() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
@@ -181,6 +183,9 @@ private:
 	TWeakObjectPtr<AKRPlayerController> mInputGateController;
 	friend class AKRDriveablePawn;
 
+	/** The vehicle whose seat the body has taken on this machine. Stays set until StopDriving, even if the vehicle is gone by then. */
+	TOptional<TWeakObjectPtr<AKRDriveablePawn>> mSeat;
+
 	/** Takes the seat in which the body was saved, or in which a client has received it. */
 	void ResumeDriving();
 	UFUNCTION()
@@ -224,6 +229,23 @@ private:
 
 	UPROPERTY( VisibleAnywhere, Category = "Outline" )
 	TObjectPtr<UKROutlineComponent> mOutlineComponent;
+
+	// --- KRCharacterPlayer_Control.cpp: what the activities of the body take from its player, and give back ---
+
+public:
+	/**
+	 * Gives the player the keys and the camera that fit what his body is doing. All of it is derived from the state of the body and its controller, so it
+	 * does not matter in which order a client learns of them. Call this after each change; a second call does nothing.
+	 */
+	void UpdatePlayerControl();
+	/** Returns whether the body follows its player's keys. It does not while it is limp or travels through a portal. */
+	bool IsUnderControl() const { return !IsRagdolled() && !mPortalData.Valid; }
+
+private:
+	/** Returns the groups of handlers that the player can use now. */
+	EActionsToBind GetAvailableActions() const;
+	/** Ends what the held keys have begun. Their release would not reach the body any more. */
+	void ReleaseHeldActions();
 
 	// --- KRCharacterPlayer_Equipment.cpp: what is equipped, overrides, holstering, and the flashlight. The server decides, and clients follow ---
 
@@ -269,6 +291,10 @@ public:
 	bool HasHolsteredEquipment() const;
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	int32 GetHolsteredEquipmentIndex() const { return mHolsteredEquipmentIndex; }
+	/** Lets the holstered equipment be found again after the hand slots have been sorted. Each slot now has the stack of the slot that sources names. */
+	void OnHandSlotsReordered( const TArray<int32>& sources );
+	/** Puts the hand equipment away in water and in tubes, and takes it out again afterwards. Server only. */
+	void UpdateHandEquipment();
 	/** Takes the next hand equipment in a direction, or the holstered one. Does nothing during a fall. Server only. */
 	UFUNCTION( BlueprintCallable, Category = "Equipment" )
 	void DoCycleEquipment( int32 dir );
@@ -1258,6 +1284,8 @@ protected:
 	void OnDisabledInputGateChanged( FDisabledInputGate gate );
 
 private:
+	/** Lets pawns and vehicles pass through the body while no player controls it, so that it never stands in anybody's way. */
+	void UpdateResponseToPawns();
 	/** Sizes the inventories, and binds their events and those of the unlocks that make them grow. */
 	void SetupInventories();
 	bool FilterInventoryClasses( TSubclassOf<UObject> object, int32 idx ) const;

@@ -66,7 +66,7 @@ public:
 	void Tick( float deltaSeconds ) override;
 	void Equip( AKRCharacterPlayer* character ) override;
 	void UnEquip() override;
-	void DisableEquipment() override { StopSawing(); }
+	void DisableEquipment() override;
 	FKRDynamicStruct SaveToItemState_Implementation() const override;
 	void LoadFromItemState_Implementation( const FKRDynamicStruct& itemState ) override;
 

@@ -152,8 +152,8 @@ public:
 	/** Returns the reach for using objects. It only counts where it exceeds the character's own. */
 	virtual float GetCharacterUseDistanceOverride() const { return 0.f; }
 	virtual void OnCharacterMovementModeChanged( EMovementMode previousMode, uint8 previousCustomMode, EMovementMode newMode, uint8 newCustomMode ) {}
-	/** Stops whatever the equipment is doing, without unequipping it. */
-	virtual void DisableEquipment() {}
+	/** Stops whatever the equipment is doing, without unequipping it. This class releases the default actions whose keys are held. */
+	virtual void DisableEquipment();
 	/** Offers the equipment a key of the hotbar. Returns whether it has handled the key. */
 	virtual bool OnShortcutPressed( int32 shortcutIndex ) { return false; }
 
@@ -300,6 +300,9 @@ public:
 	UPROPERTY( EditDefaultsOnly, Category = "Input", meta = ( Bitmask, BitmaskEnum = "/Script/Tessellaris.EDefaultEquipmentAction" ) )
 	uint8 mDefaultEquipmentActions = 0;
 
+	/** The mask of the default actions that have been pressed and not released. */
+	uint8 mHeldDefaultActions = 0;
+
 	/** The character's health component has these while this is equipped. */
 	UPROPERTY( EditDefaultsOnly, Category = "Equipment" )
 	TArray<FDamageModifier> mReceivedDamageModifiers;
@@ -328,7 +331,7 @@ protected:
 	virtual void HandleDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent ) {}
 	UFUNCTION( BlueprintImplementableEvent, Category = "Input" )
 	void DoHandleDefaultEquipmentActionEvent( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent );
-	/** Removes the mapping context while the character lies on the ground. */
+	/** Stops the equipment when the character goes limp, and removes the mapping context until he gets up. */
 	UFUNCTION()
 	virtual void OnCharacterRagdollStateChanged( bool isRagdolled );
 

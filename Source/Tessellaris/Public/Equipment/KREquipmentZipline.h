@@ -25,6 +25,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void Tick( float deltaSeconds ) override;
 	void UnEquip() override;
+	void DisableEquipment() override;
 
 	UFUNCTION( BlueprintPure, Category = "Zipline" )
 	bool GetWantToGrab() const { return mWantToGrab; }

@@ -19,6 +19,8 @@ public:
 	void Tick( float deltaSeconds ) override;
 	void Equip( AKRCharacterPlayer* character ) override;
 	void UnEquip() override;
+	/** Releases the hook, also on the server, where the holder's own release may still be on its way or never come. */
+	void DisableEquipment() override;
 
 	/** Hooks onto what the holder aims at, for the cost of a use. If that is nothing or too far away, or he cannot pay, the present hook is released. */
 	UFUNCTION( BlueprintCallable, Category = "Hookshot" )

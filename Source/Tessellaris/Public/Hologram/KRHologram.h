@@ -222,9 +222,12 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Hologram" )
 	virtual int32 GetRotationStep() const { return 0; }
 
-	int32 GetScrollRotateValue() const { return mScrollRotation; }
+	/** Returns the yaw that the player has chosen, also while the scroll rotation is another angle. */
+	int32 GetScrollRotateValue() const { return mYawBeforeAngleStep.Get( mScrollRotation ); }
 	/** Sets the scroll rotation of the hologram and of all its children. */
 	void SetScrollRotateValue( int32 rotateValue );
+	/** Adds degrees to the yaw of the hologram and of all its children. */
+	void AddScrollRotation( int32 degrees );
 
 	/**
 	 * Returns baseAngle plus the scroll rotation, rounded to a whole number of steps from baseAngle, between -180 and 180.
@@ -412,6 +415,9 @@ protected:
 	/** Nudges once, along the forward or the right axis of a frame, whichever is nearer to the direction. */
 	ENudgeFailReason NudgeAlongNearestAxis( const FVector& direction, const FQuat& frame );
 
+	/** Begins a build step in which the scroll rotation is the tilt or the roll of a part, and starts with this angle. */
+	void BeginAngleStep( int32 angle );
+
 	/** Brings an angle in degrees into the range of the scroll rotation, -180 to 180. */
 	static int32 WrapScrollRotation( int64 degrees );
 
@@ -504,9 +510,12 @@ protected:
 
 	bool mSnapToGuideLines = false;
 
-	/** In degrees, from -180 to 180. */
+	/** In degrees, from -180 to 180. This is a yaw until BeginAngleStep. */
 	UPROPERTY( Replicated, CustomSerialization )
 	int32 mScrollRotation = 0;
+
+	/** Set since BeginAngleStep. */
+	TOptional<int32> mYawBeforeAngleStep;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Hologram|Build Mode" )
 	EHologramBuildModeCategory mBuildModeCategory = EHologramBuildModeCategory::HBMC_ActorClass;

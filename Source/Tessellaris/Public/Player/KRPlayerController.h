@@ -151,6 +151,15 @@ public:
 	void SetDisabledInputGate( FDisabledInputGate gate );
 	FDisabledInputGate GetDisabledInputGate() const { return mDisabledInputGate; }
 
+	/**
+	 * Takes from the player the inputs that his body does not allow at the moment, and gives them back: the tools in water and in tubes, movement while it
+	 * is limp or in a portal, and all but a respawn while it is dead. A second call does nothing.
+	 */
+	void UpdateInputOfBody();
+	/** These two also return true while the body itself does not follow its player. So nobody who resets the flags can set it in motion. */
+	bool IsMoveInputIgnored() const override;
+	bool IsLookInputIgnored() const override;
+
 	/** Broadcast with the player-mappable name of an action whose keys have been rebound or reset. */
 	UPROPERTY( BlueprintAssignable, Category = "Input" )
 	FOnInputActionRemapped mOnInputActionRemapped;
@@ -334,7 +343,26 @@ private:
 	bool CloseRadialMenu( TSubclassOf<UKRInteractWidget> widgetClass, UInputMappingContext* mappingContext );
 	UKRInteractWidget* FindOpenWidget( TSubclassOf<UKRInteractWidget> widgetClass ) const;
 
+	/** Where a body is that disables inputs by its movement mode. */
+	enum class EGatedPlace : uint8
+	{
+		None,
+		Water,
+		HyperTube,
+	};
+	EGatedPlace GetGatedPlace() const;
+	FDisabledInputGate MakeInputGateFor( EGatedPlace place ) const;
+	void SetInputsDisabledForPhotoMode( bool isDisabled );
+	/** Applies the gate of the body's place again, after something else has written the gate. */
+	void RestoreInputGateOfBody();
+
 	FDisabledInputGate mDisabledInputGate;
+	/** These three are what UpdateInputOfBody has applied last. */
+	EGatedPlace mGatedPlace = EGatedPlace::None;
+	bool mIsMovementDisabled = false;
+	bool mIsBodyDead = false;
+	/** For how many seconds this client has had a pawn that it has not been told to control. */
+	float mUnacknowledgedPawnTime = 0.f;
 	/** The seconds of the look input delay that are still to run. */
 	float mLookInputFadeTime = 0.f;
 	int32 mFOV = 0;
@@ -703,6 +731,8 @@ private:
 	void AddGivenItems( const FInventoryStack& stack, int32 numTimes );
 	void UpdateShoppingList();
 	void UpdateMovementMappingContext();
+	/** Asks the server again for the pawn's restart. The first one has come to nothing if it arrived before the pawn. */
+	void TickPossession( float deltaTime );
 
 	void SpawnReplicationProxies();
 	TArray<AActor*> GetReplicationProxies() const;
