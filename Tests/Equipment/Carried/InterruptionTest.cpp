@@ -630,6 +630,25 @@ TEST_F(Interruptions, HaveAnActivityForEachMovementMode)
 	}
 }
 
+TEST_F(Interruptions, LeaveNoLimpOrDeadPlayerAtAWheel)
+{
+	AKRWheeledVehicle* const Vehicle = FindActor<AKRWheeledVehicle>(*Server);
+	FallOver();
+	EXPECT_FALSE(Vehicle->DriverEnter(Ada.OnServer));
+	ComeHome();
+	ASSERT_TRUE(Vehicle->DriverEnter(Ada.OnServer));
+	Advance(0.5);
+	Die();
+	EXPECT_FALSE(Vehicle->GetDriver() || Vehicle->DriverEnter(Ada.OnServer));
+	for (UWorld* const World : { Server->Get(), Ada.Client->Get(), Bob.Client->Get() })
+	{
+		const AKRCharacterPlayer* const Body = FHandsFixture::FindBody(World, TEXT("Ada"));
+		EXPECT_FALSE(Body->GetAttachParentActor());
+		EXPECT_TRUE(Body->GetMesh3P()->IsSimulatingPhysics());
+		EXPECT_LT(FVector::Dist(Body->GetMesh3P()->GetComponentLocation(), Ada.OnServer->GetMesh3P()->GetComponentLocation()), 150);
+	}
+}
+
 TEST_F(Interruptions, ReachAPlayerWhoseRestartArrivedBeforeHisBody)
 {
 	// The call names no pawn, because the client does not know the body yet.
