@@ -19,6 +19,7 @@
 #include "Misc/Paths.h"
 #include "Misc/SecureHash.h"
 #include "Online/KRClientIdentity.h"
+#include "News.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Pilot.h"
 #include "Player/KRPlayerController.h"
@@ -71,11 +72,26 @@ namespace
 		}
 	}
 
+	/** The folder Saved, which a server on this machine may use too. */
+	FString SavedDir;
+
+	/** Keeps settings and logs in a folder of their own, so that the client does not write over those of the server. */
+	void ChooseSavedDir()
+	{
+		SavedDir = FPaths::ProjectSavedDir();
+		FString Given;
+		FParse::Value(FCommandLine::Get(), TEXT("saveddir="), Given);
+		if (Given.IsEmpty())
+		{
+			FPaths::SetProjectSavedDir(SavedDir / TEXT("Client"));
+		}
+	}
+
 	/** Returns the player's own folder for blueprints. The server and other players may run on this machine too. */
 	FString GetBlueprintDirectory()
 	{
 		const FString Name = UGameplayStatics::ParseOption(GetAddressOptions(), TEXT("Name"));
-		return FPaths::ProjectSavedDir() / TEXT("Blueprints") / FPaths::MakeValidFileName(Name);
+		return SavedDir / TEXT("Blueprints") / FPaths::MakeValidFileName(Name);
 	}
 
 	/** Between the engine's initialisation and its start: the player is there before the server is asked. */
@@ -124,6 +140,7 @@ namespace
 
 		UGameInstance& Game = *Cast<UGameEngine>(GEngine)->GameInstance;
 		FPilot Pilot(Game, &FTerminal::Print);
+		FNews News(Game, &FTerminal::Print);
 		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
 		FTerminal::Print(TEXT("Connecting to the server..."));
@@ -149,6 +166,7 @@ namespace
 				FirstReportTime = Never;
 				FTerminal::Print(DescribeFactory(*Game.GetWorld()));
 			}
+			News.Tick();
 			for (const FString& Line : Console.ReadLines())
 			{
 				Pilot.Type(Line);
@@ -177,6 +195,7 @@ int main(int ArgC, char* ArgV[])
 	GIsClient = true;
 	FCommandLine::Set(*FCommandLine::BuildFromArgV(nullptr, ArgC, ArgV, nullptr));
 	SetLoginId();
+	ChooseSavedDir();
 
 	FTerminal Terminal(ELogVerbosity::Warning);
 	FCoreDelegates::OnPostEngineInit.AddStatic(&AddPlayer);

@@ -104,8 +104,12 @@ namespace
 		{
 			return NoSuchThing(Arguments.Text);
 		}
+		// He stops before the side that he comes from, which for a large thing is much nearer than its corners.
 		const FBox Bounds = GetBounds(*Thing);
-		ThenWalk(Pilot, Bounds.GetCenter(), Bounds.GetExtent().Size2D() + ArmsLength);
+		const FVector Way = (Pilot.GetCharacter().GetActorLocation() - Bounds.GetCenter()).GetSafeNormal2D();
+		const double DistanceOfSide = FMath::Min(
+			Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
+		ThenWalk(Pilot, Bounds.GetCenter(), FMath::Min(DistanceOfSide, Bounds.GetExtent().Size2D()) + ArmsLength);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing(Pilot, Arguments); });
 		return {};
 	}
@@ -285,15 +289,27 @@ namespace
 
 	FObstacle Place(FPilot& Pilot, const FArguments& Arguments)
 	{
+		const auto Placed = MakeShared<const AKRHologram*>(nullptr);
 		ThenLook(Pilot, Arguments.GetPlace());
 		Pilot.Then(
-			[&Pilot]
+			[&Pilot, Placed]
 			{
 				const AKRHologram* const Hologram = FindHologram(Pilot.GetCharacter());
+				*Placed = Hologram;
 				const bool bIsAccepted = Hologram && Hologram->CanTakeNextBuildStep();
 				return Unless(bIsAccepted, DescribePlacement(Pilot.GetCharacter()) + TEXT(" ") + DescribeView(Pilot.GetCharacter()));
 			});
 		ThenPress(Pilot, EKeys::LeftMouseButton);
+		// The last click of a building brings a new hologram.
+		Pilot.Then(
+			[&Pilot, Placed]
+			{
+				if (FindHologram(Pilot.GetCharacter()) == *Placed)
+				{
+					Pilot.Print(TEXT("It is not finished: it takes another point, or a click with the right mouse button to begin anew."));
+				}
+				return FObstacle();
+			});
 		return {};
 	}
 }

@@ -20,14 +20,16 @@ namespace
 		return {};
 	}
 
-	FObstacle PrintHelp(FPilot& Pilot, const FArguments&)
+	/** Lists the commands that contain a text, or all for an empty one. */
+	FObstacle PrintHelp(FPilot& Pilot, const FArguments& Arguments)
 	{
 		FString Text;
 		for (const FCommand& Command : GetCommands())
 		{
-			Text += FString::Printf(TEXT("%-34s %s\n"), Command.Pattern, Command.Help);
+			const FString Line = FString::Printf(TEXT("%-34s %s\n"), Command.Pattern, Command.Help);
+			Text += Line.Contains(Arguments.Text) ? Line : FString();
 		}
-		return Report(Pilot, Text);
+		return Text.IsEmpty() ? FObstacle(TEXT("No command has this word.")) : Report(Pilot, Text);
 	}
 
 	FObstacle ReportDebugDisplay(FPilot& Pilot, const FArguments& Arguments)
@@ -78,6 +80,9 @@ namespace
 			{ TEXT("play FILE"), TEXT("carries out this player's lines of a command file"),
 				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },
 			{ TEXT("help"), TEXT("lists these commands"), &PrintHelp },
+			{ TEXT("help WORD"), TEXT("lists those that contain a word"), &PrintHelp, NoPatience },
+			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"),
+				[](FPilot&, const FArguments&) { return FObstacle(); } },
 			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'quit'"), &PassToConsole, NoPatience },
 		};
 	}
@@ -88,6 +93,8 @@ namespace
 		{
 			TArray<FCommand> All = MakeBodyCommands();
 			All.Append(MakeWindowCommands());
+			All.Append(MakeMachineCommands());
+			All.Append(MakePersonalCommands());
 			All.Append(MakeTransportCommands());
 			All.Append(MakeMapCommands());
 			All.Append(MakeWaitCommands());

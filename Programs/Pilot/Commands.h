@@ -38,6 +38,10 @@ const FCommand& FindCommand(const FString& Line, FArguments& OutArguments);
 TArray<FCommand> MakeBodyCommands();
 /** What the windows of the inventory and of buildings offer. */
 TArray<FCommand> MakeWindowCommands();
+/** What the windows of single kinds of machines set, and what the inventory window does with a stack. */
+TArray<FCommand> MakeMachineCommands();
+/** What a player chooses for himself: ammunition, looks, emotes, truck paths and blueprints. */
+TArray<FCommand> MakePersonalCommands();
 /** Driving, and what the windows of vehicles, stations, portals and signs offer. */
 TArray<FCommand> MakeTransportCommands();
 /** What the window of the map offers. */

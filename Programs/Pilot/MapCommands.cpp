@@ -1,5 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
+#include "Equipment/KRResourceScanner.h"
 #include "Map/KRMapArea.h"
 #include "Map/KRMapManager.h"
 #include "Player/KRPlayerController.h"
@@ -8,6 +9,7 @@
 #include "Representation/KRMapMarkerRepresentation.h"
 #include "Representation/KRRadarTowerRepresentation.h"
 #include "Representation/KRResourceNodeRepresentation.h"
+#include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNodeBase.h"
 
 namespace
@@ -87,6 +89,26 @@ namespace
 		return {};
 	}
 
+	FObstacle Scan(FPilot& Pilot, const FArguments& Arguments)
+	{
+		constexpr double SecondsUntilShown = 3.0;
+		AKRResourceScanner* const Scanner = Pilot.GetCharacter().GetResourceScanner();
+		TArray<FString> Names;
+		for (const TSubclassOf<UKRResourceDescriptor> Resource : Scanner ? Scanner->GetScannableResources() : TArray<TSubclassOf<UKRResourceDescriptor>>())
+		{
+			Names.Add(UKRItemDescriptor::GetItemName(Resource).ToString());
+			if (Names.Last() == Arguments.Text)
+			{
+				Scanner->SetResourceDescriptorToScanFor(Resource);
+				ThenPress(Pilot, EKeys::N);
+				Pilot.ThenPause(SecondsUntilShown);
+				Pilot.Then([&Pilot, Arguments] { return ReportMap(Pilot, Arguments); });
+				return {};
+			}
+		}
+		return TEXT("The scanner does not know it. It finds: ") + FString::Join(Names, TEXT(", "));
+	}
+
 	FObstacle Mark(FPilot& Pilot, const FArguments& Arguments)
 	{
 		FMapMarker Marker, Added;
@@ -124,6 +146,7 @@ TArray<FCommand> MakeMapCommands()
 {
 	return {
 		{ TEXT("map"), TEXT("reports what the map and the compass show, the nearest first"), &ReportMap },
+		{ TEXT("scan for RESOURCE"), TEXT("scans for the nearest nodes of a resource, and reports the map with them"), &Scan, NoPatience },
 		{ TEXT("mark X Y NAME"), TEXT("puts a marker on the map, which all players see"), &Mark },
 		{ TEXT("unmark NAME"), TEXT("removes a marker"), &Unmark },
 		{ TEXT("highlight NAME"), TEXT("shows all players the way to a marker"), &Highlight },

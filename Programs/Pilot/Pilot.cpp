@@ -37,7 +37,12 @@ UWorld& FPilot::GetWorld() const { return *Game.GetWorld(); }
 
 void FPilot::Type(const FString& Line)
 {
-	if (!Line.TrimStartAndEnd().IsEmpty())
+	if (Line.TrimStartAndEnd() == StopLine)
+	{
+		const FString Answer = Steps.IsEmpty() ? FString(TEXT("Nothing is going on.")) : FString::Printf(TEXT("'%s' is stopped."), *CurrentLine.Text);
+		Print(Answer + DropLines());
+	}
+	else if (!Line.TrimStartAndEnd().IsEmpty())
 	{
 		Lines.Add({ Line.TrimStartAndEnd(), FString() });
 	}
@@ -133,8 +138,13 @@ void FPilot::Fail(const FObstacle& Obstacle)
 {
 	const FString Prefix = CurrentLine.Place.IsEmpty() ? FString() : CurrentLine.Place + TEXT(": ");
 	Failure = FString::Printf(TEXT("%s'%s' has failed. %s"), *Prefix, *CurrentLine.Text, *Obstacle);
-	Print(Failure);
+	++NumFailures;
+	Print(Failure + DropLines());
+}
 
+FString FPilot::DropLines()
+{
+	const int32 NumDropped = Lines.Num();
 	Lines.Reset();
 	Steps.Reset();
 	StepTime = 0.0;
@@ -142,6 +152,7 @@ void FPilot::Fail(const FObstacle& Obstacle)
 	{
 		SetKeyDown(FKey(KeysDown.Last()), false);
 	}
+	return NumDropped > 0 ? FString::Printf(TEXT(" Lines dropped behind it: %d."), NumDropped) : FString();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -35,7 +35,10 @@ public:
 	FPilot(const FPilot&) = delete;
 	FPilot& operator=(const FPilot&) = delete;
 
-	/** Adds a line behind those that wait. */
+	/** The line that takes effect as soon as it is typed. */
+	static constexpr const TCHAR* StopLine = TEXT("stop");
+
+	/** Adds a line behind those that wait. StopLine ends the current line instead, and drops all others. */
 	void Type(const FString& Line);
 	/** Goes on with the current line. Call it once after each frame of the engine. */
 	void Tick(double DeltaSeconds);
@@ -43,6 +46,7 @@ public:
 	bool IsIdle() const { return Steps.IsEmpty() && Lines.IsEmpty(); }
 	/** Returns the last line that has failed, with its place and the reason. It is empty if none has. */
 	const FString& GetFailure() const { return Failure; }
+	int32 GetNumFailures() const { return NumFailures; }
 
 	// --- For the commands. A step is tried only while the player has a controller and a body. ---
 
@@ -96,6 +100,8 @@ private:
 	AKRCharacterPlayer* FindCharacter() const;
 	void BeginNextLine();
 	void Fail(const FObstacle& Obstacle);
+	/** Drops the current line and those that wait, lets go of all keys, and returns how many lines had to wait, as a sentence. */
+	FString DropLines();
 
 	UGameInstance& Game;
 	FPrinter Printer;
@@ -107,6 +113,7 @@ private:
 	TArray<FStep> AddedSteps;
 	double StepTime = 0.0;
 	FString Failure;
+	int32 NumFailures = 0;
 
 	TArray<FKey> KeysDown;
 	FMouseAxis Yaw, Pitch;

@@ -13,8 +13,10 @@
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup.h"
 #include "Progression/KRRecipe.h"
+#include "Resources/KRBuildDescriptor.h"
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNode.h"
+#include "UObject/UObjectIterator.h"
 
 namespace
 {
@@ -98,6 +100,19 @@ AActor* FindTarget(const AKRCharacterPlayer& Character)
 	return Character.IsBuildGunEquipped() ? FHologramHelpers::GetHitActor(Character.GetBuildGun()->GetHitResult()) : Character.GetBestUsableActor();
 }
 
+TSubclassOf<UKRItemDescriptor> FindItemClass(const FString& Name)
+{
+	for (UClass* const Class : TObjectRange<UClass>())
+	{
+		const bool bIsItem = !Class->IsNative() && Class->IsChildOf<UKRItemDescriptor>() && !Class->IsChildOf<UKRBuildDescriptor>();
+		if (bIsItem && UKRItemDescriptor::GetItemName(Class).ToString() == Name)
+		{
+			return Class;
+		}
+	}
+	return nullptr;
+}
+
 int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name)
 {
 	int32 Count = 0;
@@ -119,15 +134,24 @@ FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
 	TArray<FString> Entries;
 	for (const TPair<FString, int32>& Count : Counts)
 	{
-		Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+		if (Count.Value > 0)
+		{
+			Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+		}
 	}
 	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));
 }
 
 FString DescribeBelongings(const AKRCharacterPlayer& Character)
 {
+	TArray<FItemAmount> Worn;
+	for (const EEquipmentSlot Slot : { EEquipmentSlot::ES_BACK, EEquipmentSlot::ES_LEGS, EEquipmentSlot::ES_HEAD, EEquipmentSlot::ES_BODY })
+	{
+		Worn.Append(GetAmounts(Character.GetEquipmentSlot(Slot)));
+	}
 	return FString::Printf(TEXT("Inventory: %s. Arms: %s."), *DescribeAmounts(GetAmounts(Character.GetInventory())),
-		*DescribeAmounts(GetAmounts(Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS))));
+			   *DescribeAmounts(GetAmounts(Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS))))
+		+ (Worn.IsEmpty() ? FString() : FString::Printf(TEXT(" Worn: %s."), *DescribeAmounts(Worn)));
 }
 
 FString DescribeView(AKRCharacterPlayer& Character)

@@ -19,13 +19,16 @@ AKRHologram* FindHologram(const AKRCharacterPlayer& Character);
 /** Returns the actor that the character's build gun aims at while he holds it, and otherwise his best usable actor. May be null. */
 AActor* FindTarget(const AKRCharacterPlayer& Character);
 
+/** Returns the item class of this name, whether or not the player has such an item; null if there is none. */
+TSubclassOf<UKRItemDescriptor> FindItemClass(const FString& Name);
+
 /** Returns how many items of this name an inventory holds. */
 int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name);
 
 /** Returns a list such as "5 Clay, 2 Tin Plate", in the order of the names. */
 FString DescribeAmounts(const TArray<FItemAmount>& Amounts);
 
-/** Lists the items in the character's inventory and in his arms slots. */
+/** Lists the items in the character's inventory and in his arms slots, and what he wears. */
 FString DescribeBelongings(const AKRCharacterPlayer& Character);
 
 /** Tells where the character stands and what he looks at. */

@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildablePortalBase.h"
@@ -5,10 +6,8 @@
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Commands.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "EngineUtils.h"
-#include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrain.h"
@@ -16,14 +15,12 @@
 #include "Resources/KRItemDescriptor.h"
 #include "Signs/KRSignData.h"
 #include "TransportCalls.h"
-#include "UObject/UObjectIterator.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
-#include "WindowCalls.h"
+#include "Windows.h"
 
 namespace
 {
-	const TCHAR* const NotDone = TEXT("The server has not done it.");
 	const TCHAR* const NothingAtHand = TEXT("The player neither drives such a vehicle nor has such a thing open.");
 
 	/** Returns the vehicle that the player drives or the thing that he has open if it is of this class, or null. */
@@ -33,8 +30,7 @@ namespace
 		{
 			return Driven;
 		}
-		const UWindowCalls* const Windows = Pilot.GetController().GetRemoteCallObjectOfClass<UWindowCalls>();
-		return Windows ? Cast<T>(Windows->GetUsedActor()) : nullptr;
+		return FindOpen<T>(Pilot);
 	}
 
 	AKRTrain* FindTrainAtHand(const FPilot& Pilot)
@@ -49,10 +45,10 @@ namespace
 		UTransportCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UTransportCalls>();
 		if (!Calls)
 		{
-			return TEXT("The server has not sent the remote calls of the windows.");
+			return NoCalls;
 		}
 		Call(*Calls);
-		Pilot.Then([HasEffect = MoveTemp(HasEffect)] { return Unless(HasEffect(), NotDone); });
+		Pilot.Then([HasEffect = MoveTemp(HasEffect)] { return Unless(HasEffect(), NoAnswer); });
 		return {};
 	}
 
@@ -93,6 +89,10 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = FindAtHand<AKRBuildableDroneStation>(Pilot); Port && Port->GetInfo())
 		{
 			return GetName(*Port->GetInfo());
+		}
+		if (const AKRBuildableCircuitSwitch* const Switch = FindAtHand<AKRBuildableCircuitSwitch>(Pilot))
+		{
+			return IKRBuildingTagInterface::Execute_GetBuildingTag(Switch);
 		}
 		const AKRBuildableRailroadStation* const Station = FindAtHand<AKRBuildableRailroadStation>(Pilot);
 		return Station && Station->GetStationIdentifier() ? GetName(*Station->GetStationIdentifier()) : FString();
@@ -278,20 +278,18 @@ namespace
 
 	template<TArray<TSubclassOf<UKRItemDescriptor>> FTrainDockingRuleSet::*Filter> FObstacle AddToFilter(FPilot& Pilot, const FArguments& Arguments)
 	{
-		for (TObjectIterator<UClass> It; It; ++It)
+		const TSubclassOf<UKRItemDescriptor> Item = FindItemClass(Arguments.Text);
+		if (!Item)
 		{
-			if (!It->IsNative() && It->IsChildOf<UKRItemDescriptor>() && UKRItemDescriptor::GetItemName(*It).ToString() == Arguments.Text)
-			{
-				return ChangeRules(Pilot, GetStopIndex(Arguments),
-					[Item = TSubclassOf<UKRItemDescriptor>(*It)](FTrainDockingRuleSet& Rules)
-					{
-						const int32 NumBefore = (Rules.*Filter).Num();
-						(Rules.*Filter).AddUnique(Item);
-						return (Rules.*Filter).Num() != NumBefore;
-					});
-			}
+			return TEXT("There is no such item.");
 		}
-		return TEXT("There is no such item.");
+		return ChangeRules(Pilot, GetStopIndex(Arguments),
+			[Item](FTrainDockingRuleSet& Rules)
+			{
+				const int32 NumBefore = (Rules.*Filter).Num();
+				(Rules.*Filter).AddUnique(Item);
+				return (Rules.*Filter).Num() != NumBefore;
+			});
 	}
 
 	// --- Driving ---
@@ -359,7 +357,7 @@ namespace
 		}
 		Truck->Server_ToggleRecording();
 		Pilot.Then([&Pilot, bRecords = !Truck->IsRecording()]
-			{ return Unless(FindAtHand<AKRWheeledVehicle>(Pilot) && FindAtHand<AKRWheeledVehicle>(Pilot)->IsRecording() == bRecords, NotDone); });
+			{ return Unless(FindAtHand<AKRWheeledVehicle>(Pilot) && FindAtHand<AKRWheeledVehicle>(Pilot)->IsRecording() == bRecords, NoAnswer); });
 		return {};
 	}
 
@@ -378,7 +376,7 @@ namespace
 			Truck->Server_ToggleAutoPilot();
 		}
 		Pilot.Then(
-			[&Pilot] { return Unless(FindAtHand<AKRWheeledVehicle>(Pilot) && FindAtHand<AKRWheeledVehicle>(Pilot)->IsAutopilotEnabled() == bOn, NotDone); });
+			[&Pilot] { return Unless(FindAtHand<AKRWheeledVehicle>(Pilot) && FindAtHand<AKRWheeledVehicle>(Pilot)->IsAutopilotEnabled() == bOn, NoAnswer); });
 		return {};
 	}
 
@@ -406,7 +404,7 @@ namespace
 TArray<FCommand> MakeTransportCommands()
 {
 	return {
-		{ TEXT("name NAME"), TEXT("names the open station, drone port or portal, or the train"), &SetName },
+		{ TEXT("name NAME"), TEXT("names the open station, drone port, portal or power switch, or the train"), &SetName },
 		{ TEXT("load"), TEXT("lets the open truck station or freight platform load vehicles"), &SetLoadMode<true> },
 		{ TEXT("unload"), TEXT("lets it unload them"), &SetLoadMode<false> },
 		{ TEXT("dock"), TEXT("docks the truck at the station in which it stands"), &Dock },

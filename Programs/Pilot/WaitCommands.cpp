@@ -27,12 +27,25 @@ namespace
 		return {};
 	}
 
-	FObstacle HasObjective(FPilot& Pilot, const FArguments& Arguments)
+	/** Adds a step that waits for an objective. Fails at once if there is none of this title, or if it is over. */
+	FObstacle AwaitObjective(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get(&Pilot.GetWorld());
-		const UKROnboardingStep* const Step = Tutorial ? Tutorial->GetCurrentOnboardingStep() : nullptr;
-		const FString Title = Step ? Step->Title.ToString() : FString();
-		return Unless(Title == Arguments.Text, FString::Printf(TEXT("The objective is '%s'."), *Title));
+		const auto FindCurrent = [&Pilot]
+		{
+			const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get(&Pilot.GetWorld());
+			return Tutorial ? Tutorial->GetCurrentOnboardingStep() : nullptr;
+		};
+		const auto Describe = [](const UKROnboardingStep* Step)
+		{ return FString::Printf(TEXT("The objective is '%s'."), Step ? *Step->Title.ToString() : TEXT("")); };
+		const TArray<UKROnboardingStep*> All = UKROnboardingStep::GetAllOnboardingStepAssets();
+		UKROnboardingStep* const* const Awaited = All.FindByPredicate([&](const UKROnboardingStep* Each) { return Each->Title.ToString() == Arguments.Text; });
+		if (!Awaited)
+		{
+			return TEXT("There is no such objective. ") + Describe(FindCurrent());
+		}
+		const auto IsCurrent = [FindCurrent, Describe, Step = *Awaited] { return Unless(FindCurrent() == Step, Describe(FindCurrent())); };
+		Pilot.Then(IsCurrent, LongPatience);
+		return Unless(!FindCurrent() || !(**Awaited < *FindCurrent()), TEXT("It is over. ") + Describe(FindCurrent()));
 	}
 
 	FObstacle IsCarrying(FPilot& Pilot, const FArguments& Arguments)
@@ -133,7 +146,7 @@ TArray<FCommand> MakeWaitCommands()
 {
 	return {
 		{ TEXT("wait SECONDS"), TEXT("lets time pass"), &Pause },
-		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &HasObjective, LongPatience },
+		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &AwaitObjective, NoPatience },
 		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
 		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },

@@ -19,10 +19,11 @@
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Commands.h"
+#include "Equipment/KREquipment.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRWorkBench.h"
+#include "Offers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Progression/KRHardDrive.h"
@@ -34,30 +35,21 @@
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
 #include "Railroad/KRFreightWagon.h"
+#include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
-#include "WindowCalls.h"
+#include "Windows.h"
 #include "World/KRDropPod.h"
 
 namespace
 {
-	const TCHAR* const NoAnswer = TEXT("The server has not done it.");
-	const TCHAR* const NoCalls = TEXT("The server has not sent the remote calls of the windows.");
-
-	UWindowCalls* FindCalls(const FPilot& Pilot) { return Pilot.GetController().GetRemoteCallObjectOfClass<UWindowCalls>(); }
-
-	/** Returns the thing whose window is open if it is of this class, or null. */
-	template<class T> T* FindOpen(const FPilot& Pilot) { return FindCalls(Pilot) ? Cast<T>(FindCalls(Pilot)->GetUsedActor()) : nullptr; }
-
-	/** Adds a step that waits until the open thing shows what was asked for. */
-	template<class T, class ConditionType> void ThenAwait(FPilot& Pilot, ConditionType Condition)
-	{
-		Pilot.Then([&Pilot, Condition] { return Unless(FindOpen<T>(Pilot) && Condition(*FindOpen<T>(Pilot)), NoAnswer); });
-	}
-
 	FObstacle Open(FPilot& Pilot, const FArguments&)
 	{
+		if (Pilot.GetCharacter().IsBuildGunEquipped())
+		{
+			return TEXT("The build gun is in the way; 'press B' puts it away.");
+		}
 		const TWeakObjectPtr<AActor> Thing = Pilot.GetCharacter().GetBestUsableActor();
 		if (!Thing.IsValid() || !FindCalls(Pilot))
 		{
@@ -79,6 +71,17 @@ namespace
 			FindCalls(Pilot)->Server_EndUse();
 			Pilot.Then([&Pilot] { return Unless(!FindOpen<AActor>(Pilot), NoAnswer); });
 		}
+		return {};
+	}
+
+	FObstacle ListOffers(FPilot& Pilot, const FArguments&)
+	{
+		const FString Offers = DescribeOffers(Pilot);
+		if (Offers.IsEmpty())
+		{
+			return FindOpen<AActor>(Pilot) ? TEXT("What is open offers nothing.") : TEXT("Nothing is open, and the build gun is not out.");
+		}
+		Pilot.Print(Offers);
 		return {};
 	}
 
@@ -197,7 +200,27 @@ namespace
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
-		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS), Arguments.Text);
+		TArray<FInventoryStack> Stacks;
+		Character.GetInventory()->GetInventoryStacks(Stacks);
+		const FInventoryStack* const Gear = Stacks.FindByPredicate(
+			[&](const FInventoryStack& Each) { return UKRItemDescriptor::GetItemName(Each.Item.ItemClass).ToString() == Arguments.Text; });
+		const bool bIsGear = Gear && Gear->Item.ItemClass->IsChildOf<UKREquipmentDescriptor>();
+		const EEquipmentSlot Slot = bIsGear ? AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(Gear->Item.ItemClass))
+											: EEquipmentSlot::ES_ARMS;
+		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(Slot), Arguments.Text);
+	}
+
+	FObstacle Unequip(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		UKRInventoryComponent* Source = nullptr;
+		for (const EEquipmentSlot Slot :
+			{ EEquipmentSlot::ES_ARMS, EEquipmentSlot::ES_BACK, EEquipmentSlot::ES_LEGS, EEquipmentSlot::ES_HEAD, EEquipmentSlot::ES_BODY })
+		{
+			UKRInventoryComponent* const Inventory = Character.GetEquipmentSlot(Slot);
+			Source = Inventory && CountItems(*Inventory, Arguments.Text) > 0 ? Inventory : Source;
+		}
+		return Source ? MoveStacks(Pilot, Source, Character.GetInventory(), Arguments.Text) : FObstacle(TEXT("The player neither holds nor wears it."));
 	}
 
 	FObstacle Put(FPilot& Pilot, const FArguments& Arguments)
@@ -208,6 +231,12 @@ namespace
 	FObstacle Refuel(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindFuelInventory(FindOpen<AActor>(Pilot)), Arguments.Text);
+	}
+
+	FObstacle Insert(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
+		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), Machine ? Machine->GetPotentialInventory() : nullptr, Arguments.Text);
 	}
 
 	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
@@ -237,7 +266,7 @@ namespace
 		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
-			return TEXT("No workbench with such a recipe is open.");
+			return Bench ? TEXT("The workbench has no such recipe; 'offers' lists what there is.") : TEXT("No workbench is open.");
 		}
 		const FItemAmount Product = UKRRecipe::GetProducts(Recipe)[0];
 		const int32 NumCrafts = FMath::DivideAndRoundUp(FMath::Max(Arguments.GetCount(), 0), Product.Amount);
@@ -261,7 +290,7 @@ namespace
 		const TSubclassOf<UKRRecipe> Recipe = Machine ? FindRecipe(Pilot, *Machine, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
-			return TEXT("No machine with such a recipe is open.");
+			return Machine ? TEXT("The machine has no such recipe; 'offers' lists what there is.") : TEXT("No machine with recipes is open.");
 		}
 		FindCalls(Pilot)->Server_ChooseRecipe(Recipe);
 		ThenAwait<AKRBuildableManufacturer>(Pilot, [Recipe](const AKRBuildableManufacturer& Used) { return Used.GetCurrentRecipe() == Recipe; });
@@ -416,34 +445,38 @@ namespace
 
 	FObstacle Pay(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+		constexpr double SecondsBetweenLaunches = 0.5;
+		const TArray<ESchematicType> Types = { ESchematicType::EST_Tutorial, ESchematicType::EST_Milestone };
 		UProgressionCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UProgressionCalls>();
-		if (!FindOpen<AKRBuildableHubTerminal>(Pilot) || !Manager || !Calls)
+		if (!FindOpen<AKRBuildableHubTerminal>(Pilot) || !Calls)
 		{
 			return TEXT("The HUB terminal is not open.");
 		}
-		TArray<TSubclassOf<UKRSchematic>> Offered;
-		Manager->GetAvailableNonPurchasedSchematicsOfTypes({ ESchematicType::EST_Tutorial, ESchematicType::EST_Milestone }, Offered);
-		const TSubclassOf<UKRSchematic>* const Found = Offered.FindByPredicate(
-			[&](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicDisplayName(Each).ToString() == Arguments.Text; });
-		if (!Found)
+		const TSubclassOf<UKRSchematic> Milestone = FindOffer(Pilot, Types, Arguments.Text);
+		if (!Milestone)
 		{
-			return TEXT("The terminal does not offer it.");
+			return TEXT("The terminal does not offer it. ") + ExplainMissingOffer(Pilot, Types, Arguments.Text);
 		}
-
-		const TSubclassOf<UKRSchematic> Milestone = *Found;
 		Calls->Server_ChooseMilestone(Milestone);
 		for (const FItemAmount& Cost : UKRSchematic::GetCost(Milestone))
 		{
 			Calls->Server_PayMilestone(Cost);
 		}
-		Calls->Server_LaunchMilestone();
+		// The ship may still be on its way when the last item is paid, so the launch is asked for until it has happened.
 		Pilot.Then(
-			[&Pilot, Milestone]
+			[&Pilot, Milestone, NextLaunch = 0.0]() mutable -> FObstacle
 			{
 				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
-				return Unless(Schematics && Schematics->IsSchematicPurchased(Milestone),
-					TEXT("Its cost is not paid in full, or the ship is away. ") + DescribeBelongings(Pilot.GetCharacter()));
+				if (Schematics && Schematics->IsSchematicPurchased(Milestone))
+				{
+					return {};
+				}
+				if (Pilot.GetStepTime() >= NextLaunch)
+				{
+					NextLaunch = Pilot.GetStepTime() + SecondsBetweenLaunches;
+					Pilot.GetController().GetRemoteCallObjectOfClass<UProgressionCalls>()->Server_LaunchMilestone();
+				}
+				return ExplainMissingLaunch(Pilot, Milestone);
 			});
 		return {};
 	}
@@ -514,7 +547,7 @@ namespace
 		const auto [Schematic, Tree] = FindResearch(*Research, Arguments.Text);
 		if (!Schematic)
 		{
-			return TEXT("No unlocked tree has such a research.");
+			return TEXT("No unlocked tree has such a research; 'offers' lists what there is.");
 		}
 		BeginResearch(Pilot, *Research, Schematic, Tree);
 		ThenAwaitPurchase(Pilot, Schematic);
@@ -593,21 +626,18 @@ namespace
 	FObstacle Buy(FPilot& Pilot, const FArguments& Arguments)
 	{
 		AKRBuildableResourceSinkShop* const Shop = FindOpen<AKRBuildableResourceSinkShop>(Pilot);
-		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
 		UProgressionCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UProgressionCalls>();
-		if (!Shop || !Manager || !Calls)
+		if (!Shop || !Calls)
 		{
 			return TEXT("No shop is open.");
 		}
-		TArray<TSubclassOf<UKRSchematic>> Offered;
-		Manager->GetAvailableNonPurchasedSchematicsOfTypes({ ESchematicType::EST_ResourceSink }, Offered);
-		const TSubclassOf<UKRSchematic>* const Found = Offered.FindByPredicate(
-			[&](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicDisplayName(Each).ToString() == Arguments.Text; });
-		if (!Found)
+		const TArray<ESchematicType> Types = { ESchematicType::EST_ResourceSink };
+		const TSubclassOf<UKRSchematic> Entry = FindOffer(Pilot, Types, Arguments.Text);
+		if (!Entry)
 		{
-			return TEXT("The shop does not offer it.");
+			return TEXT("The shop does not offer it. ") + ExplainMissingOffer(Pilot, Types, Arguments.Text);
 		}
-		Calls->Server_Buy(Shop, { *Found });
+		Calls->Server_Buy(Shop, { Entry });
 		Pilot.Then(
 			[&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
 		return {};
@@ -640,11 +670,14 @@ namespace
 TArray<FCommand> MakeWindowCommands()
 {
 	return {
-		{ TEXT("equip ITEM"), TEXT("moves a tool from the inventory to an arms slot"), &Equip },
+		{ TEXT("equip ITEM"), TEXT("takes a tool from the inventory into the hands, or puts on what is worn"), &Equip },
+		{ TEXT("unequip ITEM"), TEXT("puts it back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
+		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers, 2.0 },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
+		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },
 		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },

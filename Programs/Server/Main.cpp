@@ -27,6 +27,7 @@
 #include "UObject/ContentFiles.h"
 
 #include <cstdio>
+#include <string_view>
 
 DEFINE_LOG_CATEGORY(LogServer);
 
@@ -150,8 +151,19 @@ namespace
 			if (const char* Signal = StopSignals::GetReceived())
 			{
 				UE_LOG(LogServer, Display, TEXT("%s: finishing what is under way; once more ends at once"), ANSI_TO_TCHAR(Signal));
-				RequestEngineExit(TEXT("Signal"));
-				break;
+				if (std::string_view(Signal) == "SIGINT")
+				{
+					Console.Run(*GetWorld(), TEXT("quit")); // Ctrl-C at a terminal: the game may stay for what it cannot save.
+				}
+				else
+				{
+					RequestEngineExit(TEXT("Signal"));
+				}
+				if (IsEngineExitRequested())
+				{
+					break;
+				}
+				StopSignals::Catch();
 			}
 			if (Commands.IsEmpty())
 			{

@@ -81,7 +81,7 @@ namespace
 		else
 		{
 			Session->AddAdmin(Players[0]);
-			Answer.Logf(TEXT("%s is an administrator until he leaves"), *Name);
+			Answer.Logf(TEXT("%s is an administrator until he leaves or a map is opened"), *Name);
 		}
 	}
 

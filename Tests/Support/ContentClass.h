@@ -2,6 +2,7 @@
 
 #include "UObject/ContentClass.h"
 #include "UObject/Package.h"
+#include "UObject/UObjectHash.h"
 
 #include <gtest/gtest.h>
 
@@ -30,4 +31,18 @@ inline UClass* MakeContentClass(
 	UClass* const Class = Builder.Finish();
 	Class->AddToRoot();
 	return Class;
+}
+
+/** Returns the loaded classes of the content that derive from a class and are not abstract, sorted by path, and keeps them from being collected. */
+inline TArray<UClass*> GetContentClasses(UClass* Base)
+{
+	TArray<UClass*> Classes;
+	GetDerivedClasses(Base, Classes);
+	Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->GetPathName().StartsWith(TEXT("/Game/")); });
+	Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
+	for (UClass* const Class : Classes)
+	{
+		Class->AddToRoot();
+	}
+	return Classes;
 }

@@ -45,12 +45,19 @@ public:
 		{
 			Server = &OpenWorld(CourseMap);
 		}
+		const FPlayer Player = Return(Name);
+		MoveTo(Player, Feet);
+		return Player;
+	}
+
+	/** Lets a player in where he left. */
+	FPlayer Return(const FString& Name)
+	{
 		FPlayer Player;
 		Player.Client = &OpenClient(*Server, TEXT("?Name=") + Name);
 		Advance(0.5);
 		Player.Own = CastChecked<AKRCharacterPlayer>(Player.Client->GetPlayer()->GetPawn());
 		Player.OnServer = FindBody(*Server, Name);
-		MoveTo(Player, Feet);
 		return Player;
 	}
 

@@ -11,9 +11,11 @@
 #include "GameFramework/InputSettings.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "GameFramework/WorldSettings.h"
 #include "Misc/WorldAccessCheck.h"
 #include "TimerManager.h"
 #include "UObject/ContentClass.h"
+#include "WorldBounds.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogActor, Log, All);
 
@@ -390,6 +392,17 @@ void AActor::FellOutOfWorld(const UDamageType& DmgType)
 		SetActorEnableCollision(false);
 		Destroy();
 	}
+}
+
+bool WorldBounds::CheckStillInWorld(AActor& Actor)
+{
+	const AWorldSettings* const Settings = Actor.HasAuthority() ? Actor.GetWorldSettings() : nullptr;
+	if (!Settings || !Settings->bEnableWorldBoundsChecks || Actor.GetActorLocation().Z >= Settings->KillZ)
+	{
+		return true;
+	}
+	Actor.FellOutOfWorld(*GetDefault<UDamageType>(Settings->KillZDamageType ? *Settings->KillZDamageType : UDamageType::StaticClass()));
+	return false;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -164,7 +164,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		}
 		else if (!InWorld->ServerTravel(Rest))
 		{
-			Ar.Logf(TEXT("The travel is refused; the log tells why"));
+			Ar.Logf(TEXT("The travel is refused for the reason above"));
 		}
 		return true;
 	}
@@ -629,8 +629,14 @@ float UGameEngine::GetMaxTickRate(float DeltaTime, bool bAllowFrameRateSmoothing
 {
 	const UWorld* World = GetGameWorld();
 	const UNetDriver* Driver = World ? World->GetNetDriver() : nullptr;
-	const int32 NetRate = Driver ? Driver->GetNetServerMaxTickRate() : 0;
-	return NetRate > 0 ? static_cast<float>(NetRate) : Super::GetMaxTickRate(DeltaTime, bAllowFrameRateSmoothing);
+	const int32 NetRate = Driver && Driver->IsServer() ? Driver->GetNetServerMaxTickRate() : 0;
+	if (NetRate > 0)
+	{
+		return static_cast<float>(NetRate);
+	}
+	UGameUserSettings* Settings = GetGameUserSettings();
+	const float Limit = Settings ? Settings->GetEffectiveFrameRateLimit() : 0.f;
+	return Limit > 0.f ? Limit : Super::GetMaxTickRate(DeltaTime, bAllowFrameRateSmoothing);
 }
 
 UWorld* UGameEngine::GetGameWorld() const { return GameInstance ? GameInstance->GetWorld() : nullptr; }

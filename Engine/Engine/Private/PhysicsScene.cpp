@@ -3,6 +3,7 @@
 #include "Components/PrimitiveComponent.h"
 #include "GameFramework/Actor.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
+#include "WorldBounds.h"
 
 FSpatialFilter FPhysicsScene::MakeFilter(const FCollisionQueryParams& Params)
 {
@@ -167,6 +168,11 @@ void FPhysicsScene::Simulate(float DeltaSeconds, float GravityZ)
 		{
 			const FTransform Transform = Spatial.GetTransform(Component->Body);
 			Component->SetWorldLocationAndRotation(Transform.GetLocation(), Transform.GetRotation());
+			AActor* const Owner = Component->GetOwner();
+			if (IsValid(Owner) && Owner->GetRootComponent() == Component)
+			{
+				WorldBounds::CheckStillInWorld(*Owner);
+			}
 		}
 	}
 }

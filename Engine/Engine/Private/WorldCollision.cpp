@@ -3,6 +3,7 @@
 #include "Components/PrimitiveComponent.h"
 #include "Engine/CollisionProfile.h"
 #include "Engine/World.h"
+#include "FreePlaceSearch.h"
 #include "GameFramework/Actor.h"
 #include "Physics/PhysicsScene.h"
 
@@ -275,79 +276,23 @@ void UWorld::FinishAsyncTrace()
 
 bool UWorld::EncroachingBlockingGeometry(const AActor* TestActor, FVector TestLocation, FRotator TestRotation, FVector* ProposedAdjustment)
 {
-	const UPrimitiveComponent* Root = TestActor ? Cast<UPrimitiveComponent>(TestActor->GetRootComponent()) : nullptr;
+	const UPrimitiveComponent* const Root = TestActor ? Cast<UPrimitiveComponent>(TestActor->GetRootComponent()) : nullptr;
+	FVector Push = FVector::ZeroVector;
+	const bool bIsStuck = Root && FFreePlaceSearch(*this, *Root, TestRotation.Quaternion()).FindPush(TestLocation, Push);
 	if (ProposedAdjustment)
 	{
-		*ProposedAdjustment = FVector::ZeroVector;
+		*ProposedAdjustment = Push;
 	}
-	const TSharedPtr<const FCollisionGeometry> Geometry = Root && Root->IsQueryCollisionEnabled() ? Root->GetCollisionGeometry() : nullptr;
-	if (!PhysicsScene || !Geometry)
-	{
-		return false;
-	}
-	const FCollisionQueryParams Params(SCENE_QUERY_STAT(EncroachingBlockingGeometry), false, TestActor);
-	FSpatialFilter Filter = FPhysicsScene::MakeFilter(Root->GetCollisionObjectType(), Params, Root->GetCollisionResponseToChannels());
-	Filter.bIgnoreOverlaps = true;
-
-	TArray<FSpatialOverlap> Overlaps;
-	bool bStuck = false;
-	const FQuat Rotation = TestRotation.Quaternion();
-	PhysicsScene->Spatial.OverlapMulti(Overlaps, *Geometry, FTransform(Rotation, TestLocation, Root->GetBodyScale()), Filter);
-	for (const FSpatialOverlap& Overlap : Overlaps)
-	{
-		FSpatialHit Hit;
-		if (PhysicsScene->Spatial.SweepBody(Overlap.Body, Hit, *Geometry, TestLocation, TestLocation, Rotation, Root->GetBodyScale()) && Hit.bStartPenetrating)
-		{
-			bStuck = true;
-			if (ProposedAdjustment)
-			{
-				// Only as far as the earlier pushes did not go already.
-				const double Done = FMath::Max(*ProposedAdjustment | Hit.Normal, 0.0);
-				*ProposedAdjustment += Hit.Normal * FMath::Max(Hit.PenetrationDepth + 0.125 - Done, 0.0);
-			}
-		}
-	}
-	return bStuck;
-}
-
-/**
- * Looks for room on circles around a crowded location, where the pushes out of one actor lead into the next one.
- *
- * Only what a straight line reaches counts, so that nobody gets behind a wall.
- */
-static bool FindSpotAround(UWorld& World, const AActor& TestActor, FVector& PlaceLocation, const FRotator& PlaceRotation)
-{
-	constexpr int32 NumCircles = 4, NumDirections = 8;
-	// The actor may be a default object, which has no registered components.
-	const FVector Extent = TestActor.GetRootComponent()->CalcBounds(FTransform::Identity).BoxExtent;
-	const double Distance = 2.0 * FMath::Max(Extent.X, Extent.Y) + 1.0;
-	for (int32 Spot = 0; Spot < NumCircles * NumDirections; ++Spot)
-	{
-		const FVector Direction = FRotator(0.0, 360.0 * Spot / NumDirections, 0.0).Vector();
-		const FVector Place = PlaceLocation + Direction * Distance * (1 + Spot / NumDirections);
-		FHitResult Hit;
-		if (!World.EncroachingBlockingGeometry(&TestActor, Place, PlaceRotation)
-			&& !World.LineTraceSingleByObjectType(Hit, PlaceLocation, Place, FCollisionObjectQueryParams(ECC_WorldStatic)))
-		{
-			PlaceLocation = Place;
-			return true;
-		}
-	}
-	return false;
+	return bIsStuck;
 }
 
 bool UWorld::FindTeleportSpot(const AActor* TestActor, FVector& PlaceLocation, FRotator PlaceRotation)
 {
-	constexpr int32 MaxPushes = 8;
-	FVector Place = PlaceLocation, Push;
-	for (int32 Try = 0; Try < MaxPushes; ++Try)
+	const UPrimitiveComponent* const Root = TestActor ? Cast<UPrimitiveComponent>(TestActor->GetRootComponent()) : nullptr;
+	if (!Root)
 	{
-		if (!EncroachingBlockingGeometry(TestActor, Place, PlaceRotation, &Push))
-		{
-			PlaceLocation = Place;
-			return true;
-		}
-		Place += Push;
+		return true;
 	}
-	return FindSpotAround(*this, *TestActor, PlaceLocation, PlaceRotation);
+	const FFreePlaceSearch Search(*this, *Root, PlaceRotation.Quaternion());
+	return Search.PushFree(PlaceLocation) || Search.FindGround(PlaceLocation);
 }

@@ -20,6 +20,7 @@ namespace
 
 void StopSignals::Catch()
 {
+	Received = 0;
 	for (const int Signal : Signals)
 	{
 		if (std::signal(Signal, OnSignal) == SIG_IGN)

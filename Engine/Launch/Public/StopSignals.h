@@ -8,6 +8,7 @@
  */
 namespace StopSignals
 {
+	/** Waits for the first signal. Call it again to forget that signal and to wait for another first one. */
 	ENGINE_API void Catch();
 
 	/** Name of the signal that came, or null. */

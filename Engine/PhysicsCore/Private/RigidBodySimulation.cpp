@@ -231,17 +231,44 @@ struct FRigidBodySimulation::FImpl
 		WakeSleepersNear(Body);
 	}
 
-	/** Makes Bullet know everything that a body can touch within a distance. */
-	void GatherNeighbours(int32 Body, double Reach)
+	/** Returns the filter for what a body collides with. It refers to the body. */
+	static FSpatialFilter MakeFilter(const FRigidBody& Rigid)
 	{
-		FRigidBody& Rigid = Get(Body);
 		FSpatialFilter Filter;
 		Filter.bForPhysics = true;
 		Filter.bIgnoreOverlaps = true;
 		Filter.Channel = Rigid.Info.ObjectType;
 		Filter.Responses = Rigid.Info.Responses;
 		Filter.IgnoredComponents = MakeArrayView(&Rigid.Info.ComponentId, 1);
+		return Filter;
+	}
 
+	/** Puts a body back that has been pressed through a landscape, which has no thickness and would not push it up again. */
+	void KeepAboveLandscape(int32 Body)
+	{
+		FRigidBody& Rigid = Get(Body);
+		const FVector Old = BulletUnits::FromMetres(Rigid.Shape->ToCenterOfMass(Scene.GetTransform(Body)).getOrigin());
+		const FVector New = BulletUnits::FromMetres(Rigid.Object.getCenterOfMassPosition());
+		FSpatialFilter Filter = MakeFilter(Rigid);
+		Filter.bFindInitialOverlaps = false;
+		FSpatialHit Hit;
+		if (!Scene.LineTraceSingle(Hit, Old, New, Filter) || Scene.GetGeometry(Hit.Body).GetElements()[Hit.Element].Kind != ECollisionElement::HeightField)
+		{
+			return;
+		}
+		// The normal looks to the side from which the body has come.
+		btTransform Transform = Rigid.Object.getCenterOfMassTransform();
+		Transform.setOrigin(BulletUnits::ToMetres(Hit.ImpactPoint + Hit.ImpactNormal * Rigid.Shape->GetHalfThickness()));
+		Rigid.Object.setCenterOfMassTransform(Transform);
+		const btVector3 Velocity = Rigid.Object.getLinearVelocity(), Normal = BulletUnits::ToDirection(Hit.ImpactNormal);
+		Rigid.Object.setLinearVelocity(Velocity - Normal * FMath::Min(Velocity.dot(Normal), 0.0));
+	}
+
+	/** Makes Bullet know everything that a body can touch within a distance. */
+	void GatherNeighbours(int32 Body, double Reach)
+	{
+		FRigidBody& Rigid = Get(Body);
+		const FSpatialFilter Filter = MakeFilter(Rigid);
 		TArray<FSpatialOverlap> Overlaps;
 		const FCollisionShape Sphere = FCollisionShape::MakeSphere(static_cast<float>(Rigid.Shape->GetOuterRadius() + Reach));
 		Scene.OverlapMulti(Overlaps, *FCollisionGeometry::Make(Sphere), FTransform(BulletUnits::FromMetres(Rigid.Object.getCenterOfMassPosition())), Filter);
@@ -401,6 +428,7 @@ TArray<int32> FRigidBodySimulation::Step(double DeltaSeconds, double GravityZ)
 
 	for (const int32 Body : TArray<int32>(Impl->InWorld))
 	{
+		Impl->KeepAboveLandscape(Body);
 		const FTransform Transform = Impl->Get(Body).GetTransform();
 		if (!Transform.Equals(Impl->Scene.GetTransform(Body), UE_SMALL_NUMBER))
 		{

@@ -19,6 +19,7 @@
 #include "Misc/Paths.h"
 #include "Online/KRSessionSettings.h"
 #include "OnlineIntegrationSubsystem.h"
+#include "Save/KRCustomVersions.h"
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
@@ -50,13 +51,15 @@ namespace
 		return CanRead;
 	}
 
+	constexpr const TCHAR* ContinueSuffix = TEXT( "_continue" );
+
 	constexpr uint8 ExitStartFailed = 1;
 	constexpr uint8 ExitLastSaveFailed = 4;
 
 	/** What a starting server finds in its save folders. */
 	struct FFoundSaves
 	{
-		/** The saves of the session to go on with, newest first. */
+		/** The saves of the session to go on with, newest first. If a newer version of the game has written a header, only the name and the date are known. */
 		TArray<FSaveHeader> Saves;
 		/** Whether a folder or the header of a save could not be read, so that the session may have more saves. */
 		bool IsIncomplete = false;
@@ -80,15 +83,27 @@ namespace
 		for( const FString& FileName : FileNames )
 		{
 			const FString SaveName = FPaths::GetBaseFilename( FileName );
-			if( !Saves.ContainsByPredicate( [ &SaveName ]( const FSaveHeader& Save ) { return Save.SaveName == SaveName; } ) )
+			if( Saves.ContainsByPredicate( [ &SaveName ]( const FSaveHeader& Save ) { return Save.SaveName == SaveName; } ) )
 			{
-				UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read%s" ), *( Folder + FileName ),
-					FKRSavePlatform::IsOfNewerGame( Folder + FileName ) ? TEXT( ": it comes from a newer version of the game" ) : TEXT( "" ) );
-				FKRSavePlatform::NoteLoad( Folder + FileName, false );
-				Found.IsIncomplete = true;
+				continue;
+			}
+			const bool IsOfNewerGame = FKRSavePlatform::IsOfNewerGame( Folder + FileName );
+			UE_LOG( LogDedicatedServer, Error, TEXT( "The header of the save %s cannot be read%s" ), *( Folder + FileName ),
+				IsOfNewerGame ? TEXT( ": it comes from a newer version of the game" ) : TEXT( "" ) );
+			FKRSavePlatform::NoteLoad( Folder + FileName, false );
+			Found.IsIncomplete = true;
+			if( IsOfNewerGame )
+			{
+				FSaveHeader& Save = Found.Saves.AddDefaulted_GetRef();
+				Save.SaveName = SaveName;
+				Save.SaveVersion = MAX_int32;
+				Save.SaveDateTime = IFileManager::Get().GetTimeStamp( *( Folder + FileName ) );
 			}
 		}
 	}
+
+	/** Returns whether a newer version of the game has written the save. */
+	bool IsOfNewerGame( const FSaveHeader& Save ) { return Save.SaveVersion > FSaveCustomVersion::LatestVersion; }
 
 	/** Finds the saves of the named session or, without a name, of the session that was saved last. Leaves out a session that another server plays. */
 	FFoundSaves FindSavesToContinue( UWorld* World, const FString& SessionName )
@@ -101,7 +116,8 @@ namespace
 			FindSavesInFolder( Folder, Found );
 		}
 		TArray<FSaveHeader>& Saves = Found.Saves;
-		Saves.RemoveAll( [ &SessionName ]( const FSaveHeader& Save ) { return !SessionName.IsEmpty() && Save.SessionName != SessionName; } );
+		Saves.RemoveAll(
+			[ &SessionName ]( const FSaveHeader& Save ) { return !SessionName.IsEmpty() && !Save.SessionName.IsEmpty() && Save.SessionName != SessionName; } );
 		Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } );
 
 		// Of two saves with one date, the shorter name is the save itself and the longer one is what an interrupted write left.
@@ -112,6 +128,46 @@ namespace
 			Saves.RemoveAll( [ Newest = Saves[ 0 ].SessionName ]( const FSaveHeader& Save ) { return Save.SessionName != Newest; } );
 		}
 		return Found;
+	}
+
+	/** Returns where the part of the name begins that marks a save which the server will write over by itself; INDEX_NONE if it has none. */
+	int32 FindReplacedSuffix( const FString& SaveName )
+	{
+		return FMath::Max( SaveName.Find( ContinueSuffix, ESearchCase::CaseSensitive, ESearchDir::FromEnd ),
+			SaveName.Find( TEXT( "_autosave_" ), ESearchCase::CaseSensitive, ESearchDir::FromEnd ) );
+	}
+
+	/** Renames the newest save of a session if the server starts with an older one, because the saves to come would replace it. */
+	void KeepNewerSave( UWorld* World, const FString& LoadedName )
+	{
+		TArray<FString> Folders;
+		UKRSaveSystem::GetSourceSaveDirectoriesPaths( World, Folders );
+		const TArray<FSaveHeader> Saves = FKRSavePlatform::FindSaveGamesSync( Folders );
+		const FSaveHeader* const Loaded = Saves.FindByPredicate( [ &LoadedName ]( const FSaveHeader& Save ) { return Save.SaveName == LoadedName; } );
+		const FSaveHeader* Newest = Loaded;
+		for( const FSaveHeader& Save : Saves )
+		{
+			if( Loaded && Save.SaveIdentifier == Loaded->SaveIdentifier && Save.SaveDateTime > Newest->SaveDateTime )
+			{
+				Newest = &Save;
+			}
+		}
+		FString Path;
+		const int32 Suffix = Newest == Loaded ? INDEX_NONE : FindReplacedSuffix( Newest->SaveName );
+		if( Suffix == INDEX_NONE || UKRSaveSession::IsPlayed( Newest->SaveIdentifier )
+			|| !UKRSaveSystem::GetAbsolutePathForSaveGame( World, Newest->SaveName, Path ) || FKRSavePlatform::IsMarkedAsDamaged( Path ) )
+		{
+			return;
+		}
+		const FString BaseName = Newest->SaveName.Left( Suffix ) + TEXT( "_left" );
+		FString Name = BaseName, Taken;
+		for( int32 Number = 2; UKRSaveSystem::GetAbsolutePathForSaveGame( World, Name, Taken ); ++Number )
+		{
+			Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
+		}
+		const bool IsKept = IFileManager::Get().Move( *FKRSavePlatform::SaveNameToFileName( FPaths::GetPath( Path ) + TEXT( "/" ), Name ), *Path, false );
+		UE_CLOG( IsKept, LogDedicatedServer, Display, TEXT( "The save '%s' is newer than '%s', and is kept as '%s'" ), *Newest->SaveName, *LoadedName, *Name );
+		UE_CLOG( !IsKept, LogDedicatedServer, Warning, TEXT( "The save '%s' is newer than '%s', and will be written over" ), *Newest->SaveName, *LoadedName );
 	}
 
 	FString MakeSaveURL( const FSaveHeader& Save, const UDedicatedServerSettings& Settings )
@@ -161,6 +217,15 @@ namespace
 	{
 		for( const FSaveHeader& Save : Saves )
 		{
+			if( IsOfNewerGame( Save ) )
+			{
+				// What is played here would have the newest save, and the newer game would go on from that one.
+				UE_LOG( LogDedicatedServer, Error,
+					TEXT( "The save '%s' comes from a newer version of the game: start that version. To go on from an older save on purpose, name it on the "
+						  "command line: %s?%s=NAME" ),
+					*Save.SaveName, *Settings.mMap.GetLongPackageName(), *AKRGameMode::LoadGameOption );
+				return false;
+			}
 			UE_LOG( LogDedicatedServer, Display, TEXT( "Going on with the save '%s' of the session '%s'" ), *Save.SaveName, *Save.SessionName );
 			if( !OpenSession( GameInstance, MakeSaveURL( Save, Settings ) ) )
 			{
@@ -243,14 +308,15 @@ bool UDedicatedServerSubsystem::LeaveWorldWithoutItsSave( UWorld& World )
 		return false;
 	}
 	const FFoundSaves Found = FindSavesToContinue( &World, FString() );
-	if( Found.Saves.IsEmpty() )
+	const FSaveHeader* const Save = Found.Saves.FindByPredicate( []( const FSaveHeader& Each ) { return !IsOfNewerGame( Each ); } );
+	if( !Save )
 	{
 		return false;
 	}
 	mIsGoingBack = true;
 	UE_LOG( LogDedicatedServer, Error, TEXT( "The save '%s' cannot be loaded into %s: the server goes back to the save '%s'" ), *SaveName, *World.URL.Map,
-		*Found.Saves[ 0 ].SaveName );
-	World.ServerTravel( MakeSaveURL( Found.Saves[ 0 ], *GetDefault<UDedicatedServerSettings>() ), true );
+		*Save->SaveName );
+	World.ServerTravel( MakeSaveURL( *Save, *GetDefault<UDedicatedServerSettings>() ), true );
 	return true;
 }
 
@@ -294,7 +360,7 @@ bool UDedicatedServerSubsystem::SaveForNextStart( UKRSaveSession& Session )
 	{
 		mSaveFrame = GFrameCounter;
 		const AKRGameMode* const GameMode = Session.GetTypedOuter<AKRGameMode>();
-		mIsSaveWritten = Session.SaveAndWait( Session.MakeOwnSaveName( GameMode->GetSaveSessionName() + TEXT( "_continue" ) ) );
+		mIsSaveWritten = Session.SaveAndWait( Session.MakeOwnSaveName( GameMode->GetSaveSessionName() + ContinueSuffix ) );
 	}
 	return mIsSaveWritten;
 }
@@ -337,6 +403,10 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 	{
 		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );
 		return true;
+	}
+	if( const FString SaveName = FURL( nullptr, *URL, TRAVEL_Absolute ).GetOption( *AKRGameMode::LoadGameOption, TEXT( "" ) ); !SaveName.IsEmpty() )
+	{
+		KeepNewerSave( GameInstance.GetWorld(), SaveName );
 	}
 	if( !URL.IsEmpty() || Settings->mMap.IsNull() )
 	{

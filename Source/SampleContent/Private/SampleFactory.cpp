@@ -253,6 +253,10 @@ namespace
 				}
 				Manufacturer->SetRecipe( entry.Makes );
 			}
+			if( AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>( &building ) )
+			{
+				Sorter->SetSortRules( entry.SortRules );
+			}
 			UKRInventoryComponent* FuelInventory = nullptr;
 			if( const AKRBuildableGeneratorFuel* const Plant = Cast<AKRBuildableGeneratorFuel>( &building ) )
 			{

@@ -1,5 +1,6 @@
 #include "TransportCalls.h"
 
+#include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildablePortalBase.h"
@@ -82,6 +83,11 @@ void UTransportCalls::Server_SetName_Implementation( const FString& name )
 	else if( AKRTrain* const Train = GetTrainAtHand() )
 	{
 		Train->SetTrainName( FText::AsCultureInvariant( name ) );
+	}
+	else if( AKRBuildableCircuitSwitch* const Switch = GetAtHand<AKRBuildableCircuitSwitch>() )
+	{
+		IKRBuildingTagInterface::Execute_SetHasBuildingTag( Switch, !name.IsEmpty() );
+		IKRBuildingTagInterface::Execute_SetBuildingTag( Switch, name );
 	}
 }
 

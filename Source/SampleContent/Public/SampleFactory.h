@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "GameFramework/Actor.h"
 #include "Inventory/ItemAmount.h"
 #include "SampleFactory.generated.h"
@@ -57,6 +58,10 @@ struct SAMPLECONTENT_API FSampleBuilding
 	/** Whether a truck station unloads its trucks and does not load them. */
 	UPROPERTY()
 	bool Unloads = false;
+
+	/** By what a sorter sends its items on. */
+	UPROPERTY()
+	TArray<FSplitterSortRule> SortRules;
 };
 
 /** A belt, a lift, a pipeline or a wire; the recipe tells which. */

@@ -27,7 +27,7 @@ public:
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	/** Names a portal, a truck station, a train station, a drone port or a train. No two train stations have the same name, and no two drone ports. */
+	/** Names a portal, a truck station, a train station, a drone port, a train or a power switch. No two train stations have the same name, and no two drone ports. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetName( const FString& name );
 

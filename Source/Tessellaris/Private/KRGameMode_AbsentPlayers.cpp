@@ -126,12 +126,13 @@ void AKRGameMode::SubtractIdentity( AKRPlayerState& state, const FClientIdentity
 	}
 
 	// Nobody can get this state back any more, but the next player without an identity would match it.
-	const AKRCharacterPlayer* const Body = GetBody( state );
-	if( const TArray<FInventoryStack> Belongings = GetBelongings( state ); Body && !Belongings.IsEmpty() )
+	if( const TArray<FInventoryStack> Belongings = GetBelongings( state ); !Belongings.IsEmpty() )
 	{
+		// Who left while he was dead has no body, but may have items that he would have got with the next one.
+		AActor* const Body = GetBody( state );
+		AActor* const Place = Body ? Body : FindPlayerStart( nullptr );
 		AKRCrate* Crate = nullptr;
-		AKRItemPickup_Spawnable::SpawnInventoryCrate(
-			GetWorld(), Belongings, Body->GetActorLocation(), { const_cast<AKRCharacterPlayer*>( Body ) }, Crate, EKRCrateType::CT_DeathCrate );
+		AKRItemPickup_Spawnable::SpawnInventoryCrate( GetWorld(), Belongings, Place->GetActorLocation(), { Place }, Crate, EKRCrateType::CT_DeathCrate );
 	}
 	RemoveInactivePlayer( state );
 }

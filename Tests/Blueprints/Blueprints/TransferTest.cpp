@@ -5,6 +5,7 @@
 #include "Player/KRPlayerState.h"
 #include "ShoppingList/KRShoppingListComponent.h"
 #include "ShoppingList/KRShoppingListObject.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -96,6 +97,49 @@ TEST_F(BlueprintTransfer, EveryClientEndsWithTheServersFilesOverABadLine)
 	FTestWorld& BenAgain = OpenClient(Server, TEXT("?Name=Ben"));
 	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada) && HasServersBlueprints(BenAgain); }, 60));
 	EXPECT_EQ(BlueprintsOf(Server).GetAllBlueprintDescriptors().Num(), 2);
+}
+
+TEST_F(BlueprintTransfer, AnEditThatOvertakesTheFileIsKept)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	SavePoles(TEXT("Row"), 1);
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 30));
+	FBlueprintRecord Edited = BlueprintsOf(Ada).FindBlueprintDescriptor(TEXT("Row"))->GetDescriptorAsRecord();
+	Edited.BlueprintDescription = TEXT("Edited");
+
+	SavePoles(TEXT("Row"), 2);
+	ASSERT_TRUE(AdvanceUntil([&] { return !ValueOf<TArray<FBlueprintNameAndHash>>(&BlueprintsOf(Ada), TEXT("mMissingClientBlueprints")).IsEmpty(); }, 10));
+	Advance(0.1);
+	BlueprintsOf(Ada).Multicast_BroadcastBlueprintRecordChanges_Implementation({ Edited });
+	Advance(2.0);
+	EXPECT_EQ(BlueprintsOf(Ada).FindBlueprintDescriptor(TEXT("Row"))->GetItemDescriptionFromInstance().ToString(), TEXT("Edited"));
+}
+
+TEST_F(BlueprintTransfer, AChangeOfTheMenuThatAnotherPlayerUndoesAtOnceIsUndoneForAll)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	SavePoles(TEXT("Row"), 1);
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	FTestWorld& Ben = OpenClient(Server, TEXT("?Name=Ben"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada) && HasServersBlueprints(Ben); }, 30));
+	Advance(1.0);
+	const auto CategoriesOf = [](FTestWorld& World)
+	{
+		TArray<UKRBlueprintCategory*> Categories;
+		BlueprintsOf(World).GetAllBlueprintCategories(Categories);
+		return Categories;
+	};
+	const int32 NumBefore = CategoriesOf(Server).Num();
+
+	TArray<UKRBlueprintCategory*> More = CategoriesOf(Ada);
+	More.AddUnique(BlueprintsOf(Ada).CreateBlueprintCategory(FText::FromString(TEXT("Poles")), 1, 5.f));
+	BlueprintsOf(Ada).SetBlueprintCategories(More);
+	BlueprintsOf(Ben).SetBlueprintCategories(CategoriesOf(Ben));
+	EXPECT_EQ(CategoriesOf(Ada).Num(), NumBefore + 1);
+	Advance(2.0);
+	EXPECT_EQ(CategoriesOf(Server).Num(), CategoriesOf(Ben).Num());
+	EXPECT_EQ(CategoriesOf(Ada).Num(), CategoriesOf(Server).Num());
 }
 
 TEST_F(BlueprintTransfer, AClientWhoseDownloadWasCutByARestartGetsWholeFiles)

@@ -342,3 +342,33 @@ TEST_F(Prediction, AMissingJunctionIsForgivenButAHookThatIsNotFiniteIsNot)
 	Advance(1.0);
 	EXPECT_EQ(Driver->ClientConnections.Num(), 1);
 }
+
+TEST_F(Prediction, ABlockThatAppearsOverAWalkerLeavesHimAtOnePlaceOnAllMachinesAndFreeToGo)
+{
+	const FVector Site(-5000, 0, 0);
+	for (const FNetLineConditions& Line : { FNetLineConditions(), FNetLineConditions{ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1 } })
+	{
+		NetSockets::SetLocalConditions(Line);
+		for (const double Height : { 60.0, 120.0, 180.0, 240.0 })
+		{
+			SCOPED_TRACE(Height);
+			Place(AtServer, Site);
+			Advance(1.0);
+			Corrections() = 0;
+			AKRBuildable* const Block = SpawnBuilding(*Server, TEXT("Architecture/Build_SolidBlock"), Site + FVector(60, 40, Height));
+			Push(FVector::ForwardVector, 0.3);
+			Advance(2.0);
+			ExpectAllAgree();
+			EXPECT_GT(AtServer->GetActorLocation().Z, 80.0);
+			EXPECT_LE(Corrections(), 10);
+
+			const FVector Before = AtServer->GetActorLocation();
+			Push((Before - Block->GetActorLocation()).GetSafeNormal2D(), 2.5);
+			Advance(1.5);
+			ExpectAllAgree();
+			EXPECT_GT(FVector::Dist2D(AtServer->GetActorLocation(), Before), 900.0);
+			IKRDismantleInterface::Execute_Dismantle(Block);
+			Advance(1.0);
+		}
+	}
+}

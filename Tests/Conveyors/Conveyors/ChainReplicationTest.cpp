@@ -287,6 +287,32 @@ TEST_F(ChainReplication, AClientCatchesUpAfterAStall)
 	RestAndCompare();
 }
 
+TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	FTestWorld& Server = Open();
+	const TArray<FLine> Lines = { FLine::Spawn(Server, SlowBelt, { 1500.f, 1500.f }, 0), FLine::Spawn(Server, MediumBelt, { 5000.f }, 1),
+		FLine::Spawn(Server, FastBelt, { 3000.f, 6000.f }, 2) };
+	FTestWorld& Client = Join(Server);
+	Advance(30.0);
+	for (int32 Break = 0; Break < 5; ++Break)
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Advance(2.0);
+		NetSockets::SetLocalConditions({ .Delay = 0.05 });
+		Advance(5.0);
+		for (const FLine& Line : Lines)
+		{
+			const TArray<FConveyorBeltItem> Shown = GetShownItems(Client, Line), Real = Line.GetItems();
+			EXPECT_NEAR(Shown.Num(), Real.Num(), 2) << "after break " << Break;
+			for (int32 Index = 0; Index < FMath::Min(Shown.Num(), Real.Num()); ++Index)
+			{
+				ASSERT_NEAR(Shown[Index].Offset, Real[Index].Offset, 3.f * FConveyorBeltItem::Spacing) << "item " << Index << " after break " << Break;
+			}
+		}
+	}
+}
+
 TEST_F(ChainReplication, ALostDeltaIsNoticedAtTheNextOneUnlessThatIsTurnedOff)
 {
 	FTestWorld& Server = Open();

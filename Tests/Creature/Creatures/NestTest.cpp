@@ -206,6 +206,56 @@ TEST_F(Nests, KnowTheirCreaturesAgainWhenTheirCellIsLoadedFromASave)
 	EXPECT_TRUE(Nest->GetCreatures().IsEmpty()) << "They never come back.";
 }
 
+TEST_F(Nests, LearnOfTheDeathsInTheAbsenceOfTheirCell)
+{
+	const FString Map = TEXT("/Tests/Maps/NestCells");
+	const FVector Near(4000, 2000, 0), Far(-25000, 2000, 0);
+	for (const bool bRestarts : { false, true })
+	{
+		SCOPED_TRACE(bRestarts ? "after a restart" : "in one session");
+		FTestWorld* World = &OpenWorld(Map);
+		const auto FindNest = [&] { return FindActor<AKRCreatureSpawner>(*World, TEXT("Nest")); };
+		const auto EnterPeacefully = [&](const FVector& Place)
+		{
+			AKRCharacterPlayer* const Body = Enter(*World, Place);
+			Body->GetPlayerState<AKRPlayerState>()->SetCreatureHostility(EPlayerHostilityMode::PHM_Passive);
+			return Body;
+		};
+		AKRCharacterPlayer* Ada = EnterPeacefully(Near);
+		ASSERT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == 3; }));
+		AKRCreature* const Tame = FindNest()->GetCreatures()[1];
+		Tame->SetIsPersistent(true);
+
+		// Ada leads her animal away from its nest.
+		Stand(Ada, Far);
+		Stand(Tame, Far + FVector(500, 0, 0));
+		ASSERT_TRUE(AdvanceUntil([&] { return !FindNest() && SubsystemOf(*World).GetNumActiveCreatures(true) == 1; }));
+		const auto MaybeRestart = [&]
+		{
+			if (bRestarts)
+			{
+				Save(*World);
+				CloseWorld(*World);
+				CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+				World = &OpenWorld(Map + TEXT("?loadgame=Restart"));
+				Ada = EnterPeacefully(Far);
+				Advance(1.0);
+			}
+		};
+		MaybeRestart();
+		ASSERT_EQ(SubsystemOf(*World).GetAllCreatures().Num(), 1);
+		ASSERT_FALSE(FindNest());
+		Kill(SubsystemOf(*World).GetAllCreatures()[0]);
+		MaybeRestart();
+
+		Stand(Ada, Near);
+		ASSERT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == 2; }));
+		Advance(40.0, 0.1f);
+		EXPECT_EQ(FindNest()->GetCreatures().Num(), 2) << "The dead animal never comes back.";
+		CloseWorld(*World);
+	}
+}
+
 TEST_F(Nests, FollowTheRulesForArachnidsAndReplacements)
 {
 	FTestWorld& World = OpenWorld(PlainMap);

@@ -19,10 +19,10 @@ namespace
 		}
 
 		void Write(const TArray<uint8>& Bytes) const { EXPECT_TRUE(FFileHelper::SaveArrayToFile(Bytes, *Path)); }
-		TArray<uint8> Read() const
+		TArray<uint8> Read(const TCHAR* Ending = TEXT("")) const
 		{
 			TArray<uint8> Bytes;
-			EXPECT_TRUE(FFileHelper::LoadFileToArray(Bytes, *Path));
+			EXPECT_TRUE(FFileHelper::LoadFileToArray(Bytes, *(Path + Ending)));
 			return Bytes;
 		}
 
@@ -93,8 +93,9 @@ TEST_F(DebugSettings, EveryCutOfAFileGivesAnEmptyStoreAndOneWarning)
 	{
 		Write(Bytes);
 		const FLogLines Log(TEXT("LogDebugSettings"));
-		EXPECT_FALSE(Start()->GetBool(TEXT("A"), false));
+		Start()->SetBool(TEXT("A"), true);
 		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 1);
+		EXPECT_EQ(Read(TEXT(".damaged")), Bytes) << "A write must not destroy what somebody may still repair.";
 	}
 }
 

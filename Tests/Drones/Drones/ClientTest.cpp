@@ -112,3 +112,30 @@ TEST_F(DroneClients, AClientKnowsAndFindsEveryStationHoweverFarAway)
 	Advance(4);
 	EXPECT_EQ(Drones->GetStations().Num(), 1);
 }
+
+TEST_F(DroneClients, ADroneLandsOnAClientWithoutAPause)
+{
+	OpenRidge();
+	AKRBuildableDroneStation* const Home = Build(West);
+	AKRBuildableDroneStation* const Far = Build(West + FVector(0, 8000, 0));
+	const AKRDroneVehicle* const Drone = Hatch(Home);
+	FTestWorld& Client = Join(West + FVector(0, 4000, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Client);
+	Pair(Home, Far);
+
+	double Pause = 0, LongestPause = 0, LongestStep = 0;
+	FVector Last = Drone->GetActorLocation(), LastSeen = Seen->GetActorLocation();
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
+		{
+			const double Moved = FVector::Dist(std::exchange(Last, Drone->GetActorLocation()), Last);
+			const double SeenMoved = FVector::Dist(std::exchange(LastSeen, Seen->GetActorLocation()), LastSeen);
+			Pause = Moved > 10 && SeenMoved < 1 ? Pause + DefaultStep : 0;
+			LongestPause = FMath::Max(LongestPause, Pause);
+			LongestStep = FMath::Max(LongestStep, SeenMoved);
+			return IsDockedAt(Drone, Far);
+		}));
+	EXPECT_LT(LongestPause, 0.25);
+	EXPECT_LT(LongestStep, 1.5 * Drone->GetSpeedTraveling() * DefaultStep);
+}

@@ -46,11 +46,12 @@ TEST_F(DroneStations, ASearchFiltersByNameAndPairingAndSortsTheFarthestFirst)
 {
 	OpenRidge();
 	TArray<AKRDroneStationInfo*> Infos;
-	for (const TCHAR* const Name : { TEXT("Origin"), TEXT("Reed Bank"), TEXT("Bank of the Reed"), TEXT("Stone Bank"), TEXT("Far Reed") })
+	for (const TCHAR* const Name : { TEXT("Origin"), TEXT("Reed Bank"), TEXT("Bank of the Reed"), TEXT("Москва Bank"), TEXT("Far Reed") })
 	{
 		Infos.Add(Build(West + FVector(1000 * Infos.Num(), 0, 0), 0)->GetInfo());
 		Drones().SetStationName(Infos.Last(), Name);
 	}
+	EXPECT_FALSE(Drones().IsStationNameAvailable(TEXT("МОСКВА BANK")));
 	Infos[0]->PairStation(Infos[1]);
 	Infos[3]->PairStation(Infos[0]);
 
@@ -60,11 +61,11 @@ TEST_F(DroneStations, ASearchFiltersByNameAndPairingAndSortsTheFarthestFirst)
 		bool bConnectionsOnly, bExcludeOrigin, bPairedFirst, bWithEmpty;
 		const TCHAR* Expected;
 	} Cases[] = {
-		{ TEXT(""), false, false, false, false, TEXT("Bank of the Reed,Far Reed,Stone Bank,Reed Bank,Origin") },
-		{ TEXT(""), false, true, true, true, TEXT("-,Bank of the Reed,Reed Bank,Far Reed,Stone Bank") },
+		{ TEXT(""), false, false, false, false, TEXT("Bank of the Reed,Far Reed,Москва Bank,Reed Bank,Origin") },
+		{ TEXT(""), false, true, true, true, TEXT("-,Bank of the Reed,Reed Bank,Far Reed,Москва Bank") },
 		{ TEXT(" BANK  reed "), false, true, true, false, TEXT("Bank of the Reed,Reed Bank") },
-		{ TEXT(""), true, false, true, false, TEXT("Reed Bank,Stone Bank,Origin") },
-		{ TEXT("stone"), true, true, true, false, TEXT("Stone Bank") },
+		{ TEXT(""), true, false, true, false, TEXT("Reed Bank,Москва Bank,Origin") },
+		{ TEXT("москва"), true, true, true, false, TEXT("Москва Bank") },
 	};
 	for (const auto& Case : Cases)
 	{

@@ -89,9 +89,23 @@ namespace
 		UKRRemoteCallObject::GetOfFirstPlayer<UKRBlueprintRemoteCallObject>(Client)->Server_SetCategoryRecordData(Records);
 	}
 
+	void OverrideEquipment(FTestWorld& Client, int32 Index)
+	{
+		AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn());
+		if (Index % 2)
+		{
+			Character->ClearOverrideEquipment(Character->GetBuildGun());
+		}
+		else
+		{
+			Character->SetOverrideEquipment(Character->GetBuildGun());
+		}
+	}
+
 	const FFlood Floods[] = {
 		{ "Chat", 150, 8, &SendChatMessage },
 		{ "Markers", 150, 60, &MoveMarker },
+		{ "Equipment", 150, 100, &OverrideEquipment },
 		{ "TodoLists", 150, 1, &WriteTodoList },
 		{ "LongNames", 150, 8, &RemoveBlueprintWithLongName },
 		{ "SubCategories", 4, 1, &SetManySubCategories },
@@ -259,6 +273,44 @@ TEST_F(FOneClient, IsHeardInFullWhenHePlaysAsFastAsHandsCan)
 	TArray<FMapMarker> Markers;
 	AKRMapManager::Get(Server.Get())->GetMapMarkers(Markers);
 	EXPECT_EQ(Markers[99].Location.X, 299.0);
+}
+
+TEST_F(FOneClient, LosesNothingAndKeepsTheOrderWhenHeIsTooFast)
+{
+	AKRPlayerController* const Player = Cast<AKRPlayerController>(Honest.GetPlayer());
+	const AKRChatManager& Chat = KeepChat(Attacker);
+	constexpr int32 NumSent = 120;
+	for (int32 Index = 0; Index < NumSent; ++Index)
+	{
+		Player->EnterChatMessage(FString::Printf(TEXT("Message %d"), Index));
+		if (Index % 10 == 0)
+		{
+			Advance(0.2);
+		}
+	}
+	Advance(10.0);
+	TArray<FChatMessageStruct> Messages;
+	Chat.GetReceivedChatMessages(Messages);
+	Messages = Messages.FilterByPredicate([](const FChatMessageStruct& Message) { return Message.MessageString.StartsWith(TEXT("Message")); });
+	ASSERT_EQ(Messages.Num(), NumSent);
+	for (int32 Index = 0; Index < NumSent; ++Index)
+	{
+		EXPECT_EQ(Messages[Index].MessageString, FString::Printf(TEXT("Message %d"), Index));
+	}
+}
+
+TEST_F(FOneClient, LeavesHisLastTextBehindWhenHeQuitsWhileHeTypes)
+{
+	FString TodoList = FString::ChrN(10'000, TEXT('x'));
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		TodoList += TEXT("y");
+		StateOf(Honest).SetPublicTodoList(TodoList);
+		Advance(0.1);
+	}
+	CloseWorld(Honest);
+	Advance(0.5);
+	EXPECT_EQ(AKRGameState::Get(Server.Get())->GetPublicTodoList().Len(), TodoList.Len());
 }
 
 TEST_F(FOneClient, SendingATextThatNoPlayerWritesIsLetGo)

@@ -58,6 +58,25 @@ TEST_F(Requests, OfTwoBuildersOnOneSpotOnlyOneBuildsAndPays)
 	}
 }
 
+TEST_F(Requests, AfterARefusalTheOthersSeeThePlacementThatTheBuilderBegins)
+{
+	const FTestBuilder Builder = AddBuilder();
+	Builder.Choose(TEXT("Power/Recipe_GantryLight"));
+	Builder.LookAt(Site);
+	Builder.Click(); // The light stands, and the next click sets its angle.
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	Builder.ServerCharacter->GetInventory()->Empty();
+	const FLogLines Log;
+	Builder.Click();
+	Advance(1);
+	ASSERT_EQ(Log.Count(TEXT("failed to construct hologram from construction call")), 1);
+
+	const FVector Next = Site + FVector(0, 1000, 0);
+	Builder.LookAt(Next);
+	Advance(1);
+	EXPECT_LT(FVector::Dist(Builder.ServerHologram()->GetActorLocation(), Next), 100);
+}
+
 TEST_F(Requests, AReplacedBuildingIsHiddenOnlyFromTheBuilderAndIsRefunded)
 {
 	UseSmelterHologram(AReplacingHologram::StaticClass());

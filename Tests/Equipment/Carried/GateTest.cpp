@@ -4,8 +4,10 @@
 #include "Buildables/KRBuildablePortalSatellite.h"
 #include "Buildables/KRPipeHyperStart.h"
 #include "Components/CapsuleComponent.h"
+#include "FindActor.h"
 #include "Gear.h"
 #include "Inventory/KRItemPickup.h"
+#include "Math/RandomStream.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Ports.h"
 
@@ -20,6 +22,19 @@ public:
 		Far = SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), FarLocation);
 	}
 
+	/** Builds a tube with a mouth at each end. */
+	void PutTube(const FVector& Location, const FVector& Way)
+	{
+		const FVector Height(0, 0, 200);
+		West = SpawnBuilding<AKRPipeHyperStart>(*Server, TEXT("Pipes/Build_TubeMouth"), Location);
+		AKRPipeHyperStart* const East = SpawnBuilding<AKRPipeHyperStart>(
+			*Server, LoadContentClass(TEXT("Pipes/Build_TubeMouth")), FTransform(FRotator(0, 180, 0), Location + Way));
+		const AKRBuildablePipeHyper* const Tube = SpawnBuilding<AKRBuildablePipeHyper>(*Server, TEXT("Pipes/Build_Tube"), Location + Height,
+			[&](AKRBuildablePipeHyper& Built) { *Built.GetMutableSplinePointData() = MakeStraightSpline(Way); });
+		West->mConnection0->SetConnection(Tube->GetConnection0());
+		East->mConnection0->SetConnection(Tube->GetConnection1());
+	}
+
 	/** Returns how long a player's journey takes. */
 	double TimeJourney(const AKRCharacterPlayer* Player, double MaxSeconds)
 	{
@@ -30,6 +45,7 @@ public:
 
 	AKRBuildablePortal* Near = nullptr;
 	AKRBuildablePortalSatellite* Far = nullptr;
+	AKRPipeHyperStart* West = nullptr;
 };
 
 TEST_F(Gates, WhoeverWalksIntoOneComesWalkingOutOfTheOtherEmptyHandedOnTheWay)
@@ -106,6 +122,33 @@ TEST_F(Gates, AClientThatNeverReportsIsReleasedAfterTheLongestTime)
 	EXPECT_FALSE(Ada.OnServer->IsInPortal()) << "The next journey needs a pause.";
 }
 
+TEST_F(Gates, WhoeverArrivesInABuildingThatWasPutOverTheExitWalksAway)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site + FVector(300, 0, 0));
+	PutGates(Site, FarSite);
+	for (const TCHAR* const Building : { TEXT("Machines/Build_Smelter"), TEXT("Architecture/Build_SolidBlock") })
+	{
+		Ada.OnServer->StartPortal(Near, Far);
+		ASSERT_TRUE(Ada.OnServer->IsInPortal());
+		AKRBuildable* const InTheWay = SpawnBuilding(*Server, Building, FarSite + FVector(-300, 0, 100));
+		TimeJourney(Ada.OnServer, 40);
+		Advance(1.0);
+		const FVector Arrival = Ada.OnServer->GetActorLocation();
+		EXPECT_GT(Arrival.Z, 80);
+		EXPECT_LT(FVector::Dist2D(Arrival, FarSite), 1500);
+		EXPECT_LT(FVector::Dist(Arrival, Ada.Own->GetActorLocation()), 5);
+
+		LookAt(Ada, Arrival + (Arrival - InTheWay->GetActorLocation()).GetSafeNormal2D() * 5000);
+		KeysOf(Ada).Press(EKeys::W);
+		Advance(3.0);
+		KeysOf(Ada).Release(EKeys::W);
+		EXPECT_GT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), Arrival), 1000);
+		InTheWay->Destroy();
+		Ada.OnServer->TeleportTo(Site + FVector(300, 0, 100), FRotator::ZeroRotator);
+		Advance(1.5);
+	}
+}
+
 TEST_F(Gates, AJourneyThatWasSavedEndsAfterTheLoad)
 {
 	FPlayer Ada = Enter(TEXT("Ada"), Site);
@@ -126,17 +169,60 @@ TEST_F(Gates, AJourneyThatWasSavedEndsAfterTheLoad)
 	EXPECT_LT(FVector::Dist2D(Ada.OnServer->GetActorLocation(), FarSite), 600);
 }
 
+TEST_F(Gates, ATravellerIsFreeAgainWhateverTheMomentOfTheSave)
+{
+	UClass* const Peat = LoadContentClass(TEXT("Generators/Desc_Peat"));
+	FPlayer Ada = Enter(TEXT("Ada"), Site);
+	Ada.OnServer->GetInventory()->AddStack(FInventoryStack(7, Peat));
+	PutGates(Site, FarSite);
+	PutTube(Site + FVector(-2000, 0, 0), FVector(0, 6000, 0));
+	FRandomStream Random(1);
+	for (int32 Round = 0; Round < 10; ++Round)
+	{
+		const bool bIsInTube = Round % 2 == 0, bLeavesBefore = Round % 4 < 2;
+		const float Moment = Random.FRandRange(0.02f, 3.f);
+		SCOPED_TRACE(testing::Message() << (bIsInTube ? "In a tube for " : "In a gate for ") << Moment << (bLeavesBefore ? ", left before the save" : ""));
+		if (bIsInTube)
+		{
+			ASSERT_TRUE(Ada.OnServer->GetKRMovementComponent()->EnterPipeHyper(FindActor<AKRPipeHyperStart>(*Server)));
+		}
+		else
+		{
+			Ada.OnServer->StartPortal(FindActor<AKRBuildablePortal>(*Server), FindActor<AKRBuildablePortalSatellite>(*Server));
+			ASSERT_TRUE(Ada.OnServer->IsInPortal());
+		}
+		Advance(Moment);
+		if (bLeavesBefore)
+		{
+			CloseWorld(*Ada.Client);
+			Advance(0.2);
+		}
+		Save(*Server);
+		if (!bLeavesBefore)
+		{
+			CloseWorld(*Ada.Client);
+		}
+		CloseWorld(*Server);
+		Server = &OpenWorld(CourseMap + FString(TEXT("?loadgame=Restart")));
+		Ada = Return(TEXT("Ada"));
+		const auto IsFree = [&]
+		{
+			return !Ada.OnServer->IsInPortal() && !Ada.OnServer->IsInHyperTube() && Ada.OnServer->GetCharacterMovement()->IsMovingOnGround()
+				&& Ada.OnServer->GetActorEnableCollision() && Ada.OnServer->GetCapsuleComponent()->IsCollisionEnabled();
+		};
+		EXPECT_TRUE(AdvanceUntil(IsFree, 35));
+		EXPECT_TRUE(Ada.OnServer->IsAliveAndWell());
+		EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Peat), 7);
+		Advance(3.0); // The next journey needs a pause.
+		EXPECT_LT(FVector::Dist(Ada.OnServer->GetActorLocation(), Ada.Own->GetActorLocation()), 5);
+	}
+}
+
 TEST_F(Gates, WhoeverWalksAgainstATubesMouthIsCarriedToTheOtherMouth)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"), Site - FVector(500, 0, 0));
-	const FVector Height(0, 0, 200), Way(4000, 0, 0);
-	AKRPipeHyperStart* const West = SpawnBuilding<AKRPipeHyperStart>(*Server, TEXT("Pipes/Build_TubeMouth"), Site);
-	AKRPipeHyperStart* const East = SpawnBuilding<AKRPipeHyperStart>(
-		*Server, LoadContentClass(TEXT("Pipes/Build_TubeMouth")), FTransform(FRotator(0, 180, 0), Site + Way));
-	const AKRBuildablePipeHyper* const Tube = SpawnBuilding<AKRBuildablePipeHyper>(
-		*Server, TEXT("Pipes/Build_Tube"), Site + Height, [&](AKRBuildablePipeHyper& Built) { *Built.GetMutableSplinePointData() = MakeStraightSpline(Way); });
-	West->mConnection0->SetConnection(Tube->GetConnection0());
-	East->mConnection0->SetConnection(Tube->GetConnection1());
+	const FVector Way(4000, 0, 0);
+	PutTube(Site, Way);
 	Advance(1.0);
 
 	LookAt(Ada, Site + FVector(0, 0, 150));

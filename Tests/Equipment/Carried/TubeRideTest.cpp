@@ -418,3 +418,28 @@ TEST_F(TubeRides, AClientRidesThroughABoosterAndHisBranchOfAForkOverABadLine)
 	EXPECT_LT(FVector::Dist(Walker->GetActorLocation(), AtServer->GetActorLocation()), 5);
 	EXPECT_LT(FVector::Dist(AtWatcher->GetActorLocation(), AtServer->GetActorLocation()), 5);
 }
+
+TEST_F(TubeRides, ARiderWhoLeavesTheGameRidesOnToTheEndAndLetsTheBoosterRest)
+{
+	FTestWorld& World = OpenWorld(CourseMap);
+	const FVector Site(-9000, -6000, 200);
+	AKRBuildablePipeHyperBooster* const Booster = SpawnBuilding<AKRBuildablePipeHyperBooster>(
+		World, TEXT("Pipes/Build_TubeBooster"), Site + FVector(1150, 0, 0));
+	AKRBuildablePipeHyper* const First = PutTube(World, Site, Site + FVector(1000, 0, 0));
+	AKRBuildablePipeHyper* const Second = PutTube(World, Site + FVector(1300, 0, 0), Site + FVector(4000, 0, 0));
+	First->GetConnection1()->SetConnection(Booster->mConnection0);
+	Booster->mConnection1->SetConnection(Second->GetConnection0());
+	Wire(SpawnPowerSource(World, Site + FVector(1150, 500, 0), 100.f), Booster);
+	APlayerController* const Player = World.Join(TEXT("?Name=Ada"));
+	AKRCharacterPlayer* const Body = CastChecked<AKRCharacterPlayer>(Player->GetPawn());
+	Advance(2.0);
+	const float Rest = Booster->GetPowerInfo()->GetTargetConsumption();
+
+	ASSERT_TRUE(Body->GetKRMovementComponent()->EnterPipeHyperDirect(First->GetConnection0(), 1.f));
+	World.Leave(Player);
+	ASSERT_TRUE(AdvanceUntil([&] { return Body->GetKRMovementComponent()->GetPipeHyperDataRef().mTravelingPipeHyperReal == Booster; }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return Body->GetCharacterMovement()->IsMovingOnGround(); }, 20));
+	EXPECT_GT(Body->GetActorLocation().X, Site.X + 4000);
+	Advance(0.5);
+	EXPECT_EQ(Booster->GetPowerInfo()->GetTargetConsumption(), Rest);
+}

@@ -85,6 +85,21 @@ TEST_F(Painting, AClientPaintsAndExchangesActorsAndInstancesAndGetsEverythingBac
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 14, 10 }));
 }
 
+TEST_F(Painting, ABlockTakesItsNextPaintWhileTheAimRestsOnIt)
+{
+	FWorker& Ada = Hire();
+	Ada.Give({ 20, 20 });
+	Put(TEXT("AdobePlinth"), 0);
+	Aim(Ada, 0);
+	for (const TCHAR* const LookName : { TEXT("Material_Tin"), TEXT("Swatch_Slot3"), TEXT("Material_Adobe"), TEXT("Finish_Tinned") })
+	{
+		Choose(Ada, LookName);
+		Fire(Ada);
+	}
+	EXPECT_EQ(OnSpot(0), TEXT("AdobePlinth Finish_Tinned Material_Adobe"));
+	EXPECT_EQ(Describe(Ada.World, 0), OnSpot(0));
+}
+
 TEST_F(Painting, AHotbarKeyTakesTheGunOutReadyToPaint)
 {
 	FWorker& Ada = Hire();

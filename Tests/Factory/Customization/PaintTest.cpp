@@ -2,11 +2,15 @@
 
 #include "Buildables/KRBuildableLightSource.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "OldSaves.h"
+#include "Ports.h"
 #include "Power/KRBuildableLightSettings.h"
 #include "Progression/KRSchematicManager.h"
+#include "Rendering/KRColoredInstanceManager.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Resources/KRItemCategory.h"
 
 #include "GameFramework/PlayerController.h"
@@ -365,4 +369,32 @@ TEST_F(Painting, RecipesSortByPriorityAndANullEntryCountsAsZero)
 	TArray<TSubclassOf<UKRCustomizationRecipe>> Recipes = { Third, nullptr, First, Second };
 	UKRBlueprintFunctionLibrary::SortCustomizationRecipes(Recipes);
 	EXPECT_TRUE(Recipes == TArray<TSubclassOf<UKRCustomizationRecipe>>({ nullptr, First, Second, Third }));
+}
+
+TEST_F(Painting, ALampIsLitForAPlayerWhoComesNearWhileItIsBuilt)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	APawn* const Ada = Server->GetFirstPlayerController()->GetPawn();
+	for (const double Delay : { 0.0, 0.3, 0.6, 0.9, 1.2, 1.5 })
+	{
+		SCOPED_TRACE(Delay);
+		const FVector Place(3000, 4000 * Delay, 0);
+		Ada->SetActorLocation(FVector(200000, 0, 0));
+		Advance(0.5);
+		AActor* const Lamp = SpawnBuilding<AKRBuildableLightSource>(Server, LoadContentClass(TEXT("Power/Build_YardLamp")), FTransform(Place),
+			[Ada](AKRBuildableLightSource& New) { ValueOf<TObjectPtr<AActor>>(&New, TEXT("mBuildEffectInstignator")) = Ada; });
+		Advance(0.1);
+		GivePower(Lamp);
+		Advance(Delay);
+		Ada->SetActorLocation(Place + FVector(500, 0, 100));
+		Advance(4.0);
+
+		const AKRBuildable* const Seen = FindBuildableAt(Client, Place);
+		ASSERT_TRUE(Seen);
+		const auto* const Mesh = Seen->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+		ASSERT_TRUE(Mesh->IsInstanced());
+		const TArray<float>& Data = Mesh->mInstanceManager->GetInstanceComponent()->PerInstanceSMCustomData;
+		EXPECT_EQ(Data[Mesh->mInstanceHandle.HandleID * Mesh->GetNumCustomDataFloats() + KRCustomDataIndex::HasPower], 1.f);
+	}
 }

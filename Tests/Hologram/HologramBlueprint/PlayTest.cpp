@@ -3,6 +3,7 @@
 #include "DraftingFixture.h"
 #include "Equipment/KRBuildGunDismantle.h"
 #include "HAL/FileManager.h"
+#include "KRConstants.h"
 #include "Lightweights.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRSchematicManager.h"
@@ -133,6 +134,39 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
 }
 
+TEST_F(Play, SavingABlueprintReadsNoOtherOne)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	const UKRBlueprintDescriptor* const Hut = Save(Ada, Yard, TEXT("Hut"));
+	PutInside(Yard, TEXT("Architecture/Build_Slab"), TEXT("Architecture/Recipe_Slab"));
+	ASSERT_TRUE(Hut && Save(Ada, Yard, TEXT("House")));
+	const auto CountCost = [&]
+	{
+		TArray<FItemAmount> Cost;
+		Hut->GetBlueprintCost(Cost);
+		int32 Num = 0;
+		for (const FItemAmount& Item : Cost)
+		{
+			Num += Item.Amount;
+		}
+		return Num;
+	};
+	const int32 CostOfHut = CountCost();
+
+	// Whoever reads the file of the hut again now finds the more expensive house in it.
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(Server.Get());
+	const FString Folder = Blueprints.GetSessionBlueprintPath();
+	const FString Extension = KRFileName::BlueprintExtension;
+	ASSERT_EQ(IFileManager::Get().Copy(*(Folder / TEXT("Hut") + Extension), *(Folder / TEXT("House") + Extension)), uint32(COPY_OK));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Barn")));
+	Advance(1);
+	EXPECT_EQ(CountCost(), CostOfHut);
+	Blueprints.RefreshBlueprintsAndDescriptors();
+	EXPECT_GT(CountCost(), CostOfHut);
+}
+
 TEST_F(Play, OneClientCannotFillEverybodysDiskWithBlueprints)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
@@ -150,12 +184,13 @@ TEST_F(Play, OneClientCannotFillEverybodysDiskWithBlueprints)
 		}
 	}
 	Advance(1);
-	const int32 NumSaved = AKRBlueprintSubsystem::Get(Server.Get())->GetAllBlueprintDescriptors().Num();
-	EXPECT_GT(NumSaved, 50) << "more than a player saves in an evening";
-	EXPECT_LT(NumSaved, 80);
+	const auto CountSaved = [&] { return AKRBlueprintSubsystem::Get(Server.Get())->GetAllBlueprintDescriptors().Num(); };
+	EXPECT_GT(CountSaved(), 50) << "more than a player saves in an evening";
+	EXPECT_LT(CountSaved(), 80);
 
-	// He can save again after a while.
-	Advance(5, 0.1f);
+	// Some more wait for their turn. After that, he can save again.
+	Advance(40, 0.1f);
+	EXPECT_LT(CountSaved(), 110);
 	EXPECT_TRUE(Save(Eve, Yard, TEXT("Last hut")));
 }
 

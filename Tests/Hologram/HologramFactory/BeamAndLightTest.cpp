@@ -4,7 +4,9 @@
 #include "Buildables/KRBuildableSnowCannon.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
+#include "FindActor.h"
 #include "Hologram/KRBeamHologram.h"
+#include "Hologram/KRFloodlightHologram.h"
 #include "Lightweights.h"
 #include "FactoryBuilder.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
@@ -164,6 +166,18 @@ TEST_F(BeamsAndLights, AFloodlightStaysInPlaceWhileScrollingTiltsIt)
 	const AKRBuildableFloodlight* const Light = Build<AKRBuildableFloodlight>();
 	EXPECT_EQ(Light->GetFixtureAngle(), 45);
 	EXPECT_TRUE(IsNear(Light->GetActorLocation(), Site));
+}
+
+TEST_F(BeamsAndLights, ANewcomerSeesTheTiltOfALightThatIsBeingPlaced)
+{
+	Ada.OnServer->Hold(TEXT("Power/Recipe_GantryLight"));
+	Ada.OnServer->AimAt(Site);
+	SetValue(Ada.OnServer->GetHologram(), TEXT("mFixtureAngle"), 45);
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ben"));
+	AActor* Seen = nullptr;
+	ASSERT_TRUE(AdvanceUntil([&] { return (Seen = FindActor<AKRFloodlightHologram>(Client)) != nullptr; }, 10));
+	Advance(1);
+	EXPECT_NEAR(FindComponent<USceneComponent>(Seen, TEXT("LightFixture"))->GetRelativeRotation().Pitch, 45, 0.01);
 }
 
 TEST_F(BeamsAndLights, ASnowCannonTakesItsAngleToTheServerAndToEveryClient)

@@ -4,10 +4,12 @@
 #include "Buildables/KRBuildableGenerator.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableTradingPost.h"
+#include "Buildables/KRDismantleInterface.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/BoxComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Hologram/KRTradingPostHologram.h"
+#include "Lightweights.h"
 #include "Machines.h"
 #include "Math/RandomStream.h"
 #include "FactoryBuilder.h"
@@ -36,6 +38,20 @@ namespace
 
 		void AimAlong(AKRBuildableConveyorBelt* Belt, double Offset) { AimAtPointOf(Belt, Belt->GetActorLocation() + FVector(Offset, 0, 0)); }
 	};
+}
+
+TEST_F(MachineHolograms, AFloorMayGoWhileAPlayerBuildsOntoIt)
+{
+	const FLightweightBuildableInstanceRef Floor = BuildLightweight(Server, TEXT("Slab"), Site);
+	Hold(TEXT("Machines/Recipe_Smelter"));
+	Ada.Gun->AimAt(Site + FVector(100, 0, 50));
+	ASSERT_TRUE(Ada.Click());
+	const FConstructHologramMessage Message = Ada.Gun->MakeMessage();
+	const FLogLines Log;
+	IKRDismantleInterface::Execute_Dismantle(Floor.SpawnTemporaryBuildable());
+	Ada.Request<AKRBuildable>(Message);
+	EXPECT_TRUE(Log.Contains(TEXT("Failed to find lightweight buildable")));
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
 TEST_F(MachineHolograms, ExtractorsSnapOnlyToResourcesThatSuitThem)

@@ -210,6 +210,7 @@ TEST_F(FGroundTest, MarkerKeepsItsItemOverARestartAndNeverOutlivesItsDrop)
 	const UKRActorRepresentation* OnMap = AKRActorRepresentationManager::Get(Loaded.Get())->FindActorRepresentation(FindActor<AKRItemPickupMarker>(Loaded));
 	EXPECT_EQ(OnMap->GetRepresentationText().ToString(), TEXT("Survey Stone"));
 	EXPECT_NE(OnMap->GetRepresentationTexture(), nullptr);
+	EXPECT_NE(OnMap->GetRepresentationCompassMaterial(), nullptr) << "The compass draws nothing without it.";
 
 	FindActor<ASavedCharacter>(Loaded)->PickUpItem(FindActor<ADrop>(Loaded));
 	EXPECT_EQ(CountActors<AKRItemPickupMarker>(Restart(Loaded)), 0);

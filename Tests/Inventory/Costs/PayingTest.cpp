@@ -127,7 +127,7 @@ TEST_F(FPayingTest, BenchCraftsFromInventoryAndStorageTogether)
 	UKRWorkBench* Bench = SpawnBench(World);
 	Bench->SetWorkBenchUser(User);
 	Bench->SetRecipe(HammeredPlate);
-	Bench->SetRecipe(Keep(TEXT("Inventory/Recipe_WashedOre")));
+	Bench->SetRecipe(Keep(TEXT("/Tests/Recipes/Recipe_WashedOre")));
 	EXPECT_TRUE(Bench->GetCurrentRecipe() == HammeredPlate);
 
 	Bench->Produce(2.5f);
@@ -213,7 +213,7 @@ TEST_F(FPayingTest, EveryItemExistsExactlyOnceAfterRandomPlayWithRestarts)
 
 TEST_F(FPayingTest, ShoppingListEditedOverABadLineIsEqualOnTheServerAndAfterALoad)
 {
-	UClass* WashedOre = Keep(TEXT("Inventory/Recipe_WashedOre"));
+	UClass* WashedOre = Keep(TEXT("/Tests/Recipes/Recipe_WashedOre"));
 	ChangeDefaults<ASavedPlayerState>()->FirstWish = WashedOre;
 	FTestWorld& World = Open();
 	World->GetAuthGameMode()->PlayerStateClass = ASavedPlayerState::StaticClass();

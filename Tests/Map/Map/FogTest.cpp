@@ -134,6 +134,19 @@ TEST_F(Fog, AnImageOfTheWrongSizeIsReplacedOrDropped)
 	EXPECT_EQ(GetImage(Client)[400 * 512 + 400], 255);
 }
 
+TEST_F(Fog, TheBoundsOfTheWorldDoNotDependOnHowItsCaptureIsTurned)
+{
+	FTestWorld& World = Open(FString(), { NM_Standalone });
+	AKRMinimapCaptureActor* const Capture = UKRMapFunctionLibrary::GetMinimapCaptureActor(World);
+	for (const double Yaw : { -90.0, 0.0, 90.0, 180.0 })
+	{
+		Capture->SetActorRotation(FRotator(-90.0, Yaw, 0.0));
+		FVector2D Min, Max;
+		UKRMapFunctionLibrary::GetWorldBounds(World.Get(), Min, Max);
+		EXPECT_TRUE(Min.Equals(FVector2D(-50000, -50000), 1.0) && Max.Equals(FVector2D(50000, 50000), 1.0)) << Yaw << ": " << Min.X << " to " << Max.X;
+	}
+}
+
 TEST_F(Fog, AreasReachTheEdgeOfTheMapAndShowWhereThePlayersHaveBeen)
 {
 	FTestWorld& World = Open(FString(), { NM_Standalone });

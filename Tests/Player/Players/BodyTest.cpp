@@ -15,6 +15,7 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
 #include "KRGameInstance.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
@@ -441,6 +442,67 @@ TEST_F(Body, RequestsAtTheWrongMomentChangeNothing)
 	Client->Server_GiveItemStacks(Lantern, MAX_int32);
 	Advance(0.5);
 	EXPECT_EQ(BodyOf(Ada)->GetInventory()->GetNumItems(nullptr), BodyOf(Ada)->GetInventory()->GetSizeLinear());
+}
+
+TEST_F(Body, WhoFallsOutOfTheWorldRespawnsAndFindsHisBelongingsWhereHeLastStood)
+{
+	FTestWorld& Server = Open();
+	AKRPlayerController* const Client = PlayerOf(Connect(Server, TEXT("Ada")));
+	AKRPlayerController* const Absent = Join(Server, TEXT("Bo"));
+	const FVector Edge(20000, 30000, 100);
+	for (AKRPlayerController* const Player : { ServerPlayer(Server, TEXT("Ada")), Absent })
+	{
+		GiveBelongings(BodyOf(Player));
+		BodyOf(Player)->TeleportTo(Edge, FRotator::ZeroRotator);
+	}
+	Advance(2.5);
+	AKRCharacterPlayer* const Bodies[] = { BodyOf(ServerPlayer(Server, TEXT("Ada"))), BodyOf(Absent) };
+	Server.Leave(Absent);
+	for (AKRCharacterPlayer* const Fallen : Bodies)
+	{
+		Fallen->SetActorLocation(Edge - FVector(0, 0, 8000));
+	}
+	ASSERT_TRUE(AdvanceUntil([&] { return !Bodies[0]->IsAliveAndWell() && !Bodies[1]->IsAliveAndWell(); }, 10));
+	Advance(2);
+	Respawn(Client);
+	Advance(1);
+	const AKRPlayerController* const Ada = ServerPlayer(Server, TEXT("Ada"));
+	EXPECT_TRUE(BodyOf(Ada) != Bodies[0] && BodyOf(Ada)->IsAliveAndWell() && BodyOf(Ada)->GetActorLocation().Z > 0);
+	EXPECT_EQ(CountIn<AKRCrate>(Server, Ore), 14);
+	for (TActorIterator<AKRCrate> It(Server); It; ++It)
+	{
+		EXPECT_LT(FVector::Dist(It->GetActorLocation(), Edge), 400);
+	}
+}
+
+TEST_F(Body, ACrateFallsWithItsFloorAndIsNeverInsideABuilding)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	const FVector Place(1500, 1500, 0);
+	AKRBuildable* const Floor = SpawnBuilding(Server, TEXT("Architecture/Build_SolidBlock"), Place + FVector(0, 0, 1000));
+	AKRCrate* Crate = nullptr;
+	AKRItemPickup_Spawnable::SpawnInventoryCrate(Server, { FInventoryStack(5, Ore) }, Place + FVector(0, 0, 1300), {}, Crate);
+	Advance(3);
+	ASSERT_GT(Crate->GetActorLocation().Z, 900);
+
+	const auto ExpectAtClient = [&]
+	{
+		const AKRCrate* const Seen = FindActor<AKRCrate>(Client);
+		ASSERT_TRUE(Seen);
+		EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), Crate->GetActorLocation()), 2);
+	};
+	ExpectAtClient();
+	IKRDismantleInterface::Execute_Dismantle(Floor);
+	Advance(4);
+	EXPECT_NEAR(Crate->GetActorLocation().Z, 0, 2);
+	ExpectAtClient();
+
+	SpawnBuilding(Server, TEXT("Machines/Build_Smelter"), Place);
+	Advance(4);
+	EXPECT_GT((Crate->GetActorLocation() - Place).GetAbsMax(), 200);
+	EXPECT_LT(FVector::Dist(Crate->GetActorLocation(), Place), 600);
+	ExpectAtClient();
 }
 
 TEST_F(Body, EveryItemExistsOnceWhateverHappensToThePlayers)

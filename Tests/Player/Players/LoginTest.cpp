@@ -418,6 +418,22 @@ TEST_F(Login, WhoeverHasJoinedTwiceFindsTheItemsOfHisOtherBodyInACrate)
 	EXPECT_EQ(CountClay(World.Join(TEXT("?ClientIdentity=00"))), 0) << "a player without an identity begins anew";
 }
 
+TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACrate)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	FTestWorld& World = Open();
+	APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
+	StateOf(Twins[1])->GetInventoryToRespawnWith().mInventoryStacks.Add(FInventoryStack(7, Clay));
+	Twins[1]->GetPawn()->Destroy();
+	World.Leave(Twins[0]);
+	World.Leave(Twins[1]);
+	World.Join(TEXT("?Name=Ada"));
+	EXPECT_EQ(ModeOf(World).InactivePlayerArray.Num(), 0);
+	const AKRCrate* const Crate = FindActor<AKRCrate>(World);
+	ASSERT_TRUE(Crate);
+	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
+}
+
 TEST_F(Login, StrangersOfOneAddressAreRationedAndKnownPlayersPass)
 {
 	FTestWorld& Server = Open();
@@ -526,17 +542,15 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 
 TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
 {
-	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
 	const FLogLines Log;
 	TArray<FVector> Places;
-	for (int32 Index = 0; Index < 16; ++Index)
+	for (int32 Index = 0; Index < 40; ++Index)
 	{
-		const FString Name = FString::Printf(TEXT("Player%d"), Index);
-		FTestWorld& Client = OpenClient(Server, TEXT("?Name=") + Name);
-		Advance(0.5);
-		const FVector Place = StateOf(Server, *Name)->GetPawn()->GetActorLocation();
-		CloseWorld(Client); // His body stays.
-		EXPECT_LT(Place.Size(), 600.0);
+		const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
+		Advance(0.1);
+		const FVector Place = Player->GetPawn()->GetActorLocation();
+		EXPECT_LT(Place.Size(), 1000.0);
 		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < 60.0; })) << Index;
 		Places.Add(Place);
 	}
@@ -562,6 +576,8 @@ TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
 	Ada->OnAdminRightsGranted();
 	EXPECT_TRUE(IsAnswered());
 	EXPECT_TRUE(StateOf(Remote)->IsServerAdmin() && Remote->GetAdminInterface() && Remote->GetReplicatedCheatManager());
+	Remote->Server_Admin(TEXT("CrashTheGame"));
+	Advance(1);
 
 	const int32 NumSubObjects = Ada->GetReplicatedSubObjects().Num();
 	Ada->OnAdminRightsRevoked();

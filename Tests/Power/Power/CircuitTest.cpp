@@ -115,6 +115,19 @@ TEST_F(Circuit, FollowsRandomWiringCuttingAndSwitching)
 	}
 }
 
+TEST_F(Circuit, JoinsAndPartsPolesWithoutPowerWithoutAWarning)
+{
+	const AKRBuildablePowerPole *A = Pole(), *B = Pole(), *C = Pole();
+	const FLogLines Log(TEXT("LogCircuit"));
+	AKRBuildableWire* const First = Wire(A, B);
+	Advance(0.5);
+	Wire(B, C);
+	Advance(0.5);
+	First->Destroy();
+	Advance(0.5);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
 TEST_F(Circuit, GivesTheFirstPieceANewIdAndMergesIntoTheFirstAtEqualCounts)
 {
 	AKRBuildablePowerPole *A = Source(1.f), *B = Pole(), *C = Pole(), *D = Load(5.f);

@@ -1,5 +1,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
+#include "Misc/PackageName.h"
+#include "Misc/Paths.h"
 #include "Progression/KRResourceSinkSettings.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "ProgressionFixture.h"
@@ -74,6 +76,27 @@ TEST_F(FSinkTest, CouponsAreNeitherMadeNorLost)
 	EXPECT_TRUE(Shop->PurchaseResourceSinkSchematics(Wallet, { PlateBundle, Tape, PlateBundle }));
 	EXPECT_EQ(Wallet->GetNumItems(Coupon), 0);
 	EXPECT_EQ(Shop->GetShopInventory()->GetNumItems(TinPlate), 100);
+}
+
+TEST_F(FSinkTest, EachPieceOfAnOrderIsJudgedByWhatTheBuyerHasByThen)
+{
+	FPackageName::RegisterMountPoint(TEXT("/ShopTests/"), FPaths::ProjectDir() + TEXT("Tests/Progression/Progression/Content/"));
+	FTestWorld& World = OpenGame();
+	UKRInventoryComponent* const Wallet = CharacterOf(World.Join())->GetInventory();
+	Wallet->AddStack(FInventoryStack(5, Coupon));
+	const FSchematicClass Tape = Schematic(TEXT("Shop_MarshTape")), Pack = Keep(TEXT("/ShopTests/Shop_Pack")), Sequel = Keep(TEXT("/ShopTests/Shop_Sequel"));
+	const struct
+	{
+		TArray<FSchematicClass> Order;
+		bool bIsSold;
+	} Cases[] = { { { Pack, Tape }, false }, { { Sequel, Tape }, false }, { { Pack, Sequel }, true } };
+	for (const auto& Case : Cases)
+	{
+		EXPECT_EQ(PointsOf(World).PurchaseResourceSinkSchematics(Wallet, Case.Order), Case.bIsSold);
+		EXPECT_EQ(Wallet->GetNumItems(Coupon), Case.bIsSold ? 3 : 5);
+		EXPECT_EQ(SchematicsOf(World).IsSchematicPurchased(Tape), Case.bIsSold);
+		EXPECT_EQ(SchematicsOf(World).IsSchematicPurchased(Sequel), Case.bIsSold);
+	}
 }
 
 TEST_F(FSinkTest, LevelsEndWithATableWhoseLastStepIsNotPositive)

@@ -12,6 +12,7 @@
 #include "KRGameplayEventTags.h"
 #include "KRGameplayTags.h"
 #include "LocalUserInfo.h"
+#include "LogLines.h"
 #include "Math/RandomStream.h"
 #include "OnlineIntegrationSubsystem.h"
 #include "Player/KRPlayerState.h"
@@ -434,7 +435,10 @@ TEST_F(FOnboarding, ASaveOfTheLandingStartsItAgain)
 	EnableStartItems();
 	StartGame();
 	Advance(2.0);
+	const FLogLines Log(TEXT("LogSave"));
 	RestartGame();
+	EXPECT_TRUE(Log.Contains(TEXT("NO LOAD ERRORS")));
+	EXPECT_FALSE(Log.Contains(TEXT("Load error summary"))) << "The save refers to a body that it lacks.";
 	ExpectStop(TEXT("Step_PlanetFall"), TEXT(""));
 	EXPECT_EQ(FindActor<AKRStartingPod>(*Server)->GetOwnerPlayer(), &BodyIn(*Server));
 	EXPECT_EQ(BodyIn(*Server).GetInventory()->GetNumItems(ToolOf(*Server)), 1) << "the first body was not saved";

@@ -1,13 +1,10 @@
 #pragma once
 
-#include "Buildables/KRBuildableGenerator.h"
-#include "Buildables/KRBuildableHubTerminal.h"
-#include "Buildables/KRBuildableTradingPost.h"
-#include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Containers/StringConv.h"
 #include "Engine/GameInstance.h"
 #include "FindActor.h"
+#include "Hub.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "UObject/UnrealType.h"
@@ -34,24 +31,6 @@ public:
 	static AKRPlayerController& PlayerOf(const FTestWorld& World) { return *CastChecked<AKRPlayerController>(World.GetPlayer()); }
 	/** Returns the body of the world's first player. */
 	static AKRCharacterPlayer& BodyIn(UWorld* World) { return *CastChecked<AKRCharacterPlayer>(World->GetFirstPlayerController()->GetPawn()); }
-
-	/** Builds the HUB with its parts, as its hologram does. */
-	static AKRBuildableTradingPost* BuildHub(UWorld* World, int32 NumGenerators = 2)
-	{
-		AKRBuildableTradingPost* const Hub = SpawnBuilding<AKRBuildableTradingPost>(World, TEXT("Tutorial/Build_Hub"), FVector(2000, 0, 0));
-		for (int32 Index = 0; Index < NumGenerators; ++Index)
-		{
-			Hub->mGenerators.Add(SpawnBuilding<AKRBuildableGenerator>(World, TEXT("Tutorial/Build_HubStove"), FVector(1550, -450.0 * Index, 20)));
-		}
-		Hub->mStorage = SpawnBuilding(World, TEXT("Tutorial/Build_HubStorage"), Hub->mStorageLocation->GetComponentLocation());
-		Hub->mWorkBench = SpawnBuilding(World, TEXT("Tutorial/Build_HubBench"), Hub->mWorkBenchLocation->GetComponentLocation());
-		Hub->mHubTerminal = SpawnBuilding<AKRBuildableHubTerminal>(
-			World, TEXT("Tutorial/Build_HubTerminal"), Hub->mHubTerminalLocation->GetComponentLocation());
-		Hub->mHubTerminal->mTradingPost = Hub;
-		Hub->SetupSubBuildingsDismantleRedirect();
-		Hub->UpdateSubBuildingsVisibility();
-		return Hub;
-	}
 
 	/** Returns a letter for each child of the world's HUB that shows: G generator, S storage, T terminal, B bench, L locker, R restroom. */
 	static FString ShownChildrenIn(UWorld* World)

@@ -348,6 +348,41 @@ TEST_F(FreightDocking, APowerCutHoldsTheLoadingForAsLongAsItLasts)
 	EXPECT_FALSE(GetCargo(Train)->IsEmpty());
 }
 
+TEST_F(FreightDocking, ACancelledVisitDoesNotWaitForPower)
+{
+	for (const bool bIsCutFirst : { true, false })
+	{
+		SCOPED_TRACE(bIsCutFirst);
+		const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"), bIsCutFirst ? 0.0 : 3000.0);
+		AKRTrain* const Train = PlaceAt(Row, TEXT("DH"));
+		Advance(1.0);
+		Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(100, Ore()));
+		ASSERT_TRUE(Dock(Row, Train));
+		Advance(5.0);
+		for (const bool bCuts : { bIsCutFirst, !bIsCutFirst })
+		{
+			bCuts ? SetPower(Row, false) : Train->CancelDockingSequence();
+			Advance(1.0);
+		}
+		EXPECT_FALSE(Train->IsDocked());
+		EXPECT_TRUE(GetCargo(Train)->IsEmpty());
+	}
+}
+
+TEST_F(FreightDocking, ACancelWithoutATrainLeavesTheNextVisitAlone)
+{
+	const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));
+	AKRTrain* const Train = PlaceAt(Row, TEXT("DH"));
+	Advance(1.0);
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(100, Ore()));
+	Row.GetCargo()->CancelDockingSequence();
+	Row.Station->CancelDockingSequence();
+	EXPECT_FALSE(Row.GetCargo()->IsDockingCancelled() || Row.Station->IsDockingCancelled());
+	ASSERT_TRUE(Dock(Row, Train));
+	Advance(25.0);
+	EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), 100);
+}
+
 TEST_F(FreightDocking, AStationIsFreeAgainWhenItsTrainOrItsPlatformIsGone)
 {
 	const TFunction<void(const FPlatformRow&, AKRTrain*)> Losses[] = {

@@ -1,8 +1,10 @@
 #include "Algo/AllOf.h"
 #include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Keys.h"
 #include "Math/RandomStream.h"
+#include "PowerGrid.h"
 #include "RailroadDrawing.h"
 #include "SetValue.h"
 #include "Stations.h"
@@ -83,6 +85,73 @@ TEST_F(SelfDriving, ATrainStopsBeforeASignalThatIsPlacedInTheMiddleOfTheNextTrac
 	EXPECT_NEAR(GetRest(), 1000.f, 1.f);
 }
 
+TEST_F(SelfDriving, ATrainOnASlopeHoldsItselfUntilItCanClimb)
+{
+	// The one train loses its power on the way up, and the other is too heavy for its engine.
+	const auto LaySlope = [this](double Y, double Grade)
+	{
+		const auto At = [=](double X) { return FVector(X, Y, 10000.0 + X * Grade); };
+		return LayLine(World, { At(0), At(20000), At(60000), At(66000) });
+	};
+	const TArray<AKRBuildableRailroadTrack*> Hill = LaySlope(0.0, 0.06), Ramp = LaySlope(5000.0, 0.15);
+	UKRPowerConnectionComponent* const Source = GetSocket(PowerTracks(Hill[0]));
+	PowerTracks(Ramp[0]);
+	AKRTrain* const Light = PlaceTrain(Hill[0], 8000.f, TEXT("DHH"));
+	AKRTrain* const Heavy = PlaceTrain(Ramp[0], 12000.f, TEXT("DHHHHH"));
+	const auto LoadWagons = [Heavy](int32 NumItems)
+	{
+		for (int32 Index = 1; Index < 6; ++Index)
+		{
+			UKRInventoryComponent* const Freight = CastChecked<AKRFreightWagon>(GetVehicle(Heavy, Index))->GetFreightInventory();
+			Freight->Empty();
+			Freight->AddStack(FInventoryStack(NumItems, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+		}
+	};
+	Advance(1.0);
+	LoadWagons(2400);
+	Schedule(Light, { PlaceStation(Hill[2], TEXT("Summit")) });
+	Schedule(Heavy, { PlaceStation(Ramp[2], TEXT("Top")) });
+	const auto ExpectNoRollingBack = [&](double Seconds)
+	{
+		for (double Left = Seconds; Left > 0.0 && !HasFailure(); Left -= 0.1)
+		{
+			Tick(0.1f);
+			EXPECT_GT(GetVelocity(Light), -3.f);
+			EXPECT_GT(GetVelocity(Heavy), -3.f);
+		}
+	};
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Light) > 1000.f; }, 30.0, 0.1f));
+
+	Source->RemoveHiddenConnection(Hill[0]->GetThirdRail());
+	const FVector Rest = GetVehicle(Heavy, 0)->GetActorLocation();
+	ExpectNoRollingBack(60.0);
+	EXPECT_EQ(GetVelocity(Light), 0.f);
+	EXPECT_EQ(Light->GetSelfDrivingError(), ESelfDrivingLocomotiveError::SDLE_NoPower);
+	EXPECT_LT(FVector::Dist(GetVehicle(Heavy, 0)->GetActorLocation(), Rest), 10.0);
+
+	Source->AddHiddenConnection(Hill[0]->GetThirdRail());
+	LoadWagons(100);
+	ExpectNoRollingBack(5.0);
+	EXPECT_EQ(Light->GetSelfDrivingError(), ESelfDrivingLocomotiveError::SDLE_NoError);
+	ExpectNoRollingBack(120.0);
+	EXPECT_EQ(GetStationAhead(Light), TEXT("Summit"));
+	EXPECT_EQ(GetStationAhead(Heavy), TEXT("Top"));
+}
+
+TEST_F(SelfDriving, ATrainThatLosesItsTimeTableUnderWayStops)
+{
+	const auto At = [](double X) { return FVector(X, 0.0, 0.0); };
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(0), At(6000), At(100000), At(106000) });
+	PowerTracks(Line[0]);
+	AKRTrain* const Train = PlaceTrain(Line[0], 3000.f, TEXT("DH"));
+	Schedule(Train, { PlaceStation(Line[2]) });
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) > 2000.f; }, 60.0, 0.1f));
+	Train->GetTimeTable()->SetStops({});
+	Advance(15.0, 0.1f);
+	EXPECT_EQ(GetVelocity(Train), 0.f);
+	EXPECT_EQ(Train->GetSelfDrivingError(), ESelfDrivingLocomotiveError::SDLE_NoTimeTable);
+}
+
 TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 {
 	using enum ESelfDrivingLocomotiveError;
@@ -118,7 +187,12 @@ TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 			SDLE_StationUnreachable },
 		{ TEXT("A signal stands only for the other direction"), [](FLine& Line) { PlaceSignal(Line.Tracks[3]->GetConnection(0)); },
 			SDLE_StationUnreachableWithSignals },
-		{ TEXT("A signal never shows clear, because its block has no exit"), [](FLine& Line) { PlaceSignal(Line.Tracks[2]->GetConnection(1)); },
+		{ TEXT("A signal never shows clear, because its block has no exit"),
+			[](FLine& Line)
+			{
+				PlaceSignal(Line.Tracks[1]->GetConnection(1));
+				Line.Train->GetFirstVehicle()->SetTrackPosition({ Line.Tracks[1], 5000.f, 1.f });
+			},
 			SDLE_LongWaitAtSignal },
 	};
 
@@ -129,6 +203,7 @@ TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 		FLine& Line = Lines.AddDefaulted_GetRef();
 		Line.Tracks = LayLine(World, { At(0), At(6000), At(12000), At(18000), At(24000) });
 		Line.Station = PlaceStation(Line.Tracks[3]);
+		PowerTracks(Line.Tracks[0]);
 		Line.Train = PlaceTrain(Line.Tracks[1], 3000.f, TEXT("D"));
 		Line.Train->SetTrainName(FText::FromString(Case.Cause));
 		SetValue(Line.Train, TEXT("mLongWaitAtSignalThreshold"), 5.f);

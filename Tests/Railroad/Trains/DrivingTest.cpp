@@ -238,6 +238,52 @@ TEST(TrainValues, FollowTheirLimits)
 	EXPECT_EQ(Data.GetSpeed(), 4000.f);
 }
 
+TEST_F(Driving, ADriverWhoKeepsHisSeatDrivesWhenNobodyElseDoes)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(8000), TEXT("DHDHD"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train, 0), TEXT("Ada"));
+	const TFunction<void(FTestBuilder&)> Ways[] = {
+		[](FTestBuilder& Bob) { Bob.Keys.Tap(EKeys::E); },
+		[this](FTestBuilder& Bob) { CloseWorld(Bob.World); },
+		[this, Train](FTestBuilder&)
+		{
+			Train->NetMulticast_OnDerail(0.f);
+			Advance(2.0);
+			Train->Rerail();
+		},
+	};
+	for (const auto& StopDriving : Ways)
+	{
+		SCOPED_TRACE(&StopDriving - Ways);
+		AKRLocomotive* const Other = GetLocomotive(Train, &StopDriving == Ways ? 2 : 4);
+		if (&StopDriving != &Ways[2])
+		{
+			FTestBuilder& Bob = Seat(Other, &StopDriving == Ways ? TEXT("Bob") : TEXT("Cleo"));
+			EXPECT_EQ(Train->GetMultipleUnitMaster(), Other);
+			StopDriving(Bob);
+		}
+		else
+		{
+			StopDriving(Ada);
+		}
+		Advance(2.0);
+		EXPECT_EQ(Train->GetMultipleUnitMaster(), GetLocomotive(Train, 0));
+		EXPECT_EQ(GetVelocity(Train), 0.f);
+		EXPECT_EQ(Train->GetTrainStatus(), ETrainStatus::TS_ManualDriving);
+		Ada.Keys.Press(EKeys::W);
+		Advance(2.0);
+		EXPECT_GT(GetVelocity(Train), 100.f);
+		Ada.Keys.Release(EKeys::W);
+		Ada.Keys.Press(EKeys::SpaceBar);
+		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 20.0));
+		Ada.Keys.Release(EKeys::SpaceBar);
+		Ada.Keys.Tap(EKeys::SpaceBar);
+	}
+}
+
 TEST_F(Driving, APlayerTakesOverAMovingTrain)
 {
 	OpenServer();
@@ -291,4 +337,52 @@ TEST_F(Driving, TheKeysThatADriverHeldWhenHeLeftHaveNoEffect)
 	Train->SetMultipleUnitMaster(GetLocomotive(Train), true);
 	Advance(0.5);
 	LeaveWithKeysHeld();
+}
+
+TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
+{
+	constexpr int32 NumVehicles = 22;
+	OpenServer();
+	TArray<double> Flat;
+	Flat.SetNumZeroed(50);
+	LayPoweredLine(Flat);
+	AKRTrain* const Train = PlaceTrain(At(45000), FString::ChrN(NumVehicles, 'D'));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	Advance(0.5);
+	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
+	FWalkerFixture::Place(CastChecked<ACharacter>((*Server)->GetFirstPlayerController()->GetPawn()), Origin);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	Advance(1.0);
+	AKRTrain* const Seen = FindTrain(Watcher, Train);
+	ASSERT_TRUE(Seen);
+	ASSERT_EQ(Seen->GetConsist().Vehicles.Num(), NumVehicles);
+
+	int32 NumWrongFrames[NumVehicles] = {}; // A vehicle that has just arrived waits for its first snapshot.
+	const UKRActorRepresentation* const OnMap = AKRActorRepresentationManager::Get(Watcher.Get())->FindActorRepresentation(Seen);
+	for (const auto& [Key, NumShownAtEnd] : { TPair<FKey, int32>(EKeys::W, 0), { EKeys::S, NumVehicles } })
+	{
+		Ada.Keys.Press(Key);
+		int32 NumShown = -1;
+		for (int32 Frame = 0; Frame < 3000 && NumShown != NumShownAtEnd; ++Frame)
+		{
+			Tick();
+			NumShown = 0;
+			for (int32 Index = 0; Index < Seen->GetConsist().Vehicles.Num(); ++Index)
+			{
+				const AKRRailroadVehicle* const Vehicle = GetVehicle(Seen, Index);
+				NumShown += !Vehicle->IsHidden();
+				const bool bIsWrong = !Vehicle->IsHidden() && FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()) > 1000.0;
+				NumWrongFrames[Index] = bIsWrong ? NumWrongFrames[Index] + 1 : 0;
+				ASSERT_LT(NumWrongFrames[Index], 10) << "vehicle " << Index << " in frame " << Frame;
+			}
+			ASSERT_LT(FVector::Dist(OnMap->GetActorLocation(), Train->GetRealActorLocation()), 1000.0 + 1.5 * FMath::Abs(GetVelocity(Train)))
+				<< "on the map in frame " << Frame;
+			NumShown = Frame < 300 ? -1 : NumShown;
+		}
+		EXPECT_EQ(NumShown, NumShownAtEnd);
+		Ada.Keys.Release(Key);
+		Ada.Keys.Press(EKeys::SpaceBar);
+		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 60.0));
+		Ada.Keys.Release(EKeys::SpaceBar);
+	}
 }

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Buildings.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
+#include "Factory/KRFactoryCustomization.h"
 #include "KRGameState.h"
 #include "Materials/MaterialInterface.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
@@ -92,6 +93,14 @@ TEST_F(ColoredInstances, ScalabilityMaterialsAreSwappedInAndOutWithoutLosingInst
 		EXPECT_EQ(Panes->GetMaterial(1)->GetName(), bPlain ? TEXT("Mat_GlassPlain") : TEXT("Mat_Glass"));
 		EXPECT_TRUE(Panes->IsRegistered() && Panes->GetInstanceCount() == 1);
 	}
+}
+
+TEST_F(ColoredInstances, ALitInstanceStaysLitWhenItIsColouredAnew)
+{
+	UKRColoredInstanceMeshProxy* const Pane = SpawnPane(Open());
+	Pane->SetHasPowerData(1.f);
+	Pane->mInstanceManager->UpdateMaterialColors();
+	EXPECT_EQ(Pane->mInstanceManager->GetInstanceComponent()->PerInstanceSMCustomData[KRCustomDataIndex::HasPower], 1.f);
 }
 
 TEST_F(ColoredInstances, AChangedColourSlotReachesTheInstancesThatUseIt)

@@ -169,12 +169,11 @@ TEST_F(Significance, NetworkPassWaitsForAPlayerToMoveFarEnough)
 		return Probe->Events;
 	};
 
-	EXPECT_EQ(EventsAt(2500.0), "");
-	EXPECT_EQ(EventsAt(10000.0), "g") << "a box that only touches counts";
+	EXPECT_EQ(EventsAt(0.0), "g") << "a box that only touches counts, and nobody has to move to find what is new";
 	Destroyed->GetOwner()->Destroy();
 	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
-	EXPECT_EQ(EventsAt(12500.0), "g");
-	EXPECT_EQ(EventsAt(12501.0), "gl");
+	EXPECT_EQ(EventsAt(-2500.0), "g");
+	EXPECT_EQ(EventsAt(-2501.0), "gl");
 	EXPECT_EQ(EventsAt(5000.0), "glg");
 	World.Leave(Player);
 	Update(World);

@@ -1,5 +1,6 @@
 #include "SavesOfServers.h"
 
+#include <csignal>
 #include <fstream>
 #include <regex>
 
@@ -52,7 +53,7 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 	Server.Type("admin Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
 	Ada.Type("Admin servertravel Start?loadgame=frend");
-	EXPECT_TRUE(Server.WaitFor("There is no save 'frend'")) << Server.GetOutput();
+	EXPECT_TRUE(Ada.WaitFor("Server: There is no save 'frend'")) << Ada.GetOutput();
 
 	Server.Type("TriggerWorldSave Torn");
 	Server.Type("players");
@@ -108,6 +109,28 @@ TEST_F(FOperator, ATravelSavesTheWorldThatItLeavesAndNobodyWritesOverThatSave)
 	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Harbor_continue'")) << Next.GetOutput();
 }
 
+TEST_F(FOperator, AStartWithAnOlderSaveKeepsWhatWasPlayedAfterIt)
+{
+	{
+		FServerProcess Server(With({ "Start?sessionName=Harbor?skiponboarding" }));
+		Server.Type("TriggerWorldSave Morning\nquit");
+		ASSERT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	}
+	const std::string Evening = ReadSave("Harbor_continue");
+	for (const char* Kept : { "'Harbor_left'", "'Harbor_left-2'" })
+	{
+		FServerProcess Server(With({ "Start?loadgame=Morning" }));
+		Server.Type("quit");
+		ASSERT_EQ(Server.Wait(), 0) << Server.GetOutput();
+		EXPECT_NE(Server.GetOutput().find(std::string("is kept as ") + Kept), std::string::npos) << Server.GetOutput();
+	}
+	EXPECT_TRUE(ReadSave("Harbor_left") == Evening);
+
+	FServerProcess Next(With({ "Start?loadgame=Harbor_continue" }));
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	EXPECT_EQ(Next.GetOutput().find("is kept as"), std::string::npos) << "nothing is newer\n" << Next.GetOutput();
+}
+
 TEST_F(FOperator, ATravelToASaveThatDoesNotFitTheMapEndsWhereItBegan)
 {
 	FServerProcess Server(With({ "Reedmarsh?sessionName=Marsh?skiponboarding" }));
@@ -139,9 +162,11 @@ TEST_F(FOperator, AQuitAtATerminalWaitsForASecondOneIfTheSaveFails)
 	ASSERT_TRUE(Server.WaitFor("Rescued.sav")) << Server.GetOutput();
 	std::filesystem::remove_all(Folder + "/SaveGames/server");
 	std::filesystem::create_directory_symlink("/proc/self", Folder + "/SaveGames/server");
-	Server.Type("quit");
-	EXPECT_TRUE(Server.WaitFor("type 'quit' again")) << Server.GetOutput();
-	Server.Type("quit");
+	Server.Send(SIGINT);
+	EXPECT_TRUE(Server.WaitFor("type 'quit' again")) << "Ctrl-C does the same\n" << Server.GetOutput();
+	Server.Type("players");
+	EXPECT_TRUE(Server.WaitFor("Players: 0")) << Server.GetOutput();
+	Server.Send(SIGINT);
 	EXPECT_EQ(Server.Wait(), 4) << Server.GetOutput();
 }
 
@@ -185,8 +210,10 @@ TEST_F(FOperator, AUserWithoutAHomeFolderFindsTheSavesBesideTheLog)
 		Server.Type("quit");
 		EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
 	}
-	FServerProcess Next({ "-project=" + Project }, FServerProcess::FindPort(), Service);
-	EXPECT_TRUE(Next.WaitFor("Going on with the save")) << Next.GetOutput();
+	{
+		FServerProcess Next({ "-project=" + Project }, FServerProcess::FindPort(), Service);
+		EXPECT_TRUE(Next.WaitFor("Going on with the save")) << Next.GetOutput();
+	}
 	std::filesystem::remove_all(Project);
 }
 

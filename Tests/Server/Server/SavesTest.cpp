@@ -169,6 +169,50 @@ TEST_F(FSavesOfServers, ADamagedSaveIsKeptUntilAGoodCopyOfItHasLoaded)
 	EXPECT_FALSE(std::filesystem::exists(Mark));
 }
 
+TEST_F(FSavesOfServers, AnOlderServerDoesNotGoOnBehindASaveOfANewerOne)
+{
+	const auto Play = [this](std::vector<std::string> Arguments, int ExpectedStatus)
+	{
+		FServerProcess Server(With(std::move(Arguments)));
+		if (ExpectedStatus == 0)
+		{
+			EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+			Server.Type("quit");
+		}
+		EXPECT_EQ(Server.Wait(), ExpectedStatus) << Server.GetOutput();
+		return Server.GetOutput();
+	};
+	{
+		FServerProcess Server(With({ "Start?sessionName=Harbor?skiponboarding" }));
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type("TriggerWorldSave Older\nquit");
+		ASSERT_EQ(Server.Wait(), 0);
+	}
+	const std::string Newest = GetSavePath("Harbor_continue");
+	std::filesystem::copy_file(Newest, Folder + "/Original");
+	for (const int VersionOffset : { 0, 4 }) // Of the header and of the body.
+	{
+		SCOPED_TRACE(VersionOffset);
+		{
+			std::fstream File(Newest, std::ios::in | std::ios::out | std::ios::binary);
+			File.seekp(VersionOffset);
+			File.put(100);
+		}
+		const std::string Output = Play({}, 1);
+		EXPECT_NE(Output.find("The save 'Harbor_continue' comes from a newer version of the game: start that version"), std::string::npos) << Output;
+		EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Folder + "/SaveGames/server"), {}), 2) << "Nothing is saved or marked.";
+		std::filesystem::copy_file(Folder + "/Original", Newest, std::filesystem::copy_options::overwrite_existing);
+	}
+
+	// Who wants to go back says so once.
+	{
+		std::fstream File(Newest, std::ios::in | std::ios::out | std::ios::binary);
+		File.put(100);
+	}
+	EXPECT_NE(Play({ "Start?loadgame=Older" }, 0).find("Harbor_continue-2.sav"), std::string::npos);
+	EXPECT_NE(Play({}, 0).find("Going on with the save 'Harbor_continue-2'"), std::string::npos);
+}
+
 TEST_F(FSavesOfServers, AStartRemovesTheLeftoversOfWholeSavesOnly)
 {
 	{

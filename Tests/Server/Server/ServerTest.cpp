@@ -78,14 +78,19 @@ TEST(Server, PlaysOnWhileNobodyReadsItsOutput)
 	EXPECT_EQ(Server.Wait(), 0);
 }
 
+/** Lets the settings file of a folder name two settings. What is typed replaces them. */
+static void WriteSettings(const std::string& SavedDir)
+{
+	std::filesystem::create_directories(SavedDir + "/Config/LinuxServer");
+	std::ofstream(SavedDir + "/Config/LinuxServer/GameUserSettings.ini")
+		<< "[/Script/Tessellaris.KRGameUserSettings]\n"
+		   "mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
+}
+
 TEST(Server, FollowsTheSettingsOfItsOperator)
 {
 	const std::string Folder = FServerProcess::MakeFolder();
-	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
-	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini")
-		<< "[/Script/Tessellaris.KRGameUserSettings]\n"
-		   "mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
-
+	WriteSettings(Folder);
 	FServerProcess Server({ "-saveddir=" + Folder, "-log", "-logcmds=LogUserSetting Verbose" });
 	EXPECT_TRUE(Server.WaitFor("Telemetry, starting service.")) << Server.GetOutput();
 	Server.Type("KR.AutosaveInterval 34");
@@ -94,6 +99,37 @@ TEST(Server, FollowsTheSettingsOfItsOperator)
 	EXPECT_EQ(Server.Wait(), 0);
 
 	FServerProcess Next({ "-saveddir=" + Folder });
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	Next.Type("KR.AutosaveInterval");
+	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
+	Next.Type("quit");
+	EXPECT_EQ(Next.Wait(), 0);
+	std::filesystem::remove_all(Folder);
+}
+
+TEST(Server, KeepsItsSettingsWhenAClientOfTheSameFolderEnds)
+{
+	struct FPlayer : FProgramProcess
+	{
+		FPlayer(const FServerProcess& Server, const std::string& UserDir)
+			: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + "?Name=Ada", "-userdir=" + UserDir }, { .bHasSavedDir = false })
+		{}
+	};
+	const std::string Folder = FServerProcess::MakeFolder();
+	const std::string SavedDir = "-saveddir=" + Folder + "/Saved";
+	WriteSettings(Folder + "/Saved");
+	FServerProcess Server({ SavedDir });
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FPlayer Ada(Server, Folder);
+	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
+	Server.Type("KR.AutosaveInterval 34");
+	Server.Type("players"); // The settings take the value over in the next frame.
+	EXPECT_TRUE(Server.WaitFor("Players: 1")) << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+	Ada.Wait();
+
+	FServerProcess Next({ SavedDir });
 	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
 	Next.Type("KR.AutosaveInterval");
 	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();

@@ -4,6 +4,7 @@
 #include "Camera/PlayerCameraManager.h"
 #include "Character/KRCameraModifierLimitFOV.h"
 #include "Containers/StringConv.h"
+#include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
 #include "Factory/KRFactorySettings.h"
@@ -42,6 +43,19 @@ TEST_F(FUserSettings, KeepAVideoModeToReturnTo)
 	Choose(2000, 1100);
 	EXPECT_EQ(Mode(), 2000) << "a window can have any size";
 	UKismetSystemLibrary::SetSupportedFullscreenResolutions({});
+}
+
+TEST_F(FUserSettings, LimitTheFrameRateOfClientsButNotOfServers)
+{
+	FTestWorld& Server = OpenWorld(TEXT("/Game/Maps/Start"));
+	FTestWorld& Client = OpenClient(Server);
+	Settings().ForceSetOptionValue(TEXT("t.MaxFPS"), FVariant(75), nullptr);
+	UGameEngine& Engine = *CastChecked<UGameEngine>(GEngine);
+	for (FTestWorld* const World : { &Server, &Client })
+	{
+		const TGuardValue<TObjectPtr<UGameInstance>> Played(Engine.GameInstance, World->GetGameInstance());
+		EXPECT_EQ(Engine.GetMaxTickRate(0.f) == 75.f, World == &Client);
+	}
 }
 
 TEST_F(FUserSettings, KnowWhoHasChosenTheGraphicsInterface)

@@ -391,6 +391,16 @@ TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
 	EXPECT_TRUE(IsNear(Plaque->GetActorLocation(), Frame.TransformPosition(FVector(25, 0, 75))));
 }
 
+TEST_F(Signs, APoleStandsWhereThePlayerAimsAlsoBesideABuilding)
+{
+	Put(TEXT("Machines/Build_Smelter"), Site);
+	AddAda();
+	Ada.Gun->Hold(TEXT("Signs/Recipe_NoticeBoard"))->SetUseAutomaticClearanceSnapping(true);
+	const FVector Aim = Site + FVector(330, 130, 0);
+	Ada.Gun->AimAt(Aim);
+	EXPECT_LT(FVector::Dist2D(Ada.GetHologram()->GetActorLocation(), Aim), 1.0);
+}
+
 TEST_F(Signs, UnderAFoundationTheSignHangsFromItsPole)
 {
 	Put(TEXT("Architecture/Build_Slab"), Site + FVector(0, 0, 1000));

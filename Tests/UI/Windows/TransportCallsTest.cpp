@@ -179,13 +179,17 @@ TEST_F(TransportCalls, AStationAndAQuayObeyTheirUser)
 	EXPECT_EQ(IKRBuildingTagInterface::Execute_GetBuildingTag(Station->GetInfo()), TEXT("Yard"));
 
 	Station->Destroy();
-	auto* const Quay = SpawnBuilding<AKRBuildableTrainPlatformCargo>(Server, TEXT("Railroad/Build_Quay"), Site + FVector(500, -600, 0));
+	const FPlatformRow Row = PlaceRow(Server, Site + FVector(2800, -600, 0), FVector::ForwardVector, TEXT("SQ"));
 	UseAnyOf(AKRBuildableTrainPlatformCargo::StaticClass());
 	Transport.Server_SetLoadMode(false);
-	Transport.Server_CancelDocking();
+	const AKRTrain* const Train = PlaceTrain(Row.Station->GetRailroadTrack(), 800.f, TEXT("DH"));
+	ASSERT_TRUE(Row.Station->StartDocking(GetLocomotive(Train), 0.f));
 	Advance(0.5);
-	EXPECT_FALSE(Quay->GetIsInLoadMode());
-	EXPECT_TRUE(Quay->IsDockingCancelled());
+	EXPECT_FALSE(Row.GetCargo()->GetIsInLoadMode());
+	EXPECT_TRUE(Train->IsDocked());
+	Transport.Server_CancelDocking();
+	Advance(1.0);
+	EXPECT_FALSE(Train->IsDocked());
 }
 
 TEST_F(TransportCalls, ADriverEditsTheTimeTableOfHisTrainOnly)

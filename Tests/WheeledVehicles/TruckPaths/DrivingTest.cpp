@@ -650,6 +650,7 @@ TEST_F(TruckDrives, PathsAreSavedFoundSharedAndForgotten)
 	EXPECT_EQ(GetNames(TEXT(""), Cart.GetClass()), TEXT("Äcker; "));
 	EXPECT_EQ(GetNames(TEXT(""), AKRWheeledVehicle::StaticClass()), TEXT("Ring of the Quarry; Äcker; "));
 	EXPECT_TRUE(Vehicles().IsPathNameTaken(TEXT("RING OF THE QUARRY")));
+	EXPECT_TRUE(Vehicles().IsPathNameTaken(TEXT("äCKER")));
 	EXPECT_FALSE(Vehicles().IsPathNameTaken(TEXT("Quarry Ring")));
 	const AKRSavedWheeledVehiclePath& Saved = *Vehicles().GetSavedPaths()[0];
 	EXPECT_TRUE(Saved.mIsInUseByThisVehicle);

@@ -1,6 +1,7 @@
 #include "AIController.h"
 #include "AkAudioEvent.h"
 #include "AkComponent.h"
+#include "Camera/PlayerCameraManager.h"
 #include "Character/KRHealthComponent.h"
 #include "Components/BoxComponent.h"
 #include "Components/LightComponent.h"
@@ -21,6 +22,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "SerializeForSave.h"
 #include "SetValue.h"
+#include "WheeledVehicles/KRPassengerSeat.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
@@ -82,6 +84,21 @@ namespace
 
 		FTestKeys LocalKeys() { return FTestKeys(*this, Server->GetPlayer()); }
 	};
+}
+
+TEST_F(Vehicles, TheServerAlwaysKnowsWhereAPassengerLooks)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRPassengerSeat* const Seat = (*Server)->SpawnActor<AKRPassengerSeat>();
+	ASSERT_TRUE(Seat->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	Ada.World.GetPlayer()->SetControlRotation(FRotator(10, 77, 0));
+	Advance(3.0);
+	const APlayerController* const Player = Seat->GetController<APlayerController>();
+	Player->PlayerCameraManager->ForgetClientView();
+	Advance(0.2);
+	EXPECT_NEAR(Player->PlayerCameraManager->GetCameraRotation().Yaw, 77.0, 1.0);
 }
 
 TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)

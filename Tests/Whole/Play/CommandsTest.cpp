@@ -54,6 +54,7 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("play Tests/Whole/Play/Endless.txt"),
 			"Endless.txt:2: 'play Tests/Whole/Play/Endless.txt' has failed. The command files play each other without end." },
 		{ TEXT("wait for it"), "'help' lists the conditions." },
+		{ TEXT("wait until objective A Long Nap"), "There is no such objective." },
 		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
 		{ TEXT("choose Castle"), "The build menu has no such recipe." },
 		{ TEXT("place 0 900 0"), "The build gun holds no hologram." },
@@ -61,7 +62,8 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("take all"), "Nothing with such an inventory is open." },
 		{ TEXT("pay Haulage"), "The HUB terminal is not open." },
 		{ TEXT("play Plays/None.txt"), "The file cannot be read." },
-		{ TEXT("play Plays/FromNothing/1-Landing.txt"), "1-Landing.txt:4: 'wait until objective A Tool in Hand' has failed. The objective is 'On Your Own'." },
+		{ TEXT("play Plays/FromNothing/1-Landing.txt"),
+			"1-Landing.txt:4: 'wait until objective A Tool in Hand' has failed. It is over. The objective is 'On Your Own'." },
 	};
 	for (const auto& [Line, Reason] : Cases)
 	{

@@ -47,9 +47,9 @@ public:
 			bIsBusy = false;
 			for (FPilotedPlayer& Player : Players)
 			{
-				const FString FailureBefore = Player.Pilot.GetFailure();
+				const int32 NumFailuresBefore = Player.Pilot.GetNumFailures();
 				Player.Pilot.Tick(Step);
-				if (Player.Pilot.GetFailure() != FailureBefore)
+				if (Player.Pilot.GetNumFailures() != NumFailuresBefore)
 				{
 					return testing::AssertionFailure() << TCHAR_TO_UTF8(*GetEndOfTranscript());
 				}

@@ -6,6 +6,7 @@
 #include "EngineUtils.h"
 #include "Inventory/InventoryStack.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Math/RandomStream.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Resources/KRResourceNode.h"
@@ -132,6 +133,11 @@ public:
 		EXPECT_EQ(Ledger.Mined["TinOre"], Held["TinOre"] + 2 * NumPlatesCast + 6 * Held["WashedTin"] / 4) << Ledger;
 		EXPECT_EQ(Ledger.Mined["Clay"], Held["Clay"] + 4 * Held["GlazedTile"] / 2) << Ledger;
 	}
+
+protected:
+	/** 0 unless the test is run with, for example, "--gtest_shuffle --gtest_random_seed=7". */
+	const int32 Seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
+	FRandomStream Random{ Seed };
 
 private:
 	static std::string GetItemName(const UClass* Descriptor)

@@ -1,9 +1,13 @@
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildableStorage.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "SampleFactoryFixture.h"
+
+#include <set>
 
 namespace
 {
@@ -123,6 +127,52 @@ TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
 	EXPECT_GE(Log.Count(TEXT("The world is saved in")), 11);
 	EXPECT_TRUE(NetworksMatchConnections(World));
 	EXPECT_EQ(GetWarnings(Log), FString());
+}
+
+TEST_F(SampleFactory, EveryMachineStillWorksWhenAllStoresAreFull)
+{
+	TickOnOneThread();
+	FTestWorld& World = OpenFactory();
+	const auto IsAnyStoreEmpty = [&]
+	{
+		for (const AKRBuildableStorage* const Store : TActorRange<AKRBuildableStorage>(World.Get()))
+		{
+			if (Store->GetStorageInventory()->IsEmpty())
+			{
+				return true;
+			}
+		}
+		return false;
+	};
+	ASSERT_TRUE(AdvanceUntil([&] { return World->GetTimeSeconds() > 10.0 && !IsAnyStoreEmpty(); }, 1800.0, 0.1f));
+	for (const AKRBuildableStorage* const Store : TActorRange<AKRBuildableStorage>(World.Get()))
+	{
+		UKRInventoryComponent& Inventory = *Store->GetStorageInventory();
+		const TSubclassOf<UKRItemDescriptor> Item = Inventory.GetStackFromIndex(0).Item.ItemClass;
+		while (Inventory.AddStack(FInventoryStack(1000, Item), true) > 0)
+		{
+		}
+	}
+	Advance(600.0, 0.1f);
+
+	std::set<const AKRBuildableManufacturer*> Idle;
+	for (const AKRBuildableManufacturer* const Machine : TActorRange<AKRBuildableManufacturer>(World.Get()))
+	{
+		Idle.insert(Machine);
+	}
+	EXPECT_GE(Idle.size(), 10u);
+	AdvanceUntil(
+		[&]
+		{
+			std::erase_if(Idle, [](const AKRBuildableManufacturer* Machine) { return Machine->IsProducing(); });
+			return Idle.empty();
+		},
+		300.0, 0.1f);
+	for (const AKRBuildableManufacturer* const Machine : Idle)
+	{
+		ADD_FAILURE() << TCHAR_TO_UTF8(*Machine->mDisplayName.ToString()) << " at " << TCHAR_TO_UTF8(*Machine->GetActorLocation().ToString())
+					  << " stands still";
+	}
 }
 
 TEST_F(SampleFactory, LoadsWithoutAWarningFromASaveMadeWhileBuildingsDissolve)

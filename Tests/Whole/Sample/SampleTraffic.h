@@ -225,9 +225,6 @@ protected:
 	/** The players who visit the world, one after the other. */
 	TArray<FString> VisitorNames = { TEXT("Ada") };
 	int32 NumVisits = 0;
-	/** 0 unless the test is run with, for example, "--gtest_shuffle --gtest_random_seed=7". */
-	const int32 Seed = testing::UnitTest::GetInstance()->random_seed();
-	FRandomStream Random{ Seed };
 	double Played = 0.0;
 	double MegajoulesDelivered = 0.0;
 	std::map<std::string, int32> NumChanges;

@@ -41,6 +41,5 @@ TEST_F(SampleTraffic, LosesNothingAndNeverStopsWhateverTheRestartsAndTheVisitorD
 		EXPECT_GT(Num, Duration / 100.0) << Name;
 	}
 
-	// The visitor may leave before he has the whole map.
-	EXPECT_EQ(GetWarnings(Log).Replace(TEXT("Fog of war transfer aborted\n"), TEXT("")), FString());
+	EXPECT_EQ(GetWarnings(Log), FString());
 }

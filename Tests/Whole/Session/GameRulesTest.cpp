@@ -89,7 +89,8 @@ TEST_F(FGameRules, AStartingTierGivesTheMilestonesBelowIt)
 	{
 		const TCHAR* Tier;
 		bool bOwnsTier2, bOwnsTier3, bGivesAll;
-	} Cases[] = { { TEXT("2"), false, false, false }, { TEXT("3"), true, false, false }, { TEXT("4"), true, true, false }, { TEXT("5"), true, true, true } };
+	} Cases[] = { { TEXT("2"), false, false, false }, { TEXT("3"), true, false, false }, { TEXT("4"), true, true, false }, { TEXT("5"), true, true, false },
+		{ TEXT("6"), true, true, true } };
 	for (const auto& Case : Cases)
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(Case.Tier));

@@ -13,7 +13,9 @@
 #include "Lightweights.h"
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
+#include "Picture.h"
 #include "PlacementStages.h"
+#include "Power/KRCircuitConnectionComponent.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "RemoteBuilders.h"
 #include "SweepFixture.h"
@@ -159,7 +161,6 @@ public:
 		Server = &Open();
 		Client = &JoinAt(*Server, FVector::ZeroVector);
 		Builder = CastChecked<AKRCharacterPlayer>(GetServerController(*Client)->GetPawn());
-		Builder->GetInventory()->Resize(200);
 		for (UClass* const Building : BuildingClasses)
 		{
 			if (UClass* const Recipe = GetRecipeOf(Building))
@@ -181,12 +182,13 @@ public:
 		Guns.Gun = CastChecked<ATestBuildGun>(FindOnClient(*Client, Guns.OnServer));
 	}
 
-	void Restock() const
+	void Restock(AKRCharacterPlayer* Player) const
 	{
-		Builder->GetInventory()->Empty();
+		Player->GetInventory()->Resize(200);
+		Player->GetInventory()->Empty();
 		for (UClass* const Item : Stock)
 		{
-			Builder->GetInventory()->AddStack(FInventoryStack(10 * UKRItemDescriptor::GetStackSize(Item), Item));
+			Player->GetInventory()->AddStack(FInventoryStack(10 * UKRItemDescriptor::GetStackSize(Item), Item));
 		}
 	}
 
@@ -272,7 +274,7 @@ public:
 
 	void BuildStage()
 	{
-		Restock();
+		Restock(Builder);
 		for (const FPlacementStage::FProp& Prop : Stage->Props)
 		{
 			Build(*Server, LoadContentClass(Prop.Package), Stage->Origin + Prop.Location);
@@ -330,6 +332,30 @@ public:
 		{
 			EXPECT_TRUE(Placed.Contains(Class)) << "No stage accepts " << TCHAR_TO_UTF8(*Class->GetName());
 		}
+	}
+
+	/** Lets no datagram through for some seconds, as a line does that breaks. */
+	void BreakLine(double Seconds)
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Advance(Seconds, 0.1f);
+		NetSockets::SetLocalConditions({});
+		Advance(1.0, 0.1f);
+	}
+
+	/** Returns what the server would build if the player of these guns aimed a building at the place. It is empty if he cannot build it. */
+	FPicture GetOffer(const FRemoteBuilder& Player, const TCHAR* Recipe, const FVector& Target, const FVector& Eye)
+	{
+		const TGuardValue<FRemoteBuilder> Hands(Guns, Player);
+		const FVector Aim = Target - Stage->Origin;
+		const bool bIsPlaced = Place(LoadContentClass(Recipe), { { Aim, Eye - Target }, { Aim + (Eye - Target).GetSafeNormal2D() * 900.0 } });
+		if (bIsPlaced && Player.Gun != Player.OnServer)
+		{
+			EXPECT_TRUE(Player.OnServer->Receive(MakeMessage()));
+		}
+		// The meshes that help to aim are not built.
+		return GetPicture(bIsPlaced ? Player.OnServer->GetHologram() : nullptr)
+			.FilterByPredicate([](const auto& Part) { return !Part.Key.Contains(TEXT("Mesh")); });
 	}
 
 	/** Lets the server read a message of the client without building it. Returns false if the message is malformed. */
@@ -471,4 +497,110 @@ TEST_P(PlacementSweep, AMessageThatKeepsItsSnapsButNamesAPlaceFarAwayLinksNothin
 		RequestAndExpectNoHarm(MakeMoved(FVector(1e12, 0.0, 0.0)));
 	};
 	ForEachPlacement(MoveAndRequest, &CanLinkWhenBuilt);
+}
+
+namespace
+{
+	/** What a player aims at the ports of a building, and at its body. */
+	struct FProbe
+	{
+		UClass* PortClass;
+		const TCHAR* Recipe;
+	};
+	const FProbe Probes[] = {
+		{ UKRFactoryConnectionComponent::StaticClass(), TEXT("Conveyors/Recipe_BeltCanvas") },
+		{ UKRPipeConnectionComponent::StaticClass(), TEXT("Pipes/Recipe_PipeClay") },
+		{ UKRPipeConnectionComponent::StaticClass(), TEXT("Pipes/Recipe_Junction") },
+		{ UKRPipeConnectionComponentHyper::StaticClass(), TEXT("Pipes/Recipe_Tube") },
+		{ UKRCircuitConnectionComponent::StaticClass(), TEXT("Power/Recipe_TinWire") },
+		{ UKRRailroadTrackConnectionComponent::StaticClass(), TEXT("Railroad/Recipe_Track") },
+	};
+	const TCHAR* const BodyProbes[] = { TEXT("Architecture/Recipe_Slab"), TEXT("Architecture/Recipe_Wall") };
+}
+
+TEST_P(PlacementSweep, ClientsSeeEveryBuildingWhereItIsAndBuildTheSameAgainstItAsTheServer)
+{
+	const double CullDistance = FMath::Sqrt(GetDefault<AKRBuildable>()->NetCullDistanceSquared);
+	TSet<TPair<UClass*, const FPlacementStage*>> Seen;
+	const auto ExpectSameOnAllMachines = [&](UClass* Class)
+	{
+		// What a building has derived from its neighbours differs from stage to stage.
+		bool bIsSeen = false;
+		Seen.Add({ Class, CanLinkWhenBuilt(Class) ? Stage : nullptr }, &bIsSeen);
+		if (bIsSeen)
+		{
+			DismantleAllFromClient();
+			return;
+		}
+		Guns.Gun->RequestBuild();
+		Advance(0.1, 0.05f);
+		BreakLine(2.0);
+
+		FTestWorld& Latecomer = JoinAt(*Server, Stage->Origin + FVector(CullDistance + 3000.0, 0.0, 0.0));
+		AKRCharacterPlayer* const LateBuilder = CastChecked<AKRCharacterPlayer>(GetServerController(Latecomer)->GetPawn());
+		// He learns of the buildings one after the other, and so of some before their neighbours.
+		for (double Distance = 2500.0; Distance > -2500.0; Distance -= 500.0)
+		{
+			FWalkerFixture::Place(LateBuilder, Stage->Origin + FVector(CullDistance + Distance, 0.0, 0.0));
+			Advance(0.2, 0.1f);
+		}
+		FWalkerFixture::Place(LateBuilder, Builder->GetActorLocation());
+		Restock(LateBuilder);
+		FRemoteBuilder LateGuns{ .OnServer = ATestBuildGun::GiveTo(LateBuilder) };
+		Guns.Gun->GetBuildState()->SetActiveRecipe(nullptr); // A hologram shows the boxes and ports of the buildings around it.
+		Advance(2.0, 0.1f);
+		LateGuns.Gun = CastChecked<ATestBuildGun>(FindOnClient(Latecomer, LateGuns.OnServer));
+
+		const struct
+		{
+			const char* Name;
+			FTestWorld& World;
+			const FRemoteBuilder& Guns;
+		} Clients[] = { { "the builder", *Client, Guns }, { "a latecomer", Latecomer, LateGuns } };
+
+		TArray<AKRBuildable*> Buildings = FindStandingBuildings(*Server);
+		for (const AKRBuildable* const Building : Buildings)
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(*Building->GetName()));
+			for (const auto& Each : Clients)
+			{
+				const AActor* const Copy = Cast<AActor>(FindOnClient(Each.World, Building));
+				EXPECT_EQ(DescribeDifferences(GetPicture(Building), GetPicture(Copy)), FString()) << "for " << Each.Name;
+			}
+		}
+		const auto ExpectSameOffer = [&](const TCHAR* Recipe, const FVector& Target, const FVector& Eye)
+		{
+			const FPicture Offer = GetOffer({ Guns.OnServer, Guns.OnServer }, Recipe, Target, Eye);
+			for (const auto& Each : Clients)
+			{
+				EXPECT_EQ(DescribeDifferences(Offer, GetOffer(Each.Guns, Recipe, Target, Eye)), FString()) << TCHAR_TO_UTF8(Recipe) << " for " << Each.Name;
+			}
+		};
+		for (const AKRBuildable* const Building : Buildings)
+		{
+			if (Building->GetClass() != Class)
+			{
+				continue;
+			}
+			for (const FProbe& Probe : Probes)
+			{
+				for (const USceneComponent* const Port : TInlineComponentArray<USceneComponent*>(Building))
+				{
+					if (Port->IsA(Probe.PortClass))
+					{
+						const FVector Place = Port->GetComponentLocation();
+						ExpectSameOffer(Probe.Recipe, Place, Place + Port->GetForwardVector() * 600 + FVector(0, 0, 100));
+					}
+				}
+			}
+			for (const TCHAR* const Recipe : BodyProbes)
+			{
+				const FVector Centre = Building->GetComponentsBoundingBox().GetCenter();
+				ExpectSameOffer(Recipe, Centre, Centre + FVector(0, -500, 700));
+			}
+		}
+		CloseWorld(Latecomer);
+		DismantleAllFromClient();
+	};
+	ForEachPlacement(ExpectSameOnAllMachines);
 }

@@ -7,6 +7,7 @@
 #include "HostileArguments.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "MachineCalls.h"
 #include "Misc/ConfigCacheIni.h"
 #include "NetworkAudit.h"
 #include "SampleFactory.h"
@@ -51,7 +52,8 @@ namespace
 	{
 		const UClass* const Class = Call.GetOwnerClass();
 		return Class == AKRCharacterPlayer::StaticClass() || Class == AKREquipment::StaticClass() || Class == AKRBuildGun::StaticClass()
-			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass() || Class == UTransportCalls::StaticClass();
+			|| Class->IsChildOf<UKRBuildGunState>() || Class == UWindowCalls::StaticClass() || Class == UTransportCalls::StaticClass()
+			|| Class == UMachineCalls::StaticClass();
 	}
 
 	/** Returns every server call that a class declares, sorted by path. */

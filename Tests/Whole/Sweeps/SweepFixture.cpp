@@ -104,23 +104,6 @@ namespace
 		}
 	}
 
-	/** Returns a free resource of the map that suits the class, or null if the class needs none. */
-	AActor* FindResourceFor(UWorld* World, UClass* Class)
-	{
-		const auto* const Extractor = Cast<AKRBuildableResourceExtractorBase>(Class->GetDefaultObject());
-		const bool bNeedsGeyser = Class->IsChildOf<AKRBuildableGeneratorGeoThermal>();
-		for (TActorIterator<AActor> It(World); It; ++It)
-		{
-			const IKRExtractableResourceInterface* const Resource = Cast<IKRExtractableResourceInterface>(*It);
-			if (Resource && (Extractor ? Extractor->CanOccupyResource(*It) : bNeedsGeyser && It->IsA<AKRResourceNodeGeyser>() && !Resource->IsOccupied()))
-			{
-				return *It;
-			}
-		}
-		EXPECT_FALSE(Extractor || bNeedsGeyser) << "The map has no free resource for " << testing::PrintToString(Class->GetName());
-		return nullptr;
-	}
-
 	/** Does what the hologram of the building's base class does before the building begins play. */
 	void Configure(AKRBuildable& Building, const FVector& Location, AActor* Resource)
 	{
@@ -173,19 +156,6 @@ namespace
 	{
 		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
 	}
-}
-
-TArray<UClass*> GetContentClasses(UClass* Base)
-{
-	TArray<UClass*> Classes;
-	GetDerivedClasses(Base, Classes);
-	Classes.RemoveAll([](const UClass* Class) { return Class->HasAnyClassFlags(CLASS_Abstract) || !Class->GetPathName().StartsWith(TEXT("/Game/")); });
-	Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
-	for (UClass* const Class : Classes)
-	{
-		Class->AddToRoot();
-	}
-	return Classes;
 }
 
 FSavedValues GetSavedValues(const UObject* Object)
@@ -274,6 +244,22 @@ TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
 	return Buildings;
 }
 
+bool StandsOnResource(UClass* Class) { return Class->IsChildOf<AKRBuildableResourceExtractorBase>() || Class->IsChildOf<AKRBuildableGeneratorGeoThermal>(); }
+
+AActor* FindResourceFor(UWorld* World, UClass* Class)
+{
+	const auto* const Extractor = Cast<AKRBuildableResourceExtractorBase>(Class->GetDefaultObject());
+	for (TActorIterator<AActor> It(World); It && StandsOnResource(Class); ++It)
+	{
+		const IKRExtractableResourceInterface* const Resource = Cast<IKRExtractableResourceInterface>(*It);
+		if (Resource && (Extractor ? Extractor->CanOccupyResource(*It) : It->IsA<AKRResourceNodeGeyser>() && !Resource->IsOccupied()))
+		{
+			return *It;
+		}
+	}
+	return nullptr;
+}
+
 FSweepFixture::FSweepFixture()
 {
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
@@ -299,6 +285,7 @@ FSweepFixture::FSweepFixture()
 AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& Location) const
 {
 	AActor* const Resource = FindResourceFor(World, Class);
+	EXPECT_TRUE(Resource || !StandsOnResource(Class)) << "The map has no free resource for " << testing::PrintToString(Class->GetName());
 	const FVector Place = Resource ? Resource->GetActorLocation() : Location;
 	return SpawnBuildable(World, Class, FTransform(Place),
 		[&](AKRBuildable& Building)

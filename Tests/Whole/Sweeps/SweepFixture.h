@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildings.h"
+#include "ContentClass.h"
 
 /** The saved values of an object as text, by their path: "StorageInventory.mInventoryStacks[2].NumItems". */
 using FSavedValues = TMap<FString, FString>;
@@ -26,8 +27,10 @@ FString DescribeWarnings(const FLogLines& Log);
 /** Returns the buildings that are neither dismantled nor temporaries of lightweight records. */
 TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
 
-/** Returns the classes of the content that derive from a class and are not abstract, sorted by path, and keeps them from being collected. */
-TArray<UClass*> GetContentClasses(UClass* Base);
+/** Returns whether a building of the class stands on a resource of the map. */
+bool StandsOnResource(UClass* Class);
+/** Returns a free resource of the map that suits the class, or null. */
+AActor* FindResourceFor(UWorld* World, UClass* Class);
 
 /** What the sweeps share: all content is loaded, and a building of any class can be made to stand. */
 class FSweepFixture : public FBuildingFixture

@@ -86,6 +86,23 @@ TEST_F(Sky, DaysPassOnServerAndClientAndSurviveARestart)
 	EXPECT_EQ(ClockOf(Loaded).GetNumberOfDaysSinceLastDeath(), 5);
 }
 
+TEST_F(Sky, AClientBeginsADayOnceAlthoughAnOlderTimeArrivesAfterMidnight)
+{
+	const TStrongObjectPtr<UClockListener> OnClient(NewObject<UClockListener>());
+	FTestWorld& Server = Open(TEXT("?DayLength=0.2?NightLength=0.1"));
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	Listen(Client, *OnClient);
+	AKRTimeOfDaySubsystem& Clock = ClockOf(Client);
+	ASSERT_TRUE(AdvanceUntil([&] { return Clock.GetPassedDays() == 1; }));
+
+	SetValue(&Clock, TEXT("mReplicatedDaySeconds"), 86300.f);
+	Clock.ProcessEvent(Clock.FindFunctionChecked(TEXT("OnRep_ReplicatedDaySeconds")), nullptr);
+	EXPECT_NEAR(Clock.GetTimeOfDayHours(), 23.97f, 0.02f);
+	Advance(1.0);
+	EXPECT_EQ(OnClient->Days, TArray<int32>({ 1 }));
+	EXPECT_LT(Clock.GetHours(), 8);
+}
+
 TEST_F(Sky, RegrowthAndTheDaysSinceADeathFollowTheClock)
 {
 	FTestWorld& World = Open(TEXT("?DayLength=0.1?NightLength=0.1"));

@@ -164,8 +164,9 @@ void APlayerCameraManager::ReportView(float DeltaTime)
 	const int32 PitchAndYaw = int32(uint32(FRotator::CompressAxisToShort(View.Rotation.Yaw)) << 16 | FRotator::CompressAxisToShort(View.Rotation.Pitch));
 	TimeSinceReport += DeltaTime;
 	const bool bHasChanged = !ClientView || ClientView->PitchAndYaw != PitchAndYaw || !ClientView->Location.Equals(View.Location, LocationTolerance);
-	if (bHasChanged || NumRepeatsLeft > 0 || TimeSinceReport >= RepeatInterval)
+	if (bHasChanged || bShouldSendClientSideCameraUpdate || NumRepeatsLeft > 0 || TimeSinceReport >= RepeatInterval)
 	{
+		bShouldSendClientSideCameraUpdate = false;
 		NumRepeatsLeft = bHasChanged ? NumPromptRepeats : FMath::Max(NumRepeatsLeft - 1, 0);
 		ClientView = FClientView{ View.Location, PitchAndYaw };
 		TimeSinceReport = 0.f;

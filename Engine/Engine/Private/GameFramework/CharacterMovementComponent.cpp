@@ -4,9 +4,8 @@
 #include "Engine/World.h"
 #include "GameFramework/Character.h"
 #include "GameFramework/Controller.h"
-#include "GameFramework/DamageType.h"
 #include "GameFramework/PhysicsVolume.h"
-#include "GameFramework/WorldSettings.h"
+#include "WorldBounds.h"
 
 UCharacterMovementComponent::UCharacterMovementComponent()
 {
@@ -72,10 +71,9 @@ void UCharacterMovementComponent::TickComponent(float DeltaTime, ELevelTick Tick
 
 void UCharacterMovementComponent::CheckStillInWorld()
 {
-	const AWorldSettings* const Settings = HasValidData() && CharacterOwner->HasAuthority() ? GetWorld()->GetWorldSettings() : nullptr;
-	if (Settings && Settings->bEnableWorldBoundsChecks && UpdatedComponent->GetComponentLocation().Z < Settings->KillZ)
+	if (HasValidData())
 	{
-		CharacterOwner->FellOutOfWorld(*GetDefault<UDamageType>(Settings->KillZDamageType ? *Settings->KillZDamageType : UDamageType::StaticClass()));
+		WorldBounds::CheckStillInWorld(*CharacterOwner);
 	}
 }
 

@@ -3,6 +3,8 @@
 #include "AI/NavigationSystemBase.h"
 #include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
+#include "FreePlaceSearch.h"
+#include "GameFramework/Character.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PawnMovementComponent.h"
 #include "GameFramework/PhysicsVolume.h"
@@ -116,24 +118,17 @@ FVector UMovementComponent::GetPenetrationAdjustment(const FHitResult& Hit) cons
 
 bool UMovementComponent::ResolvePenetrationImpl(const FVector& Adjustment, const FHitResult& Hit, const FQuat& NewRotation)
 {
-	constexpr int32 MaxPushes = 8;
 	if (!UpdatedPrimitive)
 	{
 		return false;
 	}
 	const FVector Start = UpdatedPrimitive->GetComponentLocation();
-	const FCollisionShape Shape = UpdatedPrimitive->GetCollisionShape();
-	FVector Place = Start + Adjustment;
-	for (int32 Push = 0; Push < MaxPushes; ++Push)
-	{
-		FHitResult Overlap;
-		if (!SweepLikeUpdatedComponent(Overlap, Place, Place + FVector(0.0, 0.0, 0.01), Shape) || !Overlap.bStartPenetrating)
-		{
-			return MoveUpdatedComponent(Place - Start, NewRotation, false, nullptr, ETeleportType::TeleportPhysics);
-		}
-		Place += GetPenetrationAdjustment(Overlap);
-	}
-	return false;
+	const FFreePlaceSearch Search(*GetWorld(), *UpdatedPrimitive, UpdatedPrimitive->GetComponentQuat());
+	FVector Place = Start;
+	// A character that another machine moves is also freed there. A projectile stays where it is stuck.
+	const bool bMayLeave = Cast<ACharacter>(GetOwner()) && GetOwner()->GetLocalRole() != ROLE_SimulatedProxy;
+	return (Search.PushFree(Place, Adjustment) || (bMayLeave && Search.FindGround(Place)))
+		&& MoveUpdatedComponent(Place - Start, NewRotation, false, nullptr, ETeleportType::TeleportPhysics);
 }
 
 FVector UMovementComponent::ComputeSlideVector(const FVector& Delta, const float Time, const FVector& Normal, const FHitResult& Hit) const

@@ -2,6 +2,7 @@
 
 #include "Camera/PlayerCameraManager.h"
 #include "Components/InputComponent.h"
+#include "CoreGlobals.h"
 #include "Engine/Engine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
@@ -596,7 +597,7 @@ void APlayerController::ClientWasKicked_Implementation(const FText& KickReason)
 // ---------------------------------------------------------------------------------------------------------------------
 // Calls over the network
 
-void APlayerController::ClientMessage_Implementation(const FString& S, FName Type, float MsgLifeTime) { UE_LOG(LogPlayerController, Display, TEXT("%s"), *S); }
+void APlayerController::ClientMessage_Implementation(const FString& S, FName Type, float MsgLifeTime) { UE_LOG(LogConsoleResponse, Display, TEXT("%s"), *S); }
 
 void APlayerController::ClientGotoState_Implementation(FName NewState) { ChangeState(NewState); }
 

@@ -2,8 +2,8 @@
 
 #include "Components/PrimitiveComponent.h"
 #include "Engine/World.h"
-#include "GameFramework/DamageType.h"
-#include "GameFramework/WorldSettings.h"
+#include "GameFramework/Actor.h"
+#include "WorldBounds.h"
 
 /** What is left of a frame below this is not worth a step. */
 static constexpr float MinProjectileStep = 1.e-6f;
@@ -72,10 +72,8 @@ void UProjectileMovementComponent::TickComponent(float DeltaTime, ELevelTick Tic
 		{
 			return;
 		}
-		const AWorldSettings* const Settings = GetOwner()->GetWorldSettings();
-		if (Settings && Settings->bEnableWorldBoundsChecks && UpdatedComponent->GetComponentLocation().Z < Settings->KillZ)
+		if (!WorldBounds::CheckStillInWorld(*GetOwner()))
 		{
-			GetOwner()->FellOutOfWorld(*GetDefault<UDamageType>(Settings->KillZDamageType ? *Settings->KillZDamageType : UDamageType::StaticClass()));
 			return;
 		}
 		const bool bIsLastStep = Step >= MaxSimulationIterations;

@@ -22,16 +22,17 @@ struct FCallAllowance::FLimits
 	double Burst; // the bytes that may be spent at once
 	double PerSecond; // the bytes that come back
 	double LeastCost; // what even the shortest call costs
-	bool bHoldsLatest; // The last call of a burst is held back, and not dropped.
+	double MaxHeld; // the bytes that may wait for their turn
+	bool bHoldsOnlyLatest; // A later call replaces a waiting one to the same function.
 };
 
 const FCallAllowance::FLimits& FCallAllowance::GetLimits(EKind Kind)
 {
 	static const FLimits Limits[NumKinds] = {
-		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, false },
-		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, true },
-		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, false },
-		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, true },
+		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, 128 * 1024, false },
+		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, 128 * 1024, true },
+		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, 512 * 1024, false },
+		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, 256 * 1024, true },
 	};
 	return Limits[uint8(Kind)];
 }
@@ -76,16 +77,20 @@ double FCallAllowance::GetSpent(EKind Kind, double Now) const
 	return FMath::Max(Budget.Spent - (Now - Budget.Time) * GetLimits(Kind).PerSecond, 0.0);
 }
 
-bool FCallAllowance::Take(EKind Kind, int64 NumBits, double Now)
+double FCallAllowance::GetCost(EKind Kind, int64 NumBits)
 {
-	// A call that costs more than the whole budget, such as a very long sign, needs all of it and uses it up.
-	const double Spent = GetSpent(Kind, Now);
-	const double Cost = FMath::Max(NumBits / 8.0, GetLimits(Kind).LeastCost);
-	if (Spent > 0.0 && Spent + Cost > GetLimits(Kind).Burst)
+	// A call that is larger than the whole budget, such as a very long sign, needs all of it.
+	return FMath::Clamp(NumBits / 8.0, GetLimits(Kind).LeastCost, GetLimits(Kind).Burst);
+}
+
+bool FCallAllowance::Take(EKind Kind, int64 NumBits, double Now, double MaxSpent)
+{
+	const double Spent = GetSpent(Kind, Now) + GetCost(Kind, NumBits);
+	if (Spent > MaxSpent)
 	{
 		return false;
 	}
-	Budgets[uint8(Kind)] = { FMath::Min(Spent + Cost, GetLimits(Kind).Burst), Now };
+	Budgets[uint8(Kind)] = { Spent, Now };
 	return true;
 }
 
@@ -108,13 +113,22 @@ bool FCallAllowance::Admit(AActor& Actor, UObject& Target, UFunction& Function, 
 	{
 		return true;
 	}
-	HeldCalls.RemoveAll([&](const FHeldCall& Older) { return Older.Target == &Target && Older.Function == &Function; });
+	const FLimits& Limits = GetLimits(Kind);
+	if (Limits.bHoldsOnlyLatest)
+	{
+		HeldCalls.RemoveAll([&](const FHeldCall& Older) { return Older.Target == &Target && Older.Function == &Function; });
+	}
+	double HeldCost = 0.0;
+	for (const FHeldCall& Held : HeldCalls)
+	{
+		HeldCost += Held.Kind == Kind ? GetCost(Kind, Held.NumBits) : 0.0;
+	}
 	const int64 NumBits = Arguments.GetBitsLeft();
-	if (Take(Kind, NumBits, Now))
+	if (HeldCost == 0.0 && Take(Kind, NumBits, Now, Limits.Burst))
 	{
 		return true;
 	}
-	if (GetLimits(Kind).bHoldsLatest)
+	if (HeldCost + GetCost(Kind, NumBits) <= Limits.MaxHeld)
 	{
 		FHeldCall& Held = HeldCalls.Add_GetRef({ &Actor, &Target, &Function, Kind, NumBits, {} });
 		Held.Arguments.AddZeroed(int32((NumBits + 7) / 8));
@@ -125,10 +139,16 @@ bool FCallAllowance::Admit(AActor& Actor, UObject& Target, UFunction& Function, 
 
 void FCallAllowance::RunHeldCalls(UNetConnection& Connection, double Now)
 {
-	for (int32 Index = 0; Index < HeldCalls.Num() && Connection.GetConnectionState() != USOCK_Closed; ++Index)
+	// What a client asked for before it left still counts, on credit: its next connection begins with the debt.
+	const bool bHasLeft = Connection.GetConnectionState() == USOCK_Closed;
+	TStaticArray<bool, NumKinds> MustWait;
+	for (int32 Index = 0; Index < HeldCalls.Num() && (bHasLeft || Connection.GetConnectionState() != USOCK_Closed); ++Index)
 	{
-		if (!Take(HeldCalls[Index].Kind, HeldCalls[Index].NumBits, Now))
+		const EKind Kind = HeldCalls[Index].Kind;
+		const double MaxSpent = GetLimits(Kind).Burst * (bHasLeft ? 2.0 : 1.0);
+		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, MaxSpent))
 		{
+			MustWait[uint8(Kind)] = true; // No later call of the kind may overtake this one.
 			continue;
 		}
 		FHeldCall Call = MoveTemp(HeldCalls[Index]);

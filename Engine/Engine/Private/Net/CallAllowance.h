@@ -13,15 +13,16 @@ class UNetConnection;
  * Rations what one client makes the server store, write or pass on to others, so that it cannot spoil the game for them.
  *
  * The engine's configuration lists each server call under its kind, in the sections ServerCalls.KIND. Every kind has a budget in bytes, which fills up
- * again with time. It leaves room for a burst that no honest player exceeds. A call that comes too early is dropped, or held back if the client counts
- * on the last one of its kind. Of each call, only the latest is held.
+ * again with time. A call that comes too early is held back until the budget suffices, because the client may already show what it has asked for. The
+ * held calls of a kind run in their order. If only the last call to a function counts, it replaces an earlier one that is still held. What exceeds the
+ * room for held calls is dropped, which no honest player reaches.
  */
 class FCallAllowance
 {
 public:
 	/** Returns whether the client's call may run now. If not, it was dropped or held back, and its arguments have been read. */
 	bool Admit(AActor& Actor, UObject& Target, UFunction& Function, FNetBitReader& Arguments, double Now);
-	/** Runs the held calls that the allowance now suffices for. */
+	/** Runs the held calls that the allowance now suffices for. After the connection has closed, runs what would have been due soon. */
 	void RunHeldCalls(UNetConnection& Connection, double Now);
 
 	/** Returns whether nothing is left of what the client has spent. */
@@ -52,8 +53,9 @@ private:
 	/** Returns the kind under which the configuration lists the call, or Unrationed. */
 	static EKind FindKind(const UFunction& Function);
 	double GetSpent(EKind Kind, double Now) const;
-	/** Charges the call. Returns false, and charges nothing, if the budget is used up. */
-	bool Take(EKind Kind, int64 NumBits, double Now);
+	static double GetCost(EKind Kind, int64 NumBits);
+	/** Charges the call. Returns false, and charges nothing, if the client would then have spent more than allowed. */
+	bool Take(EKind Kind, int64 NumBits, double Now, double MaxSpent);
 
 	TStaticArray<FBudget, NumKinds> Budgets;
 	TArray<FHeldCall> HeldCalls;

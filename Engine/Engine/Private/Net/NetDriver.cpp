@@ -461,6 +461,7 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
+		Connection->RunHeldCalls();
 		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);

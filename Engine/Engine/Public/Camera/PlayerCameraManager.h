@@ -38,6 +38,9 @@ public:
 	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
 	bool bUseClientSideCameraUpdates = true;
 
+	/** Makes a client's next update report the view to the server, also if it has not changed. */
+	bool bShouldSendClientSideCameraUpdate = false;
+
 	/** The server believes a reported camera location only within this distance of the view target. */
 	UPROPERTY(EditAnywhere, Category=PlayerCameraManager)
 	float MaxClientCameraDistance = 600.f;

@@ -44,6 +44,7 @@ void AKRBlueprintSubsystem::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mBlueprintCategoryRecords );
+	DOREPLIFETIME( AKRBlueprintSubsystem, mNumCategoryChanges );
 	DOREPLIFETIME( AKRBlueprintSubsystem, mServerManifest );
 }
 
@@ -101,6 +102,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 	{
 		ListUnlistedBlueprints();
 		RebuildCategoryRecordsFromDescriptors( mBlueprintCategoryRecords );
+		++mNumCategoryChanges;
 	}
 	mRecordDataIsDirty = false;
 	if( mBlueprintDescriptorsRequireRefresh )

@@ -108,6 +108,7 @@ void AKRBlueprintSubsystem::RequestMissingBlueprints()
 		const FBlueprintNameAndHash& Missing = mMissingClientBlueprints[ 0 ];
 		mHasActiveFileTransfer = true;
 		mPendingFileTransferName = Missing.BlueprintName;
+		mWasPendingRecordEdited = false;
 		mFileTransferData.Reset();
 
 		// With a file that is up to date, only the record is missing. It comes with the last chunk, which is then empty.
@@ -152,7 +153,10 @@ void AKRBlueprintSubsystem::ReceiveFinalFileData( const TArray<uint8>& fileData,
 	}
 	SetManifestEntry( mClientManifest, Name, Hash );
 	mBlueprintsWithCurrentRecord.Add( Name );
-	ApplyBlueprintRecord( record );
+	if( !mWasPendingRecordEdited )
+	{
+		ApplyBlueprintRecord( record );
+	}
 	mBlueprintsToRefresh.Add( Name );
 }
 
@@ -290,6 +294,7 @@ void AKRBlueprintSubsystem::Multicast_BroadcastBlueprintRecordChanges_Implementa
 	{
 		ApplyBlueprintRecord( Record );
 		ReadBlueprintConfigFromDisk( FindStoredName( Record.BlueprintName ) );
+		mWasPendingRecordEdited |= Record.BlueprintName == mPendingFileTransferName;
 	}
 }
 
@@ -306,6 +311,7 @@ void AKRBlueprintSubsystem::ApplyBlueprintRecord( const FBlueprintRecord& record
 void AKRBlueprintSubsystem::SetCategoryRecordsFromClient( const TArray<FBlueprintCategoryRecord>& categoryRecords )
 {
 	mBlueprintCategoryRecords = LimitCategoryRecords( categoryRecords );
+	++mNumCategoryChanges;
 	CreateBlueprintCategoriesFromRecords();
 	UpdateBlueprintCategoryPlacement();
 }

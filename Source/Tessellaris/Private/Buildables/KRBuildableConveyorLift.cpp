@@ -53,18 +53,24 @@ void AKRBuildableConveyorLift::BeginPlay()
 
 	Super::BeginPlay();
 
+	SetupClearance();
+	CacheItemRenderFrame();
+}
+
+void AKRBuildableConveyorLift::SetupClearance()
+{
 	FKRClearanceData Clearance;
 	Clearance.Type = EClearanceType::CT_Soft;
 	Clearance.ClearanceBox = FitClearance( static_cast<float>( mTopTransform.GetTranslation().Z ), mMeshHeight, CLEARANCE_EXTENT_2D, FVector::ZeroVector,
 		GetSnappedPassthrough( BottomEnd ) != nullptr, false, false );
+	mClearanceData = GetDefault<AKRBuildableConveyorLift>( GetClass() )->mClearanceData;
 	AddClearanceData( Clearance );
 
 	constexpr double VisibilityMeshExtent = 50.0;
+	mVisibilityComponent->SetMobility( EComponentMobility::Movable );
 	mVisibilityComponent->SetRelativeScale3D( Clearance.ClearanceBox.GetExtent() / VisibilityMeshExtent );
 	mVisibilityComponent->SetRelativeLocation( Clearance.ClearanceBox.GetCenter() );
 	mVisibilityComponent->SetMobility( EComponentMobility::Static );
-
-	CacheItemRenderFrame();
 }
 
 void AKRBuildableConveyorLift::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
@@ -141,6 +147,13 @@ void AKRBuildableConveyorLift::SetSnappedPassthrough( int32 end, AKRBuildablePas
 
 void AKRBuildableConveyorLift::OnRep_SnappedPassthroughs()
 {
+	if( HasActorBegunPlay() )
+	{
+		mConnection0->UnregisterComponent();
+		mConnection1->UnregisterComponent();
+		SetupConnections();
+		SetupClearance();
+	}
 	if( mHasSetupInstances )
 	{
 		RemoveInstances();

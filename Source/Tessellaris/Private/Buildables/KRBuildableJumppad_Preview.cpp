@@ -10,6 +10,7 @@ void AKRBuildableJumppad::SetTrajectoryVisibility( bool Visible )
 	mShowTrajectoryCounter = FMath::Max( mShowTrajectoryCounter + ( Visible ? 1 : -1 ), 0 );
 	if( ShouldDisplayTrajectory() )
 	{
+		ResimulateTrajectory(); // What stands below the arc may have come after the pad, and on a client it often arrives later.
 		ConstructSplineFromTrajectoryData();
 		CreatePreviewMeshes();
 	}

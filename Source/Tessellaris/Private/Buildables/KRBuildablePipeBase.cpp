@@ -53,14 +53,6 @@ void AKRBuildablePipeBase::BeginPlay()
 	SetupConnections();
 
 	Super::BeginPlay();
-
-	for( const int32 End : { 0, 1 } )
-	{
-		if( GetSnappedPassthrough( End ) )
-		{
-			GetConnectionAt( End )->SetDisallowSnappingTo( true );
-		}
-	}
 	UKRBlueprintFunctionLibrary::AddStaticSignificance( this, this );
 }
 
@@ -229,6 +221,18 @@ void AKRBuildablePipeBase::SetupConnections()
 		}
 		Connection->SetRelativeLocationAndRotation( Location, Outwards.ToOrientationQuat() );
 		Connection->RegisterComponent();
+		if( Passthrough )
+		{
+			Connection->SetDisallowSnappingTo( true );
+		}
+	}
+}
+
+void AKRBuildablePipeBase::OnRep_SnappedPassthroughs()
+{
+	if( HasActorBegunPlay() )
+	{
+		SetupConnections();
 	}
 }
 

@@ -44,7 +44,7 @@ bool AKRBuildablePipeHyperBooster::HasTravellers() const
 bool AKRBuildablePipeHyperBooster::IsTravellingHere( const AKRCharacterPlayer* player ) const
 {
 	UKRCharacterMovementComponent* const Movement = player ? player->GetKRMovementComponent() : nullptr;
-	return Movement && Movement->IsInHyperPipe() && Movement->GetPipeHyperDataRef().mTravelingPipeHyperReal == this;
+	return Movement && player->IsPossessed() && Movement->IsInHyperPipe() && Movement->GetPipeHyperDataRef().mTravelingPipeHyperReal == this;
 }
 
 void AKRBuildablePipeHyperBooster::UpdateTargetConsumption()

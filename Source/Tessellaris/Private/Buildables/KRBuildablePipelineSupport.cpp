@@ -70,7 +70,9 @@ void AKRBuildablePipelineSupport::FindLengthComponent()
 	if( !Tagged.IsEmpty() )
 	{
 		mSupportLengthComponent = CastChecked<USceneComponent>( Tagged[ 0 ] );
-		mSupportLengthComponentBaseZ = static_cast<float>( mSupportLengthComponent->GetRelativeLocation().Z );
+		// A client's component has been raised already, because its location is replicated.
+		const USceneComponent* const Template = CastChecked<USceneComponent>( mSupportLengthComponent->GetArchetype() );
+		mSupportLengthComponentBaseZ = static_cast<float>( Template->GetRelativeLocation().Z );
 	}
 }
 

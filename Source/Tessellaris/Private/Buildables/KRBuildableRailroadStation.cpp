@@ -197,6 +197,7 @@ void AKRBuildableRailroadStation::CancelDockingSequence()
 		return;
 	}
 	UE_LOG( LogRailroad, Log, TEXT( "Notify Cancel In Station" ) );
+	mDockWasCancelled = true;
 	for( AKRBuildableTrainPlatform* const Platform : mDockedPlatformList )
 	{
 		Platform->CancelDockingSequence();

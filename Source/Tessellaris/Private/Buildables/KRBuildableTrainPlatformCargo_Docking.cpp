@@ -19,6 +19,10 @@ void AKRBuildableTrainPlatformCargo::CancelDockingSequence()
 	UE_LOG( LogRailroad, Log, TEXT( "Docking Platform Sequence Notify Canceled. Current State: %s" ),
 		*StaticEnum<ETrainPlatformDockingStatus>()->GetNameStringByValue( int64( mPlatformDockingStatus ) ) );
 	Super::CancelDockingSequence();
+	if( GetWorldTimerManager().IsTimerPaused( mDockingSequenceTimerHandle ) )
+	{
+		QueueDockingStep(); // Without power, the loading that would have to end first stands still.
+	}
 }
 
 AKRFreightWagon* AKRBuildableTrainPlatformCargo::GetServedWagon() const
@@ -220,7 +224,11 @@ void AKRBuildableTrainPlatformCargo::OnCargoPowerStateChanged( bool hasPower )
 	else
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "Power outage! Storing station progress." ) );
-		if( mPlatformDockingStatus == ETPDS_Loading || mPlatformDockingStatus == ETPDS_Unloading )
+		if( mDockWasCancelled )
+		{
+			QueueDockingStep();
+		}
+		else if( mPlatformDockingStatus == ETPDS_Loading || mPlatformDockingStatus == ETPDS_Unloading )
 		{
 			Timers.PauseTimer( mDockingSequenceTimerHandle );
 			Timers.PauseTimer( mSwapCargoVisibilityTimerHandle );

@@ -54,6 +54,7 @@ void AKRBuildable::ShowWithoutBuildEffect()
 {
 	FKRBackgroundThread::RegisterActor( *this );
 	SetupInstancesOnce( false );
+	ApplyHasPowerCustomData(); // A client may have received the state of the building before it had instances to show it.
 }
 
 void AKRBuildable::EndBuildEffect()

@@ -51,11 +51,25 @@ void AKRCharacterBase::TryGetUpFromRagdoll()
 	}
 }
 
+/** Returns whether a point lies inside of a building or something else that neither moves nor lets characters pass. */
+static bool IsBuried( const AKRCharacterBase& character, const FVector& point )
+{
+	FCollisionResponseParams Solid( ECR_Ignore );
+	Solid.CollisionResponse.SetResponse( ECC_WorldStatic, ECR_Block );
+	const FCollisionQueryParams Params( SCENE_QUERY_STAT( IsBuried ), false, &character );
+	return character.GetWorld()->OverlapBlockingTestByChannel( point, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeSphere( 1.f ), Params, Solid );
+}
+
 void AKRCharacterBase::UpdateGetUpTimer()
 {
 	FTimerManager& Timers = GetWorldTimerManager();
 	const bool LiesStill = mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
-	if( !LiesStill || !IsAliveAndWell() )
+	if( IsAliveAndWell() && IsBuried( *this, mRagdollMeshLoc ) )
+	{
+		// A building has appeared around the ragdoll, which will never lie still in there. A standing character finds its way out.
+		TryGetUpFromRagdoll();
+	}
+	else if( !LiesStill || !IsAliveAndWell() )
 	{
 		Timers.ClearTimer( mGetUpTimerHandle );
 	}

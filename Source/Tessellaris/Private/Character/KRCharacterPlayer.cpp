@@ -94,6 +94,9 @@ AKRCharacterPlayer::AKRCharacterPlayer( const FObjectInitializer& objectInitiali
 	mTrashSlot = CreateDefaultSubobject<UKRInventoryComponentTrash>( TEXT( "TrashSlot" ) );
 	mUploadInventory = CreateDefaultSubobject<UKRInventoryComponent>( TEXT( "UploadInventory" ) );
 
+	// The body of a player who is away falls when its floor is dismantled, and ends its rides.
+	GetCharacterMovement()->bRunPhysicsWithNoController = true;
+
 	mKeepBodyAfterDeath = true;
 	mAllowedResourceFormsInInventory = { EResourceForm::RF_SOLID };
 	mFoliagePickupProxyClass = AKRFoliagePickup::StaticClass();
@@ -172,6 +175,7 @@ void AKRCharacterPlayer::BeginPlay()
 		NotifyGameStatePlayerAdded();
 		AddAsRepresentation();
 	}
+	UpdateResponseToPawns();
 	ResumeDriving();
 	TakeOverRespawnFromDeath();
 	FollowInputGateOf( GetKRPlayerController() );
@@ -286,6 +290,7 @@ void AKRCharacterPlayer::PossessedBy( AController* newController )
 {
 	check( HasAuthority() );
 	Super::PossessedBy( newController );
+	UpdateResponseToPawns();
 	Client_SetupHUD( newController );
 	TrySpawnInitialGear();
 	if( !mPortalData.Valid ) // The end of a journey through a portal equips everything again.
@@ -368,7 +373,21 @@ void AKRCharacterPlayer::UnPossessed()
 	SetFloorIsLavaTimerActive( false );
 	FollowInputGateOf( nullptr );
 	Super::UnPossessed();
+	UpdateResponseToPawns();
 	UpdatePlayerStatus();
+}
+
+void AKRCharacterPlayer::UpdateResponseToPawns()
+{
+	constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
+	const FCollisionResponseContainer& Usual = GetDefault<AKRCharacterPlayer>( GetClass() )->GetCapsuleComponent()->GetCollisionResponseToChannels();
+	const auto Respond = [ & ]( ECollisionChannel channel, ECollisionResponse responseWhileAway )
+	{ GetCapsuleComponent()->SetCollisionResponseToChannel( channel, mIsPossessed ? Usual.GetResponse( channel ) : responseWhileAway ); };
+	// Attacks and blasts still find the body, because they also look for what they overlap.
+	Respond( ECC_Pawn, ECR_Overlap );
+	Respond( ECC_Vehicle, ECR_Overlap );
+	// Whoever stands in the body can use what he looks at.
+	Respond( Interactable, ECR_Ignore );
 }
 
 void AKRCharacterPlayer::OnRep_Controller()
@@ -385,6 +404,7 @@ void AKRCharacterPlayer::OnRep_Controller()
 void AKRCharacterPlayer::OnRep_IsPossessed()
 {
 	Super::OnRep_IsPossessed();
+	UpdateResponseToPawns();
 	UpdatePlayerStatus();
 }
 

@@ -49,6 +49,15 @@ void AKRCharacterPlayer::Died( AActor* thisActor )
 	mOnDeathGameUIDelegate.Broadcast();
 }
 
+void AKRCharacterPlayer::FellOutOfWorld( const UDamageType& damageType )
+{
+	// A dead body keeps its belongings until its player respawns, so it must not be destroyed here.
+	if( IsOnServer() && IsAliveAndWell() )
+	{
+		mHealthComponent->Kill();
+	}
+}
+
 void AKRCharacterPlayer::AbandonDeadBody()
 {
 	mKeepBodyAfterDeath = false;
@@ -277,7 +286,7 @@ void AKRCharacterPlayer::CheckAndAddPositionToSafeList( const FVector& position 
 	const FCollisionQueryParams Params( SCENE_QUERY_STAT( SafeGround ), false, this );
 	if( GetWorld()->LineTraceSingleByChannel(
 			Hit, position + FVector::UpVector * StartHeight, position - FVector::UpVector * MaxDepth, ECC_WorldStatic, Params )
-		&& !IsPlayerInOrAboveWater( Hit.Location ) && Hit.ImpactNormal.Z > SteepNormalZ )
+		&& !Cast<APawn>( Hit.GetActor() ) && !IsPlayerInOrAboveWater( Hit.Location ) && Hit.ImpactNormal.Z > SteepNormalZ )
 	{
 		mLastSafeGroundPositionLoopHead = ( mLastSafeGroundPositionLoopHead + 1 ) % NumSafeGroundPositions;
 		mLastSafeGroundPositions[ mLastSafeGroundPositionLoopHead ] = Hit.ImpactPoint + FVector::UpVector * GroundClearance;

@@ -196,9 +196,13 @@ void AKRConveyorChainActor::FreezeItemsOnConveyors()
 
 void AKRConveyorChainActor::HandleClientAdditions()
 {
+	// After a stall, many entries come at once. If they lined up in front of the belt, all would stay late, so each waits for its room as on the server.
+	constexpr float MinSpace = FConveyorBeltItem::Spacing / 2.f;
+
 	// The last free slot is never filled. What does not fit waits until the lead items have left.
 	int32& Slot = mItemAdditions.LastIndex;
-	for( ; mItemAdditions.HasWaitingEntries() && GetNumActualItems() < mNumItems - 1; Slot = mItemAdditions.GetNextSlot( Slot ) )
+	for( ; mItemAdditions.HasWaitingEntries() && GetNumActualItems() < mNumItems - 1 && GetAvailableSpace() >= MinSpace;
+		 Slot = mItemAdditions.GetNextSlot( Slot ) )
 	{
 		const FConveyorItemAdditionItem& Entry = mItemAdditions.AdditionItems[ Slot ];
 		const float TimeDebt = static_cast<float>( Entry.AddedAtTime - mConveyorChainSubsystem->GetClientFactoryTickTime() );
@@ -248,6 +252,21 @@ void AKRConveyorChainActor::HandleClientRemovals()
 		{
 			mItemRemovals.LastIndex = mItemRemovals.GetNextSlot( Slot );
 		}
+	}
+}
+
+void AKRConveyorChainActor::AskForItemsIfLate( float deltaTime )
+{
+	constexpr int32 MinWaitingEntries = 2;
+	constexpr float MaxSecondsLate = 1.f;
+
+	// While no updates came, the items have queued up at the end. The belt runs no faster than the server's, so it would never make up for that.
+	const bool IsLate = mItemAdditions.GetNumWaiting() >= MinWaitingEntries || mItemRemovals.GetNumWaiting() >= MinWaitingEntries;
+	mSecondsLate = IsLate && !mConveyorChainSubsystem->IsClientClockLate() && !IsWaitingForItemUpdate() ? mSecondsLate + deltaTime : 0.f;
+	if( mSecondsLate > MaxSecondsLate )
+	{
+		mSecondsLate = 0.f;
+		KRGameThread::Post( this, &AKRConveyorChainActor::MarkChainForItemUpdate );
 	}
 }
 

@@ -118,6 +118,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		}
 		HandleClientAdditions();
 		HandleClientRemovals();
+		AskForItemsIfLate( deltaTime );
 	}
 
 	if( !mIsAtRest )

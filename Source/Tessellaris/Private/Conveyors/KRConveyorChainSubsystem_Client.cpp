@@ -96,8 +96,7 @@ void AKRConveyorChainSubsystem::StartClientClock( float serverTime )
 
 float AKRConveyorChainSubsystem::GetAndConsumeClientTimeDebt( float deltaTime )
 {
-	constexpr float IgnoredDebt = 0.1f;
-	if( FMath::Abs( mClientTickDebt ) < IgnoredDebt )
+	if( FMath::Abs( mClientTickDebt ) < IgnoredClientDebt )
 	{
 		return 0.f;
 	}

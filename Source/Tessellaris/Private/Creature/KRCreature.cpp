@@ -21,6 +21,7 @@
 #include "Net/UnrealNetwork.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Progression/KRStatisticsSubsystem.h"
+#include "Save/KRObjectReference.h"
 #include "Settings/KRGameUserSettings.h"
 #include "TimerManager.h"
 
@@ -118,6 +119,12 @@ void AKRCreature::SetIsPersistent( bool persistent )
 	}
 }
 
+void AKRCreature::SetSpawner( AKRCreatureSpawner* spawner )
+{
+	mOwningSpawner = spawner;
+	FObjectReferenceDisc::GetRelativePath( spawner, mOwningSpawnerPath );
+}
+
 bool AKRCreature::IsReadyToDespawn() const { return !IsValid( mCreatureController ) || mCreatureController->IsReadyToDespawn(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -145,11 +152,7 @@ void AKRCreature::Died( AActor* thisActor )
 		}
 		GetWorldTimerManager().ClearTimer( mStunTimerHandle );
 		mIsStunned = false;
-		if( IsValid( mOwningSpawner ) )
-		{
-			mOwningSpawner->CreatureDied( this );
-		}
-		mOwningSpawner = nullptr;
+		TellSpawnerOfDeath();
 	}
 
 	if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() ) )
@@ -157,6 +160,20 @@ void AKRCreature::Died( AActor* thisActor )
 		Statistics->Stat_CreatureKilled( GetClass(), 1 );
 	}
 	Super::Died( thisActor );
+}
+
+void AKRCreature::TellSpawnerOfDeath()
+{
+	AKRCreatureSubsystem* const Subsystem = AKRCreatureSubsystem::Get( GetWorld() );
+	if( IsValid( mOwningSpawner ) && mOwningSpawner->HasActorBegunPlay() )
+	{
+		mOwningSpawner->CreatureDied( this );
+	}
+	else if( Subsystem && !mOwningSpawnerPath.IsEmpty() )
+	{
+		Subsystem->RememberDeath( mOwningSpawnerPath );
+	}
+	SetSpawner( nullptr );
 }
 
 void AKRCreature::DoRagdoll_Internal()

@@ -229,7 +229,7 @@ void UKRCreatureActionAnimatedBase::OnAnimNotify_Internal( UKRAnimNotify* notify
 	{
 		OnAnimNotify( notify );
 	}
-	else
+	else if( HasAuthority() ) // A client that joins during the montage may learn later that the action runs.
 	{
 		UE_LOG( LogAction, Error, TEXT( "[%d] %s - %s: OnAnimNotify event happened but action is not in RunningMainAction state." ),
 			int32( mCreature->GetNetMode() ), *mCreature->GetName(), *GetActionLabel() );

@@ -44,6 +44,10 @@ void AKRCreatureSpawner::BeginPlay()
 		return;
 	}
 
+	if( Subsystem )
+	{
+		CatchUpOnDeaths( *Subsystem );
+	}
 	if( const AKRTimeOfDaySubsystem* const Time = AKRTimeOfDaySubsystem::Get( GetWorld() ) )
 	{
 		for( FSpawnData& SpawnData : mSpawnData )
@@ -81,10 +85,7 @@ void AKRCreatureSpawner::RecoupleCreatures()
 		{
 			continue;
 		}
-		if( !IsValid( Creature->GetSpawner() ) )
-		{
-			Creature->SetSpawner( this );
-		}
+		Creature->SetSpawner( this );
 		if( !IsValid( Creature->GetSplinePath() ) )
 		{
 			SetSplineOfCreature( SpawnData );
@@ -159,10 +160,21 @@ void AKRCreatureSpawner::CreatureDied( AActor* thisActor )
 	if( SpawnData )
 	{
 		const AKRTimeOfDaySubsystem* const Time = AKRTimeOfDaySubsystem::Get( GetWorld() );
-		SpawnData->WasKilled = true;
-		SpawnData->KilledOnDayNr = Time ? Time->GetPassedDays() : 0;
-		SpawnData->Creature = nullptr;
-		++SpawnData->NumTimesKilled;
+		SpawnData->NoteKill( Time ? Time->GetPassedDays() : 0 );
+	}
+}
+
+void AKRCreatureSpawner::CatchUpOnDeaths( AKRCreatureSubsystem& subsystem )
+{
+	for( const int32 Day : subsystem.TakeUnreportedDeaths( *this ) )
+	{
+		// The dead creature is not known any more, but any place without a living one is as good.
+		FSpawnData* const SpawnData = mSpawnData.FindByPredicate(
+			[]( const FSpawnData& data ) { return !data.WasKilled && !( IsValid( data.Creature ) && data.Creature->IsAliveAndWell() ); } );
+		if( SpawnData )
+		{
+			SpawnData->NoteKill( Day );
+		}
 	}
 }
 

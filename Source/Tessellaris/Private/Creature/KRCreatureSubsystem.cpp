@@ -12,6 +12,7 @@
 #include "LoadAssets.h"
 #include "NavigationSystem.h"
 #include "Perception/AISense_Hearing.h"
+#include "Save/KRObjectReference.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCreatureSubsystem )
 
@@ -115,6 +116,26 @@ void AKRCreatureSubsystem::UnregisterCreature( AKRCreature* creature )
 	mAllCreatures.Remove( creature );
 	creature->mOnCreaturePersistenceChanged.RemoveDynamic( this, &AKRCreatureSubsystem::OnCreaturePersistenceUpdated );
 	mAllPersistentCreatures.Remove( creature );
+}
+
+void AKRCreatureSubsystem::RememberDeath( const FString& spawnerPath ) { mUnreportedDeaths.Add( { spawnerPath, GetPassedDays() } ); }
+
+TArray<int32> AKRCreatureSubsystem::TakeUnreportedDeaths( const AKRCreatureSpawner& spawner )
+{
+	FString Path;
+	FObjectReferenceDisc::GetRelativePath( &spawner, Path );
+	TArray<int32> Days;
+	mUnreportedDeaths.RemoveAll(
+		[ & ]( const FUnreportedCreatureDeath& death )
+		{
+			const bool IsOfSpawner = death.SpawnerPath == Path;
+			if( IsOfSpawner )
+			{
+				Days.Add( death.Day );
+			}
+			return IsOfSpawner;
+		} );
+	return Days;
 }
 
 void AKRCreatureSubsystem::OnCreaturePersistenceUpdated( AKRCreature* creature, bool isPersistent )

@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Debug/KRFactoryStats.h"
 #include "Debug/KRMaterialFlowAnalysis.h"
+#include "Engine/NetConnection.h"
 #include "Engine/World.h"
 #include "GameFramework/Pawn.h"
 #include "HAL/PlatformApplicationMisc.h"
@@ -115,7 +116,16 @@ void UKRConsoleCommandManager::TrackAkComponents( bool byClass ) { FAkComponentT
 
 void UKRConsoleCommandManager::TrackAkComponentsWithNoPositionOrOwner() { FAkComponentTracking::TrackComponentsWithNoPositionOrOwner( GetWorld() ); }
 
-void UKRConsoleCommandManager::CrashTheGame() { UE_LOG( LogGame, Fatal, TEXT( "Crashing the game from a console command." ) ); }
+void UKRConsoleCommandManager::CrashTheGame()
+{
+	// An administrator's command runs on his controller of the server, whose player is a connection.
+	if( const AKRPlayerController* const Controller = GetController(); Controller && Controller->Player && Controller->Player->IsA<UNetConnection>() )
+	{
+		UE_LOG( LogGame, Display, TEXT( "Only the console of the process itself can crash it." ) );
+		return;
+	}
+	UE_LOG( LogGame, Fatal, TEXT( "Crashing the game from a console command." ) );
+}
 
 void UKRConsoleCommandManager::DumpCrashContext()
 {

@@ -100,7 +100,10 @@ void UDebugSettings::Load()
 		SerializeSettings( Archive, Data );
 		if( Archive.IsError() )
 		{
-			UE_LOG( LogDebugSettings, Warning, TEXT( "The debug settings in '%s' are damaged, and all of them are dropped" ), *DataPath );
+			// The next write replaces the file.
+			const FString DamagedPath = DataPath + TEXT( ".damaged" );
+			IFileManager::Get().Move( *DamagedPath, *DataPath );
+			UE_LOG( LogDebugSettings, Warning, TEXT( "The debug settings are damaged, and all of them are dropped. The file is now '%s'" ), *DamagedPath );
 			Data = FSettingsData();
 		}
 	}

@@ -5,6 +5,7 @@
 #include "Drones/KRDroneVehicle.h"
 #include "Drones/RepairDroneValues.h"
 #include "GameFramework/CharacterMovementComponent.h"
+#include "KRGameThread.h"
 #include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDroneMovementComponent )
@@ -102,6 +103,7 @@ void UKRDroneMovementComponent::MoveToLocation(
 		mDesiredFacingDirection = directionToFace;
 	}
 	SetMovementInstruction( EDroneMovementInstruction::DMI_MoveToLocation );
+	SendInstruction();
 }
 
 void UKRDroneMovementComponent::FollowPath( const TArray<FVector>& path, EDroneFlyingMode flyingMode, bool brakeWhenApproaching )
@@ -122,6 +124,13 @@ void UKRDroneMovementComponent::FollowPath( const TArray<FVector>& path, EDroneF
 	mBrakeWhenApproachingDestination = brakeWhenApproaching;
 	SetFlyingMode( flyingMode );
 	SetMovementInstruction( EDroneMovementInstruction::DMI_FollowPath );
+	SendInstruction();
+}
+
+void UKRDroneMovementComponent::SendInstruction()
+{
+	// Until the clients have the new instruction, their drones stop at the former destination. A station can order a take-off from the factory tick.
+	KRGameThread::RunOrPost( mDrone.Get(), []( AKRDroneVehicle& drone ) { drone.ForceNetUpdate(); } );
 }
 
 void UKRDroneMovementComponent::CancelCurrentMovement()

@@ -2,6 +2,7 @@
 
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneSubsystem.h"
+#include "KRPlayerNames.h"
 
 // --- Names ---
 
@@ -16,7 +17,7 @@ void AKRDroneSubsystem::InitializeStationNames()
 bool AKRDroneSubsystem::IsStationNameAvailable( const FString& name ) const
 {
 	return !mStations.ContainsByPredicate( [ &name ]( const AKRDroneStationInfo* station )
-		{ return IsValid( station ) && IKRBuildingTagInterface::Execute_GetBuildingTag( station ).Equals( name, ESearchCase::IgnoreCase ); } );
+		{ return IsValid( station ) && KRPlayerNames::AreEqual( IKRBuildingTagInterface::Execute_GetBuildingTag( station ), name ); } );
 }
 
 FText AKRDroneSubsystem::GenerateStationName() const
@@ -57,8 +58,6 @@ void AKRDroneSubsystem::SearchStations( AKRDroneStationInfo* originStation, AKRD
 		return;
 	}
 	const AKRDroneStationInfo* const PairedStation = originStation->GetPairedStation();
-	TArray<FString> Words;
-	filter.ParseIntoArrayWS( Words );
 
 	TOptional<FDroneStationData> PairedEntry, HostEntry;
 	for( AKRDroneStationInfo* const Station : mStations )
@@ -72,8 +71,7 @@ void AKRDroneSubsystem::SearchStations( AKRDroneStationInfo* originStation, AKRD
 		{
 			continue;
 		}
-		const FString Name = IKRBuildingTagInterface::Execute_GetBuildingTag( Station );
-		if( Words.ContainsByPredicate( [ &Name ]( const FString& word ) { return !Name.Contains( word ); } ) )
+		if( !KRPlayerNames::FitsFilter( IKRBuildingTagInterface::Execute_GetBuildingTag( Station ), filter ) )
 		{
 			continue;
 		}

@@ -272,6 +272,12 @@ void UKRBuildGunStateBuild::OnZoopUpdated_Implementation( float currentZoop, flo
 
 void UKRBuildGunStateBuild::TickState_Implementation( float deltaTime )
 {
+	if( mIsPlacementRefused )
+	{
+		mIsPlacementRefused = false;
+		RemoveHologram();
+		SpawnHologram();
+	}
 	if( mIsBuildInputHeld )
 	{
 		mLockHoldTime += deltaTime;

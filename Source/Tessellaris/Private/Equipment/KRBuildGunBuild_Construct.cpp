@@ -179,6 +179,7 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 	{
 		LogDisqualifiers();
 		Client_OnBuildableFailedConstruction( clientNetConstructID );
+		mIsPlacementRefused = !IsLocallyControlled();
 	}
 
 	// A request can arrive after the state has ended, and no EndState would then remove its hologram.
@@ -197,6 +198,7 @@ EConstructMessageResult UKRBuildGunStateBuild::TakeConstructMessage( FConstructH
 		return EConstructMessageResult::Unusable;
 	}
 
+	mIsPlacementRefused = false;
 	mActiveRecipe = message.Recipe;
 	if( !GetHologram() || mHologram->GetRecipe() != mActiveRecipe )
 	{

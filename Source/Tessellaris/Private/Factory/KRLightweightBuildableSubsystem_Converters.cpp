@@ -12,7 +12,7 @@ namespace
 {
 	constexpr double LightweightGridCellSize = 3000.0;
 
-	/** A converter searches again when it is more than 100 units from its last search. */
+	/** A converter searches again when it is more than 100 units from its last search, or when a record is added near it. */
 	constexpr double ConverterMoveDistanceSquared = 10000.0;
 
 	/** Two converters share one search when they are closer than this, and their radii differ by less than that. */
@@ -54,7 +54,8 @@ namespace
 					Followers.Emplace( &Converter, Moved[ Partner ] );
 				}
 				const bool Searches = Partner == INDEX_NONE
-					&& FVector::DistSquared( GetConverterLocation( Converter ), Converter.LastLocation ) > ConverterMoveDistanceSquared;
+					&& ( Converter.HasNewRecord
+						|| FVector::DistSquared( GetConverterLocation( Converter ), Converter.LastLocation ) > ConverterMoveDistanceSquared );
 				( Searches ? Moved : Standing ).Add( &Converter );
 			}
 		}
@@ -87,6 +88,11 @@ void AKRLightweightBuildableSubsystem::AddToGrid( const UClass* buildableClass, 
 	for( FInstanceHandle* const Handle : record.InstanceHandles )
 	{
 		AddGridHashEntryForNewInstance( buildableClass, GetMeshOfHandle( *Handle ), record.Transform.GetTranslation(), Handle, index );
+	}
+	for( FInstanceConverterInstigator& Converter : mActiveInstanceConverters )
+	{
+		Converter.HasNewRecord |= FVector::DistSquared( record.Transform.GetTranslation(), Converter.LastLocation )
+			<= FMath::Square<double>( Converter.InfluenceRadius );
 	}
 }
 
@@ -255,12 +261,14 @@ void AKRLightweightBuildableSubsystem::UpdateConverters( const FLightweightBuild
 	{
 		Follower.Key->Temporaries = Follower.Value->Temporaries;
 		Follower.Key->LastLocation = Follower.Value->LastLocation;
+		Follower.Key->HasNewRecord = false;
 	}
 }
 
 void AKRLightweightBuildableSubsystem::SearchAroundConverter( FInstanceConverterInstigator& converter, int32 maxNumSpawns )
 {
 	converter.LastLocation = GetConverterLocation( converter );
+	converter.HasNewRecord = false;
 
 	TArray<TSubclassOf<AKRBuildable>> Classes;
 	mRuntimeInstanceData.GenerateKeyArray( Classes );

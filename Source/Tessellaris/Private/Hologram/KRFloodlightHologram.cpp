@@ -25,7 +25,8 @@ void AKRFloodlightHologram::BeginPlay()
 		AddValidHitClass( AKRBuildableWall::StaticClass() );
 		mUseBuildClearanceOverlapSnapp = false;
 	}
-	if( const AKRBuildableFloodlight* const Defaults = GetDefaultBuildable<AKRBuildableFloodlight>() )
+	// The other players have received the builder's angle already.
+	if( const AKRBuildableFloodlight* const Defaults = HasAuthority() ? GetDefaultBuildable<AKRBuildableFloodlight>() : nullptr )
 	{
 		mFixtureAngle = Defaults->GetFixtureAngle();
 	}

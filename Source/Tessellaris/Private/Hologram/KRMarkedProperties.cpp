@@ -56,7 +56,7 @@ namespace
 			}
 		}
 
-		/** Finds or makes this machine's temporary for an entry. Logs and returns null if the record is gone. */
+		/** Finds or makes this machine's temporary for an entry. Returns null if the record is gone. */
 		AKRBuildable* Resolve( int32 entry, UWorld* world ) const
 		{
 			AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( world );
@@ -65,7 +65,8 @@ namespace
 			const FInstanceToTemporaryBuildable* const Temporary = Record
 				? Subsystem->FindOrSpawnBuildableForRuntimeData( Record, Indices[ entry ], WasSpawned )
 				: nullptr;
-			UE_CLOG( !Temporary, LogGame, Error, TEXT( "Failed to find lightweight buildable during construct deserialization this is bad." ) );
+			UE_CLOG( !Temporary, LogGame, Log,
+				TEXT( "Failed to find lightweight buildable during construct deserialization. Another player may have dismantled it." ) );
 			return Temporary ? Temporary->Buildable.Get() : nullptr;
 		}
 

@@ -4,6 +4,7 @@
 #include "Engine/Texture2D.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
+#include "Inventory/KRLooseItem.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
 
@@ -27,6 +28,7 @@ void AKRCrate::BeginPlay()
 {
 	Super::BeginPlay();
 	AddAsRepresentation();
+	KRLooseItem::KeepWithinReach( *this );
 }
 
 void AKRCrate::EndPlay( const EEndPlayReason::Type endPlayReason )

@@ -336,16 +336,15 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	}
 	if( equipment == mOverrideEquipmentInSlot )
 	{
-		// A client that has joined since the override was set hears only that it is cleared.
-		UE_CLOG( equipment || HasAuthority(), LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(),
-			*GetFullNameSafe( equipment ) );
+		// Two keys for the build gun can be pressed before the server has answered the first one.
+		UE_LOG( LogEquipment, Log, TEXT( "%s::SetOverrideEquipment, called twice with same equipment '%s'." ), *GetName(), *GetFullNameSafe( equipment ) );
 		return;
 	}
 	UE_LOG( LogEquipment, Log, TEXT( "%s::SetOverrideEquipment, overriding '%s' with '%s'." ), *GetName(), *GetFullNameSafe( mOverrideEquipmentInSlot ),
 		*GetFullNameSafe( equipment ) );
 
-	// On a client, the list of active equipment may already have put away what was shown.
-	if( AKREquipment* const Shown = GetEquipmentInInventory(); Shown && ( HasAuthority() || Shown->IsEquipped() ) )
+	// Water, a vehicle or, on a client, the list of active equipment may already have put away what was shown.
+	if( AKREquipment* const Shown = GetEquipmentInInventory(); Shown && Shown->IsEquipped() )
 	{
 		Character->UnequipEquipment( Shown );
 	}

@@ -5,6 +5,7 @@
 #include "Materials/MaterialInterface.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
+#include "Representation/KRCompassMaterialSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRItemPickupMarker )
 
@@ -51,5 +52,10 @@ bool AKRItemPickupMarker::ShouldSave_Implementation() const
 }
 
 UTexture2D* AKRItemPickupMarker::GetActorRepresentationTexture() { return mItemDescriptor ? UKRItemDescriptor::GetSmallIcon( mItemDescriptor ) : nullptr; }
+
+UMaterialInterface* AKRItemPickupMarker::GetActorRepresentationCompassMaterial()
+{
+	return mCompassMaterialInstance ? mCompassMaterialInstance.Get() : GetDefault<UKRCompassMaterialSettings>()->mMarkerMaterial.LoadSynchronous();
+}
 
 FText AKRItemPickupMarker::GetActorRepresentationText() { return mItemDescriptor ? UKRItemDescriptor::GetItemName( mItemDescriptor ) : FText::GetEmpty(); }

@@ -9,6 +9,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickupMarker.h"
+#include "Inventory/KRLooseItem.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "Player/KRPlayerController.h"
 #include "Resources/KRResourceSettings.h"
@@ -36,6 +37,7 @@ void AKRItemPickup_Spawnable::BeginPlay()
 		mPlaySpawnEffect = false;
 	}
 	SetupPickupMarker();
+	KRLooseItem::KeepWithinReach( *this );
 
 	AKRBuildableSubsystem* const Buildables = IsEquipment() ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr;
 	if( Buildables )

@@ -24,7 +24,7 @@ void UKRMapFunctionLibrary::GetWorldBounds( const UObject* worldContext, FVector
 	}
 	// The capture looks down: its Y and Z are the world's X and Y.
 	const float HalfWidth = 0.5f * Capture->OrthoWidth;
-	const FVector Extent = CaptureActor->GetActorRotation().UnrotateVector( FVector( HalfWidth, -HalfWidth, 0.0 ) );
+	const FVector Extent = CaptureActor->GetActorRotation().UnrotateVector( FVector( HalfWidth, -HalfWidth, 0.0 ) ).GetAbs();
 	const FVector Location = CaptureActor->GetActorLocation();
 	min = FVector2D( Location.X - Extent.Y, Location.Y - Extent.Z );
 	max = FVector2D( Location.X + Extent.Y, Location.Y + Extent.Z );

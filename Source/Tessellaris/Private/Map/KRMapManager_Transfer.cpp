@@ -119,7 +119,7 @@ void AKRMapManager::TransferFogOfWarData()
 	FFogOfWarQueuePair& Entry = mFogOfWarTransferQueue[ 0 ];
 	if( !IsValid( Entry.PlayerController ) )
 	{
-		UE_LOG( LogMapManager, Warning, TEXT( "Fog of war transfer aborted" ) );
+		UE_LOG( LogMapManager, Log, TEXT( "Fog of war transfer aborted" ) );
 		mFogOfWarTransferQueue.RemoveAt( 0 );
 		return;
 	}

@@ -86,7 +86,6 @@ void UKRPlayerCinematicDriver::SetDrivesMovement( bool drives )
 	if( UCharacterMovementComponent* const Movement = GetOwner() ? GetOwner()->GetCharacterMovement() : nullptr )
 	{
 		Movement->bOrientRotationToMovement = drives;
-		Movement->bRunPhysicsWithNoController = drives;
 	}
 }
 

@@ -13,6 +13,7 @@
 #include "Input/KRPlayerInput.h"
 #include "KRLogCategories.h"
 #include "KRSubsystemClasses.h"
+#include "Misc/OutputDeviceRedirector.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRLocalPlayer.h"
 #include "Player/KRPlayerPresenceState.h"
@@ -22,6 +23,28 @@
 #include "Settings/KRGameUserSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerControllerBase )
+
+namespace
+{
+	/** Collects the first warnings and errors that the game thread logs while this object lives. */
+	class FCommandErrors final : public FOutputDevice
+	{
+	public:
+		FCommandErrors() { GLog->AddOutputDevice( this ); }
+		~FCommandErrors() override { GLog->RemoveOutputDevice( this ); }
+
+		void Serialize( const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category ) override
+		{
+			constexpr int32 MaxLines = 10;
+			if( IsInGameThread() && Verbosity <= ELogVerbosity::Warning && Lines.Num() < MaxLines )
+			{
+				Lines.Add( V );
+			}
+		}
+
+		TArray<FString> Lines;
+	};
+}
 
 AKRPlayerControllerBase::AKRPlayerControllerBase() { CheatClass = UKRCheatManager::StaticClass(); }
 
@@ -180,7 +203,16 @@ void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& comman
 	const FString Id = State->GetUniqueId().ToString();
 	UE_LOG( LogGame, Display, TEXT( "Admin: %s (%s): %s" ), *Name, *Id, *command );
 
-	const FString Output = Player->ConsoleCommand( command, false );
+	FString Output, Errors;
+	{
+		FCommandErrors CommandErrors;
+		Output = Player->ConsoleCommand( command, false );
+		Errors = FString::Join( CommandErrors.Lines, TEXT( "\n" ) );
+	}
+	if( !Errors.IsEmpty() )
+	{
+		ClientMessage( TEXT( "Server: " ) + Errors ); // An administrator in the game cannot read the server's log.
+	}
 	if( !Output.IsEmpty() )
 	{
 		UE_LOG( LogGame, Display, TEXT( "Admin: %s (%s) [%s]: %s" ), *Name, *Id, *command, *Output );

@@ -82,6 +82,23 @@ void AKRPlayerState::Serialize( FArchive& Ar )
 	}
 }
 
+void AKRPlayerState::PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( mOwnedPawn );
+	if( IsValid( Body ) && !Execute_ShouldSave( Body ) )
+	{
+		Swap( mOwnedPawn, mUnsavedPawn );
+	}
+}
+
+void AKRPlayerState::PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	if( mUnsavedPawn )
+	{
+		Swap( mOwnedPawn, mUnsavedPawn );
+	}
+}
+
 void AKRPlayerState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	// The load has counted every saved player as active and given him a slot. He gets the smallest free one when he returns.

@@ -127,8 +127,8 @@ void AKRCircuitSubsystem::DisconnectComponents( UKRCircuitConnectionComponent* f
 	}
 	if( CircuitID == INDEX_NONE )
 	{
-		UE_LOG( LogCircuit, Warning, TEXT( "DisconnectComponents, '%s' nor '%s' is connected to a circuit, skip." ), *first->GetDebugName(),
-			*second->GetDebugName() );
+		UE_LOG(
+			LogCircuit, Log, TEXT( "DisconnectComponents, '%s' nor '%s' is connected to a circuit, skip." ), *first->GetDebugName(), *second->GetDebugName() );
 		return;
 	}
 	UKRCircuit* const Circuit = FindCircuit( CircuitID );
@@ -324,7 +324,7 @@ void AKRCircuitSubsystem::RebuildCircuit( int32 circuitID )
 
 		if( Piece.Num() > NumRemaining )
 		{
-			UE_LOG( LogCircuit, Warning, TEXT( "Tick, circuit '%i' has %i reachable components but only %i listed. Re-adding reached components." ), circuitID,
+			UE_LOG( LogCircuit, Log, TEXT( "Tick, circuit '%i' has %i reachable components but only %i listed. Re-adding reached components." ), circuitID,
 				Piece.Num(), NumRemaining );
 			MovePieceToCircuit( Piece, *Circuit, *Circuit );
 		}

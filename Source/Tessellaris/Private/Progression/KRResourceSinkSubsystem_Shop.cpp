@@ -9,25 +9,6 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
 
-/** Returns whether the manager would grant every schematic of the list to the buyer. */
-static bool WouldGrantWholePurchase( const AKRSchematicManager& manager, const TArray<TSubclassOf<UKRSchematic>>& schematics, const AKRCharacterPlayer& buyer )
-{
-	TSet<TSubclassOf<UKRSchematic>> Seen;
-	for( const TSubclassOf<UKRSchematic> Schematic : schematics )
-	{
-		if( !Schematic || manager.IsSchematicPurchased( Schematic, buyer.GetKRPlayerController() ) || !manager.WouldGrantSchematic( Schematic, &buyer ) )
-		{
-			return false;
-		}
-		if( Seen.Contains( Schematic ) && !UKRSchematic::IsRepeatPurchasesAllowed( Schematic ) )
-		{
-			return false;
-		}
-		Seen.Add( Schematic );
-	}
-	return true;
-}
-
 int32 AKRResourceSinkSubsystem::GetCostOfSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
 {
 	int64 NumCoupons = 0;
@@ -58,7 +39,7 @@ bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryCompo
 {
 	AKRCharacterPlayer* const Buyer = playerInventory ? Cast<AKRCharacterPlayer>( playerInventory->GetOwner() ) : nullptr;
 	AKRSchematicManager* const Manager = AKRSchematicManager::Get( GetWorld() );
-	if( !HasAuthority() || !Buyer || !Manager || !WouldGrantWholePurchase( *Manager, schematics, *Buyer )
+	if( !HasAuthority() || !Buyer || !Manager || !Manager->WouldGrantWholeOrder( schematics, *Buyer )
 		|| !CanAffordResourceSinkSchematics( playerInventory, schematics ) )
 	{
 		return false;

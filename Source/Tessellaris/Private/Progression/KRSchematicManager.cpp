@@ -15,6 +15,7 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlock.h"
 #include "Progression/KRUnlockSubsystem.h"
+#include "Progression/KRUnlockTypes.h"
 #include "ServerTime.h"
 #include "Settings/IsGameRuleOn.h"
 #include "TimerManager.h"
@@ -217,6 +218,45 @@ bool AKRSchematicManager::WouldGrantSchematic(
 		}
 	}
 	return ( bBypassAccessChecks || CanGiveAccessToSchematic( schematicClass ) ) && UKRSchematic::GetTechTier( schematicClass ) <= mMaxAllowedTechTier;
+}
+
+bool AKRSchematicManager::WouldGrantWholeOrder( const TArray<TSubclassOf<UKRSchematic>>& schematicClasses, const AKRCharacterPlayer& buyer )
+{
+	// All checks read the purchases, so they hold the planned ones as well until the answer is known.
+	const TArray<TSubclassOf<UKRSchematic>> Purchased = mPurchasedSchematics;
+	TSet<TSubclassOf<UKRSchematic>> Planned;
+	const auto WouldGrantNext = [ & ]( TSubclassOf<UKRSchematic> schematic )
+	{
+		if( !schematic || IsSchematicPurchased( schematic, buyer.GetKRPlayerController() ) || !WouldGrantSchematic( schematic, &buyer )
+			|| ( Planned.Contains( schematic ) && !UKRSchematic::IsRepeatPurchasesAllowed( schematic ) ) )
+		{
+			return false;
+		}
+		Planned.Add( schematic );
+		RecordPlannedGrant( schematic );
+		return true;
+	};
+	const bool WouldGrantAll = Algo::AllOf( schematicClasses, WouldGrantNext );
+	mPurchasedSchematics = Purchased;
+	return WouldGrantAll;
+}
+
+void AKRSchematicManager::RecordPlannedGrant( TSubclassOf<UKRSchematic> schematicClass )
+{
+	if( !UKRSchematic::IsRepeatPurchasesAllowed( schematicClass ) && !UKRSchematic::GetIsPlayerSpecific( schematicClass ) )
+	{
+		mPurchasedSchematics.AddUnique( schematicClass );
+	}
+	for( const UKRUnlockSchematic* const Unlock : UKRSchematic::GetUnlocksOfClass<UKRUnlockSchematic>( schematicClass ) )
+	{
+		for( const TSubclassOf<UKRSchematic> Included : Unlock->mSchematics )
+		{
+			if( Included && !IsSchematicPurchased( Included ) && WouldGrantSchematic( Included, nullptr ) )
+			{
+				RecordPlannedGrant( Included );
+			}
+		}
+	}
 }
 
 void AKRSchematicManager::GrantSchematic( TSubclassOf<UKRSchematic> schematicClass, AKRCharacterPlayer* accessInstigator )

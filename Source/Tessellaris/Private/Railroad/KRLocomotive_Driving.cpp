@@ -39,7 +39,10 @@ bool AKRLocomotive::DriverLeave( bool keepDriving )
 	{
 		mVehicleMovement->SetSteeringInput( 0 );
 		mVehicleMovement->SetAirBrakeInput( 1.f );
-		ClearMultipleUnitControlMaster();
+		if( GetMultipleUnitRole() == EMultipleUnitControl::MUC_Master )
+		{
+			ClearMultipleUnitControlMaster();
+		}
 	}
 	if( mTrain )
 	{
@@ -76,6 +79,12 @@ void AKRLocomotive::PossessedBy( AController* newController )
 {
 	Super::PossessedBy( newController );
 	OnPossessedBy.Broadcast( this, newController );
+	// A player who was disconnected finds himself in his seat again.
+	if( mTrain && !mTrain->IsSelfDrivingEnabled() && !mTrain->IsPlayerDriven() )
+	{
+		mTrain->GiveControlToDriver();
+		mTrain->OnDriverEntered();
+	}
 }
 
 void AKRLocomotive::UnPossessed()
@@ -95,6 +104,8 @@ void AKRLocomotive::UnPossessed()
 	if( mTrain && !mTrain->IsSelfDrivingEnabled() )
 	{
 		mVehicleMovement->ApplyBrakeWithoutDriver();
+		mTrain->GiveControlToDriver();
+		mTrain->OnDriverLeft();
 	}
 }
 

@@ -37,12 +37,17 @@ namespace TrainMovement
 		void Run();
 
 	private:
-		void MoveVehicle( AKRRailroadVehicle& vehicle, UKRRailroadVehicleMovementComponent& movement );
+		// These return false if the vehicle has left the tracks that this client knows.
+
+		bool MoveVehicle( AKRRailroadVehicle& vehicle, UKRRailroadVehicleMovementComponent& movement );
 		/** Moves the vehicle that leads, as far as its stop, the end of the track and other trains let it. */
-		void MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position );
+		bool MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position );
+		bool Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const;
+
+		/** Returns whether the line goes on at the end of the track, on a track that this client does not know. */
+		bool LeadsToUnknownTrack( const FRailroadTrackPosition& position, float distance ) const;
 		/** Lets the train stop exactly at the offset that automatic train control has set. */
 		void StopAtCatchOffset( const FRailroadTrackPosition& position );
-		void Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const;
 		void ThrowTrailingSwitch( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const;
 
 		AKRRailroadSubsystem& mRailroad;
@@ -95,6 +100,16 @@ namespace TrainMovement
 			return FVector::Dist( Start, Target ) > MaxMiss ? MAX_flt : Way;
 		}
 		return Way;
+	}
+
+	/** Returns whether the server's lead is about to reach the end of the tracks that this client knows. */
+	static bool IsLeavingKnownTracks( const FTrainReplicatedSimulationData& snapshot )
+	{
+		constexpr float SecondsAhead = 1.f;
+		FRailroadTrackPosition Ahead = snapshot.FirstVehiclePosition;
+		float Moved = 0.f;
+		const float Distance = snapshot.Velocity * SecondsAhead * GetOrientation( *snapshot.FirstVehicle );
+		return !AKRRailroadSubsystem::MoveTrackPosition( Ahead, Distance, Moved, EndMargin * snapshot.FirstVehicle->GetLength() );
 	}
 
 	/** Puts a client's train where the server has it. */
@@ -310,15 +325,20 @@ float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime
 	}
 	const FTrainReplicatedSimulationData& Snapshot = ReplicationActor->GetLastServerSimulationState();
 	AKRRailroadVehicle* const Vehicle = Snapshot.FirstVehicle;
-	if( Snapshot.ServerTime <= 0.0 || !IsValid( Vehicle ) || !Snapshot.FirstVehiclePosition.IsValid() )
+	if( Snapshot.ServerTime <= 0.0 || !IsValid( Vehicle ) )
 	{
+		return 0.f;
+	}
+	FTrainSimulationData& Data = train.GetSimulationData();
+	if( !Snapshot.FirstVehiclePosition.IsValid() || ( Vehicle->IsBeyondKnownTracks() && TrainMovement::IsLeavingKnownTracks( Snapshot ) ) )
+	{
+		Data.Velocity = Snapshot.Velocity; // The vehicles that are still on known tracks go on at the speed of the train.
 		return 0.f;
 	}
 
 	const float TimeSinceSnapshot = float( GetWorld()->GetTimeSeconds() - Snapshot.ServerTime );
 	const float Error = TrainMovement::MeasureWay( Vehicle->GetTrackPosition(), Snapshot.FirstVehiclePosition ) * TrainMovement::GetOrientation( *Vehicle )
 		+ TimeSinceSnapshot * Snapshot.Velocity;
-	FTrainSimulationData& Data = train.GetSimulationData();
 	if( FMath::Abs( Error ) > mClientSimulationResetDistance )
 	{
 		TrainMovement::JumpToSnapshot( Data, Snapshot );
@@ -340,23 +360,42 @@ void TrainMovement::FVehicleMover::Run()
 	{
 		const int32 Place = mDirection > 0.f ? Index : Num - 1 - Index;
 		AKRRailroadVehicle& Vehicle = *mData.SimulatedVehicles[ Place ];
-		MoveVehicle( Vehicle, *mData.SimulatedMovements[ Place ] );
-		mPrevious = &Vehicle;
+		const bool IsOnKnownTrack = MoveVehicle( Vehicle, *mData.SimulatedMovements[ Place ] );
+		if( !IsOnKnownTrack )
+		{
+			mData.SimulatedMovements[ Place ]->SetForwardSpeed( mData.Velocity ); // Its resistance still slows the train.
+		}
+		Vehicle.SetIsBeyondKnownTracks( !IsOnKnownTrack );
+		mPrevious = IsOnKnownTrack ? &Vehicle : mPrevious;
 	}
 }
 
-void TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKRRailroadVehicleMovementComponent& movement )
+bool TrainMovement::FVehicleMover::LeadsToUnknownTrack( const FRailroadTrackPosition& position, float distance ) const
+{
+	const UKRRailroadTrackConnectionComponent* const Ahead = distance > 0.f ? position.GetForwardConnection() : position.GetReverseConnection();
+	return !mRailroad.HasAuthority() && Ahead && Ahead->IsConnected();
+}
+
+bool TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKRRailroadVehicleMovementComponent& movement )
 {
 	const FRailroadTrackPosition From = vehicle.GetTrackPosition();
 	FRailroadTrackPosition To = From;
 	if( !From.IsValid() && ( !mPrevious || !mPrevious->GetTrackPosition().IsValid() ) )
 	{
+		if( !mRailroad.HasAuthority() && FMath::Abs( mData.Velocity ) > Standstill )
+		{
+			return false; // The vehicles behind it may still be on known tracks, and go on.
+		}
 		mData.Velocity = 0.f;
 		mDistance = 0.f;
 		movement.SetForwardSpeed( 0.f );
-		return;
+		return !vehicle.IsBeyondKnownTracks();
 	}
-	mPrevious ? Follow( vehicle, To ) : MoveLead( vehicle, To );
+	if( !( mPrevious ? Follow( vehicle, To ) : MoveLead( vehicle, To ) ) )
+	{
+		vehicle.SetTrackPosition( FRailroadTrackPosition::InvalidTrackPosition );
+		return false;
+	}
 
 	if( To.Track != From.Track && mRailroad.HasAuthority() )
 	{
@@ -364,7 +403,9 @@ void TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKR
 	}
 	vehicle.SetTrackPosition( To );
 	movement.SetForwardSpeed( mData.Velocity );
-	movement.MoveVehicle( mDeltaTime, To, !vehicle.IsSimulated() );
+	// A vehicle that comes back into view must not be seen at its old place first.
+	movement.MoveVehicle( mDeltaTime, To, !vehicle.IsSimulated() || vehicle.IsBeyondKnownTracks() );
+	return true;
 }
 
 void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPosition& position )
@@ -386,7 +427,7 @@ void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPositi
 	}
 }
 
-void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position )
+bool TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position )
 {
 	if( mData.CatchOffset >= 0.f )
 	{
@@ -397,12 +438,16 @@ void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailr
 	float Moved = 0.f;
 	if( !AKRRailroadSubsystem::MoveTrackPosition( position, mDistance * Orientation, Moved, EndMargin * vehicle.GetLength() ) )
 	{
+		if( LeadsToUnknownTrack( position, mDistance * Orientation ) )
+		{
+			return false;
+		}
 		mData.Velocity = 0.f;
 		mDistance = Moved * Orientation;
 	}
 	if( FMath::Abs( mDistance ) <= Standstill )
 	{
-		return;
+		return true;
 	}
 
 	float Fraction = 1.f;
@@ -414,9 +459,10 @@ void TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailr
 		AKRRailroadSubsystem::MoveTrackPosition( position, mDistance * Orientation, Moved, 0.f );
 		mRailroad.OnVehiclesTouched( mTrain, vehicle, *Hit, Fraction );
 	}
+	return true;
 }
 
-void TrainMovement::FVehicleMover::Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const
+bool TrainMovement::FVehicleMover::Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const
 {
 	constexpr float Tolerance = 100.f;
 	constexpr float CorrectionRate = 2.f; // for each second
@@ -436,7 +482,8 @@ void TrainMovement::FVehicleMover::Follow( const AKRRailroadVehicle& vehicle, FR
 		Distance = mDistance + CorrectionRate * mDeltaTime * ( mDirection * Error - mDistance );
 	}
 	float Moved = 0.f;
-	AKRRailroadSubsystem::MoveTrackPosition( position, Distance * Orientation, Moved, EndMargin * vehicle.GetLength() );
+	return AKRRailroadSubsystem::MoveTrackPosition( position, Distance * Orientation, Moved, EndMargin * vehicle.GetLength() )
+		|| !LeadsToUnknownTrack( position, Distance * Orientation );
 }
 
 void TrainMovement::FVehicleMover::ThrowTrailingSwitch( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const

@@ -88,6 +88,12 @@ void AKRRailroadSubsystem::UpdateGraphsOfTrains()
 	}
 }
 
+void AKRRailroadSubsystem::GetAllTrains( TArray<AKRTrain*>& out_trains ) const
+{
+	out_trains = mTrains;
+	out_trains.Remove( nullptr );
+}
+
 void AKRRailroadSubsystem::GetTrains( int32 trackID, TArray<AKRTrain*>& out_trains ) const
 {
 	for( AKRTrain* const Train : mTrains )

@@ -217,5 +217,15 @@ void AKRRailroadVehicle::LostSignificance_Implementation()
 void AKRRailroadVehicle::OnIsSimulatedChanged()
 {
 	Super::OnIsSimulatedChanged();
-	SetActorEnableCollision( !mIsSimulated );
+	SetActorEnableCollision( !mIsSimulated && !mIsBeyondKnownTracks );
+}
+
+void AKRRailroadVehicle::SetIsBeyondKnownTracks( bool isBeyond )
+{
+	if( isBeyond != mIsBeyondKnownTracks )
+	{
+		mIsBeyondKnownTracks = isBeyond;
+		SetActorHiddenInGame( isBeyond );
+		SetActorEnableCollision( !mIsSimulated && !isBeyond );
+	}
 }

@@ -59,28 +59,40 @@ bool FTrainAtcData::AdvanceCurrentPathSegment( const UKRRailroadTrackConnectionC
 	return false;
 }
 
-bool FTrainAtcData::IsPathIntact() const
+int32 FTrainAtcData::FindGapInPath() const
 {
 	const UKRRailroadTrackConnectionComponent* Previous = nullptr;
-	for( int32 Segment = CurrentPathSegment; Segment < Path->PathPoints.Num(); ++Segment )
+	int32 Segment = CurrentPathSegment;
+	for( ; Segment < Path->PathPoints.Num(); ++Segment )
 	{
 		// A track that was split or dismantled stands for a moment longer, but nothing leads onto it any more.
 		const UKRRailroadTrackConnectionComponent* const Point = Path->PathPoints[ Segment ].TrackConnection.Get();
 		if( !Point || ( Previous && Previous->GetSwitchPositionForTrack( Point->GetTrack() ) == INDEX_NONE ) )
 		{
-			return false;
+			break;
 		}
 		Previous = Point;
 	}
-	return true;
+	return Segment;
 }
 
 void FTrainAtcData::OnTrackGraphChanged()
 {
 	CurrentConnection.Reset();
-	if( HasPath() && !IsPathIntact() )
+	if( !HasPath() )
+	{
+		return;
+	}
+	const int32 Gap = FindGapInPath();
+	if( Gap == CurrentPathSegment )
 	{
 		ClearPath();
+	}
+	else if( Gap < Path->PathPoints.Num() )
+	{
+		// The train may be too fast to stop before the next signal, so it keeps the way up to the gap until it can.
+		Path->PathPoints.SetNum( Gap );
+		Path->Station.Reset();
 	}
 }
 

@@ -172,6 +172,31 @@ void AKRTrain::OnDriverLeft()
 	UpdateTrainStatus();
 }
 
+void AKRTrain::GiveControlToDriver()
+{
+	const auto IsDriven = [ this ]( const AKRRailroadVehicle* vehicle )
+	{ return !mIsDerailed && vehicle && vehicle->IsA<AKRLocomotive>() && vehicle->HasActiveDriver(); };
+	if( !IsDriven( mMultipleUnitMaster ) )
+	{
+		const TObjectPtr<AKRRailroadVehicle>* const Driven = mConsistData.Vehicles.FindByPredicate( IsDriven );
+		SetMultipleUnitMaster( Driven ? CastChecked<AKRLocomotive>( *Driven ) : nullptr, true );
+	}
+	if( mMultipleUnitMaster )
+	{
+		mMultipleUnitMaster->GiveHumanDriverControl();
+	}
+}
+
+void AKRTrain::OnRep_MultipleUnitMaster( AKRLocomotive* previousMaster )
+{
+	// Who gets into an engine has prepared its controls himself, and may be using them already.
+	if( previousMaster && mMultipleUnitMaster && mMultipleUnitMaster->IsLocallyControlled() && !IsInputDisabled() )
+	{
+		mMultipleUnitMaster->GiveHumanDriverControl();
+	}
+	UpdateRepresentation();
+}
+
 void AKRTrain::UpdateHeadlights()
 {
 	for( AKRRailroadVehicle* const Vehicle : mConsistData.Vehicles )

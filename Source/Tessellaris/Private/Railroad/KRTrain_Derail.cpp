@@ -45,6 +45,10 @@ void AKRTrain::NetMulticast_OnDerail_Implementation( float impactVelocity )
 			Vehicle->OnDerail( Vehicle->GetActorForwardVector() * ( Vehicle->IsOrientationReversed() ? -impactVelocity : impactVelocity ) );
 		}
 	}
+	if( mMultipleUnitMaster && mMultipleUnitMaster->IsLocallyControlled() )
+	{
+		mMultipleUnitMaster->GiveHumanDriverControl(); // A client's driver cannot take back his inputs until the train is on its track again.
+	}
 	mSimulationData.Velocity = 0.f;
 }
 
@@ -63,6 +67,7 @@ void AKRTrain::Rerail()
 			Vehicle->OnRerail();
 		}
 	}
+	GiveControlToDriver();
 	UpdateTrainStatus();
 }
 

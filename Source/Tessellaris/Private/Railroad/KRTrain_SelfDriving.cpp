@@ -8,6 +8,7 @@
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRLocomotiveMovementComponent.h"
 #include "Railroad/KRRailroadNavigation.h"
+#include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRTrainConstants.h"
@@ -33,25 +34,6 @@ void AKRTrain::SetSelfDrivingEnabled( bool isEnabled )
 	}
 	mOnSelfDrivingChanged.Broadcast( isEnabled );
 	UpdateTrainStatus();
-}
-
-void AKRTrain::GiveControlToDriver()
-{
-	AKRLocomotive* Driven = mMultipleUnitMaster && mMultipleUnitMaster->GetDriver() ? mMultipleUnitMaster : nullptr;
-	if( !Driven )
-	{
-		ForEachVehicle(
-			[ & ]( AKRRailroadVehicle& vehicle )
-			{
-				AKRLocomotive* const Locomotive = Cast<AKRLocomotive>( &vehicle );
-				Driven = !Driven && Locomotive && Locomotive->GetDriver() ? Locomotive : Driven;
-			} );
-		SetMultipleUnitMaster( Driven, true );
-	}
-	if( Driven )
-	{
-		Driven->GiveHumanDriverControl();
-	}
 }
 
 void AKRTrain::ReportSelfDrivingError( ESelfDrivingLocomotiveError error )
@@ -187,7 +169,8 @@ ESelfDrivingLocomotiveError AKRTrain::FindWayToCurrentStop()
 
 void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error )
 {
-	if( !mMultipleUnitMaster || !mAtcData.HasPath() || !IsOnWayToCurrentStop() )
+	const bool IsOnWay = mAtcData.HasPath() && IsOnWayToCurrentStop();
+	if( !mMultipleUnitMaster || !mAtcData.HasPath() || ( !IsOnWay && CanLeavePath() ) )
 	{
 		mAtcData.ClearPath();
 		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_Idle );
@@ -205,35 +188,58 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	}
 
 	UKRLocomotiveMovementComponent& Controls = *mMultipleUnitMaster->GetLocomotiveMovementComponent();
-	if( mDockingState == ETrainDockingState::TDS_ReadyToDock && Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && IsNextRestriction )
+	if( IsOnWay && mDockingState == ETrainDockingState::TDS_ReadyToDock && Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && IsNextRestriction )
 	{
 		Controls.SetReverserInput( 0 );
 		Controls.SetThrottleInput( 0.f );
 		Controls.SetAirBrakeInput( 1.f );
 		Dock();
+		return;
 	}
-	else if( FMath::IsNearlyZero( mAtcData.TargetSpeed ) )
+
+	const bool HasPower = mMultipleUnitMaster->HasPower();
+	const bool MustStand = FMath::IsNearlyZero( mAtcData.TargetSpeed );
+	out_error = HasPower ? out_error : ESelfDrivingLocomotiveError::SDLE_NoPower;
+	if( !MustStand )
 	{
-		Controls.SetReverserInput( 1 );
-		Controls.SetThrottleInput( -1.f );
-		Controls.SetAirBrakeInput( 1.f );
+		SetSwitchesForPath(); // A train that brakes may still come to the next one.
+	}
+	if( HasPower && IsOnWay && !MustStand && !WouldRollBack( Controls ) )
+	{
+		DriveAtTargetSpeed( Controls );
 	}
 	else
 	{
-		SetSwitchesForPath();
-		DriveAtTargetSpeed( Controls );
+		Controls.SetReverserInput( 1 );
+		Controls.SetEmergencyBrake();
 	}
 }
 
 bool AKRTrain::IsOnWayToCurrentStop() const
 {
-	if( !HasTimeTable() )
-	{
-		return true;
-	}
-	const int32 CurrentStop = TimeTable->GetCurrentStop();
+	const int32 CurrentStop = HasTimeTable() ? TimeTable->GetCurrentStop() : INDEX_NONE;
 	const AKRBuildableRailroadStation* const Station = mAtcData.Path->Station.Get();
-	return TimeTable->IsValidStop( CurrentStop ) && Station && Station->GetStationIdentifier() == TimeTable->GetStop( CurrentStop ).Station;
+	return CurrentStop != INDEX_NONE && TimeTable->IsValidStop( CurrentStop ) && Station
+		&& Station->GetStationIdentifier() == TimeTable->GetStop( CurrentStop ).Station;
+}
+
+bool AKRTrain::CanLeavePath() const
+{
+	// Without its path, the train loses its reservations, and the next signal may close in front of it.
+	constexpr float Margin = 1000.f;
+	const UKRRailroadTrackConnectionComponent* const Ahead = mAtcData.CurrentConnection.Get();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Ahead ? Ahead->GetSignalBlock().Pin() : nullptr;
+	const bool IsInPathBlock = Block && Block->IsPathBlock();
+	const bool CanStopBeforeSignal = !mAtcData.NextSignal.Connection.IsValid() || mAtcData.BrakeDistance + Margin < mAtcData.NextSignal.Distance;
+	return mAtcData.CurrentSpeed < TrainConstants::DOCK_SPEED || ( CanStopBeforeSignal && !IsInPathBlock );
+}
+
+bool AKRTrain::WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const
+{
+	// The engines are strongest at low speed, so a train that stands and is too heavy for them waits with its brakes on.
+	const bool IsTooHeavy = mConsistData.MaxTractiveEffort + mSimulationData.GradientForce * controls.GetOrientation() < 0.f;
+	const float Speed = controls.GetRelativeForwardSpeed();
+	return Speed < -TrainConstants::DOCK_SPEED || ( Speed < TrainConstants::DOCK_SPEED && IsTooHeavy );
 }
 
 bool AKRTrain::HasWaitedLongAtSignal( float deltaTime )
@@ -278,10 +284,11 @@ void AKRTrain::DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls )
 	int8& ControlMode = mSelfDrivingData.ControlMode;
 	ControlMode = Speed < TargetSpeed - Hysteresis ? 1 : Speed > TargetSpeed + Hysteresis ? -1 : ControlMode;
 
-	// The grade under the train, or the one ahead if it is steeper.
+	// The grade under the train, or the one ahead if it is steeper. But a descent ahead does not help a train that still has to climb.
 	const float GradeForceHere = mSimulationData.GradientForce * controls.GetOrientation();
 	const float GradeForceAhead = mSimulationData.GravityForce * mAtcData.NextRestrictiveSignal.Grade;
-	const float GradeForce = FMath::Abs( GradeForceAhead ) > FMath::Abs( GradeForceHere ) ? GradeForceAhead : GradeForceHere;
+	const bool IsClimbingToDescent = ControlMode > 0 && GradeForceHere < 0.f && GradeForceAhead > 0.f;
+	const float GradeForce = FMath::Abs( GradeForceAhead ) > FMath::Abs( GradeForceHere ) && !IsClimbingToDescent ? GradeForceAhead : GradeForceHere;
 	const auto CalcEffort = [ & ]( float acceleration, float maxEffort )
 	{ return maxEffort > UE_KINDA_SMALL_NUMBER ? ( acceleration * mConsistData.Mass - GradeForce ) / maxEffort : 0.f; };
 

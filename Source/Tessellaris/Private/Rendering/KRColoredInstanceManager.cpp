@@ -142,6 +142,10 @@ void UKRColoredInstanceManager::SetUserDefinedData( const TArray<float>& data, F
 
 void UKRColoredInstanceManager::SetHasPowerData( float hasPower, FInstanceHandle& handle )
 {
+	if( handle.CustomData.IsValidIndex( KRCustomDataIndex::HasPower ) )
+	{
+		handle.CustomData[ KRCustomDataIndex::HasPower ] = hasPower; // A new colour writes all custom data of the handle.
+	}
 	if( mInstanceComponent )
 	{
 		mInstanceComponent->SetCustomDataValue( handle.HandleID, KRCustomDataIndex::HasPower, hasPower, true );

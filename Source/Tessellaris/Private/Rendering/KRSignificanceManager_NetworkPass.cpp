@@ -37,6 +37,7 @@ void UKRSignificanceManager::AddObjectToSignificanceOctTree( UObject* object )
 	const USceneComponent* Component = Cast<USceneComponent>( object );
 	const FBoxCenterAndExtent Bounds = Component ? FBoxCenterAndExtent( Component->Bounds ) : FBoxCenterAndExtent( FVector::ZeroVector, FVector::ZeroVector );
 	mServerSignificanceOctree.AddElement( { object, Bounds, this } );
+	mHasNewOctreeMembers = true;
 }
 
 void UKRSignificanceManager::RemoveObjectFromSignificanceOctTree( UObject* object )
@@ -96,12 +97,13 @@ bool UKRSignificanceManager::RefreshPawnLocations()
 		const float MovedSquared = static_cast<float>( FVector::DistSquared( Record.CurrentLocation, Record.LastQueryLocation ) );
 		NeedsQuery |= !Record.HasQueried || MovedSquared > FMath::Square( NetRequeryDistance );
 	}
-	return NeedsQuery;
+	return NeedsQuery || ( mHasNewOctreeMembers && !mPlayerPawns.IsEmpty() );
 }
 
 void UKRSignificanceManager::FindObjectsNearPawns()
 {
 	mFoundObjects.Reset();
+	mHasNewOctreeMembers = false;
 	for( const TWeakObjectPtr<APawn>& Pawn : mPlayerPawns )
 	{
 		FKRPawnLocationData& Record = mPawnToLocationMap.FindChecked( Pawn );

@@ -9,9 +9,11 @@
 
 FVector UKRTrainRepresentation::GetActorLocation() const
 {
-	// A client has every train, but knows its place only from the locomotive that drives it. A parked train has none.
+	// A client has every train, but knows its place only from the locomotive that drives it. A parked train has none, and that of a distant train may be on
+	// a track that the client does not know.
 	const AKRTrain* const Train = mIsOnClient ? Cast<AKRTrain>( GetRealActor() ) : nullptr;
-	return Train && !Train->GetMultipleUnitMaster() ? GetReceivedLocation() : Super::GetActorLocation();
+	const AKRLocomotive* const Master = Train ? Train->GetMultipleUnitMaster() : nullptr;
+	return Train && !( Master && Master->GetTrackPosition().IsValid() ) ? GetReceivedLocation() : Super::GetActorLocation();
 }
 
 void UKRTrainRepresentation::UpdateActorRepresentation()

@@ -1,8 +1,9 @@
 #include "WheeledVehicles/KRPassengerSeat.h"
 
 #include "Animation/AnimSequence.h"
+#include "Camera/PlayerCameraManager.h"
 #include "Character/KRCharacterPlayer.h"
-#include "GameFramework/Controller.h"
+#include "GameFramework/PlayerController.h"
 #include "Net/UnrealNetwork.h"
 #include "WheeledVehicles/KRVehicle.h"
 
@@ -17,8 +18,15 @@ void AKRPassengerSeat::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& Ou
 void AKRPassengerSeat::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
-	if( IsValid( mDriver ) && mDriver->IsLocallyControlled() && Controller )
+	// The controller of a seated character controls the seat in his place.
+	const APlayerController* const Player = IsValid( mDriver ) && IsLocallyControlled() ? GetController<APlayerController>() : nullptr;
+	if( !Player )
 	{
-		UpdateCamera();
+		return;
+	}
+	UpdateCamera();
+	if( Player->PlayerCameraManager && GetNetMode() == NM_Client )
+	{
+		Player->PlayerCameraManager->bShouldSendClientSideCameraUpdate = true;
 	}
 }

@@ -1,6 +1,7 @@
 // Saved paths, and who uses which path.
 
 #include "Engine/World.h"
+#include "KRPlayerNames.h"
 #include "WheeledVehicles/KRDrivingTargetList.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRTargetPoint.h"
@@ -101,15 +102,12 @@ void AKRVehicleSubsystem::UnsaveWheeledVehiclePath( AKRSavedWheeledVehiclePath* 
 bool AKRVehicleSubsystem::IsPathNameTaken( const FString& name ) const
 {
 	return mSavedPaths.ContainsByPredicate(
-		[ &name ]( const AKRSavedWheeledVehiclePath* savedPath ) { return savedPath && savedPath->mPathName.Equals( name, ESearchCase::IgnoreCase ); } );
+		[ &name ]( const AKRSavedWheeledVehiclePath* savedPath ) { return savedPath && KRPlayerNames::AreEqual( savedPath->mPathName, name ); } );
 }
 
 void AKRVehicleSubsystem::FindSavedWheeledVehiclePaths( const FString& filter, TSubclassOf<AKRWheeledVehicle> vehicleType, const AKRWheeledVehicleInfo* info,
 	TArray<AKRSavedWheeledVehiclePath*>& out_savedPaths ) const
 {
-	const auto ToLower = []( const FString& text ) { return FText::AsCultureInvariant( text ).ToLower().ToString(); };
-	TArray<FString> Words;
-	ToLower( filter ).ParseIntoArrayWS( Words );
 	const FVector VehicleLocation = info->GetVehicleLocation();
 	const TSubclassOf<UKRItemDescriptor> FuelClass = info->GetCurrentFuelClass();
 
@@ -121,8 +119,7 @@ void AKRVehicleSubsystem::FindSavedWheeledVehiclePaths( const FString& filter, T
 		{
 			continue;
 		}
-		const FString Name = ToLower( SavedPath->mPathName );
-		if( Words.ContainsByPredicate( [ &Name ]( const FString& word ) { return !Name.Contains( word ); } ) )
+		if( !KRPlayerNames::FitsFilter( SavedPath->mPathName, filter ) )
 		{
 			continue;
 		}

@@ -185,6 +185,17 @@ void AKRTimeOfDaySubsystem::UpdateDayCount()
 	}
 }
 
+void AKRTimeOfDaySubsystem::OnRep_ReplicatedDaySeconds()
+{
+	mDaySecondsOffset = mReplicatedDaySeconds - mDaySeconds;
+
+	// A time from before midnight can arrive after this client has begun the new day. It must not begin that day again.
+	if( HasActorBegunPlay() && mNumberOfPassedDays == mLastTickPassedDays && mDaySecondsOffset > SecondsPerDay / 2.f )
+	{
+		mDaySecondsOffset -= SecondsPerDay;
+	}
+}
+
 void AKRTimeOfDaySubsystem::UpdateDayState()
 {
 	if( mIsDayCached != IsDay() )

@@ -292,6 +292,13 @@ protected:
 	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_BlueprintCategoryRecords )
 	TArray<FBlueprintCategoryRecord> mBlueprintCategoryRecords;
 
+	/**
+	 * Counts the layouts that players have set. A player who has changed his own menu hears of the server's layout in any case, also if that is the one
+	 * which he has received before.
+	 */
+	UPROPERTY( ReplicatedUsing=OnRep_BlueprintCategoryRecords )
+	int32 mNumCategoryChanges = 0;
+
 	/** Edits that wait to be sent. */
 	UPROPERTY()
 	TArray<FBlueprintRecord> mBlueprintRecordsPendingNetSend;
@@ -350,6 +357,8 @@ protected:
 	/** The file that is being downloaded, as far as it has arrived. */
 	TArray<uint8> mFileTransferData;
 	FString mPendingFileTransferName;
+	/** Whether the record of that blueprint has been edited since the download began. The one that comes with the file may then be older. */
+	bool mWasPendingRecordEdited = false;
 	bool mHasActiveFileTransfer = false;
 	bool mClientAwaitingResponse = false;
 

@@ -190,6 +190,8 @@ private:
 	/** Returns the direction in which items travel, relative to the actor; zero for a lift without height. */
 	FVector GetTravelDirection() const;
 
+	/** Claims the space of the lift, which is shorter above a floor hole. */
+	void SetupClearance();
 	void SetupConnection( int32 end, const FVector& facingInPassthrough, float& out_opposingClearance );
 	void CacheItemRenderFrame();
 

@@ -152,14 +152,17 @@ protected:
 	UPROPERTY()
 	TObjectPtr<UInstancedSplineMeshComponent> mInstancedSplineMeshComponent;
 
-	/** The floor holes at the two ends; null for an end without one. */
-	UPROPERTY( SaveGame, Replicated )
+	/** The floor holes at the two ends; null for an end without one. A client may learn of them after the pipe has begun play. */
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_SnappedPassthroughs )
 	TArray<TObjectPtr<AKRBuildablePassthrough>> mSnappedPassthroughs;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Pipe" )
 	TObjectPtr<UPhysicalMaterial> PhysicalMaterial;
 
 private:
+	UFUNCTION()
+	void OnRep_SnappedPassthroughs();
+
 	FVector FindSplineUpVector() const;
 	void MovePassthroughTo( AKRBuildablePipeBase& newPipe, int32 end, const TCHAR* operation );
 

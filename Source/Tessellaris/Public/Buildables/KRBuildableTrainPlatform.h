@@ -84,8 +84,8 @@ public:
 	}
 	/** Begins to serve a vehicle. Called by the station at which its train has docked. */
 	virtual void NotifyTrainDocked( AKRRailroadVehicle* vehicle, AKRBuildableRailroadStation* station );
-	/** Asks to end the docking early. The next step of the sequence does so. */
-	virtual void CancelDockingSequence() { mDockWasCancelled = true; }
+	/** Asks to end the docking early. The next step of the sequence does so. Does nothing while no vehicle is docked. */
+	virtual void CancelDockingSequence() { mDockWasCancelled = mPlatformDockingStatus != ETrainPlatformDockingStatus::ETPDS_None; }
 
 	UFUNCTION( BlueprintPure, Category = "Train Platform" )
 	AKRRailroadVehicle* GetDockedActor() const { return mDockedRailroadVehicle; }

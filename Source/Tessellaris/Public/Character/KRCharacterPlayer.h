@@ -114,6 +114,8 @@ public:
 	void PossessedBy( AController* newController ) override;
 	void PawnClientRestart() override;
 	void UnPossessed() override;
+	/** Kills the character, whose belongings then get into a crate on the ground. */
+	void FellOutOfWorld( const UDamageType& damageType ) override;
 	void OnRep_Controller() override;
 	void OnRep_PlayerState() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
@@ -1282,6 +1284,8 @@ protected:
 	void OnDisabledInputGateChanged( FDisabledInputGate gate );
 
 private:
+	/** Lets pawns and vehicles pass through the body while no player controls it, so that it never stands in anybody's way. */
+	void UpdateResponseToPawns();
 	/** Sizes the inventories, and binds their events and those of the unlocks that make them grow. */
 	void SetupInventories();
 	bool FilterInventoryClasses( TSubclassOf<UObject> object, int32 idx ) const;

@@ -277,6 +277,8 @@ private:
 	void BindClientConveyors();
 	void HandleClientAdditions();
 	void HandleClientRemovals();
+	/** Asks for all items again if the chain does not keep up with the changes that the server sends. */
+	void AskForItemsIfLate( float deltaTime );
 	/** Removes the item of an entry that is no lead grab. Returns false if the entry has to wait for that item. */
 	bool ApplyClientRemoval( const FConveyorItemRemovalItem& entry, int32 numPendingGrabs );
 
@@ -361,6 +363,9 @@ private:
 
 	/** Whether the next tick hands items that were pushed back beyond the start of their conveyor to the segment upstream. */
 	bool mSortItemsIntoSegments = false;
+
+	/** On a client, for how long changes of the server have been waiting. */
+	float mSecondsLate = 0.f;
 
 	/** Whether nothing can move until an item is added or removed. The tick then skips the items, so a jam costs the same at any length. */
 	bool mIsAtRest = false;

@@ -63,6 +63,7 @@ struct TESSELLARIS_API FConveyorDeltaRing
 
 	/** Returns whether there are received entries that have not been applied completely. */
 	bool HasWaitingEntries() const { return LastIndex != CurrentIndex; }
+	int32 GetNumWaiting() const { return HasWaitingEntries() ? GetDistance( LastIndex, CurrentIndex ) : 0; }
 	/** Forgets the received entries, and expects the next delta at the index that came with a complete item state. */
 	void RestartAt( int32 index );
 

@@ -82,6 +82,8 @@ public:
 
 	/** Returns the seconds to add to a step: up to twice its length while the clock is behind, and minus its length while the clock is ahead. */
 	float GetAndConsumeClientTimeDebt( float deltaTime );
+	/** Returns whether the clock is still catching up with the server's. */
+	bool IsClientClockLate() const { return mClientTickDebt >= IgnoredClientDebt; }
 	/** Returns the mean of the latest changes of the server's clock as they were received, or 0 if there were none. */
 	float GetAverageServerTickDeltaTime() const { return mAverageServerTickDeltaTime; }
 	/** Returns whether the clock is so far ahead of the server's that the chains must wait. */
@@ -121,6 +123,8 @@ private:
 	double mPreciseServerFactoryTickTime = 0.0;
 
 	double mClientFactoryTickTime = 0.0;
+	/** The clock does not correct a smaller debt than this. */
+	static constexpr float IgnoredClientDebt = 0.1f;
 	/** The seconds by which the client's clock is behind its target; negative if it is ahead. */
 	float mClientTickDebt = 0.f;
 	/** The latest received changes of mServerFactoryTickTime, newest first, and their mean. */

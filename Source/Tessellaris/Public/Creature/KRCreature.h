@@ -286,7 +286,7 @@ public:
 	TSubclassOf<UKRCreatureFamily> GetCreatureFamily() const { return mCreatureFamily; }
 	UFUNCTION( BlueprintPure, Category = "Creature" )
 	AKRCreatureSpawner* GetSpawner() const { return mOwningSpawner; }
-	void SetSpawner( AKRCreatureSpawner* spawner ) { mOwningSpawner = spawner; }
+	void SetSpawner( AKRCreatureSpawner* spawner );
 	UFUNCTION( BlueprintPure, Category = "Creature" )
 	float GetSpawnDistance() const { return mSpawnDistance; }
 	UFUNCTION( BlueprintPure, Category = "Creature" )
@@ -349,6 +349,8 @@ public:
 
 protected:
 	void Died( AActor* thisActor ) override;
+	/** A spawner whose cell is not loaded learns of the death when it comes back. */
+	void TellSpawnerOfDeath();
 	void DoRagdoll_Internal() override;
 
 	/** Spawns what the creature leaves behind when it dies. */
@@ -583,6 +585,10 @@ protected:
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<AKRCreatureSpawner> mOwningSpawner;
+
+	/** Names the spawner also while its cell is not loaded, when mOwningSpawner is lost. */
+	UPROPERTY( SaveGame )
+	FString mOwningSpawnerPath;
 
 	FTimerHandle mStunTimerHandle;
 	int32 mCachedNavAgentIndex = INDEX_NONE; // Among the supported agents of the navigation system.

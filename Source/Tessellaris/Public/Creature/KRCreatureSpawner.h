@@ -7,6 +7,7 @@
 #include "KRCreatureSpawner.generated.h"
 
 class AKRCreature;
+class AKRCreatureSubsystem;
 class AKRSplinePath;
 class UCapsuleComponent;
 class UKRCreatureSpawnerDebugComponent;
@@ -36,6 +37,14 @@ struct TESSELLARIS_API FSpawnData
 	/** The index in mSplines of the path that the living creature follows, or -1. */
 	UPROPERTY( SaveGame )
 	int32 SplineIndex = INDEX_NONE;
+
+	void NoteKill( int32 day )
+	{
+		Creature = nullptr;
+		WasKilled = true;
+		KilledOnDayNr = day;
+		++NumTimesKilled;
+	}
 };
 
 /**
@@ -199,6 +208,8 @@ private:
 	 * of the spawner are lost whenever the cell leaves, and in each load.
 	 */
 	void RecoupleCreatures();
+	/** Learns which of its creatures were killed while its cell was not loaded. */
+	void CatchUpOnDeaths( AKRCreatureSubsystem& subsystem );
 	/** Gives the creature of this place its path, and draws one if it has none yet. */
 	void SetSplineOfCreature( FSpawnData& spawnData ) const;
 

@@ -5,6 +5,7 @@
 #include "Creature/KRCreature.h"
 #include "KRSubsystem.h"
 #include "NavMesh/RecastNavMesh.h"
+#include "Save/KRSaveInterface.h"
 #include "KRCreatureSubsystem.generated.h"
 
 class AKRCreatureSpawner;
@@ -48,6 +49,20 @@ struct TESSELLARIS_API FSpawnerInfo
 	float PlayerDistanceSq = 0.f;
 };
 
+/** The death of a creature whose spawner does not know of it yet. */
+USTRUCT()
+struct TESSELLARIS_API FUnreportedCreatureDeath
+{
+	GENERATED_BODY()
+
+	UPROPERTY( SaveGame )
+	FString SpawnerPath;
+
+	/** The in-game day of the death. */
+	UPROPERTY( SaveGame )
+	int32 Day = 0;
+};
+
 /** How the navigation mesh of one agent is built. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FAgentGenerationProperties
@@ -72,10 +87,10 @@ struct TESSELLARIS_API FAgentGenerationProperties
  * Decides which creatures are in the world. It starts the spawners near players while there are few creatures, and removes creatures that no player is
  * near. Persistent creatures do not count, and are only switched off.
  *
- * Only the server manages creatures. Nothing here is saved: spawners and creatures register when they begin play.
+ * Only the server manages creatures. Spawners and creatures register when they begin play. Only the deaths that a spawner does not know of yet are saved.
  */
 UCLASS()
-class TESSELLARIS_API AKRCreatureSubsystem : public AKRSubsystem
+class TESSELLARIS_API AKRCreatureSubsystem : public AKRSubsystem, public IKRSaveInterface
 {
 	GENERATED_BODY()
 
@@ -90,6 +105,9 @@ public:
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Tick( float deltaTime ) override;
 
+	bool ShouldSave_Implementation() const override { return true; }
+	bool NeedTransform_Implementation() override { return false; }
+
 	// --- Registration, by the objects themselves ---
 
 	void RegisterSpawner( AKRCreatureSpawner* spawner );
@@ -98,6 +116,11 @@ public:
 	void UnregisterCreature( AKRCreature* creature );
 	void RegisterFlyingBabyCrab( AKRFlyingBabyCrab* crab ) { mAllFlyingBabyCrabs.AddUnique( crab ); }
 	void UnregisterFlyingBabyCrab( AKRFlyingBabyCrab* crab ) { mAllFlyingBabyCrabs.Remove( crab ); }
+
+	/** Keeps the death of a creature until the cell of its spawner is loaded. */
+	void RememberDeath( const FString& spawnerPath );
+	/** Returns the in-game days on which creatures of the spawner died while its cell was not loaded, and forgets these deaths. */
+	TArray<int32> TakeUnreportedDeaths( const AKRCreatureSpawner& spawner );
 
 	FOnCreatureSpawnerChanged mOnSpawnerRegistered;
 	FOnCreatureSpawnerChanged mOnSpawnerUnregistered;
@@ -218,6 +241,9 @@ private:
 
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<AKRFlyingBabyCrab>> mAllFlyingBabyCrabs;
+
+	UPROPERTY( SaveGame )
+	TArray<FUnreportedCreatureDeath> mUnreportedDeaths;
 
 	FKRCrabSwarm mFlyingBabyCrabSwarm; // In the order of mAllFlyingBabyCrabs, during their parallel pass.
 

@@ -56,7 +56,7 @@ public:
 
 	// --- The process ---
 
-	/** Ends the process with a fatal error, without saving. */
+	/** Ends the process with a fatal error, without saving. Does nothing for an administrator on another machine. */
 	UFUNCTION( Exec, CheatBoard )
 	void CrashTheGame();
 

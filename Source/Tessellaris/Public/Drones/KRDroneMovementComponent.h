@@ -111,6 +111,7 @@ public:
 	FDroneBrakingStateChanged OnBrakingStateChanged;
 
 private:
+	void SendInstruction();
 	void SetFlyingMode( EDroneFlyingMode flyingMode );
 	void SetMovementInstruction( EDroneMovementInstruction instruction );
 	/** Has the drone subsystem move the component, or no longer. */

@@ -322,6 +322,12 @@ private:
 
 	bool mIsUpgradedActorHidden = false;
 
+	/**
+	 * Whether the server has refused to build what a client has placed. The client has begun a new placement, so the server's hologram, which the other
+	 * players see, does the same in the next frame.
+	 */
+	bool mIsPlacementRefused = false;
+
 	/** Follows the aim, and gives the lightweight buildings there temporaries to snap to. The hologram does the same around itself. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;

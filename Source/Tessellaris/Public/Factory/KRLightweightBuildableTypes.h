@@ -84,6 +84,8 @@ struct FInstanceConverterInstigator
 	float InfluenceRadius = 0.f;
 	/** Where the instigator was at the last search. */
 	FVector LastLocation = FVector::ZeroVector;
+	/** Whether a record was added near that place since then. */
+	bool HasNewRecord = false;
 	/** What the last search found. */
 	TSet<FInstanceToTemporaryBuildable*> Temporaries;
 };

@@ -10,6 +10,8 @@ class TESSELLARIS_API AKRSignPoleHologram : public AKRPoleHologram
 	GENERATED_BODY()
 
 public:
+	AKRSignPoleHologram() { mUseBuildClearanceOverlapSnapp = false; }
+
 	/** Snaps to the top or the bottom face of a foundation. */
 	bool TrySnapToActor( const FHitResult& hitResult ) override;
 	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;

@@ -27,7 +27,7 @@ public:
 	bool ShouldSave_Implementation() const override;
 
 	UTexture2D* GetActorRepresentationTexture() override;
-	UMaterialInterface* GetActorRepresentationCompassMaterial() override { return mCompassMaterialInstance; }
+	UMaterialInterface* GetActorRepresentationCompassMaterial() override;
 	FText GetActorRepresentationText() override;
 	ERepresentationType GetActorRepresentationType() override { return ERepresentationType::RT_Crate; }
 
@@ -36,6 +36,7 @@ private:
 	UPROPERTY( Replicated )
 	TSubclassOf<UKRItemDescriptor> mItemDescriptor;
 
+	/** Without one, the compass shows the icon with the material of map markers. */
 	UPROPERTY( EditDefaultsOnly, Category = "Representation" )
 	TObjectPtr<UMaterialInterface> mCompassMaterialInstance;
 };

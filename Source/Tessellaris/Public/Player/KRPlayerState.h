@@ -79,6 +79,8 @@ public:
 	void Serialize( FArchive& Ar ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
+	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
+	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override;
@@ -585,6 +587,10 @@ private:
 
 	UPROPERTY( SaveGame )
 	TObjectPtr<APawn> mOwnedPawn;
+
+	/** Holds the body while the world is saved, if the body itself is not saved: a save must not refer to what it lacks. */
+	UPROPERTY( Transient )
+	TObjectPtr<APawn> mUnsavedPawn;
 
 	UPROPERTY( SaveGame )
 	bool mHasReceivedInitialItems = false;

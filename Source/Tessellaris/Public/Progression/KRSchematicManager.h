@@ -111,6 +111,11 @@ public:
 	 * a player. It fails silently above the tier limit and, unless the access checks are bypassed, when CanGiveAccessToSchematic is false.
 	 */
 	bool WouldGrantSchematic( TSubclassOf<UKRSchematic> schematicClass, const AKRCharacterPlayer* accessInstigator, bool bBypassAccessChecks = false ) const;
+	/**
+	 * Returns whether a player would get each schematic of an order, which are granted one after the other. So one that an earlier one includes is refused,
+	 * and one that depends on an earlier one is not.
+	 */
+	bool WouldGrantWholeOrder( const TArray<TSubclassOf<UKRSchematic>>& schematicClasses, const AKRCharacterPlayer& buyer );
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
 	bool CanGiveAccessToSchematic( TSubclassOf<UKRSchematic> schematicClass ) const;
 	/** Returns whether the world owns the schematic or, for a player-specific one and a given controller, whether that player does. */
@@ -296,6 +301,8 @@ private:
 	/** Restores the effects of the purchases that a world starts with. */
 	void ApplyPurchasedUnlocks();
 
+	/** Adds a schematic to the purchases of the world, with all that it would unlock. */
+	void RecordPlannedGrant( TSubclassOf<UKRSchematic> schematicClass );
 	/** Records and broadcasts one grant that WouldGrantSchematic has accepted. */
 	void GrantSchematic( TSubclassOf<UKRSchematic> schematicClass, AKRCharacterPlayer* accessInstigator );
 	/** Sends the telemetry and the gameplay event of a grant. */

@@ -163,8 +163,9 @@ public:
 	/** Appends the trains on a track graph. */
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
 	void GetTrains( int32 trackID, TArray<AKRTrain*>& out_trains ) const;
+	/** Returns all trains. A client that is joining leaves out those that have not arrived yet. */
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
-	void GetAllTrains( TArray<AKRTrain*>& out_trains ) const { out_trains = mTrains; }
+	void GetAllTrains( TArray<AKRTrain*>& out_trains ) const;
 	/** Sorts trains by name, whatever its case. */
 	UFUNCTION( BlueprintCallable, Category = "Trains" )
 	void SortTrains( UPARAM( ref ) TArray<AKRTrain*>& trains ) const;

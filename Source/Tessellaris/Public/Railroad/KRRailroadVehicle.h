@@ -125,6 +125,10 @@ public:
 	void SetTrain( AKRTrain* train ) { mTrain = train; }
 	void SetOrientationReversed( bool isReversed ) { mIsOrientationReversed = isReversed; }
 
+	/** On a client, hides a vehicle that has left the tracks which the client knows, and shows it again when it is back. */
+	void SetIsBeyondKnownTracks( bool isBeyond );
+	bool IsBeyondKnownTracks() const { return mIsBeyondKnownTracks; }
+
 	/** Called in each frame, before the train moves. */
 	virtual void UpdatePower() {}
 	/** Returns the vehicle's connection to the third rail, or null if it needs none. */
@@ -216,4 +220,6 @@ protected:
 	bool mIsMaxDerailDistanceReached = false;
 
 	TWeakObjectPtr<AKRRailroadVehicleRerailHologram> mDerailHologram;
+
+	bool mIsBeyondKnownTracks = false;
 };

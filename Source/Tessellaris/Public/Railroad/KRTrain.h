@@ -118,6 +118,8 @@ public:
 	/** Called by a locomotive of the train when its driver has changed. */
 	void OnDriverEntered();
 	void OnDriverLeft();
+	/** Lets the player in the master drive or, if nobody sits there, one in another engine. Without any, the train has no master. */
+	void GiveControlToDriver();
 
 	/** Puts the train's locomotives on the power circuit of its track graph, or on none if the graph is unknown. */
 	void ConnectToThirdRail();
@@ -248,7 +250,6 @@ private:
 	/** Shows where the vehicles of a derailed train will be put back, once all wrecks have gone far from there. */
 	void ShowDerailHolograms();
 
-	void GiveControlToDriver();
 	void GotoSelfDrivingState( ESelfDrivingLocomotiveState state );
 	void ReportSelfDrivingError( ESelfDrivingLocomotiveError error );
 	void TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error );
@@ -256,6 +257,10 @@ private:
 	ESelfDrivingLocomotiveError FindWayToCurrentStop();
 	void TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error );
 	bool IsOnWayToCurrentStop() const;
+	/** Returns whether the train can give up its path and still stop before the next signal. */
+	bool CanLeavePath() const;
+	/** Returns whether the train moves against its direction, or would if it took its brakes off. */
+	bool WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const;
 	bool HasWaitedLongAtSignal( float deltaTime );
 	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
 	void SetSwitchesForPath();
@@ -272,7 +277,7 @@ private:
 	void RecalculateConsistData();
 
 	UFUNCTION()
-	void OnRep_MultipleUnitMaster() { UpdateRepresentation(); }
+	void OnRep_MultipleUnitMaster( AKRLocomotive* previousMaster );
 	UFUNCTION()
 	void OnRep_TrainStatus() { mOnTrainStatusChanged.Broadcast( mTrainStatus ); }
 	UFUNCTION()

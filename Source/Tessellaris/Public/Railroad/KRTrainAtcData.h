@@ -118,7 +118,7 @@ struct TESSELLARIS_API FTrainAtcData
 	 * @param range how far ahead of the train the points matter.
 	 */
 	bool AdvanceTargetPoints( UKRRailroadTrackConnectionComponent* connection, float range );
-	/** Drops a path that leads nowhere now, and makes the next refresh collect the points again. Called when tracks or signals have changed. */
+	/** Shortens a path that is broken ahead, and makes the next refresh collect the points again. Called when tracks or signals have changed. */
 	void OnTrackGraphChanged();
 	/** travelled is the distance that the master has covered on its track. */
 	bool RefreshTargetPointsDistanceAndAspect( float travelled );
@@ -127,8 +127,8 @@ struct TESSELLARIS_API FTrainAtcData
 	void UpdateNextSwitch( float range );
 
 private:
-	/** Returns whether the rest of the path still runs over joined tracks. */
-	bool IsPathIntact() const;
+	/** Returns the index of the first point of the path that no joined tracks lead to any more, or the number of points. */
+	int32 FindGapInPath() const;
 	/** Moves CurrentPathSegment on to the connection. */
 	bool AdvanceCurrentPathSegment( const UKRRailroadTrackConnectionComponent* connection );
 };

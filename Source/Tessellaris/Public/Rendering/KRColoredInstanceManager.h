@@ -46,7 +46,7 @@ public:
 	/** Writes the handle's custom data to its instance. */
 	void UpdateColorForInstanceFromDataArray( FInstanceHandle& handle );
 	void SetColorForInstanceFromDataArray( const TArray<float>& data, FInstanceHandle& handle, bool apply );
-	/** These two write to the instance without storing anything in the handle. */
+	/** Writes to the instance without storing anything in the handle. */
 	void SetUserDefinedData( const TArray<float>& data, FInstanceHandle& handle );
 	void SetHasPowerData( float hasPower, FInstanceHandle& handle );
 

@@ -227,6 +227,8 @@ private:
 
 	TOctree2<FOctreeElement, FOctreeSemantics> mServerSignificanceOctree;
 	TMap<FObjectKey, FOctreeMember> mServerSideSignificanceMap;
+	/** Whether an object was added since the last search around the players, who may be standing beside it. */
+	bool mHasNewOctreeMembers = false;
 
 	/** The objects that have net significance. */
 	UPROPERTY()

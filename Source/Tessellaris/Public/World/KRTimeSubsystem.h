@@ -153,7 +153,7 @@ private:
 	UMaterialParameterCollectionInstance* FindMaterialParameters();
 
 	UFUNCTION()
-	void OnRep_ReplicatedDaySeconds() { mDaySecondsOffset = mReplicatedDaySeconds - mDaySeconds; }
+	void OnRep_ReplicatedDaySeconds();
 	UFUNCTION()
 	void OnRep_NumberOfDaysSinceLastDeath() { mOnNumberOfDaysSinceLastDeathChanged.Broadcast( mNumberOfDaysSinceLastDeath ); }
 

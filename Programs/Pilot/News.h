@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Pilot.h"
+
+class UKRMessage;
+class UKROnboardingStep;
+
+/** Prints what appears on a player's screen by itself: a new objective, each message of the story, and what others or the server write in the chat. */
+class FNews
+{
+public:
+	FNews(UGameInstance& InGame, FPilot::FPrinter InPrinter);
+
+	/** Call it once after each frame of the engine. */
+	void Tick();
+
+private:
+	void ReportObjective(UWorld* World);
+	void ReportStory(UWorld* World);
+	void ReportChat(UWorld* World);
+
+	UGameInstance& Game;
+	FPilot::FPrinter Printer;
+
+	TWeakObjectPtr<const UKROnboardingStep> Objective;
+	TWeakObjectPtr<const UKRMessage> Message;
+	float TimeOfLastChat = 0.f;
+};

@@ -1,0 +1,224 @@
+#include "Offers.h"
+
+#include "Buildables/KRBuildableHubTerminal.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildableResearchStation.h"
+#include "Buildables/KRBuildableResourceSinkShop.h"
+#include "Buildables/KRBuildableSpaceElevator.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
+#include "Equipment/KRBuildGun.h"
+#include "Factory/KRCustomizationRecipe.h"
+#include "Inventory/KRWorkBench.h"
+#include "PlayerReports.h"
+#include "Progression/KRGamePhase.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRHardDrive.h"
+#include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeManager.h"
+#include "Progression/KRResearchManager.h"
+#include "Progression/KRResearchTree.h"
+#include "Progression/KRSchematicManager.h"
+#include "Windows.h"
+
+namespace
+{
+	const TArray<ESchematicType> HubTypes = { ESchematicType::EST_Tutorial, ESchematicType::EST_Milestone };
+
+	FString GetName(TSubclassOf<UKRSchematic> Schematic) { return UKRSchematic::GetSchematicDisplayName(Schematic).ToString(); }
+	FString DescribeOffer(const FString& Name, const TArray<FItemAmount>& Price) { return Name + TEXT(": ") + DescribeAmounts(Price); }
+
+	FString ListOffers(TArray<FString> Offers)
+	{
+		Offers.Sort();
+		return FString::Join(Offers, TEXT("\n"));
+	}
+
+	FString DescribeBuildMenu(const AKRBuildGun& Gun)
+	{
+		TArray<TSubclassOf<UKRRecipe>> Buildings;
+		TArray<TSubclassOf<UKRCustomizationRecipe>> Paints;
+		Gun.GetAvailableRecipes(Buildings, Paints);
+		TArray<FString> Offers;
+		for (const TSubclassOf<UKRRecipe> Building : Buildings)
+		{
+			Offers.Add(DescribeOffer(UKRRecipe::GetRecipeName(Building).ToString(), UKRRecipe::GetIngredients(Building)));
+		}
+		for (const TSubclassOf<UKRCustomizationRecipe> Paint : Paints)
+		{
+			const TSubclassOf<UKRItemDescriptor> Look = UKRCustomizationRecipe::GetCustomizationDescriptor(Paint);
+			Offers.Add(DescribeOffer(UKRItemDescriptor::GetItemName(Look).ToString(), UKRRecipe::GetIngredients(Paint)));
+		}
+		return ListOffers(Offers);
+	}
+
+	FString DescribeRecipes(const FPilot& Pilot, const UObject& Producer)
+	{
+		TArray<TSubclassOf<UKRRecipe>> Recipes;
+		if (const AKRRecipeManager* const Manager = AKRRecipeManager::Get(&Pilot.GetWorld()))
+		{
+			Manager->GetAvailableRecipesForProducer(Producer.GetClass(), Recipes);
+		}
+		TArray<FString> Offers;
+		for (const TSubclassOf<UKRRecipe> Recipe : Recipes)
+		{
+			Offers.Add(FString::Printf(TEXT("%s: %s from %s"), *UKRRecipe::GetRecipeName(Recipe).ToString(), *DescribeAmounts(UKRRecipe::GetProducts(Recipe)),
+				*DescribeAmounts(UKRRecipe::GetIngredients(Recipe))));
+		}
+		return ListOffers(Offers);
+	}
+
+	/** Returns the schematics that the players can buy now. */
+	TArray<TSubclassOf<UKRSchematic>> FindOffered(const FPilot& Pilot, const TArray<ESchematicType>& Types)
+	{
+		TArray<TSubclassOf<UKRSchematic>> Offered;
+		if (const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld()))
+		{
+			Manager->GetAvailableNonPurchasedSchematicsOfTypes(Types, Offered);
+		}
+		// The manager also lists what lies in a locked tier.
+		Offered.RemoveAll(
+			[&Pilot](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicState(Each, &Pilot.GetWorld()) != ESchematicState::ESS_Available; });
+		return Offered;
+	}
+
+	FString DescribeSchematics(const FPilot& Pilot, const TArray<ESchematicType>& Types)
+	{
+		TArray<FString> Offers;
+		for (const TSubclassOf<UKRSchematic> Each : FindOffered(Pilot, Types))
+		{
+			Offers.Add(DescribeOffer(GetName(Each), AKRSchematicManager::Get(&Pilot.GetWorld())->GetRemainingCostFor(Each)));
+		}
+		return ListOffers(Offers);
+	}
+
+	FString DescribeResearch(const FPilot& Pilot)
+	{
+		AKRResearchManager* const Research = AKRResearchManager::Get(&Pilot.GetWorld());
+		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+		TArray<FString> Offers;
+		TArray<TSubclassOf<UKRResearchTree>> Trees;
+		TArray<UKRHardDrive*> HardDrives;
+		if (Research && Manager)
+		{
+			Research->GetAllResearchTrees(Trees);
+			Research->GetUnclaimedHardDrives(HardDrives);
+		}
+		for (const TSubclassOf<UKRResearchTree> Tree : Trees)
+		{
+			for (UKRResearchTreeNode* const Node : Research->IsResesearchTreeUnlocked(Tree) ? UKRResearchTree::GetNodes(Tree) : TArray<UKRResearchTreeNode*>())
+			{
+				const TSubclassOf<UKRSchematic> Schematic = Node->GetNodeSchematic();
+				if (Schematic && !Manager->IsSchematicPurchased(Schematic))
+				{
+					Offers.Add(DescribeOffer(GetName(Schematic), UKRSchematic::GetCost(Schematic)));
+				}
+			}
+		}
+		for (const UKRHardDrive* const HardDrive : HardDrives)
+		{
+			TArray<TSubclassOf<UKRSchematic>> Lessons;
+			HardDrive->GetSchematics(Lessons);
+			Offers.Add(TEXT("A memory reel teaches one of: ") + FString::JoinBy(Lessons, TEXT(", "), &GetName));
+		}
+		return ListOffers(Offers);
+	}
+
+	FString DescribeNextPhase(const FPilot& Pilot)
+	{
+		const AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get(&Pilot.GetWorld());
+		const UKRGamePhase* const Next = Phases ? Phases->GetTargetGamePhase() : nullptr;
+		if (!Next)
+		{
+			return FString();
+		}
+		TArray<FItemAmount> Price;
+		Phases->GetCostForGamePhase(Next->mGamePhase, Price);
+		return DescribeOffer(Next->mDisplayName.ToString(), Price);
+	}
+}
+
+FString DescribeOffers(const FPilot& Pilot)
+{
+	if (Pilot.GetCharacter().IsBuildGunEquipped())
+	{
+		return DescribeBuildMenu(*Pilot.GetCharacter().GetBuildGun());
+	}
+	const AActor* const Open = FindOpen<AActor>(Pilot);
+	if (!Open)
+	{
+		return FString();
+	}
+	if (Open->IsA<AKRBuildableHubTerminal>())
+	{
+		return DescribeSchematics(Pilot, HubTypes);
+	}
+	if (Open->IsA<AKRBuildableResourceSinkShop>())
+	{
+		return DescribeSchematics(Pilot, { ESchematicType::EST_ResourceSink });
+	}
+	if (Open->IsA<AKRBuildableResearchStation>())
+	{
+		return DescribeResearch(Pilot);
+	}
+	if (Open->IsA<AKRBuildableSpaceElevator>())
+	{
+		return DescribeNextPhase(Pilot);
+	}
+	const UKRWorkBench* const Bench = Open->FindComponentByClass<UKRWorkBench>();
+	const UObject* const Producer = Bench ? static_cast<const UObject*>(Bench) : Cast<AKRBuildableManufacturer>(Open);
+	return Producer ? DescribeRecipes(Pilot, *Producer) : FString();
+}
+
+TSubclassOf<UKRSchematic> FindOffer(const FPilot& Pilot, const TArray<ESchematicType>& Types, const FString& Name)
+{
+	const TArray<TSubclassOf<UKRSchematic>> Offered = FindOffered(Pilot, Types);
+	const TSubclassOf<UKRSchematic>* const Found = Offered.FindByPredicate([&Name](TSubclassOf<UKRSchematic> Each) { return GetName(Each) == Name; });
+	return Found ? *Found : nullptr;
+}
+
+FString ExplainMissingOffer(const FPilot& Pilot, const TArray<ESchematicType>& Types, const FString& Name)
+{
+	const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+	const AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get(&Pilot.GetWorld());
+	TArray<TSubclassOf<UKRSchematic>> All;
+	for (const ESchematicType Type : Manager&& Phases ? Types : TArray<ESchematicType>())
+	{
+		Manager->GetAllSchematicsOfType(Type, All);
+	}
+	const TSubclassOf<UKRSchematic>* const Found = All.FindByPredicate([&Name](TSubclassOf<UKRSchematic> Each) { return GetName(Each) == Name; });
+	if (!Found)
+	{
+		return TEXT("There is no such thing; 'offers' lists what there is.");
+	}
+	if (Manager->IsSchematicPurchased(*Found))
+	{
+		return TEXT("The players have it already.");
+	}
+	const int32 Tier = UKRSchematic::GetTechTier(*Found);
+	const UKRGamePhase* const Phase = Phases->GetGamePhaseFromTechTier(Tier);
+	const UKRGamePhase* const Current = Phases->GetCurrentGamePhase();
+	if (Phase && Current && *Current < *Phase)
+	{
+		return FString::Printf(TEXT("Tier %d is locked until the phase '%s'."), Tier, *Phase->mDisplayName.ToString());
+	}
+	return TEXT("Something else comes first; 'offers' lists what there is now.");
+}
+
+FString ExplainMissingLaunch(const FPilot& Pilot, TSubclassOf<UKRSchematic> Milestone)
+{
+	const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+	if (!Manager)
+	{
+		return NoAnswer;
+	}
+	if (!Manager->IsSchematicPaidOff(Milestone))
+	{
+		return FString::Printf(TEXT("Paid so far: %s. Still missing: %s. "), *DescribeAmounts(Manager->GetPaidOffCostFor(Milestone)),
+				   *DescribeAmounts(Manager->GetRemainingCostFor(Milestone)))
+			+ DescribeBelongings(Pilot.GetCharacter());
+	}
+	return Manager->IsShipAtTradingPost()
+		? FString(NoAnswer)
+		: FString::Printf(TEXT("It is paid, but the ship is away for another %.0f seconds."), Manager->GetTimeUntilShipReturn());
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Commands.h"
+#include "Player/KRPlayerController.h"
+#include "WindowCalls.h"
+
+// What the commands for windows share.
+
+inline constexpr const TCHAR* NoAnswer = TEXT("The server has not done it.");
+inline constexpr const TCHAR* NoCalls = TEXT("The server has not sent the remote calls of the windows.");
+
+inline UWindowCalls* FindCalls(const FPilot& Pilot) { return Pilot.GetController().GetRemoteCallObjectOfClass<UWindowCalls>(); }
+
+/** Returns the thing whose window is open if it is of this class, or null. */
+template<class T> T* FindOpen(const FPilot& Pilot) { return FindCalls(Pilot) ? Cast<T>(FindCalls(Pilot)->GetUsedActor()) : nullptr; }
+
+/** Adds a step that waits until the open thing shows what was asked for. */
+template<class T, class ConditionType> void ThenAwait(FPilot& Pilot, ConditionType Condition)
+{
+	Pilot.Then([&Pilot, Condition] { return Unless(FindOpen<T>(Pilot) && Condition(*FindOpen<T>(Pilot)), NoAnswer); });
+}

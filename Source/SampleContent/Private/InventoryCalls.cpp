@@ -1,0 +1,58 @@
+#include "InventoryCalls.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRInventoryLibrary.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "Net/UnrealNetwork.h"
+#include "Resources/KRItemDescriptor.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( InventoryCalls )
+
+void UInventoryCalls::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME_CONDITION( UInventoryCalls, mForceNetField_UInventoryCalls, COND_InitialOnly );
+}
+
+AKRCharacterPlayer* UInventoryCalls::GetLivingCharacter() const
+{
+	AKRCharacterPlayer* const Character = GetOwnerPlayerCharacter();
+	return IsValid( Character ) && Character->IsAliveAndWell() ? Character : nullptr;
+}
+
+void UInventoryCalls::Server_SplitStack_Implementation( int32 index, int32 numItems )
+{
+	const AKRCharacterPlayer* const Character = GetLivingCharacter();
+	UKRInventoryComponent* const Inventory = Character ? Character->GetInventory() : nullptr;
+	if( Inventory && numItems > 0 && Inventory->IsValidIndex( index ) && Inventory->CanSplitStackAtIdx( index ) )
+	{
+		Inventory->SplitStackAtIdx( index, numItems );
+	}
+}
+
+void UInventoryCalls::Server_DropStack_Implementation( int32 index )
+{
+	const AKRCharacterPlayer* const Character = GetLivingCharacter();
+	UKRInventoryComponent* const Inventory = Character ? Character->GetInventory() : nullptr;
+	if( !Inventory || !Inventory->IsValidIndex( index ) || !Inventory->IsSomethingOnIndex( index ) )
+	{
+		return;
+	}
+	const FInventoryStack Stack = Inventory->GetStackFromIndex( index );
+	if( UKRItemDescriptor::CanBeDiscarded( Stack.Item.ItemClass )
+		&& AKRItemPickup_Spawnable::AddItemToWorldStackAtLocation( Inventory, Stack, Character->GetInventoryDropLocation(), FRotator::ZeroRotator ) )
+	{
+		Inventory->RemoveAllFromIndex( index );
+	}
+}
+
+void UInventoryCalls::Server_TakeFromCentralStorage_Implementation( FItemAmount amount )
+{
+	const AKRCharacterPlayer* const Character = GetLivingCharacter();
+	if( Character && amount.ItemClass && amount.Amount > 0 )
+	{
+		UKRInventoryLibrary::MoveItemFromCentralStorage( amount, Character->GetInventory() );
+	}
+}

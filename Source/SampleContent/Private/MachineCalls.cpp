@@ -1,0 +1,153 @@
+#include "MachineCalls.h"
+
+#include "Algo/AllOf.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
+#include "Buildables/KRBuildableCheatItemSpawner.h"
+#include "Buildables/KRBuildableLightSource.h"
+#include "Buildables/KRBuildableLightsControlPanel.h"
+#include "Buildables/KRBuildablePipeHyperJunction.h"
+#include "Buildables/KRBuildablePipelinePump.h"
+#include "Buildables/KRBuildablePriorityPowerSwitch.h"
+#include "Net/UnrealNetwork.h"
+#include "Pipes/KRFluidIntegrantInterface.h"
+#include "Pipes/KRPipeSubsystem.h"
+#include "Player/KRPlayerController.h"
+#include "Progression/KRUnlockSubsystem.h"
+#include "Resources/KRItemDescriptor.h"
+#include "WindowCalls.h"
+
+#include UE_INLINE_GENERATED_CPP_BY_NAME( MachineCalls )
+
+void UMachineCalls::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME_CONDITION( UMachineCalls, mForceNetField_UMachineCalls, COND_InitialOnly );
+}
+
+template<class T> T* UMachineCalls::GetOpen() const
+{
+	const AKRPlayerController* const Player = GetOwnerPlayerController();
+	const UWindowCalls* const Windows = Player ? Player->GetRemoteCallObjectOfClass<UWindowCalls>() : nullptr;
+	return Windows ? Cast<T>( Windows->GetActorInUse() ) : nullptr;
+}
+
+void UMachineCalls::Server_SetStandby_Implementation( bool isOnStandby )
+{
+	if( AKRBuildableFactory* const Machine = GetOpen<AKRBuildableFactory>() )
+	{
+		Machine->SetIsProductionPaused( isOnStandby );
+	}
+}
+
+void UMachineCalls::Server_SetProductionBoost_Implementation( float boost )
+{
+	AKRBuildableFactory* const Machine = GetOpen<AKRBuildableFactory>();
+	if( Machine && Machine->CanChangeProductionBoost() && FMath::IsFinite( boost )
+		&& AKRUnlockSubsystem::Get( GetWorld() )->GetIsBuildingProductionBoostUnlocked() )
+	{
+		Machine->SetPendingProductionBoost( boost );
+	}
+}
+
+void UMachineCalls::Server_SetPriority_Implementation( int32 priority )
+{
+	if( AKRBuildablePriorityPowerSwitch* const Switch = GetOpen<AKRBuildablePriorityPowerSwitch>() )
+	{
+		Switch->SetPriority( FMath::Clamp( priority, 0, MaxPriority ) );
+	}
+}
+
+void UMachineCalls::Server_SetSortRules_Implementation( const TArray<FSplitterSortRule>& rules )
+{
+	AKRBuildableSplitterSmart* const Sorter = GetOpen<AKRBuildableSplitterSmart>();
+	const auto IsComplete = []( const FSplitterSortRule& rule ) { return rule.ItemClass && rule.OutputIndex >= 0; };
+	if( Sorter && rules.Num() <= Sorter->GetMaxNumSortRules() && Algo::AllOf( rules, IsComplete ) )
+	{
+		Sorter->SetSortRules( rules );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Pipes and tubes
+
+void UMachineCalls::Server_SetFlowLimit_Implementation( float rate )
+{
+	AKRBuildablePipelinePump* const Valve = GetOpen<AKRBuildablePipelinePump>();
+	if( Valve && FMath::IsFinite( rate ) )
+	{
+		Valve->SetUserFlowLimit( rate );
+	}
+}
+
+void UMachineCalls::Server_FlushPipes_Implementation( bool isWholeNetwork )
+{
+	AActor* const Part = GetOpen<AActor>();
+	if( Cast<IKRFluidIntegrantInterface>( Part ) )
+	{
+		AKRPipeSubsystem* const Pipes = AKRPipeSubsystem::Get( GetWorld() );
+		isWholeNetwork ? Pipes->FlushPipeNetworkFromIntegrant( Part ) : Pipes->FlushIntegrant( Part );
+	}
+}
+
+void UMachineCalls::Server_SetDefaultExit_Implementation( int32 index )
+{
+	AKRBuildablePipeHyperJunction* const Fork = GetOpen<AKRBuildablePipeHyperJunction>();
+	TArray<FKRPipeHyperJunctionConnectionInfo> Exits = Fork ? Fork->GetConnectionInfoList() : TArray<FKRPipeHyperJunctionConnectionInfo>();
+	for( int32 Exit = 0; Exit < Exits.Num() && Exits.IsValidIndex( index ); ++Exit )
+	{
+		Exits[ Exit ].bDefaultRoute = Exit == index;
+		Fork->UpdateConnectionInfo( Exits[ Exit ] );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Lights
+
+void UMachineCalls::Server_SetLight_Implementation( bool isEnabled, const FLightSourceControlData& data )
+{
+	if( !FMath::IsFinite( data.Intensity ) )
+	{
+		return;
+	}
+	FLightSourceControlData Data = data;
+	Data.Intensity = FMath::Clamp( data.Intensity, 0.f, MaxLightIntensity );
+	if( AKRBuildableLightSource* const Lamp = GetOpen<AKRBuildableLightSource>() )
+	{
+		Lamp->SetLightEnabled( isEnabled );
+		Lamp->SetLightControlData( Data );
+	}
+	else if( AKRBuildableLightsControlPanel* const Desk = GetOpen<AKRBuildableLightsControlPanel>() )
+	{
+		Desk->SetLightEnabled( isEnabled );
+		Desk->SetLightDataOnControlledLights( Data );
+		for( AKRBuildable* const Each : Desk->GetControlledBuildables( AKRBuildableLightSource::StaticClass() ) )
+		{
+			CastChecked<AKRBuildableLightSource>( Each )->SetLightEnabled( isEnabled );
+		}
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Creative buildings
+
+void UMachineCalls::Server_SetSupply_Implementation( TSubclassOf<UKRItemDescriptor> itemClass, float rate )
+{
+	const bool IsItem = itemClass && !itemClass->HasAnyClassFlags( CLASS_Abstract );
+	const EResourceForm Form = IsItem ? UKRItemDescriptor::GetForm( itemClass ) : EResourceForm::RF_INVALID;
+	if( !FMath::IsFinite( rate ) )
+	{
+		return;
+	}
+	const float Rate = FMath::Clamp( rate, 0.f, MaxSupplyRate );
+	if( AKRBuildableCheatItemSpawner* const Crate = GetOpen<AKRBuildableCheatItemSpawner>(); Crate && Form == EResourceForm::RF_SOLID )
+	{
+		Crate->SetItemDescriptor( itemClass );
+		Crate->SetItemRateLimit( Rate );
+	}
+	AKRBuildableCheatFluidSpawner* const Spring = GetOpen<AKRBuildableCheatFluidSpawner>();
+	if( Spring && ( Form == EResourceForm::RF_LIQUID || Form == EResourceForm::RF_GAS ) )
+	{
+		Spring->SetResourceType( itemClass );
+		Spring->SetSpawnRate( Rate );
+	}
+}

@@ -1,0 +1,270 @@
+#include "Buildables/KRBuildableCheatItemSpawner.h"
+#include "Buildables/KRBuildableLightSource.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePipeHyperJunction.h"
+#include "Buildables/KRBuildablePipelinePump.h"
+#include "Buildables/KRBuildablePriorityPowerSwitch.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "News.h"
+#include "PlayFixture.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRSchematicManager.h"
+
+#include <gmock/gmock.h>
+
+// What a player can choose in a window, and what he is told when he cannot.
+
+namespace
+{
+	using testing::HasSubstr;
+
+	/** One player with empty hands at the meadow. Only the tutorial is completed. */
+	class Windows : public FPlayFixture
+	{
+	public:
+		Windows()
+		{
+			Server = &Open(TEXT("?startloc=Meadow"));
+			Join(TEXT("Ada"));
+		}
+
+		AKRCharacterPlayer& Body() const { return *CastChecked<AKRCharacterPlayer>((*Server)->GetFirstPlayerController()->GetPawn()); }
+		void Give(const TCHAR* Item, int32 Num) const { Body().GetInventory()->AddStack(FInventoryStack(Num, LoadContentClass(Item)), true); }
+		std::string LastPrinted() const { return Transcript.IsEmpty() ? "" : TCHAR_TO_UTF8(*Transcript.Last()); }
+
+		/** Builds a thing in front of the player, and lets him open its window. */
+		template<class T> T* SpawnAndOpen(const TCHAR* Class, const TCHAR* Name)
+		{
+			T* const Thing = SpawnBuilding<T>(*Server, Class, FVector(800, 0, 0));
+			EXPECT_TRUE(Play({ TEXT("walk to 0 0"), FString(TEXT("walk to ")) + Name, TEXT("open") }));
+			return Thing;
+		}
+	};
+}
+
+TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
+{
+	EXPECT_FALSE(Play({ TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing is open, and the build gun is not out."));
+
+	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
+	ASSERT_TRUE(Play({ TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Haulage: 10 Clay, 20 Tin Plate"));
+	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Salvage")));
+	EXPECT_FALSE(Play({ TEXT("pay Salvage") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Tier 2 is locked until the phase 'Moorings'."));
+	EXPECT_FALSE(Play({ TEXT("pay Castle") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("There is no such thing"));
+
+	Give(TEXT("Items/Desc_TinPlate"), 50);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 50 Tin Plate") }));
+	EXPECT_FALSE(Play({ TEXT("pay Haulage") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Paid so far: 20 Tin Plate. Still missing: 10 Clay."));
+	Give(TEXT("Items/Desc_Clay"), 100);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 100 Clay"), TEXT("pay Haulage") }));
+	EXPECT_FALSE(Play({ TEXT("pay Haulage") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The players have it already."));
+	EXPECT_FALSE(Play({ TEXT("pay Groundwork") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("the ship is away for another"));
+	EXPECT_TRUE(Play({ TEXT("wait until ship is back"), TEXT("pay Groundwork") })) << "It was paid before.";
+
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("choose Clay Slab"), TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Clay Slab: "));
+	EXPECT_FALSE(Play({ TEXT("open") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The build gun is in the way"));
+}
+
+TEST_F(Windows, AMilestoneIsLaunchedInWhateverOrderAndHoweverSlowlyTheCallsArrive)
+{
+	for (const TCHAR* const Item : { TEXT("Items/Desc_TinPlate"), TEXT("Items/Desc_Clay") })
+	{
+		Give(Item, 500);
+	}
+	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
+	for (const TCHAR* const Milestone : { TEXT("Haulage"), TEXT("Groundwork"), TEXT("Surveying"), TEXT("Paintwork"), TEXT("Homestead") })
+	{
+		EXPECT_TRUE(Play({ TEXT("wait until ship is back"), FString(TEXT("pay ")) + Milestone }, 0.1f));
+	}
+}
+
+TEST_F(Windows, WhoeverPaysForAllThatIsOfferedComesToTheEndOfTheGame)
+{
+	constexpr float LongFrame = 0.1f;
+	SpawnBuilding(*Server, TEXT("Tutorial/Build_HubTerminal"), FVector(800, 0, 0));
+	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
+	Give(TEXT("Character/Desc_LeadApron"), 1);
+	Give(TEXT("Character/Desc_ClayFilter"), 50);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Lead Apron"), TEXT("equip Lead Apron") }));
+
+	// Returns the names of the offers, and gives the player what all of them cost.
+	const auto ReadOffers = [this]
+	{
+		TArray<FString> Lines, Names;
+		Transcript.Last().RightChop(FString(TEXT("Ada: ")).Len()).ParseIntoArray(Lines, TEXT("\n"));
+		for (const FString& Line : Lines)
+		{
+			FString Price;
+			Line.Split(TEXT(": "), &Names.AddDefaulted_GetRef(), &Price);
+			TArray<FString> Amounts;
+			Price.ParseIntoArray(Amounts, TEXT(", "));
+			for (const FString& Amount : Amounts)
+			{
+				FString Count, Item;
+				Amount.Split(TEXT(" "), &Count, &Item);
+				Body().GetInventory()->AddStack(FInventoryStack(FCString::Atoi(*Count), FindItemClass(Item)), true);
+			}
+		}
+		return Names;
+	};
+
+	int32 NumMilestones = 0, NumShipments = 0;
+	for (bool bIsOver = false; !bIsOver;)
+	{
+		ASSERT_TRUE(Play({ TEXT("walk to 300 0"), TEXT("walk to HUB Terminal"), TEXT("open") }, LongFrame));
+		while (Play({ TEXT("wait until ship is back"), TEXT("offers") }, LongFrame))
+		{
+			ASSERT_TRUE(Play({ TEXT("wait 1"), FString(TEXT("pay ")) + ReadOffers()[0] }, LongFrame));
+			Body().GetInventory()->Empty();
+			Give(TEXT("Character/Desc_ClayFilter"), 50);
+			++NumMilestones;
+		}
+		ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 300 0"), TEXT("walk to Sky Hoist"), TEXT("open") }, LongFrame));
+		bIsOver = !Play({ TEXT("offers") }, LongFrame);
+		if (!bIsOver)
+		{
+			ReadOffers();
+			for (const TCHAR* const Item : { TEXT("Tin Plate"), TEXT("Clay"), TEXT("Pitchblende") })
+			{
+				// The hoist takes a stack of each at a time.
+				while (CountItems(*Body().GetInventory(), Item) > 0)
+				{
+					ASSERT_TRUE(Play({ TEXT("wait 2"), FString(TEXT("put ")) + Item }, LongFrame));
+				}
+			}
+			ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("send shipment"), TEXT("close") }, LongFrame));
+			++NumShipments;
+		}
+	}
+	EXPECT_EQ(NumShipments, 3);
+	EXPECT_GT(NumMilestones, 20);
+	EXPECT_TRUE(AKRGamePhaseManager::Get(Server->Get())->IsLastGamePhaseReached());
+}
+
+TEST_F(Windows, StopEndsALineThatWaitsAndDropsTheOthers)
+{
+	FPilot& Pilot = Players.front().Pilot;
+	Pilot.Type(TEXT("wait until carrying 5 Clay"));
+	Pilot.Type(TEXT("inventory"));
+	Advance(0.1);
+	Pilot.Tick(0.1);
+	Pilot.Type(TEXT("stop"));
+	EXPECT_TRUE(Pilot.IsIdle());
+	EXPECT_EQ(LastPrinted(), "Ada: 'wait until carrying 5 Clay' is stopped. Lines dropped behind it: 1.");
+}
+
+TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
+{
+	TArray<FString> Printed;
+	FNews News(*Players.front().World.GetGameInstance(), [&Printed](const FString& Text) { Printed.Add(Text); });
+
+	FTestWorld& Bob = OpenClient(*Server, TEXT("?Name=Bob"));
+	CastChecked<AKRPlayerController>(Bob.GetPlayer())->EnterChatMessage(TEXT("Good morning."));
+	AKRSchematicManager::Get(Server->Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Haulage")), nullptr, false, true);
+	const bool bHasHeardBoth = AdvanceUntil(
+		[&]
+		{
+			News.Tick();
+			return Printed.Contains(TEXT("Bob: Good morning.")) && Printed.Contains(TEXT("Haulage: Belts carry more than backs do."));
+		});
+	EXPECT_TRUE(bHasHeardBoth) << TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n")));
+	Printed.Sort();
+	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
+		TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.");
+	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
+}
+
+TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
+{
+	const auto* const Shedder = SpawnAndOpen<AKRBuildablePriorityPowerSwitch>(TEXT("Power/Build_LoadShedder"), TEXT("Load Shedder"));
+	ASSERT_TRUE(Play({ TEXT("priority 3"), TEXT("name Kilns"), TEXT("close") }));
+	EXPECT_EQ(Shedder->GetPriority(), 3);
+	EXPECT_EQ(IKRBuildingTagInterface::Execute_GetBuildingTag(Shedder), TEXT("Kilns"));
+	SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(0, 9000, 0));
+	const_cast<AKRBuildablePriorityPowerSwitch*>(Shedder)->Destroy();
+
+	auto* const Smelter = SpawnAndOpen<AKRBuildableManufacturer>(TEXT("Machines/Build_Smelter"), TEXT("Smelter"));
+	ASSERT_TRUE(Play({ TEXT("standby on") }));
+	EXPECT_TRUE(Smelter->IsProductionPaused());
+	ASSERT_TRUE(Play({ TEXT("standby off"), TEXT("close") }));
+	EXPECT_FALSE(Smelter->IsProductionPaused());
+	Smelter->Destroy();
+
+	auto* const Sorter = SpawnAndOpen<AKRBuildableSplitterSmart>(TEXT("Conveyors/Build_Sorter"), TEXT("Sorter"));
+	ASSERT_TRUE(Play({ TEXT("sort none"), TEXT("sort to 2 Clay"), TEXT("sort to 3 Tin Ore"), TEXT("close") }));
+	ASSERT_EQ(Sorter->GetNumSortRules(), 2);
+	EXPECT_EQ(Sorter->GetSortRuleAt(1).OutputIndex, 2);
+	Sorter->Destroy();
+
+	auto* const Valve = SpawnAndOpen<AKRBuildablePipelinePump>(TEXT("Pipes/Build_Valve"), TEXT("Valve"));
+	ASSERT_TRUE(Play({ TEXT("limit flow to 0.5"), TEXT("drain network"), TEXT("close") }));
+	EXPECT_FLOAT_EQ(Valve->GetFlowLimit(), 0.5f);
+	Valve->Destroy();
+
+	auto* const Lamp = SpawnAndOpen<AKRBuildableLightSource>(TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"));
+	ASSERT_TRUE(Play({ TEXT("light 40 in colour 3"), TEXT("light off"), TEXT("close") }));
+	EXPECT_FALSE(Lamp->IsLightEnabled());
+	EXPECT_EQ(Lamp->GetLightControlData().ColorSlotIndex, 2);
+	Lamp->Destroy();
+
+	auto* const Fork = SpawnAndOpen<AKRBuildablePipeHyperJunction>(TEXT("Pipes/Build_TubeFork"), TEXT("Tube Fork"));
+	ASSERT_TRUE(Play({ TEXT("default exit 2"), TEXT("close") }));
+	EXPECT_TRUE(Fork->GetConnectionInfoList()[1].bDefaultRoute);
+	Fork->Destroy();
+
+	auto* const Crate = SpawnAndOpen<AKRBuildableCheatItemSpawner>(TEXT("Creative/Build_ItemSpawner"), TEXT("Endless Crate"));
+	ASSERT_TRUE(Play({ TEXT("supply 60 Tin Ore") }));
+	EXPECT_EQ(Crate->GetItemDescriptor().Get(), LoadContentClass(TEXT("Items/Desc_TinOre")));
+	EXPECT_FALSE(Play({ TEXT("priority 2") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing that has this setting is open."));
+}
+
+TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
+{
+	Give(TEXT("Items/Desc_Clay"), 10);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 10 Clay"), TEXT("split 4 Clay"), TEXT("drop Clay"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: 4 Clay. Arms: nothing.");
+	ASSERT_TRUE(Play({ TEXT("walk to Clay"), TEXT("press E"), TEXT("wait until carrying 10 Clay") }));
+
+	AKRCentralStorageSubsystem* const Store = AKRCentralStorageSubsystem::Get(Server->Get());
+	for (int32 Count = 0; Count < 3; ++Count)
+	{
+		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+		EXPECT_TRUE(Store->UploadItemFromInventoryToCentralStorage(Body().GetInventory(), Body().GetInventory()->GetRelevantStackIndexes({ Clay })[0], Clay));
+	}
+	Advance(1.0);
+	EXPECT_TRUE(Play({ TEXT("fetch 2 Clay"), TEXT("wait until carrying 9 Clay") }));
+	EXPECT_FALSE(Play({ TEXT("fetch 2 Clay") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The central storage does not hold so many."));
+}
+
+TEST_F(Windows, APlayerInALeadApronCarriesPitchblendeAndLives)
+{
+	Give(TEXT("Character/Desc_LeadApron"), 1);
+	Give(TEXT("Character/Desc_ClayFilter"), 10);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Lead Apron"), TEXT("equip Lead Apron"), TEXT("inventory") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Worn: 1 Lead Apron."));
+	Give(TEXT("Items/Desc_Pitchblende"), 50);
+	Advance(60.0);
+	EXPECT_TRUE(Body().IsAliveAndWell());
+	EXPECT_EQ(Body().GetHealthComponent()->GetCurrentHealth(), Body().GetHealthComponent()->GetMaxHealth());
+
+	ASSERT_TRUE(Play({ TEXT("unequip Lead Apron") }));
+	Advance(60.0);
+	EXPECT_FALSE(Body().IsAliveAndWell());
+}
