@@ -29,9 +29,33 @@
 
 #include <algorithm>
 #include <map>
+#include <sched.h>
 
 namespace
 {
+	/**
+	 * Keeps the whole process on one core, a different one for each shard. The worlds here are small but have very many frames, and on a busy machine, the
+	 * frames wait longer for workers on other cores than the work takes. This runs before the first worker starts.
+	 */
+	const bool IsOnOneCore = []
+	{
+		cpu_set_t Allowed, Chosen;
+		CPU_ZERO(&Chosen);
+		const char* const Shard = getenv("GTEST_SHARD_INDEX");
+		if (sched_getaffinity(0, sizeof(Allowed), &Allowed) != 0)
+		{
+			return false;
+		}
+		int Skipped = (Shard ? atoi(Shard) : 0) % CPU_COUNT(&Allowed);
+		int Core = 0;
+		while (!CPU_ISSET(Core, &Allowed) || Skipped-- > 0)
+		{
+			++Core;
+		}
+		CPU_SET(Core, &Chosen);
+		return sched_setaffinity(0, sizeof(Chosen), &Chosen) == 0;
+	}();
+
 	/** What a player can do, and what the machines see of him. */
 	using FCondition = std::map<std::string, std::string>;
 
@@ -603,6 +627,25 @@ TEST_F(Interruptions, HaveAnActivityForEachMovementMode)
 		const auto Brings = [Mode](const FActivity& Activity) { return Activity.Mode == MOVE_Custom && Activity.CustomMode == Mode; };
 		EXPECT_TRUE(std::ranges::any_of(Activities, Brings) || std::ranges::find(Others, Mode) != std::end(Others))
 			<< Describe(Modes->GetNameStringByIndex(Index)) << " has no activity in this test.";
+	}
+}
+
+TEST_F(Interruptions, LeaveNoLimpOrDeadPlayerAtAWheel)
+{
+	AKRWheeledVehicle* const Vehicle = FindActor<AKRWheeledVehicle>(*Server);
+	FallOver();
+	EXPECT_FALSE(Vehicle->DriverEnter(Ada.OnServer));
+	ComeHome();
+	ASSERT_TRUE(Vehicle->DriverEnter(Ada.OnServer));
+	Advance(0.5);
+	Die();
+	EXPECT_FALSE(Vehicle->GetDriver() || Vehicle->DriverEnter(Ada.OnServer));
+	for (UWorld* const World : { Server->Get(), Ada.Client->Get(), Bob.Client->Get() })
+	{
+		const AKRCharacterPlayer* const Body = FHandsFixture::FindBody(World, TEXT("Ada"));
+		EXPECT_FALSE(Body->GetAttachParentActor());
+		EXPECT_TRUE(Body->GetMesh3P()->IsSimulatingPhysics());
+		EXPECT_LT(FVector::Dist(Body->GetMesh3P()->GetComponentLocation(), Ada.OnServer->GetMesh3P()->GetComponentLocation()), 150);
 	}
 }
 
