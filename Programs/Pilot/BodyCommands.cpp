@@ -19,7 +19,10 @@ namespace
 	/** For how many seconds a player keeps still after he has turned. The server also learns of his view in this time. */
 	constexpr double ReactionTime = 0.3;
 
-	FObstacle NoSuchThing(const FString& Name) { return FString::Printf(TEXT("Nothing near is named '%s'."), *Name); }
+	FObstacle NoSuchThing(const FPilot& Pilot, const FString& Name)
+	{
+		return FString::Printf(TEXT("Nothing near is named '%s'. "), *Name) + DescribeSurroundings(Pilot.GetCharacter());
+	}
 
 	// --- Walking and looking ---
 
@@ -90,7 +93,7 @@ namespace
 		const AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Arguments.Text);
 		if (!Thing)
 		{
-			return NoSuchThing(Arguments.Text);
+			return NoSuchThing(Pilot, Arguments.Text);
 		}
 		ThenLook(Pilot, GetBounds(*Thing).GetCenter());
 		return {};
@@ -102,7 +105,7 @@ namespace
 		const AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Arguments.Text);
 		if (!Thing)
 		{
-			return NoSuchThing(Arguments.Text);
+			return NoSuchThing(Pilot, Arguments.Text);
 		}
 		// He stops before the side that he comes from, which for a large thing is much nearer than its corners.
 		const FBox Bounds = GetBounds(*Thing);

@@ -168,6 +168,28 @@ FString DescribeView(AKRCharacterPlayer& Character)
 	return FString::Printf(TEXT("%s and looks at %s, at %s."), *Standpoint, Name.IsEmpty() ? *Target->GetName() : *Name, *DescribePlace(Point));
 }
 
+FString DescribeSurroundings(const AKRCharacterPlayer& Character)
+{
+	constexpr double MaxDistance = 5000.0;
+	constexpr int32 MaxNames = 10;
+	TMap<FString, double> Distances;
+	for (TActorIterator<AActor> It(Character.GetWorld()); It; ++It)
+	{
+		const double Distance = Character.GetDistanceTo(*It);
+		const FString Name = *It != &Character && Distance <= MaxDistance && !It->IsHidden() ? GetThingName(*It) : FString();
+		if (!Name.IsEmpty())
+		{
+			double& Least = Distances.FindOrAdd(Name, Distance);
+			Least = FMath::Min(Least, Distance);
+		}
+	}
+	Distances.ValueSort(TLess<double>());
+	TArray<FString> Names;
+	Distances.GetKeys(Names);
+	Names.SetNum(FMath::Min(Names.Num(), MaxNames));
+	return TEXT("The nearest things: ") + (Names.IsEmpty() ? FString(TEXT("none")) : FString::Join(Names, TEXT(", "))) + TEXT(".");
+}
+
 FString DescribePlacement(const AKRCharacterPlayer& Character)
 {
 	const AKRHologram* const Hologram = FindHologram(Character);

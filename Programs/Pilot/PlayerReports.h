@@ -34,5 +34,8 @@ FString DescribeBelongings(const AKRCharacterPlayer& Character);
 /** Tells where the character stands and what he looks at. */
 FString DescribeView(AKRCharacterPlayer& Character);
 
+/** Lists the names of the nearest things around the character, for a player who does not know what to walk to. */
+FString DescribeSurroundings(const AKRCharacterPlayer& Character);
+
 /** Tells where the character's hologram stands, what it costs, and why it cannot be built there. */
 FString DescribePlacement(const AKRCharacterPlayer& Character);

@@ -32,6 +32,7 @@
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResearchTree.h"
+#include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
 #include "Railroad/KRFreightWagon.h"
@@ -53,7 +54,7 @@ namespace
 		const TWeakObjectPtr<AActor> Thing = Pilot.GetCharacter().GetBestUsableActor();
 		if (!Thing.IsValid() || !FindCalls(Pilot))
 		{
-			return Thing.IsValid() ? NoCalls : DescribeView(Pilot.GetCharacter());
+			return Thing.IsValid() ? NoCalls : DescribeView(Pilot.GetCharacter()) + TEXT(" ") + DescribeSurroundings(Pilot.GetCharacter());
 		}
 		FindCalls(Pilot)->Server_BeginUse(Thing.Get());
 		ThenAwait<AActor>(Pilot, [Thing](const AActor& Used) { return &Used == Thing.Get(); });
@@ -79,7 +80,9 @@ namespace
 		const FString Offers = DescribeOffers(Pilot);
 		if (Offers.IsEmpty())
 		{
-			return FindOpen<AActor>(Pilot) ? TEXT("What is open offers nothing.") : TEXT("Nothing is open, and the build gun is not out.");
+			return FindOpen<AActor>(Pilot)
+				? TEXT("What is open offers nothing.")
+				: TEXT("Nothing is open, and the build gun is not out. 'open' opens what the player looks at, and 'press B' takes out the build gun.");
 		}
 		Pilot.Print(Offers);
 		return {};
@@ -617,6 +620,12 @@ namespace
 		if (!Sink || !Calls)
 		{
 			return Calls ? TEXT("Nothing that prints coupons is open.") : NoCalls;
+		}
+		const AKRResourceSinkSubsystem* const Points = AKRResourceSinkSubsystem::Get(&Pilot.GetWorld());
+		if (Points && Points->GetNumCoupons() < Arguments.GetCount())
+		{
+			return FString::Printf(TEXT("Coupons to print: %d. The next one needs another %lld points."), Points->GetNumCoupons(),
+				Points->GetNumPointsToNextCoupon(EResourceSinkTrack::RST_Default));
 		}
 		Calls->Server_PrintCoupons(Sink, Arguments.GetCount());
 		ThenAwait<AKRBuildableResourceSink>(Pilot, [](const AKRBuildableResourceSink& Used) { return !Used.GetCouponInventory()->IsEmpty(); });

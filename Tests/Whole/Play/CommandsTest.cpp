@@ -47,7 +47,7 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 	const std::pair<const TCHAR*, const char*> Cases[] = {
 		{ TEXT("press Any"), "There is no such key." },
 		{ TEXT("hold MouseX"), "There is no such key." },
-		{ TEXT("walk to 1e400 0"), "Nothing near is named '1e400 0'." },
+		{ TEXT("walk to 1e400 0"), "Nothing near is named '1e400 0'. The nearest things: " },
 		{ TEXT("wlak to 0 0"), "It fits no command" },
 		{ TEXT("craft ten Tin Plate"), "It fits no command" },
 		{ TEXT("play"), "It fits no command" },
@@ -58,7 +58,7 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
 		{ TEXT("choose Castle"), "The build menu has no such recipe." },
 		{ TEXT("place 0 900 0"), "The build gun holds no hologram." },
-		{ TEXT("open"), "has nothing within reach in view" },
+		{ TEXT("open"), "has nothing within reach in view. The nearest things: " },
 		{ TEXT("take all"), "Nothing with such an inventory is open." },
 		{ TEXT("pay Haulage"), "The HUB terminal is not open." },
 		{ TEXT("play Plays/None.txt"), "The file cannot be read." },
@@ -163,7 +163,10 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 	EXPECT_FALSE(Play({ TEXT("learn ") + Offer }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("No memory reel offers it."));
 
-	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Grinder"), TEXT("open"), TEXT("print 2 coupons"), TEXT("take all"), TEXT("close") }));
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Grinder"), TEXT("open"), TEXT("print 2 coupons"), TEXT("take all") }));
+	EXPECT_FALSE(Play({ TEXT("print 1 coupons") }, 0.5f));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Coupons to print: "));
+	ASSERT_TRUE(Play({ TEXT("close") }));
 	ASSERT_TRUE(
 		Play({ TEXT("walk to Kiosk"), TEXT("open"), TEXT("buy Bundle of Plates"), TEXT("take all"), TEXT("close"), TEXT("wait until carrying 50 Tin Plate") }));
 

@@ -41,6 +41,19 @@ namespace
 		{ TEXT("KRStartingPod"), TEXT("A player owns it only while he lands, and its one call has no arguments.") },
 	};
 
+	/** The buildings whose windows make the calls of UMachineCalls. In front of any other building, the server ignores these calls. */
+	const TMap<FString, const TCHAR*> BuildingsOfCalls = {
+		{ TEXT("Server_SetStandby"), TEXT("Machines/Build_Roller") },
+		{ TEXT("Server_SetProductionBoost"), TEXT("Machines/Build_Roller") },
+		{ TEXT("Server_SetPriority"), TEXT("Power/Build_LoadShedder") },
+		{ TEXT("Server_SetSortRules"), TEXT("Conveyors/Build_Sorter") },
+		{ TEXT("Server_SetFlowLimit"), TEXT("Pipes/Build_Valve") },
+		{ TEXT("Server_FlushPipes"), TEXT("Pipes/Build_Cistern") },
+		{ TEXT("Server_SetLight"), TEXT("Power/Build_LampDesk") },
+		{ TEXT("Server_SetDefaultExit"), TEXT("Pipes/Build_TubeFork") },
+		{ TEXT("Server_SetSupply"), TEXT("Creative/Build_ItemSpawner") },
+	};
+
 	/**
 	 * The states of the attacker's build gun while he sends a call; without the gun, he uses a building. Most calls of the gun and of the windows
 	 * return at once in the wrong posture.
@@ -192,19 +205,29 @@ public:
 	}
 	UKRInventoryComponent* GetInventory(const FTestWorld& Client) const { return GetServerCharacter(Client)->GetInventory(); }
 
-	/** Puts a new engine, on a track of its own, or a new building of one of the kinds that have a window in front of the attacker, and turns his view to it. */
-	void FaceNewThing(FTestWorld& Attacker, FRandomStream& Random)
+	/**
+	 * Puts a new thing with a window in front of the attacker, and turns his view to it: the building that a call is for, or else an engine on a track
+	 * of its own or one of several buildings.
+	 */
+	void FaceNewThing(FTestWorld& Attacker, const UFunction& Call, FRandomStream& Random)
 	{
 		for (const TWeakObjectPtr<AActor>& Old : { Faced, FacedTrack })
 		{
 			if (Old.IsValid())
 			{
+				ExpectFiniteSavedValues(Old.Get());
 				Old->Destroy();
 			}
 		}
 		FWalkerFixture::Place(GetServerCharacter(Attacker), Stand);
 		Attacker.GetPlayer()->SetControlRotation(FRotator(-35.0, 0.0, 0.0));
-		if (Random.RandHelper(3) == 0)
+		if (const TCHAR* const* const Building = BuildingsOfCalls.Find(Call.GetName()))
+		{
+			Faced = BuildInFront(LoadContentClass(*Building));
+			const FVector Eyes = GetServerCharacter(Attacker)->GetPawnViewLocation();
+			Attacker.GetPlayer()->SetControlRotation((Faced->GetComponentsBoundingBox().GetCenter() - Eyes).Rotation());
+		}
+		else if (Random.RandHelper(3) == 0)
 		{
 			const FVector Middle = Stand + FVector(250.0, 0.0, 0.0), HalfTrack(0.0, 3000.0, 0.0);
 			AKRBuildableRailroadTrack* const Track = LayTrack(*Server, Middle - HalfTrack, Middle + HalfTrack);
@@ -213,22 +236,21 @@ public:
 		}
 		else
 		{
-			Faced = BuildThingWithWindow(Random);
+			const TCHAR* const Kinds[] = { TEXT("Machines/Build_Roller"), TEXT("Inventory/Build_HandBench"), TEXT("Power/Build_KnifeSwitch"),
+				TEXT("Travel/Build_MistGate"), TEXT("Drones/Build_Dovecote") };
+			Faced = BuildInFront(LoadContentClass(Kinds[Random.RandHelper(UE_ARRAY_COUNT(Kinds))]));
 		}
 		Advance(0.3, 0.1f);
 	}
 
-	AKRBuildable* BuildThingWithWindow(FRandomStream& Random)
+	AKRBuildable* BuildInFront(UClass* Class)
 	{
-		const TCHAR* const Kinds[] = { TEXT("Machines/Build_Roller"), TEXT("Inventory/Build_HandBench"), TEXT("Power/Build_KnifeSwitch"),
-			TEXT("Travel/Build_MistGate"), TEXT("Drones/Build_Dovecote") };
-		UClass* const Class = LoadContentClass(Kinds[Random.RandHelper(UE_ARRAY_COUNT(Kinds))]);
 		const double HalfDepth = GetDefault<AKRBuildable>(Class)->GetCombinedClearanceBox().GetExtent().X;
 		return Build(*Server, Class, Stand + FVector(HalfDepth + 70.0, 0.0, 0.0));
 	}
 
 	/** Lets the attacker take a posture by honest play. His earlier calls may have made that impossible, for example by killing him. */
-	void TakePosture(FTestWorld& Attacker, EBuildGunState Posture, FRandomStream& Random)
+	void TakePosture(FTestWorld& Attacker, EBuildGunState Posture, const UFunction& Call, FRandomStream& Random)
 	{
 		AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(Attacker.GetPlayer()->GetPawn());
 		const AKRCharacterPlayer* const OnServer = GetServerCharacter(Attacker);
@@ -237,7 +259,7 @@ public:
 			return;
 		}
 		Character->UnequipBuildGun();
-		FaceNewThing(Attacker, Random);
+		FaceNewThing(Attacker, Call, Random);
 		UWindowCalls* const Windows = UKRRemoteCallObject::GetOfFirstPlayer<UWindowCalls>(Attacker);
 		const TCHAR* const Recipes[] = { TEXT("Machines/Recipe_Smelter"), TEXT("Conveyors/Recipe_BeltCanvas"), TEXT("Architecture/Recipe_Slab") };
 		switch (Posture)
@@ -252,6 +274,10 @@ public:
 		if (AdvanceUntil(HasPosture, 1.0, 0.1f))
 		{
 			PosturesTaken.Add(Posture);
+		}
+		else if (Posture == EBuildGunState::BGS_NONE)
+		{
+			EXPECT_FALSE(BuildingsOfCalls.Contains(Call.GetName())) << "The attacker could not open " << TCHAR_TO_UTF8(*GetNameSafe(Faced.Get()));
 		}
 	}
 
@@ -347,7 +373,7 @@ public:
 		{
 			if (Try * NumPostures % NumTries == 0 && DependsOnPosture(*Call))
 			{
-				TakePosture(*Attacker, Postures[Try * NumPostures / NumTries], Random);
+				TakePosture(*Attacker, Postures[Try * NumPostures / NumTries], *Call, Random);
 			}
 			TArray<UObject*> Targets;
 			if (!AdvanceUntil([&] { return !(Targets = GetOwnedObjects(*Attacker, Call->GetOwnerClass())).IsEmpty(); }, 10.0))
