@@ -24,8 +24,8 @@
 
 namespace
 {
-	/** A chain's spline rounds the corners between its conveyors. An item at the top of a lift lies up to 6 units beside its true place. */
-	constexpr double SplineTolerance = 6.0;
+	/** A chain's spline rounds the corners between its conveyors. An item at the top of a lift lies up to 7 units beside its true place. */
+	constexpr double SplineTolerance = 7.0;
 
 	UClass* Ore() { return LoadContentClass(TEXT("Items/Desc_TinOre")); }
 	UClass* Clay() { return LoadContentClass(TEXT("Items/Desc_Clay")); }

@@ -25,15 +25,15 @@ TEST_F(BellMenus, StayOpenWhileTheKeyIsHeldAndTheBellIsInHand)
 	AKRObjectScanner* const Bell = Cast<AKRObjectScanner>(HeldBy(Ada.Own));
 	ASSERT_TRUE(Bell);
 
-	KeysOf(Ada).Press(EKeys::B);
+	KeysOf(Ada).Press(EKeys::T);
 	Advance(0.3);
 	ASSERT_TRUE(GetMenu(Bell));
 	EXPECT_EQ(GetMenu(Bell)->mInteractObject, Bell);
-	KeysOf(Ada).Release(EKeys::B);
+	KeysOf(Ada).Release(EKeys::T);
 	Advance(0.3);
 	EXPECT_FALSE(GetMenu(Bell));
 
-	KeysOf(Ada).Press(EKeys::B);
+	KeysOf(Ada).Press(EKeys::T);
 	Advance(0.3);
 	ASSERT_TRUE(GetMenu(Bell));
 	Bell->UnEquip();

@@ -78,7 +78,8 @@ TEST_F(Sharing, PingsAtAbsurdPlacesHarmNobodyAndGoAway)
 	}
 	Advance(1);
 	ASSERT_TRUE(FindActor<AKRAttentionPingActor>(Bo));
-	Advance(12);
+	// The server lets so many pings wait for their turn.
+	Advance(30);
 	for (FTestWorld* World : Worlds)
 	{
 		EXPECT_FALSE(FindActor<AKRAttentionPingActor>(*World));

@@ -11,7 +11,9 @@
 #include "Net/NetSocket.h"
 #include "OnlineUserInfo.h"
 #include "PlayersTypes.h"
+#include "Progression/KRStartingPod.h"
 #include "Progression/KRStatisticsSubsystem.h"
+#include "Progression/KRTutorialIntroManager.h"
 #include "Server/KRAdminInterface.h"
 #include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
@@ -502,6 +504,8 @@ TEST_F(Login, OnlyTheFirstPlayerOfAWorldGetsTheStartItemsOfItsTiers)
 	};
 	FTestWorld& Plain = Open();
 	EXPECT_EQ(ClayOfNewPlayer(Plain, TEXT("?Name=Ada")), 6);
+	// While she is still landing, neither she nor her items are saved.
+	ASSERT_TRUE(AdvanceUntil([&Plain] { return !AKRTutorialIntroManager::Get(Plain.Get())->GetStartingPod()->IsIntroSequencePlaying(); }, 120));
 	EXPECT_EQ(ClayOfNewPlayer(Restart(Plain), TEXT("?Name=Bo")), 0);
 	EXPECT_EQ(ClayOfNewPlayer(Open(TEXT("?skiponboarding")), TEXT("?Name=Ada")), 6 + 2 * 20);
 

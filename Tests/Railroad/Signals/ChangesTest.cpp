@@ -112,6 +112,7 @@ namespace
 				}
 				ASSERT_EQ(Describe(), Shown);
 			}
+			CloseWorld(*World);
 		}
 	}
 }
