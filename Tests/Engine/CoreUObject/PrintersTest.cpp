@@ -123,6 +123,9 @@ TEST(Printers, ShowValuesInALiveProcessAndInItsCoreFile)
 		LookAt(Values);
 		return;
 	}
+#ifdef WITH_SANITIZER
+	GTEST_SKIP() << "A sanitizer reserves more memory than a core file can hold.";
+#endif
 	if (std::system("gdb -nx -batch -ex run true 2>&1 | grep -q 'exited normally'") != 0)
 	{
 		GTEST_SKIP() << "gdb is not installed, or this machine does not let it run programs.";

@@ -219,7 +219,7 @@ TEST_F(FOneClient, CanNeitherFloodTheLogNorSteerATerminal)
 {
 	const FLogLines Log;
 	AKRBuildGun* const Gun = Cast<AKRCharacterPlayer>(Attacker.GetPlayer()->GetPawn())->GetBuildGun();
-	const FString Text = TEXT("\x1b[2J\r\n15:00:00  Ada has left\n") + FString::ChrN(30'000, TEXT('x'));
+	const FString Text = TEXT("\x1b[2J\r\n15:00:00  Ada has left\n\u202etfel") + FString::ChrN(30'000, TEXT('x'));
 	for (int32 Frame = 0; Frame < 150; ++Frame)
 	{
 		for (int32 Call = 0; Call < 20; ++Call)
@@ -230,7 +230,7 @@ TEST_F(FOneClient, CanNeitherFloodTheLogNorSteerATerminal)
 		Tick();
 	}
 	const TArray<FLogLines::FLine> Lines = Log.Get();
-	EXPECT_TRUE(Log.Contains(TEXT("\\x1b[2J\\x0d\\n15:00:00  Ada has left\\n")));
+	EXPECT_TRUE(Log.Contains(TEXT("\\x1b[2J\\x0d\\n15:00:00  Ada has left\\n\\x202etfel")));
 	EXPECT_GT(Lines.Num(), 300);
 	EXPECT_LT(Lines.Num(), 700);
 	for (const FLogLines::FLine& Line : Lines)

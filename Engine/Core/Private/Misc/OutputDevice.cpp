@@ -48,7 +48,9 @@ FString FOutputDeviceHelper::MakePrintable(const TCHAR* Text, const TCHAR* LineF
 	for (const TCHAR* Char = Text; *Char; ++Char)
 	{
 		const bool bIsControl = *Char < 0x20 || (*Char >= 0x7f && *Char <= 0x9f);
-		if (!bIsControl || *Char == TEXT('\t'))
+		// Line separators, and what turns the direction of all that follows.
+		const bool bMovesText = (*Char >= 0x2028 && *Char <= 0x202e) || (*Char >= 0x2066 && *Char <= 0x2069);
+		if ((!bIsControl && !bMovesText) || *Char == TEXT('\t'))
 		{
 			Printable.AppendChar(*Char);
 		}
