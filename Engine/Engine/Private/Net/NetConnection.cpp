@@ -514,7 +514,7 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 void UNetConnection::Hold(int64 NumBytes)
 {
 	HeldBytes += NumBytes;
-	if (Driver->IsServer() && HeldBytes > NetLimits::MaxHeldBytes)
+	if (Driver->IsServer() && HeldBytes > (State == USOCK_Open ? NetLimits::MaxHeldBytes : NetLimits::MaxHeldBytesOfLogin))
 	{
 		Close({ ENetCloseResult::CorruptData, TEXT("too much is to be kept for the client") });
 	}
