@@ -13,6 +13,8 @@
 #include "Player/KREmote.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "Save/KRSaveSession.h"
+#include "TestClock.h"
 #include "UObject/UObjectHash.h"
 #include "ValueOf.h"
 
@@ -151,6 +153,20 @@ protected:
 		return Longest;
 	}
 
+	static constexpr int32 NumFastMarkers = 150;
+
+	/** Sets more markers at once than the allowance lets through. */
+	void SetMarkersFast(FTestWorld& Client)
+	{
+		for (int32 Index = 0; Index < NumFastMarkers; ++Index)
+		{
+			MoveMarker(Client, Index);
+		}
+		Advance(0.3);
+	}
+
+	static int32 CountMarkers(UWorld* World) { return AKRMapManager::Get(World)->GetNumMapMarkers(); }
+
 	FTestWorld& Server = Open();
 	FTestWorld& Honest = OpenClient(Server, TEXT("?Name=Ada"));
 	FTestWorld& Attacker = OpenClient(Server, TEXT("?Name=Eve"));
@@ -195,7 +211,7 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 		Advance(0.1);
 	}
 	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
-	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 400) << "of 2000";
 }
 
 TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)
@@ -311,6 +327,33 @@ TEST_F(FOneClient, LeavesHisLastTextBehindWhenHeQuitsWhileHeTypes)
 	CloseWorld(Honest);
 	Advance(0.5);
 	EXPECT_EQ(AKRGameState::Get(Server.Get())->GetPublicTodoList().Len(), TodoList.Len());
+}
+
+TEST_F(FOneClient, LeavesAllMarkersBehindWhenHeSetsThemFastAndQuits)
+{
+	SetMarkersFast(Honest);
+	ASSERT_LT(CountMarkers(Server), NumFastMarkers);
+	CloseWorld(Honest);
+	Advance(0.1);
+	EXPECT_EQ(CountMarkers(Server), NumFastMarkers);
+}
+
+TEST_F(FOneClient, FindsAllMarkersInTheLastSaveHoweverSlowTheCallsOfOthersAre)
+{
+	const auto SpendTime = [](AActor*) { FTestClock::Get().Advance(0.05); };
+	Server->AddOnActorSpawnedHandler(FOnActorSpawned::FDelegate::CreateLambda(SpendTime));
+	for (int32 Call = 0; Call < 250; ++Call)
+	{
+		Cast<AKRPlayerController>(Attacker.GetPlayer())->Server_SpawnAttentionPingActor(FVector::ZeroVector, FVector::UpVector);
+	}
+	SetMarkersFast(Honest);
+	ASSERT_LT(CountMarkers(Server), NumFastMarkers);
+
+	const double Before = FTestClock::Get().GetSeconds();
+	ASSERT_TRUE(UKRSaveSession::Get(Server)->SaveAndWait(TEXT("Last")));
+	EXPECT_LT(FTestClock::Get().GetSeconds() - Before, 2.5);
+	CloseWorld(Server);
+	EXPECT_EQ(CountMarkers(Open(TEXT("?loadgame=Last"))), NumFastMarkers);
 }
 
 TEST_F(FOneClient, SendingATextThatNoPlayerWritesIsLetGo)

@@ -137,27 +137,28 @@ bool FCallAllowance::Admit(AActor& Actor, UObject& Target, UFunction& Function, 
 	return false;
 }
 
-void FCallAllowance::RunHeldCalls(UNetConnection& Connection, double Now)
+bool FCallAllowance::RunHeldCall(UNetConnection& Connection, double Now, bool bOnCredit)
 {
-	// What a client asked for before it left still counts, on credit: its next connection begins with the debt.
-	const bool bHasLeft = Connection.GetConnectionState() == USOCK_Closed;
 	TStaticArray<bool, NumKinds> MustWait;
-	for (int32 Index = 0; Index < HeldCalls.Num() && (bHasLeft || Connection.GetConnectionState() != USOCK_Closed); ++Index)
+	for (int32 Index = 0; Index < HeldCalls.Num(); ++Index)
 	{
 		const EKind Kind = HeldCalls[Index].Kind;
-		const double MaxSpent = GetLimits(Kind).Burst * (bHasLeft ? 2.0 : 1.0);
-		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, MaxSpent))
+		const FLimits& Limits = GetLimits(Kind);
+		// The credit covers all that can be held.
+		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, Limits.Burst + (bOnCredit ? Limits.MaxHeld : 0.0)))
 		{
 			MustWait[uint8(Kind)] = true; // No later call of the kind may overtake this one.
 			continue;
 		}
-		FHeldCall Call = MoveTemp(HeldCalls[Index]);
-		HeldCalls.RemoveAt(Index--);
+		const FHeldCall Call = MoveTemp(HeldCalls[Index]);
+		HeldCalls.RemoveAt(Index);
 		UActorChannel* const Channel = Connection.FindActorChannelRef(Call.Actor.Get());
 		if (UObject* const Target = Channel ? Call.Target.Get() : nullptr)
 		{
 			FNetBitReader Arguments(Connection.PackageMap, Call.Arguments.GetData(), Call.NumBits);
 			Channel->RunCall(Arguments, Target, Call.Function);
 		}
+		return true;
 	}
+	return false;
 }

@@ -158,7 +158,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	DeliverEarly();
-	RunHeldCalls();
+	RunHeldCalls(false);
 
 	const double Silence = Driver->GetElapsedTime() - LastReceiveTime;
 	if (State != USOCK_Closed && Silence > (State == USOCK_Open ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout))
@@ -171,11 +171,21 @@ void UNetConnection::Tick(float DeltaSeconds)
 	}
 }
 
-void UNetConnection::RunHeldCalls()
+bool UNetConnection::RunHeldCall(bool bOnCredit)
 {
 	const FClientNameScope NameScope(&ClientNameBytes);
 	const FClientLogScope LogScope(&LogAllowance);
-	CallAllowance->RunHeldCalls(*this, Driver->GetElapsedTime());
+	return (State != USOCK_Closed || bOnCredit) && CloseResult.GetResult() != ENetCloseResult::Kicked
+		&& CallAllowance->RunHeldCall(*this, Driver->GetElapsedTime(), bOnCredit);
+}
+
+void UNetConnection::RunHeldCalls(bool bOnCredit)
+{
+	bool bHasRunOne = true;
+	while (bHasRunOne)
+	{
+		bHasRunOne = RunHeldCall(bOnCredit);
+	}
 }
 
 void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
