@@ -177,7 +177,7 @@ class FFloodOfOneClient : public FOneClient, public testing::WithParamInterface<
 
 INSTANTIATE_TEST_SUITE_P(Each, FFloodOfOneClient, testing::ValuesIn(Floods), [](const auto& Info) { return std::string(Info.param.Name); });
 
-TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoIt)
+TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoItAndLeave)
 {
 	const FFlood& Flood = GetParam();
 	FTestWorld* const Attackers[] = { &Attacker, &OpenClient(Server, TEXT("?Name=Mal")), &OpenClient(Server, TEXT("?Name=Nix")) };
@@ -189,6 +189,10 @@ TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoIt)
 				for (int32 Call = 0; Call < Flood.NumCallsPerFrame && Frame < Flood.NumFrames && Each->GetPlayer(); ++Call)
 				{
 					Flood.Call(*Each, Frame * Flood.NumCallsPerFrame + Call);
+				}
+				if (Frame == Flood.NumFrames)
+				{
+					CloseWorld(*Each); // What waits for its turn now runs at once.
 				}
 			}
 		});
@@ -211,7 +215,7 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 		Advance(0.1);
 	}
 	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
-	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 400) << "of 2000";
+	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
 }
 
 TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)
@@ -315,27 +319,21 @@ TEST_F(FOneClient, LosesNothingAndKeepsTheOrderWhenHeIsTooFast)
 	}
 }
 
-TEST_F(FOneClient, LeavesHisLastTextBehindWhenHeQuitsWhileHeTypes)
+TEST_F(FOneClient, LeavesHisLastTextsBehindWhenHeQuitsWhileHeTypes)
 {
-	FString TodoList = FString::ChrN(10'000, TEXT('x'));
+	FString TodoList = FString::ChrN(16'000, TEXT('x'));
 	for (int32 Index = 0; Index < 20; ++Index)
 	{
 		TodoList += TEXT("y");
 		StateOf(Honest).SetPublicTodoList(TodoList);
+		StateOf(Honest).SetPrivateTodoList(TodoList);
 		Advance(0.1);
 	}
 	CloseWorld(Honest);
 	Advance(0.5);
 	EXPECT_EQ(AKRGameState::Get(Server.Get())->GetPublicTodoList().Len(), TodoList.Len());
-}
-
-TEST_F(FOneClient, LeavesAllMarkersBehindWhenHeSetsThemFastAndQuits)
-{
-	SetMarkersFast(Honest);
-	ASSERT_LT(CountMarkers(Server), NumFastMarkers);
-	CloseWorld(Honest);
-	Advance(0.1);
-	EXPECT_EQ(CountMarkers(Server), NumFastMarkers);
+	const FTestWorld& NextVisit = OpenClient(Server, TEXT("?Name=Ada"));
+	EXPECT_EQ(StateOf(NextVisit).GetPrivateTodoList().Len(), TodoList.Len());
 }
 
 TEST_F(FOneClient, FindsAllMarkersInTheLastSaveHoweverSlowTheCallsOfOthersAre)

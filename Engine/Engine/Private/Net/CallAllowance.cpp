@@ -23,16 +23,17 @@ struct FCallAllowance::FLimits
 	double PerSecond; // the bytes that come back
 	double LeastCost; // what even the shortest call costs
 	double MaxHeld; // the bytes that may wait for their turn
+	double CreditOfLeaver; // the bytes of them that still run at once when the client leaves
 	bool bHoldsOnlyLatest; // A later call replaces a waiting one to the same function.
 };
 
 const FCallAllowance::FLimits& FCallAllowance::GetLimits(EKind Kind)
 {
 	static const FLimits Limits[NumKinds] = {
-		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, 128 * 1024, false },
-		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, 128 * 1024, true },
-		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, 512 * 1024, false },
-		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, 256 * 1024, true },
+		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, 128 * 1024, 24 * 1024, false },
+		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, 128 * 1024, 128 * 1024, true },
+		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, 512 * 1024, 512 * 1024, false },
+		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, 256 * 1024, 0, true },
 	};
 	return Limits[uint8(Kind)];
 }
@@ -139,13 +140,15 @@ bool FCallAllowance::Admit(AActor& Actor, UObject& Target, UFunction& Function, 
 
 bool FCallAllowance::RunHeldCall(UNetConnection& Connection, double Now, bool bOnCredit)
 {
+	const bool bHasLeft = Connection.GetConnectionState() == USOCK_Closed;
 	TStaticArray<bool, NumKinds> MustWait;
 	for (int32 Index = 0; Index < HeldCalls.Num(); ++Index)
 	{
 		const EKind Kind = HeldCalls[Index].Kind;
 		const FLimits& Limits = GetLimits(Kind);
-		// The credit covers all that can be held.
-		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, Limits.Burst + (bOnCredit ? Limits.MaxHeld : 0.0)))
+		// The last save of a world gets all that is held. The other players would notice if a client that leaves could cause as much at once.
+		const double Credit = !bOnCredit ? 0.0 : bHasLeft ? Limits.CreditOfLeaver : Limits.MaxHeld;
+		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, Limits.Burst + Credit))
 		{
 			MustWait[uint8(Kind)] = true; // No later call of the kind may overtake this one.
 			continue;

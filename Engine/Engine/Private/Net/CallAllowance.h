@@ -18,7 +18,7 @@ class UNetConnection;
  * room for held calls is dropped, which no honest player reaches.
  *
  * Calls that can wait no longer, because the client has left or the server is about to end, run on credit. The client's next connection begins with the
- * debt, and whoever is in debt gets no more credit.
+ * debt, which counts towards the limit of the credit.
  */
 class FCallAllowance
 {
