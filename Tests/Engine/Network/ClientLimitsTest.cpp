@@ -128,7 +128,8 @@ TEST_F(FClientLimits, WhatAStrangerLeavesUnfinishedHasALimit)
 		Connect(*Stranger, 1, 1);
 		ASSERT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1) << Kind;
 		const uint32 SessionId = Server->GetNetDriver()->ClientConnections[0]->GetSessionId();
-		uint32 Sequence = 0;
+		constexpr uint32 FirstSequence = 1;
+		uint32 Sequence = FirstSequence;
 		for (uint32 PacketId = 1; PacketId <= 400; ++PacketId)
 		{
 			SendByHand(*Stranger, SessionId, PacketId,
@@ -136,7 +137,7 @@ TEST_F(FClientLimits, WhatAStrangerLeavesUnfinishedHasALimit)
 				{
 					for (int32 Count = 0; Count < NumPerPacket; ++Count, ++Sequence)
 					{
-						WriteReliableHeader(Writer, Sequence, Sequence == 0 || bHasEnd, bHasEnd, NumNames, NumBits);
+						WriteReliableHeader(Writer, Sequence, Sequence == FirstSequence || bHasEnd, bHasEnd, NumNames, NumBits);
 						for (uint32 Bit = 0; Bit < NumBits; ++Bit)
 						{
 							Writer.WriteBit(1);

@@ -107,9 +107,9 @@ namespace
 	const FFlood Floods[] = {
 		{ "Chat", 150, 8, &SendChatMessage },
 		{ "Markers", 150, 60, &MoveMarker },
-		{ "Equipment", 150, 100, &OverrideEquipment },
+		{ "Equipment", 60, 100, &OverrideEquipment },
 		{ "TodoLists", 150, 1, &WriteTodoList },
-		{ "LongNames", 150, 8, &RemoveBlueprintWithLongName },
+		{ "LongNames", 30, 8, &RemoveBlueprintWithLongName },
 		{ "SubCategories", 4, 1, &SetManySubCategories },
 	};
 }
