@@ -6,6 +6,8 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/GameSession.h"
 #include "KRGameState.h"
 #include "Map/KRMapManager.h"
 #include "NetFixture.h"
@@ -14,13 +16,14 @@
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Save/KRSaveSession.h"
+#include "StateOf.h"
 #include "TestClock.h"
 #include "UObject/UObjectHash.h"
 #include "ValueOf.h"
 
 namespace
 {
-	AKRPlayerState& StateOf(const FTestWorld& Client) { return *Client.GetPlayer()->GetPlayerState<AKRPlayerState>(); }
+	AKRPlayerState& StateOf(const FTestWorld& Client) { return *::StateOf(Client.GetPlayer()); }
 
 	/** Lets a machine remember all chat messages from now on. */
 	AKRChatManager& KeepChat(UWorld* World)
@@ -216,6 +219,22 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 	}
 	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
 	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+}
+
+TEST_F(FOneClient, IsSilentAsSoonAsAnOperatorHasRemovedHim)
+{
+	const AKRChatManager& Chat = KeepChat(Server);
+	for (int32 Call = 0; Call < 100; ++Call)
+	{
+		SendChatMessage(Attacker, Call);
+	}
+	Advance(0.3);
+	const int32 NumBefore = CountMessages(Chat, TEXT("xxx"));
+	ASSERT_GT(NumBefore, 10);
+	AGameSession* const Session = Server->GetAuthGameMode()->GameSession;
+	ASSERT_TRUE(Session->KickPlayer(StateOf(Server, TEXT("Eve"))->GetOwningController(), FText()));
+	Advance(0.5);
+	EXPECT_EQ(CountMessages(Chat, TEXT("xxx")), NumBefore);
 }
 
 TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)

@@ -175,8 +175,8 @@ bool UNetConnection::RunHeldCall(bool bOnCredit)
 {
 	const FClientNameScope NameScope(&ClientNameBytes);
 	const FClientLogScope LogScope(&LogAllowance);
-	return (State != USOCK_Closed || bOnCredit) && CloseResult.GetResult() != ENetCloseResult::Kicked
-		&& CallAllowance->RunHeldCall(*this, Driver->GetElapsedTime(), bOnCredit);
+	const bool bIsRemoved = CloseResult.GetResult() == ENetCloseResult::Kicked; // Nothing of such a player shall still appear.
+	return !bIsRemoved && (State != USOCK_Closed || bOnCredit) && CallAllowance->RunHeldCall(*this, Driver->GetElapsedTime(), bOnCredit);
 }
 
 void UNetConnection::RunHeldCalls(bool bOnCredit)
