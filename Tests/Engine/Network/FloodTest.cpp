@@ -6,8 +6,8 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
-#include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameSession.h"
+#include "KRGameMode.h"
 #include "KRGameState.h"
 #include "Map/KRMapManager.h"
 #include "NetFixture.h"
@@ -371,6 +371,20 @@ TEST_F(FOneClient, FindsAllMarkersInTheLastSaveHoweverSlowTheCallsOfOthersAre)
 	EXPECT_LT(FTestClock::Get().GetSeconds() - Before, 2.5);
 	CloseWorld(Server);
 	EXPECT_EQ(CountMarkers(Open(TEXT("?loadgame=Last"))), NumFastMarkers);
+}
+
+TEST_F(FOneClient, FindsAllMarkersAfterTheRestartOfTheSession)
+{
+	SetMarkersFast(Honest);
+	ASSERT_LT(CountMarkers(Server), NumFastMarkers);
+	Server->GetAuthGameMode<AKRGameMode>()->RebootSession();
+	const auto HasRestarted = [&]
+	{
+		const AKRGameMode* const Mode = Server->GetAuthGameMode<AKRGameMode>();
+		return Mode && Mode->ShouldLoadSave();
+	};
+	ASSERT_TRUE(AdvanceUntil(HasRestarted));
+	EXPECT_EQ(CountMarkers(Server), NumFastMarkers);
 }
 
 TEST_F(FOneClient, SendingATextThatNoPlayerWritesIsLetGo)
