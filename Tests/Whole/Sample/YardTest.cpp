@@ -121,6 +121,7 @@ TEST_F(SampleYards, TrucksAndDronesGoOnWhenTheirStationsAndThePowerAreBack)
 		SCOPED_TRACE(Played);
 		Interfere();
 	}
+	Watch(5.0); // What was dismantled last is gone by then.
 	Repair();
 	for (AKRWheeledVehicle* const Truck : TActorRange<AKRWheeledVehicle>(World->Get()))
 	{
