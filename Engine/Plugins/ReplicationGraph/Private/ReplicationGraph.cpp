@@ -404,13 +404,20 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	{
 		if (Channel)
 		{
-			Frame.EndingChannels.Add({ Channel, true });
+			Frame.EndingChannels.Add({ Actor, Channel, true });
 		}
 		return;
 	}
 	if (Channel && !Channel->bIsQueued)
 	{
-		Manager.SetDormant(Actor, Info, GlobalInfo.bWantsToBeDormant && (Info.bDormantOnConnection || Channel->IsInSync()));
+		if (GlobalInfo.bWantsToBeDormant && !Info.bDormantOnConnection)
+		{
+			Frame.SleepyActors.Add({ Actor, &Info });
+		}
+		else
+		{
+			Manager.SetDormant(Actor, Info, GlobalInfo.bWantsToBeDormant);
+		}
 		return;
 	}
 	const bool bForced = (Channel && Channel->bHasLostUpdate) || (GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0);
@@ -534,9 +541,20 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 
 int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds)
 {
+	for (const FSleepyActor& Sleepy : Frame.SleepyActors)
+	{
+		// Writing to another connection can find a change that nobody has marked.
+		Frame.Manager.SetDormant(Sleepy.Actor, *Sleepy.Info, Sleepy.Info->Channel->IsInSync());
+	}
 	for (const FEndingChannel& Ending : Frame.EndingChannels)
 	{
-		Ending.bIsTornOff ? Ending.Channel->TearOff() : Ending.Channel->Close(EChannelCloseReason::Relevancy);
+		if (Ending.bIsTornOff)
+		{
+			Ending.Channel->TearOff();
+			continue;
+		}
+		Frame.Manager.AwakeActors.Remove(Ending.Actor);
+		Ending.Channel->Close(EChannelCloseReason::Relevancy);
 	}
 	const int32 NumReplicated = ReplicateCandidates(Frame, DeltaSeconds);
 	UNetConnection* Connection = Frame.Manager.NetConnection;
@@ -621,8 +639,7 @@ void UReplicationGraph::ForgetActors(FConnectionFrame& Frame)
 		FConnectionReplicationActorInfo& Info = *Manager.ActorInfoMap.Find(Actor);
 		if (Info.LastGatheredFrameNum != ReplicationGraphFrame && Info.Channel)
 		{
-			Manager.AwakeActors.Remove(Actor);
-			Frame.EndingChannels.Add({ std::exchange(Info.Channel, nullptr), false });
+			Frame.EndingChannels.Add({ Actor, std::exchange(Info.Channel, nullptr), false });
 		}
 	}
 }

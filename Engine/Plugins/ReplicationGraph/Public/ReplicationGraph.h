@@ -419,8 +419,15 @@ private:
 
 	struct FEndingChannel
 	{
+		AActor* Actor;
 		UActorChannel* Channel;
 		bool bIsTornOff; // The client's copy then lives on by itself.
+	};
+
+	struct FSleepyActor
+	{
+		AActor* Actor;
+		FConnectionReplicationActorInfo* Info;
 	};
 
 	/** One frame's work for one connection. */
@@ -434,6 +441,7 @@ private:
 		FNetViewerArray Viewers;
 		TArray<FActorRepListRefView> Lists; // Copies, because a node may use its list again for the next connection.
 		TArray<int32> Queue; // The channels that had something to send when the frame began.
+		TArray<FSleepyActor> SleepyActors; // They become dormant for the connection if its client has everything of them.
 		TArray<FEndingChannel> EndingChannels;
 		TArray<FCandidate> Candidates; // the most urgent first
 	};
@@ -450,7 +458,7 @@ private:
 	void ConsiderNewActors(FConnectionFrame& Frame);
 	void ConsiderQueued(FConnectionFrame& Frame);
 	void Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame);
-	/** Ends the channels of the actors that no node has offered for too long. */
+	/** Lets the channels of the actors end that no node has offered for too long. */
 	void ForgetActors(FConnectionFrame& Frame);
 	/** Sends what was chosen, as far as the line has room for it. */
 	int32 ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds);
