@@ -7,6 +7,7 @@
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "InventoryCalls.h"
@@ -71,6 +72,16 @@ namespace
 		if (!Item)
 		{
 			return NoItem;
+		}
+		TArray<UKRFactoryConnectionComponent*> Outputs;
+		if (Sorter)
+		{
+			Sorter->GetComponents(Outputs);
+			Outputs.RemoveAll([](const UKRFactoryConnectionComponent* Port) { return Port->GetDirection() != EFactoryConnectionDirection::FCD_OUTPUT; });
+		}
+		if (Sorter && (Arguments.GetCount() < 1 || Arguments.GetCount() > Outputs.Num()))
+		{
+			return FString::Printf(TEXT("The sorter has the outputs 1 to %d."), Outputs.Num());
 		}
 		TArray<FSplitterSortRule> Rules = Sorter ? Sorter->GetSortRules() : TArray<FSplitterSortRule>();
 		Rules.Emplace(Item, Arguments.GetCount() - 1);
@@ -143,11 +154,16 @@ namespace
 	{
 		UInventoryCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UInventoryCalls>();
 		const UKRInventoryComponent& Inventory = *Pilot.GetCharacter().GetInventory();
-		const auto CountStacks = [&Pilot]
+		const auto GetSizes = [&Pilot]
 		{
 			TArray<FInventoryStack> Stacks;
 			Pilot.GetCharacter().GetInventory()->GetInventoryStacks(Stacks);
-			return Stacks.Num();
+			TArray<int32> Sizes;
+			for (const FInventoryStack& Stack : Stacks)
+			{
+				Sizes.Add(Stack.NumItems);
+			}
+			return Sizes;
 		};
 		for (int32 Index = 0; Index < Inventory.GetSizeLinear() && Calls; ++Index)
 		{
@@ -155,7 +171,7 @@ namespace
 			if (Stack.HasItems() && Stack.NumItems >= MinItems && UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == ItemName)
 			{
 				Call(*Calls, Index);
-				Pilot.Then([CountStacks, Before = CountStacks()] { return Unless(CountStacks() != Before, NoAnswer); });
+				Pilot.Then([GetSizes, Before = GetSizes()] { return Unless(GetSizes() != Before, NoAnswer); });
 				return {};
 			}
 		}
@@ -171,6 +187,15 @@ namespace
 	FObstacle Drop(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return ChangeStack(Pilot, Arguments.Text, 1, [](UInventoryCalls& Calls, int32 Index) { Calls.Server_DropStack(Index); });
+	}
+
+	FObstacle Plant(FPilot& Pilot, const FArguments& Arguments)
+	{
+		if (!GetDefault<UInventoryCalls>()->mPlants.Contains(FindItemClass(Arguments.Text)))
+		{
+			return TEXT("That does not grow.");
+		}
+		return ChangeStack(Pilot, Arguments.Text, 1, [](UInventoryCalls& Calls, int32 Index) { Calls.Server_PlantItem(Index); });
 	}
 
 	FObstacle Fetch(FPilot& Pilot, const FArguments& Arguments)
@@ -197,7 +222,7 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("yield N"), TEXT("sets how much it makes of its ingredients, in percent; that takes a shard"), &SetYield },
 		{ TEXT("priority N"), TEXT("sets when the open load shedder goes off in an overload: the highest number first, 0 never"), &SetPriority },
 		{ TEXT("sort none"), TEXT("removes the rules of the open sorter"), [](FPilot& Pilot, const FArguments&) { return SetRules(Pilot, {}); } },
-		{ TEXT("sort to N ITEM"), TEXT("lets an item leave it through one of its outputs, counted from 1"), &AddRule },
+		{ TEXT("sort to N ITEM"), TEXT("lets an item leave it through one of its outputs, counted from 1"), &AddRule, NoPatience },
 		{ TEXT("limit flow to N"), TEXT("limits the flow through the open valve or pump, in cubic metres per second"), &LimitFlow },
 		{ TEXT("limit flow no more"), TEXT("removes the limit"), &LimitFlow },
 		{ TEXT("drain part"), TEXT("empties the open valve, pump or cistern"), &FlushPipes<false> },
@@ -209,6 +234,7 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("supply N ITEM"), TEXT("sets what the open endless source gives, and how much; 0 means no limit"), &SetSupply },
 		{ TEXT("split N ITEM"), TEXT("moves so many items of a stack to an empty slot"), &Split },
 		{ TEXT("drop ITEM"), TEXT("lays a stack on the ground, where anybody can pick it up"), &Drop },
+		{ TEXT("plant ITEM"), TEXT("plants one item, which grows for some days"), &Plant, NoPatience },
 		{ TEXT("fetch N ITEM"), TEXT("takes items out of the central storage"), &Fetch },
 	};
 }

@@ -1,6 +1,7 @@
 #include "InventoryCalls.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "GameFramework/CharacterMovementComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
@@ -45,6 +46,24 @@ void UInventoryCalls::Server_DropStack_Implementation( int32 index )
 		&& AKRItemPickup_Spawnable::AddItemToWorldStackAtLocation( Inventory, Stack, Character->GetInventoryDropLocation(), FRotator::ZeroRotator ) )
 	{
 		Inventory->RemoveAllFromIndex( index );
+	}
+}
+
+void UInventoryCalls::Server_PlantItem_Implementation( int32 index )
+{
+	const AKRCharacterPlayer* const Character = GetLivingCharacter();
+	UKRInventoryComponent* const Inventory = Character ? Character->GetInventory() : nullptr;
+	if( !Inventory || !Inventory->IsValidIndex( index ) || !Character->GetCharacterMovement()->IsMovingOnGround() )
+	{
+		return;
+	}
+	const TSubclassOf<AKRItemPickup>* const PlantClass = mPlants.Find( Inventory->GetStackFromIndex( index ).Item.ItemClass );
+	const FVector Ground = Character->GetInventoryDropLocation() - FVector( 0.0, 0.0, Character->GetSimpleCollisionHalfHeight() );
+	AKRItemPickup* const Plant = PlantClass ? GetWorld()->SpawnActor<AKRItemPickup>( *PlantClass, FTransform( Ground ) ) : nullptr;
+	if( Plant )
+	{
+		Plant->PlantPickup();
+		Inventory->RemoveFromIndex( index, 1 );
 	}
 }
 

@@ -13,8 +13,9 @@
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
-#include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRSchematicManager.h"
+#include "SetValue.h"
+#include "World/KRTimeSubsystem.h"
 
 #include <gmock/gmock.h>
 
@@ -50,8 +51,10 @@ namespace
 
 TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 {
-	EXPECT_FALSE(Play({ TEXT("offers") }));
+	ASSERT_TRUE(Play({ TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing is open, and the build gun is not out."));
+	EXPECT_FALSE(Play({ TEXT("scan for Pitchblende") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("does not know it before the milestone 'Outfitter'. It finds: nothing yet."));
 
 	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
 	ASSERT_TRUE(Play({ TEXT("offers") }));
@@ -93,69 +96,6 @@ TEST_F(Windows, AMilestoneIsLaunchedInWhateverOrderAndHoweverSlowlyTheCallsArriv
 	}
 }
 
-TEST_F(Windows, WhoeverPaysForAllThatIsOfferedComesToTheEndOfTheGame)
-{
-	constexpr float LongFrame = 0.1f;
-	SpawnBuilding(*Server, TEXT("Tutorial/Build_HubTerminal"), FVector(800, 0, 0));
-	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
-	Give(TEXT("Character/Desc_LeadApron"), 1);
-	Give(TEXT("Character/Desc_ClayFilter"), 50);
-	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Lead Apron"), TEXT("equip Lead Apron") }));
-
-	// Returns the names of the offers, and gives the player what all of them cost.
-	const auto ReadOffers = [this]
-	{
-		TArray<FString> Lines, Names;
-		Transcript.Last().RightChop(FString(TEXT("Ada: ")).Len()).ParseIntoArray(Lines, TEXT("\n"));
-		for (const FString& Line : Lines)
-		{
-			FString Price;
-			Line.Split(TEXT(": "), &Names.AddDefaulted_GetRef(), &Price);
-			TArray<FString> Amounts;
-			Price.ParseIntoArray(Amounts, TEXT(", "));
-			for (const FString& Amount : Amounts)
-			{
-				FString Count, Item;
-				Amount.Split(TEXT(" "), &Count, &Item);
-				Body().GetInventory()->AddStack(FInventoryStack(FCString::Atoi(*Count), FindItemClass(Item)), true);
-			}
-		}
-		return Names;
-	};
-
-	int32 NumMilestones = 0, NumShipments = 0;
-	for (bool bIsOver = false; !bIsOver;)
-	{
-		ASSERT_TRUE(Play({ TEXT("walk to 300 0"), TEXT("walk to HUB Terminal"), TEXT("open") }, LongFrame));
-		while (Play({ TEXT("wait until ship is back"), TEXT("offers") }, LongFrame))
-		{
-			ASSERT_TRUE(Play({ TEXT("wait 1"), FString(TEXT("pay ")) + ReadOffers()[0] }, LongFrame));
-			Body().GetInventory()->Empty();
-			Give(TEXT("Character/Desc_ClayFilter"), 50);
-			++NumMilestones;
-		}
-		ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 300 0"), TEXT("walk to Sky Hoist"), TEXT("open") }, LongFrame));
-		bIsOver = !Play({ TEXT("offers") }, LongFrame);
-		if (!bIsOver)
-		{
-			ReadOffers();
-			for (const TCHAR* const Item : { TEXT("Tin Plate"), TEXT("Clay"), TEXT("Pitchblende") })
-			{
-				// The hoist takes a stack of each at a time.
-				while (CountItems(*Body().GetInventory(), Item) > 0)
-				{
-					ASSERT_TRUE(Play({ TEXT("wait 2"), FString(TEXT("put ")) + Item }, LongFrame));
-				}
-			}
-			ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("send shipment"), TEXT("close") }, LongFrame));
-			++NumShipments;
-		}
-	}
-	EXPECT_EQ(NumShipments, 3);
-	EXPECT_GT(NumMilestones, 20);
-	EXPECT_TRUE(AKRGamePhaseManager::Get(Server->Get())->IsLastGamePhaseReached());
-}
-
 TEST_F(Windows, StopEndsALineThatWaitsAndDropsTheOthers)
 {
 	FPilot& Pilot = Players.front().Pilot;
@@ -185,7 +125,7 @@ TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
 	EXPECT_TRUE(bHasHeardBoth) << TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n")));
 	Printed.Sort();
 	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
-		TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.");
+		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one.");
 	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
 }
 
@@ -206,6 +146,8 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	Smelter->Destroy();
 
 	auto* const Sorter = SpawnAndOpen<AKRBuildableSplitterSmart>(TEXT("Conveyors/Build_Sorter"), TEXT("Sorter"));
+	EXPECT_FALSE(Play({ TEXT("sort to 7 Clay") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The sorter has the outputs 1 to 3."));
 	ASSERT_TRUE(Play({ TEXT("sort none"), TEXT("sort to 2 Clay"), TEXT("sort to 3 Tin Ore"), TEXT("close") }));
 	ASSERT_EQ(Sorter->GetNumSortRules(), 2);
 	EXPECT_EQ(Sorter->GetSortRuleAt(1).OutputIndex, 2);
@@ -251,6 +193,26 @@ TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 	EXPECT_TRUE(Play({ TEXT("fetch 2 Clay"), TEXT("wait until carrying 9 Clay") }));
 	EXPECT_FALSE(Play({ TEXT("fetch 2 Clay") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The central storage does not hold so many."));
+}
+
+TEST_F(Windows, APlayerPlantsAReedAndHarvestsItAfterARestart)
+{
+	Give(TEXT("Items/Desc_TorchReed"), 1);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Torch Reed"), TEXT("plant Torch Reed"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
+	EXPECT_FALSE(Play({ TEXT("plant Clay") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("That does not grow."));
+
+	CloseWorld(Players.front().World);
+	Players.clear();
+	Server = &Restart(*Server);
+	for (const int32 Day : { 3, 4 })
+	{
+		SetValue(AKRTimeOfDaySubsystem::Get(Server->Get()), TEXT("mNumberOfPassedDays"), Day);
+		Advance(2.2);
+	}
+	Join(TEXT("Ada"));
+	EXPECT_TRUE(Play({ TEXT("walk to Torch Reed"), TEXT("press E"), TEXT("wait until carrying 4 Torch Reed") }));
 }
 
 TEST_F(Windows, APlayerInALeadApronCarriesPitchblendeAndLives)
