@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Buildables/KRBuildableLightSource.h"
@@ -45,7 +46,12 @@ namespace
 
 	FObstacle SetYield(FPilot& Pilot, const FArguments& Arguments)
 	{
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
 		const float Boost = float(Arguments.Numbers[0] / 100.0);
+		if (const FObstacle Obstacle = Machine ? CheckShards(Boost, Machine->GetCurrentMaxProductionBoost()) : FObstacle(); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		return Ask<AKRBuildableFactory>(
 			Pilot, [Boost](UMachineCalls& Calls, const AKRBuildableFactory&) { Calls.Server_SetProductionBoost(Boost); },
 			[Boost](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingProductionBoost(), Boost, 0.001f); });
@@ -147,6 +153,46 @@ namespace
 			: Ask<AKRBuildableCheatItemSpawner>(Pilot, Call, [Item](const AKRBuildableCheatItemSpawner& Used) { return Used.GetItemDescriptor() == Item; });
 	}
 
+	/** Makes a call for the open endless spring or drain. The condition takes either. */
+	template<class CallType, class ConditionType> FObstacle AskSpringOrDrain(FPilot& Pilot, CallType Call, ConditionType HasEffect)
+	{
+		const auto Make = [Call](UMachineCalls& Calls, const AActor&) { Call(Calls); };
+		return FindOpen<AKRBuildableCheatFluidSpawner>(Pilot) ? Ask<AKRBuildableCheatFluidSpawner>(Pilot, Make, HasEffect)
+															  : Ask<AKRBuildableCheatFluidSink>(Pilot, Make, HasEffect);
+	}
+
+	template<bool bFlows> FObstacle SetFlowing(FPilot& Pilot, const FArguments&)
+	{
+		return AskSpringOrDrain(
+			Pilot, [](UMachineCalls& Calls) { Calls.Server_SetFlowing(bFlows); }, [](const auto& Used) { return Used.IsEnabled() == bFlows; });
+	}
+
+	FObstacle SetPressure(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Pressure = float(Arguments.Numbers[0]);
+		const auto HasPressure = [Pressure](const auto& Used)
+		{
+			if constexpr (std::is_same_v<decltype(Used), const AKRBuildableCheatFluidSink&>)
+			{
+				return Used.GetMinimumPressure() == Pressure;
+			}
+			else
+			{
+				return Used.GetPressure() == Pressure;
+			}
+		};
+		return AskSpringOrDrain(
+			Pilot, [Pressure](UMachineCalls& Calls) { Calls.Server_SetPressure(Pressure); }, HasPressure);
+	}
+
+	FObstacle SetDrain(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Rate = float(Arguments.Numbers[0]), MinimumContent = float(Arguments.Numbers[1]);
+		return Ask<AKRBuildableCheatFluidSink>(
+			Pilot, [&](UMachineCalls& Calls, const AActor&) { Calls.Server_SetDrain(Rate, MinimumContent); },
+			[=](const AKRBuildableCheatFluidSink& Used) { return Used.GetSinkRate() == Rate && Used.GetMinimumContent() == MinimumContent; });
+	}
+
 	// --- Belongings ---
 
 	/** Makes a call for the first stack of an item that suits it, and waits until the inventory shows the change. */
@@ -198,6 +244,16 @@ namespace
 		return ChangeStack(Pilot, Arguments.Text, 1, [](UInventoryCalls& Calls, int32 Index) { Calls.Server_PlantItem(Index); });
 	}
 
+	FObstacle SortStorage(FPilot& Pilot, const FArguments&)
+	{
+		UInventoryCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UInventoryCalls>();
+		if (Calls)
+		{
+			Calls->Server_SortCentralStorage();
+		}
+		return Unless(Calls, NoCalls);
+	}
+
 	FObstacle Fetch(FPilot& Pilot, const FArguments& Arguments)
 	{
 		UInventoryCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UInventoryCalls>();
@@ -232,9 +288,14 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("light off"), TEXT("turns them off"), &SetLight<false> },
 		{ TEXT("light N in colour N"), TEXT("turns them on with an intensity in percent and one of the colours, counted from 1"), &SetLight<true> },
 		{ TEXT("supply N ITEM"), TEXT("sets what the open endless source gives, and how much; 0 means no limit"), &SetSupply },
+		{ TEXT("swallow N above N"), TEXT("sets how much the open endless drain takes, and how much it leaves, in cubic metres"), &SetDrain },
+		{ TEXT("pressure N"), TEXT("sets the pressure that the open endless spring gives, or that the drain needs, in metres"), &SetPressure },
+		{ TEXT("flow on"), TEXT("opens the open endless spring or drain"), &SetFlowing<true> },
+		{ TEXT("flow off"), TEXT("closes it"), &SetFlowing<false> },
 		{ TEXT("split N ITEM"), TEXT("moves so many items of a stack to an empty slot"), &Split },
 		{ TEXT("drop ITEM"), TEXT("lays a stack on the ground, where anybody can pick it up"), &Drop },
 		{ TEXT("plant ITEM"), TEXT("plants one item, which grows for some days"), &Plant, NoPatience },
 		{ TEXT("fetch N ITEM"), TEXT("takes items out of the central storage"), &Fetch },
+		{ TEXT("sort storage"), TEXT("sorts the central storage, for all players"), &SortStorage },
 	};
 }

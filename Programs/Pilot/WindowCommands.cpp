@@ -305,11 +305,16 @@ namespace
 
 	FObstacle SetClock(FPilot& Pilot, const FArguments& Arguments)
 	{
-		if (!FindOpen<AKRBuildableFactory>(Pilot))
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
+		if (!Machine)
 		{
 			return TEXT("No machine is open.");
 		}
 		const float Potential = float(Arguments.Numbers[0] / 100.0);
+		if (const FObstacle Obstacle = CheckShards(Potential, Machine->GetCurrentMaxPotential()); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		FindCalls(Pilot)->Server_SetClockSpeed(Potential);
 		ThenAwait<AKRBuildableFactory>(
 			Pilot, [Potential](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingPotential(), Potential, 0.001f); });

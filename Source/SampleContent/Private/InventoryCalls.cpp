@@ -75,3 +75,11 @@ void UInventoryCalls::Server_TakeFromCentralStorage_Implementation( FItemAmount 
 		UKRInventoryLibrary::MoveItemFromCentralStorage( amount, Character->GetInventory() );
 	}
 }
+
+void UInventoryCalls::Server_SortCentralStorage_Implementation()
+{
+	if( GetLivingCharacter() )
+	{
+		AKRCentralStorageSubsystem::Get( GetWorld() )->SortItemsInStorage();
+	}
+}

@@ -31,6 +31,9 @@ public:
 	/** Takes items out of the central storage, as far as they are there and fit. */
 	UFUNCTION( Server, Reliable )
 	void Server_TakeFromCentralStorage( FItemAmount amount );
+	/** Puts the entries of the central storage into the order of a sorted inventory, for all players. */
+	UFUNCTION( Server, Reliable )
+	void Server_SortCentralStorage();
 
 	/** What can be planted, with the pickup that each item grows into. */
 	UPROPERTY( config )

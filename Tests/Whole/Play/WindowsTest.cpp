@@ -1,3 +1,5 @@
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableManufacturer.h"
@@ -13,6 +15,7 @@
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
+#include "PowerGrid.h"
 #include "Progression/KRSchematicManager.h"
 #include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
@@ -172,8 +175,51 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	auto* const Crate = SpawnAndOpen<AKRBuildableCheatItemSpawner>(TEXT("Creative/Build_ItemSpawner"), TEXT("Endless Crate"));
 	ASSERT_TRUE(Play({ TEXT("supply 60 Tin Ore") }));
 	EXPECT_EQ(Crate->GetItemDescriptor().Get(), LoadContentClass(TEXT("Items/Desc_TinOre")));
+	Crate->Destroy();
+
+	auto* const Cask = SpawnAndOpen<AKRBuildableCheatFluidSpawner>(TEXT("Creative/Build_FluidSpawner"), TEXT("Endless Cask"));
+	ASSERT_TRUE(Play({ TEXT("supply 2 Lamp Oil"), TEXT("pressure 12"), TEXT("flow off"), TEXT("close") }));
+	EXPECT_EQ(Cask->GetResourceType().Get(), LoadContentClass(TEXT("Generators/Desc_LampOil")));
+	EXPECT_EQ(Cask->GetPressure(), 12.f);
+	EXPECT_FALSE(Cask->IsEnabled());
+	Cask->Destroy();
+
+	const auto* const Drain = SpawnAndOpen<AKRBuildableCheatFluidSink>(TEXT("Creative/Build_FluidSink"), TEXT("Bottomless Cask"));
+	ASSERT_TRUE(Play({ TEXT("swallow 3 above 0.5"), TEXT("pressure 2"), TEXT("flow off") }));
+	EXPECT_EQ(Drain->GetSinkRate(), 3.f);
+	EXPECT_EQ(Drain->GetMinimumContent(), 0.5f);
+	EXPECT_EQ(Drain->GetMinimumPressure(), 2.f);
+	EXPECT_FALSE(Drain->IsEnabled());
 	EXPECT_FALSE(Play({ TEXT("priority 2") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing that has this setting is open."));
+}
+
+TEST_F(Windows, AMachineIsFasterAndYieldsMoreAsFarAsItsShardsAllow)
+{
+	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	Give(TEXT("Machines/Desc_QuickSpring"), 1);
+	Give(TEXT("Machines/Desc_EchoStone"), 2);
+	const auto* const Smelter = SpawnAndOpen<AKRBuildableManufacturer>(TEXT("Machines/Build_Smelter"), TEXT("Smelter"));
+	EXPECT_FALSE(Play({ TEXT("clock 120") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("With the shards in it, the machine reaches 100 %."));
+	EXPECT_TRUE(Play({ TEXT("insert Quick Spring"), TEXT("clock 120"), TEXT("insert Echo Stone"), TEXT("yield 125") }));
+	EXPECT_FLOAT_EQ(Smelter->GetPendingPotential(), 1.2f);
+	EXPECT_FLOAT_EQ(Smelter->GetPendingProductionBoost(), 1.25f);
+	EXPECT_FALSE(Play({ TEXT("yield 175") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("reaches 150 %."));
+}
+
+TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)
+{
+	auto* const Lamp = SpawnBuilding<AKRBuildableLightSource>(*Server, TEXT("Power/Build_YardLamp"), FVector(800, 2000, 0));
+	AKRBuildable* const Desk = SpawnAndOpen<AKRBuildable>(TEXT("Power/Build_LampDesk"), TEXT("Lamp Desk"));
+	Wire(FindComponent<UKRPowerConnectionComponent>(Desk, TEXT("DownstreamConnection")), GetSocket(Lamp));
+	Advance(0.5);
+	ASSERT_TRUE(Play({ TEXT("light 40 in colour 3"), TEXT("wait 0.5") }));
+	EXPECT_TRUE(Lamp->IsLightEnabled());
+	EXPECT_EQ(Lamp->GetLightControlData().ColorSlotIndex, 2);
+	ASSERT_TRUE(Play({ TEXT("light off"), TEXT("wait 0.5") }));
+	EXPECT_FALSE(Lamp->IsLightEnabled());
 }
 
 TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
