@@ -233,6 +233,42 @@ TEST_F(ContentReach, EveryUnlockGivesSomethingNew)
 	EXPECT_EQ(Join(Faults), "");
 }
 
+TEST_F(ContentReach, EveryKindOfActorStandsOnAMapOrIsNamedBySomethingElse)
+{
+	for (const TCHAR* const Other : { TEXT("/Game/Maps/Reedmarsh"), TEXT("/Game/Maps/Start_Glow") })
+	{
+		OpenWorld(Other);
+	}
+	TSet<const UClass*> Used;
+	for (const UObject* const Object : TObjectRange<UObject>(RF_NoFlags))
+	{
+		for (const UClass* Class = Object->HasAnyFlags(RF_ClassDefaultObject) ? Object->GetClass()->GetSuperClass() : Object->GetClass(); Class;
+			 Class = Class->GetSuperClass())
+		{
+			Used.Add(Class);
+		}
+		for (const FProperty* const Property : TFieldRange<FProperty>(Object->GetClass()))
+		{
+			for (const UClass* const Named : GetNamedClasses(Object, Property->GetFName()))
+			{
+				if (Named != Object->GetClass())
+				{
+					Used.Add(Named);
+				}
+			}
+		}
+	}
+	TArray<FString> Faults;
+	for (UClass* const Class : GetContentClasses(AActor::StaticClass()))
+	{
+		if (!Used.Contains(Class))
+		{
+			Faults.Add(Class->GetName());
+		}
+	}
+	EXPECT_EQ(Join(Faults), "");
+}
+
 TEST_F(ContentReach, TheScannerLearnsToFindEveryKindOfNode)
 {
 	TArray<FScannableResourcePair> Known;
