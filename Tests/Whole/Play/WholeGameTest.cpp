@@ -27,9 +27,12 @@ namespace
 			Amounts.ParseIntoArray(Entries, TEXT(", "));
 			for (const FString& Entry : Entries)
 			{
+				// Once all is paid, the price is "nothing".
 				FString Num, Item;
-				Entry.Split(TEXT(" "), &Num, &Item);
-				Price.Add(Item, FCString::Atoi(*Num));
+				if (Entry.Split(TEXT(" "), &Num, &Item))
+				{
+					Price.Add(Item, FCString::Atoi(*Num));
+				}
 			}
 		}
 
@@ -159,11 +162,14 @@ public:
 		for (const auto& [Item, Num] : Offers[0].Price)
 		{
 			// The hoist takes a few stacks at a time, and leaves what it does not need in the way of other items.
-			for (int32 Before = 0; Count(Item) > 0 && Before != Count(Item);)
+			for (int32 NumTries = 0; IsWanted(Item); ++NumTries)
 			{
-				Before = Count(Item);
+				if (NumTries == MaxTries)
+				{
+					throw std::runtime_error("The hoist does not take it.");
+				}
 				Do({ TEXT("put ") + Item, TEXT("wait 1") });
-				Play({ TEXT("take ") + Item }, LongFrame);
+				Play({ TEXT("take ") + Item, TEXT("wait 1") }, LongFrame);
 			}
 		}
 		Do({ TEXT("send shipment") });
@@ -178,6 +184,8 @@ private:
 	/** Between the HUB and the factory. All ways begin and end here. */
 	static constexpr const TCHAR* Crossing = TEXT("walk to -200 -8400");
 	static constexpr float LongFrame = 0.1f;
+	/** How often she looks whether the machines have made enough. */
+	static constexpr int32 MaxTries = 20;
 	/** For waiting, when nobody has to steer. */
 	static constexpr float LongestFrame = 0.5f;
 
@@ -217,6 +225,13 @@ private:
 		return Offers;
 	}
 
+	/** Returns whether the open hoist still asks for an item. */
+	bool IsWanted(const FString& Item)
+	{
+		const TArray<FOffer> Offers = ReadOffers();
+		return !Offers.IsEmpty() && Offers[0].Price.Contains(Item);
+	}
+
 	int32 Count(const FString& Item) const { return CountItems(*Players.front().Pilot.GetCharacter().GetInventory(), Item); }
 
 	void Visit(const FString& Place)
@@ -245,9 +260,10 @@ private:
 				for (int32 NumTries = 0; Count(Item) < Num; ++NumTries)
 				{
 					Advance(5.0, LongestFrame);
-					if (!Play({ TEXT("take ") + Item }, LongFrame) && NumTries == 20)
+					const testing::AssertionResult Result = Play({ TEXT("take ") + Item }, LongFrame);
+					if (NumTries == MaxTries)
 					{
-						throw std::runtime_error(TCHAR_TO_UTF8(*(TEXT("There is not enough ") + Item)));
+						throw std::runtime_error(std::string("There is not enough. ") + Result.message());
 					}
 				}
 				Leave(Item);
