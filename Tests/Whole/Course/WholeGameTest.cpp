@@ -59,18 +59,18 @@ public:
 	{
 		EnableStartItems();
 		EnableOnboarding();
-		for (const TCHAR* const Belt : { TEXT("Conveyors/Build_BeltCanvas"), TEXT("Conveyors/Build_BeltRubber") })
-		{
-			SetValue(ChangeDefaults<AKRBuildableConveyorBelt>(LoadContentClass(Belt)), TEXT("mSpeed"), 1200.f);
-		}
-		SetValue(ChangeDefaults<AKRBuildableResourceExtractor>(LoadContentClass(TEXT("Extraction/Build_Auger"))), TEXT("mExtractCycleTime"), 0.05f);
-		SetValue(ChangeDefaults<AKRBuildableManufacturer>(LoadContentClass(TEXT("Machines/Build_Smelter"))), TEXT("mManufacturingSpeed"), 30.f);
 	}
 
 	/** Lets both players play the first acts of a play that others can watch, until the granary fills with tin plates. Then Bob leaves. */
 	void BuildFirstFactory()
 	{
 		Server = &Open(TEXT("?startloc=Meadow"));
+		for (const TCHAR* const Belt : { TEXT("Conveyors/Build_BeltCanvas"), TEXT("Conveyors/Build_BeltRubber") })
+		{
+			SetValue(ChangeDefaults<AKRBuildableConveyorBelt>(LoadContentClass(Belt)), TEXT("mSpeed"), 1200.f);
+		}
+		SetValue(ChangeDefaults<AKRBuildableResourceExtractor>(LoadContentClass(TEXT("Extraction/Build_Auger"))), TEXT("mExtractCycleTime"), 0.05f);
+		SetValue(ChangeDefaults<AKRBuildableManufacturer>(LoadContentClass(TEXT("Machines/Build_Smelter"))), TEXT("mManufacturingSpeed"), 30.f);
 		Join(TEXT("Ada"));
 		Join(TEXT("Bob"));
 		Do({ TEXT("play Plays/FromNothing/1-Landing.txt"), TEXT("play Plays/FromNothing/2-Hub.txt"), TEXT("play Plays/FromNothing/3-Factory.txt") });
@@ -260,10 +260,10 @@ private:
 				for (int32 NumTries = 0; Count(Item) < Num; ++NumTries)
 				{
 					Advance(5.0, LongestFrame);
-					const testing::AssertionResult Result = Play({ TEXT("take ") + Item }, LongFrame);
+					Play({ TEXT("take ") + Item }, LongFrame);
 					if (NumTries == MaxTries)
 					{
-						throw std::runtime_error(std::string("There is not enough. ") + Result.message());
+						throw std::runtime_error(TCHAR_TO_UTF8(*(TEXT("There is not enough ") + Item + TEXT(". ") + Ask(TEXT("look")))));
 					}
 				}
 				Leave(Item);
