@@ -45,19 +45,20 @@ static void LeaveNewBuilding( AKRWheeledVehicle& vehicle )
 	constexpr double MaxDistance = 4000.0;
 	constexpr double Step = 400.0;
 	constexpr double Lift = 50.0;
-	constexpr double MaxSlope = 0.25; // It shall not end on top of a machine that it could not drive down from.
+	constexpr double MaxRise = 100.0; // It may end on a floor, but not on a machine that it could not drive down from.
+	constexpr double MaxSlope = 0.1;
 	const FVector Location = vehicle.GetActorLocation();
 	if( HasRoomAt( vehicle, Location, vehicle.GetActorRotation() ) )
 	{
 		return;
 	}
 	const FRotator Upright( 0.0, vehicle.GetActorRotation().Yaw, 0.0 );
-	for( double Distance = Step; Distance <= MaxDistance; Distance += Step )
+	for( double Distance = 0.0; Distance <= MaxDistance; Distance += Step )
 	{
 		for( double Angle = 0.0; Angle < 360.0; Angle += 45.0 )
 		{
 			FVector Place = Location + FRotator( 0.0, Upright.Yaw + Angle, 0.0 ).Vector() * Distance + FVector( 0.0, 0.0, Lift );
-			if( vehicle.GetWorld()->FindTeleportSpot( &vehicle, Place, Upright ) && Place.Z - Location.Z <= MaxSlope * Distance
+			if( vehicle.GetWorld()->FindTeleportSpot( &vehicle, Place, Upright ) && Place.Z - Location.Z <= MaxRise + MaxSlope * Distance
 				&& HasRoomAt( vehicle, Place, Upright ) )
 			{
 				vehicle.SetActorLocationAndRotation( Place, Upright, false, nullptr, ETeleportType::TeleportPhysics );
