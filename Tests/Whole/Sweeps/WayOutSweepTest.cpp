@@ -15,6 +15,7 @@
 #include "Landscape.h"
 #include "LandscapeHeightfieldCollisionComponent.h"
 #include "Math/RandomStream.h"
+#include "Net/NetSocket.h"
 #include "PowerGrid.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SweepFixture.h"
@@ -267,6 +268,10 @@ public:
 		for (FBystander& Each : Bystanders)
 		{
 			TakePose(Each);
+			if (Each.Pose >= EPose::InTube && Random.RandHelper(2) == 0)
+			{
+				Each.Body->GetController()->UnPossess(); // His connection ends during the ride.
+			}
 		}
 		Advance(0.3);
 		for (FBystander& Each : Bystanders)
@@ -349,6 +354,52 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 
 class WayOut : public FWayOutFixture
 {};
+
+TEST_F(WayOut, AClientOnABadLineSeesHimselfWhereTheServerHasFreedHim)
+{
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	FTestWorld& Client = JoinAt(Server, MeadowOf(0) + FVector(0.0, 0.0, 100.0), TEXT("?Name=Ada"));
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1 });
+	int32 Index = 0;
+	for (const TCHAR* const Building : { TEXT("Architecture/Build_SolidBlock"), TEXT("Architecture/Build_GreatSlab"), TEXT("Machines/Build_Smelter") })
+	{
+		for (const EPose Pose : { EPose::Standing, EPose::Crouching, EPose::Limp, EPose::Driving, EPose::InTube, EPose::OnWire })
+		{
+			const EGround Ground = Index % 2 == 0 ? EGround::Meadow : EGround::Hill;
+			FBystander Ada;
+			Ada.Pose = Pose;
+			MakeGround(Client, Ground, MeadowOf(Index)); // A landscape is part of the map, and does not replicate.
+			Ada.Feet = MakeGround(Server, Ground, MeadowOf(Index++));
+			Ada.Body = CastChecked<ACharacter>(GetServerController(Client)->GetPawn());
+			Ada.Body->TeleportTo(Ada.Feet + FVector(0.0, 0.0, 100.0), FRotator::ZeroRotator);
+			Advance(1.5);
+			if (Pose == EPose::Crouching)
+			{
+				CastChecked<ACharacter>(Client.GetPlayer()->GetPawn())->Crouch();
+			}
+			else
+			{
+				TakePose(Ada);
+			}
+			Advance(0.4);
+			Build(Server, LoadContentClass(Building), Ada.Feet + FVector(50.0, 30.0, 90.0));
+			Advance(3.0);
+			if (AKRDriveablePawn* const Truck = CastChecked<AKRCharacterPlayer>(Ada.Body.Get())->GetDrivenVehicle())
+			{
+				Truck->DriverLeave();
+			}
+			const bool bIsUp = AdvanceUntil([&] { return Ada.Body->GetCharacterMovement()->IsMovingOnGround(); }, 10.0);
+			Advance(1.5);
+			ACharacter* const Own = Cast<ACharacter>(Client.GetPlayer()->GetPawn());
+			ASSERT_TRUE(Own);
+			const FVector OnServer = Ada.Body->GetActorLocation();
+			EXPECT_TRUE(bIsUp && IsInWorld(Server, OnServer) && FVector::Dist(OnServer, Own->GetActorLocation()) < 5.0)
+				<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s in %s is at %s, and sees himself at %s"), PoseNames[int32(Pose)], Building,
+					   *(OnServer - Ada.Feet).ToCompactString(), *(Own->GetActorLocation() - Ada.Feet).ToCompactString()));
+			Own->UnCrouch();
+		}
+	}
+}
 
 TEST_F(WayOut, EveryLevelOfTheHubLeavesRoomForThoseOnItsDeck)
 {
