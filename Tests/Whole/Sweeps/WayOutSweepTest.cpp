@@ -518,23 +518,26 @@ TEST_F(WayOut, WhoComesBackInsideATubeWalksAwayFromEveryPlaceAlongIt)
 	FTestWorld& World = Open();
 	const FVector Site(-20000.0, 5000.0, 0.0);
 	UClass* const Tube = LoadContentClass(TEXT("Pipes/Build_Tube"));
-	for (int32 Line = 0; Line < 2; ++Line)
+	// One line lies near the ground, one high above it, and one leads through a hill.
+	const FVector Lines[] = { Site + FVector(0.0, 0.0, 100.0), Site + FVector(0.0, 3000.0, 1000.0), Site + FVector(0.0, 8000.0, 100.0) };
+	MakeGround(World, EGround::Hill, Site + FVector(1500.0, 8000.0, 0.0));
+	for (const FVector& Line : Lines)
 	{
 		for (int32 Piece = 0; Piece < 5; ++Piece)
 		{
-			Build(World, Tube, Site + FVector(600.0 * Piece, 3000.0 * Line, Line == 0 ? 100.0 : 1000.0)); // A piece is six metres long.
+			Build(World, Tube, Line + FVector(600.0 * Piece, 0.0, 0.0)); // A piece is six metres long.
 		}
 	}
 	// One after the other, so that they do not meet.
 	for (double Along = 20.0; Along < 3000.0; Along += 145.0)
 	{
 		TArray<FBystander> Riders;
-		for (int32 Line = 0; Line < 2; ++Line)
+		for (const FVector& Line : Lines)
 		{
 			FBystander& Rider = Riders.AddDefaulted_GetRef();
-			Rider.Feet = Site + FVector(Along, 3000.0 * Line, 0.0);
+			Rider.Feet = Line + FVector(Along, 0.0, 0.0);
 			Enter(World, Rider);
-			Rider.Body->SetActorLocation(Rider.Feet + FVector(0.0, 0.0, Line == 0 ? 100.0 : 1000.0));
+			Rider.Body->SetActorLocation(Rider.Feet);
 		}
 		Advance(0.5);
 		EXPECT_EQ(WalkAway(Riders), FString()) << Along;
