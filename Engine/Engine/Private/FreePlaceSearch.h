@@ -23,7 +23,7 @@ public:
 	bool FindPush(const FVector& Place, FVector& OutPush) const;
 
 	/**
-	 * Leaves all overlaps by a few short pushes, none of which carries the centre through a blocking surface, for a place that is not behind a landscape.
+	 * Leaves all overlaps by a few short pushes. None of them carries the centre through a blocking surface, and they do not end behind a landscape.
 	 *
 	 * @param FirstPush Where the first push leads. If zero, it is found.
 	 * @return false if there is no such way. The place is then unchanged.

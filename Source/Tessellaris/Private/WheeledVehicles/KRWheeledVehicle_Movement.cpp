@@ -28,7 +28,7 @@ static bool HasRoomAt( const AKRWheeledVehicle& vehicle, const FVector& place, c
 {
 	constexpr double MaxDent = 10.0; // The physics resolves what a collision or a bump causes.
 	constexpr double MaxDepth = 300.0;
-	const UWorld& World = *vehicle.GetWorld();
+	UWorld& World = *vehicle.GetWorld();
 	const FVector Center = place + vehicle.GetMesh()->Bounds.Origin - vehicle.GetActorLocation();
 	FCollisionQueryParams Params( SCENE_QUERY_STAT( HasRoomAt ), false, &vehicle );
 	Params.AddIgnoredActor( vehicle.GetDriver() );
@@ -36,7 +36,7 @@ static bool HasRoomAt( const AKRWheeledVehicle& vehicle, const FVector& place, c
 	World.LineTraceSingleByChannel( Ground, Center, Center - FVector( 0.0, 0.0, MaxDepth ), ECC_Vehicle, Params );
 	const FVector OnWheels( place.X, place.Y, Ground.bBlockingHit ? FMath::Max( place.Z, Ground.ImpactPoint.Z ) : place.Z );
 	FVector Push;
-	return !vehicle.GetWorld()->EncroachingBlockingGeometry( &vehicle, OnWheels, rotation, &Push ) || Push.Size() <= MaxDent;
+	return !World.EncroachingBlockingGeometry( &vehicle, OnWheels, rotation, &Push ) || Push.Size() <= MaxDent;
 }
 
 /** Takes a vehicle to a free place near it if a building has appeared over it, which would otherwise press it into the ground for good. */
