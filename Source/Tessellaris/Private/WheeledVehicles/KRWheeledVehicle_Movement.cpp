@@ -7,6 +7,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "Engine/DamageEvents.h"
 #include "Engine/Engine.h"
+#include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerController.h"
@@ -23,20 +24,25 @@ static TAutoConsoleVariable<int32> CVarWheeledVehicleDebug( TEXT( "KRWheeledVehi
 
 // --- Replicating the pose ---
 
-/** Returns whether a vehicle would have room at a place if it stood there on its wheels, which need more than its body. */
+/** Returns whether buildings and the ground leave a vehicle room at a place if it stands there on its wheels, which need more than its body. */
 static bool HasRoomAt( const AKRWheeledVehicle& vehicle, const FVector& place, const FRotator& rotation )
 {
 	constexpr double MaxDent = 10.0; // The physics resolves what a collision or a bump causes.
 	constexpr double MaxDepth = 300.0;
 	UWorld& World = *vehicle.GetWorld();
 	const FVector Center = place + vehicle.GetMesh()->Bounds.Origin - vehicle.GetActorLocation();
-	FCollisionQueryParams Params( SCENE_QUERY_STAT( HasRoomAt ), false, &vehicle );
+	FComponentQueryParams Params( SCENE_QUERY_STAT( HasRoomAt ), false, &vehicle );
 	Params.AddIgnoredActor( vehicle.GetDriver() );
 	FHitResult Ground;
 	World.LineTraceSingleByChannel( Ground, Center, Center - FVector( 0.0, 0.0, MaxDepth ), ECC_Vehicle, Params );
 	const FVector OnWheels( place.X, place.Y, Ground.bBlockingHit ? FMath::Max( place.Z, Ground.ImpactPoint.Z ) : place.Z );
+
+	TArray<FOverlapResult> Overlaps;
+	World.ComponentOverlapMultiByChannel( Overlaps, vehicle.GetMesh(), OnWheels, rotation.Quaternion(), ECC_Vehicle, Params );
+	const bool IsInBuilding = Overlaps.ContainsByPredicate( []( const FOverlapResult& overlap )
+		{ return overlap.bBlockingHit && overlap.GetComponent() && overlap.GetComponent()->GetCollisionObjectType() == ECC_WorldStatic; } );
 	FVector Push;
-	return !World.EncroachingBlockingGeometry( &vehicle, OnWheels, rotation, &Push ) || Push.Size() <= MaxDent;
+	return !IsInBuilding || !World.EncroachingBlockingGeometry( &vehicle, OnWheels, rotation, &Push ) || Push.Size() <= MaxDent;
 }
 
 /** Takes a vehicle to a free place near it if a building has appeared over it, which would otherwise press it into the ground for good. */
