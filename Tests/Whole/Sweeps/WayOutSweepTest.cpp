@@ -353,7 +353,10 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 }
 
 class WayOut : public FWayOutFixture
-{};
+{
+public:
+	~WayOut() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+};
 
 TEST_F(WayOut, AClientOnABadLineSeesHimselfWhereTheServerHasFreedHim)
 {
