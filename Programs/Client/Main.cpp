@@ -151,6 +151,10 @@ namespace
 			&& !HasFileFailed())
 		{
 			GEngineLoop.Tick();
+			if (!IsConnected(*Game.GetWorldContext()))
+			{
+				break; // The player of the world that has taken the place of the server's is nobody who has joined.
+			}
 			if (!bWasIn && HasArrived(Game))
 			{
 				bWasIn = true;
