@@ -386,3 +386,37 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 		Ada.Keys.Release(EKeys::SpaceBar);
 	}
 }
+
+TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
+{
+	OpenServer();
+	LayFlatLine();
+	for (const double Place : { 10000, 20000, 30000, 40000 })
+	{
+		PlaceTrain(At(Place), TEXT("D"));
+	}
+	Advance(0.5);
+
+	int32 NumFramesWithGaps = 0;
+	for (int32 Seed = 1; Seed <= 10; ++Seed)
+	{
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"), FTestWorld::FOptions(), 0.0);
+		const auto HasAllTrains = [&]
+		{
+			AKRRailroadSubsystem* const OnClient = AKRRailroadSubsystem::Get(Client.Get());
+			if (!OnClient)
+			{
+				return false;
+			}
+			NumFramesWithGaps += ValueOf<TArray<TObjectPtr<AKRTrain>>>(OnClient, TEXT("mTrains")).Contains(nullptr);
+			TArray<AKRTrain*> Listed;
+			OnClient->GetAllTrains(Listed);
+			EXPECT_FALSE(Listed.Contains(nullptr));
+			return Listed.Num() == 4;
+		};
+		EXPECT_TRUE(AdvanceUntil(HasAllTrains, 30.0));
+		CloseWorld(Client);
+	}
+	EXPECT_GT(NumFramesWithGaps, 0) << "All trains have always arrived before the list of them.";
+}
