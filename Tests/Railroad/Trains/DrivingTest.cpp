@@ -357,7 +357,6 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 	ASSERT_TRUE(Seen);
 	ASSERT_EQ(Seen->GetConsist().Vehicles.Num(), NumVehicles);
 
-	int32 NumWrongFrames[NumVehicles] = {}; // A vehicle that has just arrived waits for its first snapshot.
 	const UKRActorRepresentation* const OnMap = AKRActorRepresentationManager::Get(Watcher.Get())->FindActorRepresentation(Seen);
 	for (const auto& [Key, NumShownAtEnd] : { TPair<FKey, int32>(EKeys::W, 0), { EKeys::S, NumVehicles } })
 	{
@@ -371,9 +370,8 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 			{
 				const AKRRailroadVehicle* const Vehicle = GetVehicle(Seen, Index);
 				NumShown += !Vehicle->IsHidden();
-				const bool bIsWrong = !Vehicle->IsHidden() && FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()) > 1000.0;
-				NumWrongFrames[Index] = bIsWrong ? NumWrongFrames[Index] + 1 : 0;
-				ASSERT_LT(NumWrongFrames[Index], 10) << "vehicle " << Index << " in frame " << Frame;
+				const double Error = Vehicle->IsHidden() ? 0.0 : FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation());
+				ASSERT_LT(Error, 500.0) << "vehicle " << Index << " in frame " << Frame;
 			}
 			ASSERT_LT(FVector::Dist(OnMap->GetActorLocation(), Train->GetRealActorLocation()), 1000.0 + 1.5 * FMath::Abs(GetVelocity(Train)))
 				<< "on the map in frame " << Frame;

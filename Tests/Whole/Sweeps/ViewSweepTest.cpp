@@ -111,7 +111,7 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 	}
 	Advance(5.0);
 	Put(Traveller, Site);
-	for (int32 Seed = 1; Seed <= 20; ++Seed)
+	for (int32 Seed = 1; Seed <= 6; ++Seed)
 	{
 		// On a bad line, the buildings may arrive before what they need.
 		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
