@@ -18,7 +18,7 @@ namespace
 	};
 }
 
-/** Changes buildings of every class while one player watches, one is far away, and one has not joined yet. */
+/** Compares what players see of the buildings of the content and of a working factory. */
 class ViewSweep : public FSweepFixture
 {
 public:
@@ -90,6 +90,7 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 			Build(Server, BuildingClasses[Index], Site + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 5000.0));
 		}
 	}
+	// The traveller stands on it, because there is no ground so far away.
 	const AKRBuildable* const Perch = Build(Server, LoadContentClass(TEXT("Buildables/Build_Depot")), Site + FVector(0.0, OutOfSight, 0.0));
 	FTestWorld& Watcher = JoinAt(Server, Site, TEXT("?Name=Ada"));
 	FTestWorld& Traveller = JoinAt(Server, Site, TEXT("?Name=Ben"));
@@ -123,4 +124,27 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 		Advance(0.5);
 	}
 	EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Traveller), FString());
+}
+
+TEST_F(ViewSweep, AWindowShowsWhatTheServerHas)
+{
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Advance(90.0);
+	FTestWorld& Client = JoinAt(Server, FindActor<ASampleFactory>(Server)->GetActorLocation());
+	AKRCharacterPlayer* const User = CastChecked<AKRCharacterPlayer>(GetServerController(Client)->GetPawn());
+	TSet<UClass*> Seen;
+	for (AKRBuildable* const Building : FindStandingBuildings(Server))
+	{
+		bool bIsSeen = false;
+		Seen.Add(Building->GetClass(), &bIsSeen);
+		if (!bIsSeen)
+		{
+			Put(Client, Building->GetActorLocation() + FVector(0.0, Building->GetComponentsBoundingBox().GetExtent().Y + 100.0, 0.0));
+			IKRUseableInterface::Execute_RegisterInteractingPlayer(Building, User);
+			Advance(1.0);
+			EXPECT_EQ(DescribeWrongWindow(*this, Client, Building), FString());
+			IKRUseableInterface::Execute_UnregisterInteractingPlayer(Building, User);
+		}
+	}
+	EXPECT_GT(Seen.Num(), 20);
 }

@@ -160,47 +160,95 @@ namespace
 	}
 }
 
+namespace
+{
+	/** What a machine shows of one actor, and what it has shown two seconds earlier. */
+	struct FGlance
+	{
+		FSavedValues Earlier, Now;
+	};
+
+	/** Adds one line for each value that does not change and differs. The lines of many actors of a class become one. */
+	void AddDifferences(const FGlance& First, const FGlance& Second, const AActor* Actor, TConstArrayView<FException> Exceptions, FSavedValues& OutLines)
+	{
+		for (const auto& [Path, Value] : First.Now)
+		{
+			const FString* const Other = Second.Now.Find(Path);
+			const bool bIsSteady = Other && First.Earlier.FindRef(Path) == Value && Second.Earlier.FindRef(Path) == *Other;
+			if (bIsSteady && *Other != Value && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
+			{
+				OutLines.Add(Path, FString::Printf(TEXT("%s is %s for the one and %s for the other, as in %s\n"), *Path, *Value, **Other, *Actor->GetName()));
+			}
+		}
+	}
+
+	FString Join(const FSavedValues& Lines)
+	{
+		FString Text;
+		for (const auto& [Path, Line] : Lines)
+		{
+			Text += Line;
+		}
+		return Text;
+	}
+}
+
 FString DescribeDifferentViews(FSweepFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second)
 {
-	using FViews = TMap<AActor*, FSavedValues>;
-	const auto GetViews = [&](const FTestWorld& Client)
+	using FView = TMap<AActor*, FSavedValues>;
+	const auto GetView = [&](const FTestWorld& Client)
 	{
-		FViews Views;
+		FView View;
 		for (AActor* const Actor : TActorRange<AActor>(Server))
 		{
 			if (AActor* const Copy = IsLeftOut(Actor) ? nullptr : Cast<AActor>(Fixture.FindOnClient(Client, Actor)))
 			{
-				Views.Add(Actor, GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); }));
+				View.Add(Actor, GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); }));
 			}
 		}
-		return Views;
+		return View;
 	};
-	const FViews Earlier[] = { GetViews(First), GetViews(Second) };
+	const FView Earlier[] = { GetView(First), GetView(Second) };
 	Fixture.Advance(2.0);
-	const FViews Now[] = { GetViews(First), GetViews(Second) };
+	const FView Now[] = { GetView(First), GetView(Second) };
 
-	FSavedValues Differences;
+	FSavedValues Lines;
 	for (const auto& [Actor, Values] : Now[0])
 	{
-		for (const auto& [Path, Value] : Values)
-		{
-			const auto Find = [&](const FViews& Views)
-			{
-				const FSavedValues* const Others = Views.Find(Actor);
-				return Others ? Others->Find(Path) : nullptr;
-			};
-			const FString *const Other = Find(Now[1]), *const Was = Find(Earlier[0]), *const OtherWas = Find(Earlier[1]);
-			const bool bIsSteady = Other && Was && OtherWas && *Was == Value && *OtherWas == *Other;
-			if (bIsSteady && *Other != Value && !IsExcepted(Path, OwnValuesOfAMachine))
-			{
-				Differences.Add(Path, FString::Printf(TEXT("%s is %s for the one and %s for the other, as in %s\n"), *Path, *Value, **Other, *Actor->GetName()));
-			}
-		}
+		AddDifferences({ Earlier[0].FindRef(Actor), Values }, { Earlier[1].FindRef(Actor), Now[1].FindRef(Actor) }, Actor, {}, Lines);
 	}
-	FString Lines = DescribeGhosts(Fixture, First) + DescribeGhosts(Fixture, Second);
-	for (const auto& [Path, Line] : Differences)
+	return DescribeGhosts(Fixture, First) + DescribeGhosts(Fixture, Second) + Join(Lines);
+}
+
+FString DescribeWrongWindow(FSweepFixture& Fixture, const FTestWorld& Client, AActor* Actor)
+{
+	/** Parts of the paths of values that no window shows. */
+	static const FException ValuesOfTheServer[] = {
+		{ TEXT("Role"), TEXT("It tells a server from a client.") },
+		{ TEXT(".CanProduce"), TEXT("Only the server produces.") },
+		{ TEXT(".GetConnection"), TEXT("A client knows whether a belt is joined, but not to what.") },
+		{ TEXT(".GetDockingVehicleCount"), TEXT("Only the server docks vehicles.") },
+		{ TEXT(".GetCurrentDockForDuration"), TEXT("Only the server docks trains.") },
+		{ TEXT(".GetTrackGraphID"), TEXT("Only the server keeps the graphs of tracks.") },
+		{ TEXT(".GetObservedConnections"), TEXT("A client receives only the aspect of a signal.") },
+		{ TEXT(".HasObservedBlock"), TEXT("A client receives only the aspect of a signal.") },
+		{ TEXT(".GetWireInstanceMeshes"), TEXT("Each machine makes its own meshes.") },
+	};
+	AActor* const Copy = Cast<AActor>(Fixture.FindOnClient(Client, Actor));
+	if (!Copy)
 	{
-		Lines += Line;
+		return Actor->GetName() + TEXT(" is not shown\n");
 	}
-	return Lines;
+	FGlance Real, Shown;
+	const auto Look = [&](FSavedValues& OutReal, FSavedValues& OutShown)
+	{
+		OutReal = GetShownValues(Actor, [](const UObject* Object) { return Object; });
+		OutShown = GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); });
+	};
+	Look(Real.Earlier, Shown.Earlier);
+	Fixture.Advance(2.0);
+	Look(Real.Now, Shown.Now);
+	FSavedValues Lines;
+	AddDifferences(Real, Shown, Actor, ValuesOfTheServer, Lines);
+	return Join(Lines);
 }

@@ -9,3 +9,6 @@
  * Returns one line for each difference, with one actor as its example.
  */
 FString DescribeDifferentViews(FSweepFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second);
+
+/** Compares an actor whose window a client has open with the server's, in the same way. */
+FString DescribeWrongWindow(FSweepFixture& Fixture, const FTestWorld& Client, AActor* Actor);
