@@ -158,10 +158,7 @@ namespace
 		}
 		return Lines;
 	}
-}
 
-namespace
-{
 	/** What a machine shows of one actor, and what it has shown two seconds earlier. */
 	struct FGlance
 	{

@@ -179,7 +179,7 @@ FTrajectoryData AKRBuildableJumppad::SimulateTrajectory(
 		bool IsHit = pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params );
 		while( IsHit && Hit.GetActor() && Hit.GetActor()->IsA<APawn>() )
 		{
-			// Who stands in the way now will have gone on when the pad throws.
+			// Whoever stands in the way now will be elsewhere when the pad throws.
 			Params.AddIgnoredActor( Hit.GetActor() );
 			IsHit = pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params );
 		}
