@@ -189,8 +189,8 @@ TEST_F(ConveyorChain, BeltsWithoutAChainMoveTheirOwnLists)
 TEST_F(ConveyorChain, TheSampleSourceFeedsTheSampleSink)
 {
 	FTestWorld& World = Open();
-	AKRBuildable* const Source = SpawnBuilding(World, TEXT("Conveyors/Build_Wellspring"), FVector(-500.0, 0.0, 0.0));
-	AKRBuildable* const Sink = SpawnBuilding(World, TEXT("Conveyors/Build_Pit"), FVector(1000.0, 0.0, 0.0));
+	AKRBuildable* const Source = SpawnBuilding(World, TEXT("/Tests/Conveyors/Build_Wellspring"), FVector(-500.0, 0.0, 0.0));
+	AKRBuildable* const Sink = SpawnBuilding(World, TEXT("/Tests/Conveyors/Build_Pit"), FVector(1000.0, 0.0, 0.0));
 	Source->FindComponentByClass<UKRInventoryComponent>()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_Clay"))));
 	const AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(World, FastBelt, FVector::ZeroVector, { 600.f }, GetOutput(Source), GetInput(Sink))[0];
 	Advance(5.0);

@@ -53,6 +53,9 @@ namespace
 		{ TEXT("Server_SetLight"), TEXT("Power/Build_LampDesk") },
 		{ TEXT("Server_SetDefaultExit"), TEXT("Pipes/Build_TubeFork") },
 		{ TEXT("Server_SetSupply"), TEXT("Creative/Build_ItemSpawner") },
+		{ TEXT("Server_SetDrain"), TEXT("Creative/Build_FluidSink") },
+		{ TEXT("Server_SetPressure"), TEXT("Creative/Build_FluidSpawner") },
+		{ TEXT("Server_SetFlowing"), TEXT("Creative/Build_FluidSpawner") },
 	};
 
 	/**
