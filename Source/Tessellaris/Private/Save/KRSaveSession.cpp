@@ -10,6 +10,7 @@
 #include "KRWorldSettings.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/LevelNames.h"
+#include "Save/SaveBodyPieces.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
@@ -17,6 +18,10 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveSession )
 
 static const TCHAR* const AutosaveIntervalOption = TEXT( "KR.AutosaveInterval" );
+
+UKRSaveSession::UKRSaveSession()
+	: mBody( MakeShared<FSaveBodyPieces, ESPMode::ThreadSafe>() )
+{}
 
 UKRSaveSession* UKRSaveSession::Get( UWorld* world )
 {
@@ -174,7 +179,7 @@ void UKRSaveSession::OnLevelRemovedFromWorld( ULevel* level, UWorld* world )
 	// What the level never got back is worth more than what it had instead.
 	if( !GetLevelSaveData( level )->HasUnappliedState )
 	{
-		SaveLevelState( level, true );
+		SaveLevelState( level );
 	}
 }
 

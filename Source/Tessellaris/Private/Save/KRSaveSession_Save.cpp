@@ -21,6 +21,7 @@
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
 #include "Save/SaveBodyHash.h"
+#include "Save/SaveBodyPieces.h"
 #include "Serialization/MemoryWriter.h"
 
 #include <atomic>
@@ -187,17 +188,15 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 
 	const FSaveHeader Header = MakeHeader();
 	mSaveHeader.SaveDateTime = Header.SaveDateTime;
-	const TArray<TObjectPtr<ULevel>> Levels = World->GetLevels();
-	for( ULevel* Level : Levels )
-	{
-		if( !IsLODLevel( Level ) && !IsSavedWithPersistent( Level ) && !GetLevelSaveData( Level )->HasUnappliedState )
-		{
-			SaveLevelState( Level, false );
-		}
-	}
 	WaitForBackgroundSave();
+	{
+		FMemoryWriter64 Writer( mBody->ValidationData );
+		Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+		Writer.ArIsSaveGame = true;
+		FWPSaveDataMigrationContext::SaveValidationData( Writer, this );
+	}
+	SaveStreamedLevels( *mBody );
 	SavePersistentAndRuntimeState( *mBody );
-	FillBody( *mBody );
 
 	const bool UseCommonFolder = FKRSavePlatform::CheckSaveInCommon( World, saveName );
 	const FString SavePath = UKRSaveSystem::CreateAbsolutePath( World, saveName, UseCommonFolder );
@@ -286,36 +285,6 @@ FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
 	}
 	return Name;
-}
-
-void UKRSaveSession::FillBody( FSaveBodyPieces& out_body )
-{
-	int32 NumLevels = 0;
-	int64 Size = 0;
-	for( const auto& [ Name, Data ] : mPerLevelDataMap )
-	{
-		if( !Data->IsSavedWithPersistent )
-		{
-			++NumLevels;
-			Size += Data->TOCBlob64.Num() + Data->DataBlob64.Num();
-		}
-	}
-	out_body.Head.Reserve( Size + Size / 16 ); // names, destroyed actors and cells come on top
-
-	FMemoryWriter64 Writer( out_body.Head );
-	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
-	Writer.ArIsSaveGame = true;
-	FWPSaveDataMigrationContext::SaveValidationData( Writer, this );
-	Writer << NumLevels;
-	for( auto& [ Name, Data ] : mPerLevelDataMap )
-	{
-		if( !Data->IsSavedWithPersistent )
-		{
-			FString Key = Name;
-			Writer << Key << *Data;
-		}
-	}
-	out_body.UnresolvedDestroyedActors = mUnresolvedDestroyedActors;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,0 +1,403 @@
+#include "Save/SavedObjectCopies.h"
+
+#include "Async/ParallelFor.h"
+#include "Engine/Level.h"
+#include "GameFramework/Actor.h"
+#include "HAL/PlatformMisc.h"
+#include "Save/ForEachPrefetched.h"
+#include "Save/KRSaveArchiveProxies.h"
+#include "Save/KRSaveInterface.h"
+#include "Save/KRSaveRecords.h"
+#include "Save/ObjectReaderFName.h"
+#include "Serialization/ArchiveUObject.h"
+#include "Serialization/MemoryWriter.h"
+
+#include <algorithm>
+
+/** An object's entry in the table of contents, and where its data ends in its chunk. */
+struct FSavedObjectCopies::FCopy
+{
+	FName Name;
+	int32 ID;
+	/** The ID of a copied object, or the complement of an index in the chunk's outers. */
+	int32 Outer;
+	int32 ClassName; // An index in the chunk's class names.
+	bool IsValid;
+	bool IsActor;
+	bool NeedTransform = false;
+	bool WasPlacedInLevel = false;
+
+	int64 BytesEnd;
+	int32 PlacesEnd;
+	int32 SizesEnd;
+
+	/** Where the text of a reference to this object lies in mReferences. */
+	int64 ReferenceBegin = 0;
+	int32 ReferenceSize = 0;
+};
+
+/** The copies of some objects that follow each other in the save. */
+class FSavedObjectCopies::FChunk
+{
+public:
+	/** A size that was written in front of what it counts. It grows with the text of the references in between. */
+	struct FSize
+	{
+		int64 Place;
+		int64 End;
+	};
+
+	void Reset();
+	void Take( TConstArrayView<UObject*> objects, const TBitArray<>& isCopied );
+
+	TArray<FCopy> Copies;
+	/** The transforms of the actors among them, in order. */
+	TArray<FTransform3f> Transforms;
+	/** The objects' data in the form of a save, but with a number instead of each reference: the ID of a copied object, or the complement of an index in Others. */
+	TArray64<uint8> Bytes;
+	/** Where those numbers stand. */
+	TArray<int64> Places;
+	TArray<FSize> Sizes;
+
+	/** The references to objects that are not copied. The first is null. */
+	TArray<FObjectReferenceDisc> Others;
+	/** The outers of copied objects that are not copied themselves, also if they are no longer valid. */
+	TArray<FObjectReferenceDisc> Outers;
+	TArray<FString> ClassNames;
+};
+
+/** Writes the data of copied objects into a chunk. */
+class FSavedObjectCopies::FWriter final : public FMemoryArchive
+{
+public:
+	FWriter( FChunk& chunk, const TBitArray<>& isCopied )
+		: mChunk( chunk )
+		, mIsCopied( isCopied )
+	{
+		SetIsSaving( true );
+	}
+
+	int32 FindOther( const UObject* object )
+	{
+		return FindOrAdd( object, mOthers, mChunk.Others, []( const UObject* other, FObjectReferenceDisc& out_reference ) { out_reference.Set( other ); } );
+	}
+
+	int32 FindOuter( const UObject* object )
+	{
+		return FindOrAdd( object, mOuters, mChunk.Outers,
+			[]( const UObject* outer, FObjectReferenceDisc& out_reference )
+			{
+				out_reference.Set( FObjectReferenceDisc::FindOuterLevel( outer ) );
+				FObjectReferenceDisc::GetRelativePath( outer, out_reference.PathName );
+			} );
+	}
+
+	int32 FindClassName( const UClass* objectClass )
+	{
+		return FindOrAdd( objectClass, mClasses, mChunk.ClassNames, []( const UObject* type, FString& out_name ) { type->GetPathName( nullptr, out_name ); } );
+	}
+
+	using FMemoryArchive::operator<<;
+	FArchive& operator<<( UObject*& value ) override
+	{
+		int32 Number = ~0;
+		if( IsValid( value ) )
+		{
+			const int32 ID = int32( value->GetUniqueID() );
+			Number = ID < mIsCopied.Num() && mIsCopied[ ID ] ? ID : ~FindOther( value );
+		}
+		mChunk.Places.Add( Offset );
+		return *this << Number;
+	}
+	FArchive& operator<<( FObjectPtr& value ) override { return FArchiveUObject::SerializeObjectPtr( *this, value ); }
+	FArchive& operator<<( FLazyObjectPtr& value ) override { return FArchiveUObject::SerializeLazyObjectPtr( *this, value ); }
+	FArchive& operator<<( FWeakObjectPtr& value ) override { return FArchiveUObject::SerializeWeakObjectPtr( *this, value ); }
+	FArchive& operator<<( FSoftObjectPtr& value ) override { return FArchiveUObject::SerializeSoftObjectPtr( *this, value ); }
+	FArchive& operator<<( FSoftObjectPath& value ) override { return FArchiveUObject::SerializeSoftObjectPath( *this, value ); }
+	bool HasNamesAsText() const { return true; } // Lets an engine that checks for it reuse names that it has already seen.
+	FString GetArchiveName() const override { return TEXT( "FSavedObjectCopies" ); }
+	int64 TotalSize() override { return mChunk.Bytes.Num(); }
+
+	void Serialize( void* data, int64 num ) override
+	{
+		const int64 End = mChunk.Bytes.Num();
+		if( Offset == End )
+		{
+			mChunk.Bytes.AddUninitialized( num );
+		}
+		else
+		{
+			// Whoever goes back fills in the size of what he has written since.
+			check( num == sizeof( int32 ) && Offset + num <= End );
+			if( !mChunk.Places.IsEmpty() && mChunk.Places.Last() > Offset )
+			{
+				mChunk.Sizes.Add( { Offset, End } );
+			}
+		}
+		FMemory::Memcpy( mChunk.Bytes.GetData() + Offset, data, num );
+		Offset += num;
+	}
+
+private:
+	using FIndices = TMap<const UObject*, int32>;
+
+	template<class T, class MakeType> static int32 FindOrAdd( const UObject* object, FIndices& indices, TArray<T>& out_list, MakeType&& make )
+	{
+		if( const int32* const Known = indices.Find( object ) )
+		{
+			return *Known;
+		}
+		make( object, out_list.AddDefaulted_GetRef() );
+		return indices.Add( object, out_list.Num() - 1 );
+	}
+
+	FChunk& mChunk;
+	const TBitArray<>& mIsCopied;
+	FIndices mOthers, mOuters, mClasses;
+};
+
+// ---------------------------------------------------------------------------------------------------------------------
+// While the game stands still
+
+void FSavedObjectCopies::FChunk::Reset()
+{
+	Copies.Reset();
+	Transforms.Reset();
+	Bytes.Reset();
+	Places.Reset();
+	Sizes.Reset();
+	Others.Reset();
+	Outers.Reset();
+	ClassNames.Reset();
+}
+
+void FSavedObjectCopies::FChunk::Take( TConstArrayView<UObject*> objects, const TBitArray<>& isCopied )
+{
+	Reset();
+	Others.AddDefaulted();
+	Copies.Reserve( objects.Num() );
+	FWriter Writer( *this, isCopied );
+	constexpr int32 Ahead = 8;
+	for( int32 Index = 0; Index < objects.Num(); ++Index )
+	{
+		if( Index + Ahead < objects.Num() )
+		{
+			const UObject* const Later = objects[ Index + Ahead ];
+			for( int32 Offset = 0, Size = Later->GetClass()->GetPropertiesSize(); Offset < Size; Offset += PLATFORM_CACHE_LINE_SIZE )
+			{
+				FPlatformMisc::Prefetch( Later, Offset );
+			}
+		}
+		UObject* const Object = objects[ Index ];
+		const UObject* const Outer = Object->GetOuter();
+		const int32 OuterID = int32( Outer->GetUniqueID() );
+		const AActor* const Actor = Cast<AActor>( Object );
+
+		FCopy& Copy = Copies.AddDefaulted_GetRef();
+		Copy.Name = Object->GetFName();
+		Copy.ID = int32( Object->GetUniqueID() );
+		Copy.Outer = OuterID < isCopied.Num() && isCopied[ OuterID ] ? OuterID : ~Writer.FindOuter( Outer );
+		Copy.ClassName = Writer.FindClassName( Object->GetClass() );
+		Copy.IsValid = IsValid( Object );
+		Copy.IsActor = Actor != nullptr;
+		if( Actor )
+		{
+			Copy.NeedTransform = IKRSaveInterface::Execute_NeedTransform( Object );
+			Copy.WasPlacedInLevel = Object->HasAnyFlags( RF_WasLoaded );
+			Transforms.Add( FTransform3f( Actor->GetActorTransform() ) );
+		}
+		SetUpForSavedState( Writer, Object );
+		Object->Serialize( Writer );
+		Copy.BytesEnd = Bytes.Num();
+		Copy.PlacesEnd = Places.Num();
+		Copy.SizesEnd = Sizes.Num();
+	}
+}
+
+FSavedObjectCopies::FSavedObjectCopies() = default;
+FSavedObjectCopies::~FSavedObjectCopies() = default;
+
+void FSavedObjectCopies::Take( const TArray<UObject*>& objects, int32 chunkSize )
+{
+	mNumObjects = objects.Num();
+	mChunkSize = chunkSize;
+	mNumChunks = FMath::DivideAndRoundUp( mNumObjects, chunkSize );
+	while( mChunks.Num() < mNumChunks )
+	{
+		mChunks.Add( MakeUnique<FChunk>() );
+	}
+	mIsCopied.Init( false, mIsCopied.Num() );
+	ForEachPrefetched( objects,
+		[ this ]( const UObject* object )
+		{
+			const int32 ID = int32( object->GetUniqueID() );
+			if( ID >= mIsCopied.Num() )
+			{
+				mIsCopied.SetNum( 2 * ID + 1, false );
+			}
+			mIsCopied[ ID ] = true;
+		} );
+	ParallelFor(
+		TEXT( "CopyObjects" ), mNumChunks, 1,
+		[ & ]( int32 chunk )
+		{
+			const int32 Begin = chunk * mChunkSize;
+			mChunks[ chunk ]->Take( MakeArrayView( objects.GetData() + Begin, FMath::Min( mChunkSize, mNumObjects - Begin ) ), mIsCopied );
+		},
+		EParallelForFlags::Unbalanced );
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// While the game goes on
+
+const FSavedObjectCopies::FChunk& FSavedObjectCopies::GetChunk( int32 id ) const { return *mChunks[ mOrder[ id ] / mChunkSize ]; }
+
+const FSavedObjectCopies::FCopy& FSavedObjectCopies::GetCopy( int32 id ) const { return GetChunk( id ).Copies[ mOrder[ id ] % mChunkSize ]; }
+
+void FSavedObjectCopies::GetOuterPath( const FCopy& copy, const FChunk& chunk, FObjectReferenceDisc& out_outer ) const
+{
+	if( copy.Outer < 0 )
+	{
+		out_outer = chunk.Outers[ ~copy.Outer ];
+		return;
+	}
+	const FCopy& Outer = GetCopy( copy.Outer );
+	GetOuterPath( Outer, GetChunk( copy.Outer ), out_outer );
+	out_outer.PathName += TEXT( '.' );
+	Outer.Name.AppendString( out_outer.PathName );
+}
+
+void FSavedObjectCopies::WriteTableOfContents( FArchive& ar )
+{
+	FMemoryWriter64 References( mReferences );
+	FTableOfContentsEntry Entry;
+	FObjectReferenceDisc Outer;
+	for( int32 ChunkIndex = 0; ChunkIndex < mNumChunks; ++ChunkIndex )
+	{
+		FChunk& Chunk = *mChunks[ ChunkIndex ];
+		const FTransform3f* Transform = Chunk.Transforms.GetData();
+		for( FCopy& Copy : Chunk.Copies )
+		{
+			GetOuterPath( Copy, Chunk, Outer );
+			Entry.IsActor = Copy.IsActor;
+			FObjectBaseSaveHeader& Header = Copy.IsActor ? Entry.Actor.ObjectHeader : Entry.Object.BaseHeader;
+			Header.ClassName = Chunk.ClassNames[ Copy.ClassName ];
+			Header.Reference.Reset();
+			if( Copy.IsValid )
+			{
+				Header.Reference = Outer;
+				Header.Reference.PathName += TEXT( '.' );
+				Copy.Name.AppendString( Header.Reference.PathName );
+			}
+			if( Copy.IsActor )
+			{
+				Entry.Actor.Transform = *Transform++;
+				Entry.Actor.NeedTransform = Copy.NeedTransform;
+				Entry.Actor.WasPlacedInLevel = Copy.WasPlacedInLevel;
+			}
+			else
+			{
+				Entry.Object.OuterPathName = Outer.PathName;
+			}
+			ar << Entry;
+			Copy.ReferenceBegin = References.Tell();
+			References << Header.Reference;
+			Copy.ReferenceSize = int32( References.Tell() - Copy.ReferenceBegin );
+		}
+	}
+}
+
+void FSavedObjectCopies::WriteData( FArchive& ar ) const
+{
+	FObjectSaveData Data;
+	TArray<TArray<uint8>> Others;
+	TArray<TConstArrayView<uint8>> Texts;
+	TArray<int64> Growth; // By how much the texts before each place are longer than their numbers.
+	for( int32 ChunkIndex = 0; ChunkIndex < mNumChunks; ++ChunkIndex )
+	{
+		const FChunk& Chunk = *mChunks[ ChunkIndex ];
+		Others.Reset();
+		for( FObjectReferenceDisc Other : Chunk.Others )
+		{
+			FMemoryWriter Writer( Others.AddDefaulted_GetRef() );
+			Writer << Other;
+		}
+		int64 Begin = 0;
+		int32 Place = 0;
+		int32 Size = 0;
+		for( const FCopy& Copy : Chunk.Copies )
+		{
+			const TConstArrayView<int64> Places( Chunk.Places.GetData() + Place, Copy.PlacesEnd - Place );
+			Texts.Reset();
+			Growth.Reset();
+			Growth.Add( 0 );
+			for( const int64 Offset : Places )
+			{
+				int32 Number;
+				FMemory::Memcpy( &Number, Chunk.Bytes.GetData() + Offset, sizeof( Number ) );
+				if( Number < 0 )
+				{
+					Texts.Add( Others[ ~Number ] );
+				}
+				else
+				{
+					const FCopy& Referenced = GetCopy( Number );
+					Texts.Emplace( mReferences.GetData() + Referenced.ReferenceBegin, Referenced.ReferenceSize );
+				}
+				Growth.Add( Growth.Last() + Texts.Last().Num() - int64( sizeof( Number ) ) );
+			}
+			const auto GetGrowthBefore = [ & ]( int64 offset )
+			{ return Growth[ int32( std::lower_bound( Places.begin(), Places.end(), offset ) - Places.begin() ) ]; };
+
+			Data.Bytes.SetNumUninitialized( int32( Copy.BytesEnd - Begin + Growth.Last() ), EAllowShrinking::No );
+			uint8* Out = Data.Bytes.GetData();
+			int64 Offset = Begin;
+			const auto CopyUntil = [ & ]( int64 end )
+			{
+				FMemory::Memcpy( Out, Chunk.Bytes.GetData() + Offset, end - Offset );
+				Out += end - Offset;
+				Offset = end;
+			};
+			for( int32 Index = 0; Index < Places.Num(); ++Index )
+			{
+				CopyUntil( Places[ Index ] );
+				FMemory::Memcpy( Out, Texts[ Index ].GetData(), Texts[ Index ].Num() );
+				Out += Texts[ Index ].Num();
+				Offset += sizeof( int32 );
+			}
+			CopyUntil( Copy.BytesEnd );
+			for( ; Size < Copy.SizesEnd; ++Size )
+			{
+				const FChunk::FSize& Counted = Chunk.Sizes[ Size ];
+				int32 Num;
+				FMemory::Memcpy( &Num, Chunk.Bytes.GetData() + Counted.Place, sizeof( Num ) );
+				Num += int32( GetGrowthBefore( Counted.End ) - GetGrowthBefore( Counted.End - Num ) );
+				FMemory::Memcpy( Data.Bytes.GetData() + ( Counted.Place - Begin + GetGrowthBefore( Counted.Place ) ), &Num, sizeof( Num ) );
+			}
+			ar << Data;
+			Begin = Copy.BytesEnd;
+			Place = Copy.PlacesEnd;
+		}
+	}
+}
+
+void FSavedObjectCopies::WriteBlobs( FSavedObjects& out_saved )
+{
+	mOrder.SetNumUninitialized( mIsCopied.Num(), EAllowShrinking::No );
+	for( int32 ChunkIndex = 0, Order = 0; ChunkIndex < mNumChunks; ++ChunkIndex )
+	{
+		for( const FCopy& Copy : mChunks[ ChunkIndex ]->Copies )
+		{
+			mOrder[ Copy.ID ] = Order++;
+		}
+	}
+	mReferences.Reset();
+	out_saved.TOCBlob64.Reset();
+	out_saved.DataBlob64.Reset();
+	FMemoryWriter64 TOCWriter( out_saved.TOCBlob64 );
+	FMemoryWriter64 DataWriter( out_saved.DataBlob64 );
+	TOCWriter << mNumObjects;
+	DataWriter << mNumObjects;
+	WriteTableOfContents( TOCWriter );
+	WriteData( DataWriter );
+}
