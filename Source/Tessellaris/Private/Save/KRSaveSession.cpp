@@ -8,6 +8,8 @@
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
+#include "Save/ForEachBatch.h"
+#include "Save/ForEachPrefetched.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/LevelNames.h"
 #include "Save/SaveBodyPieces.h"
@@ -186,15 +188,27 @@ void UKRSaveSession::OnLevelRemovedFromWorld( ULevel* level, UWorld* world )
 TArray<AActor*> UKRSaveSession::GatherSaveActors( ULevel* level )
 {
 	const bool WithWorldSettings = IsSavedWithPersistent( level );
-	TArray<AActor*> Actors;
-	Actors.Reserve( level->Actors.Num() );
-	for( AActor* Actor : level->Actors )
+	const AActor* const WorldSettings = level->GetWorldSettings( false );
+	const TArray<UObject*> All( level->Actors );
+	const auto Select = [ & ]( TConstArrayView<UObject*> batch )
 	{
-		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() )
-			&& ( WithWorldSettings || Actor != level->GetWorldSettings( false ) ) )
-		{
-			Actors.Add( Actor );
-		}
+		TArray<AActor*> Selected;
+		ForEachPrefetched( batch,
+			[ & ]( UObject* actor )
+			{
+				if( IsValid( actor ) && actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() )
+					&& ( WithWorldSettings || actor != WorldSettings ) )
+				{
+					Selected.Add( static_cast<AActor*>( actor ) );
+				}
+			} );
+		return Selected;
+	};
+	TArray<AActor*> Actors;
+	Actors.Reserve( All.Num() );
+	for( const TArray<AActor*>& Selected : ForEachBatch( MakeArrayView( All ), Select ) )
+	{
+		Actors.Append( Selected );
 	}
 	return Actors;
 }

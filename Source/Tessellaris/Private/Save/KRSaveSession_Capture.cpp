@@ -15,6 +15,7 @@
 #include "Save/KRSaveInterface.h"
 #include "Save/LevelNames.h"
 #include "Save/SaveBodyPieces.h"
+#include "Save/SaveEvents.h"
 
 static TAutoConsoleVariable<bool> CVarEnableParallelSerialize( TEXT( "KR.SaveSession.EnableParallelSerialize" ), true,
 	TEXT( "Whenever save data should be serialized in parallel. That tremendously decreases the saving time but might introduce instability." ) );
@@ -54,9 +55,8 @@ namespace
 		UKRSaveSession::CollectObjects( world, level, roots, Objects );
 		UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), Phases.End() );
 
-		const int32 GameVersion = FEngineVersion::Current().GetChangelist();
-		ForEachPrefetched(
-			Objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
+		const FSaveEvents Events( Objects );
+		Events.CallPreSaveGame();
 		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), Phases.End() );
 
 		const int32 ChunkSize = FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 );
@@ -71,8 +71,7 @@ namespace
 		}
 		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), Phases.End() );
 
-		ForEachPrefetched(
-			Objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
+		Events.CallPostSaveGame();
 		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), Phases.End() );
 		UE_LOG(
 			LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), level ? *level->GetPathName() : TEXT( "Persistent Level" ), Phases.GetTotal() );
@@ -87,13 +86,7 @@ void UKRSaveSession::GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots
 			!GatherSaveActors( level ).IsEmpty(), LogSave, Warning, TEXT( "%s is not saved: its world settings are not of this game" ), *level->GetFullName() );
 		return;
 	}
-	for( AActor* Actor : GatherSaveActors( level ) )
-	{
-		if( IKRSaveInterface::Execute_ShouldSave( Actor ) )
-		{
-			out_roots.Add( Actor );
-		}
-	}
+	out_roots.Append( SelectSavedObjects( TArray<UObject*>( GatherSaveActors( level ) ) ) );
 }
 
 void UKRSaveSession::CollectObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, TArray<UObject*>& out_objects )
