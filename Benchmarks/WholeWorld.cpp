@@ -371,6 +371,14 @@ namespace
 	}
 
 	/** Measures all but the load, and leaves a save behind. */
+	/** Returns how long the game stands still for a save, and waits for its file. */
+	double MeasureSave(UWorld* World)
+	{
+		const double Time = MeasureMilliseconds([World] { UKRSaveSession::Get(World)->SaveWorldImplementation(TEXT("WholeWorld")); });
+		UKRSaveSession::WaitForBackgroundSave();
+		return Time;
+	}
+
 	void MeasurePlay(benchmark::State& State)
 	{
 		FWholeWorld Scene(int32(State.range(0)));
@@ -402,7 +410,16 @@ namespace
 		State.counters["kB"] = Scene.BytesPerBuilding / 1000.0;
 		State.counters["worst track"] = Scene.MeasureTracks();
 		State.counters["worst plan"] = Scene.MeasureBlueprint();
-		State.counters["save"] = MeasureMilliseconds([&Scene] { UKRSaveSession::Get(Scene.World)->SaveWorldImplementation(TEXT("WholeWorld")); });
+		State.counters["save"] = MeasureSave(Scene.World);
+		std::vector<double> LaterSaves;
+		for (int32 Save = 0; Save < 9; ++Save)
+		{
+			Scene.Play(1);
+			LaterSaves.push_back(MeasureSave(Scene.World));
+		}
+		std::ranges::sort(LaterSaves);
+		State.counters["later save"] = LaterSaves[LaterSaves.size() / 2];
+		State.counters["worst later save"] = LaterSaves.back();
 	}
 
 	void WholeWorld(benchmark::State& State)
@@ -417,6 +434,9 @@ namespace
 		{
 			State.SkipWithError("the save was not loaded");
 		}
+		GEngineLoop.Tick(FNetworkBots::Frame);
+		UKRSaveSession::WaitForBackgroundSave(); // It has provided the memory by the time of the first autosave.
+		State.counters["save after load"] = MeasureSave(Loaded->GetWorld());
 	}
 }
 

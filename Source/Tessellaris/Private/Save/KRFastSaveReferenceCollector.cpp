@@ -27,7 +27,7 @@ public:
 
 	TArray<FCandidate> Search( TConstArrayView<UObject*> objects )
 	{
-		ForEachPrefetched( objects,
+		ForEachWhollyPrefetched( objects,
 			[ this ]( UObject* object )
 			{
 				AddPropertyReferences( object->GetClass(), object, object );

@@ -23,6 +23,8 @@ static TAutoConsoleVariable<bool> CVarEnableParallelSerialize( TEXT( "KR.SaveSes
 static TAutoConsoleVariable<int32> CVarParallelSerializeChunkSize( TEXT( "KR.SaveSession.ParallelSerializeChunkSize" ), 200,
 	TEXT( "When parallel serialization is enabled, this determines the size of a single serialization chunk." ) );
 
+int32 GetSaveChunkSize() { return FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 ); }
+
 namespace
 {
 	/** Tells how long each part of the work took. */
@@ -59,15 +61,14 @@ namespace
 		Events.CallPreSaveGame();
 		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), Phases.End() );
 
-		const int32 ChunkSize = FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 );
 		const bool IsParallel = CVarEnableParallelSerialize.GetValueOnGameThread();
 		if( canWait && IsParallel )
 		{
-			out_captured.Copy( Objects, ChunkSize );
+			out_captured.Copy( Objects, GetSaveChunkSize() );
 		}
 		else
 		{
-			out_captured.Serialize( Objects, ChunkSize, IsParallel );
+			out_captured.Serialize( Objects, GetSaveChunkSize(), IsParallel );
 		}
 		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), Phases.End() );
 

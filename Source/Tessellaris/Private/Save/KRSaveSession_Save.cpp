@@ -68,6 +68,20 @@ public:
 	}
 };
 
+/** Provides the memory that a save needs while the game stands still. */
+class FReserveSaveTask
+{
+public:
+	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> Body;
+	FSavedObjects Saved;
+	int32 ChunkSize;
+
+	static ENamedThreads::Type GetDesiredThread() { return ENamedThreads::AnyThread; }
+	static TStatId GetStatId() { return TStatId(); }
+
+	void DoTask( ENamedThreads::Type, const FGraphEventRef& ) { Body->PersistentObjects.Reserve( Saved, ChunkSize ); }
+};
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Requests
 
@@ -297,6 +311,13 @@ void UKRSaveSession::StartBackgroundSave( const FString& savePath, const FSaveHe
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
 		this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
+}
+
+void UKRSaveSession::ReserveNextSave( FSavedObjects&& saved )
+{
+	WaitForBackgroundSave();
+	BackgroundSave = TGraphTask<FReserveSaveTask>::CreateTask().ConstructAndDispatchWhenReady(
+		FReserveSaveTask{ mBody, MoveTemp( saved ), GetSaveChunkSize() } );
 }
 
 void UKRSaveSession::WaitForBackgroundSave()

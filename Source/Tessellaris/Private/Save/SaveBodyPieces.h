@@ -3,10 +3,15 @@
 #include "Save/KRSaveRecords.h"
 #include "Save/SavedObjectCopies.h"
 
+/** Returns how many objects a worker captures at a time. Game thread only. */
+int32 GetSaveChunkSize();
+
 /** Objects that a save has captured, with their blobs once these are written. */
 class FCapturedObjects
 {
 public:
+	/** Provides the memory to copy objects that take as much room as these. */
+	void Reserve( const FSavedObjects& saved, int32 chunkSize ) { mCopies.Reserve( saved, chunkSize ); }
 	/** Copies the objects. Their blobs are written when somebody asks for them. */
 	void Copy( const TArray<UObject*>& objects, int32 chunkSize );
 	/** Serializes the objects at once. @param isParallel whether the workers take part. The bytes are the same. */

@@ -5,6 +5,7 @@
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformMisc.h"
 #include "Save/ForEachPrefetched.h"
+#include "Save/KRCompressedArchive64.h"
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSaveRecords.h"
@@ -13,6 +14,13 @@
 #include "Serialization/MemoryWriter.h"
 
 #include <algorithm>
+
+namespace
+{
+	/** Stands for an object: the unique ID of a copied one, or the complement of an index in the others of its chunk. It takes the room of an address. */
+	using FNumber = int64;
+	static_assert( sizeof( FNumber ) == sizeof( UObject* ) );
+}
 
 /** An object's entry in the table of contents, and where its data ends in its chunk. */
 struct FSavedObjectCopies::FCopy
@@ -53,7 +61,7 @@ public:
 	TArray<FCopy> Copies;
 	/** The transforms of the actors among them, in order. */
 	TArray<FTransform3f> Transforms;
-	/** The objects' data in the form of a save, but with a number instead of each reference: the ID of a copied object, or the complement of an index in Others. */
+	/** The objects' data in the form of a save, but with an FNumber instead of each reference. */
 	TArray64<uint8> Bytes;
 	/** Where those numbers stand. */
 	TArray<int64> Places;
@@ -77,9 +85,22 @@ public:
 		SetIsSaving( true );
 	}
 
-	int32 FindOther( const UObject* object )
+	/** Replaces the addresses of the objects that have been written by their numbers. That waits until all are known, so that they can be fetched from memory ahead of it. */
+	void NumberReferences()
 	{
-		return FindOrAdd( object, mOthers, mChunk.Others, []( const UObject* other, FObjectReferenceDisc& out_reference ) { out_reference.Set( other ); } );
+		TArray<UObject*> Objects;
+		Objects.SetNumUninitialized( mChunk.Places.Num() );
+		for( int32 Index = 0; Index < Objects.Num(); ++Index )
+		{
+			FMemory::Memcpy( &Objects[ Index ], mChunk.Bytes.GetData() + mChunk.Places[ Index ], sizeof( UObject* ) );
+		}
+		const int64* Place = mChunk.Places.GetData();
+		ForEachPrefetched( Objects,
+			[ & ]( const UObject* object )
+			{
+				const FNumber Number = IsValid( object ) ? GetNumber( object ) : ~FNumber( 0 );
+				FMemory::Memcpy( mChunk.Bytes.GetData() + *Place++, &Number, sizeof( Number ) );
+			} );
 	}
 
 	int32 FindOuter( const UObject* object )
@@ -100,14 +121,9 @@ public:
 	using FMemoryArchive::operator<<;
 	FArchive& operator<<( UObject*& value ) override
 	{
-		int32 Number = ~0;
-		if( IsValid( value ) )
-		{
-			const int32 ID = int32( value->GetUniqueID() );
-			Number = ID < mIsCopied.Num() && mIsCopied[ ID ] ? ID : ~FindOther( value );
-		}
 		mChunk.Places.Add( Offset );
-		return *this << Number;
+		Serialize( &value, sizeof( value ) );
+		return *this;
 	}
 	FArchive& operator<<( FObjectPtr& value ) override { return FArchiveUObject::SerializeObjectPtr( *this, value ); }
 	FArchive& operator<<( FLazyObjectPtr& value ) override { return FArchiveUObject::SerializeLazyObjectPtr( *this, value ); }
@@ -134,11 +150,27 @@ public:
 				mChunk.Sizes.Add( { Offset, End } );
 			}
 		}
-		FMemory::Memcpy( mChunk.Bytes.GetData() + Offset, data, num );
+		uint8* const Out = mChunk.Bytes.GetData() + Offset;
+		switch( num ) // Most values are single numbers, whose copies need no call.
+		{
+		case 4: FMemory::Memcpy( Out, data, 4 ); break;
+		case 8: FMemory::Memcpy( Out, data, 8 ); break;
+		default: FMemory::Memcpy( Out, data, num );
+		}
 		Offset += num;
 	}
 
 private:
+	FNumber GetNumber( const UObject* object )
+	{
+		const int32 ID = int32( object->GetUniqueID() );
+		if( ID < mIsCopied.Num() && mIsCopied[ ID ] )
+		{
+			return ID;
+		}
+		return ~FindOrAdd( object, mOthers, mChunk.Others, []( const UObject* other, FObjectReferenceDisc& out_reference ) { out_reference.Set( other ); } );
+	}
+
 	using FIndices = TMap<const UObject*, int32>;
 
 	template<class T, class MakeType> static int32 FindOrAdd( const UObject* object, FIndices& indices, TArray<T>& out_list, MakeType&& make )
@@ -177,55 +209,70 @@ void FSavedObjectCopies::FChunk::Take( TConstArrayView<UObject*> objects, const 
 	Others.AddDefaulted();
 	Copies.Reserve( objects.Num() );
 	FWriter Writer( *this, isCopied );
-	constexpr int32 Ahead = 8;
-	for( int32 Index = 0; Index < objects.Num(); ++Index )
-	{
-		if( Index + Ahead < objects.Num() )
+	ForEachWhollyPrefetched( objects,
+		[ & ]( UObject* Object )
 		{
-			const UObject* const Later = objects[ Index + Ahead ];
-			for( int32 Offset = 0, Size = Later->GetClass()->GetPropertiesSize(); Offset < Size; Offset += PLATFORM_CACHE_LINE_SIZE )
-			{
-				FPlatformMisc::Prefetch( Later, Offset );
-			}
-		}
-		UObject* const Object = objects[ Index ];
-		const UObject* const Outer = Object->GetOuter();
-		const int32 OuterID = int32( Outer->GetUniqueID() );
-		const AActor* const Actor = Cast<AActor>( Object );
+			const UObject* const Outer = Object->GetOuter();
+			const int32 OuterID = int32( Outer->GetUniqueID() );
+			const AActor* const Actor = Cast<AActor>( Object );
 
-		FCopy& Copy = Copies.AddDefaulted_GetRef();
-		Copy.Name = Object->GetFName();
-		Copy.ID = int32( Object->GetUniqueID() );
-		Copy.Outer = OuterID < isCopied.Num() && isCopied[ OuterID ] ? OuterID : ~Writer.FindOuter( Outer );
-		Copy.ClassName = Writer.FindClassName( Object->GetClass() );
-		Copy.IsValid = IsValid( Object );
-		Copy.IsActor = Actor != nullptr;
-		if( Actor )
-		{
-			Copy.NeedTransform = IKRSaveInterface::Execute_NeedTransform( Object );
-			Copy.WasPlacedInLevel = Object->HasAnyFlags( RF_WasLoaded );
-			Transforms.Add( FTransform3f( Actor->GetActorTransform() ) );
-		}
-		SetUpForSavedState( Writer, Object );
-		Object->Serialize( Writer );
-		Copy.BytesEnd = Bytes.Num();
-		Copy.PlacesEnd = Places.Num();
-		Copy.SizesEnd = Sizes.Num();
-	}
+			FCopy& Copy = Copies.AddDefaulted_GetRef();
+			Copy.Name = Object->GetFName();
+			Copy.ID = int32( Object->GetUniqueID() );
+			Copy.Outer = OuterID < isCopied.Num() && isCopied[ OuterID ] ? OuterID : ~Writer.FindOuter( Outer );
+			Copy.ClassName = Writer.FindClassName( Object->GetClass() );
+			Copy.IsValid = IsValid( Object );
+			Copy.IsActor = Actor != nullptr;
+			if( Actor )
+			{
+				Copy.NeedTransform = IKRSaveInterface::Execute_NeedTransform( Object );
+				Copy.WasPlacedInLevel = Object->HasAnyFlags( RF_WasLoaded );
+				Transforms.Add( FTransform3f( Actor->GetActorTransform() ) );
+			}
+			SetUpForSavedState( Writer, Object );
+			Object->Serialize( Writer );
+			Copy.BytesEnd = Bytes.Num();
+			Copy.PlacesEnd = Places.Num();
+			Copy.SizesEnd = Sizes.Num();
+		} );
+	Writer.NumberReferences();
 }
 
 FSavedObjectCopies::FSavedObjectCopies() = default;
 FSavedObjectCopies::~FSavedObjectCopies() = default;
 
-void FSavedObjectCopies::Take( const TArray<UObject*>& objects, int32 chunkSize )
+void FSavedObjectCopies::Prepare( int32 numObjects, int32 chunkSize )
 {
-	mNumObjects = objects.Num();
+	mNumObjects = numObjects;
 	mChunkSize = chunkSize;
 	mNumChunks = FMath::DivideAndRoundUp( mNumObjects, chunkSize );
 	while( mChunks.Num() < mNumChunks )
 	{
 		mChunks.Add( MakeUnique<FChunk>() );
 	}
+}
+
+void FSavedObjectCopies::Reserve( const FSavedObjects& saved, int32 chunkSize )
+{
+	FKRMemoryReader64 Reader( saved.DataBlob64 );
+	int32 NumObjects = 0;
+	Reader << NumObjects;
+	Prepare( NumObjects, chunkSize );
+	FObjectSaveData Data;
+	for( int32 Index = 0; Index < NumObjects; ++Index )
+	{
+		Reader << Data;
+		mChunks[ Index / chunkSize ]->Bytes.AddZeroed( Data.Bytes.Num() ); // The zeros make the system provide the memory.
+	}
+	for( int32 Index = 0; Index < mNumChunks; ++Index )
+	{
+		mChunks[ Index ]->Reset();
+	}
+}
+
+void FSavedObjectCopies::Take( const TArray<UObject*>& objects, int32 chunkSize )
+{
+	Prepare( objects.Num(), chunkSize );
 	mIsCopied.Init( false, mIsCopied.Num() );
 	ForEachPrefetched( objects,
 		[ this ]( const UObject* object )
@@ -333,15 +380,15 @@ void FSavedObjectCopies::WriteData( FArchive& ar ) const
 			Growth.Add( 0 );
 			for( const int64 Offset : Places )
 			{
-				int32 Number;
+				FNumber Number;
 				FMemory::Memcpy( &Number, Chunk.Bytes.GetData() + Offset, sizeof( Number ) );
 				if( Number < 0 )
 				{
-					Texts.Add( Others[ ~Number ] );
+					Texts.Add( Others[ int32( ~Number ) ] );
 				}
 				else
 				{
-					const FCopy& Referenced = GetCopy( Number );
+					const FCopy& Referenced = GetCopy( int32( Number ) );
 					Texts.Emplace( mReferences.GetData() + Referenced.ReferenceBegin, Referenced.ReferenceSize );
 				}
 				Growth.Add( Growth.Last() + Texts.Last().Num() - int64( sizeof( Number ) ) );
@@ -363,7 +410,7 @@ void FSavedObjectCopies::WriteData( FArchive& ar ) const
 				CopyUntil( Places[ Index ] );
 				FMemory::Memcpy( Out, Texts[ Index ].GetData(), Texts[ Index ].Num() );
 				Out += Texts[ Index ].Num();
-				Offset += sizeof( int32 );
+				Offset += sizeof( FNumber );
 			}
 			CopyUntil( Copy.BytesEnd );
 			for( ; Size < Copy.SizesEnd; ++Size )

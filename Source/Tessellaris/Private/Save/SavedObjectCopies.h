@@ -20,6 +20,9 @@ public:
 	~FSavedObjectCopies();
 	UE_NONCOPYABLE( FSavedObjectCopies );
 
+	/** Provides the memory for copies of objects that take as much room as these. Any thread may call it. */
+	void Reserve( const FSavedObjects& saved, int32 chunkSize );
+
 	/** Copies the state of the objects, on all cores. All of them must lie in levels. Call it on the game thread. */
 	void Take( const TArray<UObject*>& objects, int32 chunkSize );
 
@@ -32,6 +35,8 @@ private:
 	struct FCopy;
 	class FChunk;
 	class FWriter;
+
+	void Prepare( int32 numObjects, int32 chunkSize );
 
 	const FCopy& GetCopy( int32 id ) const;
 	/** Returns the chunk that holds the copy of the object with this ID. */

@@ -232,6 +232,8 @@ private:
 	void SaveStreamedLevels( FSaveBodyPieces& out_body );
 	/** Captures the persistent level, the always loaded levels and the spawned actors into the body. The background task writes their blobs. */
 	void SavePersistentAndRuntimeState( FSaveBodyPieces& out_body );
+	/** Provides memory in the background, so that the first save after a load of these objects stops the game no longer than those after it. */
+	void ReserveNextSave( FSavedObjects&& saved );
 	void StartBackgroundSave( const FString& savePath, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
 		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
