@@ -12,7 +12,9 @@
 //   players       the same for the players
 //   buildings ... the mean time of each part of that frame; "rest" is what no part claims
 //   ... x         how many times as long a parallel pass takes on one core
-//   save, load    the pause of the game thread for a save, and the time to open the world from it
+//   save, load    the pause of the game thread for the first save, and the time to open the world from it
+//   later save    the median pause of the next nine saves, and their longest
+//   save after load   the pause of the first save in the world that was opened from the file
 // "kB" is the heap memory for each building, and "actors" the number of buildings that are no foundations.
 
 #include "BlueprintTown.h"
@@ -370,7 +372,6 @@ namespace
 		}
 	}
 
-	/** Measures all but the load, and leaves a save behind. */
 	/** Returns how long the game stands still for a save, and waits for its file. */
 	double MeasureSave(UWorld* World)
 	{
@@ -379,6 +380,7 @@ namespace
 		return Time;
 	}
 
+	/** Measures all but the load, and leaves a save behind. */
 	void MeasurePlay(benchmark::State& State)
 	{
 		FWholeWorld Scene(int32(State.range(0)));

@@ -13,8 +13,8 @@
 #include <gtest/gtest.h>
 
 /**
- * Saves the world under this name, and waits until the file is complete. A save copies the objects and writes their bytes in the background, so those are compared
- * with the bytes of objects that are serialized at once.
+ * Saves the world under this name, and waits until the file is complete. A save copies the objects and writes their bytes in the background, so these are
+ * compared with the bytes of objects that are serialized at once.
  */
 inline void SaveBothWays(UWorld* World, const TCHAR* SaveName)
 {

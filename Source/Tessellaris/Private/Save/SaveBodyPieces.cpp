@@ -81,5 +81,6 @@ TArray64<uint8> FSaveBodyPieces::Join()
 	Writer.Serialize( Objects.TOCBlob64.GetData(), Objects.TOCBlob64.Num() );
 	Writer.Serialize( DestroyedActors.GetData(), DestroyedActors.Num() );
 	Writer << Objects.DataBlob64 << LevelToDestroyedActorsMap << UnresolvedDestroyedActors;
+	Objects = FSavedObjects(); // Only the copies need their memory again while the game stands still.
 	return Body;
 }

@@ -14,6 +14,7 @@
 #include "Serialization/MemoryWriter.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -44,17 +45,28 @@ struct FSavedObjectCopies::FCopy
 	int32 ReferenceSize = 0;
 };
 
+/** A size that was written in front of what it counts. It grows with the text of the references in between. */
+struct FSavedObjectCopies::FSize
+{
+	int64 Place;
+	int64 End;
+};
+
+/** What a chunk holds of the data of one object. */
+struct FSavedObjectCopies::FPart
+{
+	/** The bytes of the whole chunk, to which all offsets refer. */
+	const uint8* Bytes;
+	int64 Begin;
+	int64 End;
+	TConstArrayView<int64> Places;
+	TConstArrayView<FSize> Sizes;
+};
+
 /** The copies of some objects that follow each other in the save. */
 class FSavedObjectCopies::FChunk
 {
 public:
-	/** A size that was written in front of what it counts. It grows with the text of the references in between. */
-	struct FSize
-	{
-		int64 Place;
-		int64 End;
-	};
-
 	void Reset();
 	void Take( TConstArrayView<UObject*> objects, const TBitArray<>& isCopied );
 
@@ -85,7 +97,16 @@ public:
 		SetIsSaving( true );
 	}
 
-	/** Replaces the addresses of the objects that have been written by their numbers. That waits until all are known, so that they can be fetched from memory ahead of it. */
+	void Write( UObject* object )
+	{
+		// An object that cannot be written costs no other its data.
+		ClearError();
+		Seek( mChunk.Bytes.Num() );
+		SetUpForSavedState( *this, object );
+		object->Serialize( *this );
+	}
+
+	/** Replaces the addresses of all referenced objects by their numbers. It waits until all are known, so that their memory can be prefetched. */
 	void NumberReferences()
 	{
 		TArray<UObject*> Objects;
@@ -121,8 +142,11 @@ public:
 	using FMemoryArchive::operator<<;
 	FArchive& operator<<( UObject*& value ) override
 	{
-		mChunk.Places.Add( Offset );
-		Serialize( &value, sizeof( value ) );
+		if( !IsError() )
+		{
+			mChunk.Places.Add( Offset );
+			Serialize( &value, sizeof( value ) );
+		}
 		return *this;
 	}
 	FArchive& operator<<( FObjectPtr& value ) override { return FArchiveUObject::SerializeObjectPtr( *this, value ); }
@@ -136,6 +160,10 @@ public:
 
 	void Serialize( void* data, int64 num ) override
 	{
+		if( IsError() )
+		{
+			return;
+		}
 		const int64 End = mChunk.Bytes.Num();
 		if( Offset == End )
 		{
@@ -210,27 +238,26 @@ void FSavedObjectCopies::FChunk::Take( TConstArrayView<UObject*> objects, const 
 	Copies.Reserve( objects.Num() );
 	FWriter Writer( *this, isCopied );
 	ForEachWhollyPrefetched( objects,
-		[ & ]( UObject* Object )
+		[ & ]( UObject* object )
 		{
-			const UObject* const Outer = Object->GetOuter();
+			const UObject* const Outer = object->GetOuter();
 			const int32 OuterID = int32( Outer->GetUniqueID() );
-			const AActor* const Actor = Cast<AActor>( Object );
+			const AActor* const Actor = Cast<AActor>( object );
 
 			FCopy& Copy = Copies.AddDefaulted_GetRef();
-			Copy.Name = Object->GetFName();
-			Copy.ID = int32( Object->GetUniqueID() );
+			Copy.Name = object->GetFName();
+			Copy.ID = int32( object->GetUniqueID() );
 			Copy.Outer = OuterID < isCopied.Num() && isCopied[ OuterID ] ? OuterID : ~Writer.FindOuter( Outer );
-			Copy.ClassName = Writer.FindClassName( Object->GetClass() );
-			Copy.IsValid = IsValid( Object );
+			Copy.ClassName = Writer.FindClassName( object->GetClass() );
+			Copy.IsValid = IsValid( object );
 			Copy.IsActor = Actor != nullptr;
 			if( Actor )
 			{
-				Copy.NeedTransform = IKRSaveInterface::Execute_NeedTransform( Object );
-				Copy.WasPlacedInLevel = Object->HasAnyFlags( RF_WasLoaded );
+				Copy.NeedTransform = IKRSaveInterface::Execute_NeedTransform( object );
+				Copy.WasPlacedInLevel = object->HasAnyFlags( RF_WasLoaded );
 				Transforms.Add( FTransform3f( Actor->GetActorTransform() ) );
 			}
-			SetUpForSavedState( Writer, Object );
-			Object->Serialize( Writer );
+			Writer.Write( object );
 			Copy.BytesEnd = Bytes.Num();
 			Copy.PlacesEnd = Places.Num();
 			Copy.SizesEnd = Sizes.Num();
@@ -357,74 +384,72 @@ void FSavedObjectCopies::WriteTableOfContents( FArchive& ar )
 void FSavedObjectCopies::WriteData( FArchive& ar ) const
 {
 	FObjectSaveData Data;
-	TArray<TArray<uint8>> Others;
-	TArray<TConstArrayView<uint8>> Texts;
-	TArray<int64> Growth; // By how much the texts before each place are longer than their numbers.
 	for( int32 ChunkIndex = 0; ChunkIndex < mNumChunks; ++ChunkIndex )
 	{
 		const FChunk& Chunk = *mChunks[ ChunkIndex ];
-		Others.Reset();
+		TArray<TArray<uint8>> Others;
 		for( FObjectReferenceDisc Other : Chunk.Others )
 		{
 			FMemoryWriter Writer( Others.AddDefaulted_GetRef() );
 			Writer << Other;
 		}
-		int64 Begin = 0;
-		int32 Place = 0;
-		int32 Size = 0;
+		FPart Part{ Chunk.Bytes.GetData(), 0, 0, { Chunk.Places.GetData(), 0 }, { Chunk.Sizes.GetData(), 0 } };
 		for( const FCopy& Copy : Chunk.Copies )
 		{
-			const TConstArrayView<int64> Places( Chunk.Places.GetData() + Place, Copy.PlacesEnd - Place );
-			Texts.Reset();
-			Growth.Reset();
-			Growth.Add( 0 );
-			for( const int64 Offset : Places )
-			{
-				FNumber Number;
-				FMemory::Memcpy( &Number, Chunk.Bytes.GetData() + Offset, sizeof( Number ) );
-				if( Number < 0 )
-				{
-					Texts.Add( Others[ int32( ~Number ) ] );
-				}
-				else
-				{
-					const FCopy& Referenced = GetCopy( int32( Number ) );
-					Texts.Emplace( mReferences.GetData() + Referenced.ReferenceBegin, Referenced.ReferenceSize );
-				}
-				Growth.Add( Growth.Last() + Texts.Last().Num() - int64( sizeof( Number ) ) );
-			}
-			const auto GetGrowthBefore = [ & ]( int64 offset )
-			{ return Growth[ int32( std::lower_bound( Places.begin(), Places.end(), offset ) - Places.begin() ) ]; };
-
-			Data.Bytes.SetNumUninitialized( int32( Copy.BytesEnd - Begin + Growth.Last() ), EAllowShrinking::No );
-			uint8* Out = Data.Bytes.GetData();
-			int64 Offset = Begin;
-			const auto CopyUntil = [ & ]( int64 end )
-			{
-				FMemory::Memcpy( Out, Chunk.Bytes.GetData() + Offset, end - Offset );
-				Out += end - Offset;
-				Offset = end;
-			};
-			for( int32 Index = 0; Index < Places.Num(); ++Index )
-			{
-				CopyUntil( Places[ Index ] );
-				FMemory::Memcpy( Out, Texts[ Index ].GetData(), Texts[ Index ].Num() );
-				Out += Texts[ Index ].Num();
-				Offset += sizeof( FNumber );
-			}
-			CopyUntil( Copy.BytesEnd );
-			for( ; Size < Copy.SizesEnd; ++Size )
-			{
-				const FChunk::FSize& Counted = Chunk.Sizes[ Size ];
-				int32 Num;
-				FMemory::Memcpy( &Num, Chunk.Bytes.GetData() + Counted.Place, sizeof( Num ) );
-				Num += int32( GetGrowthBefore( Counted.End ) - GetGrowthBefore( Counted.End - Num ) );
-				FMemory::Memcpy( Data.Bytes.GetData() + ( Counted.Place - Begin + GetGrowthBefore( Counted.Place ) ), &Num, sizeof( Num ) );
-			}
+			Part.Begin = std::exchange( Part.End, Copy.BytesEnd );
+			Part.Places = { Part.Places.end(), int32( Chunk.Places.GetData() + Copy.PlacesEnd - Part.Places.end() ) };
+			Part.Sizes = { Part.Sizes.end(), int32( Chunk.Sizes.GetData() + Copy.SizesEnd - Part.Sizes.end() ) };
+			InsertReferences( Part, Others, Data.Bytes );
 			ar << Data;
-			Begin = Copy.BytesEnd;
-			Place = Copy.PlacesEnd;
 		}
+	}
+}
+
+void FSavedObjectCopies::InsertReferences( const FPart& part, const TArray<TArray<uint8>>& others, TArray<uint8>& out_bytes ) const
+{
+	TArray<TConstArrayView<uint8>, TInlineAllocator<64>> Texts;
+	TArray<int64, TInlineAllocator<64>> Growth; // By how much the texts before each place are longer than their numbers.
+	Growth.Add( 0 );
+	for( const int64 Place : part.Places )
+	{
+		FNumber Number;
+		FMemory::Memcpy( &Number, part.Bytes + Place, sizeof( Number ) );
+		if( Number < 0 )
+		{
+			Texts.Add( others[ int32( ~Number ) ] );
+		}
+		else
+		{
+			const FCopy& Referenced = GetCopy( int32( Number ) );
+			Texts.Emplace( mReferences.GetData() + Referenced.ReferenceBegin, Referenced.ReferenceSize );
+		}
+		Growth.Add( Growth.Last() + Texts.Last().Num() - int64( sizeof( Number ) ) );
+	}
+
+	out_bytes.SetNumUninitialized( int32( part.End - part.Begin + Growth.Last() ), EAllowShrinking::No );
+	uint8* Out = out_bytes.GetData();
+	const auto Append = [ &Out ]( const uint8* bytes, int64 num )
+	{
+		FMemory::Memcpy( Out, bytes, num );
+		Out += num;
+	};
+	int64 Begin = part.Begin;
+	for( int32 Index = 0; Index < Texts.Num(); ++Index )
+	{
+		Append( part.Bytes + Begin, part.Places[ Index ] - Begin );
+		Append( Texts[ Index ].GetData(), Texts[ Index ].Num() );
+		Begin = part.Places[ Index ] + sizeof( FNumber );
+	}
+	Append( part.Bytes + Begin, part.End - Begin );
+
+	const auto GetGrowthBefore = [ & ]( int64 offset )
+	{ return Growth[ int32( std::lower_bound( part.Places.begin(), part.Places.end(), offset ) - part.Places.begin() ) ]; };
+	for( const FSize& Size : part.Sizes )
+	{
+		int32 Num;
+		FMemory::Memcpy( &Num, part.Bytes + Size.Place, sizeof( Num ) );
+		Num += int32( GetGrowthBefore( Size.End ) - GetGrowthBefore( Size.End - Num ) );
+		FMemory::Memcpy( out_bytes.GetData() + ( Size.Place - part.Begin + GetGrowthBefore( Size.Place ) ), &Num, sizeof( Num ) );
 	}
 }
 
@@ -438,7 +463,6 @@ void FSavedObjectCopies::WriteBlobs( FSavedObjects& out_saved )
 			mOrder[ Copy.ID ] = Order++;
 		}
 	}
-	mReferences.Reset();
 	out_saved.TOCBlob64.Reset();
 	out_saved.DataBlob64.Reset();
 	FMemoryWriter64 TOCWriter( out_saved.TOCBlob64 );
@@ -447,4 +471,5 @@ void FSavedObjectCopies::WriteBlobs( FSavedObjects& out_saved )
 	DataWriter << mNumObjects;
 	WriteTableOfContents( TOCWriter );
 	WriteData( DataWriter );
+	mReferences.Empty();
 }

@@ -10,8 +10,8 @@ struct FSavedObjects;
 /**
  * The saved state of some objects, as it was at one moment.
  *
- * Taking it is quick, because references stay numbers. WriteBlobs writes them as text, which is most of the work of a save. It needs none of the objects, so it can
- * run on another thread while they change, get other names or are collected.
+ * Taking it is quick, because references stay numbers. WriteBlobs writes them as text, which is most of the work of a save. It needs none of the objects,
+ * so it can run on another thread while they change, get other names or are collected.
  */
 class FSavedObjectCopies
 {
@@ -26,13 +26,15 @@ public:
 	/** Copies the state of the objects, on all cores. All of them must lie in levels. Call it on the game thread. */
 	void Take( const TArray<UObject*>& objects, int32 chunkSize );
 
-	/** Writes the bytes that SerializeObjectChunk would have written at the moment of Take, with the number of objects before them. Call it once for each Take. */
+	/** Writes the bytes that SerializeObjectChunk would have written at the moment of Take, with the number of objects before them. */
 	void WriteBlobs( FSavedObjects& out_saved );
 
 	int32 GetNumChunks() const { return mNumChunks; }
 
 private:
 	struct FCopy;
+	struct FSize;
+	struct FPart;
 	class FChunk;
 	class FWriter;
 
@@ -44,6 +46,8 @@ private:
 	void GetOuterPath( const FCopy& copy, const FChunk& chunk, FObjectReferenceDisc& out_outer ) const;
 	void WriteTableOfContents( FArchive& ar );
 	void WriteData( FArchive& ar ) const;
+	/** Returns the data of one object as it stands in a save. @param others the texts of references to objects that are not copied. */
+	void InsertReferences( const FPart& part, const TArray<TArray<uint8>>& others, TArray<uint8>& out_bytes ) const;
 
 	/** Only the first mNumChunks are in use. The others keep their memory, since each save needs about as much as the last. */
 	TArray<TUniquePtr<FChunk>> mChunks;

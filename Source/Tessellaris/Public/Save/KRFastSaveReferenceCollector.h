@@ -12,7 +12,7 @@ class UWorld;
  * Collects the objects that belong in a save. It follows all references from the roots, breadth first, but only through objects that are saved
  * themselves and are in the allowed levels.
  *
- * Call it on the game thread. Workers search the objects for references, as they do in a garbage collection, and call ShouldSave where content does not answer it.
+ * Call it on the game thread. Workers search the objects for references, as they do in a garbage collection, and call ShouldSave unless content answers it.
  * The order of the result does not depend on the number of threads.
  */
 class TESSELLARIS_API FFastSaveReferenceCollector

@@ -48,7 +48,7 @@ struct TESSELLARIS_API FPerLevelSaveData : public FSavedObjects
 
 	explicit FPerLevelSaveData( bool isSavedWithPersistent = false );
 
-	/** Takes over the blobs of the level's objects, whose table of contents holds nothing but its entries. That of the record ends with the destroyed actors. */
+	/** Takes over the blobs of the level's objects, and appends the destroyed actors to the table of contents. */
 	void SetObjects( FSavedObjects&& objects );
 
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPerLevelSaveData& data );
