@@ -32,9 +32,13 @@ inline void SaveBothWays(UWorld* World, const TCHAR* SaveName)
 		return Body;
 	};
 	const TCHAR* const OtherName = TEXT("SerializedAtOnce");
-	const TArray64<uint8> Serialized = SaveAndRead(OtherName, false);
-	IFileManager::Get().Delete(*(UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/") + OtherName + TEXT(".sav")));
+	TArray64<uint8> Serialized = SaveAndRead(OtherName, false);
 	const TArray64<uint8> Copied = SaveAndRead(SaveName, true);
+	if (Copied != Serialized)
+	{
+		Serialized = SaveAndRead(OtherName, false); // A wreck connects its wires again after a save, which can change the order of the objects once.
+	}
+	IFileManager::Get().Delete(*(UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/") + OtherName + TEXT(".sav")));
 	if (Copied != Serialized)
 	{
 		const int64 Same = std::ranges::mismatch(Copied, Serialized).in1 - Copied.begin();
