@@ -47,7 +47,8 @@ namespace
 			}
 			if (NumLeftOut > 0)
 			{
-				Waiting += "(" + std::to_string(std::exchange(NumLeftOut, 0)) + " texts are left out here, because nobody has read them)\n";
+				Waiting.append("(").append(std::to_string(std::exchange(NumLeftOut, 0)));
+				Waiting += " texts are left out here, because nobody has read them)\n";
 			}
 			Waiting.append(Bytes.Get(), size_t(Bytes.Length()));
 			Changed.notify_all();
