@@ -47,7 +47,7 @@ namespace
 			}
 			if (NumLeftOut > 0)
 			{
-				Waiting += "(" + std::to_string(std::exchange(NumLeftOut, 0)) + " texts are left out here, because nobody has read them)\n";
+				Waiting.append("(").append(std::to_string(std::exchange(NumLeftOut, 0))).append(" texts are left out here, because nobody has read them)\n");
 			}
 			Waiting.append(Bytes.Get(), size_t(Bytes.Length()));
 			Changed.notify_all();
