@@ -78,19 +78,90 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 	return AreAllWaiting;
 }
 
-void AKRConveyorChainActor::PrefetchForTick() const
+void AKRConveyorChainActor::TakeStep( float deltaTime, bool isFirstSubStep )
+{
+	if( mIsAtRest )
+	{
+		return;
+	}
+	if( GetNumActualItems() > 0 )
+	{
+		const bool UsesTimeDebt = !HasAuthority() && CVarClientUsePerItemDebt.GetValueOnAnyThread();
+		const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, isFirstSubStep ) : MoveItems<false>( deltaTime, isFirstSubStep );
+		const bool HasCrossed = CrossSegmentBoundaries();
+
+		// Only a first sub-step sets DistanceMoved back to 0.
+		mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && isFirstSubStep;
+	}
+	if( mSortItemsIntoSegments )
+	{
+		SortItemsIntoSegments();
+	}
+}
+
+void AKRConveyorChainActor::TakeNotedSteps()
+{
+	const TArray<FNotedStep, TInlineAllocator<MaxNotedSteps>> Steps = MoveTemp( mNotedSteps );
+	mNotedSteps.Reset(); // What a step calls must not catch up again.
+	for( const FNotedStep& Step : Steps )
+	{
+		TakeStep( Step.DeltaTime, Step.IsFirstSubStep );
+	}
+}
+
+float AKRConveyorChainActor::CalculateSecondsUntilNews() const
+{
+	if( GetNumActualItems() == 0 )
+	{
+		return TNumericLimits<float>::Max();
+	}
+	const float LargestRoundingError = 1.f + mTotalLength * 1.e-6f;
+	float Seconds = TNumericLimits<float>::Max();
+	if( mIsLeadOnItsWay )
+	{
+		// The lead jumps over the gaps on its way.
+		float Distance = mTotalLength - mConveyorChainItems[ mLeadItemIndex ].Offset;
+		float HighestSpeed = 0.f;
+		for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+		{
+			HighestSpeed = FMath::Max( HighestSpeed, Segment.Speed );
+			if( Segment.HasItems() )
+			{
+				break;
+			}
+			Distance -= Segment.OffsetAtStart;
+		}
+		Seconds = ( Distance - LargestRoundingError ) / HighestSpeed;
+	}
+	if( const float Space = GetAvailableSpace(); Space <= FConveyorBeltItem::Spacing )
+	{
+		const FConveyorChainSplineSegment& Segment = *FindTailSegment();
+		const float Distance = FMath::Min( FConveyorBeltItem::Spacing - Space, Segment.EndsAtLength - mConveyorChainItems[ mTailItemIndex ].Offset );
+		Seconds = FMath::Min( Seconds, ( Distance - LargestRoundingError ) / Segment.Speed );
+	}
+	return Seconds;
+}
+
+void AKRConveyorChainActor::PrefetchForTick( float deltaTime ) const
 {
 	constexpr int32 PortSize = sizeof( UKRFactoryConnectionComponent );
-	FPlatformMisc::Prefetch( mChainSplineSegments.GetData() );
-	if( mLeadItemIndex != INDEX_NONE )
+	const bool MovesItems = !mIsAtRest && !CanNoteStep( deltaTime );
+	if( MovesItems )
 	{
-		FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mLeadItemIndex );
-		FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mTailItemIndex );
+		FPlatformMisc::Prefetch( mChainSplineSegments.GetData() );
+		if( mLeadItemIndex != INDEX_NONE )
+		{
+			FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mLeadItemIndex );
+			FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mTailItemIndex );
+		}
 	}
-	// The port's flags lie at its start, and its link at its end.
-	FPlatformMisc::Prefetch( mConnection0 );
-	FPlatformMisc::Prefetch( mConnection0, PortSize - PLATFORM_CACHE_LINE_SIZE );
-	FPlatformMisc::Prefetch( mConnection0, PortSize - 1 );
+	if( MovesItems || GetCachedAvailableSpace() > FConveyorBeltItem::Spacing )
+	{
+		// The port's flags lie at its start, and its link at its end.
+		FPlatformMisc::Prefetch( mConnection0 );
+		FPlatformMisc::Prefetch( mConnection0, PortSize - PLATFORM_CACHE_LINE_SIZE );
+		FPlatformMisc::Prefetch( mConnection0, PortSize - 1 );
+	}
 }
 
 void AKRConveyorChainActor::Factory_Tick( float deltaTime )
@@ -121,25 +192,23 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		AskForItemsIfLate( deltaTime );
 	}
 
-	if( !mIsAtRest )
+	if( IsServer && !mIsAtRest && CanNoteStep( deltaTime ) )
 	{
 		if( GetNumActualItems() > 0 )
 		{
-			const bool UsesTimeDebt = !IsServer && CVarClientUsePerItemDebt.GetValueOnAnyThread();
-			const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, IsFirstSubStep ) : MoveItems<false>( deltaTime, IsFirstSubStep );
-			const bool HasCrossed = CrossSegmentBoundaries();
-
-			// Only a first sub-step sets DistanceMoved back to 0.
-			mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && IsFirstSubStep;
+			mNotedSteps.Add( { deltaTime, IsFirstSubStep } );
+			mSecondsUntilNews -= deltaTime;
 		}
-		if( mSortItemsIntoSegments )
-		{
-			SortItemsIntoSegments();
-		}
+	}
+	else if( !mIsAtRest )
+	{
+		CatchUp();
+		TakeStep( deltaTime, IsFirstSubStep );
 		if( IsServer )
 		{
 			mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
 			UpdateCachedAvailableSpace();
+			mSecondsUntilNews = CalculateSecondsUntilNews();
 		}
 	}
 	if( IsFirstSubStep )
@@ -197,7 +266,7 @@ float AKRConveyorChainActor::GetAndUseTimeDebtForItem( int32 index, float deltaT
 
 void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 {
-	float Space = mIsAtRest ? GetCachedAvailableSpace() : GetAvailableSpace();
+	float Space = mIsAtRest || mSecondsUntilNews > 0.f ? GetCachedAvailableSpace() : GetAvailableSpace();
 	if( Space <= FConveyorBeltItem::Spacing || !IsValid( mConnection0 ) || !mConnection0->IsConnected() )
 	{
 		return;
@@ -212,7 +281,7 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 		{
 			break;
 		}
-		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( Space, InputSegment.Speed * deltaTime, Overshoot ), 0.f );
+		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( GetAvailableSpace(), InputSegment.Speed * deltaTime, Overshoot ), 0.f );
 		InputSegment.ShiftExistingItemToBack( mTailItemIndex );
 		if( mItemAdditions.IsRecording() )
 		{
@@ -224,6 +293,7 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 void AKRConveyorChainActor::Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt )
 {
 	constexpr float SnapStep = 90.f;
+	CatchUp();
 	if( mChainSplineSegments.Last().HasItems() )
 	{
 		offset = FConveyorBeltItem::SnapBehind( mConveyorChainItems[ mTailItemIndex ].Offset, offset, SnapStep );
@@ -234,7 +304,7 @@ void AKRConveyorChainActor::Factory_EnqueueItem( FInventoryItem item, float offs
 	FConveyorBeltItem& Tail = mConveyorChainItems[ mTailItemIndex ];
 	Tail = FConveyorBeltItem( MoveTemp( item ), offset );
 	Tail.TimeDebt = timeDebt;
-	mIsAtRest = false;
+	NotifyItemsChanged();
 }
 
 void AKRConveyorChainActor::UpdateCachedAvailableSpace() { mCachedAvailableSpace.store( GetAvailableSpace(), std::memory_order_relaxed ); }
@@ -283,6 +353,7 @@ bool AKRConveyorChainActor::Factory_GrabOutput( FInventoryItem& out_item, TSubcl
 
 FInventoryItem AKRConveyorChainActor::RemoveLeadItem()
 {
+	CatchUp();
 	FInventoryItem Item = MoveTemp( mConveyorChainItems[ mLeadItemIndex ].Item );
 	mConveyorChainItems[ mLeadItemIndex ] = FConveyorBeltItem();
 
@@ -296,7 +367,7 @@ FInventoryItem AKRConveyorChainActor::RemoveLeadItem()
 	{
 		mLeadItemIndex = GetNextSlot( mLeadItemIndex );
 	}
-	mIsAtRest = false;
+	NotifyItemsChanged();
 	return Item;
 }
 
@@ -348,6 +419,6 @@ bool AKRConveyorChainActor::RemoveItemAt_Internal( int32 index )
 	{
 		mTailItemIndex = GetPreviousSlot( mTailItemIndex );
 	}
-	mIsAtRest = false;
+	NotifyItemsChanged();
 	return true;
 }
