@@ -209,6 +209,11 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 			mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
 			UpdateCachedAvailableSpace();
 			mSecondsUntilNews = CalculateSecondsUntilNews();
+			if( mIsConsumerWaiting && IsLeadItemReady( nullptr ) )
+			{
+				mIsConsumerWaiting = false;
+				mConnection1->Factory_CallLinkedInput();
+			}
 		}
 	}
 	if( IsFirstSubStep )
@@ -349,6 +354,13 @@ bool AKRConveyorChainActor::Factory_GrabOutput( FInventoryItem& out_item, TSubcl
 		mItemRemovals.Record( FConveyorItemRemovalItem() );
 	}
 	return true;
+}
+
+bool AKRConveyorChainActor::Factory_RequestCall()
+{
+	// A chain without slots does not tick.
+	mIsConsumerWaiting = mNumSegments > 0 && mNumItems > 0 && mConnection1 && !IsLeadItemReady( nullptr );
+	return mIsConsumerWaiting;
 }
 
 FInventoryItem AKRConveyorChainActor::RemoveLeadItem()

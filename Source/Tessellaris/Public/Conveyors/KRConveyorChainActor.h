@@ -98,6 +98,9 @@ public:
 	/** Takes the lead item under the same conditions. */
 	bool Factory_GrabOutput( FInventoryItem& out_item, TSubclassOf<UKRItemDescriptor> type );
 
+	/** Has the chain call the consumer once an item has arrived at the output. Returns false if there is one already, or if the chain does not tick. */
+	bool Factory_RequestCall();
+
 	/** Removes any item. An item of another class than expected is removed too, with a warning. */
 	void Factory_RemoveItemAt( int32 index, TSubclassOf<UKRItemDescriptor> expectedClass );
 
@@ -426,6 +429,8 @@ private:
 	bool mIsAtRest = false;
 	/** Whether the last tick of a server has left the lead short of the end. Nobody needs to fetch the items then, only to learn that none can be taken. */
 	bool mIsLeadOnItsWay = false;
+	/** Whether the consumer waits to be called. */
+	bool mIsConsumerWaiting = false;
 	/** While this is false, the tick need not fetch the conveyors from memory only to learn that no player is near them. */
 	bool mMayHaveSignificantConveyor = true;
 
