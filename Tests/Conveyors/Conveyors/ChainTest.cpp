@@ -234,8 +234,8 @@ static FString PlayAtRandom(FTestWorld& World, int32 Seed, bool bLooksAtItemsInE
 		Lines.Add(FLine::Spawn(World, Package, {}, Row));
 		if (Row % 2 == 0)
 		{
-			SpawnBeltRun(World, Package, FVector(0.0, Row * 1000.0, 0.0), { AnyLength(), AnyLength(), AnyLength() }, Lines[Row].Source->Output,
-				Lines[Row].Sink->Input);
+			SpawnBeltRun(
+				World, Package, FVector(0.0, Row * 1000.0, 0.0), { AnyLength(), AnyLength(), AnyLength() }, Lines[Row].Source->Output, Lines[Row].Sink->Input);
 			continue;
 		}
 		ALiftProbe* const Lift = SpawnBuilding<ALiftProbe>(World, ALiftProbe::StaticClass(), FTransform(FVector(700.0, Row * 1000.0, 0.0)));

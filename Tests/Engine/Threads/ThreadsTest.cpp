@@ -105,7 +105,8 @@ namespace
 		const auto RunBusyFrame = []
 		{
 			const FWorkersAwake Frame;
-			ParallelFor(100, [](int32) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }, EParallelForFlags::Unbalanced);
+			ParallelFor(
+				100, [](int32) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }, EParallelForFlags::Unbalanced);
 		};
 		RunBusyFrame();
 		RunBusyFrame();

@@ -131,9 +131,13 @@ void FScheduler::Run(FLoop& Loop)
 	Additions.fetch_add(1, std::memory_order_relaxed);
 	const bool bWake = Sleepers > 0;
 	Lock.unlock();
-	if (bWake)
+	if (bWake && bStaysAwake.load(std::memory_order_relaxed))
 	{
-		WorkAdded.notify_one(); // the first worker that joins wakes the others, so the caller pays for one only
+		WorkAdded.notify_all();
+	}
+	else if (bWake)
+	{
+		WorkAdded.notify_one(); // each worker that joins wakes the next, so a short loop wakes no more than it needs
 	}
 
 	Loop.Work();
@@ -171,10 +175,9 @@ void FScheduler::WorkerMain()
 		if (FLoop* Loop = FindLoop())
 		{
 			Loop->Helpers.fetch_add(1, std::memory_order_relaxed);
-			const FLoop* const OpenLoop = Sleepers > 0 ? FindLoop() : nullptr;
-			const int32 NumToWake = OpenLoop ? std::min(Sleepers, OpenLoop->MaxHelpers - OpenLoop->Helpers.load(std::memory_order_relaxed)) : 0;
+			const bool bWakeNext = Sleepers > 0 && FindLoop() != nullptr;
 			Lock.unlock();
-			for (int32 Woken = 0; Woken < NumToWake; ++Woken)
+			if (bWakeNext)
 			{
 				WorkAdded.notify_one();
 			}

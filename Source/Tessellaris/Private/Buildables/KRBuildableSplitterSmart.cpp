@@ -243,7 +243,8 @@ bool AKRBuildableSplitterSmart::Factory_GrabOutput_Implementation(
 
 bool AKRBuildableSplitterSmart::Factory_RequestCall( const UKRFactoryConnectionComponent& output )
 {
-	return !mDistributionTable.ContainsByPredicate( [ &output ]( const FConnectionItemStruct& entry ) { return entry.Connection == &output && !entry.bGrabbed; } );
+	return !mDistributionTable.ContainsByPredicate(
+		[ &output ]( const FConnectionItemStruct& entry ) { return entry.Connection == &output && !entry.bGrabbed; } );
 }
 
 void AKRBuildableSplitterSmart::FillBuffer()

@@ -1,8 +1,7 @@
 #include "Inventory/KRInventoryComponent.h"
 
-#include "Conveyors/KRFactoryConnectionComponent.h"
-
 #include "Character/KRCharacterPlayer.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformAtomics.h"
