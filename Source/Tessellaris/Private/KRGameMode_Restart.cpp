@@ -134,6 +134,7 @@ void AKRGameMode::RebootSession()
 	{
 		FString SaveName;
 		GetRestartSessionSaveName( SaveName );
+		mSaveSession->FinishRequestsOfPlayers();
 		mSaveSession->SaveGame( SaveName, FOnSaveWorldComplete::CreateUObject( this, &AKRGameMode::OnRestartSaveComplete, SaveName ), this );
 	}
 }

@@ -38,6 +38,39 @@ protected:
 		Tick();
 	}
 
+	/** Sends a packet that no honest client would write. */
+	void SendByHand(INetSocket& Socket, uint32 SessionId, uint32 PacketId, TFunctionRef<void(FBitWriter&)> WriteMessages)
+	{
+		FNetAddress Address;
+		Address.Port = uint16(Server->URL.Port);
+		FBitWriter Writer(0, true);
+		uint8 Packet = 5, NumWords = 1;
+		uint32 None = 0;
+		Writer << Packet << SessionId << PacketId << None << NumWords << None;
+		WriteMessages(Writer);
+		Writer.WriteBit(1);
+		Socket.SendTo(Address, Writer.GetData(), int32(Writer.GetNumBytes()));
+	}
+
+	/** Begins a reliable message, or a part of one, on the control channel. */
+	static void WriteReliableHeader(FBitWriter& Writer, uint32 Sequence, bool bIsFirst, bool bIsLast, uint32 NumNames, uint32 NumBits)
+	{
+		constexpr uint32 SequenceRange = 1024;
+		uint32 Channel = 0;
+		for (const bool bFlag : { true, false, false }) // reliable, neither opens nor closes the channel
+		{
+			Writer.WriteBit(bFlag);
+		}
+		Writer.SerializeIntPacked(Channel);
+		Writer.WriteIntWrapped(Sequence % SequenceRange, SequenceRange);
+		for (const bool bFlag : { bIsFirst, bIsLast, true }) // The last one says that the number of names follows.
+		{
+			Writer.WriteBit(bFlag);
+		}
+		Writer.SerializeIntPacked(NumNames);
+		Writer.SerializeIntPacked(NumBits);
+	}
+
 	static int32 CountConnectionObjects()
 	{
 		int32 Num = 0;
@@ -75,6 +108,46 @@ TEST_F(FClientLimits, EndlessHandshakesFillNeitherTheMemoryNorTheLog)
 	EXPECT_GT(Most, 500) << "the handshakes did not get through";
 	EXPECT_LT(Most, 1100);
 	EXPECT_LT(Log.Get().Num(), 110);
+	EXPECT_TRUE(Join(Server).GetPlayer());
+}
+
+TEST_F(FClientLimits, WhatAStrangerLeavesUnfinishedHasALimit)
+{
+	const struct
+	{
+		const char* Kind;
+		uint32 NumNames; // that the server must know before it can read the message
+		int32 NumPerPacket;
+		uint32 NumBits;
+		bool bHasEnd;
+	} Cases[] = { { "Empty messages that wait for names", 1'000'000, 100, 0, true }, { "A long message without its end", 0, 1, 8000, false } };
+	for (const auto& [Kind, NumNames, NumPerPacket, NumBits, bHasEnd] : Cases)
+	{
+		FString Error;
+		const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+		Connect(*Stranger, 1, 1);
+		ASSERT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1) << Kind;
+		const uint32 SessionId = Server->GetNetDriver()->ClientConnections[0]->GetSessionId();
+		constexpr uint32 FirstSequence = 1;
+		uint32 Sequence = FirstSequence;
+		for (uint32 PacketId = 1; PacketId <= 400; ++PacketId)
+		{
+			SendByHand(*Stranger, SessionId, PacketId,
+				[&](FBitWriter& Writer)
+				{
+					for (int32 Count = 0; Count < NumPerPacket; ++Count, ++Sequence)
+					{
+						WriteReliableHeader(Writer, Sequence, Sequence == FirstSequence || bHasEnd, bHasEnd, NumNames, NumBits);
+						for (uint32 Bit = 0; Bit < NumBits; ++Bit)
+						{
+							Writer.WriteBit(1);
+						}
+					}
+				});
+		}
+		Tick();
+		EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 0) << Kind;
+	}
 	EXPECT_TRUE(Join(Server).GetPlayer());
 }
 

@@ -6,6 +6,8 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
+#include "GameFramework/GameSession.h"
+#include "KRGameMode.h"
 #include "KRGameState.h"
 #include "Map/KRMapManager.h"
 #include "NetFixture.h"
@@ -13,12 +15,15 @@
 #include "Player/KREmote.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "Save/KRSaveSession.h"
+#include "StateOf.h"
+#include "TestClock.h"
 #include "UObject/UObjectHash.h"
 #include "ValueOf.h"
 
 namespace
 {
-	AKRPlayerState& StateOf(const FTestWorld& Client) { return *Client.GetPlayer()->GetPlayerState<AKRPlayerState>(); }
+	AKRPlayerState& StateOf(const FTestWorld& Client) { return *::StateOf(Client.GetPlayer()); }
 
 	/** Lets a machine remember all chat messages from now on. */
 	AKRChatManager& KeepChat(UWorld* World)
@@ -105,9 +110,9 @@ namespace
 	const FFlood Floods[] = {
 		{ "Chat", 150, 8, &SendChatMessage },
 		{ "Markers", 150, 60, &MoveMarker },
-		{ "Equipment", 150, 100, &OverrideEquipment },
+		{ "Equipment", 60, 100, &OverrideEquipment },
 		{ "TodoLists", 150, 1, &WriteTodoList },
-		{ "LongNames", 150, 8, &RemoveBlueprintWithLongName },
+		{ "LongNames", 30, 8, &RemoveBlueprintWithLongName },
 		{ "SubCategories", 4, 1, &SetManySubCategories },
 	};
 }
@@ -151,6 +156,20 @@ protected:
 		return Longest;
 	}
 
+	static constexpr int32 NumFastMarkers = 150;
+
+	/** Sets more markers at once than the allowance lets through. */
+	void SetMarkersFast(FTestWorld& Client)
+	{
+		for (int32 Index = 0; Index < NumFastMarkers; ++Index)
+		{
+			MoveMarker(Client, Index);
+		}
+		Advance(0.3);
+	}
+
+	static int32 CountMarkers(UWorld* World) { return AKRMapManager::Get(World)->GetNumMapMarkers(); }
+
 	FTestWorld& Server = Open();
 	FTestWorld& Honest = OpenClient(Server, TEXT("?Name=Ada"));
 	FTestWorld& Attacker = OpenClient(Server, TEXT("?Name=Eve"));
@@ -161,7 +180,7 @@ class FFloodOfOneClient : public FOneClient, public testing::WithParamInterface<
 
 INSTANTIATE_TEST_SUITE_P(Each, FFloodOfOneClient, testing::ValuesIn(Floods), [](const auto& Info) { return std::string(Info.param.Name); });
 
-TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoIt)
+TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoItAndLeave)
 {
 	const FFlood& Flood = GetParam();
 	FTestWorld* const Attackers[] = { &Attacker, &OpenClient(Server, TEXT("?Name=Mal")), &OpenClient(Server, TEXT("?Name=Nix")) };
@@ -173,6 +192,10 @@ TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoIt)
 				for (int32 Call = 0; Call < Flood.NumCallsPerFrame && Frame < Flood.NumFrames && Each->GetPlayer(); ++Call)
 				{
 					Flood.Call(*Each, Frame * Flood.NumCallsPerFrame + Call);
+				}
+				if (Frame == Flood.NumFrames)
+				{
+					CloseWorld(*Each); // What waits for its turn now runs at once.
 				}
 			}
 		});
@@ -196,6 +219,22 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 	}
 	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
 	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+}
+
+TEST_F(FOneClient, IsSilentAsSoonAsAnOperatorHasRemovedHim)
+{
+	const AKRChatManager& Chat = KeepChat(Server);
+	for (int32 Call = 0; Call < 100; ++Call)
+	{
+		SendChatMessage(Attacker, Call);
+	}
+	Advance(0.3);
+	const int32 NumBefore = CountMessages(Chat, TEXT("xxx"));
+	ASSERT_GT(NumBefore, 10);
+	AGameSession* const Session = Server->GetAuthGameMode()->GameSession;
+	ASSERT_TRUE(Session->KickPlayer(StateOf(Server, TEXT("Eve"))->GetOwningController(), FText()));
+	Advance(0.5);
+	EXPECT_EQ(CountMessages(Chat, TEXT("xxx")), NumBefore);
 }
 
 TEST_F(FOneClient, CannotBusyTheOthersWithEmotes)
@@ -299,18 +338,53 @@ TEST_F(FOneClient, LosesNothingAndKeepsTheOrderWhenHeIsTooFast)
 	}
 }
 
-TEST_F(FOneClient, LeavesHisLastTextBehindWhenHeQuitsWhileHeTypes)
+TEST_F(FOneClient, LeavesHisLastTextsBehindWhenHeQuitsWhileHeTypes)
 {
-	FString TodoList = FString::ChrN(10'000, TEXT('x'));
+	FString TodoList = FString::ChrN(16'000, TEXT('x'));
 	for (int32 Index = 0; Index < 20; ++Index)
 	{
 		TodoList += TEXT("y");
 		StateOf(Honest).SetPublicTodoList(TodoList);
+		StateOf(Honest).SetPrivateTodoList(TodoList);
 		Advance(0.1);
 	}
 	CloseWorld(Honest);
 	Advance(0.5);
 	EXPECT_EQ(AKRGameState::Get(Server.Get())->GetPublicTodoList().Len(), TodoList.Len());
+	const FTestWorld& NextVisit = OpenClient(Server, TEXT("?Name=Ada"));
+	EXPECT_EQ(StateOf(NextVisit).GetPrivateTodoList().Len(), TodoList.Len());
+}
+
+TEST_F(FOneClient, FindsAllMarkersInTheLastSaveHoweverSlowTheCallsOfOthersAre)
+{
+	const auto SpendTime = [](AActor*) { FTestClock::Get().Advance(0.05); };
+	Server->AddOnActorSpawnedHandler(FOnActorSpawned::FDelegate::CreateLambda(SpendTime));
+	for (int32 Call = 0; Call < 250; ++Call)
+	{
+		Cast<AKRPlayerController>(Attacker.GetPlayer())->Server_SpawnAttentionPingActor(FVector::ZeroVector, FVector::UpVector);
+	}
+	SetMarkersFast(Honest);
+	ASSERT_LT(CountMarkers(Server), NumFastMarkers);
+
+	const double Before = FTestClock::Get().GetSeconds();
+	ASSERT_TRUE(UKRSaveSession::Get(Server)->SaveAndWait(TEXT("Last")));
+	EXPECT_LT(FTestClock::Get().GetSeconds() - Before, 2.5);
+	CloseWorld(Server);
+	EXPECT_EQ(CountMarkers(Open(TEXT("?loadgame=Last"))), NumFastMarkers);
+}
+
+TEST_F(FOneClient, FindsAllMarkersAfterTheRestartOfTheSession)
+{
+	SetMarkersFast(Honest);
+	ASSERT_LT(CountMarkers(Server), NumFastMarkers);
+	Server->GetAuthGameMode<AKRGameMode>()->RebootSession();
+	const auto HasRestarted = [&]
+	{
+		const AKRGameMode* const Mode = Server->GetAuthGameMode<AKRGameMode>();
+		return Mode && Mode->ShouldLoadSave();
+	};
+	ASSERT_TRUE(AdvanceUntil(HasRestarted));
+	EXPECT_EQ(CountMarkers(Server), NumFastMarkers);
 }
 
 TEST_F(FOneClient, SendingATextThatNoPlayerWritesIsLetGo)

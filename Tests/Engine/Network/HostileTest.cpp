@@ -50,11 +50,16 @@ TEST_F(FHostile, DamagedAndRepeatedDatagrams)
 	ExpectUnharmed();
 }
 
-TEST_F(FHostile, MessagesOfRandomBits)
+class FRandomBits : public FHostile, public testing::WithParamInterface<int32>
+{};
+
+INSTANTIATE_TEST_SUITE_P(Seed, FRandomBits, testing::Values(1, 2, 3));
+
+TEST_P(FRandomBits, CostTheSenderHisConnection)
 {
-	FRandomStream Random(8);
+	FRandomStream Random(GetParam());
 	int32 NumClosed = 0;
-	for (int32 Round = 0; Round < 150; ++Round)
+	for (int32 Round = 0; Round < 50; ++Round)
 	{
 		FTestWorld& Bad = Join(Server);
 		ASSERT_TRUE(Bad.GetPlayer()) << Round;
@@ -86,7 +91,7 @@ TEST_F(FHostile, MessagesOfRandomBits)
 		CloseWorld(Bad);
 		Advance(0.1);
 	}
-	EXPECT_GT(NumClosed, 100);
+	EXPECT_GT(NumClosed, 33);
 	ExpectUnharmed();
 }
 

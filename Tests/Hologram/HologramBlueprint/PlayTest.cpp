@@ -5,9 +5,11 @@
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
 #include "Lightweights.h"
+#include "Player/KRChatManager.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRSchematicManager.h"
 #include "ShoppingList/KRShoppingListObject.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -362,3 +364,33 @@ TEST_P(LocalPlay, APlayerAtTheServersOwnMachineSavesPlacesClearsAndLoads)
 }
 
 INSTANTIATE_TEST_SUITE_P(Modes, LocalPlay, testing::Values(NM_Standalone, NM_ListenServer));
+
+TEST_F(Play, APlayerLearnsThatTheSessionHasNoRoomForHisBlueprint)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	UKRBlueprintDescriptor* const Crib = Save(Ada, Yard, TEXT("Crib"));
+	ASSERT_TRUE(Crib);
+	auto& Blueprints = ValueOf<TArray<TObjectPtr<UKRBlueprintDescriptor>>>(AKRBlueprintSubsystem::Get(Server.Get()), TEXT("mAllBlueprintDescriptors"));
+	while (Blueprints.Num() < 2000)
+	{
+		Blueprints.Add(Crib);
+	}
+
+	auto* const Player = CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
+	const auto SaveAndReadChat = [&](const TCHAR* Name)
+	{
+		FBlueprintRecord Record;
+		Record.BlueprintName = Name;
+		OnClient(Ada, Yard)->SaveBlueprint(Record, Player);
+		Advance(5);
+		TArray<FChatMessageStruct> Messages;
+		AKRChatManager::Get(Ada.World.Get())->GetReceivedChatMessages(Messages);
+		return Messages.IsEmpty() ? FString() : Messages.Last().MessageString;
+	};
+	EXPECT_FALSE(SaveAndReadChat(TEXT("Crib")).Contains(TEXT("Crib"))) << "A blueprint may be saved again.";
+	EXPECT_TRUE(SaveAndReadChat(TEXT("Barn")).Contains(TEXT("'Barn' is not saved")));
+	EXPECT_EQ(AKRBlueprintSubsystem::Get(Ada.World.Get())->GetAllBlueprintDescriptors().Num(), 1);
+	EXPECT_EQ(OnClient(Ada, Yard)->GetCurrentBlueprintRecord().BlueprintName, TEXT("Crib"));
+}

@@ -23,16 +23,17 @@ struct FCallAllowance::FLimits
 	double PerSecond; // the bytes that come back
 	double LeastCost; // what even the shortest call costs
 	double MaxHeld; // the bytes that may wait for their turn
+	double CreditOfLeaver; // the bytes of them that still run at once when the client leaves
 	bool bHoldsOnlyLatest; // A later call replaces a waiting one to the same function.
 };
 
 const FCallAllowance::FLimits& FCallAllowance::GetLimits(EKind Kind)
 {
 	static const FLimits Limits[NumKinds] = {
-		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, 128 * 1024, false },
-		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, 128 * 1024, true },
-		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, 512 * 1024, false },
-		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, 256 * 1024, true },
+		{ TEXT("ServerCalls.Shared"), 24 * 1024, 8 * 1024, 512, 128 * 1024, 24 * 1024, false },
+		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, 128 * 1024, 128 * 1024, true },
+		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, 512 * 1024, 512 * 1024, false },
+		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, 256 * 1024, 0, true },
 	};
 	return Limits[uint8(Kind)];
 }
@@ -137,27 +138,30 @@ bool FCallAllowance::Admit(AActor& Actor, UObject& Target, UFunction& Function, 
 	return false;
 }
 
-void FCallAllowance::RunHeldCalls(UNetConnection& Connection, double Now)
+bool FCallAllowance::RunHeldCall(UNetConnection& Connection, double Now, bool bOnCredit)
 {
-	// What a client asked for before it left still counts, on credit: its next connection begins with the debt.
 	const bool bHasLeft = Connection.GetConnectionState() == USOCK_Closed;
 	TStaticArray<bool, NumKinds> MustWait;
-	for (int32 Index = 0; Index < HeldCalls.Num() && (bHasLeft || Connection.GetConnectionState() != USOCK_Closed); ++Index)
+	for (int32 Index = 0; Index < HeldCalls.Num(); ++Index)
 	{
 		const EKind Kind = HeldCalls[Index].Kind;
-		const double MaxSpent = GetLimits(Kind).Burst * (bHasLeft ? 2.0 : 1.0);
-		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, MaxSpent))
+		const FLimits& Limits = GetLimits(Kind);
+		// The last save of a world gets all that is held. The other players would notice if a client that leaves could cause as much at once.
+		const double Credit = !bOnCredit ? 0.0 : bHasLeft ? Limits.CreditOfLeaver : Limits.MaxHeld;
+		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, Limits.Burst + Credit))
 		{
 			MustWait[uint8(Kind)] = true; // No later call of the kind may overtake this one.
 			continue;
 		}
-		FHeldCall Call = MoveTemp(HeldCalls[Index]);
-		HeldCalls.RemoveAt(Index--);
+		const FHeldCall Call = MoveTemp(HeldCalls[Index]);
+		HeldCalls.RemoveAt(Index);
 		UActorChannel* const Channel = Connection.FindActorChannelRef(Call.Actor.Get());
 		if (UObject* const Target = Channel ? Call.Target.Get() : nullptr)
 		{
 			FNetBitReader Arguments(Connection.PackageMap, Call.Arguments.GetData(), Call.NumBits);
 			Channel->RunCall(Arguments, Target, Call.Function);
 		}
+		return true;
 	}
+	return false;
 }

@@ -16,14 +16,17 @@ class UNetConnection;
  * again with time. A call that comes too early is held back until the budget suffices, because the client may already show what it has asked for. The
  * held calls of a kind run in their order. If only the last call to a function counts, it replaces an earlier one that is still held. What exceeds the
  * room for held calls is dropped, which no honest player reaches.
+ *
+ * Calls that can wait no longer, because the client has left or the server is about to end, run on credit. The client's next connection begins with the
+ * debt, which counts towards the limit of the credit.
  */
 class FCallAllowance
 {
 public:
 	/** Returns whether the client's call may run now. If not, it was dropped or held back, and its arguments have been read. */
 	bool Admit(AActor& Actor, UObject& Target, UFunction& Function, FNetBitReader& Arguments, double Now);
-	/** Runs the held calls that the allowance now suffices for. After the connection has closed, runs what would have been due soon. */
-	void RunHeldCalls(UNetConnection& Connection, double Now);
+	/** Runs the first held call that the allowance suffices for, if need be on credit. Returns false if there is none. */
+	bool RunHeldCall(UNetConnection& Connection, double Now, bool bOnCredit);
 
 	/** Returns whether nothing is left of what the client has spent. */
 	bool IsUntouched(double Now) const;

@@ -182,6 +182,9 @@ void UChannel::Close(EChannelCloseReason Reason)
 // ---------------------------------------------------------------------------------------------------------------------
 // In
 
+/** Returns what a bunch takes while it waits. An empty one takes memory too. */
+static int64 GetHeldSize(const FInBunch& Bunch) { return int64(sizeof(Bunch)) + Bunch.GetNumBytes(); }
+
 UChannel::FIncoming& UChannel::GetIncoming()
 {
 	if (!Incoming)
@@ -202,11 +205,11 @@ void UChannel::ReleaseAll()
 	{
 		for (const TUniquePtr<FInBunch>& Bunch : Incoming->Early)
 		{
-			Connection->Release(Bunch->GetNumBytes());
+			Connection->Release(GetHeldSize(*Bunch));
 		}
 		for (const TUniquePtr<FInBunch>& Bunch : Incoming->Waiting)
 		{
-			Connection->Release(Bunch->GetNumBytes());
+			Connection->Release(GetHeldSize(*Bunch));
 		}
 		Connection->Release(Incoming->Partial.GetNumBytes());
 	}
@@ -241,7 +244,7 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 			Connection->Close({ ENetCloseResult::CorruptData, TEXT("a reliable message came twice") });
 			return;
 		}
-		Connection->Hold(Bunch->GetNumBytes());
+		Connection->Hold(GetHeldSize(*Bunch));
 		In.Early.Insert(MoveTemp(Bunch), Place);
 		return;
 	}
@@ -252,7 +255,7 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 	{
 		TUniquePtr<FInBunch> Next = MoveTemp(In.Early[0]);
 		In.Early.RemoveAt(0);
-		Connection->Release(Next->GetNumBytes());
+		Connection->Release(GetHeldSize(*Next));
 		++In.NextSequence;
 		ReceivedInOrder(MoveTemp(Next));
 	}
@@ -270,7 +273,7 @@ void UChannel::ReceivedInOrder(TUniquePtr<FInBunch> Bunch)
 	FIncoming& In = GetIncoming();
 	if (In.Waiting.Num() > 0 || !CanRead(*Bunch))
 	{
-		Connection->Hold(Bunch->GetNumBytes());
+		Connection->Hold(GetHeldSize(*Bunch));
 		In.Waiting.Add(MoveTemp(Bunch));
 		Connection->WaitingChannels.Add(ChIndex);
 		return;
@@ -285,7 +288,7 @@ bool UChannel::DispatchWaiting()
 	{
 		const TUniquePtr<FInBunch> Bunch = MoveTemp(In.Waiting[0]);
 		In.Waiting.RemoveAt(0);
-		Connection->Release(Bunch->GetNumBytes());
+		Connection->Release(GetHeldSize(*Bunch));
 		Join(*Bunch);
 		if (Connection->GetConnectionState() == USOCK_Closed)
 		{

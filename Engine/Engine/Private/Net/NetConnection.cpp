@@ -158,7 +158,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	DeliverEarly();
-	RunHeldCalls();
+	RunHeldCalls(false);
 
 	const double Silence = Driver->GetElapsedTime() - LastReceiveTime;
 	if (State != USOCK_Closed && Silence > (State == USOCK_Open ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout))
@@ -171,11 +171,21 @@ void UNetConnection::Tick(float DeltaSeconds)
 	}
 }
 
-void UNetConnection::RunHeldCalls()
+bool UNetConnection::RunHeldCall(bool bOnCredit)
 {
 	const FClientNameScope NameScope(&ClientNameBytes);
 	const FClientLogScope LogScope(&LogAllowance);
-	CallAllowance->RunHeldCalls(*this, Driver->GetElapsedTime());
+	const bool bIsRemoved = CloseResult.GetResult() == ENetCloseResult::Kicked; // Nothing of such a player shall still appear.
+	return !bIsRemoved && (State != USOCK_Closed || bOnCredit) && CallAllowance->RunHeldCall(*this, Driver->GetElapsedTime(), bOnCredit);
+}
+
+void UNetConnection::RunHeldCalls(bool bOnCredit)
+{
+	bool bHasRunOne = true;
+	while (bHasRunOne)
+	{
+		bHasRunOne = RunHeldCall(bOnCredit);
+	}
 }
 
 void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
@@ -514,7 +524,7 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 void UNetConnection::Hold(int64 NumBytes)
 {
 	HeldBytes += NumBytes;
-	if (Driver->IsServer() && HeldBytes > NetLimits::MaxHeldBytes)
+	if (Driver->IsServer() && HeldBytes > (State == USOCK_Open ? NetLimits::MaxHeldBytes : NetLimits::MaxHeldBytesOfLogin))
 	{
 		Close({ ENetCloseResult::CorruptData, TEXT("too much is to be kept for the client") });
 	}

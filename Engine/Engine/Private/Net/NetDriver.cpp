@@ -11,6 +11,7 @@
 #include "Engine/World.h"
 #include "EngineUtils.h"
 #include "GameFramework/PlayerController.h"
+#include "HAL/PlatformTime.h"
 #include "Misc/NetworkVersion.h"
 #include "Net/ConnectionThrottle.h"
 #include "Net/ControlChannel.h"
@@ -307,6 +308,40 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	RemoveStale();
 }
 
+void UNetDriver::PostTickDispatch()
+{
+	constexpr double MaxSeconds = 2.0;
+	struct FTurn
+	{
+		UNetConnection* Connection;
+		double Seconds; // that its calls have taken
+	};
+	TArray<FTurn> Turns;
+	for (UNetConnection* Connection : ClientConnections)
+	{
+		Turns.Add({ Connection, 0.0 });
+	}
+	// Whoever has taken the least time is next. So a client whose calls use up the time does not keep out those of the others.
+	double Now = FPlatformTime::Seconds();
+	const double EndTime = Now + MaxSeconds;
+	while (!Turns.IsEmpty() && Now < EndTime)
+	{
+		int32 Next = 0;
+		for (int32 Index = 1; Index < Turns.Num(); ++Index)
+		{
+			Next = Turns[Index].Seconds < Turns[Next].Seconds ? Index : Next;
+		}
+		if (!Turns[Next].Connection->RunHeldCall(true))
+		{
+			Turns.RemoveAt(Next);
+			continue;
+		}
+		const double Before = Now;
+		Now = FPlatformTime::Seconds();
+		Turns[Next].Seconds += Now - Before;
+	}
+}
+
 void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, int32 Num)
 {
 	FHandshake::FMessage Message;
@@ -461,7 +496,7 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
-		Connection->RunHeldCalls();
+		Connection->RunHeldCalls(true); // What a client has asked for before it left still counts.
 		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);

@@ -18,6 +18,7 @@ namespace NetLimits
 	constexpr int32 MaxChannels = 1024 * 1024;
 
 	constexpr int64 MaxHeldBytes = 8 * 1024 * 1024; // of messages that came too early or in parts, for each client
+	constexpr int64 MaxHeldBytesOfLogin = 256 * 1024; // the same for a client that has not joined yet
 	constexpr int64 MaxQueuedBytes = 64 * 1024 * 1024; // of reliable messages that a peer has not taken in
 	constexpr int32 MaxPendingConnections = 64; // whose login is not through
 	constexpr int32 MaxClientPaths = 64 * 1024; // that one client may tell

@@ -168,6 +168,9 @@ public:
 	uint32 GetSessionId() const { return SessionId; }
 	/** Returns what this client may still make the server store or pass on. */
 	FCallAllowance& GetCallAllowance() const { return *CallAllowance; }
+	/** Runs the next call that waits for the client's allowance, if need be on credit. Returns false if none may run. */
+	bool RunHeldCall(bool bOnCredit);
+	void RunHeldCalls(bool bOnCredit);
 	bool WantsCleanUp() const { return State == USOCK_Closed; }
 
 	/** Returns whether a line about this connection may be logged. Those about clients that have not joined are rationed, since anybody can cause them. */
@@ -217,7 +220,6 @@ private:
 	/** Counts bytes that are buffered for the peer. A server closes the connection of a client that exceeds the limit. */
 	void Hold(int64 NumBytes);
 	void Release(int64 NumBytes) { HeldBytes -= NumBytes; }
-	void RunHeldCalls();
 	void ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords);
 	bool WasPassedOn(uint32 PacketId) const { return (InHistory[PacketId % Window / 32] >> (PacketId % 32) & 1) != 0; }
 	void MarkPassedOn(uint32 PacketId, bool bPassedOn)

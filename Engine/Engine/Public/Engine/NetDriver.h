@@ -130,6 +130,11 @@ public:
 
 	/** Receives and dispatches incoming packets. Runs first in the frame. */
 	virtual void TickDispatch(float DeltaTime);
+	/**
+	 * Dispatches the calls of clients that still wait for their turn, for two seconds at most. A save that is the last one of a world calls this, or it
+	 * would lack what players have just done.
+	 */
+	virtual void PostTickDispatch();
 	/** Replicates changes and sends outgoing packets. Runs last in the frame. */
 	virtual void TickFlush(float DeltaTime);
 

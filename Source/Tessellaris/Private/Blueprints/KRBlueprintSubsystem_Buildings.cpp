@@ -126,6 +126,11 @@ void AKRBlueprintSubsystem::GatherRecipes( const TArray<AKRBuildable*>& buildabl
 	}
 }
 
+bool AKRBlueprintSubsystem::HasRoomForBlueprint( const FString& blueprintName ) const
+{
+	return mAllBlueprintDescriptors.Num() < MaxBlueprints || FindBlueprintDescriptor( blueprintName );
+}
+
 bool AKRBlueprintSubsystem::WriteBlueprintToArchive(
 	const FBlueprintRecord& record, const FTransform& origin, const TArray<AKRBuildable*>& buildables, FIntVector dimensions, FBlueprintHeader& out_header )
 {
@@ -135,7 +140,7 @@ bool AKRBlueprintSubsystem::WriteBlueprintToArchive(
 		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "A blueprint without buildings is not saved" ) );
 		return false;
 	}
-	if( mAllBlueprintDescriptors.Num() >= MaxBlueprints && !FindBlueprintDescriptor( record.BlueprintName ) )
+	if( !HasRoomForBlueprint( record.BlueprintName ) )
 	{
 		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "The session has %d blueprints already, so no new one is saved" ), mAllBlueprintDescriptors.Num() );
 		return false;

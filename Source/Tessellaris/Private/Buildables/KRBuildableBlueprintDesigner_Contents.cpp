@@ -12,8 +12,11 @@
 #include "Components/SceneComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
+#include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "Player/KRChatManager.h"
 #include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 
 namespace
 {
@@ -86,6 +89,19 @@ static void SendSaveRequest( AKRBuildableBlueprintDesigner& designer, AKRPlayerC
 	}
 }
 
+/** Tells the player in the chat that the server does not have his blueprint. */
+static void TellThatBlueprintIsNotSaved( AKRPlayerController& controller, const AKRBlueprintSubsystem& blueprints, const FString& name )
+{
+	if( AKRPlayerState* const State = controller.GetPlayerState<AKRPlayerState>() )
+	{
+		const TCHAR* const Key = blueprints.HasRoomForBlueprint( name ) ? TEXT( "Blueprints/Messages/NotSaved" ) : TEXT( "Blueprints/Messages/NoRoom" );
+		const FText Text = FText::Format( FText::FromStringTable( TEXT( "Menus_UI" ), Key ), FText::FromString( name ) );
+		FChatMessageStruct Message( Text.ToString(), State, controller.GetWorld()->GetGameState()->GetServerWorldTimeSeconds() );
+		Message.MessageType = EKRChatMessageType::CMT_SystemMessage;
+		controller.Client_SendChatMessage( Message );
+	}
+}
+
 void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRecord, AKRPlayerController* controller )
 {
 	if( !controller )
@@ -109,6 +125,7 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 	FBlueprintHeader Header;
 	if( !Blueprints->WriteBlueprintToArchive( blueprintRecord, GetOffsetTransform(), mBuildables.FilterByPredicate( &IsStandingInside ), mDimensions, Header ) )
 	{
+		TellThatBlueprintIsNotSaved( *controller, *Blueprints, blueprintRecord.BlueprintName );
 		return;
 	}
 	Blueprints->UpdateCachedHeader( Header );

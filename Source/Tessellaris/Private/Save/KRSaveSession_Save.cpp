@@ -6,6 +6,7 @@
 #include "Async/TaskGraphInterfaces.h"
 #include "Containers/StringConv.h"
 #include "Engine/Engine.h"
+#include "Engine/NetDriver.h"
 #include "Engine/World.h"
 #include "HAL/PlatformTime.h"
 #include "KRGameMode.h"
@@ -112,8 +113,17 @@ void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
 
 void UKRSaveSession::SaveWorldImplementation( const FString& saveName ) { SaveWorld( saveName, ESaveOrigin::Direct ); }
 
+void UKRSaveSession::FinishRequestsOfPlayers()
+{
+	if( UNetDriver* const Driver = GetWorld()->GetNetDriver() )
+	{
+		Driver->PostTickDispatch();
+	}
+}
+
 bool UKRSaveSession::SaveAndWait( const FString& saveName )
 {
+	FinishRequestsOfPlayers();
 	WaitForBackgroundSave();
 	const uint32 NumBefore = NumSavesWritten;
 	SaveWorld( saveName, ESaveOrigin::Direct );

@@ -173,11 +173,13 @@ public:
 	 * @param origin the transform that the buildings are stored relative to.
 	 * @param dimensions the dimensions of the designer, in cells.
 	 * @param out_header the header of the new file.
-	 * @return false if there are no buildings or the file cannot be written. An existing file is then unchanged.
+	 * @return false if there are no buildings, there is no room for another blueprint or the file cannot be written. An existing file is then unchanged.
 	 */
 	UFUNCTION( BlueprintCallable, Category = "Blueprint" )
 	bool WriteBlueprintToArchive( const FBlueprintRecord& record, const FTransform& origin, const TArray<AKRBuildable*>& buildables, FIntVector dimensions,
 		FBlueprintHeader& out_header );
+	/** Returns whether the session can take a blueprint of this name, because it has one of that name or fewer than it may have. */
+	bool HasRoomForBlueprint( const FString& blueprintName ) const;
 
 	/**
 	 * Builds a blueprint, either in this world or, for a preview, in the blueprint world. A file that is missing or damaged builds nothing.

@@ -57,7 +57,9 @@ public:
 	bool IsSaving() const { return mIsSaving; }
 	/** Saves immediately, without reporting the result. */
 	void SaveWorldImplementation( const FString& saveName );
-	/** Saves immediately, waits for the file and returns whether it was written. */
+	/** Carries out what players have asked for and what still waits for its turn. The last save of a world would lack it. */
+	void FinishRequestsOfPlayers();
+	/** Saves a world that is about to end: immediately, with all that players have asked for. Waits for the file and returns whether it was written. */
 	bool SaveAndWait( const FString& saveName );
 	/** Returns the name of the save that SaveGame has been asked for and that is not complete; empty if there is none. */
 	const FString& GetPendingSaveName() const { return mPendingSaveName; }
