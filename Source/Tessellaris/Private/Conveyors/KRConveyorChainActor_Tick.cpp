@@ -103,10 +103,96 @@ void AKRConveyorChainActor::TakeNotedSteps()
 {
 	const TArray<FNotedStep, TInlineAllocator<MaxNotedSteps>> Steps = MoveTemp( mNotedSteps );
 	mNotedSteps.Reset(); // What a step calls must not catch up again.
-	for( const FNotedStep& Step : Steps )
+	for( int32 NumTaken = 0; NumTaken < Steps.Num() && !mIsAtRest; )
 	{
-		TakeStep( Step.DeltaTime, Step.IsFirstSubStep );
+		const int32 NumTogether = TakeStepsTogether( MakeArrayView( Steps ).RightChop( NumTaken ) );
+		if( NumTogether == 0 )
+		{
+			TakeStep( Steps[ NumTaken ].DeltaTime, Steps[ NumTaken ].IsFirstSubStep );
+		}
+		NumTaken += FMath::Max( NumTogether, 1 );
 	}
+}
+
+int32 AKRConveyorChainActor::TakeStepsTogether( TConstArrayView<FNotedStep> steps )
+{
+	const float LeadOffset = GetNumActualItems() > 0 ? mConveyorChainItems[ mLeadItemIndex ].Offset : mTotalLength;
+	if( LeadOffset == mTotalLength || mSortItemsIntoSegments )
+	{
+		return 0; // The next step changes what the steps after it do.
+	}
+	int32 NumSteps = 0;
+	for( float Seconds = CalculateSecondsUntilCrossing(); NumSteps < steps.Num() && steps[ NumSteps ].IsFirstSubStep; ++NumSteps )
+	{
+		Seconds -= steps[ NumSteps ].DeltaTime;
+		if( !( Seconds >= 0.f ) )
+		{
+			break;
+		}
+	}
+	if( NumSteps == 0 )
+	{
+		return 0;
+	}
+
+	// This does for each item what MoveItems does, with the same operations in the same order, so that not even the rounding differs.
+	float Limits[ MaxNotedSteps ];
+	float Distances[ MaxNotedSteps ];
+	for( int32 Step = 0; Step < NumSteps; ++Step )
+	{
+		Limits[ Step ] = LeadOffset > mTotalLength ? LeadOffset : TNumericLimits<float>::Max();
+	}
+	bool AreAllWaiting = true;
+	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		if( !Segment.HasItems() )
+		{
+			continue;
+		}
+		for( int32 Step = 0; Step < NumSteps; ++Step )
+		{
+			Distances[ Step ] = Segment.Speed * steps[ Step ].DeltaTime;
+		}
+		const float ConveyorStart = Segment.GetConveyorStart();
+		for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
+		{
+			FConveyorBeltItem& Item = mConveyorChainItems[ Slot ];
+			float Offset = Item.Offset;
+			float OldOffset = Offset;
+			float LastLimit = 0.f;
+			for( int32 Step = 0; Step < NumSteps; ++Step )
+			{
+				OldOffset = Offset;
+				LastLimit = Limits[ Step ];
+				Offset = FMath::Min( OldOffset + Distances[ Step ], LastLimit );
+				Limits[ Step ] = Offset - FConveyorBeltItem::Spacing;
+			}
+			AreAllWaiting &= OldOffset == LastLimit;
+			Item.Offset = Offset;
+			Item.LocalOffset = Offset - ConveyorStart;
+			Item.DistanceMoved = Offset - OldOffset;
+		}
+		for( int32 Step = 0; Step < NumSteps; ++Step )
+		{
+			Limits[ Step ] -= Segment.OffsetAtStart;
+		}
+	}
+	mIsAtRest = AreAllWaiting;
+	return NumSteps;
+}
+
+float AKRConveyorChainActor::CalculateSecondsUntilCrossing() const
+{
+	float Seconds = TNumericLimits<float>::Max();
+	for( int32 Index = 1; Index < mNumSegments; ++Index )
+	{
+		if( const FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ]; Segment.HasItems() )
+		{
+			const float Distance = Segment.EndsAtLength - mConveyorChainItems[ Segment.FirstItemIndex ].Offset - GetLargestRoundingError();
+			Seconds = FMath::Min( Seconds, Distance / Segment.Speed );
+		}
+	}
+	return Seconds;
 }
 
 float AKRConveyorChainActor::CalculateSecondsUntilNews() const
@@ -115,7 +201,6 @@ float AKRConveyorChainActor::CalculateSecondsUntilNews() const
 	{
 		return TNumericLimits<float>::Max();
 	}
-	const float LargestRoundingError = 1.f + mTotalLength * 1.e-6f;
 	float Seconds = TNumericLimits<float>::Max();
 	if( mIsLeadOnItsWay )
 	{
@@ -131,13 +216,13 @@ float AKRConveyorChainActor::CalculateSecondsUntilNews() const
 			}
 			Distance -= Segment.OffsetAtStart;
 		}
-		Seconds = ( Distance - LargestRoundingError ) / HighestSpeed;
+		Seconds = ( Distance - GetLargestRoundingError() ) / HighestSpeed;
 	}
 	if( const float Space = GetAvailableSpace(); Space <= FConveyorBeltItem::Spacing )
 	{
 		const FConveyorChainSplineSegment& Segment = *FindTailSegment();
 		const float Distance = FMath::Min( FConveyorBeltItem::Spacing - Space, Segment.EndsAtLength - mConveyorChainItems[ mTailItemIndex ].Offset );
-		Seconds = FMath::Min( Seconds, ( Distance - LargestRoundingError ) / Segment.Speed );
+		Seconds = FMath::Min( Seconds, ( Distance - GetLargestRoundingError() ) / Segment.Speed );
 	}
 	return Seconds;
 }
@@ -192,7 +277,11 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		AskForItemsIfLate( deltaTime );
 	}
 
-	if( IsServer && !mIsAtRest && CanNoteStep( deltaTime ) )
+	if( !IsServer )
+	{
+		TakeStep( deltaTime, IsFirstSubStep );
+	}
+	else if( !mIsAtRest && CanNoteStep( deltaTime ) )
 	{
 		if( GetNumActualItems() > 0 )
 		{
@@ -202,18 +291,15 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 	}
 	else if( !mIsAtRest )
 	{
+		mNotedSteps.Add( { deltaTime, IsFirstSubStep } );
 		CatchUp();
-		TakeStep( deltaTime, IsFirstSubStep );
-		if( IsServer )
+		mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
+		UpdateCachedAvailableSpace();
+		mSecondsUntilNews = CalculateSecondsUntilNews();
+		if( mIsConsumerWaiting && IsLeadItemReady( nullptr ) )
 		{
-			mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
-			UpdateCachedAvailableSpace();
-			mSecondsUntilNews = CalculateSecondsUntilNews();
-			if( mIsConsumerWaiting && IsLeadItemReady( nullptr ) )
-			{
-				mIsConsumerWaiting = false;
-				mConnection1->Factory_CallLinkedInput();
-			}
+			mIsConsumerWaiting = false;
+			mConnection1->Factory_CallLinkedInput();
 		}
 	}
 	if( IsFirstSubStep )

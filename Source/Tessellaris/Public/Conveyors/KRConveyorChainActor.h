@@ -260,6 +260,8 @@ private:
 	friend class UKRConveyorChainRemoteCallObject;
 	friend struct FConveyorChainSplineSegment;
 
+	/** Returns by how much rounding can at most displace an item while a tick is only noted. */
+	float GetLargestRoundingError() const { return 1.f + mTotalLength * 1.e-6f; }
 	/** Returns the number of slots from first to last, both included; 0 if either is INDEX_NONE. */
 	int32 CountSlots( int32 first, int32 last ) const { return first < 0 || last < 0 ? 0 : last - first + 1 + ( last < first ? mNumItems : 0 ); }
 	template<class VisitorType> void ForEachItemInSegment( const FConveyorChainSplineSegment& segment, VisitorType&& visit ) const
@@ -301,10 +303,17 @@ private:
 	// The steps of Factory_Tick.
 	void TakeItemsFromInput( float deltaTime );
 	/** Returns whether it is enough to note the tick, because nobody outside of the chain can tell the difference. */
-	bool CanNoteStep( float deltaTime ) const { return deltaTime <= mSecondsUntilNews && mNotedSteps.Num() < MaxNotedSteps; }
+	bool CanNoteStep( float deltaTime ) const { return deltaTime <= mSecondsUntilNews && mNotedSteps.Num() + 1 < MaxNotedSteps; }
 	/** Returns for how long no item arrives at the output or leaves room for the next one at the input, unless an item is added or removed. */
 	float CalculateSecondsUntilNews() const;
 	void TakeNotedSteps();
+	/**
+	 * Moves each item by as many of the steps as possible before it turns to the next item, so that the items are fetched from memory only once.
+	 * Returns the number of steps, which is 0 if an item may cross into the next segment in the first one.
+	 */
+	int32 TakeStepsTogether( TConstArrayView<FNotedStep> steps );
+	/** Returns for how long no item crosses into another segment. */
+	float CalculateSecondsUntilCrossing() const;
 	/** Moves all items, unless they are at rest. */
 	void TakeStep( float deltaTime, bool isFirstSubStep );
 	/** Returns true if every item waits, owes no time, and cannot move again before one is removed. */
