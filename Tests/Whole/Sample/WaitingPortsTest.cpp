@@ -61,10 +61,17 @@ private:
 	void DoAnything()
 	{
 		AKRBuildableManufacturer* const Machine = FindAny<AKRBuildableManufacturer>();
-		switch (Random.RandHelper(8))
+		switch (Random.RandHelper(9))
 		{
 		case 0: Machine->SetIsProductionPaused(!Machine->IsProductionPaused()); break;
 		case 1: ChangeRecipe(*Machine); break;
+		case 7:
+			// The port at the end of a run must also wake up when only a belt further up is renewed.
+			if (AKRBuildableConveyorBelt* const Belt = FindAny<AKRBuildableConveyorBelt>(); Belt->GetLength() > 400.f)
+			{
+				AKRBuildableConveyorBelt::Split(Belt, Belt->GetLength() / 2.f, true);
+			}
+			break;
 		case 2: RenewBelt(*FindAny<AKRBuildableConveyorBelt>()); break;
 		case 3: RenewMachine(*Machine); break;
 		case 4: FillOrEmpty(*FindAny<AKRBuildable>()); break;
