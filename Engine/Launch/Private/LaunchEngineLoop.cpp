@@ -137,6 +137,7 @@ void FEngineLoop::ProcessFrame(float DeltaSeconds)
 void FEngineLoop::Exit()
 {
 	GIsRunning = false;
+	IConsoleManager::Get().CallAllConsoleVariableSinks(); // What was typed just before the end is heard, too.
 	FCoreDelegates::OnPreExit.Broadcast();
 	if (GEngine)
 	{

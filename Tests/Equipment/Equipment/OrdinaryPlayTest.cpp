@@ -11,7 +11,7 @@ TEST_F(OrdinaryPlay, ChangesOfTheHandsLogNoWarning)
 	const FVector Dry(0, 5000, 0), Wet(1000, 7500, -300);
 	const FPlayer Ada = Enter(TEXT("Ada"), Dry);
 	Slot(Ada.OnServer, TEXT("Mallet"));
-	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Dry + FVector(0, 2000, 0), 0);
+	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Dry - FVector(0, 2000, 0), 0);
 	const auto TakeGun = [&]
 	{
 		Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
@@ -42,11 +42,14 @@ TEST_F(OrdinaryPlay, ChangesOfTheHandsLogNoWarning)
 		{ "B and X at once",
 			[&]
 			{
+				EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped());
 				KeysOf(Ada).Press(EKeys::B);
 				KeysOf(Ada).Press(EKeys::X);
-				Advance(0.2);
+				Tick();
 				KeysOf(Ada).Release(EKeys::B);
 				KeysOf(Ada).Release(EKeys::X);
+				Advance(0.5);
+				EXPECT_TRUE(Ada.OnServer->IsBuildGunEquipped());
 			} },
 	};
 	for (const auto& Scene : Scenes)

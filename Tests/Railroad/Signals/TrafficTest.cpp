@@ -136,4 +136,29 @@ namespace
 		}
 		PlayTwentyMinutes();
 	}
+
+	TEST_F(FTraffic, NoPathSignalClosesInFrontOfATrainWhilePlayersBuildElsewhere)
+	{
+		for (const FNetwork& Network : Networks)
+			Build(Network);
+		TMap<AKRTrain*, const AKRBuildableRailroadSignal*> OpenSignals;
+		for (int32 Frame = 0; Frame < 6000 && !HasFatalFailure(); ++Frame)
+		{
+			const int32 Changed = Frame % 10;
+			if (Railroad().FindTrackGraph(Changed))
+				Frame % 20 < 10 ? Railroad().MarkGraphAsChanged(Changed) : Railroad().MarkGraphForFullRebuild(Changed);
+			Advance(0.1, 0.1f);
+			TArray<AKRTrain*> Trains;
+			Railroad().GetAllTrains(Trains);
+			for (AKRTrain* const Train : Trains)
+			{
+				const auto& Next = Train->GetAtcData().NextSignal;
+				const AKRBuildableRailroadSignal* const Signal = Next.Connection.IsValid() ? Next.Connection->GetFacingSignal() : nullptr;
+				const bool bIsPathSignal = Signal && Signal->IsPathSignal();
+				ASSERT_FALSE(bIsPathSignal && Next.Aspect == ERailroadSignalAspect::RSA_Stop && OpenSignals.FindRef(Train) == Signal)
+					<< TCHAR_TO_UTF8(*Train->GetTrainName().ToString()) << " after " << Frame / 10 << " s";
+				OpenSignals.Add(Train, bIsPathSignal && Next.Aspect == ERailroadSignalAspect::RSA_Clear ? Signal : nullptr);
+			}
+		}
+	}
 }

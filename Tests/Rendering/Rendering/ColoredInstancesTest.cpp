@@ -95,12 +95,15 @@ TEST_F(ColoredInstances, ScalabilityMaterialsAreSwappedInAndOutWithoutLosingInst
 	}
 }
 
-TEST_F(ColoredInstances, ALitInstanceStaysLitWhenItIsColouredAnew)
+TEST_F(ColoredInstances, AnInstanceStaysLitOrDarkWhenItIsColouredAnew)
 {
 	UKRColoredInstanceMeshProxy* const Pane = SpawnPane(Open());
-	Pane->SetHasPowerData(1.f);
-	Pane->mInstanceManager->UpdateMaterialColors();
-	EXPECT_EQ(Pane->mInstanceManager->GetInstanceComponent()->PerInstanceSMCustomData[KRCustomDataIndex::HasPower], 1.f);
+	for (const float HasPower : { 0.f, 1.f })
+	{
+		Pane->SetHasPowerData(HasPower);
+		Pane->mInstanceManager->UpdateMaterialColors();
+		EXPECT_EQ(Pane->mInstanceManager->GetInstanceComponent()->PerInstanceSMCustomData[KRCustomDataIndex::HasPower], HasPower);
+	}
 }
 
 TEST_F(ColoredInstances, AChangedColourSlotReachesTheInstancesThatUseIt)

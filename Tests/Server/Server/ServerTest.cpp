@@ -123,9 +123,7 @@ TEST(Server, KeepsItsSettingsWhenAClientOfTheSameFolderEnds)
 	FPlayer Ada(Server, Folder);
 	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
 	Server.Type("KR.AutosaveInterval 34");
-	Server.Type("players"); // The settings take the value over in the next frame.
-	EXPECT_TRUE(Server.WaitFor("Players: 1")) << Server.GetOutput();
-	Server.Type("quit");
+	Server.Type("quit"); // Both lines may be read before the next frame.
 	EXPECT_EQ(Server.Wait(), 0);
 	Ada.Wait();
 

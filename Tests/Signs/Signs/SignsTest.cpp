@@ -393,12 +393,18 @@ TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
 
 TEST_F(Signs, APoleStandsWhereThePlayerAimsAlsoBesideABuilding)
 {
+	// Only a building with a clearance lines up with others.
+	AKRBuildable* const Post = LoadContentClass(TEXT("Signs/Build_SignPost"))->GetDefaultObject<AKRBuildable>();
+	FKRClearanceData Clearance;
+	Clearance.ClearanceBox = FBox(FVector(-50, -50, 0), FVector(50, 50, 300));
+	Post->AddClearanceData(Clearance);
 	Put(TEXT("Machines/Build_Smelter"), Site);
 	AddAda();
-	Ada.Gun->Hold(TEXT("Signs/Recipe_NoticeBoard"))->SetUseAutomaticClearanceSnapping(true);
-	const FVector Aim = Site + FVector(330, 130, 0);
+	Ada.Gun->Hold(TEXT("Signs/Recipe_SignPost"))->SetUseAutomaticClearanceSnapping(true);
+	const FVector Aim = Site + FVector(230, 130, 0);
 	Ada.Gun->AimAt(Aim);
 	EXPECT_LT(FVector::Dist2D(Ada.GetHologram()->GetActorLocation(), Aim), 1.0);
+	Post->ResetClearanceData();
 }
 
 TEST_F(Signs, UnderAFoundationTheSignHangsFromItsPole)

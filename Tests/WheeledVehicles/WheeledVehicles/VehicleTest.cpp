@@ -96,9 +96,12 @@ TEST_F(Vehicles, TheServerAlwaysKnowsWhereAPassengerLooks)
 	Ada.World.GetPlayer()->SetControlRotation(FRotator(10, 77, 0));
 	Advance(3.0);
 	const APlayerController* const Player = Seat->GetController<APlayerController>();
-	Player->PlayerCameraManager->ForgetClientView();
-	Advance(0.2);
-	EXPECT_NEAR(Player->PlayerCameraManager->GetCameraRotation().Yaw, 77.0, 1.0);
+	for (int32 Round = 0; Round < 5; ++Round)
+	{
+		Player->PlayerCameraManager->ForgetClientView();
+		Advance(0.2); // A view that does not change is repeated once a second at any rate.
+		EXPECT_NEAR(Player->PlayerCameraManager->GetCameraRotation().Yaw, 77.0, 1.0);
+	}
 }
 
 TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)

@@ -1,14 +1,13 @@
-#include "Algo/AllOf.h"
 #include "Buildables/KRDismantleInterface.h"
 #include "PlatformRow.h"
 #include "PowerGrid.h"
 #include "Railroad/KRTrainPlatformConnection.h"
-#include "SampleFactoryFixture.h"
+#include "SampleTraffic.h"
 
 namespace
 {
-	/** Plays with the railroad of the sample factory: cuts its power, dismantles its stations and changes its time tables. */
-	class SampleRailroad : public FSampleFactoryFixture
+	/** Plays with the railroad of the sample factory: cuts its power, dismantles its stations and wagons, and changes its time tables. */
+	class SampleRailroad : public SampleTraffic
 	{
 	protected:
 		/** A station with its platform, as it stands or as it will be built again. */
@@ -16,8 +15,10 @@ namespace
 		{
 			FPlatformRow Row;
 			FVector End, Direction;
-			FText Name;
+			FString Name;
 			bool bLoads;
+			/** Whether the far mast feeds the rails through this station. */
+			bool bIsFed;
 		};
 
 		/** What was seen of a train. */
@@ -39,26 +40,27 @@ namespace
 		void OpenRailroad()
 		{
 			World = &OpenFactory();
+			MeterNodes(*World, true);
 			Tick();
 			for (AKRBuildableRailroadStation* const Station : TActorRange<AKRBuildableRailroadStation>(World->Get()))
 			{
 				FSite& Site = Sites.AddDefaulted_GetRef();
 				Site.Row.Station = Station;
 				Site.Row.Platforms.Add(Station->GetStationOutputConnection()->GetConnectedTo()->GetPlatformOwner());
+				Site.Row.Places = { Station->GetActorLocation(), Site.Row.Platforms[0]->GetActorLocation() };
 				Site.End = Station->GetRailroadTrack()->GetConnection(1)->GetComponentLocation();
 				Site.Direction = Station->GetActorForwardVector();
-				Site.Name = Station->GetStationIdentifier()->GetStationName();
+				Site.Name = Station->GetStationIdentifier()->GetStationName().ToString();
 				Site.bLoads = Site.Row.GetCargo()->GetIsInLoadMode();
+				Site.bIsFed = Site.Name == TEXT("Far Tin");
 			}
-			const FVector Origin = TActorIterator<ASampleFactory>(World->Get())->GetActorLocation();
-			Mast = FindBuildableAt(*World, Origin + FVector(42500, -7000, 0));
-			ASSERT_TRUE(Mast && Sites.Num() == 4);
+			ASSERT_TRUE(FindMast() && Sites.Num() == 4);
 		}
 
-		/** The far mast feeds the rails through the station at the far tin mine. */
+		AKRBuildable* FindMast() const { return FindBuildableAt(*World, GetSite() + FVector(42500, -7000, 0)); }
 		FSite& GetFedSite()
 		{
-			return *Sites.FindByPredicate([](const FSite& Site) { return Site.Name.ToString() == TEXT("Far Tin"); });
+			return *Sites.FindByPredicate([](const FSite& Site) { return Site.bIsFed; });
 		}
 
 		void CutPower()
@@ -95,7 +97,7 @@ namespace
 		void Rebuild(FSite& Site)
 		{
 			Site.Row = PlaceRow(*World, Site.End, Site.Direction, TEXT("SQ"));
-			Site.Row.Station->GetStationIdentifier()->SetStationName(Site.Name);
+			Site.Row.Station->GetStationIdentifier()->SetStationName(FText::FromString(Site.Name));
 			Site.Row.GetCargo()->SetIsInLoadMode(Site.bLoads);
 		}
 
@@ -111,15 +113,74 @@ namespace
 			}
 			if (GetSocket(GetFedSite().Row.Station)->GetWires().IsEmpty())
 			{
-				Wire(Mast, GetFedSite().Row.Station);
+				Wire(FindMast(), GetFedSite().Row.Station);
 			}
 			for (AKRTrain* const Train : TActorRange<AKRTrain>(World->Get()))
 			{
-				if (!Train->HasTimeTable())
+				while (Train->GetTimeTable()->GetNumStops() < 2)
 				{
-					ChangeTimeTable(*Train);
+					ChangeTimeTable(*Train); // A train with a single stop stays there, in the way of the other one.
+				}
+				if (!GetWagon(*Train))
+				{
+					AddWagon(*Train);
+				}
+				Train->SetSelfDrivingEnabled(true);
+			}
+		}
+
+		static AKRFreightWagon* GetWagon(const AKRTrain& Train)
+		{
+			return Train.GetConsist().Vehicles.Num() > 1 ? CastChecked<AKRFreightWagon>(GetVehicle(&Train, 1)) : nullptr;
+		}
+
+		/** Couples a wagon to the engine if there is room for it. */
+		void AddWagon(const AKRTrain& Train)
+		{
+			AKRLocomotive* const Engine = GetLocomotive(&Train);
+			FRailroadTrackPosition Place = Engine->GetTrackPosition();
+			float Moved = 0.f;
+			ASSERT_TRUE(AKRRailroadSubsystem::MoveTrackPosition(Place, -Engine->GetLength(), Moved, 0.f));
+			FVector Location, Direction;
+			Place.GetWorldLocationAndDirection(Location, Direction);
+			for (const AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(World->Get()))
+			{
+				if (Vehicle != Engine && FVector::Dist(Vehicle->GetActorLocation(), Location) < 2.0 * Vehicle->GetLength())
+				{
+					return;
 				}
 			}
+			PlaceRailroadVehicle(Place, TEXT("Railroad/Vehicle_Hopper"), Engine);
+		}
+
+		/** Lays a track across the line, or takes it away again. Either changes the signal blocks there. */
+		void ChangeCrossing()
+		{
+			const FVector Middle = GetSite() + FVector(48000, 0, 0);
+			if (AKRBuildable* const Track = FindBuildableAt(*World, Middle - FVector(1000, 0, 0)))
+			{
+				IKRDismantleInterface::Execute_Dismantle(Track);
+				return;
+			}
+			LayTrack(*World, Middle - FVector(1000, 0, 0), Middle + FVector(1000, 0, 0));
+		}
+
+		/** Looks for everything in the world that was opened from the save. */
+		void RestartRailroad()
+		{
+			SaveAndRestart();
+			for (FSite& Site : Sites)
+			{
+				if (Site.Row.Station)
+				{
+					Site.Row = Site.Row.FindIn(*World);
+				}
+			}
+			for (auto& [Name, Seen] : Sightings)
+			{
+				Seen = { .NumVisits = Seen.NumVisits };
+			}
+			Tick(Step);
 		}
 
 		void ChangeTimeTable(AKRTrain& Train)
@@ -142,7 +203,7 @@ namespace
 			TArray<AKRTrain*> Trains;
 			AKRRailroadSubsystem::Get(World->Get())->GetAllTrains(Trains);
 			AKRTrain& Train = *Trains[Random.RandRange(0, Trains.Num() - 1)];
-			switch (Random.RandRange(0, 9))
+			switch (Random.RandRange(0, 15))
 			{
 			case 0: CutPower(); break;
 			case 1: ChangeTimeTable(Train); break;
@@ -153,13 +214,35 @@ namespace
 				}
 				break;
 			case 3:
-				Sightings.FindOrAdd(&Train).bIsCancelled |= Train.IsDocked();
+				Sightings.FindOrAdd(Train.GetTrainName().ToString()).bIsCancelled |= Train.IsDocked();
 				Train.CancelDockingSequence();
 				break;
 			case 4:
 				if (Site.Row.Station && !Site.Row.GetCargo()->GetDockedActor())
 				{
 					Site.Row.GetCargo()->CancelDockingSequence(); // The window of an idle platform has the same button.
+				}
+				break;
+			case 5:
+				Site.Name = FString::Printf(TEXT("Station %i"), Random.RandRange(1, 3));
+				if (Site.Row.Station)
+				{
+					Site.Row.Station->GetStationIdentifier()->SetStationName(FText::FromString(Site.Name));
+				}
+				break;
+			case 6:
+				if (GetWagon(Train) && IKRDismantleInterface::Execute_CanDismantle(GetWagon(Train)))
+				{
+					IKRDismantleInterface::Execute_Dismantle(GetWagon(Train));
+				}
+				break;
+			case 7: ChangeCrossing(); break;
+			case 8: RestartRailroad(); break;
+			case 9: LetVisitorAct(); break;
+			case 10:
+				if (FMath::Abs(GetVelocity(&Train)) < 1.f)
+				{
+					Train.SetSelfDrivingEnabled(false);
 				}
 				break;
 			default: Repair();
@@ -190,7 +273,8 @@ namespace
 			Seen.Ahead = Ahead;
 			Seen.bIsClosed = Ahead && Ahead->GetFacingSignal() && Ahead->GetFacingSignal()->GetAspect() == ERailroadSignalAspect::RSA_Stop;
 
-			const bool bHasReason = Train.IsDocked() || Train.GetSelfDrivingError() != ESelfDrivingLocomotiveError::SDLE_NoError
+			const bool bHasReason = !Train.IsSelfDrivingEnabled() || Train.IsDocked()
+				|| Train.GetSelfDrivingError() != ESelfDrivingLocomotiveError::SDLE_NoError
 				|| Atc.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop;
 			Seen.SecondsOfRest = bHasReason || FMath::Abs(GetVelocity(&Train)) > 1.f ? 0.0 : Seen.SecondsOfRest + Step;
 			ASSERT_LT(Seen.SecondsOfRest, 5.0) << "It stands for no reason.";
@@ -199,18 +283,18 @@ namespace
 
 		void CheckVisit(const AKRTrain& Train, FSighting& Seen)
 		{
-			const UKRInventoryComponent* const Freight = CastChecked<AKRFreightWagon>(GetVehicle(&Train, 1))->GetFreightInventory();
-			if (Train.IsDocked() && !Seen.bWasDocked)
+			const AKRFreightWagon* const Wagon = GetWagon(Train);
+			if (Train.IsDocked() && !Seen.bWasDocked && Wagon)
 			{
 				const FSite* const Site = Sites.FindByPredicate(
-					[&](const FSite& Each) { return Each.Row.Station && Each.Row.GetCargo()->GetDockedActor() == GetVehicle(&Train, 1); });
+					[&](const FSite& Each) { return Each.Row.Station && Each.Row.GetCargo()->GetDockedActor() == Wagon; });
 				ASSERT_TRUE(Site);
 				Seen.Cargo = Site->bLoads && !Site->Row.GetCargo()->GetInventory()->IsEmpty() ? Site->Row.GetCargo()->GetInventory() : nullptr;
 				++Seen.NumVisits;
 			}
 			else if (!Train.IsDocked() && Seen.bWasDocked)
 			{
-				ASSERT_TRUE(!Seen.Cargo || Seen.bIsCancelled || !Freight->IsEmpty()) << "It has left empty.";
+				ASSERT_TRUE(!Seen.Cargo || Seen.bIsCancelled || !Wagon->GetFreightInventory()->IsEmpty()) << "It has left empty.";
 				Seen.bIsCancelled = false;
 			}
 			Seen.bWasDocked = Train.IsDocked();
@@ -226,16 +310,14 @@ namespace
 				for (AKRTrain* const Train : TActorRange<AKRTrain>(World->Get()))
 				{
 					SCOPED_TRACE(testing::Message() << TCHAR_TO_UTF8(*Train->GetTrainName().ToString()) << " after " << Played << " s");
-					Check(*Train, Sightings.FindOrAdd(Train));
+					Check(*Train, Sightings.FindOrAdd(Train->GetTrainName().ToString()));
 				}
 			}
 		}
 
-		FTestWorld* World = nullptr;
-		AActor* Mast = nullptr;
 		TArray<FSite> Sites;
-		TMap<const AKRTrain*, FSighting> Sightings;
-		double Played = 0.0;
+		/** By the name of the train. */
+		TMap<FString, FSighting> Sightings;
 	};
 }
 
@@ -249,8 +331,8 @@ TEST_F(SampleRailroad, NoTrainRunsAwayOrStandsForNoReasonWhateverThePlayersDo)
 		Watch(Random.RandRange(1, 40));
 		Interfere();
 	}
-	for (const auto& [Train, Seen] : Sightings)
+	for (const auto& [Name, Seen] : Sightings)
 	{
-		EXPECT_GT(Seen.NumVisits, Duration / 200.0) << TCHAR_TO_UTF8(*Train->GetTrainName().ToString());
+		EXPECT_GT(Seen.NumVisits, Duration / 200.0) << TCHAR_TO_UTF8(*Name);
 	}
 }

@@ -18,6 +18,7 @@
 #include "UObject/UObjectHash.h"
 #include "UObject/UObjectIterator.h"
 #include "Walkers.h"
+#include "Views.h"
 #include "WindowCalls.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunState.h"
@@ -429,6 +430,12 @@ TEST_P(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysO
 	Advance(2.0);
 	EXPECT_TRUE(FindBuildableAt(*Honest, Place));
 	EXPECT_TRUE(NetworksMatchConnections(*Server));
+
+	// Among the calls are those by which players change buildings. Who has watched must see the same as who comes now.
+	FTestWorld& Latecomer = JoinAt(*Server, Site, TEXT("?Name=Late"));
+	Advance(5.0);
+	EXPECT_EQ(DescribeDifferentViews(*this, *Server, *Honest, Latecomer), FString());
+	CloseWorld(Latecomer);
 
 	CloseWorld(*Honest);
 	FTestWorld& Loaded = Restart(*Server);

@@ -252,7 +252,8 @@ void AKRCharacterPlayer::Multicast_SetOverrideEquipment_Implementation( AKREquip
 	}
 	if( IsActiveEquipment( equipment ) )
 	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::SetOverrideEquipment, equipment '%s' is already in the active list." ), *GetName(), *equipment->GetName() );
+		// Two keys for the build gun can be pressed before the server has answered the first one.
+		UE_LOG( LogEquipment, Log, TEXT( "%s::SetOverrideEquipment, equipment '%s' is already in the active list." ), *GetName(), *equipment->GetName() );
 		return;
 	}
 	Slot->SetOverrideEquipment( equipment );

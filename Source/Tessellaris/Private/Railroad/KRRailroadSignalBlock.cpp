@@ -241,6 +241,15 @@ void FKRRailroadSignalBlock::CancelReservation( FKRRailroadBlockReservation& res
 	OnReservationsUpdated();
 }
 
+void FKRRailroadSignalBlock::TakeOverReservation( const FReservationPtr& reservation )
+{
+	reservation->Block = AsShared();
+	reservation->UpdateRemainingTracks(); // Other tracks may cross them now.
+	const bool IsApproved = reservation->Status == ERailroadBlockReservationStatus::RBRS_Approved;
+	( IsApproved ? mApprovedReservations : mQueuedReservations ).Add( reservation );
+	OnReservationsUpdated();
+}
+
 void FKRRailroadSignalBlock::OnReservationsUpdated()
 {
 	UE_LOG( LogRailroad, Verbose, TEXT( "OnReservationsUpdated, Queued: %i, Approved: %i." ), mQueuedReservations.Num(), mApprovedReservations.Num() );

@@ -1,9 +1,11 @@
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "KRLogCategories.h"
+#include "Railroad/KRRailroadPath.h"
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrain.h"
 
 static TArray<AKRBuildableRailroadSignal*> FindSignalsOfGraph( const FTrackGraph& graph )
 {
@@ -31,9 +33,7 @@ void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 	UE_LOG( LogRailroad, Log, TEXT( "RebuildSignalBlocks, rebuilding signal blocks in graph '%i' with %i tracks and %i blocks." ), graphID, Graph.Tracks.Num(),
 		Graph.SignalBlocks.Num() );
 
-	// This expires what tracks, signals and trains know of the old blocks.
-	Graph.SignalBlocks.Empty();
-
+	DropSignalBlocks( Graph );
 	const TArray<AKRBuildableRailroadSignal*> Signals = FindSignalsOfGraph( Graph );
 	for( AKRBuildableRailroadSignal* const Signal : Signals )
 	{
@@ -57,6 +57,77 @@ void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 	{
 		Block->mOnBlockChangedDelegate.Broadcast();
 	}
+}
+
+void AKRRailroadSubsystem::DropSignalBlocks( FTrackGraph& graph )
+{
+	for( const TSharedPtr<FKRRailroadSignalBlock>& Block : graph.SignalBlocks )
+	{
+		mReservationsOfDroppedBlocks.Append( Block->mApprovedReservations );
+		mReservationsOfDroppedBlocks.Append( Block->mQueuedReservations );
+	}
+	graph.SignalBlocks.Empty(); // This expires what tracks, signals and trains know of the old blocks.
+}
+
+/** Returns the new block that a path crosses in the same way as the old one of its reservation, or null. */
+static TSharedPtr<FKRRailroadSignalBlock> FindBlockOnPath( const FKRRailroadBlockReservation& reservation, const FTrainAtcData& atc )
+{
+	const TArray<FRailroadPathPoint>& Points = atc.Path->PathPoints;
+	const auto GetBlock = [ &Points ]( int32 segment )
+	{
+		const UKRRailroadTrackConnectionComponent* const Connection = Points.IsValidIndex( segment ) ? Points[ segment ].TrackConnection.Get() : nullptr;
+		return Connection ? Connection->GetSignalBlock().Pin() : nullptr;
+	};
+	const TSharedPtr<FKRRailroadSignalBlock> Block = GetBlock( reservation.ExitSegment );
+	const int32 First = reservation.EntrySegment != INDEX_NONE ? reservation.EntrySegment + 1 : atc.CurrentPathSegment;
+	for( int32 Segment = First; Block && Segment <= reservation.ExitSegment; ++Segment )
+	{
+		const AKRBuildableRailroadSignal* const ExpectedSignal = Segment == reservation.ExitSegment ? reservation.ExitSignal.Get() : nullptr;
+		if( GetBlock( Segment ) != Block || Points[ Segment ].TrackConnection->GetFacingSignal() != ExpectedSignal )
+		{
+			return nullptr;
+		}
+	}
+	return Block;
+}
+
+/** Returns the new block in which a reservation still holds, or null if something has changed on the way of its train. */
+static TSharedPtr<FKRRailroadSignalBlock> FindRebuiltBlock( const FKRRailroadBlockReservation& reservation )
+{
+	const AKRTrain* const Train = reservation.Train.Get();
+	if( !Train || !Train->GetAtcData().HasPath() )
+	{
+		return nullptr;
+	}
+	const AKRBuildableRailroadSignal* const EntrySignal = reservation.EntrySignal.Get();
+	const TSharedPtr<FKRRailroadSignalBlock> EnteredBlock = EntrySignal ? EntrySignal->GetObservedBlock().Pin() : nullptr;
+	const TSharedPtr<FKRRailroadSignalBlock> Block = reservation.IsPathReservation ? FindBlockOnPath( reservation, Train->GetAtcData() ) : EnteredBlock;
+	const bool IsSame = Block && Block->IsPathBlock() == reservation.IsPathReservation && Block->GetBlockValidation() == ERailroadBlockValidation::RBV_Valid
+		&& ( reservation.EntrySegment == INDEX_NONE || EnteredBlock == Block );
+	return IsSame ? Block : nullptr;
+}
+
+void AKRRailroadSubsystem::RestoreReservations()
+{
+	TArray<TSharedPtr<FKRRailroadSignalBlock>> Blocks;
+	TSet<TWeakObjectPtr<AKRTrain>> ChangedTrains;
+	for( const TSharedPtr<FKRRailroadBlockReservation>& Reservation : mReservationsOfDroppedBlocks )
+	{
+		if( !Blocks.Add_GetRef( FindRebuiltBlock( *Reservation ) ) )
+		{
+			ChangedTrains.Add( Reservation->Train );
+		}
+	}
+	for( int32 Index = 0; Index < Blocks.Num(); ++Index )
+	{
+		// A train must not enter a path block that it may not be able to leave, so it keeps all of its reservations or none.
+		const TSharedPtr<FKRRailroadBlockReservation>& Reservation = mReservationsOfDroppedBlocks[ Index ];
+		if( !ChangedTrains.Contains( Reservation->Train ) )
+		{
+			Blocks[ Index ]->TakeOverReservation( Reservation );
+		}
+	}
+	mReservationsOfDroppedBlocks.Empty();
 }
 
 void AKRRailroadSubsystem::BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal )

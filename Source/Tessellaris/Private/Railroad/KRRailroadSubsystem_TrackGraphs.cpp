@@ -130,7 +130,7 @@ void AKRRailroadSubsystem::MergeTrackGraphs( int32 first, int32 second )
 	Surviving->Tracks.Append( Absorbed->Tracks );
 	Surviving->HasChanged = true;
 	Absorbed->Tracks.Empty();
-	Absorbed->SignalBlocks.Empty(); // A track that still has a block would not get one in its new graph.
+	DropSignalBlocks( *Absorbed ); // A track that still has a block would not get one in its new graph.
 	Absorbed->NeedsFullRebuild = true; // The rebuild removes the empty graph.
 }
 
@@ -298,7 +298,7 @@ void AKRRailroadSubsystem::BreakOutParts( int32 graphID, TFunctionRef<int32( int
 		if( Part.Key != LastPart )
 		{
 			PartID = CreateTrackGraph();
-			mTrackGraphs.FindChecked( graphID ).SignalBlocks.Empty(); // A track that still has a block would not get one in its new graph.
+			DropSignalBlocks( mTrackGraphs.FindChecked( graphID ) ); // A track that still has a block would not get one in its new graph.
 			UE_LOG( LogRailroad, Log, TEXT( "Tick, break out %i tracks to a new graph '%i'." ), Part.Value.Num(), PartID );
 			for( AKRBuildableRailroadTrack* const Track : Part.Value )
 			{
@@ -349,6 +349,7 @@ void AKRRailroadSubsystem::TickTrackGraphs( float deltaTime )
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "Tick, track graphs have changed." ) );
 		UpdateGraphsOfTrains();
+		RestoreReservations();
 		for( const AKRTrainStationIdentifier* const Identifier : mTrainStationIdentifiers )
 		{
 			if( IsValid( Identifier ) && IsValid( Identifier->GetStation() ) )

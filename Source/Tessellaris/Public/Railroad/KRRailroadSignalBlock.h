@@ -40,7 +40,8 @@ enum class ERailroadBlockReservationStatus : uint8
 
 /**
  * The claim of one train on one block: on the whole of it (an exclusive reservation), or on the tracks that the train's path crosses (a path reservation).
- * The block owns its reservations, and a rebuild of the blocks drops them. Segments are indices into the points of the train's path.
+ * The block owns its reservations. A rebuild of the blocks hands them over to the new ones, unless the way of the train has changed. Segments are indices
+ * into the points of the train's path.
  */
 struct TESSELLARIS_API FKRRailroadBlockReservation : public TSharedFromThis<FKRRailroadBlockReservation>
 {
@@ -135,6 +136,9 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 	/** These expect a reservation of this block; only a pending one can be approved. */
 	void ApproveReservation( FKRRailroadBlockReservation& reservation );
 	void CancelReservation( FKRRailroadBlockReservation& reservation );
+
+	/** Adds a reservation of the block whose place this one has taken. */
+	void TakeOverReservation( const FReservationPtr& reservation );
 
 	/** Lets the signals show the changed reservations. */
 	void OnReservationsUpdated();

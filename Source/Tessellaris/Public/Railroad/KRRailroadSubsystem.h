@@ -17,6 +17,7 @@ class AKRTrainScheduler;
 class AKRTrainStationIdentifier;
 class FDebugDisplayInfo;
 class UCanvas;
+struct FKRRailroadBlockReservation;
 struct FRailroadTrackPosition;
 
 /**
@@ -106,7 +107,7 @@ public:
 	void AddSignal( AKRBuildableRailroadSignal* signal );
 	void RemoveSignal( AKRBuildableRailroadSignal* signal );
 
-	/** Replaces all signal blocks of a graph, which drops their reservations. */
+	/** Replaces all signal blocks of a graph. The trains have no reservations there until RestoreReservations is called. */
 	void RebuildSignalBlocks( int32 graphID );
 
 	// --- KRRailroadSubsystem_ThirdRail.cpp. Server only. ---
@@ -239,6 +240,10 @@ private:
 	void BreakOutParts( int32 graphID, TFunctionRef<int32( int32 )> findFirstOfPart );
 	/** Spreads a new block over the tracks and signals around it, and finds out what is wrong with it. */
 	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
+	/** Drops the signal blocks of a graph, but keeps their reservations for RestoreReservations. */
+	void DropSignalBlocks( FTrackGraph& graph );
+	/** Hands the reservations of dropped blocks over to those that have taken their place, so that no signal closes in front of a train that can pass it. */
+	void RestoreReservations();
 	/** Updates the signals at the ends of a removed track that no graph knows any more. */
 	void UpdateSignalsWithoutTrack( const AKRBuildableRailroadTrack& removedTrack );
 	/** Marks all graphs for a rebuild when the interval of the console variable Trains.DebugRebuildGraphInterval has passed. */
@@ -284,6 +289,8 @@ private:
 
 	UPROPERTY()
 	TMap<int32, FTrackGraph> mTrackGraphs;
+
+	TArray<TSharedPtr<FKRRailroadBlockReservation>> mReservationsOfDroppedBlocks;
 
 	/** The third rails of the save. They go as soon as the trains and stations have joined those of the new graphs. */
 	UPROPERTY( Transient )

@@ -34,7 +34,7 @@ struct FTrainSchedulerInfo
 	/** The path for which the reservations were made. */
 	TSharedPtr<FRailroadPath> Path;
 
-	/** In the order in which they were made. The blocks own them, and a rebuild of the blocks drops them. */
+	/** In the order in which they were made. The blocks own them, and a rebuild of the blocks may drop them. */
 	TArray<TWeakPtr<FKRRailroadBlockReservation>> Reservations;
 	bool NeedsApproval = false;
 
