@@ -12,7 +12,9 @@
 //   players       the same for the players
 //   buildings ... the mean time of each part of that frame; "rest" is what no part claims
 //   ... x         how many times as long a parallel pass takes on one core
-//   save, load    the pause of the game thread for a save, and the time to open the world from it
+//   save, load    the pause of the game thread for the first save, and the time to open the world from it
+//   later save    the median pause of the next nine saves, and their longest
+//   save after load   the pause of the first save in the world that was opened from the file
 // "kB" is the heap memory for each building, and "actors" the number of buildings that are no foundations.
 
 #include "BlueprintTown.h"
@@ -370,6 +372,14 @@ namespace
 		}
 	}
 
+	/** Returns how long the game stands still for a save, and waits for its file. */
+	double MeasureSave(UWorld* World)
+	{
+		const double Time = MeasureMilliseconds([World] { UKRSaveSession::Get(World)->SaveWorldImplementation(TEXT("WholeWorld")); });
+		UKRSaveSession::WaitForBackgroundSave();
+		return Time;
+	}
+
 	/** Measures all but the load, and leaves a save behind. */
 	void MeasurePlay(benchmark::State& State)
 	{
@@ -402,7 +412,16 @@ namespace
 		State.counters["kB"] = Scene.BytesPerBuilding / 1000.0;
 		State.counters["worst track"] = Scene.MeasureTracks();
 		State.counters["worst plan"] = Scene.MeasureBlueprint();
-		State.counters["save"] = MeasureMilliseconds([&Scene] { UKRSaveSession::Get(Scene.World)->SaveWorldImplementation(TEXT("WholeWorld")); });
+		State.counters["save"] = MeasureSave(Scene.World);
+		std::vector<double> LaterSaves;
+		for (int32 Save = 0; Save < 9; ++Save)
+		{
+			Scene.Play(1);
+			LaterSaves.push_back(MeasureSave(Scene.World));
+		}
+		std::ranges::sort(LaterSaves);
+		State.counters["later save"] = LaterSaves[LaterSaves.size() / 2];
+		State.counters["worst later save"] = LaterSaves.back();
 	}
 
 	void WholeWorld(benchmark::State& State)
@@ -417,6 +436,9 @@ namespace
 		{
 			State.SkipWithError("the save was not loaded");
 		}
+		GEngineLoop.Tick(FNetworkBots::Frame);
+		UKRSaveSession::WaitForBackgroundSave(); // It has provided the memory by the time of the first autosave.
+		State.counters["save after load"] = MeasureSave(Loaded->GetWorld());
 	}
 }
 

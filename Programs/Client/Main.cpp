@@ -144,6 +144,7 @@ namespace
 		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
 		FTerminal::Print(TEXT("Connecting to the server..."));
+		bool bWasLetIn = false; // whether the server has given him a controller
 		bool bWasIn = false;
 		double FirstReportTime = Never;
 		const auto HasFileFailed = [&] { return bPlaysFile && !Pilot.GetFailure().IsEmpty(); };
@@ -151,6 +152,11 @@ namespace
 			&& !HasFileFailed())
 		{
 			GEngineLoop.Tick();
+			if (!IsConnected(*Game.GetWorldContext()))
+			{
+				break; // The player of the world that has taken the place of the server's is nobody who has joined.
+			}
+			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))
 			{
 				bWasIn = true;
@@ -173,13 +179,13 @@ namespace
 			}
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
-		FTerminal::Print(bWasIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
+		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
 		const bool bHasLinesLeft = bPlaysFile && !Pilot.IsIdle();
-		if (bWasIn && bHasLinesLeft)
+		if (bWasLetIn && bHasLinesLeft)
 		{
 			FTerminal::Print(TEXT("The command file was not played to its end"));
 		}
-		return bWasIn && !bHasLinesLeft && !HasFileFailed();
+		return bWasLetIn && !bHasLinesLeft && !HasFileFailed();
 	}
 }
 

@@ -1,5 +1,7 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildableHubTerminal.h"
+#include "Buildables/KRBuildableTradingPost.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Components/SkeletalMeshComponent.h"
@@ -50,18 +52,23 @@ namespace
 		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); });
 	}
 
-	void ThenLook(FPilot& Pilot, const FVector& Point)
+	/** Turns the view to a point that may move. The player follows what falls or rolls until it lies still, but nothing for long. */
+	void ThenLook(FPilot& Pilot, const TFunction<FVector()>& GetPoint)
 	{
-		const auto Turn = [&Pilot, Point]
+		const auto Turn = [&Pilot, GetPoint, Last = FVector::ZeroVector, TimeOfMove = 0.0, TimeOfTurn = 0.0]() mutable
 		{
-			constexpr double Tolerance = 0.01;
+			constexpr double Tolerance = 0.01, LongestPursuit = 2.0;
 			FVector Eye;
 			FRotator View;
 			Pilot.GetController().GetPlayerViewPoint(Eye, View);
-			return Unless(Pilot.TurnTowards((Point - Eye).Rotation()) <= Tolerance, TEXT("The view does not turn that way."));
+			const FVector Point = GetPoint();
+			const double Now = Pilot.GetStepTime();
+			TimeOfMove = std::exchange(Last, Point) == Point ? TimeOfMove : Now;
+			TimeOfTurn = Pilot.TurnTowards((Point - Eye).Rotation()) <= Tolerance ? TimeOfTurn : Now;
+			const bool bGetsAway = Now > LongestPursuit && Now - TimeOfMove < ReactionTime;
+			return Unless(Now - TimeOfTurn >= ReactionTime || bGetsAway, TEXT("The view does not turn that way."));
 		};
 		Pilot.Then(Turn);
-		Pilot.ThenPause(ReactionTime);
 	}
 
 	FObstacle WalkToPlace(FPilot& Pilot, const FArguments& Arguments)
@@ -73,7 +80,7 @@ namespace
 
 	FObstacle LookAtPlace(FPilot& Pilot, const FArguments& Arguments)
 	{
-		ThenLook(Pilot, Arguments.GetPlace());
+		ThenLook(Pilot, [Place = Arguments.GetPlace()] { return Place; });
 		return {};
 	}
 
@@ -88,21 +95,36 @@ namespace
 		return Box.IsValid ? Box : FBox(Thing.GetActorLocation(), Thing.GetActorLocation());
 	}
 
+	/** Returns the nearest thing of this name, or null. The HUB is only the deck below its parts, so a player means its terminal. */
+	AActor* FindGoal(const FPilot& Pilot, const FString& Name)
+	{
+		AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Name);
+		TArray<AActor*> Parts;
+		if (const AKRBuildableTradingPost* const Hub = Cast<AKRBuildableTradingPost>(Thing))
+		{
+			Hub->GetChildDismantleActors_Implementation(Parts);
+		}
+		AActor* const* const Terminal = Parts.FindByPredicate([](const AActor* Part) { return Part->IsA<AKRBuildableHubTerminal>(); });
+		return Terminal ? *Terminal : Thing;
+	}
+
 	FObstacle LookAtThing(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Arguments.Text);
+		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
 		if (!Thing)
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
-		ThenLook(Pilot, GetBounds(*Thing).GetCenter());
+		ThenLook(Pilot,
+			[Thing = TWeakObjectPtr<const AActor>(Thing), Centre = GetBounds(*Thing).GetCenter()]
+			{ return Thing.IsValid() ? GetBounds(*Thing).GetCenter() : Centre; });
 		return {};
 	}
 
 	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double ArmsLength = 150.0;
-		const AActor* const Thing = FindNearestThing(Pilot.GetCharacter(), Arguments.Text);
+		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
 		if (!Thing)
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
@@ -293,7 +315,7 @@ namespace
 	FObstacle Place(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const auto Placed = MakeShared<const AKRHologram*>(nullptr);
-		ThenLook(Pilot, Arguments.GetPlace());
+		ThenLook(Pilot, [Place = Arguments.GetPlace()] { return Place; });
 		Pilot.Then(
 			[&Pilot, Placed]
 			{

@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Buildables/KRBuildableLightSource.h"
@@ -7,6 +8,7 @@
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "InventoryCalls.h"
@@ -44,7 +46,12 @@ namespace
 
 	FObstacle SetYield(FPilot& Pilot, const FArguments& Arguments)
 	{
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
 		const float Boost = float(Arguments.Numbers[0] / 100.0);
+		if (const FObstacle Obstacle = Machine ? CheckShards(Boost, Machine->GetCurrentMaxProductionBoost()) : FObstacle(); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		return Ask<AKRBuildableFactory>(
 			Pilot, [Boost](UMachineCalls& Calls, const AKRBuildableFactory&) { Calls.Server_SetProductionBoost(Boost); },
 			[Boost](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingProductionBoost(), Boost, 0.001f); });
@@ -71,6 +78,16 @@ namespace
 		if (!Item)
 		{
 			return NoItem;
+		}
+		TArray<UKRFactoryConnectionComponent*> Outputs;
+		if (Sorter)
+		{
+			Sorter->GetComponents(Outputs);
+			Outputs.RemoveAll([](const UKRFactoryConnectionComponent* Port) { return Port->GetDirection() != EFactoryConnectionDirection::FCD_OUTPUT; });
+		}
+		if (Sorter && (Arguments.GetCount() < 1 || Arguments.GetCount() > Outputs.Num()))
+		{
+			return FString::Printf(TEXT("The sorter has the outputs 1 to %d."), Outputs.Num());
 		}
 		TArray<FSplitterSortRule> Rules = Sorter ? Sorter->GetSortRules() : TArray<FSplitterSortRule>();
 		Rules.Emplace(Item, Arguments.GetCount() - 1);
@@ -136,6 +153,46 @@ namespace
 			: Ask<AKRBuildableCheatItemSpawner>(Pilot, Call, [Item](const AKRBuildableCheatItemSpawner& Used) { return Used.GetItemDescriptor() == Item; });
 	}
 
+	/** Makes a call for the open endless spring or drain. The condition takes either. */
+	template<class CallType, class ConditionType> FObstacle AskSpringOrDrain(FPilot& Pilot, CallType Call, ConditionType HasEffect)
+	{
+		const auto Make = [Call](UMachineCalls& Calls, const AActor&) { Call(Calls); };
+		return FindOpen<AKRBuildableCheatFluidSpawner>(Pilot) ? Ask<AKRBuildableCheatFluidSpawner>(Pilot, Make, HasEffect)
+															  : Ask<AKRBuildableCheatFluidSink>(Pilot, Make, HasEffect);
+	}
+
+	template<bool bFlows> FObstacle SetFlowing(FPilot& Pilot, const FArguments&)
+	{
+		return AskSpringOrDrain(
+			Pilot, [](UMachineCalls& Calls) { Calls.Server_SetFlowing(bFlows); }, [](const auto& Used) { return Used.IsEnabled() == bFlows; });
+	}
+
+	FObstacle SetPressure(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Pressure = float(Arguments.Numbers[0]);
+		const auto HasPressure = [Pressure](const auto& Used)
+		{
+			if constexpr (std::is_same_v<decltype(Used), const AKRBuildableCheatFluidSink&>)
+			{
+				return Used.GetMinimumPressure() == Pressure;
+			}
+			else
+			{
+				return Used.GetPressure() == Pressure;
+			}
+		};
+		return AskSpringOrDrain(
+			Pilot, [Pressure](UMachineCalls& Calls) { Calls.Server_SetPressure(Pressure); }, HasPressure);
+	}
+
+	FObstacle SetDrain(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Rate = float(Arguments.Numbers[0]), MinimumContent = float(Arguments.Numbers[1]);
+		return Ask<AKRBuildableCheatFluidSink>(
+			Pilot, [&](UMachineCalls& Calls, const AActor&) { Calls.Server_SetDrain(Rate, MinimumContent); },
+			[=](const AKRBuildableCheatFluidSink& Used) { return Used.GetSinkRate() == Rate && Used.GetMinimumContent() == MinimumContent; });
+	}
+
 	// --- Belongings ---
 
 	/** Makes a call for the first stack of an item that suits it, and waits until the inventory shows the change. */
@@ -143,11 +200,16 @@ namespace
 	{
 		UInventoryCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UInventoryCalls>();
 		const UKRInventoryComponent& Inventory = *Pilot.GetCharacter().GetInventory();
-		const auto CountStacks = [&Pilot]
+		const auto GetSizes = [&Pilot]
 		{
 			TArray<FInventoryStack> Stacks;
 			Pilot.GetCharacter().GetInventory()->GetInventoryStacks(Stacks);
-			return Stacks.Num();
+			TArray<int32> Sizes;
+			for (const FInventoryStack& Stack : Stacks)
+			{
+				Sizes.Add(Stack.NumItems);
+			}
+			return Sizes;
 		};
 		for (int32 Index = 0; Index < Inventory.GetSizeLinear() && Calls; ++Index)
 		{
@@ -155,7 +217,7 @@ namespace
 			if (Stack.HasItems() && Stack.NumItems >= MinItems && UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == ItemName)
 			{
 				Call(*Calls, Index);
-				Pilot.Then([CountStacks, Before = CountStacks()] { return Unless(CountStacks() != Before, NoAnswer); });
+				Pilot.Then([GetSizes, Before = GetSizes()] { return Unless(GetSizes() != Before, NoAnswer); });
 				return {};
 			}
 		}
@@ -171,6 +233,25 @@ namespace
 	FObstacle Drop(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return ChangeStack(Pilot, Arguments.Text, 1, [](UInventoryCalls& Calls, int32 Index) { Calls.Server_DropStack(Index); });
+	}
+
+	FObstacle Plant(FPilot& Pilot, const FArguments& Arguments)
+	{
+		if (!GetDefault<UInventoryCalls>()->mPlants.Contains(FindItemClass(Arguments.Text)))
+		{
+			return TEXT("That does not grow.");
+		}
+		return ChangeStack(Pilot, Arguments.Text, 1, [](UInventoryCalls& Calls, int32 Index) { Calls.Server_PlantItem(Index); });
+	}
+
+	FObstacle SortStorage(FPilot& Pilot, const FArguments&)
+	{
+		UInventoryCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UInventoryCalls>();
+		if (Calls)
+		{
+			Calls->Server_SortCentralStorage();
+		}
+		return Unless(Calls, NoCalls);
 	}
 
 	FObstacle Fetch(FPilot& Pilot, const FArguments& Arguments)
@@ -197,7 +278,7 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("yield N"), TEXT("sets how much it makes of its ingredients, in percent; that takes a shard"), &SetYield },
 		{ TEXT("priority N"), TEXT("sets when the open load shedder goes off in an overload: the highest number first, 0 never"), &SetPriority },
 		{ TEXT("sort none"), TEXT("removes the rules of the open sorter"), [](FPilot& Pilot, const FArguments&) { return SetRules(Pilot, {}); } },
-		{ TEXT("sort to N ITEM"), TEXT("lets an item leave it through one of its outputs, counted from 1"), &AddRule },
+		{ TEXT("sort to N ITEM"), TEXT("lets an item leave it through one of its outputs, counted from 1"), &AddRule, NoPatience },
 		{ TEXT("limit flow to N"), TEXT("limits the flow through the open valve or pump, in cubic metres per second"), &LimitFlow },
 		{ TEXT("limit flow no more"), TEXT("removes the limit"), &LimitFlow },
 		{ TEXT("drain part"), TEXT("empties the open valve, pump or cistern"), &FlushPipes<false> },
@@ -207,8 +288,14 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("light off"), TEXT("turns them off"), &SetLight<false> },
 		{ TEXT("light N in colour N"), TEXT("turns them on with an intensity in percent and one of the colours, counted from 1"), &SetLight<true> },
 		{ TEXT("supply N ITEM"), TEXT("sets what the open endless source gives, and how much; 0 means no limit"), &SetSupply },
+		{ TEXT("swallow N above N"), TEXT("sets how much the open endless drain takes, and how much it leaves, in cubic metres"), &SetDrain },
+		{ TEXT("pressure N"), TEXT("sets the pressure that the open endless spring gives, or that the drain needs, in metres"), &SetPressure },
+		{ TEXT("flow on"), TEXT("opens the open endless spring or drain"), &SetFlowing<true> },
+		{ TEXT("flow off"), TEXT("closes it"), &SetFlowing<false> },
 		{ TEXT("split N ITEM"), TEXT("moves so many items of a stack to an empty slot"), &Split },
 		{ TEXT("drop ITEM"), TEXT("lays a stack on the ground, where anybody can pick it up"), &Drop },
+		{ TEXT("plant ITEM"), TEXT("plants one item, which grows for some days"), &Plant, NoPatience },
 		{ TEXT("fetch N ITEM"), TEXT("takes items out of the central storage"), &Fetch },
+		{ TEXT("sort storage"), TEXT("sorts the central storage, for all players"), &SortStorage },
 	};
 }

@@ -5,6 +5,9 @@
 #include "Map/KRMapManager.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
+#include "Progression/KRSchematic.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockTypes.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRMapMarkerRepresentation.h"
 #include "Representation/KRRadarTowerRepresentation.h"
@@ -89,6 +92,30 @@ namespace
 		return {};
 	}
 
+	/** Returns the name of a milestone that teaches the scanner a resource, or an empty one. */
+	FString FindLesson(const FPilot& Pilot, const FString& ResourceName)
+	{
+		TArray<TSubclassOf<UKRSchematic>> Milestones;
+		if (const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld()))
+		{
+			Schematics->GetAllSchematicsOfType(ESchematicType::EST_Milestone, Milestones);
+		}
+		const auto IsMeant = [&ResourceName](const FScannableResourcePair& Pair)
+		{ return UKRItemDescriptor::GetItemName(Pair.ResourceDescriptor).ToString() == ResourceName; };
+		for (const TSubclassOf<UKRSchematic> Milestone : Milestones)
+		{
+			for (UKRUnlock* const Unlock : UKRSchematic::GetUnlocks(Milestone))
+			{
+				const UKRUnlockScannableResource* const Lesson = Cast<UKRUnlockScannableResource>(Unlock);
+				if (Lesson && Lesson->GetResourcesToAddToScanner().ContainsByPredicate(IsMeant))
+				{
+					return UKRSchematic::GetSchematicDisplayName(Milestone).ToString();
+				}
+			}
+		}
+		return FString();
+	}
+
 	FObstacle Scan(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double SecondsUntilShown = 3.0;
@@ -106,7 +133,10 @@ namespace
 				return {};
 			}
 		}
-		return TEXT("The scanner does not know it. It finds: ") + FString::Join(Names, TEXT(", "));
+		const FString Lesson = FindLesson(Pilot, Arguments.Text);
+		return FString::Printf(TEXT("The scanner does not know it%s. It finds: %s."),
+			Lesson.IsEmpty() ? TEXT("") : *FString::Printf(TEXT(" before the milestone '%s'"), *Lesson),
+			Names.IsEmpty() ? TEXT("nothing yet") : *FString::Join(Names, TEXT(", ")));
 	}
 
 	FObstacle Mark(FPilot& Pilot, const FArguments& Arguments)

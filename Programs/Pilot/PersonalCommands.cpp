@@ -1,3 +1,4 @@
+#include "Blueprints/KRBlueprintCategory.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Character/KRCharacterPlayer.h"
@@ -62,28 +63,49 @@ namespace
 
 	FObstacle ChangeLook(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const TSubclassOf<UKRItemDescriptor> Look = FindItemClass(Arguments.Text);
+		using FLook = TSubclassOf<UKRPlayerCustomizationDesc>;
 		const AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get(&Pilot.GetWorld());
-		if (!Look || !Look->IsChildOf<UKRPlayerCustomizationDesc>() || !Unlocks
-			|| !Unlocks->IsCustomizationUnlockedForPlayer(Look.Get(), &Pilot.GetController()))
+		TArray<FLook> Owned = Unlocks ? Unlocks->GetAllCustomizationsAvailable() : TArray<FLook>();
+		Owned.RemoveAll([&](FLook Each) { return !Unlocks->IsCustomizationUnlockedForPlayer(Each, &Pilot.GetController()); });
+		const auto GetName = [](FLook Each) { return UKRItemDescriptor::GetItemName(Each.Get()).ToString(); };
+		const FLook* const Found = Owned.FindByPredicate([&](FLook Each) { return GetName(Each) == Arguments.Text; });
+		if (!Found)
 		{
-			return TEXT("The player has no such thing for his looks.");
+			return TEXT("The player has: ") + FString::JoinBy(Owned, TEXT(", "), GetName);
 		}
+		UClass* const Look = Found->Get();
 		AKRPlayerState* const State = Pilot.GetController().GetPlayerState<AKRPlayerState>();
 		FPlayerCustomizationData Looks = State->GetPlayerCustomizationData();
 		if (Look->IsChildOf<UKRPlayerHelmetCustomizationDesc>())
 		{
-			Looks.HelmetCustomizationDesc = Look.Get();
+			Looks.HelmetCustomizationDesc = Look;
 		}
 		else if (Look->IsChildOf<UKRPlayerTrinketCustomizationDesc>())
 		{
-			Looks.TrinketCustomizationDesc = Look.Get();
+			Looks.TrinketCustomizationDesc = Look;
 		}
 		else
 		{
-			Looks.EquipmentCustomizationDesc = { Look.Get() };
+			// The first skin that fits a tool counts.
+			Looks.EquipmentCustomizationDesc.Remove(Look);
+			Looks.EquipmentCustomizationDesc.Insert(Look, 0);
 		}
 		State->SetPlayerCustomizationData(Looks);
+		return {};
+	}
+
+	/** Mixes the player's own colour from the first three numbers, and the second colour of the buildings that he paints with it from the others. */
+	FObstacle MixColor(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const auto Read = [&Arguments](int32 First)
+		{
+			const TArray<double>& Percent = Arguments.Numbers;
+			return FLinearColor(float(Percent[First] / 100.0), float(Percent[First + 1] / 100.0), float(Percent[First + 2] / 100.0));
+		};
+		FFactoryCustomizationColorSlot Colors;
+		Colors.PrimaryColor = Read(0);
+		Colors.SecondaryColor = Arguments.Numbers.Num() > 3 ? Read(3) : Colors.PrimaryColor;
+		Pilot.GetController().GetPlayerState<AKRPlayerState>()->SetPlayerCustomizationSlotData(Colors);
 		return {};
 	}
 
@@ -139,6 +161,52 @@ namespace
 		return {};
 	}
 
+	/** Changes what all players read of a blueprint in the build menu. */
+	FObstacle DescribeBlueprint(FPilot& Pilot, const FArguments& Arguments)
+	{
+		FString Name, Description;
+		Arguments.Text.Split(TEXT(": "), &Name, &Description);
+		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(&Pilot.GetWorld());
+		UKRBlueprintDescriptor* const Blueprint = Blueprints ? Blueprints->FindBlueprintDescriptor(Name) : nullptr;
+		if (!Blueprint)
+		{
+			return TEXT("There is no such blueprint. Write its name, a colon and the description.");
+		}
+		FBlueprintRecord Record = Blueprint->GetDescriptorAsRecord();
+		Record.BlueprintDescription = Description;
+		Blueprint->UpdateData(Record);
+		return {};
+	}
+
+	/** Lists a blueprint in a category of the build menu, which is added if there is none of this name. */
+	FObstacle SortBlueprint(FPilot& Pilot, const FArguments& Arguments)
+	{
+		FString CategoryName, Name;
+		Arguments.Text.Split(TEXT(" "), &CategoryName, &Name);
+		AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(&Pilot.GetWorld());
+		UKRBlueprintDescriptor* const Blueprint = Blueprints ? Blueprints->FindBlueprintDescriptor(Name) : nullptr;
+		if (!Blueprint)
+		{
+			return TEXT("There is no such blueprint.");
+		}
+		TArray<UKRBlueprintCategory*> Categories;
+		Blueprints->GetAllBlueprintCategories(Categories);
+		UKRBlueprintCategory* const* const Found = Categories.FindByPredicate(
+			[&CategoryName](const UKRBlueprintCategory* Each) { return Each->GetCategoryNameFromInstanceAsString() == CategoryName; });
+		UKRBlueprintCategory* const Category = Found ? *Found : Blueprints->CreateBlueprintCategory(FText::FromString(CategoryName), INDEX_NONE, 0.f);
+		if (Category->GetSubCategories().IsEmpty())
+		{
+			FBlueprintSubCategoryRecord Record;
+			Record.SubCategoryName = CategoryName;
+			Category->AddSubCategory(Blueprints->CreateBlueprintSubCategory(Record));
+		}
+		Blueprints->RemoveBlueprintDescriptorFromSubCategory(Blueprint);
+		Category->GetSubCategories()[0]->AddBlueprintDescriptor(Blueprint);
+		Blueprints->GetAllBlueprintCategories(Categories);
+		Blueprints->SetBlueprintCategories(Categories);
+		return {};
+	}
+
 	FObstacle RerollReel(FPilot& Pilot, const FArguments&)
 	{
 		AKRResearchManager* const Research = AKRResearchManager::Get(&Pilot.GetWorld());
@@ -167,6 +235,10 @@ TArray<FCommand> MakePersonalCommands()
 		{ TEXT("wear LOOK"), TEXT("chooses a helmet, a trinket or a skin for his tools"), &ChangeLook, NoPatience },
 		{ TEXT("save path NAME"), TEXT("keeps the path of the truck that he drives"), &SavePath },
 		{ TEXT("load path NAME"), TEXT("lets the truck that he drives follow a path that was kept"), &LoadPath, NoPatience },
+		{ TEXT("mix N N N"), TEXT("mixes his own colour, in percent of red, green and blue; 'choose Custom' paints with it"), &MixColor, NoPatience },
+		{ TEXT("mix N N N with N N N"), TEXT("the same, with another second colour"), &MixColor, NoPatience },
+		{ TEXT("describe blueprint NAME: TEXT"), TEXT("changes the description of a blueprint"), &DescribeBlueprint, NoPatience },
+		{ TEXT("sort blueprint CATEGORY NAME"), TEXT("lists a blueprint in another category of the build menu"), &SortBlueprint, NoPatience },
 		{ TEXT("delete blueprint NAME"), TEXT("deletes a blueprint for all players"), &DeleteBlueprint, NoPatience },
 		{ TEXT("reroll reel"), TEXT("lets a memory reel that was read offer something else"), &RerollReel, NoPatience },
 	};

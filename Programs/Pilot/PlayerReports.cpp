@@ -142,6 +142,8 @@ FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
 	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));
 }
 
+FString DescribeInventory(const UKRInventoryComponent* Inventory) { return DescribeAmounts(GetAmounts(Inventory)); }
+
 FString DescribeBelongings(const AKRCharacterPlayer& Character)
 {
 	TArray<FItemAmount> Worn;
@@ -149,8 +151,8 @@ FString DescribeBelongings(const AKRCharacterPlayer& Character)
 	{
 		Worn.Append(GetAmounts(Character.GetEquipmentSlot(Slot)));
 	}
-	return FString::Printf(TEXT("Inventory: %s. Arms: %s."), *DescribeAmounts(GetAmounts(Character.GetInventory())),
-			   *DescribeAmounts(GetAmounts(Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS))))
+	return FString::Printf(TEXT("Inventory: %s. Arms: %s."), *DescribeInventory(Character.GetInventory()),
+			   *DescribeInventory(Character.GetEquipmentSlot(EEquipmentSlot::ES_ARMS)))
 		+ (Worn.IsEmpty() ? FString() : FString::Printf(TEXT(" Worn: %s."), *DescribeAmounts(Worn)));
 }
 

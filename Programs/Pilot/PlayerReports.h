@@ -27,6 +27,8 @@ int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name);
 
 /** Returns a list such as "5 Clay, 2 Tin Plate", in the order of the names. */
 FString DescribeAmounts(const TArray<FItemAmount>& Amounts);
+/** Returns such a list of what an inventory holds; null counts as an empty one. */
+FString DescribeInventory(const UKRInventoryComponent* Inventory);
 
 /** Lists the items in the character's inventory and in his arms slots, and what he wears. */
 FString DescribeBelongings(const AKRCharacterPlayer& Character);

@@ -75,16 +75,14 @@ namespace
 		return {};
 	}
 
+	/** Lists what there is to choose. It never fails, so that a player can ask before he knows what he has open. */
 	FObstacle ListOffers(FPilot& Pilot, const FArguments&)
 	{
 		const FString Offers = DescribeOffers(Pilot);
-		if (Offers.IsEmpty())
-		{
-			return FindOpen<AActor>(Pilot)
-				? TEXT("What is open offers nothing.")
-				: TEXT("Nothing is open, and the build gun is not out. 'open' opens what the player looks at, and 'press B' takes out the build gun.");
-		}
-		Pilot.Print(Offers);
+		const TCHAR* const Reason = FindOpen<AActor>(Pilot)
+			? TEXT("What is open offers nothing.")
+			: TEXT("Nothing is open, and the build gun is not out. 'open' opens what the player looks at, and 'press B' takes out the build gun.");
+		Pilot.Print(Offers.IsEmpty() ? FString(Reason) : Offers);
 		return {};
 	}
 
@@ -196,7 +194,12 @@ namespace
 			}
 		}
 		Pilot.Then(
-			[&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
+			[&Pilot, Destination = TWeakObjectPtr<UKRInventoryComponent>(Destination), Before = DescribeBelongings(Pilot.GetCharacter())]
+			{
+				const bool bIsFull = Destination.IsValid() && Destination->FindEmptyIndex() == INDEX_NONE;
+				return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before,
+					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : FString(NoAnswer));
+			});
 		return Unless(bHasAsked, TEXT("There is no such stack."));
 	}
 
@@ -302,11 +305,16 @@ namespace
 
 	FObstacle SetClock(FPilot& Pilot, const FArguments& Arguments)
 	{
-		if (!FindOpen<AKRBuildableFactory>(Pilot))
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
+		if (!Machine)
 		{
 			return TEXT("No machine is open.");
 		}
 		const float Potential = float(Arguments.Numbers[0] / 100.0);
+		if (const FObstacle Obstacle = CheckShards(Potential, Machine->GetCurrentMaxPotential()); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		FindCalls(Pilot)->Server_SetClockSpeed(Potential);
 		ThenAwait<AKRBuildableFactory>(
 			Pilot, [Potential](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingPotential(), Potential, 0.001f); });
@@ -683,7 +691,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("unequip ITEM"), TEXT("puts it back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
-		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers, 2.0 },
+		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },

@@ -14,6 +14,12 @@ inline UWindowCalls* FindCalls(const FPilot& Pilot) { return Pilot.GetController
 /** Returns the thing whose window is open if it is of this class, or null. */
 template<class T> T* FindOpen(const FPilot& Pilot) { return FindCalls(Pilot) ? Cast<T>(FindCalls(Pilot)->GetUsedActor()) : nullptr; }
 
+/** Returns no obstacle if the shards in a machine allow a clock speed or a yield, of which 1 is the usual one. */
+inline FObstacle CheckShards(float Wanted, float Max)
+{
+	return Unless(Wanted <= Max + 0.001f, FString::Printf(TEXT("With the shards in it, the machine reaches %d %%."), FMath::RoundToInt32(Max * 100.f)));
+}
+
 /** Adds a step that waits until the open thing shows what was asked for. */
 template<class T, class ConditionType> void ThenAwait(FPilot& Pilot, ConditionType Condition)
 {

@@ -6,6 +6,7 @@
 #include "Misc/PackageName.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "SaveBothWays.h"
 
 UClass* LoadContentClass(const FString& Package)
 {
@@ -46,11 +47,7 @@ FBuildingFixture::~FBuildingFixture()
 	IFileManager::Get().DeleteDirectory(*UKRSaveSystem::GetBackupSaveDirectoryPath(), false, true);
 }
 
-void FBuildingFixture::Save(FTestWorld& World)
-{
-	CastChecked<AKRGameMode>(World->GetAuthGameMode())->GetSaveSession()->SaveWorldImplementation(TEXT("Restart"));
-	UKRSaveSession::WaitForBackgroundSave();
-}
+void FBuildingFixture::Save(FTestWorld& World) { SaveBothWays(World, TEXT("Restart")); }
 
 FTestWorld& FBuildingFixture::Restart(FTestWorld& World, const FString& Options)
 {

@@ -29,14 +29,14 @@ AKRBuildablePipeline* LinkByPipe(UKRPipeConnectionComponent* From, UKRPipeConnec
 
 UKRPipeConnectionComponent* SpawnFluidSource(UWorld* World, const FVector& Location, UClass* Fluid)
 {
-	AKRBuildable* Spring = SpawnBuilding(World, TEXT("Pipes/Build_Spring"), Location);
+	AKRBuildable* Spring = SpawnBuilding(World, TEXT("/Tests/Pipes/Build_Spring"), Location);
 	Spring->FindComponentByClass<UKRInventoryComponent>()->AddStackToIndex(0, FInventoryStack(1, Fluid));
 	return Spring->FindComponentByClass<UKRPipeConnectionComponent>();
 }
 
 UKRPipeConnectionComponent* SpawnFluidSink(UWorld* World, const FVector& Location)
 {
-	return SpawnBuilding(World, TEXT("Pipes/Build_Soakaway"), Location)->FindComponentByClass<UKRPipeConnectionComponent>();
+	return SpawnBuilding(World, TEXT("/Tests/Pipes/Build_Soakaway"), Location)->FindComponentByClass<UKRPipeConnectionComponent>();
 }
 
 AKRPipeNetwork* GetPipeNetwork(UObject* Integrant)

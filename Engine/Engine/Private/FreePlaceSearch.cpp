@@ -8,6 +8,8 @@ namespace
 {
 	/** The gap that is left to what the shape was pushed out of, and above the ground. */
 	constexpr double Gap = 0.25;
+	/** How far above and below a place surfaces are searched for. */
+	constexpr double Reach = 100000.0;
 
 	FCollisionQueryParams MakeParams(const UPrimitiveComponent& Component)
 	{
@@ -96,6 +98,10 @@ bool FFreePlaceSearch::PushFree(FVector& InOutPlace, const FVector& FirstPush) c
 	{
 		if (Push.IsZero() && !FindPush(Place, Push))
 		{
+			if (IsBehindLandscape(Place))
+			{
+				return false;
+			}
 			InOutPlace = Place;
 			return true;
 		}
@@ -116,6 +122,24 @@ bool FFreePlaceSearch::IsSurfaceBetween(const FVector& Start, const FVector& End
 	OtherBodies.bFindInitialOverlaps = false;
 	FSpatialHit Hit;
 	return Scene.LineTraceSingle(Hit, Start, End, OtherBodies);
+}
+
+bool FFreePlaceSearch::IsBehindLandscape(const FVector& Place) const
+{
+	FSpatialFilter Through = Filter;
+	Through.bThroughBlocks = true;
+	TArray<FSpatialHit> Above;
+	Scene.LineTraceMulti(Above, Place, Place + FVector(0.0, 0.0, Reach), Through);
+	Above.RemoveAll([this](const FSpatialHit& Hit) { return IsPawn(Scene, Hit.Body); });
+	const int32 Landscape = Above.IndexOfByPredicate([this](const FSpatialHit& Hit) { return IsLandscape(Scene, Hit.Body, Hit.Element); });
+	if (Landscape <= 0)
+	{
+		return Landscape == 0;
+	}
+	// A cave has a ceiling and a floor of its own.
+	FSpatialHit Floor;
+	const bool bHasFloor = Scene.LineTraceSingle(Floor, Place, Place - FVector(0.0, 0.0, Reach), Filter);
+	return !bHasFloor || IsLandscape(Scene, Floor.Body, Floor.Element);
 }
 
 TArray<int32> FFreePlaceSearch::FindCovers(const FVector& Place) const
@@ -144,7 +168,6 @@ bool FFreePlaceSearch::IsWayOpen(const FVector& Start, const FVector& End, const
 
 void FFreePlaceSearch::ForEachStandingPlace(const FVector& Point, TFunctionRef<void(const FVector& Place, bool bIsHighest)> Function) const
 {
-	constexpr double Reach = 100000.0;
 	constexpr double MinNormalZ = 0.71; // as steep as characters walk
 	const FVector Height(0.0, 0.0, Reach);
 	FSpatialFilter Through = Filter;

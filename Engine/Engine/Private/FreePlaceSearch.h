@@ -23,7 +23,7 @@ public:
 	bool FindPush(const FVector& Place, FVector& OutPush) const;
 
 	/**
-	 * Leaves all overlaps by a few short pushes, none of which carries the centre through a blocking surface.
+	 * Leaves all overlaps by a few short pushes. None of them carries the centre through a blocking surface, and they do not end behind a landscape.
 	 *
 	 * @param FirstPush Where the first push leads. If zero, it is found.
 	 * @return false if there is no such way. The place is then unchanged.
@@ -40,6 +40,8 @@ public:
 
 private:
 	bool IsSurfaceBetween(const FVector& Start, const FVector& End) const;
+	/** Returns whether a landscape hides the place from above, so that whoever is there stands in the void. */
+	bool IsBehindLandscape(const FVector& Place) const;
 	/** Returns whether only the bodies that cover the start stand between two places. */
 	bool IsWayOpen(const FVector& Start, const FVector& End, const TArray<int32>& Covers) const;
 	/** Returns the bodies with a volume that overlap the shape. */

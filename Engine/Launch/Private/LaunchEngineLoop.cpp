@@ -2,6 +2,7 @@
 
 #include "AkAudioDevice.h"
 #include "Async/TaskGraphInterfaces.h"
+#include "Async/WorkersAwake.h"
 #include "Containers/Ticker.h"
 #include "CoreGlobals.h"
 #include "Engine/GameEngine.h"
@@ -122,6 +123,7 @@ void FEngineLoop::Tick(float DeltaSeconds)
 
 void FEngineLoop::ProcessFrame(float DeltaSeconds)
 {
+	const FWorkersAwake Workers;
 	std::atomic_ref(GFrameCounter).fetch_add(1, std::memory_order_relaxed); // any thread may log and tell it
 	++GFrameNumber;
 	FCoreDelegates::OnBeginFrame.Broadcast();

@@ -48,7 +48,7 @@ namespace
 			if (NumLeftOut > 0)
 			{
 				Waiting.append("(").append(std::to_string(std::exchange(NumLeftOut, 0)));
-				Waiting.append(" texts are left out here, because nobody has read them)\n");
+				Waiting += " texts are left out here, because nobody has read them)\n";
 			}
 			Waiting.append(Bytes.Get(), size_t(Bytes.Length()));
 			Changed.notify_all();

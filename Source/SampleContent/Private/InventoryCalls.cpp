@@ -1,6 +1,7 @@
 #include "InventoryCalls.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "GameFramework/CharacterMovementComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
@@ -48,11 +49,37 @@ void UInventoryCalls::Server_DropStack_Implementation( int32 index )
 	}
 }
 
+void UInventoryCalls::Server_PlantItem_Implementation( int32 index )
+{
+	const AKRCharacterPlayer* const Character = GetLivingCharacter();
+	UKRInventoryComponent* const Inventory = Character ? Character->GetInventory() : nullptr;
+	if( !Inventory || !Inventory->IsValidIndex( index ) || !Character->GetCharacterMovement()->IsMovingOnGround() )
+	{
+		return;
+	}
+	const TSubclassOf<AKRItemPickup>* const PlantClass = mPlants.Find( Inventory->GetStackFromIndex( index ).Item.ItemClass );
+	const FVector Ground = Character->GetInventoryDropLocation() - FVector( 0.0, 0.0, Character->GetSimpleCollisionHalfHeight() );
+	AKRItemPickup* const Plant = PlantClass ? GetWorld()->SpawnActor<AKRItemPickup>( *PlantClass, FTransform( Ground ) ) : nullptr;
+	if( Plant )
+	{
+		Plant->PlantPickup();
+		Inventory->RemoveFromIndex( index, 1 );
+	}
+}
+
 void UInventoryCalls::Server_TakeFromCentralStorage_Implementation( FItemAmount amount )
 {
 	const AKRCharacterPlayer* const Character = GetLivingCharacter();
 	if( Character && amount.ItemClass && amount.Amount > 0 )
 	{
 		UKRInventoryLibrary::MoveItemFromCentralStorage( amount, Character->GetInventory() );
+	}
+}
+
+void UInventoryCalls::Server_SortCentralStorage_Implementation()
+{
+	if( GetLivingCharacter() )
+	{
+		AKRCentralStorageSubsystem::Get( GetWorld() )->SortItemsInStorage();
 	}
 }

@@ -1,6 +1,7 @@
 #include "MachineCalls.h"
 
 #include "Algo/AllOf.h"
+#include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Buildables/KRBuildableLightSource.h"
@@ -149,5 +150,44 @@ void UMachineCalls::Server_SetSupply_Implementation( TSubclassOf<UKRItemDescript
 	{
 		Spring->SetResourceType( itemClass );
 		Spring->SetSpawnRate( Rate );
+	}
+}
+
+void UMachineCalls::Server_SetDrain_Implementation( float rate, float minimumContent )
+{
+	AKRBuildableCheatFluidSink* const Drain = GetOpen<AKRBuildableCheatFluidSink>();
+	if( Drain && FMath::IsFinite( rate ) && FMath::IsFinite( minimumContent ) )
+	{
+		Drain->SetSinkRate( FMath::Clamp( rate, 0.f, MaxSupplyRate ) );
+		Drain->SetMinimumContent( FMath::Clamp( minimumContent, 0.f, Drain->GetMaxContent() ) );
+	}
+}
+
+void UMachineCalls::Server_SetPressure_Implementation( float pressure )
+{
+	if( !FMath::IsFinite( pressure ) )
+	{
+		return;
+	}
+	const float Pressure = FMath::Clamp( pressure, 0.f, MaxPressure );
+	if( AKRBuildableCheatFluidSpawner* const Spring = GetOpen<AKRBuildableCheatFluidSpawner>() )
+	{
+		Spring->SetPressure( Pressure );
+	}
+	else if( AKRBuildableCheatFluidSink* const Drain = GetOpen<AKRBuildableCheatFluidSink>() )
+	{
+		Drain->SetMinimumPressure( Pressure );
+	}
+}
+
+void UMachineCalls::Server_SetFlowing_Implementation( bool isFlowing )
+{
+	if( AKRBuildableCheatFluidSpawner* const Spring = GetOpen<AKRBuildableCheatFluidSpawner>() )
+	{
+		Spring->SetEnabled( isFlowing );
+	}
+	else if( AKRBuildableCheatFluidSink* const Drain = GetOpen<AKRBuildableCheatFluidSink>() )
+	{
+		Drain->SetEnabled( isFlowing );
 	}
 }

@@ -22,6 +22,8 @@ public:
 	static constexpr float MaxLightIntensity = 1.f;
 	/** The highest rate of an endless source, in items a minute or in cubic metres a second. */
 	static constexpr float MaxSupplyRate = 10'000.f;
+	/** The highest pressure of an endless spring, in metres of head. */
+	static constexpr float MaxPressure = 1'000.f;
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
@@ -52,6 +54,15 @@ public:
 	/** Sets what an endless source gives, and how much; a rate of 0 means no limit. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetSupply( TSubclassOf<UKRItemDescriptor> itemClass, float rate );
+	/** Sets how much an endless drain swallows, and how much it leaves in itself; a rate of 0 means no limit. */
+	UFUNCTION( Server, Reliable )
+	void Server_SetDrain( float rate, float minimumContent );
+	/** Sets the pressure that an endless spring gives, or below which an endless drain rests, in metres of head. */
+	UFUNCTION( Server, Reliable )
+	void Server_SetPressure( float pressure );
+	/** Opens or closes an endless spring or drain. */
+	UFUNCTION( Server, Reliable )
+	void Server_SetFlowing( bool isFlowing );
 
 private:
 	/** Returns the building that the player has open if it is of this class, or null. */

@@ -103,9 +103,10 @@ void UKRBlueprintFunctionLibrary::ApplyCustomizationPrimitiveData( AActor* actor
 	const FFixedCustomData Floats = MakeMeshCustomData( customizationData, colorSlotFallback );
 	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( actor ) )
 	{
-		// An instanced proxy does not draw itself; its instance gets the floats through the instance manager.
+		// An instanced proxy does not draw itself; its instance gets the floats through the instance manager. The proxy of a pipe support stays a mesh although
+		// nothing blocks its instancing any more.
 		const UKRColoredInstanceMeshProxy* const Proxy = Cast<UKRColoredInstanceMeshProxy>( Mesh );
-		if( ( !onlyApplyToComponent || Mesh == onlyApplyToComponent ) && ( !Proxy || Proxy->ShouldBlockInstancing() ) )
+		if( ( !onlyApplyToComponent || Mesh == onlyApplyToComponent ) && ( !Proxy || !Proxy->IsInstanced() ) )
 		{
 			WriteMeshCustomData( *Mesh, 0, Floats );
 			WriteMeshCustomData( *Mesh, KRCustomDataIndex::NumFixed, customizationData.ExtraData );

@@ -130,6 +130,8 @@ TEST_F(BlueprintTransfer, AChangeOfTheMenuThatAnotherPlayerUndoesAtOnceIsUndoneF
 		BlueprintsOf(World).GetAllBlueprintCategories(Categories);
 		return Categories;
 	};
+	BlueprintsOf(Ben).SetBlueprintCategories(CategoriesOf(Ben)); // The server has the layout of a client from now on, so Ben sets the same one again below.
+	Advance(1.0);
 	const int32 NumBefore = CategoriesOf(Server).Num();
 
 	TArray<UKRBlueprintCategory*> More = CategoriesOf(Ada);

@@ -30,8 +30,8 @@
 namespace
 {
 	const TCHAR* const Depot = TEXT("Buildables/Build_Depot");
-	const TCHAR* const Hopper = TEXT("Buildables/Build_Hopper");
-	const TCHAR* const Trestle = TEXT("Buildables/Build_Trestle");
+	const TCHAR* const Hopper = TEXT("/Tests/Buildables/Build_Hopper");
+	const TCHAR* const Trestle = TEXT("/Tests/Buildables/Build_Trestle");
 	const FVector Here(1000, 0, 0);
 	const FVector There(2000, 0, 0);
 

@@ -136,6 +136,30 @@ TEST_F(JumpPads, ATruckIsThrownToTheLandingLocationOnce)
 	EXPECT_EQ(Log.Count(TEXT("LAUNCH [Components: 0, Characters: 0, Vehicles: 1]")), 1);
 }
 
+TEST_F(JumpPads, TheMarkLiesOnWhatWasBuiltBelowTheArcLaterWhoeverStandsInTheWay)
+{
+	FTestWorld& Server = Open();
+	PutPad(Server);
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	Control(Client);
+	Advance(1);
+	AKRBuildableJumppad* const Seen = FindBuildingAt<AKRBuildableJumppad>(Client, Site);
+	const TArray<FVector> Arc = Pad->GetTrajectoryData().Points;
+
+	// The platform comes after the pad, as it often does for a player who joins.
+	const FVector Platform = Arc[Arc.Num() * 3 / 4];
+	SpawnBuilding(Server, TEXT("Buildables/Build_Depot"), Platform - FVector(0, 0, 200));
+	Advance(1);
+	for (const FVector& Feet : { Site - FVector(0, 2000, 0), Site + FVector(0, 100, 0) })
+	{
+		Place(Walker, Feet);
+		Seen->SetTrajectoryVisibility(true);
+		EXPECT_LT(FVector::Dist(Seen->GetTrajectoryData().LandingLocation, Pad->ResimulateTrajectory().LandingLocation), 1);
+		EXPECT_LT(FVector::Dist2D(Seen->GetTrajectoryData().LandingLocation, Platform), 300);
+		Seen->SetTrajectoryVisibility(false);
+	}
+}
+
 TEST_F(JumpPads, ARemotePlayerWhoStepsOnThePadIsThrownOnBothSidesAndPaysOnce)
 {
 	FTestWorld& Server = Open();

@@ -447,7 +447,7 @@ public:
 	static UKRDotReceiverComponent* ReceiverOf(AActor* Actor) { return Actor->FindComponentByClass<UKRDotReceiverComponent>(); }
 	static AKRDamageOverTimeVolume* SpawnZone(UWorld* World)
 	{
-		return Spawn<AKRDamageOverTimeVolume>(World, LoadContentClass(TEXT("DamageTypes/Zone_MarshGas")), FTransform(Site + FVector(0, 0, 100)));
+		return Spawn<AKRDamageOverTimeVolume>(World, LoadContentClass(TEXT("/Tests/DamageTypes/Zone_MarshGas")), FTransform(Site + FVector(0, 0, 100)));
 	}
 };
 

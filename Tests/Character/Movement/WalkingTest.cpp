@@ -190,6 +190,33 @@ TEST_F(Walking, ASlideIsNoisyAndKeepsItsCapsuleUnderALowCeiling)
 	EXPECT_FALSE(Walker->IsSliding()) << "Nobody slides uphill.";
 }
 
+TEST_F(Walking, ACrouchingPlayerPassesUnderTilesHoweverCloselyTheyFitHisHead)
+{
+	OpenCourse();
+	constexpr double TileSize = 300;
+	const FVector Site(-6000, -6000, 0);
+	Movement->bWantsToCrouch = true;
+	Advance(0.5);
+	const double Height = 2 * Walker->GetSimpleCollisionHalfHeight();
+	for (double Gap = 1.0; Gap <= 3.0; Gap += 0.25)
+	{
+		TArray<AActor*> Tiles;
+		Place(Walker, Site);
+		for (int32 Tile = 0; Tile < 4; ++Tile)
+		{
+			const FVector Center = Site + FVector(TileSize * Tile, 0, Height + Gap + 50);
+			Tiles.Add(Walker->GetWorld()->SpawnActor<AActor>(
+				LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(FQuat::Identity, Center, FVector(3, 10, 1))));
+		}
+		Push(Forward, 3.0);
+		EXPECT_GT(Feet().X - Site.X, 2 * TileSize) << Gap;
+		for (AActor* const Tile : Tiles)
+		{
+			Tile->Destroy();
+		}
+	}
+}
+
 TEST_F(Walking, AJumpIsBoostedOnlyDuringOrJustAfterASlide)
 {
 	OpenCourse();

@@ -189,8 +189,8 @@ TEST_F(ConveyorChain, BeltsWithoutAChainMoveTheirOwnLists)
 TEST_F(ConveyorChain, TheSampleSourceFeedsTheSampleSink)
 {
 	FTestWorld& World = Open();
-	AKRBuildable* const Source = SpawnBuilding(World, TEXT("Conveyors/Build_Wellspring"), FVector(-500.0, 0.0, 0.0));
-	AKRBuildable* const Sink = SpawnBuilding(World, TEXT("Conveyors/Build_Pit"), FVector(1000.0, 0.0, 0.0));
+	AKRBuildable* const Source = SpawnBuilding(World, TEXT("/Tests/Conveyors/Build_Wellspring"), FVector(-500.0, 0.0, 0.0));
+	AKRBuildable* const Sink = SpawnBuilding(World, TEXT("/Tests/Conveyors/Build_Pit"), FVector(1000.0, 0.0, 0.0));
 	Source->FindComponentByClass<UKRInventoryComponent>()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_Clay"))));
 	const AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(World, FastBelt, FVector::ZeroVector, { 600.f }, GetOutput(Source), GetInput(Sink))[0];
 	Advance(5.0);
@@ -219,6 +219,84 @@ TEST_F(ConveyorChain, ManyChainsGiveTheSameResultOnOneThreadAndOnAll)
 		CloseWorld(World);
 	}
 	EXPECT_EQ(Results[0], Results[1]);
+}
+
+/** Plays with some lines at random, and describes what has come and gone in each frame, and all items at the end. */
+static FString PlayAtRandom(FTestWorld& World, int32 Seed, bool bLooksAtItemsInEachFrame)
+{
+	FRandomStream Random(Seed);
+	const TCHAR* const Packages[] = { SlowBelt, MediumBelt, FastBelt };
+	const auto AnyLength = [&Random] { return static_cast<float>(Random.FRandRange(60.0, 900.0)); };
+	TArray<FLine> Lines;
+	for (int32 Row = 0; Row < 6; ++Row)
+	{
+		const TCHAR* const Package = Packages[Random.RandHelper(3)];
+		Lines.Add(FLine::Spawn(World, Package, {}, Row));
+		if (Row % 2 == 0)
+		{
+			SpawnBeltRun(
+				World, Package, FVector(0.0, Row * 1000.0, 0.0), { AnyLength(), AnyLength(), AnyLength() }, Lines[Row].Source->Output, Lines[Row].Sink->Input);
+			continue;
+		}
+		ALiftProbe* const Lift = SpawnBuilding<ALiftProbe>(World, ALiftProbe::StaticClass(), FTransform(FVector(700.0, Row * 1000.0, 0.0)));
+		SpawnBeltRun(World, Package, FVector(0.0, Row * 1000.0, 0.0), { AnyLength() / 2.f }, Lines[Row].Source->Output, Lift->GetConnection0());
+		SpawnBeltRun(World, Package, FVector(770.0, Row * 1000.0, 400.0), { AnyLength() }, Lift->GetConnection1(), Lines[Row].Sink->Input);
+	}
+
+	FString Text;
+	for (int32 Frame = 0; Frame < 1500; ++Frame)
+	{
+		const FLine& Line = Lines[Random.RandHelper(Lines.Num())];
+		AKRConveyorChainActor* const Chain = Frame > 0 ? Line.GetChain() : nullptr;
+		switch (Random.RandHelper(60))
+		{
+		case 0: Line.Sink->bTakes = !Line.Sink->bTakes; break;
+		case 1: Line.Source->MaxGiven = Line.Source->NumGiven + Random.RandHelper(12); break;
+		case 2: Line.Source->MaxGiven = 1000000; break;
+		case 3:
+			if (const int32 NumItems = Chain ? Chain->GetNumActualItems() : 0)
+			{
+				Chain->Factory_RemoveItemAt((Chain->GetLeadItemIndex() + Random.RandHelper(NumItems)) % Chain->GetNumSlots(), nullptr);
+			}
+			break;
+		case 4:
+			if (AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>(Line.Source->Output->GetConnectedBuildable()); Belt->GetLength() > 300.f)
+			{
+				AKRBuildableConveyorBelt::Split(Belt, Belt->GetLength() / 2.f, true);
+			}
+			break;
+		default: break;
+		}
+		AKRBuildableSubsystem::Get(World.Get())->TickFactory(static_cast<float>(Random.FRandRange(0.005, 0.12)), LEVELTICK_All);
+		for (const FLine& Each : Lines)
+		{
+			Text += FString::Printf(TEXT("%i/%i "), Each.Source->NumGiven, Each.Sink->Taken.Num());
+			if (bLooksAtItemsInEachFrame)
+			{
+				Each.Describe();
+			}
+		}
+	}
+	for (const FLine& Line : Lines)
+	{
+		Text += Line.Describe();
+	}
+	return Text;
+}
+
+TEST_F(ConveyorChain, ItemsMoveTheSameWhetherOrNotAnyoneLooks)
+{
+	for (int32 Seed = 0; Seed < 5; ++Seed)
+	{
+		FString Results[2];
+		for (const bool bLooks : { false, true })
+		{
+			FTestWorld& World = Open();
+			Results[bLooks] = PlayAtRandom(World, Seed, bLooks);
+			CloseWorld(World);
+		}
+		EXPECT_TRUE(Results[0] == Results[1]) << Seed;
+	}
 }
 
 TEST_F(ConveyorChain, TheFactoryClockStillRunsAfterWeeks)

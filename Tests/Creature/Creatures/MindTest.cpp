@@ -3,6 +3,7 @@
 #include "Creature/KRAttachedLootComponent.h"
 #include "CreatureFixture.h"
 #include "Engine/DamageEvents.h"
+#include "GameFramework/CharacterMovementComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Lightweights.h"
 #include "Math/RandomStream.h"
@@ -399,6 +400,19 @@ TEST_F(Minds, PutTheirCreatureBackOntoTheGroundWhenItIsStuck)
 	Advance(0.5);
 	EXPECT_LT(Creature->GetNavAgentLocation().Z, 10.0);
 	EXPECT_FALSE(MindOf(Creature)->TryUnstuckCreature());
+}
+
+TEST_F(Minds, AdmitThatNeitherAPushNorTheNavigationFreesTheirCreature)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	Enter(World, FVector(0, 17000, 0));
+	AKRCreature* const Creature = SpawnCreature(World, Boar, FVector(0, 12000, 0));
+	Advance(3.0);
+	// Without collision there is no free place to look for, and the push leads through the ground.
+	Creature->SetActorEnableCollision(false);
+	EXPECT_FALSE(Creature->GetCharacterMovement()->ResolvePenetration(FVector(0, 0, -300), FHitResult(), FQuat::Identity));
+	EXPECT_TRUE(MindOf(Creature)->IsStuck());
+	EXPECT_GT(Creature->GetActorLocation().Z, 0.0);
 }
 
 TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)

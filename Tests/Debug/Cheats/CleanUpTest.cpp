@@ -144,7 +144,7 @@ TEST_F(CheatsCleanUp, DeathMarkersAreKnownByTheirClassOrTheirName)
 {
 	FTestWorld& World = OpenForHost();
 	const int32 NumActors = CountActors<AActor>(World);
-	World->SpawnActor<AActor>(LoadContentClass(TEXT("Character/DeathMarker")));
+	World->SpawnActor<AActor>(LoadContentClass(TEXT("/Tests/Character/DeathMarker")));
 	FActorSpawnParameters Parameters;
 	Parameters.Name = TEXT("BP_DeathMarker_C_7");
 	World->SpawnActor<AActor>(AActor::StaticClass(), FTransform::Identity, Parameters);

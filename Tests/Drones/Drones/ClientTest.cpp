@@ -119,11 +119,13 @@ TEST_F(DroneClients, ADroneLandsOnAClientWithoutAPause)
 	AKRBuildableDroneStation* const Home = Build(West);
 	AKRBuildableDroneStation* const Far = Build(West + FVector(0, 8000, 0));
 	const AKRDroneVehicle* const Drone = Hatch(Home);
-	FTestWorld& Client = Join(West + FVector(0, 4000, 0));
+	FTestWorld& Client = Join(West + FVector(10000, 4000, 0)); // So far away that the drone is updated only now and then.
 	NetSockets::SetLocalConditions({ .Delay = 0.05 });
 	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Client);
 	Pair(Home, Far);
 
+	// Each landing begins at another moment between two updates of the drone.
+	int32 NumLandings = 0;
 	double Pause = 0, LongestPause = 0, LongestStep = 0;
 	FVector Last = Drone->GetActorLocation(), LastSeen = Seen->GetActorLocation();
 	ASSERT_TRUE(AdvanceUntil(
@@ -134,8 +136,11 @@ TEST_F(DroneClients, ADroneLandsOnAClientWithoutAPause)
 			Pause = Moved > 10 && SeenMoved < 1 ? Pause + DefaultStep : 0;
 			LongestPause = FMath::Max(LongestPause, Pause);
 			LongestStep = FMath::Max(LongestStep, SeenMoved);
-			return IsDockedAt(Drone, Far);
-		}));
+			const AKRBuildableDroneStation* const Next = NumLandings % 2 == 0 ? Far : Home;
+			NumLandings += IsDockedAt(Drone, Next);
+			return NumLandings == 8;
+		},
+		600));
 	EXPECT_LT(LongestPause, 0.25);
 	EXPECT_LT(LongestStep, 1.5 * Drone->GetSpeedTraveling() * DefaultStep);
 }

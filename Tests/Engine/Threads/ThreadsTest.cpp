@@ -1,6 +1,7 @@
 #include "Async/Async.h"
 #include "Async/AsyncWork.h"
 #include "Async/ParallelFor.h"
+#include "Async/WorkersAwake.h"
 #include "HAL/PlatformTLS.h"
 #include "HAL/Runnable.h"
 #include "HAL/RunnableThread.h"
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <gtest/gtest.h>
 #include <thread>
 #include <vector>
@@ -87,6 +89,39 @@ namespace
 		std::atomic<int32> Sum{ 0 };
 		ParallelFor(20, [&Sum](int32) { ParallelFor(20, [&Sum](int32) { ++Sum; }); });
 		EXPECT_EQ(Sum, 400);
+	}
+
+	/** Returns how many seconds of processor time the process uses while this thread sleeps for a twentieth of a second. */
+	double MeasureProcessorTimeOfASleep()
+	{
+		const clock_t Begin = clock();
+		std::this_thread::sleep_for(std::chrono::milliseconds(50));
+		return double(clock() - Begin) / CLOCKS_PER_SEC;
+	}
+
+	TEST(Workers, SleepBetweenFramesAndInFramesWithoutWork)
+	{
+		constexpr double AtMost = 0.01; // One worker that stays awake would use five times as much.
+		const auto RunBusyFrame = []
+		{
+			const FWorkersAwake Frame;
+			ParallelFor(
+				100, [](int32) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }, EParallelForFlags::Unbalanced);
+		};
+		RunBusyFrame();
+		RunBusyFrame();
+		EXPECT_LT(MeasureProcessorTimeOfASleep(), AtMost);
+
+		{
+			const FWorkersAwake LongFrame;
+			EXPECT_LT(MeasureProcessorTimeOfASleep(), 0.2) << "a load may take a minute";
+		}
+		for (int32 Frame = 0; Frame < 2; ++Frame)
+		{
+			const FWorkersAwake IdleFrame;
+			ParallelFor(10, [](int32) {});
+			EXPECT_LT(MeasureProcessorTimeOfASleep(), AtMost);
+		}
 	}
 
 	TEST(GameThreadTasks, RunLaterInTheOrderOfPosting)

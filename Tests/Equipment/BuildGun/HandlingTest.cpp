@@ -365,8 +365,8 @@ TEST_F(Handling, ResettingAHologramThatTheServerHasNotSeenChangeKeepsBothInTheBu
 TEST_F(Handling, TheAttachmentPointsThatFitTheHologramAreMarkedWhileItIsNear)
 {
 	const FVector Place = Site + FVector(0, 300, 0);
-	SpawnBuilding(Server, TEXT("Buildables/Build_Trestle"), Place);
-	ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Machines/Build_Smelter")))->mDecoratorClass = LoadContentClass(TEXT("Buildables/Deco_Trestle"));
+	SpawnBuilding(Server, TEXT("/Tests/Buildables/Build_Trestle"), Place);
+	ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Machines/Build_Smelter")))->mDecoratorClass = LoadContentClass(TEXT("/Tests/Buildables/Deco_Trestle"));
 	const FTestBuilder Builder = AddBuilder();
 
 	// The sample trestle has no body that a detector could find.

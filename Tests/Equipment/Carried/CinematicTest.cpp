@@ -11,7 +11,7 @@ public:
 	void SetUp() override
 	{
 		Server = &OpenWorld(CourseMap);
-		Lamplighter = (*Server)->SpawnActor<AKRCharacterPlayer>(LoadContentClass(TEXT("Player/Char_Lamplighter")), FTransform(Field));
+		Lamplighter = (*Server)->SpawnActor<AKRCharacterPlayer>(LoadContentClass(TEXT("/Tests/Player/Char_Lamplighter")), FTransform(Field));
 		Advance(1.0);
 		ASSERT_TRUE(Lamplighter->GetCinematicDriver());
 	}

@@ -7,6 +7,8 @@
 #include "FindActor.h"
 #include "Gear.h"
 #include "Inventory/KRItemPickup.h"
+#include "Landscape.h"
+#include "LandscapeHeightfieldCollisionComponent.h"
 #include "Math/RandomStream.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Ports.h"
@@ -147,6 +149,27 @@ TEST_F(Gates, WhoeverArrivesInABuildingThatWasPutOverTheExitWalksAway)
 		Ada.OnServer->TeleportTo(Site + FVector(300, 0, 100), FRotator::ZeroRotator);
 		Advance(1.5);
 	}
+}
+
+TEST_F(Gates, WhoeverArrivesAtAGateThatFacesAHillsideComesOutOnTheHill)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site + FVector(300, 0, 0));
+	PutGates(Site, FarSite);
+	FKHeightFieldElem Hill;
+	Hill.Origin = FVector(-1000, -1000, 0);
+	Hill.CellSize = 1000;
+	Hill.NumX = 3;
+	Hill.Heights = { 0, 0, 0, 0, 600, 0, 0, 0, 0 };
+	for (UWorld* const World : { Server->Get(), Ada.Own->GetWorld() }) // A landscape is part of the map, and does not replicate.
+	{
+		ALandscape* const Landscape = World->SpawnActor<ALandscape>(ALandscape::StaticClass(), FTransform(FarSite - FVector(300, 0, 0)));
+		Landscape->FindComponentByClass<ULandscapeHeightfieldCollisionComponent>()->SetHeightField(Hill);
+	}
+	Ada.OnServer->StartPortal(Near, Far);
+	TimeJourney(Ada.OnServer, 40);
+	Advance(2.0);
+	EXPECT_GT(Ada.OnServer->GetActorLocation().Z, 150) << "Below the hill, the ground is at 0.";
+	EXPECT_LT(FVector::Dist(Ada.OnServer->GetActorLocation(), Ada.Own->GetActorLocation()), 5);
 }
 
 TEST_F(Gates, AJourneyThatWasSavedEndsAfterTheLoad)

@@ -211,7 +211,7 @@ TEST_F(Explosives, AKegHurtsAllAroundItOnceAndIsGoneSoonAlsoAfterALoad)
 	ATestPrey* const Far = SpawnPrey(FVector(1700, -5000, 0));
 	ATestPrey* const Outside = SpawnPrey(FVector(2500, -5000, 0));
 	const auto GetKeg = [&](FTestWorld& World) { return FindActor<AKRC4Explosive>(World); };
-	Server->Get()->SpawnActor<AActor>(Find(TEXT("PowderKeg")), FVector(1000, -5000, 30), FRotator::ZeroRotator);
+	Server->Get()->SpawnActor<AActor>(LoadContentClass(TEXT("/Tests/Weapons/PowderKeg")), FVector(1000, -5000, 30), FRotator::ZeroRotator);
 	Advance(0.5);
 	GetKeg(*Server)->Detonate();
 	GetKeg(*Server)->Detonate();

@@ -66,7 +66,7 @@ public:
 TEST_F(EffectActor, BeltsAndThenPipesAreRevealedFromTheirSourcesAndOnThroughOlderOnes)
 {
 	FTestWorld& World = Open();
-	const AKRBuildable* const Source = SpawnBuilding(World, TEXT("Conveyors/Build_Wellspring"));
+	const AKRBuildable* const Source = SpawnBuilding(World, TEXT("/Tests/Conveyors/Build_Wellspring"));
 	const TArray<AKRBuildableConveyorBelt*> Fed = SpawnBeltRun(World, SlowBelt, FVector::ZeroVector, { 90.f, 90.f, 500.f }, GetOutput(Source));
 	const TArray<AKRBuildableConveyorBelt*> Free = SpawnBeltRun(World, SlowBelt, FVector(1000.0, 0.0, 0.0), { 90.f, 90.f, 90.f });
 	const TArray<AKRBuildablePipeline*> Sourced = SpawnPipeRow(World, 2000.0, 3, SpawnFluidSink(World, FVector(2000.0, 0.0, 0.0)));

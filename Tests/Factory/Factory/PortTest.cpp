@@ -109,7 +109,7 @@ TEST_F(ItemPorts, KeepTheirLinksAndItemsInASaveAndShowAsLinkedToALateClient)
 	const FVector DepotPlace(0, 0, 0), HopperPlace(400, 0, 0);
 	AKRBuildable* Depot = SpawnDepot(DepotPlace);
 	InventoryOf(Depot).AddStack(FInventoryStack(10, Ore));
-	LinkBuildings(Depot, SpawnBuilding(*World, TEXT("Buildables/Build_Hopper"), HopperPlace));
+	LinkBuildings(Depot, SpawnBuilding(*World, TEXT("/Tests/Buildables/Build_Hopper"), HopperPlace));
 	RunSubStep();
 	RunSubStep();
 

@@ -87,7 +87,7 @@ namespace
 TEST_F(Placement, AMachineSaysWhyItCannotBeBuilt)
 {
 	Put(Smelter, Site);
-	Put(TEXT("Buildables/Build_Trestle"), Site + FVector(3000, 0, -200));
+	Put(TEXT("/Tests/Buildables/Build_Trestle"), Site + FVector(3000, 0, -200));
 	AActor* const Blocked = Put(TEXT("Buildables/Build_Depot"), Site + FVector(3000, 900, 0));
 	AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
 	EXPECT_EQ(ReasonsOf(Hologram), TEXT("Initializing"));
@@ -318,9 +318,9 @@ TEST_F(Placement, ALampIsNudgedToTheViewersRightOnAWallAndOffIt)
 
 TEST_F(Placement, APegSnapsOntoASocketAndCannotBeNudged)
 {
-	UClass* const Trestle = LoadContentClass(TEXT("Buildables/Build_Trestle"));
+	UClass* const Trestle = LoadContentClass(TEXT("/Tests/Buildables/Build_Trestle"));
 	ChangeDefaults<AKRBuildable>(LoadContentClass(TEXT("Machines/Build_Roller")))->mDecoratorClass = GetDefault<AKRBuildable>(Trestle)->mDecoratorClass;
-	AKRBuildable* const Post = Put(TEXT("Buildables/Build_Trestle"), Site, FRotator(0, 30, 0));
+	AKRBuildable* const Post = Put(TEXT("/Tests/Buildables/Build_Trestle"), Site, FRotator(0, 30, 0));
 	AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
 
 	HitAt(Post, Site + FVector(50, 0, 390), FVector::ForwardVector);

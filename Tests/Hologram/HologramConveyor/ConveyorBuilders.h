@@ -31,12 +31,12 @@ public:
 	/** Spawns a building on the server that never runs out of clay. */
 	AKRBuildable* PutSource(const FVector& Location, double Yaw = 0)
 	{
-		AKRBuildable* const Source = Put(TEXT("Conveyors/Build_Wellspring"), Location, FRotator(0, Yaw, 0));
+		AKRBuildable* const Source = Put(TEXT("/Tests/Conveyors/Build_Wellspring"), Location, FRotator(0, Yaw, 0));
 		Source->FindComponentByClass<UKRInventoryComponent>()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_Clay"))));
 		return Source;
 	}
 
-	AKRBuildable* PutDepot(const FVector& Location, double Yaw = 0) { return Put(TEXT("Buildables/Build_Hopper"), Location, FRotator(0, Yaw, 0)); }
+	AKRBuildable* PutDepot(const FVector& Location, double Yaw = 0) { return Put(TEXT("/Tests/Buildables/Build_Hopper"), Location, FRotator(0, Yaw, 0)); }
 
 	static int32 CountClay(const AActor* Depot)
 	{

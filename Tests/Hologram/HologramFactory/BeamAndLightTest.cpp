@@ -82,7 +82,7 @@ TEST_F(BeamsAndLights, TheStartOfABeamSnapsToWhatItIsAimedAt)
 		{ TEXT("Buildables/Build_Pillar"), { 30, 100, 170 }, Right, { 0, 100, 200 }, Right },
 		{ TEXT("Buildables/Build_Beam"), { 149, 0, 50 }, Up, { 100, 0, 0 }, Forward },
 		{ TEXT("Buildables/Build_Beam"), { 460, 0, 50 }, Up, { 400, 0, 0 }, Forward },
-		{ TEXT("Buildables/Build_Trestle"), { 0, 0, 390 }, Up, { 0, 0, 400 }, Forward },
+		{ TEXT("/Tests/Buildables/Build_Trestle"), { 0, 0, 390 }, Up, { 0, 0, 400 }, Forward },
 	};
 	FVector Place = Aloft;
 	for (const auto& Case : Cases)

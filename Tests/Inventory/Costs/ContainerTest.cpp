@@ -1,6 +1,7 @@
 #include "CostsFixture.h"
 
 #include "Buildables/KRCentralStorageContainer.h"
+#include "Net/NetSocket.h"
 
 namespace
 {
@@ -64,6 +65,21 @@ TEST_F(FContainerTest, RestsAtTheLimitAndGoesOnWhenThereIsRoom)
 
 	Container->Destroy();
 	EXPECT_FALSE(StorageOf(World).IsCentralStorageBuilt());
+}
+
+TEST_F(FContainerTest, IsKnownToEveryPlayerWhoJoinsBesideIt)
+{
+	FTestWorld& Server = Open();
+	SpawnContainer(Server, FInventoryStack());
+	for (int32 Seed = 1; Seed <= 20; ++Seed)
+	{
+		NetSockets::SetLocalConditions({ .Delay = 0.03, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		FTestWorld& Client = OpenClient(Server);
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		Advance(3.0);
+		EXPECT_TRUE(StorageOf(Client).IsCentralStorageBuilt()) << "with the seed " << Seed;
+		CloseWorld(Client);
+	}
 }
 
 TEST_F(FContainerTest, KeepsItsProgressOverARestart)

@@ -605,7 +605,7 @@ TEST_F(Body, AnActorPerceivesThePlayerUntilItIsGone)
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Connect(Server, TEXT("Ada"));
 	AKRCharacterPlayer* Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
-	AKRDeathMarker* Watcher = Server->SpawnActor<AKRDeathMarker>(LoadContentClass(TEXT("Character/DeathMarker")));
+	AKRDeathMarker* Watcher = Server->SpawnActor<AKRDeathMarker>(LoadContentClass(TEXT("/Tests/Character/DeathMarker")));
 	FLogLines Log;
 	for (AActor* Actor : std::initializer_list<AActor*>{ Watcher, Watcher, Ada })
 	{
@@ -647,7 +647,7 @@ TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
 TEST_F(Body, ADeathMarkerIsOnTheMapForAsLongAsItExists)
 {
 	FTestWorld& World = Open();
-	AKRDeathMarker* Marker = World->SpawnActor<AKRDeathMarker>(LoadContentClass(TEXT("Character/DeathMarker")));
+	AKRDeathMarker* Marker = World->SpawnActor<AKRDeathMarker>(LoadContentClass(TEXT("/Tests/Character/DeathMarker")));
 	Marker->SetActorRepresentationText(FText::AsCultureInvariant(TEXT("Ada")));
 	ASSERT_TRUE(Marker->AddAsRepresentation());
 	const AKRActorRepresentationManager* Manager = AKRActorRepresentationManager::Get(World.Get());

@@ -132,7 +132,9 @@ TEST_F(FCollectible, IsCollectedByUseOrByAnyOtherPurchaseOfItsSchematic)
 		EXPECT_TRUE(AKRSchematicManager::Get(Client.Get())->IsSchematicPurchased(Find));
 		ExpectAvailable(Client, false);
 		CloseWorld(Client);
-		ExpectAvailable(Restart(Server), false);
+		FTestWorld& Restarted = Restart(Server);
+		ExpectAvailable(Restarted, false);
+		CloseWorld(Restarted); // Otherwise it would keep the save that the next round needs.
 	}
 }
 

@@ -427,6 +427,8 @@ TEST_F(FOnboarding, TheLandingEndsWithoutItsPlayerAndTheNextOneHearsItsMessage)
 		Client = &OpenClient(*Server, TEXT("?Name=Bo"));
 		ExpectStop(TEXT("Step_EquipTool"), TEXT("JI"));
 		EXPECT_FALSE(BodyIn(*Server).IsInStartingPod());
+		CloseWorld(*Client);
+		CloseWorld(*Server); // Otherwise it would keep the save that the next round needs.
 	}
 }
 

@@ -357,7 +357,6 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 	ASSERT_TRUE(Seen);
 	ASSERT_EQ(Seen->GetConsist().Vehicles.Num(), NumVehicles);
 
-	int32 NumWrongFrames[NumVehicles] = {}; // A vehicle that has just arrived waits for its first snapshot.
 	const UKRActorRepresentation* const OnMap = AKRActorRepresentationManager::Get(Watcher.Get())->FindActorRepresentation(Seen);
 	for (const auto& [Key, NumShownAtEnd] : { TPair<FKey, int32>(EKeys::W, 0), { EKeys::S, NumVehicles } })
 	{
@@ -371,9 +370,8 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 			{
 				const AKRRailroadVehicle* const Vehicle = GetVehicle(Seen, Index);
 				NumShown += !Vehicle->IsHidden();
-				const bool bIsWrong = !Vehicle->IsHidden() && FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()) > 1000.0;
-				NumWrongFrames[Index] = bIsWrong ? NumWrongFrames[Index] + 1 : 0;
-				ASSERT_LT(NumWrongFrames[Index], 10) << "vehicle " << Index << " in frame " << Frame;
+				const double Error = Vehicle->IsHidden() ? 0.0 : FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation());
+				ASSERT_LT(Error, 500.0) << "vehicle " << Index << " in frame " << Frame;
 			}
 			ASSERT_LT(FVector::Dist(OnMap->GetActorLocation(), Train->GetRealActorLocation()), 1000.0 + 1.5 * FMath::Abs(GetVelocity(Train)))
 				<< "on the map in frame " << Frame;
@@ -385,4 +383,38 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 60.0));
 		Ada.Keys.Release(EKeys::SpaceBar);
 	}
+}
+
+TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
+{
+	OpenServer();
+	LayFlatLine();
+	for (const double Place : { 10000, 20000, 30000, 40000 })
+	{
+		PlaceTrain(At(Place), TEXT("D"));
+	}
+	Advance(0.5);
+
+	int32 NumFramesWithGaps = 0;
+	for (int32 Seed = 1; Seed <= 10; ++Seed)
+	{
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"), FTestWorld::FOptions(), 0.0);
+		const auto HasAllTrains = [&]
+		{
+			AKRRailroadSubsystem* const OnClient = AKRRailroadSubsystem::Get(Client.Get());
+			if (!OnClient)
+			{
+				return false;
+			}
+			NumFramesWithGaps += ValueOf<TArray<TObjectPtr<AKRTrain>>>(OnClient, TEXT("mTrains")).Contains(nullptr);
+			TArray<AKRTrain*> Listed;
+			OnClient->GetAllTrains(Listed);
+			EXPECT_FALSE(Listed.Contains(nullptr));
+			return Listed.Num() == 4;
+		};
+		EXPECT_TRUE(AdvanceUntil(HasAllTrains, 30.0));
+		CloseWorld(Client);
+	}
+	EXPECT_GT(NumFramesWithGaps, 0) << "All trains have always arrived before the list of them.";
 }

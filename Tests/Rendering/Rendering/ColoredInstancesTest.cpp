@@ -53,7 +53,7 @@ TEST_F(ColoredInstances, EachHandleFollowsItsInstanceThroughRandomChanges)
 
 static UKRColoredInstanceMeshProxy* SpawnPane(UWorld* World)
 {
-	return SpawnBuilding(World, TEXT("Rendering/Build_Window"))->FindComponentByClass<UKRColoredInstanceMeshProxy>();
+	return SpawnBuilding(World, TEXT("/Tests/Rendering/Build_Window"))->FindComponentByClass<UKRColoredInstanceMeshProxy>();
 }
 
 TEST_F(ColoredInstances, AListTakesItsDistancesFromItsFirstProxy)

@@ -152,7 +152,7 @@ TEST_F(Outlines, AMeshIsOutlinedItselfThroughAProxyOrNotAtAll)
 
 TEST_F(Outlines, GlassIsOutlinedWithItsDepthMaterial)
 {
-	AKRBuildable* const Window = SpawnBuilding(OpenAlone(), TEXT("Rendering/Build_Window"));
+	AKRBuildable* const Window = SpawnBuilding(OpenAlone(), TEXT("/Tests/Rendering/Build_Window"));
 	Outline->ShowOutline(Window, EOutlineColor::OC_USABLE, true, false);
 	UMaterialInterface* const Depth = LoadObject<UMaterialInterface>(nullptr, TEXT("/Game/Rendering/Materials.Mat_GlassDepth"));
 	EXPECT_EQ(ProxyOf(Window, TEXT("Pane"))->GetMaterials(), TArray<UMaterialInterface*>({ Depth, Depth }));
@@ -287,7 +287,8 @@ TEST_F(Outlines, ALockerOutlinesTheMeshThatIsLookedAt)
 {
 	FTestWorld& World = OpenAlone();
 	ATestLocker* const Locker = SpawnBuilding<ATestLocker>(World);
-	UStaticMeshComponent* const Door = SpawnBuilding(World, TEXT("Rendering/Build_Window"), FVector(0, 300, 0))->FindComponentByClass<UStaticMeshComponent>();
+	UStaticMeshComponent* const Door =
+		SpawnBuilding(World, TEXT("/Tests/Rendering/Build_Window"), FVector(0, 300, 0))->FindComponentByClass<UStaticMeshComponent>();
 	FUseState State;
 	State.UseComponent = Door;
 	IKRUseableInterface::Execute_StartIsLookedAt(Locker, Character, State);

@@ -363,7 +363,7 @@ TEST_F(FClientTest, BeaconBecomesAMarkerAndStaysWhenItsMarkerIsRefused)
 	FTestWorld& Server = Open();
 	AKRMapManager* const Map = AKRMapManager::Get(Server.Get());
 	SetValue(Map, TEXT("mMaxNumMapMarkers"), 1);
-	const auto SpawnBeacon = [&] { return Server->SpawnActor<AKRBeacon>(LoadContentClass(TEXT("Representation/Waypost")), FTransform(FarAway)); };
+	const auto SpawnBeacon = [&] { return Server->SpawnActor<AKRBeacon>(LoadContentClass(TEXT("/Tests/Representation/Waypost")), FTransform(FarAway)); };
 	EXPECT_FALSE(IsValid(SpawnBeacon()));
 	ASSERT_EQ(Map->GetMapMarkerSlots().Num(), 1);
 	const FMapMarker& Marker = Map->GetMapMarkerSlots()[0];

@@ -49,7 +49,7 @@ TEST_F(Extraction, AFiniteNodeGivesNoMoreThanItHadAcrossARestart)
 {
 	FTestWorld& World = Open();
 	const FVector Site(0.0, 0.0, 5000.0);
-	BuildPoweredOn(World->SpawnActor<AKRResourceNode>(LoadContentClass(TEXT("Extraction/Node_TinPocket")), FTransform(Site)), TEXT("Build_Auger"));
+	BuildPoweredOn(World->SpawnActor<AKRResourceNode>(LoadContentClass(TEXT("/Tests/Extraction/Node_TinPocket")), FTransform(Site)), TEXT("Build_Auger"));
 	Advance(8);
 
 	const FLogLines Log;

@@ -49,7 +49,7 @@ TEST_F(PortableMiner, MinesByPurityUntilItIsFullAndGoesOnWhenThereIsRoom)
 TEST_F(PortableMiner, EmptiesAFiniteNodeAcrossARestart)
 {
 	FTestWorld& World = Open();
-	const FVector Place = PlaceMiner(World->SpawnActor<AKRResourceNode>(LoadContentClass(TEXT("Extraction/Node_TinPocket"))))->GetActorLocation();
+	const FVector Place = PlaceMiner(World->SpawnActor<AKRResourceNode>(LoadContentClass(TEXT("/Tests/Extraction/Node_TinPocket"))))->GetActorLocation();
 	Advance(11);
 
 	const AKRPortableMiner* const Miner = FindActor<AKRPortableMiner>(Restart(World));

@@ -1,3 +1,4 @@
+#include "SaveBothWays.h"
 #include "SaveWorldFixture.h"
 
 #include "Math/RandomStream.h"
@@ -98,7 +99,7 @@ private:
 		}
 		if (Choice < 84)
 		{
-			Save(*World, TEXT("Old"));
+			SaveBothWays(*World, TEXT("Old"));
 			SavedModel = Model;
 			return TEXT("save");
 		}

@@ -1,3 +1,4 @@
+#include "BusyWorkers.h"
 #include "KRGameThread.h"
 #include "SaveWorldFixture.h"
 
@@ -82,6 +83,49 @@ TEST_F(FSaveWorld, SavingARestoredWorldGivesTheSameBytes)
 		EXPECT_EQ(Second.Body.Num(), First.Body.Num());
 		EXPECT_TRUE(Second.Body == First.Body);
 		CloseWorld(Restored);
+	}
+}
+
+TEST_F(FSaveWorld, ASaveHoldsItsMomentWhateverHappensBeforeItIsWritten)
+{
+	for (const TCHAR* Map : { TEXT("/Tests/Maps/SaveWorld"), TEXT("/Tests/Maps/SaveWorldCells") })
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Map));
+		FTestWorld& World = Open(FString(), Map);
+		ULevelStreaming* const Later = World->GetLevelStreamingForPackageName(TEXT("/Tests/Maps/SaveWorldLater"));
+		if (Later)
+		{
+			Stream(World, true, true);
+			Find(World, TEXT("KeptLater"))->Number = 5;
+		}
+		AStockedCrate* const Changed = Spawn<AStockedCrate>(World, TEXT("Changed"), 1);
+		ACrate* const Renamed = Spawn(World, TEXT("Renamed"), 2);
+		ACrate* const Gone = Spawn(World, TEXT("Gone"), 3);
+		Gone->Label = NewObject<UCrateLabel>(Gone, TEXT("Label"));
+		Gone->Friend = Renamed;
+		Changed->Friend = Gone;
+		Renamed->Friend = Find(World, TEXT("Kept"));
+		Save(World, TEXT("Before"));
+
+		WhileAllWorkersAreBusy(
+			[&]
+			{
+				SessionOf(World).SaveWorldImplementation(TEXT("Meanwhile"));
+				Changed->Number = 7;
+				Changed->Seals.Add(9);
+				Renamed->Rename(TEXT("Other"));
+				Find(World, TEXT("Kept"))->Destroy();
+				Gone->Destroy();
+				if (Later)
+				{
+					Stream(World, false, false);
+				}
+				CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+				Spawn(World, TEXT("Gone"), 4);
+			});
+		UKRSaveSession::WaitForBackgroundSave();
+		EXPECT_TRUE(ReadFile(TEXT("Meanwhile")).Body == ReadFile(TEXT("Before")).Body);
+		CloseWorld(World);
 	}
 }
 

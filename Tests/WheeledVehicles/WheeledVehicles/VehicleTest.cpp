@@ -483,7 +483,8 @@ TEST_F(Vehicles, ATruckBreaksABushAndKnocksAPlayerOverOnce)
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
 	AKRCharacterPlayer* const Victim = CastChecked<AKRCharacterPlayer>(Server->Join(TEXT("?Name=Bob"))->GetPawn());
 	FWalkerFixture::Place(Victim, FVector(-3500, 0, 0));
-	const TWeakObjectPtr<AActor> Bush = (*Server)->SpawnActor<AActor>(VehicleContent(TEXT("Thornbush")), FTransform(FVector(-2300, 0, 100)));
+	const TWeakObjectPtr<AActor> Bush = (*Server)->SpawnActor<AActor>(
+		LoadContentClass(TEXT("/Tests/WheeledVehicles/Thornbush")), FTransform(FVector(-2300, 0, 100)));
 	AKRWheeledVehicle* const Truck = Park();
 	Advance(10.0); // The protection after a login ends.
 	Truck->DriverEnter(Player);

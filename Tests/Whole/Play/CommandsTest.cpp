@@ -1,6 +1,10 @@
+#include "Blueprints/KRBlueprintCategory.h"
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePixelSign.h"
 #include "Buildables/KRBuildablePortalBase.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Creature/KRCreature.h"
@@ -278,4 +282,36 @@ TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
 	const TArray<FString> Expected = { TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate."),
 		TEXT("Ada: Buildings in the designer: 0. They cost nothing."), TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate.") };
 	EXPECT_EQ(Transcript.FilterByPredicate([](const FString& Line) { return Line.Contains(TEXT("They cost")); }), Expected);
+
+	ASSERT_TRUE(Play({ TEXT("describe blueprint Kiln: One smelter, and where it stands."), TEXT("sort blueprint Ovens Kiln"), TEXT("wait 3") }));
+	const AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(Server->Get());
+	UKRBlueprintDescriptor* const Kiln = Blueprints.FindBlueprintDescriptor(TEXT("Kiln"));
+	EXPECT_EQ(Kiln->GetItemDescriptionFromInstance().ToString(), TEXT("One smelter, and where it stands."));
+	UKRBlueprintCategory* Category = nullptr;
+	UKRBlueprintSubCategory* SubCategory = nullptr;
+	Blueprints.GetBlueprintCategoryAndSubCategoryForDescriptor(Kiln, Category, SubCategory);
+	ASSERT_TRUE(Category);
+	EXPECT_EQ(Category->GetCategoryNameFromInstanceAsString(), TEXT("Ovens"));
+	EXPECT_TRUE(Play({ TEXT("delete blueprint Kiln") }));
+	EXPECT_TRUE(AdvanceUntil([&] { return !Blueprints.FindBlueprintDescriptor(TEXT("Kiln")); }));
+}
+
+TEST_F(Commands, APlayerPaintsWithTheColoursThatHeHasMixed)
+{
+	AKRBuildable* const Depot = SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));
+	ASSERT_TRUE(Play(
+		{ TEXT("mix 100 0 0 with 0 0 50"), TEXT("choose Custom"), TEXT("look at Depot"), TEXT("press LeftMouseButton"), TEXT("wait until painted Custom") }));
+	const FFactoryCustomizationColorSlot Paint = Depot->GetCustomizationData_Native().OverrideColorData;
+	EXPECT_EQ(Paint.PrimaryColor, FLinearColor(1.f, 0.f, 0.f));
+	EXPECT_EQ(Paint.SecondaryColor, FLinearColor(0.f, 0.f, 0.5f));
+	Depot->Destroy();
+
+	const auto* const Mosaic = SpawnBuilding<AKRBuildablePixelSign>(*Server, TEXT("Signs/Build_Mosaic"), FVector(500, 0, 120));
+	ASSERT_TRUE(Play({ TEXT("wait until standing 1 Mosaic"), TEXT("look at Mosaic"), TEXT("press LeftMouseButton"), TEXT("wait 1") }));
+	int32 NumRed = 0;
+	for (int32 Tile = 0; Tile < 16 * 8; ++Tile)
+	{
+		NumRed += Mosaic->GetColorOfPixel(Tile) == FLinearColor(1.f, 0.f, 0.f);
+	}
+	EXPECT_EQ(NumRed, 1);
 }

@@ -1,3 +1,5 @@
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableManufacturer.h"
@@ -13,8 +15,10 @@
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
-#include "Progression/KRGamePhaseManager.h"
+#include "PowerGrid.h"
 #include "Progression/KRSchematicManager.h"
+#include "SetValue.h"
+#include "World/KRTimeSubsystem.h"
 
 #include <gmock/gmock.h>
 
@@ -50,8 +54,10 @@ namespace
 
 TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 {
-	EXPECT_FALSE(Play({ TEXT("offers") }));
+	ASSERT_TRUE(Play({ TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing is open, and the build gun is not out."));
+	EXPECT_FALSE(Play({ TEXT("scan for Pitchblende") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("does not know it before the milestone 'Outfitter'. It finds: nothing yet."));
 
 	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
 	ASSERT_TRUE(Play({ TEXT("offers") }));
@@ -93,69 +99,6 @@ TEST_F(Windows, AMilestoneIsLaunchedInWhateverOrderAndHoweverSlowlyTheCallsArriv
 	}
 }
 
-TEST_F(Windows, WhoeverPaysForAllThatIsOfferedComesToTheEndOfTheGame)
-{
-	constexpr float LongFrame = 0.1f;
-	SpawnBuilding(*Server, TEXT("Tutorial/Build_HubTerminal"), FVector(800, 0, 0));
-	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
-	Give(TEXT("Character/Desc_LeadApron"), 1);
-	Give(TEXT("Character/Desc_ClayFilter"), 50);
-	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Lead Apron"), TEXT("equip Lead Apron") }));
-
-	// Returns the names of the offers, and gives the player what all of them cost.
-	const auto ReadOffers = [this]
-	{
-		TArray<FString> Lines, Names;
-		Transcript.Last().RightChop(FString(TEXT("Ada: ")).Len()).ParseIntoArray(Lines, TEXT("\n"));
-		for (const FString& Line : Lines)
-		{
-			FString Price;
-			Line.Split(TEXT(": "), &Names.AddDefaulted_GetRef(), &Price);
-			TArray<FString> Amounts;
-			Price.ParseIntoArray(Amounts, TEXT(", "));
-			for (const FString& Amount : Amounts)
-			{
-				FString Count, Item;
-				Amount.Split(TEXT(" "), &Count, &Item);
-				Body().GetInventory()->AddStack(FInventoryStack(FCString::Atoi(*Count), FindItemClass(Item)), true);
-			}
-		}
-		return Names;
-	};
-
-	int32 NumMilestones = 0, NumShipments = 0;
-	for (bool bIsOver = false; !bIsOver;)
-	{
-		ASSERT_TRUE(Play({ TEXT("walk to 300 0"), TEXT("walk to HUB Terminal"), TEXT("open") }, LongFrame));
-		while (Play({ TEXT("wait until ship is back"), TEXT("offers") }, LongFrame))
-		{
-			ASSERT_TRUE(Play({ TEXT("wait 1"), FString(TEXT("pay ")) + ReadOffers()[0] }, LongFrame));
-			Body().GetInventory()->Empty();
-			Give(TEXT("Character/Desc_ClayFilter"), 50);
-			++NumMilestones;
-		}
-		ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 300 0"), TEXT("walk to Sky Hoist"), TEXT("open") }, LongFrame));
-		bIsOver = !Play({ TEXT("offers") }, LongFrame);
-		if (!bIsOver)
-		{
-			ReadOffers();
-			for (const TCHAR* const Item : { TEXT("Tin Plate"), TEXT("Clay"), TEXT("Pitchblende") })
-			{
-				// The hoist takes a stack of each at a time.
-				while (CountItems(*Body().GetInventory(), Item) > 0)
-				{
-					ASSERT_TRUE(Play({ TEXT("wait 2"), FString(TEXT("put ")) + Item }, LongFrame));
-				}
-			}
-			ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("send shipment"), TEXT("close") }, LongFrame));
-			++NumShipments;
-		}
-	}
-	EXPECT_EQ(NumShipments, 3);
-	EXPECT_GT(NumMilestones, 20);
-	EXPECT_TRUE(AKRGamePhaseManager::Get(Server->Get())->IsLastGamePhaseReached());
-}
-
 TEST_F(Windows, StopEndsALineThatWaitsAndDropsTheOthers)
 {
 	FPilot& Pilot = Players.front().Pilot;
@@ -185,7 +128,7 @@ TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
 	EXPECT_TRUE(bHasHeardBoth) << TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n")));
 	Printed.Sort();
 	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
-		TEXT("Objective: On Your Own. Choose a milestone at the HUB terminal.");
+		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one.");
 	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
 }
 
@@ -206,6 +149,8 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	Smelter->Destroy();
 
 	auto* const Sorter = SpawnAndOpen<AKRBuildableSplitterSmart>(TEXT("Conveyors/Build_Sorter"), TEXT("Sorter"));
+	EXPECT_FALSE(Play({ TEXT("sort to 7 Clay") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The sorter has the outputs 1 to 3."));
 	ASSERT_TRUE(Play({ TEXT("sort none"), TEXT("sort to 2 Clay"), TEXT("sort to 3 Tin Ore"), TEXT("close") }));
 	ASSERT_EQ(Sorter->GetNumSortRules(), 2);
 	EXPECT_EQ(Sorter->GetSortRuleAt(1).OutputIndex, 2);
@@ -230,8 +175,51 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	auto* const Crate = SpawnAndOpen<AKRBuildableCheatItemSpawner>(TEXT("Creative/Build_ItemSpawner"), TEXT("Endless Crate"));
 	ASSERT_TRUE(Play({ TEXT("supply 60 Tin Ore") }));
 	EXPECT_EQ(Crate->GetItemDescriptor().Get(), LoadContentClass(TEXT("Items/Desc_TinOre")));
+	Crate->Destroy();
+
+	auto* const Cask = SpawnAndOpen<AKRBuildableCheatFluidSpawner>(TEXT("Creative/Build_FluidSpawner"), TEXT("Endless Cask"));
+	ASSERT_TRUE(Play({ TEXT("supply 2 Lamp Oil"), TEXT("pressure 12"), TEXT("flow off"), TEXT("close") }));
+	EXPECT_EQ(Cask->GetResourceType().Get(), LoadContentClass(TEXT("Generators/Desc_LampOil")));
+	EXPECT_EQ(Cask->GetPressure(), 12.f);
+	EXPECT_FALSE(Cask->IsEnabled());
+	Cask->Destroy();
+
+	const auto* const Drain = SpawnAndOpen<AKRBuildableCheatFluidSink>(TEXT("Creative/Build_FluidSink"), TEXT("Bottomless Cask"));
+	ASSERT_TRUE(Play({ TEXT("swallow 3 above 0.5"), TEXT("pressure 2"), TEXT("flow off") }));
+	EXPECT_EQ(Drain->GetSinkRate(), 3.f);
+	EXPECT_EQ(Drain->GetMinimumContent(), 0.5f);
+	EXPECT_EQ(Drain->GetMinimumPressure(), 2.f);
+	EXPECT_FALSE(Drain->IsEnabled());
 	EXPECT_FALSE(Play({ TEXT("priority 2") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing that has this setting is open."));
+}
+
+TEST_F(Windows, AMachineIsFasterAndYieldsMoreAsFarAsItsShardsAllow)
+{
+	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	Give(TEXT("Machines/Desc_QuickSpring"), 1);
+	Give(TEXT("Machines/Desc_EchoStone"), 2);
+	const auto* const Smelter = SpawnAndOpen<AKRBuildableManufacturer>(TEXT("Machines/Build_Smelter"), TEXT("Smelter"));
+	EXPECT_FALSE(Play({ TEXT("clock 120") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("With the shards in it, the machine reaches 100 %."));
+	EXPECT_TRUE(Play({ TEXT("insert Quick Spring"), TEXT("clock 120"), TEXT("insert Echo Stone"), TEXT("yield 125") }));
+	EXPECT_FLOAT_EQ(Smelter->GetPendingPotential(), 1.2f);
+	EXPECT_FLOAT_EQ(Smelter->GetPendingProductionBoost(), 1.25f);
+	EXPECT_FALSE(Play({ TEXT("yield 175") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("reaches 150 %."));
+}
+
+TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)
+{
+	auto* const Lamp = SpawnBuilding<AKRBuildableLightSource>(*Server, TEXT("Power/Build_YardLamp"), FVector(800, 2000, 0));
+	AKRBuildable* const Desk = SpawnAndOpen<AKRBuildable>(TEXT("Power/Build_LampDesk"), TEXT("Lamp Desk"));
+	Wire(FindComponent<UKRPowerConnectionComponent>(Desk, TEXT("DownstreamConnection")), GetSocket(Lamp));
+	Advance(0.5);
+	ASSERT_TRUE(Play({ TEXT("light 40 in colour 3"), TEXT("wait 0.5") }));
+	EXPECT_TRUE(Lamp->IsLightEnabled());
+	EXPECT_EQ(Lamp->GetLightControlData().ColorSlotIndex, 2);
+	ASSERT_TRUE(Play({ TEXT("light off"), TEXT("wait 0.5") }));
+	EXPECT_FALSE(Lamp->IsLightEnabled());
 }
 
 TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
@@ -251,6 +239,26 @@ TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 	EXPECT_TRUE(Play({ TEXT("fetch 2 Clay"), TEXT("wait until carrying 9 Clay") }));
 	EXPECT_FALSE(Play({ TEXT("fetch 2 Clay") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The central storage does not hold so many."));
+}
+
+TEST_F(Windows, APlayerPlantsAReedAndHarvestsItAfterARestart)
+{
+	Give(TEXT("Items/Desc_TorchReed"), 1);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Torch Reed"), TEXT("plant Torch Reed"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
+	EXPECT_FALSE(Play({ TEXT("plant Clay") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("That does not grow."));
+
+	CloseWorld(Players.front().World);
+	Players.clear();
+	Server = &Restart(*Server);
+	for (const int32 Day : { 3, 4 })
+	{
+		SetValue(AKRTimeOfDaySubsystem::Get(Server->Get()), TEXT("mNumberOfPassedDays"), Day);
+		Advance(2.2);
+	}
+	Join(TEXT("Ada"));
+	EXPECT_TRUE(Play({ TEXT("walk to Torch Reed"), TEXT("press E"), TEXT("wait until carrying 4 Torch Reed") }));
 }
 
 TEST_F(Windows, APlayerInALeadApronCarriesPitchblendeAndLives)

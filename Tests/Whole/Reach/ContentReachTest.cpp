@@ -1,6 +1,7 @@
 #include "Buildings.h"
 #include "ContentClass.h"
 #include "Engine/DataTable.h"
+#include "EngineUtils.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
 #include "GameCourse.h"
 #include "Narrative/KRMessage.h"
@@ -13,6 +14,7 @@
 #include "Resources/KRBuildDescriptor.h"
 #include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRPowerShardDescriptor.h"
+#include "Resources/KRResourceDeposit.h"
 #include "Resources/KRTapeData.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/UObjectIterator.h"
@@ -166,13 +168,14 @@ class ContentReach : public FWorldFixture
 public:
 	ContentReach()
 	{
-		UWorld* const World = OpenWorld(TEXT("/Game/Maps/Start"));
+		World = OpenWorld(TEXT("/Game/Maps/Start"));
 		EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 		GetContentClasses(UObject::StaticClass()); // Keeps them, because recipes refer to machines only by path.
 		Course.emplace(World);
 		Course->Play();
 	}
 
+	UWorld* World = nullptr;
 	std::optional<FGameCourse> Course;
 };
 
@@ -225,6 +228,61 @@ TEST_F(ContentReach, EveryUnlockGivesSomethingNew)
 		if (!Fault.IsEmpty())
 		{
 			Faults.Add(FString::Printf(TEXT("%s: %s is without effect, because %s"), *Owner->GetName(), *Unlock->GetClass()->GetName(), *Fault));
+		}
+	}
+	EXPECT_EQ(Join(Faults), "");
+}
+
+TEST_F(ContentReach, EveryKindOfActorStandsOnAMapOrIsNamedBySomethingElse)
+{
+	for (const TCHAR* const Other : { TEXT("/Game/Maps/Reedmarsh"), TEXT("/Game/Maps/Start_Glow") })
+	{
+		OpenWorld(Other);
+	}
+	TSet<const UClass*> Used;
+	for (const UObject* const Object : TObjectRange<UObject>(RF_NoFlags))
+	{
+		for (const UClass* Class = Object->HasAnyFlags(RF_ClassDefaultObject) ? Object->GetClass()->GetSuperClass() : Object->GetClass(); Class;
+			 Class = Class->GetSuperClass())
+		{
+			Used.Add(Class);
+		}
+		for (const FProperty* const Property : TFieldRange<FProperty>(Object->GetClass()))
+		{
+			for (const UClass* const Named : GetNamedClasses(Object, Property->GetFName()))
+			{
+				if (Named != Object->GetClass())
+				{
+					Used.Add(Named);
+				}
+			}
+		}
+	}
+	TArray<FString> Faults;
+	for (UClass* const Class : GetContentClasses(AActor::StaticClass()))
+	{
+		if (!Used.Contains(Class))
+		{
+			Faults.Add(Class->GetName());
+		}
+	}
+	EXPECT_EQ(Join(Faults), "");
+}
+
+TEST_F(ContentReach, TheScannerLearnsToFindEveryKindOfNode)
+{
+	TArray<FScannableResourcePair> Known;
+	for (const auto& [Owner, Unlock] : Course->Unlocks)
+	{
+		const UKRUnlockScannableResource* const Lesson = Cast<UKRUnlockScannableResource>(Unlock);
+		Known.Append(Lesson ? Lesson->GetResourcesToAddToScanner() : TArray<FScannableResourcePair>());
+	}
+	TArray<FString> Faults;
+	for (TActorIterator<AKRResourceNodeBase> It(World); It; ++It)
+	{
+		if (!It->IsA<AKRResourceDeposit>() && !Known.Contains(FScannableResourcePair{ It->GetResourceClass(), It->GetResourceNodeType() }))
+		{
+			Faults.AddUnique(It->GetClass()->GetName());
 		}
 	}
 	EXPECT_EQ(Join(Faults), "");

@@ -28,6 +28,8 @@ namespace
 		{ TEXT("KRWorldEventSubsystem::"), TEXT("World events belong to the operator.") },
 		{ TEXT("KRGamePhaseManager::SetGameIsCompleted"), TEXT("The last shipment completes the game.") },
 		{ TEXT("KRVehicleSubsystem::RemoveTargetPoint"), TEXT("A path removes its own points.") },
+		{ TEXT("KRBlueprintSubsystem::SetActiveBlueprintHologramDescriptor"), TEXT("The build gun calls it when a player chooses a blueprint.") },
+		{ TEXT("KRBuildableRadarTower::SetRepresentationText"), TEXT("On the map of the sample game, all watch spires have the name of their kind.") },
 		{ TEXT("KRBuildableSubsystem::SetTimelapseBucketHidden"), TEXT("It only shows buildings.") },
 		{ TEXT("KRBuildable::SetBuildableHiddenInGame"), TEXT("It only shows buildings.") },
 		{ TEXT("KRBuildableAutomatedWorkBench::SetManufacturingSpeed"), TEXT("The class of the bench decides how fast it is.") },
@@ -46,22 +48,6 @@ namespace
 		{ TEXT("KRBuildGun::"), TEXT("The keys, the build menu and the hotbar lead to the states of the build gun.") },
 		{ TEXT("KRResourceScanner::SetPressingScan"), TEXT("A key does it.") },
 		{ TEXT("KRObjectScanner::SetScannableDescriptor"), TEXT("The keys of the scanner go through what it finds.") },
-	};
-
-	// TODO(SampleContent): A way for players to the functions of this list. Whoever makes one takes its entry out.
-	const TSet<FString> OutOfReach = {
-		TEXT("KRBlueprintSubsystem::SetActiveBlueprintHologramDescriptor"),
-		TEXT("KRBlueprintSubsystem::SetBlueprintCategories"),
-		TEXT("KRBlueprintSubsystem::CreateBlueprintCategory"),
-		TEXT("KRBlueprintSubsystem::CreateBlueprintSubCategory"),
-		TEXT("KRBuildableCheatFluidSink::SetEnabled"),
-		TEXT("KRBuildableCheatFluidSink::SetSinkRate"),
-		TEXT("KRBuildableCheatFluidSink::SetMinimumContent"),
-		TEXT("KRBuildableCheatFluidSink::SetMinimumPressure"),
-		TEXT("KRBuildableCheatFluidSpawner::SetEnabled"),
-		TEXT("KRBuildableCheatFluidSpawner::SetPressure"),
-		TEXT("KRBuildableRadarTower::SetRepresentationText"),
-		TEXT("KRCentralStorageSubsystem::SortItemsInStorage"),
 	};
 
 	/** Returns all that the server calls of the sample game and the commands of the client are made of. */
@@ -116,12 +102,6 @@ TEST(WindowFunctions, APlayerReachesEachSettingOfABuildingOfEquipmentAndOfASubsy
 			}
 		}
 	}
-	for (const FString& Name : Unreached)
-	{
-		EXPECT_TRUE(OutOfReach.Contains(Name)) << TCHAR_TO_UTF8(*Name) << " can be called by no server call of the sample game, and by no command.";
-	}
-	for (const FString& Name : OutOfReach)
-	{
-		EXPECT_TRUE(Unreached.Contains(Name)) << TCHAR_TO_UTF8(*Name) << " can be reached now: take it out of the list.";
-	}
+	EXPECT_TRUE(Unreached.IsEmpty()) << "No server call of the sample game and no command calls these:\n"
+									 << TCHAR_TO_UTF8(*FString::Join(Unreached, TEXT("\n")));
 }

@@ -18,6 +18,7 @@
 #include "UObject/UObjectHash.h"
 #include "UObject/UObjectIterator.h"
 #include "Walkers.h"
+#include "Views.h"
 #include "WindowCalls.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunState.h"
@@ -52,6 +53,9 @@ namespace
 		{ TEXT("Server_SetLight"), TEXT("Power/Build_LampDesk") },
 		{ TEXT("Server_SetDefaultExit"), TEXT("Pipes/Build_TubeFork") },
 		{ TEXT("Server_SetSupply"), TEXT("Creative/Build_ItemSpawner") },
+		{ TEXT("Server_SetDrain"), TEXT("Creative/Build_FluidSink") },
+		{ TEXT("Server_SetPressure"), TEXT("Creative/Build_FluidSpawner") },
+		{ TEXT("Server_SetFlowing"), TEXT("Creative/Build_FluidSpawner") },
 	};
 
 	/**
@@ -429,6 +433,12 @@ TEST_P(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysO
 	Advance(2.0);
 	EXPECT_TRUE(FindBuildableAt(*Honest, Place));
 	EXPECT_TRUE(NetworksMatchConnections(*Server));
+
+	// Among the calls are those by which players change buildings. Who has watched must see the same as who comes now.
+	FTestWorld& Latecomer = JoinAt(*Server, Site, TEXT("?Name=Late"));
+	Advance(5.0);
+	EXPECT_EQ(DescribeDifferentViews(*this, *Server, *Honest, Latecomer), FString());
+	CloseWorld(Latecomer);
 
 	CloseWorld(*Honest);
 	FTestWorld& Loaded = Restart(*Server);

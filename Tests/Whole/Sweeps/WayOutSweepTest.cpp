@@ -1,15 +1,25 @@
 #include "AIController.h"
+#include "Buildables/KRBuildablePipeHyper.h"
+#include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Containers/StringConv.h"
 #include "Creature/KRCreature.h"
 #include "Engine/GameInstance.h"
+#include "EngineUtils.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerStart.h"
 #include "Hub.h"
+#include "Keys.h"
+#include "Landscape.h"
+#include "LandscapeHeightfieldCollisionComponent.h"
 #include "Math/RandomStream.h"
+#include "Net/NetSocket.h"
+#include "PowerGrid.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SweepFixture.h"
+#include "TruckPaths.h"
 #include "WheeledVehicles/KRVehicle.h"
 
 namespace
@@ -22,20 +32,30 @@ namespace
 		Limp,
 		Absent,
 		Creature,
+		Driving,
+		InTube,
+		OnWire,
 		Num,
 	};
 	constexpr const TCHAR* PoseNames[] = { TEXT("a standing player"), TEXT("a crouching player"), TEXT("a limp player"), TEXT("an absent player"),
-		TEXT("a creature") };
+		TEXT("a creature"), TEXT("a driver"), TEXT("a player in a tube"), TEXT("a player on a wire") };
 
-	/** Parts of the names of building classes that appear over no limp player. */
-	const FException ClassesThatSpareTheLimp[] = {
-		{ TEXT("PendantLamp"), TEXT("A ragdoll that comes to lie on so small a lamp keeps creeping, and only gets up once it lies still.") },
+	/** What he stands on. */
+	enum class EGround
+	{
+		Meadow,
+		Lift,
+		Hill,
+		Palisade, // beside it
+		Num,
 	};
+	constexpr const TCHAR* GroundNames[] = { TEXT("a meadow"), TEXT("a lift"), TEXT("a hill"), TEXT("the meadow by the palisade") };
 
 	/** Somebody who was where a building has appeared. */
 	struct FBystander
 	{
 		EPose Pose = EPose::Standing;
+		EGround Ground = EGround::Meadow;
 		FVector Feet = FVector::ZeroVector;
 		/** Where the building stands, relative to the feet. */
 		FVector Offset = FVector::ZeroVector;
@@ -52,12 +72,60 @@ namespace
 class FWayOutFixture : public FSweepFixture
 {
 public:
-	/** Returns the middle of an empty meadow. The largest buildings fill most of one. */
-	static FVector MeadowOf(int32 Index)
+	/** The largest buildings fill most of the room between two sites. */
+	static constexpr double Spacing = 7000.0;
+	static constexpr int32 NumColumns = 5;
+	static constexpr double EndOfMap = 49900.0;
+
+	/** Returns the middle of an empty meadow. */
+	static FVector MeadowOf(int32 Index) { return FVector(-20000.0 + Spacing * (Index % NumColumns), 5000.0 + Spacing * (Index / NumColumns), 0.0); }
+
+	/** Makes the ground of a meadow, and returns the place in its middle where somebody can stand. */
+	FVector MakeGround(UWorld* World, EGround Ground, const FVector& Meadow)
 	{
-		constexpr double Spacing = 7000.0;
-		constexpr int32 NumColumns = 5;
-		return FVector(-20000.0 + Spacing * (Index % NumColumns), 5000.0 + Spacing * (Index / NumColumns), 0.0);
+		if (Ground == EGround::Palisade)
+		{
+			return FVector(Meadow.X, EndOfMap - 50.0, 0.0);
+		}
+		if (Ground == EGround::Lift)
+		{
+			Build(World, LoadContentClass(TEXT("Conveyors/Build_LiftCanvas")), Meadow);
+		}
+		else if (Ground == EGround::Hill)
+		{
+			// Two ridges with slopes of 20 degrees. What covers the valley between them leaves its ends open.
+			constexpr int32 NumPoints = 6;
+			FKHeightFieldElem Slopes;
+			Slopes.NumX = NumPoints;
+			Slopes.CellSize = Spacing / (NumPoints - 1);
+			Slopes.Origin = FVector(-0.5 * Spacing, -0.5 * Spacing, 0.0);
+			for (int32 Point = 0; Point < NumPoints * NumPoints; ++Point)
+			{
+				const int32 X = Point % NumPoints, Y = Point / NumPoints;
+				const bool bIsInside = FMath::Min(X, Y) > 0 && FMath::Max(X, Y) < NumPoints - 1;
+				Slopes.Heights.Add(bIsInside ? 100.f + 500.f * (X % 2) : 0.f);
+			}
+			World->SpawnActor<ALandscape>(ALandscape::StaticClass(), FTransform(Meadow))
+				->FindComponentByClass<ULandscapeHeightfieldCollisionComponent>()
+				->SetHeightField(Slopes);
+		}
+		FHitResult Top;
+		World->LineTraceSingleByChannel(Top, Meadow + FVector(0.0, 0.0, 5000.0), Meadow - FVector(0.0, 0.0, 100.0), ECC_Pawn);
+		return Top.ImpactPoint;
+	}
+
+	/** Returns whether a place is neither below a landscape nor beyond the palisade. */
+	static bool IsInWorld(UWorld* World, const FVector& Place)
+	{
+		for (TActorIterator<ALandscape> It(World); It; ++It)
+		{
+			FHitResult Ground;
+			if (It->FindComponentByClass<ULandscapeHeightfieldCollisionComponent>()->LineTraceComponent(Ground, Place + FVector(0.0, 0.0, 5000.0), Place, {}))
+			{
+				return false;
+			}
+		}
+		return Place.Z > 0.0 && FMath::Max(FMath::Abs(Place.X), FMath::Abs(Place.Y)) < EndOfMap;
 	}
 
 	void Enter(UWorld* World, FBystander& Bystander)
@@ -76,13 +144,38 @@ public:
 		Bystander.Body->GetCharacterMovement()->SetDefaultMovementMode();
 	}
 
-	static void TakePose(FBystander& Bystander)
+	void TakePose(FBystander& Bystander)
 	{
+		UWorld* const World = Bystander.Body->GetWorld();
+		AKRCharacterPlayer* const Player = Cast<AKRCharacterPlayer>(Bystander.Body.Get());
 		switch (Bystander.Pose)
 		{
-		case EPose::Crouching: Bystander.Body->Crouch(); break;
-		case EPose::Limp: CastChecked<AKRCharacterPlayer>(Bystander.Body.Get())->RagdollCharacter(true); break;
-		case EPose::Absent: Bystander.Body->GetController()->UnPossess(); break;
+		case EPose::Crouching: Player->Crouch(); break;
+		case EPose::Limp: Player->RagdollCharacter(true); break;
+		case EPose::Absent: Player->GetController()->UnPossess(); break;
+		case EPose::Driving:
+		{
+			auto* const Truck = CastChecked<AKRVehicle>(SpawnVehicle(World, LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), Bystander.Feet));
+			EXPECT_TRUE(Truck->DriverEnter(Player));
+			break;
+		}
+		case EPose::InTube:
+		{
+			const FVector Entrance = Bystander.Feet + FVector(-200.0, 0.0, 100.0);
+			auto* const Tube = CastChecked<AKRBuildablePipeHyper>(Build(World, LoadContentClass(TEXT("Pipes/Build_Tube")), Entrance));
+			EXPECT_TRUE(Player->GetKRMovementComponent()->EnterPipeHyperDirect(Tube->GetConnection0(), 1.f));
+			break;
+		}
+		case EPose::OnWire:
+		{
+			const FVector Reach(1000.0, 0.0, 0.0);
+			AKRBuildableWire* const Line = Wire(SpawnPole(World, Bystander.Feet - Reach), SpawnPole(World, Bystander.Feet + Reach));
+			const FVector* const Ends = Line->GetWireInstances()[0].Locations;
+			Player->SetActorLocation(FMath::Lerp(Ends[0], Ends[1], 0.3) - FVector(0.0, 0.0, 240.0));
+			Player->GetKRMovementComponent()->StartZiplineMovement(Line, Ends[0], Ends[1], Reach);
+			Bystander.Feet.Z = Player->GetActorLocation().Z - Player->GetSimpleCollisionHalfHeight();
+			break;
+		}
 		default: break;
 		}
 	}
@@ -94,12 +187,17 @@ public:
 		constexpr int32 MaxTurns = 40;
 		for (FBystander& Each : Bystanders)
 		{
-			if (Each.Body.IsValid() && !Each.Body->GetController())
+			AKRCharacterPlayer* const Player = Cast<AKRCharacterPlayer>(Each.Body.Get());
+			if (Player && Player->GetDrivenVehicle())
 			{
-				Control(Each);
+				Player->GetDrivenVehicle()->DriverLeave();
 			}
 			if (Each.Body.IsValid())
 			{
+				if (!Each.Body->GetController())
+				{
+					Control(Each);
+				}
 				Each.Body->UnCrouch();
 				Each.Start = Each.LastPlace = Each.Body->GetActorLocation();
 			}
@@ -128,7 +226,7 @@ public:
 			for (FBystander* const Walker : Walkers)
 			{
 				const FVector Place = Walker->Body.IsValid() ? Walker->Body->GetActorLocation() : FVector::ZeroVector;
-				Walker->bIsAway = Place.Z > 0.0 && FVector::Dist2D(Place, Walker->Start) > Distance;
+				Walker->bIsAway = Walker->Body.IsValid() && IsInWorld(Walker->Body->GetWorld(), Place) && FVector::Dist2D(Place, Walker->Start) > Distance;
 				Walker->Yaw += FVector::Dist2D(Place, Walker->LastPlace) < 50.0 ? 103.0 : 0.0;
 				Walker->LastPlace = Place;
 			}
@@ -139,7 +237,8 @@ public:
 		{
 			if (!Each.bIsAway)
 			{
-				Lines += FString::Printf(TEXT("%s with the building at %s is now at %s\n"), PoseNames[int32(Each.Pose)], *Each.Offset.ToCompactString(),
+				Lines += FString::Printf(TEXT("%s on %s, with the building at %s, was at %s and is now at %s\n"), PoseNames[int32(Each.Pose)],
+					GroundNames[int32(Each.Ground)], *Each.Offset.ToCompactString(), *(Each.Start - Each.Feet).ToCompactString(),
 					*(Each.LastPlace - Each.Feet).ToCompactString());
 			}
 		}
@@ -150,28 +249,29 @@ public:
 class BuildingsInTheWay : public TSlicedSweep<FWayOutFixture>
 {
 public:
-	/** Lets a building of the class appear over people on meadows, at all heights. */
-	TArray<FBystander> BuildOnMeadows(UWorld* World, UClass* Class, FRandomStream& Random)
+	/** Lets a building of the class appear at all heights over people who stand on all grounds. */
+	TArray<FBystander> BuildOverPeople(UWorld* World, UClass* Class, FRandomStream& Random)
 	{
-		constexpr int32 NumBystanders = 25;
+		constexpr EGround Rows[] = { EGround::Meadow, EGround::Meadow, EGround::Lift, EGround::Hill, EGround::Palisade };
+		const int32 FirstPose = Random.RandHelper(int32(EPose::Num));
 		TArray<FBystander> Bystanders;
-		for (int32 Index = 0; Index < NumBystanders; ++Index)
+		for (int32 Index = 0; Index < int32(std::size(Rows)) * NumColumns; ++Index)
 		{
 			FBystander& Each = Bystanders.AddDefaulted_GetRef();
-			Each.Pose = EPose(Index % int32(EPose::Num));
-			if (Each.Pose == EPose::Limp && IsExcepted(Class->GetName(), ClassesThatSpareTheLimp))
-			{
-				Each.Pose = EPose::Standing;
-			}
-			Each.Feet = MeadowOf(Index);
-			// No height leaves a crouching player just the room that he needs, where his head would catch on the seams of a ceiling.
-			Each.Offset = FVector(Random.RandRange(-300, 300), Random.RandRange(-300, 300), 10 * Random.RandRange(-10, 25) + 5);
+			Each.Pose = EPose((FirstPose + Index) % int32(EPose::Num));
+			Each.Ground = Rows[Index / NumColumns];
+			Each.Feet = MakeGround(World, Each.Ground, MeadowOf(Index));
+			Each.Offset = FVector(Random.RandRange(-300, 300), Random.RandRange(-300, 300), Random.RandRange(-100, 250));
 			Enter(World, Each);
 		}
 		Advance(0.5);
 		for (FBystander& Each : Bystanders)
 		{
 			TakePose(Each);
+			if (Each.Pose >= EPose::InTube && Random.RandHelper(2) == 0)
+			{
+				Each.Body->GetController()->UnPossess(); // His connection ends during the ride.
+			}
 		}
 		Advance(0.3);
 		for (FBystander& Each : Bystanders)
@@ -203,16 +303,23 @@ public:
 		return Bystanders;
 	}
 
-	/** Builds over the start of the session, and lets players join. */
+	/** Builds over the start of the session, wherever that lies, and lets players join. */
 	void JoinAtCoveredStart(FTestWorld& World, UClass* Class, FRandomStream& Random, TArray<FBystander>& Bystanders)
 	{
+		const EGround Ground = EGround(Random.RandHelper(int32(EGround::Num)));
+		const FVector Start = MakeGround(World, Ground, MeadowOf(NumColumns - 1) + FVector(Spacing, 0.0, 0.0));
+		TActorIterator<APlayerStart> OldStart(World);
+		World->SpawnActor<APlayerStart>(APlayerStart::StaticClass(), FTransform(Start + FVector(0.0, 0.0, 100.0)))->PlayerStartTag = OldStart->PlayerStartTag;
+		OldStart->Destroy();
 		const FVector Offset(Random.RandRange(-200, 200), Random.RandRange(-200, 200), 10 * Random.RandRange(0, 25));
-		Build(World, Class, Offset);
+		Build(World, Class, Start + Offset);
 		for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 		{
 			APlayerController* const Player = World.Join(Login);
 			ASSERT_TRUE(Player && Player->GetCharacter());
 			FBystander& Newcomer = Bystanders.AddDefaulted_GetRef();
+			Newcomer.Ground = Ground;
+			Newcomer.Feet = Start;
 			Newcomer.Offset = Offset;
 			Newcomer.Body = Player->GetCharacter();
 			Player->UnPossess();
@@ -235,7 +342,7 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 		}
 		else
 		{
-			Bystanders = BuildOnMeadows(World, Class, Random);
+			Bystanders = BuildOverPeople(World, Class, Random);
 			JoinAtCoveredStart(World, Class, Random, Bystanders);
 		}
 		Advance(1.0);
@@ -246,7 +353,56 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 }
 
 class WayOut : public FWayOutFixture
-{};
+{
+public:
+	~WayOut() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+};
+
+TEST_F(WayOut, AClientOnABadLineSeesHimselfWhereTheServerHasFreedHim)
+{
+	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
+	FTestWorld& Client = JoinAt(Server, MeadowOf(0) + FVector(0.0, 0.0, 100.0), TEXT("?Name=Ada"));
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1 });
+	int32 Index = 0;
+	for (const TCHAR* const Building : { TEXT("Architecture/Build_SolidBlock"), TEXT("Architecture/Build_GreatSlab"), TEXT("Machines/Build_Smelter") })
+	{
+		for (const EPose Pose : { EPose::Standing, EPose::Crouching, EPose::Limp, EPose::Driving, EPose::InTube, EPose::OnWire })
+		{
+			const EGround Ground = Index % 2 == 0 ? EGround::Meadow : EGround::Hill;
+			FBystander Ada;
+			Ada.Pose = Pose;
+			MakeGround(Client, Ground, MeadowOf(Index)); // A landscape is part of the map, and does not replicate.
+			Ada.Feet = MakeGround(Server, Ground, MeadowOf(Index++));
+			Ada.Body = CastChecked<ACharacter>(GetServerController(Client)->GetPawn());
+			Ada.Body->TeleportTo(Ada.Feet + FVector(0.0, 0.0, 100.0), FRotator::ZeroRotator);
+			Advance(1.5);
+			if (Pose == EPose::Crouching)
+			{
+				CastChecked<ACharacter>(Client.GetPlayer()->GetPawn())->Crouch();
+			}
+			else
+			{
+				TakePose(Ada);
+			}
+			Advance(0.4);
+			Build(Server, LoadContentClass(Building), Ada.Feet + FVector(50.0, 30.0, 90.0));
+			Advance(3.0);
+			if (AKRDriveablePawn* const Truck = CastChecked<AKRCharacterPlayer>(Ada.Body.Get())->GetDrivenVehicle())
+			{
+				Truck->DriverLeave();
+			}
+			const bool bIsUp = AdvanceUntil([&] { return Ada.Body->GetCharacterMovement()->IsMovingOnGround(); }, 10.0);
+			Advance(1.5);
+			ACharacter* const Own = Cast<ACharacter>(Client.GetPlayer()->GetPawn());
+			ASSERT_TRUE(Own);
+			const FVector OnServer = Ada.Body->GetActorLocation();
+			EXPECT_TRUE(bIsUp && IsInWorld(Server, OnServer) && FVector::Dist(OnServer, Own->GetActorLocation()) < 5.0)
+				<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s in %s is at %s, and sees himself at %s"), PoseNames[int32(Pose)], Building,
+					   *(OnServer - Ada.Feet).ToCompactString(), *(Own->GetActorLocation() - Ada.Feet).ToCompactString()));
+			Own->UnCrouch();
+		}
+	}
+}
 
 TEST_F(WayOut, EveryLevelOfTheHubLeavesRoomForThoseOnItsDeck)
 {
@@ -261,7 +417,7 @@ TEST_F(WayOut, EveryLevelOfTheHubLeavesRoomForThoseOnItsDeck)
 		for (int32 Index = 0; Index < 25; ++Index)
 		{
 			FBystander& Each = Bystanders.AddDefaulted_GetRef();
-			Each.Pose = EPose(Index % int32(EPose::Num));
+			Each.Pose = EPose(Index % int32(EPose::Driving)); // The deck has no room for trucks, tubes and wires.
 			Each.Feet = Hub->GetActorLocation() + FVector(260.0 * (Index % 5 - 2), 260.0 * (Index / 5 - 2), 20.0);
 			Enter(World, Each);
 		}
@@ -332,28 +488,59 @@ TEST_F(WayOut, WhoLeavesAVehicleInANewBuildingWalksAway)
 	EXPECT_EQ(WalkAway(Drivers), FString());
 }
 
+TEST_F(WayOut, ATruckDrivesOnFromWhereANewBuildingHasMetIt)
+{
+	const FVector Site = MeadowOf(0);
+	for (const TCHAR* const Building : { TEXT("Architecture/Build_Slab"), TEXT("Architecture/Build_GreatSlab"), TEXT("Architecture/Build_SolidBlock"),
+			 TEXT("Architecture/Build_Wall"), TEXT("Machines/Build_Smelter") })
+	{
+		for (const double Height : { 0.0, 60.0, 120.0, 165.0, 195.0 })
+		{
+			FTestWorld& World = Open(FString(), { NM_Standalone });
+			FString Error;
+			World.GetGameInstance()->CreateLocalPlayer(0, Error, true);
+			Advance(0.5);
+			AKRWheeledVehicle* const Truck = SpawnTruck(World, Site);
+			ASSERT_TRUE(Truck->DriverEnter(CastChecked<AKRCharacterPlayer>(World.GetPlayer()->GetPawn())));
+			Advance(1.0);
+			Build(World, LoadContentClass(Building), Site + FVector(0.0, 0.0, Height));
+			Advance(2.0);
+			const FVector Before = Truck->GetActorLocation();
+			const FTestKeys Keys(*this, World.GetPlayer());
+			Keys.Press(EKeys::W);
+			Advance(3.0);
+			EXPECT_GT(FVector::Dist2D(Truck->GetActorLocation(), Before), 500.0)
+				<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s at %g, the truck at %s"), Building, Height, *(Before - Site).ToCompactString()));
+			CloseWorld(World);
+		}
+	}
+}
+
 TEST_F(WayOut, WhoComesBackInsideATubeWalksAwayFromEveryPlaceAlongIt)
 {
 	FTestWorld& World = Open();
 	const FVector Site(-20000.0, 5000.0, 0.0);
 	UClass* const Tube = LoadContentClass(TEXT("Pipes/Build_Tube"));
-	for (int32 Line = 0; Line < 2; ++Line)
+	// One line lies near the ground, one high above it, and one leads through a hill.
+	const FVector Lines[] = { Site + FVector(0.0, 0.0, 100.0), Site + FVector(0.0, 3000.0, 1000.0), Site + FVector(0.0, 8000.0, 100.0) };
+	MakeGround(World, EGround::Hill, Site + FVector(1500.0, 8000.0, 0.0));
+	for (const FVector& Line : Lines)
 	{
 		for (int32 Piece = 0; Piece < 5; ++Piece)
 		{
-			Build(World, Tube, Site + FVector(600.0 * Piece, 3000.0 * Line, Line == 0 ? 100.0 : 1000.0)); // A piece is six metres long.
+			Build(World, Tube, Line + FVector(600.0 * Piece, 0.0, 0.0)); // A piece is six metres long.
 		}
 	}
 	// One after the other, so that they do not meet.
 	for (double Along = 20.0; Along < 3000.0; Along += 145.0)
 	{
 		TArray<FBystander> Riders;
-		for (int32 Line = 0; Line < 2; ++Line)
+		for (const FVector& Line : Lines)
 		{
 			FBystander& Rider = Riders.AddDefaulted_GetRef();
-			Rider.Feet = Site + FVector(Along, 3000.0 * Line, 0.0);
+			Rider.Feet = Line + FVector(Along, 0.0, 0.0);
 			Enter(World, Rider);
-			Rider.Body->SetActorLocation(Rider.Feet + FVector(0.0, 0.0, Line == 0 ? 100.0 : 1000.0));
+			Rider.Body->SetActorLocation(Rider.Feet);
 		}
 		Advance(0.5);
 		EXPECT_EQ(WalkAway(Riders), FString()) << Along;

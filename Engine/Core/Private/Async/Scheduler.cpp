@@ -1,18 +1,78 @@
 #include "Scheduler.h"
+#include "Async/WorkersAwake.h"
 
 #include <algorithm>
+#include <chrono>
 #include <pthread.h>
+#include <sched.h>
 
 namespace
 {
+	using FClock = std::chrono::steady_clock;
+
 	// A worker that ran dry looks out for new work for some microseconds before it sleeps: loops often follow each other closely.
 	constexpr int32 SpinsBeforeSleep = 400;
+	// How long a worker stays awake without work while a frame runs. Only a load or a save leaves a longer gap between two loops.
+	constexpr FClock::duration LongestGapBetweenLoops = std::chrono::milliseconds(4);
+	// The workers sleep between the loops of a frame that gives all of them together less to do than this. It is short in any case.
+	constexpr FClock::duration LeastTimeInLoops = std::chrono::milliseconds(2);
+	// Who calls the end of a loop waits for the last workers this long before it sleeps. To wake it takes nearly as long.
+	constexpr FClock::duration LongestWaitForWorkers = std::chrono::microseconds(500);
 
 	void Pause()
 	{
 #if defined(__x86_64__)
 		__builtin_ia32_pause();
 #endif
+	}
+
+	/**
+	 * Waits without sleep until the condition is true, but not much longer than the given time. Returns early if another thread wants the core, be it of
+	 * this process or of another one: the thread may be what the caller waits for.
+	 */
+	template<class ConditionType> void WaitAwake(FClock::duration Longest, const ConditionType& IsTrue)
+	{
+		constexpr int32 SpinsBetweenYields = 50;
+		constexpr FClock::duration LongestYieldOfFreeCore = std::chrono::microseconds(20);
+		const FClock::time_point Begin = FClock::now();
+		for (FClock::time_point BeforeYield = Begin; BeforeYield - Begin < Longest;)
+		{
+			for (int32 Spin = 0; Spin < SpinsBetweenYields; ++Spin)
+			{
+				if (IsTrue())
+				{
+					return;
+				}
+				Pause();
+			}
+			BeforeYield = FClock::now();
+			sched_yield();
+			if (FClock::now() - BeforeYield > LongestYieldOfFreeCore)
+			{
+				return;
+			}
+		}
+	}
+
+	/** Takes the lock. Others hold it only for a few instructions, so a thread that slept for it would wake up late. */
+	void LockAwake(std::unique_lock<std::mutex>& Lock)
+	{
+		for (int32 Spin = 0; Spin < SpinsBeforeSleep; ++Spin)
+		{
+			if (Lock.try_lock())
+			{
+				return;
+			}
+			Pause();
+		}
+		Lock.lock();
+	}
+
+	/** Returns the number of cores that the process may use. An operator can give it fewer than the machine has. */
+	int32 GetNumCores()
+	{
+		cpu_set_t Cores;
+		return sched_getaffinity(0, sizeof(Cores), &Cores) == 0 ? CPU_COUNT(&Cores) : static_cast<int32>(std::thread::hardware_concurrency());
 	}
 }
 
@@ -23,7 +83,7 @@ FScheduler& FScheduler::Get()
 }
 
 FScheduler::FScheduler()
-	: NumWorkers(std::max(1, static_cast<int32>(std::thread::hardware_concurrency()) - 1))
+	: NumWorkers(std::max(1, GetNumCores() - 1))
 {}
 
 void FScheduler::StartWorkers()
@@ -65,31 +125,30 @@ void FScheduler::Post(TUniqueFunction<void()>&& Task, bool bUrgent)
 void FScheduler::Run(FLoop& Loop)
 {
 	StartWorkers();
-	bool bWake;
+	std::unique_lock Lock(Mutex, std::defer_lock);
+	LockAwake(Lock);
+	Loops.push_back(&Loop);
+	Additions.fetch_add(1, std::memory_order_relaxed);
+	const bool bWake = Sleepers > 0;
+	Lock.unlock();
+	if (bWake && bStaysAwake.load(std::memory_order_relaxed))
 	{
-		std::lock_guard Lock(Mutex);
-		Loops.push_back(&Loop);
-		Additions.fetch_add(1, std::memory_order_relaxed);
-		bWake = Sleepers > 0;
+		WorkAdded.notify_all();
 	}
-	if (bWake)
+	else if (bWake)
 	{
-		WorkAdded.notify_one(); // each worker that joins wakes the next, so the caller pays for one only
+		WorkAdded.notify_one(); // each worker that joins wakes the next, so a short loop wakes no more than it needs
 	}
 
 	Loop.Work();
 
-	{
-		std::lock_guard Lock(Mutex);
-		Loops.erase(std::find(Loops.begin(), Loops.end(), &Loop));
-	}
-	for (int32 Spin = 0; Spin < 2000 && Loop.Helpers.load(std::memory_order_acquire) != 0; ++Spin)
-	{
-		Pause();
-	}
+	LockAwake(Lock);
+	Loops.erase(std::find(Loops.begin(), Loops.end(), &Loop));
+	Lock.unlock();
+	WaitAwake(LongestWaitForWorkers, [&Loop] { return Loop.Helpers.load(std::memory_order_acquire) == 0; });
 	if (Loop.Helpers.load(std::memory_order_acquire) != 0)
 	{
-		std::unique_lock Lock(Mutex);
+		Lock.lock();
 		Loop.bOwnerSleeps = true;
 		LoopLeft.wait(Lock, [&Loop] { return Loop.Helpers.load(std::memory_order_acquire) == 0; });
 	}
@@ -122,8 +181,11 @@ void FScheduler::WorkerMain()
 			{
 				WorkAdded.notify_one();
 			}
+			const FClock::time_point Begin = FClock::now();
 			Loop->Work();
-			Lock.lock();
+			const FClock::duration Time = FClock::now() - Begin;
+			LockAwake(Lock);
+			TimeInLoops += Time;
 			const bool bOwnerSleeps = Loop->bOwnerSleeps;
 			// The loop may be gone after this line.
 			if (Loop->Helpers.fetch_sub(1, std::memory_order_acq_rel) == 1 && bOwnerSleeps)
@@ -150,11 +212,8 @@ void FScheduler::WorkerMain()
 		{
 			const uint32 Seen = Additions.load(std::memory_order_relaxed);
 			Lock.unlock();
-			for (int32 Spin = 0; Spin < SpinsBeforeSleep && Additions.load(std::memory_order_relaxed) == Seen; ++Spin)
-			{
-				Pause();
-			}
-			Lock.lock();
+			LookOutForWork(Seen);
+			LockAwake(Lock);
 			if (Additions.load(std::memory_order_relaxed) == Seen)
 			{
 				++Sleepers;
@@ -165,8 +224,38 @@ void FScheduler::WorkerMain()
 	}
 }
 
+void FScheduler::LookOutForWork(uint32 SeenAdditions) const
+{
+	const auto HasNews = [this, SeenAdditions] { return Additions.load(std::memory_order_relaxed) != SeenAdditions; };
+	for (int32 Spin = 0; Spin < SpinsBeforeSleep && !HasNews(); ++Spin)
+	{
+		Pause();
+	}
+	WaitAwake(LongestGapBetweenLoops, [this, &HasNews] { return HasNews() || !bStaysAwake.load(std::memory_order_relaxed); });
+}
+
+void FScheduler::BeginFrame()
+{
+	{
+		std::lock_guard Lock(Mutex);
+		const bool bHadWork = std::exchange(TimeInLoops, FClock::duration::zero()) >= LeastTimeInLoops;
+		bStaysAwake.store(bHadWork, std::memory_order_relaxed);
+		if (!bHadWork || Sleepers == 0)
+		{
+			return;
+		}
+	}
+	WorkAdded.notify_all();
+}
+
+void FScheduler::EndFrame() { bStaysAwake.store(false, std::memory_order_relaxed); }
+
 void FScheduler::WaitUntilIdle()
 {
 	std::unique_lock Lock(Mutex);
 	TasksDone.wait(Lock, [this] { return RunningTasks == 0 && Tasks.empty(); });
 }
+
+FWorkersAwake::FWorkersAwake() { FScheduler::Get().BeginFrame(); }
+
+FWorkersAwake::~FWorkersAwake() { FScheduler::Get().EndFrame(); }

@@ -3,6 +3,7 @@
 #include "Templates/Function.h"
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -11,6 +12,9 @@
 
 /**
  * The process's workers. They take part in parallel loops first and run background tasks otherwise.
+ *
+ * A worker without work sleeps, and is late for the loop that wakes it. So while a frame runs, the workers stay awake between its loops, unless the frame
+ * before gave them hardly anything to do or another thread wants the core.
  *
  * One lock guards both lists; it is held for a few instructions at a time. The object is never destroyed, so that threads may
  * still wait in it while the process ends.
@@ -45,11 +49,17 @@ public:
 	/** Waits until no background task is queued or running. Not for workers. */
 	void WaitUntilIdle();
 
+	/** Wakes all workers together if the frame before had enough work for them. They stay awake until EndFrame. */
+	void BeginFrame();
+	void EndFrame();
+
 private:
 	FScheduler();
 	void StartWorkers();
 	void WorkerMain();
 	FLoop* FindLoop();
+	/** Returns when something was added since then, or when it is time to sleep. */
+	void LookOutForWork(uint32 SeenAdditions) const;
 
 	const int32 NumWorkers;
 	std::once_flag Started;
@@ -59,5 +69,9 @@ private:
 	std::deque<TUniqueFunction<void()>> Tasks;
 	int32 RunningTasks = 0;
 	int32 Sleepers = 0;
-	std::atomic<uint32> Additions{ 0 }; // lets an idle worker look for new work without the lock
+	std::chrono::steady_clock::duration TimeInLoops{}; // what all workers together have spent in loops since the frame began
+
+	// Idle workers read these two without the lock. What changes more often would slow them down on the same cache line.
+	alignas(64) std::atomic<uint32> Additions{ 0 };
+	std::atomic<bool> bStaysAwake{ false };
 };

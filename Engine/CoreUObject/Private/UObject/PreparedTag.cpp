@@ -52,8 +52,15 @@ FTagWriter::FTagWriter(FArchive& InAr)
 	, Names(GetNameBytes(InAr))
 {}
 
-int32 FTagWriter::WriteUnprepared(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number)
+int32 FTagWriter::WriteThroughArchive(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number)
 {
+	const int32 NumberSize = Number ? Tag.NumberSize : 0;
+	uint8 Bytes[256];
+	if (Names != ENameBytes::Other && Tag.Bytes[int32(Names)].Tag.Num() + NumberSize <= int32(sizeof(Bytes)))
+	{
+		Ar.Serialize(Bytes, Copy(Tag, Changing, Number, Bytes));
+		return Tag.Bytes[int32(Names)].Tag.Num() - Tag.Bytes[int32(Names)].ChangingOffset;
+	}
 	const int64 SizeOffset = Tag.FPropertyTag::Write(Ar, Changing.Size, Changing.ArrayIndex, Changing.BoolVal);
 	const int64 End = Ar.Tell();
 	if (Number)

@@ -74,7 +74,10 @@ public:
 	void EndValue(const FValue& Value);
 
 private:
-	int32 WriteUnprepared(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number);
+	/** Copies the prepared bytes with what changes. Returns their number. */
+	int32 Copy(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number, uint8* Out) const;
+	/** For an archive that has no place in memory. It gets the tag in one call, if it stores names alike. */
+	int32 WriteThroughArchive(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number);
 
 	FArchive& Ar;
 	const ENameBytes Names;
@@ -117,6 +120,20 @@ private:
 	const uint8* End = nullptr;
 };
 
+inline int32 FTagWriter::Copy(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number, uint8* Out) const
+{
+	const FPreparedTag::FBytes& Known = Tag.Bytes[int32(Names)];
+	const int32 TagSize = Known.Tag.Num();
+	FMemory::Memcpy(Out, Known.Tag.GetData(), TagSize);
+	FPreparedTag::Copy(Out + Known.ChangingOffset, &Changing, Tag.NumChanging);
+	if (!Number)
+	{
+		return TagSize;
+	}
+	FPreparedTag::Copy(Out + TagSize, Number, Tag.NumberSize);
+	return TagSize + Tag.NumberSize;
+}
+
 inline int32 FTagWriter::Write(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number)
 {
 	if (Names != ENameBytes::Other)
@@ -125,16 +142,11 @@ inline int32 FTagWriter::Write(const FPreparedTag& Tag, const FPreparedTag::FCha
 		const int32 TagSize = Known.Tag.Num();
 		if (uint8* const Out = Ar.AddBytes(TagSize + (Number ? Tag.NumberSize : 0)))
 		{
-			FMemory::Memcpy(Out, Known.Tag.GetData(), TagSize);
-			FPreparedTag::Copy(Out + Known.ChangingOffset, &Changing, Tag.NumChanging);
-			if (Number)
-			{
-				FPreparedTag::Copy(Out + TagSize, Number, Tag.NumberSize);
-			}
+			Copy(Tag, Changing, Number, Out);
 			return TagSize - Known.ChangingOffset;
 		}
 	}
-	return WriteUnprepared(Tag, Changing, Number);
+	return WriteThroughArchive(Tag, Changing, Number);
 }
 
 inline bool FTagReader::Read(const FPreparedTag& Tag, FPreparedTag::FChanging& Changing)

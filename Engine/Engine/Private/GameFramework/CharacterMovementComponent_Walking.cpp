@@ -159,6 +159,8 @@ void UCharacterMovementComponent::StepWalking(float DeltaTime)
 bool UCharacterMovementComponent::MoveAlongFloor(FVector Delta)
 {
 	constexpr int32 MaxSurfaces = 4;
+	constexpr double LevelCeilingZ = -0.99;
+	constexpr double GapToCeiling = 0.1;
 	FVector FloorNormal = CurrentFloor.IsWalkableFloor() ? CurrentFloor.HitResult.ImpactNormal : FVector::UpVector;
 	FVector WallNormal = FVector::ZeroVector;
 	bool bIsUnhindered = true;
@@ -184,6 +186,12 @@ bool UCharacterMovementComponent::MoveAlongFloor(FVector Delta)
 		if (StepUp(FVector::DownVector, Delta, Hit))
 		{
 			return bIsUnhindered;
+		}
+		if (Hit.Normal.Z < LevelCeilingZ)
+		{
+			// A head that just touches a ceiling would catch on the seams of its tiles. Below the capsule is room, because it floats above the floor.
+			MoveUpdatedComponent(FVector(0.0, 0.0, -GapToCeiling), UpdatedComponent->GetComponentQuat(), true);
+			continue;
 		}
 
 		// Everything else counts as an upright wall, so that no steep slope is climbed.

@@ -125,6 +125,7 @@ void AKRBuildableConveyorBase::OnRep_ChainInformation()
 void AKRBuildableConveyorBase::SetConveyorChainActor( AKRConveyorChainActor* chainActor )
 {
 	mConveyorChainActor = chainActor;
+	mConnection1->Factory_CallLinkedInput(); // The chain that would have done it may be gone.
 	ForceNetUpdate();
 }
 

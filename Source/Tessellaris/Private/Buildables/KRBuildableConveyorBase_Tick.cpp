@@ -223,6 +223,11 @@ bool AKRBuildableConveyorBase::Factory_GrabOutput_Implementation(
 	return true;
 }
 
+bool AKRBuildableConveyorBase::Factory_RequestCall( const UKRFactoryConnectionComponent& output )
+{
+	return mConveyorChainActor && mConveyorChainActor->Factory_RequestCall();
+}
+
 int32 AKRBuildableConveyorBase::MaxNumGrab( float deltaTime ) const
 {
 	const float Space = mConveyorChainActor ? mConveyorChainActor->GetCachedAvailableSpace() : GetAvailableSpace();

@@ -175,7 +175,15 @@ FTrajectoryData AKRBuildableJumppad::SimulateTrajectory(
 		Highest = FMath::Max( Highest, Current.Z );
 
 		// A trace for no particular object type is stopped by all that blocks the static world, and so passes through triggers and holograms.
-		if( FHitResult Hit; pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params ) )
+		FHitResult Hit;
+		bool IsHit = pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params );
+		while( IsHit && Hit.GetActor() && Hit.GetActor()->IsA<APawn>() )
+		{
+			// Whoever stands in the way now will be elsewhere when the pad throws.
+			Params.AddIgnoredActor( Hit.GetActor() );
+			IsHit = pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params );
+		}
+		if( IsHit )
 		{
 			Next = Hit.ImpactPoint;
 			break;

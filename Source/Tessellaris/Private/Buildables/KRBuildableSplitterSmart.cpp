@@ -218,6 +218,10 @@ void AKRBuildableSplitterSmart::Factory_Tick( float deltaTime )
 	SettleGrabbedItems();
 	mDistributionTable.Reset();
 	FillDistributionTable( deltaTime );
+	for( const FConnectionItemStruct& Entry : mDistributionTable )
+	{
+		Entry.Connection->Factory_CallLinkedInput();
+	}
 	RecordConveyorSpace();
 }
 
@@ -235,6 +239,12 @@ bool AKRBuildableSplitterSmart::Factory_GrabOutput_Implementation(
 		}
 	}
 	return false;
+}
+
+bool AKRBuildableSplitterSmart::Factory_RequestCall( const UKRFactoryConnectionComponent& output )
+{
+	return !mDistributionTable.ContainsByPredicate(
+		[ &output ]( const FConnectionItemStruct& entry ) { return entry.Connection == &output && !entry.bGrabbed; } );
 }
 
 void AKRBuildableSplitterSmart::FillBuffer()

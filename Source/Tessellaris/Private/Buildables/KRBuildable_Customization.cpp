@@ -190,7 +190,7 @@ void AKRBuildable::ApplyHasPowerCustomData()
 			continue;
 		}
 		UKRColoredInstanceMeshProxy* const Proxy = Cast<UKRColoredInstanceMeshProxy>( Mesh );
-		if( !Proxy || Proxy->ShouldBlockInstancing() )
+		if( !Proxy || !Proxy->IsInstanced() )
 		{
 			Mesh->SetCustomPrimitiveDataFloat( KRCustomDataIndex::HasPower, HasPower );
 		}

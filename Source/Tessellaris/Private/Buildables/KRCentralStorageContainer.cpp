@@ -4,6 +4,7 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameThread.h"
+#include "KRWhenReady.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRUnlockSubsystem.h"
@@ -16,17 +17,13 @@ void AKRCentralStorageContainer::BeginPlay()
 	AddAsRepresentation();
 	mTimeToUpload = GetDefault<UKRCentralStorageSettings>()->mDefaultTimeToUpload;
 
-	AKRCentralStorageSubsystem* const CentralStorage = AKRCentralStorageSubsystem::Get( GetWorld() );
-	if( CentralStorage )
-	{
-		CentralStorage->AddCentralStorage( this );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRCentralStorageSubsystem& centralStorage ) { centralStorage.AddCentralStorage( this ); } );
 	if( !HasAuthority() )
 	{
 		return;
 	}
 
-	mCentralStorageSubsystem = CentralStorage;
+	mCentralStorageSubsystem = AKRCentralStorageSubsystem::Get( GetWorld() );
 	ensure( mCentralStorageSubsystem );
 	if( AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get( GetWorld() ) )
 	{

@@ -72,6 +72,14 @@ static UKRPipeConnectionComponentBase* GetAttachedTube( UKRPipeConnectionCompone
 	return end->IsConnected() ? end->GetConnection() : nullptr;
 }
 
+/** Returns the free place that is nearest to where a player leaves the tubes. One may lead through a hill, and end or break there. */
+static FVector FindPlaceOutside( const AKRCharacterPlayer& player, FVector location )
+{
+	// The player himself has no collision yet.
+	player.GetWorld()->FindTeleportSpot( GetDefault<AKRCharacterPlayer>( player.GetClass() ), location, FRotator::ZeroRotator );
+	return location;
+}
+
 static float SignWithoutZero( float value ) { return value < 0.f ? -1.f : 1.f; }
 
 /** Simulates a character's journey during one call. After a function has returned false, the journey has ended, or waits for the server. */
@@ -446,7 +454,7 @@ void FPipeHyperJourney::Eject()
 	const FVector Direction = End->GetForwardVector();
 	const double Height = Movement.UpdatedComponent->Bounds.BoxExtent.Z;
 	const double Drop = FMath::Abs( Direction.Z ) > MinSlope ? -FMath::Sign( Direction.Z ) * Height : 0.0;
-	MoveTo( End->GetConnectorLocation() + Direction * Data.mEjectDistance + FVector( 0.0, 0.0, Drop ) );
+	MoveTo( FindPlaceOutside( Player, End->GetConnectorLocation() + Direction * Data.mEjectDistance + FVector( 0.0, 0.0, Drop ) ) );
 	Movement.Velocity = Direction * FMath::Abs( Data.mPipeVelocityReal );
 	Movement.SetMovementMode( MOVE_Falling );
 	Movement.PipeHyperForceExit( false );
@@ -558,6 +566,7 @@ void UKRCharacterMovementComponent::PipeHyperForceExit( bool ragdoll )
 	UpdatePendingJunctionInfo();
 	if( ragdoll && mKRCharacterOwner )
 	{
+		mKRCharacterOwner->SetActorLocation( FindPlaceOutside( *mKRCharacterOwner, mKRCharacterOwner->GetActorLocation() ) );
 		mKRCharacterOwner->RagdollCharacter( true );
 	}
 }

@@ -126,7 +126,12 @@ void AKRCharacterPlayer::OnPortalStateChanged_Implementation( FKRPlayerPortalDat
 
 void AKRCharacterPlayer::PlaceAtPortalExit()
 {
-	SetActorTransform( mPortalData.PortalExitTransform );
+	// The exit may lie inside of a hill, or of a building that is newer than the portal.
+	FTransform Exit = mPortalData.PortalExitTransform;
+	FVector Place = Exit.GetLocation();
+	GetWorld()->FindTeleportSpot( GetDefault<AKRCharacterPlayer>( GetClass() ), Place, Exit.Rotator() );
+	Exit.SetLocation( Place );
+	SetActorTransform( Exit );
 	if( AKRPlayerController* const PlayerController = GetKRPlayerController() )
 	{
 		PlayerController->SetControlRotation( mPortalData.PortalExitDirection.Rotation() );

@@ -192,7 +192,9 @@ void AKRConveyorChainActor::InitializeConveyorItemArray()
 	}
 	mConveyorChainItems.Empty( mNumItems );
 	mConveyorChainItems.SetNum( mNumItems );
-	mIsAtRest = mIsLeadOnItsWay = false;
+	mIsLeadOnItsWay = false;
+	mNotedSteps.Reset();
+	NotifyItemsChanged();
 }
 
 void AKRConveyorChainActor::MoveItemsFromBeltsToChain()
@@ -221,7 +223,7 @@ void AKRConveyorChainActor::MoveItemsFromBeltsToChain()
 	mLeadItemIndex = NumMoved > 0 ? 0 : INDEX_NONE;
 	mTailItemIndex = NumMoved - 1;
 	mSortItemsIntoSegments = NumMoved > 0;
-	mIsAtRest = false;
+	NotifyItemsChanged();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -248,7 +250,7 @@ void AKRConveyorChainActor::MoveItemsFromChainToBelts()
 TArray<FConveyorBeltItem> AKRConveyorChainActor::TakeItemsOfSegment( FConveyorChainSplineSegment& segment )
 {
 	TArray<FConveyorBeltItem> Items;
-	Items.Reserve( GetNumItemsInSegment( segment ) );
+	Items.Reserve( GetNumItemsInSegment( segment ) ); // This makes the chain catch up.
 	for( ; segment.HasItems(); segment.ShiftExistingItemFromFront() )
 	{
 		FConveyorBeltItem& Item = mConveyorChainItems[ segment.FirstItemIndex ];
@@ -264,6 +266,7 @@ void AKRConveyorChainActor::FreeItemRing()
 		Segment.FirstItemIndex = Segment.LastItemIndex = INDEX_NONE;
 	}
 	mConveyorChainItems.Empty();
+	mNotedSteps.Reset();
 	mNumItems = 0;
 	mLeadItemIndex = mTailItemIndex = INDEX_NONE;
 }

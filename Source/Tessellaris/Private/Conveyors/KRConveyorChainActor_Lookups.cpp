@@ -18,6 +18,7 @@ bool AKRConveyorChainActor::IsSlotInRun( int32 index, int32 first, int32 last ) 
 
 bool AKRConveyorChainActor::IsItemIndexValidForSegment( const FConveyorChainSplineSegment* segment, int32 index ) const
 {
+	CatchUp();
 	return segment && IsSlotInRun( index, segment->FirstItemIndex, segment->LastItemIndex );
 }
 
@@ -29,6 +30,12 @@ int32 AKRConveyorChainActor::GetIndexDistanceFromLeadItem( int32 index ) const
 int32 AKRConveyorChainActor::FindLeadSegmentIndex() const
 {
 	return mChainSplineSegments.IndexOfByPredicate( []( const FConveyorChainSplineSegment& segment ) { return segment.HasItems(); } );
+}
+
+const FConveyorChainSplineSegment* AKRConveyorChainActor::FindTailSegment() const
+{
+	const int32 Index = mChainSplineSegments.FindLastByPredicate( []( const FConveyorChainSplineSegment& segment ) { return segment.HasItems(); } );
+	return Index == INDEX_NONE ? nullptr : &mChainSplineSegments[ Index ];
 }
 
 const FConveyorChainSplineSegment* AKRConveyorChainActor::GetSegmentForItemIndex( int32 index ) const
@@ -90,15 +97,10 @@ float AKRConveyorChainActor::GetAvailableSpace() const
 	{
 		return mTotalLength;
 	}
+	CatchUp();
 	const float TailOffset = mConveyorChainItems[ mTailItemIndex ].Offset;
-	for( int32 Index = mChainSplineSegments.Num() - 1; Index >= 0; --Index )
-	{
-		if( const FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ]; Segment.HasItems() )
-		{
-			return Segment.OffsetAtStart != 0.f && Segment.IsLift() ? TailOffset - Segment.OffsetAtStart : TailOffset;
-		}
-	}
-	return TailOffset;
+	const FConveyorChainSplineSegment* const Segment = FindTailSegment();
+	return Segment && Segment->OffsetAtStart != 0.f && Segment->IsLift() ? TailOffset - Segment->OffsetAtStart : TailOffset;
 }
 
 float AKRConveyorChainActor::FindOffsetClosestToLocation( const FVector& location ) const
@@ -114,6 +116,7 @@ FVector AKRConveyorChainActor::GetLocationAtDistanceAlongSpline( float distance,
 const FConveyorBeltItem* AKRConveyorChainActor::FindItemClosestToOffset(
 	float offset, float maxDistance, bool skipLifts, int32& out_index, TSubclassOf<UKRItemDescriptor> itemClass ) const
 {
+	CatchUp();
 	const UClass* const WantedClass = itemClass.Get();
 	const FConveyorBeltItem* Closest = nullptr;
 	float ClosestDistance = maxDistance;
@@ -161,6 +164,7 @@ void AKRConveyorChainActor::GetLocationAndRotationOfItem( int32 index, FVector& 
 
 FString AKRConveyorChainActor::DebugDrawChainInfo() const
 {
+	CatchUp();
 	const auto GetClassName = [ this ]( int32 index )
 	{
 		const FConveyorBeltItem* const Item = GetItemForIndex( index );

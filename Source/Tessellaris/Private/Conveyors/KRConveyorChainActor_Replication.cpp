@@ -53,6 +53,7 @@ void AKRConveyorChainActor::NotifyActorChannelClosedForNetConnection( UNetConnec
 
 void AKRConveyorChainActor::BuildItemRanges( TArray<FConveyorItemDescRange>& out_descRanges, TArray<FConveyorItemSpacingRange>& out_spacingRanges ) const
 {
+	CatchUp();
 	out_descRanges.Reset();
 	out_spacingRanges.Reset();
 	float PreviousOffset = 0.f;

@@ -12,6 +12,7 @@ void AKRConveyorChainActor::Serialize( FArchive& ar )
 	{
 		return;
 	}
+	CatchUp();
 	SerializeSavedReference( ar, mFirstConveyor );
 	SerializeSavedReference( ar, mLastConveyor );
 

@@ -78,19 +78,175 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 	return AreAllWaiting;
 }
 
-void AKRConveyorChainActor::PrefetchForTick() const
+void AKRConveyorChainActor::TakeStep( float deltaTime, bool isFirstSubStep )
+{
+	if( mIsAtRest )
+	{
+		return;
+	}
+	if( GetNumActualItems() > 0 )
+	{
+		const bool UsesTimeDebt = !HasAuthority() && CVarClientUsePerItemDebt.GetValueOnAnyThread();
+		const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, isFirstSubStep ) : MoveItems<false>( deltaTime, isFirstSubStep );
+		const bool HasCrossed = CrossSegmentBoundaries();
+
+		// Only a first sub-step sets DistanceMoved back to 0.
+		mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && isFirstSubStep;
+	}
+	if( mSortItemsIntoSegments )
+	{
+		SortItemsIntoSegments();
+	}
+}
+
+void AKRConveyorChainActor::TakeNotedSteps()
+{
+	const TArray<FNotedStep, TInlineAllocator<MaxNotedSteps>> Steps = MoveTemp( mNotedSteps );
+	mNotedSteps.Reset(); // What a step calls must not catch up again.
+	for( int32 NumTaken = 0; NumTaken < Steps.Num() && !mIsAtRest; )
+	{
+		const int32 NumTogether = TakeStepsTogether( MakeArrayView( Steps ).RightChop( NumTaken ) );
+		if( NumTogether == 0 )
+		{
+			TakeStep( Steps[ NumTaken ].DeltaTime, Steps[ NumTaken ].IsFirstSubStep );
+		}
+		NumTaken += FMath::Max( NumTogether, 1 );
+	}
+}
+
+int32 AKRConveyorChainActor::TakeStepsTogether( TConstArrayView<FNotedStep> steps )
+{
+	const float LeadOffset = GetNumActualItems() > 0 ? mConveyorChainItems[ mLeadItemIndex ].Offset : mTotalLength;
+	if( LeadOffset == mTotalLength || mSortItemsIntoSegments )
+	{
+		return 0; // The next step changes what the steps after it do.
+	}
+	int32 NumSteps = 0;
+	for( float Seconds = CalculateSecondsUntilCrossing(); NumSteps < steps.Num() && steps[ NumSteps ].IsFirstSubStep; ++NumSteps )
+	{
+		Seconds -= steps[ NumSteps ].DeltaTime;
+		if( !( Seconds >= 0.f ) )
+		{
+			break;
+		}
+	}
+	if( NumSteps == 0 )
+	{
+		return 0;
+	}
+
+	// This does for each item what MoveItems does, with the same operations in the same order, so that not even the rounding differs.
+	float Limits[ MaxNotedSteps ];
+	float Distances[ MaxNotedSteps ];
+	for( int32 Step = 0; Step < NumSteps; ++Step )
+	{
+		Limits[ Step ] = LeadOffset > mTotalLength ? LeadOffset : TNumericLimits<float>::Max();
+	}
+	bool AreAllWaiting = true;
+	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		if( !Segment.HasItems() )
+		{
+			continue;
+		}
+		for( int32 Step = 0; Step < NumSteps; ++Step )
+		{
+			Distances[ Step ] = Segment.Speed * steps[ Step ].DeltaTime;
+		}
+		const float ConveyorStart = Segment.GetConveyorStart();
+		for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
+		{
+			FConveyorBeltItem& Item = mConveyorChainItems[ Slot ];
+			float Offset = Item.Offset;
+			float OldOffset = Offset;
+			float LastLimit = 0.f;
+			for( int32 Step = 0; Step < NumSteps; ++Step )
+			{
+				OldOffset = Offset;
+				LastLimit = Limits[ Step ];
+				Offset = FMath::Min( OldOffset + Distances[ Step ], LastLimit );
+				Limits[ Step ] = Offset - FConveyorBeltItem::Spacing;
+			}
+			AreAllWaiting &= OldOffset == LastLimit;
+			Item.Offset = Offset;
+			Item.LocalOffset = Offset - ConveyorStart;
+			Item.DistanceMoved = Offset - OldOffset;
+		}
+		for( int32 Step = 0; Step < NumSteps; ++Step )
+		{
+			Limits[ Step ] -= Segment.OffsetAtStart;
+		}
+	}
+	mIsAtRest = AreAllWaiting;
+	return NumSteps;
+}
+
+float AKRConveyorChainActor::CalculateSecondsUntilCrossing() const
+{
+	float Seconds = TNumericLimits<float>::Max();
+	for( int32 Index = 1; Index < mNumSegments; ++Index )
+	{
+		if( const FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ]; Segment.HasItems() )
+		{
+			const float Distance = Segment.EndsAtLength - mConveyorChainItems[ Segment.FirstItemIndex ].Offset - GetLargestRoundingError();
+			Seconds = FMath::Min( Seconds, Distance / Segment.Speed );
+		}
+	}
+	return Seconds;
+}
+
+float AKRConveyorChainActor::CalculateSecondsUntilNews() const
+{
+	if( GetNumActualItems() == 0 )
+	{
+		return TNumericLimits<float>::Max();
+	}
+	float Seconds = TNumericLimits<float>::Max();
+	if( mIsLeadOnItsWay )
+	{
+		// The lead jumps over the gaps on its way.
+		float Distance = mTotalLength - mConveyorChainItems[ mLeadItemIndex ].Offset;
+		float HighestSpeed = 0.f;
+		for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+		{
+			HighestSpeed = FMath::Max( HighestSpeed, Segment.Speed );
+			if( Segment.HasItems() )
+			{
+				break;
+			}
+			Distance -= Segment.OffsetAtStart;
+		}
+		Seconds = ( Distance - GetLargestRoundingError() ) / HighestSpeed;
+	}
+	if( const float Space = GetAvailableSpace(); Space <= FConveyorBeltItem::Spacing )
+	{
+		const FConveyorChainSplineSegment& Segment = *FindTailSegment();
+		const float Distance = FMath::Min( FConveyorBeltItem::Spacing - Space, Segment.EndsAtLength - mConveyorChainItems[ mTailItemIndex ].Offset );
+		Seconds = FMath::Min( Seconds, ( Distance - GetLargestRoundingError() ) / Segment.Speed );
+	}
+	return Seconds;
+}
+
+void AKRConveyorChainActor::PrefetchForTick( float deltaTime ) const
 {
 	constexpr int32 PortSize = sizeof( UKRFactoryConnectionComponent );
-	FPlatformMisc::Prefetch( mChainSplineSegments.GetData() );
-	if( mLeadItemIndex != INDEX_NONE )
+	const bool MovesItems = !mIsAtRest && !CanNoteStep( deltaTime );
+	if( MovesItems )
 	{
-		FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mLeadItemIndex );
-		FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mTailItemIndex );
+		FPlatformMisc::Prefetch( mChainSplineSegments.GetData() );
+		if( mLeadItemIndex != INDEX_NONE )
+		{
+			FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mLeadItemIndex );
+			FPlatformMisc::Prefetch( mConveyorChainItems.GetData() + mTailItemIndex );
+		}
 	}
-	// The port's flags lie at its start, and its link at its end.
-	FPlatformMisc::Prefetch( mConnection0 );
-	FPlatformMisc::Prefetch( mConnection0, PortSize - PLATFORM_CACHE_LINE_SIZE );
-	FPlatformMisc::Prefetch( mConnection0, PortSize - 1 );
+	if( MovesItems || GetCachedAvailableSpace() > FConveyorBeltItem::Spacing )
+	{
+		// The port's flags lie at its start, and its link at its end.
+		FPlatformMisc::Prefetch( mConnection0 );
+		FPlatformMisc::Prefetch( mConnection0, PortSize - PLATFORM_CACHE_LINE_SIZE );
+		FPlatformMisc::Prefetch( mConnection0, PortSize - 1 );
+	}
 }
 
 void AKRConveyorChainActor::Factory_Tick( float deltaTime )
@@ -121,25 +277,29 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		AskForItemsIfLate( deltaTime );
 	}
 
-	if( !mIsAtRest )
+	if( !IsServer )
+	{
+		TakeStep( deltaTime, IsFirstSubStep );
+	}
+	else if( !mIsAtRest && CanNoteStep( deltaTime ) )
 	{
 		if( GetNumActualItems() > 0 )
 		{
-			const bool UsesTimeDebt = !IsServer && CVarClientUsePerItemDebt.GetValueOnAnyThread();
-			const bool AreAllWaiting = UsesTimeDebt ? MoveItems<true>( deltaTime, IsFirstSubStep ) : MoveItems<false>( deltaTime, IsFirstSubStep );
-			const bool HasCrossed = CrossSegmentBoundaries();
-
-			// Only a first sub-step sets DistanceMoved back to 0.
-			mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && IsFirstSubStep;
+			mNotedSteps.Add( { deltaTime, IsFirstSubStep } );
+			mSecondsUntilNews -= deltaTime;
 		}
-		if( mSortItemsIntoSegments )
+	}
+	else if( !mIsAtRest )
+	{
+		mNotedSteps.Add( { deltaTime, IsFirstSubStep } );
+		CatchUp();
+		mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
+		UpdateCachedAvailableSpace();
+		mSecondsUntilNews = CalculateSecondsUntilNews();
+		if( mIsConsumerWaiting && IsLeadItemReady( nullptr ) )
 		{
-			SortItemsIntoSegments();
-		}
-		if( IsServer )
-		{
-			mIsLeadOnItsWay = GetNumActualItems() > 0 && mConveyorChainItems[ mLeadItemIndex ].Offset < mTotalLength;
-			UpdateCachedAvailableSpace();
+			mIsConsumerWaiting = false;
+			mConnection1->Factory_CallLinkedInput();
 		}
 	}
 	if( IsFirstSubStep )
@@ -197,7 +357,7 @@ float AKRConveyorChainActor::GetAndUseTimeDebtForItem( int32 index, float deltaT
 
 void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 {
-	float Space = mIsAtRest ? GetCachedAvailableSpace() : GetAvailableSpace();
+	float Space = mIsAtRest || mSecondsUntilNews > 0.f ? GetCachedAvailableSpace() : GetAvailableSpace();
 	if( Space <= FConveyorBeltItem::Spacing || !IsValid( mConnection0 ) || !mConnection0->IsConnected() )
 	{
 		return;
@@ -212,7 +372,7 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 		{
 			break;
 		}
-		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( Space, InputSegment.Speed * deltaTime, Overshoot ), 0.f );
+		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( GetAvailableSpace(), InputSegment.Speed * deltaTime, Overshoot ), 0.f );
 		InputSegment.ShiftExistingItemToBack( mTailItemIndex );
 		if( mItemAdditions.IsRecording() )
 		{
@@ -224,6 +384,7 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 void AKRConveyorChainActor::Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt )
 {
 	constexpr float SnapStep = 90.f;
+	CatchUp();
 	if( mChainSplineSegments.Last().HasItems() )
 	{
 		offset = FConveyorBeltItem::SnapBehind( mConveyorChainItems[ mTailItemIndex ].Offset, offset, SnapStep );
@@ -234,7 +395,7 @@ void AKRConveyorChainActor::Factory_EnqueueItem( FInventoryItem item, float offs
 	FConveyorBeltItem& Tail = mConveyorChainItems[ mTailItemIndex ];
 	Tail = FConveyorBeltItem( MoveTemp( item ), offset );
 	Tail.TimeDebt = timeDebt;
-	mIsAtRest = false;
+	NotifyItemsChanged();
 }
 
 void AKRConveyorChainActor::UpdateCachedAvailableSpace() { mCachedAvailableSpace.store( GetAvailableSpace(), std::memory_order_relaxed ); }
@@ -281,8 +442,16 @@ bool AKRConveyorChainActor::Factory_GrabOutput( FInventoryItem& out_item, TSubcl
 	return true;
 }
 
+bool AKRConveyorChainActor::Factory_RequestCall()
+{
+	// A chain without slots does not tick.
+	mIsConsumerWaiting = mNumSegments > 0 && mNumItems > 0 && mConnection1 && !IsLeadItemReady( nullptr );
+	return mIsConsumerWaiting;
+}
+
 FInventoryItem AKRConveyorChainActor::RemoveLeadItem()
 {
+	CatchUp();
 	FInventoryItem Item = MoveTemp( mConveyorChainItems[ mLeadItemIndex ].Item );
 	mConveyorChainItems[ mLeadItemIndex ] = FConveyorBeltItem();
 
@@ -296,7 +465,7 @@ FInventoryItem AKRConveyorChainActor::RemoveLeadItem()
 	{
 		mLeadItemIndex = GetNextSlot( mLeadItemIndex );
 	}
-	mIsAtRest = false;
+	NotifyItemsChanged();
 	return Item;
 }
 
@@ -348,6 +517,6 @@ bool AKRConveyorChainActor::RemoveItemAt_Internal( int32 index )
 	{
 		mTailItemIndex = GetPreviousSlot( mTailItemIndex );
 	}
-	mIsAtRest = false;
+	NotifyItemsChanged();
 	return true;
 }

@@ -93,6 +93,10 @@ void AKRConveyorItemSubsystem::CollectVisibleConveyors( const FVector& viewLocat
 		{
 			const AKRBuildableConveyorLift* const Lift = Cast<AKRBuildableConveyorLift>( Mesh->GetConveyor() );
 			Lift ? mVisibleLifts.Add( Lift ) : mVisibleBelts.Add( Mesh->GetConveyor() );
+			if( const AKRConveyorChainActor* const Chain = Mesh->GetConveyor()->GetConveyorChainActor() )
+			{
+				Chain->CatchUp(); // The conveyors of one chain may go to several tasks.
+			}
 		}
 	}
 	mActiveConveyors.RemoveAll( []( const TWeakObjectPtr<const UKRConveyorVisibilityMesh>& active ) { return !active.IsValid(); } );

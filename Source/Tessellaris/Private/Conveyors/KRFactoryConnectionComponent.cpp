@@ -125,6 +125,7 @@ void UKRFactoryConnectionComponent::SetPartner( UKRFactoryConnectionComponent* p
 	}
 	mConnectedComponent = partner;
 	mHasConnectedComponent = partner != nullptr;
+	mIsWaitingForCall = false;
 	MARK_PROPERTY_DIRTY_FROM_NAME( UKRFactoryConnectionComponent, mHasConnectedComponent, this );
 	FlushOwnerNetDormancy();
 	if( AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get( GetWorld() ) )
@@ -147,13 +148,28 @@ UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::GetLinkedOutput() 
 // ---------------------------------------------------------------------------------------------------------------------
 // Items
 
+bool UKRFactoryConnectionComponent::RequestCall() const
+{
+	if( mForwardPeekAndGrabToBuildable )
+	{
+		return mOuterBuildable && mOuterBuildable->DispatchRequestCall( *this );
+	}
+	// The input may have asked for one type only. It must not wait while there is anything else, because it may want that later.
+	const UKRInventoryComponent* const Inventory = mConnectionInventory;
+	const bool IsSound = Inventory && Inventory->GetOwner() == mOuterBuildable
+		&& ( mInventoryAccessIndex == INDEX_NONE || Inventory->IsValidIndex( mInventoryAccessIndex ) );
+	return IsSound && FindOutputSlot( nullptr, false, TEXT( "RequestCall" ), TEXT( "request a call" ) ) == INDEX_NONE && Inventory->Factory_RequestCall();
+}
+
 bool UKRFactoryConnectionComponent::Factory_PeekOutput( TArray<FInventoryItem>& out_items, TSubclassOf<UKRItemDescriptor> type ) const
 {
 	check( mDirection == EFactoryConnectionDirection::FCD_OUTPUT || mDirection == EFactoryConnectionDirection::FCD_INPUT );
 	if( mDirection == EFactoryConnectionDirection::FCD_INPUT )
 	{
-		const UKRFactoryConnectionComponent* const Output = GetLinkedOutput();
-		return Output && Output->Factory_PeekOutput( out_items, type );
+		const UKRFactoryConnectionComponent* const Output = mIsWaitingForCall ? nullptr : GetLinkedOutput();
+		const bool HasItem = Output && Output->Factory_PeekOutput( out_items, type );
+		mIsWaitingForCall |= Output && !HasItem && Output->RequestCall();
+		return HasItem;
 	}
 	if( mForwardPeekAndGrabToBuildable )
 	{
@@ -168,8 +184,10 @@ bool UKRFactoryConnectionComponent::Factory_GrabOutput( FInventoryItem& out_item
 	check( mDirection == EFactoryConnectionDirection::FCD_OUTPUT || mDirection == EFactoryConnectionDirection::FCD_INPUT );
 	if( mDirection == EFactoryConnectionDirection::FCD_INPUT )
 	{
-		UKRFactoryConnectionComponent* const Output = GetLinkedOutput();
-		return Output && Output->Factory_GrabOutput( out_item, out_OffsetBeyond, type );
+		UKRFactoryConnectionComponent* const Output = mIsWaitingForCall ? nullptr : GetLinkedOutput();
+		const bool HasItem = Output && Output->Factory_GrabOutput( out_item, out_OffsetBeyond, type );
+		mIsWaitingForCall |= Output && !HasItem && Output->RequestCall();
+		return HasItem;
 	}
 	if( mForwardPeekAndGrabToBuildable )
 	{

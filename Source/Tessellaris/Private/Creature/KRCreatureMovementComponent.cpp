@@ -35,7 +35,7 @@ bool UKRCreatureMovementComponent::ResolvePenetrationImpl( const FVector& adjust
 		return true;
 	}
 	AKRCreatureController* const Controller = FindCreatureController();
-	return Controller && Controller->OnCreatureStuckInGeometry();
+	return Controller && !Controller->OnCreatureStuckInGeometry();
 }
 
 void UKRCreatureMovementComponent::OnMovementModeChanged( EMovementMode previousMovementMode, uint8 previousCustomMode )

@@ -313,7 +313,7 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 			{
 				if( Group->ChainActor )
 				{
-					Group->ChainActor->PrefetchForTick();
+					Group->ChainActor->PrefetchForTick( deltaTime );
 				}
 			}
 			for( const FConveyorTickGroup* const Group : Next )

@@ -1,6 +1,7 @@
 #include "Inventory/KRInventoryComponent.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformAtomics.h"
@@ -326,6 +327,22 @@ void UKRInventoryComponent::OnItemsRemoved( int32 idx, int32 num, const FInvento
 	MarkInventoryContentsDirty();
 }
 
+void UKRInventoryComponent::CallWaitingInputs()
+{
+	if( !mHasWaitingInputs.load( std::memory_order_relaxed ) )
+	{
+		return;
+	}
+	mHasWaitingInputs.store( false, std::memory_order_relaxed );
+	for( const UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( GetOwner() ) )
+	{
+		if( Port->GetInventory() == this )
+		{
+			Port->Factory_CallLinkedInput();
+		}
+	}
+}
+
 void UKRInventoryComponent::UpdateRadioactivity( int32 idx, TSubclassOf<UKRItemDescriptor> itemClass ) const
 {
 	if( !IsRadioactive( itemClass ) )
@@ -434,6 +451,7 @@ void UKRInventoryComponent::CopyFromOtherComponent( UKRInventoryComponent* other
 	{
 		RefreshRadioactivity( Index, OldStacks.IsValidIndex( Index ) ? OldStacks[ Index ].Item.ItemClass : nullptr );
 	}
+	CallWaitingInputs();
 }
 
 void UKRInventoryComponent::CopyInTheseItemStacks( const TArray<FInventoryStack>& stacks )
@@ -450,6 +468,7 @@ void UKRInventoryComponent::CopyInTheseItemStacks( const TArray<FInventoryStack>
 		mInventoryStacks[ Index ] = stacks[ Index ];
 		RefreshRadioactivity( Index, OldClass );
 	}
+	CallWaitingInputs();
 }
 
 void UKRInventoryComponent::SetCanBeRearranged( bool canBeRearranged )

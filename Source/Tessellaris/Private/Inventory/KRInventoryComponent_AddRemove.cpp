@@ -100,6 +100,7 @@ int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowP
 			}
 			Slot.NumItems += num;
 			OnItemsAdded( idx, num, nullptr );
+			CallWaitingInputs();
 		} );
 
 	UE_CLOG( NumLeft > 0 && !allowPartialAdd, LogInventory, Warning,
@@ -199,6 +200,7 @@ int32 UKRInventoryComponent::AddStackToIndex_Unsafe( int32 idx, const FInventory
 		Slot.NumItems = Num;
 	}
 	OnItemsAdded( idx, Num, sourceInventory );
+	CallWaitingInputs();
 	return Num;
 }
 

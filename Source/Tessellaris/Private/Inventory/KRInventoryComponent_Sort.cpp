@@ -54,6 +54,7 @@ void UKRInventoryComponent::SortInventory()
 		}
 	}
 	MarkInventoryContentsDirty();
+	CallWaitingInputs();
 }
 
 void UKRInventoryComponent::ReorderSlots( const TArray<int32>& sources )

@@ -69,20 +69,36 @@ void AKRPipeSubsystem::SimulatePipeNetworks( float dt )
 			mSimulatedNetworks.Add( Entry.Value );
 		}
 	}
-	for( AKRPipeNetwork* const Network : mSimulatedNetworks )
+
+	// A small network takes less time than a worker needs to fetch it, so a worker gets several of them at once.
+	constexpr int32 LeastMembersInBatch = 100;
+	TArray<int32, TInlineAllocator<256>> BatchBegins = { 0 };
+	int32 NumMembers = 0;
+	for( int32 Index = 0; Index < mSimulatedNetworks.Num(); ++Index )
 	{
-		Network->PrepareSimulation();
+		if( NumMembers >= LeastMembersInBatch )
+		{
+			BatchBegins.Add( Index );
+			NumMembers = 0;
+		}
+		mSimulatedNetworks[ Index ]->PrepareSimulation();
+		NumMembers += mSimulatedNetworks[ Index ]->NumFluidIntegrants();
 	}
+	const int32 NumBatches = BatchBegins.Num();
+	BatchBegins.Add( mSimulatedNetworks.Num() );
 
 	const UKRFactoryTickSettings* const Settings = GetDefault<UKRFactoryTickSettings>();
 	const FFactorySubSteps Steps = FFactorySubSteps::Cut( dt, Settings->mMaxFactoryDeltaTime, Settings->mMaxSubsteps );
 	ParallelFor(
-		TEXT( "SimulatePipeNetworks" ), mSimulatedNetworks.Num(), 1,
-		[ this, Steps ]( int32 index )
+		TEXT( "SimulatePipeNetworks" ), NumBatches, 1,
+		[ this, Steps, &BatchBegins ]( int32 batch )
 		{
-			for( int32 Step = 0; Step < Steps.Num; ++Step )
+			for( int32 Index = BatchBegins[ batch ]; Index < BatchBegins[ batch + 1 ]; ++Index )
 			{
-				mSimulatedNetworks[ index ]->UpdateSimulation( Steps.Delta );
+				for( int32 Step = 0; Step < Steps.Num; ++Step )
+				{
+					mSimulatedNetworks[ Index ]->UpdateSimulation( Steps.Delta );
+				}
 			}
 		},
 		CVarUseParallelPipeSimulation.GetValueOnGameThread() != 0 ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread );

@@ -1,11 +1,19 @@
 #include "Save/KRFastSaveReferenceCollector.h"
 
-#include "Async/ParallelFor.h"
 #include "Engine/Level.h"
 #include "Engine/LevelStreaming.h"
 #include "Engine/World.h"
+#include "Save/ForEachBatch.h"
 #include "Save/ForEachPrefetched.h"
 #include "Save/KRSaveInterface.h"
+#include "Save/SaveEvents.h"
+
+/** An object that has been found, with its unique ID, so that the game thread need not fetch it from memory. */
+struct FFastSaveReferenceCollector::FCandidate
+{
+	UObject* Object;
+	int32 ID;
+};
 
 /** Lists the references of some objects that lead to objects that may be saved and have not been visited. It only reads, so several can run at once. */
 class FFastSaveReferenceCollector::FCandidateFinder final : public FReferenceCollector
@@ -17,23 +25,32 @@ public:
 		AllowEliminatingReferences( false );
 	}
 
-	TArray<UObject*> Search( TConstArrayView<UObject*> objects )
+	TArray<FCandidate> Search( TConstArrayView<UObject*> objects )
 	{
-		ForEachPrefetched( objects,
+		ForEachWhollyPrefetched( objects,
 			[ this ]( UObject* object )
 			{
 				AddPropertyReferences( object->GetClass(), object, object );
 				object->CallAddReferencedObjects( *this );
 			} );
-		return MoveTemp( mCandidates );
+		TArray<FCandidate> Candidates;
+		ForEachPrefetched( mReferences,
+			[ & ]( UObject* object )
+			{
+				if( IsValid( object ) && !mCollector.IsVisited( object ) && IsClassCollected( object->GetClass() ) && mCollector.IsInAllowedLevel( object ) )
+				{
+					Candidates.Add( { object, int32( object->GetUniqueID() ) } );
+				}
+			} );
+		return Candidates;
 	}
 
 protected:
 	void HandleObjectReference( UObject*& Object, const UObject* ReferencingObject, const FProperty* ReferencingProperty ) override
 	{
-		if( IsValid( Object ) && !mCollector.IsVisited( Object ) && IsClassCollected( Object->GetClass() ) && mCollector.IsInAllowedLevel( Object ) )
+		if( Object )
 		{
-			mCandidates.Add( Object );
+			mReferences.Add( Object );
 		}
 	}
 
@@ -45,7 +62,7 @@ private:
 	}
 
 	const FFastSaveReferenceCollector& mCollector;
-	TArray<UObject*> mCandidates;
+	TArray<UObject*> mReferences;
 	TMap<const UClass*, bool> mClasses;
 };
 
@@ -70,10 +87,7 @@ FFastSaveReferenceCollector::FFastSaveReferenceCollector( UWorld* world, ULevel*
 void FFastSaveReferenceCollector::CollectReferences( const TArray<UObject*>& roots )
 {
 	mObjects = roots;
-	for( const UObject* Root : roots )
-	{
-		SetVisited( Root );
-	}
+	ForEachPrefetched( roots, [ this ]( const UObject* root ) { SetVisited( int32( root->GetUniqueID() ) ); } );
 	for( int32 Begin = 0; Begin < mObjects.Num(); )
 	{
 		CollectNextLayer( std::exchange( Begin, mObjects.Num() ) );
@@ -82,32 +96,20 @@ void FFastSaveReferenceCollector::CollectReferences( const TArray<UObject*>& roo
 
 void FFastSaveReferenceCollector::CollectNextLayer( int32 begin )
 {
-	constexpr int32 ObjectsPerBatch = 1024;
 	const TConstArrayView<UObject*> Layer = MakeArrayView( mObjects.GetData() + begin, mObjects.Num() - begin );
-	TArray<TArray<UObject*>> CandidatesByBatch;
-	CandidatesByBatch.SetNum( FMath::DivideAndRoundUp( Layer.Num(), ObjectsPerBatch ) );
-	ParallelFor( CandidatesByBatch.Num(),
-		[ & ]( int32 batch )
-		{
-			const int32 First = batch * ObjectsPerBatch;
-			CandidatesByBatch[ batch ] = FCandidateFinder( *this ).Search( Layer.Slice( First, FMath::Min( ObjectsPerBatch, Layer.Num() - First ) ) );
-		} );
-
-	for( const TArray<UObject*>& Candidates : CandidatesByBatch )
+	TArray<UObject*> Found;
+	for( const TArray<FCandidate>& Candidates :
+		ForEachBatch( Layer, [ this ]( TConstArrayView<UObject*> batch ) { return FCandidateFinder( *this ).Search( batch ); } ) )
 	{
-		ForEachPrefetched( Candidates,
-			[ this ]( UObject* candidate )
+		for( const FCandidate& Candidate : Candidates )
+		{
+			if( SetVisited( Candidate.ID ) )
 			{
-				if( !IsVisited( candidate ) )
-				{
-					SetVisited( candidate );
-					if( IKRSaveInterface::Execute_ShouldSave( candidate ) )
-					{
-						mObjects.Add( candidate );
-					}
-				}
-			} );
+				Found.Add( Candidate.Object );
+			}
+		}
 	}
+	mObjects.Append( SelectSavedObjects( Found ) );
 }
 
 bool FFastSaveReferenceCollector::IsVisited( const UObject* object ) const
@@ -116,14 +118,15 @@ bool FFastSaveReferenceCollector::IsVisited( const UObject* object ) const
 	return Index < mVisitedObjects.Num() && mVisitedObjects[ Index ];
 }
 
-void FFastSaveReferenceCollector::SetVisited( const UObject* object )
+bool FFastSaveReferenceCollector::SetVisited( int32 id )
 {
-	const int32 Index = int32( object->GetUniqueID() );
-	if( Index >= mVisitedObjects.Num() )
+	if( id >= mVisitedObjects.Num() )
 	{
-		mVisitedObjects.Add( false, 2 * Index + 1 - mVisitedObjects.Num() );
+		mVisitedObjects.Add( false, 2 * id + 1 - mVisitedObjects.Num() );
 	}
-	mVisitedObjects[ Index ] = true;
+	const bool WasVisited = mVisitedObjects[ id ];
+	mVisitedObjects[ id ] = true;
+	return !WasVisited;
 }
 
 bool FFastSaveReferenceCollector::IsInAllowedLevel( const UObject* object ) const

@@ -1,7 +1,5 @@
 #include "Save/KRSaveRecords.h"
 
-#include "HAL/PlatformTime.h"
-#include "KRLogCategories.h"
 #include "Save/KRArchiveCount.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
@@ -160,6 +158,15 @@ FPerLevelSaveData::FPerLevelSaveData( bool isSavedWithPersistent )
 	, IsSavedWithPersistent( isSavedWithPersistent )
 {}
 
+void FPerLevelSaveData::SetObjects( FSavedObjects&& objects )
+{
+	SaveVersion = FSaveCustomVersion::LatestVersion;
+	TOCBlob64 = MoveTemp( objects.TOCBlob64 );
+	DataBlob64 = MoveTemp( objects.DataBlob64 );
+	FMemoryWriter64 TOCWriter( TOCBlob64, false, true );
+	TOCWriter << DestroyedActors;
+}
+
 FArchive& operator<<( FArchive& ar, FPerLevelSaveData& data )
 {
 	data.SerializeBlobs( ar );
@@ -174,65 +181,4 @@ FArchive& operator<<( FArchive& ar, FPersistentAndRuntimeSaveData& data )
 {
 	data.SerializeBlobs( ar );
 	return ar << data.LevelToDestroyedActorsMap;
-}
-
-void FSavedObjectChunks::Prepare( int32 numChunks, int32 numObjects )
-{
-	NumChunks = numChunks;
-	NumObjects = numObjects;
-	while( TOC.Num() < numChunks )
-	{
-		TOC.Add( MakeUnique<TArray64<uint8>>() );
-		Data.Add( MakeUnique<TArray64<uint8>>() );
-	}
-	for( int32 Index = 0; Index < numChunks; ++Index )
-	{
-		TOC[ Index ]->Reset();
-		Data[ Index ]->Reset();
-	}
-}
-
-void FSavedObjectChunks::WriteBlob( FArchive& ar, const TArray<TUniquePtr<TArray64<uint8>>>& buffers ) const
-{
-	int32 Num = NumObjects;
-	ar << Num;
-	for( int32 Index = 0; Index < NumChunks; ++Index )
-	{
-		ar.Serialize( buffers[ Index ]->GetData(), buffers[ Index ]->Num() );
-	}
-}
-
-int64 FSavedObjectChunks::GetBlobSize( const TArray<TUniquePtr<TArray64<uint8>>>& buffers ) const
-{
-	int64 Size = sizeof( NumObjects );
-	for( int32 Index = 0; Index < NumChunks; ++Index )
-	{
-		Size += buffers[ Index ]->Num();
-	}
-	return Size;
-}
-
-TArray64<uint8> FSaveBodyPieces::Join()
-{
-	const double StartTime = FPlatformTime::Seconds();
-	TArray64<uint8> DestroyedActors;
-	FMemoryWriter64 DestroyedActorsWriter( DestroyedActors );
-	DestroyedActorsWriter << LevelToDestroyedActorsMap;
-
-	const FSavedObjectChunks& Objects = PersistentObjects;
-	int64 TOCSize = Objects.GetBlobSize( Objects.TOC ) + DestroyedActors.Num();
-	int64 DataSize = Objects.GetBlobSize( Objects.Data );
-	TArray64<uint8> Body = MoveTemp( Head );
-	Body.Reserve( Body.Num() + TOCSize + DataSize + ( TOCSize + DataSize ) / 16 ); // The destroyed actors come on top.
-
-	// These are the bytes of an FPersistentAndRuntimeSaveData, whose table of contents also ends with the destroyed actors.
-	FMemoryWriter64 Writer( Body, false, true );
-	Writer << TOCSize;
-	Objects.WriteBlob( Writer, Objects.TOC );
-	Writer.Serialize( DestroyedActors.GetData(), DestroyedActors.Num() );
-	Writer << DataSize;
-	Objects.WriteBlob( Writer, Objects.Data );
-	Writer << LevelToDestroyedActorsMap << UnresolvedDestroyedActors;
-	UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), FPlatformTime::Seconds() - StartTime, Objects.NumChunks );
-	return Body;
 }

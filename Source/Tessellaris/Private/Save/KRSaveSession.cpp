@@ -8,8 +8,11 @@
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "KRWorldSettings.h"
+#include "Save/ForEachBatch.h"
+#include "Save/ForEachPrefetched.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/LevelNames.h"
+#include "Save/SaveBodyPieces.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UObject/Package.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
@@ -17,6 +20,10 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRSaveSession )
 
 static const TCHAR* const AutosaveIntervalOption = TEXT( "KR.AutosaveInterval" );
+
+UKRSaveSession::UKRSaveSession()
+	: mBody( MakeShared<FSaveBodyPieces, ESPMode::ThreadSafe>() )
+{}
 
 UKRSaveSession* UKRSaveSession::Get( UWorld* world )
 {
@@ -174,22 +181,34 @@ void UKRSaveSession::OnLevelRemovedFromWorld( ULevel* level, UWorld* world )
 	// What the level never got back is worth more than what it had instead.
 	if( !GetLevelSaveData( level )->HasUnappliedState )
 	{
-		SaveLevelState( level, true );
+		SaveLevelState( level );
 	}
 }
 
 TArray<AActor*> UKRSaveSession::GatherSaveActors( ULevel* level )
 {
 	const bool WithWorldSettings = IsSavedWithPersistent( level );
-	TArray<AActor*> Actors;
-	Actors.Reserve( level->Actors.Num() );
-	for( AActor* Actor : level->Actors )
+	const AActor* const WorldSettings = level->GetWorldSettings( false );
+	const TArray<UObject*> All( level->Actors );
+	const auto Select = [ & ]( TConstArrayView<UObject*> batch )
 	{
-		if( IsValid( Actor ) && Actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() )
-			&& ( WithWorldSettings || Actor != level->GetWorldSettings( false ) ) )
-		{
-			Actors.Add( Actor );
-		}
+		TArray<AActor*> Selected;
+		ForEachPrefetched( batch,
+			[ & ]( UObject* actor )
+			{
+				if( IsValid( actor ) && actor->GetClass()->ImplementsInterface( UKRSaveInterface::StaticClass() )
+					&& ( WithWorldSettings || actor != WorldSettings ) )
+				{
+					Selected.Add( static_cast<AActor*>( actor ) );
+				}
+			} );
+		return Selected;
+	};
+	TArray<AActor*> Actors;
+	Actors.Reserve( All.Num() );
+	for( const TArray<AActor*>& Selected : ForEachBatch( MakeArrayView( All ), Select ) )
+	{
+		Actors.Append( Selected );
 	}
 	return Actors;
 }

@@ -2,7 +2,6 @@
 
 #include "Save/KRSaveSession.h"
 
-#include "Async/ParallelFor.h"
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
@@ -13,16 +12,18 @@
 #include "Save/ForEachPrefetched.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRFastSaveReferenceCollector.h"
-#include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/LevelNames.h"
-#include "Serialization/MemoryWriter.h"
+#include "Save/SaveBodyPieces.h"
+#include "Save/SaveEvents.h"
 
 static TAutoConsoleVariable<bool> CVarEnableParallelSerialize( TEXT( "KR.SaveSession.EnableParallelSerialize" ), true,
 	TEXT( "Whenever save data should be serialized in parallel. That tremendously decreases the saving time but might introduce instability." ) );
 
 static TAutoConsoleVariable<int32> CVarParallelSerializeChunkSize( TEXT( "KR.SaveSession.ParallelSerializeChunkSize" ), 200,
 	TEXT( "When parallel serialization is enabled, this determines the size of a single serialization chunk." ) );
+
+int32 GetSaveChunkSize() { return FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 ); }
 
 namespace
 {
@@ -44,54 +45,37 @@ namespace
 		double mLast = mStart;
 	};
 
-	/** The bytes are the same however many threads take part. */
-	void SerializeObjects( const TArray<UObject*>& objects, FSavedObjectChunks& out_chunks, FPhases& phases )
+	/**
+	 * Captures the roots and all that they lead to. Every object prepares itself before the first is read, and is told when all are.
+	 *
+	 * @param canWait whether the blobs may be written later, from copies.
+	 */
+	void CaptureObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, bool canWait, FCapturedObjects& out_captured )
 	{
-		const int32 ChunkSize = FMath::Max( CVarParallelSerializeChunkSize.GetValueOnGameThread(), 1 );
-		const int32 NumChunks = int32( ( int64( objects.Num() ) + ChunkSize - 1 ) / ChunkSize );
-		out_chunks.Prepare( NumChunks, objects.Num() );
-		ParallelFor(
-			TEXT( "SerializeObjects" ), NumChunks, 1,
-			[ & ]( int32 index ) { SerializeObjectChunk( index, ChunkSize, objects.Num(), objects, out_chunks.TOC, out_chunks.Data ); },
-			CVarEnableParallelSerialize.GetValueOnGameThread() ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread );
-		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), phases.End() );
-	}
-
-	/** Serializes the roots and all that they lead to. Every object prepares itself before the first is written, and is told when all are. */
-	void CaptureObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, FSavedObjectChunks& out_chunks, FPhases& phases )
-	{
+		FPhases Phases;
 		TArray<UObject*> Objects;
 		UKRSaveSession::CollectObjects( world, level, roots, Objects );
-		UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), phases.End() );
+		UE_LOG( LogSave, Log, TEXT( "CollectObjects Complete: Took %.2f seconds" ), Phases.End() );
 
-		const int32 GameVersion = FEngineVersion::Current().GetChangelist();
-		ForEachPrefetched(
-			Objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PreSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
-		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), phases.End() );
+		const FSaveEvents Events( Objects );
+		Events.CallPreSaveGame();
+		UE_LOG( LogSave, Log, TEXT( "PreSaveGame Complete: Took %.2f seconds" ), Phases.End() );
 
-		SerializeObjects( Objects, out_chunks, phases );
+		const bool IsParallel = CVarEnableParallelSerialize.GetValueOnGameThread();
+		if( canWait && IsParallel )
+		{
+			out_captured.Copy( Objects, GetSaveChunkSize() );
+		}
+		else
+		{
+			out_captured.Serialize( Objects, GetSaveChunkSize(), IsParallel );
+		}
+		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), Phases.End() );
 
-		ForEachPrefetched(
-			Objects, [ GameVersion ]( UObject* object ) { IKRSaveInterface::Execute_PostSaveGame( object, FSaveCustomVersion::LatestVersion, GameVersion ); } );
-		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), phases.End() );
-	}
-
-	/** Replaces the blobs of a level's record. Its table of contents ends with its destroyed actors. */
-	void JoinChunks( const FSavedObjectChunks& chunks, FPerLevelSaveData& data, FPhases& phases )
-	{
-		data.TOCBlob64.Reset( chunks.GetBlobSize( chunks.TOC ) );
-		data.DataBlob64.Reset( chunks.GetBlobSize( chunks.Data ) );
-		FMemoryWriter64 TOCWriter( data.TOCBlob64 );
-		FMemoryWriter64 DataWriter( data.DataBlob64 );
-		chunks.WriteBlob( TOCWriter, chunks.TOC );
-		TOCWriter << data.DestroyedActors;
-		chunks.WriteBlob( DataWriter, chunks.Data );
-		UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), phases.End(), chunks.NumChunks );
-	}
-
-	void LogTotalTime( const FString& levelName, const FPhases& phases )
-	{
-		UE_LOG( LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), *levelName, phases.GetTotal() );
+		Events.CallPostSaveGame();
+		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), Phases.End() );
+		UE_LOG(
+			LogSave, Log, TEXT( "Saving level '%s' took %.2f seconds total" ), level ? *level->GetPathName() : TEXT( "Persistent Level" ), Phases.GetTotal() );
 	}
 }
 
@@ -103,13 +87,7 @@ void UKRSaveSession::GenerateRootSet( ULevel* level, TArray<UObject*>& out_roots
 			!GatherSaveActors( level ).IsEmpty(), LogSave, Warning, TEXT( "%s is not saved: its world settings are not of this game" ), *level->GetFullName() );
 		return;
 	}
-	for( AActor* Actor : GatherSaveActors( level ) )
-	{
-		if( IKRSaveInterface::Execute_ShouldSave( Actor ) )
-		{
-			out_roots.Add( Actor );
-		}
-	}
+	out_roots.Append( SelectSavedObjects( TArray<UObject*>( GatherSaveActors( level ) ) ) );
 }
 
 void UKRSaveSession::CollectObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, TArray<UObject*>& out_objects )
@@ -117,24 +95,56 @@ void UKRSaveSession::CollectObjects( UWorld* world, ULevel* level, const TArray<
 	FFastSaveReferenceCollector( world, level, out_objects ).CollectReferences( roots );
 }
 
-void UKRSaveSession::SaveLevelState( ULevel* level, bool hasUnappliedState )
+void UKRSaveSession::CaptureLevel( ULevel* level, bool canWait, FCapturedObjects& out_captured )
 {
-	FPhases Phases;
 	UE_LOG( LogSave, Log, TEXT( "Saving Level to Blob: %s" ), *level->GetFullName() );
-	FPerLevelSaveData& Data = *GetLevelSaveData( level );
-	Data.SaveVersion = FSaveCustomVersion::LatestVersion;
-	Data.HasUnappliedState |= hasUnappliedState;
 	TArray<UObject*> Roots;
 	GenerateRootSet( level, Roots );
-	FSavedObjectChunks Chunks;
-	CaptureObjects( GetWorld(), level, Roots, Chunks, Phases );
-	JoinChunks( Chunks, Data, Phases );
-	LogTotalTime( level->GetPathName(), Phases );
+	CaptureObjects( GetWorld(), level, Roots, canWait, out_captured );
+}
+
+void UKRSaveSession::SaveLevelState( ULevel* level )
+{
+	FCapturedObjects Captured;
+	CaptureLevel( level, false, Captured );
+	FPerLevelSaveData& Data = *GetLevelSaveData( level );
+	Data.SetObjects( MoveTemp( Captured.GetBlobs() ) );
+	Data.HasUnappliedState = true;
+}
+
+void UKRSaveSession::SaveStreamedLevels( FSaveBodyPieces& out_body )
+{
+	TMap<const FPerLevelSaveData*, TUniquePtr<FCapturedObjects>> CapturedLevels;
+	const TArray<TObjectPtr<ULevel>> Levels = GetWorld()->GetLevels();
+	for( ULevel* const Level : Levels )
+	{
+		if( !IsLODLevel( Level ) && !IsSavedWithPersistent( Level ) && !GetLevelSaveData( Level )->HasUnappliedState )
+		{
+			CaptureLevel( Level, true, *CapturedLevels.Add( GetLevelSaveData( Level ), MakeUnique<FCapturedObjects>() ) );
+		}
+	}
+	for( const auto& [ Key, Data ] : mPerLevelDataMap )
+	{
+		if( Data->IsSavedWithPersistent )
+		{
+			continue;
+		}
+		FSaveBodyPieces::FLevel& Level = out_body.Levels.AddDefaulted_GetRef();
+		Level.Key = Key;
+		if( TUniquePtr<FCapturedObjects>* const Captured = CapturedLevels.Find( Data.Get() ) )
+		{
+			Level.Objects = MoveTemp( *Captured );
+			Level.Record.DestroyedActors = Data->DestroyedActors;
+		}
+		else
+		{
+			Level.Record = *Data;
+		}
+	}
 }
 
 void UKRSaveSession::SavePersistentAndRuntimeState( FSaveBodyPieces& out_body )
 {
-	FPhases Phases;
 	UE_LOG( LogSave, Log, TEXT( "Saving Level to Blob: Persistent And Runtime" ) );
 	FPersistentAndRuntimeSaveData& Data = mPersistentAndRuntimeData;
 	TArray<UObject*> Roots;
@@ -146,7 +156,7 @@ void UKRSaveSession::SavePersistentAndRuntimeState( FSaveBodyPieces& out_body )
 			Data.LevelToDestroyedActorsMap.Add( GetSavedLevelName( Level ), GetLevelSaveData( Level )->DestroyedActors );
 		}
 	}
-	CaptureObjects( GetWorld(), nullptr, Roots, out_body.PersistentObjects, Phases );
+	CaptureObjects( GetWorld(), nullptr, Roots, true, out_body.PersistentObjects );
 	out_body.LevelToDestroyedActorsMap = Data.LevelToDestroyedActorsMap;
-	LogTotalTime( TEXT( "Persistent Level" ), Phases );
+	out_body.UnresolvedDestroyedActors = mUnresolvedDestroyedActors;
 }

@@ -177,8 +177,7 @@ void UKRSaveSession::DeserializePersistentAndRuntimeState()
 	UE_LOG( LogGame, Log, TEXT( "Total Destroyed time: %.03f " ), PostLoadTime - DestroyedTime );
 	PostLoadObjects( Objects );
 	UE_LOG( LogGame, Log, TEXT( "Total PostLoad time: %.03f " ), FPlatformTime::Seconds() - PostLoadTime );
-	mPersistentAndRuntimeData.TOCBlob64.Empty();
-	mPersistentAndRuntimeData.DataBlob64.Empty();
+	ReserveNextSave( static_cast<FSavedObjects&&>( mPersistentAndRuntimeData ) ); // The destroyed actors stay in the record.
 	FSaveErrors::DumpSaveErrors();
 
 	// Levels that were there before the save was read, or came while it was restored.

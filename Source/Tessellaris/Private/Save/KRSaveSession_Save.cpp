@@ -22,6 +22,7 @@
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSystem.h"
 #include "Save/SaveBodyHash.h"
+#include "Save/SaveBodyPieces.h"
 #include "Serialization/MemoryWriter.h"
 
 #include <atomic>
@@ -66,6 +67,20 @@ public:
 	{
 		UKRSaveSession::SaveToDiskWithCompressionInBackground( Session, SavePath, Body->Join(), Header, IsAutosave, CreateBackup, Origin );
 	}
+};
+
+/** Provides the memory that a save needs while the game stands still. */
+class FReserveSaveTask
+{
+public:
+	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> Body;
+	FSavedObjects Saved;
+	int32 ChunkSize;
+
+	static ENamedThreads::Type GetDesiredThread() { return ENamedThreads::AnyThread; }
+	static TStatId GetStatId() { return TStatId(); }
+
+	void DoTask( ENamedThreads::Type, const FGraphEventRef& ) { Body->PersistentObjects.Reserve( Saved, ChunkSize ); }
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -197,17 +212,15 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 
 	const FSaveHeader Header = MakeHeader();
 	mSaveHeader.SaveDateTime = Header.SaveDateTime;
-	const TArray<TObjectPtr<ULevel>> Levels = World->GetLevels();
-	for( ULevel* Level : Levels )
-	{
-		if( !IsLODLevel( Level ) && !IsSavedWithPersistent( Level ) && !GetLevelSaveData( Level )->HasUnappliedState )
-		{
-			SaveLevelState( Level, false );
-		}
-	}
 	WaitForBackgroundSave();
+	{
+		FMemoryWriter64 Writer( mBody->ValidationData );
+		Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
+		Writer.ArIsSaveGame = true;
+		FWPSaveDataMigrationContext::SaveValidationData( Writer, this );
+	}
+	SaveStreamedLevels( *mBody );
 	SavePersistentAndRuntimeState( *mBody );
-	FillBody( *mBody );
 
 	const bool UseCommonFolder = FKRSavePlatform::CheckSaveInCommon( World, saveName );
 	const FString SavePath = UKRSaveSystem::CreateAbsolutePath( World, saveName, UseCommonFolder );
@@ -298,36 +311,6 @@ FString UKRSaveSession::MakeOwnSaveName( const FString& wantedName ) const
 	return Name;
 }
 
-void UKRSaveSession::FillBody( FSaveBodyPieces& out_body )
-{
-	int32 NumLevels = 0;
-	int64 Size = 0;
-	for( const auto& [ Name, Data ] : mPerLevelDataMap )
-	{
-		if( !Data->IsSavedWithPersistent )
-		{
-			++NumLevels;
-			Size += Data->TOCBlob64.Num() + Data->DataBlob64.Num();
-		}
-	}
-	out_body.Head.Reserve( Size + Size / 16 ); // names, destroyed actors and cells come on top
-
-	FMemoryWriter64 Writer( out_body.Head );
-	Writer.SetCustomVersion( FSaveCustomVersion::GUID, FSaveCustomVersion::LatestVersion, TEXT( "SaveVersion" ) );
-	Writer.ArIsSaveGame = true;
-	FWPSaveDataMigrationContext::SaveValidationData( Writer, this );
-	Writer << NumLevels;
-	for( auto& [ Name, Data ] : mPerLevelDataMap )
-	{
-		if( !Data->IsSavedWithPersistent )
-		{
-			FString Key = Name;
-			Writer << Key << *Data;
-		}
-	}
-	out_body.UnresolvedDestroyedActors = mUnresolvedDestroyedActors;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // The file
 
@@ -338,6 +321,13 @@ void UKRSaveSession::StartBackgroundSave( const FString& savePath, const FSaveHe
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
 		this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
+}
+
+void UKRSaveSession::ReserveNextSave( FSavedObjects&& saved )
+{
+	WaitForBackgroundSave();
+	BackgroundSave = TGraphTask<FReserveSaveTask>::CreateTask().ConstructAndDispatchWhenReady(
+		FReserveSaveTask{ mBody, MoveTemp( saved ), GetSaveChunkSize() } );
 }
 
 void UKRSaveSession::WaitForBackgroundSave()

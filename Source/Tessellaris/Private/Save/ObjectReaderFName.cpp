@@ -126,15 +126,20 @@ void ResetSavedValuesToArchetype( UObject* object, int32 saveVersion )
 
 // ---------------------------------------------------------------------------------------------------------------------
 
+void SetUpForSavedState( FArchive& ar, const UObject* object )
+{
+	ar.ArIgnoreClassRef = false;
+	ar.ArIgnoreArchetypeRef = false;
+	ar.ArIsSaveGame = true;
+	// Sets and maps are always written as changes to the archetype's, because that is what the reader builds them from.
+	ar.ArNoDelta = !IsLoadedFromArchetype( object );
+	ar.SetIsPersistent( false );
+}
+
 FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, int32 saveVersion )
 	: FObjectWriter( bytes )
 {
-	ArIgnoreClassRef = false;
-	ArIgnoreArchetypeRef = false;
-	ArIsSaveGame = true;
-	// Sets and maps are always written as changes to the archetype's, because that is what the reader builds them from.
-	ArNoDelta = !IsLoadedFromArchetype( object );
-	SetIsPersistent( false );
+	SetUpForSavedState( *this, object );
 	SetSaveVersion( *this, saveVersion );
 	SetPackageVersionOfOldSave( *this, saveVersion );
 	object->Serialize( *this );

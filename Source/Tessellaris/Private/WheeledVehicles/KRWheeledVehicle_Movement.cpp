@@ -7,6 +7,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "Engine/DamageEvents.h"
 #include "Engine/Engine.h"
+#include "Engine/OverlapResult.h"
 #include "Engine/World.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerController.h"
@@ -23,6 +24,56 @@ static TAutoConsoleVariable<int32> CVarWheeledVehicleDebug( TEXT( "KRWheeledVehi
 
 // --- Replicating the pose ---
 
+/** Returns whether buildings and the ground leave a vehicle room at a place if it stands there on its wheels, which need more than its body. */
+static bool HasRoomAt( const AKRWheeledVehicle& vehicle, const FVector& place, const FRotator& rotation )
+{
+	constexpr double MaxDent = 10.0; // The physics resolves what a collision or a bump causes.
+	constexpr double MaxDepth = 300.0;
+	UWorld& World = *vehicle.GetWorld();
+	const FVector Center = place + vehicle.GetMesh()->Bounds.Origin - vehicle.GetActorLocation();
+	FComponentQueryParams Params( SCENE_QUERY_STAT( HasRoomAt ), false, &vehicle );
+	Params.AddIgnoredActor( vehicle.GetDriver() );
+	FHitResult Ground;
+	World.LineTraceSingleByChannel( Ground, Center, Center - FVector( 0.0, 0.0, MaxDepth ), ECC_Vehicle, Params );
+	const FVector OnWheels( place.X, place.Y, Ground.bBlockingHit ? FMath::Max( place.Z, Ground.ImpactPoint.Z ) : place.Z );
+
+	TArray<FOverlapResult> Overlaps;
+	World.ComponentOverlapMultiByChannel( Overlaps, vehicle.GetMesh(), OnWheels, rotation.Quaternion(), ECC_Vehicle, Params );
+	const bool IsInBuilding = Overlaps.ContainsByPredicate( []( const FOverlapResult& overlap )
+		{ return overlap.bBlockingHit && overlap.GetComponent() && overlap.GetComponent()->GetCollisionObjectType() == ECC_WorldStatic; } );
+	FVector Push;
+	return !IsInBuilding || !World.EncroachingBlockingGeometry( &vehicle, OnWheels, rotation, &Push ) || Push.Size() <= MaxDent;
+}
+
+/** Takes a vehicle to a free place near it if a building has appeared over it, which would otherwise press it into the ground for good. */
+static void LeaveNewBuilding( AKRWheeledVehicle& vehicle )
+{
+	constexpr double MaxDistance = 4000.0;
+	constexpr double Step = 400.0;
+	constexpr double Lift = 50.0;
+	constexpr double MaxRise = 100.0; // It may end on a floor, but not on a machine that it could not drive down from.
+	constexpr double MaxSlope = 0.1;
+	const FVector Location = vehicle.GetActorLocation();
+	if( HasRoomAt( vehicle, Location, vehicle.GetActorRotation() ) )
+	{
+		return;
+	}
+	const FRotator Upright( 0.0, vehicle.GetActorRotation().Yaw, 0.0 );
+	for( double Distance = 0.0; Distance <= MaxDistance; Distance += Step )
+	{
+		for( double Angle = 0.0; Angle < 360.0; Angle += 45.0 )
+		{
+			FVector Place = Location + FRotator( 0.0, Upright.Yaw + Angle, 0.0 ).Vector() * Distance + FVector( 0.0, 0.0, Lift );
+			if( vehicle.GetWorld()->FindTeleportSpot( &vehicle, Place, Upright ) && Place.Z - Location.Z <= MaxRise + MaxSlope * Distance
+				&& HasRoomAt( vehicle, Place, Upright ) )
+			{
+				vehicle.SetActorLocationAndRotation( Place, Upright, false, nullptr, ETeleportType::TeleportPhysics );
+				return;
+			}
+		}
+	}
+}
+
 void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 {
 	if( mIsSimulated || !mMesh->IsRegistered() )
@@ -33,6 +84,12 @@ void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 	{
 		FollowAuthoritativePose( deltaTime );
 		return;
+	}
+	constexpr double SecondsBetweenChecks = 1.0;
+	const double Time = GetWorld()->GetTimeSeconds();
+	if( FMath::FloorToDouble( Time / SecondsBetweenChecks ) != FMath::FloorToDouble( ( Time - deltaTime ) / SecondsBetweenChecks ) )
+	{
+		LeaveNewBuilding( *this );
 	}
 	ReplicateMovementClientToServer_Implementation( GetActorLocation(), GetActorQuat(), mVehicleMovement->Velocity );
 	if( !mIsServerVehicle )

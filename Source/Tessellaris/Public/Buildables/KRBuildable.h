@@ -113,6 +113,17 @@ public:
 									: Factory_GrabOutput_Implementation( connection, out_item, out_OffsetBeyond, type );
 	}
 
+	/**
+	 * Returns whether a forwarding output has nothing to hand out now, and calls its linked input once it has. The input does not ask before.
+	 * A class that overrides Factory_GrabOutput and promises such calls must override this too.
+	 */
+	virtual bool Factory_RequestCall( const UKRFactoryConnectionComponent& output ) { return false; }
+	/** Calls Factory_RequestCall, unless a content body answers for the output. */
+	bool DispatchRequestCall( const UKRFactoryConnectionComponent& output )
+	{
+		return !mHasScriptPeekOutput && !mHasScriptGrabOutput && Factory_RequestCall( output );
+	}
+
 	/** Returns how many items may be grabbed from this building in a step of this length. */
 	virtual int32 MaxNumGrab( float deltaTime ) const { return 0; }
 	/** Estimates MaxNumGrab without reading anything that another worker may be writing. */

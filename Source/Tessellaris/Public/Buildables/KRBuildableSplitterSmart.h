@@ -95,6 +95,7 @@ public:
 	void Factory_Tick( float deltaTime ) override;
 	bool Factory_GrabOutput_Implementation(
 		UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type ) override;
+	bool Factory_RequestCall( const UKRFactoryConnectionComponent& output ) override;
 
 	/** Returns the linked outputs through which the rules let the item leave now. */
 	TArray<UKRFactoryConnectionComponent*> GetAllOutputConnectionsForItem( const FInventoryItem& item, float deltaTime ) const;

@@ -24,6 +24,9 @@ struct FConveyorItemSpacingRange;
  *
  * A chain never changes its shape. When the run changes, the buildable subsystem reverts the chain and spawns a new one.
  *
+ * On a server, most ticks only note their length. The chain makes up for them when an item is about to arrive at the output or to leave room at the input, or
+ * when somebody asks for an item. The items end up exactly where they would be if each tick had moved them.
+ *
  * A client asks for the segments and then for all items (UKRConveyorChainRemoteCallObject). After that it only receives which items enter and leave,
  * and moves them itself.
  *
@@ -73,7 +76,19 @@ public:
 	/** Takes items in at the input and moves all items on. */
 	virtual void Factory_Tick( float deltaTime );
 	/** Starts to load what the next tick reads outside of the chain itself. */
-	void PrefetchForTick() const;
+	void PrefetchForTick( float deltaTime ) const;
+
+	/**
+	 * Moves the items by the ticks that were only noted. All functions that tell about items do this first, so call it only before several threads ask the
+	 * same chain.
+	 */
+	void CatchUp() const
+	{
+		if( !mNotedSteps.IsEmpty() )
+		{
+			const_cast<AKRConveyorChainActor*>( this )->TakeNotedSteps();
+		}
+	}
 
 	/** Appends an item behind the tail. The caller checks for room before, and hands the new tail slot to the input segment after. */
 	void Factory_EnqueueItem( FInventoryItem item, float offset, float timeDebt );
@@ -83,6 +98,9 @@ public:
 	/** Takes the lead item under the same conditions. */
 	bool Factory_GrabOutput( FInventoryItem& out_item, TSubclassOf<UKRItemDescriptor> type );
 
+	/** Has the chain call the consumer once an item has arrived at the output. Returns false if there is one already, or if the chain does not tick. */
+	bool Factory_RequestCall();
+
 	/** Removes any item. An item of another class than expected is removed too, with a warning. */
 	void Factory_RemoveItemAt( int32 index, TSubclassOf<UKRItemDescriptor> expectedClass );
 
@@ -91,7 +109,10 @@ public:
 
 	/** Returns the free length at the input end. */
 	float GetAvailableSpace() const;
-	/** Returns the free length at the input end as it was after the last tick. Other workers may call this while the chain ticks. */
+	/**
+	 * Returns the free length at the input end as it was when a tick last moved the items. Whether it is enough for an item is always up to date.
+	 * Other workers may call this while the chain ticks.
+	 */
 	float GetCachedAvailableSpace() const { return mCachedAvailableSpace.load( std::memory_order_relaxed ); }
 	/** Returns whether the chain can take another item. Other workers may call this while the chain ticks. */
 	bool EstimatedMaxNumGrab_Threadsafe( float deltaTime ) const;
@@ -99,7 +120,11 @@ public:
 	// --- Items ---
 
 	int32 GetNumActualItems() const { return CountSlots( mLeadItemIndex, mTailItemIndex ); }
-	int32 GetNumItemsInSegment( const FConveyorChainSplineSegment& segment ) const { return CountSlots( segment.FirstItemIndex, segment.LastItemIndex ); }
+	int32 GetNumItemsInSegment( const FConveyorChainSplineSegment& segment ) const
+	{
+		CatchUp();
+		return CountSlots( segment.FirstItemIndex, segment.LastItemIndex );
+	}
 
 	/** Returns the size of the ring. */
 	int32 GetNumSlots() const { return mNumItems; }
@@ -118,7 +143,11 @@ public:
 	bool IsItemIndexValidForSegment( const FConveyorChainSplineSegment* segment, int32 index ) const;
 
 	/** Returns null if the slot holds no item. */
-	const FConveyorBeltItem* GetItemForIndex( int32 index ) const { return IsItemIndexValid( index ) ? &mConveyorChainItems[ index ] : nullptr; }
+	const FConveyorBeltItem* GetItemForIndex( int32 index ) const
+	{
+		CatchUp();
+		return IsItemIndexValid( index ) ? &mConveyorChainItems[ index ] : nullptr;
+	}
 
 	/** Append the items of one segment, front first. The pointers are valid until the chain changes. */
 	void GetItemsForSegment( const AKRBuildableConveyorBase* conveyor, TArray<const FConveyorBeltItem*>& out_items ) const;
@@ -231,10 +260,13 @@ private:
 	friend class UKRConveyorChainRemoteCallObject;
 	friend struct FConveyorChainSplineSegment;
 
+	/** Returns by how much rounding can at most displace an item while a tick is only noted. */
+	float GetLargestRoundingError() const { return 1.f + mTotalLength * 1.e-6f; }
 	/** Returns the number of slots from first to last, both included; 0 if either is INDEX_NONE. */
 	int32 CountSlots( int32 first, int32 last ) const { return first < 0 || last < 0 ? 0 : last - first + 1 + ( last < first ? mNumItems : 0 ); }
 	template<class VisitorType> void ForEachItemInSegment( const FConveyorChainSplineSegment& segment, VisitorType&& visit ) const
 	{
+		CatchUp();
 		for( int32 Slot = segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
 		{
 			visit( mConveyorChainItems[ Slot ] );
@@ -245,6 +277,8 @@ private:
 	int32 CalculateNumSlots() const;
 	/** Returns the index of the segment that holds the lead item. The chain must not be empty. */
 	int32 FindLeadSegmentIndex() const;
+	/** Returns the segment that holds the tail item, or null. */
+	const FConveyorChainSplineSegment* FindTailSegment() const;
 
 	/** Returns the run from its input end to its output end, or nothing if it does not end at mLastConveyor. */
 	TArray<AKRBuildableConveyorBase*> CollectConveyors() const;
@@ -258,8 +292,30 @@ private:
 	/** Drops all items and all slots. Without slots the chain does not tick. */
 	void FreeItemRing();
 
+	/** A tick of a server that has not moved the items yet. */
+	struct FNotedStep
+	{
+		float DeltaTime = 0.f;
+		bool IsFirstSubStep = false;
+	};
+	static constexpr int32 MaxNotedSteps = 16;
+
 	// The steps of Factory_Tick.
 	void TakeItemsFromInput( float deltaTime );
+	/** Returns whether it is enough to note the tick, because nobody outside of the chain can tell the difference. */
+	bool CanNoteStep( float deltaTime ) const { return deltaTime <= mSecondsUntilNews && mNotedSteps.Num() + 1 < MaxNotedSteps; }
+	/** Returns for how long no item arrives at the output or leaves room for the next one at the input, unless an item is added or removed. */
+	float CalculateSecondsUntilNews() const;
+	void TakeNotedSteps();
+	/**
+	 * Moves each item by as many of the steps as possible before it turns to the next item, so that the items are fetched from memory only once.
+	 * Returns the number of steps, which is 0 if an item may cross into the next segment in the first one.
+	 */
+	int32 TakeStepsTogether( TConstArrayView<FNotedStep> steps );
+	/** Returns for how long no item crosses into another segment. */
+	float CalculateSecondsUntilCrossing() const;
+	/** Moves all items, unless they are at rest. */
+	void TakeStep( float deltaTime, bool isFirstSubStep );
 	/** Returns true if every item waits, owes no time, and cannot move again before one is removed. */
 	template<bool UsesTimeDebt> bool MoveItems( float deltaTime, bool isFirstSubStep );
 	/** Returns true if an item has crossed into the next segment. */
@@ -268,6 +324,12 @@ private:
 	void RenewEmitters();
 
 	bool IsLeadItemReady( TSubclassOf<UKRItemDescriptor> type ) const;
+	/** Makes the next tick move the items. Call it whenever an item was added or removed. */
+	void NotifyItemsChanged()
+	{
+		mIsAtRest = false;
+		mSecondsUntilNews = 0.f;
+	}
 	/** Removes and returns the lead item. The chain must not be empty. */
 	FInventoryItem RemoveLeadItem();
 	/** Removes an item and closes the gap by moving the items behind it up. Returns false if the slot holds no item. */
@@ -364,6 +426,11 @@ private:
 	/** Whether the next tick hands items that were pushed back beyond the start of their conveyor to the segment upstream. */
 	bool mSortItemsIntoSegments = false;
 
+	/** The ticks that CatchUp still has to make up for. */
+	TArray<FNotedStep, TInlineAllocator<MaxNotedSteps>> mNotedSteps;
+	/** For how long the next ticks need only be noted. */
+	float mSecondsUntilNews = 0.f;
+
 	/** On a client, for how long changes of the server have been waiting. */
 	float mSecondsLate = 0.f;
 
@@ -371,6 +438,8 @@ private:
 	bool mIsAtRest = false;
 	/** Whether the last tick of a server has left the lead short of the end. Nobody needs to fetch the items then, only to learn that none can be taken. */
 	bool mIsLeadOnItsWay = false;
+	/** Whether the consumer waits to be called. */
+	bool mIsConsumerWaiting = false;
 	/** While this is false, the tick need not fetch the conveyors from memory only to learn that no player is near them. */
 	bool mMayHaveSignificantConveyor = true;
 

@@ -34,6 +34,7 @@ enum class EFactoryConnectionConnector : uint8
  * An item port of a building. Ports are linked in pairs, by the server only.
  *
  * Items are pulled: a consumer peeks or grabs at its own input, and the linked output answers from an inventory or asks the building that owns it.
+ * An input that has asked in vain does not ask again before the output calls it, unless the building behind the output makes no calls.
  * The Factory_ functions and MaxNumGrab are for the factory tick and take no lock; all others are for the game thread.
  */
 UCLASS( ClassGroup = ( Custom ), meta = ( BlueprintSpawnableComponent ) )
@@ -89,14 +90,26 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Connection" )
 	UKRInventoryComponent* GetInventory() const { return mConnectionInventory; }
 	UFUNCTION( BlueprintCallable, Category = "Connection" )
-	void SetInventory( UKRInventoryComponent* inventory ) { mConnectionInventory = inventory; }
+	void SetInventory( UKRInventoryComponent* inventory )
+	{
+		mConnectionInventory = inventory;
+		Factory_CallLinkedInput();
+	}
 
 	UFUNCTION( BlueprintPure, Category = "Connection" )
 	int32 GetInventoryAccessIndex() const { return mInventoryAccessIndex; }
 	UFUNCTION( BlueprintCallable, Category = "Connection" )
-	void SetInventoryAccessIndex( int32 index ) { mInventoryAccessIndex = index; }
+	void SetInventoryAccessIndex( int32 index )
+	{
+		mInventoryAccessIndex = index;
+		Factory_CallLinkedInput();
+	}
 
-	void SetForwardPeekAndGrabToBuildable( bool forward ) { mForwardPeekAndGrabToBuildable = forward; }
+	void SetForwardPeekAndGrabToBuildable( bool forward )
+	{
+		mForwardPeekAndGrabToBuildable = forward;
+		Factory_CallLinkedInput();
+	}
 
 	// --- Items. A type limits the items to exactly that class; null means any item. ---
 
@@ -118,6 +131,15 @@ public:
 	/** Takes one item from this port's inventory. */
 	UFUNCTION( BlueprintCallable, Category = "Connection" )
 	bool Factory_Internal_GrabOutputInventory( FInventoryItem& out_item, TSubclassOf<UKRItemDescriptor> type );
+
+	/** Lets the linked input ask again. An output must be told to do this whenever it may have more to hand out than before. */
+	void Factory_CallLinkedInput() const
+	{
+		if( mConnectedComponent )
+		{
+			mConnectedComponent->mIsWaitingForCall = false;
+		}
+	}
 
 	/** Returns how many items the linked building can take in that time; 0 without a link. */
 	int32 MaxNumGrab( float dt ) const;
@@ -166,6 +188,8 @@ private:
 	bool IsInputOrOutput() const { return mDirection == EFactoryConnectionDirection::FCD_INPUT || mDirection == EFactoryConnectionDirection::FCD_OUTPUT; }
 	/** Returns the output that this input is linked to, or null. */
 	UKRFactoryConnectionComponent* GetLinkedOutput() const;
+	/** Returns whether this output has nothing to hand out now, and will call the linked input once it has. */
+	bool RequestCall() const;
 	/** Returns the slot from which the next item of the type is handed out, or INDEX_NONE. The two texts name the operation in warnings. */
 	int32 FindOutputSlot( TSubclassOf<UKRItemDescriptor> type, bool needsItemClass, const TCHAR* operation, const TCHAR* action ) const;
 
@@ -184,6 +208,9 @@ private:
 
 	UPROPERTY( Replicated )
 	bool mHasConnectedComponent = false;
+
+	/** Whether the linked output has nothing for this input, and will call when that changes. */
+	mutable bool mIsWaitingForCall = false;
 
 	/** The inventory from which an output hands out items, unless it forwards to its building. */
 	UPROPERTY( SaveGame )

@@ -5,6 +5,9 @@
 #include "Replication/KRConditionalPropertyReplicator.h"
 #include "Replication/KRConditionalReplicationInterface.h"
 #include "Save/KRSaveInterface.h"
+
+#include <atomic>
+
 #include "KRInventoryComponent.generated.h"
 
 class AKRPlayerState;
@@ -87,6 +90,13 @@ public:
 	bool HasEnoughSpaceForStack( const FInventoryStack& stack ) const;
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool HasEnoughSpaceForItem( const FInventoryItem& item ) const { return HasEnoughSpaceForStack( FInventoryStack( item ) ); }
+
+	/** Has the owner's outputs call their linked inputs when items were put into any slot. Any worker may call this. Always returns true. */
+	bool Factory_RequestCall() const
+	{
+		mHasWaitingInputs.store( true, std::memory_order_relaxed );
+		return true;
+	}
 
 	// --- Queries ---
 
@@ -291,6 +301,9 @@ private:
 	/** Simulates AddStack on the planned slots. Returns whether all items would fit. */
 	bool PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const;
 
+	/** Keeps the promise of Factory_RequestCall. Call it after every change that can fill a slot. */
+	void CallWaitingInputs();
+
 	void SetNumSlots( int32 numSlots );
 	void ResizeSlotRules();
 	void OnSlotRulesChanged();
@@ -319,6 +332,9 @@ private:
 	bool mSuppressItemAddedEvents = false;
 	bool mSuppressItemRemovedEvents = false;
 	bool mIsLocked = false;
+
+	/** Whether a belt or a machine waits until there is something to take from the owner's outputs. */
+	mutable std::atomic<bool> mHasWaitingInputs = false;
 
 	// Whether any slot currently has an allowed item class, or a capacity of its own.
 	bool mHasAllowedItemDescriptors = false;

@@ -12,7 +12,7 @@ class UWorld;
  * Collects the objects that belong in a save. It follows all references from the roots, breadth first, but only through objects that are saved
  * themselves and are in the allowed levels.
  *
- * Call it on the game thread. Workers search the objects for references, as they do in a garbage collection; ShouldSave is called on the game thread.
+ * Call it on the game thread. Workers search the objects for references, as they do in a garbage collection, and call ShouldSave unless content answers it.
  * The order of the result does not depend on the number of threads.
  */
 class TESSELLARIS_API FFastSaveReferenceCollector
@@ -27,12 +27,14 @@ public:
 	TArray<UClass*> mExcludedClasses;
 
 private:
+	struct FCandidate;
 	class FCandidateFinder;
 
 	/** Searches the objects from begin to the present end of the list, and appends those that they refer to. */
 	void CollectNextLayer( int32 begin );
 	bool IsVisited( const UObject* object ) const;
-	void SetVisited( const UObject* object );
+	/** Returns whether the object with this unique ID is visited for the first time. */
+	bool SetVisited( int32 id );
 	bool IsInAllowedLevel( const UObject* object ) const;
 	/** Returns whether objects of the class may be collected. */
 	bool IsClassCollected( const UClass* objectClass ) const;

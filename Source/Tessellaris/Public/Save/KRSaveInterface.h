@@ -39,11 +39,11 @@ public:
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	void GatherDependencies( TArray<UObject*>& out_dependentObjects );
 
-	/** Returns whether the actor's saved transform is restored on load. */
+	/** Returns whether the actor's saved transform is restored on load. Workers call it, too. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	bool NeedTransform();
 
-	/** Returns whether the object is saved. If not, objects that only it refers to are not saved either. */
+	/** Returns whether the object is saved. If not, objects that only it refers to are not saved either. Workers call it, too, unless content answers it. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "SaveGame" )
 	bool ShouldSave() const;
 };

@@ -48,6 +48,9 @@ struct TESSELLARIS_API FPerLevelSaveData : public FSavedObjects
 
 	explicit FPerLevelSaveData( bool isSavedWithPersistent = false );
 
+	/** Takes over the blobs of the level's objects, and appends the destroyed actors to the table of contents. */
+	void SetObjects( FSavedObjects&& objects );
+
 	friend TESSELLARIS_API FArchive& operator<<( FArchive& ar, FPerLevelSaveData& data );
 };
 
@@ -68,37 +71,4 @@ struct FLoadedSaveRecords
 	TArray<TPair<FString, TUniquePtr<FPerLevelSaveData>>> Levels;
 	FPersistentAndRuntimeSaveData PersistentAndRuntime;
 	TArray<FObjectReferenceDisc> UnresolvedDestroyedActors;
-};
-
-/** Objects as the workers serialize them, in chunks. The number of objects followed by the chunks gives a blob of an FSavedObjects. */
-struct TESSELLARIS_API FSavedObjectChunks
-{
-	/** Only the first NumChunks buffers are in use. The others keep their memory for a larger capture. */
-	TArray<TUniquePtr<TArray64<uint8>>> TOC, Data;
-	int32 NumChunks = 0;
-	int32 NumObjects = 0;
-
-	FSavedObjectChunks() = default;
-	UE_NONCOPYABLE( FSavedObjectChunks );
-
-	/** Provides empty buffers for a capture. They keep their memory, since each capture needs about as much as the last. */
-	void Prepare( int32 numChunks, int32 numObjects );
-
-	/** Writes the blob that the buffers of TOC or of Data make up. */
-	void WriteBlob( FArchive& ar, const TArray<TUniquePtr<TArray64<uint8>>>& buffers ) const;
-	int64 GetBlobSize( const TArray<TUniquePtr<TArray64<uint8>>>& buffers ) const;
-};
-
-/** The uncompressed body of a save file, in pieces. The game thread fills it without copying the large chunks; the background task joins it. */
-struct TESSELLARIS_API FSaveBodyPieces
-{
-	/** The bytes before the persistent record: the validation data and the records of the streamed levels. */
-	TArray64<uint8> Head;
-	/** The two parts of the persistent record. */
-	FSavedObjectChunks PersistentObjects;
-	TMap<FString, TArray<FObjectReferenceDisc>> LevelToDestroyedActorsMap;
-	TArray<FObjectReferenceDisc> UnresolvedDestroyedActors;
-
-	/** Returns the whole body. It takes over the memory of Head. */
-	TArray64<uint8> Join();
 };

@@ -11,8 +11,10 @@
 
 class AKRGameMode;
 class AKRWorldSettings;
+class FCapturedObjects;
 class FKRLoadScope;
 class ULevel;
+struct FSaveBodyPieces;
 
 DECLARE_DELEGATE_OneParam( FOnLevelPlacedActorDestroyed, AActor* );
 DECLARE_DELEGATE_ThreeParams( FOnSaveWorldComplete, bool /*success*/, const FText& /*error*/, void* /*userData*/ );
@@ -29,6 +31,8 @@ class TESSELLARIS_API UKRSaveSession : public UObject
 	GENERATED_BODY()
 
 public:
+	UKRSaveSession();
+
 	/** Returns the save session of the world's game mode; null on a client. */
 	static UKRSaveSession* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Save", meta=(WorldContext="worldContext") )
@@ -222,12 +226,16 @@ private:
 	FSaveHeader MakeHeader() const;
 	/** Claims the save identifier, which distinguishes this session's saves from those of all other sessions. */
 	void ClaimSaveIdentifier();
-	/** Writes all that the body holds besides the persistent record. */
-	void FillBody( FSaveBodyPieces& out_body );
-	/** Serializes the level's state into its record. Pass hasUnappliedState for a level that streams out and needs its state back later. */
-	void SaveLevelState( ULevel* level, bool hasUnappliedState );
-	/** Serializes the persistent level, the always loaded levels and the spawned actors into the body. The background task joins the chunks. */
+	/** Captures the objects of the level. @param canWait whether their blobs may be written later, from copies. */
+	void CaptureLevel( ULevel* level, bool canWait, FCapturedObjects& out_captured );
+	/** Serializes the state of a level that streams out into its record, from which it gets that state back later. */
+	void SaveLevelState( ULevel* level );
+	/** Captures the streamed levels into the body, and adds the records of those that are not in the world. */
+	void SaveStreamedLevels( FSaveBodyPieces& out_body );
+	/** Captures the persistent level, the always loaded levels and the spawned actors into the body. The background task writes their blobs. */
 	void SavePersistentAndRuntimeState( FSaveBodyPieces& out_body );
+	/** Provides memory in the background, so that the first save after a load of these objects stops the game no longer than those after it. */
+	void ReserveNextSave( FSavedObjects&& saved );
 	void StartBackgroundSave( const FString& savePath, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
 		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
@@ -270,8 +278,8 @@ private:
 	FPerLevelSaveData mRuntimeLevelSaveData;
 	FPersistentAndRuntimeSaveData mPersistentAndRuntimeData;
 
-	/** Belongs to the background task while a save is written. Afterwards the next save reuses the memory of its chunks. */
-	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> mBody = MakeShared<FSaveBodyPieces, ESPMode::ThreadSafe>();
+	/** Belongs to the background task while a save is written. Afterwards the next save reuses its memory. */
+	TSharedRef<FSaveBodyPieces, ESPMode::ThreadSafe> mBody;
 	/** Destroyed actors that no level has matched yet. They are carried over into every new save. */
 	TArray<FObjectReferenceDisc> mUnresolvedDestroyedActors;
 	/** The header of the loaded save, with the date of the newest save written since. */

@@ -7,6 +7,9 @@
 class UWorld;
 struct FSoftObjectPath;
 
+/** Sets an archive up to write the state of this object that belongs in a save. */
+void SetUpForSavedState( FArchive& ar, const UObject* object );
+
 /** Writes an object's saved properties in a persistent form: names as strings, objects as FObjectReferenceDisc. Safe on any thread. */
 class TESSELLARIS_API FObjectWriterFName : public FObjectWriter
 {

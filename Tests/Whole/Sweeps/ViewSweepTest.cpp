@@ -1,0 +1,150 @@
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "FindActor.h"
+#include "Math/RandomStream.h"
+#include "Net/NetSocket.h"
+#include "SampleFactory.h"
+#include "UObject/StructOnScope.h"
+#include "UObject/UnrealType.h"
+#include "Views.h"
+#include "Walkers.h"
+
+namespace
+{
+	/** Functions that no player reaches after the building has begun play. */
+	const FException SettingsOfTheBuilder[] = {
+		{ TEXT("SetBuildableHiddenInGame"), TEXT("Each machine hides buildings for itself.") },
+		{ TEXT("SetLaunchAngle"), TEXT("Clients receive the angle only once.") },
+	};
+}
+
+/** Compares what players see of the buildings of the content and of a working factory. */
+class ViewSweep : public FSweepFixture
+{
+public:
+	~ViewSweep() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
+	/** Calls each function that sets one simple value. */
+	void ChangeSettings(AKRBuildable& Building)
+	{
+		for (UFunction* const Function : TFieldRange<UFunction>(Building.GetClass()))
+		{
+			const bool bIsSetter = Function->NumParms == 1 && !Function->GetReturnProperty() && Function->HasAnyFunctionFlags(FUNC_BlueprintCallable)
+				&& !Function->HasAnyFunctionFlags(FUNC_Const | FUNC_Static | FUNC_Net) && Function->GetName().StartsWith(TEXT("Set"))
+				&& Function->GetOwnerClass()->IsChildOf<AKRBuildable>() && !IsExcepted(Function->GetName(), SettingsOfTheBuilder);
+			FStructOnScope Parameters(Function);
+			if (bIsSetter && Fill(**TFieldRange<FProperty>(Function).begin(), Parameters.GetStructMemory()))
+			{
+				Building.ProcessEvent(Function, Parameters.GetStructMemory());
+			}
+		}
+	}
+
+	/** Returns false for a type of which the test has no value. */
+	bool Fill(const FProperty& Parameter, void* Parameters)
+	{
+		void* const Value = Parameter.ContainerPtrToValuePtr<void>(Parameters);
+		if (const FBoolProperty* const Bool = CastField<FBoolProperty>(&Parameter))
+		{
+			Bool->SetPropertyValue(Value, Random.RandHelper(2) == 1);
+		}
+		else if (const FNumericProperty* const Number = CastField<FNumericProperty>(&Parameter))
+		{
+			Number->IsFloatingPoint() ? Number->SetFloatingPointPropertyValue(Value, 0.5) : Number->SetIntPropertyValue(Value, int64(1));
+		}
+		else if (const FEnumProperty* const Enum = CastField<FEnumProperty>(&Parameter))
+		{
+			Enum->GetUnderlyingProperty()->SetIntPropertyValue(Value, int64(1));
+		}
+		else if (Parameter.IsA<FTextProperty>())
+		{
+			FTextProperty::SetPropertyValue(Value, FText::FromString(TEXT("Ada's")));
+		}
+		else
+		{
+			return false;
+		}
+		return true;
+	}
+
+	void Put(const FTestWorld& Client, const FVector& Feet) const
+	{
+		FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Client)->GetPawn()), Feet);
+	}
+
+	FRandomStream Random{ 1 };
+};
+
+TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
+{
+	constexpr double OutOfSight = 120000.0;
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Tick();
+	const FVector Site = FindActor<ASampleFactory>(Server)->GetActorLocation() + FVector(0.0, 0.0, 10.0);
+	const TArray<AKRBuildable*> Factory = FindStandingBuildings(Server);
+	ASSERT_FALSE(Factory.IsEmpty());
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		if (!GetDefault<AKRBuildable>(BuildingClasses[Index])->ShouldConvertToLightweight())
+		{
+			Build(Server, BuildingClasses[Index], Site + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 5000.0));
+		}
+	}
+	// The traveller stands on it, because there is no ground so far away.
+	const AKRBuildable* const Perch = Build(Server, LoadContentClass(TEXT("Buildables/Build_Depot")), Site + FVector(0.0, OutOfSight, 0.0));
+	FTestWorld& Watcher = JoinAt(Server, Site, TEXT("?Name=Ada"));
+	FTestWorld& Traveller = JoinAt(Server, Site, TEXT("?Name=Ben"));
+	Advance(60.0);
+	Put(Traveller, FVector(Site.X, Site.Y + OutOfSight, Perch->GetComponentsBoundingBox().Max.Z));
+	Advance(5.0);
+
+	FFactoryCustomizationData Paint;
+	Paint.SwatchDesc = LoadContentClass(TEXT("Customization/Swatch_Slot3"));
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = 3 });
+	for (AKRBuildable* const Building : FindStandingBuildings(Server))
+	{
+		ChangeSettings(*Building);
+		Building->SetCustomizationData_Native(Paint);
+		if (Factory.Contains(Building) && Random.RandHelper(10) == 0 && IKRDismantleInterface::Execute_CanDismantle(Building))
+		{
+			IKRDismantleInterface::Execute_Dismantle(Building);
+		}
+	}
+	Advance(5.0);
+	Put(Traveller, Site);
+	for (const int32 Seed : { 1, 7, 8 })
+	{
+		// On a bad line, buildings may arrive before the subsystems that they need.
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		FTestWorld& Latecomer = JoinAt(Server, Site, TEXT("?Name=Cy"));
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		Advance(5.0);
+		EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Latecomer), FString()) << "for the latecomer " << Seed;
+		CloseWorld(Latecomer);
+		Advance(0.5);
+	}
+	EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Traveller), FString());
+}
+
+TEST_F(ViewSweep, AWindowShowsWhatTheServerHas)
+{
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Advance(90.0);
+	FTestWorld& Client = JoinAt(Server, FindActor<ASampleFactory>(Server)->GetActorLocation());
+	AKRCharacterPlayer* const User = CastChecked<AKRCharacterPlayer>(GetServerController(Client)->GetPawn());
+	TSet<UClass*> Seen;
+	for (AKRBuildable* const Building : FindStandingBuildings(Server))
+	{
+		bool bIsSeen = false;
+		Seen.Add(Building->GetClass(), &bIsSeen);
+		if (!bIsSeen)
+		{
+			Put(Client, Building->GetActorLocation() + FVector(0.0, Building->GetComponentsBoundingBox().GetExtent().Y + 100.0, 0.0));
+			IKRUseableInterface::Execute_RegisterInteractingPlayer(Building, User);
+			Advance(1.0);
+			EXPECT_EQ(DescribeWrongWindow(*this, Client, Building), FString());
+			IKRUseableInterface::Execute_UnregisterInteractingPlayer(Building, User);
+		}
+	}
+	EXPECT_GT(Seen.Num(), 20);
+}

@@ -1,0 +1,251 @@
+#include "Views.h"
+
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "Equipment/KRBoomBoxPlayer.h"
+#include "Equipment/KREquipment.h"
+#include "Equipment/KRProjectile.h"
+#include "GameFramework/Controller.h"
+#include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerState.h"
+#include "Railroad/KRRailroadVehicle.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "UObject/StructOnScope.h"
+#include "UObject/UnrealType.h"
+
+namespace
+{
+	/** Parts of the paths of values that may differ between two machines. */
+	const FException OwnValuesOfAMachine[] = {
+		{ TEXT("KRMapManager.GetFogOfWarTexture"), TEXT("Each machine draws its own texture.") },
+		{ TEXT(".GetSessionBlueprintPath"), TEXT("Each player has a folder of his own.") },
+		{ TEXT(".GenerateStationName"), TEXT("It draws a new name each time.") },
+		{ TEXT(".mItemAdditions"), TEXT("A ring of changes, which a client fills from the moment at which it gets the items.") },
+		{ TEXT(".mItemRemovals"), TEXT("A ring of changes, which a client fills from the moment at which it gets the items.") },
+		{ TEXT(".mLastServerSimulationState"), TEXT("It holds the time at which it has arrived.") },
+		{ TEXT(".mCustomizationData"), TEXT("Each machine derives its floats, and the colours of the meshes are compared.") },
+		{ TEXT("TrackPosition"), TEXT("A client steers its train only so close to the server's.") },
+		{ TEXT(".GetWheelRotation"), TEXT("It counts the way that the client has seen.") },
+		{ TEXT(".mColorSlot"), TEXT("Only saves from before swatches use it.") },
+		{ TEXT(".SlidingShoe.HasPower"), TEXT("Only a server follows the power of a connection.") },
+	};
+
+	/** Finds the server's object for one of this machine, or null. */
+	using FFindOnServer = TFunctionRef<const UObject*(const UObject*)>;
+
+	FString Describe(const FProperty* Property, const void* Value, FFindOnServer FindOnServer)
+	{
+		if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
+		{
+			const double Float = Number->GetFloatingPointPropertyValue(Value);
+			return FString::Printf(TEXT("%.3g"), FMath::Abs(Float) < 0.001 ? 0.0 : Float);
+		}
+		if (const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property))
+		{
+			const UObject* const Object = Reference->GetObjectPropertyValue(Value);
+			return GetNameSafe(Object && Object->GetWorld() ? FindOnServer(Object) : Object);
+		}
+		const auto DescribeAll = [&](int32 Num, auto GetElement)
+		{
+			FString Text = TEXT("(");
+			for (int32 Index = 0; Index < Num; ++Index)
+			{
+				Text += GetElement(Index) + TEXT(" ");
+			}
+			return Text + TEXT(")");
+		};
+		if (const FStructProperty* const Struct = CastField<FStructProperty>(Property); Struct && Struct->Struct->PropertyLink)
+		{
+			TArray<const FProperty*> Members;
+			for (const FProperty* const Member : TFieldRange<FProperty>(Struct->Struct))
+			{
+				Members.Add(Member);
+			}
+			return DescribeAll(
+				Members.Num(), [&](int32 Index) { return Describe(Members[Index], Members[Index]->ContainerPtrToValuePtr<void>(Value), FindOnServer); });
+		}
+		if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
+		{
+			const FScriptArrayHelper Elements(Array, Value);
+			return DescribeAll(Elements.Num(), [&](int32 Index) { return Describe(Array->Inner, Elements.GetRawPtr(Index), FindOnServer); });
+		}
+		FString Text;
+		Property->ExportTextItem_Direct(Text, Value, nullptr, nullptr, PPF_None);
+		return Text;
+	}
+
+	/** Returns whether a function only tells something about its object. */
+	bool IsGetter(const UFunction& Function)
+	{
+		return Function.NumParms == 1 && Function.GetReturnProperty() && Function.HasAllFunctionFlags(FUNC_BlueprintPure | FUNC_Const)
+			&& !Function.HasAnyFunctionFlags(FUNC_Static);
+	}
+
+	void AddValues(UObject* Object, const FString& Prefix, FFindOnServer FindOnServer, FSavedValues& OutValues)
+	{
+		for (const FProperty* const Property : TFieldRange<FProperty>(Object->GetClass()))
+		{
+			if (Property->HasAnyPropertyFlags(CPF_Net) && Property->ArrayDim == 1)
+			{
+				OutValues.Add(Prefix + Property->GetName(), Describe(Property, Property->ContainerPtrToValuePtr<void>(Object), FindOnServer));
+			}
+		}
+		for (UFunction* const Function : TFieldRange<UFunction>(Object->GetClass()))
+		{
+			if (IsGetter(*Function))
+			{
+				FStructOnScope Parameters(Function);
+				Object->ProcessEvent(Function, Parameters.GetStructMemory());
+				const void* const Returned = Parameters.GetStructMemory() + Function->ReturnValueOffset;
+				OutValues.Add(Prefix + Function->GetName(), Describe(Function->GetReturnProperty(), Returned, FindOnServer));
+			}
+		}
+	}
+
+	/** Returns the floats that tell the material of a mesh its colours. Those behind them are the times of animations. */
+	FString DescribeColors(const UKRColoredInstanceMeshProxy& Mesh)
+	{
+		constexpr int32 MaxFloats = 20;
+		const TArray<float>& Floats = Mesh.IsInstanced() ? Mesh.GetInstanceCustomData() : Mesh.CustomPrimitiveData;
+		FString Text;
+		for (int32 Index = 0; Index < FMath::Min(Floats.Num(), MaxFloats); ++Index)
+		{
+			Text += FString::Printf(TEXT("%.3g "), Floats[Index]);
+		}
+		return Text;
+	}
+
+	FSavedValues GetShownValues(AActor* Actor, FFindOnServer FindOnServer)
+	{
+		const FString Prefix = Actor->GetClass()->GetName() + TEXT(".");
+		FSavedValues Values;
+		AddValues(Actor, Prefix, FindOnServer, Values);
+		for (UActorComponent* const Component : TInlineComponentArray<UActorComponent*>(Actor))
+		{
+			if (Component->HasAnyFlags(RF_DefaultSubObject))
+			{
+				AddValues(Component, Prefix + Component->GetName() + TEXT("."), FindOnServer, Values);
+				if (const auto* const Mesh = Cast<UKRColoredInstanceMeshProxy>(Component))
+				{
+					Values.Add(Prefix + Component->GetName() + TEXT(" colours"), DescribeColors(*Mesh));
+				}
+			}
+		}
+		return Values;
+	}
+
+	/**
+	 * Returns whether two players may see different things of an actor: of themselves and what they carry, of what falls or flies, and of a truck, which is
+	 * hidden while it drives far from all players.
+	 */
+	bool IsLeftOut(const AActor* Actor)
+	{
+		return !Actor->GetIsReplicated() || Actor->IsA<AController>() || Actor->IsA<APlayerState>() || Actor->IsA<AKREquipment>()
+			|| Actor->IsA<AKRBoomBoxPlayer>() || Actor->IsA<AKRProjectile>() || (Actor->IsA<APawn>() && !Actor->IsA<AKRRailroadVehicle>());
+	}
+
+	/** Returns the buildings of a client that the server no longer has. */
+	FString DescribeGhosts(const FSweepFixture& Fixture, const FTestWorld& Client)
+	{
+		FString Lines;
+		for (const AKRBuildable* const Building : FindStandingBuildings(Client))
+		{
+			const AKRBuildable* const Original = Cast<AKRBuildable>(Fixture.FindOnServer(Client, Building));
+			if (!Original || Original->GetIsDismantled())
+			{
+				Lines += Building->GetName() + TEXT(" is gone, and is still shown\n");
+			}
+		}
+		return Lines;
+	}
+
+	/** What a machine shows of one actor, and what it has shown two seconds earlier. */
+	struct FGlance
+	{
+		FSavedValues Earlier, Now;
+	};
+
+	/** Adds one line for each value that does not change and differs. The lines of many actors of a class become one. */
+	void AddDifferences(const FGlance& First, const FGlance& Second, const AActor* Actor, TConstArrayView<FException> Exceptions, FSavedValues& OutLines)
+	{
+		for (const auto& [Path, Value] : First.Now)
+		{
+			const FString* const Other = Second.Now.Find(Path);
+			const bool bIsSteady = Other && First.Earlier.FindRef(Path) == Value && Second.Earlier.FindRef(Path) == *Other;
+			if (bIsSteady && *Other != Value && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
+			{
+				OutLines.Add(Path, FString::Printf(TEXT("%s is %s for the one and %s for the other, as in %s\n"), *Path, *Value, **Other, *Actor->GetName()));
+			}
+		}
+	}
+
+	FString Join(const FSavedValues& Lines)
+	{
+		FString Text;
+		for (const auto& [Path, Line] : Lines)
+		{
+			Text += Line;
+		}
+		return Text;
+	}
+}
+
+FString DescribeDifferentViews(FSweepFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second)
+{
+	using FView = TMap<AActor*, FSavedValues>;
+	const auto GetView = [&](const FTestWorld& Client)
+	{
+		FView View;
+		for (AActor* const Actor : TActorRange<AActor>(Server))
+		{
+			if (AActor* const Copy = IsLeftOut(Actor) ? nullptr : Cast<AActor>(Fixture.FindOnClient(Client, Actor)))
+			{
+				View.Add(Actor, GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); }));
+			}
+		}
+		return View;
+	};
+	const FView Earlier[] = { GetView(First), GetView(Second) };
+	Fixture.Advance(2.0);
+	const FView Now[] = { GetView(First), GetView(Second) };
+
+	FSavedValues Lines;
+	for (const auto& [Actor, Values] : Now[0])
+	{
+		AddDifferences({ Earlier[0].FindRef(Actor), Values }, { Earlier[1].FindRef(Actor), Now[1].FindRef(Actor) }, Actor, {}, Lines);
+	}
+	return DescribeGhosts(Fixture, First) + DescribeGhosts(Fixture, Second) + Join(Lines);
+}
+
+FString DescribeWrongWindow(FSweepFixture& Fixture, const FTestWorld& Client, AActor* Actor)
+{
+	/** Parts of the paths of values that no window shows. */
+	static const FException ValuesOfTheServer[] = {
+		{ TEXT("Role"), TEXT("It tells a server from a client.") },
+		{ TEXT(".CanProduce"), TEXT("Only the server produces.") },
+		{ TEXT(".GetConnection"), TEXT("A client knows whether a belt is joined, but not to what.") },
+		{ TEXT(".GetDockingVehicleCount"), TEXT("Only the server docks vehicles.") },
+		{ TEXT(".GetCurrentDockForDuration"), TEXT("Only the server docks trains.") },
+		{ TEXT(".GetTrackGraphID"), TEXT("Only the server keeps the graphs of tracks.") },
+		{ TEXT(".GetObservedConnections"), TEXT("A client receives only the aspect of a signal.") },
+		{ TEXT(".HasObservedBlock"), TEXT("A client receives only the aspect of a signal.") },
+		{ TEXT(".GetWireInstanceMeshes"), TEXT("Each machine makes its own meshes.") },
+	};
+	AActor* const Copy = Cast<AActor>(Fixture.FindOnClient(Client, Actor));
+	if (!Copy)
+	{
+		return Actor->GetName() + TEXT(" is not shown\n");
+	}
+	FGlance Real, Shown;
+	const auto Look = [&](FSavedValues& OutReal, FSavedValues& OutShown)
+	{
+		OutReal = GetShownValues(Actor, [](const UObject* Object) { return Object; });
+		OutShown = GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); });
+	};
+	Look(Real.Earlier, Shown.Earlier);
+	Fixture.Advance(2.0);
+	Look(Real.Now, Shown.Now);
+	FSavedValues Lines;
+	AddDifferences(Real, Shown, Actor, ValuesOfTheServer, Lines);
+	return Join(Lines);
+}
