@@ -3,6 +3,7 @@
 #include "Containers/Map.h"
 #include "Containers/StringConv.h"
 #include "Math/RandomStream.h"
+#include "Net/NetSocketObserver.h"
 
 #include <arpa/inet.h>
 #include <cerrno>
@@ -83,6 +84,7 @@ namespace
 		TMap<uint16, FLocalSocket*> Sockets;
 		FNetLineConditions Conditions;
 		FRandomStream Random{ 1 };
+		TFunction<void(const FNetAddress&, const uint8*, int32)> Observer;
 
 		void Spoil(TArray<uint8>& Data)
 		{
@@ -116,6 +118,10 @@ namespace
 		void SendTo(const FNetAddress& To, const uint8* Data, int32 Num) override
 		{
 			FLocalNetwork& Network = FLocalNetwork::Get();
+			if (Network.Observer)
+			{
+				Network.Observer(To, Data, Num);
+			}
 			FLocalSocket* const Receiver = Network.Sockets.FindRef(To.Port);
 			const int32 Port = Network.Conditions.Port;
 			const FNetLineConditions Conditions = Port == 0 || Port == To.Port || Port == Address.Port ? Network.Conditions : FNetLineConditions();
@@ -267,4 +273,9 @@ void NetSockets::SetLocalConditions(const FNetLineConditions& Conditions)
 	FLocalNetwork& Network = FLocalNetwork::Get();
 	Network.Conditions = Conditions;
 	Network.Random.Initialize(Conditions.Seed);
+}
+
+void NetSockets::SetLocalObserver(TFunction<void(const FNetAddress& Receiver, const uint8* Data, int32 Num)> Observer)
+{
+	FLocalNetwork::Get().Observer = MoveTemp(Observer);
 }

@@ -335,13 +335,20 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	{
 		PrepareForReplicationNodes[Index]->PrepareForReplication();
 	}
-	int32 NumReplicated = 0;
+	TArray<TUniquePtr<FConnectionFrame>> Frames;
 	for (UNetReplicationGraphConnection* Manager : Connections)
 	{
 		if (IsConnectionReady(Manager))
 		{
-			NumReplicated += ReplicateToConnection(*Manager, DeltaSeconds);
+			Frames.Add(GatherActors(*Manager));
 		}
+	}
+	ParallelFor(
+		TEXT("ClientActors"), Frames.Num(), 1, [this, &Frames](int32 Index) { ChooseActors(*Frames[Index]); }, ConnectionLoopFlags);
+	int32 NumReplicated = 0;
+	for (const TUniquePtr<FConnectionFrame>& Frame : Frames)
+	{
+		NumReplicated += ReplicateToConnection(*Frame, DeltaSeconds);
 	}
 	NewActors.Empty();
 	return NumReplicated;
@@ -366,7 +373,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 {
 	UNetReplicationGraphConnection& Manager = Frame.Manager;
 	FConnectionReplicationActorInfo* Known = Manager.ActorInfoMap.Find(Actor);
-	if (!Known && !NetDriver->FindNetworkObjectInfo(Actor))
+	if (!Known && (!NetDriver->FindNetworkObjectInfo(Actor) || !GlobalActorReplicationInfoMap.Find(Actor)))
 	{
 		return; // a list may still hold what is gone
 	}
@@ -397,13 +404,20 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	{
 		if (Channel)
 		{
-			Channel->TearOff();
+			Frame.EndingChannels.Add({ Actor, Channel, true });
 		}
 		return;
 	}
 	if (Channel && !Channel->bIsQueued)
 	{
-		Manager.SetDormant(Actor, Info, GlobalInfo.bWantsToBeDormant && (Info.bDormantOnConnection || Channel->IsInSync()));
+		if (GlobalInfo.bWantsToBeDormant && !Info.bDormantOnConnection)
+		{
+			Frame.SleepyActors.Add({ Actor, &Info });
+		}
+		else
+		{
+			Manager.SetDormant(Actor, Info, GlobalInfo.bWantsToBeDormant);
+		}
 		return;
 	}
 	const bool bForced = (Channel && Channel->bHasLostUpdate) || (GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0);
@@ -437,13 +451,13 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 
 void UReplicationGraph::ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame)
 {
-	for (const FActorRepListRefView* List : Frame.Gathered.GetLists())
+	for (const FActorRepListRefView& List : Frame.Lists)
 	{
-		if (Actors.IsEmpty() || List->GetNumTurns() == 1)
+		if (Actors.IsEmpty() || List.GetNumTurns() == 1)
 		{
 			continue;
 		}
-		for (AActor* Actor : *List)
+		for (AActor* Actor : List)
 		{
 			if (Actors.Contains(Actor))
 			{
@@ -469,10 +483,10 @@ void UReplicationGraph::ConsiderNewActors(FConnectionFrame& Frame)
 	ConsiderOutOfTurn(Waiting, Frame);
 }
 
-void UReplicationGraph::ConsiderQueued(const TArray<int32>& Queue, FConnectionFrame& Frame)
+void UReplicationGraph::ConsiderQueued(FConnectionFrame& Frame)
 {
 	const UNetReplicationGraphConnection& Manager = Frame.Manager;
-	for (const int32 Index : Queue)
+	for (const int32 Index : Frame.Queue)
 	{
 		const UActorChannel* Channel = Manager.NetConnection->FindActorChannel(Index);
 		AActor* Actor = Channel && !Channel->Closing ? Channel->GetActor() : nullptr;
@@ -484,13 +498,14 @@ void UReplicationGraph::ConsiderQueued(const TArray<int32>& Queue, FConnectionFr
 	}
 }
 
-int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds)
+TUniquePtr<UReplicationGraph::FConnectionFrame> UReplicationGraph::GatherActors(UNetReplicationGraphConnection& Manager)
 {
 	UNetConnection* Connection = Manager.NetConnection;
-	FConnectionFrame Frame{ Manager, {}, {}, {} };
-	Frame.Viewers.Add(FNetViewer(Connection));
+	TUniquePtr<FConnectionFrame> Frame = MakeUnique<FConnectionFrame>(Manager);
+	Frame->Viewers.Add(FNetViewer(Connection));
 
-	const FConnectionGatherActorListParameters Params(Frame.Viewers, Manager, Connection->ClientVisibleLevelNames, ReplicationGraphFrame, Frame.Gathered);
+	FGatheredReplicationActorLists Gathered;
+	const FConnectionGatherActorListParameters Params(Frame->Viewers, Manager, Connection->ClientVisibleLevelNames, ReplicationGraphFrame, Gathered);
 	for (const TArray<TObjectPtr<UReplicationGraphNode>>* Nodes : { &GlobalGraphNodes, &Manager.ConnectionGraphNodes })
 	{
 		for (UReplicationGraphNode* Node : *Nodes)
@@ -498,21 +513,52 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 			Node->GatherActorListsForConnection(Params);
 		}
 	}
-	Manager.FramesForAll = 1;
-	for (const FActorRepListRefView* List : Frame.Gathered.GetLists())
+	Frame->Lists.Reserve(Gathered.GetLists().Num());
+	for (const FActorRepListRefView* List : Gathered.GetLists())
 	{
-		ConsiderList(*List, Frame);
+		Frame->Lists.Add(*List);
+	}
+	return Frame;
+}
+
+void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
+{
+	UNetReplicationGraphConnection& Manager = Frame.Manager;
+	Manager.FramesForAll = 1;
+	for (const FActorRepListRefView& List : Frame.Lists)
+	{
+		ConsiderList(List, Frame);
 	}
 	ConsiderNewActors(Frame);
 	if ((ReplicationGraphFrame + uint32(Manager.ConnectionOrderNum)) % 16 == 0)
 	{
-		CloseForgottenChannels(Frame);
+		ForgetActors(Frame);
 	}
+	Frame.Queue = MoveTemp(Manager.NetConnection->QueuedChannels);
+	ConsiderQueued(Frame);
+	Frame.Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
+}
 
-	const TArray<int32> Queue = MoveTemp(Connection->QueuedChannels);
-	ConsiderQueued(Queue, Frame);
+int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds)
+{
+	for (const FSleepyActor& Sleepy : Frame.SleepyActors)
+	{
+		// Writing to another connection can find a change that nobody has marked.
+		Frame.Manager.SetDormant(Sleepy.Actor, *Sleepy.Info, Sleepy.Info->Channel->IsInSync());
+	}
+	for (const FEndingChannel& Ending : Frame.EndingChannels)
+	{
+		if (Ending.bIsTornOff)
+		{
+			Ending.Channel->TearOff();
+			continue;
+		}
+		Frame.Manager.AwakeActors.Remove(Ending.Actor);
+		Ending.Channel->Close(EChannelCloseReason::Relevancy);
+	}
 	const int32 NumReplicated = ReplicateCandidates(Frame, DeltaSeconds);
-	for (const int32 Index : Queue)
+	UNetConnection* Connection = Frame.Manager.NetConnection;
+	for (const int32 Index : Frame.Queue)
 	{
 		if (const UActorChannel* Channel = Connection->FindActorChannel(Index); Channel && Channel->bIsQueued)
 		{
@@ -524,8 +570,6 @@ int32 UReplicationGraph::ReplicateToConnection(UNetReplicationGraphConnection& M
 
 int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds)
 {
-	Frame.Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
-
 	// A line that is busy with changes still has some room for what its client has never seen.
 	int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
 	int32 NumReplicated = 0;
@@ -575,7 +619,7 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 	return NumBits;
 }
 
-void UReplicationGraph::CloseForgottenChannels(FConnectionFrame& Frame)
+void UReplicationGraph::ForgetActors(FConnectionFrame& Frame)
 {
 	UNetReplicationGraphConnection& Manager = Frame.Manager;
 	TSet<AActor*> Forgotten;
@@ -595,8 +639,7 @@ void UReplicationGraph::CloseForgottenChannels(FConnectionFrame& Frame)
 		FConnectionReplicationActorInfo& Info = *Manager.ActorInfoMap.Find(Actor);
 		if (Info.LastGatheredFrameNum != ReplicationGraphFrame && Info.Channel)
 		{
-			Manager.AwakeActors.Remove(Actor);
-			std::exchange(Info.Channel, nullptr)->Close(EChannelCloseReason::Relevancy);
+			Frame.EndingChannels.Add({ Actor, std::exchange(Info.Channel, nullptr), false });
 		}
 	}
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Async/ParallelFor.h"
 #include "Engine/ReplicationDriver.h"
 #include "ReplicationGraphTypes.h"
 #include "ReplicationGraph.generated.h"
@@ -377,6 +378,9 @@ public:
 	/** Kilobytes in a second for actors that a connection does not know yet, however busy its line is. */
 	void SetActorDiscoveryBudget(int32 ActorDiscoveryBudgetInKBytesPerSec) { ActorDiscoveryBudget = ActorDiscoveryBudgetInKBytesPerSec; }
 
+	/** How the loop that chooses the actors for all connections runs. The clients receive the same packets if one thread chooses for all. */
+	EParallelForFlags ConnectionLoopFlags = EParallelForFlags::Unbalanced;
+
 	FGlobalActorReplicationInfoMap GlobalActorReplicationInfoMap;
 	/** How far a client must be told at once that an actor of the map is gone. All are, wherever they are: it is little. */
 	float DestructInfoMaxDistanceSquared = FMath::Square(15000.f);
@@ -413,25 +417,53 @@ private:
 		Queued, // It has changes, and is not to wait for its turn in a long list. This does not keep it relevant.
 	};
 
+	struct FEndingChannel
+	{
+		AActor* Actor;
+		UActorChannel* Channel;
+		bool bIsTornOff; // The client's copy then lives on by itself.
+	};
+
+	struct FSleepyActor
+	{
+		AActor* Actor;
+		FConnectionReplicationActorInfo* Info;
+	};
+
 	/** One frame's work for one connection. */
 	struct FConnectionFrame
 	{
+		explicit FConnectionFrame(UNetReplicationGraphConnection& InManager)
+			: Manager(InManager)
+		{}
+
 		UNetReplicationGraphConnection& Manager;
 		FNetViewerArray Viewers;
-		FGatheredReplicationActorLists Gathered;
-		TArray<FCandidate> Candidates;
+		TArray<FActorRepListRefView> Lists; // Copies, because a node may use its list again for the next connection.
+		TArray<int32> Queue; // The channels that had something to send when the frame began.
+		TArray<FSleepyActor> SleepyActors; // They become dormant for the connection if its client has everything of them.
+		TArray<FEndingChannel> EndingChannels;
+		TArray<FCandidate> Candidates; // the most urgent first
 	};
 
-	int32 ReplicateToConnection(UNetReplicationGraphConnection& Manager, float DeltaSeconds);
+	TUniquePtr<FConnectionFrame> GatherActors(UNetReplicationGraphConnection& Manager);
+	/**
+	 * Chooses what may be sent to the connection and which of its channels end. Runs for several connections at once, and so changes nothing but the state
+	 * of its own.
+	 */
+	void ChooseActors(FConnectionFrame& Frame);
 	void ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame);
 	/** Considers those of the actors that are in one of the long lists, whether it is their turn or not. */
 	void ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame);
 	void ConsiderNewActors(FConnectionFrame& Frame);
-	void ConsiderQueued(const TArray<int32>& Queue, FConnectionFrame& Frame);
+	void ConsiderQueued(FConnectionFrame& Frame);
 	void Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame);
+	/** Lets the channels of the actors end that no node has offered for too long. */
+	void ForgetActors(FConnectionFrame& Frame);
+	/** Sends what was chosen, as far as the line has room for it. */
+	int32 ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds);
 	int32 ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds);
 	int64 ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, UNetReplicationGraphConnection& Manager);
-	void CloseForgottenChannels(FConnectionFrame& Frame);
 	/** Routes an actor of a map that was left out for being dormant from the start. Returns false if it was routed before. */
 	bool AddIfLeftOut(AActor* Actor);
 

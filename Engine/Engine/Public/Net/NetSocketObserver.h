@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Net/NetSocket.h"
+#include "Templates/Function.h"
+
+namespace NetSockets
+{
+	/** Calls the function for each datagram that an in-process socket sends, even if it gets lost. Null ends that. */
+	ENGINE_API void SetLocalObserver(TFunction<void(const FNetAddress& Receiver, const uint8* Data, int32 Num)> Observer);
+}
