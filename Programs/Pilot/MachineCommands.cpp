@@ -211,6 +211,10 @@ namespace
 			}
 			return Sizes;
 		};
+		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		for (int32 Index = 0; Index < Inventory.GetSizeLinear() && Calls; ++Index)
 		{
 			const FInventoryStack& Stack = Inventory.GetStackFromIndex(Index);

@@ -200,11 +200,15 @@ namespace
 				return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before,
 					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : FString(NoAnswer));
 			});
-		return Unless(bHasAsked, TEXT("There is no such stack."));
+		return Unless(bHasAsked, TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
 	{
+		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		TArray<FInventoryStack> Stacks;
 		Character.GetInventory()->GetInventoryStacks(Stacks);

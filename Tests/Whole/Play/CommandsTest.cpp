@@ -13,6 +13,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Narrative/KRMessage.h"
 #include "PlayFixture.h"
+#include "Player/KRPlayerController.h"
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
 #include "PowerGrid.h"
@@ -88,6 +89,32 @@ TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
 	Depot->Destroy();
 	Advance(2.0);
 	EXPECT_LT(FVector::Dist(Body().GetActorLocation(), Standpoint), 1.0);
+}
+
+TEST_F(Commands, APlayerTurnsToAPointAlsoAfterSomethingElseHasTurnedHisView)
+{
+	ASSERT_TRUE(Play({ TEXT("look at 100000 0 0") }));
+	FPilot& Pilot = Players.front().Pilot;
+	AKRPlayerController& Controller = Pilot.GetController();
+	Pilot.Type(TEXT("look at 100000 30 0"));
+	for (int32 Frame = 0; Frame < 2; ++Frame)
+	{
+		Pilot.Tick(DefaultStep);
+		Tick();
+	}
+	Controller.SetControlRotation(Controller.GetControlRotation() + FRotator(0.0, 120.0, 0.0));
+	Pilot.Tick(DefaultStep);
+	Pilot.Type(FPilot::StopLine);
+	const FVector View = Controller.GetControlRotation().Vector();
+	const FVector Near = Body().GetActorLocation() + View.RotateAngleAxis(5.0, FVector::UpVector) * 100000.0;
+	EXPECT_TRUE(Play({ FString::Printf(TEXT("look at %f %f 0"), Near.X, Near.Y) }));
+}
+
+TEST_F(Commands, APlayerWalksPastThePickupThatLiesBelowABuilding)
+{
+	ASSERT_TRUE(Play({ TEXT("walk to -1000 1800") }));
+	SpawnBuilding(*Server, TEXT("Tutorial/Build_Hub"), FVector(-1730, 2200, 0));
+	ASSERT_TRUE(Play({ TEXT("wait until standing 1 HUB"), TEXT("walk to Clay"), TEXT("press E"), TEXT("wait until carrying 20 Clay") }));
 }
 
 TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
