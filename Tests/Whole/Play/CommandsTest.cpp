@@ -14,6 +14,7 @@
 #include "Narrative/KRMessage.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
 #include "PowerGrid.h"
@@ -201,7 +202,12 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 	ASSERT_TRUE(
 		Play({ TEXT("walk to Kiosk"), TEXT("open"), TEXT("buy Bundle of Plates"), TEXT("take all"), TEXT("close"), TEXT("wait until carrying 50 Tin Plate") }));
 
-	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
+	EXPECT_FALSE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put 900 Tin Plate") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No stack holds so many."));
+	const int32 NumPlates = CountItems(*Body().GetInventory(), TEXT("Tin Plate"));
+	ASSERT_TRUE(Play({ TEXT("put 7 Tin Plate") }));
+	EXPECT_EQ(CountItems(*Body().GetInventory(), TEXT("Tin Plate")), NumPlates - 7);
+	ASSERT_TRUE(Play({ TEXT("put Tin Plate"), TEXT("send shipment") }));
 	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
 }
 

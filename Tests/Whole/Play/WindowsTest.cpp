@@ -61,7 +61,7 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 
 	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
 	ASSERT_TRUE(Play({ TEXT("offers") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("Haulage: 10 Clay, 20 Tin Plate"));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Haulage: 10 Clay, 20 Tin Plate. Unlocks: "));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Salvage")));
 	EXPECT_FALSE(Play({ TEXT("pay Salvage") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tier 2 is locked until the phase 'Moorings'."));
@@ -74,6 +74,7 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Paid so far: 20 Tin Plate. Still missing: 10 Clay."));
 	Give(TEXT("Items/Desc_Clay"), 100);
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 100 Clay"), TEXT("pay Haulage") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Unlocked: "));
 	EXPECT_FALSE(Play({ TEXT("pay Haulage") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The players have it already."));
 	EXPECT_FALSE(Play({ TEXT("pay Groundwork") }));
