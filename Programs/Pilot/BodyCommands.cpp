@@ -14,6 +14,7 @@
 #include "Hologram/KRHologram.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
+#include "Offers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Resources/KRItemDescriptor.h"
@@ -306,7 +307,7 @@ namespace
 		}
 		else
 		{
-			return TEXT("The build menu has no such recipe.");
+			return TEXT("The build menu has no such recipe.") + ExplainSource(Pilot, Arguments.Text);
 		}
 		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
 		Pilot.ThenPause(ReactionTime);

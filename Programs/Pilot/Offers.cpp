@@ -206,6 +206,31 @@ FString DescribeGifts(TSubclassOf<UKRSchematic> Schematic)
 	return FString::Join(Names, TEXT(", "));
 }
 
+FString ExplainSource(const FPilot& Pilot, const FString& Name)
+{
+	const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+	TArray<TSubclassOf<UKRSchematic>> All;
+	for (const ESchematicType Type : { ESchematicType::EST_Tutorial, ESchematicType::EST_Milestone, ESchematicType::EST_Research,
+			 ESchematicType::EST_ResourceSink, ESchematicType::EST_Alternate })
+	{
+		if (Manager)
+		{
+			Manager->GetAllSchematicsOfType(Type, All);
+		}
+	}
+	for (const TSubclassOf<UKRSchematic> Each : All)
+	{
+		for (const UKRUnlock* const Unlock : Manager->IsSchematicPurchased(Each) ? TArray<UKRUnlock*>() : UKRSchematic::GetUnlocks(Each))
+		{
+			if (Unlock && NameGifts(*Unlock).Contains(Name))
+			{
+				return FString::Printf(TEXT(" '%s' unlocks it."), *GetName(Each));
+			}
+		}
+	}
+	return FString();
+}
+
 FString DescribeOffers(const FPilot& Pilot)
 {
 	if (Pilot.GetCharacter().IsBuildGunEquipped())

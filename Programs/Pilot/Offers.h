@@ -9,6 +9,9 @@ FString DescribeOffers(const FPilot& Pilot);
 /** Lists what a schematic unlocks, such as its recipes. It is empty if there is nothing that a player could use. */
 FString DescribeGifts(TSubclassOf<UKRSchematic> Schematic);
 
+/** Tells which milestone, research or purchase unlocks a recipe or a look of this name. It is empty if none does, or if the players have it. */
+FString ExplainSource(const FPilot& Pilot, const FString& Name);
+
 /** Returns the schematic of this name that the players can buy now, or null. */
 TSubclassOf<UKRSchematic> FindOffer(const FPilot& Pilot, const TArray<ESchematicType>& Types, const FString& Name);
 /** Returns why FindOffer has found nothing: what comes first, or that there is no such thing. */

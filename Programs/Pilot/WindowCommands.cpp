@@ -317,7 +317,8 @@ namespace
 		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
-			return Bench ? TEXT("The workbench has no such recipe; 'offers' lists what there is.") : TEXT("No workbench is open.");
+			return Bench ? TEXT("The workbench has no such recipe; 'offers' lists what there is.") + ExplainSource(Pilot, Arguments.Text)
+						 : FObstacle(TEXT("No workbench is open."));
 		}
 		const FItemAmount Product = UKRRecipe::GetProducts(Recipe)[0];
 		const int32 NumCrafts = FMath::DivideAndRoundUp(FMath::Max(Arguments.GetCount(), 0), Product.Amount);
@@ -341,7 +342,8 @@ namespace
 		const TSubclassOf<UKRRecipe> Recipe = Machine ? FindRecipe(Pilot, *Machine, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
-			return Machine ? TEXT("The machine has no such recipe; 'offers' lists what there is.") : TEXT("No machine with recipes is open.");
+			return Machine ? TEXT("The machine has no such recipe; 'offers' lists what there is.") + ExplainSource(Pilot, Arguments.Text)
+						   : FObstacle(TEXT("No machine with recipes is open."));
 		}
 		FindCalls(Pilot)->Server_ChooseRecipe(Recipe);
 		ThenAwait<AKRBuildableManufacturer>(Pilot, [Recipe](const AKRBuildableManufacturer& Used) { return Used.GetCurrentRecipe() == Recipe; });

@@ -59,6 +59,9 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 	EXPECT_FALSE(Play({ TEXT("scan for Pitchblende") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("does not know it before the milestone 'Outfitter'. It finds: nothing yet."));
 
+	EXPECT_FALSE(Play({ TEXT("choose Trestle") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("'Haulage' unlocks it."));
+
 	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
 	ASSERT_TRUE(Play({ TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Haulage: 10 Clay, 20 Tin Plate. Unlocks: "));
@@ -248,7 +251,7 @@ TEST_F(Windows, APlayerPlantsAReedAndHarvestsItAfterARestart)
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Torch Reed"), TEXT("plant Torch Reed"), TEXT("inventory") }));
 	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
 	EXPECT_FALSE(Play({ TEXT("plant Clay") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("That does not grow."));
+	EXPECT_THAT(LastPrinted(), HasSubstr("That does not grow, but these do: Torch Reed"));
 
 	CloseWorld(Players.front().World);
 	Players.clear();
