@@ -22,6 +22,8 @@
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockSubsystem.h"
+#include "SetValue.h"
 #include "Stations.h"
 #include "TruckPaths.h"
 #include "UI/KRGameUI.h"
@@ -259,6 +261,16 @@ TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Ore Node at"));
 	ASSERT_TRUE(Play({ TEXT("unmark Old Camp"), TEXT("map") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Old Camp")));
+}
+
+TEST_F(Commands, AnOlderSaveGetsWhatTheScannerHasLearnedSinceItsMilestoneWasBought)
+{
+	SetValue(AKRUnlockSubsystem::Get(Server->Get()), TEXT("mScannableResourcesPairs"), TArray<FScannableResourcePair>());
+	CloseWorld(Players.back().World);
+	Players.pop_back();
+	Server = &Restart(*Server);
+	Join(TEXT("Ada"));
+	EXPECT_TRUE(Play({ TEXT("scan for Tin Ore"), TEXT("scan for Pitchblende") }));
 }
 
 TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)
