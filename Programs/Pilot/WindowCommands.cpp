@@ -177,6 +177,29 @@ namespace
 		return FindInventory(Thing, true);
 	}
 
+	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
+	{
+		AActor* const Thing = FindOpen<AActor>(Pilot);
+		if (!Thing)
+		{
+			return TEXT("Nothing is open.");
+		}
+		const UKRInventoryComponent* const Input = FindInventory(Thing, true);
+		const UKRInventoryComponent* const Output = FindInventory(Thing, false);
+		FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(Thing), *DescribeInventory(Input ? Input : Output));
+		if (Input && Output && Input != Output)
+		{
+			Text += FString::Printf(TEXT(" It gives out %s."), *DescribeInventory(Output));
+		}
+		if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(Thing); Machine && Machine->RunsOnPower())
+		{
+			Text += Machine->IsProducing() ? TEXT(" It works.") : Machine->HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
+		}
+		Pilot.Print(Text);
+		return {};
+	}
+
 	/** Moves the stacks of an item, all stacks for an empty name, or a single one, and waits until the player's inventory shows a change. */
 	FObstacle MoveStacks(
 		FPilot& Pilot, UKRInventoryComponent* Source, UKRInventoryComponent* Destination, const FString& ItemName, int32 SingleIndex = INDEX_NONE)
@@ -754,6 +777,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
+		{ TEXT("contents"), TEXT("reports what is in the open thing, and whether a machine works"), &ReportContents, NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },

@@ -81,6 +81,15 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 	}
 }
 
+TEST_F(Commands, APlayerReadsWhatAMachineHoldsAndWhyItRests)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_TinkerBench"), FVector(900, 0, 0));
+	Body().GetInventory()->AddStack(FInventoryStack(9, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 9 Tin Plate"), TEXT("walk to Tinker Bench"), TEXT("open"), TEXT("make Tin Can"), TEXT("put 4 Tin Plate"),
+		TEXT("wait 0.5"), TEXT("contents") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power.");
+}
+
 TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
 {
 	AKRBuildable* const Depot = SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));
