@@ -174,6 +174,20 @@ TEST_F(FSaveWorld, ReferencesOfAllKindsAreCopiedAsTheyAreSerialized)
 	EXPECT_TRUE(Outer->More.GetValueAs<FCrateTag>()->Sender == Restored);
 }
 
+TEST_F(FSaveWorld, AnObjectMayGoBackInItsDataForAnything)
+{
+	FTestWorld& World = Open();
+	ACrate* const Friend = Spawn(World, TEXT("Friend"), 1);
+	for (int32 Index = 0; Index < 40; ++Index)
+	{
+		Spawn<AListingCrate>(World, *FString::Printf(TEXT("Listing_%d"), Index + 1), Index % 2)->Listed.Init(Friend, Index / 2);
+	}
+	Save(World, TEXT("Copied"));
+	SetConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"), TEXT("0"));
+	Save(World, TEXT("Serialized"));
+	EXPECT_TRUE(ReadFile(TEXT("Copied")).Body == ReadFile(TEXT("Serialized")).Body);
+}
+
 TEST_F(FSaveWorld, WhatTheFrameHasPostedIsDoneBeforeTheSave)
 {
 	FTestWorld& World = Open();

@@ -153,6 +153,20 @@ public:
 	TArray<FCrateTag> Tags;
 };
 
+/** A crate that writes by hand, and goes back to fill in what it knows only at the end. */
+UCLASS()
+class AListingCrate : public ACrate
+{
+	GENERATED_BODY()
+
+public:
+	TArray<UObject*> Listed;
+	/** The end of the list in the data of the crate. Only a crate with a number notes it. */
+	int64 EndOfList = 0;
+
+	virtual void Serialize(FArchive& Ar) override;
+};
+
 /** A class that the game no longer has when the save is loaded. */
 UCLASS()
 class ABygoneCrate : public ACrate

@@ -321,9 +321,9 @@ void UKRSaveSession::StartBackgroundSave( const FString& savePath, const FSaveHe
 	check( IsInGameThread() );
 	check( !BackgroundSave );
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
-	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
-		this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin,
-		GetWorld()->GetTimeSeconds() } );
+	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady(
+		FKRSaveSystemBackgroundSaveGameAsyncTask{ this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request,
+			SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin, GetWorld()->GetTimeSeconds() } );
 }
 
 void UKRSaveSession::ReserveNextSave( FSavedObjects&& saved )
