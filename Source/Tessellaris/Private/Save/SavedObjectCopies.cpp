@@ -255,7 +255,7 @@ private:
 	/** Where the data of the present object begins, and its references. */
 	int64 mBegin = 0;
 	int32 mFirstPlace = 0;
-	/** Whether the present object changes its data in a way that does not allow to put in the text of its references later. */
+	/** Whether the text of the references in the present object cannot be put in later, because of how the object has changed its data. */
 	bool mNeedsText = false;
 	FIndices mOthers, mOuters, mClasses;
 };
