@@ -189,7 +189,10 @@ public:
 		}
 		else
 		{
-			NoteChange( data, num );
+			if( mChunk.Places.Num() > mFirstPlace && mChunk.Places.Last() + int64( sizeof( FNumber ) ) > Offset )
+			{
+				NoteChange( data, num );
+			}
 			mChunk.Bytes.AddUninitialized( FMath::Max<int64>( Offset + num - End, 0 ) );
 		}
 		uint8* const Out = mChunk.Bytes.GetData() + Offset;
@@ -204,21 +207,17 @@ public:
 
 private:
 	/**
-	 * Prepares for new bytes in the place of earlier ones. Whoever goes back mostly fills in the size of what he has written since, which can be corrected
-	 * later. It could also be a number of objects or a position. Then the object is written with its text at once.
+	 * Prepares for new bytes in front of references, or in their place. Whoever goes back mostly fills in the size of what he has written since, which can
+	 * be corrected later. It could also be a number of objects or a position. Then the object is written with its text at once.
 	 */
 	void NoteChange( const void* data, int64 num )
 	{
 		const TConstArrayView<int64> Places = MakeArrayView( mChunk.Places ).RightChop( mFirstPlace );
 		const int64* const NextPlace = std::upper_bound( Places.begin(), Places.end(), Offset - int64( sizeof( FNumber ) ) );
-		if( NextPlace == Places.end() )
-		{
-			return;
-		}
 		const int64 End = mChunk.Bytes.Num();
 		int32 Size = 0;
 		FMemory::Memcpy( &Size, data, FMath::Min<int64>( num, sizeof( Size ) ) );
-		if( num == sizeof( Size ) && Offset + num <= End - Size && End - Size <= *NextPlace )
+		if( num == sizeof( Size ) && Offset + num <= End - Size && NextPlace != Places.end() && End - Size <= *NextPlace )
 		{
 			mChunk.Sizes.Add( { Offset, End } );
 		}
