@@ -1,3 +1,4 @@
+#include "BusyWorkers.h"
 #include "SaveWorldFixture.h"
 
 #include "Async/TaskGraphInterfaces.h"
@@ -93,6 +94,20 @@ TEST_F(FSaveWorld, ARequestOfTheLastFrameIsCarriedOut)
 	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("Late")) + Refused }));
 	EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
 	EXPECT_TRUE(Find(World, TEXT("Made")));
+}
+
+TEST_F(FSaveWorld, WhatHappensWhileASaveIsWrittenCountsAsUnsaved)
+{
+	FTestWorld& World = Open();
+	WhileAllWorkersAreBusy(
+		[&]
+		{
+			SessionOf(World).SaveWorldImplementation(TEXT("Slow"));
+			Advance(5.0);
+		});
+	UKRSaveSession::WaitForBackgroundSave();
+	Advance(0.1);
+	EXPECT_NEAR(SessionOf(World).GetUnsavedSeconds(), 5.1, 0.1);
 }
 
 TEST_F(FSaveWorld, TheWorldSavesItselfAndWarnsThePlayers)

@@ -8,6 +8,7 @@
 #include "Misc/ScopeExit.h"
 #include "Online/KROnlineAccounts.h"
 #include "SetValue.h"
+#include "UObject/Package.h"
 #include "UObject/UnrealType.h"
 
 #include <string_view>
@@ -127,6 +128,64 @@ TEST_F(FSaveWorld, ASaveHoldsItsMomentWhateverHappensBeforeItIsWritten)
 		EXPECT_TRUE(ReadFile(TEXT("Meanwhile")).Body == ReadFile(TEXT("Before")).Body);
 		CloseWorld(World);
 	}
+}
+
+TEST_F(FSaveWorld, ReferencesOfAllKindsAreCopiedAsTheyAreSerialized)
+{
+	FTestWorld& World = Open();
+	Stream(World, true, true);
+	ACrate* const Near = Spawn(World, TEXT("Near"), 1);
+	ACrate* const Unsaved = Spawn(World, TEXT("Unsaved"), 2);
+	Unsaved->bIsSaved = false;
+	ACrate* const Destroyed = Spawn(World, TEXT("Destroyed"), 3);
+	ACrate* const Later = Find(World, TEXT("KeptLater"));
+	ASSERT_TRUE(Later);
+
+	ATaggedCrate* const Crate = Spawn<ATaggedCrate>(World, TEXT("Tagged"), 4);
+	for (ACrate* const Other : { static_cast<ACrate*>(nullptr), Near, Unsaved, Destroyed, Later, static_cast<ACrate*>(Crate) })
+	{
+		FCrateTag Inner{ .Sender = Other, .Weight = 5 };
+		FCrateTag Outer{ .Sender = Near, .Weight = 6 };
+		Outer.More.InitializeAsRaw(FCrateTag::StaticStruct(), &Inner);
+		FCrateTag Tag{ .Sender = Other, .Weight = 7 };
+		Tag.More.InitializeAsRaw(FCrateTag::StaticStruct(), &Outer);
+		Crate->Objects.Add(Other);
+		Crate->Soft.Add(Other);
+		Crate->Set.Add(Other);
+		Crate->Map.Add(Other, Tag);
+		Crate->Tags.Add(Tag);
+	}
+	Crate->Objects.Append(TArray<UObject*>{ ACrate::StaticClass(), GetMutableDefault<ACrate>(), NewObject<UCrateLabel>(Unsaved), GetTransientPackage() });
+	Crate->Type = ACrate::StaticClass();
+	Crate->SoftType = ACrate::StaticClass();
+	Crate->Weak = Destroyed;
+	Destroyed->Destroy();
+
+	Save(World, TEXT("Copied"));
+	SetConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"), TEXT("0"));
+	Save(World, TEXT("Serialized"));
+	CloseWorld(World);
+	EXPECT_TRUE(ReadFile(TEXT("Copied")).Body == ReadFile(TEXT("Serialized")).Body);
+
+	ATaggedCrate* const Restored = Find<ATaggedCrate>(Load(TEXT("Copied")), TEXT("Tagged"));
+	ASSERT_TRUE(Restored && Restored->Tags.Num() == 6);
+	const FCrateTag* const Outer = Restored->Tags[5].More.GetValueAs<FCrateTag>();
+	ASSERT_TRUE(Outer && Outer->More.GetValueAs<FCrateTag>());
+	EXPECT_TRUE(Outer->More.GetValueAs<FCrateTag>()->Sender == Restored);
+}
+
+TEST_F(FSaveWorld, AnObjectMayGoBackInItsDataForAnything)
+{
+	FTestWorld& World = Open();
+	ACrate* const Friend = Spawn(World, TEXT("Friend"), 1);
+	for (int32 Index = 0; Index < 40; ++Index)
+	{
+		Spawn<AListingCrate>(World, *FString::Printf(TEXT("Listing_%d"), Index + 1), Index % 2)->Listed.Init(Friend, Index / 2);
+	}
+	Save(World, TEXT("Copied"));
+	SetConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"), TEXT("0"));
+	Save(World, TEXT("Serialized"));
+	EXPECT_TRUE(ReadFile(TEXT("Copied")).Body == ReadFile(TEXT("Serialized")).Body);
 }
 
 TEST_F(FSaveWorld, WhatTheFrameHasPostedIsDoneBeforeTheSave)

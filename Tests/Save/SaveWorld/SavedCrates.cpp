@@ -76,3 +76,40 @@ void USaveManagerListener::OnListed(bool bSuccess, const TArray<FSessionSaveStru
 	Sessions = InSessions;
 	CurrentSession = InCurrentSession;
 }
+
+void AListingCrate::Serialize(FArchive& Ar)
+{
+	Super::Serialize(Ar);
+	if (!Ar.IsSaveGame())
+	{
+		return;
+	}
+	const auto SerializeStart = [&](int32& Num)
+	{
+		Ar << Num;
+		if (Number != 0)
+		{
+			Ar << EndOfList;
+		}
+	};
+	const int64 Begin = Ar.Tell();
+	int32 Num = 0;
+	SerializeStart(Num);
+	if (Ar.IsLoading())
+	{
+		Listed.SetNum(Num);
+	}
+	for (UObject*& Object : Listed)
+	{
+		Ar << Object;
+	}
+	if (Ar.IsSaving())
+	{
+		const int64 End = Ar.Tell();
+		Num = Listed.Num();
+		EndOfList = End;
+		Ar.Seek(Begin);
+		SerializeStart(Num);
+		Ar.Seek(End);
+	}
+}

@@ -2,6 +2,7 @@
 
 #include "Components/ActorComponent.h"
 #include "GameFramework/Actor.h"
+#include "KRDynamicStruct.h"
 #include "KRGameState.h"
 #include "Save/KRSaveHeader.h"
 #include "Save/KRSaveInterface.h"
@@ -102,6 +103,68 @@ public:
 	TObjectPtr<UCrateLid> Lid;
 
 	virtual void PostActorCreated() override;
+};
+
+/** A reference within a value, and maybe more values within it. */
+USTRUCT()
+struct FCrateTag
+{
+	GENERATED_BODY()
+
+	UPROPERTY(SaveGame)
+	TObjectPtr<AActor> Sender;
+
+	UPROPERTY(SaveGame)
+	int32 Weight = 0;
+
+	UPROPERTY(SaveGame)
+	FKRDynamicStruct More;
+};
+
+/** A crate that refers to others in all ways there are. */
+UCLASS()
+class ATaggedCrate : public ACrate
+{
+	GENERATED_BODY()
+
+public:
+	UPROPERTY(SaveGame)
+	TArray<TObjectPtr<UObject>> Objects;
+
+	UPROPERTY(SaveGame)
+	TSubclassOf<AActor> Type;
+
+	UPROPERTY(SaveGame)
+	TWeakObjectPtr<AActor> Weak;
+
+	UPROPERTY(SaveGame)
+	TArray<TSoftObjectPtr<AActor>> Soft;
+
+	UPROPERTY(SaveGame)
+	TSoftClassPtr<AActor> SoftType;
+
+	UPROPERTY(SaveGame)
+	TSet<TObjectPtr<AActor>> Set;
+
+	UPROPERTY(SaveGame)
+	TMap<TObjectPtr<AActor>, FCrateTag> Map;
+
+	UPROPERTY(SaveGame)
+	TArray<FCrateTag> Tags;
+};
+
+/** A crate that writes by hand, and goes back to fill in what it knows only at the end. */
+UCLASS()
+class AListingCrate : public ACrate
+{
+	GENERATED_BODY()
+
+public:
+	TArray<UObject*> Listed;
+	/** The end of the list in the data of the crate. Only a crate with a number notes it. */
+	int64 EndOfList = 0;
+
+	virtual void Serialize(FArchive& Ar) override;
 };
 
 /** A class that the game no longer has when the save is loaded. */

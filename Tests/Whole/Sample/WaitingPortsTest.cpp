@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Ports.h"
@@ -17,6 +18,7 @@ public:
 	TArray<FString> PlayAtRandom(int32 PlaySeed, bool bAllAskInEachFrame)
 	{
 		Random.Initialize(PlaySeed);
+		LastSeen = nullptr;
 		World = &OpenTinworks();
 		TArray<FString> Records;
 		for (int32 Frame = 1; Frame <= 120 * FramesPerSecond; ++Frame)
@@ -61,7 +63,7 @@ private:
 	void DoAnything()
 	{
 		AKRBuildableManufacturer* const Machine = FindAny<AKRBuildableManufacturer>();
-		switch (Random.RandHelper(9))
+		switch (Random.RandHelper(10))
 		{
 		case 0: Machine->SetIsProductionPaused(!Machine->IsProductionPaused()); break;
 		case 1: ChangeRecipe(*Machine); break;
@@ -82,6 +84,7 @@ private:
 			Furnace->SetIsProductionPaused(!Furnace->IsProductionPaused());
 			break;
 		}
+		case 8: ChangeRules(*FindAny<AKRBuildableSplitterSmart>()); break;
 		default:
 			if (Random.RandHelper(6) == 0)
 			{
@@ -98,20 +101,38 @@ private:
 		Machine.SetRecipe(Recipes[Random.RandHelper(Recipes.Num())]);
 	}
 
-	/** Fills each slot that holds something, or takes it all out. */
+	/** Sends what each rule names to any output. */
+	void ChangeRules(AKRBuildableSplitterSmart& Sorter)
+	{
+		TArray<FSplitterSortRule> Rules = Sorter.GetSortRules();
+		for (FSplitterSortRule& Rule : Rules)
+		{
+			Rule.OutputIndex = Random.RandHelper(3);
+		}
+		Sorter.SetSortRules(Rules);
+	}
+
+	/** Fills each slot, or takes all out. What was seen last goes into the slots that are empty. */
 	void FillOrEmpty(AKRBuildable& Building)
 	{
 		for (UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>(&Building))
 		{
 			for (int32 Slot = 0; Slot < Inventory->GetSizeLinear(); ++Slot)
 			{
-				if (Inventory->IsSomethingOnIndex(Slot) && Random.RandHelper(2) == 0)
+				if (Inventory->IsSomethingOnIndex(Slot))
 				{
-					Inventory->RemoveAllFromIndex(Slot);
+					LastSeen = Inventory->GetStackFromIndex(Slot).Item.ItemClass;
 				}
-				else if (Inventory->IsSomethingOnIndex(Slot))
+				if (Random.RandHelper(2) == 0)
 				{
-					Inventory->AddStackToIndex(Slot, FInventoryStack(1000, Inventory->GetStackFromIndex(Slot).Item.ItemClass), true);
+					if (Inventory->IsSomethingOnIndex(Slot))
+					{
+						Inventory->RemoveAllFromIndex(Slot);
+					}
+				}
+				else if (LastSeen && Inventory->IsItemAllowed(LastSeen, Slot))
+				{
+					Inventory->AddStackToIndex(Slot, FInventoryStack(1000, LastSeen), true);
 				}
 			}
 		}
@@ -188,6 +209,7 @@ private:
 	}
 
 	FTestWorld* World = nullptr;
+	TSubclassOf<UKRItemDescriptor> LastSeen;
 };
 
 TEST_F(WaitingPorts, MissNoItemWhateverThePlayersDo)

@@ -59,13 +59,15 @@ public:
 	bool IsAutosave;
 	bool CreateBackup;
 	UKRSaveSession::ESaveOrigin Origin;
+	/** The world's time when it was copied. */
+	double WorldTime;
 
 	static ENamedThreads::Type GetDesiredThread() { return ENamedThreads::AnyThread; }
 	static TStatId GetStatId() { return TStatId(); }
 
 	void DoTask( ENamedThreads::Type, const FGraphEventRef& )
 	{
-		UKRSaveSession::SaveToDiskWithCompressionInBackground( Session, SavePath, Body->Join(), Header, IsAutosave, CreateBackup, Origin );
+		UKRSaveSession::SaveToDiskWithCompressionInBackground( Session, SavePath, Body->Join(), Header, IsAutosave, CreateBackup, Origin, WorldTime );
 	}
 };
 
@@ -319,8 +321,9 @@ void UKRSaveSession::StartBackgroundSave( const FString& savePath, const FSaveHe
 	check( IsInGameThread() );
 	check( !BackgroundSave );
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
-	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady( FKRSaveSystemBackgroundSaveGameAsyncTask{
-		this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request, SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin } );
+	BackgroundSave = TGraphTask<FKRSaveSystemBackgroundSaveGameAsyncTask>::CreateTask().ConstructAndDispatchWhenReady(
+		FKRSaveSystemBackgroundSaveGameAsyncTask{ this, savePath, mBody, header, mIsAutosaving && origin == ESaveOrigin::Request,
+			SaveSystem && SaveSystem->GetMaxNumBackupSaves() > 0, origin, GetWorld()->GetTimeSeconds() } );
 }
 
 void UKRSaveSession::ReserveNextSave( FSavedObjects&& saved )
@@ -341,7 +344,7 @@ void UKRSaveSession::WaitForBackgroundSave()
 }
 
 void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
-	FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin )
+	FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin, double worldTime )
 {
 	if( FKRSavePlatform::IsSaveReadOnly( savePath ) )
 	{
@@ -373,23 +376,24 @@ void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr
 	UE_LOG( LogGame, Log, TEXT( "Write To Disk: %.03f seconds (background)" ), FPlatformTime::Seconds() - WriteTime );
 	UE_LOG( LogSave, Display, TEXT( "The world is saved in %s" ), *savePath );
 	++NumSavesWritten;
-	CompleteBackgroundSave( session, true, FText(), origin );
+	CompleteBackgroundSave( session, true, FText(), origin, worldTime );
 }
 
-void UKRSaveSession::CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin )
+void UKRSaveSession::CompleteBackgroundSave(
+	const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin, double worldTime )
 {
 	UE_CLOG( !success, LogSave, Error, TEXT( "The world is not saved: %s" ), *error.ToString() );
 	AsyncTask( ENamedThreads::GameThread,
-		[ session, success, error, origin ]()
+		[ session, success, error, origin, worldTime ]()
 		{
 			if( UKRSaveSession* const Session = session.Get() )
 			{
-				Session->CompleteBackgroundSaveOnGameThread( success, error, origin );
+				Session->CompleteBackgroundSaveOnGameThread( success, error, origin, worldTime );
 			}
 		} );
 }
 
-void UKRSaveSession::CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin )
+void UKRSaveSession::CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin, double worldTime )
 {
 	check( IsInGameThread() );
 	if( origin == ESaveOrigin::Request )
@@ -404,7 +408,7 @@ void UKRSaveSession::CompleteBackgroundSaveOnGameThread( bool success, const FTe
 	}
 	if( success )
 	{
-		mLastSaveTime = GetWorld() ? GetWorld()->GetTimeSeconds() : mLastSaveTime;
+		mLastSaveTime = worldTime;
 		UKRSaveSystem::OnSaveCollectionChanged.Broadcast();
 	}
 }

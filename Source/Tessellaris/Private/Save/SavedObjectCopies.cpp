@@ -6,6 +6,7 @@
 #include "HAL/PlatformMisc.h"
 #include "Save/ForEachPrefetched.h"
 #include "Save/KRCompressedArchive64.h"
+#include "Save/KRCustomVersions.h"
 #include "Save/KRSaveArchiveProxies.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSaveRecords.h"
@@ -99,11 +100,25 @@ public:
 
 	void Write( UObject* object )
 	{
+		mBegin = mChunk.Bytes.Num();
+		mFirstPlace = mChunk.Places.Num();
+		const int32 FirstSize = mChunk.Sizes.Num();
+		mNeedsText = false;
+
 		// An object that cannot be written costs no other its data.
 		ClearError();
-		Seek( mChunk.Bytes.Num() );
+		Seek( 0 );
 		SetUpForSavedState( *this, object );
 		object->Serialize( *this );
+		if( mNeedsText )
+		{
+			TArray<uint8> Text;
+			FObjectWriterFName( object, Text, FSaveCustomVersion::LatestVersion );
+			mChunk.Bytes.SetNum( mBegin, EAllowShrinking::No );
+			mChunk.Places.SetNum( mFirstPlace, EAllowShrinking::No );
+			mChunk.Sizes.SetNum( FirstSize, EAllowShrinking::No );
+			mChunk.Bytes.Append( Text.GetData(), Text.Num() );
+		}
 	}
 
 	/** Replaces the addresses of all referenced objects by their numbers. It waits until all are known, so that their memory can be prefetched. */
@@ -144,6 +159,7 @@ public:
 	{
 		if( !IsError() )
 		{
+			mNeedsText |= Offset != mChunk.Bytes.Num();
 			mChunk.Places.Add( Offset );
 			Serialize( &value, sizeof( value ) );
 		}
@@ -156,7 +172,9 @@ public:
 	FArchive& operator<<( FSoftObjectPath& value ) override { return FArchiveUObject::SerializeSoftObjectPath( *this, value ); }
 	bool HasNamesAsText() const { return true; } // Lets an engine that checks for it reuse names that it has already seen.
 	FString GetArchiveName() const override { return TEXT( "FSavedObjectCopies" ); }
-	int64 TotalSize() override { return mChunk.Bytes.Num(); }
+	int64 TotalSize() override { return mChunk.Bytes.Num() - mBegin; }
+	int64 Tell() override { return Offset - mBegin; }
+	void Seek( int64 position ) override { Offset = mBegin + position; }
 
 	void Serialize( void* data, int64 num ) override
 	{
@@ -171,12 +189,11 @@ public:
 		}
 		else
 		{
-			// Whoever goes back fills in the size of what he has written since.
-			check( num == sizeof( int32 ) && Offset + num <= End );
-			if( !mChunk.Places.IsEmpty() && mChunk.Places.Last() > Offset )
+			if( mChunk.Places.Num() > mFirstPlace && mChunk.Places.Last() + int64( sizeof( FNumber ) ) > Offset )
 			{
-				mChunk.Sizes.Add( { Offset, End } );
+				NoteChange( data, num );
 			}
+			mChunk.Bytes.AddUninitialized( FMath::Max<int64>( Offset + num - End, 0 ) );
 		}
 		uint8* const Out = mChunk.Bytes.GetData() + Offset;
 		switch( num ) // Most values are single numbers, whose copies need no call.
@@ -189,6 +206,27 @@ public:
 	}
 
 private:
+	/**
+	 * Prepares for new bytes in front of references, or in their place. Whoever goes back mostly fills in the size of what he has written since, which can
+	 * be corrected later. It could also be a number of objects or a position. Then the object is written with its text at once.
+	 */
+	void NoteChange( const void* data, int64 num )
+	{
+		const TConstArrayView<int64> Places = MakeArrayView( mChunk.Places ).RightChop( mFirstPlace );
+		const int64* const NextPlace = std::upper_bound( Places.begin(), Places.end(), Offset - int64( sizeof( FNumber ) ) );
+		const int64 End = mChunk.Bytes.Num();
+		int32 Size = 0;
+		FMemory::Memcpy( &Size, data, FMath::Min<int64>( num, sizeof( Size ) ) );
+		if( num == sizeof( Size ) && Offset + num <= End - Size && NextPlace != Places.end() && End - Size <= *NextPlace )
+		{
+			mChunk.Sizes.Add( { Offset, End } );
+		}
+		else
+		{
+			mNeedsText = true;
+		}
+	}
+
 	FNumber GetNumber( const UObject* object )
 	{
 		const int32 ID = int32( object->GetUniqueID() );
@@ -213,6 +251,11 @@ private:
 
 	FChunk& mChunk;
 	const TBitArray<>& mIsCopied;
+	/** Where the data of the present object begins, and its references. */
+	int64 mBegin = 0;
+	int32 mFirstPlace = 0;
+	/** Whether the text of the references in the present object cannot be put in later, because of how the object has changed its data. */
+	bool mNeedsText = false;
 	FIndices mOthers, mOuters, mClasses;
 };
 

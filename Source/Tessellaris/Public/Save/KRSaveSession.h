@@ -238,9 +238,11 @@ private:
 	void ReserveNextSave( FSavedObjects&& saved );
 	void StartBackgroundSave( const FString& savePath, const FSaveHeader& header, ESaveOrigin origin );
 	static void SaveToDiskWithCompressionInBackground( const TWeakObjectPtr<UKRSaveSession>& session, const FString& savePath, const TArray64<uint8>& body,
-		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin );
-	static void CompleteBackgroundSave( const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin );
-	void CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin );
+		FSaveHeader& header, bool isAutosave, bool createBackup, ESaveOrigin origin, double worldTime );
+	/** @param worldTime the world's time when it was copied for this save. It only matters if the save has succeeded. */
+	static void CompleteBackgroundSave(
+		const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin, double worldTime = 0.0 );
+	void CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin, double worldTime = 0.0 );
 
 	// --- Loading ---
 
@@ -292,7 +294,7 @@ private:
 	bool mIsRestoring = false;
 	/** The file that this world was loaded from; empty in a new session. */
 	FString mLoadedSavePath;
-	/** The world's time at its last successful save, in seconds. */
+	/** The world's time when it was copied for its last successful save, in seconds. */
 	double mLastSaveTime = 0.0;
 	/** The command that MayLeaveUnsaved has last refused, and the value of mLastSaveTime at that moment. */
 	FString mRefusedCommand;
