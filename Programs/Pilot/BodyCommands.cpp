@@ -12,6 +12,9 @@
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
 #include "Hologram/KRHologram.h"
+#include "Input/KRInputLibrary.h"
+#include "Input/KRInputMappingContext.h"
+#include "Offers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Resources/KRItemDescriptor.h"
@@ -141,24 +144,53 @@ namespace
 
 	// --- Keys ---
 
+	/** Returns the key of a name such as "LeftMouseButton" or "Left Mouse Button". */
+	FKey FindKey(const FString& Name) { return FKey(*Name.Replace(TEXT(" "), TEXT(""))); }
+
 	FObstacle CheckKey(const FKey& Key) { return Unless(Key.IsValid() && !Key.IsAnalog(), TEXT("There is no such key.")); }
 
 	FObstacle Press(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const FKey Key(*Arguments.Text);
+		const FKey Key = FindKey(Arguments.Text);
 		ThenPress(Pilot, Key, Arguments.Numbers.IsEmpty() ? 0.0 : Arguments.Numbers[0]);
 		return CheckKey(Key);
 	}
 
 	template<bool bDown> FObstacle SetKey(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const FKey Key(*Arguments.Text);
+		const FKey Key = FindKey(Arguments.Text);
 		const FObstacle Obstacle = CheckKey(Key);
 		if (Obstacle.IsEmpty())
 		{
 			Pilot.SetKeyDown(Key, bDown);
 		}
 		return Obstacle;
+	}
+
+	/** Lists what the player's keys do, by the groups of the options menu. */
+	FObstacle ListKeys(FPilot& Pilot, const FArguments&)
+	{
+		TArray<UKRInputMappingContext*> Contexts;
+		UKRInputLibrary::GetPlayerRebindableMappingContexts(Contexts);
+		TArray<FString> Lines;
+		for (const UKRInputMappingContext* const Context : Contexts)
+		{
+			TArray<FString> Keys;
+			for (const FEnhancedActionKeyMapping& Mapping : Context->GetMappings())
+			{
+				FKey Key;
+				TArray<FKey> Modifiers;
+				if (UKRInputLibrary::GetCurrentMappingForAction(&Pilot.GetController(), Mapping.GetMappingName(), Key, Modifiers))
+				{
+					Modifiers.Add(Key);
+					const FString Names = FString::JoinBy(Modifiers, TEXT(" + "), [](const FKey& Each) { return Each.ToString(); });
+					Keys.Add(FString::Printf(TEXT("%s (%s)"), *Mapping.GetDisplayName().ToString(), *Names));
+				}
+			}
+			Lines.Add(Context->mDisplayName.ToString() + TEXT(": ") + FString::Join(Keys, TEXT(", ")));
+		}
+		Pilot.Print(FString::Join(Lines, TEXT("\n")));
+		return {};
 	}
 
 	FObstacle Scroll(FPilot& Pilot, const FArguments& Arguments)
@@ -275,7 +307,7 @@ namespace
 		}
 		else
 		{
-			return TEXT("The build menu has no such recipe.");
+			return TEXT("The build menu has no such recipe.") + ExplainSource(Pilot, Arguments.Text);
 		}
 		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
 		Pilot.ThenPause(ReactionTime);
@@ -366,6 +398,7 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("press KEY"), TEXT("taps a key, such as E, One or LeftMouseButton"), &Press, NoPatience },
 		{ TEXT("hold KEY"), TEXT("keeps a key down"), &SetKey<true>, NoPatience },
 		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
+		{ TEXT("keys"), TEXT("lists what the keys do, such as building and dismantling"), &ListKeys },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
 		{ TEXT("turn to DEGREES"), TEXT("turns it until the hologram faces that way"), &TurnHologram, NoPatience },
 		{ TEXT("fight CREATURE"), TEXT("attacks the nearest creature of this name with the tool in his hands, until one of the two is dead"), &Fight },

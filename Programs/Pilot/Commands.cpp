@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/Canvas.h"
 #include "FactoryReport.h"
+#include "News.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "UI/KRHUD.h"
@@ -69,6 +70,8 @@ namespace
 		return {
 			{ TEXT("look"), TEXT("reports the factory as this client sees it"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeFactory(Pilot.GetWorld())); } },
+			{ TEXT("objective"), TEXT("repeats the current objective"),
+				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeObjective(&Pilot.GetWorld())); } },
 			{ TEXT("inventory"), TEXT("reports what the player carries"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeBelongings(Pilot.GetCharacter())); } },
 			{ TEXT("target"), TEXT("reports where he stands and what he looks at"),

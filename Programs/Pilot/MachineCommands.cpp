@@ -211,6 +211,10 @@ namespace
 			}
 			return Sizes;
 		};
+		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		for (int32 Index = 0; Index < Inventory.GetSizeLinear() && Calls; ++Index)
 		{
 			const FInventoryStack& Stack = Inventory.GetStackFromIndex(Index);
@@ -237,9 +241,13 @@ namespace
 
 	FObstacle Plant(FPilot& Pilot, const FArguments& Arguments)
 	{
-		if (!GetDefault<UInventoryCalls>()->mPlants.Contains(FindItemClass(Arguments.Text)))
+		const auto& Plants = GetDefault<UInventoryCalls>()->mPlants;
+		if (!Plants.Contains(FindItemClass(Arguments.Text)))
 		{
-			return TEXT("That does not grow.");
+			TArray<TSubclassOf<UKRItemDescriptor>> Seeds;
+			Plants.GetKeys(Seeds);
+			return TEXT("That does not grow, but these do: ")
+				+ FString::JoinBy(Seeds, TEXT(", "), [](TSubclassOf<UKRItemDescriptor> Each) { return UKRItemDescriptor::GetItemName(Each).ToString(); });
 		}
 		return ChangeStack(Pilot, Arguments.Text, 1, [](UInventoryCalls& Calls, int32 Index) { Calls.Server_PlantItem(Index); });
 	}

@@ -1,6 +1,8 @@
 #include "News.h"
 
 #include "Engine/GameInstance.h"
+#include "Engine/World.h"
+#include "Input/KRInputLibrary.h"
 #include "Narrative/KRMessage.h"
 #include "Player/KRChatManager.h"
 #include "Player/KRPlayerController.h"
@@ -9,6 +11,19 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRAudioMessage.h"
 #include "UI/KRGameUI.h"
+
+FString DescribeObjective(UWorld* World)
+{
+	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get(World);
+	const UKROnboardingStep* const Current = Tutorial ? Tutorial->GetCurrentOnboardingStep() : nullptr;
+	if (!Current)
+	{
+		return TEXT("There is no objective.");
+	}
+	const auto NameKeys = [World](const FText& Line)
+	{ return UKRInputLibrary::FormatStringWithInputActionNames(World->GetFirstPlayerController(), Line, false).ToString(); };
+	return FString::Printf(TEXT("Objective: %s. %s"), *Current->Title.ToString(), *FString::JoinBy(Current->Objectives, TEXT(" "), NameKeys));
+}
 
 FNews::FNews(UGameInstance& InGame, FPilot::FPrinter InPrinter)
 	: Game(InGame)
@@ -32,8 +47,7 @@ void FNews::ReportObjective(UWorld* World)
 	if (Current && Current != Objective)
 	{
 		Objective = Current;
-		Printer(FString::Printf(TEXT("Objective: %s. "), *Current->Title.ToString())
-			+ FString::JoinBy(Current->Objectives, TEXT(" "), [](const FText& Line) { return Line.ToString(); }));
+		Printer(DescribeObjective(World));
 	}
 }
 

@@ -5,6 +5,9 @@
 class UKRMessage;
 class UKROnboardingStep;
 
+/** Returns the current step of the onboarding, with the player's own keys in the places that its texts leave for them. */
+FString DescribeObjective(UWorld* World);
+
 /** Prints what appears on a player's screen by itself: a new objective, each message of the story, and what others or the server write in the chat. */
 class FNews
 {

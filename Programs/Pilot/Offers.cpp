@@ -10,6 +10,7 @@
 #include "Equipment/KRBuildGun.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Inventory/KRWorkBench.h"
+#include "Player/KREmote.h"
 #include "PlayerReports.h"
 #include "Progression/KRGamePhase.h"
 #include "Progression/KRGamePhaseManager.h"
@@ -19,6 +20,7 @@
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResearchTree.h"
 #include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockTypes.h"
 #include "Windows.h"
 
 namespace
@@ -27,6 +29,62 @@ namespace
 
 	FString GetName(TSubclassOf<UKRSchematic> Schematic) { return UKRSchematic::GetSchematicDisplayName(Schematic).ToString(); }
 	FString DescribeOffer(const FString& Name, const TArray<FItemAmount>& Price) { return Name + TEXT(": ") + DescribeAmounts(Price); }
+
+	/** Lists what an unlock gives. A kind of unlock without names of its own is called by its class, such as "Inventory Slot". */
+	TArray<FString> NameGifts(const UKRUnlock& Unlock)
+	{
+		TArray<FString> Names;
+		if (const UKRUnlockRecipe* const Recipes = Cast<UKRUnlockRecipe>(&Unlock))
+		{
+			for (const TSubclassOf<UKRRecipe> Recipe : Recipes->GetRecipesToUnlock())
+			{
+				const bool bIsPaint = Recipe && Recipe->IsChildOf<UKRCustomizationRecipe>();
+				Names.Add(bIsPaint ? UKRItemDescriptor::GetItemName(UKRCustomizationRecipe::GetCustomizationDescriptor(Recipe.Get())).ToString()
+								   : UKRRecipe::GetRecipeName(Recipe).ToString());
+			}
+		}
+		else if (const UKRUnlockSchematic* const Schematics = Cast<UKRUnlockSchematic>(&Unlock))
+		{
+			for (const TSubclassOf<UKRSchematic> Schematic : Schematics->GetSchematicsToUnlock())
+			{
+				Names.Add(GetName(Schematic));
+			}
+		}
+		else if (const UKRUnlockGiveItem* const Items = Cast<UKRUnlockGiveItem>(&Unlock))
+		{
+			Names.Add(DescribeAmounts(Items->GetItemsToGive()));
+		}
+		else if (const UKRUnlockEmote* const Emotes = Cast<UKRUnlockEmote>(&Unlock))
+		{
+			for (const TSubclassOf<UKREmote> Emote : Emotes->GetEmotesToUnlock())
+			{
+				Names.Add(TEXT("the emote ") + UKREmote::GetEmoteName(Emote).ToString());
+			}
+		}
+		else if (const UKRUnlockScannableResource* const Resources = Cast<UKRUnlockScannableResource>(&Unlock))
+		{
+			for (const FScannableResourcePair& Pair : Resources->GetResourcesToAddToScanner())
+			{
+				Names.Add(TEXT("scans for ") + UKRItemDescriptor::GetItemName(Pair.ResourceDescriptor).ToString());
+			}
+		}
+		else
+		{
+			FString Kind = Unlock.GetClass()->GetName();
+			Kind.RemoveFromStart(TEXT("KR"));
+			Kind.RemoveFromStart(TEXT("Unlock"));
+			Kind.RemoveFromStart(TEXT("_"));
+			Kind.RemoveFromEnd(TEXT("_C"));
+			Names.Add(FName::NameToDisplayString(Kind, false));
+		}
+		return Names;
+	}
+
+	FString DescribeOffer(TSubclassOf<UKRSchematic> Schematic, const TArray<FItemAmount>& Price)
+	{
+		const FString Gifts = DescribeGifts(Schematic);
+		return DescribeOffer(GetName(Schematic), Price) + (Gifts.IsEmpty() ? FString() : TEXT(". Unlocks: ") + Gifts);
+	}
 
 	FString ListOffers(TArray<FString> Offers)
 	{
@@ -87,7 +145,7 @@ namespace
 		TArray<FString> Offers;
 		for (const TSubclassOf<UKRSchematic> Each : FindOffered(Pilot, Types))
 		{
-			Offers.Add(DescribeOffer(GetName(Each), AKRSchematicManager::Get(&Pilot.GetWorld())->GetRemainingCostFor(Each)));
+			Offers.Add(DescribeOffer(Each, AKRSchematicManager::Get(&Pilot.GetWorld())->GetRemainingCostFor(Each)));
 		}
 		return ListOffers(Offers);
 	}
@@ -111,7 +169,7 @@ namespace
 				const TSubclassOf<UKRSchematic> Schematic = Node->GetNodeSchematic();
 				if (Schematic && !Manager->IsSchematicPurchased(Schematic))
 				{
-					Offers.Add(DescribeOffer(GetName(Schematic), UKRSchematic::GetCost(Schematic)));
+					Offers.Add(DescribeOffer(Schematic, UKRSchematic::GetCost(Schematic)));
 				}
 			}
 		}
@@ -136,6 +194,41 @@ namespace
 		Phases->GetCostForGamePhase(Next->mGamePhase, Price);
 		return DescribeOffer(Next->mDisplayName.ToString(), Price);
 	}
+}
+
+FString DescribeGifts(TSubclassOf<UKRSchematic> Schematic)
+{
+	TArray<FString> Names;
+	for (const UKRUnlock* const Unlock : UKRSchematic::GetUnlocks(Schematic))
+	{
+		Names.Append(Unlock ? NameGifts(*Unlock) : TArray<FString>());
+	}
+	return FString::Join(Names, TEXT(", "));
+}
+
+FString ExplainSource(const FPilot& Pilot, const FString& Name)
+{
+	const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+	TArray<TSubclassOf<UKRSchematic>> All;
+	for (const ESchematicType Type : { ESchematicType::EST_Tutorial, ESchematicType::EST_Milestone, ESchematicType::EST_Research,
+			 ESchematicType::EST_ResourceSink, ESchematicType::EST_Alternate })
+	{
+		if (Manager)
+		{
+			Manager->GetAllSchematicsOfType(Type, All);
+		}
+	}
+	for (const TSubclassOf<UKRSchematic> Each : All)
+	{
+		for (const UKRUnlock* const Unlock : Manager->IsSchematicPurchased(Each) ? TArray<UKRUnlock*>() : UKRSchematic::GetUnlocks(Each))
+		{
+			if (Unlock && NameGifts(*Unlock).Contains(Name))
+			{
+				return FString::Printf(TEXT(" '%s' unlocks it."), *GetName(Each));
+			}
+		}
+	}
+	return FString();
 }
 
 FString DescribeOffers(const FPilot& Pilot)

@@ -58,7 +58,8 @@ namespace
 		{
 			Pilot.GetCharacter().PlayEmote(*Found);
 		}
-		return Unless(Found, TEXT("The player knows: ") + FString::JoinBy(Emotes, TEXT(", "), GetName));
+		return Unless(
+			Found, TEXT("The player knows: ") + (Emotes.IsEmpty() ? FString(TEXT("none yet")) : FString::JoinBy(Emotes, TEXT(", "), GetName)) + TEXT("."));
 	}
 
 	FObstacle ChangeLook(FPilot& Pilot, const FArguments& Arguments)
@@ -71,7 +72,7 @@ namespace
 		const FLook* const Found = Owned.FindByPredicate([&](FLook Each) { return GetName(Each) == Arguments.Text; });
 		if (!Found)
 		{
-			return TEXT("The player has: ") + FString::JoinBy(Owned, TEXT(", "), GetName);
+			return TEXT("The player has: ") + (Owned.IsEmpty() ? FString(TEXT("nothing yet")) : FString::JoinBy(Owned, TEXT(", "), GetName)) + TEXT(".");
 		}
 		UClass* const Look = Found->Get();
 		AKRPlayerState* const State = Pilot.GetController().GetPlayerState<AKRPlayerState>();

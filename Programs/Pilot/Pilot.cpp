@@ -100,7 +100,7 @@ void FPilot::BeginNextLine()
 	}
 	FArguments Arguments;
 	const FCommand& Command = FindCommand(CurrentLine.Text, Arguments);
-	Steps.Add({ [this, &Command, Arguments] { return Command.Begin(*this, Arguments); }, Command.Patience });
+	Steps.Add({ [this, &Command, Arguments] { return Command.Begin(*this, Arguments); }, Command.Patience, true });
 }
 
 void FPilot::Tick(double DeltaSeconds)
@@ -129,7 +129,11 @@ void FPilot::Tick(double DeltaSeconds)
 	}
 	else
 	{
-		StepTime += DeltaSeconds;
+		const double TimeBefore = std::exchange(StepTime, StepTime + DeltaSeconds);
+		if (Steps[0].bBeginsLine && CurrentLine.Place.IsEmpty() && TimeBefore < SecondsUntilHint && StepTime >= SecondsUntilHint)
+		{
+			Print(FString::Printf(TEXT("'%s' waits; 'stop' ends it. %s"), *CurrentLine.Text, *Obstacle));
+		}
 	}
 	AddedSteps.Reset();
 }
@@ -186,6 +190,11 @@ double FPilot::FMouseAxis::MoveTowards(double Angle, double WantedAngle, bool bF
 	if (bFollowsLastMove && FMath::Abs(LastTurn) > LeastTellingTurn && FMath::Abs(LastMove) > LeastTellingTurn)
 	{
 		DegreesPerUnit = LastTurn / LastMove;
+	}
+	else if (bFollowsLastMove && FMath::Abs(LastMove) <= LeastTellingTurn && FMath::Abs(FRotator::NormalizeAxis(WantedAngle - Angle)) > LeastTellingTurn)
+	{
+		// Something else has turned the view during an earlier movement, and what was learned from that would now only allow movements without effect.
+		DegreesPerUnit = 1.0;
 	}
 	LastAngle = Angle;
 	LastMove = FMath::Clamp(FRotator::NormalizeAxis(WantedAngle - Angle), -MaxTurnPerFrame, MaxTurnPerFrame) / DegreesPerUnit;

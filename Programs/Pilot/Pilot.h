@@ -30,6 +30,8 @@ public:
 
 	/** For how many seconds a step is tried unless it names another time. That is enough for several round trips on a bad line. */
 	static constexpr double DefaultPatience = 10.0;
+	/** A typed line that cannot begin tells the reason after so many seconds, while it is still tried. */
+	static constexpr double SecondsUntilHint = 1.0;
 
 	FPilot(UGameInstance& InGame, FPrinter InPrinter);
 	FPilot(const FPilot&) = delete;
@@ -83,6 +85,7 @@ private:
 	{
 		FAttempt Attempt;
 		double Patience = DefaultPatience;
+		bool bBeginsLine = false;
 	};
 
 	/** One direction of the mouse. Like a player, the pilot learns its sensitivity from what the last movement has done. */

@@ -75,13 +75,31 @@ FString GetThingName(AActor* Actor)
 	return bCanBeDismantled ? IKRDismantleInterface::Execute_GetDismantleDisplayName(Actor, nullptr).ToString() : FString();
 }
 
+namespace
+{
+	/** Returns whether a player cannot see a thing from any side. Such is a pickup over which somebody has built. */
+	bool IsOutOfSight(const AActor& Thing)
+	{
+		if (Thing.IsHidden() || !Thing.IsA<AKRItemPickup>())
+		{
+			return Thing.IsHidden();
+		}
+		constexpr double Height = 150.0;
+		const FVector Place = Thing.GetActorLocation();
+		FHitResult Hit;
+		const FCollisionQueryParams Params(NAME_None, false, &Thing);
+		return Thing.GetWorld()->LineTraceSingleByChannel(Hit, Place + FVector(0.0, 0.0, Height), Place, ECC_Visibility, Params)
+			&& Hit.GetActor()->IsA<AKRBuildable>();
+	}
+}
+
 AActor* FindNearestThing(const AKRCharacterPlayer& Character, const FString& Name)
 {
 	AActor* Nearest = nullptr;
 	for (TActorIterator<AActor> It(Character.GetWorld()); It; ++It)
 	{
 		const bool bIsNearer = !Nearest || Character.GetDistanceTo(*It) < Character.GetDistanceTo(Nearest);
-		if (*It != &Character && bIsNearer && !It->IsHidden() && GetThingName(*It) == Name)
+		if (*It != &Character && bIsNearer && GetThingName(*It) == Name && !IsOutOfSight(**It))
 		{
 			Nearest = *It;
 		}
@@ -178,7 +196,7 @@ FString DescribeSurroundings(const AKRCharacterPlayer& Character)
 	for (TActorIterator<AActor> It(Character.GetWorld()); It; ++It)
 	{
 		const double Distance = Character.GetDistanceTo(*It);
-		const FString Name = *It != &Character && Distance <= MaxDistance && !It->IsHidden() ? GetThingName(*It) : FString();
+		const FString Name = *It != &Character && Distance <= MaxDistance && !IsOutOfSight(**It) ? GetThingName(*It) : FString();
 		if (!Name.IsEmpty())
 		{
 			double& Least = Distances.FindOrAdd(Name, Distance);

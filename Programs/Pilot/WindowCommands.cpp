@@ -23,6 +23,7 @@
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRWorkBench.h"
+#include "InventoryCalls.h"
 #include "Offers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
@@ -176,8 +177,32 @@ namespace
 		return FindInventory(Thing, true);
 	}
 
-	/** Moves the stacks of an item, or all stacks for an empty name, and waits until the player's inventory shows a change. */
-	FObstacle MoveStacks(FPilot& Pilot, UKRInventoryComponent* Source, UKRInventoryComponent* Destination, const FString& ItemName)
+	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
+	{
+		AActor* const Thing = FindOpen<AActor>(Pilot);
+		if (!Thing)
+		{
+			return TEXT("Nothing is open.");
+		}
+		const UKRInventoryComponent* const Input = FindInventory(Thing, true);
+		const UKRInventoryComponent* const Output = FindInventory(Thing, false);
+		FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(Thing), *DescribeInventory(Input ? Input : Output));
+		if (Input && Output && Input != Output)
+		{
+			Text += FString::Printf(TEXT(" It gives out %s."), *DescribeInventory(Output));
+		}
+		if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(Thing); Machine && Machine->RunsOnPower())
+		{
+			Text += Machine->IsProducing() ? TEXT(" It works.") : Machine->HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
+		}
+		Pilot.Print(Text);
+		return {};
+	}
+
+	/** Moves the stacks of an item, all stacks for an empty name, or a single one, and waits until the player's inventory shows a change. */
+	FObstacle MoveStacks(
+		FPilot& Pilot, UKRInventoryComponent* Source, UKRInventoryComponent* Destination, const FString& ItemName, int32 SingleIndex = INDEX_NONE)
 	{
 		if (!Source || !Destination || !FindCalls(Pilot))
 		{
@@ -187,7 +212,8 @@ namespace
 		for (int32 Index = 0; Index < Source->GetSizeLinear(); ++Index)
 		{
 			const FInventoryStack& Stack = Source->GetStackFromIndex(Index);
-			if (Stack.HasItems() && (ItemName.IsEmpty() || UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == ItemName))
+			const bool bIsMeant = SingleIndex == INDEX_NONE || SingleIndex == Index;
+			if (bIsMeant && Stack.HasItems() && (ItemName.IsEmpty() || UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == ItemName))
 			{
 				FindCalls(Pilot)->Server_MoveStack(Source, Index, Destination, INDEX_NONE);
 				bHasAsked = true;
@@ -200,11 +226,15 @@ namespace
 				return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before,
 					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : FString(NoAnswer));
 			});
-		return Unless(bHasAsked, TEXT("There is no such stack."));
+		return Unless(bHasAsked, TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
 	{
+		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		TArray<FInventoryStack> Stacks;
 		Character.GetInventory()->GetInventoryStacks(Stacks);
@@ -232,6 +262,44 @@ namespace
 	FObstacle Put(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInventory(FindOpen<AActor>(Pilot), true), Arguments.Text);
+	}
+
+	/** Splits so many items off the player's first stack that is large enough, and moves them. */
+	FObstacle PutSome(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const auto FindStack = [&Pilot, Arguments](bool bIsExact)
+		{
+			const UKRInventoryComponent& Inventory = *Pilot.GetCharacter().GetInventory();
+			for (int32 Index = 0; Index < Inventory.GetSizeLinear(); ++Index)
+			{
+				const FInventoryStack& Stack = Inventory.GetStackFromIndex(Index);
+				const bool bFits = bIsExact ? Stack.NumItems == Arguments.GetCount() : Stack.NumItems > Arguments.GetCount();
+				if (Stack.HasItems() && bFits && UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == Arguments.Text)
+				{
+					return Index;
+				}
+			}
+			return int32(INDEX_NONE);
+		};
+		UInventoryCalls* const Calls = Pilot.GetController().GetRemoteCallObjectOfClass<UInventoryCalls>();
+		const int32 Larger = FindStack(false);
+		if (!Calls || Arguments.GetCount() <= 0 || (FindStack(true) == INDEX_NONE && Larger == INDEX_NONE))
+		{
+			return Calls ? TEXT("No stack holds so many. ") + DescribeBelongings(Pilot.GetCharacter()) : FObstacle(NoCalls);
+		}
+		if (FindStack(true) == INDEX_NONE)
+		{
+			Calls->Server_SplitStack(Larger, Arguments.GetCount());
+		}
+		Pilot.Then(
+			[&Pilot, FindStack]() -> FObstacle
+			{
+				const int32 Index = FindStack(true);
+				return Index == INDEX_NONE
+					? FObstacle(TEXT("The player has no empty slot to split the stack."))
+					: MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInventory(FindOpen<AActor>(Pilot), true), FString(), Index);
+			});
+		return {};
 	}
 
 	FObstacle Refuel(FPilot& Pilot, const FArguments& Arguments)
@@ -272,7 +340,8 @@ namespace
 		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
-			return Bench ? TEXT("The workbench has no such recipe; 'offers' lists what there is.") : TEXT("No workbench is open.");
+			return Bench ? TEXT("The workbench has no such recipe; 'offers' lists what there is.") + ExplainSource(Pilot, Arguments.Text)
+						 : FObstacle(TEXT("No workbench is open."));
 		}
 		const FItemAmount Product = UKRRecipe::GetProducts(Recipe)[0];
 		const int32 NumCrafts = FMath::DivideAndRoundUp(FMath::Max(Arguments.GetCount(), 0), Product.Amount);
@@ -296,7 +365,8 @@ namespace
 		const TSubclassOf<UKRRecipe> Recipe = Machine ? FindRecipe(Pilot, *Machine, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
-			return Machine ? TEXT("The machine has no such recipe; 'offers' lists what there is.") : TEXT("No machine with recipes is open.");
+			return Machine ? TEXT("The machine has no such recipe; 'offers' lists what there is.") + ExplainSource(Pilot, Arguments.Text)
+						   : FObstacle(TEXT("No machine with recipes is open."));
 		}
 		FindCalls(Pilot)->Server_ChooseRecipe(Recipe);
 		ThenAwait<AKRBuildableManufacturer>(Pilot, [Recipe](const AKRBuildableManufacturer& Used) { return Used.GetCurrentRecipe() == Recipe; });
@@ -452,6 +522,15 @@ namespace
 		return {};
 	}
 
+	/** Tells the player what he can use from now on. */
+	void PrintGifts(FPilot& Pilot, TSubclassOf<UKRSchematic> Schematic)
+	{
+		if (const FString Gifts = DescribeGifts(Schematic); !Gifts.IsEmpty())
+		{
+			Pilot.Print(TEXT("Unlocked: ") + Gifts);
+		}
+	}
+
 	// --- The HUB terminal ---
 
 	FObstacle Pay(FPilot& Pilot, const FArguments& Arguments)
@@ -480,6 +559,7 @@ namespace
 				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
 				if (Schematics && Schematics->IsSchematicPurchased(Milestone))
 				{
+					PrintGifts(Pilot, Milestone);
 					return {};
 				}
 				if (Pilot.GetStepTime() >= NextLaunch)
@@ -533,10 +613,15 @@ namespace
 	void ThenAwaitPurchase(FPilot& Pilot, TSubclassOf<UKRSchematic> Schematic)
 	{
 		Pilot.Then(
-			[&Pilot, Schematic]
+			[&Pilot, Schematic]() -> FObstacle
 			{
 				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
-				return Unless(Schematics && Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController()), NoAnswer);
+				if (!Schematics || !Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController()))
+				{
+					return NoAnswer;
+				}
+				PrintGifts(Pilot, Schematic);
+				return {};
 			});
 	}
 
@@ -692,6 +777,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
+		{ TEXT("contents"), TEXT("reports what is in the open thing, and whether a machine works"), &ReportContents, NoPatience },
+		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },

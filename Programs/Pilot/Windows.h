@@ -14,6 +14,12 @@ inline UWindowCalls* FindCalls(const FPilot& Pilot) { return Pilot.GetController
 /** Returns the thing whose window is open if it is of this class, or null. */
 template<class T> T* FindOpen(const FPilot& Pilot) { return FindCalls(Pilot) ? Cast<T>(FindCalls(Pilot)->GetUsedActor()) : nullptr; }
 
+/** Returns no obstacle if the player can open his inventory. The first objectives keep it closed, and would miss what he does in it. */
+inline FObstacle CheckInventoryWindow(const FPilot& Pilot)
+{
+	return Unless(!Pilot.GetController().GetDisabledInputGate().mInventory, TEXT("The inventory cannot be opened now."));
+}
+
 /** Returns no obstacle if the shards in a machine allow a clock speed or a yield, of which 1 is the usual one. */
 inline FObstacle CheckShards(float Wanted, float Max)
 {

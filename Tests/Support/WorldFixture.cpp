@@ -20,6 +20,7 @@
 #include "Player/KRPlayerSettings.h"
 #include "TestClock.h"
 #include "TestPlayer.h"
+#include "UObject/ChangedDefaults.h"
 #include "UObject/Package.h"
 #include "UObject/UnrealType.h"
 
@@ -286,6 +287,7 @@ void FWorldFixture::RememberValues(UObject* Object)
 {
 	FRememberedValues& Remembered = RememberedValues.emplace_back();
 	Remembered.Object = Object;
+	FollowChangedDefaults(*Object->GetClass());
 	for (TFieldIterator<FProperty> It(Object->GetClass()); It; ++It)
 	{
 		KeepReferencedObjects(*It, It->ContainerPtrToValuePtr<void>(Object));

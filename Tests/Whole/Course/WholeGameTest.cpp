@@ -23,6 +23,7 @@ namespace
 		{
 			FString Amounts;
 			Line.Split(TEXT(": "), &Name, &Amounts);
+			Amounts.Split(TEXT(". "), &Amounts, nullptr); // What the milestone unlocks follows its price.
 			TArray<FString> Entries;
 			Amounts.ParseIntoArray(Entries, TEXT(", "));
 			for (const FString& Entry : Entries)

@@ -1,9 +1,12 @@
 #include "Blueprint/UserWidget.h"
+#include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "ContentClass.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "OldSaves.h"
+#include "SetValue.h"
 #include "UObject/WeakObjectPtr.h"
+#include "ValueOf.h"
 
 class Helpers : public FBuildingFixture
 {};
@@ -14,6 +17,17 @@ TEST_F(Helpers, AMadeContentClassStaysWhenAWorldOpens)
 	CloseWorld(Open());
 	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	EXPECT_TRUE(Class.IsValid());
+}
+
+TEST_F(Helpers, AChangedDefaultCountsAlsoForAClassThatHasMadeAnObject)
+{
+	FTestWorld& World = Open();
+	UClass* const Smelter = LoadContentClass(TEXT("Machines/Build_Smelter"));
+	const auto GetSpeed = [&](double X)
+	{ return ValueOf<float>(SpawnBuilding<AKRBuildableManufacturer>(World, TEXT("Machines/Build_Smelter"), FVector(X, 0, 0)), TEXT("mManufacturingSpeed")); };
+	ASSERT_NE(GetSpeed(0.0), 30.f);
+	SetValue(ChangeDefaults<AKRBuildableManufacturer>(Smelter), TEXT("mManufacturingSpeed"), 30.f);
+	EXPECT_EQ(GetSpeed(2000.0), 30.f);
 }
 
 TEST_F(Helpers, ARestartAsAnOldVersionKeepsAllItems)

@@ -13,6 +13,8 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Narrative/KRMessage.h"
 #include "PlayFixture.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
 #include "PowerGrid.h"
@@ -20,6 +22,8 @@
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockSubsystem.h"
+#include "SetValue.h"
 #include "Stations.h"
 #include "TruckPaths.h"
 #include "UI/KRGameUI.h"
@@ -77,6 +81,15 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 	}
 }
 
+TEST_F(Commands, APlayerReadsWhatAMachineHoldsAndWhyItRests)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_TinkerBench"), FVector(900, 0, 0));
+	Body().GetInventory()->AddStack(FInventoryStack(9, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 9 Tin Plate"), TEXT("walk to Tinker Bench"), TEXT("open"), TEXT("make Tin Can"), TEXT("put 4 Tin Plate"),
+		TEXT("wait 0.5"), TEXT("contents") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power.");
+}
+
 TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
 {
 	AKRBuildable* const Depot = SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));
@@ -88,6 +101,32 @@ TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
 	Depot->Destroy();
 	Advance(2.0);
 	EXPECT_LT(FVector::Dist(Body().GetActorLocation(), Standpoint), 1.0);
+}
+
+TEST_F(Commands, APlayerTurnsToAPointAlsoAfterSomethingElseHasTurnedHisView)
+{
+	ASSERT_TRUE(Play({ TEXT("look at 100000 0 0") }));
+	FPilot& Pilot = Players.front().Pilot;
+	AKRPlayerController& Controller = Pilot.GetController();
+	Pilot.Type(TEXT("look at 100000 30 0"));
+	for (int32 Frame = 0; Frame < 2; ++Frame)
+	{
+		Pilot.Tick(DefaultStep);
+		Tick();
+	}
+	Controller.SetControlRotation(Controller.GetControlRotation() + FRotator(0.0, 120.0, 0.0));
+	Pilot.Tick(DefaultStep);
+	Pilot.Type(FPilot::StopLine);
+	const FVector View = Controller.GetControlRotation().Vector();
+	const FVector Near = Body().GetActorLocation() + View.RotateAngleAxis(5.0, FVector::UpVector) * 100000.0;
+	EXPECT_TRUE(Play({ FString::Printf(TEXT("look at %f %f 0"), Near.X, Near.Y) }));
+}
+
+TEST_F(Commands, APlayerWalksPastThePickupThatLiesBelowABuilding)
+{
+	ASSERT_TRUE(Play({ TEXT("walk to -1000 1800") }));
+	SpawnBuilding(*Server, TEXT("Tutorial/Build_Hub"), FVector(-1730, 2200, 0));
+	ASSERT_TRUE(Play({ TEXT("wait until standing 1 HUB"), TEXT("walk to Clay"), TEXT("press E"), TEXT("wait until carrying 20 Clay") }));
 }
 
 TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
@@ -174,7 +213,12 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 	ASSERT_TRUE(
 		Play({ TEXT("walk to Kiosk"), TEXT("open"), TEXT("buy Bundle of Plates"), TEXT("take all"), TEXT("close"), TEXT("wait until carrying 50 Tin Plate") }));
 
-	ASSERT_TRUE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put Tin Plate"), TEXT("send shipment") }));
+	EXPECT_FALSE(Play({ TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("put 900 Tin Plate") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No stack holds so many."));
+	const int32 NumPlates = CountItems(*Body().GetInventory(), TEXT("Tin Plate"));
+	ASSERT_TRUE(Play({ TEXT("put 7 Tin Plate") }));
+	EXPECT_EQ(CountItems(*Body().GetInventory(), TEXT("Tin Plate")), NumPlates - 7);
+	ASSERT_TRUE(Play({ TEXT("put Tin Plate"), TEXT("send shipment") }));
 	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
 }
 
@@ -226,6 +270,16 @@ TEST_F(Commands, APlayerMarksAPlaceAndFindsOre)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Ore Node at"));
 	ASSERT_TRUE(Play({ TEXT("unmark Old Camp"), TEXT("map") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Old Camp")));
+}
+
+TEST_F(Commands, AnOlderSaveGetsWhatTheScannerHasLearnedSinceItsMilestoneWasBought)
+{
+	SetValue(AKRUnlockSubsystem::Get(Server->Get()), TEXT("mScannableResourcesPairs"), TArray<FScannableResourcePair>());
+	CloseWorld(Players.back().World);
+	Players.pop_back();
+	Server = &Restart(*Server);
+	Join(TEXT("Ada"));
+	EXPECT_TRUE(Play({ TEXT("scan for Tin Ore"), TEXT("scan for Pitchblende") }));
 }
 
 TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)

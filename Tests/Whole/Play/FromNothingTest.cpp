@@ -52,3 +52,13 @@ TEST_F(FromNothing, TwoPlayersBuildAFactoryThatRunsOnAfterARestartAndNoItemIsLos
 	EXPECT_GT(Ledger.GetNumSmelted(), NumSmelted);
 	ExpectQuiet(Log);
 }
+
+TEST_F(FromNothing, ANewcomerLearnsHisKeysAndTakesHisToolOnlyOnceThatCounts)
+{
+	Server = &Open(TEXT("?startloc=Meadow"));
+	Join(TEXT("Ada"));
+	ASSERT_TRUE(Play({ TEXT("wait until objective Landed"), TEXT("equip Mallet"), TEXT("wait until objective Waste Nothing"), TEXT("objective") }));
+	EXPECT_THAT(TCHAR_TO_UTF8(*Transcript.Last()), testing::HasSubstr("Dismantle the pod: press X, look at it, and hold Left Mouse Button."));
+	ASSERT_TRUE(Play({ TEXT("keys") }));
+	EXPECT_THAT(TCHAR_TO_UTF8(*Transcript.Last()), testing::HasSubstr("Dismantle (X)"));
+}

@@ -59,9 +59,12 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 	EXPECT_FALSE(Play({ TEXT("scan for Pitchblende") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("does not know it before the milestone 'Outfitter'. It finds: nothing yet."));
 
+	EXPECT_FALSE(Play({ TEXT("choose Trestle") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("'Haulage' unlocks it."));
+
 	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubTerminal"), TEXT("HUB Terminal"));
 	ASSERT_TRUE(Play({ TEXT("offers") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("Haulage: 10 Clay, 20 Tin Plate"));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Haulage: 10 Clay, 20 Tin Plate. Unlocks: "));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Salvage")));
 	EXPECT_FALSE(Play({ TEXT("pay Salvage") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tier 2 is locked until the phase 'Moorings'."));
@@ -74,6 +77,7 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Paid so far: 20 Tin Plate. Still missing: 10 Clay."));
 	Give(TEXT("Items/Desc_Clay"), 100);
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 100 Clay"), TEXT("pay Haulage") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Unlocked: "));
 	EXPECT_FALSE(Play({ TEXT("pay Haulage") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The players have it already."));
 	EXPECT_FALSE(Play({ TEXT("pay Groundwork") }));
@@ -247,7 +251,7 @@ TEST_F(Windows, APlayerPlantsAReedAndHarvestsItAfterARestart)
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 1 Torch Reed"), TEXT("plant Torch Reed"), TEXT("inventory") }));
 	EXPECT_EQ(LastPrinted(), "Ada: Inventory: nothing. Arms: nothing.");
 	EXPECT_FALSE(Play({ TEXT("plant Clay") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("That does not grow."));
+	EXPECT_THAT(LastPrinted(), HasSubstr("That does not grow, but these do: Torch Reed"));
 
 	CloseWorld(Players.front().World);
 	Players.clear();

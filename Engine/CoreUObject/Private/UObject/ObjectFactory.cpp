@@ -7,6 +7,7 @@
 #include "Logging/LogMacros.h"
 #include "Misc/AssertionMacros.h"
 #include "Misc/DateTime.h"
+#include "UObject/ChangedDefaults.h"
 #include "UObject/Package.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
@@ -243,6 +244,8 @@ void FObjectFactory::CopyValues(UObject* Dest, UObject* Source, UObject* Transie
 		},
 		false);
 }
+
+void FollowChangedDefaults(UClass& Class) { FObjectFactory::ForgetCopiedProperties(Class); }
 
 void UClass::FindCopiedProperties()
 {

@@ -17,6 +17,9 @@ public:
 	/** Values of Source, and of its parts, for an object of the same make. References into the source's tree lead to the matching parts. */
 	static void CopyValues(UObject* Dest, UObject* Source, UObject* TransientSource, FObjectInstancingGraph& Graph);
 
+	/** Lets a class look again which values of its default object it has to copy. */
+	static void ForgetCopiedProperties(UClass& Class) { Class.bCopiedPropertiesKnown = false; }
+
 	/** Takes over the name of an object that is in the way of a new one. */
 	static void MakeRoom(UClass* Class, UObject* Outer, FName Name);
 

@@ -10,6 +10,11 @@
 
 FName FEnhancedActionKeyMapping::GetMappingName() const { return PlayerMappableKeySettings ? PlayerMappableKeySettings->Name : FName(); }
 
+const FText& FEnhancedActionKeyMapping::GetDisplayName() const
+{
+	return PlayerMappableKeySettings ? PlayerMappableKeySettings->DisplayName : FText::GetEmpty();
+}
+
 bool FEnhancedActionKeyMapping::operator==(const FEnhancedActionKeyMapping& Other) const
 {
 	return Action == Other.Action && Key == Other.Key && GetMappingName() == Other.GetMappingName() && Triggers == Other.Triggers

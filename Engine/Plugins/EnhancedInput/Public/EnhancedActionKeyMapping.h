@@ -17,6 +17,8 @@ struct ENHANCEDINPUT_API FEnhancedActionKeyMapping
 	bool IsPlayerMappable() const { return PlayerMappableKeySettings != nullptr; }
 	/** Returns the name of the player-mappable key settings, or none. */
 	FName GetMappingName() const;
+	/** Returns the display name of these settings, or an empty text. */
+	const FText& GetDisplayName() const;
 
 	bool operator==(const FEnhancedActionKeyMapping& Other) const;
 
