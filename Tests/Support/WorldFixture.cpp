@@ -173,6 +173,7 @@ FWorldFixture::~FWorldFixture()
 			Property->DestroyValue(Value);
 			FMemory::Free(Value);
 		}
+		FollowChangedDefaults(*It->Object->GetClass());
 	}
 	IConsoleManager::Get().ForEachConsoleObjectThatStartsWith(
 		[this](const TCHAR* Name, IConsoleObject* Object)
