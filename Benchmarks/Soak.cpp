@@ -13,7 +13,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/Parse.h"
 #include "Progression/KRRecipeManager.h"
-#include "Sample/SampleTraffic.h"
+#include "Whole/Sample/SampleTraffic.h"
 
 #include <ctime>
 #include <numeric>
