@@ -87,6 +87,17 @@ static void WriteSettings(const std::string& SavedDir)
 		   "mIntValues=((\"KR.SendGameplayData\", 1))\nmFloatValues=((\"KR.AutosaveInterval\", 120))\n";
 }
 
+/** Expects the next server of the folder to know the interval of 34 seconds that was typed. */
+static void ExpectSavedInterval(const std::string& SavedDir)
+{
+	FServerProcess Next({ "-saveddir=" + SavedDir });
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	Next.Type("KR.AutosaveInterval");
+	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
+	Next.Type("quit");
+	EXPECT_EQ(Next.Wait(), 0);
+}
+
 TEST(Server, FollowsTheSettingsOfItsOperator)
 {
 	const std::string Folder = FServerProcess::MakeFolder();
@@ -98,12 +109,7 @@ TEST(Server, FollowsTheSettingsOfItsOperator)
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0);
 
-	FServerProcess Next({ "-saveddir=" + Folder });
-	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
-	Next.Type("KR.AutosaveInterval");
-	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
-	Next.Type("quit");
-	EXPECT_EQ(Next.Wait(), 0);
+	ExpectSavedInterval(Folder);
 	std::filesystem::remove_all(Folder);
 }
 
@@ -127,12 +133,7 @@ TEST(Server, KeepsItsSettingsWhenAClientOfTheSameFolderEnds)
 	EXPECT_EQ(Server.Wait(), 0);
 	Ada.Wait();
 
-	FServerProcess Next({ SavedDir });
-	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
-	Next.Type("KR.AutosaveInterval");
-	EXPECT_TRUE(Next.WaitFor("KR.AutosaveInterval = \"34.0\"")) << Next.GetOutput();
-	Next.Type("quit");
-	EXPECT_EQ(Next.Wait(), 0);
+	ExpectSavedInterval(Folder + "/Saved");
 	std::filesystem::remove_all(Folder);
 }
 
