@@ -140,12 +140,12 @@ namespace
 		}
 		for (const auto& OfClass : AKRLightweightBuildableSubsystem::Get(World)->GetAllRuntimeInstanceData())
 		{
-			for (const FRuntimeBuildableInstanceData& Record : OfClass.Value)
+			for (const FRuntimeBuildableInstanceData& Lightweight : OfClass.Value)
 			{
-				if (Record.HasRecipe())
+				if (Lightweight.HasRecipe())
 				{
-					Costs.Append(UKRRecipe::GetIngredients(Record.BuiltWithRecipe));
-					Add(Stock, FFactoryCustomizationData::GetCustomizationRefunds(World, Record.CustomizationData, nullptr, Record.BuiltWithRecipe));
+					Costs.Append(UKRRecipe::GetIngredients(Lightweight.BuiltWithRecipe));
+					Add(Stock, FFactoryCustomizationData::GetCustomizationRefunds(World, Lightweight.CustomizationData, nullptr, Lightweight.BuiltWithRecipe));
 				}
 			}
 		}
