@@ -358,7 +358,8 @@ void FLedger::Open(UWorld* World, bool bInIsBuildingFree)
 	Book->Stop();
 	Book = std::make_shared<FLedgerBook>(); // The machines of an earlier world may still write into the old one.
 	Book->Follow(World);
-	World->SpawnActor<ALedgerPage>()->Book = Book;
+	const TActorIterator<ALedgerPage> OldPage(World);
+	(OldPage ? *OldPage : World->SpawnActor<ALedgerPage>())->Book = Book;
 	FirstTotals = GetTotals(Count(World));
 }
 

@@ -63,7 +63,7 @@ public:
 		}
 		EXPECT_TRUE(Ledger.Balances(*World));
 		// The piece of lignite in the fire is partly burnt.
-		EXPECT_NEAR(MegajoulesDelivered / 400.0, double(Ledger.GetAccounts().Burnt[TEXT("Lignite")]) - 0.5, 0.55);
+		EXPECT_NEAR(MegajoulesDelivered / 400.0, double(Ledger.GetAccounts().Burnt.FindRef(TEXT("Lignite"))) - 0.5, 0.55);
 
 		const FStock Stock = Ledger.Count(*World);
 		CloseWorld(*World);
@@ -82,12 +82,12 @@ TEST_F(SampleFactory, ProducesFromTheFirstMinuteAndIsBuiltOnlyWhereItIsAskedFor)
 	FTestWorld& World = OpenFactory();
 	Ledger.Open(World);
 	Advance(60.0);
-	EXPECT_GT(Ledger.GetAccounts().Made[TEXT("Tin Plate")], 0);
+	EXPECT_GT(Ledger.GetAccounts().Made.FindRef(TEXT("Tin Plate")), 0);
 	Advance(60.0);
-	FItemAccounts Accounts = Ledger.GetAccounts();
-	EXPECT_GT(Accounts.Made[TEXT("Glazed Tile")], 0);
-	EXPECT_GT(Accounts.Made[TEXT("Washed Tin")], 0);
-	EXPECT_GT(Accounts.Ground[TEXT("Tin Plate")], 0);
+	const FItemAccounts Accounts = Ledger.GetAccounts();
+	EXPECT_GT(Accounts.Made.FindRef(TEXT("Glazed Tile")), 0);
+	EXPECT_GT(Accounts.Made.FindRef(TEXT("Washed Tin")), 0);
+	EXPECT_GT(Accounts.Ground.FindRef(TEXT("Tin Plate")), 0);
 }
 
 TEST_F(SampleFactory, NothingAppearsOrVanishesInTenMinutesWhateverTheThreadsAndTheRestarts)
@@ -114,10 +114,10 @@ TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
 	TickOnOneThread();
 	const auto PlayUntil = [&](int32 Minute) { AdvanceUntil([&] { return World->GetTimeSeconds() >= Minute * 60.0; }, 3600.0, 0.1f); };
 	PlayUntil(55);
-	const int64 NumGroundBefore = Ledger.GetAccounts().Ground[TEXT("Tin Plate")];
+	const int64 NumGroundBefore = Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate"));
 	PlayUntil(60);
 
-	EXPECT_GT(Ledger.GetAccounts().Ground[TEXT("Tin Plate")], NumGroundBefore) << "The factory has come to a halt";
+	EXPECT_GT(Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate")), NumGroundBefore) << "The factory has come to a halt";
 	EXPECT_TRUE(Ledger.Balances(World));
 	EXPECT_GE(Log.Count(TEXT("The world is saved in")), 11);
 	EXPECT_TRUE(NetworksMatchConnections(World));

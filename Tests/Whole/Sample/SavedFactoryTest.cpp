@@ -133,7 +133,7 @@ TEST_F(SavedFactory, OfTheFirstVersionLoadsWithoutAWarningAndGoesOn)
 
 	Ledger.Open(World);
 	Advance(60.0, 0.1f);
-	EXPECT_GT(Ledger.GetAccounts().Ground[TEXT("Tin Plate")], 0);
+	EXPECT_GT(Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate")), 0);
 	EXPECT_TRUE(Ledger.Balances(World));
 	EXPECT_EQ(GetWarnings(Log), FString());
 }

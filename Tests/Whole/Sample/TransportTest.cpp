@@ -27,7 +27,7 @@ TEST_F(SampleTraffic, LosesNothingAndNeverStopsWhateverTheRestartsAndTheVisitorD
 	}
 
 	EXPECT_TRUE(Ledger.Balances(*World));
-	const double NumBurntByVehicles = double(Ledger.GetAccounts().Burnt[TEXT("Lignite")]) - MegajoulesDelivered / 400.0;
+	const double NumBurntByVehicles = double(Ledger.GetAccounts().Burnt.FindRef(TEXT("Lignite"))) - MegajoulesDelivered / 400.0;
 	EXPECT_GT(NumBurntByVehicles, 0.0);
 	EXPECT_LT(NumBurntByVehicles, 0.2 * Played);
 
