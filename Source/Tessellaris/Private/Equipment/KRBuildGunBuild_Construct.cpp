@@ -302,8 +302,7 @@ bool UKRBuildGunStateBuild::InternalConstructHologram( FNetConstructionID netCon
 	}
 
 	const TSubclassOf<AActor> BuiltClass = mHologram->GetActorClass();
-	RemoveHologram();
-	SpawnHologram();
+	BeginNextPlacement();
 
 	if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() ) )
 	{
