@@ -128,6 +128,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 		RefreshBlueprintRecipeRequirements();
 		mTimeSinceLastRecipeCheck = 0.f;
 	}
+	ContinuePlacements();
 	StartBuildEffects( deltaSeconds );
 	if( !HasAuthority() )
 	{
@@ -138,6 +139,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 void AKRBlueprintSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
+	mPlacements.Empty();
 	if( mBlueprintWorld )
 	{
 		ClearBlueprintWorld();

@@ -146,6 +146,12 @@ AActor* FBlueprintArchiveObjectTOCProxy::SpawnActor( UClass* actorClass )
 		return nullptr;
 	}
 	Actor->bDeferBeginPlay = true;
+	if( mWithholdsActors )
+	{
+		Actor->SetReplicates( false );
+		Actor->SetActorEnableCollision( false );
+		Actor->SetActorHiddenInGame( true );
+	}
 	if( AKRBuildable* const Buildable = mDesigner ? Cast<AKRBuildable>( Actor ) : nullptr )
 	{
 		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( mWorld );
@@ -156,6 +162,14 @@ AActor* FBlueprintArchiveObjectTOCProxy::SpawnActor( UClass* actorClass )
 	}
 	Actor->FinishSpawning( Transform );
 	return Actor;
+}
+
+void FBlueprintArchiveObjectTOCProxy::RevealActor( AActor& actor )
+{
+	const AActor* const Default = GetDefault<AActor>( actor.GetClass() );
+	actor.SetActorHiddenInGame( Default->IsHidden() );
+	actor.SetActorEnableCollision( Default->GetActorEnableCollision() );
+	actor.SetReplicates( Default->GetIsReplicated() );
 }
 
 UObject* FBlueprintArchiveObjectTOCProxy::LoadObject( UClass* objectClass )

@@ -20,6 +20,9 @@ public:
 	FArchive& operator<<( UObject*& object ) override;
 	FArchive& operator<<( FObjectPtr& object ) override;
 
+	/** Lets everybody hit, see and receive an actor that was read while mWithholdsActors was set. */
+	static void RevealActor( AActor& actor );
+
 	/** Returns whether a blueprint may contain objects of this actor class: buildings and their info actors, but no subsystem, vehicle or player. */
 	static bool IsActorClassAllowed( const UClass* actorClass );
 
@@ -27,6 +30,8 @@ public:
 	AKRBuildableBlueprintDesigner* mDesigner = nullptr;
 	/** Objects of exactly these classes are read as null. */
 	TArray<UClass*> mIgnoredClasses;
+	/** Whether the actors that are read can be neither hit nor seen, and do not replicate. */
+	bool mWithholdsActors = false;
 
 private:
 	void Save( const UObject* object );
