@@ -88,10 +88,10 @@ namespace
 					Circuits.Add(GetSocket(*It)->GetCircuitID());
 				}
 			}
-			return NumProxies == 1 && NumPlaced == NumBuildings && Places.Num() == NumSmelters && Circuits.Num() == 1
-				? testing::AssertionSuccess()
-				: testing::AssertionFailure() << NumProxies << " placements list " << NumPlaced << " buildings, with " << Places.Num() << " smelters in "
-											  << Circuits.Num() << " circuits";
+			return NumProxies == 1 && NumPlaced == NumBuildings && Places.Num() == NumSmelters && Circuits.Num() == 1 ? testing::AssertionSuccess()
+																													  : testing::AssertionFailure()
+					<< NumProxies << " placements list " << NumPlaced << " buildings, with " << Places.Num() << " smelters in " << Circuits.Num()
+					<< " circuits";
 		}
 
 		const FVector Spot = Site + FVector(-8000, 0, 0);

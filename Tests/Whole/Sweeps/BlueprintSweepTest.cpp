@@ -6,6 +6,7 @@
 #include "Engine/StaticMesh.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRBlueprintHologram.h"
+#include "Lightweights.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Save/KRSaveSession.h"
 #include "SweepFixture.h"
@@ -301,6 +302,13 @@ TEST_P(BlueprintSweep, ABlueprintThatIsBuiltOverSeveralFramesIsTheSameAsOneThatI
 	Proxy->FinishSpawning(FTransform(Site));
 	const TArray<FString> Expected = DescribeCopies(Copies);
 	const FObjectCounts ExpectedObjects = CountSavedObjects(World);
+	for (const FBuildableClassLightweightIndices& Entry : TArray<FBuildableClassLightweightIndices>(Proxy->GetLightweightClassAndIndices()))
+	{
+		for (const int32 Index : TArray<int32>(Entry.Indices))
+		{
+			LightweightsOf(World).RemoveByInstanceIndex(Entry.BuildableClass, Index);
+		}
+	}
 	DismantleAll(Copies);
 
 	TArray<FString> Actual;
