@@ -92,9 +92,8 @@ public:
 		{
 			const AKRBuildable& Copy = *Copies[Index];
 			const FString Name = FString::Printf(TEXT("%d %s "), Index, *Copy.GetClass()->GetName());
-			Lines.Add(FString::Printf(TEXT("%s at %s: hidden %d, collides %d, replicates %d as %d, dormancy %d, has begun play %d"), *Name,
-				*Copy.GetActorTransform().ToString(), Copy.IsHidden(), Copy.GetActorEnableCollision(), Copy.GetIsReplicated(), int32(Copy.GetRemoteRole()),
-				int32(Copy.NetDormancy), Copy.HasActorBegunPlay()));
+			Lines.Add(FString::Printf(TEXT("%s at %s: hidden %d, collides %d, dormancy %d, has begun play %d"), *Name, *Copy.GetActorTransform().ToString(),
+				Copy.IsHidden(), Copy.GetActorEnableCollision(), int32(Copy.NetDormancy), Copy.HasActorBegunPlay()));
 			for (const UActorComponent* const Part : Copy.GetComponents())
 			{
 				const UPrimitiveComponent* const Primitive = Cast<UPrimitiveComponent>(Part);
@@ -315,6 +314,7 @@ TEST_P(BlueprintSweep, ABlueprintThatIsBuiltOverSeveralFramesIsTheSameAsOneThatI
 	FObjectCounts ActualObjects;
 	const auto OnPlaced = [&](const TArray<AKRBuildable*>& Buildings)
 	{
+		Copies = Buildings;
 		Actual = DescribeCopies(Buildings);
 		ActualObjects = CountSavedObjects(World);
 	};
@@ -327,6 +327,11 @@ TEST_P(BlueprintSweep, ABlueprintThatIsBuiltOverSeveralFramesIsTheSameAsOneThatI
 		EXPECT_EQ(Actual[Index], Expected[Index]);
 	}
 	EXPECT_EQ(DescribeGrowth(ExpectedObjects, ActualObjects), FString());
+	for (const AKRBuildable* const Copy : Copies)
+	{
+		EXPECT_TRUE(!IsValid(Copy) || Copy->GetIsReplicated() == GetDefault<AActor>(Copy->GetClass())->GetIsReplicated())
+			<< testing::PrintToString(Copy->GetName());
+	}
 }
 
 INSTANTIATE_TEST_SUITE_P(Slice, BlueprintSweep, testing::Range(0, NumSweepSlices));

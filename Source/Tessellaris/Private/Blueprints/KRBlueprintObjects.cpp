@@ -97,9 +97,25 @@ void FKRBlueprintObjects::Reveal() const
 	{
 		if( AActor* const Actor = Cast<AActor>( Object ); IsValid( Actor ) )
 		{
-			FBlueprintArchiveObjectTOCProxy::RevealActor( *Actor );
+			const AActor* const Default = GetDefault<AActor>( Actor->GetClass() );
+			Actor->SetActorHiddenInGame( Default->IsHidden() );
+			Actor->SetActorEnableCollision( Default->GetActorEnableCollision() );
 		}
 	}
+}
+
+bool FKRBlueprintObjects::ReplicateSome()
+{
+	for( int32 NumActors = 0; mNumReplicated < mObjects.Num() && NumActors < MaxBuildingsPerFrame; ++mNumReplicated )
+	{
+		// A lightweight building has left a record and is gone.
+		if( AActor* const Actor = Cast<AActor>( mObjects[ mNumReplicated ] ); IsValid( Actor ) && mTOC.mWithholdsActors )
+		{
+			Actor->SetReplicates( GetDefault<AActor>( Actor->GetClass() )->GetIsReplicated() );
+			++NumActors;
+		}
+	}
+	return mNumReplicated < mObjects.Num();
 }
 
 TArray<UObject*> FKRBlueprintObjects::GetObjects() const

@@ -10,8 +10,8 @@ class AKRBlueprintSubsystem;
 /**
  * Creates the objects of a stored blueprint, either all at once or some in each frame. None of the actors begins play.
  *
- * Actors that are created over several frames are withheld until Reveal is called: no trace hits them, nobody sees them, and no client receives them. So
- * nobody can change an object whose saved values have not been read yet.
+ * Actors that are created over several frames are withheld: no trace hits them and nobody sees them until Reveal is called, and clients receive them only
+ * after that. So nobody can change an object whose saved values have not been read yet.
  */
 class FKRBlueprintObjects : public FGCObject
 {
@@ -35,8 +35,10 @@ public:
 	/** Returns whether the data is damaged. The objects have been destroyed then. */
 	bool IsDamaged() const { return mTOC.IsError() || mData.IsError(); }
 
-	/** Ends the withholding of the actors. */
+	/** Lets the actors be hit and seen. Call it when all objects are complete, before the actors begin play. */
 	void Reveal() const;
+	/** Lets clients receive as many actors as a frame has time for. Call it after the actors have begun play, until it returns false. */
+	bool ReplicateSome();
 	/** Returns the objects in the order of the blueprint, without those that could not be created. */
 	TArray<UObject*> GetObjects() const;
 
@@ -59,6 +61,8 @@ private:
 	int32 mNumObjects = 0;
 	/** How many of the objects have their saved values. */
 	int32 mNumRead = 0;
+	/** How many of the objects are replicated, if they are of a class that is. */
+	int32 mNumReplicated = 0;
 
 	/** Leads from the originals to the objects here. The readers find it in a static variable, where it lies only while they work. */
 	TMap<FString, FString> mRedirects;

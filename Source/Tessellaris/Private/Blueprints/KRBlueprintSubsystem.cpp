@@ -128,8 +128,8 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 		RefreshBlueprintRecipeRequirements();
 		mTimeSinceLastRecipeCheck = 0.f;
 	}
-	ContinuePlacements();
 	StartBuildEffects( deltaSeconds );
+	ContinuePlacements();
 	if( !HasAuthority() )
 	{
 		RequestMissingBlueprints();

@@ -23,6 +23,8 @@
 #include "Save/KRSaveSystem.h"
 #include "Serialization/MemoryWriter.h"
 
+#include <utility>
+
 static void SetBlueprintArchiveVersion( FArchive& ar, int32 saveVersion )
 {
 	ar.SetCustomVersion( FSaveCustomVersion::GUID, saveVersion, TEXT( "SaveVersion" ) );
@@ -234,18 +236,21 @@ struct AKRBlueprintSubsystem::FBlueprintTarget
 
 struct AKRBlueprintSubsystem::FBlueprintPlacement
 {
-	FBlueprintPlacement( const AKRBlueprintSubsystem& subsystem, const FBlueprintSaveData& blueprint, const FBlueprintTarget& target )
-		: Blueprint( blueprint )
+	FBlueprintPlacement( const AKRBlueprintSubsystem& subsystem, FBlueprintSaveData&& blueprint, const FBlueprintTarget& target )
+		: Blueprint( MoveTemp( blueprint ) )
 		, Target( target )
 		, Objects(
 			  subsystem, Blueprint, *subsystem.GetWorld(), target.Transform, target.Designer, TArray<UClass*>( subsystem.mBlacklistedBlueprintCollectClasses ) )
 	{}
 
-	/** A copy: by the time that it is complete, others may have been read, and its file may be gone. */
-	const FBlueprintSaveData Blueprint;
+	/** Taken out of mStoredBlueprintData: before the last building exists, other blueprints may be read, and the file may be deleted. */
+	FBlueprintSaveData Blueprint;
+	FString Hash;
 	const FBlueprintTarget Target;
 	FKRBlueprintObjects Objects;
 	TArray<FOnBlueprintPlaced> OnPlaced;
+	/** Whether the buildings have begun play. What is left then is to send them to the clients. */
+	bool IsBuilt = false;
 };
 
 bool AKRBlueprintSubsystem::ReadBlueprintOfDescriptor( const UKRBlueprintDescriptor* descriptor )
@@ -368,21 +373,27 @@ bool AKRBlueprintSubsystem::PlaceBlueprint( UKRBlueprintDescriptor* descriptor, 
 		return false;
 	}
 	const FBlueprintTarget Target{ .Transform = transform, .Designer = designer, .Instigator = instigator, .Callback = callback, .Proxy = &proxy };
-	const TSharedPtr<FBlueprintPlacement> Placement = MakeShared<FBlueprintPlacement>( *this, mStoredBlueprintData, Target );
+	const TSharedPtr<FBlueprintPlacement> Placement = MakeShared<FBlueprintPlacement>( *this, MoveTemp( mStoredBlueprintData ), Target );
+	Placement->Hash = std::exchange( mStoredBlueprintHash, FString() );
 	Placement->OnPlaced.Add( onPlaced );
 
 	// Who places a damaged blueprint is told so at once, and pays nothing. A designer lists its contents, so it gets them all at once.
-	if( designer || !mSoundFiles.Contains( mStoredBlueprintHash ) )
+	if( designer || !mSoundFiles.Contains( Placement->Hash ) )
 	{
 		Placement->Objects.CreateAll();
-		return FinishPlacement( *Placement );
 	}
-	Placement->Objects.CreateSome();
-	if( Placement->Objects.IsComplete() )
+	else
 	{
-		return FinishPlacement( *Placement );
+		Placement->Objects.CreateSome();
 	}
-	mPlacements.Add( Placement );
+	if( Placement->Objects.IsComplete() && !FinishPlacement( *Placement ) )
+	{
+		return false;
+	}
+	if( !Placement->IsBuilt || Placement->Objects.ReplicateSome() )
+	{
+		mPlacements.Add( Placement );
+	}
 	return true;
 }
 
@@ -396,17 +407,22 @@ void AKRBlueprintSubsystem::ContinuePlacements()
 	if( !Placement->Objects.IsComplete() )
 	{
 		Placement->Objects.CreateSome();
-		return;
 	}
-	mPlacements.RemoveAt( 0 ); // The begin of play has a frame for itself.
-	FinishPlacement( *Placement );
+	else if( !Placement->IsBuilt )
+	{
+		FinishPlacement( *Placement ); // The begin of play has a frame for itself.
+	}
+	else if( !Placement->Objects.ReplicateSome() )
+	{
+		mPlacements.Remove( Placement );
+	}
 }
 
 void AKRBlueprintSubsystem::FinishPlacements( const FVector& location, double distance )
 {
 	for( const TSharedPtr<FBlueprintPlacement>& Placement : TArray<TSharedPtr<FBlueprintPlacement>>( mPlacements ) )
 	{
-		if( FVector::DistSquared( Placement->Target.Transform.GetLocation(), location ) <= FMath::Square( distance ) && mPlacements.Remove( Placement ) > 0 )
+		if( !Placement->IsBuilt && FVector::DistSquared( Placement->Target.Transform.GetLocation(), location ) <= FMath::Square( distance ) )
 		{
 			Placement->Objects.CreateAll();
 			FinishPlacement( *Placement );
@@ -416,6 +432,7 @@ void AKRBlueprintSubsystem::FinishPlacements( const FVector& location, double di
 
 bool AKRBlueprintSubsystem::FinishPlacement( FBlueprintPlacement& placement )
 {
+	placement.IsBuilt = true; // Whoever is called below may ask for the end of all placements.
 	TArray<AKRBuildable*> Buildables;
 	if( placement.Objects.IsDamaged() )
 	{
@@ -426,6 +443,12 @@ bool AKRBlueprintSubsystem::FinishPlacement( FBlueprintPlacement& placement )
 	{
 		placement.Objects.Reveal();
 		TakeInObjects( placement.Objects.GetObjects(), placement.Blueprint.Header, placement.Target, Buildables );
+	}
+	if( mStoredBlueprintHash.IsEmpty() )
+	{
+		// Players often place a blueprint several times.
+		mStoredBlueprintData = MoveTemp( placement.Blueprint );
+		mStoredBlueprintHash = MoveTemp( placement.Hash );
 	}
 	if( Buildables.IsEmpty() )
 	{
@@ -442,7 +465,7 @@ bool AKRBlueprintSubsystem::FinishPlacement( FBlueprintPlacement& placement )
 bool AKRBlueprintSubsystem::CallWhenPlaced( const AActor& proxy, const FOnBlueprintPlaced& onPlaced )
 {
 	const TSharedPtr<FBlueprintPlacement>* const Placement = mPlacements.FindByPredicate(
-		[ &proxy ]( const TSharedPtr<FBlueprintPlacement>& placement ) { return placement->Target.Proxy.Get() == &proxy; } );
+		[ &proxy ]( const TSharedPtr<FBlueprintPlacement>& placement ) { return !placement->IsBuilt && placement->Target.Proxy.Get() == &proxy; } );
 	if( Placement )
 	{
 		( *Placement )->OnPlaced.Add( onPlaced );

@@ -164,14 +164,6 @@ AActor* FBlueprintArchiveObjectTOCProxy::SpawnActor( UClass* actorClass )
 	return Actor;
 }
 
-void FBlueprintArchiveObjectTOCProxy::RevealActor( AActor& actor )
-{
-	const AActor* const Default = GetDefault<AActor>( actor.GetClass() );
-	actor.SetActorHiddenInGame( Default->IsHidden() );
-	actor.SetActorEnableCollision( Default->GetActorEnableCollision() );
-	actor.SetReplicates( Default->GetIsReplicated() );
-}
-
 UObject* FBlueprintArchiveObjectTOCProxy::LoadObject( UClass* objectClass )
 {
 	// The outer is in the copy, so its redirect leads there. This level is the only one that the copy is built in.

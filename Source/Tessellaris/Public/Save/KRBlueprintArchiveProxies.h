@@ -20,9 +20,6 @@ public:
 	FArchive& operator<<( UObject*& object ) override;
 	FArchive& operator<<( FObjectPtr& object ) override;
 
-	/** Lets everybody hit, see and receive an actor that was read while mWithholdsActors was set. */
-	static void RevealActor( AActor& actor );
-
 	/** Returns whether a blueprint may contain objects of this actor class: buildings and their info actors, but no subsystem, vehicle or player. */
 	static bool IsActorClassAllowed( const UClass* actorClass );
 
