@@ -108,7 +108,7 @@ bool FKRBlueprintObjects::ReplicateSome()
 {
 	for( int32 NumActors = 0; mNumReplicated < mObjects.Num() && NumActors < MaxBuildingsPerFrame; ++mNumReplicated )
 	{
-		// A lightweight building has left a record and is gone.
+		// An actor that has become a lightweight is gone.
 		if( AActor* const Actor = Cast<AActor>( mObjects[ mNumReplicated ] ); IsValid( Actor ) && mTOC.mWithholdsActors )
 		{
 			Actor->SetReplicates( GetDefault<AActor>( Actor->GetClass() )->GetIsReplicated() );

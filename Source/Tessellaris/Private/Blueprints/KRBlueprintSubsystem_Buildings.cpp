@@ -452,7 +452,10 @@ bool AKRBlueprintSubsystem::FinishPlacement( FBlueprintPlacement& placement )
 	}
 	if( Buildables.IsEmpty() )
 	{
-		placement.Target.Proxy->Destroy();
+		if( AKRBlueprintProxy* const Proxy = placement.Target.Proxy.Get() )
+		{
+			Proxy->Destroy();
+		}
 		return false;
 	}
 	for( const FOnBlueprintPlaced& OnPlaced : placement.OnPlaced )

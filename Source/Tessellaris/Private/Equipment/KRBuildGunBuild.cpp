@@ -289,8 +289,7 @@ void UKRBuildGunStateBuild::TickState_Implementation( float deltaTime )
 	if( mIsPlacementRefused )
 	{
 		mIsPlacementRefused = false;
-		RemoveHologram();
-		SpawnHologram();
+		BeginNextPlacement();
 	}
 	if( mIsBuildInputHeld )
 	{

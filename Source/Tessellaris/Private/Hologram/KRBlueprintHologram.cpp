@@ -254,7 +254,8 @@ AActor* AKRBlueprintHologram::Construct( TArray<AActor*>& out_children, FNetCons
 		}
 	};
 	const TSharedRef<TArray<AKRBuildable*>> Built = MakeShared<TArray<AKRBuildable*>>();
-	const auto FinishProxy = [ Built, Proxy, Transform, Designer = mBlueprintDesigner.Get() ]( const TArray<AKRBuildable*>& buildables )
+	const auto FinishProxy = [ Built, Placement = TWeakObjectPtr<AKRBlueprintProxy>( Proxy ), Transform, Designer = mBlueprintDesigner.Get() ](
+								 const TArray<AKRBuildable*>& buildables )
 	{
 		for( AKRBuildable* const Building : buildables )
 		{
@@ -265,7 +266,10 @@ AActor* AKRBlueprintHologram::Construct( TArray<AActor*>& out_children, FNetCons
 			// The floors of the blueprint have their collision by now.
 			FitLegsToGround( *Building );
 		}
-		Proxy->FinishSpawning( Transform );
+		if( Placement.IsValid() )
+		{
+			Placement->FinishSpawning( Transform );
+		}
 		UE_LOG( LogFactoryBlueprint, Log, TEXT( "NumberOfActors Constructed: %i" ), buildables.Num() );
 		*Built = buildables;
 	};
