@@ -142,6 +142,33 @@ TEST_F(Play, ABlueprintIsPlacedAgainAndAgainWithoutANewPreview)
 	EXPECT_TRUE(ServerPreview.IsValid() && ServerPreview == Ada.ServerHologram());
 }
 
+TEST_F(Play, APreviewFollowsABlueprintThatIsEditedDuringItsDownload)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	const UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Crib"));
+	ASSERT_TRUE(Blueprint);
+	Choose(Ada, TEXT("Crib"));
+
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	AKRBlueprintSubsystem& Copies = *AKRBlueprintSubsystem::Get(Ada.World.Get());
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	Yard->SaveBlueprint(Blueprint->GetDescriptorAsRecord(), CastChecked<AKRPlayerController>(Ada.ServerCharacter->GetController()));
+	ASSERT_TRUE(AdvanceUntil([&] { return !ValueOf<TArray<FBlueprintNameAndHash>>(&Copies, TEXT("mMissingClientBlueprints")).IsEmpty(); }, 10));
+	Advance(0.1);
+	Copies.Multicast_BroadcastBlueprintRecordChanges_Implementation({ Blueprint->GetDescriptorAsRecord() });
+	Advance(2);
+	const auto CountBoxes = [](AKRHologram* Hologram)
+	{
+		TArray<const FKRClearanceData*> Boxes;
+		Hologram->GetClearanceData(Boxes);
+		return Boxes.Num();
+	};
+	EXPECT_GT(CountBoxes(Ada.ServerHologram()), 1);
+	EXPECT_EQ(CountBoxes(Ada.Hologram()), CountBoxes(Ada.ServerHologram()));
+}
+
 TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
