@@ -142,6 +142,42 @@ TEST_F(Play, ABlueprintIsPlacedAgainAndAgainWithoutANewPreview)
 	EXPECT_TRUE(ServerPreview.IsValid() && ServerPreview == Ada.ServerHologram());
 }
 
+TEST_F(Play, ABlueprintThatIsDeletedAndSavedAnewCostsWhatItNowContains)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	UKRBlueprintDescriptor* const Old = Save(Ada, Yard, TEXT("Crib"));
+	Choose(Ada, TEXT("Crib"));
+	ASSERT_TRUE(AKRBlueprintSubsystem::Get(Server.Get())->DeleteBlueprintDescriptor(Old));
+	Advance(1);
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	UKRBlueprintDescriptor* const New = Save(Ada, Yard, TEXT("Crib"));
+	ASSERT_TRUE(New && New != Old);
+
+	TArray<FItemAmount> Cost;
+	New->GetBlueprintCost(Cost);
+	const UKRInventoryComponent* const Inventory = Ada.ServerCharacter->GetInventory();
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		SCOPED_TRACE(Index);
+		std::vector<int32> Expected, Actual;
+		for (const FItemAmount& Item : Cost)
+		{
+			Expected.push_back(Inventory->GetNumItems(Item.ItemClass) - Item.Amount);
+		}
+		Ada.LookAt(Site + FVector(-6000, 2000 * (Index - 1), 0));
+		Ada.Click();
+		Advance(1);
+		for (const FItemAmount& Item : Cost)
+		{
+			Actual.push_back(Inventory->GetNumItems(Item.ItemClass));
+		}
+		EXPECT_EQ(CountPlaced(Server), 2 * (Index + 1));
+		EXPECT_EQ(Actual, Expected);
+	}
+}
+
 TEST_F(Play, APreviewFollowsABlueprintThatIsEditedDuringItsDownload)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();

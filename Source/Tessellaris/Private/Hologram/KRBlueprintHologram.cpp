@@ -12,6 +12,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
+#include "Equipment/KRBuildGunBuild.h"
 #include "Factory/KRFactorySettings.h"
 #include "GameFramework/Pawn.h"
 #include "Hologram/HologramHelpers.h"
@@ -114,6 +115,11 @@ void AKRBlueprintHologram::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor*
 		return;
 	}
 	mBlueprintDescriptor = descriptor;
+	// A blueprint that was deleted and saved anew has a new descriptor. The old one would give the next hologram the old price.
+	if( UKRBuildGunStateBuild* const BuildState = GetOwningBuildState() )
+	{
+		BuildState->SetActiveBlueprintDescriptor( descriptor );
+	}
 	for( const auto& Pair : mBuildableToNewRoot )
 	{
 		TArray<USceneComponent*> Parts;
