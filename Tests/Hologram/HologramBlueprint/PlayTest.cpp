@@ -45,6 +45,14 @@ namespace
 			return Num;
 		}
 
+		/** Returns how many buildings a hologram shows, if each has one clearance box. */
+		static int32 CountPreviewed(const AKRHologram* Hologram)
+		{
+			TArray<const FKRClearanceData*> Boxes;
+			Hologram->GetClearanceData(Boxes);
+			return Boxes.Num();
+		}
+
 		/** Returns whether a designer lists exactly the buildings that stand in it. */
 		static testing::AssertionResult ListsItsContents(UWorld* World, const AKRBuildableBlueprintDesigner* Yard)
 		{
@@ -150,7 +158,11 @@ TEST_F(Play, ABlueprintThatIsDeletedAndSavedAnewCostsWhatItNowContains)
 	UKRBlueprintDescriptor* const Old = Save(Ada, Yard, TEXT("Crib"));
 	Choose(Ada, TEXT("Crib"));
 	ASSERT_TRUE(AKRBlueprintSubsystem::Get(Server.Get())->DeleteBlueprintDescriptor(Old));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
 	Advance(1);
+	EXPECT_EQ(CountPlaced(Server), 0);
+	EXPECT_EQ(CountPreviewed(Ada.Hologram()), 0);
 	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
 	UKRBlueprintDescriptor* const New = Save(Ada, Yard, TEXT("Crib"));
 	ASSERT_TRUE(New && New != Old);
@@ -195,14 +207,8 @@ TEST_F(Play, APreviewFollowsABlueprintThatIsEditedDuringItsDownload)
 	Advance(0.1);
 	Copies.Multicast_BroadcastBlueprintRecordChanges_Implementation({ Blueprint->GetDescriptorAsRecord() });
 	Advance(2);
-	const auto CountBoxes = [](AKRHologram* Hologram)
-	{
-		TArray<const FKRClearanceData*> Boxes;
-		Hologram->GetClearanceData(Boxes);
-		return Boxes.Num();
-	};
-	EXPECT_GT(CountBoxes(Ada.ServerHologram()), 1);
-	EXPECT_EQ(CountBoxes(Ada.Hologram()), CountBoxes(Ada.ServerHologram()));
+	EXPECT_EQ(CountPreviewed(Ada.ServerHologram()), 2);
+	EXPECT_EQ(CountPreviewed(Ada.Hologram()), 2);
 }
 
 TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
