@@ -37,9 +37,9 @@ namespace
 			}
 			for (const auto& Entry : LightweightsOf(World).GetAllRuntimeInstanceData())
 			{
-				for (const FRuntimeBuildableInstanceData& Record : Entry.Value)
+				for (const FRuntimeBuildableInstanceData& Lightweight : Entry.Value)
 				{
-					Num += Record.IsValid() && Record.BlueprintProxy.IsValid();
+					Num += Lightweight.IsValid() && Lightweight.BlueprintProxy.IsValid();
 				}
 			}
 			return Num;

@@ -129,12 +129,12 @@ namespace
 		}
 		for (const auto& OfClass : AKRLightweightBuildableSubsystem::Get(World)->GetAllRuntimeInstanceData())
 		{
-			for (const FRuntimeBuildableInstanceData& Record : OfClass.Value)
+			for (const FRuntimeBuildableInstanceData& Lightweight : OfClass.Value)
 			{
-				if (Record.HasRecipe())
+				if (Lightweight.HasRecipe())
 				{
-					Add(Totals, UKRRecipe::GetIngredients(Record.BuiltWithRecipe));
-					Add(Totals, FFactoryCustomizationData::GetCustomizationRefunds(World, Record.CustomizationData, nullptr, Record.BuiltWithRecipe));
+					Add(Totals, UKRRecipe::GetIngredients(Lightweight.BuiltWithRecipe));
+					Add(Totals, FFactoryCustomizationData::GetCustomizationRefunds(World, Lightweight.CustomizationData, nullptr, Lightweight.BuiltWithRecipe));
 				}
 			}
 		}

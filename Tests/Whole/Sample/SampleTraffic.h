@@ -140,12 +140,13 @@ protected:
 	{
 		constexpr double Tolerance = 9000.0; // The places travel once a second, and a drone is fast.
 		const TArray<TObjectPtr<UKRActorRepresentation>>& Copies = AKRActorRepresentationManager::Get(Visitor->Get())->GetAllRepresentations();
-		const auto IsShown = [&Copies](const UKRActorRepresentation* Record)
+		const auto IsShown = [&Copies](const UKRActorRepresentation* Representation)
 		{
-			const ERepresentationType Type = Record->GetRepresentationType();
-			const auto IsCopy = [Record](const UKRActorRepresentation* Copy) {
-				return Copy->GetRepresentationID() == Record->GetRepresentationID()
-					&& FVector::Dist(Copy->GetActorLocation(), Record->GetActorLocation()) < Tolerance;
+			const ERepresentationType Type = Representation->GetRepresentationType();
+			const auto IsCopy = [Representation](const UKRActorRepresentation* Copy)
+			{
+				return Copy->GetRepresentationID() == Representation->GetRepresentationID()
+					&& FVector::Dist(Copy->GetActorLocation(), Representation->GetActorLocation()) < Tolerance;
 			};
 			return (Type != ERepresentationType::RT_Train && Type != ERepresentationType::RT_Vehicle) || Copies.ContainsByPredicate(IsCopy);
 		};

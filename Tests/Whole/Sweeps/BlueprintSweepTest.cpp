@@ -154,7 +154,7 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		{
 			continue;
 		}
-		// Outside a designer, a lightweight building would leave only a record.
+		// Outside a designer, the actor of a lightweight would not last.
 		TArray<AKRBuildable*> Originals;
 		const FDelegateHandle Handle = World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
 			[&](AActor* Actor)

@@ -150,7 +150,7 @@ void AKRBuildable::ExecutePlayBuildActorEffects()
 bool AKRBuildable::HandleBlueprintSpawnedBuildEffect( AKRBuildEffectActor* effectActor )
 {
 	check( effectActor );
-	// A building that becomes a record at the end of the effect needs no instances of its own.
+	// A building that becomes a lightweight at the end of the effect needs no instances of its own.
 	if( !ManagedByLightweightBuildableSubsystem() || mReplicatedBuiltInsideBlueprintDesigner )
 	{
 		FBuildingEffects( *this ).SetupInstancesOnce( true );
@@ -182,7 +182,7 @@ void AKRBuildable::OnBuildEffectActorFinished()
 		{
 			return;
 		}
-		// The building was refused as a record, or this is a client, whose copy stands until the server replaces it.
+		// The building was refused as a lightweight, or this is a client, whose copy stands until the server replaces it.
 		FBuildingEffects( *this ).SetupInstancesOnce( true );
 	}
 

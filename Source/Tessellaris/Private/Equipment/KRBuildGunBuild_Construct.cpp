@@ -110,7 +110,7 @@ FConstructHologramMessage UKRBuildGunStateBuild::MakeConstructMessage() const
 	Message.ConstructionID = BuildableSubsystem->GetNewNetConstructionID();
 	Message.Recipe = mActiveRecipe;
 
-	// A temporary exists only on this machine, so it travels as its record.
+	// A temporary exists only on this machine, so the message names its lightweight.
 	if( const AKRBuildable* const Building = Cast<AKRBuildable>( GetUpgradedActor() ); Building && Building->GetIsLightweightTemporary() )
 	{
 		Message.LightweightUpgradeClass = Building->GetClass();
@@ -235,7 +235,7 @@ void UKRBuildGunStateBuild::ResolveLightweightUpgradeTarget( FConstructHologramM
 {
 	AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	if( !Lightweights || !message.LightweightUpgradeClass
-		|| !Lightweights->FindValidRecord( message.LightweightUpgradeClass, message.LightweightUpgradeRuntimeIndex ) )
+		|| !Lightweights->FindValidLightweight( message.LightweightUpgradeClass, message.LightweightUpgradeRuntimeIndex ) )
 	{
 		return;
 	}

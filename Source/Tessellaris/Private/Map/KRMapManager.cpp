@@ -106,7 +106,7 @@ AKRPlayerController* AKRMapManager::GetServerCaller() const
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The records
+// The representations
 
 void AKRMapManager::SetupRepresentationManager()
 {

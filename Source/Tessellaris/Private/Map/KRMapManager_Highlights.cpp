@@ -56,9 +56,9 @@ const FHighlightedMarkerPair* AKRMapManager::FindHighlight( const AKRPlayerState
 
 const FHighlightedMarkerPair* AKRMapManager::FindHighlightOf( const UKRActorRepresentation* representation ) const
 {
-	const auto IsOfRecord = [ representation ]( const FHighlightedMarkerPair& pair )
+	const auto IsOfIt = [ representation ]( const FHighlightedMarkerPair& pair )
 	{ return pair.HighlightedMarker && pair.HighlightedMarker->mActorRepresentation == representation; };
-	return representation ? mHighlightedMarkers.FindByPredicate( IsOfRecord ) : nullptr;
+	return representation ? mHighlightedMarkers.FindByPredicate( IsOfIt ) : nullptr;
 }
 
 UKRHighlightedMarker* AKRMapManager::GetHighlightedActorRepresentation( const AKRPlayerState* playerState ) const
@@ -137,15 +137,15 @@ void AKRMapManager::OnSetHighLightMarker( AKRPlayerState* playerState, UKRActorR
 		return;
 	}
 
-	const FHighlightedMarkerPair* const SameRecord = FindHighlightOf( representation );
-	if( SameRecord && SameRecord == OldHighlight )
+	const FHighlightedMarkerPair* const SameHighlight = FindHighlightOf( representation );
+	if( SameHighlight && SameHighlight == OldHighlight )
 	{
 		MoveHighlightOf( *representation );
 		return;
 	}
-	if( SameRecord )
+	if( SameHighlight )
 	{
-		AKRPlayerState* const OtherPlayer = SameRecord->PlayerState;
+		AKRPlayerState* const OtherPlayer = SameHighlight->PlayerState;
 		RemoveHighlight( OtherPlayer );
 		if( HasAuthority() )
 		{
@@ -376,7 +376,7 @@ void AKRMapManager::SetHighlightFromPlayer( AKRPlayerController* sender, int32 m
 void AKRMapManager::SetHighlightFromPlayer( AKRPlayerController* sender, UKRActorRepresentation* representation )
 {
 	AKRPlayerState* const PlayerState = sender->GetPlayerState<AKRPlayerState>();
-	// The record may have been removed since he has sent this.
+	// The representation may have been removed since he has sent this.
 	if( !representation || ( mActorRepresentationManager && mActorRepresentationManager->IsReplicatedRepresentation( representation ) ) )
 	{
 		OnSetHighLightMarker( PlayerState, representation );

@@ -275,7 +275,7 @@ void AKRMapManager::ForgetMarkerSlot( int32 index )
 			}
 		}
 	}
-	// The highlight of an absent player has no record, and must not pass on to the slot's next marker.
+	// The highlight of an absent player has no representation, and must not pass on to the slot's next marker.
 	mHighlightedMarkers.RemoveAll(
 		[ index ]( const FHighlightedMarkerPair& pair )
 		{
@@ -285,7 +285,7 @@ void AKRMapManager::ForgetMarkerSlot( int32 index )
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Their records
+// Their representations
 
 void AKRMapManager::RecreateSavedMarkers()
 {

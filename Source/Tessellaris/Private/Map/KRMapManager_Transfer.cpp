@@ -20,7 +20,7 @@ void AKRMapManager::InitialFogOfWarRequest()
 
 void AKRMapManager::InitialMapMarkerRequest()
 {
-	// Highlights need the records of their markers.
+	// Highlights need the representations of their markers.
 	UKRWhenReady::Call( this, []( AKRMapManager&, AKRActorRepresentationManager&, AKRPlayerController& player ) { player.Server_RequestMapMarkerData(); } );
 }
 

@@ -327,13 +327,13 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Buildable" )
 	const TArray<UMeshComponent*>& GetMainMeshes();
 
-	// Lightweight temporaries, in KRBuildable_Lightweight.cpp
+	// Lightweights and their temporaries, in KRBuildable_Lightweight.cpp
 
 	/** Returns whether this building is of a class that the lightweight subsystem holds, and stands outside a designer. */
 	bool ShouldConvertToLightweight() const { return mInstanceDataCDO && ManagedByLightweightBuildableSubsystem() && !mBlueprintDesigner; }
 
 	/**
-	 * Stores the building as a record of the lightweight subsystem, and destroys the actor. A temporary is left as it is.
+	 * Stores the building as a lightweight, and destroys the actor. A temporary is left as it is.
 	 * Returns false if the building stays a full actor: in a designer, without a recipe, or if its class has no instances.
 	 */
 	bool HandleLightweightAddition();
@@ -341,20 +341,20 @@ public:
 	/** Begins the deferred spawn of an actor that is a temporary from the start, so that it never registers, saves or replicates. */
 	static AKRBuildable* BeginSpawnLightweightTemporary( UWorld& world, TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform );
 
-	/** Makes the actor a temporary for the record at index, and the owner of the record's handles, so that hits on them resolve to it. */
+	/** Makes the actor a temporary for the lightweight at index, and the owner of the lightweight's handles, so that hits on them resolve to it. */
 	void SetIsLightweightTemporary( const TArray<FInstanceHandle*>& handles, int32 index );
 	int32 GetLightweightRuntimeIndex() const { return mLightweightRuntimeIndex; }
 
-	/** Takes over a record's handles, paint, recipe and blueprint. The actor is not moved. */
-	void StandInForLightweight( const FRuntimeBuildableInstanceData& record, int32 index );
-	/** Lets go of the record's handles, paint and blueprint, and forgets what the build tools have done to the actor. */
+	/** Takes over a lightweight's handles, paint, recipe and blueprint. The actor is not moved. */
+	void StandInForLightweight( const FRuntimeBuildableInstanceData& lightweight, int32 index );
+	/** Lets go of the lightweight's handles, paint and blueprint, and forgets what the build tools have done to the actor. */
 	void StopStandingInForLightweight();
 
 	/** A temporary that is selected for a multi-dismantle is not culled. */
 	void SetIsQueuedForDismantle( bool isQueued ) { mIsQueuedForDismantle = isQueued; }
 	bool GetIsQueuedForDismantle() const { return mIsQueuedForDismantle; }
 
-	/** Makes a temporary copy each new customization to its record, which replicates it. The build gun sets it on the server before it paints. */
+	/** Makes a temporary copy each new customization to its lightweight, which replicates it. The build gun sets it on the server before it paints. */
 	void SetIsPaintedByBuildGun( bool isPainted ) { mIsPaintedByBuildGun = isPainted; }
 
 	// The decorator's significant components, in KRBuildable_Decorator.cpp: ladders and trigger boxes, which exist only while a player is near.
@@ -441,7 +441,7 @@ public:
 	virtual void ExecutePlayBuildActorEffects();
 	/** Joins the effect actor of the blueprint that has spawned the building. Always returns true. */
 	virtual bool HandleBlueprintSpawnedBuildEffect( AKRBuildEffectActor* effectActor );
-	/** Shows the building when its effect actor has ended, or makes a record of it if it is a blueprint's lightweight. Overrides call the base first. */
+	/** When the effect actor has ended, shows the building, or stores a blueprint's building as a lightweight. Overrides call the base first. */
 	UFUNCTION()
 	virtual void OnBuildEffectActorFinished();
 

@@ -155,7 +155,7 @@ public:
 	FLinearColor GetActorRepresentationColor() override { return GetActorRepresentationColorInternal(); }
 	ERepresentationType GetActorRepresentationType() override { return ERepresentationType::RT_Train; }
 
-	/** Refreshes the train's record on this machine, also on a client. */
+	/** Refreshes the train's representation on this machine, also on a client. */
 	void UpdateRepresentation_Local();
 
 	// --- Self-driving, in KRTrain_SelfDriving.cpp ---
