@@ -17,6 +17,7 @@
 #include "GameMapsSettings.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformTime.h"
+#include "HeapAhead.h"
 #include "MapFile.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/PackageName.h"
@@ -368,6 +369,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	}
 
+	const FHeapAhead HeapAhead;
 	UWorld* World = UWorld::LoadWorld(URL.Map, WorldContext.WorldType, Error);
 	if (!World)
 	{

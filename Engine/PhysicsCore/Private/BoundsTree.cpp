@@ -139,21 +139,30 @@ void FBoundsTree::Remove(int32 Item)
 
 void FBoundsTree::RefitUp(int32 Node)
 {
+	bool bHasChanged = true;
 	for (;;)
 	{
-		Rotate(Node);
+		bHasChanged |= Rotate(Node);
 		const FNode& Here = Nodes[Node];
 		if (Here.Parent == INDEX_NONE)
 		{
 			return;
 		}
-		Nodes[Here.Parent].Bounds[Here.ParentSlot] = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
+		FBounds& Stored = Nodes[Here.Parent].Bounds[Here.ParentSlot];
+		const FBounds Present = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
+		const bool bIsSame = Stored == Present;
+		if (bIsSame && !bHasChanged)
+		{
+			return; // A rotation looks at children and grandchildren, and none of those has changed for any node above.
+		}
+		bHasChanged = !bIsSame;
+		Stored = Present;
 		Node = Here.Parent;
 	}
 }
 
 /** Exchanges a child with a grandchild on the other side where that makes the boxes smaller: a tree built in any order stays good. */
-void FBoundsTree::Rotate(int32 Node)
+bool FBoundsTree::Rotate(int32 Node)
 {
 	const FNode& Here = Nodes[Node];
 	float BestGain = 0;
@@ -180,7 +189,7 @@ void FBoundsTree::Rotate(int32 Node)
 	}
 	if (BestSlot == INDEX_NONE)
 	{
-		return;
+		return false;
 	}
 	const int32 Other = Here.Child[1 - BestSlot];
 	const int32 Down = Here.Child[BestSlot], Up = Nodes[Other].Child[BestGrandchild];
@@ -188,6 +197,7 @@ void FBoundsTree::Rotate(int32 Node)
 	SetChild(Node, BestSlot, Up, UpBounds);
 	SetChild(Other, BestGrandchild, Down, DownBounds);
 	Nodes[Node].Bounds[1 - BestSlot] = FBounds::Union(Nodes[Other].Bounds[0], Nodes[Other].Bounds[1]);
+	return true;
 }
 
 int32 FBoundsTree::GetDepth() const
