@@ -58,7 +58,7 @@ private:
 	void StartWorkers();
 	void WorkerMain();
 	FLoop* FindLoop();
-	/** Returns when something was added since then, or when it is time to sleep. */
+	/** Waits without sleeping. Returns when work was added after SeenAdditions was read, or when it is time to sleep. */
 	void LookOutForWork(uint32 SeenAdditions) const;
 
 	const int32 NumWorkers;
@@ -69,7 +69,7 @@ private:
 	std::deque<TUniqueFunction<void()>> Tasks;
 	int32 RunningTasks = 0;
 	int32 Sleepers = 0;
-	std::chrono::steady_clock::duration TimeInLoops{}; // what all workers together have spent in loops since the frame began
+	std::chrono::steady_clock::duration TimeInLoops{}; // the time that all workers together have spent in loops since the frame began
 
 	// Idle workers read these two without the lock. What changes more often would slow them down on the same cache line.
 	alignas(64) std::atomic<uint32> Additions{ 0 };
