@@ -1,4 +1,4 @@
-// How actors come into a world and leave it.
+// Spawns and destroys actors.
 
 #include "Components/SceneComponent.h"
 #include "Engine/NetDriver.h"
@@ -92,7 +92,7 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	ULevel* Level = SpawnParameters.OverrideLevel ? SpawnParameters.OverrideLevel
 		: SpawnParameters.Owner                   ? SpawnParameters.Owner->GetLevel()
 												  : PersistentLevel.Get();
-	if (!ensureMsgf(Level && Level->OwningWorld == this, TEXT("%s was to be spawned in a level of another world"), *Class->GetName()))
+	if (!ensureMsgf(Level && Level->OwningWorld == this, TEXT("%s cannot be spawned in a level of another world"), *Class->GetName()))
 	{
 		return nullptr;
 	}
@@ -100,7 +100,7 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	FTransform Transform = UserTransform ? *UserTransform : FTransform::Identity;
 	if (!Transform.IsValid())
 	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the given transform is no place: %s"), *Class->GetName(), *Transform.ToString());
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the transform is not finite: %s"), *Class->GetName(), *Transform.ToString());
 		return nullptr;
 	}
 
@@ -142,7 +142,7 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	}
 	if (!SpawnParameters.Name.IsNone() && SpawnParameters.NameMode != FActorSpawnParameters::ESpawnActorNameMode::Requested)
 	{
-		Actor->SetNetAddressable(); // who gives a name means the actor that has it on each machine
+		Actor->SetNetAddressable(); // an actor with a given name is the same one on the server and the clients
 	}
 	if (SpawnParameters.bRemoteOwned)
 	{
@@ -174,7 +174,7 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 	if (!bNetForce && GetNetMode() == NM_Client && Actor->GetLocalRole() != ROLE_Authority && !Actor->bNetTemporary && !Actor->bTearOff)
 	{
-		return false; // the server decides about it
+		return false; // only the server may destroy it
 	}
 	if (Actor->DestroyNetworkActorHandled())
 	{
@@ -182,18 +182,18 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 	if (Actor->IsActorBeginningPlay())
 	{
-		Actor->bWantsDestroyDuringBeginPlay = true; // play has to have begun before it can end
+		Actor->bWantsDestroyDuringBeginPlay = true; // play can only end after it has begun, so the actor is destroyed then
 		return true;
 	}
 
-	Actor->bActorIsBeingDestroyed = true; // ahead of all calls: whoever is told may destroy it too
+	Actor->bActorIsBeingDestroyed = true; // set before any event is broadcast, because a listener may call Destroy too
 	Actor->Destroyed();
 
 	TArray<AActor*> Attached;
 	Actor->GetAttachedActors(Attached);
 	for (AActor* Child : Attached)
 	{
-		// A child may hang on any component.
+		// The child may be attached to any component of this actor.
 		Child->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);
 	}
 	Actor->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);

@@ -19,7 +19,7 @@ class ENGINE_API UNavigationSystemBase : public UObject
 
 namespace FNavigationSystem
 {
-	/** No place in any world. */
+	/** Marks a location that does not exist. */
 	inline const FVector InvalidLocation = FVector(MAX_flt);
 
 	inline bool IsValidLocation(const FVector& Location) { return Location != InvalidLocation && !Location.ContainsNaN(); }
