@@ -30,7 +30,7 @@ public:
 	UPROPERTY(config, EditAnywhere, Category=Agents)
 	TArray<FNavDataConfig> SupportedAgents;
 
-	/** The seconds between two looks at where the invokers are. */
+	/** The seconds between two updates of the tiles around the invokers. */
 	UPROPERTY(config, EditAnywhere, Category="Navigation Enforcing")
 	float ActiveTilesUpdateInterval = 1.f;
 
@@ -66,7 +66,7 @@ public:
 		ENavigationInvokerPriority Priority = ENavigationInvokerPriority::Default);
 	virtual void UnregisterInvoker(AActor& Invoker);
 
-	// --- Questions ---
+	// --- Queries ---
 
 	/** Projects onto the given data, or onto the main one. The zero extent stands for the data's own. */
 	bool ProjectPointToNavigation(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent = INVALID_NAVEXTENT,
@@ -89,11 +89,11 @@ public:
 
 	// --- Building ---
 
-	/** Builds everything anew that the invokers need, before it returns. */
+	/** Builds all tiles that the invokers need, before it returns. */
 	virtual void Build();
 	/** Returns whether tiles are being built or wait for it. */
 	bool IsNavigationBuildInProgress() const;
-	/** Lets the tiles that meet the box be built anew. */
+	/** Rebuilds the tiles that overlap the box. */
 	void AddDirtyArea(const FBox& NewArea);
 
 	/** Called at the end of each frame of the world. */

@@ -52,7 +52,7 @@ public:
 	/** Returns the actors whose memory has not expired. */
 	UFUNCTION(BlueprintCallable, Category="AI|Perception")
 	void GetKnownPerceivedActors(TSubclassOf<UAISense> SenseToUse, TArray<AActor*>& OutActors) const;
-	/** Returns whether the sense notices the actor now. */
+	/** Returns whether the sense perceives the actor at the moment. */
 	bool HasActiveStimulus(const AActor& Source, FAISenseID Sense) const;
 	/** Returns where the actor was last sensed, or FAISystem::InvalidLocation. */
 	FVector GetActorLocation(const AActor& Actor) const;

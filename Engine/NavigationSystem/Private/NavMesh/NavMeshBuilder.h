@@ -11,7 +11,7 @@ class UNavModifierComponent;
 class UWorld;
 struct FSpatialBodyInfo;
 
-/** An actor that keeps the ground around itself built. */
+/** An actor around which the tiles are built. */
 struct FNavigationInvoker
 {
 	TWeakObjectPtr<AActor> Actor;
