@@ -37,7 +37,7 @@ private:
 	FWeakWidgetPath FocusPath;
 	TWeakPtr<SWidget> WidgetUnderCursor;
 	TWeakPtr<SWidget> MouseCaptor;
-	/** Counts the changes of the focus. */
+	/** The number of changes of the focus so far. */
 	uint32 FocusVersion = 0;
 	int32 UserIndex;
 	bool bCursorVisible = true;
