@@ -5,7 +5,7 @@
 #include "UObject/ScriptDelegates.h"
 #include "AkGameplayTypes.generated.h"
 
-/** Why a callback is called. The bit of this number asks for it in a callback mask. */
+/** The reasons for a callback. In a callback mask, the bit with this number requests it. */
 UENUM(BlueprintType)
 enum class EAkCallbackType : uint8
 {
@@ -14,7 +14,7 @@ enum class EAkCallbackType : uint8
 	Duration = 3,
 };
 
-/** For what a parameter has a value. */
+/** The scope in which a parameter has a value. */
 UENUM(BlueprintType)
 enum class ERTPCValueType : uint8
 {
@@ -25,7 +25,7 @@ enum class ERTPCValueType : uint8
 	Unavailable,
 };
 
-/** What can be done to an event that plays. */
+/** The actions that can be applied to an event that is playing. */
 UENUM(BlueprintType)
 enum class AkActionOnEventType : uint8
 {

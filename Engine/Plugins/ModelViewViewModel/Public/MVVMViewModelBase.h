@@ -6,7 +6,7 @@
 
 namespace UE::FieldNotification
 {
-	/** Names a property or a function of a view model whose changes can be watched. */
+	/** Identifies a property or a function of a view model whose changes can be watched. */
 	struct FFieldId
 	{
 		explicit FFieldId(FName InName)
