@@ -60,6 +60,51 @@ bool UWorld::CanPlaceActor(const AActor* Template, ESpawnActorCollisionHandlingM
 	}
 }
 
+/** Returns whether actors of the class can be spawned with these parameters. Logs the reason if not. */
+static bool CanSpawnClass(const UClass* Class, const FActorSpawnParameters& SpawnParameters)
+{
+	if (!Class)
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because no class was specified"));
+		return false;
+	}
+	if (!Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated))
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(),
+			Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
+		return false;
+	}
+	if (SpawnParameters.Template && SpawnParameters.Template->GetClass() != Class)
+	{
+		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(),
+			*Class->GetName());
+		return false;
+	}
+	return true;
+}
+
+/** Chooses the name of a new actor; None lets NewObject generate one. Returns false if the requested name is taken and must not be changed. */
+static bool ChooseActorName(ULevel* Level, const UClass* Class, const FActorSpawnParameters& SpawnParameters, FName& OutName)
+{
+	OutName = SpawnParameters.Name;
+	if (OutName.IsNone() || !IsValid(StaticFindObjectFast(nullptr, Level, OutName)))
+	{
+		return true;
+	}
+	switch (SpawnParameters.NameMode)
+	{
+	case FActorSpawnParameters::ESpawnActorNameMode::Requested: OutName = MakeUniqueObjectName(Level, Class, OutName); return true;
+	case FActorSpawnParameters::ESpawnActorNameMode::Required_Fatal:
+		UE_LOG(LogSpawn, Fatal, TEXT("Cannot generate unique name for '%s' in level '%s'."), *OutName.ToString(), *Level->GetFullName());
+		return false;
+	case FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull:
+		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the name '%s' is taken in level '%s'."), *OutName.ToString(), *Level->GetFullName());
+		return false;
+	case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull: return false;
+	}
+	return true;
+}
+
 AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const FActorSpawnParameters& SpawnParameters)
 {
 	CheckWorldAccess(TEXT("Spawning an actor"));
@@ -67,21 +112,8 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	{
 		Class = SpawnParameters.Template->GetClass();
 	}
-	if (!Class)
+	if (!CanSpawnClass(Class, SpawnParameters))
 	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because no class was specified"));
-		return nullptr;
-	}
-	if (!Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated))
-	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(),
-			Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
-		return nullptr;
-	}
-	if (SpawnParameters.Template && SpawnParameters.Template->GetClass() != Class)
-	{
-		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(),
-			*Class->GetName());
 		return nullptr;
 	}
 	if (bIsTearingDown)
@@ -104,23 +136,10 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 		return nullptr;
 	}
 
-	FName Name = SpawnParameters.Name;
-	if (!Name.IsNone())
+	FName Name;
+	if (!ChooseActorName(Level, Class, SpawnParameters, Name))
 	{
-		if (const UObject* Taken = StaticFindObjectFast(nullptr, Level, Name); IsValid(Taken))
-		{
-			switch (SpawnParameters.NameMode)
-			{
-			case FActorSpawnParameters::ESpawnActorNameMode::Requested: Name = MakeUniqueObjectName(Level, Class, Name); break;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_Fatal:
-				UE_LOG(LogSpawn, Fatal, TEXT("Cannot generate unique name for '%s' in level '%s'."), *Name.ToString(), *Level->GetFullName());
-				return nullptr;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull:
-				UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the name '%s' is taken in level '%s'."), *Name.ToString(), *Level->GetFullName());
-				return nullptr;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull: return nullptr;
-			}
-		}
+		return nullptr;
 	}
 
 	const AActor* Template = SpawnParameters.Template ? SpawnParameters.Template : GetDefault<AActor>(Class);

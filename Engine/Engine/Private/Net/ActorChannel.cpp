@@ -587,7 +587,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 {
 	if (Bunch.bOpen && (ActorKey || !Connection->GetWorld()))
 	{
-		Bunch.SetError(); // a channel has one actor, and that has a world
+		Bunch.SetError(); // the channel already has an actor, or there is no world for one
 		return;
 	}
 	if (Bunch.bOpen && !ReadNewActor(Bunch))
@@ -597,62 +597,15 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 	}
 	if (!Actor.IsValid())
 	{
-		return; // it was destroyed here, and the other end does not know yet
+		return; // the actor was destroyed here, and the other end does not know that yet
 	}
 
-	TArray<FObjectReplicator*, TInlineAllocator<8>> Touched;
+	FReplicatorList Changed;
 	NewParts.Reset();
 	while (Bunch.GetBitsLeft() > 0 && Actor.IsValid())
 	{
-		const EBlock Kind = EBlock(Bunch.ReadInt(uint32(EBlock::MAX)));
-		const bool bIsActor = Bunch.ReadBit() != 0;
-		if (Kind != EBlock::Call && Connection->Driver->IsServer())
+		if (!ReadBlock(Bunch, Changed))
 		{
-			Bunch.SetError(); // clients have no values to tell
-			return;
-		}
-		UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
-		uint32 NumBits = 0;
-		Bunch.SerializeIntPacked(NumBits);
-		if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft())
-		{
-			Bunch.SetError();
-			return;
-		}
-		FNetBitReader Payload(Bunch.PackageMap);
-		Payload.SetData(Bunch, NumBits);
-		if (!Object)
-		{
-			continue;
-		}
-		if (Kind == EBlock::Call)
-		{
-			ReadCall(Payload, Object);
-			if (Connection->GetConnectionState() == USOCK_Closed)
-			{
-				return;
-			}
-		}
-		else if (Kind == EBlock::Removed)
-		{
-			RemovePart(Object);
-		}
-		else
-		{
-			if (bIsActor && Payload.ReadBit())
-			{
-				const ENetRole Role = Payload.ReadBit() ? ROLE_AutonomousProxy : ROLE_SimulatedProxy;
-				Actor->SetRole(Role);
-				Actor->PostNetReceiveRole();
-			}
-			FObjectReplicator& Replicator = FindOrAddReplicator(Object);
-			Replicator.Read(Payload);
-			Touched.AddUnique(&Replicator);
-		}
-		if (Payload.IsError())
-		{
-			UE_LOG(LogNet, Warning, TEXT("What came for %s does not read"), *Object->GetFullName());
-			Bunch.SetError();
 			return;
 		}
 	}
@@ -670,7 +623,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 		}
 		Actor->OnSubobjectCreatedFromReplication(Part);
 	}
-	for (FObjectReplicator* Replicator : Touched)
+	for (FObjectReplicator* Replicator : Changed)
 	{
 		if (Replicators.ContainsByPredicate([Replicator](const TUniquePtr<FObjectReplicator>& Each) { return Each.Get() == Replicator; }))
 		{
@@ -685,6 +638,62 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 	{
 		Actor->PostNetInit();
 	}
+}
+
+bool UActorChannel::ReadBlock(FInBunch& Bunch, FReplicatorList& OutChanged)
+{
+	const EBlock Kind = EBlock(Bunch.ReadInt(uint32(EBlock::MAX)));
+	const bool bIsActor = Bunch.ReadBit() != 0;
+	if (Kind != EBlock::Call && Connection->Driver->IsServer())
+	{
+		Bunch.SetError(); // clients only send calls
+		return false;
+	}
+	UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
+	uint32 NumBits = 0;
+	Bunch.SerializeIntPacked(NumBits);
+	if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft())
+	{
+		Bunch.SetError();
+		return false;
+	}
+	FNetBitReader Payload(Bunch.PackageMap);
+	Payload.SetData(Bunch, NumBits);
+	if (!Object)
+	{
+		return true;
+	}
+	if (Kind == EBlock::Call)
+	{
+		ReadCall(Payload, Object);
+		if (Connection->GetConnectionState() == USOCK_Closed)
+		{
+			return false;
+		}
+	}
+	else if (Kind == EBlock::Removed)
+	{
+		RemovePart(Object);
+	}
+	else
+	{
+		if (bIsActor && Payload.ReadBit())
+		{
+			const ENetRole Role = Payload.ReadBit() ? ROLE_AutonomousProxy : ROLE_SimulatedProxy;
+			Actor->SetRole(Role);
+			Actor->PostNetReceiveRole();
+		}
+		FObjectReplicator& Replicator = FindOrAddReplicator(Object);
+		Replicator.Read(Payload);
+		OutChanged.AddUnique(&Replicator);
+	}
+	if (Payload.IsError())
+	{
+		UE_LOG(LogNet, Warning, TEXT("The data received for %s cannot be read"), *Object->GetFullName());
+		Bunch.SetError();
+		return false;
+	}
+	return true;
 }
 
 bool UActorChannel::IsWaiting() const

@@ -530,6 +530,22 @@ void UNetConnection::Hold(int64 NumBytes)
 	}
 }
 
+/** Returns the length of a packet's payload without the bit that marks its end, or -1 if that bit is missing. */
+static int64 GetNumPayloadBits(const uint8* Payload, int32 Size)
+{
+	uint8 Last = Payload[Size - 1];
+	if (Last == 0)
+	{
+		return -1;
+	}
+	int64 NumBits = int64(Size) * 8 - 1;
+	for (; !(Last & 0x80); Last = uint8(Last << 1))
+	{
+		--NumBits;
+	}
+	return NumBits;
+}
+
 void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 {
 	uint8* const End = Data + Num;
@@ -575,25 +591,10 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 		return; // somebody else
 	}
 
-	// Numbers that nobody could have sent. Replayed packets end here too.
-	if (Ack >= NextOutPacket || PacketId - InPacket - 1 >= 2 * Window)
-	{
-		if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
-		{
-			// It was given up too early.
-			ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
-		}
-		return;
-	}
-	uint8 Last = At[PayloadSize - 1];
-	if (Last == 0)
+	const int64 NumBits = GetNumPayloadBits(At, PayloadSize);
+	if (!IsPacketExpected(PacketId, Ack) || NumBits < 0)
 	{
 		return;
-	}
-	int64 NumBits = int64(PayloadSize) * 8 - 1;
-	for (; !(Last & 0x80); Last = uint8(Last << 1))
-	{
-		--NumBits;
 	}
 
 	LastReceiveTime = Driver->GetElapsedTime();
@@ -601,14 +602,7 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	++InTotalPackets;
 	if (Kind == ENetDatagram::Goodbye || Kind == ENetDatagram::SealedGoodbye)
 	{
-		FBitReader Reader(At, NumBits);
-		Reader.ArMaxSerializeSize = 1024;
-		uint8 Result = 0;
-		FString Text;
-		Reader << Result << Text;
-		CloseResult = { ENetCloseResult(Result), Text };
-		UE_CLOG(MayLog(), LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
-		State = USOCK_Closed;
+		ReceivedGoodbye(At, NumBits);
 		return;
 	}
 
@@ -619,18 +613,51 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 		bPeerEncrypts = true;
 		Driver->NotifyPeerEncrypts(this);
 	}
+	if (AddEarlyPacket({ PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize) }))
+	{
+		DeliverEarly();
+	}
+}
 
-	int32 Place = EarlyPackets.Num();
-	while (Place > 0 && EarlyPackets[Place - 1].PacketId > PacketId)
+bool UNetConnection::IsPacketExpected(uint32 PacketId, uint32 Ack)
+{
+	if (Ack < NextOutPacket && PacketId - InPacket - 1 < 2 * Window)
 	{
-		--Place;
+		return true;
 	}
-	if (Place > 0 && EarlyPackets[Place - 1].PacketId == PacketId)
+	if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
 	{
-		return;
+		// This packet was given up too early, so the connection waits longer for missing packets from now on.
+		ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
 	}
-	EarlyPackets.Insert({ PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize) }, Place);
-	DeliverEarly();
+	return false;
+}
+
+void UNetConnection::ReceivedGoodbye(const uint8* Payload, int64 NumBits)
+{
+	FBitReader Reader(Payload, NumBits);
+	Reader.ArMaxSerializeSize = 1024;
+	uint8 Result = 0;
+	FString Text;
+	Reader << Result << Text;
+	CloseResult = { ENetCloseResult(Result), Text };
+	UE_CLOG(MayLog(), LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
+	State = USOCK_Closed;
+}
+
+bool UNetConnection::AddEarlyPacket(FEarlyPacket&& Packet)
+{
+	int32 Index = EarlyPackets.Num();
+	while (Index > 0 && EarlyPackets[Index - 1].PacketId > Packet.PacketId)
+	{
+		--Index;
+	}
+	const bool bIsNew = Index == 0 || EarlyPackets[Index - 1].PacketId != Packet.PacketId;
+	if (bIsNew)
+	{
+		EarlyPackets.Insert(MoveTemp(Packet), Index);
+	}
+	return bIsNew;
 }
 
 void UNetConnection::DeliverEarly()
