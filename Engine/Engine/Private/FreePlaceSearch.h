@@ -40,7 +40,7 @@ public:
 
 private:
 	bool IsSurfaceBetween(const FVector& Start, const FVector& End) const;
-	/** Returns whether a landscape hides the place from above, so that whoever is there stands in the void. */
+	/** Returns whether the place is covered by a landscape. A character there would be under the ground. */
 	bool IsBehindLandscape(const FVector& Place) const;
 	/** Returns whether only the bodies that cover the start stand between two places. */
 	bool IsWayOpen(const FVector& Start, const FVector& End, const TArray<int32>& Covers) const;

@@ -126,7 +126,7 @@ public:
 	/** Picks a point that a path of any length leads to, no farther than Radius from Origin. */
 	virtual bool GetRandomReachablePointInRadius(const FVector& Origin, float Radius, FNavLocation& OutResult, FSharedConstNavQueryFilter Filter = nullptr,
 		const UObject* Querier = nullptr) const PURE_VIRTUAL(ANavigationData::GetRandomReachablePointInRadius, return false;);
-	/** Walks straight ahead. Returns true, with the last point on the ground, if the edge of the ground comes before RayEnd. */
+	/** Follows the ground in a straight line. Returns true, with the last point on the ground, if the ground ends before RayEnd. */
 	virtual bool Raycast(const FVector& RayStart, const FVector& RayEnd, FVector& HitLocation, FSharedConstNavQueryFilter Filter = nullptr,
 		const UObject* Querier = nullptr) const PURE_VIRTUAL(ANavigationData::Raycast, return false;);
 	virtual FPathFindingResult FindPath(const FNavAgentProperties& AgentProperties, const FPathFindingQuery& Query) const

@@ -14,8 +14,8 @@ class UNavigationQueryFilter;
 /**
  * Holds the navigation data of a world, one for each supported agent. Only servers have it.
  *
- * Tiles are built around invokers, from the collision of the world at that moment, and built anew when that changes. Workers build them from
- * copies, and the game thread takes them over in the next frame.
+ * Tiles are built around invokers from the collision of the world, and rebuilt when that changes.
+ * Workers build them from copies, and the game thread adds them to the data in the next frame.
  */
 UCLASS(config=Engine, defaultconfig)
 class NAVIGATIONSYSTEM_API UNavigationSystemV1 : public UNavigationSystemBase
@@ -68,7 +68,7 @@ public:
 
 	// --- Queries ---
 
-	/** Projects onto the given data, or onto the main one. The zero extent stands for the data's own. */
+	/** Projects a point onto the given data, or onto the main one. If the extent is zero, that of the data is used. */
 	bool ProjectPointToNavigation(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent = INVALID_NAVEXTENT,
 		const ANavigationData* NavData = nullptr, FSharedConstNavQueryFilter QueryFilter = nullptr) const;
 	bool ProjectPointToNavigation(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent, const FNavAgentProperties* AgentProperties,

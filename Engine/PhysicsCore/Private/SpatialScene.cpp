@@ -7,7 +7,7 @@
 
 namespace
 {
-	/** A body of the scene with its bounds and its responses. */
+	/** A body of the scene, with its geometry and its transform. */
 	struct FBody
 	{
 		FTransform Transform;

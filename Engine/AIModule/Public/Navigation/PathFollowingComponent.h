@@ -30,7 +30,7 @@ public:
 	UPROPERTY(config)
 	float BlockDetectionDistance = 10.f;
 
-	/** Follows a path. A move that is under way ends as aborted, and whoever listens for that cannot start another one then. */
+	/** Follows a path. The current move ends as aborted, and listeners cannot start another one while they are told of that. */
 	virtual FAIRequestID RequestMove(const FAIMoveRequest& RequestData, FNavPathSharedPtr InPath);
 	/** Completes a request whose goal is already reached. Returns the id of the request. */
 	FAIRequestID FinishAtOnce();

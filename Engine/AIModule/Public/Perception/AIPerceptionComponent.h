@@ -69,7 +69,7 @@ public:
 	void GetLocationAndDirection(FVector& Location, FVector& Direction) const;
 	/** Stores a stimulus until ProcessStimuli. */
 	void RegisterStimulus(AActor* Source, const FAIStimulus& Stimulus);
-	/** Takes the stored stimuli into the memory, and tells the listeners of the delegates. */
+	/** Adds the stored stimuli to the memory, and broadcasts the changes. */
 	void ProcessStimuli();
 	/** Ages the memory, and marks what has expired. Only destroyed actors are forgotten. */
 	void AgeStimuli(const float ConstPerceptionAgingRate);

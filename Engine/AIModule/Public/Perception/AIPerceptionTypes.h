@@ -102,7 +102,7 @@ struct AIMODULE_API FActorPerceptionInfo
 
 	/** Returns whether the memory of the actor still counts for any sense. */
 	bool HasAnyKnownStimulus() const;
-	/** Returns the place of the youngest stimulus. */
+	/** Returns the location of the most recent stimulus. */
 	FVector GetLastStimulusLocation(float* OptionalAge = nullptr) const;
 	bool IsSenseRegistered(FAISenseID Sense) const { return LastSensedStimuli.IsValidIndex(Sense) && LastSensedStimuli[Sense].IsValid(); }
 	/** Returns whether the sense perceives the actor at the moment. */

@@ -187,7 +187,7 @@ void FScheduler::WorkerMain()
 			LockAwake(Lock);
 			TimeInLoops += Time;
 			const bool bOwnerSleeps = Loop->bOwnerSleeps;
-			// The loop may be gone after this line.
+			// The loop may be destroyed after this line.
 			if (Loop->Helpers.fetch_sub(1, std::memory_order_acq_rel) == 1 && bOwnerSleeps)
 			{
 				LoopLeft.notify_all();

@@ -22,7 +22,7 @@
 class FScheduler
 {
 public:
-	/** A loop that workers may join. Lies on the stack of the caller, who takes it out of the list and waits for those inside. */
+	/** A loop that workers may join. It lies on the stack of the calling thread, which removes it from the list and waits for the workers inside. */
 	class FLoop
 	{
 	public:
@@ -44,7 +44,7 @@ public:
 
 	int32 GetNumWorkers() const { return NumWorkers; }
 	void Post(TUniqueFunction<void()>&& Task, bool bUrgent = false);
-	/** Runs the loop with whoever is free, and returns when nobody is in it any more. */
+	/** Runs the loop on this thread and on free workers. Returns when no thread is in it any more. */
 	void Run(FLoop& Loop);
 	/** Waits until no background task is queued or running. Not for workers. */
 	void WaitUntilIdle();

@@ -217,7 +217,7 @@ FClientLogScope::~FClientLogScope() { CurrentClientAllowance = Outer; }
 
 bool FClientLogScope::Admit(ELogVerbosity::Type Verbosity, FString& Line, int32& OutNumLeftOut)
 {
-	constexpr double MaxLines = 500.0; // so many lines may come at once
+	constexpr double MaxLines = 500.0; // the number of lines that a client may log at once
 	constexpr double LinesPerSecond = 1.0;
 	constexpr int32 MaxLength = 1000;
 	FClientLogAllowance* const Allowance = CurrentClientAllowance;

@@ -84,7 +84,7 @@ namespace
 		const std::from_chars_result Read = std::from_chars(Buffer, Buffer + Length, Result);
 		if (Read.ec == std::errc::result_out_of_range)
 		{
-			// The number is too small or too large for the type. The sign of its exponent, or the digits before its point, tell which.
+			// The number is too small or too large for the type. The sign of its exponent, or the digits before its point, show which it is.
 			const bool bNegative = Buffer[0] == '-';
 			const std::string_view Number(Buffer, Read.ptr - Buffer);
 			const size_t Exponent = Number.find_first_of("eE");

@@ -206,8 +206,8 @@ void FBitWriter::SetOverflowed(int64 LengthBits)
 {
 	if (!bAllowOverflow && !IsError())
 	{
-		UE_LOG(LogSerialization, Error, TEXT("%s: cannot write %lld bits after the first %lld, because there is only room for %lld"), *GetArchiveName(),
-			LengthBits, NumBits, MaxBits);
+		UE_LOG(LogSerialization, Error, TEXT("%s: cannot write %lld more bits, because it already has %lld of at most %lld"), *GetArchiveName(), LengthBits,
+			NumBits, MaxBits);
 	}
 	SetError();
 }

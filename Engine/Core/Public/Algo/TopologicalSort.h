@@ -48,7 +48,7 @@ namespace Algo
 			}
 		}
 
-		// Of the elements whose dependencies are done, the one that came first in the range is next.
+		// The indices of the elements whose dependencies are all done. The lowest index is next.
 		TArray<int32> Ready;
 		for (int32 Index = 0; Index < Num; ++Index)
 		{

@@ -9,7 +9,7 @@ enum class EQueueMode : uint8
 	SingleThreaded
 };
 
-/** A queue without locks. Items that one thread has added come out in the same order. */
+/** A queue without locks. The items of one thread come out in the order in which it has added them. */
 template<typename InElementType, EQueueMode Mode = EQueueMode::Spsc> class TQueue : private FNoncopyable
 {
 public:

@@ -114,7 +114,7 @@ public:
 	void MidInline(int32 Start, int32 Count = 0x7fffffff, bool bAllowShrinking = true) { Keep(View().Mid(Start, Count), bAllowShrinking); }
 
 	// Search
-	/** @param StartPosition where to start. From the end, only matches that end before it count. INDEX_NONE searches everything. */
+	/** @param StartPosition where to start. In a search from the end, only matches that end before it count. INDEX_NONE searches everything. */
 	int32 Find(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart,
 		int32 StartPosition = INDEX_NONE) const;
 	bool Contains(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart) const

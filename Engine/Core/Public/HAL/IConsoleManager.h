@@ -156,7 +156,7 @@ struct FConsoleVariableSinkHandle
 
 /**
  * Finds all console objects by their name, ignoring case. It is created when it is first used, because static objects
- * register before the engine exists. Two registrations of one name share one variable, which lives until both are gone.
+ * register before the engine exists. Two registrations of one name share one variable, which lives until both are removed.
  */
 class CORE_API IConsoleManager
 {

@@ -31,7 +31,7 @@ public:
 	static FGuid GetSessionId() { return GetInstanceId(); }
 
 	static bool IsEngineInstalled() { return false; }
-	/** Returns whether nobody is there to answer questions. That is always true here. */
+	/** Returns true, because nobody is there to answer questions. */
 	static bool IsUnattended() { return true; }
 	static bool HasFocus() { return false; }
 	/** Returns the name of the graphics interface. It is "Null", unless a test has set another. */

@@ -391,7 +391,8 @@ APawn* AGameModeBase::SpawnDefaultPawnAtTransform_Implementation(AController* Ne
 {
 	UClass* PawnClass = GetDefaultPawnClassForController(NewPlayer);
 	FActorSpawnParameters Parameters = MakeSpawnParameters(*this);
-	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn; // Others may stand at the start.
+	Parameters.SpawnCollisionHandlingOverride =
+		ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn; // Another pawn may already be at the player start.
 	APawn* Pawn = GetWorld()->SpawnActor<APawn>(PawnClass, SpawnTransform, Parameters);
 	UE_CLOG(!Pawn, LogGameMode, Warning, TEXT("SpawnDefaultPawnAtTransform: Couldn't spawn Pawn of type %s at %s"), *GetNameSafe(PawnClass),
 		*SpawnTransform.ToHumanReadableString());

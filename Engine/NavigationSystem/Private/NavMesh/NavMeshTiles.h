@@ -28,7 +28,7 @@ public:
 	/** Takes over new settings, and drops all tiles. */
 	void SetSettings(const FNavTileSettings& InSettings, int32 InMaxTiles);
 	const FNavTileSettings& GetSettings() const { return Settings; }
-	/** Lets all tiles be built anew. They stay in use until then. */
+	/** Marks all tiles to be rebuilt. They stay in use until then. */
 	void MarkAllDirty();
 
 	FIntPoint GetTileAt(const FVector& Point) const;

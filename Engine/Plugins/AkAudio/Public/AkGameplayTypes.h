@@ -32,7 +32,7 @@ enum class AkActionOnEventType : uint8
 	Stop = 0,
 };
 
-/** What a callback tells about the event that it was asked for. */
+/** The information that a callback receives about its event. */
 UCLASS(BlueprintType)
 class AKAUDIO_API UAkCallbackInfo : public UObject
 {
@@ -61,7 +61,7 @@ enum class EAkMeteringFlags : uint8
 	RMS = 4,
 };
 
-/** One reading of a bus. A value that was not asked for is 0. */
+/** One reading of a bus. Values that the receiver has not requested are 0. */
 USTRUCT(BlueprintType)
 struct FAkBusMeteringInfo
 {

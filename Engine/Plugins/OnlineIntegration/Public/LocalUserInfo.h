@@ -33,7 +33,7 @@ public:
 	void SetPlatformUserId(FPlatformUserId InPlatformUserId) { PlatformUserId = InPlatformUserId; }
 
 	UE::Online::ELoginStatus GetLoginStatus(const UOnlineIntegrationBackend* Backend) const { return LoginStatuses.FindRef(Backend); }
-	/** Stores the login status at a service, with the account if that is new, and tells the listeners. */
+	/** Stores the login status at a service, adds the account if it is new, and informs the listeners. */
 	void SetLoginStatus(UOnlineIntegrationBackend* Backend, const UE::Online::FAccountId& AccountId, UE::Online::ELoginStatus Status);
 	void AddOnLoginStateChangeDelegate(FOnLoginStateChange::FDelegate Delegate) { OnLoginStateChange.Add(MoveTemp(Delegate)); }
 

@@ -41,7 +41,7 @@ public:
 	}
 	FVector2D GetDesiredSize() const { return ComputeDesiredSize(1.f); }
 
-	/** Returns the name of the type that SNew was given; none for a widget that was made without it. */
+	/** Returns the name of the type that was passed to SNew, or None if the widget was created in another way. */
 	FName GetType() const { return TypeOfWidget; }
 	FString GetTypeAsString() const { return TypeOfWidget.ToString(); }
 	virtual FString ToString() const { return GetTypeAsString(); }

@@ -12,7 +12,7 @@ class ULocalPlayer;
 class UPanelSlot;
 class UPanelWidget;
 
-/** Makes the widget that shows a text, such as an option of a combo box; null for the default one. */
+/** Creates the widget that shows a text, such as an option of a combo box. Returns null for the default one. */
 DECLARE_DYNAMIC_DELEGATE_RetVal_OneParam(UWidget*, FGenerateWidgetForString, FString, Item);
 
 /**

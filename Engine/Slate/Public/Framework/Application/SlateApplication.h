@@ -11,10 +11,10 @@
 #include "Widgets/SWidget.h"
 
 /**
- * The user interface of a process that has one. A dedicated server has none: ask IsInitialized first.
+ * The user interface of a process that has one. A dedicated server has none, so call IsInitialized first.
  *
- * It draws nothing. An input event goes to the pre-processors, then as a preview from the window down to the focused widget, and then up again.
- * The viewport of the game is above all widgets of the game, so the game gets only what they leave.
+ * It draws nothing. An input event goes to the pre-processors, then as a preview from the window down to the focused widget, and
+ * then up again. The viewport of the game contains all its widgets, so the game receives only the events that they do not handle.
  */
 class SLATE_API FSlateApplication
 {
@@ -69,7 +69,7 @@ public:
 	bool ProcessMouseButtonDownEvent(const FPointerEvent& InMouseEvent);
 	bool ProcessMouseButtonUpEvent(const FPointerEvent& InMouseEvent);
 
-	/** Returns whether a key or a mouse button is held, whoever has handled its events. */
+	/** Returns whether a key or a mouse button is held, even if a widget has handled the event. */
 	bool IsKeyHeld(const FKey& Key) const { return HeldKeys.Contains(Key); }
 
 	// --- Focus ---
