@@ -3,11 +3,15 @@
 #include "Algo/AllOf.h"
 #include "Algo/AnyOf.h"
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Containers/StringConv.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneVehicle.h"
 #include "GameFramework/PlayerController.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Power/KRCircuitConnectionComponent.h"
+#include "Power/KRPowerInfoComponent.h"
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrain.h"
@@ -212,13 +216,13 @@ protected:
 	void SaveAndRestart()
 	{
 		Save(*World);
-		const FLedger Before = TakeStock(*World);
+		const FStock Before = Ledger.Count(*World);
 		LetVisitorGo();
 		CloseWorld(*World);
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		World = &Open(TEXT("?loadgame=Restart"));
-		MeterNodes(*World, false);
-		EXPECT_EQ(TakeStock(*World), Before) << "after " << World->Get()->GetTimeSeconds() << " s";
+		Ledger.Continue(*World);
+		EXPECT_EQ(Ledger.Count(*World), Before) << "after " << World->Get()->GetTimeSeconds() << " s";
 	}
 
 	FTestWorld* World = nullptr;
