@@ -30,7 +30,7 @@ enum EConnectionState
 {
 	USOCK_Invalid,
 	USOCK_Closed,
-	USOCK_Pending, // the login is under way
+	USOCK_Pending, // the connection is open, but the login is not complete
 	USOCK_Open,
 };
 
