@@ -629,7 +629,7 @@ void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, 
 	{
 		return;
 	}
-	// A component with instances is listed once for each instance by the other component, but lists the other component only once.
+	// With its last overlap, this component also leaves the list of the other one, which has an entry for each overlapping instance.
 	TArray<int32, TInlineAllocator<4>> LeftBodies;
 	const TWeakObjectPtr<UPrimitiveComponent> This(this);
 	if (!IsOverlappingComponent(Other))
