@@ -93,3 +93,40 @@ TEST_F(FGameCode, MayChangeTheWorldWhileItIsWritten)
 		}
 	}
 }
+
+TEST_F(FGameCode, MaySpawnActorsThatDoNotWaitForTheirTurnInACrowd)
+{
+	constexpr int32 NumInCrowd = 500;
+	constexpr int32 NumSpawned = 30;
+	Server = &Open();
+	UNetDriver* const Driver = (*Server)->GetNetDriver();
+	Driver->SetReplicationDriver(NewObject<UBasicReplicationGraph>(Driver));
+	FTestWorld& Client = Join(*Server);
+	for (int32 Index = 0; Index < NumInCrowd; ++Index)
+	{
+		Spawn(1);
+	}
+	ASSERT_TRUE(AdvanceUntil([&] { return GetValues(Client).count(1) == NumInCrowd; }));
+
+	First = Spawn(2);
+	First->WhileWritten = [this, bHasRun = false]() mutable
+	{
+		for (int32 Index = 0; Index < NumSpawned && !bHasRun; ++Index)
+		{
+			Spawn(3);
+		}
+		bHasRun = true;
+	};
+	for (int32 Frame = 0; Frame < 4; ++Frame)
+	{
+		Tick();
+	}
+	EXPECT_EQ(GetValues(Client).count(3), size_t(NumSpawned));
+
+	// Nor does the client lose any of the crowd for a while.
+	for (int32 Frame = 0; Frame < 100; ++Frame)
+	{
+		Tick();
+		ASSERT_EQ(GetValues(Client), GetValues(*Server)) << "frame " << Frame;
+	}
+}
