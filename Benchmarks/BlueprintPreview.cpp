@@ -3,6 +3,7 @@
 #include "../Tests/Support/HologramFrame.h"
 #include "BenchmarkGame.h"
 #include "BlueprintTown.h"
+#include "HAL/PlatformTime.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "UObject/UObjectIterator.h"
@@ -67,27 +68,30 @@ namespace
 	}
 	BENCHMARK(Move)->Arg(20)->Arg(200)->Arg(2'000)->Iterations(200)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-	/** The server builds the blueprint, and takes the new buildings in. */
+	/** The server builds the blueprint, and takes the new buildings in. Measures the longest frame. */
 	void Place(benchmark::State& State)
 	{
 		const FBlueprintGame Game(int32(State.range(0)));
 		int32 Row = 0;
 		for (auto _ : State)
 		{
-			State.PauseTiming();
 			AKRBlueprintHologram* const Hologram = Game.Town.Hold(FVector(100000.0 + 30000.0 * Row++, 0.0, 0.0));
 			GEngineLoop.Tick(1.f / 30.f);
-			State.ResumeTiming();
-			TArray<AActor*> Children;
-			if (!Hologram->Construct(Children, FNetConstructionID()))
+			double Longest = 0.0;
+			for (int32 Frame = 0; Frame < 30; ++Frame)
 			{
-				State.SkipWithError("The blueprint was not built.");
+				const double Start = FPlatformTime::Seconds();
+				TArray<AActor*> Children;
+				if (Frame == 0 && !Hologram->Construct(Children, FNetConstructionID()))
+				{
+					State.SkipWithError("The blueprint was not built.");
+				}
+				GEngineLoop.Tick(1.f / 30.f);
+				Longest = FMath::Max(Longest, FPlatformTime::Seconds() - Start);
 			}
-			GEngineLoop.Tick(1.f / 30.f);
-			State.PauseTiming();
+			State.SetIterationTime(Longest);
 			Hologram->Destroy();
-			State.ResumeTiming();
 		}
 	}
-	BENCHMARK(Place)->Arg(50)->Arg(500)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
+	BENCHMARK(Place)->Arg(50)->Arg(500)->Iterations(20)->Unit(benchmark::kMillisecond)->UseManualTime();
 }

@@ -1,4 +1,4 @@
-// Applying the record of removed foliage to a level that arrives. It may take at most three times as long as the plain loop, which only hashes the
+// Applying the removals to a level that arrives. It may take at most three times as long as the plain loop, which only hashes the
 // location of each instance and looks it up. A query around a place must not depend on the size of the component.
 
 #include "BenchmarkGame.h"
@@ -12,7 +12,7 @@ namespace
 	const TCHAR* const StartMap = TEXT("/Game/Maps/Start");
 	constexpr int32 NumRemoved = 50'000;
 
-	/** Grows a wood, of which every fourth instance is recorded as removed. */
+	/** Grows a wood, of which every fourth instance has been removed. */
 	AInstancedFoliageActor* GrowWood(const FGame& Game, int32 NumInstances)
 	{
 		AInstancedFoliageActor* const Wood = Game.GetWorld()->SpawnActor<AInstancedFoliageActor>(FVector(-60000, -60000, 0), FRotator::ZeroRotator);

@@ -27,7 +27,7 @@ namespace
 		const FGame Game(StartMap);
 		const int64 BytesBefore = GetHeapBytes();
 		AKRLightweightBuildableSubsystem& Subsystem = LayFloor(Game, int32(State.range(0)));
-		State.counters["BytesPerRecord"] = double(GetHeapBytes() - BytesBefore) / double(State.range(0));
+		State.counters["BytesPerLightweight"] = double(GetHeapBytes() - BytesBefore) / double(State.range(0));
 
 		AActor* const Converter = Subsystem.AddInstanceConverterInstigator(1150.f);
 		int32 Frame = 0;

@@ -1,4 +1,5 @@
-// What the records of the map cost the server for one connection: the first full transfer, which must grow no faster than their number, and an idle update.
+// What the representations on the map cost the server for one connection: the first full transfer, which must grow no faster than their number, and an idle
+// update.
 
 #include "BenchmarkGame.h"
 #include "Engine/NetDriver.h"
@@ -11,13 +12,13 @@
 
 namespace
 {
-	/** A server with records, and the writing end of one connection. */
+	/** A server with representations, and the writing end of one connection. */
 	class FMapServer final : public INetSerializeCB
 	{
 	public:
-		explicit FMapServer(int64 NumRecords)
+		explicit FMapServer(int64 NumRepresentations)
 		{
-			for (int64 Index = 0; Index < NumRecords; ++Index)
+			for (int64 Index = 0; Index < NumRepresentations; ++Index)
 			{
 				Game.GetWorld()->SpawnActor<AKRItemPickupMarker>();
 			}

@@ -75,7 +75,7 @@ namespace
 				{
 					if (World && Loaded == World->Get())
 					{
-						MeterNodes(Loaded, false);
+						Ledger.Continue(Loaded);
 						++NumRestarts;
 						std::printf("       restart\n");
 					}
@@ -125,9 +125,10 @@ namespace
 			{
 				Tanks.Add(Station->GetFuelInventory());
 			}
+			UClass* const Lignite = LoadContentClass(TEXT("Generators/Desc_Lignite"));
 			for (UKRInventoryComponent* const Tank : Tanks)
 			{
-				Tank->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Generators/Desc_Lignite"))), true);
+				Ledger.BookGift(Lignite, Tank->AddStack(FInventoryStack(100, Lignite), true));
 			}
 		}
 
@@ -145,7 +146,9 @@ namespace
 			const FTestBuilder Builder(*this, *World, Client, Feet);
 			for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })
 			{
-				Builder.Give(Item, 20 - Builder.Count(Item));
+				const int32 NumMissing = 20 - Builder.Count(Item);
+				Builder.Give(Item, NumMissing);
+				Ledger.BookGift(LoadContentClass(Item), NumMissing);
 			}
 			Builder.Choose(TEXT("Machines/Recipe_Smelter"));
 			Builder.LookAt(Site);
@@ -219,6 +222,8 @@ namespace
 			EXPECT_TRUE(Expect(0.25, [](const FHour& Hour) { return Hour.MillisecondsPerFrame; }));
 		}
 
+		int64 GetNumPlatesGround() const { return Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate")); }
+
 		const int32 NumHours = FMath::Max(GetArgument(TEXT("-hours="), 24), 1);
 		int32 NumRestarts = 0;
 		FDelegateHandle LoadHandle;
@@ -229,24 +234,22 @@ TEST_F(Soak, ADayLeavesTheWorldAsLargeAndAsFastAsItWas)
 {
 	FLogLines Log;
 	World = &OpenFactory();
-	MeterNodes(*World, true);
-	Tick();
 	AddRushHour();
 	AKRRecipeManager::Get(*World)->AddAvailableRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")));
 
 	std::vector<FHour> Hours = { Measure() };
 	Print(0, Hours[0], Hours[0]);
-	FLedger Ledger = TakeStock(*World);
+	Ledger.Open(*World);
 	for (int32 Index = 1; Index <= NumHours && !HasFatalFailure(); ++Index)
 	{
+		const int64 NumGroundBefore = GetNumPlatesGround();
 		Refuel();
 		PlayUntil(Index * SecondsPerHour);
 		Hours.push_back(Measure());
 		Print(Index, Hours.back(), Hours[Hours.size() - 2]);
 
-		const FLedger Before = std::exchange(Ledger, TakeStock(*World));
-		ExpectBalanced(Ledger);
-		EXPECT_GT(Ledger.NumPlatesGround, Before.NumPlatesGround) << "The factory stands still";
+		EXPECT_TRUE(Ledger.Balances(*World)) << "after " << Index << " h";
+		EXPECT_GT(GetNumPlatesGround(), NumGroundBefore) << "The factory stands still";
 		// A visitor may leave before he has the whole map.
 		EXPECT_EQ(GetWarnings(Log).Replace(TEXT("Fog of war transfer aborted\n"), TEXT("")), FString());
 		Log.Clear();

@@ -163,8 +163,9 @@ function(add_test_area folder sources)
 endfunction()
 
 # Described types that benchmarks work with stand in Benchmarks/Types, a small library for all of them; those that need the game in
-# Benchmarks/GameTypes.
+# Benchmarks/GameTypes. The target Benchmarks builds all programs.
 function(add_benchmarks)
+	add_custom_target(Benchmarks)
 	file(GLOB types CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Benchmarks/Types/*.cpp)
 	add_library(BenchmarkTypes SHARED EXCLUDE_FROM_ALL ${types})
 	target_include_directories(BenchmarkTypes PUBLIC Benchmarks/Types)
@@ -181,6 +182,7 @@ function(add_benchmarks)
 	foreach(source ${benchmarks})
 		get_filename_component(name ${source} NAME_WE)
 		add_executable(Benchmark${name} EXCLUDE_FROM_ALL ${source})
+		add_dependencies(Benchmarks Benchmark${name})
 		# One that has a test plays with the fixtures of the tests, and shares their main function.
 		file(STRINGS ${source} test REGEX "^TEST_F\\(")
 		if(test)

@@ -12,15 +12,15 @@ inline AKRLightweightBuildableSubsystem& LayFloor(const FGame& Game, int32 Num)
 {
 	AKRLightweightBuildableSubsystem& Subsystem = *AKRLightweightBuildableSubsystem::Get(Game.GetWorld());
 	UClass* const Slab = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Architecture/Build_Slab.Build_Slab_C"));
-	FRuntimeBuildableInstanceData Record;
-	Record.BuiltWithRecipe = LoadClass<UKRRecipe>(nullptr, TEXT("/Game/Architecture/Recipe_Slab.Recipe_Slab_C"));
-	Record.CustomizationData.Initialize(nullptr, KRCustomDataIndex::NumPerInstance);
+	FRuntimeBuildableInstanceData Lightweight;
+	Lightweight.BuiltWithRecipe = LoadClass<UKRRecipe>(nullptr, TEXT("/Game/Architecture/Recipe_Slab.Recipe_Slab_C"));
+	Lightweight.CustomizationData.Initialize(nullptr, KRCustomDataIndex::NumPerInstance);
 
 	const int32 Side = FMath::CeilToInt(FMath::Sqrt(float(Num)));
 	for (int32 Index = 0; Index < Num; ++Index)
 	{
-		Record.Transform.SetLocation(FVector(Index % Side * SlabSize, Index / Side * SlabSize, 1000.0));
-		Subsystem.AddFromBuildableInstanceData(Slab, Record);
+		Lightweight.Transform.SetLocation(FVector(Index % Side * SlabSize, Index / Side * SlabSize, 1000.0));
+		Subsystem.AddFromBuildableInstanceData(Slab, Lightweight);
 	}
 	return Subsystem;
 }

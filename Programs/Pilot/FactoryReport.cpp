@@ -57,9 +57,9 @@ namespace
 		for (const auto& OfClass : Subsystem->GetAllRuntimeInstanceData())
 		{
 			const FString Name = GetBuildingName(OfClass.Key);
-			for (const FRuntimeBuildableInstanceData& Record : OfClass.Value)
+			for (const FRuntimeBuildableInstanceData& Lightweight : OfClass.Value)
 			{
-				if (Record.HasRecipe())
+				if (Lightweight.HasRecipe())
 				{
 					Buildings.Add(Name);
 				}
@@ -73,7 +73,7 @@ namespace
 		AddLightweightBuildings(World, Buildings);
 		for (const AKRBuildable* Building : FFactoryStatHelpers::GetBuildings(&World))
 		{
-			if (!Building->GetIsLightweightTemporary()) // A temporary stands for a record, which has been counted.
+			if (!Building->GetIsLightweightTemporary()) // A temporary stands for a lightweight, which has been counted.
 			{
 				Buildings.Add(GetBuildingName(Building->GetClass()));
 			}

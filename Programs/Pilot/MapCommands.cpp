@@ -28,11 +28,11 @@ namespace
 	}
 
 	/** Returns the name of a thing on the map, and what it has found if it is a radar tower. */
-	FString DescribeRecord(const UKRActorRepresentation& Record)
+	FString DescribeRepresentation(const UKRActorRepresentation& Representation)
 	{
-		const UKRResourceNodeRepresentation* const Find = Cast<UKRResourceNodeRepresentation>(&Record);
-		FString Text = Find && Find->GetResourceNode() ? GetThingName(Find->GetResourceNode()) : Record.GetRepresentationText().ToString();
-		if (const UKRRadarTowerRepresentation* const Tower = Cast<UKRRadarTowerRepresentation>(&Record))
+		const UKRResourceNodeRepresentation* const Find = Cast<UKRResourceNodeRepresentation>(&Representation);
+		FString Text = Find && Find->GetResourceNode() ? GetThingName(Find->GetResourceNode()) : Representation.GetRepresentationText().ToString();
+		if (const UKRRadarTowerRepresentation* const Tower = Cast<UKRRadarTowerRepresentation>(&Representation))
 		{
 			TArray<FScanObjectPair> Signals;
 			TArray<TSubclassOf<UKRItemDescriptor>> Creatures, Plants;
@@ -57,8 +57,8 @@ namespace
 	FObstacle ReportMap(FPilot& Pilot, const FArguments&)
 	{
 		const AKRMapManager* const Map = FindMap(Pilot);
-		const AKRActorRepresentationManager* const Records = AKRActorRepresentationManager::Get(&Pilot.GetWorld());
-		if (!Map || !Records)
+		const AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get(&Pilot.GetWorld());
+		if (!Map || !Manager)
 		{
 			return NoMap;
 		}
@@ -74,18 +74,19 @@ namespace
 			Area ? *UKRMapArea::GetAreaDisplayName(Area).ToString() : TEXT("none"), NumClear * 100 / FMath::Max(Fog.Num() / 4, 1)) };
 
 		TArray<UKRActorRepresentation*> All;
-		Records->GetAllActorRepresentations(All);
+		Manager->GetAllActorRepresentations(All);
 		const FVector Standpoint = Pilot.GetCharacter().GetActorLocation();
-		const auto GetDistance = [&Standpoint](const UKRActorRepresentation& Record) { return FVector::Dist2D(Record.GetActorLocation(), Standpoint); };
+		const auto GetDistance = [&Standpoint](const UKRActorRepresentation& Representation)
+		{ return FVector::Dist2D(Representation.GetActorLocation(), Standpoint); };
 		All.Sort([&](const UKRActorRepresentation& A, const UKRActorRepresentation& B) { return GetDistance(A) < GetDistance(B); });
 		for (const UKRActorRepresentation* const Each : All)
 		{
 			if (!Each->IsHidden() && (Each->GetShouldShowOnMap() || Each->GetShouldShowInCompass()))
 			{
 				const FVector Place = Each->GetActorLocation();
-				// A node that was scanned has one record for the map and one for the compass.
-				Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s"), *DescribeRecord(*Each), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y),
-					Each->IsHighlighted() ? TEXT(", highlighted") : TEXT("")));
+				// A node that was scanned has one representation for the map and one for the compass.
+				Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s"), *DescribeRepresentation(*Each), FMath::RoundToInt32(Place.X),
+					FMath::RoundToInt32(Place.Y), Each->IsHighlighted() ? TEXT(", highlighted") : TEXT("")));
 			}
 		}
 		Pilot.Print(FString::Join(Lines, TEXT("\n")));

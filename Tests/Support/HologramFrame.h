@@ -10,9 +10,9 @@
 inline FHitResult TraceAim(UWorld* World, const FVector& Eye, const FVector& Target, const FBuildGunTraceSwitches& Switches = { .WireMeshes = true })
 {
 	FHitResult Hit = AKRBuildGun::TraceLine(*World, Eye, Target + (Target - Eye).GetSafeNormal() * 100.0, Switches);
-	if (FLightweightBuildableInstanceRef Record; AKRBuildGun::ResolveLightweightHit(Hit, Record))
+	if (FLightweightBuildableInstanceRef Lightweight; AKRBuildGun::ResolveLightweightHit(Hit, Lightweight))
 	{
-		Hit.HitObjectHandle = Record.SpawnTemporaryBuildable();
+		Hit.HitObjectHandle = Lightweight.SpawnTemporaryBuildable();
 	}
 	return Hit;
 }

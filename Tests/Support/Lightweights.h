@@ -11,18 +11,18 @@ inline UClass* ArchitectureRecipe(const FString& Name) { return LoadContentClass
 inline AKRLightweightBuildableSubsystem& LightweightsOf(UWorld* World) { return *AKRLightweightBuildableSubsystem::Get(World); }
 
 /** Returns all slots of a class, including the empty ones. */
-inline TConstArrayView<FRuntimeBuildableInstanceData> RecordsOf(UWorld* World, UClass* Class)
+inline TConstArrayView<FRuntimeBuildableInstanceData> FindLightweights(UWorld* World, UClass* Class)
 {
-	const TArray<FRuntimeBuildableInstanceData>* const Records = LightweightsOf(World).GetAllRuntimeInstanceData().Find(Class);
-	return Records ? TConstArrayView<FRuntimeBuildableInstanceData>(*Records) : TConstArrayView<FRuntimeBuildableInstanceData>();
+	const TArray<FRuntimeBuildableInstanceData>* const Lightweights = LightweightsOf(World).GetAllRuntimeInstanceData().Find(Class);
+	return Lightweights ? TConstArrayView<FRuntimeBuildableInstanceData>(*Lightweights) : TConstArrayView<FRuntimeBuildableInstanceData>();
 }
 
-/** Builds a lightweight piece with its recipe, as a hologram would, and returns a reference to the record that the actor left behind. */
+/** Builds a piece with its recipe, as a hologram would, and returns a reference to the lightweight that it has become. */
 inline FLightweightBuildableInstanceRef BuildLightweight(
 	UWorld* World, const FString& Name, const FTransform& Transform, const TFunction<void(AKRBuildable&)>& BeforeFinish = nullptr)
 {
 	UClass* const Class = ArchitectureClass(Name);
-	const int32 Index = RecordsOf(World, Class).Num();
+	const int32 Index = FindLightweights(World, Class).Num();
 	SpawnBuildable(World, Class, Transform,
 		[&](AKRBuildable& Building)
 		{
@@ -43,7 +43,7 @@ inline FLightweightBuildableInstanceRef BuildLightweight(
 	return BuildLightweight(World, Name, FTransform(Location), BeforeFinish);
 }
 
-/** Paints a record through its temporary, as the build gun does on the server. */
+/** Paints a lightweight through its temporary, as the build gun does on the server. */
 inline void PaintLightweight(const FLightweightBuildableInstanceRef& Reference, const FFactoryCustomizationData& Paint)
 {
 	AKRBuildable* const Temporary = Reference.SpawnTemporaryBuildable();

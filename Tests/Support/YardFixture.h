@@ -126,11 +126,11 @@ protected:
 		}
 		for (const auto& Entry : LightweightsOf(World).GetAllRuntimeInstanceData())
 		{
-			for (const FRuntimeBuildableInstanceData& Record : Entry.Value)
+			for (const FRuntimeBuildableInstanceData& Lightweight : Entry.Value)
 			{
-				if (Record.IsValid() && IsOnSpot(Record.Transform.GetLocation()))
+				if (Lightweight.IsValid() && IsOnSpot(Lightweight.Transform.GetLocation()))
 				{
-					Add(Entry.Key, Record.CustomizationData);
+					Add(Entry.Key, Lightweight.CustomizationData);
 				}
 			}
 		}

@@ -1,6 +1,7 @@
 #include "InventoryCalls.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"

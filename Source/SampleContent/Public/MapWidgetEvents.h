@@ -19,19 +19,19 @@ public:
 	UFUNCTION()
 	static void ToggleMap( AKRPlayerController* controller );
 
-	/** Adds an object for the record, unless the map has one. */
+	/** Adds an object for the representation, unless the map has one. */
 	UFUNCTION()
 	static void AddObject( UKRMapWidget* map, UKRActorRepresentation* actorRepresentation, bool addedAfterMapOpened );
 	UFUNCTION()
 	static void RemoveObject( UKRMapWidget* map, UKRActorRepresentation* actorRepresentation );
 	UFUNCTION()
 	static void UpdateObject( UKRMapWidget* map, UKRActorRepresentation* actorRepresentation );
-	/** Returns null if the map does not show the record. */
+	/** Returns null if the map does not show the representation. */
 	static UKRMapObjectWidget* FindObject( const UKRMapWidget* map, const UKRActorRepresentation* actorRepresentation );
 
 	UFUNCTION()
 	static void MoveObject( UKRMapObjectWidget* object, FVector2D normalizedLocation );
-	/** Shows the record's name and colour in the object's text block "Label". */
+	/** Shows the representation's name and colour in the object's text block "Label". */
 	UFUNCTION()
 	static void ShowObject( UKRMapObjectWidget* object );
 	UFUNCTION()

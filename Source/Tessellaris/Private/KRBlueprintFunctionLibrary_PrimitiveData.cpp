@@ -13,21 +13,24 @@ namespace
 {
 	using FFixedCustomData = TArray<float, TInlineAllocator<KRCustomDataIndex::NumFixed>>;
 
-	/** Builds the fixed floats of a mesh from a record whose Data has all of them. */
-	FFixedCustomData MakeMeshCustomData( const FFactoryCustomizationData& record, int32 colorSlotFallback )
+	/** Builds the fixed floats of a mesh from a customization whose Data has all of them. */
+	FFixedCustomData MakeMeshCustomData( const FFactoryCustomizationData& customization, int32 colorSlotFallback )
 	{
-		FFixedCustomData Floats( record.Data.GetData(), KRCustomDataIndex::NumFixed );
+		FFixedCustomData Floats( customization.Data.GetData(), KRCustomDataIndex::NumFixed );
 
-		const int32 ColorSlot = record.SwatchDesc ? UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( record.SwatchDesc ) : colorSlotFallback;
+		const int32 ColorSlot = customization.SwatchDesc ? UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( customization.SwatchDesc )
+														 : colorSlotFallback;
 		if( ColorSlot == UKRFactoryCustomizationDescriptor_Swatch::CustomColorID )
 		{
-			record.OverrideColorData.WriteCustomData( Floats );
+			customization.OverrideColorData.WriteCustomData( Floats );
 		}
 
-		const int32 PatternID = record.PatternDesc ? UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( record.PatternDesc ) : 0;
-		Floats[ KRCustomDataIndex::MeshPattern ] = PatternID != 0 ? PatternID + record.PatternRotation * 0.1f : 0.f;
-		Floats[ KRCustomDataIndex::MeshMaterial ] = record.MaterialDesc ? UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( record.MaterialDesc ) : 0;
-		Floats[ KRCustomDataIndex::HasPower ] = record.HasPower;
+		const int32 PatternID = customization.PatternDesc ? UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( customization.PatternDesc ) : 0;
+		Floats[ KRCustomDataIndex::MeshPattern ] = PatternID != 0 ? PatternID + customization.PatternRotation * 0.1f : 0.f;
+		Floats[ KRCustomDataIndex::MeshMaterial ] = customization.MaterialDesc
+			? UKRBlueprintFunctionLibrary::GetIDForCustomizationDesc( customization.MaterialDesc )
+			: 0;
+		Floats[ KRCustomDataIndex::HasPower ] = customization.HasPower;
 		return Floats;
 	}
 

@@ -10,7 +10,7 @@
 
 namespace
 {
-	struct FTextureRecord
+	struct FTextureStats
 	{
 		int32 Width;
 		int32 Height;
@@ -22,20 +22,20 @@ namespace
 
 	double ToMegabytes( int64 Bytes ) { return double( Bytes ) / 1024.0 / 1024.0; }
 
-	TArray<FTextureRecord> GatherHiddenTextures()
+	TArray<FTextureStats> GatherHiddenTextures()
 	{
-		TArray<FTextureRecord> Records;
+		TArray<FTextureStats> Textures;
 		for( TObjectIterator<UTexture> It; It; ++It )
 		{
 			const UTexture* Texture = *It;
 			if( !Texture->HasAnyFlags( RF_ClassDefaultObject ) && !Texture->IsA<UTexture2D>() )
 			{
-				Records.Add( { int32( Texture->GetSurfaceWidth() ), int32( Texture->GetSurfaceHeight() ), Texture->CalcTextureMemorySize(),
+				Textures.Add( { int32( Texture->GetSurfaceWidth() ), int32( Texture->GetSurfaceHeight() ), Texture->CalcTextureMemorySize(),
 					int32( Texture->LODGroup ), Texture->GetPathName(), Texture->GetClass()->GetName() } );
 			}
 		}
-		Records.Sort( []( const FTextureRecord& A, const FTextureRecord& B ) { return A.Size > B.Size; } );
-		return Records;
+		Textures.Sort( []( const FTextureStats& A, const FTextureStats& B ) { return A.Size > B.Size; } );
+		return Textures;
 	}
 }
 
@@ -67,27 +67,27 @@ void FKREngineCommon::HandleHiddenTextureStatsCommand( const TCHAR* Command, FOu
 {
 	Ar.Logf( TEXT( "Listing Hidden textures." ) );
 
-	const TArray<FTextureRecord> Records = GatherHiddenTextures();
+	const TArray<FTextureStats> Textures = GatherHiddenTextures();
 	const TArray<FString>& GroupNames = UTexture::GetTextureGroupNames();
 	TArray<int64> GroupSizes;
 	GroupSizes.SetNumZeroed( GroupNames.Num() );
 	int64 TotalSize = 0;
 
 	Ar.Logf( TEXT( "MaxAllowedSize: Width x Height (Size in KB), LODGroup, Name (Type)" ) );
-	for( const FTextureRecord& Record : Records )
+	for( const FTextureStats& Texture : Textures )
 	{
-		const bool IsGroupKnown = GroupNames.IsValidIndex( Record.LODGroup );
-		Ar.Logf( TEXT( "%ix%i (%lli KB), %s, %s (%s)" ), Record.Width, Record.Height, Record.Size / 1024,
-			IsGroupKnown ? *GroupNames[ Record.LODGroup ] : TEXT( "INVALID" ), *Record.Name, *Record.Type );
+		const bool IsGroupKnown = GroupNames.IsValidIndex( Texture.LODGroup );
+		Ar.Logf( TEXT( "%ix%i (%lli KB), %s, %s (%s)" ), Texture.Width, Texture.Height, Texture.Size / 1024,
+			IsGroupKnown ? *GroupNames[ Texture.LODGroup ] : TEXT( "INVALID" ), *Texture.Name, *Texture.Type );
 
-		TotalSize += Record.Size;
+		TotalSize += Texture.Size;
 		if( IsGroupKnown )
 		{
-			GroupSizes[ Record.LODGroup ] += Record.Size;
+			GroupSizes[ Texture.LODGroup ] += Texture.Size;
 		}
 	}
 
-	Ar.Logf( TEXT( "Total size: InMem= %.2f MB Count=%d" ), ToMegabytes( TotalSize ), Records.Num() );
+	Ar.Logf( TEXT( "Total size: InMem= %.2f MB Count=%d" ), ToMegabytes( TotalSize ), Textures.Num() );
 	for( int32 Group = 0; Group < GroupNames.Num(); ++Group )
 	{
 		if( GroupSizes[ Group ] != 0 )

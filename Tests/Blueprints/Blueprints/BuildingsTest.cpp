@@ -111,7 +111,7 @@ TEST_F(BlueprintBuildings, AppearOnEveryMachineWithAndWithoutAnEffect)
 	AKRBuildable* const Floor = SpawnBuildable(World, Slab, FTransform(FVector(0, 0, 50)),
 		[Designer](AKRBuildable& New)
 		{
-			New.SetInsideBlueprintDesigner(Designer); // Elsewhere it would leave only a record.
+			New.SetInsideBlueprintDesigner(Designer); // Elsewhere it would become a lightweight.
 			New.SetBuiltWithRecipe(ArchitectureRecipe(TEXT("Slab")));
 		});
 	AKRBuildable* const Granary = SpawnBuilding(World, TEXT("Machines/Build_Granary"), FVector(0, 0, 100));
@@ -132,9 +132,9 @@ TEST_F(BlueprintBuildings, AppearOnEveryMachineWithAndWithoutAnEffect)
 			const auto IsShown = [&]
 			{
 				const AKRBuildable* const Copy = FindBuildableAt(*Each, Site + FVector(0, 0, 100));
-				const auto Records = RecordsOf(*Each, Slab);
-				const FRuntimeBuildableInstanceData* const Record = Records.IsValidIndex(NumPlaced - 1) ? &Records[NumPlaced - 1] : nullptr;
-				return Copy && !Copy->IsHidden() && Record && Record->IsValid() && !Record->InstanceHandles[0]->IsHidden();
+				const auto Lightweights = FindLightweights(*Each, Slab);
+				const FRuntimeBuildableInstanceData* const Lightweight = Lightweights.IsValidIndex(NumPlaced - 1) ? &Lightweights[NumPlaced - 1] : nullptr;
+				return Copy && !Copy->IsHidden() && Lightweight && Lightweight->IsValid() && !Lightweight->InstanceHandles[0]->IsHidden();
 			};
 			EXPECT_EQ(IsShown(), !Class && Each == &World);
 			EXPECT_TRUE(AdvanceUntil(IsShown, 60));

@@ -97,11 +97,11 @@ TEST_F(DroneClients, AClientKnowsAndFindsEveryStationHoweverFarAway)
 	EXPECT_EQ(SeenHome->GetActiveFuelInfo().EstimatedTransportRate, Home->GetInfo()->GetActiveFuelInfo().EstimatedTransportRate);
 	EXPECT_GT(SeenHome->GetActiveFuelInfo().EstimatedTransportRate, 0.f);
 
-	// The map has a record of each, under the station's name.
+	// The map has a representation of each, under the station's name.
 	TMap<ERepresentationType, FString> Texts;
-	for (const UKRActorRepresentation* const Record : AKRActorRepresentationManager::Get(Client.Get())->GetAllRepresentations())
+	for (const UKRActorRepresentation* const Representation : AKRActorRepresentationManager::Get(Client.Get())->GetAllRepresentations())
 	{
-		Texts.FindOrAdd(Record->GetRepresentationType()) += Record->GetRepresentationText().ToString();
+		Texts.FindOrAdd(Representation->GetRepresentationType()) += Representation->GetRepresentationText().ToString();
 	}
 	const FString HomeName = IKRBuildingTagInterface::Execute_GetBuildingTag(SeenHome);
 	EXPECT_EQ(Texts.FindRef(ERepresentationType::RT_DronePort), HomeName + TEXT("Salt Steps"));

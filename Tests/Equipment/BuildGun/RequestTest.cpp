@@ -115,7 +115,7 @@ TEST_F(Requests, ABuildingThatIsDestroyedBeforeTheRequestIsSentIsNotReplaced)
 	EXPECT_EQ(Builder.Count(Clay), 100 - 20);
 }
 
-TEST_F(Requests, AReplacedLightweightTravelsAsItsRecordAndARefundWithoutRoomIsDropped)
+TEST_F(Requests, AReplacedLightweightTravelsByItsIndexAndARefundWithoutRoomIsDropped)
 {
 	UseSmelterHologram(AReplacingHologram::StaticClass());
 	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
@@ -130,8 +130,8 @@ TEST_F(Requests, AReplacedLightweightTravelsAsItsRecordAndARefundWithoutRoomIsDr
 	Builder.Click();
 	Advance(1);
 	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
-	EXPECT_TRUE(LightweightsOf(Server).FindValidRecord(Slab, 0));
-	EXPECT_FALSE(LightweightsOf(Server).FindValidRecord(Slab, 1) || LightweightsOf(Builder.World).FindValidRecord(Slab, 1));
+	EXPECT_TRUE(LightweightsOf(Server).FindValidLightweight(Slab, 0));
+	EXPECT_FALSE(LightweightsOf(Server).FindValidLightweight(Slab, 1) || LightweightsOf(Builder.World).FindValidLightweight(Slab, 1));
 	const AKRCrate* const Crate = FindActor<AKRCrate>(Server);
 	ASSERT_TRUE(Crate);
 	EXPECT_EQ(Crate->GetInventory()->GetNumItems(LoadContentClass(TEXT("Items/Desc_TinOre"))), 7);
@@ -289,7 +289,7 @@ TEST_F(Requests, ARowOfFloorsFromTheHotbarIsPaidAndCountedAsOneEvent)
 	}
 	Advance(0.5);
 
-	EXPECT_EQ(RecordsOf(Server, ArchitectureClass(TEXT("Slab"))).Num(), 3);
+	EXPECT_EQ(FindLightweights(Server, ArchitectureClass(TEXT("Slab"))).Num(), 3);
 	EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 1);
 	const FItemAmount Cost = UKRRecipe::GetIngredients(Recipe)[0];
 	ASSERT_EQ(Cost.ItemClass.Get(), LoadContentClass(Clay));

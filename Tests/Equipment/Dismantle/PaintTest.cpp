@@ -193,7 +193,7 @@ TEST_F(Painting, TheWheelTurnsThePatternRelativeToTheBuildingAndTurningCostsNoth
 		Advance(0.2);
 		EXPECT_EQ(Objection(Ada), nullptr);
 		Fire(Ada);
-		EXPECT_EQ(RecordsOf(*Server, ArchitectureClass(TEXT("AdobePlinth")))[0].CustomizationData.PatternRotation, Step.Stored) << Step.Scroll;
+		EXPECT_EQ(FindLightweights(*Server, ArchitectureClass(TEXT("AdobePlinth")))[0].CustomizationData.PatternRotation, Step.Stored) << Step.Scroll;
 		EXPECT_EQ(Objection(Ada), UKRCDCustomizationAlreadyApplied::StaticClass());
 	}
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 1, 0 }));

@@ -61,11 +61,11 @@ namespace
 			}
 			for (const auto& Entry : LightweightsOf(*Server).GetAllRuntimeInstanceData())
 			{
-				for (const FRuntimeBuildableInstanceData& Record : Entry.Value)
+				for (const FRuntimeBuildableInstanceData& Lightweight : Entry.Value)
 				{
-					if (Record.IsValid())
+					if (Lightweight.IsValid())
 					{
-						Places.Add(Record.Transform.GetLocation());
+						Places.Add(Lightweight.Transform.GetLocation());
 					}
 				}
 			}

@@ -29,7 +29,7 @@ namespace
 	using Painting = FBuildingFixture;
 }
 
-TEST_F(Painting, TheRecordAndTheMeshHaveTheirOwnLayouts)
+TEST_F(Painting, TheCustomizationAndTheMeshHaveTheirOwnLayouts)
 {
 	FTestWorld& World = Open();
 	FLogLines Log;

@@ -32,11 +32,11 @@ namespace
 
 	bool IsSlabShown(UWorld* World, int32 Index = 0)
 	{
-		const FRuntimeBuildableInstanceData* const Record = LightweightsOf(World).FindValidRecord(ArchitectureClass(TEXT("Slab")), Index);
-		return Record && AreShown(Record->InstanceHandles);
+		const FRuntimeBuildableInstanceData* const Lightweight = LightweightsOf(World).FindValidLightweight(ArchitectureClass(TEXT("Slab")), Index);
+		return Lightweight && AreShown(Lightweight->InstanceHandles);
 	}
 
-	/** Returns the meshes that stand in for dismantled records. */
+	/** Returns the meshes that stand in for dismantled lightweights. */
 	TArray<UStaticMeshComponent*> GetDissolvingMeshes(UWorld* World)
 	{
 		TArray<UStaticMeshComponent*> Meshes;
@@ -62,7 +62,7 @@ public:
 		Build<AKRBuildableBeam>(World, TEXT("Beam"), BeamAt, [](AKRBuildableBeam& Beam) { Beam.SetLength(800.f); });
 		Build(World, TEXT("Stilthouse"), SoloAt);
 		Build(World, TEXT("Outhouse"), LegacyAt);
-		BuildRecord(World, TEXT("Slab"), SlabAt);
+		BuildLightweightWithEffect(World, TEXT("Slab"), SlabAt);
 	}
 
 	static void ExpectAllShownAndNothingLeft(UWorld* World)
@@ -124,7 +124,7 @@ public:
 	}
 };
 
-TEST_F(BuildEffect, BuildingsAndRecordsAreHiddenAndThenShownOnTheServerAndOnAClient)
+TEST_F(BuildEffect, BuildingsAndLightweightsAreHiddenAndThenShownOnTheServerAndOnAClient)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = OpenClient(Server);
@@ -146,7 +146,7 @@ TEST_F(BuildEffect, BuildingsAndRecordsAreHiddenAndThenShownOnTheServerAndOnACli
 		}
 		EXPECT_FALSE(FindBuildingAt(World, PillarAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>()->IsInstanced());
 		EXPECT_TRUE(GetInstance(FindBuildingAt(World, LegacyAt)->FindComponentByClass<UKRColoredInstanceMeshProxy>()));
-		ASSERT_EQ(RecordsOf(World, ArchitectureClass(TEXT("Slab"))).IsEmpty(), false);
+		ASSERT_EQ(FindLightweights(World, ArchitectureClass(TEXT("Slab"))).IsEmpty(), false);
 		EXPECT_FALSE(IsSlabShown(World));
 	}
 
@@ -203,7 +203,7 @@ TEST_F(BuildEffect, ABuildingEndsUpInTheInstanceListAndTheColoursOfOneWithoutAnE
 	}
 }
 
-TEST_F(BuildEffect, AnEffectActorThatIsDestroyedEarlyShowsItsBuildingsAndRecords)
+TEST_F(BuildEffect, AnEffectActorThatIsDestroyedEarlyShowsItsBuildingsAndLightweights)
 {
 	for (const double Seconds : { 0.0, 0.5 })
 	{
@@ -243,7 +243,7 @@ TEST_F(BuildEffect, WhatIsDismantledInTheMiddleDissolvesWhileTheRestIsFinished)
 	const FVector Aside(0.0, 1000.0, 0.0);
 	AKRBuildable* const Pillar = Build(Server, TEXT("Pillar"), PillarAt + Aside);
 	AKRBuildable* const Outhouse = Build(Server, TEXT("Outhouse"), LegacyAt + Aside);
-	BuildRecord(Server, TEXT("Slab"), SlabAt + Aside);
+	BuildLightweightWithEffect(Server, TEXT("Slab"), SlabAt + Aside);
 	Advance(1.0);
 
 	const AKRBuildEffectActor* const Effect = Pillar->GetBuildEffectActor();
@@ -275,12 +275,12 @@ TEST_F(BuildEffect, WhatIsDismantledInTheMiddleDissolvesWhileTheRestIsFinished)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
-TEST_F(BuildEffect, ADismantledRecordDissolvesAsCopiesOfItsMeshes)
+TEST_F(BuildEffect, ADismantledLightweightDissolvesAsCopiesOfItsMeshes)
 {
 	FTestWorld& World = Open();
 	BuildLightweight(World, TEXT("PileDeck"), SlabAt);
 	TArray<FTransform> Places;
-	for (const FInstanceHandle* const Handle : RecordsOf(World, ArchitectureClass(TEXT("PileDeck")))[0].InstanceHandles)
+	for (const FInstanceHandle* const Handle : FindLightweights(World, ArchitectureClass(TEXT("PileDeck")))[0].InstanceHandles)
 	{
 		Places.Add(Handle->GetInstanceTransform());
 	}
@@ -367,7 +367,7 @@ TEST_F(BuildEffect, TheLegacyEffectShowsWhatItHasHiddenAndLeavesNoCopies)
 	EXPECT_EQ(TInlineComponentArray<UStaticMeshComponent*>(Trestle).Num(), NumOwnMeshes);
 }
 
-TEST_F(BuildEffect, ABlueprintsBuildingsStayHiddenUntilItsEffectEndsAndThenBecomeRecordsUnlessDismantled)
+TEST_F(BuildEffect, ABlueprintsBuildingsStayHiddenUntilItsEffectEndsAndThenBecomeLightweightsUnlessDismantled)
 {
 	FTestWorld& World = Open();
 	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
@@ -385,7 +385,7 @@ TEST_F(BuildEffect, ABlueprintsBuildingsStayHiddenUntilItsEffectEndsAndThenBecom
 	Effect->Stop();
 	EXPECT_TRUE(IsShown(Pillar));
 	EXPECT_FALSE(FindBuildingAt(World, SlabAt));
-	EXPECT_EQ(RecordsOf(World, Slab).Num(), 1);
+	EXPECT_EQ(FindLightweights(World, Slab).Num(), 1);
 	EXPECT_TRUE(IsSlabShown(World));
 }
 
@@ -404,7 +404,7 @@ TEST_F(BuildEffect, AMachinesLampShowsTheStatusThatItReachedDuringTheEffect)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Error), 0);
 }
 
-TEST_F(BuildEffect, AClientShowsABlueprintsBuildingsUntilTheServerMakesRecordsOfThem)
+TEST_F(BuildEffect, AClientShowsABlueprintsBuildingsUntilTheServerMakesLightweightsOfThem)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = OpenClient(Server);

@@ -34,7 +34,7 @@ public:
 			});
 	}
 
-	static FLightweightBuildableInstanceRef BuildRecord(UWorld* World, const FString& Name, const FVector& Location)
+	static FLightweightBuildableInstanceRef BuildLightweightWithEffect(UWorld* World, const FString& Name, const FVector& Location)
 	{
 		return BuildLightweight(World, Name, Location, [World](AKRBuildable& Building) { Building.PlayBuildEffects(GetBuilder(World)); });
 	}

@@ -30,7 +30,7 @@ namespace
 	}
 }
 
-TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersRecords)
+TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersLightweights)
 {
 	ON_SCOPE_EXIT { NetSockets::SetLocalConditions({}); };
 	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.1 });
@@ -78,7 +78,7 @@ TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersRecords)
 	ASSERT_TRUE(AdvanceUntil([&] { return AreClientsUpToDate(Server); }));
 	for (FTestWorld* Client : Clients)
 	{
-		EXPECT_EQ(DescribeRecords(*Client), DescribeRecords(Server));
+		EXPECT_EQ(DescribeLightweights(*Client), DescribeLightweights(Server));
 		EXPECT_EQ(CountActors<AActor>(*Client, AKRLightweightBuildableRepProxy::StaticClass()), 1);
 		EXPECT_EQ(CountActors<AActor>(*Client, Slab), 0) << "Temporaries do not replicate.";
 		EXPECT_EQ(TActorIterator<AKRLightweightBuildableRepProxy>(*Client)->GetNumDeferredChanges(), 0);
@@ -97,24 +97,24 @@ TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices
 	FTestWorld& Client = OpenClient(Server);
 	ControllersOf(Server)[0]->GetPawn()->SetActorLocation(FVector(0, 0, 100)); // Within the cull distance of the blueprint.
 	BuildRow(Server, 1, TEXT("Wall")); // The pending bundle of this class has only an empty slot, and so no recipe.
-	size_t NumBefore = DescribeRecords(Client).size();
+	size_t NumBefore = DescribeLightweights(Client).size();
 	ASSERT_TRUE(AdvanceUntil(
 		[&]
 		{
-			const size_t Num = DescribeRecords(Client).size();
+			const size_t Num = DescribeLightweights(Client).size();
 			EXPECT_LE(Num - std::exchange(NumBefore, Num), 256u + 2);
 			return AreClientsUpToDate(Server);
 		}));
 
-	EXPECT_EQ(DescribeRecords(Client), DescribeRecords(Server));
-	ASSERT_EQ(RecordsOf(Client, Slab).Num(), 1002);
-	EXPECT_TRUE(RecordsOf(Client, Slab)[999].BlueprintProxy.IsValid());
+	EXPECT_EQ(DescribeLightweights(Client), DescribeLightweights(Server));
+	ASSERT_EQ(FindLightweights(Client, Slab).Num(), 1002);
+	EXPECT_TRUE(FindLightweights(Client, Slab)[999].BlueprintProxy.IsValid());
 
 	CloseWorld(Client);
 	EXPECT_TRUE(AdvanceUntil([&] { return CountActors<AActor>(Server, AKRLightweightBuildableRepProxy::StaticClass()) == 0; }, 120));
 }
 
-TEST_F(Lightweight, RecordsThatArriveBeforeTheGameStateWaitForIt)
+TEST_F(Lightweight, LightweightsThatArriveBeforeTheGameStateWaitForIt)
 {
 	FTestWorld& World = Open();
 	AKRLightweightBuildableSubsystem* const Early = World->SpawnActorDeferred<AKRLightweightBuildableSubsystem>(
@@ -129,7 +129,7 @@ TEST_F(Lightweight, RecordsThatArriveBeforeTheGameStateWaitForIt)
 
 	Early->NotifyGamestateReceived();
 	EXPECT_EQ(Early->GetAllRuntimeInstanceData().FindChecked(Slab).Num(), 901);
-	EXPECT_TRUE(Early->FindValidRecord(Slab, 3) && Early->FindValidRecord(Slab, 5) && Early->FindValidRecord(Slab, 900));
+	EXPECT_TRUE(Early->FindValidLightweight(Slab, 3) && Early->FindValidLightweight(Slab, 5) && Early->FindValidLightweight(Slab, 900));
 }
 
 TEST_F(Lightweight, ARepaintKeepsItsSwatchWhileItWaitsAndIsDroppedAfterARemoval)
@@ -145,7 +145,7 @@ TEST_F(Lightweight, ARepaintKeepsItsSwatchWhileItWaitsAndIsDroppedAfterARemoval)
 
 	BuildRow(World, 1);
 	Proxy->ApplyDeferredChanges();
-	EXPECT_EQ(RecordsOf(World, Slab)[0].CustomizationData.SwatchDesc.Get(), Swatch.Get());
+	EXPECT_EQ(FindLightweights(World, Slab)[0].CustomizationData.SwatchDesc.Get(), Swatch.Get());
 
 	Proxy->DeferRemoval(Slab, 0);
 	Proxy->ApplyDeferredChanges();

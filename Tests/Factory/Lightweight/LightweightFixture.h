@@ -15,18 +15,18 @@ inline FFactoryCustomizationData PaintOfSlot(int32 Slot)
 	return Paint;
 }
 
-/** Describes every valid record with its class, index, place, paint and recipe, so that two worlds can be compared. */
-inline std::vector<FString> DescribeRecords(UWorld* World)
+/** Describes every valid lightweight with its class, index, place, paint and recipe, so that two worlds can be compared. */
+inline std::vector<FString> DescribeLightweights(UWorld* World)
 {
 	std::vector<FString> Lines;
 	for (const auto& Entry : LightweightsOf(World).GetAllRuntimeInstanceData())
 	{
 		for (int32 Index = 0; Index < Entry.Value.Num(); ++Index)
 		{
-			if (const FRuntimeBuildableInstanceData& Record = Entry.Value[Index]; Record.IsValid())
+			if (const FRuntimeBuildableInstanceData& Lightweight = Entry.Value[Index]; Lightweight.IsValid())
 			{
-				Lines.push_back(FString::Printf(TEXT("%s %d %s %s %s"), *Entry.Key->GetName(), Index, *Record.Transform.GetLocation().ToString(),
-					*GetNameSafe(Record.CustomizationData.SwatchDesc.Get()), *Record.BuiltWithRecipe->GetName()));
+				Lines.push_back(FString::Printf(TEXT("%s %d %s %s %s"), *Entry.Key->GetName(), Index, *Lightweight.Transform.GetLocation().ToString(),
+					*GetNameSafe(Lightweight.CustomizationData.SwatchDesc.Get()), *Lightweight.BuiltWithRecipe->GetName()));
 			}
 		}
 	}

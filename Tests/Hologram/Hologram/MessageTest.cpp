@@ -99,7 +99,7 @@ TEST_F(Messages, AMachineIsBuiltOverASlowAndLossyLine)
 	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 0, 50));
 	Gun->Hold(SmelterRecipe);
 	Gun->AimAt(Site + FVector(3000, 0, 0));
-	ASSERT_TRUE(AdvanceUntil([&] { return RecordsOf(Client, ArchitectureClass(TEXT("Slab"))).Num() > 0 && CountHolograms(Watcher) == 1; }, 20));
+	ASSERT_TRUE(AdvanceUntil([&] { return FindLightweights(Client, ArchitectureClass(TEXT("Slab"))).Num() > 0 && CountHolograms(Watcher) == 1; }, 20));
 	Advance(2);
 	EXPECT_EQ(CountHolograms(Client), 0) << "The builder does not receive the server's hologram.";
 	EXPECT_TRUE(IsNear(FindActor<AKRHologram>(Watcher)->GetActorLocation(), Site + FVector(3000, 0, 0)));
@@ -165,7 +165,7 @@ TEST_F(Messages, ALightweightFloorThatIsGoneArrivesAsNone)
 {
 	UClass* const Slab = ArchitectureClass(TEXT("Slab"));
 	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 0, 500));
-	ASSERT_TRUE(AdvanceUntil([&] { return RecordsOf(Client, Slab).Num() > 0; }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return FindLightweights(Client, Slab).Num() > 0; }, 10));
 	Advance(2);
 	ClientGun->Hold(RollerRecipe);
 	ClientGun->AimAt(Site + FVector(0, 0, 550));

@@ -20,21 +20,21 @@ inline UClass* LoadPiece(const TCHAR* Prefix, const FString& Name)
 class FArchitectureFixture : public FHologramFixture
 {
 public:
-	/** Builds a piece, and returns its actor or the temporary of its record. */
+	/** Builds a piece, and returns its actor or the temporary of its lightweight. */
 	AKRBuildable* Erect(const FString& Name, const FVector& Location, double Yaw = 0)
 	{
 		UClass* const Class = LoadPiece(TEXT("Build_"), Name);
-		const int32 Index = RecordsOf(Server, Class).Num();
+		const int32 Index = FindLightweights(Server, Class).Num();
 		AKRBuildable* const Building = SpawnBuildable(
 			Server, Class, FTransform(FRotator(0, Yaw, 0), Location), [&](AKRBuildable& New) { New.SetBuiltWithRecipe(LoadPiece(TEXT("Recipe_"), Name)); });
-		return RecordsOf(Server, Class).Num() > Index ? TemporaryOf(Server, Class, Index) : Building;
+		return FindLightweights(Server, Class).Num() > Index ? TemporaryOf(Server, Class, Index) : Building;
 	}
 
 	static AKRBuildable* TemporaryOf(UWorld* World, UClass* Class, int32 Index)
 	{
-		FLightweightBuildableInstanceRef Record;
-		Record.Initialize(&LightweightsOf(World), Class, Index);
-		return Record.SpawnTemporaryBuildable();
+		FLightweightBuildableInstanceRef Lightweight;
+		Lightweight.Initialize(&LightweightsOf(World), Class, Index);
+		return Lightweight.SpawnTemporaryBuildable();
 	}
 
 	template<class T = AKRBuildableHologram> T* Hold(const FString& Name, const TCHAR* Mode = TEXT("Default"))

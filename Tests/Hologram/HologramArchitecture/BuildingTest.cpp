@@ -36,7 +36,7 @@ namespace
 			const AKRBuildable* const Piece = Erect(Name, Location, Yaw);
 			UClass* const Class = Piece->GetClass();
 			const int32 Index = Piece->GetLightweightRuntimeIndex();
-			EXPECT_TRUE(AdvanceUntil([&] { return LightweightsOf(Client).FindValidRecord(Class, Index) != nullptr; }, 10));
+			EXPECT_TRUE(AdvanceUntil([&] { return LightweightsOf(Client).FindValidLightweight(Class, Index) != nullptr; }, 10));
 			return TemporaryOf(Client, Class, Index);
 		}
 
@@ -52,15 +52,15 @@ namespace
 		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	};
 
-	/** Returns the transforms of all pieces of a class, whether they are records or actors. */
+	/** Returns the transforms of all pieces of a class, whether they are lightweights or actors. */
 	TArray<FTransform> FindPieces(UWorld* World, UClass* Class)
 	{
 		TArray<FTransform> Pieces;
-		for (const FRuntimeBuildableInstanceData& Record : RecordsOf(World, Class))
+		for (const FRuntimeBuildableInstanceData& Lightweight : FindLightweights(World, Class))
 		{
-			if (Record.IsValid())
+			if (Lightweight.IsValid())
 			{
-				Pieces.Add(Record.Transform);
+				Pieces.Add(Lightweight.Transform);
 			}
 		}
 		for (const AKRBuildable* Actor : AKRBuildableSubsystem::Get(World)->GetAllBuildables())
@@ -101,7 +101,7 @@ namespace
 	int32 CountRefund(UWorld* World, UClass* Class, UClass* Clay)
 	{
 		TArray<const AKRBuildable*> Pieces(AKRBuildableSubsystem::Get(World)->GetAllBuildables());
-		for (int32 Index = 0; Index < RecordsOf(World, Class).Num(); ++Index)
+		for (int32 Index = 0; Index < FindLightweights(World, Class).Num(); ++Index)
 		{
 			Pieces.Add(FArchitectureFixture::TemporaryOf(World, Class, Index));
 		}
@@ -127,12 +127,12 @@ namespace
 	{
 		TArray<AActor*> Actors(AKRBuildableSubsystem::Get(Server)->GetAllBuildables());
 		Actors.RemoveAll([Class](const AActor* Actor) { return Actor->GetClass() != Class; });
-		FDismantleLightweightBundle Records{ Class };
-		for (int32 Index = 0; Index < RecordsOf(Server, Class).Num(); ++Index)
+		FDismantleLightweightBundle Lightweights{ Class };
+		for (int32 Index = 0; Index < FindLightweights(Server, Class).Num(); ++Index)
 		{
-			Records.RemovalIndices.Add(Index);
+			Lightweights.RemovalIndices.Add(Index);
 		}
-		CastChecked<UKRBuildGunStateDismantle>(Builder.ServerGun().GetCurrentState())->Server_DismantleActors(Actors, { Records });
+		CastChecked<UKRBuildGunStateDismantle>(Builder.ServerGun().GetCurrentState())->Server_DismantleActors(Actors, { Lightweights });
 	}
 
 	/** Lists the meshes that a hologram draws by their number of instances and their transform, which tells the sample walls apart. */
@@ -363,7 +363,7 @@ TEST_F(Building, AWallReplacesAnotherInPlaceAndKeepsOnlyItsPaint)
 	SetValue(Hand->GetHologram(), TEXT("mDesiredZoop"), FIntVector(0, 3, 0));
 	Build();
 	EXPECT_TRUE(FindPieces(Server, Glazed).IsEmpty());
-	const auto Walls = RecordsOf(Server, ArchitectureClass(TEXT("Wall")));
+	const auto Walls = FindLightweights(Server, ArchitectureClass(TEXT("Wall")));
 	ASSERT_EQ(Walls.Num(), 1);
 	EXPECT_TRUE(Walls[0].Transform.Equals(FTransform(FRotator(0, -150, 0), Aloft), 0.01));
 	EXPECT_EQ(Walls[0].CustomizationData.SwatchDesc, Paint.SwatchDesc);

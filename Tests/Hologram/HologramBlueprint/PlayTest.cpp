@@ -37,9 +37,9 @@ namespace
 			}
 			for (const auto& Entry : LightweightsOf(World).GetAllRuntimeInstanceData())
 			{
-				for (const FRuntimeBuildableInstanceData& Record : Entry.Value)
+				for (const FRuntimeBuildableInstanceData& Lightweight : Entry.Value)
 				{
-					Num += Record.IsValid() && Record.BlueprintProxy.IsValid();
+					Num += Lightweight.IsValid() && Lightweight.BlueprintProxy.IsValid();
 				}
 			}
 			return Num;
@@ -109,6 +109,37 @@ TEST_F(Play, ABlueprintIsPlacedFromTheHotbarSampledAndDismantledAsOneAfterAResta
 	EXPECT_EQ(CountPlaced(Loaded), 0);
 	EXPECT_GT(Bob.Count(Clay), NumClay);
 	EXPECT_TRUE(AdvanceUntil([&] { return !TActorIterator<AKRBlueprintProxy>(Loaded) && !TActorIterator<AKRBlueprintProxy>(Bob.World); }, 10));
+}
+
+TEST_F(Play, ABlueprintIsPlacedAgainAndAgainWithoutANewPreview)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	const FTestBuilder& Bob = Hire(FVector(-3500, 1000, 0));
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	Choose(Ada, TEXT("Crib"));
+	const TWeakObjectPtr<AKRHologram> Preview = Ada.Hologram();
+	const TWeakObjectPtr<AKRHologram> ServerPreview = Ada.ServerHologram();
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		Ada.LookAt(Site + FVector(-6000, 2000 * (Index - 1), 0));
+		Ada.Gun().GetBuildState()->Scroll(1);
+		Advance(0.2);
+		const FTransform Aim = Ada.Hologram()->GetActorTransform();
+		Ada.Click();
+		Advance(1);
+		bool bStandsAtAim = false;
+		for (TActorIterator<AKRBlueprintProxy> It(Server); It; ++It)
+		{
+			bStandsAtAim |= It->GetActorTransform().Equals(Aim, 1.0);
+		}
+		EXPECT_TRUE(bStandsAtAim) << Index;
+	}
+	EXPECT_EQ(CountPlaced(Server), 3);
+	EXPECT_EQ(CountPlaced(Bob.World), 3);
+	EXPECT_TRUE(Preview.IsValid() && Preview == Ada.Hologram());
+	EXPECT_TRUE(ServerPreview.IsValid() && ServerPreview == Ada.ServerHologram());
 }
 
 TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)

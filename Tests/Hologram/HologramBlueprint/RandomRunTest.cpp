@@ -53,9 +53,9 @@ namespace
 				{
 					if (Entry.Value[Index].IsValid())
 					{
-						FLightweightBuildableInstanceRef Record;
-						Record.Initialize(&LightweightsOf(Server), Entry.Key, Index);
-						Buildings.Add(Record.SpawnTemporaryBuildable());
+						FLightweightBuildableInstanceRef Lightweight;
+						Lightweight.Initialize(&LightweightsOf(Server), Entry.Key, Index);
+						Buildings.Add(Lightweight.SpawnTemporaryBuildable());
 					}
 				}
 			}

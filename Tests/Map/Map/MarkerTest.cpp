@@ -19,29 +19,30 @@ namespace
 		{
 			const AKRMapManager& Map = MapOf(World);
 			FString Text;
-			int32 NumRecords = 0, NumStamps = 0;
+			int32 NumRepresentations = 0, NumStamps = 0;
 			for (const FMapMarker& Marker : Map.GetMapMarkerSlots())
 			{
 				if (Marker.IsValid())
 				{
-					const UKRMapMarkerRepresentation* Record = Map.FindMapMarkerRepresentation(Marker);
-					Text += FString::Printf(TEXT("%d %s at %s, record %s\n"), Marker.MarkerID, *Marker.Name, *Marker.Location.ToString(),
-						Record ? *Record->GetRepresentationText().ToString() : TEXT("missing"));
+					const UKRMapMarkerRepresentation* Representation = Map.FindMapMarkerRepresentation(Marker);
+					Text += FString::Printf(TEXT("%d %s at %s, representation %s\n"), Marker.MarkerID, *Marker.Name, *Marker.Location.ToString(),
+						Representation ? *Representation->GetRepresentationText().ToString() : TEXT("missing"));
 					NumStamps += Marker.MapMarkerType == ERepresentationType::RT_Stamp;
 				}
 			}
-			for (const UKRActorRepresentation* Record : AKRActorRepresentationManager::Get(World)->GetAllRepresentations())
+			for (const UKRActorRepresentation* Representation : AKRActorRepresentationManager::Get(World)->GetAllRepresentations())
 			{
-				NumRecords += Record->IsA<UKRMapMarkerRepresentation>();
+				NumRepresentations += Representation->IsA<UKRMapMarkerRepresentation>();
 			}
-			Text += FString::Printf(TEXT("%d records, %d stamps, %d in the world\n"), NumRecords, NumStamps, CountStamps(World));
+			Text += FString::Printf(TEXT("%d representations, %d stamps, %d in the world\n"), NumRepresentations, NumStamps, CountStamps(World));
 
 			TArray<FString> Highlights;
 			for (APlayerState* Player : World->GetGameState()->PlayerArray)
 			{
 				const UKRHighlightedMarker* Highlight = Map.GetHighlightedActorRepresentation(Cast<AKRPlayerState>(Player));
-				const UKRActorRepresentation* Record = Highlight ? Highlight->mActorRepresentation.Get() : nullptr;
-				Highlights.Add(FString::Printf(TEXT("%s: %s\n"), *Player->GetPlayerName(), Record ? *Record->GetActorLocation().ToString() : TEXT("nothing")));
+				const UKRActorRepresentation* Representation = Highlight ? Highlight->mActorRepresentation.Get() : nullptr;
+				Highlights.Add(FString::Printf(
+					TEXT("%s: %s\n"), *Player->GetPlayerName(), Representation ? *Representation->GetActorLocation().ToString() : TEXT("nothing")));
 			}
 			Highlights.Sort();
 			return Text + FString::Join(Highlights, TEXT(""));
@@ -312,7 +313,7 @@ TEST_F(Stamps, HighlightHoverAndFadeShowOnTheStampThatIsMeant)
 	EXPECT_EQ(GetVisibility(), 0.f);
 }
 
-TEST_F(Stamps, AHighlightStandsInTheWorldUntilItsRecordGoes)
+TEST_F(Stamps, AHighlightStandsInTheWorldUntilItsRepresentationGoes)
 {
 	AKRBuildable* Spire = SpawnBuilding(World, TEXT("Map/Build_WatchSpire"), FVector(20000, -8000, 0));
 	AKRActorRepresentationManager::Get(World)->FindActorRepresentation(Spire)->SetHighlighted(true);

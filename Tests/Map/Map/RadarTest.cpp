@@ -166,7 +166,7 @@ TEST_F(Spires, RevealNodesAndTellTheirFindsWhileTheyHavePower)
 		TArray<TSubclassOf<UKRItemDescriptor>> Fauna;
 		Seen->FindRadarTowerRepresentation()->GetFoundWeakSignals(Signals);
 		Seen->FindRadarTowerRepresentation()->GetFoundFauna(Fauna);
-		EXPECT_EQ(Signals.Num() + Fauna.Num() > 0, Wires[Index] != nullptr) << "The record at the client tells the finds of a tower with power.";
+		EXPECT_EQ(Signals.Num() + Fauna.Num() > 0, Wires[Index] != nullptr) << "The representation at the client tells the finds of a tower with power.";
 	}
 	EXPECT_GT(MostReveals, 1);
 }

@@ -322,21 +322,21 @@ TEST_F(Body, ABodyThatIsLeftBehindShowsAsOfflineAndDropsEverythingWhenItDies)
 	GiveBelongings(Ada);
 	FTestWorld& Client = Connect(Server, TEXT("Bo"));
 	const auto* NameTag = CastChecked<UKRPlayerNameTagWidget>(FindBody(Client, TEXT("Ada"))->GetPlayerNameWidgetComponent()->GetWidget());
-	const UKRActorRepresentation* Record = AKRActorRepresentationManager::Get(Server.Get())->FindActorRepresentation(Ada);
+	const UKRActorRepresentation* Representation = AKRActorRepresentationManager::Get(Server.Get())->FindActorRepresentation(Ada);
 	EXPECT_TRUE(NameTag->mIsPlayerOnline && IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
 	EXPECT_FALSE(BodyOf(PlayerOf(Client))->GetPlayerNameWidgetComponent()->IsVisible());
-	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_Player"));
+	EXPECT_EQ(Representation->GetRepresentationTexture()->GetName(), TEXT("Icon_Player"));
 
 	StateOf(Player)->SetGodMode(true);
 	Server.Leave(Player);
 	Advance(1);
 	EXPECT_FALSE(NameTag->mIsPlayerOnline || IKRRadiationInterface::Execute_CanReceiveRadiation(Ada));
 	EXPECT_EQ(NameTag->mPlayerName, TEXT("Ada"));
-	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerAway"));
+	EXPECT_EQ(Representation->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerAway"));
 	EXPECT_TRUE(Ada->GetCachedPlayerCustomizationData().HelmetCustomizationDesc);
 
 	Hurt(Ada, 1000.f);
-	EXPECT_EQ(Record->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerDead"));
+	EXPECT_EQ(Representation->GetRepresentationTexture()->GetName(), TEXT("Icon_PlayerDead"));
 	EXPECT_EQ(CountIn<AKRCrate>(Server, Lantern) + CountIn<AKRCrate>(Server, Ore), 8);
 
 	BodyOf(ServerPlayer(Server, TEXT("Bo")))->Server_RevivePlayer(Ada);

@@ -29,7 +29,10 @@ public:
 	~FResearchTest() override { NetSockets::SetLocalConditions({}); }
 
 	static AKRResearchManager& ResearchOf(UWorld* World) { return *AKRResearchManager::Get(World); }
-	static TArray<FHardDriveData>& RecordsOf(UWorld* World) { return ValueOf<TArray<FHardDriveData>>(&ResearchOf(World), TEXT("mUnclaimedHardDriveData")); }
+	static TArray<FHardDriveData>& HardDriveDataOf(UWorld* World)
+	{
+		return ValueOf<TArray<FHardDriveData>>(&ResearchOf(World), TEXT("mUnclaimedHardDriveData"));
+	}
 	static UKRInventoryComponent& InventoryOf(const APlayerController* Player) { return *CharacterOf(Player)->GetInventory(); }
 	static AKRPlayerController* LocalPlayerOf(FTestWorld& Client) { return CastChecked<AKRPlayerController>(Client.GetPlayer()); }
 
@@ -70,10 +73,10 @@ public:
 	static FString DescribeHardDrives(UWorld* World)
 	{
 		FString Text;
-		for (const FHardDriveData& Record : RecordsOf(World))
+		for (const FHardDriveData& HardDrive : HardDriveDataOf(World))
 		{
-			Text += FString::Printf(TEXT("[%d/%d]"), Record.HardDriveID, Record.PendingRewardsRerollsExecuted);
-			for (const FSchematicClass Offer : Record.PendingRewards)
+			Text += FString::Printf(TEXT("[%d/%d]"), HardDrive.HardDriveID, HardDrive.PendingRewardsRerollsExecuted);
+			for (const FSchematicClass Offer : HardDrive.PendingRewards)
 			{
 				Text += GetNameSafe(Offer.Get());
 			}
@@ -198,7 +201,7 @@ TEST_F(FResearchTest, ASaveKeepsTheRemainingTimeAndDropsWhatIsGone)
 	ResearchOf(*World).InitiateResearch(Player, OldArchive, Relics);
 	Advance(70.0, 0.25f);
 	const FString HardDrives = DescribeHardDrives(*World);
-	RecordsOf(*World)[0].PendingRewards.Add(nullptr);
+	HardDriveDataOf(*World)[0].PendingRewards.Add(nullptr);
 	ValueOf<TArray<FResearchData>>(&ResearchOf(*World), TEXT("mCompletedResearch")).AddDefaulted(2);
 	ValueOf<TArray<FResearchTime>>(&ResearchOf(*World), TEXT("mOngoingResearch")).AddDefaulted();
 	ValueOf<TArray<TSubclassOf<UKRResearchTree>>>(&ResearchOf(*World), TEXT("mUnlockedResearchTrees")) = { nullptr, Relics };
@@ -428,9 +431,9 @@ public:
 	static void ExpectNoAlternateTwice(UWorld* Server)
 	{
 		FSchematicList Taken = PurchasedAlternatesOf(Server);
-		for (const FHardDriveData& Record : RecordsOf(Server))
+		for (const FHardDriveData& HardDrive : HardDriveDataOf(Server))
 		{
-			Taken.Append(Record.PendingRewards);
+			Taken.Append(HardDrive.PendingRewards);
 		}
 		for (const FResearchData& Research : ValueOf<TArray<FResearchData>>(&ResearchOf(Server), TEXT("mCompletedResearch")))
 		{
@@ -527,7 +530,7 @@ TEST_P(FRandomResearchTest, NoAlternateIsOfferedTwiceAndEveryPaymentEndsInARewar
 	const int32 NumAlternates = PurchasedAlternatesOf(*Server).Num();
 	EXPECT_GE(NumAlternates, 2);
 	EXPECT_GE(NumAlternates, 20 - NumHeld(Reel));
-	EXPECT_EQ(NumAlternates + RecordsOf(*Server).Num(), ValueOf<int32>(&ResearchOf(*Server), TEXT("mLastUsedHardDriveID")));
+	EXPECT_EQ(NumAlternates + HardDriveDataOf(*Server).Num(), ValueOf<int32>(&ResearchOf(*Server), TEXT("mLastUsedHardDriveID")));
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, FRandomResearchTest, testing::Values(1, 2, 3));

@@ -58,7 +58,7 @@ TEST_F(FHub, KeepsItsChildrenOverALoadAndFreesItsPlaceWhenDestroyed)
 	const auto NumOnMap = [](UWorld* World)
 	{
 		return Algo::CountIf(AKRActorRepresentationManager::Get(World)->GetAllRepresentations(),
-			[](const UKRActorRepresentation* Record) { return Record->GetRepresentationType() == ERepresentationType::RT_Hub; });
+			[](const UKRActorRepresentation* Representation) { return Representation->GetRepresentationType() == ERepresentationType::RT_Hub; });
 	};
 	FTestWorld* Server = &OpenNewGame(TEXT("?skiponboarding"));
 	BuildHub(*Server);

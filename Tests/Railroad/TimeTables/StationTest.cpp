@@ -64,8 +64,8 @@ TEST_F(TrainStations, ClientsKnowTheNamesOfStationsThatAreFarAway)
 	Station->SetActorRepresentationText(FText::FromString(TEXT("Far End")));
 	Advance(2.0);
 	EXPECT_EQ(Known[0]->GetStationName().ToString(), TEXT("Far End"));
-	const UKRActorRepresentation* const Record = AKRActorRepresentationManager::Get(Client.Get())->FindActorRepresentation(Known[0]);
-	ASSERT_TRUE(Record);
-	EXPECT_EQ(Record->GetRepresentationText().ToString(), TEXT("Far End"));
-	EXPECT_EQ(Record->GetRepresentationType(), ERepresentationType::RT_TrainStation);
+	const UKRActorRepresentation* const Representation = AKRActorRepresentationManager::Get(Client.Get())->FindActorRepresentation(Known[0]);
+	ASSERT_TRUE(Representation);
+	EXPECT_EQ(Representation->GetRepresentationText().ToString(), TEXT("Far End"));
+	EXPECT_EQ(Representation->GetRepresentationType(), ERepresentationType::RT_TrainStation);
 }

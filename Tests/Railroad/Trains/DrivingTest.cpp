@@ -139,9 +139,9 @@ TEST_F(Driving, APlayerDrivesFromTheCabOverABadLineWhileAnotherWatches)
 	Advance(2.0);
 	for (AKRTrain* const Copy : { Driven, FindTrain(Watcher, Train) })
 	{
-		const UKRActorRepresentation* const Record = AKRActorRepresentationManager::Get(Copy->GetWorld())->FindActorRepresentation(Copy);
-		ASSERT_TRUE(Record);
-		EXPECT_LT(FVector::Dist(Record->GetActorLocation(), Train->GetRealActorLocation()), 10.0);
+		const UKRActorRepresentation* const Representation = AKRActorRepresentationManager::Get(Copy->GetWorld())->FindActorRepresentation(Copy);
+		ASSERT_TRUE(Representation);
+		EXPECT_LT(FVector::Dist(Representation->GetActorLocation(), Train->GetRealActorLocation()), 10.0);
 	}
 }
 

@@ -17,14 +17,14 @@ namespace
 	using FClientTest = FRepresentationFixture;
 	using enum ERepresentationType;
 
-	/** Returns a sorted line for each pin's record, with all that must be the same on every machine. */
-	TArray<FString> DescribeRecords(UWorld* World)
+	/** Returns a sorted line for each pin's representation, with all that must be the same on every machine. */
+	TArray<FString> DescribeRepresentations(UWorld* World)
 	{
 		TArray<FString> Lines;
-		for (const UKRActorRepresentation* Record : RecordsOf(World))
+		for (const UKRActorRepresentation* Representation : RepresentationsOf(World))
 		{
-			Lines.Add(FString::Printf(TEXT("%s %s %s %d"), *Record->GetName(), *Record->GetRepresentationText().ToString(),
-				*Record->GetActorLocation().ToString(), int32(Record->GetShouldShowOnMap())));
+			Lines.Add(FString::Printf(TEXT("%s %s %s %d"), *Representation->GetName(), *Representation->GetRepresentationText().ToString(),
+				*Representation->GetActorLocation().ToString(), int32(Representation->GetShouldShowOnMap())));
 		}
 		Lines.Sort();
 		return Lines;
@@ -59,7 +59,7 @@ namespace
 	}
 }
 
-TEST_F(FClientTest, AllClientsEndUpWithTheServersRecordsOnABadLine)
+TEST_F(FClientTest, AllClientsEndUpWithTheServersRepresentationsOnABadLine)
 {
 	SetConsoleVariable(TEXT("net.RepresentationManager.MaxUpdatesPerUpdate"), TEXT("4"));
 	SetConsoleVariable(TEXT("net.RepresentationManager.MaxRemovalsPerUpdate"), TEXT("2"));
@@ -79,7 +79,7 @@ TEST_F(FClientTest, AllClientsEndUpWithTheServersRecordsOnABadLine)
 		}
 		if (const TOptional<FDelta> Delta = Watcher.Write())
 		{
-			EXPECT_TRUE(Delta->NumRemovals <= 2 && Delta->NumRecords <= 4 && Delta->NumPositions <= 8) << Frame;
+			EXPECT_TRUE(Delta->NumRemovals <= 2 && Delta->NumRepresentations <= 4 && Delta->NumPositions <= 8) << Frame;
 		}
 		Tick();
 		if (Frame == 250)
@@ -91,31 +91,31 @@ TEST_F(FClientTest, AllClientsEndUpWithTheServersRecordsOnABadLine)
 	Advance(10.0);
 
 	ASSERT_GT(Pins.Num(), 30);
-	ASSERT_EQ(RecordsOf(Server).Num(), Pins.Num());
+	ASSERT_EQ(RepresentationsOf(Server).Num(), Pins.Num());
 	for (FTestWorld* Client : Clients)
 	{
-		EXPECT_EQ(DescribeRecords(*Client), DescribeRecords(Server));
+		EXPECT_EQ(DescribeRepresentations(*Client), DescribeRepresentations(Server));
 	}
 }
 
-TEST_F(FClientTest, RecordFollowsItsActorIntoAndOutOfReach)
+TEST_F(FClientTest, RepresentationFollowsItsActorIntoAndOutOfReach)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Connect(Server);
 	const FVector Near = Server->GetFirstPlayerController()->GetPawn()->GetActorLocation().GridSnap(1.0) + FVector(500, 0, 0);
 	AMapPin* Pin = SpawnPin(Server, FarAway, false);
 	Advance(0.5);
-	ASSERT_EQ(RecordsOf(Client).Num(), 1);
-	UKRActorRepresentation* Record = RecordsOf(Client)[0];
-	EXPECT_EQ(Record->GetActorLocation(), FarAway) << "a new record does not glide in from the origin";
+	ASSERT_EQ(RepresentationsOf(Client).Num(), 1);
+	UKRActorRepresentation* Representation = RepresentationsOf(Client)[0];
+	EXPECT_EQ(Representation->GetActorLocation(), FarAway) << "a new representation does not glide in from the origin";
 
 	for (const bool bCollect : { false, true })
 	{
 		Pin->SetActorLocation(Near);
 		ASSERT_TRUE(AdvanceUntil([&] { return FindActor<AMapPin>(Client) != nullptr; }));
-		EXPECT_EQ(ManagerOf(Client)->FindActorRepresentation(FindActor<AMapPin>(Client)), Record);
-		EXPECT_EQ(Record->GetRealActor(), FindActor<AMapPin>(Client));
-		EXPECT_EQ(Record->GetActorLocation(), Near);
+		EXPECT_EQ(ManagerOf(Client)->FindActorRepresentation(FindActor<AMapPin>(Client)), Representation);
+		EXPECT_EQ(Representation->GetRealActor(), FindActor<AMapPin>(Client));
+		EXPECT_EQ(Representation->GetActorLocation(), Near);
 		Pin->UpdateRepresentation();
 		Advance(0.5);
 
@@ -126,16 +126,16 @@ TEST_F(FClientTest, RecordFollowsItsActorIntoAndOutOfReach)
 		{
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		}
-		EXPECT_EQ(Record->GetRealActor(), nullptr);
-		EXPECT_EQ(Record->GetActorLocation(), FarAway);
+		EXPECT_EQ(Representation->GetRealActor(), nullptr);
+		EXPECT_EQ(Representation->GetActorLocation(), FarAway);
 	}
 
 	Pin->SetActorLocation(Near);
 	ASSERT_TRUE(AdvanceUntil([&] { return FindActor<AMapPin>(Client) != nullptr; }));
-	EXPECT_EQ(Record->GetRealActor(), FindActor<AMapPin>(Client));
+	EXPECT_EQ(Representation->GetRealActor(), FindActor<AMapPin>(Client));
 }
 
-TEST_F(FClientTest, MovingRecordGlidesForOneIntervalOrJumpsIfThatIsZero)
+TEST_F(FClientTest, MovingRepresentationGlidesForOneIntervalOrJumpsIfThatIsZero)
 {
 	for (const bool bHasInterval : { true, false })
 	{
@@ -143,14 +143,14 @@ TEST_F(FClientTest, MovingRecordGlidesForOneIntervalOrJumpsIfThatIsZero)
 		FTestWorld& Server = Open();
 		AMapPin* Pin = SpawnPin(Server, FarAway, false);
 		FTestWorld& Client = Connect(Server);
-		const UKRActorRepresentation* Record = RecordsOf(Client)[0];
+		const UKRActorRepresentation* Representation = RepresentationsOf(Client)[0];
 
 		Pin->SetActorLocation(FarAway + FVector(0, 3000, 0));
-		ASSERT_TRUE(AdvanceUntil([&] { return Record->GetActorLocation().Y > 1.0; }));
+		ASSERT_TRUE(AdvanceUntil([&] { return Representation->GetActorLocation().Y > 1.0; }));
 		Advance(0.5);
-		EXPECT_NEAR(Record->GetActorLocation().Y, bHasInterval ? 1600.0 : 3000.0, 101.0);
+		EXPECT_NEAR(Representation->GetActorLocation().Y, bHasInterval ? 1600.0 : 3000.0, 101.0);
 		Advance(2.0);
-		EXPECT_EQ(Record->GetActorLocation().Y, 3000.0);
+		EXPECT_EQ(Representation->GetActorLocation().Y, 3000.0);
 	}
 }
 
@@ -158,7 +158,7 @@ TEST_F(FClientTest, EventsAreTheSameOnServerAndClient)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Connect(Server);
-	const TStrongObjectPtr<URecordListener> OnServer = ListenTo(Server), OnClient = ListenTo(Client);
+	const TStrongObjectPtr<URepresentationListener> OnServer = ListenTo(Server), OnClient = ListenTo(Client);
 	const auto Expect = [&](const TCHAR* ServerEvents, const TCHAR* ClientEvents = nullptr)
 	{
 		Advance(0.5);
@@ -180,7 +180,7 @@ TEST_F(FClientTest, EventsAreTheSameOnServerAndClient)
 	EXPECT_FALSE(Pin->RemoveAsRepresentation() || Pin->UpdateRepresentation());
 	Expect(TEXT("removed"));
 
-	// A local record stays on its machine. The second one meets its uncollected predecessor.
+	// A local representation stays on its machine. The second one meets its uncollected predecessor.
 	const UKRActorRepresentation* First = ManagerOf(Server)->CreateAndAddNewRepresentation(Pin, true);
 	EXPECT_EQ(First->GetName(), Pin->GetName() + TEXT("_Representation"));
 	Pin->UpdateRepresentation();
@@ -189,7 +189,7 @@ TEST_F(FClientTest, EventsAreTheSameOnServerAndClient)
 	Expect(TEXT("added updated removed added"), TEXT(""));
 }
 
-TEST_F(FClientTest, ServerAndClientResolveEachOthersReferencesToARecord)
+TEST_F(FClientTest, ServerAndClientResolveEachOthersReferencesToARepresentation)
 {
 	FTestWorld& Server = Open();
 	SpawnPin(Server);
@@ -197,13 +197,13 @@ TEST_F(FClientTest, ServerAndClientResolveEachOthersReferencesToARecord)
 	UPackageMap* ServerMap = Server->GetNetDriver()->ClientConnections[0]->PackageMap;
 	UPackageMap* ClientMap = Client->GetNetDriver()->ServerConnection->PackageMap;
 
-	const FNetworkGUID FromClient = ClientMap->GetNetGUIDFromObject(RecordsOf(Client)[0]);
-	const FNetworkGUID FromServer = ServerMap->GetNetGUIDFromObject(RecordsOf(Server)[0]);
+	const FNetworkGUID FromClient = ClientMap->GetNetGUIDFromObject(RepresentationsOf(Client)[0]);
+	const FNetworkGUID FromServer = ServerMap->GetNetGUIDFromObject(RepresentationsOf(Server)[0]);
 	CastChecked<UPackageMapClient>(ClientMap)->TakeRequiredPaths();
 	CastChecked<UPackageMapClient>(ServerMap)->TakeRequiredPaths();
 	Advance(0.5);
-	EXPECT_EQ(ServerMap->GetObjectFromNetGUID(FromClient, false), RecordsOf(Server)[0]);
-	EXPECT_EQ(ClientMap->GetObjectFromNetGUID(FromServer, false), RecordsOf(Client)[0]);
+	EXPECT_EQ(ServerMap->GetObjectFromNetGUID(FromClient, false), RepresentationsOf(Server)[0]);
+	EXPECT_EQ(ClientMap->GetObjectFromNetGUID(FromServer, false), RepresentationsOf(Client)[0]);
 }
 
 TEST_F(FClientTest, ViewDistanceChangesForAllOnTheServerAndLocallyOnAClient)
@@ -213,13 +213,13 @@ TEST_F(FClientTest, ViewDistanceChangesForAllOnTheServerAndLocallyOnAClient)
 	SpawnPin(Server);
 	FTestWorld& Client = Connect(Server);
 
-	ManagerOf(Server)->SetCompassViewDistanceForActorRepresentation(RecordsOf(Server)[0], CVD_Far);
+	ManagerOf(Server)->SetCompassViewDistanceForActorRepresentation(RepresentationsOf(Server)[0], CVD_Far);
 	Advance(0.5);
-	EXPECT_EQ(RecordsOf(Client)[0]->GetCompassViewDistance(), CVD_Far);
-	ManagerOf(Client)->SetCompassViewDistanceForActorRepresentation(RecordsOf(Client)[0], CVD_Off);
+	EXPECT_EQ(RepresentationsOf(Client)[0]->GetCompassViewDistance(), CVD_Far);
+	ManagerOf(Client)->SetCompassViewDistanceForActorRepresentation(RepresentationsOf(Client)[0], CVD_Off);
 	Advance(0.5);
-	EXPECT_EQ(RecordsOf(Client)[0]->GetCompassViewDistance(), CVD_Off);
-	EXPECT_EQ(RecordsOf(Server)[0]->GetCompassViewDistance(), CVD_Far);
+	EXPECT_EQ(RepresentationsOf(Client)[0]->GetCompassViewDistance(), CVD_Off);
+	EXPECT_EQ(RepresentationsOf(Server)[0]->GetCompassViewDistance(), CVD_Far);
 
 	UKRMapCompassSettings* Settings = ChangeDefaults<UKRMapCompassSettings>();
 	EXPECT_EQ(Settings->mCompassViewDistances.Num(), 5);
@@ -246,22 +246,22 @@ TEST_F(FClientTest, FarCratesUplinksAndHoistsAreOnTheMapUntilTheyGo)
 	for (const auto& [Type, Text] :
 		{ std::pair(RT_DeathCrate, TEXT("Lost Belongings")), std::pair(RT_Default, TEXT("")), std::pair(RT_SpaceElevator, TEXT("Sky Hoist")) })
 	{
-		ASSERT_EQ(RecordsOf(Client, Type).Num(), 1);
-		const UKRActorRepresentation* Record = RecordsOf(Client, Type)[0];
-		AActor* Actor = RecordsOf(Server, Type)[0]->GetRealActor();
-		EXPECT_EQ(Record->GetRepresentationText().ToString(), Text);
-		EXPECT_EQ(Record->GetActorLocation(), Actor->GetActorLocation());
-		EXPECT_EQ(Record->GetRepresentationColor().A, 1.f);
-		EXPECT_EQ(Record->GetRepresentationTexture() != nullptr, Type != RT_Default);
-		EXPECT_NE(Record->GetRepresentationCompassMaterial(), nullptr);
+		ASSERT_EQ(RepresentationsOf(Client, Type).Num(), 1);
+		const UKRActorRepresentation* Representation = RepresentationsOf(Client, Type)[0];
+		AActor* Actor = RepresentationsOf(Server, Type)[0]->GetRealActor();
+		EXPECT_EQ(Representation->GetRepresentationText().ToString(), Text);
+		EXPECT_EQ(Representation->GetActorLocation(), Actor->GetActorLocation());
+		EXPECT_EQ(Representation->GetRepresentationColor().A, 1.f);
+		EXPECT_EQ(Representation->GetRepresentationTexture() != nullptr, Type != RT_Default);
+		EXPECT_NE(Representation->GetRepresentationCompassMaterial(), nullptr);
 
 		Actor->Destroy();
 		Advance(0.5);
-		EXPECT_EQ(RecordsOf(Client, Type).Num(), 0);
+		EXPECT_EQ(RepresentationsOf(Client, Type).Num(), 0);
 	}
 }
 
-TEST_F(FClientTest, MarkedDropHasOneRecordAtItsPlaceOnEveryMachine)
+TEST_F(FClientTest, MarkedDropHasOneRepresentationAtItsPlaceOnEveryMachine)
 {
 	FTestWorld* Server = &Open();
 	FTestWorld* Client = &Connect(*Server);
@@ -282,14 +282,14 @@ TEST_F(FClientTest, MarkedDropHasOneRecordAtItsPlaceOnEveryMachine)
 		ASSERT_NE(FindActor<AKRItemPickup_Spawnable>(*Client), nullptr) << bRestart;
 		for (FTestWorld* World : { Server, Client })
 		{
-			ASSERT_EQ(RecordsOf(*World, RT_Crate).Num(), 1) << bRestart;
-			EXPECT_TRUE(RecordsOf(*World, RT_Crate)[0]->GetActorLocation().Equals(Place, 1.0)) << bRestart;
+			ASSERT_EQ(RepresentationsOf(*World, RT_Crate).Num(), 1) << bRestart;
+			EXPECT_TRUE(RepresentationsOf(*World, RT_Crate)[0]->GetActorLocation().Equals(Place, 1.0)) << bRestart;
 		}
 	}
 
 	FindActor<AKRItemPickup_Spawnable>(*Server)->Destroy();
 	Advance(0.5);
-	EXPECT_EQ(RecordsOf(*Server, RT_Crate).Num() + RecordsOf(*Client, RT_Crate).Num(), 0);
+	EXPECT_EQ(RepresentationsOf(*Server, RT_Crate).Num() + RepresentationsOf(*Client, RT_Crate).Num(), 0);
 }
 
 TEST_F(FClientTest, EachPlayerFindsHisFiltersAgainAfterARejoinAndARestart)
@@ -308,7 +308,7 @@ TEST_F(FClientTest, EachPlayerFindsHisFiltersAgainAfterARejoinAndARestart)
 	FTestWorld* Server = &Open();
 	FTestWorld* Ada = &Connect(*Server, TEXT("Ada"));
 	FTestWorld* Bo = &Connect(*Server, TEXT("Bo"));
-	const TStrongObjectPtr<URecordListener> Listener = ListenTo(*Ada);
+	const TStrongObjectPtr<URepresentationListener> Listener = ListenTo(*Ada);
 	ManagerOf(*Ada)->SetMapRepresentationTypeFilter(nullptr, RT_Crate, false);
 	EXPECT_TRUE(ManagerOf(*Ada)->GetMapRepresentationTypeFilter(nullptr, RT_Crate));
 	ManagerOf(*Ada)->SetMapRepresentationTypeFilter(Ada->GetPlayer()->GetPawn(), RT_Train, false);
@@ -346,12 +346,12 @@ TEST_F(FClientTest, PingShowsOnEveryMachineForItsTimeInItsOwnersColour)
 		Advance(4.8);
 		for (FTestWorld* World : { &Server, &Client })
 		{
-			ASSERT_EQ(RecordsOf(*World, RT_Ping).Num(), 1);
-			EXPECT_EQ(RecordsOf(*World, RT_Ping)[0]->GetActorLocation(), FarAway);
-			EXPECT_EQ(RecordsOf(*World, RT_Ping)[0]->GetRepresentationColor(), Owner ? Owner->GetPlayerColorData().PingColor : FLinearColor::White);
+			ASSERT_EQ(RepresentationsOf(*World, RT_Ping).Num(), 1);
+			EXPECT_EQ(RepresentationsOf(*World, RT_Ping)[0]->GetActorLocation(), FarAway);
+			EXPECT_EQ(RepresentationsOf(*World, RT_Ping)[0]->GetRepresentationColor(), Owner ? Owner->GetPlayerColorData().PingColor : FLinearColor::White);
 		}
 		Advance(0.7);
-		EXPECT_EQ(RecordsOf(Server, RT_Ping).Num() + RecordsOf(Client, RT_Ping).Num(), 0);
+		EXPECT_EQ(RepresentationsOf(Server, RT_Ping).Num() + RepresentationsOf(Client, RT_Ping).Num(), 0);
 		EXPECT_NE(FindActor<AKRAttentionPingActor>(Client), nullptr);
 		Advance(5.0);
 		EXPECT_EQ(FindActor<AKRAttentionPingActor>(Client), nullptr);

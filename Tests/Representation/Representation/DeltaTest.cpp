@@ -19,15 +19,15 @@ namespace
 			return Pins;
 		}
 
-		/** Writes and reads until the writer is silent. Returns the counts of each delta as "removals/records/positions". */
+		/** Writes and reads until the writer is silent. Returns the counts of each delta as "removals/representations/positions". */
 		FString Drain()
 		{
 			TArray<FString> Counts;
 			for (TOptional<FDelta> Delta = Line.Write(); Delta.IsSet() && Counts.Num() < 50; Delta = Line.Write())
 			{
 				EXPECT_TRUE(Line.Read(Receiver, *Delta));
-				const FString Positions = Delta->NumRecords == 0 ? FString::FromInt(Delta->NumPositions) : FString(TEXT("?"));
-				Counts.Add(FString::Printf(TEXT("%d/%d/%s"), Delta->NumRemovals, Delta->NumRecords, *Positions));
+				const FString Positions = Delta->NumRepresentations == 0 ? FString::FromInt(Delta->NumPositions) : FString(TEXT("?"));
+				Counts.Add(FString::Printf(TEXT("%d/%d/%s"), Delta->NumRemovals, Delta->NumRepresentations, *Positions));
 			}
 			return FString::Join(Counts, TEXT(" "));
 		}
@@ -38,14 +38,14 @@ namespace
 	};
 }
 
-TEST_F(FDeltaTest, RecordsAndRemovalsGoOutWithinTheirBudgetsAndOnlyOnce)
+TEST_F(FDeltaTest, RepresentationsAndRemovalsGoOutWithinTheirBudgetsAndOnlyOnce)
 {
 	const TArray<AMapPin*> Pins = SpawnPins(100, true);
 	EXPECT_EQ(Drain(), TEXT("0/32/? 0/32/? 0/32/? 0/4/?"));
-	ASSERT_EQ(RecordsOf(Receiver).Num(), 100);
-	EXPECT_EQ(RecordsOf(Receiver)[32]->GetRealActor(), Pins[68]) << "the last entries move to the front";
+	ASSERT_EQ(RepresentationsOf(Receiver).Num(), 100);
+	EXPECT_EQ(RepresentationsOf(Receiver)[32]->GetRealActor(), Pins[68]) << "the last entries move to the front";
 	Advance(2.0);
-	EXPECT_EQ(Drain(), TEXT("")) << "static records have no positions";
+	EXPECT_EQ(Drain(), TEXT("")) << "static representations have no positions";
 
 	for (int32 Count = 0; Count < 5; ++Count)
 	{
@@ -60,10 +60,10 @@ TEST_F(FDeltaTest, RecordsAndRemovalsGoOutWithinTheirBudgetsAndOnlyOnce)
 		Pin->Destroy();
 	}
 	EXPECT_EQ(Drain(), TEXT("64/0/0 36/0/0"));
-	EXPECT_EQ(RecordsOf(Receiver).Num(), 0);
+	EXPECT_EQ(RepresentationsOf(Receiver).Num(), 0);
 }
 
-TEST_F(FDeltaTest, RecordThatGoesWhileItIsQueuedIsNeitherSentNorRemoved)
+TEST_F(FDeltaTest, RepresentationThatGoesWhileItIsQueuedIsNeitherSentNorRemoved)
 {
 	const TArray<AMapPin*> Pins = SpawnPins(33, true);
 	Line.Read(Receiver, *Line.Write());
@@ -72,10 +72,10 @@ TEST_F(FDeltaTest, RecordThatGoesWhileItIsQueuedIsNeitherSentNorRemoved)
 	const FLogLines Log;
 	EXPECT_EQ(Drain(), TEXT("0/1/?"));
 	EXPECT_EQ(Log.Count(TEXT("not in the active representation list anymore")), 1);
-	EXPECT_EQ(RecordsOf(Receiver).Num(), 32);
+	EXPECT_EQ(RepresentationsOf(Receiver).Num(), 32);
 }
 
-TEST_F(FDeltaTest, EachCycleVisitsAllMovingRecordsAndSurvivesRemovals)
+TEST_F(FDeltaTest, EachCycleVisitsAllMovingRepresentationsAndSurvivesRemovals)
 {
 	const TArray<AMapPin*> Pins = SpawnPins(150, false);
 	Drain();
@@ -85,12 +85,12 @@ TEST_F(FDeltaTest, EachCycleVisitsAllMovingRecordsAndSurvivesRemovals)
 	}
 	Advance(1.1);
 	EXPECT_EQ(Drain(), TEXT("0/0/64 0/0/64 0/0/22"));
-	for (UKRActorRepresentation* Record : RecordsOf(Receiver))
+	for (UKRActorRepresentation* Representation : RepresentationsOf(Receiver))
 	{
-		EXPECT_EQ(ValueOf<FVector>(Record, TEXT("mActorLocation")), FVector(1, 2, 3));
+		EXPECT_EQ(ValueOf<FVector>(Representation, TEXT("mActorLocation")), FVector(1, 2, 3));
 	}
 
-	// The cursor stands at 64 when all but 10 records go.
+	// The cursor stands at 64 when all but 10 representations go.
 	Advance(1.1);
 	Line.Write();
 	for (int32 Index = 10; Index < Pins.Num(); ++Index)
@@ -102,27 +102,27 @@ TEST_F(FDeltaTest, EachCycleVisitsAllMovingRecordsAndSurvivesRemovals)
 	EXPECT_EQ(Drain(), TEXT("0/0/10"));
 }
 
-TEST_F(FDeltaTest, RecordThatWasWrittenWholeSendsOneBitAsItsPosition)
+TEST_F(FDeltaTest, RepresentationThatWasWrittenWholeSendsOneBitAsItsPosition)
 {
 	AMapPin* Pin = SpawnPin(Server, FarAway, false);
 	Drain();
 	Pin->UpdateRepresentation();
-	const int64 RecordAlone = Line.Write()->NumBits;
+	const int64 RepresentationAlone = Line.Write()->NumBits;
 
 	Advance(1.1);
 	Pin->UpdateRepresentation();
-	EXPECT_EQ(Line.Write()->NumBits, RecordAlone + 1);
+	EXPECT_EQ(Line.Write()->NumBits, RepresentationAlone + 1);
 }
 
 TEST_F(FDeltaTest, ArraysAreAcceptedUpToAThousandElements)
 {
-	AMapPin* Pin = SpawnPin(Server, FarAway, true, UListRecord::StaticClass());
+	AMapPin* Pin = SpawnPin(Server, FarAway, true, UListRepresentation::StaticClass());
 	for (const int32 Num : { 1000, 3, 1001 })
 	{
-		CastChecked<UListRecord>(RecordsOf(Server)[0])->Values.Init(7, Num);
+		CastChecked<UListRepresentation>(RepresentationsOf(Server)[0])->Values.Init(7, Num);
 		Pin->UpdateRepresentation();
 		EXPECT_EQ(Line.Read(Receiver, *Line.Write()), Num <= 1000);
-		EXPECT_EQ(CastChecked<UListRecord>(RecordsOf(Receiver)[0])->Values.Num(), Num <= 1000 ? Num : 3);
+		EXPECT_EQ(CastChecked<UListRepresentation>(RepresentationsOf(Receiver)[0])->Values.Num(), Num <= 1000 ? Num : 3);
 	}
 }
 
@@ -130,7 +130,7 @@ TEST_F(FDeltaTest, WrongCountsAndClassesEndTheReadAndUnknownIdentifiersDoNot)
 {
 	SpawnPin(Server);
 	Drain();
-	FGuid Known = RecordsOf(Server)[0]->GetRepresentationID();
+	FGuid Known = RepresentationsOf(Server)[0]->GetRepresentationID();
 	FGuid Unknown(1, 2, 3, 4);
 
 	const auto Counts = [&](std::initializer_list<int32> Values)
@@ -158,7 +158,7 @@ TEST_F(FDeltaTest, WrongCountsAndClassesEndTheReadAndUnknownIdentifiersDoNot)
 		{ Unknown, nullptr, TEXT("Failed to read representation class") },
 		{ Unknown, AActor::StaticClass(), TEXT("Failed to create replicated representation") },
 		{ Unknown, UKRWarningIndicatorRepresentation::StaticClass(), TEXT("Failed to create replicated representation") },
-		{ Known, UListRecord::StaticClass(), TEXT("Representation class mismatch") },
+		{ Known, UListRepresentation::StaticClass(), TEXT("Representation class mismatch") },
 	};
 	int32 Zero = 0, One = 1;
 	for (auto Case : Cases)
@@ -177,7 +177,7 @@ TEST_F(FDeltaTest, WrongCountsAndClassesEndTheReadAndUnknownIdentifiersDoNot)
 	Writer.WriteBit(1);
 	Writer << Unknown << Location << Rotation;
 	EXPECT_TRUE(Line.Read(Receiver, FDeltaLine::Describe(Writer)));
-	EXPECT_EQ(RecordsOf(Receiver).Num(), 1);
+	EXPECT_EQ(RepresentationsOf(Receiver).Num(), 1);
 }
 
 TEST_F(FDeltaTest, CutOffDeltasFailAndDamagedOnesDoNoHarm)
@@ -187,10 +187,10 @@ TEST_F(FDeltaTest, CutOffDeltasFailAndDamagedOnesDoNoHarm)
 	Drain();
 	Gone->Destroy();
 	SpawnPin(Server, FarAway, true, UKRRadarTowerRepresentation::StaticClass());
-	CastChecked<UKRRadarTowerRepresentation>(RecordsOf(Server).Last())->UpdateScannedActors({ { LoadContentClass(TEXT("Items/Desc_TinOre")), 2 } });
-	AMapPin* Listed = SpawnPin(Server, FarAway, true, UListRecord::StaticClass());
+	CastChecked<UKRRadarTowerRepresentation>(RepresentationsOf(Server).Last())->UpdateScannedActors({ { LoadContentClass(TEXT("Items/Desc_TinOre")), 2 } });
+	AMapPin* Listed = SpawnPin(Server, FarAway, true, UListRepresentation::StaticClass());
 	Listed->Label = TEXT("Three values");
-	CastChecked<UListRecord>(RecordsOf(Server).Last())->Values = { 1, 2, 3 };
+	CastChecked<UListRepresentation>(RepresentationsOf(Server).Last())->Values = { 1, 2, 3 };
 	Listed->UpdateRepresentation();
 	Advance(1.1);
 	const FDelta Whole = *Line.Write();
@@ -200,7 +200,7 @@ TEST_F(FDeltaTest, CutOffDeltasFailAndDamagedOnesDoNoHarm)
 		ASSERT_FALSE(Line.Read(Receiver, Cut)) << Cut.NumBits;
 	}
 	ASSERT_TRUE(Line.Read(Receiver, Whole));
-	EXPECT_EQ(RecordsOf(Receiver).Num(), 3);
+	EXPECT_EQ(RepresentationsOf(Receiver).Num(), 3);
 
 	for (int64 Bit = 0; Bit < Whole.NumBits; ++Bit)
 	{
@@ -208,10 +208,10 @@ TEST_F(FDeltaTest, CutOffDeltasFailAndDamagedOnesDoNoHarm)
 		Damaged.Bytes[int32(Bit / 8)] ^= uint8(1 << Bit % 8);
 		Line.Read(Receiver, Damaged);
 	}
-	for (const UKRActorRepresentation* Record : ManagerOf(Receiver)->GetAllRepresentations())
+	for (const UKRActorRepresentation* Representation : ManagerOf(Receiver)->GetAllRepresentations())
 	{
-		EXPECT_EQ(ManagerOf(Receiver)->FindReplicatedRepresentation(Record->GetRepresentationID()), Record);
-		EXPECT_TRUE(!Record->GetRealActor() || Record->GetRealActor()->IsA<AActor>());
-		EXPECT_EQ(Record->GetRepresentationTexture(), nullptr) << "the server has named no texture";
+		EXPECT_EQ(ManagerOf(Receiver)->FindReplicatedRepresentation(Representation->GetRepresentationID()), Representation);
+		EXPECT_TRUE(!Representation->GetRealActor() || Representation->GetRealActor()->IsA<AActor>());
+		EXPECT_EQ(Representation->GetRepresentationTexture(), nullptr) << "the server has named no texture";
 	}
 }

@@ -9,13 +9,14 @@ namespace
 {
 	AKRHUD& HUDOf(FTestWorld& World) { return *World.GetPlayer()->GetHUD<AKRHUD>(); }
 
-	const FCompassEntry* FindEntry(FTestWorld& World, const UKRActorRepresentation* Record)
+	const FCompassEntry* FindEntry(FTestWorld& World, const UKRActorRepresentation* Representation)
 	{
-		return HUDOf(World).GetCompassEntries().FindByPredicate([Record](const FCompassEntry& Entry) { return Entry.RepresentingActor == Record; });
+		return HUDOf(World).GetCompassEntries().FindByPredicate(
+			[Representation](const FCompassEntry& Entry) { return Entry.RepresentingActor == Representation; });
 	}
 }
 
-/** The compass of a player who stands alone and looks north, with records that a test places around him. */
+/** The compass of a player who stands alone and looks north, with representations that a test places around him. */
 class CompassOfALocalPlayer : public FRepresentationFixture
 {
 protected:
@@ -25,7 +26,7 @@ protected:
 		Advance(1.0);
 	}
 
-	/** Places a record at a bearing and a distance from the camera. A positive bearing lies to the right. */
+	/** Places a representation at a bearing and a distance from the camera. A positive bearing lies to the right. */
 	UKRActorRepresentation* Place(double Bearing, double Distance, ERepresentationType Type = ERepresentationType::RT_Default)
 	{
 		const APlayerCameraManager& Camera = *World.GetPlayer()->PlayerCameraManager;
@@ -33,11 +34,11 @@ protected:
 		return ManagerOf(World)->CreateAndAddNewRepresentationNoActor(
 			Camera.GetCameraLocation() + Direction * Distance, nullptr, FLinearColor::White, 0.f, true, true, Type);
 	}
-	/** Returns the entry of a record, after changing it and working out the compass. */
+	/** Returns the entry of a representation, after changing it and working out the compass. */
 	const FCompassEntry& Look(
-		const UKRActorRepresentation* Record, TFunctionRef<void(FCompassEntry&)> Change = [](FCompassEntry&) {})
+		const UKRActorRepresentation* Representation, TFunctionRef<void(FCompassEntry&)> Change = [](FCompassEntry&) {})
 	{
-		FCompassEntry& Entry = const_cast<FCompassEntry&>(*FindEntry(World, Record));
+		FCompassEntry& Entry = const_cast<FCompassEntry&>(*FindEntry(World, Representation));
 		Change(Entry);
 		HUDOf(World).UpdateCompassData(0.f);
 		return Entry;
@@ -77,19 +78,19 @@ TEST_F(CompassOfALocalPlayer, EntriesStandAtTheirBearingsAndFadeTowardsTheEnds)
 
 TEST_F(CompassOfALocalPlayer, EntriesHideBeyondTheirViewDistanceAndWithTheirType)
 {
-	const UKRActorRepresentation* const Record = Place(5, 5001, ERepresentationType::RT_Beacon);
-	EXPECT_EQ(Look(Record, [](FCompassEntry& Entry) { Entry.ViewDistance = 5000.f; }).Alpha, 0.f);
-	EXPECT_EQ(Look(Record, [](FCompassEntry& Entry) { Entry.ViewDistance = 5010.f; }).Alpha, 1.f);
-	EXPECT_EQ(Look(Record, [](FCompassEntry& Entry) { Entry.ViewDistance = -1.f; }).Alpha, 1.f);
+	const UKRActorRepresentation* const Representation = Place(5, 5001, ERepresentationType::RT_Beacon);
+	EXPECT_EQ(Look(Representation, [](FCompassEntry& Entry) { Entry.ViewDistance = 5000.f; }).Alpha, 0.f);
+	EXPECT_EQ(Look(Representation, [](FCompassEntry& Entry) { Entry.ViewDistance = 5010.f; }).Alpha, 1.f);
+	EXPECT_EQ(Look(Representation, [](FCompassEntry& Entry) { Entry.ViewDistance = -1.f; }).Alpha, 1.f);
 
 	APawn* const Pawn = World.GetPlayer()->GetPawn();
 	for (const bool bIsShown : { false, true })
 	{
 		ManagerOf(World)->SetCompassRepresentationTypeFilter(Pawn, ERepresentationType::RT_Beacon, bIsShown);
-		EXPECT_EQ(Look(Record).Alpha, bIsShown ? 1.f : 0.f);
+		EXPECT_EQ(Look(Representation).Alpha, bIsShown ? 1.f : 0.f);
 	}
-	HUDOf(World).SetCompassEntryVisibility(const_cast<UKRActorRepresentation*>(Record), false);
-	EXPECT_EQ(Look(Record).Alpha, 0.f);
+	HUDOf(World).SetCompassEntryVisibility(const_cast<UKRActorRepresentation*>(Representation), false);
+	EXPECT_EQ(Look(Representation).Alpha, 0.f);
 
 	// What appears while he has no body is filtered once he has one.
 	ManagerOf(World)->SetCompassRepresentationTypeFilter(Pawn, ERepresentationType::RT_Beacon, false);
@@ -118,7 +119,7 @@ TEST_F(CompassOfALocalPlayer, OnlyTheFirstOfTheEntriesNearestToTheCentreShowsIts
 	EXPECT_TRUE(GetNamed().IsEmpty()) << "a player without a body reads no names";
 }
 
-TEST_F(FRepresentationFixture, TheCompassOfAClientFollowsTheServersRecordsAndThePlayersSavedFilters)
+TEST_F(FRepresentationFixture, TheCompassOfAClientFollowsTheServersRepresentationsAndThePlayersSavedFilters)
 {
 	FTestWorld& Server = Open();
 	AMapPin* const Pin = SpawnPin(Server);
@@ -127,8 +128,8 @@ TEST_F(FRepresentationFixture, TheCompassOfAClientFollowsTheServersRecordsAndThe
 
 	const auto GetText = [&]() -> FString
 	{
-		const TArray<UKRActorRepresentation*> Records = RecordsOf(Client);
-		const FCompassEntry* const Entry = Records.IsEmpty() ? nullptr : FindEntry(Client, Records[0]);
+		const TArray<UKRActorRepresentation*> Representations = RepresentationsOf(Client);
+		const FCompassEntry* const Entry = Representations.IsEmpty() ? nullptr : FindEntry(Client, Representations[0]);
 		return !Entry ? TEXT("nothing") : Entry->bVisible ? Entry->Text.ToString() : TEXT("hidden");
 	};
 	ManagerOf(Server)->UpdateRepresentationOfActor(Pin);
@@ -152,9 +153,9 @@ TEST_F(FRepresentationFixture, TheCompassOfAClientFollowsTheServersRecordsAndThe
 	CloseWorld(Client);
 	Advance(1.0);
 	FTestWorld& Again = Connect(Server);
-	ASSERT_FALSE(RecordsOf(Again).IsEmpty());
-	ASSERT_TRUE(FindEntry(Again, RecordsOf(Again)[0]));
-	EXPECT_TRUE(FindEntry(Again, RecordsOf(Again)[0])->bFilteredOut);
+	ASSERT_FALSE(RepresentationsOf(Again).IsEmpty());
+	ASSERT_TRUE(FindEntry(Again, RepresentationsOf(Again)[0]));
+	EXPECT_TRUE(FindEntry(Again, RepresentationsOf(Again)[0])->bFilteredOut);
 
 	Pin->Destroy();
 	Advance(1.0);

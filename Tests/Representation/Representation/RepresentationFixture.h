@@ -11,12 +11,12 @@
 
 inline AKRActorRepresentationManager* ManagerOf(UWorld* World) { return AKRActorRepresentationManager::Get(World); }
 
-/** Returns the world's records of one type. The bodies of players have records too, which most tests do not want to see. */
-inline TArray<UKRActorRepresentation*> RecordsOf(UWorld* World, ERepresentationType Type = ERepresentationType::RT_Default)
+/** Returns the world's representations of one type. The bodies of players have representations too, which most tests do not want to see. */
+inline TArray<UKRActorRepresentation*> RepresentationsOf(UWorld* World, ERepresentationType Type = ERepresentationType::RT_Default)
 {
-	TArray<UKRActorRepresentation*> Records;
-	ManagerOf(World)->GetAllActorRepresentations(Records);
-	return Records.FilterByPredicate([Type](const UKRActorRepresentation* Each) { return Each->GetRepresentationType() == Type; });
+	TArray<UKRActorRepresentation*> Representations;
+	ManagerOf(World)->GetAllActorRepresentations(Representations);
+	return Representations.FilterByPredicate([Type](const UKRActorRepresentation* Each) { return Each->GetRepresentationType() == Type; });
 }
 
 /** One delta, as it was written. */
@@ -25,8 +25,8 @@ struct FDelta
 	TArray<uint8> Bytes;
 	int64 NumBits = 0;
 	int32 NumRemovals = 0;
-	int32 NumRecords = 0;
-	/** INDEX_NONE if records stand before the count. */
+	int32 NumRepresentations = 0;
+	/** INDEX_NONE if representations stand before the count. */
 	int32 NumPositions = INDEX_NONE;
 };
 
@@ -77,8 +77,8 @@ public:
 			FGuid ID;
 			Reader << ID;
 		}
-		Reader << Delta.NumRecords;
-		if (Delta.NumRecords == 0)
+		Reader << Delta.NumRepresentations;
+		if (Delta.NumRepresentations == 0)
 		{
 			Reader << Delta.NumPositions;
 		}
@@ -114,16 +114,16 @@ public:
 
 	virtual ~FRepresentationFixture() override { NetSockets::SetLocalConditions({}); }
 
-	static AMapPin* SpawnPin(UWorld* World, const FVector& Location = FarAway, bool bIsStatic = true, UClass* RecordClass = nullptr)
+	static AMapPin* SpawnPin(UWorld* World, const FVector& Location = FarAway, bool bIsStatic = true, UClass* RepresentationClass = nullptr)
 	{
 		AMapPin* Pin = World->SpawnActorDeferred<AMapPin>(AMapPin::StaticClass(), FTransform(Location));
 		Pin->bIsStatic = bIsStatic;
-		Pin->RecordClass = RecordClass;
+		Pin->RepresentationClass = RepresentationClass;
 		Pin->FinishSpawning(FTransform(Location));
 		return Pin;
 	}
 
-	/** Joins over a connection, and waits until the client has its body and the records. */
+	/** Joins over a connection, and waits until the client has its body and the representations. */
 	FTestWorld& Connect(FTestWorld& Server, const TCHAR* Name = TEXT("Ada"))
 	{
 		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name);
@@ -131,9 +131,9 @@ public:
 		return Client;
 	}
 
-	static TStrongObjectPtr<URecordListener> ListenTo(UWorld* World)
+	static TStrongObjectPtr<URepresentationListener> ListenTo(UWorld* World)
 	{
-		TStrongObjectPtr<URecordListener> Listener(NewObject<URecordListener>());
+		TStrongObjectPtr<URepresentationListener> Listener(NewObject<URepresentationListener>());
 		Listener->Listen(ManagerOf(World));
 		return Listener;
 	}

@@ -31,24 +31,24 @@ void AMapPin::SetActorCompassViewDistance(ECompassViewDistance NewViewDistance)
 	UpdateRepresentation();
 }
 
-void UListRecord::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
+void UListRepresentation::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
 {
 	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
-	DOREPLIFETIME(UListRecord, Values);
+	DOREPLIFETIME(UListRepresentation, Values);
 }
 
-void URecordListener::Listen(AKRActorRepresentationManager* Manager)
+void URepresentationListener::Listen(AKRActorRepresentationManager* Manager)
 {
-	Manager->mOnActorRepresentationAdded.AddDynamic(this, &URecordListener::OnAdded);
-	Manager->mOnActorRepresentationRemoved.AddDynamic(this, &URecordListener::OnRemoved);
-	Manager->mOnActorRepresentationUpdated.AddDynamic(this, &URecordListener::OnUpdated);
-	Manager->mOnActorRepresentationUpdatedCompassShow.AddDynamic(this, &URecordListener::OnCompassShow);
-	Manager->mOnActorRepresentationUpdatedMapShow.AddDynamic(this, &URecordListener::OnMapShow);
-	Manager->mOnActorRepresentationTypeFilteredOnMap.AddDynamic(this, &URecordListener::OnMapFilter);
-	Manager->mOnActorRepresentationTypeFilteredOnCompass.AddDynamic(this, &URecordListener::OnCompassFilter);
+	Manager->mOnActorRepresentationAdded.AddDynamic(this, &URepresentationListener::OnAdded);
+	Manager->mOnActorRepresentationRemoved.AddDynamic(this, &URepresentationListener::OnRemoved);
+	Manager->mOnActorRepresentationUpdated.AddDynamic(this, &URepresentationListener::OnUpdated);
+	Manager->mOnActorRepresentationUpdatedCompassShow.AddDynamic(this, &URepresentationListener::OnCompassShow);
+	Manager->mOnActorRepresentationUpdatedMapShow.AddDynamic(this, &URepresentationListener::OnMapShow);
+	Manager->mOnActorRepresentationTypeFilteredOnMap.AddDynamic(this, &URepresentationListener::OnMapFilter);
+	Manager->mOnActorRepresentationTypeFilteredOnCompass.AddDynamic(this, &URepresentationListener::OnCompassFilter);
 }
 
-FString URecordListener::Take()
+FString URepresentationListener::Take()
 {
 	const FString Result = FString::Join(Events, TEXT(" "));
 	Events.Reset();

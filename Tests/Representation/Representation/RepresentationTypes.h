@@ -6,7 +6,7 @@
 
 class AKRActorRepresentationManager;
 
-/** An actor whose answers a test sets. It is relevant only nearby, and has a record while it plays. */
+/** An actor whose answers a test sets. It is relevant only nearby, and has a representation while it plays. */
 UCLASS()
 class AMapPin : public AActor, public IKRActorRepresentationInterface
 {
@@ -18,7 +18,7 @@ public:
 	virtual void BeginPlay() override;
 	virtual void EndPlay(const EEndPlayReason::Type Reason) override;
 
-	virtual bool AddAsRepresentation() override { return CreateReplicatedRecord(RecordClass) != nullptr; }
+	virtual bool AddAsRepresentation() override { return AddAsRepresentationOfClass(RepresentationClass) != nullptr; }
 	virtual bool IsActorStatic() override { return bIsStatic; }
 	virtual FText GetActorRepresentationText() override { return FText::FromString(Label); }
 	virtual bool GetActorShouldShowInCompass() override { return bInCompass; }
@@ -26,7 +26,7 @@ public:
 	virtual ECompassViewDistance GetActorCompassViewDistance() override { return ViewDistance; }
 	virtual void SetActorCompassViewDistance(ECompassViewDistance NewViewDistance) override;
 
-	UClass* RecordClass = nullptr;
+	UClass* RepresentationClass = nullptr;
 	FString Label;
 	bool bIsStatic = true;
 	bool bInCompass = true;
@@ -34,9 +34,9 @@ public:
 	ECompassViewDistance ViewDistance = ECompassViewDistance::CVD_Near;
 };
 
-/** A record with a replicated array. */
+/** A representation with a replicated array. */
 UCLASS()
-class UListRecord : public UKRActorRepresentation
+class UListRepresentation : public UKRActorRepresentation
 {
 	GENERATED_BODY()
 
@@ -49,7 +49,7 @@ public:
 
 /** Writes down the events of a manager, a word for each. */
 UCLASS()
-class URecordListener : public UObject
+class URepresentationListener : public UObject
 {
 	GENERATED_BODY()
 
@@ -60,15 +60,15 @@ public:
 
 private:
 	UFUNCTION()
-	void OnAdded(UKRActorRepresentation* Record) { Events.Add(TEXT("added")); }
+	void OnAdded(UKRActorRepresentation* Representation) { Events.Add(TEXT("added")); }
 	UFUNCTION()
-	void OnRemoved(UKRActorRepresentation* Record) { Events.Add(TEXT("removed")); }
+	void OnRemoved(UKRActorRepresentation* Representation) { Events.Add(TEXT("removed")); }
 	UFUNCTION()
-	void OnUpdated(UKRActorRepresentation* Record) { Events.Add(TEXT("updated")); }
+	void OnUpdated(UKRActorRepresentation* Representation) { Events.Add(TEXT("updated")); }
 	UFUNCTION()
-	void OnCompassShow(UKRActorRepresentation* Record, bool bShow) { Events.Add(bShow ? TEXT("+compass") : TEXT("-compass")); }
+	void OnCompassShow(UKRActorRepresentation* Representation, bool bShow) { Events.Add(bShow ? TEXT("+compass") : TEXT("-compass")); }
 	UFUNCTION()
-	void OnMapShow(UKRActorRepresentation* Record, bool bShow) { Events.Add(bShow ? TEXT("+map") : TEXT("-map")); }
+	void OnMapShow(UKRActorRepresentation* Representation, bool bShow) { Events.Add(bShow ? TEXT("+map") : TEXT("-map")); }
 	UFUNCTION()
 	void OnMapFilter(ERepresentationType Type, bool bVisible) { Events.Add(bVisible ? TEXT("+mapfilter") : TEXT("-mapfilter")); }
 	UFUNCTION()

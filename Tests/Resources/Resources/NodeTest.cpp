@@ -26,8 +26,8 @@ namespace
 		int32 Count = 0;
 		for (const UKRActorRepresentation* const Each : AKRActorRepresentationManager::Get(Node)->GetAllRepresentations())
 		{
-			const auto* const Record = Cast<UKRResourceNodeRepresentation>(Each);
-			Count += Record && Record->GetResourceNode() == Node && Record->GetActorLocation() == Node->GetActorLocation();
+			const auto* const Representation = Cast<UKRResourceNodeRepresentation>(Each);
+			Count += Representation && Representation->GetResourceNode() == Node && Representation->GetActorLocation() == Node->GetActorLocation();
 		}
 		return Count;
 	}

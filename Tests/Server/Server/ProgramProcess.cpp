@@ -177,14 +177,24 @@ FServerProcess::FServerProcess(std::vector<std::string> Arguments, const std::st
 
 std::string FServerProcess::FindPort()
 {
-	const int Socket = socket(AF_INET, SOCK_DGRAM, 0);
-	sockaddr_in Address{};
-	Address.sin_family = AF_INET;
-	socklen_t Length = sizeof(Address);
-	bind(Socket, reinterpret_cast<sockaddr*>(&Address), Length);
-	getsockname(Socket, reinterpret_cast<sockaddr*>(&Address), &Length);
-	close(Socket);
-	return std::to_string(ntohs(Address.sin_port));
+	// The system gives ports from 32768 on to whoever asks for any. Below, each test program begins at another one, so that none takes a port that the
+	// server of another is about to open.
+	constexpr int First = 10000, NumPrograms = 1100, NumPerProgram = 20;
+	static int NumFound = 0;
+	for (;;)
+	{
+		const int Port = First + getpid() % NumPrograms * NumPerProgram + NumFound++ % NumPerProgram;
+		const int Socket = socket(AF_INET, SOCK_DGRAM, 0);
+		sockaddr_in Address{};
+		Address.sin_family = AF_INET;
+		Address.sin_port = htons(uint16_t(Port));
+		const bool bIsFree = bind(Socket, reinterpret_cast<sockaddr*>(&Address), sizeof(Address)) == 0;
+		close(Socket);
+		if (bIsFree)
+		{
+			return std::to_string(Port);
+		}
+	}
 }
 
 std::string FServerProcess::CopyProject()

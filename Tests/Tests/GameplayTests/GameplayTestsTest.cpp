@@ -41,7 +41,7 @@ public:
 	AKRTestManager& GetManager() { return *AKRTestManager::Get(World.Get()); }
 	UKRGameplayTest* Run(const TCHAR* Name) { return GetManager().RunGameplayTest(AKRTestManager::FindGameplayTestByName(Name)); }
 
-	/** Lists what stands in the world, with the records of lightweight buildings. */
+	/** Lists the buildings of the world, with its lightweights. */
 	TArray<FString> ListBuildings()
 	{
 		TArray<FString> Result;
@@ -49,13 +49,13 @@ public:
 		{
 			Result.Add(It->GetPathName());
 		}
-		for (const auto& [Class, Records] : LightweightsOf(World).GetAllRuntimeInstanceData())
+		for (const auto& [Class, Lightweights] : LightweightsOf(World).GetAllRuntimeInstanceData())
 		{
-			for (const FRuntimeBuildableInstanceData& Record : Records)
+			for (const FRuntimeBuildableInstanceData& Lightweight : Lightweights)
 			{
-				if (Record.IsValid())
+				if (Lightweight.IsValid())
 				{
-					Result.Add(Class->GetName() + Record.Transform.ToString());
+					Result.Add(Class->GetName() + Lightweight.Transform.ToString());
 				}
 			}
 		}
@@ -208,10 +208,10 @@ TEST_F(GameplayTests, OverclockAndSupplyTheirMachines)
 	EXPECT_TRUE(AdvanceUntil([&] { return !Plain->GetOutputInventory()->IsEmpty(); }, 10));
 
 	// The second registration replaces the settings of the first.
-	FKRTestBuildableDescriptor_Manufacturer Record;
-	Record.Buildable = Plain;
-	Record.AutoConsumeOutputs = true;
-	GetManager().RegisterTestManufacturer(Record);
+	FKRTestBuildableDescriptor_Manufacturer Descriptor;
+	Descriptor.Buildable = Plain;
+	Descriptor.AutoConsumeOutputs = true;
+	GetManager().RegisterTestManufacturer(Descriptor);
 	Tick();
 	EXPECT_TRUE(Plain->GetOutputInventory()->IsEmpty());
 	Plain->GetInputInventory()->Empty();

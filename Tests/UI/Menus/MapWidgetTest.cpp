@@ -1,4 +1,4 @@
-// The map of a client, which follows the records of the server.
+// The map of a client, which follows the representations of the server.
 
 #include "Blueprint/WidgetBlueprintLibrary.h"
 #include "Buildings.h"
@@ -27,19 +27,19 @@ public:
 		UUserWidget* const* const Open = Found.FindByPredicate([](const UUserWidget* Each) { return Each->IsConstructed(); });
 		return Open ? CastChecked<UKRMapWidget>(*Open) : nullptr;
 	}
-	/** Returns where a record of the client lies on the map. */
-	static FVector2D GetPlace(const UKRMapWidget* Map, const UKRActorRepresentation* Record)
+	/** Returns where a representation of the client lies on the map. */
+	static FVector2D GetPlace(const UKRMapWidget* Map, const UKRActorRepresentation* Representation)
 	{
-		const UKRMapObjectWidget* const Object = UMapWidgetEvents::FindObject(Map, Record);
+		const UKRMapObjectWidget* const Object = UMapWidgetEvents::FindObject(Map, Representation);
 		return Object ? CastChecked<UCanvasPanelSlot>(Object->Slot)->GetAnchors().Minimum : FVector2D(-1, -1);
 	}
-	UKRActorRepresentation* FindRecord(const TCHAR* Name) const
+	UKRActorRepresentation* FindRepresentation(const TCHAR* Name) const
 	{
-		for (UKRActorRepresentation* const Record : AKRActorRepresentationManager::Get(Client.Get())->GetAllRepresentations())
+		for (UKRActorRepresentation* const Representation : AKRActorRepresentationManager::Get(Client.Get())->GetAllRepresentations())
 		{
-			if (Record->GetRepresentationText().ToString() == Name)
+			if (Representation->GetRepresentationText().ToString() == Name)
 			{
-				return Record;
+				return Representation;
 			}
 		}
 		return nullptr;
@@ -58,7 +58,7 @@ public:
 	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
 };
 
-TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
+TEST_F(MapWidget, ShowsTheRepresentationsOfTheServerWhereTheyAre)
 {
 	const FMapMarker Early = AddMarker(Server, TEXT("Early"), FVector(1000, 2000, 0));
 	Advance(1.0);
@@ -71,12 +71,12 @@ TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
 
 	const auto GetExpectedPlace = [this](const FVector& Location)
 	{ return UKRMapFunctionLibrary::GetNormalizedPosition(UKRMapFunctionLibrary::GetMinimapCaptureActor(Client.Get()), Location); };
-	EXPECT_TRUE(GetPlace(Map, FindRecord(TEXT("Early"))).Equals(GetExpectedPlace(FVector(1000, 2000, 0)), 0.0001));
+	EXPECT_TRUE(GetPlace(Map, FindRepresentation(TEXT("Early"))).Equals(GetExpectedPlace(FVector(1000, 2000, 0)), 0.0001));
 
 	// A player comes, walks and leaves.
 	FTestWorld& Other = OpenClient(Server, TEXT("?Name=Bo"));
 	Advance(1.0);
-	UKRActorRepresentation* const Bo = FindRecord(TEXT("Bo"));
+	UKRActorRepresentation* const Bo = FindRepresentation(TEXT("Bo"));
 	ASSERT_TRUE(Bo && Map->GetMapActors().Contains(Bo));
 	const FVector2D Before = GetPlace(Map, Bo);
 	PlayerOf(Other).GetPawn()->AddMovementInput(FVector(1, 0, 0));
@@ -91,7 +91,7 @@ TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
 
 	// A filter hides the objects of a type, and a highlight tints its object.
 	AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get(Client.Get());
-	UKRMapObjectWidget* const Object = UMapWidgetEvents::FindObject(Map, FindRecord(TEXT("Early")));
+	UKRMapObjectWidget* const Object = UMapWidgetEvents::FindObject(Map, FindRepresentation(TEXT("Early")));
 	Manager->SetMapRepresentationTypeFilter(PlayerOf(Client).GetPawn(), ERepresentationType::RT_MapMarker, false);
 	EXPECT_FALSE(Object->mFilteredVisibility);
 	EXPECT_EQ(Object->GetRenderOpacity(), 0.f);
@@ -101,7 +101,7 @@ TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
 
 	AKRMapManager::Get(Server.Get())->RemoveMapMarker(Early);
 	Advance(1.0);
-	EXPECT_FALSE(FindRecord(TEXT("Early")));
+	EXPECT_FALSE(FindRepresentation(TEXT("Early")));
 	for (const UWidget* Child : CastChecked<UPanelWidget>(Map->GetWidgetFromName(TEXT("Objects")))->GetAllChildren())
 	{
 		EXPECT_TRUE(Map->GetMapActors().Contains(CastChecked<UKRMapObjectWidget>(Child)->mActorRepresentation));
@@ -111,7 +111,7 @@ TEST_F(MapWidget, ShowsTheRecordsOfTheServerWhereTheyAre)
 	EXPECT_FALSE(FindMap());
 	AddMarker(Server, TEXT("Late"), FVector::ZeroVector);
 	Advance(0.5);
-	EXPECT_FALSE(Map->GetMapActors().Contains(FindRecord(TEXT("Late")))) << "A closed map follows nothing.";
+	EXPECT_FALSE(Map->GetMapActors().Contains(FindRepresentation(TEXT("Late")))) << "A closed map follows nothing.";
 }
 
 class LocalMap : public FMenuFixture
@@ -127,9 +127,11 @@ TEST_F(LocalMap, ForgetsWhatHasLeftItWhileItWasClosed)
 		FString Names;
 		for (const UWidget* Child : CastChecked<UPanelWidget>(Map->GetWidgetFromName(TEXT("Objects")))->GetAllChildren())
 		{
-			const UKRActorRepresentation* const Record = CastChecked<UKRMapObjectWidget>(Child)->mActorRepresentation;
-			EXPECT_TRUE(Map->GetMapActors().Contains(Record));
-			Names += Record->GetRepresentationType() == ERepresentationType::RT_MapMarker ? Record->GetRepresentationText().ToString() + TEXT(" ") : FString();
+			const UKRActorRepresentation* const Representation = CastChecked<UKRMapObjectWidget>(Child)->mActorRepresentation;
+			EXPECT_TRUE(Map->GetMapActors().Contains(Representation));
+			Names += Representation->GetRepresentationType() == ERepresentationType::RT_MapMarker
+				? Representation->GetRepresentationText().ToString() + TEXT(" ")
+				: FString();
 		}
 		return Names;
 	};
@@ -137,11 +139,11 @@ TEST_F(LocalMap, ForgetsWhatHasLeftItWhileItWasClosed)
 
 	Map->RemoveFromParent();
 	AKRMapManager::Get(World.Get())->RemoveMapMarker(Gone);
-	for (UKRActorRepresentation* const Record : AKRActorRepresentationManager::Get(World.Get())->GetAllRepresentations())
+	for (UKRActorRepresentation* const Representation : AKRActorRepresentationManager::Get(World.Get())->GetAllRepresentations())
 	{
-		if (Record->GetRepresentationText().ToString() == TEXT("Hidden"))
+		if (Representation->GetRepresentationText().ToString() == TEXT("Hidden"))
 		{
-			SetValue<bool>(Record, TEXT("mShouldShowOnMap"), false);
+			SetValue<bool>(Representation, TEXT("mShouldShowOnMap"), false);
 		}
 	}
 	MapWidget::AddMarker(World, TEXT("Late"), FVector(3000, 0, 0));

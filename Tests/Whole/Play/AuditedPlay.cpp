@@ -101,11 +101,11 @@ FFacts CollectFacts(UWorld* World)
 	}
 	for (const auto& OfClass : AKRLightweightBuildableSubsystem::Get(World)->GetAllRuntimeInstanceData())
 	{
-		for (const FRuntimeBuildableInstanceData& Record : OfClass.Value)
+		for (const FRuntimeBuildableInstanceData& Lightweight : OfClass.Value)
 		{
-			if (Record.HasRecipe())
+			if (Lightweight.HasRecipe())
 			{
-				Facts.insert(DescribeBuilding(OfClass.Key, Record.Transform.GetLocation(), Record.CustomizationData));
+				Facts.insert(DescribeBuilding(OfClass.Key, Lightweight.Transform.GetLocation(), Lightweight.CustomizationData));
 			}
 		}
 	}

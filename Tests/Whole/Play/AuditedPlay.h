@@ -34,7 +34,4 @@ public:
 	void LeaveAll();
 
 	FLedger Ledger;
-
-protected:
-	virtual void OnFrame() override { Ledger.Watch(*Server); }
 };

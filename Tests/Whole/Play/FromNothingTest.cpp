@@ -17,6 +17,8 @@ namespace
 			Join(TEXT("Ada"));
 			Join(TEXT("Bob"));
 		}
+
+		int64 GetNumPlatesMade() const { return Ledger.GetAccounts().Made.FindRef(TEXT("Tin Plate")); }
 	};
 }
 
@@ -24,7 +26,6 @@ TEST_F(FromNothing, TwoPlayersBuildAFactoryThatRunsOnAfterARestartAndNoItemIsLos
 {
 	const FLogLines Log;
 	Server = &Open(TEXT("?startloc=Meadow"));
-	Ledger.LimitNodes(*Server);
 	JoinBoth();
 	ASSERT_TRUE(Play({ TEXT("wait until objective A Tool in Hand") }));
 	Ledger.Open(*Server);
@@ -43,13 +44,12 @@ TEST_F(FromNothing, TwoPlayersBuildAFactoryThatRunsOnAfterARestartAndNoItemIsLos
 
 	LeaveAll();
 	Server = &Restart(*Server);
-	Ledger.LimitNodes(*Server);
-	Ledger.Watch(*Server);
-	const int32 NumSmelted = Ledger.GetNumSmelted();
+	Ledger.Continue(*Server);
+	const int64 NumPlatesMade = GetNumPlatesMade();
 	JoinBoth();
 	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("FromNothing/6-Return")));
 	EXPECT_EQ(CollectFacts(*Server), Changed);
-	EXPECT_GT(Ledger.GetNumSmelted(), NumSmelted);
+	EXPECT_GT(GetNumPlatesMade(), NumPlatesMade);
 	ExpectQuiet(Log);
 }
 

@@ -29,7 +29,7 @@ TEST_F(Transport, APlayerCarriesHerOreByRailRoadAndAirAndNoItemIsLostOrMade)
 
 	LeaveAll();
 	Server = &Restart(*Server);
-	Ledger.Watch(*Server);
+	Ledger.Continue(*Server);
 	Join(TEXT("Ada"));
 	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("Transport/6-Return")));
 	EXPECT_EQ(CollectFacts(*Server), Built);

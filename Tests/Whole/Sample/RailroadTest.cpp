@@ -40,8 +40,7 @@ namespace
 		void OpenRailroad()
 		{
 			World = &OpenFactory();
-			MeterNodes(*World, true);
-			Tick();
+			Ledger.Open(*World);
 			for (AKRBuildableRailroadStation* const Station : TActorRange<AKRBuildableRailroadStation>(World->Get()))
 			{
 				FSite& Site = Sites.AddDefaulted_GetRef();

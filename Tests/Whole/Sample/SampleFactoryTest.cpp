@@ -1,10 +1,14 @@
 #include "Buildables/KRBuildableConveyorBase.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildableStorage.h"
+#include "Containers/StringConv.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
+#include "Power/KRPowerInfoComponent.h"
 #include "SampleFactoryFixture.h"
 
 #include <set>
@@ -28,8 +32,6 @@ namespace
 class SampleFactory : public FSampleFactoryFixture
 {
 public:
-	static constexpr int32 NumStartingLignite = 30;
-
 	/** Lets whole frames pass, and adds what the furnace delivers to MegajoulesDelivered. */
 	void Play(UWorld* World, int32 Seconds)
 	{
@@ -42,37 +44,30 @@ public:
 	}
 
 	/** Plays ten minutes, and restarts the server at the given minutes. */
-	FLedger PlayTenMinutes(const TArray<int32>& RestartMinutes)
+	FStock PlayTenMinutes(const TArray<int32>& RestartMinutes)
 	{
 		MegajoulesDelivered = 0.0;
 		FTestWorld* World = &OpenTinworks();
-		MeterNodes(*World, true);
-		Tick();
+		Ledger.Open(*World);
 		for (int32 Minute = 1; Minute <= 10; ++Minute)
 		{
 			Play(*World, 60);
 			EXPECT_TRUE(NetworksMatchConnections(*World)) << "minute " << Minute;
 			if (RestartMinutes.Contains(Minute))
 			{
-				const FLedger Before = TakeStock(*World);
+				const FStock Before = Ledger.Count(*World);
 				World = &Restart(*World, TEXT("?SampleFactory"));
-				MeterNodes(*World, false);
-				EXPECT_EQ(TakeStock(*World), Before) << "minute " << Minute;
+				Ledger.Continue(*World);
+				EXPECT_EQ(Ledger.Count(*World), Before) << "minute " << Minute;
 			}
 		}
-		const FLedger Ledger = TakeStock(*World);
-		CloseWorld(*World);
-		return Ledger;
-	}
-
-	/** Also compares the lignite with the energy that the furnace has delivered. */
-	void ExpectBalanced(FLedger Ledger) const
-	{
-		FSampleFactoryFixture::ExpectBalanced(Ledger);
-
+		EXPECT_TRUE(Ledger.Balances(*World));
 		// The piece of lignite in the fire is partly burnt.
-		const int64 NumBurnt = NumStartingLignite + Ledger.Mined["Lignite"] - Ledger.Held["Lignite"];
-		EXPECT_NEAR(MegajoulesDelivered / 400.0, NumBurnt - 0.5, 0.55) << Ledger;
+		EXPECT_NEAR(MegajoulesDelivered / 400.0, double(Ledger.GetAccounts().Burnt.FindRef(TEXT("Lignite"))) - 0.5, 0.55);
+
+		const FStock Stock = Ledger.Count(*World);
+		CloseWorld(*World);
+		return Stock;
 	}
 
 	double MegajoulesDelivered = 0.0;
@@ -85,25 +80,23 @@ TEST_F(SampleFactory, ProducesFromTheFirstMinuteAndIsBuiltOnlyWhereItIsAskedFor)
 	EXPECT_FALSE(TActorIterator<AKRBuildable>(Empty.Get()));
 
 	FTestWorld& World = OpenFactory();
+	Ledger.Open(World);
 	Advance(60.0);
-	FLedger Ledger = TakeStock(World);
-	EXPECT_GT(Ledger.Held["TinPlate"], 0) << Ledger;
+	EXPECT_GT(Ledger.GetAccounts().Made.FindRef(TEXT("Tin Plate")), 0);
 	Advance(60.0);
-	Ledger = TakeStock(World);
-	EXPECT_GT(Ledger.Held["GlazedTile"], 0) << Ledger;
-	EXPECT_GT(Ledger.Held["WashedTin"], 0) << Ledger;
-	EXPECT_GT(Ledger.NumPlatesGround, 0) << Ledger;
+	const FItemAccounts Accounts = Ledger.GetAccounts();
+	EXPECT_GT(Accounts.Made.FindRef(TEXT("Glazed Tile")), 0);
+	EXPECT_GT(Accounts.Made.FindRef(TEXT("Washed Tin")), 0);
+	EXPECT_GT(Accounts.Ground.FindRef(TEXT("Tin Plate")), 0);
 }
 
 TEST_F(SampleFactory, NothingAppearsOrVanishesInTenMinutesWhateverTheThreadsAndTheRestarts)
 {
 	const FLogLines Log;
-	FLedger Straight = PlayTenMinutes({});
-	ExpectBalanced(Straight);
-	EXPECT_NEAR(Straight.Mined["TinOre"], 10 * (120 + 30), 10);
+	FStock Straight = PlayTenMinutes({});
+	EXPECT_NEAR(Straight.Mined["Tin Ore"], 10 * (120 + 30), 10);
 
-	const FLedger Restarted = PlayTenMinutes({ 1, 5 });
-	ExpectBalanced(Restarted);
+	const FStock Restarted = PlayTenMinutes({ 1, 5 });
 	EXPECT_EQ(Restarted, Straight);
 
 	TickOnOneThread();
@@ -115,15 +108,17 @@ TEST_F(SampleFactory, WorksAndSavesItselfForAnHourWithoutAWarning)
 {
 	const FLogLines Log;
 	FTestWorld& World = OpenFactory();
+	Ledger.Open(World);
 
 	// One thread and long frames keep the test short. AdvanceUntil lets each autosave finish, as real time would.
 	TickOnOneThread();
 	const auto PlayUntil = [&](int32 Minute) { AdvanceUntil([&] { return World->GetTimeSeconds() >= Minute * 60.0; }, 3600.0, 0.1f); };
 	PlayUntil(55);
-	const int64 NumPlatesGroundEarlier = TakeStock(World).NumPlatesGround;
+	const int64 NumGroundBefore = Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate"));
 	PlayUntil(60);
 
-	EXPECT_GT(TakeStock(World).NumPlatesGround, NumPlatesGroundEarlier) << "The factory has come to a halt: " << TakeStock(World);
+	EXPECT_GT(Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate")), NumGroundBefore) << "The factory has come to a halt";
+	EXPECT_TRUE(Ledger.Balances(World));
 	EXPECT_GE(Log.Count(TEXT("The world is saved in")), 11);
 	EXPECT_TRUE(NetworksMatchConnections(World));
 	EXPECT_EQ(GetWarnings(Log), FString());

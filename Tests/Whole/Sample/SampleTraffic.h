@@ -3,11 +3,15 @@
 #include "Algo/AllOf.h"
 #include "Algo/AnyOf.h"
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Containers/StringConv.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneVehicle.h"
 #include "GameFramework/PlayerController.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Power/KRCircuitConnectionComponent.h"
+#include "Power/KRPowerInfoComponent.h"
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrain.h"
@@ -140,12 +144,13 @@ protected:
 	{
 		constexpr double Tolerance = 9000.0; // The places travel once a second, and a drone is fast.
 		const TArray<TObjectPtr<UKRActorRepresentation>>& Copies = AKRActorRepresentationManager::Get(Visitor->Get())->GetAllRepresentations();
-		const auto IsShown = [&Copies](const UKRActorRepresentation* Record)
+		const auto IsShown = [&Copies](const UKRActorRepresentation* Representation)
 		{
-			const ERepresentationType Type = Record->GetRepresentationType();
-			const auto IsCopy = [Record](const UKRActorRepresentation* Copy) {
-				return Copy->GetRepresentationID() == Record->GetRepresentationID()
-					&& FVector::Dist(Copy->GetActorLocation(), Record->GetActorLocation()) < Tolerance;
+			const ERepresentationType Type = Representation->GetRepresentationType();
+			const auto IsCopy = [Representation](const UKRActorRepresentation* Copy)
+			{
+				return Copy->GetRepresentationID() == Representation->GetRepresentationID()
+					&& FVector::Dist(Copy->GetActorLocation(), Representation->GetActorLocation()) < Tolerance;
 			};
 			return (Type != ERepresentationType::RT_Train && Type != ERepresentationType::RT_Vehicle) || Copies.ContainsByPredicate(IsCopy);
 		};
@@ -211,13 +216,13 @@ protected:
 	void SaveAndRestart()
 	{
 		Save(*World);
-		const FLedger Before = TakeStock(*World);
+		const FStock Before = Ledger.Count(*World);
 		LetVisitorGo();
 		CloseWorld(*World);
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		World = &Open(TEXT("?loadgame=Restart"));
-		MeterNodes(*World, false);
-		EXPECT_EQ(TakeStock(*World), Before) << "after " << World->Get()->GetTimeSeconds() << " s";
+		Ledger.Continue(*World);
+		EXPECT_EQ(Ledger.Count(*World), Before) << "after " << World->Get()->GetTimeSeconds() << " s";
 	}
 
 	FTestWorld* World = nullptr;

@@ -9,6 +9,7 @@
 #include "GameFramework/PlayerController.h"
 #include "HAL/FileManager.h"
 #include "HAL/PlatformMisc.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "Railroad/KRTrain.h"
@@ -130,10 +131,10 @@ TEST_F(SavedFactory, OfTheFirstVersionLoadsWithoutAWarningAndGoesOn)
 	EXPECT_EQ(CountActors<AKRWheeledVehicle>(World), 1);
 	EXPECT_EQ(CountActors<AKRDroneVehicle>(World), 1);
 
-	const FLedger Before = TakeStock(World);
+	Ledger.Open(World);
 	Advance(60.0, 0.1f);
-	const FLedger After = TakeStock(World);
-	EXPECT_GT(After.NumPlatesGround, Before.NumPlatesGround) << After;
+	EXPECT_GT(Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate")), 0);
+	EXPECT_TRUE(Ledger.Balances(World));
 	EXPECT_EQ(GetWarnings(Log), FString());
 }
 

@@ -7,10 +7,8 @@ TEST_F(SampleTraffic, LosesNothingAndNeverStopsWhateverTheRestartsAndTheVisitorD
 	const FLogLines Log;
 	TickOnOneThread();
 	World = &OpenFactory();
-	MeterNodes(*World, true);
-	Tick();
 	AddRushHour();
-	const int64 NumStartingLignite = TakeStock(*World).Held["Lignite"];
+	Ledger.Open(*World);
 
 	while (Played < Duration && !HasFatalFailure())
 	{
@@ -28,10 +26,8 @@ TEST_F(SampleTraffic, LosesNothingAndNeverStopsWhateverTheRestartsAndTheVisitorD
 		}
 	}
 
-	FLedger Ledger = TakeStock(*World);
-	ExpectBalanced(Ledger);
-	const double NumBurnt = NumStartingLignite + Ledger.Mined["Lignite"] - Ledger.Held["Lignite"];
-	const double NumBurntByVehicles = NumBurnt - MegajoulesDelivered / 400.0;
+	EXPECT_TRUE(Ledger.Balances(*World));
+	const double NumBurntByVehicles = double(Ledger.GetAccounts().Burnt.FindRef(TEXT("Lignite"))) - MegajoulesDelivered / 400.0;
 	EXPECT_GT(NumBurntByVehicles, 0.0);
 	EXPECT_LT(NumBurntByVehicles, 0.2 * Played);
 

@@ -1,15 +1,19 @@
 // Ports that wait for a call must never miss one, or their machine stands still for ever.
 
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
+#include "Containers/StringConv.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Ports.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "SampleConstruction.h"
 #include "SampleFactoryFixture.h"
 #include "UObject/UObjectIterator.h"
+#include "ValueOf.h"
 
 class WaitingPorts : public FSampleFactoryFixture
 {

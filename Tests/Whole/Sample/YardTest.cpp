@@ -22,9 +22,8 @@ namespace
 		{
 			TickOnOneThread();
 			World = &OpenFactory();
-			MeterNodes(*World, true);
-			Tick();
 			AddRushHour();
+			Ledger.Open(*World);
 			for (AKRBuildableDockingStation* const Station : TActorRange<AKRBuildableDockingStation>(World->Get()))
 			{
 				Yards.Add({ TStrongObjectPtr<UClass>(Station->GetClass()), Station->GetActorTransform(), Station->GetIsInLoadMode() });

@@ -1,10 +1,12 @@
 #include "AbstractInstanceInterface.h"
 #include "Blueprints.h"
+#include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/StaticMesh.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRBlueprintHologram.h"
+#include "Lightweights.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Save/KRSaveSession.h"
 #include "SweepFixture.h"
@@ -82,6 +84,33 @@ public:
 		return Lines;
 	}
 
+	/** Returns what the buildings are like when they have just begun play: one line for each value. */
+	static TArray<FString> DescribeCopies(const TArray<AKRBuildable*>& Copies)
+	{
+		TArray<FString> Lines;
+		for (int32 Index = 0; Index < Copies.Num(); ++Index)
+		{
+			const AKRBuildable& Copy = *Copies[Index];
+			const FString Name = FString::Printf(TEXT("%d %s "), Index, *Copy.GetClass()->GetName());
+			Lines.Add(FString::Printf(TEXT("%s at %s: hidden %d, collides %d, dormancy %d, has begun play %d"), *Name, *Copy.GetActorTransform().ToString(),
+				Copy.IsHidden(), Copy.GetActorEnableCollision(), int32(Copy.NetDormancy), Copy.HasActorBegunPlay()));
+			for (const UActorComponent* const Part : Copy.GetComponents())
+			{
+				const UPrimitiveComponent* const Primitive = Cast<UPrimitiveComponent>(Part);
+				Lines.Add(FString::Printf(TEXT("%s%s: registered %d, replicates %d, ticks %d, collision %d"), *Name, *Part->GetClass()->GetName(),
+					Part->IsRegistered(), Part->GetIsReplicated(), Part->IsComponentTickEnabled(), Primitive ? int32(Primitive->GetCollisionEnabled()) : -1));
+			}
+			for (const auto& [Path, Value] : GetValuesWithinGroup(&Copy, Copies))
+			{
+				if (!Path.EndsWith(TEXT("mPipeNetworkID"))) // Each network has a new number.
+				{
+					Lines.Add(Name + Path + TEXT(": ") + Value);
+				}
+			}
+		}
+		return Lines;
+	}
+
 	static AKRBuildable* FindOfClass(const TArray<AKRBuildable*>& Buildings, const UClass* Class)
 	{
 		AKRBuildable* const* const Found = Buildings.FindByPredicate([Class](const AKRBuildable* Building) { return Building->GetClass() == Class; });
@@ -154,7 +183,7 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		{
 			continue;
 		}
-		// Outside a designer, a lightweight building would leave only a record.
+		// Outside a designer, the actor of a lightweight would not last.
 		TArray<AKRBuildable*> Originals;
 		const FDelegateHandle Handle = World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
 			[&](AActor* Actor)
@@ -208,6 +237,100 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		EXPECT_EQ(DescribeWarnings(Log), FString());
 		EXPECT_EQ(DescribeGrowth(BeforeCopying, CountSavedObjects(World)), NewObjects) << "A copy brings what a new building has.";
 		DismantleAll();
+	}
+}
+
+TEST_P(BlueprintSweep, ABlueprintThatIsBuiltOverSeveralFramesIsTheSameAsOneThatIsBuiltAtOnce)
+{
+	FTestWorld& World = Open();
+	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(World.Get());
+	AKRBuildableBlueprintDesigner* const Designer = SpawnBuilding<AKRBuildableBlueprintDesigner>(
+		World, TEXT("Blueprints/Build_DraftingYard"), FVector(30000, 0, 0));
+	TArray<AKRBuildable*> Originals;
+	const FDelegateHandle Handle = World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
+		[&](AActor* Actor)
+		{
+			if (AKRBuildable* const Building = Cast<AKRBuildable>(Actor))
+			{
+				Building->SetInsideBlueprintDesigner(Designer);
+				Originals.Add(Building);
+			}
+		}));
+	int32 NumSites = 0;
+	for (int32 Round = 0; Round < 3; ++Round)
+	{
+		for (UClass* const Class : TakeSlice(BuildingClasses))
+		{
+			const auto Excludes = [Class](const UClass* Excluded) { return Class->IsChildOf(Excluded); };
+			if (!Blueprints.mBlacklistedDesignerBuildables.ContainsByPredicate(Excludes) && !StandsOnResource(Class))
+			{
+				Build(World, Class, Site + FVector(NumSites % 10, NumSites / 10, 0) * 4000.0);
+				++NumSites;
+			}
+		}
+	}
+	World->RemoveOnActorPreSpawnInitialization(Handle);
+	Advance(0.2);
+	Originals.RemoveAll([](const AKRBuildable* Building) { return !IsValid(Building) || Building->GetIsDismantled(); });
+
+	FBlueprintRecord Record;
+	Record.BlueprintName = TEXT("Everything");
+	FBlueprintHeader Header;
+	ASSERT_TRUE(Blueprints.WriteBlueprintToArchive(Record, FTransform(Site), Originals, FIntVector(8), Header));
+	UKRBlueprintDescriptor* const Descriptor = Blueprints.CreateBlueprintDescriptor(Record, Header, true);
+	Tick();
+	const auto DismantleAll = [this](const TArray<AKRBuildable*>& Buildings)
+	{
+		for (AKRBuildable* const Building : Buildings)
+		{
+			IKRDismantleInterface::Execute_Dismantle(Building);
+		}
+		Advance(12, 0.1f); // The placement goes with the last building, when that has dissolved.
+	};
+	DismantleAll(Originals);
+
+	const auto SpawnProxy = [&]
+	{
+		auto* const Proxy = World->SpawnActorDeferred<AKRBlueprintProxy>(AKRBlueprintProxy::StaticClass(), FTransform(Site));
+		Proxy->SetBlueprint(Descriptor, FBox(FVector(-1), FVector(1)));
+		return Proxy;
+	};
+	TArray<AKRBuildable*> Copies;
+	AKRBlueprintProxy* const Proxy = SpawnProxy();
+	Blueprints.LoadStoredBlueprint(Descriptor, FTransform(Site), Copies, false, nullptr, nullptr, nullptr, Proxy);
+	Proxy->FinishSpawning(FTransform(Site));
+	const TArray<FString> Expected = DescribeCopies(Copies);
+	const FObjectCounts ExpectedObjects = CountSavedObjects(World);
+	for (const FBuildableClassLightweightIndices& Entry : TArray<FBuildableClassLightweightIndices>(Proxy->GetLightweightClassAndIndices()))
+	{
+		for (const int32 Index : TArray<int32>(Entry.Indices))
+		{
+			LightweightsOf(World).RemoveByInstanceIndex(Entry.BuildableClass, Index);
+		}
+	}
+	DismantleAll(Copies);
+
+	TArray<FString> Actual;
+	FObjectCounts ActualObjects;
+	const auto OnPlaced = [&](const TArray<AKRBuildable*>& Buildings)
+	{
+		Copies = Buildings;
+		Actual = DescribeCopies(Buildings);
+		ActualObjects = CountSavedObjects(World);
+	};
+	ASSERT_TRUE(Blueprints.PlaceBlueprint(Descriptor, FTransform(Site), nullptr, nullptr, nullptr, *SpawnProxy(), OnPlaced));
+	EXPECT_TRUE(Actual.IsEmpty()) << "All are built in one frame.";
+	Advance(2);
+	ASSERT_EQ(Actual.Num(), Expected.Num());
+	for (int32 Index = 0; Index < Expected.Num(); ++Index)
+	{
+		EXPECT_EQ(Actual[Index], Expected[Index]);
+	}
+	EXPECT_EQ(DescribeGrowth(ExpectedObjects, ActualObjects), FString());
+	for (const AKRBuildable* const Copy : Copies)
+	{
+		EXPECT_TRUE(!IsValid(Copy) || Copy->GetIsReplicated() == GetDefault<AActor>(Copy->GetClass())->GetIsReplicated())
+			<< testing::PrintToString(Copy->GetName());
 	}
 }
 

@@ -59,7 +59,8 @@ namespace
 	/** Returns the world's building or vehicle of exactly this class, or null. For a lightweight building, this is its temporary. */
 	AActor* FindOfClass(UWorld* World, UClass* Class)
 	{
-		const int32 Index = RecordsOf(World, Class).IndexOfByPredicate([](const FRuntimeBuildableInstanceData& Record) { return Record.IsValid(); });
+		const int32 Index =
+			FindLightweights(World, Class).IndexOfByPredicate([](const FRuntimeBuildableInstanceData& Lightweight) { return Lightweight.IsValid(); });
 		if (Index != INDEX_NONE)
 		{
 			FLightweightBuildableInstanceRef Reference;

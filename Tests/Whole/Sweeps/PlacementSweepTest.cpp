@@ -93,9 +93,9 @@ namespace
 	int32 CountStanding(UWorld* World, UClass* Class)
 	{
 		int32 Num = FindStandingBuildings(World).FilterByPredicate([Class](const AActor* Building) { return Building->GetClass() == Class; }).Num();
-		for (const FRuntimeBuildableInstanceData& Record : RecordsOf(World, Class))
+		for (const FRuntimeBuildableInstanceData& Lightweight : FindLightweights(World, Class))
 		{
-			Num += Record.IsValid();
+			Num += Lightweight.IsValid();
 		}
 		return Num;
 	}
@@ -251,11 +251,11 @@ public:
 	{
 		const FItems Before = GetCarried();
 		TArray<FDismantleLightweightBundle> Bundles;
-		for (const auto& [Class, Records] : LightweightsOf(Gun.GetWorld()).GetAllRuntimeInstanceData())
+		for (const auto& [Class, Lightweights] : LightweightsOf(Gun.GetWorld()).GetAllRuntimeInstanceData())
 		{
 			FDismantleLightweightBundle& Bundle = Bundles.AddDefaulted_GetRef();
 			Bundle.BuildableClass = Class;
-			for (int32 Index = 0; Index < Records.Num(); ++Index)
+			for (int32 Index = 0; Index < Lightweights.Num(); ++Index)
 			{
 				Bundle.RemovalIndices.Add(Index);
 			}

@@ -24,7 +24,7 @@ bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions);
 
 /** Returns the warnings and errors of a log, one in each line. */
 FString DescribeWarnings(const FLogLines& Log);
-/** Returns the buildings that are neither dismantled nor temporaries of lightweight records. */
+/** Returns the buildings that are neither dismantled nor temporaries of lightweights. */
 TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
 
 /** Returns whether a building of the class stands on a resource of the map. */

@@ -183,9 +183,9 @@ public:
 	static TArray<UKRActorRepresentation*> FindVehiclesOnMap(UWorld* World)
 	{
 		using enum ERepresentationType;
-		TArray<UKRActorRepresentation*> Records;
-		AKRActorRepresentationManager::Get(World)->GetAllActorRepresentations(Records);
-		return Records.FilterByPredicate(
+		TArray<UKRActorRepresentation*> Representations;
+		AKRActorRepresentationManager::Get(World)->GetAllActorRepresentations(Representations);
+		return Representations.FilterByPredicate(
 			[](const UKRActorRepresentation* Each)
 			{
 				const ERepresentationType Type = Each->GetRepresentationType();
@@ -382,21 +382,23 @@ TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEv
 		Advance(1.0);
 		CountProgress();
 		NumLoadedLevels.Add((*World)->GetLevels().Num());
-		for (const UKRActorRepresentation* const Record : FindVehiclesOnMap(*World))
+		for (const UKRActorRepresentation* const Representation : FindVehiclesOnMap(*World))
 		{
-			TArray<FVector>& Trail = Places.FindOrAdd(Record->GetName());
-			Trail.Insert(Record->GetActorLocation(), 0);
+			TArray<FVector>& Trail = Places.FindOrAdd(Representation->GetName());
+			Trail.Insert(Representation->GetActorLocation(), 0);
 			Trail.SetNum(FMath::Min(Trail.Num(), 4));
 		}
 		for (FTestWorld* const Client : Clients)
 		{
 			const TArray<UKRActorRepresentation*> Seen = FindVehiclesOnMap(*Client);
 			EXPECT_EQ(Seen.Num(), 10);
-			for (const UKRActorRepresentation* const Record : Seen)
+			for (const UKRActorRepresentation* const Representation : Seen)
 			{
 				constexpr double LongestWayOfASecond = 7000.0;
-				const auto IsThere = [Record](const FVector& Place) { return FVector::Dist(Place, Record->GetActorLocation()) < LongestWayOfASecond; };
-				EXPECT_TRUE(Places.FindOrAdd(Record->GetName()).ContainsByPredicate(IsThere)) << TCHAR_TO_UTF8(*Record->GetRepresentationText().ToString());
+				const auto IsThere = [Representation](const FVector& Place)
+				{ return FVector::Dist(Place, Representation->GetActorLocation()) < LongestWayOfASecond; };
+				EXPECT_TRUE(Places.FindOrAdd(Representation->GetName()).ContainsByPredicate(IsThere))
+					<< TCHAR_TO_UTF8(*Representation->GetRepresentationText().ToString());
 			}
 		}
 		if (HasFailure())

@@ -42,5 +42,5 @@ TEST_F(FoliageDestruction, AVehicleRunsOverBushes)
 		EXPECT_EQ(Near(World, TEXT("BogberryBush"))->GetInstanceCount(), 0);
 		EXPECT_EQ(Near(World, TEXT("Alder"))->GetInstanceCount(), 5);
 	}
-	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), 4);
+	EXPECT_EQ(RemovalsOf(*Server).Stat_NumRemovedInstances(), 4);
 }

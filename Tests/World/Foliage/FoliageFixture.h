@@ -34,7 +34,7 @@ public:
 		return Player;
 	}
 
-	static AKRFoliageRemovalSubsystem& RecordOf(UWorld* World) { return *AKRFoliageRemovalSubsystem::Get(World); }
+	static AKRFoliageRemovalSubsystem& RemovalsOf(UWorld* World) { return *AKRFoliageRemovalSubsystem::Get(World); }
 	/** Returns a type of Content/World/Plants.txt, such as "Alder". */
 	static UFoliageType* Type(const TCHAR* Name) { return LoadObject<UFoliageType>(nullptr, *FString::Printf(TEXT("/Game/World/Plants.Foliage_%s"), Name)); }
 
@@ -50,7 +50,7 @@ public:
 	/** Returns the component of a type in the cell that is always loaded. */
 	static UHierarchicalInstancedStaticMeshComponent* Near(UWorld* World, const TCHAR* Name)
 	{
-		return RecordOf(World).GetHISM(FIntVector(0, 0, 0), Type(Name));
+		return RemovalsOf(World).GetHISM(FIntVector(0, 0, 0), Type(Name));
 	}
 
 	static FTransform TransformOf(const UHierarchicalInstancedStaticMeshComponent* Component, int32 Instance)

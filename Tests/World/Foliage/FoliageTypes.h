@@ -3,9 +3,9 @@
 #include "World/KRFoliageRemoval.h"
 #include "FoliageTypes.generated.h"
 
-/** A record of the older format, which can still be saved. */
+/** Removals in the older format, which can still be saved. */
 UCLASS()
-class AOldFoliageRecord : public AKRFoliageRemoval
+class AOldFoliageRemoval : public AKRFoliageRemoval
 {
 	GENERATED_BODY()
 

@@ -38,7 +38,7 @@ public:
 	}
 	static FFoliageInstanceStableId IdAt(UWorld* World, const TCHAR* Name, const FVector& Location)
 	{
-		return RecordOf(World).GetStableInstanceId(Near(World, Name), FindAt(World, Name, Location));
+		return RemovalsOf(World).GetStableInstanceId(Near(World, Name), FindAt(World, Name, Location));
 	}
 
 	/** Returns how many items of a class the plant yields. */

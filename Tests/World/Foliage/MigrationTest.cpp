@@ -12,11 +12,11 @@ public:
 		SetValue<uint32>(ChangeDefaults<AKRFoliageRemovalSubsystem>(Class), TEXT("mFoliageGridSize"), Size);
 	}
 
-	/** Adds a record of the older format to the server's world, and the alders that it names to Removed. */
-	void AddOldRecord(TConstArrayView<int32> Instances, bool bAsTransforms)
+	/** Adds removals in the older format to the server's world, and the alders that they name to Removed. */
+	void AddOldRemovals(TConstArrayView<int32> Instances, bool bAsTransforms)
 	{
-		AOldFoliageRecord* const Record = Server->Get()->SpawnActor<AOldFoliageRecord>();
-		SetValue<FName>(Record, TEXT("mFoliageTypeName"), TEXT("Foliage_Alder"));
+		AOldFoliageRemoval* const Removals = Server->Get()->SpawnActor<AOldFoliageRemoval>();
+		SetValue<FName>(Removals, TEXT("mFoliageTypeName"), TEXT("Foliage_Alder"));
 		TSet<FVector> Locations = { FVector(NAN, 0, 0), FVector(1e30, 0, -1e30) };
 		FRemovedInstanceArray Transforms;
 		for (const UHierarchicalInstancedStaticMeshComponent* Component : ComponentsOf(*Server))
@@ -30,57 +30,57 @@ public:
 				}
 			}
 		}
-		SetValue(Record, TEXT("mRemovalLocations"), Locations);
-		SetValue(Record, TEXT("mRemovedInstances"), Transforms);
+		SetValue(Removals, TEXT("mRemovalLocations"), Locations);
+		SetValue(Removals, TEXT("mRemovedInstances"), Transforms);
 	}
 
 	FPlants Planted = Standing(*Server);
 	FPlants Removed;
 };
 
-TEST_F(FoliageMigration, RecordsOfTheOlderFormatWaitForTheirCellsAcrossSaves)
+TEST_F(FoliageMigration, RemovalsOfTheOlderFormatWaitForTheirCellsAcrossSaves)
 {
-	AddOldRecord({ 0, 1, 2 }, true);
-	AddOldRecord({ 2, 3 }, false);
+	AddOldRemovals({ 0, 1, 2 }, true);
+	AddOldRemovals({ 2, 3 }, false);
 	RestartWood();
-	EXPECT_FALSE(TActorIterator<AOldFoliageRecord>(*Server));
-	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), 4); // of the cell that is loaded
+	EXPECT_FALSE(TActorIterator<AOldFoliageRemoval>(*Server));
+	EXPECT_EQ(RemovalsOf(*Server).Stat_NumRemovedInstances(), 4); // of the cell that is loaded
 	RestartWood();
 	ShowBeyond(*Server, true);
 	EXPECT_TRUE(AreEqual(Standing(*Server), Planted.Difference(Removed)));
-	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), 8);
-	EXPECT_FALSE(RecordOf(*Server).GetUnresolvedSaveDataForCellForFoliageType(FIntVector(1, 0, 0), TEXT("Foliage_Alder")));
+	EXPECT_EQ(RemovalsOf(*Server).Stat_NumRemovedInstances(), 8);
+	EXPECT_FALSE(RemovalsOf(*Server).GetUnresolvedSaveDataForCellForFoliageType(FIntVector(1, 0, 0), TEXT("Foliage_Alder")));
 }
 
-TEST_F(FoliageMigration, AnotherGridSizeRebuildsTheRecord)
+TEST_F(FoliageMigration, AnotherGridSizeDividesTheRemovalsAnew)
 {
 	for (UHierarchicalInstancedStaticMeshComponent* const Component : ComponentsOf(*Server))
 	{
 		for (int32 Round = 0; Round < 5; ++Round)
 		{
 			Removed.Add({ Component->GetFName(), HashOf(Component, 7) });
-			RecordOf(*Server).RemoveFoliageInstance(Component, 7);
+			RemovalsOf(*Server).RemoveFoliageInstance(Component, 7);
 		}
 	}
-	AddOldRecord({ 10, 11 }, false);
+	AddOldRemovals({ 10, 11 }, false);
 
 	SetGridSize(12800);
 	RestartWood();
 	ShowBeyond(*Server, true);
 	EXPECT_TRUE(AreEqual(Standing(*Server), Planted.Difference(Removed)));
-	const FFoliageRemovalSaveDataForFoliageType* const Bushes = RecordOf(*Server).GetSaveDataForCellForFoliageType(
+	const FFoliageRemovalSaveDataForFoliageType* const Bushes = RemovalsOf(*Server).GetSaveDataForCellForFoliageType(
 		FIntVector(2, 0, 0), Type(TEXT("BogberryBush")));
 	ASSERT_TRUE(Bushes);
 	EXPECT_EQ(Bushes->RemovalBuckets.Num(), 1);
 	EXPECT_EQ(Bushes->RemovedLocations.Num(), 5);
 }
 
-TEST_F(FoliageMigration, WithoutAGridTheRecordIsKeptForLater)
+TEST_F(FoliageMigration, WithoutAGridTheRemovalsAreKeptForLater)
 {
 	for (UHierarchicalInstancedStaticMeshComponent* const Component : ComponentsOf(*Server))
 	{
 		Removed.Add({ Component->GetFName(), HashOf(Component, 0) });
-		RecordOf(*Server).RemoveFoliageInstance(Component, 0);
+		RemovalsOf(*Server).RemoveFoliageInstance(Component, 0);
 	}
 	SetGridSize(0);
 	FLogLines Log(TEXT("LogFactory"));
@@ -98,12 +98,12 @@ TEST_F(FoliageMigration, WithoutAGridTheRecordIsKeptForLater)
 TEST_F(FoliageMigration, ATypeThatTheCellHasNoMoreIsDropped)
 {
 	UFoliageType* const Gone = NewObject<UFoliageType_InstancedStaticMesh>();
-	AKRFoliageRemovalSubsystem& Record = RecordOf(*Server);
-	Record.GetOrCreateSaveDataForCellForFoliageType(FIntVector(1, 0, 0), Gone).AddRemovedLocation(FVector(28000, 5000, 0));
-	Record.GetOrCreateSaveDataForCellForFoliageType(FIntVector(1, 0, 0), nullptr).AddRemovedLocation(FVector(28000, 5000, 0));
+	AKRFoliageRemovalSubsystem& Removals = RemovalsOf(*Server);
+	Removals.GetOrCreateSaveDataForCellForFoliageType(FIntVector(1, 0, 0), Gone).AddRemovedLocation(FVector(28000, 5000, 0));
+	Removals.GetOrCreateSaveDataForCellForFoliageType(FIntVector(1, 0, 0), nullptr).AddRemovedLocation(FVector(28000, 5000, 0));
 	ShowBeyond(*Server, false);
-	EXPECT_TRUE(Record.GetSaveDataForCellForFoliageType(FIntVector(1, 0, 0), Gone));
+	EXPECT_TRUE(Removals.GetSaveDataForCellForFoliageType(FIntVector(1, 0, 0), Gone));
 	ShowBeyond(*Server, true);
-	EXPECT_FALSE(Record.GetSaveDataForCellForFoliageType(FIntVector(1, 0, 0), Gone));
-	EXPECT_TRUE(Record.GetSaveDataForCellForFoliageType(FIntVector(1, 0, 0), nullptr));
+	EXPECT_FALSE(Removals.GetSaveDataForCellForFoliageType(FIntVector(1, 0, 0), Gone));
+	EXPECT_TRUE(Removals.GetSaveDataForCellForFoliageType(FIntVector(1, 0, 0), nullptr));
 }

@@ -101,8 +101,8 @@ TEST_F(FoliagePickup, ARequestForWhatCannotBePickedChangesNothing)
 	ProxyOf(Ada)->Server_PickUpFoliage(Ada.Own, Good, FVector(NAN, 0, 0)); // All players would be sent this location.
 	Advance(1.0);
 	EXPECT_TRUE(AreEqual(Standing(*Server), Planted));
-	EXPECT_EQ(RecordOf(*Server).GetNumPendingRemovalHashes(), 0);
-	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), 0);
+	EXPECT_EQ(RemovalsOf(*Server).GetNumPendingRemovalHashes(), 0);
+	EXPECT_EQ(RemovalsOf(*Server).Stat_NumRemovedInstances(), 0);
 	for (const FPlayer& Player : { Ada, Ben })
 	{
 		EXPECT_TRUE(Player.OnServer->GetInventory()->IsEmpty());
@@ -188,7 +188,7 @@ TEST_F(FoliagePickup, PlantsCollideOnlyNearAPlayerAndNotAfterTheyAreGone)
 	EXPECT_FALSE(IsHit(Alder));
 	MoveTo(Ada, FVector(5000, 0, 0));
 	EXPECT_TRUE(IsHit(Alder));
-	EXPECT_TRUE(RecordOf(*Server).RemoveFoliageInstance(nullptr, IdAt(*Server, TEXT("Alder"), Alder)));
+	EXPECT_TRUE(RemovalsOf(*Server).RemoveFoliageInstance(nullptr, IdAt(*Server, TEXT("Alder"), Alder)));
 	Advance(0.5);
 	EXPECT_FALSE(IsHit(Alder));
 	EXPECT_TRUE(IsHit(Alder + FVector(250, 0, 0)));

@@ -26,7 +26,7 @@ public:
 
 TEST_F(FoliageQueries, FindInARandomWoodWhatALoopOverAllInstancesFinds)
 {
-	AKRFoliageRemovalSubsystem& Record = RecordOf(*Server);
+	AKRFoliageRemovalSubsystem& Removals = RemovalsOf(*Server);
 	const TSubclassOf<UKRFoliageIdentifier> Pickupable = UKRFoliageIdentifier_Pickupable::StaticClass();
 	FRandomStream Random(5);
 	int32 NumLookedAt = 0;
@@ -63,25 +63,25 @@ TEST_F(FoliageQueries, FindInARandomWoodWhatALoopOverAllInstancesFinds)
 			});
 
 		TMap<UHierarchicalInstancedStaticMeshComponent*, TArray<int32>> Result;
-		EXPECT_EQ(Record.GetFoliageWithinRadius(Center, Radius, Result), NumInRange > 0);
+		EXPECT_EQ(Removals.GetFoliageWithinRadius(Center, Radius, Result), NumInRange > 0);
 		EXPECT_TRUE(Result.OrderIndependentCompareEqual(InRange)) << Round;
-		EXPECT_EQ(Record.GetFoliageCountWithinRadius(Center, Radius), NumInRange);
+		EXPECT_EQ(Removals.GetFoliageCountWithinRadius(Center, Radius), NumInRange);
 
 		FFound Found;
 		FVector Location;
 		EProximityEffectTypes Category;
-		EXPECT_EQ(Record.GetClosestFoliage(Center, Radius, nullptr, Found.Component, Found.Instance, Location, Category), Nearest.Component != nullptr);
+		EXPECT_EQ(Removals.GetClosestFoliage(Center, Radius, nullptr, Found.Component, Found.Instance, Location, Category), Nearest.Component != nullptr);
 		EXPECT_TRUE(Found.Component == Nearest.Component && Found.Instance == Nearest.Instance) << Round;
 
 		Found = FFound();
-		EXPECT_EQ(Record.GetLookAtFoliage(Center, End, Pickupable, Found.Component, Found.Instance, Location), LookedAt.Component != nullptr);
+		EXPECT_EQ(Removals.GetLookAtFoliage(Center, End, Pickupable, Found.Component, Found.Instance, Location), LookedAt.Component != nullptr);
 		EXPECT_TRUE(Found.Component == LookedAt.Component && Found.Instance == LookedAt.Instance) << Round;
 		NumLookedAt += LookedAt.Component != nullptr;
 
 		if (Nearest.Component)
 		{
-			EXPECT_EQ(Record.FindInstanceByTransform(TransformOf(Nearest.Component, Nearest.Instance), Nearest.Component), Nearest.Instance);
-			Record.RemoveFoliageInstance(Nearest.Component, Nearest.Instance); // The indices of later rounds have changed places.
+			EXPECT_EQ(Removals.FindInstanceByTransform(TransformOf(Nearest.Component, Nearest.Instance), Nearest.Component), Nearest.Instance);
+			Removals.RemoveFoliageInstance(Nearest.Component, Nearest.Instance); // The indices of later rounds have changed places.
 		}
 	}
 	EXPECT_GT(NumLookedAt, 5);
@@ -89,7 +89,7 @@ TEST_F(FoliageQueries, FindInARandomWoodWhatALoopOverAllInstancesFinds)
 
 TEST_F(FoliageQueries, ARandomPickKeepsToTheWantedTypesAndIdentifiers)
 {
-	AKRFoliageRemovalSubsystem& Record = RecordOf(*Server);
+	AKRFoliageRemovalSubsystem& Removals = RemovalsOf(*Server);
 	UHierarchicalInstancedStaticMeshComponent* Component = nullptr;
 	int32 Instance = INDEX_NONE;
 	FVector Location;
@@ -97,7 +97,7 @@ TEST_F(FoliageQueries, ARandomPickKeepsToTheWantedTypesAndIdentifiers)
 	TSet<int32> Picked;
 	for (int32 Round = 0; Round < 50; ++Round)
 	{
-		ASSERT_TRUE(Record.GetFoliageAroundLocationOfGivenTypes(FVector(5000, 5000, 0), 3000.f, nullptr,
+		ASSERT_TRUE(Removals.GetFoliageAroundLocationOfGivenTypes(FVector(5000, 5000, 0), 3000.f, nullptr,
 			{ EProximityEffectTypes::PET_Tree, EProximityEffectTypes::PET_Mushroom }, Component, Instance, Location, Category));
 		EXPECT_EQ(Component, Near(*Server, TEXT("Alder")));
 		EXPECT_EQ(Category, EProximityEffectTypes::PET_Tree);
@@ -105,9 +105,9 @@ TEST_F(FoliageQueries, ARandomPickKeepsToTheWantedTypesAndIdentifiers)
 		Picked.Add(Instance);
 	}
 	EXPECT_GT(Picked.Num(), 10);
-	EXPECT_FALSE(Record.GetFoliageAroundLocationOfGivenTypes(FVector(5000, 5000, 0), 3000.f, UKRFoliageIdentifier_Pickupable::StaticClass(),
+	EXPECT_FALSE(Removals.GetFoliageAroundLocationOfGivenTypes(FVector(5000, 5000, 0), 3000.f, UKRFoliageIdentifier_Pickupable::StaticClass(),
 		{ EProximityEffectTypes::PET_Tree }, Component, Instance, Location, Category));
-	EXPECT_FALSE(Record.GetFoliageAroundLocationOfGivenTypes(FVector(5000, 5000, 0), 3000.f, nullptr, {}, Component, Instance, Location, Category));
+	EXPECT_FALSE(Removals.GetFoliageAroundLocationOfGivenTypes(FVector(5000, 5000, 0), 3000.f, nullptr, {}, Component, Instance, Location, Category));
 }
 
 TEST_F(FoliageQueries, AMeshWithoutIdentifiersCanBePickedByHandAndClearedByBuildings)

@@ -129,7 +129,7 @@ TEST_F(FoliageSaw, ARequestForWhatItCannotCutChangesNothing)
 	}
 	Advance(0.5);
 	EXPECT_TRUE(AreEqual(Standing(*Server), Planted));
-	EXPECT_EQ(RecordOf(*Server).GetNumPendingRemovalHashes(), 0);
+	EXPECT_EQ(RemovalsOf(*Server).GetNumPendingRemovalHashes(), 0);
 	EXPECT_TRUE(IsValid(Ada.OnServer) && FindActor<AActor>(*Server, TEXT("TinNode")));
 
 	// The saw must be in the hands, and the area around the felled tree is the server's.

@@ -53,9 +53,9 @@ void AKRBlueprintProxy::EndPlay( const EEndPlayReason::Type endPlayReason )
 		{
 			for( const int32 Index : Entry.Indices )
 			{
-				if( FRuntimeBuildableInstanceData* const Record = Lightweights->GetRuntimeDataForBuildableClassAndIndex( Entry.BuildableClass, Index ) )
+				if( FRuntimeBuildableInstanceData* const Lightweight = Lightweights->GetRuntimeDataForBuildableClassAndIndex( Entry.BuildableClass, Index ) )
 				{
-					Record->BlueprintProxy.Reset();
+					Lightweight->BlueprintProxy.Reset();
 				}
 			}
 		}

@@ -129,6 +129,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 		mTimeSinceLastRecipeCheck = 0.f;
 	}
 	StartBuildEffects( deltaSeconds );
+	ContinuePlacements();
 	if( !HasAuthority() )
 	{
 		RequestMissingBlueprints();
@@ -138,6 +139,7 @@ void AKRBlueprintSubsystem::Tick( float deltaSeconds )
 void AKRBlueprintSubsystem::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	Super::EndPlay( endPlayReason );
+	mPlacements.Empty();
 	if( mBlueprintWorld )
 	{
 		ClearBlueprintWorld();

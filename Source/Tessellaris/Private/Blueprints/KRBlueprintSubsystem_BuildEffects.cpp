@@ -119,14 +119,15 @@ void AKRBlueprintSubsystem::StartBuildEffect( const FBlueprintBuildEffectData& e
 	AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	for( const FLightweightBuildEffectData& Entry : effect.LightweightData )
 	{
-		FRuntimeBuildableInstanceData* const Record = Lightweights ? Lightweights->FindValidRecord( Entry.BuildableClass, Entry.RuntimeDataIndex ) : nullptr;
-		if( Record && EffectActor )
+		FRuntimeBuildableInstanceData* const Lightweight = Lightweights ? Lightweights->FindValidLightweight( Entry.BuildableClass, Entry.RuntimeDataIndex )
+																		: nullptr;
+		if( Lightweight && EffectActor )
 		{
-			EffectActor->AddAbstractDataEntry( Entry.BuildableClass, *Record, Entry.AbstractInstanceData, Entry.RuntimeDataIndex );
+			EffectActor->AddAbstractDataEntry( Entry.BuildableClass, *Lightweight, Entry.AbstractInstanceData, Entry.RuntimeDataIndex );
 		}
-		else if( Record )
+		else if( Lightweight )
 		{
-			Record->ShowInstances();
+			Lightweight->ShowInstances();
 		}
 	}
 }

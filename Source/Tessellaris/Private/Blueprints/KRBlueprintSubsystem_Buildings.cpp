@@ -2,6 +2,7 @@
 
 #include "Blueprints/KRBlueprintProxy.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintObjects.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRDismantleRefund.h"
@@ -13,17 +14,16 @@
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRLogCategories.h"
 #include "Misc/EngineVersion.h"
-#include "Misc/ScopeExit.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Save/KRBlueprintArchiveProxies.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRFastSaveReferenceCollector.h"
-#include "Save/KRLoadScope.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSaveSystem.h"
-#include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
+
+#include <utility>
 
 static void SetBlueprintArchiveVersion( FArchive& ar, int32 saveVersion )
 {
@@ -147,6 +147,7 @@ bool AKRBlueprintSubsystem::WriteBlueprintToArchive(
 	}
 
 	mStoredBlueprintData = FBlueprintSaveData();
+	mStoredBlueprintHash.Empty();
 	FBlueprintHeader& Header = mStoredBlueprintData.Header;
 	Header.BlueprintName = FindStoredName( record.BlueprintName );
 	Header.Dimensions = dimensions;
@@ -222,45 +223,54 @@ void AKRBlueprintSubsystem::ClearBlueprintWorld()
 	mBlueprintWorldBuildables.Reset();
 }
 
-bool AKRBlueprintSubsystem::CreateStoredObjects(
-	UWorld& world, const FTransform& transform, AKRBuildableBlueprintDesigner* designer, TArray<UObject*>& out_objects )
+struct AKRBlueprintSubsystem::FBlueprintTarget
 {
-	const FKRLoadScope Load( *this );
-	FObjectReferenceDisc::ForceUseRedirects = true;
-	FObjectReferenceDisc::SuppressResolveErrors = true; // Nothing exists before it is created here.
-	const FString LevelOfOriginals = GetWorld()->GetName();
-	UKRSaveSystem::AddBlueprintMapRedirector( LevelOfOriginals, world.GetName() );
-	ON_SCOPE_EXIT { UKRSaveSystem::RemoveBlueprintMapRedirector( LevelOfOriginals ); };
+	FTransform Transform;
+	AKRBuildableBlueprintDesigner* Designer = nullptr;
+	TWeakObjectPtr<APawn> Instigator;
+	/** Called with each building before any begins play. */
+	TFunction<void( AKRBuildable* )> Callback;
+	TWeakObjectPtr<AKRBlueprintProxy> Proxy;
+	bool IsPreview = false;
+};
 
-	FMemoryReader TOCReader( mStoredBlueprintData.TOCBytes );
-	FMemoryReader DataReader( mStoredBlueprintData.DataBytes );
-	SetBlueprintArchiveVersion( TOCReader, mStoredBlueprintData.Header.SaveVersion );
-	SetBlueprintArchiveVersion( DataReader, mStoredBlueprintData.Header.SaveVersion );
-	FBlueprintArchiveObjectTOCProxy TOC( TOCReader, &world, transform );
-	FBlueprintArchiveObjectDataProxy Data( DataReader, &world );
-	TOC.mDesigner = designer;
-	TOC.mIgnoredClasses = TArray<UClass*>( mBlacklistedBlueprintCollectClasses );
+struct AKRBlueprintSubsystem::FBlueprintPlacement
+{
+	FBlueprintPlacement( const AKRBlueprintSubsystem& subsystem, FBlueprintSaveData&& blueprint, const FBlueprintTarget& target )
+		: Blueprint( MoveTemp( blueprint ) )
+		, Target( target )
+		, Objects(
+			  subsystem, Blueprint, *subsystem.GetWorld(), target.Transform, target.Designer, TArray<UClass*>( subsystem.mBlacklistedBlueprintCollectClasses ) )
+	{}
 
-	// All objects exist before the first reference between them is read.
-	TOC << out_objects;
-	int32 NumRecords = 0;
-	Data << NumRecords;
-	for( int32 Index = 0; Index < FMath::Min( NumRecords, out_objects.Num() ) && !Data.IsError(); ++Index )
+	/** Taken out of mStoredBlueprintData: before the last building exists, other blueprints may be read, and the file may be deleted. */
+	FBlueprintSaveData Blueprint;
+	FString Hash;
+	const FBlueprintTarget Target;
+	FKRBlueprintObjects Objects;
+	TArray<FOnBlueprintPlaced> OnPlaced;
+	/** Whether the buildings have begun play. What is left then is to send them to the clients. */
+	bool IsBuilt = false;
+};
+
+bool AKRBlueprintSubsystem::ReadBlueprintOfDescriptor( const UKRBlueprintDescriptor* descriptor )
+{
+	const FString Name = descriptor ? descriptor->GetItemNameFromInstanceAsString() : FString();
+	if( Name.IsEmpty() )
 	{
-		Data << out_objects[ Index ];
+		return false;
 	}
-	if( !TOC.IsError() && !Data.IsError() )
+	if( !ReadBlueprintFromDisc( Name ) )
 	{
-		return true;
+		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "Could Not load file blueprint, aborting" ) );
+		return false;
 	}
-	for( UObject* const Object : out_objects )
+	if( !FindCachedHeader( Name ) )
 	{
-		if( AActor* const Actor = Cast<AActor>( Object ) )
-		{
-			Actor->Destroy();
-		}
+		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "Could Not load file blueprint, missing header reference. aborting!" ) );
+		return false;
 	}
-	return false;
+	return true;
 }
 
 void AKRBlueprintSubsystem::LoadStoredBlueprint( UKRBlueprintDescriptor* descriptor, const FTransform& transform, TArray<AKRBuildable*>& out_buildables,
@@ -271,74 +281,74 @@ void AKRBlueprintSubsystem::LoadStoredBlueprint( UKRBlueprintDescriptor* descrip
 	{
 		mBlueprintWorld ? ClearBlueprintWorld() : CreateBlueprintWorld();
 	}
-	const FString Name = descriptor ? descriptor->GetItemNameFromInstanceAsString() : FString();
-	if( Name.IsEmpty() )
+	if( !ReadBlueprintOfDescriptor( descriptor ) )
 	{
 		return;
 	}
-	if( !ReadBlueprintFromDisc( Name ) )
+	FKRBlueprintObjects Objects( *this, mStoredBlueprintData, loadIntoBlueprintWorld ? *mBlueprintWorld : *GetWorld(), transform, designer,
+		TArray<UClass*>( mBlacklistedBlueprintCollectClasses ) );
+	Objects.CreateAll();
+	if( Objects.IsDamaged() )
 	{
-		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "Could Not load file blueprint, aborting" ) );
+		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "The buildings of the blueprint '%s' are damaged, so none is built" ),
+			*descriptor->GetItemNameFromInstanceAsString() );
 		return;
 	}
-	if( !FindCachedHeader( Name ) )
+	mSoundFiles.Add( mStoredBlueprintHash );
+	TakeInObjects( Objects.GetObjects(), mStoredBlueprintData.Header,
+		{ .Transform = transform, .Designer = designer, .Instigator = instigator, .Callback = callback, .Proxy = proxy, .IsPreview = loadIntoBlueprintWorld },
+		out_buildables );
+}
+
+void AKRBlueprintSubsystem::TakeInObjects(
+	const TArray<UObject*>& objects, const FBlueprintHeader& header, const FBlueprintTarget& target, TArray<AKRBuildable*>& out_buildables )
+{
+	for( UObject* const Object : objects )
 	{
-		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "Could Not load file blueprint, missing header reference. aborting!" ) );
-		return;
-	}
-	TArray<UObject*> Objects;
-	if( !CreateStoredObjects( loadIntoBlueprintWorld ? *mBlueprintWorld : *GetWorld(), transform, designer, Objects ) )
-	{
-		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "The buildings of the blueprint '%s' are damaged, so none is built" ), *Name );
-		return;
-	}
-	Objects.RemoveAll( []( const UObject* object ) { return !IsValid( object ); } );
-	for( UObject* const Object : Objects )
-	{
-		IKRSaveInterface::Execute_PostLoadGame( Object, mStoredBlueprintData.Header.SaveVersion, mStoredBlueprintData.Header.BuildVersion );
+		IKRSaveInterface::Execute_PostLoadGame( Object, header.SaveVersion, header.BuildVersion );
 	}
 
 	TArray<AKRBuildable*> Buildables;
-	for( UObject* const Object : Objects )
+	for( UObject* const Object : objects )
 	{
 		if( AKRBuildable* const Buildable = Cast<AKRBuildable>( Object ) )
 		{
 			Buildables.Add( Buildable );
 		}
 	}
-	if( !loadIntoBlueprintWorld )
+	if( !target.IsPreview )
 	{
 		++mBlueprintBuildEffectID;
 	}
 	for( AKRBuildable* const Buildable : Buildables )
 	{
-		Buildable->PostSerializedFromBlueprint( loadIntoBlueprintWorld );
-		if( !loadIntoBlueprintWorld )
+		Buildable->PostSerializedFromBlueprint( target.IsPreview );
+		if( !target.IsPreview )
 		{
 			Buildable->mBlueprintBuildEffectID = mBlueprintBuildEffectID;
 			Buildable->mIsPlayingBuildEffect = true;
 			Buildable->mIsBlueprintBuildEffect = true;
 		}
-		if( callback )
+		if( target.Callback )
 		{
-			callback( Buildable );
+			target.Callback( Buildable );
 		}
-		if( !designer || Buildable->GetBlueprintDesigner() == designer )
+		if( !target.Designer || Buildable->GetBlueprintDesigner() == target.Designer )
 		{
 			out_buildables.AddUnique( Buildable );
 		}
 	}
-	if( proxy )
+	if( AKRBlueprintProxy* const Proxy = target.Proxy.Get() )
 	{
-		proxy->AssignBuildables( out_buildables );
+		Proxy->AssignBuildables( out_buildables );
 	}
-	if( loadIntoBlueprintWorld )
+	if( target.IsPreview )
 	{
 		mBlueprintWorldBuildables = Buildables;
 		return;
 	}
 
-	for( UObject* const Object : Objects )
+	for( UObject* const Object : objects )
 	{
 		if( AActor* const Actor = Cast<AActor>( Object ) )
 		{
@@ -346,9 +356,122 @@ void AKRBlueprintSubsystem::LoadStoredBlueprint( UKRBlueprintDescriptor* descrip
 		}
 	}
 	FBlueprintBuildEffectData Effect;
-	Effect.Transform = transform;
+	Effect.Transform = target.Transform;
 	Effect.ID = mBlueprintBuildEffectID;
 	Effect.NumBuildables = Buildables.Num();
-	Effect.Instigator = instigator;
+	Effect.Instigator = target.Instigator;
 	Multicast_AddBlueprintBuildEffectData( Effect );
+}
+
+// --- Placing ---
+
+bool AKRBlueprintSubsystem::PlaceBlueprint( UKRBlueprintDescriptor* descriptor, const FTransform& transform, AKRBuildableBlueprintDesigner* designer,
+	APawn* instigator, const TFunction<void( AKRBuildable* )>& callback, AKRBlueprintProxy& proxy, const FOnBlueprintPlaced& onPlaced )
+{
+	if( !ReadBlueprintOfDescriptor( descriptor ) )
+	{
+		return false;
+	}
+	const FBlueprintTarget Target{ .Transform = transform, .Designer = designer, .Instigator = instigator, .Callback = callback, .Proxy = &proxy };
+	const TSharedPtr<FBlueprintPlacement> Placement = MakeShared<FBlueprintPlacement>( *this, MoveTemp( mStoredBlueprintData ), Target );
+	Placement->Hash = std::exchange( mStoredBlueprintHash, FString() );
+	Placement->OnPlaced.Add( onPlaced );
+
+	// Who places a damaged blueprint is told so at once, and pays nothing. A designer lists its contents, so it gets them all at once.
+	if( designer || !mSoundFiles.Contains( Placement->Hash ) )
+	{
+		Placement->Objects.CreateAll();
+	}
+	else
+	{
+		Placement->Objects.CreateSome();
+	}
+	if( Placement->Objects.IsComplete() && !FinishPlacement( *Placement ) )
+	{
+		return false;
+	}
+	if( !Placement->IsBuilt || Placement->Objects.ReplicateSome() )
+	{
+		mPlacements.Add( Placement );
+	}
+	return true;
+}
+
+void AKRBlueprintSubsystem::ContinuePlacements()
+{
+	if( mPlacements.IsEmpty() )
+	{
+		return;
+	}
+	const TSharedPtr<FBlueprintPlacement> Placement = mPlacements[ 0 ];
+	if( !Placement->Objects.IsComplete() )
+	{
+		Placement->Objects.CreateSome();
+	}
+	else if( !Placement->IsBuilt )
+	{
+		FinishPlacement( *Placement ); // The begin of play has a frame for itself.
+	}
+	else if( !Placement->Objects.ReplicateSome() )
+	{
+		mPlacements.Remove( Placement );
+	}
+}
+
+void AKRBlueprintSubsystem::FinishPlacements( const FVector& location, double distance )
+{
+	for( const TSharedPtr<FBlueprintPlacement>& Placement : TArray<TSharedPtr<FBlueprintPlacement>>( mPlacements ) )
+	{
+		if( !Placement->IsBuilt && FVector::DistSquared( Placement->Target.Transform.GetLocation(), location ) <= FMath::Square( distance ) )
+		{
+			Placement->Objects.CreateAll();
+			FinishPlacement( *Placement );
+		}
+	}
+}
+
+bool AKRBlueprintSubsystem::FinishPlacement( FBlueprintPlacement& placement )
+{
+	placement.IsBuilt = true; // Whoever is called below may ask for the end of all placements.
+	TArray<AKRBuildable*> Buildables;
+	if( placement.Objects.IsDamaged() )
+	{
+		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "The buildings of the blueprint '%s' are damaged, so none is built" ),
+			*placement.Blueprint.Header.BlueprintName );
+	}
+	else
+	{
+		placement.Objects.Reveal();
+		TakeInObjects( placement.Objects.GetObjects(), placement.Blueprint.Header, placement.Target, Buildables );
+	}
+	if( mStoredBlueprintHash.IsEmpty() )
+	{
+		// Players often place a blueprint several times.
+		mStoredBlueprintData = MoveTemp( placement.Blueprint );
+		mStoredBlueprintHash = MoveTemp( placement.Hash );
+	}
+	if( Buildables.IsEmpty() )
+	{
+		if( AKRBlueprintProxy* const Proxy = placement.Target.Proxy.Get() )
+		{
+			Proxy->Destroy();
+		}
+		return false;
+	}
+	for( const FOnBlueprintPlaced& OnPlaced : placement.OnPlaced )
+	{
+		OnPlaced( Buildables );
+	}
+	return true;
+}
+
+bool AKRBlueprintSubsystem::CallWhenPlaced( const AActor& proxy, const FOnBlueprintPlaced& onPlaced )
+{
+	const TSharedPtr<FBlueprintPlacement>* const Placement = mPlacements.FindByPredicate(
+		[ &proxy ]( const TSharedPtr<FBlueprintPlacement>& placement ) { return !placement->IsBuilt && placement->Target.Proxy.Get() == &proxy; } );
+	if( Placement )
+	{
+		( *Placement )->OnPlaced.Add( onPlaced );
+	}
+	return Placement != nullptr;
 }

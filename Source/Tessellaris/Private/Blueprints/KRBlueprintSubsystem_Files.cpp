@@ -305,6 +305,13 @@ bool AKRBlueprintSubsystem::ReadBlueprintFromDisc( const FString& blueprintName 
 	{
 		return false;
 	}
+	// A blueprint is read for its preview, and again whenever it is built.
+	FString Hash = ComputeBlueprintFileHash( File );
+	if( Hash == mStoredBlueprintHash )
+	{
+		mStoredBlueprintData.Header.BlueprintName = FindStoredName( blueprintName );
+		return true;
+	}
 	FBlueprintSaveData Data;
 	if( !ReadBlueprint( File, Data ) )
 	{
@@ -313,6 +320,7 @@ bool AKRBlueprintSubsystem::ReadBlueprintFromDisc( const FString& blueprintName 
 	}
 	Data.Header.BlueprintName = FindStoredName( blueprintName );
 	mStoredBlueprintData = MoveTemp( Data );
+	mStoredBlueprintHash = MoveTemp( Hash );
 	return true;
 }
 

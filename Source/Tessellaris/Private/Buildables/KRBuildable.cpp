@@ -109,7 +109,7 @@ void AKRBuildable::OnConstruction( const FTransform& transform )
 	}
 	if( mIsLightweightTemporary )
 	{
-		// The record's instances are drawn already, so the meshes must not add their own when they begin play.
+		// The lightweight's instances are drawn already, so the meshes must not add their own when they begin play.
 		ForEachComponent<UKRColoredInstanceMeshProxy>( false, []( UKRColoredInstanceMeshProxy* proxy ) { proxy->mBlockInstancing = true; } );
 	}
 }
@@ -196,26 +196,6 @@ void AKRBuildable::RegisterWithSubsystem()
 		return;
 	}
 	Subsystem->AddBuildable( this );
-}
-
-void AKRBuildable::ShowAfterSpawn()
-{
-	if( mIsMultiSpawnedBuildable )
-	{
-		HideUntilBuildEffectActorEnds();
-	}
-	else if( !mBuildEffectInstignator )
-	{
-		ShowWithoutBuildEffect();
-	}
-	else if( bForceLegacyBuildEffect )
-	{
-		ExecutePlayBuildEffects();
-	}
-	else
-	{
-		ExecutePlayBuildActorEffects();
-	}
 }
 
 /** Takes back the weight that the building added to its base when it began play. */
@@ -377,7 +357,7 @@ bool AKRBuildable::CanBeSampled_Implementation()
 	const TSubclassOf<UKRBuildDescriptor> Descriptor = UKRRecipe::GetDescriptorForRecipe( mBuiltWithRecipe ).Get();
 	const TSubclassOf<AKRBuildable> RecipeBuilding = Descriptor ? UKRBuildDescriptor::GetBuildClass( Descriptor ).Get() : nullptr;
 
-	// A lightweight record does not store the original variant, but its recipe is that of the original.
+	// A lightweight does not store the original variant, but its recipe is that of the original.
 	return RecipeBuilding && ( GetIsLightweightTemporary() || RecipeBuilding.Get() == mOriginalBuildableVariant.Get() )
 		&& Recipes->IsBuildingAvailable( RecipeBuilding );
 }

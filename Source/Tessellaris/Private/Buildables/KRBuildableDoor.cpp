@@ -238,7 +238,7 @@ void AKRBuildableDoor::SetDoorCustomData( int32 index, float value )
 		return;
 	}
 
-	// An instance takes its floats only from a whole record.
+	// An instance takes its floats only from a whole customization.
 	TArray<float>& Data = mCustomizationData.Data;
 	Data = mMeshComponentProxy->GetInstanceCustomData();
 	Data.SetNumZeroed( FMath::Max( Data.Num(), index + 1 ) );

@@ -104,8 +104,9 @@ void AKRBuildablePassthroughBase::OverlapCheckFoundations(
 			{
 				continue;
 			}
-			FLightweightBuildableInstanceRef Record;
-			Actor = AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Record ) ? Record.SpawnTemporaryBuildable() : Instance.GetOwner();
+			FLightweightBuildableInstanceRef Lightweight;
+			Actor = AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Lightweight ) ? Lightweight.SpawnTemporaryBuildable()
+																										  : Instance.GetOwner();
 		}
 		if( AKRBuildableFoundation* const Foundation = Cast<AKRBuildableFoundation>( Actor ) )
 		{

@@ -89,11 +89,11 @@ void AKRBuildableRadarTower::OnNewScannableObjectUnlocked( TSubclassOf<UKRItemDe
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The record
+// The representation
 
 bool AKRBuildableRadarTower::AddAsRepresentation()
 {
-	mRadarTowerRepresentation = Cast<UKRRadarTowerRepresentation>( CreateReplicatedRecord( UKRRadarTowerRepresentation::StaticClass() ) );
+	mRadarTowerRepresentation = Cast<UKRRadarTowerRepresentation>( AddAsRepresentationOfClass( UKRRadarTowerRepresentation::StaticClass() ) );
 	UpdateRepresentationValues();
 	return mRadarTowerRepresentation != nullptr;
 }

@@ -251,13 +251,13 @@ void AKRBuildableWidgetSign::PostLoadGame_Implementation( int32 saveVersion, int
 	TakeLayoutOfOlderSave();
 
 	mTextElementToDataMap.Reset();
-	for( const FPrefabTextElementSaveData& Record : mPrefabTextElementSaveData )
+	for( const FPrefabTextElementSaveData& Element : mPrefabTextElementSaveData )
 	{
-		mTextElementToDataMap.Add( Record.ElementName, Record.Text );
+		mTextElementToDataMap.Add( Element.ElementName, Element.Text );
 	}
-	for( const FPrefabIconElementSaveData& Record : mPrefabIconElementSaveData )
+	for( const FPrefabIconElementSaveData& Element : mPrefabIconElementSaveData )
 	{
-		mIconElementToDataMap.Add( Record.ElementName, Record.IconID );
+		mIconElementToDataMap.Add( Element.ElementName, Element.IconID );
 	}
 }
 
@@ -301,11 +301,11 @@ void AKRBuildableWidgetSign::PostSerializedFromBlueprint( bool isBlueprintWorld 
 	mPrefabIconElementSaveData.Reset();
 	if( const AKRIconDatabaseSubsystem* const Icons = AKRIconDatabaseSubsystem::Get( GetWorld() ) )
 	{
-		for( const FGlobalPrefabIconElementSaveData& Record : mGlobalPrefabIconElementSaveData )
+		for( const FGlobalPrefabIconElementSaveData& Element : mGlobalPrefabIconElementSaveData )
 		{
-			const int32 IconID = Record.IconID.IconID == INDEX_NONE ? INDEX_NONE : Icons->ResolvePersistentGlobalIconId( Record.IconID );
-			mPrefabIconElementSaveData.Add( { Record.ElementName, IconID } );
-			mIconElementToDataMap.Add( Record.ElementName, IconID );
+			const int32 IconID = Element.IconID.IconID == INDEX_NONE ? INDEX_NONE : Icons->ResolvePersistentGlobalIconId( Element.IconID );
+			mPrefabIconElementSaveData.Add( { Element.ElementName, IconID } );
+			mIconElementToDataMap.Add( Element.ElementName, IconID );
 		}
 	}
 	mGlobalPrefabIconElementSaveData.Empty();

@@ -99,7 +99,7 @@ void AKRBuildable::ApplyCustomizationData_Native( const FFactoryCustomizationDat
 
 void AKRBuildable::ApplyOwnCustomizationData()
 {
-	// The server clears the flag before the record is sent, so each machine compares with the skin that it applied last.
+	// The server clears the flag before the customization is sent, so each machine compares with the skin that it applied last.
 	mCustomizationData.NeedsSkinUpdate |= mCustomizationData.SkinDesc.Get() != mLastAppliedSkin.Get();
 	ApplyCustomizationData_Native( mCustomizationData );
 	mCustomizationData.NeedsSkinUpdate = false;
@@ -112,7 +112,7 @@ void AKRBuildable::OnRep_CustomizationData()
 		const AKRGameState* const GameState = AKRGameState::Get( GetWorld() );
 		if( !GameState )
 		{
-			return; // BeginPlay applies the record, and a client begins play only when its game state has arrived.
+			return; // BeginPlay applies the customization, and a client begins play only when its game state has arrived.
 		}
 		mCustomizationData.Initialize( GameState );
 	}

@@ -155,7 +155,7 @@ void AKRBuildable::TurnOffAndDestroy()
 	if( HasAuthority() )
 	{
 		SetLifeSpan( DismantledBuildableLifeSpan );
-		SetReplicates( !mIsLightweightTemporary ); // Clients hear of a temporary's end through its record.
+		SetReplicates( !mIsLightweightTemporary ); // Clients hear of a temporary's end through its lightweight.
 	}
 }
 

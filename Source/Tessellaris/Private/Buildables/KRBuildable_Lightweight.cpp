@@ -79,12 +79,12 @@ void AKRBuildable::SetIsLightweightTemporary( const TArray<FInstanceHandle*>& ha
 	}
 }
 
-void AKRBuildable::StandInForLightweight( const FRuntimeBuildableInstanceData& record, int32 index )
+void AKRBuildable::StandInForLightweight( const FRuntimeBuildableInstanceData& lightweight, int32 index )
 {
-	SetCustomizationDataLightweightNoApply( record.CustomizationData, true );
-	SetIsLightweightTemporary( record.InstanceHandles, index );
-	mBuiltWithRecipe = record.BuiltWithRecipe;
-	mBlueprintProxy = record.BlueprintProxy.Get();
+	SetCustomizationDataLightweightNoApply( lightweight.CustomizationData, true );
+	SetIsLightweightTemporary( lightweight.InstanceHandles, index );
+	mBuiltWithRecipe = lightweight.BuiltWithRecipe;
+	mBlueprintProxy = lightweight.BlueprintProxy.Get();
 }
 
 void AKRBuildable::StopStandingInForLightweight()

@@ -146,12 +146,12 @@ void AKRCharacterPlayer::RepairCachedCustomization()
 
 bool AKRCharacterPlayer::AddAsRepresentation()
 {
-	UKRActorRepresentation* const Record = IsOnServer() ? CreateReplicatedRecord( UKRCharacterPlayerRepresentation::StaticClass() ) : nullptr;
-	if( Record )
+	UKRActorRepresentation* const Representation = IsOnServer() ? AddAsRepresentationOfClass( UKRCharacterPlayerRepresentation::StaticClass() ) : nullptr;
+	if( Representation )
 	{
-		mCachedActorRepresentation = Record;
+		mCachedActorRepresentation = Representation;
 	}
-	return Record != nullptr;
+	return Representation != nullptr;
 }
 
 bool AKRCharacterPlayer::UpdateRepresentation() { return IsOnServer() && UpdateRepresentation_Local(); }
@@ -160,7 +160,7 @@ bool AKRCharacterPlayer::UpdateRepresentation_Local()
 {
 	if( mCachedActorRepresentation )
 	{
-		// The record of the vehicle stands for its driver.
+		// The representation of the vehicle stands for its driver.
 		mCachedActorRepresentation->SetHidden( IsPlayerOnline() && IsValid( mDrivenVehicle ) );
 	}
 	AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get( GetWorld() );

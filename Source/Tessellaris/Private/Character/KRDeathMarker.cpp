@@ -26,4 +26,4 @@ void AKRDeathMarker::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutL
 	DOREPLIFETIME( AKRDeathMarker, mMapText );
 }
 
-bool AKRDeathMarker::AddAsRepresentation() { return CreateReplicatedRecord( UKRCharacterPlayerRepresentation::StaticClass() ) != nullptr; }
+bool AKRDeathMarker::AddAsRepresentation() { return AddAsRepresentationOfClass( UKRCharacterPlayerRepresentation::StaticClass() ) != nullptr; }

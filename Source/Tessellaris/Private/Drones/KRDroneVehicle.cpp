@@ -426,7 +426,7 @@ void AKRDroneVehicle::OnSignificanceUpdate()
 
 // --- The map ---
 
-bool AKRDroneVehicle::AddAsRepresentation() { return CreateReplicatedRecord( UKRDroneRepresentation::StaticClass() ) != nullptr; }
+bool AKRDroneVehicle::AddAsRepresentation() { return AddAsRepresentationOfClass( UKRDroneRepresentation::StaticClass() ) != nullptr; }
 
 FText AKRDroneVehicle::GetActorRepresentationText()
 {

@@ -237,6 +237,20 @@ void UKRBuildGunStateBuild::DestroyHologram( AKRHologram* hologram ) const
 
 void UKRBuildGunStateBuild::RemoveHologram() { DestroyHologram( ReleaseHologram() ); }
 
+void UKRBuildGunStateBuild::BeginNextPlacement()
+{
+	// A new preview of the same blueprint would show the same buildings, and take longer to make than the buildings themselves.
+	AKRBlueprintHologram* const Blueprint = Cast<AKRBlueprintHologram>( GetHologram() );
+	if( Blueprint && Blueprint->GetBlueprintDescriptor() == mActiveBlueprintDescriptor )
+	{
+		Blueprint->LockHologramPosition( false );
+		ApplyPlayerRelativeRotation( *Blueprint, RotationModeAtSpawn );
+		return;
+	}
+	RemoveHologram();
+	SpawnHologram();
+}
+
 void UKRBuildGunStateBuild::ResetHologram()
 {
 	if( !GetHologram() )
@@ -275,8 +289,7 @@ void UKRBuildGunStateBuild::TickState_Implementation( float deltaTime )
 	if( mIsPlacementRefused )
 	{
 		mIsPlacementRefused = false;
-		RemoveHologram();
-		SpawnHologram();
+		BeginNextPlacement();
 	}
 	if( mIsBuildInputHeld )
 	{
@@ -468,8 +481,7 @@ void UKRBuildGunStateBuild::InternalExecuteDuBuildStepInput( bool isInputFromARe
 
 		ReleaseBuildInput();
 		SendConstructRequest();
-		RemoveHologram();
-		SpawnHologram();
+		BeginNextPlacement();
 	}
 }
 

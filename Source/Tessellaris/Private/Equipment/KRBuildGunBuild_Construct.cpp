@@ -1,6 +1,7 @@
 #include "Equipment/KRBuildGunBuild.h"
 
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildable.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildableFoundation.h"
@@ -110,7 +111,7 @@ FConstructHologramMessage UKRBuildGunStateBuild::MakeConstructMessage() const
 	Message.ConstructionID = BuildableSubsystem->GetNewNetConstructionID();
 	Message.Recipe = mActiveRecipe;
 
-	// A temporary exists only on this machine, so it travels as its record.
+	// A temporary exists only on this machine, so the message names its lightweight.
 	if( const AKRBuildable* const Building = Cast<AKRBuildable>( GetUpgradedActor() ); Building && Building->GetIsLightweightTemporary() )
 	{
 		Message.LightweightUpgradeClass = Building->GetClass();
@@ -163,6 +164,14 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 	if( !HasAuthority() )
 	{
 		return;
+	}
+
+	// A blueprint that is being placed leaves no room for another building, but its own cannot be hit yet.
+	constexpr double MaxBuildingDistance = 30000.0;
+	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
+	if( const AActor* const Builder = Blueprints ? GetPlayerCharacter() : nullptr )
+	{
+		Blueprints->FinishPlacements( Builder->GetActorLocation(), MaxBuildingDistance );
 	}
 
 	data.ConstructionID = clientNetConstructID;
@@ -235,7 +244,7 @@ void UKRBuildGunStateBuild::ResolveLightweightUpgradeTarget( FConstructHologramM
 {
 	AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	if( !Lightweights || !message.LightweightUpgradeClass
-		|| !Lightweights->FindValidRecord( message.LightweightUpgradeClass, message.LightweightUpgradeRuntimeIndex ) )
+		|| !Lightweights->FindValidLightweight( message.LightweightUpgradeClass, message.LightweightUpgradeRuntimeIndex ) )
 	{
 		return;
 	}
@@ -302,15 +311,27 @@ bool UKRBuildGunStateBuild::InternalConstructHologram( FNetConstructionID netCon
 	}
 
 	const TSubclassOf<AActor> BuiltClass = mHologram->GetActorClass();
-	RemoveHologram();
-	SpawnHologram();
+	BeginNextPlacement();
 
 	if( AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() ) )
 	{
 		Statistics->Stat_ActorBuilt( BuiltClass, Inventory->GetOwningPlayerState() );
 	}
-	BuiltActors.Insert( Built, 0 );
-	DispatchConstructionEvents( BuiltActors );
+
+	// The buildings of a large blueprint follow later.
+	const auto OnPlaced = [ State = TWeakObjectPtr<UKRBuildGunStateBuild>( this ) ]( const TArray<AKRBuildable*>& buildables )
+	{
+		if( State.IsValid() )
+		{
+			State->DispatchConstructionEvents( TArray<AActor*>( buildables ) );
+		}
+	};
+	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
+	if( !Blueprints || !Blueprints->CallWhenPlaced( *Built, OnPlaced ) )
+	{
+		BuiltActors.Insert( Built, 0 );
+		DispatchConstructionEvents( BuiltActors );
+	}
 	return true;
 }
 

@@ -36,7 +36,7 @@ static bool IsRequestedForDismantle( const AActor* actor )
 	return Buildable && Buildable->IsAboutToBeDismantled();
 }
 
-static int32 GetRecordIndexOf( const AActor* actor )
+static int32 GetLightweightIndexOf( const AActor* actor )
 {
 	return KRBuildGunTargets::IsLightweightTemporary( actor ) ? CastChecked<AKRBuildable>( actor )->GetLightweightRuntimeIndex() : INDEX_NONE;
 }
@@ -327,7 +327,7 @@ bool UKRBuildGunStateDismantle::CanDismantleActor( AActor* actor ) const
 void UKRBuildGunStateDismantle::SetAimedAtActor( AActor* actor )
 {
 	AActor* const Selected = IsRequestedForDismantle( actor ) ? nullptr : actor;
-	mSelectedRuntimeIndex = GetRecordIndexOf( Selected );
+	mSelectedRuntimeIndex = GetLightweightIndexOf( Selected );
 	if( !IsLocallyControlled() || Selected == mCurrentlySelectedActor )
 	{
 		return;
@@ -348,8 +348,8 @@ void UKRBuildGunStateDismantle::SetAimedAtActor( AActor* actor )
 
 bool UKRBuildGunStateDismantle::IsSelectedActorCurrent() const
 {
-	// While the delay runs, somebody else may remove the record, and the pool may hand its temporary out for another one.
-	return IsDismantlable( mCurrentlySelectedActor ) && GetRecordIndexOf( mCurrentlySelectedActor ) == mSelectedRuntimeIndex;
+	// While the delay runs, somebody else may remove the lightweight, and the pool may hand its temporary out for another one.
+	return IsDismantlable( mCurrentlySelectedActor ) && GetLightweightIndexOf( mCurrentlySelectedActor ) == mSelectedRuntimeIndex;
 }
 
 FText UKRBuildGunStateDismantle::GetSelectedActorDisplayName() const
@@ -454,7 +454,7 @@ void UKRBuildGunStateDismantle::RemovePendingActor( AActor& actor )
 
 void UKRBuildGunStateDismantle::ClearStaleDismantleActors()
 {
-	// A temporary loses its mark when somebody else removes its record. The pool may have made it stand for another record since.
+	// A temporary loses its mark when somebody else removes its lightweight. The pool may have made it stand for another one since.
 	const auto IsStale = []( const AActor* actor )
 	{ return !IsValid( actor ) || ( KRBuildGunTargets::IsLightweightTemporary( actor ) && !CastChecked<AKRBuildable>( actor )->GetIsQueuedForDismantle() ); };
 

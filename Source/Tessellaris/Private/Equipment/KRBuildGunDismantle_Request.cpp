@@ -65,10 +65,10 @@ namespace
 		{
 			if( !bundles.IsEmpty() )
 			{
-				const FRuntimeBuildableInstanceData& Record = *AKRLightweightBuildableSubsystem::Get( world )->FindValidRecord(
+				const FRuntimeBuildableInstanceData& Lightweight = *AKRLightweightBuildableSubsystem::Get( world )->FindValidLightweight(
 					bundles.Last().BuildableClass, bundles.Last().RemovalIndices.Last() );
-				Location = Record.Transform.GetLocation();
-				ActorToIgnore = Record.InstanceHandles[ 0 ]->GetOwner();
+				Location = Lightweight.Transform.GetLocation();
+				ActorToIgnore = Lightweight.InstanceHandles[ 0 ]->GetOwner();
 			}
 		}
 
@@ -130,7 +130,7 @@ void UKRBuildGunStateDismantle::Server_DismantleActors_Implementation(
 	TArray<FInventoryStack> Refunds;
 	RemoveLightweightInstances( Bundles, Refunds, NoBuildCost );
 
-	// The children of a blueprint proxy can be temporaries of the records that have just been removed and refunded.
+	// The children of a blueprint proxy can be temporaries of the lightweights that have just been removed and refunded.
 	Actors.RemoveAll( &KRBuildGunTargets::IsIdleTemporary );
 
 	// The mark keeps the belts and pipes of the request from being merged when an attachment between them falls.
@@ -184,7 +184,7 @@ TArray<FDismantleLightweightBundle> UKRBuildGunStateDismantle::SanitizeLightweig
 void UKRBuildGunStateDismantle::SanitizeLightweightRemovalBundle( FDismantleLightweightBundle& bundle ) const
 {
 	AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() );
-	bundle.RemovalIndices.RemoveAll( [ & ]( int32 index ) { return !Lightweights || !Lightweights->FindValidRecord( bundle.BuildableClass, index ); } );
+	bundle.RemovalIndices.RemoveAll( [ & ]( int32 index ) { return !Lightweights || !Lightweights->FindValidLightweight( bundle.BuildableClass, index ); } );
 }
 
 void UKRBuildGunStateDismantle::RemoveLightweightInstances(
@@ -197,10 +197,10 @@ void UKRBuildGunStateDismantle::RemoveLightweightInstances(
 		{
 			if( !noBuildCost )
 			{
-				const FRuntimeBuildableInstanceData& Record = *Lightweights->FindValidRecord( Bundle.BuildableClass, Index );
-				MergeRefundStacks( out_refunds, KRBuildGunTargets::GetRecipeRefund( Record.BuiltWithRecipe ) );
-				MergeRefundStacks(
-					out_refunds, FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), Record.CustomizationData, nullptr, Record.BuiltWithRecipe ) );
+				const FRuntimeBuildableInstanceData& Lightweight = *Lightweights->FindValidLightweight( Bundle.BuildableClass, Index );
+				MergeRefundStacks( out_refunds, KRBuildGunTargets::GetRecipeRefund( Lightweight.BuiltWithRecipe ) );
+				MergeRefundStacks( out_refunds,
+					FFactoryCustomizationData::GetCustomizationRefunds( GetWorld(), Lightweight.CustomizationData, nullptr, Lightweight.BuiltWithRecipe ) );
 			}
 			Lightweights->RemoveByInstanceIndex( Bundle.BuildableClass, Index );
 		}

@@ -19,7 +19,7 @@ namespace
 	/** The seconds for which primary fire must be held before it repeats. */
 	constexpr float PaintRepeatDelay = 0.1f;
 
-	/** Returns the descriptors of a record in the order swatch, pattern, material, skin, without those that it lacks. */
+	/** Returns the descriptors of a customization in the order swatch, pattern, material, skin, without those that it lacks. */
 	TArray<UClass*> GetCustomizationDescriptors( const FFactoryCustomizationData& data )
 	{
 		TArray<UClass*> Descriptors = { data.SwatchDesc.Get(), data.PatternDesc.Get(), data.MaterialDesc.Get(), data.SkinDesc.Get() };

@@ -21,13 +21,13 @@
 /** The preview actor is a little larger than the building, so that their surfaces do not flicker through each other. */
 static constexpr double PaintPreviewScale = 1.01;
 
-/** Gives the meshes of a preview actor the colours and the pattern of a record. */
+/** Gives the meshes of a preview actor the colours and the pattern of a customization. */
 static void ColorPaintPreview( const AActor& previewActor, const FFactoryCustomizationData& customization )
 {
 	const TArray<float>& Data = customization.Data;
 	for( UMeshComponent* const Mesh : TInlineComponentArray<UMeshComponent*>( &previewActor ) )
 	{
-		Mesh->SetCustomPrimitiveDataFloat( KRCustomDataIndex::RecordPattern, Data[ KRCustomDataIndex::RecordPattern ] );
+		Mesh->SetCustomPrimitiveDataFloat( KRCustomDataIndex::CustomizationPattern, Data[ KRCustomDataIndex::CustomizationPattern ] );
 		for( const int32 Color : { KRCustomDataIndex::PrimaryColor, KRCustomDataIndex::SecondaryColor } )
 		{
 			Mesh->SetCustomPrimitiveDataVector3( Color, FVector( Data[ Color ], Data[ Color + 1 ], Data[ Color + 2 ] ) );

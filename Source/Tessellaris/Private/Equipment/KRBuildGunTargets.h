@@ -25,7 +25,7 @@ namespace KRBuildGunTargets
 
 	bool IsLightweightTemporary( const AActor* actor );
 
-	/** Returns whether the actor is a temporary whose record has been removed. Such an actor waits in the pool, and stands for nothing. */
+	/** Returns whether the actor is a temporary whose lightweight has been removed. Such an actor waits in the pool, and stands for nothing. */
 	bool IsIdleTemporary( const AActor* actor );
 
 	/** Returns the ingredients of a recipe as stacks; none for a null recipe. */

@@ -429,9 +429,10 @@ void AKRBuildEffectActor::ShowLightweightInstances()
 	AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	for( const FBuildEffectLightweightEntry& Entry : mLightweightEntries )
 	{
-		if( FRuntimeBuildableInstanceData* const Record = Lightweights ? Lightweights->FindValidRecord( Entry.BuildableClass, Entry.RuntimeIndex ) : nullptr )
+		if( FRuntimeBuildableInstanceData* const Lightweight = Lightweights ? Lightweights->FindValidLightweight( Entry.BuildableClass, Entry.RuntimeIndex )
+																			: nullptr )
 		{
-			Record->ShowInstances();
+			Lightweight->ShowInstances();
 		}
 	}
 }

@@ -16,16 +16,16 @@
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Rendering/SkeletalMeshRenderData.h"
 
-struct AKRBuildEffectActor::FProxyRecord
+struct AKRBuildEffectActor::FProxySource
 {
-	FProxyRecord( const FInstanceData& instance, const FTransform& buildingTransform, const TArray<float>& customData )
+	FProxySource( const FInstanceData& instance, const FTransform& buildingTransform, const TArray<float>& customData )
 		: Mesh( instance.StaticMesh )
 		, Transform( instance.RelativeTransform * buildingTransform )
 		, OverrideMaterials( instance.OverridenMaterials )
 		, CustomData( customData )
 	{}
 
-	FProxyRecord( const UStaticMeshComponent& component, const TArray<float>& customData )
+	FProxySource( const UStaticMeshComponent& component, const TArray<float>& customData )
 		: Mesh( component.GetStaticMesh() )
 		, Transform( component.GetComponentTransform() )
 		, OverrideMaterials( component.OverrideMaterials )
@@ -189,21 +189,21 @@ void AKRBuildEffectActor::CreateBuildableProxies( AKRBuildable& buildable )
 	}
 }
 
-void AKRBuildEffectActor::CreateStaticProxy( const FProxyRecord& record, FProxyList& out_proxies )
+void AKRBuildEffectActor::CreateStaticProxy( const FProxySource& source, FProxyList& out_proxies )
 {
-	if( !record.Mesh )
+	if( !source.Mesh )
 	{
 		return;
 	}
 
 	UStaticMeshComponent* const Proxy = NewObject<UStaticMeshComponent>( this );
-	Proxy->SetStaticMesh( record.Mesh );
-	Proxy->SetWorldTransform( record.Transform );
+	Proxy->SetStaticMesh( source.Mesh );
+	Proxy->SetWorldTransform( source.Transform );
 	Proxy->SetCollisionEnabled( ECollisionEnabled::NoCollision );
 	Proxy->SetForcedLodModel( 1 );
-	Proxy->OverrideMaterials = record.OverrideMaterials;
-	SetCustomDataOnProxy( *Proxy, record.CustomData );
-	ResolveMaterial( Proxy, record.OverrideMaterials );
+	Proxy->OverrideMaterials = source.OverrideMaterials;
+	SetCustomDataOnProxy( *Proxy, source.CustomData );
+	ResolveMaterial( Proxy, source.OverrideMaterials );
 	mMeshComponents.Add( Proxy );
 	out_proxies.Add( Proxy );
 

@@ -63,11 +63,11 @@ void FFactoryCustomizationData::Initialize( const AKRGameState* gameState, int32
 
 	if( const int32 PatternID = GetCustomizationID( PatternDesc ); PatternID != INDEX_NONE )
 	{
-		Data[ KRCustomDataIndex::RecordPattern ] = PatternID + PatternRotation * 0.1f;
+		Data[ KRCustomDataIndex::CustomizationPattern ] = PatternID + PatternRotation * 0.1f;
 	}
 	if( const int32 MaterialID = GetCustomizationID( MaterialDesc ); MaterialID != INDEX_NONE )
 	{
-		Data[ KRCustomDataIndex::RecordMaterial ] = MaterialID;
+		Data[ KRCustomDataIndex::CustomizationMaterial ] = MaterialID;
 	}
 	UpdateHasPowerData();
 

@@ -35,14 +35,14 @@ void UKRLightweightBuildableConstructionBundle::GetLifetimeReplicatedProps( TArr
 	DOREPLIFETIME( UKRLightweightBuildableConstructionBundle, mIncomingNetConstructIds );
 }
 
-void UKRLightweightBuildableConstructionBundle::AddItem( const FRuntimeBuildableInstanceData* record, int32 index )
+void UKRLightweightBuildableConstructionBundle::AddItem( const FRuntimeBuildableInstanceData* lightweight, int32 index )
 {
 	FLightweightBuildableReplicationItem& Item = mLightweightBuildableArray.AddDefaulted_GetRef();
 	Item.Index = index;
-	if( record )
+	if( lightweight )
 	{
-		Item.Transform = record->Transform;
-		Item.CustomizationData = WithoutCustomFloats( record->CustomizationData );
+		Item.Transform = lightweight->Transform;
+		Item.CustomizationData = WithoutCustomFloats( lightweight->CustomizationData );
 		Item.IsValid = 1;
 	}
 	mMaxSize = mLightweightBuildableArray.Num();

@@ -11,11 +11,12 @@ void FLightweightBuildableInstanceRef::Initialize( AKRLightweightBuildableSubsys
 	OwnerSubsystem = subsystem;
 	BuildableClass = buildableClass;
 	LightweightBuildableID = INDEX_NONE;
-	if( const FRuntimeBuildableInstanceData* const Record = subsystem ? subsystem->GetRuntimeDataForBuildableClassAndIndex( buildableClass, index ) : nullptr )
+	if( const FRuntimeBuildableInstanceData* const Lightweight = subsystem ? subsystem->GetRuntimeDataForBuildableClassAndIndex( buildableClass, index )
+																		   : nullptr )
 	{
 		LightweightBuildableID = index;
-		Transform = Record->Transform;
-		BuiltWithRecipe = Record->BuiltWithRecipe;
+		Transform = Lightweight->Transform;
+		BuiltWithRecipe = Lightweight->BuiltWithRecipe;
 	}
 }
 
@@ -24,9 +25,9 @@ AKRLightweightBuildableSubsystem* FLightweightBuildableInstanceRef::GetOwnerSubs
 FRuntimeBuildableInstanceData* FLightweightBuildableInstanceRef::ResolveBuildableInstanceData() const
 {
 	AKRLightweightBuildableSubsystem* const Subsystem = GetOwnerSubsystem();
-	FRuntimeBuildableInstanceData* const Record = Subsystem ? Subsystem->GetRuntimeDataForBuildableClassAndIndex( BuildableClass, LightweightBuildableID )
-															: nullptr;
-	return Record && Record->Transform.Equals( Transform, UE_KINDA_SMALL_NUMBER ) ? Record : nullptr;
+	FRuntimeBuildableInstanceData* const Lightweight = Subsystem ? Subsystem->GetRuntimeDataForBuildableClassAndIndex( BuildableClass, LightweightBuildableID )
+																 : nullptr;
+	return Lightweight && Lightweight->Transform.Equals( Transform, UE_KINDA_SMALL_NUMBER ) ? Lightweight : nullptr;
 }
 
 bool FLightweightBuildableInstanceRef::SetCustomizationData( const FFactoryCustomizationData& customization ) const
@@ -55,10 +56,10 @@ bool FLightweightBuildableInstanceRef::Remove()
 AKRBuildable* FLightweightBuildableInstanceRef::SpawnTemporaryBuildable() const
 {
 	check( IsInGameThread() );
-	FRuntimeBuildableInstanceData* const Record = ResolveBuildableInstanceData();
+	FRuntimeBuildableInstanceData* const Lightweight = ResolveBuildableInstanceData();
 	bool Spawned = false;
-	const FInstanceToTemporaryBuildable* const Temporary = Record
-		? OwnerSubsystem->FindOrSpawnBuildableForRuntimeData( Record, LightweightBuildableID, Spawned )
+	const FInstanceToTemporaryBuildable* const Temporary = Lightweight
+		? OwnerSubsystem->FindOrSpawnBuildableForRuntimeData( Lightweight, LightweightBuildableID, Spawned )
 		: nullptr;
 	return Temporary ? Temporary->Buildable.Get() : nullptr;
 }
@@ -66,10 +67,10 @@ AKRBuildable* FLightweightBuildableInstanceRef::SpawnTemporaryBuildable() const
 bool UKRLightweightBuildableBlueprintLibrary::ResolveLightweightCustomizationData(
 	const FLightweightBuildableInstanceRef& instance, FFactoryCustomizationData& out_customization )
 {
-	const FRuntimeBuildableInstanceData* const Record = instance.ResolveBuildableInstanceData();
-	if( Record )
+	const FRuntimeBuildableInstanceData* const Lightweight = instance.ResolveBuildableInstanceData();
+	if( Lightweight )
 	{
-		out_customization = Record->CustomizationData;
+		out_customization = Lightweight->CustomizationData;
 	}
-	return Record != nullptr;
+	return Lightweight != nullptr;
 }

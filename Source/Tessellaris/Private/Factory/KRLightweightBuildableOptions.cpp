@@ -69,6 +69,6 @@ FLightweightBuildableOptions FLightweightBuildableOptions::Read()
 	Options.SecondsBetweenCulls = Options.UsePool ? 0.f : GLightweightTimeBetweenCullTemporaries;
 
 	Options.MaxChunksInFlight = CVarLightweightMaxNumReliableSends.GetValueOnGameThread();
-	Options.MaxRecordsPerChunk = FMath::Max( CVarLightweightMaxNumConstructDataPerSend.GetValueOnGameThread(), 1 );
+	Options.MaxLightweightsPerChunk = FMath::Max( CVarLightweightMaxNumConstructDataPerSend.GetValueOnGameThread(), 1 );
 	return Options;
 }

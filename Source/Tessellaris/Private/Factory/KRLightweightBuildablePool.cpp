@@ -62,7 +62,7 @@ AKRBuildable* FLightweightBuildablePool::SpawnBuildableForPool( AActor* owner, T
 }
 
 AKRBuildable* FLightweightBuildablePool::GetBuildableFromPool(
-	AActor* owner, const FRuntimeBuildableInstanceData* record, int32 index, TSubclassOf<AKRBuildable> buildableClass )
+	AActor* owner, const FRuntimeBuildableInstanceData* lightweight, int32 index, TSubclassOf<AKRBuildable> buildableClass )
 {
 	if( !owner )
 	{
@@ -90,8 +90,8 @@ AKRBuildable* FLightweightBuildablePool::GetBuildableFromPool(
 
 	AKRBuildable* const Buildable = Idle[ 0 ].Get();
 	Idle.RemoveAtSwap( 0 );
-	Buildable->StandInForLightweight( *record, index );
-	Buildable->SetActorTransform( record->Transform );
+	Buildable->StandInForLightweight( *lightweight, index );
+	Buildable->SetActorTransform( lightweight->Transform );
 	return Buildable;
 }
 

@@ -99,48 +99,48 @@ template<class TBundle> void AKRLightweightBuildableRepProxy::ReleaseBundle( TAr
 }
 
 void AKRLightweightBuildableRepProxy::AddInitialBundle(
-	TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const TArray<FRuntimeBuildableInstanceData>& records )
+	TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const TArray<FRuntimeBuildableInstanceData>& lightweights )
 {
-	if( records.IsEmpty() )
+	if( lightweights.IsEmpty() )
 	{
 		return;
 	}
 	UKRLightweightBuildableConstructionBundle& Bundle = AddBundle( mPendingConstructionBundles, buildableClass );
 	Bundle.mBuiltWithRecipe = recipe;
 
-	for( int32 Index = 0; Index < records.Num(); ++Index )
+	for( int32 Index = 0; Index < lightweights.Num(); ++Index )
 	{
-		// A bundle has one recipe, so a record that was built with another one travels in a bundle of that recipe.
-		const FRuntimeBuildableInstanceData& Record = records[ Index ];
-		const bool HasOtherRecipe = Record.IsValid() && Record.BuiltWithRecipe.Get() != recipe.Get();
-		Bundle.AddItem( Record.IsValid() && !HasOtherRecipe ? &Record : nullptr, Index );
+		// A bundle has one recipe, so a lightweight that was built with another one travels in a bundle of that recipe.
+		const FRuntimeBuildableInstanceData& Lightweight = lightweights[ Index ];
+		const bool HasOtherRecipe = Lightweight.IsValid() && Lightweight.BuiltWithRecipe.Get() != recipe.Get();
+		Bundle.AddItem( Lightweight.IsValid() && !HasOtherRecipe ? &Lightweight : nullptr, Index );
 		if( HasOtherRecipe )
 		{
-			AddConstructedRuntimeDataForIndex( buildableClass, Record, Index, AKRLightweightBuildableSubsystem::NoConstructID, nullptr, INDEX_NONE );
+			AddConstructedRuntimeDataForIndex( buildableClass, Lightweight, Index, AKRLightweightBuildableSubsystem::NoConstructID, nullptr, INDEX_NONE );
 		}
 	}
 }
 
-void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record,
-	int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
+void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass,
+	const FRuntimeBuildableInstanceData& lightweight, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
 	const auto* const Found = mPendingConstructionBundles.FindByPredicate(
 		[ & ]( const UKRLightweightBuildableConstructionBundle* bundle )
 		{
-			return bundle->mBuildableClass.Get() == buildableClass.Get() && bundle->mBuiltWithRecipe.Get() == record.BuiltWithRecipe.Get()
+			return bundle->mBuildableClass.Get() == buildableClass.Get() && bundle->mBuiltWithRecipe.Get() == lightweight.BuiltWithRecipe.Get()
 				&& bundle->mBlueprintBuildEffectIndex == blueprintBuildEffectIndex;
 		} );
 
 	UKRLightweightBuildableConstructionBundle& Bundle = Found ? **Found : AddBundle( mPendingConstructionBundles, buildableClass );
 	if( !Found )
 	{
-		Bundle.mBuiltWithRecipe = record.BuiltWithRecipe;
+		Bundle.mBuiltWithRecipe = lightweight.BuiltWithRecipe;
 		Bundle.mConstructionInstigator = instigator;
 		Bundle.mBlueprintBuildEffectIndex = blueprintBuildEffectIndex;
 	}
-	Bundle.AddItem( &record, index );
+	Bundle.AddItem( &lightweight, index );
 
-	// All records of one blueprint or one row of foundations have the same ID.
+	// All lightweights of one blueprint or one row of foundations have the same ID.
 	if( constructID != AKRLightweightBuildableSubsystem::NoConstructID )
 	{
 		Bundle.mIncomingNetConstructIds.AddUnique( constructID );
@@ -170,7 +170,7 @@ void AKRLightweightBuildableRepProxy::SendConstructionChunks()
 		if( Bundle->mClientHasReceivedInitial && Bundle->HasUnsentItems() && !mSendingBundles.Contains( Bundle ) )
 		{
 			mSendingBundles.Add( Bundle );
-			Client_SendConstructionBundle( Bundle, Bundle->TakeNextChunk( Options.MaxRecordsPerChunk ) );
+			Client_SendConstructionBundle( Bundle, Bundle->TakeNextChunk( Options.MaxLightweightsPerChunk ) );
 		}
 	}
 }
@@ -213,7 +213,7 @@ void AKRLightweightBuildableRepProxy::Server_NotifyCustomizationBundleReplicated
 	AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	for( const FLightweightBuildableCustomizationItem& Item : customizationBundle->GetItems() )
 	{
-		if( Item.WasOverwritten && Subsystem && Subsystem->FindValidRecord( customizationBundle->mBuildableClass, Item.Index ) )
+		if( Item.WasOverwritten && Subsystem && Subsystem->FindValidLightweight( customizationBundle->mBuildableClass, Item.Index ) )
 		{
 			AddCustomizationDataForIndex( customizationBundle->mBuildableClass, Item.CustomizationData, Item.Index );
 		}
@@ -256,7 +256,7 @@ void AKRLightweightBuildableRepProxy::DeferCustomization(
 	TSubclassOf<AKRBuildable> buildableClass, int32 index, const FFactoryCustomizationData& customization )
 {
 	AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( GetWorld() );
-	if( Subsystem && index >= 0 && !mRemovedRecords.Contains( { buildableClass, index } ) )
+	if( Subsystem && index >= 0 && !mRemovedLightweights.Contains( { buildableClass, index } ) )
 	{
 		Subsystem->KeepClassesAlive( customization );
 		mDeferredCustomizations.Add( { buildableClass, index }, customization );
@@ -272,7 +272,7 @@ void AKRLightweightBuildableRepProxy::ApplyDeferredChanges()
 	}
 	for( auto It = mDeferredCustomizations.CreateIterator(); It; ++It )
 	{
-		if( Subsystem->FindValidRecord( It.Key().BuildableClass, It.Key().RuntimeIndex ) )
+		if( Subsystem->FindValidLightweight( It.Key().BuildableClass, It.Key().RuntimeIndex ) )
 		{
 			Subsystem->SetCustomizationDataOnInstance( It.Key().BuildableClass, MoveTemp( It.Value() ), It.Key().RuntimeIndex );
 			It.RemoveCurrent();
@@ -280,10 +280,10 @@ void AKRLightweightBuildableRepProxy::ApplyDeferredChanges()
 	}
 	for( auto It = mDeferredRemovals.CreateIterator(); It; ++It )
 	{
-		if( Subsystem->FindValidRecord( It->BuildableClass, It->RuntimeIndex ) )
+		if( Subsystem->FindValidLightweight( It->BuildableClass, It->RuntimeIndex ) )
 		{
 			Subsystem->RemoveByInstanceIndex( It->BuildableClass, It->RuntimeIndex );
-			mRemovedRecords.Add( *It );
+			mRemovedLightweights.Add( *It );
 			It.RemoveCurrent();
 		}
 	}

@@ -72,26 +72,26 @@ int32 AKRLightweightBuildableSubsystem::AddFromBuildable( AKRBuildable* buildabl
 	{
 		return INDEX_NONE;
 	}
-	FRuntimeBuildableInstanceData Record;
-	Record.Transform = buildable->GetActorTransform();
-	Record.CustomizationData = buildable->GetCustomizationData_Native();
-	Record.BuiltWithRecipe = buildable->GetBuiltWithRecipe();
-	Record.BlueprintProxy = blueprintProxy;
-	ResolveCustomization( Record.CustomizationData );
+	FRuntimeBuildableInstanceData Lightweight;
+	Lightweight.Transform = buildable->GetActorTransform();
+	Lightweight.CustomizationData = buildable->GetCustomizationData_Native();
+	Lightweight.BuiltWithRecipe = buildable->GetBuiltWithRecipe();
+	Lightweight.BlueprintProxy = blueprintProxy;
+	ResolveCustomization( Lightweight.CustomizationData );
 
 	const uint16 ConstructID = buildable->GetNetConstructionID().Client_ID;
-	return AddFromBuildableInstanceData( buildable->GetClass(), Record, false, INDEX_NONE, ConstructID, instigator, buildable->mBlueprintBuildEffectID );
+	return AddFromBuildableInstanceData( buildable->GetClass(), Lightweight, false, INDEX_NONE, ConstructID, instigator, buildable->mBlueprintBuildEffectID );
 }
 
-int32 AKRLightweightBuildableSubsystem::AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record,
+int32 AKRLightweightBuildableSubsystem::AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight,
 	bool fromSave, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
 	if( !fromSave )
 	{
-		const TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
-		index = Records ? Records->Num() : 0;
+		const TArray<FRuntimeBuildableInstanceData>* const Lightweights = mRuntimeInstanceData.Find( buildableClass );
+		index = Lightweights ? Lightweights->Num() : 0;
 	}
-	if( !record.HasRecipe() || !CreateInstances( buildableClass, record, index, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
+	if( !lightweight.HasRecipe() || !CreateInstances( buildableClass, lightweight, index, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
 	{
 		return INDEX_NONE;
 	}
@@ -100,7 +100,7 @@ int32 AKRLightweightBuildableSubsystem::AddFromBuildableInstanceData( TSubclassO
 		return index;
 	}
 
-	FRuntimeBuildableInstanceData& Stored = mRuntimeInstanceData.FindOrAdd( buildableClass ).Add_GetRef( record );
+	FRuntimeBuildableInstanceData& Stored = mRuntimeInstanceData.FindOrAdd( buildableClass ).Add_GetRef( lightweight );
 	AddToGrid( buildableClass, Stored, index );
 	for( AKRLightweightBuildableRepProxy* const Proxy : mAllLightweightReplicationProxies )
 	{
@@ -125,15 +125,15 @@ UAbstractInstanceDataObject* AKRLightweightBuildableSubsystem::FindInstanceData(
 }
 
 bool AKRLightweightBuildableSubsystem::CreateInstances(
-	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, bool hidden )
+	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, int32 index, bool hidden )
 {
-	record.InstanceHandles.Reset();
+	lightweight.InstanceHandles.Reset();
 	if( const UAbstractInstanceDataObject* const InstanceData = FindInstanceData( buildableClass ) )
 	{
-		record.InstanceHandles.Reserve( InstanceData->GetInstanceData().Num() );
-		AAbstractInstanceManager::SetInstancedStatic( this, record.Transform, InstanceData, record.InstanceHandles, hidden );
+		lightweight.InstanceHandles.Reserve( InstanceData->GetInstanceData().Num() );
+		AAbstractInstanceManager::SetInstancedStatic( this, lightweight.Transform, InstanceData, lightweight.InstanceHandles, hidden );
 	}
-	if( record.InstanceHandles.IsEmpty() )
+	if( lightweight.InstanceHandles.IsEmpty() )
 	{
 		return false;
 	}
@@ -141,12 +141,12 @@ bool AKRLightweightBuildableSubsystem::CreateInstances(
 	const TSharedPtr<FLightweightBuildableInstanceHandleMetadata> Metadata = MakeShared<FLightweightBuildableInstanceHandleMetadata>();
 	Metadata->BuildableClass = buildableClass;
 	Metadata->RuntimeIndex = index;
-	for( FInstanceHandle* const Handle : record.InstanceHandles )
+	for( FInstanceHandle* const Handle : lightweight.InstanceHandles )
 	{
 		Handle->SetInstanceMetadata( Metadata );
 	}
-	ApplyCustomization( record );
-	FKRBackgroundThread::OnGroundChanged( GetWorld(), buildableClass, record.Transform.GetLocation(), false );
+	ApplyCustomization( lightweight );
+	FKRBackgroundThread::OnGroundChanged( GetWorld(), buildableClass, lightweight.Transform.GetLocation(), false );
 	return true;
 }
 
@@ -154,12 +154,12 @@ bool AKRLightweightBuildableSubsystem::CreateInstances(
 
 void AKRLightweightBuildableSubsystem::RemoveByInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index )
 {
-	if( !FindValidRecord( buildableClass, index ) )
+	if( !FindValidLightweight( buildableClass, index ) )
 	{
 		return;
 	}
 	RemoveTemporaryBuildableForInstanceIndex( buildableClass, index );
-	CreateDismantleEffectForRuntimeData( *FindValidRecord( buildableClass, index ), nullptr, FindInstanceData( buildableClass ) );
+	CreateDismantleEffectForRuntimeData( *FindValidLightweight( buildableClass, index ), nullptr, FindInstanceData( buildableClass ) );
 	InvalidateRuntimeInstanceDataForIndex( buildableClass, index );
 }
 
@@ -170,7 +170,7 @@ void AKRLightweightBuildableSubsystem::RemoveByBuildable( AKRBuildable* buildabl
 		return;
 	}
 	const FLightweightBuildableKey Key{ buildable->GetClass(), buildable->GetLightweightRuntimeIndex() };
-	if( !FindValidRecord( Key.BuildableClass, Key.RuntimeIndex ) )
+	if( !FindValidLightweight( Key.BuildableClass, Key.RuntimeIndex ) )
 	{
 		UE_LOG( LogGame, Error,
 			TEXT( "AKRLightweightBuildableSubsystem::RemoveByBuildable FAILED! Invalid runtime data index %i (this should never happen, fix it.)" ),
@@ -191,13 +191,13 @@ void AKRLightweightBuildableSubsystem::InvalidateRuntimeInstanceDataForIndex( TS
 {
 	// The effects and the grid refer to the handles, which RemoveInstances frees.
 	StopBuildEffects( { buildableClass, index } );
-	FRuntimeBuildableInstanceData& Record = mRuntimeInstanceData.FindChecked( buildableClass )[ index ];
-	RemoveFromGrid( buildableClass, Record );
-	AAbstractInstanceManager::RemoveInstances( this, Record.InstanceHandles, true );
-	FKRBackgroundThread::OnGroundChanged( GetWorld(), buildableClass, Record.Transform.GetLocation(), true );
+	FRuntimeBuildableInstanceData& Lightweight = mRuntimeInstanceData.FindChecked( buildableClass )[ index ];
+	RemoveFromGrid( buildableClass, Lightweight );
+	AAbstractInstanceManager::RemoveInstances( this, Lightweight.InstanceHandles, true );
+	FKRBackgroundThread::OnGroundChanged( GetWorld(), buildableClass, Lightweight.Transform.GetLocation(), true );
 
-	AKRBlueprintProxy* const Blueprint = Record.BlueprintProxy.Get();
-	Record.Reset();
+	AKRBlueprintProxy* const Blueprint = Lightweight.BlueprintProxy.Get();
+	Lightweight.Reset();
 	if( Blueprint )
 	{
 		Blueprint->UnregisterLightweightInstance( buildableClass, index );
@@ -213,14 +213,14 @@ void AKRLightweightBuildableSubsystem::InvalidateRuntimeInstanceDataForIndex( TS
 FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::GetRuntimeDataForBuildableClassAndIndex(
 	TSubclassOf<AKRBuildable> buildableClass, int32 index )
 {
-	TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
-	return Records && Records->IsValidIndex( index ) ? &( *Records )[ index ] : nullptr;
+	TArray<FRuntimeBuildableInstanceData>* const Lightweights = mRuntimeInstanceData.Find( buildableClass );
+	return Lightweights && Lightweights->IsValidIndex( index ) ? &( *Lightweights )[ index ] : nullptr;
 }
 
-FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::FindValidRecord( TSubclassOf<AKRBuildable> buildableClass, int32 index )
+FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::FindValidLightweight( TSubclassOf<AKRBuildable> buildableClass, int32 index )
 {
-	FRuntimeBuildableInstanceData* const Record = GetRuntimeDataForBuildableClassAndIndex( buildableClass, index );
-	return Record && Record->IsValid() ? Record : nullptr;
+	FRuntimeBuildableInstanceData* const Lightweight = GetRuntimeDataForBuildableClassAndIndex( buildableClass, index );
+	return Lightweight && Lightweight->IsValid() ? Lightweight : nullptr;
 }
 
 int32 AKRLightweightBuildableSubsystem::GetRuntimeDataIndexForBuildable( AKRBuildable* buildable )
@@ -230,20 +230,20 @@ int32 AKRLightweightBuildableSubsystem::GetRuntimeDataIndexForBuildable( AKRBuil
 		return INDEX_NONE;
 	}
 	const int32 Index = buildable->GetLightweightRuntimeIndex();
-	const FRuntimeBuildableInstanceData* const Record = GetRuntimeDataForBuildableClassAndIndex( buildable->GetClass(), Index );
-	if( Record && Record->InstanceHandles.IsEmpty() )
+	const FRuntimeBuildableInstanceData* const Lightweight = GetRuntimeDataForBuildableClassAndIndex( buildable->GetClass(), Index );
+	if( Lightweight && Lightweight->InstanceHandles.IsEmpty() )
 	{
 		UE_LOG( LogGame, Log, TEXT( "Invalid Runtime Handle!" ) );
 		return INDEX_NONE;
 	}
-	return Record && Record->InstanceHandles[ 0 ] == buildable->mInstanceHandles[ 0 ] ? Index : INDEX_NONE;
+	return Lightweight && Lightweight->InstanceHandles[ 0 ] == buildable->mInstanceHandles[ 0 ] ? Index : INDEX_NONE;
 }
 
 TSubclassOf<UKRRecipe> AKRLightweightBuildableSubsystem::GetBuiltWithRecipeForBuildableClass( TSubclassOf<AKRBuildable> buildableClass ) const
 {
-	const TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( buildableClass );
-	const FRuntimeBuildableInstanceData* const First = Records
-		? Records->FindByPredicate( []( const FRuntimeBuildableInstanceData& record ) { return record.HasRecipe(); } )
+	const TArray<FRuntimeBuildableInstanceData>* const Lightweights = mRuntimeInstanceData.Find( buildableClass );
+	const FRuntimeBuildableInstanceData* const First = Lightweights
+		? Lightweights->FindByPredicate( []( const FRuntimeBuildableInstanceData& lightweight ) { return lightweight.HasRecipe(); } )
 		: nullptr;
 	return First ? First->BuiltWithRecipe.Get() : nullptr;
 }
@@ -265,14 +265,14 @@ bool AKRLightweightBuildableSubsystem::ResolveLightweightInstance( const FInstan
 void AKRLightweightBuildableSubsystem::SetCustomizationDataOnInstance(
 	TSubclassOf<AKRBuildable> buildableClass, FFactoryCustomizationData customization, int32 index )
 {
-	FRuntimeBuildableInstanceData* const Record = FindValidRecord( buildableClass, index );
-	if( !Record || !mCachedGameState )
+	FRuntimeBuildableInstanceData* const Lightweight = FindValidLightweight( buildableClass, index );
+	if( !Lightweight || !mCachedGameState )
 	{
 		return;
 	}
 	ResolveCustomization( customization );
-	Record->CustomizationData = customization;
-	ApplyCustomization( *Record );
+	Lightweight->CustomizationData = customization;
+	ApplyCustomization( *Lightweight );
 	if( AKRBuildable* const Temporary = FindTemporaryByBuildableClassAndIndex( buildableClass, index ) )
 	{
 		Temporary->SetCustomizationData_Native( customization, true );
@@ -285,16 +285,16 @@ void AKRLightweightBuildableSubsystem::ResolveCustomization( FFactoryCustomizati
 	customization.Initialize( mCachedGameState ? mCachedGameState.Get() : AKRGameState::Get( GetWorld() ), KRCustomDataIndex::NumPerInstance );
 }
 
-void AKRLightweightBuildableSubsystem::ApplyCustomization( const FRuntimeBuildableInstanceData& record )
+void AKRLightweightBuildableSubsystem::ApplyCustomization( const FRuntimeBuildableInstanceData& lightweight )
 {
-	AAbstractInstanceManager::SetCustomPrimitiveDataOnHandles( record.InstanceHandles, record.CustomizationData.Data, true );
-	KeepClassesAlive( record );
+	AAbstractInstanceManager::SetCustomPrimitiveDataOnHandles( lightweight.InstanceHandles, lightweight.CustomizationData.Data, true );
+	KeepClassesAlive( lightweight );
 }
 
-void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FRuntimeBuildableInstanceData& record )
+void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FRuntimeBuildableInstanceData& lightweight )
 {
-	mClassesUsedByRecords.Add( record.BuiltWithRecipe.Get() );
-	KeepClassesAlive( record.CustomizationData );
+	mClassesUsedByLightweights.Add( lightweight.BuiltWithRecipe.Get() );
+	KeepClassesAlive( lightweight.CustomizationData );
 }
 
 void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FFactoryCustomizationData& customization )
@@ -304,7 +304,7 @@ void AKRLightweightBuildableSubsystem::KeepClassesAlive( const FFactoryCustomiza
 	{
 		if( Class )
 		{
-			mClassesUsedByRecords.Add( Class );
+			mClassesUsedByLightweights.Add( Class );
 		}
 	}
 }
@@ -321,14 +321,14 @@ void AKRLightweightBuildableSubsystem::RefreshSomeCustomizations()
 	int32 NumRecolored = 0;
 	while( mCachedGameState && !mPendingCustomizationRefreshClasses.IsEmpty() )
 	{
-		TArray<FRuntimeBuildableInstanceData>* const Records = mRuntimeInstanceData.Find( mPendingCustomizationRefreshClasses.Last() );
-		while( Records && mCustomizationRefreshCursor < Records->Num() )
+		TArray<FRuntimeBuildableInstanceData>* const Lightweights = mRuntimeInstanceData.Find( mPendingCustomizationRefreshClasses.Last() );
+		while( Lightweights && mCustomizationRefreshCursor < Lightweights->Num() )
 		{
-			FRuntimeBuildableInstanceData& Record = ( *Records )[ mCustomizationRefreshCursor++ ];
-			if( Record.IsValid() )
+			FRuntimeBuildableInstanceData& Lightweight = ( *Lightweights )[ mCustomizationRefreshCursor++ ];
+			if( Lightweight.IsValid() )
 			{
-				ResolveCustomization( Record.CustomizationData );
-				ApplyCustomization( Record );
+				ResolveCustomization( Lightweight.CustomizationData );
+				ApplyCustomization( Lightweight );
 				if( ++NumRecolored == LightweightRecolorsPerFrame )
 				{
 					return;

@@ -12,7 +12,7 @@ namespace
 {
 	constexpr double LightweightGridCellSize = 3000.0;
 
-	/** A converter searches again when it is more than 100 units from its last search, or when a record is added near it. */
+	/** A converter searches again when it is more than 100 units from its last search, or when a lightweight is added near it. */
 	constexpr double ConverterMoveDistanceSquared = 10000.0;
 
 	/** Two converters share one search when they are closer than this, and their radii differ by less than that. */
@@ -54,7 +54,7 @@ namespace
 					Followers.Emplace( &Converter, Moved[ Partner ] );
 				}
 				const bool Searches = Partner == INDEX_NONE
-					&& ( Converter.HasNewRecord
+					&& ( Converter.HasNewLightweight
 						|| FVector::DistSquared( GetConverterLocation( Converter ), Converter.LastLocation ) > ConverterMoveDistanceSquared );
 				( Searches ? Moved : Standing ).Add( &Converter );
 			}
@@ -83,24 +83,24 @@ void AKRLightweightBuildableSubsystem::AddGridHashEntryForNewInstance(
 	mInstanceGridHash.FindOrAdd( GetSnappedGridHashLocationForInstanceLocation( buildableClass, mesh, location ) ).Add( { handle, index } );
 }
 
-void AKRLightweightBuildableSubsystem::AddToGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& record, int32 index )
+void AKRLightweightBuildableSubsystem::AddToGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& lightweight, int32 index )
 {
-	for( FInstanceHandle* const Handle : record.InstanceHandles )
+	for( FInstanceHandle* const Handle : lightweight.InstanceHandles )
 	{
-		AddGridHashEntryForNewInstance( buildableClass, GetMeshOfHandle( *Handle ), record.Transform.GetTranslation(), Handle, index );
+		AddGridHashEntryForNewInstance( buildableClass, GetMeshOfHandle( *Handle ), lightweight.Transform.GetTranslation(), Handle, index );
 	}
 	for( FInstanceConverterInstigator& Converter : mActiveInstanceConverters )
 	{
-		Converter.HasNewRecord |= FVector::DistSquared( record.Transform.GetTranslation(), Converter.LastLocation )
+		Converter.HasNewLightweight |= FVector::DistSquared( lightweight.Transform.GetTranslation(), Converter.LastLocation )
 			<= FMath::Square<double>( Converter.InfluenceRadius );
 	}
 }
 
-void AKRLightweightBuildableSubsystem::RemoveFromGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& record )
+void AKRLightweightBuildableSubsystem::RemoveFromGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& lightweight )
 {
-	for( const FInstanceHandle* const Handle : record.InstanceHandles )
+	for( const FInstanceHandle* const Handle : lightweight.InstanceHandles )
 	{
-		const uint32 Key = GetSnappedGridHashLocationForInstanceLocation( buildableClass, GetMeshOfHandle( *Handle ), record.Transform.GetTranslation() );
+		const uint32 Key = GetSnappedGridHashLocationForInstanceLocation( buildableClass, GetMeshOfHandle( *Handle ), lightweight.Transform.GetTranslation() );
 		if( TArray<FInstanceHandleIdToRuntimeIndex>* const Entries = mInstanceGridHash.Find( Key ) )
 		{
 			Entries->RemoveAll( [ Handle ]( const FInstanceHandleIdToRuntimeIndex& entry ) { return entry.Handle == Handle; } );
@@ -112,7 +112,7 @@ void AKRLightweightBuildableSubsystem::RemoveFromGrid( const UClass* buildableCl
 	}
 }
 
-void AKRLightweightBuildableSubsystem::FindRecordsNear(
+void AKRLightweightBuildableSubsystem::FindLightweightsNear(
 	TSubclassOf<AKRBuildable> buildableClass, const FVector& location, float radius, TArray<int32>& out_indices ) const
 {
 	const TObjectPtr<UAbstractInstanceDataObject>* const InstanceData = mBuildableToCachedAbstractInstanceData.Find( buildableClass );
@@ -132,7 +132,7 @@ void AKRLightweightBuildableSubsystem::FindRecordsNear(
 		}
 	}
 
-	const TArray<FRuntimeBuildableInstanceData>& Records = mRuntimeInstanceData.FindChecked( buildableClass );
+	const TArray<FRuntimeBuildableInstanceData>& Lightweights = mRuntimeInstanceData.FindChecked( buildableClass );
 	for( const uint32 Key : Keys )
 	{
 		const TArray<FInstanceHandleIdToRuntimeIndex>* const Entries = mInstanceGridHash.Find( Key );
@@ -143,8 +143,8 @@ void AKRLightweightBuildableSubsystem::FindRecordsNear(
 		for( const FInstanceHandleIdToRuntimeIndex& Entry : *Entries )
 		{
 			// Two classes may share a key by chance, so the index need not be one of this class.
-			if( Records.IsValidIndex( Entry.RuntimeIndex )
-				&& FVector::DistSquared( Records[ Entry.RuntimeIndex ].Transform.GetTranslation(), location ) <= FMath::Square<double>( radius ) )
+			if( Lightweights.IsValidIndex( Entry.RuntimeIndex )
+				&& FVector::DistSquared( Lightweights[ Entry.RuntimeIndex ].Transform.GetTranslation(), location ) <= FMath::Square<double>( radius ) )
 			{
 				out_indices.Add( Entry.RuntimeIndex );
 			}
@@ -154,19 +154,19 @@ void AKRLightweightBuildableSubsystem::FindRecordsNear(
 
 void AKRLightweightBuildableSubsystem::SpawnTemporariesNear( const UClass* baseClass, const FVector& location, float radius )
 {
-	for( auto& Records : mRuntimeInstanceData )
+	for( auto& Lightweights : mRuntimeInstanceData )
 	{
 		TArray<int32> Indices;
-		if( Records.Key && Records.Key->IsChildOf( baseClass ) )
+		if( Lightweights.Key && Lightweights.Key->IsChildOf( baseClass ) )
 		{
-			FindRecordsNear( Records.Key, location, radius, Indices );
+			FindLightweightsNear( Lightweights.Key, location, radius, Indices );
 		}
 		for( const int32 Index : Indices )
 		{
-			if( FRuntimeBuildableInstanceData* const Record = FindValidRecord( Records.Key, Index ) )
+			if( FRuntimeBuildableInstanceData* const Lightweight = FindValidLightweight( Lightweights.Key, Index ) )
 			{
 				bool WasSpawned = false;
-				FindOrSpawnBuildableForRuntimeData( Record, Index, WasSpawned );
+				FindOrSpawnBuildableForRuntimeData( Lightweight, Index, WasSpawned );
 			}
 		}
 	}
@@ -261,21 +261,21 @@ void AKRLightweightBuildableSubsystem::UpdateConverters( const FLightweightBuild
 	{
 		Follower.Key->Temporaries = Follower.Value->Temporaries;
 		Follower.Key->LastLocation = Follower.Value->LastLocation;
-		Follower.Key->HasNewRecord = false;
+		Follower.Key->HasNewLightweight = false;
 	}
 }
 
 void AKRLightweightBuildableSubsystem::SearchAroundConverter( FInstanceConverterInstigator& converter, int32 maxNumSpawns )
 {
 	converter.LastLocation = GetConverterLocation( converter );
-	converter.HasNewRecord = false;
+	converter.HasNewLightweight = false;
 
 	TArray<TSubclassOf<AKRBuildable>> Classes;
 	mRuntimeInstanceData.GenerateKeyArray( Classes );
 	TArray<TArray<int32>> Candidates;
 	Candidates.SetNum( Classes.Num() );
-	ParallelFor(
-		Classes.Num(), [ & ]( int32 task ) { FindRecordsNear( Classes[ task ], converter.LastLocation, converter.InfluenceRadius, Candidates[ task ] ); } );
+	ParallelFor( Classes.Num(),
+		[ & ]( int32 task ) { FindLightweightsNear( Classes[ task ], converter.LastLocation, converter.InfluenceRadius, Candidates[ task ] ); } );
 
 	converter.Temporaries.Reset();
 	int32 NumSpawned = 0;
@@ -290,7 +290,7 @@ void AKRLightweightBuildableSubsystem::SearchAroundConverter( FInstanceConverter
 			}
 			bool Spawned = false;
 			if( FInstanceToTemporaryBuildable* const Temporary = FindOrSpawnBuildableForRuntimeData(
-					FindValidRecord( Classes[ Task ], Index ), Index, Spawned ) )
+					FindValidLightweight( Classes[ Task ], Index ), Index, Spawned ) )
 			{
 				converter.Temporaries.Add( Temporary );
 				NumSpawned += Spawned;

@@ -25,11 +25,11 @@ TSoftClassPtr<UKRMaterialEffect_Build> AKRLightweightBuildableSubsystem::GetDism
 // --- Building ---
 
 void AKRLightweightBuildableSubsystem::StartBuildEffect(
-	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex )
+	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
 	if( instigator )
 	{
-		CreateBuildEffectForRuntimeData( buildableClass, record, instigator, FindInstanceData( buildableClass ), index );
+		CreateBuildEffectForRuntimeData( buildableClass, lightweight, instigator, FindInstanceData( buildableClass ), index );
 		return;
 	}
 	AKRBlueprintSubsystem* const Blueprints = blueprintBuildEffectIndex != INDEX_NONE ? AKRBlueprintSubsystem::Get( GetWorld() ) : nullptr;
@@ -38,22 +38,22 @@ void AKRLightweightBuildableSubsystem::StartBuildEffect(
 		Blueprints->NotifyRuntimeInstanceWithBlueprintBuildIDSet( blueprintBuildEffectIndex, index, buildableClass, FindInstanceData( buildableClass ) );
 		return;
 	}
-	record.ShowInstances();
+	lightweight.ShowInstances();
 }
 
-void AKRLightweightBuildableSubsystem::CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record,
+void AKRLightweightBuildableSubsystem::CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight,
 	AActor* instigator, UAbstractInstanceDataObject* instanceData, int32 index )
 {
 	AKRBuildEffectActor* EffectActor = nullptr;
 	AKRBuildableSubsystem::RequestBuildEffectActor(
-		this, EffectActor, buildableClass.GetDefaultObject()->GetBuildEffectActorClass(), record.Transform, instigator, false );
+		this, EffectActor, buildableClass.GetDefaultObject()->GetBuildEffectActorClass(), lightweight.Transform, instigator, false );
 	if( !EffectActor )
 	{
-		record.ShowInstances();
+		lightweight.ShowInstances();
 		return;
 	}
 	EffectActor->SetOwner( instigator );
-	EffectActor->AddAbstractDataEntry( buildableClass, record, instanceData, index );
+	EffectActor->AddAbstractDataEntry( buildableClass, lightweight, instanceData, index );
 }
 
 void AKRLightweightBuildableSubsystem::StopBuildEffects( const FLightweightBuildableKey& key )
@@ -82,7 +82,7 @@ void AKRLightweightBuildableSubsystem::RemoveBuildEffectForRuntimeData( AKRBuild
 // --- Dismantling ---
 
 void AKRLightweightBuildableSubsystem::CreateDismantleEffectForRuntimeData(
-	const FRuntimeBuildableInstanceData& record, AActor* instigator, const UAbstractInstanceDataObject* instanceData )
+	const FRuntimeBuildableInstanceData& lightweight, AActor* instigator, const UAbstractInstanceDataObject* instanceData )
 {
 	if( !mCachedDismantleEffectTemplate )
 	{
@@ -95,9 +95,9 @@ void AKRLightweightBuildableSubsystem::CreateDismantleEffectForRuntimeData(
 
 	UKRMaterialEffect_Build* const Effect = NewObject<UKRMaterialEffect_Build>( this, mCachedDismantleEffectTemplate );
 	Effect->SetInstigator( instigator );
-	Effect->SetCost( UKRRecipe::GetIngredients( record.BuiltWithRecipe ) );
+	Effect->SetCost( UKRRecipe::GetIngredients( lightweight.BuiltWithRecipe ) );
 	Effect->mIsUsingInstanceData = true;
-	Effect->mTransform = record.Transform;
+	Effect->mTransform = lightweight.Transform;
 	Effect->SetSpeed( LightweightDismantleEffectSpeed );
 	Effect->mOnEndedWithComponent.AddUObject( this, &AKRLightweightBuildableSubsystem::OnDismantleEffectFinished );
 	Effect->RegisterComponent();
@@ -106,7 +106,7 @@ void AKRLightweightBuildableSubsystem::CreateDismantleEffectForRuntimeData(
 	TArray<UMeshComponent*> Meshes;
 	for( const FInstanceData& Instance : instanceData->GetInstanceData() )
 	{
-		Meshes.Add( UKRMaterialEffect_Build::CreateMeshCopy( Holder, Instance.StaticMesh, Instance.RelativeTransform * record.Transform ) );
+		Meshes.Add( UKRMaterialEffect_Build::CreateMeshCopy( Holder, Instance.StaticMesh, Instance.RelativeTransform * lightweight.Transform ) );
 	}
 	Effect->SetMeshes( Meshes );
 	mActiveDismantleEffects.Add( Effect, TArray<TWeakObjectPtr<UMeshComponent>>( Meshes ) );

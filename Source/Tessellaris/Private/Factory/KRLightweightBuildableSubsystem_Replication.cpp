@@ -7,7 +7,7 @@
 #include "Progression/KRRecipe.h"
 
 /** A client grows its arrays to the indices and sizes that it is sent, so it refuses those that no real world reaches. */
-static constexpr int32 MaxReplicatedRecordsPerClass = 1 << 23;
+static constexpr int32 MaxReplicatedLightweightsPerClass = 1 << 23;
 
 void AKRLightweightBuildableSubsystem::RegisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy )
 {
@@ -33,44 +33,44 @@ void AKRLightweightBuildableSubsystem::UnregisterReplicationProxy( AKRLightweigh
 void AKRLightweightBuildableSubsystem::AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe,
 	const FLightweightBuildableReplicationItem& item, int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
-	if( item.Index < 0 || FMath::Max( item.Index, maxSize ) >= MaxReplicatedRecordsPerClass || !recipe || !FindInstanceData( buildableClass ) )
+	if( item.Index < 0 || FMath::Max( item.Index, maxSize ) >= MaxReplicatedLightweightsPerClass || !recipe || !FindInstanceData( buildableClass ) )
 	{
 		return;
 	}
-	FRuntimeBuildableInstanceData Record;
-	Record.Transform = item.Transform;
-	Record.CustomizationData = item.CustomizationData;
-	Record.BuiltWithRecipe = recipe;
+	FRuntimeBuildableInstanceData Lightweight;
+	Lightweight.Transform = item.Transform;
+	Lightweight.CustomizationData = item.CustomizationData;
+	Lightweight.BuiltWithRecipe = recipe;
 
 	if( !mCachedGameState )
 	{
-		KeepClassesAlive( Record );
-		mPendingGamestateAdds.FindOrAdd( buildableClass ).Add( { MoveTemp( Record ), item.Index } );
+		KeepClassesAlive( Lightweight );
+		mPendingGamestateAdds.FindOrAdd( buildableClass ).Add( { MoveTemp( Lightweight ), item.Index } );
 		return;
 	}
-	if( FRuntimeBuildableInstanceData* const Stored = PlaceReplicatedRecord(
-			buildableClass, MoveTemp( Record ), item.Index, maxSize, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
+	if( FRuntimeBuildableInstanceData* const Stored = PlaceReplicatedLightweight(
+			buildableClass, MoveTemp( Lightweight ), item.Index, maxSize, StartsHidden( instigator, blueprintBuildEffectIndex ) ) )
 	{
 		StartBuildEffect( buildableClass, *Stored, item.Index, instigator, blueprintBuildEffectIndex );
 	}
 }
 
-FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::PlaceReplicatedRecord(
-	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden )
+FRuntimeBuildableInstanceData* AKRLightweightBuildableSubsystem::PlaceReplicatedLightweight(
+	TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& lightweight, int32 index, int32 maxSize, bool hidden )
 {
-	ResolveCustomization( record.CustomizationData );
-	if( FindValidRecord( buildableClass, index ) || !CreateInstances( buildableClass, record, index, hidden ) )
+	ResolveCustomization( lightweight.CustomizationData );
+	if( FindValidLightweight( buildableClass, index ) || !CreateInstances( buildableClass, lightweight, index, hidden ) )
 	{
 		return nullptr;
 	}
 
-	TArray<FRuntimeBuildableInstanceData>& Records = mRuntimeInstanceData.FindOrAdd( buildableClass );
-	Records.AddDefaulted( FMath::Max( FMath::Max( index, maxSize ) + 1 - Records.Num(), 0 ) );
+	TArray<FRuntimeBuildableInstanceData>& Lightweights = mRuntimeInstanceData.FindOrAdd( buildableClass );
+	Lightweights.AddDefaulted( FMath::Max( FMath::Max( index, maxSize ) + 1 - Lightweights.Num(), 0 ) );
 
-	// The record's blueprint may have claimed the empty slot already.
-	FRuntimeBuildableInstanceData& Slot = Records[ index ];
-	record.BlueprintProxy = Slot.BlueprintProxy;
-	Slot = MoveTemp( record );
+	// The lightweight's blueprint may have claimed the empty slot already.
+	FRuntimeBuildableInstanceData& Slot = Lightweights[ index ];
+	lightweight.BlueprintProxy = Slot.BlueprintProxy;
+	Slot = MoveTemp( lightweight );
 	AddToGrid( buildableClass, Slot, index );
 	return &Slot;
 }
@@ -82,7 +82,7 @@ void AKRLightweightBuildableSubsystem::NotifyGamestateReceived()
 	{
 		for( FPendingGamestateRuntimeDataAdd& Pending : Entry.Value )
 		{
-			PlaceReplicatedRecord( Entry.Key, MoveTemp( Pending.Record ), Pending.Index, 0, false );
+			PlaceReplicatedLightweight( Entry.Key, MoveTemp( Pending.Lightweight ), Pending.Index, 0, false );
 		}
 	}
 	mPendingGamestateAdds.Empty();

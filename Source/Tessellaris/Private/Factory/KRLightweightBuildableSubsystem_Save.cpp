@@ -12,8 +12,8 @@
 
 namespace
 {
-	/** The least that a saved record takes, without its references: ten numbers of the transform, two colours and the pattern rotation. */
-	constexpr int64 MinSavedRecordBytes = 10 * sizeof( float ) + 2 * sizeof( FLinearColor ) + sizeof( uint8 );
+	/** The least that a saved lightweight takes, without its references: ten numbers of the transform, two colours and the pattern rotation. */
+	constexpr int64 MinSavedLightweightBytes = 10 * sizeof( float ) + 2 * sizeof( FLinearColor ) + sizeof( uint8 );
 
 	/** Writes or reads a reference to a class. Anything but a subclass of T is read as null. */
 	template<class T> void SerializeClassReference( FArchive& ar, TSubclassOf<T>& value )
@@ -27,16 +27,16 @@ namespace
 		}
 	}
 
-	/** Writes or reads one record. Writing leaves it untouched, because the save does that on a worker. */
-	void SerializeLightweightRecord( FArchive& ar, FRuntimeBuildableInstanceData& record )
+	/** Writes or reads one lightweight. Writing leaves it untouched, because the save does that on a worker. */
+	void SerializeLightweight( FArchive& ar, FRuntimeBuildableInstanceData& lightweight )
 	{
-		FQuat Rotation = record.Transform.GetRotation();
-		FVector Translation = record.Transform.GetTranslation();
-		FVector Scale = record.Transform.GetScale3D();
+		FQuat Rotation = lightweight.Transform.GetRotation();
+		FVector Translation = lightweight.Transform.GetTranslation();
+		FVector Scale = lightweight.Transform.GetScale3D();
 		ar << Rotation << Translation << Scale;
 
 		// The material comes before the pattern, unlike in the structure.
-		FFactoryCustomizationData& Paint = record.CustomizationData;
+		FFactoryCustomizationData& Paint = lightweight.CustomizationData;
 		SerializeClassReference( ar, Paint.SwatchDesc );
 		SerializeClassReference( ar, Paint.MaterialDesc );
 		SerializeClassReference( ar, Paint.PatternDesc );
@@ -45,39 +45,39 @@ namespace
 		SerializeClassReference( ar, Paint.OverrideColorData.PaintFinish );
 		ar << Paint.PatternRotation;
 
-		SerializeClassReference( ar, record.BuiltWithRecipe );
-		UObject* Blueprint = record.BlueprintProxy.Get();
+		SerializeClassReference( ar, lightweight.BuiltWithRecipe );
+		UObject* Blueprint = lightweight.BlueprintProxy.Get();
 		ar << Blueprint;
 
 		if( ar.IsLoading() )
 		{
-			record.Transform = FTransform( Rotation, Translation, Scale );
-			record.BlueprintProxy = Cast<AKRBlueprintProxy>( Blueprint );
+			lightweight.Transform = FTransform( Rotation, Translation, Scale );
+			lightweight.BlueprintProxy = Cast<AKRBlueprintProxy>( Blueprint );
 		}
 	}
 
-	/** Reads the records of one class, leaving out the empty slots. After an error, returns those that were read whole. */
-	TArray<FRuntimeBuildableInstanceData> LoadLightweightRecordArray( FArchive& ar )
+	/** Reads the lightweights of one class, leaving out the empty slots. After an error, returns those that were read whole. */
+	TArray<FRuntimeBuildableInstanceData> LoadLightweightArray( FArchive& ar )
 	{
-		TArray<FRuntimeBuildableInstanceData> Records;
+		TArray<FRuntimeBuildableInstanceData> Lightweights;
 		int32 Num = 0;
 		ar << Num;
-		if( !CheckArchiveCount( ar, Num, MinSavedRecordBytes ) )
+		if( !CheckArchiveCount( ar, Num, MinSavedLightweightBytes ) )
 		{
-			return Records;
+			return Lightweights;
 		}
 
-		Records.Reserve( Num );
+		Lightweights.Reserve( Num );
 		for( int32 Count = 0; Count < Num && !ar.IsError(); ++Count )
 		{
-			FRuntimeBuildableInstanceData Record;
-			SerializeLightweightRecord( ar, Record );
-			if( !ar.IsError() && Record.HasRecipe() && !Record.Transform.ContainsNaN() )
+			FRuntimeBuildableInstanceData Lightweight;
+			SerializeLightweight( ar, Lightweight );
+			if( !ar.IsError() && Lightweight.HasRecipe() && !Lightweight.Transform.ContainsNaN() )
 			{
-				Records.Add( MoveTemp( Record ) );
+				Lightweights.Add( MoveTemp( Lightweight ) );
 			}
 		}
-		return Records;
+		return Lightweights;
 	}
 }
 
@@ -90,7 +90,7 @@ void AKRLightweightBuildableSubsystem::Serialize( FArchive& ar )
 	}
 	if( ar.IsLoading() )
 	{
-		LoadRecords( ar );
+		LoadLightweights( ar );
 		return;
 	}
 
@@ -100,16 +100,16 @@ void AKRLightweightBuildableSubsystem::Serialize( FArchive& ar )
 	for( auto& Entry : mRuntimeInstanceData )
 	{
 		SerializeClassReference( ar, Entry.Key );
-		int32 NumRecords = Entry.Value.Num();
-		ar << NumRecords;
-		for( FRuntimeBuildableInstanceData& Record : Entry.Value )
+		int32 NumLightweights = Entry.Value.Num();
+		ar << NumLightweights;
+		for( FRuntimeBuildableInstanceData& Lightweight : Entry.Value )
 		{
-			SerializeLightweightRecord( ar, Record );
+			SerializeLightweight( ar, Lightweight );
 		}
 	}
 }
 
-void AKRLightweightBuildableSubsystem::LoadRecords( FArchive& ar )
+void AKRLightweightBuildableSubsystem::LoadLightweights( FArchive& ar )
 {
 	int32 NumClasses = 0;
 	ar << NumClasses;
@@ -122,10 +122,10 @@ void AKRLightweightBuildableSubsystem::LoadRecords( FArchive& ar )
 	{
 		TSubclassOf<AKRBuildable> Class;
 		SerializeClassReference( ar, Class );
-		TArray<FRuntimeBuildableInstanceData> Records = LoadLightweightRecordArray( ar );
+		TArray<FRuntimeBuildableInstanceData> Lightweights = LoadLightweightArray( ar );
 		if( Class && !Class->HasAnyClassFlags( CLASS_Abstract ) )
 		{
-			mRuntimeInstanceData.FindOrAdd( Class ) = MoveTemp( Records );
+			mRuntimeInstanceData.FindOrAdd( Class ) = MoveTemp( Lightweights );
 		}
 	}
 }
@@ -177,18 +177,18 @@ bool AKRLightweightBuildableSubsystem::CanBeLightweight( TSubclassOf<AKRBuildabl
 
 void AKRLightweightBuildableSubsystem::RestoreAsInstances( TSubclassOf<AKRBuildable> buildableClass )
 {
-	TArray<FRuntimeBuildableInstanceData>& Records = mRuntimeInstanceData.FindChecked( buildableClass );
-	for( int32 Index = 0; Index < Records.Num(); ++Index )
+	TArray<FRuntimeBuildableInstanceData>& Lightweights = mRuntimeInstanceData.FindChecked( buildableClass );
+	for( int32 Index = 0; Index < Lightweights.Num(); ++Index )
 	{
-		FRuntimeBuildableInstanceData& Record = Records[ Index ];
-		if( Record.IsValid() )
+		FRuntimeBuildableInstanceData& Lightweight = Lightweights[ Index ];
+		if( Lightweight.IsValid() )
 		{
 			continue; // An actor that began play earlier has handed itself over.
 		}
-		ResolveCustomization( Record.CustomizationData );
-		AddFromBuildableInstanceData( buildableClass, Record, true, Index );
-		AddToGrid( buildableClass, Record, Index );
-		if( AKRBlueprintProxy* const Blueprint = Record.BlueprintProxy.Get() )
+		ResolveCustomization( Lightweight.CustomizationData );
+		AddFromBuildableInstanceData( buildableClass, Lightweight, true, Index );
+		AddToGrid( buildableClass, Lightweight, Index );
+		if( AKRBlueprintProxy* const Blueprint = Lightweight.BlueprintProxy.Get() )
 		{
 			Blueprint->RegisterLightweightInstance( buildableClass, Index );
 		}
@@ -197,20 +197,20 @@ void AKRLightweightBuildableSubsystem::RestoreAsInstances( TSubclassOf<AKRBuilda
 
 void AKRLightweightBuildableSubsystem::RestoreAsActors( TSubclassOf<AKRBuildable> buildableClass )
 {
-	const TArray<FRuntimeBuildableInstanceData> Records = MoveTemp( mRuntimeInstanceData.FindChecked( buildableClass ) );
+	const TArray<FRuntimeBuildableInstanceData> Lightweights = MoveTemp( mRuntimeInstanceData.FindChecked( buildableClass ) );
 	mRuntimeInstanceData.Remove( buildableClass );
 
-	for( const FRuntimeBuildableInstanceData& Record : Records )
+	for( const FRuntimeBuildableInstanceData& Lightweight : Lightweights )
 	{
 		AKRBuildable* const Buildable = GetWorld()->SpawnActorDeferred<AKRBuildable>(
-			buildableClass, Record.Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
+			buildableClass, Lightweight.Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
 		if( Buildable )
 		{
 			// BeginPlay registers the building with its blueprint, so both must be set before it.
-			Buildable->SetBuiltWithRecipe( Record.BuiltWithRecipe );
-			Buildable->SetBlueprintProxy( Record.BlueprintProxy.Get() );
-			Buildable->FinishSpawning( Record.Transform );
-			Buildable->SetCustomizationData_Native( Record.CustomizationData );
+			Buildable->SetBuiltWithRecipe( Lightweight.BuiltWithRecipe );
+			Buildable->SetBlueprintProxy( Lightweight.BlueprintProxy.Get() );
+			Buildable->FinishSpawning( Lightweight.Transform );
+			Buildable->SetCustomizationData_Native( Lightweight.CustomizationData );
 		}
 	}
 }

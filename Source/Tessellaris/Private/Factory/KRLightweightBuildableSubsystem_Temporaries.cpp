@@ -6,18 +6,18 @@
 #include "Factory/KRLightweightBuildableRepProxy.h"
 
 FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuildableForRuntimeData(
-	FRuntimeBuildableInstanceData* record, int32 index, bool& out_spawned )
+	FRuntimeBuildableInstanceData* lightweight, int32 index, bool& out_spawned )
 {
 	out_spawned = false;
-	if( !record || record->InstanceHandles.IsEmpty() )
+	if( !lightweight || lightweight->InstanceHandles.IsEmpty() )
 	{
 		return nullptr;
 	}
 	const TSharedPtr<FLightweightBuildableInstanceHandleMetadata> Metadata =
-		record->InstanceHandles[ 0 ]->GetInstanceMetadata<FLightweightBuildableInstanceHandleMetadata>();
+		lightweight->InstanceHandles[ 0 ]->GetInstanceMetadata<FLightweightBuildableInstanceHandleMetadata>();
 	check( Metadata );
 	UClass* const Class = Metadata->BuildableClass;
-	if( !FindValidRecord( Class, index ) )
+	if( !FindValidLightweight( Class, index ) )
 	{
 		return nullptr;
 	}
@@ -26,15 +26,15 @@ FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuil
 	{
 		if( AKRBuildable* const Buildable = Existing->Buildable.Get() )
 		{
-			Buildable->SetBlueprintProxy( record->BlueprintProxy.Get() );
+			Buildable->SetBlueprintProxy( lightweight->BlueprintProxy.Get() );
 			return Existing;
 		}
 		RemoveInstanceToTemporary( Existing );
 	}
 
 	const bool UsePool = FLightweightBuildableOptions::Read().UsePool;
-	AKRBuildable* const Buildable = UsePool ? mBuildablePool.GetBuildableFromPool( this, record, index, Class )
-											: SpawnUnpooledTemporary( Class, *record, index );
+	AKRBuildable* const Buildable = UsePool ? mBuildablePool.GetBuildableFromPool( this, lightweight, index, Class )
+											: SpawnUnpooledTemporary( Class, *lightweight, index );
 	if( !Buildable )
 	{
 		return nullptr;
@@ -51,13 +51,13 @@ FInstanceToTemporaryBuildable* AKRLightweightBuildableSubsystem::FindOrSpawnBuil
 }
 
 AKRBuildable* AKRLightweightBuildableSubsystem::SpawnUnpooledTemporary(
-	TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index )
+	TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& lightweight, int32 index )
 {
-	AKRBuildable* const Buildable = AKRBuildable::BeginSpawnLightweightTemporary( *GetWorld(), buildableClass, record.Transform );
+	AKRBuildable* const Buildable = AKRBuildable::BeginSpawnLightweightTemporary( *GetWorld(), buildableClass, lightweight.Transform );
 	if( Buildable )
 	{
-		Buildable->FinishSpawning( record.Transform );
-		Buildable->StandInForLightweight( record, index );
+		Buildable->FinishSpawning( lightweight.Transform );
+		Buildable->StandInForLightweight( lightweight, index );
 	}
 	return Buildable;
 }
@@ -74,9 +74,9 @@ void AKRLightweightBuildableSubsystem::RemoveInstanceToTemporary( FInstanceToTem
 	{
 		return;
 	}
-	if( const FRuntimeBuildableInstanceData* const Record = FindValidRecord( temporary->BuildableClass, temporary->RuntimeIndex ) )
+	if( const FRuntimeBuildableInstanceData* const Lightweight = FindValidLightweight( temporary->BuildableClass, temporary->RuntimeIndex ) )
 	{
-		for( FInstanceHandle* const Handle : Record->InstanceHandles )
+		for( FInstanceHandle* const Handle : Lightweight->InstanceHandles )
 		{
 			Handle->SetOwner( this );
 		}
@@ -143,18 +143,19 @@ void AKRLightweightBuildableSubsystem::RemoveStaleTemporaryBuildables( int32 max
 
 void AKRLightweightBuildableSubsystem::CopyCustomizationDataFromTemporaryToInstance( AKRBuildable* buildable )
 {
-	FRuntimeBuildableInstanceData* const Record = buildable ? FindValidRecord( buildable->GetClass(), buildable->GetLightweightRuntimeIndex() ) : nullptr;
-	if( !Record )
+	FRuntimeBuildableInstanceData* const Lightweight = buildable ? FindValidLightweight( buildable->GetClass(), buildable->GetLightweightRuntimeIndex() )
+																 : nullptr;
+	if( !Lightweight )
 	{
 		return;
 	}
-	Record->CustomizationData = buildable->GetCustomizationData_Native();
-	Record->CustomizationData.Data.SetNumZeroed( KRCustomDataIndex::NumPerInstance );
-	ApplyCustomization( *Record );
+	Lightweight->CustomizationData = buildable->GetCustomizationData_Native();
+	Lightweight->CustomizationData.Data.SetNumZeroed( KRCustomDataIndex::NumPerInstance );
+	ApplyCustomization( *Lightweight );
 
 	for( AKRLightweightBuildableRepProxy* const Proxy : mAllLightweightReplicationProxies )
 	{
-		Proxy->AddCustomizationDataForIndex( buildable->GetClass(), Record->CustomizationData, buildable->GetLightweightRuntimeIndex() );
+		Proxy->AddCustomizationDataForIndex( buildable->GetClass(), Lightweight->CustomizationData, buildable->GetLightweightRuntimeIndex() );
 	}
 }
 
@@ -171,7 +172,7 @@ void AKRLightweightBuildableSubsystem::BlueprintProxyHoveredForDismantle( AKRBlu
 		{
 			bool Spawned = false;
 			if( FInstanceToTemporaryBuildable* const Temporary = FindOrSpawnBuildableForRuntimeData(
-					FindValidRecord( Entry.BuildableClass, Index ), Index, Spawned ) )
+					FindValidLightweight( Entry.BuildableClass, Index ), Index, Spawned ) )
 			{
 				Temporary->BlueprintProxy = proxy;
 				proxy->RegisterBuildable( Temporary->Buildable.Get() );

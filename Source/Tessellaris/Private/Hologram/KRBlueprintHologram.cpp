@@ -253,27 +253,32 @@ AActor* AKRBlueprintHologram::Construct( TArray<AActor*>& out_children, FNetCons
 			Generator->ForgetExtractableResource();
 		}
 	};
-	TArray<AKRBuildable*> Buildables;
-	Blueprints->LoadStoredBlueprint(
-		mBlueprintDescriptor, BlueprintOrigin, Buildables, false, mBlueprintDesigner, mConstructionInstigator, ForgetGeyser, Proxy );
-	if( Buildables.IsEmpty() )
+	const TSharedRef<TArray<AKRBuildable*>> Built = MakeShared<TArray<AKRBuildable*>>();
+	const auto FinishProxy = [ Built, Placement = TWeakObjectPtr<AKRBlueprintProxy>( Proxy ), Transform, Designer = mBlueprintDesigner.Get() ](
+								 const TArray<AKRBuildable*>& buildables )
+	{
+		for( AKRBuildable* const Building : buildables )
+		{
+			if( IsValid( Designer ) )
+			{
+				Designer->OnBuildableConstructedInsideDesigner( Building );
+			}
+			// The floors of the blueprint have their collision by now.
+			FitLegsToGround( *Building );
+		}
+		if( Placement.IsValid() )
+		{
+			Placement->FinishSpawning( Transform );
+		}
+		UE_LOG( LogFactoryBlueprint, Log, TEXT( "NumberOfActors Constructed: %i" ), buildables.Num() );
+		*Built = buildables;
+	};
+	if( !Blueprints->PlaceBlueprint( mBlueprintDescriptor, BlueprintOrigin, mBlueprintDesigner, mConstructionInstigator, ForgetGeyser, *Proxy, FinishProxy ) )
 	{
 		// The file is missing or damaged. Nothing is built, so nothing is paid.
 		Proxy->Destroy();
 		return nullptr;
 	}
-
-	for( AKRBuildable* const Building : Buildables )
-	{
-		if( IsValid( mBlueprintDesigner ) )
-		{
-			mBlueprintDesigner->OnBuildableConstructedInsideDesigner( Building );
-		}
-		// The floors of the blueprint have their collision by now.
-		FitLegsToGround( *Building );
-		out_children.Add( Building );
-	}
-	Proxy->FinishSpawning( Transform );
-	UE_LOG( LogFactoryBlueprint, Log, TEXT( "NumberOfActors Constructed: %i" ), out_children.Num() );
+	out_children.Append( *Built );
 	return Proxy;
 }

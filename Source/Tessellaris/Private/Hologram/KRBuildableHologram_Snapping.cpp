@@ -75,7 +75,7 @@ void AKRBuildableHologram::SetHologramLocationAndRotation( const FHitResult& hit
 void AKRBuildableHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PostHologramPlacement( hitResult );
-	RememberSnappedRecord();
+	RememberSnappedLightweight();
 	ShowNearbyGuidelines();
 }
 
@@ -108,25 +108,25 @@ void AKRBuildableHologram::AdjustForGround( FVector& out_location, FRotator& out
 
 // --- Lightweight targets ---
 
-void AKRBuildableHologram::RememberSnappedRecord()
+void AKRBuildableHologram::RememberSnappedLightweight()
 {
 	// A child is left out, because its parent may still place it after this.
-	mSnappedRecord = FLightweightBuildableInstanceRef();
+	mSnappedLightweight = FLightweightBuildableInstanceRef();
 	if( !GetParentHologram() && IsValid( mSnappedBuilding ) && mSnappedBuilding->GetIsLightweightTemporary() )
 	{
-		mSnappedRecord.Initialize(
+		mSnappedLightweight.Initialize(
 			AKRLightweightBuildableSubsystem::Get( GetWorld() ), mSnappedBuilding->GetClass(), mSnappedBuilding->GetLightweightRuntimeIndex() );
 	}
 }
 
 void AKRBuildableHologram::FindSnappedTemporaryAgain()
 {
-	if( !( IsChanged() || IsHologramLocked() ) || !mSnappedRecord.IsValid() )
+	if( !( IsChanged() || IsHologramLocked() ) || !mSnappedLightweight.IsValid() )
 	{
 		return;
 	}
 
-	AKRBuildable* const Temporary = mSnappedRecord.SpawnTemporaryBuildable();
+	AKRBuildable* const Temporary = mSnappedLightweight.SpawnTemporaryBuildable();
 	for( TObjectPtr<AKRBuildable>* const Target : { &mSnappedFloor, &mSnappedWall } )
 	{
 		if( *Target && *Target == mSnappedBuilding )

@@ -111,30 +111,30 @@ AKRBuildableFoundation* AKRFoundationHologram::FindNearbyFoundation( const FVect
 
 	// A lightweight foundation may have no actor. Only the winner is given one.
 	AKRBuildableFoundation* NearestActor = nullptr;
-	FLightweightBuildableInstanceRef NearestRecord;
+	FLightweightBuildableInstanceRef NearestLightweight;
 	float NearestDistance = FMath::Square( 2.f * Radius );
 	for( const FOverlapResult& Overlap : Overlaps )
 	{
 		FInstanceHandle Instance;
-		FLightweightBuildableInstanceRef Record;
+		FLightweightBuildableInstanceRef Lightweight;
 		const bool IsInstance = AAbstractInstanceManager::ResolveOverlap( Overlap, Instance );
-		const bool IsRecord = IsInstance && AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Record );
+		const bool IsLightweight = IsInstance && AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Lightweight );
 		AKRBuildableFoundation* const Actor = Cast<AKRBuildableFoundation>( IsInstance ? Instance.GetOwner() : Overlap.GetActor() );
-		if( !Actor && !( IsRecord && Record.BuildableClass->IsChildOf( AKRBuildableFoundation::StaticClass() ) ) )
+		if( !Actor && !( IsLightweight && Lightweight.BuildableClass->IsChildOf( AKRBuildableFoundation::StaticClass() ) ) )
 		{
 			continue;
 		}
 
-		const FVector Location = ( Actor ? FHologramHelpers::GetInstanceActorTransform( *Actor ) : Record.Transform ).GetLocation();
+		const FVector Location = ( Actor ? FHologramHelpers::GetInstanceActorTransform( *Actor ) : Lightweight.Transform ).GetLocation();
 		const float Distance = static_cast<float>( FVector::DistSquared( Location, aim ) );
 		if( Distance < NearestDistance )
 		{
 			NearestActor = Actor;
-			NearestRecord = Record;
+			NearestLightweight = Lightweight;
 			NearestDistance = Distance;
 		}
 	}
-	return NearestActor ? NearestActor : Cast<AKRBuildableFoundation>( NearestRecord.SpawnTemporaryBuildable() );
+	return NearestActor ? NearestActor : Cast<AKRBuildableFoundation>( NearestLightweight.SpawnTemporaryBuildable() );
 }
 
 TOptional<FKRArchitectureSnap> AKRFoundationHologram::FindSnapToFoundation( AKRBuildableFoundation& target, const FHitResult& hitResult, bool wasFoundBySearch )

@@ -41,7 +41,7 @@ namespace
 		SerializeCounted( ar, array.Num(), [ & ]( int32 index ) { serializer( ar.IsLoading() ? array.AddDefaulted_GetRef() : array[ index ] ); } );
 	}
 
-	/** The marked references to lightweight temporaries. Each machine has its own temporaries, so these travel as the class and index of the record. */
+	/** The marked references to temporaries. Each machine has its own temporaries, so these travel as the class and the index of their lightweights. */
 	struct FLightweightReferences
 	{
 		void Serialize( FArchive& ar )
@@ -56,21 +56,21 @@ namespace
 			}
 		}
 
-		/** Finds or makes this machine's temporary for an entry. Returns null if the record is gone. */
+		/** Finds or makes this machine's temporary for an entry. Returns null if the lightweight is gone. */
 		AKRBuildable* Resolve( int32 entry, UWorld* world ) const
 		{
 			AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( world );
-			FRuntimeBuildableInstanceData* const Record = Subsystem ? Subsystem->FindValidRecord( Classes[ entry ], Indices[ entry ] ) : nullptr;
+			FRuntimeBuildableInstanceData* const Lightweight = Subsystem ? Subsystem->FindValidLightweight( Classes[ entry ], Indices[ entry ] ) : nullptr;
 			bool WasSpawned = false;
-			const FInstanceToTemporaryBuildable* const Temporary = Record
-				? Subsystem->FindOrSpawnBuildableForRuntimeData( Record, Indices[ entry ], WasSpawned )
+			const FInstanceToTemporaryBuildable* const Temporary = Lightweight
+				? Subsystem->FindOrSpawnBuildableForRuntimeData( Lightweight, Indices[ entry ], WasSpawned )
 				: nullptr;
 			UE_CLOG( !Temporary, LogGame, Log,
 				TEXT( "Failed to find lightweight buildable during construct deserialization. Another player may have dismantled it." ) );
 			return Temporary ? Temporary->Buildable.Get() : nullptr;
 		}
 
-		/** For each reference: the ordinal of its property, and the class and the runtime index of its record. */
+		/** For each reference: the ordinal of its property, and the class and the runtime index of its lightweight. */
 		TArray<int32> Ordinals;
 		TArray<UClass*> Classes;
 		TArray<int32> Indices;

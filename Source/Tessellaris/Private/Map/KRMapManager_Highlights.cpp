@@ -6,6 +6,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
+#include "KRMarkerMessages.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapCompassSettings.h"
 #include "Materials/MaterialInstanceDynamic.h"
@@ -56,9 +57,9 @@ const FHighlightedMarkerPair* AKRMapManager::FindHighlight( const AKRPlayerState
 
 const FHighlightedMarkerPair* AKRMapManager::FindHighlightOf( const UKRActorRepresentation* representation ) const
 {
-	const auto IsOfRecord = [ representation ]( const FHighlightedMarkerPair& pair )
+	const auto IsOfIt = [ representation ]( const FHighlightedMarkerPair& pair )
 	{ return pair.HighlightedMarker && pair.HighlightedMarker->mActorRepresentation == representation; };
-	return representation ? mHighlightedMarkers.FindByPredicate( IsOfRecord ) : nullptr;
+	return representation ? mHighlightedMarkers.FindByPredicate( IsOfIt ) : nullptr;
 }
 
 UKRHighlightedMarker* AKRMapManager::GetHighlightedActorRepresentation( const AKRPlayerState* playerState ) const
@@ -137,15 +138,15 @@ void AKRMapManager::OnSetHighLightMarker( AKRPlayerState* playerState, UKRActorR
 		return;
 	}
 
-	const FHighlightedMarkerPair* const SameRecord = FindHighlightOf( representation );
-	if( SameRecord && SameRecord == OldHighlight )
+	const FHighlightedMarkerPair* const SameHighlight = FindHighlightOf( representation );
+	if( SameHighlight && SameHighlight == OldHighlight )
 	{
 		MoveHighlightOf( *representation );
 		return;
 	}
-	if( SameRecord )
+	if( SameHighlight )
 	{
-		AKRPlayerState* const OtherPlayer = SameRecord->PlayerState;
+		AKRPlayerState* const OtherPlayer = SameHighlight->PlayerState;
 		RemoveHighlight( OtherPlayer );
 		if( HasAuthority() )
 		{
@@ -369,14 +370,14 @@ void AKRMapManager::MapToHighlightedMarker( const UKRActorRepresentation* repres
 void AKRMapManager::SetHighlightFromPlayer( AKRPlayerController* sender, int32 markerID )
 {
 	AKRPlayerState* const PlayerState = sender->GetPlayerState<AKRPlayerState>();
-	OnSetHighLightMarker( PlayerState, ResolveMarkerSlot( sender, markerID ) );
+	OnSetHighLightMarker( PlayerState, mMarkerMessages->ResolveSlot( sender, markerID, mMapMarkers ) );
 	SyncSetHighLightMarker( PlayerState, nullptr );
 }
 
 void AKRMapManager::SetHighlightFromPlayer( AKRPlayerController* sender, UKRActorRepresentation* representation )
 {
 	AKRPlayerState* const PlayerState = sender->GetPlayerState<AKRPlayerState>();
-	// The record may have been removed since he has sent this.
+	// The representation may have been removed since he has sent this.
 	if( !representation || ( mActorRepresentationManager && mActorRepresentationManager->IsReplicatedRepresentation( representation ) ) )
 	{
 		OnSetHighLightMarker( PlayerState, representation );

@@ -168,9 +168,9 @@ void AKRResearchManager::RemoveMissingClasses()
 	{
 		NumMissingOffers += KRClassLists::RemoveMissing( Research.ResearchData.PendingRewards );
 	}
-	for( FHardDriveData& Record : mUnclaimedHardDriveData )
+	for( FHardDriveData& Data : mUnclaimedHardDriveData )
 	{
-		NumMissingOffers += KRClassLists::RemoveMissing( Record.PendingRewards );
+		NumMissingOffers += KRClassLists::RemoveMissing( Data.PendingRewards );
 	}
 	KRClassLists::WarnOfMissing( NumMissingOffers, TEXT( "PendingRewards" ) );
 }

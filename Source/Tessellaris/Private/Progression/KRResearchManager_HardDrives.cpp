@@ -56,9 +56,9 @@ bool AKRResearchManager::GetAvailableAlternateSchematics(
 		return false;
 	}
 	TSet<TSubclassOf<UKRSchematic>> Withheld( exclude );
-	for( const FHardDriveData& Record : mUnclaimedHardDriveData )
+	for( const FHardDriveData& Data : mUnclaimedHardDriveData )
 	{
-		Withheld.Append( Record.PendingRewards );
+		Withheld.Append( Data.PendingRewards );
 	}
 	for( const FResearchData& Research : mCompletedResearch )
 	{
@@ -139,27 +139,27 @@ void AKRResearchManager::ProcessCompletedHardDriveResearch()
 
 void AKRResearchManager::NetMulticast_AddHardDrive_Implementation( int32 hardDriveID, const TArray<TSubclassOf<UKRSchematic>>& schematics )
 {
-	FHardDriveData& Record = mUnclaimedHardDriveData.AddDefaulted_GetRef();
-	Record.HardDriveID = hardDriveID;
-	Record.PendingRewards = schematics;
+	FHardDriveData& Data = mUnclaimedHardDriveData.AddDefaulted_GetRef();
+	Data.HardDriveID = hardDriveID;
+	Data.PendingRewards = schematics;
 	OnUnclaimedHardDrivesUpdated.Broadcast();
 }
 
 const FHardDriveData* AKRResearchManager::FindHardDrive( int32 hardDriveID ) const
 {
 	return mUnclaimedHardDriveData.FindByPredicate(
-		[ hardDriveID ]( const FHardDriveData& record ) { return hardDriveID != INDEX_NONE && record.HardDriveID == hardDriveID; } );
+		[ hardDriveID ]( const FHardDriveData& data ) { return hardDriveID != INDEX_NONE && data.HardDriveID == hardDriveID; } );
 }
 
 void AKRResearchManager::GetUnclaimedHardDrives( TArray<UKRHardDrive*>& out_hardDrives )
 {
-	for( FHardDriveData& Record : mUnclaimedHardDriveData )
+	for( FHardDriveData& Data : mUnclaimedHardDriveData )
 	{
-		if( !Record.HardDrive )
+		if( !Data.HardDrive )
 		{
-			Record.HardDrive = AddHardDriveObject( Record.HardDriveID );
+			Data.HardDrive = AddHardDriveObject( Data.HardDriveID );
 		}
-		out_hardDrives.Add( Record.HardDrive );
+		out_hardDrives.Add( Data.HardDrive );
 	}
 }
 
@@ -172,9 +172,9 @@ UKRHardDrive* AKRResearchManager::AddHardDriveObject( int32 hardDriveID )
 
 void AKRResearchManager::GetPendingRewardsForHardDrive( int32 hardDriveID, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	if( const FHardDriveData* const Record = FindHardDrive( hardDriveID ) )
+	if( const FHardDriveData* const Data = FindHardDrive( hardDriveID ) )
 	{
-		out_schematics.Append( Record->PendingRewards );
+		out_schematics.Append( Data->PendingRewards );
 	}
 }
 
@@ -183,8 +183,8 @@ void AKRResearchManager::GetPendingRewardsForHardDrive( int32 hardDriveID, TArra
 
 bool AKRResearchManager::HasRerollsLeftForHardDrive( int32 hardDriveID ) const
 {
-	const FHardDriveData* const Record = FindHardDrive( hardDriveID );
-	return Record && Record->PendingRewardsRerollsExecuted < GetDefault<UKRResearchSettings>()->mNumRerollsPerHardDrive;
+	const FHardDriveData* const Data = FindHardDrive( hardDriveID );
+	return Data && Data->PendingRewardsRerollsExecuted < GetDefault<UKRResearchSettings>()->mNumRerollsPerHardDrive;
 }
 
 void AKRResearchManager::RerollHardDriveRewards( AKRPlayerController* controller, int32 hardDriveID )
@@ -211,16 +211,16 @@ void AKRResearchManager::RerollHardDriveRewards( AKRPlayerController* controller
 
 void AKRResearchManager::NetMulticast_RerollHardDrive_Implementation( int32 hardDriveID, const TArray<TSubclassOf<UKRSchematic>>& newSchematics )
 {
-	FHardDriveData* const Record = FindHardDrive( hardDriveID );
-	if( !Record )
+	FHardDriveData* const Data = FindHardDrive( hardDriveID );
+	if( !Data )
 	{
 		return;
 	}
-	++Record->PendingRewardsRerollsExecuted;
-	Record->PendingRewards = newSchematics;
-	if( Record->HardDrive )
+	++Data->PendingRewardsRerollsExecuted;
+	Data->PendingRewards = newSchematics;
+	if( Data->HardDrive )
 	{
-		Record->HardDrive->mOnSchematicsGenerated.Broadcast( newSchematics );
+		Data->HardDrive->mOnSchematicsGenerated.Broadcast( newSchematics );
 	}
 }
 
@@ -233,19 +233,19 @@ void AKRResearchManager::ClaimHardDrive( AKRPlayerController* controller, UKRHar
 	{
 		return;
 	}
-	const FHardDriveData* const Record = FindHardDrive( hardDrive->GetHardDriveID() );
-	if( !Record || Record->HardDrive != hardDrive )
+	const FHardDriveData* const Data = FindHardDrive( hardDrive->GetHardDriveID() );
+	if( !Data || Data->HardDrive != hardDrive )
 	{
 		UE_LOG( LogGame, Error, TEXT( "HardDrive was already claimed" ) );
 		return;
 	}
 	if( HasAuthority() )
 	{
-		Internal_ClaimHardDrive( controller, Record->HardDriveID, Record->PendingRewards, schematic );
+		Internal_ClaimHardDrive( controller, Data->HardDriveID, Data->PendingRewards, schematic );
 	}
 	else if( UKRResearchManagerRemoteCallObject* const RemoteCalls = controller->GetRemoteCallObjectOfClass<UKRResearchManagerRemoteCallObject>() )
 	{
-		RemoteCalls->Server_ClaimHardDrive( controller, Record->HardDriveID, Record->PendingRewards, schematic );
+		RemoteCalls->Server_ClaimHardDrive( controller, Data->HardDriveID, Data->PendingRewards, schematic );
 	}
 }
 
@@ -263,17 +263,17 @@ void AKRResearchManager::Internal_ClaimHardDrive(
 	SubmitResearchCompletedTelemetry( Offers, chosenSchematic );
 	NetMulticast_ClaimHardDrive( hardDriveID, chosenSchematic );
 
-	// The rejected offers are free again only now that the record is gone.
+	// The rejected offers are free again only now that the drive is gone.
 	UpdateCanRerollHardDrive( nullptr );
 }
 
 void AKRResearchManager::NetMulticast_ClaimHardDrive_Implementation( int32 hardDriveID, TSubclassOf<UKRSchematic> schematic )
 {
-	if( const FHardDriveData* const Record = FindHardDrive( hardDriveID ); Record && Record->HardDrive )
+	if( const FHardDriveData* const Data = FindHardDrive( hardDriveID ); Data && Data->HardDrive )
 	{
-		Record->HardDrive->mOnSchematicClaimed.Broadcast( schematic );
+		Data->HardDrive->mOnSchematicClaimed.Broadcast( schematic );
 	}
-	mUnclaimedHardDriveData.RemoveAll( [ hardDriveID ]( const FHardDriveData& record ) { return record.HardDriveID == hardDriveID; } );
+	mUnclaimedHardDriveData.RemoveAll( [ hardDriveID ]( const FHardDriveData& data ) { return data.HardDriveID == hardDriveID; } );
 }
 
 void AKRResearchManager::SubmitResearchCompletedTelemetry(

@@ -75,7 +75,7 @@ void AKRTrainStationIdentifier::NotifyStationOfName() const
 	}
 }
 
-// --- The record on the map and the compass ---
+// --- The representation on the map and the compass ---
 
 FVector AKRTrainStationIdentifier::GetRealActorLocation() { return mStation ? mStation->GetActorLocation() : GetActorLocation(); }
 

@@ -5,7 +5,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRTrainRepresentation.h"
 
-bool AKRTrain::AddAsRepresentation() { return CreateReplicatedRecord( UKRTrainRepresentation::StaticClass() ) != nullptr; }
+bool AKRTrain::AddAsRepresentation() { return AddAsRepresentationOfClass( UKRTrainRepresentation::StaticClass() ) != nullptr; }
 
 FVector AKRTrain::GetRealActorLocation()
 {

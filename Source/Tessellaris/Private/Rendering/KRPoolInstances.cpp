@@ -118,10 +118,10 @@ static const UClass* GetHitClass( const FHitResult& hit )
 	{
 		return hit.GetActor()->GetClass();
 	}
-	FLightweightBuildableInstanceRef Record;
-	if( AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Record ) )
+	FLightweightBuildableInstanceRef Lightweight;
+	if( AKRLightweightBuildableSubsystem::ResolveLightweightInstance( Instance, Lightweight ) )
 	{
-		return Record.BuildableClass;
+		return Lightweight.BuildableClass;
 	}
 	return Instance.GetOwner() ? Instance.GetOwner()->GetClass() : nullptr;
 }

@@ -92,10 +92,10 @@ bool UKRSignificanceManager::RefreshPawnLocations()
 		APawn* Pawn = Controller->GetPawn();
 		mPlayerPawns.Add( Pawn );
 
-		FKRPawnLocationData& Record = mPawnToLocationMap.FindOrAdd( Pawn );
-		Record.CurrentLocation = Pawn->GetActorLocation();
-		const float MovedSquared = static_cast<float>( FVector::DistSquared( Record.CurrentLocation, Record.LastQueryLocation ) );
-		NeedsQuery |= !Record.HasQueried || MovedSquared > FMath::Square( NetRequeryDistance );
+		FKRPawnLocationData& Data = mPawnToLocationMap.FindOrAdd( Pawn );
+		Data.CurrentLocation = Pawn->GetActorLocation();
+		const float MovedSquared = static_cast<float>( FVector::DistSquared( Data.CurrentLocation, Data.LastQueryLocation ) );
+		NeedsQuery |= !Data.HasQueried || MovedSquared > FMath::Square( NetRequeryDistance );
 	}
 	return NeedsQuery || ( mHasNewOctreeMembers && !mPlayerPawns.IsEmpty() );
 }
@@ -106,11 +106,11 @@ void UKRSignificanceManager::FindObjectsNearPawns()
 	mHasNewOctreeMembers = false;
 	for( const TWeakObjectPtr<APawn>& Pawn : mPlayerPawns )
 	{
-		FKRPawnLocationData& Record = mPawnToLocationMap.FindChecked( Pawn );
-		Record.LastQueryLocation = Record.CurrentLocation;
-		Record.HasQueried = true;
+		FKRPawnLocationData& Data = mPawnToLocationMap.FindChecked( Pawn );
+		Data.LastQueryLocation = Data.CurrentLocation;
+		Data.HasQueried = true;
 
-		mServerSignificanceOctree.FindElementsWithBoundsTest( FBoxCenterAndExtent( Record.CurrentLocation, FVector( NetQueryExtent ) ),
+		mServerSignificanceOctree.FindElementsWithBoundsTest( FBoxCenterAndExtent( Data.CurrentLocation, FVector( NetQueryExtent ) ),
 			[ this ]( const FOctreeElement& element )
 			{
 				if( ++mServerSideSignificanceMap.FindChecked( element.Object ).Data.QueryHits == 1 )

@@ -142,7 +142,7 @@ void UKRActorRepresentation::CacheShowFlags()
 
 void UKRActorRepresentation::BroadcastChangedShowFlags()
 {
-	// A listener of the first event may refresh the record, which overwrites the cached flags.
+	// A listener of the first event may refresh the representation, which overwrites the cached flags.
 	const bool HasMapFlagChanged = mCachedShouldShowOnMap != mShouldShowOnMap;
 	AKRActorRepresentationManager* const Manager = GetActorRepresentationManager();
 	if( mCachedShouldShowInCompass != mShouldShowInCompass )

@@ -9,14 +9,14 @@
 /** Returns the manager of the actor's world, or null on a client. */
 static AKRActorRepresentationManager* FindManagerWithAuthority( const AActor* actor )
 {
-	// An actor that a client has spawned for itself has authority too, but its record would double the one that the server sends.
+	// An actor that a client has spawned for itself has authority too, but its representation would double the one that the server sends.
 	AKRActorRepresentationManager* const Manager = actor->HasAuthority() ? AKRActorRepresentationManager::Get( actor->GetWorld() ) : nullptr;
 	return Manager && Manager->HasAuthority() ? Manager : nullptr;
 }
 
-bool IKRActorRepresentationInterface::AddAsRepresentation() { return CreateReplicatedRecord( nullptr ) != nullptr; }
+bool IKRActorRepresentationInterface::AddAsRepresentation() { return AddAsRepresentationOfClass( nullptr ) != nullptr; }
 
-UKRActorRepresentation* IKRActorRepresentationInterface::CreateReplicatedRecord( UClass* representationClass )
+UKRActorRepresentation* IKRActorRepresentationInterface::AddAsRepresentationOfClass( UClass* representationClass )
 {
 	AActor* const Actor = CastChecked<AActor>( this );
 	AKRActorRepresentationManager* const Manager = FindManagerWithAuthority( Actor );

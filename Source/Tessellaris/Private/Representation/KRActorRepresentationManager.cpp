@@ -31,7 +31,7 @@ static void CheckIsRepresentable( const AActor* realActor )
 		TEXT( "realActor->Implements< UKRActorRepresentationInterface >()" ) );
 }
 
-static UClass* GetRecordClassOrBase( TSubclassOf<UKRActorRepresentation> representationClass )
+static UClass* GetRepresentationClassOrBase( TSubclassOf<UKRActorRepresentation> representationClass )
 {
 	return representationClass ? representationClass.Get() : UKRActorRepresentation::StaticClass();
 }
@@ -95,7 +95,7 @@ UKRActorRepresentation* AKRActorRepresentationManager::CreateAndAddNewRepresenta
 
 	const bool IsReplicated = HasAuthority() && !isLocal;
 	const FGuid ID = IsReplicated ? FGuid::NewGuid() : FGuid();
-	UClass* const Class = GetRecordClassOrBase( representationClass );
+	UClass* const Class = GetRepresentationClassOrBase( representationClass );
 	const FName Name = MakeRepresentationName( Class, IsReplicated ? ID.ToString() : realActor->GetName() );
 	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>( this, Class, Name );
 	Representation->SetupActorRepresentation( realActor, isLocal, 0.f );
@@ -111,7 +111,7 @@ UKRActorRepresentation* AKRActorRepresentationManager::CreateNewRepresentationNo
 	float lifeSpan, bool shouldShowInCompass, bool shouldShowOnMap, ERepresentationType representationType,
 	TSubclassOf<UKRActorRepresentation> representationClass )
 {
-	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>( this, GetRecordClassOrBase( representationClass ) );
+	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>( this, GetRepresentationClassOrBase( representationClass ) );
 	Representation->mIsLocal = true;
 	Representation->mIsStatic = true;
 	Representation->mShouldShowInCompass = shouldShowInCompass;
@@ -141,7 +141,7 @@ void AKRActorRepresentationManager::AddRepresentation( UKRActorRepresentation* r
 	{
 		return;
 	}
-	// All lists are complete before the broadcast, so that a listener may remove the record again.
+	// All lists are complete before the broadcast, so that a listener may remove the representation again.
 	mAllRepresentations.Add( representation );
 	AddToIndex( mRepresentationsByActor, representation );
 	if( HasAuthority() && !representation->IsActorStatic() && representation->GetRealActor() )
@@ -276,7 +276,8 @@ UKRActorRepresentation* AKRActorRepresentationManager::FindActorRepresentation( 
 	return FindByActor( mAllRepresentations, mRepresentationsByActor, realActor );
 }
 
-UKRActorRepresentation* AKRActorRepresentationManager::FindByActor( const FRecordList& list, const FRecordsByActor& index, const AActor* realActor ) const
+UKRActorRepresentation* AKRActorRepresentationManager::FindByActor(
+	const FRepresentationList& list, const FRepresentationsByActor& index, const AActor* realActor ) const
 {
 	if( !realActor )
 	{
@@ -297,7 +298,7 @@ UKRActorRepresentation* AKRActorRepresentationManager::FindByActor( const FRecor
 	return nullptr;
 }
 
-void AKRActorRepresentationManager::AddToIndex( FRecordsByActor& index, UKRActorRepresentation* representation ) const
+void AKRActorRepresentationManager::AddToIndex( FRepresentationsByActor& index, UKRActorRepresentation* representation ) const
 {
 	if( const AActor* const RealActor = HasAuthority() ? representation->GetRealActor() : nullptr )
 	{
@@ -305,7 +306,7 @@ void AKRActorRepresentationManager::AddToIndex( FRecordsByActor& index, UKRActor
 	}
 }
 
-void AKRActorRepresentationManager::RemoveFromIndex( FRecordsByActor& index, const UKRActorRepresentation* representation ) const
+void AKRActorRepresentationManager::RemoveFromIndex( FRepresentationsByActor& index, const UKRActorRepresentation* representation ) const
 {
 	const FObjectKey Key( representation->GetRealActor() );
 	if( index.FindRef( Key ).Get() == representation )

@@ -22,20 +22,20 @@ namespace
 {
 	FString DescribeIdentifier( const FGuid& id ) { return id.ToString( EGuidFormats::DigitsWithHyphens ); }
 
-	/** Visits the record's replicated values in the order in which they travel. */
-	void ForEachReplicatedValue( UKRActorRepresentation& record, TFunctionRef<void( FProperty*, void* )> visit )
+	/** Visits the representation's replicated values in the order in which they travel. */
+	void ForEachReplicatedValue( UKRActorRepresentation& representation, TFunctionRef<void( FProperty*, void* )> visit )
 	{
-		for( TFieldIterator<FProperty> It( record.GetClass() ); It; ++It )
+		for( TFieldIterator<FProperty> It( representation.GetClass() ); It; ++It )
 		{
 			for( int32 Index = 0; It->HasAnyPropertyFlags( CPF_Net ) && Index < It->ArrayDim; ++Index )
 			{
-				visit( *It, It->ContainerPtrToValuePtr<void>( &record, Index ) );
+				visit( *It, It->ContainerPtrToValuePtr<void>( &representation, Index ) );
 			}
 		}
 	}
 
 	/** Writes or reads a structure as the engine does. Returns whether it refers to objects that this machine does not have. */
-	bool SerializeRecordStruct( const FNetDeltaSerializeInfo& info, const FStructProperty& property, void* value )
+	bool SerializeStructValue( const FNetDeltaSerializeInfo& info, const FStructProperty& property, void* value )
 	{
 		FNetDeltaSerializeInfo StructInfo = info;
 		StructInfo.Struct = property.Struct;
@@ -45,14 +45,14 @@ namespace
 		return StructInfo.bOutHasMoreUnmapped;
 	}
 
-	/** Creates the state of a new connection, with room for all the records that it is about to queue. */
-	TSharedRef<FKRActorRepresentationReplicatorDeltaState> MakeStateFor( int32 numRecords )
+	/** Creates the state of a new connection, with room for all the representations that it is about to queue. */
+	TSharedRef<FKRActorRepresentationReplicatorDeltaState> MakeStateFor( int32 numRepresentations )
 	{
 		const TSharedRef<FKRActorRepresentationReplicatorDeltaState> State = MakeShared<FKRActorRepresentationReplicatorDeltaState>();
-		State->KnownRepresentations.Reserve( numRecords );
-		State->PendingUpdates.Reserve( numRecords );
-		State->PendingUpdateSet.Reserve( numRecords );
-		State->SentVersions.Reserve( numRecords );
+		State->KnownRepresentations.Reserve( numRepresentations );
+		State->PendingUpdates.Reserve( numRepresentations );
+		State->PendingUpdateSet.Reserve( numRepresentations );
+		State->SentVersions.Reserve( numRepresentations );
 		return State;
 	}
 
@@ -64,27 +64,27 @@ namespace
 		return Num;
 	}
 
-	/** Returns the records of the first num identifiers, with null for a missing one, and starts to load them and their actors into the cache. */
-	TArray<UKRActorRepresentation*> FetchRecords( const AKRActorRepresentationManager& manager, const TArray<FGuid>& ids, int32 num )
+	/** Returns the representations of the first num identifiers, with null for a missing one, and starts to load them and their actors into the cache. */
+	TArray<UKRActorRepresentation*> FetchRepresentations( const AKRActorRepresentationManager& manager, const TArray<FGuid>& ids, int32 num )
 	{
 		constexpr int32 CacheLineSize = 64;
 
-		// The records of a large world lie far apart in memory. In these short loops, the waits for them overlap.
-		TArray<UKRActorRepresentation*> Records;
-		Records.Reserve( num );
+		// The representations of a large world lie far apart in memory. In these short loops, the waits for them overlap.
+		TArray<UKRActorRepresentation*> Representations;
+		Representations.Reserve( num );
 		for( int32 Index = 0; Index < num; ++Index )
 		{
-			const UKRActorRepresentation* const Record = Records.Add_GetRef( manager.FindReplicatedRepresentation( ids[ Index ] ) );
-			for( int32 Offset = 0; Record && Offset < int32( sizeof( UKRActorRepresentation ) ); Offset += CacheLineSize )
+			const UKRActorRepresentation* const Representation = Representations.Add_GetRef( manager.FindReplicatedRepresentation( ids[ Index ] ) );
+			for( int32 Offset = 0; Representation && Offset < int32( sizeof( UKRActorRepresentation ) ); Offset += CacheLineSize )
 			{
-				FPlatformMisc::Prefetch( Record, Offset );
+				FPlatformMisc::Prefetch( Representation, Offset );
 			}
 		}
-		for( const UKRActorRepresentation* const Record : Records )
+		for( const UKRActorRepresentation* const Representation : Representations )
 		{
-			FPlatformMisc::Prefetch( manager.GetRealActorFromActorRepresentation( Record ) );
+			FPlatformMisc::Prefetch( manager.GetRealActorFromActorRepresentation( Representation ) );
 		}
-		return Records;
+		return Representations;
 	}
 
 	/** Reads the count of a block and then its entries, up to the first error. */
@@ -121,8 +121,8 @@ namespace
 		return object && object->IsA( property.PropertyClass ) && ( !ClassProperty || CastChecked<UClass>( object )->IsChildOf( ClassProperty->MetaClass ) );
 	}
 
-	/** Reads a record's class. Returns the client's copy of the record, which is created if it is new, or null if the class does not fit. */
-	UKRActorRepresentation* ReadRecordClass( const FNetDeltaSerializeInfo& info, AKRActorRepresentationManager& manager, const FGuid& id )
+	/** Reads a representation's class. Returns the client's copy of the representation, which is created if it is new, or null if the class does not fit. */
+	UKRActorRepresentation* ReadRepresentationClass( const FNetDeltaSerializeInfo& info, AKRActorRepresentationManager& manager, const FGuid& id )
 	{
 		UObject* Object = nullptr;
 		info.Map->SerializeObject( *info.Reader, UClass::StaticClass(), Object );
@@ -186,8 +186,8 @@ bool FKRActorRepresentationReplicator::NetDeltaSerialize_Write( FNetDeltaSeriali
 	if( IsNewState || State.ListVersion != manager.mReplicatedListVersion )
 	{
 		State.ListVersion = manager.mReplicatedListVersion;
-		QueueChangedRecords( State, manager );
-		QueueRemovedRecords( State, manager );
+		QueueChangedRepresentations( State, manager );
+		QueueRemovedRepresentations( State, manager );
 	}
 	if( IsNewState || State.MovingUpdateCounter != manager.mMovingUpdateCounter )
 	{
@@ -202,22 +202,22 @@ bool FKRActorRepresentationReplicator::NetDeltaSerialize_Write( FNetDeltaSeriali
 
 	++State.NumDeltas;
 	WriteRemovals( *info.Writer, State );
-	const TSet<FGuid> WrittenWhole = WriteRecords( info, State, manager );
+	const TSet<FGuid> WrittenWhole = WriteRepresentations( info, State, manager );
 	WritePositions( *info.Writer, State, manager, WrittenWhole );
 	return true;
 }
 
-void FKRActorRepresentationReplicator::QueueChangedRecords( FState& state, const AKRActorRepresentationManager& manager )
+void FKRActorRepresentationReplicator::QueueChangedRepresentations( FState& state, const AKRActorRepresentationManager& manager )
 {
-	for( const UKRActorRepresentation* const Record : manager.mReplicatedRepresentations )
+	for( const UKRActorRepresentation* const Representation : manager.mReplicatedRepresentations )
 	{
-		const FGuid& ID = Record->GetRepresentationID();
+		const FGuid& ID = Representation->GetRepresentationID();
 		const uint64* const SentVersion = state.SentVersions.Find( ID );
-		if( SentVersion && *SentVersion == Record->GetReplicationVersion() )
+		if( SentVersion && *SentVersion == Representation->GetReplicationVersion() )
 		{
 			continue;
 		}
-		state.SentVersions.Add( ID, Record->GetReplicationVersion() );
+		state.SentVersions.Add( ID, Representation->GetReplicationVersion() );
 		bool IsQueued = false;
 		state.PendingUpdateSet.Add( ID, &IsQueued );
 		if( !IsQueued )
@@ -227,7 +227,7 @@ void FKRActorRepresentationReplicator::QueueChangedRecords( FState& state, const
 	}
 }
 
-void FKRActorRepresentationReplicator::QueueRemovedRecords( FState& state, const AKRActorRepresentationManager& manager )
+void FKRActorRepresentationReplicator::QueueRemovedRepresentations( FState& state, const AKRActorRepresentationManager& manager )
 {
 	const int32 NumKnownBefore = state.KnownRepresentations.Num();
 	for( auto It = state.KnownRepresentations.CreateIterator(); It; ++It )
@@ -257,19 +257,20 @@ void FKRActorRepresentationReplicator::WriteRemovals( FBitWriter& writer, FState
 	state.PendingRemovals.RemoveAtSwap( 0, Num );
 }
 
-TSet<FGuid> FKRActorRepresentationReplicator::WriteRecords( const FNetDeltaSerializeInfo& info, FState& state, const AKRActorRepresentationManager& manager )
+TSet<FGuid> FKRActorRepresentationReplicator::WriteRepresentations(
+	const FNetDeltaSerializeInfo& info, FState& state, const AKRActorRepresentationManager& manager )
 {
 	FBitWriter& Writer = *info.Writer;
 	const int32 Num = WriteBlockCount( Writer, state.PendingUpdates.Num(), CVarRepresentationManagerMaxUpdatesPerUpdate );
-	const TArray<UKRActorRepresentation*> Records = FetchRecords( manager, state.PendingUpdates, Num );
+	const TArray<UKRActorRepresentation*> Representations = FetchRepresentations( manager, state.PendingUpdates, Num );
 	TSet<FGuid> Written;
 	Written.Reserve( Num );
 	for( int32 Index = 0; Index < Num; ++Index )
 	{
 		FGuid ID = state.PendingUpdates[ Index ];
 		state.PendingUpdateSet.Remove( ID );
-		UKRActorRepresentation* const Record = Records[ Index ];
-		if( !IsValid( Record ) )
+		UKRActorRepresentation* const Representation = Representations[ Index ];
+		if( !IsValid( Representation ) )
 		{
 			UE_LOG( LogGame, Warning, TEXT( "Tried to replicate representation %s, but it was not in the active representation list anymore!" ),
 				*DescribeIdentifier( ID ) );
@@ -280,14 +281,14 @@ TSet<FGuid> FKRActorRepresentationReplicator::WriteRecords( const FNetDeltaSeria
 		}
 
 		Writer << ID;
-		UObject* Class = Record->GetClass();
+		UObject* Class = Representation->GetClass();
 		info.Map->SerializeObject( Writer, UClass::StaticClass(), Class );
-		ForEachReplicatedValue( *Record, [ &info ]( FProperty* property, void* value ) { NetSerializeProperty_Write( info, property, value ); } );
+		ForEachReplicatedValue( *Representation, [ &info ]( FProperty* property, void* value ) { NetSerializeProperty_Write( info, property, value ); } );
 
 		if( !state.KnownRepresentations.Contains( ID ) )
 		{
 			state.KnownRepresentations.Add( ID, state.NumDeltas );
-			if( !Record->IsActorStatic() )
+			if( !Representation->IsActorStatic() )
 			{
 				state.MovingIdentifiers.Add( ID );
 			}
@@ -309,9 +310,9 @@ void FKRActorRepresentationReplicator::WritePositions(
 		writer.WriteBit( NeedsPosition );
 		if( NeedsPosition )
 		{
-			const UKRActorRepresentation* const Record = manager.FindReplicatedRepresentation( ID );
-			FVector Location = IsValid( Record ) ? Record->GetActorLocation() : FVector::ZeroVector;
-			FRotator Rotation = IsValid( Record ) ? Record->GetActorRotation() : FRotator::ZeroRotator;
+			const UKRActorRepresentation* const Representation = manager.FindReplicatedRepresentation( ID );
+			FVector Location = IsValid( Representation ) ? Representation->GetActorLocation() : FVector::ZeroVector;
+			FRotator Rotation = IsValid( Representation ) ? Representation->GetActorRotation() : FRotator::ZeroRotator;
 			writer << ID << Location << Rotation;
 		}
 	}
@@ -332,7 +333,7 @@ void FKRActorRepresentationReplicator::NetSerializeProperty_Write( const FNetDel
 	}
 	else if( const FStructProperty* const StructProperty = CastField<FStructProperty>( property ) )
 	{
-		SerializeRecordStruct( info, *StructProperty, value );
+		SerializeStructValue( info, *StructProperty, value );
 	}
 	else if( const FObjectProperty* const ObjectProperty = CastField<FObjectProperty>( property ) )
 	{
@@ -353,7 +354,7 @@ bool FKRActorRepresentationReplicator::NetDeltaSerialize_Read( const FNetDeltaSe
 
 	FBitReader& Reader = *info.Reader;
 	ReadBlock( Reader, IdentifierBits, [ & ] { ReadRemoval( Reader, manager ); } );
-	ReadBlock( Reader, IdentifierBits, [ & ] { ReadRecord( info, manager ); } );
+	ReadBlock( Reader, IdentifierBits, [ & ] { ReadRepresentation( info, manager ); } );
 	ReadBlock( Reader, 1, [ & ] { ReadPosition( Reader, manager ); } );
 	return !Reader.IsError();
 }
@@ -362,14 +363,14 @@ void FKRActorRepresentationReplicator::ReadRemoval( FBitReader& reader, AKRActor
 {
 	FGuid ID;
 	reader << ID;
-	if( UKRActorRepresentation* const Record = manager.FindReplicatedRepresentation( ID ) )
+	if( UKRActorRepresentation* const Representation = manager.FindReplicatedRepresentation( ID ) )
 	{
-		manager.RemoveReplicatedRepresentation( Record );
-		manager.RemoveRepresentation( Record );
+		manager.RemoveReplicatedRepresentation( Representation );
+		manager.RemoveRepresentation( Representation );
 	}
 }
 
-void FKRActorRepresentationReplicator::ReadRecord( const FNetDeltaSerializeInfo& info, AKRActorRepresentationManager& manager )
+void FKRActorRepresentationReplicator::ReadRepresentation( const FNetDeltaSerializeInfo& info, AKRActorRepresentationManager& manager )
 {
 	FBitReader& Reader = *info.Reader;
 	FGuid ID;
@@ -379,37 +380,38 @@ void FKRActorRepresentationReplicator::ReadRecord( const FNetDeltaSerializeInfo&
 		return;
 	}
 	const bool IsNew = !manager.FindReplicatedRepresentation( ID );
-	UKRActorRepresentation* const Record = ReadRecordClass( info, manager, ID );
-	if( !Record )
+	UKRActorRepresentation* const Representation = ReadRepresentationClass( info, manager, ID );
+	if( !Representation )
 	{
 		Reader.SetError();
 		return;
 	}
 
-	const FVector OldLocation = Record->mActorLocation;
+	const FVector OldLocation = Representation->mActorLocation;
 	TArray<FProperty*> Path;
-	Record->PreRepresentationReplication();
-	ForEachReplicatedValue( *Record, [ & ]( FProperty* property, void* value ) { NetSerializeProperty_Read( info, property, value, Path, *Record ); } );
+	Representation->PreRepresentationReplication();
+	ForEachReplicatedValue(
+		*Representation, [ & ]( FProperty* property, void* value ) { NetSerializeProperty_Read( info, property, value, Path, *Representation ); } );
 	if( Reader.IsError() )
 	{
 		if( IsNew )
 		{
-			manager.RemoveReplicatedRepresentation( Record );
+			manager.RemoveReplicatedRepresentation( Representation );
 		}
 		return;
 	}
 
 	if( IsNew )
 	{
-		manager.AddRepresentation( Record );
+		manager.AddRepresentation( Representation );
 	}
-	else if( !Record->IsActorStatic() && Record->mActorLocation != OldLocation )
+	else if( !Representation->IsActorStatic() && Representation->mActorLocation != OldLocation )
 	{
-		// A whole record takes the place of a position update, so it must not make the icon jump.
-		Record->GlideFrom( OldLocation );
+		// A whole representation takes the place of a position update, so it must not make the icon jump.
+		Representation->GlideFrom( OldLocation );
 	}
-	Record->PostRepresentationReplication();
-	Record->UpdateActorRepresentation();
+	Representation->PostRepresentationReplication();
+	Representation->UpdateActorRepresentation();
 }
 
 void FKRActorRepresentationReplicator::ReadPosition( FBitReader& reader, const AKRActorRepresentationManager& manager )
@@ -422,14 +424,14 @@ void FKRActorRepresentationReplicator::ReadPosition( FBitReader& reader, const A
 	FVector Location = FVector::ZeroVector;
 	FRotator Rotation = FRotator::ZeroRotator;
 	reader << ID << Location << Rotation;
-	if( UKRActorRepresentation* const Record = reader.IsError() ? nullptr : manager.FindReplicatedRepresentation( ID ) )
+	if( UKRActorRepresentation* const Representation = reader.IsError() ? nullptr : manager.FindReplicatedRepresentation( ID ) )
 	{
-		Record->UpdateActorLocationAndRotationFromReplication( Location, Rotation );
+		Representation->UpdateActorLocationAndRotationFromReplication( Location, Rotation );
 	}
 }
 
 void FKRActorRepresentationReplicator::NetSerializeProperty_Read(
-	const FNetDeltaSerializeInfo& info, FProperty* property, void* value, TArray<FProperty*>& path, UKRActorRepresentation& record )
+	const FNetDeltaSerializeInfo& info, FProperty* property, void* value, TArray<FProperty*>& path, UKRActorRepresentation& representation )
 {
 	FBitReader& Reader = *info.Reader;
 	if( Reader.IsError() )
@@ -447,16 +449,16 @@ void FKRActorRepresentationReplicator::NetSerializeProperty_Read(
 		}
 		for( int32 Index = 0; Index < Num && !Reader.IsError(); ++Index )
 		{
-			NetSerializeProperty_Read( info, ArrayProperty->Inner, Array.GetRawPtr( Index ), path, record );
+			NetSerializeProperty_Read( info, ArrayProperty->Inner, Array.GetRawPtr( Index ), path, representation );
 		}
 	}
 	else if( const FStructProperty* const StructProperty = CastField<FStructProperty>( property ) )
 	{
-		const bool HasUnmapped = SerializeRecordStruct( info, *StructProperty, value );
+		const bool HasUnmapped = SerializeStructValue( info, *StructProperty, value );
 		UE_CLOG( HasUnmapped && !Reader.IsError(), LogGame, Warning,
 			TEXT(
 				"Received unmapped GUIDs while serializing struct property '%s' for representation '%s'. Structs with unmapped object references are not supported by the representation manager!" ),
-			*property->GetFullName(), *record.GetFullName() );
+			*property->GetFullName(), *representation.GetFullName() );
 	}
 	else if( const FObjectProperty* const ObjectProperty = CastField<FObjectProperty>( property ) )
 	{
@@ -468,7 +470,7 @@ void FKRActorRepresentationReplicator::NetSerializeProperty_Read(
 		}
 		else if( !Reader.IsError() )
 		{
-			record.NotifyRepresentationUnmappedObjectReference( path, Guid );
+			representation.NotifyRepresentationUnmappedObjectReference( path, Guid );
 		}
 	}
 	else

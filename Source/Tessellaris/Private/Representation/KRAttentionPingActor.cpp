@@ -16,7 +16,7 @@ AKRAttentionPingActor::AKRAttentionPingActor()
 {
 	bReplicates = true;
 	bReplicateMovement = true;
-	// Each machine makes its own record, so the actor must reach every client.
+	// Each machine makes its own representation, so the actor must reach every client.
 	bAlwaysRelevant = true;
 }
 

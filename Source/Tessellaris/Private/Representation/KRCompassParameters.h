@@ -2,7 +2,7 @@
 
 #include "CoreMinimal.h"
 
-/** The names of the parameters that records set on the materials of their compass entries. */
+/** The names of the parameters that representations set on the materials of their compass entries. */
 namespace KRCompassParameters
 {
 	inline const FName Icon( TEXT( "Icon" ) );

@@ -19,7 +19,7 @@ void UKRWarningIndicatorRepresentation::GetLifetimeReplicatedProps( TArray<FLife
 void UKRWarningIndicatorRepresentation::SetupActorRepresentation( AActor* realActor, bool isLocal, float lifeSpan )
 {
 	Super::SetupActorRepresentation( realActor, isLocal, lifeSpan );
-	// An actor that was loaded in trouble has no reason to refresh its record.
+	// An actor that was loaded in trouble has no reason to refresh its representation.
 	UpdateWarning();
 }
 

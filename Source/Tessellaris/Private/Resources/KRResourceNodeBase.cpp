@@ -48,7 +48,7 @@ void AKRResourceNodeBase::EndPlay( const EEndPlayReason::Type endPlayReason )
 	{
 		UKRBlueprintFunctionLibrary::RemoveStaticSignificance( this, this );
 	}
-	// The reveals end with the node. Nothing else would ever remove its record, and a node that is streamed in again makes a new one.
+	// The reveals end with the node. Nothing else would ever remove its representation, and a node that is streamed in again makes a new one.
 	if( mResourceNodeRepresentation )
 	{
 		mResourceNodeRepresentation->RemoveActorRepresentation();

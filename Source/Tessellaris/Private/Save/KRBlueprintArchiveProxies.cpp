@@ -146,6 +146,12 @@ AActor* FBlueprintArchiveObjectTOCProxy::SpawnActor( UClass* actorClass )
 		return nullptr;
 	}
 	Actor->bDeferBeginPlay = true;
+	if( mWithholdsActors )
+	{
+		Actor->SetReplicates( false );
+		Actor->SetActorEnableCollision( false );
+		Actor->SetActorHiddenInGame( true );
+	}
 	if( AKRBuildable* const Buildable = mDesigner ? Cast<AKRBuildable>( Actor ) : nullptr )
 	{
 		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( mWorld );

@@ -4,6 +4,7 @@
 
 #include "Async/Async.h"
 #include "Async/TaskGraphInterfaces.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Containers/StringConv.h"
 #include "Engine/Engine.h"
 #include "Engine/NetDriver.h"
@@ -85,6 +86,15 @@ public:
 	void DoTask( ENamedThreads::Type, const FGraphEventRef& ) { Body->PersistentObjects.Reserve( Saved, ChunkSize ); }
 };
 
+/** Builds what is missing of the blueprints that players have placed and paid, so that none is saved half built. */
+static void FinishPlacedBlueprints( UWorld* world )
+{
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( world ) )
+	{
+		Blueprints->FinishPlacements();
+	}
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Requests
 
@@ -96,6 +106,7 @@ void UKRSaveSession::SaveGame( const FString& saveName, FOnSaveWorldComplete onC
 		return;
 	}
 	mIsSaving = true;
+	FinishPlacedBlueprints( GetWorld() ); // If the world ends with this frame, nothing can be built any more when it is saved.
 	mSaveCompleteDelegate = MoveTemp( onComplete );
 	mSaveCompleteUserData = userData;
 	mPendingSaveName = saveName;
@@ -211,6 +222,8 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 	{
 		Tasks.ProcessThreadUntilIdle( ENamedThreads::GameThread );
 	}
+
+	FinishPlacedBlueprints( World );
 
 	const FSaveHeader Header = MakeHeader();
 	mSaveHeader.SaveDateTime = Header.SaveDateTime;

@@ -114,12 +114,12 @@ void UKRBuildableSpawnStrategy_GeneratorFuel::PostSpawnBuildable( AKRBuildable* 
 	AKRTestManager* const Manager = Generator ? AKRTestManager::Get( Generator ) : nullptr;
 	if( Manager && ( mAutoSaturatedFuel || mAutoSaturateSupplementalResource || mAutoConsumeOutputs ) )
 	{
-		FKRTestBuildableDescriptor_GeneratorFuel Record;
-		Record.Buildable = Generator;
-		Record.FuelItemDescriptor = mAutoSaturatedFuel;
-		Record.AutoSaturateSupplementalResource = mAutoSaturateSupplementalResource;
-		Record.AutoConsumeOutputs = mAutoConsumeOutputs;
-		Manager->RegisterTestGenerator( Record );
+		FKRTestBuildableDescriptor_GeneratorFuel Descriptor;
+		Descriptor.Buildable = Generator;
+		Descriptor.FuelItemDescriptor = mAutoSaturatedFuel;
+		Descriptor.AutoSaturateSupplementalResource = mAutoSaturateSupplementalResource;
+		Descriptor.AutoConsumeOutputs = mAutoConsumeOutputs;
+		Manager->RegisterTestGenerator( Descriptor );
 	}
 }
 
@@ -138,11 +138,11 @@ void UKRBuildableSpawnStrategy_Manufacturer::PostSpawnBuildable( AKRBuildable* b
 	AKRTestManager* const Manager = AKRTestManager::Get( Manufacturer );
 	if( Manager && ( mAutoSaturateInputs || mAutoConsumeOutputs ) )
 	{
-		FKRTestBuildableDescriptor_Manufacturer Record;
-		Record.Buildable = Manufacturer;
-		Record.AutoSaturateInputs = mAutoSaturateInputs;
-		Record.AutoConsumeOutputs = mAutoConsumeOutputs;
-		Manager->RegisterTestManufacturer( Record );
+		FKRTestBuildableDescriptor_Manufacturer Descriptor;
+		Descriptor.Buildable = Manufacturer;
+		Descriptor.AutoSaturateInputs = mAutoSaturateInputs;
+		Descriptor.AutoConsumeOutputs = mAutoConsumeOutputs;
+		Manager->RegisterTestManufacturer( Descriptor );
 	}
 }
 

@@ -284,12 +284,12 @@ void UKRGameplayTest::RemoveOwnedLightweights()
 	AKRLightweightBuildableSubsystem* const Lightweights = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	for( const FOwnedLightweight& Owned : mOwnedLightweights )
 	{
-		const TArray<FRuntimeBuildableInstanceData>* const Records = Lightweights && Owned.Class.IsValid() && !Owned.Buildable.IsValid()
+		const TArray<FRuntimeBuildableInstanceData>* const OfClass = Lightweights && Owned.Class.IsValid() && !Owned.Buildable.IsValid()
 			? Lightweights->GetAllRuntimeInstanceData().Find( Owned.Class.Get() )
 			: nullptr;
-		// Records are appended, so of two at the same place the test's own is the later one.
-		const int32 Index = Records ? Records->FindLastByPredicate( [ &Owned ]( const FRuntimeBuildableInstanceData& record )
-								{ return record.IsValid() && record.Transform.Equals( Owned.Transform ); } )
+		// Lightweights are appended, so of two at the same place the test's own is the later one.
+		const int32 Index = OfClass ? OfClass->FindLastByPredicate( [ &Owned ]( const FRuntimeBuildableInstanceData& lightweight )
+								{ return lightweight.IsValid() && lightweight.Transform.Equals( Owned.Transform ); } )
 									: INDEX_NONE;
 		if( Index != INDEX_NONE )
 		{

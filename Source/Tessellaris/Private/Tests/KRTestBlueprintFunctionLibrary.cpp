@@ -119,7 +119,7 @@ bool UKRTestBlueprintFunctionLibrary::SpawnBlueprintFromDescriptor( UKRBlueprint
 	for( AKRBuildable* const Buildable : Buildables )
 	{
 		GiveToActiveTest( Buildable );
-		// A lightweight building has left a record and is gone.
+		// The actor of a building that has become a lightweight is gone.
 		if( IsValid( Buildable ) )
 		{
 			PostSpawnWithStrategy( FindCompatibleStrategy( spawnStrategies, Buildable ), Buildable );

@@ -8,22 +8,22 @@
 
 namespace
 {
-	/** Replaces the building's own record, or else one whose building is gone. Appends the record if there is neither. */
-	template<class T> void RegisterTestBuildable( TArray<T>& records, const T& record )
+	/** Replaces the building's own descriptor, or else one whose building is gone. Appends the descriptor if there is neither. */
+	template<class T> void RegisterTestBuildable( TArray<T>& descriptors, const T& descriptor )
 	{
-		check( record.Buildable );
-		T* Place = records.FindByPredicate( [ &record ]( const T& other ) { return other.Buildable == record.Buildable; } );
+		check( descriptor.Buildable );
+		T* Place = descriptors.FindByPredicate( [ &descriptor ]( const T& other ) { return other.Buildable == descriptor.Buildable; } );
 		if( !Place )
 		{
-			Place = records.FindByPredicate( []( const T& other ) { return !IsValid( other.Buildable ); } );
+			Place = descriptors.FindByPredicate( []( const T& other ) { return !IsValid( other.Buildable ); } );
 		}
 		if( Place )
 		{
-			*Place = record;
+			*Place = descriptor;
 		}
 		else
 		{
-			records.Add( record );
+			descriptors.Add( descriptor );
 		}
 	}
 }
@@ -40,45 +40,45 @@ void AKRTestManager::RegisterTestGenerator( const FKRTestBuildableDescriptor_Gen
 
 void AKRTestManager::TickTestGenerators()
 {
-	for( const FKRTestBuildableDescriptor_GeneratorFuel& Record : mTestGenerators )
+	for( const FKRTestBuildableDescriptor_GeneratorFuel& Descriptor : mTestGenerators )
 	{
-		if( !IsValid( Record.Buildable ) )
+		if( !IsValid( Descriptor.Buildable ) )
 		{
 			continue;
 		}
-		const AKRBuildableGeneratorFuel& Generator = *Record.Buildable;
+		const AKRBuildableGeneratorFuel& Generator = *Descriptor.Buildable;
 		const AKRBuildableGeneratorNuclear* const Nuclear = Cast<AKRBuildableGeneratorNuclear>( &Generator );
-		if( Record.AutoConsumeOutputs && Nuclear && Nuclear->GetWasteInventory() )
+		if( Descriptor.AutoConsumeOutputs && Nuclear && Nuclear->GetWasteInventory() )
 		{
 			Nuclear->GetWasteInventory()->Empty();
 		}
-		if( Record.AutoSaturateSupplementalResource && Generator.GetSupplementalResourceClass() )
+		if( Descriptor.AutoSaturateSupplementalResource && Generator.GetSupplementalResourceClass() )
 		{
 			SaturateInventorySlot( Generator.GetFuelInventory(), Generator.GetSupplementalInventoryIndex(), Generator.GetSupplementalResourceClass() );
 		}
-		if( Record.FuelItemDescriptor )
+		if( Descriptor.FuelItemDescriptor )
 		{
-			SaturateInventorySlot( Generator.GetFuelInventory(), Generator.GetFuelInventoryIndex(), Record.FuelItemDescriptor );
+			SaturateInventorySlot( Generator.GetFuelInventory(), Generator.GetFuelInventoryIndex(), Descriptor.FuelItemDescriptor );
 		}
 	}
 }
 
 void AKRTestManager::TickTestManufacturers()
 {
-	for( const FKRTestBuildableDescriptor_Manufacturer& Record : mTestManufacturers )
+	for( const FKRTestBuildableDescriptor_Manufacturer& Descriptor : mTestManufacturers )
 	{
-		if( !IsValid( Record.Buildable ) )
+		if( !IsValid( Descriptor.Buildable ) )
 		{
 			continue;
 		}
-		if( Record.AutoConsumeOutputs && Record.Buildable->GetOutputInventory() )
+		if( Descriptor.AutoConsumeOutputs && Descriptor.Buildable->GetOutputInventory() )
 		{
-			Record.Buildable->GetOutputInventory()->Empty();
+			Descriptor.Buildable->GetOutputInventory()->Empty();
 		}
-		UKRInventoryComponent* const Inputs = Record.Buildable->GetInputInventory();
-		if( Record.AutoSaturateInputs && Inputs && Record.Buildable->GetCurrentRecipe() )
+		UKRInventoryComponent* const Inputs = Descriptor.Buildable->GetInputInventory();
+		if( Descriptor.AutoSaturateInputs && Inputs && Descriptor.Buildable->GetCurrentRecipe() )
 		{
-			const TArray<FItemAmount> Ingredients = UKRRecipe::GetIngredients( Record.Buildable->GetCurrentRecipe() );
+			const TArray<FItemAmount> Ingredients = UKRRecipe::GetIngredients( Descriptor.Buildable->GetCurrentRecipe() );
 			for( int32 Slot = 0; Slot < FMath::Min( Ingredients.Num(), Inputs->GetSizeLinear() ); ++Slot )
 			{
 				SaturateInventorySlot( Inputs, Slot, Ingredients[ Slot ].ItemClass );

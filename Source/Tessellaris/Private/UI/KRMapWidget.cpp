@@ -48,7 +48,7 @@ void UKRMapWidget::BindActorRepresentationManager( AKRActorRepresentationManager
 
 	TArray<UKRActorRepresentation*> Representations;
 	manager->GetAllActorRepresentations( Representations );
-	// While the map was closed, records may have gone, or ceased to belong on it.
+	// While the map was closed, representations may have gone, or ceased to belong on it.
 	for( UKRActorRepresentation* const Listed : TArray<TObjectPtr<UKRActorRepresentation>>( mMapActors ) )
 	{
 		if( Listed && !( Representations.Contains( Listed ) && Listed->GetShouldShowOnMap() ) )

@@ -37,7 +37,7 @@ void AKRDockingStationInfo::EndPlay( const EEndPlayReason::Type endPlayReason )
 	RemoveAsRepresentation();
 }
 
-bool AKRDockingStationInfo::AddAsRepresentation() { return CreateReplicatedRecord( UKRVehicleDockingStationRepresentation::StaticClass() ) != nullptr; }
+bool AKRDockingStationInfo::AddAsRepresentation() { return AddAsRepresentationOfClass( UKRVehicleDockingStationRepresentation::StaticClass() ) != nullptr; }
 
 void AKRDockingStationInfo::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {

@@ -161,7 +161,7 @@ FVector AKRWheeledVehicleInfo::GetVehicleLocation() const { return mVehicle ? mV
 
 FRotator AKRWheeledVehicleInfo::GetVehicleRotation() const { return mVehicle ? mVehicle->GetActorRotation() : mAuthoritativeRotation.Rotator(); }
 
-bool AKRWheeledVehicleInfo::AddAsRepresentation() { return mIsServerProxy && CreateReplicatedRecord( UKRWheeledVehicleRepresentation::StaticClass() ); }
+bool AKRWheeledVehicleInfo::AddAsRepresentation() { return mIsServerProxy && AddAsRepresentationOfClass( UKRWheeledVehicleRepresentation::StaticClass() ); }
 
 bool AKRWheeledVehicleInfo::UpdateRepresentation_Local()
 {

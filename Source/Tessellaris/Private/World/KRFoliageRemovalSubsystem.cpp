@@ -11,16 +11,16 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRFoliageRemovalTypes )
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The record of one foliage type in one cell
+// The removals of one foliage type in one cell
 
 bool FFoliageRemovalSaveDataForFoliageType::AddRemovedLocations( TConstArrayView<FVector> locations )
 {
 	const int32 First = RemovedLocations.Num();
 	for( const FVector& Location : locations )
 	{
-		bool IsRecorded = false;
-		RemovedLocationLookup.Add( AKRFoliageRemovalSubsystem::HashFoliageInstanceLocation( Location ), &IsRecorded );
-		if( !IsRecorded )
+		bool IsKnown = false;
+		RemovedLocationLookup.Add( AKRFoliageRemovalSubsystem::HashFoliageInstanceLocation( Location ), &IsKnown );
+		if( !IsKnown )
 		{
 			RemovedLocations.Add( Location );
 		}
@@ -132,7 +132,7 @@ void AKRFoliageRemovalSubsystem::PostLoadGame_Implementation( int32 saveVersion,
 	{
 		for( const auto& [ Cell, CellData ] : mSaveData )
 		{
-			for( const auto& [ FoliageType, Record ] : CellData.SaveDataMap )
+			for( const auto& [ FoliageType, Removals ] : CellData.SaveDataMap )
 			{
 				mOnFoliageBucketRemoved.Broadcast( Cell, FoliageType, 0 );
 			}
@@ -227,7 +227,7 @@ UFoliageType* AKRFoliageRemovalSubsystem::GetFoliageType( const UHierarchicalIns
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The record
+// The removals
 
 const FFoliageRemovalSaveDataForFoliageType* AKRFoliageRemovalSubsystem::GetSaveDataForCellForFoliageType(
 	const FIntVector& cell, const UFoliageType* foliageType ) const
@@ -270,9 +270,9 @@ int32 AKRFoliageRemovalSubsystem::Stat_NumRemovedInstances() const
 	int32 Num = 0;
 	for( const auto& [ Cell, CellData ] : mSaveData )
 	{
-		for( const auto& [ FoliageType, Record ] : CellData.SaveDataMap )
+		for( const auto& [ FoliageType, Removals ] : CellData.SaveDataMap )
 		{
-			Num += Record.RemovedLocations.Num();
+			Num += Removals.RemovedLocations.Num();
 		}
 	}
 	return Num;

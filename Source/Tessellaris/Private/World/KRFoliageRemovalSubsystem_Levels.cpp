@@ -86,7 +86,7 @@ void AKRFoliageRemovalSubsystem::CacheFoliageHISMsForLevel( ULevel* level )
 			} );
 	}
 
-	// These remove and record instances, so they need the types of the whole level.
+	// These remove instances and remember them, so they need the types of the whole level.
 	TryResolveOldSavedRemovals( Cells );
 	TryResolveDeprecatedTypesInSaves( Cells );
 	TryResolveRemovalHashes( nullptr, Cells );
@@ -98,10 +98,10 @@ void AKRFoliageRemovalSubsystem::ApplyInitialRemovals( AInstancedFoliageActor* f
 	foliageActor->ForEachFoliageInfo(
 		[ & ]( UFoliageType* foliageType, FFoliageInfo& info )
 		{
-			const FFoliageRemovalSaveDataForFoliageType* const Record = GetSaveDataForCellForFoliageType( Cell, foliageType );
-			if( foliageType && Record && info.GetComponent() )
+			const FFoliageRemovalSaveDataForFoliageType* const Removals = GetSaveDataForCellForFoliageType( Cell, foliageType );
+			if( foliageType && Removals && info.GetComponent() )
 			{
-				const TArray<int32> Removed = FindInstanceIdsForHashes( info.GetComponent(), Record->RemovedLocationLookup );
+				const TArray<int32> Removed = FindInstanceIdsForHashes( info.GetComponent(), Removals->RemovedLocationLookup );
 				if( !Removed.IsEmpty() )
 				{
 					info.GetComponent()->RemoveInstances( Removed );

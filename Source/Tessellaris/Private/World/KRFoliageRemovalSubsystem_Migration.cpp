@@ -6,13 +6,13 @@
 #include "InstancedFoliageActor.h"
 #include "KRLogCategories.h"
 
-/** Adds each location to the record that FindRecord returns for its cell. Leaves out locations that are not finite. */
+/** Adds each location to the removals that findRemovals returns for its cell. Leaves out locations that are not finite. */
 template<class T>
-static void FileFoliageLocations( const T& locations, uint32 gridSize, TFunctionRef<FFoliageRemovalSaveDataForFoliageType&( const FIntVector& )> findRecord )
+static void FileFoliageLocations( const T& locations, uint32 gridSize, TFunctionRef<FFoliageRemovalSaveDataForFoliageType&( const FIntVector& )> findRemovals )
 {
 	// Neighbours mostly lie in the same cell.
-	FFoliageRemovalSaveDataForFoliageType* Record = nullptr;
-	FIntVector RecordCell = FIntVector::ZeroValue;
+	FFoliageRemovalSaveDataForFoliageType* Removals = nullptr;
+	FIntVector CellOfRemovals = FIntVector::ZeroValue;
 	for( const FVector& Location : locations )
 	{
 		if( Location.ContainsNaN() )
@@ -20,18 +20,18 @@ static void FileFoliageLocations( const T& locations, uint32 gridSize, TFunction
 			continue;
 		}
 		const FIntVector Cell = AKRFoliageRemovalSubsystem::GetFoliageCellForLocation( Location, gridSize );
-		if( !Record || Cell != RecordCell )
+		if( !Removals || Cell != CellOfRemovals )
 		{
-			Record = &findRecord( Cell );
-			RecordCell = Cell;
+			Removals = &findRemovals( Cell );
+			CellOfRemovals = Cell;
 		}
-		Record->AddRemovedLocation( Location );
+		Removals->AddRemovedLocation( Location );
 	}
 }
 
 void AKRFoliageRemovalSubsystem::RecordUnregisteredRemovalLocations( const TSet<FVector>& locations, const FName& foliageTypeName )
 {
-	// Without a grid, the record keeps the cells that it was saved with.
+	// Without a grid, the removals keep the cells with which they were saved.
 	const uint32 GridSize = mFoliageGridSize != 0 ? mFoliageGridSize : mSavedFoliageGridSize;
 	TSet<FIntVector> Cells;
 	FileFoliageLocations( locations, GridSize,
@@ -53,10 +53,10 @@ void AKRFoliageRemovalSubsystem::TryResolveOldSavedRemovals( const TSet<FIntVect
 		{
 			continue;
 		}
-		for( const auto& [ TypeName, Record ] : Unresolved.SaveDataMap )
+		for( const auto& [ TypeName, Removals ] : Unresolved.SaveDataMap )
 		{
 			FoliageActor->ForEachFoliageInfo(
-				[ &, Name = TypeName, &Hashes = Record.RemovedLocationLookup ]( const UFoliageType* foliageType, const FFoliageInfo& info )
+				[ &, Name = TypeName, &Hashes = Removals.RemovedLocationLookup ]( const UFoliageType* foliageType, const FFoliageInfo& info )
 				{
 					if( foliageType && foliageType->GetFName() == Name && info.GetComponent() )
 					{
@@ -96,24 +96,24 @@ void AKRFoliageRemovalSubsystem::TryResolveDeprecatedTypesInSaves( const TSet<FI
 	}
 }
 
-/** Returns the records in cells of another size, without empty ones, and with one bucket in each. */
-template<class CellDataType> static TMap<FIntVector, CellDataType> DivideFoliageRecords( const TMap<FIntVector, CellDataType>& cells, uint32 gridSize )
+/** Returns the removals in cells of another size, without empty ones, and with one bucket in each. */
+template<class CellDataType> static TMap<FIntVector, CellDataType> DivideFoliageRemovals( const TMap<FIntVector, CellDataType>& cells, uint32 gridSize )
 {
 	TMap<FIntVector, CellDataType> Result;
 	for( const auto& [ OldCell, CellData ] : cells )
 	{
-		for( const auto& [ FoliageType, Record ] : CellData.SaveDataMap )
+		for( const auto& [ FoliageType, Removals ] : CellData.SaveDataMap )
 		{
-			FileFoliageLocations( Record.RemovedLocations, gridSize,
+			FileFoliageLocations( Removals.RemovedLocations, gridSize,
 				[ &Result, &Type = FoliageType ]( const FIntVector& cell ) -> FFoliageRemovalSaveDataForFoliageType&
 				{ return Result.FindOrAdd( cell ).SaveDataMap.FindOrAdd( Type ); } );
 		}
 	}
 	for( auto& [ Cell, CellData ] : Result )
 	{
-		for( auto& [ FoliageType, Record ] : CellData.SaveDataMap )
+		for( auto& [ FoliageType, Removals ] : CellData.SaveDataMap )
 		{
-			Record.MergeBuckets();
+			Removals.MergeBuckets();
 		}
 	}
 	return Result;
@@ -123,7 +123,7 @@ void AKRFoliageRemovalSubsystem::RebuildSaveData( int32 saveVersion, int32 gridS
 {
 	UE_LOG( LogFactory, Log, TEXT( "Detected foliage grid size change. Rebuilding save data." ) );
 	const double StartTime = FPlatformTime::Seconds();
-	mSaveData = DivideFoliageRecords( mSaveData, uint32( gridSize ) );
-	mUnresolvedSaveData = DivideFoliageRecords( mUnresolvedSaveData, uint32( gridSize ) );
+	mSaveData = DivideFoliageRemovals( mSaveData, uint32( gridSize ) );
+	mUnresolvedSaveData = DivideFoliageRemovals( mUnresolvedSaveData, uint32( gridSize ) );
 	UE_LOG( LogFactory, Log, TEXT( "Done. Took %.4f seconds" ), FPlatformTime::Seconds() - StartTime );
 }

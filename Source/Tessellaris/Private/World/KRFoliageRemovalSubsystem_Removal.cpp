@@ -36,9 +36,9 @@ bool AKRFoliageRemovalSubsystem::RemoveFoliageInstance( UHierarchicalInstancedSt
 	}
 
 	const FIntVector Cell = GetFoliageCellForIFA( FoliageActor );
-	FFoliageRemovalSaveDataForFoliageType& Record = GetOrCreateSaveDataForCellForFoliageType( Cell, FoliageType );
-	const int32 Bucket = Record.RemovalBuckets.Num();
-	if( Record.AddRemovedLocation( Transform.GetLocation() ) )
+	FFoliageRemovalSaveDataForFoliageType& Removals = GetOrCreateSaveDataForCellForFoliageType( Cell, FoliageType );
+	const int32 Bucket = Removals.RemovalBuckets.Num();
+	if( Removals.AddRemovedLocation( Transform.GetLocation() ) )
 	{
 		mOnFoliageBucketRemoved.Broadcast( Cell, FoliageType, Bucket );
 	}
@@ -70,9 +70,9 @@ bool AKRFoliageRemovalSubsystem::RemoveFoliageInstances(
 		}
 
 		const FIntVector Cell = GetFoliageCellForIFA( FoliageActor );
-		FFoliageRemovalSaveDataForFoliageType& Record = GetOrCreateSaveDataForCellForFoliageType( Cell, FoliageType );
-		const int32 Bucket = Record.RemovalBuckets.Num();
-		if( Record.AddRemovedLocations( Locations ) )
+		FFoliageRemovalSaveDataForFoliageType& Removals = GetOrCreateSaveDataForCellForFoliageType( Cell, FoliageType );
+		const int32 Bucket = Removals.RemovalBuckets.Num();
+		if( Removals.AddRemovedLocations( Locations ) )
 		{
 			mOnFoliageBucketRemoved.Broadcast( Cell, FoliageType, Bucket );
 			if( IsValid( player ) && HasAuthority() )

@@ -38,9 +38,9 @@ void AKRFoliageStateRepProxy::BeginPlay()
 	}
 	for( const auto& [ Cell, CellData ] : Subsystem->GetSaveData() )
 	{
-		for( const auto& [ FoliageType, Record ] : CellData.SaveDataMap )
+		for( const auto& [ FoliageType, Removals ] : CellData.SaveDataMap )
 		{
-			if( FoliageType && !Record.RemovedLocations.IsEmpty() )
+			if( FoliageType && !Removals.RemovedLocations.IsEmpty() )
 			{
 				mPendingReplicationBuckets.FindOrAdd( Cell ).Add( FoliageType.Get(), 0 );
 			}
@@ -109,14 +109,14 @@ void AKRFoliageStateRepProxy::Tick( float deltaSeconds )
 void AKRFoliageStateRepProxy::AddBundle( const FIntVector& cell, const UFoliageType* foliageType, int32 firstBucket )
 {
 	const AKRFoliageRemovalSubsystem* const Subsystem = AKRFoliageRemovalSubsystem::Get( GetWorld() );
-	const FFoliageRemovalSaveDataForFoliageType* const Record = Subsystem->GetSaveDataForCellForFoliageType( cell, foliageType );
+	const FFoliageRemovalSaveDataForFoliageType* const Removals = Subsystem->GetSaveDataForCellForFoliageType( cell, foliageType );
 	TArray<FFoliageLocationHash> Items;
-	for( int32 Bucket = firstBucket; Record && Bucket < Record->RemovalBuckets.Num(); ++Bucket )
+	for( int32 Bucket = firstBucket; Removals && Bucket < Removals->RemovalBuckets.Num(); ++Bucket )
 	{
-		const FInt32Range& Range = Record->RemovalBuckets[ Bucket ];
+		const FInt32Range& Range = Removals->RemovalBuckets[ Bucket ];
 		for( int32 Index = Range.GetLowerBoundValue(); Index < Range.GetUpperBoundValue(); ++Index )
 		{
-			Items.AddDefaulted_GetRef().Hash = AKRFoliageRemovalSubsystem::HashFoliageInstanceLocation( Record->RemovedLocations[ Index ] );
+			Items.AddDefaulted_GetRef().Hash = AKRFoliageRemovalSubsystem::HashFoliageInstanceLocation( Removals->RemovedLocations[ Index ] );
 		}
 	}
 	if( Items.IsEmpty() )

@@ -87,7 +87,7 @@ private:
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<AKRBuildable>> mBuildables;
 
-	/** Not saved either: the indices change at a load, and the lightweight subsystem registers the records again. */
+	/** Not saved either: the indices change at a load, and the lightweight subsystem registers the lightweights again. */
 	UPROPERTY( ReplicatedUsing=OnRep_LightweightIndices )
 	TArray<FBuildableClassLightweightIndices> mLightweightClassAndIndices;
 

@@ -196,6 +196,25 @@ public:
 		bool loadIntoBlueprintWorld = false, AKRBuildableBlueprintDesigner* designer = nullptr, APawn* instigator = nullptr,
 		const TFunction<void( AKRBuildable* )>& callback = nullptr, AKRBlueprintProxy* proxy = nullptr );
 
+	/** Receives the buildings of a blueprint that has been placed, after they have begun play. */
+	using FOnBlueprintPlaced = TFunction<void( const TArray<AKRBuildable*>& )>;
+	/**
+	 * Builds a blueprint in this world as LoadStoredBlueprint does, but spreads the work over several frames if it has many buildings.
+	 *
+	 * The buildings appear and begin play together, when all exist. Until then nobody can hit, see or receive any of them. Who needs to find them calls
+	 * FinishPlacements first.
+	 *
+	 * @param proxy groups the buildings.
+	 * @param onPlaced called once, before this function returns or in a later frame.
+	 * @return false if the file is missing or damaged. Nothing is built then, and onPlaced is not called.
+	 */
+	bool PlaceBlueprint( UKRBlueprintDescriptor* descriptor, const FTransform& transform, AKRBuildableBlueprintDesigner* designer, APawn* instigator,
+		const TFunction<void( AKRBuildable* )>& callback, AKRBlueprintProxy& proxy, const FOnBlueprintPlaced& onPlaced );
+	/** Builds all that is left of the blueprints that have been placed within a distance of a location. By default, finishes all blueprints. */
+	void FinishPlacements( const FVector& location = FVector::ZeroVector, double distance = UE_DOUBLE_BIG_NUMBER );
+	/** Calls the function when the blueprint of the proxy has been placed. Returns false, and does not call it, if that has happened already. */
+	bool CallWhenPlaced( const AActor& proxy, const FOnBlueprintPlaced& onPlaced );
+
 	/** Returns the buildings of the last load into the blueprint world. */
 	const TArray<TObjectPtr<AKRBuildable>>& GetBlueprintWorldBuildables() const { return mBlueprintWorldBuildables; }
 
@@ -452,8 +471,28 @@ private:
 	void CreateBlueprintWorld();
 	/** Destroys the buildings of the last preview. */
 	void ClearBlueprintWorld();
-	/** Creates the objects of the stored blueprint; null for those that cannot be created. If their data is damaged, destroys them and returns false. */
-	bool CreateStoredObjects( UWorld& world, const FTransform& transform, AKRBuildableBlueprintDesigner* designer, TArray<UObject*>& out_objects );
+	/** Reads the descriptor's file into mStoredBlueprintData. Returns false if it has none that can be built. */
+	bool ReadBlueprintOfDescriptor( const UKRBlueprintDescriptor* descriptor );
+
+	/** Where and for whom the objects of a blueprint are created. */
+	struct FBlueprintTarget;
+	/** Tells the objects that they have their values, and prepares the buildings among them. In this world, lets all begin play. */
+	void TakeInObjects(
+		const TArray<UObject*>& objects, const FBlueprintHeader& header, const FBlueprintTarget& target, TArray<AKRBuildable*>& out_buildables );
+
+	/** A blueprint that has been placed and is not complete yet. */
+	struct FBlueprintPlacement;
+	/** In the order in which they were placed. */
+	TArray<TSharedPtr<FBlueprintPlacement>> mPlacements;
+	/** Does a frame's share of the work on the first of them. */
+	void ContinuePlacements();
+	/** Lets the buildings appear. Returns false if there are none, because their data is damaged. */
+	bool FinishPlacement( FBlueprintPlacement& placement );
+
+	/** The hash of the file that mStoredBlueprintData was read from; empty if it was written. */
+	FString mStoredBlueprintHash;
+	/** The hashes of the files whose objects have all been created at least once, so that their data is known not to be damaged. */
+	TSet<FString> mSoundFiles;
 
 	// --- Build effects ---
 

@@ -132,7 +132,7 @@ public:
 	/** Switches the ordinary tick of the actor and of all its components on or off. */
 	void EnablePrimaryTickFunctions( bool enable );
 
-	// Connections
+	// Connections, in KRBuildable_Connections.cpp
 
 	int32 GetNumFactoryConnections() const;
 	uint8 GetNumFactoryOuputConnections() const;
@@ -140,7 +140,7 @@ public:
 	/** Returns the number of power connections that the building had when it began play. */
 	uint8 GetNumPowerConnectionsCached() const { return mCachedNumPowerConnections; }
 
-	// Saving and blueprints
+	// Saving and blueprints, in KRBuildable_Save.cpp
 
 	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
@@ -168,7 +168,7 @@ public:
 	AKRBlueprintProxy* GetBlueprintProxy() const { return mBlueprintProxy; }
 	void SetBlueprintProxy( AKRBlueprintProxy* proxy ) { mBlueprintProxy = proxy; }
 
-	// Use
+	// Use, in KRBuildable_Use.cpp
 
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
@@ -195,7 +195,7 @@ public:
 	/** Closes every screen on this machine that shows this building. */
 	void CloseAllInteractUIsWithBuildable() const;
 
-	// Dismantling
+	// Dismantling, in KRBuildable_Dismantle.cpp
 	// A wire counts in the refund of the buildings at both its ends. So refund and dismantle one building at a time, and never sum the refunds first.
 
 	bool CanDismantle_Implementation() const override;
@@ -233,7 +233,7 @@ public:
 	AActor* GetParentBuildableActor() const { return mParentBuildableActor; }
 	void SetParentBuildableActor( AActor* parent ) { mParentBuildableActor = parent; }
 
-	// Customization
+	// Customization, in KRBuildable_Customization.cpp
 
 	void SetCustomizationData_Implementation( const FFactoryCustomizationData& customizationData ) override
 	{
@@ -290,7 +290,7 @@ public:
 	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Customization" )
 	void OnSkinCustomizationApplied( TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
 
-	// Instances
+	// Instances, in KRBuildable_Visuals.cpp
 
 	bool DoesContainLightweightInstances_Implementation() const override { return DoesContainLightweightInstances_Native(); }
 	TArray<FInstanceData> GetActorLightweightInstanceData_Implementation() const override;
@@ -327,13 +327,13 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Buildable" )
 	const TArray<UMeshComponent*>& GetMainMeshes();
 
-	// Lightweight temporaries
+	// Lightweights and their temporaries, in KRBuildable_Lightweight.cpp
 
 	/** Returns whether this building is of a class that the lightweight subsystem holds, and stands outside a designer. */
 	bool ShouldConvertToLightweight() const { return mInstanceDataCDO && ManagedByLightweightBuildableSubsystem() && !mBlueprintDesigner; }
 
 	/**
-	 * Stores the building as a record of the lightweight subsystem, and destroys the actor. A temporary is left as it is.
+	 * Stores the building as a lightweight, and destroys the actor. A temporary is left as it is.
 	 * Returns false if the building stays a full actor: in a designer, without a recipe, or if its class has no instances.
 	 */
 	bool HandleLightweightAddition();
@@ -341,23 +341,23 @@ public:
 	/** Begins the deferred spawn of an actor that is a temporary from the start, so that it never registers, saves or replicates. */
 	static AKRBuildable* BeginSpawnLightweightTemporary( UWorld& world, TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform );
 
-	/** Makes the actor a temporary for the record at index, and the owner of the record's handles, so that hits on them resolve to it. */
+	/** Makes the actor a temporary for the lightweight at index, and the owner of the lightweight's handles, so that hits on them resolve to it. */
 	void SetIsLightweightTemporary( const TArray<FInstanceHandle*>& handles, int32 index );
 	int32 GetLightweightRuntimeIndex() const { return mLightweightRuntimeIndex; }
 
-	/** Takes over a record's handles, paint, recipe and blueprint. The actor is not moved. */
-	void StandInForLightweight( const FRuntimeBuildableInstanceData& record, int32 index );
-	/** Lets go of the record's handles, paint and blueprint, and forgets what the build tools have done to the actor. */
+	/** Takes over a lightweight's handles, paint, recipe and blueprint. The actor is not moved. */
+	void StandInForLightweight( const FRuntimeBuildableInstanceData& lightweight, int32 index );
+	/** Lets go of the lightweight's handles, paint and blueprint, and forgets what the build tools have done to the actor. */
 	void StopStandingInForLightweight();
 
 	/** A temporary that is selected for a multi-dismantle is not culled. */
 	void SetIsQueuedForDismantle( bool isQueued ) { mIsQueuedForDismantle = isQueued; }
 	bool GetIsQueuedForDismantle() const { return mIsQueuedForDismantle; }
 
-	/** Makes a temporary copy each new customization to its record, which replicates it. The build gun sets it on the server before it paints. */
+	/** Makes a temporary copy each new customization to its lightweight, which replicates it. The build gun sets it on the server before it paints. */
 	void SetIsPaintedByBuildGun( bool isPainted ) { mIsPaintedByBuildGun = isPainted; }
 
-	// The decorator's significant components: ladders and trigger boxes, which exist only while a player is near.
+	// The decorator's significant components, in KRBuildable_Decorator.cpp: ladders and trigger boxes, which exist only while a player is near.
 
 	/** Creates the components unless they exist, and keeps them for the controller, which may be null. Always returns true. */
 	virtual bool CreateDecoratorSignificantComponents( AKRPlayerController* controller );
@@ -369,7 +369,7 @@ public:
 	void AcquireDecoratorForLocalPlayer();
 	void ReleaseDecoratorForLocalPlayer();
 
-	// Clearance and attachment points
+	// Clearance and attachment points, in KRBuildable_Placement.cpp
 
 	void GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const override { out_data.Append( mClearanceData ); }
 	void AddClearanceData( const FKRClearanceData& data ) { mClearanceData.Add( data ); }
@@ -426,7 +426,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Buildable" )
 	static void SetBuildableDisplayName( TSubclassOf<AKRBuildable> buildableClass, FText newDisplayName );
 
-	// Effects. Every machine plays its own, also a dedicated server. A build effect changes only what is seen.
+	// Effects, in KRBuildable_Effects.cpp. Every machine plays its own, also a dedicated server. A build effect changes only what is seen.
 
 	/** Ask for a build effect by recording who builds. Call them before the building begins play. They do nothing if its root is invisible. */
 	UFUNCTION( BlueprintCallable, Category = "Buildable|Effects" )
@@ -441,7 +441,7 @@ public:
 	virtual void ExecutePlayBuildActorEffects();
 	/** Joins the effect actor of the blueprint that has spawned the building. Always returns true. */
 	virtual bool HandleBlueprintSpawnedBuildEffect( AKRBuildEffectActor* effectActor );
-	/** Shows the building when its effect actor has ended, or makes a record of it if it is a blueprint's lightweight. Overrides call the base first. */
+	/** When the effect actor has ended, shows the building, or stores a blueprint's building as a lightweight. Overrides call the base first. */
 	UFUNCTION()
 	virtual void OnBuildEffectActorFinished();
 
@@ -783,6 +783,7 @@ private:
 	friend class AKRBuildableBlueprintDesigner;
 	friend class AKRBuildableSubsystem;
 	friend class AKRLightweightBuildableSubsystem;
+	friend class FBuildingEffects;
 
 	/** Applies mCustomizationData, including its skin if this machine shows another. */
 	void ApplyOwnCustomizationData();
@@ -792,14 +793,6 @@ private:
 	TArray<UMeshComponent*> mCachedMainMeshes;
 
 	USceneComponent* SpawnComponentFromTemplate( USceneComponent* componentTemplate );
-
-	// The steps that the effects share.
-	void SetupInstancesOnce( bool hidden );
-	void ShowWithoutBuildEffect();
-	void HideUntilBuildEffectActorEnds();
-	void JoinBuildEffectActor( AKRBuildEffectActor& effectActor );
-	void StartMaterialEffect( const TSoftClassPtr<UKRMaterialEffect_Build>& effectTemplate, AActor* instigator, void ( AKRBuildable::*onEnded )() );
-	void EndBuildEffect();
 
 	// The steps of BeginPlay and EndPlay.
 	virtual FBox CalculateBounds() const;

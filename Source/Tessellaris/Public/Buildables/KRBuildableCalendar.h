@@ -73,11 +73,11 @@ public:
 	UFUNCTION()
 	void OnInventoryItemAdded( TSubclassOf<UKRItemDescriptor> itemClass, int32 numAdded, UKRInventoryComponent* sourceInventory );
 
-	/** Replaces the event subsystem's record with the calendar's state. Server only. */
+	/** Stores the calendar's state in the event subsystem. Server only. */
 	void StoreDataToEventSubsystem();
 
 private:
-	/** Copies the event subsystem's record, if there is one. */
+	/** Copies the state that the event subsystem has stored, if there is one. */
 	void RestoreFromEventSubsystem();
 	/** Fills the slots of unopened days from the rewards class, and grants the secondary rewards of opened ones again. */
 	void PopulateSlots();
@@ -90,7 +90,7 @@ private:
 	UPROPERTY( SaveGame )
 	TObjectPtr<UKRInventoryComponent> mInventory;
 
-	/** Whether the calendar has copied the event subsystem's record. */
+	/** Whether the calendar has copied the state that the event subsystem has stored. */
 	UPROPERTY( SaveGame )
 	bool mPopulatedInitialInventory = false;
 

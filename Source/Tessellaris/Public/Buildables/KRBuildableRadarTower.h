@@ -12,7 +12,7 @@ class UKRRadarTowerRepresentation;
 /**
  * Shows the players what lies around it, up to mRevealRadius away on the map.
  *
- * With power, it clears the fog of war. While it produces, it also reveals the resource nodes that the players can scan for, and its record tells how
+ * With power, it clears the fog of war. While it produces, it also reveals the resource nodes that the players can scan for, and its representation tells how
  * many of the other scannable things are left. Those are counted from the lists of AKRScannableSubsystem, so their actors need not be loaded. Only the
  * server scans and counts.
  */
@@ -43,7 +43,7 @@ public:
 	/** Returns whether the location is near enough to be scanned, at whatever height. */
 	UFUNCTION( BlueprintPure, Category = "Radar Tower" )
 	bool IsLocationWithinRevealRadius( const FVector& location ) const;
-	/** Returns the tower's record. On a client it is null until the record has arrived. */
+	/** Returns the tower's representation. On a client it is null until the representation has arrived. */
 	UFUNCTION( BlueprintCallable, Category = "Radar Tower" )
 	UKRRadarTowerRepresentation* FindRadarTowerRepresentation();
 	/** Returns the items that this tower can look for, each once. */
@@ -102,7 +102,7 @@ protected:
 private:
 	UFUNCTION()
 	void OnNewScannableObjectUnlocked( TSubclassOf<UKRItemDescriptor> itemDescriptor );
-	/** Lets the record clear the fog, or stop doing so. */
+	/** Lets the representation clear the fog, or stop doing so. */
 	UFUNCTION()
 	void OnPowerChanged( bool hasPower ) { UpdateRepresentation(); }
 	void OnProductionStarted();
@@ -111,7 +111,7 @@ private:
 	/** Returns the kind to count for a thing, by the first class to scan for that is its class, or else a parent of that; null without one. */
 	TSubclassOf<UKRItemDescriptor> FindDescriptorForClass( const UClass* foundClass ) const;
 	void ChangeCount( TSubclassOf<UKRItemDescriptor> itemDescriptor, int32 change );
-	/** Shows the counts in the tower's record, or none while the tower does not produce. */
+	/** Shows the counts in the tower's representation, or none while the tower does not produce. */
 	void UpdateRepresentationValues();
 
 	UPROPERTY( Transient )

@@ -85,7 +85,7 @@ public:
 	UFUNCTION( BlueprintImplementableEvent, Category = "Train Station" )
 	void OnNameChanged();
 
-	// The station's record on the map and the compass.
+	// The station's representation on the map and the compass.
 
 	UFUNCTION( BlueprintImplementableEvent, Category = "Representation" )
 	FText GetRepresentationText() const;

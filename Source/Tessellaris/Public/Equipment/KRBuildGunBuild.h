@@ -217,6 +217,8 @@ protected:
 private:
 	// The hologram and its frame
 	void SpawnHologram();
+	/** Gives the player a hologram to place after the one that he has just placed. */
+	void BeginNextPlacement();
 	/** Forgets the hologram and the display around it, and keeps its scroll rotation. The caller destroys it. */
 	AKRHologram* ReleaseHologram();
 	void DestroyHologram( AKRHologram* hologram ) const;

@@ -40,7 +40,7 @@ struct TESSELLARIS_API FDismantleLightweightBundle
 	UPROPERTY()
 	TSubclassOf<AKRBuildable> BuildableClass;
 
-	/** The runtime indices of the records in the lightweight subsystem. */
+	/** The runtime indices of the lightweights. */
 	UPROPERTY()
 	TArray<int32> RemovalIndices;
 };
@@ -227,9 +227,9 @@ private:
 	// The request
 	/** On a client, marks the buildings as requested, and moves the temporaries among them into bundles, because the server does not know them. */
 	TArray<FDismantleLightweightBundle> PrepareRequestOnClient( TArray<AActor*>& actors ) const;
-	/** Returns the bundles that name live records, with each record in only one of them. */
+	/** Returns the bundles that name live lightweights, with each lightweight in only one of them. */
 	TArray<FDismantleLightweightBundle> SanitizeLightweightRemovalBundles( const TArray<FDismantleLightweightBundle>& bundles ) const;
-	/** Drops the indices that name no live record. */
+	/** Drops the indices that name no live lightweight. */
 	void SanitizeLightweightRemovalBundle( FDismantleLightweightBundle& bundle ) const;
 	void RemoveLightweightInstances( const TArray<FDismantleLightweightBundle>& bundles, TArray<FInventoryStack>& out_refunds, bool noBuildCost ) const;
 	void Internal_DismantleActor( AActor* actor, TArray<AActor*>& out_couldNotDismantle, TArray<FInventoryStack>& out_refunds, bool noBuildCost ) const;
@@ -257,7 +257,7 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<AActor> mCurrentlySelectedActor;
 
-	/** If the selected actor is a temporary, the record that it stood for when it was last aimed at. */
+	/** If the selected actor is a temporary, the lightweight that it stood for when it was last aimed at. */
 	int32 mSelectedRuntimeIndex = INDEX_NONE;
 
 	/** Unlike the selected actor, this one need not pass the filters. */

@@ -214,7 +214,7 @@ private:
 	void ReleaseTarget();
 
 	// Painting
-	/** Returns a record with the active customizations that can be applied to the actor, and nothing else. */
+	/** Returns those of the active customizations that can be applied to the actor. */
 	FFactoryCustomizationData MakeCustomizationFor( AActor& actor ) const;
 	/** Returns whether the actor that was hit has a colour interface, and the player is alive. */
 	bool CanPaintHitActor( const AActor& actor ) const;

@@ -30,7 +30,7 @@ public:
 	TObjectPtr<UMaterialInterface> mBuildEffect;
 };
 
-/** A lightweight record in the batch of a build effect actor. */
+/** A lightweight in the batch of a build effect actor. */
 USTRUCT()
 struct TESSELLARIS_API FBuildEffectLightweightEntry
 {
@@ -41,7 +41,7 @@ struct TESSELLARIS_API FBuildEffectLightweightEntry
 	UPROPERTY()
 	TSubclassOf<AKRBuildable> BuildableClass;
 
-	/** A copy of the record as it was when it joined. */
+	/** A copy of the lightweight as it was when it joined. */
 	FRuntimeBuildableInstanceData RuntimeData;
 
 	UPROPERTY()
@@ -51,7 +51,8 @@ struct TESSELLARIS_API FBuildEffectLightweightEntry
 };
 
 /**
- * Materialises a batch: the buildings and records that were placed in one frame, or one blueprint. Get one from AKRBuildableSubsystem::RequestBuildEffectActor.
+ * Materialises a batch: the buildings and lightweights that were placed in one frame, or one blueprint.
+ * Get one from AKRBuildableSubsystem::RequestBuildEffectActor.
  *
  * The buildings hide themselves, and the actor shows proxies of their meshes. It throws the batch's cost at them, plays the generic stage for ordinary
  * buildings and the spline stage for belts and pipes, broadcasts its end and destroys itself. The progress of a stage runs from 0 to 1 while
@@ -80,10 +81,10 @@ public:
 	/** Adds a building and its cost. The building binds its own handler to GetBind. */
 	void AddBuildable( AKRBuildable* buildable );
 
-	/** Adds a record and its cost. The actor shows the record's hidden instances when it ends. */
+	/** Adds a lightweight and its cost. The actor shows the lightweight's hidden instances when it ends. */
 	void AddAbstractDataEntry( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& runtimeData,
 		UAbstractInstanceDataObject* abstractInstanceData, int32 runtimeIndex );
-	/** Takes a record that is being removed out of the batch, with its proxies. */
+	/** Takes a lightweight that is being removed out of the batch, with its proxies. */
 	void RemoveAbstractDataEntry( TSubclassOf<AKRBuildable> buildableClass, int32 runtimeIndex );
 
 	/** Adds the recipe's ingredients to the cost; for a beam, once for each default length that it has begun. Both may be null. */
@@ -211,7 +212,7 @@ public:
 
 private:
 	/** What a proxy copies from the mesh or the instance that it stands for. */
-	struct FProxyRecord;
+	struct FProxySource;
 	using FProxyList = TArray<TWeakObjectPtr<UMeshComponent>>;
 
 	void Start();
@@ -233,7 +234,7 @@ private:
 	void CopySpline( const USplineComponent& spline );
 	void CreateLightweightProxies( const FBuildEffectLightweightEntry& entry );
 	void CreateBuildableProxies( AKRBuildable& buildable );
-	void CreateStaticProxy( const FProxyRecord& record, FProxyList& out_proxies );
+	void CreateStaticProxy( const FProxySource& source, FProxyList& out_proxies );
 	void CreateSkeletalProxy( const USkeletalMeshComponent& source, const TArray<float>& customData, FProxyList& out_proxies );
 
 	/** Replaces each material of a proxy by its build effect material. */
@@ -307,7 +308,7 @@ private:
 	FVector mSliceEnd = FVector::ZeroVector;
 
 	uint64 mSpawnFrame = 0;
-	/** How many buildings and records have joined. */
+	/** How many buildings and lightweights have joined. */
 	int32 mNumBuildables = 0;
 
 	/** The centres of the four upright sides of the batch's box, in the world. */

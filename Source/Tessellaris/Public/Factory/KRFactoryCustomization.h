@@ -19,9 +19,9 @@ namespace KRCustomDataIndex
 	inline constexpr int32 SecondaryColor = 3;
 	inline constexpr int32 HasPower = 6;
 
-	// A customization record holds the pattern before the material. The primitive data of meshes and abstract instances has them the other way round.
-	inline constexpr int32 RecordPattern = 7;
-	inline constexpr int32 RecordMaterial = 8;
+	// A customization holds the pattern before the material. The primitive data of meshes and abstract instances has them the other way round.
+	inline constexpr int32 CustomizationPattern = 7;
+	inline constexpr int32 CustomizationMaterial = 8;
 	inline constexpr int32 MeshMaterial = 7;
 	inline constexpr int32 MeshPattern = 8;
 
@@ -116,11 +116,11 @@ struct TESSELLARIS_API FFactoryCustomizationData
 	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	TArray<float> ExtraData;
 
-	/** The colour slot of the swatch. 255 stands for the custom colour, which is also what a record without a swatch shows. */
+	/** The colour slot of the swatch. 255 stands for the custom colour, which is also what a customization without a swatch shows. */
 	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	uint8 ColorSlot = 255;
 
-	/** Whether applying the record also swaps the skin. */
+	/** Whether applying the customization also swaps the skin. */
 	UPROPERTY( BlueprintReadWrite, Category = "Customization" )
 	bool NeedsSkinUpdate = false;
 

@@ -9,7 +9,7 @@
 class AKRLightweightBuildableRepProxy;
 class UKRLightweightChangeBundle;
 
-/** Carries news about the records of one class to one player. It is a replicated subobject of that player's proxy until the client has acknowledged it. */
+/** Carries news about the lightweights of one class to one player. It is a replicated subobject of that player's proxy until the client has acknowledged it. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRLightweightBundle : public UObject
 {
@@ -32,7 +32,7 @@ protected:
 	virtual void OnRep_BuildableClass() {}
 };
 
-/** Records that a client does not have yet. Only the description of the bundle replicates; the proxy sends the items in chunks. */
+/** Lightweights that a client does not have yet. Only the description of the bundle replicates; the proxy sends the items in chunks. */
 UCLASS()
 class TESSELLARIS_API UKRLightweightBuildableConstructionBundle : public UKRLightweightBundle
 {
@@ -42,8 +42,8 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void Acknowledge() override;
 
-	/** Appends a record, or with null an empty slot. */
-	void AddItem( const FRuntimeBuildableInstanceData* record, int32 index );
+	/** Appends a lightweight, or with null an empty slot. */
+	void AddItem( const FRuntimeBuildableInstanceData* lightweight, int32 index );
 	bool HasUnsentItems() const { return mCurrentRepIndex < mLightweightBuildableArray.Num(); }
 	/** Moves the next items out of the bundle. */
 	TArray<FLightweightBuildableReplicationItem> TakeNextChunk( int32 maxNum );
@@ -58,11 +58,11 @@ public:
 	UPROPERTY( Replicated )
 	int32 mBlueprintBuildEffectIndex = INDEX_NONE;
 
-	/** The client parts of the net construction IDs that the records were built with. */
+	/** The client parts of the net construction IDs that the lightweights were built with. */
 	UPROPERTY( ReplicatedUsing=OnRep_IncomingConstructIds )
 	TArray<uint16> mIncomingNetConstructIds;
 
-	/** Who built the bundle's first record. */
+	/** Who built the bundle's first lightweight. */
 	UPROPERTY( Replicated )
 	TObjectPtr<AActor> mConstructionInstigator;
 
@@ -81,7 +81,7 @@ private:
 	int32 mCurrentRepIndex = 0;
 };
 
-/** Changes to existing records. They replicate in a fast array, and the client acknowledges them by their number. */
+/** Changes to existing lightweights. They replicate in a fast array, and the client acknowledges them by their number. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRLightweightChangeBundle : public UKRLightweightBundle
 {
@@ -146,7 +146,7 @@ template<> struct TStructOpsTypeTraits<FLightweightBuildableRemovalArray> : publ
 	};
 };
 
-/** The indices of removed records. */
+/** The indices of removed lightweights. */
 UCLASS()
 class TESSELLARIS_API UKRLightweightBuildableRemovalBundle : public UKRLightweightChangeBundle
 {
@@ -204,7 +204,7 @@ template<> struct TStructOpsTypeTraits<FLightweightBuildableCustomizationArray> 
 	};
 };
 
-/** The latest paint of repainted records, with one item for each record. */
+/** The latest paint of repainted lightweights, with one item for each lightweight. */
 UCLASS()
 class TESSELLARIS_API UKRLightweightCustomizationBundle : public UKRLightweightChangeBundle
 {
@@ -215,7 +215,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void Acknowledge() override;
 
-	/** Adds the record's item, or overwrites the one that it has. */
+	/** Adds the lightweight's item, or overwrites the one that it has. */
 	void SetItem( int32 index, const FFactoryCustomizationData& customization );
 	const TArray<FLightweightBuildableCustomizationItem>& GetItems() const { return mLightweightCustomizationArray.Items; }
 
@@ -225,6 +225,6 @@ private:
 	UPROPERTY( Replicated )
 	FLightweightBuildableCustomizationArray mLightweightCustomizationArray;
 
-	/** On the server: the position of each record's item. */
+	/** On the server: the position of each lightweight's item. */
 	TMap<int32, int32> mPositionsByIndex;
 };

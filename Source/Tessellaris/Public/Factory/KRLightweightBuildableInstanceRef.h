@@ -50,7 +50,7 @@ struct TESSELLARIS_API FLightweightBuildableInstanceRef
 	UPROPERTY( SaveGame )
 	TSubclassOf<UKRRecipe> BuiltWithRecipe;
 
-	/** The runtime index of the record; INDEX_NONE for none. */
+	/** The runtime index of the lightweight; INDEX_NONE for none. */
 	UPROPERTY( SaveGame )
 	int32 LightweightBuildableID = INDEX_NONE;
 };
@@ -73,7 +73,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Lightweight" )
 	static TSubclassOf<UKRRecipe> GetLightweightBuiltWithRecipe( const FLightweightBuildableInstanceRef& instance ) { return instance.BuiltWithRecipe; }
 
-	/** Copies the record's customization. Returns false, and leaves out_customization untouched, for an invalid reference. */
+	/** Copies the lightweight's customization. Returns false, and leaves out_customization untouched, for an invalid reference. */
 	UFUNCTION( BlueprintCallable, Category = "Lightweight" )
 	static bool ResolveLightweightCustomizationData( const FLightweightBuildableInstanceRef& instance, FFactoryCustomizationData& out_customization );
 

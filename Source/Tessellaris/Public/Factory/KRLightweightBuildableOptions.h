@@ -22,7 +22,7 @@ struct TESSELLARIS_API FLightweightBuildableOptions
 	int32 MaxDeletionsPerCull;
 	float SecondsBetweenCulls;
 
-	/** How many construction bundles of one player may have an unacknowledged chunk, and how many records a chunk holds. */
+	/** How many construction bundles of one player may have an unacknowledged chunk, and how many lightweights a chunk holds. */
 	int32 MaxChunksInFlight;
-	int32 MaxRecordsPerChunk;
+	int32 MaxLightweightsPerChunk;
 };

@@ -12,8 +12,8 @@ class UKRLightweightCustomizationBundle;
 /**
  * Sends the lightweight buildings to one remote player: all that exist when the player joins, and every later construction, removal and repaint.
  *
- * The player's controller owns the proxy, and it is relevant to nobody else. The news travels in bundles, one for each class and kind. Records are
- * large, so they are sent in chunks that the client acknowledges one by one; a removal or repaint may therefore overtake its record.
+ * The player's controller owns the proxy, and it is relevant to nobody else. The news travels in bundles, one for each class and kind. Lightweights are
+ * large, so they are sent in chunks that the client acknowledges one by one; a removal or repaint may therefore overtake its lightweight.
  */
 UCLASS()
 class TESSELLARIS_API AKRLightweightBuildableRepProxy : public AKRStaticReplicatedActor
@@ -31,8 +31,8 @@ public:
 
 	// --- Server ---
 
-	/** Called by the subsystem for each record that was added, removed or repainted. */
-	void AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index,
+	/** Called by the subsystem for each lightweight that was added, removed or repainted. */
+	void AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& lightweight, int32 index,
 		uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex );
 	void AddRemovedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void AddCustomizationDataForIndex( TSubclassOf<AKRBuildable> buildableClass, const FFactoryCustomizationData& customization, int32 index );
@@ -47,7 +47,7 @@ public:
 
 	// --- Client ---
 
-	/** Hold a change back until ApplyDeferredChanges finds its record. Of several repaints the latest counts. A negative index is ignored. */
+	/** Hold a change back until ApplyDeferredChanges finds its lightweight. Of several repaints the latest counts. A negative index is ignored. */
 	void DeferRemoval( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void DeferCustomization( TSubclassOf<AKRBuildable> buildableClass, int32 index, const FFactoryCustomizationData& customization );
 	void ApplyDeferredChanges();
@@ -79,7 +79,7 @@ private:
 	template<class TBundle> TBundle& FindOrAddBundle( TArray<TObjectPtr<TBundle>>& bundles, TSubclassOf<AKRBuildable> buildableClass );
 	template<class TBundle> void ReleaseBundle( TArray<TObjectPtr<TBundle>>& bundles, TBundle* bundle );
 
-	void AddInitialBundle( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const TArray<FRuntimeBuildableInstanceData>& records );
+	void AddInitialBundle( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const TArray<FRuntimeBuildableInstanceData>& lightweights );
 	void SendConstructionChunks();
 	void SendAcknowledgements();
 
@@ -101,6 +101,6 @@ private:
 	TMap<FLightweightBuildableKey, FFactoryCustomizationData> mDeferredCustomizations;
 	TArray<TWeakObjectPtr<UKRLightweightBundle>> mBundlesToAcknowledge;
 
-	/** The records that this client has removed. A repaint that arrives after the removal would otherwise wait for its record forever. */
-	TSet<FLightweightBuildableKey> mRemovedRecords;
+	/** The lightweights that this client has removed. A repaint that arrives after the removal would otherwise wait for its lightweight forever. */
+	TSet<FLightweightBuildableKey> mRemovedLightweights;
 };

@@ -18,9 +18,10 @@ class UStaticMesh;
 struct FLightweightBuildableOptions;
 
 /**
- * Holds the buildings that need no actor of their own, such as foundations and walls: one array of records for each class, drawn through abstract instances.
+ * Holds the buildings that need no actor of their own, such as foundations and walls, and draws them through abstract instances.
+ * Such a building is called a lightweight, and each class has an array of them.
  *
- * A record gets an actor, called a temporary, only while an instance converter is near, its blueprint is hovered, or a caller asks for one.
+ * A lightweight gets an actor, called a temporary, only while an instance converter is near, its blueprint is hovered, or a caller asks for one.
  * The subsystem does not replicate: a client has its own, which AKRLightweightBuildableRepProxy fills at the server's indices.
  * Everything belongs to the game thread. An operation on an index that is outside its array does nothing.
  */
@@ -30,9 +31,9 @@ class TESSELLARIS_API AKRLightweightBuildableSubsystem : public AKRSubsystem, pu
 	GENERATED_BODY()
 
 public:
-	using FRecordsByClass = TMap<TSubclassOf<AKRBuildable>, TArray<FRuntimeBuildableInstanceData>>;
+	using FLightweightsByClass = TMap<TSubclassOf<AKRBuildable>, TArray<FRuntimeBuildableInstanceData>>;
 
-	/** The client part of a net construction ID for a record that no client asked for. */
+	/** The client part of a net construction ID for a lightweight that no client asked for. */
 	static constexpr uint16 NoConstructID = MAX_uint16;
 
 	AKRLightweightBuildableSubsystem();
@@ -50,43 +51,43 @@ public:
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
 
-	// --- Records ---
+	// --- Adding, removing and finding ---
 
-	/** Stores a record made from the actor, which the caller then disposes of. Returns its index, or INDEX_NONE if nothing was stored. */
+	/** Stores a lightweight made from the actor, which the caller then disposes of. Returns its index, or INDEX_NONE if nothing was stored. */
 	int32 AddFromBuildable( AKRBuildable* buildable, AActor* instigator = nullptr, AKRBlueprintProxy* blueprintProxy = nullptr );
 
 	/**
-	 * Creates the record's instances, appends a copy of it, and sends it to the clients. The record's customization must be initialized.
-	 * With fromSave the record is in its array already, at index, and only gets its instances.
+	 * Creates the lightweight's instances, appends a copy of it, and sends it to the clients. The lightweight's customization must be initialized.
+	 * With fromSave the lightweight is in its array already, at index, and only gets its instances.
 	 *
-	 * @return the runtime index; INDEX_NONE, with nothing stored, if the record has no recipe or the class's instance data gives no instance.
+	 * @return the runtime index; INDEX_NONE, with nothing stored, if the lightweight has no recipe or the class's instance data gives no instance.
 	 */
-	int32 AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, bool fromSave = false,
+	int32 AddFromBuildableInstanceData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, bool fromSave = false,
 		int32 index = INDEX_NONE, uint16 constructID = NoConstructID, AActor* instigator = nullptr, int32 blueprintBuildEffectIndex = INDEX_NONE );
 
-	/** Dismantles a record, and gives up its temporary. The slot stays in the array, empty. */
+	/** Dismantles a lightweight, and gives up its temporary. The slot stays in the array, empty. */
 	void RemoveByInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
-	/** Dismantles the record of a temporary that is being dismantled. The actor plays its own effect and destroys itself. */
+	/** Dismantles the lightweight of a temporary that is being dismantled. The actor plays its own effect and destroys itself. */
 	void RemoveByBuildable( AKRBuildable* buildable );
 
-	/** Repaints a record and its temporary on this machine. It does not replicate the change. */
+	/** Repaints a lightweight and its temporary on this machine. It does not replicate the change. */
 	void SetCustomizationDataOnInstance( TSubclassOf<AKRBuildable> buildableClass, FFactoryCustomizationData customization, int32 index );
-	/** Recolours all records from the colour slots, spread over the next frames. */
+	/** Recolours all lightweights from the colour slots, spread over the next frames. */
 	void RefreshAllInstanceCustomization() { mRefreshAllInstanceCustomization = true; }
 
-	const FRecordsByClass& GetAllRuntimeInstanceData() const { return mRuntimeInstanceData; }
+	const FLightweightsByClass& GetAllRuntimeInstanceData() const { return mRuntimeInstanceData; }
 
-	/** Returns the slot, which may be empty; null outside the array. The pointer is valid until a record of the class is added. */
+	/** Returns the slot, which may be empty; null outside the array. The pointer is valid until a lightweight of the class is added. */
 	FRuntimeBuildableInstanceData* GetRuntimeDataForBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
-	/** Like GetRuntimeDataForBuildableClassAndIndex, but also returns null for a record that is not valid. */
-	FRuntimeBuildableInstanceData* FindValidRecord( TSubclassOf<AKRBuildable> buildableClass, int32 index );
+	/** Like GetRuntimeDataForBuildableClassAndIndex, but also returns null for a lightweight that is not valid. */
+	FRuntimeBuildableInstanceData* FindValidLightweight( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 
-	/** Returns the index of the record whose instances the actor holds, or INDEX_NONE. */
+	/** Returns the index of the lightweight whose instances the actor holds, or INDEX_NONE. */
 	int32 GetRuntimeDataIndexForBuildable( AKRBuildable* buildable );
-	/** Returns the recipe of the first valid record of the class, or null. */
+	/** Returns the recipe of the first valid lightweight of the class, or null. */
 	TSubclassOf<UKRRecipe> GetBuiltWithRecipeForBuildableClass( TSubclassOf<AKRBuildable> buildableClass ) const;
 
-	/** Makes a reference to the record of an instance that was hit. Returns false for other instances, and while a temporary owns the handle. */
+	/** Makes a reference to the lightweight of an instance that was hit. Returns false for other instances, and while a temporary owns the handle. */
 	static bool ResolveLightweightInstance( const FInstanceHandle& handle, FLightweightBuildableInstanceRef& out_ref );
 
 	/** Returns the key under which the grid lists the instances of this class and mesh in the cell around the location. */
@@ -94,22 +95,22 @@ public:
 
 	// --- Temporaries ---
 
-	/** Returns the record's temporary, creating it if there is none; null if it cannot have one. Unless something keeps it, it goes at the next cull. */
-	FInstanceToTemporaryBuildable* FindOrSpawnBuildableForRuntimeData( FRuntimeBuildableInstanceData* record, int32 index, bool& out_spawned );
+	/** Returns the lightweight's temporary, creating it if there is none; null if it cannot have one. Unless something keeps it, it goes at the next cull. */
+	FInstanceToTemporaryBuildable* FindOrSpawnBuildableForRuntimeData( FRuntimeBuildableInstanceData* lightweight, int32 index, bool& out_spawned );
 	AKRBuildable* FindTemporaryByBuildableClassAndIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index ) const;
 	int32 GetNumTemporaries() const { return mTemporaryBuildables.Num(); }
 
-	/** Gives a temporary to each record of baseClass or a subclass whose origin lies within the radius. Unless kept, they go at the next cull. */
+	/** Gives a temporary to each lightweight of baseClass or a subclass whose origin lies within the radius. Unless kept, they go at the next cull. */
 	void SpawnTemporariesNear( const UClass* baseClass, const FVector& location, float radius );
 
 	/** Gives the temporary's actor back to the pool or destroys it, and frees the temporary. */
 	void RemoveInstanceToTemporary( FInstanceToTemporaryBuildable* temporary );
 	void RemoveTemporaryBuildableForInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 
-	/** Stores the paint of a temporary in its record, and sends it to the clients. */
+	/** Stores the paint of a temporary in its lightweight, and sends it to the clients. */
 	void CopyCustomizationDataFromTemporaryToInstance( AKRBuildable* buildable );
 
-	/** Gives all records of a blueprint temporaries, and keeps them until the hover stops. */
+	/** Gives all lightweights of a blueprint temporaries, and keeps them until the hover stops. */
 	void BlueprintProxyHoveredForDismantle( AKRBlueprintProxy* proxy );
 	void BlueprintProxyStopHoveredForDismantle( AKRBlueprintProxy* proxy );
 
@@ -118,7 +119,7 @@ public:
 	// --- Instance converters ---
 
 	/**
-	 * Keeps temporaries for the records around an actor. A search is complete for radii of up to 1500 units; 0 asks for the default radius.
+	 * Keeps temporaries for the lightweights around an actor. A search is complete for radii of up to 1500 units; 0 asks for the default radius.
 	 * Without an instigator, a plain actor is spawned at spawnTransform, which the caller moves and finally destroys.
 	 *
 	 * @return the instigator; null while lightweight management is switched off.
@@ -129,19 +130,19 @@ public:
 
 	// --- Build and dismantle effects ---
 
-	/** Hands a record with hidden instances to the effect actor of this frame, which shows them when it ends. Without an actor they are shown at once. */
-	void CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, AActor* instigator,
+	/** Hands a lightweight with hidden instances to the effect actor of this frame, which shows them when it ends. Without an actor they are shown at once. */
+	void CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, AActor* instigator,
 		UAbstractInstanceDataObject* instanceData, int32 index );
 
-	/** Dissolves copies of the meshes of a record that is about to be removed. Does nothing if the settings name no dismantle effect. */
+	/** Dissolves copies of the meshes of a lightweight that is about to be removed. Does nothing if the settings name no dismantle effect. */
 	void CreateDismantleEffectForRuntimeData(
-		const FRuntimeBuildableInstanceData& record, AActor* instigator, const UAbstractInstanceDataObject* instanceData );
+		const FRuntimeBuildableInstanceData& lightweight, AActor* instigator, const UAbstractInstanceDataObject* instanceData );
 
 	/** Return the default effects of UKRBuildEffectSettings. */
 	TSoftClassPtr<UKRMaterialEffect_Build> GetBuildEffectTemplate() const;
 	TSoftClassPtr<UKRMaterialEffect_Build> GetDismantleEffectTemplate() const;
 
-	/** Called by a build effect actor when it takes a record on, and when it ends play. */
+	/** Called by a build effect actor when it takes a lightweight on, and when it ends play. */
 	void AddBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor, TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void RemoveBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor );
 
@@ -151,14 +152,14 @@ public:
 	void RegisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy );
 	void UnregisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy );
 
-	/** On a client, places a received record at the server's index. The array grows beyond both that index and maxSize. */
+	/** On a client, places a received lightweight at the server's index. The array grows beyond both that index and maxSize. */
 	void AddFromReplicatedData( TSubclassOf<AKRBuildable> buildableClass, TSubclassOf<UKRRecipe> recipe, const FLightweightBuildableReplicationItem& item,
 		int32 maxSize, AActor* instigator, int32 blueprintBuildEffectIndex );
 
 	/** Called on a client when the game state has arrived, so that buildings that replicated before it can be processed. */
 	void NotifyGamestateReceived();
 
-	/** On a client, links the listed records to their blueprint. A record that has not arrived is linked when it does. */
+	/** On a client, links the listed lightweights to their blueprint. A lightweight that has not arrived is linked when it does. */
 	void NotifyInstancesOfBlueprintProxy( const TArray<FBuildableClassLightweightIndices>& classAndIndices, AKRBlueprintProxy* proxy );
 
 	/** Keeps the descriptors of a customization from being collected. Whoever holds one outside a reflected property must call it. */
@@ -173,7 +174,7 @@ private:
 
 	struct FPendingGamestateRuntimeDataAdd
 	{
-		FRuntimeBuildableInstanceData Record;
+		FRuntimeBuildableInstanceData Lightweight;
 		int32 Index;
 	};
 
@@ -183,62 +184,62 @@ private:
 		TWeakObjectPtr<AKRBuildEffectActor> BuildEffectActor;
 	};
 
-	// Records
+	// Instances and slots
 	UAbstractInstanceDataObject* FindInstanceData( TSubclassOf<AKRBuildable> buildableClass );
 	/** Returns false if the class's instance data gives no instance. */
-	bool CreateInstances( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, bool hidden );
+	bool CreateInstances( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, int32 index, bool hidden );
 	void ResolveCustomization( FFactoryCustomizationData& customization );
-	/** Writes the record's floats to its instances. Call it after every change of the record's customization. */
-	void ApplyCustomization( const FRuntimeBuildableInstanceData& record );
-	void KeepClassesAlive( const FRuntimeBuildableInstanceData& record );
-	/** Removes a valid record's instances, grid entries and links, empties its slot, and tells the clients. */
+	/** Writes the lightweight's floats to its instances. Call it after every change of the lightweight's customization. */
+	void ApplyCustomization( const FRuntimeBuildableInstanceData& lightweight );
+	void KeepClassesAlive( const FRuntimeBuildableInstanceData& lightweight );
+	/** Removes a valid lightweight's instances, grid entries and links, empties its slot, and tells the clients. */
 	void InvalidateRuntimeInstanceDataForIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void AddGridHashEntryForNewInstance( const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location, FInstanceHandle* handle, int32 index );
-	void AddToGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& record, int32 index );
-	void RemoveFromGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& record );
+	void AddToGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& lightweight, int32 index );
+	void RemoveFromGrid( const UClass* buildableClass, const FRuntimeBuildableInstanceData& lightweight );
 	void RefreshSomeCustomizations();
 
 	// Loading
-	void LoadRecords( FArchive& ar );
+	void LoadLightweights( FArchive& ar );
 	bool CanBeLightweight( TSubclassOf<AKRBuildable> buildableClass );
 	void RestoreAsInstances( TSubclassOf<AKRBuildable> buildableClass );
 	void RestoreAsActors( TSubclassOf<AKRBuildable> buildableClass );
 
 	// Temporaries and converters
-	AKRBuildable* SpawnUnpooledTemporary( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& record, int32 index );
+	AKRBuildable* SpawnUnpooledTemporary( TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& lightweight, int32 index );
 	/** Frees the temporary and takes it out of all lists, without touching its actor. */
 	void ForgetTemporary( FInstanceToTemporaryBuildable* temporary );
 	bool ShouldKeepTemporary( const FInstanceToTemporaryBuildable& temporary ) const;
 	void RemoveStaleTemporaryBuildables( int32 maxNum );
 	void UpdateConverters( const FLightweightBuildableOptions& options, bool isCullFrame );
 	void SearchAroundConverter( FInstanceConverterInstigator& converter, int32 maxNumSpawns );
-	/** Appends the indices of the class's records within the radius, some more than once. Only reads, so it is safe in a parallel loop. */
-	void FindRecordsNear( TSubclassOf<AKRBuildable> buildableClass, const FVector& location, float radius, TArray<int32>& out_indices ) const;
+	/** Appends the indices of the class's lightweights within the radius, some more than once. Only reads, so it is safe in a parallel loop. */
+	void FindLightweightsNear( TSubclassOf<AKRBuildable> buildableClass, const FVector& location, float radius, TArray<int32>& out_indices ) const;
 
 	// Effects
 	static bool StartsHidden( const AActor* instigator, int32 blueprintBuildEffectIndex ) { return instigator || blueprintBuildEffectIndex != INDEX_NONE; }
-	/** Hands a new record's hidden instances to the effect that will show them. */
-	void StartBuildEffect(
-		TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& record, int32 index, AActor* instigator, int32 blueprintBuildEffectIndex );
+	/** Hands a new lightweight's hidden instances to the effect that will show them. */
+	void StartBuildEffect( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, int32 index, AActor* instigator,
+		int32 blueprintBuildEffectIndex );
 	void StopBuildEffects( const FLightweightBuildableKey& key );
 	void OnDismantleEffectFinished( UKRMaterialEffectComponent* effect );
 	AActor& GetOrSpawnBuildEffectComponentActor();
 
 	// Replication
-	/** Returns the stored record, or null if the slot is taken already or the class gives no instance. */
-	FRuntimeBuildableInstanceData* PlaceReplicatedRecord(
-		TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& record, int32 index, int32 maxSize, bool hidden );
+	/** Returns the stored lightweight, or null if the slot is taken already or the class gives no instance. */
+	FRuntimeBuildableInstanceData* PlaceReplicatedLightweight(
+		TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData&& lightweight, int32 index, int32 maxSize, bool hidden );
 	void ApplyPendingBlueprintProxyRegistrations();
 
-	FRecordsByClass mRuntimeInstanceData;
+	FLightweightsByClass mRuntimeInstanceData;
 	TMap<uint32, TArray<FInstanceHandleIdToRuntimeIndex>> mInstanceGridHash;
 
 	UPROPERTY( Transient )
 	TMap<TSubclassOf<AKRBuildable>, TObjectPtr<UAbstractInstanceDataObject>> mBuildableToCachedAbstractInstanceData;
 
-	/** The recipes and descriptors that records have used. Keeping them alive here spares the garbage collector a walk over all records. */
+	/** The recipes and descriptors that lightweights have used. Keeping them alive here spares the garbage collector a walk over all lightweights. */
 	UPROPERTY( Transient )
-	TSet<TObjectPtr<UClass>> mClassesUsedByRecords;
+	TSet<TObjectPtr<UClass>> mClassesUsedByLightweights;
 
 	/** Null until a client has received it. */
 	UPROPERTY( Transient )
@@ -250,7 +251,7 @@ private:
 	int32 mCustomizationRefreshCursor = 0;
 
 	FLightweightBuildablePool mBuildablePool;
-	/** The live temporaries, oldest first, and the same by their records. */
+	/** The live temporaries, oldest first, and the same by their lightweights. */
 	TArray<TUniquePtr<FInstanceToTemporaryBuildable>> mTemporaryBuildables;
 	TMap<FLightweightBuildableKey, FInstanceToTemporaryBuildable*> mTemporariesByKey;
 	/** The temporaries that converters have kept in the current cull frame. */
@@ -285,7 +286,7 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<AKRLightweightBuildableRepProxy> mCachedLocalRepProxy;
 
-	/** On a client: the records that wait for the game state, and the blueprints that wait for their records. */
+	/** On a client: the lightweights that wait for the game state, and the blueprints that wait for their lightweights. */
 	TMap<TSubclassOf<AKRBuildable>, TArray<FPendingGamestateRuntimeDataAdd>> mPendingGamestateAdds;
 	TMap<FLightweightBuildableKey, TWeakObjectPtr<AKRBlueprintProxy>> mPendingBlueprintProxyRegistrations;
 };

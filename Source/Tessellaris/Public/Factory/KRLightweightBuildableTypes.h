@@ -23,18 +23,18 @@ struct TESSELLARIS_API FRuntimeBuildableInstanceDataVersion
 	static const FGuid GUID;
 };
 
-/** One building without an actor, called a record. Its position in the array of its class is its runtime index. */
+/** One building without an actor, called a lightweight. Its position in the array of its class is its runtime index. */
 struct TESSELLARIS_API FRuntimeBuildableInstanceData
 {
-	/** Returns whether the slot holds a building. A record without a recipe is an empty slot. */
+	/** Returns whether the slot holds a building. A lightweight without a recipe is an empty slot. */
 	bool HasRecipe() const;
-	/** Returns whether the slot holds a building that has its instances. A loaded record gets them when play begins. */
+	/** Returns whether the slot holds a building that has its instances. A loaded lightweight gets them when play begins. */
 	bool IsValid() const { return !InstanceHandles.IsEmpty() && HasRecipe(); }
 
-	/** Shows the instances of a record that was created hidden. */
+	/** Shows the instances of a lightweight that was created hidden. */
 	void ShowInstances();
 
-	/** Makes the record an empty slot, which keeps only its transform. The instances are not removed. */
+	/** Makes the lightweight an empty slot, which keeps only its transform. The instances are not removed. */
 	void Reset();
 
 	FTransform Transform;
@@ -46,7 +46,7 @@ struct TESSELLARIS_API FRuntimeBuildableInstanceData
 	TArray<FInstanceHandle*> InstanceHandles;
 };
 
-/** Names one record. An index is never reused while the world runs, but the indices close up when a save is loaded. */
+/** Names one lightweight. An index is never reused while the world runs, but the indices close up when a save is loaded. */
 struct FLightweightBuildableKey
 {
 	UClass* BuildableClass = nullptr;
@@ -56,14 +56,14 @@ struct FLightweightBuildableKey
 	friend uint32 GetTypeHash( const FLightweightBuildableKey& key ) { return HashCombine( GetTypeHash( key.BuildableClass ), uint32( key.RuntimeIndex ) ); }
 };
 
-/** Shared by all instance handles of one record, so that a hit on an instance leads back to the record. */
+/** Shared by all instance handles of one lightweight, so that a hit on an instance leads back to the lightweight. */
 struct TESSELLARIS_API FLightweightBuildableInstanceHandleMetadata : public FInstanceHandleMetadata
 {
 	TSubclassOf<AKRBuildable> BuildableClass;
 	int32 RuntimeIndex = INDEX_NONE;
 };
 
-/** An actor that stands in for a record while something needs one. Every machine makes its own temporaries. */
+/** An actor that stands in for a lightweight while something needs one. Every machine makes its own temporaries. */
 struct FInstanceToTemporaryBuildable
 {
 	FLightweightBuildableKey GetKey() const { return { BuildableClass, RuntimeIndex }; }
@@ -77,20 +77,20 @@ struct FInstanceToTemporaryBuildable
 	bool IsPooled = false;
 };
 
-/** An instance converter: the records around its instigator are turned into temporaries. */
+/** An instance converter: the lightweights around its instigator are turned into temporaries. */
 struct FInstanceConverterInstigator
 {
 	TWeakObjectPtr<AActor> Instigator;
 	float InfluenceRadius = 0.f;
 	/** Where the instigator was at the last search. */
 	FVector LastLocation = FVector::ZeroVector;
-	/** Whether a record was added near that place since then. */
-	bool HasNewRecord = false;
+	/** Whether a lightweight was added near that place since then. */
+	bool HasNewLightweight = false;
 	/** What the last search found. */
 	TSet<FInstanceToTemporaryBuildable*> Temporaries;
 };
 
-/** The runtime indices of some records of one class. */
+/** The runtime indices of some lightweights of one class. */
 USTRUCT()
 struct TESSELLARIS_API FBuildableClassLightweightIndices
 {
@@ -103,7 +103,7 @@ struct TESSELLARIS_API FBuildableClassLightweightIndices
 	TArray<int32> Indices;
 };
 
-/** A record as it is sent to a client. Its class and its recipe travel with the bundle. */
+/** A lightweight as it is sent to a client. Its class and its recipe travel with the bundle. */
 USTRUCT()
 struct TESSELLARIS_API FLightweightBuildableReplicationItem
 {
@@ -115,7 +115,7 @@ struct TESSELLARIS_API FLightweightBuildableReplicationItem
 	UPROPERTY()
 	FFactoryCustomizationData CustomizationData;
 
-	/** The record's runtime index on the server. */
+	/** The lightweight's runtime index on the server. */
 	UPROPERTY()
 	int32 Index = INDEX_NONE;
 

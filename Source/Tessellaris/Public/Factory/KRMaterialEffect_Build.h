@@ -44,7 +44,7 @@ private:
 	float mSpeed = 0.f;
 
 public:
-	/** Whether the effect plays for a lightweight record. Its creator has then set the meshes, and its owner is no building. */
+	/** Whether the effect plays for a lightweight. Its creator has then set the meshes, and its owner is no building. */
 	bool mIsUsingInstanceData = false;
 
 	/** The world transform of the thing that the effect plays on. */

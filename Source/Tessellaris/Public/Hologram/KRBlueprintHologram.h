@@ -40,7 +40,12 @@ public:
 	int32 GetRotationStep() const override;
 	/** Returns the cost that the blueprint's file states. */
 	TArray<FItemAmount> GetCost( bool includeChildren ) const override;
-	/** Builds the blueprint, appends its buildings to out_children and returns the proxy that groups them. Returns null if its file cannot be read. */
+	/**
+	 * Builds the blueprint, appends its buildings to out_children and returns the proxy that groups them. Returns null if its file cannot be read.
+	 *
+	 * The buildings of a large blueprint follow in later frames. They are not in out_children, and the proxy begins play after them; see
+	 * AKRBlueprintSubsystem::CallWhenPlaced.
+	 */
 	AActor* Construct( TArray<AActor*>& out_children, FNetConstructionID constructionID ) override;
 	bool CanSpawnPendingConstructionHologram() const override { return false; }
 

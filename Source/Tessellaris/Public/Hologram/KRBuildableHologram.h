@@ -353,12 +353,12 @@ private:
 	AKRBuildable* FindAimedClearanceBox( const FHitResult& hitResult, const TArray<AActor*>& ignoredActors, FVector& out_snapPoint ) const;
 	AKRBuildable* FindBuildingStoodAgainst( const FVector& location, const FRotator& rotation, const TArray<AActor*>& ignoredActors ) const;
 
-	/** Remembers the record of mSnappedBuilding if that is a lightweight temporary. */
-	void RememberSnappedRecord();
-	/** Points the snap targets at the present temporary of mSnappedRecord, if the hologram is locked or past its first step and so may not snap anew. */
+	/** Remembers the lightweight of mSnappedBuilding if that is a temporary. */
+	void RememberSnappedLightweight();
+	/** Points the snap targets at the present temporary of mSnappedLightweight, if the hologram is locked or past its first step and so may not snap anew. */
 	void FindSnappedTemporaryAgain();
 
-	/** The lightweight building that the hologram is snapped to. Its temporary may be culled, and then stand in for another record. */
+	/** The lightweight that the hologram is snapped to. Its temporary may be culled, and then stand in for another one. */
 	UPROPERTY()
-	FLightweightBuildableInstanceRef mSnappedRecord;
+	FLightweightBuildableInstanceRef mSnappedLightweight;
 };

@@ -28,7 +28,7 @@ struct TESSELLARIS_API FConstructHologramMessage
 	UPROPERTY()
 	TObjectPtr<AActor> UpgradeActor;
 
-	/** The record that the hologram replaces, if UpgradeActor is a lightweight temporary, which the server does not know. */
+	/** The lightweight that the hologram replaces, if UpgradeActor is a temporary, which the server does not know. */
 	UPROPERTY()
 	TSubclassOf<AKRBuildable> LightweightUpgradeClass;
 

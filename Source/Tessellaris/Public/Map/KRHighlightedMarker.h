@@ -9,7 +9,7 @@ class UKRActorRepresentation;
 class UNiagaraComponent;
 class UStaticMeshComponent;
 
-/** What a player has highlighted on the map. Records are not saved, so each subclass saves what finds the record again. */
+/** What a player has highlighted on the map. Representations are not saved, so each subclass saves what finds the representation again. */
 UCLASS()
 class TESSELLARIS_API UKRHighlightedMarker : public UObject, public IKRSaveInterface
 {
@@ -18,7 +18,7 @@ class TESSELLARIS_API UKRHighlightedMarker : public UObject, public IKRSaveInter
 public:
 	bool ShouldSave_Implementation() const override { return true; }
 
-	/** After a load this is null until the record has been found again. */
+	/** After a load this is null until the representation has been found again. */
 	UPROPERTY( Transient )
 	TObjectPtr<UKRActorRepresentation> mActorRepresentation;
 
@@ -30,7 +30,7 @@ public:
 	TObjectPtr<UNiagaraComponent> mNiagaraComponent;
 };
 
-/** The highlight of an actor's record. */
+/** The highlight of an actor's representation. */
 UCLASS()
 class TESSELLARIS_API UKRHighlightedMarker_Actor : public UKRHighlightedMarker
 {

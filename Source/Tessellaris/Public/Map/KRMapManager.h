@@ -16,6 +16,7 @@ class AKRPlayerController;
 class AKRPlayerState;
 class FDebugDisplayInfo;
 class FDisplayDebugManager;
+class FMarkerMessages;
 class UCanvas;
 class UHierarchicalInstancedStaticMeshComponent;
 class UKRActorRepresentation;
@@ -75,7 +76,7 @@ struct TESSELLARIS_API FHighlightedMarkerPair
  * Keeps the map: its fog of war, the markers that players have placed, and what each player has highlighted.
  *
  * Every machine has its own copy of all three. A machine changes its copy first and then tells the server, which tells all other machines. A client
- * asks for the server's copies when it joins. Each machine clears the fog around the records that it knows.
+ * asks for the server's copies when it joins. Each machine clears the fog around the representations that it knows.
  */
 UCLASS()
 class TESSELLARIS_API AKRMapManager : public AKRSubsystem, public IKRSaveInterface
@@ -128,7 +129,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Map" )
 	bool CanAddNewMapMarker() const { return GetNumMapMarkers() < mMaxNumMapMarkers; }
 
-	/** These return the record by which the map and the compass show a marker, or null. */
+	/** These return the representation by which the map and the compass show a marker, or null. */
 	UKRMapMarkerRepresentation* FindMapMarkerRepresentation( const FMapMarker& mapMarker ) const;
 	UKRMapMarkerRepresentation* FindMapMarkerRepresentation( int32 markerID ) const;
 
@@ -140,7 +141,7 @@ public:
 
 	// --- KRMapManager_FogOfWar.cpp ---
 
-	/** Clears the fog around a record that reveals the map, if the record has moved far enough since the last time. */
+	/** Clears the fog around a representation that reveals the map, if the representation has moved far enough since the last time. */
 	void UpdateFogOfWar( UKRActorRepresentation* representation );
 	/** Clears a disc, now or in the background. The centre and the radius are in pixels. heightPercent is from 0 to 1. */
 	void DrawCircle( FVector2D center, float radius, float heightPercent, bool useGradient );
@@ -168,11 +169,11 @@ public:
 	/** Notes on a client that the server keeps a marker of the local player in another slot than he has chosen. */
 	void OnOwnMarkerMoved( uint8 oldSlot, uint8 newSlot ) { mOwnMovedMarkers.Add( oldSlot, newSlot ); }
 
-	// --- KRMapManager_Highlights.cpp. A player has at most one highlight, and a record is the highlight of at most one player ---
+	// --- KRMapManager_Highlights.cpp. A player has at most one highlight, and a representation is the highlight of at most one player ---
 
-	/** Makes the record the player's highlight, on all machines. Null clears the highlight. */
+	/** Makes the representation the player's highlight, on all machines. Null clears the highlight. */
 	void SetHighLightMarker( AKRPlayerState* playerState, UKRActorRepresentation* representation );
-	/** These two change a player's highlight on this machine, to a record or to a marker. A null record clears it. */
+	/** These two change a player's highlight on this machine, to a representation or to a marker. A null representation clears it. */
 	void OnSetHighLightMarker( AKRPlayerState* playerState, UKRActorRepresentation* representation );
 	void OnSetHighLightMarker( AKRPlayerState* playerState, int32 markerID );
 	/** On a client, asks the server for the change. On the server, tells all remote players what the player has highlighted now. */
@@ -181,14 +182,14 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	void SetMarkerHighlighted( const FMapMarker& mapMarker, bool highlighted );
 
-	/** Returns the colour of the player who has highlighted the marker, or black. The outputs are not written for a marker without a record. */
+	/** Returns the colour of the player who has highlighted the marker, or black. The outputs are not written for a marker without a representation. */
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	FLinearColor IsMarkerHighlighted( const FMapMarker& mapMarker, bool& out_IsHighlighted, bool& out_HighlightedByLocalPlayer ) const;
-	/** Returns whether a player has highlighted the record, and if so in which colour and whether it was the local player. */
+	/** Returns whether a player has highlighted the representation, and if so in which colour and whether it was the local player. */
 	bool IsActorRepresentationHighlighted( const UKRActorRepresentation* representation, FLinearColor& out_color, bool& out_byLocalPlayer ) const;
 	/** Returns the player's highlight, or null. */
 	UKRHighlightedMarker* GetHighlightedActorRepresentation( const AKRPlayerState* playerState ) const;
-	/** Finds the records of the highlights that were saved, for the players who are present. */
+	/** Finds the representations of the highlights that were saved, for the players who are present. */
 	void RefreshHighlightedMarkers();
 
 	// --- KRMapManager_Stamps.cpp: the stamps in the world. A player sees and finds them while he places markers ---
@@ -212,32 +213,6 @@ public:
 	FOnMarkerHighlightUpdated mOnMarkerHighlightUpdated;
 
 private:
-	/**
-	 * What a remote player knows of the markers, kept on the server so that no marker is lost when two players add one at the same time.
-	 *
-	 * The ID of a marker is its slot, and a client chooses a slot that is free in its own copy. Another player may have taken it already, while the
-	 * message about that is still on its way. When the client then names the ID, it means its own marker and not the one that the server has there. To tell
-	 * the two cases apart, the server numbers its messages about markers for each player (TrackMarkerMessage), and the client confirms each number. All
-	 * these calls are reliable and arrive in their order, so the player knows the marker of a slot exactly if he has confirmed the message about it.
-	 *
-	 * ResolveMarkerSlot asks that for each ID that a client names. If he does not know the marker that is there, his own one gets another slot. He is sent
-	 * it under that slot, like any other marker, and Client_OnMarkerMoved tells him that it is his. Until he has confirmed whose marker has the ID, the
-	 * server translates it (MovedMarkers). From then on, the client itself translates the ID where its windows still hold a copy of the marker with it
-	 * (mOwnMovedMarkers).
-	 */
-	struct FMarkerReceiver
-	{
-		int32 NumMessages = 0;
-		/** The last message that is known to have reached him. */
-		int32 LastConfirmedMessage = 0;
-		/** The message that has first told him of what a slot holds now, by the slot. */
-		TMap<uint8, int32> MessageOfSlot;
-		/** The slots of the markers that he has added under a taken ID, by that ID, until he knows whose ID it is. */
-		TMap<uint8, uint8> MovedMarkers;
-
-		bool KnowsSlot( uint8 slot ) const;
-	};
-
 	/** A highlight that a remote player could not be told yet. */
 	struct FPendingHighlight
 	{
@@ -249,7 +224,7 @@ private:
 
 	void DisplayMarkers( FDisplayDebugManager& display ) const;
 
-	// The records
+	// The representations
 
 	/** Binds to the world's representation manager, and tries again in each tick until that exists. */
 	void SetupRepresentationManager();
@@ -274,16 +249,10 @@ private:
 	void SyncMapMarkerRemoved( int32 index );
 	/** Returns the marker with its present ID. A copy that was made when the marker was added still has the first one. */
 	FMapMarker WithPresentID( const FMapMarker& mapMarker ) const;
-	/** Numbers a message about the markers in some slots that was just sent to a player, and asks him to confirm it. */
-	void TrackMarkerMessage( AKRPlayerController& player, const TArray<uint8>& slots );
-	/** Returns the slot that a player means by an ID. They differ while he has not received the marker that has the ID. */
-	int32 ResolveMarkerSlot( AKRPlayerController* sender, int32 markerID );
-	/** Creates the records and the stamps that markers lack. */
+	/** Creates the representations and the stamps that markers lack. */
 	void RecreateSavedMarkers();
-	/** Creates or refreshes the record and the stamp of a marker. The old marker is the one that its slot held before. */
+	/** Creates or refreshes the representation and the stamp of a marker. The old marker is the one that its slot held before. */
 	void ShowMapMarker( const FMapMarker& mapMarker, const FMapMarker& oldMarker );
-	/** Forgets which messages told the players what a slot holds, because that has changed. */
-	void ForgetMessagesOfSlot( int32 index );
 	/** Drops what refers to the marker of a slot that has become free. */
 	void ForgetMarkerSlot( int32 index );
 
@@ -310,10 +279,10 @@ private:
 	// Highlights
 
 	const FHighlightedMarkerPair* FindHighlight( const AKRPlayerState* playerState ) const;
-	/** Returns the highlight that the record is, or null. */
+	/** Returns the highlight that the representation is, or null. */
 	const FHighlightedMarkerPair* FindHighlightOf( const UKRActorRepresentation* representation ) const;
 	void AddHighlight( AKRPlayerState& playerState, UKRActorRepresentation& representation );
-	/** Moves the highlight of a record, if it has one, to where the record is now. */
+	/** Moves the highlight of a representation, if it has one, to where the representation is now. */
 	void MoveHighlightOf( const UKRActorRepresentation& representation );
 	void RemoveHighlight( AKRPlayerState* playerState );
 	/** Removes a highlight from the world, the map and the compass. A save can still tell what it was. */
@@ -323,12 +292,12 @@ private:
 	/** Keeps the highlight of a player who leaves with the state that he will return to. */
 	void FollowPlayerState( AKRPlayerState* playerState );
 	void FollowSavedHighlights();
-	/** Finds the record of a highlight that was saved or detached, or returns null. */
+	/** Finds the representation of a highlight that was saved or detached, or returns null. */
 	UKRActorRepresentation* FindRepresentationOf( const UKRHighlightedMarker& highlight ) const;
-	/** Attaches the highlights that wait for this record. */
+	/** Attaches the highlights that wait for this representation. */
 	void MapToHighlightedMarker( const UKRActorRepresentation* representation );
 	void OnMarkerHighlightUpdated( AKRPlayerState* playerState, UKRActorRepresentation* representation, bool highlighted );
-	/** Tells a remote player what a player has highlighted now, as soon as he has received both that player's state and the record. */
+	/** Tells a remote player what a player has highlighted now, as soon as he has received both that player's state and the representation. */
 	void SendHighlight( AKRPlayerController* receiver, AKRPlayerState* playerState );
 	bool TrySendHighlight( AKRPlayerController& receiver, AKRPlayerState& playerState ) const;
 	void SendPendingHighlights();
@@ -397,7 +366,7 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<AKRActorRepresentationManager> mActorRepresentationManager;
 
-	/** The records that clear the fog as they move. Each tick visits the next one. */
+	/** The representations that clear the fog as they move. Each tick visits the next one. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UKRActorRepresentation>> mDynamicFogOfWarRevealActors;
 
@@ -426,10 +395,11 @@ private:
 	TArray<FFogOfWarCircle> mPendingFogOfWarDraws;
 	bool mHasStartedFogOfWarTask = false;
 
-	/** Where each record has last cleared the fog. */
+	/** Where each representation has last cleared the fog. */
 	TMap<TObjectKey<UKRActorRepresentation>, FVector> mActorMapToLocation;
 
-	TMap<TWeakObjectPtr<AKRPlayerController>, FMarkerReceiver> mMarkerReceivers;
+	/** What the remote players know of the markers. */
+	TSharedPtr<FMarkerMessages> mMarkerMessages;
 	/** On a client, the present slots of the markers that the server has moved, by the slots that the local player has chosen. */
 	TMap<uint8, uint8> mOwnMovedMarkers;
 	TArray<FPendingHighlight> mPendingHighlights;

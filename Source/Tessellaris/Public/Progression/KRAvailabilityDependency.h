@@ -20,7 +20,7 @@ class TESSELLARIS_API UKRAvailabilityDependency : public UObject
 public:
 	/** Asks about the state that all players of the context's world share. */
 	virtual bool AreDependenciesMet( UObject* context ) const { return true; }
-	/** Asks about the record of one player, who may be null. */
+	/** Asks about the state of one player, who may be null. */
 	virtual bool ArePlayerSpecificDependenciesMet( const AKRPlayerState* playerState ) const { return true; }
 	/** Asks about what the interface of this machine has shown. */
 	virtual bool AreLocalDependenciesMet( UObject* context ) const { return true; }

@@ -246,7 +246,7 @@ public:
 	void RerollHardDriveRewards( AKRPlayerController* controller, int32 hardDriveID );
 	/** Grants one of a hard drive's offers and removes the hard drive. On a client, sends the request to the server. */
 	void ClaimHardDrive( AKRPlayerController* controller, UKRHardDrive* hardDrive, TSubclassOf<UKRSchematic> schematic );
-	/** The server's half of ClaimHardDrive. It trusts only its own record of the offers, and never reads the list that the caller saw. */
+	/** The server's half of ClaimHardDrive. It trusts only its own list of the offers, and never reads the list that the caller saw. */
 	void Internal_ClaimHardDrive(
 		AKRPlayerController* controller, int32 hardDriveID, const TArray<TSubclassOf<UKRSchematic>>& schematics, TSubclassOf<UKRSchematic> chosenSchematic );
 

@@ -145,7 +145,7 @@ public:
 	TArray<FItemAmount> GetRemainingCostFor( TSubclassOf<UKRSchematic> schematic ) const;
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
 	bool IsSchematicPaidOff( TSubclassOf<UKRSchematic> schematic ) const;
-	/** Returns the record of the payments, or null. */
+	/** Returns what has been paid, or null. */
 	const FSchematicCost* FindSchematicPayOff( TSubclassOf<UKRSchematic> schematic ) const;
 	FSchematicCost* FindSchematicPayOff( TSubclassOf<UKRSchematic> schematic )
 	{

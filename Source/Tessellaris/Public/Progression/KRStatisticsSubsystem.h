@@ -113,7 +113,7 @@ private:
 	UFUNCTION()
 	void OnPlayerStateDestroyed( AActor* playerState );
 
-	/** Returns the record of the class, or an empty one. */
+	/** Returns the counts of the class, which are 0 if it was never built. */
 	const FActorBuiltData& GetBuiltData( TSubclassOf<AActor> actorClass ) const;
 
 	UPROPERTY( SaveGame )

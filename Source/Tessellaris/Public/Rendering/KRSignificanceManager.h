@@ -202,7 +202,7 @@ private:
 	};
 
 	void UpdateNetSignificance();
-	/** Fills mPlayerPawns and their records. Returns true if a pawn is new or has moved far enough for a new search. */
+	/** Fills mPlayerPawns and mPawnToLocationMap. Returns true if a pawn is new or has moved far enough for a new search. */
 	bool RefreshPawnLocations();
 	void FindObjectsNearPawns();
 	void CollectObjectsNotFound();

@@ -13,10 +13,10 @@ class UKRHighlightedMarker;
 class UMaterialInstanceDynamic;
 
 /**
- * The record through which the map and the compass know of an actor, even on a client for which the actor is not relevant.
+ * The representation through which the map and the compass know of an actor, even on a client for which the actor is not relevant.
  *
- * Its outer is the AKRActorRepresentationManager that made it. A record is no replicated subobject: FKRActorRepresentationReplicator sends the
- * properties that are marked as replicated, those of subclasses included. A record without an actor exists only on the machine that made it.
+ * Its outer is the AKRActorRepresentationManager that made it. A representation is no replicated subobject: FKRActorRepresentationReplicator sends the
+ * properties that are marked as replicated, those of subclasses included. A representation without an actor exists only on the machine that made it.
  */
 UCLASS( BlueprintType )
 class TESSELLARIS_API UKRActorRepresentation : public UObject
@@ -26,21 +26,21 @@ class TESSELLARIS_API UKRActorRepresentation : public UObject
 public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	bool IsSupportedForNetworking() const override { return true; }
-	/** A replicated record is named after its identifier on all machines, so remote calls can refer to it. */
+	/** A replicated representation is named after its identifier on all machines, so remote calls can refer to it. */
 	bool IsNameStableForNetworking() const override { return mRepresentationID.IsValid() || Super::IsNameStableForNetworking(); }
 
 	// Life cycle
 
-	/** Binds the record to an actor and copies the actor's answers. The manager calls this once, right after it has created the record. */
+	/** Binds the representation to an actor and copies the actor's answers. The manager calls this once, right after it has created the representation. */
 	virtual void SetupActorRepresentation( AActor* realActor, bool isLocal, float lifeSpan = 0.f );
-	/** Makes the record remove itself after lifeSpan seconds. Does nothing for a life span of 0 or less. */
+	/** Makes the representation remove itself after lifeSpan seconds. Does nothing for a life span of 0 or less. */
 	virtual void TrySetupDestroyTimer( float lifeSpan );
-	/** Asks the world's manager to remove the record from this machine. */
+	/** Asks the world's manager to remove the representation from this machine. */
 	virtual void RemoveActorRepresentation();
 
 	// What the map and the compass show
 
-	/** Returns the actor's own location where the actor is at hand. Otherwise a moving record glides to the location that it received last. */
+	/** Returns the actor's own location where the actor is at hand. Otherwise a moving representation glides to the location that it received last. */
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	virtual FVector GetActorLocation() const;
 	UFUNCTION( BlueprintPure, Category = "Representation" )
@@ -92,19 +92,19 @@ public:
 
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	virtual bool CanBeHighlighted() const { return mIsStatic && GetRealActor(); }
-	/** Makes this record the highlight of the world's first player, or clears that player's highlight. */
+	/** Makes this representation the highlight of the world's first player, or clears that player's highlight. */
 	UFUNCTION( BlueprintCallable, Category = "Representation" )
 	virtual void SetHighlighted( bool highlighted );
 	virtual bool IsHighlighted() const;
-	/** Returns whether any player has highlighted the record. The two outputs are only written if so. */
+	/** Returns whether any player has highlighted the representation. The two outputs are only written if so. */
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	virtual bool IsHighlighted( FLinearColor& out_highlightColor, bool& out_highlightedByLocalPlayer ) const;
-	/** Creates the object by which a save remembers that this record is highlighted. */
+	/** Creates the object by which a save remembers that this representation is highlighted. */
 	virtual UKRHighlightedMarker* CreateHighlightedMarker( UObject* outer );
 
 	// The animated effect behind the compass entry
 
-	/** Returns null for a record without an effect. */
+	/** Returns null for a representation without an effect. */
 	virtual UMaterialInterface* GetRepresentationCompassEffectMaterial() const { return nullptr; }
 	virtual FVector2f GetRepresentationCompassEffectSize() const;
 	/** Animates the effect, which has run for totalTime seconds. Returns whether it is still running. */
@@ -127,30 +127,30 @@ public:
 
 	/** Copies the actor's answers. With notify, broadcasts the show flags that have changed. */
 	virtual void UpdateActorRepresentationFromInterface( IKRActorRepresentationInterface* source, bool notify );
-	/** Copies the actor's answers, unless the record was received from the server, and broadcasts the update. */
+	/** Copies the actor's answers, unless the representation was received from the server, and broadcasts the update. */
 	virtual void UpdateActorRepresentation();
-	/** Copies the actor's location and rotation, unless the record was received from the server. */
+	/** Copies the actor's location and rotation, unless the representation was received from the server. */
 	virtual void UpdateActorLocationAndRotation();
 	virtual void UpdateActorLocationAndRotationFromReplication( const FVector& location, const FRotator& rotation );
 
 	/** Returns the represented actor. On a client it is null for as long as the actor is not relevant there. */
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	AActor* GetRealActor() const;
-	/** Returns whether the record stands for the actor. A client that does not have the record's actor compares the network identifiers. */
+	/** Returns whether the representation stands for the actor. A client that does not have the representation's actor compares the network identifiers. */
 	bool IsSameRealActor( const AActor* actor, const FNetworkGUID& actorGuid ) const;
-	/** Returns the manager that the record was made for, which is its outer. */
+	/** Returns the manager that the representation was made for, which is its outer. */
 	AKRActorRepresentationManager* GetActorRepresentationManager() const;
 
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	bool IsActorStatic() const { return mIsStatic; }
-	/** Returns whether the record was made for this machine only. */
+	/** Returns whether the representation was made for this machine only. */
 	bool IsLocal() const { return mIsLocal; }
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	bool IsHidden() const { return mIsHidden; }
 	UFUNCTION( BlueprintCallable, Category = "Representation" )
 	void SetHidden( bool isHidden ) { mIsHidden = isHidden; }
 	void SetIsOnClient( bool isOnClient ) { mIsOnClient = isOnClient; }
-	/** Returns the identifier that server and clients share. It is zero for a record that is not replicated. */
+	/** Returns the identifier that server and clients share. It is zero for a representation that is not replicated. */
 	const FGuid& GetRepresentationID() const { return mRepresentationID; }
 	void SetRepresentationID( const FGuid& representationID ) { mRepresentationID = representationID; }
 	uint64 GetReplicationVersion() const { return mReplicationVersion; }
@@ -158,17 +158,17 @@ public:
 	void SetLocalCompassViewDistance( ECompassViewDistance compassViewDistance ) { mCompassViewDistance = compassViewDistance; }
 
 protected:
-	/** Returns the location between the last two that were received. Only moving records of a client need it. */
+	/** Returns the location between the last two that were received. Only moving representations of a client need it. */
 	FVector GetReceivedLocation() const;
 	/** Returns the name of the compass material's parameter that takes the icon's colour. */
 	FName GetIconColorParameter() const;
 	/** Fills the pattern's one argument with the distance, rounded up to whole metres. */
 	static FText FormatDistance( const FText& pattern, float distance );
 
-	/** A local record has no identifier and is never sent. */
+	/** A local representation has no identifier and is never sent. */
 	bool mIsLocal = false;
 
-	/** Whether a client created the record from what the server sent. */
+	/** Whether a client created the representation from what the server sent. */
 	bool mIsOnClient = false;
 
 	/** Read it through GetRealActor, which resolves it on a client. */
@@ -179,13 +179,13 @@ protected:
 	UPROPERTY( Replicated )
 	FVector mActorLocation = FVector::ZeroVector;
 
-	/** The location of a local record without an actor. */
+	/** The location of a local representation without an actor. */
 	FVector mFixedLocation = FVector::ZeroVector;
 
 	UPROPERTY( Replicated )
 	FRotator mActorRotation = FRotator::ZeroRotator;
 
-	/** A static record gets no position updates. */
+	/** A static representation gets no position updates. */
 	UPROPERTY( Replicated )
 	bool mIsStatic = false;
 
@@ -247,7 +247,7 @@ private:
 
 	FGuid mRepresentationID;
 
-	/** The manager raises this whenever the record must be sent again. */
+	/** The manager raises this whenever the representation must be sent again. */
 	uint64 mReplicationVersion = 0;
 
 	/** The network identifier by which a client finds the real actor. It is kept once the actor is found, because the actor may leave and come back. */
@@ -260,6 +260,6 @@ private:
 	/** The world time at which mActorLocation last changed. */
 	float mLastLocationUpdateTime = 0.f;
 
-	/** Where the glide to mActorLocation starts. It is unset while the record has known only one location. */
+	/** Where the glide to mActorLocation starts. It is unset while the representation has known only one location. */
 	TOptional<FVector> mPreviousActorLocation;
 };

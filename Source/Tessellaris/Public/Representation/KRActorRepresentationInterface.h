@@ -115,6 +115,6 @@ public:
 	virtual void SetActorCompassViewDistance( ECompassViewDistance compassViewDistance ) {}
 
 protected:
-	/** Does the work of AddAsRepresentation for an actor with a record class of its own. Returns the new record, or null. */
-	UKRActorRepresentation* CreateReplicatedRecord( UClass* representationClass );
+	/** Does the work of AddAsRepresentation for an actor with a representation class of its own. Returns the new representation, or null. */
+	UKRActorRepresentation* AddAsRepresentationOfClass( UClass* representationClass );
 };

@@ -3,7 +3,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "KRCharacterPlayerRepresentation.generated.h"
 
-/** The record of a player's character. Its colour is the compass material's primary one. */
+/** The representation of a player's character. Its colour is the compass material's primary one. */
 UCLASS()
 class TESSELLARIS_API UKRCharacterPlayerRepresentation : public UKRActorRepresentation
 {

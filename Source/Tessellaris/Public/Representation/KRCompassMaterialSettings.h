@@ -9,7 +9,7 @@
 class UMaterialInterface;
 class UTexture2D;
 
-/** The look of the compass entries that have a record class of their own. */
+/** The look of the compass entries that have a representation class of their own. */
 UCLASS( config=Game, defaultconfig, meta=(DisplayName="Compass Material Settings") )
 class TESSELLARIS_API UKRCompassMaterialSettings : public UDeveloperSettings
 {

@@ -3,7 +3,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "KRDroneRepresentation.generated.h"
 
-/** The record of a drone. Its colour is the compass material's primary one. */
+/** The representation of a drone. Its colour is the compass material's primary one. */
 UCLASS()
 class TESSELLARIS_API UKRDroneRepresentation : public UKRActorRepresentation
 {

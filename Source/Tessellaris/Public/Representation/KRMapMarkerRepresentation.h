@@ -4,7 +4,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "KRMapMarkerRepresentation.generated.h"
 
-/** The record of a named marker or a stamp. Each machine makes its own. */
+/** The representation of a named marker or a stamp. Each machine makes its own. */
 UCLASS()
 class TESSELLARIS_API UKRMapMarkerRepresentation : public UKRActorRepresentation
 {
@@ -13,7 +13,7 @@ class TESSELLARIS_API UKRMapMarkerRepresentation : public UKRActorRepresentation
 public:
 	UKRMapMarkerRepresentation();
 
-	/** Makes the record show the marker. Call it again when the marker has changed. */
+	/** Makes the representation show the marker. Call it again when the marker has changed. */
 	void Init( const FMapMarker& mapMarker );
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	FMapMarker GetMapMarker() const { return mMapMarker; }

@@ -3,7 +3,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "KRPingActorRepresentation.generated.h"
 
-/** The record of an attention ping. The compass labels it with its distance. */
+/** The representation of an attention ping. The compass labels it with its distance. */
 UCLASS()
 class TESSELLARIS_API UKRPingActorRepresentation : public UKRActorRepresentation
 {

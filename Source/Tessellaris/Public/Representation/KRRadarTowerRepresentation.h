@@ -39,7 +39,7 @@ template<> struct TStructOpsTypeTraits<FScanObjectPairArray> : public TStructOps
 	};
 };
 
-/** The record of a radar tower, which also tells every client what the tower has found. */
+/** The representation of a radar tower, which also tells every client what the tower has found. */
 UCLASS()
 class TESSELLARIS_API UKRRadarTowerRepresentation : public UKRActorRepresentation
 {
@@ -48,7 +48,7 @@ class TESSELLARIS_API UKRRadarTowerRepresentation : public UKRActorRepresentatio
 public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	/** Replaces the finds. Clients get them with the next refresh of the record. */
+	/** Replaces the finds. Clients get them with the next refresh of the representation. */
 	void UpdateScannedActors( const TMap<TSubclassOf<UKRItemDescriptor>, int32>& foundActors );
 
 	// These append to their arrays.

@@ -5,7 +5,7 @@
 
 class AKRResourceNodeBase;
 
-/** The record of a revealed resource node, or of a cluster of nodes that the resource scanner has found. Each machine makes its own. */
+/** The representation of a revealed resource node, or of a cluster of nodes that the resource scanner has found. Each machine makes its own. */
 UCLASS()
 class TESSELLARIS_API UKRResourceNodeRepresentation : public UKRActorRepresentation
 {
@@ -14,9 +14,9 @@ class TESSELLARIS_API UKRResourceNodeRepresentation : public UKRActorRepresentat
 public:
 	UKRResourceNodeRepresentation();
 
-	/** Binds the record to the actor if that is a resource node. The record has no real actor and no life span. */
+	/** Binds the representation to the actor if that is a resource node. The representation has no real actor and no life span. */
 	void SetupActorRepresentation( AActor* realActor, bool isLocal, float lifeSpan = 0.f ) override;
-	/** Makes this a local record of the node, at the node's place and with the compass texture of its resource. */
+	/** Makes this a local representation of the node, at the node's place and with the compass texture of its resource. */
 	void SetupResourceNodeRepresentation( AKRResourceNodeBase* resourceNode );
 
 	/** Returns null for a cluster. */
@@ -29,7 +29,7 @@ public:
 	/** Returns whether the node is occupied. A fracking core is when all of its satellites are. */
 	UFUNCTION( BlueprintPure, Category = "Representation" )
 	bool IsOccupied() const;
-	/** Sets what IsOccupied answers for a record without a node. */
+	/** Sets what IsOccupied answers for a representation without a node. */
 	void SetIsOccupied( bool isOccupied ) { mIsOccupied = isOccupied; }
 
 	UMaterialInterface* GetRepresentationCompassMaterial() const override;

@@ -3,7 +3,7 @@
 #include "Representation/KRWarningIndicatorRepresentation.h"
 #include "KRTrainRepresentation.generated.h"
 
-/** The record of a train. It warns when the train has derailed, or when it drives itself and cannot get on. */
+/** The representation of a train. It warns when the train has derailed, or when it drives itself and cannot get on. */
 UCLASS()
 class TESSELLARIS_API UKRTrainRepresentation : public UKRWarningIndicatorRepresentation
 {

@@ -3,7 +3,7 @@
 #include "Representation/KRWarningIndicatorRepresentation.h"
 #include "KRVehicleDockingStationRepresentation.generated.h"
 
-/** The record of a docking station's info. It warns when the station is not operational. */
+/** The representation of a docking station's info. It warns when the station is not operational. */
 UCLASS()
 class TESSELLARIS_API UKRVehicleDockingStationRepresentation : public UKRWarningIndicatorRepresentation
 {

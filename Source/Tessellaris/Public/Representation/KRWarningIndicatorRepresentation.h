@@ -3,7 +3,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "KRWarningIndicatorRepresentation.generated.h"
 
-/** A record whose compass entry turns into a blinking warning while its actor is in trouble. The server decides, and clients receive the result. */
+/** A representation whose compass entry turns into a blinking warning while its actor is in trouble. The server decides, and clients receive the result. */
 UCLASS( Abstract )
 class TESSELLARIS_API UKRWarningIndicatorRepresentation : public UKRActorRepresentation
 {

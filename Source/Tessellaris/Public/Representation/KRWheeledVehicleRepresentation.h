@@ -3,7 +3,7 @@
 #include "Representation/KRWarningIndicatorRepresentation.h"
 #include "KRWheeledVehicleRepresentation.generated.h"
 
-/** The record of a wheeled vehicle's info. It warns when the vehicle is out of fuel or deadlocked. */
+/** The representation of a wheeled vehicle's info. It warns when the vehicle is out of fuel or deadlocked. */
 UCLASS()
 class TESSELLARIS_API UKRWheeledVehicleRepresentation : public UKRWarningIndicatorRepresentation
 {

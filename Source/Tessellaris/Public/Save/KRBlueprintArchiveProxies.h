@@ -27,6 +27,8 @@ public:
 	AKRBuildableBlueprintDesigner* mDesigner = nullptr;
 	/** Objects of exactly these classes are read as null. */
 	TArray<UClass*> mIgnoredClasses;
+	/** Whether the actors that are read can be neither hit nor seen, and do not replicate. */
+	bool mWithholdsActors = false;
 
 private:
 	void Save( const UObject* object );

@@ -210,7 +210,7 @@ protected:
 	void K2_DrawDebug( UCanvas* canvas );
 
 private:
-	/** A building of a class that may become a lightweight record. Its actor is then gone, but the test still owns the record. */
+	/** A building of a class that may become a lightweight. Its actor is then gone, but the test still owns the lightweight. */
 	struct FOwnedLightweight
 	{
 		TWeakObjectPtr<AKRBuildable> Buildable;

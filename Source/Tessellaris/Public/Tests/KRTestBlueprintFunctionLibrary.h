@@ -21,7 +21,7 @@ class TESSELLARIS_API UKRTestBlueprintFunctionLibrary : public UBlueprintFunctio
 	GENERATED_BODY()
 
 public:
-	/** Builds one building, without cost. Returns null if it cannot be built, and for a building that has become a lightweight record. */
+	/** Builds one building, without cost. Returns null if it cannot be built, and for a building that has become a lightweight. */
 	UFUNCTION( BlueprintCallable, Category = "Test", meta=(WorldContext="worldContext") )
 	static AKRBuildable* SpawnBuildableFromClass(
 		TSubclassOf<AKRBuildable> buildableClass, const FTransform& transform, UObject* worldContext, UKRBuildableSpawnStrategy* spawnStrategy );

@@ -6,7 +6,7 @@
 class FShapedGlyphSequence;
 class UKRActorRepresentation;
 
-/** A record or a cardinal direction on the compass. The HUD updates it in every frame, and SCompassWidget draws it. */
+/** A representation or a cardinal direction on the compass. The HUD updates it in every frame, and SCompassWidget draws it. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FCompassEntry
 {
@@ -39,7 +39,7 @@ struct TESSELLARIS_API FCompassEntry
 	UPROPERTY( BlueprintReadOnly, Category = "Compass" )
 	FSlateBrush EffectBrush;
 
-	// The HUD sets these from the record.
+	// The HUD sets these from the representation.
 	bool bVisible = true;
 	bool bCanShowName = true;
 	bool bDynamicScale = false;
@@ -63,7 +63,7 @@ struct TESSELLARIS_API FCompassEntry
 	/** The entry is hidden beyond this distance. A negative one means no limit. */
 	float ViewDistance = -1.f;
 
-	// These stand in for the location of an entry without a record.
+	// These stand in for the location of an entry without a representation.
 	FVector2f CardinalDirection = FVector2f::ZeroVector;
 	float CardinalDistance = 0.f;
 

@@ -173,7 +173,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Crosshair" )
 	void SetForceHideCrossHair( bool forceHide );
 
-	// --- KRHUD_Compass.cpp: the entries of the compass, which follow the records of the actor representation manager ---
+	// --- KRHUD_Compass.cpp: the entries of the compass, which follow the representations of the actor representation manager ---
 
 	TArray<FCompassEntry>& GetCompassEntries() { return mCompassEntries; }
 
@@ -186,7 +186,7 @@ public:
 	/** Shows or hides all entries of a type. */
 	UFUNCTION()
 	void OnActorRepresentationFiltered( ERepresentationType type, bool visible );
-	/** Shows or hides the entry of a record. The record's next update shows it again. */
+	/** Shows or hides the entry of a representation. The representation's next update shows it again. */
 	void SetCompassEntryVisibility( UKRActorRepresentation* actorRepresentation, bool visible );
 	/** Places all entries, and chooses the one that shows its name. The HUD calls this in every frame. */
 	void UpdateCompassData( float deltaSeconds );
@@ -200,14 +200,14 @@ private:
 	UTexture2D* GetCrosshairTexture() const;
 	void OnViewportResized( FViewport* viewport, uint32 id );
 
-	/** Follows the manager of the records, and adds an entry for each record that exists. */
+	/** Follows the manager of the representations, and adds an entry for each representation that exists. */
 	UFUNCTION()
 	void OnSetupBinds();
 	void RegisterCardinalCompassDirections();
 	void OnCultureChanged();
 	/** Makes the compass measure all names anew. */
 	void InvalidateCachedTextDimensionsAndGlyphs();
-	/** Returns the first entry of the record, or null. */
+	/** Returns the first entry of the representation, or null. */
 	FCompassEntry* FindCompassEntry( const UKRActorRepresentation* actorRepresentation );
 	/** Applies the filters that the player has saved. They are known only once the pawn has its player state. */
 	void ApplyCompassFilters();

@@ -9,7 +9,7 @@ class AKRPlayerState;
 class UKRActorRepresentation;
 class UKRMapWidget;
 
-/** Shows one record on the map. Whoever creates it sets the first three properties before it is constructed. */
+/** Shows one representation on the map. Whoever creates it sets the first three properties before it is constructed. */
 UCLASS()
 class TESSELLARIS_API UKRMapObjectWidget : public UUserWidget
 {
@@ -17,7 +17,7 @@ class TESSELLARIS_API UKRMapObjectWidget : public UUserWidget
 
 public:
 	void NativeConstruct() override;
-	/** Moves the widget after its record, unless the record is static. */
+	/** Moves the widget after its representation, unless the representation is static. */
 	void NativeTick( const FGeometry& geometry, float deltaTime ) override;
 
 	// --- Highlights ---
@@ -26,7 +26,7 @@ public:
 	bool CanBeHighlighted() const;
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	void SetHighlighted( bool highlighted );
-	/** Returns the colour of the highlight. Without a record, returns black and writes neither output. */
+	/** Returns the colour of the highlight. Without a representation, returns black and writes neither output. */
 	UFUNCTION( BlueprintPure, Category = "Map" )
 	FLinearColor IsHighlighted( bool& out_IsHighlighted, bool& out_HighlightedByLocalPlayer ) const;
 
@@ -58,11 +58,11 @@ public:
 	UPROPERTY( BlueprintReadWrite, Category = "Map", meta = ( ExposeOnSpawn ) )
 	TObjectPtr<UKRMapWidget> mMapWidget;
 
-	/** Whether the map was already open when the record was added. */
+	/** Whether the map was already open when the representation was added. */
 	UPROPERTY( BlueprintReadWrite, Category = "Map", meta = ( ExposeOnSpawn ) )
 	bool mAddedAfterMapOpened = false;
 
-	/** Whether the player's filter of the map lets the record's type pass. */
+	/** Whether the player's filter of the map lets the representation's type pass. */
 	UPROPERTY( BlueprintReadOnly, Category = "Map" )
 	bool mFilteredVisibility = false;
 

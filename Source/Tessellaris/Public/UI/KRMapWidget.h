@@ -9,7 +9,7 @@ class UKRActorRepresentation;
 class UTexture2D;
 
 /**
- * The map. It keeps the list of the records that the map shows, and content makes a UKRMapObjectWidget for each of them.
+ * The map. It keeps the list of the representations that the map shows, and content makes a UKRMapObjectWidget for each of them.
  *
  * It waits for the map manager and for the representation manager, which a client receives some time after it has joined.
  */
@@ -27,7 +27,7 @@ public:
 	UTexture2D* GetFogOfWarTexture() const { return mFogOfWarTexture; }
 	const TArray<TObjectPtr<UKRActorRepresentation>>& GetMapActors() const { return mMapActors; }
 
-	/** Follows a manager, and adds all of its records that belong on the map. With null, follows none. */
+	/** Follows a manager, and adds all of its representations that belong on the map. With null, follows none. */
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	void BindActorRepresentationManager( AKRActorRepresentationManager* manager );
 	UFUNCTION( BlueprintCallable, Category = "Map" )
@@ -35,7 +35,7 @@ public:
 
 	// --- The manager's events ---
 
-	/** Adds the record whether it belongs on the map or not. Its next update removes it if it does not. */
+	/** Adds the representation whether it belongs on the map or not. Its next update removes it if it does not. */
 	UFUNCTION()
 	void OnActorRepresentationAdded( UKRActorRepresentation* actorRepresentation );
 	UFUNCTION()
@@ -64,7 +64,7 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<UTexture2D> mFogOfWarTexture;
 
-	/** The records on the map. */
+	/** The representations on the map. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UKRActorRepresentation>> mMapActors;
 

@@ -53,7 +53,7 @@ public:
 	FLinearColor GetActorRepresentationColor() override { return mIsPossessed ? mPlayerNametagColor : mDefaultRepresentationColor; }
 	ERepresentationType GetActorRepresentationType() override { return ERepresentationType::RT_Vehicle; }
 	float GetActorFogOfWarRevealRadius() override { return 50000.f; }
-	/** Refreshes the record on a client too. */
+	/** Refreshes the representation on a client too. */
 	bool UpdateRepresentation_Local();
 
 	/** Builds the info from its vehicle. Server only. */

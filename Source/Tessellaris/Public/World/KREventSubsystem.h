@@ -199,7 +199,7 @@ private:
 	/** Finds the start of the day in a year. Returns false for a month that does not exist. */
 	bool FindStartOfDay( const FSimpleDate& date, int32 year, FDateTime& out_startOfDay ) const;
 
-	/** Keeps the records of opened calendars up to date when a copy replaces the player state, and when the player state is destroyed. */
+	/** Keeps the lists of the players who have used a calendar up to date when a copy replaces the player state, and when the player state is destroyed. */
 	void FollowPlayerState( AKRPlayerState* playerState );
 	void ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement );
 	UFUNCTION()
@@ -225,7 +225,7 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Events" )
 	TMap<EEvents, TSubclassOf<AKRBuildable>> mHubMiniGameClass;
 
-	/** Records of older saves, which are only kept. */
+	/** The calendars of older saves, which are only kept. */
 	UPROPERTY( SaveGame )
 	TMap<EEvents, FCalendarData> mStoredCalendarData;
 

@@ -23,7 +23,7 @@ struct FRemovedInstanceArray
 	TArray<FRemovedInstance> Items;
 };
 
-/** The record in which old saves kept the removed foliage of one type. Once it is loaded, it hands its content to AKRFoliageRemovalSubsystem and is gone. */
+/** The actor in which old saves kept the removals of one foliage type. Once it is loaded, it hands them to AKRFoliageRemovalSubsystem and is gone. */
 UCLASS()
 class TESSELLARIS_API AKRFoliageRemoval : public AKRStaticReplicatedActor, public IKRSaveInterface
 {

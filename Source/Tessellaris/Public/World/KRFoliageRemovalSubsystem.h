@@ -19,10 +19,10 @@ DECLARE_MULTICAST_DELEGATE_ThreeParams( FKROnFoliageBucketRemoved, const FIntVec
 /**
  * Remembers which plants and rocks were removed, removes them again whenever their level streams in, and finds foliage near a place.
  *
- * Every machine has a subsystem of its own, with authority over its own world. The server's record is saved, and AKRFoliageStateRepProxy sends it to
- * the clients. An instance is known by the hash of its location, because its index changes when another instance goes.
+ * Every machine has a subsystem of its own, with authority over its own world. The server's removals are saved, and AKRFoliageStateRepProxy sends
+ * them to the clients. An instance is known by the hash of its location, because its index changes when another instance goes.
  *
- * The record is divided into grid cells of mFoliageGridSize. A removal is filed under the cell of the foliage actor, so each cell may have only one.
+ * The removals are divided into grid cells of mFoliageGridSize. Each is filed under the cell of its foliage actor, so a cell may have only one such actor.
  * Nothing ticks. Game thread only.
  */
 UCLASS()
@@ -56,7 +56,7 @@ public:
 
 	// --- KRFoliageRemovalSubsystem.cpp: the names of instances and cells ---
 
-	/** Returns the edge of a grid cell; 0 if the subsystem's class does not set one, which switches the record off. */
+	/** Returns the edge of a grid cell; 0 if the subsystem's class does not set one, without which nothing stays removed. */
 	uint32 GetFoliageGridSize() const { return mFoliageGridSize; }
 	/** Returns the cell of a location. Coordinates round down. With a grid size of 0, every location lies in cell 0. */
 	static FIntVector GetFoliageCellForLocation( const FVector& location, uint32 gridSize );
@@ -78,7 +78,7 @@ public:
 	/** Returns null for a component that is not foliage of a loaded level. */
 	UFoliageType* GetFoliageType( const UHierarchicalInstancedStaticMeshComponent* component ) const;
 
-	// --- KRFoliageRemovalSubsystem.cpp: the record. The Get functions return null for what is not recorded ---
+	// --- KRFoliageRemovalSubsystem.cpp: the removals. The Get functions return null if there are none ---
 
 	const TMap<FIntVector, FFoliageRemovalSaveDataPerCell>& GetSaveData() const { return mSaveData; }
 	FFoliageRemovalSaveDataForFoliageType* GetSaveDataForCellForFoliageType( const FIntVector& cell, const UFoliageType* foliageType );
@@ -87,15 +87,15 @@ public:
 	FFoliageRemovalSaveDataForFoliageType* GetUnresolvedSaveDataForCellForFoliageType( const FIntVector& cell, FName foliageTypeName );
 	const FFoliageRemovalSaveDataForFoliageType* GetUnresolvedSaveDataForCellForFoliageType( const FIntVector& cell, FName foliageTypeName ) const;
 	FFoliageRemovalSaveDataForFoliageType& GetOrCreateUnresolvedSaveDataForCellForFoliageType( const FIntVector& cell, FName foliageTypeName );
-	/** Returns the number of recorded removals. It counts them, so do not call it in every frame. */
+	/** Returns the number of removals. It counts them, so do not call it in every frame. */
 	int32 Stat_NumRemovedInstances() const;
 
 	// --- KRFoliageRemovalSubsystem_Levels.cpp: the foliage of loaded levels ---
 
-	/** Registers the foliage of a level and brings it in line with the record. Ignores a level of another world. */
+	/** Registers the foliage of a level and applies the removals to it. Ignores a level of another world. */
 	void LevelFound( ULevel* level );
 	void CacheFoliageHISMsForLevel( ULevel* level );
-	/** Removes the instances that the record names from a foliage actor. */
+	/** Removes the instances of a foliage actor that were removed before. */
 	void ApplyInitialRemovals( AInstancedFoliageActor* foliageActor );
 	/** Forgets the foliage of a level, but not what was removed from it. Null means that all levels go. */
 	void RemoveComponentsInLevel( ULevel* level );
@@ -137,18 +137,18 @@ public:
 	/** Returns the indices of the component's instances whose locations have one of the hashes. */
 	static TArray<int32> FindInstanceIdsForHashes( const UHierarchicalInstancedStaticMeshComponent* component, const TSet<uint32>& hashes );
 
-	/** Raised when a removal was recorded in a new bucket, while the instances are still there. */
+	/** Raised when removals were added in a new bucket, while the instances are still there. */
 	FKROnFoliageBucketRemoved mOnFoliageBucketRemoved;
 
-	// --- KRFoliageRemovalSubsystem_Migration.cpp: records of older saves ---
+	// --- KRFoliageRemovalSubsystem_Migration.cpp: removals of older saves ---
 
 	/** Files removals whose foliage type is known only by its object name, and removes the instances in the cells that are loaded. */
 	void RecordUnregisteredRemovalLocations( const TSet<FVector>& locations, const FName& foliageTypeName );
 	/** Removes the instances that RecordUnregisteredRemovalLocations has filed in the loaded ones of the cells. What matches nothing is dropped. */
 	void TryResolveOldSavedRemovals( const TSet<FIntVector>& cells );
-	/** Drops the records of foliage types that the loaded ones of the cells do not have any more. */
+	/** Drops the removals of foliage types that the loaded ones of the cells do not have any more. */
 	void TryResolveDeprecatedTypesInSaves( const TSet<FIntVector>& cells );
-	/** Divides the record into cells of another size. The first argument is not used. */
+	/** Divides the removals into cells of another size. The first argument is not used. */
 	void RebuildSaveData( int32 saveVersion, int32 gridSize );
 
 	// --- KRFoliageRemovalSubsystem_Queries.cpp: finding loaded foliage. A null identifier stands for any mesh with the game's data ---
@@ -238,7 +238,7 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Foliage" )
 	uint32 mFoliageGridSize = 0;
 
-	/** The grid size that the saved record was made with. */
+	/** The grid size by which the saved removals are divided. */
 	UPROPERTY( SaveGame, VisibleAnywhere, Category = "Foliage" )
 	uint32 mSavedFoliageGridSize = 0;
 

@@ -34,9 +34,9 @@ struct TESSELLARIS_API FFoliageRemovalSaveDataForFoliageType
 {
 	GENERATED_BODY()
 
-	/** Records a location in a bucket of its own. Returns false if its hash is recorded already. */
+	/** Adds a location in a bucket of its own. Returns false if its hash is there already. */
 	bool AddRemovedLocation( const FVector& location ) { return AddRemovedLocations( MakeArrayView( &location, 1 ) ); }
-	/** Records those locations whose hashes are new, in one bucket. Returns whether there were any. */
+	/** Adds those locations whose hashes are new, in one bucket. Returns whether there were any. */
 	bool AddRemovedLocations( TConstArrayView<FVector> locations );
 
 	/** Makes one bucket of all locations. */
@@ -44,7 +44,7 @@ struct TESSELLARIS_API FFoliageRemovalSaveDataForFoliageType
 	/** Called after the structure was saved or loaded. */
 	void PostSerialize( const FArchive& ar );
 
-	/** The world locations of the instances, in the order in which they were recorded. */
+	/** The world locations of the instances, in the order in which they were removed. */
 	UPROPERTY( SaveGame )
 	TArray<FVector> RemovedLocations;
 
@@ -52,7 +52,7 @@ struct TESSELLARIS_API FFoliageRemovalSaveDataForFoliageType
 	UPROPERTY( SaveGame )
 	TSet<uint32> RemovedLocationLookup;
 
-	/** One range of indices of RemovedLocations for each recording, from the first location to one past the last. A loaded record has one bucket. */
+	/** A range of indices of RemovedLocations for each call that added some, up to one past the last. After a load there is one bucket. */
 	TArray<FInt32Range> RemovalBuckets;
 };
 

@@ -7,7 +7,7 @@ class UFoliageType;
 class UKRFoliageRemovalBundle;
 
 /**
- * Sends the removed foliage near a remote player to that player: first all that the record holds, and then every new removal.
+ * Sends the removals near a remote player to that player: first all that there are, and then every new one.
  *
  * The player's controller owns the proxy and attaches it to the pawn, and it is relevant to nobody else. The removals travel in bundles, one for each
  * foliage type and cell. A bundle keeps its slot until the client has confirmed it.
@@ -32,7 +32,7 @@ public:
 	/** Tells the server that a bundle has arrived, as soon as the proxy can call it. Client only. */
 	void ConfirmBundle( UKRFoliageRemovalBundle* bundle );
 
-	/** Called by the subsystem on the server when a removal was recorded in a new bucket. */
+	/** Called by the subsystem on the server when removals were added in a new bucket. */
 	UFUNCTION()
 	void OnFoliageBucketRemoved( const FIntVector& inCell, const UFoliageType* forFoliageType, int32 bucketId );
 

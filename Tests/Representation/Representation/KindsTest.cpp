@@ -25,32 +25,32 @@ namespace
 {
 	const FLinearColor Orange(1.f, 0.5f, 0.f);
 
-	class FRecordKindsTest : public FRepresentationFixture
+	class FKindsTest : public FRepresentationFixture
 	{
 	protected:
-		template<class T> T* MakeRecord(AActor* Actor = nullptr)
+		template<class T> T* MakeRepresentation(AActor* Actor = nullptr)
 		{
-			T* Record = NewObject<T>(ManagerOf(Actor ? Actor->GetWorld() : World.Get()));
-			Record->SetupActorRepresentation(Actor, true);
-			return Record;
+			T* Representation = NewObject<T>(ManagerOf(Actor ? Actor->GetWorld() : World.Get()));
+			Representation->SetupActorRepresentation(Actor, true);
+			return Representation;
 		}
 
-		/** Returns a compass material with the parameters that the record sets. */
-		static UMaterialInstanceDynamic* Paint(const UKRActorRepresentation* Record)
+		/** Returns a compass material with the parameters that the representation sets. */
+		static UMaterialInstanceDynamic* Paint(const UKRActorRepresentation* Representation)
 		{
 			UMaterialInstanceDynamic* Material = NewObject<UMaterialInstanceDynamic>();
-			Record->UpdateRepresentationCompassMaterial(Material, nullptr);
+			Representation->UpdateRepresentationCompassMaterial(Material, nullptr);
 			return Material;
 		}
 
-		/** Refreshes the record, and checks that its compass entry warns in the colour, or does not warn if there is none. */
-		static void ExpectWarning(UKRWarningIndicatorRepresentation* Record, const TCHAR* ColorParameter, TOptional<FLinearColor> Color)
+		/** Refreshes the representation, and checks that its compass entry warns in the colour, or does not warn if there is none. */
+		static void ExpectWarning(UKRWarningIndicatorRepresentation* Representation, const TCHAR* ColorParameter, TOptional<FLinearColor> Color)
 		{
-			Record->UpdateActorRepresentation();
-			const UMaterialInstanceDynamic* Material = Paint(Record);
+			Representation->UpdateActorRepresentation();
+			const UMaterialInstanceDynamic* Material = Paint(Representation);
 			UTexture* Icon = nullptr;
 			Material->GetTextureParameterValue(TEXT("Icon"), Icon);
-			EXPECT_EQ(Record->IsWarningIndicatorVisible(), Color.IsSet());
+			EXPECT_EQ(Representation->IsWarningIndicatorVisible(), Color.IsSet());
 			EXPECT_EQ(Material->K2_GetScalarParameterValue(TEXT("IsBlinking")), Color.IsSet() ? 1.f : 0.f);
 			EXPECT_EQ(Material->K2_GetVectorParameterValue(ColorParameter), Color.Get(FLinearColor::White));
 			EXPECT_EQ(GetNameSafe(Icon), Color.IsSet() ? TEXT("Icon_Warning") : TEXT("None"));
@@ -60,7 +60,7 @@ namespace
 	};
 }
 
-TEST_F(FRecordKindsTest, TrainWarnsWhenDerailedOrStuck)
+TEST_F(FKindsTest, TrainWarnsWhenDerailedOrStuck)
 {
 	using enum ETrainStatus;
 	using enum ESelfDrivingLocomotiveError;
@@ -78,41 +78,41 @@ TEST_F(FRecordKindsTest, TrainWarnsWhenDerailedOrStuck)
 		{ TS_Derailed, SDLE_LongWaitAtSignal, FLinearColor::Red },
 	};
 	AKRTrain* Train = World->SpawnActor<AKRTrain>();
-	auto* Record = MakeRecord<UKRTrainRepresentation>(Train);
+	auto* Representation = MakeRepresentation<UKRTrainRepresentation>(Train);
 	for (const auto& Case : Cases)
 	{
 		SCOPED_TRACE(&Case - Cases);
 		SetValue(Train, TEXT("mTrainStatus"), Case.Status);
 		SetValue(Train, TEXT("mSelfDrivingError"), Case.Error);
-		ExpectWarning(Record, TEXT("ColorSecondary"), Case.Color);
+		ExpectWarning(Representation, TEXT("ColorSecondary"), Case.Color);
 	}
 
-	EXPECT_TRUE(MakeRecord<UKRTrainRepresentation>(Train)->IsWarningIndicatorVisible()) << "a new record warns before its first refresh";
+	EXPECT_TRUE(MakeRepresentation<UKRTrainRepresentation>(Train)->IsWarningIndicatorVisible()) << "a new representation warns before its first refresh";
 	ChangeDefaults<UKRCompassMaterialSettings>()->mTrainStatusWarningColors.Empty();
-	ExpectWarning(Record, TEXT("ColorSecondary"), FLinearColor::Yellow);
+	ExpectWarning(Representation, TEXT("ColorSecondary"), FLinearColor::Yellow);
 }
 
-TEST_F(FRecordKindsTest, VehiclesAndStationsWarnUnlessOperationalAndOtherActorsNever)
+TEST_F(FKindsTest, VehiclesAndStationsWarnUnlessOperationalAndOtherActorsNever)
 {
 	AActor* Vehicle = World->SpawnActor<AKRWheeledVehicleInfo>();
-	auto* VehicleRecord = MakeRecord<UKRWheeledVehicleRepresentation>(Vehicle);
-	ExpectWarning(VehicleRecord, TEXT("ColorSecondary"), {});
+	auto* VehicleRepresentation = MakeRepresentation<UKRWheeledVehicleRepresentation>(Vehicle);
+	ExpectWarning(VehicleRepresentation, TEXT("ColorSecondary"), {});
 	SetValue(Vehicle, TEXT("mStatus"), EVehicleStatus::VS_OutOfFuel);
-	ExpectWarning(VehicleRecord, TEXT("ColorSecondary"), Orange);
+	ExpectWarning(VehicleRepresentation, TEXT("ColorSecondary"), Orange);
 	SetValue(Vehicle, TEXT("mStatus"), EVehicleStatus::VS_Deadlocked);
-	ExpectWarning(VehicleRecord, TEXT("ColorSecondary"), FLinearColor::Red);
+	ExpectWarning(VehicleRepresentation, TEXT("ColorSecondary"), FLinearColor::Red);
 
 	AActor* Station = World->SpawnActor<AKRDockingStationInfo>();
-	auto* StationRecord = MakeRecord<UKRVehicleDockingStationRepresentation>(Station);
-	ExpectWarning(StationRecord, TEXT("ColorPrimary"), {});
+	auto* StationRepresentation = MakeRepresentation<UKRVehicleDockingStationRepresentation>(Station);
+	ExpectWarning(StationRepresentation, TEXT("ColorPrimary"), {});
 	SetValue(Station, TEXT("mStatus"), EDockingStationStatus::DSS_FuelTypeWarning);
-	ExpectWarning(StationRecord, TEXT("ColorPrimary"), Orange);
+	ExpectWarning(StationRepresentation, TEXT("ColorPrimary"), Orange);
 
-	ExpectWarning(MakeRecord<UKRTrainRepresentation>(Vehicle), TEXT("ColorSecondary"), {});
-	ExpectWarning(MakeRecord<UKRWheeledVehicleRepresentation>(nullptr), TEXT("ColorSecondary"), {});
+	ExpectWarning(MakeRepresentation<UKRTrainRepresentation>(Vehicle), TEXT("ColorSecondary"), {});
+	ExpectWarning(MakeRepresentation<UKRWheeledVehicleRepresentation>(nullptr), TEXT("ColorSecondary"), {});
 }
 
-TEST_F(FRecordKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
+TEST_F(FKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
 {
 	FTestWorld& Client = Connect(World);
 	APawn* Player = Client.GetPlayer()->GetPawn();
@@ -123,27 +123,27 @@ TEST_F(FRecordKindsTest, CompassLeavesOutTheLocalPlayerAndWhatHeDrives)
 	AActor* Vehicle = Client->SpawnActor<AKRWheeledVehicle>();
 	SetValue(Train, TEXT("mMultipleUnitMaster"), Locomotive);
 	SetValue(Info, TEXT("mReplicatedVehicle"), Vehicle);
-	const auto IsInCompass = [](UKRActorRepresentation* Record)
+	const auto IsInCompass = [](UKRActorRepresentation* Representation)
 	{
-		SetValue(Record, TEXT("mShouldShowInCompass"), true);
-		Record->UpdateActorRepresentation();
-		return Record->GetShouldShowInCompass();
+		SetValue(Representation, TEXT("mShouldShowInCompass"), true);
+		Representation->UpdateActorRepresentation();
+		return Representation->GetShouldShowInCompass();
 	};
 
-	EXPECT_FALSE(IsInCompass(MakeRecord<UKRActorRepresentation>(Player)));
+	EXPECT_FALSE(IsInCompass(MakeRepresentation<UKRActorRepresentation>(Player)));
 	for (AActor* Driver : std::initializer_list<AActor*>{ nullptr, Player, Client->SpawnActor<AKRCharacterPlayer>() })
 	{
 		SetValue(Locomotive, TEXT("mDriver"), Driver);
 		SetValue(Vehicle, TEXT("mDriver"), Driver);
-		EXPECT_EQ(IsInCompass(MakeRecord<UKRTrainRepresentation>(Train)), Driver != Player);
-		EXPECT_EQ(IsInCompass(MakeRecord<UKRWheeledVehicleRepresentation>(Info)), Driver != Player);
+		EXPECT_EQ(IsInCompass(MakeRepresentation<UKRTrainRepresentation>(Train)), Driver != Player);
+		EXPECT_EQ(IsInCompass(MakeRepresentation<UKRWheeledVehicleRepresentation>(Info)), Driver != Player);
 	}
 }
 
-TEST_F(FRecordKindsTest, DistancesAreRoundedUpAndScaleANodesIcon)
+TEST_F(FKindsTest, DistancesAreRoundedUpAndScaleANodesIcon)
 {
-	const auto* Ping = MakeRecord<UKRPingActorRepresentation>();
-	auto* Node = MakeRecord<UKRResourceNodeRepresentation>();
+	const auto* Ping = MakeRepresentation<UKRPingActorRepresentation>();
+	auto* Node = MakeRepresentation<UKRResourceNodeRepresentation>();
 	for (const auto& [Distance, Metres] : { std::pair(1234.f, 13), std::pair(1200.f, 12), std::pair(1200.5f, 13), std::pair(0.f, 0) })
 	{
 		EXPECT_EQ(Ping->GetDynamicCompassRepresentationText(nullptr, Distance).ToString(), FString::Printf(TEXT("%d m"), Metres));
@@ -159,18 +159,18 @@ TEST_F(FRecordKindsTest, DistancesAreRoundedUpAndScaleANodesIcon)
 	EXPECT_FALSE(Node->UpdateRepresentationCompassEffectMaterial(Effect, nullptr, 0.f, 3.1f));
 }
 
-TEST_F(FRecordKindsTest, WellShowsTheShareOfItsOccupiedSatellites)
+TEST_F(FKindsTest, WellShowsTheShareOfItsOccupiedSatellites)
 {
 	auto* Core = World->SpawnActor<AKRResourceNodeFrackingCore>(AKRResourceNodeFrackingCore::StaticClass(), FTransform(FarAway));
 	Core->ScanResourceNode_Local(0.f);
-	UKRResourceNodeRepresentation* Record = ManagerOf(World)->FindResourceNodeRepresentation(Core);
-	ASSERT_NE(Record, nullptr);
-	EXPECT_EQ(Record->GetRealActor(), nullptr);
-	EXPECT_EQ(Record->GetActorLocation(), FarAway);
-	EXPECT_EQ(GetNameSafe(Record->GetRepresentationCompassMaterial()), TEXT("Mat_Well"));
-	const auto Well = [Record]
+	UKRResourceNodeRepresentation* Representation = ManagerOf(World)->FindResourceNodeRepresentation(Core);
+	ASSERT_NE(Representation, nullptr);
+	EXPECT_EQ(Representation->GetRealActor(), nullptr);
+	EXPECT_EQ(Representation->GetActorLocation(), FarAway);
+	EXPECT_EQ(GetNameSafe(Representation->GetRepresentationCompassMaterial()), TEXT("Mat_Well"));
+	const auto Well = [Representation]
 	{
-		const UMaterialInstanceDynamic* Material = Paint(Record);
+		const UMaterialInstanceDynamic* Material = Paint(Representation);
 		return FString::Printf(TEXT("%.0f %.0f %.2f"), Material->K2_GetScalarParameterValue(TEXT("IsClaimed")),
 			Material->K2_GetScalarParameterValue(TEXT("WellSegments")), Material->K2_GetScalarParameterValue(TEXT("WellValue")));
 	};
@@ -189,56 +189,56 @@ TEST_F(FRecordKindsTest, WellShowsTheShareOfItsOccupiedSatellites)
 	Satellites[1]->SetIsOccupied(true);
 	EXPECT_EQ(Well(), TEXT("1 2 1.01"));
 
-	EXPECT_TRUE(Record->GetShouldShowOnMap());
-	Record->SetIsCluster(true);
-	EXPECT_FALSE(Record->GetShouldShowOnMap());
-	EXPECT_EQ(GetNameSafe(Record->GetRepresentationCompassMaterial()), TEXT("Mat_Cluster"));
+	EXPECT_TRUE(Representation->GetShouldShowOnMap());
+	Representation->SetIsCluster(true);
+	EXPECT_FALSE(Representation->GetShouldShowOnMap());
+	EXPECT_EQ(GetNameSafe(Representation->GetRepresentationCompassMaterial()), TEXT("Mat_Cluster"));
 }
 
-TEST_F(FRecordKindsTest, NodesRecordGoesWithItsLastRevealOrWithTheNode)
+TEST_F(FKindsTest, NodesRepresentationGoesWithItsLastRevealOrWithTheNode)
 {
 	auto* Node = World->SpawnActor<AKRResourceNodeFrackingCore>(AKRResourceNodeFrackingCore::StaticClass(), FTransform(FarAway));
-	const auto NumRecords = [this] { return RecordsOf(World, ERepresentationType::RT_Resource).Num(); };
+	const auto NumRepresentations = [this] { return RepresentationsOf(World, ERepresentationType::RT_Resource).Num(); };
 	Node->ScanResourceNode_Local(1.f);
 	Node->ScanResourceNodeScan_Server();
 	Advance(1.5);
-	EXPECT_EQ(NumRecords(), 1);
+	EXPECT_EQ(NumRepresentations(), 1);
 	Node->RemoveResourceNodeScan_Server();
-	EXPECT_EQ(NumRecords(), 0);
+	EXPECT_EQ(NumRepresentations(), 0);
 
 	Node->ScanResourceNode_Local(1.f);
-	EXPECT_EQ(NumRecords(), 1);
+	EXPECT_EQ(NumRepresentations(), 1);
 	Node->Destroy();
-	EXPECT_EQ(NumRecords(), 0);
+	EXPECT_EQ(NumRepresentations(), 0);
 }
 
-TEST_F(FRecordKindsTest, NamedMarkerIsOnTheCompassAndAStampOnlyOnTheMap)
+TEST_F(FKindsTest, NamedMarkerIsOnTheCompassAndAStampOnlyOnTheMap)
 {
 	FMapMarker Marker;
 	Marker.MarkerID = 3;
 	Marker.Location = FarAway;
 	Marker.Scale = 2.f;
 	Marker.CompassViewDistance = ECompassViewDistance::CVD_Mid;
-	auto* Record = NewObject<UKRMapMarkerRepresentation>(ManagerOf(World));
-	ManagerOf(World)->AddRepresentation(Record);
+	auto* Representation = NewObject<UKRMapMarkerRepresentation>(ManagerOf(World));
+	ManagerOf(World)->AddRepresentation(Representation);
 	for (const bool bIsStamp : { false, true })
 	{
 		Marker.MapMarkerType = bIsStamp ? ERepresentationType::RT_Stamp : ERepresentationType::RT_MapMarker;
-		Record->Init(Marker);
-		EXPECT_TRUE(ManagerOf(World)->UpdateRepresentation(Record));
-		EXPECT_EQ(Record->GetActorLocation(), FarAway);
-		EXPECT_EQ(Record->GetShouldShowInCompass(), !bIsStamp);
-		EXPECT_EQ(Record->GetCompassViewDistance(), bIsStamp ? ECompassViewDistance::CVD_Off : ECompassViewDistance::CVD_Mid);
-		EXPECT_EQ(Record->GetScaleOnMap(), bIsStamp ? 1.f : 2.f);
-		EXPECT_EQ(Record->GetScaleWithMap(), bIsStamp);
-		EXPECT_EQ(GetNameSafe(Record->GetRepresentationCompassMaterial()), bIsStamp ? TEXT("Mat_Stamp") : TEXT("Mat_Marker"));
+		Representation->Init(Marker);
+		EXPECT_TRUE(ManagerOf(World)->UpdateRepresentation(Representation));
+		EXPECT_EQ(Representation->GetActorLocation(), FarAway);
+		EXPECT_EQ(Representation->GetShouldShowInCompass(), !bIsStamp);
+		EXPECT_EQ(Representation->GetCompassViewDistance(), bIsStamp ? ECompassViewDistance::CVD_Off : ECompassViewDistance::CVD_Mid);
+		EXPECT_EQ(Representation->GetScaleOnMap(), bIsStamp ? 1.f : 2.f);
+		EXPECT_EQ(Representation->GetScaleWithMap(), bIsStamp);
+		EXPECT_EQ(GetNameSafe(Representation->GetRepresentationCompassMaterial()), bIsStamp ? TEXT("Mat_Stamp") : TEXT("Mat_Marker"));
 	}
-	EXPECT_EQ(Record->GetReplicationVersion(), 0u);
-	EXPECT_TRUE(CastChecked<UKRHighlightedMarker_MapMarker>(Record->CreateHighlightedMarker(Record))->mMapMarker == Marker);
+	EXPECT_EQ(Representation->GetReplicationVersion(), 0u);
+	EXPECT_TRUE(CastChecked<UKRHighlightedMarker_MapMarker>(Representation->CreateHighlightedMarker(Representation))->mMapMarker == Marker);
 	EXPECT_FALSE(FMapMarker() == FMapMarker());
 }
 
-TEST_F(FRecordKindsTest, ClientKnowsWhatARadarTowerHasFound)
+TEST_F(FKindsTest, ClientKnowsWhatARadarTowerHasFound)
 {
 	using enum EScannableActorType;
 	const auto Scannable = [this](const TCHAR* Package, EScannableActorType Type)
@@ -256,15 +256,15 @@ TEST_F(FRecordKindsTest, ClientKnowsWhatARadarTowerHasFound)
 
 	const auto Scan = [&](const TMap<TSubclassOf<UKRItemDescriptor>, int32>& Found)
 	{
-		CastChecked<UKRRadarTowerRepresentation>(RecordsOf(Server)[0])->UpdateScannedActors(Found);
+		CastChecked<UKRRadarTowerRepresentation>(RepresentationsOf(Server)[0])->UpdateScannedActors(Found);
 		Tower->UpdateRepresentation();
 		Advance(0.5);
-		const auto* Record = CastChecked<UKRRadarTowerRepresentation>(RecordsOf(Client)[0]);
+		const auto* Representation = CastChecked<UKRRadarTowerRepresentation>(RepresentationsOf(Client)[0]);
 		TArray<FScanObjectPair> Signals;
 		TArray<TSubclassOf<UKRItemDescriptor>> Life;
-		Record->GetFoundWeakSignals(Signals);
-		Record->GetFoundFauna(Life);
-		Record->GetFoundFlora(Life);
+		Representation->GetFoundWeakSignals(Signals);
+		Representation->GetFoundFauna(Life);
+		Representation->GetFoundFlora(Life);
 		FString Result = Signals.Num() == 1 ? FString::FromInt(Signals[0].NumActorsFound) : FString(TEXT("none"));
 		for (const TSubclassOf<UKRItemDescriptor>& Class : Life)
 		{

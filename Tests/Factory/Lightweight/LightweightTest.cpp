@@ -25,7 +25,7 @@ namespace
 		return Bytes;
 	}
 
-	/** Reads the bytes into a subsystem of its own. Returns the number of records, or -1 if the archive reports an error. */
+	/** Reads the bytes into a subsystem of its own. Returns the number of lightweights, or -1 if the archive reports an error. */
 	int32 LoadBlock(UWorld* World, const TArray<uint8>& Bytes)
 	{
 		AKRLightweightBuildableSubsystem* const Target = NewObject<AKRLightweightBuildableSubsystem>(World->PersistentLevel);
@@ -40,7 +40,7 @@ namespace
 	}
 }
 
-TEST_F(Lightweight, ABuiltPieceIsARecordThatStopsTracesUntilItIsRemoved)
+TEST_F(Lightweight, ABuiltPieceIsALightweightThatStopsTracesUntilItIsRemoved)
 {
 	FTestWorld& World = Open();
 	TArray<FLightweightBuildableInstanceRef> Row = BuildRow(World, 2, TEXT("PileDeck"));
@@ -66,7 +66,7 @@ TEST_F(Lightweight, ABuiltPieceIsARecordThatStopsTracesUntilItIsRemoved)
 	EXPECT_EQ(AAbstractInstanceManager::GetInstanceManager(World)->GetNumInstances(), 6);
 }
 
-TEST_F(Lightweight, APieceThatCannotBeARecordStaysAnActor)
+TEST_F(Lightweight, APieceThatCannotBeALightweightStaysAnActor)
 {
 	FTestWorld& World = Open();
 	ChangeDefaults<AKRBuildable>(Slab)->mHologramClass = nullptr; // With a hologram, the piece would look its recipe up.
@@ -76,7 +76,7 @@ TEST_F(Lightweight, APieceThatCannotBeARecordStaysAnActor)
 	EXPECT_TRUE(LightweightsOf(World).GetAllRuntimeInstanceData().IsEmpty());
 }
 
-TEST_F(Lightweight, ATemporaryIsHitPaintedAndDismantledInPlaceOfItsRecord)
+TEST_F(Lightweight, ATemporaryIsHitPaintedAndDismantledInPlaceOfItsLightweight)
 {
 	for (const TCHAR* UsePool : { TEXT("1"), TEXT("0") })
 	{
@@ -93,23 +93,23 @@ TEST_F(Lightweight, ATemporaryIsHitPaintedAndDismantledInPlaceOfItsRecord)
 
 		Advance(1.1);
 		EXPECT_EQ(TraceInstanceAt(World, Place).GetOwner(), &LightweightsOf(World));
-		EXPECT_EQ(RecordsOf(World, Slab)[0].CustomizationData.SwatchDesc.Get(), SwatchOfSlot(3));
-		EXPECT_EQ(RecordsOf(World, Slab)[0].CustomizationData.Data.Num(), 20);
+		EXPECT_EQ(FindLightweights(World, Slab)[0].CustomizationData.SwatchDesc.Get(), SwatchOfSlot(3));
+		EXPECT_EQ(FindLightweights(World, Slab)[0].CustomizationData.Data.Num(), 20);
 
 		Piece.SpawnTemporaryBuildable()->SetIsQueuedForDismantle(true);
 		Advance(1.1);
 		ASSERT_EQ(LightweightsOf(World).GetNumTemporaries(), 1);
 		IKRDismantleInterface::Execute_Dismantle(Piece.SpawnTemporaryBuildable());
 		Advance(1.1);
-		EXPECT_EQ(RecordsOf(World, Slab).Num(), 1);
-		EXPECT_FALSE(RecordsOf(World, Slab)[0].HasRecipe());
+		EXPECT_EQ(FindLightweights(World, Slab).Num(), 1);
+		EXPECT_FALSE(FindLightweights(World, Slab)[0].HasRecipe());
 		EXPECT_EQ(LightweightsOf(World).GetNumTemporaries(), 0);
 		EXPECT_EQ(TraceInstanceAt(World, Place).GetOwner(), nullptr);
 		CloseWorld(World);
 	}
 }
 
-TEST_F(Lightweight, ConvertersKeepExactlyTheRecordsWithinTheirRadius)
+TEST_F(Lightweight, ConvertersKeepExactlyTheLightweightsWithinTheirRadius)
 {
 	SetConsoleVariable(TEXT("KR.Lightweight.MaxNumTemporarySpawnsPerFrame"), TEXT("1000"));
 	SetConsoleVariable(TEXT("KR.Lightweight.MaxNumTemporaryDeletionsPerFrame"), TEXT("1000"));
@@ -126,7 +126,7 @@ TEST_F(Lightweight, ConvertersKeepExactlyTheRecordsWithinTheirRadius)
 		{
 			Pieces.Add(BuildLightweight(World, Count % 2 ? TEXT("Slab") : TEXT("PileDeck"), RandomPlace()));
 		}
-		const std::vector<FString> Before = DescribeRecords(World);
+		const std::vector<FString> Before = DescribeLightweights(World);
 
 		TMap<AActor*, float> Radii;
 		const auto ExpectTemporariesInRange = [&]
@@ -155,7 +155,7 @@ TEST_F(Lightweight, ConvertersKeepExactlyTheRecordsWithinTheirRadius)
 		Default->Destroy();
 		Radii.Empty();
 		ExpectTemporariesInRange();
-		EXPECT_EQ(DescribeRecords(World), Before);
+		EXPECT_EQ(DescribeLightweights(World), Before);
 		CloseWorld(World);
 	}
 }
@@ -207,23 +207,24 @@ TEST_F(Lightweight, ThePoolGrowsOnlyWhenItMay)
 	EXPECT_EQ(LightweightsOf(World).GetBuildablePool().GetNumIdle(Slab), 9);
 }
 
-TEST_F(Lightweight, AChangedColourSlotRecolours501RecordsAFrame)
+TEST_F(Lightweight, AChangedColourSlotRecolours501LightweightsAFrame)
 {
 	FTestWorld& World = Open();
 	BuildRow(World, 600);
 	FFactoryCustomizationColorSlot Colour;
 	Colour.PrimaryColor = FLinearColor(0.125f, 0.f, 0.f);
-	AKRGameState::Get(World)->Server_SetBuildingColorDataForSlot(RecordsOf(World, Slab)[0].CustomizationData.ColorSlot, Colour);
+	AKRGameState::Get(World)->Server_SetBuildingColorDataForSlot(FindLightweights(World, Slab)[0].CustomizationData.ColorSlot, Colour);
 	for (const int32 Expected : { 501, 600 })
 	{
 		Tick();
-		const auto Records = RecordsOf(World, Slab);
-		EXPECT_EQ(std::count_if(Records.begin(), Records.end(), [](const auto& Record) { return Record.InstanceHandles[0]->GetCustomData()[0] == 0.125f; }),
+		const auto Lightweights = FindLightweights(World, Slab);
+		EXPECT_EQ(std::count_if(Lightweights.begin(), Lightweights.end(),
+					  [](const auto& Lightweight) { return Lightweight.InstanceHandles[0]->GetCustomData()[0] == 0.125f; }),
 			Expected);
 	}
 }
 
-TEST_F(Lightweight, AHoveredBlueprintKeepsItsTemporariesAndEndsWithItsLastRecord)
+TEST_F(Lightweight, AHoveredBlueprintKeepsItsTemporariesAndEndsWithItsLastLightweight)
 {
 	FTestWorld& World = Open();
 	AKRBlueprintProxy* const Blueprint = World->SpawnActor<AKRBlueprintProxy>();
@@ -251,8 +252,8 @@ TEST_F(Lightweight, ALoadClosesUpTheIndicesAndKeepsPaintAndBlueprint)
 	PaintLightweight(Row[2], PaintOfSlot(5));
 
 	FTestWorld& Loaded = Restart(World);
-	ASSERT_EQ(RecordsOf(Loaded, Slab).Num(), 2) << "The temporary and the pool are not saved.";
-	const FRuntimeBuildableInstanceData& Last = RecordsOf(Loaded, Slab)[1];
+	ASSERT_EQ(FindLightweights(Loaded, Slab).Num(), 2) << "The temporary and the pool are not saved.";
+	const FRuntimeBuildableInstanceData& Last = FindLightweights(Loaded, Slab)[1];
 	EXPECT_TRUE(Last.Transform.Equals(Row[2].Transform));
 	EXPECT_EQ(Last.CustomizationData.SwatchDesc.Get(), SwatchOfSlot(5));
 	ASSERT_TRUE(Last.BlueprintProxy.IsValid());
@@ -269,7 +270,7 @@ TEST_F(Lightweight, ALoadClosesUpTheIndicesAndKeepsPaintAndBlueprint)
 	EXPECT_EQ(Actor->GetCustomizationData_Native().SwatchDesc.Get(), SwatchOfSlot(5));
 
 	SetConsoleVariable(TEXT("KR.AllowLightweightManagement"), TEXT("1"));
-	EXPECT_EQ(DescribeRecords(Restart(Reverted)).size(), 2u);
+	EXPECT_EQ(DescribeLightweights(Restart(Reverted)).size(), 2u);
 }
 
 TEST_F(Lightweight, TheSavedBlockHasItsFormatAndSurvivesDamage)

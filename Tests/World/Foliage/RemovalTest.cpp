@@ -3,15 +3,15 @@
 #include "SetValue.h"
 #include "World/KRFoliageStateRepProxy.h"
 
-class FoliageRecord : public FFoliageFixture
+class FoliageRemovals : public FFoliageFixture
 {
 public:
-	virtual ~FoliageRecord() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+	virtual ~FoliageRemovals() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
 
 	static AKRFoliageStateRepProxy* ProxyOf(const FPlayer& Player) { return Player.OnServer->GetKRPlayerController()->GetFoliageStateRepProxy(); }
 };
 
-TEST_F(FoliageRecord, LocationsHaveTheHashesAndCellsOfTheSaveFormat)
+TEST_F(FoliageRemovals, LocationsHaveTheHashesAndCellsOfTheSaveFormat)
 {
 	const auto Hash = [](double X, double Y, double Z) { return AKRFoliageRemovalSubsystem::HashFoliageInstanceLocation(FVector(X, Y, Z)); };
 	EXPECT_EQ(Hash(0, 0, 0), 0x052a6a0du);
@@ -23,7 +23,7 @@ TEST_F(FoliageRecord, LocationsHaveTheHashesAndCellsOfTheSaveFormat)
 	EXPECT_EQ(AKRFoliageRemovalSubsystem::GetFoliageCellForLocation(FVector(1e300, -1e300, 0), 100), FIntVector(MAX_int32, MIN_int32, 0));
 }
 
-TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybodyWhoJoins)
+TEST_F(FoliageRemovals, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybodyWhoJoins)
 {
 	const FPlants Planted = Standing(*Server);
 	FPlants Removed;
@@ -35,7 +35,7 @@ TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybod
 
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
-		AKRFoliageRemovalSubsystem& Record = RecordOf(*Server);
+		AKRFoliageRemovalSubsystem& Removals = RemovalsOf(*Server);
 		const TArray<UHierarchicalInstancedStaticMeshComponent*> Components = ComponentsOf(*Server);
 		for (UHierarchicalInstancedStaticMeshComponent* const Component : Components)
 		{
@@ -43,22 +43,22 @@ TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybod
 			Removed.Add({ Component->GetFName(), HashOf(Component, Instance) });
 			if (Round % 3 == 0)
 			{
-				EXPECT_TRUE(Record.RemoveFoliageInstance(Component, Instance));
+				EXPECT_TRUE(Removals.RemoveFoliageInstance(Component, Instance));
 			}
 			else if (Round % 3 == 1)
 			{
-				EXPECT_TRUE(Record.RemoveFoliageInstance(nullptr, Record.GetStableInstanceId(Component, Instance)));
+				EXPECT_TRUE(Removals.RemoveFoliageInstance(nullptr, Removals.GetStableInstanceId(Component, Instance)));
 			}
 			else
 			{
 				// The cell streams out before the removal, and in again after it.
-				const FFoliageInstanceStableId Id = Record.GetStableInstanceId(Component, Instance);
+				const FFoliageInstanceStableId Id = Removals.GetStableInstanceId(Component, Instance);
 				const bool bIsBeyond = Id.FoliageCell == FIntVector(1, 0, 0);
 				if (bIsBeyond)
 				{
 					ShowBeyond(*Server, false);
 				}
-				EXPECT_TRUE(Record.RemoveFoliageInstance(nullptr, Id));
+				EXPECT_TRUE(Removals.RemoveFoliageInstance(nullptr, Id));
 				if (bIsBeyond)
 				{
 					ShowBeyond(*Server, true);
@@ -67,19 +67,19 @@ TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybod
 			}
 		}
 		TMap<UHierarchicalInstancedStaticMeshComponent*, TArray<int32>> InRange;
-		Record.GetFoliageWithinRadius(FVector(Random.FRandRange(2000.0, 8000.0), Random.FRandRange(2000.0, 8000.0), 0), 400.f, InRange);
+		Removals.GetFoliageWithinRadius(FVector(Random.FRandRange(2000.0, 8000.0), Random.FRandRange(2000.0, 8000.0), 0), 400.f, InRange);
 		for (const auto& [Component, Instances] : InRange)
 		{
 			for (const int32 Instance : Instances)
 			{
 				Removed.Add({ Component->GetFName(), HashOf(Component, Instance) });
 			}
-			EXPECT_TRUE(Record.RemoveFoliageInstances(nullptr, Component, Instances, nullptr));
+			EXPECT_TRUE(Removals.RemoveFoliageInstances(nullptr, Component, Instances, nullptr));
 		}
 		ASSERT_TRUE(AreEqual(Standing(*Server), GetExpected())) << Round;
 	}
 	EXPECT_TRUE(IsInStep(Ada));
-	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), Removed.Num());
+	EXPECT_EQ(RemovalsOf(*Server).Stat_NumRemovedInstances(), Removed.Num());
 	EXPECT_GT(Removed.Num(), 60);
 
 	// So many hashes do not fit into a packet.
@@ -90,7 +90,7 @@ TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybod
 		Mown.Add(Instance);
 		Removed.Add({ Sedge->GetFName(), HashOf(Sedge, Instance) });
 	}
-	EXPECT_TRUE(RecordOf(*Server).RemoveFoliageInstances(nullptr, Sedge, Mown, nullptr));
+	EXPECT_TRUE(RemovalsOf(*Server).RemoveFoliageInstances(nullptr, Sedge, Mown, nullptr));
 	EXPECT_TRUE(IsInStep(Ada));
 
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1, .Duplicates = 0.05 });
@@ -103,20 +103,20 @@ TEST_F(FoliageRecord, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEverybod
 	RestartWood();
 	ShowBeyond(*Server, true);
 	EXPECT_TRUE(AreEqual(Standing(*Server), GetExpected()));
-	EXPECT_EQ(RecordOf(*Server).Stat_NumRemovedInstances(), Removed.Num());
+	EXPECT_EQ(RemovalsOf(*Server).Stat_NumRemovedInstances(), Removed.Num());
 	EXPECT_TRUE(IsInStep(Enter(TEXT("Cleo"))));
 }
 
-TEST_F(FoliageRecord, APlayerGetsTheRemovalsOfTheCellsAroundHim)
+TEST_F(FoliageRemovals, APlayerGetsTheRemovalsOfTheCellsAroundHim)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	SetValue<float>(ProxyOf(Ada), TEXT("mReplicationRadius"), 2000.f);
 	const FPlants Planted = Standing(*Server);
-	AKRFoliageRemovalSubsystem& Record = RecordOf(*Server);
+	AKRFoliageRemovalSubsystem& Removals = RemovalsOf(*Server);
 	const TArray<UHierarchicalInstancedStaticMeshComponent*> Components = ComponentsOf(*Server);
 	for (UHierarchicalInstancedStaticMeshComponent* const Component : Components)
 	{
-		EXPECT_TRUE(Record.RemoveFoliageInstances(nullptr, Component, { 0, 3, 5 }, nullptr));
+		EXPECT_TRUE(Removals.RemoveFoliageInstances(nullptr, Component, { 0, 3, 5 }, nullptr));
 	}
 	const auto GetNumMissing = [&] { return Planted.Num() - Standing(*Ada.Client).Num(); };
 	Advance(2.0);
@@ -126,11 +126,11 @@ TEST_F(FoliageRecord, APlayerGetsTheRemovalsOfTheCellsAroundHim)
 	EXPECT_EQ(GetNumMissing(), 6 * 3);
 }
 
-TEST_F(FoliageRecord, ABundleKeepsItsSlotUntilItsOwnPlayerConfirmsIt)
+TEST_F(FoliageRemovals, ABundleKeepsItsSlotUntilItsOwnPlayerConfirmsIt)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	const FPlayer Ben = Enter(TEXT("Ben"));
-	EXPECT_TRUE(RecordOf(*Server).RemoveFoliageInstance(Near(*Server, TEXT("Alder")), 0));
+	EXPECT_TRUE(RemovalsOf(*Server).RemoveFoliageInstance(Near(*Server, TEXT("Alder")), 0));
 	Tick();
 	ASSERT_EQ(ProxyOf(Ada)->GetPendingBundles().Num(), 1);
 	UKRFoliageRemovalBundle* const Bundle = ProxyOf(Ada)->GetPendingBundles()[0];

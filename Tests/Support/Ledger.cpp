@@ -1,0 +1,452 @@
+#include "Ledger.h"
+
+#include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePortal.h"
+#include "Buildables/KRBuildableResourceExtractor.h"
+#include "Buildings.h"
+#include "Containers/StringConv.h"
+#include "EngineUtils.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup.h"
+#include "KRLogCategories.h"
+#include "Misc/OutputDevice.h"
+#include "Misc/OutputDeviceRedirector.h"
+#include "Pipes/KRFluidBox.h"
+#include "Pipes/KRFluidIntegrantInterface.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "Progression/KRRecipe.h"
+#include "Progression/KRResourceSinkSettings.h"
+#include "Progression/KRSchematicManager.h"
+#include "Progression/KRStartingPod.h"
+#include "Resources/KRResourceDescriptor.h"
+#include "Resources/KRResourceNode.h"
+#include "SetValue.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
+#include "World/KRDropPod.h"
+
+#include <mutex>
+
+namespace
+{
+	/** The stock of a node when the ledger is opened. */
+	constexpr int32 NumInFullNode = 1'000'000;
+
+	FString GetName(TSubclassOf<UKRItemDescriptor> Item) { return UKRItemDescriptor::GetItemName(Item).ToString(); }
+	bool IsFluid(TSubclassOf<UKRItemDescriptor> Item) { return UKRItemDescriptor::GetForm(Item) != EResourceForm::RF_SOLID; }
+
+	void Add(FItemCounts& Counts, TSubclassOf<UKRItemDescriptor> Item, double Num)
+	{
+		// Coupons are the grinders' money, and come out of points.
+		if (Item && Num != 0.0 && Item != UKRResourceSinkSettings::GetCouponClass())
+		{
+			Counts[TCHAR_TO_UTF8(*GetName(Item))] += Num;
+		}
+	}
+
+	void Add(FStock& Stock, TSubclassOf<UKRItemDescriptor> Item, double Num) { Add(Item && IsFluid(Item) ? Stock.Fluids : Stock.Held, Item, Num); }
+
+	void Add(FStock& Stock, const TArray<FItemAmount>& Amounts)
+	{
+		for (const FItemAmount& Each : Amounts)
+		{
+			Add(Stock, Each.ItemClass, Each.Amount);
+		}
+	}
+
+	void Add(FStock& Stock, const TArray<FInventoryStack>& Stacks)
+	{
+		for (const FInventoryStack& Each : Stacks)
+		{
+			Add(Stock, Each.Item.ItemClass, Each.NumItems);
+		}
+	}
+
+	void Add(FItemCounts& Counts, const TMap<FString, int64>& Account, int32 Sign)
+	{
+		for (const TPair<FString, int64>& Each : Account)
+		{
+			Counts[TCHAR_TO_UTF8(*Each.Key)] += double(Sign * Each.Value);
+		}
+	}
+
+	void AddFluid(FStock& Stock, UObject* Object)
+	{
+		if (IKRFluidIntegrantInterface* const Integrant = Cast<IKRFluidIntegrantInterface>(Object); Integrant && Integrant->GetFluidBox())
+		{
+			for (const UKRPipeConnectionComponent* const Connection : Integrant->GetPipeConnections())
+			{
+				if (Connection->GetFluidDescriptor())
+				{
+					Add(Stock, Connection->GetFluidDescriptor(), Integrant->GetFluidBox()->Content * FFluidBox::ItemsPerVolume);
+					return;
+				}
+			}
+		}
+	}
+
+	void AddContents(FStock& Stock, AActor& Actor)
+	{
+		TArray<FInventoryStack> Stacks;
+		const AKRBuildable* const Building = Cast<AKRBuildable>(&Actor);
+		if (Building)
+		{
+			Building->GetDismantleInventoryReturns(Stacks); // A belt has no inventory, and a sorter holds on to what has left it.
+		}
+		AddFluid(Stock, &Actor);
+		for (UActorComponent* const Component : Actor.GetComponents())
+		{
+			AddFluid(Stock, Component);
+			if (const UKRInventoryComponent* const Inventory = Cast<UKRInventoryComponent>(Component))
+			{
+				TArray<FInventoryStack> Contents;
+				Inventory->GetInventoryStacks(Contents);
+				Stacks.Append(Contents.FilterByPredicate([&](const FInventoryStack& Each) { return !Building || IsFluid(Each.Item.ItemClass); }));
+			}
+		}
+		if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(&Actor))
+		{
+			Stacks.Add(Pickup->GetPickupItems());
+		}
+		else if (Actor.IsA<AKRStartingPod>())
+		{
+			IKRDismantleInterface::Execute_GetDismantleRefund(&Actor, Stacks, false);
+		}
+		Add(Stock, Stacks);
+	}
+
+	void AddBuildingCosts(FStock& Stock, UWorld* World)
+	{
+		TArray<FItemAmount> Costs;
+		for (AKRBuildable* const Building : TActorRange<AKRBuildable>(World))
+		{
+			if (!Building->GetIsDismantled() && !Building->GetIsLightweightTemporary())
+			{
+				Building->Stat_Cost(Costs);
+				Add(Stock,
+					FFactoryCustomizationData::GetCustomizationRefunds(
+						World, Building->GetCustomizationData_Native(), nullptr, Building->GetBuiltWithRecipe()));
+			}
+		}
+		for (const AKRVehicle* const Vehicle : TActorRange<AKRVehicle>(World))
+		{
+			if (!Vehicle->GetIsDismantled())
+			{
+				Vehicle->Stat_Cost(Costs);
+			}
+		}
+		for (const auto& OfClass : AKRLightweightBuildableSubsystem::Get(World)->GetAllRuntimeInstanceData())
+		{
+			for (const FRuntimeBuildableInstanceData& Lightweight : OfClass.Value)
+			{
+				if (Lightweight.HasRecipe())
+				{
+					Costs.Append(UKRRecipe::GetIngredients(Lightweight.BuiltWithRecipe));
+					Add(Stock, FFactoryCustomizationData::GetCustomizationRefunds(World, Lightweight.CustomizationData, nullptr, Lightweight.BuiltWithRecipe));
+				}
+			}
+		}
+		Add(Stock, Costs);
+	}
+
+	/** Returns what there is more, or less, than if nothing had been mined. */
+	FItemCounts GetTotals(const FStock& Stock)
+	{
+		FItemCounts Totals = Stock.Held;
+		Totals.insert(Stock.Fluids.begin(), Stock.Fluids.end());
+		for (const auto& [Item, Num] : Stock.Mined)
+		{
+			Totals[Item] -= Num;
+		}
+		return Totals;
+	}
+
+	/** Returns the inventory from which a thing burns its fuel, or null. A drone burns what its station holds. */
+	UKRInventoryComponent* FindTank(const AActor& Thing)
+	{
+		const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(&Thing);
+		const AKRBuildablePortal* const Portal = Cast<AKRBuildablePortal>(&Thing);
+		const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(&Thing);
+		const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(&Thing);
+		return Generator ? Generator->GetFuelInventory()
+			: Portal     ? Portal->GetFuelInventory()
+			: Port       ? Port->GetFuelInventory()
+			: Truck      ? Truck->GetFuelInventory()
+						 : nullptr;
+	}
+
+	/** Returns whether the items of a thing have been refunded, and are only cleared away. */
+	bool IsDismantled(const AActor& Thing)
+	{
+		const AKRBuildable* const Building = Cast<AKRBuildable>(&Thing);
+		const AKRVehicle* const Vehicle = Cast<AKRVehicle>(&Thing);
+		return Building ? Building->GetIsDismantled() : Vehicle && Vehicle->GetIsDismantled();
+	}
+}
+
+/** Writes down what happens in a world, on any thread. */
+class FLedgerBook final : public FOutputDevice, public std::enable_shared_from_this<FLedgerBook>
+{
+public:
+	void Follow(UWorld* NewWorld)
+	{
+		Stop();
+		World = NewWorld;
+		for (AActor* const Actor : TActorRange<AActor>(NewWorld))
+		{
+			Watch(*Actor);
+		}
+		// An actor gets its inventories while it begins play.
+		SpawnHandle = World->AddOnActorSpawnedHandler(FOnActorSpawned::FDelegate::CreateLambda([this](AActor* Actor) { NewActors.Add(Actor); }));
+		FrameHandle = FWorldDelegates::OnWorldPostActorTick.AddLambda(
+			[this](UWorld* Ticked, ELevelTick, float)
+			{
+				if (Ticked == World)
+				{
+					WatchNewActors();
+				}
+			});
+		LogResourceSink.SetVerbosity(ELogVerbosity::VeryVerbose);
+		FOutputDeviceRedirector::Get()->AddOutputDevice(this);
+	}
+
+	void Stop()
+	{
+		if (World.IsValid())
+		{
+			World->RemoveOnActorSpawnedHandler(SpawnHandle);
+		}
+		NewActors.Empty();
+		FWorldDelegates::OnWorldPostActorTick.Remove(FrameHandle);
+		FOutputDeviceRedirector::Get()->RemoveOutputDevice(this);
+		LogResourceSink.ResetFromDefault();
+	}
+
+	void Write(TMap<FString, int64> FItemAccounts::*Account, const FString& Item, int64 Num)
+	{
+		const std::lock_guard Guard(Lock);
+		(Accounts.*Account).FindOrAdd(Item) += Num;
+	}
+
+	/** Writes down what runs of a recipe have used. */
+	void WriteIngredients(TSubclassOf<UKRRecipe> Recipe, int32 NumRuns = 1)
+	{
+		for (const FItemAmount& Each : UKRRecipe::GetIngredients(Recipe))
+		{
+			Write(&FItemAccounts::Used, GetName(Each.ItemClass), Each.Amount * NumRuns);
+		}
+	}
+
+	FItemAccounts GetAccounts() const
+	{
+		const std::lock_guard Guard(Lock);
+		return Accounts;
+	}
+
+	void SetAccounts(const FItemAccounts& NewAccounts)
+	{
+		const std::lock_guard Guard(Lock);
+		Accounts = NewAccounts;
+	}
+
+private:
+	/** Only the log tells which items the grinders take. */
+	virtual void Serialize(const TCHAR* Text, ELogVerbosity::Type, const FName& Category) override
+	{
+		if (Category != LogResourceSink.GetCategoryName())
+		{
+			return;
+		}
+		if (FString Item = Text; Item.RemoveFromStart(TEXT("Resource sink collected item ")))
+		{
+			Write(&FItemAccounts::Ground, Item.Left(Item.Find(TEXT(" worth "))), 1);
+		}
+	}
+
+	void WatchNewActors()
+	{
+		for (const TWeakObjectPtr<AActor>& Actor : std::exchange(NewActors, {}))
+		{
+			if (!Actor.IsValid())
+			{
+				continue;
+			}
+			Watch(*Actor);
+			if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor.Get()); Pickup && Pickup->GetOwner() && Pickup->GetOwner()->IsA<AKRDropPod>())
+			{
+				const FInventoryStack& Loot = Pickup->GetPickupItems();
+				Write(&FItemAccounts::Made, GetName(Loot.Item.ItemClass), Loot.NumItems);
+			}
+		}
+	}
+
+	void Watch(const AActor& Actor)
+	{
+		const std::shared_ptr<FLedgerBook> Self = shared_from_this();
+		const AKRBuildableResourceExtractor* const Extractor = Cast<AKRBuildableResourceExtractor>(&Actor);
+		if (Extractor && !Cast<AKRResourceNode>(Cast<UObject>(Extractor->GetExtractableResource())))
+		{
+			Extractor->GetOutputInventory()->OnItemAddedNativeDelegate.AddLambda(
+				[Self](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent*) { Self->Write(&FItemAccounts::Made, GetName(Item), Num); });
+		}
+		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(&Actor))
+		{
+			Machine->GetOutputInventory()->OnItemAddedNativeDelegate.AddLambda(
+				[Self, Machine](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent* Source)
+				{
+					if (!Source)
+					{
+						Self->WriteProduct(*Machine, Item, Num);
+					}
+				});
+		}
+		if (UKRInventoryComponent* const Tank = FindTank(Actor))
+		{
+			Tank->OnItemRemovedNativeDelegate.AddLambda(
+				[Self, &Actor](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent* Target)
+				{
+					if (!Target && !IsDismantled(Actor))
+					{
+						Self->Write(&FItemAccounts::Burnt, GetName(Item), Num);
+					}
+				});
+		}
+	}
+
+	void WriteProduct(const AKRBuildableManufacturer& Machine, TSubclassOf<UKRItemDescriptor> Item, int32 Num)
+	{
+		Write(&FItemAccounts::Made, GetName(Item), Num);
+		// With its first product, a machine has completed a run. A boosted one makes more of the same ingredients.
+		if (UKRRecipe::GetProducts(Machine.GetCurrentRecipe())[0].ItemClass == Item)
+		{
+			WriteIngredients(Machine.GetCurrentRecipe());
+		}
+	}
+
+	TWeakObjectPtr<UWorld> World;
+	TArray<TWeakObjectPtr<AActor>> NewActors;
+	FDelegateHandle SpawnHandle, FrameHandle;
+	mutable std::mutex Lock;
+	FItemAccounts Accounts;
+};
+
+void ALedgerPage::PreSaveGame_Implementation(int32, int32)
+{
+	if (Book)
+	{
+		Accounts = Book->GetAccounts();
+	}
+}
+
+FLedger::FLedger()
+	: Book(std::make_shared<FLedgerBook>())
+{}
+
+FLedger::~FLedger() { Book->Stop(); }
+
+void FLedger::Open(UWorld* World, bool bInIsBuildingFree)
+{
+	bIsBuildingFree = bInIsBuildingFree;
+	LimitNodes(World);
+	for (AKRResourceNode* const Node : TActorRange<AKRResourceNode>(World))
+	{
+		SetValue(Node, TEXT("mResourcesLeft"), NumInFullNode);
+	}
+	Book->Stop();
+	Book = std::make_shared<FLedgerBook>(); // The machines of an earlier world may still write into the old one.
+	Book->Follow(World);
+	const TActorIterator<ALedgerPage> OldPage(World);
+	(OldPage ? *OldPage : World->SpawnActor<ALedgerPage>())->Book = Book;
+	FirstTotals = GetTotals(Count(World));
+}
+
+void FLedger::Continue(UWorld* World)
+{
+	LimitNodes(World);
+	ALedgerPage* const Page = *TActorIterator<ALedgerPage>(World);
+	Book->SetAccounts(Page->Accounts);
+	Book->Follow(World);
+	Page->Book = Book;
+}
+
+void FLedger::LimitNodes(UWorld* World)
+{
+	for (AKRResourceNode* const Node : TActorRange<AKRResourceNode>(World))
+	{
+		SetValue(Node, TEXT("mAmount"), EResourceAmount::RA_Rich);
+	}
+}
+
+void FLedger::BookGift(TSubclassOf<UKRItemDescriptor> Item, int32 Num) { Book->Write(&FItemAccounts::Given, GetName(Item), Num); }
+
+void FLedger::BookCrafts(const TCHAR* Recipe, int32 NumCrafts)
+{
+	Book->WriteIngredients(LoadContentClass(Recipe), NumCrafts);
+	for (const FItemAmount& Each : UKRRecipe::GetProducts(LoadContentClass(Recipe)))
+	{
+		Book->Write(&FItemAccounts::Made, GetName(Each.ItemClass), Each.Amount * NumCrafts);
+	}
+}
+
+FStock FLedger::Count(UWorld* World) const
+{
+	FStock Stock;
+	for (AActor* const Actor : TActorRange<AActor>(World))
+	{
+		AddContents(Stock, *Actor);
+		if (AKRResourceNode* const Node = Cast<AKRResourceNode>(Actor))
+		{
+			Add(Stock.Mined, Node->GetResourceClass(), NumInFullNode - ValueOf<int32>(Node, TEXT("mResourcesLeft")));
+		}
+	}
+	if (!bIsBuildingFree)
+	{
+		AddBuildingCosts(Stock, World);
+	}
+	TArray<FItemAmount> Uploaded;
+	AKRCentralStorageSubsystem::Get(World)->GetAllItemsFromCentralStorage(Uploaded);
+	Add(Stock, Uploaded);
+
+	TArray<TSubclassOf<UKRSchematic>> Purchased;
+	AKRSchematicManager::Get(World)->GetAllPurchasedSchematics(Purchased);
+	for (const TSubclassOf<UKRSchematic>& Schematic : Purchased)
+	{
+		Add(Stock, UKRSchematic::GetCost(Schematic));
+	}
+	return Stock;
+}
+
+testing::AssertionResult FLedger::Balances(UWorld* World) const
+{
+	const FStock Stock = Count(World);
+	FItemCounts Surplus = GetTotals(Stock);
+	for (const auto& [Item, Num] : FirstTotals)
+	{
+		Surplus[Item] -= Num;
+	}
+	const FItemAccounts Accounts = GetAccounts();
+	Add(Surplus, Accounts.Made, -1);
+	Add(Surplus, Accounts.Given, -1);
+	Add(Surplus, Accounts.Used, 1);
+	Add(Surplus, Accounts.Burnt, 1);
+	Add(Surplus, Accounts.Ground, 1);
+
+	FItemCounts Made;
+	Add(Made, Accounts.Made, 1);
+	testing::AssertionResult Result = testing::AssertionSuccess();
+	for (const auto& [Item, Num] : Surplus)
+	{
+		// Pipes count in cubic metres, and round.
+		const double LitresLostToRounding = 5.0 + 0.0001 * Made[Item];
+		if (FMath::Abs(Num) > (Stock.Fluids.contains(Item) ? LitresLostToRounding : 0.0))
+		{
+			Result = (Result ? testing::AssertionFailure() : Result) << Item << " is off by " << Num << ". ";
+		}
+	}
+	return Result;
+}
+
+FItemAccounts FLedger::GetAccounts() const { return Book->GetAccounts(); }

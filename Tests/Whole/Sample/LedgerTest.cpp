@@ -1,0 +1,80 @@
+#include "Buildables/KRBuildableConveyorBelt.h"
+#include "GameFramework/Pawn.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "SampleTraffic.h"
+
+#include <set>
+
+/** Loses and makes items behind the ledger's back. */
+class SampleLedger : public SampleTraffic
+{
+protected:
+	using FKind = std::pair<std::string, std::string>;
+
+	static std::string GetName(TSubclassOf<UKRItemDescriptor> Item) { return TCHAR_TO_UTF8(*UKRItemDescriptor::GetItemName(Item).ToString()); }
+
+	void ExpectSurplus(const std::string& Item, int32 Num) const
+	{
+		EXPECT_EQ(std::string(Ledger.Balances(*World).message()), Item + " is off by " + std::to_string(Num) + ". ");
+	}
+
+	/** Changes the number in each slot of the world that holds another kind of item, or belongs to another class. Returns the classes and the items. */
+	std::set<FKind> ChangeSlots() const
+	{
+		std::set<FKind> Kinds;
+		for (AActor* const Owner : TActorRange<AActor>(World->Get()))
+		{
+			for (UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>(Owner))
+			{
+				for (int32 Slot = Inventory->GetFirstIndexWithItem(); Slot != INDEX_NONE; Slot = Inventory->GetFirstIndexWithItem(Slot + 1))
+				{
+					FInventoryStack& Stack = Inventory->GetStackFromIndex(Slot);
+					const FKind Kind(TCHAR_TO_UTF8(*Owner->GetClass()->GetName()), GetName(Stack.Item.ItemClass));
+					if (UKRItemDescriptor::GetForm(Stack.Item.ItemClass) == EResourceForm::RF_SOLID && Kinds.insert(Kind).second)
+					{
+						--Stack.NumItems;
+						ExpectSurplus(Kind.second, -1);
+						Stack.NumItems += 2;
+						ExpectSurplus(Kind.second, 1);
+						--Stack.NumItems;
+					}
+				}
+			}
+		}
+		return Kinds;
+	}
+};
+
+TEST_F(SampleLedger, NoticesEveryItemThatIsLostOrMadeWhereverItWas)
+{
+	TickOnOneThread();
+	World = &OpenFactory();
+	AddRushHour();
+	Ledger.Open(*World);
+	OpenClient(*World, TEXT("?Name=Ada"));
+	AKRCharacterPlayer* const Ada = CastChecked<AKRCharacterPlayer>((*World)->GetFirstPlayerController()->GetPawn());
+	UClass* const Salt = LoadContentClass(TEXT("Power/Desc_SparkSalt"));
+	Ledger.BookGift(Salt, Ada->GetInventory()->AddStack(FInventoryStack(5, Salt)));
+	Advance(300.0, 0.1f);
+	ASSERT_TRUE(Ledger.Balances(*World));
+
+	const std::set<FKind> Kinds = ChangeSlots();
+	for (const FKind& Kind : { FKind("Char_Player_C", "Spark Salt"), FKind("Vehicle_Hopper_C", "Clay"), FKind("Vehicle_Dray_C", "Lignite"),
+			 FKind("Vehicle_TinDove_C", "Tin Plate"), FKind("Build_Granary_C", "Glazed Tile"), FKind("Build_Washery_C", "Washed Tin") })
+	{
+		EXPECT_TRUE(Kinds.contains(Kind)) << Kind.first << " holds no " << Kind.second;
+	}
+
+	ASSERT_TRUE(Ledger.Balances(*World));
+	AActor* const Drop = AKRItemPickup_Spawnable::CreateItemDrop(nullptr, *World, FInventoryStack(3, Salt), Ada->GetActorLocation(), FRotator::ZeroRotator);
+	ExpectSurplus("Spark Salt", 3);
+	Drop->Destroy();
+	for (AKRBuildableConveyorBelt* const Each : TActorRange<AKRBuildableConveyorBelt>(World->Get()))
+	{
+		if (const TArray<FConveyorBeltItem> Lost = Each->TakeItems(); !Lost.IsEmpty())
+		{
+			ExpectSurplus(GetName(Lost[0].Item.ItemClass), -Lost.Num());
+			break;
+		}
+	}
+}
