@@ -338,6 +338,7 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	TArray<TUniquePtr<FConnectionFrame>> Frames;
 	for (UNetReplicationGraphConnection* Manager : Connections)
 	{
+		Manager->ActorInfoMap.ForgetRemoved();
 		if (IsConnectionReady(Manager))
 		{
 			Frames.Add(GatherActors(*Manager));
@@ -345,12 +346,12 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	}
 	ParallelFor(
 		TEXT("ClientActors"), Frames.Num(), 1, [this, &Frames](int32 Index) { ChooseActors(*Frames[Index]); }, ConnectionLoopFlags);
+	NewActors.Empty();
 	int32 NumReplicated = 0;
 	for (const TUniquePtr<FConnectionFrame>& Frame : Frames)
 	{
 		NumReplicated += ReplicateToConnection(*Frame, DeltaSeconds);
 	}
-	NewActors.Empty();
 	return NumReplicated;
 }
 
@@ -541,10 +542,19 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 
 int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds)
 {
+	// Writing to the connections before this one has run code of the game, which may have closed this one or removed actors.
+	UNetConnection* Connection = Frame.Manager.NetConnection;
+	if (Connection->GetConnectionState() == USOCK_Closed)
+	{
+		return 0;
+	}
 	for (const FSleepyActor& Sleepy : Frame.SleepyActors)
 	{
-		// Writing to another connection can find a change that nobody has marked.
-		Frame.Manager.SetDormant(Sleepy.Actor, *Sleepy.Info, Sleepy.Info->Channel->IsInSync());
+		if (!Sleepy.Info->bIsRemoved)
+		{
+			// Writing to another connection can find a change that nobody has marked.
+			Frame.Manager.SetDormant(Sleepy.Actor, *Sleepy.Info, Sleepy.Info->Channel->IsInSync());
+		}
 	}
 	for (const FEndingChannel& Ending : Frame.EndingChannels)
 	{
@@ -557,7 +567,6 @@ int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float De
 		Ending.Channel->Close(EChannelCloseReason::Relevancy);
 	}
 	const int32 NumReplicated = ReplicateCandidates(Frame, DeltaSeconds);
-	UNetConnection* Connection = Frame.Manager.NetConnection;
 	for (const int32 Index : Frame.Queue)
 	{
 		if (const UActorChannel* Channel = Connection->FindActorChannel(Index); Channel && Channel->bIsQueued)
@@ -576,7 +585,7 @@ int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float Delt
 	for (const FCandidate& Candidate : Frame.Candidates)
 	{
 		const bool bIsNew = Candidate.Info->Channel == nullptr;
-		if (!Frame.Manager.NetConnection->IsNetReady() && !(bIsNew && DiscoveryBits > 0))
+		if (Candidate.Info->bIsRemoved || (!Frame.Manager.NetConnection->IsNetReady() && !(bIsNew && DiscoveryBits > 0)))
 		{
 			continue;
 		}
@@ -603,14 +612,18 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 	int64 NumBits = Channel->ReplicateActor();
 	Info.LastRepFrameNum = ReplicationGraphFrame;
 	Info.NextReplicationFrameNum = ReplicationGraphFrame + Info.ReplicationPeriodFrame;
-	if (bIsNew)
+	if (bIsNew && !Info.bIsRemoved)
 	{
 		// Those that depend on it arrive with it.
 		for (AActor* Dependent : FActorRepListRefView(Info.GlobalInfo->GetDependentActorList()))
 		{
+			if (!IsActorValidForReplicationGather(Dependent))
+			{
+				continue;
+			}
 			FConnectionReplicationActorInfo& DependentInfo = Manager.ActorInfoMap.FindOrAdd(Dependent);
-			if (!DependentInfo.Channel && DependentInfo.GlobalInfo->bIsRouted && IsActorValidForReplicationGather(Dependent)
-				&& !Manager.NetConnection->IsClosing(Dependent) && NetDriver->IsLevelInitializedForActor(Dependent, Manager.NetConnection))
+			if (!DependentInfo.Channel && DependentInfo.GlobalInfo->bIsRouted && !Manager.NetConnection->IsClosing(Dependent)
+				&& NetDriver->IsLevelInitializedForActor(Dependent, Manager.NetConnection))
 			{
 				NumBits += ReplicateSingleActor(Dependent, DependentInfo, Manager);
 			}

@@ -227,8 +227,16 @@ void UReplicationGraphNode_ActorListFrequencyBuckets::NotifyResetAllNetworkActor
 
 void UReplicationGraphNode_ActorListFrequencyBuckets::GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params)
 {
-	Params.OutGatheredReplicationLists.AddReplicationActorList(
-		NonStreamingCollection[int32(Params.ReplicationFrameNum % uint32(NonStreamingCollection.Num()))]);
+	const uint32 Due = Params.ReplicationFrameNum % uint32(NonStreamingCollection.Num());
+	for (int32 Index = 0; Index < NonStreamingCollection.Num(); ++Index)
+	{
+		// The graph itself spreads a long list over frames. If it did not get the list in each of them, some actors would never have their turn.
+		const FActorRepListRefView& List = NonStreamingCollection[Index];
+		if (uint32(Index) == Due || List.GetNumTurns() > 1)
+		{
+			Params.OutGatheredReplicationLists.AddReplicationActorList(List);
+		}
+	}
 	StreamingLevelCollection.Gather(Params);
 }
 

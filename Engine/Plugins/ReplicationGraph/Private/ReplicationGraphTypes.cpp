@@ -135,6 +135,15 @@ FConnectionReplicationActorInfo& FPerConnectionActorInfoMap::FindOrAdd(const FAc
 	return *ActorMap.Add(Actor, MakeUnique<FConnectionReplicationActorInfo>(GlobalMap->Get(Actor)));
 }
 
+void FPerConnectionActorInfoMap::RemoveActor(const FActorRepListType& Actor)
+{
+	if (TUniquePtr<FConnectionReplicationActorInfo> Info; ActorMap.RemoveAndCopyValue(Actor, Info))
+	{
+		Info->bIsRemoved = true;
+		Removed.Add(MoveTemp(Info));
+	}
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 
 void FStreamingLevelActorListCollection::AddActor(const FNewReplicatedActorInfo& ActorInfo)

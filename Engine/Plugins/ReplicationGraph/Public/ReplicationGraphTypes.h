@@ -238,6 +238,7 @@ struct FConnectionReplicationActorInfo
 	uint16 ReplicationPeriodFrame = 1;
 	bool bDormantOnConnection = false;
 	bool bMayWaitForTurn = false; // Whether the actor is in a list so long that a frame looks only at a share of it.
+	bool bIsRemoved = false; // Whether the actor has left the graph. GlobalInfo is gone then.
 
 	void SetCullDistanceSquared(float InCullDistanceSquared) { CullDistanceSquared = InCullDistanceSquared; }
 	float GetCullDistanceSquared() const { return CullDistanceSquared; }
@@ -252,7 +253,9 @@ struct REPLICATIONGRAPH_API FPerConnectionActorInfoMap
 	void SetGlobalMap(FGlobalActorReplicationInfoMap* InGlobalMap) { GlobalMap = InGlobalMap; }
 	FConnectionReplicationActorInfo& FindOrAdd(const FActorRepListType& Actor);
 	FConnectionReplicationActorInfo* Find(const FActorRepListType& Actor) const;
-	void RemoveActor(const FActorRepListType& Actor) { ActorMap.Remove(Actor); }
+	/** Removes the actor's record. It stays in memory until ForgetRemoved is called, because the graph may be in the middle of writing the actor. */
+	void RemoveActor(const FActorRepListType& Actor);
+	void ForgetRemoved() { Removed.Reset(); }
 	int32 Num() const { return ActorMap.Num(); }
 	auto CreateIterator() { return ActorMap.CreateIterator(); }
 	auto begin() { return ActorMap.begin(); }
@@ -260,6 +263,7 @@ struct REPLICATIONGRAPH_API FPerConnectionActorInfoMap
 
 private:
 	TMap<FActorRepListType, TUniquePtr<FConnectionReplicationActorInfo>> ActorMap;
+	TArray<TUniquePtr<FConnectionReplicationActorInfo>> Removed;
 	FGlobalActorReplicationInfoMap* GlobalMap = nullptr;
 };
 
