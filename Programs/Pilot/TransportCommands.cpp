@@ -348,12 +348,18 @@ namespace
 		return {};
 	}
 
+	/** Returns no obstacle if the player drives the truck. The server takes the calls of a truck only from its driver. */
+	FObstacle CheckDriver(const FPilot& Pilot, const AKRWheeledVehicle* Truck)
+	{
+		return Unless(Truck == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the truck for that."));
+	}
+
 	FObstacle RecordPath(FPilot& Pilot, const FArguments&)
 	{
 		AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
-		if (!Truck)
+		if (!Truck || !CheckDriver(Pilot, Truck).IsEmpty())
 		{
-			return NothingAtHand;
+			return Truck ? CheckDriver(Pilot, Truck) : NothingAtHand;
 		}
 		Truck->Server_ToggleRecording();
 		Pilot.Then([&Pilot, bRecords = !Truck->IsRecording()]
@@ -370,6 +376,10 @@ namespace
 			return Ask(
 				Pilot, [](UTransportCalls& Calls) { Calls.Server_SetSelfDriving(bOn); },
 				[&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->IsSelfDrivingEnabled() == bOn; });
+		}
+		if (const FObstacle Obstacle = CheckDriver(Pilot, Truck); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
 		}
 		if (Truck->IsAutopilotEnabled() != bOn)
 		{

@@ -284,7 +284,7 @@ void AAIController::UpdateControlRotation(float DeltaTime, bool bUpdatePawn)
 		{
 			NewRotation = Direction.Rotation();
 		}
-		// Only a pawn looks up or down at its focus.
+		// The pitch only changes if the focus is a pawn.
 		if (!Cast<APawn>(GetFocusActor()))
 		{
 			NewRotation.Pitch = 0.0;

@@ -64,14 +64,14 @@ public:
 	virtual bool IsFollowingAPath() const override;
 	EPathFollowingStatus::Type GetMoveStatus() const;
 	virtual void OnMoveCompleted(FAIRequestID RequestID, const FPathFollowingResult& Result);
-	/** Lets paths take account of what the pawn can do now. */
+	/** Updates what paths take into account about the pawn, such as its size. */
 	virtual void UpdateNavigationComponents() override;
 
 	UPathFollowingComponent* GetPathFollowingComponent() const { return PathFollowingComponent; }
 	TSubclassOf<UNavigationQueryFilter> GetDefaultNavigationFilterClass() const { return DefaultNavigationFilterClass; }
-	/** Returns what the pawn's movement needs of navigation. */
+	/** Returns the size and the abilities of the pawn that navigation needs. */
 	const FNavAgentProperties& GetNavAgentPropertiesRef() const;
-	/** Returns the feet of the pawn. */
+	/** Returns the bottom of the pawn. */
 	FVector GetNavAgentLocation() const;
 
 	// --- Logic ---

@@ -7,7 +7,7 @@
 class UAIPerceptionSystem;
 class UEnvQueryManager;
 
-/** Holds what the AI of a world shares. The configuration names its class, as AISystemClassName of the engine. Server only. */
+/** Holds what all AI controllers of a world share. The engine's setting AISystemClassName names its class. Server only. */
 UCLASS(config=Engine, defaultconfig)
 class AIMODULE_API UAISystem : public UObject
 {

@@ -16,7 +16,7 @@ namespace FAISystem
 	inline bool IsValidLocation(const FVector& TestLocation) { return TestLocation != InvalidLocation && !TestLocation.ContainsNaN(); }
 }
 
-/** Who asks for a lock or an action. A later value wins over an earlier one. */
+/** The source of a lock or an action. A later value has priority over an earlier one. */
 namespace EAIRequestPriority
 {
 	enum Type : int
@@ -61,7 +61,7 @@ namespace EPathFollowingResult
 		Blocked, // The agent has made no progress for too long.
 		OffPath,
 		Aborted, // The move was stopped or replaced.
-		Invalid, // The path was lost, or the goal has gone.
+		Invalid, // The path was lost, or the goal actor was destroyed.
 	};
 }
 
@@ -117,7 +117,7 @@ struct FPathFollowingResult
 	bool IsSuccess() const { return Code == EPathFollowingResult::Success; }
 };
 
-/** Asks a controller to move its pawn to an actor or to a place. */
+/** Requests that a controller moves its pawn to an actor or to a location. */
 struct AIMODULE_API FAIMoveRequest
 {
 	FAIMoveRequest() = default;
@@ -150,7 +150,7 @@ struct AIMODULE_API FAIMoveRequest
 	bool IsReachTestIncludingGoalRadius() const { return bReachTestIncludesGoalRadius; }
 	TSubclassOf<UNavigationQueryFilter> GetNavigationFilter() const { return FilterClass; }
 	float GetAcceptanceRadius() const { return AcceptanceRadius; }
-	/** Returns false if the goal actor has gone or the goal location is none. */
+	/** Returns false if the goal actor was destroyed, or if the goal location is not set. */
 	bool IsValid() const;
 
 private:

@@ -5,7 +5,7 @@
 
 enum EGraphAStarResult
 {
-	SearchFail, // The start or the goal is no node of the graph.
+	SearchFail, // The start or the goal is not a node of the graph.
 	SearchSuccess,
 	GoalUnreachable,
 	InfiniteLoop, // The path is so long that the graph must be broken.

@@ -132,7 +132,7 @@ namespace
 			{
 				if (OutAncestorClassNames.Contains(*Parent))
 				{
-					return true; // a circle of files
+					return true; // the files refer to each other in a circle
 				}
 				Path = *Parent;
 				OutAncestorClassNames.Add(Path);
@@ -234,7 +234,7 @@ namespace
 			return bHasTag;
 		}
 
-		/** Brings what is known below a path in line with its files. */
+		/** Reads the files below a path again, and updates the known assets. */
 		void Scan(const FString& Path)
 		{
 			const FTopLevelAssetPath ClassOfClasses(TEXT("/Script/Engine"), TEXT("BlueprintGeneratedClass"));

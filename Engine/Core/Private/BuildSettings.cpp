@@ -1,6 +1,6 @@
 #include "BuildSettings.h"
 
-// A build machine passes these; a working copy has no changelist.
+// A build machine defines these. Any other build has no changelist.
 #ifndef BUILT_FROM_CHANGELIST
 #define BUILT_FROM_CHANGELIST 0
 #endif

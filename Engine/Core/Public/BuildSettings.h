@@ -2,11 +2,11 @@
 
 #include "CoreTypes.h"
 
-/** What is recorded when the engine is built: see BuildSettings.cpp for the definitions that a build may give. */
+/** What is known about the build of the engine. BuildSettings.cpp lists the definitions that a build may pass. */
 namespace BuildSettings
 {
 	CORE_API int GetCurrentChangelist();
 	CORE_API const TCHAR* GetBranchName();
-	/** Branch and changelist in one text. */
+	/** Returns the branch and the changelist as one text. */
 	CORE_API const TCHAR* GetBuildVersion();
 }

@@ -9,10 +9,10 @@ class FConfigCacheIni;
 
 #define GLog FOutputDeviceRedirector::Get()
 
-/** The process's configuration. Never null; files are read when they are first asked for. */
+/** The configuration of the process. It is never null, and reads each file when it is first needed. */
 extern CORE_API FConfigCacheIni* GConfig;
 
-// Names of the known configuration files, to be given to GConfig.
+// The names of the configuration files, which the functions of GConfig take.
 extern CORE_API FString GEngineIni;
 extern CORE_API FString GGameIni;
 extern CORE_API FString GInputIni;
@@ -23,14 +23,14 @@ extern CORE_API bool GIsRunning;
 extern CORE_API bool GIsServer;
 extern CORE_API bool GIsClient;
 
-/** Number of frames since the process began; the game thread moves it on. */
+/** The number of frames since the process began. Only the game thread changes it. */
 extern CORE_API uint64 GFrameCounter;
 extern CORE_API uint32 GFrameNumber;
 
-/** The process ends after this frame. */
+/** Ends the process after this frame. */
 CORE_API void RequestEngineExit(const FString& Reason);
 CORE_API bool IsEngineExitRequested();
-/** For hosts that run several engines one after another, as tests do. */
+/** Forgets a request to end the process. Tests use it, because they run several engines one after the other. */
 CORE_API void ResetEngineExitRequest();
 
 inline bool IsRunningDedicatedServer() { return GIsServer && !GIsClient; }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What every file of the engine and the game may take for granted. A thousand files pay for each line that is included here.
+// What every file of the engine and the game may use without including it. Each line here makes a thousand files slower to compile.
 
 #include "CoreTypes.h"
 #include "Containers/ContainersFwd.h"

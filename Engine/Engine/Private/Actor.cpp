@@ -112,7 +112,7 @@ void AActor::PostSpawnInitialize(
 	TransformWithoutRoot = SpawnTransform;
 	if (RootComponent)
 	{
-		// The root's own place within the actor, as its class gives it, comes on top.
+		// The class may place the root component within the actor. That transform is applied first.
 		FTransform Place = RootComponent->GetRelativeTransform() * SpawnTransform;
 		if (ScaleMethod == ESpawnActorScaleMethod::OverrideRootScale)
 		{
@@ -131,7 +131,7 @@ void AActor::PostSpawnInitialize(
 void AActor::FinishSpawning(const FTransform& Transform, bool bIsDefaultTransform)
 {
 	CheckWorldAccess(TEXT("Spawning an actor"));
-	if (!ensureMsgf(!bHasFinishedSpawning, TEXT("%s has been spawned already"), *GetName()))
+	if (!ensureMsgf(!bHasFinishedSpawning, TEXT("%s has already been spawned"), *GetName()))
 	{
 		return;
 	}
@@ -150,7 +150,7 @@ void AActor::FinishSpawning(const FTransform& Transform, bool bIsDefaultTransfor
 	PostActorConstruction();
 	if (UWorld* World = GetWorld())
 	{
-		World->AddNetworkActor(this); // with its place and the values that it was given
+		World->AddNetworkActor(this); // only now, so that clients receive the actor with its transform and its initial values
 	}
 }
 
@@ -164,7 +164,7 @@ void AActor::ExecuteConstruction(const FTransform& Transform)
 
 void AActor::CreateContentComponents()
 {
-	// The classes of content, the oldest first: a class hangs its parts on those of its parent.
+	// Collect the content classes, the oldest first, because a class attaches its components to those of its parent.
 	TArray<const UContentClass*, TInlineAllocator<8>> Classes;
 	for (const UClass* Class = GetClass(); const UContentClass* ContentClass = Cast<const UContentClass>(Class); Class = Class->GetSuperClass())
 	{
@@ -178,7 +178,7 @@ void AActor::CreateContentComponents()
 			{
 				continue;
 			}
-			// A class may change a part that its parent adds.
+			// A class may change a component that its parent class adds.
 			UObject* Template = GetClass()->FindArchetype(Node.Template->GetClass(), Node.VariableName);
 			UActorComponent* Component = NewObject<UActorComponent>(this, Node.Template->GetClass(), Node.VariableName, RF_NoFlags, Template);
 			Component->CreationMethod = EComponentCreationMethod::SimpleConstructionScript;
@@ -206,7 +206,7 @@ void AActor::PostActorConstruction()
 	UWorld* World = GetWorld();
 	if (!IsValid(this) || !World->AreActorsInitialized())
 	{
-		return; // the world's start does the rest
+		return; // the actor is initialised when its world begins play
 	}
 	PreInitializeComponents();
 	if (IsPendingKillPending())
@@ -270,7 +270,7 @@ void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
 	--World->BeginPlayCallDepth;
 	if (!IsPendingKillPending() && (!bFromLevelStreaming || bGenerateOverlapEventsDuringLevelStreaming))
 	{
-		UpdateOverlaps(); // it may have come into the midst of something
+		UpdateOverlaps(); // the actor may have been spawned inside of other bodies
 	}
 	checkf(ActorHasBegunPlay != EActorBeginPlayState::BeginningPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
 
@@ -287,7 +287,7 @@ void AActor::BeginPlay()
 
 	for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false))
 	{
-		// One that is registered but not initialised joined meanwhile, and begins by itself.
+		// A component that is registered but not initialised was added during this loop, and begins play by itself.
 		if (IsValid(Component) && Component->IsRegistered() && !Component->HasBegunPlay())
 		{
 			Component->RegisterAllComponentTickFunctions(true);
@@ -369,7 +369,7 @@ void AActor::SetLifeSpan(float InLifespan)
 	InitialLifeSpan = InLifespan;
 	if (UWorld* World = GetWorld(); World && (Role == ROLE_Authority || bTearOff) && IsValid(this))
 	{
-		World->GetTimerManager().SetTimer(TimerHandle_LifeSpanExpired, this, &AActor::LifeSpanExpired, InLifespan); // 0 only clears it
+		World->GetTimerManager().SetTimer(TimerHandle_LifeSpanExpired, this, &AActor::LifeSpanExpired, InLifespan); // a life span of 0 only clears the timer
 	}
 }
 
@@ -511,7 +511,7 @@ void AActor::RemoveTickPrerequisiteActor(AActor* PrerequisiteActor)
 
 UWorld* AActor::GetWorld() const
 {
-	// Templates and actors that have left their level have none.
+	// Templates and actors that were removed from their level have no world.
 	const ULevel* Level = HasAnyFlags(RF_ClassDefaultObject) ? nullptr : GetLevel();
 	return Level ? Level->OwningWorld.Get() : nullptr;
 }
@@ -566,7 +566,7 @@ void AActor::JoinOwner()
 	}
 	if (ListedBy)
 	{
-		// Children is public, so the index is checked before it is trusted.
+		// Children is public, so other code may have changed it.
 		TArray<TObjectPtr<AActor>>& Siblings = ListedBy->Children;
 		const int32 Index = Siblings.IsValidIndex(ListedAtIndex) && Siblings[ListedAtIndex] == this ? ListedAtIndex : Siblings.Find(this);
 		if (Index != INDEX_NONE)

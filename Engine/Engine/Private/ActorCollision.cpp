@@ -13,7 +13,7 @@ void AActor::SetActorEnableCollision(bool bNewActorEnableCollision)
 	if (bActorEnableCollision != bNewActorEnableCollision)
 	{
 		bActorEnableCollision = bNewActorEnableCollision;
-		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false)) // a copy: who is told of an overlap may change them
+		for (UActorComponent* Component : GetOwnedComponentsIncludingChildActors(false)) // a copy, because overlap events may change the components
 		{
 			Component->OnActorEnableCollisionChanged();
 		}
@@ -138,7 +138,7 @@ float AActor::TakeDamage(float DamageAmount, const FDamageEvent& DamageEvent, AC
 	else if (DamageEvent.IsOfType(FRadialDamageEvent::ClassID))
 	{
 		const FRadialDamageEvent& Radial = static_cast<const FRadialDamageEvent&>(DamageEvent);
-		// The component that is closest to the blast counts for the whole actor.
+		// The distance of an actor is that of its closest component.
 		double Closest = TNumericLimits<double>::Max();
 		FHitResult ClosestHit;
 		for (const FHitResult& Hit : Radial.ComponentHits)

@@ -1,4 +1,4 @@
-// The components of an actor: keeping, finding, registering and initialising them.
+// The components of an actor: storing, finding, registering and initialising them.
 
 #include "AI/NavigationSystemBase.h"
 #include "Components/ActorComponent.h"
@@ -95,7 +95,7 @@ void AActor::RegisterAllComponents()
 	{
 		RegisterComponentAndParents(RootComponent);
 	}
-	for (int32 Index = 0; Index < OwnedComponents.Num(); ++Index) // a component may bring others
+	for (int32 Index = 0; Index < OwnedComponents.Num(); ++Index) // by index, because a component may add others
 	{
 		RegisterComponentAndParents(OwnedComponents[Index]);
 	}

@@ -1,4 +1,4 @@
-// Where an actor is, what it hangs on, and from where it is seen.
+// The transform of an actor, its attachment to other actors, and its point of view.
 
 #include "Camera/CameraComponent.h"
 #include "Components/PrimitiveComponent.h"

@@ -1,4 +1,4 @@
-// What actors and components know of the network: roles, owners, relevance, and the way of a call.
+// The network side of actors and components: their roles, owners and relevance, and where a remote call runs.
 
 #include "Components/ActorComponent.h"
 #include "Components/SceneComponent.h"
@@ -145,7 +145,7 @@ void APlayerController::OnNetCleanup(UNetConnection* Connection)
 
 bool APlayerController::DestroyNetworkActorHandled()
 {
-	// A player who is to go loses his connection; that takes the controller with it.
+	// A player whose controller is destroyed has to leave, so his connection is closed.
 	if (UNetConnection* Connection = Cast<UNetConnection>(Player))
 	{
 		Connection->Close();
@@ -159,7 +159,7 @@ void APlayerController::OnActorChannelOpen(FInBunch& InBunch, UNetConnection* Co
 	InBunch << NetPlayerIndex;
 	if (NetPlayerIndex == 0 && Connection == Connection->Driver->ServerConnection)
 	{
-		Connection->HandleClientPlayer(this, Connection); // only his own controller comes to a client
+		Connection->HandleClientPlayer(this, Connection); // the server only replicates the controller of its own player to a client
 	}
 }
 
@@ -173,7 +173,7 @@ int32 AActor::GetFunctionCallspace(UFunction* Function, FFrame* Stack)
 	UNetDriver* Driver = GetNetDriver();
 	if (!Driver && !HasAuthority() && Function->HasAnyFunctionFlags(FUNC_NetServer))
 	{
-		// A client's world still ticks after its connection has gone. It must not run the server's side of a call itself.
+		// The world of a client goes on ticking after its connection has been closed. It must not run calls that are meant for the server.
 		return FunctionCallspace::Absorbed;
 	}
 	if (!Driver || Function->HasAnyFunctionFlags(FUNC_Static) || !Function->HasAnyFunctionFlags(FUNC_Net))
@@ -211,7 +211,7 @@ int32 UNetDriver::GetFunctionCallspace(const AActor* Actor, UFunction* Function)
 	{
 		return bServer ? FunctionCallspace::Local : FunctionCallspace::Remote;
 	}
-	// For a client: a local player, or one without a connection, is at hand.
+	// This is a call to a client. If the owner has no connection, his player is on this machine, or there is none.
 	return bServer && Actor->GetNetConnection() ? FunctionCallspace::Remote : FunctionCallspace::Local;
 }
 
@@ -277,7 +277,7 @@ float AActor::GetNetPriority(
 	}
 	else if (!bHidden && RootComponent)
 	{
-		// What lies behind the viewer or far away can wait.
+		// Actors that are behind the viewer or far away get a lower priority.
 		const FVector Direction = GetActorLocation() - ViewPos;
 		const double DistanceSquared = Direction.SizeSquared();
 		if (FVector::DotProduct(ViewDir, Direction) < 0.0)
@@ -311,7 +311,7 @@ void AActor::TearOff()
 	}
 }
 
-/** Checks also without a net driver and for an actor that is awake, so that a world without clients shows the fault too. */
+/** Checks that the game thread changes the schedule. This also works without a net driver, so that a test world without clients finds the fault. */
 static void CheckNetScheduleAccess(const AActor& Actor)
 {
 	CheckWorldAccessIf(Actor.GetWorld() != nullptr, TEXT("Changing an actor's dormancy or forcing its update"));
@@ -354,7 +354,7 @@ void AActor::FlushNetDormancy()
 	const bool bWasInitial = NetDormancy == DORM_Initial;
 	if (bWasInitial)
 	{
-		NetDormancy = DORM_DormantAll; // it has something to tell now, and is asleep like any other afterwards
+		NetDormancy = DORM_DormantAll; // its changes are sent once, and then it is dormant like any other actor
 	}
 	if (bReplicates)
 	{
@@ -398,7 +398,7 @@ void AActor::AddReplicatedSubObject(UObject* SubObject, ELifetimeCondition NetCo
 
 void AActor::RemoveReplicatedSubObject(UObject* SubObject)
 {
-	// Clients keep theirs until the server's is destroyed.
+	// Clients keep their copies of the subobject until that of the server is destroyed.
 	ReplicatedSubObjects.RemoveAll([SubObject](const FReplicatedSubObject& Each) { return Each.Object == SubObject; });
 }
 
@@ -417,7 +417,7 @@ void AActor::PostNetReceive() {}
 
 void AActor::PostNetInit()
 {
-	DeferredBeginPlay(); // its initial values are here
+	DeferredBeginPlay(); // the initial values of the actor have arrived
 }
 
 void AActor::GatherCurrentMovement()
@@ -477,7 +477,7 @@ void APawn::PostNetReceiveLocationAndRotation()
 {
 	if (GetLocalRole() == ROLE_SimulatedProxy)
 	{
-		Super::PostNetReceiveLocationAndRotation(); // a player's own client moves its body by itself
+		Super::PostNetReceiveLocationAndRotation(); // a client moves the character of its own player itself
 	}
 }
 

@@ -30,12 +30,12 @@ TSharedPtr<const FCollisionGeometry> FKAggregateGeom::MakeGeometry(const FString
 		}
 		else
 		{
-			UE_LOG(LogTemp, Warning, TEXT("%s: a convex element with %d points has no inside"), *OwnerName, Convex.VertexData.Num());
+			UE_LOG(LogTemp, Warning, TEXT("%s: the convex element with %d points has no volume"), *OwnerName, Convex.VertexData.Num());
 		}
 	}
 	for (const FKHeightFieldElem& Ground : HeightFieldElems)
 	{
-		// The grid has cells of one unit: the heights shrink with them, and the element's size brings both back.
+		// The points of a height field are one unit apart. So the heights are divided by the cell size, and the element's size scales both back.
 		const float CellSize = FMath::Max(Ground.CellSize, 1.f);
 		TArray<float> Heights = Ground.Heights;
 		for (float& Height : Heights)
@@ -49,7 +49,7 @@ TSharedPtr<const FCollisionGeometry> FKAggregateGeom::MakeGeometry(const FString
 		}
 		else
 		{
-			UE_LOG(LogTemp, Warning, TEXT("%s: %d heights do not fill rows of %d"), *OwnerName, Ground.Heights.Num(), Ground.NumX);
+			UE_LOG(LogTemp, Warning, TEXT("%s: %d heights cannot be divided into rows of %d"), *OwnerName, Ground.Heights.Num(), Ground.NumX);
 		}
 	}
 	for (const FKPlaneElem& Plane : PlaneElems)

@@ -16,7 +16,7 @@ const FName UCollisionProfile::CustomCollisionProfileName(TEXT("Custom"));
 // ---------------------------------------------------------------------------------------------------------------------
 // Responses
 
-/** Needed before any object exists: plain bytes, block for all. */
+/** The default response to each channel: 2 means to block. They are plain bytes, because they are needed before any object exists. */
 static uint8 GDefaultResponses[32] = { 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2 };
 
 FCollisionResponseContainer::FCollisionResponseContainer() { FMemory::Memcpy(EnumArray, GDefaultResponses, sizeof(EnumArray)); }
@@ -52,7 +52,7 @@ void UCollisionProfile::LoadProfileConfig(bool bForceInit)
 	}
 	bLoaded = true;
 
-	// The engine's own channels, then those that the game names.
+	// The engine's own channels come first, and then those of the game's configuration.
 	static const TCHAR* const EngineNames[] = { TEXT("WorldStatic"), TEXT("WorldDynamic"), TEXT("Pawn"), TEXT("Visibility"), TEXT("Camera"),
 		TEXT("PhysicsBody"), TEXT("Vehicle"), TEXT("Destructible") };
 	DefaultResponses.SetAllChannels(ECR_Block);
@@ -75,7 +75,7 @@ void UCollisionProfile::LoadProfileConfig(bool bForceInit)
 	{
 		if (Setup.Channel >= 32 || Setup.Name.IsNone())
 		{
-			UE_LOG(LogCollisionProfile, Warning, TEXT("DefaultChannelResponses: the channel \"%s\" has no place or no name"), *Setup.Name.ToString());
+			UE_LOG(LogCollisionProfile, Warning, TEXT("DefaultChannelResponses: the channel \"%s\" has no name or an invalid number"), *Setup.Name.ToString());
 			continue;
 		}
 		ChannelNames[Setup.Channel] = Setup.Name;

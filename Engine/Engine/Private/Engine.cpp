@@ -17,6 +17,7 @@
 #include "GameMapsSettings.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformTime.h"
+#include "HeapAhead.h"
 #include "MapFile.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/PackageName.h"
@@ -73,11 +74,11 @@ void UEngine::Init(IEngineLoop* InEngineLoop)
 {
 	EngineLoop = InEngineLoop;
 	FURL::StaticInit();
-	// A class that is named wrongly is told, and the engine's own takes its place.
+	// If the configuration names a wrong class, logs that and uses the engine's own class.
 	const auto LoadNamed = [](const FSoftClassPath& Path, UClass* Base) -> UClass*
 	{
 		UClass* Class = Path.IsValid() ? StaticLoadClass(Base, nullptr, *Path.ToString()) : Base;
-		UE_CLOG(!Class, LogEngine, Error, TEXT("The configuration names '%s', which is no %s"), *Path.ToString(), *Base->GetName());
+		UE_CLOG(!Class, LogEngine, Error, TEXT("The configuration names '%s', which is not a %s"), *Path.ToString(), *Base->GetName());
 		return Class ? Class : Base;
 	};
 	WorldSettingsClass = LoadNamed(WorldSettingsClassName, AWorldSettings::StaticClass());
@@ -149,7 +150,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		return true;
 	}
 	const bool bOpens = FParse::Command(&Rest, TEXT("OPEN"));
-	// A server that opened a map by itself would leave its players behind.
+	// If a server simply opened another map, it would lose its players. So it travels with them.
 	if (FParse::Command(&Rest, TEXT("SERVERTRAVEL")) || (bOpens && InWorld && InWorld->GetNetMode() == NM_DedicatedServer))
 	{
 		const FWorldContext* Context = GetWorldContextFromWorld(InWorld);
@@ -179,7 +180,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		SetClientTravel(InWorld, Rest, TRAVEL_Partial);
 		return true;
 	}
-	// A server's console speaks for nobody: the game mode's commands are for it too.
+	// The console of a server has no player, so the commands of the game mode are offered here.
 	AGameModeBase* GameMode = InWorld ? InWorld->GetAuthGameMode() : nullptr;
 	return IConsoleManager::Get().ProcessUserConsoleInput(Cmd, Ar, InWorld) || (GameMode && GameMode->ProcessConsoleExec(Cmd, Ar, nullptr));
 }
@@ -270,7 +271,7 @@ UWorld* UEngine::GetCurrentPlayWorld(UWorld* PossiblePlayWorld) const
 		{
 			if (Result)
 			{
-				return nullptr; // there is no saying which is meant
+				return nullptr; // the object does not tell which of several worlds is meant
 			}
 			Result = Context.World();
 		}
@@ -298,7 +299,7 @@ bool UEngine::MakeSureMapNameIsValid(FString& InOutMapName)
 	}
 	if (FPackageName::IsShortPackageName(InOutMapName))
 	{
-		// Maps stand in the maps folder, unless a path says otherwise.
+		// A map is searched for in the maps folder, unless a path is given.
 		const FString InFolder = TEXT("/Game/Maps/") + InOutMapName;
 		InOutMapName = FPackageName::DoesPackageExist(InFolder) ? InFolder : TEXT("/Game/") + InOutMapName;
 	}
@@ -318,7 +319,7 @@ EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FS
 	}
 	if (URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("closed")))
 	{
-		URL = FURL(*UGameMapsSettings::GetGameDefaultMap()); // the connection is gone: back to the start
+		URL = FURL(*UGameMapsSettings::GetGameDefaultMap()); // without a connection, opens the default map
 	}
 	if (URL.HasOption(TEXT("restart")))
 	{
@@ -348,9 +349,9 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	if (!MakeSureMapNameIsValid(URL.Map))
 	{
 		Error = FString::Printf(TEXT("There is no map '%s'"), *AskedFor);
-		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // whoever asked for the map tells it
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // the caller reports the error
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PackageMissing, Error);
-		return false; // the world at hand stays
+		return false; // the current world stays
 	}
 	if (!FMapFile::IsMap(URL.Map, Error))
 	{
@@ -368,10 +369,11 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	}
 
+	const FHeapAhead HeapAhead;
 	UWorld* World = UWorld::LoadWorld(URL.Map, WorldContext.WorldType, Error);
 	if (!World)
 	{
-		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // whoever asked for the map tells it
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // the caller reports the error
 		BroadcastTravelFailure(nullptr, ETravelFailure::LoadMapFailure, Error);
 		return false;
 	}
@@ -457,7 +459,7 @@ void UEngine::SetClientTravel(UWorld* InWorld, const TCHAR* NextURL, ETravelType
 	Context.TravelType = InTravelType;
 }
 
-/** Travelling closes the connections. A client that has not yet got the call to come along would be left behind. */
+/** Returns whether all clients have received the call to travel. Travelling closes their connections, so a client without that call would be left behind. */
 static bool HaveClientsGotEverything(const UWorld& World)
 {
 	const UNetDriver* const Driver = World.GetNetDriver();
@@ -478,7 +480,7 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 			FURL URL(&WorldContext.LastURL, *NextURL, World->NextTravelType);
 			if (World->GetNetDriver() && World->IsServer())
 			{
-				// The clients come back to the address that they know, also after an absolute travel.
+				// The clients return to the address that they know, even after an absolute travel.
 				URL.Protocol = World->URL.Protocol;
 				URL.Port = World->URL.Port;
 			}

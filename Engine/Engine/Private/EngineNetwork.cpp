@@ -1,4 +1,4 @@
-// Net drivers and the way to other servers.
+// Creates net drivers, and connects to other servers.
 
 #include "CoreGlobals.h"
 #include "Engine/Engine.h"
@@ -19,7 +19,7 @@ DEFINE_LOG_CATEGORY_STATIC(LogEngineNetwork, Log, All);
 EBrowseReturnVal::Type UEngine::BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error)
 {
 	CancelPending(WorldContext);
-	ShutdownWorldNetDriver(WorldContext.World()); // the server at hand sees him leave
+	ShutdownWorldNetDriver(WorldContext.World()); // tells the current server that the player leaves
 
 	UPendingNetGame* Pending = NewObject<UPendingNetGame>(this);
 	Pending->URL = URL;
@@ -60,7 +60,7 @@ void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds
 		{
 			Pending->SendJoin();
 			WorldContext.LastRemoteURL = Pending->URL;
-			Pending->NetDriver = nullptr; // it is the world's now
+			Pending->NetDriver = nullptr; // the driver now belongs to the world
 			WorldContext.PendingNetGame = nullptr;
 			Pending->RemoveFromRoot();
 			return;
@@ -114,7 +114,7 @@ UNetDriver* UEngine::MakeNetDriver(UObject* Outer, FName Definition)
 	UNetDriver* Driver = Class ? NewObject<UNetDriver>(Outer, Class) : nullptr;
 	if (Driver)
 	{
-		Driver->LoadConfig(); // settings write there while the game runs
+		Driver->LoadConfig(); // the settings that are changed while the game runs are stored in the default object
 	}
 	return Driver;
 }

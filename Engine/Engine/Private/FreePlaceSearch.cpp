@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** The gap that is left to what the shape was pushed out of, and above the ground. */
+	/** The distance that is kept to the ground, and to a body that the shape was pushed out of. */
 	constexpr double Gap = 0.25;
 	/** How far above and below a place surfaces are searched for. */
 	constexpr double Reach = 100000.0;
@@ -32,7 +32,7 @@ namespace
 		return Elements.IsValidIndex(Element) && Elements[Element].Kind == ECollisionElement::HeightField;
 	}
 
-	/** Pawns come and go, so nobody is put on top of one, and none of them hides a place. */
+	/** Returns whether a body is a pawn. Pawns move away, so nobody is put on top of one, and a place below one counts as open. */
 	bool IsPawn(const FSpatialScene& Scene, int32 Body)
 	{
 		const UPrimitiveComponent* const Component = static_cast<const UPrimitiveComponent*>(Scene.GetInfo(Body).UserData);
@@ -83,7 +83,7 @@ bool FFreePlaceSearch::FindPush(const FVector& Place, FVector& OutPush) const
 			Hit.Normal = -Hit.Normal;
 			Hit.PenetrationDepth = 2.0 * (Bounds.GetExtent() | Hit.Normal.GetAbs()) - Hit.PenetrationDepth;
 		}
-		// Only as far as the earlier pushes did not go already.
+		// Earlier pushes may already have covered a part of this distance.
 		const double Done = FMath::Max(OutPush | Hit.Normal, 0.0);
 		OutPush += Hit.Normal * FMath::Max(Hit.PenetrationDepth + Gap - Done, 0.0);
 	}
@@ -117,7 +117,7 @@ bool FFreePlaceSearch::PushFree(FVector& InOutPlace, const FVector& FirstPush) c
 
 bool FFreePlaceSearch::IsSurfaceBetween(const FVector& Start, const FVector& End) const
 {
-	// The body that the start lies in is being left.
+	// The bodies around the start are ignored, because this way leads out of them.
 	FSpatialFilter OtherBodies = Filter;
 	OtherBodies.bFindInitialOverlaps = false;
 	FSpatialHit Hit;
@@ -136,7 +136,7 @@ bool FFreePlaceSearch::IsBehindLandscape(const FVector& Place) const
 	{
 		return Landscape == 0;
 	}
-	// A cave has a ceiling and a floor of its own.
+	// In a cave, there is a ceiling above the place and a floor below it.
 	FSpatialHit Floor;
 	const bool bHasFloor = Scene.LineTraceSingle(Floor, Place, Place - FVector(0.0, 0.0, Reach), Filter);
 	return !bHasFloor || IsLandscape(Scene, Floor.Body, Floor.Element);
@@ -168,7 +168,7 @@ bool FFreePlaceSearch::IsWayOpen(const FVector& Start, const FVector& End, const
 
 void FFreePlaceSearch::ForEachStandingPlace(const FVector& Point, TFunctionRef<void(const FVector& Place, bool bIsHighest)> Function) const
 {
-	constexpr double MinNormalZ = 0.71; // as steep as characters walk
+	constexpr double MinNormalZ = 0.71; // the steepest ground that characters can walk on
 	const FVector Height(0.0, 0.0, Reach);
 	FSpatialFilter Through = Filter;
 	Through.bThroughBlocks = true;
@@ -184,7 +184,7 @@ void FFreePlaceSearch::ForEachStandingPlace(const FVector& Point, TFunctionRef<v
 		}
 		if (Hit.ImpactNormal.Z >= MinNormalZ)
 		{
-			// On a slope, a round bottom touches beside its lowest point.
+			// On a slope, a round shape does not touch the ground at its lowest point, but beside it.
 			const double Lift = FMath::Min(Bounds.GetExtent().X, Bounds.GetExtent().Y) * (1.0 / Hit.ImpactNormal.Z - 1.0);
 			const FVector Place(Point.X, Point.Y, Hit.ImpactPoint.Z - Bounds.Min.Z + Lift + Gap);
 			if (IsFree(Place))

@@ -5,10 +5,10 @@
 class UPrimitiveComponent;
 
 /**
- * Looks for places where the shape of a component overlaps nothing that blocks it.
+ * Searches for places where a component's shape overlaps nothing that blocks it.
  *
- * It serves whoever is in the way of something new, and whoever arrives where something stands. Since landscapes have no thickness and
- * buildings may be built into them, a free place alone is not good enough: it must not lie behind a surface.
+ * It is used for characters that stand in the way of something new, and for those that arrive at a place that is taken. Landscapes have
+ * no thickness, and buildings may be built into them. So it is not enough that a place is free: it must not lie behind a surface either.
  */
 class FFreePlaceSearch
 {
@@ -40,7 +40,7 @@ public:
 
 private:
 	bool IsSurfaceBetween(const FVector& Start, const FVector& End) const;
-	/** Returns whether a landscape hides the place from above, so that whoever is there stands in the void. */
+	/** Returns whether the place is covered by a landscape. A character there would be under the ground. */
 	bool IsBehindLandscape(const FVector& Place) const;
 	/** Returns whether only the bodies that cover the start stand between two places. */
 	bool IsWayOpen(const FVector& Start, const FVector& End, const TArray<int32>& Covers) const;

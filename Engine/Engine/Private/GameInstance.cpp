@@ -38,7 +38,7 @@ void UGameInstance::InitializeAs(bool bDedicatedServer, const FName InPackageNam
 	WorldContext->OwningGameInstance = this;
 	WorldContext->RunAsDedicated = bDedicatedServer;
 
-	// Something to stand in until the first map is open.
+	// This empty world is used until the first map is open.
 	UWorld* DummyWorld = UWorld::CreateWorld(EWorldType::Game, false, InPackageName, InWorldPackage);
 	DummyWorld->SetGameInstance(this);
 	WorldContext->SetCurrentWorld(DummyWorld);
@@ -91,7 +91,7 @@ void UGameInstance::Shutdown()
 
 void UGameInstance::StartGameInstance()
 {
-	// The first word of the command line that is no switch is the URL.
+	// The URL is the first word of the command line that is not a switch.
 	TArray<FString> Tokens, Switches;
 	FCommandLine::Parse(FCommandLine::Get(), Tokens, Switches);
 	FString Address;
@@ -253,7 +253,7 @@ APlayerController* UGameInstance::GetFirstLocalPlayerController(const UWorld* Wo
 
 FString UPlayer::ConsoleCommand(const FString& Cmd, bool bWriteToLog)
 {
-	const FClientLogScope OwnLines(nullptr); // Whoever may run commands may also have their answers in the log.
+	const FClientLogScope OwnLines(nullptr); // The lines that a command logs are not rationed, even if a client has sent it.
 	FStringOutputDevice Output;
 	Output.SetAutoEmitLineTerminator(true);
 	if (!Exec(PlayerController ? PlayerController->GetWorld() : nullptr, *Cmd, Output))
@@ -277,7 +277,7 @@ TSharedPtr<const FSlateUser> ULocalPlayer::GetSlateUser() const
 
 bool UPlayer::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-	// His own objects first, the more special ones ahead.
+	// The command is offered to the player's own objects first, and to the most specific ones before the others.
 	if (PlayerController)
 	{
 		UObject* Pawn = PlayerController->GetPawn();
@@ -326,7 +326,7 @@ bool ULocalPlayer::SpawnPlayActor(const FString& URL, FString& OutError, UWorld*
 {
 	if (!InWorld->IsServer())
 	{
-		return true; // the server sends the controller
+		return true; // the server will send the controller
 	}
 	FURL PlayerURL(nullptr, *URL, TRAVEL_Absolute);
 	if (!GetNickname().IsEmpty())

@@ -5,7 +5,7 @@
 
 namespace
 {
-	/** An action that is being advanced. Its own work may end its object, and with it the action. */
+	/** An action that is being updated. Its update may destroy its object, and thereby end the action. */
 	struct FRunningAction
 	{
 		FPendingLatentAction* Action;
@@ -14,7 +14,7 @@ namespace
 	};
 	FRunningAction* RunningAction = nullptr;
 
-	/** @return whether the action is still in use further up, where it is deleted then. */
+	/** @return whether the action is being updated further up the call stack, where it is then deleted */
 	bool EndRunningAction(const FPendingLatentAction* Action)
 	{
 		for (FRunningAction* Running = RunningAction; Running; Running = Running->Outer)
@@ -67,7 +67,7 @@ void FLatentActionManager::AddNewAction(UObject* InActionObject, int32 UUID, FPe
 {
 	if (FindAction(InActionObject, UUID))
 	{
-		delete NewAction; // the one under way stays
+		delete NewAction; // the action that already runs goes on
 		return;
 	}
 	TUniquePtr<FObjectActions>& Object = ObjectToActions.FindOrAdd(InActionObject);
@@ -82,7 +82,7 @@ void FLatentActionManager::RemoveActionsForObject(TWeakObjectPtr<UObject> InObje
 {
 	if (const TUniquePtr<FObjectActions>* Object = ObjectToActions.Find(InObject))
 	{
-		// The list itself may be in use further up.
+		// A caller further up the stack may be iterating over this list.
 		const TArray<FEntry> Ended = MoveTemp((*Object)->Actions);
 		(*Object)->Actions.Reset();
 		for (const FEntry& Entry : Ended)
@@ -127,7 +127,7 @@ void FLatentActionManager::ProcessObject(const TWeakObjectPtr<UObject>& Object, 
 	{
 		return;
 	}
-	FObjectActions& Actions = **Found; // keeps its place while others are added
+	FObjectActions& Actions = **Found; // keeps its address when other objects are added
 	Actions.bProcessedThisFrame = true;
 
 	if (!Object.IsValid())
@@ -142,7 +142,7 @@ void FLatentActionManager::ProcessObject(const TWeakObjectPtr<UObject>& Object, 
 	}
 
 	FLatentResponse AllLinks(DeltaTime);
-	const int32 Num = Actions.Actions.Num(); // actions that these start begin with the next frame
+	const int32 Num = Actions.Actions.Num(); // actions that are added by these start in the next frame
 	TArray<FPendingLatentAction*, TInlineAllocator<4>> Done;
 	for (int32 Index = 0; Index < Num && Index < Actions.Actions.Num(); ++Index)
 	{
@@ -174,7 +174,7 @@ void FLatentActionManager::ProcessObject(const TWeakObjectPtr<UObject>& Object, 
 		ObjectToActions.Remove(Object);
 	}
 
-	// The scripts go on last: they may start new actions under the same ids.
+	// The scripts resume last, because they may start new actions with the same ids.
 	for (const FLatentResponse::FExecutionInfo& Link : AllLinks.LinksToExecute)
 	{
 		UObject* Target = Link.CallbackTarget.Get();

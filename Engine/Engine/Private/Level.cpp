@@ -72,14 +72,14 @@ void ULevel::RemoveActor(AActor* Actor)
 
 void ULevel::CompactActors()
 {
-	// Only between frames: everybody walks over the places by their number.
+	// Call this only between frames, because many loops go through the actors by their index.
 	if (NumEmptyPlaces == 0)
 	{
 		return;
 	}
 
-	// Each actor that moves up must be touched. In a large level the gap therefore travels to the end over several frames.
-	// Each new gap near the start sets the work back, so a frame does more of it as the empty places pile up.
+	// Moving an actor up writes to its memory. In a large level, the empty entries therefore move to the end over several
+	// frames. Each new one near the start makes the work longer, so a frame moves more actors as their number grows.
 	constexpr int32 MinMovesPerFrame = 1000;
 	int32 Gap = Actors.IndexOfByPredicate([](const TObjectPtr<AActor>& Actor) { return !Actor; });
 	const int32 LastGap = Gap + MinMovesPerFrame + NumEmptyPlaces;
@@ -126,7 +126,7 @@ void ULevel::InitializeNetworkActors()
 		}
 		if (!Actor->bNetLoadOnClient && bIsClient)
 		{
-			OwningWorld->DestroyActor(Actor, true); // the server sends it if it is wanted
+			OwningWorld->DestroyActor(Actor, true); // the server replicates the actor if the client needs it
 			continue;
 		}
 		Actor->bNetStartup = true;
@@ -140,7 +140,8 @@ void ULevel::InitializeNetworkActors()
 
 void ULevel::RouteActorInitialize()
 {
-	// Places are only added meanwhile. Who was spawned by another's turn is initialised already, who still waits for the end of his spawn will be.
+	// Initialising an actor may add others, but removes none. An actor that was spawned meanwhile is already initialised, and one whose spawn is deferred
+	// follows when that is finished.
 	const auto IsWaiting = [](const AActor* Actor)
 	{ return Actor && !Actor->IsActorInitialized() && Actor->IsFinishedSpawning() && !Actor->IsPendingKillPending(); };
 	for (int32 Index = 0; Index < Actors.Num(); ++Index)

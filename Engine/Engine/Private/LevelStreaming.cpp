@@ -80,7 +80,7 @@ ULevel* ULevelStreaming::CreateLevel()
 		UE_LOG(LogLevelStreaming, Error, TEXT("%s: %s"), *GetWorld()->GetMapName(), *Error);
 		return nullptr;
 	}
-	// Each world has a copy of its own; so may a map that one world uses several times.
+	// Each world gets its own copy of the level, and so does a map that one world uses several times.
 	FString PackageName = FPackageName::GetLongPackagePath(MapName) / GetWorld()->StreamingLevelsPrefix
 		+ FPackageName::GetShortName(PackageNameToLoad.ToString());
 	for (int32 Number = 2; FindPackage(nullptr, *PackageName); ++Number)
@@ -197,7 +197,7 @@ void UWorld::AddToWorld(ULevel* Level, const FTransform& LevelTransform, bool bC
 	Level->UpdateLevelComponents();
 	Level->InitializeNetworkActors();
 	Level->bIsVisible = true;
-	if (AreActorsInitialized() && !bStartup) // otherwise the start does it
+	if (AreActorsInitialized() && !bStartup) // during the start of the world, the world itself does this
 	{
 		Level->RouteActorInitialize();
 	}
@@ -232,7 +232,7 @@ void UWorld::RemoveFromWorld(ULevel* Level, bool bAllowIncrementalRemoval)
 			Actor->RouteEndPlay(EEndPlayReason::RemovedFromWorld);
 		}
 	}
-	for (int32 Index = 0; Index < Level->Actors.Num(); ++Index) // the end of an overlap may spawn something
+	for (int32 Index = 0; Index < Level->Actors.Num(); ++Index) // by index, because the end of an overlap may spawn an actor
 	{
 		if (AActor* Actor = Level->Actors[Index])
 		{
@@ -262,7 +262,7 @@ void UWorld::UpdateLevelStreaming()
 		ULevelStreaming* Streaming = StreamingLevels[Index];
 		if (Streaming && Streaming->IsStreamingStatePending())
 		{
-			// What is to block does not wait for the next frame.
+			// A level that has to block the game is loaded and shown now, instead of over several frames.
 			while (Streaming->UpdateStreamingState() && (Streaming->bShouldBlockOnLoad || Streaming->bShouldBlockOnUnload))
 			{
 			}

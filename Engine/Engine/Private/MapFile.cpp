@@ -56,7 +56,7 @@ bool FMapFile::IsMap(const FString& MapPackageName, FString& OutError)
 	}
 	FString Text;
 	FContentFile File;
-	TArray<FContentFile::FMistake> Mistakes; // told when the map is loaded
+	TArray<FContentFile::FMistake> Mistakes; // logged when the map is loaded
 	const bool bRead = FFileHelper::LoadFileToString(Text, *Filename);
 	File.Parse(Text, Mistakes);
 	return BeginsAsMap(bRead ? &File : nullptr, PackageName, Filename, OutError);
@@ -84,7 +84,7 @@ UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld
 {
 	UPackage* Package = CreatePackage(*PackageName);
 	Package->SetPackageFlags(PKG_ContainsMap);
-	// The parts of a map all carry the name of its world; that of the package tells them apart.
+	// The worlds of all levels of a map have the same name. Only their packages have different ones.
 	UWorld* World = NewObject<UWorld>(Package, FPackageName::GetShortFName(File->PackageName), EObjectFlags(RF_Public | RF_WasLoaded));
 	ULevel* Level = NewObject<ULevel>(World, TEXT("PersistentLevel"), RF_WasLoaded);
 	World->PersistentLevel = Level;
@@ -107,7 +107,8 @@ void FMapFile::ApplyWorldValues(const ULevel& Level) const
 	AWorldSettings* const Settings = Level.GetWorldSettings();
 	FContentFiles::Get().ApplyLines(*File, File->Sections[0], Settings);
 
-	// A further world of the same map has another package name. A soft reference into the map means that world's own actor.
+	// If several worlds have loaded the same map, their packages have different names. A soft reference to an actor of the map must lead to the actor of this
+	// world.
 	const FString MapPrefix = File->PackageName + TEXT(".");
 	for (TFieldIterator<FSoftObjectProperty> It(Settings->GetClass()); It; ++It)
 	{
@@ -368,7 +369,7 @@ void FMapFile::AssignActorToCell(UWorld& World, UWorldPartitionRuntimeSpatialHas
 	const FVector Location = ReadPlace(Section).GetLocation();
 	const FSquare2DGridHelper::FGridLevel Geometry = Grid->GetGridHelper().Levels[0];
 	FIntVector2 Coords;
-	verify(Geometry.GetCellCoords(FVector2D(Location), Coords)); // the bounds hold all these actors
+	verify(Geometry.GetCellCoords(FVector2D(Location), Coords)); // the bounds contain all these actors, so there is a cell
 
 	FString CellName = FString::Printf(TEXT("%s_%s_L0_X%d_Y%d"), *World.GetName(), *GridName, Coords.X, Coords.Y);
 	if (const FString Bundle = Section.FindWord(TEXT("Bundle")); !Bundle.IsEmpty())

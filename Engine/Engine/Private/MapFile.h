@@ -41,21 +41,21 @@ struct FSpatialHashStreamingGrid;
 class FMapFile
 {
 public:
-	/** Whether a package is a map that Load would take, or the reason why not. */
+	/** Returns whether a package is a map that Load can read. If not, gives the reason. */
 	static bool IsMap(const FString& MapPackageName, FString& OutError);
-	/** Null, and the reason, when there is no such map. Smaller mistakes are told in the log and left out. */
+	/** Reads a map. Returns null and the reason if that fails. Logs and skips smaller errors. */
 	static TSharedPtr<FMapFile> Load(const FString& MapPackageName, FString& OutError);
 
-	/** Makes the world with all that is there from the start. */
+	/** Creates the world, with all levels that exist from its start. */
 	UWorld* MakeWorld(const FString& PackageName, EWorldType::Type WorldType) const;
-	/** Makes a level that joins a world. */
+	/** Creates a level for an existing world. */
 	ULevel* MakeLevel(UWorld& OwningWorld, const FString& PackageName) const;
-	/** Makes the level of one cell, with the actors that the sections place. */
+	/** Creates the level of one cell, with the actors of the given sections. */
 	ULevel* MakeCellLevel(UWorld& OwningWorld, const FString& PackageName, const TArray<int32>& ActorSections) const;
 
 private:
 	UWorld* MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld) const;
-	/** After the actors were placed: the world settings may name them. */
+	/** Sets the values of the world settings. Call it after the actors were placed, because the values may refer to them. */
 	void ApplyWorldValues(const ULevel& Level) const;
 	void PlaceActor(ULevel& Level, int32 SectionIndex) const;
 	void AddStreamingLevel(UWorld& World, const FContentSection& Section) const;

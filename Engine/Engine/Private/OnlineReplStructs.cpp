@@ -72,7 +72,7 @@ bool FUniqueNetIdRepl::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSu
 
 bool FVector_NetQuantize::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess)
 {
-	// Whole units, as many bytes as they need.
+	// Writes whole numbers, each with as many bytes as it needs.
 	bOutSuccess = true;
 	for (double* Value : { &X, &Y, &Z })
 	{

@@ -178,7 +178,7 @@ void FPhysicsScene::Simulate(float DeltaSeconds, float GravityZ)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Later answers
+// Asynchronous queries
 
 FTraceHandle FPhysicsScene::Ask(FPending&& Question)
 {
@@ -220,7 +220,7 @@ void FPhysicsScene::Answer(FPending& Question) const
 
 void FPhysicsScene::FinishQuestions()
 {
-	// Listeners may ask anew: their questions belong to the next frame.
+	// Delegates may request new queries, which belong to the next frame.
 	Answers = MoveTemp(Questions);
 	Questions.Reset();
 	for (FPending& Question : Answers)

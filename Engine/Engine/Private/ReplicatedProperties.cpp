@@ -1,4 +1,4 @@
-// Which properties of the engine's own classes go to whom.
+// Registers the replicated properties of the engine's own classes.
 
 #include "Components/ActorComponent.h"
 #include "Components/ChildActorComponent.h"
@@ -12,7 +12,7 @@
 #include "GameFramework/WorldSettings.h"
 #include "Net/UnrealNetwork.h"
 
-/** For what nobody changes without a mark, or what may take half a second. */
+/** For properties whose changes are marked, or may reach the clients half a second late. */
 static FDoRepLifetimeParams Pushed(ELifetimeCondition Condition = COND_None, ELifetimeRepNotifyCondition NotifyCondition = REPNOTIFY_OnChanged)
 {
 	return { Condition, NotifyCondition, true };
@@ -21,7 +21,7 @@ static FDoRepLifetimeParams Pushed(ELifetimeCondition Condition = COND_None, ELi
 void AActor::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const
 {
 	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
-	// The roles differ from client to client: their channels tell them.
+	// The roles are missing here, because they differ between clients. The actor channels send them.
 	DOREPLIFETIME_WITH_PARAMS(AActor, bReplicateMovement, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, bTearOff, Pushed());
 	DOREPLIFETIME_WITH_PARAMS(AActor, bHidden, Pushed());

@@ -24,7 +24,7 @@ void FSubsystemCollectionBase::Initialize(UObject* NewOuter)
 	Outer = NewOuter;
 	TArray<UClass*> Classes;
 	GetDerivedClasses(BaseType, Classes, true);
-	// Always the same order, whatever the libraries were loaded in.
+	// The order must not depend on that in which the libraries were loaded.
 	Classes.Sort([](const UClass& A, const UClass& B) { return A.GetPathName() < B.GetPathName(); });
 	for (UClass* Class : Classes)
 	{
@@ -94,7 +94,7 @@ USubsystem* FSubsystemCollectionBase::GetSubsystemInternal(UClass* SubsystemClas
 			Result = Subsystem;
 		}
 	}
-	if (IsInGameThread()) // others only read
+	if (IsInGameThread()) // other threads only read the results
 	{
 		Found.Add(SubsystemClass, Result);
 	}

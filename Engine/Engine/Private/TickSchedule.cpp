@@ -8,7 +8,7 @@
 
 namespace
 {
-	// Frame times add up to an interval with small errors; a call may come this much early.
+	// The sum of the frame times has small rounding errors, so a call may come this much too early.
 	constexpr double IntervalTolerance = 1e-5;
 }
 
@@ -44,7 +44,7 @@ void FTickSchedule::BeginFrame(float DeltaSeconds, ELevelTick TickType, bool bPa
 	}
 	if (bPaused)
 	{
-		// Who stands still does not get the time of the pause later.
+		// A function that does not tick during a pause must not receive the time of the pause later.
 		for (FTickFunction* Function : Enabled)
 		{
 			FTickFunction::FRegistration& State = *Function->Registration;
@@ -72,7 +72,7 @@ ETickingGroup FTickSchedule::Queue(FTickFunction& Function)
 	FTickFunction::FRegistration& State = *Function.Registration;
 	if (State.QueuedFrame == Frame)
 	{
-		return State.QueueGroup; // also ends a circle of prerequisites
+		return State.QueueGroup; // this also ends a circle of prerequisites
 	}
 	State.QueuedFrame = Frame;
 	State.QueueGroup = FMath::Max<ETickingGroup>(Function.TickGroup, CurrentGroup);
@@ -109,7 +109,7 @@ void FTickSchedule::Unqueue(FTickFunction& Function)
 void FTickSchedule::RunGroup(ETickingGroup Group)
 {
 	CurrentGroup = Group;
-	for (int32 Index = 0; Index < Queues[Group].Num(); ++Index) // grows while functions enable others
+	for (int32 Index = 0; Index < Queues[Group].Num(); ++Index) // by index, because a function may enable others
 	{
 		if (FTickFunction* Function = Queues[Group][Index])
 		{
@@ -117,7 +117,7 @@ void FTickSchedule::RunGroup(ETickingGroup Group)
 		}
 	}
 	Queues[Group].Reset();
-	CurrentGroup = static_cast<ETickingGroup>(Group + 1); // what timers enable between two groups runs with the next one
+	CurrentGroup = static_cast<ETickingGroup>(Group + 1); // functions that are enabled between two groups, as by a timer, run in the next one
 }
 
 void FTickSchedule::Execute(FTickFunction& Function)
@@ -125,7 +125,7 @@ void FTickSchedule::Execute(FTickFunction& Function)
 	Unqueue(Function);
 	Function.Registration->DoneFrame = Frame;
 
-	// They stand ahead in the queue, unless they are of a lower priority.
+	// The prerequisites come earlier in the queue, unless their priority is lower.
 	for (int32 Index = 0; Index < Function.Prerequisites.Num(); ++Index)
 	{
 		FTickFunction* Prerequisite = Function.Prerequisites[Index].Get();
@@ -148,13 +148,13 @@ void FTickSchedule::Execute(FTickFunction& Function)
 		{
 			FunctionDelta = static_cast<float>(Time - State.LastTime);
 		}
-		// Keeps the beat, unless the frames are longer than the interval.
+		// Calls follow each other at equal intervals, unless the frames are longer than the interval.
 		State.NextTime = FMath::Max((State.NextTime > 0.0 ? State.NextTime : Time) + Function.TickInterval, Time);
 	}
 	State.LastTime = Time;
 
 	static const FGraphEventRef NoEvent;
-	Function.ExecuteTick(FunctionDelta, Type, ENamedThreads::GameThread, NoEvent); // may destroy the function
+	Function.ExecuteTick(FunctionDelta, Type, ENamedThreads::GameThread, NoEvent); // the call may destroy the function
 }
 
 void FTickSchedule::EndFrame() { CurrentGroup = TG_MAX; }
@@ -246,7 +246,7 @@ void FTickFunction::RegisterTickFunction(ULevel* Level)
 	if (!Registration && Level && Level->OwningWorld && (bAllowTickOnDedicatedServer || Level->OwningWorld->GetNetMode() != NM_DedicatedServer))
 	{
 		FTickSchedule& Schedule = Level->OwningWorld->GetTickSchedule();
-		const bool bStart = bStartWithTickEnabled || bEnabled; // it may have been enabled ahead of the registration
+		const bool bStart = bStartWithTickEnabled || bEnabled; // the function may have been enabled before it was registered
 		Schedule.Register(*this);
 		Schedule.SetEnabled(*this, bStart);
 	}
@@ -303,7 +303,7 @@ void FTickFunction::RemovePrerequisite(UObject* TargetObject, FTickFunction& Tar
 
 void FTickFunction::ExecuteTick(float DeltaTime, ELevelTick TickType, ENamedThreads::Type CurrentThread, const FGraphEventRef& MyCompletionGraphEvent)
 {
-	checkf(false, TEXT("A tick function without a body ran"));
+	checkf(false, TEXT("A tick function was called that does not override ExecuteTick"));
 }
 
 FString FTickFunction::DiagnosticMessage() { return TEXT("FTickFunction"); }

@@ -2,13 +2,13 @@
 
 #include "Engine/EngineBaseTypes.h"
 
-/** Calls the tick functions of one world, group after group. Only enabled functions cost anything. */
+/** Calls the tick functions of one world, one group after the other. Disabled functions cost no time. */
 class FTickSchedule : public TSharedFromThis<FTickSchedule>
 {
 public:
-	/** Finds out who is due. In a paused frame only those who tick even then. */
+	/** Finds the functions that are due. In a paused frame, these are only the ones that tick during a pause. */
 	void BeginFrame(float DeltaSeconds, ELevelTick TickType, bool bPaused);
-	/** Also runs functions that came up during this frame for this or an earlier group. */
+	/** Runs a group. That includes functions that were enabled in this frame for this group or an earlier one. */
 	void RunGroup(ETickingGroup Group);
 	void EndFrame();
 
@@ -23,13 +23,13 @@ private:
 	void Unqueue(FTickFunction& Function);
 	void Execute(FTickFunction& Function);
 
-	TArray<FTickFunction*> Enabled; // in the order of enabling; gone ones leave holes until the next frame
+	TArray<FTickFunction*> Enabled; // in the order in which they were enabled; a removed function leaves a null entry until the next frame
 	TArray<FTickFunction*> Queues[TG_NewlySpawned];
 	int32 NumHoles = 0;
 	uint32 Frame = 0;
 	double Time = 0.0;
 	float Delta = 0.f;
 	ELevelTick Type = LEVELTICK_All;
-	ETickingGroup CurrentGroup = TG_MAX; // TG_MAX between frames
+	ETickingGroup CurrentGroup = TG_MAX; // TG_MAX between two frames
 	bool bPausedFrame = false;
 };

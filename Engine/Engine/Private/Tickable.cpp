@@ -4,7 +4,7 @@
 
 namespace
 {
-	/** In the order of their making; gone ones leave holes while the list is walked over. */
+	/** The objects in the order in which they were created. An object that is destroyed during the iteration leaves a null entry. */
 	struct FTickableList
 	{
 		TArray<FTickableGameObject*> Objects;
@@ -38,7 +38,7 @@ void FTickableGameObject::TickObjects(UWorld* World, ELevelTick TickType, bool b
 {
 	FTickableList& List = FTickableList::Get();
 	++List.Depth;
-	const int32 Num = List.Objects.Num(); // new ones begin with the next frame
+	const int32 Num = List.Objects.Num(); // objects that are created during the iteration start in the next frame
 	for (int32 Index = 0; Index < Num; ++Index)
 	{
 		FTickableGameObject* Object = List.Objects[Index];

@@ -7,10 +7,10 @@ DEFINE_LOG_CATEGORY_STATIC(LogTimerManager, Log, All);
 
 namespace
 {
-	// Frame times add up to a rate with small errors; a call may come this much early.
+	// The sum of the frame times has small rounding errors, so a call may come this much too early.
 	constexpr double ExpireTolerance = 1e-5;
 
-	uint64 LastTimerHandle = 0; // shared by all managers: a handle never fits the timer of another world
+	uint64 LastTimerHandle = 0; // all managers share it, so that no handle is valid in two worlds
 }
 
 bool FTimerManager::FCallback::IsBound() const { return Function || Delegate.IsBound() || Dynamic.IsBound(); }
@@ -25,7 +25,7 @@ void FTimerManager::FCallback::Execute()
 	}
 	else if (Delegate.IsBound())
 	{
-		FTimerDelegate(Delegate).Execute(); // a copy: the call may set or clear this timer
+		FTimerDelegate(Delegate).Execute(); // copied, because the call may set or clear this timer
 	}
 	else if (Dynamic.IsBound())
 	{
@@ -113,7 +113,7 @@ void FTimerManager::Tick(float DeltaTime)
 
 void FTimerManager::Call(const TSharedPtr<FTimer>& Timer)
 {
-	// A frame longer than the rate makes up for the calls that it has missed.
+	// If a frame is longer than the rate, the calls that were due in it follow each other at once.
 	int32 NumCalls = 1;
 	if (Timer->bLoop)
 	{
@@ -133,7 +133,7 @@ void FTimerManager::Call(const TSharedPtr<FTimer>& Timer)
 
 	if (Timer->Status != EStatus::Executing || !Timers.Contains(Timer->Handle))
 	{
-		return; // its own call has paused or cleared it
+		return; // the timer has been paused or cleared by its own callback
 	}
 	if (Timer->bLoop)
 	{
@@ -175,7 +175,7 @@ void FTimerManager::PauseTimer(const FTimerHandle& InHandle)
 	const TSharedPtr<FTimer> Timer = FindTimer(InHandle);
 	if (Timer && Timer->Status != EStatus::Paused)
 	{
-		// A looping timer that pauses itself goes on with a full period.
+		// A looping timer that pauses itself starts again with a full period.
 		Timer->ExpireTime = Timer->Status == EStatus::Executing ? Timer->Rate : GetTimeLeft(*Timer);
 		Timer->Status = EStatus::Paused;
 	}

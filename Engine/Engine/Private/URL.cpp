@@ -69,13 +69,13 @@ FURL::FURL(const TCHAR* Filename)
 
 namespace
 {
-	/** Whether the text in front of the map can only be the name or number of a machine. */
+	/** Returns whether the text before the map must be the name or the address of a machine. */
 	bool IsHost(const FString& Text)
 	{
 		return Text.Contains(TEXT(":")) || Text.Contains(TEXT(".")) || Text.Equals(TEXT("localhost"), ESearchCase::IgnoreCase) || Text.StartsWith(TEXT("["));
 	}
 
-	/** Splits "host:port", also with a number of the newer kind: "[::1]:7777". @return false for a port that is none. */
+	/** Splits "host:port". The host may be an IPv6 address in brackets, such as "[::1]:7777". @return false if the port is invalid */
 	bool SplitHost(const FString& Text, FString& OutHost, int32& OutPort)
 	{
 		int32 Colon = INDEX_NONE;
@@ -130,7 +130,7 @@ FURL::FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type)
 	FString Text = FString(TextURL).TrimStartAndEnd();
 	int32 Index = INDEX_NONE;
 
-	// Options first: their values may hold anything, also what looks like a portal or a host.
+	// The options are removed first, because their values may contain anything, even text that looks like a portal or a host.
 	FString Options;
 	if (Text.FindChar(TEXT('?'), Index))
 	{
@@ -190,7 +190,7 @@ FURL::FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type)
 
 namespace
 {
-	/** The length of an option's key. */
+	/** Returns the length of an option's key. */
 	int32 KeyLength(const TCHAR* Option)
 	{
 		int32 Length = 0;

@@ -87,7 +87,7 @@ UWorld* UWorld::CreateWorld(const EWorldType::Type InWorldType, bool bInformEngi
 	UPackage* Package = InWorldPackage;
 	for (int32 Instance = 0; !Package; ++Instance)
 	{
-		const FString PackageName = FString::Printf(TEXT("/Temp/%s_%d"), *Name, Instance); // another world may have this name
+		const FString PackageName = FString::Printf(TEXT("/Temp/%s_%d"), *Name, Instance); // another world may have the same name
 		Package = FindPackage(nullptr, *PackageName) ? nullptr : CreatePackage(*PackageName);
 	}
 	Package->SetPackageFlags(PKG_ContainsMap);
@@ -122,7 +122,7 @@ UWorld* UWorld::LoadWorld(const FString& MapPackageName, EWorldType::Type InWorl
 	FString PackageName = PlainName;
 	for (int32 Instance = 1; FindPackage(nullptr, *PackageName); ++Instance)
 	{
-		PackageName = ConvertToPIEPackageName(PlainName, Instance); // another world is in this map
+		PackageName = ConvertToPIEPackageName(PlainName, Instance); // another world has loaded the same map
 	}
 	UWorld* World = Map->MakeWorld(PackageName, InWorldType);
 	World->AddToRoot();
@@ -184,7 +184,7 @@ void UWorld::CleanupWorld(bool bSessionEnded, bool bCleanupResources, UWorld* Ne
 		bIsTearingDown = true;
 		FWorldDelegates::OnWorldBeginTearDown.Broadcast(this);
 	}
-	EndPlayOfAllActors(IsEngineExitRequested() ? EEndPlayReason::Quit : EEndPlayReason::LevelTransition); // whoever still plays
+	EndPlayOfAllActors(IsEngineExitRequested() ? EEndPlayReason::Quit : EEndPlayReason::LevelTransition); // ends the play of all actors that are still playing
 	FWorldDelegates::OnWorldCleanup.Broadcast(this, bSessionEnded, bCleanupResources);
 
 	if (UWorldPartition* Partition = GetWorldPartition())
@@ -216,7 +216,7 @@ void UWorld::DestroyWorld(bool bInformEngineOfWorld, UWorld* NewWorld)
 	FWorldDelegates::OnPreWorldFinishDestroy.Broadcast(this);
 	RemoveFromRoot();
 
-	// The next world of this map finds all names free, though this one stays in memory until it is collected.
+	// This world stays in memory until it is collected. Its packages are renamed, so that the next world of this map can use their names.
 	for (const ULevelStreaming* Streaming : StreamingLevels)
 	{
 		if (ULevel* Level = Streaming ? Streaming->GetLoadedLevel() : nullptr)
@@ -238,7 +238,7 @@ const FString UWorld::GetMapName() const { return FPackageName::GetShortName(Get
 
 FString UWorld::RemovePIEPrefix(const FString& Source, int32* OutPIEInstanceID)
 {
-	// "/Game/Maps/UEDPIE_1_Start" is the second world of "/Game/Maps/Start".
+	// "/Game/Maps/UEDPIE_1_Start" is the package of a second world that was loaded from "/Game/Maps/Start".
 	static const FString Prefix = TEXT("UEDPIE_");
 	const int32 Begin = Source.Find(Prefix, ESearchCase::CaseSensitive);
 	const int32 End = Begin == INDEX_NONE ? INDEX_NONE : Source.Find(TEXT("_"), ESearchCase::CaseSensitive, ESearchDir::FromStart, Begin + Prefix.Len());
@@ -437,7 +437,7 @@ void UWorld::InitializeActorsForPlay(const FURL& InURL, bool bResetTime)
 		{
 			Level->InitializeNetworkActors();
 		}
-		// Whatever is spawned from here on is initialised within its spawn.
+		// From now on, actors are initialised when they are spawned.
 		bStartup = true;
 		bActorsInitialized = true;
 		if (AuthorityGameMode && !AuthorityGameMode->IsActorInitialized())
@@ -446,7 +446,7 @@ void UWorld::InitializeActorsForPlay(const FURL& InURL, bool bResetTime)
 			AuthorityGameMode->InitGame(FPaths::GetBaseFilename(InURL.Map), InURL.GetOptionsText(), Error);
 			UE_CLOG(!Error.IsEmpty(), LogWorld, Error, TEXT("InitGame of %s failed: %s"), *GetPathName(), *Error);
 		}
-		for (int32 Index = 0; Index < Levels.Num(); ++Index) // the game state may bring in levels that are always loaded
+		for (int32 Index = 0; Index < Levels.Num(); ++Index) // by index, because the game state may add levels that are always loaded
 		{
 			Levels[Index]->RouteActorInitialize();
 		}

@@ -1,4 +1,4 @@
-// A world's questions about space.
+// The traces, sweeps and overlap queries of a world.
 
 #include "Components/PrimitiveComponent.h"
 #include "Engine/CollisionProfile.h"
@@ -18,7 +18,7 @@ FPhysicsScene* UWorld::GetPhysicsScene() const
 
 namespace
 {
-	/** A profile as channel and responses; an unknown one finds nothing. */
+	/** The channel and the responses of a collision profile. With an unknown profile, a query finds nothing. */
 	struct FProfileQuery
 	{
 		ECollisionChannel Channel = ECC_MAX;
@@ -190,7 +190,7 @@ bool UWorld::ComponentOverlapMultiByChannel(TArray<FOverlapResult>& OutOverlaps,
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Later answers
+// Asynchronous queries
 
 static FPhysicsScene::FPending TraceQuestion(EAsyncTraceType Type, const FVector& Start, const FVector& End, const FQuat& Rot, const FCollisionShape& Shape,
 	const FCollisionQueryParams& Params, const FTraceDelegate* Delegate, uint32 UserData)
@@ -272,7 +272,7 @@ void UWorld::FinishAsyncTrace()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Room for an actor
+// Free locations for actors
 
 bool UWorld::EncroachingBlockingGeometry(const AActor* TestActor, FVector TestLocation, FRotator TestRotation, FVector* ProposedAdjustment)
 {

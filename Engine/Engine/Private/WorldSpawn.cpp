@@ -1,4 +1,4 @@
-// How actors come into a world and leave it.
+// Spawns and destroys actors.
 
 #include "Components/SceneComponent.h"
 #include "Engine/NetDriver.h"
@@ -60,6 +60,51 @@ bool UWorld::CanPlaceActor(const AActor* Template, ESpawnActorCollisionHandlingM
 	}
 }
 
+/** Returns whether actors of the class can be spawned with these parameters. Logs the reason if not. */
+static bool CanSpawnClass(const UClass* Class, const FActorSpawnParameters& SpawnParameters)
+{
+	if (!Class)
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because no class was specified"));
+		return false;
+	}
+	if (!Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated))
+	{
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(),
+			Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
+		return false;
+	}
+	if (SpawnParameters.Template && SpawnParameters.Template->GetClass() != Class)
+	{
+		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(),
+			*Class->GetName());
+		return false;
+	}
+	return true;
+}
+
+/** Chooses the name of a new actor; None lets NewObject generate one. Returns false if the requested name is taken and must not be changed. */
+static bool ChooseActorName(ULevel* Level, const UClass* Class, const FActorSpawnParameters& SpawnParameters, FName& OutName)
+{
+	OutName = SpawnParameters.Name;
+	if (OutName.IsNone() || !IsValid(StaticFindObjectFast(nullptr, Level, OutName)))
+	{
+		return true;
+	}
+	switch (SpawnParameters.NameMode)
+	{
+	case FActorSpawnParameters::ESpawnActorNameMode::Requested: OutName = MakeUniqueObjectName(Level, Class, OutName); return true;
+	case FActorSpawnParameters::ESpawnActorNameMode::Required_Fatal:
+		UE_LOG(LogSpawn, Fatal, TEXT("Cannot generate unique name for '%s' in level '%s'."), *OutName.ToString(), *Level->GetFullName());
+		return false;
+	case FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull:
+		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the name '%s' is taken in level '%s'."), *OutName.ToString(), *Level->GetFullName());
+		return false;
+	case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull: return false;
+	}
+	return true;
+}
+
 AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const FActorSpawnParameters& SpawnParameters)
 {
 	CheckWorldAccess(TEXT("Spawning an actor"));
@@ -67,21 +112,8 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	{
 		Class = SpawnParameters.Template->GetClass();
 	}
-	if (!Class)
+	if (!CanSpawnClass(Class, SpawnParameters))
 	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because no class was specified"));
-		return nullptr;
-	}
-	if (!Class->IsChildOf(AActor::StaticClass()) || Class->HasAnyClassFlags(CLASS_Abstract | CLASS_Deprecated))
-	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor failed because %s is %s"), *Class->GetPathName(),
-			Class->IsChildOf(AActor::StaticClass()) ? TEXT("abstract or deprecated") : TEXT("not an actor class"));
-		return nullptr;
-	}
-	if (SpawnParameters.Template && SpawnParameters.Template->GetClass() != Class)
-	{
-		UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the template is a %s, not a %s"), *SpawnParameters.Template->GetClass()->GetName(),
-			*Class->GetName());
 		return nullptr;
 	}
 	if (bIsTearingDown)
@@ -92,7 +124,7 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	ULevel* Level = SpawnParameters.OverrideLevel ? SpawnParameters.OverrideLevel
 		: SpawnParameters.Owner                   ? SpawnParameters.Owner->GetLevel()
 												  : PersistentLevel.Get();
-	if (!ensureMsgf(Level && Level->OwningWorld == this, TEXT("%s was to be spawned in a level of another world"), *Class->GetName()))
+	if (!ensureMsgf(Level && Level->OwningWorld == this, TEXT("%s cannot be spawned in a level of another world"), *Class->GetName()))
 	{
 		return nullptr;
 	}
@@ -100,27 +132,14 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	FTransform Transform = UserTransform ? *UserTransform : FTransform::Identity;
 	if (!Transform.IsValid())
 	{
-		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the given transform is no place: %s"), *Class->GetName(), *Transform.ToString());
+		UE_LOG(LogSpawn, Warning, TEXT("SpawnActor of %s failed because the transform is not finite: %s"), *Class->GetName(), *Transform.ToString());
 		return nullptr;
 	}
 
-	FName Name = SpawnParameters.Name;
-	if (!Name.IsNone())
+	FName Name;
+	if (!ChooseActorName(Level, Class, SpawnParameters, Name))
 	{
-		if (const UObject* Taken = StaticFindObjectFast(nullptr, Level, Name); IsValid(Taken))
-		{
-			switch (SpawnParameters.NameMode)
-			{
-			case FActorSpawnParameters::ESpawnActorNameMode::Requested: Name = MakeUniqueObjectName(Level, Class, Name); break;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_Fatal:
-				UE_LOG(LogSpawn, Fatal, TEXT("Cannot generate unique name for '%s' in level '%s'."), *Name.ToString(), *Level->GetFullName());
-				return nullptr;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_ErrorAndReturnNull:
-				UE_LOG(LogSpawn, Error, TEXT("SpawnActor failed because the name '%s' is taken in level '%s'."), *Name.ToString(), *Level->GetFullName());
-				return nullptr;
-			case FActorSpawnParameters::ESpawnActorNameMode::Required_ReturnNull: return nullptr;
-			}
-		}
+		return nullptr;
 	}
 
 	const AActor* Template = SpawnParameters.Template ? SpawnParameters.Template : GetDefault<AActor>(Class);
@@ -142,7 +161,7 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	}
 	if (!SpawnParameters.Name.IsNone() && SpawnParameters.NameMode != FActorSpawnParameters::ESpawnActorNameMode::Requested)
 	{
-		Actor->SetNetAddressable(); // who gives a name means the actor that has it on each machine
+		Actor->SetNetAddressable(); // an actor with a given name is the same one on the server and the clients
 	}
 	if (SpawnParameters.bRemoteOwned)
 	{
@@ -174,7 +193,7 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 	if (!bNetForce && GetNetMode() == NM_Client && Actor->GetLocalRole() != ROLE_Authority && !Actor->bNetTemporary && !Actor->bTearOff)
 	{
-		return false; // the server decides about it
+		return false; // only the server may destroy it
 	}
 	if (Actor->DestroyNetworkActorHandled())
 	{
@@ -182,18 +201,18 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	}
 	if (Actor->IsActorBeginningPlay())
 	{
-		Actor->bWantsDestroyDuringBeginPlay = true; // play has to have begun before it can end
+		Actor->bWantsDestroyDuringBeginPlay = true; // play can only end after it has begun, so the actor is destroyed then
 		return true;
 	}
 
-	Actor->bActorIsBeingDestroyed = true; // ahead of all calls: whoever is told may destroy it too
+	Actor->bActorIsBeingDestroyed = true; // set before any event is broadcast, because a listener may call Destroy too
 	Actor->Destroyed();
 
 	TArray<AActor*> Attached;
 	Actor->GetAttachedActors(Attached);
 	for (AActor* Child : Attached)
 	{
-		// A child may hang on any component.
+		// The child may be attached to any component of this actor.
 		Child->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);
 	}
 	Actor->DetachFromActor(FDetachmentTransformRules::KeepWorldTransform);

@@ -3,7 +3,7 @@
 #include "Engine/LatentActionManager.h"
 #include "LatentActions.h"
 
-/** Waits for a time. */
+/** A latent action that finishes after a time. */
 class FDelayAction : public FPendingLatentAction
 {
 public:

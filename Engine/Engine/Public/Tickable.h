@@ -6,7 +6,7 @@
 
 enum class ETickableTickType : uint8
 {
-	Conditional, // asks IsTickable each time
+	Conditional, // calls IsTickable in each frame to decide
 	Always,
 	Never,
 	NewObject,

@@ -136,7 +136,7 @@ private:
 
 	enum class EStatus : uint8
 	{
-		Pending, // set in this frame; runs after the next tick
+		Pending, // was set in this frame, and starts to count after the next tick
 		Active,
 		Paused,
 		Executing,

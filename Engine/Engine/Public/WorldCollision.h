@@ -8,7 +8,7 @@
 /** Which hits an asynchronous trace reports. */
 enum class EAsyncTraceType : uint8
 {
-	Test, // only whether something blocks: one hit without details, or none
+	Test, // reports only whether something blocks, by one hit without details
 	Single,
 	Multi,
 };

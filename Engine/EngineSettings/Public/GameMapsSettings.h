@@ -5,7 +5,7 @@
 #include "UObject/SoftObjectPath.h"
 #include "GameMapsSettings.generated.h"
 
-/** A short name for a game mode, for the URL option "game". */
+/** A short name for a game mode, which the URL option "game" can use. */
 USTRUCT()
 struct FGameModeName
 {
@@ -14,27 +14,27 @@ struct FGameModeName
 	UPROPERTY(EditAnywhere, Category=DefaultModes, meta=(MetaClass="/Script/Engine.GameModeBase"))
 	FSoftClassPath GameMode;
 
-	/** The option's value; for maps the beginning of their name. */
+	/** The value of the option. In the list for maps, it is the beginning of a map's name. */
 	UPROPERTY(EditAnywhere, Category=DefaultModes)
 	FString Name;
 };
 
-/** Which maps and classes a game starts with. */
+/** The maps and classes with which a game starts. */
 UCLASS(config=Engine, defaultconfig)
 class ENGINESETTINGS_API UGameMapsSettings : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** The map for a process without a URL. */
+	/** Returns the map that a process without a URL opens. */
 	static FString GetGameDefaultMap();
 	static FString GetGlobalDefaultGameMode();
-	/** The class path behind a short name, or the name itself. */
+	/** Returns the class path that a short name stands for, or the name itself if there is none. */
 	static FString GetGameModeForName(const FString& GameModeName);
-	/** The class path that fits the beginning of a map's name, or nothing. */
+	/** Returns the class path for the maps whose names begin like this one, or an empty text. */
 	static FString GetGameModeForMapName(const FString& MapName);
 
-	/** Options for every map that is opened locally. */
+	/** The URL options that are added to each map that is opened locally. */
 	UPROPERTY(config, EditAnywhere, Category=DefaultMaps, AdvancedDisplay)
 	FString LocalMapOptions;
 

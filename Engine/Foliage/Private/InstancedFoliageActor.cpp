@@ -50,7 +50,7 @@ UHierarchicalInstancedStaticMeshComponent* AInstancedFoliageActor::AddFoliage(UF
 		Info.Component = NewObject<UHierarchicalInstancedStaticMeshComponent>(this, Class, Type.GetFName(), GetFlags() & RF_WasLoaded);
 		Info.Component->Mobility = EComponentMobility::Static;
 		Info.Component->BodyInstance = Type.BodyInstance;
-		Info.Component->BodyInstance.LoadProfileData(); // Content may have set the name alone.
+		Info.Component->BodyInstance.LoadProfileData(); // Content may have set only the name of the profile.
 		Info.Component->SetStaticMesh(Type.Mesh);
 		for (int32 Index = 0; Index < Type.OverrideMaterials.Num(); ++Index)
 		{
@@ -73,14 +73,14 @@ void AInstancedFoliageActor::PostLoad()
 	{
 		if (!Patch.Type)
 		{
-			continue; // The reader of the map has reported it.
+			continue; // The error was logged when the map was read.
 		}
 		TArray<FTransform> Transforms;
 		Transforms.Reserve(FMath::Max(Patch.Num, 0));
 		FRandomStream Random(Patch.Seed);
 		for (int32 Index = 0; Index < Patch.Num; ++Index)
 		{
-			// Games know an instance by its place. Whole numbers survive every transform unchanged.
+			// Games identify an instance by its location. Whole numbers stay exact when they are transformed.
 			const double X = FMath::RoundToDouble(Patch.Center.X + (Random.GetFraction() * 2.0 - 1.0) * Patch.Extent.X);
 			const double Y = FMath::RoundToDouble(Patch.Center.Y + (Random.GetFraction() * 2.0 - 1.0) * Patch.Extent.Y);
 			const double Yaw = Random.GetFraction() * 360.0;

@@ -14,7 +14,7 @@ class FOLIAGE_API UFoliageType : public UObject
 public:
 	UFoliageType(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** The collision of the instances, which begins as none. */
+	/** The collision of the instances. By default, they have none. */
 	UPROPERTY(EditAnywhere, Category=InstanceSettings)
 	FBodyInstance BodyInstance;
 
@@ -30,7 +30,7 @@ public:
 	UPROPERTY(EditAnywhere, Category=Placement)
 	FFloatInterval GroundSlopeAngle = FFloatInterval(0.f, 45.f);
 
-	/** The distances at which the instances begin to fade and are gone; 0 for never. */
+	/** The distances at which the instances begin to fade out and at which they are no longer drawn; 0 for never. */
 	UPROPERTY(EditAnywhere, Category=InstanceSettings)
 	FInt32Interval CullDistance = FInt32Interval(0, 0);
 

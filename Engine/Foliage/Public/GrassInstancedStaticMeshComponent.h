@@ -7,7 +7,7 @@
 class FStaticMeshInstanceData;
 struct FPerInstanceRenderData;
 
-/** A node of the tree by which the renderer leaves out instances. */
+/** A node of the tree with which the renderer finds the visible instances. */
 struct FClusterNode
 {
 	FVector3f BoundMin;
@@ -16,7 +16,7 @@ struct FClusterNode
 	int32 LastInstance;
 };
 
-/** The place of an instance, relative to its component. */
+/** The transform of an instance, relative to its component. */
 struct FInstancedStaticMeshInstanceData
 {
 	FMatrix Transform;

@@ -6,7 +6,7 @@
 
 class UHierarchicalInstancedStaticMeshComponent;
 
-/** What a foliage actor has of one kind of foliage. */
+/** The instances that a foliage actor has of one kind of foliage. */
 USTRUCT()
 struct FOLIAGE_API FFoliageInfo
 {

@@ -7,7 +7,10 @@
 class UFoliageType;
 class UFoliageType_InstancedStaticMesh;
 
-/** Instances of one kind of foliage, strewn over a rectangle around a foliage actor. The same values give the same places on every machine. */
+/**
+ * Instances of one kind of foliage that are spread at random over a rectangle around a foliage actor. The same values give the
+ * same locations on every machine.
+ */
 USTRUCT()
 struct FFoliagePatch
 {

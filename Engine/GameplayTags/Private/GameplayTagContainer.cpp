@@ -8,7 +8,7 @@
 
 namespace
 {
-	/** A tag's text on the stack. */
+	/** Holds the text of a tag without allocating memory. */
 	struct FTagText
 	{
 		TCHAR Text[FName::StringBufferSize];
@@ -19,7 +19,7 @@ namespace
 		{}
 	};
 
-	/** Two parts separated by dots, none of them empty. */
+	/** Returns whether a text consists of names that are separated by single dots. */
 	bool IsWellFormed(const FString& Text)
 	{
 		return !Text.IsEmpty() && !Text.StartsWith(TEXT(".")) && !Text.EndsWith(TEXT(".")) && !Text.Contains(TEXT(".."))
@@ -137,7 +137,7 @@ bool FGameplayTag::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSucces
 	Ar << Text;
 	if (Ar.IsLoading())
 	{
-		// A peer can only name tags that exist.
+		// The other end of a connection can only send tags that exist here. Others become empty.
 		*this = Text.IsEmpty() || Text.Len() >= NAME_SIZE ? FGameplayTag() : RequestGameplayTag(FName(*Text, FNAME_Find), false);
 	}
 	bOutSuccess = !Ar.IsError();
@@ -152,7 +152,7 @@ bool FGameplayTag::ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject
 	{
 		return false;
 	}
-	// Also a tag that no code has added yet: who adds it may come later.
+	// The tag may be one that no code has added yet, because its library may be loaded later.
 	TagName = FName(*Name);
 	Buffer = End;
 	return true;
@@ -245,7 +245,7 @@ bool FGameplayTagContainer::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& b
 	}
 	if (Ar.IsLoading())
 	{
-		GameplayTags.RemoveAll([](const FGameplayTag& Tag) { return !Tag.IsValid(); }); // unknown here
+		GameplayTags.RemoveAll([](const FGameplayTag& Tag) { return !Tag.IsValid(); }); // this process does not know these tags
 	}
 	return true;
 }
@@ -257,7 +257,7 @@ bool FGameplayTagContainer::ImportTextItem(const TCHAR*& Buffer, int32 PortFlags
 	{
 		return false;
 	}
-	// (GameplayTags=(…)) has its list one level deeper.
+	// In the form (GameplayTags=(…)), the list of tags is nested one level deeper.
 	FString Member;
 	const TCHAR* const Inner = FPropertyTextReader::SkipSpace(FPropertyTextReader::ReadIdentifier(FPropertyTextReader::SkipSpace(At + 1), Member));
 	const bool bNamed = *Inner == '=' && Member.Equals(TEXT("GameplayTags"), ESearchCase::IgnoreCase);

@@ -11,7 +11,7 @@ DEFINE_LOG_CATEGORY_STATIC(LogGameplayTags, Log, All);
 
 UGameplayTagsManager* UGameplayTagsManager::SingletonManager = nullptr;
 
-/** Nodes stay where they are while the process lives. */
+/** The nodes of all tags. They are never moved or destroyed. */
 struct UGameplayTagsManager::FNodes
 {
 	FRWLock Lock;
@@ -20,7 +20,7 @@ struct UGameplayTagsManager::FNodes
 
 UGameplayTagsManager::FNodes& UGameplayTagsManager::GetNodes()
 {
-	// Never destroyed: tags of libraries that unload last still ask for it.
+	// Is never destroyed, because libraries that are unloaded last still use their tags.
 	static FNodes* const Nodes = new FNodes;
 	return *Nodes;
 }
@@ -47,7 +47,7 @@ void UGameplayTagsManager::AddTag(FName TagName, const FString& DevComment, bool
 {
 	if (!FGameplayTag::IsValidGameplayTagString(TagName.ToString()))
 	{
-		UE_LOG(LogGameplayTags, Error, TEXT("'%s' cannot be a tag: expected names separated by single dots"), *TagName.ToString());
+		UE_LOG(LogGameplayTags, Error, TEXT("'%s' cannot be a tag, because a tag consists of names that are separated by single dots"), *TagName.ToString());
 		return;
 	}
 	FNodes& Nodes = GetNodes();
@@ -73,13 +73,13 @@ FGameplayTag UGameplayTagsManager::AddNativeGameplayTag(FName TagName, const FSt
 {
 	if (bDoneAddingNativeTags)
 	{
-		// A library that is loaded again finds what it added before.
+		// A library that is unloaded and loaded again finds the tag that it added before.
 		const FGameplayTagNode* Known = FindTagNode(TagName);
 		if (Known && Known->IsNative())
 		{
 			return Known->GetCompleteTag();
 		}
-		UE_LOG(LogGameplayTags, Error, TEXT("%s comes too late: adding native tags is done"), *TagName.ToString());
+		UE_LOG(LogGameplayTags, Error, TEXT("The tag %s cannot be added any more, because DoneAddingNativeTags has been called"), *TagName.ToString());
 		return FGameplayTag();
 	}
 	AddTag(TagName, TagDevComment, true);
@@ -95,7 +95,7 @@ void UGameplayTagsManager::RemoveNativeGameplayTag(const FNativeGameplayTag* Tag
 {
 	FNodes& Nodes = GetNodes();
 	FWriteScopeLock Lock(Nodes.Lock);
-	// The node stays, since tags may still be held; it only is nobody's any more.
+	// The node stays, because other code may still hold the tag. It is only no longer marked as native.
 	if (const TUniquePtr<FGameplayTagNode>* const Node = Nodes.ByName.Find(TagSource->GetTag().GetTagName()))
 	{
 		(*Node)->bIsNative = false;

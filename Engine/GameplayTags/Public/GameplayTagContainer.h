@@ -8,7 +8,7 @@
 class UPackageMap;
 struct FGameplayTagContainer;
 
-/** A name in a tree, written "Input.Equipment.Reload": it counts as each of its parents, here "Input.Equipment" and "Input". */
+/** A name in a hierarchy, such as "Input.Equipment.Reload". It also counts as each of its parents, which here are "Input.Equipment" and "Input". */
 USTRUCT(BlueprintType)
 struct GAMEPLAYTAGS_API FGameplayTag
 {
@@ -16,7 +16,7 @@ struct GAMEPLAYTAGS_API FGameplayTag
 
 	constexpr FGameplayTag() = default;
 
-	/** The tag of that name if it was added; else none, and with ErrorIfNotFound a message. */
+	/** Returns the tag with this name. If nobody has added it, returns an empty tag and, with ErrorIfNotFound, logs an error. */
 	static FGameplayTag RequestGameplayTag(const FName& TagName, bool ErrorIfNotFound = true);
 	static bool IsValidGameplayTagString(const FString& TagString, FText* OutError = nullptr, FString* OutFixedString = nullptr);
 
@@ -25,7 +25,7 @@ struct GAMEPLAYTAGS_API FGameplayTag
 	FString ToString() const { return TagName.ToString(); }
 	void ToString(FString& Out) const { TagName.ToString(Out); }
 
-	/** "A.B" matches "A", and not the other way round. */
+	/** Returns whether this tag is the other one or lies below it. "A.B" matches "A", but "A" does not match "A.B". */
 	bool MatchesTag(const FGameplayTag& TagToCheck) const;
 	bool MatchesTagExact(const FGameplayTag& TagToCheck) const { return IsValid() && TagName == TagToCheck.TagName; }
 	bool MatchesAny(const FGameplayTagContainer& ContainerToCheck) const;
@@ -38,7 +38,7 @@ struct GAMEPLAYTAGS_API FGameplayTag
 	friend FArchive& operator<<(FArchive& Ar, FGameplayTag& Tag);
 
 	bool NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess);
-	/** A bare name, "name" or (TagName="name"). */
+	/** Reads a tag that is written as name, "name" or (TagName="name"). */
 	bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText);
 	void FromExportString(const FString& ExportString, int32 PortFlags = 0);
 
@@ -73,15 +73,15 @@ struct GAMEPLAYTAGS_API FGameplayTagContainer
 	FGameplayTagContainer() = default;
 	explicit FGameplayTagContainer(const FGameplayTag& Tag) { AddTag(Tag); }
 
-	/** True if one of the tags is this one or below it. */
+	/** Returns whether one of the tags is the given one or lies below it. */
 	bool HasTag(const FGameplayTag& TagToCheck) const;
 	bool HasTagExact(const FGameplayTag& TagToCheck) const { return TagToCheck.IsValid() && GameplayTags.Contains(TagToCheck); }
-	/** Any of none is false, all of none is true. */
+	/** Returns whether any tag of the other container matches. HasAll returns true for an empty container, and HasAny false. */
 	bool HasAny(const FGameplayTagContainer& ContainerToCheck) const;
 	bool HasAll(const FGameplayTagContainer& ContainerToCheck) const;
 	bool HasAllExact(const FGameplayTagContainer& ContainerToCheck) const;
 
-	/** Those that match one of the others. */
+	/** Returns the tags that match one of those in the other container. */
 	FGameplayTagContainer Filter(const FGameplayTagContainer& OtherContainer) const;
 
 	void AddTag(const FGameplayTag& TagToAdd);
@@ -102,10 +102,10 @@ struct GAMEPLAYTAGS_API FGameplayTagContainer
 
 	FString ToString() const;
 
-	/** The same tags, in any order. */
+	/** Returns whether both have the same tags, in any order. */
 	bool operator==(const FGameplayTagContainer& Other) const { return Num() == Other.Num() && HasAllExact(Other); }
 	bool NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSuccess);
-	/** A list of tags, or (GameplayTags=(…)). */
+	/** Reads a list of tags, or a list that is written as (GameplayTags=(…)). */
 	bool ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText);
 
 protected:

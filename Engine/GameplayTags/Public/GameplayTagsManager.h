@@ -8,7 +8,7 @@
 
 class FNativeGameplayTag;
 
-/** A tag as configuration lists it. */
+/** A tag that the configuration adds. */
 USTRUCT()
 struct FGameplayTagTableRow
 {
@@ -21,7 +21,7 @@ struct FGameplayTagTableRow
 	FString DevComment;
 };
 
-/** Tags that are no code's but content's: "+GameplayTagList=(Tag="A.B",DevComment="…")" in DefaultGameplayTags.ini. */
+/** Lists the tags that only content uses. DefaultGameplayTags.ini has them in the form +GameplayTagList=(Tag="A.B",DevComment="…"). */
 UCLASS(config=GameplayTags, defaultconfig)
 class GAMEPLAYTAGS_API UGameplayTagsSettings : public UObject
 {
@@ -32,13 +32,13 @@ public:
 	TArray<FGameplayTagTableRow> GameplayTagList;
 };
 
-/** What is known of one tag. */
+/** What the manager knows about a tag. */
 struct FGameplayTagNode
 {
 	FGameplayTag Tag;
 	FString DevComment;
-	bool bIsNative = false; // added by code
-	bool bIsExplicit = false; // and not only the parent of another
+	bool bIsNative = false; // set if code has added the tag
+	bool bIsExplicit = false; // set if the tag was added itself, and not only one below it
 
 	const FGameplayTag& GetCompleteTag() const { return Tag; }
 	const FString& GetDevComment() const { return DevComment; }
@@ -46,7 +46,7 @@ struct FGameplayTagNode
 	bool IsNative() const { return bIsNative; }
 };
 
-/** All tags of the process. Made on the first use; asking is safe on any thread. */
+/** Holds all tags of the process. It is created on first use, and any thread may read it. */
 UCLASS(config=Engine)
 class GAMEPLAYTAGS_API UGameplayTagsManager : public UObject
 {
@@ -56,14 +56,14 @@ public:
 	static UGameplayTagsManager& Get();
 	static UGameplayTagsManager* GetIfAllocated() { return SingletonManager; }
 
-	/** Adds a tag that code knows. Only until adding is done. */
+	/** Adds a tag that code refers to. It fails after DoneAddingNativeTags. */
 	FGameplayTag AddNativeGameplayTag(FName TagName, const FString& TagDevComment = TEXT("(Native)"));
 	void AddNativeGameplayTag(const FNativeGameplayTag* TagSource);
 	void RemoveNativeGameplayTag(const FNativeGameplayTag* TagSource);
 
-	/** From now on no code adds tags by itself; who waits for this is told once. */
+	/** Ends the time in which code can add tags, and runs the delegates that wait for that. */
 	void DoneAddingNativeTags();
-	/** Calls at once if adding is done. */
+	/** Runs the delegate when all native tags have been added, or at once if they already have. */
 	void CallOrRegister_OnDoneAddingNativeTagsDelegate(const FSimpleDelegate& Delegate);
 
 	FGameplayTag RequestGameplayTag(FName TagName, bool ErrorIfNotFound = true) const;
@@ -71,7 +71,7 @@ public:
 	{
 		return FGameplayTag::IsValidGameplayTagString(TagString, OutError, OutFixedString);
 	}
-	/** Null if nobody added the tag. */
+	/** Returns null if nobody has added the tag. */
 	const FGameplayTagNode* FindTagNode(const FGameplayTag& GameplayTag) const { return FindTagNode(GameplayTag.GetTagName()); }
 	const FGameplayTagNode* FindTagNode(FName TagName) const;
 

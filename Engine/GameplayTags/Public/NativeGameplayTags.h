@@ -7,7 +7,7 @@ enum class ENativeGameplayTagToken
 	PRIVATE_USE_MACRO_INSTEAD
 };
 
-/** A tag that code names: registered while the object lives, also if that is before the engine starts. */
+/** Registers a tag that code refers to, for as long as this object exists. It may be a static object that is created before the engine. */
 class GAMEPLAYTAGS_API FNativeGameplayTag
 {
 public:

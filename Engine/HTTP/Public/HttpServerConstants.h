@@ -1,6 +1,6 @@
 #pragma once
 
-/** The status codes with which a server answers. */
+/** The status codes that an HTTP server sends. */
 enum class EHttpServerResponseCodes
 {
 	Unknown = 0,

@@ -20,7 +20,7 @@ namespace
 		return FString(Converted.Length(), Converted.Get());
 	}
 
-	/** Builds values from the events of the parser, and stops it where the document is nested too deeply. */
+	/** Builds the values while the parser reads a document. Stops the parser if the values are nested too deeply. */
 	class FJsonValueBuilder final : public nlohmann::json::json_sax_t
 	{
 	public:
@@ -45,7 +45,7 @@ namespace
 		TSharedPtr<FJsonValue> Root;
 
 	private:
-		/** An object that is being read or, while Object is null, an array. */
+		/** An object that is being read. It is an array while Object is null. */
 		struct FScope
 		{
 			TSharedPtr<FJsonObject> Object;

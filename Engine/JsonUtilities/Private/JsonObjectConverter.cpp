@@ -13,7 +13,7 @@ namespace
 {
 	using FJson = nlohmann::json;
 
-	/** The value in the form that properties read. */
+	/** Converts a JSON value into the text form that properties read. */
 	FString ToPropertyText(const FJson& Value, bool bIsMap)
 	{
 		FString Text;
@@ -38,7 +38,7 @@ namespace
 			}
 			return TEXT("(") + Text + TEXT(")");
 		case FJson::value_t::null: return TEXT("None");
-		default: return UTF8_TO_TCHAR(Value.dump().c_str()); // numbers and truth values read the same
+		default: return UTF8_TO_TCHAR(Value.dump().c_str()); // numbers and booleans have the same text form in both
 		}
 	}
 }
@@ -54,7 +54,7 @@ bool FJsonObjectConverter::JsonObjectStringToUStruct(const FString& JsonString, 
 	const FJson Json = FJson::parse(Utf8.Get(), Utf8.Get() + Utf8.Length(), nullptr, false);
 	if (!Json.is_object())
 	{
-		UE_LOG(LogJson, Warning, TEXT("This is no JSON object: %s"), *JsonString.Left(100));
+		UE_LOG(LogJson, Warning, TEXT("This is not a JSON object: %s"), *JsonString.Left(100));
 		return false;
 	}
 	for (const auto& [Key, Value] : Json.items())

@@ -4,14 +4,14 @@
 
 class UScriptStruct;
 
-/** Turns JSON texts into described structures. Members that the text lacks keep their values; what the structure lacks is skipped. */
+/** Reads JSON objects into reflected structs. Members that the JSON text lacks keep their values, and JSON fields that the struct lacks are ignored. */
 class ENGINE_API FJsonObjectConverter
 {
 public:
-	/** Returns a property name as JSON spells it: with a small first letter, and "Id" for each "ID". */
+	/** Returns the name of a property in the form that JSON uses: with a small first letter, and "Id" instead of "ID". */
 	static FString StandardizeCase(const FString& StringIn);
 
-	/** @return false, and the reason in the log, when the text is no JSON object or does not fit. */
+	/** @return false if the text is not a JSON object or does not fit the struct; the log then gives the reason */
 	template<typename StructType> static bool JsonObjectStringToUStruct(const FString& JsonString, StructType* OutStruct)
 	{
 		return JsonObjectStringToUStruct(JsonString, StructType::StaticStruct(), OutStruct);

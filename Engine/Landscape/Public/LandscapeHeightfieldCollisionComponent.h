@@ -4,7 +4,7 @@
 #include "PhysicsEngine/AggregateGeom.h"
 #include "LandscapeHeightfieldCollisionComponent.generated.h"
 
-/** A piece of the ground, as heights. */
+/** A part of a landscape, as a grid of heights for collision. */
 UCLASS()
 class LANDSCAPE_API ULandscapeHeightfieldCollisionComponent : public UPrimitiveComponent
 {

@@ -5,7 +5,7 @@
 
 class ULandscapeHeightfieldCollisionComponent;
 
-/** The ground of a part of the world. */
+/** The landscape of a part of the world. */
 UCLASS(Abstract, MinimalAPI, NotBlueprintable, hidecategories=(Display, Attachment, Physics, Debug, Lighting, LOD))
 class LANDSCAPE_API ALandscapeProxy : public AActor
 {
@@ -14,7 +14,7 @@ class LANDSCAPE_API ALandscapeProxy : public AActor
 public:
 	ALandscapeProxy(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** Begins as a level square of one kilometre around the actor. */
+	/** Returns the component with the heights. By default, it is a flat square of one kilometre around the actor. */
 	ULandscapeHeightfieldCollisionComponent* GetGround() const { return Ground; }
 
 private:

@@ -11,7 +11,7 @@ TArray<FString> FConsoleInput::ReadLines()
 {
 	TArray<FString> Lines;
 	pollfd Input{ STDIN_FILENO, POLLIN, 0 };
-	// Input that never ends must leave time for the frame and for signals.
+	// The number of reads is limited, so that endless input does not stop the game.
 	constexpr int32 MaxReadsPerCall = 4;
 	for (int32 NumReads = 0; NumReads < MaxReadsPerCall && bIsOpen && poll(&Input, 1, 0) > 0; ++NumReads)
 	{
@@ -19,12 +19,12 @@ TArray<FString> FConsoleInput::ReadLines()
 		const ssize_t NumRead = read(STDIN_FILENO, Buffer, sizeof(Buffer));
 		if (NumRead < 0)
 		{
-			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO; // EIO: a process in the background
+			bIsOpen = errno == EINTR || errno == EAGAIN || errno == EIO; // EIO is reported while the process is in the background
 			break;
 		}
 		if (NumRead == 0)
 		{
-			bIsOpen = false; // whoever reads it runs on without a console
+			bIsOpen = false; // the input has ended, and the process goes on without it
 			Pending += Pending.empty() ? "" : "\n";
 		}
 		Pending.append(Buffer, static_cast<size_t>(NumRead));

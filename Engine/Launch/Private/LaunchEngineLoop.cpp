@@ -27,13 +27,13 @@ static TAutoConsoleVariable<float> CVarTickRate(
 
 FEngineLoop GEngineLoop;
 
-/** The sound of a process that is only a client. */
+/** The audio device of a process that is a client and not a server. */
 static FAkAudioDevice ClientAudioDevice;
 
 int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 {
 	FCommandLine::Set(CmdLine);
-	// Each run draws other numbers: new sessions are named by them.
+	// Each run needs different random numbers, because the names of new sessions consist of them.
 	FMath::RandInit(static_cast<int32>(FPlatformTime::Cycles()));
 	FMath::SRandInit(static_cast<int32>(FPlatformTime::Cycles()));
 	GThreadPool->Create(4);
@@ -46,7 +46,7 @@ int32 FEngineLoop::PreInit(const TCHAR* CmdLine)
 		FAkAudioDevice::SetDevice(&ClientAudioDevice);
 	}
 
-	// The game's own library, and whatever else the configuration wants.
+	// The configuration names the game's library and all other modules to load.
 	TArray<FString> ModuleNames;
 	GConfig->GetArray(TEXT("/Script/Engine.Launch"), TEXT("Modules"), ModuleNames, GEngineIni);
 	for (const FString& ModuleName : ModuleNames)
@@ -88,7 +88,7 @@ int32 FEngineLoop::Init()
 	{
 		return 1;
 	}
-	IConsoleManager::Get().CallAllConsoleVariableSinks(); // The first world starts with the variables of the command line.
+	IConsoleManager::Get().CallAllConsoleVariableSinks(); // The first world needs the console variables from the command line.
 	GEngine->Start();
 	FCoreDelegates::OnFEngineLoopInitComplete.Broadcast();
 	LastTickTime = FPlatformTime::Seconds();
@@ -101,7 +101,7 @@ void FEngineLoop::Tick()
 	const float MaxTickRate = GivenTickRate > 0.f ? GivenTickRate : GEngine->GetMaxTickRate(static_cast<float>(FPlatformTime::Seconds() - LastTickTime));
 	if (MaxTickRate > 0.f)
 	{
-		// However slow the rate: the console, signals and players are answered between two frames.
+		// Sleeps a second at most, however slow the tick rate is, because the console, signals and players are only handled between two frames.
 		const double Wait = LastTickTime + FMath::Min(1.0 / MaxTickRate, 1.0) - FPlatformTime::Seconds();
 		if (Wait > 0.0)
 		{
@@ -109,7 +109,7 @@ void FEngineLoop::Tick()
 		}
 	}
 	const double Now = FPlatformTime::Seconds();
-	// A hitch slows the game down; it does not make it jump.
+	// After a very long frame, the game runs slower for a moment instead of jumping ahead.
 	const float Delta = static_cast<float>(FMath::Clamp(Now - LastTickTime, 0.0005, 0.4));
 	LastTickTime = Now;
 	ProcessFrame(Delta);
@@ -124,7 +124,7 @@ void FEngineLoop::Tick(float DeltaSeconds)
 void FEngineLoop::ProcessFrame(float DeltaSeconds)
 {
 	const FWorkersAwake Workers;
-	std::atomic_ref(GFrameCounter).fetch_add(1, std::memory_order_relaxed); // any thread may log and tell it
+	std::atomic_ref(GFrameCounter).fetch_add(1, std::memory_order_relaxed); // atomic, because any thread may log, and each log line reads the counter
 	++GFrameNumber;
 	FCoreDelegates::OnBeginFrame.Broadcast();
 	IConsoleManager::Get().CallAllConsoleVariableSinks();
@@ -137,14 +137,14 @@ void FEngineLoop::ProcessFrame(float DeltaSeconds)
 void FEngineLoop::Exit()
 {
 	GIsRunning = false;
-	IConsoleManager::Get().CallAllConsoleVariableSinks(); // What was typed just before the end is heard, too.
+	IConsoleManager::Get().CallAllConsoleVariableSinks(); // Applies the console variables that were changed in the last frame.
 	FCoreDelegates::OnPreExit.Broadcast();
 	if (GEngine)
 	{
 		FCoreDelegates::OnEnginePreExit.Broadcast();
 		GEngine->PreExit();
 	}
-	// What workers still write is finished, and may have a last word here.
+	// Worker threads finish their work first, because it may need the modules.
 	GThreadPool->Destroy();
 	FTaskGraphInterface::Get().WaitUntilWorkersAreIdle();
 	FTaskGraphInterface::Get().ProcessThreadUntilIdle(ENamedThreads::GameThread);
@@ -155,7 +155,7 @@ void FEngineLoop::Exit()
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	}
 	FCoreDelegates::OnExit.Broadcast();
-	// The modules have given objects to these two.
+	// These two hold objects that belong to the modules.
 	FSlateApplication::Shutdown();
 	FAkAudioDevice::SetDevice(nullptr);
 	for (int32 Index = LoadedModules.Num() - 1; Index >= 0; --Index)

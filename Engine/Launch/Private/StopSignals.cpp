@@ -25,12 +25,12 @@ void StopSignals::Catch()
 	{
 		if (std::signal(Signal, OnSignal) == SIG_IGN)
 		{
-			std::signal(Signal, SIG_IGN); // "nohup" wants it so
+			std::signal(Signal, SIG_IGN); // the program was started with "nohup", which ignores this signal
 		}
 	}
-	std::signal(SIGPIPE, SIG_IGN); // whoever read the log or sat at the other end of a socket may go away
-	std::signal(SIGTTIN, SIG_IGN); // in the background the terminal's input is not ours
-	std::signal(SIGXFSZ, SIG_IGN); // A file above the size limit is a failed write, which is reported.
+	std::signal(SIGPIPE, SIG_IGN); // a write to a closed pipe or socket must fail, and not end the process
+	std::signal(SIGTTIN, SIG_IGN); // a background process that reads from the terminal must get an error, and not be stopped
+	std::signal(SIGXFSZ, SIG_IGN); // A write above the limit for the size of files must fail, and not end the process.
 }
 
 const char* StopSignals::GetReceived()

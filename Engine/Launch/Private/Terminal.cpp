@@ -23,8 +23,8 @@
 namespace
 {
 	/**
-	 * Writes to standard output on a thread of its own, because a write waits for as long as nobody reads. Text that finds no room any more is left
-	 * out, and the reader is told.
+	 * Writes to standard output on its own thread, because a write blocks while nobody
+	 * reads. If too much text waits, new text is dropped, and a note in the output says so.
 	 */
 	class FTerminalWriter
 	{
@@ -54,7 +54,7 @@ namespace
 			Changed.notify_all();
 		}
 
-		/** Waits until all is written, or until nobody has read anything for a while. */
+		/** Waits until everything is written, or until nobody has read anything for a while. */
 		void Flush()
 		{
 			std::unique_lock Guard(Lock);
@@ -105,7 +105,7 @@ namespace
 		std::string Waiting;
 		int32 NumLeftOut = 0;
 		bool bIsWriting = false;
-		int64 NumWritten = 0; // Changes with everything that somebody has read.
+		int64 NumWritten = 0; // Increases whenever somebody has read something.
 	};
 }
 

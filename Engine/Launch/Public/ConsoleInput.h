@@ -4,18 +4,18 @@
 
 #include <string>
 
-/** Reads what is typed, line by line, and never waits for it. */
+/** Reads what is typed on standard input, line by line. It never blocks. */
 class ENGINE_API FConsoleInput
 {
 public:
-	/** The whole lines that have come since the last call. */
+	/** Returns the complete lines that have arrived since the last call. */
 	TArray<FString> ReadLines();
 
 private:
-	/** A line longer than this is nobody's command. */
+	/** A longer line cannot be a command, and is ignored. */
 	static constexpr size_t MaxLineLength = 64 * 1024;
 
 	std::string Pending;
 	bool bIsOpen = true;
-	bool bIsSkipping = false; // until the end of a line that was too long
+	bool bIsSkipping = false; // set until the end of a line that is too long
 };

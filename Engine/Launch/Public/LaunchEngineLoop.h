@@ -2,7 +2,7 @@
 
 #include "CoreMinimal.h"
 
-/** What the engine sees of its host. */
+/** The interface through which the engine reaches its host program. */
 class IEngineLoop
 {
 public:
@@ -11,24 +11,24 @@ public:
 };
 
 /**
- * The life of a process that runs the engine: PreInit once, Init once, Tick for each frame until IsEngineExitRequested, Exit once.
+ * Runs the engine in a process. The host program calls PreInit and Init once, then Tick for each frame until IsEngineExitRequested, and then Exit.
  *
- * The host owns the loop, the game module and the time: a frame lasts as long as it says.
+ * The host program decides when a frame runs and which game module is loaded. It may also set the length of each frame.
  */
 class ENGINE_API FEngineLoop : public IEngineLoop
 {
 public:
-	/** Reads the command line and the configuration, and loads the modules named. @return 0, or what the process should end with. */
+	/** Reads the command line and the configuration, and loads the configured modules. @return 0, or the exit code with which the process should end */
 	int32 PreInit(const TCHAR* CmdLine);
-	/** Makes the engine object and lets it open its first map. @return as above. */
+	/** Creates the engine object, which opens the first map. @return the same as PreInit */
 	virtual int32 Init() override;
-	/** The first half of Init: an engine without a map. @return false when the configured class does not exist. */
+	/** Does the first half of Init, which opens no map. @return false if the configured engine class does not exist */
 	bool InitEngine();
-	/** One frame with the time that has passed since the last one, after a sleep that keeps the tick rate. */
+	/** Sleeps until the next frame is due, and then runs it with the time that has passed since the last one. */
 	void Tick();
-	/** One frame of a given length, without a sleep. */
+	/** Runs a frame of the given length, without sleeping. */
 	void Tick(float DeltaSeconds);
-	/** Ends the worlds, then the engine, then the modules. */
+	/** Destroys the worlds, then the engine, and then unloads the modules. */
 	void Exit();
 
 private:

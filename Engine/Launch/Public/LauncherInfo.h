@@ -2,7 +2,7 @@
 
 #include "CoreMinimal.h"
 
-/** The store that started the process ("-LauncherId="), and what it calls the release channel ("-LauncherArtifact="). */
+/** The store whose launcher has started the process ("-LauncherId="), and its name for the release channel ("-LauncherArtifact="). */
 extern LAUNCH_API FString GLauncherId;
 extern LAUNCH_API FString GLauncherArtifact;
 

@@ -3,14 +3,14 @@
 #include "CoreMinimal.h"
 
 /**
- * Lets a user, or the system's service manager, stop the process: the first signal asks for a clean end, the second one ends it at
- * once.
+ * Lets a user or the system's service manager stop the process. The first
+ * signal requests a clean exit, and the second one ends the process at once.
  */
 namespace StopSignals
 {
-	/** Waits for the first signal. Call it again to forget that signal and to wait for another first one. */
+	/** Starts to wait for the first signal. If it is called again, it forgets a signal that has already arrived. */
 	ENGINE_API void Catch();
 
-	/** Name of the signal that came, or null. */
+	/** Returns the name of the signal that has arrived, or null. */
 	ENGINE_API const char* GetReceived();
 }

@@ -17,7 +17,7 @@ public:
 	/** Runs a command. Most commands answer in the log, so what the game thread logs meanwhile is shown as the answer. */
 	void ShowAnswerOf(TFunctionRef<void()> Command);
 
-	/** Prints a text, and ends its line. Never waits for a reader: what nobody reads is left out in the end. */
+	/** Prints a text and a line end. Never waits for a reader; text that nobody reads is dropped after a while. */
 	static void Print(const FString& Text);
 
 	virtual void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;

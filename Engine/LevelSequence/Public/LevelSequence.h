@@ -4,14 +4,14 @@
 #include "UObject/Object.h"
 #include "LevelSequence.generated.h"
 
-/** Something that happens in a level over a time. */
+/** A sequence that plays in a level. It has a length, but no tracks. */
 UCLASS(BlueprintType)
 class LEVELSEQUENCE_API ULevelSequence : public UObject
 {
 	GENERATED_BODY()
 
 public:
-	/** Seconds. */
+	/** The length in seconds. */
 	UPROPERTY(EditAnywhere, Category=Sequence)
 	float Duration = 0.f;
 

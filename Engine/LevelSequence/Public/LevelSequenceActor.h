@@ -6,7 +6,7 @@
 
 class ULevelSequence;
 
-/** Holds the player of a level sequence and lets its time pass. */
+/** Owns the player of a level sequence, and advances it in each tick. */
 UCLASS(hideCategories=(Rendering, Physics, HLOD, Activation, Input))
 class LEVELSEQUENCE_API ALevelSequenceActor : public AActor
 {

@@ -13,7 +13,7 @@ class LEVELSEQUENCE_API ULevelSequencePlayer : public UMovieSceneSequencePlayer
 	GENERATED_BODY()
 
 public:
-	/** Spawns the actor that the player lives in. Both are null without a world or a sequence. */
+	/** Spawns an actor that owns the new player. Returns null, and sets OutActor to null, if there is no world or no sequence. */
 	static ULevelSequencePlayer* CreateLevelSequencePlayer(
 		UObject* WorldContextObject, ULevelSequence* LevelSequence, FMovieSceneSequencePlaybackSettings Settings, ALevelSequenceActor*& OutActor);
 

@@ -4,12 +4,12 @@
 
 class SWidget;
 
-/** How the screen looks while a map loads. */
+/** The settings of the loading screen that is shown while a map loads. */
 struct FLoadingScreenAttributes
 {
 	TSharedPtr<SWidget> WidgetLoadingScreen;
 	TArray<FString> MoviePaths;
-	float MinimumLoadingScreenDisplayTime = -1.f; // seconds
+	float MinimumLoadingScreenDisplayTime = -1.f; // in seconds
 
 	bool IsValid() const { return WidgetLoadingScreen.IsValid() || MoviePaths.Num() > 0; }
 };

@@ -11,12 +11,12 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE(FOnMovieSceneSequencePlayerEvent);
 UENUM(BlueprintType)
 enum class EUpdatePositionMethod : uint8
 {
-	Play, // as if it had been played up to there
+	Play, // acts as if the sequence had been played up to the new position
 	Jump,
 	Scrub,
 };
 
-/** How often a sequence is repeated: -1 for ever. */
+/** The number of repetitions of a sequence; -1 repeats it forever. */
 USTRUCT(BlueprintType)
 struct FMovieSceneSequenceLoopCount
 {
@@ -26,7 +26,7 @@ struct FMovieSceneSequenceLoopCount
 	int32 Value = 0;
 };
 
-/** How a sequence is played. */
+/** The settings with which a sequence is played. */
 USTRUCT(BlueprintType)
 struct FMovieSceneSequencePlaybackSettings
 {
@@ -44,7 +44,7 @@ struct FMovieSceneSequencePlaybackSettings
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Playback)
 	float PlayRate = 1.f;
 
-	/** Seconds. */
+	/** The position at which it starts, in seconds. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Playback)
 	float StartTime = 0.f;
 
@@ -54,13 +54,13 @@ struct FMovieSceneSequencePlaybackSettings
 	{}
 };
 
-/** A position to go to. */
+/** The position to which SetPlaybackPosition moves. */
 USTRUCT(BlueprintType)
 struct FMovieSceneSequencePlaybackParams
 {
 	GENERATED_BODY()
 
-	/** Seconds. */
+	/** The position in seconds. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Playback)
 	float Time = 0.f;
 
@@ -74,7 +74,7 @@ struct FMovieSceneSequencePlaybackParams
 	{}
 };
 
-/** Lets the time of a sequence pass and tells when it is over. What the sequence shows is no concern of a server. */
+/** Advances the position of a sequence, and broadcasts when it ends. It shows nothing. */
 UCLASS(Abstract, BlueprintType)
 class MOVIESCENE_API UMovieSceneSequencePlayer : public UObject
 {
@@ -90,7 +90,7 @@ public:
 	UPROPERTY(BlueprintAssignable, Category="Sequencer|Player")
 	FOnMovieSceneSequencePlayerEvent OnPause;
 
-	/** It has come to its end by itself. */
+	/** Broadcast when the sequence has reached its end, but not when it is stopped. */
 	UPROPERTY(BlueprintAssignable, Category="Sequencer|Player")
 	FOnMovieSceneSequencePlayerEvent OnFinished;
 
@@ -98,7 +98,7 @@ public:
 	void Play();
 	UFUNCTION(BlueprintCallable, Category="Sequencer|Player")
 	void Pause();
-	/** Also takes it back to its beginning. */
+	/** Stops the sequence, and returns to its start. */
 	UFUNCTION(BlueprintCallable, Category="Sequencer|Player")
 	void Stop();
 	void SetPlaybackPosition(FMovieSceneSequencePlaybackParams PlaybackParams);

@@ -47,7 +47,7 @@ void UNavigationSystemHost::Deinitialize()
 {
 	if (System)
 	{
-		System->Builder.Reset(); // It works for the world's physics scene.
+		System->Builder.Reset(); // The builder uses the physics scene of the world, so it must be destroyed first.
 		System = nullptr;
 	}
 	Super::Deinitialize();
@@ -238,7 +238,7 @@ bool UNavigationSystemV1::IsNavigationBuildInProgress() const { return Builder->
 void UNavigationSystemV1::AddDirtyArea(const FBox& NewArea) { Builder->AddDirtyArea(NewArea); }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 bool UNavigationSystemV1::ProjectPointToNavigation(
 	const FVector& Point, FNavLocation& OutLocation, const FVector& Extent, const ANavigationData* NavData, FSharedConstNavQueryFilter QueryFilter) const

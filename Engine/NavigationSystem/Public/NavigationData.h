@@ -33,10 +33,10 @@ struct FNavPathPoint : public FNavLocation
 	using FNavLocation::FNavLocation;
 };
 
-/** A way over navigation data, from its first point to its last. */
+/** A path over navigation data, from its first point to its last. */
 struct NAVIGATIONSYSTEM_API FNavigationPath : public TSharedFromThis<FNavigationPath>
 {
-	/** Returns whether there is a way to walk. A partial path is valid. */
+	/** Returns whether the path can be followed. A partial path is valid, too. */
 	bool IsValid() const { return bIsReady && PathPoints.Num() > 0; }
 	/** Returns whether the path ends at the point that is closest to an unreachable goal. */
 	bool IsPartial() const { return bIsPartial; }
@@ -52,7 +52,7 @@ struct NAVIGATIONSYSTEM_API FNavigationPath : public TSharedFromThis<FNavigation
 	/** Returns the polygons that the path crosses. A straight line without pathfinding has none. */
 	TArray<NavNodeRef>& GetPathCorridor() { return PathCorridor; }
 	FVector GetEndLocation() const { return PathPoints.Num() > 0 ? PathPoints.Last().Location : FVector::ZeroVector; }
-	/** Returns where the path was to lead. A partial path ends elsewhere. */
+	/** Returns the location that the path was requested for. A partial path ends elsewhere. */
 	FVector GetGoalLocation() const { return GoalLocation; }
 	void SetGoalLocation(const FVector& InGoalLocation) { GoalLocation = InGoalLocation; }
 	double GetLength() const;
@@ -126,7 +126,7 @@ public:
 	/** Picks a point that a path of any length leads to, no farther than Radius from Origin. */
 	virtual bool GetRandomReachablePointInRadius(const FVector& Origin, float Radius, FNavLocation& OutResult, FSharedConstNavQueryFilter Filter = nullptr,
 		const UObject* Querier = nullptr) const PURE_VIRTUAL(ANavigationData::GetRandomReachablePointInRadius, return false;);
-	/** Walks straight ahead. Returns true, with the last point on the ground, if the edge of the ground comes before RayEnd. */
+	/** Follows the ground in a straight line. Returns true, with the last point on the ground, if the ground ends before RayEnd. */
 	virtual bool Raycast(const FVector& RayStart, const FVector& RayEnd, FVector& HitLocation, FSharedConstNavQueryFilter Filter = nullptr,
 		const UObject* Querier = nullptr) const PURE_VIRTUAL(ANavigationData::Raycast, return false;);
 	virtual FPathFindingResult FindPath(const FNavAgentProperties& AgentProperties, const FPathFindingQuery& Query) const

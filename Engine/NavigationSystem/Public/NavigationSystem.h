@@ -14,8 +14,8 @@ class UNavigationQueryFilter;
 /**
  * Holds the navigation data of a world, one for each supported agent. Only servers have it.
  *
- * Tiles are built around invokers, from the collision of the world at that moment, and built anew when that changes. Workers build them from
- * copies, and the game thread takes them over in the next frame.
+ * Tiles are built around invokers from the collision of the world, and rebuilt when that changes.
+ * Workers build them from copies, and the game thread adds them to the data in the next frame.
  */
 UCLASS(config=Engine, defaultconfig)
 class NAVIGATIONSYSTEM_API UNavigationSystemV1 : public UNavigationSystemBase
@@ -30,7 +30,7 @@ public:
 	UPROPERTY(config, EditAnywhere, Category=Agents)
 	TArray<FNavDataConfig> SupportedAgents;
 
-	/** The seconds between two looks at where the invokers are. */
+	/** The seconds between two updates of the tiles around the invokers. */
 	UPROPERTY(config, EditAnywhere, Category="Navigation Enforcing")
 	float ActiveTilesUpdateInterval = 1.f;
 
@@ -66,9 +66,9 @@ public:
 		ENavigationInvokerPriority Priority = ENavigationInvokerPriority::Default);
 	virtual void UnregisterInvoker(AActor& Invoker);
 
-	// --- Questions ---
+	// --- Queries ---
 
-	/** Projects onto the given data, or onto the main one. The zero extent stands for the data's own. */
+	/** Projects a point onto the given data, or onto the main one. If the extent is zero, that of the data is used. */
 	bool ProjectPointToNavigation(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent = INVALID_NAVEXTENT,
 		const ANavigationData* NavData = nullptr, FSharedConstNavQueryFilter QueryFilter = nullptr) const;
 	bool ProjectPointToNavigation(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent, const FNavAgentProperties* AgentProperties,
@@ -89,11 +89,11 @@ public:
 
 	// --- Building ---
 
-	/** Builds everything anew that the invokers need, before it returns. */
+	/** Builds all tiles that the invokers need, before it returns. */
 	virtual void Build();
 	/** Returns whether tiles are being built or wait for it. */
 	bool IsNavigationBuildInProgress() const;
-	/** Lets the tiles that meet the box be built anew. */
+	/** Rebuilds the tiles that overlap the box. */
 	void AddDirtyArea(const FBox& NewArea);
 
 	/** Called at the end of each frame of the world. */

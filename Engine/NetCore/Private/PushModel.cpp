@@ -7,7 +7,7 @@ namespace UEPushModelPrivate
 {
 	namespace
 	{
-		// Marks by the object's index. Chunks appear when they are needed and stay.
+		// The marks of all objects, found by the object's index. Chunks are allocated when they are first needed, and never freed.
 		constexpr uint32 ChunkSize = 64 * 1024;
 		constexpr uint32 MaxChunks = 1024;
 		using FPlace = std::atomic<FDirtyMarks*>;
@@ -29,7 +29,7 @@ namespace UEPushModelPrivate
 		std::atomic<FPlace*>& Chunk = Chunks[ObjectIndex / ChunkSize];
 		if (!Chunk.load(std::memory_order_relaxed))
 		{
-			Chunk.store(new FPlace[ChunkSize](), std::memory_order_release); // only the game thread comes here
+			Chunk.store(new FPlace[ChunkSize](), std::memory_order_release); // only the game thread allocates chunks
 		}
 		FindPlace(ObjectIndex)->store(this, std::memory_order_release);
 	}
@@ -37,10 +37,10 @@ namespace UEPushModelPrivate
 	FDirtyMarks::~FDirtyMarks()
 	{
 		FDirtyMarks* Self = this;
-		FindPlace(ObjectIndex)->compare_exchange_strong(Self, nullptr); // a later object may have the index by now
+		FindPlace(ObjectIndex)->compare_exchange_strong(Self, nullptr); // a newer object may have taken the index by now
 		if (bIsQueued.load())
 		{
-			// Rare: take it out of the middle of the queue. Nobody marks while objects are let go.
+			// The marks are still queued, which is rare. Take them out of the queue; no thread marks properties while objects are destroyed.
 			FDirtyMarks* Others = Queue.exchange(nullptr);
 			while (Others)
 			{

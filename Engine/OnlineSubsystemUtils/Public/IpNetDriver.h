@@ -3,7 +3,7 @@
 #include "Engine/NetDriver.h"
 #include "IpNetDriver.generated.h"
 
-/** The driver that talks over UDP. Its configuration holds for all games of this machine. */
+/** The net driver that uses UDP. Its configuration applies to all games of this machine. */
 UCLASS(transient, config=Engine)
 class ONLINESUBSYSTEMUTILS_API UIpNetDriver : public UNetDriver
 {

@@ -2,11 +2,11 @@
 
 #include "CoreMinimal.h"
 
-/** The key of one connection. Nobody logs it. */
+/** The encryption key of one connection. It must never be logged. */
 struct FEncryptionData
 {
 	TArray<uint8> Key;
-	TArray<uint8> Fingerprint; // of the other side
+	TArray<uint8> Fingerprint; // the fingerprint of the other side
 	FString Identifier;
 };
 
@@ -20,7 +20,7 @@ enum class EEncryptionResponse : uint8
 	InvalidParams,
 };
 
-/** What the game answers when a connection asks for its key. */
+/** The game's answer when a connection asks for its encryption key. */
 struct FEncryptionKeyResponse
 {
 	EEncryptionResponse Response = EEncryptionResponse::Failure;
@@ -34,7 +34,7 @@ struct FEncryptionKeyResponse
 	{}
 };
 
-/** What becomes of a connection whose encryption failed. */
+/** What happens to a connection whose encryption failed. */
 enum class EEncryptionFailureAction : uint8
 {
 	Default,

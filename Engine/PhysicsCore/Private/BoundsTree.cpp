@@ -2,7 +2,7 @@
 
 void FBoundsTree::FBounds::Set(const FBox& Box)
 {
-	constexpr double Limit = 1.e18; // areas beyond it are no numbers any more, and would spoil the whole tree
+	constexpr double Limit = 1.e18; // the area of a larger box would not be finite, and that of all nodes above it neither
 	for (int32 Axis = 0; Axis < 3; ++Axis)
 	{
 		Min[Axis] = std::nextafter((float)FMath::Clamp(Box.Min[Axis], -Limit, Limit), -std::numeric_limits<float>::infinity());
@@ -66,7 +66,7 @@ void FBoundsTree::Insert(int32 Item, const FBox& Box)
 		Nodes[Root].Child[0] = Nodes[Root].Child[1] = Empty;
 	}
 
-	// Goes down where the boxes grow least, and stops where a new pair costs less than any child.
+	// Goes down to where the boxes grow least. Stops when a new pair costs less than any of the children.
 	int32 Node = 0, Slot = 0;
 	for (;;)
 	{
@@ -86,7 +86,7 @@ void FBoundsTree::Insert(int32 Item, const FBox& Box)
 		{
 			break;
 		}
-		// As a pair with the whole child, the new node would have the united box.
+		// If the new item forms a pair with this child, the new node gets the box around both.
 		const FNode& Below = Nodes[Here.Child[Slot]];
 		float BestBelow = MAX_flt;
 		for (int32 I = 0; I < 2; ++I)
@@ -100,7 +100,7 @@ void FBoundsTree::Insert(int32 Item, const FBox& Box)
 		Node = Here.Child[Slot];
 	}
 
-	const int32 Pair = NewNode(); // may move the nodes
+	const int32 Pair = NewNode(); // may move the nodes in memory
 	const int32 Sibling = Nodes[Node].Child[Slot];
 	const FBounds SiblingBounds = Nodes[Node].Bounds[Slot];
 	SetChild(Pair, 0, Sibling, SiblingBounds);
@@ -116,7 +116,7 @@ void FBoundsTree::Remove(int32 Item)
 	const int32 Node = Place.Node;
 	if (Node == 0)
 	{
-		// The root stays, and takes over the children of its only child.
+		// The root always exists, so it takes over the children of its only child.
 		const int32 Other = Nodes[0].Child[1 - Place.Slot];
 		if (Other >= 0)
 		{
@@ -139,21 +139,33 @@ void FBoundsTree::Remove(int32 Item)
 
 void FBoundsTree::RefitUp(int32 Node)
 {
+	bool bHasChanged = true;
 	for (;;)
 	{
-		Rotate(Node);
+		bHasChanged |= Rotate(Node);
 		const FNode& Here = Nodes[Node];
 		if (Here.Parent == INDEX_NONE)
 		{
 			return;
 		}
-		Nodes[Here.Parent].Bounds[Here.ParentSlot] = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
+		FBounds& Stored = Nodes[Here.Parent].Bounds[Here.ParentSlot];
+		const FBounds Present = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
+		const bool bIsSame = Stored == Present;
+		if (bIsSame && !bHasChanged)
+		{
+			return; // A rotation looks at children and grandchildren, and none of those has changed for any node above.
+		}
+		bHasChanged = !bIsSame;
+		Stored = Present;
 		Node = Here.Parent;
 	}
 }
 
-/** Exchanges a child with a grandchild on the other side where that makes the boxes smaller: a tree built in any order stays good. */
-void FBoundsTree::Rotate(int32 Node)
+/**
+ * Exchanges a child with a grandchild on the other side if that makes the boxes smaller. This keeps the tree efficient,
+ * whatever the order in which items are added.
+ */
+bool FBoundsTree::Rotate(int32 Node)
 {
 	const FNode& Here = Nodes[Node];
 	float BestGain = 0;
@@ -180,7 +192,7 @@ void FBoundsTree::Rotate(int32 Node)
 	}
 	if (BestSlot == INDEX_NONE)
 	{
-		return;
+		return false;
 	}
 	const int32 Other = Here.Child[1 - BestSlot];
 	const int32 Down = Here.Child[BestSlot], Up = Nodes[Other].Child[BestGrandchild];
@@ -188,12 +200,13 @@ void FBoundsTree::Rotate(int32 Node)
 	SetChild(Node, BestSlot, Up, UpBounds);
 	SetChild(Other, BestGrandchild, Down, DownBounds);
 	Nodes[Node].Bounds[1 - BestSlot] = FBounds::Union(Nodes[Other].Bounds[0], Nodes[Other].Bounds[1]);
+	return true;
 }
 
 int32 FBoundsTree::GetDepth() const
 {
 	int32 Deepest = 0;
-	TArray<FStep> Stack; // the time stands for the depth
+	TArray<FStep> Stack; // the time of each step stands for its depth
 	if (Nodes.Num() > 0)
 	{
 		Stack.Add({ 0, 1 });

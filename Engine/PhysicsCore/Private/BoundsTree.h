@@ -5,8 +5,8 @@
 #include "Math/Box.h"
 
 /**
- * A binary tree of boxes over numbered items. A node keeps the boxes of both children, so a step of a search reads one
- * cache line. Searches keep their stack to themselves: any number of threads may search while nobody changes the tree.
+ * A binary tree of bounding boxes for numbered items. A node stores the boxes of both its children, so that a
+ * step of a search reads only one cache line. Any number of threads may search while nobody changes the tree.
  */
 class FBoundsTree
 {
@@ -14,23 +14,23 @@ public:
 	void Insert(int32 Item, const FBox& Box);
 	void Remove(int32 Item);
 	bool Contains(int32 Item) const { return Places.IsValidIndex(Item) && Places[Item].Node != INDEX_NONE; }
-	/** True when the item's stored box still holds this one. */
+	/** Returns whether the box that is stored for the item contains this box. */
 	bool Holds(int32 Item, const FBox& Box) const;
 	SIZE_T GetAllocatedSize() const { return Nodes.GetAllocatedSize() + Places.GetAllocatedSize(); }
 	int32 GetDepth() const;
 
-	/** Calls Func(item) for each item whose box meets the box. */
+	/** Calls Func(item) for each item whose box overlaps the given one. */
 	template<typename FuncType> void Search(const FBox& Box, const FuncType& Func) const;
 
 	/**
-	 * Sends a box with the given half size along Delta. Calls Func(item, MaxTime) for the items on its way, near ones first as far
-	 * as the tree allows; Func returns the share of the way that still matters.
+	 * Moves a box of the given half size along Delta. Calls Func(item, MaxTime) for the items on its way,
+	 * roughly the nearest ones first. Func returns the share of the way up to which the search goes on.
 	 */
 	template<typename FuncType>
 	void SearchAlong(const FVector& Start, const FVector& Delta, const FVector& HalfSize, double MaxTime, const FuncType& Func) const;
 
 private:
-	/** Single precision, rounded outwards. */
+	/** A box in single precision, which is rounded outwards. */
 	struct FBounds
 	{
 		float Min[3];
@@ -49,6 +49,7 @@ private:
 			Result.Include(B);
 			return Result;
 		}
+		bool operator==(const FBounds& Other) const = default;
 		bool Meets(const FBounds& Other) const
 		{
 			return Min[0] <= Other.Max[0] && Other.Min[0] <= Max[0] && Min[1] <= Other.Max[1] && Other.Min[1] <= Max[1] && Min[2] <= Other.Max[2]
@@ -56,9 +57,9 @@ private:
 		}
 	};
 
-	static constexpr int32 Empty = MIN_int32; // a child that is not there: only at the root
+	static constexpr int32 Empty = MIN_int32; // a child that does not exist, which only the root can have
 
-	/** A child is a node (0 and above), an item (~item) or Empty. */
+	/** A child is the index of a node (0 and above), an item (~item) or Empty. */
 	struct alignas(64) FNode
 	{
 		FBounds Bounds[2];
@@ -80,16 +81,18 @@ private:
 	};
 
 	void SetChild(int32 Node, int32 Slot, int32 Child, const FBounds& Bounds);
+	/** Corrects the boxes above a node whose own boxes have changed. */
 	void RefitUp(int32 Node);
-	void Rotate(int32 Node);
+	/** Returns whether it has exchanged anything. */
+	bool Rotate(int32 Node);
 	int32 NewNode();
 
 	TArray<FNode> Nodes;
 	TArray<int32> FreeNodes;
-	TArray<FPlace> Places; // of each item
+	TArray<FPlace> Places; // by item
 };
 
-/** Room on the caller's stack for the usual tree, and more on the heap for an unusual one. */
+/** Fits the depth of most trees. A deeper one needs memory from the heap. */
 template<typename T> class TSearchStack
 {
 public:
@@ -157,7 +160,7 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 	{
 		return;
 	}
-	// A direction of zero becomes a very steep one: the place alone decides.
+	// A component that is 0 is replaced by a very small one, so that only the position decides.
 	const FVector Inverse(1.0 / (std::fabs(Delta.X) > 1.e-290 ? Delta.X : 1.e-290), 1.0 / (std::fabs(Delta.Y) > 1.e-290 ? Delta.Y : 1.e-290),
 		1.0 / (std::fabs(Delta.Z) > 1.e-290 ? Delta.Z : 1.e-290));
 	const auto Enter = [&](const FBounds& Bounds, double& OutTime)
@@ -189,7 +192,7 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 			continue;
 		}
 		const FNode& Node = Nodes[Step.Node];
-		for (const int32 Child : Node.Child) // the way through a large tree is mostly waiting for memory
+		for (const int32 Child : Node.Child) // a search through a large tree mostly waits for memory, so the children are fetched early
 		{
 			if (Child >= 0)
 			{
@@ -203,7 +206,7 @@ void FBoundsTree::SearchAlong(const FVector& Start, const FVector& Delta, const 
 			bMeets[Slot] = Node.Child[Slot] != Empty && Enter(Node.Bounds[Slot], Times[Slot]);
 		}
 		const int32 Far = bMeets[0] && bMeets[1] && Times[0] > Times[1] ? 0 : 1;
-		for (const int32 Slot : { Far, 1 - Far }) // the near one is popped first
+		for (const int32 Slot : { Far, 1 - Far }) // the nearer child is pushed last, so it is searched first
 		{
 			if (bMeets[Slot])
 			{

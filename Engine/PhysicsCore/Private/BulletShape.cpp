@@ -49,7 +49,7 @@ namespace
 			btTransformAabb(BulletUnits::ToMetres(Bounds.Min), BulletUnits::ToMetres(Bounds.Max), getMargin(), Transform, OutMin, OutMax);
 		}
 
-		// The scale is part of FieldToShape, and ground never moves.
+		// The scale is part of FieldToShape, and a landscape never moves.
 		virtual void setLocalScaling(const btVector3&) override {}
 		virtual const btVector3& getLocalScaling() const override { return UnitScale; }
 		virtual void calculateLocalInertia(btScalar, btVector3& OutInertia) const override { OutInertia.setZero(); }

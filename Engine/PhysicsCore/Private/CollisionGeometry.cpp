@@ -6,7 +6,7 @@
 
 TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 {
-	// A body thinner than this has no inside worth the name.
+	// The thinnest body, in units of length, that still counts as having a volume.
 	constexpr double MinThickness = 1.e-3;
 	if (Points.Num() < 4)
 	{
@@ -25,12 +25,12 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 	const TSharedPtr<FConvexHull> Hull = MakeShared<FConvexHull>();
 	for (int Index = 0; Index < Computer.vertices.size(); ++Index)
 	{
-		Hull->Vertices.Add(Points[Computer.original_vertex_index[Index]]); // the computer rounds its own copies
+		Hull->Vertices.Add(Points[Computer.original_vertex_index[Index]]); // the source's vertices are used, because those of the hull computer are rounded
 	}
 
 	for (int Face = 0; Face < Computer.faces.size(); ++Face)
 	{
-		// The area vector of the polygon: right also where its first corners lie on one line.
+		// The area vector of the polygon gives the normal even if the first corners lie on one line.
 		const btConvexHullComputer::Edge* First = &Computer.edges[Computer.faces[Face]];
 		const FVector Base = Hull->Vertices[First->getSourceVertex()];
 		FVector Area(0, 0, 0);
@@ -43,7 +43,7 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 		{
 			continue;
 		}
-		// The sides are told by the points: all others lie inside.
+		// All other points lie inside of the face. That tells which of the two directions of the normal points outwards.
 		double Low = 0, High = 0;
 		for (const FVector& Vertex : Hull->Vertices)
 		{
@@ -62,7 +62,7 @@ TSharedPtr<const FConvexHull> FConvexHull::Make(const TArray<FVector>& Points)
 		{
 			return nullptr;
 		}
-		const FPlane Plane(Base + Normal * High, Normal); // no point lies outside
+		const FPlane Plane(Base + Normal * High, Normal); // the plane is moved out to the farthest point, so that no point lies outside
 		if (!Hull->Faces.ContainsByPredicate([&Plane](const FPlane& Other) { return Other.Equals(Plane, 1.e-6); }))
 		{
 			Hull->Faces.Add(Plane);

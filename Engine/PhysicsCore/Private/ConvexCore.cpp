@@ -7,8 +7,8 @@ FConvexCore::FConvexCore(const FCollisionElement& Element, const FTransform& Own
 	const FVector Scale = Owner.GetScale3D();
 	Center = Owner.GetRotation().RotateVector(Element.Center * Scale) + (Owner.GetTranslation() - Origin);
 
-	// The scale belongs to the owner's axes. A turned body takes each of its own axes by that axis' stretch, and stays a box or a
-	// capsule; a mirror turns it the other way.
+	// The owner's scale stretches along the owner's axes. A rotated element is instead stretched along its own axes,
+	// by how much each of them grows, so that it stays a box or a capsule. A negative scale mirrors its rotation.
 	FVector Stretch;
 	if (Element.Kind != ECollisionElement::Convex)
 	{
@@ -29,7 +29,7 @@ FConvexCore::FConvexCore(const FCollisionElement& Element, const FTransform& Own
 		Radius = Element.Size.X * Scale.GetAbsMin();
 		break;
 	case ECollisionElement::Capsule:
-		// A round body cannot be stretched to one side: the smaller scale counts for the radius, the one along it for the length.
+		// A round body must stay round. Its radius takes the smaller scale of X and Y, and its length that of Z.
 		Kind = Segment;
 		Radius = Element.Size.X * FMath::Min(Stretch.X, Stretch.Y);
 		Extent = FVector(0, 0, FMath::Max(Element.Size.Z * Stretch.Z - Radius, 0.0));
@@ -78,7 +78,7 @@ FVector FConvexCore::SupportOfPoints(const FVector& Direction) const
 
 bool FConvexCore::IsFlat() const { return FMath::Min3(Axes[0].SizeSquared(), Axes[1].SizeSquared(), Axes[2].SizeSquared()) <= MinAxisSquare; }
 
-/** Normals go with the inverse of the scale. */
+/** Normals are scaled by the inverse of the scale. */
 FVector FConvexCore::FaceNormal(const FVector& Normal) const
 {
 	FVector Result(0, 0, 0);
@@ -89,7 +89,7 @@ FVector FConvexCore::FaceNormal(const FVector& Normal) const
 		{
 			Result += Axes[Axis] * (Normal[Axis] / Square);
 		}
-		else if (std::fabs(Normal[Axis]) > 1.e-9) // pressed flat: all that is left of the face looks along this axis
+		else if (std::fabs(Normal[Axis]) > 1.e-9) // the body is flat along this axis, so the face looks along it
 		{
 			return (Axes[(Axis + 1) % 3] ^ Axes[(Axis + 2) % 3]).GetSafeNormal(1.e-30);
 		}
@@ -117,13 +117,13 @@ FBox FConvexCore::GetBounds() const
 
 namespace
 {
-	/** Up to four points of the difference of two bodies, with the points of the second that made them. */
+	/** Up to four points of the Minkowski difference of two bodies, each with the point of the second body that it was made from. */
 	struct FSimplex
 	{
 		FVector W[4];
 		FVector B[4];
 		double Weight[4];
-		FVector Nearest; // to the origin
+		FVector Nearest; // the nearest point of the simplex to the origin
 		int32 Num = 0;
 
 		void Keep(std::initializer_list<int32> Indices, std::initializer_list<double> Weights)
@@ -168,7 +168,7 @@ namespace
 			}
 		}
 
-		/** Region by region, as for the closest point of a triangle; the point is the origin. */
+		/** Finds the point of the triangle that is nearest to the origin, and keeps only the corners that it lies between. */
 		void ReduceTriangle(int32 I, int32 J, int32 K)
 		{
 			const FVector &A = W[I], &B0 = W[J], &C = W[K];
@@ -209,20 +209,20 @@ namespace
 			}
 
 			const FVector Normal = AB ^ AC;
-			const double Square = Normal.SizeSquared(); // also the sum of the three
+			const double Square = Normal.SizeSquared(); // is also the sum of VA, VB and VC
 			if (Square <= 1.e-20 * AB.SizeSquared() * AC.SizeSquared())
 			{
 				ReduceSliver(I, J, K);
 				return;
 			}
-			// By the normal: the weighted points of a long triangle leave nothing but rounding errors of a short way.
+			// Computed from the normal. The weighted sum of the corners of a long triangle would lose a short distance among rounding errors.
 			const FVector OnPlane = Normal * ((A | Normal) / Square);
 			const double Sum = VA + VB + VC;
 			Keep({ I, J, K }, { VA / Sum, VB / Sum, VC / Sum });
 			Nearest = OnPlane;
 		}
 
-		/** A triangle without an area is its sides. */
+		/** Reduces a triangle without an area: its nearest point lies on one of its sides. */
 		void ReduceSliver(int32 I, int32 J, int32 K)
 		{
 			FSimplex Sides[3] = { *this, *this, *this };
@@ -232,7 +232,7 @@ namespace
 			*this = *std::min_element(Sides, Sides + 3, [](const FSimplex& A, const FSimplex& B) { return A.Nearest.SizeSquared() < B.Nearest.SizeSquared(); });
 		}
 
-		/** False where the origin lies inside. */
+		/** Returns false if the origin lies inside of the tetrahedron. */
 		bool ReduceTetrahedron()
 		{
 			static constexpr int32 Faces[4][4] = { { 0, 1, 2, 3 }, { 0, 2, 3, 1 }, { 0, 3, 1, 2 }, { 1, 3, 2, 0 } };
@@ -242,7 +242,7 @@ namespace
 			{
 				const FVector Normal = (W[Face[1]] - W[Face[0]]) ^ (W[Face[2]] - W[Face[0]]);
 				const double Origin = -(W[Face[0]] | Normal), Other = (W[Face[3]] - W[Face[0]]) | Normal;
-				// A flat tetrahedron has no inside: all its faces are asked.
+				// A flat tetrahedron has no inside, so each of its faces is tried.
 				if (Origin * Other < 0 || std::fabs(Other) <= 1.e-12 * Normal.Size() * (1.0 + W[Face[3]].GetAbsMax()))
 				{
 					FSimplex Candidate = *this;
@@ -279,7 +279,7 @@ FSeparation ConvexQueries::Separate(const FConvexCore& A, const FConvexCore& B, 
 		const FVector OnB = B.Support(V);
 		const FVector W = A.Support(-V) - OnB;
 
-		// The new point brings nothing nearer: the simplex holds the answer.
+		// The new point lies no nearer to the origin, so the simplex already holds the nearest point.
 		if (Simplex.Num > 0)
 		{
 			const double Square = V.SizeSquared();
@@ -321,7 +321,7 @@ FSeparation ConvexQueries::Separate(const FConvexCore& A, const FConvexCore& B, 
 		{
 			return Result;
 		}
-		if (Square >= BestSquare) // rounding errors have the last word: keep the better answer
+		if (Square >= BestSquare) // only rounding errors are left, so the better of the two answers is kept
 		{
 			Simplex = Before;
 			break;
@@ -344,7 +344,7 @@ double ConvexQueries::Penetrate(const FConvexCore& A, const FConvexCore& B, cons
 		return Radii - Separation.Distance;
 	}
 
-	// The cores meet. One of the faces, or a pair of edges, shows the shortest way out.
+	// The cores overlap. The shortest way out is along the normal of a face, or across a pair of edges.
 	double Best = TNumericLimits<double>::Max();
 	OutNormal = FVector(0, 0, 1);
 	const auto Try = [&](const FVector& Axis)
@@ -371,7 +371,7 @@ double ConvexQueries::Penetrate(const FConvexCore& A, const FConvexCore& B, cons
 	A.ForEachEdge([&](const FVector& EdgeA) { B.ForEachEdge([&](const FVector& EdgeB) { Try((EdgeA ^ EdgeB).GetSafeNormal(1.e-12)); }); });
 	if (Best == TNumericLimits<double>::Max())
 	{
-		// Points and parallel lines, as between two people at one place: to the side.
+		// The cores are points or parallel lines, such as two characters at the same place. They are pushed apart sideways.
 		FVector Side(0, 0, 1), Other;
 		if (A.Kind == FConvexCore::Segment || B.Kind == FConvexCore::Segment)
 		{
@@ -389,7 +389,7 @@ bool ConvexQueries::Overlap(const FConvexCore& A, const FConvexCore& B)
 	{
 		return Between.SizeSquared() <= FMath::Square(A.Radius + B.Radius);
 	}
-	// Bodies that only touch do overlap; the tolerance keeps the answer from depending on the last bit.
+	// Bodies that only touch count as overlapping. The tolerance keeps rounding errors from deciding.
 	return Separate(A, B, Between).Distance <= A.Radius + B.Radius + 1.e-6;
 }
 
@@ -400,7 +400,7 @@ bool ConvexQueries::Sweep(const FConvexCore& InA, const FConvexCore& B, const FV
 	FSeparation S = Separate(A, B, A.Center - B.Center);
 	double Time = 0;
 
-	if (S.Distance - Radii <= Skin) // in touch at the start
+	if (S.Distance - Radii <= Skin) // they touch at the start
 	{
 		FVector Normal;
 		const double Depth = Penetrate(A, B, S, Normal);
@@ -413,7 +413,7 @@ bool ConvexQueries::Sweep(const FConvexCore& InA, const FConvexCore& B, const FV
 			Out.Point = S.Distance > 0 ? S.PointOnB + Normal * B.Radius : A.Support(-Normal) - Normal * A.Radius;
 			return true;
 		}
-		// Only touching: whoever moves along the surface or away from it is free.
+		// The bodies only touch, so a movement along the surface or away from it is free.
 		if ((Delta | Normal) >= -1.e-9 * Delta.Size())
 		{
 			return false;
@@ -426,7 +426,7 @@ bool ConvexQueries::Sweep(const FConvexCore& InA, const FConvexCore& B, const FV
 		return true;
 	}
 
-	// Each step is as long as the gap allows; it can never jump through.
+	// Each step is as long as the gap between the bodies, so it can never pass through the other body.
 	for (int32 Iteration = 0; Iteration < 128; ++Iteration)
 	{
 		const double Gap = S.Distance - Radii;
@@ -457,7 +457,7 @@ bool ConvexQueries::Sweep(const FConvexCore& InA, const FConvexCore& B, const FV
 		}
 		A.Center = InA.Center + Delta * Time;
 		const FSeparation Next = Separate(A, B, S.Normal);
-		if (Next.Distance <= 0) // cannot be, but for rounding: the last separation tells the side
+		if (Next.Distance <= 0) // only rounding errors lead here; the last separation still gives the normal
 		{
 			Out.bStartPenetrating = false;
 			Out.Time = Time;
@@ -490,7 +490,7 @@ static bool RaySphere(const FVector& Center, double Radius, const FVector& Start
 	{
 		return false;
 	}
-	const double Time = C / (-B + std::sqrt(Discriminant)); // the form that keeps its precision for far starts
+	const double Time = C / (-B + std::sqrt(Discriminant)); // this form of the solution stays precise when the start is far away
 	if (Time > MaxTime)
 	{
 		return false;
@@ -542,7 +542,7 @@ static bool RayCapsule(const FConvexCore& Capsule, const FVector& Start, const F
 	return bHit;
 }
 
-/** Cuts the ray by the planes that bound a body. */
+/** Cuts a ray at the planes that bound a body, and keeps the part inside. */
 struct FRayClipper
 {
 	double Enter = 0;
@@ -554,7 +554,7 @@ struct FRayClipper
 		: Leave(MaxTime)
 	{}
 
-	/** Inside is where Distance + Approach * Time is not above zero. */
+	/** Cuts off the part of the ray where Distance + Approach * Time is above 0. */
 	bool Clip(double Distance, double Approach, const FVector& Normal)
 	{
 		bOutsideAtStart |= Distance > 0;
@@ -596,7 +596,7 @@ bool ConvexQueries::RayTriangle(const FVector (&T)[3], const FVector& Start, con
 	}
 	const FVector M = Start - T[0], Q = M ^ E1;
 	const double U = (M | P) / Det, V = (Delta | Q) / Det, Time = (E2 | Q) / Det;
-	constexpr double Edge = 1.e-9; // a ray along the common edge of two triangles meets one of them
+	constexpr double Edge = 1.e-9; // lets a ray along the common edge of two triangles hit one of them
 	if (U < -Edge || V < -Edge || U + V > 1 + Edge || Time < 0 || Time > MaxTime)
 	{
 		return false;
@@ -645,7 +645,7 @@ bool ConvexQueries::RayCast(const FConvexCore& B, const FVector& Start, const FV
 			Out.Normal = Hit.Normal;
 			return bHit;
 		}
-		// In the hull's own space; a scale keeps the share of the way.
+		// The ray is cut in the hull's own space. The scale changes lengths, but not the share of the way.
 		const FVector M = Start - B.Center;
 		FVector Place, Way;
 		for (int32 Axis = 0; Axis < 3; ++Axis)
@@ -680,7 +680,7 @@ FVector ConvexQueries::SurfaceNormal(const FConvexCore& B, const FVector& Point,
 	double BestDot = TNumericLimits<double>::Max();
 	const auto Try = [&](const FVector& Normal)
 	{
-		// The faces that hold the point, those that look against the way first.
+		// Several faces may hold the point. The one that looks most against the direction wins.
 		const double Distance = (B.Support(Normal) - Point) | Normal;
 		const double Dot = Normal | Direction;
 		if (std::fabs(Distance) <= Near && Dot < BestDot - 1.e-9 && (Normal | ContactNormal) > 1.e-3)

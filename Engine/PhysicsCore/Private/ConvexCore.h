@@ -3,8 +3,8 @@
 #include "CollisionGeometry.h"
 
 /**
- * A convex body at its place, ready for questions: a core (point, line, box or some points) and a round skin around it.
- * Places are relative to an origin near the question, so that nothing is lost far from the world's centre.
+ * A convex body in a form for distance and overlap tests: a core (point, line, box or some points) with a round skin of a given
+ * radius around it. Positions are relative to an origin near the query, so that they stay precise far from the centre of the world.
  */
 struct FConvexCore
 {
@@ -19,19 +19,19 @@ struct FConvexCore
 	EKind Kind = Point;
 	double Radius = 0;
 	FVector Center;
-	FVector Axes[3]; // box: unit axes; points: the axes of their space with its scale; line: Z
-	FVector Extent; // half the size along the axes
+	FVector Axes[3]; // of a box: its unit axes; of points: the axes of their space, with its scale; of a line: only Z
+	FVector Extent; // half the size along each axis
 	const FVector* Vertices = nullptr;
 	int32 NumVertices = 0;
-	const FConvexHull* Hull = nullptr; // null for a triangle
+	const FConvexHull* Hull = nullptr; // null if the core is a triangle
 
 	FConvexCore() = default;
-	/** Not for planes and height fields. */
+	/** Takes any element but planes and height fields. */
 	FConvexCore(const FCollisionElement& Element, const FTransform& Owner, const FVector& Origin);
-	/** A triangle; the points must outlive the core. */
+	/** Makes the core of a triangle. The points must outlive the core. */
 	explicit FConvexCore(const FVector (&Triangle)[3]);
 
-	/** The core's point farthest along a direction. */
+	/** Returns the point of the core that lies farthest along a direction. */
 	FVector Support(const FVector& Direction) const
 	{
 		switch (Kind)
@@ -51,12 +51,12 @@ struct FConvexCore
 		}
 	}
 	FBox GetBounds() const;
-	/** True for points whose scale has no thickness. */
+	/** Returns true for points that their scale presses into a plane. */
 	bool IsFlat() const;
-	/** The normal of a hull's face, from the hull's own space. */
+	/** Converts the normal of a hull's face from the hull's space to that of the query. */
 	FVector FaceNormal(const FVector& Normal) const;
 
-	/** Calls Func(normal) for each face and Func2(direction) for each edge. */
+	/** Calls Func for the normal of each face, and Func2 for the direction of each edge. */
 	template<typename FaceFunc> void ForEachFace(const FaceFunc& Func) const;
 	template<typename EdgeFunc> void ForEachEdge(const EdgeFunc& Func) const;
 
@@ -66,17 +66,17 @@ private:
 	FVector SupportOfPoints(const FVector& Direction) const;
 };
 
-/** What lies between two bodies. */
+/** The distance between two bodies, and where they are nearest to each other. */
 struct FSeparation
 {
-	double Distance = 0; // between the cores; zero where they meet
-	FVector Normal; // from the second body to the first; only with a distance
-	FVector PointOnB; // nearest point of the second core
+	double Distance = 0; // between the two cores; 0 if they overlap
+	FVector Normal; // points from the second body to the first; only set if the distance is not 0
+	FVector PointOnB; // the nearest point of the second core
 };
 
 namespace ConvexQueries
 {
-	/** How near counts as touching, in units of length. */
+	/** Two bodies touch if the distance between them is at most this. */
 	constexpr double Skin = 1.e-4;
 
 	struct FRayHit
@@ -89,20 +89,20 @@ namespace ConvexQueries
 	struct FSweepHit
 	{
 		double Time = 0;
-		FVector Point; // on the second body
-		FVector Normal; // from the second body to the first
-		double Depth = 0; // how far they were in each other at the start
+		FVector Point; // where they touch, on the second body
+		FVector Normal; // points from the second body to the first
+		double Depth = 0; // how deep the bodies overlapped at the start
 		bool bStartPenetrating = false;
 	};
 
 	FSeparation Separate(const FConvexCore& A, const FConvexCore& B, FVector InitialDirection);
-	/** The shortest way to push A out of B. Also right where the cores do not meet but the skins do. */
+	/** Returns how far A must move to leave B, and the direction of the shortest way out. The cores need not overlap: it is enough that the skins do. */
 	double Penetrate(const FConvexCore& A, const FConvexCore& B, const FSeparation& Separation, FVector& OutNormal);
 	bool Overlap(const FConvexCore& A, const FConvexCore& B);
-	/** Moves A by Delta; Time is the share of the way, up to MaxTime. */
+	/** Moves A by Delta until it hits B. The time of the hit is the share of the way, at most MaxTime. */
 	bool Sweep(const FConvexCore& A, const FConvexCore& B, const FVector& Delta, double MaxTime, FSweepHit& Out);
 	bool RayCast(const FConvexCore& B, const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
-	/** The normal of the surface at a point of the body: on an edge, that of the face which looks most against the direction. */
+	/** Returns the normal of the surface at a point of the body. On an edge, takes the face that looks most against the direction. */
 	FVector SurfaceNormal(const FConvexCore& B, const FVector& Point, const FVector& Direction, const FVector& ContactNormal);
 	bool RayTriangle(const FVector (&Triangle)[3], const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
 }

@@ -100,7 +100,7 @@ struct FRigidBodySimulation::FImpl
 	TMap<int32, TArray<int32>> SleepersNear; // For a body of the scene, the sleeping bodies that may lie on it.
 	uint64 NumSteps = 0;
 
-	// The world comes last, because its destructor still touches the objects in it.
+	// The world is declared last and so destroyed first, because its destructor uses the others.
 	btDefaultCollisionConfiguration Configuration{ MakeSmallPools() };
 	btCollisionDispatcher Dispatcher{ &Configuration };
 	FBlockingPairFilter PairFilter;
@@ -256,7 +256,7 @@ struct FRigidBodySimulation::FImpl
 		{
 			return;
 		}
-		// The normal looks to the side from which the body has come.
+		// The normal points to the side from which the body has come.
 		btTransform Transform = Rigid.Object.getCenterOfMassTransform();
 		Transform.setOrigin(BulletUnits::ToMetres(Hit.ImpactPoint + Hit.ImpactNormal * Rigid.Shape->GetHalfThickness()));
 		Rigid.Object.setCenterOfMassTransform(Transform);

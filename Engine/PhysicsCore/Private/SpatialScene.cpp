@@ -7,7 +7,7 @@
 
 namespace
 {
-	/** A body as the scene keeps it. */
+	/** A body of the scene, with its geometry and its transform. */
 	struct FBody
 	{
 		FTransform Transform;
@@ -53,7 +53,7 @@ namespace
 		return Response;
 	}
 
-	/** Nearer first; then what holds the start; then the older body. */
+	/** Sorts hits by distance. Among equal ones, bodies that hold the start come first, and then the older body. */
 	bool IsBefore(const FSpatialHit& A, const FSpatialHit& B)
 	{
 		if (A.Time != B.Time)
@@ -67,7 +67,7 @@ namespace
 		return A.Order != B.Order ? A.Order < B.Order : A.Element < B.Element;
 	}
 
-	/** The cells of a height field under a box in the field's own space. */
+	/** The range of a height field's cells that lie under a box. */
 	struct FCellRange
 	{
 		int32 X0, Y0, X1, Y1;
@@ -82,7 +82,7 @@ namespace
 		static int32 Clamp(double Place, int32 Num) { return (int32)FMath::Clamp(std::floor(Place), 0.0, (double)(Num - 2)); }
 	};
 
-	/** The moved or resting shape of a query, its parts placed relative to an origin near it. */
+	/** The shape of a query. Its elements are placed relative to an origin near it. */
 	struct FQueryShape
 	{
 		TArray<FConvexCore, TInlineAllocator<1>> Cores;
@@ -92,7 +92,7 @@ namespace
 		{
 			for (const FCollisionElement& Element : Geometry.GetElements())
 			{
-				if (Element.Kind != ECollisionElement::HeightField && Element.Kind != ECollisionElement::Plane) // ground does not move
+				if (Element.Kind != ECollisionElement::HeightField && Element.Kind != ECollisionElement::Plane) // height fields and planes never move
 				{
 					Cores.Emplace(Element, Transform, Origin);
 					Bounds += Cores.Last().GetBounds();
@@ -101,13 +101,13 @@ namespace
 		}
 	};
 
-	/** One body against one shape: the scene's tree has already brought them together. */
+	/** Tests one body against one shape exactly, after the tree of bounds has found that they may meet. */
 	struct FNarrowPhase
 	{
 		const FBody& Body;
-		const FVector Origin; // where the query's numbers start
-		FTransform Local; // the body relative to it
-		const bool bFindStart; // elements around the start of a way count
+		const FVector Origin; // the positions of the query are relative to this point
+		FTransform Local; // the body's transform relative to the origin
+		const bool bFindStart; // elements that the shape overlaps at its start count as hits
 
 		FNarrowPhase(const FBody& InBody, const FVector& InOrigin, bool bInFindStart = true)
 			: Body(InBody)
@@ -118,7 +118,7 @@ namespace
 			Local.SetTranslation(InBody.Transform.GetTranslation() - InOrigin);
 		}
 
-		/** Calls Func(triangle) for the triangles of a height field near a box; true ends the walk. */
+		/** Calls Func for each triangle of a height field near a box, until it returns true. */
 		template<typename FuncType> bool ForEachTriangle(const FCollisionElement& Element, const FBox& Box, const FuncType& Func) const
 		{
 			const FHeightField& Field = *Element.HeightField;
@@ -202,7 +202,7 @@ namespace
 			Hit.Normal = Hit.ImpactNormal = Ray.bInside ? -Delta.GetSafeNormal() : Ray.Normal;
 		}
 
-		/** The ray starts at the origin. */
+		/** Tests a ray that starts at the origin. */
 		bool RayCast(const FVector& Delta, double MaxTime, FSpatialHit& OutHit) const
 		{
 			bool bFound = false;
@@ -238,7 +238,7 @@ namespace
 			return bFound;
 		}
 
-		/** Walks from cell to cell below the ray. */
+		/** Visits the cells under the ray one after the other. */
 		bool RayCastGround(const FCollisionElement& Element, const FVector& Delta, double MaxTime, ConvexQueries::FRayHit& Out) const
 		{
 			const FHeightField& Field = *Element.HeightField;
@@ -403,7 +403,7 @@ struct FSpatialScene::FImpl
 {
 	TArray<FBody> Bodies;
 	TArray<int32> FreeBodies;
-	TArray<int32> Unbounded; // bodies that no box holds
+	TArray<int32> Unbounded; // bodies without bounds, which are not in the tree
 	FBoundsTree Tree;
 	uint32 NextOrder = 1;
 	TFunction<void(int32, bool)> ChangeListener;
@@ -428,7 +428,7 @@ struct FSpatialScene::FImpl
 		}
 	}
 
-	/** Moving things get some room, so that small steps leave the tree alone. */
+	/** Returns the bounds that the tree stores. Those of moving bodies have some room around them, so that small steps do not change the tree. */
 	static FBox StoredBounds(const FBody& Body)
 	{
 		const FBox Bounds = Body.Geometry->GetBounds(Body.Transform);
@@ -458,7 +458,7 @@ struct FSpatialScene::FImpl
 		}
 	}
 
-	/** Calls Test(body, response, MaxTime, hit) for the bodies on the way; it returns whether there is a hit. Keeps the nearest block. */
+	/** Calls Test(body, response, MaxTime, hit) for the bodies along the way, which returns whether there is a hit. Keeps the nearest blocking hit. */
 	template<typename TestType>
 	bool FindSingle(
 		FSpatialHit& Best, const FVector& Center, const FVector& Delta, const FVector& HalfSize, const FSpatialFilter& Filter, const TestType& Test) const
@@ -495,7 +495,7 @@ struct FSpatialScene::FImpl
 		const TestType& Test) const
 	{
 		OutHits.Reset();
-		const bool bAll = Filter.bThroughBlocks || Filter.Kind == FSpatialFilter::ByObjectType; // types have no "overlap": nothing stops the search
+		const bool bAll = Filter.bThroughBlocks || Filter.Kind == FSpatialFilter::ByObjectType; // object types never block
 		bool bBlocked = false;
 		double FirstBlock = 1;
 		const auto Visit = [&](int32 Index, double MaxTime)
@@ -527,7 +527,7 @@ struct FSpatialScene::FImpl
 		std::sort(OutHits.GetData(), OutHits.GetData() + OutHits.Num(), IsBefore);
 		if (!bAll)
 		{
-			// What overlaps as far as the first block counts, and then that block alone.
+			// Keeps the overlaps up to the first blocking hit, and then that hit alone.
 			int32 Kept = 0;
 			bool bBlockKept = false;
 			for (int32 Index = 0; Index < OutHits.Num(); ++Index)
@@ -540,7 +540,7 @@ struct FSpatialScene::FImpl
 				}
 			}
 			OutHits.SetNum(Kept);
-			if (bBlockKept) // the block stands last, also among equals
+			if (bBlockKept) // the blocking hit comes last, also among hits at the same distance
 			{
 				std::stable_partition(OutHits.GetData(), OutHits.GetData() + OutHits.Num(), [](const FSpatialHit& Hit) { return !Hit.bBlocking; });
 			}
@@ -548,7 +548,7 @@ struct FSpatialScene::FImpl
 		return bBlocked;
 	}
 
-	/** Calls Func(index, response) for each body that the shape meets, until it returns false. */
+	/** Calls Func(index, response) for each body that the shape overlaps, until it returns false. */
 	template<typename FuncType>
 	void ForEachOverlap(const FCollisionGeometry& Geometry, const FTransform& Transform, const FSpatialFilter& Filter, const FuncType& Func) const
 	{

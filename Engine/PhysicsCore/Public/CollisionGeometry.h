@@ -4,17 +4,17 @@
 #include "CollisionShape.h"
 #include "Templates/SharedPointer.h"
 
-/** The convex body around some points, with its faces. Never changes, so many bodies and threads share it. */
+/** The convex hull of some points, with its faces. It never changes, so bodies and threads can share it. */
 class PHYSICSCORE_API FConvexHull
 {
 public:
-	/** Null where the points do not span a body: they lie in a plane or are too few. */
+	/** Returns null if the points enclose no volume, because they are too few or lie in one plane. */
 	static TSharedPtr<const FConvexHull> Make(const TArray<FVector>& Points);
 
 	const TArray<FVector>& GetVertices() const { return Vertices; }
-	/** Normals show outwards. */
+	/** Returns the planes of the faces. Their normals point outwards. */
 	const TArray<FPlane>& GetFaces() const { return Faces; }
-	/** The directions of the edges, each once. */
+	/** Returns the directions of the edges. Parallel edges are listed once. */
 	const TArray<FVector>& GetEdges() const { return Edges; }
 
 private:
@@ -23,18 +23,21 @@ private:
 	TArray<FVector> Edges;
 };
 
-/** Ground as a grid of heights, one unit apart; the element and its body give the real distances. A cell is two triangles. */
+/** A grid of heights for a landscape. Its points are one unit apart; the element and its body scale it to the real distances. Each cell is two triangles. */
 class PHYSICSCORE_API FHeightField
 {
 public:
-	/** @param InHeights row by row: the height at (X, Y) is number Y * NumX + X. Null unless there are at least 2 by 2 and all are there. */
+	/**
+	 * @param InHeights row by row: the height at (X, Y) has the index Y * NumX + X. Returns null if the grid is smaller than 2 by 2
+	 *   points, or if heights are missing.
+	 */
 	static TSharedPtr<const FHeightField> Make(int32 NumX, int32 NumY, TArray<float> InHeights);
 
 	int32 GetNumX() const { return NumX; }
 	int32 GetNumY() const { return NumY; }
 	double GetHeight(int32 X, int32 Y) const { return Heights[Y * NumX + X]; }
 	FVector GetPoint(int32 X, int32 Y) const { return FVector(X, Y, GetHeight(X, Y)); }
-	/** The two triangles of a cell, with normals that show upwards. */
+	/** Returns the two triangles of a cell. Their normals point upwards. */
 	void GetTriangles(int32 X, int32 Y, FVector (&Out)[2][3]) const;
 	FBox GetBounds() const { return FBox(FVector(0, 0, MinHeight), FVector(NumX - 1, NumY - 1, MaxHeight)); }
 
@@ -50,19 +53,19 @@ enum class ECollisionElement : uint8
 {
 	Box,
 	Sphere,
-	Capsule, // along Z
+	Capsule, // its axis is Z
 	Convex,
 	HeightField,
-	Plane, // everything below Z = 0
+	Plane, // fills everything below Z = 0
 };
 
-/** One simple body in the space of its owner. */
+/** A simple collision body, such as a box or a capsule, in the space of the geometry that it belongs to. */
 struct FCollisionElement
 {
 	ECollisionElement Kind = ECollisionElement::Box;
 	FVector Center = FVector::ZeroVector;
 	FQuat Rotation = FQuat::Identity;
-	FVector Size = FVector::ZeroVector; // half extents; X is a radius, Z half the height of a capsule with its round ends; the scale of ground
+	FVector Size = FVector::ZeroVector; // the half extents; of a capsule the radius (X) and half the height (Z); of a height field the scale
 	TSharedPtr<const FConvexHull> Hull;
 	TSharedPtr<const FHeightField> HeightField;
 
@@ -85,7 +88,7 @@ struct FCollisionElement
 		E.Hull = MoveTemp(Hull);
 		return E;
 	}
-	/** @param CellSize the real length of a unit, in all three directions */
+	/** @param CellSize the distance of two neighbouring points, and the length of one unit of height */
 	static FCollisionElement Ground(TSharedPtr<const FHeightField> HeightField, const FVector& Corner = FVector::ZeroVector, double CellSize = 1)
 	{
 		return { ECollisionElement::HeightField, Corner, FQuat::Identity, FVector(CellSize), nullptr, MoveTemp(HeightField) };
@@ -96,7 +99,7 @@ struct FCollisionElement
 	}
 };
 
-/** The simple bodies that stand for one component or mesh. Never changes after it was made, and is shared by all that look alike. */
+/** The collision elements of a component or mesh. It never changes, and all components that look alike share it. */
 class PHYSICSCORE_API FCollisionGeometry
 {
 public:
@@ -104,11 +107,14 @@ public:
 	static TSharedPtr<const FCollisionGeometry> Make(const FCollisionShape& Shape);
 
 	const TArray<FCollisionElement>& GetElements() const { return Elements; }
-	/** True with a plane among the elements: it has no bounds. */
+	/** Returns true if one of the elements is a plane, because a plane has no bounds. */
 	bool IsUnbounded() const { return bUnbounded; }
-	/** Along the axes of the world. */
+	/** Returns the bounding box along the axes of the world. */
 	FBox GetBounds(const FTransform& Transform) const;
-	/** Distance from a point to the nearest surface, zero inside; negative where no element has one (ground and planes). */
+	/**
+	 * Returns the distance from a point to the nearest surface, or 0 inside. Returns a negative number if there are only planes and
+	 * height fields, which have no distance.
+	 */
 	double GetDistance(const FTransform& Transform, const FVector& Point, FVector* OutClosest = nullptr) const;
 
 private:

@@ -13,7 +13,7 @@ namespace ECollisionShape
 	};
 }
 
-/** What a query sends through the world. A body without size is a line. */
+/** The shape that a query moves through the world. A shape without size is a line. */
 struct FCollisionShape
 {
 	ECollisionShape::Type ShapeType = ECollisionShape::Line;
@@ -31,7 +31,7 @@ struct FCollisionShape
 		struct
 		{
 			float Radius, HalfHeight;
-		} Capsule; // the half height counts the round ends
+		} Capsule; // the half height includes the round ends
 	};
 
 	FCollisionShape()

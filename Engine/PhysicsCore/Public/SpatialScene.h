@@ -5,7 +5,7 @@
 #include "Templates/Function.h"
 #include "Templates/UniquePtr.h"
 
-/** How a query meets a body. */
+/** What a query does when it meets a body: ignore it, overlap it or stop at it. */
 enum class ESpatialResponse : uint8
 {
 	Ignore,
@@ -13,7 +13,7 @@ enum class ESpatialResponse : uint8
 	Block,
 };
 
-/** Responses to 32 channels, two bits each. */
+/** The responses to the 32 channels, with two bits each. */
 struct FSpatialResponses
 {
 	uint64 Bits = 0;
@@ -24,12 +24,12 @@ struct FSpatialResponses
 	bool operator==(const FSpatialResponses&) const = default;
 };
 
-/** What a body is to others. */
+/** What queries need to know about a body besides its shape. */
 struct FSpatialBodyInfo
 {
-	uint32 OwnerId = 0; // for ignore lists; 0 for nobody
+	uint32 OwnerId = 0; // identifies the actor in lists of ignored actors; 0 if there is none
 	uint32 ComponentId = 0;
-	int32 Item = INDEX_NONE; // number of the instance within its component
+	int32 Item = INDEX_NONE; // index of the instance within its component
 	uint8 ObjectType = 0;
 	bool bMovable = false;
 	bool bQuery = true; // Traces and overlaps find the body.
@@ -38,7 +38,7 @@ struct FSpatialBodyInfo
 	void* UserData = nullptr;
 };
 
-/** What a query asks for. Either a channel with its own responses, or a set of object types. */
+/** Which bodies a query finds: those that respond to a channel, or those of some object types. */
 struct FSpatialFilter
 {
 	enum EKind : uint8
@@ -49,14 +49,14 @@ struct FSpatialFilter
 
 	EKind Kind = ByChannel;
 	uint8 Channel = 0;
-	bool bIgnoreOverlaps = false; // only blocking bodies
-	bool bIgnoreBlocks = false; // only overlapping ones
-	bool bFindInitialOverlaps = true; // bodies around the start
-	bool bThroughBlocks = false; // a search for many goes on behind the first block
+	bool bIgnoreOverlaps = false; // finds blocking bodies only
+	bool bIgnoreBlocks = false; // finds overlapping bodies only
+	bool bFindInitialOverlaps = true; // also finds bodies that the shape overlaps at its start
+	bool bThroughBlocks = false; // a search for many bodies goes on behind the first one that blocks
 	bool bIgnoreMovable = false;
 	bool bIgnoreStatic = false;
 	bool bForPhysics = false; // Finds the bodies with physics collision instead of those with query collision.
-	uint32 ObjectTypes = 0; // a bit for each
+	uint32 ObjectTypes = 0; // one bit for each type
 	FSpatialResponses Responses = FSpatialResponses::All(ESpatialResponse::Block);
 	TArrayView<const uint32> IgnoredOwners;
 	TArrayView<const uint32> IgnoredComponents;
@@ -65,16 +65,16 @@ struct FSpatialFilter
 struct FSpatialHit
 {
 	int32 Body = INDEX_NONE;
-	uint32 Order = 0; // age of the body: decides between equal distances
-	int32 Element = 0; // of the body's geometry
+	uint32 Order = 0; // the rank of the body by age, which decides between equal distances
+	int32 Element = 0; // index of the element within the body's geometry
 	bool bBlocking = false;
 	bool bStartPenetrating = false;
-	double Time = 1; // share of the way
+	double Time = 1; // the share of the way at which the shape hits
 	double PenetrationDepth = 0;
-	FVector Location; // of the moved shape
+	FVector Location; // where the moved shape is then
 	FVector ImpactPoint;
-	FVector Normal; // of the touch
-	FVector ImpactNormal; // of the surface that was met
+	FVector Normal; // where the two touch
+	FVector ImpactNormal; // the normal of the surface that was hit
 };
 
 struct FSpatialOverlap
@@ -85,8 +85,8 @@ struct FSpatialOverlap
 };
 
 /**
- * All bodies of one world, and the questions about them. Changes belong to the game thread. While nothing changes, any number
- * of threads may ask at once; every answer depends only on the bodies and the order in which they were added.
+ * All bodies of one world, and the queries for them. Only the game thread may change it. While nothing changes, any
+ * number of threads may run queries, and each result depends only on the bodies and the order in which they were added.
  */
 class PHYSICSCORE_API FSpatialScene
 {
@@ -96,7 +96,7 @@ public:
 	FSpatialScene(const FSpatialScene&) = delete;
 	FSpatialScene& operator=(const FSpatialScene&) = delete;
 
-	/** Returns the body's number, valid until its removal. A transform that is not finite is refused with INDEX_NONE. */
+	/** Returns the body's number, which is valid until the body is removed. Returns INDEX_NONE if the transform is not finite. */
 	int32 AddBody(const TSharedPtr<const FCollisionGeometry>& Geometry, const FTransform& Transform, const FSpatialBodyInfo& Info);
 	void RemoveBody(int32 Body);
 	void MoveBody(int32 Body, const FTransform& Transform);
@@ -116,28 +116,31 @@ public:
 	int32 Num() const;
 	SIZE_T GetAllocatedSize() const;
 
-	/** The nearest blocking hit. */
+	/** Finds the nearest blocking hit. */
 	bool LineTraceSingle(FSpatialHit& OutHit, const FVector& Start, const FVector& End, const FSpatialFilter& Filter) const;
-	/** Overlaps up to the first block, and the block; by object type everything on the way. Sorted by distance. True with a block. */
+	/**
+	 * Finds all overlaps up to the first blocking hit, and that hit. A filter by object type finds everything along the way. Sorts
+	 * by distance, and returns true if there is a blocking hit.
+	 */
 	bool LineTraceMulti(TArray<FSpatialHit>& OutHits, const FVector& Start, const FVector& End, const FSpatialFilter& Filter) const;
 	bool SweepSingle(FSpatialHit& OutHit, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
 		const FVector& Scale, const FSpatialFilter& Filter) const;
 	bool SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
 		const FVector& Scale, const FSpatialFilter& Filter) const;
-	/** Everything that the shape meets, oldest body first. True with a blocking one. */
+	/** Finds every body that the shape overlaps, the oldest first. Returns true if one of them blocks. */
 	bool OverlapMulti(TArray<FSpatialOverlap>& OutOverlaps, const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter) const;
-	/** Only whether there is one; any kind, or only blocking ones. */
+	/** Returns whether the shape overlaps any body. With bBlockingOnly, only blocking bodies count. */
 	bool OverlapAny(const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter, bool bBlockingOnly) const;
 
-	/** Calls the function for all bodies whose bounds meet the box, in no certain order. */
+	/** Calls the function for all bodies whose bounds overlap the box, in no particular order. */
 	void ForEachBodyIn(const FBox& Box, TFunctionRef<void(int32 Body)> Function) const;
 
-	/** Whether a shape meets one certain body, whatever its responses are. */
+	/** Returns whether a shape overlaps one particular body, whatever its responses are. */
 	bool OverlapBody(int32 Body, const FCollisionGeometry& Shape, const FTransform& Transform) const;
 	bool LineTraceBody(int32 Body, FSpatialHit& OutHit, const FVector& Start, const FVector& End) const;
 	bool SweepBody(int32 Body, FSpatialHit& OutHit, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
 		const FVector& Scale) const;
-	/** Distance from a point to the body's surface, zero inside; negative where the body has no simple distance (ground and planes). */
+	/** Returns the distance from a point to the body's surface, or 0 inside. Returns a negative number for planes and height fields, which have no distance. */
 	double DistanceToBody(int32 Body, const FVector& Point, FVector& OutClosest) const;
 
 private:

@@ -2,7 +2,7 @@
 
 #include "CoreMinimal.h"
 
-/** Shows something while the engine itself starts. A process without a window has none. */
+/** Shows a screen while the engine starts. A process without a window has none. */
 class FPreLoadScreenManager
 {
 public:

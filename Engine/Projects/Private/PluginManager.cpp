@@ -41,7 +41,7 @@ void IPluginManager::ReadDescriptor(const FString& Filename)
 	const nlohmann::json Json = nlohmann::json::parse(Bytes.GetData(), Bytes.GetData() + Bytes.Num(), nullptr, false);
 	if (!Json.is_object())
 	{
-		UE_LOG(LogPluginManager, Error, TEXT("%s is no plugin descriptor"), *Filename);
+		UE_LOG(LogPluginManager, Error, TEXT("%s is not a valid plugin descriptor"), *Filename);
 		return;
 	}
 

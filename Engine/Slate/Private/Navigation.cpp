@@ -10,7 +10,7 @@ namespace
 			, Max(Widget.GetTickSpaceGeometry().GetAccumulatedRenderTransform().TransformPoint(Widget.GetTickSpaceGeometry().GetLocalSize()))
 		{}
 
-		/** Returns how far To lies beyond this area in the direction; negative if it does not. */
+		/** Returns the distance from this area to the other one in the direction. It is negative if the other one does not lie there. */
 		float GetGap(const FNavigationArea& To, EUINavigation Direction) const
 		{
 			switch (Direction)
@@ -119,7 +119,7 @@ void FSlateApplication::AttemptNavigation(FSlateUser& User, const FWidgetPath& P
 		{
 			Target = Reply.GetFocusDelegate().Execute(Direction);
 		}
-		// Whoever was asked may have moved the focus himself.
+		// A navigation delegate may have moved the focus itself.
 		if (Target && User.FocusVersion == Version)
 		{
 			SetUserFocus(uint32(User.GetUserIndex()), Target, EFocusCause::Navigation);

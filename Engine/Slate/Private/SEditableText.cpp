@@ -54,7 +54,7 @@ FReply SEditableText::OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& In
 	}
 	if (Key == EKeys::Left || Key == EKeys::Right || Key == EKeys::SpaceBar)
 	{
-		return FReply::Handled(); // These move the caret or type.
+		return FReply::Handled(); // these keys move the caret or type a character, which needs no action here
 	}
 	return SWidget::OnKeyDown(MyGeometry, InKeyEvent);
 }

@@ -17,7 +17,7 @@ void SMenuAnchor::SetIsOpen(bool InIsOpen, const bool bFocusMenu, const int32 Fo
 	}
 	if (!InIsOpen)
 	{
-		// The menu counts as closed already, in case somebody closes it again.
+		// The menu is marked as closed before the event, in case a listener closes it again.
 		const TSharedRef<SWidget> Closed = MenuInWindow.ToSharedRef();
 		MenuInWindow.Reset();
 		bDismissedThisTick = true;

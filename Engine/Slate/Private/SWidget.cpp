@@ -22,7 +22,7 @@ void SWidget::AddChildWidget(const TSharedRef<SWidget>& Child, int32 Index)
 
 void SWidget::RemoveChildWidget(const TSharedRef<SWidget>& Child)
 {
-	// The child may hold the last reference to whoever called.
+	// The argument may be a reference to the last pointer that keeps the child alive, so it is copied.
 	const TSharedRef<SWidget> Removed = Child;
 	if (ChildWidgets.Remove(Removed) > 0)
 	{
@@ -54,7 +54,7 @@ void SWidget::TickTree(double InCurrentTime, float InDeltaTime)
 	}
 	Tick(Geometry, InCurrentTime, InDeltaTime);
 
-	// A tick may add and remove widgets. Those that have gone are not ticked any more.
+	// Iterates over a copy, because a tick may add and remove widgets. Removed ones are not ticked any more.
 	const TArray<TSharedRef<SWidget>> Children = ChildWidgets;
 	for (const TSharedRef<SWidget>& Child : Children)
 	{

@@ -27,7 +27,7 @@ bool FSlateApplication::RegisterInputPreProcessor(TSharedPtr<IInputProcessor> In
 
 template<class EventType> bool FSlateApplication::PreProcess(bool (IInputProcessor::*Handler)(FSlateApplication&, const EventType&), const EventType& Event)
 {
-	// A handler may register and unregister pre-processors.
+	// Iterates over a copy, because a handler may register and unregister pre-processors.
 	const TArray<TSharedPtr<IInputProcessor>> Processors = InputPreProcessors;
 	for (const TSharedPtr<IInputProcessor>& Processor : Processors)
 	{
@@ -55,7 +55,7 @@ template<class EventType>
 bool FSlateApplication::Route(const FWidgetPath& InPath, THandler<EventType> Preview, THandler<EventType> Handler, const EventType& Event)
 {
 	FReply Reply = FReply::Unhandled();
-	// A disabled widget keeps the event from those inside it, too.
+	// A disabled widget gets no events, and neither do the widgets inside it.
 	FWidgetPath Path = InPath;
 	const int32 Disabled = Path.Widgets.IndexOfByPredicate([](const FArrangedWidget& Step) { return !Step.Widget->IsEnabled(); });
 	while (Disabled != INDEX_NONE && Path.Widgets.Num() > Disabled)
@@ -248,7 +248,7 @@ void FSlateApplication::ChangeFocus(FSlateUser& User, const FWidgetPath& NewPath
 
 	FocusChanging.Broadcast(Event, OldPath, OldWidget, NewPath, NewWidget);
 
-	// Whoever hears of the change may move the focus elsewhere, which ends this one.
+	// A listener may move the focus elsewhere, which ends this change.
 	const auto IsCurrent = [&User, Version] { return User.FocusVersion == Version; };
 	for (const TWeakPtr<SWidget>& Step : OldPath.Widgets)
 	{

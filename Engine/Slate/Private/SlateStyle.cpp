@@ -57,7 +57,7 @@ void FTableRowStyle::UnlinkColors()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Sets
+// Style sets
 
 const FSlateColor FSlateStyleSet::GetSlateColor(const FName PropertyName) const { return Colors.FindRef(PropertyName); }
 

@@ -8,7 +8,7 @@ void FSlotBase::AttachWidget(const TSharedRef<SWidget>& InWidget)
 	{
 		return;
 	}
-	const TSharedRef<SWidget> Attached = InWidget; // Might be a reference to what the slot holds.
+	const TSharedRef<SWidget> Attached = InWidget; // copied, because the argument may refer to the widget in this slot
 	DetachWidget();
 	Widget = Attached;
 	if (Owner && Attached != SNullWidget::NullWidget)

@@ -4,7 +4,7 @@
 
 class FOutputDevice;
 
-/** One address that a host name stands for. */
+/** One of the addresses that belong to a host name. */
 struct FAddressInfoResultData
 {
 	FString Address;
@@ -24,7 +24,7 @@ public:
 		: Host(InHost)
 	{}
 
-	/** No port belongs to the addresses here, so none is appended. */
+	/** Returns the address. It has no port, so bAppendPort changes nothing. */
 	FString ToString(bool bAppendPort) const { return Host; }
 
 private:
@@ -33,11 +33,11 @@ private:
 
 using FAsyncGetAddressInfoCallback = TFunction<void(FAddressInfoResult)>;
 
-/** The platform's network services. */
+/** Looks up host names and addresses. */
 class ENGINE_API ISocketSubsystem
 {
 public:
-	/** All names stand for the same subsystem. */
+	/** Returns the only subsystem, whatever the name is. */
 	static ISocketSubsystem* Get(const FName& SubsystemName = NAME_None);
 
 	/** Returns the address of this machine in its network, or that of the loopback device without a network. */

@@ -43,7 +43,7 @@ UUserWidget* CreateWidgetHelpers::CreateUserWidget(UObject* OwningObject, UClass
 	UObject* const Outer = OwningWidget || !GameInstance ? OwningObject : GameInstance;
 	if (UObject* const Old = WidgetName.IsNone() ? nullptr : StaticFindObjectFast(UUserWidget::StaticClass(), Outer, WidgetName))
 	{
-		// A widget that was closed has its name until it is collected.
+		// A widget that was closed keeps its name until it is collected, so it is renamed.
 		Old->Rename(*MakeUniqueObjectName(Outer, Old->GetClass()).ToString());
 	}
 	UUserWidget* const Widget = NewObject<UUserWidget>(Outer, UserWidgetClass, WidgetName, RF_Transient);
@@ -167,7 +167,7 @@ bool UUserWidget::AddToPlayerScreen(int32 ZOrder)
 		UE_LOG(LogUMG, Error, TEXT("%s has no player, and cannot be added to a player's screen"), *GetName());
 		return false;
 	}
-	AddToViewport(ZOrder); // There is one player at each window.
+	AddToViewport(ZOrder); // there is only one player for each window
 	return IsInViewport();
 }
 

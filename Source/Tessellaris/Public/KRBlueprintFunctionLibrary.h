@@ -169,7 +169,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Outline" )
 	static void OccludeOutlineByComponent( UPrimitiveComponent* comp, bool occlude );
 
-	// --- The paint on meshes ---
+	// --- The paint on meshes, in KRBlueprintFunctionLibrary_PrimitiveData.cpp ---
 
 	/**
 	 * Writes an initialized customization to the actor's abstract instances and to its meshes that draw themselves, or of those only to
@@ -191,7 +191,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Customization" )
 	static int32 GetIDForCustomizationDesc( TSubclassOf<UKRFactoryCustomizationDescriptor> customizationDesc );
 
-	// --- Customizations ---
+	// --- Customizations, in KRBlueprintFunctionLibrary_Customization.cpp ---
 
 	/** Adds, once each, the available customizations that derive from customizationClass. */
 	UFUNCTION( BlueprintCallable, Category = "Customization" )
@@ -265,7 +265,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Recipe" )
 	static TSubclassOf<UKRItemDescriptor> GetRecipeProducerItemDescriptor( TSubclassOf<UObject> recipeProducer, UObject* worldContext );
 
-	// --- What menus list. No output array is cleared first, and a null category matches what has none ---
+	// --- What menus list, in KRBlueprintFunctionLibrary_Categories.cpp. No output array is cleared first, and a null category matches what has none ---
 
 	/** Appends every loaded item class that is not abstract, and sorts the whole array by name. */
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
@@ -335,7 +335,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Menu" )
 	static bool ShouldShowControllerUI() { return false; }
 
-	// --- Widget trees. No output array is cleared first, and a null widget or class finds nothing ---
+	// --- Widget trees, in KRBlueprintFunctionLibrary_Widgets.cpp. No output array is cleared first, and a null widget or class finds nothing ---
 
 	/** Appends the widgets of a class, as far as they are in the same user widget as the context: level by level, from the topmost panel downward. */
 	UFUNCTION( BlueprintCallable, Category = "Widget" )
@@ -370,7 +370,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Widget" )
 	static void RemoveAndReleaseChildFromPanel( AKRHUD* hud, UPanelWidget* panelWidget, int32 index );
 
-	// --- Popups. They go to the base UI of the controller's HUD, and do nothing if there is none ---
+	// --- Popups, in KRBlueprintFunctionLibrary_Widgets.cpp. They go to the base UI of the controller's HUD, and do nothing if there is none ---
 
 	UFUNCTION( BlueprintCallable, Category = "Popup" )
 	static void AddPopup( APlayerController* controller, FText Title, FText Body, const FPopupConfirmClicked& ConfirmClickDelegate, EPopupId PopupID,
@@ -389,7 +389,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Popup" )
 	static void ClearPopupQueueOfContentClass( APlayerController* controller, TSubclassOf<UUserWidget> contentClass );
 
-	// --- Focus ---
+	// --- Focus, in KRBlueprintFunctionLibrary_Focus.cpp ---
 
 	/** Returns the widget that gets the focus when a user moves to this one: itself, the one that it names, or the first inside it that can have it. */
 	UFUNCTION( BlueprintPure, Category = "Focus" )
@@ -424,7 +424,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Focus" )
 	static bool IsWidgetUnderCursor( const ULocalPlayer* localPlayer, const UUserWidget* widget );
 
-	// --- Keys ---
+	// --- Keys, in KRBlueprintFunctionLibrary_Focus.cpp ---
 
 	/** These two pass on a key event as if the user had pressed or released the key. */
 	UFUNCTION( BlueprintCallable, Category = "Input" )
@@ -438,7 +438,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Input", meta = ( WorldContext = "WorldContextObject" ) )
 	static void NotifyKeyHintsChanged( const UObject* WorldContextObject );
 
-	// --- Waits for scripts ---
+	// --- Waits for scripts, in KRBlueprintFunctionLibrary_Waits.cpp ---
 	// A wait resumes its script in a later update of the world, never inside the call. While it is pending, the same script node starts no second one.
 
 	/** Waits until the game state has all its subsystems. Ends without resuming if the game state goes. */
@@ -465,7 +465,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Wait" )
 	static void ScrollToEndAfterTwoTicks( UScrollBox* scrollBox );
 
-	// --- Structures for scripts ---
+	// --- Structures for scripts, in KRBlueprintFunctionLibrary_Structs.cpp ---
 
 	/** Packs a value of any structure. It can only be called by reflection, like BreakDynamicStruct. */
 	UFUNCTION( BlueprintPure, CustomThunk, Category = "Dynamic Struct", meta=(CustomStructureParam="structureValue") )
@@ -482,7 +482,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	static UObject* Conv_SessionSaveStructToObject( const FSessionSaveStruct& inSessionSaveStruct );
 
-	// --- The components of a class, without spawning it ---
+	// --- The components of a class, without spawning it, in KRBlueprintFunctionLibrary_PrimitiveData.cpp ---
 
 	/**
 	 * Appends the component templates of a kind that an actor class has: the native ones, then those of content from the most derived class upward.
@@ -503,7 +503,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Localization" )
 	static FString GetLanguage();
 
-	// --- Objects, levels and the build ---
+	// --- Objects, levels and the build, in KRBlueprintFunctionLibrary_World.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Utilities" )
 	static bool HasActorBegunPlay( AActor* InActor );
@@ -525,7 +525,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Utilities" )
 	static bool IsAlphaBuild();
 
-	// --- What is near ---
+	// --- What is near, in KRBlueprintFunctionLibrary_World.cpp ---
 
 	/**
 	 * Returns whether enough buildings that count towards a base stand within the distance; a large building reaches further. A distance of 0 or less
@@ -550,7 +550,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "World" )
 	static TArray<AKRPlayerController*> GetAllPlayerControllersInSession( const UObject* worldContextObject );
 
-	// --- Effects and the settings of components ---
+	// --- Effects and the settings of components, in KRBlueprintFunctionLibrary_World.cpp ---
 
 	/** Spawns an effect of either particle system, which destroys itself when it is done. Always returns null. */
 	UFUNCTION( BlueprintCallable, Category = "Components" )
@@ -571,7 +571,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Components" )
 	static void ED_SetMinDrawDistance( UStaticMeshComponent* Comp, float Distance );
 
-	// --- Numbers, colours and texts ---
+	// --- Numbers, colours and texts, in KRBlueprintFunctionLibrary_Values.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Values" )
 	static float LogX( float base, float value );
@@ -619,7 +619,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Values" )
 	static int32 GetMapMarkerID( const FMapMarker& mapMarker, bool& out_hasValidID );
 
-	// --- For the editor's scripts. In the game they do nothing, and return false, zero or an empty value ---
+	// --- For the editor's scripts, in KRBlueprintFunctionLibrary_Values.cpp. In the game they do nothing, and return false, zero or an empty value ---
 
 	UFUNCTION( BlueprintPure, Category = "Editor" )
 	static bool IsEditorWorld( UObject* worldContext ) { return false; }

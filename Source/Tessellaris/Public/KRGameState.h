@@ -108,7 +108,7 @@ public:
 	void Serialize( FArchive& Ar ) override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	// --- Saves ---
+	// --- Saves, in KRGameState_Save.cpp ---
 
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
@@ -154,7 +154,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Cheat" )
 	bool GetCheatNoPower() const { return mCheatNoPower; }
 
-	// --- Players ---
+	// --- Players, in KRGameState_Players.cpp ---
 
 	void AddPlayerState( APlayerState* playerState ) override;
 	void RemovePlayerState( APlayerState* playerState ) override;
@@ -186,7 +186,7 @@ public:
 	void SubmitNumPlayersTelemetry() const;
 	void SubmitCheatTelemetry() const;
 
-	// --- Colours ---
+	// --- Colours, in KRGameState_Colors.cpp ---
 
 	/** Takes over the colour slots of the buildable subsystem. Only the first call on the server has an effect. */
 	void SetupColorSlots_Data( const TArray<FFactoryCustomizationColorSlot>& colorSlots );
@@ -231,13 +231,13 @@ public:
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Color" )
 	void Server_SetBuildableLightColorSlot( uint8 slotIdx, FLinearColor color );
 
-	// --- Cheats. The setters change this machine's flag, so only the server's change reaches other players ---
+	// --- Cheats, in KRGameState_Cheats.cpp. The setters change this machine's flag, so only the server's change reaches other players ---
 
 	void SetCheatNoCost( bool noCost );
 	void SetCheatNoPower( bool noPower );
 	void SetCheatNoFuel( bool noFuel );
 
-	// --- Visited map areas ---
+	// --- Visited map areas, in KRGameState_Progress.cpp ---
 
 	// Records that a player has entered the area, and broadcasts MapAreaVisistedDelegate if nobody had before. Server only. The player controller
 	// calls this.
@@ -248,7 +248,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Map" )
 	void GetVisitedMapAreas( UPARAM( ref ) TArray<TSubclassOf<UKRMapArea>>& out_VisitedAreas ) const;
 
-	// --- The hub's mini-game ---
+	// --- The hub's mini-game, in KRGameState_Progress.cpp ---
 
 	/** Enters the result if it is the first for its level or beats the best one. Level names are case-sensitive. Call it on the server. */
 	UFUNCTION( BlueprintCallable, Category = "Mini Game" )
@@ -257,7 +257,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Mini Game" )
 	const TArray<FMiniGameResult>& GetTetrominoLeaderBoard() const { return mTetrominoLeaderBoard; }
 
-	// --- Progress ---
+	// --- Progress, in KRGameState_Progress.cpp ---
 
 	/** Remembers that a player has had the item, if its descriptor asks for that. */
 	void ItemPickedUp( TSubclassOf<UKRItemDescriptor> itemClass );
@@ -280,7 +280,7 @@ public:
 	/** Stores the world's project assembly, or null. A second one is logged and refused. Server only. */
 	void SetProjectAssembly( AKRProjectAssembly* assembly );
 
-	// --- Subsystems ---
+	// --- Subsystems, in KRGameState_Subsystems.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
 	AKRSchematicManager* GetSchematicManager() const { return mSchematicManager; }

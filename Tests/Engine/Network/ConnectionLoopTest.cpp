@@ -30,7 +30,10 @@ protected:
 		FNetFixture::TearDown();
 	}
 
-	/** Plays at random over bad lines, with players who come and go. Returns the packets to each player by his port. */
+	/**
+	 * Plays at random over bad lines, one of them slow, with players who come and go and with game code that changes the world while the server writes.
+	 * Returns the packets to each player by his port.
+	 */
 	std::map<uint16, FPackets> Play(EParallelForFlags LoopFlags)
 	{
 		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.02, .Seed = 5 });
@@ -67,6 +70,14 @@ protected:
 			{
 				Clients.push_back(&OpenClient(Server, FString::Printf(TEXT("?Name=Player%d"), Frame), PlainGame));
 			}
+			if (Frame == 300)
+			{
+				GEngine->ForceGarbageCollection(); // The engine's own moment would differ from play to play, and clients hear of what it clears.
+			}
+			if (Frame == 400)
+			{
+				Driver->ClientConnections[1]->SetNetSpeed(0); // as slow as a line can be
+			}
 			if (Frame == 700)
 			{
 				CloseWorld(*Clients[2]);
@@ -76,6 +87,16 @@ protected:
 			{
 				UClass* const Class = Random.FRand() < 0.5f ? ANetActor::StaticClass() : ANetPushActor::StaticClass();
 				Actors.Add(Server->SpawnActor<AActor>(Class, FVector(Random.FRand() * 40000.0, 0, 0), FRotator::ZeroRotator));
+				if (ANetPushActor* const Push = Cast<ANetPushActor>(Actors.Last()))
+				{
+					Push->WhileWritten = [&Server, &Actors, &Random]
+					{
+						if (Random.FRand() < 0.05f)
+						{
+							ChangeActor(Server, Actors, Random, Random.RandHelper(1000));
+						}
+					};
+				}
 			}
 			for (int32 Change = 0; Change < 10 && Actors.Num() > 0; ++Change)
 			{

@@ -184,6 +184,10 @@ void ANetPushActor::Multicast_Ping_Implementation() { FNetEvents::Add(this, TEXT
 
 bool ANetPushActor::ReplicateSubobjects(UActorChannel* Channel, FOutBunch* Bunch, FReplicationFlags* RepFlags)
 {
+	if (WhileWritten)
+	{
+		WhileWritten();
+	}
 	return Super::ReplicateSubobjects(Channel, Bunch, RepFlags) | (LoosePart && Channel->ReplicateSubobject(LoosePart, *Bunch, *RepFlags));
 }
 

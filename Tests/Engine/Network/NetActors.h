@@ -247,6 +247,9 @@ public:
 	UPROPERTY(Replicated)
 	int32 Value = 0;
 
+	/** Code of the game that runs each time the actor is written to a connection. */
+	TFunction<void()> WhileWritten;
+
 	/** Registered nowhere: the actor sends it by itself. */
 	UPROPERTY()
 	TObjectPtr<UNetPart> LoosePart;

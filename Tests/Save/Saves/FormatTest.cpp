@@ -177,6 +177,39 @@ TEST(SaveFormat, BodiesOfOldSavesHaveShortLengths)
 	EXPECT_EQ(Read, Plain);
 }
 
+TEST(SaveFormat, ALongBodyIsReadWholeOrNotAtAll)
+{
+	const TArray64<uint8> Plain = MakeBytes(5'000'000);
+	TArray64<uint8> Compressed, Read;
+	CompressSaveBody(Plain, Compressed);
+	EXPECT_TRUE(UncompressSaveBody(Compressed, FSaveCustomVersion::LatestVersion, Read));
+	EXPECT_EQ(Read, Plain);
+
+	// One byte is changed in each field that the reader relies on, and one in the content.
+	const int64 Tag = 0x222222229E2A83C1;
+	std::vector<int64> Blocks;
+	for (int64 Index = 0; Index + 8 <= Compressed.Num(); ++Index)
+	{
+		if (FMemory::Memcmp(Compressed.GetData() + Index, &Tag, sizeof(Tag)) == 0)
+		{
+			Blocks.push_back(Index);
+		}
+	}
+	ASSERT_EQ(Blocks.size(), 39);
+	for (const int64 Block : { Blocks[1], Blocks[20], Blocks.back() })
+	{
+		for (const int32 Offset : { 0, 16, 25, 33, 41, 80 })
+		{
+			TArray64<uint8> Damaged = Compressed;
+			Damaged[Block + Offset] ^= 1;
+			EXPECT_FALSE(UncompressSaveBody(Damaged, FSaveCustomVersion::LatestVersion, Read)) << Block << " " << Offset;
+			EXPECT_EQ(Read.Num(), 0);
+		}
+	}
+	Compressed.SetNum(Compressed.Num() - 1);
+	EXPECT_FALSE(UncompressSaveBody(Compressed, FSaveCustomVersion::LatestVersion, Read));
+}
+
 TEST(SaveFormat, AFalseLengthTakesNoMemory)
 {
 	for (const int64 Length : { int64(1) << 60, int64(-1), int64(1) << 31 })

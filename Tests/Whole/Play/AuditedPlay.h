@@ -2,15 +2,7 @@
 
 #include "Ledger.h"
 #include "PlayFixture.h"
-
-#include <set>
-#include <string>
-
-/** What all machines of a game must know alike, with a line for each fact. */
-using FFacts = std::multiset<std::string>;
-
-/** Returns what stands in a world and how it is set up, and which schematics are purchased. */
-FFacts CollectFacts(UWorld* World);
+#include "WorldFacts.h"
 
 /** Returns the body of the player with this name, or null. */
 AKRCharacterPlayer* FindBody(UWorld* World, const FString& Name);

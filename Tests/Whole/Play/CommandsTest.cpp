@@ -326,6 +326,19 @@ TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
 	EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
 }
 
+TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
+{
+	const FLogLines Log;
+	(*Server)->SpawnActor<AActor>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(900, 0, 20)));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("open") }));
+	for (const TCHAR* const Order : { TEXT("autopilot on"), TEXT("record path") })
+	{
+		EXPECT_FALSE(Play({ Order }, 0.5f));
+		EXPECT_THAT(LastPrinted(), HasSubstr("The player has to drive the truck for that."));
+	}
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
 {
 	for (const TCHAR* const Item : { TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TinPlate") })

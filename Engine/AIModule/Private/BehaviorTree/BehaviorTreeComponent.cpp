@@ -74,7 +74,7 @@ void UBehaviorTreeComponent::TickComponent(float DeltaTime, ELevelTick TickType,
 		return;
 	}
 	UBTTaskNode* const Started = Body;
-	BodyState = EBTNodeResult::InProgress; // so that the task can end itself, or stop the tree, while it starts
+	BodyState = EBTNodeResult::InProgress; // set first, because the task may end itself or stop the tree while it starts
 	const EBTNodeResult::Type Result = Started->ExecuteTask(*this, nullptr);
 	if (Body == Started && BodyState == EBTNodeResult::InProgress)
 	{

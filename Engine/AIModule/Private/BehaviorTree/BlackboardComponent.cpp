@@ -5,7 +5,7 @@
 
 TSubclassOf<UBlackboardKeyType> UBlackboardData::GetKeyType(const FName& KeyName) const
 {
-	TSet<const UBlackboardData*> Seen; // content may name parents in a circle
+	TSet<const UBlackboardData*> Seen; // content may contain blackboards whose parents form a circle
 	for (const UBlackboardData* Data = this; Data && !Seen.Contains(Data); Data = Data->Parent)
 	{
 		Seen.Add(Data);

@@ -41,7 +41,7 @@ int32 UEnvQueryManager::RunQuery(const FEnvQueryRequest& Request, EEnvQueryRunMo
 
 void UEnvQueryManager::Tick(float DeltaSeconds)
 {
-	// The delegate of a query may abort those that still wait, and ask for others, which then run in the next frame.
+	// The delegate of a query may abort other pending queries. It may also request new ones, which run in the next frame.
 	const int32 LastOfFrame = LastQueryID;
 	while (PendingQueries.Num() > 0 && PendingQueries[0].QueryID <= LastOfFrame)
 	{
@@ -57,7 +57,7 @@ bool UEnvQueryManager::HasNamedParam(int32 RequestId, FName ParamName) const { r
 
 float UEnvQueryManager::FindNamedParam(int32 RequestId, FName ParamName) const { return RequestId == CurrentQueryID ? CurrentParams.FindRef(ParamName) : 0.f; }
 
-/** Adds what a test has found to the scores of the items. The best and the worst item of a test of numbers are 1 apart. */
+/** Adds the results of a test to the scores of the items. If the test gives numbers, they are scaled so that the best and the worst item differ by 1. */
 static void AddTestScores(const UEnvQueryTest& Test, FEnvQueryInstance& Instance)
 {
 	if (Test.TestPurpose == EEnvTestPurpose::Filter)

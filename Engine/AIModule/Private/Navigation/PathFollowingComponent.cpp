@@ -164,7 +164,7 @@ bool UPathFollowingComponent::IsBlocked(float DeltaTime)
 
 bool UPathFollowingComponent::KeepPathUpToDate()
 {
-	// A partial path ends short of its goal, so only a goal that has moved since then makes a new path worthwhile.
+	// A partial path does not reach its goal. A new path is only worthwhile if the goal has moved since then.
 	constexpr double MaxGoalDrift = 100.0;
 	const bool bGoalHasMoved = Request.IsMoveToActorRequest()
 		&& FVector::DistSquared(Path->GetGoalLocation(), Request.GetDestination()) > FMath::Square(MaxGoalDrift);
@@ -176,7 +176,7 @@ bool UPathFollowingComponent::KeepPathUpToDate()
 	const FNavPathSharedPtr NewPath = GetController()->FindPathForMoveRequest(Request);
 	if (!NewPath || !NewPath->IsValid())
 	{
-		return bIsUpToDate; // A goal that jumps or flies has no ground below it for a while.
+		return bIsUpToDate; // there may be no ground below a goal that jumps or flies, so the old path is kept
 	}
 	Path = NewPath;
 	NextPoint = FMath::Min(1, Path->GetPathPoints().Num() - 1);
@@ -204,7 +204,8 @@ void UPathFollowingComponent::FollowPathSegment(float DeltaTime)
 	}
 	if (NextPoint >= Points.Num())
 	{
-		// The end of a partial path is as good as the goal. Another end that is not close enough is the edge of the ground.
+		// A partial path leads as near to the goal as possible, so its end counts as success. Any other path that ends too far away has met the edge of the
+		// ground.
 		OnPathFinished(EPathFollowingResult::Success);
 		return;
 	}

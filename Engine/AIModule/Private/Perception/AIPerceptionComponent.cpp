@@ -162,7 +162,7 @@ void UAIPerceptionComponent::ProcessStimuli()
 		AActor* const Source = New.Source.Get();
 		if (!Source || (!New.Stimulus.WasSuccessfullySensed() && !PerceptualData.Contains(Source)))
 		{
-			continue; // It has gone, or a listener has made the component forget it.
+			continue; // The actor was destroyed, or a delegate has made the component forget it.
 		}
 		FActorPerceptionInfo& Info = PerceptualData.FindOrAdd(Source);
 		Info.Target = Source;
@@ -186,11 +186,11 @@ void UAIPerceptionComponent::ProcessStimuli()
 			Known.SetStimulusAge(0.f);
 		}
 
-		// Sight tells of changes only. The other senses tell of each event.
+		// Sight only reports when an actor is seen or lost. The other senses report each event.
 		if (Sense != SightID ? bIsSensed : bIsSensed != bWasSensed)
 		{
 			UpdatedActors.AddUnique(Source);
-			const FAIStimulus Current = Known; // a listener may make the component forget
+			const FAIStimulus Current = Known; // copied, because a delegate may make the component forget the actor
 			OnTargetPerceptionUpdated.Broadcast(Source, Current);
 		}
 	}

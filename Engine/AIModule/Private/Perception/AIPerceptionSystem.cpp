@@ -60,7 +60,7 @@ void UAIPerceptionSystem::Tick(float DeltaSeconds)
 	const float Ageing = TimeToAge >= PerceptionAgingRate ? TimeToAge : 0.f;
 	TimeToAge -= Ageing;
 
-	// A listener's own code may add and remove listeners.
+	// Iterates over a copy, because the code of a listener may add and remove listeners.
 	const TArray<TWeakObjectPtr<UAIPerceptionComponent>> Current = Listeners;
 	for (const TWeakObjectPtr<UAIPerceptionComponent>& Listener : Current)
 	{

@@ -16,7 +16,7 @@
 
 FAISenseID UAISense::GetSenseID(const TSubclassOf<UAISense> SenseClass)
 {
-	// Names stay the same when a library is loaded again, and classes do not.
+	// The senses are stored by name, because a library that is loaded again has new classes with the same names.
 	static TArray<FName> KnownSenses;
 	constexpr int32 MaxSenses = 32;
 	if (!SenseClass)

@@ -58,7 +58,7 @@ void UAISense_Sight::AddPawns(const TArray<TObjectPtr<AActor>>& Actors)
 
 namespace
 {
-	/** What is the same for all that a listener looks at. */
+	/** The values of a listener that are the same for all actors it looks at. */
 	struct FListenerView
 	{
 		const AActor* Body;

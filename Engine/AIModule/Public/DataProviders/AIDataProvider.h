@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "AIDataProvider.generated.h"
 
-/** Gives the values of bound properties, each time that a query runs. */
+/** Provides the value of a property that is bound to it. It is asked each time that a query runs. */
 UCLASS(EditInlineNew, Abstract, CollapseCategories)
 class AIMODULE_API UAIDataProvider : public UObject
 {
@@ -15,7 +15,7 @@ public:
 	virtual bool FindValue(const UObject& Owner, int32 RequestId, float& OutValue) const { return false; }
 };
 
-/** Gives the parameter of a query with this name. */
+/** Provides the value of the query parameter with this name. */
 UCLASS(EditInlineNew)
 class AIMODULE_API UAIDataProvider_QueryParams : public UAIDataProvider
 {

@@ -21,7 +21,7 @@ public:
 	TArray<TObjectPtr<UEnvQueryTest>> Tests;
 };
 
-/** A question about places or actors. The options are tried in order, until one gives an item. */
+/** An asset that describes a query for locations or actors. The options are tried in order, until one gives an item. */
 UCLASS(BlueprintType)
 class AIMODULE_API UEnvQuery : public UDataAsset
 {

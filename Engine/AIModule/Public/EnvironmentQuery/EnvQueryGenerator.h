@@ -4,7 +4,7 @@
 #include "EnvironmentQuery/Items/EnvQueryItemType.h"
 #include "EnvQueryGenerator.generated.h"
 
-/** Makes the items of a query. */
+/** Generates the items of a query. */
 UCLASS(EditInlineNew, Abstract, meta=(Category="Generators"))
 class AIMODULE_API UEnvQueryGenerator : public UEnvQueryNode
 {

@@ -22,7 +22,7 @@ public:
 	UPROPERTY(EditDefaultsOnly, Category=Filter)
 	FAIDataProviderBoolValue BoolValue;
 
-	/** The factor on the test's share of an item's score. */
+	/** The factor by which the test counts in an item's score. */
 	UPROPERTY(EditDefaultsOnly, Category=Score)
 	FAIDataProviderFloatValue ScoringFactor;
 

@@ -21,7 +21,7 @@ namespace EEnvTestPurpose
 	};
 }
 
-/** What an item must match to stay in the query. */
+/** The condition that an item must meet to stay in the query. */
 UENUM()
 namespace EEnvTestFilterType
 {
@@ -39,10 +39,10 @@ namespace EEnvQueryRunMode
 {
 	enum Type : int
 	{
-		SingleResult, // the best item
-		RandomBest5Pct, // one of those within 5 percent of the best
+		SingleResult, // returns the best item
+		RandomBest5Pct, // returns a random one of the items whose score is within 5 percent of the best
 		RandomBest25Pct,
-		AllMatching, // all that pass, best first
+		AllMatching, // returns all items that pass, the best first
 	};
 }
 
@@ -75,11 +75,11 @@ namespace EEnvQueryTrace
 	enum Type : int
 	{
 		None, // Points stay where they were generated.
-		Navigation, // Points are put on the navigation data, and those without ground below or above them are dropped.
+		Navigation, // Points are moved onto the navigation data. Those without ground below or above them are dropped.
 	};
 }
 
-/** How generated points are put on the ground. */
+/** How generated points are projected onto the ground. */
 USTRUCT()
 struct AIMODULE_API FEnvTraceData
 {
@@ -88,14 +88,14 @@ struct AIMODULE_API FEnvTraceData
 	UPROPERTY(EditDefaultsOnly, Category=Trace)
 	TEnumAsByte<EEnvQueryTrace::Type> TraceMode = EEnvQueryTrace::Navigation;
 
-	/** How far below a point ground is looked for. */
+	/** How far below a point the ground is searched for. */
 	UPROPERTY(EditDefaultsOnly, Category=Trace)
 	float ProjectDown = 1024.f;
 
 	UPROPERTY(EditDefaultsOnly, Category=Trace)
 	float ProjectUp = 1024.f;
 
-	/** How far to the sides ground is looked for. */
+	/** How far beside a point the ground is searched for. */
 	UPROPERTY(EditDefaultsOnly, Category=Trace)
 	float ExtentX = 10.f;
 
@@ -104,7 +104,7 @@ struct AIMODULE_API FEnvTraceData
 	float PostProjectionVerticalOffset = 0.f;
 };
 
-/** One candidate of a query: a place, and the actor that stands there if the items are actors. */
+/** One candidate of a query: a location, and the actor at that location if the items are actors. */
 struct FEnvQueryItem
 {
 	FVector Location = FVector::ZeroVector;
@@ -113,7 +113,7 @@ struct FEnvQueryItem
 	bool bIsValid = true;
 };
 
-/** What a context stands for: actors, or places. */
+/** The actors or locations that a context stands for. */
 struct FEnvQueryContextData
 {
 	TArray<AActor*> Actors;
@@ -153,12 +153,12 @@ struct AIMODULE_API FEnvQueryInstance
 	int32 QueryID = INDEX_NONE;
 	TSubclassOf<UEnvQueryItemType> ItemType;
 	TArray<FEnvQueryItem> Items;
-	/** What the current test has found, one value for each item. */
+	/** The results of the current test, one value for each item. */
 	TArray<float> TestScores;
 
 	/** Asks a context for its actors. Returns false if it has none. */
 	bool PrepareContext(UClass* Context, TArray<AActor*>& Data);
-	/** Asks a context for its places, which are those of its actors if it gives actors. Returns false if it has none. */
+	/** Asks a context for its locations. If it gives actors, these are their locations. Returns false if it has none. */
 	bool PrepareContext(UClass* Context, TArray<FVector>& Data);
 
 	template<typename TypeItem> void AddItemData(const typename TypeItem::FValueType& ItemValue) { Items.Add(TypeItem::MakeItem(ItemValue)); }

@@ -10,7 +10,7 @@ class UNavMovementComponent;
 
 DECLARE_MULTICAST_DELEGATE_TwoParams(FRequestCompletedSignature, FAIRequestID /*RequestID*/, const FPathFollowingResult& /*Result*/);
 
-/** Walks the pawn of its controller along a path. While the path changes or its goal moves away, it asks for a new one. */
+/** Moves the pawn of its controller along a path. If the path becomes out of date or its goal moves away, finds a new one. */
 UCLASS(config=Engine)
 class AIMODULE_API UPathFollowingComponent : public UActorComponent
 {
@@ -26,13 +26,13 @@ public:
 	UPROPERTY(config)
 	float BlockDetectionTime = 2.f;
 
-	/** How far the pawn must get in that time. */
+	/** The distance that the pawn must cover in that time. */
 	UPROPERTY(config)
 	float BlockDetectionDistance = 10.f;
 
-	/** Follows a path. A move that is under way ends as aborted, and whoever listens for that cannot start another one then. */
+	/** Follows a path. The current move ends as aborted, and listeners cannot start another one while they are told of that. */
 	virtual FAIRequestID RequestMove(const FAIMoveRequest& RequestData, FNavPathSharedPtr InPath);
-	/** Reports the success of a request that has nothing to do. Returns its number. */
+	/** Completes a request whose goal is already reached. Returns the id of the request. */
 	FAIRequestID FinishAtOnce();
 	virtual void AbortMove(const UObject& Instigator, FAIRequestID RequestID = FAIRequestID::CurrentRequest);
 
@@ -41,7 +41,7 @@ public:
 	/** Returns whether the pawn is as close to the goal as the request asks. */
 	bool HasReached(const FAIMoveRequest& MoveRequest) const;
 
-	/** Lets the agent's current properties count from the next path on. */
+	/** Updates the agent's properties, which then count from the next path on. */
 	virtual void UpdateCachedComponents();
 
 	virtual void TickComponent(float DeltaTime, ELevelTick TickType, FActorComponentTickFunction* ThisTickFunction) override;

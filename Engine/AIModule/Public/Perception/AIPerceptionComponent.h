@@ -52,7 +52,7 @@ public:
 	/** Returns the actors whose memory has not expired. */
 	UFUNCTION(BlueprintCallable, Category="AI|Perception")
 	void GetKnownPerceivedActors(TSubclassOf<UAISense> SenseToUse, TArray<AActor*>& OutActors) const;
-	/** Returns whether the sense notices the actor now. */
+	/** Returns whether the sense perceives the actor at the moment. */
 	bool HasActiveStimulus(const AActor& Source, FAISenseID Sense) const;
 	/** Returns where the actor was last sensed, or FAISystem::InvalidLocation. */
 	FVector GetActorLocation(const AActor& Actor) const;
@@ -69,7 +69,7 @@ public:
 	void GetLocationAndDirection(FVector& Location, FVector& Direction) const;
 	/** Stores a stimulus until ProcessStimuli. */
 	void RegisterStimulus(AActor* Source, const FAIStimulus& Stimulus);
-	/** Takes the stored stimuli into the memory, and tells the listeners of the delegates. */
+	/** Adds the stored stimuli to the memory, and broadcasts the changes. */
 	void ProcessStimuli();
 	/** Ages the memory, and marks what has expired. Only destroyed actors are forgotten. */
 	void AgeStimuli(const float ConstPerceptionAgingRate);

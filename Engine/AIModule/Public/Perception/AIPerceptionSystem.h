@@ -5,7 +5,7 @@
 
 class UAIPerceptionComponent;
 
-/** Lets the listeners of a world sense. Server only. */
+/** Runs the senses of all listeners in a world. Server only. */
 UCLASS(ClassGroup=AI, config=Game, defaultconfig)
 class AIMODULE_API UAIPerceptionSystem : public UObject
 {

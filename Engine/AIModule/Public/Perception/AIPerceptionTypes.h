@@ -21,7 +21,7 @@ struct FAISenseID
 	uint8 Index = InvalidIndex;
 };
 
-/** What a listener has last noticed of one actor with one sense. */
+/** What a listener has last perceived of one actor by one sense. */
 USTRUCT(BlueprintType)
 struct AIMODULE_API FAIStimulus
 {
@@ -102,9 +102,9 @@ struct AIMODULE_API FActorPerceptionInfo
 
 	/** Returns whether the memory of the actor still counts for any sense. */
 	bool HasAnyKnownStimulus() const;
-	/** Returns the place of the youngest stimulus. */
+	/** Returns the location of the most recent stimulus. */
 	FVector GetLastStimulusLocation(float* OptionalAge = nullptr) const;
 	bool IsSenseRegistered(FAISenseID Sense) const { return LastSensedStimuli.IsValidIndex(Sense) && LastSensedStimuli[Sense].IsValid(); }
-	/** Returns whether the sense notices the actor now. */
+	/** Returns whether the sense perceives the actor at the moment. */
 	bool IsSenseActive(FAISenseID Sense) const { return IsSenseRegistered(Sense) && LastSensedStimuli[Sense].IsActive(); }
 };

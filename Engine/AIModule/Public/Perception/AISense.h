@@ -7,7 +7,7 @@
 class UAIPerceptionComponent;
 class UAIPerceptionSystem;
 
-/** One way of noticing actors. The perception system of each world has one object of each sense that somebody uses. */
+/** A way to perceive actors. The perception system of each world has one object for each sense that is used. */
 UCLASS(ClassGroup=AI, abstract, config=Engine)
 class AIMODULE_API UAISense : public UObject
 {
@@ -18,6 +18,6 @@ public:
 	template<typename TSense> static FAISenseID GetSenseID() { return GetSenseID(TSense::StaticClass()); }
 	FAISenseID GetSenseID() const { return GetSenseID(GetClass()); }
 
-	/** Tells the listeners what the sense notices. */
+	/** Reports what the sense perceives to the listeners. */
 	virtual void Update(UAIPerceptionSystem& System, float DeltaSeconds) {}
 };

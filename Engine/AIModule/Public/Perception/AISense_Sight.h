@@ -6,8 +6,8 @@
 class APawn;
 
 /**
- * Sees pawns in a cone in front of the listener's eyes, unless something blocks the line between them. In each frame it looks at a few
- * pairs of listener and pawn, and comes to all of them in turn.
+ * Sees pawns in a cone in front of the listener's eyes, unless something blocks the line between them. Each
+ * frame only checks some of the pairs of listener and pawn, so it takes several frames to check all of them.
  */
 UCLASS(ClassGroup=AI, config=Engine)
 class AIMODULE_API UAISense_Sight : public UAISense
@@ -26,7 +26,7 @@ public:
 private:
 	void AddPawns(const TArray<TObjectPtr<AActor>>& Actors);
 
-	/** All pawns of the world, in the order in which they came. */
+	/** All pawns of the world, in the order in which they were added. */
 	TArray<TWeakObjectPtr<APawn>> Pawns;
 	FDelegateHandle ActorSpawnedHandle;
 	FDelegateHandle LevelAddedHandle;

@@ -7,7 +7,7 @@
 #include "UObject/SoftObjectPath.h"
 #include "UObject/TopLevelAssetPath.h"
 
-/** Which assets are wanted. Each part that is not empty must be met, by one of its values. */
+/** Selects assets. An asset must match each list that is not empty, by one of the list's values. */
 struct FARFilter
 {
 	TArray<FName> PackageNames;
@@ -15,7 +15,7 @@ struct FARFilter
 	TArray<FSoftObjectPath> SoftObjectPaths;
 	TArray<FTopLevelAssetPath> ClassPaths;
 	TSet<FTopLevelAssetPath> RecursiveClassPathsExclusionSet;
-	TMap<FName, TOptional<FString>> TagsAndValues; // without a value the tag need only be there
+	TMap<FName, TOptional<FString>> TagsAndValues; // without a value, the asset must only have the tag
 	bool bRecursivePaths = false;
 	bool bRecursiveClasses = false;
 	bool bIncludeOnlyOnDiskAssets = false;

@@ -7,7 +7,7 @@
 #include "UObject/SoftObjectPath.h"
 #include "UObject/TopLevelAssetPath.h"
 
-/** Values that the asset registry knows of an asset. */
+/** The values that the asset registry stores for an asset. */
 class FAssetDataTagMap : public TMap<FName, FString>
 {
 public:
@@ -18,12 +18,12 @@ public:
 	}
 };
 
-/** What is known of an asset, or of a content class, without loading it. */
+/** What the registry knows of an asset or a content class without loading it. */
 struct ENGINE_API FAssetData
 {
-	FName PackageName; // "/Game/Items/Ore"
-	FName PackagePath; // "/Game/Items"
-	FName AssetName; // "Ore_C" of a class
+	FName PackageName; // such as "/Game/Items/Ore"
+	FName PackagePath; // such as "/Game/Items"
+	FName AssetName; // such as "Ore"; a class ends with "_C"
 	FTopLevelAssetPath AssetClassPath;
 	FAssetDataTagMap TagsAndValues;
 	uint32 PackageFlags = 0;
@@ -33,19 +33,19 @@ struct ENGINE_API FAssetData
 	explicit FAssetData(const UObject* InAsset);
 
 	bool IsValid() const { return !PackageName.IsNone() && !AssetName.IsNone(); }
-	/** Assets do not leave redirectors behind. */
+	/** Returns false, because assets that were moved leave no redirectors here. */
 	bool IsRedirector() const { return false; }
 
 	FString GetObjectPathString() const { return PackageName.ToString() + TEXT(".") + AssetName.ToString(); }
 	FSoftObjectPath ToSoftObjectPath() const { return FSoftObjectPath(FTopLevelAssetPath(PackageName, AssetName)); }
 	FSoftObjectPath GetSoftObjectPath() const { return ToSoftObjectPath(); }
-	/** "Class Path" */
+	/** Returns the path of the class and that of the asset, separated by a space. */
 	FString GetFullName() const { return AssetClassPath.ToString() + TEXT(" ") + GetObjectPathString(); }
 
-	/** The class of the asset, loaded if need be. */
+	/** Returns the class of the asset, and loads it if necessary. */
 	UClass* GetClass() const;
 	bool IsInstanceOf(const UClass* BaseClass) const;
-	/** The asset, loaded if need be. */
+	/** Returns the asset, and loads it if necessary. */
 	UObject* GetAsset() const;
 	UObject* FastGetAsset(bool bLoad = false) const;
 
@@ -53,17 +53,17 @@ struct ENGINE_API FAssetData
 	FString GetTagValueRef(FName InTagName) const;
 	template<class T> T GetTagValueRef(FName InTagName) const { return T(GetTagValueRef(InTagName)); }
 
-	/** By tags, or by asking the class. None if the asset has no such id. */
+	/** Reads the id from the tags, or else asks the class. Returns an invalid id if the asset has none. */
 	FPrimaryAssetId GetPrimaryAssetId() const;
 
 	bool operator==(const FAssetData& Other) const { return PackageName == Other.PackageName && AssetName == Other.AssetName; }
 	friend uint32 GetTypeHash(const FAssetData& Data) { return GetTypeHash(Data.PackageName) * 31 + GetTypeHash(Data.AssetName); }
 };
 
-/** Names of the tags of content classes. Their values are written Class'Path'. */
+/** The names of the tags of content classes. The values of these tags have the form Class'Path'. */
 struct ENGINE_API FBlueprintTags
 {
-	static const FName GeneratedClassPath; // the class itself
+	static const FName GeneratedClassPath; // the path of the class itself
 	static const FName ParentClassPath;
-	static const FName NativeParentClassPath; // the nearest base that is not content
+	static const FName NativeParentClassPath; // the path of the nearest native base class
 };

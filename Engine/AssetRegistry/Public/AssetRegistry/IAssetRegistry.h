@@ -6,8 +6,8 @@
 #include "Templates/Function.h"
 
 /**
- * All assets and content classes of the mounted folders, by the headings of their files: nothing is loaded. Read on the first
- * question; files that come later are found by ScanPathsSynchronous. Game thread only.
+ * Lists all assets and content classes below the mounted folders. It reads only the headers of their files and loads no
+ * assets. The first call reads the folders; ScanPathsSynchronous finds files that were added later. Game thread only.
  */
 class ENGINE_API IAssetRegistry
 {
@@ -17,19 +17,19 @@ public:
 	static IAssetRegistry* Get();
 	static IAssetRegistry& GetChecked() { return *Get(); }
 
-	/** All of these append to the result, in the order of their paths, and return false if there was nothing. */
+	/** These functions append to the result, sorted by path. They return false if they find nothing. */
 	virtual bool GetAssets(const FARFilter& Filter, TArray<FAssetData>& OutAssetData, bool bSkipARFilteredAssets = true) const = 0;
 	bool GetAssetsByClass(FTopLevelAssetPath ClassPathName, TArray<FAssetData>& OutAssetData, bool bSearchSubClasses = false) const;
 	bool GetAllAssets(TArray<FAssetData>& OutAssetData, bool bIncludeOnlyOnDiskAssets = false) const { return GetAssets(FARFilter(), OutAssetData); }
 	virtual FAssetData GetAssetByObjectPath(const FSoftObjectPath& ObjectPath, bool bIncludeOnlyOnDiskAssets = false) const = 0;
 
-	/** From the class's own parent to the root, content or not. */
+	/** Returns all base classes, from the parent up to the root, be they native or content. */
 	virtual bool GetAncestorClassNames(FTopLevelAssetPath ClassPathName, TArray<FTopLevelAssetPath>& OutAncestorClassNames) const = 0;
-	/** The given classes and all that derive from them, without the excluded ones and what derives from those. */
+	/** Returns the given classes and all that derive from them, except for the excluded classes and those that derive from them. */
 	virtual void GetDerivedClassNames(const TArray<FTopLevelAssetPath>& ClassNames, const TSet<FTopLevelAssetPath>& ExcludedClassNames,
 		TSet<FTopLevelAssetPath>& OutDerivedClassNames) const = 0;
 
-	/** Reads the headings below these paths ("/Game/Items") anew: files may have come and gone. */
+	/** Reads all files below these paths, such as "/Game/Items", again. Finds new files, and forgets deleted ones. */
 	virtual void ScanPathsSynchronous(const TArray<FString>& InPaths, bool bForceRescan = false, bool bIgnoreDenyListScanFilters = false) = 0;
 	virtual void SearchAllAssets(bool bSynchronousSearch) = 0;
 	virtual bool IsLoadingAssets() const { return false; }

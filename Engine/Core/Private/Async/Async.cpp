@@ -18,7 +18,7 @@ namespace
 			delete this;
 		}
 
-		// Somebody waits for the promise: the work is done even so.
+		// Does the work even if the pool ends first, because somebody may wait for the promise.
 		virtual void Abandon() override { DoThreadedWork(); }
 
 	private:

@@ -30,7 +30,7 @@ namespace
 		}
 	}
 
-	/** Hands out ranges by one shared index. */
+	/** Divides the indices into ranges, and gives each thread the next one. */
 	class FRangeLoop final : public FScheduler::FLoop
 	{
 	public:

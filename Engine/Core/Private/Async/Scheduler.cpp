@@ -10,13 +10,13 @@ namespace
 {
 	using FClock = std::chrono::steady_clock;
 
-	// A worker that ran dry looks out for new work for some microseconds before it sleeps: loops often follow each other closely.
+	// A worker without work looks for new work this many times before it sleeps, which takes some microseconds, because loops often follow each other closely.
 	constexpr int32 SpinsBeforeSleep = 400;
 	// How long a worker stays awake without work while a frame runs. Only a load or a save leaves a longer gap between two loops.
 	constexpr FClock::duration LongestGapBetweenLoops = std::chrono::milliseconds(4);
-	// The workers sleep between the loops of a frame that gives all of them together less to do than this. It is short in any case.
+	// If all loops of a frame together take less time than this, the workers sleep between the loops of the next one. Such a frame is short in any case.
 	constexpr FClock::duration LeastTimeInLoops = std::chrono::milliseconds(2);
-	// Who calls the end of a loop waits for the last workers this long before it sleeps. To wake it takes nearly as long.
+	// The caller of a loop waits this long for the last workers before it sleeps. Waking it up takes nearly as long.
 	constexpr FClock::duration LongestWaitForWorkers = std::chrono::microseconds(500);
 
 	void Pause()
@@ -156,7 +156,7 @@ void FScheduler::Run(FLoop& Loop)
 
 FScheduler::FLoop* FScheduler::FindLoop()
 {
-	// The youngest first: the one inside of another loop's body is what that one waits for.
+	// The newest loop comes first: if the body of a loop has started it, that body waits for it.
 	for (auto It = Loops.rbegin(); It != Loops.rend(); ++It)
 	{
 		if ((*It)->Helpers.load(std::memory_order_relaxed) < (*It)->MaxHelpers && (*It)->HasWorkLeft())
@@ -187,7 +187,7 @@ void FScheduler::WorkerMain()
 			LockAwake(Lock);
 			TimeInLoops += Time;
 			const bool bOwnerSleeps = Loop->bOwnerSleeps;
-			// The loop may be gone after this line.
+			// The loop may be destroyed after this line.
 			if (Loop->Helpers.fetch_sub(1, std::memory_order_acq_rel) == 1 && bOwnerSleeps)
 			{
 				LoopLeft.notify_all();
@@ -201,7 +201,7 @@ void FScheduler::WorkerMain()
 				++RunningTasks;
 				Lock.unlock();
 				Task();
-			} // what the task held is released outside of the lock
+			} // whatever the task holds is destroyed after the lock is released
 			Lock.lock();
 			if (--RunningTasks == 0 && Tasks.empty())
 			{

@@ -22,7 +22,7 @@
 class FScheduler
 {
 public:
-	/** A loop that workers may join. Lies on the stack of the caller, who takes it out of the list and waits for those inside. */
+	/** A loop that workers may join. It lies on the stack of the calling thread, which removes it from the list and waits for the workers inside. */
 	class FLoop
 	{
 	public:
@@ -44,7 +44,7 @@ public:
 
 	int32 GetNumWorkers() const { return NumWorkers; }
 	void Post(TUniqueFunction<void()>&& Task, bool bUrgent = false);
-	/** Runs the loop with whoever is free, and returns when nobody is in it any more. */
+	/** Runs the loop on this thread and on free workers. Returns when no thread is in it any more. */
 	void Run(FLoop& Loop);
 	/** Waits until no background task is queued or running. Not for workers. */
 	void WaitUntilIdle();
@@ -58,7 +58,7 @@ private:
 	void StartWorkers();
 	void WorkerMain();
 	FLoop* FindLoop();
-	/** Returns when something was added since then, or when it is time to sleep. */
+	/** Waits without sleeping. Returns when work was added after SeenAdditions was read, or when it is time to sleep. */
 	void LookOutForWork(uint32 SeenAdditions) const;
 
 	const int32 NumWorkers;
@@ -69,7 +69,7 @@ private:
 	std::deque<TUniqueFunction<void()>> Tasks;
 	int32 RunningTasks = 0;
 	int32 Sleepers = 0;
-	std::chrono::steady_clock::duration TimeInLoops{}; // what all workers together have spent in loops since the frame began
+	std::chrono::steady_clock::duration TimeInLoops{}; // the time that all workers together have spent in loops since the frame began
 
 	// Idle workers read these two without the lock. What changes more often would slow them down on the same cache line.
 	alignas(64) std::atomic<uint32> Additions{ 0 };

@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** What waits for the game thread. */
+	/** The tasks that wait for the game thread. */
 	class FGameThreadTasks
 	{
 	public:
@@ -32,10 +32,10 @@ namespace
 			}
 		}
 
-		/** Runs one task after the other until the event is complete. */
+		/** Runs the tasks one after the other until the event is complete. */
 		void RunUntil(const FGraphEventRef& Event)
 		{
-			// The event wakes the wait below like a task does.
+			// The completed event wakes the wait below, as a new task does.
 			Event->OnComplete(
 				[this]
 				{
@@ -89,7 +89,7 @@ namespace
 		}
 		else
 		{
-			FGameThreadTasks::Get().Post(MoveTemp(Task)); // there is no rendering thread: its tasks are the game thread's
+			FGameThreadTasks::Get().Post(MoveTemp(Task)); // there is no rendering thread, so the game thread runs its tasks
 		}
 	}
 }
@@ -140,7 +140,7 @@ void FGraphEvent::Wait(ENamedThreads::Type CurrentThreadIfKnown)
 	{
 		return;
 	}
-	// The tasks that a loop posts are held until it ends, so this wait would never end.
+	// The tasks that a parallel loop posts to the game thread are held until it ends, so this wait would never end.
 	check(!(IsInParallelGameThread() && NeedsGameThread()));
 	const bool bInGameThread = IsInGameThread();
 	{
@@ -172,7 +172,7 @@ FGraphEventRef FTaskGraphInterface::Dispatch(
 	TUniqueFunction<void()> Run = [Task = MoveTemp(Task), Event, Thread]() mutable
 	{
 		Task(Thread, Event);
-		Task = nullptr; // what it holds is released before those who wait go on
+		Task = nullptr; // whatever the task holds is destroyed before others learn that it is done
 		Event->DispatchSubsequents();
 	};
 	if (!Prerequisites || Prerequisites->Num() == 0)

@@ -7,7 +7,7 @@
 
 #include <cstdio>
 
-// Faults of callers that would otherwise touch foreign memory. Out of line, so that every use costs one compare.
+// These functions end the process when a caller would reach memory outside of a container. They are not inline, so that each check costs only one comparison.
 
 namespace
 {

@@ -24,7 +24,7 @@ void FHashedSlots::Free(int32 Index, const FLayout& Layout)
 	}
 	if (NumFree == NumSlots)
 	{
-		// Empty: the next elements come in order again.
+		// The set is empty, so the next elements can be stored in order again.
 		NumSlots = NumFree = 0;
 	}
 }
@@ -134,7 +134,7 @@ void FHashedSlots::Compact(const FLayout& Layout)
 
 void FHashedSlots::Shrink(const FLayout& Layout)
 {
-	// Free slots at the end need no memory; those between stay, so that no element moves.
+	// Only the free slots at the end are given back. Those between used slots stay, so that no element moves.
 	int32 NumAtEnd = 0;
 	while (NumAtEnd < NumSlots && GetLink(NumSlots - 1 - NumAtEnd, Layout).IsFree())
 	{

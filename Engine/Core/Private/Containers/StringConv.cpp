@@ -41,7 +41,7 @@ namespace
 {
 	constexpr uint32 Replacement = 0xfffd;
 
-	/** Calls Emit with each code point. */
+	/** Calls Emit for each code point of the text. */
 	template<typename EmitType> void DecodeUtf16(const TCHAR* Text, int32 Length, EmitType Emit)
 	{
 		for (int32 Index = 0; Index < Length; ++Index)

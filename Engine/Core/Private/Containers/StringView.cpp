@@ -11,7 +11,7 @@ namespace
 		return Result;
 	}
 
-	/** Lower case of the ASCII letters among four characters. */
+	/** Converts four characters at a time to lower case. Only ASCII letters change. */
 	uint64 LowerFour(uint64 Four)
 	{
 		constexpr uint64 Top = 0x8000800080008000ull;
@@ -56,7 +56,7 @@ namespace UE::Core::Private
 		{
 			return 0;
 		}
-		// Nearly all texts of a list start alike.
+		// Texts that are sorted together often begin with the same characters, which are skipped quickly here.
 		const int32 Common = LengthA < LengthB ? LengthA : LengthB;
 		int32 Same = 0;
 		while (Same + 4 <= Common && LoadFour(A + Same) == LoadFour(B + Same))

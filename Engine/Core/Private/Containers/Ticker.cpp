@@ -31,7 +31,7 @@ void FTSTicker::RemoveTicker(FDelegateHandle Handle)
 
 void FTSTicker::Tick(float DeltaTime)
 {
-	// Those that are added meanwhile start with the next frame; the lock is free while they are called.
+	// Functions that are added during a call start with the next frame. The lock is not held while they run.
 	TArray<TSharedPtr<FElement>> Current;
 	{
 		FScopeLock Guard(&Lock);

@@ -54,7 +54,7 @@ FString& FString::Assign(const TCHAR* Text, int32 Length)
 	const TCHAR* Old = Data.GetData();
 	if (Old && std::greater_equal<>()(Text, Old) && std::less<>()(Text, Old + Data.Num()))
 	{
-		// A part of this very text.
+		// The new text is a part of this text.
 		std::memmove(Data.GetData(), Text, Length * sizeof(TCHAR));
 		Data.SetNumUninitialized(Length + 1, false);
 	}
@@ -225,7 +225,8 @@ int32 FString::Find(FStringView Text, ESearchCase::Type Case, ESearchDir::Type D
 
 bool FString::MatchesWildcard(FStringView Wildcard, ESearchCase::Type Case) const
 {
-	// Greedy with one point to return to: linear for each star, whatever the pattern.
+	// A star first matches nothing, and one more character each time the rest does not fit. Only the last star is tried again, so even a hostile pattern costs
+	// little time.
 	const FStringView Text = *this;
 	int32 At = 0;
 	int32 Pattern = 0;
@@ -289,7 +290,7 @@ int32 FString::ParseIntoArray(TArray<FString>& OutArray, const TCHAR* Delimiter,
 
 int32 FString::ParseIntoArray(TArray<FString>& OutArray, const TCHAR* const* Delimiters, int32 NumDelimiters, bool bCullEmpty) const
 {
-	// The output may hold this text.
+	// The output array may contain this text.
 	TArray<FString> Parts;
 	const FStringView Text = *this;
 	int32 Begin = 0;
@@ -491,7 +492,7 @@ FString FString::SanitizeFloat(double Number, int32 MinFractionalDigits)
 	int32 Point;
 	if (!Result.FindChar(u'.', Point))
 	{
-		return Result; // infinite or not a number
+		return Result; // the number is infinite or not a number
 	}
 	int32 Length = Result.Len();
 	while (Length > Point + 1 && Result[Length - 1] == u'0')
@@ -504,7 +505,7 @@ FString FString::SanitizeFloat(double Number, int32 MinFractionalDigits)
 	{
 		Result.AppendChar(u'0');
 	}
-	// Nothing is left of a small negative number but its sign.
+	// A small negative number was rounded to 0 and has only kept its sign.
 	const bool bIsZero = Result.FindLastCharByPredicate([](TCHAR Char) { return Char >= u'1' && Char <= u'9'; }) == INDEX_NONE;
 	if (bIsZero)
 	{
@@ -550,7 +551,7 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
 		const int32 Length = Text.Data.Num();
 		if (Ar.GetMaxSerializeSize() > 0 && int64(Length) * (bWide ? 2 : 1) > Ar.GetMaxSerializeSize())
 		{
-			Ar.SetError(); // nobody could read it
+			Ar.SetError(); // the text is too long to be read again
 			return Ar;
 		}
 		Count = bWide ? -Length : Length;
@@ -613,7 +614,7 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
 	}
 	else
 	{
-		// Read into the upper half, then widened from the front: each byte is read before its place is written.
+		// The bytes are read into the upper half of the memory, and then widened from the front. So each byte is read before it is overwritten.
 		uint8* Narrow = reinterpret_cast<uint8*>(Chars) + Length;
 		Ar.Serialize(Narrow, Length);
 		for (int64 Index = 0; Index < Length; ++Index)

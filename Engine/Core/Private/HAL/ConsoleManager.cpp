@@ -20,7 +20,7 @@ namespace
 		return Lock;
 	}
 
-	// "on", "yes" and "true" are 1 for a number too.
+	// The words "on", "yes" and "true" also count as 1 for a variable that is a number.
 	void FromText(const TCHAR* Text, float& Value)
 	{
 		Value = FCString::Atof(Text);
@@ -40,7 +40,7 @@ namespace
 	void FromText(const TCHAR* Text, FString& Value) { Value = Text; }
 
 	FString ToText(int32 Value) { return FString::FromInt(Value); }
-	/** As short as it can be without losing a bit: values are set and kept as text. */
+	/** Returns the shortest text that gives the same number again, because values are set and kept as text. */
 	FString ToText(float Value)
 	{
 		char Digits[128];
@@ -62,7 +62,7 @@ namespace
 		}
 	}
 
-	/** Name, help and flags, which all console objects have. */
+	/** The name, the help text and the flags of any console object. */
 	template<typename BaseType> class TNamedConsoleObject : public BaseType
 	{
 	public:
@@ -123,7 +123,7 @@ namespace
 	std::atomic<bool> bHaveVariablesChanged = true;
 }
 
-/** A variable of one type, with its own storage and any number of globals that are kept equal to it. */
+/** A console variable of one type. It has a value of its own, and copies it to the global variables that are bound to it. */
 template<typename T> class TConsoleVariable final : public TNamedConsoleObject<IConsoleVariable>
 {
 public:
@@ -138,7 +138,7 @@ public:
 	{
 		if (PriorityOf(SetBy) < PriorityOf(Flags))
 		{
-			UE_LOG(LogCore, Verbose, TEXT("%s stays as it is: %s does not change what %s has set"), *Name, GetConsoleVariableSetByName(SetBy),
+			UE_LOG(LogCore, Verbose, TEXT("%s keeps its value, because %s may not change a value that %s has set"), *Name, GetConsoleVariableSetByName(SetBy),
 				GetConsoleVariableSetByName(GetFlags()));
 			return;
 		}
@@ -207,7 +207,7 @@ public:
 
 	void Unbind(const void* Global)
 	{
-		Data.SetValue(GetValue()); // the global may have been written by its owner
+		Data.SetValue(GetValue()); // the owner may have written to the global variable directly
 		BoundGlobals.RemoveAll([Global](const T* Bound) { return Bound == Global; });
 	}
 
@@ -239,7 +239,7 @@ private:
 			}
 			else
 			{
-				std::atomic_ref<T>(*Global).store(Value, std::memory_order_relaxed); // workers read it meanwhile
+				std::atomic_ref<T>(*Global).store(Value, std::memory_order_relaxed); // worker threads may read it at the same time
 			}
 		}
 	}
@@ -275,7 +275,7 @@ namespace
 
 		bool Execute(const TArray<FString>& Args, UWorld* InWorld, FOutputDevice& OutputDevice) override
 		{
-			const auto Kept = Command; // the command may end its own registration
+			const auto Kept = Command; // the command may unregister itself while it runs
 			return Kept.ExecuteIfBound(Args, InWorld, OutputDevice);
 		}
 
@@ -524,7 +524,7 @@ namespace
 			}
 			if (Entries.Num() > 0)
 			{
-				UE_LOG(LogCore, Error, TEXT("The console name %s is registered for things of different types"), Name);
+				UE_LOG(LogCore, Error, TEXT("Objects of different types are registered under the console name %s"), Name);
 			}
 
 			TConsoleVariable<T>* Variable = new TConsoleVariable<T>(Name, DefaultValue, Help, Flags);
@@ -598,8 +598,8 @@ namespace
 		}
 
 		mutable FCriticalSection Lock;
-		TMap<FString, TArray<FEntry>> Objects; // the last of a name is the one that is found
-		TMap<FString, FRemembered> Remembered; // values for variables that are not registered now
+		TMap<FString, TArray<FEntry>> Objects; // the last entry of a name is the one that is found
+		TMap<FString, FRemembered> Remembered; // values of variables that are not registered at the moment
 		TArray<FSink> Sinks;
 		int32 LastSinkId = 0;
 	};
@@ -607,7 +607,7 @@ namespace
 
 IConsoleManager& IConsoleManager::Get()
 {
-	// Lives on past the last static object that takes its registration back.
+	// Is never destroyed, because static objects unregister from it until the very end.
 	static FConsoleManager& Manager = *new FConsoleManager();
 	return Manager;
 }

@@ -307,7 +307,7 @@ uint32 IFileManager::Copy(const TCHAR* Dest, const TCHAR* Src, bool Replace, boo
 	}
 	MakeDirectory(*FPaths::GetPath(Dest), true);
 
-	// The copy takes its place only when it is whole; so a file can also be copied onto itself.
+	// The file gets its final name only when the copy is complete, so a file can also be copied onto itself.
 	const FString Partial = FString(Dest) + TEXT(".copying");
 	if (!Files().CopyFile(*Partial, Src) || !Files().MoveFile(Dest, *Partial))
 	{

@@ -13,7 +13,7 @@
 
 FSystemWideCriticalSection::FSystemWideCriticalSection(const FString& InName, FTimespan InTimeout)
 {
-	// A socket's name that begins with a zero is no file: it is free again as soon as the socket is gone.
+	// The lock is a socket whose name begins with a zero. Such a name is not a file, and becomes free again as soon as the socket is closed.
 	const FTCHARToUTF8 Name(*InName);
 	FMD5 Digest;
 	Digest.Update(reinterpret_cast<const uint8*>(Name.Get()), Name.Length());

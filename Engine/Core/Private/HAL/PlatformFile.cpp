@@ -15,7 +15,7 @@
 
 namespace
 {
-	constexpr mode_t NewFileMode = 0666; // less what the process's mask takes away
+	constexpr mode_t NewFileMode = 0666; // the system removes the permissions that the umask of the process forbids
 	constexpr mode_t NewDirectoryMode = 0777;
 
 	FDateTime ToDateTime(const timespec& Time) { return FDateTime::FromUnixTimestamp(Time.tv_sec) + FTimespan(Time.tv_nsec / 100); }
@@ -118,7 +118,7 @@ namespace
 			{
 				return false;
 			}
-			// Another disk: the copy takes its place only when it is whole.
+			// The destination is on another disk. The file gets its final name only when the copy is complete.
 			const FString Partial = FString(To) + TEXT(".moving");
 			if (CopyFile(*Partial, From) && std::rename(FTCHARToUTF8(*Partial).Get(), FTCHARToUTF8(To).Get()) == 0)
 			{
@@ -172,7 +172,7 @@ namespace
 			struct stat Info = {};
 			if (Handle && (!Stat(Filename, Info) || S_ISDIR(Info.st_mode)))
 			{
-				delete Handle; // a folder opens, but holds no bytes
+				delete Handle; // the system opens folders too, but they cannot be read as files
 				return nullptr;
 			}
 			return Handle;
@@ -198,7 +198,7 @@ namespace
 
 		bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitor& Visitor) override
 		{
-			// All names are read before the first visit: the visitor may change the folder.
+			// All names are read before the first visit, because the visitor may change the folder.
 			TArray<FString> Names;
 			{
 				const FTCHARToUTF8 Path(*Directory ? Directory : TEXT("."));
@@ -322,7 +322,7 @@ bool IPlatformFile::DeleteDirectoryRecursively(const TCHAR* Directory)
 	IterateDirectory(Directory,
 		[this, &bAllGone](const TCHAR* Path, bool bIsDirectory)
 		{
-			// A link to a folder is deleted and not followed.
+			// A link to a folder is deleted, but the folder that it leads to is not.
 			const bool bGone = DeleteFile(Path) || (bIsDirectory && DeleteDirectoryRecursively(Path));
 			bAllGone &= bGone;
 			return true;
@@ -332,7 +332,7 @@ bool IPlatformFile::DeleteDirectoryRecursively(const TCHAR* Directory)
 
 bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitor& Visitor)
 {
-	constexpr int32 MaxDepth = 128; // links may lead in circles
+	constexpr int32 MaxDepth = 128; // links may form a circle
 	static thread_local int32 Depth = 0;
 	if (Depth >= MaxDepth)
 	{

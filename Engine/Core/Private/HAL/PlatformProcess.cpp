@@ -216,7 +216,7 @@ namespace
 {
 	FString& TargetName()
 	{
-		static FString& Name = *new FString(); // set and asked by static objects
+		static FString& Name = *new FString(); // never destroyed, because static objects set and read it
 		return Name;
 	}
 }
@@ -245,7 +245,7 @@ void FPlatformMisc::SetEnvironmentVar(const TCHAR* VariableName, const TCHAR* Va
 
 namespace
 {
-	/** A value of the first processor in /proc/cpuinfo, or of a line "KEY=value" of another file. */
+	/** Returns the value of the first processor in /proc/cpuinfo, or that of a line "KEY=value" in another file. */
 	FString ReadSystemValue(const char* Filename, const char* Key, char Separator)
 	{
 		FString Value;
@@ -294,7 +294,7 @@ FString FPlatformMisc::GetLoginId()
 	{
 		return Chosen;
 	}
-	// One id for each user of each machine. A container may lack the machine's own id.
+	// The id combines the user with the machine's own id, which a container may lack.
 	static const FString Id = []
 	{
 		char Machine[64] = {};

@@ -34,7 +34,7 @@ bool FEvent::Create(bool bInManualReset)
 
 void FEvent::Trigger()
 {
-	// Notified under the lock: a waiter may destroy the event as soon as it passed.
+	// The lock is held while waiting threads are notified, because such a thread may destroy the event as soon as it goes on.
 	std::lock_guard Lock(Mutex);
 	bTriggered = true;
 	if (bManualReset)
@@ -87,7 +87,7 @@ FRunnableThread* FRunnableThread::Create(
 	Result->Thread = std::thread(
 		[Result, Runnable, &Started, &bInitialised]
 		{
-			char ShortName[16] = {}; // the system's limit
+			char ShortName[16] = {}; // the system allows no longer name
 			for (int32 Index = 0; Index < 15 && Index < Result->Name.Len(); ++Index)
 			{
 				ShortName[Index] = static_cast<char>(Result->Name[Index]);

@@ -12,7 +12,7 @@
 
 namespace
 {
-	/** Calls a function that writes into a buffer and returns the length it needs. */
+	/** Calls a function that writes into a buffer and returns the length that it needs. Repeats the call if the buffer was too small. */
 	template<typename FunctionType> FString ReadText(FunctionType Function)
 	{
 		UErrorCode Error = U_ZERO_ERROR;
@@ -80,7 +80,7 @@ UNumberFormatter* FFormatters::FindNumberForm(const FNumberFormattingOptions& Op
 			return Found;
 		}
 	}
-	constexpr size_t MaxForms = 100; // a game needs a few, texts from outside can ask for any
+	constexpr size_t MaxForms = 100; // a game needs only a few, but texts from outside can ask for any number
 	const std::unique_lock Lock(NumberMutex);
 	if (UNumberFormatter* Found = Find())
 	{

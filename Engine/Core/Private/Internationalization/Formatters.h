@@ -11,7 +11,7 @@ struct UCollator;
 struct UNumberFormatter;
 struct UPluralRules;
 
-/** Everything that one culture does to texts. Made as it is needed, kept for good, used by every thread. */
+/** Formats and sorts texts for one culture. Its tools are created when they are first needed and never destroyed, and any thread may use them. */
 class FFormatters
 {
 public:
@@ -21,9 +21,9 @@ public:
 	int32 Compare(const FString& A, const FString& B, ETextComparisonLevel Level);
 	FString ToLower(const FString& Text) const;
 	FString ToUpper(const FString& Text) const;
-	/** "one", "few", "other"... */
+	/** Returns the plural category of a number, such as "one", "few" or "other". */
 	FString PluralForm(double Value, bool bOrdinal);
-	/** Of another locale, in the language of this one. */
+	/** Returns the name of another locale in the language of this one. */
 	FString DisplayName(const char* OfLocale) const;
 
 	const char* GetLocale() const { return Locale; }
@@ -36,7 +36,7 @@ private:
 		UNumberFormatter* Formatter;
 	};
 
-	/** Null where too many are kept already. */
+	/** Returns null if too many number formats are in use already. */
 	UNumberFormatter* FindNumberForm(const FNumberFormattingOptions& Options, bool bPercent);
 	UNumberFormatter* OpenNumberForm(const FNumberFormattingOptions& Options, bool bPercent) const;
 

@@ -9,7 +9,7 @@
 #include <map>
 #include <string>
 
-/** All cultures that were asked for. */
+/** All cultures that were asked for by name. */
 class FCultureRegistry
 {
 public:
@@ -28,7 +28,7 @@ public:
 				return nullptr;
 			}
 		}
-		// "en-US-POSIX" and "en_us_posix" are one culture.
+		// "en-US-POSIX" and "en_us_posix" name the same culture.
 		char Locale[ULOC_FULLNAME_CAPACITY];
 		UErrorCode Error = U_ZERO_ERROR;
 		uloc_canonicalize(TCHAR_TO_ANSI(*Name), Locale, sizeof(Locale), &Error);
@@ -36,7 +36,7 @@ public:
 		{
 			return nullptr;
 		}
-		// There are fewer real ones. Texts from outside can name any number, and none is ever freed.
+		// There are fewer real cultures than this. Texts from outside could name any number, and no culture is ever freed.
 		constexpr size_t MaxCultures = 1000;
 		const std::scoped_lock Lock(Mutex);
 		const auto Known = Cultures.find(Locale);

@@ -131,7 +131,7 @@ FText FText::Join(const FText& Delimiter, const TArray<FText>& Parts)
 
 FText FText::Join(const FText& Delimiter, const FFormatOrderedArguments& Parts)
 {
-	// The delimiter is the last argument: its text is no part of the pattern.
+	// The delimiter is passed as the last argument, so that braces in it are not read as a part of the pattern.
 	FFormatOrderedArguments Arguments = Parts;
 	Arguments.Add(Delimiter);
 	FString Pattern;
@@ -167,7 +167,7 @@ const FNumberFormattingOptions& FNumberFormattingOptions::DefaultWithGrouping()
 	return Options;
 }
 
-// What the kinds of texts are.
+// Text data
 
 bool FPlainText::IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const
 {

@@ -6,7 +6,7 @@
 
 #include <atomic>
 
-/** How a text came about, as it is stored in archives. */
+/** The origin of a text. The numbers are stored in archives. */
 enum class ETextKind : int8
 {
 	None = -1,
@@ -19,7 +19,7 @@ enum class ETextKind : int8
 	StringTableEntry = 11,
 };
 
-/** What FText points to: never changes after it was made, and is shared by all copies. */
+/** The data of an FText. It never changes, and all copies of the text share it. */
 class FTextData
 {
 public:
@@ -32,7 +32,7 @@ public:
 
 	virtual const FString& GetDisplayString() const = 0;
 	virtual FString BuildSourceString() const { return GetDisplayString(); }
-	/** Another text of the same kind says the same about its origin. */
+	/** Returns whether another text of the same kind has the same origin. */
 	virtual bool IsSameOrigin(const FTextData& Other, ETextIdenticalModeFlags Mode) const = 0;
 	virtual void Save(FArchive& Ar) const = 0;
 
@@ -45,7 +45,7 @@ public:
 		}
 	}
 
-	/** Grows whenever a generated text may read differently: a new culture, other string tables. */
+	/** Is increased whenever generated texts may have changed, because of a new culture or other string tables. */
 	static std::atomic<uint32> Revision;
 
 	const ETextKind Kind;
@@ -72,7 +72,7 @@ private:
 	const FString Text;
 };
 
-/** A text of the code or of content, known by its namespace and key. */
+/** A text from code or content that is found by its namespace and key. */
 class FLocalizedText final : public FTextData
 {
 public:
@@ -93,9 +93,9 @@ public:
 };
 
 /**
- * A text that is built when it is first read, and again after the revision grew.
+ * A text that is generated when it is first read, and again after the revision has changed.
  *
- * Results that were once given out stay until the text goes: somebody may still hold a reference. So reading takes no lock.
+ * Old results are kept until the text is destroyed, because callers may still hold references to them. Reading therefore needs no lock.
  */
 class FGeneratedText : public FTextData
 {
@@ -138,7 +138,7 @@ protected:
 	FString Build(bool bSource) const override;
 };
 
-/** A pattern with its arguments. Without names they are found by their order. */
+/** A pattern with its arguments. Arguments without names are found by their order. */
 class FFormattedText final : public FGeneratedText
 {
 public:
@@ -174,7 +174,7 @@ private:
 	const FCulturePtr Culture;
 };
 
-/** Another text in upper or lower case. */
+/** The upper-case or lower-case form of another text. */
 class FTransformedText final : public FGeneratedText
 {
 public:
@@ -195,5 +195,5 @@ private:
 	const bool bUpper;
 };
 
-/** Puts the arguments that Find returns into a pattern: see FText::Format. */
+/** Puts the arguments that Find returns into a pattern, as FText::Format describes. */
 FString FormatTextPattern(FStringView Pattern, const TFunctionRef<const FFormatArgumentValue*(FStringView Name)>& Find, bool bSource, int32 Depth = 0);

@@ -5,7 +5,7 @@
 
 namespace
 {
-	/** Patterns come from tables that anybody can edit: forms inside forms end somewhere. */
+	/** The forms of a modifier may contain patterns again. The depth is limited, because anybody can edit the tables that patterns come from. */
 	constexpr int32 MaxDepth = 8;
 
 	bool IsEscape(FStringView Pattern, int32 At)
@@ -14,7 +14,7 @@ namespace
 			&& (Pattern[At + 1] == u'{' || Pattern[At + 1] == u'}' || Pattern[At + 1] == u'`' || Pattern[At + 1] == u'|');
 	}
 
-	/** Reads "{Name}". */
+	/** Reads a placeholder such as "{Name}". */
 	bool ReadPlace(FStringView Pattern, int32 At, FStringView& OutName, int32& OutEnd)
 	{
 		int32 Close;
@@ -28,7 +28,7 @@ namespace
 		return !OutName.IsEmpty() && !OutName.FindChar(u'{', Inner);
 	}
 
-	/** Reads "|name(arguments)" behind a place. */
+	/** Reads a modifier such as "|name(arguments)" behind a placeholder. */
 	bool ReadModifier(FStringView Pattern, int32 At, FStringView& OutName, FStringView& OutArguments, int32& OutEnd)
 	{
 		if (At >= Pattern.Len() || Pattern[At] != u'|')
@@ -61,7 +61,7 @@ namespace
 		return false;
 	}
 
-	/** The next part of a list separated by commas, without its quotes. */
+	/** Removes the first argument from a list that is separated by commas, and returns it without its quotes. */
 	bool TakeArgument(FStringView& List, FStringView& OutArgument)
 	{
 		if (List.IsEmpty())
@@ -83,7 +83,7 @@ namespace
 
 	FStringView Unquote(FStringView Text) { return Text.Len() >= 2 && Text.StartsWith(u'"') && Text.EndsWith(u'"') ? Text.Mid(1, Text.Len() - 2) : Text; }
 
-	/** The form that fits the argument, or null if the modifier is unknown or lacks it. */
+	/** Chooses the word that fits the argument. Returns false if the modifier is unknown or has no such word. */
 	bool ChooseForm(FStringView Modifier, FStringView Arguments, const FFormatArgumentValue& Value, FStringView& OutForm)
 	{
 		FStringView Argument;

@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** Texts hold texts as patterns and arguments: bytes from outside must not nest without end. */
+	/** The patterns and arguments of a text are texts again. The depth is limited, because the data may come from outside. */
 	constexpr int32 MaxDepth = 16;
 	thread_local int32 LoadDepth = 0;
 
@@ -221,7 +221,7 @@ FArchive& operator<<(FArchive& Ar, FNumberFormattingOptions& Options)
 	return Ar;
 }
 
-// The form in configuration and content
+// The text form in configuration and content
 
 namespace
 {
@@ -234,7 +234,7 @@ namespace
 		return At;
 	}
 
-	/** Reads "text" with escapes, or TEXT("text"). Null if there is none. */
+	/** Reads "text" with escape sequences, or TEXT("text"). Returns null if there is neither. */
 	const TCHAR* ReadQuoted(const TCHAR* At, FString& Out)
 	{
 		At = SkipSpaces(At);
@@ -263,7 +263,7 @@ namespace
 		return At;
 	}
 
-	/** Reads Macro("a", "b", ...) with a given number of texts. */
+	/** Reads a macro with a given number of quoted arguments, such as LOCTABLE("a", "b"). */
 	const TCHAR* ReadMacro(const TCHAR* At, const TCHAR* Macro, FString* Out, int32 Num)
 	{
 		const int32 Length = FCString::Strlen(Macro);

@@ -23,7 +23,7 @@ namespace
 	constexpr const TCHAR* VerbosityNames[] = { TEXT("NoLogging"), TEXT("Fatal"), TEXT("Error"), TEXT("Warning"), TEXT("Display"), TEXT("Log"), TEXT("Verbose"),
 		TEXT("VeryVerbose") };
 
-	// Lives on past the last static category.
+	// Is never destroyed, because static categories unregister from it until the very end.
 	struct FLogCategories
 	{
 		FCriticalSection Lock;
@@ -217,7 +217,7 @@ FClientLogScope::~FClientLogScope() { CurrentClientAllowance = Outer; }
 
 bool FClientLogScope::Admit(ELogVerbosity::Type Verbosity, FString& Line, int32& OutNumLeftOut)
 {
-	constexpr double MaxLines = 500.0; // at once
+	constexpr double MaxLines = 500.0; // the number of lines that a client may log at once
 	constexpr double LinesPerSecond = 1.0;
 	constexpr int32 MaxLength = 1000;
 	FClientLogAllowance* const Allowance = CurrentClientAllowance;
@@ -250,7 +250,7 @@ bool FClientLogScope::Admit(ELogVerbosity::Type Verbosity, FString& Line, int32&
 
 void FMsg::Fatal(const ANSICHAR* File, int32 Line, const FName& Category, const FString& Message)
 {
-	// The devices first. The standard error in any case: it is what the system keeps of a process that died.
+	// The message goes to the log's devices first, and always to the standard error too, because the system keeps that of a process that has crashed.
 	static thread_local bool bIsDying = false;
 	if (!bIsDying)
 	{

@@ -4,7 +4,10 @@
 
 namespace
 {
-	/** Reads an expression from left to right, each rule binding closer than the one above it. The first fault stops everything. */
+	/**
+	 * Reads an expression from left to right. Each function handles operators that bind closer than those of the function above it.
+	 * The first error ends the evaluation.
+	 */
 	class FExpressionReader
 	{
 	public:
@@ -103,7 +106,7 @@ namespace
 
 		double Sign()
 		{
-			// Whoever nests deeper than this is no player.
+			// No player nests brackets this deeply, and more of them would overflow the stack.
 			if (++Depth > 200)
 			{
 				Fail(TEXT("Too many brackets"));

@@ -27,7 +27,7 @@ const FColor FColor::Turquoise(26, 188, 156);
 const FColor FColor::Silver(189, 195, 199);
 const FColor FColor::Emerald(46, 204, 113);
 
-/** The light of each sRGB byte. */
+/** The linear value of each sRGB byte. */
 struct FSRGBTable
 {
 	float Values[256];
@@ -53,7 +53,7 @@ static uint8 LightToSRGBByte(float Light)
 	return (uint8)((C <= 0.0031308 ? C * 12.92 : std::pow(C, 1.0 / 2.4) * 1.055 - 0.055) * 255.0 + 0.5);
 }
 
-/** What is no number counts as nothing. */
+/** A NaN becomes 0. */
 static float Saturate(float V) { return V > 0.f ? FMath::Min(V, 1.f) : 0.f; }
 
 FLinearColor::FLinearColor(const FColor& Color)

@@ -1,4 +1,4 @@
-// Questions about points, lines, planes and simple bodies.
+// Tests and distances for points, lines, planes and simple bodies.
 #include "Math/UnrealMath.h"
 
 FVector FMath::LinePlaneIntersection(const FVector& P1, const FVector& P2, const FVector& PlaneOrigin, const FVector& PlaneNormal)
@@ -15,7 +15,7 @@ bool FMath::SegmentPlaneIntersection(const FVector& Start, const FVector& End, c
 {
 	const FVector Line = End - Start;
 	const double T = (Plane.W - (Start | Plane.GetNormal())) / (Line | Plane.GetNormal());
-	if (T > -UE_KINDA_SMALL_NUMBER && T < 1.0 + UE_KINDA_SMALL_NUMBER) // false for a segment along the plane
+	if (T > -UE_KINDA_SMALL_NUMBER && T < 1.0 + UE_KINDA_SMALL_NUMBER) // false if the segment is parallel to the plane
 	{
 		Out = Start + Line * T;
 		return true;

@@ -1,4 +1,4 @@
-// The serialised forms and the hashes of the mathematical types. The forms are part of saved games.
+// Serialises and hashes the mathematical types. Saved games contain these bytes, so their form must not change.
 #include "Containers/UnrealString.h"
 #include "Math/UnrealMath.h"
 #include "Serialization/Archive.h"
@@ -8,7 +8,7 @@
 
 namespace
 {
-	/** Mixes the bits of a few numbers; zero and negative zero are equal and hash alike. */
+	/** Combines the bits of several numbers into a hash. Zero and negative zero give the same hash, because they are equal. */
 	struct FMathHash
 	{
 		uint64 State = 0x9E3779B97F4A7C15ull;
@@ -32,7 +32,7 @@ namespace
 		operator uint32() const { return (uint32)(State ^ (State >> 29)); }
 	};
 
-	/** One component. Data from before large worlds holds what is double today in single precision. */
+	/** Serialises one component. Data from before large worlds has floats where the components are doubles today. */
 	template<typename T> struct TComponent
 	{
 		T& Value;
@@ -132,7 +132,7 @@ namespace UE::Math
 	template<typename T> bool TQuat<T>::NetSerialize(FArchive& Ar, class UPackageMap*, bool& bOutSuccess)
 	{
 		TQuat Q = Ar.IsLoading() ? Identity : GetNormalized();
-		if (Q.W < 0) // the same rotation with a positive W, which then need not be sent
+		if (Q.W < 0) // a quaternion and its negative are the same rotation; with a positive W, that component need not be sent
 		{
 			Q = -Q;
 		}
@@ -214,5 +214,5 @@ bool FRandomStream::Serialize(FArchive& Ar)
 }
 
 FRandomStream::FRandomStream(FName InName) { Initialize(InName); }
-/** From the spelling, not from the place in the name table: it must be the same on every machine. */
+/** The seed comes from the text of the name and not from its index in the name table, because it must be the same on every machine. */
 void FRandomStream::Initialize(FName InName) { Initialize((int32)GetTypeHash(InName.ToString())); }

@@ -1,8 +1,8 @@
-// The text forms of the mathematical types.
+// Writes the mathematical types as text, and reads them.
 #include "Containers/UnrealString.h"
 #include "Math/UnrealMath.h"
 
-/** Finds "Key=" at the start of a word and reads the number behind it; the keys may stand in any order. */
+/** Finds "Key=" at the start of a word, and reads the number behind it. The keys may come in any order. */
 template<typename T> static bool ReadKey(const FString& Text, const TCHAR* Key, T& Out)
 {
 	const int32 KeyLength = FCString::Strlen(Key);

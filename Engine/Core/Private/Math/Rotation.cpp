@@ -1,4 +1,4 @@
-// Turns in their three forms, and the transforms made of them.
+// Rotations as rotators, quaternions and matrices, and the transforms that use them.
 #include "Math/Transform.h"
 #include "Math/RotationMatrix.h"
 
@@ -99,7 +99,7 @@ namespace UE::Math
 		const T YawX = T(1) - T(2) * (Y * Y + Z * Z);
 		const T Yaw = std::atan2(YawY, YawX) * ToDegrees<T>;
 
-		// Looking straight up or down, yaw and roll turn about the same axis: all of it is told as yaw.
+		// When an object looks straight up or down, yaw and roll turn it about the same axis. Only the yaw is set then.
 		constexpr T Threshold = T(0.4999995);
 		if (Singularity < -Threshold)
 		{
@@ -158,7 +158,7 @@ namespace UE::Math
 
 	template<typename T> TMatrix<T> TQuat<T>::operator*(const TMatrix<T>& M) const
 	{
-		// Each row is turned as a quaternion without an angle.
+		// Each row is rotated by multiplying it as a quaternion whose W is 0.
 		TMatrix<T> Result;
 		const TQuat Inv = Inverse();
 		for (int32 I = 0; I < 4; ++I)
@@ -181,7 +181,7 @@ namespace UE::Math
 			const TVector<T> Cross = A ^ B;
 			Result = TQuat<T>(Cross.X, Cross.Y, Cross.Z, W);
 		}
-		else // opposite directions: any axis at a right angle will do
+		else // the directions are opposite, so any axis at a right angle to them will do
 		{
 			Result = std::fabs(A.X) > std::fabs(A.Y) ? TQuat<T>(-A.Z, 0, A.X, 0) : TQuat<T>(0, -A.Z, A.Y, 0);
 		}
@@ -456,7 +456,10 @@ namespace UE::Math
 
 	// ---- Transforms
 
-	/** With a negative scale, a product of quaternions would lose the mirroring: the axes go through a matrix, and the wanted signs are put on them. */
+	/**
+	 * Multiplies two transforms of which one has a negative scale. Multiplying their quaternions would lose the mirroring, so this
+	 * goes through a matrix and then puts the right signs on the scale.
+	 */
 	template<typename T> static TTransform<T> FromMatrixWithScale(const TMatrix<T>& A, const TMatrix<T>& B, const TVector<T>& Scale)
 	{
 		TMatrix<T> M = A * B;
@@ -521,7 +524,7 @@ namespace UE::Math
 	{
 		TMatrix<T> M = InMatrix;
 		Scale3D = M.ExtractScaling();
-		if (InMatrix.RotDeterminant() < 0) // mirrored: by convention the X axis carries the sign
+		if (InMatrix.RotDeterminant() < 0) // the matrix mirrors; by convention, the scale of the X axis becomes negative
 		{
 			Scale3D.X *= -1;
 			M.SetAxis(0, -M.GetScaledAxis(EAxis::X));
@@ -633,10 +636,10 @@ FRotationTranslationMatrix::FRotationTranslationMatrix(const FRotator& Rotation,
 	SetOrigin(Origin);
 }
 
-/** The side to lean on where the second axis is missing or parallel to the first. */
+/** Returns a second axis for callers that have none, or one that is parallel to the first. */
 static FVector SideFor(const FVector& Axis) { return std::fabs(Axis.Z) < 1. - UE_KINDA_SMALL_NUMBER ? FVector(0, 0, 1) : FVector(1, 0, 0); }
 
-/** The first axis is kept, the second shows the side. Kept and Side are 0 for X, 1 for Y, 2 for Z. */
+/** Builds a rotation from two axes. The first is kept exactly, and the second only roughly. Kept and Side are 0 for X, 1 for Y and 2 for Z. */
 static FMatrix MakeFromAxes(int32 Kept, const FVector& First, int32 Side, const FVector& Second)
 {
 	const FVector A = First.GetSafeNormal();
@@ -648,7 +651,7 @@ static FMatrix MakeFromAxes(int32 Kept, const FVector& First, int32 Side, const 
 	FVector Axes[3];
 	Axes[Kept] = A;
 	const int32 Last = 3 - Kept - Side;
-	if (Side == (Kept + 1) % 3) // kept x side = last
+	if (Side == (Kept + 1) % 3) // the cross product of the kept axis and the side gives the last axis
 	{
 		Axes[Last] = (A ^ B).GetSafeNormal();
 		Axes[Side] = Axes[Last] ^ A;

@@ -7,7 +7,7 @@
 
 template<typename T> static T ClampAngleImpl(T Angle, T MinAngle, T MaxAngle)
 {
-	const T MaxDelta = UE::Math::TRotator<T>::ClampAxis(MaxAngle - MinAngle) * T(0.5); // half the allowed arc
+	const T MaxDelta = UE::Math::TRotator<T>::ClampAxis(MaxAngle - MinAngle) * T(0.5); // half of the allowed range
 	const T Center = UE::Math::TRotator<T>::ClampAxis(MinAngle + MaxDelta);
 	const T Delta = UE::Math::TRotator<T>::NormalizeAxis(Angle - Center);
 	if (Delta > MaxDelta)
@@ -24,7 +24,7 @@ template<typename T> static T ClampAngleImpl(T Angle, T MinAngle, T MaxAngle)
 float FMath::ClampAngle(float Angle, float MinAngle, float MaxAngle) { return ClampAngleImpl(Angle, MinAngle, MaxAngle); }
 double FMath::ClampAngle(double Angle, double MinAngle, double MaxAngle) { return ClampAngleImpl(Angle, MinAngle, MaxAngle); }
 
-/** Into [-Half, Half]; an angle within stays as it is, and half a turn keeps its sign. */
+/** Brings an angle into the range from -Half to Half. An angle in that range stays as it is, also one of exactly half a turn. */
 template<typename T> static T Unwind(T A, T Half)
 {
 	if (A >= -Half && A <= Half)
@@ -130,7 +130,7 @@ void FMath::RandInit(int32 Seed) { std::srand((unsigned)Seed); }
 
 int64 FMath::RandHelper64(int64 A)
 {
-	// Three draws: one has too few bits for a range of this size.
+	// Combines three random numbers, because one has too few bits for such a range.
 	if (A <= 0)
 	{
 		return 0;
@@ -143,7 +143,7 @@ static std::atomic<uint32> GSRandSeed{ 0 };
 
 void FMath::SRandInit(int32 Seed) { GSRandSeed = (uint32)Seed; }
 
-/** Points of the cube are drawn until one lies in the ball: that is uniform on the sphere. */
+/** Draws points in a cube until one lies inside of the unit sphere. Its direction is then evenly distributed. */
 template<typename FractionType> static FVector DrawUnitVector(FractionType Fraction)
 {
 	for (;;)
@@ -168,7 +168,7 @@ template<typename FractionType> static FVector DrawInCone(FractionType Fraction,
 	const double Theta = UE_DOUBLE_TWO_PI * U;
 	double Phi = std::acos(2.0 * V - 1.0);
 
-	// The cone's own half angle in this direction: the radius of an ellipse.
+	// The cone may be elliptic. Its half angle in this direction is the radius of the ellipse.
 	const double H = HorizontalHalfAngle, W = VerticalHalfAngle;
 	const double Limit = H == W
 		? H
@@ -220,7 +220,7 @@ FVector FRandomStream::RandPointInBox(const FBox& Box) const
 
 // ---- Noise
 
-/** A fixed shuffle of 0 to 255, made once from a small generator: the noise is the same on every machine. */
+/** Holds 0 to 255 in a fixed random order, so that the noise is the same on every machine. */
 struct FNoisePermutation
 {
 	uint8 Values[512];

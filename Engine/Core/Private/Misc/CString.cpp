@@ -28,7 +28,7 @@ namespace
 		return Text;
 	}
 
-	/** Reads digits into a magnitude that stays at the largest value instead of wrapping. */
+	/** Reads digits. A number that is too large gives the largest value, and does not wrap around. */
 	template<typename CharType> uint64 ReadMagnitude(const CharType*& Text, int32 Base, bool& bNegative, bool& bAny)
 	{
 		using FCharOf = TChar<CharType>;
@@ -67,7 +67,7 @@ namespace
 		return Result;
 	}
 
-	/** Copies what may belong to a number, so that the standard library can read it. */
+	/** Copies the characters that can belong to a number, because the standard library can only read narrow characters. */
 	template<typename NumberType, typename CharType> NumberType ReadReal(const CharType* Text)
 	{
 		Text = SkipWhitespace(Text);
@@ -84,7 +84,7 @@ namespace
 		const std::from_chars_result Read = std::from_chars(Buffer, Buffer + Length, Result);
 		if (Read.ec == std::errc::result_out_of_range)
 		{
-			// Too small or too large: only the exponent's sign tells, or the digits before the point.
+			// The number is too small or too large for the type. The sign of its exponent, or the digits before its point, show which it is.
 			const bool bNegative = Buffer[0] == '-';
 			const std::string_view Number(Buffer, Read.ptr - Buffer);
 			const size_t Exponent = Number.find_first_of("eE");

@@ -13,14 +13,14 @@ namespace
 		FString ForLogging;
 	};
 
-	// Static objects of other libraries may ask while they are made and unmade.
+	// Is never destroyed, because static objects of other libraries may read it at any time.
 	FCommandLineState& State()
 	{
 		static FCommandLineState& Instance = *new FCommandLineState();
 		return Instance;
 	}
 
-	/** Words whose value is nobody's business. */
+	/** Returns whether the value of a key must not appear in a log. */
 	bool IsSecret(const FString& Key)
 	{
 		for (const TCHAR* Word : { TEXT("password"), TEXT("token"), TEXT("secret"), TEXT("auth"), TEXT("apikey"), TEXT("encryptionkey") })
@@ -40,7 +40,7 @@ namespace
 		FString Word;
 		while (*At)
 		{
-			// A word ends at a blank outside quotes; a URL holds several options with '?' between them.
+			// A word ends at white space outside of quotes. A URL separates its options by '?'.
 			const TCHAR* Start = At;
 			bool bInQuotes = false;
 			while (*At && (bInQuotes || (!FChar::IsWhitespace(*At) && (*At != u'?' || At == Start))))
@@ -93,7 +93,7 @@ FString FCommandLine::BuildFromArgV(const TCHAR* Prefix, int32 ArgC, char* ArgV[
 	for (int32 Index = 1; Index < ArgC; ++Index)
 	{
 		FString Argument = FUTF8ToTCHAR(ArgV[Index]).Get();
-		// The shell has taken the quotes away: what holds blanks gets them back, a switch behind its '='.
+		// The shell has removed the quotes. An argument with spaces gets new ones, and a switch gets them behind its '='.
 		const bool bHasBlanks = Argument.Contains(TEXT(" ")) && !Argument.Contains(TEXT("\""));
 		int32 Equals = 0;
 		if (bHasBlanks && Argument.StartsWith(TEXT("-")) && Argument.FindChar(u'=', Equals))

@@ -4,7 +4,7 @@
 
 namespace
 {
-	// zlib's own numbers for the kind of wrapping around the same data.
+	// Returns the number by which zlib knows the format. Both formats hold the same data, with a different header.
 	int32 GetWindowBits(FName Format) { return Format == NAME_Zlib ? MAX_WBITS : Format == NAME_Gzip ? MAX_WBITS + 16 : 0; }
 
 	int32 GetLevel(ECompressionFlags Flags)

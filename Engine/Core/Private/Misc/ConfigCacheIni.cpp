@@ -51,7 +51,7 @@ void FConfigSection::Set(FName Key, const FConfigValue& Value)
 		Add(Key, Value);
 		return;
 	}
-	Entries[Index].Value = Value; // keeps its place
+	Entries[Index].Value = Value; // the key keeps its position
 	for (int32 Other = Entries.Num() - 1; Other > Index; --Other)
 	{
 		if (Entries[Other].Key == Key)
@@ -89,7 +89,7 @@ int32 FConfigSection::RemoveSingle(FName Key, const FConfigValue& Value)
 
 namespace
 {
-	/** Takes the quotes and escapes away if the whole value stands in them. */
+	/** If the whole value is in quotes, removes them and the escape sequences. */
 	FString ReadValue(const FString& Text)
 	{
 		const FString Value = Text.TrimStartAndEnd();
@@ -248,7 +248,7 @@ void FConfigFile::WriteToString(FString& Text, const FConfigFile* Below) const
 		TArray<FName> Keys = Mine->GetKeys();
 		for (const FName Key : Base->GetKeys())
 		{
-			Keys.AddUnique(Key); // one that was removed must be told so
+			Keys.AddUnique(Key); // a removed key needs a line that removes it
 		}
 		FString Lines;
 		for (const FName Key : Keys)
@@ -370,7 +370,7 @@ void FConfigFile::SetBool(const TCHAR* Section, const TCHAR* Key, bool Value) { 
 
 struct FConfigCacheIni::FBranch
 {
-	FConfigFile Defaults; // what the saved file is laid over
+	FConfigFile Defaults; // the values without those of the saved file
 	FConfigFile Current;
 	FString SavedPath;
 };
@@ -395,7 +395,7 @@ namespace
 		}
 	}
 
-	/** The name by which a file is kept: "Engine" also for "Engine.ini" and for the path of its saved file. */
+	/** Returns the short name of a file: "Engine" for "Engine", for "Engine.ini" and for the path of its saved file. */
 	FString GetBranchName(const FString& Filename)
 	{
 		const FString Base = FPaths::GetBaseFilename(Filename);
@@ -568,7 +568,7 @@ bool FConfigCacheIni::EmptySection(const TCHAR* Section, const FString& Filename
 
 bool FConfigCacheIni::ForEachEntry(TFunctionRef<void(const TCHAR* Key, const TCHAR* Value)> Visitor, const TCHAR* Section, const FString& Filename)
 {
-	FConfigSection Copy; // the visitor may change the section
+	FConfigSection Copy; // the visitor may change the section while it runs
 	{
 		FScopeLock Guard(&Lock);
 		const FConfigSection* Found = GetSection(Section, false, Filename);
@@ -628,9 +628,9 @@ bool FConfigCacheIni::Flush(bool bRead, const FString& Filename)
 			}
 			else
 			{
-				UE_LOG(LogConfig, Error, TEXT("The configuration %s cannot be written"), *(*Found)->SavedPath);
+				UE_LOG(LogConfig, Error, TEXT("The configuration file %s cannot be written"), *(*Found)->SavedPath);
 				bAllWritten = false;
-				continue; // what was changed stays in memory
+				continue; // the changed values stay in memory
 			}
 		}
 		if (bRead)

@@ -18,6 +18,6 @@ FCoreDelegates::FOnPlayerLocationChanged FCoreDelegates::QVT_PlayerLocationChang
 
 FCoreDelegates::FPakSigningKeysDelegate& FCoreDelegates::GetPakSigningKeysDelegate()
 {
-	static FPakSigningKeysDelegate& Delegate = *new FPakSigningKeysDelegate(); // bound by static objects
+	static FPakSigningKeysDelegate& Delegate = *new FPakSigningKeysDelegate(); // never destroyed, because static objects bind it
 	return Delegate;
 }

@@ -12,7 +12,7 @@ namespace
 		TEXT("Oct"), TEXT("Nov"), TEXT("Dec") };
 	const TCHAR* const DayNames[] = { TEXT("Mon"), TEXT("Tue"), TEXT("Wed"), TEXT("Thu"), TEXT("Fri"), TEXT("Sat"), TEXT("Sun") };
 
-	/** Reads fixed forms from the front of a text; after the first mistake everything fails. */
+	/** Reads values from the start of a text. After the first error, all further reads fail. */
 	class FTextScanner
 	{
 	public:
@@ -24,7 +24,7 @@ namespace
 		bool IsAtEnd() const { return Text.IsEmpty(); }
 		FStringView Rest() const { return Text; }
 
-		/** Between MinDigits and MaxDigits digits. */
+		/** Reads a number with MinDigits to MaxDigits digits. */
 		int32 Number(int32 MinDigits, int32 MaxDigits)
 		{
 			int32 Value = 0;
@@ -37,7 +37,7 @@ namespace
 			return Value;
 		}
 
-		/** Digits behind a point, as a share of Unit; more than nine are read and dropped. */
+		/** Reads the digits behind a decimal point as a part of Unit. Ignores all digits after the ninth. */
 		int64 Fraction(int64 Unit)
 		{
 			int64 Value = 0;
@@ -68,8 +68,8 @@ namespace
 
 FDateTime::FDateTime(int32 Year, int32 Month, int32 Day, int32 Hour, int32 Minute, int32 Second, int32 Millisecond)
 {
-	if (!ensureMsgf(Validate(Year, Month, Day, Hour, Minute, Second, Millisecond), TEXT("No such date: %d-%d-%d %d:%d:%d.%d"), Year, Month, Day, Hour, Minute,
-			Second, Millisecond))
+	if (!ensureMsgf(Validate(Year, Month, Day, Hour, Minute, Second, Millisecond), TEXT("This date does not exist: %d-%d-%d %d:%d:%d.%d"), Year, Month, Day,
+			Hour, Minute, Second, Millisecond))
 	{
 		return;
 	}
@@ -85,7 +85,7 @@ FDateTime FDateTime::UtcNow() { return FDateTime(FPlatformTime::UtcTicks()); }
 
 void FDateTime::GetDate(int32& OutYear, int32& OutMonth, int32& OutDay) const
 {
-	// Years that start in March put the leap day at their end.
+	// The calculation uses years that start in March, so that the leap day is their last day.
 	const int64 Days = GetDate().Ticks / ETimespan::TicksPerDay + 306;
 	const int64 Era = (Days >= 0 ? Days : Days - 146096) / 146097;
 	const int64 DayOfEra = Days - Era * 146097;
@@ -242,7 +242,7 @@ bool FDateTime::ParseIso8601(const TCHAR* Text, FDateTime& OutDateTime)
 
 namespace
 {
-	/** Takes the characters of one value off a property text, with or without quotes. */
+	/** Removes the characters of one value from the start of a property's text. The value may be in quotes. */
 	FString TakeToken(const TCHAR*& Buffer)
 	{
 		const TCHAR* At = Buffer;
@@ -261,7 +261,7 @@ namespace
 
 bool FDateTime::ExportTextItem(FString& ValueStr, FDateTime const& DefaultValue, UObject* Parent, int32 PortFlags, UObject* ExportRootScope) const
 {
-	// Ticks below a millisecond would be lost in the readable form.
+	// The readable form has only milliseconds, so a more precise value is written as ticks.
 	if (Ticks % ETimespan::TicksPerMillisecond)
 	{
 		ValueStr += LexToString(Ticks);

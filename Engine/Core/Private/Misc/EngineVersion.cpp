@@ -15,7 +15,7 @@ EVersionComparison FEngineVersionBase::GetNewest(const FEngineVersionBase& First
 	};
 	for (int32 Index = 0; Index < 4; ++Index)
 	{
-		// Changelists of different owners, or of a working copy, say nothing about age.
+		// Changelists can only be compared if both have the same owner, and if neither is that of a working copy.
 		const bool bComparable = Index < 3 || (First.IsLicenseeVersion() == Second.IsLicenseeVersion() && First.HasChangelist() && Second.HasChangelist());
 		if (bComparable && Parts[Index][0] != Parts[Index][1])
 		{

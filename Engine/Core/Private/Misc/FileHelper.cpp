@@ -66,7 +66,7 @@ namespace
 			return false;
 		}
 
-		// Beside the old file first, under a name that no other writer uses.
+		// The data first goes into a file beside the old one, under a name that no other writer uses.
 		static std::atomic<uint32> Counter = 0;
 		const FString Partial = FString::Printf(TEXT("%s.%u-%u.tmp"), Filename, FPlatformProcess::GetCurrentProcessId(), ++Counter);
 		if (WriteAll(Bytes, Size, *Partial, WriteFlags) && Files.Move(Filename, *Partial, true, (WriteFlags & FILEWRITE_EvenIfReadOnly) != 0))

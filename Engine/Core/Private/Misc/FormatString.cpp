@@ -30,7 +30,7 @@ namespace
 		AppendPadded(Out, Directive, Length, [&] { Out.Append(Text, Length); });
 	}
 
-	/** Lets the C library do the numbers: rebuilds the directive for the widest type. */
+	/** Formats a number with the C library, by a directive of the same form for the widest type. */
 	template<typename ValueType> void AppendNumber(FString& Out, const FPrintfDirective& Directive, const char* Modifier, ValueType Value)
 	{
 		char Format[24];
@@ -122,7 +122,7 @@ namespace
 		}
 	}
 
-	/** Says in the text itself what went wrong: a log line must never stop the process. */
+	/** Writes an error into the text itself, because a faulty log line must not end the process. */
 	void AppendMark(FString& Out, const TCHAR* Begin, const TCHAR* End, const TCHAR* Fault)
 	{
 		Out += TEXT("<");

@@ -19,7 +19,7 @@ namespace
 		return FGuid(static_cast<uint32>(Wide >> 96), static_cast<uint32>(Wide >> 64), static_cast<uint32>(Wide >> 32), static_cast<uint32>(Wide));
 	}
 
-	/** How each digit of a textual form is written: '0' stands for a digit. */
+	/** Returns the pattern of a format, in which '0' stands for a digit. */
 	const TCHAR* PatternOf(EGuidFormats Format)
 	{
 		switch (Format)
@@ -46,9 +46,9 @@ FGuid FGuid::NewGuid()
 	FGuid Result;
 	if (getrandom(&Result, sizeof(Result), 0) != static_cast<ssize_t>(sizeof(Result)))
 	{
-		std::abort(); // never happens for so few bytes, and a guess would not be unique
+		std::abort(); // this never happens for so few bytes, and an id from another source might not be unique
 	}
-	// Version 4, variant 1.
+	// Marks the id as a random one, as RFC 4122 asks: version 4, variant 1.
 	Result.B = (Result.B & 0xffff0fff) | 0x00004000;
 	Result.C = (Result.C & 0x3fffffff) | 0x80000000;
 	return Result;
@@ -189,7 +189,7 @@ bool FGuid::ExportTextItem(FString& ValueStr, FGuid const& DefaultValue, UObject
 
 bool FGuid::ImportTextItem(const TCHAR*& Buffer, int32 PortFlags, UObject* Parent, FOutputDevice* ErrorText)
 {
-	// Whatever a guid may consist of; the form with commas only stands in braces.
+	// Take all characters that an id can have. Commas only belong to the format in braces.
 	const TCHAR* At = Buffer;
 	const TCHAR* Begin = At + (*At == u'"');
 	At = Begin;

@@ -38,7 +38,7 @@ FString FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Type Verbosity, const 
 		Line += ToString(Verbosity);
 		Line += TEXT(": ");
 	}
-	// What follows a line feed is indented, so that it cannot pass for a line of its own.
+	// The lines after the first are indented, so that none of them looks like a log line of its own.
 	return Line + MakePrintable(Message, TEXT("\n    "));
 }
 
@@ -48,7 +48,7 @@ FString FOutputDeviceHelper::MakePrintable(const TCHAR* Text, const TCHAR* LineF
 	for (const TCHAR* Char = Text; *Char; ++Char)
 	{
 		const bool bIsControl = *Char < 0x20 || (*Char >= 0x7f && *Char <= 0x9f);
-		// Line separators, and what turns the direction of all that follows.
+		// These are the separators of lines and paragraphs, and characters that change the direction of the text behind them.
 		const bool bMovesText = (*Char >= 0x2028 && *Char <= 0x202e) || (*Char >= 0x2066 && *Char <= 0x2069);
 		if ((!bIsControl && !bMovesText) || *Char == TEXT('\t'))
 		{
@@ -68,7 +68,7 @@ FString FOutputDeviceHelper::MakePrintable(const TCHAR* Text, const TCHAR* LineF
 
 namespace
 {
-	// Lives on past the last static object: even then something may be worth a line.
+	// Is never destroyed, because even the last static object may still log something.
 	struct FDevices
 	{
 		FCriticalSection Lock;
@@ -118,10 +118,10 @@ void FOutputDeviceRedirector::Serialize(const TCHAR* V, ELogVerbosity::Type Verb
 	FScopeLock Guard(&Devices.Lock);
 	if (Devices.All.Num() == 0 && Verbosity <= ELogVerbosity::Warning && Verbosity != ELogVerbosity::NoLogging)
 	{
-		// Before the host has set up its devices, and in programs that have none.
+		// The host program has not added its devices yet, or it has none.
 		PrintLine(stderr, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V));
 	}
-	for (int32 Index = 0; Index < Devices.All.Num(); ++Index) // a device may take itself out
+	for (int32 Index = 0; Index < Devices.All.Num(); ++Index) // a device may remove itself while it is called
 	{
 		Devices.All[Index]->Serialize(V, Verbosity, Category);
 	}
@@ -198,7 +198,7 @@ void FOutputDeviceFile::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity,
 		PrintLine(File, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true));
 		if (Verbosity <= ELogVerbosity::Warning)
 		{
-			std::fflush(File); // what went wrong shall be there after a crash
+			std::fflush(File); // errors must be on the disk if the process crashes next
 		}
 	}
 }

@@ -190,7 +190,7 @@ bool FParse::Token(const TCHAR*& Stream, FString& Arg, bool bUseEscape)
 	{
 		if (bUseEscape && *Stream == u'\\' && Stream[1])
 		{
-			// Inside a word the escape stays, as its quotes do: whoever reads the value removes both.
+			// Quotes inside of a word stay, and so do their backslashes. The code that reads the value removes both.
 			if (!bWholeQuoted)
 			{
 				Arg.AppendChar(*Stream);

@@ -40,7 +40,7 @@ namespace
 	FString GetFromCommandLine(const TCHAR* Key)
 	{
 		FString Directory;
-		FParse::Value(FCommandLine::Get(), Key, Directory, false); // a folder's name may hold a comma
+		FParse::Value(FCommandLine::Get(), Key, Directory, false); // the name of a folder may contain a comma
 		return Directory.IsEmpty() ? FString() : AsDirectory(FPaths::ConvertRelativePathToFull(Directory));
 	}
 
@@ -54,7 +54,7 @@ namespace
 		const FString Given = GetFromCommandLine(TEXT("project="));
 		if (!Given.IsEmpty())
 		{
-			// A project may be named by its file.
+			// The switch may also name the project's file instead of its folder.
 			return FPaths::FileExists(Given.LeftChop(1)) ? AsDirectory(FPaths::GetPath(Given.LeftChop(1))) : Given;
 		}
 		for (const FString& Start : { FPaths::LaunchDir(), FString(FPlatformProcess::BaseDir()) })
@@ -75,7 +75,7 @@ namespace
 		return Path.FindLastCharByPredicate([](TCHAR Char) { return Char == u'/' || Char == u'\\'; });
 	}
 
-	/** Position of the dot before the extension, or -1. */
+	/** Returns the position of the dot before the extension, or -1. */
 	int32 FindExtension(const FString& Path)
 	{
 		int32 Dot = INDEX_NONE;
@@ -90,7 +90,7 @@ FString FPaths::EngineDir()
 	{
 		return OfProject;
 	}
-	// A project of its own uses the engine that the program comes with.
+	// A project that has no folder Engine uses the one that is installed with the program.
 	FString Directory = FPlatformProcess::BaseDir();
 	while (Directory.Len() > 1 && !DirectoryExists(Directory + TEXT("Engine")))
 	{
@@ -179,7 +179,7 @@ FString FPaths::GetPath(const FString& InPath)
 
 bool FPaths::SplitPath(const FString& InPath, FString& PathPart, FString& FilenamePart, FString& ExtensionPart)
 {
-	const FString Path = InPath; // may be one of the parts
+	const FString Path = InPath; // copied, because it may be one of the parts
 	PathPart = GetPath(Path);
 	FilenamePart = GetBaseFilename(Path);
 	ExtensionPart = GetExtension(Path);
@@ -197,7 +197,7 @@ bool FPaths::IsRelative(const FString& InPath)
 
 bool FPaths::IsUnderDirectory(const FString& InPath, const FString& InDirectory)
 {
-	// What climbs above the root stays as it was written: its beginning says nothing about where it leads.
+	// A path that leads above the root still contains "..", so its beginning does not tell where it leads.
 	FString Path = AsDirectory(ConvertRelativePathToFull(InPath));
 	return CollapseRelativeDirectories(Path) && Path.StartsWith(AsDirectory(ConvertRelativePathToFull(InDirectory)), ESearchCase::CaseSensitive);
 }
@@ -297,7 +297,7 @@ FString FPaths::CreateTempFilename(const TCHAR* Path, const TCHAR* Prefix, const
 
 FString FPaths::GetInvalidFileSystemChars()
 {
-	// The strictest of all systems decides: a save shall be good on each of them.
+	// These are the characters that any of the operating systems forbids, so that a save can be copied between them.
 	return TEXT("/?:&\\*\"<>|%#@^");
 }
 
@@ -344,7 +344,7 @@ bool FPaths::ValidatePath(const FString& InPath, FText* OutReason)
 		{
 			return Refuse(FString::Printf(TEXT("\"%s\" may not contain any of these characters: %s"), *Part, *GetInvalidFileSystemChars()));
 		}
-		// Names of devices on some systems, with any extension.
+		// Some operating systems reserve these names for devices, with any extension.
 		const FString Base = GetBaseFilename(Part);
 		for (const TCHAR* Reserved : { TEXT("CON"), TEXT("PRN"), TEXT("AUX"), TEXT("NUL"), TEXT("CLOCK$"), TEXT("NONE") })
 		{

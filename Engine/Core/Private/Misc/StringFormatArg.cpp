@@ -2,7 +2,7 @@
 
 namespace
 {
-	/** Replaces "{Name}" where Find knows the name, and leaves everything else. */
+	/** Replaces each "{Name}" for which Find returns an argument. Leaves the rest unchanged. */
 	template<typename FindType> FString FormatBraces(FStringView Format, FindType Find)
 	{
 		FString Result;

@@ -8,7 +8,7 @@
 
 FModuleManager& FModuleManager::Get()
 {
-	// Lives on past the last registrant.
+	// Is never destroyed, because static objects unregister from it until the very end.
 	static FModuleManager& Manager = *new FModuleManager();
 	return Manager;
 }
@@ -84,7 +84,7 @@ IModuleInterface* FModuleManager::LoadModuleWithFailureReason(FName InModuleName
 	const FRegistrant* Registrant = FindRegistrant(InModuleName);
 	if (!Registrant)
 	{
-		UE_LOG(LogCore, Error, TEXT("%s holds no module %s"), *Info.Filename, *InModuleName.ToString());
+		UE_LOG(LogCore, Error, TEXT("The library %s has no module %s"), *Info.Filename, *InModuleName.ToString());
 		FPlatformProcess::FreeDllHandle(Info.Handle);
 		OutFailureReason = EModuleLoadResult::FailedToInitialize;
 		return nullptr;
@@ -92,7 +92,7 @@ IModuleInterface* FModuleManager::LoadModuleWithFailureReason(FName InModuleName
 
 	ProcessLoadedObjectsEvent.Broadcast(InModuleName, true);
 	Info.Module = Registrant->Initializer();
-	// Listed before it starts, but behind all that it loads itself: those must outlive it.
+	// The module is added before it starts, but after the modules that it loads itself, because those must be unloaded later.
 	IModuleInterface* Module = Info.Module;
 	Modules.Add(Info);
 	Module->StartupModule();
@@ -122,14 +122,14 @@ bool FModuleManager::UnloadModule(FName InModuleName, bool bIsShutdown)
 	delete Info.Module;
 	if (!Info.Handle || bIsShutdown)
 	{
-		return true; // at the end of the process the library stays: something may still hold a callback of it
+		return true; // when the process ends, the library stays in memory, because something may still call its functions
 	}
 
 	GLog->Flush();
 	FPlatformProcess::FreeDllHandle(Info.Handle);
 	if (FPlatformProcess::IsLibraryMapped(*Info.Filename))
 	{
-		UE_LOG(LogCore, Warning, TEXT("%s stays in memory: another library or an open handle still needs it"), *Info.Filename);
+		UE_LOG(LogCore, Warning, TEXT("%s stays in memory, because another library or an open handle still needs it"), *Info.Filename);
 		return false;
 	}
 	return true;

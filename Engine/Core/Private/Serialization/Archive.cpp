@@ -168,7 +168,7 @@ int32 FArchiveState::CustomVer(const FGuid& Key) const
 	}
 	if (IsLoading())
 	{
-		MakeCustomVersions().SetVersion(Key, Registered.Version, Registered.FriendlyName); // the next question needs no lock
+		MakeCustomVersions().SetVersion(Key, Registered.Version, Registered.FriendlyName); // stored, so that the next call needs no lock
 	}
 	return Registered.Version;
 }
@@ -254,7 +254,7 @@ void FArchive::SerializeInt(uint32& Value, uint32 Max)
 
 namespace
 {
-	// Each byte holds seven bits of the value, lowest first; its own lowest bit says whether another byte follows.
+	// Each byte holds seven bits of the value, the lowest first. The lowest bit of the byte tells whether another byte follows.
 	template<typename T> void SerializePacked(FArchive& Ar, T& Value)
 	{
 		constexpr int32 MaxBytes = (sizeof(T) * 8 + 6) / 7;
@@ -283,7 +283,7 @@ namespace
 			const int32 Shift = Index * 7;
 			if (Ar.IsError() || T(Part << Shift) >> Shift != Part)
 			{
-				break; // ended early, or does not fit the value
+				break; // the data has ended, or the value is too large
 			}
 			Value |= T(Part << Shift);
 			if (!(Byte & 1))
@@ -308,7 +308,7 @@ void FArchive::SerializeBool(bool& Value)
 	{
 		if (Stored > 1)
 		{
-			UE_LOG(LogSerialization, Error, TEXT("%s holds %u where a boolean should be"), *GetArchiveName(), Stored);
+			UE_LOG(LogSerialization, Error, TEXT("%s contains %u instead of a bool"), *GetArchiveName(), Stored);
 			SetError();
 		}
 		Value = Stored != 0;
@@ -353,7 +353,7 @@ FArchive& FArchive::SerializeByteOrderSwapped(void* V, int32 Length)
 	}
 	else
 	{
-		ByteSwap(V, Length); // the caller's value is turned back after it was written
+		ByteSwap(V, Length); // restores the caller's value after it was written
 		Serialize(V, Length);
 		ByteSwap(V, Length);
 	}

@@ -71,7 +71,7 @@ void FArchiveSaveCompressedProxy::Seek(int64 InPosition)
 {
 	if (!bSerializingCompressedBytes)
 	{
-		UE_LOG(LogSerialization, Error, TEXT("Compressed data cannot be sought while it is written"));
+		UE_LOG(LogSerialization, Error, TEXT("The position cannot be changed while compressed data is written"));
 		SetError();
 		return;
 	}
@@ -109,7 +109,7 @@ void FArchiveLoadCompressedProxy::Serialize(void* Data, int64 Count)
 	{
 		return;
 	}
-	uint8* Bytes = static_cast<uint8*>(Data); // null skips
+	uint8* Bytes = static_cast<uint8*>(Data); // null skips the bytes
 	if (bSerializingCompressedBytes)
 	{
 		if (IsError() || Count > CompressedData.Num() - CurrentIndex)
@@ -150,7 +150,7 @@ void FArchiveLoadCompressedProxy::Seek(int64 InPosition)
 {
 	if (bSerializingCompressedBytes || InPosition < UncompressedPosition)
 	{
-		SetError(); // what was expanded is gone
+		SetError(); // the expanded data before this position is no longer in memory
 		return;
 	}
 	Serialize(nullptr, InPosition - UncompressedPosition);

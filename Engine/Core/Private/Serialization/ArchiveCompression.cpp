@@ -1,5 +1,5 @@
-// Compressed blocks inside an archive. A block is a tag, the chunk size, the kind of compression, the sizes of the whole
-// (compressed, uncompressed), those of each chunk, and then the chunks themselves. The older form lacks the kind.
+// Reads and writes compressed blocks in an archive. A block consists of a tag, the chunk size, the kind of compression, the
+// compressed and uncompressed size of the whole, those of each chunk, and the chunks. The older format lacks the kind of compression.
 
 #include "Serialization/Archive.h"
 
@@ -15,7 +15,7 @@ namespace
 
 	enum class EStoredFormat : uint8
 	{
-		Custom, // its name follows
+		Custom, // the name of the compression follows
 		None,
 		Oodle,
 		Zlib,
@@ -59,7 +59,7 @@ namespace
 		}
 	}
 
-	/** Where the uncompressed bytes come from or go to: memory, or an archive that stands for it. */
+	/** The source or the destination of the uncompressed bytes. It is a block of memory, or another archive. */
 	class FPlainSide
 	{
 	public:
@@ -68,7 +68,7 @@ namespace
 			, Archive(bIsArchive ? static_cast<FArchive*>(V) : nullptr)
 		{}
 
-		/** The next bytes to be compressed. */
+		/** Returns the next bytes to compress. */
 		const uint8* Take(int64 Num)
 		{
 			uint8* Bytes = Room(Num);
@@ -79,7 +79,7 @@ namespace
 			return Bytes;
 		}
 
-		/** Where the next expanded bytes belong. Given says that they are there. */
+		/** Returns where the next expanded bytes belong. The caller then calls Given. */
 		uint8* Room(int64 Num)
 		{
 			if (Archive)
@@ -119,7 +119,7 @@ namespace
 		Ar << StoredTag << ChunkSize;
 		SerializeFormat(Ar, Format);
 
-		// The sizes are known only afterwards: their place is filled in then.
+		// The sizes are only known after the compression, so they are written over this placeholder later.
 		const int64 SizesAt = Ar.Tell();
 		TArray<FChunkSizes> Sizes;
 		Sizes.SetNum(int32(1 + (Length + ChunkSize - 1) / ChunkSize));
@@ -176,7 +176,7 @@ namespace
 		}
 		if (ChunkSize == OldTag)
 		{
-			ChunkSize = LOADING_COMPRESSION_CHUNK_SIZE; // some old files repeat the tag here
+			ChunkSize = LOADING_COMPRESSION_CHUNK_SIZE; // some old files have the tag again in place of the chunk size
 		}
 
 		FChunkSizes Whole;

@@ -7,12 +7,12 @@
 
 namespace
 {
-	/** Bits that SerializeInt may take for values below Max. */
+	/** Returns the largest number of bits that SerializeInt uses for values below Max. */
 	int64 GetMaxIntBits(uint32 Max) { return Max > 1 ? std::bit_width(Max - 1) : 0; }
 
 	bool GetBit(const uint8* Bits, int64 Index) { return (Bits[Index >> 3] >> (Index & 7)) & 1; }
 
-	/** The same for positions beyond the range of 32 bits. */
+	/** Copies bits as appBitsCpy does, but with positions of 64 bits. */
 	void CopyBits(uint8* Dest, int64 DestBit, const uint8* Src, int64 SrcBit, int64 BitCount)
 	{
 		if (((DestBit | SrcBit) & 7) == 0)
@@ -113,7 +113,7 @@ void FBitReader::SetOverflowed(int64 LengthBits)
 {
 	if (!IsError())
 	{
-		UE_LOG(LogSerialization, Verbose, TEXT("%s: %lld bits are wanted and %lld left"), *GetArchiveName(), LengthBits, GetBitsLeft());
+		UE_LOG(LogSerialization, Verbose, TEXT("%s: cannot read %lld bits, because only %lld are left"), *GetArchiveName(), LengthBits, GetBitsLeft());
 		SetError();
 	}
 }
@@ -132,7 +132,7 @@ void FBitReader::SerializeBits(void* Dest, int64 LengthBits)
 		return;
 	}
 	uint8* Bytes = static_cast<uint8*>(Dest);
-	Bytes[LengthBytes - 1] = 0; // the bits behind the last one are clear
+	Bytes[LengthBytes - 1] = 0; // clears the unused bits of the last byte
 	CopyBits(Bytes, 0, Buffer.GetData(), Position, LengthBits);
 	Position += LengthBits;
 }
@@ -141,7 +141,7 @@ void FBitReader::Serialize(void* Dest, int64 LengthBytes) { SerializeBits(Dest, 
 
 void FBitReader::SerializeInt(uint32& OutValue, uint32 ValueMax)
 {
-	// A bit that could only lead beyond the largest value was not written.
+	// The writer leaves out a bit if setting it would make the value too large.
 	uint32 Value = 0;
 	for (uint32 Mask = 1; Mask != 0 && Mask < ValueMax && Value < ValueMax - Mask; Mask <<= 1)
 	{
@@ -206,7 +206,8 @@ void FBitWriter::SetOverflowed(int64 LengthBits)
 {
 	if (!bAllowOverflow && !IsError())
 	{
-		UE_LOG(LogSerialization, Error, TEXT("%s: %lld bits do not fit behind the %lld of at most %lld"), *GetArchiveName(), LengthBits, NumBits, MaxBits);
+		UE_LOG(LogSerialization, Error, TEXT("%s: cannot write %lld more bits, because it already has %lld of at most %lld"), *GetArchiveName(), LengthBits,
+			NumBits, MaxBits);
 	}
 	SetError();
 }
@@ -250,7 +251,7 @@ void FBitWriter::SerializeInt(uint32& Value, uint32 Max)
 	uint32 Written = Value;
 	if (Written >= Max && Max > 0)
 	{
-		UE_LOG(LogSerialization, Error, TEXT("%s: %u is written where values stay below %u"), *GetArchiveName(), Value, Max);
+		UE_LOG(LogSerialization, Error, TEXT("%s: the value %u is too large, because it must be below %u"), *GetArchiveName(), Value, Max);
 		Written = Max - 1;
 	}
 	WriteIntWrapped(Written, Max);

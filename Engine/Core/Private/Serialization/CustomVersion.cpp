@@ -15,7 +15,7 @@ namespace
 		int32 NumRegistrations = 1;
 	};
 
-	// Lives on past the last static object, which may still take its registration back.
+	// Is never destroyed, because static objects unregister from it until the very end.
 	struct FRegistry
 	{
 		FRWLock Lock;
@@ -44,7 +44,7 @@ FCustomVersionRegistration::FCustomVersionRegistration(const FGuid& InKey, int32
 		++Found->NumRegistrations;
 		if (Found->Version.Version != Version)
 		{
-			UE_LOG(LogSerialization, Error, TEXT("Version %s is registered as %d and as %d"), InFriendlyName, Found->Version.Version, Version);
+			UE_LOG(LogSerialization, Error, TEXT("The version %s is registered with the numbers %d and %d"), InFriendlyName, Found->Version.Version, Version);
 		}
 		return;
 	}
@@ -119,7 +119,7 @@ void FCustomVersionContainer::SetVersionUsingRegistry(const FGuid& CustomKey)
 	}
 	else
 	{
-		UE_LOG(LogSerialization, Error, TEXT("Version %s is used but registered nowhere"), *CustomKey.ToString());
+		UE_LOG(LogSerialization, Error, TEXT("The version %s is used, but nobody has registered it"), *CustomKey.ToString());
 	}
 }
 
@@ -143,7 +143,7 @@ void FCustomVersionContainer::Serialize(FArchive& Ar, ECustomVersionSerializatio
 
 	Versions.Empty();
 	constexpr int64 StoredSize = sizeof(FGuid) + sizeof(int32);
-	constexpr int32 MaxKinds = 4096; // far beyond what all libraries together register
+	constexpr int32 MaxKinds = 4096; // far more than all libraries together register
 	if (!Ar.CheckCount(Num, StoredSize) || Num > MaxKinds)
 	{
 		Ar.SetError();

@@ -5,8 +5,8 @@
 namespace
 {
 	/**
-	 * The names that a thread has read lately, by their bytes. Tagged data repeats the same few for every object, and this spares
-	 * most of the way through the name table.
+	 * Finds the names that a thread has read recently by their bytes. Tagged data repeats
+	 * the same few names for every object, and this avoids most searches in the name table.
 	 */
 	class FRecentNames
 	{
@@ -45,14 +45,14 @@ namespace
 	};
 
 	/**
-	 * A name in the form of an FString. Tagged data consists mostly of names, so the usual short ones pass without an allocation,
-	 * and are written at once.
+	 * Writes or reads a name as an FString does. Tagged data consists
+	 * mostly of names, so the usual short ones need no allocation.
 	 */
 	FArchive& SerializeNameAsText(FArchive& Ar, FName& Name)
 	{
 		struct
 		{
-			int32 Count; // with the terminator; negative for two bytes each
+			int32 Count; // includes the terminator; negative if each character has two bytes
 			ANSICHAR Text[FName::StringBufferSize];
 		} Narrow;
 
@@ -67,7 +67,7 @@ namespace
 			const int64 Length = Narrow.Count < 0 ? -int64(Narrow.Count) : Narrow.Count;
 			if (Length > FName::StringBufferSize)
 			{
-				Ar.SetError(); // no name is so long
+				Ar.SetError(); // no name is that long
 				return Ar;
 			}
 			if (Narrow.Count > 0)
@@ -152,7 +152,7 @@ void FMemoryReaderView::Serialize(void* V, int64 Length)
 	if (IsError() || Length > FMemoryReaderView::TotalSize() - Offset)
 	{
 		SetError();
-		std::memset(V, 0, SIZE_T(Length)); // callers may use what they read before they ask for errors
+		std::memset(V, 0, SIZE_T(Length)); // callers may use the value before they check for errors
 		return;
 	}
 	CopyBytes(V, Data + Offset, Length);

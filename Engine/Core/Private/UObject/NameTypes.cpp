@@ -9,28 +9,28 @@
 
 namespace
 {
-	/** One spelling. Never changes and never moves. */
+	/** One spelling of a name. It never changes or moves. */
 	struct FNameEntry
 	{
-		uint32 ComparisonId; // of the first spelling of this name
-		uint32 Hash; // without regard to case
+		uint32 ComparisonId; // the id of the first spelling of the same name
+		uint32 Hash; // the hash, which ignores case
 		uint32 Length;
-		TCHAR Text[1]; // terminated
+		TCHAR Text[1]; // the characters with their terminator
 
 		FStringView View() const { return FStringView(Text, static_cast<int32>(Length)); }
 	};
 
 	/**
-	 * All spellings of the process.
+	 * Holds all spellings of all names of the process.
 	 *
-	 * Entries lie in blocks that are never freed; an id is a place in them. The index is split into shards, each an open table
-	 * of ids that only ever gains entries: readers walk it without a lock, writers hold the shard's. A table that has become
-	 * too small is replaced by a larger one, and kept for readers who are still in it.
+	 * The entries lie in blocks that are never freed, and an id is a position in these blocks. The index is split into shards.
+	 * Each is a hash table of ids from which nothing is ever removed. Readers search it without a lock, and writers take the lock
+	 * of the shard. A table that has become too small is replaced by a larger one, but kept for threads that are still reading it.
 	 */
 	class FNameTable
 	{
 	public:
-		/** Ids count steps of this many bytes. */
+		/** An id counts steps of this many bytes. */
 		static constexpr uint32 Stride = 8;
 		static constexpr uint32 BlockBits = 15;
 		static constexpr uint32 BlockSize = Stride << BlockBits;
@@ -87,9 +87,9 @@ namespace
 	private:
 		struct FSlots
 		{
-			const FSlots* Smaller; // the table before, for readers who are still in it
+			const FSlots* Smaller; // the previous table, which other threads may still read
 			uint32 Mask;
-			std::atomic<uint64> Slots[1]; // hash above, id + 1 below; 0 is free
+			std::atomic<uint64> Slots[1]; // the upper half is the hash and the lower half the id + 1; 0 marks a free slot
 		};
 
 		struct FShard
@@ -172,7 +172,7 @@ namespace
 				{
 					if (NumBlocks == MaxBlocks)
 					{
-						std::abort(); // 16 GiB of names: something makes them without end
+						std::abort(); // there are 16 GiB of names, so some code must be creating them without end
 					}
 					Blocks[NumBlocks].store(static_cast<uint8*>(std::malloc(BlockSize)), std::memory_order_release);
 					++NumBlocks;
@@ -198,7 +198,7 @@ namespace
 		std::atomic<SIZE_T> SlotBytes{ 0 };
 	};
 
-	// Never destroyed, and ready before any constructor runs: static objects make and read names.
+	// Is never destroyed, and can be used before any constructor has run, because static objects create and read names.
 	union FNameTableHolder
 	{
 		constexpr FNameTableHolder()
@@ -229,10 +229,10 @@ namespace
 		}
 	};
 
-	// Before all other static objects, so that the none name gets id 0.
+	// Runs before the constructors of all other static objects, so that the none name gets the id 0.
 	__attribute__((init_priority(101))) const FKnownNames KnownNames;
 
-	/** Takes "_12" off the end. "_012" and numbers beyond 31 bits belong to the text. */
+	/** Removes a number such as "_12" from the end and returns it. "_012" and numbers of more than 31 bits stay a part of the text. */
 	uint32 TakeNumber(FStringView& Text)
 	{
 		int32 Digits = 0;
@@ -400,7 +400,7 @@ FString FName::NameToDisplayString(const FString& Name, bool bIsBool)
 		const bool bBehindLower = bHasPrevious && FChar::IsLower(Text[Index - 1]);
 		const bool bBeforeLower = Index + 1 < Text.Len() && FChar::IsLower(Text[Index + 1]);
 		const bool bBehindDigit = bHasPrevious && FChar::IsDigit(Text[Index - 1]);
-		// "MaxHP" has two words and "HPMax" too; digits stay with the word that they follow.
+		// Both "MaxHP" and "HPMax" have two words. Digits belong to the word before them.
 		const bool bNewWord = (FChar::IsUpper(Char) && (bBehindLower || (bHasPrevious && !bBehindDigit && bBeforeLower)))
 			|| (FChar::IsDigit(Char) && bBehindLower);
 		if (!Result.IsEmpty() && (bWordStart || bNewWord))

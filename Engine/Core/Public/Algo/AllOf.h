@@ -11,7 +11,7 @@ namespace Algo
 				return false;
 		return true;
 	}
-	/** True for an empty range. */
+	/** Returns whether the predicate holds for all elements. For an empty range, that is true. */
 	template<typename RangeType, typename ProjectionType> bool AllOf(const RangeType& Range, ProjectionType Projection)
 	{
 		for (const auto& Element : Range)

@@ -5,9 +5,9 @@
 
 namespace Algo
 {
-	// For ranges that are sorted by the same projection and predicate.
+	// These functions need a range that is sorted by the same projection and predicate.
 
-	/** Index of the first element that is not before the value. */
+	/** Returns the index of the first element that is not less than the value. */
 	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType>
 	int32 LowerBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
 	{
@@ -41,7 +41,7 @@ namespace Algo
 		return LowerBound(Range, Value, TLess<>());
 	}
 
-	/** Index of the first element that is behind the value. */
+	/** Returns the index of the first element that is greater than the value. */
 	template<typename RangeType, typename ValueType, typename ProjectionType, typename PredicateType>
 	int32 UpperBoundBy(const RangeType& Range, const ValueType& Value, ProjectionType Projection, PredicateType SortPredicate)
 	{

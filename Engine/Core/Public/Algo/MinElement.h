@@ -5,7 +5,7 @@
 
 namespace Algo
 {
-	/** The first of the least elements, or null for an empty range. */
+	/** Returns the least element, or null for an empty range. Among equal elements, the first one wins. */
 	template<typename RangeType, typename ProjectionType, typename ComparatorType>
 	auto* MinElementBy(RangeType&& Range, ProjectionType Proj, ComparatorType Comp)
 	{

@@ -3,8 +3,8 @@
 #include "Templates/Invoke.h"
 #include "Templates/Less.h"
 
-// Any range is good for the algorithms: arrays, views, built-in arrays and whatever has begin and end. Those that change the order need
-// elements in a row. Predicates and projections may be pointers to members.
+// The algorithms take any range: arrays, views, built-in arrays and whatever has begin and end. Algorithms that change
+// the order need the elements to lie next to each other in memory. Predicates and projections may be pointers to members.
 
 namespace Algo::Private
 {

@@ -5,7 +5,7 @@
 
 namespace Algo
 {
-	/** Unlike the arrays' own sorting, pointers are compared as pointers. */
+	/** Sorts a range. Pointers are compared by their address, unlike in TArray::Sort, which compares what they point to. */
 	template<typename RangeType, typename PredicateType> void Sort(RangeType&& Range, PredicateType Pred)
 	{
 		if (const int64 Num = Private::GetNum(Range))

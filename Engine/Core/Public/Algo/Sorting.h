@@ -3,8 +3,8 @@
 #include "Templates/Less.h"
 
 /**
- * Sorting that never leaves its range, whatever the comparator says: one that answers "less" for equal elements, or
- * differently on each call, gives some order and no fault.
+ * Sorting that stays inside of its range even if the comparator is faulty. One that returns true for
+ * equal elements, or a different result on each call, leads to an arbitrary order and nothing worse.
  */
 namespace UE::Core::Private
 {
@@ -27,7 +27,7 @@ namespace UE::Core::Private
 		}
 	}
 
-	/** Lets the element at Index sink in a heap whose least element is the first. */
+	/** Moves the element at Index down to its place in a heap whose first element is the least. */
 	template<typename T, typename Less> void HeapSiftDown(T* Heap, int64 Index, int64 Num, Less& IsLess)
 	{
 		for (int64 Child = Index * 2 + 1; Child < Num; Child = Index * 2 + 1)
@@ -89,7 +89,7 @@ namespace UE::Core::Private
 				return;
 			}
 
-			// The median of three goes to the front and is the pivot.
+			// Moves the median of three elements to the front, as the pivot.
 			T* Middle = Data + Num / 2;
 			T* Last = Data + Num - 1;
 			if (IsLess(*Middle, *Data))
@@ -144,7 +144,7 @@ namespace UE::Core::Private
 		}
 	}
 
-	/** Scratch holds the bytes of the left half while it is merged: elements are moved as bytes, never twice alive. */
+	/** Merges two sorted halves. Scratch holds the bytes of the left half meanwhile. Elements are moved as bytes, so no constructor or destructor runs. */
 	template<typename T, typename Less> void MergeSort(T* Data, int64 Num, Less& IsLess, uint8* Scratch)
 	{
 		if (Num <= 12)
@@ -168,7 +168,7 @@ namespace UE::Core::Private
 		T* Out = Data;
 		while (Left != LeftEnd && Right != RightEnd)
 		{
-			// Without a branch: which side is next cannot be predicted.
+			// There is no branch here, because the processor could not predict which half is next.
 			const bool bRight = IsLess(*Right, *Left);
 			FMemory::Memcpy(static_cast<void*>(Out++), bRight ? Right : Left, sizeof(T));
 			Right += bRight;
@@ -187,7 +187,7 @@ namespace UE::Core::Private
 		}
 	}
 
-	/** Containers of pointers are sorted by what the pointers show to, unless the comparator wants the pointers. */
+	/** Lets containers of pointers be sorted by what the pointers point to, unless the comparator takes pointers. */
 	template<typename T, typename Predicate> struct TSortPredicate
 	{
 		const Predicate& IsLess;

@@ -8,12 +8,12 @@ namespace Algo
 	enum class ETopologicalSort
 	{
 		None,
-		AllowCycles // a cycle is broken at its first element; otherwise it ends the sort
+		AllowCycles // breaks a cycle at its first element; without this flag, a cycle ends the sort
 	};
 
 	/**
-	 * Brings the dependencies of an element before it. GetElementDependencies answers a range of elements; those that are not in the
-	 * range are ignored. What does not depend on each other keeps its order. False, and nothing changed, for a cycle that is not allowed.
+	 * Moves the dependencies of each element before it. GetElementDependencies returns a range of elements; those that are not in UniqueRange are
+	 * ignored. Elements that do not depend on each other keep their order. Returns false and changes nothing if there is a cycle that is not allowed.
 	 */
 	template<typename RangeType, typename GetElementDependenciesType>
 	bool KahnTopologicalSort(RangeType& UniqueRange, GetElementDependenciesType GetElementDependencies, ETopologicalSort Flags = ETopologicalSort::None)
@@ -48,7 +48,7 @@ namespace Algo
 			}
 		}
 
-		// The ready element that comes first is taken next.
+		// The indices of the elements whose dependencies are all done. The lowest index is next.
 		TArray<int32> Ready;
 		for (int32 Index = 0; Index < Num; ++Index)
 		{

@@ -4,7 +4,7 @@
 
 namespace Algo
 {
-	/** Adds what Trans makes of each element to the output. */
+	/** Calls Trans for each element of the input, and adds the results to the output. */
 	template<typename InputType, typename OutputType, typename TransformType> void Transform(InputType&& Input, OutputType&& Output, TransformType Trans)
 	{
 		for (auto&& Value : Input)

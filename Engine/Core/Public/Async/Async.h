@@ -5,14 +5,14 @@
 
 enum class EAsyncExecution
 {
-	TaskGraph, // a worker
-	TaskGraphMainThread, // the game thread, when it is pumped next
-	Thread, // a thread of its own
+	TaskGraph, // on a worker thread
+	TaskGraphMainThread, // on the game thread, when it next runs its tasks
+	Thread, // on a new thread
 	ThreadIfForkSafe,
-	ThreadPool, // GThreadPool: may block
+	ThreadPool, // on a thread of GThreadPool, where it may block
 };
 
-/** Runs the function later on the thread named; never inside of this call. */
+/** Runs the function later on the given thread, and never before this call returns. */
 CORE_API void AsyncTask(ENamedThreads::Type Thread, TUniqueFunction<void()> Function);
 
 namespace AsyncImpl
@@ -20,7 +20,7 @@ namespace AsyncImpl
 	CORE_API void Run(EAsyncExecution Execution, TUniqueFunction<void()>&& Function);
 }
 
-/** Runs the function elsewhere and promises its result. The completion callback runs on the same thread afterwards. */
+/** Runs the function on another thread, and returns a future for its result. The completion callback runs on the same thread afterwards. */
 template<typename CallableType>
 auto Async(EAsyncExecution Execution, CallableType&& Callable, TUniqueFunction<void()> CompletionCallback = nullptr)
 	-> TFuture<std::invoke_result_t<std::decay_t<CallableType>&>>

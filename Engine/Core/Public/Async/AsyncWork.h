@@ -6,7 +6,7 @@
 #include "Templates/UnrealTemplate.h"
 #include <atomic>
 
-/** Base for tasks that must be carried out even when their pool ends. */
+/** A base for tasks that must be carried out even if their thread pool ends first. */
 class FNonAbandonableTask
 {
 public:
@@ -14,7 +14,7 @@ public:
 	void Abandon() {}
 };
 
-/** Runs a task on a pool for an owner who asks for the result, and may start it again. */
+/** Runs a task on a thread pool. The owner can wait for it, read its result and start it again. */
 template<typename TaskType> class FAsyncTask final : private IQueuedWork
 {
 public:
@@ -34,7 +34,7 @@ public:
 		Pool->AddQueuedWork(this, Priority);
 	}
 
-	/** Waits; work that is still queued is done here unless that is forbidden. */
+	/** Waits until the work is done. If it has not started, does it on this thread, unless the first argument is false. */
 	void EnsureCompletion(bool bDoWorkOnThisThreadIfNotStarted = true, bool bIsLatencySensitive = false)
 	{
 		if (bStarted)
@@ -48,7 +48,7 @@ public:
 		}
 	}
 
-	/** @return true when the work was still queued and will not be done. */
+	/** @return true if the work had not started, and now never will */
 	bool Cancel()
 	{
 		if (bStarted && Pool && Pool->RetractQueuedWork(this))
@@ -74,7 +74,7 @@ private:
 	void Finish()
 	{
 		bWorking.store(false, std::memory_order_release);
-		Done.Trigger(); // the owner may destroy the task from here on
+		Done.Trigger(); // the owner may destroy the task as soon as it is done
 	}
 
 	virtual void DoThreadedWork() override

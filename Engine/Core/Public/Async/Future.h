@@ -6,7 +6,7 @@
 #include "Templates/Function.h"
 #include "Templates/SharedPointer.h"
 
-/** What a promise and its futures share. */
+/** The state that a promise shares with its futures. */
 template<typename ResultType> class TFutureState
 {
 public:
@@ -21,7 +21,7 @@ public:
 
 	bool WaitFor(const FTimespan& Duration) const
 	{
-		constexpr double Longest = 1.e15; // thirty years: the clock overflows where "for ever" is added to it
+		constexpr double Longest = 1.e15; // about thirty years; a longer time would make the clock overflow
 		const double Microseconds = Duration.GetTotalMicroseconds();
 		std::unique_lock Lock(Mutex);
 		return Completed.wait_for(Lock, std::chrono::microseconds(int64(Microseconds < Longest ? Microseconds : Longest)), [this] { return bComplete; });
@@ -40,7 +40,7 @@ public:
 			std::lock_guard Lock(Mutex);
 			if (bComplete)
 			{
-				return; // the first value stands
+				return; // only the first value counts
 			}
 			Value.Emplace(Forward<ArgTypes>(Args)...);
 			bComplete = true;
@@ -66,7 +66,7 @@ public:
 		Function();
 	}
 
-	/** Only after a wait. */
+	/** Returns the value. Call it only after a wait. */
 	StoredType& GetValue() { return Value.GetValue(); }
 
 private:
@@ -79,7 +79,7 @@ private:
 
 template<typename ResultType> class TSharedFuture;
 
-/** A value that arrives later, for one reader. */
+/** A value that arrives later, and that only one future can take. */
 template<typename ResultType> class TFuture
 {
 public:
@@ -98,7 +98,7 @@ public:
 	bool WaitFor(const FTimespan& Duration) const { return State->WaitFor(Duration); }
 	void Reset() { State.Reset(); }
 
-	/** Waits. The value stays with the future. */
+	/** Waits for the value and returns it. The value stays in the future. */
 	std::conditional_t<std::is_void_v<ResultType>, void,
 		std::add_lvalue_reference_t<std::conditional_t<std::is_reference_v<ResultType>, ResultType, const ResultType>>>
 	Get() const
@@ -114,7 +114,7 @@ public:
 		}
 	}
 
-	/** Waits, takes the value out and leaves the future empty. */
+	/** Waits for the value and moves it out of the future, which is empty afterwards. */
 	ResultType Consume()
 	{
 		const TSharedPtr<FState, ESPMode::ThreadSafe> Taken = MoveTemp(State);
@@ -130,9 +130,9 @@ public:
 		}
 	}
 
-	/** Calls with the completed future, on the thread that completes it, or at once. This future becomes empty. */
+	/** Calls the function with the completed future, at once or on the thread that completes it. This future becomes empty. */
 	template<typename Func> auto Then(Func Continuation);
-	/** Calls with the value. */
+	/** Calls the function with the value. */
 	template<typename Func> auto Next(Func Continuation)
 	{
 		return Then(
@@ -156,7 +156,7 @@ private:
 	TSharedPtr<FState, ESPMode::ThreadSafe> State;
 };
 
-/** The same, for any number of readers. */
+/** A value that arrives later, and that any number of futures can read. */
 template<typename ResultType> class TSharedFuture
 {
 public:
@@ -177,7 +177,7 @@ private:
 
 template<typename ResultType> TSharedFuture<ResultType> TFuture<ResultType>::Share() { return TSharedFuture<ResultType>(MoveTemp(*this)); }
 
-/** The writing end of a future. */
+/** Sets the value of the futures that were made from it. */
 template<typename ResultType> class TPromise
 {
 public:
@@ -217,7 +217,7 @@ private:
 	TSharedPtr<FState, ESPMode::ThreadSafe> State;
 };
 
-/** Gives the promise what the function returns. */
+/** Calls the function, and sets the promise to its result. */
 template<typename ResultType, typename Func, typename... ArgTypes> void SetPromise(TPromise<ResultType>& Promise, Func& Function, ArgTypes&&... Args)
 {
 	if constexpr (std::is_void_v<ResultType>)

@@ -5,8 +5,8 @@
 enum class EParallelForFlags
 {
 	None = 0,
-	ForceSingleThread = 1, // on the caller, in ascending order
-	Unbalanced = 2, // the items take very different times: hand them out one by one
+	ForceSingleThread = 1, // runs the body only on the calling thread, in ascending order
+	Unbalanced = 2, // hands out the items one by one, because they take very different times
 	PumpRenderingThread = 4,
 	BackgroundPriority = 8,
 };
@@ -20,11 +20,11 @@ namespace ParallelForImpl
 }
 
 /**
- * Runs the body for 0 to Num - 1, on the caller and on whatever workers are free. Everything is done on return. A caller that
- * waits runs nothing else meanwhile, in particular no task that was posted to the game thread.
+ * Calls the body for 0 to Num - 1, on the calling thread and on free workers, and returns when all calls are
+ * done. While the caller waits, it runs nothing else, in particular no task that was posted to the game thread.
  *
- * The body must not change a world, not even on the calling thread. Tasks that it posts to the game thread are held until the
- * loop ends and then queued in the order of the indices, so the body must not wait for them.
+ * The body must not change a world, not even on the calling thread. Tasks that it posts to the game thread are
+ * held until the loop ends and then queued in the order of the indices, so the body must not wait for them.
  */
 inline void ParallelFor(
 	const TCHAR* DebugName, int32 Num, int32 MinBatchSize, TFunctionRef<void(int32)> Body, EParallelForFlags Flags = EParallelForFlags::None)

@@ -46,20 +46,20 @@ class FGraphEvent;
 using FGraphEventRef = TRefCountPtr<FGraphEvent>;
 using FGraphEventArray = TArray<FGraphEventRef>;
 
-/** Tells that a task is done, or whatever else its creator says. */
+/** Tells others when a task is done, or something else that its creator waits for. */
 class CORE_API FGraphEvent
 {
 public:
 	static FGraphEventRef CreateGraphEvent();
 
 	bool IsComplete() const { return bComplete.load(std::memory_order_acquire); }
-	/** Completes the event, and runs what waits for it. */
+	/** Marks the event as complete, and runs the functions that wait for it. */
 	void DispatchSubsequents();
 	void Wait(ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
 
-	/** Calls at once when the event is complete already. */
+	/** Calls the function when the event is complete, or at once if it already is. */
 	void OnComplete(TUniqueFunction<void()>&& Function);
-	/** Whether it can only complete after a task of the game thread ran. */
+	/** Returns whether the event can only complete after a task of the game thread has run. */
 	bool NeedsGameThread() const { return bNeedsGameThread.load(std::memory_order_relaxed); }
 	void SetNeedsGameThread() { bNeedsGameThread.store(true, std::memory_order_relaxed); }
 
@@ -82,8 +82,8 @@ private:
 /**
  * Sends tasks to the workers or to the game thread.
  *
- * Tasks of the game thread wait until the host pumps them, once in each frame, and run in the order of their posting. They never
- * run inside of the call that posts them, nor while the game thread waits in a parallel loop.
+ * The game thread runs its tasks once in each frame, in the order in which they were posted. It
+ * never runs them inside of the call that posts them, nor while it waits in a parallel loop.
  */
 class CORE_API FTaskGraphInterface
 {
@@ -91,24 +91,27 @@ public:
 	static FTaskGraphInterface& Get();
 	static bool IsRunning() { return true; }
 
-	/** Dispatches once all prerequisites are complete. */
+	/** Runs the task as soon as all prerequisites are complete. */
 	FGraphEventRef Dispatch(
 		TUniqueFunction<void(ENamedThreads::Type, const FGraphEventRef&)>&& Task, const FGraphEventArray* Prerequisites, ENamedThreads::Type DesiredThread);
 
-	/** Runs the tasks that were posted to the game thread up to now; those that they post themselves wait for the next time. */
+	/** Runs the tasks that were posted to the game thread before this call. The tasks that they post run next time. */
 	void ProcessThreadUntilIdle(ENamedThreads::Type CurrentThread = ENamedThreads::GameThread);
 
-	/** On the game thread, its own tasks run meanwhile only if one of the awaited needs them. */
+	/**
+	 * Waits until the task is complete. Called on the game thread, it runs the tasks of that thread meanwhile, but only if the
+	 * awaited task needs one of them.
+	 */
 	void WaitUntilTaskCompletes(const FGraphEventRef& Task, ENamedThreads::Type CurrentThreadIfKnown = ENamedThreads::AnyThread);
 
-	/** Waits until no background task is queued or running: before a library is unloaded, and at the end. */
+	/** Waits until no background task is queued or running. Called before a library is unloaded, and at the end of the process. */
 	void WaitUntilWorkersAreIdle();
 
 	int32 GetNumWorkerThreads() const;
 	bool IsThreadProcessingTasks(ENamedThreads::Type Thread) const;
 };
 
-/** A task class that says by itself where it runs and what it does. */
+/** A task whose class decides on which thread it runs, and what it does. */
 template<typename TaskType> class TGraphTask
 {
 public:

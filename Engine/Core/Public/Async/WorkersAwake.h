@@ -3,8 +3,8 @@
 #include "CoreTypes.h"
 
 /**
- * The time in which a frame runs. A frame that follows one with much parallel work wakes all workers at its begin, and they stay awake between its loops.
- * Otherwise they sleep whenever there is nothing to do.
+ * Marks the time in which a frame runs. If the frame before had much parallel work, all workers wake up when
+ * this frame begins, and stay awake between its loops. Otherwise they sleep whenever there is nothing to do.
  */
 class CORE_API FWorkersAwake
 {

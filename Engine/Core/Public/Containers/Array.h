@@ -15,7 +15,7 @@ enum class EAllowShrinking : uint8
 
 namespace UE::Core::Private
 {
-	/** Takes the old flag and the newer enumeration. */
+	/** Whether a container may give back memory. Converts from bool and from EAllowShrinking. */
 	struct FAllowShrinking
 	{
 		constexpr FAllowShrinking(bool bInAllow)
@@ -141,7 +141,7 @@ private:
 	SizeType Index;
 };
 
-/** A growing row of elements. Moves its elements as bytes, like everything that holds elements here. */
+/** An array that grows. It moves its elements as bytes, like all containers here. */
 template<typename InElementType, typename InAllocator> class TArray
 {
 public:
@@ -160,7 +160,7 @@ public:
 	TArray(const TArray& Other) { CopyFrom(Other.GetData(), Other.Num()); }
 	TArray(TArray&& Other) noexcept { MoveFrom(Other); }
 
-	/** Other allocators, views, and arrays whose elements convert. */
+	/** Copies the elements of arrays with other allocators, of views, and of arrays whose elements can be converted. */
 	template<typename RangeType> requires (!std::is_same_v<std::remove_cvref_t<RangeType>, TArray> && requires(const RangeType& Range) { ElementType(*Range.GetData()); Range.Num(); })
 	explicit TArray(const RangeType& Other)
 	{
@@ -458,7 +458,7 @@ public:
 	}
 	template<typename... ArgsType> ElementType& EmplaceAt_GetRef(SizeType Index, ArgsType&&... Args)
 	{
-		// Made first: the arguments may lie in this array.
+		// The element is made before the array grows, because the arguments may refer to an element of this array.
 		TTypeCompatibleBytes<ElementType> Element;
 		new (static_cast<void*>(&Element)) ElementType(Forward<ArgsType>(Args)...);
 		ElementType* Data = InsertUninitialized_GetData(Index, 1);
@@ -499,7 +499,7 @@ public:
 	// Removing
 
 	void RemoveAt(SizeType Index) { RemoveAt(Index, 1); }
-	/** Keeps the order of the rest. */
+	/** Removes elements, and keeps the order of the others. */
 	template<typename CountType>
 		requires std::is_integral_v<CountType>
 	void RemoveAt(SizeType Index, CountType InCount, AllowShrinking Shrinking = true)
@@ -519,7 +519,7 @@ public:
 	void RemoveAt(SizeType Index, EAllowShrinking Shrinking) { RemoveAt(Index, 1, Shrinking); }
 
 	void RemoveAtSwap(SizeType Index) { RemoveAtSwap(Index, 1); }
-	/** Fills the gap with the last elements. */
+	/** Removes elements, and fills the gap with the last elements of the array. */
 	template<typename CountType>
 		requires std::is_integral_v<CountType>
 	void RemoveAtSwap(SizeType Index, CountType InCount, AllowShrinking Shrinking = true)
@@ -618,7 +618,7 @@ public:
 		return RemoveAllSwap([&Item](const ElementType& Element) { return Element == Item; }, Shrinking);
 	}
 
-	/** Removes everything and keeps the memory, or makes room for NewSize. */
+	/** Removes all elements. Keeps the memory, or makes room for NewSize elements if that is more. */
 	void Reset(SizeType NewSize = 0)
 	{
 		UE::Core::Private::Destruct(GetData(), ArrayNum);
@@ -628,7 +628,7 @@ public:
 			ResizeTo(NewSize);
 		}
 	}
-	/** Removes everything; the memory is then for ExpectedNumElements. */
+	/** Removes all elements, and changes the memory to hold ExpectedNumElements. */
 	void Empty(SizeType ExpectedNumElements = 0)
 	{
 		UE::Core::Private::Destruct(GetData(), ArrayNum);
@@ -678,7 +678,7 @@ public:
 		else
 			TrimTo(NewNum, Shrinking);
 	}
-	/** Neither makes nor ends elements: for who did that himself. */
+	/** Changes only the number. The caller has constructed or destroyed the elements himself. */
 	void SetNumUnsafeInternal(SizeType NewNum) { ArrayNum = NewNum; }
 	void Init(const ElementType& Element, SizeType Number)
 	{
@@ -708,7 +708,7 @@ public:
 		UE::Core::Private::StableSort(GetData(), ArrayNum, UE::Core::Private::TSortPredicate<ElementType, Predicate>{ Pred });
 	}
 
-	// A heap with the least element first
+	// Heap with the least element first
 
 	template<typename Predicate> SizeType HeapPush(ElementType&& Item, const Predicate& Pred)
 	{
@@ -743,7 +743,7 @@ public:
 	const ElementType& HeapTop() const { return (*this)[0]; }
 	ElementType& HeapTop() { return (*this)[0]; }
 
-	// Walking
+	// Iteration
 
 	TIterator CreateIterator() { return TIterator(*this); }
 	TConstIterator CreateConstIterator() const { return TConstIterator(*this); }
@@ -792,7 +792,7 @@ private:
 			ArrayMax = NewMax;
 		}
 	}
-	/** The arguments may refer to an element of this array, which growing moves. */
+	/** The arguments may refer to an element of this array, which moves when the array grows. */
 	template<typename... ArgsType> FORCENOINLINE ElementType& EmplaceGrowing(ArgsType&&... Args)
 	{
 		TTypeCompatibleBytes<ElementType> Element;
@@ -899,7 +899,7 @@ namespace UE::Core::Private
 		}
 		else
 		{
-			// Grows with what was really read: a large element must not multiply a false count.
+			// The memory grows with what was really read, so that a false count cannot make it allocate too much.
 			constexpr SizeType FirstBlock = SizeType(65536 / sizeof(ElementType) + 1);
 			Array.Reserve(Num < FirstBlock ? Num : FirstBlock);
 			for (SizeType Index = 0; Index < Num && !Ar.IsError(); ++Index)

@@ -2,7 +2,7 @@
 
 #include "Containers/Array.h"
 
-/** Elements that lie in a row somewhere else. */
+/** A range of elements that belong to somebody else and lie next to each other in memory. */
 template<typename InElementType, typename InSizeType> class TArrayView
 {
 	template<typename RangeType>
@@ -35,7 +35,7 @@ public:
 	{}
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Winit-list-lifetime"
-	/** Valid until the end of the call that it is passed to. */
+	/** The view is valid only until the end of the call that it is passed to. */
 	TArrayView(std::initializer_list<std::remove_const_t<ElementType>> List)
 		requires std::is_const_v<ElementType>
 		: DataPtr(List.begin())
@@ -62,7 +62,7 @@ public:
 			UE::Core::Private::OnInvalidIndex(int64(Index) + InNum, ArrayNum);
 		return TArrayView(DataPtr + Index, InNum);
 	}
-	// These cut what is too much.
+	// These functions return parts of the view. Counts beyond its ends are clamped.
 	TArrayView Left(SizeType Count) const { return TArrayView(DataPtr, Clamp(Count)); }
 	TArrayView LeftChop(SizeType Count) const { return TArrayView(DataPtr, Clamp(ArrayNum - Count)); }
 	TArrayView Right(SizeType Count) const

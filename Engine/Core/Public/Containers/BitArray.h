@@ -2,7 +2,7 @@
 
 #include "Containers/Array.h"
 
-/** One bit of a bit array, to read and to write. */
+/** Refers to one bit of a bit array, for reading and writing. */
 class FBitReference
 {
 public:
@@ -29,7 +29,7 @@ private:
 	uint32 Mask;
 };
 
-/** A growing row of bits. */
+/** An array of bits that grows. */
 template<typename Allocator> class TBitArray
 {
 public:
@@ -129,7 +129,7 @@ public:
 		NumBits = 0;
 	}
 
-	/** Index of the first bit with the value at or behind StartIndex, or INDEX_NONE. */
+	/** Returns the index of the first bit with this value, from StartIndex on, or INDEX_NONE. */
 	int32 FindFrom(bool bValue, int32 StartIndex) const
 	{
 		const uint32 Flip = bValue ? 0 : ~0u;
@@ -191,7 +191,7 @@ public:
 		if (Ar.IsLoading())
 		{
 			Reset();
-			// Each word of 32 bits takes four bytes.
+			// The archive has four bytes for each word of 32 bits.
 			if (Ar.IsError() || !Ar.CheckCount(Bits < 0 ? -1 : int32((int64(Bits) + 31) / 32), 4))
 				return;
 			SetNum(Bits, false);
@@ -207,7 +207,7 @@ private:
 		if (UNLIKELY(!IsValidIndex(Index)))
 			UE::Core::Private::OnInvalidIndex(Index, NumBits);
 	}
-	/** Unused bits are always zero: whole words can be compared and searched. */
+	/** Clears the unused bits of the last word, so that whole words can be compared and searched. */
 	void ClearBehindEnd()
 	{
 		if (NumBits & 31)

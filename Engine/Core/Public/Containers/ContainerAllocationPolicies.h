@@ -10,7 +10,7 @@ namespace UE::Core::Private
 	[[noreturn]] CORE_API void OnInvalidNum(int64 Num);
 	[[noreturn]] CORE_API void OnMissingKey();
 
-	/** Room for the next growth: half as much again, so that a heap can reuse what was given back. */
+	/** A growing array gets half as much again as it has, so that the heap can reuse the blocks that it gave back. */
 	template<typename SizeType> constexpr SizeType SlackForGrow(SizeType NumElements, SizeType NumAllocated)
 	{
 		const uint64 Grown = uint64(NumAllocated) + uint64(NumAllocated) / 2 + 4;
@@ -18,7 +18,7 @@ namespace UE::Core::Private
 		return SizeType(Grown < uint64(NumElements) ? uint64(NumElements) : Grown > Limit ? Limit : Grown);
 	}
 
-	/** Keeps memory that a shrinking array is likely to want again. */
+	/** A shrinking array keeps some memory, because it is likely to grow again. */
 	template<typename SizeType> constexpr SizeType SlackForShrink(SizeType NumElements, SizeType NumAllocated, SIZE_T BytesPerElement)
 	{
 		const uint64 Unused = uint64(NumAllocated - NumElements);
@@ -27,7 +27,7 @@ namespace UE::Core::Private
 	}
 }
 
-/** Elements on the heap. The array's memory is then a pointer and two counts, which FScriptArray shares. */
+/** Keeps the elements on the heap. The memory of an array is then a pointer and two counts, which FScriptArray relies on. */
 template<int IndexSize> class TSizedDefaultAllocator
 {
 public:
@@ -58,7 +58,7 @@ public:
 			Other.Data = nullptr;
 		}
 
-		/** Keeps the bytes of the first elements. */
+		/** Changes the memory to hold NewMax elements, and keeps the bytes of the first NumToKeep. */
 		void Resize(SizeType NumToKeep, SizeType NewMax)
 		{
 			if (UNLIKELY(uint64(NewMax) > 0x7fffffffffffffffull / sizeof(ElementType)))
@@ -76,7 +76,7 @@ public:
 	};
 };
 
-/** The first elements lie inside the array itself, more of them on the heap. */
+/** Keeps a fixed number of elements inside of the array itself. If there are more, all lie on the heap. */
 template<uint32 NumInlineElements, typename SecondaryAllocator = FDefaultAllocator> class TInlineAllocator
 {
 public:
@@ -136,7 +136,7 @@ public:
 	};
 };
 
-/** All elements lie inside the array; asking for more is a fault of the caller. */
+/** Keeps all elements inside of the array. More elements than fit end the process. */
 template<uint32 NumInlineElements> class TFixedAllocator
 {
 public:
@@ -168,7 +168,7 @@ public:
 	};
 };
 
-/** Sets, maps, bit and sparse arrays always keep their elements on the heap; the names below are accepted and mean the same. */
+/** Sets, maps, bit arrays and sparse arrays always keep their elements on the heap. The allocators below exist only so that their names can be used. */
 class FDefaultSetAllocator
 {};
 class FDefaultSparseArrayAllocator

@@ -2,7 +2,7 @@
 
 #include "Containers/Array.h"
 
-/** Elements that are cheaply added and removed at both ends. */
+/** A queue with two ends. Adding and removing elements is cheap at both. */
 template<typename InElementType, typename InAllocator = FDefaultAllocator> class TDeque
 {
 public:
@@ -71,7 +71,7 @@ public:
 	ElementType& Last() { return (*this)[Count - 1]; }
 	const ElementType& Last() const { return (*this)[Count - 1]; }
 
-	// The element is made first: the arguments may lie in this deque, which growing moves.
+	// The element is made before the deque grows, because the arguments may refer to an element of this deque.
 	template<typename... ArgsType> ElementType& EmplaceLast(ArgsType&&... Args)
 	{
 		ElementType Element(Forward<ArgsType>(Args)...);

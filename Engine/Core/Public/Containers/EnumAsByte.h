@@ -4,7 +4,7 @@
 
 #include <type_traits>
 
-/** Keeps a plain enumeration in one byte. */
+/** Stores a value of a plain enumeration in one byte. */
 template<class TEnum> class TEnumAsByte
 {
 	static_assert(std::is_enum_v<TEnum>);

@@ -3,7 +3,7 @@
 #include "Containers/ContainerAllocationPolicies.h"
 #include "Templates/UnrealTemplate.h"
 
-/** Names an element of a set until it is removed. */
+/** Identifies an element of a set until it is removed. */
 class FSetElementId
 {
 public:
@@ -23,21 +23,21 @@ private:
 };
 
 /**
- * What a set is made of, whatever its elements are: slots in order of insertion, chained by hash. Typed sets and the
- * untyped ones of the property system work on the same memory through it.
+ * The memory of a hash set with elements of any type: slots in order of insertion, which are linked into one chain for each
+ * bucket. Both the typed sets and the untyped ones of the property system use it.
  *
- * A slot is the element followed by a FSlotLink. Free slots are chained too, and the latest is used first.
+ * A slot is the element followed by a FSlotLink. Free slots form a chain too, and the one that was freed last is used first.
  */
 struct FHashedSlots
 {
 	struct FSlotLink
 	{
-		int32 Next; // in the chain of its hash, INDEX_NONE at the end; below that the slot is free, see FreeLink
+		int32 Next; // the next slot of the same bucket, or INDEX_NONE at its end; a number below that marks a free slot, see FreeLink
 		uint32 Hash;
 		bool IsFree() const { return Next < INDEX_NONE; }
 	};
 
-	/** Where things lie in a slot, known from size and alignment of the element. */
+	/** The offsets within a slot, which follow from the size and the alignment of the element. */
 	struct FLayout
 	{
 		int32 LinkOffset;
@@ -52,15 +52,15 @@ struct FHashedSlots
 		}
 	};
 
-	// All zero is an empty set: it may be made by clearing memory.
+	// An empty set consists of zeros, so it can be made by clearing its memory.
 	uint8* Slots = nullptr;
 	int32* Buckets = nullptr;
-	int32 NumSlots = 0; // used or free
+	int32 NumSlots = 0; // counts used and free slots
 	int32 MaxSlots = 0;
 	int32 NumFree = 0;
-	int32 FirstFree = 0; // only if there is one
-	int32 BucketShift = 0; // 32 - log2 of the number of buckets
-	int32 SlotSize = 0; // the layout in use, for those who do not know it
+	int32 FirstFree = 0; // only valid if there is a free slot
+	int32 BucketShift = 0; // 32 minus the binary logarithm of the number of buckets
+	int32 SlotSize = 0; // the size of a slot, for code that does not know the type of the elements
 	int32 LinkOffset = 0;
 
 	static constexpr int32 FreeLink(int32 NextFree) { return -2 - NextFree; }
@@ -77,7 +77,7 @@ struct FHashedSlots
 	FORCEINLINE int32 FirstInBucket(uint32 Hash) const { return Buckets ? GetBucket(Hash) : INDEX_NONE; }
 	SIZE_T GetAllocatedSize(const FLayout& Layout) const { return SIZE_T(MaxSlots) * Layout.Size + (Buckets ? sizeof(int32) << (32 - BucketShift) : 0); }
 
-	/** A slot in no chain yet; the element's bytes are not written. */
+	/** Returns a slot that is in no bucket yet, and whose element is not constructed. */
 	FORCEINLINE int32 Allocate(const FLayout& Layout)
 	{
 		if (NumFree > 0)
@@ -100,18 +100,18 @@ struct FHashedSlots
 		Bucket = Index;
 	}
 
-	/** Takes the slot out of its chain and frees it; the element has ended already. */
+	/** Takes the slot out of its bucket and frees it. The caller has already destroyed the element. */
 	CORE_API void Free(int32 Index, const FLayout& Layout);
-	/** Room for Max slots in all, and buckets to match. */
+	/** Makes room for Max slots in total, and for the matching number of buckets. */
 	CORE_API void Reserve(int32 Max, const FLayout& Layout);
-	/** Forgets all slots; the memory is then for Max. */
+	/** Forgets all slots, and changes the memory to hold Max slots. */
 	CORE_API void Empty(int32 Max, const FLayout& Layout);
-	/** Forgets all slots and keeps the memory. */
+	/** Forgets all slots, and keeps the memory. */
 	CORE_API void Reset();
 	CORE_API void ReleaseMemory();
-	/** Chains all elements anew, by the hashes that they keep. */
+	/** Sorts all slots into the buckets again, by the hashes that they store. */
 	CORE_API void Rehash(const FLayout& Layout);
-	/** Closes the gaps. Keeps the order. */
+	/** Moves the used slots together and keeps their order. */
 	CORE_API void Compact(const FLayout& Layout);
 	CORE_API void Shrink(const FLayout& Layout);
 	void MoveFrom(FHashedSlots& Other)

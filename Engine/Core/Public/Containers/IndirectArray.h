@@ -3,7 +3,7 @@
 #include "Containers/Array.h"
 #include "Templates/UniquePtr.h"
 
-/** Owns elements that keep their place in memory while the array grows. */
+/** An array of pointers that owns the elements. They do not move in memory when the array grows. */
 template<typename T, typename Allocator = FDefaultAllocator> class TIndirectArray
 {
 public:
@@ -13,7 +13,7 @@ public:
 	T& operator[](int32 Index) { return *Elements[Index]; }
 	const T& operator[](int32 Index) const { return *Elements[Index]; }
 
-	/** Takes over the element. */
+	/** Adds an element and takes over its ownership. */
 	int32 Add(T* Element) { return Elements.Add(TUniquePtr<T>(Element)); }
 	void RemoveAt(int32 Index) { Elements.RemoveAt(Index); }
 	void Empty() { Elements.Empty(); }

@@ -3,7 +3,7 @@
 #include "Containers/Set.h"
 #include "Templates/Tuple.h"
 
-/** What maps and multi maps have in common: a set of pairs, found by key. */
+/** The common base of maps and multi maps: a set of pairs that are found by their key. */
 template<typename InKeyType, typename InValueType, typename SetAllocator, typename KeyFuncs> class TMapBase
 {
 public:
@@ -45,7 +45,7 @@ public:
 	void Compact() { Pairs.Compact(); }
 	void Reserve(int32 Number) { Pairs.Reserve(Number); }
 
-	/** Replaces the value of a key that is there. */
+	/** Adds a pair, or replaces the value if the key exists. */
 	ValueType& Add(const KeyType& InKey, const ValueType& InValue) { return Emplace(InKey, InValue); }
 	ValueType& Add(const KeyType& InKey, ValueType&& InValue) { return Emplace(InKey, MoveTempIfPossible(InValue)); }
 	ValueType& Add(KeyType&& InKey, const ValueType& InValue) { return Emplace(MoveTempIfPossible(InKey), InValue); }
@@ -88,7 +88,7 @@ public:
 		return Pair ? &Pair->Value : nullptr;
 	}
 	bool Contains(KeyConstPointerType Key) const { return Pairs.Contains(Key); }
-	/** The value, or a default one. */
+	/** Returns a copy of the key's value, or a default value if there is none. */
 	ValueType FindRef(KeyConstPointerType Key) const
 	{
 		const ValueType* Value = Find(Key);
@@ -99,7 +99,7 @@ public:
 		const ValueType* Value = Find(Key);
 		return Value ? *Value : DefaultValue;
 	}
-	/** The first key that has the value; looks at all pairs. */
+	/** Returns the first key with this value, or null. Looks at all pairs. */
 	const KeyType* FindKey(const ValueType& Value) const
 	{
 		for (const ElementType& Pair : Pairs)
@@ -129,7 +129,7 @@ public:
 		for (const ElementType& Pair : Pairs)
 			OutArray.Add(Pair.Value);
 	}
-	/** Each key once. */
+	/** Each key is listed once. */
 	template<typename OtherAllocator> int32 GetKeys(TArray<KeyType, OtherAllocator>& OutKeys) const
 	{
 		TSet<KeyType> Seen;
@@ -214,7 +214,7 @@ protected:
 	ElementSetType Pairs;
 };
 
-/** One value for each key. Walked in order of insertion as long as nothing was removed. */
+/** A map with one value for each key. Iteration follows the order of insertion, as long as nothing was removed. */
 template<typename KeyType, typename ValueType, typename SetAllocator, typename KeyFuncs>
 class TMap : public TMapBase<KeyType, ValueType, SetAllocator, KeyFuncs>
 {
@@ -307,7 +307,7 @@ private:
 	}
 };
 
-/** Any number of values for a key. */
+/** A map with any number of values for each key. */
 template<typename KeyType, typename ValueType, typename SetAllocator, typename KeyFuncs>
 class TMultiMap : public TMapBase<KeyType, ValueType, SetAllocator, KeyFuncs>
 {
@@ -324,7 +324,7 @@ public:
 			this->Add(Pair);
 	}
 
-	/** The latest value first, unless the order of insertion is asked for. */
+	/** The newest value comes first, unless the caller asks for the order of insertion. */
 	template<typename OtherAllocator> void MultiFind(KeyConstPointerType Key, TArray<ValueType, OtherAllocator>& OutValues, bool bMaintainOrder = false) const
 	{
 		const int32 First = OutValues.Num();

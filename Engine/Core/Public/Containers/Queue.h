@@ -4,12 +4,12 @@
 
 enum class EQueueMode : uint8
 {
-	Mpsc, // any thread adds, one takes
-	Spsc, // one thread adds, one takes
+	Mpsc, // any thread may add items, one thread takes them
+	Spsc, // one thread adds items, one thread takes them
 	SingleThreaded
 };
 
-/** A queue without locks. Items come out in the order of each producer. */
+/** A queue without locks. The items of one thread come out in the order in which it has added them. */
 template<typename InElementType, EQueueMode Mode = EQueueMode::Spsc> class TQueue : private FNoncopyable
 {
 public:
@@ -34,7 +34,7 @@ public:
 		return Link(new FNode(FElementType(Forward<ArgTypes>(Args)...)));
 	}
 
-	// Only the consumer calls what follows.
+	// Only the thread that takes items may call these functions.
 
 	bool Dequeue(FElementType& OutItem)
 	{
@@ -76,7 +76,7 @@ public:
 	}
 
 private:
-	/** The first node's item has been taken already. */
+	/** The item of the first node has already been taken. */
 	struct FNode
 	{
 		FNode() = default;
@@ -109,6 +109,6 @@ private:
 		delete Old;
 	}
 
-	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Head; // where is added
-	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Tail; // where is taken
+	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Head; // where items are added
+	alignas(PLATFORM_CACHE_LINE_SIZE) FNode* Tail; // where items are taken
 };

@@ -5,7 +5,7 @@
 
 using FScriptSetLayout = FHashedSlots::FLayout;
 
-/** The memory of a TSet whose element type is known only by its layout. Makes and ends elements only through what it is given. */
+/** The memory of a TSet, for code that knows only the layout of the elements. Only the functions that are passed in construct or destroy them. */
 class CORE_API FScriptSet
 {
 public:
@@ -24,12 +24,12 @@ public:
 	const void* GetData(int32 Index, const FScriptSetLayout& Layout) const { return Slots.GetSlot(Index, Layout); }
 	SIZE_T GetAllocatedSize(const FScriptSetLayout& Layout) const { return Slots.GetAllocatedSize(Layout); }
 
-	/** The elements have ended already. */
+	/** Forgets all elements. The caller has already destroyed them. */
 	void Empty(int32 Slack, const FScriptSetLayout& Layout) { Slots.Empty(Slack, Layout); }
 	void RemoveAt(int32 Index, const FScriptSetLayout& Layout);
 	void Reserve(int32 Number, const FScriptSetLayout& Layout) { Slots.Reserve(Number, Layout); }
 
-	/** Room for an element that is found only after the next Rehash. */
+	/** Makes room for an element, which can be found only after the next Rehash. */
 	int32 AddUninitialized(const FScriptSetLayout& Layout);
 	void Rehash(const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash);
 
@@ -38,10 +38,10 @@ public:
 	int32 FindIndexByHash(const void* Element, const FScriptSetLayout& Layout, uint32 KeyHash, TFunctionRef<bool(const void*, const void*)> EqualityFn) const;
 	int32 FindOrAdd(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
 		TFunctionRef<bool(const void*, const void*)> EqualityFn, TFunctionRef<void(void*)> ConstructFn);
-	/** Replaces an equal element. */
+	/** Adds an element. Replaces an equal one if there is one. */
 	void Add(const void* Element, const FScriptSetLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
 		TFunctionRef<bool(const void*, const void*)> EqualityFn, TFunctionRef<void(void*)> ConstructFn, TFunctionRef<void(void*)> DestructFn);
-	/** Takes the elements of Other, which is empty afterwards. */
+	/** Takes over the elements of Other, which is empty afterwards. */
 	void MoveAssign(FScriptSet& Other, const FScriptSetLayout& Layout)
 	{
 		if (this != &Other)
@@ -58,7 +58,7 @@ struct FScriptMapLayout
 	FScriptSetLayout SetLayout;
 };
 
-/** The memory of a TMap whose types are known only by their layout. */
+/** The memory of a TMap, for code that knows only the layout of the pairs. */
 class CORE_API FScriptMap
 {
 public:
@@ -73,7 +73,7 @@ public:
 	int32 Num() const { return Pairs.Num(); }
 	bool IsEmpty() const { return Pairs.IsEmpty(); }
 	int32 GetMaxIndex() const { return Pairs.GetMaxIndex(); }
-	/** The key; the value lies at the layout's offset behind it. */
+	/** Returns the key. The value lies behind it, at the offset that the layout gives. */
 	void* GetData(int32 Index, const FScriptMapLayout& Layout) { return Pairs.GetData(Index, Layout.SetLayout); }
 	const void* GetData(int32 Index, const FScriptMapLayout& Layout) const { return Pairs.GetData(Index, Layout.SetLayout); }
 	SIZE_T GetAllocatedSize(const FScriptMapLayout& Layout) const { return Pairs.GetAllocatedSize(Layout.SetLayout); }
@@ -92,7 +92,7 @@ public:
 		TFunctionRef<bool(const void*, const void*)> KeyEqualityFn, TFunctionRef<void(void*)> KeyConstructAndAssignFn,
 		TFunctionRef<void(void*)> ValueConstructAndAssignFn, TFunctionRef<void(void*)> ValueAssignFn, TFunctionRef<void(void*)> DestructKeyFn,
 		TFunctionRef<void(void*)> DestructValueFn);
-	/** Answers the value. ConstructPairFn makes a new key and its value. */
+	/** Returns the value of the key. If the key is missing, ConstructPairFn constructs it and its value. */
 	void* FindOrAdd(const void* Key, const FScriptMapLayout& Layout, TFunctionRef<uint32(const void*)> GetKeyHash,
 		TFunctionRef<bool(const void*, const void*)> KeyEqualityFn, TFunctionRef<void(void*, void*)> ConstructPairFn);
 	void MoveAssign(FScriptMap& Other, const FScriptMapLayout& Layout) { Pairs.MoveAssign(Other.Pairs, Layout.SetLayout); }

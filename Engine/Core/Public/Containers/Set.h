@@ -4,7 +4,7 @@
 #include "Containers/HashedSlots.h"
 #include "Containers/SetUtilities.h"
 
-/** Elements found by hash. Walked in order of insertion as long as nothing was removed. */
+/** A hash set. Iteration follows the order of insertion, as long as nothing was removed. */
 template<typename InElementType, typename KeyFuncs, typename Allocator> class TSet
 {
 	struct FSlot
@@ -41,7 +41,7 @@ private:
 		ItElementType* operator->() const { return &Set->GetSlots()[Index].Value; }
 		explicit operator bool() const { return Index < Set->Slots.NumSlots; }
 		FSetElementId GetId() const { return FSetElementId::FromInteger(Index); }
-		/** The walk goes on with the next element. */
+		/** Removes the current element. The iteration goes on with the next one. */
 		void RemoveCurrent()
 			requires(!bConst)
 		{
@@ -64,7 +64,7 @@ public:
 	using TIterator = TBaseIterator<false>;
 	using TConstIterator = TBaseIterator<true>;
 
-	/** Walks the elements of one key. */
+	/** Iterates over the elements with one key. */
 	template<bool bConst> class TBaseKeyIterator
 	{
 		using SetType = std::conditional_t<bConst, const TSet, TSet>;
@@ -179,7 +179,7 @@ public:
 	ElementType& Get(FSetElementId Id) { return (*this)[Id]; }
 	const ElementType& Get(FSetElementId Id) const { return (*this)[Id]; }
 
-	/** An element that is there already is replaced. */
+	/** Adds an element, or replaces the one with the same key. */
 	FSetElementId Add(const ElementType& Element, bool* bIsAlreadyInSetPtr = nullptr)
 	{
 		return AddByHash(KeyFuncs::GetKeyHash(KeyFuncs::GetSetKey(Element)), Element, bIsAlreadyInSetPtr);
@@ -215,12 +215,12 @@ public:
 	ElementType& FindOrAdd(const ElementType& Element, bool* bIsAlreadyInSetPtr = nullptr) { return FindOrAddImpl(Element, bIsAlreadyInSetPtr); }
 	ElementType& FindOrAdd(ElementType&& Element, bool* bIsAlreadyInSetPtr = nullptr) { return FindOrAddImpl(MoveTempIfPossible(Element), bIsAlreadyInSetPtr); }
 
-	/** Adds without looking whether the key is there, and makes the element in place. For maps. */
+	/** Adds an element without checking whether its key exists, and constructs it in place. Maps use it. */
 	template<typename... ArgsType> int32 InsertNew(uint32 KeyHash, ArgsType&&... Args)
 	{
 		if (UNLIKELY(Slots.NumFree == 0 && Slots.NumSlots == Slots.MaxSlots))
 		{
-			// The arguments may refer to an element of this set, which growing moves.
+			// The arguments may refer to an element of this set, which moves when the set grows.
 			TTypeCompatibleBytes<ElementType> Element;
 			new (static_cast<void*>(&Element)) ElementType(Forward<ArgsType>(Args)...);
 			const int32 Index = Slots.Allocate(Layout);
@@ -284,14 +284,14 @@ public:
 		GetSlots()[Id.AsInteger()].Value.~ElementType();
 		Slots.Free(Id.AsInteger(), Layout);
 	}
-	/** Answers how many elements had the key. */
+	/** Removes all elements with the key, and returns how many there were. */
 	int32 Remove(KeyInitType Key) { return RemoveByHash(KeyFuncs::GetKeyHash(Key), Key); }
 	template<typename ComparableKey> int32 RemoveByHash(uint32 KeyHash, const ComparableKey& Key)
 	{
 		int32 NumRemoved = 0;
 		for (int32 Index = FindFrom(Slots.FirstInBucket(KeyHash), KeyHash, Key); Index != INDEX_NONE;)
 		{
-			// The key may lie in the element itself: look for the next one first.
+			// The key may be a part of the element, so the next element is found before this one is destroyed.
 			const int32 Next = KeyFuncs::bAllowDuplicateKeys ? FindFrom(GetSlots()[Index].Link.Next, KeyHash, Key) : INDEX_NONE;
 			const bool bHoldsKey = Next != INDEX_NONE && static_cast<const void*>(&Key) >= &GetSlots()[Index]
 				&& static_cast<const void*>(&Key) < &GetSlots()[Index + 1];
@@ -356,7 +356,7 @@ public:
 		return Result;
 	}
 
-	/** Orders the walk; adding and removing later do not keep it. */
+	/** Sorts the elements for iteration. Elements that are added later do not keep the order. */
 	template<typename Predicate> void Sort(const Predicate& Pred)
 	{
 		Compact();
@@ -370,7 +370,7 @@ public:
 		Slots.Rehash(Layout);
 	}
 
-	/** Same elements in the same order. */
+	/** Returns whether both sets have equal elements in the same order. */
 	friend bool LegacyCompareEqual(const TSet& A, const TSet& B)
 	{
 		if (A.Num() != B.Num())
@@ -445,7 +445,7 @@ private:
 				Element.~ElementType();
 		}
 	}
-	/** Takes over ids and order. */
+	/** Copies the elements with their ids and their order. */
 	void CopyFrom(const TSet& Other)
 	{
 		if (Other.IsEmpty())
@@ -476,7 +476,7 @@ private:
 
 namespace UE::Core::Private
 {
-	/** Reads or writes anything with Num, Reset and an Add for one element that was read. */
+	/** Reads or writes a container that has Num and Reset. AddElement reads one element and adds it. */
 	template<typename ElementType, typename ArchiveType, typename ContainerType, typename AddType>
 	void SerializeHashed(ArchiveType& Ar, ContainerType& Container, AddType&& AddElement)
 	{

@@ -4,7 +4,7 @@
 #include "Templates/TypeHash.h"
 #include "Templates/UnrealTypeTraits.h"
 
-/** How a set finds the key in an element, compares and hashes it. */
+/** Tells a set which part of an element is the key, and how to compare and hash keys. */
 template<typename ElementType, typename InKeyType, bool bInAllowDuplicateKeys> struct BaseKeyFuncs
 {
 	using KeyType = InKeyType;
@@ -20,7 +20,7 @@ template<typename ElementType, bool bInAllowDuplicateKeys> struct DefaultKeyFunc
 	static FORCEINLINE uint32 GetKeyHash(KeyInitType Key) { return GetTypeHash(Key); }
 };
 
-/** How a map treats its pairs. */
+/** The same for the pairs of a map. */
 template<typename KeyType, typename ValueType, bool bInAllowDuplicateKeys>
 struct TDefaultMapKeyFuncs : BaseKeyFuncs<TPair<KeyType, ValueType>, KeyType, bInAllowDuplicateKeys>
 {

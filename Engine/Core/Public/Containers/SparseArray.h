@@ -8,7 +8,7 @@ struct FSparseArrayAllocationInfo
 	void* Pointer;
 };
 
-/** Elements whose index stays the same until they are removed. Freed indices are used again, the latest first. */
+/** An array whose elements keep their index until they are removed. The index that was freed last is used first. */
 template<typename InElementType, typename Allocator> class TSparseArray
 {
 public:
@@ -121,7 +121,7 @@ public:
 		FMemory::Memcpy(Place.Pointer, &Element, sizeof(ElementType));
 		return Place.Index;
 	}
-	/** Makes an element at an index that is free. */
+	/** Constructs an element at an index that is free. */
 	void Insert(int32 Index, const ElementType& Element) { new (InsertUninitialized(Index).Pointer) ElementType(Element); }
 	FSparseArrayAllocationInfo InsertUninitialized(int32 Index)
 	{
@@ -195,7 +195,7 @@ public:
 	}
 
 private:
-	/** An element, or the index of the next free one. */
+	/** Holds an element, or the index of the next free slot. */
 	using FSlot = TTypeCompatibleBytes<std::conditional_t<(sizeof(ElementType) < sizeof(int32) || alignof(ElementType) < alignof(int32)),
 		TAlignedBytes<((int32(sizeof(ElementType)) + 3) & ~3), 4>, ElementType>>;
 	struct FTypedSlot : FSlot
@@ -244,6 +244,6 @@ private:
 
 	TArray<FTypedSlot> Slots;
 	TBitArray<> Allocated;
-	int32 FirstFree = 0; // only if there is one
+	int32 FirstFree = 0; // only valid if there is a free slot
 	int32 NumFree = 0;
 };

@@ -6,7 +6,7 @@
 
 class FArchive;
 
-/** An array of fixed size that can be copied and compared. */
+/** An array of a fixed size that can be copied and compared. */
 template<typename InElementType, uint32 NumElements, uint32 Alignment = alignof(InElementType)> class alignas(Alignment) TStaticArray
 {
 public:

@@ -3,9 +3,9 @@
 #include "Containers/StringView.h"
 
 /**
- * A text in another encoding, in a buffer of its own that is small enough for the stack in most cases.
+ * A text that is converted to another encoding. Its buffer lies on the stack, unless the text is long.
  *
- * What a target cannot hold becomes '?'; broken UTF-8 and lone surrogates become the replacement character.
+ * Characters that the target encoding lacks become '?'. Broken UTF-8 and single surrogates become the replacement character.
  */
 template<typename ToType> class CORE_API TStringConversion
 {
@@ -15,7 +15,7 @@ public:
 	TStringConversion(TStringConversion&& Other);
 	~TStringConversion();
 
-	/** Terminated; null only if the source was null. */
+	/** Returns the text with its terminator, or null if the source was null. */
 	const ToType* Get() const { return Text; }
 	int32 Length() const { return Size; }
 
@@ -78,7 +78,7 @@ public:
 	FANSIToTCHAR(const ANSICHAR* Source, int32 SourceLength);
 };
 
-// The result lives until the end of the full expression: pass it on, never keep the pointer.
+// The result is destroyed at the end of the full expression, so pass it on and never keep the pointer.
 #define TCHAR_TO_UTF8(Text) (FTCHARToUTF8(static_cast<const TCHAR*>(Text)).Get())
 #define UTF8_TO_TCHAR(Text) (FUTF8ToTCHAR(Text).Get())
 #define TCHAR_TO_ANSI(Text) (FTCHARToANSI(static_cast<const TCHAR*>(Text)).Get())

@@ -8,7 +8,7 @@
 
 namespace UE::Core::Private
 {
-	// Both work on any two spans; equality and hash take four characters at a time.
+	// These functions compare four characters at a time. The texts need not be terminated.
 	CORE_API int32 CompareText(const TCHAR* A, int32 LengthA, const TCHAR* B, int32 LengthB, ESearchCase::Type Case);
 	CORE_API int32 CompareText(const ANSICHAR* A, int32 LengthA, const ANSICHAR* B, int32 LengthB, ESearchCase::Type Case);
 	CORE_API int32 CompareText(const UTF8CHAR* A, int32 LengthA, const UTF8CHAR* B, int32 LengthB, ESearchCase::Type Case);
@@ -18,7 +18,7 @@ namespace UE::Core::Private
 	CORE_API int32 FindLastText(const TCHAR* Text, int32 Length, const TCHAR* Find, int32 FindLength, ESearchCase::Type Case);
 }
 
-/** Characters that belong to someone else; not necessarily terminated. Compares without regard to case unless told otherwise. */
+/** A text that belongs to somebody else, and that need not be terminated. Comparisons ignore case, unless told otherwise. */
 template<typename CharType> class TStringView
 {
 public:
@@ -54,7 +54,7 @@ public:
 	constexpr const CharType* begin() const { return Data; }
 	constexpr const CharType* end() const { return Data + Size; }
 
-	// Parts: counts out of range are clamped.
+	// These functions return parts of the text. Counts beyond its ends are clamped.
 	constexpr TStringView Left(int32 Count) const { return TStringView(Data, Clamp(Count)); }
 	constexpr TStringView LeftChop(int32 Count) const { return TStringView(Data, Size - Clamp(Count)); }
 	constexpr TStringView Right(int32 Count) const { return TStringView(Data + Size - Clamp(Count), Clamp(Count)); }
@@ -112,7 +112,7 @@ public:
 	}
 	bool EndsWith(CharType Suffix) const { return Size > 0 && Data[Size - 1] == Suffix; }
 
-	/** @return INDEX_NONE if it does not occur at or behind StartPosition */
+	/** @return the index of the match, or INDEX_NONE if the text does not occur from StartPosition on */
 	int32 Find(TStringView Text, int32 StartPosition = 0, ESearchCase::Type Case = ESearchCase::CaseSensitive) const
 	{
 		const int32 Start = Clamp(StartPosition);

@@ -5,10 +5,10 @@
 #include "HAL/CriticalSection.h"
 #include "Templates/Function.h"
 
-/** Receives the time since the last frame; answers whether it wants to be called again. */
+/** Receives the time since the last call. Returns whether it wants to be called again. */
 DECLARE_DELEGATE_RetVal_OneParam(bool, FTickerDelegate, float)
 
-	/** Calls back once in each frame of the process, whatever worlds there are. Any thread may add and remove. */
+	/** Calls functions once in each frame of the process, however many worlds there are. Any thread may add and remove them. */
 	class CORE_API FTSTicker : private FNoncopyable
 {
 	struct FElement
@@ -22,10 +22,10 @@ DECLARE_DELEGATE_RetVal_OneParam(bool, FTickerDelegate, float)
 public:
 	using FDelegateHandle = TWeakPtr<FElement>;
 
-	/** The one that the host drives. */
+	/** Returns the ticker that the host program runs in each frame. */
 	static FTSTicker& GetCoreTicker();
 
-	/** Called every InDelay seconds; each frame for 0. */
+	/** Calls the delegate every InDelay seconds, or in each frame if that is 0. */
 	FDelegateHandle AddTicker(const FTickerDelegate& InDelegate, float InDelay = 0.f);
 	FDelegateHandle AddTicker(const TCHAR* InName, float InDelay, TFunction<bool(float)> Function);
 	static void RemoveTicker(FDelegateHandle Handle);

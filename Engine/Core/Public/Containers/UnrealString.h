@@ -11,9 +11,9 @@ class FArchive;
 struct FStringFormatArg;
 
 /**
- * An owned, zero-terminated text of UTF-16 units.
+ * A text of UTF-16 characters that owns its memory.
  *
- * Operators, hash and search ignore the case of ASCII letters; Equals and Compare are exact unless told otherwise.
+ * Operators, hashes and searches ignore the case of ASCII letters. Equals and Compare are exact, unless told otherwise.
  */
 class CORE_API FString
 {
@@ -28,7 +28,7 @@ public:
 
 	FString(std::nullptr_t) {}
 	FString(const TCHAR* Text);
-	/** Of one-byte characters as they stand; UTF-8 goes through UTF8_TO_TCHAR. */
+	/** Takes each byte as one character. Use UTF8_TO_TCHAR for UTF-8. */
 	FString(const ANSICHAR* Text);
 	explicit FString(const UTF8CHAR* Text);
 	explicit FString(FStringView View)
@@ -39,7 +39,7 @@ public:
 	{}
 	FString(int32 Length, const TCHAR* Text);
 	FString(int32 Length, const ANSICHAR* Text);
-	/** Reserves room for more characters. */
+	/** Copies a text, and makes room for more characters. */
 	FString(const FString& Other, int32 ExtraSlack);
 
 	FString& operator=(const TCHAR* Text);
@@ -53,7 +53,7 @@ public:
 	bool IsValidIndex(int32 Index) const { return Index >= 0 && Index < Len(); }
 	TCHAR& operator[](int32 Index) { return Data[Index]; }
 	const TCHAR& operator[](int32 Index) const { return Data[Index]; }
-	/** Empty, or the characters and their terminator. Whoever changes it keeps it so. */
+	/** Returns the characters with their terminator, or an empty array for an empty text. Code that changes the array must keep that form. */
 	TArray<TCHAR>& GetCharArray() { return Data; }
 	const TArray<TCHAR>& GetCharArray() const { return Data; }
 	SIZE_T GetAllocatedSize() const { return Data.GetAllocatedSize(); }
@@ -63,7 +63,7 @@ public:
 	const TCHAR* begin() const { return Data.GetData(); }
 	const TCHAR* end() const { return Data.GetData() + Len(); }
 
-	// Growth
+	// Changing
 	void Empty(int32 Slack = 0) { Data.Empty(Slack ? Slack + 1 : 0); }
 	void Reset(int32 NewReservedSize = 0) { Data.Reset(NewReservedSize ? NewReservedSize + 1 : 0); }
 	void Reserve(int32 Length) { Data.Reserve(Length + 1); }
@@ -80,7 +80,7 @@ public:
 		const FPrintfArgument Arguments[] = { Args..., FPrintfArgument() };
 		return AppendFormatted(Format.Text, Arguments, sizeof...(Types));
 	}
-	/** The type-erased form behind all printf-like functions. */
+	/** All functions that format texts call this one, which does not depend on the types of the arguments. */
 	FString& AppendFormatted(const TCHAR* Format, const FPrintfArgument* Args, int32 NumArgs);
 
 	FString& operator+=(FStringView View) { return Append(View); }
@@ -93,7 +93,7 @@ public:
 	bool RemoveFromStart(FStringView Prefix, ESearchCase::Type Case = ESearchCase::IgnoreCase);
 	bool RemoveFromEnd(FStringView Suffix, ESearchCase::Type Case = ESearchCase::IgnoreCase);
 
-	/** Joins with exactly one slash between. */
+	/** Appends a part of a path, with exactly one slash before it. */
 	void PathAppend(const TCHAR* Text, int32 Length);
 	FString& operator/=(FStringView Path)
 	{
@@ -101,7 +101,7 @@ public:
 		return *this;
 	}
 
-	// Parts: counts out of range are clamped.
+	// These functions return parts of the text. Counts beyond its ends are clamped.
 	[[nodiscard]] FString Left(int32 Count) const { return FString(View().Left(Count)); }
 	[[nodiscard]] FString LeftChop(int32 Count) const { return FString(View().LeftChop(Count)); }
 	[[nodiscard]] FString Right(int32 Count) const { return FString(View().Right(Count)); }
@@ -114,7 +114,7 @@ public:
 	void MidInline(int32 Start, int32 Count = 0x7fffffff, bool bAllowShrinking = true) { Keep(View().Mid(Start, Count), bAllowShrinking); }
 
 	// Search
-	/** @param StartPosition from the end: only matches that end before it count. INDEX_NONE searches everything. */
+	/** @param StartPosition where to start. In a search from the end, only matches that end before it count. INDEX_NONE searches everything. */
 	int32 Find(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart,
 		int32 StartPosition = INDEX_NONE) const;
 	bool Contains(FStringView Text, ESearchCase::Type Case = ESearchCase::IgnoreCase, ESearchDir::Type Direction = ESearchDir::FromStart) const
@@ -149,14 +149,17 @@ public:
 	friend uint32 GetTypeHash(const FString& Text) { return UE::Core::Private::HashIgnoringCase(*Text, Text.Len()); }
 
 	// Splitting and joining
-	/** Splits at the first (or last) separator; without one both outputs keep their values. An output may be this text. */
+	/**
+	 * Splits the text at the first or last separator. Without a separator, returns false and leaves both outputs unchanged. An
+	 * output may be this text itself.
+	 */
 	bool Split(FStringView Separator, FString* Left, FString* Right, ESearchCase::Type Case = ESearchCase::IgnoreCase,
 		ESearchDir::Type Direction = ESearchDir::FromStart) const;
 	bool Split(FStringView Separator, FString* Left, FString* Right, ESearchDir::Type Direction) const
 	{
 		return Split(Separator, Left, Right, ESearchCase::IgnoreCase, Direction);
 	}
-	/** Each returns the number of parts. Culling leaves out empty ones. */
+	/** These functions return the number of parts. With bCullEmpty, they leave out empty parts. */
 	int32 ParseIntoArray(TArray<FString>& OutArray, const TCHAR* Delimiter, bool bCullEmpty = true) const;
 	int32 ParseIntoArray(TArray<FString>& OutArray, const TCHAR* const* Delimiters, int32 NumDelimiters, bool bCullEmpty = true) const;
 	int32 ParseIntoArrayWS(TArray<FString>& OutArray, const TCHAR* ExtraDelimiter = nullptr, bool bCullEmpty = true) const;
@@ -183,7 +186,7 @@ public:
 		return Result;
 	}
 
-	// Changed copies, and the same in place
+	// Changed copies, and functions that change the text itself
 	[[nodiscard]] FString ToUpper() const&
 	{
 		FString Result(*this);
@@ -204,7 +207,7 @@ public:
 	void TrimStartInline() { Keep(View().TrimStart(), false); }
 	void TrimEndInline() { Keep(View().TrimEnd(), false); }
 	void TrimStartAndEndInline() { Keep(View().TrimStartAndEnd(), false); }
-	/** Removes one character from each end if it is there. */
+	/** Removes the character from the start and from the end of the text, once each. */
 	void TrimCharInline(TCHAR Char, bool* bOutRemoved = nullptr);
 	[[nodiscard]] FString TrimChar(TCHAR Char, bool* bOutRemoved = nullptr) const
 	{
@@ -215,10 +218,10 @@ public:
 	[[nodiscard]] FString TrimQuotes(bool* bOutRemoved = nullptr) const { return TrimChar(u'"', bOutRemoved); }
 	[[nodiscard]] FString RightPad(int32 Length) const;
 	[[nodiscard]] FString Replace(const TCHAR* From, const TCHAR* To, ESearchCase::Type Case = ESearchCase::IgnoreCase) const;
-	/** @return the number of places */
+	/** @return how many times the text was replaced */
 	int32 ReplaceInline(const TCHAR* From, const TCHAR* To, ESearchCase::Type Case = ESearchCase::IgnoreCase);
 	FString& ReplaceCharInline(TCHAR From, TCHAR To, ESearchCase::Type Case = ESearchCase::IgnoreCase);
-	/** Line feed, carriage return, tab, quotes and backslash become their escapes, and back. */
+	/** Replaces line feeds, carriage returns, tabs, quotes and backslashes by their escape sequences. The other function does the reverse. */
 	[[nodiscard]] FString ReplaceCharWithEscapedChar() const;
 	[[nodiscard]] FString ReplaceEscapedCharWithChar() const;
 	[[nodiscard]] FString Reverse() const;
@@ -229,7 +232,7 @@ public:
 	bool ToBool() const { return FCString::ToBool(**this); }
 	bool IsPureAnsi() const { return FCString::IsPureAnsi(**this, Len()); }
 	[[nodiscard]] static FString FromInt(int64 Number);
-	/** At most six digits behind the point, without zeros at their end, never with an exponent. */
+	/** Writes at most six digits behind the point, without zeros at their end, and never an exponent. */
 	[[nodiscard]] static FString SanitizeFloat(double Number, int32 MinFractionalDigits = 1);
 	[[nodiscard]] static FString Chr(TCHAR Char) { return FString(1, &Char); }
 	[[nodiscard]] static FString ChrN(int32 Count, TCHAR Char);
@@ -243,11 +246,14 @@ public:
 		Result.AppendFormatted(Format.Text, Arguments, sizeof...(Types));
 		return Result;
 	}
-	/** Replaces "{0}" or "{Name}" by the arguments of Misc/StringFormatArg.h; a backquote takes the meaning from a brace. */
+	/** Replaces "{0}" or "{Name}" by the arguments. A backquote before a brace makes it a normal character. */
 	[[nodiscard]] static FString Format(const TCHAR* Format, const TMap<FString, FStringFormatArg>& NamedArguments);
 	[[nodiscard]] static FString Format(const TCHAR* Format, const TArray<FStringFormatArg>& OrderedArguments);
 
-	/** A signed count with the terminator, positive for one byte each, negative for UTF-16; then the characters. */
+	/**
+	 * Writes or reads a signed count that includes the terminator, and then the characters. A positive count means one byte for
+	 * each character, a negative one UTF-16.
+	 */
 	friend CORE_API FArchive& operator<<(FArchive& Ar, FString& Text);
 
 	friend FString operator+(const FString& A, const FString& B) { return Concat(A, B); }
@@ -291,19 +297,19 @@ private:
 	TArray<TCHAR> Data;
 };
 
-/** What a failed test shows. */
+/** Lets GoogleTest print a text when a test fails. */
 CORE_API void PrintTo(const FString& Text, std::ostream* Out);
 CORE_API void PrintTo(const FStringView& Text, std::ostream* Out);
 
-/** Digits and letters of hexadecimal text; a bad character gives 0. */
+/** Returns the value of a hexadecimal digit, or 0 for any other character. */
 CORE_API uint8 TCharToNibble(TCHAR Hex);
 CORE_API bool CheckTCharIsHex(TCHAR Char);
-/** @return the bytes written; an odd first digit stands alone. OutBytes holds at least (length + 1) / 2 */
+/** @return the number of bytes written. If the number of digits is odd, the first one is a byte alone. OutBytes must hold (length + 1) / 2 bytes. */
 CORE_API int32 HexToBytes(const FString& HexString, uint8* OutBytes);
 CORE_API FString BytesToHex(const uint8* Bytes, int32 Count);
 CORE_API FString BytesToHexLower(const uint8* Bytes, int32 Count);
 
-// Text forms of simple values, for templates
+// The text forms of simple values, for use in templates
 CORE_API FString LexToString(bool Value);
 CORE_API FString LexToString(int64 Value);
 CORE_API FString LexToString(uint64 Value);
@@ -344,7 +350,7 @@ void LexFromString(T& Out, const TCHAR* Text)
 	}
 }
 
-/** Unlike LexFromString it says whether the text is a number, and leaves Out alone if not. */
+/** Converts a text to a number. Unlike LexFromString, returns false and leaves Out unchanged if the text is not a number. */
 template<typename T> bool LexTryParseString(T& Out, const TCHAR* Text)
 {
 	if constexpr (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>)

@@ -5,14 +5,14 @@
 
 struct FDefaultDelegateUserPolicy
 {};
-/** For multicast delegates that any thread may bind and broadcast. */
+/** Lets any thread bind and broadcast a multicast delegate. */
 struct FDefaultTSDelegateUserPolicy
 {};
 
 template<typename Signature, typename UserPolicy = FDefaultDelegateUserPolicy> class TDelegate;
 template<typename Signature, typename UserPolicy = FDefaultDelegateUserPolicy> class TMulticastDelegate;
 
-/** Calls one function that was bound to it. */
+/** A delegate that calls one function. */
 template<typename Ret, typename... Params, typename UserPolicy> class TDelegate<Ret(Params...), UserPolicy>
 {
 	using FInstance = UE::Core::Private::TDelegateInstance<Ret, Params...>;
@@ -55,13 +55,13 @@ public:
 	{
 		return Make<false>(UE::Core::Private::FUnboundOwner(), Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
 	}
-	/** Is not called any more when the object has died. */
+	/** Binds a lambda to an object. It is not called any more once the object is destroyed. */
 	template<typename UserClass, typename FunctorType, typename... VarTypes>
 	static TDelegate CreateWeakLambda(UserClass* InUserObject, FunctorType&& InFunctor, VarTypes&&... Vars)
 	{
 		return Make<false>(UE::Core::Private::TObjectOwner<UserClass>(InUserObject), Forward<FunctorType>(InFunctor), Forward<VarTypes>(Vars)...);
 	}
-	/** The caller answers for the object's life. */
+	/** Binds a function of an object that is not tracked. The caller must unbind it before the object is destroyed. */
 	template<typename UserClass, typename... VarTypes>
 	static TDelegate CreateRaw(UserClass* InUserObject, TMethod<UserClass, VarTypes...> InFunc, VarTypes&&... Vars)
 	{
@@ -104,7 +104,7 @@ public:
 	{
 		return CreateUObject(InUserObject.Get(), InFunc, Forward<VarTypes>(Vars)...);
 	}
-	/** Calls a reflected function by its name. */
+	/** Binds a reflected function by its name. */
 	template<typename UserClass, typename NameType, typename... VarTypes>
 	static TDelegate CreateUFunction(UserClass* InUserObject, const NameType& InFunctionName, VarTypes&&... Vars)
 	{
@@ -170,7 +170,7 @@ public:
 
 	bool IsBound() const { return Instance && Instance->IsSafeToExecute(); }
 	void Unbind() { *this = TDelegate(); }
-	/** Calling an unbound delegate is a fault. The function may bind and unbind this delegate. */
+	/** Calls the function. A delegate without one ends the process. The function may bind and unbind this delegate. */
 	Ret Execute(Params... Args) const
 	{
 		if (UNLIKELY(!Instance))
@@ -210,8 +210,8 @@ private:
 };
 
 /**
- * Calls any number of functions, the latest binding first. Functions may bind, unbind and broadcast while they are called:
- * what was bound during a broadcast is not called by it, what was unbound is not called any more.
+ * A delegate that calls any number of functions, the newest binding first. They may bind, unbind and broadcast during a
+ * call. A function that is bound during a broadcast is not called by it, and neither is one that is unbound before its turn.
  */
 template<typename... Params, typename UserPolicy> class TMulticastDelegate<void(Params...), UserPolicy>
 {
@@ -246,7 +246,7 @@ public:
 		const FDelegateHandle Handle = InNewDelegate.GetHandle();
 		if (Handle.IsValid())
 		{
-			TArray<FEntry> Dead; // ends last, when the list is in order again: a destructor may come back here
+			TArray<FEntry> Dead; // declared first, so that it is destroyed when the list is in order again: a destructor may use this delegate
 			FGuard Guard(*this);
 			if (NumBroadcasts == 0 && Entries.Num() >= CompactAt)
 			{
@@ -343,7 +343,7 @@ public:
 	{
 		if constexpr (bThreadSafe)
 		{
-			// Others may change the list meanwhile: this call has a copy of its own.
+			// The list may change during the broadcast, so it runs over a copy.
 			TArray<FEntry> Copy;
 			{
 				FGuard Guard(*this);
@@ -368,7 +368,7 @@ public:
 			if (__atomic_fetch_sub(&NumBroadcasts, 1, __ATOMIC_ACQ_REL) == 1 && bHasRemoved)
 			{
 				bHasRemoved = false;
-				// The entries end outside of the list: that may bind and unbind again.
+				// The entries are destroyed outside of the list, because their destructors may bind and unbind again.
 				TArray<FEntry> Removed = Entries.FilterByPredicate([](const FEntry& Entry) { return Entry.bRemoved; });
 				Entries.RemoveAll([](const FEntry& Entry) { return Entry.bRemoved; });
 			}
@@ -384,10 +384,10 @@ private:
 			: Delegate(MoveTemp(InDelegate))
 		{}
 		FDelegate Delegate;
-		bool bRemoved = false; // during a broadcast, which still needs the place
+		bool bRemoved = false; // set during a broadcast, which removes the entry when it ends
 	};
 
-	/** Shuts out other threads, where they are expected. */
+	/** Locks out other threads if the delegate is made for several threads. */
 	struct FGuard : private FNoncopyable
 	{
 		explicit FGuard(const TMulticastDelegate& InOwner)
@@ -424,7 +424,7 @@ private:
 	}
 	template<typename Predicate> int32 RemoveWhere(Predicate Pred, bool bOne)
 	{
-		// What was bound ends last, when the list is in order again: its destructor may come back here.
+		// The removed bindings are destroyed last, when the list is in order again, because a destructor may use this delegate.
 		TArray<FDelegate> Removed;
 		int32 NumRemoved = 0;
 		FGuard Guard(*this);

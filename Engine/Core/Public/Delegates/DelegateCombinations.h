@@ -2,7 +2,7 @@
 
 #include "Delegates/DelegateBase.h"
 
-// Names for the types of delegates. The number of parameters is part of the macro's name; the dynamic forms are declared beside the objects.
+// These macros declare delegate types. Their names contain the number of parameters. Those for dynamic delegates are in CoreUObject.
 
 #define DECLARE_DELEGATE(DelegateName) typedef TDelegate<void()> DelegateName;
 #define DECLARE_DELEGATE_RetVal(ReturnValueType, DelegateName) typedef TDelegate<ReturnValueType()> DelegateName;

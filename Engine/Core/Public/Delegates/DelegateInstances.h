@@ -14,15 +14,15 @@ namespace UE::Core::Private
 {
 	[[noreturn]] CORE_API void OnUnboundFunction();
 
-	/** What a delegate calls. Shared by the delegate's copies, and kept while a call of it runs. */
+	/** A function that is bound to a delegate. Copies of the delegate share it, and it stays alive while it is called. */
 	template<typename Ret, typename... Params> class TDelegateInstance : private FNoncopyable
 	{
 	public:
 		virtual bool IsSafeToExecute() const = 0;
 		virtual Ret Execute(Params&&... Args) const = 0;
-		/** False if the bound object has died. Only for calls without a result. */
+		/** Calls the function. Returns false if the bound object has been destroyed. Only for functions without a result. */
 		virtual bool ExecuteIfSafe(Params&&... Args) const = 0;
-		/** The bound object: alive or not, it identifies the binding. */
+		/** Returns the bound object, which identifies the binding even after the object has been destroyed. */
 		virtual const void* GetBoundObject() const = 0;
 		virtual UObject* GetUObject() const = 0;
 
@@ -42,7 +42,7 @@ namespace UE::Core::Private
 		mutable int32 NumReferences = 1;
 	};
 
-	// How a binding knows its object. Lock answers something that is true, and keeps the object, while it lives.
+	// These types hold the bound object. Lock returns something that is true while the object is alive, and that keeps it alive.
 
 	struct FUnboundOwner
 	{
@@ -83,7 +83,7 @@ namespace UE::Core::Private
 		FWeakPointer Weak;
 	};
 
-	/** A method of UserClass, constant or not. */
+	/** Calls a method of UserClass, be it const or not. */
 	template<typename UserClass, typename Ret, typename... Args> struct TDelegateMethod
 	{
 		using FClass = std::remove_const_t<UserClass>;
@@ -157,7 +157,7 @@ namespace UE::Core::Private
 		mutable TTuple<PayloadTypes...> Payload;
 	};
 
-	/** Calls a reflected function by name: its arguments lie in one block, in order, each at its natural alignment. */
+	/** Calls a reflected function by its name. Its arguments lie in one block of memory, in order, and each at its natural alignment. */
 	template<typename UserClass, typename Ret, typename... Args> struct TReflectedCall
 	{
 		typename TDependentType<FName, UserClass>::Result Name;
@@ -203,7 +203,7 @@ namespace UE::Core::Private
 		{
 			new (static_cast<void*>(Block + Next<std::decay_t<T>>(Offset))) std::decay_t<T>(In);
 		}
-		/** Hands back what was passed by reference, and ends the copies. */
+		/** Copies the values of reference parameters back to the caller, and destroys the arguments. */
 		static void TakeBack(uint8* Block, std::remove_reference_t<Args>&... Out)
 		{
 			SIZE_T Offset = 0;

@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** Names one binding, to remove it later. */
+/** Identifies one binding, so that it can be removed later. */
 class FDelegateHandle
 {
 public:

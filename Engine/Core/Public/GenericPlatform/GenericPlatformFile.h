@@ -5,7 +5,7 @@
 #include "Misc/DateTime.h"
 #include "Templates/Function.h"
 
-/** What the file system knows of a file or folder. */
+/** What the file system knows about a file or folder. */
 struct FFileStatData
 {
 	FDateTime CreationTime = FDateTime::MinValue();
@@ -26,20 +26,20 @@ public:
 	virtual int64 Tell() = 0;
 	virtual bool Seek(int64 NewPosition) = 0;
 	virtual bool SeekFromEnd(int64 NewPositionRelativeToEnd = 0) = 0;
-	/** All the bytes or false. */
+	/** Reads all the bytes. Returns false if that fails. */
 	virtual bool Read(uint8* Destination, int64 BytesToRead) = 0;
 	virtual bool Write(const uint8* Source, int64 BytesToWrite) = 0;
-	/** Full: the bytes have reached the disk. */
+	/** Writes out what is buffered. With bFullFlush, returns only after the bytes have reached the disk. */
 	virtual bool Flush(bool bFullFlush = false) = 0;
 	virtual bool Truncate(int64 NewSize) = 0;
 	virtual int64 Size() = 0;
 };
 
-/** The file system. One can be put in front of another to watch it or to make it fail. Times are universal. */
+/** The file system. Another one can be put in front of it, for example to make it fail in a test. All times are universal time. */
 class CORE_API IPlatformFile
 {
 public:
-	/** Is asked for each entry of a folder; false ends the walk. */
+	/** Is called for each entry of a folder. Returns false to end the iteration. */
 	class FDirectoryVisitor
 	{
 	public:
@@ -57,7 +57,7 @@ public:
 	virtual bool DeleteFile(const TCHAR* Filename) = 0;
 	virtual bool IsReadOnly(const TCHAR* Filename) = 0;
 	virtual bool SetReadOnly(const TCHAR* Filename, bool bNewReadOnlyValue) = 0;
-	/** Replaces an existing file in one step: at every moment there is the old one or the new one. */
+	/** Replaces an existing file in one step, so that at any moment either the old or the new file exists. */
 	virtual bool MoveFile(const TCHAR* To, const TCHAR* From) = 0;
 	virtual bool CopyFile(const TCHAR* To, const TCHAR* From);
 	virtual FDateTime GetTimeStamp(const TCHAR* Filename) = 0;
@@ -65,23 +65,23 @@ public:
 	virtual FDateTime GetAccessTimeStamp(const TCHAR* Filename) = 0;
 	virtual FFileStatData GetStatData(const TCHAR* FilenameOrDirectory) = 0;
 
-	/** Null when the file cannot be opened. The caller deletes the handle. */
+	/** Returns null if the file cannot be opened. The caller deletes the handle. */
 	virtual IFileHandle* OpenRead(const TCHAR* Filename, bool bAllowWrite = false) = 0;
 	virtual IFileHandle* OpenWrite(const TCHAR* Filename, bool bAppend = false, bool bAllowRead = false) = 0;
 
 	virtual bool DirectoryExists(const TCHAR* Directory) = 0;
 	virtual bool CreateDirectory(const TCHAR* Directory) = 0;
-	/** Only an empty one. */
+	/** Deletes a folder. Fails if the folder is not empty. */
 	virtual bool DeleteDirectory(const TCHAR* Directory) = 0;
 	virtual bool CreateDirectoryTree(const TCHAR* Directory);
 	virtual bool DeleteDirectoryRecursively(const TCHAR* Directory);
 
-	/** Names are given with their folder in front, sorted, so that the same folder always gives the same order. */
+	/** Visits the entries in alphabetical order. Their names include the folder. */
 	virtual bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitor& Visitor) = 0;
 	virtual bool IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitor& Visitor);
 	bool IterateDirectory(const TCHAR* Directory, FDirectoryVisitorFunc Visitor);
 	bool IterateDirectoryRecursively(const TCHAR* Directory, FDirectoryVisitorFunc Visitor);
 
-	/** Files of a folder, with their path; the extension may have its dot or not, and none means all. */
+	/** Finds the files of a folder, with their paths. The extension may start with a dot; an empty one finds all files. */
 	void FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension);
 };

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <shared_mutex>
 
-/** A lock that its owner may take again. */
+/** A mutex that the thread holding it may lock again. */
 class FCriticalSection
 {
 public:
@@ -19,7 +19,7 @@ private:
 	std::recursive_mutex Mutex;
 };
 
-/** Many readers or one writer. Neither side may be taken again by a thread that holds it. */
+/** A lock for many readers or one writer. A thread that holds it must not lock it again, not even for reading. */
 class FRWLock
 {
 public:

@@ -6,7 +6,10 @@
 
 struct FTimespan;
 
-/** Lets threads wait until another one triggers. An automatic event lets one waiter pass and closes; a manual one stays open until Reset. */
+/**
+ * Lets threads wait until another thread calls Trigger. An automatic event lets one waiting thread go on and closes again; a
+ * manual event stays open until Reset is called.
+ */
 class CORE_API FEvent
 {
 public:
@@ -21,7 +24,7 @@ public:
 	void Reset();
 
 	void Wait() { Wait(~0u); }
-	/** @return false when the time in milliseconds ran out first. */
+	/** @return false if the time, in milliseconds, has passed without a trigger */
 	bool Wait(uint32 WaitTime, bool bIgnoreThreadIdleStats = false);
 	bool Wait(const FTimespan& WaitTime, bool bIgnoreThreadIdleStats = false);
 
@@ -38,7 +41,7 @@ enum class EEventMode
 	ManualReset,
 };
 
-/** An event that lives in its scope. */
+/** An event that is destroyed at the end of its scope. */
 class FEventRef
 {
 public:

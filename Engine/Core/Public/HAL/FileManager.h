@@ -30,22 +30,25 @@ enum ECopyResult
 	COPY_Canceled = 0x02
 };
 
-/** Is told how far a copy has come, from 0 to 1; false cancels it. */
+/** Is told how much of a file has been copied, from 0 to 1. Returns false to cancel the copy. */
 struct FCopyProgress
 {
 	virtual ~FCopyProgress() = default;
 	virtual bool Poll(float Fraction) = 0;
 };
 
-/** Files as archives and by name. Every operation says whether it worked; the reason goes to the log unless it shall be quiet. */
+/**
+ * Opens files as archives, and copies, moves, finds and deletes them. Each function returns whether it succeeded, and logs the
+ * reason if not, unless it is told to be quiet.
+ */
 class CORE_API IFileManager
 {
 public:
 	static IFileManager& Get();
 
-	/** Null when the file cannot be opened. The caller deletes the archive. */
+	/** Returns null if the file cannot be opened. The caller deletes the archive. */
 	FArchive* CreateFileReader(const TCHAR* Filename, uint32 ReadFlags = 0);
-	/** Makes missing folders. What is written is certain only after Close returned true. */
+	/** Creates missing folders. The data is safe on disk only after Close has returned true. */
 	FArchive* CreateFileWriter(const TCHAR* Filename, uint32 WriteFlags = 0);
 
 	bool FileExists(const TCHAR* Filename);
@@ -57,15 +60,15 @@ public:
 	bool Delete(const TCHAR* Filename, bool RequireExists = false, bool EvenReadOnly = false, bool Quiet = false);
 	uint32 Copy(
 		const TCHAR* Dest, const TCHAR* Src, bool Replace = true, bool EvenIfReadOnly = false, bool Attributes = false, FCopyProgress* Progress = nullptr);
-	/** Without Replace an existing destination makes it fail. */
+	/** Moves a file. Without Replace, fails if the destination exists. */
 	bool Move(const TCHAR* Dest, const TCHAR* Src, bool Replace = true, bool EvenIfReadOnly = false, bool Attributes = false, bool bDoNotRetryOrError = false);
 	bool MakeDirectory(const TCHAR* Path, bool Tree = false);
 	bool DeleteDirectory(const TCHAR* Path, bool RequireExists = false, bool Tree = false);
 
-	/** Names without their folder. The first form takes a pattern such as "Saves/A*.sav". */
+	/** Finds names without their folder. The first form takes a pattern such as "Saves/A*.sav". */
 	void FindFiles(TArray<FString>& FileNames, const TCHAR* Filename, bool Files, bool Directories);
 	void FindFiles(TArray<FString>& FoundFiles, const TCHAR* Directory, const TCHAR* FileExtension = nullptr);
-	/** Names with their folder. */
+	/** Finds names with their folder, in all subfolders too. */
 	void FindFilesRecursive(
 		TArray<FString>& FileNames, const TCHAR* StartDirectory, const TCHAR* Filename, bool Files, bool Directories, bool bClearFileNames = true);
 
@@ -74,7 +77,7 @@ public:
 	bool IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitor& Visitor);
 	bool IterateDirectoryRecursively(const TCHAR* Directory, IPlatformFile::FDirectoryVisitorFunc Visitor);
 
-	/** Universal time of the last change; FDateTime::MinValue for a file that is not there. */
+	/** Returns the universal time of the last change, or FDateTime::MinValue if there is no such file. */
 	FDateTime GetTimeStamp(const TCHAR* Filename);
 	bool SetTimeStamp(const TCHAR* Filename, FDateTime Timestamp);
 	FDateTime GetAccessTimeStamp(const TCHAR* Filename);

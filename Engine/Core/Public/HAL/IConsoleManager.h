@@ -13,18 +13,18 @@ class IConsoleCommand;
 class IConsoleVariable;
 class UWorld;
 
-/** What a console object is for, and in its highest byte who set its value last. */
+/** Flags of a console object. The highest byte tells who set its value last. */
 enum EConsoleVariableFlags : uint32
 {
 	ECVF_FlagMask = 0x0000ffff,
 	ECVF_Default = 0x0,
-	ECVF_Cheat = 0x1, // a shipped build does not let the console change it
-	ECVF_ReadOnly = 0x4, // the console may not change it, code may
+	ECVF_Cheat = 0x1, // the console cannot change it in a shipped build
+	ECVF_ReadOnly = 0x4, // the console cannot change it, but code can
 	ECVF_RenderThreadSafe = 0x20,
 	ECVF_Scalability = 0x40,
 	ECVF_ScalabilityGroup = 0x80,
 
-	// Priorities: who stands lower in this list does not change what a higher one has set.
+	// Priorities. A value cannot be changed by somebody who stands earlier in this list than the one who set it last.
 	ECVF_SetByMask = 0xff000000,
 	ECVF_SetByConstructor = 0x00000000,
 	ECVF_SetByScalability = 0x01000000,
@@ -49,7 +49,7 @@ DECLARE_DELEGATE_TwoParams(FConsoleCommandWithWorldAndArgsDelegate, const TArray
 DECLARE_DELEGATE_OneParam(FConsoleCommandWithOutputDeviceDelegate, FOutputDevice&);
 DECLARE_DELEGATE_ThreeParams(FConsoleCommandWithWorldArgsAndOutputDeviceDelegate, const TArray<FString>&, UWorld*, FOutputDevice&);
 
-/** Something the console knows by name: a variable or a command. */
+/** A variable or a command that the console finds by its name. */
 class CORE_API IConsoleObject
 {
 public:
@@ -66,7 +66,7 @@ public:
 	virtual IConsoleCommand* AsCommand() { return nullptr; }
 };
 
-/** The storage of a variable that the console manager owns. Any thread may read it; the game thread writes. */
+/** The value of a variable that the console manager owns. Any thread may read it, and only the game thread writes it. */
 template<typename T> class TConsoleVariableData final
 {
 public:
@@ -107,21 +107,21 @@ private:
 class CORE_API IConsoleVariable : public IConsoleObject
 {
 public:
-	/** Does nothing when someone of a higher priority has set the value. Text that is no number counts as 0. */
+	/** Sets the value. Does nothing if somebody with a higher priority has set it. A text that is not a number counts as 0. */
 	virtual void Set(const TCHAR* InValue, EConsoleVariableFlags SetBy = ECVF_SetByCode) = 0;
 	void Set(bool InValue, EConsoleVariableFlags SetBy = ECVF_SetByCode) { Set(InValue ? TEXT("1") : TEXT("0"), SetBy); }
 	void Set(int32 InValue, EConsoleVariableFlags SetBy = ECVF_SetByCode);
 	void Set(float InValue, EConsoleVariableFlags SetBy = ECVF_SetByCode);
 	void Set(const FString& InValue, EConsoleVariableFlags SetBy = ECVF_SetByCode) { Set(*InValue, SetBy); }
 
-	/** Sets the value in the name of whoever set it last. */
+	/** Sets the value with the priority of whoever set it last. */
 	template<typename T> void SetWithCurrentPriority(const T& InValue) { Set(InValue, EConsoleVariableFlags(uint32(GetFlags()) & ECVF_SetByMask)); }
 
 	virtual bool GetBool() const = 0;
 	virtual int32 GetInt() const = 0;
 	virtual float GetFloat() const = 0;
 	virtual FString GetString() const = 0;
-	/** The value that the variable was registered with. */
+	/** Returns the value that the variable was registered with. */
 	virtual FString GetDefaultValue() const = 0;
 
 	virtual bool IsVariableBool() const { return false; }
@@ -155,8 +155,8 @@ struct FConsoleVariableSinkHandle
 };
 
 /**
- * Knows all console objects by name, without regard to case. Static objects register before any engine object exists, so it
- * comes to life with the first question. A name that is registered twice is one variable, which lives until both are gone.
+ * Finds all console objects by their name, ignoring case. It is created when it is first used, because static objects
+ * register before the engine exists. Two registrations of one name share one variable, which lives until both are removed.
  */
 class CORE_API IConsoleManager
 {
@@ -164,7 +164,7 @@ public:
 	static IConsoleManager& Get();
 	virtual ~IConsoleManager() = default;
 
-	/** When the name belongs to something of another type, the log says so and the new variable hides the old one. */
+	/** If the name belongs to an object of another type, logs that, and the new variable hides the old object. */
 	virtual IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, bool DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, int32 DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariable(const TCHAR* Name, float DefaultValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
@@ -174,13 +174,13 @@ public:
 		return RegisterConsoleVariable(Name, FString(DefaultValue), Help, Flags);
 	}
 
-	/** The value lives in RefValue: a change writes it. It must outlive the registration. */
+	/** Keeps the value in RefValue, which must outlive the registration. */
 	virtual IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, bool& RefValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, int32& RefValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, float& RefValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 	virtual IConsoleVariable* RegisterConsoleVariableRef(const TCHAR* Name, FString& RefValue, const TCHAR* Help, uint32 Flags = ECVF_Default) = 0;
 
-	/** A command that is registered again hides the earlier one until it goes. */
+	/** Registers a command. It hides an earlier command of the same name until it is unregistered. */
 	virtual IConsoleCommand* RegisterConsoleCommand(
 		const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithWorldArgsAndOutputDeviceDelegate& Command, uint32 Flags = ECVF_Default) = 0;
 	IConsoleCommand* RegisterConsoleCommand(const TCHAR* Name, const TCHAR* Help, const FConsoleCommandDelegate& Command, uint32 Flags = ECVF_Default);
@@ -192,33 +192,36 @@ public:
 		const TCHAR* Name, const TCHAR* Help, const FConsoleCommandWithOutputDeviceDelegate& Command, uint32 Flags = ECVF_Default);
 
 	/**
-	 * Takes one registration back; the last one takes the object with it. With bKeepState the value waits for the next
-	 * registration of the name. BoundValue names the global that was bound, if one was.
+	 * Removes one registration, and with the last one the object. With bKeepState, the next registration of the
+	 * name gets the value back. BoundValue is the global variable that was bound by this registration, if any.
 	 */
 	virtual void UnregisterConsoleObject(IConsoleObject* Object, bool bKeepState = true, const void* BoundValue = nullptr) = 0;
 
 	virtual IConsoleObject* FindConsoleObject(const TCHAR* Name, bool bTrackFrequentCalls = true) const = 0;
 	IConsoleVariable* FindConsoleVariable(const TCHAR* Name, bool bTrackFrequentCalls = true) const;
 
-	/** In the order of their names. */
+	/** Visits the objects in alphabetical order. */
 	virtual void ForEachConsoleObjectThatStartsWith(
 		TFunctionRef<void(const TCHAR* Name, IConsoleObject* Object)> Visitor, const TCHAR* ThatStartsWith = TEXT("")) const = 0;
 	virtual void ForEachConsoleObjectThatContains(TFunctionRef<void(const TCHAR* Name, IConsoleObject* Object)> Visitor, const TCHAR* ThatContains) const = 0;
 
-	/** Sets a variable by name. One that does not exist yet takes the value when it is registered. */
+	/** Sets a variable by its name. If it is not registered yet, it gets the value when it is. */
 	virtual void SetOrRemember(const TCHAR* Name, const TCHAR* Value, EConsoleVariableFlags SetBy) = 0;
 
-	/** Sinks run once for a frame in which variables changed, whichever and how many; once at first in any case. */
+	/** Registers a function that runs once at first, and then once in each frame in which any variable has changed. */
 	virtual FConsoleVariableSinkHandle RegisterConsoleVariableSink_Handle(const FConsoleCommandDelegate& Command) = 0;
 	virtual void UnregisterConsoleVariableSink_Handle(FConsoleVariableSinkHandle Handle) = 0;
-	/** The host calls it on the game thread at the start of each frame. */
+	/** Calls the sinks if a variable has changed. The host program calls it on the game thread at the start of each frame. */
 	virtual void CallAllConsoleVariableSinks() = 0;
 
-	/** "name" shows a variable, "name ?" its help, "name value" sets it; a command gets the words behind it. False for an unknown name. */
+	/**
+	 * Runs a line of the console: "name" shows a variable, "name ?" shows its help, and "name value" sets it. A command gets the
+	 * words after its name. Returns false if the name is unknown.
+	 */
 	virtual bool ProcessUserConsoleInput(const TCHAR* Input, FOutputDevice& Ar, UWorld* InWorld) = 0;
 };
 
-/** A registration that ends with the object that holds it: with the library, for static ones. */
+/** Registers a console object, and unregisters it when this object is destroyed. Static ones last until their library is unloaded. */
 class CORE_API FAutoConsoleObject
 {
 public:
@@ -238,7 +241,7 @@ private:
 	const void* BoundValue;
 };
 
-/** A variable whose value the console manager holds: bool, int32, float or FString. */
+/** Registers a variable whose value the console manager keeps. It is a bool, int32, float or FString. */
 template<typename T> class TAutoConsoleVariable : public FAutoConsoleObject
 {
 public:
@@ -293,7 +296,7 @@ private:
 	FDelegateHandle Listener;
 };
 
-/** A variable whose value lives in a global of the code that uses it. */
+/** Registers a variable whose value is kept in a global variable. */
 class CORE_API FAutoConsoleVariableRef : public FAutoConsoleObject
 {
 public:
@@ -318,7 +321,7 @@ private:
 	FDelegateHandle Listener;
 };
 
-/** A command of any of the forms that the console manager takes. */
+/** Registers a command. It takes any of the functions that the console manager takes. */
 class FAutoConsoleCommand : public FAutoConsoleObject
 {
 public:
@@ -330,7 +333,7 @@ public:
 using FAutoConsoleCommandWithWorld = FAutoConsoleCommand;
 using FAutoConsoleCommandWithWorldAndArgs = FAutoConsoleCommand;
 
-/** A sink for as long as the object lives. */
+/** Registers a sink, and unregisters it when this object is destroyed. */
 class FAutoConsoleVariableSink
 {
 public:

@@ -56,7 +56,7 @@ using UTF32CHAR = char32_t;
 
 #define INDEX_NONE (-1)
 
-// What the dedicated server is built as.
+// The kind of build that a dedicated server is.
 #ifndef UE_BUILD_SHIPPING
 #define UE_BUILD_SHIPPING 0
 #endif

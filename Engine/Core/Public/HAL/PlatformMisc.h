@@ -5,14 +5,14 @@
 
 #include <atomic>
 
-/** What the machine is and can do. */
+/** Information about the machine, the user and the program. */
 struct CORE_API FPlatformMisc
 {
-	/** Forced: at once, without any clean-up. Otherwise after the current frame. */
+	/** Ends the process. With bForce, it ends at once and without any clean-up, and otherwise after the current frame. */
 	static void RequestExit(bool bForce);
 	static void RequestExitWithStatus(bool bForce, uint8 ReturnCode);
 
-	/** Name of what was built. The game's module says it while it is loaded. */
+	/** Returns the name of the program that was built. The game's module sets it when it is loaded. */
 	static const TCHAR* GetUBTTargetName();
 	static void SetUBTTargetName(const TCHAR* InTargetName);
 
@@ -23,12 +23,12 @@ struct CORE_API FPlatformMisc
 
 	static FString GetCPUBrand();
 	static FString GetPrimaryGPUBrand() { return FString(); }
-	/** Stays the same for a user of this machine. The switch "-LoginId=" replaces it, so that one user can play several players. */
+	/** Returns an id that stays the same for this user on this machine. The switch "-LoginId=" replaces it, so that one user can play as several players. */
 	static FString GetLoginId();
 	/** Returns the hardware address of the first network card, or nothing without one. */
 	static TArray<uint8> GetMacAddress();
 
-	/** Here, the id of a platform user is the index of his input devices. */
+	/** Returns the id itself, because the id of a platform user is the index of his input devices. */
 	static int32 GetUserIndexForPlatformUser(FPlatformUserId UserId) { return UserId.GetInternalId(); }
 	static FPlatformUserId GetPlatformUserForUserIndex(int32 LocalUserIndex) { return FPlatformUserId::CreateFromInternalId(LocalUserIndex); }
 };

@@ -2,7 +2,7 @@
 
 #include "Containers/UnrealString.h"
 
-/** The process, its place on the machine, and shared libraries. */
+/** Functions for the process, its folders, and shared libraries. */
 struct CORE_API FPlatformProcess
 {
 	static void Sleep(float Seconds);
@@ -12,7 +12,7 @@ struct CORE_API FPlatformProcess
 	static const TCHAR* ComputerName();
 	static const TCHAR* UserName(bool bOnlyAlphaNumeric = true);
 
-	/** Folder of the program, with a slash at its end. */
+	/** Returns the folder of the program, with a slash at its end. */
 	static const TCHAR* BaseDir();
 	static const TCHAR* ExecutablePath();
 	static const TCHAR* ExecutableName(bool bRemoveExtension = true);
@@ -23,9 +23,9 @@ struct CORE_API FPlatformProcess
 	static const TCHAR* GetModulePrefix() { return TEXT("lib"); }
 	static const TCHAR* GetModuleExtension() { return TEXT("so"); }
 
-	/** Null, and a line in the log, when the library cannot be loaded. */
+	/** Loads a library. Returns null and logs the reason if that fails. */
 	static void* GetDllHandle(const TCHAR* Filename);
 	static void FreeDllHandle(void* DllHandle);
-	/** Whether a library is still mapped into the process, asked from the system and not from our own books. */
+	/** Returns whether a library is still mapped into the process. Asks the operating system. */
 	static bool IsLibraryMapped(const TCHAR* Filename);
 };

@@ -2,7 +2,7 @@
 
 #include "CoreMinimal.h"
 
-/** Where a frame of the native call stack lies in the source. */
+/** The position of a stack frame in the source code. */
 struct FProgramCounterSymbolInfo
 {
 	static constexpr int32 MAX_NAME_LENGTH = 1024;
@@ -12,7 +12,7 @@ struct FProgramCounterSymbolInfo
 	int32 LineNumber = 0;
 };
 
-/** Reads the native call stack. A shell: this platform yields no frames. */
+/** Reads the native call stack. A shell: this platform returns no frames. */
 struct FPlatformStackWalk
 {
 	/** Returns up to MaxDepth frames, without the innermost IgnoreCount. */

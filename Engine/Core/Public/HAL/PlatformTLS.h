@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** Tells threads apart. */
+/** Gives each thread an id. */
 struct CORE_API FPlatformTLS
 {
 	static uint32 GetCurrentThreadId();

@@ -2,16 +2,16 @@
 
 #include "CoreTypes.h"
 
-/** What a thread of its own does. */
+/** The work of a thread. */
 class CORE_API FRunnable
 {
 public:
 	virtual ~FRunnable() = default;
 
-	/** Runs on the new thread. When it fails, Run and Exit are not called. */
+	/** Prepares the work, on the new thread. If it returns false, Run and Exit are not called. */
 	virtual bool Init() { return true; }
 	virtual uint32 Run() = 0;
-	/** Asks Run to return soon; called from another thread. */
+	/** Asks Run to return soon. Another thread calls it. */
 	virtual void Stop() {}
 	virtual void Exit() {}
 };

@@ -6,18 +6,18 @@
 
 class FRunnable;
 
-/** A thread that carries out a runnable. Deleting it stops the runnable and waits. */
+/** A thread that runs an FRunnable. Its destructor stops the runnable and waits for it. */
 class CORE_API FRunnableThread
 {
 public:
-	/** Returns once Init has run on the new thread; null when that failed. Priority and affinity are left to the system. */
+	/** Starts a thread. Returns when Init has run on it, or null if Init failed. Priority and affinity have no effect. */
 	static FRunnableThread* Create(FRunnable* Runnable, const TCHAR* ThreadName, uint32 StackSize = 0, EThreadPriority Priority = TPri_Normal,
 		uint64 AffinityMask = FPlatformAffinity::GetNoAffinityMask(), uint32 CreateFlags = 0);
 	~FRunnableThread();
 	FRunnableThread(const FRunnableThread&) = delete;
 	FRunnableThread& operator=(const FRunnableThread&) = delete;
 
-	/** Asks the runnable to stop. @param bShouldWait returns only when it has. */
+	/** Asks the runnable to stop. @param bShouldWait waits until it has stopped */
 	bool Kill(bool bShouldWait = true);
 	void WaitForCompletion();
 

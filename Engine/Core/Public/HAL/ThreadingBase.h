@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** The thread that owns the worlds: the one that started the process, until the host names another. */
+/** The id of the thread that owns the worlds. It is the thread that started the process, until the host program sets another. */
 extern CORE_API uint32 GGameThreadId;
 
 CORE_API bool IsInGameThread();

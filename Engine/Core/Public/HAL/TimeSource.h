@@ -4,21 +4,21 @@
 
 #include <atomic>
 
-/** Where the process takes its time from. Everything that asks for a time, a date or a span gets it from the one current source. */
+/** The clock of the process. Everything that asks for a time or a date uses the one current time source. */
 class CORE_API ITimeSource
 {
 public:
 	virtual ~ITimeSource() = default;
 
-	/** Seconds from a fixed moment; never goes back. */
+	/** Returns the seconds since a fixed moment. They never decrease. */
 	virtual double GetSeconds() = 0;
-	/** Universal time in ticks of 100 ns since the first of January of the year 1. */
+	/** Returns universal time in ticks of 100 ns since the first of January of the year 1. */
 	virtual int64 GetUtcTicks() = 0;
-	/** What the calendar on the wall is ahead of universal time at that moment. */
+	/** Returns how far local time was ahead of universal time at that moment. */
 	virtual int64 GetLocalOffsetTicks(int64 UtcTicks) = 0;
 
 	static ITimeSource& Get();
-	/** Replaces the source; null brings the machine's clocks back. The caller keeps the source alive until then. */
+	/** Replaces the current time source; null brings back the clock of the machine. The caller keeps the source alive until then. */
 	static void Set(ITimeSource* Source);
 	static ITimeSource& GetMachine();
 };

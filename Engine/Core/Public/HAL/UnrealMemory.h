@@ -10,10 +10,10 @@ enum
 	DEFAULT_ALIGNMENT = 0
 };
 
-/** The process's own heap: memory may be allocated in one library and freed in another, and sanitizers see all of it. */
+/** Allocates memory from the heap of the process. One library may free what another has allocated, and sanitizers check all of it. */
 struct FMemory
 {
-	/** What malloc promises without being asked. */
+	/** The alignment that malloc guarantees for any block. */
 	static constexpr uint32 NaturalAlignment = alignof(std::max_align_t);
 
 	static void* Malloc(SIZE_T Count, uint32 Alignment = DEFAULT_ALIGNMENT)

@@ -2,16 +2,16 @@
 
 #include "Containers/UnrealString.h"
 
-/** A language with its region: what texts are sorted by, and how it writes numbers and dates. */
+/** A language with its region, such as "sv-SE". It decides how texts are sorted, and how numbers and dates are written. */
 class CORE_API FCulture
 {
 public:
-	/** "en", "sv-SE", "en-US-POSIX" */
+	/** Returns a name such as "en", "sv-SE" or "en-US-POSIX". */
 	const FString& GetName() const { return Name; }
 	/** Returns the name of the culture in the current language. */
 	FString GetDisplayName() const;
 
-	/** The tools behind this culture, for the code that formats texts. */
+	/** Returns the objects that format texts for this culture. */
 	class FFormatters& GetFormatters() const { return *Formatters; }
 
 private:

@@ -5,9 +5,9 @@
 #include "Internationalization/Text.h"
 
 /**
- * The cultures of the process: language, and the form of numbers and dates. Reading is safe on every thread.
+ * The cultures of the process. The current one decides the language, and how numbers and dates are written. Any thread may read them.
  *
- * The process starts in English on every machine; whoever starts it sets the configured culture.
+ * The process starts in English on every machine, and the host program then sets the configured culture.
  */
 class CORE_API FInternationalization
 {
@@ -15,14 +15,14 @@ public:
 	static FInternationalization& Get();
 	static bool IsAvailable() { return true; }
 
-	/** Null if the name is no culture. */
+	/** Returns null if there is no culture of this name. */
 	FCulturePtr GetCulture(const FString& Name);
 	FCultureRef GetCurrentCulture() const;
 	FCultureRef GetCurrentLanguage() const { return GetCurrentCulture(); }
-	/** That of the operating system. */
+	/** Returns the culture of the operating system. */
 	FCultureRef GetDefaultCulture() const;
 
-	/** Texts that exist follow. An unknown name changes nothing and gives false. On the game thread. */
+	/** Changes the current culture, also for texts that already exist. Returns false and changes nothing if the name is unknown. Call it on the game thread. */
 	bool SetCurrentCulture(const FString& Name);
 
 	FSimpleMulticastDelegate& OnCultureChanged() { return CultureChanged; }

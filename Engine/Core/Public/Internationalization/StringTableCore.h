@@ -12,7 +12,7 @@ using FStringTableRef = TSharedRef<FStringTable, ESPMode::ThreadSafe>;
 using FStringTablePtr = TSharedPtr<FStringTable, ESPMode::ThreadSafe>;
 using FStringTableConstPtr = TSharedPtr<const FStringTable, ESPMode::ThreadSafe>;
 
-/** Texts by key. Keys are exact: case matters. Can be read and changed on every thread; texts that show an entry follow. */
+/** A table of texts, which are found by key. Keys are case-sensitive. Any thread may read and change it, and texts that refer to an entry change with it. */
 class CORE_API FStringTable
 {
 public:
@@ -24,7 +24,7 @@ public:
 	bool GetSourceString(const FString& Key, FString& OutSourceString) const;
 	void SetSourceString(const FString& Key, const FString& SourceString);
 
-	/** Replaces all entries by those of a CSV file with the columns "Key" and "SourceString". False, and no change, if it cannot be read. */
+	/** Replaces all entries by those of a CSV file with the columns "Key" and "SourceString". Returns false and changes nothing if the file cannot be read. */
 	bool ImportStrings(const FString& Filename);
 
 private:

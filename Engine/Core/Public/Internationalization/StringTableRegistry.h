@@ -3,13 +3,13 @@
 #include "Internationalization/StringTableCore.h"
 #include "Internationalization/Text.h"
 
-/** All string tables of the process by their id. Safe on every thread. */
+/** Finds the string tables of the process by their id. Any thread may use it. */
 class CORE_API FStringTableRegistry
 {
 public:
 	static FStringTableRegistry& Get();
 
-	/** Takes the place of a table with the same id. */
+	/** Registers a table. It replaces a table with the same id. */
 	void RegisterStringTable(FName TableId, FStringTableRef Table);
 	void UnregisterStringTable(FName TableId);
 	FStringTablePtr FindMutableStringTable(FName TableId) const;

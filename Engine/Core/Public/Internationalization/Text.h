@@ -9,33 +9,33 @@
 class FCulture;
 class FFormatArgumentValue;
 class FTextData;
-// Cultures live as long as the process.
+// Cultures are never destroyed, so a plain pointer is enough.
 using FCulturePtr = const FCulture*;
 using FCultureRef = const FCulture*;
 
 enum class ETextFlag
 {
 	None = 0,
-	Transient = 1 << 0, // made at run time: has no key to translate by
+	Transient = 1 << 0, // was made at run time and has no key, so it cannot be translated
 	CultureInvariant = 1 << 1,
 	InitializedFromString = 1 << 4,
 };
 
 enum class ETextComparisonLevel
 {
-	Default, // that of the culture, which is Tertiary nearly everywhere
-	Primary, // letters
-	Secondary, // and accents
-	Tertiary, // and cases
-	Quaternary, // and punctuation
-	Quinary, // every difference
+	Default, // the default of the culture, which is nearly always Tertiary
+	Primary, // compares letters only
+	Secondary, // compares letters and accents
+	Tertiary, // compares letters, accents and cases
+	Quaternary, // compares punctuation too
+	Quinary, // compares every difference
 };
 
 enum class ETextIdenticalModeFlags : uint8
 {
 	None = 0,
-	DeepCompare = 1 << 0, // generated texts are the same if their arguments are
-	LexicalCompareInvariants = 1 << 1, // texts without a key are the same if they read the same
+	DeepCompare = 1 << 0, // two generated texts are identical if they have the same pattern and arguments
+	LexicalCompareInvariants = 1 << 1, // two texts without a key are identical if they look the same
 };
 constexpr ETextIdenticalModeFlags operator|(ETextIdenticalModeFlags A, ETextIdenticalModeFlags B) { return ETextIdenticalModeFlags(uint8(A) | uint8(B)); }
 constexpr bool EnumHasAnyFlags(ETextIdenticalModeFlags Flags, ETextIdenticalModeFlags Contains) { return (uint8(Flags) & uint8(Contains)) != 0; }
@@ -65,7 +65,7 @@ enum ERoundingMode : int
 	ToPositiveInfinity,
 };
 
-/** How a number becomes text. */
+/** How a number is written as text. */
 struct CORE_API FNumberFormattingOptions
 {
 	bool AlwaysSign = false;
@@ -123,11 +123,11 @@ using FFormatNamedArguments = TMap<FString, FFormatArgumentValue>;
 using FFormatOrderedArguments = TArray<FFormatArgumentValue>;
 
 /**
- * A text for players: a plain one, one that is known by namespace and key or by string table and key, or one that is generated
- * from a pattern, a number or a date.
+ * A text for players. It is a plain text, an entry that is found by namespace and key or by string table
+ * and key, or a text that is generated from a pattern, a number or a date.
  *
- * It remembers how it came about, so what it shows follows the culture and the string tables of the process. Cheap to copy,
- * and safe to copy and read on every thread. Something missing shows as a visible placeholder.
+ * It remembers its origin, so it changes with the current culture and with the string tables. Copying it
+ * is cheap, and any thread may copy and read it. If something is missing, the text shows a placeholder.
  */
 class CORE_API FText
 {
@@ -155,36 +155,36 @@ public:
 	static FText AsCultureInvariant(const TCHAR* Text) { return AsCultureInvariant(FString(Text)); }
 	static FText AsCultureInvariant(FText Text);
 	static FText FromStringTable(FName TableId, const FString& Key, EStringTableLoadingPolicy LoadingPolicy = EStringTableLoadingPolicy::FindOrLoad);
-	/** What NSLOCTEXT and LOCTEXT make. */
+	/** The macros NSLOCTEXT and LOCTEXT call this function. */
 	static FText AsLocalizable_Advanced(const TCHAR* Namespace, const TCHAR* Key, const TCHAR* Source);
 
 	const FString& ToString() const;
-	/** The text as it was written, before any translation. */
+	/** Returns the text as it was written, without translation. */
 	FString BuildSourceString() const;
 	bool IsEmpty() const { return !Data || ToString().IsEmpty(); }
 	bool IsNumeric() const { return ToString().IsNumeric(); }
 	FText ToLower() const;
 	FText ToUpper() const;
 
-	/** In the order of the current culture. */
+	/** Compares by the alphabet of the current culture. */
 	int32 CompareTo(const FText& Other, ETextComparisonLevel Level = ETextComparisonLevel::Default) const;
 	int32 CompareToCaseIgnored(const FText& Other) const { return CompareTo(Other, ETextComparisonLevel::Secondary); }
 	bool EqualTo(const FText& Other, ETextComparisonLevel Level = ETextComparisonLevel::Default) const { return CompareTo(Other, Level) == 0; }
-	/** Whether both are the same text, not only read the same: one shared text, or the same keys. */
+	/** Returns whether both texts have the same origin: they share their data or have the same key. Two texts that only look the same are not identical. */
 	bool IdenticalTo(const FText& Other, ETextIdenticalModeFlags Flags = ETextIdenticalModeFlags::None) const;
 
 	bool IsCultureInvariant() const { return HasFlag(ETextFlag::CultureInvariant); }
 	bool IsInitializedFromString() const { return HasFlag(ETextFlag::InitializedFromString); }
 	bool IsFromStringTable() const;
 
-	// Numbers: any arithmetic type. No culture means the current one.
+	// Formats any arithmetic type. Without a culture, uses the current one.
 	template<typename T>
 		requires std::is_arithmetic_v<T>
 	static FText AsNumber(T Value, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr)
 	{
 		return NumberText(false, Value, Options, Culture);
 	}
-	/** 0.5 is "50%". */
+	/** Writes 0.5 as "50%". */
 	template<typename T>
 		requires std::is_floating_point_v<T>
 	static FText AsPercent(T Value, const FNumberFormattingOptions* Options = nullptr, FCulturePtr Culture = nullptr)
@@ -193,9 +193,9 @@ public:
 	}
 
 	/**
-	 * Puts arguments into a pattern: "{0}" by order, "{Name}" by name, a backquote before a brace for the brace itself.
-	 * "{Count}|plural(one=item,other=items)", "|ordinal(...)" and "|gender(he,she,it)" choose a word by the argument.
-	 * An argument that is not given leaves its place visible.
+	 * Puts arguments into a pattern. "{0}" stands for an argument by its order and "{Name}" by its name; a backquote before
+	 * a brace makes it a normal character. "{Count}|plural(one=item,other=items)", "|ordinal(...)" and "|gender(he,she,it)"
+	 * choose a word that fits the argument. If an argument is missing, its placeholder stays in the text.
 	 */
 	static FText Format(const FText& Pattern, const FFormatNamedArguments& Arguments);
 	static FText Format(const FText& Pattern, const FFormatOrderedArguments& Arguments);
@@ -219,10 +219,10 @@ private:
 	bool HasFlag(ETextFlag Flag) const;
 	static FText NumberText(bool bPercent, const FFormatArgumentValue& Value, const FNumberFormattingOptions* Options, FCulturePtr Culture);
 
-	FTextData* Data = nullptr; // null for the empty text; counts its owners
+	FTextData* Data = nullptr; // null for the empty text; all copies share it and count their references
 };
 
-/** What can be put into a pattern: a number, a text or a grammatical gender. */
+/** An argument of a pattern: a number, a text or a grammatical gender. */
 class CORE_API FFormatArgumentValue
 {
 public:
@@ -280,7 +280,7 @@ public:
 	ETextGender GetGenderValue() const { return static_cast<ETextGender>(Number.UInt); }
 
 	bool IdenticalTo(const FFormatArgumentValue& Other, ETextIdenticalModeFlags Flags) const;
-	/** As it stands in the text: numbers in the form of the current culture. */
+	/** Returns the argument as text. Numbers are written as the current culture does. */
 	FString ToFormattedString(bool bSource = false) const;
 
 	friend CORE_API FArchive& operator<<(FArchive& Ar, FFormatArgumentValue& Value);
@@ -298,7 +298,7 @@ private:
 
 namespace UE::Core::Private
 {
-	// Out of line: the containers of arguments stay out of this header.
+	// Is defined in the source file, so that this header need not include the containers of arguments.
 	CORE_API FText FormatOrdered(const FText& Pattern, const FFormatArgumentValue* Arguments, int32 Num);
 }
 
@@ -308,11 +308,11 @@ template<typename... ArgTypes> FText FText::FormatOrdered(const FText& Pattern, 
 	return UE::Core::Private::FormatOrdered(Pattern, Arguments, sizeof...(Args));
 }
 
-/** Reads where a text came from. */
+/** Tells the namespace, key and source of a text. */
 class CORE_API FTextInspector
 {
 public:
-	/** Null for a text without a key. */
+	/** Returns null if the text has no key. */
 	static const FString* GetNamespace(const FText& Text);
 	static const FString* GetKey(const FText& Text);
 	static const FString* GetSourceString(const FText& Text);
@@ -321,11 +321,14 @@ public:
 	static uint32 GetFlags(const FText& Text);
 };
 
-/** The form of texts in configuration and content: "plain", NSLOCTEXT("Namespace", "Key", "Source"), LOCTABLE("Table", "Key") or INVTEXT("plain"). */
+/**
+ * Reads and writes texts as configuration and content store them: "plain", NSLOCTEXT("Namespace", "Key", "Source"),
+ * LOCTABLE("Table", "Key") or INVTEXT("plain").
+ */
 class CORE_API FTextStringHelper
 {
 public:
-	/** @return behind what was read, or null if it is no text */
+	/** @return the position behind the text, or null if there is none */
 	static const TCHAR* ReadFromBuffer(
 		const TCHAR* Buffer, FText& OutValue, const TCHAR* TextNamespace = nullptr, const TCHAR* PackageNamespace = nullptr, bool bRequiresQuotes = false);
 	static bool WriteToBuffer(FString& Buffer, const FText& Value, bool bRequiresQuotes = false, bool bStripPackageNamespace = false);
@@ -336,7 +339,7 @@ CORE_API void PrintTo(const FText& Text, std::ostream* Out);
 CORE_API FString LexToString(const FText& Text);
 CORE_API void LexFromString(FText& Out, const TCHAR* Text);
 
-// Texts in code. LOCTEXT takes its namespace from LOCTEXT_NAMESPACE, which each file defines and undefines.
+// These macros create texts in code. LOCTEXT takes its namespace from the macro LOCTEXT_NAMESPACE, which each file defines and undefines.
 #define NSLOCTEXT(InNamespace, InKey, InText) FText::AsLocalizable_Advanced(TEXT(InNamespace), TEXT(InKey), TEXT(InText))
 #define LOCTEXT(InKey, InText) NSLOCTEXT(LOCTEXT_NAMESPACE, InKey, InText)
 #define INVTEXT(InText) FText::AsCultureInvariant(FString(TEXT(InText)))

@@ -3,11 +3,11 @@
 #include "Containers/UnrealString.h"
 #include "Logging/LogVerbosity.h"
 
-/** How much the messages of one client may still add to the log. */
+/** Limits how much the messages of one client may add to the log. */
 struct FClientLogAllowance
 {
 	double NumSpent = 0.0;
-	double Time = 0.0; // when NumSpent was right
+	double Time = 0.0; // the time at which NumSpent was last updated
 	int32 NumLeftOut = 0;
 };
 

@@ -3,7 +3,7 @@
 #include "Logging/LogVerbosity.h"
 #include "UObject/NameTypes.h"
 
-/** A subject of the log with the verbosity down to which it is written. It registers itself, and goes with its library. */
+/** A category of log lines, with the least important verbosity that is still written. It registers itself, and unregisters when its library is unloaded. */
 class CORE_API FLogCategoryBase
 {
 public:
@@ -14,7 +14,7 @@ public:
 
 	bool IsSuppressed(ELogVerbosity::Type Level) const { return (Level & ELogVerbosity::VerbosityMask) > GetVerbosity(); }
 
-	/** Never below Fatal, never beyond what is compiled in. */
+	/** Changes the verbosity. Fatal lines are always written, and lines that were not compiled in never are. */
 	void SetVerbosity(ELogVerbosity::Type Verbosity);
 	ELogVerbosity::Type GetVerbosity() const { return ELogVerbosity::Type(__atomic_load_n(&Verbosity, __ATOMIC_RELAXED)); }
 	void ResetFromDefault() { SetVerbosity(DefaultVerbosity); }
@@ -22,7 +22,7 @@ public:
 	const FName& GetCategoryName() const { return CategoryName; }
 
 private:
-	uint8 Verbosity; // read by all threads. <atomic> would cost every file more than all other headers
+	uint8 Verbosity; // all threads read it; std::atomic would make every file slower to compile than all other headers together
 	const ELogVerbosity::Type DefaultVerbosity;
 	const ELogVerbosity::Type MaxVerbosity;
 	const FName CategoryName;

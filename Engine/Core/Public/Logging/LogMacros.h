@@ -5,7 +5,7 @@
 
 #include <type_traits>
 
-/** What the log macros call once a line is known to be wanted. */
+/** The log macros call these functions for lines that will be written. */
 struct CORE_API FMsg
 {
 	static void Log(const ANSICHAR* File, int32 Line, const FLogCategoryBase& Category, ELogVerbosity::Type Verbosity, const FString& Message);
@@ -34,10 +34,10 @@ struct CORE_API FMsg
 		{} \
 	} CategoryName
 
-/** Writes a line with printf arguments. They are evaluated only when the line is wanted. */
+/** Writes a line with printf arguments. They are only evaluated if the line will be written. */
 #define UE_LOG(CategoryName, Verbosity, Format, ...) UE_CLOG(true, CategoryName, Verbosity, Format __VA_OPT__(, ) __VA_ARGS__)
 
-/** The same, under a condition that is asked last. */
+/** Writes a line if the condition is true. The condition is evaluated last. */
 #define UE_CLOG(Condition, CategoryName, Verbosity, Format, ...) \
 	do \
 	{ \
@@ -62,5 +62,5 @@ struct CORE_API FMsg
 		&& !(CategoryName).IsSuppressed(ELogVerbosity::Verbosity))
 #define UE_SET_LOG_VERBOSITY(CategoryName, Verbosity) (CategoryName).SetVerbosity(ELogVerbosity::Verbosity)
 
-/** For lines that are not worth a category of their own. */
+/** For lines that need no category of their own. */
 DECLARE_LOG_CATEGORY_EXTERN(LogTemp, Log, All);

@@ -6,7 +6,7 @@
 class FLogCategoryBase;
 class FOutputDevice;
 
-/** Knows every log category of the loaded libraries and changes what they show. */
+/** Changes which lines the log categories of all loaded libraries write. */
 class CORE_API FLogSuppressionInterface
 {
 public:
@@ -15,13 +15,13 @@ public:
 	void AssociateSuppress(FLogCategoryBase* Category);
 	void DisassociateSuppress(FLogCategoryBase* Category);
 
-	/** Takes the section [Core.Log] of the engine configuration, then -LogCmds="LogSave Verbose, LogTemp Off". */
+	/** Applies the section [Core.Log] of the engine configuration, and then a switch such as -LogCmds="LogSave Verbose, LogTemp Off". */
 	void ProcessConfigAndCommandLine();
 
-	/** Answers "list [text]", "reset", or "<category|global> <verbosity>", several apart by commas. */
+	/** Runs commands that are separated by commas: "list [text]", "reset" or "<category|global> <verbosity>". */
 	void ProcessCmdString(const FString& Command, FOutputDevice* Output = nullptr);
 
-	/** Holds for categories that register later too. */
+	/** Sets the verbosity of a category, even if it registers later. */
 	void SetVerbosity(const FName& Category, ELogVerbosity::Type Verbosity);
 
 private:

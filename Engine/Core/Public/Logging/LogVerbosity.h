@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** How important a line of the log is: the lower, the more. */
+/** How important a line of the log is. The lowest numbers are the most important. */
 namespace ELogVerbosity
 {
 	enum Type : uint8
@@ -11,7 +11,7 @@ namespace ELogVerbosity
 		Fatal, // the process ends after it
 		Error,
 		Warning,
-		Display, // shown on the console too
+		Display, // is shown on the console too
 		Log,
 		Verbose,
 		VeryVerbose,
@@ -24,5 +24,5 @@ namespace ELogVerbosity
 
 CORE_API const TCHAR* ToString(ELogVerbosity::Type Verbosity);
 
-/** Reads a verbosity by its name, without regard to case ("Off" and "All" too). An unknown name gives Log. */
+/** Reads the name of a verbosity, also "Off" and "All", and ignores case. An unknown name gives Log. */
 CORE_API ELogVerbosity::Type ParseLogVerbosityFromString(const class FString& VerbosityString);

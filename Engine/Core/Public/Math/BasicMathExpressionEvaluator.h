@@ -9,9 +9,9 @@ struct FExpressionError
 };
 
 /**
- * Works out what a player types into a number field: + - * / % ^ (power), ` (square root), brackets and signs.
+ * Evaluates what a player types into a number field: + - * / % ^ (power), ` (square root), brackets and signs.
  *
- * An expression that starts with "+=", "-=", "*=" or "/=" goes on from the value that the field has.
+ * An expression that starts with "+=", "-=", "*=" or "/=" changes the current value of the field.
  */
 class CORE_API FBasicMathExpressionEvaluator
 {

@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** A box along the axes. An invalid box holds nothing and takes the first point added. */
+	/** An axis-aligned box. An invalid box is empty, and becomes valid with the first point that is added. */
 	template<typename T> struct TBox
 	{
 		using FReal = T;
@@ -91,7 +91,7 @@ namespace UE::Math
 			OutCenter = Min + OutExtent;
 		}
 		T GetVolume() const { return (Max.X - Min.X) * (Max.Y - Min.Y) * (Max.Z - Min.Z); }
-		/** The eight corners. */
+		/** Returns the eight corners. */
 		void GetVertices(TVector<T> (&Vertices)[8]) const
 		{
 			for (int32 I = 0; I < 8; ++I)
@@ -107,7 +107,7 @@ namespace UE::Math
 		TBox ExpandBy(const TVector<T>& Neg, const TVector<T>& Pos) const { return TBox(Min - Neg, Max + Pos); }
 		TBox ShiftBy(const TVector<T>& Offset) const { return TBox(Min + Offset, Max + Offset); }
 		TBox MoveTo(const TVector<T>& Destination) const { return ShiftBy(Destination - GetCenter()); }
-		/** What both hold; invalid if they do not touch. */
+		/** Returns the part that lies in both boxes, or an invalid box if they do not touch. */
 		TBox Overlap(const TBox& Other) const { return Intersect(Other) ? TBox(Min.ComponentMax(Other.Min), Max.ComponentMin(Other.Max)) : TBox(ForceInit); }
 
 		bool Intersect(const TBox& Other) const
@@ -120,7 +120,7 @@ namespace UE::Math
 		bool IsInsideOrOn(const TBox& Other) const { return IsInsideOrOn(Other.Min) && IsInsideOrOn(Other.Max); }
 		bool ContainsNaN() const { return Min.ContainsNaN() || Max.ContainsNaN(); }
 
-		/** The box around the transformed box. */
+		/** Returns the axis-aligned box around the transformed box. */
 		TBox TransformBy(const TTransform<T>& M) const;
 		TBox TransformBy(const TMatrix<T>& M) const;
 		TBox InverseTransformBy(const TTransform<T>& M) const;

@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** A rectangle along the axes. */
+	/** An axis-aligned rectangle. */
 	template<typename T> struct TBox2
 	{
 		TVector2<T> Min;

@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** A box and a sphere around the same centre. */
+	/** A box and a sphere with the same centre. What they bound lies in both. */
 	template<typename T, typename TExtent> struct TBoxSphereBounds
 	{
 		TVector<T> Origin;
@@ -59,7 +59,7 @@ namespace UE::Math
 		TBoxSphereBounds ExpandBy(TExtent V) const { return TBoxSphereBounds(Origin, BoxExtent + V, SphereRadius + V); }
 		TBoxSphereBounds TransformBy(const TTransform<T>& M) const
 		{
-			// Under an uneven scale the sphere around the new box may be the smaller one.
+			// If the scale differs between the axes, the sphere around the new box may be smaller than the scaled sphere.
 			TBoxSphereBounds Result(GetBox().TransformBy(M));
 			Result.SphereRadius = FMath::Min(Result.SphereRadius, (TExtent)(SphereRadius * M.GetMaximumAxisScale()));
 			return Result;

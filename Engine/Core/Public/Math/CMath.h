@@ -1,6 +1,6 @@
 #pragma once
 
-// <cmath> without its special functions (Bessel and the like): nobody here needs them, and every file would pay for them.
+// Includes <cmath> without its special functions, such as Bessel functions. Nobody here needs them, and they would make every file slower to compile.
 #include <cstddef>
 #pragma push_macro("_GLIBCXX_USE_STD_SPEC_FUNCS")
 #undef _GLIBCXX_USE_STD_SPEC_FUNCS

@@ -4,7 +4,7 @@
 
 struct FColor;
 
-/** A colour as amounts of light. */
+/** A colour in linear space, where each component is an amount of light. */
 struct CORE_API FLinearColor
 {
 	float R, G, B, A;
@@ -22,7 +22,7 @@ struct CORE_API FLinearColor
 		, B(InB)
 		, A(InA)
 	{}
-	/** Reads the bytes through the sRGB curve; alpha has no curve. */
+	/** Converts from sRGB to linear space. Alpha is only divided by 255. */
 	FLinearColor(const FColor& Color);
 	explicit FLinearColor(const FVector& V);
 	explicit FLinearColor(const FVector3f& V);
@@ -60,24 +60,24 @@ struct CORE_API FLinearColor
 		return std::sqrt(D.R * D.R + D.G * D.G + D.B * D.B + D.A * D.A);
 	}
 
-	/** Hue in degrees (R), saturation (G) and value (B). */
+	/** Converts a colour whose components are the hue in degrees (R), the saturation (G) and the value (B). */
 	FLinearColor HSVToLinearRGB() const;
 	static FLinearColor MakeFromHSV8(uint8 H, uint8 S, uint8 V);
 	static FLinearColor MakeRandomColor();
 	static FLinearColor MakeRandomSeededColor(int32 Seed);
 
-	/** Bytes without a curve. */
+	/** Converts to bytes without the sRGB curve. */
 	FColor QuantizeRound() const;
 	FColor ToFColor(bool bSRGB) const;
 	FColor ToFColorSRGB() const;
 
-	/** The text form is "(R=1.000000,G=0.000000,B=0.000000,A=1.000000)". */
+	/** Returns a text such as "(R=1.000000,G=0.000000,B=0.000000,A=1.000000)". */
 	FString ToString() const;
 	bool InitFromString(const FString& Text);
 	bool Serialize(FArchive& Ar);
 };
 
-/** A colour as four bytes, blue first in memory. */
+/** An sRGB colour with four bytes. The blue byte comes first in memory. */
 struct CORE_API FColor
 {
 	alignas(4) uint8 B;
@@ -96,7 +96,7 @@ struct CORE_API FColor
 		, R(InR)
 		, A(InA)
 	{}
-	/** 0xAARRGGBB */
+	/** @param Color as 0xAARRGGBB */
 	explicit constexpr FColor(uint32 Color)
 		: B((uint8)Color)
 		, G((uint8)(Color >> 8))
@@ -121,17 +121,17 @@ struct CORE_API FColor
 		B = (uint8)FMath::Min(B + C.B, 255);
 		A = (uint8)FMath::Min(A + C.A, 255);
 	}
-	/** The bytes over 255, without a curve. */
+	/** Divides the bytes by 255, without the sRGB curve. */
 	FLinearColor ReinterpretAsLinear() const { return FLinearColor(R / 255.f, G / 255.f, B / 255.f, A / 255.f); }
 
 	static FColor MakeRandomColor();
 	static FColor MakeRandomSeededColor(int32 Seed);
 
-	/** Reads RGB, RGBA, RRGGBB or RRGGBBAA, with or without a leading '#'; any other text gives zero bytes. */
+	/** Reads RGB, RGBA, RRGGBB or RRGGBBAA, with or without a leading '#'. Returns all zeros for any other text. */
 	static FColor FromHex(const FString& HexString);
-	/** RRGGBBAA in capitals. */
+	/** Returns RRGGBBAA in upper case. */
 	FString ToHex() const;
-	/** The text form is "(R=255,G=0,B=0,A=255)". */
+	/** Returns a text such as "(R=255,G=0,B=0,A=255)". */
 	FString ToString() const;
 	bool InitFromString(const FString& Text);
 	bool Serialize(FArchive& Ar);

@@ -4,7 +4,7 @@
 #include "Math/BoxSphereBounds.h"
 #include "Math/GenericOctreePublic.h"
 
-/** A box by its centre and half size. */
+/** A box, given by its centre and half its size. */
 class FBoxCenterAndExtent
 {
 public:
@@ -31,10 +31,10 @@ public:
 };
 
 /**
- * Elements with boxes in space. The cells overlap a little (they are loose), so an element always fits into one.
+ * Sorts elements with bounding boxes into an octree. Neighbouring cells overlap a little, so there is always a cell that holds an element completely.
  *
- * OctreeSemantics tells MaxElementsPerLeaf, MinInclusiveElementsPerNode, MaxNodeDepth, ElementAllocator,
- * GetBoundingBox(Element), AreElementsEqual(A, B) and SetElementId([Octree,] Element, Id).
+ * The class OctreeSemantics defines MaxElementsPerLeaf, MinInclusiveElementsPerNode, MaxNodeDepth, ElementAllocator, GetBoundingBox(Element),
+ * AreElementsEqual(A, B) and SetElementId([Octree,] Element, Id).
  */
 template<typename ElementType, typename OctreeSemantics> class TOctree2
 {
@@ -66,7 +66,7 @@ public:
 			TellId(Here[ElementId.ElementIndex], ElementId);
 		}
 
-		// The highest cell that holds too few for its children takes them all back.
+		// Find the highest cell with too few elements. It takes over those of its children.
 		int32 Collapse = -1;
 		for (int32 Node = (int32)ElementId.NodeIndex; Node != INDEX_NONE; Node = Nodes[Node].Parent)
 		{
@@ -102,7 +102,7 @@ public:
 	}
 	int32 GetNumElements() const { return Nodes[0].NumInclusive; }
 
-	/** Calls Func(Element) for each element whose box meets the box; cell by cell, always in the same order. */
+	/** Calls Func(Element) for each element whose box overlaps the given one. Visits the cells in the same order each time. */
 	template<typename FuncType> void FindElementsWithBoundsTest(const FBoxCenterAndExtent& Box, const FuncType& Func) const
 	{
 		Visit(0, Root, Box,
@@ -119,8 +119,8 @@ private:
 	struct FNode
 	{
 		int32 Parent = INDEX_NONE;
-		uint32 FirstChild = 0; // of eight neighbours; 0 for a leaf
-		int32 NumInclusive = 0; // here and below
+		uint32 FirstChild = 0; // the index of the first of eight children, or 0 for a leaf
+		int32 NumInclusive = 0; // the number of elements in this cell and all cells below it
 	};
 
 	struct FCell
@@ -128,14 +128,14 @@ private:
 		FVector Center;
 		double Extent;
 
-		/** With the border that makes neighbours overlap. */
+		/** Returns half the size of the cell with the border by which it overlaps its neighbours. */
 		double LooseExtent() const { return Extent * (1.0 + 1.0 / LoosenessDenominator); }
 		FCell Child(int32 Index) const
 		{
 			const double Half = Extent * 0.5;
 			return { Center + FVector(Index & 1 ? Half : -Half, Index & 2 ? Half : -Half, Index & 4 ? Half : -Half), Half };
 		}
-		/** The child that holds the whole box; INDEX_NONE where none does. */
+		/** Returns the child that holds the whole box, or INDEX_NONE if there is none. */
 		int32 ChildFor(const FBoxCenterAndExtent& Box) const
 		{
 			const int32 Index = (Box.Center.X > Center.X ? 1 : 0) | (Box.Center.Y > Center.Y ? 2 : 0) | (Box.Center.Z > Center.Z ? 4 : 0);
@@ -272,6 +272,6 @@ private:
 
 	FCell Root;
 	TArray<FNode> Nodes;
-	TArray<ElementArrayType> Elements; // beside the nodes, by the same index
-	TArray<uint32> FreeBlocks; // first of eight nodes that no cell uses
+	TArray<ElementArrayType> Elements; // the elements of each node, by the node's index
+	TArray<uint32> FreeBlocks; // the indices of the first nodes of unused groups of eight
 };

@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** Where an element sits in an octree. It changes when neighbours go: the semantics are told. */
+/** The position of an element in an octree. It may change when other elements are removed; OctreeSemantics::SetElementId is then called. */
 class FOctreeElementId2
 {
 public:

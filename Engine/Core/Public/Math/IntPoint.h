@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** A cell of a grid in a plane. */
+	/** A point in a plane with whole numbers. */
 	template<typename IntType> struct TIntPoint
 	{
 		IntType X, Y;

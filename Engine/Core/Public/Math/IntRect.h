@@ -2,7 +2,7 @@
 
 #include "Math/IntPoint.h"
 
-/** A rectangle of a grid; Max lies outside. */
+/** A rectangle with whole numbers. Min lies inside of it, and Max outside. */
 struct FIntRect
 {
 	FIntPoint Min{ 0, 0 };

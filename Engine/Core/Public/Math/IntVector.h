@@ -29,7 +29,7 @@ namespace UE::Math
 		constexpr TIntVector2 operator-(const TIntVector2& V) const { return TIntVector2(X - V.X, Y - V.Y); }
 	};
 
-	/** A cell of a grid in space. */
+	/** A point in space with whole numbers. */
 	template<typename IntType> struct TIntVector3
 	{
 		IntType X, Y, Z;

@@ -3,15 +3,15 @@
 #include "Containers/Array.h"
 #include "Math/InterpCurvePoint.h"
 
-/** Values over a key, with a cubic, a line or a step between neighbours. */
+/** A curve through points with a key and a value each. Between two points, it is a cubic, a line or a step. */
 template<class T> class FInterpCurve
 {
 public:
 	TArray<FInterpCurvePoint<T>> Points; // sorted by key
 	bool bIsLooped = false;
-	float LoopKeyOffset = 0.f; // from the last point back to the first
+	float LoopKeyOffset = 0.f; // the distance in keys from the last point back to the first, if the curve is a loop
 
-	/** Adds a linear point behind those with the same key. */
+	/** Adds a linear point. It comes after the points with the same key. */
 	int32 AddPoint(const float InVal, const T& OutVal)
 	{
 		int32 Index = Points.Num();
@@ -26,12 +26,12 @@ public:
 	void SetLoopKey(float InLoopKey)
 	{
 		const float Last = Points.Num() > 0 ? Points[Points.Num() - 1].InVal : 0.f;
-		bIsLooped = Points.Num() > 0 && InLoopKey > Last; // a loop needs room for its last segment
+		bIsLooped = Points.Num() > 0 && InLoopKey > Last; // the key of the loop's end must lie behind the last point
 		LoopKeyOffset = bIsLooped ? InLoopKey - Last : 0.f;
 	}
 	void ClearLoopKey() { bIsLooped = false; }
 
-	/** The last point whose key is not above the value; -1 before the first. */
+	/** Returns the last point whose key is not above the value, or -1 if the value lies before the first point. */
 	int32 GetPointIndexForInputValue(const float InValue) const
 	{
 		int32 Low = 0, High = Points.Num();
@@ -66,7 +66,7 @@ public:
 			: FMath::CubicInterp(S.Prev->OutVal, S.Prev->LeaveTangent * S.Diff, S.Next->OutVal, S.Next->ArriveTangent * S.Diff, S.Alpha);
 	}
 
-	/** The change of the value with the key. Before the first and behind the last point it is the tangent there. */
+	/** Returns the derivative of the value by the key. Outside of the curve, that is the tangent of its end. */
 	T EvalDerivative(const float InVal, const T& Default = FInterpCurvePoint<T>::Zero()) const
 	{
 		FSegment S;
@@ -86,7 +86,7 @@ public:
 			: FMath::CubicInterpDerivative(S.Prev->OutVal, S.Prev->LeaveTangent * S.Diff, S.Next->OutVal, S.Next->ArriveTangent * S.Diff, S.Alpha) / S.Diff;
 	}
 
-	/** The key whose value lies nearest to a place. */
+	/** Returns the key at which the curve is nearest to a point. */
 	float FindNearest(const T& PointInSpace, float& OutDistanceSq) const
 	{
 		float Segment;
@@ -144,7 +144,7 @@ public:
 			return Prev.InVal + (float)Alpha * Diff;
 		}
 
-		// The distance to a cubic has several valleys: walk it in steps, then halve the room around the lowest.
+		// The distance to a cubic may have several minima. Find the lowest one in steps first, and then narrow it down.
 		const auto DistanceAt = [&](double Alpha)
 		{ return SquaredDistance(PointInSpace, FMath::CubicInterp(Prev.OutVal, Prev.LeaveTangent * Diff, Next.OutVal, Next.ArriveTangent * Diff, Alpha)); };
 		constexpr int32 NumSteps = 16;
@@ -175,7 +175,7 @@ public:
 		return Prev.InVal + (float)BestAlpha * Diff;
 	}
 
-	/** Sets the tangents of the automatic points from their neighbours, and those of lines and steps to match. */
+	/** Computes the tangents of all points with an automatic, linear or constant mode. */
 	void AutoSetTangents(float Tension = 0.0f, bool bStationaryEndpoints = true)
 	{
 		const int32 Last = Points.Num() - 1;
@@ -200,7 +200,7 @@ public:
 					Point.ArriveTangent = Point.LeaveTangent = ComputeTangent(
 						PrevTime, Prev.OutVal, Point.InVal, Point.OutVal, NextTime, Next.OutVal, Tension, Point.InterpMode == CIM_CurveAutoClamped);
 				}
-				else // goes on from a line or a step without a bend
+				else // the segment before is a line or a step, so the curve continues its direction
 				{
 					Point.ArriveTangent = Prev.ArriveTangent;
 					Point.LeaveTangent = Prev.LeaveTangent;
@@ -233,7 +233,7 @@ private:
 		float Alpha;
 	};
 
-	/** Outside the curve the end's value is the answer; inside it is null and the segment is filled. */
+	/** Returns the value of an end if the key lies outside of the curve. Otherwise returns null and sets the segment. */
 	const T* FindSegment(const float InVal, const T& Default, FSegment& Out) const
 	{
 		const int32 Last = Points.Num() - 1;
@@ -315,7 +315,7 @@ private:
 		}
 	}
 
-	/** Level at a hill or a valley, and never so steep that the curve leaves the room between its neighbours. */
+	/** The tangent is level at a maximum or minimum. Elsewhere it is so flat that the curve stays between the values of the neighbours. */
 	template<typename U> static U ClampTangent(U PrevValue, float PrevTime, U Value, float Time, U NextValue, float NextTime)
 	{
 		const U PrevToNext = NextValue - PrevValue, PrevToHere = Value - PrevValue, HereToNext = NextValue - Value;

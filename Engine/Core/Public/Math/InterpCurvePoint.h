@@ -4,7 +4,7 @@
 #include "Math/UnrealMath.h"
 #include "Serialization/Archive.h"
 
-/** How a curve leaves a point. */
+/** How the curve runs from a point to the next one. */
 enum EInterpCurveMode : int
 {
 	CIM_Linear,
@@ -16,7 +16,7 @@ enum EInterpCurveMode : int
 	CIM_Unknown,
 };
 
-/** A point of a curve: its key, its value and how the curve comes and goes. */
+/** A point of a curve: its key, its value and its tangents. */
 template<class T> struct FInterpCurvePoint
 {
 	float InVal = 0.f;

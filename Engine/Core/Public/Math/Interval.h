@@ -2,7 +2,7 @@
 
 #include "Math/UnrealMathUtility.h"
 
-/** A range of numbers with both ends included; empty where Min is above Max. */
+/** A range of numbers that includes both ends. It is empty if Min is greater than Max. */
 template<typename ElementType> struct TInterval
 {
 	ElementType Min;

@@ -6,7 +6,7 @@ class FArchive;
 class FString;
 class UPackageMap;
 
-/** The mathematical types, single and double. The names without a suffix are double. */
+/** Declares the mathematical types in single and double precision. Names without a suffix are the double ones. */
 namespace UE::Math
 {
 	template<typename T> struct TVector;

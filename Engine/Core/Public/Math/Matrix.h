@@ -5,7 +5,7 @@
 
 namespace UE::Math
 {
-	/** Four rows: three axes and the origin. Points are rows, so in a product the left matrix acts first. */
+	/** A matrix whose rows are three axes and the origin. Points are row vectors, so the left matrix of a product is applied first. */
 	template<typename T> struct alignas(16) TMatrix
 	{
 		using FReal = T;
@@ -48,12 +48,12 @@ namespace UE::Math
 		TMatrix GetTransposed() const;
 		T Determinant() const;
 		T RotDeterminant() const;
-		/** A matrix that cannot be inverted gives the identity. */
+		/** Returns the identity if the matrix cannot be inverted. */
 		TMatrix Inverse() const;
 
 		TMatrix ApplyScale(T Scale) const;
 		void RemoveScaling(T Tolerance = UE_SMALL_NUMBER) { ExtractScaling(Tolerance); }
-		/** Returns the length of the axes and makes them one. */
+		/** Returns the lengths of the three axes, and normalises them. */
 		TVector<T> ExtractScaling(T Tolerance = UE_SMALL_NUMBER);
 		T GetMaximumAxisScale() const;
 
@@ -66,7 +66,7 @@ namespace UE::Math
 		}
 		TVector<T> GetScaledAxis(EAxis::Type Axis) const { return Axis == EAxis::None ? TVector<T>::Zero() : GetRow(Axis - EAxis::X); }
 		TVector<T> GetUnitAxis(EAxis::Type Axis) const { return GetScaledAxis(Axis).GetSafeNormal(); }
-		/** Row 0 to 2: an axis. */
+		/** Sets one of the rows 0 to 2, which are the axes. */
 		void SetAxis(int32 Row, const TVector<T>& V)
 		{
 			M[Row][0] = V.X;

@@ -25,7 +25,7 @@
 #define MIN_dbl (2.2250738585072014e-308)
 #define MAX_dbl (1.7976931348623158e+308)
 
-/** Limits of a number type. As everywhere in this code, Min of a floating type is its smallest positive value; Lowest is the other end. */
+/** The limits of a number type. For floating-point types, Min is the smallest positive value, and Lowest is the most negative one. */
 template<typename NumericType> struct TNumericLimits
 {
 	using Limits = std::numeric_limits<NumericType>;

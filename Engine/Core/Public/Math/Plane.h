@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** A plane: its points fulfil X*x + Y*y + Z*z = W. */
+	/** The plane of all points with X*x + Y*y + Z*z = W. */
 	template<typename T> struct alignas(16) TPlane : TVector<T>
 	{
 		using TVector<T>::X;
@@ -38,7 +38,7 @@ namespace UE::Math
 			, W(0)
 		{}
 
-		/** The distance of a point, positive on the side the normal shows to. */
+		/** Returns the distance of a point. It is positive on the side that the normal points to. */
 		constexpr T PlaneDot(const TVector<T>& P) const { return X * P.X + Y * P.Y + Z * P.Z - W; }
 		TVector<T> GetOrigin() const { return GetNormal() * W; }
 		const TVector<T>& GetNormal() const { return *this; }

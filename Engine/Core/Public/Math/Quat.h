@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** A rotation as a quaternion. In a product the right factor turns first. */
+	/** A rotation as a quaternion. The right factor of a product is applied first. */
 	template<typename T> struct alignas(16) TQuat
 	{
 		using FReal = T;
@@ -27,7 +27,7 @@ namespace UE::Math
 		explicit TQuat(const TRotator<T>& R)
 			: TQuat(R.Quaternion())
 		{}
-		/** From a matrix without scale. */
+		/** Takes the rotation of a matrix without scale. */
 		explicit TQuat(const TMatrix<T>& M);
 		TQuat(TVector<T> Axis, T AngleRad)
 			: X(Axis.X * std::sin(AngleRad / 2))
@@ -75,7 +75,7 @@ namespace UE::Math
 		constexpr bool operator==(const TQuat& Q) const { return X == Q.X && Y == Q.Y && Z == Q.Z && W == Q.W; }
 		constexpr bool operator!=(const TQuat& Q) const { return !(*this == Q); }
 
-		/** Compares the rotations: a quaternion and its negative are equal. */
+		/** Returns whether both are nearly the same rotation. A quaternion and its negative are. */
 		bool Equals(const TQuat& Q, T Tolerance = UE_KINDA_SMALL_NUMBER) const
 		{
 			return (std::fabs(X - Q.X) <= Tolerance && std::fabs(Y - Q.Y) <= Tolerance && std::fabs(Z - Q.Z) <= Tolerance && std::fabs(W - Q.W) <= Tolerance)
@@ -87,7 +87,7 @@ namespace UE::Math
 		T Size() const { return std::sqrt(SizeSquared()); }
 		bool IsNormalized() const { return std::fabs(T(1) - SizeSquared()) < T(UE_THRESH_QUAT_NORMALIZED); }
 		bool ContainsNaN() const { return !std::isfinite(X) || !std::isfinite(Y) || !std::isfinite(Z) || !std::isfinite(W); }
-		/** A quaternion too short to have a direction becomes the identity. */
+		/** Scales the quaternion to length 1. One that is nearly 0 becomes the identity. */
 		void Normalize(T Tolerance = UE_SMALL_NUMBER)
 		{
 			const T SquareSum = SizeSquared();
@@ -99,7 +99,7 @@ namespace UE::Math
 			Result.Normalize(Tolerance);
 			return Result;
 		}
-		/** For a normalised quaternion. */
+		/** Returns the opposite rotation of a normalised quaternion. */
 		constexpr TQuat Inverse() const { return TQuat(-X, -Y, -Z, W); }
 
 		constexpr TVector<T> RotateVector(const TVector<T>& V) const
@@ -135,7 +135,7 @@ namespace UE::Math
 			return std::fabs(FMath::Acos(C));
 		}
 
-		/** The shortest turn from one direction to the other. */
+		/** Returns the shortest rotation from one direction to the other. */
 		static TQuat FindBetweenNormals(const TVector<T>& A, const TVector<T>& B);
 		static TQuat FindBetweenVectors(const TVector<T>& A, const TVector<T>& B);
 
@@ -152,7 +152,7 @@ namespace UE::Math
 		TQuat Log() const;
 		TQuat Exp() const;
 
-		/** The text form is "X=0.000000000 Y=0.000000000 Z=0.000000000 W=1.000000000". */
+		/** Returns a text such as "X=0.000000000 Y=0.000000000 Z=0.000000000 W=1.000000000". */
 		FString ToString() const;
 		bool InitFromString(const FString& Text);
 		bool Serialize(FArchive& Ar)
@@ -160,7 +160,7 @@ namespace UE::Math
 			Ar << *this;
 			return true;
 		}
-		/** Three components and the sign of the fourth. */
+		/** Writes or reads three components and the sign of the fourth. */
 		bool NetSerialize(FArchive& Ar, class UPackageMap* Map, bool& bOutSuccess);
 	};
 
@@ -175,7 +175,7 @@ template<typename T, typename U> UE::Math::TQuat<T> FMath::Lerp(const UE::Math::
 	return UE::Math::TQuat<T>::Slerp(A, B, (T)Alpha);
 }
 
-/** Between quaternions the tangents are inner points of the arc. */
+/** Interpolates between two quaternions. The tangents are the two middle control points of the arc. */
 template<typename T, typename U>
 UE::Math::TQuat<T> FMath::CubicInterp(
 	const UE::Math::TQuat<T>& P0, const UE::Math::TQuat<T>& T0, const UE::Math::TQuat<T>& P1, const UE::Math::TQuat<T>& T1, const U& A)

@@ -4,7 +4,7 @@
 
 class FName;
 
-/** A repeatable sequence of random numbers: the same seed gives the same numbers on every machine. */
+/** A sequence of random numbers that depends only on its seed, on every machine. */
 struct CORE_API FRandomStream
 {
 	FRandomStream() = default;
@@ -22,7 +22,7 @@ struct CORE_API FRandomStream
 	void Initialize(FName InName);
 	void Reset() const { Seed = (uint32)InitialSeed; }
 
-	/** Uniform in [0, 1). */
+	/** Returns a random number of at least 0 and below 1. */
 	float GetFraction() const
 	{
 		MutateSeed();
@@ -37,9 +37,9 @@ struct CORE_API FRandomStream
 		MutateSeed();
 		return Seed;
 	}
-	/** Uniform in [0, A). */
+	/** Returns a random number of at least 0 and below A. */
 	int32 RandHelper(int32 A) const { return A > 0 ? FMath::Min(FMath::TruncToInt32(GetFraction() * (float)A), A - 1) : 0; }
-	/** Uniform in [Min, Max], both ends included. */
+	/** Returns a random number from Min to Max, including both. */
 	int32 RandRange(int32 Min, int32 Max) const { return Min + RandHelper((Max - Min) + 1); }
 	float FRandRange(float Min, float Max) const { return Min + (Max - Min) * FRand(); }
 	double FRandRange(double Min, double Max) const { return Min + (Max - Min) * FRand(); }
@@ -59,7 +59,7 @@ struct CORE_API FRandomStream
 	}
 	bool operator==(const FRandomStream& Other) const { return InitialSeed == Other.InitialSeed && Seed == Other.Seed; }
 
-	// Public for the description of the type.
+	// Is public only so that the reflection can describe the struct.
 	int32 InitialSeed = 0;
 	mutable uint32 Seed = 0;
 

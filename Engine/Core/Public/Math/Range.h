@@ -12,7 +12,7 @@ namespace ERangeBoundTypes
 	};
 }
 
-/** One end of a range: with its value, without it, or none. */
+/** One end of a range. It includes its value, excludes it, or is unlimited. */
 template<typename ElementType> struct TRangeBound
 {
 	ERangeBoundTypes::Type Type = ERangeBoundTypes::Open;
@@ -38,7 +38,7 @@ template<typename ElementType> struct TRangeBound
 	bool operator==(const TRangeBound& B) const { return Type == B.Type && (IsOpen() || Value == B.Value); }
 };
 
-/** A range whose lower end is included and whose upper end is not, unless its bounds say otherwise. */
+/** A range of values. Unless its bounds say otherwise, it includes the lower end and excludes the upper one. */
 template<typename ElementType> struct TRange
 {
 	using BoundsType = TRangeBound<ElementType>;

@@ -2,14 +2,14 @@
 
 #include "Math/Matrix.h"
 
-/** A turn and a place as a matrix. */
+/** A matrix of a rotation and a translation. */
 struct CORE_API FRotationTranslationMatrix : FMatrix
 {
 	FRotationTranslationMatrix(const FRotator& Rotation, const FVector& Origin);
 	static FMatrix Make(const FRotator& Rotation, const FVector& Origin) { return FRotationTranslationMatrix(Rotation, Origin); }
 };
 
-/** Rotations from one or two axes: the first named axis is kept, the second only shows the side. */
+/** A matrix of a rotation. Its functions with two axes keep the first one exactly, and the second only roughly. */
 struct CORE_API FRotationMatrix : FRotationTranslationMatrix
 {
 	explicit FRotationMatrix(const FRotator& Rotation)

@@ -4,14 +4,14 @@
 
 namespace UE::Math
 {
-	/** Turns in degrees, applied as roll, pitch, yaw. */
+	/** A rotation as three angles in degrees. Roll is applied first, then pitch, then yaw. */
 	template<typename T> struct TRotator
 	{
 		using FReal = T;
 
-		T Pitch; // up and down, about the right axis
-		T Yaw; // round, about the up axis
-		T Roll; // tilt, about the forward axis
+		T Pitch; // up and down, around the right axis
+		T Yaw; // left and right, around the up axis
+		T Roll; // tilt, around the forward axis
 
 		TRotator() = default;
 		explicit constexpr TRotator(T F)
@@ -59,7 +59,7 @@ namespace UE::Math
 		constexpr bool operator==(const TRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }
 		constexpr bool operator!=(const TRotator& R) const { return !(*this == R); }
 
-		/** Compares angle by angle: 0 and 360 are equal. */
+		/** Compares each angle. 0 and 360 degrees are equal. */
 		bool Equals(const TRotator& R, T Tolerance = UE_KINDA_SMALL_NUMBER) const
 		{
 			return std::fabs(NormalizeAxis(Pitch - R.Pitch)) <= Tolerance && std::fabs(NormalizeAxis(Yaw - R.Yaw)) <= Tolerance
@@ -75,10 +75,10 @@ namespace UE::Math
 			return TRotator(FMath::GridSnap(Pitch, Grid.Pitch), FMath::GridSnap(Yaw, Grid.Yaw), FMath::GridSnap(Roll, Grid.Roll));
 		}
 
-		/** The direction that the rotated forward axis has. */
+		/** Returns the direction of the rotated X axis. */
 		TVector<T> Vector() const;
 		TQuat<T> Quaternion() const;
-		/** Roll, pitch and yaw as X, Y and Z. */
+		/** Returns roll, pitch and yaw as X, Y and Z. */
 		TVector<T> Euler() const { return TVector<T>(Roll, Pitch, Yaw); }
 		static TRotator MakeFromEuler(const TVector<T>& Euler) { return TRotator(Euler.Y, Euler.Z, Euler.X); }
 		TVector<T> RotateVector(const TVector<T>& V) const;
@@ -86,9 +86,9 @@ namespace UE::Math
 		TRotator GetInverse() const;
 		T GetComponentForAxis(EAxis::Type Axis) const { return Axis == EAxis::X ? Roll : Axis == EAxis::Y ? Pitch : Axis == EAxis::Z ? Yaw : T(0); }
 
-		/** Each angle in [0, 360). */
+		/** Returns the same rotation with angles of at least 0 and below 360. */
 		TRotator Clamp() const { return TRotator(ClampAxis(Pitch), ClampAxis(Yaw), ClampAxis(Roll)); }
-		/** Each angle in (-180, 180]. */
+		/** Returns the same rotation with angles above -180 and up to 180. */
 		TRotator GetNormalized() const { return TRotator(NormalizeAxis(Pitch), NormalizeAxis(Yaw), NormalizeAxis(Roll)); }
 		void Normalize() { *this = GetNormalized(); }
 
@@ -107,7 +107,7 @@ namespace UE::Math
 		static uint16 CompressAxisToShort(T Angle) { return (uint16)(FMath::RoundToInt(Angle * T(65536) / T(360)) & 0xFFFF); }
 		static T DecompressAxisFromShort(uint16 Angle) { return Angle * T(360) / T(65536); }
 
-		/** The text form is "P=0.000000 Y=0.000000 R=0.000000". */
+		/** Returns a text such as "P=0.000000 Y=0.000000 R=0.000000". */
 		FString ToString() const;
 		FString ToCompactString() const;
 		bool InitFromString(const FString& Text);
@@ -117,7 +117,7 @@ namespace UE::Math
 			Ar << *this;
 			return true;
 		}
-		/** Two bytes for each angle that is not zero. */
+		/** Writes or reads two bytes for each angle that is not 0. */
 		void SerializeCompressedShort(FArchive& Ar);
 		void SerializeCompressed(FArchive& Ar);
 		bool NetSerialize(FArchive& Ar, class UPackageMap* Map, bool& bOutSuccess)

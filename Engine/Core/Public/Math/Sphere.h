@@ -7,7 +7,7 @@ namespace UE::Math
 	template<typename T> struct TSphere
 	{
 		TVector<T> Center;
-		T W; // radius
+		T W; // the radius
 
 		TSphere() = default;
 		explicit constexpr TSphere(EForceInit)
@@ -22,7 +22,7 @@ namespace UE::Math
 			: Center(InCenter)
 			, W(InW)
 		{}
-		/** A small sphere around all the points. */
+		/** Makes a sphere that contains all points. It may be a little larger than the smallest one. */
 		TSphere(const TVector<T>* Points, int32 Count);
 
 		bool Equals(const TSphere& S, T Tolerance = UE_KINDA_SMALL_NUMBER) const

@@ -4,12 +4,12 @@
 
 namespace UE::Math
 {
-	/** Scale, then rotation, then translation. In a product the left transform acts first. */
+	/** Scales, then rotates, then translates. The left factor of a product is applied first. */
 	template<typename T> struct alignas(16) TTransform
 	{
 		using FReal = T;
 
-		// Public for the description of the type; the game uses the functions.
+		// Is public only so that the reflection can describe the struct. The game uses the functions.
 		TQuat<T> Rotation;
 		TVector<T> Translation;
 		TVector<T> Scale3D;
@@ -65,7 +65,7 @@ namespace UE::Math
 		TTransform operator*(const TQuat<T>& Other) const { return *this * TTransform(Other); }
 		static void Multiply(TTransform* Out, const TTransform* A, const TTransform* B) { *Out = *A * *B; }
 		TTransform Inverse() const;
-		/** What leads from the other transform to this one: (result * Other) is this one, where no scale is zero. */
+		/** Returns this transform relative to the other one, so that (result * Other) is this one. That needs a scale without zeros. */
 		TTransform GetRelativeTransform(const TTransform& Other) const;
 		TTransform GetRelativeTransformReverse(const TTransform& Other) const;
 
@@ -111,7 +111,7 @@ namespace UE::Math
 		}
 		void Mirror(EAxis::Type MirrorAxis, EAxis::Type FlipAxis);
 
-		/** One over each component; a component near zero gives zero. */
+		/** Returns 1 divided by each component, or 0 for components that are nearly 0. */
 		static TVector<T> GetSafeScaleReciprocal(const TVector<T>& Scale, T Tolerance = UE_SMALL_NUMBER)
 		{
 			return TVector<T>(std::fabs(Scale.X) <= Tolerance ? T(0) : 1 / Scale.X, std::fabs(Scale.Y) <= Tolerance ? T(0) : 1 / Scale.Y,
@@ -128,7 +128,10 @@ namespace UE::Math
 			return Translation.Equals(Other.Translation, Tolerance) && Rotation.Equals(Other.Rotation, Tolerance) && Scale3D.Equals(Other.Scale3D, Tolerance);
 		}
 
-		/** Translation, rotation (pitch, yaw, roll) and scale: "1.000000,2.000000,3.000000|0.000000,90.000000,0.000000|1.000000,1.000000,1.000000". */
+		/**
+		 * Returns translation, rotation (pitch, yaw, roll) and scale, such as
+		 * "1.000000,2.000000,3.000000|0.000000,90.000000,0.000000|1.000000,1.000000,1.000000".
+		 */
 		FString ToString() const;
 		FString ToHumanReadableString() const;
 		bool InitFromString(const FString& Text);

@@ -31,7 +31,7 @@
 #define SMALL_NUMBER UE_SMALL_NUMBER
 #define KINDA_SMALL_NUMBER UE_KINDA_SMALL_NUMBER
 
-/** The mathematical functions. Mixed single and double arguments give a double. */
+/** Mathematical functions. If float and double arguments are mixed, the result is a double. */
 struct CORE_API FMath
 {
 	template<typename A, typename B> static constexpr bool bMixedFloats = std::is_floating_point_v<A> && std::is_floating_point_v<B> && !std::is_same_v<A, B>;
@@ -39,7 +39,7 @@ struct CORE_API FMath
 	template<typename A, typename B>
 	static constexpr bool bFloatAndInt = (std::is_floating_point_v<A> && std::is_integral_v<B>) || (std::is_integral_v<A> && std::is_floating_point_v<B>);
 
-	// Whole numbers. Halves are rounded upwards.
+	// Rounding to whole numbers. Halves are rounded up.
 
 	static constexpr int32 TruncToInt32(float F) { return (int32)F; }
 	static constexpr int32 TruncToInt32(double F) { return (int32)F; }
@@ -76,7 +76,7 @@ struct CORE_API FMath
 	static float Frac(float F) { return F - std::floor(F); }
 	static double Frac(double F) { return F - std::floor(F); }
 
-	/** Remainder with the sign of X; a divisor near zero gives zero. */
+	/** Returns the remainder, with the sign of X. Returns 0 if the divisor is nearly 0. */
 	static float Fmod(float X, float Y) { return std::fabs(Y) <= 1.e-8f ? 0.f : std::fmod(X, Y); }
 	static double Fmod(double X, double Y) { return std::fabs(Y) <= 1.e-8 ? 0. : std::fmod(X, Y); }
 	template<typename A, typename B>
@@ -86,7 +86,7 @@ struct CORE_API FMath
 		return Fmod((double)X, (double)Y);
 	}
 
-	// Powers, logarithms and angles.
+	// Powers, logarithms and trigonometry
 
 	static float Exp(float V) { return std::exp(V); }
 	static double Exp(double V) { return std::exp(V); }
@@ -139,7 +139,7 @@ struct CORE_API FMath
 	static constexpr float DegreesToRadians(float V) { return V * (UE_PI / 180.f); }
 	static constexpr double DegreesToRadians(double V) { return V * (UE_DOUBLE_PI / 180.); }
 
-	/** Keeps an angle between two others, going the short way round. In degrees. */
+	/** Limits an angle in degrees to the range from Min to Max. An angle outside moves to the nearer end. */
 	static float ClampAngle(float AngleDegrees, float MinAngleDegrees, float MaxAngleDegrees);
 	static double ClampAngle(double AngleDegrees, double MinAngleDegrees, double MaxAngleDegrees);
 	static float UnwindDegrees(float A);
@@ -153,7 +153,7 @@ struct CORE_API FMath
 	static double GetMappedRangeValueClamped(const FVector2D& InputRange, const FVector2D& OutputRange, double Value);
 	static float GetMappedRangeValueClamped(const FVector2f& InputRange, const FVector2f& OutputRange, float Value);
 
-	// Bits.
+	// Bits
 
 	static constexpr uint32 CountLeadingZeros(uint32 V) { return V ? (uint32)__builtin_clz(V) : 32; }
 	static constexpr uint64 CountTrailingZeros64(uint64 V) { return V ? (uint64)__builtin_ctzll(V) : 64; }
@@ -161,7 +161,7 @@ struct CORE_API FMath
 	static constexpr uint32 FloorLog2(uint32 V) { return V ? 31 - CountLeadingZeros(V) : 0; }
 	static constexpr uint32 CeilLogTwo(uint32 V) { return V <= 1 ? 0 : FloorLog2(V - 1) + 1; }
 
-	// Comparison.
+	// Comparison
 
 	template<typename T> static constexpr T Abs(const T A) { return A < T(0) ? -A : std::is_floating_point_v<T> ? A + T(0) : A; }
 	template<typename T> static constexpr T Sign(const T A) { return A > T(0) ? T(1) : A < T(0) ? T(-1) : T(0); }
@@ -182,7 +182,7 @@ struct CORE_API FMath
 	template<typename T> static constexpr T Max3(const T A, const T B, const T C) { return Max(Max(A, B), C); }
 	template<typename T> static constexpr T Min3(const T A, const T B, const T C) { return Min(Min(A, B), C); }
 	template<typename T> static constexpr T Clamp(const T X, const T MinValue, const T MaxValue) { return Max(Min(X, MaxValue), MinValue); }
-	/** Mixed kinds give the wider one; signed with unsigned is refused. */
+	/** If the types of the arguments differ, the result has the wider one. Mixing signed and unsigned types does not compile. */
 	template<typename A, typename B, typename C, typename T = std::common_type_t<A, B, C>>
 		requires(std::is_arithmetic_v<A> && !(std::is_same_v<A, B> && std::is_same_v<A, C>)
 			&& (std::is_floating_point_v<T>
@@ -192,7 +192,7 @@ struct CORE_API FMath
 	{
 		return Max(Min((T)X, (T)MaxValue), (T)MinValue);
 	}
-	/** Wraps a value into a range whose two ends are both allowed. */
+	/** Wraps a value around into a range that includes both ends. */
 	template<typename T> static constexpr T Wrap(const T X, const T MinValue, const T MaxValue)
 	{
 		const T Size = MaxValue - MinValue;
@@ -237,7 +237,7 @@ struct CORE_API FMath
 		return Grid == T(0) ? Location : std::floor((Location + Grid / T(2)) / Grid) * Grid;
 	}
 
-	// Interpolation.
+	// Interpolation
 
 	template<typename T, typename U>
 		requires(!std::is_arithmetic_v<T>)
@@ -288,14 +288,14 @@ struct CORE_API FMath
 		return Lerp(A, B, Alpha < 0.5f ? 0.5f * (1.f - Cos(2.f * Alpha * UE_HALF_PI)) : 0.5f + 0.5f * Sin((2.f * Alpha - 1.f) * UE_HALF_PI));
 	}
 
-	/** Moves towards a target, faster the farther it is. A speed of zero or less jumps there. */
+	/** Moves a value towards a target, faster if it is farther away. With a speed of 0 or less, returns the target. */
 	static float FInterpTo(float Current, float Target, float DeltaTime, float InterpSpeed);
 	static double FInterpTo(double Current, double Target, double DeltaTime, double InterpSpeed);
 	template<typename A, typename B, typename C, typename D> static auto FInterpTo(A Current, B Target, C DeltaTime, D InterpSpeed)
 	{
 		return FInterpTo((double)Current, (double)Target, (double)DeltaTime, (double)InterpSpeed);
 	}
-	/** Moves towards a target with a steady speed. */
+	/** Moves a value towards a target at a constant speed. */
 	static float FInterpConstantTo(float Current, float Target, float DeltaTime, float InterpSpeed);
 	static double FInterpConstantTo(double Current, double Target, double DeltaTime, double InterpSpeed);
 	template<typename A, typename B, typename C, typename D> static auto FInterpConstantTo(A Current, B Target, C DeltaTime, D InterpSpeed)
@@ -305,17 +305,17 @@ struct CORE_API FMath
 	static FVector VInterpTo(const FVector& Current, const FVector& Target, float DeltaTime, float InterpSpeed);
 	static FRotator RInterpTo(const FRotator& Current, const FRotator& Target, float DeltaTime, float InterpSpeed);
 
-	// Random numbers: the process's one source. Only the game thread draws from it.
+	// The random numbers of the process. Only the game thread may use these functions.
 
-	/** A whole number of at least 31 bits. */
+	/** Returns a random whole number of at least 31 bits. */
 	static int32 Rand();
 	static void RandInit(int32 Seed);
-	/** Uniform in [0, 1], both ends included: the low 24 bits of Rand() over 16777215. */
+	/** Returns a random number from 0 to 1, including both. */
 	static float FRand() { return (float)(Rand() & 0x00ffffff) / (float)0x00ffffff; }
-	/** Uniform in [0, A). */
+	/** Returns a random number of at least 0 and below A. */
 	static int32 RandHelper(int32 A) { return A > 0 ? Min(TruncToInt32(FRand() * (float)A), A - 1) : 0; }
 	static int64 RandHelper64(int64 A);
-	/** Uniform in [MinValue, MaxValue], both ends included. */
+	/** Returns a random number from MinValue to MaxValue, including both. */
 	static int32 RandRange(int32 MinValue, int32 MaxValue) { return MinValue + RandHelper((MaxValue - MinValue) + 1); }
 	static int64 RandRange(int64 MinValue, int64 MaxValue) { return MinValue + RandHelper64((MaxValue - MinValue) + 1); }
 	static float RandRange(float MinValue, float MaxValue) { return FRandRange(MinValue, MaxValue); }
@@ -334,15 +334,15 @@ struct CORE_API FMath
 	{
 		return FRandRange((double)MinValue, (double)MaxValue);
 	}
-	/** A second source, for sequences that must repeat: its own seed, uniform in [0, 1). */
+	/** Sets the seed of a second generator, for sequences that can be repeated. Its numbers are at least 0 and below 1. */
 	static void SRandInit(int32 Seed);
-	/** A unit vector, uniform on the sphere. */
+	/** Returns a random unit vector. All directions are equally likely. */
 	static FVector VRand();
 	static FVector VRandCone(const FVector& Direction, float ConeHalfAngleRad);
 	static FVector VRandCone(const FVector& Direction, float HorizontalConeHalfAngleRad, float VerticalConeHalfAngleRad);
 	static FVector RandPointInBox(const FBox& Box);
 
-	// Geometry.
+	// Geometry
 
 	static FVector LinePlaneIntersection(const FVector& Point1, const FVector& Point2, const FVector& PlaneOrigin, const FVector& PlaneNormal);
 	static FVector LinePlaneIntersection(const FVector& Point1, const FVector& Point2, const FPlane& Plane);
@@ -351,7 +351,7 @@ struct CORE_API FMath
 		const FVector& SegmentStartA, const FVector& SegmentEndA, const FVector& SegmentStartB, const FVector& SegmentEndB, FVector& OutIntersectionPoint);
 	static bool LineBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Direction);
 	static bool LineBoxIntersection(const FBox& Box, const FVector& Start, const FVector& End, const FVector& Direction, const FVector& OneOverDirection);
-	/** Sweeps a box of the given half size along the segment; the hit is where its centre then is, the time its share of the way. */
+	/** Moves a box along a segment until it hits another box. The hit location is the centre of the moved box, and the time is the share of the segment. */
 	static bool LineExtentBoxIntersection(
 		const FBox& Box, const FVector& Start, const FVector& End, const FVector& Extent, FVector& HitLocation, FVector& HitNormal, float& HitTime);
 	static FVector ClosestPointOnInfiniteLine(const FVector& LineStart, const FVector& LineEnd, const FVector& Point);
@@ -361,9 +361,9 @@ struct CORE_API FMath
 	static double PointDistToSegment(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
 	static double PointDistToSegmentSquared(const FVector& Point, const FVector& StartPoint, const FVector& EndPoint);
 
-	/** Smooth noise in [-1, 1], the same for the same place. */
+	/** Returns smooth noise from -1 to 1, which is always the same for the same argument. */
 	static float PerlinNoise1D(float Value);
 };
 
-/** The engine's platform half of the mathematics; there is one platform. */
+/** The name that the real engine gives to the functions that depend on the platform. */
 using FGenericPlatformMath = FMath;

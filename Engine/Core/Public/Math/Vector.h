@@ -5,7 +5,7 @@
 
 namespace UE::Math
 {
-	/** A point or direction in space; the text form is "X=1.000 Y=2.000 Z=3.000". */
+	/** A point or direction in space. Its text form is "X=1.000 Y=2.000 Z=3.000". */
 	template<typename T> struct TVector
 	{
 		using FReal = T;
@@ -57,11 +57,11 @@ namespace UE::Math
 			Z = InZ;
 		}
 
-		/** Cross product. */
+		/** Returns the cross product. */
 		constexpr TVector operator^(const TVector& V) const { return TVector(Y * V.Z - Z * V.Y, Z * V.X - X * V.Z, X * V.Y - Y * V.X); }
 		constexpr TVector Cross(const TVector& V) const { return *this ^ V; }
 		static constexpr TVector CrossProduct(const TVector& A, const TVector& B) { return A ^ B; }
-		/** Dot product. */
+		/** Returns the dot product. */
 		constexpr T operator|(const TVector& V) const { return X * V.X + Y * V.Y + Z * V.Z; }
 		constexpr T Dot(const TVector& V) const { return *this | V; }
 		static constexpr T DotProduct(const TVector& A, const TVector& B) { return A | B; }
@@ -183,7 +183,7 @@ namespace UE::Math
 		static constexpr T DistSquaredXY(const TVector& A, const TVector& B) { return (A - B).SizeSquared2D(); }
 		static constexpr T DistSquared2D(const TVector& A, const TVector& B) { return (A - B).SizeSquared2D(); }
 
-		/** Makes the length one, unless the squared length is not above the tolerance: then nothing changes and the answer is false. */
+		/** Scales the vector to length 1. If its squared length is not above the tolerance, returns false and changes nothing. */
 		bool Normalize(T Tolerance = UE_SMALL_NUMBER)
 		{
 			const T SquareSum = SizeSquared();
@@ -194,7 +194,7 @@ namespace UE::Math
 			}
 			return false;
 		}
-		/** The direction with length one, or the given result where the squared length is below the tolerance. */
+		/** Returns the vector with length 1, or ResultIfZero if its squared length is below the tolerance. */
 		TVector GetSafeNormal(T Tolerance = UE_SMALL_NUMBER, const TVector& ResultIfZero = Zero()) const
 		{
 			const T SquareSum = SizeSquared();
@@ -247,11 +247,11 @@ namespace UE::Math
 		}
 		static TVector PointPlaneProject(const TVector& Point, const TPlane<T>& Plane);
 		TVector MirrorByVector(const TVector& Normal) const { return *this - Normal * (T(2) * (*this | Normal)); }
-		/** Turns about a normalised axis, anticlockwise when seen from the axis's end in a right-handed view. */
+		/** Rotates the vector around a normalised axis. */
 		TVector RotateAngleAxis(T AngleDegrees, const TVector& Axis) const { return RotateAngleAxisRad(FMath::DegreesToRadians(AngleDegrees), Axis); }
 		TVector RotateAngleAxisRad(T AngleRadians, const TVector& Axis) const;
 		T HeadingAngle() const;
-		/** Two axes that make an orthonormal set with this one. */
+		/** Returns two unit vectors that are at right angles to this one and to each other. */
 		void FindBestAxisVectors(TVector& Axis1, TVector& Axis2) const;
 
 		TRotator<T> ToOrientationRotator() const;
@@ -266,7 +266,7 @@ namespace UE::Math
 
 		FString ToString() const;
 		FString ToCompactString() const;
-		/** Reads the text of ToString; all three components must be there. */
+		/** Reads a text that ToString has written. Returns false if a component is missing. */
 		bool InitFromString(const FString& Text);
 		bool InitFromCompactString(const FString& Text);
 

@@ -136,7 +136,7 @@ namespace UE::Math
 
 		constexpr bool operator==(const TVector2& V) const { return X == V.X && Y == V.Y; }
 		constexpr bool operator!=(const TVector2& V) const { return !(*this == V); }
-		/** True where both components are smaller. */
+		/** Returns whether both components are smaller. */
 		constexpr bool operator<(const TVector2& V) const { return X < V.X && Y < V.Y; }
 		constexpr bool operator>(const TVector2& V) const { return X > V.X && Y > V.Y; }
 		constexpr bool operator<=(const TVector2& V) const { return X <= V.X && Y <= V.Y; }

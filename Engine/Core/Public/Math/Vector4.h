@@ -4,7 +4,7 @@
 
 namespace UE::Math
 {
-	/** Four numbers: a point with its weight, or any four values. */
+	/** Any four numbers, such as a point with its weight. */
 	template<typename T> struct alignas(16) TVector4
 	{
 		using FReal = T;

@@ -15,7 +15,7 @@ enum class EBuildConfiguration : uint8
 
 CORE_API const TCHAR* LexToString(EBuildConfiguration Configuration);
 
-/** What the process is, and the time of its current frame. The host writes it, on the game thread. */
+/** Information about the process, and the time of its current frame. The host program sets it on the game thread. */
 class CORE_API FApp
 {
 public:
@@ -26,19 +26,19 @@ public:
 	static FString GetBranchName();
 	static EBuildConfiguration GetBuildConfiguration();
 
-	/** Differs for every start of the process. */
+	/** Returns an id that is new each time the process starts. */
 	static FGuid GetInstanceId();
 	static FGuid GetSessionId() { return GetInstanceId(); }
 
 	static bool IsEngineInstalled() { return false; }
-	/** Nobody answers questions here. */
+	/** Returns true, because nobody is there to answer questions. */
 	static bool IsUnattended() { return true; }
 	static bool HasFocus() { return false; }
-	/** The graphics interface by name; "Null" unless a test says otherwise. */
+	/** Returns the name of the graphics interface. It is "Null", unless a test has set another. */
 	static FString GetGraphicsRHI();
 	static void SetGraphicsRHI(const FString& Name);
 
-	// Seconds. The current frame's time stands still while the frame runs.
+	// Returns the time of the current frame in seconds. It does not change during the frame.
 	static double GetCurrentTime() { return CurrentTime; }
 	static double GetDeltaTime() { return DeltaTime; }
 

@@ -2,26 +2,26 @@
 
 #include "CoreTypes.h"
 
-/** Whether checks are compiled in. A shipped build keeps what verify and ensure compute, and drops the rest. */
+/** Whether the check macros are compiled in. Without them, a shipped build still evaluates the expressions of verify and ensure. */
 #ifndef DO_CHECK
 #define DO_CHECK (!UE_BUILD_SHIPPING)
 #endif
 #define DO_GUARD_SLOW 0
 #define DO_ENSURE DO_CHECK
 
-/** What happens when an expectation does not hold. */
+/** The assertion macros call these functions when an expression is false. */
 struct CORE_API FDebug
 {
-	/** Logs the failure with its place and ends the process. */
+	/** Logs the expression and its position in the source, and ends the process. */
 	[[noreturn]] static void CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line);
 	[[noreturn]] static void CheckFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message);
 
-	/** Logs the failure and goes on. Always false. */
+	/** Logs the expression and its position in the source. Always returns false. */
 	static bool EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line);
 	static bool EnsureFailed(const ANSICHAR* Expression, const ANSICHAR* File, int32 Line, const TCHAR* Message);
 };
 
-// The formatted forms build their message with FString::Printf, only when it is needed: their users include the strings.
+// The macros with a message build it by FString::Printf, and only if it is needed. Files that use them must include the strings.
 #define UE_CHECK_IMPL(expr) \
 	{ \
 		if (UNLIKELY(!(expr))) \
@@ -78,7 +78,7 @@ struct CORE_API FDebug
 	}
 #endif
 
-// An ensure is an expression with the tested value. It reports once for each place, the Always forms each time.
+// An ensure can be used as an expression, whose value is that of the tested one. Each ensure logs only its first failure, and the Always forms log every one.
 #define UE_ENSURE_IMPL(Once, expr, ...) \
 	(LIKELY(!!(expr)) || ([&]() FORCENOINLINE -> bool \
 	{ \
@@ -102,7 +102,7 @@ struct CORE_API FDebug
 #define ensureAlwaysMsgf(expr, format, ...) (LIKELY(!!(expr)))
 #endif
 
-/** The body of a function that subclasses have to override, in a class that must be constructible all the same. */
+/** The body of a virtual function that subclasses must override, in a class that the reflection must still be able to construct. */
 #define PURE_VIRTUAL(Function, ...) \
 	{ \
 		FDebug::CheckFailed("Pure virtual not implemented: " #Function, __FILE__, __LINE__); \

@@ -3,7 +3,7 @@
 #include "Delegates/Delegate.h"
 #include "Misc/Optional.h"
 
-/** A value, or a function that gives the current one. */
+/** Holds a value, or a function that returns the current value. */
 template<typename ObjectType> class TAttribute
 {
 public:
@@ -30,7 +30,7 @@ public:
 	/** Returns whether there is a value or a function. */
 	bool IsSet() const { return Value.IsSet() || IsBound(); }
 	bool IsBound() const { return Getter.IsBound(); }
-	/** Replaces the function too. */
+	/** Sets the value. It replaces a function too. */
 	void Set(const ObjectType& InNewValue)
 	{
 		Value = InNewValue;

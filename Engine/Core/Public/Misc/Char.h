@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** Questions about one character. Letters, digits and cases are those of ASCII, so no answer depends on a locale. */
+/** Tests and converts single characters. Only ASCII letters and digits count, so no result depends on a locale. */
 template<typename CharType> struct TChar
 {
 	static constexpr uint32 ToUnsigned(CharType Char) { return sizeof(CharType) == 1 ? static_cast<uint8>(Char) : static_cast<uint32>(Char); }

@@ -3,11 +3,11 @@
 #include "Containers/Array.h"
 #include "Containers/UnrealString.h"
 
-/** The words that the process was started with. Set once by the host, before other threads run; tests may set it anew. */
+/** The command line of the process. The host program sets it once, before it starts other threads. Tests may change it. */
 struct CORE_API FCommandLine
 {
 	static const TCHAR* Get();
-	/** As it may be written to a log: without the values of passwords, tokens and keys. */
+	/** Returns the command line for logs, without the values of passwords, tokens and keys. */
 	static const TCHAR* GetForLogging();
 
 	static bool IsInitialized();
@@ -15,9 +15,9 @@ struct CORE_API FCommandLine
 	static void Append(const TCHAR* AppendString);
 	static void Reset();
 
-	/** Joins the arguments of main, putting quotes around values with blanks. The program's own name is left out. */
+	/** Joins the arguments of main, but leaves out the name of the program. Puts quotes around values with spaces. */
 	static FString BuildFromArgV(const TCHAR* Prefix, int32 ArgC, char* ArgV[], const TCHAR* Suffix);
 
-	/** Splits words into tokens and, of those, the switches without their dash. */
+	/** Splits a command line into tokens. Those with a leading dash are also returned as switches, without the dash. */
 	static void Parse(const TCHAR* CommandLine, TArray<FString>& Tokens, TArray<FString>& Switches);
 };

@@ -2,11 +2,11 @@
 
 #include "CoreTypes.h"
 
-/** How to compress: hints, and the forms that old files name by a flag. */
+/** Hints for the compression. Old files also name their format by one of these flags. */
 enum ECompressionFlags : uint32
 {
 	COMPRESS_None = 0x00,
-	COMPRESS_ZLIB = 0x01, // old files name the format here
+	COMPRESS_ZLIB = 0x01, // old files name their format by this flag
 	COMPRESS_GZIP = 0x02,
 	COMPRESS_Custom = 0x04,
 	COMPRESS_DeprecatedFormatFlagsMask = 0x0F,

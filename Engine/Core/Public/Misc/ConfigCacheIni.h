@@ -9,7 +9,7 @@
 #include "Templates/UniquePtr.h"
 #include "UObject/NameTypes.h"
 
-/** One value as it stands behind the '='. */
+/** One value of a key, as it is written behind the '='. */
 struct FConfigValue
 {
 	FConfigValue() = default;
@@ -27,7 +27,7 @@ private:
 	FString Value;
 };
 
-/** A section's keys and values in the order of the file. A key with several values is an array. */
+/** The keys and values of a section, in the order of the file. A key may have several values, which form an array. */
 class CORE_API FConfigSection
 {
 public:
@@ -47,7 +47,7 @@ public:
 
 	void Add(FName Key, const FConfigValue& Value) { Entries.Add({ Key, Value }); }
 	void AddUnique(FName Key, const FConfigValue& Value);
-	/** One value in the place of all that the key had. */
+	/** Replaces all values of the key by this one. */
 	void Set(FName Key, const FConfigValue& Value);
 	void SetArray(FName Key, const TArray<FString>& Values);
 	int32 Remove(FName Key);
@@ -64,24 +64,24 @@ private:
 };
 
 /**
- * The sections of a configuration file, laid over those of the files below it. Lines are "Key=Value"; "+Key=" adds a value
- * that is not there yet, ".Key=" adds one in any case, "-Key=" takes one away and "!Key=" all. ';' begins a comment line, a
- * backslash at the end continues a line, and a value in quotes keeps its blanks and escapes.
+ * The sections of a configuration file, merged with those of the files that were read before. Lines have the form "Key=Value". "+Key="
+ * adds a value if the key does not have it yet, ".Key=" always adds one, "-Key=" removes a value and "!Key=" removes all. ';' begins a
+ * comment line, and a backslash at the end continues a line. A value in quotes keeps its spaces and may have escape sequences.
  */
 class CORE_API FConfigFile
 {
 public:
-	bool Dirty = false; // differs from what is on disk
-	bool NoSave = false; // never written
+	bool Dirty = false; // set if the file on disk is out of date
+	bool NoSave = false; // set if the file must not be written
 	FName Name;
 
-	/** Lays a file over what is there. False when it cannot be read; lines that make no sense are logged and skipped. */
+	/** Reads a file and merges it with the present values. Returns false if it cannot be read. Logs and skips faulty lines. */
 	bool Combine(const FString& Filename);
 	void CombineFromBuffer(const FString& Buffer, const FString& NameForMessages = FString());
-	/** Only what the file says, nothing of what was there. */
+	/** Replaces the present values by those of a file. */
 	bool Read(const FString& Filename);
 
-	/** Writes what differs from Below, or everything without it, in one step. */
+	/** Writes the values that differ from those of Below, or all without it. The file is replaced in one step. */
 	bool Write(const FString& Filename, const FConfigFile* Below = nullptr) const;
 	void WriteToString(FString& Text, const FConfigFile* Below = nullptr) const;
 
@@ -110,9 +110,9 @@ private:
 };
 
 /**
- * All configuration of the process. A known file goes by its base name ("Engine", "Game", "GameUserSettings"...): its values
- * come from the engine's and the project's Default*.ini, then the file in the saved folder, which is the only one written.
- * Any other file goes by its path. Safe on any thread, but for the pointers it hands out.
+ * The configuration of the process. Known files have short names, such as "Engine", "Game" or "GameUserSettings". Their values come from
+ * the Default*.ini files of the engine and of the project, and then from the file in the saved folder, which is the only one that is
+ * written. Any other file is named by its path. All threads may call the functions, but must not share the pointers that they return.
  */
 class CORE_API FConfigCacheIni
 {
@@ -122,13 +122,16 @@ public:
 	FConfigCacheIni(const FConfigCacheIni&) = delete;
 	FConfigCacheIni& operator=(const FConfigCacheIni&) = delete;
 
-	/** Forgets what was read, and tells everyone that the configuration can be asked. */
+	/** Forgets all values, and broadcasts that the configuration can be read. */
 	static void InitializeConfigSystem();
 
-	/** The variant of the product, from -CustomConfig=: Config/Custom/<name>/Default*.ini lie over the project's. */
+	/**
+	 * Returns the name of a configuration variant, from the switch -CustomConfig=. The files Config/Custom/<name>/Default*.ini are
+	 * merged over those of the project.
+	 */
 	static FString GetCustomConfigString();
 
-	/** Gives the console variables what the configuration and then the command line (-dpcvars=a=1,b=2) say. */
+	/** Sets the console variables from the configuration, and then from the command line (-dpcvars=a=1,b=2). */
 	static void LoadConsoleVariablesFromINI();
 
 	bool GetString(const TCHAR* Section, const TCHAR* Key, FString& Value, const FString& Filename);
@@ -139,7 +142,7 @@ public:
 	int32 GetArray(const TCHAR* Section, const TCHAR* Key, TArray<FString>& Out, const FString& Filename);
 	FString GetStr(const TCHAR* Section, const TCHAR* Key, const FString& Filename);
 
-	// Into memory. Flush brings it to the disk.
+	// Changes a value in memory. Flush writes it to the disk.
 	void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const FString& Filename);
 	void SetInt(const TCHAR* Section, const TCHAR* Key, int32 Value, const FString& Filename);
 	void SetFloat(const TCHAR* Section, const TCHAR* Key, float Value, const FString& Filename);
@@ -148,20 +151,23 @@ public:
 	bool RemoveKey(const TCHAR* Section, const TCHAR* Key, const FString& Filename);
 	bool EmptySection(const TCHAR* Section, const FString& Filename);
 
-	/** The lines "Key=Value" of a section. */
+	/** Returns the lines of a section as "Key=Value". */
 	bool GetSection(const TCHAR* Section, TArray<FString>& Result, const FString& Filename);
 	bool ForEachEntry(TFunctionRef<void(const TCHAR* Key, const TCHAR* Value)> Visitor, const TCHAR* Section, const FString& Filename);
 	const FConfigSection* GetSection(const TCHAR* Section, bool Force, const FString& Filename);
 
-	/** Null for a path without a file. */
+	/** Returns null if the name is the path of a file that does not exist. */
 	FConfigFile* FindConfigFile(const FString& Filename);
 	FConfigFile* Find(const FString& Filename) { return FindConfigFile(Filename); }
-	/** Where a file is saved. */
+	/** Returns the path to which a file is saved. */
 	static FString GetDestIniFilename(const FString& Filename);
 
-	/** Writes what was changed: one file, or all. With bRead the next question reads from the disk again. False if a file could not be written. */
+	/**
+	 * Writes the changed files, or only the given one. With bRead, the files are read again when they are next needed. Returns
+	 * false if a file could not be written.
+	 */
 	bool Flush(bool bRead, const FString& Filename = FString());
-	/** Nothing is written while it is off: for tests and tools. */
+	/** Stops the functions from writing files, for tests and tools. */
 	void DisableFileOperations() { bAreFileOperationsDisabled = true; }
 
 private:

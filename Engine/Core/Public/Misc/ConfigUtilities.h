@@ -6,7 +6,7 @@
 
 namespace UE::ConfigUtilities
 {
-	/** Turns a truth word ("True", "Yes", "On" or its opposite) into "1" or "0". Returns any other value as it is. */
+	/** Converts a word for true or false, such as "Yes" or "Off", to "1" or "0". Returns any other value unchanged. */
 	CORE_API const TCHAR* ConvertValueFromHumanFriendlyValue(const TCHAR* Value);
 
 	/** Visits the lines of a section that name a registered console variable. Truth words arrive as "1" and "0". */

@@ -16,7 +16,7 @@ enum class EOnScreenMessageSeverity : uint8
 
 using FSeverityMessageMap = TMultiMap<EOnScreenMessageSeverity, FText>;
 
-/** The events of the process that everyone may listen to. All are sent on the game thread. */
+/** Events that concern the whole process. All are broadcast on the game thread. */
 class CORE_API FCoreDelegates
 {
 public:
@@ -41,9 +41,9 @@ public:
 	DECLARE_MULTICAST_DELEGATE_OneParam(FGetOnScreenMessagesDelegate, FSeverityMessageMap&);
 	static FGetOnScreenMessagesDelegate OnGetOnScreenMessages;
 
-	/** Another save is being played; tells whether it was changed outside the game. */
+	/** Broadcast when another save is loaded. The argument tells whether it was changed outside of the game. */
 	static FOnLoadedSaveGameChanged LoadedSaveGameChanged;
-	/** The local player's point of view has moved. */
+	/** Broadcast when the local player's point of view has moved. */
 	static FOnPlayerLocationChanged QVT_PlayerLocationChanged;
 
 	/** Gives the public key, as exponent and modulus, with which the signatures of content archives are verified. */

@@ -2,7 +2,7 @@
 
 #include "HAL/Platform.h"
 
-/** Stands for a person whom the platform knows at this machine. */
+/** Identifies a user of this machine. */
 struct FPlatformUserId
 {
 	constexpr FPlatformUserId() = default;

@@ -13,17 +13,17 @@ enum class EDayOfWeek
 	Sunday
 };
 
-/** A moment of the Gregorian calendar: steps of 100 ns since the start of the year 1. It carries no time zone. */
+/** A date with its time, in steps of 100 ns since the start of the year 1. It has no time zone. */
 struct CORE_API FDateTime
 {
 	constexpr FDateTime() = default;
 	constexpr explicit FDateTime(int64 InTicks)
 		: Ticks(InTicks)
 	{}
-	/** Asks for a date that exists: see Validate. */
+	/** Takes a date that exists; Validate checks that. */
 	FDateTime(int32 Year, int32 Month, int32 Day, int32 Hour = 0, int32 Minute = 0, int32 Second = 0, int32 Millisecond = 0);
 
-	/** The clock of the process: see ITimeSource. */
+	/** Returns the local time of the current ITimeSource. */
 	static FDateTime Now();
 	static FDateTime UtcNow();
 	static FDateTime Today() { return Now().GetDate(); }
@@ -36,7 +36,7 @@ struct CORE_API FDateTime
 	constexpr int64 GetTicks() const { return Ticks; }
 	constexpr FDateTime GetDate() const { return *this - GetTimeOfDay(); }
 	void GetDate(int32& OutYear, int32& OutMonth, int32& OutDay) const;
-	/** Since midnight; never negative, also before the year 1, where arithmetic can lead. */
+	/** Returns the time since midnight. It is never negative, even if a calculation has led to a date before the year 1. */
 	constexpr FTimespan GetTimeOfDay() const { return FTimespan((Ticks % ETimespan::TicksPerDay + ETimespan::TicksPerDay) % ETimespan::TicksPerDay); }
 	int32 GetYear() const;
 	int32 GetMonth() const;
@@ -54,16 +54,19 @@ struct CORE_API FDateTime
 	static int32 DaysInMonth(int32 Year, int32 Month);
 	static bool Validate(int32 Year, int32 Month, int32 Day, int32 Hour, int32 Minute, int32 Second, int32 Millisecond);
 
-	/** "yyyy.mm.dd-hh.mm.ss" */
+	/** Returns "yyyy.mm.dd-hh.mm.ss". */
 	FString ToString() const;
-	/** %Y %y year, %m month, %d day, %D day of the year, %H %h hour of 24 or 12, %M minute, %S second, %s millisecond, %a am or pm, %A AM or PM, %b "Jan", %x "Mon" */
+	/**
+	 * Replaces these codes: %Y %y year, %m month, %d day, %D day of the year, %H %h hour of 24 or 12, %M minute, %S second, %s
+	 * millisecond, %a am or pm, %A AM or PM, %b "Jan", %x "Mon"
+	 */
 	FString ToString(const TCHAR* Format) const;
-	/** "yyyy-mm-ddThh:mm:ss.fffZ" */
+	/** Returns "yyyy-mm-ddThh:mm:ss.fffZ". */
 	FString ToIso8601() const;
 
-	/** Reads what ToString writes, with optional milliseconds. */
+	/** Reads a text that ToString has written. It may also have milliseconds. */
 	static bool Parse(const FString& Text, FDateTime& OutDateTime);
-	/** A time zone in the text is brought to UTC. */
+	/** Reads an ISO 8601 date. Converts it to UTC if the text has a time zone. */
 	static bool ParseIso8601(const TCHAR* Text, FDateTime& OutDateTime);
 
 	bool ExportTextItem(FString& ValueStr, FDateTime const& DefaultValue, class UObject* Parent, int32 PortFlags, class UObject* ExportRootScope) const;

@@ -1,6 +1,6 @@
 #pragma once
 
-/** Tells where the engine came from. The stand-in is always built from the sources in the game's own repository. */
+/** Tells how the engine was built. The stand-in is always built from the sources in the game's own repository. */
 class FEngineBuildSettings
 {
 public:

@@ -20,7 +20,7 @@ enum class EVersionComparison
 	Second
 };
 
-/** Three numbers and the changelist that a build was made from. A build from a working copy has changelist 0. */
+/** A version with three numbers, and the changelist that it was built from. A build from a working copy has changelist 0. */
 class CORE_API FEngineVersionBase
 {
 public:
@@ -32,13 +32,13 @@ public:
 		, Changelist(InChangelist)
 	{}
 
-	/** Without the mark of a licensee. */
+	/** Returns the changelist without the bit that marks a licensee's build. */
 	uint32 GetChangelist() const { return Changelist & 0x7fffffffu; }
 	bool HasChangelist() const { return GetChangelist() != 0; }
 	bool IsLicenseeVersion() const { return (Changelist & 0x80000000u) != 0; }
 	bool IsEmpty() const { return Major == 0 && Minor == 0 && Patch == 0; }
 
-	/** Which one is newer, and the first part in which they differ. */
+	/** Returns which version is newer, and the first part in which they differ. */
 	static EVersionComparison GetNewest(const FEngineVersionBase& First, const FEngineVersionBase& Second, EVersionComponent* OutComponent);
 
 protected:
@@ -61,12 +61,12 @@ public:
 	void Set(uint16 InMajor, uint16 InMinor, uint16 InPatch, uint32 InChangelist, const FString& InBranch);
 	void Empty() { *this = FEngineVersion(); }
 
-	/** That of the running process. */
+	/** Returns the version of the running engine. */
 	static const FEngineVersion& Current();
 	static const FEngineVersion& CompatibleWith() { return Current(); }
 
 	bool IsCompatibleWith(const FEngineVersionBase& Other) const;
-	/** "5.3.2-123+++Branch", as far as the component. */
+	/** Returns a text such as "5.3.2-123+++Branch", up to and including LastComponent. */
 	FString ToString(EVersionComponent LastComponent = EVersionComponent::Branch) const;
 	static bool Parse(const FString& Text, FEngineVersion& OutVersion);
 

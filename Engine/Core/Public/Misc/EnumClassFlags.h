@@ -2,7 +2,7 @@
 
 #include <type_traits>
 
-// Gives an enumeration of flags its bit operators.
+// Defines the bit operators for an enumeration of flags.
 #define ENUM_CLASS_FLAGS(Enum) \
 	inline constexpr Enum operator|(Enum A, Enum B) { return Enum(std::underlying_type_t<Enum>(A) | std::underlying_type_t<Enum>(B)); } \
 	inline constexpr Enum operator&(Enum A, Enum B) { return Enum(std::underlying_type_t<Enum>(A) & std::underlying_type_t<Enum>(B)); } \

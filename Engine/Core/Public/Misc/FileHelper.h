@@ -6,7 +6,7 @@
 #include "HAL/FileManager.h"
 #include "Templates/Function.h"
 
-/** Whole files in one call. A saved file replaces the old one in one step, so a failure never leaves half a file. */
+/** Reads and writes whole files. A saved file replaces the old one in one step, so a failure never leaves an incomplete file. */
 struct CORE_API FFileHelper
 {
 	enum class EHashOptions
@@ -18,7 +18,7 @@ struct CORE_API FFileHelper
 
 	enum class EEncodingOptions
 	{
-		AutoDetect, // plain ASCII where possible, else UTF-16
+		AutoDetect, // writes ASCII if the text allows it, and otherwise UTF-16
 		ForceAnsi,
 		ForceUnicode,
 		ForceUTF8,
@@ -28,7 +28,7 @@ struct CORE_API FFileHelper
 	static bool LoadFileToArray(TArray<uint8>& Result, const TCHAR* Filename, uint32 Flags = 0);
 	static bool LoadFileToArray(TArray64<uint8>& Result, const TCHAR* Filename, uint32 Flags = 0);
 
-	/** Understands UTF-8 and UTF-16, with their marks or without. */
+	/** Reads a text file in UTF-8 or UTF-16, with or without a byte order mark. */
 	static bool LoadFileToString(FString& Result, const TCHAR* Filename, EHashOptions VerifyFlags = EHashOptions::None, uint32 ReadFlags = 0);
 	static void BufferToString(FString& Result, const uint8* Buffer, int32 Size);
 

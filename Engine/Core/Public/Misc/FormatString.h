@@ -4,7 +4,7 @@
 
 #include <type_traits>
 
-/** One argument of a printf-like call, with its kind. */
+/** One argument of a function like printf, with its type. */
 struct FPrintfArgument
 {
 	enum EKind : uint8
@@ -19,10 +19,10 @@ struct FPrintfArgument
 	};
 
 	EKind Kind = None;
-	uint8 Size = 0; // bytes of an integer
+	uint8 Size = 0; // the size of an integer in bytes
 	union
 	{
-		uint64 Integer = 0; // sign-extended
+		uint64 Integer = 0; // the value of an integer, extended to 64 bits with its sign
 		double Real;
 		const TCHAR* Text;
 		const ANSICHAR* Ansi;
@@ -98,17 +98,17 @@ struct FPrintfArgument
 	}
 };
 
-/** What stands between a '%' and its conversion letter. */
+/** One directive of a format, such as "%5.2f". */
 struct FPrintfDirective
 {
 	static constexpr int32 FromArgument = -2;
 
-	const TCHAR* End = nullptr; // behind the letter
+	const TCHAR* End = nullptr; // the position behind the conversion letter
 	int32 Width = -1;
 	int32 Precision = -1;
 	bool bLeft = false, bPlus = false, bSpace = false, bAlternate = false, bZero = false;
-	bool bAnsi = false; // %hs and %S
-	TCHAR Conversion = 0; // 0: the text ended before
+	bool bAnsi = false; // the directive is %hs or %S
+	TCHAR Conversion = 0; // 0 if the format ends before the conversion letter
 
 	static constexpr const TCHAR* ReadNumber(const TCHAR* At, int32& Number)
 	{
@@ -125,7 +125,7 @@ struct FPrintfDirective
 		return At;
 	}
 
-	/** @param At behind the '%' */
+	/** @param At the position behind the '%' */
 	static constexpr FPrintfDirective Read(const TCHAR* At)
 	{
 		FPrintfDirective Result;
@@ -261,7 +261,7 @@ template<typename... Types> struct TFormatString
 	{}
 
 private:
-	// Not constant expressions: calling one stops the compiler at the faulty format.
+	// These functions are not constexpr. A format with an error calls one of them, so the compiler stops there and shows its name.
 	static void FormatDoesNotFitItsArguments() {}
 	static void FormatHasTooManyArguments() {}
 };

@@ -4,7 +4,7 @@
 
 #include <compare>
 
-/** A frame of a sequence. */
+/** The number of a frame in a sequence. */
 struct FFrameNumber
 {
 	constexpr FFrameNumber() = default;

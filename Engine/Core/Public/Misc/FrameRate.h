@@ -2,7 +2,7 @@
 
 #include "Misc/FrameTime.h"
 
-/** Frames in a second, as a fraction. */
+/** Frames per second, as a fraction. */
 struct FFrameRate
 {
 	constexpr FFrameRate() = default;

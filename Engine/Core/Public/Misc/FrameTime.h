@@ -2,7 +2,7 @@
 
 #include "Misc/FrameNumber.h"
 
-/** A frame and the part of the next one that has passed: at least 0 and below 1. */
+/** A frame, and how much of the time until the next one has passed: at least 0 and below 1. */
 struct FFrameTime
 {
 	static constexpr float MaxSubframe = 0.99999994f;

@@ -21,7 +21,7 @@ enum class EGuidFormats
 	Base36Encoded, // 25 digits and upper-case letters
 };
 
-/** A globally unique id of 128 bits. All zero means none. */
+/** A globally unique id of 128 bits. An id of zeros is invalid. */
 struct CORE_API FGuid
 {
 	constexpr FGuid() = default;
@@ -31,7 +31,7 @@ struct CORE_API FGuid
 		, C(InC)
 		, D(InD)
 	{}
-	/** None if the text is no guid. */
+	/** Makes an invalid id if the text is not one. */
 	explicit FGuid(const FString& Text);
 
 	static FGuid NewGuid();
@@ -44,7 +44,7 @@ struct CORE_API FGuid
 
 	FString ToString(EGuidFormats Format = EGuidFormats::Digits) const;
 	void AppendString(FString& Out, EGuidFormats Format = EGuidFormats::Digits) const;
-	/** Recognises the form by itself. */
+	/** Reads any of the formats. */
 	static bool Parse(const FString& Text, FGuid& OutGuid);
 	static bool ParseExact(const FString& Text, EGuidFormats Format, FGuid& OutGuid);
 

@@ -13,12 +13,12 @@ enum class EQueuedWorkPriority : uint8
 	Count,
 };
 
-/** A piece of work for a thread pool. It ends by one of the two calls, and may delete itself there. */
+/** A piece of work for a thread pool. The pool calls exactly one of the two functions, which may delete the object. */
 class CORE_API IQueuedWork
 {
 public:
 	virtual ~IQueuedWork() = default;
 	virtual void DoThreadedWork() = 0;
-	/** The pool ends before the work was begun. */
+	/** Is called if the pool ends before the work has begun. */
 	virtual void Abandon() = 0;
 };

@@ -3,14 +3,14 @@
 #include "Containers/UnrealString.h"
 #include "Serialization/Archive.h"
 
-/** The number that stands for an object on the wire. The server gives them out; a client numbers only what has a path and no number yet. */
+/** Identifies an object in network messages. The server assigns the number. A client only assigns one to an object that has a path and no number yet. */
 class FNetworkGUID
 {
 public:
 	uint64 ObjectId = 0;
 
-	static constexpr uint64 StaticBit = 1; // the object is found by its path
-	static constexpr uint64 ClientBit = 2; // the client of the connection gave this number
+	static constexpr uint64 StaticBit = 1; // set if the object is found by its path
+	static constexpr uint64 ClientBit = 2; // set if the client has assigned the number
 
 	FNetworkGUID() = default;
 	explicit FNetworkGUID(uint64 InObjectId)

@@ -2,7 +2,7 @@
 
 #include "Containers/UnrealString.h"
 
-/** Tells whether two processes may talk to each other: both must have the same project version and protocol. Game thread. */
+/** Tells whether two processes can play together, which needs the same project version and protocol. Game thread only. */
 struct CORE_API FNetworkVersion
 {
 	static void SetProjectVersion(const TCHAR* Version);

@@ -15,7 +15,7 @@ namespace UE::Core::Private
 	[[noreturn]] CORE_API void OnUnsetOptional();
 }
 
-/** A value or nothing. The value lies first, then the flag. */
+/** A value that may be missing. In memory, the value comes first, and then the flag that tells whether it is set. */
 template<typename OptionalType> struct TOptional
 {
 	using ElementType = OptionalType;

@@ -4,7 +4,7 @@
 #include "Logging/LogVerbosity.h"
 #include "UObject/NameTypes.h"
 
-/** Takes lines of text: the log, a console, a file, a test. */
+/** Receives lines of text, for example to write them to the log, a console or a file. */
 class CORE_API FOutputDevice
 {
 public:
@@ -15,7 +15,7 @@ public:
 
 	virtual void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) = 0;
 	virtual void Flush() {}
-	/** Last call: the device lets go of what it holds. */
+	/** Is called last. The device releases what it holds. */
 	virtual void TearDown() {}
 
 	void Log(const TCHAR* V) { Serialize(V, ELogVerbosity::Log, FName()); }

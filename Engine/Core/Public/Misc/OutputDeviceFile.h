@@ -5,8 +5,8 @@
 #include <cstdio>
 
 /**
- * Writes the log into a file. The file of the run before is kept beside it with its time in the name. If another process still writes the file, this one
- * takes the name with "_2" or the next free number.
+ * Writes the log into a file. The log of the last run is kept beside it, with its time in the name. If
+ * another process is still writing to the file, this one uses the name with "_2" or the next free number.
  */
 class CORE_API FOutputDeviceFile : public FOutputDevice
 {

@@ -2,14 +2,14 @@
 
 #include "Misc/OutputDevice.h"
 
-/** The form of a line in files and on consoles. */
+/** Formats log lines for files and consoles. */
 struct CORE_API FOutputDeviceHelper
 {
-	/** "[2025.01.31-12.00.00:123][ 42]LogSave: Warning: text"; time and frame only if wanted. */
+	/** Returns a line such as "[2025.01.31-12.00.00:123][ 42]LogSave: Warning: text". The time and the frame are optional. */
 	static FString FormatLogLine(ELogVerbosity::Type Verbosity, const FName& Category, const TCHAR* Message, bool bWithTime = false);
 	/**
-	 * Writes control characters as text, such as "\x1b", so that a name or another text of a player cannot steer a terminal. Tabs stay.
-	 * @param LineFeed what takes the place of each line feed.
+	 * Writes control characters as text, such as "\x1b", so that a player's name or another text cannot control a terminal. Tabs are kept.
+	 * @param LineFeed the replacement for each line feed
 	 */
 	static FString MakePrintable(const TCHAR* Text, const TCHAR* LineFeed);
 };

@@ -2,7 +2,7 @@
 
 #include "Misc/OutputDevice.h"
 
-/** Takes lines and forgets them. */
+/** Ignores all lines. */
 class FOutputDeviceNull : public FOutputDevice
 {
 public:

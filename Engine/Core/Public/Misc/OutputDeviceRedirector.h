@@ -2,13 +2,13 @@
 
 #include "Misc/OutputDevice.h"
 
-/** Hands every line of the log to all output devices. Lines may come from any thread; the devices see one at a time. */
+/** Passes each line of the log to all output devices. Any thread may log, and a device receives one line at a time. */
 class CORE_API FOutputDeviceRedirector final : public FOutputDevice
 {
 public:
 	static FOutputDeviceRedirector* Get();
 
-	/** A device that is added twice gets each line once. */
+	/** Adds a device. Adding it again has no effect. */
 	void AddOutputDevice(FOutputDevice* OutputDevice);
 	void RemoveOutputDevice(FOutputDevice* OutputDevice);
 

@@ -11,8 +11,8 @@ struct FGuid;
 struct CORE_API FParse
 {
 	/**
-	 * Finds Match ("Key=") where no letter or digit stands before it, and reads what follows: a text in quotes, or up to white
-	 * space. Unless told otherwise, ',' and ')' end a text without quotes too. What is not found leaves Value alone.
+	 * Finds Match, such as "Key=", where no letter or digit stands before it, and reads the value behind it. The value may be in quotes; otherwise it
+	 * ends at white space and, unless the caller says otherwise, also at ',' and ')'. Returns false and leaves Value unchanged if Match is not found.
 	 */
 	static bool Value(const TCHAR* Stream, const TCHAR* Match, FString& Value, bool bShouldStopOnSeparator = true, const TCHAR** OptStreamGotTo = nullptr);
 	static bool Value(
@@ -32,30 +32,30 @@ struct CORE_API FParse
 	static bool Value(const TCHAR* Stream, const TCHAR* Match, double& Value);
 	static bool Bool(const TCHAR* Stream, const TCHAR* Match, bool& OnOff);
 
-	/** Whether "-Param" (or "/Param") stands in the line as a word of its own. */
+	/** Returns whether the line contains "-Param" or "/Param" as a separate word. */
 	static bool Param(const TCHAR* Stream, const TCHAR* Param);
 
-	/** If the stream starts with the word, moves behind it and the white space that follows. */
+	/** If the stream starts with the word, moves to the next word and returns true. */
 	static bool Command(const TCHAR** Stream, const TCHAR* Match, bool bParseMightTriggerExecution = true);
 
 	/**
-	 * Takes the next word. Quotes around it are removed; inside a word (Key="a b") they stay and hold it together. With escapes
-	 * a backslash takes the meaning from a quote.
+	 * Reads the next word. Quotes around the whole word are removed. Quotes inside of it, as in Key="a b",
+	 * stay and keep it together. With bUseEscape, a backslash before a quote makes it a normal character.
 	 */
 	static bool Token(const TCHAR*& Stream, FString& Arg, bool bUseEscape);
 	static bool Token(const TCHAR*& Stream, TCHAR* Result, int32 MaxLen, bool bUseEscape);
 	static FString Token(const TCHAR*& Stream, bool bUseEscape);
 
-	/** Takes the next line. Unless exact, '|' ends it too and "//" starts a comment; both count only outside quotes. */
+	/** Reads the next line. Unless bExact is set, a '|' ends the line too, and "//" starts a comment; both only count outside of quotes. */
 	static bool Line(const TCHAR** Stream, FString& Result, bool bExact = false);
 	static bool Line(const TCHAR** Stream, TCHAR* Result, int32 MaxLen, bool bExact = false);
 
 	/** Skips white space. */
 	static void Next(const TCHAR** Stream);
 
-	/** Reads a text in quotes with its escapes. */
+	/** Reads a text in quotes, and replaces its escape sequences. */
 	static bool QuotedString(const TCHAR* Stream, FString& Value, int32* OutNumCharsRead = nullptr);
 
-	/** "1280x720", with an optional 'w' or 'f' behind it. */
+	/** Reads a resolution such as "1280x720". It may end with 'w' or 'f'. */
 	static bool Resolution(const TCHAR* Text, uint32& OutX, uint32& OutY);
 };

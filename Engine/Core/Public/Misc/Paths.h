@@ -5,20 +5,23 @@
 
 class FText;
 
-/** Where the process keeps its files, and what can be done to a path's text. Folders end with a slash. */
+/** The folders of the process, and functions that change the text of paths. The names of folders end with a slash. */
 class CORE_API FPaths
 {
 public:
 	static FString EngineDir();
 	static FString LaunchDir();
-	/** The folder with Config and Content: given by -project=, else the nearest one above the working directory or the program. */
+	/**
+	 * Returns the folder that contains Config and Content. The switch -project= sets it. Otherwise it is the nearest such folder
+	 * above the working directory or the program.
+	 */
 	static FString ProjectDir();
 	static FString ProjectConfigDir() { return ProjectDir() + TEXT("Config/"); }
 	static FString ProjectContentDir() { return ProjectDir() + TEXT("Content/"); }
 	static FString ProjectPluginsDir() { return ProjectDir() + TEXT("Plugins/"); }
-	/** What belongs to the machine's user: given by -userdir=, else the project's folder. */
+	/** Returns the folder for the files of the machine's user. The switch -userdir= sets it. Otherwise it is the folder of the project. */
 	static FString ProjectUserDir();
-	/** What the game writes: given by -saveddir=, else Saved in the user folder. */
+	/** Returns the folder to which the game writes. The switch -saveddir= sets it. Otherwise it is Saved in the user folder. */
 	static FString ProjectSavedDir();
 	static FString ProjectIntermediateDir() { return ProjectUserDir() + TEXT("Intermediate/"); }
 	static FString ProjectLogDir() { return ProjectSavedDir() + TEXT("Logs/"); }
@@ -27,7 +30,7 @@ public:
 	static FString EngineContentDir() { return EngineDir() + TEXT("Content/"); }
 	static FString EngineConfigDir() { return EngineDir() + TEXT("Config/"); }
 
-	/** Moves a folder for this process; an empty text brings the default back. */
+	/** Changes a folder for this process. An empty text restores the default. */
 	static void SetProjectDir(const FString& Directory);
 	static void SetProjectSavedDir(const FString& Directory);
 
@@ -49,16 +52,16 @@ public:
 	static void NormalizeFilename(FString& InPath);
 	static void RemoveDuplicateSlashes(FString& InPath);
 	static void MakeStandardFilename(FString& InPath);
-	/** Resolves "." and "..". False, and the path unchanged, when it would leave its own beginning. */
+	/** Removes "." and ".." from the path. Returns false and leaves the path unchanged if it would lead above its first folder. */
 	static bool CollapseRelativeDirectories(FString& InPath);
 	static bool MakePathRelativeTo(FString& InPath, const TCHAR* InRelativeTo);
 	static FString ConvertRelativePathToFull(const FString& InPath);
 	static FString ConvertRelativePathToFull(const FString& BasePath, const FString& InPath);
 	static FString CreateTempFilename(const TCHAR* Path, const TCHAR* Prefix = TEXT(""), const TCHAR* Extension = TEXT(".tmp"));
 
-	/** Characters that no file name may hold. */
+	/** Returns the characters that a file name must not contain. */
 	static FString GetInvalidFileSystemChars();
-	/** Replaces what a file name may not hold; without a replacement it is left out. */
+	/** Replaces the characters that a file name must not contain. Without a replacement, removes them. */
 	static FString MakeValidFileName(const FString& InString, TCHAR InReplacementChar = 0);
 	static bool ValidatePath(const FString& InPath, FText* OutReason = nullptr);
 

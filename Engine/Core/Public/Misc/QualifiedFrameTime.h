@@ -2,7 +2,7 @@
 
 #include "Misc/FrameRate.h"
 
-/** A time in frames, with their rate. */
+/** A time in frames, with the frame rate. */
 struct FQualifiedFrameTime
 {
 	FFrameTime Time;

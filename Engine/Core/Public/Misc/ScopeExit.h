@@ -22,5 +22,5 @@ namespace ScopeExitSupport
 	};
 }
 
-// Runs the block that follows when the scope is left.
+// Runs the following block at the end of the scope.
 #define ON_SCOPE_EXIT const auto UE_JOIN(ScopeGuard_, __LINE__) = ::ScopeExitSupport::FScopeGuardSyntaxSupport() + [&]()

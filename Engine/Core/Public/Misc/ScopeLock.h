@@ -2,7 +2,7 @@
 
 #include "HAL/CriticalSection.h"
 
-/** Holds a lock until the end of the scope, or until Unlock. */
+/** Holds a lock until the end of the scope, or until Unlock is called. */
 template<typename MutexType> class TScopeLock
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "HAL/CriticalSection.h"
 
-/** Reads under a lock until the end of the scope. */
+/** Holds a lock for reading until the end of the scope. */
 class FReadScopeLock
 {
 public:
@@ -19,7 +19,7 @@ private:
 	FRWLock& Lock;
 };
 
-/** Writes under a lock until the end of the scope. */
+/** Holds a lock for writing until the end of the scope. */
 class FWriteScopeLock
 {
 public:

@@ -6,7 +6,7 @@ class FArchive;
 
 namespace UE::Core::Private
 {
-	/** One running digest of the cryptography library. */
+	/** Computes a digest with the cryptography library. */
 	class CORE_API FDigest
 	{
 	public:
@@ -16,7 +16,7 @@ namespace UE::Core::Private
 		FDigest& operator=(const FDigest&) = delete;
 
 		void Update(const void* Data, uint64 Size);
-		/** Writes the digest and starts anew. */
+		/** Writes the digest, and starts a new one. */
 		void Final(uint8* OutDigest);
 
 	private:
@@ -25,7 +25,7 @@ namespace UE::Core::Private
 	};
 }
 
-/** Names content, and never protects it: MD5 can be forged. */
+/** Computes MD5 digests. They identify content but do not protect it, because MD5 can be forged. */
 class CORE_API FMD5
 {
 public:
@@ -34,10 +34,10 @@ public:
 	{}
 
 	void Update(const uint8* Input, uint64 Size) { Digest.Update(Input, Size); }
-	/** 16 bytes. */
+	/** Writes the 16 bytes of the digest. */
 	void Final(uint8* OutDigest) { Digest.Final(OutDigest); }
 
-	/** 32 lower-case digits. The text is taken as one-byte characters. */
+	/** Returns 32 lower-case digits. Takes each character of the text as one byte. */
 	static FString HashAnsiString(const TCHAR* Text);
 	static FString HashBytes(const uint8* Input, uint64 Size);
 
@@ -45,7 +45,7 @@ private:
 	UE::Core::Private::FDigest Digest;
 };
 
-/** The MD5 of something, if it could be read. */
+/** An MD5 digest. It is invalid if the data could not be read. */
 struct CORE_API FMD5Hash
 {
 	FMD5Hash() = default;
@@ -70,7 +70,7 @@ class CORE_API FSHAHash
 public:
 	uint8 Hash[20] = {};
 
-	/** 40 upper-case digits. */
+	/** Returns 40 upper-case digits. */
 	FString ToString() const;
 	void FromString(const FString& Source);
 

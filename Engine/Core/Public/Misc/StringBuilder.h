@@ -3,7 +3,7 @@
 #include "Containers/UnrealString.h"
 #include "UObject/NameTypes.h"
 
-/** Puts a text together in a buffer that is given, and moves to the heap only when that is full. */
+/** Builds a text in a given buffer. Allocates memory only if the buffer is too small. */
 template<typename CharType> class CORE_API TStringBuilderBase
 {
 public:
@@ -31,7 +31,7 @@ public:
 	bool IsEmpty() const { return End == Base; }
 	const CharType* GetData() const { return Base; }
 	CharType* GetData() { return Base; }
-	/** Terminated. */
+	/** Returns the text with its terminator. */
 	const CharType* ToString() const { return Base; }
 	const CharType* operator*() const { return Base; }
 	ViewType ToView() const { return ViewType(Base, Len()); }
@@ -101,7 +101,7 @@ private:
 
 	CharType* Base;
 	CharType* End;
-	CharType* Limit; // room for the terminator lies behind it
+	CharType* Limit; // the end of the buffer, without the place for the terminator
 	CharType* Fixed;
 };
 

@@ -2,7 +2,7 @@
 
 #include "Misc/OutputDevice.h"
 
-/** Gathers lines in a string. */
+/** Appends all lines to a string, which is the device itself. */
 class FStringOutputDevice : public FString, public FOutputDevice
 {
 public:

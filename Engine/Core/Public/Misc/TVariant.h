@@ -6,13 +6,13 @@
 template<typename T> struct TInPlaceType
 {};
 
-/** What a variant holds that has no value to hold. */
+/** The type for a variant without a value. */
 struct FEmptyVariantState
 {
 	bool operator==(const FEmptyVariantState&) const = default;
 };
 
-/** One value of one of several types; the first type at the beginning. */
+/** Holds one value of one of several types. A new variant holds a default value of the first type. */
 template<typename T, typename... Ts> class TVariant
 {
 	static constexpr SIZE_T MaxSize()

@@ -20,7 +20,7 @@ namespace ETimespan
 	inline constexpr int64 MaxTicks = 0x7fffffffffffffffll;
 }
 
-/** A signed length of time in steps of 100 ns. */
+/** A length of time in steps of 100 ns. It may be negative. */
 struct CORE_API FTimespan
 {
 	constexpr FTimespan() = default;
@@ -47,12 +47,12 @@ struct CORE_API FTimespan
 	static constexpr FTimespan MinValue() { return FTimespan(ETimespan::MinTicks); }
 	static constexpr FTimespan MaxValue() { return FTimespan(ETimespan::MaxTicks); }
 	static constexpr FTimespan Zero() { return FTimespan(); }
-	/** A / B, and 0 where B is zero. */
+	/** Returns A / B, or 0 if B is zero. */
 	static constexpr double Ratio(FTimespan A, FTimespan B) { return B.Ticks ? double(A.Ticks) / double(B.Ticks) : 0.0; }
 
 	constexpr int64 GetTicks() const { return Ticks; }
 
-	// The parts as a clock shows them; all have the sign of the whole.
+	// These functions return the parts as a clock shows them. If the time is negative, all parts are.
 	constexpr int32 GetDays() const { return int32(Ticks / ETimespan::TicksPerDay); }
 	constexpr int32 GetHours() const { return int32(Ticks / ETimespan::TicksPerHour % 24); }
 	constexpr int32 GetMinutes() const { return int32(Ticks / ETimespan::TicksPerMinute % 60); }
@@ -72,9 +72,9 @@ struct CORE_API FTimespan
 	constexpr FTimespan GetDuration() const { return FTimespan(Ticks < 0 ? -Ticks : Ticks); }
 	constexpr bool IsZero() const { return Ticks == 0; }
 
-	/** "+hh:mm:ss.fff", with "d." in front where there are days. */
+	/** Returns "+hh:mm:ss.fff", with "d." before the hours if there are days. */
 	FString ToString() const;
-	/** %d days, %D days in eight digits, %h hours, %m minutes, %s seconds, %f milliseconds, %u microseconds, %t ticks, %n nanoseconds */
+	/** Replaces these codes: %d days, %D days in eight digits, %h hours, %m minutes, %s seconds, %f milliseconds, %u microseconds, %t ticks, %n nanoseconds */
 	FString ToString(const TCHAR* Format) const;
 	/** Reads [+-][d.]hh:mm:ss[.fraction]. */
 	static bool Parse(const FString& Text, FTimespan& OutTimespan);

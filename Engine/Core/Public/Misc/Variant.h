@@ -12,7 +12,7 @@ struct FColor;
 struct FLinearColor;
 struct FRandomStream;
 
-/** The values are stored: none ever changes. */
+/** The types that a variant can hold. The numbers are stored, so they must not change. */
 enum class EVariantTypes : int32
 {
 	Empty = 0,
@@ -54,7 +54,7 @@ enum class EVariantTypes : int32
 	IntPoint = 36,
 	IntVector = 37,
 	NetworkGUID = 38,
-	Custom = 0x40, // the first value for types of one's own
+	Custom = 0x40, // the first number that other code may use for its own types
 };
 
 template<typename T> struct TVariantTraits;
@@ -100,7 +100,7 @@ DECLARE_VARIANT_TYPE(FIntPoint, IntPoint)
 DECLARE_VARIANT_TYPE(FIntVector, IntVector)
 #undef DECLARE_VARIANT_TYPE
 
-/** A value of any of these types: a type code and the value's bytes. Two are equal if both agree. */
+/** Holds a value of any of these types, as its type and its serialised bytes. Two variants are equal if both are the same. */
 class FVariant
 {
 public:
@@ -127,13 +127,13 @@ public:
 	bool IsEmpty() const { return Type == EVariantTypes::Empty; }
 	void Empty() { *this = FVariant(); }
 
-	/** The value, or a default one if the variant is empty or holds another type. */
+	/** Returns the value, or a default value if the variant holds another type or nothing. */
 	template<typename T> T GetValue() const
 	{
 		T Result{};
 		if constexpr (std::is_enum_v<T> || (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>))
 		{
-			// The stored bytes are those of the value.
+			// The value can be copied, because its serialised bytes are those in memory.
 			if (Type == TypeOf<T>() && Value.Num() == sizeof(T))
 			{
 				__builtin_memcpy(&Result, Value.GetData(), sizeof(T));
@@ -177,7 +177,7 @@ private:
 	{
 		Type = TVariantTraits<T>::GetType();
 		FMemoryWriter Writer(Value, true);
-		Writer << const_cast<T&>(NewValue); // writing leaves the value alone
+		Writer << const_cast<T&>(NewValue); // an archive that writes does not change the value
 	}
 
 	EVariantTypes Type = EVariantTypes::Empty;

@@ -2,16 +2,16 @@
 
 #include "CoreTypes.h"
 
-/** A module's own say when its library comes and goes. */
+/** A module overrides these functions to run code when its library is loaded and unloaded. */
 class IModuleInterface
 {
 public:
 	virtual ~IModuleInterface() = default;
 
-	/** After the library is loaded and its types are known. */
+	/** Is called after the library has been loaded and its types are registered. */
 	virtual void StartupModule() {}
 	virtual void PreUnloadCallback() {}
-	/** While everything that the module depends on is still there. */
+	/** Is called while all modules that this one depends on are still loaded. */
 	virtual void ShutdownModule() {}
 	virtual void PostLoadCallback() {}
 	virtual bool SupportsDynamicReloading() { return true; }

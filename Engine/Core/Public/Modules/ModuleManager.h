@@ -12,23 +12,23 @@
 enum class EModuleLoadResult
 {
 	Success,
-	FileNotFound, // no library of that name
-	CouldNotBeLoadedByOS, // the log says why
-	FailedToInitialize // the library has no module of that name
+	FileNotFound, // there is no library of this name
+	CouldNotBeLoadedByOS, // the log gives the reason
+	FailedToInitialize // the library has no module of this name
 };
 
 enum class EModuleChangeReason
 {
-	ModuleLoaded, // after StartupModule
-	ModuleUnloaded // after ShutdownModule, while the library is still there
+	ModuleLoaded, // broadcast after StartupModule
+	ModuleUnloaded // broadcast after ShutdownModule, while the library is still loaded
 };
 
 DECLARE_MULTICAST_DELEGATE_TwoParams(FModulesChangedEvent, FName, EModuleChangeReason);
 DECLARE_MULTICAST_DELEGATE_TwoParams(FProcessLoadedObjectsEvent, FName, bool);
 
 /**
- * Loads modules, starts them and lets them go. A module lies in the shared library of its name, or in one that is loaded
- * already. When the last module of a library that was loaded here goes, the library goes with it. Game thread only.
+ * Loads, starts and unloads modules. A module lies in the shared library of its name, or in one that is already
+ * loaded. A library that was loaded for a module is unloaded with the last of its modules. Game thread only.
  */
 class CORE_API FModuleManager
 {
@@ -39,8 +39,8 @@ public:
 	IModuleInterface& LoadModuleChecked(FName InModuleName);
 	IModuleInterface* LoadModuleWithFailureReason(FName InModuleName, EModuleLoadResult& OutFailureReason);
 	/**
-	 * False when the module was not loaded, or when its library stays in memory because something else still holds it. With
-	 * bIsShutdown the process ends, and the library stays in any case.
+	 * Unloads a module. Returns false if it was not loaded, or if its library stays in memory because something
+	 * else still uses it. With bIsShutdown the process is ending, and the library always stays in memory.
 	 */
 	bool UnloadModule(FName InModuleName, bool bIsShutdown = false);
 
@@ -48,7 +48,7 @@ public:
 	IModuleInterface* GetModule(FName InModuleName) const;
 
 	FModulesChangedEvent& OnModulesChanged() { return ModulesChangedEvent; }
-	/** After a library has been loaded and before its module starts: its types can be built now. */
+	/** Is broadcast after a library has been loaded and before its module starts, so that its types can be registered. */
 	FProcessLoadedObjectsEvent& OnProcessLoadedObjectsCallback() { return ProcessLoadedObjectsEvent; }
 
 	template<typename TModuleInterface> static TModuleInterface& LoadModuleChecked(FName ModuleName)
@@ -58,7 +58,7 @@ public:
 
 	using FInitializer = IModuleInterface* (*)();
 
-	/** Makes a module known for as long as its library is loaded. IMPLEMENT_MODULE creates it. */
+	/** Registers a module while its library is loaded. IMPLEMENT_MODULE creates it. */
 	struct CORE_API FRegistrant
 	{
 		FRegistrant(const TCHAR* InName, FInitializer InInitializer);
@@ -73,7 +73,7 @@ private:
 	{
 		FName Name;
 		IModuleInterface* Module = nullptr;
-		void* Handle = nullptr; // the library, when it was loaded for this module
+		void* Handle = nullptr; // the library, if it was loaded for this module
 		FString Filename;
 	};
 
@@ -83,7 +83,7 @@ private:
 	const FRegistrant* FindRegistrant(FName InModuleName) const;
 
 	TArray<const FRegistrant*> Registrants;
-	TArray<FModuleInfo> Modules; // in the order of loading
+	TArray<FModuleInfo> Modules; // in the order in which they were loaded
 	FModulesChangedEvent ModulesChangedEvent;
 	FProcessLoadedObjectsEvent ProcessLoadedObjectsEvent;
 };
@@ -93,14 +93,14 @@ private:
 #define IMPLEMENT_GAME_MODULE(ModuleImplClass, ModuleName) IMPLEMENT_MODULE(ModuleImplClass, ModuleName)
 #define IMPLEMENT_PRIMARY_GAME_MODULE(ModuleImplClass, ModuleName, GameName) IMPLEMENT_MODULE(ModuleImplClass, ModuleName)
 
-/** Tells the engine the name of the build target. */
+/** Sets the name of the program that was built. */
 struct CORE_API FTargetNameRegistration
 {
 	explicit FTargetNameRegistration(const TCHAR* TargetName);
 };
 #define IMPLEMENT_TARGET_NAME_REGISTRATION(TargetName) static const FTargetNameRegistration TargetNameRegistration(TEXT(TargetName));
 
-/** Supplies the engine with the public key of the content's signatures for as long as the library is loaded. */
+/** Passes the public key for the signatures of content archives to the engine, while the library is loaded. */
 struct CORE_API FSigningKeyRegistration
 {
 	using FCallback = void (*)(TArray<uint8>& OutExponent, TArray<uint8>& OutModulus);

@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** Adds up the time that the game thread spends in one scope of the code, in all worlds together. */
+/** Adds up the time that the game thread spends in one scope of the code, for all worlds together. */
 class CORE_API FCsvTimingStat
 {
 public:
@@ -28,7 +28,10 @@ private:
 	double Seconds = 0.0;
 };
 
-/** Measures the rest of the scope, which must run on the game thread. It reads the clock twice, so it suits a whole pass and not its items. */
+/**
+ * Measures the rest of the scope, which must run on the game thread. Measuring reads the clock twice, which is too slow for a
+ * scope that runs for each of many items.
+ */
 #define CSV_SCOPED_TIMING_STAT_GLOBAL(StatName) \
 	static FCsvTimingStat CsvStat_##StatName(#StatName); \
 	const FCsvTimingStat::FScope CsvScope_##StatName(CsvStat_##StatName)

@@ -21,7 +21,7 @@ struct FSoftObjectPtr;
 struct FWeakObjectPtr;
 template<class TEnum> class TEnumAsByte;
 
-/** What an archive is and does: its direction, its purpose, its versions and whether it has failed. */
+/** The state of an archive: whether it reads or writes and for what purpose, its versions, and whether it has failed. */
 class CORE_API FArchiveState
 {
 public:
@@ -30,10 +30,10 @@ public:
 	FArchiveState& operator=(const FArchiveState& Other);
 	virtual ~FArchiveState();
 
-	/** Back to the state of a new archive. Linked proxies stay linked. */
+	/** Returns to the state of a new archive. Proxies stay linked. */
 	virtual void Reset();
 
-	/** The archive at the bottom of a chain of proxies. */
+	/** Returns the last archive in a chain of proxies. */
 	virtual FArchiveState& GetInnermostState() { return *this; }
 
 	virtual FString GetArchiveName() const;
@@ -60,11 +60,11 @@ public:
 	int64 GetMaxSerializeSize() const { return ArMaxSerializeSize; }
 	uint32 GetPortFlags() const { return ArPortFlags; }
 
-	/** Sticky: after the first error nothing more is read, and what was asked for keeps its value or is empty. */
+	/** Returns whether the archive has failed. After the first error, it reads nothing more, and values keep their content or become empty. */
 	bool IsError() const { return ArIsError; }
 	bool GetError() const { return ArIsError; }
 
-	/** Marks this archive, the one it wraps and all proxies in between and above. */
+	/** Marks this archive as failed, and with it the archives that it wraps and all proxies around them. */
 	void SetError();
 	void ClearError();
 
@@ -73,25 +73,28 @@ public:
 	virtual void SetWantBinaryPropertySerialization(bool bInWant) { ArWantBinaryPropertySerialization = bInWant; }
 	virtual void SetIsPersistent(bool bInIsPersistent) { ArIsPersistent = bInIsPersistent; }
 
-	/** Version of the engine's serialised forms. Setting it reaches every proxy linked to this archive. */
+	/** The version of the engine's formats. Setting it also sets it for every linked proxy. */
 	FPackageFileVersion UEVer() const { return ArUEVer; }
 	void SetUEVer(FPackageFileVersion Version);
 
-	/** While saving: notes that data of this version kind is written. */
+	/** Notes that the archive contains data of this kind. For archives that write. */
 	void UsingCustomVersion(const FGuid& Key);
 
-	/** The archive's version of a kind. One that was never set counts as the registered one; -1 for a kind that a full set of versions lacks. */
+	/**
+	 * Returns the version of a kind of data in this archive. If none was set, returns the registered version, or -1 if the archive
+	 * has a complete list of versions without this kind.
+	 */
 	int32 CustomVer(const FGuid& Key) const;
 
-	/** Sets one version; the others keep theirs. */
+	/** Sets the version of one kind of data. The other versions stay. */
 	void SetCustomVersion(const FGuid& Key, int32 Version, FName FriendlyName);
 
-	/** Replaces all versions: kinds that are not in the set did not exist when the data was written. */
+	/** Replaces all versions. Kinds that are missing from the list did not exist when the data was written. */
 	virtual void SetCustomVersions(const FCustomVersionContainer& Versions);
 	virtual void ResetCustomVersions();
 	virtual const FCustomVersionContainer& GetCustomVersions() const;
 
-	/** The property being written or read, for those who are called in between. */
+	/** The property that is being written or read. Functions that are called meanwhile can ask for it. */
 	virtual void SetSerializedProperty(FProperty* InProperty) { SerializedProperty = InProperty; }
 	FProperty* GetSerializedProperty() const { return SerializedProperty; }
 
@@ -105,10 +108,10 @@ public:
 	uint8 ArForceUnicode : 1;
 	uint8 ArIsPersistent : 1;
 	uint8 ArForceByteSwapping : 1;
-	uint8 ArIsSaveGame : 1; // only properties marked as saved take part
+	uint8 ArIsSaveGame : 1; // only properties with the flag SaveGame are written or read
 	uint8 ArIsNetArchive : 1;
 	uint8 ArIgnoreArchetypeRef : 1;
-	uint8 ArNoDelta : 1; // values equal to the defaults are written too
+	uint8 ArNoDelta : 1; // values that equal their defaults are written too
 	uint8 ArNoIntraPropertyDelta : 1;
 	uint8 ArIgnoreOuterRef : 1;
 	uint8 ArIgnoreClassRef : 1;
@@ -118,13 +121,13 @@ public:
 	uint8 ArIsCountingMemory : 1;
 	uint8 ArShouldSkipBulkData : 1;
 
-	/** Longest string or name accepted from a peer, in bytes. 0: no limit but the data's own length. */
+	/** The longest string or name in bytes that may come from another machine. 0 sets no limit but the length of the data. */
 	int64 ArMaxSerializeSize;
 	int32 ArSerializingDefaults;
 	uint32 ArPortFlags;
 
 protected:
-	/** Makes a proxy follow errors and versions of the archive that it wraps. */
+	/** Lets a proxy share the errors and versions of the archive that it wraps. */
 	static void LinkProxy(FArchiveState& Inner, FArchiveState& Proxy);
 	static void UnlinkProxy(FArchiveState& Inner, FArchiveState& Proxy);
 
@@ -136,7 +139,7 @@ private:
 
 	uint8 ArIsError : 1;
 	uint8 ArIsCriticalError : 1;
-	mutable uint8 bVersionsAreComplete : 1; // what is missing did not exist; otherwise the registered version holds
+	mutable uint8 bVersionsAreComplete : 1; // set if a missing version means that the kind did not exist; otherwise the registered version counts
 	FPackageFileVersion ArUEVer;
 	int32 ArLicenseeUEVer;
 	FProperty* SerializedProperty = nullptr;
@@ -144,7 +147,7 @@ private:
 	FArchiveState* NextProxy = nullptr;
 };
 
-/** The bytes of a name in an archive. Memory: as it is in this process. Other: anything else, it may depend on what was written before. */
+/** How an archive stores names. Memory: with the bytes that they have in this process. Other: in any other way, which may depend on what was written before. */
 enum class ENameBytes : uint8
 {
 	Text,
@@ -153,8 +156,8 @@ enum class ENameBytes : uint8
 };
 
 /**
- * Reads or writes values in one order, through one operator. Everything read is taken as hostile: a count goes through
- * CheckCount before memory is taken for it, and the first error ends the read.
+ * Reads or writes values. Both use the same operator, and so the same order. All data that is read may be
+ * hostile: CheckCount must accept a count before memory is allocated for it, and the first error ends the read.
  */
 class CORE_API FArchive : public FArchiveState
 {
@@ -163,7 +166,7 @@ public:
 	FArchive(const FArchive&) = default;
 	FArchive& operator=(const FArchive&) = default;
 
-	// What only some archives know how to store. An archive that does not know sets its error flag.
+	// Only some archives can store these types. The others report an error.
 	virtual FArchive& operator<<(FName& Value);
 	virtual FArchive& operator<<(FText& Value);
 	virtual FArchive& operator<<(UObject*& Value);
@@ -176,38 +179,41 @@ public:
 
 	virtual void Serialize(void* V, int64 Length) {}
 	virtual void SerializeBits(void* Bits, int64 LengthBits);
-	/** A value below Max, which both sides must know. */
+	/** Writes or reads a value below Max, with as few bits as possible. Max must be the same for both. */
 	virtual void SerializeInt(uint32& Value, uint32 Max);
-	/** Seven bits to a byte: small values take little room. */
+	/** Writes or reads a value with seven bits in each byte, so that small values need little space. */
 	virtual void SerializeIntPacked(uint32& Value);
 	virtual void SerializeIntPacked64(uint64& Value);
 
 	virtual void Seek(int64 Position) {}
 	virtual void Flush() {}
-	/** Finishes the work; false when the archive has failed. */
+	/** Finishes the work. Returns false if the archive has failed. */
 	virtual bool Close() { return !IsError(); }
 
-	/** How the operator for names stores them. Who writes the same names again and again may keep their bytes, unless it is Other. */
+	/** Returns how the operator for names stores them. Code that often writes the same names may keep their bytes, unless the result is Other. */
 	virtual ENameBytes GetNameBytes() const { return HasNamesAsText() ? ENameBytes::Text : ENameBytes::Other; }
-	/** Whether each name is stored as an FString is. A class that changes the operator answers for itself. */
+	/** Returns whether names are stored as an FString is. A class that overrides the operator for names must override this function to match. */
 	virtual bool HasNamesAsText() const { return false; }
 
-	/** What Serialize will read next, as far as it lies in memory. */
+	/** Returns the next bytes that Serialize would read, if they are in memory. */
 	virtual const uint8* GetBytesAhead(int64& OutNum)
 	{
 		OutNum = 0;
 		return nullptr;
 	}
-	/** Instead of a call of Serialize: the place in memory of the next bytes, which the caller fills at once. Null if there is none. */
+	/**
+	 * An alternative to Serialize that avoids a copy. Returns where the next bytes belong, and the caller must write them at once.
+	 * Returns null if the archive cannot do that.
+	 */
 	virtual uint8* AddBytes(int64 Num) { return nullptr; }
 
 	/**
-	 * Asks whether as many elements can still follow. While loading, a negative count or one beyond the bytes that are left
-	 * sets the error flag; MinBytesEach is the least that an element takes.
+	 * Returns whether so many elements can follow. While reading, sets the error flag if the count is
+	 * negative or needs more bytes than are left. MinBytesEach is the smallest size of an element.
 	 */
 	bool CheckCount(int64 Num, int64 MinBytesEach = 1);
 
-	/** Serialises a value of several bytes in the archive's byte order. */
+	/** Writes or reads a value in the byte order of the archive. */
 	FArchive& ByteOrderSerialize(void* V, int32 Length)
 	{
 		if (LIKELY(!IsByteSwapping()))
@@ -219,12 +225,13 @@ public:
 	}
 	void ByteSwap(void* V, int32 Length);
 
-	/** Compresses, or reads and expands, a block whose uncompressed length the caller knows. */
+	/** Compresses a block, or reads and expands it. The caller knows its uncompressed length. */
 	void SerializeCompressed(void* V, int64 Length, FName CompressionFormat, ECompressionFlags Flags = COMPRESS_NoFlags, bool bTreatBufferAsFileReader = false);
 
 	/**
-	 * The same, in the newer form that names its format. While loading, Length is the room at V: more is an error. OldFormat is
-	 * the format of data in the older form. OutPartialReadLength receives what was read when that may be less than Length.
+	 * Does the same in a newer format, which contains the name of the compression. While reading, Length is the size of V, and a
+	 * larger block is an error. OldFormat is the compression of data in the older format. OutPartialReadLength returns the number
+	 * of bytes read, for callers that accept fewer than Length.
 	 */
 	void SerializeCompressedNew(void* V, int64 Length, FName CompressionFormat, FName OldFormat, ECompressionFlags Flags = COMPRESS_NoFlags,
 		bool bTreatBufferAsFileReader = false, int64* OutPartialReadLength = nullptr);
@@ -261,7 +268,7 @@ public:
 	friend FArchive& operator<<(FArchive& Ar, unsigned long& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
 	friend FArchive& operator<<(FArchive& Ar, float& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
 	friend FArchive& operator<<(FArchive& Ar, double& Value) { return Ar.ByteOrderSerialize(&Value, sizeof(Value)); }
-	/** 32 bits on disk: 0 or 1, anything else is an error and reads as true. */
+	/** Stores a bool in 32 bits, as 0 or 1. Any other value is an error and is read as true. */
 	friend FArchive& operator<<(FArchive& Ar, bool& Value)
 	{
 		Ar.SerializeBool(Value);

@@ -4,7 +4,7 @@
 #include "Serialization/Archive.h"
 #include "UObject/NameTypes.h"
 
-/** Reads what FArchiveSaveCompressedProxy has written. Only forward. */
+/** Reads what FArchiveSaveCompressedProxy has written. Its position can only move forwards. */
 class CORE_API FArchiveLoadCompressedProxy : public FArchive
 {
 public:

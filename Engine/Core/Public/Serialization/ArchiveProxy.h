@@ -3,8 +3,8 @@
 #include "Serialization/Archive.h"
 
 /**
- * Stands before another archive and changes some of what it does. It starts with the state of that archive; errors and the
- * engine's version stay common to both.
+ * Wraps another archive to change a part of its behaviour. It starts with the state of
+ * that archive, and both share their errors and the version of the engine's formats.
  */
 class CORE_API FArchiveProxy : public FArchive
 {

@@ -4,7 +4,7 @@
 #include "Serialization/Archive.h"
 #include "UObject/NameTypes.h"
 
-/** Compresses all that is written into a byte array, chunk by chunk. Flush, or the end of the archive, completes it. */
+/** Compresses everything that is written to it into a byte array, in chunks. Flush or the destructor writes the last chunk. */
 class CORE_API FArchiveSaveCompressedProxy : public FArchive
 {
 public:

@@ -5,7 +5,7 @@
 
 class FBitWriter;
 
-/** Reads bits. Reading beyond the end gives zeros and sets the error flag, and nothing is read after that. */
+/** Reads bits. A read beyond the end returns zeros and sets the error flag, and nothing can be read after that. */
 class CORE_API FBitReader : public FBitArchive
 {
 	friend struct FBitReaderMark;
@@ -15,7 +15,7 @@ public:
 
 	void SetData(const uint8* Src, int64 CountBits);
 	void SetData(TArray<uint8>&& Src, int64 CountBits);
-	/** Takes bits out of another reader; if it has not as many, both fail. */
+	/** Takes the next bits of another reader. If it has too few, both readers fail. */
 	void SetData(FBitReader& Src, int64 CountBits);
 
 	void Serialize(void* Dest, int64 LengthBytes) override;
@@ -55,7 +55,7 @@ protected:
 	int64 Position = 0;
 };
 
-/** Remembers a place in a reader. */
+/** Remembers a position in a reader. */
 struct FBitReaderMark
 {
 	FBitReaderMark() = default;
@@ -65,7 +65,7 @@ struct FBitReaderMark
 
 	int64 GetPos() const { return Position; }
 	CORE_API void Pop(FBitReader& Reader) const;
-	/** Copies what has been read since. */
+	/** Copies the bits that were read since then. */
 	CORE_API void Copy(const FBitReader& Reader, TArray<uint8>& OutBuffer) const;
 
 private:

@@ -3,7 +3,7 @@
 #include "Containers/Array.h"
 #include "Serialization/BitArchive.h"
 
-/** Writes bits. What does not fit is not written and sets the error flag, unless the writer may grow. */
+/** Writes bits. If they do not fit, and the writer may not grow, it writes nothing and sets the error flag. */
 class CORE_API FBitWriter : public FBitArchive
 {
 	friend struct FBitWriterMark;
@@ -16,12 +16,12 @@ public:
 
 	void Serialize(void* Src, int64 LengthBytes) override;
 	void SerializeBits(void* Src, int64 LengthBits) override;
-	/** Values that are too large are an error of the caller: the largest possible one is written. */
+	/** Writes a value below Max. A larger one is an error of the caller; Max - 1 is written then. */
 	void SerializeInt(uint32& Value, uint32 Max) override;
-	/** Like SerializeInt, but a value that is too large wraps around. */
+	/** Does the same as SerializeInt, but a value that is too large wraps around. */
 	void WriteIntWrapped(uint32 Value, uint32 Max);
 	void WriteBit(uint8 In);
-	/** Appends another writer's bits as they are. */
+	/** Appends the bits of another writer. */
 	void Append(const FBitWriter& Other);
 
 	uint8* GetData() { return Buffer.GetData(); }
@@ -44,10 +44,10 @@ private:
 	int64 NumBits = 0;
 	int64 MaxBits = 0;
 	bool bAllowResize = false;
-	bool bAllowOverflow = false; // overflowing is expected and not worth a line in the log
+	bool bAllowOverflow = false; // the caller expects that the writer may become full, so that is not logged
 };
 
-/** Remembers a place in a writer, to go back to it or to write over what stands there. */
+/** Remembers a position in a writer, to return to it or to overwrite the bits behind it. */
 struct CORE_API FBitWriterMark
 {
 	FBitWriterMark() = default;
@@ -61,11 +61,11 @@ struct CORE_API FBitWriterMark
 	void Reset() { *this = FBitWriterMark(); }
 	int64 GetNumBits() const { return Num; }
 
-	/** Takes back what was written since, and the errors too. */
+	/** Removes what was written since then, and restores the error flag. */
 	void Pop(FBitWriter& Writer) const;
-	/** Copies what was written since. */
+	/** Copies the bits that were written since then. */
 	void Copy(const FBitWriter& Writer, TArray<uint8>& OutBuffer) const;
-	/** Puts bits over those that follow the mark; they must have been written before. */
+	/** Overwrites the bits behind the mark. They must have been written already. */
 	void Patch(FBitWriter& Writer, const void* Bits, int64 LengthBits) const;
 
 private:

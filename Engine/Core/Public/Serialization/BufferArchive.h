@@ -2,7 +2,7 @@
 
 #include "Serialization/MemoryWriter.h"
 
-/** A byte array that one can write to as an archive. */
+/** A byte array that is also an archive which writes to it. */
 template<typename ArrayType> class TBufferArchive : public ArrayType, public TMemoryWriterBase<ArrayType>
 {
 public:
@@ -10,7 +10,7 @@ public:
 		: TMemoryWriterBase<ArrayType>(static_cast<ArrayType&>(*this), bIsPersistent, false, InArchiveName)
 	{}
 
-	// The archive keeps a reference to its own array.
+	// A copy would still write to the array of the original.
 	TBufferArchive(const TBufferArchive&) = delete;
 	TBufferArchive& operator=(const TBufferArchive&) = delete;
 };

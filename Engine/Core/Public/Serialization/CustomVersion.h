@@ -6,7 +6,7 @@
 
 class FArchive;
 
-/** The version of one kind of data: who owns the kind counts its changes. */
+/** The version of one kind of data. The code that owns this kind increases it with each change of the format. */
 struct FCustomVersion
 {
 	FGuid Key;
@@ -23,23 +23,23 @@ struct FCustomVersion
 	FName GetFriendlyName() const { return FriendlyName; }
 	bool operator==(const FCustomVersion& Other) const { return Key == Other.Key; }
 
-	/** Key and number: what files hold. */
+	/** Writes or reads the key and the number. */
 	CORE_API friend FArchive& operator<<(FArchive& Ar, FCustomVersion& Version);
 };
 using FCustomVersionArray = TArray<FCustomVersion>;
 
-/** How a set of versions is stored. */
+/** How a list of versions is stored. */
 struct ECustomVersionSerializationFormat
 {
 	enum Type
 	{
-		Guids, // with the names of the kinds
+		Guids, // also stores the names of the kinds
 		Optimized,
 		Latest = Optimized
 	};
 };
 
-/** The versions with which data was written. */
+/** The versions with which some data was written. */
 class CORE_API FCustomVersionContainer
 {
 public:
@@ -61,16 +61,16 @@ private:
 	FCustomVersionArray Versions;
 };
 
-/** The versions that the loaded libraries write. */
+/** The versions in which the loaded libraries write data. */
 class CORE_API FCurrentCustomVersions
 {
 public:
 	static FCustomVersionContainer GetAll();
-	/** False for a kind that nobody registered. */
+	/** Returns false if nobody has registered this kind of data. */
 	static bool Find(const FGuid& CustomKey, FCustomVersion& OutVersion);
 };
 
-/** Registers a kind of data for as long as the object lives: a static one for as long as its library is loaded. */
+/** Registers a kind of data while this object exists. A static one lasts until its library is unloaded. */
 class CORE_API FCustomVersionRegistration
 {
 public:

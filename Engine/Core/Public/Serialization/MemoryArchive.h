@@ -6,7 +6,7 @@
 #include <cstring>
 #include "UObject/NameTypes.h"
 
-/** An archive over bytes in memory. Names are stored as text. */
+/** An archive whose bytes lie in memory. It stores names as text. */
 class CORE_API FMemoryArchive : public FArchive
 {
 public:
@@ -20,7 +20,7 @@ public:
 protected:
 	FMemoryArchive() = default;
 
-	/** Most values are single numbers: their copies shall not cost a call. */
+	/** Copies bytes. Most values are single numbers, which it copies without a function call. */
 	static void CopyBytes(void* Destination, const void* Source, int64 Num)
 	{
 		switch (Num)

@@ -4,7 +4,7 @@
 #include "Containers/ArrayView.h"
 #include "Serialization/MemoryArchive.h"
 
-/** Reads bytes that someone else keeps. A read beyond their end reads nothing and sets the error flag. */
+/** Reads bytes that somebody else owns. A read beyond the end sets the error flag and returns zeros. */
 class CORE_API FMemoryReaderView : public FMemoryArchive
 {
 public:
@@ -24,7 +24,7 @@ protected:
 	int64 Size;
 };
 
-/** Reads a byte array, which must outlive the reader and keep its size. */
+/** Reads a byte array. The array must outlive the reader and keep its size. */
 class FMemoryReader : public FMemoryReaderView
 {
 public:

@@ -3,7 +3,7 @@
 #include "Containers/Array.h"
 #include "Serialization/MemoryArchive.h"
 
-/** Writes into a byte array, which grows as needed and must outlive the writer. */
+/** Writes into a byte array, which grows and must outlive the writer. */
 template<typename ArrayType> class TMemoryWriterBase : public FMemoryArchive
 {
 public:
@@ -32,7 +32,7 @@ public:
 		using SizeType = typename ArrayType::SizeType;
 		if (LIKELY(Offset == Bytes.Num() && Num <= Bytes.GetSlack() && !IsError()))
 		{
-			Offset += Num; // mostly bytes come at the end, where there is room
+			Offset += Num; // bytes are mostly appended, and there is often room for them
 			Bytes.SetNumUnsafeInternal(SizeType(Offset));
 			return Bytes.GetData() + (Offset - Num);
 		}
@@ -42,7 +42,7 @@ public:
 		}
 		if (Offset < 0 || Num > int64(TNumericMax<SizeType>()) - Offset)
 		{
-			SetError(); // the array cannot count so far
+			SetError(); // an array cannot have so many bytes
 			return nullptr;
 		}
 		const int64 Missing = Offset + Num - Bytes.Num();
@@ -52,7 +52,7 @@ public:
 			Bytes.AddUninitialized(SizeType(Missing));
 			if (Offset > OldNum)
 			{
-				std::memset(Bytes.GetData() + OldNum, 0, SIZE_T(Offset - OldNum)); // sought beyond the end
+				std::memset(Bytes.GetData() + OldNum, 0, SIZE_T(Offset - OldNum)); // the position was moved beyond the end, so the bytes between are cleared
 			}
 		}
 		Offset += Num;

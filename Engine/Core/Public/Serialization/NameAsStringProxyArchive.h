@@ -2,7 +2,7 @@
 
 #include "Serialization/ArchiveProxy.h"
 
-/** Stores names as their text. */
+/** Stores names as text, whatever the wrapped archive does. */
 struct CORE_API FNameAsStringProxyArchive : public FArchiveProxy
 {
 	explicit FNameAsStringProxyArchive(FArchive& InInnerArchive)

@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-// Measuring points of the engine's profiler. They compile to nothing: measure with perf, or with the benchmarks.
+// The macros of the engine's profiler. They do nothing here; measure with perf or with the benchmarks.
 
 struct TStatId
 {};

@@ -11,7 +11,7 @@ namespace UE::Core::Private
 	template<typename F> inline constexpr bool TIsFunctionObject<TFunction<F>> = true;
 	template<typename F> inline constexpr bool TIsFunctionObject<TUniqueFunction<F>> = true;
 
-	/** Whether a callable can be empty: such a one makes an empty function. */
+	/** Returns whether a callable is empty, such as a null pointer. A function that is made from it is then empty too. */
 	template<typename T> FORCEINLINE bool IsCallableBound(const T& Callable)
 	{
 		if constexpr (std::is_pointer_v<T> || std::is_member_pointer_v<T>)
@@ -23,8 +23,8 @@ namespace UE::Core::Private
 	}
 
 	/**
-	 * A callable of any type. Small plain ones lie inside, all others on the heap, so that the object itself can always be
-	 * moved as bytes.
+	 * Holds a callable of any type. Small trivial ones lie inside of the object
+	 * and all others on the heap, so that the object can always be moved as bytes.
 	 */
 	template<bool bCopyable, typename Ret, typename... Params> class TFunctionStorage
 	{
@@ -41,7 +41,7 @@ namespace UE::Core::Private
 		{
 			if (this != &Other)
 			{
-				// The old callable may own the new one: it ends last.
+				// The old callable is destroyed last, because it may own the new one.
 				TFunctionStorage Old(static_cast<TFunctionStorage&&>(*this));
 				Take(Other);
 			}
@@ -152,7 +152,7 @@ namespace UE::Core::Private
 			|| requires(std::decay_t<Callable>& F) { requires std::is_convertible_v<decltype(::Invoke(F, std::declval<Params>()...)), Ret>; });
 }
 
-/** Owns a copy of any callable with the signature. */
+/** Holds a copy of any callable with this signature. */
 template<typename Ret, typename... Params> class TFunction<Ret(Params...)>
 {
 public:
@@ -183,7 +183,7 @@ private:
 	UE::Core::Private::TFunctionStorage<true, Ret, Params...> Storage;
 };
 
-/** Like TFunction for callables that can only be moved. */
+/** Is like TFunction, but the callable may be one that can only be moved. */
 template<typename Ret, typename... Params> class TUniqueFunction<Ret(Params...)>
 {
 public:
@@ -212,7 +212,7 @@ private:
 	UE::Core::Private::TFunctionStorage<false, Ret, Params...> Storage;
 };
 
-/** Refers to a callable that outlives it: for parameters. */
+/** Refers to a callable without owning it. For parameters only, because the callable must outlive it. */
 template<typename Ret, typename... Params> class TFunctionRef<Ret(Params...)>
 {
 public:

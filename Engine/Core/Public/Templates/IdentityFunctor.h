@@ -2,7 +2,7 @@
 
 #include "Templates/UnrealTemplate.h"
 
-/** Returns what it is given. */
+/** Returns its argument. */
 struct FIdentityFunctor
 {
 	template<typename T> FORCEINLINE T&& operator()(T&& Val) const { return static_cast<T&&>(Val); }

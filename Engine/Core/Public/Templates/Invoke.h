@@ -9,7 +9,7 @@ FORCEINLINE decltype(auto) Invoke(FuncType&& Func, ArgTypes&&... Args)
 	return Forward<FuncType>(Func)(Forward<ArgTypes>(Args)...);
 }
 
-/** A pointer to a member, applied to an object, a pointer or a smart pointer. */
+/** Applies a pointer to a member to an object, a pointer or a smart pointer. */
 template<typename MemberType, typename ObjType, typename TargetType, typename... ArgTypes>
 FORCEINLINE decltype(auto) Invoke(MemberType ObjType::*Member, TargetType&& Target, ArgTypes&&... Args)
 {

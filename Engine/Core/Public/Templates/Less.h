@@ -2,7 +2,7 @@
 
 #include "Templates/UnrealTemplate.h"
 
-/** Compares by operator<. Without a type it compares whatever it is given. */
+/** Compares with operator<. Without a type argument, it compares values of any type. */
 template<typename T = void> struct TLess
 {
 	bool operator()(const T& A, const T& B) const { return A < B; }

@@ -4,7 +4,7 @@
 #include "Templates/TypeHash.h"
 #include "Templates/UnrealTemplate.h"
 
-/** Counts from any thread, and ends with the last owner. */
+/** The base of objects that count their references. Any thread may add and release them, and the last release deletes the object. */
 class FRefCountBase
 {
 public:
@@ -27,7 +27,7 @@ private:
 	mutable int32 NumRefs = 0;
 };
 
-/** An owner of an object that counts them. */
+/** A pointer that holds a reference to such an object. */
 template<typename ReferencedType> class TRefCountPtr
 {
 public:

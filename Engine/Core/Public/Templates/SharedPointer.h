@@ -8,7 +8,7 @@ namespace SharedPointerInternals
 {
 	[[noreturn]] CORE_API void OnNullReference();
 
-	/** Counts the owners of an object. All owners together hold one weak count. */
+	/** Counts the shared and weak pointers to an object. All shared pointers together hold one weak reference. */
 	template<ESPMode Mode> class TReferenceController : private FNoncopyable
 	{
 	public:
@@ -18,7 +18,7 @@ namespace SharedPointerInternals
 		int32 GetSharedCount() const { return Load(SharedCount); }
 		void AddShared() { Add(SharedCount, 1); }
 		void AddWeak() { Add(WeakCount, 1); }
-		/** Becomes an owner, unless there is none any more. */
+		/** Adds a shared reference. Returns false if the object has already been destroyed. */
 		bool AddSharedIfAlive()
 		{
 			if constexpr (Mode == ESPMode::ThreadSafe)
@@ -84,7 +84,7 @@ namespace SharedPointerInternals
 		DeleterType Deleter;
 	};
 
-	/** The object lies beside its counts. */
+	/** Holds the object in the same block of memory as its reference counts. */
 	template<typename ObjectType, ESPMode Mode> class TIntrusiveController final : public TReferenceController<Mode>
 	{
 	public:
@@ -104,7 +104,7 @@ namespace SharedPointerInternals
 		void operator()(ObjectType* Object) const { delete Object; }
 	};
 
-	/** What MakeShareable hands over: a pointer that a shared pointer will own. */
+	/** MakeShareable returns this type. A shared pointer that is made from it takes over the object. */
 	template<typename ObjectType, typename DeleterType> struct TRawPtrProxy
 	{
 		ObjectType* Object;
@@ -112,14 +112,14 @@ namespace SharedPointerInternals
 	};
 
 	struct FAdopt
-	{}; // the count was raised already
+	{}; // the caller has already increased the count
 
 	template<ESPMode Mode, typename ObjectType, typename OtherType>
 	void EnableSharedFromThis(TReferenceController<Mode>* Controller, ObjectType* Object, const TSharedFromThis<OtherType, Mode>* Shareable);
 	inline void EnableSharedFromThis(...) {}
 }
 
-/** An owner among several; may be null. */
+/** Shares the ownership of an object with other pointers. It may be null. */
 template<class ObjectType, ESPMode InMode> class TSharedPtr
 {
 	using FController = SharedPointerInternals::TReferenceController<InMode>;
@@ -188,7 +188,7 @@ public:
 	TSharedPtr(const TSharedRef<OtherType, Mode>& Other)
 		: TSharedPtr(Other.Pointer)
 	{}
-	/** Shares the ownership of Other and shows to something inside it. */
+	/** Shares the ownership with Other, but points to another object, such as a member. */
 	template<typename OtherType>
 	TSharedPtr(const TSharedPtr<OtherType, Mode>& Other, ObjectType* InObject)
 		: Object(InObject)
@@ -269,7 +269,7 @@ private:
 	FController* Controller = nullptr;
 };
 
-/** An owner among several that is never null. */
+/** Shares the ownership of an object with other references. It is never null. */
 template<class ObjectType, ESPMode InMode> class TSharedRef
 {
 public:
@@ -308,7 +308,7 @@ public:
 	{
 		CheckValid();
 	}
-	// Moving copies: the source must not become null.
+	// Moving is the same as copying, because the source must not become null.
 	TSharedRef(const TSharedRef& Other) = default;
 	TSharedRef& operator=(const TSharedRef& Other) = default;
 	template<typename OtherType, typename DeleterType> TSharedRef& operator=(SharedPointerInternals::TRawPtrProxy<OtherType, DeleterType> Proxy)
@@ -351,7 +351,7 @@ private:
 	TSharedPtr<ObjectType, Mode> Pointer;
 };
 
-/** Knows an object without owning it. */
+/** Points to an object without owning it. */
 template<class ObjectType, ESPMode InMode> class TWeakPtr
 {
 	using FController = SharedPointerInternals::TReferenceController<InMode>;
@@ -411,7 +411,7 @@ public:
 	template<typename OtherType> bool operator==(const TSharedRef<OtherType, Mode>& Other) const { return Pin() == Other; }
 	bool operator==(TYPE_OF_NULLPTR) const { return !IsValid(); }
 
-	/** Stays the same when the object dies. */
+	/** The hash does not change when the object is destroyed. */
 	friend uint32 GetTypeHash(const TWeakPtr& Pointer) { return PointerHash(Pointer.Object); }
 
 private:
@@ -433,7 +433,7 @@ private:
 	FController* Controller = nullptr;
 };
 
-/** Base of objects that can hand out owners of themselves. Not usable in their constructor. */
+/** The base of objects that can return shared pointers to themselves. The constructor cannot use that yet. */
 template<class ObjectType, ESPMode Mode> class TSharedFromThis
 {
 public:

@@ -4,7 +4,7 @@
 
 enum class ESPMode : uint8
 {
-	NotThreadSafe, // the counts are plain numbers
+	NotThreadSafe, // the reference counts are not atomic
 	Fast = NotThreadSafe,
 	ThreadSafe
 };

@@ -43,7 +43,7 @@ namespace UE::Core::Private::Tuple
 	};
 }
 
-/** A fixed list of values of different types. One of two values is a pair with Key and Value. */
+/** A fixed number of values of different types. A tuple of two values has the members Key and Value. */
 template<typename... Types> struct TTuple : UE::Core::Private::Tuple::TStorage<std::make_integer_sequence<uint32, sizeof...(Types)>, Types...>
 {
 	using Super = UE::Core::Private::Tuple::TStorage<std::make_integer_sequence<uint32, sizeof...(Types)>, Types...>;
@@ -120,7 +120,7 @@ ArchiveType& operator<<(ArchiveType& Ar, TTuple<K, V>& Pair)
 	return Ar;
 }
 
-// Structured bindings for tuples that are no pairs.
+// These allow structured bindings for tuples with more than two values.
 template<typename A, typename B, typename C, typename... Types>
 struct std::tuple_size<TTuple<A, B, C, Types...>> : std::integral_constant<std::size_t, sizeof...(Types) + 3>
 {};

@@ -2,7 +2,7 @@
 
 #include "Templates/UnrealTypeTraits.h"
 
-/** Mixes two hashes; the order matters. */
+/** Combines two hashes. Their order matters. */
 inline constexpr uint32 HashCombine(uint32 A, uint32 C)
 {
 	uint32 B = 0x9e3779b9;
@@ -37,12 +37,12 @@ inline constexpr uint32 HashCombine(uint32 A, uint32 C)
 	return C;
 }
 
-/** Cheaper; not for hashes that are stored or sent. */
+/** Combines two hashes faster. The result must not be stored or sent. */
 inline constexpr uint32 HashCombineFast(uint32 A, uint32 B) { return A ^ (B + 0x9e3779b9 + (A << 6) + (A >> 2)); }
 
 inline uint32 PointerHash(const void* Key)
 {
-	// The low bits are zero for what the heap returns.
+	// The low bits of a pointer are always zero, because of the alignment.
 	const uint64 Bits = reinterpret_cast<uint64>(Key) >> 4;
 	return static_cast<uint32>(Bits) ^ static_cast<uint32>(Bits >> 28);
 }
@@ -74,5 +74,5 @@ constexpr uint32 GetTypeHash(EnumType E)
 	return GetTypeHash(static_cast<std::underlying_type_t<EnumType>>(E));
 }
 
-/** Calls the GetTypeHash that belongs to T, from inside classes that have one of their own. */
+/** Calls the GetTypeHash for T. Classes that have a member function of the same name need it. */
 template<typename T> FORCEINLINE uint32 GetTypeHashHelper(const T& V) { return GetTypeHash(V); }

@@ -21,7 +21,7 @@ template<typename T> struct TDefaultDelete<T[]>
 	void operator()(T* Ptr) const { delete[] Ptr; }
 };
 
-/** The only owner of an object. */
+/** Owns an object alone. */
 template<typename T, typename Deleter = TDefaultDelete<T>> class TUniquePtr : private Deleter
 {
 	template<typename, typename> friend class TUniquePtr;
@@ -101,7 +101,7 @@ public:
 	{
 		if (Ptr != InPtr)
 		{
-			// First the new value: ending the old object may look at this pointer.
+			// The new value is set first, because the destructor of the old object may use this pointer.
 			ElementPtr OldPtr = Ptr;
 			Ptr = InPtr;
 			if (OldPtr)

@@ -49,7 +49,7 @@ template<typename T> FORCEINLINE constexpr bool IsAligned(T Val, uint64 Alignmen
 
 template<typename T> constexpr std::add_const_t<T>& AsConst(T& Obj) { return Obj; }
 
-/** Base of what must not be copied. */
+/** The base of classes that must not be copied. */
 class FNoncopyable
 {
 protected:
@@ -64,7 +64,7 @@ protected:
 	TypeName& operator=(const TypeName&) = delete; \
 	TypeName& operator=(TypeName&&) = delete;
 
-/** Sets a variable for the length of a scope. */
+/** Sets a variable, and restores its old value at the end of the scope. */
 template<typename RefType, typename AssignedType = RefType> struct TGuardValue : private FNoncopyable
 {
 	TGuardValue(RefType& ReferenceValue, const AssignedType& NewValue)
@@ -81,7 +81,7 @@ private:
 	AssignedType OriginalValue;
 };
 
-/** Room for a T that is made and ended by hand. */
+/** Memory for a T, which the user constructs and destroys himself. */
 template<typename ElementType> struct TTypeCompatibleBytes
 {
 	ElementType* GetTypedPtr() { return reinterpret_cast<ElementType*>(Pad); }

@@ -4,7 +4,7 @@
 
 #include <type_traits>
 
-/** The standard's traits under the names that the engine's users know. They hold `Value`. */
+/** Declares traits of the standard library under the names that the engine gives them. Each has a constant `Value`. */
 #define UE_DECLARE_TRAIT(Name, StandardName) \
 	template<typename T> struct Name \
 	{ \
@@ -30,19 +30,19 @@ UE_DECLARE_TRAIT(TIsLValueReferenceType, is_lvalue_reference)
 UE_DECLARE_TRAIT(TIsRValueReferenceType, is_rvalue_reference)
 #undef UE_DECLARE_TRAIT
 
-/** Whether a value of all zero bytes equals a default-constructed one. */
+/** Whether a default-constructed value consists of zeros, so that it can be made by clearing memory. */
 template<typename T> struct TIsZeroConstructType
 {
 	static constexpr bool Value = std::is_enum_v<T> || std::is_arithmetic_v<T> || std::is_pointer_v<T>;
 };
 
-/** Whether T holds nothing that a byte-wise dump and read back would lose. */
+/** Whether a T can be stored and restored by copying its bytes. */
 template<typename T> struct TCanBulkSerialize
 {
 	static constexpr bool Value = std::is_arithmetic_v<T> && !std::is_same_v<T, bool>;
 };
 
-/** How a look-up takes its key: pointers as pointers to const, everything else by reference. */
+/** How functions that search for a key take it: pointers as pointers to const, and everything else by reference. */
 template<typename T> struct TTypeTraits
 {
 	using ConstPointerType = const T&;
@@ -52,10 +52,10 @@ template<typename T> struct TTypeTraits<T*>
 	using ConstPointerType = const T*;
 };
 
-/** Whether containers of T are sorted by what the elements show to. */
+/** Whether containers of T are sorted by what their elements point to. */
 template<typename T> inline constexpr bool TIsSortedByTarget = std::is_pointer_v<T>;
 
-/** Names Type only once Dependency is known: lets templates use types that are complete at their users only. */
+/** Is the same as Type, but only known once Dependency is. So a template can use a type that is only complete where the template is used. */
 template<typename Type, typename... Dependency> struct TDependentType
 {
 	using Result = Type;

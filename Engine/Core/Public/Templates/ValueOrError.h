@@ -15,7 +15,7 @@ namespace UE::Core::Private
 	};
 }
 
-/** The result of something that can fail, or why it did. */
+/** The result of a function that can fail: either its value or the error. */
 template<typename ValueType, typename ErrorType> class TValueOrError
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "Misc/Guid.h"
 
-/** The version of objects that an editor saves. Only the versions that somebody asks for have names here. */
+/** The version of objects that an editor has saved. Only the versions that code asks for have names here. */
 struct CORE_API FEditorObjectVersion
 {
 	enum Type

@@ -4,7 +4,7 @@
 
 struct FGuid;
 
-/** A version that the engine's main line gives assets. */
+/** A version of assets that the engine's main branch counts. */
 struct CORE_API FFortniteMainBranchObjectVersion
 {
 	enum Type

@@ -15,7 +15,7 @@ enum
 
 enum EFindName
 {
-	FNAME_Find, // gives the none name if nobody made it yet
+	FNAME_Find, // returns the none name if the name does not exist yet
 	FNAME_Add,
 };
 
@@ -25,17 +25,17 @@ enum class ENameCase : uint8
 	IgnoreCase
 };
 
-// "Light_0" is kept as "Light" with number 1, so that 0 can say "no number".
+// "Light_0" is stored as "Light" with the number 1, because 0 stands for a name without a number.
 #define NAME_INTERNAL_TO_EXTERNAL(Number) ((Number)-1)
 #define NAME_EXTERNAL_TO_INTERNAL(Number) ((Number) + 1)
 #define NAME_NO_NUMBER_INTERNAL 0
 
-// No name of an object, package or group may hold one of these.
+// The names of objects, packages and groups must not contain these characters.
 #define INVALID_NAME_CHARACTERS TEXT("\"' ,\n\r\t")
 #define INVALID_OBJECTNAME_CHARACTERS TEXT("\"' ,/.:|&!~\n\r\t@#(){}[]=;^%$`")
 #define INVALID_LONGPACKAGE_CHARACTERS TEXT("\\:*?\"<>|' ,.&!~\n\r\t@#")
 
-/** Place of one spelling in the process-wide table of names. Valid for good: the table only grows. */
+/** Identifies one spelling in the name table of the process. It stays valid, because entries are never removed. */
 struct FNameEntryId
 {
 	constexpr bool IsNone() const { return Value == 0; }
@@ -47,10 +47,10 @@ struct FNameEntryId
 };
 
 /**
- * A text that is stored once for the process: cheap to copy, compare and hash.
+ * A text that is stored once for the whole process, so it is cheap to copy, compare and hash.
  *
- * Compares without regard to case and yet keeps its own spelling. A trailing number ("Light_12") is kept apart from the text.
- * Can be made and read on every thread, also before main; reading takes no lock. A text above 1023 characters is cut.
+ * Comparisons ignore case, but each name keeps its own spelling. A number at the end, as in "Light_12", is stored apart from the
+ * text. Any thread may create and read names, also before main, and reading takes no lock. A text is cut after 1023 characters.
  */
 class CORE_API FName
 {
@@ -77,7 +77,7 @@ public:
 	{}
 	explicit FName(FStringView Text, EFindName FindType = FNAME_Add);
 	explicit FName(FAnsiStringView Text, EFindName FindType = FNAME_Add);
-	/** The text as it stands, with a number in its internal form. */
+	/** Keeps a number at the end of Text as a part of the text. InNumber is in the internal form, which is higher by 1. */
 	FName(const TCHAR* Text, int32 InNumber);
 	FName(FStringView Text, int32 InNumber);
 	FName(FName Other, int32 InNumber)
@@ -96,10 +96,10 @@ public:
 	FString ToString() const;
 	void ToString(FString& Out) const;
 	void AppendString(FString& Out) const;
-	/** Writes the text with its terminator. @return its length */
+	/** Writes the text with its terminator. @return the length of the text */
 	uint32 ToString(TCHAR* Out, uint32 OutSize) const;
 	template<int32 Size> uint32 ToString(TCHAR (&Out)[Size]) const { return ToString(Out, Size); }
-	/** Without the number. */
+	/** Returns the text without the number. */
 	FString GetPlainNameString() const;
 	FStringView GetPlainNameView() const;
 	uint32 GetStringLength() const;
@@ -113,7 +113,7 @@ public:
 			&& (!bCompareNumber || Number == Other.Number);
 	}
 
-	/** Alphabetical, then by number. */
+	/** Compares by the alphabet, and then by the number. */
 	int32 Compare(const FName& Other) const;
 	bool LexicalLess(const FName& Other) const { return Compare(Other) < 0; }
 
@@ -122,7 +122,7 @@ public:
 	static bool IsValidXName(const FName& Name, const FString& InvalidChars, class FText* OutReason = nullptr);
 	static bool IsValidXName(FStringView Name, FStringView InvalidChars, class FText* OutReason = nullptr);
 
-	/** "bUseLargeBox" becomes "Use Large Box". */
+	/** Turns "bUseLargeBox" into "Use Large Box". */
 	static FString NameToDisplayString(const FString& Name, bool bIsBool);
 
 	friend uint32 GetTypeHash(const FName& Name) { return static_cast<uint32>((Name.Key() * 0x9e3779b97f4a7c15ull) >> 32); }
@@ -137,7 +137,7 @@ private:
 	bool IsEqualToText(const TCHAR* Text) const;
 	static const FString& DefaultInvalidCharacters();
 
-	// The first two are one integer to Key().
+	// Key() reads the first two members as one integer.
 	uint32 ComparisonIndex = 0;
 	uint32 Number = 0;
 	uint32 DisplayIndex = 0;

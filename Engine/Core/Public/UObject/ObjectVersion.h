@@ -4,7 +4,7 @@
 
 class FArchive;
 
-/** Steps of the fourth generation's serialised forms that readers still ask for. */
+/** Versions of the engine's formats in its fourth generation. Only those that readers ask for are listed. */
 enum EUnrealEngineObjectUE4Version
 {
 	VER_UE4_OLDEST_LOADABLE_PACKAGE = 214,
@@ -12,16 +12,16 @@ enum EUnrealEngineObjectUE4Version
 	VER_UE4_AUTOMATIC_VERSION = VER_UE4_CORRECT_LICENSEE_FLAG
 };
 
-/** Steps of the fifth generation's serialised forms that readers still ask for. */
+/** Versions of the engine's formats in its fifth generation. Only those that readers ask for are listed. */
 enum class EUnrealEngineObjectUE5Version : uint32
 {
 	INITIAL_VERSION = 1000,
-	LARGE_WORLD_COORDINATES = 1004, // vectors and transforms are stored in double precision
-	FSOFTOBJECTPATH_REMOVE_ASSET_PATH_FNAMES = 1007, // soft paths name package and asset apart
+	LARGE_WORLD_COORDINATES = 1004, // vectors and transforms are stored with double precision
+	FSOFTOBJECTPATH_REMOVE_ASSET_PATH_FNAMES = 1007, // soft paths store the names of the package and of the asset separately
 	AUTOMATIC_VERSION = 1009
 };
 
-/** The version of the engine's serialised forms: one number for each generation. */
+/** The version of the engine's formats. It has one number for each generation of the engine. */
 struct FPackageFileVersion
 {
 	int32 FileVersionUE4 = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The classes that headers name most, for those who only point to them.
+// Declares the most common classes, for headers that only need pointers to them.
 
 class UObject;
 class UField;

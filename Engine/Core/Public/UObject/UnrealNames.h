@@ -2,7 +2,7 @@
 
 #include "CoreTypes.h"
 
-/** Names known to the process from its first moment. */
+/** Names that exist from the start of the process. */
 enum class EName : uint32
 {
 #define REGISTER_NAME(Name) Name,

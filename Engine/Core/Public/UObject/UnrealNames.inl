@@ -1,7 +1,7 @@
-// Names that native code asks for by NAME_Something. The first one is the none name.
+// Native code can use these names as NAME_Something. The first one is the none name.
 REGISTER_NAME(None)
 
-// Kinds of properties, as saved data spells them
+// Types of properties, as saved data names them
 REGISTER_NAME(ByteProperty)
 REGISTER_NAME(Int8Property)
 REGISTER_NAME(Int16Property)
@@ -34,7 +34,7 @@ REGISTER_NAME(MulticastInlineDelegateProperty)
 REGISTER_NAME(MulticastSparseDelegateProperty)
 REGISTER_NAME(FieldPathProperty)
 
-// Structures of the core
+// Structs of the core
 REGISTER_NAME(Vector)
 REGISTER_NAME(Vector2D)
 REGISTER_NAME(Vector4)
@@ -52,7 +52,7 @@ REGISTER_NAME(Guid)
 REGISTER_NAME(DateTime)
 REGISTER_NAME(Timespan)
 
-// Objects and states of the framework
+// Objects and states of the gameplay framework
 REGISTER_NAME(Object)
 REGISTER_NAME(Class)
 REGISTER_NAME(Package)

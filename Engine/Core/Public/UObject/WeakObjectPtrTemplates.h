@@ -7,9 +7,9 @@
 class UObject;
 struct FWeakObjectPtr;
 
-// The objects live in CoreUObject: this header only lets delegates of Core name a weak reference. Users include UObject/WeakObjectPtr.h.
+// Lets the delegates of Core use weak object pointers, although objects belong to CoreUObject. Other code includes UObject/WeakObjectPtr.h.
 
-/** A weak reference to a T. */
+/** A weak pointer to an object of the class T. */
 template<class T = UObject, class TWeakObjectPtrBase = FWeakObjectPtr> struct TWeakObjectPtr : private TWeakObjectPtrBase
 {
 	using ElementType = T;
@@ -24,7 +24,7 @@ template<class T = UObject, class TWeakObjectPtrBase = FWeakObjectPtr> struct TW
 	TWeakObjectPtr(const TWeakObjectPtr<U, B>& Other)
 		: TWeakObjectPtrBase(Other.GetBase())
 	{}
-	// TObjectPtr and other pointer-like members.
+	// Takes TObjectPtr and other types that behave like pointers.
 	template<class P, std::enable_if_t<!std::is_pointer_v<P> && std::is_convertible_v<P, T*>, int> = 0, typename = typename P::ElementType>
 	TWeakObjectPtr(const P& Object)
 		: TWeakObjectPtrBase((const UObject*)static_cast<T*>(Object))

@@ -10,8 +10,8 @@ namespace
 {
 	struct FMountPoint
 	{
-		FString Root; // "/Game/"
-		FString Folder; // "…/Content/"
+		FString Root; // such as "/Game/"
+		FString Folder; // the folder with the files, such as "…/Content/"
 	};
 
 	struct FMountPoints
@@ -26,7 +26,7 @@ namespace
 		return MountPoints;
 	}
 
-	/** The project's own content follows its folder, which a test may redirect. */
+	/** The folder of the project's own content is computed each time, because a test may change the project folder. */
 	TArray<FMountPoint> CopyMountPoints()
 	{
 		FMountPoints& MountPoints = GetMountPoints();
@@ -91,7 +91,7 @@ void FPackageName::RegisterMountPoint(const FString& RootPath, const FString& Co
 		FScopeLock Lock(&MountPoints.Lock);
 		MountPoints.Points.Add({ WithSlash(RootPath), WithSlash(ContentPath) });
 	}
-	ForgetMissingObjects(); // what was asked for too early may be there now
+	ForgetMissingObjects(); // objects that were missing before may exist now
 }
 
 void FPackageName::UnRegisterMountPoint(const FString& RootPath, const FString& ContentPath)
@@ -145,7 +145,7 @@ bool FPackageName::TryConvertFilenameToLongPackageName(const FString& Filename, 
 bool FPackageName::DoesPackageExist(const FString& LongPackageName, FString* OutFilename)
 {
 	FString Filename;
-	// A name with ".." would lead out of the content folder.
+	// An invalid name, such as one with "..", could lead out of the content folder.
 	if (!IsValidLongPackageName(LongPackageName) || !TryConvertLongPackageNameToFilename(LongPackageName, Filename, GetAssetPackageExtension())
 		|| !IFileManager::Get().FileExists(*Filename))
 	{

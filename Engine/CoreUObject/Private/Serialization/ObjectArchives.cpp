@@ -89,7 +89,7 @@ FArchive& FObjectWriter::operator<<(FName& Value)
 
 ENameBytes FObjectWriter::GetNameBytes() const
 {
-	// Derived classes mostly store names in a form that lasts.
+	// A derived class may store names in another form.
 	return typeid(*this) == typeid(FObjectWriter) ? ENameBytes::Memory : FMemoryWriter::GetNameBytes();
 }
 
@@ -123,7 +123,7 @@ FArchive& FObjectReader::operator<<(FName& Value)
 
 ENameBytes FObjectReader::GetNameBytes() const
 {
-	// Derived classes mostly store names in a form that lasts.
+	// A derived class may store names in another form.
 	return typeid(*this) == typeid(FObjectReader) ? ENameBytes::Memory : FMemoryReader::GetNameBytes();
 }
 

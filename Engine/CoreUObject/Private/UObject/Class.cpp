@@ -286,12 +286,12 @@ void UClass::SetUpRuntimeReplicationData()
 			NetFields.Add(Function);
 		}
 	}
-	// Both sides must count alike, whatever the order in which the header tool saw them.
+	// The server and its clients number these fields in the same order, so they are sorted by name.
 	NetFields.Sort([](const UField& A, const UField& B) { return A.GetFName().LexicalLess(B.GetFName()); });
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What headers ask without knowing UClass
+// Functions for headers that only declare UClass
 
 namespace SubclassOfDetail
 {
@@ -306,4 +306,4 @@ namespace SubclassOfDetail
 	UObject* GetDefaultObject(UClass* Class) { return Class->GetDefaultObject(); }
 }
 
-void CastLogError(const UObject* From, const UClass* To) { checkf(false, TEXT("%s is no %s"), *GetFullNameSafe(From), *To->GetName()); }
+void CastLogError(const UObject* From, const UClass* To) { checkf(false, TEXT("%s is not a %s"), *GetFullNameSafe(From), *To->GetName()); }

@@ -20,7 +20,7 @@ UObject* UContentClass::CreateDefaultObject()
 	UObject* Object = Super::CreateDefaultObject();
 	for (const FConstructionNode& Node : ConstructionNodes)
 	{
-		Node.Template->ConditionalPostLoad(); // for whoever sets their values without loading them
+		Node.Template->ConditionalPostLoad(); // code may have set the values of the template, without a load that would call this
 	}
 	return Object;
 }
@@ -55,7 +55,7 @@ bool FContentClassBuilder::AddFunction(FName EventName, const FString& BodyPath,
 		return false;
 	}
 
-	// The body takes the object first, then all that the event has.
+	// The body needs the object as its first parameter, followed by the parameters of the event.
 	const FObjectProperty* Self = CastField<FObjectProperty>(Body->ChildProperties);
 	if (!Self || !Class->IsChildOf(Self->PropertyClass))
 	{

@@ -25,7 +25,7 @@ void FContentFile::Parse(const FString& Text, TArray<FMistake>& OutMistakes)
 	int32 Number = 0;
 	while (*At)
 	{
-		// One line, with those that continue it.
+		// Joins a line with those that continue it.
 		const int32 First = ++Number;
 		FString Line;
 		for (;;)
@@ -64,7 +64,7 @@ void FContentFile::Parse(const FString& Text, TArray<FMistake>& OutMistakes)
 			{
 				OutMistakes.Add({ First, Mistake });
 			}
-			// Kept also with a mistake, so that its lines do not go to the section before.
+			// A faulty section is kept too, so that its lines are not added to the section before.
 			Sections.Add(MoveTemp(Section));
 			continue;
 		}
@@ -108,7 +108,7 @@ bool FContentFile::ParseHeading(const FString& Line, FContentSection& Out, FStri
 	const FString Kind = ReadWord();
 	const TCHAR* const Kinds[] = { TEXT("Class"), TEXT("Component"), TEXT("Event"), TEXT("Object"), TEXT("World"), TEXT("Level"), TEXT("Grid"), TEXT("Actor") };
 	const bool bKnown = std::find(std::begin(Kinds), std::end(Kinds), Kind) != std::end(Kinds);
-	// A name with spaces stands in quotes.
+	// A name with spaces is written in quotes.
 	if (const TCHAR* const ClosingQuote = *At == '"' ? FCString::Strchr(At + 1, '"') : nullptr)
 	{
 		Out.Name = FString(int32(ClosingQuote - At - 1), At + 1);

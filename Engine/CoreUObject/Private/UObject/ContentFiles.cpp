@@ -16,7 +16,7 @@
 
 DEFINE_LOG_CATEGORY_STATIC(LogContent, Log, All);
 
-/** Puts the place in front of the mistakes in a value. */
+/** Writes the position in the file before each error in a value. */
 class FContentErrors : public FOutputDevice
 {
 public:
@@ -61,14 +61,14 @@ bool FContentFiles::LoadPackage(const FString& PackageName)
 		ForEachObjectWithOuter(
 			Package, [&bHasObjects](UObject*) { bHasObjects = true; }, false);
 	}
-	// What was made of classes that went with their library is made again.
+	// If a library was unloaded, the objects of its classes are gone, so the package is loaded again.
 	if ((!bHasObjects || !Package->IsFullyLoaded()) && !PackagesInReading.Contains(Name))
 	{
 		PackagesInReading.Add(Name);
 		ReadFile(PackageName, Filename);
 		PackagesInReading.Remove(Name);
 	}
-	// Values are read once everything that refers to each other exists.
+	// The values are only read when all packages that refer to each other have created their objects.
 	if (PackagesInReading.Num() == 0 && !bApplyingValues)
 	{
 		FinishPending();
@@ -102,7 +102,7 @@ void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename
 	const TSharedPtr<FContentFile> File = ParseFile(PackageName, Filename);
 	if (!File || (File->Sections.Num() > 0 && File->Sections[0].Kind == TEXT("World")))
 	{
-		return; // a map is made anew for each world that opens it
+		return; // the file is a map, which is loaded again for each world that opens it
 	}
 	UPackage* const Package = CreatePackage(*PackageName);
 
@@ -173,7 +173,7 @@ void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 Sectio
 		}
 		else if (Part.Kind == TEXT("Component") && Part.FindWord(TEXT("Class")).IsEmpty())
 		{
-			// The parent's constructor makes it, or the parent is content that adds it.
+			// The constructor of the parent class creates this component, or a content base class adds it.
 			if (UObject* const Template = Builder.OverrideConstructionNode(FName(*Part.Name)))
 			{
 				PendingValues.Add({ File, Index, Template, Parent->FindArchetype(Template->GetClass(), FName(*Part.Name)) });
@@ -217,7 +217,7 @@ void FContentFiles::ApplyDefaults(const FContentFile& File, int32 SectionIndex, 
 		const UContentClass* const Class = Cast<UContentClass>(Defaults->GetClass());
 		if (Class && Class->FindConstructionNode(FName(*Part.Name)))
 		{
-			continue; // its template has the values
+			continue; // the template of the component already has the values
 		}
 		if (UObject* const Subobject = Defaults->GetDefaultSubobjectByName(FName(*Part.Name)))
 		{
@@ -255,7 +255,7 @@ void FContentFiles::MakeObject(const TSharedPtr<FContentFile>& File, int32 Secti
 
 void FContentFiles::FinishPending()
 {
-	// Reading values asks for more packages, whose own values then queue up behind.
+	// Reading a value may load further packages, whose values are added to the end of the list.
 	while (PendingValues.Num() > 0 || PendingPostLoads.Num() > 0)
 	{
 		bApplyingValues = true;
@@ -272,7 +272,7 @@ void FContentFiles::FinishPending()
 		PendingValues.Reset();
 		bApplyingValues = false;
 
-		// All that these objects refer to is complete. What PostLoad asks for in turn is loaded at once.
+		// All objects that these refer to are complete now. Packages that a PostLoad requests are loaded at once.
 		const TArray<UObject*> Objects = MoveTemp(PendingPostLoads);
 		PendingPostLoads.Reset();
 		for (UObject* Object : Objects)
@@ -357,7 +357,7 @@ void FContentFiles::ReadEntries(const FString& PackageName, TArray<FContentEntry
 	{
 		return;
 	}
-	// Mistakes are told when the package is loaded.
+	// Errors are reported when the package is loaded, and not here.
 	FContentFile File;
 	TArray<FContentFile::FMistake> Mistakes;
 	File.Parse(Text, Mistakes);

@@ -61,7 +61,7 @@ bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 	Ar << Text;
 	if (Ar.IsLoading())
 	{
-		// Names are never forgotten: what is too long for one is no name.
+		// A name is never freed, and a text that is too long cannot be one.
 		const bool bIsName = Text.Len() < NAME_SIZE;
 		if (!bIsName)
 		{
@@ -73,7 +73,7 @@ bool UPackageMap::SerializeName(FArchive& Ar, FName& InName)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The archives of connections: the same forms in both directions
+// The archives of connections. Writing and reading use the same formats.
 
 namespace
 {

@@ -45,7 +45,7 @@ FString FCoreRedirectObjectName::CombineObjectName(FName NewPackageName, FName N
 		Result += Result.IsEmpty() ? TEXT("") : TEXT(".");
 		if (!NewOuterName.IsNone())
 		{
-			// The first step into an asset is marked by a colon, the others by dots.
+			// A path has a colon behind the name of the asset, and dots behind all others.
 			const FString Outer = NewOuterName.ToString();
 			Result += Outer + (Outer.Contains(TEXT(":")) ? TEXT(".") : TEXT(":"));
 		}
@@ -123,7 +123,7 @@ void FCoreRedirects::Initialize()
 			}
 			else
 			{
-				UE_LOG(LogCoreRedirects, Warning, TEXT("[CoreRedirects] %s=%s lacks OldName or NewName"), Kind.Key, *Line);
+				UE_LOG(LogCoreRedirects, Warning, TEXT("[CoreRedirects] %s=%s needs both OldName and NewName"), Kind.Key, *Line);
 			}
 		}
 	}
@@ -136,7 +136,7 @@ FCoreRedirectObjectName FCoreRedirects::GetRedirectedName(ECoreRedirectFlags Typ
 	FRedirectTable& Table = GetTable();
 	std::shared_lock Guard(Table.Lock);
 	FCoreRedirectObjectName Name = OldObjectName;
-	for (int32 Step = 0; Step < 16; ++Step) // a circle of redirects ends somewhere
+	for (int32 Step = 0; Step < 16; ++Step) // the limit ends a circle of redirects
 	{
 		const FCoreRedirect* Next = Table.Redirects.FindByPredicate(
 			[&](const FCoreRedirect& Redirect) { return Matches(Redirect, Type, Redirect.OldName, Name); });

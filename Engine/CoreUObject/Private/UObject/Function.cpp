@@ -36,7 +36,7 @@ void UFunction::Invoke(UObject* Object, void* Parms) const
 
 void UFunction::InvokeContentBody(UObject* Object, void* Parms) const
 {
-	// The body's block is that of the event with the object before it.
+	// The parameters of the body are those of the event, with the object before them.
 	void* BodyParms = __builtin_alloca_with_align(ContentBody->ParmsSize + 1, 16 * 8);
 	ContentBody->InitializeStruct(BodyParms);
 

@@ -65,7 +65,7 @@ bool UObject::ConditionalFinishDestroy()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Names, archetypes and parts
+// Names, archetypes and subobjects
 
 bool UObject::Rename(const TCHAR* NewName, UObject* NewOuter, uint32 Flags)
 {
@@ -80,7 +80,7 @@ bool UObject::Rename(const TCHAR* NewName, UObject* NewOuter, uint32 Flags)
 	{
 		if (NewName)
 		{
-			UE_LOG(LogObject, Error, TEXT("%s cannot be renamed to %s: that name is taken"), *GetFullName(), NewName);
+			UE_LOG(LogObject, Error, TEXT("%s cannot be renamed to %s, because that name is taken"), *GetFullName(), NewName);
 			return false;
 		}
 		Name = FObjectFactory::MakeName(Outer, GetClass(), FName());
@@ -184,7 +184,7 @@ void UObject::Serialize(FArchive& Ar)
 	SerializeScriptProperties(Ar);
 	if (Ar.IsLoading() || Ar.IsSaving())
 	{
-		// Objects that lazy pointers lead to may carry their number. Here none does, but files can hold some.
+		// A file may store a GUID for an object to which lazy pointers refer. It is read and ignored here, and never written.
 		bool bHasGuid = false;
 		Ar << bHasGuid;
 		if (bHasGuid)
@@ -255,7 +255,7 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms)
 	if (Function->HasAnyFunctionFlags(FUNC_Net))
 	{
 		const int32 Callspace = GetFunctionCallspace(Function, nullptr);
-		// A multicast is checked even where nobody receives it, so that a world without clients already shows the fault.
+		// The check also runs if nobody receives the multicast, so that a test world without clients finds the fault.
 		CheckWorldAccessIf((Callspace & FunctionCallspace::Remote) || Function->HasAnyFunctionFlags(FUNC_NetMulticast), TEXT("Sending a remote call"));
 		if (Callspace & FunctionCallspace::Remote)
 		{
@@ -308,7 +308,7 @@ bool UObject::CallFunctionByNameWithArguments(const TCHAR* Cmd, FOutputDevice& A
 			continue;
 		}
 
-		// The last text takes the rest of the line, as people type it.
+		// The last argument takes the rest of the line if it is a text, so that it needs no quotes.
 		FString Argument;
 		const bool bTakesRest = Index == Inputs.Num() - 1 && Property->IsA<FStrProperty>();
 		if (bTakesRest)

@@ -9,7 +9,7 @@ DEFINE_LOG_CATEGORY_STATIC(LogObjectConfig, Log, All);
 
 namespace
 {
-	/** Puts the place in front of the mistakes in a value. */
+	/** Writes the file and the section before each error in a value. */
 	class FConfigErrors : public FOutputDevice
 	{
 	public:
@@ -35,7 +35,7 @@ namespace
 		return Property->ArrayDim > 1 ? FString::Printf(TEXT("%s[%d]"), *Property->GetName(), Index) : Property->GetName();
 	}
 
-	/** The section of an object: its class, or its own where each object has one. */
+	/** Returns the name of an object's section. That is the name of its class, or of the object itself if each object has its own section. */
 	FString GetSection(const UObject* Object, const UClass* Class)
 	{
 		FString Section;
@@ -52,12 +52,12 @@ namespace
 		return Section;
 	}
 
-	/** A list can stand in one line, as ((A=1),(A=2)), or have a line for each element. */
+	/** Reads a list that is written in one line, as ((A=1),(A=2)), or with one line for each element. */
 	void ImportList(const FProperty* Property, void* Value, const TArray<FString>& Texts, UObject* Object, FOutputDevice& Errors)
 	{
 		if (Texts.Num() == 1 && Texts[0].StartsWith(TEXT("((")))
 		{
-			// No single element looks like that. What stands before a mistake counts.
+			// A single element cannot look like this, so it is the whole list. After an error, the elements before it are kept.
 			Property->ImportText_Direct(*Texts[0], Value, Object, PPF_None, &Errors);
 			return;
 		}
@@ -180,7 +180,7 @@ void UObject::SaveConfig(uint64 RequiredPropertyFlags, const TCHAR* Filename, FC
 			{
 				TArray<FString> Texts;
 				ExportList(Property, Value, Texts);
-				// An empty list must not read as "not set".
+				// An empty list is written as an empty value, so that it differs from one that is not set.
 				Texts.Num() > 0 ? Config->SetArray(*Section, *Key, Texts, File) : Config->SetString(*Section, *Key, TEXT("()"), File);
 			}
 			else

@@ -19,15 +19,15 @@ DEFINE_LOG_CATEGORY_STATIC(LogUObjectGlobals, Log, All);
 
 namespace
 {
-	// Numbers above are left to whoever gives them: counting on from one would soon end.
+	// Generated names never continue from a number above this one, because the numbers would soon run out.
 	constexpr uint32 MaxCountedNumber = 0x7fff0000;
 
 	std::mutex NameCounterLock;
 	std::atomic<bool> bCountersWrapped = false;
 
 	/**
-	 * Objects that a process names itself are restored by the next one, which has named others by then. So the numbers start
-	 * where the clock stands: they run ahead of earlier processes that named less than 16 objects of one class each second.
+	 * Returns the first number of generated names. A save may contain objects that were named by an earlier process. So the numbers start at a value
+	 * that depends on the time, and which is higher than all earlier ones as long as a process has named less than 16 objects of one class per second.
 	 */
 	uint32 GetFirstNumber()
 	{
@@ -37,7 +37,7 @@ namespace
 
 	std::atomic<uint32>& GetNameCounter(FNameEntryId Name)
 	{
-		// Never freed: classes keep pointers into it, and static objects of libraries outlive every other.
+		// Never freed, because classes point to the counters, and static objects of libraries may be destroyed later.
 		static TMap<uint32, std::atomic<uint32>*>& Counters = *new TMap<uint32, std::atomic<uint32>*>;
 		std::lock_guard Guard(NameCounterLock);
 		std::atomic<uint32>*& Counter = Counters.FindOrAdd(Name.ToUnstableInt());
@@ -103,13 +103,13 @@ void FObjectFactory::MakeRoom(UClass* Class, UObject* Outer, FName Name)
 {
 	if (UObject* Old = StaticFindObjectFast(nullptr, Outer, Name))
 	{
-		UE_CLOG(IsValid(Old), LogUObjectGlobals, Warning, TEXT("A new %s takes the name of %s, which gets another"), *Class->GetName(), *Old->GetFullName());
+		UE_CLOG(IsValid(Old), LogUObjectGlobals, Warning, TEXT("A new %s has the name of %s, which is renamed"), *Class->GetName(), *Old->GetFullName());
 		Old->Rename(*MakeName(Outer, Old->GetClass(), FName()).ToString(), nullptr);
 	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Making objects
+// Creating objects
 
 UObject* FObjectFactory::Allocate(
 	UClass* Class, SIZE_T Size, uint32 Alignment, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags)
@@ -146,12 +146,12 @@ UObject* StaticConstructObject_Internal(const FStaticConstructObjectParameters& 
 	checkf(Class, TEXT("An object needs a class"));
 	UObject* Outer = Params.Outer ? Params.Outer : Class == UPackage::StaticClass() ? nullptr : GetTransientPackage();
 	if (!ensureMsgf(
-			!Class->HasAnyClassFlags(CLASS_Abstract) && Class->ClassConstructor, TEXT("%s is abstract: no object of it can be made"), *Class->GetPathName()))
+			!Class->HasAnyClassFlags(CLASS_Abstract) && Class->ClassConstructor, TEXT("%s is abstract, so it cannot have objects"), *Class->GetPathName()))
 	{
 		return nullptr;
 	}
-	ensureMsgf(!Class->ClassWithin || !Outer || Outer->IsA(Class->ClassWithin) || Outer->IsTemplate(), TEXT("%s must be made inside a %s, not inside %s"),
-		*Class->GetName(), *Class->ClassWithin->GetName(), *Outer->GetFullName());
+	ensureMsgf(!Class->ClassWithin || !Outer || Outer->IsA(Class->ClassWithin) || Outer->IsTemplate(),
+		TEXT("A %s must be created inside a %s, and not inside %s"), *Class->GetName(), *Class->ClassWithin->GetName(), *Outer->GetFullName());
 
 	FName Name = Params.Name;
 	if (Name.IsNone())
@@ -199,7 +199,7 @@ bool FObjectInstancingGraph::IsPartOfTemplate(const UObject* Source) const
 
 namespace
 {
-	// Default objects may be asked for on any thread; what follows from them is found once.
+	// Any thread may request a default object. The lock makes sure that it is created only once.
 	std::recursive_mutex DefaultObjectLock;
 
 	void CopyValue(const FProperty* Property, UObject* Dest, UObject* Source, FObjectInstancingGraph& Graph)
@@ -265,7 +265,7 @@ void UClass::FindCopiedProperties()
 
 void UClass::FindContentValues()
 {
-	// The constructor gives what the native base has. Content's own values are what differs from it.
+	// The constructor sets the values of the native base class. Only the values that differ from these have to be copied.
 	const UClass* NativeBase = GetSuperClass();
 	while (!NativeBase->IsNative())
 	{
@@ -289,7 +289,7 @@ void UClass::FindContentValues()
 			{
 				return;
 			}
-			// The matching part of the native defaults, also deeper inside.
+			// Finds the same subobject in the native default object. It may be nested in others.
 			TArray<FName, TInlineAllocator<4>> Path;
 			for (const UObject* Inner = Part; Inner != Defaults; Inner = Inner->GetOuter())
 			{
@@ -341,7 +341,7 @@ FObjectInitializer::~FObjectInitializer()
 
 FObjectInitializer& FObjectInitializer::Get()
 {
-	checkf(CurrentInitializer, TEXT("Objects are made by NewObject, not by new"));
+	checkf(CurrentInitializer, TEXT("Objects must be created by NewObject and not by new"));
 	return *CurrentInitializer;
 }
 
@@ -362,7 +362,7 @@ void FObjectInitializer::Finish()
 
 	if (Object->HasAnyFlags(RF_ClassDefaultObject))
 	{
-		// The constructor speaks for native classes; a content class starts from what its parent says.
+		// The constructor only knows the values of native classes. An object of a content class then gets those of its archetype.
 		if (!Class->IsNative() && Archetype)
 		{
 			FObjectFactory::CopyValues(Object, Archetype, nullptr, Graph);
@@ -408,7 +408,7 @@ void FObjectInitializer::AddOverride(TArrayView<const FName> Path, const UClass*
 	{
 		if (Known.Path.Num() == Path.Num() && std::equal(Path.begin(), Path.end(), Known.Path.GetData()))
 		{
-			return; // a more derived class has spoken
+			return; // a more derived class has already chosen
 		}
 	}
 	FOverride& New = Overrides.AddDefaulted_GetRef();
@@ -444,11 +444,12 @@ const FObjectInitializer& FObjectInitializer::SetNestedDefaultSubobjectClass(TAr
 UObject* FObjectInitializer::CreateDefaultSubobject(
 	UObject* Outer, FName SubobjectFName, const UClass* ReturnType, const UClass* ClassToCreateByDefault, bool bIsRequired, bool bIsTransient) const
 {
-	checkf(CurrentInitializer == this, TEXT("Parts are made by the constructor of their object: %s is not under construction"), *GetPathNameSafe(Object));
-	checkf(!SubobjectFName.IsNone(), TEXT("A part of %s has no name"), *Object->GetFullName());
+	checkf(CurrentInitializer == this, TEXT("Subobjects must be created in the constructor of their object, and %s is not under construction"),
+		*GetPathNameSafe(Object));
+	checkf(!SubobjectFName.IsNone(), TEXT("A subobject of %s has no name"), *Object->GetFullName());
 
 	const UClass* Class = ClassToCreateByDefault;
-	TArray<FOverride> Inner; // meant for parts of the part
+	TArray<FOverride> Inner; // the choices for subobjects of this subobject
 	for (const FOverride& Override : Overrides)
 	{
 		if (Override.Path[0] != SubobjectFName)
@@ -467,7 +468,7 @@ UObject* FObjectInitializer::CreateDefaultSubobject(
 			{
 				return nullptr;
 			}
-			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot do without its part %s: it is not optional"), *Object->GetClass()->GetName(),
+			UE_LOG(LogUObjectGlobals, Error, TEXT("%s must create its subobject %s, because it is not optional"), *Object->GetClass()->GetName(),
 				*SubobjectFName.ToString());
 		}
 		else if (Override.Class->IsChildOf(ReturnType))
@@ -476,18 +477,18 @@ UObject* FObjectInitializer::CreateDefaultSubobject(
 		}
 		else
 		{
-			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot be the class of part %s of %s: it is no %s"), *Override.Class->GetName(),
+			UE_LOG(LogUObjectGlobals, Error, TEXT("%s cannot be the class of the subobject %s of %s, because it is not a %s"), *Override.Class->GetName(),
 				*SubobjectFName.ToString(), *Object->GetClass()->GetName(), *ReturnType->GetName());
 		}
 	}
 	if (Class->HasAnyClassFlags(CLASS_Abstract))
 	{
-		// A subclass is expected to name the real one; the default object of the base does without.
-		UE_CLOG(bIsRequired && !Object->IsTemplate(), LogUObjectGlobals, Error, TEXT("Part %s of %s has the abstract class %s"), *SubobjectFName.ToString(),
-			*Object->GetClass()->GetName(), *Class->GetName());
+		// A subclass should choose a class that is not abstract. The default object of the base class does not need the subobject.
+		UE_CLOG(bIsRequired && !Object->IsTemplate(), LogUObjectGlobals, Error, TEXT("The subobject %s of %s has the abstract class %s"),
+			*SubobjectFName.ToString(), *Object->GetClass()->GetName(), *Class->GetName());
 		return nullptr;
 	}
-	checkf(!StaticFindObjectFast(nullptr, Outer, SubobjectFName), TEXT("%s has a part %s already"), *Outer->GetFullName(), *SubobjectFName.ToString());
+	checkf(!StaticFindObjectFast(nullptr, Outer, SubobjectFName), TEXT("%s already has a subobject %s"), *Outer->GetFullName(), *SubobjectFName.ToString());
 
 	EObjectFlags Flags = EObjectFlags(Outer->GetMaskedFlags(RF_PropagateToSubObjects) | RF_DefaultSubObject);
 	if (bIsTransient)
@@ -517,7 +518,7 @@ UObject* UClass::CreateDefaultObject()
 		return ClassDefaultObject;
 	}
 
-	// Known before it is finished: constructors ask for the defaults of their own class.
+	// The default object is registered before it is complete, because its constructor may ask for it.
 	UObject* Object = FObjectFactory::Allocate(this, PropertiesSize, MinAlignment, GetOuter(), GetDefaultObjectName(),
 		EObjectFlags(RF_Public | RF_ClassDefaultObject | RF_ArchetypeObject | RF_NeedInitialization), EInternalObjectFlags::None);
 	ClassDefaultObject = Object;
@@ -554,7 +555,7 @@ UObject* StaticDuplicateObject(const UObject* SourceObject, UObject* DestOuter, 
 		| RF_FinishDestroyed | RF_NeedInitialization | RF_NeedPostLoad | RF_MarkAsRootSet);
 	const auto GetCopiedFlags = [&](const UObject* Object) { return EObjectFlags(Object->GetFlags() & FlagMask & ~NotCopied); };
 
-	// First all objects, then the values: references find their copies wherever they lie.
+	// All objects are created before any values are copied, so that each reference finds the copy of its target.
 	UObject* Copy = NewObject<UObject>(DestOuter, DestClass ? DestClass : Source->GetClass(), DestName, GetCopiedFlags(Source));
 	FObjectInstancingGraph Graph(Copy, Source);
 	TArray<TPair<UObject*, UObject*>> Copies;

@@ -3,27 +3,30 @@
 #include "UObject/Class.h"
 #include "UObject/UObjectArray.h"
 
-/** Puts objects into the world: memory, place, constructor, values. */
+/** Creates objects: allocates their memory, names them, and gives them their values. */
 class FObjectFactory
 {
 public:
-	/** Zeroed memory with the class, name and place of an object in it, ready for its constructor. */
+	/** Allocates zeroed memory for an object, and sets its class, name and outer. The constructor must run next. */
 	static UObject* Allocate(UClass* Class, SIZE_T Size, uint32 Alignment, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags);
 
-	/** Allocates and constructs, up to PostInitProperties. */
+	/** Allocates and constructs an object. Returns it after PostInitProperties. */
 	static UObject* Construct(UClass* Class, UObject* Outer, FName Name, EObjectFlags Flags, EInternalObjectFlags InternalFlags, UObject* Archetype,
 		bool bCopyTransients, FObjectInstancingGraph* Graph);
 
-	/** Values of Source, and of its parts, for an object of the same make. References into the source's tree lead to the matching parts. */
+	/**
+	 * Copies the values of Source and of its subobjects to an object of the same structure. References to subobjects of the source
+	 * become references to those of the new object.
+	 */
 	static void CopyValues(UObject* Dest, UObject* Source, UObject* TransientSource, FObjectInstancingGraph& Graph);
 
-	/** Lets a class look again which values of its default object it has to copy. */
+	/** Makes a class determine again which values its new objects copy from the default object. */
 	static void ForgetCopiedProperties(UClass& Class) { Class.bCopiedPropertiesKnown = false; }
 
-	/** Takes over the name of an object that is in the way of a new one. */
+	/** Renames an existing object that has the name of a new one. */
 	static void MakeRoom(UClass* Class, UObject* Outer, FName Name);
 
-	/** Keeps generated names above a number that was used. */
+	/** Makes sure that generated names have higher numbers than this one. */
 	static void NoteName(FName Name);
 	static FName MakeName(UObject* Outer, const UClass* Class, FName Base);
 };

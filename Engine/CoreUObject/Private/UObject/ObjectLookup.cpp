@@ -12,7 +12,7 @@
 
 DEFINE_LOG_CATEGORY_STATIC(LogObjectLookup, Log, All);
 
-/** Reads the object array's chains, under its lock. */
+/** Reads the chains of the object array. The caller must hold its lock. */
 class FObjectLookup
 {
 public:
@@ -41,7 +41,7 @@ public:
 		return nullptr;
 	}
 
-	/** A copy of the list: who gets it may make and end objects. */
+	/** Returns a copy of the list, because the caller may create and destroy objects. */
 	template<typename ArrayType> static void GetChildren(const UObject* Outer, ArrayType& Out)
 	{
 		std::lock_guard Guard(GUObjectArray.Lock);
@@ -131,14 +131,14 @@ namespace
 {
 	bool IsPathDelimiter(TCHAR Char) { return Char == TEXT('.') || Char == TEXT(':'); }
 
-	/** "Class'/Path.Object'" names its class for people; the path is enough. */
+	/** Removes the class from a path such as "Class'/Path.Object'", because the path is enough to find the object. */
 	FStringView StripClass(FStringView Path)
 	{
 		const int32 Quote = Path.Len() > 0 && Path[Path.Len() - 1] == TEXT('\'') ? Path.Find(TEXT("'")) : INDEX_NONE;
 		return Quote != INDEX_NONE && Quote < Path.Len() - 1 ? Path.Mid(Quote + 1, Path.Len() - Quote - 2) : Path;
 	}
 
-	/** Walks down from Outer, or from the package that the path starts with. */
+	/** Follows the names of a path, from Outer or from the package with which the path starts. */
 	UObject* FindByPath(UClass* Class, UObject* Outer, FStringView Path, bool bExactClass)
 	{
 		while (Path.Len() > 0)
@@ -151,7 +151,7 @@ namespace
 			const FName Name(Path.Left(End), FNAME_Find);
 			if (Name.IsNone())
 			{
-				return nullptr; // a name that nobody ever used
+				return nullptr; // the name does not exist, so no object can have it
 			}
 			const bool bLast = End >= Path.Len();
 			Outer = StaticFindObjectFast(bLast ? Class : nullptr, Outer, Name, bLast && bExactClass);
@@ -173,7 +173,7 @@ namespace
 			: ECoreRedirectFlags::Type_Object | ECoreRedirectFlags::Type_Class | ECoreRedirectFlags::Type_Package;
 	}
 
-	/** The present path of a renamed object, or an empty text. */
+	/** Returns the current path of an object that a redirect renames, or an empty text. */
 	FString FindRedirect(const UClass* Class, FStringView Path)
 	{
 		const FCoreRedirectObjectName Old{ FString(Path) };
@@ -267,7 +267,7 @@ UPackage* LoadPackage(UPackage* InOuter, const TCHAR* InLongPackageName, uint32 
 			Package = FindPackage(nullptr, *Name);
 		}
 	}
-	UE_CLOG(!Package && !(LoadFlags & (LOAD_NoWarn | LOAD_Quiet)), LogObjectLookup, Warning, TEXT("There is no package %s"), *Name);
+	UE_CLOG(!Package && !(LoadFlags & (LOAD_NoWarn | LOAD_Quiet)), LogObjectLookup, Warning, TEXT("The package %s does not exist"), *Name);
 	return Package;
 }
 
@@ -296,7 +296,7 @@ UObject* StaticLoadObject(UClass* Class, UObject* InOuter, const TCHAR* Name, co
 	const FString& Present = NewPath.IsEmpty() ? Path : NewPath;
 	if (LoadPackage(nullptr, *Present, LoadFlags | LOAD_Quiet))
 	{
-		// "/Game/Ore" is short for the asset that has the name of its package.
+		// "/Game/Ore" stands for the asset "/Game/Ore.Ore", which has the name of its package.
 		int32 Slash, Dot;
 		const bool bShort = !Present.FindChar(TEXT('.'), Dot) && Present.FindLastChar(TEXT('/'), Slash);
 		if (UObject* Object = StaticFindObject(Class, nullptr, bShort ? *(Present + TEXT(".") + Present.Mid(Slash + 1)) : *Present))
@@ -305,7 +305,7 @@ UObject* StaticLoadObject(UClass* Class, UObject* InOuter, const TCHAR* Name, co
 		}
 	}
 	FCoreRedirects::AddKnownMissing(GetRedirectType(Class), MissingName);
-	UE_CLOG(!(LoadFlags & (LOAD_NoWarn | LOAD_Quiet)), LogObjectLookup, Warning, TEXT("There is no %s %s"), *GetNameSafe(Class), *Path);
+	UE_CLOG(!(LoadFlags & (LOAD_NoWarn | LOAD_Quiet)), LogObjectLookup, Warning, TEXT("The %s %s does not exist"), *GetNameSafe(Class), *Path);
 	return nullptr;
 }
 
@@ -314,7 +314,7 @@ UClass* StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHAR* Name, 
 	UClass* Class = static_cast<UClass*>(StaticLoadObject(UClass::StaticClass(), InOuter, Name, Filename, LoadFlags));
 	if (Class && BaseClass && !Class->IsChildOf(BaseClass) && !Class->ImplementsInterface(BaseClass))
 	{
-		UE_CLOG(!(LoadFlags & LOAD_Quiet), LogObjectLookup, Warning, TEXT("%s is no subclass of %s"), *Class->GetPathName(), *BaseClass->GetName());
+		UE_CLOG(!(LoadFlags & LOAD_Quiet), LogObjectLookup, Warning, TEXT("%s is not a subclass of %s"), *Class->GetPathName(), *BaseClass->GetName());
 		return nullptr;
 	}
 	return Class;

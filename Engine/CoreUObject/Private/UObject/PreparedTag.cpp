@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** Names as they are in memory. */
+	/** An archive that stores names as they are in memory. */
 	struct FMemoryNameWriter : public FObjectWriter
 	{
 		explicit FMemoryNameWriter(TArray<uint8>& Bytes)
@@ -19,7 +19,7 @@ namespace
 
 void FPreparedTag::Prepare()
 {
-	// Only FPropertyTag knows the form of a tag: what it writes is kept.
+	// Only FPropertyTag knows the format of a tag, so it writes the bytes that are kept here.
 	FBytes& Text = Bytes[int32(ENameBytes::Text)];
 	FMemoryWriter TextWriter(Text.Tag);
 	Text.ChangingOffset = int32(FPropertyTag::Write(TextWriter, 0, 0));

@@ -6,18 +6,18 @@
 #include "UObject/PropertyTag.h"
 
 /**
- * The tag of a property as bytes. Tags are the greater part of tagged data, and most archives always store a name alike: then a writer
- * copies these bytes, and a reader compares them before it parses anything.
+ * The tag of a property in its stored form. Tags are the greater part of tagged data, and most archives always store the same
+ * name as the same bytes. So a writer can copy the whole tag, and a reader can compare it before it has to parse anything.
  */
 class FPreparedTag : public FPropertyTag
 {
 public:
 	explicit FPreparedTag(const FProperty* Property);
 
-	/** The none name behind the last member. */
+	/** Returns the none name that follows the last member. */
 	static const FPreparedTag& End();
 
-	/** What differs from value to value, side by side as in the data. */
+	/** The fields that differ from value to value, in the order in which they are stored. */
 	struct FChanging
 	{
 		int32 Size = 0;
@@ -25,7 +25,7 @@ public:
 		uint8 BoolVal = 0;
 	};
 
-	/** Bytes of a number, which is stored as it is in memory; 0 for all other values. */
+	/** The size of a number, which is stored as it is in memory; 0 for all other values. */
 	int32 NumberSize = 0;
 
 private:
@@ -43,7 +43,7 @@ private:
 	FPreparedTag();
 	void Prepare();
 
-	/** Most numbers have one of these sizes, and need no call. */
+	/** Copies a number. Most have one of these sizes, for which no function is called. */
 	static void Copy(void* To, const void* From, int32 Num)
 	{
 		switch (Num)
@@ -55,16 +55,16 @@ private:
 	}
 };
 
-/** Writes tags, with the numbers behind them: straight to their place if the archive has one, else part by part. */
+/** Writes tags, with the numbers behind them. Writes directly into the memory of the archive if it has any, and otherwise field by field. */
 class FTagWriter
 {
 public:
 	explicit FTagWriter(FArchive& InAr);
 
-	/** The number belongs to the value of the tag's property. Returns how far before the end of the tag its size stands. */
+	/** Writes a tag, and the number that is the value of its property. Returns how far before the end of the tag its size field is. */
 	int32 Write(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing = {}, const void* Number = nullptr);
 
-	/** Around a value that writes itself: its size is filled in when it is known. */
+	/** A value that writes itself. The size field of its tag is set when the value is complete. */
 	struct FValue
 	{
 		int64 SizeOffset;
@@ -74,9 +74,9 @@ public:
 	void EndValue(const FValue& Value);
 
 private:
-	/** Copies the prepared bytes with what changes. Returns their number. */
+	/** Copies the prepared bytes, and sets the changing fields. Returns the number of bytes. */
 	int32 Copy(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number, uint8* Out) const;
-	/** For an archive that has no place in memory. It gets the tag in one call, if it stores names alike. */
+	/** Writes a tag through an archive that has no memory to write to directly. If the archive always stores names as the same bytes, this takes one call. */
 	int32 WriteThroughArchive(const FPreparedTag& Tag, const FPreparedTag::FChanging& Changing, const void* Number);
 
 	FArchive& Ar;
@@ -84,8 +84,8 @@ private:
 };
 
 /**
- * Reads the tags that are expected, straight from memory. Where the archive has none, or something else follows, it reads nothing: then
- * the tag is to be read by FPropertyTag. The archive stands at the right place after Pause, and when the reader is gone.
+ * Reads the tags that are expected next, directly from memory. If the archive has no memory, or if something else follows, it reads nothing,
+ * and the tag must be read by FPropertyTag. The position of the archive is only correct after Pause, and after the reader was destroyed.
  */
 class FTagReader
 {
@@ -95,7 +95,7 @@ public:
 	FTagReader(const FTagReader&) = delete;
 	FTagReader& operator=(const FTagReader&) = delete;
 
-	/** Whether the data goes on with this tag and a value that is there as a whole. If not, nothing is read. */
+	/** Reads this tag if it follows next and its value is complete. Otherwise returns false and reads nothing. */
 	bool Read(const FPreparedTag& Tag, FPreparedTag::FChanging& Changing);
 
 	bool ReadEnd()
@@ -104,11 +104,11 @@ public:
 		return Read(FPreparedTag::End(), None);
 	}
 
-	/** The value behind the tag, and the way past it. */
+	/** Returns the value behind the tag. Skip moves to its end. */
 	const uint8* GetValue() const { return At; }
 	void Skip(int32 Size) { At += Size; }
 
-	/** Around a value that reads itself from the archive. Pause returns where it begins. */
+	/** Call Pause before a value that reads itself from the archive, and Resume after it. Pause returns where the value begins. */
 	int64 Pause();
 	void Resume();
 

@@ -11,7 +11,7 @@ template<class T> T* TTypeReference<T>::Find() const
 	{
 		return nullptr;
 	}
-	// Threads that meet here write the same value.
+	// Several threads may do this at once, but all of them write the same value.
 	T* const Found = static_cast<T*>(Getter());
 	__atomic_store_n(&Type, Found, __ATOMIC_RELEASE);
 	return Found;
@@ -45,7 +45,7 @@ void FProperty::ClearElement(void* Value) const
 
 uint32 FProperty::GetValueTypeHash(const void* Value) const
 {
-	checkf(false, TEXT("Values of %s cannot be hashed"), *GetFullName());
+	checkf(false, TEXT("Values of the property %s cannot be hashed"), *GetFullName());
 	return 0;
 }
 
@@ -143,7 +143,7 @@ static FProperty* MakeProperty(FFieldVariant Owner, const ReflectedTypes::FPrope
 	case EPropertyKind::Text: return new FTextProperty(Owner, Table);
 	case EPropertyKind::Enum:
 	{
-		// An enumeration refers to no other type, so it can be asked for while its user is being built.
+		// An enumeration refers to no other type, so it can be built while the type that uses it is incomplete.
 		UEnum* const Enum = static_cast<UEnum*>(Table.Type());
 		if (Enum->GetCppForm() == UEnum::ECppForm::EnumClass || Table.Size != 1)
 		{
@@ -166,7 +166,7 @@ static FProperty* MakeProperty(FFieldVariant Owner, const ReflectedTypes::FPrope
 	case EPropertyKind::MulticastDelegate: return new FMulticastInlineDelegateProperty(Owner, Table);
 	}
 	const FString Name = Owner.GetName() + TEXT(".") + UTF8_TO_TCHAR(Table.Name);
-	checkf(false, TEXT("%s is of a kind that no property holds"), *Name);
+	checkf(false, TEXT("%s has an unknown kind of property"), *Name);
 	return nullptr;
 }
 

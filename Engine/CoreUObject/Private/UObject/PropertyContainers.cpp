@@ -13,7 +13,7 @@ IMPLEMENT_FIELD(FOptionalProperty, TEXT("OptionalProperty"))
 
 namespace
 {
-	/** The property of a container's elements: one value at offset 0, that shares the container's flags for instanced objects. */
+	/** Creates the property of a container's elements. It has the offset 0, and the same flags for instanced objects as the container. */
 	FProperty* CreateElementProperty(FProperty* Container, const ReflectedTypes::FProperty& ContainerTable, int32 Index = 0)
 	{
 		ReflectedTypes::FProperty Element = ContainerTable.Inner[Index];
@@ -26,8 +26,8 @@ namespace
 	}
 
 	/**
-	 * Passes over "(" and the elements, separated by ",", up to ")". ReadElement gets the start of each and returns its end, or
-	 * null after it has reported a mistake; the list then goes on with the next one.
+	 * Reads elements that are enclosed in brackets and separated by commas. ReadElement gets the start of an
+	 * element and returns its end, or null if it has reported an error; the next element is then read all the same.
 	 */
 	template<class TFunction> const TCHAR* ImportList(const TCHAR* Buffer, FPropertyTextReader& Reader, const TCHAR* Expected, TFunction ReadElement)
 	{
@@ -45,7 +45,7 @@ namespace
 			End = FPropertyTextReader::SkipSpace(End ? End : FPropertyTextReader::SkipValue(At));
 			if (bMistake && !*End)
 			{
-				return nullptr; // the rest is part of the same mistake
+				return nullptr; // the rest belongs to the same error
 			}
 			if (*End == ',')
 			{
@@ -73,7 +73,7 @@ namespace
 		return !Ar.IsError();
 	}
 
-	/** What a count is checked against before anything is read. */
+	/** The least number of bytes for an element, by which counts are checked before anything is read. */
 	constexpr int32 MinElementBytes = 1;
 }
 
@@ -280,11 +280,11 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 		return;
 	}
 
-	// Plain bytes, such as an image, are read and written as blocks.
+	// Arrays of bytes, such as images, are written and read in one block.
 	const FByteProperty* const Byte = CastField<FByteProperty>(Inner);
 	const bool bIsBytes = Byte && !Byte->Enum;
 
-	// Structures are preceded by one tag that names their type, so that another type is passed over and not misread.
+	// An array of structs has one tag with the type of its elements. If this type has changed, the array is skipped.
 	const FStructProperty* const Struct = CastField<FStructProperty>(Inner);
 	const bool bTagged = Struct && (Ar.IsLoading() || Ar.IsSaving()) && !Ar.WantBinaryPropertySerialization();
 	if (FPreparedTag::FChanging Changing; bTagged && Ar.IsLoading() && !FTagReader(Ar).Read(Inner->GetTag(), Changing))
@@ -304,7 +304,7 @@ void FArrayProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaul
 
 	if (Ar.IsLoading())
 	{
-		// Grown step by step: a count may claim more than its bytes can hold.
+		// The array grows in steps, because a false count may be larger than the data.
 		constexpr int32 Step = 4096;
 		Array.EmptyValues(FMath::Min(Num, Step));
 		for (int32 Index = 0; Index < Num && !Ar.IsError(); ++Index)
@@ -559,10 +559,10 @@ bool FSetProperty::Identical(const void* A, const void* B, uint32 PortFlags) con
 void FSetProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
 	FScriptSetHelper Set(this, Value);
-	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr; // the same for writers and readers
+	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr; // writers and readers must decide this in the same way
 	if (Ar.IsLoading())
 	{
-		// What was removed from the defaults, then what was added to them.
+		// First come the elements that were removed from the defaults, and then those that were added.
 		Defaults ? CopySingleValue(Value, Defaults) : Set.EmptyElements();
 		FPropertyTempValue Element(ElementProp);
 		for (const bool bRemove : { true, false })
@@ -820,10 +820,10 @@ bool FMapProperty::Identical(const void* A, const void* B, uint32 PortFlags) con
 void FMapProperty::SerializeItem(FArchive& Ar, void* Value, const void* Defaults) const
 {
 	FScriptMapHelper Map(this, Value);
-	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr; // the same for writers and readers
+	Defaults = Ar.DoIntraPropertyDelta() ? Defaults : nullptr; // writers and readers must decide this in the same way
 	if (Ar.IsLoading())
 	{
-		// The keys that were removed from the defaults, then the pairs that differ from them.
+		// First come the keys that were removed from the defaults, and then the pairs that differ.
 		Defaults ? CopySingleValue(Value, Defaults) : Map.EmptyValues();
 		FPropertyTempValue Key(KeyProp);
 		for (const bool bRemove : { true, false })

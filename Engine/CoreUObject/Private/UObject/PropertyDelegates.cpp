@@ -9,7 +9,7 @@ IMPLEMENT_FIELD(FMulticastInlineDelegateProperty, TEXT("MulticastInlineDelegateP
 
 namespace
 {
-	/** Object.Function, or None */
+	/** Reads a binding that is written as Object.Function, or None. */
 	const TCHAR* ImportBinding(const TCHAR* Buffer, FScriptDelegate& Delegate, FPropertyTextReader& Reader)
 	{
 		FString Text;

@@ -61,7 +61,7 @@ namespace
 		return Out;
 	}
 
-	/** The letters, digits, signs and points at the start of the text, in one byte each. */
+	/** Holds the characters of a number at the start of a text, with one byte for each. */
 	struct FNumberText
 	{
 		char Text[80];
@@ -93,7 +93,7 @@ namespace
 		{
 			return false;
 		}
-		// "3.000" is a whole number too.
+		// "3.000" also counts as a whole number.
 		const char* Rest = Result.ptr;
 		if (!bHex && Rest != End && *Rest == '.')
 		{
@@ -145,7 +145,7 @@ namespace
 
 bool FNumericProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
-	// Another width or kind of number, or a boolean: the value is kept as far as it fits.
+	// The value was stored as another type of number or as a bool. It is converted if it fits.
 	const auto ReadWhole = [&]<class T>(T Stored)
 	{
 		Ar << Stored;
@@ -160,7 +160,7 @@ bool FNumericProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArch
 			SetFloatingPointPropertyValue(Value, double(Stored));
 			return true;
 		}
-		// Beyond 64 bits the cast would be undefined.
+		// Converting a larger number to 64 bits has no defined result.
 		if (!(Stored > T(-9.2e18) && Stored < T(9.2e18)))
 		{
 			return false;
@@ -207,7 +207,7 @@ template<class T> void TNumericProperty<T>::SerializeItem(FArchive& Ar, void* Va
 
 template<class T> const TCHAR* TNumericProperty<T>::ImportElement(const TCHAR* Buffer, void* Value, FPropertyTextReader& Reader) const
 {
-	// Numbers may stand in quotes, as some tools write them.
+	// A number may be in quotes, as some tools write it.
 	const bool bQuoted = *Buffer == '"';
 	const FNumberText Number(Buffer + bQuoted);
 	if (!ParseNumber(Number, *static_cast<T*>(Value)) || (bQuoted && Buffer[Number.NumRead + 1] != '"'))
@@ -244,7 +244,7 @@ template class TNumericProperty<float>;
 template class TNumericProperty<double>;
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Enumerations: stored and written by name, so that their values may be renumbered
+// Enumerations. They are stored by name, so that their numbers may change.
 
 namespace
 {
@@ -262,7 +262,7 @@ namespace
 		return Num == 0 ? Result : Result + (Num > MaxNames ? TEXT(", …)") : TEXT(")"));
 	}
 
-	/** "Value", "EEnum::Value" or the number. */
+	/** Reads an enumeration value that is written as "Value", as "EEnum::Value" or as a number. */
 	const TCHAR* ImportEnum(const UEnum* Enum, const TCHAR* Buffer, int64& OutValue, FPropertyTextReader& Reader)
 	{
 		const bool bQuoted = *Buffer == '"';
@@ -303,7 +303,7 @@ namespace
 		}
 	}
 
-	/** Names that are gone read as the enumeration's last value, which stands for "none of them". */
+	/** Writes or reads an enumeration value by its name. A name that no longer exists gives the last value, "_MAX". */
 	int64 SerializeEnum(const UEnum* Enum, FArchive& Ar, int64 Value)
 	{
 		FName Name;
@@ -318,7 +318,7 @@ namespace
 		return Value;
 	}
 
-	/** As many bits as the largest value needs. */
+	/** Returns the number of bits that the largest value needs. */
 	int32 GetNumEnumBits(const UEnum* Enum)
 	{
 		const uint64 Max = uint64(Enum->GetMaxEnumValue());
@@ -438,7 +438,7 @@ bool FEnumProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data,
 
 bool FEnumProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
-	// An enumeration that was a plain one before is stored by name in the same way.
+	// The enumeration was a plain one when the value was saved. Its name was stored in the same way.
 	if (Tag.Type == FByteProperty::StaticClass()->GetFName() && !Tag.EnumName.IsNone())
 	{
 		UnderlyingProp->SetIntPropertyValue(Value, SerializeEnum(Enum, Ar, 0));
@@ -474,7 +474,7 @@ FBoolProperty::FBoolProperty(FFieldVariant InOwner, const ReflectedTypes::FPrope
 	{
 		return;
 	}
-	// A bit field has no address: it is found by setting it.
+	// The position of a bit field is unknown. It is found by setting the field in an empty struct.
 	const UStruct* const Struct = GetOwnerStruct();
 	const int32 Size = Struct->GetStructureSize();
 	uint8* const Container = static_cast<uint8*>(FMemory::Malloc(Size, 16));

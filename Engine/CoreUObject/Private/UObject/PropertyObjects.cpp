@@ -20,7 +20,7 @@ namespace
 {
 	bool IsWordEnd(TCHAR Char) { return !Char || Char == ',' || Char == ')' || FChar::IsWhitespace(Char); }
 
-	/** The object of a path in property text, loaded if need be. Names without a path are looked up in the owner first. */
+	/** Finds the object that property text names, and loads it if necessary. A name without a path is searched for in the owner first. */
 	UObject* FindNamedObject(const FString& Path, const FPropertyTextReader& Reader)
 	{
 		int32 Slash;
@@ -44,7 +44,7 @@ namespace
 		return Class && (!MetaClass || Class->IsChildOf(MetaClass) || Class->ImplementsInterface(MetaClass));
 	}
 
-	/** A name that is the same in every process that reads the same content. */
+	/** Returns a name for an instanced object, which is the same in every process that reads the same content. */
 	FName MakeInstancedName(UObject* Outer, const UClass* Class)
 	{
 		const FName Base = Class->GetFName();
@@ -58,7 +58,7 @@ namespace
 		}
 	}
 
-	/** Reads Class(Member=Value,…) as a new object that the owner owns. */
+	/** Reads an object that is written as Class(Member=Value,…), and creates it inside of the owner. */
 	const TCHAR* ImportInstance(const TCHAR* Buffer, UClass* Class, UObject*& OutObject, FPropertyTextReader& Reader)
 	{
 		UObject* const Owner = Reader.Owner ? Reader.Owner : reinterpret_cast<UObject*>(GetTransientPackage());
@@ -124,7 +124,7 @@ void FObjectPropertyBase::SerializeItem(FArchive& Ar, void* Value, const void* D
 	Ar << Object;
 	if (Object != Before || Ar.IsLoading())
 	{
-		// Data from outside may name any object: only one of the right class gets in.
+		// The data may name any object, but only one of the right class is allowed here.
 		SetObjectPropertyValue(Value, Accepts(Object) ? Object : nullptr);
 	}
 }
@@ -149,7 +149,7 @@ const TCHAR* FObjectPropertyBase::ReadObjectPath(const TCHAR* Buffer, FString& O
 		{
 			return Reader.Fail(Buffer, TEXT("a closing quote"));
 		}
-		// "Class'Path'" inside quotes
+		// The text in quotes may have the form "Class'Path'".
 		int32 Quote;
 		if (OutPath.EndsWith(TEXT("'")) && OutPath.FindChar('\'', Quote))
 		{
@@ -169,7 +169,7 @@ const TCHAR* FObjectPropertyBase::ReadObjectPath(const TCHAR* Buffer, FString& O
 	}
 	if (*End == '\'')
 	{
-		// The class before the quote only tells the reader what to expect.
+		// The class before the quote is not needed, because the path is enough to find the object.
 		const TCHAR* const Begin = End + 1;
 		const bool bInner = *Begin == '"';
 		for (End = Begin; *End && *End != '\''; ++End)
@@ -287,7 +287,7 @@ void FObjectProperty::InstanceSubobjects(void* Data, const void* DefaultData, UO
 		}
 		else if (HasAnyPropertyFlags(CPF_InstancedReference) && InstanceGraph->IsPartOfTemplate(Source) && !Source->IsIn(InOwner))
 		{
-			// A copy inside the owner, at the place that the original has in the template.
+			// Creates a copy inside of the owner, with the same outer and name that the original has in the template.
 			UObject* Outer = InstanceGraph->GetDestinationObject(Source->GetOuter());
 			Outer = Outer ? Outer : InOwner;
 			UObject* const Existing = StaticFindObjectFast(UObject::StaticClass(), Outer, Source->GetFName());
@@ -306,7 +306,7 @@ void FObjectProperty::InstanceSubobjects(void* Data, const void* DefaultData, UO
 
 bool FObjectProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FArchive& Ar, void* Value) const
 {
-	// References of all strong kinds are stored alike; the class is checked as for any other value.
+	// All kinds of strong references are stored in the same way. The class is checked as for any other value.
 	if (Tag.Type == FObjectProperty::StaticClass()->GetFName() || Tag.Type == FClassProperty::StaticClass()->GetFName()
 		|| Tag.Type == FInterfaceProperty::StaticClass()->GetFName())
 	{
@@ -404,7 +404,7 @@ bool FSoftObjectProperty::SerializeFromMismatchedTag(const FPropertyTag& Tag, FA
 		SerializeItem(Ar, Value, nullptr);
 		return true;
 	}
-	// A strong reference became a soft one.
+	// The value was saved as a strong reference.
 	if (Tag.Type == FObjectProperty::StaticClass()->GetFName() || Tag.Type == FClassProperty::StaticClass()->GetFName())
 	{
 		UObject* Object = nullptr;

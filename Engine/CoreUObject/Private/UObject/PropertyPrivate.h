@@ -10,10 +10,10 @@
 		return &Class; \
 	}
 
-/** Reads (Member=Value,Member[2]=Value,…) into a structure or object. */
+/** Reads members that are written as (Member=Value,Member[2]=Value,…) into a struct or object. */
 const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Container, FPropertyTextReader& Reader);
 
-/** Writes the members that differ from the defaults, or all if there are none. */
+/** Writes the members that differ from the defaults, or all of them if Defaults is null. */
 void ExportMembers(
 	FString& ValueStr, const UStruct* Type, const void* Container, const void* Defaults, UObject* Parent, int32 PortFlags, UObject* ExportRootScope);
 

@@ -10,7 +10,7 @@ IMPLEMENT_FIELD(FTextProperty, TEXT("TextProperty"))
 
 namespace
 {
-	/** A value that stands alone may go without quotes. */
+	/** Reads a text. It needs no quotes if it is the whole value. */
 	const TCHAR* ImportString(const TCHAR* Buffer, FString& Out, FPropertyTextReader& Reader)
 	{
 		if (!Reader.IsWholeValue())
@@ -39,7 +39,7 @@ namespace
 		ValueStr += bNeedsQuotes ? FPropertyTextReader::Quote(Text) : Text;
 	}
 
-	/** Reads a value that was stored as another kind of text. */
+	/** Reads a text that was saved by another type of text property. */
 	bool ReadOtherText(const FPropertyTag& Tag, FArchive& Ar, FString& Out)
 	{
 		if (Tag.Type == FStrProperty::StaticClass()->GetFName())

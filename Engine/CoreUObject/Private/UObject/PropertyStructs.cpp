@@ -53,7 +53,7 @@ const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Conta
 			End = FPropertyTextReader::SkipSpace(ValueEnd ? ValueEnd : FPropertyTextReader::SkipValue(End));
 			if (!ValueEnd && !*End)
 			{
-				return nullptr; // the rest is part of the same mistake
+				return nullptr; // the rest belongs to the same error
 			}
 		}
 
@@ -150,7 +150,7 @@ bool UScriptStruct::CompareScriptStruct(const void* A, const void* B, uint32 Por
 	{
 		return bResult;
 	}
-	// Nothing that could be compared says nothing about equality: a wrong "equal" would lose data.
+	// Nothing can be compared, so the values count as different. If they counted as equal, data could be lost.
 	if (!PropertyLink)
 	{
 		return false;
@@ -228,7 +228,7 @@ void UScriptStruct::ExportText(FString& ValueStr, const void* Value, const void*
 {
 	if (!bAllowNativeOverride || !CppStructOps || !CppStructOps->ExportTextItem(ValueStr, Value, Defaults, OwnerObject, PortFlags, ExportRootScope))
 	{
-		// Against Value itself nothing would differ: that is how callers ask for all members.
+		// Callers pass the value itself as its defaults to get all members. Compared with itself, no member would differ.
 		ExportMembers(ValueStr, this, Value, Defaults == Value ? nullptr : Defaults, OwnerObject, PortFlags, ExportRootScope);
 	}
 }
@@ -334,7 +334,7 @@ bool FStructProperty::ContainsObjectReference() const { return !FReferenceSchema
 
 bool FStructProperty::ContainsInstancedObjectProperty() const
 {
-	// A structure can hold itself inside a container: such a circle adds nothing new.
+	// A struct may contain itself through a container. It is then skipped, because it adds nothing new.
 	static thread_local TArray<const UScriptStruct*> Visiting;
 	const UScriptStruct* const Type = Struct;
 	if (Visiting.Contains(Type))

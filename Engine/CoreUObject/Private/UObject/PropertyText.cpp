@@ -184,7 +184,7 @@ FString FPropertyTextReader::Quote(const FString& Text)
 	{
 		switch (Char)
 		{
-		case 0: break; // the terminator, where a string hands it out
+		case 0: break; // the terminator, which the character array of a string contains
 		case '\n': Result += TEXT("\\n"); break;
 		case '\r': Result += TEXT("\\r"); break;
 		case '\t': Result += TEXT("\\t"); break;

@@ -13,7 +13,7 @@ namespace
 		TEXT("Bytes that all clients together may add to the name table while the server runs. One connection may add a 128th of it."));
 
 	constexpr int32 NumClientShares = 128;
-	constexpr int32 BytesOfNameEntry = 48; // besides its text
+	constexpr int32 BytesOfNameEntry = 48; // the size of an entry in the name table, without its text
 
 	thread_local int32* CurrentClientNameBytes = nullptr;
 	int32 AllClientNameBytes = 0;

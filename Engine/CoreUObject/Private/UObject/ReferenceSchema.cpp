@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** Schemas that are being made refer to each other, so they are published together, once all are complete. */
+	/** Schemas that are being built may refer to each other, so they are published together when all of them are complete. */
 	struct FSchemasInMaking
 	{
 		FCriticalSection Lock;

@@ -47,7 +47,7 @@ bool FMulticastScriptDelegate::Contains(const UObject* Object, FName FunctionNam
 
 void FMulticastScriptDelegate::Add(const FScriptDelegate& Delegate)
 {
-	if (ensureMsgf(Delegate.IsBound(), TEXT("%s.%s is no described function: it is never called"), *GetPathNameSafe(Delegate.GetUObject()),
+	if (ensureMsgf(Delegate.IsBound(), TEXT("%s.%s is not a reflected function, so the delegate will never call it"), *GetPathNameSafe(Delegate.GetUObject()),
 			*Delegate.GetFunctionName().ToString()))
 	{
 		Compact();
@@ -100,7 +100,7 @@ FString FMulticastScriptDelegate::ToString() const
 
 void FMulticastScriptDelegate::Process(void* Parameters) const
 {
-	// Listeners may change the list, or end its owner.
+	// The functions may change the list or destroy its owner, so it is copied.
 	const TArray<FScriptDelegate, TInlineAllocator<4>> Listeners(InvocationList);
 	for (const FScriptDelegate& Delegate : Listeners)
 	{

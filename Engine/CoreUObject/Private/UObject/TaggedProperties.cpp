@@ -8,7 +8,7 @@ DEFINE_LOG_CATEGORY_STATIC(LogTaggedProperties, Log, All);
 
 namespace
 {
-	// Names of the kinds that have more in their tag, made once.
+	// The names of the types whose tags have additional fields.
 	struct FTagTypes
 	{
 		const FName Struct = FStructProperty::StaticClass()->GetFName();
@@ -44,7 +44,7 @@ const FPreparedTag& FProperty::MakeTag() const
 	const FPreparedTag* Known = nullptr;
 	if (!__atomic_compare_exchange_n(&Tag, &Known, New, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE))
 	{
-		delete New; // another thread was faster
+		delete New; // another thread has been faster
 		return *Known;
 	}
 	return *New;
@@ -89,7 +89,7 @@ FPropertyTag::FPropertyTag(const FProperty* Property)
 
 namespace
 {
-	/** Numbers that lie side by side pass in one call: tagged data is made of many small values. */
+	/** Copies several numbers in one call, because tagged data has many small values. */
 	template<class T> void SerializeTogether(FArchive& Ar, T& Numbers)
 	{
 		if (LIKELY(!Ar.IsByteSwapping()))
@@ -151,7 +151,7 @@ void FPropertyTag::Serialize(FArchive& Ar)
 
 int64 FPropertyTag::Write(FArchive& Ar, int32 InSize, int32 InArrayIndex, uint8 InBoolVal) const
 {
-	FPropertyTag& This = const_cast<FPropertyTag&>(*this); // operators take what they write by reference
+	FPropertyTag& This = const_cast<FPropertyTag&>(*this); // the operators take a reference, but change nothing when they write
 	Ar << This.Name;
 	if (Name.IsNone())
 	{
@@ -241,7 +241,7 @@ void FPropertyTag::WriteSize(FArchive& Ar, int64 SizeOffset, int64 Begin)
 
 namespace
 {
-	/** Asked for every value, so it shall not cost a call. */
+	/** Returns whether an archive needs a property. It is called for every value, so it must be fast. */
 	FORCEINLINE bool IsWanted(const FProperty* Property, FArchive& Ar)
 	{
 		constexpr uint64 Exceptions = CPF_Transient | CPF_Deprecated | CPF_SkipSerialization | CPF_EditorOnly;
@@ -262,11 +262,11 @@ namespace
 		{
 			return false;
 		}
-		// What was given up is still read, for PostLoad to carry over.
+		// Deprecated properties are no longer written, but still read, so that PostLoad can convert them.
 		return !Property->HasAnyPropertyFlags(CPF_Deprecated) || !Ar.IsSaving();
 	}
 
-	/** The members of a type that an archive can want. */
+	/** Returns the first property that the archive may need. */
 	FProperty* GetFirstMember(const UStruct* Type, const FArchive& Ar) { return Ar.IsSaveGame() ? Type->SaveGameLink : Type->PropertyLink; }
 	FProperty* GetNextMember(const FProperty* Property, const FArchive& Ar)
 	{
@@ -293,7 +293,7 @@ void UStruct::SerializeBin(FArchive& Ar, void* Data) const
 
 namespace
 {
-	/** The archive is told whose value comes. Afterwards it is again that of the property which holds all these members. */
+	/** Tells the archive which property is being serialized, and restores the outer one at the end of the scope. */
 	struct FSerializedPropertyScope
 	{
 		explicit FSerializedPropertyScope(FArchive& InAr)
@@ -318,7 +318,7 @@ namespace
 			{
 				continue;
 			}
-			// The defaults may be of a base, which lacks the members of this type.
+			// The defaults may belong to a base class, which lacks some of the members.
 			const bool bHasDefault = Property->GetOffset_ForInternal() + Property->GetSize() <= DefaultsSize;
 			for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
 			{
@@ -349,7 +349,7 @@ namespace
 		Tags.Write(FPreparedTag::End());
 	}
 
-	/** Reads the members of one object or structure. */
+	/** Reads the members of one object or struct. */
 	class FTaggedReader
 	{
 	public:
@@ -372,8 +372,8 @@ namespace
 
 	private:
 		/**
-		 * Reads on while the tags are those that the type itself writes: they need no parsing, and numbers no call of the archive.
-		 * True at the end of the data and after an error; false before anything else, which ReadAny takes.
+		 * Reads members while their tags are those that the type writes today, which need no parsing. Returns true at
+		 * the end of the data and after an error. Returns false if anything else follows, which ReadAny must read.
 		 */
 		bool ReadExpected()
 		{
@@ -417,7 +417,7 @@ namespace
 			return Tags.ReadEnd();
 		}
 
-		/** Reads one member in whatever form it was stored. False at the end of the data, and after an error. */
+		/** Reads one member in any form. Returns false at the end of the data and after an error. */
 		bool ReadAny()
 		{
 			FPropertyTag Tag;
@@ -440,8 +440,8 @@ namespace
 			{
 				if (!Property->SerializeFromMismatchedTag(Tag, Ar, Value))
 				{
-					UE_LOG(
-						LogTaggedProperties, Verbose, TEXT("%s was stored as %s and is left at its default"), *Property->GetFullName(), *Tag.Type.ToString());
+					UE_LOG(LogTaggedProperties, Verbose, TEXT("%s was saved as %s, which cannot be converted, so it keeps its default value"),
+						*Property->GetFullName(), *Tag.Type.ToString());
 				}
 				return EndValue(Property, End);
 			}
@@ -453,7 +453,7 @@ namespace
 			return ReadValue(Property, Tag.ArrayIndex, End);
 		}
 
-		/** Data mostly comes in the order of the members. */
+		/** Finds the property with this name. Searches from the last one on, because members are mostly stored in their order. */
 		FProperty* Find(const FName& Name) const
 		{
 			for (FProperty* Property = Next; Property; Property = Property->PropertyLinkNext)
@@ -473,7 +473,7 @@ namespace
 			return nullptr;
 		}
 
-		/** Reads a value in the form that the property writes. False after an error, as EndValue. */
+		/** Reads a value that the same type of property has written. Returns false after an error. */
 		bool ReadValue(FProperty* Property, int32 Index, int64 End)
 		{
 			const bool bHasDefault = Property->GetOffset_ForInternal() + Property->GetSize() <= DefaultsSize;
@@ -483,7 +483,7 @@ namespace
 			return EndValue(Property, End);
 		}
 
-		/** Goes to the end of a value, of which the property may have read less. */
+		/** Moves to the end of a value, even if the property has read less. */
 		bool EndValue(const FProperty* Property, int64 End)
 		{
 			if (Ar.IsError())
@@ -493,8 +493,8 @@ namespace
 			const int64 Position = Ar.Tell();
 			if (Position > End)
 			{
-				// The value took bytes of its successor: what comes next cannot be trusted.
-				UE_LOG(LogTaggedProperties, Verbose, TEXT("%s is longer than its size by %lld bytes"), *Property->GetFullName(), Position - End);
+				// The property has read a part of the next value, so the rest of the data cannot be trusted.
+				UE_LOG(LogTaggedProperties, Verbose, TEXT("%s has read %lld bytes more than its tag says"), *Property->GetFullName(), Position - End);
 				Ar.SetError();
 				return false;
 			}
@@ -509,13 +509,13 @@ namespace
 		FArchive& Ar;
 		uint8* Data;
 		const uint8* Defaults;
-		int32 DefaultsSize; // they may be of a base, which lacks the members of this type
+		int32 DefaultsSize; // the defaults may belong to a base class, which is smaller
 		FProperty* Next;
 	};
 
 	void LoadTaggedProperties(const UStruct* Type, FArchive& Ar, uint8* Data, const UStruct* DefaultsType, const uint8* Defaults)
 	{
-		// Structures that hold lists of themselves nest as deep as the data says.
+		// Structs that contain arrays of themselves can be nested without a limit, so hostile data could overflow the stack.
 		constexpr int32 MaxDepth = 200;
 		static thread_local int32 Depth = 0;
 		if (Depth == MaxDepth)

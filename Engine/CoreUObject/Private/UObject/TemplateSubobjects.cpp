@@ -61,7 +61,7 @@ UObject* TemplateSubobjects::Find(UObject* Template, FName Name)
 
 void TemplateSubobjects::NotifyNameChanged(const UObjectBase* Object)
 {
-	// A template's own removal counts too, because its address may be used again.
+	// The removal of a template counts as a change too, because another object may get its address.
 	if (static_cast<const UObject*>(Object)->IsTemplate())
 	{
 		TemplateGeneration.fetch_add(1, std::memory_order_release);

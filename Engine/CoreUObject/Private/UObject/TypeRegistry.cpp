@@ -26,10 +26,10 @@ namespace
 {
 	constexpr EInternalObjectFlags NativeType = EInternalObjectFlags(int32(EInternalObjectFlags::Native) | int32(EInternalObjectFlags::RootSet));
 
-	// Set when the process ends: nobody needs its types destroyed then, and half of the libraries' statics are gone already.
+	// Set when the process ends. Types need not be destroyed then, and many static objects of the libraries no longer exist.
 	std::atomic<bool> bProcessExits = false;
 
-	/** Exit handlers run in reverse order, so this one runs before the static objects of every library that was loaded by now. */
+	/** Registers an exit handler. It runs before the static objects of all loaded libraries are destroyed, because exit handlers run in reverse order. */
 	void WatchExit()
 	{
 		std::atexit([] { bProcessExits = true; });
@@ -37,10 +37,10 @@ namespace
 
 	template<typename T> void ConstructType(const FObjectInitializer& Initializer)
 	{
-		new (static_cast<void*>(Initializer.GetObj())) T; // no (): that would zero the class and the name
+		new (static_cast<void*>(Initializer.GetObj())) T; // without (), because value-initialisation would clear the class and the name
 	}
 
-	/** What was loaded together goes together: a package that is in memory has all its assets. */
+	/** Keeps all assets of a package alive while one of them is. */
 	void AddPackageReferences(UObject* Object, FReferenceCollector& Collector)
 	{
 		const UPackage* Package = static_cast<const UPackage*>(Object);
@@ -59,7 +59,7 @@ namespace
 		}
 	}
 
-	/** Content types are collected like other objects; what they consist of lives with them. */
+	/** Content classes are collected like other objects. While one is alive, so are its functions and templates. */
 	void AddTypeReferences(UObject* Object, FReferenceCollector& Collector)
 	{
 		if (UClass* Class = Cast<UClass>(Object))
@@ -80,7 +80,7 @@ namespace
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The types that describe all others are described here, by hand.
+// The types that describe other types have no generated tables, so they are described here.
 
 #define BUILT_IN_TYPE(TClass, ClassName, SuperGetter, ClassFlags) \
 	UField* Z_##TClass(); \
@@ -162,7 +162,7 @@ struct FTypeRegistry::FBuildScope
 
 	~FBuildScope()
 	{
-		// Members are looked at when the types that were asked for are whole. That builds more types, which join the list.
+		// The types of the members are only built when the requested types are complete. They are added to the list in turn.
 		if (Registry.BuildDepth == 1)
 		{
 			for (int32 Index = 0; Index < Registry.Unfinished.Num(); ++Index)
@@ -192,7 +192,7 @@ FTypeRegistry& FTypeRegistry::Get()
 {
 	static FTypeRegistry& Registry = []() -> FTypeRegistry&
 	{
-		// Objects of a module end while its library is whole: their destructors may use what it holds.
+		// The objects of a module are destroyed before its library is unloaded, because their destructors may use other parts of it.
 		FModuleManager::Get().OnModulesChanged().AddLambda(
 			[](FName Module, EModuleChangeReason Reason)
 			{
@@ -201,14 +201,14 @@ FTypeRegistry& FTypeRegistry::Get()
 					UnloadScriptPackage(*(TEXT("/Script/") + Module.ToString()));
 				}
 			});
-		return *new FTypeRegistry; // static objects of any library may still need it at exit
+		return *new FTypeRegistry; // never destroyed, because static objects of any library may need it
 	}();
 	return Registry;
 }
 
 namespace
 {
-	// Every object has a class, and every class lies in a package. The first ones are made before either is known.
+	// Each object needs a class, and each class needs a package. The first package and the first class are created without them.
 	UPackage* CorePackage;
 	UClass* ClassOfClasses;
 	UClass* ClassOfPackages;
@@ -265,7 +265,7 @@ UField* FTypeRegistry::Build(const FClass& Table)
 	UClass* Super = Table.Super ? static_cast<UClass*>(Table.Super()) : nullptr;
 	if (UField* const* Known = Built.Find(&Table))
 	{
-		return *Known; // the base needed this class
+		return *Known; // building the base class has already built this one
 	}
 
 	UClass* Class = &Table == &UClassTable ? ClassOfClasses : &Table == &UPackageTable ? ClassOfPackages : MakeType<UClass>(Table.Name, Package, NativeType);
@@ -435,7 +435,7 @@ UField* FTypeRegistry::Build(const FEnum& Table)
 	}
 	if (!Enum->bHasOwnMax)
 	{
-		// "MODE_Fast, MODE_Loud" ends in MODE_MAX, "EMode::Fast" in EMode::EMode_MAX.
+		// The last entry of "MODE_Fast, MODE_Loud" is MODE_MAX, and that of "EMode::Fast" is EMode::EMode_MAX.
 		const FString& First = Enum->ShortNames.Num() > 0 ? Enum->ShortNames[0] : Enum->CppType;
 		const int32 Underscore = First.Find(TEXT("_"));
 		const bool bPrefixed = Enum->CppForm == UEnum::ECppForm::Regular && Underscore != INDEX_NONE;
@@ -459,7 +459,7 @@ void FTypeRegistry::MarkInstancedMembers(UStruct* Type)
 		}
 		else if (FStructProperty* Struct = CastField<FStructProperty>(Property))
 		{
-			Struct->Struct.Get(); // then its members are looked at as well, before anybody asks what it contains
+			Struct->Struct.Get(); // builds the struct, so that its members are completed before anybody asks what it contains
 		}
 		else if (FArrayProperty* Array = CastField<FArrayProperty>(Property))
 		{
@@ -505,11 +505,11 @@ namespace ReflectedTypes
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Libraries that come and go
+// Loading and unloading libraries
 
 void FTypeRegistry::Add(FRegistration* Registration)
 {
-	// Static objects run before anything else may: only the list is touched.
+	// Static objects call this before main runs, so it only adds to the list.
 	Registration->Next = Announced.load();
 	while (!Announced.compare_exchange_weak(Registration->Next, Registration))
 	{
@@ -552,7 +552,7 @@ void FTypeRegistry::Remove(FRegistration* Registration)
 	std::lock_guard Guard(Registry.Lock);
 	if (!Registry.Loaded)
 	{
-		// Nobody has asked for a type, as in a program that only prints its usage: there is nothing to take back.
+		// No type has been requested, as in a program that only prints its usage. So there are no types to destroy.
 		for (FRegistration* Each = Announced.exchange(nullptr); Each;)
 		{
 			FRegistration* Next = Each->Next;
@@ -564,7 +564,7 @@ void FTypeRegistry::Remove(FRegistration* Registration)
 		}
 		return;
 	}
-	BuildAnnounced(); // then all registrations stand in one list
+	BuildAnnounced(); // all registrations are in one list afterwards
 	FRegistration** Place = &Registry.Loaded;
 	while (*Place && *Place != Registration)
 	{
@@ -574,7 +574,7 @@ void FTypeRegistry::Remove(FRegistration* Registration)
 	{
 		*Place = Registration->Next;
 	}
-	// The first unit of a library to go takes the types of all others along: they refer to each other.
+	// When the first source file of a library unregisters, all types of the library are destroyed, because they refer to each other.
 	const FName Package(Registration->Package);
 	Registry.DestroyInstances(Package);
 	Registry.RemoveTypes(Package);

@@ -8,7 +8,7 @@
 #include "UObject/Class.h"
 #include "UObject/GeneratedTypes.h"
 
-/** Builds type objects from the tables of loaded libraries, and removes them when a library goes. */
+/** Builds the reflected types from the tables of loaded libraries, and removes them when a library is unloaded. */
 class FTypeRegistry
 {
 public:
@@ -22,26 +22,26 @@ public:
 	static void Add(ReflectedTypes::FRegistration* Registration);
 	static void Remove(ReflectedTypes::FRegistration* Registration);
 
-	/** Builds all types that are announced and not built. */
+	/** Builds all registered types that do not exist yet. */
 	static void BuildAnnounced();
-	/** The package of a library's types. */
+	/** Returns the package for the types of a library. */
 	static UPackage* FindOrMakePackage(FName Name);
 
-	/** Makes a function of a class from its table. Content classes do so too, for the events they answer. */
+	/** Creates a function of a class from its table. Content classes also use it for the events that they implement. */
 	static UFunction* MakeFunction(const ReflectedTypes::FFunction& Table, UObject* Outer, EInternalObjectFlags InternalFlags);
-	/** Ties a new class to its base: flags, functions, configuration, what it keeps alive. */
+	/** Completes a new class with what it inherits: flags, functions and configuration. */
 	static void LinkClass(UClass* Class);
 
-	/** Destroys all objects of the package's classes and of those derived from them; the types stay. */
+	/** Destroys all objects whose class belongs to the package or derives from one that does. The classes remain. */
 	void DestroyInstances(FName Package);
 
 private:
 	std::recursive_mutex Lock;
-	TMap<const void*, UField*> Built; // by table, also those under construction
-	TArray<UStruct*> Unfinished; // built, but members of other types were not looked at yet
+	TMap<const void*, UField*> Built; // by their table; includes types that are being built
+	TArray<UStruct*> Unfinished; // these types are built, but the types of their members may not be
 	int32 BuildDepth = 0;
 	ReflectedTypes::FRegistration* Loaded = nullptr;
-	static std::atomic<ReflectedTypes::FRegistration*> Announced; // filled by static objects, before anything else runs
+	static std::atomic<ReflectedTypes::FRegistration*> Announced; // static objects add to this list before main runs
 
 	struct FBuildScope;
 	void Start();

@@ -9,7 +9,7 @@ constinit FUObjectArray GUObjectArray;
 
 uint32 FUObjectArray::HashName(const UObjectBase* Outer, FName Name)
 {
-	// Objects that are named in a row come to lie in a row: making and ending many of them touches little memory.
+	// Objects that are named one after the other get neighbouring places. So creating or destroying many of them touches little memory.
 	const uint64 Place = Name.GetComparisonIndex().ToUnstableInt() + (Outer ? uint64(Outer->GetUniqueID() + 1) << 32 : 0);
 	return uint32((Place * 0x9e3779b97f4a7c15ull) >> 32) + uint32(Name.GetNumber());
 }

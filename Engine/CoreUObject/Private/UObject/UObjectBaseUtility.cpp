@@ -8,12 +8,12 @@
 
 UObjectBase::~UObjectBase()
 {
-	// Only a static object or one on the stack gets here without the collector, and neither is in the array.
+	// An object that the collector does not destroy is a static one or lies on the stack. Neither is in the object array.
 }
 
 void UObjectBaseUtility::MarkAsGarbage()
 {
-	checkf(!IsRooted(), TEXT("%s is in the root set: it cannot be garbage"), *GetFullName());
+	checkf(!IsRooted(), TEXT("%s is in the root set, so it cannot be marked as garbage"), *GetFullName());
 	SetFlags(RF_MirroredGarbage);
 	SetInternalFlags(EInternalObjectFlags::Garbage);
 	FGarbageCollector::Get().NotifyMarkedAsGarbage();
@@ -58,7 +58,7 @@ void UObjectBaseUtility::GetPathName(const UObject* StopOuter, FString& ResultSt
 	if (OuterPrivate && OuterPrivate != StopOuter)
 	{
 		OuterPrivate->GetPathName(StopOuter, ResultString);
-		// What lies in an asset is set off from the asset's own path.
+		// The subobjects of an asset are separated from its own path by a colon.
 		const bool bInAsset = OuterPrivate->GetClass() != UPackage::StaticClass() && OuterPrivate->OuterPrivate
 			&& OuterPrivate->OuterPrivate->GetClass() == UPackage::StaticClass();
 		ResultString += bInAsset ? TEXT(':') : TEXT('.');

@@ -7,7 +7,7 @@
 
 FWeakObjectPtr& FWeakObjectPtr::operator=(const UObject* Object)
 {
-	// Garbage is as good as gone, but what is being destroyed may still tell others who it was.
+	// The object may be marked as garbage. Get then returns null, but an object that is being destroyed can still identify itself by a weak pointer.
 	if (Object)
 	{
 		ObjectIndex = GUObjectArray.ObjectToIndex(Object);
@@ -42,7 +42,7 @@ UObject* FWeakObjectPtr::GetEvenIfUnreachable() const { return Resolve(ObjectInd
 
 namespace
 {
-	/** Ids of the objects that a lazy pointer referred to. */
+	/** Keeps the GUIDs of objects that lazy pointers refer to. */
 	struct FLazyObjects
 	{
 		std::mutex Lock;

@@ -3,7 +3,7 @@
 #include "UObject/Object.h"
 #include "DeveloperSettings.generated.h"
 
-/** Settings of a part of the game, read from configuration into the default object of their class: GetDefault<UMySettings>(). */
+/** Settings of a part of the game. The configuration sets them in the default object of their class, which GetDefault<UMySettings>() returns. */
 UCLASS(Abstract)
 class DEVELOPERSETTINGS_API UDeveloperSettings : public UObject
 {
@@ -12,7 +12,7 @@ class DEVELOPERSETTINGS_API UDeveloperSettings : public UObject
 public:
 	UDeveloperSettings(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 
-	/** Where an editor would show them. */
+	/** Returns the category under which an editor shows the settings. */
 	virtual FName GetCategoryName() const;
 
 protected:

@@ -47,7 +47,7 @@ bool APlayerCameraManager::RemoveCameraModifier(UCameraModifier* ModifierToRemov
 
 void APlayerCameraManager::ApplyCameraModifiers(float DeltaTime, FMinimalViewInfo& InOutPOV)
 {
-	// A modifier may add and remove others.
+	// Iterates over a copy, because a modifier may add and remove others.
 	for (UCameraModifier* const Modifier : TArray<TObjectPtr<UCameraModifier>>(ModifierList))
 	{
 		if (!Modifier->IsDisabled() && Modifier->ModifyCamera(DeltaTime, InOutPOV))
@@ -156,7 +156,8 @@ void APlayerCameraManager::UpdateCamera(float DeltaTime)
 
 void APlayerCameraManager::ReportView(float DeltaTime)
 {
-	// Reports are unreliable. A player acts soon after his view has come to rest, so that view is repeated at once, and later now and then.
+	// The reports are unreliable. When the view has stopped changing, it is sent several times at once, because the player may act soon. After that it is
+	// repeated at long intervals.
 	constexpr int32 NumPromptRepeats = 4;
 	constexpr float RepeatInterval = 1.f;
 	constexpr double LocationTolerance = 0.5;

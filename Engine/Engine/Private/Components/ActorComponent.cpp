@@ -41,7 +41,7 @@ void UActorComponent::PostInitProperties()
 	{
 		if (!HasAnyFlags(RF_DefaultSubObject) && CreationMethod == EComponentCreationMethod::Native)
 		{
-			CreationMethod = EComponentCreationMethod::Instance; // made at run time; whoever knows better says so
+			CreationMethod = EComponentCreationMethod::Instance; // the component was created at run time; other code changes this value if it was not
 		}
 		OwnerPrivate->AddOwnedComponent(this);
 	}
@@ -85,7 +85,7 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 	}
 	if (OwnerPrivate && OwnerPrivate->IsPendingKillPending())
 	{
-		UE_LOG(LogActorComponent, Log, TEXT("%s is not registered: its owner is being destroyed"), *GetFullName());
+		UE_LOG(LogActorComponent, Log, TEXT("%s is not registered, because its owner is being destroyed"), *GetFullName());
 		return;
 	}
 	if (!bHasBeenCreated)
@@ -95,13 +95,13 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 	WorldPrivate = InWorld;
 	bRegistered = true;
 	OnRegister();
-	checkf(WorldPrivate, TEXT("%s unregisters itself while it is registered"), *GetFullName());
+	checkf(WorldPrivate, TEXT("%s has unregistered itself during its registration"), *GetFullName());
 	if (ShouldCreatePhysicsState())
 	{
 		CreatePhysicsState();
 	}
 
-	// One that joins a running actor catches up.
+	// The actor has begun already, so the component catches up.
 	if (OwnerPrivate && OwnerPrivate->IsActorInitialized())
 	{
 		if (bAutoActivate && !bIsActive)
@@ -123,7 +123,7 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 	}
 	if (OwnerPrivate && OwnerPrivate->bHasRegisteredAllComponents)
 	{
-		// It may have arrived with components of its own.
+		// A replicated component may have brought components of its own.
 		TArray<UObject*> Parts;
 		GetObjectsWithOuter(this, Parts, true, RF_MirroredGarbage);
 		for (UObject* Part : Parts)

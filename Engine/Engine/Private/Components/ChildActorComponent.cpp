@@ -12,7 +12,7 @@ void UChildActorComponent::CreateChildActor()
 	}
 	if (World->GetNetMode() == NM_Client && GetDefault<AActor>(ChildActorClass)->GetIsReplicated())
 	{
-		return; // the server's comes over the network
+		return; // the server replicates its child actor
 	}
 	FActorSpawnParameters Params;
 	Params.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;

@@ -4,7 +4,7 @@
 
 class UStaticMesh;
 
-/** Finds the instances of a mesh near a place without looking at all of them. It holds their bounds in world space, in a tree of boxes. */
+/** Finds the instances of a mesh near a location without visiting all of them. Holds their bounds in world space, in a tree of boxes. */
 class FInstanceTree
 {
 public:
@@ -15,7 +15,7 @@ public:
 	/** Adds the indices of the instances whose bounding spheres touch the sphere, in ascending order. */
 	void FindInSphere(const FVector& Center, double Radius, TArray<int32>& OutInstances) const;
 
-	/** Follows the removal of an instance whose index the last one takes. */
+	/** Removes an instance. The last instance takes over its index. */
 	void RemoveAtSwap(int32 Instance);
 
 private:
@@ -23,7 +23,7 @@ private:
 	{
 		FVector Center;
 		double Radius;
-		int32 Instance; // INDEX_NONE once it is removed
+		int32 Instance; // INDEX_NONE if the instance was removed
 	};
 
 	/** A node holds the entries from First to Last. Its first child follows it in the list; a leaf has no second one. */
@@ -37,7 +37,7 @@ private:
 
 	void Build(int32 First, int32 Last);
 
-	const UStaticMesh* Mesh; // only compared
+	const UStaticMesh* Mesh; // for comparisons only; the mesh may have been destroyed
 	TArray<FEntry> Entries;
 	TArray<int32> EntryOfInstance;
 	TArray<FNode> Nodes;

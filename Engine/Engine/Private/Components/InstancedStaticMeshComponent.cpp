@@ -108,7 +108,8 @@ bool UInstancedStaticMeshComponent::UpdateOverlapsImpl(
 {
 	if (GetGenerateOverlapEvents() && IsQueryCollisionEnabled())
 	{
-		// Whoever comes among the instances meets each of them. The base class would look at the place of the component, where none may stand.
+		// Each instance has its own overlaps, which the components that move into it find. The base class would look for overlaps at the location of the
+		// component, where there may be no instance.
 		return USceneComponent::UpdateOverlapsImpl(PendingOverlaps, bDoNotifies, OverlapsAtEndLocation);
 	}
 	return Super::UpdateOverlapsImpl(PendingOverlaps, bDoNotifies, OverlapsAtEndLocation);
@@ -205,7 +206,7 @@ bool UInstancedStaticMeshComponent::RemoveInstance(int32 InstanceIndex)
 	if (Bodies.IsValidIndex(InstanceIndex))
 	{
 		Bodies.RemoveAt(InstanceIndex);
-		for (int32 Index = InstanceIndex; Index < Bodies.Num(); ++Index) // they have new numbers
+		for (int32 Index = InstanceIndex; Index < Bodies.Num(); ++Index) // their indices have changed
 		{
 			if (Bodies[Index] != INDEX_NONE)
 			{
@@ -247,7 +248,7 @@ bool UInstancedStaticMeshComponent::RemoveAtSwap(int32 InstanceIndex)
 	return true;
 }
 
-/** From the highest number down, so that no removal changes the number of one that is still to go. */
+/** Returns the indices in descending order, so that no removal changes an index that is still to be removed. */
 static TArray<int32> FromTheEnd(const TArray<int32>& Indices)
 {
 	TArray<int32> Result = Indices;

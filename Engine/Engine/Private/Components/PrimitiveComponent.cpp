@@ -94,7 +94,7 @@ UMaterialInstanceDynamic* UPrimitiveComponent::CreateDynamicMaterialInstance(int
 void UPrimitiveComponent::PostLoad()
 {
 	Super::PostLoad();
-	BodyInstance.LoadProfileData(); // content may have set the name alone
+	BodyInstance.LoadProfileData(); // content may have set only the name of the profile
 	if (LDMaxDrawDistance > 0.f)
 	{
 		CachedMaxDrawDistance = CachedMaxDrawDistance > 0.f ? FMath::Min(CachedMaxDrawDistance, LDMaxDrawDistance) : LDMaxDrawDistance;
@@ -174,7 +174,7 @@ void UPrimitiveComponent::OnCreatePhysicsState()
 	Super::OnCreatePhysicsState();
 	BodyInstance.OwnerComponent = this;
 	UpdateBodies(true);
-	if (GetOwner() && GetOwner()->HasActorBegunPlay()) // else the start of play does it, once for the whole actor
+	if (GetOwner() && GetOwner()->HasActorBegunPlay()) // otherwise the actor updates all its overlaps when it begins play
 	{
 		UpdateOverlaps();
 	}
@@ -305,7 +305,7 @@ void UPrimitiveComponent::IgnoreComponentWhenMoving(UPrimitiveComponent* Compone
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions to this component alone
+// Queries against this component only
 
 bool UPrimitiveComponent::LineTraceComponent(FHitResult& OutHit, const FVector Start, const FVector End, const FCollisionQueryParams& Params)
 {
@@ -351,14 +351,14 @@ FCollisionShape UPrimitiveComponent::GetCollisionShape(float Inflation) const
 // ---------------------------------------------------------------------------------------------------------------------
 // Movement
 
-/** Stops a little before the touch, so that the next move does not start in it. */
+/** Moves the end of a sweep back a little, so that the next one does not start inside of the body that was hit. */
 static void PullBackHit(FHitResult& Hit, const FVector& Start, const FVector& End, const float Dist)
 {
 	const float Back = FMath::Clamp(0.1f, 0.1f / Dist, 1.f / Dist) + 0.001f;
 	Hit.Time = FMath::Clamp(Hit.Time - Back, 0.f, 1.f);
 }
 
-/** What is in the way, up to the first thing that stops the component. Whoever starts within something may leave it. */
+/** Finds the bodies in the way, up to the first one that stops the component. A component that starts inside of a body may leave it. */
 void UPrimitiveComponent::SweepForMove(TArray<FHitResult>& OutHits, const FVector& Start, const FVector& End, EMoveComponentFlags MoveFlags) const
 {
 	const TSharedPtr<const FCollisionGeometry> Geometry = GetCollisionGeometry();
@@ -386,7 +386,7 @@ void UPrimitiveComponent::SweepForMove(TArray<FHitResult>& OutHits, const FVecto
 	const FHitResult* First = FHitResult::GetFirstBlockingHit(OutHits);
 	if (First && IsLeft(*First))
 	{
-		// Something else may stand behind it.
+		// The first blocking body may be one that the component is allowed to leave, so the search goes on behind it.
 		Filter.bThroughBlocks = true;
 		Scene->SweepMulti(OutHits, *Geometry, Start, End, GetComponentQuat(), GetBodyScale(), Filter, Params);
 		OutHits.RemoveAll([&](const FHitResult& Hit) { return Hit.bBlockingHit && IsLeft(Hit); });
@@ -474,7 +474,7 @@ bool UPrimitiveComponent::MoveComponentImpl(
 // ---------------------------------------------------------------------------------------------------------------------
 // Overlaps
 
-/** A body of a component as one number; the greatest for a component that is no more. */
+/** Returns a number that identifies a body of a component. It is the greatest possible number if the component has been destroyed. */
 static uint64 OverlapKey(const UPrimitiveComponent* Component, int32 BodyIndex)
 {
 	return Component ? static_cast<uint64>(Component->GetUniqueID()) << 32 | static_cast<uint32>(BodyIndex) : MAX_uint64;
@@ -492,7 +492,7 @@ static int32 FindOverlap(const TArray<FOverlapInfo>& Overlaps, const FOverlapInf
 
 bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* PendingOverlaps, bool bDoNotifies, const TArray<FOverlapInfo>* OverlapsAtEndLocation)
 {
-	// While an actor is being set up nothing is told; its start of play looks at everything once.
+	// While an actor is being set up, its overlaps are not updated. It updates them all when it begins play.
 	const AActor* Owner = GetOwner();
 	if (!Owner || !(Owner->HasActorBegunPlay() || Owner->IsActorBeginningPlay()) || !IsRegistered())
 	{
@@ -503,7 +503,7 @@ bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* Pending
 	if (bGenerateOverlapEvents && IsQueryCollisionEnabled() && GetCollisionGeometry())
 	{
 		bCanSkip = false;
-		if (PendingOverlaps) // met on the way, perhaps left again
+		if (PendingOverlaps) // these were found during the movement, and may no longer overlap
 		{
 			for (const FOverlapInfo& Overlap : *PendingOverlaps)
 			{
@@ -516,7 +516,7 @@ bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* Pending
 		Params.bIgnoreBlocks = true;
 		GetWorld()->ComponentOverlapMulti(Overlaps, this, GetComponentLocation(), GetComponentQuat(), Params);
 
-		// A detector in a factory overlaps hundreds, and few of them change: sets tell which.
+		// A component in a factory may overlap hundreds of bodies, of which few change. Sets find the changes quickly.
 		TSet<uint64> Before, Now;
 		for (const FOverlapInfo& Old : OverlappingComponents)
 		{
@@ -569,7 +569,7 @@ bool UPrimitiveComponent::UpdateOverlapsImpl(const TArray<FOverlapInfo>* Pending
 	return bCanSkip;
 }
 
-/** Asks the actor with fewer components, because that visits them all. */
+/** Returns whether two actors overlap. Visits the components of the actor that has fewer. */
 static bool ActorsOverlap(const AActor* A, const AActor* B)
 {
 	return A && B && (A->GetComponents().Num() <= B->GetComponents().Num() ? A->IsOverlappingActor(B) : B->IsOverlappingActor(A));
@@ -629,7 +629,7 @@ void UPrimitiveComponent::EndComponentOverlap(const FOverlapInfo& OtherOverlap, 
 	{
 		return;
 	}
-	// A component with instances knows the other side once, which knows each instance that it meets.
+	// With its last overlap, this component also leaves the list of the other one, which has an entry for each overlapping instance.
 	TArray<int32, TInlineAllocator<4>> LeftBodies;
 	const TWeakObjectPtr<UPrimitiveComponent> This(this);
 	if (!IsOverlappingComponent(Other))

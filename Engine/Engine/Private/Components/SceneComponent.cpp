@@ -110,7 +110,7 @@ void USceneComponent::UpdateToWorld(const FQuat& RelativeQuat, EUpdateTransformF
 			TransformUpdated.Broadcast(this, UpdateTransformFlags, Teleport);
 		}
 	}
-	// A child may not have followed an earlier change: nobody updates it before it is registered.
+	// The children are updated even if this component has not moved. One that was not registered may have missed an earlier change.
 	for (USceneComponent* Child : AttachChildren)
 	{
 		if (Child)
@@ -152,7 +152,7 @@ bool USceneComponent::InternalSetWorldLocationAndRotation(FVector NewLocation, c
 	{
 		if (!ComponentToWorld.GetLocation().Equals(NewLocation, UE_SMALL_NUMBER) || !ComponentToWorld.GetRotation().Equals(NewQuat, UE_SMALL_NUMBER))
 		{
-			UpdateComponentToWorld(EUpdateTransformFlags::None, Teleport); // the values stood there already, without effect
+			UpdateComponentToWorld(EUpdateTransformFlags::None, Teleport); // the replicated values were already set, but had no effect yet
 		}
 		return false;
 	}
@@ -179,7 +179,7 @@ bool USceneComponent::MoveComponentImpl(
 {
 	if (OutHit)
 	{
-		*OutHit = FHitResult(1.f); // nothing without a shape is ever in the way
+		*OutHit = FHitResult(1.f); // a component without a shape is never blocked
 	}
 	const bool bMoved = InternalSetWorldLocationAndRotation(
 		GetComponentLocation() + Delta, NewRotation, EnumHasAnyFlags(MoveFlags, MOVECOMP_SkipPhysicsMove), Teleport);
@@ -329,7 +329,7 @@ void USceneComponent::JoinParent()
 	{
 		if (ListedBy)
 		{
-			ListedBy->AttachChildren.Remove(this); // the attachment changed by itself, as a replicated value does
+			ListedBy->AttachChildren.Remove(this); // AttachParent was changed directly, as replication does
 			ListedBy->OnChildDetached(this);
 		}
 		ListedBy = AttachParent;
@@ -356,7 +356,7 @@ void USceneComponent::SetRelativeFromWorld(const FTransform& NewWorldTransform)
 	RelativeScale3D = bAbsoluteScale ? NewWorldTransform.GetScale3D() : Relative.GetScale3D();
 }
 
-/** Clients hear of the attachment of an actor's root as part of the actor. */
+/** Marks a changed attachment for replication. That of an actor's root component is replicated as a part of the actor. */
 static void MarkAttachmentDirty(const USceneComponent* Component)
 {
 	const AActor* Actor = Component->GetOwner();
@@ -526,7 +526,7 @@ void USceneComponent::DestroyComponent(bool bPromoteChildren)
 		USceneComponent* Heir = AttachParent;
 		if (Owner->GetRootComponent() == this)
 		{
-			// The first child of this actor takes the root's place.
+			// The first child component of the same actor becomes the new root.
 			for (USceneComponent* Child : Children)
 			{
 				if (Child && Child->GetOwner() == Owner)
@@ -562,7 +562,7 @@ void USceneComponent::DestroyComponent(bool bPromoteChildren)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Bounds, look and collision
+// Bounds, visibility and collision
 
 FBoxSphereBounds USceneComponent::CalcBounds(const FTransform& LocalToWorld) const
 {
@@ -613,7 +613,7 @@ void USceneComponent::SetMobility(EComponentMobility::Type NewMobility)
 	if (Mobility != NewMobility)
 	{
 		Mobility = NewMobility;
-		// Nothing that stands still can hang on something that moves.
+		// A component that cannot move must not be attached to one that can.
 		for (USceneComponent* Child : AttachChildren)
 		{
 			if (Child && Child->Mobility < NewMobility)
@@ -694,7 +694,7 @@ void USceneComponent::UpdatePhysicsVolume(bool bTriggerNotifiers)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Arrival of replicated values
+// Replicated values
 
 void USceneComponent::OnRep_Transform() { UpdateComponentToWorld(); }
 

@@ -20,7 +20,7 @@ TSharedPtr<const FCollisionGeometry> UShapeComponent::GetCollisionGeometry() con
 {
 	if (!Geometry)
 	{
-		Geometry = FCollisionGeometry::Make(GetUnscaledShape()); // the body brings the scale
+		Geometry = FCollisionGeometry::Make(GetUnscaledShape()); // without the scale, which the body has itself
 	}
 	return Geometry;
 }
@@ -106,7 +106,7 @@ void UCapsuleComponent::SetCapsuleSize(float InRadius, float InHalfHeight, bool 
 
 float UCapsuleComponent::GetShapeScale() const { return static_cast<float>(GetComponentScale().GetAbsMin()); }
 
-/** Radius and height shrink alike. */
+/** The scale changes radius and height alike. */
 FTransform UCapsuleComponent::GetBodyTransform() const
 {
 	FTransform Transform = GetComponentTransform();
@@ -121,7 +121,7 @@ FCollisionShape UCapsuleComponent::GetCollisionShape(float Inflation) const
 
 FBoxSphereBounds UCapsuleComponent::CalcBounds(const FTransform& LocalToWorld) const
 {
-	// Both ends with their spheres.
+	// The box contains the spheres at both ends.
 	const double Scale = LocalToWorld.GetMinimumAxisScale();
 	const FVector Axis = LocalToWorld.GetRotation().GetAxisZ().GetAbs() * ((CapsuleHalfHeight - CapsuleRadius) * Scale);
 	return FBoxSphereBounds(LocalToWorld.GetLocation(), Axis + FVector(CapsuleRadius * Scale), CapsuleHalfHeight * Scale);

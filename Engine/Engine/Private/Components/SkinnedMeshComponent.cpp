@@ -23,7 +23,7 @@ void FReferenceSkeleton::Build(const TArray<FMeshBoneInfo>& InBones, const FStri
 		Bone.ParentIndex = FindBoneIndex(Bone.ParentName);
 		if (Bone.ParentIndex == INDEX_NONE && Bones.Num() > 0)
 		{
-			UE_LOG(LogTemp, Warning, TEXT("%s: the parent \"%s\" of the bone \"%s\" does not stand before it"), *OwnerName, *Bone.ParentName.ToString(),
+			UE_LOG(LogTemp, Warning, TEXT("%s: the parent \"%s\" must be listed before its bone \"%s\""), *OwnerName, *Bone.ParentName.ToString(),
 				*Bone.Name.ToString());
 			Bone.ParentIndex = 0;
 		}
@@ -58,7 +58,7 @@ void USkeletalMesh::PostLoad()
 {
 	Super::PostLoad();
 	bSkeletonBuilt = false;
-	GetRefSkeleton(); // now, so that workers only read it
+	GetRefSkeleton(); // builds the skeleton now, because worker threads may only read it
 }
 
 USkeletalMeshSocket* USkeletalMesh::FindSocket(FName InSocketName) const

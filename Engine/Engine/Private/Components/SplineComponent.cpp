@@ -60,7 +60,7 @@ void USplineComponent::OnRegister()
 void USplineComponent::OnUpdateTransform(EUpdateTransformFlags UpdateTransformFlags, ETeleportType Teleport)
 {
 	Super::OnUpdateTransform(UpdateTransformFlags, Teleport);
-	if (MeasuredScale != GetComponentScale()) // distances are those of the world
+	if (MeasuredScale != GetComponentScale()) // the distances are measured in world space, so they depend on the scale
 	{
 		UpdateSpline();
 	}
@@ -81,7 +81,7 @@ void USplineComponent::UpdateSpline()
 
 void USplineComponent::AddPoint(const FSplinePoint& Point, bool bUpdateSpline)
 {
-	// A point with the key of another one stands behind it.
+	// A new point comes after the points with the same key.
 	const int32 Index = SplineCurves.Position.GetPointIndexForInputValue(Point.InputKey) + 1;
 	const EInterpCurveMode Mode = ToMode(Point.Type);
 	SplineCurves.Position.Points.Insert(FInterpCurvePoint<FVector>(Point.InputKey, Point.Position, Point.ArriveTangent, Point.LeaveTangent, Mode), Index);
@@ -112,7 +112,7 @@ void USplineComponent::AddSplinePointFromData(const FSplinePointData& Point, ESp
 	SetTangentsAtSplinePoint(GetNumberOfSplinePoints() - 1, Point.ArriveTangent, Point.LeaveTangent, CoordinateSpace, bUpdateSpline);
 }
 
-/** Makes room for a point, or closes the gap of one. */
+/** Adds Step to the keys of the points from an index on, after a point was inserted or removed. */
 void USplineComponent::Renumber(int32 From, float Step)
 {
 	for (int32 Index = From; Index < GetNumberOfSplinePoints(); ++Index)
@@ -292,7 +292,7 @@ float USplineComponent::GetInputKeyAtDistanceAlongSpline(float Distance) const {
 float USplineComponent::GetInputKeyValueAtSplinePoint(int32 PointIndex) const
 {
 	const int32 Last = GetNumberOfSplinePoints() - 1;
-	if (bClosedLoop && Last >= 0 && PointIndex == Last + 1) // the first point again
+	if (bClosedLoop && Last >= 0 && PointIndex == Last + 1) // a closed loop returns to its first point
 	{
 		return SplineCurves.Position.Points[Last].InVal + SplineCurves.Position.LoopKeyOffset;
 	}
@@ -448,7 +448,7 @@ FBoxSphereBounds USplineComponent::CalcBounds(const FTransform& LocalToWorld) co
 		return FBoxSphereBounds(LocalToWorld.GetLocation(), FVector::ZeroVector, 0.0);
 	}
 
-	// A cubic lies within the box of its four handles.
+	// A cubic curve lies inside of the box around its four control points.
 	FBox Box(ForceInit);
 	const int32 NumSegments = GetNumberOfSplineSegments();
 	for (int32 Index = 0; Index < Position.Points.Num(); ++Index)

@@ -19,11 +19,11 @@ float FSplineCurves::GetSegmentLength(const int32 Index, const float Param, bool
 	}
 	if (Start.InterpMode == CIM_Constant)
 	{
-		return 0.f; // it jumps at the end
+		return 0.f; // a constant segment has no length, because the curve jumps at its end
 	}
 
-	// The speed along the cubic, summed up by the Gauss-Legendre rule with five points. A long bend is cut in two halves, so that
-	// the sum stays right where the speed changes much.
+	// Integrates the speed along the cubic by the Gauss-Legendre rule with five points. A segment that
+	// bends much is cut into two halves, which keeps the sum precise where the speed changes much.
 	static constexpr double Abscissas[] = { 0.0, -0.538469310105683, 0.538469310105683, -0.906179845938664, 0.906179845938664 };
 	static constexpr double Weights[] = { 0.568888888888889, 0.478628670499366, 0.478628670499366, 0.236926885056189, 0.236926885056189 };
 	const FVector T0 = Start.LeaveTangent * Span, T1 = End.ArriveTangent * Span;

@@ -48,7 +48,7 @@ TSharedPtr<const FCollisionGeometry> USplineMeshComponent::GetCollisionGeometry(
 {
 	if (!Geometry && GetStaticMesh())
 	{
-		// The mesh's cross-section goes along the line in straight pieces.
+		// The collision consists of straight boxes, which follow the curve and have the cross-section of the mesh.
 		const FSplineMeshParams& P = SplineParams;
 		const int32 NumPieces = USplineComponent::IsSegmentStraight(P.StartPos, P.StartTangent.GetSafeNormal(), P.EndPos, P.EndTangent.GetSafeNormal()) ? 1 : 8;
 		const int32 Forward = ForwardAxis;

@@ -80,7 +80,7 @@ bool UStaticMeshComponent::SetStaticMesh(UStaticMesh* NewMesh)
 	const AActor* Owner = GetOwner();
 	if (NewMesh == StaticMesh || (Mobility == EComponentMobility::Static && HasBeenCreated() && Owner && Owner->HasActorBegunPlay() && IsRegistered()))
 	{
-		return false; // what does not move does not change either while the game runs
+		return false; // a component that cannot move keeps its mesh while the game runs
 	}
 	StaticMesh = NewMesh;
 	MeshChanged();

@@ -68,7 +68,7 @@ void FRichCurve::GetValueRange(float& MinValue, float& MaxValue) const
 		{
 			continue;
 		}
-		// Where the slope of the cubic between the two keys is zero
+		// Find where the slope of the cubic between the two keys is zero.
 		const double Leave = From.LeaveTangent * Length;
 		const double Arrive = To.ArriveTangent * Length;
 		const double Rise = double(To.Value) - From.Value;
@@ -106,7 +106,7 @@ void FRichCurve::AutoSetTangents(float Tension)
 		{
 			continue;
 		}
-		float Slope = 0.f; // the ends are level
+		float Slope = 0.f; // the first and the last key have a level tangent
 		if (Index > 0 && Index < Keys.Num() - 1)
 		{
 			const float Length = Keys[Index + 1].Time - Keys[Index - 1].Time;
@@ -128,7 +128,7 @@ float FRichCurve::EvalBetween(const FRichCurveKey& From, const FRichCurveKey& To
 	{
 		return FMath::Lerp(From.Value, To.Value, Alpha);
 	}
-	// A Bezier curve whose inner points lie a third of the way along the tangents
+	// Evaluate a Bezier curve whose inner control points lie a third of the way along the tangents.
 	const float P0 = From.Value;
 	const float P1 = From.Value + From.LeaveTangent * Length / 3.f;
 	const float P2 = To.Value - To.ArriveTangent * Length / 3.f;

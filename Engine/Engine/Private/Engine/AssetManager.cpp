@@ -24,7 +24,7 @@ const TArray<UAssetManager::FEntry>& UAssetManager::GetEntries() const
 	IAssetRegistry::GetChecked().GetAllAssets(Assets);
 	if (!bListed)
 	{
-		// An asset tells its type itself, so it is loaded; what is loaded meanwhile must not ask again.
+		// Only a loaded asset can tell its type. The flag is set first, because loading an asset may call this function again.
 		bListed = true;
 		TArray<FEntry> Found;
 		for (const FAssetData& Asset : Assets)
@@ -45,7 +45,7 @@ bool UAssetManager::GetPrimaryAssetDataList(FPrimaryAssetType PrimaryAssetType, 
 	const int32 Before = AssetDataList.Num();
 	if (const UClass* const BaseClass = FindFirstObject<UClass>(*PrimaryAssetType.ToString()))
 	{
-		// A type that is named after a class only has assets of that class, so the rest of the content need not be loaded to be asked.
+		// A type with the name of a class contains only assets of that class, so no others need to be loaded.
 		TSet<FTopLevelAssetPath> Classes;
 		IAssetRegistry::GetChecked().GetDerivedClassNames({ BaseClass->GetClassPathName() }, {}, Classes);
 		TArray<FAssetData> Assets;

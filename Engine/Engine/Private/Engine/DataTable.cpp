@@ -13,7 +13,7 @@
 
 DEFINE_LOG_CATEGORY_STATIC(LogDataTable, Log, All);
 
-/** Rows are no property: they are read by the table itself. */
+/** Reads the rows of a table from its content file. They are not a property, so the table reads these lines itself. */
 struct FDataTableLines
 {
 	FDataTableLines()
@@ -22,7 +22,7 @@ struct FDataTableLines
 			[](UObject* Object, const FString& Key, TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
 			{ return Key == TEXT("Rows") && static_cast<UDataTable*>(Object)->ReadRow(Sign, Value, Errors); });
 
-		// Rows end while the library that knows how is still there.
+		// Removes the rows of all tables before their library is unloaded, because their destructors are part of it.
 		FModuleManager::Get().OnModulesChanged().AddLambda(
 			[](FName Module, EModuleChangeReason Reason)
 			{
@@ -58,7 +58,7 @@ bool UDataTable::ReadRow(TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
 		Errors.Log(TEXT("Rows: expected (Name,(Member=Value,…))"));
 		return true;
 	}
-	// Where a member has a mistake, the others are kept.
+	// If a member has an error, the other members are still read.
 	const FString Context = TEXT("Rows.") + Name;
 	At = RowStruct->ImportText(At + 1, AddRowInternal(FName(*Name), nullptr), this, 0, &Errors, Context);
 	if (At && *FPropertyTextReader::SkipSpace(At) != ')')
@@ -70,7 +70,7 @@ bool UDataTable::ReadRow(TCHAR Sign, const TCHAR* Value, FOutputDevice& Errors)
 
 UDataTable::~UDataTable()
 {
-	// At exit the structure may be gone before the table.
+	// When the process ends, the struct of the rows may have been destroyed before the table.
 	if (UObjectInitialized())
 	{
 		EmptyTable();
@@ -122,8 +122,8 @@ bool UDataTable::CheckType(const UScriptStruct* Wanted, const TCHAR* ContextStri
 	const bool bFits = RowStruct && RowStruct->IsChildOf(Wanted);
 	if (!bFits)
 	{
-		UE_LOG(LogDataTable, Error, TEXT("%s: rows of %s are %s, not %s"), ContextString, *GetPathName(),
-			RowStruct ? *RowStruct->GetName() : TEXT("of no type"), *Wanted->GetName());
+		UE_LOG(LogDataTable, Error, TEXT("%s: the rows of %s have the type %s instead of %s"), ContextString, *GetPathName(),
+			RowStruct ? *RowStruct->GetName() : TEXT("(none)"), *Wanted->GetName());
 	}
 	return bFits;
 }

@@ -235,7 +235,7 @@ void UCharacterMovementComponent::OnTeleported()
 	bJustTeleported = true;
 	if (HasValidData() && IsMovingOnGround())
 	{
-		CharacterOwner->SetBase(nullptr); // The old base must not pass its velocity on to a fall at the new place.
+		CharacterOwner->SetBase(nullptr); // Otherwise, the velocity of the old base would be added when the character falls at the new location.
 		StayOnFloor();
 	}
 }
@@ -286,7 +286,7 @@ void UCharacterMovementComponent::CalcVelocity(float DeltaTime, float Friction, 
 	}
 	else if (IsExceedingMaxSpeed(MaxSpeed))
 	{
-		// Excess speed is braked away, but not the speed that the input asks for.
+		// Braking only reduces the speed to the one that the input gives.
 		const FVector Direction = Velocity.GetSafeNormal();
 		ApplyVelocityBraking(DeltaTime, Friction, BrakingDeceleration);
 		if ((Acceleration | Direction) > 0.0 && Velocity.Size() < MaxSpeed)

@@ -61,7 +61,7 @@ void UCharacterMovementComponent::PhysFalling(float DeltaTime, int32 Iterations)
 		}
 		else if (HasValidData() && IsFalling() && Velocity.Z < 0.0 && IsInWater())
 		{
-			// A fall that began in the water, such as one from a ladder, never crosses its surface.
+			// If the fall begins in the water, as from a ladder, the character never crosses the surface. So the volume is checked here.
 			PhysicsVolumeChanged(GetPhysicsVolume());
 		}
 	}
@@ -108,7 +108,7 @@ bool UCharacterMovementComponent::MoveThroughAir(FVector Delta, FHitResult& OutH
 		}
 		PreviousNormal = OutHit.Normal;
 
-		// The top of a pawn that refuses to be stood on is too flat to slide off.
+		// The character has landed on a pawn that it must not stand on. The top of the pawn is too flat to slide off, so the character is pushed away.
 		if (OutHit.Normal.Z >= GetWalkableFloorZ() && Cast<APawn>(OutHit.GetActor()) && Velocity.Size2D() < JumpOffSpeed)
 		{
 			const FVector Away = OutHit.Normal.GetSafeNormal2D();

@@ -310,7 +310,7 @@ bool UCharacterMovementComponent::ClientUpdatePositionAfterServerUpdate()
 	}
 	ClientPredictionData->bUpdatePosition = false;
 
-	// What has been asked for since the last move belongs to the next one, not to the replay.
+	// A jump that was requested since the last move belongs to the next one, not to the replay.
 	const TGuardValue<bool> Replaying(CharacterOwner->bClientUpdating, true);
 	const TGuardValue<bool> KeptJump(CharacterOwner->bPressedJump, false);
 	const TGuardValue<bool> KeptCrouch(bWantsToCrouch, false);
@@ -409,7 +409,7 @@ void UCharacterMovementComponent::ServerTickRemoteCharacter(float DeltaTime)
 	if (Unused > NormalTimeBudget)
 	{
 		ServerPredictionData->TimeBudget = NormalTimeBudget;
-		// The flags of the last move lapse, or the character would go on with a slide or a thrust for as long as the client is silent.
+		// Only crouching continues. With the other flags, the character would go on sliding or flying for as long as the client is silent.
 		const uint8 Flags = bWantsToCrouch ? FSavedMove_Character::FLAG_WantsToCrouch : 0;
 		MoveAutonomous(float(ServerPredictionData->CurrentClientTimeStamp), Unused, Flags, FVector::ZeroVector);
 	}

@@ -6,7 +6,7 @@
 
 void UCharacterMovementComponent::SimulatedTick(float DeltaSeconds)
 {
-	// A character that the server tells nothing about for this long is more likely to stand than to go on.
+	// If the server has sent nothing about a character for this many seconds, it has probably stopped.
 	constexpr float MaxExtrapolatedTime = 1.f;
 
 	FNetworkPredictionData_Client_Character& Data = *GetPredictionData_Client_Character();

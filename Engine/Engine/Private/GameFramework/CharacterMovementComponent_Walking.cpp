@@ -263,7 +263,7 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		return;
 	}
 
-	// A character that looks around does not turn whoever stands on it.
+	// When a character looks around, characters that stand on it do not turn with it.
 	const FTransform& BaseTransform = Base->GetComponentTransform();
 	const FQuat Turn = Cast<ACharacter>(Base->GetOwner()) ? FQuat::Identity : BaseTransform.GetRotation() * OldBaseTransform.GetRotation().Inverse();
 	const FVector Feet = GetActorFeetLocation();

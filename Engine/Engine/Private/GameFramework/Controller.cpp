@@ -27,7 +27,7 @@ AController::AController(const FObjectInitializer& ObjectInitializer)
 
 	USceneComponent* Place = CreateDefaultSubobject<USceneComponent>(TEXT("TransformComponent0"));
 	RootComponent = Place;
-	Place->SetAbsolute(false, true, false); // a controller turns by itself, also while it follows a pawn
+	Place->SetAbsolute(false, true, false); // the rotation is absolute, because a controller turns independently of the pawn that it is attached to
 }
 
 void AController::PostInitializeComponents()
@@ -36,7 +36,7 @@ void AController::PostInitializeComponents()
 	if (IsValid(this))
 	{
 		GetWorld()->AddController(this);
-		// Bodies placed with a rotation are looked along from the start.
+		// A controller that was placed or spawned with a rotation starts to look in that direction.
 		ControlRotation = GetActorRotation();
 	}
 }
@@ -92,7 +92,7 @@ void AController::Possess(APawn* InPawn)
 		return;
 	}
 	APawn* Before = Pawn;
-	const bool bAssignedOnly = Before && !Before->GetController(); // by SetPawn: nobody has been told yet
+	const bool bAssignedOnly = Before && !Before->GetController(); // SetPawn has only assigned this pawn, and has informed nobody
 	OnPossess(InPawn);
 	if (Pawn != Before || bAssignedOnly)
 	{
@@ -126,7 +126,7 @@ void AController::UnPossess()
 	APawn* Before = Pawn;
 	if (!Before)
 	{
-		return; // one that is assigned only has nobody to leave either
+		return; // the old pawn was only assigned, so it need not be released
 	}
 	OnUnPossess();
 	if (Pawn != Before)
@@ -153,7 +153,7 @@ void AController::PawnPendingDestroy(APawn* InPawn)
 		ChangeState(NAME_Inactive);
 		if (!PlayerState)
 		{
-			Destroy(); // a mind without a player is of no use without its body
+			Destroy(); // without a pawn, an AI controller has no use
 		}
 	}
 }
@@ -180,7 +180,7 @@ void AController::DetachFromPawn()
 
 void AController::AddPawnTickDependency(APawn* NewPawn)
 {
-	// Who moves the pawn does so after its controller had its say.
+	// The movement component must tick after the controller, so that it uses the controller's current input.
 	if (NewPawn)
 	{
 		UPawnMovementComponent* Movement = NewPawn->GetMovementComponent();
@@ -209,7 +209,7 @@ void AController::RemovePawnTickDependency(APawn* InOldPawn)
 
 void AController::OnRep_Pawn()
 {
-	// The server's word comes without the calls that it made.
+	// The pawn was replicated, without the calls of Possess and UnPossess that the server made. The old pawn must be released here.
 	if (OldPawn.IsValid() && OldPawn.Get() != Pawn && OldPawn->GetController() == this)
 	{
 		OldPawn->Controller = nullptr;
@@ -231,7 +231,8 @@ FRotator AController::GetControlRotation() const { return ControlRotation; }
 
 void AController::SetControlRotation(const FRotator& NewRotation)
 {
-	if (!ensureMsgf(!NewRotation.ContainsNaN(), TEXT("%s was to look in no direction at all"), *GetName()) || ControlRotation.Equals(NewRotation, 1e-3))
+	if (!ensureMsgf(!NewRotation.ContainsNaN(), TEXT("%s: the control rotation is not a finite number"), *GetName())
+		|| ControlRotation.Equals(NewRotation, 1e-3))
 	{
 		return;
 	}

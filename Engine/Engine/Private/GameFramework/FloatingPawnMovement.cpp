@@ -39,7 +39,7 @@ void UFloatingPawnMovement::ApplyControlInputToVelocity(float DeltaTime)
 	const bool bIsTooFast = IsExceedingMaxSpeed(float(InputLimit));
 	if (!Input.IsZero() && !bIsTooFast)
 	{
-		// Turning costs no speed.
+		// Turning does not change the speed.
 		Velocity += (Input.GetSafeNormal() * Velocity.Size() - Velocity) * FMath::Min(DeltaTime * TurningBoost, 1.f);
 	}
 	else if (!Velocity.IsZero())

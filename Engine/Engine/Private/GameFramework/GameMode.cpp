@@ -150,7 +150,7 @@ void AGameMode::HandleMatchIsWaitingToStart()
 	{
 		GameSession->HandleMatchIsWaitingToStart();
 	}
-	// The actors play while the players are waited for.
+	// Actors begin play already, although the match still waits for players.
 	GetWorldSettings()->NotifyBeginPlay();
 }
 
@@ -195,7 +195,7 @@ void AGameMode::PostLogin(APlayerController* NewPlayer)
 		++NumPlayers;
 	}
 
-	// The address without its port tells who comes back.
+	// A returning player has the same address, but another port.
 	FString Address = NewPlayer->GetPlayerNetworkAddress();
 	int32 Colon = INDEX_NONE;
 	if (Address.FindLastChar(TEXT(':'), Colon))
@@ -245,7 +245,7 @@ void AGameMode::HandleStartingNewPlayer_Implementation(APlayerController* NewPla
 	}
 	else if (MatchState == MatchState::WaitingToStart && ReadyToStartMatch())
 	{
-		StartMatch(); // not only with the next tick
+		StartMatch(); // the match starts at once, and not only in the next tick
 	}
 }
 
@@ -262,11 +262,11 @@ void AGameMode::AddInactivePlayer(APlayerState* PlayerState, APlayerController* 
 	{
 		return;
 	}
-	GameState->RemovePlayerState(Kept); // its spawn has added it
+	GameState->RemovePlayerState(Kept); // it was added to the game state when it was spawned
 	Kept->SetReplicates(false);
 	Kept->SetLifeSpan(InactivePlayerStateLifeSpan);
 
-	// Nobody has two of them.
+	// A player has at most one inactive state.
 	for (int32 Index = InactivePlayerArray.Num() - 1; Index >= 0; --Index)
 	{
 		APlayerState* Other = InactivePlayerArray[Index];
@@ -322,7 +322,7 @@ bool AGameMode::FindInactivePlayer(APlayerController* PC)
 			GameState->AddPlayerState(Old);
 			InactivePlayerArray.RemoveAt(Index);
 			Fresh->SetIsInactive(true);
-			Fresh->SetUniqueId(FUniqueNetIdRepl()); // the seat in the session is the old state's now
+			Fresh->SetUniqueId(FUniqueNetIdRepl()); // the player's id now belongs to the old state
 			Fresh->Destroy();
 			Old->OnReactivated();
 			return true;

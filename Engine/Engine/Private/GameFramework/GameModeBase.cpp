@@ -41,7 +41,7 @@ AGameModeBase::AGameModeBase(const FObjectInitializer& ObjectInitializer)
 
 namespace
 {
-	/** A name stands in logs and on terminals, where a control character would forge lines or give orders. */
+	/** Removes control characters. The name appears in logs and on terminals, where they could forge lines or send commands. */
 	FString WithoutControlCharacters(const FString& Name)
 	{
 		FString Result;
@@ -59,7 +59,7 @@ namespace
 	{
 		FActorSpawnParameters Params;
 		Params.Instigator = Spawner.GetInstigator();
-		Params.ObjectFlags = RF_Transient; // the game makes it anew each time
+		Params.ObjectFlags = RF_Transient; // is never saved, because each game creates it again
 		return Params;
 	}
 }
@@ -194,7 +194,7 @@ FString AGameModeBase::InitNewPlayer(APlayerController* NewPlayerController, con
 		Name = FString::Printf(TEXT("%s%d"), *DefaultPlayerName.ToString(), NewPlayerController->PlayerState->GetPlayerId());
 	}
 	ChangeName(NewPlayerController, Name, false);
-	// Without a free start he waits for one: that is no reason to turn him away.
+	// If no player start is free, the player is let in nevertheless, and waits for one.
 	return FString();
 }
 
@@ -369,7 +369,7 @@ void AGameModeBase::FinishRestartPlayer(AController* NewPlayer, const FRotator& 
 	NewPlayer->Possess(NewPlayer->GetPawn());
 	if (!IsValid(NewPlayer->GetPawn()))
 	{
-		FailedToRestartPlayer(NewPlayer); // the possession has cost him his body
+		FailedToRestartPlayer(NewPlayer); // the player has lost his pawn during the possession
 		return;
 	}
 	NewPlayer->ClientSetRotation(NewPlayer->GetPawn()->GetActorRotation(), true);
@@ -383,7 +383,7 @@ UClass* AGameModeBase::GetDefaultPawnClassForController_Implementation(AControll
 
 APawn* AGameModeBase::SpawnDefaultPawnFor_Implementation(AController* NewPlayer, AActor* StartSpot)
 {
-	// A body stands upright, whatever way the start leans.
+	// The pawn stands upright, even if the player start is tilted.
 	return SpawnDefaultPawnAtTransform(NewPlayer, FTransform(FRotator(0.0, StartSpot->GetActorRotation().Yaw, 0.0), StartSpot->GetActorLocation()));
 }
 
@@ -391,7 +391,8 @@ APawn* AGameModeBase::SpawnDefaultPawnAtTransform_Implementation(AController* Ne
 {
 	UClass* PawnClass = GetDefaultPawnClassForController(NewPlayer);
 	FActorSpawnParameters Parameters = MakeSpawnParameters(*this);
-	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn; // Others may stand at the start.
+	Parameters.SpawnCollisionHandlingOverride =
+		ESpawnActorCollisionHandlingMethod::AdjustIfPossibleButAlwaysSpawn; // Another pawn may already be at the player start.
 	APawn* Pawn = GetWorld()->SpawnActor<APawn>(PawnClass, SpawnTransform, Parameters);
 	UE_CLOG(!Pawn, LogGameMode, Warning, TEXT("SpawnDefaultPawnAtTransform: Couldn't spawn Pawn of type %s at %s"), *GetNameSafe(PawnClass),
 		*SpawnTransform.ToHumanReadableString());
@@ -427,7 +428,7 @@ AActor* AGameModeBase::FindPlayerStart_Implementation(AController* Player, const
 {
 	if (!IncomingName.IsEmpty())
 	{
-		// The text may come from a client's URL, so no name is made of it.
+		// Compares texts, because a name that is created is never freed, and the text may come from a client's URL.
 		for (TActorIterator<APlayerStart> It(GetWorld()); It; ++It)
 		{
 			if (It->PlayerStartTag.ToString() == IncomingName)
@@ -445,7 +446,7 @@ AActor* AGameModeBase::FindPlayerStart_Implementation(AController* Player, const
 		return Best;
 	}
 	UE_LOG(LogGameMode, Log, TEXT("FindPlayerStart: PATHS NOT DEFINED or NO PLAYERSTART with positive rating"));
-	return GetWorld()->GetWorldSettings(); // the middle of the world is better than nowhere
+	return GetWorld()->GetWorldSettings(); // without any player start, the player starts at the centre of the world
 }
 
 void AGameModeBase::InitStartSpot_Implementation(AActor* StartSpot, AController* NewPlayer) {}
@@ -489,7 +490,7 @@ bool AGameModeBase::SetPause(APlayerController* PC, FCanUnpause CanUnpauseDelega
 
 bool AGameModeBase::ClearPause()
 {
-	// Whoever asked for the pause may still need it.
+	// A delegate returns whether the pause that it belongs to may end. If it may not, it is kept.
 	const int32 Before = Pausers.Num();
 	Pausers.RemoveAll([](const FCanUnpause& CanUnpause) { return !CanUnpause.IsBound() || CanUnpause.Execute(); });
 	if (Pausers.Num() == 0)
@@ -552,7 +553,7 @@ void AGameModeBase::ProcessServerTravel(const FString& URL, bool bAbsolute)
 
 APlayerController* AGameModeBase::ProcessClientTravel(FString& URL, bool bSeamless, bool bAbsolute)
 {
-	// Clients come back to this address; the map is what the server then has.
+	// The clients reconnect to the address of this server, and receive the new map from it.
 	APlayerController* LocalController = nullptr;
 	for (FConstPlayerControllerIterator It = GetWorld()->GetPlayerControllerIterator(); It; ++It)
 	{

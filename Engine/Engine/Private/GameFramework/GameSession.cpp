@@ -17,7 +17,7 @@ AGameSession::AGameSession(const FObjectInitializer& ObjectInitializer)
 
 int32 AGameSession::GetNextPlayerID()
 {
-	static int32 Last = 255; // smaller ones were once given to seats at one machine
+	static int32 Last = 255; // ids up to 255 were once used for the players of one machine
 	return ++Last;
 }
 
@@ -78,7 +78,7 @@ void AGameSession::NotifyLogout(const APlayerController* PC)
 
 bool AGameSession::KickPlayer(APlayerController* KickedPlayer, const FText& KickReason)
 {
-	// A local player owns the game: nobody sends him away from it.
+	// A local player owns the game, so he cannot be kicked.
 	if (!KickedPlayer || !KickedPlayer->GetNetConnection())
 	{
 		return false;
@@ -105,7 +105,7 @@ void AGameSession::ReturnToMainMenuHost()
 	}
 	if (Local)
 	{
-		Local->ClientReturnToMainMenuWithTextReason(FText::GetEmpty()); // last: it takes the session along
+		Local->ClientReturnToMainMenuWithTextReason(FText::GetEmpty()); // the local player leaves last, because that ends the session
 	}
 }
 

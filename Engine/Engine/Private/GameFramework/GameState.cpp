@@ -110,7 +110,7 @@ void AGameState::SetMatchState(FName NewState)
 	if (HasAuthority())
 	{
 		MatchState = NewState;
-		OnRep_MatchState(); // the server has no other way to hear of it
+		OnRep_MatchState(); // rep notifies only run on clients, so the server calls this itself
 	}
 }
 
@@ -139,7 +139,7 @@ void AGameState::HandleMatchIsWaitingToStart()
 {
 	if (!HasAuthority())
 	{
-		GetWorldSettings()->NotifyBeginPlay(); // the server's game mode does it there
+		GetWorldSettings()->NotifyBeginPlay(); // on the server, the game mode does this
 	}
 }
 

@@ -58,7 +58,7 @@ float AWorldSettings::SetTimeDilation(float NewTimeDilation)
 
 float AWorldSettings::FixupDeltaSeconds(float DeltaSeconds, float RealDeltaSeconds)
 {
-	// The host has given the time; only a map that asks for it gets another one.
+	// The host program has already limited the time of the frame. It is changed only if the map sets limits of its own.
 	return FMath::Max(MaxUndilatedFrameTime > 0.f ? FMath::Min(DeltaSeconds, MaxUndilatedFrameTime) : DeltaSeconds, MinUndilatedFrameTime);
 }
 
@@ -69,7 +69,7 @@ void AWorldSettings::NotifyBeginPlay()
 	{
 		return;
 	}
-	// What the map placed comes before whatever was restored or spawned.
+	// Actors that were placed in the map begin play before those that were restored or spawned.
 	for (const bool bPlaced : { true, false })
 	{
 		for (FActorIterator It(World); It; ++It)

@@ -69,7 +69,7 @@ void APawn::PostRegisterAllComponents() { Super::PostRegisterAllComponents(); }
 
 void APawn::EndPlay(const EEndPlayReason::Type EndPlayReason)
 {
-	// Nobody goes on moving a pawn that is streamed out; Destroyed sees to the others.
+	// A pawn whose level is streamed out loses its controller here. If the pawn is destroyed, Destroyed does the same.
 	if (EndPlayReason == EEndPlayReason::RemovedFromWorld)
 	{
 		DetachFromControllerPendingDestroy();
@@ -282,7 +282,7 @@ void APawn::OnRep_Controller()
 		{
 			if (APlayerController* PlayerController = Cast<APlayerController>(Controller); PlayerController && PlayerController->IsLocalController())
 			{
-				PlayerController->ServerCheckClientPossession(); // the two words crossed on their way
+				PlayerController->ServerCheckClientPossession(); // the replicated pawn and the server's call may arrive in either order
 			}
 		}
 		bChanged = PreviousController != Controller;
@@ -341,7 +341,7 @@ FRotator APawn::GetBaseAimRotation() const
 	FRotator Rotation = GetActorRotation();
 	if (FMath::IsNearlyZero(Rotation.Pitch))
 	{
-		Rotation.Pitch = FRotator::DecompressAxisFromByte(RemoteViewPitch); // a remote player's body is all there is here
+		Rotation.Pitch = FRotator::DecompressAxisFromByte(RemoteViewPitch); // only the pitch of a remote pawn is replicated
 	}
 	return Rotation;
 }
@@ -444,7 +444,7 @@ ASpectatorPawn::ASpectatorPawn(const FObjectInitializer& ObjectInitializer)
 
 void ASpectatorPawn::PossessedBy(AController* NewController)
 {
-	// Only the controller knows of it: the player's body is another one.
+	// Only the controller is assigned. Its own pawn is another one, so nothing else changes.
 	Controller = NewController;
 }
 

@@ -4,7 +4,7 @@
 #include "Engine/World.h"
 #include "GameFramework/DefaultPhysicsVolume.h"
 
-/** It holds wherever no other volume does, and has no place of its own. */
+/** This volume applies wherever there is no other, so it has no location of its own. */
 ADefaultPhysicsVolume::ADefaultPhysicsVolume(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {

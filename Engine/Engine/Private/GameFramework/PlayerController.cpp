@@ -103,7 +103,7 @@ void APlayerController::Destroyed()
 		PlayerCameraManager->Destroy();
 		PlayerCameraManager = nullptr;
 	}
-	// He may have left in the middle of a pause that only he could end.
+	// The player may have left during a pause that only he could end.
 	if (AGameModeBase* GameMode = GetWorld()->GetAuthGameMode())
 	{
 		GameMode->ForceClearUnpauseDelegates(this);
@@ -115,7 +115,7 @@ void APlayerController::Destroyed()
 
 void APlayerController::PawnLeavingGame()
 {
-	UnPossess(); // the body stays where it was left
+	UnPossess(); // the pawn stays in the world
 }
 
 void APlayerController::SetPlayer(UPlayer* InPlayer)
@@ -263,7 +263,7 @@ void APlayerController::OnPossess(APawn* PawnToPossess)
 	AcknowledgedPawn = nullptr;
 	if (!IsLocalController())
 	{
-		PawnToPossess->DispatchRestart(false); // a local player gets it with ClientRestart
+		PawnToPossess->DispatchRestart(false); // a local player's pawn is restarted by ClientRestart
 	}
 	ClientRestart(GetPawn());
 	ChangeState(NAME_Playing);
@@ -362,7 +362,7 @@ void APlayerController::FailedToSpawnPawn()
 
 ASpectatorPawn* APlayerController::SpawnSpectatorPawn()
 {
-	// Only who looks through its eyes needs one.
+	// Only a local player who watches the world needs a spectator pawn.
 	const AGameStateBase* GameState = GetWorld()->GetGameState();
 	if (SpectatorPawn || !IsLocalController() || !Player || !GameState || !GameState->SpectatorClass)
 	{
@@ -565,7 +565,7 @@ void APlayerController::ClientTravel(const FString& URL, ETravelType TravelType,
 {
 	if (GetWorld()->IsServer() && GetNetConnection())
 	{
-		// Nothing that is under way to him means anything afterwards.
+		// The client will leave this world, so calls that are still on their way to it have no effect.
 		bPlayerIsWaiting = true;
 	}
 	ClientTravelInternal(URL, TravelType, bSeamless);

@@ -70,7 +70,7 @@ void APlayerState::OnRep_bIsInactive()
 	if (AGameStateBase* GameState = GetWorld()->GetGameState())
 	{
 		GameState->RemovePlayerState(this);
-		GameState->AddPlayerState(this); // leaves out inactive ones
+		GameState->AddPlayerState(this); // does nothing for an inactive state
 	}
 }
 
@@ -146,7 +146,7 @@ APlayerState* APlayerState::Duplicate()
 
 void APlayerState::OnDeactivated()
 {
-	Destroy(); // the game mode has a copy for the one who may come back
+	Destroy(); // the game mode has kept a copy in case the player returns
 }
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(PlayerState)

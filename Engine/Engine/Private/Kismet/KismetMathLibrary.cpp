@@ -9,7 +9,7 @@ namespace
 	double ExpoIn(double Alpha) { return Alpha == 0 ? 0 : FMath::Pow(2., 10 * (Alpha - 1)); }
 	double CircularIn(double Alpha) { return 1 - FMath::Sqrt(FMath::Max(1 - Alpha * Alpha, 0.)); }
 
-	/** The way out is the way in, seen from the end. */
+	/** Eases out. That is the same as easing in, but seen from the end. */
 	template<double (*In)(double)> double Out(double Alpha) { return 1 - In(1 - Alpha); }
 
 	template<double (*In)(double)> double InOut(double Alpha) { return Alpha < 0.5 ? In(Alpha * 2) * 0.5 : Out<In>(Alpha * 2 - 1) * 0.5 + 0.5; }

@@ -35,7 +35,7 @@ void UActorChannel::AddReferencedObjects(FReferenceCollector& Collector) { Colle
 
 FObjectReplicator* UActorChannel::FindReplicator(const UObject* Object) const
 {
-	// Some actors have thousands of parts. They are mostly asked for in their order, so the search begins where the last one has ended.
+	// Some actors have thousands of subobjects, which mostly replicate in the same order. So the search begins where the last one has ended.
 	for (int32 Count = Replicators.Num(); Count > 0; --Count, ++NextReplicator)
 	{
 		NextReplicator = NextReplicator < Replicators.Num() ? NextReplicator : 0;
@@ -163,7 +163,7 @@ int64 UActorChannel::ReplicateActor()
 	}
 	bHasOpened = true;
 
-	// What must arrive holds up what comes after it: a later value may not be overtaken by an earlier one.
+	// A bunch that follows unacknowledged reliable ones is reliable too. Otherwise an older value could arrive after a newer one.
 	Bunch.bReliable = Bunch.bOpen || bBunchIsReliable || NumOutRec > 0;
 	const bool bMustArrive = Bunch.bOpen || bBunchIsReliable;
 	if (SendBunch(Bunch))
@@ -192,7 +192,7 @@ void UActorChannel::WriteNewActor(FOutBunch& Bunch)
 	UObject* Level = Target->GetLevel();
 	Bunch << Object << Class << Level;
 
-	// Whole places, as far as they are not nothing; single precision where that is exact.
+	// Location, rotation and scale are only written if they differ from the defaults, and in single precision if that loses nothing.
 	const FTransform& Place = Target->GetActorTransform();
 	const FVector Location = Place.GetLocation();
 	const FRotator Rotation = Place.Rotator();
@@ -258,7 +258,7 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 		}
 	}
 	const bool bHasValues = Replicator.Write(Payload, Flags, bBunchIsReliable);
-	bBunchIsReliable |= bHasValues && !Replicator.bIsKnown; // what goes out at first only is not told again
+	bBunchIsReliable |= bHasValues && !Replicator.bIsKnown; // initial values are not sent again, so they must arrive
 	if (!bHasValues && !bTellsRole && !bTellsClass)
 	{
 		Replicator.bIsKnown = true;
@@ -269,7 +269,7 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 	BeginBlock(Bunch, EBlock::Values, Object);
 	if (!bIsActor)
 	{
-		// Parts that only the server made are made anew there.
+		// The client creates the subobjects that only the server has created.
 		Bunch.WriteBit(bTellsClass);
 		if (bTellsClass)
 		{
@@ -289,7 +289,7 @@ bool UActorChannel::ReplicateSubobject(UObject* Obj, FOutBunch& Bunch, FReplicat
 	FNetworkObjectInfo* Info = Connection->Driver->FindNetworkObjectInfo(Actor.Get());
 	if (Info && !Info->bHasUnregisteredParts)
 	{
-		Info->bHasUnregisteredParts = true; // from now on the actor itself has to be asked
+		Info->bHasUnregisteredParts = true; // from now on, the actor must be asked for its subobjects too
 		Connection->Driver->ForceNetUpdate(Actor.Get());
 	}
 	return WriteObject(Bunch, Obj, RepFlags);
@@ -356,7 +356,7 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 
 void UActorChannel::TearOff()
 {
-	// The last values have to arrive, and the actor may go on changing: all that may still be lost goes out once more, with them.
+	// The last values must arrive, and the actor may change later. All values that could still be lost are therefore sent again, together with them.
 	if (!IsReady())
 	{
 		return;
@@ -383,7 +383,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
 		if (AActor* Target = Actor.Get())
 		{
-			Target->NotifyActorChannelClosedForNetConnection(Connection); // before it can have another one
+			Target->NotifyActorChannelClosedForNetConnection(Connection); // must happen before the actor gets a new channel
 		}
 	}
 	UChannel::Close(Reason);
@@ -449,9 +449,9 @@ void UActorChannel::RemoveCreatedParts()
 {
 	for (UObject* Part : CreatedParts)
 	{
-		if (Part) // otherwise it ended here before, and has been collected
+		if (Part) // otherwise it was already destroyed here, and has been collected
 		{
-			Part->MarkAsGarbage(); // the actor may come back before they are collected, and gets new ones
+			Part->MarkAsGarbage(); // if the actor returns before they are collected, it gets new subobjects
 		}
 	}
 	CreatedParts.Reset();
@@ -497,14 +497,15 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 	const UActorChannel* Other = Connection->FindActorChannelRef(Target);
 	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !(Other && Other->GetActor() == Target))
 	{
-		Target->ExchangeNetRoles(true); // both sides made it; the server's word counts
+		Target->ExchangeNetRoles(true); // both sides have created the actor, and the server's values count
 	}
 	else
 	{
 		UClass* ActorClass = static_cast<UClass*>(Class);
 		if (!ActorClass || !ActorClass->IsChildOf(AActor::StaticClass()) || !Level)
 		{
-			UE_LOG(LogNet, Warning, TEXT("An actor of the server cannot be made: %s is missing"), ActorClass ? TEXT("its level") : TEXT("its class"));
+			UE_LOG(
+				LogNet, Warning, TEXT("An actor of the server cannot be created, because %s is missing"), ActorClass ? TEXT("its level") : TEXT("its class"));
 			return false;
 		}
 		FActorSpawnParameters Params;
@@ -519,7 +520,7 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 		}
 		Params.CustomPreSpawnInitalization = [this, &Guid](AActor* New)
 		{
-			New->bDeferBeginPlay = true; // until the initial values are here
+			New->bDeferBeginPlay = true; // play begins when the initial values have arrived
 			New->bForceNetAddressable = Guid.IsStatic();
 			Connection->Driver->GuidCache->RegisterObject(Guid, New);
 		};
@@ -563,7 +564,7 @@ UObject* UActorChannel::ReadPart(FInBunch& Bunch, EBlock Kind)
 			NewParts.Add(Object);
 		}
 	}
-	// A client can only speak of parts of this actor, wherever they lie.
+	// A client may only name subobjects of this actor, whatever their outer is.
 	return Object && (Object->IsIn(Actor.Get()) || FindReplicator(Object)) ? Object : nullptr;
 }
 
@@ -587,7 +588,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 {
 	if (Bunch.bOpen && (ActorKey || !Connection->GetWorld()))
 	{
-		Bunch.SetError(); // a channel has one actor, and that has a world
+		Bunch.SetError(); // the channel already has an actor, or there is no world for one
 		return;
 	}
 	if (Bunch.bOpen && !ReadNewActor(Bunch))
@@ -597,62 +598,15 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 	}
 	if (!Actor.IsValid())
 	{
-		return; // it was destroyed here, and the other end does not know yet
+		return; // the actor was destroyed here, and the other end does not know that yet
 	}
 
-	TArray<FObjectReplicator*, TInlineAllocator<8>> Touched;
+	FReplicatorList Changed;
 	NewParts.Reset();
 	while (Bunch.GetBitsLeft() > 0 && Actor.IsValid())
 	{
-		const EBlock Kind = EBlock(Bunch.ReadInt(uint32(EBlock::MAX)));
-		const bool bIsActor = Bunch.ReadBit() != 0;
-		if (Kind != EBlock::Call && Connection->Driver->IsServer())
+		if (!ReadBlock(Bunch, Changed))
 		{
-			Bunch.SetError(); // clients have no values to tell
-			return;
-		}
-		UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
-		uint32 NumBits = 0;
-		Bunch.SerializeIntPacked(NumBits);
-		if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft())
-		{
-			Bunch.SetError();
-			return;
-		}
-		FNetBitReader Payload(Bunch.PackageMap);
-		Payload.SetData(Bunch, NumBits);
-		if (!Object)
-		{
-			continue;
-		}
-		if (Kind == EBlock::Call)
-		{
-			ReadCall(Payload, Object);
-			if (Connection->GetConnectionState() == USOCK_Closed)
-			{
-				return;
-			}
-		}
-		else if (Kind == EBlock::Removed)
-		{
-			RemovePart(Object);
-		}
-		else
-		{
-			if (bIsActor && Payload.ReadBit())
-			{
-				const ENetRole Role = Payload.ReadBit() ? ROLE_AutonomousProxy : ROLE_SimulatedProxy;
-				Actor->SetRole(Role);
-				Actor->PostNetReceiveRole();
-			}
-			FObjectReplicator& Replicator = FindOrAddReplicator(Object);
-			Replicator.Read(Payload);
-			Touched.AddUnique(&Replicator);
-		}
-		if (Payload.IsError())
-		{
-			UE_LOG(LogNet, Warning, TEXT("What came for %s does not read"), *Object->GetFullName());
-			Bunch.SetError();
 			return;
 		}
 	}
@@ -670,7 +624,7 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 		}
 		Actor->OnSubobjectCreatedFromReplication(Part);
 	}
-	for (FObjectReplicator* Replicator : Touched)
+	for (FObjectReplicator* Replicator : Changed)
 	{
 		if (Replicators.ContainsByPredicate([Replicator](const TUniquePtr<FObjectReplicator>& Each) { return Each.Get() == Replicator; }))
 		{
@@ -685,6 +639,62 @@ void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 	{
 		Actor->PostNetInit();
 	}
+}
+
+bool UActorChannel::ReadBlock(FInBunch& Bunch, FReplicatorList& OutChanged)
+{
+	const EBlock Kind = EBlock(Bunch.ReadInt(uint32(EBlock::MAX)));
+	const bool bIsActor = Bunch.ReadBit() != 0;
+	if (Kind != EBlock::Call && Connection->Driver->IsServer())
+	{
+		Bunch.SetError(); // clients only send calls
+		return false;
+	}
+	UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
+	uint32 NumBits = 0;
+	Bunch.SerializeIntPacked(NumBits);
+	if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft())
+	{
+		Bunch.SetError();
+		return false;
+	}
+	FNetBitReader Payload(Bunch.PackageMap);
+	Payload.SetData(Bunch, NumBits);
+	if (!Object)
+	{
+		return true;
+	}
+	if (Kind == EBlock::Call)
+	{
+		ReadCall(Payload, Object);
+		if (Connection->GetConnectionState() == USOCK_Closed)
+		{
+			return false;
+		}
+	}
+	else if (Kind == EBlock::Removed)
+	{
+		RemovePart(Object);
+	}
+	else
+	{
+		if (bIsActor && Payload.ReadBit())
+		{
+			const ENetRole Role = Payload.ReadBit() ? ROLE_AutonomousProxy : ROLE_SimulatedProxy;
+			Actor->SetRole(Role);
+			Actor->PostNetReceiveRole();
+		}
+		FObjectReplicator& Replicator = FindOrAddReplicator(Object);
+		Replicator.Read(Payload);
+		OutChanged.AddUnique(&Replicator);
+	}
+	if (Payload.IsError())
+	{
+		UE_LOG(LogNet, Warning, TEXT("The data received for %s cannot be read"), *Object->GetFullName());
+		Bunch.SetError();
+		return false;
+	}
+	return true;
 }
 
 bool UActorChannel::IsWaiting() const
@@ -709,7 +719,7 @@ void UActorChannel::ReadArrived()
 bool UActorChannel::SendCall(UObject* Target, UFunction* Function, void* Parms)
 {
 	FOutBunch Bunch(this);
-	// A call must not overtake the object that it is for.
+	// A call must not arrive before the object that it is for.
 	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable) || GetFirstUnacked() <= LastMustArrive;
 	FNetBitWriter Payload(Bunch.PackageMap, 1024);
 	Payload.ArMaxSerializeSize = Connection->Driver->IsServer() ? 0 : NetLimits::MaxClientTextBytes;
@@ -730,7 +740,7 @@ void UActorChannel::ReadCall(FNetBitReader& Reader, UObject* Target)
 	UFunction* Function = NetCalls::ReadFunction(Reader, Target);
 	if (!Function || Function->HasAnyFunctionFlags(FUNC_NetServer) != bAtServer)
 	{
-		Reader.SetError(); // no such call goes this way
+		Reader.SetError(); // this function cannot be called from the other end
 		return;
 	}
 	if (!bAtServer || Connection->GetCallAllowance().Admit(*Actor, *Target, *Function, Reader, Connection->Driver->GetElapsedTime()))
@@ -745,7 +755,8 @@ void UActorChannel::RunCall(FNetBitReader& Arguments, UObject* Target, UFunction
 	{
 		if (Actor->GetNetConnection() != Connection)
 		{
-			UE_LOG(LogNet, Verbose, TEXT("%s called %s on %s, which is not his"), *Connection->LowLevelDescribe(), *Function->GetName(), *Target->GetName());
+			UE_LOG(LogNet, Verbose, TEXT("%s called %s on %s, which this client does not own"), *Connection->LowLevelDescribe(), *Function->GetName(),
+				*Target->GetName());
 			return;
 		}
 		Arguments.ArMaxSerializeSize = NetLimits::MaxClientTextBytes;

@@ -20,10 +20,10 @@ struct FCallAllowance::FLimits
 {
 	const TCHAR* Section;
 	double Burst; // the bytes that may be spent at once
-	double PerSecond; // the bytes that come back
-	double LeastCost; // what even the shortest call costs
-	double MaxHeld; // the bytes that may wait for their turn
-	double CreditOfLeaver; // the bytes of them that still run at once when the client leaves
+	double PerSecond; // the bytes by which the budget recovers per second
+	double LeastCost; // the bytes that even the shortest call costs
+	double MaxHeld; // the number of bytes that may be held back
+	double CreditOfLeaver; // how many of the held bytes still run at once when the client leaves
 	bool bHoldsOnlyLatest; // A later call replaces a waiting one to the same function.
 };
 
@@ -60,7 +60,7 @@ FCallAllowance::EKind FCallAllowance::FindKind(const UFunction& Function)
 		return Calls;
 	}();
 
-	// A subclass may have the call anew, with a body of its own.
+	// A subclass may override the function. It is listed under the class that declares it.
 	const FKindsByClass* const Kinds = RationedCalls.Find(Function.GetFName());
 	for (const UClass* Class = Kinds ? Function.GetOwnerClass() : nullptr; Class; Class = Class->GetSuperClass())
 	{
@@ -146,7 +146,8 @@ bool FCallAllowance::RunHeldCall(UNetConnection& Connection, double Now, bool bO
 	{
 		const EKind Kind = HeldCalls[Index].Kind;
 		const FLimits& Limits = GetLimits(Kind);
-		// The last save of a world gets all that is held. The other players would notice if a client that leaves could cause as much at once.
+		// Before the last save of a world, all held calls run. A client that leaves gets less credit, because the other players would notice if it could cause
+		// so much at once.
 		const double Credit = !bOnCredit ? 0.0 : bHasLeft ? Limits.CreditOfLeaver : Limits.MaxHeld;
 		if (MustWait[uint8(Kind)] || !Take(Kind, HeldCalls[Index].NumBits, Now, Limits.Burst + Credit))
 		{

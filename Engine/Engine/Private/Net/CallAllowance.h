@@ -39,7 +39,7 @@ private:
 	struct FBudget
 	{
 		double Spent = 0.0;
-		double Time = 0.0; // when Spent was right
+		double Time = 0.0; // the time at which Spent was last updated
 	};
 	struct FHeldCall
 	{

@@ -30,12 +30,12 @@ UChannel::UChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpened
 UChannel::~UChannel() = default;
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Out
+// Sending
 
 static void WriteBunchHeader(
 	FBitWriter& Writer, const FOutBunch& Bunch, int32 ChIndex, int32 Sequence, bool bFirst, bool bLast, int64 NumBits, uint32 RequiredExports)
 {
-	// The open and close flags stand with the part that they take effect with.
+	// The open flag belongs to the first part of a bunch, and the close flag to the last one.
 	const bool bReliable = Sequence != INDEX_NONE;
 	const bool bClose = Bunch.bClose && bLast;
 	Writer.WriteBit(bReliable);
@@ -79,8 +79,8 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	const uint32 RequiredExports = Connection->RequireExports();
 	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
 	{
-		// A channel with much to send must not hold up the others. That of the player's own controller brings his answers. What other objects send later
-		// may build on them, so they keep their place in the queue.
+		// A channel with much data uses the bulk queue, so that it does not delay the others. The channel of the player's own controller
+		// never does, because it carries the answers to his requests, and later messages of other objects may depend on them.
 		const int64 NumParts = NumOutRec + NumBits / NetLimits::MaxPartBits;
 		const bool bIsBulk = ChIndex > 1 && (NumParts > NetLimits::MaxPartsBeforeOthers || LastBulkSequence >= GetFirstUnacked());
 		int64 FirstBit = 0;
@@ -95,7 +95,7 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 
 	if (!Connection->HasRoom())
 	{
-		return false; // lost before it is sent
+		return false; // an unreliable bunch that cannot be sent counts as lost
 	}
 	FBitWriter Writer(NumBits + 256);
 	WriteBunchHeader(Writer, Bunch, ChIndex, INDEX_NONE, true, true, NumBits, RequiredExports);
@@ -180,9 +180,9 @@ void UChannel::Close(EChannelCloseReason Reason)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// In
+// Receiving
 
-/** Returns what a bunch takes while it waits. An empty one takes memory too. */
+/** Returns the memory that a waiting bunch takes. Even an empty one takes some. */
 static int64 GetHeldSize(const FInBunch& Bunch) { return int64(sizeof(Bunch)) + Bunch.GetNumBytes(); }
 
 UChannel::FIncoming& UChannel::GetIncoming()
@@ -224,7 +224,7 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 		return;
 	}
 
-	// The number is told modulo the range; the sender never has more than half of it on the way.
+	// Only the remainder of the number is sent. The sender never has more than half of the range unacknowledged, so the number is unambiguous.
 	constexpr int32 Range = NetLimits::SequenceRange;
 	const int32 Ahead = (Bunch->Sequence - In.NextSequence % Range + Range) % Range;
 	if (Ahead >= Range / 2)
@@ -263,7 +263,7 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 
 bool UChannel::CanRead(const FInBunch& Bunch) const
 {
-	// The first channel after the one for control brings the client's player. The others wait for him.
+	// Channel 1 brings the player controller of this client. All later channels wait for it.
 	return Bunch.RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived()
 		&& (ChIndex <= 1 || Connection->bHasPlayer || Connection->Driver->IsServer());
 }

@@ -6,10 +6,10 @@
 #include "Net/NetSocket.h"
 
 /**
- * Bounds what strangers can cost a server by connecting again and again.
+ * Limits what unknown clients can cost a server by connecting again and again.
  *
- * A closed connection is an object, which only a garbage collection frees. When many have piled up, the throttle asks for a collection, but not
- * so often that a flood could stall the game. Until it has run, the hosts that caused the pile must wait, and the others still get in.
+ * A closed connection is an object, whose memory only a garbage collection frees. When there are many, the throttle requests a collection, but
+ * not so often that a flood could stall the game. Until it has run, the hosts with the most connections must wait, and others can still connect.
  */
 class FConnectionThrottle
 {
@@ -22,7 +22,7 @@ public:
 	void KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now);
 	/** Charges a new connection with what an earlier one from the same host has spent, so that a client gains nothing by coming back. */
 	void RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log);
-	/** Returns whether one more line about a stranger may be logged. */
+	/** Returns whether one more line about a client that has not joined may be logged. */
 	bool TakeLogLine();
 
 private:
@@ -35,7 +35,7 @@ private:
 		bool IsWorthKeeping(double Now) const;
 	};
 
-	static constexpr int32 FloodConnections = 1024; // since the last collection
+	static constexpr int32 FloodConnections = 1024; // the number of new connections since the last collection that counts as a flood
 	static constexpr int32 MaxConnections = 4096;
 	static constexpr int32 MaxConnectionsOfHostInFlood = 16;
 	static constexpr double MinCollectionInterval = 10.0;

@@ -33,14 +33,14 @@ void UControlChannel::ReceivedBunch(FInBunch& Bunch)
 	{
 		if (Connection->Driver->IsServer() && Connection->GetClientLoginState() != EClientLoginState::ReceivedJoin)
 		{
-			Bunch.SetError(); // names stay in memory: not for everybody who knocks
+			Bunch.SetError(); // a name is never freed, so a client that has not joined must not create any
 			return;
 		}
 		Connection->GetPackageMap()->ReceivedPaths(Bunch);
 		Connection->DispatchWaitingChannels();
 		return;
 	}
-	// Nothing that a player types is longer.
+	// No text that a player types is longer than this.
 	Bunch.ArMaxSerializeSize = 16 * 1024;
 	if (Connection->Driver->IsServer())
 	{
@@ -98,7 +98,7 @@ void UControlChannel::ReceivedFromClient(ENetMessage Message, FInBunch& Bunch)
 
 void UControlChannel::Refuse(ENetCloseResult Result, const FString& Reason)
 {
-	UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s is turned away: %s"), *Connection->LowLevelDescribe(), *Reason);
+	UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s is refused: %s"), *Connection->LowLevelDescribe(), *Reason);
 	Send(ENetMessage::Failure, Reason);
 	Connection->Close({ Result, Reason });
 }
@@ -124,7 +124,7 @@ void UControlChannel::ReceivedHello(FInBunch& Bunch)
 		return;
 	}
 
-	// The game may ask elsewhere for the key; the player may be gone by then.
+	// The game may ask another server for the key. The player may have left before it answers.
 	UGameInstance* GameInstance = Connection->GetWorld()->GetGameInstance();
 	const TWeakObjectPtr<UNetConnection> WeakConnection = Connection;
 	const FOnEncryptionKeyResponse OnResponse = FOnEncryptionKeyResponse::CreateLambda(
@@ -142,7 +142,7 @@ void UControlChannel::ReceivedHello(FInBunch& Bunch)
 				Salt.AddZeroed(16);
 				MakeNetRandom(Salt.GetData(), Salt.Num());
 				Client->EnableEncryption(Response.EncryptionData, Salt);
-				Channel->Send(ENetMessage::EncryptionAck, Salt); // the login goes on when the client encrypts too
+				Channel->Send(ENetMessage::EncryptionAck, Salt); // the login continues when the client encrypts its packets too
 				return;
 			}
 			UGameInstance* Game = Client->GetWorld()->GetGameInstance();

@@ -3,27 +3,27 @@
 #include "Engine/Channel.h"
 #include "Net/NetResult.h"
 
-/** What the two ends tell each other beside actors. */
+/** The messages that the two ends exchange outside of the actor channels. */
 enum class ENetMessage : uint8
 {
-	// In the order of a login
-	Hello, // client: its version, and a token if it wants to be encrypted
-	EncryptionAck, // server: the key of the token holds from now on
-	Challenge, // server
-	Login, // client: who he is and what he asks for
-	Welcome, // server: the map
-	NetSpeed, // client: what his line takes
-	Join, // client: the map is loaded
-	Failure, // server: why not
+	// In the order of a login:
+	Hello, // client: its version, and a token if it asks for encryption
+	EncryptionAck, // server: the connection is encrypted from now on, with the key that belongs to the token
+	Challenge, // server: asks the client to log in
+	Login, // client: the player's id and the URL that he asks for
+	Welcome, // server: the name of the map
+	NetSpeed, // client: how many bytes per second it wants to receive
+	Join, // client: it has loaded the map
+	Failure, // server: why the login has failed
 
-	Paths, // what numbers of objects stand for
-	LevelVisible, // client: a level is there, or gone
-	Destroyed, // server: an actor that came with the map is gone
+	Paths, // the paths of objects, with the GUIDs that stand for them
+	LevelVisible, // client: it has loaded or unloaded a level
+	Destroyed, // server: an actor of the map was destroyed
 
 	MAX
 };
 
-/** The channel that is always there. */
+/** The first channel of each connection, which exists as long as the connection. It carries the login and the messages that concern no single actor. */
 class UControlChannel final : public UChannel
 {
 public:

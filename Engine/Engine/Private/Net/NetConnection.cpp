@@ -76,7 +76,7 @@ void UNetConnection::AddReferencedObjects(UObject* InThis, FReferenceCollector& 
 {
 	Super::AddReferencedObjects(InThis, Collector);
 
-	// Only clients make parts, in the channels that their server opens. Visiting a server's many channels would only lengthen the pause.
+	// Only clients create subobjects for their channels. A server has so many channels that visiting them would make the collection longer for nothing.
 	UNetConnection* This = static_cast<UNetConnection*>(InThis);
 	if (This->Driver && This->Driver->ClientConnections.Contains(This))
 	{
@@ -111,7 +111,7 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	}
 	UE_CLOG(MayLog(), LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
 	CloseResult = CloseReason;
-	FlushNet(); // what was called before still counts
+	FlushNet(); // the calls that were made before this one are still sent
 	SendGoodbye();
 	State = USOCK_Closed;
 }
@@ -140,7 +140,7 @@ void UNetConnection::CleanUp()
 	ViewTarget = nullptr;
 	PlayerController = nullptr;
 
-	// The object stays until the next garbage collection; its buffers need not.
+	// The object exists until the next garbage collection, but its buffers can be freed now.
 	Sent.Empty();
 	SendQueue.Empty();
 	BulkQueue.Empty();
@@ -175,7 +175,7 @@ bool UNetConnection::RunHeldCall(bool bOnCredit)
 {
 	const FClientNameScope NameScope(&ClientNameBytes);
 	const FClientLogScope LogScope(&LogAllowance);
-	const bool bIsRemoved = CloseResult.GetResult() == ENetCloseResult::Kicked; // Nothing of such a player shall still appear.
+	const bool bIsRemoved = CloseResult.GetResult() == ENetCloseResult::Kicked; // the held calls of a kicked player are dropped
 	return !bIsRemoved && (State != USOCK_Closed || bOnCredit) && CallAllowance->RunHeldCall(*this, Driver->GetElapsedTime(), bOnCredit);
 }
 
@@ -200,10 +200,10 @@ void UNetConnection::HandleClientPlayer(APlayerController* PC, UNetConnection* N
 	ULocalPlayer* LocalPlayer = GameInstance ? GameInstance->GetFirstGamePlayer() : nullptr;
 	if (!LocalPlayer)
 	{
-		UE_LOG(LogNet, Warning, TEXT("%s has come, and there is no local player to take it"), *PC->GetName());
+		UE_LOG(LogNet, Warning, TEXT("%s has replicated, but there is no local player for it"), *PC->GetName());
 		return;
 	}
-	// The controller of the world before may still be around.
+	// The player may still have the controller of the last world.
 	if (APlayerController* Old = LocalPlayer->PlayerController; Old && Old != PC)
 	{
 		LocalPlayer->PlayerController = nullptr;
@@ -221,7 +221,7 @@ void UNetConnection::HandleClientPlayer(APlayerController* PC, UNetConnection* N
 
 void UNetConnection::EnableEncryption(const FEncryptionData& EncryptionData, TConstArrayView<uint8> Salt)
 {
-	// The same key may serve many connections: each makes its own cipher of it.
+	// Several connections may use the same key. Each derives a key of its own from it.
 	TArray<uint8> Session = SessionSecret;
 	Session.Append(Salt.GetData(), Salt.Num());
 	Seal = MakeUnique<FNetSeal>(EncryptionData.Key, Session, Driver->IsServer());
@@ -238,7 +238,7 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 	if (!bIsVisible)
 	{
 		ClientVisibleLevelNames.Remove(PackageName);
-		TArray<UActorChannel*> Lost; // their actors went with the level, and start anew when it comes back
+		TArray<UActorChannel*> Lost; // their actors were unloaded with the level, and replicate again when it returns
 		for (const auto& [Key, Channel] : ActorChannels)
 		{
 			const AActor* Actor = Channel->GetActor();
@@ -268,11 +268,11 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 
 UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 {
-	// An index rests for a while, so that nothing of its last channel is still about.
+	// A channel index is not used again for some seconds, until nothing of its last channel can arrive any more.
 	constexpr double Rest = 5.0;
 	if (Channels.Num() == 1 && OwningActor && Actor != OwningActor)
 	{
-		// The player's own controller comes first. Other actors may ask for him, or call the server through him, when they begin.
+		// The player's own controller gets the first actor channel, because other actors may need it as soon as they begin play.
 		CreateActorChannel(OwningActor)->ReplicateActor();
 	}
 	int32 Index = Channels.Num();
@@ -302,7 +302,7 @@ UChannel* UNetConnection::FindOrOpenChannel(const FInBunch& Bunch)
 	{
 		return Channels[Bunch.ChIndex];
 	}
-	// Only a server opens channels. A later bunch may come before the one that opens.
+	// Only a server opens channels. A later bunch of a new channel may arrive before the one that opens it.
 	if (Driver->IsServer() || !Bunch.bReliable || Bunch.ChIndex < 0 || Bunch.ChIndex >= NetLimits::MaxChannels)
 	{
 		return nullptr;
@@ -351,7 +351,7 @@ void UNetConnection::DispatchWaitingChannels()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Out
+// Sending
 
 uint32 UNetConnection::RequireExports() { return GetPackageMap()->TakeRequiredPaths(); }
 
@@ -384,7 +384,7 @@ void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, b
 
 void UNetConnection::SendQueued()
 {
-	constexpr uint32 BulkShare = 4; // While both queues wait, one part in so many is taken from the bulk queue.
+	constexpr uint32 BulkShare = 4; // While both queues have data, the bulk queue gets one of this many parts.
 	for (int32 Left = SendQueue.Num() + BulkQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
 	{
 		const bool bIsBulk = !BulkQueue.IsEmpty() && (SendQueue.IsEmpty() || ++NumSentFromQueues % BulkShare == 0);
@@ -399,7 +399,7 @@ void UNetConnection::SendQueued()
 		}
 		if (Item.Sequence - Channel->GetFirstUnacked() >= NetLimits::SequenceRange / 2)
 		{
-			Queue.PushLast(Item); // until older ones have arrived
+			Queue.PushLast(Item); // waits until older packets have been acknowledged
 			continue;
 		}
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
@@ -421,7 +421,7 @@ void UNetConnection::SendGoodbye()
 	Current.Bunches.Reset();
 	uint8 Result = uint8(CloseResult.GetResult());
 	FString Text = CloseResult.GetErrorContext().Left(300);
-	for (int32 Copy = 0; Copy < 3 && Driver->GetSocket(); ++Copy) // nobody answers to it
+	for (int32 Copy = 0; Copy < 3 && Driver->GetSocket(); ++Copy) // nothing acknowledges this message, so it is sent several times
 	{
 		SendBuffer << Result << Text;
 		SendDatagram(ENetDatagram::Goodbye);
@@ -432,9 +432,9 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 {
 	if (NextOutPacket - FirstUnacked >= 2 * Window)
 	{
-		return; // nothing has been heard for very long
+		return; // the other end has not answered for a long time
 	}
-	// The client encrypts as soon as it has the key, the server when it sees that the client does.
+	// A client encrypts its packets as soon as it has the key. The server follows when it receives the first encrypted packet.
 	const bool bSealed = Seal && (bPeerEncrypts || !Driver->IsServer());
 	if (bSealed)
 	{
@@ -469,7 +469,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	}
 	const int32 HeaderSize = int32(End - Datagram);
 
-	SendBuffer.WriteBit(1); // the last bit that is set ends the payload
+	SendBuffer.WriteBit(1); // the last bit that is set marks the end of the payload
 	const int32 PayloadSize = int32(SendBuffer.GetNumBytes());
 	FMemory::Memcpy(End, SendBuffer.GetData(), PayloadSize);
 	End += PayloadSize;
@@ -487,7 +487,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	LastSendTime = Driver->GetElapsedTime();
 	bOwesAck = false;
 
-	// The ring grows with its use, so that a connection that ends at once costs little.
+	// The ring grows as packets are sent, so that a connection that ends soon needs little memory.
 	const int32 RingIndex = int32(PacketId % (2 * Window));
 	Sent.SetNum(FMath::Max(Sent.Num(), RingIndex + 1));
 	FSentPacket& Record = Sent[RingIndex];
@@ -509,7 +509,7 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 	GetPackageMap()->SendPaths();
 	SendQueued();
 
-	// Whoever waits for word of his packets has to keep talking, or the last one is never missed.
+	// An end that waits for acknowledgements must keep sending packets, because the other end only notices a lost packet when a later one arrives.
 	const double Now = Driver->GetElapsedTime();
 	const bool bWaits = NumUnackedWithBunches > 0 && Now - LastReceiveTime < 1.0;
 	if (Current.Bunches.Num() > 0 || bOwesAck || Now - LastSendTime > (bWaits ? 0.1 : 1.0))
@@ -519,7 +519,7 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// In
+// Receiving
 
 void UNetConnection::Hold(int64 NumBytes)
 {
@@ -528,6 +528,22 @@ void UNetConnection::Hold(int64 NumBytes)
 	{
 		Close({ ENetCloseResult::CorruptData, TEXT("too much is to be kept for the client") });
 	}
+}
+
+/** Returns the length of a packet's payload without the bit that marks its end, or -1 if that bit is missing. */
+static int64 GetNumPayloadBits(const uint8* Payload, int32 Size)
+{
+	uint8 Last = Payload[Size - 1];
+	if (Last == 0)
+	{
+		return -1;
+	}
+	int64 NumBits = int64(Size) * 8 - 1;
+	for (; !(Last & 0x80); Last = uint8(Last << 1))
+	{
+		--NumBits;
+	}
+	return NumBits;
 }
 
 void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
@@ -572,28 +588,13 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	}
 	else if (bPeerEncrypts)
 	{
-		return; // somebody else
+		return; // the packet comes from somebody else
 	}
 
-	// Numbers that nobody could have sent. Replayed packets end here too.
-	if (Ack >= NextOutPacket || PacketId - InPacket - 1 >= 2 * Window)
-	{
-		if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
-		{
-			// It was given up too early.
-			ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
-		}
-		return;
-	}
-	uint8 Last = At[PayloadSize - 1];
-	if (Last == 0)
+	const int64 NumBits = GetNumPayloadBits(At, PayloadSize);
+	if (!IsPacketExpected(PacketId, Ack) || NumBits < 0)
 	{
 		return;
-	}
-	int64 NumBits = int64(PayloadSize) * 8 - 1;
-	for (; !(Last & 0x80); Last = uint8(Last << 1))
-	{
-		--NumBits;
 	}
 
 	LastReceiveTime = Driver->GetElapsedTime();
@@ -601,14 +602,7 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	++InTotalPackets;
 	if (Kind == ENetDatagram::Goodbye || Kind == ENetDatagram::SealedGoodbye)
 	{
-		FBitReader Reader(At, NumBits);
-		Reader.ArMaxSerializeSize = 1024;
-		uint8 Result = 0;
-		FString Text;
-		Reader << Result << Text;
-		CloseResult = { ENetCloseResult(Result), Text };
-		UE_CLOG(MayLog(), LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
-		State = USOCK_Closed;
+		ReceivedGoodbye(At, NumBits);
 		return;
 	}
 
@@ -619,18 +613,51 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 		bPeerEncrypts = true;
 		Driver->NotifyPeerEncrypts(this);
 	}
+	if (AddEarlyPacket({ PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize) }))
+	{
+		DeliverEarly();
+	}
+}
 
-	int32 Place = EarlyPackets.Num();
-	while (Place > 0 && EarlyPackets[Place - 1].PacketId > PacketId)
+bool UNetConnection::IsPacketExpected(uint32 PacketId, uint32 Ack)
+{
+	if (Ack < NextOutPacket && PacketId - InPacket - 1 < 2 * Window)
 	{
-		--Place;
+		return true;
 	}
-	if (Place > 0 && EarlyPackets[Place - 1].PacketId == PacketId)
+	if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
 	{
-		return;
+		// This packet was given up too early, so the connection waits longer for missing packets from now on.
+		ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
 	}
-	EarlyPackets.Insert({ PacketId, LastReceiveTime, NumBits, TArray<uint8>(At, PayloadSize) }, Place);
-	DeliverEarly();
+	return false;
+}
+
+void UNetConnection::ReceivedGoodbye(const uint8* Payload, int64 NumBits)
+{
+	FBitReader Reader(Payload, NumBits);
+	Reader.ArMaxSerializeSize = 1024;
+	uint8 Result = 0;
+	FString Text;
+	Reader << Result << Text;
+	CloseResult = { ENetCloseResult(Result), Text };
+	UE_CLOG(MayLog(), LogNet, Log, TEXT("%s has closed the connection: %s"), *LowLevelDescribe(), *CloseResult.ToString());
+	State = USOCK_Closed;
+}
+
+bool UNetConnection::AddEarlyPacket(FEarlyPacket&& Packet)
+{
+	int32 Index = EarlyPackets.Num();
+	while (Index > 0 && EarlyPackets[Index - 1].PacketId > Packet.PacketId)
+	{
+		--Index;
+	}
+	const bool bIsNew = Index == 0 || EarlyPackets[Index - 1].PacketId != Packet.PacketId;
+	if (bIsNew)
+	{
+		EarlyPackets.Insert(MoveTemp(Packet), Index);
+	}
+	return bIsNew;
 }
 
 void UNetConnection::DeliverEarly()
@@ -642,7 +669,7 @@ void UNetConnection::DeliverEarly()
 		{
 			if (Driver->GetElapsedTime() - EarlyPackets[0].Arrival < ReorderWait)
 			{
-				return; // the missing ones may still come
+				return; // the missing packets may still arrive
 			}
 			for (uint32 Missing = InPacket + 1; Missing != PacketId; ++Missing)
 			{

@@ -21,16 +21,16 @@
 #include "ProfilingDebugging/CsvProfiler.h"
 
 /**
- * How a connection begins. A server keeps nothing for a client that has not shown a cookie, which it gets only at the address
- * that it claims to have.
+ * Opens connections. A server stores nothing about a client until the client returns
+ * a cookie, which is only sent to the address that the client claims to have.
  */
 struct UNetDriver::FHandshake
 {
 	static constexpr uint32 Protocol = 0x314E5354;
-	static constexpr int32 MinSize = 64; // a question is never smaller than the answer
+	static constexpr int32 MinSize = 64; // a request is never smaller than its answer, so nobody can use the server to flood others
 	static constexpr double CookieLife = 15.0;
 	static constexpr double RetryInterval = 0.5;
-	static constexpr int32 MaxResponses = 6; // After so many, the client asks for a new cookie: a server that has travelled or restarted has a new key.
+	static constexpr int32 MaxResponses = 6; // Then the client asks for a new cookie, because a server that has travelled or restarted has a new key.
 
 	struct FMessage
 	{
@@ -39,7 +39,7 @@ struct UNetDriver::FHandshake
 		double Time = 0.0;
 		uint8 Cookie[16] = {};
 
-		/** What only these two know to belong together; the session's number and ciphers come from it. */
+		/** Returns bytes that only these two ends know. The session's number and its keys are derived from them. */
 		TArray<uint8> GetSecret() const
 		{
 			TArray<uint8> Secret(reinterpret_cast<const uint8*>(&Nonce), sizeof(Nonce));
@@ -57,8 +57,8 @@ struct UNetDriver::FHandshake
 		}
 	};
 
-	uint8 Key[32]; // the server's
-	FNetAddress ServerAddress; // the client's
+	uint8 Key[32]; // used by the server
+	FNetAddress ServerAddress; // used by the client
 	FMessage Last;
 	ENetDatagram Step = ENetDatagram::Hello;
 	double LastSend = -RetryInterval;
@@ -253,7 +253,7 @@ void UNetDriver::Shutdown()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Taking in
+// Receiving
 
 void UNetDriver::TickDispatch(float DeltaTime)
 {
@@ -267,7 +267,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	Throttle->Tick(ElapsedTime);
 	uint8 Data[INetSocket::MaxDatagram];
 	FNetAddress Address;
-	constexpr int32 MaxDatagrams = 20000; // in a frame: a flood must not stop the game
+	constexpr int32 MaxDatagrams = 20000; // the limit for one frame, so that a flood cannot stop the game
 	for (int32 Num = 0, Count = 0; Socket && Count < MaxDatagrams && (Num = Socket->ReceiveFrom(Address, Data, sizeof(Data))) >= 0; ++Count)
 	{
 		if (Num == 0)
@@ -289,7 +289,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	}
 	if (!Socket)
 	{
-		return; // what came in ended the world
+		return; // a received message has ended the world
 	}
 	if (!IsServer() && !ServerConnection)
 	{
@@ -314,14 +314,14 @@ void UNetDriver::PostTickDispatch()
 	struct FTurn
 	{
 		UNetConnection* Connection;
-		double Seconds; // that its calls have taken
+		double Seconds; // the time that the client's calls have taken
 	};
 	TArray<FTurn> Turns;
 	for (UNetConnection* Connection : ClientConnections)
 	{
 		Turns.Add({ Connection, 0.0 });
 	}
-	// Whoever has taken the least time is next. So a client whose calls use up the time does not keep out those of the others.
+	// The client whose calls have taken the least time is next. So one with expensive calls cannot delay those of the others.
 	double Now = FPlatformTime::Seconds();
 	const double EndTime = Now + MaxSeconds;
 	while (!Turns.IsEmpty() && Now < EndTime)
@@ -376,7 +376,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 
 	if (World && !World->NextURL.IsEmpty())
 	{
-		return; // The server is about to travel. The client asks again, and the next world lets it in.
+		return; // The server is about to travel. The client will try again, and the next world accepts it.
 	}
 	if (Kind == ENetDatagram::Hello)
 	{
@@ -434,7 +434,7 @@ int32 UNetDriver::FindFreeConnectionSlot() const
 
 bool UNetDriver::MakeRoomForLogin()
 {
-	TMap<FNetAddress, TArray<UNetConnection*>> LoginsByHost; // the longest waiting first
+	TMap<FNetAddress, TArray<UNetConnection*>> LoginsByHost; // the oldest first
 	int32 NumLogins = 0;
 	for (UNetConnection* Connection : ClientConnections)
 	{
@@ -496,7 +496,7 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
-		Connection->RunHeldCalls(true); // What a client has asked for before it left still counts.
+		Connection->RunHeldCalls(true); // Calls that the client has made before it left still run.
 		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
@@ -520,7 +520,7 @@ void UNetDriver::RemoveClosedConnections()
 		bToldLoss = true;
 		UE_LOG(LogNet, Log, TEXT("The connection to the server has ended: %s"), *Reason.ToString());
 		const FWorldContext* Context = GEngine && World ? GEngine->GetWorldContextFromWorld(World) : nullptr;
-		if (Context && Context->TravelURL.IsEmpty()) // otherwise the server has told where to go
+		if (Context && Context->TravelURL.IsEmpty()) // otherwise the server has already sent the URL to travel to
 		{
 			GEngine->BroadcastNetworkFailure(World, this,
 				Reason.GetResult() == ENetCloseResult::ConnectionTimeout ? ENetworkFailure::ConnectionTimeout : ENetworkFailure::ConnectionLost,
@@ -542,7 +542,8 @@ void UNetDriver::NotifyWaiting(UActorChannel* Channel) { WaitingChannels.Add(Cha
 
 void UNetDriver::ReadArrivedReferences()
 {
-	// Most of what is missing arrives over the network; assets and parts may appear by themselves.
+	// Most missing objects arrive over the network, which is noticed at once. Assets and subobjects may appear in other ways, so their references are also
+	// resolved at intervals.
 	constexpr double Interval = 0.5;
 	if (std::exchange(bLostObjects, false))
 	{
@@ -577,7 +578,7 @@ void UNetDriver::ReadArrivedReferences()
 
 void UNetDriver::RemoveStale()
 {
-	// The tables have an entry for each object that any client knows, so searching them in one frame would be a hitch.
+	// These tables have an entry for each object that any client knows. Searching them in a single frame would take too long.
 	const FStaleSweep Sweep = FStaleSweep::Between(std::exchange(LastStaleCheck, ElapsedTime), ElapsedTime);
 	GuidCache->RemoveStale(Sweep);
 	for (UNetConnection* Connection : ClientConnections)
@@ -588,7 +589,7 @@ void UNetDriver::RemoveStale()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Giving out
+// Sending
 
 void UNetDriver::TickFlush(float DeltaTime)
 {

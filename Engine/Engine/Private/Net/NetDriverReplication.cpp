@@ -1,4 +1,4 @@
-// A server's side of the driver: which actors have changed, who gets them, and the way of calls.
+// The part of the net driver that only a server uses: it finds changed actors, chooses who receives them, and sends remote calls.
 
 #include "Async/ParallelFor.h"
 #include "Components/ActorComponent.h"
@@ -40,7 +40,7 @@ UReplicationDriver* UReplicationDriver::CreateReplicationDriver(UNetDriver* NetD
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Actors come and go
+// Adding and removing actors
 
 void UNetDriver::AddNetworkActor(AActor* Actor)
 {
@@ -51,7 +51,7 @@ void UNetDriver::AddNetworkActor(AActor* Actor)
 	FNetworkObjectInfo* Info = new FNetworkObjectInfo;
 	Info->Actor = Actor;
 	Info->Index = NetworkObjects.Add(Info);
-	UpdateTimes.Add(MAX_dbl); // until a client knows it
+	UpdateTimes.Add(MAX_dbl); // not updated until a client has a channel for it
 	NetworkObjectsByActor.Add(Actor, Info);
 	NewActors.Add(Actor);
 	if (Actor->IsNetStartupActor())
@@ -115,7 +115,7 @@ void UNetDriver::NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel)
 	}
 	if (Actor->IsNetStartupActor() && Actor->bNetLoadOnClient && !Actor->bTearOff)
 	{
-		// Clients have it from the map, whether they were told of it or not.
+		// Clients load this actor with the map, whether they had a channel for it or not.
 		const FName LevelName = Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel());
 		DestroyedStartupActors.FindOrAdd(LevelName).Add(Actor->GetFName());
 		for (UNetConnection* Connection : ClientConnections)
@@ -162,7 +162,7 @@ void UNetDriver::ForceNetUpdate(AActor* Actor)
 
 void UNetDriver::NotifyActorDormancyChange(AActor* Actor, ENetDormancy OldDormancyState)
 {
-	ForceNetUpdate(Actor); // what it has to tell before it sleeps, or after it has slept
+	ForceNetUpdate(Actor); // sends what has changed before the actor becomes dormant, or while it was
 	if (ReplicationDriver)
 	{
 		ReplicationDriver->NotifyActorDormancyChange(Actor, OldDormancyState);
@@ -206,7 +206,7 @@ void UNetDriver::NotifyChannel(const AActor* Actor, const UNetConnection* Connec
 		UActorChannel*& Known = Info->Channels[Connection->Slot];
 		if (Channel && Info->NumChannels == 0 && Info->Actor->bCallPreReplication)
 		{
-			// An actor without channels is not updated, so its replicated movement still tells where it was last seen.
+			// An actor without channels is not updated, so its replicated movement is out of date.
 			Info->Actor->GatherCurrentMovement();
 		}
 		Info->NumChannels += (Channel != nullptr) - (Known != nullptr);
@@ -218,7 +218,7 @@ void UNetDriver::NotifyChannel(const AActor* Actor, const UNetConnection* Connec
 TSharedPtr<FReplicatedObject> UNetDriver::FindOrAddReplicatedObject(UObject* Object, AActor* Actor)
 {
 	TSharedPtr<FReplicatedObject>& Known = ReplicatedObjects.FindOrAdd(Object);
-	if (!Known || Known->GetWeak().Get(true) != Object) // the address may have had another owner
+	if (!Known || Known->GetWeak().Get(true) != Object) // another object may have the address by now
 	{
 		Known = nullptr;
 		Known = MakeShared<FReplicatedObject>(Object, GetRepLayout(Object->GetClass()), DirtyObjects);
@@ -232,7 +232,7 @@ TSharedPtr<FReplicatedObject> UNetDriver::FindOrAddReplicatedObject(UObject* Obj
 
 namespace
 {
-	/** Passes what PreReplication says of custom conditions on. */
+	/** Passes on which properties with custom conditions PreReplication switches on and off. */
 	struct FConditionTracker final : public IRepChangedPropertyTracker
 	{
 		explicit FConditionTracker(FReplicatedObject& InObject)
@@ -265,7 +265,7 @@ void UNetDriver::UpdateActors()
 		}
 	}
 
-	// Looking for changes mostly waits for the memory of the actors, so the workers take part.
+	// Searching for changes mostly waits for memory, so it runs on several threads.
 	constexpr int32 ActorsPerBatch = 16;
 	TArray<bool> HaveChanged;
 	HaveChanged.SetNumZeroed(DueActors.Num());
@@ -294,18 +294,18 @@ bool UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 	const bool bWasForced = Info.bForceUpdate;
 	if (Info.NumChannels == 0 || (Actor->NetDormancy > DORM_Awake && Actor->NetDormancy != DORM_DormantPartial && !bWasForced))
 	{
-		UpdateTimes[Info.Index] = MAX_dbl; // somebody will wake it
+		UpdateTimes[Info.Index] = MAX_dbl; // ForceNetUpdate or a marked property wakes it
 		return false;
 	}
 	Info.bForceUpdate = false;
 	Info.NextUpdateTime = ElapsedTime + 1.0 / FMath::Max(Actor->NetUpdateFrequency, 0.01f);
 
-	// What the engine itself has marked is looked at all the same, but seldom: not everybody sets it through its function.
+	// Some properties of the engine are marked by its own functions, but can also be written directly. They are compared too, at long intervals.
 	const double WatchPeriod = 16.0 / FMath::Max(Actor->MinNetUpdateFrequency, 0.01f);
 	const bool bLookAtWatched = bWasForced || Info.NextWatchTime <= ElapsedTime;
 	if (bLookAtWatched)
 	{
-		Info.NextWatchTime = ElapsedTime + WatchPeriod * (1.0 + Info.Index % 64 / 64.0); // not all at once
+		Info.NextWatchTime = ElapsedTime + WatchPeriod * (1.0 + Info.Index % 64 / 64.0); // the offset spreads the comparisons over many frames
 	}
 
 	bool bChanged = bWasForced || Info.bHasUnregisteredParts;
@@ -318,7 +318,7 @@ bool UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		const TSharedPtr<FReplicatedObject>* Known = ReplicatedObjects.Find(Object);
 		if (!Known || (*Known)->GetWeak().Get(true) != Object)
 		{
-			bChanged = true; // a new part
+			bChanged = true; // the actor has a new subobject
 			return;
 		}
 		bIsPushBased &= (*Known)->GetLayout().IsPushBased();
@@ -351,7 +351,7 @@ bool UNetDriver::UpdateActor(FNetworkObjectInfo& Info)
 		}
 	}
 	Actor->ForgetGoneSubObjects();
-	bChanged |= Parts != Info.Parts; // one may be gone: clients have to hear of it
+	bChanged |= Parts != Info.Parts; // a subobject may have been removed, and clients must be told
 	Info.Parts = Parts;
 	UpdateTimes[Info.Index] = bIsPushBased ? FMath::Max(Info.NextWatchTime, Info.NextUpdateTime) : Info.NextUpdateTime;
 	return bChanged;
@@ -367,7 +367,7 @@ void UNetDriver::QueueChannel(UActorChannel* Channel)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The driver's own choice
+// The driver's own choice, without a replication driver
 
 bool UNetDriver::IsLevelInitializedForActor(const AActor* Actor, const UNetConnection* Connection) const
 {
@@ -409,10 +409,10 @@ void UNetDriver::ForgetNewActors()
 
 void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& Viewer, float DeltaSeconds)
 {
-	// All actors take their turn within half a second, as far as there is time for it; new ones at once.
+	// Each actor is considered at least twice a second if there is time for it, and new ones at once.
 	constexpr double Round = 0.5;
 	constexpr int32 MinTurn = 1000;
-	constexpr int32 MaxTurns = 20000; // in a frame, for all connections together
+	constexpr int32 MaxTurns = 20000; // the limit for one frame, for all connections together
 	struct FCandidate
 	{
 		AActor* Actor;
@@ -433,7 +433,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 		}
 		if (Actor->NetDormancy == DORM_Initial && Actor->IsNetStartupActor() && !Channel)
 		{
-			return; // the client has all of it from the map
+			return; // the client has the whole actor from the map
 		}
 		const bool bIsRelevant = IsLevelInitializedForActor(Actor, Connection)
 			&& (Actor == Viewer.InViewer || Actor == Viewer.ViewTarget || Actor->IsNetRelevantFor(Viewer.InViewer, Viewer.ViewTarget, Viewer.ViewLocation));
@@ -479,7 +479,7 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 	{
 		if (!Connection->IsNetReady())
 		{
-			Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0); // they get another chance at once
+			Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0); // these actors are considered again in the next frame
 			return;
 		}
 		if (!Connection->FindActorChannelRef(Candidate.Actor))
@@ -507,7 +507,7 @@ void UNetDriver::SendQueuedChannels(UNetConnection* Connection, const FNetViewer
 	Entries.Reserve(Queue.Num());
 	for (const int32 Index : Queue)
 	{
-		// There are many channels and few of them change: their memory comes in together, not one after the other.
+		// There are many channels, and few of them have changes. Their memory is fetched ahead of its use, so that the waits for it overlap.
 		const UActorChannel* Channel = Connection->FindActorChannel(Index);
 		for (int32 Offset = 0; Offset < int32(sizeof(UActorChannel)); Offset += PLATFORM_CACHE_LINE_SIZE)
 		{
@@ -558,7 +558,7 @@ bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* 
 	{
 		if (!Channel)
 		{
-			UE_LOG(LogNet, Verbose, TEXT("%s is not called: the server does not replicate %s"), *Function->GetName(), *Actor->GetName());
+			UE_LOG(LogNet, Verbose, TEXT("%s is not called, because the server does not replicate %s"), *Function->GetName(), *Actor->GetName());
 			return false;
 		}
 		return Channel->SendCall(Target, Function, Parms);
@@ -567,10 +567,10 @@ bool UNetDriver::SendCallTo(UNetConnection* Connection, AActor* Actor, UObject* 
 	{
 		return false;
 	}
-	// The client needs the object before the call.
+	// The client must have the object before it can receive the call.
 	if (!Channel)
 	{
-		AddNetworkActor(Actor); // it may still be in the middle of its spawn
+		AddNetworkActor(Actor); // the actor may call this function during its own spawn
 		if (!FindNetworkObjectInfo(Actor) || Actor->bTearOff || Connection->IsClosing(Actor) || !IsLevelInitializedForActor(Actor, Connection))
 		{
 			return false;

@@ -5,19 +5,19 @@
 
 struct evp_cipher_ctx_st;
 
-/** Encrypts and checks the packets of one connection: AES-256 in Galois mode, with a key for each direction and the packet's number as nonce. */
+/** Encrypts and verifies the packets of one connection with AES-256-GCM. Each direction has its own key, and the packet number is the nonce. */
 class FNetSeal
 {
 public:
 	static constexpr int32 TagSize = 16;
 
-	/** @param Session bytes that no other connection with this key has */
+	/** @param Session bytes that are different for each connection with this key */
 	FNetSeal(TConstArrayView<uint8> Key, TConstArrayView<uint8> Session, bool bIsServer);
 	~FNetSeal();
 
-	/** Encrypts in place and writes the tag behind the data. The header is protected, but readable. */
+	/** Encrypts the data in place, and writes the authentication tag behind it. The header is not encrypted, but changes to it are noticed. */
 	void Close(uint32 PacketId, TConstArrayView<uint8> Header, uint8* Data, int32 Num);
-	/** Num is without the tag. False if anybody has touched the packet. */
+	/** Decrypts the data in place. Num does not include the tag. Returns false if the packet was changed. */
 	bool Open(uint32 PacketId, TConstArrayView<uint8> Header, uint8* Data, int32 Num);
 
 private:
@@ -25,6 +25,6 @@ private:
 	evp_cipher_ctx_st* In;
 };
 
-/** A keyed digest of 32 bytes. */
+/** Writes a digest of 32 bytes, which only somebody with the key can compute. */
 void MakeNetDigest(TConstArrayView<uint8> Key, TConstArrayView<uint8> Data, uint8 OutDigest[32]);
 void MakeNetRandom(uint8* Data, int32 Num);

@@ -24,7 +24,7 @@ namespace
 		return Result;
 	}
 
-	/** One UDP port for both kinds of addresses. */
+	/** A UDP socket for IPv4 and IPv6. */
 	class FUdpSocket final : public INetSocket
 	{
 	public:
@@ -47,7 +47,7 @@ namespace
 			System.sin6_family = AF_INET6;
 			System.sin6_port = htons(Address.Port);
 			FMemory::Memcpy(&System.sin6_addr, Address.Bytes, sizeof(Address.Bytes));
-			// What the system does not take is lost, like any datagram.
+			// A datagram that the system does not accept is lost, as any datagram may be.
 			[[maybe_unused]] const ssize_t Sent = sendto(
 				Handle, Data, size_t(Num), MSG_DONTWAIT | MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&System), sizeof(System));
 		}
@@ -61,11 +61,11 @@ namespace
 				const ssize_t Num = recvfrom(Handle, Data, size_t(MaxNum), MSG_DONTWAIT | MSG_TRUNC, reinterpret_cast<sockaddr*>(&System), &Size);
 				if (Num < 0 && errno == ECONNREFUSED)
 				{
-					continue; // an earlier datagram found nobody
+					continue; // reports that nobody has received an earlier datagram
 				}
 				if (Num > MaxNum)
 				{
-					continue; // larger than anything that is ever sent
+					continue; // nobody sends such a large datagram
 				}
 				OutAddress = FromSystem(System);
 				return int32(Num);
@@ -78,7 +78,7 @@ namespace
 
 	class FLocalSocket;
 
-	/** The lines inside the process. Game thread only, like all worlds. */
+	/** Connects the sockets inside of the process. Game thread only. */
 	struct FLocalNetwork
 	{
 		TMap<uint16, FLocalSocket*> Sockets;
@@ -105,7 +105,7 @@ namespace
 		}
 	};
 
-	/** Keeps what others have sent until the clock of its world says that it has arrived. */
+	/** Keeps the received datagrams until the clock of its world has reached their time of arrival. */
 	class FLocalSocket final : public INetSocket
 	{
 	public:
@@ -141,7 +141,7 @@ namespace
 					Network.Spoil(Datagram.Data);
 				}
 
-				// In order of arrival; those of the same moment in the order of their sending.
+				// Sorts by the time of arrival. Datagrams with the same time stay in the order in which they were sent.
 				int32 Place = Receiver->Waiting.Num();
 				while (Place > 0 && Receiver->Waiting[Place - 1].Arrival > Datagram.Arrival)
 				{
@@ -166,7 +166,7 @@ namespace
 		}
 
 	private:
-		static constexpr int32 MaxWaiting = 16384; // a real socket's buffer has an end too
+		static constexpr int32 MaxWaiting = 16384; // the buffer of a real socket is limited too
 
 		struct FDatagram
 		{
@@ -193,7 +193,7 @@ bool FNetAddress::Resolve(const FString& Host, int32 Port, FNetAddress& OutAddre
 	{
 		return false;
 	}
-	// Games mostly run on IPv4: the older kind first.
+	// Prefers an IPv4 address, because most servers only listen on IPv4.
 	const addrinfo* Best = Found;
 	for (const addrinfo* It = Found; It; It = It->ai_next)
 	{
@@ -232,7 +232,7 @@ TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 	}
 	const int Off = 0;
 	setsockopt(Handle, IPPROTO_IPV6, IPV6_V6ONLY, &Off, sizeof(Off));
-	const int BufferSize = 4 * 1024 * 1024; // a joining player's world comes in bursts
+	const int BufferSize = 4 * 1024 * 1024; // large, because a joining player receives much data at once
 	setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &BufferSize, sizeof(BufferSize));
 	setsockopt(Handle, SOL_SOCKET, SO_SNDBUF, &BufferSize, sizeof(BufferSize));
 

@@ -8,7 +8,7 @@
 
 namespace
 {
-	/** Writes and reads the structures inside of custom deltas. */
+	/** Writes and reads structs inside of a custom delta. */
 	struct FStructSerializer final : public INetSerializeCB
 	{
 		void NetSerializeStruct(FNetDeltaSerializeInfo& Params) override
@@ -45,7 +45,7 @@ FObjectReplicator::~FObjectReplicator()
 {
 	for (const FNotify& Notify : Notifies)
 	{
-		ForgetOldValue(Notify); // of a message that did not read to its end
+		ForgetOldValue(Notify); // left over from a message that could not be read to its end
 	}
 }
 
@@ -64,7 +64,7 @@ void FObjectReplicator::MakeInfo(FNetDeltaSerializeInfo& Info, int32 Item) const
 static ICppStructOps* GetOps(const FRepLayout::FItem& Item) { return CastField<FStructProperty>(Item.Property)->Struct->GetCppStructOps(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Server. A message is a list of handles with values, a zero, and a list of handles with custom deltas and their sizes.
+// Server. A message is a list of handles with their values, a zero, and a list of handles with custom deltas and their sizes.
 
 bool FObjectReplicator::HasChanges() const { return Shared->GetVersion() > SentVersion; }
 
@@ -73,7 +73,7 @@ bool FObjectReplicator::Write(FNetBitWriter& Writer, const FReplicationFlags& Fl
 	const uint32 Conditions = Flags.GetConditions();
 	if (ConditionsDiffer(Flags))
 	{
-		SentVersion = 0; // what did not concern this connection before does now
+		SentVersion = 0; // this connection has never received some of the properties that it may receive now
 	}
 	SentConditions = Conditions;
 
@@ -91,7 +91,7 @@ bool FObjectReplicator::Write(FNetBitWriter& Writer, const FReplicationFlags& Fl
 			if (Item.bIsCustomDelta && Shared->GetChange(Index) > Since && (Conditions >> Item.Condition & 1) && Shared->IsActive(Item)
 				&& WriteCustomDelta(Writer, Index))
 			{
-				bWrote = bOutReliable = true; // its state has gone on: the bytes have to arrive
+				bWrote = bOutReliable = true; // the next delta builds on this one, so it must arrive
 			}
 		}
 	}
@@ -294,7 +294,7 @@ bool FObjectReplicator::ReadArrived()
 		}
 		else if (Notifies.Num() > NumNotifies)
 		{
-			ForgetOldValue(Notifies.Pop()); // still nothing to tell
+			ForgetOldValue(Notifies.Pop()); // the object that the value refers to is still missing
 		}
 	}
 	return bIsReceiving;
@@ -308,7 +308,7 @@ void FObjectReplicator::CallNotifies()
 	{
 		Object->PostNetReceive();
 	}
-	// The functions may bring about more messages for this object.
+	// A notify may lead to further messages for this object.
 	const TArray<FNotify> Calls = MoveTemp(Notifies);
 	for (const FNotify& Call : Calls)
 	{
@@ -318,7 +318,7 @@ void FObjectReplicator::CallNotifies()
 			|| (Target && !Item.Property->Identical(reinterpret_cast<uint8*>(Target) + Item.Offset, Call.OldValue));
 		if (UFunction* Function = bTell && Target && bChanged ? Target->FindFunction(Item.Property->RepNotifyFunc) : nullptr)
 		{
-			// The function may want to know the value from before.
+			// A notify with a parameter receives the old value.
 			const FProperty* Parameter = static_cast<const FProperty*>(Function->ChildProperties);
 			uint8* Parms = static_cast<uint8*>(__builtin_alloca_with_align(Function->ParmsSize + 1, 16 * 8));
 			Function->InitializeStruct(Parms);

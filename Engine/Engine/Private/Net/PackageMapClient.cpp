@@ -12,13 +12,13 @@
 #include "UObject/UObjectHash.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Numbers
+// GUIDs
 
 FName FNetGUIDCache::GetSharedPackageName(const ULevel* Level) const { return FName(*UWorld::RemovePIEPrefix(Level->GetOutermost()->GetName())); }
 
 UPackage* FNetGUIDCache::FindLevelPackage(FName Name) const
 {
-	// Only the world's own copy: another world of the process may have one too.
+	// Searches only the levels of this world, because another world of the process may have loaded the same map.
 	for (const TObjectPtr<ULevel>& Level : Driver->World->GetLevels())
 	{
 		if (GetSharedPackageName(Level) == Name)
@@ -128,7 +128,7 @@ UObject* FNetGUIDCache::GetObjectFromNetGUID(const FNetworkGUID& Guid)
 		{
 			return nullptr;
 		}
-		Path = Paths.Find(Guid); // loading may have brought others
+		Path = Paths.Find(Guid); // loading may have added other paths, and moved this one
 	}
 	UObject* Object = Resolve(*Path, Outer);
 	if (Object)
@@ -150,7 +150,7 @@ UObject* FNetGUIDCache::Resolve(FNetObjectPath& Path, UObject* Outer, bool bMayL
 		Object = Path.bMayLoad ? FindPackage(nullptr, *Path.Name.ToString()) : FindLevelPackage(Path.Name);
 		if (!Object && Path.bMayLoad && bMayLoad && !Path.bCannotLoad)
 		{
-			// What is unloaded later may be needed again, what does not load is not tried twice.
+			// A package that is unloaded later may be loaded again, but one that has failed to load is not tried again.
 			Object = LoadPackage(nullptr, *Path.Name.ToString(), LOAD_NoWarn | LOAD_Quiet);
 			Path.bCannotLoad = !Object;
 		}
@@ -189,7 +189,7 @@ void FNetGUIDCache::RemoveStale(const FStaleSweep& Sweep)
 			{
 				return false;
 			}
-			// On a client, an object that becomes relevant again has a successor under its GUID. A static path may yet lead to one.
+			// On a client, an actor that becomes relevant again is a new object with the same GUID. An object with a path may also be found again.
 			const FNetObjectPath* const Path = Paths.Find(Guid);
 			if (Path && !Path->Object.IsValid() && (Driver->IsServer() || Guid.IsDynamic()))
 			{
@@ -243,7 +243,7 @@ FNetworkGUID UPackageMapClient::GetNetGUIDFromObject(const UObject* InObject) co
 		}
 		else if (!Guid.IsValid() && GuidCache->MakePath(InObject, Path, Outer))
 		{
-			// The server has not named it: we do, for this connection.
+			// The server has not assigned a GUID, so the client assigns one for this connection.
 			Path.Outer = GetNetGUIDFromObject(Outer);
 			Path.Object = const_cast<UObject*>(InObject);
 			if (!Outer || Path.Outer.IsValid())
@@ -286,11 +286,11 @@ UObject* UPackageMapClient::GetObjectFromNetGUID(const FNetworkGUID& NetGUID, bo
 	{
 		return nullptr;
 	}
-	// A client may name content that the server has not needed yet, but not keep it busy with looking for files.
+	// A client may refer to content that the server has not loaded yet. The limit keeps it from making the server search for files all the time.
 	constexpr int32 MaxLoads = 1000;
 	const bool bWasHere = !Path->Object.IsExplicitlyNull();
 	UObject* Object = GuidCache->Resolve(*Path, Outer, Outer || bWasHere || Path->bCannotLoad || ++NumClientLoads <= MaxLoads);
-	// Nor does a name lead to what only the server has under it.
+	// The client must not reach objects by name that only exist on the server.
 	return Object && Object->IsNameStableForNetworking() ? Object : nullptr;
 }
 
@@ -329,11 +329,11 @@ bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*&
 	}
 	if (InClass && !Obj->IsA(InClass) && !Obj->GetClass()->ImplementsInterface(InClass))
 	{
-		constexpr int32 MaxToldMismatches = 10; // a peer could fill the disk with them
+		constexpr int32 MaxToldMismatches = 10; // a limit, because the other end could fill the disk with log lines
 		if (NumToldMismatches < MaxToldMismatches)
 		{
 			++NumToldMismatches;
-			UE_LOG(LogNet, Warning, TEXT("%s came in place of a %s"), *Obj->GetFullName(), *InClass->GetName());
+			UE_LOG(LogNet, Warning, TEXT("The other end has sent a reference to %s, where a %s is expected"), *Obj->GetFullName(), *InClass->GetName());
 		}
 		Obj = nullptr;
 	}
@@ -341,7 +341,7 @@ bool UPackageMapClient::SerializeObject(FArchive& Ar, UClass* InClass, UObject*&
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Telling paths
+// Sending paths
 
 TArray<FNetworkGUID> UPackageMapClient::TakeReferenced() { return MoveTemp(Referenced); }
 
@@ -356,7 +356,7 @@ uint32 UPackageMapClient::TellPath(const FNetworkGUID& Guid)
 	const FNetObjectPath* Path = FindPath(Guid);
 	if (!Path || Path->Name.IsNone() || (!Guid.IsFromClient() && !Connection->Driver->IsServer()))
 	{
-		return 0; // the other end knows it already
+		return 0; // the other end already has all of them
 	}
 	if (Path->Outer.IsStatic())
 	{
@@ -431,7 +431,7 @@ void UPackageMapClient::ReceivedPaths(FInBunch& Bunch)
 		Path.Name = MakeReceivedName(Name);
 		if (bFromClient)
 		{
-			// Outers are told first, so that a path cannot lead in a circle.
+			// The path of an outer must have arrived before, so that paths cannot form a circle.
 			if (ClientPaths.Contains(Guid) || (Path.Outer.IsFromClient() && !ClientPaths.Contains(Path.Outer)))
 			{
 				Bunch.SetError();

@@ -6,7 +6,7 @@
 
 namespace
 {
-	/** How many functions the bases of a class have: the numbers of its own come after theirs. */
+	/** Returns the number of functions in the base classes. The numbers of the class's own functions follow theirs. */
 	uint32 CountBefore(const UClass* Class)
 	{
 		uint32 Count = 0;

@@ -12,7 +12,8 @@
 
 FProperty* GetReplicatedProperty(const UClass* CallingClass, const UClass* PropClass, const FName& PropName)
 {
-	checkf(CallingClass->IsChildOf(PropClass), TEXT("%s registers properties of %s, which is no base of it"), *CallingClass->GetName(), *PropClass->GetName());
+	checkf(CallingClass->IsChildOf(PropClass), TEXT("%s registers properties of %s, which is not a base class of it"), *CallingClass->GetName(),
+		*PropClass->GetName());
 	FProperty* Property = PropClass->FindPropertyByName(PropName);
 	checkf(Property, TEXT("%s has no property %s"), *PropClass->GetName(), *PropName.ToString());
 	checkf(Property->HasAnyPropertyFlags(CPF_Net), TEXT("%s.%s is registered, but not marked as replicated"), *PropClass->GetName(), *PropName.ToString());
@@ -69,7 +70,7 @@ uint32 FReplicationFlags::GetConditions() const
 // ---------------------------------------------------------------------------------------------------------------------
 // Layouts
 
-/** Whether what is written depends on nothing but the value and the server's numbers of objects. */
+/** Returns whether the written bytes depend only on the value and on the GUIDs of the server, and not on the connection. */
 static bool IsShared(const FProperty* Property)
 {
 	if (const FArrayProperty* Array = CastField<FArrayProperty>(Property))
@@ -138,7 +139,7 @@ TSharedPtr<FRepLayout> FRepLayout::CreateFromClass(UClass* Class)
 
 TSharedPtr<FRepLayout> FRepLayout::CreateFromStruct(UStruct* Struct)
 {
-	return MakeShared<FRepLayout>(); // the members are written one after the other
+	return MakeShared<FRepLayout>(); // such a struct is written member by member
 }
 
 void FRepLayout::SerializePropertiesForStruct(UStruct* Struct, FBitArchive& Ar, UPackageMap* Map, void* Data, bool& bHasUnmapped) const
@@ -172,7 +173,7 @@ FReplicatedObject::FReplicatedObject(UObject* InObject, TSharedPtr<FRepLayout> I
 		Actor->GetReplicatedCustomConditionState(CustomConditions);
 	}
 
-	// A client makes the object with its class's defaults. One that it has already may hold anything.
+	// A client creates the object with the defaults of its class. If it has loaded the object instead, the values may differ.
 	const bool bTellAll = Object->HasAnyFlags(RF_WasLoaded) || (Object->IsA<AActor>() && Object->IsNameStableForNetworking());
 	UObject* Defaults = Object->GetArchetype();
 	for (int32 Index = 0; Index < Changes.Num(); ++Index)
@@ -210,7 +211,7 @@ void FReplicatedObject::SetActive(uint16 RepIndex, bool bIsActive)
 		CustomConditions.SetActiveState(RepIndex, bIsActive);
 		if (const int32 Index = Layout->FindItem(RepIndex); Index != INDEX_NONE && bIsActive)
 		{
-			Changes[Index] = ++Version; // nobody heard of what happened meanwhile
+			Changes[Index] = ++Version; // changes between were not recorded
 		}
 	}
 }

@@ -53,7 +53,7 @@ void UWorldPartitionRuntimeLevelStreamingCell::Activate() const
 {
 	if (LevelStreaming && LevelStreaming->ShouldBeLoaded() && LevelStreaming->ShouldBeVisible())
 	{
-		return; // asked for in each frame
+		return; // the world partition calls this in every frame
 	}
 	if (UWorldPartitionLevelStreamingDynamic* Streaming = GetOrCreateLevelStreaming())
 	{

@@ -37,7 +37,7 @@ FSquare2DGridHelper::FSquare2DGridHelper(const FBox& InWorldBounds, const FVecto
 	: Origin(InOrigin)
 	, CellSize(InCellSize)
 {
-	double Reach = 0.0; // from the origin to the farthest side
+	double Reach = 0.0; // the distance from the origin to the farthest side of the bounds
 	if (InWorldBounds.IsValid)
 	{
 		for (const FVector& Corner : { InWorldBounds.Min, InWorldBounds.Max })
@@ -52,7 +52,7 @@ FSquare2DGridHelper::FSquare2DGridHelper(const FBox& InWorldBounds, const FVecto
 	}
 	for (int32 Level = 0; Level < NumLevels; ++Level)
 	{
-		// One more than a power of 2, so that the edges of the levels do not lie on each other.
+		// The number of cells on a side is odd, so that the edges of the cells of one level do not lie on those of another.
 		Levels.Add({ Origin, CellSize << Level, Level == NumLevels - 1 ? 1 : (int64(1) << (NumLevels - 1 - Level)) + 1 });
 	}
 }
@@ -220,7 +220,7 @@ void UWorldPartitionRuntimeSpatialHash::ForEachStreamingCells(TFunctionRef<bool(
 	}
 	for (URuntimeHashExternalStreamingObjectBase* External : InjectedExternalStreamingObjects)
 	{
-		// The cells of a spatial object are in the grids.
+		// The grids already contain the cells of a spatial object.
 		if (!External->IsA<URuntimeSpatialHashExternalStreamingObject>())
 		{
 			External->ForEachStreamingCells([&](UWorldPartitionRuntimeCell& Cell) { bGoOn = bGoOn && Func(&Cell); });

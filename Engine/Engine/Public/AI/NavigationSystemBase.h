@@ -19,7 +19,7 @@ class ENGINE_API UNavigationSystemBase : public UObject
 
 namespace FNavigationSystem
 {
-	/** No place in any world. */
+	/** Marks a location that does not exist. */
 	inline const FVector InvalidLocation = FVector(MAX_flt);
 
 	inline bool IsValidLocation(const FVector& Location) { return Location != InvalidLocation && !Location.ContainsNaN(); }
@@ -30,10 +30,10 @@ namespace FNavigationSystem
 	/** Returns the kind of ground that no modifier covers. */
 	ENGINE_API TSubclassOf<UNavArea> GetDefaultWalkableArea();
 
-	// These tell the navigation system of the actor's world, if it has one, about an actor that implements INavRelevantInterface.
+	// These functions inform the navigation system of the actor's world, if there is one, about an actor that implements INavRelevantInterface.
 	ENGINE_API void OnActorRegistered(AActor& Actor);
 	ENGINE_API void OnActorUnregistered(AActor& Actor);
-	/** Lets the ground around the actor be built anew. */
+	/** Rebuilds the navigation data around the actor. */
 	ENGINE_API void UpdateActorData(AActor& Actor);
 
 	template<typename TNavSys> TNavSys* GetCurrent(const UWorld* World) { return Cast<TNavSys>(GetCurrentBase(World)); }

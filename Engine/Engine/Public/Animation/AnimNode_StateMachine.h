@@ -2,7 +2,7 @@
 
 #include "UObject/NameTypes.h"
 
-/** A state machine of an animation graph. The stand-in has no graphs, so a test says which state a machine is in. */
+/** A state machine of an animation graph. The stand-in has no graphs, so a test sets the current state. */
 struct FAnimNode_StateMachine
 {
 	int32 GetCurrentState() const { return CurrentState; }

@@ -13,7 +13,7 @@ class ENGINE_API UDistributionVector : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Whether the values may be sampled ahead into a table. */
+	/** Whether the values may be precomputed in a table. */
 	UPROPERTY()
 	bool bCanBeBaked = true;
 

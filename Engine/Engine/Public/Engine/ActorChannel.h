@@ -81,6 +81,8 @@ protected:
 private:
 	static constexpr int32 MaxUnackedUpdates = 64;
 
+	using FReplicatorList = TArray<FObjectReplicator*, TInlineAllocator<8>>;
+
 	enum class EBlock : uint8
 	{
 		Values,
@@ -104,6 +106,8 @@ private:
 	bool WriteRemovedParts(FOutBunch& Bunch);
 	void BeginBlock(FOutBunch& Bunch, EBlock Kind, const UObject* Object);
 	static void EndBlock(FOutBunch& Bunch, FNetBitWriter& Payload);
+	/** Reads one block of a bunch, and adds the replicator whose values have changed to the list. Returns false if nothing more must be read. */
+	bool ReadBlock(FInBunch& Bunch, FReplicatorList& OutChanged);
 	UObject* ReadPart(FInBunch& Bunch, EBlock Kind);
 	void ReadCall(FNetBitReader& Reader, UObject* Target);
 	void RemovePart(UObject* Part);

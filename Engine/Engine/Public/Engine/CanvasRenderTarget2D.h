@@ -21,7 +21,7 @@ public:
 	static UCanvasRenderTarget2D* CreateCanvasRenderTarget2D(
 		UObject* WorldContextObject, TSubclassOf<UCanvasRenderTarget2D> CanvasRenderTarget2DClass, int32 Width = 1024, int32 Height = 1024);
 
-	/** Has the listeners paint the texture anew. Does nothing on a dedicated server, which cannot render. */
+	/** Makes the listeners paint the texture again. Does nothing on a dedicated server, which cannot render. */
 	virtual void UpdateResource() override;
 
 	virtual UWorld* GetWorld() const override { return World.Get(); }

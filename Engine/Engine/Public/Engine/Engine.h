@@ -62,7 +62,7 @@ namespace EBrowseReturnVal
 	{
 		Success,
 		Failure,
-		Pending, // a connection is being made
+		Pending, // the connection is being opened
 	};
 }
 

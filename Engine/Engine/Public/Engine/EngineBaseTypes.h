@@ -112,9 +112,9 @@ namespace ETravelFailure
 UENUM(BlueprintType)
 enum ETravelType : int
 {
-	TRAVEL_Absolute, // nothing of the last URL is kept
-	TRAVEL_Partial, // its host and port are kept
-	TRAVEL_Relative, // its map and options are kept too, except where replaced
+	TRAVEL_Absolute, // keeps nothing of the last URL
+	TRAVEL_Partial, // keeps the host and the port of the last URL
+	TRAVEL_Relative, // also keeps the map and the options that the new URL does not replace
 	TRAVEL_MAX,
 };
 

@@ -21,11 +21,11 @@ namespace EEndPlayReason
 {
 	enum Type : int
 	{
-		Destroyed, // Destroy was called on it
+		Destroyed, // the actor was destroyed by a call of Destroy
 		LevelTransition, // Its world is being replaced by the next one.
 		EndPlayInEditor,
-		RemovedFromWorld, // its level is streamed out
-		Quit, // the process ends
+		RemovedFromWorld, // its level was streamed out
+		Quit, // the process is ending
 	};
 }
 
@@ -97,10 +97,10 @@ namespace EComponentMobility
 UENUM(BlueprintType)
 enum class EComponentCreationMethod : uint8
 {
-	Native, // in a constructor
-	SimpleConstructionScript, // from the content class's construction nodes
+	Native, // created in a constructor
+	SimpleConstructionScript, // created from the construction nodes of a content class
 	UserConstructionScript,
-	Instance, // at run time
+	Instance, // created at run time
 };
 
 UENUM(BlueprintType)

@@ -30,7 +30,7 @@ enum EConnectionState
 {
 	USOCK_Invalid,
 	USOCK_Closed,
-	USOCK_Pending, // the login is under way
+	USOCK_Pending, // the connection is open, but the login is not complete
 	USOCK_Open,
 };
 
@@ -227,6 +227,11 @@ private:
 		uint32& Word = InHistory[PacketId % Window / 32];
 		Word = (Word & ~(1u << (PacketId % 32))) | uint32(bPassedOn) << (PacketId % 32);
 	}
+	/** Returns false for a packet that was already handled or given up, or whose numbers the other end cannot have sent. */
+	bool IsPacketExpected(uint32 PacketId, uint32 Ack);
+	void ReceivedGoodbye(const uint8* Payload, int64 NumBits);
+	/** Adds a packet to those that wait for earlier ones. Returns false if it is already there. */
+	bool AddEarlyPacket(FEarlyPacket&& Packet);
 	void DeliverEarly();
 	void ReceivedBunches(FBitReader& Reader);
 	UChannel* FindOrOpenChannel(const FInBunch& Bunch);

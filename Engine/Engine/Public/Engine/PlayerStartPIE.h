@@ -3,7 +3,7 @@
 #include "GameFramework/PlayerStart.h"
 #include "PlayerStartPIE.generated.h"
 
-/** A start that somebody placed for trying out a map; it is preferred to all others. */
+/** A temporary player start for trying out a map. It is preferred to all others. */
 UCLASS(notplaceable)
 class ENGINE_API APlayerStartPIE : public APlayerStart
 {

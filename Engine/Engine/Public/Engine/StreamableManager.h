@@ -21,9 +21,9 @@ public:
 
 	/** Replaces the delegate that is called once when the load completes. Returns false when the load is over already. */
 	bool BindCompleteDelegate(FStreamableDelegate NewDelegate);
-	/** Starts a request that was made stalled. */
+	/** Starts a request that was created with bStartStalled. */
 	void StartStalledHandle();
-	/** Lets go of the assets. A load in progress still completes first. */
+	/** Releases the assets. A load in progress still completes first. */
 	void ReleaseHandle();
 
 	/** Returns the first requested asset; null before the load has completed and for a path that names nothing. */

@@ -71,7 +71,7 @@ public:
 	UPROPERTY(EditAnywhere, Category=Compression)
 	TEnumAsByte<TextureCompressionSettings> CompressionSettings = TC_Default;
 
-	/** Hands the texture's settings to the renderer. */
+	/** Passes the texture's settings to the renderer. */
 	virtual void UpdateResource() {}
 
 	virtual float GetSurfaceWidth() const { return 0.f; }

@@ -45,7 +45,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=TextureRenderTarget2D)
 	TEnumAsByte<ETextureRenderTargetFormat> RenderTargetFormat = RTF_RGBA16f;
 
-	/** Takes the place of the render target format, unless it is PF_Unknown. */
+	/** Replaces the render target format, unless it is PF_Unknown. */
 	UPROPERTY()
 	TEnumAsByte<EPixelFormat> OverrideFormat = PF_Unknown;
 

@@ -4,7 +4,7 @@
 #include "UObject/ObjectMacros.h"
 #include "TimerHandle.generated.h"
 
-/** Names one timer of one timer manager. */
+/** Identifies a timer of a timer manager. */
 USTRUCT(BlueprintType)
 struct FTimerHandle
 {

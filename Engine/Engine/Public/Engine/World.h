@@ -49,7 +49,7 @@ struct ENGINE_API FActorSpawnParameters
 	};
 
 	FName Name;
-	AActor* Template = nullptr; // its properties are copied
+	AActor* Template = nullptr; // an actor whose properties are copied to the new one
 	AActor* Owner = nullptr;
 	APawn* Instigator = nullptr;
 	ULevel* OverrideLevel = nullptr; // If null, the owner's level or else the persistent level is used.
@@ -159,8 +159,8 @@ public:
 	TEnumAsByte<EWorldType::Type> WorldType;
 	FString StreamingLevelsPrefix;
 
-	double TimeSeconds = 0.0; // stops while the game is paused, and follows the time dilation
-	double UnpausedTimeSeconds = 0.0; // follows the time dilation
+	double TimeSeconds = 0.0; // the game time; it stops while the game is paused, and follows the time dilation
+	double UnpausedTimeSeconds = 0.0; // the time including pauses; it follows the time dilation
 	double RealTimeSeconds = 0.0;
 	double AudioTimeSeconds = 0.0;
 	float DeltaTimeSeconds = 0.f;

@@ -46,7 +46,7 @@ public:
 
 	// --- Jumping and landing ---
 
-	/** Whether a jump is asked for in the next move. */
+	/** Whether the character should jump in the next move. */
 	UPROPERTY(BlueprintReadOnly, Category=Character)
 	bool bPressedJump = false;
 
@@ -81,7 +81,7 @@ public:
 	UFUNCTION(BlueprintNativeEvent, Category=Character)
 	void OnJumped();
 
-	/** Jumps if that is asked for and possible. The movement component calls this before each move, and ClearJumpInput after it. */
+	/** Jumps if bPressedJump is set and a jump is possible. The movement component calls this before each move, and ClearJumpInput after it. */
 	virtual void CheckJumpInput(float DeltaTime);
 	virtual void ClearJumpInput(float DeltaTime);
 	virtual void ResetJumpState();

@@ -199,7 +199,7 @@ public:
 	UPROPERTY(Transient)
 	bool bJustTeleported = true;
 
-	/** The velocity that Launch has asked for, or zero. */
+	/** The velocity that Launch has set for the next move, or zero. */
 	UPROPERTY(Transient)
 	FVector PendingLaunchVelocity = FVector::ZeroVector;
 
@@ -271,7 +271,7 @@ public:
 	virtual bool IsWalkable(const FHitResult& Hit) const;
 	/** Returns the smallest Z of the normal of a walkable surface. */
 	float GetWalkableFloorZ() const { return FMath::Cos(FMath::DegreesToRadians(WalkableFloorAngle)); }
-	/** Searches for a floor up to a step below the capsule. It always searches anew, because a floor can vanish at any time. */
+	/** Searches for a floor up to a step below the capsule. Old results are never used again, because a floor can vanish at any time. */
 	virtual void FindFloor(const FVector& CapsuleLocation, FFindFloorResult& OutFloorResult, bool bCanUseCachedLocation) const;
 	/** Moves up onto the obstacle of Hit and on by Delta. Returns false, without moving, if the obstacle is too high or cannot be stood on. */
 	virtual bool StepUp(const FVector& GravDir, const FVector& Delta, const FHitResult& Hit);
@@ -307,7 +307,7 @@ public:
 	virtual void ApplyNetworkMovementMode(const uint8 ReceivedMode);
 	/** Returns the character's place and mode in the form in which client and server compare them. */
 	FCharacterMoveResult GetMoveResult() const;
-	/** Puts the character at the place of a result. Returns false if the result is relative to a base that this machine does not know. */
+	/** Moves the character to the location of a result. Returns false if the result is relative to a base that this machine does not know. */
 	bool MoveToResult(const FCharacterMoveResult& Result);
 
 	/** These are the bodies of the character's remote calls. */
@@ -364,7 +364,7 @@ protected:
 	UPROPERTY(Transient)
 	TObjectPtr<ACharacter> CharacterOwner;
 
-	/** The acceleration that the input asks for. */
+	/** The acceleration that the player's input gives. */
 	UPROPERTY(Transient)
 	FVector Acceleration = FVector::ZeroVector;
 

@@ -106,7 +106,7 @@ struct FNetworkPredictionData_Server_Character
 {
 	/** The time stamp of the newest move that has arrived. */
 	double CurrentClientTimeStamp = 0.0;
-	/** The seconds of movement that the client may still ask for. It grows with the server's time, so that no client can live faster. */
+	/** The seconds of movement that the client may still use. It grows with the server's time, so that a client cannot move faster by sending more. */
 	float TimeBudget = 0.f;
 	/** The server's state after the newest move, while the client has not been answered. */
 	TOptional<FClientAdjustment> PendingAdjustment;

@@ -7,7 +7,7 @@
 class APlayerController;
 class APlayerState;
 
-/** Decides who may take part, through player limits, kicks and bans. It exists on the server only. */
+/** Decides which players may join, with player limits, kicks and bans. It exists on the server only. */
 UCLASS(config=Game, notplaceable, BlueprintType, Blueprintable)
 class ENGINE_API AGameSession : public AInfo
 {

@@ -19,7 +19,7 @@ protected:
 	static void SetFocus(const TSharedPtr<SWidget>& Widget);
 };
 
-/** Everything goes to the widgets. */
+/** All input goes to the widgets. */
 struct ENGINE_API FInputModeUIOnly : public FInputModeDataBase
 {
 	FInputModeUIOnly& SetWidgetToFocus(TSharedPtr<SWidget> InWidgetToFocus);
@@ -31,7 +31,7 @@ private:
 	EMouseLockMode MouseLockMode = EMouseLockMode::DoNotLock;
 };
 
-/** The game gets what the widgets leave. Without a widget to focus, the focus stays where it is. */
+/** The game receives the input that the widgets do not handle. Without a widget to focus, the focus stays where it is. */
 struct ENGINE_API FInputModeGameAndUI : public FInputModeDataBase
 {
 	FInputModeGameAndUI& SetWidgetToFocus(TSharedPtr<SWidget> InWidgetToFocus);
@@ -46,7 +46,7 @@ private:
 	bool bHideCursorDuringCapture = true;
 };
 
-/** Focuses the game, which gets everything. */
+/** Focuses the game, which receives all input. */
 struct ENGINE_API FInputModeGameOnly : public FInputModeDataBase
 {
 	virtual void ApplyInputMode(const ULocalPlayer& Player, UGameViewportClient& GameViewportClient) const override;

@@ -135,7 +135,7 @@ public:
 	/** Creates the player input and the input component. Does nothing unless the player is local. */
 	virtual void InitInputSystem();
 	virtual void SetupInputComponent();
-	/** Hands a key event to the player input. Returns false if there is none, or if the key is not valid. */
+	/** Passes a key event on to the player input. Returns false if there is none, or if the key is not valid. */
 	virtual bool InputKey(const FInputKeyParams& Params);
 	bool IsInputKeyDown(const FKey& Key) const;
 	virtual void FlushPressedKeys();
@@ -152,7 +152,7 @@ public:
 	virtual void SetCinematicMode(bool bInCinematicMode, bool bHidePlayer, bool bAffectsHUD, bool bAffectsMovement, bool bAffectsTurning);
 	/** Applies the cinematic mode to the inputs of this machine alone. */
 	virtual void SetCinematicMode(bool bInCinematicMode, bool bAffectsMovement, bool bAffectsTurning);
-	/** Says where the player's input goes. Does nothing for a player without a window. */
+	/** Sets whether the game or the widgets receive the player's input. Does nothing for a player without a window. */
 	virtual void SetInputMode(const FInputModeDataBase& InData);
 
 	// --- Connection ---

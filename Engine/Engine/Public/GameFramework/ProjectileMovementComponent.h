@@ -98,7 +98,7 @@ public:
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=ProjectileInterpolation)
 	uint8 bInterpRotation : 1;
 
-	/** The seconds in which most of the lag is made up. */
+	/** The seconds in which the interpolated component catches up with most of a jump. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=ProjectileInterpolation)
 	float InterpLocationTime = 0.1f;
 
@@ -118,7 +118,7 @@ public:
 	USceneComponent* GetInterpolatedComponent() const { return InterpolatedComponent.Get(); }
 	/** Moves the updated component without a sweep, and lets the interpolated component follow smoothly. */
 	virtual void MoveInterpolationTarget(const FVector& NewLocation, const FRotator& NewRotation);
-	/** Puts the interpolated component where it belongs. */
+	/** Moves the interpolated component to its normal place at once. */
 	virtual void ResetInterpolation();
 	virtual bool IsInterpolationComplete() const { return LocationLag.IsZero() && RotationLag.IsIdentity(); }
 

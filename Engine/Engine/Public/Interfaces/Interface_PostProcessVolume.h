@@ -4,7 +4,7 @@
 #include "UObject/Interface.h"
 #include "Interface_PostProcessVolume.generated.h"
 
-/** What a post-process volume does to the picture of a camera in or near it. */
+/** How a post-process volume changes the picture of a camera in or near it. */
 struct FPostProcessVolumeProperties
 {
 	const FPostProcessSettings* Settings = nullptr;

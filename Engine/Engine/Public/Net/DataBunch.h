@@ -16,7 +16,7 @@ enum class EChannelCloseReason : uint8
 	MAX
 };
 
-/** Bits that go out together on one channel. */
+/** Data that is sent as one message on one channel. */
 class ENGINE_API FOutBunch : public FNetBitWriter
 {
 public:
@@ -32,7 +32,7 @@ public:
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
 };
 
-/** Bits as they came in on one channel. */
+/** Data that has arrived as one message on one channel. */
 class ENGINE_API FInBunch : public FNetBitReader
 {
 public:

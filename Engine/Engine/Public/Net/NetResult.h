@@ -8,7 +8,7 @@ namespace UE::Net
 	enum class ENetCloseResult : uint32
 	{
 		Unknown,
-		Disconnect, // one side left
+		Disconnect, // one side has left
 		HostClosedConnection,
 		ConnectionTimeout,
 		PreLoginFailure,

@@ -40,7 +40,7 @@ public:
 	struct FItem
 	{
 		FProperty* Property;
-		int32 Offset; // in the object
+		int32 Offset; // the offset within the object
 		int32 ShadowOffset;
 		uint16 RepIndex;
 		ELifetimeCondition Condition;
@@ -48,7 +48,7 @@ public:
 		bool bIsPushBased;
 		bool bIsWatched; // Push-based, but also compared now and then: an engine property that not every writer marks dirty.
 		bool bIsCustomDelta;
-		bool bIsShared; // all connections get the same bytes
+		bool bIsShared; // the bytes are the same for all connections
 
 		/** Returns whether the property must be compared in every update. One that is sent only at first is compared when it is sent. */
 		bool IsPolled() const { return !bIsPushBased && Condition != COND_InitialOnly; }

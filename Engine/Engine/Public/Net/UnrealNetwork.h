@@ -13,7 +13,7 @@ struct FDoRepLifetimeParams
 	bool bIsPushBased = false;
 };
 
-/** Finds a replicated property; ends the process when it is missing or not marked as replicated. */
+/** Finds a replicated property. Ends the process if the class has none of this name, or if it is not marked as replicated. */
 ENGINE_API FProperty* GetReplicatedProperty(const UClass* CallingClass, const UClass* PropClass, const FName& PropName);
 /** Registers a property, with one entry for each element. If it is already registered, the condition must be the same. */
 ENGINE_API void RegisterReplicatedLifetimeProperty(

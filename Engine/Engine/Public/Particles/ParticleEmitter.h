@@ -4,7 +4,7 @@
 #include "Particles/ParticleLODLevel.h"
 #include "ParticleEmitter.generated.h"
 
-/** One source of particles in a particle system. This is a shell: it only tells of what kind it is. */
+/** One source of particles in a particle system. This is a shell: it only has its levels of detail. */
 UCLASS(EditInlineNew, DefaultToInstanced)
 class ENGINE_API UParticleEmitter : public UObject
 {

@@ -15,7 +15,7 @@ public:
 	virtual bool KeyState(FKey Key) const override;
 	virtual bool HasFocus() const override;
 	virtual bool IsForegroundWindow() const override { return bIsForegroundWindow; }
-	/** Takes the place of the desktop, which brings a window to the front or hides it behind others. Only a viewport with the focus hears of it. */
+	/** Simulates the desktop, which brings a window to the front or hides it behind others. The client is only informed if the viewport has the focus. */
 	void SetForegroundWindow(bool bInIsForegroundWindow);
 
 	virtual FReply OnKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) override;

@@ -14,7 +14,7 @@ template<class CharType> struct TCondensedJsonPrintPolicy
 	static constexpr bool bIndents = false;
 };
 
-/** Names the string that receives a document, and the layout. */
+/** The string that receives the document. */
 template<class CharType = TCHAR, class PrintPolicy = TPrettyJsonPrintPolicy<CharType>> struct TJsonWriter
 {
 	FString* Output;

@@ -13,7 +13,7 @@
 
 #include <tuple>
 
-/** Only what never moves is ground or stands in the way. */
+/** Only bodies that never move count as ground or as obstacles. */
 static constexpr uint32 GroundObjectTypes = 1u << ECC_WorldStatic;
 
 FNavMeshBuilder::FNavMeshBuilder(UWorld& InWorld)
@@ -69,7 +69,7 @@ void FNavMeshBuilder::BuildAll()
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What is to be built
+// Choosing the tiles
 
 bool FNavMeshBuilder::FQueuedTile::operator<(const FQueuedTile& Other) const
 {
@@ -102,7 +102,7 @@ void FNavMeshBuilder::UpdateTiles()
 void FNavMeshBuilder::UpdateTilesOf(int32 MeshIndex)
 {
 	FNavMeshTiles& Tiles = Meshes[MeshIndex]->GetTiles();
-	TMap<FIntPoint, FQueuedTile> Near; // all tiles that stay
+	TMap<FIntPoint, FQueuedTile> Near; // all tiles that are built now or are to be kept
 	for (const auto& [Key, Invoker] : Invokers)
 	{
 		if (!Invoker.Agents.Contains(MeshIndex))
@@ -235,7 +235,7 @@ void FNavMeshBuilder::CopyModifiers(const ARecastNavMesh& Mesh, const FBox& Area
 			OutModifiers.Add({ Modifier.GetBounds(), Mesh.GetAreaID(Modifier.GetAreaClass()) });
 		}
 	}
-	// Where two overlap, the last one counts. That must not depend on which was there first.
+	// Where two modifiers overlap, the last one counts. Sorting them makes that independent of the order in which they were added.
 	OutModifiers.StableSort(
 		[&](const FNavTileModifier& A, const FNavTileModifier& B)
 		{
@@ -287,7 +287,7 @@ void FNavMeshBuilder::StartTasks(int32 MaxTiles)
 		++NumCopies;
 		Tile->bDirty = false;
 		Tile->bQueued = false;
-		// Many steps that are too small to count must not add up, so the tile keeps the source that it was built from.
+		// The tile keeps the source that it was built from. Otherwise, many changes that are each too small to count could add up unnoticed.
 		if (!Tile->Source || !Tile->Source->IsSameAs(*Source))
 		{
 			Tile->Source = Source;

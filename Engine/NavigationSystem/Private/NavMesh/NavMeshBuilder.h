@@ -11,7 +11,7 @@ class UNavModifierComponent;
 class UWorld;
 struct FSpatialBodyInfo;
 
-/** An actor that keeps the ground around itself built. */
+/** An actor around which the tiles are built. */
 struct FNavigationInvoker
 {
 	TWeakObjectPtr<AActor> Actor;
@@ -22,8 +22,8 @@ struct FNavigationInvoker
 };
 
 /**
- * Decides which tiles a world's navigation meshes need, and builds them. Workers build during a frame what was copied at the end of the last one,
- * so a tile always appears in the frame after its copy was made, however busy the workers are.
+ * Decides which tiles a world's navigation meshes need, and builds them. At the end of a frame, the collision for the next tiles is copied, and
+ * workers build them during the following frame. A tile therefore always appears in the frame after its copy was made, however busy the workers are.
  */
 class FNavMeshBuilder
 {
@@ -69,7 +69,7 @@ private:
 		TFuture<TSharedPtr<FNavTileData>> Data;
 	};
 
-	/** Adds the tiles that invokers need, and removes those that none is near any more. */
+	/** Adds the tiles that invokers need, and removes those that are too far from all of them. */
 	void UpdateTiles();
 	void UpdateTilesOf(int32 MeshIndex);
 	void StartTasks(int32 MaxTiles);

@@ -79,7 +79,7 @@ void FNavMeshTiles::MarkAllDirty()
 FIntPoint FNavMeshTiles::GetTileAt(const FVector& Point) const
 {
 	const double Size = Settings.GetTileSize();
-	constexpr double Limit = 1.e6; // a point far outside of any world still has a tile
+	constexpr double Limit = 1.e6; // the limit gives points far outside of the world a valid tile, too
 	return FIntPoint(int32(FMath::Clamp(std::floor(Point.X / Size), -Limit, Limit)), int32(FMath::Clamp(std::floor(Point.Y / Size), -Limit, Limit)));
 }
 
@@ -151,7 +151,7 @@ bool FNavMeshTiles::IsComplete(const FVector& Center, double Radius) const
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 bool FNavMeshTiles::ProjectPoint(const FVector& Point, FNavLocation& OutLocation, const FVector& Extent, const FNavigationQueryFilter& Filter) const
 {
@@ -201,7 +201,7 @@ bool FNavMeshTiles::GetRandomReachablePoint(
 		}
 	}
 
-	// Walk towards the last one, as far as the circle goes.
+	// The point lies outside of the circle. Walk towards it, as far as the radius allows.
 	const FVector Way = (Found.ToWorld() - Start.Location).GetClampedToMaxSize(FMath::Max(Radius - FVector::Dist2D(Start.Location, Origin), 0.0));
 	dtPolyRef Visited[64];
 	int NumVisited = 0;

@@ -6,7 +6,7 @@
 class dtNavMesh;
 class dtNavMeshQuery;
 
-/** The tiles of one navigation mesh, and the questions about them. Game thread only. */
+/** The tiles of one navigation mesh, and the queries on them. Game thread only. */
 class FNavMeshTiles
 {
 public:
@@ -28,7 +28,7 @@ public:
 	/** Takes over new settings, and drops all tiles. */
 	void SetSettings(const FNavTileSettings& InSettings, int32 InMaxTiles);
 	const FNavTileSettings& GetSettings() const { return Settings; }
-	/** Lets all tiles be built anew. They stay in use until then. */
+	/** Marks all tiles to be rebuilt. They stay in use until then. */
 	void MarkAllDirty();
 
 	FIntPoint GetTileAt(const FVector& Point) const;
@@ -41,7 +41,7 @@ public:
 	/** Returns a tile, and adds it if it is new. The caller keeps to GetNumThatFit. */
 	FTile& FindOrAdd(const FIntPoint& Tile) { return Tiles.FindOrAdd(Tile); }
 	void Remove(const FIntPoint& Tile);
-	/** Puts finished data in the place of what the tile has. */
+	/** Replaces the data of a tile by newly built data. */
 	void Replace(const FIntPoint& Tile, FNavTileData&& Data);
 	bool IsComplete(const FVector& Center, double Radius) const;
 
@@ -56,7 +56,7 @@ private:
 	FNavTileSettings Settings;
 	int32 MaxTiles = 0;
 	TMap<FIntPoint, FTile> Tiles;
-	/** Both are null until the first tile with ground. */
+	/** Both are null until a tile with ground has been added. */
 	dtNavMesh* Mesh = nullptr;
 	dtNavMeshQuery* Query = nullptr;
 	bool bWasFull = false;

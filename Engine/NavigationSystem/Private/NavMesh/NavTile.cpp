@@ -11,11 +11,11 @@
 
 namespace
 {
-	/** The height without limits of a tile's area. */
+	/** Half the height of a tile's area, which is practically unlimited. */
 	constexpr double UnlimitedHeight = 1.e7;
 	constexpr int32 MaxSpanHeight = (1 << RC_SPAN_HEIGHT_BITS) - 1;
 
-	/** A solid stretch of one column of cells. */
+	/** A solid part of one column of cells. */
 	struct FSolid
 	{
 		int32 Column;
@@ -29,7 +29,7 @@ namespace
 		}
 	};
 
-	/** Cuts collision into columns of cells. */
+	/** Converts collision geometry into columns of cells. */
 	class FColumns
 	{
 	public:
@@ -52,7 +52,10 @@ namespace
 		const FBox& GetArea() const { return Area; }
 		int32 GetNumCells() const { return NumCells; }
 
-		/** Returns the stretches, joined where they touch. The one with the highest top decides whether the top is walkable. */
+		/**
+		 * Returns the solid parts, and joins those that touch. If several end at the same height, the one with the highest top decides
+		 * whether it is walkable.
+		 */
 		TArray<FSolid> Join(double Gap) const
 		{
 			TArray<FSolid> Joined;
@@ -80,7 +83,7 @@ namespace
 	private:
 		using FPlanes = TArray<FPlane, TInlineAllocator<32>>;
 
-		/** Adds the inside of some planes. A loose body also fills the cells that it only touches, so that no thin wall is lost. */
+		/** Fills the space between some planes. With bLoose, also fills the cells that are only touched, so that thin walls are not lost. */
 		void AddPlanes(const FPlanes& Planes, const FBox& Bounds, bool bLoose)
 		{
 			const double Cell = Settings.CellSize;
@@ -184,7 +187,7 @@ namespace
 			}
 		}
 
-		/** Everything below ground is solid. */
+		/** Fills everything below a height field. */
 		void AddGround(const FHeightField& Field, const FTransform& Place)
 		{
 			const FBox Local = Area.InverseTransformBy(Place);
@@ -234,7 +237,7 @@ namespace
 		TArray<FSolid> Solids;
 	};
 
-	/** The steps of Recast, with all memory that they need on the way. */
+	/** Runs the steps of Recast, and owns the memory that they need. */
 	struct FRecastBuild
 	{
 		rcContext Context{ false };
@@ -272,7 +275,7 @@ namespace
 		}
 		Lowest -= 2.0 * Settings.CellHeight;
 		Highest += Settings.AgentHeight + 2.0 * Settings.CellHeight;
-		// Recast counts only so many cells upwards, so a very high tile gets higher cells.
+		// Recast limits the number of cells in a column, so a very high tile gets higher cells.
 		Settings.CellHeight = FMath::Max(Settings.CellHeight, float((Highest - Lowest) / (MaxSpanHeight - 1)));
 
 		FRecastVector Min(FVector(Columns.GetArea().Min.X, Columns.GetArea().Min.Y, Lowest));

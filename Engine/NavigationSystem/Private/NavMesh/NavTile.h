@@ -14,16 +14,16 @@ struct FNavTileSettings
 	int32 TileCells = 50;
 	float AgentRadius = 35.f;
 	float AgentHeight = 144.f;
-	float AgentMaxSlope = 44.f; // degrees
+	float AgentMaxSlope = 44.f; // in degrees
 	float AgentMaxStepHeight = 35.f;
-	float MinRegionArea = 0.f; // square units
+	float MinRegionArea = 0.f; // in square units
 	float MergeRegionSize = 400.f;
-	float MaxSimplificationError = 1.3f; // cells
+	float MaxSimplificationError = 1.3f; // in cells
 	int32 MaxPolygons = 1024;
 
 	double GetTileSize() const { return double(CellSize) * TileCells; }
 	int32 GetBorderCells() const { return FMath::CeilToInt(AgentRadius / CellSize) + 3; }
-	/** Returns the ground plan of a tile and of the border around it that its building needs. Its height is without limits. */
+	/** Returns the area of a tile, optionally with the border that is needed to build it. Its height is unlimited. */
 	FBox GetArea(const FIntPoint& Tile, bool bWithBorder) const;
 };
 
@@ -51,7 +51,7 @@ struct FNavTileSource
 	TArray<FNavTileBody> Bodies;
 	TArray<FNavTileModifier> Modifiers;
 
-	/** Puts the bodies into an order that does not depend on their age. */
+	/** Sorts the bodies, so that their order does not depend on when they were added. */
 	void Sort();
 	/** Returns whether both sources give the same tile. Both must be sorted. */
 	bool IsSameAs(const FNavTileSource& Other) const;

@@ -52,7 +52,7 @@ bool ARecastNavMesh::HasCompleteDataInRadius(const FVector& TestLocation, FVecto
 int32 ARecastNavMesh::GetNavMeshTilesCount() const { return Tiles->GetTiles().Num(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 bool ARecastNavMesh::ProjectPoint(
 	const FVector& Point, FNavLocation& OutLocation, const FVector& Extent, FSharedConstNavQueryFilter Filter, const UObject* Querier) const

@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "NavArea.generated.h"
 
-/** A kind of ground on the navigation mesh, with the cost of crossing it. */
+/** A kind of ground on navigation data, with the cost of crossing it. */
 UCLASS(Config=Engine, Blueprintable, Abstract)
 class NAVIGATIONSYSTEM_API UNavArea : public UObject
 {
@@ -29,7 +29,7 @@ class NAVIGATIONSYSTEM_API UNavArea_Default : public UNavArea
 	GENERATED_BODY()
 };
 
-/** No ground: nobody may enter it. */
+/** Marks a hole in the navigation data, which nobody may enter. */
 UCLASS(Config=Engine)
 class NAVIGATIONSYSTEM_API UNavArea_Null : public UNavArea
 {

@@ -6,7 +6,7 @@
 namespace UE::Online
 {
 
-	/** Who vouches for an account. The numbers are written to saves and sent over the network. */
+	/** The services that can identify an account. The numbers are written to saves and sent over the network. */
 	enum class EOnlineServices : uint8
 	{
 		Null,
@@ -38,7 +38,7 @@ namespace UE::Online
 		{};
 	}
 
-	/** An id that only its service can read: it has no other meaning than being the same or not. */
+	/** An id of which only its online service knows the meaning. Other code can only compare it. */
 	template<typename IdType> class TOnlineId
 	{
 	public:
@@ -50,7 +50,7 @@ namespace UE::Online
 
 		bool IsValid() const { return Data.Num() > 0; }
 		EOnlineServices GetOnlineServicesType() const { return Services; }
-		/** What goes into saves and over the network. */
+		/** Returns the bytes that are written to saves and sent over the network. */
 		const TArray<uint8>& GetReplicationData() const { return Data; }
 
 		friend bool operator==(const TOnlineId& A, const TOnlineId& B) { return A.Services == B.Services && A.Data == B.Data; }
@@ -82,7 +82,7 @@ namespace UE::Online
 		FString ToString(const FAccountId& AccountId) const;
 	};
 
-	/** "Epic:0011aabb"; nothing for an invalid id. */
+	/** Returns a text such as "Epic:0011aabb", or an empty one for an invalid id. */
 	ONLINESERVICESINTERFACE_API FString ToString(const FAccountId& Id);
 	ONLINESERVICESINTERFACE_API FString ToLogString(const FAccountId& Id);
 

@@ -142,7 +142,7 @@ AAbstractInstanceManager::FGroup& AAbstractInstanceManager::FindOrAddGroup(const
 	Component->SetCollisionProfileName(Data.CollisionProfileName);
 	Component->SetCastShadow(Data.bCastShadows);
 	Component->LDMaxDrawDistance = Data.MaxDrawDistance;
-	Component->SetGenerateOverlapEvents(true); // detectors look for buildings
+	Component->SetGenerateOverlapEvents(true); // detectors find buildings by their overlaps
 	Component->SetupAttachment(RootComponent);
 	Component->RegisterComponent();
 
@@ -208,7 +208,7 @@ void AAbstractInstanceManager::Free(FInstanceHandle* Handle)
 	FGroup& Group = Groups[*GroupIndex];
 	const int32 Index = Handle->InstanceIndex;
 	Group.Component->RemoveInstance(Index);
-	Group.Handles.RemoveAtSwap(Index, 1, EAllowShrinking::No); // as the component does
+	Group.Handles.RemoveAtSwap(Index, 1, EAllowShrinking::No); // the component has moved its last instance to this index, too
 	if (Group.Handles.IsValidIndex(Index))
 	{
 		Group.Handles[Index]->InstanceIndex = Index;

@@ -10,7 +10,7 @@ class ABSTRACTINSTANCE_API UAbstractInstanceInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** A building of which parts, or all of it, are instances. */
+/** Implemented by buildings that are shown by mesh instances, completely or in part. */
 class ABSTRACTINSTANCE_API IAbstractInstanceInterface
 {
 	GENERATED_BODY()
@@ -24,12 +24,12 @@ public:
 	TArray<FInstanceData> GetActorLightweightInstanceData() const;
 	virtual TArray<FInstanceData> GetActorLightweightInstanceData_Implementation() const { return {}; }
 
-	/** Where the building stands, also while an instance alone stands for it. */
+	/** Returns the transform of the building, even while there is only an instance and no actor. */
 	UFUNCTION(BlueprintNativeEvent, BlueprintCallable, Category=Instance)
 	FTransform GetLightweightInstanceActorTransform() const;
 	virtual FTransform GetLightweightInstanceActorTransform_Implementation() const { return FTransform::Identity; }
 
-	/** After instances that were put off have come. */
+	/** Called after instances that are created with a delay have been created. */
 	UFUNCTION(BlueprintNativeEvent, BlueprintCallable, Category=Instance)
 	void PostLazySpawnInstances();
 	virtual void PostLazySpawnInstances_Implementation() {}

@@ -9,8 +9,8 @@ struct FHitResult;
 struct FOverlapResult;
 
 /**
- * Holds the instances of all buildings of a world, sorted by what they look like and collide with. A trace or overlap that meets
- * an instance tells this actor; ResolveHit and ResolveOverlap lead on to the building. Game thread, but for the resolving.
+ * Holds the mesh instances of all buildings of a world, grouped by their looks and their collision. A trace or overlap that finds an instance
+ * reports this actor; ResolveHit and ResolveOverlap then find the building. Only these two may be called outside of the game thread.
  */
 UCLASS(NotBlueprintable, Transient)
 class ABSTRACTINSTANCE_API AAbstractInstanceManager : public AActor
@@ -21,34 +21,34 @@ public:
 	AAbstractInstanceManager(const FObjectInitializer& ObjectInitializer = FObjectInitializer::Get());
 	virtual ~AAbstractInstanceManager() override;
 
-	/** Null until the world has had its first instance. */
+	/** Returns null until the world has its first instance. */
 	static AAbstractInstanceManager* GetInstanceManager(const UObject* WorldContext);
 
-	/** One instance for each entry of the data; the handles are appended. */
+	/** Adds an instance for each entry of the data, and appends their handles. */
 	static void SetInstancedStatic(AActor* OwnerActor, const FTransform& ActorTransform, const UAbstractInstanceDataObject* InstanceData,
 		TArray<FInstanceHandle*>& OutHandles, bool bInitializeHidden = false);
-	/** Data without a mesh gives no instance and a null handle. */
+	/** Adds one instance. Without a mesh, adds nothing and sets the handle to null. */
 	static void SetInstanceFromDataStatic(
 		AActor* OwnerActor, const FTransform& ActorTransform, const FInstanceData& InstanceData, FInstanceHandle*& OutHandle, bool bInitializeHidden = false);
-	/** Frees the handles and empties the list. Handles of a world that has gone are harmless. */
+	/** Removes the instances, deletes the handles and empties the list. The handles may belong to a world that no longer exists. */
 	static void RemoveInstances(const UObject* WorldContext, TArray<FInstanceHandle*>& Handles, bool bUpdate = true);
 	static void RemoveInstance(const UObject* WorldContext, FInstanceHandle*& Handle, bool bUpdate = true);
 
 	static void SetCustomPrimitiveDataOnHandle(FInstanceHandle* Handle, const TArray<float>& Data, bool bMarkRenderStateDirty = false);
 	static void SetCustomPrimitiveDataOnHandles(const TArray<FInstanceHandle*>& Handles, const TArray<float>& Data, bool bMarkRenderStateDirty = false);
 
-	/** False where no instance was met, or it has no owner any more. */
+	/** Returns false if the hit is not on an instance, or if the instance has no owner any more. */
 	static bool ResolveHit(const FHitResult& Result, FInstanceHandle& OutHandle);
 	static bool ResolveOverlap(const FOverlapResult& Result, FInstanceHandle& OutHandle);
 
 	int32 GetNumInstances() const;
 
 private:
-	/** Instances that differ in nothing but their place and their floats. */
+	/** Instances that differ only in their transform and their custom data. */
 	struct FGroup
 	{
 		TWeakObjectPtr<UHierarchicalInstancedStaticMeshComponent> Component;
-		TArray<FInstanceHandle*> Handles; // by the number of the instance
+		TArray<FInstanceHandle*> Handles; // the handle of each instance, by the index of the instance
 	};
 
 	static AAbstractInstanceManager* FindOrCreate(const UObject* WorldContext);
@@ -59,12 +59,12 @@ private:
 	UPROPERTY(Transient)
 	TArray<TObjectPtr<UHierarchicalInstancedStaticMeshComponent>> Components;
 
-	TArray<FGroup> Groups; // beside the components
+	TArray<FGroup> Groups; // in the same order as the components
 	TMap<uint32, TArray<int32>> GroupsByHash;
 	TMap<TWeakObjectPtr<const UPrimitiveComponent>, int32> GroupsByComponent;
 };
 
-/** Leads from a world to its manager. */
+/** Finds the instance manager of a world. */
 UCLASS()
 class ABSTRACTINSTANCE_API UAbstractInstanceSubsystem : public UWorldSubsystem
 {

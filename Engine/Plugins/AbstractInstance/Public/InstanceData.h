@@ -11,7 +11,7 @@ class UMaterialInterface;
 class UStaticMesh;
 class UStaticMeshComponent;
 
-/** One mesh that stands for a part of a building, without a component of its own. */
+/** A mesh that shows a part of a building, as an instance instead of a component. */
 USTRUCT(BlueprintType)
 struct ABSTRACTINSTANCE_API FInstanceData
 {
@@ -23,7 +23,7 @@ struct ABSTRACTINSTANCE_API FInstanceData
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	TArray<TObjectPtr<UMaterialInterface>> OverridenMaterials;
 
-	/** To the building. */
+	/** The transform relative to the building. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	FTransform RelativeTransform;
 
@@ -33,26 +33,26 @@ struct ABSTRACTINSTANCE_API FInstanceData
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	int32 NumCustomDataFloats = 20;
 
-	/** Missing ones are zero. */
+	/** The custom data of the instance. Missing values are 0. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	TArray<float> DefaultPerInstanceCustomData;
 
-	/** From there on it is not drawn; below zero the mesh's own distance counts. */
+	/** The distance from which on it is not drawn. A negative value stands for the distance that the mesh has. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	float MaxDrawDistance = -1.f;
 
-	/** The farthest that the quality settings may stretch it to. */
+	/** The largest distance to which the quality settings may increase it. */
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	float MaxScalableDrawDistance = -1.f;
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Instance)
 	bool bCastShadows = true;
 
-	/** A plain mesh component that looks like the instance: neither attached nor registered. */
+	/** Creates a mesh component that looks like the instance. It is neither attached nor registered. */
 	UStaticMeshComponent* CreateStaticMeshComponent(UObject* Outer, FName Name = NAME_None) const;
 };
 
-/** The instances of a class of buildings. */
+/** An asset with the instances of a class of buildings. */
 UCLASS(BlueprintType, EditInlineNew, DefaultToInstanced)
 class ABSTRACTINSTANCE_API UAbstractInstanceDataObject : public UDataAsset
 {
@@ -65,24 +65,24 @@ public:
 	const TArray<FInstanceData>& GetInstanceData() const { return Instances; }
 };
 
-/** What the maker of an instance wants to find again on a hit. Handles share it. */
+/** Data that the creator of an instance attaches to it, in order to read it on a hit. Copies of a handle share it. */
 struct ABSTRACTINSTANCE_API FInstanceHandleMetadata
 {
 	virtual ~FInstanceHandleMetadata();
 };
 
-/** An instance in the world. The manager makes and frees it. A copy, as a hit gives it, tells how things were at that moment. */
+/** Refers to an instance in the world. The manager creates and deletes it. A hit returns a copy, which keeps the state of that moment. */
 struct ABSTRACTINSTANCE_API FInstanceHandle
 {
-	/** Whom a hit on the instance resolves to. May change at any time. */
+	/** The actor that a hit on the instance leads to. It may change at any time. */
 	TWeakObjectPtr<AActor> Owner;
-	/** The component that holds the instance, at this place. The place changes when others go. */
+	/** The component that holds the instance, and the index of the instance there. The index changes when other instances are removed. */
 	TWeakObjectPtr<UHierarchicalInstancedStaticMeshComponent> InstancedComponent;
 	int32 InstanceIndex = INDEX_NONE;
-	/** Never used twice in the life of the process. */
+	/** Unique for the whole life of the process. */
 	int32 HandleID = INDEX_NONE;
 	int32 NumCustomDataFloats = 0;
-	/** Only while the instance has none in its component. */
+	/** Is only used while the component has no custom data for the instance. */
 	TArray<float> CustomData;
 
 	bool IsValid() const { return InstanceIndex != INDEX_NONE && InstancedComponent.IsValid(); }
@@ -95,15 +95,15 @@ struct ABSTRACTINSTANCE_API FInstanceHandle
 	void SetInstanceTransform(const FTransform& WorldTransform);
 	void SetInstanceScale(const FVector& Scale);
 
-	/** Hidden instances are not drawn; they still stand in the way. */
+	/** Hides the instance. It still collides. */
 	void HideInstance(bool bMarkRenderStateDirty = true) { bHidden = true; }
 	void UnHideInstance(bool bMarkRenderStateDirty = true) { bHidden = false; }
 	bool IsHidden() const { return bHidden; }
-	/** All floats of the instance, wherever they are kept. */
+	/** Returns the custom data of the instance, wherever it is stored. */
 	TArray<float> GetCustomData() const;
 
 	void SetInstanceMetadata(TSharedPtr<FInstanceHandleMetadata> NewMetadata) { Metadata = MoveTemp(NewMetadata); }
-	/** Null where there is none, or one of another kind. */
+	/** Returns null if the handle has no metadata of this type. */
 	template<class T> TSharedPtr<T> GetInstanceMetadata() const { return dynamic_cast<T*>(Metadata.Get()) ? StaticCastSharedPtr<T>(Metadata) : nullptr; }
 
 private:

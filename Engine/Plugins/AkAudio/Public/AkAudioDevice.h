@@ -13,12 +13,12 @@ class UWorld;
 enum class EAkMeteringFlags : uint8;
 struct FAkBusMeteringInfo;
 
-/** The audio engine. A process without sound has none: Get gives null. */
+/** The audio engine. In a process without sound, there is none, and Get returns null. */
 class AKAUDIO_API FAkAudioDevice
 {
 public:
 	static FAkAudioDevice* Get() { return Device; }
-	/** For processes that play, and tests of them. */
+	/** Sets the device, for processes with sound and their tests. */
 	static void SetDevice(FAkAudioDevice* InDevice) { Device = InDevice; }
 
 	/** Lists the components of a world that play something, with their attenuation on request. */

@@ -8,7 +8,7 @@
 
 class AActor;
 
-/** A sound of content, as the audio engine knows it. */
+/** A sound asset. The audio engine knows it by its name. */
 UCLASS(BlueprintType, hidecategories=Object)
 class AKAUDIO_API UAkAudioEvent : public UObject
 {

@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "AkAudioType.generated.h"
 
-/** Something of the sound designers that the sound engine knows by a number. */
+/** The base of assets that the audio engine identifies by a number. */
 UCLASS(Abstract)
 class AKAUDIO_API UAkAudioType : public UObject
 {

@@ -9,7 +9,7 @@ class UAkAudioEvent;
 class UAkRtpc;
 class UAkSwitchValue;
 
-/** What a caller wants to know of an event that he posts. */
+/** The callbacks that a caller can request for an event. */
 enum AkCallbackType
 {
 	AK_EnableGetSourcePlayPosition = 0x100000,

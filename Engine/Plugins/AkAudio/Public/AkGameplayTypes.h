@@ -5,7 +5,7 @@
 #include "UObject/ScriptDelegates.h"
 #include "AkGameplayTypes.generated.h"
 
-/** Why a callback is called. The bit of this number asks for it in a callback mask. */
+/** The reasons for a callback. In a callback mask, the bit with this number requests it. */
 UENUM(BlueprintType)
 enum class EAkCallbackType : uint8
 {
@@ -14,7 +14,7 @@ enum class EAkCallbackType : uint8
 	Duration = 3,
 };
 
-/** For what a parameter has a value. */
+/** The scope in which a parameter has a value. */
 UENUM(BlueprintType)
 enum class ERTPCValueType : uint8
 {
@@ -25,14 +25,14 @@ enum class ERTPCValueType : uint8
 	Unavailable,
 };
 
-/** What can be done to an event that plays. */
+/** The actions that can be applied to an event that is playing. */
 UENUM(BlueprintType)
 enum class AkActionOnEventType : uint8
 {
 	Stop = 0,
 };
 
-/** What a callback tells about the event that it was asked for. */
+/** The information that a callback receives about its event. */
 UCLASS(BlueprintType)
 class AKAUDIO_API UAkCallbackInfo : public UObject
 {
@@ -61,7 +61,7 @@ enum class EAkMeteringFlags : uint8
 	RMS = 4,
 };
 
-/** One reading of a bus. A value that was not asked for is 0. */
+/** One reading of a bus. Values that the receiver has not requested are 0. */
 USTRUCT(BlueprintType)
 struct FAkBusMeteringInfo
 {

@@ -40,7 +40,7 @@ void UChaosWheeledVehicleSimulation::FindGround()
 	}
 	PerformSuspensionTraces(WheelState.Trace, QueryParams, QueryResponses, QueryKinds);
 
-	// A wheel does not stand on a wall that its sphere merely brushes.
+	// A wall that only touches the side of a wheel's sphere does not carry the wheel.
 	constexpr double MinGroundFacing = 0.2;
 	const FVector Up = VehicleState.VehicleWorldTransform.GetUnitAxis(EAxis::Z);
 	VehicleState.NumWheelsOnGround = 0;
@@ -143,7 +143,7 @@ void UChaosWheeledVehicleSimulation::ApplyWheelFrictionForces(FRigidBodySimulati
 		}
 	}
 
-	// The tires also hold against the gravity that is still to come in this step, or a braked vehicle would creep down a slope.
+	// The tires also resist the gravity of this step, which is applied later. Otherwise, a braked vehicle would slowly slide down a slope.
 	constexpr int32 NumPasses = 6;
 	const FVector Fall(0, 0, World->GetGravityZ() * DeltaTime);
 	for (int32 Pass = 0; Pass < NumPasses; ++Pass)

@@ -201,14 +201,14 @@ public:
 	float GetThrottleInput() const { return RawThrottleInput; }
 	bool GetHandbrakeInput() const { return bRawHandbrakeInput; }
 
-	/** Asks the transmission for a gear, unless that is its target already. */
+	/** Requests a gear from the transmission, unless it is already changing to it. */
 	void SetTargetGear(int32 GearNum, bool bImmediate);
 	int32 GetCurrentGear() const { return PVehicleOutput ? PVehicleOutput->CurrentGear : 0; }
 	int32 GetTargetGear() const { return PVehicleOutput ? PVehicleOutput->TargetGear : 0; }
 	float GetForwardSpeed() const { return VehicleState.ForwardSpeed; }
 
 	void SetSleeping(bool bEnableSleep);
-	/** Stops the vehicle, and builds its engine, transmission and wheels anew. */
+	/** Stops the vehicle, and creates its engine, transmission and wheels again. */
 	void ResetVehicleState();
 
 	/** In kilograms. */

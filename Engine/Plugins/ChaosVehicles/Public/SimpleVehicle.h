@@ -188,7 +188,7 @@ namespace Chaos
 		float Damping = 0.f;
 	};
 
-	/** The parts of one vehicle. Whoever adds an engine or a transmission keeps it alive. */
+	/** The parts of one vehicle. It only refers to its engine and transmission, which the owner must keep alive. */
 	class FSimpleWheeledVehicle
 	{
 	public:

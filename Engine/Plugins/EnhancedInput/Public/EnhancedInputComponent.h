@@ -26,7 +26,7 @@ public:
 	uint32 GetHandle() const { return Handle; }
 	bool IsBoundToObject(const UObject* InObject) const { return InObject && Object.GetEvenIfUnreachable() == InObject; }
 
-	/** Calls the handler, unless its object is gone. */
+	/** Calls the handler, unless its object was destroyed. */
 	void Execute(const FInputActionInstance& Instance) const
 	{
 		if (UObject* Alive = Object.Get())

@@ -25,9 +25,9 @@ struct FModifyContextOptions
 enum class EInputMappingRebuildType : uint8
 {
 	None,
-	/** The mappings that stay keep their state. */
+	/** Mappings that stay keep their state. */
 	Rebuild,
-	/** All mappings start anew. */
+	/** The state of all mappings is reset. */
 	RebuildWithFlush
 };
 

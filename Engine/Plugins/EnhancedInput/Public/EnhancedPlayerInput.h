@@ -37,10 +37,10 @@ struct FActiveKeyMapping
 };
 
 /**
- * Turns keys into the events of input actions, and calls the handlers of the enhanced input components.
+ * Converts keys into the events of input actions, and calls the handlers of the enhanced input components.
  *
- * A button that a mapping has missed at its press, or has lost since, stays lost to it until the release. So letting go of a modifier first does not
- * trigger the action of the plain key. An action whose mapping is removed while its key is held ends as if the key had been released.
+ * If a mapping could not use a button when it was pressed, or has lost it since, it cannot use it until the button is released. So releasing a modifier
+ * first does not trigger the action of the plain key. If a mapping is removed while its key is held, its action ends as if the key had been released.
  */
 UCLASS(config=Input, transient)
 class ENHANCEDINPUT_API UEnhancedPlayerInput : public UPlayerInput

@@ -7,7 +7,7 @@
 
 class APlayerController;
 
-/** Something that players did and that achievements may count. */
+/** Something that a player has done, and that achievements may count. */
 USTRUCT(BlueprintType)
 struct GAMEPLAYEVENTS_API FGameplayEvent
 {
@@ -30,7 +30,7 @@ struct GAMEPLAYEVENTS_API FGameplayEvent
 	FString StringValue;
 };
 
-/** Takes gameplay events to whoever listens, and keeps the newest. Nothing leaves the machine. */
+/** Passes gameplay events on to listeners, and keeps the newest ones. Nothing is sent to other machines. */
 UCLASS()
 class GAMEPLAYEVENTS_API UGameplayEventsSubsystem : public UGameInstanceSubsystem
 {
@@ -44,7 +44,7 @@ public:
 	DECLARE_MULTICAST_DELEGATE_OneParam(FOnGameplayEvent, const FGameplayEvent&);
 	FOnGameplayEvent OnGameplayEvent;
 
-	/** Oldest first. */
+	/** Returns the events, the oldest first. */
 	const TArray<FGameplayEvent>& GetEvents() const { return Events; }
 
 private:

@@ -5,7 +5,7 @@
 UInstancedSplineMeshComponent::UInstancedSplineMeshComponent(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer)
 {
-	NumCustomDataFloats = 2; // Where a piece starts along the spline, and where in the mesh it ends.
+	NumCustomDataFloats = 2; // the distance along the spline at which a piece starts, and the end of the used part of the mesh
 	BodyInstance.SetCollisionEnabled(ECollisionEnabled::NoCollision);
 }
 

@@ -6,7 +6,7 @@
 
 namespace UE::FieldNotification
 {
-	/** Names a property or a function of a view model whose changes can be watched. */
+	/** Identifies a property or a function of a view model whose changes can be watched. */
 	struct FFieldId
 	{
 		explicit FFieldId(FName InName)
@@ -19,7 +19,7 @@ namespace UE::FieldNotification
 	};
 }
 
-/** Tells the watchers of a property or a function that its value has changed. */
+/** Notifies the watchers of a property or a function that its value has changed. */
 #define UE_MVVM_BROADCAST_FIELD_VALUE_CHANGED(MemberName) BroadcastFieldValueChanged(UE::FieldNotification::FFieldId(TEXT(#MemberName)))
 /** Stores a value and notifies the property's watchers if it differs from the old one. Returns whether it did. */
 #define UE_MVVM_SET_PROPERTY_VALUE(MemberName, NewValue) SetPropertyValue(MemberName, NewValue, UE::FieldNotification::FFieldId(TEXT(#MemberName)))

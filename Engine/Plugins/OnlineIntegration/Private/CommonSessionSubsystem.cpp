@@ -45,7 +45,7 @@ FString UCommonSessionSubsystem::AddTravelOptions(ULocalUserInfo* User, const FS
 	{
 		Added += FString::Printf(TEXT("?%s=%s"), *Option.Key, *Option.Value); // The last option of a name counts.
 	}
-	// An option that stood behind the portal would be read as a part of the portal's name.
+	// The options are inserted before the portal, because they would be read as a part of its name otherwise.
 	int32 PortalStart = INDEX_NONE;
 	return Address.FindLastChar(TEXT('#'), PortalStart) ? Address.Left(PortalStart) + Added + Address.Mid(PortalStart) : Address + Added;
 }

@@ -16,7 +16,7 @@ static UOnlineIntegrationState& GetOnlineStateOf(const USessionMigrationSequence
 
 FString FCommonSessionCreationSettings::MakeTravelURL() const
 {
-	// A session's name comes from outside: it must not bring options of its own.
+	// The name of a session comes from outside, and must not add URL options.
 	const auto WithoutMarks = [](const FString& Text) { return Text.Replace(TEXT("?"), TEXT("")).Replace(TEXT("#"), TEXT("")); };
 	FString Result = MapAssetPath.GetPackageName().ToString();
 	for (const TPair<FString, FString>& Option : URLOptions)

@@ -8,7 +8,7 @@
 
 class APlayerController;
 
-/** The events of all game instances that have to do with sessions. */
+/** Events about sessions, which all game instances share. */
 struct ONLINEINTEGRATION_API FSessionDelegates
 {
 	/** Broadcast before a user's game travels to a host. Listeners add the options that the host shall read. */

@@ -24,7 +24,7 @@ struct FCustomOnlineSessionSetting
 	UE::Online::FSchemaVariant Value;
 };
 
-/** The session that shall come about, and the map that it begins with. */
+/** The settings of a session that is to be created, and its first map. */
 USTRUCT(BlueprintType)
 struct FCommonSessionCreationSettings
 {
@@ -45,11 +45,11 @@ struct FCommonSessionCreationSettings
 
 	TArray<FCustomOnlineSessionSetting> InitialCustomSessionSettings;
 
-	/** "/Game/Map?Key=Value", as a server travels there. */
+	/** Returns a URL such as "/Game/Map?Key=Value", to which a server can travel. */
 	ONLINEINTEGRATION_API FString MakeTravelURL() const;
 };
 
-/** The way from one session to the next, in steps that may take frames. */
+/** Moves a game from one session to the next. It may take several frames. */
 UCLASS(Abstract, BlueprintType)
 class ONLINEINTEGRATION_API USessionMigrationSequence : public UObject
 {
@@ -68,7 +68,7 @@ public:
 	FOnSessionSetupComplete OnSessionSetupComplete;
 
 protected:
-	/** Calls Finish, now or later. */
+	/** Does the work, and calls Finish at its end, in this or a later frame. */
 	virtual void Run() PURE_VIRTUAL(USessionMigrationSequence::Run, );
 	void Finish(bool bSucceeded);
 	/** Moves the game instance to the session, and broadcasts OnSessionSetupComplete. */

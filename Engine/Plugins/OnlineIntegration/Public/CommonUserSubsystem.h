@@ -11,7 +11,7 @@ class ULocalUserInfo;
 class UOnlineAsyncOperation;
 class UOnlineIntegrationBackend;
 
-/** Asks for the user who belongs to a local player. */
+/** The parameters of a request for the user who belongs to a local player. */
 struct FCommonUserInitializeParams
 {
 	int32 LocalPlayerIndex = -1;
@@ -32,7 +32,7 @@ public:
 	ULocalUserInfo* GetUserInfoForLocalPlayerIndex(int32 Index) const;
 	ULocalUserInfo* GetUserInfoForPlatformUser(FPlatformUserId PlatformUser) const;
 
-	/** Requests the user of a local player. No platform answers here: the user exists once somebody adds him to the state. */
+	/** Requests the user of a local player. Does nothing, because no platform answers here. The user exists as soon as a test adds him to the state. */
 	void TryToInitializeUser(const FCommonUserInitializeParams& Params) {}
 
 	using FOnLocalUserInfoCreatedNative = TDelegate<void(ULocalUserInfo*)>;
@@ -46,7 +46,7 @@ public:
 	void EnqueueAuthenticationSequence(UOnlineAsyncOperation* Sequence) { EnqueuedSequence = Sequence; }
 	UOnlineAsyncOperation* GetEnqueuedSequence() const { return EnqueuedSequence; }
 
-	/** Reads all statistics of an account anew. A shell: it only counts the requests. */
+	/** Reads all statistics of an account again. A shell: it only counts the requests. */
 	void UpdateAllAggregatedStats(const UE::Online::FAccountId& AccountId, UOnlineIntegrationBackend* Backend) { ++NumStatUpdates; }
 
 	/** The names of the statistics that the game keeps at the online service. */

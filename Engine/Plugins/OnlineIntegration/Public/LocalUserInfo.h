@@ -11,7 +11,7 @@ class UOnlineIntegrationBackend;
 class UOnlineUserBackendLink;
 class UOnlineUserInfo;
 
-/** A person at this machine, with an account at each service that knows him. */
+/** A user of this machine, with his account at each online service. */
 UCLASS(BlueprintType)
 class ONLINEINTEGRATION_API ULocalUserInfo : public UMVVMViewModelBase
 {
@@ -33,11 +33,11 @@ public:
 	void SetPlatformUserId(FPlatformUserId InPlatformUserId) { PlatformUserId = InPlatformUserId; }
 
 	UE::Online::ELoginStatus GetLoginStatus(const UOnlineIntegrationBackend* Backend) const { return LoginStatuses.FindRef(Backend); }
-	/** Stores the login status at a service, with the account if that is new, and tells the listeners. */
+	/** Stores the login status at a service, adds the account if it is new, and informs the listeners. */
 	void SetLoginStatus(UOnlineIntegrationBackend* Backend, const UE::Online::FAccountId& AccountId, UE::Online::ELoginStatus Status);
 	void AddOnLoginStateChangeDelegate(FOnLoginStateChange::FDelegate Delegate) { OnLoginStateChange.Add(MoveTemp(Delegate)); }
 
-	/** What the user's friends see of him: a text, and the values from which a service makes a text of its own. */
+	/** Sets what the user's friends see about him: a text, and values from which a service builds its own text. */
 	void SetPresenceString(const FString& InPresence) { PresenceString = InPresence; }
 	void SetPresenceValues(const TMap<FString, FString>& InValues) { PresenceValues = InValues; }
 	const FString& GetPresenceString() const { return PresenceString; }
@@ -49,11 +49,11 @@ public:
 	void BindOnFriendAddedDelegate(FOnFriendEvent::FDelegate Delegate) { OnFriendAdded.Add(MoveTemp(Delegate)); }
 	void BindOnFriendRemovedDelegate(FOnFriendEvent::FDelegate Delegate) { OnFriendRemoved.Add(MoveTemp(Delegate)); }
 
-	/** Invalid when the service does not know him. "Platform" asks for the service that the game was bought from. */
+	/** Returns the account at a service, or an invalid id if there is none. "Platform" stands for the service that the game was bought from. */
 	UE::Online::FAccountId GetAccountId(UE::Online::EOnlineServices Services) const { return AccountIds.FindRef(Services); }
 	void SetAccountId(UE::Online::EOnlineServices Services, const UE::Online::FAccountId& AccountId) { AccountIds.Add(Services, AccountId); }
 
-	/** The session that he plays in, as the service writes it; empty without one. */
+	/** Returns the id of the session that he plays in, in the form of the service. It is empty without a session. */
 	const FString& GetSessionId() const { return SessionId; }
 	void SetSessionId(const FString& InSessionId) { SessionId = InSessionId; }
 

@@ -4,7 +4,7 @@
 #include "UObject/Object.h"
 #include "OnlineIntegrationBackend.generated.h"
 
-/** One online service. None is built in: a test creates one and fills it. */
+/** An online service. None is built in, so tests create their own. */
 UCLASS()
 class ONLINEINTEGRATION_API UOnlineIntegrationBackend : public UObject
 {
@@ -13,6 +13,6 @@ class ONLINEINTEGRATION_API UOnlineIntegrationBackend : public UObject
 public:
 	FName BackendName;
 	UE::Online::EOnlineServices OnlineServicesType = UE::Online::EOnlineServices::Null;
-	/** Null if the service keeps no statistics. */
+	/** Is null if the service has no statistics. */
 	UE::Online::IStatsPtr StatsInterface;
 };

@@ -8,7 +8,7 @@
 class UGameplayTagContainerViewModel;
 class UOnlineIntegrationBackend;
 
-/** The users and services of a game instance. */
+/** The users and the online services of a game instance. */
 UCLASS(BlueprintType, config=Game)
 class ONLINEINTEGRATION_API UOnlineIntegrationState : public UMVVMViewModelBase
 {
@@ -17,7 +17,7 @@ class ONLINEINTEGRATION_API UOnlineIntegrationState : public UMVVMViewModelBase
 public:
 	UOnlineIntegrationState();
 
-	/** Null when nobody sits at this machine, as on a server. */
+	/** Returns null if there is no user, as on a server. */
 	ULocalUserInfo* GetFirstUser() const { return Users.Num() ? Users[0].Get() : nullptr; }
 	ULocalUserInfo* AddUser();
 
@@ -54,7 +54,7 @@ private:
 	TArray<TObjectPtr<ULocalUserInfo>> Users;
 };
 
-/** The door to the online services. Without any, it works offline: nothing leaves the machine. */
+/** Gives access to the online services. Without any, the game works offline. */
 UCLASS()
 class ONLINEINTEGRATION_API UOnlineIntegrationSubsystem : public UGameInstanceSubsystem
 {

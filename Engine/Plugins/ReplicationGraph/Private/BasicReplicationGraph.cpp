@@ -53,7 +53,7 @@ void UBasicReplicationGraph::RouteAddNetworkActorToNodes(const FNewReplicatedAct
 
 void UBasicReplicationGraph::RouteRemoveNetworkActorToNodes(const FNewReplicatedActorInfo& ActorInfo)
 {
-	// Wherever it is: its relevance may have changed since it was put there.
+	// The actor is removed from all nodes, because its relevance may have changed since it was added.
 	GridNode->RemoveActor_Dormancy(ActorInfo);
 	AlwaysRelevantNode->NotifyRemoveNetworkActor(ActorInfo, false);
 	ActorsWithoutNetConnection.Remove(ActorInfo.Actor);

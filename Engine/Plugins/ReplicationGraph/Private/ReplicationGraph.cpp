@@ -19,7 +19,7 @@ UReplicationGraph::UReplicationGraph()
 
 void UReplicationGraph::InitGlobalActorClassSettings()
 {
-	// Unless a game says otherwise, the class's own settings hold.
+	// Unless the game changes them, the settings follow from the default object of the class.
 	GlobalActorReplicationInfoMap.SetInitClassInfoFunc(
 		[this](UClass* Class, FClassReplicationInfo& ClassInfo)
 		{
@@ -69,7 +69,7 @@ void UReplicationGraph::AddConnectionGraphNode(UReplicationGraphNode* GraphNode,
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the net driver tells
+// Notifications of the net driver
 
 void UReplicationGraph::SetRepDriverWorld(UWorld* InWorld) { GraphGlobals->World = InWorld; }
 
@@ -190,7 +190,7 @@ void UReplicationGraph::FlushNetDormancy(AActor* Actor, bool bWasDormInitial)
 		{
 			if (FConnectionReplicationActorInfo* Info = Manager->ActorInfoMap.Find(Actor); Info && Info->bDormantOnConnection)
 			{
-				// No node had to offer it while it was dormant, so that time does not count towards closing its channel.
+				// No node returned the actor while it was dormant, so that time does not count towards closing its channel.
 				Manager->SetDormant(Actor, *Info, false);
 				Info->LastGatheredFrameNum = ReplicationGraphFrame;
 				Info->bMayWaitForTurn = true;
@@ -262,7 +262,7 @@ void UNetReplicationGraphConnection::NotifyActorChannelRemoved(AActor* Actor)
 {
 	if (FConnectionReplicationActorInfo* Info = ActorInfoMap.Find(Actor))
 	{
-		// A new channel may have been opened meanwhile.
+		// A new channel may have been opened for the actor since then.
 		Info->Channel = NetConnection ? NetConnection->FindActorChannelRef(Actor) : nullptr;
 		if (Info->Channel)
 		{
@@ -271,7 +271,7 @@ void UNetReplicationGraphConnection::NotifyActorChannelRemoved(AActor* Actor)
 		AwakeActors.Remove(Actor);
 		if (Info->bDormantOnConnection)
 		{
-			// The client's level has gone, and the sleeping actor with it. It has to be told again if the level comes back.
+			// The client has unloaded the level with its dormant actor. If the level is loaded again, the client must receive the actor again.
 			Info->bDormantOnConnection = false;
 			if (NetConnection && NetConnection->GetConnectionState() != USOCK_Closed)
 			{
@@ -324,7 +324,7 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 			PendingConnections.RemoveAt(Index--);
 			Connections.Add(Manager);
 			InitConnectionGraphNodes(Manager);
-			// The client may have reported levels before there were nodes to hear of them.
+			// The client may have reported its levels before the nodes existed.
 			for (const FName LevelName : Manager->NetConnection->ClientVisibleLevelNames)
 			{
 				Manager->NotifyClientVisibleLevel(LevelName, true);
@@ -338,6 +338,7 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	TArray<TUniquePtr<FConnectionFrame>> Frames;
 	for (UNetReplicationGraphConnection* Manager : Connections)
 	{
+		Manager->ActorInfoMap.ForgetRemoved();
 		if (IsConnectionReady(Manager))
 		{
 			Frames.Add(GatherActors(*Manager));
@@ -345,12 +346,12 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 	}
 	ParallelFor(
 		TEXT("ClientActors"), Frames.Num(), 1, [this, &Frames](int32 Index) { ChooseActors(*Frames[Index]); }, ConnectionLoopFlags);
+	NewActors.Empty();
 	int32 NumReplicated = 0;
 	for (const TUniquePtr<FConnectionFrame>& Frame : Frames)
 	{
 		NumReplicated += ReplicateToConnection(*Frame, DeltaSeconds);
 	}
-	NewActors.Empty();
 	return NumReplicated;
 }
 
@@ -375,7 +376,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	FConnectionReplicationActorInfo* Known = Manager.ActorInfoMap.Find(Actor);
 	if (!Known && (!NetDriver->FindNetworkObjectInfo(Actor) || !GlobalActorReplicationInfoMap.Find(Actor)))
 	{
-		return; // a list may still hold what is gone
+		return; // a list may contain an actor that was destroyed
 	}
 	FConnectionReplicationActorInfo& Info = Known ? *Known : Manager.ActorInfoMap.FindOrAdd(Actor);
 	if (Info.LastConsideredFrameNum == ReplicationGraphFrame || !IsActorValidForReplication(Actor))
@@ -385,7 +386,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	const float DistanceShare = Offer == EOffer::Dependent ? 0.f : GetCullDistanceShare(Actor, Info.GetCullDistanceSquared(), Frame.Viewers);
 	if (DistanceShare > 1.f)
 	{
-		return; // another list may offer it for another reason
+		return; // the actor may be considered for another reason, from another list
 	}
 	const FGlobalActorReplicationInfo& GlobalInfo = *Info.GlobalInfo;
 	Info.LastConsideredFrameNum = ReplicationGraphFrame;
@@ -439,7 +440,7 @@ void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnecti
 	const EOffer Offer = NumTurns > 1 ? EOffer::LongList : EOffer::ShortList;
 	for (uint32 Index = ReplicationGraphFrame % NumTurns; Index < uint32(List.Num()); Index += NumTurns)
 	{
-		// The memory of the actors and of their records comes in together, not one after the other.
+		// Fetches the memory of several actors ahead of its use, so that the waits for it overlap.
 		FPlatformMisc::Prefetch(List[int32(Index)]);
 		FPlatformMisc::Prefetch(Frame.Manager.ActorInfoMap.Find(List[int32(Index)]));
 	}
@@ -469,7 +470,7 @@ void UReplicationGraph::ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnecti
 
 void UReplicationGraph::ConsiderNewActors(FConnectionFrame& Frame)
 {
-	// A player must see at once what was just built nearby, however crowded the cell is.
+	// A player must see at once what was built near him, even if his cell has many actors.
 	TSet<AActor*> Waiting;
 	for (AActor* Actor : NewActors)
 	{
@@ -541,10 +542,19 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 
 int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds)
 {
+	// Writing to the connections before this one has run code of the game, which may have closed this one or removed actors.
+	UNetConnection* Connection = Frame.Manager.NetConnection;
+	if (Connection->GetConnectionState() == USOCK_Closed)
+	{
+		return 0;
+	}
 	for (const FSleepyActor& Sleepy : Frame.SleepyActors)
 	{
-		// Writing to another connection can find a change that nobody has marked.
-		Frame.Manager.SetDormant(Sleepy.Actor, *Sleepy.Info, Sleepy.Info->Channel->IsInSync());
+		if (!Sleepy.Info->bIsRemoved)
+		{
+			// Sending to another connection may have found a change that was not marked.
+			Frame.Manager.SetDormant(Sleepy.Actor, *Sleepy.Info, Sleepy.Info->Channel->IsInSync());
+		}
 	}
 	for (const FEndingChannel& Ending : Frame.EndingChannels)
 	{
@@ -557,12 +567,11 @@ int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float De
 		Ending.Channel->Close(EChannelCloseReason::Relevancy);
 	}
 	const int32 NumReplicated = ReplicateCandidates(Frame, DeltaSeconds);
-	UNetConnection* Connection = Frame.Manager.NetConnection;
 	for (const int32 Index : Frame.Queue)
 	{
 		if (const UActorChannel* Channel = Connection->FindActorChannel(Index); Channel && Channel->bIsQueued)
 		{
-			Connection->QueuedChannels.Add(Index); // its turn has yet to come
+			Connection->QueuedChannels.Add(Index); // it is not the actor's turn yet
 		}
 	}
 	return NumReplicated;
@@ -570,13 +579,13 @@ int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float De
 
 int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds)
 {
-	// A line that is busy with changes still has some room for what its client has never seen.
+	// Even a saturated connection has some room for actors that its client has never received.
 	int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
 	int32 NumReplicated = 0;
 	for (const FCandidate& Candidate : Frame.Candidates)
 	{
 		const bool bIsNew = Candidate.Info->Channel == nullptr;
-		if (!Frame.Manager.NetConnection->IsNetReady() && !(bIsNew && DiscoveryBits > 0))
+		if (Candidate.Info->bIsRemoved || (!Frame.Manager.NetConnection->IsNetReady() && !(bIsNew && DiscoveryBits > 0)))
 		{
 			continue;
 		}
@@ -603,14 +612,18 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 	int64 NumBits = Channel->ReplicateActor();
 	Info.LastRepFrameNum = ReplicationGraphFrame;
 	Info.NextReplicationFrameNum = ReplicationGraphFrame + Info.ReplicationPeriodFrame;
-	if (bIsNew)
+	if (bIsNew && !Info.bIsRemoved)
 	{
-		// Those that depend on it arrive with it.
+		// The actors that depend on this one are sent with it.
 		for (AActor* Dependent : FActorRepListRefView(Info.GlobalInfo->GetDependentActorList()))
 		{
+			if (!IsActorValidForReplicationGather(Dependent))
+			{
+				continue;
+			}
 			FConnectionReplicationActorInfo& DependentInfo = Manager.ActorInfoMap.FindOrAdd(Dependent);
-			if (!DependentInfo.Channel && DependentInfo.GlobalInfo->bIsRouted && IsActorValidForReplicationGather(Dependent)
-				&& !Manager.NetConnection->IsClosing(Dependent) && NetDriver->IsLevelInitializedForActor(Dependent, Manager.NetConnection))
+			if (!DependentInfo.Channel && DependentInfo.GlobalInfo->bIsRouted && !Manager.NetConnection->IsClosing(Dependent)
+				&& NetDriver->IsLevelInitializedForActor(Dependent, Manager.NetConnection))
 			{
 				NumBits += ReplicateSingleActor(Dependent, DependentInfo, Manager);
 			}
@@ -632,7 +645,7 @@ void UReplicationGraph::ForgetActors(FConnectionFrame& Frame)
 			Forgotten.Add(Actor);
 		}
 	}
-	// An actor can miss its turn when a long list changes. The client must not lose it for that.
+	// The channel must not be closed only because the actor has missed its turn when a long list changed.
 	ConsiderOutOfTurn(Forgotten, Frame);
 	for (AActor* Actor : Forgotten)
 	{

@@ -1,4 +1,4 @@
-// The nodes of a graph: which actors they hand over, and when.
+// The nodes of a replication graph.
 
 #include "Engine/Level.h"
 #include "Engine/NetConnection.h"
@@ -9,7 +9,7 @@
 DEFINE_LOG_CATEGORY_STATIC(LogReplicationGraph, Log, All);
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Plain lists
+// Simple lists
 
 void UReplicationGraphNode::NotifyResetAllNetworkActors()
 {
@@ -154,7 +154,7 @@ UReplicationGraphNode_DynamicSpatialFrequency::FSettings UReplicationGraphNode_D
 {
 	FSettings Settings;
 	Settings.ZoneSettings = {
-		{ -1.f, 0.05f, 0.4f, 15, 30 }, // behind the viewer, as the last resort
+		{ -1.f, 0.05f, 0.4f, 15, 30 }, // the last zone, for actors behind the viewer
 		{ 0.f, 0.05f, 0.4f, 5, 10 },
 		{ 0.7f, 0.1f, 0.5f, 1, 5 },
 	};
@@ -227,8 +227,16 @@ void UReplicationGraphNode_ActorListFrequencyBuckets::NotifyResetAllNetworkActor
 
 void UReplicationGraphNode_ActorListFrequencyBuckets::GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params)
 {
-	Params.OutGatheredReplicationLists.AddReplicationActorList(
-		NonStreamingCollection[int32(Params.ReplicationFrameNum % uint32(NonStreamingCollection.Num()))]);
+	const uint32 Due = Params.ReplicationFrameNum % uint32(NonStreamingCollection.Num());
+	for (int32 Index = 0; Index < NonStreamingCollection.Num(); ++Index)
+	{
+		// The graph itself spreads a long list over frames. If it did not get the list in each of them, some actors would never have their turn.
+		const FActorRepListRefView& List = NonStreamingCollection[Index];
+		if (uint32(Index) == Due || List.GetNumTurns() > 1)
+		{
+			Params.OutGatheredReplicationLists.AddReplicationActorList(List);
+		}
+	}
 	StreamingLevelCollection.Gather(Params);
 }
 
@@ -278,7 +286,7 @@ void UReplicationGraphNode_DynamicSpatialFrequency::GatherActorListsForConnectio
 			const uint32 Period = CullDistance > 0.f && !bIsViewTarget ? CalcPeriod(Actor->GetActorLocation(), CullDistance, Params.Viewers) : 1;
 			if (Period != MAX_uint32)
 			{
-				// Offered in any case, or the client would forget it; when something goes out is another matter.
+				// The actor is returned in each frame, because the client would lose it otherwise. The period only decides when its changes are sent.
 				Params.ConnectionManager.ActorInfoMap.FindOrAdd(Actor).ReplicationPeriodFrame = uint16(FMath::Clamp<uint32>(Period, 1, MAX_uint16));
 				Due->Add(Actor);
 			}
@@ -304,7 +312,7 @@ void UReplicationGraphNode_ConnectionDormancyNode::GatherActorListsForConnection
 {
 	const auto ForgetSleeping = [&Params](FActorRepListRefView& List)
 	{
-		// Actors beyond their cull distance stay in the list for good, so a frame looks only at a share of a long one: at those whose turn it is.
+		// Actors beyond their cull distance stay in the list. So a frame only looks at a part of a long list, which is different in each frame.
 		const int32 NumTurns = int32(List.GetNumTurns());
 		const int32 First = int32(Params.ReplicationFrameNum % uint32(NumTurns));
 		for (int32 Index = List.Num() - 1 - (List.Num() - 1 - First) % NumTurns; Index >= 0; Index -= NumTurns)
@@ -583,7 +591,7 @@ void UReplicationGraphNode_GridSpatialization2D::OnNetDormancyChange(
 	}
 	else
 	{
-		GlobalInfo.bWantsToBeDormant = true; // as it was when it was put in
+		GlobalInfo.bWantsToBeDormant = true; // restores the value that it had when the actor was added
 		RemoveActor_Static(ActorInfo);
 		GlobalInfo.bWantsToBeDormant = false;
 		AddActor_Dynamic(ActorInfo, GlobalInfo);

@@ -10,7 +10,7 @@ bool IsActorValidForReplication(const FActorRepListType& In) { return IsValid(In
 
 bool IsActorValidForReplicationGather(const FActorRepListType& In)
 {
-	// One that slept from the start is known to every client from the map.
+	// An actor of the map that is dormant from the start need not be sent, because every client loads it with the map.
 	return IsActorValidForReplication(In) && !In->GetTearOff() && !(In->NetDormancy == DORM_Initial && In->IsNetStartupActor());
 }
 
@@ -133,6 +133,15 @@ FConnectionReplicationActorInfo& FPerConnectionActorInfoMap::FindOrAdd(const FAc
 		return *Known;
 	}
 	return *ActorMap.Add(Actor, MakeUnique<FConnectionReplicationActorInfo>(GlobalMap->Get(Actor)));
+}
+
+void FPerConnectionActorInfoMap::RemoveActor(const FActorRepListType& Actor)
+{
+	if (TUniquePtr<FConnectionReplicationActorInfo> Info; ActorMap.RemoveAndCopyValue(Actor, Info))
+	{
+		Info->bIsRemoved = true;
+		Removed.Add(MoveTemp(Info));
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -3,7 +3,10 @@
 #include "ReplicationGraph.h"
 #include "BasicReplicationGraph.generated.h"
 
-/** A graph for games without one of their own: a grid, what is always relevant, and what each owner has. */
+/**
+ * A replication graph for games that define none. It has a grid, a list of actors that are always relevant, and one for the
+ * actors that only their owner gets.
+ */
 UCLASS(transient, config=Engine)
 class REPLICATIONGRAPH_API UBasicReplicationGraph : public UReplicationGraph
 {

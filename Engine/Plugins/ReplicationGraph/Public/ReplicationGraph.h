@@ -9,7 +9,7 @@ class UNetReplicationGraphConnection;
 class UReplicationGraph;
 class UReplicationGraphNode_ConnectionDormancyNode;
 
-/** What all nodes of a graph share. */
+/** The data that all nodes of a graph share. */
 struct FReplicationGraphGlobalData
 {
 	FGlobalActorReplicationInfoMap* GlobalActorReplicationInfoMap = nullptr;
@@ -19,7 +19,7 @@ struct FReplicationGraphGlobalData
 	bool IsValid() const { return GlobalActorReplicationInfoMap && ReplicationGraph; }
 };
 
-/** Keeps some of the actors, and hands lists of them over for each connection. */
+/** A node of the graph. It holds some of the actors, and returns lists of them for each connection. */
 UCLASS(transient, config=Engine)
 class REPLICATIONGRAPH_API UReplicationGraphNode : public UObject
 {
@@ -30,12 +30,12 @@ public:
 	virtual void NotifyAddNetworkActor(const FNewReplicatedActorInfo& Actor) {}
 	virtual bool NotifyRemoveNetworkActor(const FNewReplicatedActorInfo& Actor, bool bWarnIfNotFound = true) { return false; }
 	virtual void NotifyResetAllNetworkActors();
-	/** Once in a frame, before anything is gathered; only if bRequiresPrepareForReplicationCall is set in the constructor. */
+	/** Called once in each frame before any lists are gathered, but only if the constructor has set bRequiresPrepareForReplicationCall. */
 	virtual void PrepareForReplication() {}
 	virtual void GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params) {}
 	virtual void LogNode(FReplicationGraphDebugInfo& DebugInfo, const FString& NodeName) const;
 	virtual void TearDown();
-	/** Lets go of what is kept for one connection. */
+	/** Releases the data that the node keeps for a connection. */
 	virtual void NotifyConnectionRemoved(const UNetReplicationGraphConnection* Connection);
 	virtual UWorld* GetWorld() const override { return GraphGlobals ? GraphGlobals->World : nullptr; }
 
@@ -54,7 +54,7 @@ protected:
 	bool bRequiresPrepareForReplicationCall = false;
 };
 
-/** A plain list, with those of streaming levels apart. */
+/** A simple list of actors. Those of streaming levels are kept in lists of their own. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_ActorList : public UReplicationGraphNode
 {
@@ -73,7 +73,7 @@ protected:
 	FStreamingLevelActorListCollection StreamingLevelCollection;
 };
 
-/** Spreads its actors over several lists, and hands one of them over in each frame. */
+/** Spreads its actors over several lists, and returns one of them in each frame. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_ActorListFrequencyBuckets : public UReplicationGraphNode
 {
@@ -85,7 +85,7 @@ public:
 		int32 NumBuckets = 3;
 	};
 	static FSettings DefaultSettings;
-	TSharedPtr<FSettings> Settings; // this node's own, or none
+	TSharedPtr<FSettings> Settings; // the settings of this node; null if it uses the default ones
 
 	UReplicationGraphNode_ActorListFrequencyBuckets() { SetNonStreamingCollectionSize(DefaultSettings.NumBuckets); }
 	void SetNonStreamingCollectionSize(const int32 NewSize);
@@ -100,7 +100,7 @@ protected:
 	int32 TotalNumNonStreamingActors = 0;
 };
 
-/** Offers actors more seldom the farther they are from the viewers, and the farther from where those look. */
+/** Returns actors less often if they are far from the viewers, or far from the direction in which these look. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_DynamicSpatialFrequency : public UReplicationGraphNode_ActorList
 {
@@ -109,10 +109,10 @@ class REPLICATIONGRAPH_API UReplicationGraphNode_DynamicSpatialFrequency : publi
 public:
 	struct FSpatializationZone
 	{
-		float MinDotProduct = 1.f; // of the direction to the actor with that of the view; the first zone that holds counts
-		float MinDistPct = 0.f; // shares of the cull distance between which the period grows
+		float MinDotProduct = 1.f; // the dot product of the directions to the actor and of the view; the first zone that matches counts
+		float MinDistPct = 0.f; // the shares of the cull distance between which the period increases
 		float MaxDistPct = 1.f;
-		uint32 MinRepPeriod = 1; // frames
+		uint32 MinRepPeriod = 1; // in frames
 		uint32 MaxRepPeriod = 10;
 	};
 	struct FSettings
@@ -120,7 +120,7 @@ public:
 		TArray<FSpatializationZone> ZoneSettings;
 	};
 	static FSettings DefaultSettings;
-	FSettings* Settings = nullptr; // the defaults if none
+	FSettings* Settings = nullptr; // null for the default settings
 
 	FSettings& GetSettings() { return Settings ? *Settings : DefaultSettings; }
 	virtual void GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params) override;
@@ -131,7 +131,7 @@ private:
 	TMap<const UNetReplicationGraphConnection*, TUniquePtr<FActorRepListRefView>> DueActors;
 };
 
-/** The sleeping actors that one connection has not heard all of yet. */
+/** The dormant actors whose last state one connection has not completely received. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_ConnectionDormancyNode : public UReplicationGraphNode_ActorList
 {
@@ -143,7 +143,7 @@ public:
 	void InitializeFrom(const FActorRepListRefView& List, const FStreamingLevelActorListCollection& Levels);
 };
 
-/** Sleeping actors: each connection gets them once, and again after they had something to tell. */
+/** Holds dormant actors. Each connection gets them once, and again after they have changed. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_DormancyNode : public UReplicationGraphNode_ActorList
 {
@@ -158,22 +158,22 @@ public:
 	virtual void NotifyConnectionRemoved(const UNetReplicationGraphConnection* Connection) override;
 
 private:
-	TMap<const UNetReplicationGraphConnection*, UReplicationGraphNode_ConnectionDormancyNode*> ConnectionNodes; // children
+	TMap<const UNetReplicationGraphConnection*, UReplicationGraphNode_ConnectionDormancyNode*> ConnectionNodes; // also listed as child nodes
 };
 
-/** One square of a grid: what can be seen from within. */
+/** One cell of a grid. It holds the actors that can be seen from inside of the cell. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_GridCell : public UReplicationGraphNode_ActorList
 {
 	GENERATED_BODY()
 
 public:
-	/** Its place in the grid; its corner lies at Coordinates * CellSize + SpatialBias. */
+	/** The position in the grid. The corner of the cell lies at Coordinates * CellSize + SpatialBias. */
 	FIntPoint Coordinates = FIntPoint::ZeroValue;
-	/** Keeps the static actors in the cell's own list even while they are dormant, for a subclass whose gather hands on only that list. */
+	/** Keeps static actors in the cell's own list even while they are dormant. For subclasses that only gather this list. */
 	bool bIsFrequencyGridCell = false;
 
-	/** Makes the node of the moving actors, where it is to be another than a plain list. */
+	/** Creates the node for the moving actors, if it should not be a simple list. */
 	TFunction<UReplicationGraphNode*(UReplicationGraphNode_GridCell* Parent)> CreateDynamicNodeOverride;
 
 	void AddStaticActor(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bParentNodeHandlesDormancyChange);
@@ -184,7 +184,7 @@ public:
 	UReplicationGraphNode* GetDynamicNode();
 
 protected:
-	// A static actor came into this cell, or left it
+	// Called when a static actor was added to this cell, and when one was removed
 	virtual void OnStaticActorPutIntoCell(const FNewReplicatedActorInfo& ActorInfo) {}
 	virtual void OnStaticActorRemovedFromCell(const FNewReplicatedActorInfo& ActorInfo) {}
 
@@ -198,7 +198,10 @@ private:
 	TObjectPtr<UReplicationGraphNode_DormancyNode> DormancyNode;
 };
 
-/** Sorts actors into squares, each into all from which it can be seen. A connection gets the squares that its viewers stand in. */
+/**
+ * Sorts actors into the cells of a grid. Each is added to all cells from which it can be seen. A connection gets the actors of
+ * the cells in which its viewers are.
+ */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_GridSpatialization2D : public UReplicationGraphNode
 {
@@ -216,13 +219,13 @@ public:
 		AddActorInternal_Static(ActorInfo, ActorRepInfo, false);
 	}
 	void AddActor_Dynamic(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo);
-	/** Counts as static while it sleeps, as dynamic while it is awake. */
+	/** Adds an actor that counts as static while it is dormant, and as dynamic while it is awake. */
 	void AddActor_Dormancy(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo);
 	void RemoveActor_Static(const FNewReplicatedActorInfo& ActorInfo);
 	void RemoveActor_Dynamic(const FNewReplicatedActorInfo& ActorInfo);
 	void RemoveActor_Dormancy(const FNewReplicatedActorInfo& ActorInfo);
 
-	/** Actors of these classes may lie anywhere; the grid grows by itself, so that none of them ever makes it start anew. */
+	/** Actors of these classes may lie outside of the grid. The grid then grows, and is not rebuilt. */
 	void AddToClassRebuildDenyList(UClass* ActorClass) { ClassRebuildDenyList.Add(ActorClass); }
 
 	virtual void NotifyResetAllNetworkActors() override;
@@ -236,7 +239,7 @@ private:
 	{
 		FNewReplicatedActorInfo Info;
 		FGlobalActorReplicationInfo* GlobalInfo;
-		FIntRect Cells; // both ends belong to it
+		FIntRect Cells; // the cells that the actor is in, including both corners
 	};
 
 	void AddActorInternal_Static(const FNewReplicatedActorInfo& ActorInfo, FGlobalActorReplicationInfo& ActorRepInfo, bool bHandlesDormancyChange);
@@ -244,7 +247,7 @@ private:
 	FIntPoint GetCoordinates(double X, double Y) const;
 	FIntRect GetCellsThatSee(const FVector& Location, float CullDistance) const;
 	UReplicationGraphNode_GridCell* GetCell(const FIntPoint& Coordinates);
-	/** Sorts those of UnsettledActors into their cells again that were moved after they had been added. */
+	/** Sorts the actors of UnsettledActors again if they have moved since they were added. */
 	void SettleStaticActors();
 
 	TMap<FIntPoint, UReplicationGraphNode_GridCell*> Grid; // children
@@ -255,7 +258,7 @@ private:
 	TSet<AActor*> UnsettledActors; // Static actors that were added before they began play. Loading a save may still move them.
 };
 
-/** What one connection always gets: its own viewers. */
+/** The actors that a connection always gets, which are its own viewers. */
 UCLASS()
 class REPLICATIONGRAPH_API UReplicationGraphNode_AlwaysRelevant_ForConnection : public UReplicationGraphNode_ActorList
 {
@@ -265,7 +268,7 @@ public:
 	virtual void GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params) override;
 };
 
-/** Draws and tells what the graph does; there is nobody to draw for. */
+/** Draws and logs debug information about the graph. A shell, because nobody would see it. */
 UCLASS(NotPlaceable, Transient)
 class REPLICATIONGRAPH_API AReplicationGraphDebugActor : public AActor
 {
@@ -276,7 +279,7 @@ public:
 	TObjectPtr<UReplicationGraph> ReplicationGraph;
 };
 
-/** What the graph keeps of one connection. */
+/** The state of the graph for one connection. */
 UCLASS(transient)
 class REPLICATIONGRAPH_API UNetReplicationGraphConnection : public UReplicationConnectionDriver
 {
@@ -310,14 +313,14 @@ private:
 
 	void SetDormant(AActor* Actor, FConnectionReplicationActorInfo& Info, bool bIsDormant);
 
-	uint32 FramesForAll = 1; // until every gathered actor has had its turn
-	TSet<AActor*> AwakeActors; // Those with a channel that is not dormant. The channel is closed once they are no longer offered.
+	uint32 FramesForAll = 1; // the number of frames in which each gathered actor is considered once
+	TSet<AActor*> AwakeActors; // The actors with a channel that is not dormant. Their channels close when no node returns them any more.
 };
 
 /**
- * Chooses what each client gets by lists that nodes keep up to date, so that nobody has to ask each actor for each connection.
+ * Decides which actors each client gets, with lists that its nodes keep up to date. So it need not check every actor for every connection.
  *
- * A game derives from it: settings for classes, nodes, and the way of new actors into the nodes.
+ * A game derives from it to set the replication settings of its classes, to create the nodes, and to add new actors to them.
  */
 UCLASS(transient, config=Engine)
 class REPLICATIONGRAPH_API UReplicationGraph : public UReplicationDriver
@@ -375,14 +378,14 @@ public:
 	UNetReplicationGraphConnection* FindOrAddConnectionManager(UNetConnection* NetConnection);
 
 	uint32 GetReplicationGraphFrame() const { return ReplicationGraphFrame; }
-	/** Kilobytes in a second for actors that a connection does not know yet, however busy its line is. */
+	/** Sets how many kilobytes per second are reserved for actors that a connection does not have yet, even if the connection is saturated. */
 	void SetActorDiscoveryBudget(int32 ActorDiscoveryBudgetInKBytesPerSec) { ActorDiscoveryBudget = ActorDiscoveryBudgetInKBytesPerSec; }
 
 	/** How the loop that chooses the actors for all connections runs. The clients receive the same packets if one thread chooses for all. */
 	EParallelForFlags ConnectionLoopFlags = EParallelForFlags::Unbalanced;
 
 	FGlobalActorReplicationInfoMap GlobalActorReplicationInfoMap;
-	/** How far a client must be told at once that an actor of the map is gone. All are, wherever they are: it is little. */
+	/** The distance within which clients are told at once that an actor of the map was destroyed. It has no effect, because they are told at any distance. */
 	float DestructInfoMaxDistanceSquared = FMath::Square(15000.f);
 
 protected:
@@ -392,7 +395,7 @@ protected:
 	UPROPERTY()
 	TArray<TObjectPtr<UReplicationGraphNode>> GlobalGraphNodes;
 
-	/** Nodes, of all levels, that want a call in each frame. */
+	/** The nodes that need a call of PrepareForReplication in each frame. */
 	UPROPERTY()
 	TArray<TObjectPtr<UReplicationGraphNode>> PrepareForReplicationNodes;
 
@@ -413,15 +416,15 @@ private:
 	{
 		ShortList,
 		LongList,
-		Dependent, // Its parent was offered, so its own distance does not count.
-		Queued, // It has changes, and is not to wait for its turn in a long list. This does not keep it relevant.
+		Dependent, // Its parent is considered, so its own distance does not count.
+		Queued, // It has changes, and need not wait for its turn in a long list. This does not keep it relevant.
 	};
 
 	struct FEndingChannel
 	{
 		AActor* Actor;
 		UActorChannel* Channel;
-		bool bIsTornOff; // The client's copy then lives on by itself.
+		bool bIsTornOff; // The client keeps its copy, which is no longer replicated.
 	};
 
 	struct FSleepyActor
@@ -430,7 +433,7 @@ private:
 		FConnectionReplicationActorInfo* Info;
 	};
 
-	/** One frame's work for one connection. */
+	/** The data of one connection that one frame needs. */
 	struct FConnectionFrame
 	{
 		explicit FConnectionFrame(UNetReplicationGraphConnection& InManager)
@@ -441,30 +444,30 @@ private:
 		FNetViewerArray Viewers;
 		TArray<FActorRepListRefView> Lists; // Copies, because a node may use its list again for the next connection.
 		TArray<int32> Queue; // The channels that had something to send when the frame began.
-		TArray<FSleepyActor> SleepyActors; // They become dormant for the connection if its client has everything of them.
+		TArray<FSleepyActor> SleepyActors; // These actors become dormant for the connection if its client has received all their changes.
 		TArray<FEndingChannel> EndingChannels;
-		TArray<FCandidate> Candidates; // the most urgent first
+		TArray<FCandidate> Candidates; // in descending order of their priority
 	};
 
 	TUniquePtr<FConnectionFrame> GatherActors(UNetReplicationGraphConnection& Manager);
 	/**
-	 * Chooses what may be sent to the connection and which of its channels end. Runs for several connections at once, and so changes nothing but the state
-	 * of its own.
+	 * Decides which actors may be sent to the connection, and which of its channels close.
+	 * It runs for several connections at once, so it only changes the state of its own.
 	 */
 	void ChooseActors(FConnectionFrame& Frame);
 	void ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame);
-	/** Considers those of the actors that are in one of the long lists, whether it is their turn or not. */
+	/** Considers those of the actors that are in one of the long lists, even if it is not their turn. */
 	void ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame);
 	void ConsiderNewActors(FConnectionFrame& Frame);
 	void ConsiderQueued(FConnectionFrame& Frame);
 	void Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame);
-	/** Lets the channels of the actors end that no node has offered for too long. */
+	/** Closes the channels of actors that no node has returned for too long. */
 	void ForgetActors(FConnectionFrame& Frame);
-	/** Sends what was chosen, as far as the line has room for it. */
+	/** Sends the chosen actors until the connection is saturated. */
 	int32 ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds);
 	int32 ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds);
 	int64 ReplicateSingleActor(AActor* Actor, FConnectionReplicationActorInfo& Info, UNetReplicationGraphConnection& Manager);
-	/** Routes an actor of a map that was left out for being dormant from the start. Returns false if it was routed before. */
+	/** Adds an actor of a map to the nodes, after it was left out because it was dormant from the start. Returns false if the nodes already have it. */
 	bool AddIfLeftOut(AActor* Actor);
 
 	TSet<AActor*> NewActors; // Added since the last frame, while there was a connection.

@@ -20,11 +20,11 @@ class UReplicationGraph;
 using FActorRepListType = AActor*;
 using FNetViewerArray = TArray<FNetViewer, TInlineAllocator<4>>;
 
-/** Whether a node may offer the actor to a connection now. */
+/** Returns whether a node may return this actor to a connection. */
 REPLICATIONGRAPH_API bool IsActorValidForReplicationGather(const FActorRepListType& In);
 REPLICATIONGRAPH_API bool IsActorValidForReplication(const FActorRepListType& In);
 
-/** A list of actors to be considered. */
+/** A list of actors that may be replicated. */
 class FActorRepListRefView
 {
 public:
@@ -32,7 +32,7 @@ public:
 	bool IsEmpty() const { return Actors.IsEmpty(); }
 	FActorRepListType operator[](int32 Index) const { return Actors[Index]; }
 	void Add(const FActorRepListType& Actor) { Actors.Add(Actor); }
-	/** Only if it is not there. */
+	/** Adds the actor unless the list already has it. */
 	bool ConditionalAdd(const FActorRepListType& Actor)
 	{
 		const int32 Before = Actors.Num();
@@ -51,7 +51,7 @@ public:
 	static constexpr uint32 MinActorsPerTurn = 30;
 	static constexpr uint32 MaxActorsPerTurn = 250;
 	static constexpr uint32 MaxTurns = 14;
-	/** The last one takes its place. */
+	/** Removes the actor, and moves the last one to its index. */
 	bool RemoveFast(const FActorRepListType& Actor) { return Actors.RemoveSingleSwap(Actor) > 0; }
 	void RemoveAtSwap(int32 Index) { Actors.RemoveAtSwap(Index); }
 	void Reset(int32 ExpectedMaxSize = 0) { Actors.Reset(ExpectedMaxSize); }
@@ -68,7 +68,7 @@ private:
 	TArray<FActorRepListType> Actors;
 };
 
-/** An actor that comes or goes. */
+/** An actor that is added or removed, with its class and its level. */
 struct REPLICATIONGRAPH_API FNewReplicatedActorInfo
 {
 	explicit FNewReplicatedActorInfo(const FActorRepListType& InActor);
@@ -76,15 +76,15 @@ struct REPLICATIONGRAPH_API FNewReplicatedActorInfo
 	AActor* GetActor() const { return Actor; }
 
 	AActor* Actor;
-	FName StreamingLevelName; // none for the persistent level
+	FName StreamingLevelName; // None for the persistent level
 	UClass* Class;
 };
 
-/** Finds what is set for a class, or for its nearest base that has something, and remembers that. */
+/** Stores a value for some classes. A class without one gets that of its nearest base class, which is then remembered. */
 template<typename ValueType> class TClassMap
 {
 public:
-	TFunction<bool(UClass*, ValueType&)> InitNewElement; // asked when neither the class nor a base has a value
+	TFunction<bool(UClass*, ValueType&)> InitNewElement; // creates a value if neither the class nor a base class has one
 
 	void Set(UClass* Class, const ValueType& Value)
 	{
@@ -115,7 +115,7 @@ public:
 	ValueType& GetChecked(UClass* Class)
 	{
 		ValueType* Value = Get(Class);
-		checkf(Value, TEXT("Nothing is set for %s"), *GetNameSafe(Class));
+		checkf(Value, TEXT("There is no value for the class %s or its base classes"), *GetNameSafe(Class));
 		return *Value;
 	}
 	bool Contains(UClass* Class, bool bIncludeSuperClasses) { return bIncludeSuperClasses ? Get(Class) != nullptr : Own.Contains(Class); }
@@ -131,15 +131,15 @@ private:
 	TMap<FObjectKey, ValueType> Found;
 };
 
-/** How actors of a class are replicated. */
+/** The replication settings of a class. */
 struct REPLICATIONGRAPH_API FClassReplicationInfo
 {
 	float DistancePriorityScale = 1.f;
 	float StarvationPriorityScale = 1.f;
 	float AccumulatedNetPriorityBias = 0.f;
-	uint16 ReplicationPeriodFrame = 1; // every so many frames at most
+	uint16 ReplicationPeriodFrame = 1; // the actor is sent at most once in this many frames
 	uint16 FastPath_ReplicationPeriodFrame = 1;
-	uint16 ActorChannelFrameTimeout = 4; // frames without being offered until the client forgets the actor; 0 for never
+	uint16 ActorChannelFrameTimeout = 4; // the number of frames after which the channel of an actor that no node returns is closed; 0 for never
 	TFunction<bool(AActor*)> FastSharedReplicationFunc;
 
 	void SetCullDistanceSquared(float InCullDistanceSquared)
@@ -147,10 +147,10 @@ struct REPLICATIONGRAPH_API FClassReplicationInfo
 		CullDistanceSquared = InCullDistanceSquared;
 		CullDistance = FMath::Sqrt(InCullDistanceSquared);
 	}
-	/** 0: seen from everywhere. */
+	/** Returns the cull distance. 0 means that the actor is relevant at any distance. */
 	float GetCullDistance() const { return CullDistance; }
 	float GetCullDistanceSquared() const { return CullDistanceSquared; }
-	/** The settings that differ from the defaults. */
+	/** Returns a text with the settings that differ from the defaults. */
 	FString BuildDebugStringDelta() const;
 
 private:
@@ -162,7 +162,7 @@ struct FGlobalActorReplicationInfo;
 DECLARE_MULTICAST_DELEGATE_TwoParams(FNotifyActorFlushDormancy, FActorRepListType, FGlobalActorReplicationInfo&);
 DECLARE_MULTICAST_DELEGATE_FourParams(FNotifyActorDormancyChange, FActorRepListType, FGlobalActorReplicationInfo&, ENetDormancy /*New*/, ENetDormancy /*Old*/);
 
-/** What the graph keeps of an actor for all connections. */
+/** The graph's data of an actor that all connections share. */
 struct FGlobalActorReplicationInfo
 {
 	explicit FGlobalActorReplicationInfo(const FClassReplicationInfo& ClassInfo)
@@ -181,7 +181,7 @@ struct FGlobalActorReplicationInfo
 		FNotifyActorDormancyChange DormancyChange;
 	} Events;
 
-	/** Actors that go to a connection whenever this one does. */
+	/** Returns the actors that are replicated to a connection whenever this one is. */
 	const FActorRepListRefView& GetDependentActorList() const { return DependentActors; }
 
 private:
@@ -197,7 +197,7 @@ enum class EActorRepListTypeFlags : uint8
 	Max,
 };
 
-/** The records of all actors, and the settings of their classes. */
+/** The shared data of all actors, and the settings of their classes. */
 struct REPLICATIONGRAPH_API FGlobalActorReplicationInfoMap
 {
 	FGlobalActorReplicationInfo& Get(const FActorRepListType& Actor);
@@ -218,7 +218,7 @@ private:
 	TClassMap<FClassReplicationInfo> ClassMap;
 };
 
-/** What the graph keeps of an actor for one connection. */
+/** The graph's data of an actor for one connection. */
 struct FConnectionReplicationActorInfo
 {
 	FConnectionReplicationActorInfo() = default;
@@ -233,11 +233,12 @@ struct FConnectionReplicationActorInfo
 	UActorChannel* Channel = nullptr;
 	uint32 NextReplicationFrameNum = 0;
 	uint32 LastRepFrameNum = 0;
-	uint32 LastGatheredFrameNum = 0; // when it was last near enough
+	uint32 LastGatheredFrameNum = 0; // the last frame in which a node has returned the actor, and it was near enough
 	uint32 LastConsideredFrameNum = 0;
 	uint16 ReplicationPeriodFrame = 1;
 	bool bDormantOnConnection = false;
 	bool bMayWaitForTurn = false; // Whether the actor is in a list so long that a frame looks only at a share of it.
+	bool bIsRemoved = false; // Whether the actor has left the graph. GlobalInfo is gone then.
 
 	void SetCullDistanceSquared(float InCullDistanceSquared) { CullDistanceSquared = InCullDistanceSquared; }
 	float GetCullDistanceSquared() const { return CullDistanceSquared; }
@@ -246,13 +247,15 @@ private:
 	float CullDistanceSquared = 0.f;
 };
 
-/** The records of one connection. */
+/** The data of all actors for one connection. */
 struct REPLICATIONGRAPH_API FPerConnectionActorInfoMap
 {
 	void SetGlobalMap(FGlobalActorReplicationInfoMap* InGlobalMap) { GlobalMap = InGlobalMap; }
 	FConnectionReplicationActorInfo& FindOrAdd(const FActorRepListType& Actor);
 	FConnectionReplicationActorInfo* Find(const FActorRepListType& Actor) const;
-	void RemoveActor(const FActorRepListType& Actor) { ActorMap.Remove(Actor); }
+	/** Removes the actor's record. It stays in memory until ForgetRemoved is called, because the graph may be in the middle of writing the actor. */
+	void RemoveActor(const FActorRepListType& Actor);
+	void ForgetRemoved() { Removed.Reset(); }
 	int32 Num() const { return ActorMap.Num(); }
 	auto CreateIterator() { return ActorMap.CreateIterator(); }
 	auto begin() { return ActorMap.begin(); }
@@ -260,10 +263,11 @@ struct REPLICATIONGRAPH_API FPerConnectionActorInfoMap
 
 private:
 	TMap<FActorRepListType, TUniquePtr<FConnectionReplicationActorInfo>> ActorMap;
+	TArray<TUniquePtr<FConnectionReplicationActorInfo>> Removed;
 	FGlobalActorReplicationInfoMap* GlobalMap = nullptr;
 };
 
-/** The lists that the nodes have handed over for one connection. They stay where they are. */
+/** The lists that the nodes return for one connection. They are not copied. */
 struct FGatheredReplicationActorLists
 {
 	void AddReplicationActorList(const FActorRepListRefView& List, EActorRepListTypeFlags Flags = EActorRepListTypeFlags::Default)
@@ -286,7 +290,7 @@ private:
 	int32 NumActors = 0;
 };
 
-/** For whom a node gathers, and where to. */
+/** The connection for which a node gathers, and where it adds its lists. */
 struct FConnectionGatherActorListParameters
 {
 	FConnectionGatherActorListParameters(FNetViewerArray& InViewers, UNetReplicationGraphConnection& InConnectionManager,
@@ -307,7 +311,7 @@ struct FConnectionGatherActorListParameters
 	bool CheckClientVisibilityForLevel(const FName& StreamingLevelName) const { return ClientVisibleLevelNamesRef.Contains(StreamingLevelName); }
 };
 
-/** Actors sorted by the streaming level that they belong to. */
+/** Lists of actors, one for each streaming level. */
 struct REPLICATIONGRAPH_API FStreamingLevelActorListCollection
 {
 	struct FStreamingLevelActors
@@ -319,15 +323,15 @@ struct REPLICATIONGRAPH_API FStreamingLevelActorListCollection
 	void AddActor(const FNewReplicatedActorInfo& ActorInfo);
 	bool RemoveActor(const FNewReplicatedActorInfo& ActorInfo, bool bWarnIfNotFound, UObject* Outer);
 	bool Contains(const FNewReplicatedActorInfo& ActorInfo) const;
-	/** The lists of the levels that the client has. */
+	/** Gathers the lists of the levels that the client has loaded. */
 	void Gather(const FConnectionGatherActorListParameters& Params) const;
 	void Reset() { StreamingLevelLists.Reset(); }
 	int32 NumLevels() const { return StreamingLevelLists.Num(); }
 
-	TArray<TUniquePtr<FStreamingLevelActors>> StreamingLevelLists; // their places must not move while they are gathered
+	TArray<TUniquePtr<FStreamingLevelActors>> StreamingLevelLists; // pointers, because the lists must not move in memory while they are gathered
 };
 
-/** Writes the graph as indented text. */
+/** Writes a description of the graph as indented text. */
 struct FReplicationGraphDebugInfo
 {
 	explicit FReplicationGraphDebugInfo(FOutputDevice& InAr)

@@ -50,7 +50,7 @@ void USignificanceManagerAccelerated::Update(TArrayView<const FTransform> Viewpo
 {
 	if (bIsUpdating)
 	{
-		return; // A callback asked for an update; the running one still uses the lists.
+		return; // A callback has called this function, while the outer call still uses the lists.
 	}
 	const TGuardValue<bool> Guard(bIsUpdating, true);
 

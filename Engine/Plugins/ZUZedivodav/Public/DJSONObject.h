@@ -11,7 +11,7 @@ class ZUZEDIVODAV_API UDJSONObject : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Null without a world. */
+	/** Returns null if there is no world. */
 	static UDJSONObject* CreateJSONObject(UWorld* World);
 
 	void AddStringField(const FString& Name, const FString& Value) { Fields.Add(Name, Value); }

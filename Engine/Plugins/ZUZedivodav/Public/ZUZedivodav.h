@@ -6,7 +6,7 @@
 
 class UDJSONObject;
 
-/** One submitted event. */
+/** An event that the game has submitted. */
 struct FTelemetryEvent
 {
 	FString Name;
@@ -14,8 +14,8 @@ struct FTelemetryEvent
 };
 
 /**
- * The process's usage telemetry. It keeps states and the newest events in memory, where a test or an operator may read them;
- * nothing leaves the machine.
+ * The usage telemetry of the process. It keeps states and the newest events in memory,
+ * where a test or an operator can read them. Nothing is sent to other machines.
  */
 UCLASS()
 class ZUZEDIVODAV_API UZUZedivodav : public UObject
@@ -24,14 +24,14 @@ class ZUZEDIVODAV_API UZUZedivodav : public UObject
 
 public:
 	static UZUZedivodav* CreateTelemetryInstance(UObject* Outer);
-	/** Nothing is recorded from here on. */
+	/** Stops the recording for good. */
 	void DestroyTelemetryInstance();
 
-	// Before the start. False for an empty text.
+	// Sets the platform. Call it before Start. Returns false for an empty text.
 	bool SetOnlinePlatformIdentifier(const FString& Identifier);
 	bool SetOnlinePlatformUserId(const FString& UserId);
 
-	/** Once; with both a name and a version. */
+	/** Starts the recording. Returns false if it has already been started, or if the name or the version is empty. */
 	bool Start(const FString& GameName, const FString& Version);
 	bool IsRunning() const { return bIsRunning; }
 
@@ -48,7 +48,7 @@ public:
 
 private:
 	TMap<FString, FString> States;
-	TArray<FTelemetryEvent> Events; // oldest first
+	TArray<FTelemetryEvent> Events; // the oldest first
 	FString PlatformIdentifier;
 	FString PlatformUserId;
 	bool bIsRunning = false;

@@ -8,7 +8,7 @@ enum class EPluginLoadedFrom
 	Project,
 };
 
-/** What a plugin says of itself. */
+/** The contents of a plugin's .uplugin file. */
 struct FPluginDescriptor
 {
 	FString VersionName;
@@ -30,7 +30,7 @@ public:
 
 	const FString& GetName() const { return Name; }
 	FString GetContentDir() const { return BaseDir / TEXT("Content/"); }
-	/** The root of its packages: "/Name/". */
+	/** Returns the root of the plugin's packages, such as "/Name/". */
 	FString GetMountedAssetPath() const { return TEXT("/") + Name + TEXT("/"); }
 	const FPluginDescriptor& GetDescriptor() const { return Descriptor; }
 	EPluginLoadedFrom GetLoadedFrom() const { return LoadedFrom; }
@@ -42,15 +42,15 @@ private:
 	EPluginLoadedFrom LoadedFrom;
 };
 
-/** Knows the plugins below the project's folder Plugins: each a folder with a JSON file Name.uplugin. */
+/** Finds the plugins in the project's folder Plugins. Each is a folder with a JSON file Name.uplugin. */
 class PROJECTS_API IPluginManager
 {
 public:
 	static IPluginManager& Get();
 
-	/** Reads the descriptors anew and mounts the content of the plugins found. */
+	/** Reads the files of all plugins again, and mounts their content. */
 	void RefreshPluginsList();
-	/** In the order of their names. */
+	/** Returns the plugins, sorted by name. */
 	TArray<TSharedRef<IPlugin>> GetEnabledPlugins();
 
 private:

@@ -22,7 +22,7 @@ enum class ETextEntryType : uint8
 struct FVirtualKeyboardOptions
 {};
 
-/** What the on-screen keyboard writes into. */
+/** A widget that the on-screen keyboard writes into. */
 class IVirtualKeyboardEntry
 {
 public:

@@ -3,7 +3,7 @@
 #include "UObject/ObjectMacros.h"
 #include "InputDeviceType.generated.h"
 
-/** What the player has touched last. */
+/** The kind of device that the player has used last. */
 UENUM(BlueprintType)
 enum class EInputDeviceType : uint8
 {

@@ -6,10 +6,10 @@
 
 class SWidget;
 
-/** Gives the widget that the focus moves to; null to leave it where it is. */
+/** Returns the widget that the focus moves to, or null to leave it where it is. */
 DECLARE_DELEGATE_RetVal_OneParam(TSharedPtr<SWidget>, FNavigationDelegate, EUINavigation);
 
-/** What a widget says to a key that moves the focus. */
+/** A widget's answer to a key that would move the focus. */
 class FNavigationReply
 {
 public:

@@ -54,7 +54,7 @@ struct FPaintGeometry
 	FVector2f LocalSize = FVector2f::ZeroVector;
 };
 
-/** The area of a widget. A shell: nothing is laid out, so whoever paints a widget or measures distances between widgets makes their geometry. */
+/** The area of a widget. A shell: nothing is laid out, so code that paints a widget or measures distances between widgets must create their geometry. */
 USTRUCT(BlueprintType)
 struct SLATE_API FGeometry
 {

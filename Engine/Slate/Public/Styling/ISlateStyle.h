@@ -2,7 +2,7 @@
 
 #include "Styling/SlateTypes.h"
 
-/** Styles and colours by name. */
+/** A set of styles and colours that are found by name. */
 class SLATE_API ISlateStyle
 {
 public:

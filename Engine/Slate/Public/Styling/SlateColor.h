@@ -32,7 +32,7 @@ struct SLATE_API FSlateColor
 
 	/** Returns the colour that is shown now. */
 	FLinearColor GetSpecifiedColor() const;
-	/** Replaces an entry of the colour table by the colour that it has now. */
+	/** Replaces a reference to the colour table by the colour that the entry has now. */
 	void Unlink()
 	{
 		SpecifiedColor = GetSpecifiedColor();

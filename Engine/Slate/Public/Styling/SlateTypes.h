@@ -7,7 +7,7 @@
 #include "Styling/SlateWidgetStyle.h"
 #include "SlateTypes.generated.h"
 
-/** Declares what the style sets need of a style. */
+/** Declares the members by which style sets identify the type of a style. */
 #define SLATE_WIDGET_STYLE(StyleType) \
 	static const FName TypeName; \
 	virtual const FName GetTypeName() const override { return TypeName; } \

@@ -66,7 +66,7 @@ namespace ESelectInfo
 		/** A key that moves the selection, such as an arrow key. */
 		OnNavigation,
 		OnMouseClick,
-		/** Code. */
+		/** Code changed the selection. */
 		Direct,
 	};
 }

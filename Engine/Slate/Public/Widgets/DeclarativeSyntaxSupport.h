@@ -81,7 +81,7 @@ public: \
 		return Name(DelegateType::CreateLambda(Forward<FunctorType>(Functor))); \
 	}
 
-/** Declares a widget that goes into this one. */
+/** Declares an argument that is a widget to put into this one. */
 #define SLATE_NAMED_SLOT(ArgumentsType, Name) \
 	TSharedPtr<SWidget> _##Name; \
 	WidgetArgsType& Name(const TSharedRef<SWidget>& Value) \

@@ -5,9 +5,9 @@
 /** The layout of a widget in a row or a column. */
 struct FBoxSlotLayout : public FSlotLayout
 {
-	/** The share of the free space; not set for a slot that is as large as its widget. */
+	/** The share of the free space that the slot gets. It is not set for a slot that has the size of its widget. */
 	TOptional<float> FillShare;
-	/** 0 for no limit. */
+	/** The largest size of the slot; 0 for no limit. */
 	float MaxSize = 0.f;
 };
 

@@ -36,7 +36,7 @@ public:
 		using FSlotBase::FSlotBase;
 	};
 
-	/** Adds its slot when the statement ends that has asked for it. */
+	/** Adds the slot to the panel at the end of the statement that requests it. */
 	struct FScopedWidgetSlotArguments : public FSlotArguments
 	{
 		explicit FScopedWidgetSlotArguments(TSlotPanel& InPanel)

@@ -21,9 +21,9 @@ struct FWeakWidgetPath;
 struct FWidgetPath;
 
 /**
- * A part of the user interface below the level of objects.
+ * A part of the user interface that is not a UObject.
  *
- * Nothing is laid out. Each widget keeps its children in the order of their addition, and the geometry that a test gives it.
+ * Nothing is laid out. Each widget keeps its children in the order in which they were added, and the geometry that a test sets.
  */
 class SLATE_API SWidget : public TSharedFromThis<SWidget>
 {
@@ -41,7 +41,7 @@ public:
 	}
 	FVector2D GetDesiredSize() const { return ComputeDesiredSize(1.f); }
 
-	/** Returns the name of the type that SNew was given; none for a widget that was made without it. */
+	/** Returns the name of the type that was passed to SNew, or None if the widget was created in another way. */
 	FName GetType() const { return TypeOfWidget; }
 	FString GetTypeAsString() const { return TypeOfWidget.ToString(); }
 	virtual FString ToString() const { return GetTypeAsString(); }
@@ -53,11 +53,11 @@ public:
 	bool IsEnabled() const { return EnabledState.Get(true); }
 	void SetEnabled(const TAttribute<bool>& InEnabledState) { EnabledState = InEnabledState; }
 
-	/** A shell makes no difference between these three. */
+	/** These three return the same geometry, because a shell is not painted. */
 	const FGeometry& GetTickSpaceGeometry() const { return Geometry; }
 	const FGeometry& GetPaintSpaceGeometry() const { return Geometry; }
 	const FGeometry& GetCachedGeometry() const { return Geometry; }
-	/** Takes the place of the layout. */
+	/** Sets the geometry, because there is no layout that could compute it. */
 	void SetCachedGeometry(const FGeometry& InGeometry) { Geometry = InGeometry; }
 
 	// --- The tree ---
@@ -70,7 +70,7 @@ public:
 	/** Returns the index that the widget of a slot has, or would have, among the children. */
 	virtual int32 GetChildIndexOfSlot(const FSlotBase& Slot) const { return INDEX_NONE; }
 	virtual bool Advanced_IsWindow() const { return false; }
-	/** Returns whether the widget stays in the viewport while one world gives way to the next. */
+	/** Returns whether the widget stays in the viewport when the world is replaced by the next one. */
 	virtual bool OutlivesWorld() const { return false; }
 	/** Returns whether the widget shows a game, which gets the mouse buttons that are pressed over no other widget. */
 	virtual bool IsGameViewport() const { return false; }
@@ -89,7 +89,7 @@ public:
 	/** The reply may name another widget that gets the focus instead. */
 	virtual FReply OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent) { return FReply::Unhandled(); }
 	virtual void OnFocusLost(const FFocusEvent& InFocusEvent) {}
-	/** Called for each widget on the old or on the new path. */
+	/** Called for each widget on the path of the old focus or on that of the new one. */
 	virtual void OnFocusChanging(const FWeakWidgetPath& PreviousFocusPath, const FWidgetPath& NewWidgetPath, const FFocusEvent& InFocusEvent) {}
 	virtual FReply OnPreviewKeyDown(const FGeometry& MyGeometry, const FKeyEvent& InKeyEvent) { return FReply::Unhandled(); }
 	/** A widget that can have the focus takes the keys that move it, such as the arrow keys. */

@@ -40,7 +40,7 @@ public:
 	/** Puts the widget over the game. Does nothing without a window. */
 	UFUNCTION(BlueprintCallable, Category="User Interface")
 	void AddToViewport(int32 ZOrder = 0);
-	/** Puts the widget over the game of its player. Returns false if it was created for nobody. */
+	/** Adds the widget to the screen of its player. Returns false if it has no player. */
 	UFUNCTION(BlueprintCallable, Category="User Interface")
 	bool AddToPlayerScreen(int32 ZOrder = 0);
 	UFUNCTION(BlueprintPure, Category="User Interface")
@@ -103,7 +103,7 @@ protected:
 	virtual void NativeOnInitialized() { OnInitialized(); }
 	virtual void NativePreConstruct() { PreConstruct(false); }
 	virtual void NativeConstruct() { Construct(); }
-	/** Called when the Slate widget is gone. */
+	/** Called when the Slate widget was destroyed. */
 	virtual void NativeDestruct();
 
 	UFUNCTION(BlueprintImplementableEvent, Category="User Interface")

@@ -14,7 +14,7 @@ struct UMG_API FUserWidgetPool
 		: OwningWidget(&InOwningWidget)
 	{}
 
-	/** Returns null without an owner, and for a class of which no widget can be made. */
+	/** Returns a widget of the class. Returns null if the pool has no owner, or if the class cannot have widgets. */
 	template<typename UserWidgetT = UUserWidget> UserWidgetT* GetOrCreateInstance(TSubclassOf<UserWidgetT> WidgetClass)
 	{
 		return Cast<UserWidgetT>(AddActiveWidget(WidgetClass));

@@ -19,11 +19,11 @@ struct UMG_API FWidgetNavigationData
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Navigation)
 	EUINavigationRule Rule = EUINavigationRule::Escape;
 
-	/** For the rule Explicit. */
+	/** The widget that gets the focus, for the rule Explicit. */
 	UPROPERTY()
 	TWeakObjectPtr<UWidget> Widget;
 
-	/** For the rules Custom and CustomBoundary. */
+	/** The function that chooses the widget, for the rules Custom and CustomBoundary. */
 	UPROPERTY()
 	FCustomWidgetNavigationDelegate CustomDelegate;
 };
@@ -35,7 +35,7 @@ class UMG_API UWidgetNavigation : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Returns null for a value that is no direction. */
+	/** Returns null if the value is not a direction. */
 	FWidgetNavigationData* GetNavigationData(EUINavigation Nav);
 
 	UPROPERTY(EditAnywhere, BlueprintReadWrite, Category=Navigation)

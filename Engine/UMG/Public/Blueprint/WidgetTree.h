@@ -11,7 +11,7 @@ class UMG_API UWidgetTree : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Makes a widget for this tree, which still has to be put into a panel or made the root. */
+	/** Creates a widget for this tree. The caller must add it to a panel, or make it the root. */
 	template<typename WidgetT> WidgetT* ConstructWidget(TSubclassOf<UWidget> WidgetClass = WidgetT::StaticClass(), FName WidgetName = NAME_None)
 	{
 		return CastChecked<WidgetT>(ConstructWidgetOfClass(WidgetClass, WidgetName, nullptr));

@@ -4,7 +4,7 @@
 #include "Components/PanelWidget.h"
 #include "CanvasPanel.generated.h"
 
-/** A panel whose children lie at any place. */
+/** A panel whose children can be placed anywhere. */
 UCLASS()
 class UMG_API UCanvasPanel : public UPanelWidget
 {

@@ -14,12 +14,12 @@ DECLARE_DYNAMIC_MULTICAST_DELEGATE_OneParam(FSimpleListItemEventDynamic, UObject
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FListItemSelectionChangedDynamic, UObject*, Item, bool, bIsSelected);
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams(FOnListEntryInitializedDynamic, UObject*, Item, UUserWidget*, Widget);
 
-/** What the Slate widget of a list view is made with. */
+/** The arguments with which a list view creates its Slate widget. */
 struct FListViewConstructArgs
 {
 	bool bAllowFocus = true;
 	ESelectionMode::Type SelectionMode = ESelectionMode::Single;
-	/** Must live as long as the widget; null for the default style. */
+	/** The style must live as long as the widget; null stands for the default style. */
 	const FScrollBarStyle* ScrollBarStyle = nullptr;
 };
 
@@ -36,7 +36,7 @@ public:
 	void AddItem(UObject* Item);
 	UFUNCTION(BlueprintCallable, Category=ListView)
 	void RemoveItem(UObject* Item);
-	/** Leaves out null. */
+	/** Replaces all items. Null entries are left out. */
 	UFUNCTION(BlueprintCallable, Category=ListView)
 	void SetListItems(const TArray<UObject*>& InListItems);
 	UFUNCTION(BlueprintPure, Category=ListView)

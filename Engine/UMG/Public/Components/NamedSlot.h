@@ -3,7 +3,7 @@
 #include "Components/ContentWidget.h"
 #include "NamedSlot.generated.h"
 
-/** The place in a user widget that whoever uses the widget fills. */
+/** A place in a user widget that other widgets which use it can fill. */
 UCLASS()
 class UMG_API UNamedSlot : public UContentWidget
 {

@@ -13,7 +13,7 @@ class UMG_API UPanelSlot : public UObject
 	GENERATED_BODY()
 
 public:
-	/** Lets go of the Slate slot. Called when the panel does so. */
+	/** Releases the Slate slot. Called when the panel releases its Slate widget. */
 	virtual void ReleaseSlateResources(bool bReleaseChildren) {}
 
 	UPROPERTY()

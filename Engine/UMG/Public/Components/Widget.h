@@ -12,7 +12,7 @@ class ULocalPlayer;
 class UPanelSlot;
 class UPanelWidget;
 
-/** Makes the widget that shows a text, such as an option of a combo box; null for the default one. */
+/** Creates the widget that shows a text, such as an option of a combo box. Returns null for the default one. */
 DECLARE_DYNAMIC_DELEGATE_RetVal_OneParam(UWidget*, FGenerateWidgetForString, FString, Item);
 
 /**
@@ -67,7 +67,7 @@ public:
 	TSharedPtr<SWidget> GetCachedWidget() const { return MyWidget.Pin(); }
 	UFUNCTION(BlueprintPure, Category=Widget)
 	bool IsConstructed() const { return MyWidget.IsValid(); }
-	/** Lets go of the widgets that RebuildWidget has built. Called when the user widget around this one has left the screen. */
+	/** Releases the widgets that RebuildWidget has created. Called when the user widget around this one has left the screen. */
 	virtual void ReleaseSlateResources(bool bReleaseChildren) {}
 	/** Applies the properties to the Slate widget. */
 	virtual void SynchronizeProperties();
@@ -93,7 +93,7 @@ public:
 
 	// --- Navigation: what happens when a key would move the focus out of the widget ---
 
-	/** For the rules that need neither a widget nor a delegate. */
+	/** Sets a rule that needs neither a widget nor a delegate. */
 	UFUNCTION(BlueprintCallable, Category=Widget)
 	void SetNavigationRuleBase(EUINavigation Direction, EUINavigationRule Rule);
 	UFUNCTION(BlueprintCallable, Category=Widget)

@@ -198,26 +198,6 @@ void AKRBuildable::RegisterWithSubsystem()
 	Subsystem->AddBuildable( this );
 }
 
-void AKRBuildable::ShowAfterSpawn()
-{
-	if( mIsMultiSpawnedBuildable )
-	{
-		HideUntilBuildEffectActorEnds();
-	}
-	else if( !mBuildEffectInstignator )
-	{
-		ShowWithoutBuildEffect();
-	}
-	else if( bForceLegacyBuildEffect )
-	{
-		ExecutePlayBuildEffects();
-	}
-	else
-	{
-		ExecutePlayBuildActorEffects();
-	}
-}
-
 /** Takes back the weight that the building added to its base when it began play. */
 static void RemoveFromProximitySubsystem( AKRBuildable& buildable )
 {

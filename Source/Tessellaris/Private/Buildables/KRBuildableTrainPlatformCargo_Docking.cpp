@@ -25,13 +25,34 @@ void AKRBuildableTrainPlatformCargo::CancelDockingSequence()
 	}
 }
 
-AKRFreightWagon* AKRBuildableTrainPlatformCargo::GetServedWagon() const
-{
-	AKRFreightWagon* const Wagon = Cast<AKRFreightWagon>( mDockedRailroadVehicle );
-	return IsValid( Wagon ) && Wagon->CanDockWithPlatformOfType( mFreightCargoType ) ? Wagon : nullptr;
-}
-
 static void LogDockingStep( const FString& step ) { UE_LOG( LogRailroad, Log, TEXT( "SERVER - Update Docking Sequence : %s" ), *step ); }
+
+/** Takes one step of the docking sequence. The vehicle and its station must still stand. */
+class FCargoDocking
+{
+public:
+	explicit FCargoDocking( AKRBuildableTrainPlatformCargo& platform )
+		: Platform( platform )
+	{}
+
+	void StartTransferOrWait();
+	void WaitForTransferCondition();
+	void TransferWithPower();
+	void CompleteOrIdle();
+	/** Takes over a status, and queues the next step. */
+	void GotoStatus( ETrainPlatformDockingStatus status, float stepDelay = 0.f );
+
+	/** Returns whether there is no reason left to wait until the wagon is full or empty. */
+	static bool IsRuleFulfilled( const AKRBuildableTrainPlatformCargo& platform );
+
+private:
+	/** Returns the docked vehicle if it is a wagon for the platform's type of cargo; otherwise null. */
+	static AKRFreightWagon* GetServedWagon( const AKRBuildableTrainPlatformCargo& platform );
+	void StartLoading( const AKRFreightWagon& wagon );
+	void StartUnloading( const AKRFreightWagon& wagon );
+
+	AKRBuildableTrainPlatformCargo& Platform;
+};
 
 void AKRBuildableTrainPlatformCargo::UpdateDockingSequence()
 {
@@ -46,66 +67,57 @@ void AKRBuildableTrainPlatformCargo::UpdateDockingSequence()
 		mPlatformDockingStatus = ETPDS_Complete;
 	}
 
+	FCargoDocking Docking( *this );
 	switch( mPlatformDockingStatus )
 	{
 	case ETPDS_None: break;
-	case ETPDS_WaitingToStart: StartTransferOrWait(); break;
-	case ETPDS_WaitForTransferCondition: WaitForTransferCondition(); break;
+	case ETPDS_WaitingToStart: Docking.StartTransferOrWait(); break;
+	case ETPDS_WaitForTransferCondition: Docking.WaitForTransferCondition(); break;
 	case ETPDS_Loading:
 	case ETPDS_Unloading:
 		LogDockingStep( TEXT( "Loading or Unloading" ) );
-		GotoStatus( ETPDS_WaitingForTransfer );
+		Docking.GotoStatus( ETPDS_WaitingForTransfer );
 		break;
-	case ETPDS_WaitingForTransfer:
-		if( !CanRun() )
-		{
-			QueueDockingStep();
-			break;
-		}
-		LogDockingStep( TEXT( "WaitingForTransfer" ) );
-		if( AKRFreightWagon* const Wagon = GetServedWagon() )
-		{
-			TransferInventory( *Wagon );
-			if( !Wagon->GetFreightInventory()->IsEmpty() )
-			{
-				Wagon->KillOverlappedCharacters();
-			}
-		}
-		GotoStatus( ETPDS_Complete );
-		break;
+	case ETPDS_WaitingForTransfer: Docking.TransferWithPower(); break;
 	case ETPDS_Complete:
 		LogDockingStep( TEXT( "Complete" ) );
 		MatchContainersToCargo();
 		ForceUpdateAnimInstance();
 		ForceNetUpdate();
-		CompleteOrIdle();
+		Docking.CompleteOrIdle();
 		break;
-	case ETPDS_IdleWaitForTime: CompleteOrIdle(); break;
+	case ETPDS_IdleWaitForTime: Docking.CompleteOrIdle(); break;
 	}
 }
 
-void AKRBuildableTrainPlatformCargo::GotoStatus( ETrainPlatformDockingStatus status, float stepDelay )
+AKRFreightWagon* FCargoDocking::GetServedWagon( const AKRBuildableTrainPlatformCargo& platform )
 {
-	mPlatformDockingStatus = status;
-	ForceNetUpdate();
-	QueueDockingStep( stepDelay );
+	AKRFreightWagon* const Wagon = Cast<AKRFreightWagon>( platform.mDockedRailroadVehicle );
+	return IsValid( Wagon ) && Wagon->CanDockWithPlatformOfType( platform.mFreightCargoType ) ? Wagon : nullptr;
 }
 
-void AKRBuildableTrainPlatformCargo::StartTransferOrWait()
+void FCargoDocking::GotoStatus( ETrainPlatformDockingStatus status, float stepDelay )
+{
+	Platform.mPlatformDockingStatus = status;
+	Platform.ForceNetUpdate();
+	Platform.QueueDockingStep( stepDelay );
+}
+
+void FCargoDocking::StartTransferOrWait()
 {
 	using enum ETrainPlatformDockingStatus;
 	LogDockingStep( TEXT( "WaitingToStart" ) );
-	const AKRFreightWagon* const Wagon = GetServedWagon();
-	const bool HasToMoveAll = GetRuleSet().DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload && !mConditionWaitExpired;
-	if( !Wagon || IsBlockedByNoneFilter() )
+	const AKRFreightWagon* const Wagon = GetServedWagon( Platform );
+	const bool HasToMoveAll = Platform.GetRuleSet().DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload && !Platform.mConditionWaitExpired;
+	if( !Wagon || Platform.IsBlockedByNoneFilter() )
 	{
 		GotoStatus( ETPDS_Complete );
 	}
-	else if( HasToMoveAll && !CanCompleteTransfer( *Wagon ) )
+	else if( HasToMoveAll && !Platform.CanCompleteTransfer( *Wagon ) )
 	{
-		GotoStatus( ETPDS_WaitForTransferCondition, mWaitForConditionUpdatePeriod );
+		GotoStatus( ETPDS_WaitForTransferCondition, Platform.mWaitForConditionUpdatePeriod );
 	}
-	else if( mIsInLoadMode )
+	else if( Platform.mIsInLoadMode )
 	{
 		StartLoading( *Wagon );
 	}
@@ -115,69 +127,88 @@ void AKRBuildableTrainPlatformCargo::StartTransferOrWait()
 	}
 }
 
-void AKRBuildableTrainPlatformCargo::StartLoading( const AKRFreightWagon& wagon )
+void FCargoDocking::StartLoading( const AKRFreightWagon& wagon )
 {
-	UpdateLoadSettings( wagon );
-	if( !mCanLoadAny )
+	Platform.UpdateLoadSettings( wagon );
+	if( !Platform.mCanLoadAny )
 	{
 		GotoStatus( ETrainPlatformDockingStatus::ETPDS_Complete );
 		return;
 	}
-	PlayLoading();
-	GotoStatus( ETrainPlatformDockingStatus::ETPDS_Loading, mTimeToCompleteLoad );
+	Platform.PlayLoading();
+	GotoStatus( ETrainPlatformDockingStatus::ETPDS_Loading, Platform.mTimeToCompleteLoad );
 }
 
-void AKRBuildableTrainPlatformCargo::StartUnloading( const AKRFreightWagon& wagon )
+void FCargoDocking::StartUnloading( const AKRFreightWagon& wagon )
 {
-	UpdateUnloadSettings( wagon );
-	if( !mCanUnloadAny )
+	Platform.UpdateUnloadSettings( wagon );
+	if( !Platform.mCanUnloadAny )
 	{
 		GotoStatus( ETrainPlatformDockingStatus::ETPDS_Complete );
 		return;
 	}
-	PlayUnloading();
-	GotoStatus( ETrainPlatformDockingStatus::ETPDS_Unloading, mTimeToCompleteUnload );
+	Platform.PlayUnloading();
+	GotoStatus( ETrainPlatformDockingStatus::ETPDS_Unloading, Platform.mTimeToCompleteUnload );
 }
 
-void AKRBuildableTrainPlatformCargo::WaitForTransferCondition()
+void FCargoDocking::WaitForTransferCondition()
 {
-	const FTrainDockingRuleSet& Rules = GetRuleSet();
-	const float TimeLeft = Rules.DockForDuration - ( mStationDockingMaster->GetCurrentDockForDuration() + mWaitForConditionUpdatePeriod );
-	const bool IsTimeSoonExpired = ( mIsInLoadMode ? mTimeToCompleteLoad : mTimeToCompleteUnload ) >= TimeLeft;
+	const FTrainDockingRuleSet& Rules = Platform.GetRuleSet();
+	const float TimeLeft = Rules.DockForDuration - ( Platform.mStationDockingMaster->GetCurrentDockForDuration() + Platform.mWaitForConditionUpdatePeriod );
+	const bool IsTimeSoonExpired = ( Platform.mIsInLoadMode ? Platform.mTimeToCompleteLoad : Platform.mTimeToCompleteUnload ) >= TimeLeft;
 	LogDockingStep( FString::Printf( TEXT( "Wait For Transfer Condition :: TimeSoonExpired == %d" ), IsTimeSoonExpired ) );
 
-	const AKRFreightWagon* const Wagon = GetServedWagon();
-	const bool MayGiveUp = IsTimeSoonExpired && ( !Rules.IsDurationAndRule || IsRuleFulfilled() );
-	if( !Wagon || MayGiveUp || CanCompleteTransfer( *Wagon ) )
+	const AKRFreightWagon* const Wagon = GetServedWagon( Platform );
+	const bool MayGiveUp = IsTimeSoonExpired && ( !Rules.IsDurationAndRule || IsRuleFulfilled( Platform ) );
+	if( !Wagon || MayGiveUp || Platform.CanCompleteTransfer( *Wagon ) )
 	{
-		mConditionWaitExpired = true;
+		Platform.mConditionWaitExpired = true;
 		GotoStatus( ETrainPlatformDockingStatus::ETPDS_WaitingToStart );
 	}
 	else
 	{
-		QueueDockingStep( mWaitForConditionUpdatePeriod );
+		Platform.QueueDockingStep( Platform.mWaitForConditionUpdatePeriod );
 	}
 }
 
-void AKRBuildableTrainPlatformCargo::CompleteOrIdle()
+void FCargoDocking::TransferWithPower()
 {
-	constexpr float IdlePeriod = 0.25f;
-	if( CanCompleteDocking() )
+	if( !Platform.CanRun() )
 	{
-		const bool WasIdle = mPlatformDockingStatus == ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime;
-		UE_LOG( LogRailroad, Log, TEXT( "Could Complete. %sFinishing Sequence. " ), WasIdle ? TEXT( "Idle Complete. " ) : TEXT( "" ) );
-		FinishDockingSequence();
+		Platform.QueueDockingStep();
 		return;
 	}
-	mPlatformDockingStatus = ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime;
-	QueueDockingStep( IdlePeriod );
+	LogDockingStep( TEXT( "WaitingForTransfer" ) );
+	if( AKRFreightWagon* const Wagon = GetServedWagon( Platform ) )
+	{
+		Platform.TransferInventory( *Wagon );
+		if( !Wagon->GetFreightInventory()->IsEmpty() )
+		{
+			Wagon->KillOverlappedCharacters();
+		}
+	}
+	GotoStatus( ETrainPlatformDockingStatus::ETPDS_Complete );
 }
 
-bool AKRBuildableTrainPlatformCargo::IsRuleFulfilled() const
+void FCargoDocking::CompleteOrIdle()
 {
-	const AKRFreightWagon* const Wagon = GetServedWagon();
-	return !Wagon || IsWagonDone( *Wagon ) || IsBlockedByNoneFilter()
-		|| ( GetRuleSet().IgnoreFullLoadUnloadIfTransferBlockedByFilters && !HasCargoToMove( *Wagon ) );
+	constexpr float IdlePeriod = 0.25f;
+	if( Platform.CanCompleteDocking() )
+	{
+		const bool WasIdle = Platform.mPlatformDockingStatus == ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime;
+		UE_LOG( LogRailroad, Log, TEXT( "Could Complete. %sFinishing Sequence. " ), WasIdle ? TEXT( "Idle Complete. " ) : TEXT( "" ) );
+		Platform.FinishDockingSequence();
+		return;
+	}
+	Platform.mPlatformDockingStatus = ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime;
+	Platform.QueueDockingStep( IdlePeriod );
+}
+
+bool FCargoDocking::IsRuleFulfilled( const AKRBuildableTrainPlatformCargo& platform )
+{
+	const AKRFreightWagon* const Wagon = GetServedWagon( platform );
+	return !Wagon || platform.IsWagonDone( *Wagon ) || platform.IsBlockedByNoneFilter()
+		|| ( platform.GetRuleSet().IgnoreFullLoadUnloadIfTransferBlockedByFilters && !platform.HasCargoToMove( *Wagon ) );
 }
 
 bool AKRBuildableTrainPlatformCargo::CanCompleteDocking() const
@@ -190,7 +221,7 @@ bool AKRBuildableTrainPlatformCargo::CanCompleteDocking() const
 	if( Rules.DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload )
 	{
 		// Usually a full or empty wagon is enough to leave. With IsDurationAndRule, any other wagon is enough to stay.
-		if( const bool IsFulfilled = IsRuleFulfilled(); IsFulfilled != Rules.IsDurationAndRule )
+		if( const bool IsFulfilled = FCargoDocking::IsRuleFulfilled( *this ); IsFulfilled != Rules.IsDurationAndRule )
 		{
 			return IsFulfilled;
 		}

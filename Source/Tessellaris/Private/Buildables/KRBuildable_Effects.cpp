@@ -17,6 +17,45 @@
 /** How long a building lives at most once its dismantle effect has started, in seconds. */
 static constexpr float DissolvingBuildableLifeSpan = 10.f;
 
+/** The steps that the build effects and the dismantle effect of a building share. */
+class FBuildingEffects
+{
+public:
+	explicit FBuildingEffects( AKRBuildable& building )
+		: Building( building )
+	{}
+
+	void SetupInstancesOnce( bool hidden );
+	void ShowWithoutBuildEffect();
+	void HideUntilBuildEffectActorEnds();
+	void JoinBuildEffectActor( AKRBuildEffectActor& effectActor );
+	void StartMaterialEffect( const TSoftClassPtr<UKRMaterialEffect_Build>& effectTemplate, AActor* instigator, void ( AKRBuildable::*onEnded )() );
+	void EndBuildEffect();
+
+private:
+	AKRBuildable& Building;
+};
+
+void AKRBuildable::ShowAfterSpawn()
+{
+	if( mIsMultiSpawnedBuildable )
+	{
+		FBuildingEffects( *this ).HideUntilBuildEffectActorEnds();
+	}
+	else if( !mBuildEffectInstignator )
+	{
+		FBuildingEffects( *this ).ShowWithoutBuildEffect();
+	}
+	else if( bForceLegacyBuildEffect )
+	{
+		ExecutePlayBuildEffects();
+	}
+	else
+	{
+		ExecutePlayBuildActorEffects();
+	}
+}
+
 void AKRBuildable::PlayBuildEffects( AActor* instigator )
 {
 	if( RootComponent && RootComponent->IsVisible() )
@@ -33,47 +72,48 @@ bool AKRBuildable::IsNetRelevantFor( const AActor* realViewer, const AActor* vie
 	return Super::IsNetRelevantFor( realViewer, viewTarget, srcLocation ) || ( AwaitsEndOfEffect && IsWithinNetRelevancyDistance( srcLocation ) );
 }
 
-void AKRBuildable::SetupInstancesOnce( bool hidden )
+void FBuildingEffects::SetupInstancesOnce( bool hidden )
 {
-	if( mHasSetupInstances )
+	if( Building.mHasSetupInstances )
 	{
 		return;
 	}
-	mHasSetupInstances = true;
-	if( mHasScriptSetupInstances )
+	Building.mHasSetupInstances = true;
+	if( Building.mHasScriptSetupInstances )
 	{
-		SetupInstances( hidden );
+		Building.SetupInstances( hidden );
 	}
 	else
 	{
-		SetupInstances_Native( hidden );
+		Building.SetupInstances_Native( hidden );
 	}
 }
 
-void AKRBuildable::ShowWithoutBuildEffect()
+void FBuildingEffects::ShowWithoutBuildEffect()
 {
-	FKRBackgroundThread::RegisterActor( *this );
+	FKRBackgroundThread::RegisterActor( Building );
 	SetupInstancesOnce( false );
-	ApplyHasPowerCustomData(); // A client may have received the state of the building before it had instances to show it.
+	Building.ApplyHasPowerCustomData(); // A client may have received the state of the building before it had instances to show it.
 }
 
-void AKRBuildable::EndBuildEffect()
+void FBuildingEffects::EndBuildEffect()
 {
-	mIsPlayingBuildEffect = false;
-	mBuildEffectInstignator = nullptr;
-	ForEachComponent<UKRProductionIndicatorInstanceComponent>(
+	Building.mIsPlayingBuildEffect = false;
+	Building.mBuildEffectInstignator = nullptr;
+	Building.ForEachComponent<UKRProductionIndicatorInstanceComponent>(
 		false, []( UKRProductionIndicatorInstanceComponent* indicator ) { indicator->ForceUpdateVisuals(); } );
-	if( mIsLookedAtForDismantle )
+	if( Building.mIsLookedAtForDismantle )
 	{
-		TogglePendingDismantleMaterial( true );
+		Building.TogglePendingDismantleMaterial( true );
 	}
-	K2_OnBuildEffectFinished();
+	Building.K2_OnBuildEffectFinished();
 
-	FKRBackgroundThread::RegisterActor( *this );
-	FKRBackgroundThread::UpdateItemStateViaHandle( *this, GetPoolHandleInitialState() );
-	ToggleInstanceVisibility( true );
-	UKRBlueprintFunctionLibrary::ApplyCustomizationPrimitiveData( this, mCustomizationData, mCustomizationData.ColorSlot, nullptr, mIsLightweightTemporary );
-	FlushNetDormancy();
+	FKRBackgroundThread::RegisterActor( Building );
+	FKRBackgroundThread::UpdateItemStateViaHandle( Building, Building.GetPoolHandleInitialState() );
+	Building.ToggleInstanceVisibility( true );
+	UKRBlueprintFunctionLibrary::ApplyCustomizationPrimitiveData(
+		&Building, Building.mCustomizationData, Building.mCustomizationData.ColorSlot, nullptr, Building.mIsLightweightTemporary );
+	Building.FlushNetDormancy();
 }
 
 // --- The build effect actor ---
@@ -95,15 +135,16 @@ void AKRBuildable::ExecutePlayBuildActorEffects()
 		AKRBuildableSubsystem::RequestBuildEffectActor(
 			this, EffectActor, GetBuildEffectActorClass(), GetActorTransform(), mBuildEffectInstignator, bForceBuildEffectSolo );
 	}
+	FBuildingEffects Effects( *this );
 	if( !EffectActor )
 	{
-		ShowWithoutBuildEffect();
+		Effects.ShowWithoutBuildEffect();
 		return;
 	}
 
-	SetupInstancesOnce( true );
-	JoinBuildEffectActor( *EffectActor );
-	HideUntilBuildEffectActorEnds();
+	Effects.SetupInstancesOnce( true );
+	Effects.JoinBuildEffectActor( *EffectActor );
+	Effects.HideUntilBuildEffectActorEnds();
 }
 
 bool AKRBuildable::HandleBlueprintSpawnedBuildEffect( AKRBuildEffectActor* effectActor )
@@ -112,25 +153,25 @@ bool AKRBuildable::HandleBlueprintSpawnedBuildEffect( AKRBuildEffectActor* effec
 	// A building that becomes a lightweight at the end of the effect needs no instances of its own.
 	if( !ManagedByLightweightBuildableSubsystem() || mReplicatedBuiltInsideBlueprintDesigner )
 	{
-		SetupInstancesOnce( true );
+		FBuildingEffects( *this ).SetupInstancesOnce( true );
 	}
-	JoinBuildEffectActor( *effectActor );
+	FBuildingEffects( *this ).JoinBuildEffectActor( *effectActor );
 	mIsBlueprintBuildEffect = true;
 	return true;
 }
 
-void AKRBuildable::JoinBuildEffectActor( AKRBuildEffectActor& effectActor )
+void FBuildingEffects::JoinBuildEffectActor( AKRBuildEffectActor& effectActor )
 {
-	effectActor.AddBuildable( this );
-	effectActor.GetBind( GetClass() ).AddDynamic( this, &AKRBuildable::OnBuildEffectActorFinished );
-	mBuildEffectActor = &effectActor;
-	mIsPlayingBuildEffect = true;
+	effectActor.AddBuildable( &Building );
+	effectActor.GetBind( Building.GetClass() ).AddDynamic( &Building, &AKRBuildable::OnBuildEffectActorFinished );
+	Building.mBuildEffectActor = &effectActor;
+	Building.mIsPlayingBuildEffect = true;
 }
 
-void AKRBuildable::HideUntilBuildEffectActorEnds()
+void FBuildingEffects::HideUntilBuildEffectActorEnds()
 {
-	ForEachComponent<UKRColoredInstanceMeshProxy>( false, []( UKRColoredInstanceMeshProxy* proxy ) { proxy->SetInstanced( false ); } );
-	SetActorHiddenInGame( true );
+	Building.ForEachComponent<UKRColoredInstanceMeshProxy>( false, []( UKRColoredInstanceMeshProxy* proxy ) { proxy->SetInstanced( false ); } );
+	Building.SetActorHiddenInGame( true );
 }
 
 void AKRBuildable::OnBuildEffectActorFinished()
@@ -142,11 +183,11 @@ void AKRBuildable::OnBuildEffectActorFinished()
 			return;
 		}
 		// The building was refused as a lightweight, or this is a client, whose copy stands until the server replaces it.
-		SetupInstancesOnce( true );
+		FBuildingEffects( *this ).SetupInstancesOnce( true );
 	}
 
 	mIsMultiSpawnedBuildable = false;
-	EndBuildEffect();
+	FBuildingEffects( *this ).EndBuildEffect();
 	mBuildEffectActor = nullptr;
 	if( !mIsDissolving )
 	{
@@ -174,21 +215,22 @@ TSoftClassPtr<UKRMaterialEffect_Build> AKRBuildable::GetDismantleEffectTemplate_
 	return GetDefault<UKRBuildEffectSettings>()->mDefaultDismantleEffect;
 }
 
-void AKRBuildable::StartMaterialEffect( const TSoftClassPtr<UKRMaterialEffect_Build>& effectTemplate, AActor* instigator, void ( AKRBuildable::*onEnded )() )
+void FBuildingEffects::StartMaterialEffect(
+	const TSoftClassPtr<UKRMaterialEffect_Build>& effectTemplate, AActor* instigator, void ( AKRBuildable::*onEnded )() )
 {
 	UClass* const EffectClass = effectTemplate.LoadSynchronous();
-	checkf( EffectClass, TEXT( "The effect template %s of %s is no build effect class." ), *effectTemplate.ToString(), *GetName() );
+	checkf( EffectClass, TEXT( "The effect template %s of %s is no build effect class." ), *effectTemplate.ToString(), *Building.GetName() );
 
-	mActiveBuildEffect = NewObject<UKRMaterialEffect_Build>( this, EffectClass );
-	mActiveBuildEffect->SetInstigator( instigator );
-	if( IsValid( mBuiltWithRecipe.Get() ) )
+	Building.mActiveBuildEffect = NewObject<UKRMaterialEffect_Build>( &Building, EffectClass );
+	Building.mActiveBuildEffect->SetInstigator( instigator );
+	if( IsValid( Building.mBuiltWithRecipe.Get() ) )
 	{
-		mActiveBuildEffect->SetCost( UKRRecipe::GetIngredients( mBuiltWithRecipe ) );
+		Building.mActiveBuildEffect->SetCost( UKRRecipe::GetIngredients( Building.mBuiltWithRecipe ) );
 	}
-	mActiveBuildEffect->mTransform = GetActorTransform();
-	mActiveBuildEffect->SetSpeed( mBuildEffectSpeed );
-	mActiveBuildEffect->mOnEnded.AddUObject( this, onEnded );
-	mActiveBuildEffect->RegisterComponent();
+	Building.mActiveBuildEffect->mTransform = Building.GetActorTransform();
+	Building.mActiveBuildEffect->SetSpeed( Building.mBuildEffectSpeed );
+	Building.mActiveBuildEffect->mOnEnded.AddUObject( &Building, onEnded );
+	Building.mActiveBuildEffect->RegisterComponent();
 }
 
 void AKRBuildable::ExecutePlayBuildEffects()
@@ -200,7 +242,7 @@ void AKRBuildable::ExecutePlayBuildEffects()
 	const TSoftClassPtr<UKRMaterialEffect_Build> Template = GetBuildEffectTemplate();
 	if( ShouldSkipBuildEffect() || Template.IsNull() )
 	{
-		ShowWithoutBuildEffect();
+		FBuildingEffects( *this ).ShowWithoutBuildEffect();
 		return;
 	}
 	if( RootComponent && !RootComponent->IsVisible() && !DoesContainLightweightInstances_Native() )
@@ -208,10 +250,10 @@ void AKRBuildable::ExecutePlayBuildEffects()
 		return;
 	}
 
-	SetupInstancesOnce( true );
+	FBuildingEffects( *this ).SetupInstancesOnce( true );
 	SetActorHiddenInGame( mHideOnBuildEffectStart );
 	FKRBackgroundThread::UpdateItemStateViaHandle( *this, false );
-	StartMaterialEffect( Template, mBuildEffectInstignator, &AKRBuildable::OnBuildEffectFinished );
+	FBuildingEffects( *this ).StartMaterialEffect( Template, mBuildEffectInstignator, &AKRBuildable::OnBuildEffectFinished );
 	mIsPlayingBuildEffect = true;
 }
 
@@ -223,7 +265,7 @@ void AKRBuildable::OnBuildEffectFinished()
 		SetActorHiddenInGame( false );
 	}
 	DestroyBuildEffectProxyComponents();
-	EndBuildEffect();
+	FBuildingEffects( *this ).EndBuildEffect();
 }
 
 void AKRBuildable::PlayDismantleEffects()
@@ -246,7 +288,7 @@ void AKRBuildable::PlayDismantleEffects()
 	}
 	SetActorHiddenInGame( false );
 	mIsDissolving = true;
-	StartMaterialEffect( Template, nullptr, &AKRBuildable::OnDismantleEffectFinished );
+	FBuildingEffects( *this ).StartMaterialEffect( Template, nullptr, &AKRBuildable::OnDismantleEffectFinished );
 	SetLifeSpan( DissolvingBuildableLifeSpan );
 }
 

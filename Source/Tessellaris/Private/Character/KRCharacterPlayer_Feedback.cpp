@@ -73,6 +73,35 @@ float AKRCharacterPlayer::GetStandingCameraHeight() const
 	return bIsCrouched ? HeightInCrouch : StandingEyeHeight;
 }
 
+/** Lets the camera feel a journey through hypertubes, during one tick. */
+class FHyperTubeCamera
+{
+public:
+	FHyperTubeCamera( AKRCharacterPlayer& character, UKRCharacterMovementComponent& movement )
+		: Character( character )
+		, Camera( *character.mCameraComponent )
+		, Movement( movement )
+		, Travel( movement.GetPipeHyperDataRef() )
+	{}
+
+	/** Advances the feedback, and returns how far it moves the boom, in world space. */
+	FVector Tick( float deltaSeconds );
+
+private:
+	/** Returns a place above the body, or behind it in a steep tube. */
+	FVector GetOffset() const;
+	/** Tilts the view with the curves of the tube, and widens it with the speed. */
+	void TiltView( float deltaSeconds );
+	void FadeTilt( float deltaSeconds );
+	void ClearTilt();
+	APlayerCameraManager* GetFirstCameraManager() const;
+
+	AKRCharacterPlayer& Character;
+	UCameraComponent& Camera;
+	const UKRCharacterMovementComponent& Movement;
+	FPlayerPipeHyperData& Travel;
+};
+
 void AKRCharacterPlayer::TickCameraOffset( float deltaSeconds )
 {
 	constexpr float EaseExponent = 3.f;
@@ -89,7 +118,7 @@ void AKRCharacterPlayer::TickCameraOffset( float deltaSeconds )
 	mCurrentCameraHeight = FMath::InterpEaseInOut( mStartCameraHeight, mTargetCameraHeight, mCameraHeightBlendProgress, EaseExponent );
 
 	UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
-	const FVector TubeOffset = Movement ? TickHyperTubeCamera( *Movement, deltaSeconds ) : FVector::ZeroVector;
+	const FVector TubeOffset = Movement ? FHyperTubeCamera( *this, *Movement ).Tick( deltaSeconds ) : FVector::ZeroVector;
 	mCurrentCameraHeight += float( TubeOffset.Z );
 	mRelativeCameraHeight = mCurrentCameraHeight - GetStandingCameraHeight();
 	SetSpringArmHeight( mCurrentCameraHeight );
@@ -102,63 +131,62 @@ void AKRCharacterPlayer::TickCameraOffset( float deltaSeconds )
 // ---------------------------------------------------------------------------------------------------------------------
 // Hypertubes
 
-FVector AKRCharacterPlayer::TickHyperTubeCamera( UKRCharacterMovementComponent& movement, float deltaSeconds )
+FVector FHyperTubeCamera::Tick( float deltaSeconds )
 {
 	constexpr float MaxAmount = 110.f;
 	constexpr float FadeInSpeed = 950.f;
 	constexpr float FadeOutSpeed = 300.f;
-	FPlayerPipeHyperData& Travel = movement.GetPipeHyperDataRef();
-	if( movement.IsInHyperPipe() )
+	if( Movement.IsInHyperPipe() )
 	{
-		mHyperTubeCameraAmount = FMath::Min( mHyperTubeCameraAmount + FadeInSpeed * deltaSeconds, MaxAmount );
-		if( mCameraMoveFeedback > 0.f )
+		Character.mHyperTubeCameraAmount = FMath::Min( Character.mHyperTubeCameraAmount + FadeInSpeed * deltaSeconds, MaxAmount );
+		if( Character.mCameraMoveFeedback > 0.f )
 		{
-			TiltHyperTubeCamera( Travel, deltaSeconds );
+			TiltView( deltaSeconds );
 		}
 		else
 		{
-			ClearHyperTubeTilt( Travel );
+			ClearTilt();
 		}
 	}
-	else if( mHyperTubeCameraAmount > 0.f )
+	else if( Character.mHyperTubeCameraAmount > 0.f )
 	{
-		mHyperTubeCameraAmount = FMath::Max( mHyperTubeCameraAmount - FadeOutSpeed * deltaSeconds, 0.f );
-		if( mHyperTubeCameraAmount > 0.f )
+		Character.mHyperTubeCameraAmount = FMath::Max( Character.mHyperTubeCameraAmount - FadeOutSpeed * deltaSeconds, 0.f );
+		if( Character.mHyperTubeCameraAmount > 0.f )
 		{
-			FadeHyperTubeTilt( Travel, deltaSeconds );
+			FadeTilt( deltaSeconds );
 		}
 		else
 		{
-			ClearHyperTubeTilt( Travel );
+			ClearTilt();
 		}
 	}
-	return GetHyperTubeCameraOffset( Travel.mPipeDirection );
+	return GetOffset();
 }
 
-FVector AKRCharacterPlayer::GetHyperTubeCameraOffset( const FVector& pipeDirection ) const
+FVector FHyperTubeCamera::GetOffset() const
 {
 	// Between these slopes, the camera moves from above the body to behind it.
 	constexpr double MinSlope = 0.4;
 	constexpr double MaxSlope = 0.6;
-	const double Steepness = FMath::Clamp( ( FMath::Abs( pipeDirection.Z ) - MinSlope ) / ( MaxSlope - MinSlope ), 0.0, 1.0 );
+	const double Steepness = FMath::Clamp( ( FMath::Abs( Travel.mPipeDirection.Z ) - MinSlope ) / ( MaxSlope - MinSlope ), 0.0, 1.0 );
 
-	const FVector CameraForward = mCameraComponent->GetForwardVector();
-	FVector ViewAlongTube = CameraForward + pipeDirection * ( pipeDirection | CameraForward );
+	const FVector CameraForward = Camera.GetForwardVector();
+	FVector ViewAlongTube = CameraForward + Travel.mPipeDirection * ( Travel.mPipeDirection | CameraForward );
 	ViewAlongTube.Normalize();
-	return FMath::Lerp( FVector::UpVector, -ViewAlongTube, Steepness ) * mHyperTubeCameraAmount;
+	return FMath::Lerp( FVector::UpVector, -ViewAlongTube, Steepness ) * Character.mHyperTubeCameraAmount;
 }
 
-void AKRCharacterPlayer::TiltHyperTubeCamera( FPlayerPipeHyperData& travel, float deltaSeconds )
+void FHyperTubeCamera::TiltView( float deltaSeconds )
 {
 	constexpr float FOVPerSpeed = 0.06f;
 	constexpr float MaxFOVOffset = 30.f;
 	constexpr float FOVBlendSpeed = 8.f;
-	const float SpeedAlongView = FMath::Abs( travel.mPipeVelocity ) * float( mCameraComponent->GetForwardVector() | travel.mPipeDirection );
+	const float SpeedAlongView = FMath::Abs( Travel.mPipeVelocity ) * float( Camera.GetForwardVector() | Travel.mPipeDirection );
 	const float WantedFOVOffset = FMath::Clamp( SpeedAlongView * FOVPerSpeed, 0.f, MaxFOVOffset );
-	travel.mPipeCameraFOVOffset += ( WantedFOVOffset - travel.mPipeCameraFOVOffset ) * FMath::Min( FOVBlendSpeed * deltaSeconds, 1.f );
+	Travel.mPipeCameraFOVOffset += ( WantedFOVOffset - Travel.mPipeCameraFOVOffset ) * FMath::Min( FOVBlendSpeed * deltaSeconds, 1.f );
 
-	const FVector Acceleration = travel.mPipeCameraAcceleration * FVector( 1.0, 1.0, 0.1 );
-	const FVector Pull = mCameraComponent->GetComponentQuat().UnrotateVector( Acceleration ) * mCameraMoveFeedback * FVector( 0.9, 1.0, 1.0 );
+	const FVector Acceleration = Travel.mPipeCameraAcceleration * FVector( 1.0, 1.0, 0.1 );
+	const FVector Pull = Camera.GetComponentQuat().UnrotateVector( Acceleration ) * Character.mCameraMoveFeedback * FVector( 0.9, 1.0, 1.0 );
 
 	constexpr double MinUpZ = 0.2;
 	FVector Up = ( FVector::UpVector - Pull * 0.5 ).GetSafeNormal();
@@ -166,16 +194,15 @@ void AKRCharacterPlayer::TiltHyperTubeCamera( FPlayerPipeHyperData& travel, floa
 	{
 		Up = Up.GetSafeNormal2D() * FMath::Sqrt( 1.0 - FMath::Square( MinUpZ ) ) + FVector::UpVector * MinUpZ;
 	}
-	mCameraComponent->ClearAdditiveOffset();
-	mCameraComponent->AddAdditiveOffset(
-		FTransform( FRotationMatrix::MakeFromZX( Up, FVector::ForwardVector ).Rotator(), Pull * -10.0 ), travel.mPipeCameraFOVOffset );
+	Camera.ClearAdditiveOffset();
+	Camera.AddAdditiveOffset( FTransform( FRotationMatrix::MakeFromZX( Up, FVector::ForwardVector ).Rotator(), Pull * -10.0 ), Travel.mPipeCameraFOVOffset );
 	if( APlayerCameraManager* const CameraManager = GetFirstCameraManager() )
 	{
-		CameraManager->SetRideFOVOffset( travel.mPipeCameraFOVOffset * mCameraMoveFeedback );
+		CameraManager->SetRideFOVOffset( Travel.mPipeCameraFOVOffset * Character.mCameraMoveFeedback );
 	}
 }
 
-void AKRCharacterPlayer::FadeHyperTubeTilt( FPlayerPipeHyperData& travel, float deltaSeconds )
+void FHyperTubeCamera::FadeTilt( float deltaSeconds )
 {
 	constexpr float FOVFadeRate = 8.f;
 	constexpr float TiltFadeRate = 18.f;
@@ -183,32 +210,32 @@ void AKRCharacterPlayer::FadeHyperTubeTilt( FPlayerPipeHyperData& travel, float 
 	const float TiltFade = FMath::Min( TiltFadeRate * deltaSeconds, 1.f );
 	FTransform Tilt;
 	float FOVOffset = 0.f;
-	mCameraComponent->GetAdditiveOffset( Tilt, FOVOffset );
+	Camera.GetAdditiveOffset( Tilt, FOVOffset );
 	Tilt.SetRotation( FQuat::Slerp_NotNormalized( Tilt.GetRotation(), FQuat::Identity, TiltFade ) );
 	Tilt.SetTranslation( Tilt.GetTranslation() * ( 1.f - TiltFade ) );
-	mCameraComponent->ClearAdditiveOffset();
-	mCameraComponent->AddAdditiveOffset( Tilt, FOVOffset * FOVLeft );
+	Camera.ClearAdditiveOffset();
+	Camera.AddAdditiveOffset( Tilt, FOVOffset * FOVLeft );
 
-	travel.mPipeCameraFOVOffset *= FOVLeft;
+	Travel.mPipeCameraFOVOffset *= FOVLeft;
 	if( APlayerCameraManager* const CameraManager = GetFirstCameraManager() )
 	{
-		CameraManager->SetRideFOVOffset( travel.mPipeCameraFOVOffset );
+		CameraManager->SetRideFOVOffset( Travel.mPipeCameraFOVOffset );
 	}
 }
 
-void AKRCharacterPlayer::ClearHyperTubeTilt( FPlayerPipeHyperData& travel )
+void FHyperTubeCamera::ClearTilt()
 {
-	mCameraComponent->ClearAdditiveOffset();
-	travel.mPipeCameraFOVOffset = 0.f;
+	Camera.ClearAdditiveOffset();
+	Travel.mPipeCameraFOVOffset = 0.f;
 	if( APlayerCameraManager* const CameraManager = GetFirstCameraManager() )
 	{
 		CameraManager->ResetRideFOVOffset();
 	}
 }
 
-APlayerCameraManager* AKRCharacterPlayer::GetFirstCameraManager() const
+APlayerCameraManager* FHyperTubeCamera::GetFirstCameraManager() const
 {
-	const APlayerController* const First = GetWorld()->GetFirstPlayerController();
+	const APlayerController* const First = Character.GetWorld()->GetFirstPlayerController();
 	return First ? First->PlayerCameraManager.Get() : nullptr;
 }
 

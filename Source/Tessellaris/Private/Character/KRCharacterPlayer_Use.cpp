@@ -47,6 +47,35 @@ static bool IsLastChoiceForUse( const AActor& actor )
 // ---------------------------------------------------------------------------------------------------------------------
 // Choosing the best usable actor
 
+/** Searches along a character's view for what the use key would act on. */
+class FUseSearch
+{
+public:
+	/** What the view has found. The actor is null for nothing, and for foliage under a chainsaw. */
+	struct FTarget
+	{
+		AActor* Actor = nullptr;
+		UPrimitiveComponent* Component = nullptr;
+		FVector Location = FVector::ZeroVector;
+	};
+
+	explicit FUseSearch( AKRCharacterPlayer& character )
+		: Character( character )
+	{}
+
+	FTarget FindTarget( const FVector& viewLocation, const FRotator& viewRotation );
+
+	/** Returns how far the camera is behind the character. */
+	static float GetBoomLength( const AKRCharacterPlayer& character );
+
+private:
+	/** Returns the target if a hit qualifies. The actor is that of the hit, or the owner of the instance that was hit. */
+	TOptional<FTarget> ExamineHit( const FHitResult& hit, AActor* actor );
+	FTarget FindPickableFoliage( const FVector& start, const FVector& end );
+
+	AKRCharacterPlayer& Character;
+};
+
 float AKRCharacterPlayer::GetUseDistance() const
 {
 	constexpr float FlyingReachFactor = 20.f;
@@ -62,21 +91,21 @@ float AKRCharacterPlayer::GetUseDistance() const
 			Distance = FMath::Max( Distance, Equipment->GetCharacterUseDistanceOverride() );
 		}
 	}
-	return Distance + GetBoomLengthForUse();
+	return Distance + FUseSearch::GetBoomLength( *this );
 }
 
-float AKRCharacterPlayer::GetBoomLengthForUse() const
+float FUseSearch::GetBoomLength( const AKRCharacterPlayer& character )
 {
-	const APlayerController* const PlayerController = Cast<APlayerController>( GetController() );
-	if( !PlayerController || IsLocallyControlled() )
+	const APlayerController* const PlayerController = Cast<APlayerController>( character.GetController() );
+	if( !PlayerController || character.IsLocallyControlled() )
 	{
-		return mSpringArmComponent->TargetArmLength;
+		return character.mSpringArmComponent->TargetArmLength;
 	}
 	// The server's boom does not follow a remote player's camera, but its trace starts at the view point that he reports.
 	FVector ViewLocation;
 	FRotator ViewRotation;
 	PlayerController->GetPlayerViewPoint( ViewLocation, ViewRotation );
-	return FMath::Min( float( FVector::Dist( mSpringArmComponent->GetComponentLocation(), ViewLocation ) ), mCameraDistanceDefault3P );
+	return FMath::Min( float( FVector::Dist( character.mSpringArmComponent->GetComponentLocation(), ViewLocation ) ), character.mCameraDistanceDefault3P );
 }
 
 bool AKRCharacterPlayer::IsTravellingInHyperTube() const { return GetKRMovementComponent() && GetKRMovementComponent()->IsInHyperPipe(); }
@@ -99,12 +128,12 @@ bool AKRCharacterPlayer::CanPickBestUsableActor() const
 	return !mCanPickBestUsableActorDelegate.ContainsByPredicate( Vetoes );
 }
 
-TOptional<AKRCharacterPlayer::FUseTarget> AKRCharacterPlayer::ExamineUseHit( const FHitResult& hit, AActor* actor )
+TOptional<FUseSearch::FTarget> FUseSearch::ExamineHit( const FHitResult& hit, AActor* actor )
 {
-	const bool HoldsChainsaw = AKRChainsaw::DoesPlayerHaveChainsawEquipped( this );
+	const bool HoldsChainsaw = AKRChainsaw::DoesPlayerHaveChainsawEquipped( &Character );
 	if( ( HasUseableInterface( actor ) && IKRUseableInterface::Execute_IsUseable( actor ) ) || ( HoldsChainsaw && IsChainsawableActor( actor ) ) )
 	{
-		return FUseTarget{ actor, hit.GetComponent(), hit.ImpactPoint };
+		return FTarget{ actor, hit.GetComponent(), hit.ImpactPoint };
 	}
 
 	UHierarchicalInstancedStaticMeshComponent* const Foliage = Cast<UHierarchicalInstancedStaticMeshComponent>( hit.GetComponent() );
@@ -114,13 +143,13 @@ TOptional<AKRCharacterPlayer::FUseTarget> AKRCharacterPlayer::ExamineUseHit( con
 		return {};
 	}
 	// The chainsaw reads the instance from the proxy, which must not be used by hand then.
-	mFoliagePickupProxy->SetPickupData( Foliage, hit.Item, this );
-	return FUseTarget{ IsSawn ? nullptr : mFoliagePickupProxy.Get(), Foliage, hit.ImpactPoint };
+	Character.mFoliagePickupProxy->SetPickupData( Foliage, hit.Item, &Character );
+	return FTarget{ IsSawn ? nullptr : Character.mFoliagePickupProxy.Get(), Foliage, hit.ImpactPoint };
 }
 
-AKRCharacterPlayer::FUseTarget AKRCharacterPlayer::FindPickableFoliage( const FVector& start, const FVector& end )
+FUseSearch::FTarget FUseSearch::FindPickableFoliage( const FVector& start, const FVector& end )
 {
-	const AKRFoliageRemovalSubsystem* const Subsystem = AKRFoliageRemovalSubsystem::Get( GetWorld() );
+	const AKRFoliageRemovalSubsystem* const Subsystem = AKRFoliageRemovalSubsystem::Get( Character.GetWorld() );
 	UHierarchicalInstancedStaticMeshComponent* Foliage = nullptr;
 	int32 Instance = INDEX_NONE;
 	FVector Location = FVector::ZeroVector;
@@ -128,15 +157,16 @@ AKRCharacterPlayer::FUseTarget AKRCharacterPlayer::FindPickableFoliage( const FV
 	{
 		return {};
 	}
-	mFoliagePickupProxy->SetPickupData( Foliage, Instance, this );
-	return { mFoliagePickupProxy, Foliage, Location };
+	Character.mFoliagePickupProxy->SetPickupData( Foliage, Instance, &Character );
+	return { Character.mFoliagePickupProxy, Foliage, Location };
 }
 
-AKRCharacterPlayer::FUseTarget AKRCharacterPlayer::FindUseTarget( const FVector& viewLocation, const FRotator& viewRotation )
+FUseSearch::FTarget FUseSearch::FindTarget( const FVector& viewLocation, const FRotator& viewRotation )
 {
-	const FVector TraceEnd = viewLocation + viewRotation.Vector() * GetUseDistance();
+	const FVector TraceEnd = viewLocation + viewRotation.Vector() * Character.GetUseDistance();
 	TArray<FHitResult> Hits;
-	GetWorld()->LineTraceMultiByChannel( Hits, viewLocation, TraceEnd, UseTraceChannel, FCollisionQueryParams( SCENE_QUERY_STAT( UseTrace ), false, this ) );
+	Character.GetWorld()->LineTraceMultiByChannel(
+		Hits, viewLocation, TraceEnd, UseTraceChannel, FCollisionQueryParams( SCENE_QUERY_STAT( UseTrace ), false, &Character ) );
 
 	FVector LookEnd = TraceEnd;
 	for( const bool TakesLastChoices : { false, true } )
@@ -148,7 +178,7 @@ AKRCharacterPlayer::FUseTarget AKRCharacterPlayer::FindUseTarget( const FVector&
 			{
 				continue;
 			}
-			if( const TOptional<FUseTarget> Target = ExamineUseHit( Hit, Actor ) )
+			if( const TOptional<FTarget> Target = ExamineHit( Hit, Actor ) )
 			{
 				return *Target;
 			}
@@ -170,7 +200,7 @@ void AKRCharacterPlayer::UpdateBestUsableActor()
 	FRotator ViewRotation;
 	PlayerController->GetPlayerViewPoint( ViewLocation, ViewRotation );
 	UpdateBonk( ViewRotation, ViewLocation );
-	const FUseTarget Target = CanPickBestUsableActor() ? FindUseTarget( ViewLocation, ViewRotation ) : FUseTarget();
+	const FUseSearch::FTarget Target = CanPickBestUsableActor() ? FUseSearch( *this ).FindTarget( ViewLocation, ViewRotation ) : FUseSearch::FTarget();
 
 	mPreviousCachedUseState = mCachedUseState;
 	mCachedUseState.UseComponent = Target.Component;

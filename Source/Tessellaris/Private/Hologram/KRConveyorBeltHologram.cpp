@@ -145,25 +145,13 @@ void AKRConveyorBeltHologram::CachePoleSnapConnections()
 	}
 }
 
-AKRConveyorBeltHologram::FEndPoles AKRConveyorBeltHologram::GetPoles( int32 end ) const
+AKRSplineHologram::FEndPoles AKRConveyorBeltHologram::GetPoles( int32 end ) const
 {
 	FEndPoles Poles;
 	Poles[ 0 ] = mChildPoleHologram[ end ];
 	Poles[ 1 ] = mChildWallPoleHologram[ end ];
 	Poles[ 2 ] = mChildCeilingPoleHologram[ end ];
 	return Poles;
-}
-
-AKRBuildableHologram* AKRConveyorBeltHologram::FindUsablePole( int32 end ) const
-{
-	for( AKRBuildableHologram* const Pole : GetPoles( end ) )
-	{
-		if( IsUsable( Pole ) )
-		{
-			return Pole;
-		}
-	}
-	return nullptr;
 }
 
 UKRFactoryConnectionComponent* AKRConveyorBeltHologram::FindPoleSnapConnection( int32 end ) const
@@ -179,63 +167,14 @@ UKRFactoryConnectionComponent* AKRConveyorBeltHologram::FindPoleSnapConnection( 
 	return IsUsable( mChildPoleHologram[ end ] ) ? mChildPoleHologram[ end ]->GetSnapConnection() : nullptr;
 }
 
-void AKRConveyorBeltHologram::UseOnlyPole( int32 end, const AKRHologram* pole )
-{
-	for( AKRHologram* const Child : GetPoles( end ) )
-	{
-		if( IsValid( Child ) )
-		{
-			Child->SetDisabled( Child != pole );
-		}
-	}
-}
-
-void AKRConveyorBeltHologram::PassSnappingOptionsTo( AKRHologram& child ) const
-{
-	child.SetSnapToGuideLines( mSnapToGuideLines );
-	child.SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
-}
-
 // --- The aim ---
-
-int32 AKRConveyorBeltHologram::GetActiveEnd() const
-{
-	return mBuildStep == ESplineHologramBuildStep::SHBS_FindStart || mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole ? StartEnd : FarEnd;
-}
-
-bool AKRConveyorBeltHologram::IsAdjustingPole() const
-{
-	return mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole || mBuildStep == ESplineHologramBuildStep::SHBS_AdjustPole;
-}
-
-bool AKRConveyorBeltHologram::IsValidHitResult( const FHitResult& hitResult ) const
-{
-	if( Super::IsValidHitResult( hitResult ) )
-	{
-		return true;
-	}
-	for( const AKRHologram* const Pole : GetPoles( GetActiveEnd() ) )
-	{
-		if( IsValid( Pole ) && Pole->IsValidHitResult( hitResult ) )
-		{
-			return true;
-		}
-	}
-	return false;
-}
 
 void AKRConveyorBeltHologram::OnInvalidHitResult()
 {
 	mUpgradedConveyorBelt = nullptr;
-
-	const int32 End = GetActiveEnd();
-	for( AKRHologram* const Pole : GetPoles( End ) )
+	if( IsAdjustingPole() || !mSnappedConnectionComponents[ GetActiveEnd() ] )
 	{
-		const bool IsConcerned = IsAdjustingPole() ? Pole == mChildPoleHologram[ End ] : !mSnappedConnectionComponents[ End ];
-		if( IsValid( Pole ) && IsConcerned )
-		{
-			Pole->OnInvalidHitResult();
-		}
+		ForEachPoleBeingPlaced( []( AKRHologram& pole ) { pole.OnInvalidHitResult(); } );
 	}
 }
 
@@ -270,9 +209,7 @@ void AKRConveyorBeltHologram::AdjustForGround( FVector& out_location, FRotator& 
 
 TArray<UKRFactoryConnectionComponent*> AKRConveyorBeltHologram::GetRelevantFactoryConnectionsForGuidelines() const
 {
-	const bool LooksAhead = mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole
-		|| mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding;
-	return { mConnectionComponents[ LooksAhead ? FarEnd : StartEnd ].Get() };
+	return { mConnectionComponents[ GetEndForGuidelines() ].Get() };
 }
 
 // --- Input ---
@@ -306,12 +243,6 @@ void AKRConveyorBeltHologram::Scroll( int32 delta )
 	}
 }
 
-AKRHologram* AKRConveyorBeltHologram::GetNudgeHologramTarget()
-{
-	AKRHologram* const Pole = FindUsablePole( GetActiveEnd() );
-	return Pole ? Pole : this;
-}
-
 void AKRConveyorBeltHologram::GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const
 {
 	Super::GetSupportedBuildModes_Implementation( out_buildModes );
@@ -323,17 +254,12 @@ void AKRConveyorBeltHologram::GetSupportedBuildModes_Implementation( TArray<TSub
 
 // --- Build steps ---
 
-bool AKRConveyorBeltHologram::CanTakeNextBuildStep() const
-{
-	return ( mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding && IsUsable( mChildPoleHologram[ FarEnd ] ) ) || CanConstruct();
-}
-
 bool AKRConveyorBeltHologram::DoMultiStepPlacement( bool isInputFromARelease )
 {
 	SetIsChanged( true );
 	if( mUpgradedConveyorBelt )
 	{
-		TakeLinksOfUpgradedBelt();
+		TakeUpgradedLinks();
 		return true;
 	}
 
@@ -347,7 +273,7 @@ bool AKRConveyorBeltHologram::DoMultiStepPlacement( bool isInputFromARelease )
 		}
 		return false;
 	case ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding: return FixFarEnd( isInputFromARelease );
-	case ESplineHologramBuildStep::SHBS_AdjustPole: return FixFarPoleHeight( isInputFromARelease );
+	case ESplineHologramBuildStep::SHBS_AdjustPole: return FixFarPole( isInputFromARelease );
 	}
 	return false;
 }
@@ -391,7 +317,7 @@ bool AKRConveyorBeltHologram::FixFarEnd( bool isInputFromARelease )
 	return !mConstructDisqualifiers.Contains( UKRCDConveyorInvalidShape::StaticClass() );
 }
 
-bool AKRConveyorBeltHologram::FixFarPoleHeight( bool isInputFromARelease )
+bool AKRConveyorBeltHologram::FixFarPole( bool isInputFromARelease )
 {
 	AKRConveyorPoleHologram* const Pole = mChildPoleHologram[ FarEnd ];
 	if( CanConstruct() )
@@ -424,20 +350,9 @@ void AKRConveyorBeltHologram::ReplaceHologram( AKRHologram* hologram, bool snapT
 	mEndPoleScrolled = Old->mEndPoleScrolled;
 	mFlipWallPoleDirection = Old->mFlipWallPoleDirection;
 
+	ReplacePolesOf( *Old );
 	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		const FEndPoles Poles = GetPoles( End );
-		const FEndPoles OldPoles = Old->GetPoles( End );
-		for( int32 Kind = 0; Kind < Poles.Num(); ++Kind )
-		{
-			if( IsValid( Poles[ Kind ] ) && IsValid( OldPoles[ Kind ] ) )
-			{
-				Poles[ Kind ]->ReplaceHologram( OldPoles[ Kind ], true );
-				Poles[ Kind ]->SetDisabled( OldPoles[ Kind ]->IsDisabled() );
-				// A fixed pole is not snapped again, and one on a wall or a ceiling is refused without its building.
-				Poles[ Kind ]->SetSnappedBuilding( OldPoles[ Kind ]->GetSnappedBuilding() );
-			}
-		}
 		mSnappedConnectionComponents[ End ] = Old->mSnappedConnectionComponents[ End ];
 		mConnectionComponents[ End ]->SetDirection( Old->mConnectionComponents[ End ]->GetDirection() );
 		mConnectionComponents[ End ]->SetWorldTransform( Old->mConnectionComponents[ End ]->GetComponentTransform() );

@@ -94,10 +94,10 @@ AActor* AKRConveyorBeltHologram::GetUpgradedActor() const { return mUpgradedConv
 
 bool AKRConveyorBeltHologram::TryUpgrade( const FHitResult& hitResult )
 {
-	return BeginUpgradeOf( mBuildStep == ESplineHologramBuildStep::SHBS_FindStart ? hitResult.GetActor() : nullptr );
+	return BeginUpgrade( mBuildStep == ESplineHologramBuildStep::SHBS_FindStart ? hitResult.GetActor() : nullptr );
 }
 
-bool AKRConveyorBeltHologram::BeginUpgradeOf( AActor* target )
+bool AKRConveyorBeltHologram::BeginUpgrade( AActor* target )
 {
 	AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( target );
 	mUpgradedConveyorBelt = CanReplace( Belt ) ? Belt : nullptr;
@@ -114,7 +114,7 @@ bool AKRConveyorBeltHologram::BeginUpgradeOf( AActor* target )
 	return true;
 }
 
-void AKRConveyorBeltHologram::TakeLinksOfUpgradedBelt()
+void AKRConveyorBeltHologram::TakeUpgradedLinks()
 {
 	for( const int32 End : { StartEnd, FarEnd } )
 	{
@@ -147,13 +147,13 @@ void AKRConveyorBeltHologram::PostConstructMessageDeserialization()
 
 bool AKRConveyorBeltHologram::TakeUpgradeTargetFromMessage( AActor* target )
 {
-	if( !BeginUpgradeOf( target ) )
+	if( !BeginUpgrade( target ) )
 	{
 		return target == nullptr;
 	}
 
 	// An upgrade skips the rules, so nothing of it may come from the message. It is complete in the first step.
-	TakeLinksOfUpgradedBelt();
+	TakeUpgradedLinks();
 	mSnappedBuilding = nullptr;
 	ResetBuildSteps();
 	return true;

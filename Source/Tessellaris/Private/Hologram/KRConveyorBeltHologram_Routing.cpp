@@ -49,11 +49,15 @@ bool AKRConveyorBeltHologram::TrySnapToActor( const FHitResult& hitResult )
 		return Super::TrySnapToActor( hitResult );
 	}
 
-	if( ( !mSnapToGuideLines && TrySnapToConnection( End, hitResult ) )
-		|| ( IsValid( mChildWallPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildWallPoleHologram[ End ], hitResult ) )
+	if( !mSnapToGuideLines && TrySnapToConnection( End, hitResult ) )
+	{
+		return true;
+	}
+	if( ( IsValid( mChildWallPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildWallPoleHologram[ End ], hitResult ) )
 		|| ( IsValid( mChildCeilingPoleSnapConnection[ End ] ) && TrySnapPole( End, mChildCeilingPoleHologram[ End ], hitResult ) )
 		|| TrySnapPole( End, mChildPoleHologram[ End ], hitResult ) )
 	{
+		mSnappedConnectionComponents[ End ] = nullptr;
 		return true;
 	}
 
@@ -87,50 +91,64 @@ bool AKRConveyorBeltHologram::TrySnapToConnection( int32 end, const FHitResult& 
 	return true;
 }
 
-bool AKRConveyorBeltHologram::TrySnapPole( int32 end, AKRHologram* pole, const FHitResult& hitResult )
-{
-	if( !IsValid( pole ) )
-	{
-		return false;
-	}
-	PassSnappingOptionsTo( *pole );
-	if( !pole->TrySnapToActor( hitResult ) )
-	{
-		return false;
-	}
-	UseOnlyPole( end, pole );
-	mSnappedConnectionComponents[ end ] = nullptr;
-	return true;
-}
-
 // --- Choosing the ends ---
+
+/** Chooses the ends of a belt for the player's aim, and routes the belt between them. */
+class FBeltRouting
+{
+public:
+	FBeltRouting( AKRConveyorBeltHologram& belt, const FHitResult& hitResult )
+		: Belt( belt )
+		, HitResult( hitResult )
+	{}
+
+	/** Routes a short stub that shows where the belt leaves the start. */
+	void RouteStub();
+	/** Routes the belt from the start to the far end. With nothing for that end to rest on, the last route stays. */
+	void RouteToFarEnd();
+
+private:
+	static constexpr int32 StartEnd = AKRConveyorBeltHologram::StartEnd;
+	static constexpr int32 FarEnd = AKRConveyorBeltHologram::FarEnd;
+
+	void RouteToWallPole( const FVector& start, FVector startDirection );
+	void RouteToCeilingPole( const FVector& start, const FVector& startDirection );
+	void RouteToGroundPole( const FVector& start, const FVector& startDirection );
+	/** Moves the hologram to the start, routes the spline and shows it. */
+	void Route( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal );
+	/** Returns whether the far end's pole keeps its own direction, instead of turning with the belt. */
+	bool KeepsPoleOrientation() const { return ( Belt.mEndPoleScrolled || Belt.mIsHologramLocked ) && !Belt.IsInStraightMode(); }
+
+	AKRConveyorBeltHologram& Belt;
+	const FHitResult& HitResult;
+};
 
 void AKRConveyorBeltHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PostHologramPlacement( hitResult );
 	if( GetActiveEnd() == FarEnd )
 	{
-		RouteToFarEnd( hitResult );
+		FBeltRouting( *this, hitResult ).RouteToFarEnd();
 	}
 	else if( !IsValid( mUpgradedConveyorBelt ) )
 	{
-		RouteStub( hitResult );
+		FBeltRouting( *this, hitResult ).RouteStub();
 	}
 }
 
-void AKRConveyorBeltHologram::RouteStub( const FHitResult& hitResult )
+void FBeltRouting::RouteStub()
 {
 	// With nothing to rest on, the stub hovers over the aim and is refused.
-	FVector Start = hitResult.Location + FVector::UpVector * GetHologramHoverHeight();
-	FVector Direction = ( hitResult.TraceEnd - hitResult.TraceStart ).GetSafeNormal2D( UE_SMALL_NUMBER, FVector::ForwardVector );
-	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ StartEnd ]; IsValid( Port ) )
+	FVector Start = HitResult.Location + FVector::UpVector * Belt.GetHologramHoverHeight();
+	FVector Direction = ( HitResult.TraceEnd - HitResult.TraceStart ).GetSafeNormal2D( UE_SMALL_NUMBER, FVector::ForwardVector );
+	if( const UKRFactoryConnectionComponent* const Port = Belt.mSnappedConnectionComponents[ StartEnd ]; IsValid( Port ) )
 	{
 		Start = Port->GetConnectorLocation();
-		Direction = KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location );
+		Direction = KRConveyorEnds::GetLeaveDirection( *Port, HitResult.Location );
 	}
-	else if( const UKRFactoryConnectionComponent* const SnapPoint = FindPoleSnapConnection( StartEnd ) )
+	else if( const UKRFactoryConnectionComponent* const SnapPoint = Belt.FindPoleSnapConnection( StartEnd ) )
 	{
-		const bool IsFlipped = mFlipWallPoleDirection && IsUsable( mChildWallPoleHologram[ StartEnd ] );
+		const bool IsFlipped = Belt.mFlipWallPoleDirection && Belt.IsUsable( Belt.mChildWallPoleHologram[ StartEnd ] );
 		Start = SnapPoint->GetConnectorLocation();
 		Direction = IsFlipped ? SnapPoint->GetForwardVector() : -SnapPoint->GetForwardVector();
 	}
@@ -138,35 +156,35 @@ void AKRConveyorBeltHologram::RouteStub( const FHitResult& hitResult )
 	Route( Start, Direction, Start + Direction * BeltStubLength, -Direction.GetSafeNormal2D() );
 }
 
-void AKRConveyorBeltHologram::RouteToFarEnd( const FHitResult& hitResult )
+void FBeltRouting::RouteToFarEnd()
 {
-	const FVector Start = mConnectionComponents[ StartEnd ]->GetConnectorLocation();
-	FVector Direction = -mConnectionComponents[ StartEnd ]->GetForwardVector();
-	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ StartEnd ] )
+	const FVector Start = Belt.mConnectionComponents[ StartEnd ]->GetConnectorLocation();
+	FVector Direction = -Belt.mConnectionComponents[ StartEnd ]->GetForwardVector();
+	if( const UKRFactoryConnectionComponent* const Port = Belt.mSnappedConnectionComponents[ StartEnd ] )
 	{
-		Direction = KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location );
+		Direction = KRConveyorEnds::GetLeaveDirection( *Port, HitResult.Location );
 	}
-	else if( const UKRFactoryConnectionComponent* const SnapPoint = FindPoleSnapConnection( StartEnd ) )
+	else if( const UKRFactoryConnectionComponent* const SnapPoint = Belt.FindPoleSnapConnection( StartEnd ) )
 	{
 		Direction = -SnapPoint->GetForwardVector();
 	}
 
-	if( const UKRFactoryConnectionComponent* const Port = mSnappedConnectionComponents[ FarEnd ]; IsValid( Port ) )
+	if( const UKRFactoryConnectionComponent* const Port = Belt.mSnappedConnectionComponents[ FarEnd ]; IsValid( Port ) )
 	{
-		Route( Start, Direction, Port->GetConnectorLocation(), KRConveyorEnds::GetLeaveDirection( *Port, hitResult.Location ) );
+		Route( Start, Direction, Port->GetConnectorLocation(), KRConveyorEnds::GetLeaveDirection( *Port, HitResult.Location ) );
 		return;
 	}
 
 	// With nothing for the end to rest on, the last route stays.
-	if( !FindPoleSnapConnection( FarEnd ) )
+	if( !Belt.FindPoleSnapConnection( FarEnd ) )
 	{
 		return;
 	}
-	if( IsUsable( mChildWallPoleHologram[ FarEnd ] ) )
+	if( Belt.IsUsable( Belt.mChildWallPoleHologram[ FarEnd ] ) )
 	{
 		RouteToWallPole( Start, Direction );
 	}
-	else if( IsUsable( mChildCeilingPoleHologram[ FarEnd ] ) )
+	else if( Belt.IsUsable( Belt.mChildCeilingPoleHologram[ FarEnd ] ) )
 	{
 		RouteToCeilingPole( Start, Direction );
 	}
@@ -176,40 +194,40 @@ void AKRConveyorBeltHologram::RouteToFarEnd( const FHitResult& hitResult )
 	}
 }
 
-void AKRConveyorBeltHologram::RouteToWallPole( const FVector& start, FVector startDirection )
+void FBeltRouting::RouteToWallPole( const FVector& start, FVector startDirection )
 {
 	// A wall pole cannot turn, so the belt meets it from the side on which the start lies.
-	const UKRFactoryConnectionComponent& SnapPoint = *mChildWallPoleSnapConnection[ FarEnd ];
+	const UKRFactoryConnectionComponent& SnapPoint = *Belt.mChildWallPoleSnapConnection[ FarEnd ];
 	const FVector End = SnapPoint.GetConnectorLocation();
 	const FVector Line = ( End - start ).GetSafeNormal();
 	const FVector Forward = SnapPoint.GetForwardVector();
 	FVector Normal = -( Forward * ( Line | Forward ) ).GetSafeNormal( UE_SMALL_NUMBER, -Forward );
 
-	if( IsUsable( mChildWallPoleHologram[ StartEnd ] ) )
+	if( Belt.IsUsable( Belt.mChildWallPoleHologram[ StartEnd ] ) )
 	{
 		startDirection *= Line | startDirection;
 	}
-	else if( mFlipWallPoleDirection )
+	else if( Belt.mFlipWallPoleDirection )
 	{
 		Normal = -Normal;
 	}
 	Route( start, startDirection, End, Normal );
 }
 
-void AKRConveyorBeltHologram::RouteToCeilingPole( const FVector& start, const FVector& startDirection )
+void FBeltRouting::RouteToCeilingPole( const FVector& start, const FVector& startDirection )
 {
-	const UKRFactoryConnectionComponent& SnapPoint = *mChildCeilingPoleSnapConnection[ FarEnd ];
+	const UKRFactoryConnectionComponent& SnapPoint = *Belt.mChildCeilingPoleSnapConnection[ FarEnd ];
 	const bool KeepsOrientation = KeepsPoleOrientation();
 	Route( start, startDirection, SnapPoint.GetConnectorLocation(), KeepsOrientation ? -SnapPoint.GetForwardVector() : FVector::ZeroVector );
 	if( !KeepsOrientation )
 	{
-		AlignCeilingPoleToBelt();
+		Belt.AlignCeilingPoleToBelt();
 	}
 }
 
-void AKRConveyorBeltHologram::RouteToGroundPole( const FVector& start, const FVector& startDirection )
+void FBeltRouting::RouteToGroundPole( const FVector& start, const FVector& startDirection )
 {
-	AKRConveyorPoleHologram& Pole = *mChildPoleHologram[ FarEnd ];
+	AKRConveyorPoleHologram& Pole = *Belt.mChildPoleHologram[ FarEnd ];
 	const UKRFactoryConnectionComponent& SnapPoint = *Pole.GetSnapConnection();
 	const FVector End = SnapPoint.GetConnectorLocation();
 	if( KeepsPoleOrientation() )
@@ -218,14 +236,21 @@ void AKRConveyorBeltHologram::RouteToGroundPole( const FVector& start, const FVe
 		return;
 	}
 
-	Route( start, startDirection, End, IsInStraightMode() ? FVector::ZeroVector : -( End - start ).GetSafeNormal2D() );
-	Pole.SnapToConnection( mConnectionComponents[ FarEnd ], this );
+	Route( start, startDirection, End, Belt.IsInStraightMode() ? FVector::ZeroVector : -( End - start ).GetSafeNormal2D() );
+	Pole.SnapToConnection( Belt.mConnectionComponents[ FarEnd ], &Belt );
 	Pole.UpdateRotationValuesFromTransform();
-	if( ( SnapPoint.GetForwardVector() | mConnectionComponents[ FarEnd ]->GetForwardVector() ) < 0.0 )
+	if( ( SnapPoint.GetForwardVector() | Belt.mConnectionComponents[ FarEnd ]->GetForwardVector() ) < 0.0 )
 	{
 		Pole.AddActorLocalRotation( FRotator( 0.0, 180.0, 0.0 ) );
 		Pole.SetScrollRotateValue( Pole.GetScrollRotateValue() - 180 );
 	}
+}
+
+void FBeltRouting::Route( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal )
+{
+	Belt.SetActorLocationAndRotation( startPos, FRotator::ZeroRotator );
+	Belt.AutoRouteSpline( startPos, startNormal, endPos, endNormal );
+	Belt.UpdateSplineComponent();
 }
 
 void AKRConveyorBeltHologram::AlignCeilingPoleToBelt()
@@ -249,13 +274,6 @@ void AKRConveyorBeltHologram::AlignCeilingPoleToBelt()
 }
 
 // --- The route ---
-
-void AKRConveyorBeltHologram::Route( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal )
-{
-	SetActorLocationAndRotation( startPos, FRotator::ZeroRotator );
-	AutoRouteSpline( startPos, startNormal, endPos, endNormal );
-	UpdateSplineComponent();
-}
 
 float AKRConveyorBeltHologram::GetConnectorClearance( int32 end ) const
 {

@@ -17,9 +17,9 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPipelineHologram )
 
-static FName GetPipeSupportName( int32 end ) { return FName( *FString::Printf( TEXT( "Pole%d" ), end ) ); }
+static FName GetPipePoleName( int32 end ) { return FName( *FString::Printf( TEXT( "Pole%d" ), end ) ); }
 
-static FName GetPipeWallSupportName( int32 end ) { return FName( *FString::Printf( TEXT( "WallPole%d" ), end ) ); }
+static FName GetPipeWallPoleName( int32 end ) { return FName( *FString::Printf( TEXT( "WallPole%d" ), end ) ); }
 
 AKRPipelineHologram::AKRPipelineHologram()
 {
@@ -58,18 +58,18 @@ void AKRPipelineHologram::BeginPlay()
 
 	const TInlineComponentArray<UKRPipeConnectionComponentBase*> Connections( this );
 	checkf( Connections.Num() == 2, TEXT( "The pipe %s must have exactly two pipe connections." ), *mBuildClass->GetName() );
-	mConnectionComponents[ 0 ] = Connections[ 0 ];
-	mConnectionComponents[ 1 ] = Connections[ 1 ];
+	mConnectionComponents[ StartEnd ] = Connections[ 0 ];
+	mConnectionComponents[ FarEnd ] = Connections[ 1 ];
 	mSnappedPassthroughs.SetNum( 2 );
 
 	OnRep_SplineData();
 	SetMaterialState( mPlacementMaterialState );
 
 	// On a watching client the children get their state from the server.
-	if( HasAuthority() && IsValid( mChildPoleHologram[ 1 ] ) )
+	if( HasAuthority() && IsValid( mChildPoleHologram[ FarEnd ] ) )
 	{
-		mChildPoleHologram[ 1 ]->ResetBuildSteps();
-		mChildPoleHologram[ 1 ]->SetSnapToGuideLines( mSnapToGuideLines );
+		mChildPoleHologram[ FarEnd ]->ResetBuildSteps();
+		mChildPoleHologram[ FarEnd ]->SetSnapToGuideLines( mSnapToGuideLines );
 	}
 }
 
@@ -91,7 +91,7 @@ void AKRPipelineHologram::ReplaceHologram( AKRHologram* hologram, bool snapTrans
 
 	// A hypertube cannot start where a pipeline does.
 	const AKRPipelineHologram* const Other = Cast<AKRPipelineHologram>( hologram );
-	if( !Other || Other->mUpgradedPipeline || !mConnectionComponents[ 0 ]->CanSnapTo( Other->mConnectionComponents[ 0 ] ) )
+	if( !Other || Other->mUpgradedPipeline || !mConnectionComponents[ StartEnd ]->CanSnapTo( Other->mConnectionComponents[ StartEnd ] ) )
 	{
 		return;
 	}
@@ -104,18 +104,9 @@ void AKRPipelineHologram::ReplaceHologram( AKRHologram* hologram, bool snapTrans
 	// Only the first step moves the hologram to its start.
 	SetActorLocation( Other->GetActorLocation() );
 
-	for( const int32 End : { 0, 1 } )
+	ReplacePolesOf( *Other );
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		ForEachSupport( End,
-			[ Other ]( AKRHologram& support )
-			{
-				if( AKRHologram* const Old = Other->FindChildHologramByName( support.GetNameWithinParent() ); IsValid( Old ) )
-				{
-					support.ReplaceHologram( Old, true );
-					support.SetDisabled( Old->IsDisabled() );
-					CastChecked<AKRBuildableHologram>( &support )->SetSnappedBuilding( CastChecked<AKRBuildableHologram>( Old )->GetSnappedBuilding() );
-				}
-			} );
 		mSnappedConnectionComponents[ End ] = Other->mSnappedConnectionComponents[ End ];
 		mConnectionComponents[ End ]->SetPipeConnectionType( Other->mConnectionComponents[ End ]->GetPipeConnectionType() );
 		mConnectionComponents[ End ]->SetWorldTransform( Other->mConnectionComponents[ End ]->GetComponentTransform() );
@@ -130,15 +121,15 @@ void AKRPipelineHologram::SpawnChildren( AActor* hologramOwner, FVector spawnLoc
 
 	const AKRRecipeManager* const Recipes = AKRRecipeManager::Get( GetWorld() );
 	const bool HasWallSupports = Recipes && mDefaultPipelineWallSupportRecipe && Recipes->IsRecipeAvailable( mDefaultPipelineWallSupportRecipe );
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		SpawnChildHologramFromRecipe( this, GetPipeSupportName( End ), mDefaultPipelineSupportRecipe, hologramOwner, spawnLocation );
+		SpawnChildHologramFromRecipe( this, GetPipePoleName( End ), mDefaultPipelineSupportRecipe, hologramOwner, spawnLocation );
 		if( HasWallSupports )
 		{
-			SpawnChildHologramFromRecipe( this, GetPipeWallSupportName( End ), mDefaultPipelineWallSupportRecipe, hologramOwner, spawnLocation );
+			SpawnChildHologramFromRecipe( this, GetPipeWallPoleName( End ), mDefaultPipelineWallSupportRecipe, hologramOwner, spawnLocation );
 		}
 	}
-	FindSupportChildren();
+	FindPoles();
 
 	for( AKRHologram* const Child : mChildren )
 	{
@@ -154,26 +145,26 @@ void AKRPipelineHologram::SpawnChildren( AActor* hologramOwner, FVector spawnLoc
 	}
 }
 
-void AKRPipelineHologram::FindSupportChildren()
+void AKRPipelineHologram::FindPoles()
 {
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		mChildPoleHologram[ End ] = Cast<AKRPipelineSupportHologram>( FindChildHologramByName( GetPipeSupportName( End ) ) );
-		AKRWallAttachmentHologram* const WallSupport = Cast<AKRWallAttachmentHologram>( FindChildHologramByName( GetPipeWallSupportName( End ) ) );
-		mChildWallPoleHologram[ End ] = WallSupport;
-		mChildWallPoleConnection[ End ] = WallSupport ? WallSupport->FindComponentByClass<UKRPipeConnectionComponentBase>() : nullptr;
+		mChildPoleHologram[ End ] = Cast<AKRPipelineSupportHologram>( FindChildHologramByName( GetPipePoleName( End ) ) );
+		AKRWallAttachmentHologram* const WallPole = Cast<AKRWallAttachmentHologram>( FindChildHologramByName( GetPipeWallPoleName( End ) ) );
+		mChildWallPoleHologram[ End ] = WallPole;
+		mChildWallPoleConnection[ End ] = WallPole ? WallPole->FindComponentByClass<UKRPipeConnectionComponentBase>() : nullptr;
 	}
 }
 
 TSubclassOf<AKRHologram> AKRPipelineHologram::GetAllowedChildClass( FName childName ) const
 {
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		if( childName == GetPipeSupportName( End ) )
+		if( childName == GetPipePoleName( End ) )
 		{
 			return AKRPipelineSupportHologram::StaticClass();
 		}
-		if( childName == GetPipeWallSupportName( End ) )
+		if( childName == GetPipeWallPoleName( End ) )
 		{
 			return AKRWallAttachmentHologram::StaticClass();
 		}
@@ -181,21 +172,27 @@ TSubclassOf<AKRHologram> AKRPipelineHologram::GetAllowedChildClass( FName childN
 	return nullptr;
 }
 
+AKRSplineHologram::FEndPoles AKRPipelineHologram::GetPoles( int32 end ) const
+{
+	FEndPoles Poles( nullptr );
+	Poles[ 0 ] = mChildPoleHologram[ end ];
+	Poles[ 1 ] = mChildWallPoleHologram[ end ];
+	return Poles;
+}
+
 AKRPipelineSupportHologram* AKRPipelineHologram::GetUsableSupport( int32 end ) const
 {
-	AKRPipelineSupportHologram* const Support = mChildPoleHologram[ end ];
-	return IsValid( Support ) && !Support->IsDisabled() ? Support : nullptr;
+	return IsUsable( mChildPoleHologram[ end ] ) ? mChildPoleHologram[ end ].Get() : nullptr;
 }
 
-AKRWallAttachmentHologram* AKRPipelineHologram::GetUsableWallSupport( int32 end ) const
+AKRWallAttachmentHologram* AKRPipelineHologram::GetUsableWallPole( int32 end ) const
 {
-	AKRWallAttachmentHologram* const Support = mChildWallPoleHologram[ end ];
-	return IsValid( Support ) && !Support->IsDisabled() && mChildWallPoleConnection[ end ] ? Support : nullptr;
+	return IsUsable( mChildWallPoleHologram[ end ] ) && mChildWallPoleConnection[ end ] ? mChildWallPoleHologram[ end ].Get() : nullptr;
 }
 
-UKRPipeConnectionComponentBase* AKRPipelineHologram::GetSupportConnection( int32 end ) const
+UKRPipeConnectionComponentBase* AKRPipelineHologram::FindPoleSnapConnection( int32 end ) const
 {
-	if( GetUsableWallSupport( end ) )
+	if( GetUsableWallPole( end ) )
 	{
 		return mChildWallPoleConnection[ end ];
 	}
@@ -203,83 +200,43 @@ UKRPipeConnectionComponentBase* AKRPipelineHologram::GetSupportConnection( int32
 	return Support ? Support->GetSnapConnection() : nullptr;
 }
 
-void AKRPipelineHologram::ForEachSupport( int32 end, TFunctionRef<void( AKRHologram& )> function ) const
-{
-	for( AKRHologram* const Support : std::initializer_list<AKRHologram*>{ mChildPoleHologram[ end ], mChildWallPoleHologram[ end ] } )
-	{
-		if( IsValid( Support ) )
-		{
-			function( *Support );
-		}
-	}
-}
-
-void AKRPipelineHologram::ForEachSupportBeingPlaced( TFunctionRef<void( AKRHologram& )> function ) const
-{
-	ForEachSupport( GetCurrentEnd(),
-		[ & ]( AKRHologram& support )
-		{
-			if( !IsAdjustingSupport() || support.IsA<AKRPipelineSupportHologram>() )
-			{
-				function( support );
-			}
-		} );
-}
-
-void AKRPipelineHologram::UseOnlySupport( int32 end, const AKRHologram* support )
-{
-	ForEachSupport( end, [ support ]( AKRHologram& child ) { child.SetDisabled( &child != support ); } );
-}
-
 // --- Build steps ---
-
-bool AKRPipelineHologram::IsAdjustingSupport() const
-{
-	return mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole || mBuildStep == ESplineHologramBuildStep::SHBS_AdjustPole;
-}
-
-bool AKRPipelineHologram::CanTakeNextBuildStep() const
-{
-	// The length and the tilt of the support may still make the pipe valid.
-	return ( mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding && GetUsableSupport( 1 ) ) || CanConstruct();
-}
 
 bool AKRPipelineHologram::DoMultiStepPlacement( bool isInputFromARelease )
 {
 	mIsChanged = true;
 	if( mUpgradedPipeline )
 	{
-		TakeEndsOfUpgradedPipeline();
+		TakeUpgradedLinks();
 		return true;
 	}
 	switch( mBuildStep )
 	{
-	case ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding: return DoEndStep( isInputFromARelease );
-	case ESplineHologramBuildStep::SHBS_AdjustPole: return DoAdjustEndSupportStep( isInputFromARelease );
-	default: return DoStartStep( isInputFromARelease );
+	case ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding: return FixFarEnd( isInputFromARelease );
+	case ESplineHologramBuildStep::SHBS_AdjustPole: return FixFarPole( isInputFromARelease );
+	default: FixStart( isInputFromARelease ); return false;
 	}
 }
 
-bool AKRPipelineHologram::DoStartStep( bool isInputFromARelease )
+void AKRPipelineHologram::FixStart( bool isInputFromARelease )
 {
-	AKRPipelineSupportHologram* const Support = mSnappedConnectionComponents[ 0 ] ? nullptr : GetUsableSupport( 0 );
+	AKRPipelineSupportHologram* const Support = mSnappedConnectionComponents[ StartEnd ] ? nullptr : GetUsableSupport( StartEnd );
 	if( Support && !Support->DoMultiStepPlacement( isInputFromARelease ) )
 	{
 		mBuildStep = ESplineHologramBuildStep::SHBS_AdjustStartingPole;
-		return false;
+		return;
 	}
 
 	mBuildStep = ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding;
-	if( IsValid( mChildPoleHologram[ 1 ] ) )
+	if( IsValid( mChildPoleHologram[ FarEnd ] ) )
 	{
-		mChildPoleHologram[ 1 ]->ResetBuildSteps();
+		mChildPoleHologram[ FarEnd ]->ResetBuildSteps();
 	}
-	return false;
 }
 
-bool AKRPipelineHologram::DoEndStep( bool isInputFromARelease )
+bool AKRPipelineHologram::FixFarEnd( bool isInputFromARelease )
 {
-	if( GetSnappedPassthrough( 1 ) || mSnappedConnectionComponents[ 1 ] )
+	if( GetSnappedPassthrough( FarEnd ) || mSnappedConnectionComponents[ FarEnd ] )
 	{
 		return true;
 	}
@@ -287,7 +244,7 @@ bool AKRPipelineHologram::DoEndStep( bool isInputFromARelease )
 	{
 		return false;
 	}
-	if( AKRPipelineSupportHologram* const Support = GetUsableSupport( 1 ) )
+	if( AKRPipelineSupportHologram* const Support = GetUsableSupport( FarEnd ) )
 	{
 		if( Support->DoMultiStepPlacement( false ) )
 		{
@@ -297,15 +254,15 @@ bool AKRPipelineHologram::DoEndStep( bool isInputFromARelease )
 		mBuildStep = ESplineHologramBuildStep::SHBS_AdjustPole;
 		return false;
 	}
-	AKRWallAttachmentHologram* const WallSupport = GetUsableWallSupport( 1 );
-	return WallSupport && WallSupport->DoMultiStepPlacement( false );
+	AKRWallAttachmentHologram* const WallPole = GetUsableWallPole( FarEnd );
+	return WallPole && WallPole->DoMultiStepPlacement( false );
 }
 
-bool AKRPipelineHologram::DoAdjustEndSupportStep( bool isInputFromARelease )
+bool AKRPipelineHologram::FixFarPole( bool isInputFromARelease )
 {
 	constexpr float SupportLengthAfterFailure = 157.5f;
 
-	AKRPipelineSupportHologram* const Support = mChildPoleHologram[ 1 ];
+	AKRPipelineSupportHologram* const Support = mChildPoleHologram[ FarEnd ];
 	if( !IsValid( Support ) )
 	{
 		return false;
@@ -336,8 +293,8 @@ void AKRPipelineHologram::ResetBuildSteps()
 	}
 
 	// The start steps never look at the end, so it would otherwise be validated and charged as it was left.
-	UseOnlySupport( 1, nullptr );
-	ClearSnappedEnd( 1 );
+	UseOnlyPole( FarEnd, nullptr );
+	ClearSnappedEnd( FarEnd );
 }
 
 // --- Other input ---
@@ -347,43 +304,38 @@ void AKRPipelineHologram::Scroll( int32 delta )
 	if( mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding && !mEndSupportScrolled )
 	{
 		// The supports have followed the pipe so far, and now turn on from where they face.
-		if( AKRPipelineSupportHologram* const Support = GetUsableSupport( 1 ) )
+		if( AKRPipelineSupportHologram* const Support = GetUsableSupport( FarEnd ) )
 		{
 			Support->UpdateRotationValuesFromTransform();
 			Support->ResetVerticalRotation();
 		}
-		if( AKRWallAttachmentHologram* const WallSupport = GetUsableWallSupport( 1 ) )
+		if( AKRWallAttachmentHologram* const WallPole = GetUsableWallPole( FarEnd ) )
 		{
-			WallSupport->UpdateRotationValuesFromTransform();
+			WallPole->UpdateRotationValuesFromTransform();
 		}
 		mEndSupportScrolled = true;
 	}
-	ForEachSupportBeingPlaced( [ delta ]( AKRHologram& support ) { support.Scroll( delta ); } );
+	ForEachPoleBeingPlaced( [ delta ]( AKRHologram& pole ) { pole.Scroll( delta ); } );
 }
 
 void AKRPipelineHologram::SetSnapToGuideLines( bool isEnabled )
 {
 	Super::SetSnapToGuideLines( isEnabled );
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		ForEachSupport( End, [ isEnabled ]( AKRHologram& support ) { support.SetSnapToGuideLines( isEnabled ); } );
+		for( AKRHologram* const Pole : GetPoles( End ) )
+		{
+			if( IsValid( Pole ) )
+			{
+				Pole->SetSnapToGuideLines( isEnabled );
+			}
+		}
 	}
-}
-
-AKRHologram* AKRPipelineHologram::GetNudgeHologramTarget()
-{
-	if( AKRHologram* const Support = GetUsableSupport( GetCurrentEnd() ) )
-	{
-		return Support;
-	}
-	AKRHologram* const WallSupport = GetUsableWallSupport( GetCurrentEnd() );
-	return WallSupport ? WallSupport : this;
 }
 
 TArray<UKRPipeConnectionComponent*> AKRPipelineHologram::GetRelevantPipeConnectionsForGuidelines() const
 {
-	const bool UsesEnd = mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole || mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding;
-	if( UKRPipeConnectionComponent* const Connection = Cast<UKRPipeConnectionComponent>( mConnectionComponents[ UsesEnd ? 1 : 0 ] ) )
+	if( UKRPipeConnectionComponent* const Connection = Cast<UKRPipeConnectionComponent>( mConnectionComponents[ GetEndForGuidelines() ] ) )
 	{
 		return { Connection };
 	}
@@ -395,7 +347,7 @@ TArray<UKRPipeConnectionComponent*> AKRPipelineHologram::GetRelevantPipeConnecti
 void AKRPipelineHologram::OnRep_SplineData()
 {
 	// The points may arrive before the hologram has begun play. BeginPlay then shows them.
-	if( mConnectionComponents[ 0 ] && mSplineData.Num() >= 2 )
+	if( mConnectionComponents[ StartEnd ] && mSplineData.Num() >= 2 )
 	{
 		Super::OnRep_SplineData();
 	}
@@ -428,7 +380,7 @@ void AKRPipelineHologram::UpdateSplineComponent()
 
 void AKRPipelineHologram::UpdateConnectionComponentsFromSplineData()
 {
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
 		if( !GetSnappedPassthrough( End ) )
 		{
@@ -441,9 +393,9 @@ void AKRPipelineHologram::PlaceConnectionAtSplineEnd( int32 end )
 {
 	constexpr double MinTangentSizeSquared = 0.2;
 
-	const FSplinePointData& Point = end == 0 ? mSplineData[ 0 ] : mSplineData.Last();
-	FVector Outwards = end == 0 ? -Point.LeaveTangent : Point.LeaveTangent;
-	if( end == 1 && Outwards.SizeSquared() <= MinTangentSizeSquared )
+	const FSplinePointData& Point = end == StartEnd ? mSplineData[ 0 ] : mSplineData.Last();
+	FVector Outwards = end == StartEnd ? -Point.LeaveTangent : Point.LeaveTangent;
+	if( end == FarEnd && Outwards.SizeSquared() <= MinTangentSizeSquared )
 	{
 		Outwards = mSplineComponent->GetDirectionAtSplinePoint( mSplineData.Num() - 1, ESplineCoordinateSpace::Local );
 	}

@@ -47,7 +47,7 @@ void AKRPipelineHologram::CheckValidPlacement()
 
 void AKRPipelineHologram::CheckEnds()
 {
-	if( !GetSupportConnection( 0 ) && !GetSnappedPassthrough( 0 ) && !IsConnectionSnapped( false ) )
+	if( !FindPoleSnapConnection( StartEnd ) && !GetSnappedPassthrough( StartEnd ) && !IsConnectionSnapped( false ) )
 	{
 		AddConstructDisqualifier( IsPastFirstStep() ? UKRCDInvalidPlacement::StaticClass() : UKRCDPipeMustSnap::StaticClass() );
 	}
@@ -55,7 +55,7 @@ void AKRPipelineHologram::CheckEnds()
 	{
 		AddConstructDisqualifier( UKRCDPipeFluidTypeMismatch::StaticClass() );
 	}
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
 		const UKRPipeConnectionComponentBase* const Snapped = mSnappedConnectionComponents[ End ];
 		const bool IsConnectionTaken = Snapped && !KRPipeSnapping::IsAvailableTo( mConnectionComponents[ End ], Snapped );
@@ -116,8 +116,8 @@ bool AKRPipelineHologram::ValidateMinLength() const
 
 bool AKRPipelineHologram::ValidateFluidRequirements() const
 {
-	const TSubclassOf<UKRItemDescriptor> StartFluid = GetFluidAtPipeConnection( mSnappedConnectionComponents[ 0 ] );
-	const TSubclassOf<UKRItemDescriptor> EndFluid = GetFluidAtPipeConnection( mSnappedConnectionComponents[ 1 ] );
+	const TSubclassOf<UKRItemDescriptor> StartFluid = GetFluidAtPipeConnection( mSnappedConnectionComponents[ StartEnd ] );
+	const TSubclassOf<UKRItemDescriptor> EndFluid = GetFluidAtPipeConnection( mSnappedConnectionComponents[ FarEnd ] );
 	return !StartFluid || !EndFluid || StartFluid == EndFluid;
 }
 
@@ -184,19 +184,19 @@ void AKRPipelineHologram::BeginUpgrade( AKRBuildablePipeline& pipeline )
 	mSnappedBuilding = nullptr;
 	mSplineData = pipeline.GetSplinePointData();
 	SetActorTransform( pipeline.GetActorTransform() );
-	TakeEndsOfUpgradedPipeline();
+	TakeUpgradedLinks();
 	UpdateSplineComponent();
 
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
-		UseOnlySupport( End, nullptr );
+		UseOnlyPole( End, nullptr );
 		PlaceConnectionAtSplineEnd( End );
 	}
 }
 
-void AKRPipelineHologram::TakeEndsOfUpgradedPipeline()
+void AKRPipelineHologram::TakeUpgradedLinks()
 {
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
 		const UKRPipeConnectionComponentBase* const OldEnd = mUpgradedPipeline->GetConnectionAt( End );
 		mSnappedConnectionComponents[ End ] = OldEnd->IsConnected() ? OldEnd->GetConnection() : nullptr;
@@ -209,8 +209,8 @@ void AKRPipelineHologram::EndUpgrade()
 	if( mUpgradedPipeline )
 	{
 		mUpgradedPipeline = nullptr;
-		ClearSnappedEnd( 0 );
-		ClearSnappedEnd( 1 );
+		ClearSnappedEnd( StartEnd );
+		ClearSnappedEnd( FarEnd );
 	}
 }
 
@@ -225,7 +225,7 @@ void AKRPipelineHologram::LimitConstructMessageValues()
 	mSnappedPassthroughs.SetNum( 2 );
 
 	// The message may have added or replaced children.
-	FindSupportChildren();
+	FindPoles();
 }
 
 void AKRPipelineHologram::PostConstructMessageDeserialization()
@@ -234,7 +234,7 @@ void AKRPipelineHologram::PostConstructMessageDeserialization()
 	mIsPlacedByMessage = true;
 	UpdateClearanceData();
 
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
 		PlaceConnectionAtSplineEnd( End );
 
@@ -256,7 +256,7 @@ void AKRPipelineHologram::ConfigureActor( AKRBuildable* inBuildable ) const
 	AKRBuildablePipeBase& Pipe = *CastChecked<AKRBuildablePipeBase>( inBuildable );
 	*Pipe.GetMutableSplinePointData() = mSplineData;
 
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
 		AKRBuildablePassthrough* const Hole = GetSnappedPassthrough( End );
 		Pipe.SetSnappedPassthrough( End, Hole );
@@ -284,7 +284,7 @@ void AKRPipelineHologram::ConfigureActor( AKRBuildable* inBuildable ) const
 void AKRPipelineHologram::ConfigureComponents( AKRBuildable* inBuildable ) const
 {
 	const AKRBuildablePipeBase& Pipe = *CastChecked<AKRBuildablePipeBase>( inBuildable );
-	for( const int32 End : { 0, 1 } )
+	for( const int32 End : { StartEnd, FarEnd } )
 	{
 		UKRPipeConnectionComponentBase* const Snapped = mSnappedConnectionComponents[ End ];
 		if( Snapped && mUpgradedPipeline )

@@ -29,19 +29,12 @@ namespace PipeHole
 
 // --- Aiming ---
 
-bool AKRPipelineHologram::IsValidHitResult( const FHitResult& hitResult ) const
-{
-	bool IsValidHit = Super::IsValidHitResult( hitResult );
-	ForEachSupport( GetCurrentEnd(), [ & ]( const AKRHologram& support ) { IsValidHit = IsValidHit || support.IsValidHitResult( hitResult ); } );
-	return IsValidHit;
-}
-
 void AKRPipelineHologram::OnInvalidHitResult()
 {
 	EndUpgrade();
-	if( IsAdjustingSupport() || !mSnappedConnectionComponents[ GetCurrentEnd() ] )
+	if( IsAdjustingPole() || !mSnappedConnectionComponents[ GetActiveEnd() ] )
 	{
-		ForEachSupportBeingPlaced( []( AKRHologram& support ) { support.OnInvalidHitResult(); } );
+		ForEachPoleBeingPlaced( []( AKRHologram& pole ) { pole.OnInvalidHitResult(); } );
 	}
 }
 
@@ -53,7 +46,7 @@ void AKRPipelineHologram::PreHologramPlacement( const FHitResult& hitResult )
 
 void AKRPipelineHologram::AdjustForGround( FVector& out_location, FRotator& out_rotation )
 {
-	if( AKRPipelineSupportHologram* const Support = mChildPoleHologram[ GetCurrentEnd() ]; IsAdjustingSupport() && IsValid( Support ) )
+	if( AKRPipelineSupportHologram* const Support = mChildPoleHologram[ GetActiveEnd() ]; IsAdjustingPole() && IsValid( Support ) )
 	{
 		Support->AdjustForGround( out_location, out_rotation );
 	}
@@ -76,7 +69,7 @@ void AKRPipelineHologram::ClearSnappedEnd( int32 end )
 {
 	mSnappedConnectionComponents[ end ] = nullptr;
 	mSnappedPassthroughs[ end ] = nullptr;
-	if( end == 0 )
+	if( end == StartEnd )
 	{
 		mSnappedBuilding = nullptr;
 		mPassthroughSnapDirection = FVector::ZeroVector;
@@ -86,8 +79,8 @@ void AKRPipelineHologram::ClearSnappedEnd( int32 end )
 
 bool AKRPipelineHologram::TrySnapToActor( const FHitResult& hitResult )
 {
-	const int32 End = GetCurrentEnd();
-	if( !IsAdjustingSupport() )
+	const int32 End = GetActiveEnd();
+	if( !IsAdjustingPole() )
 	{
 		const auto GetTarget = [ this, End ]() -> const UObject*
 		{
@@ -99,28 +92,28 @@ bool AKRPipelineHologram::TrySnapToActor( const FHitResult& hitResult )
 
 		if( TrySnapToPassthrough( End, hitResult ) || TrySnapToConnection( End, hitResult ) )
 		{
-			UseOnlySupport( End, nullptr );
+			UseOnlyPole( End, nullptr );
 			if( GetTarget() != PreviousTarget )
 			{
 				OnSnap();
 			}
 			return true;
 		}
-		if( mChildWallPoleConnection[ End ] && TrySnapSupport( End, mChildWallPoleHologram[ End ], hitResult ) )
+		if( mChildWallPoleConnection[ End ] && TrySnapPole( End, mChildWallPoleHologram[ End ], hitResult ) )
 		{
 			return true;
 		}
 	}
 
-	if( TrySnapSupport( End, mChildPoleHologram[ End ], hitResult ) )
+	if( TrySnapPole( End, mChildPoleHologram[ End ], hitResult ) )
 	{
 		return true;
 	}
 	const bool HasSupportAnswered = mBuildStep == ESplineHologramBuildStep::SHBS_AdjustPole && IsValid( mChildPoleHologram[ End ] );
 	const bool IsSnapped = !HasSupportAnswered && Super::TrySnapToActor( hitResult );
-	if( IsSnapped && !IsAdjustingSupport() )
+	if( IsSnapped && !IsAdjustingPole() )
 	{
-		UseOnlySupport( End, nullptr );
+		UseOnlyPole( End, nullptr );
 	}
 	return IsSnapped;
 }
@@ -129,12 +122,12 @@ bool AKRPipelineHologram::TrySnapToPassthrough( int32 end, const FHitResult& hit
 {
 	AKRBuildablePassthrough* const Hole = Cast<AKRBuildablePassthrough>( hitResult.GetActor() );
 	FVector FreeSide;
-	if( !Hole || Hole->GetConnectionComponentClass() != mConnectionComponents[ 0 ]->GetClass() || !Hole->GetValidAttachDirection( FreeSide ) )
+	if( !Hole || Hole->GetConnectionComponentClass() != mConnectionComponents[ StartEnd ]->GetClass() || !Hole->GetValidAttachDirection( FreeSide ) )
 	{
 		return false;
 	}
 
-	if( end == 0 )
+	if( end == StartEnd )
 	{
 		mPassthroughSnapDirection = FreeSide.IsZero() ? PipeHole::GetAimedSide( *Hole, hitResult.Location ) : FreeSide;
 		mSnappedBuilding = Hole;
@@ -142,7 +135,7 @@ bool AKRPipelineHologram::TrySnapToPassthrough( int32 end, const FHitResult& hit
 	else
 	{
 		const bool ComesFromTakenSide = ( GetActorLocation().Z - Hole->GetActorLocation().Z ) * FreeSide.Z < 0.0;
-		if( Hole == GetSnappedPassthrough( 0 ) || ComesFromTakenSide )
+		if( Hole == GetSnappedPassthrough( StartEnd ) || ComesFromTakenSide )
 		{
 			return false;
 		}
@@ -162,7 +155,7 @@ bool AKRPipelineHologram::TrySnapToConnection( int32 end, const FHitResult& hitR
 	}
 	UKRPipeConnectionComponentBase* const Connection = UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
 		mConnectionComponents[ end ], hitResult.Location, hitResult.GetActor(), KRPipeSnapping::SearchRadius );
-	if( !Connection || Connection->IsSnappingDisallowed() || Connection == mSnappedConnectionComponents[ 0 ] )
+	if( !Connection || Connection->IsSnappingDisallowed() || Connection == mSnappedConnectionComponents[ StartEnd ] )
 	{
 		return false;
 	}
@@ -170,37 +163,16 @@ bool AKRPipelineHologram::TrySnapToConnection( int32 end, const FHitResult& hitR
 	return true;
 }
 
-bool AKRPipelineHologram::TrySnapSupport( int32 end, AKRHologram* support, const FHitResult& hitResult )
-{
-	if( !IsValid( support ) )
-	{
-		return false;
-	}
-	ShareSnapSettingsWith( *support );
-	if( !support->TrySnapToActor( hitResult ) )
-	{
-		return false;
-	}
-	UseOnlySupport( end, support );
-	return true;
-}
-
-void AKRPipelineHologram::ShareSnapSettingsWith( AKRHologram& support ) const
-{
-	support.SetSnapToGuideLines( mSnapToGuideLines );
-	support.SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
-}
-
 void AKRPipelineHologram::SetHologramLocationAndRotation( const FHitResult& hitResult )
 {
-	const int32 End = GetCurrentEnd();
-	if( !IsAdjustingSupport() )
+	const int32 End = GetActiveEnd();
+	if( !IsAdjustingPole() )
 	{
 		ClearSnappedEnd( End );
 	}
 
 	AKRPipelineSupportHologram* const Support = mChildPoleHologram[ End ];
-	UseOnlySupport( End, Support );
+	UseOnlyPole( End, Support );
 	if( !IsValid( Support ) )
 	{
 		return;
@@ -210,7 +182,7 @@ void AKRPipelineHologram::SetHologramLocationAndRotation( const FHitResult& hitR
 		Support->ResetVerticalRotation();
 		Support->UpdateSupportLengthRelativeLoc();
 	}
-	ShareSnapSettingsWith( *Support );
+	PassSnappingOptionsTo( *Support );
 	Support->SetHologramLocationAndRotation( hitResult );
 }
 
@@ -221,133 +193,181 @@ bool AKRPipelineHologram::KeepsSupportTilt( const FHitResult& hitResult ) const
 
 // --- Choosing the ends ---
 
+/** Chooses the ends of a pipe for the player's aim, and routes the pipe between them. */
+class FPipelineRouting
+{
+public:
+	FPipelineRouting( AKRPipelineHologram& pipe, const FHitResult& hitResult )
+		: Pipe( pipe )
+		, HitResult( hitResult )
+	{}
+
+	/** Routes a short stub that shows where the pipe leaves the start. */
+	void RouteStub();
+	/** Routes the pipe from the start to the far end, and turns that end's pole with the pipe. */
+	void RouteToFarEnd();
+
+private:
+	static constexpr int32 StartEnd = AKRPipelineHologram::StartEnd;
+	static constexpr int32 FarEnd = AKRPipelineHologram::FarEnd;
+
+	/** One end of a route, in world space. Its direction points into the pipe, and is zero for an end that may arrive in any direction. */
+	struct FRouteEnd
+	{
+		FVector Location;
+		FVector Direction;
+	};
+
+	FRouteEnd ChooseStart() const;
+	/** Returns false if the end has neither a pole nor anything that it is snapped to. */
+	bool ChooseEnd( const FRouteEnd& start, FRouteEnd& out_end );
+	FRouteEnd ChooseEndOnSupport( const AKRPipelineSupportHologram& support, const FRouteEnd& start ) const;
+	FRouteEnd ChooseEndOnWallPole( const FRouteEnd& start ) const;
+	FRouteEnd ChooseEndInPassthrough( const AKRBuildablePassthrough& passthrough ) const;
+	/** Gives the direction against the axis of the start connection along which the aim lies. Leaves it as it is for an aim close to the first bend. */
+	void SnapEndDirectionToAxis( const FVector& start, FVector& direction ) const;
+	/** Returns the way from the end to the point two bend radii ahead of the start, at which a free end aims. */
+	FVector GetWayToGuidePoint( const FRouteEnd& start, const FVector& end ) const
+	{
+		return start.Location + start.Direction * ( 2.0 * Pipe.mBendRadius ) - end;
+	}
+	/** Returns whether the far end's pole keeps its own direction, instead of turning with the pipe. */
+	bool KeepsPoleOrientation() const { return Pipe.mEndSupportScrolled || Pipe.IsHologramLocked(); }
+	/** Returns whether the build gun is in another mode than at the last call. */
+	bool ConsumeBuildModeChange();
+
+	AKRPipelineHologram& Pipe;
+	const FHitResult& HitResult;
+};
+
 void AKRPipelineHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
 	Super::PostHologramPlacement( hitResult );
-	if( GetCurrentEnd() == 1 )
+	if( GetActiveEnd() == FarEnd )
 	{
-		RouteToEnd( hitResult );
+		FPipelineRouting( *this, hitResult ).RouteToFarEnd();
 	}
 	else if( !mUpgradedPipeline )
 	{
-		RouteStartStub( hitResult );
+		FPipelineRouting( *this, hitResult ).RouteStub();
 	}
 }
 
-void AKRPipelineHologram::RouteStartStub( const FHitResult& hitResult )
+void FPipelineRouting::RouteStub()
 {
 	constexpr double StubLength = 200.0;
 
-	if( const AKRBuildablePassthrough* const Hole = GetSnappedPassthrough( 0 ) )
+	if( const AKRBuildablePassthrough* const Hole = Pipe.GetSnappedPassthrough( StartEnd ) )
 	{
-		const FVector Direction = mPassthroughSnapDirection.IsNearlyZero() ? PipeHole::GetAimedSide( *Hole, hitResult.Location ) : mPassthroughSnapDirection;
+		const FVector Direction = Pipe.mPassthroughSnapDirection.IsNearlyZero() ? PipeHole::GetAimedSide( *Hole, HitResult.Location )
+																				: Pipe.mPassthroughSnapDirection;
 		const FVector Start = PipeHole::GetPipeEnd( *Hole, Direction );
-		mPassthroughOverrideStartLocation = Start;
-		SetActorLocationAndRotation( Hole->GetActorLocation(), FRotator::ZeroRotator );
-		mConnectionComponents[ 0 ]->SetWorldLocationAndRotation( Start, ( -Direction ).Rotation() );
-		RouteSelectedSplineMode( Start, Direction, Start + Direction * StubLength, -Direction );
+		Pipe.mPassthroughOverrideStartLocation = Start;
+		Pipe.SetActorLocationAndRotation( Hole->GetActorLocation(), FRotator::ZeroRotator );
+		Pipe.mConnectionComponents[ StartEnd ]->SetWorldLocationAndRotation( Start, ( -Direction ).Rotation() );
+		Pipe.RouteSelectedSplineMode( Start, Direction, Start + Direction * StubLength, -Direction );
 	}
-	else if( const UKRPipeConnectionComponentBase* const Snapped = mSnappedConnectionComponents[ 0 ] )
+	else if( const UKRPipeConnectionComponentBase* const Snapped = Pipe.mSnappedConnectionComponents[ StartEnd ] )
 	{
 		const FVector Start = Snapped->GetConnectorLocation();
-		mStartDirection = KRPipeSnapping::GetDirectionTowardsAim( *Snapped, Snapped->GetForwardVector(), hitResult.Location );
-		SetActorLocationAndRotation( Start, FRotator::ZeroRotator );
-		RouteSelectedSplineMode( Start, mStartDirection, Start + mStartDirection * StubLength, -mStartDirection );
+		Pipe.mStartDirection = KRPipeSnapping::GetDirectionTowardsAim( *Snapped, Snapped->GetForwardVector(), HitResult.Location );
+		Pipe.SetActorLocationAndRotation( Start, FRotator::ZeroRotator );
+		Pipe.RouteSelectedSplineMode( Start, Pipe.mStartDirection, Start + Pipe.mStartDirection * StubLength, -Pipe.mStartDirection );
 	}
-	else if( const UKRPipeConnectionComponentBase* const OnSupport = GetSupportConnection( 0 ) )
+	else if( const UKRPipeConnectionComponentBase* const OnSupport = Pipe.FindPoleSnapConnection( StartEnd ) )
 	{
 		const FVector Start = OnSupport->GetConnectorLocation();
 		const FVector Direction = -OnSupport->GetForwardVector();
-		SetActorLocationAndRotation( Start, FRotator::ZeroRotator );
-		AutoRouteSpline( Start, Direction, Start + Direction * StubLength, -Direction );
+		Pipe.SetActorLocationAndRotation( Start, FRotator::ZeroRotator );
+		Pipe.AutoRouteSpline( Start, Direction, Start + Direction * StubLength, -Direction );
 	}
 	else
 	{
 		return;
 	}
-	UpdateSplineComponent();
+	Pipe.UpdateSplineComponent();
 }
 
-void AKRPipelineHologram::RouteToEnd( const FHitResult& hitResult )
+void FPipelineRouting::RouteToFarEnd()
 {
-	FRouteEnd Start = ChooseStart( hitResult );
+	FRouteEnd Start = ChooseStart();
 	FRouteEnd End;
-	if( !ChooseEnd( Start, hitResult, End ) )
+	if( !ChooseEnd( Start, End ) )
 	{
 		UE_LOG( LogHologram, Warning, TEXT( "AKRPipelineHologram::PostHologramPlacement - Endpoint not set." ) );
 		return;
 	}
 
 	// The start direction is read back from the last route, so a mode that has bent it would leave it bent.
-	if( !mStartDirection.IsNearlyZero() && ConsumeBuildModeChange() )
+	if( !Pipe.mStartDirection.IsNearlyZero() && ConsumeBuildModeChange() )
 	{
-		Start.Direction = mStartDirection;
+		Start.Direction = Pipe.mStartDirection;
 	}
-	RouteSelectedSplineMode( Start.Location, Start.Direction, End.Location, End.Direction );
-	UpdateSplineComponent();
+	Pipe.RouteSelectedSplineMode( Start.Location, Start.Direction, End.Location, End.Direction );
+	Pipe.UpdateSplineComponent();
 
-	if( mBuildStep != ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding || IsEndSupportFixed() )
+	if( Pipe.mBuildStep != ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding || KeepsPoleOrientation() )
 	{
 		return;
 	}
-	if( AKRPipelineSupportHologram* const Support = GetUsableSupport( 1 ) )
+	if( AKRPipelineSupportHologram* const Support = Pipe.GetUsableSupport( FarEnd ) )
 	{
-		Support->SnapToConnection( mConnectionComponents[ 1 ], this );
+		Support->SnapToConnection( Pipe.mConnectionComponents[ FarEnd ], &Pipe );
 	}
-	if( AKRWallAttachmentHologram* const WallSupport = GetUsableWallSupport( 1 ); WallSupport && !End.Direction.IsZero() )
+	if( AKRWallAttachmentHologram* const WallPole = Pipe.GetUsableWallPole( FarEnd ); WallPole && !End.Direction.IsZero() )
 	{
-		WallSupport->SetActorRotation( FRotationMatrix::MakeFromXZ( WallSupport->GetActorForwardVector(), -End.Direction ).ToQuat() );
+		WallPole->SetActorRotation( FRotationMatrix::MakeFromXZ( WallPole->GetActorForwardVector(), -End.Direction ).ToQuat() );
 	}
 }
 
-bool AKRPipelineHologram::ConsumeBuildModeChange()
+bool FPipelineRouting::ConsumeBuildModeChange()
 {
-	const AKRBuildGun* const BuildGun = GetOwningBuildGun();
-	if( !BuildGun || BuildGun->GetCurrentBuildGunMode() == mLastBuildGunMode )
+	const AKRBuildGun* const BuildGun = Pipe.GetOwningBuildGun();
+	if( !BuildGun || BuildGun->GetCurrentBuildGunMode() == Pipe.mLastBuildGunMode )
 	{
 		return false;
 	}
-	mLastBuildGunMode = BuildGun->GetCurrentBuildGunMode();
+	Pipe.mLastBuildGunMode = BuildGun->GetCurrentBuildGunMode();
 	return true;
 }
 
-AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseStart( const FHitResult& hitResult ) const
+FPipelineRouting::FRouteEnd FPipelineRouting::ChooseStart() const
 {
-	if( GetSnappedPassthrough( 0 ) )
+	if( Pipe.GetSnappedPassthrough( StartEnd ) )
 	{
-		return { mPassthroughOverrideStartLocation, mPassthroughSnapDirection };
+		return { Pipe.mPassthroughOverrideStartLocation, Pipe.mPassthroughSnapDirection };
 	}
 
-	FRouteEnd Start{ mConnectionComponents[ 0 ]->GetConnectorLocation(), -mConnectionComponents[ 0 ]->GetForwardVector() };
-	if( const UKRPipeConnectionComponentBase* const OnSupport = GetSupportConnection( 0 ) )
+	FRouteEnd Start{ Pipe.mConnectionComponents[ StartEnd ]->GetConnectorLocation(), -Pipe.mConnectionComponents[ StartEnd ]->GetForwardVector() };
+	if( const UKRPipeConnectionComponentBase* const OnSupport = Pipe.FindPoleSnapConnection( StartEnd ) )
 	{
 		Start.Direction = -OnSupport->GetForwardVector();
 	}
-	else if( mSnappedConnectionComponents[ 0 ] )
+	else if( Pipe.mSnappedConnectionComponents[ StartEnd ] )
 	{
-		Start.Direction = KRPipeSnapping::GetDirectionTowardsAim( *mSnappedConnectionComponents[ 0 ], Start.Direction, hitResult.Location );
+		Start.Direction = KRPipeSnapping::GetDirectionTowardsAim( *Pipe.mSnappedConnectionComponents[ StartEnd ], Start.Direction, HitResult.Location );
 	}
 	return Start;
 }
 
-bool AKRPipelineHologram::ChooseEnd( const FRouteEnd& start, const FHitResult& hitResult, FRouteEnd& out_end )
+bool FPipelineRouting::ChooseEnd( const FRouteEnd& start, FRouteEnd& out_end )
 {
-	if( const AKRPipelineSupportHologram* const Support = GetUsableSupport( 1 ) )
+	if( const AKRPipelineSupportHologram* const Support = Pipe.GetUsableSupport( FarEnd ) )
 	{
-		out_end = ChooseEndOnSupport( *Support, start, hitResult );
+		out_end = ChooseEndOnSupport( *Support, start );
 	}
-	else if( GetUsableWallSupport( 1 ) )
+	else if( Pipe.GetUsableWallPole( FarEnd ) )
 	{
-		out_end = ChooseEndOnWallSupport( start );
+		out_end = ChooseEndOnWallPole( start );
 	}
-	else if( const AKRBuildablePassthrough* const Hole = GetSnappedPassthrough( 1 ) )
+	else if( const AKRBuildablePassthrough* const Hole = Pipe.GetSnappedPassthrough( FarEnd ) )
 	{
-		out_end = ChooseEndInPassthrough( *Hole, hitResult );
-		mConnectionComponents[ 1 ]->SetWorldLocationAndRotation( out_end.Location, out_end.Direction.Rotation() );
+		out_end = ChooseEndInPassthrough( *Hole );
+		Pipe.mConnectionComponents[ FarEnd ]->SetWorldLocationAndRotation( out_end.Location, out_end.Direction.Rotation() );
 	}
-	else if( const UKRPipeConnectionComponentBase* const Snapped = mSnappedConnectionComponents[ 1 ] )
+	else if( const UKRPipeConnectionComponentBase* const Snapped = Pipe.mSnappedConnectionComponents[ FarEnd ] )
 	{
-		out_end = { Snapped->GetConnectorLocation(), KRPipeSnapping::GetDirectionTowardsAim( *Snapped, Snapped->GetForwardVector(), hitResult.Location ) };
+		out_end = { Snapped->GetConnectorLocation(), KRPipeSnapping::GetDirectionTowardsAim( *Snapped, Snapped->GetForwardVector(), HitResult.Location ) };
 	}
 	else
 	{
@@ -356,26 +376,26 @@ bool AKRPipelineHologram::ChooseEnd( const FRouteEnd& start, const FHitResult& h
 	return true;
 }
 
-AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseEndOnSupport(
-	const AKRPipelineSupportHologram& support, const FRouteEnd& start, const FHitResult& hitResult ) const
+FPipelineRouting::FRouteEnd FPipelineRouting::ChooseEndOnSupport( const AKRPipelineSupportHologram& support, const FRouteEnd& start ) const
 {
 	constexpr float MinTilt = 0.1f;
 
 	const UKRPipeConnectionComponentBase& SnapPoint = *support.GetSnapConnection();
 	const bool IsTilted = FMath::Abs( support.GetVerticalAngle() ) > MinTilt;
-	FRouteEnd End{ SnapPoint.GetConnectorLocation(), IsTilted || IsEndSupportFixed() ? -SnapPoint.GetForwardVector() : FVector::ZeroVector };
+	FRouteEnd End{ SnapPoint.GetConnectorLocation(), IsTilted || KeepsPoleOrientation() ? -SnapPoint.GetForwardVector() : FVector::ZeroVector };
 
-	if( mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding && !IsEndSupportFixed() && IsCurrentBuildMode( mBuildModeHorzToVert ) )
+	if( Pipe.mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding && !KeepsPoleOrientation()
+		&& Pipe.IsCurrentBuildMode( Pipe.mBuildModeHorzToVert ) )
 	{
-		SnapEndDirectionToAxis( start.Location, hitResult.Location, End.Direction );
+		SnapEndDirectionToAxis( start.Location, End.Direction );
 	}
-	if( IsTilted || KeepsSupportTilt( hitResult ) )
+	if( IsTilted || Pipe.KeepsSupportTilt( HitResult ) )
 	{
 		return End;
 	}
 
 	// On a level support the pipe arrives horizontally.
-	if( IsEndSupportFixed() )
+	if( KeepsPoleOrientation() )
 	{
 		End.Direction = End.Direction.GetSafeNormal2D();
 		return End;
@@ -386,14 +406,14 @@ AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseEndOnSupport(
 	return End;
 }
 
-void AKRPipelineHologram::SnapEndDirectionToAxis( const FVector& start, const FVector& aim, FVector& direction ) const
+void FPipelineRouting::SnapEndDirectionToAxis( const FVector& start, FVector& direction ) const
 {
 	constexpr double MinDistance = 50.0;
 	constexpr double MinShareOfZ = 0.9;
 	constexpr double MinShareOfY = 0.7072;
 
-	const FQuat Frame = mConnectionComponents[ 0 ]->GetComponentQuat();
-	const FVector Way = aim - ( start + Frame.GetForwardVector() * mBendRadius );
+	const FQuat Frame = Pipe.mConnectionComponents[ StartEnd ]->GetComponentQuat();
+	const FVector Way = HitResult.Location - ( start + Frame.GetForwardVector() * Pipe.mBendRadius );
 	if( Way.Size() <= MinDistance )
 	{
 		return;
@@ -414,22 +434,22 @@ void AKRPipelineHologram::SnapEndDirectionToAxis( const FVector& start, const FV
 	direction = -Frame.RotateVector( Heading );
 }
 
-AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseEndOnWallSupport( const FRouteEnd& start ) const
+FPipelineRouting::FRouteEnd FPipelineRouting::ChooseEndOnWallPole( const FRouteEnd& start ) const
 {
-	const UKRPipeConnectionComponentBase& SnapPoint = *mChildWallPoleConnection[ 1 ];
+	const UKRPipeConnectionComponentBase& SnapPoint = *Pipe.mChildWallPoleConnection[ FarEnd ];
 	const FVector Location = SnapPoint.GetConnectorLocation();
-	if( IsEndSupportFixed() )
+	if( KeepsPoleOrientation() )
 	{
 		return { Location, -SnapPoint.GetForwardVector() };
 	}
-	const FVector WallNormal = mChildWallPoleHologram[ 1 ]->GetActorForwardVector();
+	const FVector WallNormal = Pipe.mChildWallPoleHologram[ FarEnd ]->GetActorForwardVector();
 	return { Location, FVector::VectorPlaneProject( GetWayToGuidePoint( start, Location ), WallNormal ).GetSafeNormal() };
 }
 
-AKRPipelineHologram::FRouteEnd AKRPipelineHologram::ChooseEndInPassthrough( const AKRBuildablePassthrough& passthrough, const FHitResult& hitResult ) const
+FPipelineRouting::FRouteEnd FPipelineRouting::ChooseEndInPassthrough( const AKRBuildablePassthrough& passthrough ) const
 {
-	FVector Side = PipeHole::GetAimedSide( passthrough, hitResult.Location );
-	if( const UKRConnectionComponent* const OtherSide = mSnappedConnectionComponents[ 1 ] )
+	FVector Side = PipeHole::GetAimedSide( passthrough, HitResult.Location );
+	if( const UKRConnectionComponent* const OtherSide = Pipe.mSnappedConnectionComponents[ FarEnd ] )
 	{
 		Side = OtherSide == passthrough.GetBottomSnappedConnection() ? FVector::UpVector : FVector::DownVector;
 	}

@@ -116,7 +116,7 @@ FPipeRoute AKRPipelineHologram::BeginRoute(
 
 	const FTransform& Space = GetActorTransform();
 	FPipeRoute Route{ FSplineBuilder( mSplineData ), Space.InverseTransformPosition( startPos ), Space.InverseTransformVector( startNormal ),
-		Space.InverseTransformPosition( endPos ), Space.InverseTransformVector( endNormal ), GetLead( 0 ), GetLead( 1 ) };
+		Space.InverseTransformPosition( endPos ), Space.InverseTransformVector( endNormal ), GetLead( StartEnd ), GetLead( FarEnd ) };
 	Route.Restart();
 	return Route;
 }

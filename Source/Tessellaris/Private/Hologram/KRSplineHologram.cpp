@@ -59,6 +59,124 @@ void AKRSplineHologram::GetLastSplineData( FSplinePointData& out_data ) const
 	}
 }
 
+// --- The poles ---
+
+int32 AKRSplineHologram::GetEndForGuidelines() const
+{
+	const bool LooksAhead = mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole
+		|| mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding;
+	return LooksAhead ? FarEnd : StartEnd;
+}
+
+bool AKRSplineHologram::IsAdjustingPole() const
+{
+	return mBuildStep == ESplineHologramBuildStep::SHBS_AdjustStartingPole || mBuildStep == ESplineHologramBuildStep::SHBS_AdjustPole;
+}
+
+bool AKRSplineHologram::IsValidHitResult( const FHitResult& hitResult ) const
+{
+	if( Super::IsValidHitResult( hitResult ) )
+	{
+		return true;
+	}
+	for( const AKRHologram* const Pole : GetPoles( GetActiveEnd() ) )
+	{
+		if( IsValid( Pole ) && Pole->IsValidHitResult( hitResult ) )
+		{
+			return true;
+		}
+	}
+	return false;
+}
+
+void AKRSplineHologram::ForEachPoleBeingPlaced( TFunctionRef<void( AKRHologram& )> function ) const
+{
+	const FEndPoles Poles = GetPoles( GetActiveEnd() );
+	for( AKRHologram* const Pole : Poles )
+	{
+		if( IsValid( Pole ) && ( !IsAdjustingPole() || Pole == Poles[ 0 ] ) )
+		{
+			function( *Pole );
+		}
+	}
+}
+
+bool AKRSplineHologram::CanTakeNextBuildStep() const
+{
+	return ( mBuildStep == ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding && IsUsable( GetPoles( FarEnd )[ 0 ] ) ) || CanConstruct();
+}
+
+AKRBuildableHologram* AKRSplineHologram::FindUsablePole( int32 end ) const
+{
+	for( AKRBuildableHologram* const Pole : GetPoles( end ) )
+	{
+		if( IsUsable( Pole ) )
+		{
+			return Pole;
+		}
+	}
+	return nullptr;
+}
+
+AKRHologram* AKRSplineHologram::GetNudgeHologramTarget()
+{
+	AKRHologram* const Pole = FindUsablePole( GetActiveEnd() );
+	return Pole ? Pole : this;
+}
+
+void AKRSplineHologram::UseOnlyPole( int32 end, const AKRHologram* pole )
+{
+	for( AKRHologram* const Child : GetPoles( end ) )
+	{
+		if( IsValid( Child ) )
+		{
+			Child->SetDisabled( Child != pole );
+		}
+	}
+}
+
+bool AKRSplineHologram::TrySnapPole( int32 end, AKRHologram* pole, const FHitResult& hitResult )
+{
+	if( !IsValid( pole ) )
+	{
+		return false;
+	}
+	PassSnappingOptionsTo( *pole );
+	if( !pole->TrySnapToActor( hitResult ) )
+	{
+		return false;
+	}
+	UseOnlyPole( end, pole );
+	return true;
+}
+
+void AKRSplineHologram::PassSnappingOptionsTo( AKRHologram& pole ) const
+{
+	pole.SetSnapToGuideLines( mSnapToGuideLines );
+	pole.SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
+}
+
+void AKRSplineHologram::ReplacePolesOf( const AKRSplineHologram& old ) const
+{
+	for( const int32 End : { StartEnd, FarEnd } )
+	{
+		const FEndPoles Poles = GetPoles( End );
+		const FEndPoles OldPoles = old.GetPoles( End );
+		for( int32 Kind = 0; Kind < Poles.Num(); ++Kind )
+		{
+			if( IsValid( Poles[ Kind ] ) && IsValid( OldPoles[ Kind ] ) )
+			{
+				Poles[ Kind ]->ReplaceHologram( OldPoles[ Kind ], true );
+				Poles[ Kind ]->SetDisabled( OldPoles[ Kind ]->IsDisabled() );
+				// A fixed pole is not snapped again, and one on a wall or a ceiling is refused without its building.
+				Poles[ Kind ]->SetSnappedBuilding( OldPoles[ Kind ]->GetSnappedBuilding() );
+			}
+		}
+	}
+}
+
+// --- The construct message ---
+
 bool AKRSplineHologram::AreConstructMessageValuesValid() const { return Super::AreConstructMessageValuesValid() && IsUsableSpline( mSplineData ); }
 
 void AKRSplineHologram::LimitConstructMessageValues()
@@ -88,6 +206,8 @@ void AKRSplineHologram::LimitHugeSpline( float maxLength )
 		mSplineData.Last().Location = FVector::ForwardVector * 2.0 * maxLength;
 	}
 }
+
+// --- The spline ---
 
 void AKRSplineHologram::OnRep_SplineData() { UpdateSplineComponent(); }
 

@@ -5,6 +5,42 @@
 // ---------------------------------------------------------------------------------------------------------------------
 // Room
 
+/** Deals items out to the slots of an inventory in two rounds: first to the stacks of the same item, then to empty slots. */
+class FItemDealer
+{
+public:
+	enum class ERound : uint8
+	{
+		SameItem,
+		EmptySlots,
+	};
+
+	/** A slot as it would be after some stacks were added. */
+	struct FPlannedSlot
+	{
+		const UClass* ItemClass; // null when it is empty
+		int32 Room; // for more of the same; none beside an item with a state
+	};
+
+	explicit FItemDealer( const UKRInventoryComponent& inventory )
+		: Inventory( inventory )
+	{}
+
+	/** Returns how many of these items the slot takes in the round. */
+	int32 GetRoomInRound( int32 idx, const FInventoryItem& item, ERound round ) const;
+	/**
+	 * Hands out items to the slots in both rounds. getRoom( idx, round ) returns how many a slot takes, and add( idx, num ) puts them there.
+	 * Returns how many items are left over.
+	 */
+	template<class GetRoomType, class AddType> int32 HandOutItems( int32 num, GetRoomType getRoom, AddType add ) const;
+	/** Simulates AddStack on the planned slots. Returns whether all items would fit. */
+	bool PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const;
+	bool IsEverySlotFull() const;
+
+private:
+	const UKRInventoryComponent& Inventory;
+};
+
 int32 UKRInventoryComponent::GetRoom( int32 idx ) const
 {
 	const FInventoryStack& Stack = mInventoryStacks[ idx ];
@@ -13,26 +49,26 @@ int32 UKRInventoryComponent::GetRoom( int32 idx ) const
 
 bool UKRInventoryComponent::CanMerge( int32 idx, const FInventoryItem& item ) const
 {
-	return mInventoryStacks[ idx ].NumItems > 0 && GetRoomInRound( idx, item, EAddRound::SameItem ) > 0;
+	return mInventoryStacks[ idx ].NumItems > 0 && FItemDealer( *this ).GetRoomInRound( idx, item, FItemDealer::ERound::SameItem ) > 0;
 }
 
-int32 UKRInventoryComponent::GetRoomInRound( int32 idx, const FInventoryItem& item, EAddRound round ) const
+int32 FItemDealer::GetRoomInRound( int32 idx, const FInventoryItem& item, ERound round ) const
 {
 	// A slot that has the class and a count of 0 belongs to the first round.
-	const FInventoryStack& Stack = mInventoryStacks[ idx ];
+	const FInventoryStack& Stack = Inventory.mInventoryStacks[ idx ];
 	const bool HasSameItem = !item.HasState() && Stack.Item.IsOf( item.ItemClass.DebugAccessRawClassPtr() ) && !Stack.Item.HasState();
-	if( round == EAddRound::SameItem )
+	if( round == ERound::SameItem )
 	{
-		return HasSameItem ? GetRoom( idx ) : 0;
+		return HasSameItem ? Inventory.GetRoom( idx ) : 0;
 	}
-	return !HasSameItem && !Stack.HasItems() && IsItemAllowed( item.ItemClass, idx ) ? GetRoomWhenEmpty( idx, item ) : 0;
+	return !HasSameItem && !Stack.HasItems() && Inventory.IsItemAllowed( item.ItemClass, idx ) ? Inventory.GetRoomWhenEmpty( idx, item ) : 0;
 }
 
-template<class GetRoomType, class AddType> int32 UKRInventoryComponent::HandOutItems( int32 num, GetRoomType getRoom, AddType add ) const
+template<class GetRoomType, class AddType> int32 FItemDealer::HandOutItems( int32 num, GetRoomType getRoom, AddType add ) const
 {
-	for( const EAddRound Round : { EAddRound::SameItem, EAddRound::EmptySlots } )
+	for( const ERound Round : { ERound::SameItem, ERound::EmptySlots } )
 	{
-		for( int32 Index = 0; num > 0 && Index < mInventoryStacks.Num(); ++Index )
+		for( int32 Index = 0; num > 0 && Index < Inventory.mInventoryStacks.Num(); ++Index )
 		{
 			// An override of OnItemsAdded may change any slot, so each one is looked at anew.
 			if( const int32 NumTaken = FMath::Min( getRoom( Index, Round ), num ); NumTaken > 0 )
@@ -45,11 +81,11 @@ template<class GetRoomType, class AddType> int32 UKRInventoryComponent::HandOutI
 	return num;
 }
 
-bool UKRInventoryComponent::IsEverySlotFull() const
+bool FItemDealer::IsEverySlotFull() const
 {
-	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
+	for( int32 Index = 0; Index < Inventory.mInventoryStacks.Num(); ++Index )
 	{
-		if( !mInventoryStacks[ Index ].HasItems() || GetRoom( Index ) > 0 )
+		if( !Inventory.mInventoryStacks[ Index ].HasItems() || Inventory.GetRoom( Index ) > 0 )
 		{
 			return false;
 		}
@@ -88,8 +124,9 @@ int32 UKRInventoryComponent::AddStack( const FInventoryStack& stack, bool allowP
 	// The caller's stack may lie in a slot that changes now.
 	const int32 NumToAdd = stack.NumItems;
 	const FInventoryItem Item = stack.Item;
-	const int32 NumLeft = HandOutItems(
-		NumToAdd, [ & ]( int32 idx, EAddRound round ) { return GetRoomInRound( idx, Item, round ); },
+	const FItemDealer Dealer( *this );
+	const int32 NumLeft = Dealer.HandOutItems(
+		NumToAdd, [ & ]( int32 idx, FItemDealer::ERound round ) { return Dealer.GetRoomInRound( idx, Item, round ); },
 		[ & ]( int32 idx, int32 num )
 		{
 			FInventoryStack& Slot = mInventoryStacks[ idx ];
@@ -355,36 +392,31 @@ int32 UKRInventoryComponent::GetNumItems( TSubclassOf<UKRItemDescriptor> itemCla
 
 bool UKRInventoryComponent::HasEnoughSpaceForStack( const FInventoryStack& stack ) const
 {
-	if( !IsItemAllowed( stack.Item.ItemClass, INDEX_NONE ) || stack.NumItems < 0 || IsEverySlotFull() )
+	const FItemDealer Dealer( *this );
+	if( !IsItemAllowed( stack.Item.ItemClass, INDEX_NONE ) || stack.NumItems < 0 || Dealer.IsEverySlotFull() )
 	{
 		return false;
 	}
-	const auto GetRoomFor = [ & ]( int32 idx, EAddRound round ) { return GetRoomInRound( idx, stack.Item, round ); };
-	return HandOutItems( stack.NumItems, GetRoomFor, []( int32, int32 ) {} ) == 0;
+	const auto GetRoomFor = [ & ]( int32 idx, FItemDealer::ERound round ) { return Dealer.GetRoomInRound( idx, stack.Item, round ); };
+	return Dealer.HandOutItems( stack.NumItems, GetRoomFor, []( int32, int32 ) {} ) == 0;
 }
 
-struct UKRInventoryComponent::FPlannedSlot
-{
-	const UClass* ItemClass; // null when it is empty
-	int32 Room; // for more of the same; none beside an item with a state
-};
-
-bool UKRInventoryComponent::PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const
+bool FItemDealer::PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const
 {
 	const bool HasState = stack.Item.HasState();
-	const auto GetRoomFor = [ & ]( int32 idx, EAddRound round )
+	const auto GetRoomFor = [ & ]( int32 idx, ERound round )
 	{
 		const FPlannedSlot& Slot = slots[ idx ];
-		if( round == EAddRound::SameItem )
+		if( round == ERound::SameItem )
 		{
 			return !HasState && Slot.ItemClass == stack.Item.ItemClass ? Slot.Room : 0;
 		}
-		return !Slot.ItemClass && IsItemAllowed( stack.Item.ItemClass, idx ) ? GetRoomWhenEmpty( idx, stack.Item ) : 0;
+		return !Slot.ItemClass && Inventory.IsItemAllowed( stack.Item.ItemClass, idx ) ? Inventory.GetRoomWhenEmpty( idx, stack.Item ) : 0;
 	};
 	const auto Add = [ & ]( int32 idx, int32 num )
 	{
 		FPlannedSlot& Slot = slots[ idx ];
-		const int32 Room = Slot.ItemClass ? Slot.Room : GetRoomWhenEmpty( idx, stack.Item );
+		const int32 Room = Slot.ItemClass ? Slot.Room : Inventory.GetRoomWhenEmpty( idx, stack.Item );
 		Slot = { stack.Item.ItemClass, HasState ? 0 : Room - num };
 	};
 	return HandOutItems( stack.NumItems, GetRoomFor, Add ) == 0;
@@ -403,21 +435,23 @@ bool UKRInventoryComponent::HasEnoughSpaceForStacks( const TArray<FInventoryStac
 			return false;
 		}
 	}
-	if( IsEverySlotFull() )
+	const FItemDealer Dealer( *this );
+	if( Dealer.IsEverySlotFull() )
 	{
 		return false;
 	}
 
-	TArray<FPlannedSlot, TInlineAllocator<64>> Slots;
+	TArray<FItemDealer::FPlannedSlot, TInlineAllocator<64>> Slots;
 	Slots.Reserve( mInventoryStacks.Num() );
 	for( int32 Index = 0; Index < mInventoryStacks.Num(); ++Index )
 	{
 		const FInventoryStack& Stack = mInventoryStacks[ Index ];
-		Slots.Add( Stack.HasItems() ? FPlannedSlot{ Stack.Item.ItemClass, Stack.Item.HasState() ? 0 : GetRoom( Index ) } : FPlannedSlot{ nullptr, 0 } );
+		Slots.Add( Stack.HasItems() ? FItemDealer::FPlannedSlot{ Stack.Item.ItemClass, Stack.Item.HasState() ? 0 : GetRoom( Index ) }
+									: FItemDealer::FPlannedSlot{ nullptr, 0 } );
 	}
 	for( const FInventoryStack& Stack : stacks )
 	{
-		if( !PlanToAdd( Stack, Slots ) )
+		if( !Dealer.PlanToAdd( Stack, Slots ) )
 		{
 			return false;
 		}

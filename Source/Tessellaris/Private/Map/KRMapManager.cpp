@@ -7,6 +7,7 @@
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
 #include "KRGameState.h"
+#include "KRMarkerMessages.h"
 #include "KRWhenReady.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapCompassSettings.h"
@@ -25,6 +26,7 @@ AKRMapManager* AKRMapManager::Get( const UObject* worldContext ) { return AKRGam
 
 AKRMapManager::AKRMapManager()
 {
+	mMarkerMessages = MakeShared<FMarkerMessages>();
 	PrimaryActorTick.bCanEverTick = true;
 	PrimaryActorTick.bStartWithTickEnabled = true;
 	PrimaryActorTick.TickInterval = 0.1f;

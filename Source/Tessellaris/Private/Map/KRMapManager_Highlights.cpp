@@ -6,6 +6,7 @@
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
+#include "KRMarkerMessages.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapCompassSettings.h"
 #include "Materials/MaterialInstanceDynamic.h"
@@ -369,7 +370,7 @@ void AKRMapManager::MapToHighlightedMarker( const UKRActorRepresentation* repres
 void AKRMapManager::SetHighlightFromPlayer( AKRPlayerController* sender, int32 markerID )
 {
 	AKRPlayerState* const PlayerState = sender->GetPlayerState<AKRPlayerState>();
-	OnSetHighLightMarker( PlayerState, ResolveMarkerSlot( sender, markerID ) );
+	OnSetHighLightMarker( PlayerState, mMarkerMessages->ResolveSlot( sender, markerID, mMapMarkers ) );
 	SyncSetHighLightMarker( PlayerState, nullptr );
 }
 

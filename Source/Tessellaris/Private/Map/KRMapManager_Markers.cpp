@@ -2,6 +2,7 @@
 
 #include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
+#include "KRMarkerMessages.h"
 #include "Map/KRHighlightedMarker.h"
 #include "Map/KRMapRemoteCallObject.h"
 #include "Player/KRPlayerController.h"
@@ -91,7 +92,7 @@ void AKRMapManager::SyncMapMarkerAdded( const FMapMarker& mapMarker )
 	for( AKRPlayerController* const Player : GetRemotePlayers() )
 	{
 		Player->Client_OnMapMarkerAdded( mapMarker );
-		TrackMarkerMessage( *Player, { mapMarker.MarkerID } );
+		mMarkerMessages->Track( *Player, { mapMarker.MarkerID } );
 	}
 }
 
@@ -104,27 +105,12 @@ void AKRMapManager::SyncMapMarkerRemoved( int32 index )
 	for( AKRPlayerController* const Player : GetRemotePlayers() )
 	{
 		Player->Client_OnMapMarkerRemoved( index );
-		TrackMarkerMessage( *Player, { static_cast<uint8>( index ) } );
+		mMarkerMessages->Track( *Player, { static_cast<uint8>( index ) } );
 	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Changes that a remote player has asked for
-
-int32 AKRMapManager::ResolveMarkerSlot( AKRPlayerController* sender, int32 markerID )
-{
-	const FMarkerReceiver& Sender = mMarkerReceivers.FindOrAdd( sender );
-	if( Sender.KnowsSlot( static_cast<uint8>( markerID ) ) )
-	{
-		return markerID;
-	}
-	if( const uint8* const MovedTo = Sender.MovedMarkers.Find( static_cast<uint8>( markerID ) ) )
-	{
-		return *MovedTo;
-	}
-	const bool IsTaken = mMapMarkers.IsValidIndex( markerID ) && mMapMarkers[ markerID ].IsValid();
-	return IsTaken ? INDEX_NONE : markerID;
-}
 
 void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const FMapMarker& mapMarker )
 {
@@ -133,7 +119,7 @@ void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const F
 		return;
 	}
 	FMapMarker Marker = mapMarker;
-	int32 Slot = ResolveMarkerSlot( sender, mapMarker.MarkerID );
+	int32 Slot = mMarkerMessages->ResolveSlot( sender, mapMarker.MarkerID, mMapMarkers );
 	const bool HasMoved = Slot == INDEX_NONE;
 	if( HasMoved )
 	{
@@ -143,14 +129,14 @@ void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const F
 		{
 			return;
 		}
-		mMarkerReceivers[ sender ].MovedMarkers.Add( mapMarker.MarkerID, static_cast<uint8>( Slot ) );
+		mMarkerMessages->OnMarkerMoved( sender, mapMarker.MarkerID, static_cast<uint8>( Slot ) );
 	}
 	Marker.MarkerID = static_cast<uint8>( Slot );
 	if( AddIndexedMapMarker( Marker ) )
 	{
 		if( Marker.MarkerID == mapMarker.MarkerID )
 		{
-			mMarkerReceivers[ sender ].MessageOfSlot.FindOrAdd( Marker.MarkerID ); // He knows his own marker without a message.
+			mMarkerMessages->OnOwnMarkerAdded( sender, Marker.MarkerID );
 		}
 		SyncMapMarkerAdded( Marker );
 		// This follows the marker itself, so that a change of it comes after the confirmation.
@@ -164,7 +150,7 @@ void AKRMapManager::AddMapMarkerFromPlayer( AKRPlayerController* sender, const F
 
 void AKRMapManager::RemoveMapMarkerFromPlayer( AKRPlayerController* sender, int32 index )
 {
-	const int32 Slot = ResolveMarkerSlot( sender, index );
+	const int32 Slot = mMarkerMessages->ResolveSlot( sender, index, mMapMarkers );
 	if( Slot != INDEX_NONE && RemoveMapMarkerOnIndex( Slot ) )
 	{
 		SyncMapMarkerRemoved( Slot );
@@ -202,7 +188,7 @@ bool AKRMapManager::AddIndexedMapMarker( const FMapMarker& mapMarker )
 	mMapMarkers[ Slot ] = mapMarker;
 	if( !OldMarker.IsValid() )
 	{
-		ForgetMessagesOfSlot( Slot );
+		mMarkerMessages->ForgetMessagesOfSlot( Slot );
 		mOnMapMarkerAdded.Broadcast( Slot );
 	}
 	if( mActorRepresentationManager )
@@ -254,27 +240,9 @@ bool AKRMapManager::RemoveMapMarkerOnIndex( int32 index )
 	return true;
 }
 
-void AKRMapManager::ForgetMessagesOfSlot( int32 index )
-{
-	for( auto& [ Player, Receiver ] : mMarkerReceivers )
-	{
-		Receiver.MessageOfSlot.Remove( static_cast<uint8>( index ) );
-	}
-}
-
 void AKRMapManager::ForgetMarkerSlot( int32 index )
 {
-	ForgetMessagesOfSlot( index );
-	for( auto& [ Player, Receiver ] : mMarkerReceivers )
-	{
-		for( auto It = Receiver.MovedMarkers.CreateIterator(); It; ++It )
-		{
-			if( It->Value == index )
-			{
-				It.RemoveCurrent();
-			}
-		}
-	}
+	mMarkerMessages->ForgetSlot( index );
 	// The highlight of an absent player has no representation, and must not pass on to the slot's next marker.
 	mHighlightedMarkers.RemoveAll(
 		[ index ]( const FHighlightedMarkerPair& pair )

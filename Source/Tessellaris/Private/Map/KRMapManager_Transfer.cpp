@@ -1,9 +1,9 @@
 #include "Map/KRMapManager.h"
 
 #include "KRLogCategories.h"
+#include "KRMarkerMessages.h"
 #include "KRWhenReady.h"
 #include "Map/KRHighlightedMarker.h"
-#include "Map/KRMapRemoteCallObject.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Serialization/ArchiveLoadCompressedProxy.h"
@@ -97,15 +97,7 @@ void AKRMapManager::RequestMapMarkerData( AKRPlayerController* playerController 
 	{
 		return;
 	}
-	for( auto It = mMarkerReceivers.CreateIterator(); It; ++It )
-	{
-		if( !It->Key.IsValid() )
-		{
-			It.RemoveCurrent();
-		}
-	}
-	// What he was sent before he could ask may not have found a map manager.
-	mMarkerReceivers.FindOrAdd( playerController ).MessageOfSlot.Empty();
+	mMarkerMessages->Restart( playerController );
 	RefreshHighlightedMarkers();
 	QueueMapReceiver( mMapMarkerTransferQueue, playerController );
 }
@@ -144,42 +136,7 @@ void AKRMapManager::TransferFogOfWarData()
 	}
 }
 
-bool AKRMapManager::FMarkerReceiver::KnowsSlot( uint8 slot ) const
-{
-	const int32* const Message = MessageOfSlot.Find( slot );
-	return Message && *Message <= LastConfirmedMessage;
-}
-
-void AKRMapManager::TrackMarkerMessage( AKRPlayerController& player, const TArray<uint8>& slots )
-{
-	FMarkerReceiver& Receiver = mMarkerReceivers.FindOrAdd( &player );
-	++Receiver.NumMessages;
-	for( const uint8 Slot : slots )
-	{
-		Receiver.MessageOfSlot.FindOrAdd( Slot, Receiver.NumMessages );
-	}
-	if( UKRMapRemoteCallObject* const RemoteCalls = player.GetRemoteCallObjectOfClass<UKRMapRemoteCallObject>() )
-	{
-		RemoteCalls->Client_ConfirmMarkerMessage( Receiver.NumMessages );
-	}
-}
-
-void AKRMapManager::ConfirmMarkerMessage( AKRPlayerController* player, int32 message )
-{
-	FMarkerReceiver* const Receiver = mMarkerReceivers.Find( player );
-	if( !Receiver || message <= Receiver->LastConfirmedMessage || message > Receiver->NumMessages )
-	{
-		return;
-	}
-	Receiver->LastConfirmedMessage = message;
-	for( auto It = Receiver->MovedMarkers.CreateIterator(); It; ++It )
-	{
-		if( Receiver->KnowsSlot( It->Key ) )
-		{
-			It.RemoveCurrent();
-		}
-	}
-}
+void AKRMapManager::ConfirmMarkerMessage( AKRPlayerController* player, int32 message ) { mMarkerMessages->Confirm( player, message ); }
 
 void AKRMapManager::TransferMapMarkerData()
 {
@@ -212,7 +169,7 @@ void AKRMapManager::TransferMapMarkerData()
 	if( !Batch.IsEmpty() )
 	{
 		Player->Client_TransferMapMarkerData( Batch );
-		TrackMarkerMessage( *Player, Slots );
+		mMarkerMessages->Track( *Player, Slots );
 	}
 	if( Entry.TransferIndex < mMapMarkers.Num() )
 	{

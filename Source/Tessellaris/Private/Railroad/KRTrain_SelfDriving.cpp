@@ -104,6 +104,30 @@ bool AKRTrain::FindPath( AKRBuildableRailroadStation* station, bool diagnose )
 
 // --- The states ---
 
+/** Reads a train's time table, its signals and the grade, and handles its switches and controls. */
+class FTrainSelfDriver
+{
+public:
+	explicit FTrainSelfDriver( AKRTrain& train )
+		: Train( train )
+	{}
+
+	/** Searches a path, if it is time for that. Returns why there is none, or no error. */
+	ESelfDrivingLocomotiveError FindWayToCurrentStop();
+	bool IsOnWayToCurrentStop() const;
+	/** Returns whether the train can give up its path and still stop before the next signal. */
+	bool CanLeavePath() const;
+	/** Returns whether the train moves against its direction, or would if it took its brakes off. */
+	bool WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const;
+	bool HasWaitedLongAtSignal( float deltaTime );
+	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
+	void SetSwitchesForPath();
+	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
+
+private:
+	AKRTrain& Train;
+};
+
 void AKRTrain::TickSelfDriving( float deltaTime )
 {
 	ESelfDrivingLocomotiveError Error = ESelfDrivingLocomotiveError::SDLE_NoError;
@@ -125,7 +149,7 @@ void AKRTrain::TickSelfDriving( float deltaTime )
 
 void AKRTrain::TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error )
 {
-	out_error = FindWayToCurrentStop();
+	out_error = FTrainSelfDriver( *this ).FindWayToCurrentStop();
 	if( out_error == ESelfDrivingLocomotiveError::SDLE_NoError )
 	{
 		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_FollowPath );
@@ -136,30 +160,30 @@ void AKRTrain::TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error )
 	}
 }
 
-ESelfDrivingLocomotiveError AKRTrain::FindWayToCurrentStop()
+ESelfDrivingLocomotiveError FTrainSelfDriver::FindWayToCurrentStop()
 {
-	if( !HasTimeTable() )
+	if( !Train.HasTimeTable() )
 	{
 		return ESelfDrivingLocomotiveError::SDLE_NoTimeTable;
 	}
-	if( !TimeTable->IsValidStop( TimeTable->GetCurrentStop() ) )
+	if( !Train.TimeTable->IsValidStop( Train.TimeTable->GetCurrentStop() ) )
 	{
 		return ESelfDrivingLocomotiveError::SDLE_InvalidNextStop;
 	}
 
 	constexpr float SearchInterval = 2.f;
-	const float Now = static_cast<float>( GetWorld()->GetTimeSeconds() );
-	const bool HasSearched = !FMath::IsNearlyZero( mSelfDrivingData.LastPathSearchTime );
-	if( !mAtcData.HasPath() && ( !HasSearched || Now - mSelfDrivingData.LastPathSearchTime > SearchInterval ) )
+	const float Now = static_cast<float>( Train.GetWorld()->GetTimeSeconds() );
+	const bool HasSearched = !FMath::IsNearlyZero( Train.mSelfDrivingData.LastPathSearchTime );
+	if( !Train.mAtcData.HasPath() && ( !HasSearched || Now - Train.mSelfDrivingData.LastPathSearchTime > SearchInterval ) )
 	{
-		mSelfDrivingData.LastPathSearchTime = Now;
-		FindPath( TimeTable->GetStop( TimeTable->GetCurrentStop() ).Station->GetStation(), true );
+		Train.mSelfDrivingData.LastPathSearchTime = Now;
+		Train.FindPath( Train.TimeTable->GetStop( Train.TimeTable->GetCurrentStop() ).Station->GetStation(), true );
 	}
-	if( mMultipleUnitMaster && mAtcData.HasPath() )
+	if( Train.mMultipleUnitMaster && Train.mAtcData.HasPath() )
 	{
 		return ESelfDrivingLocomotiveError::SDLE_NoError;
 	}
-	switch( mAtcData.PathDiagnostics )
+	switch( Train.mAtcData.PathDiagnostics )
 	{
 	case EPathDiagnosticsError::PDE_StationUnreachable: return ESelfDrivingLocomotiveError::SDLE_StationUnreachable;
 	case EPathDiagnosticsError::PDE_StationUnreachableWithSignals: return ESelfDrivingLocomotiveError::SDLE_StationUnreachableWithSignals;
@@ -169,8 +193,9 @@ ESelfDrivingLocomotiveError AKRTrain::FindWayToCurrentStop()
 
 void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error )
 {
-	const bool IsOnWay = mAtcData.HasPath() && IsOnWayToCurrentStop();
-	if( !mMultipleUnitMaster || !mAtcData.HasPath() || ( !IsOnWay && CanLeavePath() ) )
+	FTrainSelfDriver Driver( *this );
+	const bool IsOnWay = mAtcData.HasPath() && Driver.IsOnWayToCurrentStop();
+	if( !mMultipleUnitMaster || !mAtcData.HasPath() || ( !IsOnWay && Driver.CanLeavePath() ) )
 	{
 		mAtcData.ClearPath();
 		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_Idle );
@@ -182,7 +207,7 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	mSimulationData.CatchOffset = IsNextRestriction && TrainConstants::CATCH_DISTANCE + Restriction.StopOffset > Restriction.Distance ? Restriction.StopOffset
 																																	  : -1.f;
 
-	if( HasWaitedLongAtSignal( deltaTime ) )
+	if( Driver.HasWaitedLongAtSignal( deltaTime ) )
 	{
 		out_error = ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal;
 	}
@@ -202,11 +227,11 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	out_error = HasPower ? out_error : ESelfDrivingLocomotiveError::SDLE_NoPower;
 	if( !MustStand )
 	{
-		SetSwitchesForPath(); // A train that brakes may still come to the next one.
+		Driver.SetSwitchesForPath(); // A train that brakes may still come to the next one.
 	}
-	if( HasPower && IsOnWay && !MustStand && !WouldRollBack( Controls ) )
+	if( HasPower && IsOnWay && !MustStand && !Driver.WouldRollBack( Controls ) )
 	{
-		DriveAtTargetSpeed( Controls );
+		Driver.DriveAtTargetSpeed( Controls );
 	}
 	else
 	{
@@ -215,46 +240,47 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	}
 }
 
-bool AKRTrain::IsOnWayToCurrentStop() const
+bool FTrainSelfDriver::IsOnWayToCurrentStop() const
 {
-	const int32 CurrentStop = HasTimeTable() ? TimeTable->GetCurrentStop() : INDEX_NONE;
-	const AKRBuildableRailroadStation* const Station = mAtcData.Path->Station.Get();
-	return CurrentStop != INDEX_NONE && TimeTable->IsValidStop( CurrentStop ) && Station
-		&& Station->GetStationIdentifier() == TimeTable->GetStop( CurrentStop ).Station;
+	const int32 CurrentStop = Train.HasTimeTable() ? Train.TimeTable->GetCurrentStop() : INDEX_NONE;
+	const AKRBuildableRailroadStation* const Station = Train.mAtcData.Path->Station.Get();
+	return CurrentStop != INDEX_NONE && Train.TimeTable->IsValidStop( CurrentStop ) && Station
+		&& Station->GetStationIdentifier() == Train.TimeTable->GetStop( CurrentStop ).Station;
 }
 
-bool AKRTrain::CanLeavePath() const
+bool FTrainSelfDriver::CanLeavePath() const
 {
 	// Without its path, the train loses its reservations, and the next signal may close in front of it.
 	constexpr float Margin = 1000.f;
-	const UKRRailroadTrackConnectionComponent* const Ahead = mAtcData.CurrentConnection.Get();
+	const UKRRailroadTrackConnectionComponent* const Ahead = Train.mAtcData.CurrentConnection.Get();
 	const TSharedPtr<FKRRailroadSignalBlock> Block = Ahead ? Ahead->GetSignalBlock().Pin() : nullptr;
 	const bool IsInPathBlock = Block && Block->IsPathBlock();
-	const bool CanStopBeforeSignal = !mAtcData.NextSignal.Connection.IsValid() || mAtcData.BrakeDistance + Margin < mAtcData.NextSignal.Distance;
-	return mAtcData.CurrentSpeed < TrainConstants::DOCK_SPEED || ( CanStopBeforeSignal && !IsInPathBlock );
+	const bool CanStopBeforeSignal = !Train.mAtcData.NextSignal.Connection.IsValid()
+		|| Train.mAtcData.BrakeDistance + Margin < Train.mAtcData.NextSignal.Distance;
+	return Train.mAtcData.CurrentSpeed < TrainConstants::DOCK_SPEED || ( CanStopBeforeSignal && !IsInPathBlock );
 }
 
-bool AKRTrain::WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const
+bool FTrainSelfDriver::WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const
 {
 	// The engines are strongest at low speed, so a train that stands and is too heavy for them waits with its brakes on.
-	const bool IsTooHeavy = mConsistData.MaxTractiveEffort + mSimulationData.GradientForce * controls.GetOrientation() < 0.f;
+	const bool IsTooHeavy = Train.mConsistData.MaxTractiveEffort + Train.mSimulationData.GradientForce * controls.GetOrientation() < 0.f;
 	const float Speed = controls.GetRelativeForwardSpeed();
 	return Speed < -TrainConstants::DOCK_SPEED || ( Speed < TrainConstants::DOCK_SPEED && IsTooHeavy );
 }
 
-bool AKRTrain::HasWaitedLongAtSignal( float deltaTime )
+bool FTrainSelfDriver::HasWaitedLongAtSignal( float deltaTime )
 {
 	constexpr float WaitingSpeed = 138.88889f; // 5 km/h
-	const bool IsWaiting = mAtcData.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop && mAtcData.CurrentSpeed < WaitingSpeed;
-	mSelfDrivingData.WaitAtSignalTime = IsWaiting ? mSelfDrivingData.WaitAtSignalTime + deltaTime : 0.f;
-	return mSelfDrivingData.WaitAtSignalTime > mLongWaitAtSignalThreshold;
+	const bool IsWaiting = Train.mAtcData.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop && Train.mAtcData.CurrentSpeed < WaitingSpeed;
+	Train.mSelfDrivingData.WaitAtSignalTime = IsWaiting ? Train.mSelfDrivingData.WaitAtSignalTime + deltaTime : 0.f;
+	return Train.mSelfDrivingData.WaitAtSignalTime > Train.mLongWaitAtSignalThreshold;
 }
 
-void AKRTrain::SetSwitchesForPath()
+void FTrainSelfDriver::SetSwitchesForPath()
 {
 	// A vehicle on a short track blocks the switch at its end. So such a switch is thrown before the train comes onto that track.
-	const TArray<FRailroadPathPoint>& Points = mAtcData.Path->PathPoints;
-	for( int32 Segment = mAtcData.CurrentPathSegment; Segment + 1 < Points.Num(); ++Segment )
+	const TArray<FRailroadPathPoint>& Points = Train.mAtcData.Path->PathPoints;
+	for( int32 Segment = Train.mAtcData.CurrentPathSegment; Segment + 1 < Points.Num(); ++Segment )
 	{
 		UKRRailroadTrackConnectionComponent* const Switch = Points[ Segment ].TrackConnection.Get();
 		const UKRRailroadTrackConnectionComponent* const Next = Points[ Segment + 1 ].TrackConnection.Get();
@@ -276,31 +302,31 @@ void AKRTrain::SetSwitchesForPath()
 	}
 }
 
-void AKRTrain::DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls )
+void FTrainSelfDriver::DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls )
 {
 	constexpr float Hysteresis = 27.777779f; // 1 km/h
-	const float Speed = mAtcData.CurrentSpeed;
-	const float TargetSpeed = mAtcData.TargetSpeed;
-	int8& ControlMode = mSelfDrivingData.ControlMode;
+	const float Speed = Train.mAtcData.CurrentSpeed;
+	const float TargetSpeed = Train.mAtcData.TargetSpeed;
+	int8& ControlMode = Train.mSelfDrivingData.ControlMode;
 	ControlMode = Speed < TargetSpeed - Hysteresis ? 1 : Speed > TargetSpeed + Hysteresis ? -1 : ControlMode;
 
 	// The grade under the train, or the one ahead if it is steeper. But a descent ahead does not help a train that still has to climb.
-	const float GradeForceHere = mSimulationData.GradientForce * controls.GetOrientation();
-	const float GradeForceAhead = mSimulationData.GravityForce * mAtcData.NextRestrictiveSignal.Grade;
+	const float GradeForceHere = Train.mSimulationData.GradientForce * controls.GetOrientation();
+	const float GradeForceAhead = Train.mSimulationData.GravityForce * Train.mAtcData.NextRestrictiveSignal.Grade;
 	const bool IsClimbingToDescent = ControlMode > 0 && GradeForceHere < 0.f && GradeForceAhead > 0.f;
 	const float GradeForce = FMath::Abs( GradeForceAhead ) > FMath::Abs( GradeForceHere ) && !IsClimbingToDescent ? GradeForceAhead : GradeForceHere;
 	const auto CalcEffort = [ & ]( float acceleration, float maxEffort )
-	{ return maxEffort > UE_KINDA_SMALL_NUMBER ? ( acceleration * mConsistData.Mass - GradeForce ) / maxEffort : 0.f; };
+	{ return maxEffort > UE_KINDA_SMALL_NUMBER ? ( acceleration * Train.mConsistData.Mass - GradeForce ) / maxEffort : 0.f; };
 
 	if( ControlMode > 0 )
 	{
 		controls.SetReverserInput( 1 );
 		controls.SetAirBrakeInput( 0.f );
-		controls.SetThrottleInput( CalcEffort( CalcTargetAcceleration( Speed, TargetSpeed, 5000.f ), mConsistData.MaxTractiveEffort ) );
+		controls.SetThrottleInput( CalcEffort( Train.CalcTargetAcceleration( Speed, TargetSpeed, 5000.f ), Train.mConsistData.MaxTractiveEffort ) );
 	}
 	else if( ControlMode < 0 )
 	{
-		const float Brake = CalcEffort( CalcTargetDeceleration( Speed, TargetSpeed, 100.f ), mConsistData.MaxAirBrakingEffort );
+		const float Brake = CalcEffort( Train.CalcTargetDeceleration( Speed, TargetSpeed, 100.f ), Train.mConsistData.MaxAirBrakingEffort );
 		controls.SetReverserInput( 1 );
 		controls.SetThrottleInput( Brake ); // Below 0, this is the dynamic brake. The air brake cuts the traction off.
 		controls.SetAirBrakeInput( Brake );

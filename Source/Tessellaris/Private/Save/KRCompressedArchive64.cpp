@@ -1,5 +1,6 @@
 #include "Save/KRCompressedArchive64.h"
 
+#include "Async/ParallelFor.h"
 #include "CoreGlobals.h"
 #include "HAL/UnrealMemory.h"
 #include "Save/KRCustomVersions.h"
@@ -133,6 +134,13 @@ void FArchiveLoadCompressedProxy64::Serialize( void* data, int64 length )
 			length -= Num;
 			continue;
 		}
+		if( const int64 NumWhole = Destination ? DecompressWholeBlocks( Destination, length ) : 0 )
+		{
+			Destination += NumWhole;
+			UncompressedPosition += NumWhole;
+			length -= NumWhole;
+			continue;
+		}
 		DecompressMoreData();
 		if( TempBufferPos == TempBufferEnd )
 		{
@@ -140,6 +148,70 @@ void FArchiveLoadCompressedProxy64::Serialize( void* data, int64 length )
 			return;
 		}
 	}
+}
+
+namespace
+{
+	/** Where a block lies in the compressed data, and where its content belongs. */
+	struct FBlockPlace
+	{
+		int64 Begin = 0;
+		int64 End = 0;
+		int64 Offset = 0;
+		int64 Length = 0;
+		bool IsRead = false;
+	};
+
+	/** Finds the end of the block that begins here. Returns false if it is none that FArchiveSaveCompressedProxy64 writes. */
+	bool FindBlock( const TArray64<uint8>& compressed, int64 begin, FBlockPlace& out_place )
+	{
+		constexpr int64 BlockTag = 0x222222229E2A83C1;
+		int64 Tag = 0, ChunkSize = 0, CompressedSize = 0, CompressedChunkSize = 0, ChunkLength = 0;
+		uint8 Format = 0;
+		FKRMemoryReader64 Reader( compressed );
+		Reader.Seek( begin );
+		Reader << Tag << ChunkSize << Format << CompressedSize << out_place.Length << CompressedChunkSize << ChunkLength;
+		const bool HasOneChunk = CompressedChunkSize == CompressedSize && ChunkLength == out_place.Length;
+		if( Reader.IsError() || Tag != BlockTag || !HasOneChunk || CompressedSize <= 0 || CompressedSize > compressed.Num() - Reader.Tell()
+			|| out_place.Length <= 0 || out_place.Length > BufferSize )
+		{
+			return false;
+		}
+		out_place.Begin = begin;
+		out_place.End = Reader.Tell() + CompressedSize;
+		return true;
+	}
+}
+
+int64 FArchiveLoadCompressedProxy64::DecompressWholeBlocks( uint8* destination, int64 length )
+{
+	TArray<FBlockPlace> Blocks;
+	FBlockPlace Next;
+	for( int64 Begin = CurrentIndex; !IsError() && length - Next.Offset >= BufferSize && FindBlock( CompressedData, Begin, Next ); Begin = Next.End )
+	{
+		Blocks.Add( Next );
+		Next.Offset += Next.Length;
+	}
+	ParallelFor( Blocks.Num(),
+		[ & ]( int32 index )
+		{
+			FBlockPlace& Block = Blocks[ index ];
+			FKRMemoryReader64 Reader( CompressedData );
+			Reader.Seek( Block.Begin );
+			Reader.SerializeCompressedNew( destination + Block.Offset, Block.Length, CompressionFormat, CompressionFormat, CompressionFlags );
+			Block.IsRead = !Reader.IsError() && Reader.Tell() == Block.End;
+		} );
+	int64 NumBytes = 0;
+	for( const FBlockPlace& Block : Blocks )
+	{
+		if( !Block.IsRead )
+		{
+			break;
+		}
+		CurrentIndex = Block.End;
+		NumBytes = Block.Offset + Block.Length;
+	}
+	return NumBytes;
 }
 
 void FArchiveLoadCompressedProxy64::DecompressMoreData()
@@ -173,6 +245,23 @@ void FArchiveLoadCompressedProxy64::Seek( int64 position )
 
 // ---------------------------------------------------------------------------------------------------------------------
 
+/** Copies a long array on all cores, because most of the time goes into memory that is touched for the first time. */
+static void CopyOnAllCores( uint8* destination, const uint8* source, int64 length )
+{
+	constexpr int64 PartSize = 2 * 1024 * 1024;
+	if( length <= PartSize )
+	{
+		FMemory::Memcpy( destination, source, length );
+		return;
+	}
+	ParallelFor( int32( FMath::DivideAndRoundUp( length, PartSize ) ),
+		[ & ]( int32 part )
+		{
+			const int64 Begin = part * PartSize;
+			FMemory::Memcpy( destination + Begin, source + Begin, FMath::Min( PartSize, length - Begin ) );
+		} );
+}
+
 FKRMemoryReader64::FKRMemoryReader64( const TArray64<uint8>& bytes )
 	: mBytes( bytes )
 {
@@ -191,7 +280,7 @@ void FKRMemoryReader64::Serialize( void* data, int64 length )
 		SetError();
 		return;
 	}
-	FMemory::Memcpy( data, mBytes.GetData() + Offset, length );
+	CopyOnAllCores( static_cast<uint8*>( data ), mBytes.GetData() + Offset, length );
 	Offset += length;
 }
 

@@ -194,7 +194,12 @@ FArchive& FObjectReaderFName::operator<<( UObject*& value )
 	{
 		Reference = UKRSaveSession::FixupObjectReferenceForPartitionedWorld( Reference, WorldSettings );
 	}
-	if( !Reference.LevelName.IsEmpty() || !Reference.PathName.IsEmpty() )
+	const bool IsContent = Reference.LevelName.IsEmpty();
+	if( IsContent && mLastContent && Reference.PathName == mLastContentPath )
+	{
+		value = mLastContent;
+	}
+	else if( !IsContent || !Reference.PathName.IsEmpty() )
 	{
 		value = Reference.Resolve( mWorld );
 		if( !value )
@@ -204,6 +209,11 @@ FArchive& FObjectReaderFName::operator<<( UObject*& value )
 		if( !value )
 		{
 			value = ResolveObjectWithRedirect( Reference );
+		}
+		if( IsContent )
+		{
+			mLastContent = value;
+			mLastContentPath = MoveTemp( Reference.PathName );
 		}
 	}
 	return *this;

@@ -313,9 +313,11 @@ FSavedObjectCopies::~FSavedObjectCopies() = default;
 
 void FSavedObjectCopies::Prepare( int32 numObjects, int32 chunkSize )
 {
+	// Each chunk writes the text of its classes anew, so larger ones than those of a serialization shorten the pause.
+	constexpr int32 Growth = 5;
 	mNumObjects = numObjects;
-	mChunkSize = chunkSize;
-	mNumChunks = FMath::DivideAndRoundUp( mNumObjects, chunkSize );
+	mChunkSize = FMath::Min( chunkSize, MAX_int32 / Growth ) * Growth;
+	mNumChunks = FMath::DivideAndRoundUp( mNumObjects, mChunkSize );
 	while( mChunks.Num() < mNumChunks )
 	{
 		mChunks.Add( MakeUnique<FChunk>() );
@@ -332,7 +334,7 @@ void FSavedObjectCopies::Reserve( const FSavedObjects& saved, int32 chunkSize )
 	for( int32 Index = 0; Index < NumObjects; ++Index )
 	{
 		Reader << Data;
-		mChunks[ Index / chunkSize ]->Bytes.AddZeroed( Data.Bytes.Num() ); // The zeros make the system provide the memory.
+		mChunks[ Index / mChunkSize ]->Bytes.AddZeroed( Data.Bytes.Num() ); // The zeros make the system provide the memory.
 	}
 	for( int32 Index = 0; Index < mNumChunks; ++Index )
 	{

@@ -132,7 +132,7 @@ public:
 	/** Switches the ordinary tick of the actor and of all its components on or off. */
 	void EnablePrimaryTickFunctions( bool enable );
 
-	// Connections
+	// Connections, in KRBuildable_Connections.cpp
 
 	int32 GetNumFactoryConnections() const;
 	uint8 GetNumFactoryOuputConnections() const;
@@ -140,7 +140,7 @@ public:
 	/** Returns the number of power connections that the building had when it began play. */
 	uint8 GetNumPowerConnectionsCached() const { return mCachedNumPowerConnections; }
 
-	// Saving and blueprints
+	// Saving and blueprints, in KRBuildable_Save.cpp
 
 	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
@@ -168,7 +168,7 @@ public:
 	AKRBlueprintProxy* GetBlueprintProxy() const { return mBlueprintProxy; }
 	void SetBlueprintProxy( AKRBlueprintProxy* proxy ) { mBlueprintProxy = proxy; }
 
-	// Use
+	// Use, in KRBuildable_Use.cpp
 
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
@@ -195,7 +195,7 @@ public:
 	/** Closes every screen on this machine that shows this building. */
 	void CloseAllInteractUIsWithBuildable() const;
 
-	// Dismantling
+	// Dismantling, in KRBuildable_Dismantle.cpp
 	// A wire counts in the refund of the buildings at both its ends. So refund and dismantle one building at a time, and never sum the refunds first.
 
 	bool CanDismantle_Implementation() const override;
@@ -233,7 +233,7 @@ public:
 	AActor* GetParentBuildableActor() const { return mParentBuildableActor; }
 	void SetParentBuildableActor( AActor* parent ) { mParentBuildableActor = parent; }
 
-	// Customization
+	// Customization, in KRBuildable_Customization.cpp
 
 	void SetCustomizationData_Implementation( const FFactoryCustomizationData& customizationData ) override
 	{
@@ -290,7 +290,7 @@ public:
 	UFUNCTION( BlueprintNativeEvent, Category = "Buildable|Customization" )
 	void OnSkinCustomizationApplied( TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
 
-	// Instances
+	// Instances, in KRBuildable_Visuals.cpp
 
 	bool DoesContainLightweightInstances_Implementation() const override { return DoesContainLightweightInstances_Native(); }
 	TArray<FInstanceData> GetActorLightweightInstanceData_Implementation() const override;
@@ -327,7 +327,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Buildable" )
 	const TArray<UMeshComponent*>& GetMainMeshes();
 
-	// Lightweights and their temporaries
+	// Lightweights and their temporaries, in KRBuildable_Lightweight.cpp
 
 	/** Returns whether this building is of a class that the lightweight subsystem holds, and stands outside a designer. */
 	bool ShouldConvertToLightweight() const { return mInstanceDataCDO && ManagedByLightweightBuildableSubsystem() && !mBlueprintDesigner; }
@@ -357,7 +357,7 @@ public:
 	/** Makes a temporary copy each new customization to its lightweight, which replicates it. The build gun sets it on the server before it paints. */
 	void SetIsPaintedByBuildGun( bool isPainted ) { mIsPaintedByBuildGun = isPainted; }
 
-	// The decorator's significant components: ladders and trigger boxes, which exist only while a player is near.
+	// The decorator's significant components, in KRBuildable_Decorator.cpp: ladders and trigger boxes, which exist only while a player is near.
 
 	/** Creates the components unless they exist, and keeps them for the controller, which may be null. Always returns true. */
 	virtual bool CreateDecoratorSignificantComponents( AKRPlayerController* controller );
@@ -369,7 +369,7 @@ public:
 	void AcquireDecoratorForLocalPlayer();
 	void ReleaseDecoratorForLocalPlayer();
 
-	// Clearance and attachment points
+	// Clearance and attachment points, in KRBuildable_Placement.cpp
 
 	void GetClearanceData_Implementation( TArray<FKRClearanceData>& out_data ) const override { out_data.Append( mClearanceData ); }
 	void AddClearanceData( const FKRClearanceData& data ) { mClearanceData.Add( data ); }
@@ -426,7 +426,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Buildable" )
 	static void SetBuildableDisplayName( TSubclassOf<AKRBuildable> buildableClass, FText newDisplayName );
 
-	// Effects. Every machine plays its own, also a dedicated server. A build effect changes only what is seen.
+	// Effects, in KRBuildable_Effects.cpp. Every machine plays its own, also a dedicated server. A build effect changes only what is seen.
 
 	/** Ask for a build effect by recording who builds. Call them before the building begins play. They do nothing if its root is invisible. */
 	UFUNCTION( BlueprintCallable, Category = "Buildable|Effects" )
@@ -783,6 +783,7 @@ private:
 	friend class AKRBuildableBlueprintDesigner;
 	friend class AKRBuildableSubsystem;
 	friend class AKRLightweightBuildableSubsystem;
+	friend class FBuildingEffects;
 
 	/** Applies mCustomizationData, including its skin if this machine shows another. */
 	void ApplyOwnCustomizationData();
@@ -792,14 +793,6 @@ private:
 	TArray<UMeshComponent*> mCachedMainMeshes;
 
 	USceneComponent* SpawnComponentFromTemplate( USceneComponent* componentTemplate );
-
-	// The steps that the effects share.
-	void SetupInstancesOnce( bool hidden );
-	void ShowWithoutBuildEffect();
-	void HideUntilBuildEffectActorEnds();
-	void JoinBuildEffectActor( AKRBuildEffectActor& effectActor );
-	void StartMaterialEffect( const TSoftClassPtr<UKRMaterialEffect_Build>& effectTemplate, AActor* instigator, void ( AKRBuildable::*onEnded )() );
-	void EndBuildEffect();
 
 	// The steps of BeginPlay and EndPlay.
 	virtual FBox CalculateBounds() const;

@@ -81,7 +81,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Significance" )
 	bool GetIsSignificant() const { return mIsSignificant || !mAddToSignificanceManager; }
 
-	// Production
+	// Production, in KRBuildableFactory_Production.cpp
 
 	/** Returns whether the building has everything but power that it needs to produce. Asked in every sub-step, so it must be cheap. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintPure, Category = "Production" )
@@ -138,7 +138,7 @@ public:
 	/** Runs the delegate on the game thread, in this frame or the next, unless the building has been destroyed by then. */
 	void ScheduleTaskOnMainThread( FSimpleDelegate task );
 
-	// Power, in megawatts
+	// Power, in KRBuildableFactory_Power.cpp. All values are in megawatts.
 
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	UKRPowerInfoComponent* GetPowerInfo() const { return mPowerInfo; }
@@ -239,7 +239,7 @@ public:
 	/** Moves the shards for a paste, and makes the values that they reach the pending ones. Server only. */
 	void ApplyShardRequests( AKRCharacterPlayer* player, const FKRShardRequests& requests );
 
-	// Effects
+	// Effects, in KRBuildableFactory_Effects.cpp
 
 	/** Starts or stops the effects of a production boost, so that they show while a significant building produces with one. */
 	void UpdateAlienOverclockingEffects();

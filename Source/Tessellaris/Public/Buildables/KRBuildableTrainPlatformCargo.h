@@ -110,6 +110,8 @@ protected:
 	void OnTransferComplete();
 
 private:
+	friend class FCargoDocking;
+
 	bool IsForFluids() const { return mFreightCargoType == EFreightCargoType::FCT_Liquid; }
 	/** Accepts solid items, or fluids, as the platform's cargo type demands. */
 	bool FilterResourceForms( TSubclassOf<UKRItemDescriptor> itemClass, int32 slotIndex ) const;
@@ -117,19 +119,8 @@ private:
 	/** Returns whether belts and pipes may reach the storage. */
 	bool IsStorageOpen() const;
 
-	// --- The docking sequence, in KRBuildableTrainPlatformCargo_Docking.cpp. Each step first ensures that vehicle and station still stand. ---
+	// --- The docking sequence, in KRBuildableTrainPlatformCargo_Docking.cpp ---
 
-	/** Returns the docked vehicle if it is a wagon for the platform's type of cargo; otherwise null. */
-	AKRFreightWagon* GetServedWagon() const;
-	/** Takes over a status, and queues the next step. */
-	void GotoStatus( ETrainPlatformDockingStatus status, float stepDelay = 0.f );
-	void StartTransferOrWait();
-	void StartLoading( const AKRFreightWagon& wagon );
-	void StartUnloading( const AKRFreightWagon& wagon );
-	void WaitForTransferCondition();
-	void CompleteOrIdle();
-	/** Returns whether there is no reason left to wait until the wagon is full or empty. */
-	bool IsRuleFulfilled() const;
 	/** Returns whether the rule set lets the docked vehicle go. */
 	bool CanCompleteDocking() const;
 	UFUNCTION()

@@ -38,7 +38,6 @@ class AKRPlayerState;
 class AKRResourceMiner;
 class AKRResourceScanner;
 class AKRStartingPod;
-class APlayerCameraManager;
 class IKRReplicationDependencyActorInterface;
 class UAkAudioEvent;
 class UAkComponent;
@@ -130,13 +129,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Outline" )
 	UKROutlineComponent* GetOutline() const { return mOutlineComponent; }
 
-	// --- The owning player ---
-
-	bool ShouldSave_Implementation() const override;
-
-	/** Follows the player's flight mode rule. Turning it off ends a flight. */
-	void SetIsFlyingToggleable( bool enabled );
-	bool IsFlyingToggleable() const { return mIsFlyingToggleable; }
+	// --- KRCharacterPlayer_Driving.cpp: the vehicle that the character sits in ---
 
 	/** Returns the vehicle that the character sits in, or null. */
 	UFUNCTION( BlueprintPure, Category = "Vehicle" )
@@ -149,7 +142,35 @@ public:
 	/** Set on the player's own machine from his use of a vehicle until the server has seated him. */
 	bool mIsCurrentlyTryingToEnterVehicle = false;
 
-	// --- Inventories ---
+private:
+	friend class AKRDriveablePawn;
+
+	/** The vehicle whose seat the body has taken on this machine. Stays set until StopDriving, even if the vehicle is gone by then. */
+	TOptional<TWeakObjectPtr<AKRDriveablePawn>> mSeat;
+
+	/** Takes the seat in which the body was saved, or in which a client has received it. */
+	void ResumeDriving();
+	UFUNCTION()
+	void OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle );
+
+	UPROPERTY( ReplicatedUsing=OnRep_DrivenVehicle )
+	TObjectPtr<AKRDriveablePawn> mDrivenVehicle;
+
+	UPROPERTY( SaveGame )
+	TObjectPtr<AKRDriveablePawn> mSavedDrivenVehicle;
+
+	/** The vehicle that the owning client starts to drive as soon as the character has begun play there. */
+	UPROPERTY( Replicated )
+	TObjectPtr<AKRDriveablePawn> mWaitingClientAttachDrivable;
+
+	// --- KRCharacterPlayer.cpp: the owning player, and the inventories ---
+
+public:
+	bool ShouldSave_Implementation() const override;
+
+	/** Follows the player's flight mode rule. Turning it off ends a flight. */
+	void SetIsFlyingToggleable( bool enabled );
+	bool IsFlyingToggleable() const { return mIsFlyingToggleable; }
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	UKRInventoryComponent* GetInventory() const { return mInventory; }
@@ -181,26 +202,6 @@ private:
 	void OnRep_IsPossessed() override;
 
 	TWeakObjectPtr<AKRPlayerController> mInputGateController;
-	friend class AKRDriveablePawn;
-
-	/** The vehicle whose seat the body has taken on this machine. Stays set until StopDriving, even if the vehicle is gone by then. */
-	TOptional<TWeakObjectPtr<AKRDriveablePawn>> mSeat;
-
-	/** Takes the seat in which the body was saved, or in which a client has received it. */
-	void ResumeDriving();
-	UFUNCTION()
-	void OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle );
-
-	UPROPERTY( ReplicatedUsing=OnRep_DrivenVehicle )
-	TObjectPtr<AKRDriveablePawn> mDrivenVehicle;
-
-	UPROPERTY( SaveGame )
-	TObjectPtr<AKRDriveablePawn> mSavedDrivenVehicle;
-
-	/** The vehicle that the owning client starts to drive as soon as the character has begun play there. */
-	UPROPERTY( Replicated )
-	TObjectPtr<AKRDriveablePawn> mWaitingClientAttachDrivable;
-
 	bool mIsFlyingToggleable = false;
 
 	UPROPERTY( SaveGame )
@@ -452,13 +453,7 @@ protected:
 	FUseState mOldCachedUseState;
 
 private:
-	/** What the view has found. The actor is null for nothing, and for foliage under a chainsaw. */
-	struct FUseTarget
-	{
-		AActor* Actor = nullptr;
-		UPrimitiveComponent* Component = nullptr;
-		FVector Location = FVector::ZeroVector;
-	};
+	friend class FUseSearch;
 
 	/** These carry no target: the server acts on its own best usable actor. */
 	UFUNCTION( Server, Reliable, WithValidation )
@@ -466,12 +461,6 @@ private:
 	UFUNCTION( Server, Reliable, WithValidation )
 	void Server_OnUseReleased();
 
-	FUseTarget FindUseTarget( const FVector& viewLocation, const FRotator& viewRotation );
-	/** Returns the target if a hit qualifies. The actor is that of the hit, or the owner of the instance that was hit. */
-	TOptional<FUseTarget> ExamineUseHit( const FHitResult& hit, AActor* actor );
-	FUseTarget FindPickableFoliage( const FVector& start, const FVector& end );
-	/** Returns how far the camera is behind the character. */
-	float GetBoomLengthForUse() const;
 	/** Fetches the description of the best usable actor, and returns whether it has changed. */
 	bool RefreshLookAtDescription();
 	bool CanUseBestUsableActor() const;
@@ -940,6 +929,8 @@ protected:
 	void StopPlayingWindAudio();
 
 private:
+	friend class FHyperTubeCamera;
+
 	/** The heights of the boom above the centre of the capsule. */
 	static constexpr float StandingEyeHeight = 64.f;
 	static constexpr float CrouchingEyeHeight = 32.f;
@@ -953,16 +944,6 @@ private:
 	void SetSpringArmHeight( float height );
 	/** Returns where the eyes of a standing character are, from the centre of the capsule that this one has in its stance. */
 	float GetStandingCameraHeight() const;
-
-	/** Advances the feedback of a hypertube, and returns how far it moves the boom, in world space. */
-	FVector TickHyperTubeCamera( UKRCharacterMovementComponent& movement, float deltaSeconds );
-	/** Returns a place above the body, or behind it in a steep tube. */
-	FVector GetHyperTubeCameraOffset( const FVector& pipeDirection ) const;
-	/** Tilts the view with the curves of the tube, and widens it with the speed. */
-	void TiltHyperTubeCamera( FPlayerPipeHyperData& travel, float deltaSeconds );
-	void FadeHyperTubeTilt( FPlayerPipeHyperData& travel, float deltaSeconds );
-	void ClearHyperTubeTilt( FPlayerPipeHyperData& travel );
-	APlayerCameraManager* GetFirstCameraManager() const;
 
 	void StopHeadBob( UCameraAnimationCameraModifier& player );
 
@@ -1233,7 +1214,7 @@ private:
 	/** Runs until the character has been moved to the exit. */
 	FTimerHandle mPortalSnapTimerHandle;
 
-	// --- Gas, ragdoll and footsteps, in KRCharacterPlayer_Body.cpp ---
+	// --- KRCharacterPlayer_Body.cpp: gas, ragdoll and footsteps ---
 
 public:
 	/** Returns whether the character stands in gas. The server's damage-over-time receiver sets this, and it replicates. */

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Containers/StaticArray.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Hologram/KRSplineHologram.h"
 
@@ -13,8 +12,9 @@ class AKRWallAttachmentHologram;
 /**
  * The preview of a conveyor belt. One click fixes its start and another its end; aimed at a belt of another class, one click replaces that belt.
  *
- * Each end either snaps to a connection, or rests on a child: a pole on the ground, on a wall or under a ceiling. At most one child of an end is
- * enabled, and a child exists only if its recipe is unlocked. The hologram stands unrotated at the start. Its arrays are indexed by StartEnd and FarEnd.
+ * Each end either snaps to a connection, or rests on a pole: on the ground, on a wall or under a ceiling. A pole exists only if its recipe is unlocked. The
+ * hologram stands unrotated at the start. Its arrays are indexed by StartEnd and FarEnd. Items flow from the far end to the start if the player starts at an
+ * input.
  */
 UCLASS()
 class TESSELLARIS_API AKRConveyorBeltHologram : public AKRSplineHologram
@@ -22,10 +22,6 @@ class TESSELLARIS_API AKRConveyorBeltHologram : public AKRSplineHologram
 	GENERATED_BODY()
 
 public:
-	/** The end that the player places first, and the other. Items flow from the far end to the start if the player starts at an input. */
-	static constexpr int32 StartEnd = 0;
-	static constexpr int32 FarEnd = 1;
-
 	AKRConveyorBeltHologram();
 
 	// AActor
@@ -36,7 +32,6 @@ public:
 	void SpawnChildren( AActor* hologramOwner, FVector spawnLocation, APawn* hologramInstigator ) override;
 	/** Goes on with the placement of another belt: its step, its poles, its snaps and its directions. */
 	void ReplaceHologram( AKRHologram* hologram, bool snapTransform ) override;
-	bool IsValidHitResult( const FHitResult& hitResult ) const override;
 	void OnInvalidHitResult() override;
 	bool TryUpgrade( const FHitResult& hitResult ) override;
 	/** Snaps the end that is being placed to a connection, or else one of its poles to the hit actor. */
@@ -49,12 +44,9 @@ public:
 	float GetHologramHoverHeight() const override { return 100.f; }
 	AActor* GetUpgradedActor() const override;
 	bool DoMultiStepPlacement( bool isInputFromARelease ) override;
-	/** A refused belt may still go on to raise its last pole, which can make it valid. */
-	bool CanTakeNextBuildStep() const override;
 	void GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const override;
 	/** Turns the poles of the end that is being placed, and flips the side from which the belt meets a wall pole. */
 	void Scroll( int32 delta ) override;
-	AKRHologram* GetNudgeHologramTarget() override;
 	int32 GetBaseCostMultiplier() const override;
 	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
 	/** The build step is not sent, and a belt that is to be built counts as having both ends placed. */
@@ -91,6 +83,7 @@ protected:
 	TArray<UKRFactoryConnectionComponent*> GetRelevantFactoryConnectionsForGuidelines() const override;
 
 	// AKRSplineHologram
+	FEndPoles GetPoles( int32 end ) const override;
 	void UpdateSplineComponent() override;
 	void UpdateClearanceData() override;
 
@@ -178,56 +171,33 @@ protected:
 	bool mFlipWallPoleDirection = false;
 
 private:
-	/** The children of one end: its ground pole, its wall pole and its ceiling pole. Any may be null. */
-	using FEndPoles = TStaticArray<AKRBuildableHologram*, 3>;
+	friend class FBeltRouting;
 
-	/** Returns the end that the present step places or adjusts. */
-	int32 GetActiveEnd() const;
-	bool IsAdjustingPole() const;
 	bool IsInStraightMode() const { return IsCurrentBuildMode( mBuildModeStraight ); }
 	/** Returns whether the belt is routed against the flow, from an input. */
 	bool IsRoutedBackwards() const { return mConnectionComponents[ StartEnd ]->GetDirection() == EFactoryConnectionDirection::FCD_OUTPUT; }
 
-	// Children. A usable one is alive and enabled.
-	static bool IsUsable( const AKRHologram* child ) { return IsValid( child ) && !child->IsDisabled(); }
-	FEndPoles GetPoles( int32 end ) const;
-	AKRBuildableHologram* FindUsablePole( int32 end ) const;
 	/** Returns the snap connection of the end's usable pole, or null. */
 	UKRFactoryConnectionComponent* FindPoleSnapConnection( int32 end ) const;
 	void CachePoleSnapConnections();
-	/**
-	 * Enables one child of the end, or none, and disables the others. Every way of placing an end ends with this. The child that stays in use is
-	 * never hidden in between, because the build gun would then destroy and create the markers around it in every frame.
-	 */
-	void UseOnlyPole( int32 end, const AKRHologram* pole );
-	void PassSnappingOptionsTo( AKRHologram& child ) const;
 
 	// The clicks of DoMultiStepPlacement. Those with a result return whether the belt is complete.
 	void FixStart( bool isInputFromARelease );
 	bool FixFarEnd( bool isInputFromARelease );
-	bool FixFarPoleHeight( bool isInputFromARelease );
+	bool FixFarPole( bool isInputFromARelease );
 	void ShowFlowDirection();
 
-	// Snapping and routing.
+	// Snapping and routing, in KRConveyorBeltHologram_Routing.cpp.
 	bool TrySnapToConnection( int32 end, const FHitResult& hitResult );
-	bool TrySnapPole( int32 end, AKRHologram* pole, const FHitResult& hitResult );
-	void RouteStub( const FHitResult& hitResult );
-	void RouteToFarEnd( const FHitResult& hitResult );
-	void RouteToWallPole( const FVector& start, FVector startDirection );
-	void RouteToCeilingPole( const FVector& start, const FVector& startDirection );
-	void RouteToGroundPole( const FVector& start, const FVector& startDirection );
-	/** Moves the hologram to the start, routes the spline and shows it. */
-	void Route( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal );
-	/** Returns whether the far end's pole keeps its own direction, instead of turning with the belt. */
-	bool KeepsPoleOrientation() const { return ( mEndPoleScrolled || mIsHologramLocked ) && !IsInStraightMode(); }
 	/** Moves the far end's ceiling pole onto the end of the belt, and derives its scroll rotation from that. */
 	void AlignCeilingPoleToBelt();
 	/** Returns how far the belt runs straight out of what the end rests on. */
 	float GetConnectorClearance( int32 end ) const;
 	bool IsTooSteep( const FVector& direction ) const;
 
-	// Upgrading.
+	// Upgrading, in KRConveyorBeltHologram_Construct.cpp.
 	/** Makes the actor the upgrade target and takes its shape. Returns false, and leaves no target, unless it is a standing belt of another class. */
-	bool BeginUpgradeOf( AActor* target );
-	void TakeLinksOfUpgradedBelt();
+	bool BeginUpgrade( AActor* target );
+	/** Snaps the ends to what the upgraded belt is linked to. */
+	void TakeUpgradedLinks();
 };

@@ -13,10 +13,11 @@ struct FPipeRoute;
 /**
  * The preview of a pipeline or a hypertube.
  *
- * The player places the start and then the end. Each is snapped to a free connection or into a floor hole, or gets a support or a wall support, which is
- * a child hologram. Between them the pipe is routed in the build gun's mode. Aimed at a pipeline of another class, the hologram replaces that in one click.
+ * The player places the start and then the far end. Each is snapped to a free connection or into a floor hole, or rests on a pole: a support on the ground,
+ * or a support on a wall. Between them the pipe is routed in the build gun's mode. Aimed at a pipeline of another class, the hologram replaces that in one
+ * click.
  *
- * In all arrays of two, 0 is the start and 1 the end. The direction of an end points into the pipe, and is zero for an end that may arrive in any direction.
+ * All arrays of two are indexed by StartEnd and FarEnd.
  */
 UCLASS()
 class TESSELLARIS_API AKRPipelineHologram : public AKRSplineHologram
@@ -35,7 +36,6 @@ public:
 	/** Takes over the build step and both ends of a hologram for the same kind of pipe. */
 	void ReplaceHologram( AKRHologram* hologram, bool snapTransform ) override;
 	void GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const override;
-	bool IsValidHitResult( const FHitResult& hitResult ) const override;
 	void OnInvalidHitResult() override;
 	void PreHologramPlacement( const FHitResult& hitResult ) override;
 	bool TryUpgrade( const FHitResult& hitResult ) override;
@@ -47,11 +47,9 @@ public:
 	float GetHologramHoverHeight() const override { return 175.f; }
 	AActor* GetUpgradedActor() const override;
 	bool DoMultiStepPlacement( bool isInputFromARelease ) override;
-	bool CanTakeNextBuildStep() const override;
 	/** Scrolling turns the supports of the current end, never the pipe itself. */
 	void Scroll( int32 delta ) override;
 	void SetSnapToGuideLines( bool isEnabled ) override;
-	AKRHologram* GetNudgeHologramTarget() override;
 	int32 GetBaseCostMultiplier() const override;
 	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
 	void PostConstructMessageDeserialization() override;
@@ -105,6 +103,7 @@ protected:
 	TArray<UKRPipeConnectionComponent*> GetRelevantPipeConnectionsForGuidelines() const override;
 
 	// AKRSplineHologram
+	FEndPoles GetPoles( int32 end ) const override;
 	void OnRep_SplineData() override;
 	void UpdateSplineComponent() override;
 	void UpdateClearanceData() override;
@@ -191,85 +190,44 @@ protected:
 	float mPipeMeshLength = 0.f;
 
 private:
-	/** One end of a route, in world space. */
-	struct FRouteEnd
-	{
-		FVector Location;
-		FVector Direction;
-	};
+	friend class FPipelineRouting;
 
-	// --- Steps and children ---
+	// --- Steps and poles, in KRPipelineHologram.cpp ---
 
-	/** Returns the end that the player is placing. */
-	int32 GetCurrentEnd() const { return mBuildStep >= ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding ? 1 : 0; }
-	/** Returns whether the player is setting the length or the tilt of a support whose foot is fixed. */
-	bool IsAdjustingSupport() const;
 	/** Returns whether the start is fixed. A pipe that has arrived in a construct message counts as in its last step. */
 	bool IsPastFirstStep() const { return mIsPlacedByMessage || mBuildStep != ESplineHologramBuildStep::SHBS_FindStart; }
-	bool DoStartStep( bool isInputFromARelease );
-	bool DoEndStep( bool isInputFromARelease );
-	bool DoAdjustEndSupportStep( bool isInputFromARelease );
+	// The clicks of DoMultiStepPlacement. Those with a result return whether the pipe is complete.
+	void FixStart( bool isInputFromARelease );
+	bool FixFarEnd( bool isInputFromARelease );
+	bool FixFarPole( bool isInputFromARelease );
 
-	/** Return the child of an end if it is enabled, or null. */
+	/** Return the pole of an end if it is enabled, or null. */
 	AKRPipelineSupportHologram* GetUsableSupport( int32 end ) const;
-	AKRWallAttachmentHologram* GetUsableWallSupport( int32 end ) const;
-	/** Returns the snap point of the enabled child of an end, or null. */
-	UKRPipeConnectionComponentBase* GetSupportConnection( int32 end ) const;
+	AKRWallAttachmentHologram* GetUsableWallPole( int32 end ) const;
+	/** Returns the snap connection of the end's usable pole, or null. */
+	UKRPipeConnectionComponentBase* FindPoleSnapConnection( int32 end ) const;
+	/** Fills the properties that name the poles from the list of children. */
+	void FindPoles();
+	void PlaceConnectionAtSplineEnd( int32 end );
 
-	/** Calls a function for each child of an end that exists. */
-	void ForEachSupport( int32 end, TFunctionRef<void( AKRHologram& )> function ) const;
-	/** Calls it for the children that the player's input is meant for in the current step. */
-	void ForEachSupportBeingPlaced( TFunctionRef<void( AKRHologram& )> function ) const;
-	/**
-	 * Enables one child of an end, or none, and disables the other. Every way of placing an end finishes with this. The child that stays in use is
-	 * never hidden in between, because the build gun would then destroy and create the markers around it in every frame.
-	 */
-	void UseOnlySupport( int32 end, const AKRHologram* support );
-	/** Fills the properties that name the children from the list of children. */
-	void FindSupportChildren();
-
-	// --- Snapping ---
+	// --- Snapping, in KRPipelineHologram_Placement.cpp ---
 
 	AKRBuildablePassthrough* GetSnappedPassthrough( int32 end ) const;
 	void ClearSnappedEnd( int32 end );
 	bool TrySnapToPassthrough( int32 end, const FHitResult& hitResult );
 	bool TrySnapToConnection( int32 end, const FHitResult& hitResult );
-	/** Uses this child of the end, which may be null, if it snaps to the hit. */
-	bool TrySnapSupport( int32 end, AKRHologram* support, const FHitResult& hitResult );
-	void ShareSnapSettingsWith( AKRHologram& support ) const;
-
-	// --- Choosing the ends ---
-
-	/** Routes a short stub that shows where the pipe leaves the start. */
-	void RouteStartStub( const FHitResult& hitResult );
-	void RouteToEnd( const FHitResult& hitResult );
-	FRouteEnd ChooseStart( const FHitResult& hitResult ) const;
-	/** Returns false if the end has neither a support nor anything that it is snapped to. */
-	bool ChooseEnd( const FRouteEnd& start, const FHitResult& hitResult, FRouteEnd& out_end );
-	FRouteEnd ChooseEndOnSupport( const AKRPipelineSupportHologram& support, const FRouteEnd& start, const FHitResult& hitResult ) const;
-	FRouteEnd ChooseEndOnWallSupport( const FRouteEnd& start ) const;
-	FRouteEnd ChooseEndInPassthrough( const AKRBuildablePassthrough& passthrough, const FHitResult& hitResult ) const;
-	/** Gives the direction against the axis of the start connection along which the aim lies. Leaves it as it is for an aim close to the first bend. */
-	void SnapEndDirectionToAxis( const FVector& start, const FVector& aim, FVector& direction ) const;
-	/** Returns the way from the end to the point two bend radii ahead of the start, at which a free end aims. */
-	FVector GetWayToGuidePoint( const FRouteEnd& start, const FVector& end ) const { return start.Location + start.Direction * ( 2.0 * mBendRadius ) - end; }
-	/** Returns whether the player has fixed the way in which the end's support faces, by scrolling or by locking. */
-	bool IsEndSupportFixed() const { return mEndSupportScrolled || IsHologramLocked(); }
-	/** Returns whether the end's support keeps its tilt, instead of being levelled for this hit. */
+	/** Returns whether the far end's support keeps its tilt, instead of being levelled for this hit. */
 	bool KeepsSupportTilt( const FHitResult& hitResult ) const;
-	/** Returns whether the build gun is in another mode than at the last call. */
-	bool ConsumeBuildModeChange();
 
-	// --- Routing and preview ---
+	// --- The build modes, in KRPipelineHologram_Routing.cpp ---
 
 	/** Starts a route in the hologram's space. An end's lead is the clearance of the connection that it is snapped to, and at least minLead. */
 	FPipeRoute BeginRoute( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal, float minLead );
 	/** Returns the bend radius for a route over this distance. */
 	float GetBendRadiusFor( double distance ) const;
 	void RepairNoodleBends( FPipeRoute& route, float noodleRadius );
-	void PlaceConnectionAtSplineEnd( int32 end );
 
-	// --- Checks and upgrades ---
+	// --- Checks and upgrades, in KRPipelineHologram_Construct.cpp ---
 
 	void CheckEnds();
 	void CheckShape();
@@ -280,7 +238,8 @@ private:
 	bool CanUpgrade( const AActor* actor ) const;
 	/** Takes the place, the shape, the floor holes and the partners of a pipeline. */
 	void BeginUpgrade( AKRBuildablePipeline& pipeline );
-	void TakeEndsOfUpgradedPipeline();
+	/** Snaps the ends to what the upgraded pipeline is linked to. */
+	void TakeUpgradedLinks();
 	void EndUpgrade();
 
 	/** Whether the player has scrolled in the end step. From then on the pipe follows the end's support, and not the other way round. */

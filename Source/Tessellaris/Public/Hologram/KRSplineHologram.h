@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Components/SplineComponent.h"
+#include "Containers/StaticArray.h"
 #include "Hologram/KRBuildableHologram.h"
 #include "KRSplineHologram.generated.h"
 
@@ -22,6 +23,9 @@ enum class ESplineHologramBuildStep : uint8
  *
  * A subclass routes into mSplineData and calls UpdateSplineComponent. Where the points arrive by replication or in a construct message,
  * OnRep_SplineData does that.
+ *
+ * Where an end is not snapped to anything, it can rest on a pole. That is a child hologram, such as a conveyor pole, a pipeline support or an attachment for
+ * walls. A subclass with such children returns them from GetPoles, and ends every way of placing an end with UseOnlyPole.
  */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRSplineHologram : public AKRBuildableHologram
@@ -29,6 +33,10 @@ class TESSELLARIS_API AKRSplineHologram : public AKRBuildableHologram
 	GENERATED_BODY()
 
 public:
+	/** The end that the player places first, and the other. */
+	static constexpr int32 StartEnd = 0;
+	static constexpr int32 FarEnd = 1;
+
 	AKRSplineHologram();
 
 	// AActor
@@ -39,6 +47,12 @@ public:
 	/** Never takes over the transform, because a spline starts where the player first clicks. */
 	void ReplaceHologram( AKRHologram* hologram, bool snapTransform ) override { Super::ReplaceHologram( hologram, false ); }
 	bool CanNudgeHologram() const override { return false; }
+	/** Also accepts what a pole of the active end accepts. */
+	bool IsValidHitResult( const FHitResult& hitResult ) const override;
+	/** A refused spline may still go on to adjust the pole of its far end, which can make it valid. */
+	bool CanTakeNextBuildStep() const override;
+	/** Returns the usable pole of the active end, or else the hologram itself. */
+	AKRHologram* GetNudgeHologramTarget() override;
 
 	/** Returns whether the start of the spline, or with lastConnection its end, is snapped to a connection. */
 	virtual bool IsConnectionSnapped( bool lastConnection ) const { return false; }
@@ -90,6 +104,38 @@ protected:
 
 	/** Gives the hologram the spline of a fresh one. */
 	void ResetSplineData();
+
+	// --- The poles ---
+
+	/** The poles of one end: those on the ground, on a wall and under a ceiling. Any may be null. */
+	using FEndPoles = TStaticArray<AKRBuildableHologram*, 3>;
+
+	virtual FEndPoles GetPoles( int32 end ) const { return FEndPoles( nullptr ); }
+
+	/** Returns the end that the present step places or adjusts. */
+	int32 GetActiveEnd() const { return mBuildStep >= ESplineHologramBuildStep::SHBS_PlacePoleOrSnapEnding ? FarEnd : StartEnd; }
+	/** Returns the end whose connection guidelines start from in the present step. */
+	int32 GetEndForGuidelines() const;
+	/** Returns whether the present step adjusts a ground pole whose foot is fixed. */
+	bool IsAdjustingPole() const;
+
+	/** Returns whether a pole is alive and enabled. */
+	static bool IsUsable( const AKRHologram* pole ) { return IsValid( pole ) && !pole->IsDisabled(); }
+	AKRBuildableHologram* FindUsablePole( int32 end ) const;
+	/**
+	 * Enables one pole of the end, or none, and disables the others. The pole that stays in use is never hidden in between, because the build gun would then
+	 * destroy and create the markers around it in every frame.
+	 */
+	void UseOnlyPole( int32 end, const AKRHologram* pole );
+	/** Uses this pole of the end, which may be null, if it snaps to the hit. */
+	bool TrySnapPole( int32 end, AKRHologram* pole, const FHitResult& hitResult );
+	void PassSnappingOptionsTo( AKRHologram& pole ) const;
+	/** Calls a function for the poles that the present step places: all of the active end, or only the one on the ground while that is adjusted. */
+	void ForEachPoleBeingPlaced( TFunctionRef<void( AKRHologram& )> function ) const;
+	/** Lets the poles go on where those of the hologram that is being replaced have been. */
+	void ReplacePolesOf( const AKRSplineHologram& old ) const;
+
+	// --- The spline ---
 
 	/** Measures the spline. It has no points until the first UpdateSplineComponent. */
 	UPROPERTY( EditAnywhere, Category = "Spline" )

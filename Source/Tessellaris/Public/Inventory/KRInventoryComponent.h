@@ -46,7 +46,7 @@ public:
 	void BeginPlay() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
-	// --- Adding and removing ---
+	// --- Adding and removing, in KRInventoryComponent_AddRemove.cpp ---
 
 	/**
 	 * Adds items, filling stacks of the same item class first and then empty slots. Without allowPartialAdd, items that do not fit are logged, but
@@ -98,7 +98,7 @@ public:
 		return true;
 	}
 
-	// --- Queries ---
+	// --- Queries, in KRInventoryComponent_Queries.cpp ---
 
 	/** Copies the stack of a slot. For an invalid index, returns false and gives an empty stack. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
@@ -142,7 +142,7 @@ public:
 	TArray<int32> GetRelevantStackIndexes(
 		const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit = -1, bool sortResult = false ) const;
 
-	// --- Rearranging ---
+	// --- Rearranging, in KRInventoryComponent_Sort.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool CanSplitStackAtIdx( int32 idx ) const;
@@ -224,7 +224,7 @@ public:
 	bool NeedTransform_Implementation() override { return false; }
 	bool ShouldSave_Implementation() const override { return true; }
 
-	// --- Replication ---
+	// --- Replication, in KRInventoryComponent_Replication.cpp ---
 
 	void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const override;
 	bool IsPropertyRelevantForConnection( UNetConnection* connection, const FProperty* property ) const override;
@@ -274,32 +274,14 @@ protected:
 	void OnRep_ArbitrarySlotSizes( TArray<int32> previousArbitrarySlotSizes );
 
 private:
+	friend class FItemDealer;
+
 	/** Returns how many more of its current items the slot can take. */
 	int32 GetRoom( int32 idx ) const;
 	/** Returns how many of these items the slot could take if it were empty. */
 	int32 GetRoomWhenEmpty( int32 idx, const FInventoryItem& item ) const { return FMath::Max( GetSlotSizeForItem( idx, item.ItemClass, &item ), 0 ); }
 	/** Returns whether the item can be added to the stack that is in this slot. */
 	bool CanMerge( int32 idx, const FInventoryItem& item ) const;
-	bool IsEverySlotFull() const;
-
-	/** Items are added in two rounds: first to the stacks of the same item, then to empty slots. */
-	enum class EAddRound : uint8
-	{
-		SameItem,
-		EmptySlots,
-	};
-	/** Returns how many of these items the slot takes in the round. */
-	int32 GetRoomInRound( int32 idx, const FInventoryItem& item, EAddRound round ) const;
-	/**
-	 * Hands out items to the slots in both rounds. getRoom( idx, round ) returns how many a slot takes, and add( idx, num ) puts them there.
-	 * Returns how many items are left over.
-	 */
-	template<class GetRoomType, class AddType> int32 HandOutItems( int32 num, GetRoomType getRoom, AddType add ) const;
-
-	/** A slot as it would be after some stacks were added. */
-	struct FPlannedSlot;
-	/** Simulates AddStack on the planned slots. Returns whether all items would fit. */
-	bool PlanToAdd( const FInventoryStack& stack, TArrayView<FPlannedSlot> slots ) const;
 
 	/** Keeps the promise of Factory_RequestCall. Call it after every change that can fill a slot. */
 	void CallWaitingInputs();

@@ -16,6 +16,7 @@ class AKRPlayerController;
 class AKRPlayerState;
 class FDebugDisplayInfo;
 class FDisplayDebugManager;
+class FMarkerMessages;
 class UCanvas;
 class UHierarchicalInstancedStaticMeshComponent;
 class UKRActorRepresentation;
@@ -212,32 +213,6 @@ public:
 	FOnMarkerHighlightUpdated mOnMarkerHighlightUpdated;
 
 private:
-	/**
-	 * What a remote player knows of the markers, kept on the server so that no marker is lost when two players add one at the same time.
-	 *
-	 * The ID of a marker is its slot, and a client chooses a slot that is free in its own copy. Another player may have taken it already, while the
-	 * message about that is still on its way. When the client then names the ID, it means its own marker and not the one that the server has there. To tell
-	 * the two cases apart, the server numbers its messages about markers for each player (TrackMarkerMessage), and the client confirms each number. All
-	 * these calls are reliable and arrive in their order, so the player knows the marker of a slot exactly if he has confirmed the message about it.
-	 *
-	 * ResolveMarkerSlot asks that for each ID that a client names. If he does not know the marker that is there, his own one gets another slot. He is sent
-	 * it under that slot, like any other marker, and Client_OnMarkerMoved tells him that it is his. Until he has confirmed whose marker has the ID, the
-	 * server translates it (MovedMarkers). From then on, the client itself translates the ID where its windows still hold a copy of the marker with it
-	 * (mOwnMovedMarkers).
-	 */
-	struct FMarkerReceiver
-	{
-		int32 NumMessages = 0;
-		/** The last message that is known to have reached him. */
-		int32 LastConfirmedMessage = 0;
-		/** The message that has first told him of what a slot holds now, by the slot. */
-		TMap<uint8, int32> MessageOfSlot;
-		/** The slots of the markers that he has added under a taken ID, by that ID, until he knows whose ID it is. */
-		TMap<uint8, uint8> MovedMarkers;
-
-		bool KnowsSlot( uint8 slot ) const;
-	};
-
 	/** A highlight that a remote player could not be told yet. */
 	struct FPendingHighlight
 	{
@@ -274,16 +249,10 @@ private:
 	void SyncMapMarkerRemoved( int32 index );
 	/** Returns the marker with its present ID. A copy that was made when the marker was added still has the first one. */
 	FMapMarker WithPresentID( const FMapMarker& mapMarker ) const;
-	/** Numbers a message about the markers in some slots that was just sent to a player, and asks him to confirm it. */
-	void TrackMarkerMessage( AKRPlayerController& player, const TArray<uint8>& slots );
-	/** Returns the slot that a player means by an ID. They differ while he has not received the marker that has the ID. */
-	int32 ResolveMarkerSlot( AKRPlayerController* sender, int32 markerID );
 	/** Creates the representations and the stamps that markers lack. */
 	void RecreateSavedMarkers();
 	/** Creates or refreshes the representation and the stamp of a marker. The old marker is the one that its slot held before. */
 	void ShowMapMarker( const FMapMarker& mapMarker, const FMapMarker& oldMarker );
-	/** Forgets which messages told the players what a slot holds, because that has changed. */
-	void ForgetMessagesOfSlot( int32 index );
 	/** Drops what refers to the marker of a slot that has become free. */
 	void ForgetMarkerSlot( int32 index );
 
@@ -429,7 +398,8 @@ private:
 	/** Where each representation has last cleared the fog. */
 	TMap<TObjectKey<UKRActorRepresentation>, FVector> mActorMapToLocation;
 
-	TMap<TWeakObjectPtr<AKRPlayerController>, FMarkerReceiver> mMarkerReceivers;
+	/** What the remote players know of the markers. */
+	TSharedPtr<FMarkerMessages> mMarkerMessages;
 	/** On a client, the present slots of the markers that the server has moved, by the slots that the local player has chosen. */
 	TMap<uint8, uint8> mOwnMovedMarkers;
 	TArray<FPendingHighlight> mPendingHighlights;

@@ -120,7 +120,7 @@ public:
 	/** Broadcast for the controllers of all worlds, just before the pawn is set. */
 	static FOnControlledPawnChanged StaticOnControlledPawnChanged;
 
-	// --- Mapping contexts and bindings. Only a local controller has them; on any other, these do nothing ---
+	// --- Mapping contexts and bindings, in KRPlayerController_InputSetup.cpp. Only a local controller has them; on any other, these do nothing ---
 
 	void SetupInputComponent() override;
 
@@ -164,7 +164,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Input" )
 	FOnInputActionRemapped mOnInputActionRemapped;
 
-	// --- Radial menus ---
+	// --- Radial menus, in KRPlayerController_RadialMenus.cpp ---
 
 	/** Opens the menu in which the player puts a recipe or blueprint on a hotbar slot. The build menu calls this, and the next one returns to it. */
 	UFUNCTION( BlueprintCallable, Category = "Radial Menu" )
@@ -180,7 +180,7 @@ public:
 	/** Returns the factor for the look input: 0 in the first half of that delay, and rising to 1 in the second. */
 	float GetLookInputFadeFactor() const;
 
-	// --- What the local player sees ---
+	// --- What the local player sees, in KRPlayerController_View.cpp ---
 
 	void PlayerTick( float deltaTime ) override;
 	/** Describes the respawn, if the debug display shows the category "Respawning". */
@@ -239,7 +239,7 @@ public:
 	float GetScreenBasedObjectRadius( AActor* actor, float screenRadius ) const;
 
 protected:
-	// --- The handlers of the controller's input actions ---
+	// --- The handlers of the controller's input actions, in KRPlayerController_InputHandlers.cpp ---
 
 	virtual void Input_Respawn( const FInputActionValue& actionValue );
 	virtual void Input_HotbarShortcut1( const FInputActionValue& actionValue ) { OnHotbarShortcutInput( 0, actionValue ); }

@@ -139,7 +139,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Player" )
 	void UpdateOwningPawnActorRepresentation();
 
-	// --- Hotbars ---
+	// --- Hotbars, in KRPlayerState_Hotbars.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Hotbar" )
 	int32 GetNumHotbars() const { return mPlayerHotbars.Num(); }
@@ -164,7 +164,7 @@ public:
 	/** Writes all hotbars to the log. */
 	void DumpHotbars() const;
 
-	// --- Rules ---
+	// --- Rules, in KRPlayerState_Rules.cpp ---
 
 	const FPlayerRules& GetPlayerRules() const { return mPlayerRules; }
 	UFUNCTION( BlueprintCallable, Category = "Rules" )
@@ -198,7 +198,7 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_SetKeepInventory( EPlayerKeepInventoryMode keepInventoryMode );
 
-	// --- Preferences ---
+	// --- Preferences, in KRPlayerState_Preferences.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Preferences" )
 	bool GetOnlyShowAffordableRecipes() const { return mOnlyShowAffordableRecipes; }
@@ -300,7 +300,7 @@ public:
 	UFUNCTION( Client, Reliable )
 	void Client_UpdatePublicTodoList( const FString& updatedTodoList );
 
-	// --- The shop. These change only this machine's copy ---
+	// --- The shop, in KRPlayerState_Preferences.cpp. These change only this machine's copy ---
 
 	UFUNCTION( BlueprintPure, Category = "Shop" )
 	bool IsShopFavorite( TSubclassOf<UKRSchematic> schematic ) const;
@@ -324,7 +324,7 @@ public:
 		mLastSelectedResourceSinkShopCategory = selectedCategory;
 	}
 
-	// --- Default materials ---
+	// --- Default materials, in KRPlayerState_Materials.cpp ---
 
 	/** Returns the player's material for a sub-category of buildings. Without one, remembers and returns the default material, or returns null. */
 	TSubclassOf<UKRFactoryCustomizationDescriptor_Material> GetSavedMatDescForBuildableCategory(
@@ -344,7 +344,7 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_SetSavedMatDescForMaterialCategory( TSubclassOf<UKRCategory> category, TSubclassOf<UKRFactoryCustomizationDescriptor_Material> materialDesc );
 
-	// --- The factory clipboard. It exists only on the player's own machine ---
+	// --- The factory clipboard, in KRPlayerState_Clipboard.cpp. It exists only on the player's own machine ---
 
 	/** Files the object's settings under its mapping class, in place of earlier ones. */
 	UFUNCTION( BlueprintCallable, Category = "Factory Clipboard" )
@@ -355,7 +355,7 @@ public:
 	void Native_OnFactoryClipboardCopied( UObject* object, UKRFactoryClipboardSettings* settings );
 	void Native_OnFactoryClipboardPasted( UObject* object, UKRFactoryClipboardSettings* settings );
 
-	// --- Progress ---
+	// --- Progress, in KRPlayerState_Progress.cpp ---
 
 	/** Marks a recipe as unlocked but not yet looked at. Server only. */
 	void AddNewRecipe( TSubclassOf<UKRRecipe> recipe );
@@ -403,7 +403,7 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_UpdateNumObservedInventorySlots();
 
-	// --- The shopping list. What the player builds, crafts or buys is taken off it ---
+	// --- The shopping list, in KRPlayerState_Progress.cpp. What the player builds, crafts or buys is taken off it ---
 
 	UFUNCTION( BlueprintPure, Category = "Shopping List" )
 	UKRShoppingListComponent* GetShoppingListComponent() const { return mShoppingListComponent; }
@@ -419,7 +419,7 @@ public:
 	UFUNCTION( Client, Reliable )
 	void Client_OnBlueprintRemoved( const FString& blueprintName );
 
-	// --- The player's look ---
+	// --- The player's look, in KRPlayerState_Customization.cpp ---
 
 	const FPlayerCustomizationData& GetPlayerCustomizationData() const { return mPlayerCustomizationData; }
 	UFUNCTION( BlueprintCallable, Category = "Customization" )

@@ -243,6 +243,7 @@ protected:
 
 private:
 	friend class AKRRailroadSubsystem;
+	friend class FTrainSelfDriver;
 
 	/** Works out the status from the train's state, and shows it on the map. */
 	void UpdateTrainStatus();
@@ -253,18 +254,7 @@ private:
 	void GotoSelfDrivingState( ESelfDrivingLocomotiveState state );
 	void ReportSelfDrivingError( ESelfDrivingLocomotiveError error );
 	void TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error );
-	/** Searches a path, if it is time for that. Returns why there is none, or no error. */
-	ESelfDrivingLocomotiveError FindWayToCurrentStop();
 	void TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomotiveError& out_error );
-	bool IsOnWayToCurrentStop() const;
-	/** Returns whether the train can give up its path and still stop before the next signal. */
-	bool CanLeavePath() const;
-	/** Returns whether the train moves against its direction, or would if it took its brakes off. */
-	bool WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const;
-	bool HasWaitedLongAtSignal( float deltaTime );
-	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
-	void SetSwitchesForPath();
-	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
 
 	void UpdateTargetSpeed();
 	void UpdateReadyToDock();

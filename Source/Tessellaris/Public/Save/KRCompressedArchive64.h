@@ -57,6 +57,12 @@ public:
 	FString GetArchiveName() const override { return TEXT( "FArchiveLoadCompressedProxy64" ); }
 
 private:
+	/**
+	 * Decompresses the next blocks on all cores, as far as they certainly fit into length bytes.
+	 *
+	 * @return how many bytes were read; 0 if the next block must be read by itself.
+	 */
+	int64 DecompressWholeBlocks( uint8* destination, int64 length );
 	void DecompressMoreData();
 
 	const TArray64<uint8>& CompressedData;

@@ -63,6 +63,10 @@ private:
 	/** The object whose properties are read. */
 	const UObject* mObject;
 	bool mNeedsPartitionedWorldFixup = false;
+
+	/** The class or asset that was last referred to, and its path in the data. Many items in a row are of the same class. */
+	UObject* mLastContent = nullptr;
+	FString mLastContentPath;
 };
 
 /**

@@ -3,7 +3,7 @@
 #include "EnvironmentQuery/EnvQueryContext.h"
 #include "EnvQueryContext_Querier.generated.h"
 
-/** The actor that asks. A controller stands for its pawn. */
+/** Stands for the actor that runs the query. If that is a controller, its pawn is used. */
 UCLASS(MinimalAPI)
 class UEnvQueryContext_Querier : public UEnvQueryContext
 {

@@ -3,21 +3,21 @@
 #include "EnvironmentQuery/EnvQueryTypes.h"
 #include "EnvQueryItemType.generated.h"
 
-/** What the items of a query are. */
+/** The base of the types that the items of a query can have. */
 UCLASS(Abstract)
 class AIMODULE_API UEnvQueryItemType : public UObject
 {
 	GENERATED_BODY()
 };
 
-/** Anything with a place. */
+/** The base of all item types with a location. */
 UCLASS(Abstract)
 class AIMODULE_API UEnvQueryItemType_VectorBase : public UEnvQueryItemType
 {
 	GENERATED_BODY()
 };
 
-/** Anything that is an actor. */
+/** The base of all item types that are actors. */
 UCLASS(Abstract)
 class AIMODULE_API UEnvQueryItemType_ActorBase : public UEnvQueryItemType_VectorBase
 {

@@ -7,7 +7,7 @@ FCsvParser::FCsvParser(FString SourceString)
 	{
 		return;
 	}
-	// Cells are cut out in place: what is written never overtakes what is read.
+	// The cells are written over the text that they are read from. A cell is never longer than its source, so no unread character is lost.
 	const TCHAR* Read = Buffer.GetCharArray().GetData();
 	TCHAR* Write = Buffer.GetCharArray().GetData();
 	Read += *Read == u'\xfeff';

@@ -3,9 +3,9 @@
 #include "Containers/UnrealString.h"
 
 /**
- * Rows and cells of a text with comma-separated values.
+ * Splits a text with comma-separated values into rows and cells.
  *
- * A cell in quotes may hold commas, line ends and doubled quotes. Cells point into the parser and end with it.
+ * A cell in quotes may contain commas, line ends and doubled quotes. The cells point to memory of the parser.
  */
 class CORE_API FCsvParser
 {

@@ -12,7 +12,7 @@ class ENGINE_API UNavRelevantInterface : public UInterface
 	GENERATED_BODY()
 };
 
-/** Implemented by actors that change the ground around them. The navigation system knows them while their components are registered. */
+/** Implemented by actors that change the navigable ground around them. The navigation system knows such an actor while its components are registered. */
 class ENGINE_API INavRelevantInterface
 {
 	GENERATED_BODY()

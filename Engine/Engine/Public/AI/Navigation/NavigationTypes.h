@@ -11,10 +11,10 @@ class AActor;
 using NavNodeRef = uint64;
 constexpr NavNodeRef INVALID_NAVNODEREF = 0;
 
-/** As the extent of a projection, this asks for the default extent of the navigation data. */
+/** If this is passed as the extent of a projection, the default extent of the navigation data is used. */
 #define INVALID_NAVEXTENT (FVector::ZeroVector)
 
-/** A place on navigation data. */
+/** A location on navigation data. */
 struct FNavLocation
 {
 	FVector Location = FVector::ZeroVector;

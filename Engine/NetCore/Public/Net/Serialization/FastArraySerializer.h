@@ -13,11 +13,11 @@ struct FFastArraySerializerItem
 {
 	GENERATED_USTRUCT_BODY()
 
-	/** Names the element, for as long as it is in the array; its place may differ between server and client. */
+	/** Identifies the element on the server and all clients while it is in the array. Its index may differ between them. */
 	UPROPERTY(NotReplicated)
 	int32 ReplicationID = INDEX_NONE;
 
-	/** Goes up each time the element is marked. */
+	/** Is increased each time the element is marked as changed. */
 	UPROPERTY(NotReplicated)
 	int32 ReplicationKey = INDEX_NONE;
 
@@ -25,7 +25,7 @@ struct FFastArraySerializerItem
 	int32 MostRecentArrayReplicationKey = INDEX_NONE;
 
 	FFastArraySerializerItem() = default;
-	// A copy is another element.
+	// A copy counts as a new element, so it does not take over the ID and the key.
 	FFastArraySerializerItem(const FFastArraySerializerItem&) {}
 	FFastArraySerializerItem(FFastArraySerializerItem&& Other) = default;
 	FFastArraySerializerItem& operator=(const FFastArraySerializerItem& Other)
@@ -38,18 +38,18 @@ struct FFastArraySerializerItem
 	}
 	FFastArraySerializerItem& operator=(FFastArraySerializerItem&& Other) = default;
 
-	// On clients; elements hide the ones that they want to know of.
+	// These functions are called on clients. The struct of the elements defines functions of the same names to be told of the changes.
 	void PreReplicatedRemove(const FFastArraySerializer& InArraySerializer) {}
 	void PostReplicatedAdd(const FFastArraySerializer& InArraySerializer) {}
 	void PostReplicatedChange(const FFastArraySerializer& InArraySerializer) {}
 	FString GetDebugString() { return FString(); }
 };
 
-/** What a connection has of a fast array. */
+/** Which elements of a fast array a connection has received, and in which version. */
 class FNetFastTArrayBaseState : public INetDeltaBaseState
 {
 public:
-	TMap<int32, int32> IDToCLMap; // ReplicationID to ReplicationKey
+	TMap<int32, int32> IDToCLMap; // from ReplicationID to ReplicationKey
 	int32 ArrayReplicationKey = INDEX_NONE;
 
 	virtual bool IsStateEqual(INetDeltaBaseState* OtherState) override
@@ -59,17 +59,17 @@ public:
 };
 
 /**
- * The base of a structure with one array of which only changed elements travel.
+ * The base of a struct with one array, of which only the changed elements are sent.
  *
- * The structure has a NetDeltaSerialize that calls FastArrayDeltaSerialize, and the trait WithNetDeltaSerializer. Whoever changes
- * an element calls MarkItemDirty; whoever removes one, MarkArrayDirty.
+ * The struct has a function NetDeltaSerialize that calls FastArrayDeltaSerialize, and the trait WithNetDeltaSerializer.
+ * Code that changes an element must call MarkItemDirty, and code that removes one must call MarkArrayDirty.
  */
 USTRUCT()
 struct NETCORE_API FFastArraySerializer
 {
 	GENERATED_USTRUCT_BODY()
 
-	/** ReplicationID to the place in the array; made anew when it is needed. */
+	/** From ReplicationID to the element's index in the array. It is rebuilt when it is needed. */
 	TMap<int32, int32> ItemMap;
 	int32 IDCounter = 0;
 
@@ -91,7 +91,7 @@ struct NETCORE_API FFastArraySerializer
 		++ArrayReplicationKey;
 	}
 
-	// On clients, once for a message; arrays hide the ones that they want to know of.
+	// These functions are called on clients, once for each message. The struct of the array defines functions of the same names to be told of the changes.
 	void PreReplicatedRemove(const TArrayView<int32>& RemovedIndices, int32 FinalSize) {}
 	void PostReplicatedAdd(const TArrayView<int32>& AddedIndices, int32 FinalSize) {}
 	void PostReplicatedChange(const TArrayView<int32>& ChangedIndices, int32 FinalSize) {}
@@ -100,7 +100,7 @@ struct NETCORE_API FFastArraySerializer
 	static bool FastArrayDeltaSerialize(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& ArraySerializer);
 
 private:
-	/** An element with references, as it came. */
+	/** The received bytes of an element that refers to objects. It is read again when these objects become known. */
 	struct FWaitingItem
 	{
 		TArray<uint8> Bits;
@@ -109,7 +109,7 @@ private:
 	};
 	TMap<int32, FWaitingItem> WaitingItems;
 
-	/** Reads an element, and remembers the bytes if something in it may lead elsewhere later. */
+	/** Reads an element, and keeps its bytes if one of its references may still change its target. */
 	void ReadItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID);
 	void ReadWaitingItem(FNetDeltaSerializeInfo& Parms, UScriptStruct* Struct, void* Item, int32 ReplicationID);
 
@@ -157,7 +157,7 @@ template<typename Type, typename SerializerType> bool FFastArraySerializer::Writ
 		Type& Item = Items[Index];
 		if (Item.ReplicationID == INDEX_NONE)
 		{
-			Item.ReplicationID = ++Array.IDCounter; // added without a mark
+			Item.ReplicationID = ++Array.IDCounter; // the element was added without a call of MarkItemDirty
 			Item.ReplicationKey = 0;
 		}
 		New->IDToCLMap.Add(Item.ReplicationID, Item.ReplicationKey);
@@ -251,7 +251,7 @@ template<typename Type, typename SerializerType> bool FFastArraySerializer::Read
 	}
 	Parms.bOutHasMoreUnmapped = Array.WaitingItems.Num() > 0;
 
-	// Everybody is told while the removed elements are still there.
+	// The callbacks run before the elements are removed, so that they can still read them.
 	const int32 FinalSize = Items.Num() - RemovedIndices.Num();
 	if (RemovedIndices.Num() > 0)
 	{

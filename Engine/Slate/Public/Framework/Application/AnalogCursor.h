@@ -29,9 +29,9 @@ public:
 private:
 	static constexpr float DeadZone = 0.1f;
 
-	/** Up and right are positive. */
+	/** The position of the stick. Up and right are positive. */
 	FVector2D Stick = FVector2D::ZeroVector;
-	/** What is left of the last movements, below a whole pixel. */
+	/** The part of the last movements that was less than a whole pixel. */
 	FVector2D Remainder = FVector2D::ZeroVector;
 	float MaxSpeed = 1500.f;
 	AnalogCursorMode::Type Mode = AnalogCursorMode::Accelerated;

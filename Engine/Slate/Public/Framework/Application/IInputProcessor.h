@@ -5,7 +5,7 @@
 class FSlateApplication;
 class ICursor;
 
-/** Sees input events before any widget does. A handler returns true to consume its event. */
+/** Receives input events before any widget does. A handler returns true to consume the event. */
 class IInputProcessor
 {
 public:

@@ -11,10 +11,10 @@ class SLATE_API FNavigationConfig : public TSharedFromThis<FNavigationConfig>
 public:
 	virtual ~FNavigationConfig() = default;
 
-	/** Invalid for a key that is neither accept nor back. */
+	/** Returns Invalid if the key is neither accept nor back. */
 	virtual EUINavigationAction GetNavigationActionFromKey(const FKeyEvent& InKeyEvent) const;
 
-	/** Invalid for a key that does not move the focus. */
+	/** Returns Invalid if the key does not move the focus. */
 	virtual EUINavigation GetNavigationDirectionFromKey(const FKeyEvent& InKeyEvent) const;
 
 	bool bTabNavigation = true;

@@ -11,10 +11,10 @@
 #include "Widgets/SWidget.h"
 
 /**
- * The user interface of a process that has one. A dedicated server has none: ask IsInitialized first.
+ * The user interface of a process that has one. A dedicated server has none, so call IsInitialized first.
  *
- * It draws nothing. An input event goes to the pre-processors, then as a preview from the window down to the focused widget, and then up again.
- * The viewport of the game is above all widgets of the game, so the game gets only what they leave.
+ * It draws nothing. An input event goes to the pre-processors, then as a preview from the window down to the focused widget, and
+ * then up again. The viewport of the game contains all its widgets, so the game receives only the events that they do not handle.
  */
 class SLATE_API FSlateApplication
 {
@@ -28,7 +28,7 @@ public:
 		return *CurrentApplication;
 	}
 
-	/** Lets a frame pass for the pre-processors. */
+	/** Ticks the pre-processors. */
 	void TickPreProcessors(float DeltaTime);
 	FSlateRenderer* GetRenderer() { return &Renderer; }
 
@@ -36,9 +36,9 @@ public:
 
 	void SetNavigationConfig(TSharedRef<FNavigationConfig> InNavigationConfig) { NavigationConfig = InNavigationConfig; }
 	TSharedRef<FNavigationConfig> GetNavigationConfig() const { return NavigationConfig; }
-	/** Returns whether the key accepts or goes back; invalid for any other key. */
+	/** Returns whether the key accepts or goes back, or Invalid for any other key. */
 	EUINavigationAction GetNavigationActionFromKey(const FKeyEvent& InKeyEvent) const { return NavigationConfig->GetNavigationActionFromKey(InKeyEvent); }
-	/** Returns where the key moves the focus; invalid for any other key. */
+	/** Returns where the key moves the focus, or Invalid for any other key. */
 	EUINavigation GetNavigationDirectionFromKey(const FKeyEvent& InKeyEvent) const { return NavigationConfig->GetNavigationDirectionFromKey(InKeyEvent); }
 
 	EInputDeviceType GetLastInputDeviceType() const { return LastInputDeviceType; }
@@ -46,11 +46,11 @@ public:
 	DECLARE_EVENT_OneParam(FSlateApplication, FOnLastInputDeviceTypeChanged, EInputDeviceType);
 	FOnLastInputDeviceTypeChanged& OnLastInputDeviceTypeChanged() { return LastInputDeviceTypeChanged; }
 
-	/** Whether widgets hear of the pointer that moves over them. */
+	/** Sets whether widgets receive events when the pointer moves over them. */
 	void SetMouseHoverEventsEnabled(bool bEnabled) { bMouseHoverEvents = bEnabled; }
 	bool AreMouseHoverEventsEnabled() const { return bMouseHoverEvents; }
 
-	/** The size of the pointer, in pixels; 0 for a point. */
+	/** Sets the size of the pointer in pixels; 0 makes it a point. */
 	void SetCursorRadius(float NewRadius) { CursorRadius = NewRadius; }
 	float GetCursorRadius() const { return CursorRadius; }
 
@@ -69,7 +69,7 @@ public:
 	bool ProcessMouseButtonDownEvent(const FPointerEvent& InMouseEvent);
 	bool ProcessMouseButtonUpEvent(const FPointerEvent& InMouseEvent);
 
-	/** Returns whether a key or a mouse button is held, whoever has handled its events. */
+	/** Returns whether a key or a mouse button is held, even if a widget has handled the event. */
 	bool IsKeyHeld(const FKey& Key) const { return HeldKeys.Contains(Key); }
 
 	// --- Focus ---
@@ -110,7 +110,7 @@ public:
 		const FWidgetPath& /*New*/, const TSharedPtr<SWidget>& /*New*/);
 	FOnFocusChanging& OnFocusChanging() { return FocusChanging; }
 
-	/** The keyboard stays until its entry is told how it was closed. */
+	/** Shows or hides the on-screen keyboard. */
 	void ShowVirtualKeyboard(bool bShow, int32 UserIndex, TSharedPtr<IVirtualKeyboardEntry> TextEntryWidget = nullptr)
 	{
 		VirtualKeyboardEntry = bShow ? TextEntryWidget : nullptr;

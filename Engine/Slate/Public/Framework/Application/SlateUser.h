@@ -18,7 +18,7 @@ public:
 	void SetCursorVisibility(bool bVisible) { bCursorVisible = bVisible; }
 	/** Returns whether the pointer is over the widget, or over one inside it. */
 	bool IsWidgetUnderCursor(TSharedPtr<const SWidget> Widget) const;
-	/** Takes the place of the layout: says over which widget the pointer is. Null puts it over the game. */
+	/** Sets the widget under the pointer, because there is no layout that could find it. Null puts the pointer over the game. */
 	void SetWidgetUnderCursor(const TSharedPtr<SWidget>& Widget) { WidgetUnderCursor = Widget; }
 	TSharedPtr<SWidget> GetWidgetUnderCursor() const { return WidgetUnderCursor.Pin(); }
 
@@ -37,7 +37,7 @@ private:
 	FWeakWidgetPath FocusPath;
 	TWeakPtr<SWidget> WidgetUnderCursor;
 	TWeakPtr<SWidget> MouseCaptor;
-	/** Counts the changes of the focus. */
+	/** The number of changes of the focus so far. */
 	uint32 FocusVersion = 0;
 	int32 UserIndex;
 	bool bCursorVisible = true;

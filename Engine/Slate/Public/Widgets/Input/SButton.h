@@ -10,7 +10,7 @@ class SLATE_API SButton : public SBorder
 		: _IsFocusable(true)
 	{}
 	SLATE_DEFAULT_SLOT(FArguments, Content)
-	/** Must live as long as the widget. */
+	/** The style must live as long as the widget. */
 	SLATE_STYLE_ARGUMENT(FButtonStyle, ButtonStyle)
 	SLATE_STYLE_ARGUMENT(FTextBlockStyle, TextStyle)
 	SLATE_ARGUMENT(FMargin, ContentPadding)
@@ -23,7 +23,7 @@ class SLATE_API SButton : public SBorder
 	SLATE_ARGUMENT(bool, IsFocusable)
 	SLATE_EVENT(FOnClicked, OnClicked)
 	SLATE_EVENT(FSimpleDelegate, OnPressed)
-	/** Also called when the button is released beside the widget. */
+	/** Also called if the mouse button is released outside of the widget. */
 	SLATE_EVENT(FSimpleDelegate, OnReleased)
 	SLATE_END_ARGS()
 

@@ -12,7 +12,7 @@ class SLATE_API SComboButton : public SMenuAnchor
 	{}
 	/** The styles must live as long as the widget. */
 	SLATE_STYLE_ARGUMENT(FComboButtonStyle, ComboButtonStyle)
-	/** Takes the place of the button style inside the combo button style. */
+	/** Replaces the button style inside the combo button style. */
 	SLATE_STYLE_ARGUMENT(FButtonStyle, ButtonStyle)
 	SLATE_NAMED_SLOT(FArguments, ButtonContent)
 	SLATE_NAMED_SLOT(FArguments, MenuContent)
@@ -26,7 +26,7 @@ class SLATE_API SComboButton : public SMenuAnchor
 
 	void Construct(const FArguments& InArgs);
 
-	/** Names the widget that gets the focus when the menu opens. */
+	/** Sets the widget that gets the focus when the menu opens. */
 	void SetMenuContentWidgetToFocus(TWeakPtr<SWidget> InWidgetToFocus) { WidgetToFocus = InWidgetToFocus; }
 
 	/** Focusing the combo button focuses the button inside it. */

@@ -15,11 +15,11 @@ class SLATE_API SEditableText : public SWidget
 	SLATE_ARGUMENT(bool, SelectAllTextWhenFocused)
 	/** Whether Enter takes the focus away. */
 	SLATE_ARGUMENT(bool, ClearKeyboardFocusOnCommit)
-	/** Called at every change, also by code. */
+	/** Called at each change, even if code has made it. */
 	SLATE_EVENT(FOnTextChanged, OnTextChanged)
-	/** Called at Enter, and when the focus leaves. */
+	/** Called when the player presses Enter, and when the widget loses the focus. */
 	SLATE_EVENT(FOnTextCommitted, OnTextCommitted)
-	/** Gets each key first. The text takes only those that it does not handle. */
+	/** Receives each key first. The widget only handles those for which the delegate returns Unhandled. */
 	SLATE_EVENT(FOnKeyDown, OnKeyDownHandler)
 	SLATE_END_ARGS()
 

@@ -3,13 +3,13 @@
 #include "Widgets/Input/SEditableText.h"
 #include "Widgets/Layout/SBorder.h"
 
-/** A line of text with a border. Whoever focuses the box focuses the text inside it. */
+/** A line of text with a border. When the box gets the focus, it passes it on to the text inside. */
 class SLATE_API SEditableTextBox : public SBorder
 {
 	SLATE_BEGIN_ARGS(SEditableTextBox)
 		: _ClearKeyboardFocusOnCommit(true)
 	{}
-	/** Must live as long as the widget. */
+	/** The style must live as long as the widget. */
 	SLATE_STYLE_ARGUMENT(FEditableTextBoxStyle, Style)
 	SLATE_ARGUMENT(FText, Text)
 	SLATE_ARGUMENT(FText, HintText)

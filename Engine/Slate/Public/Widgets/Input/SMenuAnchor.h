@@ -9,7 +9,7 @@ class SLATE_API SMenuAnchor : public SCompoundWidget
 	SLATE_BEGIN_ARGS(SMenuAnchor) {}
 	SLATE_DEFAULT_SLOT(FArguments, Content)
 	SLATE_ARGUMENT(TSharedPtr<SWidget>, MenuContent)
-	/** Called when the menu has opened, and when it closes, while it is still there. */
+	/** Called after the menu has opened, and before it is removed when it closes. */
 	SLATE_EVENT(FOnIsOpenChanged, OnMenuOpenChanged)
 	SLATE_ARGUMENT(EMenuPlacement, Placement)
 	SLATE_ARGUMENT(TOptional<EPopupMethod>, Method)

@@ -11,7 +11,7 @@ class SLATE_API SBorder : public SCompoundWidget
 	SLATE_ARGUMENT(FMargin, Padding)
 	SLATE_ARGUMENT(EHorizontalAlignment, HAlign)
 	SLATE_ARGUMENT(EVerticalAlignment, VAlign)
-	/** Must live as long as the widget. */
+	/** The brush must live as long as the widget. */
 	SLATE_ARGUMENT(const FSlateBrush*, BorderImage)
 	SLATE_ATTRIBUTE(FSlateColor, BorderBackgroundColor)
 	SLATE_END_ARGS()

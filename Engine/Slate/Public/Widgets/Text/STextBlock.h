@@ -9,9 +9,9 @@ class SLATE_API STextBlock : public SLeafWidget
 {
 	SLATE_BEGIN_ARGS(STextBlock) {}
 	SLATE_ATTRIBUTE(FText, Text)
-	/** Must live as long as the widget. */
+	/** The style must live as long as the widget. */
 	SLATE_STYLE_ARGUMENT(FTextBlockStyle, TextStyle)
-	/** These take the place of the style's own values. */
+	/** These arguments replace the values of the style. */
 	SLATE_ATTRIBUTE(FSlateFontInfo, Font)
 	SLATE_ATTRIBUTE(FSlateColor, ColorAndOpacity)
 	SLATE_ATTRIBUTE(FVector2D, ShadowOffset)

@@ -34,7 +34,7 @@ public:
 		, _IsFocusable(true)
 		, _ScrollBarStyle(&FCoreStyle::Get().GetWidgetStyle<FScrollBarStyle>(TEXT("ScrollBar")))
 	{}
-	/** Must live as long as the widget. */
+	/** The array must live as long as the widget. */
 	SLATE_ARGUMENT(const TArray<ItemType>*, ListItemsSource)
 	SLATE_EVENT(FOnGenerateRow, OnGenerateRow)
 	SLATE_EVENT(FOnEntryInitialized, OnEntryInitialized)
@@ -43,7 +43,7 @@ public:
 	SLATE_EVENT(FOnMouseButtonClick, OnMouseButtonClick)
 	SLATE_ARGUMENT(ESelectionMode::Type, SelectionMode)
 	SLATE_ARGUMENT(bool, IsFocusable)
-	/** Takes the place of the view's own scroll bar. */
+	/** Replaces the view's own scroll bar. */
 	SLATE_ARGUMENT(TSharedPtr<SScrollBar>, ExternalScrollbar)
 	SLATE_STYLE_ARGUMENT(FScrollBarStyle, ScrollBarStyle)
 	SLATE_END_ARGS()
@@ -79,7 +79,7 @@ public:
 
 	// --- Selection ---
 
-	/** These two always tell the selection, also if it has not changed. */
+	/** These two always call OnSelectionChanged, even if the selection stays the same. */
 	void SetSelection(const ItemType& SoleSelectedItem, ESelectInfo::Type SelectInfo = ESelectInfo::Direct)
 	{
 		const ItemType Item = SoleSelectedItem;
@@ -94,7 +94,7 @@ public:
 			SignalSelectionChanged(SelectInfo);
 		}
 	}
-	/** Tells nothing if nothing was selected. */
+	/** Clears the selection. Does not call OnSelectionChanged if nothing was selected. */
 	void ClearSelection()
 	{
 		if (!SelectedItems.IsEmpty())
@@ -103,12 +103,12 @@ public:
 			SignalSelectionChanged(ESelectInfo::Direct);
 		}
 	}
-	/** In the order of their selection. */
+	/** Returns the items in the order in which they were selected. */
 	TArray<ItemType> GetSelectedItems() const { return SelectedItems; }
 	int32 GetNumItemsSelected() const { return SelectedItems.Num(); }
 	bool IsItemSelected(const ItemType& InItem) const { return SelectedItems.Contains(InItem); }
 
-	/** Changes the selection without telling anybody. */
+	/** Changes the selection without calling OnSelectionChanged. */
 	void Private_SetItemSelection(const ItemType& TheItem, bool bShouldBeSelected, bool bWasUserDirected = false)
 	{
 		if (bShouldBeSelected && SelectionMode != ESelectionMode::Multi)
@@ -168,12 +168,12 @@ protected:
 	};
 	template<typename RowItemType> friend class STableRow;
 
-	/** Tells the first selected item, also if it has not changed. */
+	/** Calls OnSelectionChanged with the first selected item, even if it is the same as before. */
 	void SignalSelectionChanged(ESelectInfo::Type SelectInfo)
 	{
 		OnSelectionChanged.ExecuteIfBound(SelectedItems.IsEmpty() ? ItemType() : ItemType(SelectedItems[0]), SelectInfo);
 	}
-	/** Selects the item of a row that was clicked. With the flag, tells the selection also if the item was selected already. */
+	/** Selects the item of a row that was clicked. With bAlwaysSignals, calls OnSelectionChanged even if the item was already selected. */
 	void OnRowClicked(const ITableRow& Row, bool bAlwaysSignals)
 	{
 		const FRow* const Clicked = Rows.FindByPredicate([&Row](const FRow& Each) { return &Each.Widget.Get() == &Row; });
@@ -181,7 +181,7 @@ protected:
 		{
 			return;
 		}
-		const ItemType Item = Clicked->Item; // A listener may change the list.
+		const ItemType Item = Clicked->Item; // copied, because the delegate may change the list
 		const bool bWasSelected = IsItemSelected(Item);
 		const bool bToggles = SelectionMode == ESelectionMode::SingleToggle;
 		if (SelectionMode != ESelectionMode::None && (!bWasSelected || bAlwaysSignals || bToggles))
@@ -228,7 +228,7 @@ protected:
 		}
 		FirstItemInView = FMath::Clamp(FirstItemInView, 0, FMath::Max(0, NumItems - 1));
 
-		// A row stays as long as its item is in view.
+		// A row is kept as long as its item is in view.
 		TArray<FRow> OldRows = MoveTemp(Rows);
 		TArray<FRow> NewRows;
 		Rows.Reset();

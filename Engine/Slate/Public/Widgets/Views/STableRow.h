@@ -8,7 +8,7 @@ template<typename ItemType> class STableRow : public ITableRow, public SBorder
 {
 public:
 	SLATE_BEGIN_ARGS(STableRow) {}
-	/** Must live as long as the widget. */
+	/** The style must live as long as the widget. */
 	SLATE_STYLE_ARGUMENT(FTableRowStyle, Style)
 	SLATE_DEFAULT_SLOT(FArguments, Content)
 	SLATE_ARGUMENT(FMargin, Padding)

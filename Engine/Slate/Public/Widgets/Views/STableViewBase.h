@@ -22,7 +22,7 @@ public:
 	virtual void Tick(const FGeometry& AllottedGeometry, const double InCurrentTime, const float InDeltaTime) override { RefreshIfPending(); }
 	virtual bool SupportsKeyboardFocus() const override { return bIsFocusable; }
 
-	/** Takes the place of the layout: says how many rows there is room for. */
+	/** Sets how many rows there is room for, because there is no layout that could compute it. */
 	void SetNumRowsInView(int32 Num)
 	{
 		NumRowsInView = Num;

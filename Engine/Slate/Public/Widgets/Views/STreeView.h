@@ -17,7 +17,7 @@ public:
 		: _TreeItemsSource(nullptr)
 		, _SelectionMode(ESelectionMode::Multi)
 	{}
-	/** The items without a parent. Must live as long as the widget. */
+	/** The items without a parent. The array must live as long as the widget. */
 	SLATE_ARGUMENT(const TArray<ItemType>*, TreeItemsSource)
 	SLATE_EVENT(FOnGenerateRow, OnGenerateRow)
 	SLATE_EVENT(FOnGetChildren, OnGetChildren)
@@ -42,7 +42,7 @@ public:
 
 	void RequestTreeRefresh() { this->RequestListRefresh(); }
 
-	/** The rows follow at the next tick. */
+	/** Expands or collapses an item. The rows are updated at the next tick. */
 	void SetItemExpansion(const ItemType& InItem, bool InShouldExpandItem)
 	{
 		if (InShouldExpandItem)

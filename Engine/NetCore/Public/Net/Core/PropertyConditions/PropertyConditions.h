@@ -4,7 +4,7 @@
 #include "UObject/CoreNetTypes.h"
 #include "UObject/Object.h"
 
-/** Which of an object's properties with the condition COND_Custom go out at all. */
+/** Keeps which of an object's properties with the condition COND_Custom are replicated at the moment. */
 class FCustomPropertyConditionState
 {
 public:
@@ -20,7 +20,7 @@ private:
 	TBitArray<> Inactive;
 };
 
-/** Handed to PreReplication, so that an object can switch its custom properties on and off before each look at them. */
+/** Is passed to PreReplication, where an object switches its properties with the condition COND_Custom on and off. */
 class IRepChangedPropertyTracker
 {
 public:

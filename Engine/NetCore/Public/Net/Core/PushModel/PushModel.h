@@ -6,14 +6,14 @@
 #include <atomic>
 
 /**
- * Tells the network which replicated properties have changed, so that nobody has to look for it.
+ * Tells the network which replicated properties have changed, so that it need not compare them all.
  *
- * Marking is safe from any thread, as long as no two threads have the same object. An object that is not replicated yet takes
- * no mark, and needs none: its first send carries everything.
+ * Any thread may mark properties, as long as no two threads mark those of the same object. Marks on an
+ * object that is not replicated yet are ignored, because its first update carries all properties anyway.
  */
 namespace UEPushModelPrivate
 {
-	/** What a replicated object collects between two sends. It belongs to the net driver of the object's world. */
+	/** The properties of a replicated object that were marked since they were last sent. It belongs to the net driver of the object's world. */
 	class NETCORE_API FDirtyMarks
 	{
 	public:
@@ -23,11 +23,11 @@ namespace UEPushModelPrivate
 		FDirtyMarks& operator=(const FDirtyMarks&) = delete;
 
 		void Mark(int32 RepIndex);
-		/** Hands out the marks of 64 properties and forgets them. */
+		/** Returns the marks of 64 properties as bits, and clears them. */
 		uint64 Take(int32 Word) { return Words[Word].exchange(0, std::memory_order_acquire); }
 		int32 NumWords() const { return WordCount; }
 
-		/** Empties a queue and returns its first element; Next leads to the others. Each may be queued again from then on. */
+		/** Empties a queue and returns its first element; Dequeue leads from each element to the next. Each element may be queued again from then on. */
 		static FDirtyMarks* TakeQueue(std::atomic<FDirtyMarks*>& Queue) { return Queue.exchange(nullptr, std::memory_order_acquire); }
 		FDirtyMarks* Dequeue();
 
@@ -43,7 +43,7 @@ namespace UEPushModelPrivate
 	};
 
 	NETCORE_API void MarkPropertyDirty(const UObject* Object, int32 RepIndex);
-	/** The place of a property among the replicated ones of its class; ends the process when there is none. */
+	/** Returns the index of a property among the replicated properties of its class. Ends the process if the class has no such property. */
 	NETCORE_API int32 FindRepIndex(const UClass* Class, const TCHAR* PropertyName);
 }
 

@@ -5,7 +5,7 @@
 
 using AkGameObjectID = uint64;
 
-/** In place of a game object, this means all of them. */
+/** Stands for all game objects. */
 inline constexpr AkGameObjectID AK_INVALID_GAME_OBJECT = ~AkGameObjectID(0);
 
 /** How a parameter approaches its new value. */

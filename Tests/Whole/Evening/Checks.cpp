@@ -1,0 +1,214 @@
+#include "Buildables/KRBuildableCalendar.h"
+#include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
+#include "Evening.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "NetworkAudit.h"
+#include "Player/KRPlayerController.h"
+#include "PlayerReports.h"
+#include "Progression/KRResourceSinkSettings.h"
+#include "WorldFacts.h"
+
+#include <algorithm>
+
+const std::vector<FCheck> FEvening::Checks = {
+	{ "clients that show another world", &FEvening::FindDifferentWorlds },
+	{ "clients that show other belongings", &FEvening::FindDifferentBelongings },
+	{ "items that were lost or made", &FEvening::FindLostItems },
+	{ "networks that do not match their connections", &FEvening::FindWrongNetworks },
+	{ "warnings", &FEvening::FindWarnings },
+	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
+	{ "actors without a place", &FEvening::FindActorsWithoutPlace },
+	{ "keys that do nothing", &FEvening::FindDeadKeys },
+};
+
+/** Parts of warnings that tell of what players may do to each other. */
+static const TCHAR* const HealthyWarnings[] = {
+	TEXT("failed to construct"), // Two players build in the same place, or he has paid with what he no longer has.
+	TEXT("Exceeding max launch velocity"), // He stands at the edge of a springboard.
+};
+
+static FString ToLines(const FFacts& Facts, const FString& Prefix)
+{
+	FString Lines;
+	for (const std::string& Fact : Facts)
+	{
+		Lines += Prefix + UTF8_TO_TCHAR(Fact.c_str()) + TEXT("\n");
+	}
+	return Lines;
+}
+
+FString FEvening::FindDifferentWorlds()
+{
+	constexpr double SecondsToArrive = 3.0;
+	const FString Latecomer = TEXT("Eve");
+	FTestWorld& NewClient = OpenClient(*Server, TEXT("?Name=") + Latecomer);
+	Advance(SecondsToArrive);
+
+	FString Lines;
+	const FFacts All = CollectFacts(*Server);
+	const auto Compare = [&](const FString& Name, UWorld* Client)
+	{
+		// What is far away reaches a client only when he comes near.
+		const FBox Surroundings = FBox::BuildAABB(FindBody(Name)->GetActorLocation(), FVector(5000.0));
+		Lines += ToLines(Without(CollectFacts(*Server, &Surroundings), CollectFacts(Client, &Surroundings)), Name + TEXT(" lacks "));
+		Lines += ToLines(Without(CollectFacts(Client), All), Name + TEXT(" still has "));
+	};
+	for (const FPilotedPlayer& Player : Players)
+	{
+		Compare(Player.Name, Player.World);
+	}
+	Compare(Latecomer, NewClient);
+	CloseWorld(NewClient);
+	Advance(1.0);
+	return Lines;
+}
+
+FString FEvening::FindDifferentBelongings()
+{
+	FString Lines;
+	for (FPilotedPlayer& Player : Players)
+	{
+		const FString Real = DescribeBelongings(*FindBody(Player.Name)), Shown = DescribeBelongings(Player.Pilot.GetCharacter());
+		Lines += Real == Shown ? FString() : Player.Name + TEXT(" has ") + Real + TEXT(" and sees ") + Shown + TEXT("\n");
+	}
+	return Lines;
+}
+
+void FEvening::BookCalendars()
+{
+	TArray<FInventoryStack> Stacks;
+	for (const AKRBuildableCalendar* const Calendar : TActorRange<AKRBuildableCalendar>(Server->Get()))
+	{
+		Calendar->GetInventory()->GetInventoryStacks(Stacks);
+	}
+	TMap<UClass*, int32> Gifts;
+	for (const FInventoryStack& Stack : Stacks)
+	{
+		if (Stack.Item.ItemClass != UKRResourceSinkSettings::GetCouponClass()) // The ledger leaves these out.
+		{
+			Gifts.FindOrAdd(Stack.Item.ItemClass) += Stack.NumItems;
+		}
+	}
+	for (const auto& [Item, Num] : Gifts)
+	{
+		Ledger.BookGift(Item, Num);
+	}
+	for (const auto& [Item, Num] : std::exchange(BookedGifts, Gifts))
+	{
+		Ledger.BookGift(Item, -Num);
+	}
+}
+
+FString FEvening::FindLostItems()
+{
+	BookCalendars();
+	// These may become less: he eats, fires and burns what he carries, and a pipe that is dismantled spills.
+	static const TCHAR* const Consumables[] = { TEXT("Bogberries"), TEXT("in litres"), TEXT("Slurry"), TEXT("Water"), TEXT("Lamp Oil") };
+	const testing::AssertionResult Result = Ledger.Balances(*Server);
+	TArray<FString> Faults;
+	FString(UTF8_TO_TCHAR(Result.message())).ParseIntoArray(Faults, TEXT(". "));
+	Faults.RemoveAll([](const FString& Fault)
+		{ return Fault.Contains(TEXT(" off by -")) && std::ranges::any_of(Consumables, [&](const TCHAR* Item) { return Fault.Contains(Item); }); });
+	return FString::Join(Faults, TEXT(". "));
+}
+
+FString FEvening::FindWrongNetworks()
+{
+	const testing::AssertionResult Result = NetworksMatchConnections(*Server);
+	return UTF8_TO_TCHAR(Result.message());
+}
+
+void FEvening::GatherWarnings()
+{
+	for (const FLogLines::FLine& Line : Log.Get())
+	{
+		const auto IsExpected = [&Line](const TCHAR* Text) { return Line.Text.Contains(Text); };
+		if (Line.Verbosity <= ELogVerbosity::Warning && !std::ranges::any_of(HealthyWarnings, IsExpected))
+		{
+			Warnings += Line.Category.ToString() + TEXT(": ") + Line.Text + TEXT("\n");
+			Note(TCHAR_TO_UTF8(*(TEXT("warning: ") + Line.Text)));
+		}
+	}
+	Log.Clear();
+}
+
+FString FEvening::FindWarnings()
+{
+	GatherWarnings();
+	return std::exchange(Warnings, FString());
+}
+
+FString FEvening::FindMisplacedPlayers()
+{
+	constexpr double DepthOfPonds = 450.0;
+	FString Lines;
+	for (FPilotedPlayer& Player : Players)
+	{
+		const FVector Real = FindBody(Player.Name)->GetActorLocation(), Shown = Player.Pilot.GetCharacter().GetActorLocation();
+		if (Real.ContainsNaN() || Real.Z < -DepthOfPonds || FVector::Dist(Real, Shown) > 10.0)
+		{
+			Lines += Player.Name + TEXT(" is at ") + Real.ToString() + TEXT(" and sees himself at ") + Shown.ToString() + TEXT("\n");
+		}
+	}
+	return Lines;
+}
+
+FString FEvening::FindActorsWithoutPlace()
+{
+	TArray<UWorld*> Worlds = { Server->Get() };
+	for (const FPilotedPlayer& Player : Players)
+	{
+		Worlds.Add(Player.World.Get());
+	}
+	FString Lines;
+	for (UWorld* const World : Worlds)
+	{
+		for (const AActor* const Actor : TActorRange<AActor>(World))
+		{
+			if (Actor->GetActorTransform().ContainsNaN() || Actor->GetVelocity().ContainsNaN())
+			{
+				Lines += Actor->GetName() + TEXT(" has a place or a speed that is no number\n");
+			}
+		}
+	}
+	return Lines;
+}
+
+FString FEvening::FindDeadKeys()
+{
+	constexpr int32 NumDirections = 8;
+	constexpr double LeastWay = 100.0;
+	FString Lines;
+	const auto Expect = [&](const TCHAR* Fault, TFunctionRef<bool(FPilotedPlayer&)> Condition)
+	{
+		for (FPilotedPlayer& Player : Players)
+		{
+			Lines += Condition(Player) ? FString() : Player.Name + Fault + TEXT("\n");
+		}
+	};
+	std::map<FPilotedPlayer*, FVector> Starts;
+	for (FPilotedPlayer& Player : Players)
+	{
+		Starts[&Player] = FindBody(Player.Name)->GetActorLocation();
+	}
+	const auto HasMoved = [&](FPilotedPlayer& Player) { return FVector::Dist2D(FindBody(Player.Name)->GetActorLocation(), Starts[&Player]) > LeastWay; };
+	for (int32 Direction = 0; Direction < NumDirections && !std::ranges::all_of(Players, HasMoved); ++Direction)
+	{
+		for (FPilotedPlayer& Player : Players)
+		{
+			Player.Pilot.GetController().SetControlRotation(FRotator(0.0, 360.0 / NumDirections * Direction, 0.0));
+		}
+		Play({ TEXT("press W for 0.7"), TEXT("wait 0.3") });
+	}
+	Expect(TEXT(" is stuck"), HasMoved);
+	Play({ TEXT("press B"), TEXT("wait 0.7") });
+	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
+	Play({ TEXT("press B"), TEXT("wait 0.7") });
+	Expect(TEXT(" cannot put it away"), [](FPilotedPlayer& Player) { return !Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
+	Play({ TEXT("hold SpaceBar"), TEXT("wait 0.15") });
+	Expect(TEXT(" cannot jump"), [this](FPilotedPlayer& Player) { return !FindBody(Player.Name)->GetCharacterMovement()->IsMovingOnGround(); });
+	Play({ TEXT("release SpaceBar"), TEXT("wait 1") });
+	return Lines;
+}

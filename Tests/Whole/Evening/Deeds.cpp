@@ -1,0 +1,329 @@
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePowerPole.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
+#include "Evening.h"
+#include "HandsFixture.h"
+#include "PlayerReports.h"
+#include "Power/KRPowerConnectionComponent.h"
+#include "Railroad/KRLocomotive.h"
+#include "Resources/KREquipmentDescriptor.h"
+#include "Resources/KRItemDescriptor.h"
+#include "SampleFactory.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
+
+const std::vector<FDeed> FEvening::Deeds = {
+	{ "strolls", &FEvening::Stroll },
+	{ "visits a place", &FEvening::Visit },
+	{ "builds", &FEvening::Build },
+	{ "builds", &FEvening::Build },
+	{ "strings a wire", &FEvening::Wire },
+	{ "lays a belt", &FEvening::LayBelt },
+	{ "dismantles", &FEvening::Dismantle },
+	{ "uses a thing", &FEvening::Use },
+	{ "uses a thing", &FEvening::Use },
+	{ "uses a thing", &FEvening::Use },
+	{ "drives a truck", &FEvening::Drive },
+	{ "drives a train", &FEvening::DriveTrain },
+	{ "drops and picks up", &FEvening::Drop },
+	{ "equips", &FEvening::Equip },
+	{ "dies", &FEvening::Die },
+	{ "paints", &FEvening::Paint },
+	{ "plays with his keys", &FEvening::PressKeys },
+	{ "plays with his keys", &FEvening::PressKeys },
+	{ "does something small", &FEvening::DoSomethingSmall },
+};
+
+namespace
+{
+	/** What players do at the windows of things, by the name of the thing. ITEM stands for something that he carries, and N for a small number. */
+	const std::pair<const TCHAR*, const TCHAR*> WindowLines[] = {
+		{ TEXT("Granary"), TEXT("take all") },
+		{ TEXT("Granary"), TEXT("put ITEM") },
+		{ TEXT("Granary"), TEXT("put N ITEM") },
+		{ TEXT("Smelter"), TEXT("take all") },
+		{ TEXT("Smelter"), TEXT("make Tin Plate") },
+		{ TEXT("Smelter"), TEXT("clock 50") },
+		{ TEXT("Smelter"), TEXT("standby on") },
+		{ TEXT("Smelter"), TEXT("standby off") },
+		{ TEXT("Joiner"), TEXT("make Glazed Tile") },
+		{ TEXT("Joiner"), TEXT("put ITEM") },
+		{ TEXT("Joiner"), TEXT("take all") },
+		{ TEXT("Tinker Bench"), TEXT("make Tin Can") },
+		{ TEXT("Tinker Bench"), TEXT("put N Tin Plate") },
+		{ TEXT("Tinker Bench"), TEXT("take all") },
+		{ TEXT("Auger"), TEXT("take all") },
+		{ TEXT("Auger"), TEXT("clock 70") },
+		{ TEXT("Lignite Furnace"), TEXT("put Lignite") },
+		{ TEXT("Lignite Furnace"), TEXT("take all") },
+		{ TEXT("Lignite Furnace"), TEXT("reset fuse") },
+		{ TEXT("Sorter"), TEXT("sort none") },
+		{ TEXT("Sorter"), TEXT("sort to 1 Clay") },
+		{ TEXT("Cistern"), TEXT("drain part") },
+		{ TEXT("Outhouse"), TEXT("put N ITEM") },
+		{ TEXT("HUB"), TEXT("pay Haulage") },
+		{ TEXT("HUB Storage"), TEXT("put N ITEM") },
+		{ TEXT("Grinder"), TEXT("print 1 coupons") },
+		{ TEXT("Grinder"), TEXT("take all") },
+		{ TEXT("Kiosk"), TEXT("take all") },
+		{ TEXT("Sky Hoist"), TEXT("put N Tin Plate") },
+		{ TEXT("Sky Hoist"), TEXT("take all") },
+		{ TEXT("Drafting Yard"), TEXT("save blueprint Kiln") },
+		{ TEXT("Drafting Yard"), TEXT("load blueprint Kiln") },
+		{ TEXT("Drafting Yard"), TEXT("clear blueprint") },
+		{ TEXT("Mist Gate"), TEXT("link Away") },
+		{ TEXT("Mist Gate"), TEXT("unlink") },
+		{ TEXT("Mist Gate"), TEXT("refuel Peat") },
+		{ TEXT("Far Gate"), TEXT("name Away") },
+		{ TEXT("Dovecote"), TEXT("name Roost N") },
+		{ TEXT("Dovecote"), TEXT("unpair") },
+		{ TEXT("Dovecote"), TEXT("pair Roost N") },
+		{ TEXT("Dovecote"), TEXT("take all") },
+		{ TEXT("Wainhouse"), TEXT("name Yard N") },
+		{ TEXT("Wainhouse"), TEXT("load") },
+		{ TEXT("Wainhouse"), TEXT("unload") },
+		{ TEXT("Wainhouse"), TEXT("put ITEM") },
+		{ TEXT("Quay"), TEXT("load") },
+		{ TEXT("Quay"), TEXT("unload") },
+		{ TEXT("Quay"), TEXT("take all") },
+		{ TEXT("Halt"), TEXT("name Stop N") },
+		{ TEXT("Notice Board"), TEXT("write Heading Seen N times") },
+		{ TEXT("Knife Switch"), TEXT("switch on") },
+		{ TEXT("Knife Switch"), TEXT("switch off") },
+		{ TEXT("Lamp Desk"), TEXT("light N in colour 2") },
+		{ TEXT("Yard Lamp"), TEXT("light off") },
+		{ TEXT("Dray Truck"), TEXT("refuel Lignite") },
+		{ TEXT("Dray Truck"), TEXT("put ITEM") },
+		{ TEXT("Dray Truck"), TEXT("take all") },
+		{ TEXT("Lost Belongings"), TEXT("take all") },
+	};
+
+	/** Lines that need nothing but the player himself. */
+	const TCHAR* const SmallLines[] = { TEXT("say N o'clock"), TEXT("mix N 50 N"), TEXT("mark 500 N00 Camp N"), TEXT("unmark Camp N"), TEXT("highlight Camp N"),
+		TEXT("split N ITEM"), TEXT("scan for Tin Ore"), TEXT("drop ITEM"), TEXT("sort storage"), TEXT("unequip ITEM"), TEXT("press G"), TEXT("press E"),
+		TEXT("look at N00 500 0") };
+
+	const FKey Keys[] = { EKeys::W, EKeys::W, EKeys::W, EKeys::A, EKeys::S, EKeys::D, EKeys::SpaceBar, EKeys::SpaceBar, EKeys::LeftShift, EKeys::C, EKeys::E,
+		EKeys::E, EKeys::B, EKeys::X, EKeys::K, EKeys::H, EKeys::Q, EKeys::F, EKeys::L, EKeys::P, EKeys::J, EKeys::R, EKeys::M, EKeys::Tab, EKeys::N, EKeys::G,
+		EKeys::U, EKeys::T, EKeys::V, EKeys::LeftMouseButton, EKeys::LeftMouseButton, EKeys::LeftMouseButton, EKeys::RightMouseButton, EKeys::MiddleMouseButton,
+		EKeys::One, EKeys::Two, EKeys::Three, EKeys::Escape, EKeys::Enter, EKeys::Z, EKeys::Y };
+}
+
+static FString ToText(const FVector& Place)
+{
+	return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z));
+}
+
+template<class T> TArray<T*> FEvening::FindNear(FPilotedPlayer& Player, double Distance, TFunctionRef<bool(T&)> Condition)
+{
+	const FVector Standpoint = Player.Pilot.GetCharacter().GetActorLocation();
+	TArray<T*> Found;
+	for (TActorIterator<T> It(Player.World); It; ++It)
+	{
+		if (FVector::Dist(It->GetActorLocation(), Standpoint) < Distance && Condition(**It))
+		{
+			Found.Add(*It);
+		}
+	}
+	return Found;
+}
+
+FVector FEvening::PickPlace(FPilotedPlayer& Player, double MinDistance, double MaxDistance)
+{
+	constexpr double EndOfMap = 48000.0;
+	const FVector Standpoint = Player.Pilot.GetCharacter().GetActorLocation();
+	const FVector Way = FRotator(0.0, Random.FRandRange(0.f, 360.f), 0.0).Vector() * Random.FRandRange(float(MinDistance), float(MaxDistance));
+	const FVector Place = Standpoint + Way;
+	return FVector(FMath::Clamp(Place.X, -EndOfMap, EndOfMap), FMath::Clamp(Place.Y, -EndOfMap, EndOfMap), 0.0);
+}
+
+FString FEvening::PickBelonging(FPilotedPlayer& Player)
+{
+	TArray<FInventoryStack> Stacks;
+	Player.Pilot.GetCharacter().GetInventory()->GetInventoryStacks(Stacks);
+	return Stacks.IsEmpty() ? FString() : UKRItemDescriptor::GetItemName(PickOne(Stacks).Item.ItemClass).ToString();
+}
+
+TArray<FString> FEvening::Stroll(FPilotedPlayer& Player)
+{
+	const FVector Place = PickPlace(Player, 500.0, 2500.0);
+	return { FString::Printf(TEXT("walk to %.0f %.0f"), Place.X, Place.Y) };
+}
+
+TArray<FString> FEvening::Visit(FPilotedPlayer& Player)
+{
+	// The way there is long, so he does not walk it.
+	static const TArray<FVector> Places = { FVector(0, 0, 0), FVector(-1500, -8300, 0), FVector(14000, -18500, 0), FVector(31000, -11500, 0),
+		FVector(38000, -18000, 0), FVector(42000, -9000, 0), FVector(-20000, 20000, 0), FVector(3000, 2000, 0), FVector(1500, -4000, 0), FVector(4000, 2300, 0),
+		FVector(7000, 5500, 0), FVector(-6000, 7500, 0), FVector(36000, -4500, 0) };
+	AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	if (!Body || !Body->IsAliveAndWell() || Body->IsRagdolled() || Body->GetDrivenVehicle())
+	{
+		return {};
+	}
+	const FVector Place = PickOne(Places) + FVector(Random.FRandRange(-300.f, 300.f), Random.FRandRange(-300.f, 300.f), 0.0);
+	FHandsFixture::Place(Body, Place);
+	return { TEXT("wait 1") };
+}
+
+TArray<FString> FEvening::Build(FPilotedPlayer& Player)
+{
+	static const TArray<FString> Names = { TEXT("Smelter"), TEXT("Joiner"), TEXT("Granary"), TEXT("Mast"), TEXT("Depot"), TEXT("Cistern"), TEXT("Clay Slab"),
+		TEXT("Wind Wheel"), TEXT("Tinker Bench"), TEXT("Lignite Furnace"), TEXT("Outhouse"), TEXT("Dray Truck"), TEXT("Wainhouse"), TEXT("Splitter") };
+	const FString Name = PickOne(Names);
+	const FVector Place = PickPlace(Player, 500.0, 900.0);
+	return { TEXT("choose ") + Name, TEXT("place ") + ToText(Place) };
+}
+
+TArray<FString> FEvening::Wire(FPilotedPlayer& Player)
+{
+	TArray<FVector> Sockets;
+	for (AKRBuildable* const Building : FindNear<AKRBuildable>(Player, 1500.0, [](AKRBuildable&) { return true; }))
+	{
+		for (const UKRPowerConnectionComponent* const Socket : TInlineComponentArray<UKRPowerConnectionComponent*>(Building))
+		{
+			if (Socket->GetNumFreeConnections() > 0 && !Socket->IsHidden())
+			{
+				Sockets.Add(Socket->GetComponentLocation());
+			}
+		}
+	}
+	if (Sockets.Num() < 2)
+	{
+		return {};
+	}
+	return { TEXT("choose Tin Wire"), TEXT("place ") + ToText(PickOne(Sockets)), TEXT("place ") + ToText(PickOne(Sockets)) };
+}
+
+TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
+{
+	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty(); });
+	if (All.IsEmpty())
+	{
+		return {};
+	}
+	return { TEXT("press X"), TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton for 0.8"), TEXT("wait 0.3") };
+}
+
+FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
+{
+	return FString(Line)
+		.Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
+		.Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
+		.Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive);
+}
+
+TArray<FString> FEvening::Use(FPilotedPlayer& Player)
+{
+	TSet<FString> Names;
+	for (AActor* const Thing : FindNear<AActor>(Player, 3000.0, [](AActor&) { return true; }))
+	{
+		Names.Add(GetThingName(Thing));
+	}
+	TArray<int32> Possible;
+	for (int32 Index = 0; Index < int32(std::size(WindowLines)); ++Index)
+	{
+		if (Names.Contains(WindowLines[Index].first))
+		{
+			Possible.Add(Index);
+		}
+	}
+	if (Possible.IsEmpty())
+	{
+		return {};
+	}
+	const auto& [Name, Line] = WindowLines[PickOne(Possible)];
+	return { FString(TEXT("walk to ")) + Name, TEXT("open"), FillIn(Player, Line), TEXT("close") };
+}
+
+TArray<FString> FEvening::DoSomethingSmall(FPilotedPlayer& Player) { return { FillIn(Player, SmallLines[Random.RandHelper(int32(std::size(SmallLines)))]) }; }
+
+TArray<FString> FEvening::PressKeys(FPilotedPlayer&)
+{
+	TArray<FString> Lines;
+	for (int32 Left = Random.RandRange(3, 10); Left > 0; --Left)
+	{
+		const FString Key = Keys[Random.RandHelper(int32(std::size(Keys)))].ToString();
+		Lines.Add(FString::Printf(TEXT("press %s for %.1f"), *Key, Random.RandHelper(2) ? Random.FRand() : 0.f));
+	}
+	return Lines;
+}
+
+TArray<FString> FEvening::LayBelt(FPilotedPlayer& Player)
+{
+	TArray<FVector> Outputs, Inputs;
+	for (AKRBuildable* const Building : FindNear<AKRBuildable>(Player, 2000.0, [](AKRBuildable&) { return true; }))
+	{
+		for (const UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>(Building))
+		{
+			if (!Port->IsConnected() && Port->GetDirection() != EFactoryConnectionDirection::FCD_ANY)
+			{
+				(Port->GetDirection() == EFactoryConnectionDirection::FCD_OUTPUT ? Outputs : Inputs).Add(Port->GetComponentLocation());
+			}
+		}
+	}
+	if (Outputs.IsEmpty() || Inputs.IsEmpty())
+	{
+		return {};
+	}
+	return { TEXT("choose Canvas Belt"), TEXT("place ") + ToText(PickOne(Outputs)), TEXT("place ") + ToText(PickOne(Inputs)) };
+}
+
+TArray<FString> FEvening::Equip(FPilotedPlayer& Player)
+{
+	TArray<FInventoryStack> Stacks;
+	Player.Pilot.GetCharacter().GetInventory()->GetInventoryStacks(Stacks);
+	Stacks.RemoveAll([](const FInventoryStack& Stack) { return !Stack.Item.ItemClass->IsChildOf<UKREquipmentDescriptor>(); });
+	return Stacks.IsEmpty() ? TArray<FString>()
+							: TArray<FString>{ TEXT("equip ") + UKRItemDescriptor::GetItemName(PickOne(Stacks).Item.ItemClass).ToString(), TEXT("wait 0.5"),
+								  TEXT("press LeftMouseButton for 0.5"), TEXT("press SpaceBar for 1") };
+}
+
+TArray<FString> FEvening::Drive(FPilotedPlayer& Player)
+{
+	const TArray<AKRWheeledVehicle*> All = FindNear<AKRWheeledVehicle>(Player, 3000.0, [](AKRWheeledVehicle& Each) { return !Each.GetDriver(); });
+	if (All.IsEmpty())
+	{
+		return {};
+	}
+	const FString Name = GetThingName(PickOne(All));
+	const FVector Goal = PickPlace(Player, 1500.0, 4000.0);
+	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path"), TEXT("dock") };
+	return { TEXT("walk to ") + Name, TEXT("open"), TEXT("refuel Lignite"), TEXT("close"), TEXT("press E"), TEXT("wait until driving ") + Name,
+		FString::Printf(TEXT("drive to %.0f %.0f"), Goal.X, Goal.Y), PickOne(Orders), TEXT("press E"), TEXT("wait 1") };
+}
+
+TArray<FString> FEvening::Drop(FPilotedPlayer& Player)
+{
+	const FString Item = PickBelonging(Player);
+	return Item.IsEmpty() ? TArray<FString>()
+						  : TArray<FString>{ TEXT("drop ") + Item, TEXT("wait 1"), TEXT("walk to ") + Item, TEXT("press E"), TEXT("wait 0.5") };
+}
+
+TArray<FString> FEvening::Die(FPilotedPlayer& Player)
+{
+	return Random.RandHelper(3) > 0
+		? TArray<FString>()
+		: TArray<FString>{ TEXT("Suicide"), TEXT("wait until dead"), TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") };
+}
+
+TArray<FString> FEvening::Paint(FPilotedPlayer& Player)
+{
+	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty(); });
+	static const TArray<FString> Paints = { TEXT("Ink"), TEXT("Chevrons") };
+	return All.IsEmpty() ? TArray<FString>()
+						 : TArray<FString>{ TEXT("choose ") + PickOne(Paints), TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton") };
+}
+
+TArray<FString> FEvening::DriveTrain(FPilotedPlayer& Player)
+{
+	if (FindNear<AKRLocomotive>(Player, 2500.0, [](AKRLocomotive& Each) { return !Each.GetDriver(); }).IsEmpty())
+	{
+		return {};
+	}
+	static const TArray<FString> Orders = { TEXT("autopilot off"), TEXT("autopilot on"), TEXT("press W for 5"), TEXT("press S for 5"), TEXT("go to stop 1"),
+		TEXT("cancel docking") };
+	return { TEXT("walk to Drover Engine"), TEXT("press E"), TEXT("wait until driving Drover Engine"), PickOne(Orders), PickOne(Orders), TEXT("autopilot on"),
+		TEXT("press E") };
+}

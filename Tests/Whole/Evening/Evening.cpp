@@ -1,0 +1,355 @@
+#include "Evening.h"
+
+#include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
+#include "Equipment/KRBuildGun.h"
+#include "HandsFixture.h"
+#include "Net/NetSocket.h"
+#include "PowerGrid.h"
+#include "Progression/KRSchematicManager.h"
+#include "SampleConstruction.h"
+#include "UI/KRGameUI.h"
+
+FEvening::FEvening(int32 InSeed, bool bInAuditsAlways)
+	: Seed(InSeed)
+	, bAuditsAlways(bInAuditsAlways)
+	, Random(InSeed)
+{
+	SetSeed(Seed);
+	LoadHandle = FCoreUObjectDelegates::PostLoadMapWithWorld.AddLambda(
+		[this](UWorld* Loaded)
+		{
+			if (Loaded && Loaded->GetNetMode() != NM_Client && TActorIterator<ALedgerPage>(Loaded))
+			{
+				Ledger.Continue(Loaded);
+			}
+		});
+}
+
+FEvening::~FEvening()
+{
+	FCoreUObjectDelegates::PostLoadMapWithWorld.Remove(LoadHandle);
+	NetSockets::SetLocalConditions({});
+}
+
+void FEvening::SetLines(bool bBad)
+{
+	NetSockets::SetLocalConditions(bBad
+			? FNetLineConditions{ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.03, .Duplicates = 0.01, .Seed = Random.RandRange(1, 1000000) }
+			: FNetLineConditions{});
+}
+
+void FEvening::Note(const std::string& Text) { LastDeeds.Add(FString::Printf(TEXT("%7.1f "), Played) + UTF8_TO_TCHAR(Text.c_str())); }
+
+void FEvening::Begin()
+{
+	Server = &Open(TEXT("?SampleFactory?startloc=Meadow"));
+	Tick();
+	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	BuildVillage();
+	const TCHAR* const Names[] = { TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") };
+	for (const TCHAR* const Name : Names)
+	{
+		Join(Name);
+		for (const TCHAR* const Item :
+			{ TEXT("Equipment/Desc_Mallet"), TEXT("Equipment/Desc_SteamSaw"), TEXT("Equipment/Desc_Bogberries"), TEXT("Travel/Desc_ThistleSail"),
+				TEXT("Travel/Desc_KettlePack"), TEXT("Travel/Desc_WireTrolley"), TEXT("Weapons/Desc_Pepperpot"), TEXT("Equipment/Desc_MarshStilts") })
+		{
+			FindBody(Name)->GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(Item)), true);
+		}
+	}
+	// The HUB consists of several buildings, which only its hologram builds.
+	FindBody(Names[0])->GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	for (const TCHAR* const Line : { TEXT("wait until carrying 5 Tin Ore"), TEXT("choose HUB"), TEXT("place -1800 -400 0"), TEXT("press B") })
+	{
+		Players.front().Pilot.Type(Line);
+	}
+	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
+	Supply();
+	Advance(1.0);
+	Ledger.Open(*Server);
+	Log.Clear();
+}
+
+void FEvening::BuildVillage()
+{
+	static const TCHAR* const Recipes[] = { TEXT("Machines/Recipe_StudyDesk"), TEXT("Progression/Recipe_Grinder"), TEXT("Progression/Recipe_Kiosk"),
+		TEXT("Progression/Recipe_SkyHoist"), TEXT("Travel/Recipe_MistGate"), TEXT("Travel/Recipe_FarGate"), TEXT("Signs/Recipe_NoticeBoard"),
+		TEXT("Power/Recipe_KnifeSwitch"), TEXT("Power/Recipe_LampDesk"), TEXT("Power/Recipe_YardLamp"), TEXT("Machines/Recipe_Smelter"),
+		TEXT("Machines/Recipe_Granary"), TEXT("Machines/Recipe_TinkerBench"), TEXT("Buildables/Recipe_Outhouse"), TEXT("Travel/Recipe_Springboard"),
+		TEXT("WheeledVehicles/Recipe_Wainhouse") };
+	constexpr int32 NumColumns = 4;
+	constexpr double Spacing = 1600.0;
+	const auto BuildAt = [this](const TCHAR* Recipe, const FVector& Place) -> AKRBuildable&
+	{ return SampleConstruction::Build(**Server, LoadContentClass(Recipe), FTransform(Place), [](AKRBuildable&) {}); };
+	for (int32 Index = 0; Index < int32(std::size(Recipes)); ++Index)
+	{
+		const FVector Place = FVector(4000, 2500, 0) + FVector(Index % NumColumns, Index / NumColumns, 0) * Spacing;
+		const AKRBuildable& Building = BuildAt(Recipes[Index], Place);
+		if (Building.FindComponentByClass<UKRPowerConnectionComponent>())
+		{
+			const AKRBuildable& Wheel = BuildAt(TEXT("Generators/Recipe_WindWheel"), Place + FVector(0, 0.5 * Spacing, 0));
+			SampleConstruction::BuildWire(LoadContentClass(TEXT("Power/Recipe_TinWire")), *GetSocket(&Wheel), *GetSocket(&Building));
+		}
+	}
+	BuildAt(TEXT("Blueprints/Recipe_DraftingYard"), FVector(-6000, 5000, 0));
+}
+
+void FEvening::Supply()
+{
+	static const std::pair<const TCHAR*, int32> Supplies[] = { { TEXT("Items/Desc_TinPlate"), 500 }, { TEXT("Items/Desc_Clay"), 500 },
+		{ TEXT("Generators/Desc_Lignite"), 50 } };
+	for (const FPilotedPlayer& Player : Players)
+	{
+		UKRInventoryComponent* const Inventory = FindBody(Player.Name)->GetInventory();
+		for (const auto& [Package, Num] : Supplies)
+		{
+			UClass* const Item = LoadContentClass(Package);
+			const int32 NumMissing = Num - Inventory->GetNumItems(Item);
+			if (NumMissing > 0)
+			{
+				Ledger.BookGift(Item, Inventory->AddStack(FInventoryStack(NumMissing, Item), true));
+			}
+		}
+	}
+}
+
+void FEvening::OnFrame()
+{
+	GatherWarnings();
+	if (bAuditsAlways && Played > NextAudit)
+	{
+		NextAudit = Played + 1.0;
+		const FString Found = FindLostItems();
+		if (Found != LastAudit)
+		{
+			Note(TCHAR_TO_UTF8(*(TEXT("items: ") + Found)));
+			LastAudit = Found;
+		}
+	}
+}
+
+/** Tells what may keep a player from doing something. */
+static FString DescribeState(const FPilotedPlayer& Player)
+{
+	const auto& Controller = *CastChecked<AKRPlayerController>(Player.World.GetPlayer());
+	const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller.GetControlledCharacter());
+	if (!Body)
+	{
+		return TEXT(" (no body)");
+	}
+	TArray<FString> States;
+	const auto Add = [&States](bool bHolds, const TCHAR* State)
+	{
+		if (bHolds)
+		{
+			States.Add(State);
+		}
+	};
+	Add(!Body->IsAliveAndWell(), TEXT("dead"));
+	Add(Body->IsRagdolled(), TEXT("limp"));
+	Add(Body->GetDrivenVehicle() != nullptr, TEXT("driving"));
+	Add(Body->IsBuildGunEquipped(), TEXT("with the gun"));
+	Add(Controller.GetIsPhotoMode(), TEXT("taking photos"));
+	Add(Controller.IsLookInputIgnored(), TEXT("not looking"));
+	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
+	Add(Controller.GetGameUI() && Controller.GetGameUI()->HasActiveInteractWidget(), TEXT("with a window"));
+	return TEXT(" (") + FString::Join(States, TEXT(", ")) + TEXT(")");
+}
+
+TArray<FString> FEvening::PutAway(const FPilotedPlayer& Player) const
+{
+	const auto& Controller = *CastChecked<AKRPlayerController>(Player.World.GetPlayer());
+	const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller.GetControlledCharacter());
+	TArray<FString> Lines;
+	if (Controller.GetIsPhotoMode())
+	{
+		Lines.Append({ TEXT("press P"), TEXT("wait 0.5") });
+	}
+	if (Controller.GetGameUI() && Controller.GetGameUI()->IsPauseMenuOpen())
+	{
+		Lines.Add(TEXT("press Escape"));
+	}
+	Lines.Add(TEXT("close"));
+	if (Body && Body->GetDrivenVehicle())
+	{
+		Lines.Append({ TEXT("press E"), TEXT("wait 0.5") });
+	}
+	if (Body && Body->IsBuildGunEquipped())
+	{
+		const AKRBuildGun& Gun = *Body->GetBuildGun();
+		const TCHAR* const Key = Gun.IsInState(EBuildGunState::BGS_DISMANTLE) ? TEXT("X") : Gun.IsInState(EBuildGunState::BGS_PAINT) ? TEXT("K") : TEXT("B");
+		Lines.Append({ FString(TEXT("press ")) + Key, TEXT("wait 0.5") });
+	}
+	return Lines;
+}
+
+void FEvening::EndTurn(FPilotedPlayer& Player, FTurn& Turn)
+{
+	if (Turn.Deed)
+	{
+		const bool bFailed = Player.Pilot.GetNumFailures() != Turn.NumFailuresBefore;
+		Effects[Turn.Deed->Name].NumEffects += !bFailed;
+		Note(TCHAR_TO_UTF8(*(Player.Name + (bFailed ? TEXT(" failed: ") + Player.Pilot.GetFailure() + DescribeState(Player) : TEXT(" has done it")))));
+		Turn.Deed = nullptr;
+	}
+}
+
+void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
+{
+	const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(CastChecked<AKRPlayerController>(Player.World.GetPlayer())->GetControlledCharacter());
+	if (!Body || !Body->GetInventory())
+	{
+		return;
+	}
+	const FDeed& Deed = Deeds[Random.RandHelper(int32(Deeds.size()))];
+	const TArray<FString> Lines = (this->*Deed.Plan)(Player);
+	if (Lines.IsEmpty())
+	{
+		return;
+	}
+	++Effects[Deed.Name].NumTries;
+	Turn = { &Deed, Player.Pilot.GetNumFailures(), Played };
+	Note(TCHAR_TO_UTF8(*(Player.Name + TEXT(": ") + FString::Join(Lines, TEXT(" | ")))));
+	// Usually he ends first what he was busy with.
+	if (Random.FRand() < 0.8f)
+	{
+		for (const FString& Line : PutAway(Player))
+		{
+			Player.Pilot.Type(Line);
+		}
+	}
+	for (const FString& Line : Lines)
+	{
+		Player.Pilot.Type(Line);
+	}
+}
+
+FString FEvening::PlayRound(double Seconds)
+{
+	constexpr double LongestTurn = 60.0;
+	Supply();
+	SetLines(true);
+	double NextIncident = Played + Random.FRandRange(0.f, float(Seconds));
+	for (const double End = Played + Seconds; Played < End;)
+	{
+		const float Step = 1.f / float(Random.RandRange(20, 40));
+		Tick(Step);
+		OnFrame();
+		Played += Step;
+		for (FPilotedPlayer& Player : Players)
+		{
+			FTurn& Turn = Turns[TCHAR_TO_UTF8(*Player.Name)];
+			Player.Pilot.Tick(Step);
+			if (Turn.Deed && Played - Turn.Since > LongestTurn)
+			{
+				Player.Pilot.Type(FPilot::StopLine);
+			}
+			if (Player.Pilot.IsIdle())
+			{
+				EndTurn(Player, Turn);
+				BeginTurn(Player, Turn);
+			}
+		}
+		if (Played > NextIncident)
+		{
+			NextIncident += Random.FRandRange(10.f, 60.f);
+			const FIncident& Incident = Incidents[Random.RandHelper(int32(Incidents.size()))];
+			++Effects[Incident.Name].NumTries;
+			Note(Incident.Name);
+			Effects[Incident.Name].NumEffects += (this->*Incident.Happen)();
+		}
+	}
+	FString Faults = ComeToRest();
+	for (const FCheck& Check : Checks)
+	{
+		const FString Found = (this->*Check.FindFaults)();
+		if (!Found.IsEmpty())
+		{
+			Faults += FString(TEXT("--- ")) + UTF8_TO_TCHAR(Check.Name) + TEXT(":\n") + Found + TEXT("\n");
+		}
+	}
+	return Faults;
+}
+
+FString FEvening::ComeToRest()
+{
+	constexpr double SecondsUntilEffectsEnd = 8.0;
+	SetLines(false);
+	FString Faults;
+	for (FPilotedPlayer& Player : Players)
+	{
+		FTurn& Turn = Turns[TCHAR_TO_UTF8(*Player.Name)];
+		if (!Player.Pilot.IsIdle())
+		{
+			Player.Pilot.Type(FPilot::StopLine);
+		}
+		Turn.Deed = nullptr;
+	}
+	Note("All come to rest.");
+	Advance(1.0);
+	for (FPilotedPlayer& Player : Players)
+	{
+		const auto* const Controller = CastChecked<AKRPlayerController>(Player.World.GetPlayer());
+		const auto GetBody = [&] { return Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter()); };
+		const auto Do = [&](const TArray<FString>& Lines)
+		{
+			const int32 NumFailures = Player.Pilot.GetNumFailures();
+			for (const FString& Line : Lines)
+			{
+				Player.Pilot.Type(Line);
+			}
+			while (!Player.Pilot.IsIdle())
+			{
+				Tick();
+				OnFrame();
+				Player.Pilot.Tick(DefaultStep);
+				Played += DefaultStep;
+			}
+			Faults += Player.Pilot.GetNumFailures() == NumFailures ? FString() : Player.Name + TEXT(": ") + Player.Pilot.GetFailure() + TEXT("\n");
+		};
+		if (GetBody() && !GetBody()->IsAliveAndWell())
+		{
+			Do({ TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") });
+		}
+		Do(PutAway(Player));
+	}
+	for (double Left = SecondsUntilEffectsEnd; Left > 0.0; Left -= DefaultStep)
+	{
+		Tick();
+		OnFrame();
+		Played += DefaultStep;
+	}
+	return Faults;
+}
+
+std::string FEvening::DescribeEffects() const
+{
+	std::string Text;
+	for (const auto& [Name, Effect] : Effects)
+	{
+		Text += "    " + Name + ": " + std::to_string(Effect.NumEffects) + " of " + std::to_string(Effect.NumTries) + "\n";
+	}
+	return Text;
+}
+
+std::string FEvening::FindIneffective() const
+{
+	constexpr int32 OftenEnough = 15;
+	std::string Text;
+	for (const auto& [Name, Effect] : Effects)
+	{
+		Text += Effect.NumEffects == 0 && Effect.NumTries >= OftenEnough ? Name + "\n" : "";
+	}
+	return Text;
+}
+
+std::string FEvening::DescribeLastDeeds(int32 MaxLines) const
+{
+	std::string Text;
+	for (int32 Index = FMath::Max(LastDeeds.Num() - MaxLines, 0); Index < LastDeeds.Num(); ++Index)
+	{
+		Text += std::string(TCHAR_TO_UTF8(*LastDeeds[Index])) + "\n";
+	}
+	return Text;
+}

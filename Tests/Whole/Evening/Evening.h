@@ -1,0 +1,166 @@
+#pragma once
+
+#include "Ledger.h"
+#include "Math/RandomStream.h"
+#include "PlayFixture.h"
+
+#include <map>
+#include <string>
+
+class FEvening;
+
+/** Something that a player can do, as lines for his pilot. */
+struct FDeed
+{
+	const char* Name;
+	/** Returns the lines, or none if he cannot do it now. */
+	TArray<FString> (FEvening::*Plan)(FPilotedPlayer& Player);
+};
+
+/** Something that happens to the whole game. */
+struct FIncident
+{
+	const char* Name;
+	/** Returns false if it cannot happen now. */
+	bool (FEvening::*Happen)();
+};
+
+/** Something that must hold once all players have put their things away and the lines are quiet. */
+struct FCheck
+{
+	const char* Name;
+	/** Returns one line for each fault. */
+	FString (FEvening::*FindFaults)();
+};
+
+/**
+ * Four players on bad lines who do at random what players can do in the sample factory, while the server saves, restarts and runs out of power.
+ * The seed decides everything that happens.
+ */
+class FEvening : public FPlayFixture
+{
+public:
+	/** The second argument lets all items be counted each second, so that the list of deeds tells when some were lost. */
+	FEvening(int32 InSeed, bool bInAuditsAlways);
+	virtual ~FEvening() override;
+
+	/** Opens the sample factory, and lets the players in. */
+	void Begin();
+	/** Lets everybody do something for a while, then lets the lines fall quiet and checks everything. Returns the faults. */
+	FString PlayRound(double Seconds);
+
+	int32 GetSeed() const { return Seed; }
+	/** Returns how often each deed and incident was tried, and how often it took effect. */
+	std::string DescribeEffects() const;
+	/** Returns the deeds and incidents that never took effect although they were tried often. */
+	std::string FindIneffective() const;
+	std::string DescribeLastDeeds(int32 MaxLines = 60) const;
+
+private:
+	/** What a player is doing. */
+	struct FTurn
+	{
+		const FDeed* Deed = nullptr;
+		int32 NumFailuresBefore = 0;
+		double Since = 0.0;
+	};
+	struct FEffect
+	{
+		int32 NumTries = 0;
+		int32 NumEffects = 0;
+	};
+
+	static const std::vector<FDeed> Deeds;
+	static const std::vector<FIncident> Incidents;
+	static const std::vector<FCheck> Checks;
+
+	virtual void OnFrame() override;
+	/** Builds one of each thing that players use, on the meadow. */
+	void BuildVillage();
+	/** Gives everybody materials again. */
+	void Supply();
+	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
+	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
+	/** Returns the server's body of a player, also while he drives. Null if he has none. */
+	AKRCharacterPlayer* FindBody(const FString& Name) const;
+	/** Waits until all players have come with the server into its new world. */
+	bool AwaitNewWorld(const UWorld* OldWorld);
+	/** Returns the lines with which he ends what he is busy with. */
+	TArray<FString> PutAway(const FPilotedPlayer& Player) const;
+	void Note(const std::string& Text);
+	/** Lets everybody put everything away, and returns those who cannot. */
+	FString ComeToRest();
+	void SetLines(bool bBad);
+
+	// --- What the deeds choose from ---
+
+	template<class T> const T& PickOne(const TArray<T>& All) { return All[Random.RandHelper(All.Num())]; }
+	/** Returns the actors of a class that are within reach of a short walk and that a condition accepts. */
+	template<class T> TArray<T*> FindNear(FPilotedPlayer& Player, double Distance, TFunctionRef<bool(T&)> Condition);
+	FVector PickPlace(FPilotedPlayer& Player, double MinDistance, double MaxDistance);
+	FString PickBelonging(FPilotedPlayer& Player);
+
+	/** Replaces ITEM in a line by something that he carries, and N by a small number. */
+	FString FillIn(FPilotedPlayer& Player, const TCHAR* Line);
+
+	// --- Deeds ---
+
+	TArray<FString> Stroll(FPilotedPlayer& Player);
+	TArray<FString> Visit(FPilotedPlayer& Player);
+	TArray<FString> Build(FPilotedPlayer& Player);
+	TArray<FString> Wire(FPilotedPlayer& Player);
+	TArray<FString> LayBelt(FPilotedPlayer& Player);
+	TArray<FString> Dismantle(FPilotedPlayer& Player);
+	TArray<FString> Use(FPilotedPlayer& Player);
+	TArray<FString> Drive(FPilotedPlayer& Player);
+	TArray<FString> DriveTrain(FPilotedPlayer& Player);
+	TArray<FString> Drop(FPilotedPlayer& Player);
+	TArray<FString> Equip(FPilotedPlayer& Player);
+	TArray<FString> Die(FPilotedPlayer& Player);
+	TArray<FString> Paint(FPilotedPlayer& Player);
+	TArray<FString> PressKeys(FPilotedPlayer& Player);
+	TArray<FString> DoSomethingSmall(FPilotedPlayer& Player);
+
+	// --- Incidents ---
+
+	bool SaveGame();
+	bool Reconnect();
+	bool RestartServer();
+	bool Travel();
+	bool ChangeSeason();
+	bool OverloadCircuit();
+	bool RestorePower();
+	/** Books what a building that players have not paid for counts for. */
+	void BookCost(const AKRBuildable& Building, int32 Sign);
+
+	// --- Checks ---
+
+	FString FindDifferentWorlds();
+	FString FindDifferentBelongings();
+	FString FindLostItems();
+	/** Books what lies behind the doors of the calendars, which the game fills in winter. No deed takes anything out. */
+	void BookCalendars();
+	FString FindWrongNetworks();
+	FString FindWarnings();
+	/** Notes the new warnings, so that they stand between the deeds that they follow. */
+	void GatherWarnings();
+	FString FindMisplacedPlayers();
+	FString FindActorsWithoutPlace();
+	/** Lets everybody walk, take the build gun and jump. Somebody who stands between buildings may turn to all sides. */
+	FString FindDeadKeys();
+
+	const int32 Seed;
+	const bool bAuditsAlways;
+	FRandomStream Random;
+	FLogLines Log;
+	FLedger Ledger;
+	FDelegateHandle LoadHandle;
+	TMap<UClass*, int32> BookedGifts;
+	FString Warnings;
+	double Played = 0.0;
+	double NextAudit = 0.0;
+	FString LastAudit;
+	std::map<std::string, FTurn> Turns;
+	std::map<std::string, FEffect> Effects;
+	TArray<FString> LastDeeds;
+};

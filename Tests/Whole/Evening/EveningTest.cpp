@@ -1,0 +1,38 @@
+#include "Evening.h"
+#include "HAL/PlatformMisc.h"
+
+namespace
+{
+	int32 GetNumber(const TCHAR* Variable, int32 Default)
+	{
+		const FString Value = FPlatformMisc::GetEnvironmentVariable(Variable);
+		return Value.IsEmpty() ? Default : FCString::Atoi(*Value);
+	}
+}
+
+/** EVENING_SEED chooses another evening and EVENING_ROUNDS its length. With EVENING_AUDITS=1, the items are counted each second. */
+class LongEvening : public FEvening
+{
+public:
+	LongEvening()
+		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_AUDITS"), 0) > 0)
+	{}
+};
+
+TEST_F(LongEvening, LeavesTheGameSound)
+{
+	constexpr double SecondsPerRound = 60.0;
+	constexpr int32 ShortForm = 2;
+	const int32 NumRounds = GetNumber(TEXT("EVENING_ROUNDS"), ShortForm);
+	Begin();
+	for (int32 Round = 1; Round <= NumRounds && !HasFailure(); ++Round)
+	{
+		const FString Faults = PlayRound(SecondsPerRound);
+		EXPECT_TRUE(Faults.IsEmpty()) << "in round " << Round << " of the evening " << GetSeed() << "\n" << TCHAR_TO_UTF8(*Faults) << DescribeLastDeeds();
+	}
+	if (NumRounds > ShortForm)
+	{
+		std::printf("%s", DescribeEffects().c_str());
+	}
+	EXPECT_EQ(FindIneffective(), "") << "was tried often, and never took effect";
+}

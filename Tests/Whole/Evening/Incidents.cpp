@@ -1,0 +1,166 @@
+#include "Character/KRCharacterPlayer.h"
+#include "EngineUtils.h"
+#include "Evening.h"
+#include "GameFramework/PlayerState.h"
+#include "KRGameMode.h"
+#include "Player/KRPlayerController.h"
+#include "Power/KRCircuitSubsystem.h"
+#include "PowerGrid.h"
+
+#include <algorithm>
+
+const std::vector<FIncident> FEvening::Incidents = {
+	{ "The server saves.", &FEvening::SaveGame },
+	{ "A player reconnects.", &FEvening::Reconnect },
+	{ "The server restarts.", &FEvening::RestartServer },
+	{ "The server travels.", &FEvening::Travel },
+	{ "The season changes.", &FEvening::ChangeSeason },
+	{ "The power fails.", &FEvening::OverloadCircuit },
+	{ "The power returns.", &FEvening::RestorePower },
+};
+
+bool FEvening::SaveGame()
+{
+	Save(*Server);
+	return true;
+}
+
+bool FEvening::Reconnect()
+{
+	const FString Name = Players.front().Name;
+	CloseWorld(Players.front().World);
+	Players.pop_front();
+	Advance(1.0);
+	Join(*Name);
+	return true;
+}
+
+bool FEvening::RestartServer()
+{
+	TArray<FString> Names;
+	for (FPilotedPlayer& Player : Players)
+	{
+		Names.Add(Player.Name);
+		CloseWorld(Player.World);
+	}
+	Players.clear();
+	Advance(1.0);
+	Server = &Restart(*Server);
+	for (const FString& Name : Names)
+	{
+		Join(*Name);
+	}
+	return true;
+}
+
+AKRCharacterPlayer* FEvening::FindBody(const FString& Name) const
+{
+	for (const AKRPlayerController* const Controller : TActorRange<AKRPlayerController>(Server->Get()))
+	{
+		if (Controller->PlayerState && Controller->PlayerState->GetPlayerName() == Name)
+		{
+			return Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter());
+		}
+	}
+	return nullptr;
+}
+
+bool FEvening::AwaitNewWorld(const UWorld* OldWorld)
+{
+	const auto IsIn = [this](const FPilotedPlayer& Player)
+	{
+		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(Player.World.GetPlayer());
+		return Controller && !Controller->IsRespawning() && Controller->GetControlledCharacter() && FindBody(Player.Name);
+	};
+	const bool bHasWorld = AdvanceUntil([&] { return Server->Get() != OldWorld; }, 60.0);
+	EXPECT_TRUE(bHasWorld) << "The server stays where it is.";
+	AdvanceUntil([&] { return std::ranges::all_of(Players, IsIn); }, 60.0);
+	for (const FPilotedPlayer& Player : Players)
+	{
+		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(Player.World.GetPlayer());
+		EXPECT_TRUE(IsIn(Player)) << TCHAR_TO_UTF8(*Player.Name) << " has not come with the server. " << TCHAR_TO_UTF8(*Player.World.GetError())
+								  << (Controller ? Controller->IsRespawning() ? "He waits for his body." : "He has no body." : "He has no controller.");
+	}
+	return bHasWorld;
+}
+
+bool FEvening::Travel()
+{
+	const UWorld* const OldWorld = Server->Get();
+	OldWorld->GetAuthGameMode<AKRGameMode>()->RebootSession();
+	return AwaitNewWorld(OldWorld);
+}
+
+bool FEvening::ChangeSeason()
+{
+	// The scheduled restart is overdue after so many days.
+	const UWorld* const OldWorld = Server->Get();
+	const bool bIsWinter = FDateTime::Now().GetMonth() == 12;
+	SetDate(FDateTime(FDateTime::Now().GetYear() + bIsWinter, bIsWinter ? 6 : 12, 10, 12));
+	return AwaitNewWorld(OldWorld);
+}
+
+/** The heavy loads hang in the air, where no player reaches them. */
+static constexpr double HeightOfLoads = 3000.0;
+
+bool FEvening::OverloadCircuit()
+{
+	TArray<AKRBuildablePowerPole*> Masts;
+	for (AKRBuildablePowerPole* const Mast : TActorRange<AKRBuildablePowerPole>(Server->Get()))
+	{
+		Masts.Add(Mast);
+	}
+	const AKRBuildablePowerPole* const Mast = PickOne(Masts);
+	const AKRBuildablePowerPole* const Load = SpawnPowerLoad(*Server, Mast->GetActorLocation() + FVector(0, 0, HeightOfLoads), 1000.f);
+	BookCost(*Load, 1);
+	BookCost(*::Wire(Load, Mast), 1);
+	return true;
+}
+
+void FEvening::BookCost(const AKRBuildable& Building, int32 Sign)
+{
+	TArray<FItemAmount> Costs;
+	Building.Stat_Cost(Costs);
+	for (const FItemAmount& Cost : Costs)
+	{
+		Ledger.BookGift(Cost.ItemClass, Sign * Cost.Amount);
+	}
+}
+
+bool FEvening::RestorePower()
+{
+	bool bHasLoad = false;
+	const auto Remove = [&](AKRBuildable& Building)
+	{
+		if (!Building.GetIsDismantled())
+		{
+			BookCost(Building, -1);
+			Building.Destroy();
+			bHasLoad = true;
+		}
+	};
+	for (AKRBuildableWire* const Line : TActorRange<AKRBuildableWire>(Server->Get()))
+	{
+		const FVector* const Ends = Line->GetWireInstances()[0].Locations;
+		if (FMath::Max(Ends[0].Z, Ends[1].Z) > HeightOfLoads)
+		{
+			Remove(*Line);
+		}
+	}
+	for (AKRBuildablePowerPole* const Mast : TActorRange<AKRBuildablePowerPole>(Server->Get()))
+	{
+		if (Mast->GetActorLocation().Z >= HeightOfLoads)
+		{
+			Remove(*Mast);
+		}
+	}
+	Tick();
+	for (const auto& [ID, Circuit] : AKRCircuitSubsystem::Get(Server->Get())->GetCircuits())
+	{
+		if (UKRPowerCircuit* const PowerCircuit = Cast<UKRPowerCircuit>(Circuit); PowerCircuit && PowerCircuit->IsFuseTriggered())
+		{
+			PowerCircuit->ResetFuse(nullptr);
+		}
+	}
+	return bHasLoad;
+}
