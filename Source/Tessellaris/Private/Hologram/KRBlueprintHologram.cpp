@@ -114,12 +114,13 @@ void AKRBlueprintHologram::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor*
 	{
 		return;
 	}
-	mBlueprintDescriptor = descriptor;
 	// A blueprint that was deleted and saved anew has a new descriptor. The old one would give the next hologram the old price.
-	if( UKRBuildGunStateBuild* const BuildState = GetOwningBuildState() )
+	UKRBuildGunStateBuild* const BuildState = GetOwningBuildState();
+	if( BuildState && BuildState->GetActiveBlueprintDescriptor() == mBlueprintDescriptor )
 	{
 		BuildState->SetActiveBlueprintDescriptor( descriptor );
 	}
+	mBlueprintDescriptor = descriptor;
 	for( const auto& Pair : mBuildableToNewRoot )
 	{
 		TArray<USceneComponent*> Parts;
