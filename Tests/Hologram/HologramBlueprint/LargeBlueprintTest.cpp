@@ -69,6 +69,16 @@ namespace
 			return Cost;
 		}
 
+		void DismantlePlaced(const FTestBuilder& Builder) const
+		{
+			TArray<AActor*> Placed;
+			for (TActorIterator<AKRBlueprintProxy> It(Server); It; ++It)
+			{
+				Placed.Add(*It);
+			}
+			CastChecked<UKRBuildGunStateDismantle>(Builder.ServerGun().GetBuildGunStateFor(EBuildGunState::BGS_DISMANTLE))->Server_DismantleActors(Placed, {});
+		}
+
 		/** Returns whether the placed blueprint stands once, whole and with power from end to end. */
 		static testing::AssertionResult IsWhole(UWorld* World)
 		{
@@ -160,12 +170,7 @@ TEST_P(LargeBlueprint, IsBuiltAndPaidOnceWhateverHappensMeanwhile)
 		EXPECT_EQ(CountMachines(), NumSmeltersBefore + NumSmelters);
 		EXPECT_EQ(NumPlates - Ada.Count(TinPlate), NumPaid);
 
-		TArray<AActor*> Placed;
-		for (TActorIterator<AKRBlueprintProxy> It(Server); It; ++It)
-		{
-			Placed.Add(*It);
-		}
-		CastChecked<UKRBuildGunStateDismantle>(Ada.ServerGun().GetBuildGunStateFor(EBuildGunState::BGS_DISMANTLE))->Server_DismantleActors(Placed, {});
+		DismantlePlaced(Ada);
 		Advance(3);
 		ASSERT_EQ(CountMachines(), NumSmeltersBefore);
 		if (Event == 4)
@@ -176,6 +181,40 @@ TEST_P(LargeBlueprint, IsBuiltAndPaidOnceWhateverHappensMeanwhile)
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, LargeBlueprint, testing::Values(1, 2, 3));
+
+using DismantledLargeBlueprint = LargeBlueprint;
+
+TEST_F(DismantledLargeBlueprint, LeavesNothingToClientsThatHaveReceivedAPartOfIt)
+{
+	const FTestBuilder& Ada = Hire();
+	Aim(Ada);
+	const auto CountBuildings = [](UWorld* World)
+	{
+		int32 Num = 0;
+		for (TActorIterator<AKRBuildable> It(World); It; ++It)
+		{
+			Num += It->GetActorLocation().X < Site.X;
+		}
+		return Num;
+	};
+	const int32 NumPlates = Ada.Count(TinPlate);
+	for (int32 NumFrames = 0; NumFrames < 4; ++NumFrames)
+	{
+		Ada.Keys.Press(EKeys::LeftMouseButton);
+		Ada.Keys.Release(EKeys::LeftMouseButton);
+		ASSERT_TRUE(AdvanceUntil([&] { return IsWhole(Server); }, 2));
+		for (int32 Frame = 0; Frame < NumFrames; ++Frame)
+		{
+			Tick();
+		}
+		EXPECT_LT(CountBuildings(Ada.World), NumBuildings);
+		DismantlePlaced(Ada);
+		Advance(12, 0.1f);
+		EXPECT_EQ(Ada.Count(TinPlate), NumPlates);
+		EXPECT_EQ(CountBuildings(Server), 0);
+		EXPECT_EQ(CountBuildings(Ada.World), 0);
+	}
+}
 
 using LargeBlueprintAtTheEnd = LargeBlueprint;
 

@@ -45,6 +45,14 @@ namespace
 			return Num;
 		}
 
+		/** Returns how many buildings a hologram shows, if each has one clearance box. */
+		static int32 CountPreviewed(const AKRHologram* Hologram)
+		{
+			TArray<const FKRClearanceData*> Boxes;
+			Hologram->GetClearanceData(Boxes);
+			return Boxes.Num();
+		}
+
 		/** Returns whether a designer lists exactly the buildings that stand in it. */
 		static testing::AssertionResult ListsItsContents(UWorld* World, const AKRBuildableBlueprintDesigner* Yard)
 		{
@@ -140,6 +148,67 @@ TEST_F(Play, ABlueprintIsPlacedAgainAndAgainWithoutANewPreview)
 	EXPECT_EQ(CountPlaced(Bob.World), 3);
 	EXPECT_TRUE(Preview.IsValid() && Preview == Ada.Hologram());
 	EXPECT_TRUE(ServerPreview.IsValid() && ServerPreview == Ada.ServerHologram());
+}
+
+TEST_F(Play, ABlueprintThatIsDeletedAndSavedAnewCostsWhatItNowContains)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	UKRBlueprintDescriptor* const Old = Save(Ada, Yard, TEXT("Crib"));
+	Choose(Ada, TEXT("Crib"));
+	ASSERT_TRUE(AKRBlueprintSubsystem::Get(Server.Get())->DeleteBlueprintDescriptor(Old));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
+	Advance(1);
+	EXPECT_EQ(CountPlaced(Server), 0);
+	EXPECT_EQ(CountPreviewed(Ada.Hologram()), 0);
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	UKRBlueprintDescriptor* const New = Save(Ada, Yard, TEXT("Crib"));
+	ASSERT_TRUE(New && New != Old);
+
+	TArray<FItemAmount> Cost;
+	New->GetBlueprintCost(Cost);
+	const UKRInventoryComponent* const Inventory = Ada.ServerCharacter->GetInventory();
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		SCOPED_TRACE(Index);
+		std::vector<int32> Expected, Actual;
+		for (const FItemAmount& Item : Cost)
+		{
+			Expected.push_back(Inventory->GetNumItems(Item.ItemClass) - Item.Amount);
+		}
+		Ada.LookAt(Site + FVector(-6000, 2000 * (Index - 1), 0));
+		Ada.Click();
+		Advance(1);
+		for (const FItemAmount& Item : Cost)
+		{
+			Actual.push_back(Inventory->GetNumItems(Item.ItemClass));
+		}
+		EXPECT_EQ(CountPlaced(Server), 2 * (Index + 1));
+		EXPECT_EQ(Actual, Expected);
+	}
+}
+
+TEST_F(Play, APreviewFollowsABlueprintThatIsEditedDuringItsDownload)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	const UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Crib"));
+	ASSERT_TRUE(Blueprint);
+	Choose(Ada, TEXT("Crib"));
+
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	AKRBlueprintSubsystem& Copies = *AKRBlueprintSubsystem::Get(Ada.World.Get());
+	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	Yard->SaveBlueprint(Blueprint->GetDescriptorAsRecord(), CastChecked<AKRPlayerController>(Ada.ServerCharacter->GetController()));
+	ASSERT_TRUE(AdvanceUntil([&] { return !ValueOf<TArray<FBlueprintNameAndHash>>(&Copies, TEXT("mMissingClientBlueprints")).IsEmpty(); }, 10));
+	Advance(0.1);
+	Copies.Multicast_BroadcastBlueprintRecordChanges_Implementation({ Blueprint->GetDescriptorAsRecord() });
+	Advance(2);
+	EXPECT_EQ(CountPreviewed(Ada.ServerHologram()), 2);
+	EXPECT_EQ(CountPreviewed(Ada.Hologram()), 2);
 }
 
 TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)

@@ -8,6 +8,7 @@
 #include "Hologram/KRBlueprintHologram.h"
 #include "Lightweights.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "SampleFactory.h"
 #include "Save/KRSaveSession.h"
 #include "SweepFixture.h"
 #include "TestBuildGun.h"
@@ -268,6 +269,14 @@ TEST_P(BlueprintSweep, ABlueprintThatIsBuiltOverSeveralFramesIsTheSameAsOneThatI
 				++NumSites;
 			}
 		}
+	}
+	// Belts, pipes and wires link buildings of one frame with those of another.
+	for (int32 Index = 0; Index < 8; ++Index)
+	{
+		ASampleFactory* const Line = World->SpawnActor<ASampleFactory>(
+			LoadContentClass(TEXT("/Tests/Blueprints/WashLine")), FTransform(Site + FVector(Index, -1, 0) * 4000.0));
+		EXPECT_TRUE(Line->Build());
+		Line->Destroy();
 	}
 	World->RemoveOnActorPreSpawnInitialization(Handle);
 	Advance(0.2);

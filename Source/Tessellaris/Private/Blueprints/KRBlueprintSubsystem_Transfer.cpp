@@ -157,6 +157,10 @@ void AKRBlueprintSubsystem::ReceiveFinalFileData( const TArray<uint8>& fileData,
 	{
 		ApplyBlueprintRecord( record );
 	}
+	else if( UKRBlueprintDescriptor* const Descriptor = FindBlueprintDescriptor( Name ) )
+	{
+		OnBlueprintDescriptorUpdated.Broadcast( Descriptor ); // Previews show the buildings of the new file.
+	}
 	mBlueprintsToRefresh.Add( Name );
 }
 

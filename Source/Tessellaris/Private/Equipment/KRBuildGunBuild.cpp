@@ -241,7 +241,7 @@ void UKRBuildGunStateBuild::BeginNextPlacement()
 {
 	// A new preview of the same blueprint would show the same buildings, and take longer to make than the buildings themselves.
 	AKRBlueprintHologram* const Blueprint = Cast<AKRBlueprintHologram>( GetHologram() );
-	if( Blueprint && Blueprint->GetBlueprintDescriptor() == mActiveBlueprintDescriptor )
+	if( Blueprint && IsValid( mActiveBlueprintDescriptor ) && Blueprint->GetBlueprintDescriptor() == mActiveBlueprintDescriptor )
 	{
 		Blueprint->LockHologramPosition( false );
 		ApplyPlayerRelativeRotation( *Blueprint, RotationModeAtSpawn );

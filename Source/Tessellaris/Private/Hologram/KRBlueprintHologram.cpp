@@ -12,6 +12,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
+#include "Equipment/KRBuildGunBuild.h"
 #include "Factory/KRFactorySettings.h"
 #include "GameFramework/Pawn.h"
 #include "Hologram/HologramHelpers.h"
@@ -112,6 +113,12 @@ void AKRBlueprintHologram::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor*
 	if( !descriptor || !descriptor->HasName( mBlueprintDescName ) )
 	{
 		return;
+	}
+	// A blueprint that was deleted and saved anew has a new descriptor. The old one would give the next hologram the old price.
+	UKRBuildGunStateBuild* const BuildState = GetOwningBuildState();
+	if( BuildState && BuildState->GetActiveBlueprintDescriptor() == mBlueprintDescriptor )
+	{
+		BuildState->SetActiveBlueprintDescriptor( descriptor );
 	}
 	mBlueprintDescriptor = descriptor;
 	for( const auto& Pair : mBuildableToNewRoot )
