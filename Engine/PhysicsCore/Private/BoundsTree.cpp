@@ -139,24 +139,15 @@ void FBoundsTree::Remove(int32 Item)
 
 void FBoundsTree::RefitUp(int32 Node)
 {
-	bool bHasChanged = true;
 	for (;;)
 	{
-		bHasChanged |= Rotate(Node);
+		Rotate(Node);
 		const FNode& Here = Nodes[Node];
 		if (Here.Parent == INDEX_NONE)
 		{
 			return;
 		}
-		FBounds& Stored = Nodes[Here.Parent].Bounds[Here.ParentSlot];
-		const FBounds Present = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
-		const bool bIsSame = Stored == Present;
-		if (bIsSame && !bHasChanged)
-		{
-			return; // A rotation looks at children and grandchildren, and none of those has changed for any node above.
-		}
-		bHasChanged = !bIsSame;
-		Stored = Present;
+		Nodes[Here.Parent].Bounds[Here.ParentSlot] = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
 		Node = Here.Parent;
 	}
 }
@@ -165,7 +156,7 @@ void FBoundsTree::RefitUp(int32 Node)
  * Exchanges a child with a grandchild on the other side if that makes the boxes smaller. This keeps the tree efficient,
  * whatever the order in which items are added.
  */
-bool FBoundsTree::Rotate(int32 Node)
+void FBoundsTree::Rotate(int32 Node)
 {
 	const FNode& Here = Nodes[Node];
 	float BestGain = 0;
@@ -192,7 +183,7 @@ bool FBoundsTree::Rotate(int32 Node)
 	}
 	if (BestSlot == INDEX_NONE)
 	{
-		return false;
+		return;
 	}
 	const int32 Other = Here.Child[1 - BestSlot];
 	const int32 Down = Here.Child[BestSlot], Up = Nodes[Other].Child[BestGrandchild];
@@ -200,7 +191,6 @@ bool FBoundsTree::Rotate(int32 Node)
 	SetChild(Node, BestSlot, Up, UpBounds);
 	SetChild(Other, BestGrandchild, Down, DownBounds);
 	Nodes[Node].Bounds[1 - BestSlot] = FBounds::Union(Nodes[Other].Bounds[0], Nodes[Other].Bounds[1]);
-	return true;
 }
 
 int32 FBoundsTree::GetDepth() const
