@@ -70,9 +70,9 @@ protected:
 			{
 				Clients.push_back(&OpenClient(Server, FString::Printf(TEXT("?Name=Player%d"), Frame), PlainGame));
 			}
-			if (Frame == 300)
+			if (Frame % 300 == 0)
 			{
-				GEngine->ForceGarbageCollection(); // The engine's own moment would differ from play to play, and clients hear of what it clears.
+				GEngine->ForceGarbageCollection(); // The engine's own moments would differ from play to play, and clients hear of what it clears.
 			}
 			if (Frame == 400)
 			{
