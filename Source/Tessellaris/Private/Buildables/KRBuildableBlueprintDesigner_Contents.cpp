@@ -10,6 +10,7 @@
 #include "Buildables/KRDismantleRefund.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/SceneComponent.h"
+#include "Engine/World.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRGameState.h"
