@@ -1,5 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 
+#include "GameFramework/Controller.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 
 void AKRCharacterPlayer::DoRagdoll_Internal()
