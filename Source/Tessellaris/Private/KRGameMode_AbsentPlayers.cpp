@@ -2,6 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
+#include "GameFramework/GameStateBase.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "Kismet/GameplayStatics.h"

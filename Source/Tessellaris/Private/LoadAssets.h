@@ -2,6 +2,7 @@
 
 #include "AssetRegistry/AssetRegistryModule.h"
 #include "Engine/AssetManager.h"
+#include "Engine/BlueprintGeneratedClass.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
 #include "Misc/PackageName.h"

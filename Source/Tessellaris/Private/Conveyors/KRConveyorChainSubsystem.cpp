@@ -3,6 +3,7 @@
 #include "AssetRegistry/AssetData.h"
 #include "AssetRegistry/IAssetRegistry.h"
 #include "Conveyors/KRConveyorChainActor.h"
+#include "Conveyors/KRConveyorChainRemoteCallObject.h"
 #include "Engine/BlueprintGeneratedClass.h"
 #include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"

@@ -6,6 +6,7 @@
 #include "Map/KRHighlightedMarker.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "Serialization/ArchiveLoadCompressedProxy.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
 

@@ -9,6 +9,7 @@
 #include "KRTelemetryEvent.h"
 #include "LoadAssets.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/ClassLists.h"
 #include "Progression/ItemAmounts.h"

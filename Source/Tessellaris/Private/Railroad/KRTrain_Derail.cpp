@@ -1,5 +1,6 @@
 #include "Railroad/KRTrain.h"
 
+#include "Railroad/KRLocomotive.h"
 #include "Railroad/KRRailroadVehicle.h"
 
 void AKRTrain::OnCollided( AKRRailroadVehicle* vehicle, float impactVelocity, AKRRailroadVehicle* otherVehicle, float otherImpactVelocity, bool isDerailed )
