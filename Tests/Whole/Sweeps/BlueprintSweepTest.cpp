@@ -157,6 +157,20 @@ public:
 	}
 };
 
+/** Puts all buildings that are spawned from now on into the designer, and lists them. The returned delegate ends that when it is removed. */
+static FDelegateHandle PutNewBuildingsInto(FTestWorld& World, AKRBuildableBlueprintDesigner* Designer, TArray<AKRBuildable*>& Buildings)
+{
+	return World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
+		[Designer, &Buildings](AActor* Actor)
+		{
+			if (AKRBuildable* const Building = Cast<AKRBuildable>(Actor))
+			{
+				Building->SetInsideBlueprintDesigner(Designer);
+				Buildings.Add(Building);
+			}
+		}));
+}
+
 TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 {
 	FTestWorld& World = Open();
@@ -186,15 +200,7 @@ TEST_P(BlueprintSweep, EveryBuildingClassIsPreviewedAndCopied)
 		}
 		// Outside a designer, the actor of a lightweight would not last.
 		TArray<AKRBuildable*> Originals;
-		const FDelegateHandle Handle = World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
-			[&](AActor* Actor)
-			{
-				if (AKRBuildable* const Building = Cast<AKRBuildable>(Actor))
-				{
-					Building->SetInsideBlueprintDesigner(Designer);
-					Originals.Add(Building);
-				}
-			}));
+		const FDelegateHandle Handle = PutNewBuildingsInto(World, Designer, Originals);
 		const bool bIsBuilt = IsValid(Build(World, Class, Site));
 		World->RemoveOnActorPreSpawnInitialization(Handle);
 		if (!bIsBuilt)
@@ -248,15 +254,7 @@ TEST_P(BlueprintSweep, ABlueprintThatIsBuiltOverSeveralFramesIsTheSameAsOneThatI
 	AKRBuildableBlueprintDesigner* const Designer = SpawnBuilding<AKRBuildableBlueprintDesigner>(
 		World, TEXT("Blueprints/Build_DraftingYard"), FVector(30000, 0, 0));
 	TArray<AKRBuildable*> Originals;
-	const FDelegateHandle Handle = World->AddOnActorPreSpawnInitialization(FOnActorSpawned::FDelegate::CreateLambda(
-		[&](AActor* Actor)
-		{
-			if (AKRBuildable* const Building = Cast<AKRBuildable>(Actor))
-			{
-				Building->SetInsideBlueprintDesigner(Designer);
-				Originals.Add(Building);
-			}
-		}));
+	const FDelegateHandle Handle = PutNewBuildingsInto(World, Designer, Originals);
 	int32 NumSites = 0;
 	for (int32 Round = 0; Round < 3; ++Round)
 	{
