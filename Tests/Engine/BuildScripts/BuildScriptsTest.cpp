@@ -1,0 +1,85 @@
+// The scripts of the folder cmake: what they refuse, and what the compiler cache keeps.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <regex>
+#include <set>
+#include <string>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+	class BuildScripts : public testing::Test
+	{
+	protected:
+		const fs::path Scripts = fs::current_path() / "cmake";
+		const fs::path Folder = fs::temp_directory_path() / ("BuildScripts." + std::to_string(getpid()));
+
+		void SetUp() override { fs::create_directories(Folder / "Code"); }
+		void TearDown() override { fs::remove_all(Folder); }
+
+		void Write(const char* Name, const std::string& Text) const { std::ofstream(Folder / Name) << Text; }
+		std::string Read(const char* Name) const
+		{
+			std::ifstream File(Folder / Name);
+			return std::string(std::istreambuf_iterator<char>(File), {});
+		}
+
+		/** Runs a command in the folder, and returns the numbers of the lines for which it reports an error. */
+		std::set<int> FindErrors(const std::string& Command) const
+		{
+			std::system(("cd " + Folder.string() + " && " + Command + " 2>Errors").c_str());
+			const std::string Errors = Read("Errors");
+			const std::regex Place(":(\\d+): error: ");
+			std::set<int> Lines;
+			for (std::sregex_iterator It(Errors.begin(), Errors.end(), Place); It != std::sregex_iterator(); ++It)
+			{
+				Lines.insert(std::stoi((*It)[1]));
+			}
+			return Lines;
+		}
+	};
+
+	/** Returns the numbers of the lines that contain the mark. */
+	std::set<int> FindLines(const std::string& Text, const std::string& Mark)
+	{
+		std::set<int> Lines;
+		for (size_t At = Text.find(Mark); At != std::string::npos; At = Text.find(Mark, At + 1))
+		{
+			Lines.insert(1 + int(std::count(Text.begin(), Text.begin() + At, '\n')));
+		}
+		return Lines;
+	}
+}
+
+TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompiled)
+{
+	const auto Compile = [this]
+	{
+		const std::string Command = "cd " + Folder.string() + " && TMPDIR=$PWD CCACHE_DIR=$PWD/Cache " + (Scripts / "compile").string()
+			+ " $PWD/g++ -MD -MF Code.d -o Code.o -c Code.cpp";
+		EXPECT_EQ(std::system(Command.c_str()), 0);
+		return Read("Code.o");
+	};
+	const std::string Old = "const char* Text = \"old text\";\n";
+	Write("Code.cpp", Old);
+	Write("Edited.cpp", "const char* Text = \"new text\";\n");
+	// The cache has read the source when it starts the compiler.
+	Write("g++", R"(#!/bin/bash
+		if [ -f Edited.cpp ] && [[ " $* " != *" -E "* ]]; then
+			cat Edited.cpp >Code.cpp
+			rm Edited.cpp
+		fi
+		exec g++ "$@"
+	)");
+	fs::permissions(Folder / "g++", fs::perms::owner_all);
+
+	EXPECT_NE(Compile().find("new text"), std::string::npos);
+	Write("Code.cpp", Old);
+	EXPECT_NE(Compile().find("old text"), std::string::npos);
+}
