@@ -57,6 +57,56 @@ namespace
 	}
 }
 
+TEST_F(BuildScripts, FindEachStaticVariableThatCanChange)
+{
+	const std::string Code = R"(
+		namespace
+		{
+			int32 Anonymous = 0; // shared
+			const int32* PointerToConstant = nullptr; // shared
+			int32* const ConstantPointer = &Anonymous; // shared
+			const int32* const ConstantInAll = &Anonymous;
+			const TUniquePtr<FThing> ConstantOwner = MakeUnique<FThing>(); // shared
+			const FName Name( "Name" );
+			void ( *Callback )( int32 ) = nullptr; // shared
+			FThing Built( 3 ); // shared
+			FThing MakeThing( int32 number );
+			struct FState
+			{
+				int32 Number;
+			} State; // shared
+			const struct
+			{
+				int32 Number;
+			} Table[] = { { 1 }, { 2 } };
+		}
+		template<class T> struct TCounter
+		{
+			static inline TArray<T> Counted; // shared
+			static constexpr int32 Limit = 3;
+			mutable int32 Number = 0;
+		};
+		template<class T> int32 PerType = 0; // shared
+		static thread_local int32 PerThread; // shared
+
+		int32 FThing::Count( int32 number )
+		{
+			static int32 Calls = 0; // shared
+			static FThing& Kept = *new FThing; // shared
+			int32* const Local = &Calls;
+			const auto Add = [] { static int32 Sum = 0; return ++Sum; }; // shared
+			return ++*Local + Add();
+		}
+	)";
+	Write("Code/Code.cpp", Code);
+	Write("List", "");
+	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), FindLines(Code, "// shared"));
+
+	Write("Code/Code.cpp", "static int32 Listed = 0;\n");
+	Write("List", "Listed: There is one.\nGone: There was one.\nWithoutReason:\n");
+	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), std::set<int>({ 2, 3 }));
+}
+
 TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompiled)
 {
 	const auto Compile = [this]
