@@ -107,6 +107,31 @@ TEST_F(BuildScripts, FindEachStaticVariableThatCanChange)
 	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), std::set<int>({ 2, 3 }));
 }
 
+TEST_F(BuildScripts, FindEachNameOfADocumentThatTheTreeLacks)
+{
+	// The names are written with an @, or the tree would have them here.
+	std::string Page = R"(# The `Head`, and more
+		`UKRWhen@Gone` stale
+		`UKRWhenReady::Call@Gone` stale
+		`AKRBuildable::@CallReady` stale
+		`UKRWhenReady::CallReady` and `UKRWhenReady`
+		`Source/Tessellaris/Public/KRGone.h` stale
+		`KRWhenReady.h`, `Source/Tessellaris/Public/KRWhenReady.h`
+		`KR.Autosave@Gone` stale
+		`KR.AutosaveInterval`, `OnRep_`, `Build_NAME.txt`
+		`./test --g@one` stale
+		`./test Charak@ter` stale
+		`./test Core/Movement` stale
+		`./test --tsan Character Movement Character/Movement`
+		[a page](Gone.md) stale
+		[a heading](#gone) stale
+		[this heading](#the-head-and-more), [the code](Code)
+	)";
+	std::erase(Page, '@');
+	Write("Page.md", Page);
+	EXPECT_EQ(FindErrors((Scripts / "refuse-stale-names").string() + " $PWD/Page.md"), FindLines(Page, " stale"));
+}
+
 TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompiled)
 {
 	const auto Compile = [this]
