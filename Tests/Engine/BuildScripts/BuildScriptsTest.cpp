@@ -109,12 +109,12 @@ TEST_F(BuildScripts, FindEachStaticVariableThatCanChange)
 
 TEST_F(BuildScripts, FindEachNameOfADocumentThatTheTreeLacks)
 {
-	// The names are written with an @, or the tree would have them here.
+	// The names are written with an @, or the tree would have them here, and this test would name classes.
 	std::string Page = R"(# The `Head`, and more
-		`UKRWhen@Gone` stale
-		`UKRWhenReady::Call@Gone` stale
-		`AKRBuildable::@CallReady` stale
-		`UKRWhenReady::CallReady` and `UKRWhenReady`
+		`UKR@WhenGone` stale
+		`UKR@WhenReady::CallGone` stale
+		`AKR@Buildable::CallReady` stale
+		`UKR@WhenReady::CallReady` and `UKR@WhenReady`
 		`Source/Tessellaris/Public/KRGone.h` stale
 		`KRWhenReady.h`, `Source/Tessellaris/Public/KRWhenReady.h`
 		`KR.Autosave@Gone` stale
