@@ -390,7 +390,7 @@ public:
 	virtual bool ShouldBlockGuidelinePathForHologram( const AKRHologram* hologram ) const { return true; }
 	virtual bool ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const { return false; }
 
-	// Construction and cost
+	// Construction and cost, in KRBuildable.cpp
 
 	/** Returns the recipe that the building was built with, which decides its refund; null if it is unknown. */
 	UFUNCTION( BlueprintPure, Category = "Buildable" )

@@ -116,7 +116,7 @@ public:
 	/** Returns the current action, or null. */
 	const FDroneAction* GetRunningAction() const { return mRunningAction.Get(); }
 
-	// --- Docking ---
+	// --- Docking, in KRDroneVehicle_Trips.cpp ---
 
 	/** Makes a station the drone's home, at which it is docked. */
 	void SetHomeStation( AKRBuildableDroneStation* station );

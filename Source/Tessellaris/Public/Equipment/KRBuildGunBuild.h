@@ -118,7 +118,7 @@ public:
 	/** Moves a hologram to a hit, or hides it if it cannot go there. With allowClearanceHit, every building is a valid hit. */
 	static void PlaceHologram( AKRHologram& hologram, const FHitResult& hit, bool allowClearanceHit );
 
-	// --- Construction ---
+	// --- Construction, in KRBuildGunBuild_Construct.cpp ---
 
 	/** Offers the hologram its next build step. At the player's own machine, the last step sends the request and spawns the next hologram. */
 	void InternalExecuteDuBuildStepInput( bool isInputFromARelease );
@@ -139,7 +139,7 @@ public:
 	/** Returns the package map of the controller's connection, on the server and on the client; null without one. */
 	static UPackageMap* FindPackageMapForPlayerController( const APlayerController* playerController );
 
-	// --- Placement aids. A client applies each at once, and sends it to the server. ---
+	// --- Placement aids, in KRBuildGunBuild_Aids.cpp. A client applies each at once, and sends it to the server. ---
 
 	UFUNCTION( BlueprintCallable, Category = "Build Gun|Hologram" )
 	void ToggleHologramPositionLock();

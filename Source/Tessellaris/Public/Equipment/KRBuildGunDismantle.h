@@ -140,7 +140,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Build Gun|Dismantle" )
 	bool DoesReplicatedPeekDataMatch() const { return true; }
 
-	// --- Remote calls ---
+	// --- Remote calls, in KRBuildGunDismantle_Request.cpp ---
 
 	/** Dismantles the actors with their children, and the lightweight instances. The refund goes into the player's inventory, and the rest into a crate. */
 	UFUNCTION( Server, Reliable )

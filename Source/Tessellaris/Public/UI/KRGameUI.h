@@ -98,7 +98,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Pause" )
 	bool IsPauseMenuOpen() const { return mIsPauseMenuOpen; }
 
-	// --- Messages of the story ---
+	// --- Messages of the story, in KRGameUI_Messages.cpp ---
 
 	/**
 	 * Takes messages for the local player. They wait by priority, and play one at a time while he is alive and well. The server hears of each message

@@ -150,7 +150,7 @@ public:
 	/** Returns where the vehicle is for the game, which may differ from the actor's location while it is simulated. */
 	virtual FVector GetVehicleRealActorLocation() const { return GetActorLocation(); }
 
-	// --- Paint, in KRVehicle_Customization.cpp ---
+	// --- Customization, in KRVehicle_Customization.cpp ---
 
 	void SetCustomizationData_Implementation( const FFactoryCustomizationData& data ) override { SetCustomizationData_Native( data ); }
 	/** Combines the data with the vehicle's own, whatever replaceAll says. */
