@@ -461,7 +461,7 @@ private:
 
 	// --- Buildings, in KRBlueprintSubsystem_Buildings.cpp ---
 
-	/** Appends what painting the buildings costs. Each descriptor is paid through the first available recipe that unlocks it. */
+	/** Appends what the customizations of the buildings cost. Each descriptor is paid through the first available recipe that unlocks it. */
 	void CalculateBlueprintCustomizationCost( const TArray<AKRBuildable*>& buildables, TArray<FItemAmount>& out_cost ) const;
 	/** Lists the buildings, and then everything that belongs to them. */
 	void CollectObjects( const TArray<AKRBuildable*>& buildables, TArray<UObject*>& out_objects ) const;
@@ -505,7 +505,9 @@ private:
 	void StartBuildEffects( float deltaSeconds );
 	void StartBuildEffect( const FBlueprintBuildEffectData& effect );
 
-	/** Takes the blueprints along into the folder of the new name. The old one stays, because older saves have the old name. */
+	// --- The session ---
+
+	/** Copies the blueprints into the folder of the new name. The old one stays, because older saves have the old name. */
 	UFUNCTION()
 	void OnSessionNameChanged( const FString& sessionName );
 	static void CopyMissingFiles( const FString& fromFolder, const FString& toFolder );

@@ -330,7 +330,7 @@ private:
 	 */
 	bool mIsPlacementRefused = false;
 
-	/** Follows the aim, and gives the lightweight buildings there temporaries to snap to. The hologram does the same around itself. */
+	/** Follows the aim, and gives the lightweights there temporaries to snap to. The hologram does the same around itself. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
 

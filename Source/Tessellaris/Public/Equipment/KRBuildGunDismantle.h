@@ -31,7 +31,7 @@ struct TESSELLARIS_API FDismantleRefunds
 	TArray<FInventoryStack> PeekDismantleRefund;
 };
 
-/** The lightweight instances of one class in a dismantle request. */
+/** The lightweights of one class in a dismantle request. */
 USTRUCT()
 struct TESSELLARIS_API FDismantleLightweightBundle
 {
@@ -142,7 +142,7 @@ public:
 
 	// --- Remote calls, in KRBuildGunDismantle_Request.cpp ---
 
-	/** Dismantles the actors with their children, and the lightweight instances. The refund goes into the player's inventory, and the rest into a crate. */
+	/** Dismantles the actors with their children, and the lightweights. The refund goes into the player's inventory, and the rest into a crate. */
 	UFUNCTION( Server, Reliable )
 	void Server_DismantleActors( const TArray<AActor*>& selectedActors, const TArray<FDismantleLightweightBundle>& lightweightBundles );
 
@@ -300,7 +300,7 @@ private:
 	UPROPERTY()
 	TMap<TObjectPtr<AKRBlueprintProxy>, TObjectPtr<UStaticMeshComponent>> mBlueprintProxyVisualMeshes;
 
-	/** Follows the aim, so that the lightweight instances around it have temporaries that can be selected. */
+	/** Follows the aim, so that the lightweights around it have temporaries that can be selected. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
 };

@@ -306,7 +306,7 @@ private:
 	UPROPERTY()
 	TObjectPtr<AActor> mPreviewActor;
 
-	/** Follows the aim, so that the lightweight instances around it have temporaries that can be painted. */
+	/** Follows the aim, so that the lightweights around it have temporaries that can be painted. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
 };

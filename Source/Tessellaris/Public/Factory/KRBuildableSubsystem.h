@@ -347,7 +347,7 @@ public:
 
 	// --- Settings ---
 
-	/** The kinds of buildings on which the paint tool previews a skin. */
+	/** The kinds of buildings on which the build gun's paint state previews a skin. */
 	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
 	TArray<TSubclassOf<AKRBuildable>> mPreviewSkinsOnBuildablesList;
 

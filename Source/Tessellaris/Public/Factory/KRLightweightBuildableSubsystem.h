@@ -107,7 +107,7 @@ public:
 	void RemoveInstanceToTemporary( FInstanceToTemporaryBuildable* temporary );
 	void RemoveTemporaryBuildableForInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 
-	/** Stores the paint of a temporary in its lightweight, and sends it to the clients. */
+	/** Stores the customization of a temporary in its lightweight, and sends it to the clients. */
 	void CopyCustomizationDataFromTemporaryToInstance( AKRBuildable* buildable );
 
 	/** Gives all lightweights of a blueprint temporaries, and keeps them until the hover stops. */
@@ -120,9 +120,9 @@ public:
 
 	/**
 	 * Keeps temporaries for the lightweights around an actor. A search is complete for radii of up to 1500 units; 0 asks for the default radius.
-	 * Without an instigator, a plain actor is spawned at spawnTransform, which the caller moves and finally destroys.
+	 * If instigator is null, a plain actor is spawned at spawnTransform, which the caller moves and finally destroys.
 	 *
-	 * @return the instigator; null while lightweight management is switched off.
+	 * @return the actor that the converter follows; null while lightweight management is switched off.
 	 */
 	AActor* AddInstanceConverterInstigator( float influenceRadius, AActor* instigator = nullptr, const FTransform& spawnTransform = FTransform::Identity );
 	void RemoveInstanceConverterInstigator( AActor* instigator );
@@ -263,7 +263,7 @@ private:
 
 	TArray<FInstanceConverterInstigator> mActiveInstanceConverters;
 
-	/** The actors that were spawned for converters without an instigator. */
+	/** The actors that were spawned for converters without an actor to follow. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<AActor>> mGenericInstanceInstigators;
 

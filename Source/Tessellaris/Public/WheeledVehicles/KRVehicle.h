@@ -52,7 +52,10 @@ public:
 	UKRDDVehicleHasDriver() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "VehicleHasDriver", "Somebody is sitting in this vehicle." ); }
 };
 
-/** The base of vehicles. It adds a mesh, health, water, paint, building and dismantling to the seat, and the switch between real and simulated movement. */
+/**
+ * The base of vehicles. It adds a mesh, health, water, customization, building and dismantling to the seat, and the switch between real and simulated
+ * movement.
+ */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRVehicle : public AKRDriveablePawn,
 								   public IKRUseableInterface,
