@@ -113,7 +113,7 @@ public:
 	/** Returns the free length at the input end of the own list after its last tick. Any worker may call this. */
 	float GetCachedAvailableSpace_Threadsafe() const { return mCachedAvailableSpace.load( std::memory_order_relaxed ); }
 
-	// --- The own list, in KRBuildableConveyorBase_Tick.cpp ---
+	// --- The conveyor's own list of items, in KRBuildableConveyorBase_Tick.cpp ---
 
 	/** Makes the factory tick look at a stalled conveyor again. Any worker may call this. */
 	void ClearStalled_Threadsafe() { mIsStalled.store( false, std::memory_order_relaxed ); }

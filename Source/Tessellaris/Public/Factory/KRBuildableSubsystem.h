@@ -268,7 +268,7 @@ public:
 	void ClearCustomizationPreviewNoApply( IKRColorInterface* object );
 	void ClearAllCustomizationPreviews();
 
-	// --- Rendering, in KRBuildableSubsystem_Rendering.cpp. A dedicated server keeps the same books, although it draws nothing ---
+	// --- Rendering, in KRBuildableSubsystem_Rendering.cpp. A dedicated server keeps the same instances, although it draws nothing ---
 
 	/** Hands each mesh proxy of the buildable to its instance manager. */
 	void SetupColoredMeshInstances( AKRBuildable* buildable );
