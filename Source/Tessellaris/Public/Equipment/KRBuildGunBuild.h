@@ -230,7 +230,7 @@ private:
 	bool IsUsingController() const;
 	void ReleaseBuildInput();
 
-	// Construction
+	// Construction, in KRBuildGunBuild_Construct.cpp
 	void OnDelayedConstructHologram( FNetConstructionID id, FConstructHologramMessage message ) { Server_ConstructHologram( id, message ); }
 	void ResolveLightweightUpgradeTarget( FConstructHologramMessage& message ) const;
 	void DisconnectForMalformedMessage();
@@ -255,7 +255,7 @@ private:
 	UFUNCTION( Client, Reliable )
 	void Client_OnBlueprintConstructed( const FString& blueprintName, int32 numConstructed );
 
-	// Placement aids
+	// Placement aids, in KRBuildGunBuild_Aids.cpp
 	void Input_HologramLock( const FInputActionValue& actionValue );
 	void Input_HologramNudgeAxis( const FInputActionValue& actionValue );
 	void Input_SnapToGuideLines( const FInputActionValue& actionValue );
@@ -270,7 +270,7 @@ private:
 	UFUNCTION()
 	void OnUserSettingsUpdated( FString updatedOption );
 
-	// The display of nearby clearances
+	// The display of nearby clearances, in KRBuildGunBuild_Clearance.cpp
 	UFUNCTION()
 	void BeginClearanceDetectorOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex,
 		bool fromSweep, const FHitResult& sweepResult );

@@ -224,7 +224,7 @@ private:
 	UFUNCTION()
 	void EndDetectorOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex );
 
-	// The request
+	// The request, in KRBuildGunDismantle_Request.cpp
 	/** On a client, marks the buildings as requested, and moves the temporaries among them into bundles, because the server does not know them. */
 	TArray<FDismantleLightweightBundle> PrepareRequestOnClient( TArray<AActor*>& actors ) const;
 	/** Returns the bundles that name live lightweights, with each lightweight in only one of them. */
@@ -234,7 +234,7 @@ private:
 	void RemoveLightweightInstances( const TArray<FDismantleLightweightBundle>& bundles, TArray<FInventoryStack>& out_refunds, bool noBuildCost ) const;
 	void Internal_DismantleActor( AActor* actor, TArray<AActor*>& out_couldNotDismantle, TArray<FInventoryStack>& out_refunds, bool noBuildCost ) const;
 
-	// The refund preview
+	// The refund preview, in KRBuildGunDismantle_Request.cpp
 	FDismantleRefunds SumRefunds( const TArray<AActor*>& actors, bool noBuildCost ) const;
 	void UpdatePeekDismantleRefunds( bool noBuildCost );
 	void CalculateLightweightRefunds();

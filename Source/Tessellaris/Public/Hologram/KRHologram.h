@@ -619,13 +619,13 @@ private:
 	UKROutlineComponent* GetBuilderOutline() const;
 	void CheckAllowedInBlueprintDesigner();
 
-	// The steps of CheckClearance.
+	// The steps of CheckClearance, in KRHologram_Clearance.cpp.
 	TArray<AActor*> FindActorsAroundClearance( const TArray<const FKRClearanceData*>& ownBoxes, const FVector& locationOffset ) const;
 	void ForgetClearanceResultsExceptFor( const TArray<AActor*>& actors );
 	EClearanceOverlapResult CheckClearanceAgainst( AActor* actor, const TArray<FKRClearanceData>& otherBoxes, const TArray<const FKRClearanceData*>& ownBoxes,
 		const TArray<FSphere>& ownSpheres, const FVector& locationOffset );
 
-	// The steps of SerializeConstructMessage.
+	// The steps of SerializeConstructMessage, in KRHologram_Message.cpp.
 	void WriteChildren( FArchive& ar, FNetConstructionID id );
 	void ReadChildren( FArchive& ar, FNetConstructionID id );
 	/** Returns the child of this name and recipe, and spawns it if need be. Logs and returns null if the hologram can have no such child. */
