@@ -69,6 +69,7 @@ TEST_F(BuildScripts, FindEachStaticVariableThatCanChange)
 			const TUniquePtr<FThing> ConstantOwner = MakeUnique<FThing>(); // shared
 			const FName Name( "Name" );
 			void ( *Callback )( int32 ) = nullptr; // shared
+			void ( *const ConstantCallback )( int32 ) = &Call;
 			FThing Built( 3 ); // shared
 			FThing MakeThing( int32 number );
 			struct FState
