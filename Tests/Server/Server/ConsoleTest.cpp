@@ -55,6 +55,8 @@ TEST(ServerConsole, AnOperatorListsPromotesAndKicksPlayers)
 	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
 	Server.Type("admin Bob");
 	EXPECT_TRUE(Server.WaitFor("Nobody in the game is named 'Bob'")) << Server.GetOutput();
+	Ada.Type("Admin players");
+	EXPECT_TRUE(Ada.WaitFor("Only an administrator can do that")) << Ada.GetOutput();
 	Server.Type("admin Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
 	Server.Type("players");
@@ -71,7 +73,9 @@ TEST(ServerConsole, AnOperatorListsPromotesAndKicksPlayers)
 	std::smatch Number;
 	ASSERT_TRUE(std::regex_search(Output, Number, std::regex("(\\d+): Ada from [^\n]*\n[^\n]*Players: 2"))) << Output;
 	Server.Type("kick " + Number[1].str());
+	EXPECT_TRUE(Server.WaitFor("Ada is kicked")) << Server.GetOutput();
 	EXPECT_EQ(Twin.Wait(), 0);
+	EXPECT_NE(Twin.GetOutput().find("The operator of the server has kicked you"), std::string::npos) << Twin.GetOutput();
 
 	Server.Type("kick Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada has left")) << Server.GetOutput();
