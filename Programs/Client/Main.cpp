@@ -27,6 +27,7 @@
 #include "Terminal.h"
 
 #include <cstdio>
+#include <string_view>
 
 namespace
 {
@@ -37,6 +38,7 @@ namespace
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
 								  "  -exec=COMMAND      a command to give once it is in\n"
 								  "  -play=FILE         plays its lines of a command file and leaves; ends with 1 if a line fails\n"
+								  "  -saveddir=FOLDER   where its log, settings and blueprints are\n"
 								  "  -log               shows the whole log\n";
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
@@ -59,6 +61,18 @@ namespace
 		FCommandLine::Append(*FString::Printf(TEXT(" -LoginId=\"%s\""), *LoginId));
 	}
 
+	/** Adds a port to the name of a host that stands alone, such as "mill". The engine would take it for a map. */
+	FString NameHost(const FString& Address)
+	{
+		const FURL URL(*Address);
+		if (!URL.Host.IsEmpty())
+		{
+			return Address;
+		}
+		const FString Options = GetAddressOptions();
+		return FString::Printf(TEXT("%s:%d%s"), *Address.LeftChop(Options.Len()), URL.Port, *Options);
+	}
+
 	/** Lets the local player add his identity to the address, as before every travel. */
 	void AddTravelOptions(UGameInstance& Game)
 	{
@@ -67,7 +81,7 @@ namespace
 		if (!UGameplayStatics::HasOption(GetAddressOptions(), FClientIdentityInfo::LoginOption))
 		{
 			const TCHAR* Rest = FCommandLine::Get();
-			const FString Address = UCommonSessionSubsystem::AddTravelOptions(User, FParse::Token(Rest, false));
+			const FString Address = UCommonSessionSubsystem::AddTravelOptions(User, NameHost(FParse::Token(Rest, false)));
 			FCommandLine::Set(*FString::Printf(TEXT("\"%s\" %s"), *Address, Rest));
 		}
 	}
@@ -193,8 +207,10 @@ int main(int ArgC, char* ArgV[])
 {
 	if (ArgC < 2 || ArgV[1][0] == '-')
 	{
-		std::fputs(Usage, stdout);
-		return 2;
+		const std::string_view Word = ArgC < 2 ? "" : ArgV[1];
+		const bool bIsAskedFor = Word == "-help" || Word == "--help" || Word == "-h";
+		std::fputs(Usage, bIsAskedFor ? stdout : stderr);
+		return bIsAskedFor ? 0 : 2;
 	}
 	StopSignals::Catch();
 	GIsServer = false;

@@ -110,6 +110,14 @@ TEST(ServerConsole, AHealthyStartAndRestartPrintOnlyPlainLines)
 	std::filesystem::remove_all(Folder);
 }
 
+TEST(ServerConsole, TheClientTakesEveryNameForThatOfAHost)
+{
+	const std::string Name(70, 'x'); // longer than the name of any machine, so nobody is asked for it
+	FClientProcess Player(Name + "?Name=Ada");
+	EXPECT_EQ(Player.Wait(), 1);
+	EXPECT_NE(Player.GetOutput().find("There is no host '" + Name + "'"), std::string::npos) << Player.GetOutput();
+}
+
 TEST(ServerConsole, TheClientReportsTheSampleFactoryAtWork)
 {
 	FServerProcess Server;
