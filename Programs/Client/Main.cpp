@@ -38,7 +38,7 @@ namespace
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
 								  "  -exec=COMMAND      a command to give once it is in\n"
 								  "  -play=FILE         plays its lines of a command file and leaves; ends with 1 if a line fails\n"
-								  "  -saveddir=FOLDER   where its log, settings and blueprints are\n"
+								  "  -saveddir=FOLDER   where its settings and blueprints are\n"
 								  "  -log               shows the whole log\n";
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
@@ -89,7 +89,7 @@ namespace
 	/** The folder Saved, which a server on this machine may use too. */
 	FString SavedDir;
 
-	/** Keeps settings and logs in a folder of their own, so that the client does not write over those of the server. */
+	/** Keeps the settings in a folder of their own, so that the client does not write over those of the server. */
 	void ChooseSavedDir()
 	{
 		SavedDir = FPaths::ProjectSavedDir();
