@@ -26,8 +26,12 @@
 #include "StopSignals.h"
 #include "Terminal.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <string>
 #include <string_view>
+#include <strings.h>
 
 namespace
 {
@@ -39,7 +43,24 @@ namespace
 								  "  -exec=COMMAND      a command to give once it is in\n"
 								  "  -play=FILE         plays its lines of a command file and leaves; ends with 1 if a line fails\n"
 								  "  -saveddir=FOLDER   where its settings and blueprints are\n"
-								  "  -log               shows the whole log\n";
+								  "  -log               shows the whole log\n\n"
+								  "-project, -userdir, -customconfig, -dpcvars and -logcmds work as for the server.\n";
+
+	/** Returns the first word behind the address that is no switch of the client, or null. */
+	const char* FindUnknownWord(int ArgC, char* ArgV[])
+	{
+		constexpr const char* Switches[] = { "-seconds", "-exec", "-play", "-saveddir", "-log", "-project", "-userdir", "-customconfig", "-dpcvars",
+			"-logcmds" };
+		for (int Index = 2; Index < ArgC; ++Index)
+		{
+			const std::string Name(ArgV[Index], std::strcspn(ArgV[Index], "="));
+			if (std::none_of(std::begin(Switches), std::end(Switches), [&Name](const char* Switch) { return strcasecmp(Name.c_str(), Switch) == 0; }))
+			{
+				return ArgV[Index];
+			}
+		}
+		return nullptr;
+	}
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
@@ -211,6 +232,11 @@ int main(int ArgC, char* ArgV[])
 		const bool bIsAskedFor = Word == "-help" || Word == "--help" || Word == "-h";
 		std::fputs(Usage, bIsAskedFor ? stdout : stderr);
 		return bIsAskedFor ? 0 : 2;
+	}
+	if (const char* Word = FindUnknownWord(ArgC, ArgV))
+	{
+		std::fprintf(stderr, "Client: unknown switch '%s'; -help lists what there is\n", Word);
+		return 2;
 	}
 	StopSignals::Catch();
 	GIsServer = false;

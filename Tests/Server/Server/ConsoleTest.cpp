@@ -113,9 +113,16 @@ TEST(ServerConsole, AHealthyStartAndRestartPrintOnlyPlainLines)
 TEST(ServerConsole, TheClientTakesEveryNameForThatOfAHost)
 {
 	const std::string Name(70, 'x'); // longer than the name of any machine, so nobody is asked for it
-	FClientProcess Player(Name + "?Name=Ada");
+	FClientProcess Player({ Name + "?Name=Ada" });
 	EXPECT_EQ(Player.Wait(), 1);
 	EXPECT_NE(Player.GetOutput().find("There is no host '" + Name + "'"), std::string::npos) << Player.GetOutput();
+}
+
+TEST(ServerConsole, TheClientRefusesASwitchThatItDoesNotKnow)
+{
+	FClientProcess Player({ "127.0.0.1", "-Seconds=1", "-ply=Plays/FromNothing.txt" });
+	EXPECT_EQ(Player.Wait(), 2);
+	EXPECT_NE(Player.GetOutput().find("unknown switch '-ply=Plays/FromNothing.txt'"), std::string::npos) << Player.GetOutput();
 }
 
 TEST(ServerConsole, TheClientReportsTheSampleFactoryAtWork)

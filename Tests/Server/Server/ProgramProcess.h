@@ -80,8 +80,8 @@ private:
 class FClientProcess : public FProgramProcess
 {
 public:
-	explicit FClientProcess(const std::string& Address)
-		: FProgramProcess("Client", { Address })
+	explicit FClientProcess(const std::vector<std::string>& Arguments)
+		: FProgramProcess("Client", Arguments)
 	{}
 
 	FClientProcess(const FServerProcess& Server, const std::string& LoginOptions)
