@@ -188,7 +188,7 @@ namespace
 		struct FWaiting
 		{
 			UObject* Object;
-			UObject** Reference; // Set to null if the object is garbage. Null if the reference keeps garbage.
+			UObject** Reference; // The place of the reference, which becomes null if the object is garbage. Without a place, the object is kept even then.
 		};
 		static constexpr uint32 QueueSize = 32;
 		static constexpr uint32 MaxFetched = 8;
