@@ -149,17 +149,17 @@ namespace
 
 	TEST_F(FRandomChanges, SignalsThatShowTheSameAsBeforeAreNotSentAgain)
 	{
-		const FRailroadDrawing Drawing(*World, { "+->->-+-+" });
+		const FRailroadDrawing Drawing(*World, { "+->->->-+" });
 		OpenClient(*World, "?Name=Ada");
 		Advance(10.0, 0.1f);
 		UNetDriver& Driver = *(*World)->GetNetDriver();
 		const UNetReplicationGraphConnection* const Client =
 			CastChecked<UReplicationGraph>(Driver.GetReplicationDriver())->FindOrAddConnectionManager(Driver.ClientConnections[0]);
 		const auto IsAsleep = [Client](AActor* Actor) { return Client->ActorInfoMap.Find(Actor)->bDormantOnConnection; };
-		AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 2);
-		AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(0, 3);
+		AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 6);
+		AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(0, 7);
 		const TWeakPtr<FKRRailroadSignalBlock> OldBlock = Track->GetSignalBlock();
-		LayTrack(*World, Drawing.GetLocation(0, 8), Drawing.GetLocation(0, 8) + FVector(3000, 0, 0));
+		Drawing.GetSignal(0, 2)->Destroy();
 		for (int32 Frame = 0; Frame < 10; ++Frame)
 		{
 			Tick();
