@@ -158,7 +158,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Factory" )
 	int32 GetNumFactoriesNeededForCloseCheck() const { return mNumFactoriesNeededForCloseCheck; }
 
-	// --- The factory tick ---
+	// --- The factory tick, in KRBuildableSubsystem_FactoryTick.cpp ---
 
 	/** Cuts the frame into sub-steps and runs them. */
 	void TickFactory( float deltaTime, ELevelTick tickType );
@@ -180,7 +180,7 @@ public:
 	/** The index of the running sub-step. It has a meaning only inside a Factory_Tick, so all worlds of the process can share it. */
 	static uint8 mCurrentSubStepMax;
 
-	// --- Conveyor runs ---
+	// --- Conveyor runs, in KRBuildableSubsystem_Conveyors.cpp ---
 
 	/** Puts a conveyor into the run of the conveyors that it is linked to, merging two runs or starting one. Does nothing on a client. */
 	void AddConveyor( AKRBuildableConveyorBase* conveyor );
@@ -204,7 +204,7 @@ public:
 	/** Returns all runs. The index of a run is the bucket ID of its conveyors. */
 	const TArray<TUniquePtr<FConveyorTickGroup>>& GetConveyorGroups() const { return mConveyorTickGroup; }
 
-	// --- Chain actors ---
+	// --- Chain actors, in KRBuildableSubsystem_Conveyors.cpp ---
 
 	/** Has the next sub-step make a chain actor for the run. */
 	void QueueChainMigration( FConveyorTickGroup& group );
@@ -217,7 +217,7 @@ public:
 	void AddConveyorChainActor( AKRConveyorChainActor* chainActor );
 	void RemoveConveyorChainActor( AKRConveyorChainActor* chainActor );
 
-	// --- Construction that a client shows before the server has answered ---
+	// --- Construction that a client shows before the server has answered, in KRBuildableSubsystem_Construction.cpp ---
 
 	/** Returns the ID for a new request of the first local player, with the serial number of this side only. */
 	FNetConstructionID GetNewNetConstructionID();
@@ -235,7 +235,7 @@ public:
 	/** Called in place of AddBuildable by a buildable that begins play inside a blueprint designer. */
 	void OnDesignerBuildableSpawned( AKRBuildable* buildable );
 
-	// --- Colours and customizations ---
+	// --- Colours and customizations, in KRBuildableSubsystem_Colors.cpp ---
 
 	/** Returns a colour slot; slot 0 for an index past the end. */
 	UFUNCTION( BlueprintPure, Category = "Color" )
@@ -268,7 +268,7 @@ public:
 	void ClearCustomizationPreviewNoApply( IKRColorInterface* object );
 	void ClearAllCustomizationPreviews();
 
-	// --- Rendering. A dedicated server keeps the same books, although it draws nothing ---
+	// --- Rendering, in KRBuildableSubsystem_Rendering.cpp. A dedicated server keeps the same instances, although it draws nothing ---
 
 	/** Hands each mesh proxy of the buildable to its instance manager. */
 	void SetupColoredMeshInstances( AKRBuildable* buildable );
@@ -309,7 +309,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Timelapse" )
 	void SetTimelapseBucketHidden( int32 bucketIndex, bool hidden ) {}
 
-	// --- Saves ---
+	// --- Saves, in KRBuildableSubsystem_Colors.cpp ---
 
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
 	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
@@ -347,7 +347,7 @@ public:
 
 	// --- Settings ---
 
-	/** The kinds of buildings on which the paint tool previews a skin. */
+	/** The kinds of buildings on which the build gun's paint state previews a skin. */
 	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
 	TArray<TSubclassOf<AKRBuildable>> mPreviewSkinsOnBuildablesList;
 
