@@ -69,6 +69,13 @@ struct FConveyorTickGroup
 	AKRConveyorChainActor* ChainActor = nullptr;
 	/** The run's place in the queue for migration, or INDEX_NONE. */
 	int32 PendingMigrationIndex = INDEX_NONE;
+
+	/** The number of runs that were created before this one. Runs that share a buildable tick in this order. */
+	uint64 CreationNumber = 0;
+	/** The worker list that holds the run, or INDEX_NONE. */
+	int32 WorkerList = INDEX_NONE;
+	/** The number of conveyors that the run had when it came to that list. */
+	int32 NumConveyorsInList = 0;
 };
 
 /** Factory buildings whose item ports are joined without a belt. They reach into each other's inventories, so one worker ticks them all. */
@@ -203,6 +210,8 @@ public:
 	FConveyorTickGroup* FindConveyorGroup( const AKRBuildableConveyorBase* conveyor ) const;
 	/** Returns all runs. The index of a run is the bucket ID of its conveyors. */
 	const TArray<TUniquePtr<FConveyorTickGroup>>& GetConveyorGroups() const { return mConveyorTickGroup; }
+	/** Returns the worker lists: the runs that each task of the conveyor pass ticks. A run that has changed is missing until the next sub-step. */
+	const TArray<TArray<FConveyorTickGroup*>>& GetConveyorWorkerLists() const { return mGroupedConveyorTickGroups; }
 
 	// --- Chain actors, in KRBuildableSubsystem_Conveyors.cpp ---
 
@@ -399,10 +408,11 @@ private:
 	/** Forms the units around the buildings whose links have changed. */
 	void UpdateFactoryTickUnits();
 
-	/** Fills mGroupedConveyorTickGroups with as many lists as there are worker groups. */
-	void DealConveyorGroupsToWorkers();
-	/** Fills mGroupedConveyorTickGroups with one list for each shared buildable and one for each other run. */
-	void DealConveyorGroupsSingly();
+	/** Puts the runs that have changed since the last sub-step into worker lists, or all runs if the rules have changed. */
+	void DealConveyorGroups();
+	void AddToWorkerList( FConveyorTickGroup& group );
+	/** Takes a run that has changed out of its worker list. The next sub-step puts it into one that suits it. */
+	void OnConveyorGroupChanged( FConveyorTickGroup& group );
 
 	/** Adds the conveyor to the runs that it is linked to, either of which may be null. */
 	void JoinConveyorGroups( AKRBuildableConveyorBase* conveyor, FConveyorTickGroup* upstream, FConveyorTickGroup* downstream );
@@ -456,12 +466,19 @@ private:
 	TArray<TUniquePtr<FConveyorTickGroup>> mConveyorTickGroup;
 	/** The runs that wait for a chain actor. A run that is deleted meanwhile leaves a null entry. */
 	TArray<FConveyorTickGroup*> mPendingChainMigrationGroups;
-	/** The runs of each task of the conveyor pass. */
+	uint64 mNumCreatedConveyorGroups = 0;
+
+	/** The worker lists: the runs of each task of the conveyor pass, in the order of their creation. */
 	TArray<TArray<FConveyorTickGroup*>> mGroupedConveyorTickGroups;
-	/** The list in mGroupedConveyorTickGroups that each shared buildable was given by load balancing. */
+	/** The number of conveyors in each worker list. */
+	TArray<int32> mNumConveyorsOfLists;
+	/** The worker list of each shared buildable. */
 	TMap<AKRBuildable*, int32> mBuildableToSharedBucketIndexMap;
+	/** The runs that are in no worker list, unless mConveyorGroupsDirty is set. */
+	TSet<FConveyorTickGroup*> mUnlistedConveyorGroups;
+	/** Whether all runs must be put into worker lists anew. */
 	bool mConveyorGroupsDirty = true;
-	// The rules by which mGroupedConveyorTickGroups is filled.
+	// The rules by which the worker lists are filled.
 	bool mGroupsConveyors = true;
 	bool mBalancesConveyorLoad = true;
 
