@@ -150,9 +150,11 @@ static FString ToText(const FVector& Place)
 
 template<class T> TArray<T*> FEvening::FindNear(FPilotedPlayer& Player, double Distance, TFunctionRef<bool(T&)> Condition)
 {
-	const FVector Standpoint = Player.Pilot.GetCharacter().GetActorLocation();
+	// His own machine may not know yet what stands where he has been brought.
+	const AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	const FVector Standpoint = Body ? Body->GetActorLocation() : Player.Pilot.GetCharacter().GetActorLocation();
 	TArray<T*> Found;
-	for (TActorIterator<T> It(Player.World); It; ++It)
+	for (TActorIterator<T> It(Server->Get()); It; ++It)
 	{
 		if (FVector::Dist(It->GetActorLocation(), Standpoint) < Distance && Condition(**It))
 		{
@@ -291,8 +293,12 @@ FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 
 TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 {
+	if (Random.RandHelper(2) == 0)
+	{
+		Bring(Player, GetVillagePlace(Random.RandHelper(NumVillagePlaces)) + FVector(0.5 * VillageSpacing, 0, 0));
+	}
 	TSet<FString> Names;
-	for (AActor* const Thing : FindNear<AActor>(Player, 3000.0, [](AActor&) { return true; }))
+	for (AActor* const Thing : FindNear<AActor>(Player, 1500.0, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
 	}
@@ -310,7 +316,7 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	}
 	const auto& [Name, Line] = WindowLines[PickOne(Possible)];
 	Form = FString(Name) + TEXT(", ") + Line;
-	return { FString(TEXT("walk to ")) + Name, TEXT("open"), FillIn(Player, Line), TEXT("close") };
+	return { TEXT("wait 1"), FString(TEXT("walk to ")) + Name, TEXT("open"), FillIn(Player, Line), TEXT("close") };
 }
 
 TArray<FString> FEvening::DoSomethingSmall(FPilotedPlayer& Player)

@@ -121,17 +121,16 @@ void FEvening::BuildVillage()
 		TEXT("Power/Recipe_KnifeSwitch"), TEXT("Power/Recipe_LampDesk"), TEXT("Power/Recipe_YardLamp"), TEXT("Machines/Recipe_Smelter"),
 		TEXT("Machines/Recipe_Granary"), TEXT("Machines/Recipe_TinkerBench"), TEXT("Buildables/Recipe_Outhouse"), TEXT("Travel/Recipe_Springboard"),
 		TEXT("WheeledVehicles/Recipe_Wainhouse"), TEXT("Inventory/Recipe_HandBench"), TEXT("Drones/Recipe_Dovecote"), TEXT("Drones/Recipe_Dovecote") };
-	constexpr int32 NumColumns = 4;
-	constexpr double Spacing = 1600.0;
+	static_assert(std::size(Recipes) == NumVillagePlaces);
 	const auto BuildAt = [this](const TCHAR* Recipe, const FVector& Place) -> AKRBuildable&
 	{ return SampleConstruction::Build(**Server, LoadContentClass(Recipe), FTransform(Place), [](AKRBuildable&) {}); };
 	for (int32 Index = 0; Index < int32(std::size(Recipes)); ++Index)
 	{
-		const FVector Place = FVector(4000, 2500, 0) + FVector(Index % NumColumns, Index / NumColumns, 0) * Spacing;
+		const FVector Place = GetVillagePlace(Index);
 		const AKRBuildable& Building = BuildAt(Recipes[Index], Place);
 		if (Building.FindComponentByClass<UKRPowerConnectionComponent>())
 		{
-			const AKRBuildable& Wheel = BuildAt(TEXT("Generators/Recipe_WindWheel"), Place + FVector(0, 0.5 * Spacing, 0));
+			const AKRBuildable& Wheel = BuildAt(TEXT("Generators/Recipe_WindWheel"), Place + FVector(0, 0.5 * VillageSpacing, 0));
 			SampleConstruction::BuildWire(LoadContentClass(TEXT("Power/Recipe_TinWire")), *GetSocket(&Wheel), *GetSocket(&Building));
 		}
 	}

@@ -63,6 +63,11 @@ private:
 	static inline const FVector Ladder{ -14000, 7000, 0 }, TubeStart{ -14000, 9000, 0 }, TubeEnd{ -11000, 9000, 0 }, LineStart{ -14000, 12000, 0 },
 		LineEnd{ -8000, 12000, 0 };
 
+	/** The village has rows of four things. Between the columns, players can walk. */
+	static constexpr double VillageSpacing = 1600.0;
+	static constexpr int32 NumVillagePlaces = 19;
+	static FVector GetVillagePlace(int32 Index) { return FVector(4000, 2500, 0) + FVector(Index % 4, Index / 4, 0) * VillageSpacing; }
+
 	/** What a player is doing. */
 	struct FTurn
 	{
