@@ -2,6 +2,7 @@
 
 #include "Algo/AllOf.h"
 #include "Algo/NoneOf.h"
+#include "Buildables/KRBuildableAttachmentSplitter.h"
 #include "Buildables/KRBuildableCircuitBridge.h"
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
@@ -185,6 +186,38 @@ namespace
 		}
 	}
 
+	/** Returns the building that feeds the run if other runs may take from it at the same time, or null. A plain splitter hands its items out by itself. */
+	const AKRBuildable* FindSharedSource(const FConveyorTickGroup& Run)
+	{
+		const AKRBuildable* const Source = Run.Conveyors.Last()->GetConnection0()->GetConnectedBuildable();
+		return Source && !Source->IsA<AKRBuildableAttachmentSplitter>() && Source->GetNumFactoryOuputConnections() > 1 ? Source : nullptr;
+	}
+
+	/** Each run is in one worker list. Runs with the same source share a list, in which they tick in the order of their creation. */
+	void AuditWorkerLists(const AKRBuildableSubsystem& Subsystem, FFaults& Faults)
+	{
+		TSet<const FConveyorTickGroup*> Listed;
+		TMap<const AKRBuildable*, int32> ListOfSource;
+		for (int32 List = 0; List < Subsystem.GetConveyorWorkerLists().Num(); ++List)
+		{
+			uint64 NextNumber = 0;
+			for (const FConveyorTickGroup* const Run : Subsystem.GetConveyorWorkerLists()[List])
+			{
+				const AKRBuildableConveyorBase* const First = Run->Conveyors[0];
+				Faults.Expect(!Listed.Contains(Run), First, TEXT("has a run that ticks twice"));
+				Listed.Add(Run);
+				Faults.Expect(Run->CreationNumber >= NextNumber, First, TEXT("has a run that ticks before an older one"));
+				NextNumber = Run->CreationNumber + 1;
+				const AKRBuildable* const Source = FindSharedSource(*Run);
+				Faults.Expect(!Source || ListOfSource.FindOrAdd(Source, List) == List, First, TEXT("has a run whose source another worker reaches"));
+			}
+		}
+		for (const TUniquePtr<FConveyorTickGroup>& Run : Subsystem.GetConveyorGroups())
+		{
+			Faults.Expect(Listed.Contains(Run.Get()), Run->Conveyors[0], TEXT("has a run that does not tick"));
+		}
+	}
+
 	void AuditConveyors(UWorld* World, FFaults& Faults)
 	{
 		TArray<AKRBuildableConveyorBase*> Conveyors;
@@ -215,6 +248,7 @@ namespace
 		{
 			Faults.Expect(Chains.Contains(*It), *It, TEXT("is the chain of no run"));
 		}
+		AuditWorkerLists(*AKRBuildableSubsystem::Get(World), Faults);
 	}
 
 	bool IsDissolving(const AKRBuildableRailroadTrack* Track) { return Track->GetIsDismantled(); }

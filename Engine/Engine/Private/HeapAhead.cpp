@@ -47,7 +47,8 @@ void FHeapAhead::TouchHeap() const
 			continue;
 		}
 		const intptr_t Next = std::min((Touched / TouchedAtOnce + 1) * TouchedAtOnce, End);
-		madvise(reinterpret_cast<void*>(Touched), size_t(Next - Touched), MADV_POPULATE_WRITE); // A system that cannot do so clears the pages later.
+		// Old kernels do not know this flag. The pages are then cleared when the loading thread first writes to them.
+		madvise(reinterpret_cast<void*>(Touched), size_t(Next - Touched), MADV_POPULATE_WRITE);
 		Touched = Next;
 	}
 }

@@ -20,7 +20,7 @@ struct UGameplayTagsManager::FNodes
 
 UGameplayTagsManager::FNodes& UGameplayTagsManager::GetNodes()
 {
-	// Is never destroyed, because libraries that are unloaded last still use their tags.
+	// It is never destroyed, because libraries that are unloaded last still use their tags.
 	static FNodes* const Nodes = new FNodes;
 	return *Nodes;
 }

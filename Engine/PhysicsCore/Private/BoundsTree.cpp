@@ -67,7 +67,7 @@ void FBoundsTree::Insert(int32 Item, const FBox& Box)
 		Nodes[Root].Child[0] = Nodes[Root].Child[1] = Empty;
 	}
 
-	// Goes down to where the boxes grow least. Stops when a new pair costs less than any of the children.
+	// The search goes down to where the boxes grow least. It ends when a new pair of items would make them grow less than any child does.
 	int32 Node = 0, Slot = 0;
 	for (;;)
 	{
@@ -207,7 +207,7 @@ bool FBoundsTree::Rotate(int32 Node)
 int32 FBoundsTree::GetDepth() const
 {
 	int32 Deepest = 0;
-	TArray<FStep> Stack; // the time of each step stands for its depth
+	TArray<FStep> Stack; // the field Time holds the depth of the node
 	if (Nodes.Num() > 0)
 	{
 		Stack.Add({ 0, 1 });

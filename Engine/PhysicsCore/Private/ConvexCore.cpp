@@ -89,7 +89,7 @@ FVector FConvexCore::FaceNormal(const FVector& Normal) const
 		{
 			Result += Axes[Axis] * (Normal[Axis] / Square);
 		}
-		else if (std::fabs(Normal[Axis]) > 1.e-9) // the body is flat along this axis, so the face looks along it
+		else if (std::fabs(Normal[Axis]) > 1.e-9) // the body is flat along this axis, so the normal points along it
 		{
 			return (Axes[(Axis + 1) % 3] ^ Axes[(Axis + 2) % 3]).GetSafeNormal(1.e-30);
 		}
@@ -680,7 +680,7 @@ FVector ConvexQueries::SurfaceNormal(const FConvexCore& B, const FVector& Point,
 	double BestDot = TNumericLimits<double>::Max();
 	const auto Try = [&](const FVector& Normal)
 	{
-		// Several faces may hold the point. The one that looks most against the direction wins.
+		// The point may lie on several faces. The one whose normal points most against the direction is taken.
 		const double Distance = (B.Support(Normal) - Point) | Normal;
 		const double Dot = Normal | Direction;
 		if (std::fabs(Distance) <= Near && Dot < BestDot - 1.e-9 && (Normal | ContactNormal) > 1.e-3)

@@ -56,7 +56,7 @@ struct FConvexCore
 	/** Converts the normal of a hull's face from the hull's space to that of the query. */
 	FVector FaceNormal(const FVector& Normal) const;
 
-	/** Calls Func for the normal of each face, and Func2 for the direction of each edge. */
+	/** These call Func for the normal of each face, and for the direction of each edge. */
 	template<typename FaceFunc> void ForEachFace(const FaceFunc& Func) const;
 	template<typename EdgeFunc> void ForEachEdge(const EdgeFunc& Func) const;
 
@@ -102,7 +102,7 @@ namespace ConvexQueries
 	/** Moves A by Delta until it hits B. The time of the hit is the share of the way, at most MaxTime. */
 	bool Sweep(const FConvexCore& A, const FConvexCore& B, const FVector& Delta, double MaxTime, FSweepHit& Out);
 	bool RayCast(const FConvexCore& B, const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
-	/** Returns the normal of the surface at a point of the body. On an edge, takes the face that looks most against the direction. */
+	/** Returns the normal of the surface at a point of the body. On an edge, takes the face whose normal points most against the direction. */
 	FVector SurfaceNormal(const FConvexCore& B, const FVector& Point, const FVector& Direction, const FVector& ContactNormal);
 	bool RayTriangle(const FVector (&Triangle)[3], const FVector& Start, const FVector& Delta, double MaxTime, FRayHit& Out);
 }

@@ -541,7 +541,7 @@ struct FSpatialScene::FImpl
 		std::sort(OutHits.GetData(), OutHits.GetData() + OutHits.Num(), IsBefore);
 		if (!bAll)
 		{
-			// Keeps the overlaps up to the first blocking hit, and then that hit alone.
+			// The overlaps up to the first blocking hit are kept, and that hit itself.
 			int32 Kept = 0;
 			bool bBlockKept = false;
 			for (int32 Index = 0; Index < OutHits.Num(); ++Index)

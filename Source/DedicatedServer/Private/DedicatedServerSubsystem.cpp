@@ -219,7 +219,7 @@ namespace
 		{
 			if( IsOfNewerGame( Save ) )
 			{
-				// What is played here would have the newest save, and the newer game would go on from that one.
+				// If this server went on from an older save, its own saves would be the newest, and the newer game would continue with those.
 				UE_LOG( LogDedicatedServer, Error,
 					TEXT( "The save '%s' comes from a newer version of the game: start that version. To go on from an older save on purpose, name it on the "
 						  "command line: %s?%s=NAME" ),
@@ -431,7 +431,7 @@ UKRDedicatedServerGameModeComponentInterface* UDedicatedServerSubsystem::GetGame
 	{
 		return Component;
 	}
-	// The first map and a restart are opened without a sequence. They need an online session before the game session looks for its model.
+	// The first map and a restart are opened without a session creation sequence. They need an online session before the game session looks for its model.
 	if( !GetGameInstance()->GetSubsystem<UOnlineIntegrationSubsystem>()->GetOnlineIntegrationState()->GetPendingSessionMigration() )
 	{
 		USessionCreationSequence* const Sequence = MakeSessionSequence( FCommonSessionCreationSettings() );

@@ -12,7 +12,7 @@ const AActor* UTargetDistanceScorer::FindTarget() const
 	{
 		return Action->GetCurrentTarget();
 	}
-	// An action that needs no target goes by the one that the creature is fighting.
+	// An action without a target of its own uses the one that the creature is fighting.
 	const AKRCreatureController* const Controller = Cast<AKRCreatureController>( mAction->GetController() );
 	return Controller ? Controller->GetCurrentTarget() : nullptr;
 }

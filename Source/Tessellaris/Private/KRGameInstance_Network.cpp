@@ -43,8 +43,7 @@ bool UKRGameInstance::JoinSession( ULocalPlayer* LocalPlayer, const FOnlineSessi
 	}
 
 	LoadJoinSessionWidget();
-	UE_LOG( LogGame, Warning, TEXT( "The way into the session %s is prepared, but no online service takes part that leads there" ),
-		*SearchResult.GetSessionIdStr() );
+	UE_LOG( LogGame, Warning, TEXT( "The session %s cannot be joined, because no online service leads there" ), *SearchResult.GetSessionIdStr() );
 	return true;
 }
 

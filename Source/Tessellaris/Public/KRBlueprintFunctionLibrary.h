@@ -169,7 +169,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Outline" )
 	static void OccludeOutlineByComponent( UPrimitiveComponent* comp, bool occlude );
 
-	// --- The paint on meshes, in KRBlueprintFunctionLibrary_PrimitiveData.cpp ---
+	// --- Customizations on meshes, in KRBlueprintFunctionLibrary_PrimitiveData.cpp ---
 
 	/**
 	 * Writes an initialized customization to the actor's abstract instances and to its meshes that draw themselves, or of those only to
@@ -493,6 +493,8 @@ public:
 		TArray<UActorComponent*>& out_components, TMap<USceneComponent*, FKRComponentParentAttachmentInfo>& out_parentComponentMap );
 	UFUNCTION( BlueprintCallable, Category = "Components" )
 	static void GetAllMeshComponentsInClass( TSubclassOf<AActor> inClass, TArray<UMeshComponent*>& out_components );
+
+	// --- Maps, in KRBlueprintFunctionLibrary_Maps.cpp, and the language ---
 
 	/** Finds the world asset of a map by its short or its full name. If there is none, logs an error and returns false. */
 	static bool TryConvertShortMapNameToTopLevelAssetPath( const FString& mapName, FTopLevelAssetPath& out_path );

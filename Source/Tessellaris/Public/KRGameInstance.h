@@ -139,7 +139,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Persistence" )
 	UKRLocalPersistenceStore* GetLocalPersistenceStore() const { return mLocalPersistenceStore; }
 
-	// --- Errors, kept across map loads until the user interface has shown them ---
+	// --- Errors, in KRGameInstance_Errors.cpp. They are kept across map loads until the user interface has shown them ---
 
 	/** Queues an error unless it is already queued. Depending on its response, sends the player to the main menu or broadcasts mOnNewError. */
 	void PushError( TSubclassOf<UKRErrorMessage> errorMessage );
@@ -169,7 +169,7 @@ public:
 
 	static constexpr int32 MaxNetworkErrors = 64;
 
-	// --- Sessions and connections ---
+	// --- Sessions and connections, in KRGameInstance_Network.cpp ---
 
 	using Super::JoinSession;
 	bool JoinSession( ULocalPlayer* LocalPlayer, const FOnlineSessionSearchResult& SearchResult ) override;
@@ -184,7 +184,7 @@ public:
 	/** Stores the encryption data. Call it before the client connects with the token. */
 	void SetPendingConnectionEncryptionData( const FKRPendingConnectionEncryptionData& Data ) { mPendingConnectionEncryptionData = Data; }
 
-	// --- Telemetry ---
+	// --- Telemetry, in KRGameInstance_Telemetry.cpp ---
 
 	void InitGameAnalytics();
 	/** Starts telemetry and returns whether it runs. Platform and PlayerId must be both given or both empty. */
@@ -199,7 +199,7 @@ public:
 	/** Returns the telemetry instance, or null when telemetry is off; callers must handle null. */
 	static UZUZedivodav* GetTelemetryInstanceFromWorld( UWorld* World );
 
-	// --- Input devices, focus, overlays ---
+	// --- Input devices, focus and overlays, in KRGameInstance_Input.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Input" )
 	EInputDeviceType GetActiveInputDeviceType();
@@ -229,7 +229,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Menu" )
 	void SetHasSeenAlphaInfoScreen();
 
-	// --- Mods ---
+	// --- Mods, in KRGameInstance_Mods.cpp ---
 
 	/** Lists the content roots that belong to neither the engine nor the game. Returns whether there are any. */
 	UFUNCTION( BlueprintCallable, Category = "Mod" )

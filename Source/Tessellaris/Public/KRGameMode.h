@@ -85,7 +85,8 @@ public:
 	float GetDayLength() const { return mDayLength; }
 	float GetNightLength() const { return mNightLength; }
 
-	// --- Players. One who leaves keeps his body and an inactive player state, and gets both back when his client identity matches ---
+	// --- Players, in KRGameMode_Players.cpp and KRGameMode_AbsentPlayers.cpp ---
+	// One who leaves keeps his body and an inactive player state, and gets both back when his client identity matches.
 
 	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId,
 		FString& ErrorMessage ) override;
@@ -100,7 +101,7 @@ public:
 	/** Returns whether the pawn is a living player character that nobody possesses. */
 	bool IsValidPawnToReclaim( const APawn* pawn ) const;
 
-	// --- Player starts and bodies ---
+	// --- Player starts and bodies, in KRGameMode_Starts.cpp ---
 
 	AActor* ChoosePlayerStart_Implementation( AController* Player ) override;
 	void RestartPlayer( AController* NewPlayer ) override;
@@ -119,7 +120,7 @@ public:
 	/** Gets the capsule size of a new player's body, also on a client. Returns false if the world's game mode is not known. */
 	static bool GetDefaultPlayerCapsuleSize( const UWorld* world, float& out_radius, float& out_halfHeight );
 
-	// --- Remote call objects: every player's controller has one of each class ---
+	// --- Remote call objects, in KRGameMode_RemoteCalls.cpp. Every player's controller has one of each class ---
 
 	/** Registers a class for all current and future players. Returns false for an abstract or already registered class. */
 	UFUNCTION( BlueprintCallable, Category = "Remote Call Object" )
@@ -132,7 +133,7 @@ public:
 
 	const TArray<TSubclassOf<UKRRemoteCallObject>>& GetRemoteCallObjectClasses() const { return mRemoteCallObjectsClassNames; }
 
-	// --- Console ---
+	// --- Console, in KRGameMode_Commands.cpp ---
 
 	UFUNCTION( Exec )
 	void TriggerWorldSave( const FString& saveGameName );
@@ -152,7 +153,7 @@ public:
 	UFUNCTION( Exec )
 	void PrintSessionId();
 
-	// --- Travel ---
+	// --- Travel, in KRGameMode_Restart.cpp ---
 
 	/**
 	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
@@ -161,7 +162,7 @@ public:
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
 
-	// --- The scheduled restart ---
+	// --- The scheduled restart, in KRGameMode_Restart.cpp ---
 
 	/** Returns when the session next restarts: once a day, at the time that the operator chose. */
 	FDateTime GetNextSessionRestartTime() const { return mNextSessionRestartTime; }

@@ -122,7 +122,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Session" )
 	int32 GetTotalPlayDuration() const;
 
-	// --- Notifications for all players, broadcast here and on the clients ---
+	// --- Notifications for all players, in KRGameStateRemoteCallObject.cpp. They are broadcast here and on the clients ---
 
 	void BroadcastAutoSaveTimeNotification( float timeLeft ) const;
 	void BroadcastAutoSaveFinishedNotification() const;

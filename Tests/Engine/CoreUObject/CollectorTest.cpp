@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 #include <vector>
 
 #include "HAL/PlatformProcess.h"
+#include "Math/RandomStream.h"
 #include "Modules/ModuleManager.h"
 #include "ObjectKinds.h"
 #include "UObject/ContentClass.h"
@@ -95,6 +97,105 @@ TEST(Collector, KeepsExactlyTheReachableObjectsOfAGraphThatAllCoresMark)
 	EXPECT_TRUE(IsGarbageCollectionWorthwhile());
 	Root.Reset();
 	CollectGarbage(RF_NoFlags);
+}
+
+TEST(Collector, KeepsWhatASimpleSearchReaches)
+{
+	// The model of an object. References are indices in the list of models.
+	struct FModel
+	{
+		TWeakObjectPtr<UTestNode> Object;
+		bool bIsGarbage = false;
+		std::vector<int32> Clearing; // references that a collection sets to null if they lead to garbage
+		std::vector<int32> Keeping; // references that keep garbage too, and the outer
+	};
+	constexpr int32 Num = 50'000, NumRoots = 20, NumRounds = 4;
+	FRandomStream Random(91);
+	std::vector<FModel> Models(Num);
+	for (int32 Index = 0; Index < Num; ++Index)
+	{
+		FModel& Model = Models[Index];
+		const bool bIsInside = Index > 0 && Random.RandHelper(4) == 0;
+		if (bIsInside)
+		{
+			Model.Keeping.push_back(Random.RandHelper(Index));
+		}
+		Model.Object = NewObject<UTestNode>(bIsInside ? static_cast<UObject*>(Models[Model.Keeping[0]].Object.Get()) : GetTransientPackage());
+	}
+	for (FModel& Model : Models)
+	{
+		UTestNode* const From = Model.Object.Get();
+		for (int32 Slot = 0, NumReferences = Random.RandHelper(4); Slot < NumReferences; ++Slot)
+		{
+			const int32 Target = Random.RandHelper(Num);
+			UTestNode* const To = Models[Target].Object.Get();
+			const int32 Kind = Random.RandHelper(7);
+			switch (Kind)
+			{
+			case 0: From->Set.Add(To); break;
+			case 1: From->Keys.Add(To, Slot); break;
+			case 2: From->Fixed[Slot] = To; break;
+			case 3: From->Holder.More.Add(To); break;
+			case 4: From->Holders.AddDefaulted_GetRef().Held = To; break;
+			case 5: From->Map.Add(FName(TEXT("Key"), Slot)).Held = To; break;
+			default: From->Native.Add(To);
+			}
+			(Kind < 2 ? Model.Keeping : Model.Clearing).push_back(Target);
+		}
+	}
+
+	for (int32 Round = 0; Round < NumRounds; ++Round)
+	{
+		std::vector<int32> Open;
+		std::vector<TStrongObjectPtr<UTestNode>> Roots;
+		std::vector<bool> IsReached(Num);
+		const auto Reach = [&](int32 Index)
+		{
+			if (!IsReached[Index])
+			{
+				IsReached[Index] = true;
+				Open.push_back(Index);
+			}
+		};
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			FModel& Model = Models[Index];
+			if (Model.Object.IsValid() && Random.RandHelper(30) == 0)
+			{
+				Model.Object->MarkAsGarbage();
+				Model.bIsGarbage = true;
+			}
+		}
+		while (int32(Roots.size()) < NumRoots)
+		{
+			const int32 Index = Random.RandHelper(Num);
+			if (UTestNode* const Object = Models[Index].Object.Get())
+			{
+				Roots.emplace_back(Object);
+				Reach(Index);
+			}
+		}
+		while (!Open.empty())
+		{
+			const FModel& Model = Models[Open.back()];
+			Open.pop_back();
+			std::ranges::for_each(Model.Keeping, Reach);
+			for (const int32 Target : Model.Clearing)
+			{
+				if (!Models[Target].bIsGarbage)
+				{
+					Reach(Target);
+				}
+			}
+		}
+
+		CollectGarbage(RF_NoFlags);
+		for (int32 Index = 0; Index < Num; ++Index)
+		{
+			ASSERT_EQ(Models[Index].Object.Get(true) != nullptr, IsReached[Index]) << "object " << Index << " in round " << Round;
+		}
+		EXPECT_GT(std::ranges::count(IsReached, true), Num / 20) << "Too few are left for a comparison.";
+	}
 }
 
 TEST(Collector, TakesCirclesAndLeavesTheirIndexToOthers)

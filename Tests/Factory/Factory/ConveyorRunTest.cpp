@@ -38,6 +38,33 @@ public:
 		}
 	}
 
+	/** Builds a machine, or a belt from any free output to any free input, or dismantles one of either. */
+	void BuildOrDismantleSomething(FRandomStream& Random) const
+	{
+		TArray<AKRBuildable*> Buildings = Subsystem().GetAllBuildables();
+		Buildings.RemoveAll([](const AKRBuildable* Building) { return !Building->IsA<ATickProbe>() && !Building->IsA<ABeltProbe>(); });
+		const auto PickWithFreePort = [&](EFactoryConnectionDirection Direction) -> const AActor*
+		{
+			const AActor* const Building = Buildings[Random.RandHelper(Buildings.Num())];
+			const auto IsFree = [Direction](const UKRFactoryConnectionComponent* Port) { return Port->GetDirection() == Direction && !Port->IsConnected(); };
+			return TInlineComponentArray<UKRFactoryConnectionComponent*>(Building).ContainsByPredicate(IsFree) ? Building : nullptr;
+		};
+		const int32 Choice = Buildings.Num() < 100 ? Random.RandHelper(10) : 9;
+		if (Choice < 2 || Buildings.IsEmpty())
+		{
+			SpawnProbe();
+		}
+		else if (Choice < 7)
+		{
+			const AActor* const From = PickWithFreePort(EFactoryConnectionDirection::FCD_OUTPUT);
+			SpawnBelt(From, PickWithFreePort(EFactoryConnectionDirection::FCD_INPUT));
+		}
+		else
+		{
+			Buildings[Random.RandHelper(Buildings.Num())]->Destroy();
+		}
+	}
+
 	/** Checks that these belts, given in the direction of travel, are one whole run. */
 	void ExpectRun(TArray<AKRBuildableConveyorBase*> Belts) const
 	{
@@ -248,6 +275,78 @@ TEST_F(ConveyorRuns, WithOneSourceTickOnOneWorkerUnderEveryRule)
 			Logs[Source].Reset();
 		}
 	}
+}
+
+TEST_F(ConveyorRuns, GiveTheSameResultOnOneThreadAndOnAllWhileFactoriesComeAndGo)
+{
+	// The buildings notice the order in which their belts ask for items.
+	const auto Play = [this](bool bParallel)
+	{
+		World = &Open();
+		SetVariable(TEXT("t.UseParallelTick"), bParallel);
+		FRandomStream Random(5);
+		for (int32 Change = 1; Change <= 1500 && !HasFailure(); ++Change)
+		{
+			BuildOrDismantleSomething(Random);
+			if (Change % 100 == 0)
+			{
+				// Other rules deal all runs to the workers anew.
+				SetVariable(TEXT("t.UseGroupedParallelConveyorsTick"), !bParallel || Change % 400 != 0);
+				SetVariable(TEXT("t.UseParallelConveyorLoadBalancing"), !bParallel || Change % 700 != 0);
+				SetVariable(TEXT("t.ParallelTickGroupSize"), bParallel ? 1 + Change % 17 : 100);
+			}
+			if (Change % 500 == 0)
+			{
+				World = &Restart(*World);
+			}
+			if (Change % 3 == 0)
+			{
+				RunSubStep();
+				EXPECT_TRUE(NetworksMatchConnections(*World)) << "change " << Change;
+			}
+		}
+		TArray<uint32> Numbers;
+		for (const ATickProbe* const Machine : TActorRange<ATickProbe>(*World))
+		{
+			Numbers.Add(Machine->Number);
+		}
+		CloseWorld(*World);
+		return Numbers;
+	};
+	EXPECT_TRUE(Play(false) == Play(true));
+}
+
+TEST_F(ConveyorRuns, FillTheGapsThatDismantledRunsLeaveToTheWorkers)
+{
+	constexpr int32 NumLists = 5, NumPerList = 20;
+	SetVariable(TEXT("t.ParallelTickGroupSize"), NumLists);
+	RunSubStep();
+	const auto SpawnBelts = [this](int32 Num)
+	{
+		while (Num-- > 0)
+		{
+			SpawnBelt(nullptr);
+		}
+		RunSubStep();
+	};
+	const auto ExpectEvenLists = [&]
+	{
+		for (const TArray<FConveyorTickGroup*>& List : Subsystem().GetConveyorWorkerLists())
+		{
+			EXPECT_EQ(List.Num(), NumPerList);
+		}
+	};
+	SpawnBelts(NumLists * NumPerList);
+	ExpectEvenLists();
+	for (const int32 List : { 1, 3 })
+	{
+		for (const FConveyorTickGroup* const Run : TArray<FConveyorTickGroup*>(Subsystem().GetConveyorWorkerLists()[List]))
+		{
+			Run->Conveyors[0]->Destroy();
+		}
+	}
+	SpawnBelts(2 * NumPerList);
+	ExpectEvenLists();
 }
 
 TEST_F(ConveyorRuns, DoNotExistOnAClient)

@@ -2,6 +2,7 @@
 
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
+#include "Ports.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Power/KRPowerInfoComponent.h"
 
@@ -16,6 +17,7 @@ ATickProbe::ATickProbe()
 	{
 		UKRFactoryConnectionComponent* Output = CreateDefaultSubobject<UKRFactoryConnectionComponent>(Name);
 		Output->SetDirection(EFactoryConnectionDirection::FCD_OUTPUT);
+		Output->SetForwardPeekAndGrabToBuildable(true);
 		Output->SetupAttachment(RootComponent);
 	}
 	PowerInfo = CreateDefaultSubobject<UKRPowerInfoComponent>(TEXT("PowerInfo"));
@@ -37,6 +39,13 @@ void ATickProbe::Factory_Tick(float DeltaTime)
 	{
 		TickLog->Add(this);
 	}
+}
+
+bool ATickProbe::Factory_GrabOutput_Implementation(
+	UKRFactoryConnectionComponent* Connection, FInventoryItem& OutItem, float& OutOffsetBeyond, TSubclassOf<UKRItemDescriptor> Type)
+{
+	Number = Number * 31 + (Connection == GetOutput(this, 1) ? 1 : 2);
+	return false;
 }
 
 ABeltProbe::ABeltProbe()

@@ -16,6 +16,9 @@ class ATickProbe : public AKRBuildable
 public:
 	ATickProbe();
 	virtual void Factory_Tick(float DeltaTime) override;
+	/** Gives nothing away, but changes the number by the output that was asked. */
+	virtual bool Factory_GrabOutput_Implementation(
+		UKRFactoryConnectionComponent* Connection, FInventoryItem& OutItem, float& OutOffsetBeyond, TSubclassOf<UKRItemDescriptor> Type) override;
 
 	void SetTicks(bool bTicks) { mFactoryTickFunction.bCanEverTick = bTicks; }
 

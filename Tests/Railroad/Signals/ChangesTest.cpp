@@ -1,7 +1,11 @@
+#include "Algo/Count.h"
 #include "Algo/Sort.h"
 #include "Buildings.h"
+#include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "Math/RandomStream.h"
+#include "RailroadDrawing.h"
+#include "ReplicationGraph.h"
 #include "Tracks.h"
 #include "Trains.h"
 
@@ -114,5 +118,53 @@ namespace
 			}
 			CloseWorld(*World);
 		}
+	}
+
+	/** Lists what a machine knows of the signals and of the blocks of the tracks. */
+	TArray<FString> DescribeForPlayers(UWorld* World)
+	{
+		TArray<FString> Lines;
+		for (const AKRBuildableRailroadTrack* const Track : TActorRange<AKRBuildableRailroadTrack>(World))
+			Lines.Add(FString::Printf(TEXT("Track %s: %i"), *Track->GetActorTransform().ToString(), Track->GetSignalBlockID()));
+		for (const AKRBuildableRailroadSignal* const Signal : TActorRange<AKRBuildableRailroadSignal>(World))
+		{
+			const int32 NumGuarded = Algo::CountIf(Signal->GetGuardedConnections(), [](const UObject* Connection) { return IsValid(Connection); });
+			Lines.Add(FString::Printf(TEXT("Signal %s: %s, %s, %i, guards %i"), *Signal->GetActorTransform().ToString(),
+				*UEnum::GetValueAsString(Signal->GetAspect()), *UEnum::GetValueAsString(Signal->GetBlockValidation()), Signal->GetVisualState(), NumGuarded));
+		}
+		Algo::Sort(Lines);
+		return Lines;
+	}
+
+	TEST_F(FRandomChanges, AClientSeesEachOfThem)
+	{
+		FTestWorld& Client = OpenClient(*World, "?Name=Ada");
+		for (int32 Step = 1; Step <= 100; ++Step)
+		{
+			ChangeSomething();
+			Advance(3.5, 0.25f);
+			ASSERT_EQ(DescribeForPlayers(Client), DescribeForPlayers(*World)) << "step " << Step;
+		}
+	}
+
+	TEST_F(FRandomChanges, SignalsThatShowTheSameAsBeforeAreNotSentAgain)
+	{
+		const FRailroadDrawing Drawing(*World, { "+->->->-+" });
+		OpenClient(*World, "?Name=Ada");
+		Advance(10.0, 0.1f);
+		UNetDriver& Driver = *(*World)->GetNetDriver();
+		const UNetReplicationGraphConnection* const Client =
+			CastChecked<UReplicationGraph>(Driver.GetReplicationDriver())->FindOrAddConnectionManager(Driver.ClientConnections[0]);
+		const auto IsAsleep = [Client](AActor* Actor) { return Client->ActorInfoMap.Find(Actor)->bDormantOnConnection; };
+		AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 6);
+		AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(0, 7);
+		const TWeakPtr<FKRRailroadSignalBlock> OldBlock = Track->GetSignalBlock();
+		Drawing.GetSignal(0, 2)->Destroy();
+		for (int32 Frame = 0; Frame < 10; ++Frame)
+		{
+			Tick();
+			EXPECT_TRUE(IsAsleep(Signal) && IsAsleep(Track)) << Frame;
+		}
+		EXPECT_FALSE(OldBlock.IsValid()) << "The blocks have not been built anew.";
 	}
 }

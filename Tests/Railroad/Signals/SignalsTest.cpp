@@ -77,7 +77,7 @@ namespace
 		Guarded->GetFacingSignal()->Destroy();
 		EXPECT_FALSE(Guarded->GetFacingSignal() || Observed->GetTrailingSignal());
 		Tick();
-		EXPECT_EQ(Draw(Drawing), "+.Ca+aCb+");
+		EXPECT_EQ(Draw(Drawing), "+.Ca+aCc+") << "The last block keeps its colour.";
 
 		// With the tracks in front of it and behind it, a signal loses its block.
 		Drawing.GetTrack(0, 1)->Destroy();

@@ -126,5 +126,5 @@ namespace
 
 FQueuedThreadPool* FQueuedThreadPool::Allocate() { return new FThreadPool; }
 
-// Is never destroyed, because its threads may still wait in it while the process ends.
+// It is never destroyed, because its threads may still wait in it while the process ends.
 FQueuedThreadPool* const GThreadPool = new FThreadPool(4);

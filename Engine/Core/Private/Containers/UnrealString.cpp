@@ -542,54 +542,85 @@ bool FString::ToHexBlob(const FString& Source, uint8* Dest, uint32 DestSize)
 	return true;
 }
 
+static void WriteString(FArchive& Ar, FString& Text)
+{
+	TArray<TCHAR>& Chars = Text.GetCharArray();
+	const int32 Length = Chars.Num();
+	const bool bWide = Ar.IsForcingUnicode() || !Text.IsPureAnsi();
+	if (Ar.GetMaxSerializeSize() > 0 && int64(Length) * (bWide ? 2 : 1) > Ar.GetMaxSerializeSize())
+	{
+		Ar.SetError(); // the text is too long to be read again
+		return;
+	}
+	int32 Count = bWide ? -Length : Length;
+	Ar << Count;
+	if (bWide && !Ar.IsByteSwapping())
+	{
+		Ar.Serialize(Chars.GetData(), static_cast<int64>(Length) * sizeof(TCHAR));
+	}
+	else if (bWide)
+	{
+		for (TCHAR Char : Chars)
+		{
+			Ar << Char;
+		}
+	}
+	else if (Length)
+	{
+		TArray<ANSICHAR, TInlineAllocator<256>> Narrow;
+		Narrow.SetNumUninitialized(Length);
+		for (int32 Index = 0; Index < Length; ++Index)
+		{
+			Narrow[Index] = static_cast<ANSICHAR>(Chars[Index]);
+		}
+		Ar.Serialize(Narrow.GetData(), Length);
+	}
+}
+
+/** Reads characters of two bytes, or of one, into an array that has their number. */
+static void ReadChars(FArchive& Ar, TArray<TCHAR>& OutChars, bool bWide)
+{
+	TCHAR* const Chars = OutChars.GetData();
+	const int64 Length = OutChars.Num();
+	if (!bWide)
+	{
+		// The bytes are read into the upper half of the memory, and then widened from the front. So each byte is read before it is overwritten.
+		uint8* Narrow = reinterpret_cast<uint8*>(Chars) + Length;
+		Ar.Serialize(Narrow, Length);
+		for (int64 Index = 0; Index < Length; ++Index)
+		{
+			Chars[Index] = Narrow[Index];
+		}
+		return;
+	}
+	Ar.Serialize(Chars, Length * 2);
+	if (Ar.IsByteSwapping())
+	{
+		for (int64 Index = 0; Index < Length; ++Index)
+		{
+			Chars[Index] = static_cast<TCHAR>(Chars[Index] << 8 | Chars[Index] >> 8);
+		}
+	}
+}
+
 FArchive& operator<<(FArchive& Ar, FString& Text)
 {
-	int32 Count = 0;
 	if (!Ar.IsLoading())
 	{
-		const bool bWide = Ar.IsForcingUnicode() || !Text.IsPureAnsi();
-		const int32 Length = Text.Data.Num();
-		if (Ar.GetMaxSerializeSize() > 0 && int64(Length) * (bWide ? 2 : 1) > Ar.GetMaxSerializeSize())
-		{
-			Ar.SetError(); // the text is too long to be read again
-			return Ar;
-		}
-		Count = bWide ? -Length : Length;
-		Ar << Count;
-		if (bWide && !Ar.IsByteSwapping())
-		{
-			Ar.Serialize(Text.Data.GetData(), static_cast<int64>(Length) * sizeof(TCHAR));
-		}
-		else if (bWide)
-		{
-			for (TCHAR Char : Text.Data)
-			{
-				Ar << Char;
-			}
-		}
-		else if (Length)
-		{
-			TArray<ANSICHAR, TInlineAllocator<256>> Narrow;
-			Narrow.SetNumUninitialized(Length);
-			for (int32 Index = 0; Index < Length; ++Index)
-			{
-				Narrow[Index] = static_cast<ANSICHAR>(Text.Data[Index]);
-			}
-			Ar.Serialize(Narrow.GetData(), Length);
-		}
+		WriteString(Ar, Text);
 		return Ar;
 	}
 
 	Text.Empty();
+	int32 Count = 0;
 	Ar << Count;
 	const bool bWide = Count < 0;
 	const int64 Length = bWide ? -static_cast<int64>(Count) : Count;
-	const int64 Bytes = bWide ? Length * 2 : Length;
 	if (Ar.IsError() || Length == 0)
 	{
 		return Ar;
 	}
-	if ((Ar.GetMaxSerializeSize() > 0 && Bytes > Ar.GetMaxSerializeSize()) || Length > 0x3fffffff)
+	if ((Ar.GetMaxSerializeSize() > 0 && Length * (bWide ? 2 : 1) > Ar.GetMaxSerializeSize()) || Length > 0x3fffffff)
 	{
 		Ar.SetError();
 		return Ar;
@@ -600,30 +631,8 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
 	}
 
 	Text.Data.SetNumZeroed(static_cast<int32>(Length));
-	TCHAR* Chars = Text.Data.GetData();
-	if (bWide)
-	{
-		Ar.Serialize(Chars, Bytes);
-		if (Ar.IsByteSwapping())
-		{
-			for (int64 Index = 0; Index < Length; ++Index)
-			{
-				Chars[Index] = static_cast<TCHAR>(Chars[Index] << 8 | Chars[Index] >> 8);
-			}
-		}
-	}
-	else
-	{
-		// The bytes are read into the upper half of the memory, and then widened from the front. So each byte is read before it is overwritten.
-		uint8* Narrow = reinterpret_cast<uint8*>(Chars) + Length;
-		Ar.Serialize(Narrow, Length);
-		for (int64 Index = 0; Index < Length; ++Index)
-		{
-			Chars[Index] = Narrow[Index];
-		}
-	}
-
-	if (Ar.IsError() || Chars[Length - 1] != 0)
+	ReadChars(Ar, Text.Data, bWide);
+	if (Ar.IsError() || Text.Data.Last() != 0)
 	{
 		Ar.SetError();
 		Text.Empty();

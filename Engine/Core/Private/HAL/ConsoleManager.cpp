@@ -607,7 +607,7 @@ namespace
 
 IConsoleManager& IConsoleManager::Get()
 {
-	// Is never destroyed, because static objects unregister from it until the very end.
+	// It is never destroyed, because static objects unregister from it until the very end.
 	static FConsoleManager& Manager = *new FConsoleManager();
 	return Manager;
 }

@@ -23,7 +23,7 @@ namespace
 	constexpr const TCHAR* VerbosityNames[] = { TEXT("NoLogging"), TEXT("Fatal"), TEXT("Error"), TEXT("Warning"), TEXT("Display"), TEXT("Log"), TEXT("Verbose"),
 		TEXT("VeryVerbose") };
 
-	// Is never destroyed, because static categories unregister from it until the very end.
+	// It is never destroyed, because static categories unregister from it until the very end.
 	struct FLogCategories
 	{
 		FCriticalSection Lock;

@@ -13,7 +13,7 @@ namespace
 		FString ForLogging;
 	};
 
-	// Is never destroyed, because static objects of other libraries may read it at any time.
+	// It is never destroyed, because static objects of other libraries may read it at any time.
 	FCommandLineState& State()
 	{
 		static FCommandLineState& Instance = *new FCommandLineState();

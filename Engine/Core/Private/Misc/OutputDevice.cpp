@@ -68,7 +68,7 @@ FString FOutputDeviceHelper::MakePrintable(const TCHAR* Text, const TCHAR* LineF
 
 namespace
 {
-	// Is never destroyed, because even the last static object may still log something.
+	// It is never destroyed, because even the last static object may still log something.
 	struct FDevices
 	{
 		FCriticalSection Lock;

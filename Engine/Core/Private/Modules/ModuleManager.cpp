@@ -8,7 +8,7 @@
 
 FModuleManager& FModuleManager::Get()
 {
-	// Is never destroyed, because static objects unregister from it until the very end.
+	// It is never destroyed, because static objects unregister from it until the very end.
 	static FModuleManager& Manager = *new FModuleManager();
 	return Manager;
 }

@@ -15,7 +15,7 @@ namespace
 		int32 NumRegistrations = 1;
 	};
 
-	// Is never destroyed, because static objects unregister from it until the very end.
+	// It is never destroyed, because static objects unregister from it until the very end.
 	struct FRegistry
 	{
 		FRWLock Lock;

@@ -198,7 +198,7 @@ namespace
 		std::atomic<SIZE_T> SlotBytes{ 0 };
 	};
 
-	// Is never destroyed, and can be used before any constructor has run, because static objects create and read names.
+	// It is never destroyed, and can be used before any constructor has run, because static objects create and read names.
 	union FNameTableHolder
 	{
 		constexpr FNameTableHolder()

@@ -19,14 +19,15 @@
 DEFINE_LOG_CATEGORY_STATIC(LogGarbage, Log, All);
 
 // ---------------------------------------------------------------------------------------------------------------------
-// References from outside the reflected world
+// References that no object holds: those of FGCObject and TStrongObjectPtr
 
+/** Lists all FGCObjects, and the objects that a TStrongObjectPtr refers to. Any thread may change it. */
 class FGCObjectList
 {
 public:
 	static FGCObjectList& Get()
 	{
-		static FGCObjectList& List = *new FGCObjectList; // static objects may still let go at exit
+		static FGCObjectList& List = *new FGCObjectList; // It is never destroyed, because static objects may remove themselves at exit.
 		return List;
 	}
 
@@ -44,6 +45,7 @@ public:
 		Objects.Pop();
 	}
 
+	/** Passes all references to the collector. */
 	void Report(FReferenceCollector& Collector)
 	{
 		std::lock_guard Guard(Lock);
@@ -51,7 +53,7 @@ public:
 		{
 			Object->AddReferencedObjects(Collector);
 		}
-		// These cannot be set to null from here, so they keep garbage too.
+		// A TStrongObjectPtr cannot be set to null from here, so it keeps its object even if that is garbage.
 		Collector.AllowEliminatingReferences(false);
 		for (auto It = StrongReferences.CreateIterator(); It; ++It)
 		{
@@ -59,7 +61,7 @@ public:
 			Collector.AddReferencedObject(Object);
 			if (!Object)
 			{
-				It.RemoveCurrent(); // it goes with its library all the same
+				It.RemoveCurrent(); // The collector destroys the object all the same, because its library is being unloaded.
 			}
 		}
 		Collector.AllowEliminatingReferences(true);
@@ -67,7 +69,7 @@ public:
 
 	std::recursive_mutex Lock;
 	TArray<FGCObject*> Objects;
-	TMap<const UObject*, int32> StrongReferences;
+	TMap<const UObject*, int32> StrongReferences; // the number of strong pointers to each object
 };
 
 FGCObject::FGCObject() { FGCObjectList::Get().Add(this); }
@@ -141,7 +143,7 @@ void FGarbageCollector::Collect(EObjectFlags KeepFlags)
 
 void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 {
-	constexpr int32 Ahead = 8; // objects whose members are fetched in advance
+	constexpr int32 Ahead = 8; // how many objects before its turn the members of an object are prefetched
 	const int32 Num = Objects.Num();
 	const auto ForEach = [&](auto&& Operation, bool bUsesAllMembers = false)
 	{
@@ -149,7 +151,7 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 		{
 			if (Index + 2 * Ahead < Num)
 			{
-				__builtin_prefetch(Objects[Index + 2 * Ahead]); // Its class must be known when its members are fetched.
+				__builtin_prefetch(Objects[Index + 2 * Ahead]); // The class of an object must be in the cache before its members can be prefetched.
 			}
 			if (bUsesAllMembers && Index + Ahead < Num)
 			{
@@ -167,7 +169,7 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 		{
 			while (!Object->IsReadyForFinishDestroy())
 			{
-				std::this_thread::sleep_for(std::chrono::milliseconds(1)); // some other thread still works with it
+				std::this_thread::sleep_for(std::chrono::milliseconds(1)); // Another thread still uses the object.
 			}
 			Object->ConditionalFinishDestroy();
 		});
@@ -175,7 +177,7 @@ void FGarbageCollector::DestroyNow(TArray<UObject*>& Objects)
 		std::lock_guard Guard(GUObjectArray.Lock);
 		ForEach([&](UObject* Object) { GUObjectArray.Remove(Object); });
 	}
-	// Types last: the others need them to the end.
+	// Types are destroyed last, because the destructors of other objects still use their classes.
 	TArray<UObject*> Types;
 	ForEach(
 		[&](UObject* Object)
@@ -204,7 +206,7 @@ void FGarbageCollector::DestroyTypes(TArray<UObject*>& Types)
 	{
 		return;
 	}
-	// As roots they outlast this collection, which clears what refers to them.
+	// The collection keeps the types, because native objects are roots. Since they are also garbage, it sets all references to them to null.
 	for (UObject* Type : Types)
 	{
 		Type->SetFlags(RF_MirroredGarbage);
@@ -238,7 +240,7 @@ void FGarbageCollector::DestroyObjectsOfClasses(const TSet<UClass*>& Classes)
 		{
 			continue;
 		}
-		// Objects of the classes, and content classes made on them.
+		// Either the object has one of the classes, or it is itself one of them, made by content.
 		if (Classes.Contains(Object->GetClass())
 			|| (!Object->IsNative() && Object->IsA(UClass::StaticClass()) && Classes.Contains(static_cast<UClass*>(Object))))
 		{
@@ -269,7 +271,7 @@ bool IsGarbageCollectionWorthwhile() { return FGarbageCollector::Get().IsWorthwh
 uint32 GetNumGarbageCollections() { return FGarbageCollector::Get().GetNumCollections(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Other walks over references
+// Visiting references without a collection
 
 void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Instance, const UObject* ReferencingObject)
 {
@@ -300,5 +302,5 @@ void FReferenceCollector::AddPropertyReferences(const UStruct* Struct, void* Ins
 
 void FReferenceCollector::AddPropertyReferencesWithStructARO(const UScriptStruct* Struct, void* Instance, const UObject* ReferencingObject)
 {
-	AddPropertyReferences(Struct, Instance, ReferencingObject); // the schema of a structure has its own reports too
+	AddPropertyReferences(Struct, Instance, ReferencingObject); // The schema of a structure also calls its AddStructReferencedObjects.
 }

@@ -6,33 +6,37 @@
 
 #include <atomic>
 
-/** Finds out which objects are still needed, and ends the others. */
+/** Destroys the objects that nothing refers to any more. Only NotifyMarkedAsGarbage may be called outside the game thread. */
 class FGarbageCollector
 {
 public:
 	static FGarbageCollector& Get();
 
+	/** Destroys all objects that no chain of references leads to from a root. Objects with one of these flags are roots too. */
 	void Collect(EObjectFlags KeepFlags);
 
+	/** Counts an object that was marked as garbage, for IsWorthwhile. */
 	void NotifyMarkedAsGarbage() { NumMarkedAsGarbage.fetch_add(1, std::memory_order_relaxed); }
+	/** See IsGarbageCollectionWorthwhile. */
 	bool IsWorthwhile() const;
 	uint32 GetNumCollections() const { return NumCollections; }
 
-	/** Ends all objects of these classes, whoever refers to them: their code is about to go. */
+	/** Destroys all objects of these classes, even if something refers to them. Called before the library with their code is unloaded. */
 	void DestroyObjectsOfClasses(const TSet<UClass*>& Classes);
 
-	/** Ends types whose library goes, after clearing what refers to them. */
+	/** Sets all references to these types to null, and destroys the types. Called before their library is unloaded. */
 	void DestroyTypes(TArray<UObject*>& Types);
 
-	/** Runs the ends of these objects, in three steps for all of them together, and frees them. */
+	/** Calls BeginDestroy for all of these objects, then FinishDestroy for all of them, and then destroys and frees them. */
 	void DestroyNow(TArray<UObject*>& Objects);
 
 private:
 	bool bCollecting = false;
-	bool bForgetKeptGarbage = false; // also references that cannot be cleared do not keep garbage
+	bool bForgetKeptGarbage = false; // Whether collections also destroy garbage that a set, a key of a map or a strong pointer refers to.
 	uint32 NumCollections = 0;
-	int32 NumSurvivors = 0; // of the last collection
-	std::atomic<int32> NumMarkedAsGarbage{ 0 }; // since the last collection
+	int32 NumSurvivors = 0; // How many objects the last collection has left.
+	std::atomic<int32> NumMarkedAsGarbage{ 0 }; // How many objects were marked as garbage since the last collection.
 
+	/** Runs a collection with bForgetKeptGarbage. */
 	void CollectAndForget();
 };

@@ -289,7 +289,7 @@ void UClass::FindContentValues()
 			{
 				return;
 			}
-			// Finds the same subobject in the native default object. It may be nested in others.
+			// The native default object has the same subobject, which may be nested in others.
 			TArray<FName, TInlineAllocator<4>> Path;
 			for (const UObject* Inner = Part; Inner != Defaults; Inner = Inner->GetOuter())
 			{

@@ -17,10 +17,10 @@ namespace
 {
 	TAutoConsoleVariable<bool> CVarAllowParallelGC(TEXT("gc.AllowParallelGC"), true, TEXT("Whether a garbage collection marks on all cores."));
 
-	/** The object array is scanned in ranges of this size. With a single range, waking the workers would cost more than it saves. */
+	/** The workers search the object array in ranges of this size. If all objects fit into one range, the calling thread does everything alone. */
 	constexpr int32 ObjectsPerRange = 16 * 1024;
 
-	/** Records which objects have been reached. Any thread may mark. */
+	/** Remembers which objects have been reached. Any thread may mark an object. */
 	class FObjectMarks
 	{
 	public:
@@ -30,7 +30,7 @@ namespace
 
 		bool IsMarked(int32 Index) const { return Marks[Index].load(std::memory_order_relaxed); }
 
-		/** Returns true for the first caller only, who must then follow the object's references. */
+		/** Marks the object as reached. Returns whether it was not marked before; the caller must then follow the references of the object. */
 		FORCEINLINE bool Mark(const UObjectBase* Object)
 		{
 			std::atomic<bool>& bMarked = Marks[Object->GetUniqueID()];
@@ -41,7 +41,7 @@ namespace
 		std::vector<std::atomic<bool>> Marks;
 	};
 
-	/** Holds marked objects that wait for a thread to follow their references. Threads may join at any time. */
+	/** Holds marked objects whose references no thread has begun to follow. Threads that have run out of objects take theirs from here. */
 	class FMarkingWork
 	{
 	public:
@@ -51,7 +51,7 @@ namespace
 		/** Returns whether a thread waits for work. */
 		bool IsWanted() const { return bIsWanted.load(std::memory_order_relaxed); }
 
-		/** Moves the last Num objects from a thread's own list to the shared one. */
+		/** Moves the last Num objects from the list of a thread to the shared list. */
 		void Share(TArray<UObject*>& Objects, int32 Num)
 		{
 			std::lock_guard Lock(Mutex);
@@ -60,7 +60,10 @@ namespace
 			Changed.notify_all();
 		}
 
-		/** Waits for objects and moves some to the list. Returns false once there are none and no thread can find more. */
+		/**
+		 * Waits until there are shared objects, and moves some of them to the list of a thread. Returns false when all references have been followed.
+		 * @param bWasBusy whether an earlier call of this thread returned true.
+		 */
 		bool Take(TArray<UObject*>& OutObjects, bool bWasBusy)
 		{
 			std::unique_lock Lock(Mutex);
@@ -97,7 +100,7 @@ namespace
 	/**
 	 * Follows references from object to object, on one thread.
 	 *
-	 * Nearly all its time goes into waiting for memory, so a reference waits in a short queue while the object that it leads to is being prefetched.
+	 * This mostly waits for memory. So a reference first goes into a short queue, while the object that it leads to is being prefetched.
 	 */
 	class FReferenceMarker final : public FReferenceCollector
 	{
@@ -108,14 +111,14 @@ namespace
 			, bForgetKeptGarbage(bInForgetKeptGarbage)
 		{}
 
-		/** Leaves the objects that were kept so far to whoever calls FollowAll. */
+		/** Hands the objects that were marked so far to the threads that call FollowAll. */
 		void ShareAll()
 		{
 			FlushQueue();
 			Work.Share(Open, Open.Num());
 		}
 
-		/** Follows references until no thread has any left. */
+		/** Follows references until no thread has any left to follow. */
 		void FollowAll()
 		{
 			for (bool bWasBusy = false; Work.Take(Open, bWasBusy); bWasBusy = true)
@@ -127,6 +130,7 @@ namespace
 			}
 		}
 
+		/** Marks the object, and follows its references later. */
 		void Keep(const UObjectBase* Object)
 		{
 			if (Marks.Mark(Object))
@@ -170,7 +174,7 @@ namespace
 			{
 				Enqueue({ Object, nullptr });
 			}
-			else if (Object->IsGarbage()) // The reference may be a copy on somebody's stack, so it cannot wait.
+			else if (Object->IsGarbage()) // The reference may be a copy on the stack of the caller, so it must be set to null at once.
 			{
 				Reference = nullptr;
 			}
@@ -184,7 +188,7 @@ namespace
 		struct FWaiting
 		{
 			UObject* Object;
-			UObject** Reference; // set to null if the object is garbage; null if the reference keeps garbage too
+			UObject** Reference; // The place of the reference, which becomes null if the object is garbage. Without a place, the object is kept even then.
 		};
 		static constexpr uint32 QueueSize = 32;
 		static constexpr uint32 MaxFetched = 8;
@@ -216,7 +220,7 @@ namespace
 			}
 		}
 
-		/** Takes an open object whose members have had time to arrive, and begins to fetch those of later ones. Returns null if none is left. */
+		/** Takes an object out of Open whose members were prefetched some time ago, and prefetches those of later ones. Returns null if none is left. */
 		UObject* TakeFetched()
 		{
 			while (NumFetched < MaxFetched && Open.Num() > 0)
@@ -285,10 +289,10 @@ namespace
 
 		FObjectMarks& Marks;
 		FMarkingWork& Work;
-		TArray<UObject*> Open; // marked objects whose references have not been followed yet
+		TArray<UObject*> Open; // marked objects whose references are still to be followed
 		FWaiting Queue[QueueSize] = {};
 		uint32 Next = 0;
-		UObject* Fetched[MaxFetched]; // open objects whose members are being prefetched, in a ring
+		UObject* Fetched[MaxFetched]; // a ring of objects out of Open whose members are being prefetched
 		uint32 FirstFetched = 0;
 		uint32 NumFetched = 0;
 		const bool bForgetKeptGarbage;

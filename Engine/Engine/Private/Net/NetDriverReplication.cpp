@@ -407,18 +407,44 @@ void UNetDriver::ForgetNewActors()
 	NewActors.Reset();
 }
 
+/** An actor that a client could get a channel for. */
+struct FChannelCandidate
+{
+	AActor* Actor;
+	float Priority;
+};
+
+/** Opens channels for the candidates, by their priority. Returns false if the connection cannot take more data in this frame. */
+static bool OpenChannels(UNetConnection& Connection, TArray<FChannelCandidate>& Candidates)
+{
+	Candidates.StableSort([](const FChannelCandidate& A, const FChannelCandidate& B) { return A.Priority > B.Priority; });
+	for (const FChannelCandidate& Candidate : Candidates)
+	{
+		if (!Connection.IsNetReady())
+		{
+			return false;
+		}
+		if (!Connection.FindActorChannelRef(Candidate.Actor))
+		{
+			UActorChannel* Channel = Connection.CreateActorChannel(Candidate.Actor);
+			Channel->RelevantTime = Connection.Driver->GetElapsedTime();
+			Channel->ReplicateActor();
+			if (Candidate.Actor->bNetTemporary)
+			{
+				Channel->Close(EChannelCloseReason::TearOff);
+			}
+		}
+	}
+	return true;
+}
+
 void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& Viewer, float DeltaSeconds)
 {
 	// Each actor is considered at least twice a second if there is time for it, and new ones at once.
 	constexpr double Round = 0.5;
 	constexpr int32 MinTurn = 1000;
 	constexpr int32 MaxTurns = 20000; // the limit for one frame, for all connections together
-	struct FCandidate
-	{
-		AActor* Actor;
-		float Priority;
-	};
-	TArray<FCandidate> Candidates;
+	TArray<FChannelCandidate> Candidates;
 	const auto Consider = [&](const FNetworkObjectInfo& Info)
 	{
 		AActor* Actor = Info.Actor;
@@ -474,24 +500,9 @@ void UNetDriver::ChooseActors(UNetConnection* Connection, const FNetViewer& View
 		}
 	}
 
-	Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
-	for (const FCandidate& Candidate : Candidates)
+	if (!OpenChannels(*Connection, Candidates))
 	{
-		if (!Connection->IsNetReady())
-		{
-			Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0); // these actors are considered again in the next frame
-			return;
-		}
-		if (!Connection->FindActorChannelRef(Candidate.Actor))
-		{
-			UActorChannel* Channel = Connection->CreateActorChannel(Candidate.Actor);
-			Channel->RelevantTime = ElapsedTime;
-			Channel->ReplicateActor();
-			if (Candidate.Actor->bNetTemporary)
-			{
-				Channel->Close(EChannelCloseReason::TearOff);
-			}
-		}
+		Connection->NextConsidered = FMath::Max(Connection->NextConsidered - Turn, 0); // these actors are considered again in the next frame
 	}
 }
 

@@ -86,7 +86,10 @@ public:
 	FReplicatedObject(UObject* InObject, TSharedPtr<FRepLayout> InLayout, std::atomic<UEPushModelPrivate::FDirtyMarks*>& MarksQueue);
 	~FReplicatedObject();
 
-	/** Looks for changes, once per frame, in the properties that were marked dirty or are polled. With bLookAtInitial also in those sent only at first. */
+	/**
+	 * Looks for changes, once per frame, in the properties that were marked dirty or are polled. With bLookAtWatched, also looks at the watched ones, and
+	 * with bLookAtInitial at those that are sent only at first.
+	 */
 	void Update(uint32 Frame, bool bLookAtWatched, bool bLookAtInitial = false);
 	/** Returns the version, which increases with each change. */
 	uint32 GetVersion() const { return Version; }

@@ -41,7 +41,7 @@ public:
 	/** Stops the events on all sound components of an actor. */
 	static void StopActor(AActor* Actor);
 
-	/** Hands an event to the audio device. Does nothing in a process without one. */
+	/** Posts an event at a place in the world. Does nothing in a process without an audio device. */
 	UFUNCTION(BlueprintCallable, Category=Audio, meta=(WorldContext="WorldContextObject"))
 	static int32 PostEventAtLocation(UAkAudioEvent* AkEvent, FVector Location, FRotator Orientation, UObject* WorldContextObject);
 };

@@ -111,9 +111,9 @@ enum class EUINavigationRule : uint8
 	Wrap,
 	/** The focus stays inside. */
 	Stop,
-	/** Like Explicit, with a function that gives the widget. */
+	/** Like Explicit, but a function returns the widget. */
 	Custom,
-	/** Asks a function, but only if there is no widget inside. */
+	/** A function returns the widget, but it is only called if the focus would leave. */
 	CustomBoundary,
 };
 

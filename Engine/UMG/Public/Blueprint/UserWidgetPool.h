@@ -3,7 +3,7 @@
 #include "Blueprint/UserWidget.h"
 #include "UserWidgetPool.generated.h"
 
-/** Lends user widgets, and keeps those that are given back for the next request of the same class. */
+/** Creates user widgets, and keeps those that are released for the next request of the same class. */
 USTRUCT()
 struct UMG_API FUserWidgetPool
 {

@@ -9,9 +9,10 @@
 
 void UKRBlueprintDescriptor::InitializeData( const FBlueprintRecord& record )
 {
+	// If only the case of the letters differs, the name stays as it is, because the files are not renamed either.
 	if( !HasName( record.BlueprintName ) )
 	{
-		mDisplayName = FText::FromString( record.BlueprintName ); // The files keep their spelling, and so does the name.
+		mDisplayName = FText::FromString( record.BlueprintName );
 	}
 	mDescription = FText::FromString( record.BlueprintDescription );
 	mColor = record.Color;

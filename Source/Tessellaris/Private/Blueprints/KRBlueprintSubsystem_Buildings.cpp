@@ -40,7 +40,7 @@ void AKRBlueprintSubsystem::CalculateBlueprintCost( const TArray<AKRBuildable*>&
 	{
 		out_cost.Emplace( Stack.Item.ItemClass, Stack.NumItems );
 	}
-	// A refund contains the paint already.
+	// A refund contains the price of the customization already.
 	CalculateBlueprintCustomizationCost( buildables.FilterByPredicate( []( AKRBuildable* building )
 											 { return IsValid( building ) && !IKRDismantleInterface::Execute_CanDismantle( building ); } ),
 		out_cost );

@@ -137,6 +137,7 @@ void AKRBuildableRailroadSignal::AddObservedConnection( UKRRailroadTrackConnecti
 
 void AKRBuildableRailroadSignal::UpdateConnections()
 {
+	const TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>> OldGuardedConnections = mGuardedConnections;
 	const auto IsGone = []( const UKRRailroadTrackConnectionComponent* connection ) { return !IsValid( connection ); };
 	mGuardedConnections.RemoveAll( IsGone );
 	mObservedConnections.RemoveAll( IsGone );
@@ -160,6 +161,10 @@ void AKRBuildableRailroadSignal::UpdateConnections()
 				AddGuardedConnection( Joined );
 			}
 		}
+	}
+	if( mGuardedConnections != OldGuardedConnections )
+	{
+		FlushNetDormancy();
 	}
 }
 
@@ -249,10 +254,16 @@ void AKRBuildableRailroadSignal::SetObservedBlock( const TWeakPtr<FKRRailroadSig
 
 void AKRBuildableRailroadSignal::OnBlockChanged()
 {
+	const ERailroadSignalAspect OldAspect = mAspect;
+	const ERailroadBlockValidation OldValidation = mBlockValidation;
+	const int16 OldVisualState = mVisualState;
 	UpdateAspect();
 	UpdateBlockValidation();
 	UpdateDirectionality();
-	FlushNetDormancy();
+	if( mAspect != OldAspect || mBlockValidation != OldValidation || mVisualState != OldVisualState )
+	{
+		FlushNetDormancy(); // Each rebuild of the blocks calls this for all signals of the graph, and most of them show what they did before.
+	}
 }
 
 void AKRBuildableRailroadSignal::UpdateAspect()

@@ -24,8 +24,9 @@ void AKRBuildableRailroadTrack::SetSignalBlock( const TWeakPtr<FKRRailroadSignal
 	}
 
 	mSignalBlock = block;
+	const int32 OldID = mSignalBlockID;
 	mSignalBlockID = NewBlock ? NewBlock->GetBlockID() : INDEX_NONE;
-	if( NewBlock )
+	if( mSignalBlockID != OldID )
 	{
 		UpdateBlockVisualizationColor();
 		FlushNetDormancy();

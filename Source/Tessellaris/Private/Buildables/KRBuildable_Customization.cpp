@@ -12,8 +12,8 @@
 
 namespace
 {
-	/** Returns the mesh proxies that show the building's paint. A production indicator has colours of its own. */
-	TInlineComponentArray<UKRColoredInstanceMeshProxy*> GetPaintedMeshProxies( const AKRBuildable& buildable )
+	/** Returns the mesh proxies that show the building's customization. A production indicator has colours of its own. */
+	TInlineComponentArray<UKRColoredInstanceMeshProxy*> GetCustomizedMeshProxies( const AKRBuildable& buildable )
 	{
 		TInlineComponentArray<UKRColoredInstanceMeshProxy*> Proxies( &buildable );
 		Proxies.RemoveAll( []( const UKRColoredInstanceMeshProxy* proxy ) { return proxy->IsA<UKRProductionIndicatorInstanceComponent>(); } );
@@ -91,7 +91,7 @@ void AKRBuildable::ApplyCustomizationData_Native( const FFactoryCustomizationDat
 		ApplySkinData( customizationData.SkinDesc );
 	}
 	ApplyMeshPrimitiveData( customizationData );
-	for( UKRColoredInstanceMeshProxy* const Proxy : GetPaintedMeshProxies( *this ) )
+	for( UKRColoredInstanceMeshProxy* const Proxy : GetCustomizedMeshProxies( *this ) )
 	{
 		Proxy->SetCustomizationData( customizationData );
 	}

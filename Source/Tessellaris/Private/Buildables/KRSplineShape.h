@@ -60,7 +60,7 @@ namespace KRSplineShape
 	TArray<TObjectPtr<UMaterialInterface>> CollectSkinMaterials(
 		TSubclassOf<UKRFactorySkinActorData> skinClass, TSubclassOf<UKRFactoryCustomizationDescriptor_Skin> skin );
 
-	/** The first of the 13 custom data floats that tell the material of a belt or a pipe how to bend the mesh. The floats before them belong to the paint. */
+	/** The first of the 13 custom data floats that tell the material of a belt or a pipe how to bend the mesh. Those before it are the customization. */
 	inline constexpr int32 FirstBendFloat = 20;
 
 	/** Returns a copy of the template for each piece of the spline, scaled along its length, with the floats that bend the mesh. */

@@ -77,7 +77,8 @@ void UKRCheatManager::Pipe_TweakPressureLoss( float pressureLoss )
 
 void UKRCheatManager::Pipe_TweakOverfill( float maxOverfillPct, float maxOverfillForPressure )
 {
-	// Boxes with this overfill or less are built that way, and keep it. No other box may fall under it, or the next call would not find it.
+	// Some buildings give their fluid boxes an overfill of at most this much, which stays as it is. All other boxes are tuned, and never get so low a
+	// value, so that the next call can still tell them apart.
 	constexpr float LeastTunedPct = 0.1f;
 	if( !FMath::IsFinite( maxOverfillPct ) || !FMath::IsFinite( maxOverfillForPressure ) )
 	{

@@ -1,4 +1,4 @@
-// Where the drone flies, how it docks, and the records of its trips.
+// Where the drone flies, how it docks, and what its station learns of each trip.
 
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Drones/KRDroneStationInfo.h"
@@ -82,7 +82,7 @@ void AKRDroneVehicle::NotifyPairedStationUpdated( AKRBuildableDroneStation* stat
 	SendActionEvent( EDroneActionEvent::DAE_NotifyPairedStationUpdate, station );
 }
 
-// --- Trip records ---
+// --- What the station learns of a trip ---
 
 bool AKRDroneVehicle::BeginNewTrip( AKRBuildableDroneStation* station )
 {

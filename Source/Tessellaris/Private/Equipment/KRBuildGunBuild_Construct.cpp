@@ -44,8 +44,8 @@ namespace
 			&& IKRDismantleInterface::Execute_CanDismantle( &actor );
 	}
 
-	/** Takes the price of the paint that a building has passed on to its replacement out of its refund. The replacement gives it back one day. */
-	void WithholdInheritedPaint( TArray<FInventoryStack>& refund, AKRBuildable& replaced, AKRBuildable& replacement )
+	/** Takes the price of the customization that a building has passed on to its replacement out of its refund. The replacement refunds it later. */
+	void WithholdInheritedCustomization( TArray<FInventoryStack>& refund, AKRBuildable& replaced, AKRBuildable& replacement )
 	{
 		const FFactoryCustomizationData Old = replaced.GetCustomizationData_Native();
 		const FFactoryCustomizationData New = replacement.GetCustomizationData_Native();
@@ -358,7 +358,7 @@ void UKRBuildGunStateBuild::FinishUpgrade( AActor& target, AActor& built )
 	AKRBuildable* const Replacement = Cast<AKRBuildable>( &built );
 	if( Replaced && Replacement && !IsBuildingFree() )
 	{
-		WithholdInheritedPaint( Refund, *Replaced, *Replacement );
+		WithholdInheritedCustomization( Refund, *Replaced, *Replacement );
 	}
 	GiveRefund( target, Refund );
 

@@ -34,7 +34,7 @@ namespace KRBuildGunTargets
 	/** Creates a mesh on the proxy that shows its bounding box. */
 	UStaticMeshComponent* CreateBoundsMesh( const AKRBlueprintProxy& proxy );
 
-	/** Spawns an actor around which lightweight instances get temporaries. Returns null where there are no lightweight instances. */
+	/** Spawns an actor around which lightweights get temporaries. Returns null if the world has no lightweight subsystem, or if that is switched off. */
 	AActor* AddInstanceConverter( UWorld* world, float radius, const FTransform& transform );
 	void MoveInstanceConverter( AActor* converter, const FVector& location );
 	/** Destroys the converter, if there is one, and clears the reference to it. */

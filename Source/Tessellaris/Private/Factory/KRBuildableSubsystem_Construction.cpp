@@ -30,7 +30,7 @@ FNetConstructionID AKRBuildableSubsystem::GetNewNetConstructionID()
 	}
 	else
 	{
-		// The replication of lightweight buildables reads the largest client serial as "none".
+		// The replication of lightweights reads the largest client serial as "none".
 		ID.Client_ID = AdvanceConstructionSerial( mLastNetConstructionID.Client_ID, MAX_uint16 - 1 );
 	}
 	return ID;

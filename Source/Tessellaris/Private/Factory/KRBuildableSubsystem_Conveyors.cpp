@@ -78,7 +78,7 @@ void AKRBuildableSubsystem::AddConveyor( AKRBuildableConveyorBase* conveyor )
 	{
 		QueueChainMigration( Group );
 	}
-	mConveyorGroupsDirty = true;
+	OnConveyorGroupChanged( Group );
 }
 
 void AKRBuildableSubsystem::JoinConveyorGroups( AKRBuildableConveyorBase* conveyor, FConveyorTickGroup* upstream, FConveyorTickGroup* downstream )
@@ -87,6 +87,7 @@ void AKRBuildableSubsystem::JoinConveyorGroups( AKRBuildableConveyorBase* convey
 	{
 		conveyor->mConveyorBucketID = mConveyorTickGroup.Add( MakeUnique<FConveyorTickGroup>() );
 		mConveyorTickGroup.Last()->Conveyors.Add( conveyor );
+		mConveyorTickGroup.Last()->CreationNumber = mNumCreatedConveyorGroups++;
 		return;
 	}
 	if( !downstream )
@@ -130,8 +131,11 @@ void AKRBuildableSubsystem::UpdateSharedBuildable( FConveyorTickGroup& group )
 	AKRBuildable* const Source = group.Conveyors.Last()->GetConnection0()->GetConnectedBuildable();
 	const bool IsShared = Source && !Source->IsA<AKRBuildableAttachmentSplitter>() && Source->GetNumFactoryOuputConnections() > 1;
 	AKRBuildable* const Shared = IsShared ? Source : nullptr;
-	mConveyorGroupsDirty |= group.SharedBuildable != Shared;
-	group.SharedBuildable = Shared;
+	if( group.SharedBuildable != Shared )
+	{
+		group.SharedBuildable = Shared;
+		OnConveyorGroupChanged( group );
+	}
 }
 
 void AKRBuildableSubsystem::ForgetSharedBuildable( AKRBuildable* buildable )
@@ -180,10 +184,10 @@ bool AKRBuildableSubsystem::RemoveConveyorFromBucket( AKRBuildableConveyorBase* 
 	verify( Group.Conveyors.RemoveSingle( conveyor ) == 1 );
 	conveyor->mConveyorBucketID = INDEX_NONE;
 	conveyor->mNextConveyor = nullptr;
-	mConveyorGroupsDirty = true;
 
 	if( !Group.Conveyors.IsEmpty() )
 	{
+		OnConveyorGroupChanged( Group );
 		return false;
 	}
 	DeleteConveyorGroup( BucketID );
@@ -227,11 +231,13 @@ void AKRBuildableSubsystem::RegroupConveyors( int32 bucketID, const AKRBuildable
 
 void AKRBuildableSubsystem::DeleteConveyorGroup( int32 bucketID )
 {
-	const int32 PendingIndex = mConveyorTickGroup[ bucketID ]->PendingMigrationIndex;
-	if( PendingIndex != INDEX_NONE )
+	FConveyorTickGroup& Group = *mConveyorTickGroup[ bucketID ];
+	if( Group.PendingMigrationIndex != INDEX_NONE )
 	{
-		mPendingChainMigrationGroups[ PendingIndex ] = nullptr;
+		mPendingChainMigrationGroups[ Group.PendingMigrationIndex ] = nullptr;
 	}
+	OnConveyorGroupChanged( Group );
+	mUnlistedConveyorGroups.Remove( &Group );
 	mConveyorTickGroup[ bucketID ].Reset();
 	RearrangeConveyorBuckets( bucketID );
 }
@@ -246,7 +252,6 @@ void AKRBuildableSubsystem::RearrangeConveyorBuckets( int32 bucketID )
 			Conveyor->mConveyorBucketID = bucketID;
 		}
 	}
-	mConveyorGroupsDirty = true;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

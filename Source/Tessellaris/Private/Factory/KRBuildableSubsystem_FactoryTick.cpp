@@ -120,7 +120,6 @@ void AKRBuildableSubsystem::ApplyTickOptions( const FFactoryTickOptions& options
 	if( options.NumGroups != mFactoryTickGroupCount )
 	{
 		mFactoryTickGroupCount = options.NumGroups;
-		mBuildableToSharedBucketIndexMap.Reset(); // Its indices may lie beyond the new number of lists.
 		mConveyorGroupsDirty = true;
 		mChainActorGroupsDirty = true;
 		UE_LOG( LogFactory, Log, TEXT( "Num worker threads: %i" ), FTaskGraphInterface::Get().GetNumWorkerThreads() );
@@ -285,11 +284,7 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 	{
 		return;
 	}
-	if( mConveyorGroupsDirty )
-	{
-		mGroupsConveyors ? DealConveyorGroupsToWorkers() : DealConveyorGroupsSingly();
-		mConveyorGroupsDirty = false;
-	}
+	DealConveyorGroups();
 	const auto TickList = [ this, deltaTime ]( int32 list )
 	{
 		const TArray<FConveyorTickGroup*>& Groups = mGroupedConveyorTickGroups[ list ];
@@ -345,38 +340,67 @@ void AKRBuildableSubsystem::TickConveyorGroup( const FConveyorTickGroup& group, 
 	}
 }
 
-void AKRBuildableSubsystem::DealConveyorGroupsToWorkers()
+void AKRBuildableSubsystem::DealConveyorGroups()
 {
-	ResetWorkerLists( mGroupedConveyorTickGroups, mFactoryTickGroupCount );
-	TArray<int32> Loads;
-	Loads.SetNumZeroed( mFactoryTickGroupCount );
-
-	for( int32 BucketID = 0; BucketID < mConveyorTickGroup.Num(); ++BucketID )
+	if( mConveyorGroupsDirty )
 	{
-		FConveyorTickGroup* const Group = mConveyorTickGroup[ BucketID ].Get();
-		int32 List = Group->SharedBuildable ? 0 : BucketID % mFactoryTickGroupCount;
-		if( mBalancesConveyorLoad )
+		const int32 NumLists = mGroupsConveyors ? mFactoryTickGroupCount : mConveyorTickGroup.Num();
+		ResetWorkerLists( mGroupedConveyorTickGroups, NumLists );
+		mNumConveyorsOfLists.Init( 0, NumLists );
+		mBuildableToSharedBucketIndexMap.Reset(); // Its indices may lie beyond the new number of lists.
+		for( const TUniquePtr<FConveyorTickGroup>& Group : mConveyorTickGroup )
 		{
-			const int32 LightestList = static_cast<int32>( Algo::MinElement( Loads ) - Loads.GetData() );
-			List = Group->SharedBuildable ? mBuildableToSharedBucketIndexMap.FindOrAdd( Group->SharedBuildable, LightestList ) : LightestList;
+			AddToWorkerList( *Group );
 		}
-		mGroupedConveyorTickGroups[ List ].Add( Group );
-		Loads[ List ] += Group->Conveyors.Num();
+		mConveyorGroupsDirty = false;
 	}
+	else
+	{
+		for( FConveyorTickGroup* const Group : mUnlistedConveyorGroups )
+		{
+			AddToWorkerList( *Group );
+		}
+	}
+	mUnlistedConveyorGroups.Reset();
 }
 
-void AKRBuildableSubsystem::DealConveyorGroupsSingly()
+void AKRBuildableSubsystem::AddToWorkerList( FConveyorTickGroup& group )
 {
-	mGroupedConveyorTickGroups.Reset();
-	TMap<AKRBuildable*, int32> ListOfSharedBuildable;
-	for( const TUniquePtr<FConveyorTickGroup>& Group : mConveyorTickGroup )
+	int32 ListIndex = group.Conveyors[ 0 ]->mConveyorBucketID % mGroupedConveyorTickGroups.Num();
+	if( mGroupsConveyors && mBalancesConveyorLoad )
 	{
-		const int32 NewList = mGroupedConveyorTickGroups.Num();
-		const int32 List = Group->SharedBuildable ? ListOfSharedBuildable.FindOrAdd( Group->SharedBuildable, NewList ) : NewList;
-		if( List == NewList )
-		{
-			mGroupedConveyorTickGroups.AddDefaulted();
-		}
-		mGroupedConveyorTickGroups[ List ].Add( Group.Get() );
+		ListIndex = static_cast<int32>( Algo::MinElement( mNumConveyorsOfLists ) - mNumConveyorsOfLists.GetData() );
 	}
+	if( group.SharedBuildable )
+	{
+		ListIndex = mBuildableToSharedBucketIndexMap.FindOrAdd( group.SharedBuildable, ListIndex );
+	}
+	group.WorkerList = ListIndex;
+	group.NumConveyorsInList = group.Conveyors.Num();
+	mNumConveyorsOfLists[ ListIndex ] += group.NumConveyorsInList;
+
+	// The number of lists and the order of the changes must not decide which run takes the next item of a shared buildable.
+	TArray<FConveyorTickGroup*>& List = mGroupedConveyorTickGroups[ ListIndex ];
+	int32 Index = List.Num();
+	while( Index > 0 && List[ Index - 1 ]->CreationNumber > group.CreationNumber )
+	{
+		--Index;
+	}
+	List.Insert( &group, Index );
+}
+
+void AKRBuildableSubsystem::OnConveyorGroupChanged( FConveyorTickGroup& group )
+{
+	mConveyorGroupsDirty |= !mGroupsConveyors; // Then each run has a list of its own.
+	if( mConveyorGroupsDirty )
+	{
+		return;
+	}
+	if( group.WorkerList != INDEX_NONE )
+	{
+		verify( mGroupedConveyorTickGroups[ group.WorkerList ].RemoveSingle( &group ) == 1 );
+		mNumConveyorsOfLists[ group.WorkerList ] -= group.NumConveyorsInList;
+		group.WorkerList = INDEX_NONE;
+	}
+	mUnlistedConveyorGroups.Add( &group );
 }

@@ -209,7 +209,7 @@ void AKRLightweightBuildableRepProxy::Server_NotifyCustomizationBundleReplicated
 	}
 	ReleaseBundle( mPendingCustomizationBundle, customizationBundle );
 
-	// Overwriting an item does not change the count, so the acknowledgement may be older than the item's latest paint.
+	// Overwriting an item does not change the count, so the acknowledgement may be older than the item's latest customization.
 	AKRLightweightBuildableSubsystem* const Subsystem = AKRLightweightBuildableSubsystem::Get( GetWorld() );
 	for( const FLightweightBuildableCustomizationItem& Item : customizationBundle->GetItems() )
 	{

@@ -156,7 +156,7 @@ void AKRSplineHologram::PassSnappingOptionsTo( AKRHologram& pole ) const
 	pole.SetUseAutomaticClearanceSnapping( mUseAutomaticClearanceSnapping );
 }
 
-void AKRSplineHologram::ReplacePolesOf( const AKRSplineHologram& old ) const
+void AKRSplineHologram::ReplacePolesOf( const AKRSplineHologram& old )
 {
 	for( const int32 End : { StartEnd, FarEnd } )
 	{

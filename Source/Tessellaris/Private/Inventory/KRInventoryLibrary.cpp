@@ -64,7 +64,7 @@ bool UKRInventoryLibrary::MoveInventoryItem(
 		return false;
 	}
 
-	// Copies: both slots change on the way.
+	// These are copies, because both slots change below.
 	const FInventoryStack Moved = Source->GetStackFromIndex( sourceIdx );
 	const FInventoryStack There = Destination->GetStackFromIndex( destinationIdx );
 	if( !Moved.HasItems() || !Destination->IsItemAllowed( Moved.Item.ItemClass, destinationIdx ) )

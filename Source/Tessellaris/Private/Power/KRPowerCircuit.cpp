@@ -215,7 +215,7 @@ void UKRPowerCircuit::UpdateStatsGraph()
 	{
 		mPowerStats.MakeAndAddGraphPoint();
 	}
-	// Only the ring is sent, so this is the one change that clients need to hear of.
+	// Clients receive only the points of the graph, so no other change of these statistics is marked.
 	mPropertyReplicator.MarkPropertyDirty( PowerStatsPropertyName );
 }
 

@@ -39,6 +39,8 @@ void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 	{
 		Signal->UpdateConnections();
 	}
+	TSet<int32> UsedIDs;
+	int32 NextID = 0;
 	for( AKRBuildableRailroadSignal* const Signal : Signals )
 	{
 		if( !Signal->IsConnected() )
@@ -48,8 +50,18 @@ void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 		}
 		else if( !Signal->HasObservedBlock() )
 		{
+			// A block keeps the ID of the one before it. Otherwise, the tracks of all later blocks would have to be sent again.
+			const AKRBuildableRailroadTrack* const Track = Signal->mObservedConnections[ 0 ]->GetTrack();
+			int32 BlockID = Track ? Track->GetSignalBlockID() : INDEX_NONE;
+			while( BlockID == INDEX_NONE || UsedIDs.Contains( BlockID ) )
+			{
+				BlockID = NextID++;
+			}
+			UsedIDs.Add( BlockID );
+
 			const TSharedRef<FKRRailroadSignalBlock> Block = MakeShared<FKRRailroadSignalBlock>();
-			Block->mBlockID = Graph.SignalBlocks.Add( Block );
+			Block->mBlockID = BlockID;
+			Graph.SignalBlocks.Add( Block );
 			BuildSignalBlock( Block, *Signal );
 		}
 	}

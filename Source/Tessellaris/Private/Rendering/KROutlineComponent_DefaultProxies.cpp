@@ -47,7 +47,7 @@ namespace KROutline
 		}
 	}
 
-	/** Returns where a lightweight instance of the actor stands in the world. A beam stretches its instances to its length. */
+	/** Returns where an abstract instance of the actor stands in the world. A beam stretches its instances to its length. */
 	static FTransform GetInstanceWorldTransform( const FInstanceData& instance, const AActor& actor )
 	{
 		FTransform Relative = instance.RelativeTransform;

@@ -454,7 +454,7 @@ void FArchiveObjectDataProxy::Save( UObject* object )
 
 void FArchiveObjectDataProxy::Load( UObject* object )
 {
-	// Taken out while it is used: what is called here may read or write objects itself.
+	// The buffer is taken out while it is used, because the functions that are called here may read or write objects themselves.
 	FObjectSaveData Data = MoveTemp( FScratch::Get().Data );
 	ON_SCOPE_EXIT { FScratch::Get().Data = MoveTemp( Data ); };
 	Data.Reset();

@@ -4,6 +4,7 @@
 #include "Engine/Level.h"
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformMisc.h"
+#include "Save/ForEachBatch.h"
 #include "Save/ForEachPrefetched.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
@@ -346,16 +347,24 @@ void FSavedObjectCopies::Take( const TArray<UObject*>& objects, int32 chunkSize 
 {
 	Prepare( objects.Num(), chunkSize );
 	mIsCopied.Init( false, mIsCopied.Num() );
-	ForEachPrefetched( objects,
-		[ this ]( const UObject* object )
+	const auto GetIDs = []( TConstArrayView<UObject*> batch )
+	{
+		TArray<int32> IDs;
+		IDs.Reserve( batch.Num() );
+		ForEachPrefetched( batch, [ &IDs ]( const UObject* object ) { IDs.Add( int32( object->GetUniqueID() ) ); } );
+		return IDs;
+	};
+	for( const TArray<int32>& IDs : ForEachBatch( TConstArrayView<UObject*>( objects ), GetIDs ) )
+	{
+		for( const int32 ID : IDs )
 		{
-			const int32 ID = int32( object->GetUniqueID() );
 			if( ID >= mIsCopied.Num() )
 			{
 				mIsCopied.SetNum( 2 * ID + 1, false );
 			}
 			mIsCopied[ ID ] = true;
-		} );
+		}
+	}
 	ParallelFor(
 		TEXT( "CopyObjects" ), mNumChunks, 1,
 		[ & ]( int32 chunk )

@@ -34,8 +34,8 @@ void OSSLDataWrapperInternals::RefDownDataInstance( EOSSLDataType type, void* ob
 	}
 }
 
-/** Writes a record. An object that cannot be encoded, such as a public key written as a private one, sets the archive's error. */
-template<EOSSLDataType Type, class EncodeType> static void WriteDERRecord( FArchive& ar, const TOSSLDataWrapper<Type>& wrapper, EncodeType encode )
+/** Writes an object in its DER form. An object that cannot be encoded, such as a public key written as a private one, sets the archive's error. */
+template<EOSSLDataType Type, class EncodeType> static void WriteDER( FArchive& ar, const TOSSLDataWrapper<Type>& wrapper, EncodeType encode )
 {
 	uint8* Bytes = nullptr;
 	int32 Length = wrapper.IsValid() ? encode( wrapper.Get(), &Bytes ) : 0;
@@ -50,7 +50,7 @@ template<EOSSLDataType Type, class EncodeType> static void WriteDERRecord( FArch
 	OPENSSL_clear_free( Bytes, Length );
 }
 
-template<EOSSLDataType Type, class DecodeType> static void ReadDERRecord( FArchive& ar, TOSSLDataWrapper<Type>& wrapper, DecodeType decode )
+template<EOSSLDataType Type, class DecodeType> static void ReadDER( FArchive& ar, TOSSLDataWrapper<Type>& wrapper, DecodeType decode )
 {
 	wrapper = nullptr;
 	int32 Length = 0;
@@ -72,31 +72,31 @@ template<EOSSLDataType Type, class DecodeType> static void ReadDERRecord( FArchi
 }
 
 template<EOSSLDataType Type, class EncodeType, class DecodeType>
-static void SerializeDERRecord( FArchive& ar, TOSSLDataWrapper<Type>& wrapper, EncodeType encode, DecodeType decode )
+static void SerializeDER( FArchive& ar, TOSSLDataWrapper<Type>& wrapper, EncodeType encode, DecodeType decode )
 {
 	if( ar.IsSaving() )
 	{
-		WriteDERRecord( ar, wrapper, encode );
+		WriteDER( ar, wrapper, encode );
 	}
 	else if( ar.IsLoading() )
 	{
-		ReadDERRecord( ar, wrapper, decode );
+		ReadDER( ar, wrapper, decode );
 	}
 }
 
 void OSSLDataWrapperSerializers::SerializePublicKey( FArchive& ar, TOSSLDataWrapper<EOSSLDataType::Key>& key )
 {
-	SerializeDERRecord( ar, key, &i2d_PUBKEY, &d2i_PUBKEY );
+	SerializeDER( ar, key, &i2d_PUBKEY, &d2i_PUBKEY );
 }
 
 void OSSLDataWrapperSerializers::SerializePrivateKey( FArchive& ar, TOSSLDataWrapper<EOSSLDataType::Key>& key )
 {
-	SerializeDERRecord( ar, key, &i2d_PrivateKey, &d2i_AutoPrivateKey );
+	SerializeDER( ar, key, &i2d_PrivateKey, &d2i_AutoPrivateKey );
 }
 
 void OSSLDataWrapperSerializers::SerializeX509( FArchive& ar, TOSSLDataWrapper<EOSSLDataType::Certificate>& certificate )
 {
-	SerializeDERRecord( ar, certificate, &i2d_X509, &d2i_X509 );
+	SerializeDER( ar, certificate, &i2d_X509, &d2i_X509 );
 }
 
 FString OSSLUtilities::FingerprintPublicKey( EVP_PKEY* key )

@@ -266,10 +266,57 @@ void AKRHUD::InvalidateCachedTextDimensionsAndGlyphs()
 // ---------------------------------------------------------------------------------------------------------------------
 // Each frame
 
-void AKRHUD::UpdateCompassData( float deltaSeconds )
+/** Updates the distance, scale and effect of an entry, and its place on the strip. Returns false if it is not visible. The forward direction is horizontal. */
+static bool UpdateCompassEntryPlace(
+	FCompassEntry& entry, APlayerController& controller, const FVector& cameraLocation, const FVector& forward, float deltaSeconds )
 {
 	using namespace CompassPlaces;
 
+	UKRActorRepresentation* const Representation = entry.RepresentingActor;
+	FVector Direction( entry.CardinalDirection.X, entry.CardinalDirection.Y, 0.0 );
+	entry.Distance = entry.CardinalDistance;
+	if( Representation )
+	{
+		const FVector Offset = Representation->GetActorLocation() - cameraLocation;
+		Direction = Offset.GetSafeNormal2D();
+		entry.Distance = static_cast<float>( Offset.Size() );
+	}
+	const bool IsTooFar = entry.ViewDistance >= 0.f && entry.ViewDistance < entry.Distance;
+	if( IsTooFar || !entry.bVisible || entry.bFilteredOut )
+	{
+		return false;
+	}
+
+	if( entry.bDynamicScale && Representation )
+	{
+		entry.Scale = Representation->CalculateCompassRepresentationScale( &controller, entry.Distance );
+	}
+	if( entry.bHasEffect && Representation )
+	{
+		entry.EffectTime += deltaSeconds;
+		if( UMaterialInstanceDynamic* const Effect = GetMaterialInstance( entry.EffectBrush ) )
+		{
+			entry.bEffectVisible = Representation->UpdateRepresentationCompassEffectMaterial( Effect, &controller, entry.Distance, entry.EffectTime );
+		}
+	}
+
+	float Place = ( GetBearing( forward, Direction ) + HalfAngle ) / ( 2.f * HalfAngle );
+	if( entry.bImportant )
+	{
+		Place = FMath::Clamp( Place, ImportantMargin, 1.f - ImportantMargin );
+	}
+	const float Alpha = entry.bImportant ? 1.f : GetAlpha( Place );
+	if( Alpha <= MinVisibleAlpha )
+	{
+		return false;
+	}
+	entry.Alpha = Alpha;
+	entry.Offset = Place;
+	return true;
+}
+
+void AKRHUD::UpdateCompassData( float deltaSeconds )
+{
 	APlayerController* const Controller = GetOwningPlayerController();
 	if( !Controller || !Controller->PlayerCameraManager )
 	{
@@ -286,52 +333,15 @@ void AKRHUD::UpdateCompassData( float deltaSeconds )
 	float NamedDistance = 1.f; // from the centre of the strip
 	for( FCompassEntry& Entry : mCompassEntries )
 	{
-		UKRActorRepresentation* const Representation = Entry.RepresentingActor;
-		FVector Direction( Entry.CardinalDirection.X, Entry.CardinalDirection.Y, 0.0 );
-		Entry.Distance = Entry.CardinalDistance;
-		if( Representation )
-		{
-			const FVector Offset = Representation->GetActorLocation() - CameraLocation;
-			Direction = Offset.GetSafeNormal2D();
-			Entry.Distance = static_cast<float>( Offset.Size() );
-		}
-		const bool IsTooFar = Entry.ViewDistance >= 0.f && Entry.ViewDistance < Entry.Distance;
-		if( IsTooFar || !Entry.bVisible || Entry.bFilteredOut )
+		if( !UpdateCompassEntryPlace( Entry, *Controller, CameraLocation, Forward, deltaSeconds ) )
 		{
 			Entry.Alpha = 0.f;
 			continue;
 		}
-
-		if( Entry.bDynamicScale && Representation )
-		{
-			Entry.Scale = Representation->CalculateCompassRepresentationScale( Controller, Entry.Distance );
-		}
-		if( Entry.bHasEffect && Representation )
-		{
-			Entry.EffectTime += deltaSeconds;
-			if( UMaterialInstanceDynamic* const Effect = GetMaterialInstance( Entry.EffectBrush ) )
-			{
-				Entry.bEffectVisible = Representation->UpdateRepresentationCompassEffectMaterial( Effect, Controller, Entry.Distance, Entry.EffectTime );
-			}
-		}
-
-		float Place = ( GetBearing( Forward, Direction ) + HalfAngle ) / ( 2.f * HalfAngle );
-		if( Entry.bImportant )
-		{
-			Place = FMath::Clamp( Place, ImportantMargin, 1.f - ImportantMargin );
-		}
-		const float Alpha = Entry.bImportant ? 1.f : GetAlpha( Place );
-		if( Alpha <= MinVisibleAlpha )
-		{
-			Entry.Alpha = 0.f;
-			continue;
-		}
-		Entry.Alpha = Alpha;
-		Entry.Offset = Place;
 		Entry.bShouldShowName = false;
 
-		const float DistanceFromCentre = FMath::Abs( Place - 0.5f );
-		if( Entry.bCanShowName && DistanceFromCentre <= MaxNamedOffset && DistanceFromCentre < NamedDistance )
+		const float DistanceFromCentre = FMath::Abs( Entry.Offset - 0.5f );
+		if( Entry.bCanShowName && DistanceFromCentre <= CompassPlaces::MaxNamedOffset && DistanceFromCentre < NamedDistance )
 		{
 			NamedEntry = &Entry;
 			NamedDistance = DistanceFromCentre;

@@ -171,7 +171,7 @@ void AKRVehicle::UpdateCustomizationDataFromPlayerState()
 	ForceNetUpdate();
 }
 
-// --- Aiming with the paint tool ---
+// --- What a player sees when he aims at the vehicle to paint it ---
 
 void AKRVehicle::StartIsAimedAtForColor_Implementation( AKRCharacterPlayer* byCharacter, bool isValid )
 {

@@ -47,7 +47,7 @@ public:
 	/** Reads the files and creates the categories and descriptors. A client does so as soon as it has all subsystems. */
 	void Init();
 
-	// --- Descriptors ---
+	// --- Descriptors, in KRBlueprintSubsystem_Categories.cpp ---
 
 	const TArray<TObjectPtr<UKRBlueprintDescriptor>>& GetAllBlueprintDescriptors() const { return mAllBlueprintDescriptors; }
 	UFUNCTION( BlueprintPure, Category = "Blueprint", meta=(WorldContext="worldContext") )
@@ -82,7 +82,7 @@ public:
 	/** Tells each descriptor whether its recipe requirements are met. */
 	void RefreshBlueprintRecipeRequirements();
 
-	// --- Records and categories ---
+	// --- Records and categories, in KRBlueprintSubsystem_Categories.cpp ---
 
 	/** Copies the stored record of the header's blueprint, or makes a default one. */
 	void FindOrAddBlueprintRecordFromHeader( const FBlueprintHeader& header, FBlueprintRecord& out_record ) const;
@@ -138,7 +138,8 @@ public:
 	void GetBlueprintCategoryAndSubCategoryByName(
 		const FString& categoryName, const FString& subCategoryName, UKRBlueprintCategory*& out_category, UKRBlueprintSubCategory*& out_subCategory ) const;
 
-	// --- Files. Paths are made from sanitised names, so no name leads out of the folder. ---
+	// --- Files, in KRBlueprintSubsystem_Files.cpp and KRBlueprintSubsystem_Format.cpp ---
+	// Paths are made from sanitised names, so no name leads out of the folder.
 
 	/** Returns the folder of this session's blueprint files. */
 	UFUNCTION( BlueprintPure, Category = "Blueprint" )
@@ -165,7 +166,7 @@ public:
 	static bool SerializeBlueprintHeader( FArchive& ar, FBlueprintHeader& header );
 	static bool SerializeBlueprintConfig( FArchive& ar, FBlueprintRecord& record );
 
-	// --- Buildings ---
+	// --- Buildings, in KRBlueprintSubsystem_Buildings.cpp ---
 
 	/**
 	 * Writes the buildings to the files of a blueprint.
@@ -229,14 +230,14 @@ public:
 	void AddBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mAllBlueprintDesigners.AddUnique( designer ); }
 	void RemoveBlueprintDesigner( AKRBuildableBlueprintDesigner* designer ) { mAllBlueprintDesigners.Remove( designer ); }
 
-	// --- Build effects ---
+	// --- Build effects, in KRBlueprintSubsystem_BuildEffects.cpp ---
 
 	/** Hands a building, or a lightweight one, to the build effect of its blueprint. */
 	void NotifyBuildableWithBlueprintBuildIDSet( AKRBuildable* buildable, int32 id );
 	void NotifyRuntimeInstanceWithBlueprintBuildIDSet(
 		int32 id, int32 runtimeDataIndex, TSubclassOf<AKRBuildable> buildableClass, UAbstractInstanceDataObject* instanceData );
 
-	// --- Remote calls ---
+	// --- Remote calls, in KRBlueprintSubsystem_Transfer.cpp ---
 
 	/** Returns whether the texts of a client's record are not too long, and its colour consists of numbers. */
 	static bool IsRecordFromClientAllowed( const FBlueprintRecord& record );
@@ -398,7 +399,7 @@ private:
 	/** The server ignores an edit with a longer description. */
 	static constexpr int32 MaxDescriptionLength = 8192;
 
-	// --- Categories ---
+	// --- Categories, in KRBlueprintSubsystem_Categories.cpp ---
 
 	FBlueprintCategoryRecord MakeUndefinedCategoryRecord() const;
 	/** Lists the blueprints of categories that a player has removed in the undefined one, or the menu would no longer show them. */
@@ -408,7 +409,7 @@ private:
 	/** Returns what the server takes over from a client's records. */
 	TArray<FBlueprintCategoryRecord> LimitCategoryRecords( const TArray<FBlueprintCategoryRecord>& records ) const;
 
-	// --- Files. Each is written beside the old one, and replaces it when it is complete. ---
+	// --- Files, in KRBlueprintSubsystem_Files.cpp. Each is written beside the old one, and replaces it when it is complete. ---
 
 	/** Returns the name under which the blueprint is stored, which may differ in case, or the sanitised name if it has no files. */
 	FString FindStoredName( const FString& blueprintName ) const;
@@ -430,7 +431,7 @@ private:
 	void RefreshBlueprint( const FString& name );
 	static FString ComputeBlueprintFileHash( const TArray<uint8>& bytes );
 
-	// --- Transfer ---
+	// --- Transfer, in KRBlueprintSubsystem_Transfer.cpp ---
 
 	static const FBlueprintNameAndHash* FindManifestEntry( const FBlueprintManifest& manifest, const FString& name );
 	static void SetManifestEntry( FBlueprintManifest& manifest, const FString& name, const FString& hash );
@@ -458,9 +459,9 @@ private:
 	bool DeleteBlueprintDescriptor_Internal( UKRBlueprintDescriptor* descriptor );
 	void RemoveBlueprintDescriptor( UKRBlueprintDescriptor* descriptor );
 
-	// --- Buildings ---
+	// --- Buildings, in KRBlueprintSubsystem_Buildings.cpp ---
 
-	/** Appends what painting the buildings costs. Each descriptor is paid through the first available recipe that unlocks it. */
+	/** Appends what the customizations of the buildings cost. Each descriptor is paid through the first available recipe that unlocks it. */
 	void CalculateBlueprintCustomizationCost( const TArray<AKRBuildable*>& buildables, TArray<FItemAmount>& out_cost ) const;
 	/** Lists the buildings, and then everything that belongs to them. */
 	void CollectObjects( const TArray<AKRBuildable*>& buildables, TArray<UObject*>& out_objects ) const;
@@ -494,7 +495,7 @@ private:
 	/** The hashes of the files whose objects have all been created at least once, so that their data is known not to be damaged. */
 	TSet<FString> mSoundFiles;
 
-	// --- Build effects ---
+	// --- Build effects, in KRBlueprintSubsystem_BuildEffects.cpp ---
 
 	/** Returns the effect with this id, announced or not. */
 	FBlueprintBuildEffectData& FindOrAddBuildEffect( int32 id );
@@ -504,7 +505,9 @@ private:
 	void StartBuildEffects( float deltaSeconds );
 	void StartBuildEffect( const FBlueprintBuildEffectData& effect );
 
-	/** Takes the blueprints along into the folder of the new name. The old one stays, because older saves have the old name. */
+	// --- The session ---
+
+	/** Copies the blueprints into the folder of the new name. The old one stays, because older saves have the old name. */
 	UFUNCTION()
 	void OnSessionNameChanged( const FString& sessionName );
 	static void CopyMissingFiles( const FString& fromFolder, const FString& toFolder );

@@ -308,9 +308,9 @@ public:
 	virtual void RemoveInstances_Native();
 	virtual bool DoesContainLightweightInstances_Native() const;
 
-	/** Returns whether placed buildings of this class are handed to the lightweight buildable subsystem. */
+	/** Returns whether placed buildings of this class become lightweights. */
 	virtual bool ManagedByLightweightBuildableSubsystem() const;
-	/** Returns whether this actor only stands in for an instance of the lightweight buildable subsystem. */
+	/** Returns whether this actor is the temporary of a lightweight. */
 	bool GetIsLightweightTemporary() const { return mIsLightweightTemporary; }
 
 	/** Returns whether the building's pooled visuals start switched on. */
@@ -345,9 +345,9 @@ public:
 	void SetIsLightweightTemporary( const TArray<FInstanceHandle*>& handles, int32 index );
 	int32 GetLightweightRuntimeIndex() const { return mLightweightRuntimeIndex; }
 
-	/** Takes over a lightweight's handles, paint, recipe and blueprint. The actor is not moved. */
+	/** Takes over a lightweight's handles, customization, recipe and blueprint. The actor is not moved. */
 	void StandInForLightweight( const FRuntimeBuildableInstanceData& lightweight, int32 index );
-	/** Lets go of the lightweight's handles, paint and blueprint, and forgets what the build tools have done to the actor. */
+	/** Lets go of the lightweight's handles, customization and blueprint, and forgets what the build tools have done to the actor. */
 	void StopStandingInForLightweight();
 
 	/** A temporary that is selected for a multi-dismantle is not culled. */
@@ -390,7 +390,7 @@ public:
 	virtual bool ShouldBlockGuidelinePathForHologram( const AKRHologram* hologram ) const { return true; }
 	virtual bool ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const { return false; }
 
-	// Construction and cost
+	// Construction and cost, in KRBuildable.cpp
 
 	/** Returns the recipe that the building was built with, which decides its refund; null if it is unknown. */
 	UFUNCTION( BlueprintPure, Category = "Buildable" )
@@ -748,7 +748,7 @@ protected:
 	TArray<FInstanceHandle*> mInstanceHandles;
 	FBox mCachedBounds = FBox( ForceInit );
 
-	/** The index of the lightweight instance that a temporary stands in for. */
+	/** The index of the lightweight that a temporary stands in for. */
 	int32 mLightweightRuntimeIndex = INDEX_NONE;
 	uint8 mCachedNumPowerConnections = 0;
 

@@ -139,7 +139,7 @@ public:
 	/** Appends the cost of the contents. Does nothing on a client. */
 	void CalculateBlueprintCost( TArray<FItemAmount>& out_cost ) const;
 
-	// --- Saving, loading and clearing. A client sends the request to the server. ---
+	// --- Saving, loading and clearing, in KRBuildableBlueprintDesigner_Contents.cpp. A client sends the request to the server. ---
 
 	/** Saves the contents as a blueprint with the name, the looks and the category of the record. An existing blueprint of that name is replaced. */
 	UFUNCTION( BlueprintCallable, Category = "Blueprint Designer" )

@@ -95,7 +95,7 @@ public:
 	void GetDismantleInventoryReturns( TArray<FInventoryStack>& out_returns ) const override;
 	void Dismantle_Implementation() override;
 
-	// --- The factory tick ---
+	// --- The factory tick, in KRBuildableConveyorBase_Tick.cpp ---
 
 	/** Moves the own list and pulls items in. The factory tick calls this only while the run has no chain. */
 	void Factory_Tick( float deltaTime ) override;
@@ -113,7 +113,7 @@ public:
 	/** Returns the free length at the input end of the own list after its last tick. Any worker may call this. */
 	float GetCachedAvailableSpace_Threadsafe() const { return mCachedAvailableSpace.load( std::memory_order_relaxed ); }
 
-	// --- The own list ---
+	// --- The conveyor's own list of items, in KRBuildableConveyorBase_Tick.cpp ---
 
 	/** Makes the factory tick look at a stalled conveyor again. Any worker may call this. */
 	void ClearStalled_Threadsafe() { mIsStalled.store( false, std::memory_order_relaxed ); }
@@ -130,7 +130,7 @@ public:
 	/** Returns the item of the own list that a player who aims at the world location would pick up, or null. */
 	const FConveyorBeltItem* FindItemClosestToLocation( const FVector& location ) const;
 
-	// --- Picking items up ---
+	// --- Picking items up, in KRBuildableConveyorBase_Use.cpp ---
 
 	void UpdateUseState_Implementation(
 		AKRCharacterPlayer* byCharacter, const FVector& atLocation, UPrimitiveComponent* componentHit, FUseState& out_useState ) override;
@@ -165,7 +165,7 @@ public:
 	/** Destroys the components of TickItemTransforms. Its next call creates them again. */
 	void DestroyVisualItems();
 
-	// --- Radioactivity. Each radioactive item is one emitter, located relative to the conveyor's root component. ---
+	// --- Radioactivity, in KRBuildableConveyorBase_Visuals.cpp. Each radioactive item is one emitter, located relative to the conveyor's root component. ---
 
 	/** Adds the emitters at once. Game thread only. */
 	void TickRadioactivity();

@@ -74,7 +74,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Drone Station" )
 	AKRDroneVehicle* GetDockedDrone() const { return mDockedDrone; }
 
-	// --- Docking. The drones call these. ---
+	// --- Docking, in KRBuildableDroneStation_Docking.cpp. The drones call these. ---
 
 	/** Puts a drone into the queue. Returns its place, or -1 if it cannot wait here or does so already. Server only. */
 	int32 RequestDocking( AKRDroneVehicle* droneToDock );

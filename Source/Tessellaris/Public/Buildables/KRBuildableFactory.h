@@ -138,7 +138,7 @@ public:
 	/** Runs the delegate on the game thread, in this frame or the next, unless the building has been destroyed by then. */
 	void ScheduleTaskOnMainThread( FSimpleDelegate task );
 
-	// Power, in KRBuildableFactory_Power.cpp. All values are in megawatts.
+	// Power and potential, in KRBuildableFactory_Power.cpp. Power is in megawatts.
 
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	UKRPowerInfoComponent* GetPowerInfo() const { return mPowerInfo; }
@@ -212,7 +212,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Production Boost" )
 	float GetCurrentMaxProductionBoost() const;
 
-	// The shard inventory has one slot for each overclock shard, followed by one slot for all boost shards.
+	// Power shards, in KRBuildableFactory_Shards.cpp. Their inventory has one slot for each overclock shard, followed by one slot for all boost shards.
 
 	/** Returns the shard inventory; null if the class has none. */
 	UFUNCTION( BlueprintPure, Category = "Shards" )

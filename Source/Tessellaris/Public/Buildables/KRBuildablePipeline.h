@@ -105,7 +105,8 @@ public:
 
 	/**
 	 * Dismantles a chain of pipelines, each of whose end 0 is linked to end 1 of the one before, and returns the pipeline that replaces them and holds all their fluid.
-	 * Returns null and changes nothing if they cannot be merged. The instigator is no obstacle for the new gauge. Server only.
+	 * Returns null and changes nothing if they cannot be merged. The instigator is the attachment between them, which is about to be destroyed and is no
+	 * obstacle for the new gauge. Server only.
 	 */
 	static AKRBuildablePipeline* Merge( TArray<AKRBuildablePipeline*> pipelines, AActor* instigator );
 

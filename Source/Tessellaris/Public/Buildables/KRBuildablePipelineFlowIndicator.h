@@ -23,7 +23,7 @@ public:
 	void Tick( float dt ) override;
 	float GetSignificanceRange() override { return 9000.f; }
 
-	/** The gauge wears the paint that was paid for its pipeline, so it is neither painted nor refunded by itself. */
+	/** The gauge wears the customization that was paid for its pipeline, so it is neither painted nor refunded by itself. */
 	bool GetCanBeColored_Implementation() override { return false; }
 	void GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const override {}
 

@@ -71,7 +71,7 @@ public:
 	AKRBuildablePoleLightweight( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
 };
 
-/** A pole that can stand on another. Its snap point stays where its class places it, and its paint replicates. */
+/** A pole that can stand on another. Its snap point stays where its class places it, and its customization replicates. */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRConveyorPoleStackable : public AKRBuildablePole
 {

@@ -172,7 +172,7 @@ protected:
 	int32 mBlockVisualizationColorDataStartIndex = 0;
 
 private:
-	/** Spawns a track of the same class, recipe, paint and designer. It waits for DeferredBeginPlay. */
+	/** Spawns a track of the same class, recipe, customization and designer. It waits for DeferredBeginPlay. */
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
 	void RemoveStaleOverlappingTracks();

@@ -32,7 +32,7 @@ public:
 	/** Returns the object of the world's first player controller, or null. */
 	static UKRBuildableSpaceElevatorRemoteCallObject* Get( UWorld* world ) { return GetOfFirstPlayer<UKRBuildableSpaceElevatorRemoteCallObject>( world ); }
 
-	/** Ignored for an unknown state, and if the instigator is another player. */
+	/** Ignored for an unknown state, and if instigatingPlayer is not the caller. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetSpaceElevatorState( AKRBuildableSpaceElevator* elevator, ESpaceElevatorState spaceElevatorState, AKRPlayerController* instigatingPlayer );
 	UFUNCTION( Server, Reliable )

@@ -30,7 +30,7 @@ public:
 	void ApplyCustomizationData( const FFactoryCustomizationData& customizationData );
 	virtual void ApplyCustomizationData_Native( const FFactoryCustomizationData& customizationData ) = 0;
 
-	/** Called when a player's paint tool starts to aim at the object. isValid says whether the chosen customization can be applied to it. */
+	/** Called when a player starts to aim at the object to paint it. isValid says whether the chosen customization can be applied to it. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Customization" )
 	void StartIsAimedAtForColor( AKRCharacterPlayer* byCharacter, bool isValid );
 

@@ -128,7 +128,7 @@ protected:
 	UFUNCTION()
 	virtual void OnRep_IsPossessed();
 
-	// --- Reactions to the health component's broadcasts, on every machine ---
+	// --- KRCharacterBase_Damage.cpp: reactions to the health component's broadcasts, on every machine ---
 
 	UFUNCTION()
 	virtual void Died( AActor* thisActor );
@@ -170,7 +170,7 @@ protected:
 	UFUNCTION( BlueprintImplementableEvent, Category = "Damage" )
 	int32 ReceivedAdjustDamage( float damageAmount, const UDamageType* damageType, AController* instigatedBy, AActor* damageCauser );
 
-	// --- Ragdoll ---
+	// --- Ragdoll, in KRCharacterBase_Ragdoll.cpp ---
 
 	/** Applies mIsRagdolled to the mesh, the capsule and the movement. */
 	virtual void DoRagdoll_Internal();
@@ -183,7 +183,7 @@ protected:
 	UFUNCTION()
 	void OnRep_IsRagdolled();
 
-	// --- Footsteps ---
+	// --- Footsteps, in KRCharacterBase_Footsteps.cpp ---
 
 	/** Returns the effect for the surface that was hit, or the default effect. */
 	virtual const FFootstepEffect& GetFootstepEffect( const FHitResult& hitResult ) const;

@@ -665,7 +665,7 @@ public:
 	virtual void ClipboardCopy();
 	virtual void ClipboardPaste();
 
-	/** Switches every light around the character on or off, after a delay of up to 60 seconds. A longer delay or a value that is not finite voids the call. */
+	/** Switches every light around the character on or off, after a delay of up to 60 seconds. Does nothing for a longer one, or if a value is not finite. */
 	UFUNCTION( Server, Reliable, BlueprintCallable, Category = "Lights" )
 	void Server_ToggleLightsInRadius( float inRadius, float inDelay );
 	UFUNCTION( Server, Reliable, WithValidation )

@@ -71,7 +71,7 @@ public:
 	/** Measures the spline again, with this many steps between two points. */
 	void RebuildSplineComponent( int32 reparamStepsPerSegment );
 
-	// --- The factory tick ---
+	// --- The factory tick, in KRConveyorChainActor_Tick.cpp ---
 
 	/** Takes items in at the input and moves all items on. */
 	virtual void Factory_Tick( float deltaTime );
@@ -117,7 +117,7 @@ public:
 	/** Returns whether the chain can take another item. Other workers may call this while the chain ticks. */
 	bool EstimatedMaxNumGrab_Threadsafe( float deltaTime ) const;
 
-	// --- Items ---
+	// --- Items, in KRConveyorChainActor_Lookups.cpp ---
 
 	int32 GetNumActualItems() const { return CountSlots( mLeadItemIndex, mTailItemIndex ); }
 	int32 GetNumItemsInSegment( const FConveyorChainSplineSegment& segment ) const
@@ -175,7 +175,7 @@ public:
 	/** Makes the chain renew the emitters of its conveyors again. */
 	void NotifyConveyorGainedSignificance() { mMayHaveSignificantConveyor = true; }
 
-	// --- Segments and shape ---
+	// --- Segments and shape, in KRConveyorChainActor_Lookups.cpp ---
 
 	const TArray<FConveyorChainSplineSegment>& GetChainSegments() const { return mChainSplineSegments; }
 	/** These return null if there is no such segment. An offset beyond an end of the chain belongs to the segment at that end. */
@@ -193,14 +193,14 @@ public:
 	/** Describes the ring and the run of each segment, for debugging. */
 	FString DebugDrawChainInfo() const;
 
-	// --- Drawing ---
+	// --- Drawing, in KRConveyorChainActor_Visuals.cpp ---
 
 	/** Samples the spline and hands the table to the item subsystem. Does nothing in a world without that subsystem. */
 	void BuildLUT();
 	/** Returns whether the item subsystem has stored the chain's table, without which the items are not drawn. */
 	bool HasLookupTable() const { return mHasLookupTable; }
 
-	// --- Saves ---
+	// --- Saves, in KRConveyorChainActor_Save.cpp ---
 
 	void Serialize( FArchive& ar ) override;
 	/** Restores the chain. One that is damaged or misses a conveyor gives its items back and destroys itself, so that the run is built again. */
@@ -211,7 +211,7 @@ public:
 	/** Removes the items whose class no longer exists. */
 	void SanitizeItemsFromLoad();
 
-	// --- Replication, on the server ---
+	// --- Replication on the server, in KRConveyorChainActor_Replication.cpp ---
 
 	/** Sends the connection all changes from now on. Call it when the connection has just been sent the complete item state. */
 	void AddConnectionEntryForItemStateIndices( UNetConnection* connection );
@@ -232,7 +232,7 @@ public:
 	const FConveyorItemRemovalItems& GetItemRemovals() const { return mItemRemovals; }
 	const FConveyorItemAdditionItems& GetItemAdditions() const { return mItemAdditions; }
 
-	// --- Replication, on a client ---
+	// --- Replication on a client, in KRConveyorChainActor_Client.cpp ---
 
 	/** Takes over the received segments, builds the spline from them, and has the subsystem ask for the items. */
 	void NetUpdateBuildSpline( TArray<FConveyorChainSplineSegment> segments );

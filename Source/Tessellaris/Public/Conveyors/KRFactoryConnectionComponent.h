@@ -144,7 +144,7 @@ public:
 	/** Returns how many items the linked building can take in that time; 0 without a link. */
 	int32 MaxNumGrab( float dt ) const;
 
-	// --- Placement ---
+	// --- Placement, in KRFactoryConnectionComponent_Placement.cpp ---
 
 	/** Returns the direction that a port must have for this one to snap to it. */
 	EFactoryConnectionDirection GetCompatibleSnapDirection() const;

@@ -215,7 +215,7 @@ public:
 	UPROPERTY( BlueprintAssignable, Category = "Stun" )
 	FOnCreatureStunnedChanged mOnCreatureStunnedChanged;
 
-	// --- Behavior and actions ---
+	// --- Behavior and actions, in KRCreature_Actions.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Behavior" )
 	AKRCreatureController* GetCreatureController() const { return mCreatureController; }

@@ -129,7 +129,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Creature" )
 	int32 GetNumActiveCreatures( bool includePersistent ) const;
 
-	// --- Spawning ---
+	// --- Spawning, in KRCreatureSubsystem_Frame.cpp ---
 
 	/**
 	 * Begins the deferred spawn of a creature or of what replaces it. The caller finishes the spawn. Returns null if there are too many creatures, if there
@@ -143,7 +143,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Creature" )
 	void ForceTriggerSpawnersInRange();
 
-	// --- Rules ---
+	// --- Rules, in KRCreatureSubsystem_Rules.cpp ---
 
 	/** Lets one kind of creature take the place of another. Replacing a kind with itself ends its replacement. */
 	UFUNCTION( BlueprintCallable, Category = "Creature" )

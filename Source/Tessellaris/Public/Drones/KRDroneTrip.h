@@ -3,13 +3,13 @@
 #include "CoreMinimal.h"
 #include "KRDroneTrip.generated.h"
 
-/** The record of one round trip. Outgoing is what the drone has carried away from its home station, incoming what it has brought back. */
+/** What a station remembers of one round trip. Outgoing is what the drone has carried away from its home station, incoming what it has brought back. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FDroneTripInformation
 {
 	GENERATED_BODY()
 
-	/** Returns false for a record from a damaged save. */
+	/** Returns false for values from a damaged save. */
 	bool IsFinite() const { return FMath::IsFinite( TripDuration ) && FMath::IsFinite( IncomingItemStacks ) && FMath::IsFinite( OutgoingItemStacks ); }
 
 	/** The seconds from the start at home until the drone has docked there again. */

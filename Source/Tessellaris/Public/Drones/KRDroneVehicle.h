@@ -98,7 +98,7 @@ public:
 
 	/** Starts a trip from the home station that is recorded. Returns false if there is no way. */
 	bool BeginNewTrip( AKRBuildableDroneStation* station );
-	/** Ends the record of the trip. With recordTrip, it is filed with the home station's info. */
+	/** Ends the trip. With recordTrip, its duration and its loads are added to the home station's info. */
 	void EndCurrentTrip( bool recordTrip );
 
 	/**
@@ -116,7 +116,7 @@ public:
 	/** Returns the current action, or null. */
 	const FDroneAction* GetRunningAction() const { return mRunningAction.Get(); }
 
-	// --- Docking ---
+	// --- Docking, in KRDroneVehicle_Trips.cpp ---
 
 	/** Makes a station the drone's home, at which it is docked. */
 	void SetHomeStation( AKRBuildableDroneStation* station );

@@ -131,7 +131,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Build Gun|State" )
 	void SetMenuStateSection( EMenuStateSection section, bool broadcastUpdate );
 
-	// --- Recipes, blueprints and colour slots ---
+	// --- Recipes, blueprints and colour slots, in KRBuildGun_Recipes.cpp ---
 
 	/** Collects the unlocked recipes that the gun produces. Those with anything but one product of amount 1 are logged and left out. */
 	UFUNCTION( BlueprintCallable, Category = "Build Gun|Recipe" )
@@ -218,7 +218,7 @@ public:
 	void SetAllowRayWireMeshHit( bool allow ) { mTraceSwitches.WireMeshes = allow; }
 	const FBuildGunTraceSwitches& GetTraceSwitches() const { return mTraceSwitches; }
 
-	// --- Input. These do what the keys do, at the holder's machine. ---
+	// --- Input, in KRBuildGun_Input.cpp. These do what the keys do, at the holder's machine. ---
 
 	void OnPrimaryFirePressed();
 	void OnPrimaryFireReleased();

@@ -118,7 +118,7 @@ public:
 	/** Moves a hologram to a hit, or hides it if it cannot go there. With allowClearanceHit, every building is a valid hit. */
 	static void PlaceHologram( AKRHologram& hologram, const FHitResult& hit, bool allowClearanceHit );
 
-	// --- Construction ---
+	// --- Construction, in KRBuildGunBuild_Construct.cpp ---
 
 	/** Offers the hologram its next build step. At the player's own machine, the last step sends the request and spawns the next hologram. */
 	void InternalExecuteDuBuildStepInput( bool isInputFromARelease );
@@ -139,7 +139,7 @@ public:
 	/** Returns the package map of the controller's connection, on the server and on the client; null without one. */
 	static UPackageMap* FindPackageMapForPlayerController( const APlayerController* playerController );
 
-	// --- Placement aids. A client applies each at once, and sends it to the server. ---
+	// --- Placement aids, in KRBuildGunBuild_Aids.cpp. A client applies each at once, and sends it to the server. ---
 
 	UFUNCTION( BlueprintCallable, Category = "Build Gun|Hologram" )
 	void ToggleHologramPositionLock();
@@ -230,7 +230,7 @@ private:
 	bool IsUsingController() const;
 	void ReleaseBuildInput();
 
-	// Construction
+	// Construction, in KRBuildGunBuild_Construct.cpp
 	void OnDelayedConstructHologram( FNetConstructionID id, FConstructHologramMessage message ) { Server_ConstructHologram( id, message ); }
 	void ResolveLightweightUpgradeTarget( FConstructHologramMessage& message ) const;
 	void DisconnectForMalformedMessage();
@@ -255,7 +255,7 @@ private:
 	UFUNCTION( Client, Reliable )
 	void Client_OnBlueprintConstructed( const FString& blueprintName, int32 numConstructed );
 
-	// Placement aids
+	// Placement aids, in KRBuildGunBuild_Aids.cpp
 	void Input_HologramLock( const FInputActionValue& actionValue );
 	void Input_HologramNudgeAxis( const FInputActionValue& actionValue );
 	void Input_SnapToGuideLines( const FInputActionValue& actionValue );
@@ -270,7 +270,7 @@ private:
 	UFUNCTION()
 	void OnUserSettingsUpdated( FString updatedOption );
 
-	// The display of nearby clearances
+	// The display of nearby clearances, in KRBuildGunBuild_Clearance.cpp
 	UFUNCTION()
 	void BeginClearanceDetectorOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex,
 		bool fromSweep, const FHitResult& sweepResult );
@@ -330,7 +330,7 @@ private:
 	 */
 	bool mIsPlacementRefused = false;
 
-	/** Follows the aim, and gives the lightweight buildings there temporaries to snap to. The hologram does the same around itself. */
+	/** Follows the aim, and gives the lightweights there temporaries to snap to. The hologram does the same around itself. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
 

@@ -31,7 +31,7 @@ struct TESSELLARIS_API FDismantleRefunds
 	TArray<FInventoryStack> PeekDismantleRefund;
 };
 
-/** The lightweight instances of one class in a dismantle request. */
+/** The lightweights of one class in a dismantle request. */
 USTRUCT()
 struct TESSELLARIS_API FDismantleLightweightBundle
 {
@@ -140,9 +140,9 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Build Gun|Dismantle" )
 	bool DoesReplicatedPeekDataMatch() const { return true; }
 
-	// --- Remote calls ---
+	// --- Remote calls, in KRBuildGunDismantle_Request.cpp ---
 
-	/** Dismantles the actors with their children, and the lightweight instances. The refund goes into the player's inventory, and the rest into a crate. */
+	/** Dismantles the actors with their children, and the lightweights. The refund goes into the player's inventory, and the rest into a crate. */
 	UFUNCTION( Server, Reliable )
 	void Server_DismantleActors( const TArray<AActor*>& selectedActors, const TArray<FDismantleLightweightBundle>& lightweightBundles );
 
@@ -224,7 +224,7 @@ private:
 	UFUNCTION()
 	void EndDetectorOverlap( UPrimitiveComponent* overlappedComponent, AActor* otherActor, UPrimitiveComponent* otherComponent, int32 otherBodyIndex );
 
-	// The request
+	// The request, in KRBuildGunDismantle_Request.cpp
 	/** On a client, marks the buildings as requested, and moves the temporaries among them into bundles, because the server does not know them. */
 	TArray<FDismantleLightweightBundle> PrepareRequestOnClient( TArray<AActor*>& actors ) const;
 	/** Returns the bundles that name live lightweights, with each lightweight in only one of them. */
@@ -234,7 +234,7 @@ private:
 	void RemoveLightweightInstances( const TArray<FDismantleLightweightBundle>& bundles, TArray<FInventoryStack>& out_refunds, bool noBuildCost ) const;
 	void Internal_DismantleActor( AActor* actor, TArray<AActor*>& out_couldNotDismantle, TArray<FInventoryStack>& out_refunds, bool noBuildCost ) const;
 
-	// The refund preview
+	// The refund preview, in KRBuildGunDismantle_Request.cpp
 	FDismantleRefunds SumRefunds( const TArray<AActor*>& actors, bool noBuildCost ) const;
 	void UpdatePeekDismantleRefunds( bool noBuildCost );
 	void CalculateLightweightRefunds();
@@ -300,7 +300,7 @@ private:
 	UPROPERTY()
 	TMap<TObjectPtr<AKRBlueprintProxy>, TObjectPtr<UStaticMeshComponent>> mBlueprintProxyVisualMeshes;
 
-	/** Follows the aim, so that the lightweight instances around it have temporaries that can be selected. */
+	/** Follows the aim, so that the lightweights around it have temporaries that can be selected. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
 };

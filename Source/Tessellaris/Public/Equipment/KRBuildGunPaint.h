@@ -199,7 +199,7 @@ private:
 	/** Adds UKRCDUnaffordable unless the player can pay for the active recipe. */
 	void ValidateCost();
 
-	// The target
+	// The target, in KRBuildGunPaint_Target.cpp
 	void UpdateTarget();
 	/** Sets mHitStatus for the target. Returns whether the target has an active customization already. */
 	bool UpdateHitStatus();
@@ -213,7 +213,7 @@ private:
 	/** Ends the highlight and the previews of the target, and forgets it. */
 	void ReleaseTarget();
 
-	// Painting
+	// Painting, in KRBuildGunPaint_Apply.cpp
 	/** Returns those of the active customizations that can be applied to the actor. */
 	FFactoryCustomizationData MakeCustomizationFor( AActor& actor ) const;
 	/** Returns whether the actor that was hit has a colour interface, and the player is alive. */
@@ -231,7 +231,7 @@ private:
 	/** Gives the refund, unless the player builds for free. */
 	void RefundReplaced( AActor& actor, const TArray<FInventoryStack>& refund ) const;
 
-	// The preview
+	// The preview, in KRBuildGunPaint_Preview.cpp
 	void RebuildPreview( AActor& target );
 	void ClearCustomizationPreview( AActor* actor ) const;
 	/** These set the material of out_previewData to the invisible one if they have spawned the preview actor. */
@@ -306,7 +306,7 @@ private:
 	UPROPERTY()
 	TObjectPtr<AActor> mPreviewActor;
 
-	/** Follows the aim, so that the lightweight instances around it have temporaries that can be painted. */
+	/** Follows the aim, so that the lightweights around it have temporaries that can be painted. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
 };

@@ -69,6 +69,13 @@ struct FConveyorTickGroup
 	AKRConveyorChainActor* ChainActor = nullptr;
 	/** The run's place in the queue for migration, or INDEX_NONE. */
 	int32 PendingMigrationIndex = INDEX_NONE;
+
+	/** The number of runs that were created before this one. Runs that share a buildable tick in this order. */
+	uint64 CreationNumber = 0;
+	/** The worker list that holds the run, or INDEX_NONE. */
+	int32 WorkerList = INDEX_NONE;
+	/** The number of conveyors that the run had when it came to that list. */
+	int32 NumConveyorsInList = 0;
 };
 
 /** Factory buildings whose item ports are joined without a belt. They reach into each other's inventories, so one worker ticks them all. */
@@ -158,7 +165,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Factory" )
 	int32 GetNumFactoriesNeededForCloseCheck() const { return mNumFactoriesNeededForCloseCheck; }
 
-	// --- The factory tick ---
+	// --- The factory tick, in KRBuildableSubsystem_FactoryTick.cpp ---
 
 	/** Cuts the frame into sub-steps and runs them. */
 	void TickFactory( float deltaTime, ELevelTick tickType );
@@ -180,7 +187,7 @@ public:
 	/** The index of the running sub-step. It has a meaning only inside a Factory_Tick, so all worlds of the process can share it. */
 	static uint8 mCurrentSubStepMax;
 
-	// --- Conveyor runs ---
+	// --- Conveyor runs, in KRBuildableSubsystem_Conveyors.cpp ---
 
 	/** Puts a conveyor into the run of the conveyors that it is linked to, merging two runs or starting one. Does nothing on a client. */
 	void AddConveyor( AKRBuildableConveyorBase* conveyor );
@@ -203,8 +210,10 @@ public:
 	FConveyorTickGroup* FindConveyorGroup( const AKRBuildableConveyorBase* conveyor ) const;
 	/** Returns all runs. The index of a run is the bucket ID of its conveyors. */
 	const TArray<TUniquePtr<FConveyorTickGroup>>& GetConveyorGroups() const { return mConveyorTickGroup; }
+	/** Returns the worker lists: the runs that each task of the conveyor pass ticks. A run that has changed is missing until the next sub-step. */
+	const TArray<TArray<FConveyorTickGroup*>>& GetConveyorWorkerLists() const { return mGroupedConveyorTickGroups; }
 
-	// --- Chain actors ---
+	// --- Chain actors, in KRBuildableSubsystem_Conveyors.cpp ---
 
 	/** Has the next sub-step make a chain actor for the run. */
 	void QueueChainMigration( FConveyorTickGroup& group );
@@ -217,7 +226,7 @@ public:
 	void AddConveyorChainActor( AKRConveyorChainActor* chainActor );
 	void RemoveConveyorChainActor( AKRConveyorChainActor* chainActor );
 
-	// --- Construction that a client shows before the server has answered ---
+	// --- Construction that a client shows before the server has answered, in KRBuildableSubsystem_Construction.cpp ---
 
 	/** Returns the ID for a new request of the first local player, with the serial number of this side only. */
 	FNetConstructionID GetNewNetConstructionID();
@@ -235,7 +244,7 @@ public:
 	/** Called in place of AddBuildable by a buildable that begins play inside a blueprint designer. */
 	void OnDesignerBuildableSpawned( AKRBuildable* buildable );
 
-	// --- Colours and customizations ---
+	// --- Colours and customizations, in KRBuildableSubsystem_Colors.cpp ---
 
 	/** Returns a colour slot; slot 0 for an index past the end. */
 	UFUNCTION( BlueprintPure, Category = "Color" )
@@ -268,7 +277,7 @@ public:
 	void ClearCustomizationPreviewNoApply( IKRColorInterface* object );
 	void ClearAllCustomizationPreviews();
 
-	// --- Rendering. A dedicated server keeps the same books, although it draws nothing ---
+	// --- Rendering, in KRBuildableSubsystem_Rendering.cpp. A dedicated server keeps the same instances, although it draws nothing ---
 
 	/** Hands each mesh proxy of the buildable to its instance manager. */
 	void SetupColoredMeshInstances( AKRBuildable* buildable );
@@ -309,7 +318,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Timelapse" )
 	void SetTimelapseBucketHidden( int32 bucketIndex, bool hidden ) {}
 
-	// --- Saves ---
+	// --- Saves, in KRBuildableSubsystem_Colors.cpp ---
 
 	void PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
 	void PostSaveGame_Implementation( int32 saveVersion, int32 gameVersion ) override {}
@@ -347,7 +356,7 @@ public:
 
 	// --- Settings ---
 
-	/** The kinds of buildings on which the paint tool previews a skin. */
+	/** The kinds of buildings on which the build gun's paint state previews a skin. */
 	UPROPERTY( EditDefaultsOnly, Category = "Customization" )
 	TArray<TSubclassOf<AKRBuildable>> mPreviewSkinsOnBuildablesList;
 
@@ -399,10 +408,11 @@ private:
 	/** Forms the units around the buildings whose links have changed. */
 	void UpdateFactoryTickUnits();
 
-	/** Fills mGroupedConveyorTickGroups with as many lists as there are worker groups. */
-	void DealConveyorGroupsToWorkers();
-	/** Fills mGroupedConveyorTickGroups with one list for each shared buildable and one for each other run. */
-	void DealConveyorGroupsSingly();
+	/** Puts the runs that have changed since the last sub-step into worker lists, or all runs if the rules have changed. */
+	void DealConveyorGroups();
+	void AddToWorkerList( FConveyorTickGroup& group );
+	/** Takes a run that has changed out of its worker list. The next sub-step puts it into one that suits it. */
+	void OnConveyorGroupChanged( FConveyorTickGroup& group );
 
 	/** Adds the conveyor to the runs that it is linked to, either of which may be null. */
 	void JoinConveyorGroups( AKRBuildableConveyorBase* conveyor, FConveyorTickGroup* upstream, FConveyorTickGroup* downstream );
@@ -456,12 +466,19 @@ private:
 	TArray<TUniquePtr<FConveyorTickGroup>> mConveyorTickGroup;
 	/** The runs that wait for a chain actor. A run that is deleted meanwhile leaves a null entry. */
 	TArray<FConveyorTickGroup*> mPendingChainMigrationGroups;
-	/** The runs of each task of the conveyor pass. */
+	uint64 mNumCreatedConveyorGroups = 0;
+
+	/** The worker lists: the runs of each task of the conveyor pass, in the order of their creation. */
 	TArray<TArray<FConveyorTickGroup*>> mGroupedConveyorTickGroups;
-	/** The list in mGroupedConveyorTickGroups that each shared buildable was given by load balancing. */
+	/** The number of conveyors in each worker list. */
+	TArray<int32> mNumConveyorsOfLists;
+	/** The worker list of each shared buildable. */
 	TMap<AKRBuildable*, int32> mBuildableToSharedBucketIndexMap;
+	/** The runs that are in no worker list, unless mConveyorGroupsDirty is set. */
+	TSet<FConveyorTickGroup*> mUnlistedConveyorGroups;
+	/** Whether all runs must be put into worker lists anew. */
 	bool mConveyorGroupsDirty = true;
-	// The rules by which mGroupedConveyorTickGroups is filled.
+	// The rules by which the worker lists are filled.
 	bool mGroupsConveyors = true;
 	bool mBalancesConveyorLoad = true;
 

@@ -34,7 +34,7 @@ namespace KRCustomDataIndex
 	inline constexpr int32 NumPerInstance = 20;
 }
 
-/** The paint of one colour slot. */
+/** The paint of one colour slot: two colours and a finish. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FFactoryCustomizationColorSlot
 {
@@ -58,7 +58,7 @@ struct TESSELLARIS_API FFactoryCustomizationColorSlot
 	}
 };
 
-/** Says how a building or vehicle is painted. A descriptor of the wrong kind counts as none. */
+/** All that a building or vehicle wears: its swatch, pattern, material and skin. A descriptor of the wrong kind counts as none. */
 USTRUCT( BlueprintType )
 struct TESSELLARIS_API FFactoryCustomizationData
 {

@@ -204,7 +204,7 @@ template<> struct TStructOpsTypeTraits<FLightweightBuildableCustomizationArray> 
 	};
 };
 
-/** The latest paint of repainted lightweights, with one item for each lightweight. */
+/** The latest customizations of lightweights that were painted again, with one item for each lightweight. */
 UCLASS()
 class TESSELLARIS_API UKRLightweightCustomizationBundle : public UKRLightweightChangeBundle
 {

@@ -93,7 +93,7 @@ public:
 	/** Returns the key under which the grid lists the instances of this class and mesh in the cell around the location. */
 	static uint32 GetSnappedGridHashLocationForInstanceLocation( const UClass* buildableClass, const UStaticMesh* mesh, const FVector& location );
 
-	// --- Temporaries ---
+	// --- Temporaries, in KRLightweightBuildableSubsystem_Temporaries.cpp ---
 
 	/** Returns the lightweight's temporary, creating it if there is none; null if it cannot have one. Unless something keeps it, it goes at the next cull. */
 	FInstanceToTemporaryBuildable* FindOrSpawnBuildableForRuntimeData( FRuntimeBuildableInstanceData* lightweight, int32 index, bool& out_spawned );
@@ -107,7 +107,7 @@ public:
 	void RemoveInstanceToTemporary( FInstanceToTemporaryBuildable* temporary );
 	void RemoveTemporaryBuildableForInstanceIndex( TSubclassOf<AKRBuildable> buildableClass, int32 index );
 
-	/** Stores the paint of a temporary in its lightweight, and sends it to the clients. */
+	/** Stores the customization of a temporary in its lightweight, and sends it to the clients. */
 	void CopyCustomizationDataFromTemporaryToInstance( AKRBuildable* buildable );
 
 	/** Gives all lightweights of a blueprint temporaries, and keeps them until the hover stops. */
@@ -116,19 +116,19 @@ public:
 
 	const FLightweightBuildablePool& GetBuildablePool() const { return mBuildablePool; }
 
-	// --- Instance converters ---
+	// --- Instance converters, in KRLightweightBuildableSubsystem_Converters.cpp ---
 
 	/**
 	 * Keeps temporaries for the lightweights around an actor. A search is complete for radii of up to 1500 units; 0 asks for the default radius.
-	 * Without an instigator, a plain actor is spawned at spawnTransform, which the caller moves and finally destroys.
+	 * If instigator is null, a plain actor is spawned at spawnTransform, which the caller moves and finally destroys.
 	 *
-	 * @return the instigator; null while lightweight management is switched off.
+	 * @return the actor that the converter follows; null while lightweight management is switched off.
 	 */
 	AActor* AddInstanceConverterInstigator( float influenceRadius, AActor* instigator = nullptr, const FTransform& spawnTransform = FTransform::Identity );
 	void RemoveInstanceConverterInstigator( AActor* instigator );
 	void SetInstanceInstigatorLocation( AActor* instigator, const FVector& location );
 
-	// --- Build and dismantle effects ---
+	// --- Build and dismantle effects, in KRLightweightBuildableSubsystem_Effects.cpp ---
 
 	/** Hands a lightweight with hidden instances to the effect actor of this frame, which shows them when it ends. Without an actor they are shown at once. */
 	void CreateBuildEffectForRuntimeData( TSubclassOf<AKRBuildable> buildableClass, FRuntimeBuildableInstanceData& lightweight, AActor* instigator,
@@ -146,7 +146,7 @@ public:
 	void AddBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor, TSubclassOf<AKRBuildable> buildableClass, int32 index );
 	void RemoveBuildEffectForRuntimeData( AKRBuildEffectActor* effectActor );
 
-	// --- Replication ---
+	// --- Replication, in KRLightweightBuildableSubsystem_Replication.cpp ---
 
 	/** On the server, lets the proxy hear of every change. On a client, makes it the local player's proxy. */
 	void RegisterReplicationProxy( AKRLightweightBuildableRepProxy* proxy );
@@ -263,7 +263,7 @@ private:
 
 	TArray<FInstanceConverterInstigator> mActiveInstanceConverters;
 
-	/** The actors that were spawned for converters without an instigator. */
+	/** The actors that were spawned for converters without an actor to follow. */
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<AActor>> mGenericInstanceInstigators;
 

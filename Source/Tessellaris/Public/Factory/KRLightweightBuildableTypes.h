@@ -77,12 +77,13 @@ struct FInstanceToTemporaryBuildable
 	bool IsPooled = false;
 };
 
-/** An instance converter: the lightweights around its instigator are turned into temporaries. */
+/** An instance converter, which turns the lightweights around an actor into temporaries. */
 struct FInstanceConverterInstigator
 {
+	/** The actor that the converter follows. */
 	TWeakObjectPtr<AActor> Instigator;
 	float InfluenceRadius = 0.f;
-	/** Where the instigator was at the last search. */
+	/** Where that actor was at the last search. */
 	FVector LastLocation = FVector::ZeroVector;
 	/** Whether a lightweight was added near that place since then. */
 	bool HasNewLightweight = false;

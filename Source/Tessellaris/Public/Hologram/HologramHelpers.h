@@ -104,7 +104,7 @@ struct TESSELLARIS_API FHologramHelpers
 	static bool IsWithinLinkReach( const USceneComponent& ownConnection, const USceneComponent* snapped, float extraReach = 0.f );
 	static bool IsWithinLinkReach( const FVector& ownLocation, const FVector& snappedLocation, float extraReach = 0.f );
 
-	/** Returns the transform of an actor, which may stand for a lightweight instance. */
+	/** Returns the transform of an actor, which may stand for a lightweight. */
 	static FTransform GetInstanceActorTransform( const AActor& actor );
 
 	// --- Meshes. Each is attached and registered, and the caller keeps or destroys it. ---

@@ -139,7 +139,7 @@ protected:
 		CheckSnappedEndForCommingling( snappedConnections[ 1 ] );
 	}
 
-	// --- Construction, in the order of the calls ---
+	// --- Construction, in KRBuildableHologram_Construct.cpp. These stand in the order in which they are called. ---
 
 	/** These two configure the building before its spawn is finished. */
 	virtual void PreConfigureActor( AKRBuildable* inBuildable ) {}
@@ -184,7 +184,7 @@ protected:
 	void ApplyMeshPrimitiveData( const FFactoryCustomizationData& customizationData );
 	void DelayApplyPrimitiveData() { ApplyMeshPrimitiveData( mCustomizationData ); }
 
-	// --- Snapping to surfaces. The axis is the hologram's own that points out of the surface. ---
+	// --- Snapping to surfaces, in KRBuildableHologram_Snapping.cpp. The axis is the hologram's own that points out of the surface. ---
 
 	/** Forgets all that the hologram was snapped to in the last frame. */
 	void ClearSnapTargets();
@@ -212,7 +212,7 @@ protected:
 	/** Returns the yaw that lies a whole number of rotation steps from baseYaw, and nearest to the scroll rotation. */
 	FRotator GetScrollRotationAround( float baseYaw ) const;
 
-	// --- Attachment points ---
+	// --- Attachment points, in KRBuildableHologram_Snapping.cpp ---
 
 	/** Chooses one of the hologram's own points that fit the target. Scrolling cycles through them. */
 	virtual const FKRAttachmentPoint* SelectCandidateForAttachment(
@@ -222,7 +222,7 @@ protected:
 	virtual void CreateAttachmentPointTransform( FTransform& out_transform, const FHitResult& hitResult, AKRBuildable* buildable,
 		const FKRAttachmentPoint& targetPoint, const FKRAttachmentPoint& ownPoint );
 
-	// --- Snapping to clearance boxes ---
+	// --- Snapping to clearance boxes, in KRBuildableHologram_ClearanceSnapping.cpp ---
 
 	/** Moves a proposed placement beside the building that the player aims at or stands the hologram against, if there is one. */
 	void HandleClearanceSnapping( FVector& location, FRotator& rotation, const FHitResult& hitResult );
@@ -230,7 +230,7 @@ protected:
 	/** Moves a proposed placement against the side of the target's clearance that is nearest to snapPoint. Both need a clearance box. */
 	void SnapToClearanceBox( AActor* target, const FVector& snapPoint, FVector& location, FRotator& rotation );
 
-	// --- Guidelines ---
+	// --- Guidelines, in KRBuildableHologram_Guidelines.cpp ---
 
 	virtual TArray<UKRFactoryConnectionComponent*> GetRelevantFactoryConnectionsForGuidelines() const { return mCachedFactoryConnectionComponents; }
 	virtual TArray<UKRPipeConnectionComponent*> GetRelevantPipeConnectionsForGuidelines() const { return mCachedPipeConnectionComponents; }

@@ -153,7 +153,7 @@ protected:
 	void GenerateZoopInstance( const FTransform& instanceTransform );
 	void ClearZoopInstances();
 
-	// --- Snapping ---
+	// --- Snapping, in KRFactoryBuildingHologram_Snapping.cpp ---
 
 	/** Forgets the snap of the last frame, and the direction that it blocked. */
 	void BeginSnapAttempt();

@@ -138,7 +138,7 @@ public:
 	void SetDisabled( bool disabled );
 	bool IsDisabled() const { return mIsDisabled; }
 
-	// --- Placement ---
+	// --- Placement, in KRHologram_Placement.cpp ---
 
 	/** Makes actors of this class valid to aim at. Call it after BeginPlay, which resets the list. */
 	UFUNCTION( BlueprintCallable, Category = "Hologram" )
@@ -212,7 +212,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Hologram|Build Mode" )
 	virtual bool CanBeZooped() const { return false; }
 
-	// --- Rotation, in degrees ---
+	// --- Rotation, in KRHologram_Placement.cpp. All angles are in degrees. ---
 
 	virtual void Scroll( int32 delta );
 	/** Turns the hologram by delta steps. The step must be above 0, and is used only if the hologram has none of its own. */
@@ -238,7 +238,7 @@ public:
 	/** Derives the scroll rotation from the actor's rotation, after somebody else has set that. */
 	virtual void UpdateRotationValuesFromTransform();
 
-	// --- Locking and nudging ---
+	// --- Locking and nudging, in KRHologram_Placement.cpp ---
 
 	/** Locks or unlocks the hologram and its children. Locking starts from the present location, with no offset. */
 	UFUNCTION( BlueprintCallable, Category = "Hologram|Nudge" )
@@ -292,7 +292,7 @@ public:
 	/** Moves the hologram and its children to their lock locations plus their offsets. */
 	virtual void SetHologramNudgeLocation();
 
-	// --- Validation and cost ---
+	// --- Validation and cost, in KRHologram_Placement.cpp ---
 
 	/** Adds the disqualifiers of the hologram and its enabled children, and shows the verdict. It never removes one: reset them first. */
 	void ValidatePlacementAndCost( UKRInventoryComponent* inventory );
@@ -316,7 +316,7 @@ public:
 	TArray<FItemAmount> GetBaseCost() const;
 	virtual int32 GetBaseCostMultiplier() const { return 1; }
 
-	// --- Looks ---
+	// --- Looks, in KRHologram_Placement.cpp ---
 
 	/** Returns the verdict that follows from the present disqualifiers. */
 	virtual EHologramMaterialState GetHologramMaterialState() const;
@@ -331,7 +331,7 @@ public:
 	/** The tag of the meshes that look like the building. Only they show the verdict. */
 	static const FName HOLOGRAM_MESH_TAG;
 
-	// --- Clearance ---
+	// --- Clearance, in KRHologram_Clearance.cpp ---
 
 	/** Appends the hologram's clearance boxes. The pointers are valid until the boxes change. */
 	virtual void GetClearanceData( TArray<const FKRClearanceData*>& out_clearanceData ) const;
@@ -350,7 +350,7 @@ public:
 	virtual void OnNearbyBuildableOverlapBegin( AKRBuildable* buildable );
 	virtual void OnNearbyBuildableOverlapEnd( AKRBuildable* buildable );
 
-	// --- The construct message ---
+	// --- The construct message, in KRHologram_Message.cpp ---
 
 	/** Writes the placement into the message's payload, for the connection of the package map. */
 	void WriteConstructMessage( FConstructHologramMessage& out_message, UPackageMap* packageMap );
@@ -372,7 +372,7 @@ public:
 	/** How many levels of children a message may have below its hologram. */
 	static constexpr int32 MaxChildDepth = 8;
 
-	// --- Construction ---
+	// --- Construction, in KRHologram_Message.cpp ---
 
 	/** Builds what the hologram shows, on the server. What its children build is appended to out_children. */
 	virtual AActor* Construct( TArray<AActor*>& out_children, FNetConstructionID constructionID ) { return nullptr; }
@@ -384,7 +384,7 @@ public:
 	void SetConstructionID( FNetConstructionID id ) { mConstructionID = id; }
 
 protected:
-	// --- What a subclass says about construct messages ---
+	// --- What a subclass says about construct messages, in KRHologram_Message.cpp ---
 
 	/** Returns the hologram class that a child of this name must have; null if there can be no such child. A message with any other child is malformed. */
 	virtual TSubclassOf<AKRHologram> GetAllowedChildClass( FName childName ) const { return nullptr; }
@@ -403,7 +403,7 @@ protected:
 	 */
 	virtual bool TakeUpgradeTargetFromMessage( AActor* target ) { return target == nullptr; }
 
-	// --- Placement ---
+	// --- Placement, in KRHologram_Placement.cpp ---
 
 	virtual bool IsValidHitActor( AActor* hitActor ) const;
 	virtual void CheckValidPlacement();
@@ -428,7 +428,7 @@ protected:
 	AKRBuildGun* GetOwningBuildGun() const;
 	UKRBuildGunStateBuild* GetOwningBuildState() const;
 
-	// --- Clearance ---
+	// --- Clearance, in KRHologram_Clearance.cpp ---
 
 	virtual void InitializeClearanceData();
 	virtual void PostInitializeClearanceData();
@@ -443,7 +443,7 @@ protected:
 	virtual bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const { return false; }
 	virtual bool CanIntersectWithDesigner( AKRBuildableBlueprintDesigner* designer ) const;
 
-	// --- Looks ---
+	// --- Looks, in KRHologram_Components.cpp ---
 
 	/** Copies the components of the build class, each through SetupComponent. */
 	void SetupComponents();
@@ -619,13 +619,13 @@ private:
 	UKROutlineComponent* GetBuilderOutline() const;
 	void CheckAllowedInBlueprintDesigner();
 
-	// The steps of CheckClearance.
+	// The steps of CheckClearance, in KRHologram_Clearance.cpp.
 	TArray<AActor*> FindActorsAroundClearance( const TArray<const FKRClearanceData*>& ownBoxes, const FVector& locationOffset ) const;
 	void ForgetClearanceResultsExceptFor( const TArray<AActor*>& actors );
 	EClearanceOverlapResult CheckClearanceAgainst( AActor* actor, const TArray<FKRClearanceData>& otherBoxes, const TArray<const FKRClearanceData*>& ownBoxes,
 		const TArray<FSphere>& ownSpheres, const FVector& locationOffset );
 
-	// The steps of SerializeConstructMessage.
+	// The steps of SerializeConstructMessage, in KRHologram_Message.cpp.
 	void WriteChildren( FArchive& ar, FNetConstructionID id );
 	void ReadChildren( FArchive& ar, FNetConstructionID id );
 	/** Returns the child of this name and recipe, and spawns it if need be. Logs and returns null if the hologram can have no such child. */

@@ -67,7 +67,8 @@ public:
 	/** Returns the distance along the spline of the first bend that is too tight, or -1. The work grows with the spline's length. */
 	float ValidateCurvatureAndReturnFaultyPosition() const;
 
-	// --- Routing. These take world space and write mSplineData; one that cannot build its shape leaves a placeholder and adds a disqualifier. ---
+	// --- Routing, in KRPipelineHologram_Routing.cpp ---
+	// These take world space and write mSplineData. One that cannot build its shape leaves a placeholder and adds a disqualifier.
 
 	/** Routes in the build gun's current mode. */
 	void RouteSelectedSplineMode( const FVector& startPos, const FVector& startNormal, const FVector& endPos, const FVector& endNormal );

@@ -133,7 +133,7 @@ protected:
 	/** Calls a function for the poles that the present step places: all of the active end, or only the one on the ground while that is adjusted. */
 	void ForEachPoleBeingPlaced( TFunctionRef<void( AKRHologram& )> function ) const;
 	/** Lets the poles go on where those of the hologram that is being replaced have been. */
-	void ReplacePolesOf( const AKRSplineHologram& old ) const;
+	void ReplacePolesOf( const AKRSplineHologram& old );
 
 	// --- The spline ---
 

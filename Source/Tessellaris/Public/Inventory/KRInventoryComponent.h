@@ -142,7 +142,7 @@ public:
 	TArray<int32> GetRelevantStackIndexes(
 		const TArray<TSubclassOf<UKRItemDescriptor>>& relevantClasses, int32 stackLimit = -1, bool sortResult = false ) const;
 
-	// --- Rearranging, in KRInventoryComponent_Sort.cpp ---
+	// --- Rearranging, in KRInventoryComponent_Queries.cpp and KRInventoryComponent_Sort.cpp ---
 
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	bool CanSplitStackAtIdx( int32 idx ) const;

@@ -5,7 +5,7 @@
 
 class UKRCustomizationRecipe;
 
-/** A hotbar shortcut that selects a customization for the paint tool. */
+/** A hotbar shortcut that selects a customization for the build gun's paint state. */
 UCLASS()
 class TESSELLARIS_API UKRFactoryCustomizationShortcut : public UKRUnlockableShortcut
 {

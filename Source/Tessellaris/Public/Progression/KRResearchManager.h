@@ -207,7 +207,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Research" )
 	TSubclassOf<UKRResearchTree> GetInitiatingResearchTree( TSubclassOf<UKRSchematic> schematic ) const;
 
-	// --- Research trees ---
+	// --- Research trees, in KRResearchManager_Trees.cpp ---
 
 	/** Appends the trees that exist in this world, unlocked or not. */
 	UFUNCTION( BlueprintPure, Category = "Research" )
@@ -231,7 +231,7 @@ public:
 	/** Unlocks the available trees whose dependencies are met. */
 	void UpdateUnlockedResearchTrees();
 
-	// --- Hard drives ---
+	// --- Hard drives, in KRResearchManager_HardDrives.cpp ---
 
 	/** Appends the handles of the unclaimed hard drives, creating those that this machine does not have yet. */
 	UFUNCTION( BlueprintCallable, Category = "Hard Drive" )

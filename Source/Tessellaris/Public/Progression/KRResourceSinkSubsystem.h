@@ -126,7 +126,7 @@ public:
 	/** Takes at most this many coupons and returns how many it took. A negative number counts as 0. Server only. */
 	int32 RemoveResourceSinkCoupons( int32 numCoupons );
 
-	// --- The shop ---
+	// --- The shop, in KRResourceSinkSubsystem_Shop.cpp ---
 
 	/** Returns the price in coupons. Costs in other items are ignored with a warning. */
 	UFUNCTION( BlueprintPure, Category = "Resource Sink" )

@@ -174,7 +174,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Schematic" )
 	float GetTimeUntilShipReturn() const;
 
-	// --- Queries. They see only the purchases of the whole world ---
+	// --- Queries, in KRSchematicManager_Queries.cpp. They see only the purchases of the whole world ---
 
 	// These append to out_schematics.
 	UFUNCTION( BlueprintPure, Category = "Schematic" )

@@ -120,7 +120,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Tutorial" )
 	void OnCodexOpened() { mDidOpenCodex = true; }
 
-	// --- Onboarding steps ---
+	// --- Onboarding steps, in KRTutorialIntroManager_Steps.cpp ---
 
 	/** Returns null if the content has no steps. */
 	UFUNCTION( BlueprintPure, Category = "Onboarding" )

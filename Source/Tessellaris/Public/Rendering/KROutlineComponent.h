@@ -106,7 +106,7 @@ private:
 	void CreateColoredInstanceProxies( FActorOutlineState& state );
 	/** Creates one instanced proxy for each mesh of a belt, pipe or track. */
 	void CreateSplineProxies( FActorOutlineState& state );
-	/** Creates one proxy for each of the actor's lightweight instances. */
+	/** Creates one proxy for each of the actor's abstract instances. */
 	void CreateLightweightInstanceProxies( FActorOutlineState& state );
 
 	/** The outlines, in the order in which their actors were first outlined. */

@@ -53,7 +53,7 @@ public:
 	/** Fires after the destruction of a level-placed actor has been recorded. */
 	FOnLevelPlacedActorDestroyed mOnLevelPlacedActorDestroyedDelegate;
 
-	// --- Saving ---
+	// --- Saving, in KRSaveSession_Save.cpp ---
 
 	/** Saves at the end of the frame. Fails while another save is in progress. onComplete is called with the result in either case. */
 	void SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData );
@@ -86,7 +86,7 @@ public:
 	/** Returns whether any server process on this machine is playing the session with this save identifier. */
 	static bool IsPlayed( const FString& saveIdentifier );
 
-	// --- Loading ---
+	// --- Loading, in KRSaveSession_Load.cpp and KRSaveSession_Restore.cpp ---
 
 	/**
 	 * Loads a save into the world. Call it before the world's actors are initialised.
@@ -101,7 +101,7 @@ public:
 	/** Reads only the header of a file. */
 	static bool PeekAtFileHeader( const FString& filePath, FSaveHeader& out_header );
 
-	// --- Autosave ---
+	// --- Autosave, in KRSaveSession_Autosave.cpp ---
 
 	void SetupAutosave();
 	UFUNCTION()
@@ -142,12 +142,12 @@ public:
 	/** Collects the roots and the saved objects reachable from them within the level or, for a null level, within the always loaded levels. */
 	static void CollectObjects( UWorld* world, ULevel* level, const TArray<UObject*>& roots, TArray<UObject*>& out_objects );
 
-	// --- Destroyed actors that have not been found in any level yet ---
+	// --- Destroyed actors that have not been found in any level yet, in KRSaveSession_Restore.cpp ---
 
 	void DumpUnresolvedDestroyedActors() const;
 	void PurgeUnresolvedDestroyedActors();
 
-	// --- The save format ---
+	// --- The save format, in KRSaveSession_Objects.cpp ---
 
 	/** Reads or writes a header; all code must go through it. Returns false if the header cannot be read or the save is too old. */
 	static bool SerializeHeader( FArchive& ar, FSaveHeader& header );
@@ -206,7 +206,7 @@ public:
 private:
 	friend class FKRSaveSystemBackgroundSaveGameAsyncTask;
 
-	// --- Saving ---
+	// --- Saving, in KRSaveSession_Capture.cpp and KRSaveSession_Save.cpp ---
 
 	/** What started a save. A save that was requested reports its result to the caller. */
 	enum class ESaveOrigin
@@ -244,7 +244,7 @@ private:
 		const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin, double worldTime = 0.0 );
 	void CompleteBackgroundSaveOnGameThread( bool success, const FText& error, ESaveOrigin origin, double worldTime = 0.0 );
 
-	// --- Loading ---
+	// --- Loading, in KRSaveSession_Load.cpp and KRSaveSession_Restore.cpp ---
 
 	bool ReadRawSaveGameData( const FString& saveName, TArray64<uint8>& out_data ) const;
 	bool LoadDeprecatedFileFromDisk( const FString& saveName );
@@ -263,13 +263,13 @@ private:
 	void RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const;
 	void PostLoadObjects( const TArray<UObject*>& objects ) const;
 
-	// --- Destroyed actors ---
+	// --- Destroyed actors, in KRSaveSession_Restore.cpp ---
 
 	void LoadDestroyActors( ULevel* level );
 	int32 TryResolveLegacyDestroyedActors( ULevel* level );
 	void LoadLegacyDestroyedActors();
 
-	// --- Autosave ---
+	// --- Autosave, in KRSaveSession_Autosave.cpp ---
 
 	void OnAutosaveNotificationDue();
 

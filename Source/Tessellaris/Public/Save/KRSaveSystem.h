@@ -87,7 +87,7 @@ public:
 	/** Broadcast on the game thread after a save was written or saves were deleted. */
 	static FSimpleMulticastDelegate OnSaveCollectionChanged;
 
-	// --- The save manager for the saves on the local disk ---
+	// --- The save manager for the saves on the local disk, in KRSaveSystem_Manager.cpp ---
 
 	void EnumerateSessions( const FOnSaveManagerEnumerateSessionsComplete& completeDelegate ) override;
 	bool IsEnumeratingLocalSaves() const override { return true; }
@@ -121,7 +121,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Save" )
 	int32 GetLatestSaveGameVersion() const { return mLatestSaveGameVersion; }
 
-	// --- Listing saves. A request made while a listing is in progress shares its result ---
+	// --- Listing saves, in KRSaveSystem_Saves.cpp. A request made while a listing is in progress shares its result ---
 
 	void NativeEnumerateSaveGamesAsync() const;
 	/** Returns the event that reports the next listing. Each listener is called once and then forgotten. */
@@ -140,7 +140,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Save" )
 	static void SortSessions( UPARAM( ref ) TArray<FSessionSaveStruct>& sessions, ESaveSortMode sortMode, ESaveSortDirection sortDirection );
 
-	// --- Single saves ---
+	// --- Single saves, in KRSaveSystem_Saves.cpp ---
 
 	/** Checks on disk whether a save of this name exists. */
 	bool SaveGameExistsSync( const FString& saveName ) const;
@@ -169,7 +169,7 @@ public:
 	/** Deletes the saves, stopping at the first that cannot be deleted. A name without a file is not a failure. */
 	void DeleteSaveFiles( const TArray<FString>& saveNames, FOnDeleteSaveGameComplete onComplete, void* userData );
 
-	// --- Folders. All folder paths end with a slash ---
+	// --- Folders, in KRSaveSystem_Folders.cpp. All folder paths end with a slash ---
 
 	static FString GetSaveDirectoryPath();
 	static FString GetBackupSaveDirectoryPath();
@@ -192,7 +192,7 @@ public:
 
 	int32 GetMaxNumBackupSaves() const { return mMaxNumBackupSaves; }
 
-	// --- Names ---
+	// --- Names, in KRSaveSystem_Names.cpp ---
 
 	/** Returns whether the name is allowed for a save. In particular, it must not lead out of the save folder. */
 	UFUNCTION( BlueprintPure, Category = "Save" )

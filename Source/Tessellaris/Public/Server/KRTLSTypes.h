@@ -82,7 +82,7 @@ private:
 /**
  * Each of these writes or reads a length and that many bytes of DER.
  *
- * A record that does not decode leaves the wrapper empty. A length that does not fit the archive also sets the archive's error.
+ * Data that does not decode leaves the wrapper empty. A length that does not fit the archive also sets the archive's error.
  */
 namespace OSSLDataWrapperSerializers
 {

@@ -107,7 +107,7 @@ public:
 	/** Broadcast when the settings exist and have their values. Code that runs earlier waits for it. */
 	TMulticastDelegate<void()> mOnUserSettingsInitialized;
 
-	// --- Save and apply ---
+	// --- Saving and applying, in KRGameUserSettings_Save.cpp and KRGameUserSettings_Video.cpp ---
 
 	void SaveSettings() override;
 	void ApplySettings( bool bCheckForCommandLineOverrides ) override;
@@ -135,7 +135,7 @@ public:
 	bool IsInMainMenu() const override;
 	IKROptionInterface* GetPrimaryOptionInterface( UWorld* world ) const override;
 
-	// --- Console variables ---
+	// --- Console variables, in KRGameUserSettings_Save.cpp ---
 
 	/** Copies values that were changed through the console into the settings. */
 	void UpdateCvars();
@@ -146,7 +146,7 @@ public:
 	/** Returns whether the name of a console variable is usable; false for a blank name. */
 	static bool ValidateCVar( FString cvar );
 
-	// --- The player's own keys. None of these saves the settings ---
+	// --- The player's own keys, in KRGameUserSettings_Keys.cpp. None of these saves the settings ---
 
 	/** Returns false, and leaves out_mapping as it is, if the player has not rebound the action. */
 	bool GetPlayerMappedKey( FName actionName, FKRCustomInputActionMapping& out_mapping ) const;
@@ -156,14 +156,14 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	TArray<FKRCustomInputActionMapping> GetPlayerMappedKeys() const { return mPlayerMappedKeys; }
 
-	// --- Debugging ---
+	// --- Debugging, in KRGameUserSettings_Debug.cpp ---
 
 	/** Appends lines that describe each setting that is not at its default, the video mode and the languages. */
 	void GetOptionsDebugData( TArray<FString>& out_debugData ) const;
 	/** Logs those lines. */
 	void DumpDynamicOptionsSettings() const;
 
-	// --- Effects of individual settings ---
+	// --- Effects of individual settings, in KRGameUserSettings_Options.cpp ---
 
 	void SetupBindings();
 	UFUNCTION()
@@ -183,7 +183,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void MarkFirstLaunchPopUpScreenAccepted();
 
-	// --- Languages, identified by their culture names ---
+	// --- Languages, in KRGameUserSettings_Options.cpp. Culture names such as "sv-SE" identify them ---
 
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void SetPrimaryLanguage( const FString& language );
@@ -201,7 +201,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Settings" )
 	void SetLanguageData( const TMap<FString, FText>& languageData ) { mLanguageData = languageData; }
 
-	// --- Video ---
+	// --- Video, in KRGameUserSettings_Video.cpp ---
 
 	/** Returns the graphics API that the configuration asks for. */
 	UFUNCTION( BlueprintPure, Category = "Settings" )
@@ -265,7 +265,7 @@ public:
 	void OnFOVScalingUpdated( FString updatedCvar, FVariant value ) { UpdatePaniniFOVScaling(); }
 	void OnScreenPercentageUpdated( FString updatedCvar, FVariant value );
 
-	// --- Upscaling. None of the upscalers that the engine does not bring is supported ---
+	// --- Upscaling, in KRGameUserSettings_Video.cpp. None of the upscalers that the engine does not bring is supported ---
 
 	/** Selects the preset that suits the anti-aliasing method: at once if force is set, otherwise as a pending change. */
 	void OnAntiAliasingMethodUpdated( FString updatedCvar, FVariant value, bool force );
@@ -282,7 +282,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Settings" )
 	static bool IsXeSSSupported() { return false; }
 
-	// --- Hardware benchmark: its score selects a video quality preset ---
+	// --- The hardware benchmark, in KRGameUserSettings_Benchmark.cpp. Its score selects a video quality preset ---
 
 	/** Measures the hardware. Changes no setting. */
 	void RunHardwareBenchmark( int32 WorkScale = 10, float CPUMultiplier = 1.f, float GPUMultiplier = 1.f ) override;
@@ -295,14 +295,14 @@ public:
 	/** Makes the preset that suits the last measurement, and its values, the defaults. Settings that the user has chosen keep their values. */
 	void SetDefaultValuesFromHardwareBenchmark();
 
-	// --- Audio: settings whose key begins with "RTPC." are parameters of the audio engine ---
+	// --- Audio, in KRGameUserSettings_Options.cpp. Settings whose key begins with "RTPC." are parameters of the audio engine ---
 
 	void SetupAudioSettingBindings();
 	void SetupAudioOption( const FString& key );
 	UFUNCTION()
 	void UpdateAudioOption( FString updatedCvar );
 
-	// --- Settings that are applied to a world when it begins play ---
+	// --- Settings that are applied to a world when it begins play, in KRGameUserSettings_Video.cpp ---
 
 	/** Writes the colours of holograms into the material parameters of a world. */
 	UFUNCTION( BlueprintCallable, Category = "Settings" )

@@ -98,7 +98,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Pause" )
 	bool IsPauseMenuOpen() const { return mIsPauseMenuOpen; }
 
-	// --- Messages of the story ---
+	// --- Messages of the story, in KRGameUI_Messages.cpp ---
 
 	/**
 	 * Takes messages for the local player. They wait by priority, and play one at a time while he is alive and well. The server hears of each message
@@ -195,7 +195,7 @@ public:
 	void PushInventoryNotification( UObject* source, UObject* destination, FItemAmount ItemAmount );
 	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
 	void ShowTextNotification( const FText& Text );
-	/** Shows a subtitle that points at its instigator, for the duration or until StopSubtitle. */
+	/** Shows a subtitle that points at an actor, for the duration or until StopSubtitle. */
 	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )
 	void ShowDirectionalSubtitle( const FText& Subtitle, AActor* Instigator, float Duration, bool bUseDuration );
 	UFUNCTION( BlueprintImplementableEvent, BlueprintCallable, Category = "UI" )

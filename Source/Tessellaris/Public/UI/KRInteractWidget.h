@@ -34,7 +34,7 @@ public:
 	UFUNCTION( BlueprintImplementableEvent, Category = "UI" )
 	void OnCustomTick( float UpdateTime );
 
-	// --- Input ---
+	// --- Input, in KRInteractWidget_Input.cpp ---
 
 	/** Applies the widget's settings for the mouse and the keyboard to its player. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Input" )

@@ -76,7 +76,7 @@ public:
 	/** Returns whether the pose has blended onto the path. */
 	bool IsOnPath() const;
 
-	// --- Targets and traffic. Server only. ---
+	// --- Targets and traffic, in KRSplinePathMovementComponent_Targets.cpp. Server only. ---
 
 	/** Returns the point at the end of the present segment, or null. Valid on clients too. */
 	AKRTargetPoint* GetTarget() const { return mTarget; }

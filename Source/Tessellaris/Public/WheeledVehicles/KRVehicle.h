@@ -52,7 +52,10 @@ public:
 	UKRDDVehicleHasDriver() { mDisqfualifyingText = NSLOCTEXT( "Disqualifiers", "VehicleHasDriver", "Somebody is sitting in this vehicle." ); }
 };
 
-/** The base of vehicles. It adds a mesh, health, water, paint, building and dismantling to the seat, and the switch between real and simulated movement. */
+/**
+ * The base of vehicles. It adds a mesh, health, water, customization, building and dismantling to the seat, and the switch between real and simulated
+ * movement.
+ */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRVehicle : public AKRDriveablePawn,
 								   public IKRUseableInterface,
@@ -150,7 +153,7 @@ public:
 	/** Returns where the vehicle is for the game, which may differ from the actor's location while it is simulated. */
 	virtual FVector GetVehicleRealActorLocation() const { return GetActorLocation(); }
 
-	// --- Paint, in KRVehicle_Customization.cpp ---
+	// --- Customization, in KRVehicle_Customization.cpp ---
 
 	void SetCustomizationData_Implementation( const FFactoryCustomizationData& data ) override { SetCustomizationData_Native( data ); }
 	/** Combines the data with the vehicle's own, whatever replaceAll says. */

@@ -9,7 +9,7 @@ class TESSELLARIS_API FKRSimpleEngineSim : public Chaos::FSimpleEngineSim
 public:
 	using FSimpleEngineSim::FSimpleEngineSim;
 
-	/** A bounce shows in the RPM only at the next step. Draws random numbers, so game thread only. */
+	/** The speed bounces at either end of its range, which CurrentRPM shows after the next step. Draws random numbers, so game thread only. */
 	void Simulate( float deltaTime ) override;
 
 	/** How many RPM above idle, and below the maximum, a bounce lands. Both bounds are included, whatever their kind. */

@@ -94,7 +94,7 @@ public:
 	void SetSimulationVisible( bool isVisible );
 	/** Shows a simulated vehicle, and hides a real one, on a client that has no copy of the vehicle because it is far away. */
 	void ShowWithoutVehicle();
-	/** Paints the copies of the meshes like the vehicle. */
+	/** Gives the copies of the meshes the vehicle's customization. */
 	void UpdateCustomizationData( AKRWheeledVehicle* vehicle );
 	/** Also outlines the copies of the meshes like a hologram. */
 	void SetIsGhosting( bool isGhosting );

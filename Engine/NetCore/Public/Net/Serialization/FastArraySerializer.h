@@ -115,6 +115,9 @@ private:
 
 	template<typename Type, typename SerializerType> static bool Write(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array);
 	template<typename Type, typename SerializerType> static bool Read(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array);
+	/** Calls the functions that tell the elements and the array of their changes. Then removes the elements that the server no longer has. */
+	template<typename Type, typename SerializerType>
+	static void FinishRead(TArray<Type>& Items, SerializerType& Array, TArray<int32>& Removed, TArray<int32>& Added, TArray<int32>& Changed);
 	template<typename Type, typename SerializerType> static bool UpdateWaiting(TArray<Type>& Items, FNetDeltaSerializeInfo& Parms, SerializerType& Array);
 	template<typename Type> void MapItems(const TArray<Type>& Items)
 	{
@@ -250,43 +253,47 @@ template<typename Type, typename SerializerType> bool FFastArraySerializer::Read
 		return false;
 	}
 	Parms.bOutHasMoreUnmapped = Array.WaitingItems.Num() > 0;
+	FinishRead(Items, Array, RemovedIndices, AddedIndices, ChangedIndices);
+	return true;
+}
 
-	// The callbacks run before the elements are removed, so that they can still read them.
-	const int32 FinalSize = Items.Num() - RemovedIndices.Num();
-	if (RemovedIndices.Num() > 0)
+template<typename Type, typename SerializerType>
+void FFastArraySerializer::FinishRead(TArray<Type>& Items, SerializerType& Array, TArray<int32>& Removed, TArray<int32>& Added, TArray<int32>& Changed)
+{
+	const int32 FinalSize = Items.Num() - Removed.Num();
+	if (Removed.Num() > 0)
 	{
-		for (const int32 Index : RemovedIndices)
+		for (const int32 Index : Removed)
 		{
 			Items[Index].PreReplicatedRemove(Array);
 		}
-		Array.PreReplicatedRemove(RemovedIndices, FinalSize);
+		Array.PreReplicatedRemove(Removed, FinalSize);
 	}
-	for (const int32 Index : AddedIndices)
+	for (const int32 Index : Added)
 	{
 		Items[Index].PostReplicatedAdd(Array);
 	}
-	if (AddedIndices.Num() > 0)
+	if (Added.Num() > 0)
 	{
-		Array.PostReplicatedAdd(AddedIndices, FinalSize);
+		Array.PostReplicatedAdd(Added, FinalSize);
 	}
-	for (const int32 Index : ChangedIndices)
+	for (const int32 Index : Changed)
 	{
 		Items[Index].PostReplicatedChange(Array);
 	}
-	if (ChangedIndices.Num() > 0)
+	if (Changed.Num() > 0)
 	{
-		Array.PostReplicatedChange(ChangedIndices, FinalSize);
+		Array.PostReplicatedChange(Changed, FinalSize);
 	}
-	if (RemovedIndices.Num() > 0)
+	if (Removed.Num() > 0)
 	{
-		RemovedIndices.Sort();
-		for (int32 Place = RemovedIndices.Num() - 1; Place >= 0; --Place)
+		Removed.Sort();
+		for (int32 Place = Removed.Num() - 1; Place >= 0; --Place)
 		{
-			Items.RemoveAtSwap(RemovedIndices[Place]);
+			Items.RemoveAtSwap(Removed[Place]);
 		}
 		Array.ItemMap.Reset();
 	}
-	return true;
 }
 
 template<typename Type, typename SerializerType>
