@@ -169,6 +169,7 @@ int64 UActorChannel::ReplicateActor()
 	if (SendBunch(Bunch))
 	{
 		LastMustArrive = bMustArrive ? GetLastSent() : LastMustArrive;
+		LastForOrder = Bunch.bReliable && !bMustArrive ? GetLastSent() : LastForOrder;
 	}
 	else
 	{

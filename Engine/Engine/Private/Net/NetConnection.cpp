@@ -157,6 +157,10 @@ void UNetConnection::Tick(float DeltaSeconds)
 {
 	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
+	if (!bHasSentQueued)
+	{
+		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
+	}
 	DeliverEarly();
 	RunHeldCalls(false);
 
@@ -363,7 +367,8 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 	}
 	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
 	Current.Bunches.Add({ ChIndex, Sequence });
-	if (Sequence == INDEX_NONE)
+	bHasSentQueued = Sequence != INDEX_NONE;
+	if (!bHasSentQueued)
 	{
 		Channels[ChIndex]->WrotePacket(NextOutPacket);
 	}

@@ -51,8 +51,11 @@ public:
 	/** Runs a call that has arrived, unless the client does not own the actor any more. */
 	void RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function);
 	bool HasOpened() const { return bHasOpened; }
-	/** Returns false while too many updates are unacknowledged. */
-	bool IsReady() const { return NumOutRec < MaxUnackedUpdates; }
+	/**
+	 * Returns false while too many updates are unacknowledged, or one that is reliable only for its order. Otherwise each would make the next one
+	 * reliable, and a slow line would carry old values for good.
+	 */
+	bool IsReady() const { return NumOutRec < MaxUnackedUpdates && GetFirstUnacked() > LastForOrder; }
 	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 
@@ -122,6 +125,7 @@ private:
 	TArray<UObject*> CreatedParts; // Subobjects created on a client, kept alive as long as the server has them.
 	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
 	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
+	int32 LastForOrder = 0; // The last update that is reliable only because it follows other reliable bunches.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
 	bool bBunchIsReliable = false;
