@@ -380,7 +380,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 	if (!Closing && Actor.Get(true) && Reason != EChannelCloseReason::ConnectionClosed)
 	{
 		Connection->ActorChannels.Remove(ActorKey);
-		Connection->ClosingActors.Add(ActorKey);
+		Connection->ClosingActors.Add(ActorKey, this);
 		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
 		if (AActor* Target = Actor.Get())
 		{
@@ -393,7 +393,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 void UActorChannel::CleanUp(EChannelCloseReason Reason)
 {
 	AActor* Target = Actor.Get(true);
-	if (Closing)
+	if (Connection->ClosingActors.FindRef(ActorKey) == this)
 	{
 		Connection->ClosingActors.Remove(ActorKey);
 	}

@@ -295,6 +295,12 @@ UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 	return Channel;
 }
 
+bool UNetConnection::IsClosing(const AActor* Actor) const
+{
+	const UActorChannel* const Channel = ClosingActors.FindRef(Actor);
+	return Channel && Channel->GetActor() == Actor; // otherwise the actor has the address of one that was destroyed
+}
+
 UActorChannel* UNetConnection::FindActorChannel(int32 ChIndex) const
 {
 	return ChIndex > 0 && Channels.IsValidIndex(ChIndex) ? static_cast<UActorChannel*>(Channels[ChIndex]) : nullptr;

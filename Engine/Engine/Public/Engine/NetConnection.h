@@ -145,7 +145,7 @@ public:
 	 * Returns whether the client has yet to acknowledge that the actor's last channel was closed. No new channel is opened for the actor before that,
 	 * or the two could arrive in the wrong order.
 	 */
-	bool IsClosing(const AActor* Actor) const { return ClosingActors.Contains(Actor); }
+	bool IsClosing(const AActor* Actor) const;
 	const TMap<const AActor*, UActorChannel*>& ActorChannelMap() const { return ActorChannels; }
 	UChannel* FindChannel(int32 ChIndex) const { return Channels.IsValidIndex(ChIndex) ? Channels[ChIndex] : nullptr; }
 	UActorChannel* FindActorChannel(int32 ChIndex) const;
@@ -251,7 +251,7 @@ private:
 	TArray<UChannel*> Channels;
 	TDeque<TPair<int32, double>> FreeChannels; // Free channel indices, each with the time at which it became free.
 	TMap<const AActor*, UActorChannel*> ActorChannels;
-	TSet<const AActor*> ClosingActors;
+	TMap<const AActor*, const UActorChannel*> ClosingActors; // The channels that the client has yet to close.
 	UControlChannel* ControlChannel = nullptr;
 	TSet<int32> WaitingChannels;
 	TArray<int32> DoneChannels;
