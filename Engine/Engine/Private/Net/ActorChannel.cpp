@@ -117,6 +117,8 @@ bool UActorChannel::Knows(const UObject* Object) const
 	return (Replicator && Replicator->bIsKnown) || Object->IsNameStableForNetworking();
 }
 
+bool UActorChannel::IsReady() const { return NumOutRec < MaxUnackedUpdates && (GetFirstUnacked() > LastForOrder || !Connection->IsCongested()); }
+
 int64 UActorChannel::ReplicateActor()
 {
 	AActor* Target = Actor.Get();
@@ -358,7 +360,7 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 void UActorChannel::TearOff()
 {
 	// The last values must arrive, and the actor may change later. All values that could still be lost are therefore sent again, together with them.
-	if (!IsReady())
+	if (NumOutRec >= MaxUnackedUpdates)
 	{
 		return;
 	}

@@ -157,7 +157,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 {
 	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
-	if (!bHasSentQueued)
+	if (!bHasSentQueued && State != USOCK_Closed)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
 	}
@@ -519,6 +519,7 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 	}
 	GetPackageMap()->SendPaths();
 	SendQueued();
+	bIsCongested = !SendQueue.IsEmpty() || !BulkQueue.IsEmpty();
 
 	// An end that waits for acknowledgements must keep sending packets, because the other end only notices a lost packet when a later one arrives.
 	const double Now = Driver->GetElapsedTime();

@@ -35,7 +35,10 @@ public:
 	{
 		return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags);
 	}
-	/** Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing until IsReady. */
+	/**
+	 * Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing while too many updates are
+	 * unacknowledged.
+	 */
 	void TearOff();
 	/** Returns whether everything that the client should have was sent and acknowledged. */
 	bool IsInSync() const;
@@ -52,10 +55,10 @@ public:
 	void RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function);
 	bool HasOpened() const { return bHasOpened; }
 	/**
-	 * Returns false while too many updates are unacknowledged, or one that is reliable only for its order. Otherwise each would make the next one
-	 * reliable, and a slow line would carry old values for good.
+	 * Returns false while too many updates are unacknowledged. On a congested line, one that is reliable only for its order is too many: it would make
+	 * the next one reliable too, and the line would carry old values for good.
 	 */
-	bool IsReady() const { return NumOutRec < MaxUnackedUpdates && GetFirstUnacked() > LastForOrder; }
+	bool IsReady() const;
 	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 

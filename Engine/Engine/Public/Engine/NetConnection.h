@@ -124,6 +124,8 @@ public:
 	void SetNetSpeed(int32 BytesPerSecond);
 	/** Returns false while the connection is saturated. */
 	bool IsNetReady(bool Saturate = false) const;
+	/** Returns whether the line was too slow for what was queued by the end of the last frame. */
+	bool IsCongested() const { return bIsCongested; }
 	/** Returns whether the other end has acknowledged all reliable data that was sent or queued for it. */
 	bool HasDeliveredReliableData() const { return QueuedBytes == 0; }
 	void FlushNet(bool bIgnoreSimulation = false);
@@ -264,6 +266,7 @@ private:
 	TDeque<FSentBunch> SendQueue;
 	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
 	bool bHasSentQueued = false; // Whether the last bunch that was sent came from one of the queues.
+	bool bIsCongested = false; // Whether the last flush has left something in the queues.
 	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LastSendTime = 0.0;
