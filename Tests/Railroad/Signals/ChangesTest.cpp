@@ -142,9 +142,12 @@ namespace
 		for (int32 Step = 1; Step <= 100; ++Step)
 		{
 			ChangeSomething();
-			Advance(3.5, 0.25f);
+			Advance(1.25, 0.25f);
 			ASSERT_EQ(DescribeForPlayers(Client), DescribeForPlayers(*World)) << "step " << Step;
 		}
+		FTestWorld& Latecomer = OpenClient(*World, "?Name=Bo");
+		Advance(2.0, 0.25f);
+		EXPECT_EQ(DescribeForPlayers(Latecomer), DescribeForPlayers(*World));
 	}
 
 	TEST_F(FRandomChanges, ASignalRecoloursOnlyTheBlockThatItDividesAndSetsItsHalvesApart)
