@@ -5,6 +5,7 @@
 #include "Engine/World.h"
 #include "Save/ForEachBatch.h"
 #include "Save/ForEachPrefetched.h"
+#include "Save/ForEachUniqueID.h"
 #include "Save/KRSaveEvents.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/PerClass.h"
@@ -82,7 +83,7 @@ FFastSaveReferenceCollector::FFastSaveReferenceCollector( UWorld* world, ULevel*
 void FFastSaveReferenceCollector::CollectReferences( const TArray<UObject*>& roots )
 {
 	mObjects = roots;
-	ForEachPrefetched( roots, [ this ]( const UObject* root ) { SetVisited( int32( root->GetUniqueID() ) ); } );
+	ForEachUniqueID( roots, [ this ]( int32 id ) { SetVisited( id ); } );
 	for( int32 Begin = 0; Begin < mObjects.Num(); )
 	{
 		CollectNextLayer( std::exchange( Begin, mObjects.Num() ) );
