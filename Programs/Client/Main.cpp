@@ -26,7 +26,12 @@
 #include "StopSignals.h"
 #include "Terminal.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <strings.h>
 
 namespace
 {
@@ -37,7 +42,25 @@ namespace
 								  "  -seconds=NUMBER    stays so long, and otherwise until a signal comes or the connection ends\n"
 								  "  -exec=COMMAND      a command to give once it is in\n"
 								  "  -play=FILE         plays its lines of a command file and leaves; ends with 1 if a line fails\n"
-								  "  -log               shows the whole log\n";
+								  "  -saveddir=FOLDER   where its settings and blueprints are\n"
+								  "  -log               shows the whole log\n\n"
+								  "-project, -userdir, -customconfig, -dpcvars and -logcmds work as for the server.\n";
+
+	/** Returns the first word behind the address that is no switch of the client, or null. */
+	const char* FindUnknownWord(int ArgC, char* ArgV[])
+	{
+		constexpr const char* Switches[] = { "-seconds", "-exec", "-play", "-saveddir", "-log", "-project", "-userdir", "-customconfig", "-dpcvars",
+			"-logcmds" };
+		for (int Index = 2; Index < ArgC; ++Index)
+		{
+			const std::string Name(ArgV[Index], std::strcspn(ArgV[Index], "="));
+			if (std::none_of(std::begin(Switches), std::end(Switches), [&Name](const char* Switch) { return strcasecmp(Name.c_str(), Switch) == 0; }))
+			{
+				return ArgV[Index];
+			}
+		}
+		return nullptr;
+	}
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
@@ -59,6 +82,18 @@ namespace
 		FCommandLine::Append(*FString::Printf(TEXT(" -LoginId=\"%s\""), *LoginId));
 	}
 
+	/** Adds a port to the name of a host that stands alone, such as "mill". The engine would take it for a map. */
+	FString NameHost(const FString& Address)
+	{
+		const FURL URL(*Address);
+		if (!URL.Host.IsEmpty())
+		{
+			return Address;
+		}
+		const FString Options = GetAddressOptions();
+		return FString::Printf(TEXT("%s:%d%s"), *Address.LeftChop(Options.Len()), URL.Port, *Options);
+	}
+
 	/** Lets the local player add his identity to the address, as before every travel. */
 	void AddTravelOptions(UGameInstance& Game)
 	{
@@ -67,7 +102,7 @@ namespace
 		if (!UGameplayStatics::HasOption(GetAddressOptions(), FClientIdentityInfo::LoginOption))
 		{
 			const TCHAR* Rest = FCommandLine::Get();
-			const FString Address = UCommonSessionSubsystem::AddTravelOptions(User, FParse::Token(Rest, false));
+			const FString Address = UCommonSessionSubsystem::AddTravelOptions(User, NameHost(FParse::Token(Rest, false)));
 			FCommandLine::Set(*FString::Printf(TEXT("\"%s\" %s"), *Address, Rest));
 		}
 	}
@@ -75,7 +110,7 @@ namespace
 	/** The folder Saved, which a server on this machine may use too. */
 	FString SavedDir;
 
-	/** Keeps settings and logs in a folder of their own, so that the client does not write over those of the server. */
+	/** Keeps the settings in a folder of their own, so that the client does not write over those of the server. */
 	void ChooseSavedDir()
 	{
 		SavedDir = FPaths::ProjectSavedDir();
@@ -193,7 +228,14 @@ int main(int ArgC, char* ArgV[])
 {
 	if (ArgC < 2 || ArgV[1][0] == '-')
 	{
-		std::fputs(Usage, stdout);
+		const std::string_view Word = ArgC < 2 ? "" : ArgV[1];
+		const bool bIsAskedFor = Word == "-help" || Word == "--help" || Word == "-h";
+		std::fputs(Usage, bIsAskedFor ? stdout : stderr);
+		return bIsAskedFor ? 0 : 2;
+	}
+	if (const char* Word = FindUnknownWord(ArgC, ArgV))
+	{
+		std::fprintf(stderr, "Client: unknown switch '%s'; -help lists what there is\n", Word);
 		return 2;
 	}
 	StopSignals::Catch();

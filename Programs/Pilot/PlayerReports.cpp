@@ -217,8 +217,9 @@ FString DescribePlacement(const AKRCharacterPlayer& Character)
 	{
 		return TEXT("The build gun holds no hologram.");
 	}
+	const FString Cost = Character.GetInventory()->GetNoBuildCost() ? TEXT("nothing") : DescribeAmounts(Hologram->GetCost(true));
 	FString Text = FString::Printf(TEXT("%s at %s, turned by %d degrees, costs %s. %s"), *UKRRecipe::GetRecipeName(Hologram->GetRecipe()).ToString(),
-		*DescribePlace(Hologram->GetActorLocation()), FMath::RoundToInt32(Hologram->GetActorRotation().Yaw), *DescribeAmounts(Hologram->GetCost(true)),
+		*DescribePlace(Hologram->GetActorLocation()), FMath::RoundToInt32(Hologram->GetActorRotation().Yaw), *Cost,
 		Hologram->CanConstruct() ? TEXT("It can be built.") : TEXT("It is refused:"));
 
 	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;

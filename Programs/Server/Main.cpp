@@ -204,7 +204,7 @@ namespace
 		}
 		if (!GetWorld()->GetNetDriver())
 		{
-			UE_LOG(LogServer, Error, TEXT("Nobody could join: the server does not listen"));
+			UE_LOG(LogServer, Error, TEXT("Nobody could join: the server does not listen. -port=NUMBER chooses another port"));
 			return Exit_StartFailed;
 		}
 		if (!HasWantedGameMode(*GetWorld()))

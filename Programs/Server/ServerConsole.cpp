@@ -73,15 +73,15 @@ namespace
 		{
 			Answer.Logf(TEXT("%d players are named '%s'; type the number that 'players' shows instead"), Players.Num(), *Name);
 		}
-		else if (bKick)
+		else if (const FString PlayerName = Players[0]->PlayerState->GetPlayerName(); bKick)
 		{
 			const bool bIsKicked = Session->KickPlayer(Players[0], NSLOCTEXT("ServerConsole", "Kicked", "The operator of the server has kicked you."));
-			Answer.Logf(bIsKicked ? TEXT("%s is kicked") : TEXT("%s cannot be kicked"), *Name);
+			Answer.Logf(bIsKicked ? TEXT("%s is kicked") : TEXT("%s cannot be kicked"), *PlayerName);
 		}
 		else
 		{
 			Session->AddAdmin(Players[0]);
-			Answer.Logf(TEXT("%s is an administrator until he leaves or a map is opened"), *Name);
+			Answer.Logf(TEXT("%s is an administrator until he leaves or a map is opened"), *PlayerName);
 		}
 	}
 

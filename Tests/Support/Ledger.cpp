@@ -1,30 +1,41 @@
 #include "Ledger.h"
 
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePortal.h"
 #include "Buildables/KRBuildableResourceExtractor.h"
+#include "Buildables/KRBuildableResourceSinkShop.h"
+#include "Buildables/KRRestroom.h"
 #include "Buildings.h"
+#include "Character/KRCharacterPlayer.h"
 #include "Containers/StringConv.h"
+#include "Creature/KRCreature.h"
 #include "EngineUtils.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup.h"
+#include "Inventory/KRWorkBench.h"
 #include "KRLogCategories.h"
 #include "Misc/OutputDevice.h"
 #include "Misc/OutputDeviceRedirector.h"
 #include "Pipes/KRFluidBox.h"
 #include "Pipes/KRFluidIntegrantInterface.h"
 #include "Pipes/KRPipeConnectionComponent.h"
+#include "Player/KRPlayerState.h"
+#include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRRecipe.h"
+#include "Progression/KRResearchManager.h"
 #include "Progression/KRResourceSinkSettings.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRStartingPod.h"
+#include "Progression/KRStatisticsSubsystem.h"
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNode.h"
 #include "SetValue.h"
+#include "UObject/UObjectIterator.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "World/KRDropPod.h"
 
@@ -38,10 +49,12 @@ namespace
 	FString GetName(TSubclassOf<UKRItemDescriptor> Item) { return UKRItemDescriptor::GetItemName(Item).ToString(); }
 	bool IsFluid(TSubclassOf<UKRItemDescriptor> Item) { return UKRItemDescriptor::GetForm(Item) != EResourceForm::RF_SOLID; }
 
+	/** Coupons are the grinders' money, and come out of points. */
+	bool IsCounted(TSubclassOf<UKRItemDescriptor> Item) { return Item && Item != UKRResourceSinkSettings::GetCouponClass(); }
+
 	void Add(FItemCounts& Counts, TSubclassOf<UKRItemDescriptor> Item, double Num)
 	{
-		// Coupons are the grinders' money, and come out of points.
-		if (Item && Num != 0.0 && Item != UKRResourceSinkSettings::GetCouponClass())
+		if (IsCounted(Item) && Num != 0.0)
 		{
 			Counts[TCHAR_TO_UTF8(*GetName(Item))] += Num;
 		}
@@ -90,6 +103,10 @@ namespace
 
 	void AddContents(FStock& Stock, AActor& Actor)
 	{
+		if (Actor.IsA<AKRBuildableCalendar>())
+		{
+			return; // The game fills it as it likes. What a player takes out counts as made.
+		}
 		TArray<FInventoryStack> Stacks;
 		const AKRBuildable* const Building = Cast<AKRBuildable>(&Actor);
 		if (Building)
@@ -152,6 +169,38 @@ namespace
 		Add(Stock, Costs);
 	}
 
+	/** Adds what the players have paid for milestones, research and phases of the game, also if it is not the whole price. */
+	void AddPayments(FStock& Stock, UWorld* World)
+	{
+		AKRSchematicManager* const Schematics = AKRSchematicManager::Get(World);
+		TArray<TSubclassOf<UKRSchematic>> Paid;
+		Schematics->GetAllPurchasedSchematics(Paid);
+		for (const FSchematicCost& Part : ValueOf<TArray<FSchematicCost>>(Schematics, TEXT("mPaidOffSchematic")))
+		{
+			Add(Stock, Part.ItemCost);
+		}
+		AKRResearchManager* const Research = AKRResearchManager::Get(World);
+		Research->GetAllCompletedResearch(Paid);
+		for (const FResearchTime& Ongoing : ValueOf<TArray<FResearchTime>>(Research, TEXT("mOngoingResearch")))
+		{
+			Paid.Add(Ongoing.ResearchData.Schematic);
+		}
+		for (const TSubclassOf<UKRSchematic>& Schematic : Paid)
+		{
+			Add(Stock, UKRSchematic::GetCost(Schematic));
+		}
+
+		AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get(World);
+		Add(Stock, ValueOf<TArray<FItemAmount>>(Phases, TEXT("mTargetGamePhasePaidOffCosts")));
+		for (const UKRGamePhase* const Phase : ValueOf<TArray<TObjectPtr<UKRGamePhase>>>(Phases, TEXT("mCachedGamePhases")))
+		{
+			if (Phase->mGamePhase <= Phases->GetGamePhase())
+			{
+				Add(Stock, Phase->mCosts);
+			}
+		}
+	}
+
 	/** Returns what there is more, or less, than if nothing had been mined. */
 	FItemCounts GetTotals(const FStock& Stock)
 	{
@@ -164,9 +213,10 @@ namespace
 		return Totals;
 	}
 
-	/** Returns the inventory from which a thing burns its fuel, or null. A drone burns what its station holds. */
+	/** Returns the inventory from which a thing burns its fuel or flushes what is in it, or null. A drone burns what its station holds. */
 	UKRInventoryComponent* FindTank(const AActor& Thing)
 	{
+		const AKRRestroom* const Restroom = Cast<AKRRestroom>(&Thing);
 		const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(&Thing);
 		const AKRBuildablePortal* const Portal = Cast<AKRBuildablePortal>(&Thing);
 		const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(&Thing);
@@ -175,6 +225,7 @@ namespace
 			: Portal     ? Portal->GetFuelInventory()
 			: Port       ? Port->GetFuelInventory()
 			: Truck      ? Truck->GetFuelInventory()
+			: Restroom   ? Restroom->GetStorageInventory()
 						 : nullptr;
 	}
 
@@ -209,6 +260,8 @@ public:
 					WatchNewActors();
 				}
 			});
+		CraftHandle = AKRStatisticsSubsystem::Get(NewWorld)->mOnItemsManuallyCraftedDelegate.AddLambda(
+			[this](AKRPlayerState* Crafter, const FItemAmount& Product) { WriteCraft(Crafter, Product); });
 		LogResourceSink.SetVerbosity(ELogVerbosity::VeryVerbose);
 		FOutputDeviceRedirector::Get()->AddOutputDevice(this);
 	}
@@ -218,6 +271,10 @@ public:
 		if (World.IsValid())
 		{
 			World->RemoveOnActorSpawnedHandler(SpawnHandle);
+			if (AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get(World.Get()))
+			{
+				Statistics->mOnItemsManuallyCraftedDelegate.Remove(CraftHandle);
+			}
 		}
 		NewActors.Empty();
 		FWorldDelegates::OnWorldPostActorTick.Remove(FrameHandle);
@@ -225,18 +282,11 @@ public:
 		LogResourceSink.ResetFromDefault();
 	}
 
-	void Write(TMap<FString, int64> FItemAccounts::*Account, const FString& Item, int64 Num)
+	void Write(TMap<FString, int64> FItemAccounts::*Account, TSubclassOf<UKRItemDescriptor> Item, int64 Num)
 	{
-		const std::lock_guard Guard(Lock);
-		(Accounts.*Account).FindOrAdd(Item) += Num;
-	}
-
-	/** Writes down what runs of a recipe have used. */
-	void WriteIngredients(TSubclassOf<UKRRecipe> Recipe, int32 NumRuns = 1)
-	{
-		for (const FItemAmount& Each : UKRRecipe::GetIngredients(Recipe))
+		if (IsCounted(Item))
 		{
-			Write(&FItemAccounts::Used, GetName(Each.ItemClass), Each.Amount * NumRuns);
+			Write(Account, GetName(Item), Num);
 		}
 	}
 
@@ -253,6 +303,12 @@ public:
 	}
 
 private:
+	void Write(TMap<FString, int64> FItemAccounts::*Account, const FString& Item, int64 Num)
+	{
+		const std::lock_guard Guard(Lock);
+		(Accounts.*Account).FindOrAdd(Item) += Num;
+	}
+
 	/** Only the log tells which items the grinders take. */
 	virtual void Serialize(const TCHAR* Text, ELogVerbosity::Type, const FName& Category) override
 	{
@@ -275,10 +331,11 @@ private:
 				continue;
 			}
 			Watch(*Actor);
-			if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor.Get()); Pickup && Pickup->GetOwner() && Pickup->GetOwner()->IsA<AKRDropPod>())
+			const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor.Get());
+			if (Pickup && (Cast<AKRDropPod>(Pickup->GetOwner()) || Cast<AKRCreature>(Pickup->GetInstigator())))
 			{
 				const FInventoryStack& Loot = Pickup->GetPickupItems();
-				Write(&FItemAccounts::Made, GetName(Loot.Item.ItemClass), Loot.NumItems);
+				Write(&FItemAccounts::Made, Loot.Item.ItemClass, Loot.NumItems);
 			}
 		}
 	}
@@ -290,7 +347,7 @@ private:
 		if (Extractor && !Cast<AKRResourceNode>(Cast<UObject>(Extractor->GetExtractableResource())))
 		{
 			Extractor->GetOutputInventory()->OnItemAddedNativeDelegate.AddLambda(
-				[Self](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent*) { Self->Write(&FItemAccounts::Made, GetName(Item), Num); });
+				[Self](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent*) { Self->Write(&FItemAccounts::Made, Item, Num); });
 		}
 		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(&Actor))
 		{
@@ -303,6 +360,28 @@ private:
 					}
 				});
 		}
+		if (const AKRBuildableResourceSinkShop* const Shop = Cast<AKRBuildableResourceSinkShop>(&Actor))
+		{
+			Shop->GetShopInventory()->OnItemAddedNativeDelegate.AddLambda(
+				[Self](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent* Source)
+				{
+					if (!Source)
+					{
+						Self->Write(&FItemAccounts::Made, Item, Num);
+					}
+				});
+		}
+		if (const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(&Actor))
+		{
+			Calendar->GetInventory()->OnItemRemovedNativeDelegate.AddLambda(
+				[Self](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent* Target)
+				{
+					if (Target)
+					{
+						Self->Write(&FItemAccounts::Made, Item, Num);
+					}
+				});
+		}
 		if (UKRInventoryComponent* const Tank = FindTank(Actor))
 		{
 			Tank->OnItemRemovedNativeDelegate.AddLambda(
@@ -310,15 +389,36 @@ private:
 				{
 					if (!Target && !IsDismantled(Actor))
 					{
-						Self->Write(&FItemAccounts::Burnt, GetName(Item), Num);
+						Self->Write(&FItemAccounts::Burnt, Item, Num);
 					}
 				});
 		}
 	}
 
+	void WriteIngredients(TSubclassOf<UKRRecipe> Recipe)
+	{
+		for (const FItemAmount& Each : UKRRecipe::GetIngredients(Recipe))
+		{
+			Write(&FItemAccounts::Used, Each.ItemClass, Each.Amount);
+		}
+	}
+
+	/** Writes down one craft by hand, at the bench that the player uses. */
+	void WriteCraft(const AKRPlayerState* Crafter, const FItemAmount& Product)
+	{
+		Write(&FItemAccounts::Made, Product.ItemClass, Product.Amount);
+		for (const UKRWorkBench* const Bench : TObjectRange<UKRWorkBench>())
+		{
+			if (Bench->GetWorld() == World && Bench->GetWorkBenchUser() && Bench->GetWorkBenchUser()->GetControllingPlayerState() == Crafter)
+			{
+				WriteIngredients(Bench->GetCurrentRecipe());
+			}
+		}
+	}
+
 	void WriteProduct(const AKRBuildableManufacturer& Machine, TSubclassOf<UKRItemDescriptor> Item, int32 Num)
 	{
-		Write(&FItemAccounts::Made, GetName(Item), Num);
+		Write(&FItemAccounts::Made, Item, Num);
 		// With its first product, a machine has completed a run. A boosted one makes more of the same ingredients.
 		if (UKRRecipe::GetProducts(Machine.GetCurrentRecipe())[0].ItemClass == Item)
 		{
@@ -328,7 +428,7 @@ private:
 
 	TWeakObjectPtr<UWorld> World;
 	TArray<TWeakObjectPtr<AActor>> NewActors;
-	FDelegateHandle SpawnHandle, FrameHandle;
+	FDelegateHandle SpawnHandle, FrameHandle, CraftHandle;
 	mutable std::mutex Lock;
 	FItemAccounts Accounts;
 };
@@ -354,6 +454,7 @@ void FLedger::Open(UWorld* World, bool bInIsBuildingFree)
 	for (AKRResourceNode* const Node : TActorRange<AKRResourceNode>(World))
 	{
 		SetValue(Node, TEXT("mResourcesLeft"), NumInFullNode);
+		Node->FlushNetDormancy();
 	}
 	Book->Stop();
 	Book = std::make_shared<FLedgerBook>(); // The machines of an earlier world may still write into the old one.
@@ -380,16 +481,7 @@ void FLedger::LimitNodes(UWorld* World)
 	}
 }
 
-void FLedger::BookGift(TSubclassOf<UKRItemDescriptor> Item, int32 Num) { Book->Write(&FItemAccounts::Given, GetName(Item), Num); }
-
-void FLedger::BookCrafts(const TCHAR* Recipe, int32 NumCrafts)
-{
-	Book->WriteIngredients(LoadContentClass(Recipe), NumCrafts);
-	for (const FItemAmount& Each : UKRRecipe::GetProducts(LoadContentClass(Recipe)))
-	{
-		Book->Write(&FItemAccounts::Made, GetName(Each.ItemClass), Each.Amount * NumCrafts);
-	}
-}
+void FLedger::BookGift(TSubclassOf<UKRItemDescriptor> Item, int32 Num) { Book->Write(&FItemAccounts::Given, Item, Num); }
 
 FStock FLedger::Count(UWorld* World) const
 {
@@ -409,13 +501,7 @@ FStock FLedger::Count(UWorld* World) const
 	TArray<FItemAmount> Uploaded;
 	AKRCentralStorageSubsystem::Get(World)->GetAllItemsFromCentralStorage(Uploaded);
 	Add(Stock, Uploaded);
-
-	TArray<TSubclassOf<UKRSchematic>> Purchased;
-	AKRSchematicManager::Get(World)->GetAllPurchasedSchematics(Purchased);
-	for (const TSubclassOf<UKRSchematic>& Schematic : Purchased)
-	{
-		Add(Stock, UKRSchematic::GetCost(Schematic));
-	}
+	AddPayments(Stock, World);
 	return Stock;
 }
 

@@ -20,7 +20,7 @@ struct FStock
 {
 	/** Taken out of nodes since the ledger was opened. */
 	FItemCounts Mined;
-	/** In inventories, pickups and on belts, built into buildings and vehicles, and paid for milestones. */
+	/** In inventories, pickups and on belts, built into buildings and vehicles, and paid for milestones, research and phases of the game. */
 	FItemCounts Held;
 	/** In inventories and pipes. After a load, a pipe knows its fluid from the first frame on. */
 	FItemCounts Fluids;
@@ -40,7 +40,7 @@ struct FItemAccounts
 {
 	GENERATED_BODY()
 
-	/** By machines and by hand, and what comes out of places that never run dry. */
+	/** By machines and by hand, and what comes out of places that never run dry, of creatures, shops and calendars. */
 	UPROPERTY(SaveGame)
 	TMap<FString, int64> Made;
 
@@ -98,8 +98,6 @@ public:
 
 	/** Books items that a test gives to the world. */
 	void BookGift(TSubclassOf<UKRItemDescriptor> Item, int32 Num);
-	/** Books crafts by hand, of a recipe such as "Inventory/Recipe_HammeredPlate". */
-	void BookCrafts(const TCHAR* Recipe, int32 NumCrafts);
 
 	/** Returns where all items are. */
 	FStock Count(UWorld* World) const;

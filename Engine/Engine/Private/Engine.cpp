@@ -24,6 +24,7 @@
 #include "Misc/Parse.h"
 #include "Tickable.h"
 #include "TimerManager.h"
+#include "UObject/ContentFiles.h"
 #include "UObject/GarbageCollection.h"
 #include "UObject/Package.h"
 
@@ -31,6 +32,18 @@ DEFINE_LOG_CATEGORY_STATIC(LogEngine, Log, All);
 DEFINE_LOG_CATEGORY_STATIC(LogLoad, Log, All);
 
 UEngine* GEngine = nullptr;
+
+/** Says that a map does not exist, and which ones do. */
+static FString DescribeMissingMap(const FString& Name)
+{
+	TArray<FString> Maps;
+	FContentFiles::FindPackages(TEXT("/Game/Maps/"), Maps);
+	for (FString& Map : Maps)
+	{
+		Map = FPackageName::GetShortName(Map);
+	}
+	return FString::Printf(TEXT("There is no map '%s', only these: %s"), *Name, *FString::Join(Maps, TEXT(", ")));
+}
 
 void FWorldContext::SetCurrentWorld(UWorld* World)
 {
@@ -157,11 +170,11 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map;
 		if (!*Rest || !Context || !InWorld->IsServer())
 		{
-			Ar.Logf(TEXT("servertravel needs the URL of a map, and a server"));
+			Ar.Logf(TEXT("servertravel needs a map, such as 'servertravel Start', and works only on a server"));
 		}
 		else if (!MakeSureMapNameIsValid(Map))
 		{
-			Ar.Logf(TEXT("There is no map '%s'"), Rest);
+			Ar.Log(DescribeMissingMap(Rest));
 		}
 		else if (!InWorld->ServerTravel(Rest))
 		{
@@ -174,7 +187,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		FString Map = FURL(nullptr, Rest, TRAVEL_Absolute).Map;
 		if (!InWorld || !MakeSureMapNameIsValid(Map))
 		{
-			Ar.Logf(TEXT("There is no map '%s'"), Rest);
+			Ar.Log(DescribeMissingMap(Rest));
 			return true;
 		}
 		SetClientTravel(InWorld, Rest, TRAVEL_Partial);
@@ -348,7 +361,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	const FString AskedFor = URL.Map;
 	if (!MakeSureMapNameIsValid(URL.Map))
 	{
-		Error = FString::Printf(TEXT("There is no map '%s'"), *AskedFor);
+		Error = DescribeMissingMap(AskedFor);
 		UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *Error); // the caller reports the error
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PackageMissing, Error);
 		return false; // the current world stays

@@ -130,13 +130,25 @@ void AKRGameMode::WarnOfRestart( FTimespan remaining )
 
 void AKRGameMode::RebootSession()
 {
-	if( mSaveSession )
+	if( !mSaveSession )
 	{
-		FString SaveName;
-		GetRestartSessionSaveName( SaveName );
-		mSaveSession->FinishRequestsOfPlayers();
-		mSaveSession->SaveGame( SaveName, FOnSaveWorldComplete::CreateUObject( this, &AKRGameMode::OnRestartSaveComplete, SaveName ), this );
+		return;
 	}
+	// The frame ends with the save, and the world with the frame. Whatever was played while the file is written would be lost.
+	const TSharedRef<FDelegateHandle> Handle = MakeShared<FDelegateHandle>();
+	*Handle = FWorldDelegates::OnWorldPostActorTick.AddWeakLambda( this,
+		[ this, Handle ]( UWorld* world, ELevelTick, float )
+		{
+			if( world == GetWorld() )
+			{
+				FWorldDelegates::OnWorldPostActorTick.Remove( FDelegateHandle( *Handle ) );
+				FString SaveName;
+				GetRestartSessionSaveName( SaveName );
+				const bool IsSaved = mSaveSession->SaveAndWait( SaveName );
+				OnRestartSaveComplete(
+					IsSaved, FText::FromStringTable( TEXT( "Menus_UI" ), TEXT( "Games/Savegames/Warnings/Save/CantWriteFileToDisk" ) ), this, SaveName );
+			}
+		} );
 }
 
 void AKRGameMode::OnRestartSaveComplete( bool success, const FText& error, void* userData, FString saveName )
@@ -146,7 +158,6 @@ void AKRGameMode::OnRestartSaveComplete( bool success, const FText& error, void*
 		UE_LOG( LogGame, Warning, TEXT( "Failed to auto save the game to reboot the session: %s" ), *error.ToString() );
 		return;
 	}
-	// The world may have ended while the file was written.
 	if( GetMatchState() != MatchState::LeavingMap && HasActorBegunPlay() )
 	{
 		FString URL;

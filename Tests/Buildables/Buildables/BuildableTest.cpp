@@ -236,7 +236,8 @@ TEST_F(Buildable, DesignerChecksNameTheMistake)
 
 TEST_F(Buildable, DebugDisplayListsThePortsOnlyForItsCategory)
 {
-	AKRBuildable* const Building = SpawnBuilding(Open(), Depot);
+	FTestWorld& Server = Open();
+	AKRBuildable* const Building = SpawnBuilding(Server, Depot, Here);
 	UCanvas* const Canvas = NewObject<UCanvas>();
 	float YL = 0.f, YPos = 0.f;
 
@@ -246,6 +247,17 @@ TEST_F(Buildable, DebugDisplayListsThePortsOnlyForItsCategory)
 	Building->DisplayDebug(Canvas, FDebugDisplayInfo({ FName(TEXT("FactoryConnections")) }, {}), YL, YPos);
 	const FString Text = FString::Join(Canvas->DisplayDebugManager.GetDrawnStrings(), TEXT(""));
 	EXPECT_TRUE(Text.Contains(TEXT("Input0 (0)")) && Text.Contains(TEXT("Output1 (3)"))) << TCHAR_TO_UTF8(*Text);
+	EXPECT_TRUE(Text.Contains(TEXT("Output No Item")));
+
+	// A client does not know what the ports offer.
+	FTestWorld& Client = OpenClient(Server);
+	ASSERT_TRUE(AdvanceUntil([&] { return FindBuildableAt(Client, Here) != nullptr; }));
+	UCanvas* const ClientCanvas = NewObject<UCanvas>();
+	const FLogLines Log;
+	FindBuildableAt(Client, Here)->DisplayDebug(ClientCanvas, FDebugDisplayInfo({ FName(TEXT("FactoryConnections")) }, {}), YL, YPos);
+	const FString ClientText = FString::Join(ClientCanvas->DisplayDebugManager.GetDrawnStrings(), TEXT(""));
+	EXPECT_TRUE(ClientText.Contains(TEXT("Output1 (3)")) && !ClientText.Contains(TEXT("No Item"))) << TCHAR_TO_UTF8(*ClientText);
+	EXPECT_FALSE(Log.Contains(TEXT("failed to peek")));
 }
 
 TEST_F(Buildable, ReachesALateClientWithWhatItWasBuiltWithAndGoesThereToo)

@@ -23,6 +23,7 @@
 #include "Player/KRPlayerState.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SetValue.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
@@ -64,6 +65,7 @@ public:
 
 	static constexpr const TCHAR* MalletContext = TEXT("/Game/Equipment/Contexts.Context_Mallet");
 	static constexpr const TCHAR* FlareRodContext = TEXT("/Game/Equipment/Contexts.Context_FlareRod");
+	static constexpr const TCHAR* BuildGunContext = TEXT("/Game/BuildGun/Input_BuildGun.Context_BuildGun");
 };
 
 TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
@@ -251,6 +253,44 @@ TEST_F(Equipping, AToolHasItsKeysUnlessAWindowIsOpenOrItsHolderIsLimp)
 	EXPECT_FALSE(IsBound(Ada, FlareRodContext)) << "closed a window while limp";
 	SetLimp(false);
 	EXPECT_TRUE(IsBound(Ada, FlareRodContext));
+}
+
+TEST_F(Equipping, APlayerGetsHisKeysBackWhenTheLastWindowThatTakesThemCloses)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("FlareRod"));
+	Advance(0.5);
+	UKRGameUI* const GameUI = Ada.Own->GetGameUI();
+	const auto Open = [GameUI](bool bTakesKeys)
+	{
+		UKRInteractWidget* const Window = NewObject<UKRInteractWidget>(GameUI);
+		Window->mDisablePlayerActions = Window->mDisableBuildGunActions = Window->mDisablePlayerEquipmentManagement = bTakesKeys;
+		SetValue(Window, TEXT("mSupportsStacking"), true);
+		GameUI->AddInteractWidget(Window);
+		return Window;
+	};
+	for (const TCHAR* const Context : { FlareRodContext, BuildGunContext })
+	{
+		if (Context == BuildGunContext)
+		{
+			Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+			Advance(0.5);
+		}
+		UKRInteractWidget* const Wheel = Open(false);
+		UKRInteractWidget* const Windows[] = { Open(true), Open(true), Open(true) };
+		for (UKRInteractWidget* const Closed : { Windows[2], Windows[0] })
+		{
+			GameUI->RemoveInteractWidget(Closed);
+			EXPECT_FALSE(IsBound(Ada, Context));
+			Tap(Ada, EKeys::H);
+			EXPECT_FALSE(Ada.Own->HasHolsteredEquipment());
+		}
+		GameUI->RemoveInteractWidget(Windows[1]);
+		EXPECT_TRUE(IsBound(Ada, Context));
+		GameUI->RemoveInteractWidget(Wheel);
+	}
+	Tap(Ada, EKeys::H);
+	EXPECT_TRUE(Ada.Own->HasHolsteredEquipment());
 }
 
 TEST_F(Equipping, AToolShowsItsStingerOnceAndFollowsTheCameraWithItsMaterialsAndTheFlashlight)

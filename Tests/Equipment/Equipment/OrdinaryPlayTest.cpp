@@ -31,6 +31,18 @@ TEST_F(OrdinaryPlay, ChangesOfTheHandsLogNoWarning)
 				Advance(2.0);
 				MoveTo(Ada, Dry);
 			} },
+		{ "another tool in the water",
+			[&]
+			{
+				MoveTo(Ada, Wet);
+				EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped());
+				Tap(Ada, EKeys::Q);
+				HandsOf(Ada.OnServer).RemoveAllFromIndex(HandsOf(Ada.OnServer).GetActiveIndex());
+				Slot(Ada.OnServer, TEXT("Mallet"));
+				EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped()) << "he swims";
+				MoveTo(Ada, Dry);
+				EXPECT_TRUE(HeldBy(Ada.OnServer)->IsEquipped());
+			} },
 		{ "into a truck and out again",
 			[&]
 			{

@@ -465,7 +465,7 @@ TEST_P(LocalPlay, APlayerAtTheServersOwnMachineSavesPlacesClearsAndLoads)
 
 INSTANTIATE_TEST_SUITE_P(Modes, LocalPlay, testing::Values(NM_Standalone, NM_ListenServer));
 
-TEST_F(Play, APlayerLearnsThatTheSessionHasNoRoomForHisBlueprint)
+TEST_F(Play, APlayerLearnsThatHisBlueprintIsNotSaved)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
 	const FTestBuilder& Ada = Hire();
@@ -479,7 +479,7 @@ TEST_F(Play, APlayerLearnsThatTheSessionHasNoRoomForHisBlueprint)
 	}
 
 	auto* const Player = CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
-	const auto SaveAndReadChat = [&](const TCHAR* Name)
+	const auto SaveAndReadChat = [&](const FString& Name)
 	{
 		FBlueprintRecord Record;
 		Record.BlueprintName = Name;
@@ -490,7 +490,8 @@ TEST_F(Play, APlayerLearnsThatTheSessionHasNoRoomForHisBlueprint)
 		return Messages.IsEmpty() ? FString() : Messages.Last().MessageString;
 	};
 	EXPECT_FALSE(SaveAndReadChat(TEXT("Crib")).Contains(TEXT("Crib"))) << "A blueprint may be saved again.";
-	EXPECT_TRUE(SaveAndReadChat(TEXT("Barn")).Contains(TEXT("'Barn' is not saved")));
+	EXPECT_TRUE(SaveAndReadChat(TEXT("Barn")).Contains(TEXT("'Barn' is not saved"))) << "The session has no room for it.";
+	EXPECT_TRUE(SaveAndReadChat(FString::ChrN(UKRBlueprintDescriptor::MaxNameLength + 1, TEXT('w'))).Contains(TEXT("could not be saved")));
 	EXPECT_EQ(AKRBlueprintSubsystem::Get(Ada.World.Get())->GetAllBlueprintDescriptors().Num(), 1);
 	EXPECT_EQ(OnClient(Ada, Yard)->GetCurrentBlueprintRecord().BlueprintName, TEXT("Crib"));
 }

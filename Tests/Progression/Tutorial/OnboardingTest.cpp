@@ -354,6 +354,21 @@ TEST_F(FOnboarding, AClientSkipsTheLandingByHoldingTheKey)
 	}
 }
 
+TEST_F(FOnboarding, ALandingThatEndsWhileTheKeyIsHeldIsNotSkippedAfterwards)
+{
+	StartGame();
+	Advance(LandingTime - 1.0);
+	const FTestKeys Keys(*this, &PlayerOf(*Client));
+	Keys.Press(EKeys::O);
+	Advance(0.5);
+	EXPECT_GT(TutorialOf(*Client).GetNormalizedProgressToSkip(), 0.f);
+	const FLogLines Log(TEXT("LogNet"));
+	Advance(2.5);
+	EXPECT_EQ(StepOf(*Server), TEXT("Step_EquipTool"));
+	EXPECT_EQ(TutorialOf(*Client).GetNormalizedProgressToSkip(), 0.f);
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
 TEST_F(FOnboarding, TheOptionAndTheCallSkipEverything)
 {
 	for (const bool bByOption : { true, false })

@@ -55,6 +55,8 @@ TEST(ServerConsole, AnOperatorListsPromotesAndKicksPlayers)
 	ASSERT_TRUE(Ada.WaitFor("In /Game/Maps/Start")) << Ada.GetOutput();
 	Server.Type("admin Bob");
 	EXPECT_TRUE(Server.WaitFor("Nobody in the game is named 'Bob'")) << Server.GetOutput();
+	Ada.Type("Admin players");
+	EXPECT_TRUE(Ada.WaitFor("Only an administrator can do that")) << Ada.GetOutput();
 	Server.Type("admin Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
 	Server.Type("players");
@@ -71,7 +73,9 @@ TEST(ServerConsole, AnOperatorListsPromotesAndKicksPlayers)
 	std::smatch Number;
 	ASSERT_TRUE(std::regex_search(Output, Number, std::regex("(\\d+): Ada from [^\n]*\n[^\n]*Players: 2"))) << Output;
 	Server.Type("kick " + Number[1].str());
+	EXPECT_TRUE(Server.WaitFor("Ada is kicked")) << Server.GetOutput();
 	EXPECT_EQ(Twin.Wait(), 0);
+	EXPECT_NE(Twin.GetOutput().find("The operator of the server has kicked you"), std::string::npos) << Twin.GetOutput();
 
 	Server.Type("kick Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada has left")) << Server.GetOutput();
@@ -104,6 +108,21 @@ TEST(ServerConsole, AHealthyStartAndRestartPrintOnlyPlainLines)
 		}
 	}
 	std::filesystem::remove_all(Folder);
+}
+
+TEST(ServerConsole, TheClientTakesEveryNameForThatOfAHost)
+{
+	const std::string Name(70, 'x'); // longer than the name of any machine, so nobody is asked for it
+	FClientProcess Player({ Name + "?Name=Ada" });
+	EXPECT_EQ(Player.Wait(), 1);
+	EXPECT_NE(Player.GetOutput().find("There is no host '" + Name + "'"), std::string::npos) << Player.GetOutput();
+}
+
+TEST(ServerConsole, TheClientRefusesASwitchThatItDoesNotKnow)
+{
+	FClientProcess Player({ "127.0.0.1", "-Seconds=1", "-ply=Plays/FromNothing.txt" });
+	EXPECT_EQ(Player.Wait(), 2);
+	EXPECT_NE(Player.GetOutput().find("unknown switch '-ply=Plays/FromNothing.txt'"), std::string::npos) << Player.GetOutput();
 }
 
 TEST(ServerConsole, TheClientReportsTheSampleFactoryAtWork)

@@ -76,10 +76,14 @@ private:
 	std::string Port;
 };
 
-/** A player who joins a server on this machine. */
+/** A player who joins a server, mostly on this machine. */
 class FClientProcess : public FProgramProcess
 {
 public:
+	explicit FClientProcess(const std::vector<std::string>& Arguments)
+		: FProgramProcess("Client", Arguments)
+	{}
+
 	FClientProcess(const FServerProcess& Server, const std::string& LoginOptions)
 		: FProgramProcess("Client", { "127.0.0.1:" + Server.GetPort() + LoginOptions })
 	{}

@@ -263,7 +263,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "-dpcvars=t.TickRate" }, 2, "'t.TickRate' is no NAME=VALUE" },
 		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
 		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
-		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere'" },
+		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere', only these: Reedmarsh, Start" },
 		{ { "/Game/Maps/Start?game=/Script/Tessellaris.Nothing" }, 1, "There is no game mode" },
 		{ { "NoMap", "-project=" + Project }, 1, "NoMap.txt does not begin with [World ...]" },
 		{ { "Broken", "-project=" + Project }, 3, "Broken.txt" },

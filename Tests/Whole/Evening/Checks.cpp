@@ -1,13 +1,13 @@
-#include "Buildables/KRBuildableCalendar.h"
 #include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
 #include "Evening.h"
 #include "GameFramework/CharacterMovementComponent.h"
-#include "Inventory/KRInventoryComponent.h"
+#include "HandsFixture.h"
 #include "NetworkAudit.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
-#include "Progression/KRResourceSinkSettings.h"
+#include "Replication/KRConditionalReplicationInterface.h"
+#include "Views.h"
 #include "WorldFacts.h"
 
 #include <algorithm>
@@ -41,9 +41,12 @@ static FString ToLines(const FFacts& Facts, const FString& Prefix)
 
 FString FEvening::FindDifferentWorlds()
 {
-	constexpr double SecondsToArrive = 3.0;
+	constexpr double SecondsToArrive = 3.0, Reach = 5000.0;
 	const FString Latecomer = TEXT("Eve");
 	FTestWorld& NewClient = OpenClient(*Server, TEXT("?Name=") + Latecomer);
+	// Two players know the same if they stand together.
+	FPilotedPlayer& Watcher = *std::next(Players.begin(), Random.RandHelper(int32(Players.size())));
+	FHandsFixture::Place(FindBody(Latecomer), FindBody(Watcher.Name)->GetActorLocation());
 	Advance(SecondsToArrive);
 
 	FString Lines;
@@ -51,7 +54,7 @@ FString FEvening::FindDifferentWorlds()
 	const auto Compare = [&](const FString& Name, UWorld* Client)
 	{
 		// What is far away reaches a client only when he comes near.
-		const FBox Surroundings = FBox::BuildAABB(FindBody(Name)->GetActorLocation(), FVector(5000.0));
+		const FBox Surroundings = FBox::BuildAABB(FindBody(Name)->GetActorLocation(), FVector(Reach));
 		Lines += ToLines(Without(CollectFacts(*Server, &Surroundings), CollectFacts(Client, &Surroundings)), Name + TEXT(" lacks "));
 		Lines += ToLines(Without(CollectFacts(Client), All), Name + TEXT(" still has "));
 	};
@@ -60,6 +63,10 @@ FString FEvening::FindDifferentWorlds()
 		Compare(Player.Name, Player.World);
 	}
 	Compare(Latecomer, NewClient);
+	// Whoever has opened the window of a machine knows more of it.
+	const auto IsNearWithoutWindow = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor)
+	{ return FVector::Dist(Actor.GetActorLocation(), Place) < Reach && !Cast<IKRConditionalReplicationInterface>(&Actor); };
+	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNearWithoutWindow);
 	CloseWorld(NewClient);
 	Advance(1.0);
 	return Lines;
@@ -76,36 +83,11 @@ FString FEvening::FindDifferentBelongings()
 	return Lines;
 }
 
-void FEvening::BookCalendars()
-{
-	TArray<FInventoryStack> Stacks;
-	for (const AKRBuildableCalendar* const Calendar : TActorRange<AKRBuildableCalendar>(Server->Get()))
-	{
-		Calendar->GetInventory()->GetInventoryStacks(Stacks);
-	}
-	TMap<UClass*, int32> Gifts;
-	for (const FInventoryStack& Stack : Stacks)
-	{
-		if (Stack.Item.ItemClass != UKRResourceSinkSettings::GetCouponClass()) // The ledger leaves these out.
-		{
-			Gifts.FindOrAdd(Stack.Item.ItemClass) += Stack.NumItems;
-		}
-	}
-	for (const auto& [Item, Num] : Gifts)
-	{
-		Ledger.BookGift(Item, Num);
-	}
-	for (const auto& [Item, Num] : std::exchange(BookedGifts, Gifts))
-	{
-		Ledger.BookGift(Item, -Num);
-	}
-}
-
 FString FEvening::FindLostItems()
 {
-	BookCalendars();
 	// These may become less: he eats, fires and burns what he carries, and a pipe that is dismantled spills.
-	static const TCHAR* const Consumables[] = { TEXT("Bogberries"), TEXT("in litres"), TEXT("Slurry"), TEXT("Water"), TEXT("Lamp Oil") };
+	static const TCHAR* const Consumables[] = { TEXT("Bogberries"), TEXT("in litres"), TEXT("Slurry"), TEXT("Water"), TEXT("Lamp Oil"), TEXT("Gravel Charge"),
+		TEXT("Peat"), TEXT("Memory Reel") };
 	const testing::AssertionResult Result = Ledger.Balances(*Server);
 	TArray<FString> Faults;
 	FString(UTF8_TO_TCHAR(Result.message())).ParseIntoArray(Faults, TEXT(". "));
@@ -185,7 +167,7 @@ FString FEvening::FindDeadKeys()
 	{
 		for (FPilotedPlayer& Player : Players)
 		{
-			Lines += Condition(Player) ? FString() : Player.Name + Fault + TEXT("\n");
+			Lines += Condition(Player) ? FString() : Player.Name + Fault + DescribeState(Player) + TEXT("\n");
 		}
 	};
 	std::map<FPilotedPlayer*, FVector> Starts;
@@ -203,6 +185,12 @@ FString FEvening::FindDeadKeys()
 		Play({ TEXT("press W for 0.7"), TEXT("wait 0.3") });
 	}
 	Expect(TEXT(" is stuck"), HasMoved);
+	const auto IsOnHisFeet = [](const FPilotedPlayer& Player)
+	{
+		const AKRCharacterPlayer& Body = Player.Pilot.GetCharacter();
+		return !Body.GetKRMovementComponent()->IsInHyperPipe() && !Body.IsInPortal();
+	};
+	AdvanceUntil([&] { return std::ranges::all_of(Players, IsOnHisFeet); }, 30.0); // He may have walked into a tube or a gate.
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
 	Play({ TEXT("press B"), TEXT("wait 0.7") });

@@ -1,12 +1,17 @@
-#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildablePowerPole.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Drones/KRDroneStationInfo.h"
 #include "EngineUtils.h"
+#include "Equipment/KRJetPack.h"
 #include "Evening.h"
 #include "HandsFixture.h"
 #include "PlayerReports.h"
 #include "Power/KRPowerConnectionComponent.h"
+#include "Progression/KRHardDrive.h"
+#include "Progression/KRResearchManager.h"
+#include "Progression/KRSchematic.h"
 #include "Railroad/KRLocomotive.h"
 #include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
@@ -33,11 +38,23 @@ const std::vector<FDeed> FEvening::Deeds = {
 	{ "plays with his keys", &FEvening::PressKeys },
 	{ "plays with his keys", &FEvening::PressKeys },
 	{ "does something small", &FEvening::DoSomethingSmall },
+	{ "climbs a ladder", &FEvening::Climb,
+		[](const AKRCharacterPlayer& Body) { return Body.GetKRMovementComponent()->IsInCustomMode(ECustomMovementMode::CMM_Ladder); } },
+	{ "rides through the tube", &FEvening::RideTube, [](const AKRCharacterPlayer& Body) { return Body.GetKRMovementComponent()->IsInHyperPipe(); } },
+	{ "rides along a wire", &FEvening::RideWire, [](const AKRCharacterPlayer& Body) { return Body.GetKRMovementComponent()->IsOnZipline(); } },
+	{ "flies with a jet pack", &FEvening::FlyWithJetPack,
+		[](const AKRCharacterPlayer& Body)
+		{
+			const AKRJetPack* const Pack = Cast<AKRJetPack>(Body.GetEquipmentInSlot(EEquipmentSlot::ES_BACK));
+			return Pack && Pack->IsThrusting();
+		} },
+	{ "fights", &FEvening::Fight },
+	{ "sends a drone", &FEvening::SendDrone },
 };
 
 namespace
 {
-	/** What players do at the windows of things, by the name of the thing. ITEM stands for something that he carries, and N for a small number. */
+	/** What players do at the windows of things, by the name of the thing. FillIn replaces the words in capitals. */
 	const std::pair<const TCHAR*, const TCHAR*> WindowLines[] = {
 		{ TEXT("Granary"), TEXT("take all") },
 		{ TEXT("Granary"), TEXT("put ITEM") },
@@ -62,13 +79,28 @@ namespace
 		{ TEXT("Sorter"), TEXT("sort to 1 Clay") },
 		{ TEXT("Cistern"), TEXT("drain part") },
 		{ TEXT("Outhouse"), TEXT("put N ITEM") },
-		{ TEXT("HUB"), TEXT("pay Haulage") },
+		{ TEXT("Outhouse"), TEXT("flush") },
+		{ TEXT("HUB"), TEXT("pay Gas Fields") },
+		{ TEXT("HUB"), TEXT("pay Signwriting") },
+		{ TEXT("HUB"), TEXT("pay Hammers") },
+		{ TEXT("HUB Bench"), TEXT("craft N Tin Plate") },
+		{ TEXT("Hand Bench"), TEXT("craft N Tin Plate") },
+		{ TEXT("Study Desk"), TEXT("research Clay Samples") },
+		{ TEXT("Study Desk"), TEXT("research Surveyor's Satchel") },
+		{ TEXT("Study Desk"), TEXT("read reel") },
+		{ TEXT("Study Desk"), TEXT("reroll reel") },
+		{ TEXT("Study Desk"), TEXT("learn LESSON") },
+		{ TEXT("Midwinter Calendar"), TEXT("open day N") },
+		{ TEXT("Midwinter Calendar"), TEXT("take all") },
 		{ TEXT("HUB Storage"), TEXT("put N ITEM") },
 		{ TEXT("Grinder"), TEXT("print 1 coupons") },
 		{ TEXT("Grinder"), TEXT("take all") },
+		{ TEXT("Kiosk"), TEXT("buy Bundle of Plates") },
+		{ TEXT("Kiosk"), TEXT("buy Marsh Evenings") },
+		{ TEXT("Kiosk"), TEXT("buy Tin Badge") },
 		{ TEXT("Kiosk"), TEXT("take all") },
 		{ TEXT("Sky Hoist"), TEXT("put N Tin Plate") },
-		{ TEXT("Sky Hoist"), TEXT("take all") },
+		{ TEXT("Sky Hoist"), TEXT("send shipment") },
 		{ TEXT("Drafting Yard"), TEXT("save blueprint Kiln") },
 		{ TEXT("Drafting Yard"), TEXT("load blueprint Kiln") },
 		{ TEXT("Drafting Yard"), TEXT("clear blueprint") },
@@ -78,7 +110,8 @@ namespace
 		{ TEXT("Far Gate"), TEXT("name Away") },
 		{ TEXT("Dovecote"), TEXT("name Roost N") },
 		{ TEXT("Dovecote"), TEXT("unpair") },
-		{ TEXT("Dovecote"), TEXT("pair Roost N") },
+		{ TEXT("Dovecote"), TEXT("pair PORT") },
+		{ TEXT("Dovecote"), TEXT("put N ITEM") },
 		{ TEXT("Dovecote"), TEXT("take all") },
 		{ TEXT("Wainhouse"), TEXT("name Yard N") },
 		{ TEXT("Wainhouse"), TEXT("load") },
@@ -102,7 +135,7 @@ namespace
 	/** Lines that need nothing but the player himself. */
 	const TCHAR* const SmallLines[] = { TEXT("say N o'clock"), TEXT("mix N 50 N"), TEXT("mark 500 N00 Camp N"), TEXT("unmark Camp N"), TEXT("highlight Camp N"),
 		TEXT("split N ITEM"), TEXT("scan for Tin Ore"), TEXT("drop ITEM"), TEXT("sort storage"), TEXT("unequip ITEM"), TEXT("press G"), TEXT("press E"),
-		TEXT("look at N00 500 0") };
+		TEXT("look at N00 500 0"), TEXT("emote Wave"), TEXT("emote Bow"), TEXT("wear Tin Bell"), TEXT("wear Reed Hat") };
 
 	const FKey Keys[] = { EKeys::W, EKeys::W, EKeys::W, EKeys::A, EKeys::S, EKeys::D, EKeys::SpaceBar, EKeys::SpaceBar, EKeys::LeftShift, EKeys::C, EKeys::E,
 		EKeys::E, EKeys::B, EKeys::X, EKeys::K, EKeys::H, EKeys::Q, EKeys::F, EKeys::L, EKeys::P, EKeys::J, EKeys::R, EKeys::M, EKeys::Tab, EKeys::N, EKeys::G,
@@ -117,9 +150,11 @@ static FString ToText(const FVector& Place)
 
 template<class T> TArray<T*> FEvening::FindNear(FPilotedPlayer& Player, double Distance, TFunctionRef<bool(T&)> Condition)
 {
-	const FVector Standpoint = Player.Pilot.GetCharacter().GetActorLocation();
+	// His own machine may not know yet what stands where he has been brought.
+	const AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	const FVector Standpoint = Body ? Body->GetActorLocation() : Player.Pilot.GetCharacter().GetActorLocation();
 	TArray<T*> Found;
-	for (TActorIterator<T> It(Player.World); It; ++It)
+	for (TActorIterator<T> It(Server->Get()); It; ++It)
 	{
 		if (FVector::Dist(It->GetActorLocation(), Standpoint) < Distance && Condition(**It))
 		{
@@ -145,6 +180,53 @@ FString FEvening::PickBelonging(FPilotedPlayer& Player)
 	return Stacks.IsEmpty() ? FString() : UKRItemDescriptor::GetItemName(PickOne(Stacks).Item.ItemClass).ToString();
 }
 
+FString FEvening::PickPort(FPilotedPlayer& Player)
+{
+	TArray<FString> Names;
+	for (const AKRDroneStationInfo* const Port : TActorRange<AKRDroneStationInfo>(Player.World))
+	{
+		Names.Add(IKRBuildingTagInterface::Execute_GetBuildingTag(Port));
+	}
+	return Names.IsEmpty() ? FString() : PickOne(Names);
+}
+
+FString FEvening::PickLesson(FPilotedPlayer& Player)
+{
+	TArray<UKRHardDrive*> Reels;
+	AKRResearchManager::Get(Player.World.Get())->GetUnclaimedHardDrives(Reels);
+	TArray<TSubclassOf<UKRSchematic>> Lessons;
+	for (const UKRHardDrive* const Reel : Reels)
+	{
+		Reel->GetSchematics(Lessons);
+	}
+	return Lessons.IsEmpty() ? FString() : UKRSchematic::GetSchematicDisplayName(PickOne(Lessons)).ToString();
+}
+
+bool FEvening::Bring(FPilotedPlayer& Player, const FVector& Place)
+{
+	AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	const bool bIsFree = Body && Body->IsAliveAndWell() && !Body->IsRagdolled() && !Body->GetDrivenVehicle() && !Body->IsInPortal();
+	if (bIsFree)
+	{
+		FHandsFixture::Place(Body, Place);
+	}
+	return bIsFree;
+}
+
+TArray<FString> FEvening::TakeUp(FPilotedPlayer& Player, const TCHAR* Gear)
+{
+	const EEquipmentSlot Kind = AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(FindItemClass(Gear)));
+	TArray<FInventoryStack> Stacks;
+	Player.Pilot.GetCharacter().GetEquipmentSlot(Kind)->GetInventoryStacks(Stacks);
+	TArray<FString> Lines;
+	for (const FInventoryStack& Stack : Stacks)
+	{
+		Lines.AddUnique(TEXT("unequip ") + UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString());
+	}
+	Lines.Append({ FString(TEXT("equip ")) + Gear, TEXT("wait 0.5") });
+	return Lines;
+}
+
 TArray<FString> FEvening::Stroll(FPilotedPlayer& Player)
 {
 	const FVector Place = PickPlace(Player, 500.0, 2500.0);
@@ -153,27 +235,20 @@ TArray<FString> FEvening::Stroll(FPilotedPlayer& Player)
 
 TArray<FString> FEvening::Visit(FPilotedPlayer& Player)
 {
-	// The way there is long, so he does not walk it.
 	static const TArray<FVector> Places = { FVector(0, 0, 0), FVector(-1500, -8300, 0), FVector(14000, -18500, 0), FVector(31000, -11500, 0),
 		FVector(38000, -18000, 0), FVector(42000, -9000, 0), FVector(-20000, 20000, 0), FVector(3000, 2000, 0), FVector(1500, -4000, 0), FVector(4000, 2300, 0),
-		FVector(7000, 5500, 0), FVector(-6000, 7500, 0), FVector(36000, -4500, 0) };
-	AKRCharacterPlayer* const Body = FindBody(Player.Name);
-	if (!Body || !Body->IsAliveAndWell() || Body->IsRagdolled() || Body->GetDrivenVehicle())
-	{
-		return {};
-	}
-	const FVector Place = PickOne(Places) + FVector(Random.FRandRange(-300.f, 300.f), Random.FRandRange(-300.f, 300.f), 0.0);
-	FHandsFixture::Place(Body, Place);
-	return { TEXT("wait 1") };
+		FVector(7000, 5500, 0), FVector(-6000, 7500, 0), FVector(36000, -4500, 0), FVector(6400, 8200, 0) };
+	return Bring(Player, PickOne(Places) + FVector(Random.FRandRange(-300.f, 300.f), Random.FRandRange(-300.f, 300.f), 0.0)) ? TArray<FString>{ TEXT("wait 1") }
+																															 : TArray<FString>();
 }
 
 TArray<FString> FEvening::Build(FPilotedPlayer& Player)
 {
 	static const TArray<FString> Names = { TEXT("Smelter"), TEXT("Joiner"), TEXT("Granary"), TEXT("Mast"), TEXT("Depot"), TEXT("Cistern"), TEXT("Clay Slab"),
 		TEXT("Wind Wheel"), TEXT("Tinker Bench"), TEXT("Lignite Furnace"), TEXT("Outhouse"), TEXT("Dray Truck"), TEXT("Wainhouse"), TEXT("Splitter") };
-	const FString Name = PickOne(Names);
+	Form = PickOne(Names);
 	const FVector Place = PickPlace(Player, 500.0, 900.0);
-	return { TEXT("choose ") + Name, TEXT("place ") + ToText(Place) };
+	return { TEXT("choose ") + Form, TEXT("place ") + ToText(Place), FString::Printf(TEXT("wait until at %.0f %.0f %s"), Place.X, Place.Y, *Form) };
 }
 
 TArray<FString> FEvening::Wire(FPilotedPlayer& Player)
@@ -210,14 +285,20 @@ FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 {
 	return FString(Line)
 		.Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
+		.Replace(TEXT("PORT"), *PickPort(Player), ESearchCase::CaseSensitive)
+		.Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive)
 		.Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
 		.Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive);
 }
 
 TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 {
+	if (Random.RandHelper(2) == 0)
+	{
+		Bring(Player, GetVillagePlace(Random.RandHelper(NumVillagePlaces)) + FVector(0.5 * VillageSpacing, 0, 0));
+	}
 	TSet<FString> Names;
-	for (AActor* const Thing : FindNear<AActor>(Player, 3000.0, [](AActor&) { return true; }))
+	for (AActor* const Thing : FindNear<AActor>(Player, 1500.0, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
 	}
@@ -234,10 +315,15 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 		return {};
 	}
 	const auto& [Name, Line] = WindowLines[PickOne(Possible)];
-	return { FString(TEXT("walk to ")) + Name, TEXT("open"), FillIn(Player, Line), TEXT("close") };
+	Form = FString(Name) + TEXT(", ") + Line;
+	return { TEXT("wait 1"), FString(TEXT("walk to ")) + Name, TEXT("open"), FillIn(Player, Line), TEXT("close") };
 }
 
-TArray<FString> FEvening::DoSomethingSmall(FPilotedPlayer& Player) { return { FillIn(Player, SmallLines[Random.RandHelper(int32(std::size(SmallLines)))]) }; }
+TArray<FString> FEvening::DoSomethingSmall(FPilotedPlayer& Player)
+{
+	Form = SmallLines[Random.RandHelper(int32(std::size(SmallLines)))];
+	return { FillIn(Player, *Form) };
+}
 
 TArray<FString> FEvening::PressKeys(FPilotedPlayer&)
 {
@@ -312,8 +398,10 @@ TArray<FString> FEvening::Paint(FPilotedPlayer& Player)
 {
 	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty(); });
 	static const TArray<FString> Paints = { TEXT("Ink"), TEXT("Chevrons") };
+	const FString Chosen = PickOne(Paints);
 	return All.IsEmpty() ? TArray<FString>()
-						 : TArray<FString>{ TEXT("choose ") + PickOne(Paints), TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton") };
+						 : TArray<FString>{ TEXT("choose ") + Chosen, TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton"),
+							   TEXT("wait until painted ") + Chosen };
 }
 
 TArray<FString> FEvening::DriveTrain(FPilotedPlayer& Player)
@@ -326,4 +414,68 @@ TArray<FString> FEvening::DriveTrain(FPilotedPlayer& Player)
 		TEXT("cancel docking") };
 	return { TEXT("walk to Drover Engine"), TEXT("press E"), TEXT("wait until driving Drover Engine"), PickOne(Orders), PickOne(Orders), TEXT("autopilot on"),
 		TEXT("press E") };
+}
+
+TArray<FString> FEvening::Climb(FPilotedPlayer& Player)
+{
+	return Bring(Player, Ladder - FVector(100, 0, 0))
+		? TArray<FString>{ TEXT("wait 0.5"), TEXT("look at ") + ToText(Ladder + FVector(0, 0, 160)), TEXT("press W for 3") }
+		: TArray<FString>();
+}
+
+TArray<FString> FEvening::RideTube(FPilotedPlayer& Player)
+{
+	return Bring(Player, TubeStart - FVector(900, 0, 0))
+		? TArray<FString>{ TEXT("wait 0.5"), TEXT("look at ") + ToText(TubeStart + FVector(0, 0, 150)), TEXT("press W for 3"), TEXT("wait 2") }
+		: TArray<FString>();
+}
+
+TArray<FString> FEvening::RideWire(FPilotedPlayer& Player)
+{
+	if (!Bring(Player, LineStart + FVector(400, 0, 0)))
+	{
+		return {};
+	}
+	TArray<FString> Lines = TakeUp(Player, TEXT("Wire Trolley"));
+	Lines.Append({ TEXT("look at ") + ToText(LineStart + FVector(900, 0, 600)), TEXT("press LeftMouseButton for 3") });
+	return Lines;
+}
+
+TArray<FString> FEvening::FlyWithJetPack(FPilotedPlayer& Player)
+{
+	TArray<FString> Lines = TakeUp(Player, TEXT("Kettle Pack"));
+	Lines.Append({ TEXT("use fuel 1"), TEXT("press SpaceBar"), TEXT("press SpaceBar for 2"), TEXT("wait 1") });
+	return Lines;
+}
+
+TArray<FString> FEvening::Fight(FPilotedPlayer& Player)
+{
+	const TCHAR* const Foe = TEXT("Marsh Boar");
+	if (!FindNearestThing(Player.Pilot.GetCharacter(), Foe))
+	{
+		(*Server)->SpawnActor<AActor>(LoadContentClass(TEXT("Map/Char_MarshBoar")), FTransform(PickPlace(Player, 1000.0, 1500.0) + FVector(0, 0, 100)));
+	}
+	TArray<FString> Lines = TakeUp(Player, TEXT("Pepperpot"));
+	Lines.Append({ TEXT("use ammunition Gravel Charge"), FString(TEXT("fight ")) + Foe });
+	return Lines;
+}
+
+TArray<FString> FEvening::SendDrone(FPilotedPlayer& Player)
+{
+	const TArray<AKRBuildableDroneStation*> Ports = FindNear<AKRBuildableDroneStation>(Player, 3000.0, [](AKRBuildableDroneStation&) { return true; });
+	if (Ports.IsEmpty())
+	{
+		return {};
+	}
+	const AKRBuildableDroneStation& Port = *PickOne(Ports);
+	const FVector Place = Port.GetActorLocation();
+	const FVector Front = Place - FVector(700, 0, 0);
+	TArray<FString> Lines = { FString::Printf(TEXT("walk to %.0f %.0f"), Front.X, Front.Y) };
+	if (!Port.GetStationDrone())
+	{
+		Lines.Append({ TEXT("choose Tin Dove"), TEXT("place ") + ToText(Place + FVector(0, 0, 200)),
+			FString::Printf(TEXT("wait until at %.0f %.0f Tin Dove"), Place.X, Place.Y), TEXT("press B") });
+	}
+	Lines.Append({ TEXT("look at ") + ToText(Place + FVector(0, 0, 100)), TEXT("open"), TEXT("refuel Peat"), TEXT("pair ") + PickPort(Player), TEXT("close") });
+	return Lines;
 }

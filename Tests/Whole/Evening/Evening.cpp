@@ -1,14 +1,25 @@
 #include "Evening.h"
 
+#include "Belts.h"
+#include "Buildables/KRBuildableLadder.h"
+#include "Buildables/KRBuildablePipeHyper.h"
+#include "Buildables/KRPipeHyperStart.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Creature/KRCreature.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
 #include "Net/NetSocket.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
+#include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRResearchManager.h"
+#include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
 #include "SampleConstruction.h"
 #include "UI/KRGameUI.h"
+
+#include <algorithm>
 
 FEvening::FEvening(int32 InSeed, bool bInAuditsAlways)
 	: Seed(InSeed)
@@ -45,21 +56,14 @@ void FEvening::Begin()
 {
 	Server = &Open(TEXT("?SampleFactory?startloc=Meadow"));
 	Tick();
-	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	UnlockProgress();
 	BuildVillage();
-	const TCHAR* const Names[] = { TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") };
-	for (const TCHAR* const Name : Names)
+	for (const TCHAR* const Name : { TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") })
 	{
 		Join(Name);
-		for (const TCHAR* const Item :
-			{ TEXT("Equipment/Desc_Mallet"), TEXT("Equipment/Desc_SteamSaw"), TEXT("Equipment/Desc_Bogberries"), TEXT("Travel/Desc_ThistleSail"),
-				TEXT("Travel/Desc_KettlePack"), TEXT("Travel/Desc_WireTrolley"), TEXT("Weapons/Desc_Pepperpot"), TEXT("Equipment/Desc_MarshStilts") })
-		{
-			FindBody(Name)->GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(Item)), true);
-		}
 	}
+	Supply();
 	// The HUB consists of several buildings, which only its hologram builds.
-	FindBody(Names[0])->GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinOre"))));
 	for (const TCHAR* const Line : { TEXT("wait until carrying 5 Tin Ore"), TEXT("choose HUB"), TEXT("place -1800 -400 0"), TEXT("press B") })
 	{
 		Players.front().Pilot.Type(Line);
@@ -71,44 +75,95 @@ void FEvening::Begin()
 	Log.Clear();
 }
 
+void FEvening::UnlockProgress()
+{
+	// The players pay for these themselves.
+	static const TCHAR* const LeftOut[] = { TEXT("Signs/Milestone_Signwriting"), TEXT("MachineAnimation/Milestone_Hammers"),
+		TEXT("Extraction/Milestone_GasFields"), TEXT("Player/Milestone_Finery") };
+	constexpr int32 TierOfPhase = 4;
+	AKRGamePhaseManager::Get(Server->Get())->SetGamePhaseForTier(TierOfPhase);
+	AKRSchematicManager& Schematics = *AKRSchematicManager::Get(Server->Get());
+	TArray<TSubclassOf<UKRSchematic>> All;
+	Schematics.GetAllSchematicsOfType(ESchematicType::EST_Milestone, All);
+	Schematics.GetAllSchematicsOfType(ESchematicType::EST_Tutorial, All);
+	Schematics.GetAllSchematicsOfType(ESchematicType::EST_Customization, All);
+	for (const TSubclassOf<UKRSchematic>& Schematic : All)
+	{
+		const bool bIsLeftOut = std::ranges::any_of(LeftOut, [&](const TCHAR* Milestone) { return Schematic == LoadContentClass(Milestone); });
+		if (!bIsLeftOut && !Schematics.IsSchematicPurchased(Schematic))
+		{
+			Schematics.GiveAccessToSchematic(Schematic, nullptr, false, true);
+		}
+	}
+	AKRResearchManager::Get(Server->Get())->UnlockAllResearchTrees();
+	constexpr int32 NumCoupons = 50;
+	AKRResourceSinkSubsystem::Get(Server->Get())->AddResourceSinkCoupons(NumCoupons, false, ECouponSource::CS_None);
+}
+
+void FEvening::BuildTube()
+{
+	const auto BuildMouth = [this](const FVector& Place, double Yaw)
+	{
+		return CastChecked<AKRPipeHyperStart>(&SampleConstruction::Build(
+			**Server, LoadContentClass(TEXT("Pipes/Recipe_TubeMouth")), FTransform(FRotator(0.0, Yaw, 0.0), Place), [](AKRBuildable&) {}));
+	};
+	const AKRBuildablePipeHyper* const Tube = CastChecked<AKRBuildablePipeHyper>(
+		&SampleConstruction::Build(**Server, LoadContentClass(TEXT("Pipes/Recipe_Tube")), FTransform(TubeStart + FVector(0, 0, 200)),
+			[](AKRBuildable& Built) { *CastChecked<AKRBuildablePipeHyper>(&Built)->GetMutableSplinePointData() = MakeStraightSpline(TubeEnd - TubeStart); }));
+	BuildMouth(TubeStart, 0.0)->mConnection0->SetConnection(Tube->GetConnection0());
+	BuildMouth(TubeEnd, 180.0)->mConnection0->SetConnection(Tube->GetConnection1());
+}
+
 void FEvening::BuildVillage()
 {
 	static const TCHAR* const Recipes[] = { TEXT("Machines/Recipe_StudyDesk"), TEXT("Progression/Recipe_Grinder"), TEXT("Progression/Recipe_Kiosk"),
 		TEXT("Progression/Recipe_SkyHoist"), TEXT("Travel/Recipe_MistGate"), TEXT("Travel/Recipe_FarGate"), TEXT("Signs/Recipe_NoticeBoard"),
 		TEXT("Power/Recipe_KnifeSwitch"), TEXT("Power/Recipe_LampDesk"), TEXT("Power/Recipe_YardLamp"), TEXT("Machines/Recipe_Smelter"),
 		TEXT("Machines/Recipe_Granary"), TEXT("Machines/Recipe_TinkerBench"), TEXT("Buildables/Recipe_Outhouse"), TEXT("Travel/Recipe_Springboard"),
-		TEXT("WheeledVehicles/Recipe_Wainhouse") };
-	constexpr int32 NumColumns = 4;
-	constexpr double Spacing = 1600.0;
+		TEXT("WheeledVehicles/Recipe_Wainhouse"), TEXT("Inventory/Recipe_HandBench"), TEXT("Drones/Recipe_Dovecote"), TEXT("Drones/Recipe_Dovecote") };
+	static_assert(std::size(Recipes) == NumVillagePlaces);
 	const auto BuildAt = [this](const TCHAR* Recipe, const FVector& Place) -> AKRBuildable&
 	{ return SampleConstruction::Build(**Server, LoadContentClass(Recipe), FTransform(Place), [](AKRBuildable&) {}); };
 	for (int32 Index = 0; Index < int32(std::size(Recipes)); ++Index)
 	{
-		const FVector Place = FVector(4000, 2500, 0) + FVector(Index % NumColumns, Index / NumColumns, 0) * Spacing;
+		const FVector Place = GetVillagePlace(Index);
 		const AKRBuildable& Building = BuildAt(Recipes[Index], Place);
 		if (Building.FindComponentByClass<UKRPowerConnectionComponent>())
 		{
-			const AKRBuildable& Wheel = BuildAt(TEXT("Generators/Recipe_WindWheel"), Place + FVector(0, 0.5 * Spacing, 0));
+			const AKRBuildable& Wheel = BuildAt(TEXT("Generators/Recipe_WindWheel"), Place + FVector(0, 0.5 * VillageSpacing, 0));
 			SampleConstruction::BuildWire(LoadContentClass(TEXT("Power/Recipe_TinWire")), *GetSocket(&Wheel), *GetSocket(&Building));
 		}
 	}
 	BuildAt(TEXT("Blueprints/Recipe_DraftingYard"), FVector(-6000, 5000, 0));
+	SampleConstruction::Build(**Server, LoadContentClass(TEXT("Buildables/Recipe_Ladder")), FTransform(Ladder),
+		[](AKRBuildable& Built) { CastChecked<AKRBuildableLadder>(&Built)->SetNumSegments(10); });
+	BuildTube();
+	SampleConstruction::BuildWire(LoadContentClass(TEXT("Power/Recipe_TinWire")), *GetSocket(&BuildAt(TEXT("Power/Recipe_Mast"), LineStart)),
+		*GetSocket(&BuildAt(TEXT("Power/Recipe_Mast"), LineEnd)));
 }
 
 void FEvening::Supply()
 {
 	static const std::pair<const TCHAR*, int32> Supplies[] = { { TEXT("Items/Desc_TinPlate"), 500 }, { TEXT("Items/Desc_Clay"), 500 },
-		{ TEXT("Generators/Desc_Lignite"), 50 } };
+		{ TEXT("Items/Desc_TinOre"), 30 }, { TEXT("Generators/Desc_Lignite"), 50 }, { TEXT("Generators/Desc_Peat"), 50 },
+		{ TEXT("Weapons/Desc_GravelCharge"), 50 }, { TEXT("Progression/Desc_Coupon"), 5 }, { TEXT("Research/Desc_MemoryReel"), 1 },
+		{ TEXT("Equipment/Desc_Bogberries"), 1 }, { TEXT("Equipment/Desc_Mallet"), 1 }, { TEXT("Equipment/Desc_SteamSaw"), 1 },
+		{ TEXT("Equipment/Desc_MarshStilts"), 1 }, { TEXT("Travel/Desc_ThistleSail"), 1 }, { TEXT("Travel/Desc_KettlePack"), 1 },
+		{ TEXT("Travel/Desc_WireTrolley"), 1 }, { TEXT("Weapons/Desc_Pepperpot"), 1 } };
 	for (const FPilotedPlayer& Player : Players)
 	{
-		UKRInventoryComponent* const Inventory = FindBody(Player.Name)->GetInventory();
+		const AKRCharacterPlayer& Body = *FindBody(Player.Name);
 		for (const auto& [Package, Num] : Supplies)
 		{
 			UClass* const Item = LoadContentClass(Package);
-			const int32 NumMissing = Num - Inventory->GetNumItems(Item);
+			int32 NumMissing = Num;
+			for (const UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>(&Body))
+			{
+				NumMissing -= Inventory->GetNumItems(Item);
+			}
 			if (NumMissing > 0)
 			{
-				Ledger.BookGift(Item, Inventory->AddStack(FInventoryStack(NumMissing, Item), true));
+				Ledger.BookGift(Item, Body.GetInventory()->AddStack(FInventoryStack(NumMissing, Item), true));
 			}
 		}
 	}
@@ -129,8 +184,7 @@ void FEvening::OnFrame()
 	}
 }
 
-/** Tells what may keep a player from doing something. */
-static FString DescribeState(const FPilotedPlayer& Player)
+FString FEvening::DescribeState(const FPilotedPlayer& Player)
 {
 	const auto& Controller = *CastChecked<AKRPlayerController>(Player.World.GetPlayer());
 	const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller.GetControlledCharacter());
@@ -150,6 +204,9 @@ static FString DescribeState(const FPilotedPlayer& Player)
 	Add(Body->IsRagdolled(), TEXT("limp"));
 	Add(Body->GetDrivenVehicle() != nullptr, TEXT("driving"));
 	Add(Body->IsBuildGunEquipped(), TEXT("with the gun"));
+	Add(Body->GetKRMovementComponent()->IsInHyperPipe(), TEXT("in a tube"));
+	Add(Body->IsInPortal(), TEXT("in a gate"));
+	Add(Controller.GetDisabledInputGate().mBuildGun, TEXT("not building"));
 	Add(Controller.GetIsPhotoMode(), TEXT("taking photos"));
 	Add(Controller.IsLookInputIgnored(), TEXT("not looking"));
 	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
@@ -178,7 +235,10 @@ TArray<FString> FEvening::PutAway(const FPilotedPlayer& Player) const
 	if (Body && Body->IsBuildGunEquipped())
 	{
 		const AKRBuildGun& Gun = *Body->GetBuildGun();
-		const TCHAR* const Key = Gun.IsInState(EBuildGunState::BGS_DISMANTLE) ? TEXT("X") : Gun.IsInState(EBuildGunState::BGS_PAINT) ? TEXT("K") : TEXT("B");
+		const TCHAR* const Key = Gun.IsInState(EBuildGunState::BGS_DISMANTLE) ? TEXT("X")
+			: Gun.IsInState(EBuildGunState::BGS_PAINT)                        ? TEXT("K")
+			: Gun.IsInState(EBuildGunState::BGS_MENU)                         ? TEXT("RightMouseButton")
+																			  : TEXT("B");
 		Lines.Append({ FString(TEXT("press ")) + Key, TEXT("wait 0.5") });
 	}
 	return Lines;
@@ -189,8 +249,15 @@ void FEvening::EndTurn(FPilotedPlayer& Player, FTurn& Turn)
 	if (Turn.Deed)
 	{
 		const bool bFailed = Player.Pilot.GetNumFailures() != Turn.NumFailuresBefore;
-		Effects[Turn.Deed->Name].NumEffects += !bFailed;
-		Note(TCHAR_TO_UTF8(*(Player.Name + (bFailed ? TEXT(" failed: ") + Player.Pilot.GetFailure() + DescribeState(Player) : TEXT(" has done it")))));
+		const bool bWasSeen = !Turn.Deed->IsUnderWay || Turn.bWasSeen;
+		const FString Obstacle = bFailed ? Player.Pilot.GetFailure() + DescribeState(Player)
+			: Turn.bWasStopped           ? TEXT("He has been stopped.")
+			: !bWasSeen                  ? TEXT("It has no effect.")
+										 : TEXT("");
+		FEffect& Effect = Effects[Turn.Name];
+		Effect.NumEffects += Obstacle.IsEmpty();
+		Effect.Obstacle = Obstacle.IsEmpty() ? Effect.Obstacle : Obstacle;
+		Note(TCHAR_TO_UTF8(*(Player.Name + (Obstacle.IsEmpty() ? TEXT(" has done it") : TEXT(" has not done it: ") + Obstacle))));
 		Turn.Deed = nullptr;
 	}
 }
@@ -203,13 +270,17 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 		return;
 	}
 	const FDeed& Deed = Deeds[Random.RandHelper(int32(Deeds.size()))];
+	Form.Empty();
 	const TArray<FString> Lines = (this->*Deed.Plan)(Player);
 	if (Lines.IsEmpty())
 	{
 		return;
 	}
-	++Effects[Deed.Name].NumTries;
-	Turn = { &Deed, Player.Pilot.GetNumFailures(), Played };
+	Turn = { .Deed = &Deed,
+		.Name = Deed.Name + std::string(Form.IsEmpty() ? "" : ": ") + TCHAR_TO_UTF8(*Form),
+		.NumFailuresBefore = Player.Pilot.GetNumFailures(),
+		.Since = Played };
+	++Effects[Turn.Name].NumTries;
 	Note(TCHAR_TO_UTF8(*(Player.Name + TEXT(": ") + FString::Join(Lines, TEXT(" | ")))));
 	// Usually he ends first what he was busy with.
 	if (Random.FRand() < 0.8f)
@@ -244,6 +315,11 @@ FString FEvening::PlayRound(double Seconds)
 			if (Turn.Deed && Played - Turn.Since > LongestTurn)
 			{
 				Player.Pilot.Type(FPilot::StopLine);
+				Turn.bWasStopped = true;
+			}
+			if (const AKRCharacterPlayer* const Body = FindBody(Player.Name); Body && Turn.Deed && Turn.Deed->IsUnderWay)
+			{
+				Turn.bWasSeen = Turn.bWasSeen || Turn.Deed->IsUnderWay(*Body);
 			}
 			if (Player.Pilot.IsIdle())
 			{
@@ -287,6 +363,10 @@ FString FEvening::ComeToRest()
 		Turn.Deed = nullptr;
 	}
 	Note("All come to rest.");
+	for (AKRCreature* const Creature : TActorRange<AKRCreature>(Server->Get()))
+	{
+		Creature->Destroy(); // It would go on attacking.
+	}
 	Advance(1.0);
 	for (FPilotedPlayer& Player : Players)
 	{
@@ -328,7 +408,8 @@ std::string FEvening::DescribeEffects() const
 	std::string Text;
 	for (const auto& [Name, Effect] : Effects)
 	{
-		Text += "    " + Name + ": " + std::to_string(Effect.NumEffects) + " of " + std::to_string(Effect.NumTries) + "\n";
+		Text += "    " + Name + ": " + std::to_string(Effect.NumEffects) + " of " + std::to_string(Effect.NumTries) + (Effect.Obstacle.IsEmpty() ? "" : "   ")
+			+ TCHAR_TO_UTF8(*Effect.Obstacle) + "\n";
 	}
 	return Text;
 }

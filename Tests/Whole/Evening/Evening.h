@@ -15,6 +15,8 @@ struct FDeed
 	const char* Name;
 	/** Returns the lines, or none if he cannot do it now. */
 	TArray<FString> (FEvening::*Plan)(FPilotedPlayer& Player);
+	/** What the server must see of his body at least once while he does it. Null if the lines fail when they have no effect. */
+	bool (*IsUnderWay)(const AKRCharacterPlayer& Body) = nullptr;
 };
 
 /** Something that happens to the whole game. */
@@ -50,24 +52,39 @@ public:
 	FString PlayRound(double Seconds);
 
 	int32 GetSeed() const { return Seed; }
-	/** Returns how often each deed and incident was tried, and how often it took effect. */
+	/** Returns how often each deed and incident was tried, how often it took effect, and what kept it from doing so the last time. */
 	std::string DescribeEffects() const;
 	/** Returns the deeds and incidents that never took effect although they were tried often. */
 	std::string FindIneffective() const;
 	std::string DescribeLastDeeds(int32 MaxLines = 60) const;
 
 private:
+	/** What stands on empty ground for the deeds that need it. */
+	static inline const FVector Ladder{ -14000, 7000, 0 }, TubeStart{ -14000, 9000, 0 }, TubeEnd{ -11000, 9000, 0 }, LineStart{ -14000, 12000, 0 },
+		LineEnd{ -8000, 12000, 0 };
+
+	/** The village has rows of four things. Between the columns, players can walk. */
+	static constexpr double VillageSpacing = 1600.0;
+	static constexpr int32 NumVillagePlaces = 19;
+	static FVector GetVillagePlace(int32 Index) { return FVector(4000, 2500, 0) + FVector(Index % 4, Index / 4, 0) * VillageSpacing; }
+
 	/** What a player is doing. */
 	struct FTurn
 	{
 		const FDeed* Deed = nullptr;
+		/** The deed, and which of its forms he has chosen. */
+		std::string Name;
 		int32 NumFailuresBefore = 0;
 		double Since = 0.0;
+		bool bWasSeen = false;
+		bool bWasStopped = false;
 	};
 	struct FEffect
 	{
 		int32 NumTries = 0;
 		int32 NumEffects = 0;
+		/** Why the last try that failed did so. */
+		FString Obstacle;
 	};
 
 	static const std::vector<FDeed> Deeds;
@@ -75,9 +92,13 @@ private:
 	static const std::vector<FCheck> Checks;
 
 	virtual void OnFrame() override;
+	/** Gives the players what others buy in many evenings, and leaves some of it to them. */
+	void UnlockProgress();
 	/** Builds one of each thing that players use, on the meadow. */
 	void BuildVillage();
-	/** Gives everybody materials again. */
+	/** Builds a tube with a mouth at each end. */
+	void BuildTube();
+	/** Gives everybody materials and gear again. */
 	void Supply();
 	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
 	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
@@ -87,6 +108,8 @@ private:
 	bool AwaitNewWorld(const UWorld* OldWorld);
 	/** Returns the lines with which he ends what he is busy with. */
 	TArray<FString> PutAway(const FPilotedPlayer& Player) const;
+	/** Tells what may keep a player from doing something. */
+	static FString DescribeState(const FPilotedPlayer& Player);
 	void Note(const std::string& Text);
 	/** Lets everybody put everything away, and returns those who cannot. */
 	FString ComeToRest();
@@ -99,9 +122,20 @@ private:
 	template<class T> TArray<T*> FindNear(FPilotedPlayer& Player, double Distance, TFunctionRef<bool(T&)> Condition);
 	FVector PickPlace(FPilotedPlayer& Player, double MinDistance, double MaxDistance);
 	FString PickBelonging(FPilotedPlayer& Player);
+	/** Returns the name of a drone port. */
+	FString PickPort(FPilotedPlayer& Player);
+	/** Returns what one of the memory reels offers that were read. */
+	FString PickLesson(FPilotedPlayer& Player);
 
-	/** Replaces ITEM in a line by something that he carries, and N by a small number. */
+	/**
+	 * Replaces ITEM in a line by something that he carries, PORT by the name of a drone port, LESSON by what a memory reel offers, and N by a small
+	 * number.
+	 */
 	FString FillIn(FPilotedPlayer& Player, const TCHAR* Line);
+	/** Puts him somewhere if he stands on his feet, because the way there is long. Returns whether he is there. */
+	bool Bring(FPilotedPlayer& Player, const FVector& Place);
+	/** Returns the lines with which he takes a piece of gear in place of what he has in his hands or on his back. */
+	static TArray<FString> TakeUp(FPilotedPlayer& Player, const TCHAR* Gear);
 
 	// --- Deeds ---
 
@@ -120,6 +154,12 @@ private:
 	TArray<FString> Paint(FPilotedPlayer& Player);
 	TArray<FString> PressKeys(FPilotedPlayer& Player);
 	TArray<FString> DoSomethingSmall(FPilotedPlayer& Player);
+	TArray<FString> Climb(FPilotedPlayer& Player);
+	TArray<FString> RideTube(FPilotedPlayer& Player);
+	TArray<FString> RideWire(FPilotedPlayer& Player);
+	TArray<FString> FlyWithJetPack(FPilotedPlayer& Player);
+	TArray<FString> Fight(FPilotedPlayer& Player);
+	TArray<FString> SendDrone(FPilotedPlayer& Player);
 
 	// --- Incidents ---
 
@@ -138,8 +178,6 @@ private:
 	FString FindDifferentWorlds();
 	FString FindDifferentBelongings();
 	FString FindLostItems();
-	/** Books what lies behind the doors of the calendars, which the game fills in winter. No deed takes anything out. */
-	void BookCalendars();
 	FString FindWrongNetworks();
 	FString FindWarnings();
 	/** Notes the new warnings, so that they stand between the deeds that they follow. */
@@ -155,11 +193,12 @@ private:
 	FLogLines Log;
 	FLedger Ledger;
 	FDelegateHandle LoadHandle;
-	TMap<UClass*, int32> BookedGifts;
 	FString Warnings;
 	double Played = 0.0;
 	double NextAudit = 0.0;
 	FString LastAudit;
+	/** Which of its forms the deed takes that is being planned, if the effects of each are counted. */
+	FString Form;
 	std::map<std::string, FTurn> Turns;
 	std::map<std::string, FEffect> Effects;
 	TArray<FString> LastDeeds;

@@ -30,6 +30,7 @@ bool FEvening::Reconnect()
 	const FString Name = Players.front().Name;
 	CloseWorld(Players.front().World);
 	Players.pop_front();
+	Turns.erase(TCHAR_TO_UTF8(*Name));
 	Advance(1.0);
 	Join(*Name);
 	return true;
@@ -44,6 +45,7 @@ bool FEvening::RestartServer()
 		CloseWorld(Player.World);
 	}
 	Players.clear();
+	Turns.clear();
 	Advance(1.0);
 	Server = &Restart(*Server);
 	for (const FString& Name : Names)

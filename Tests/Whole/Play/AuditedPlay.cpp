@@ -33,11 +33,10 @@ FAuditedPlay::FAuditedPlay()
 
 FAuditedPlay::~FAuditedPlay() { NetSockets::SetLocalConditions({}); }
 
-void FAuditedPlay::PlayAct(const TCHAR* File, int32 NumPlatesHammered)
+void FAuditedPlay::PlayAct(const TCHAR* File)
 {
 	SCOPED_TRACE(TCHAR_TO_UTF8(File));
 	ASSERT_TRUE(Play({ FString::Printf(TEXT("play Plays/%s.txt"), File), TEXT("wait 8") })); // The last build effect has ended by then.
-	Ledger.BookCrafts(TEXT("Inventory/Recipe_HammeredPlate"), NumPlatesHammered / 2);
 	EXPECT_TRUE(Ledger.Balances(*Server));
 	EXPECT_TRUE(NetworksMatchConnections(*Server));
 	for (const FPilotedPlayer& Player : Players)

@@ -18,7 +18,7 @@ public:
 	virtual ~FAuditedPlay() override;
 
 	/** Plays an act, and then checks the server's accounts and what each client knows. */
-	void PlayAct(const TCHAR* File, int32 NumPlatesHammered = 0);
+	void PlayAct(const TCHAR* File);
 	void ExpectSameWorld(UWorld* Client);
 	/** Expects that nothing has logged a warning or an error. */
 	static void ExpectQuiet(const FLogLines& Log);

@@ -14,6 +14,7 @@
 #include "Narrative/KRMessage.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
+#include "Player/KRPlayerState.h"
 #include "PlayerReports.h"
 #include "Ports.h"
 #include "Power/KRPowerCircuit.h"
@@ -140,6 +141,10 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	Body().GetInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Items/Desc_Clay"))));
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 20 Clay"), TEXT("wait 0.1"), TEXT("why") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built."));
+
+	Body().GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("why") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("costs nothing"));
 }
 
 TEST_F(Commands, APlayerReadsADebugDisplayWithoutAScreen)

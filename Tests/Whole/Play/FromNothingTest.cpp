@@ -31,7 +31,7 @@ TEST_F(FromNothing, TwoPlayersBuildAFactoryThatRunsOnAfterARestartAndNoItemIsLos
 	Ledger.Open(*Server);
 
 	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("FromNothing/1-Landing")));
-	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("FromNothing/2-Hub"), 36 + 20 + 46));
+	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("FromNothing/2-Hub")));
 	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("FromNothing/3-Factory")));
 	ASSERT_NO_FATAL_FAILURE(PlayAct(TEXT("FromNothing/4-Changes")));
 	const FFacts Changed = CollectFacts(*Server);

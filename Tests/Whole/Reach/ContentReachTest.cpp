@@ -1,3 +1,4 @@
+#include "AI/KRNoise.h"
 #include "Buildings.h"
 #include "ContentClass.h"
 #include "Engine/DataTable.h"
@@ -286,6 +287,17 @@ TEST_F(ContentReach, TheScannerLearnsToFindEveryKindOfNode)
 		}
 	}
 	EXPECT_EQ(Join(Faults), "");
+}
+
+TEST_F(ContentReach, EveryNoiseCanBeHeard)
+{
+	for (UClass* const Noise : GetContentClasses(UKRNoise::StaticClass()))
+	{
+		for (const TCHAR* const Property : { TEXT("mMaxRange"), TEXT("mLoudness") })
+		{
+			EXPECT_GT(ValueOf<float>(Noise->GetDefaultObject(), Property), 0.f) << testing::PrintToString(Noise->GetName());
+		}
+	}
 }
 
 TEST_F(ContentReach, EveryTierHasAMilestoneAndEveryPhaseBeginsWithAMessage)

@@ -1,7 +1,9 @@
+#include "Buildings.h"
 #include "SessionTypes.h"
-#include "WorldFixture.h"
 
 #include "AssetRegistry/IAssetRegistry.h"
+#include "Async/Async.h"
+#include "Async/TaskGraphInterfaces.h"
 #include "Containers/StringConv.h"
 #include "Engine/LevelStreaming.h"
 #include "EngineUtils.h"
@@ -9,6 +11,8 @@
 #include "GameFramework/PlayerController.h"
 #include "GameplayEventsSubsystem.h"
 #include "HAL/FileManager.h"
+#include "HAL/PlatformProcess.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Kismet/GameplayStatics.h"
 #include "KRGameInstance.h"
 #include "KRGameState.h"
@@ -37,6 +41,8 @@
 #include "World/KREnvironmentSettings.h"
 #include "World/KRTimeSubsystem.h"
 #include "World/KRWorldEventSubsystem.h"
+
+#include <atomic>
 
 class FSession : public FWorldFixture
 {
@@ -562,6 +568,46 @@ TEST_F(FSession, RestartsAtTheNextSlotAfterTheMinimumUptime)
 	EXPECT_EQ(ModeOf(Open()).GetNextSessionRestartTime(), FDateTime(2025, 3, 3)) << "so is exactly midnight";
 	SetDate(FDateTime(2025, 3, 1, 23, 29));
 	EXPECT_EQ(ModeOf(Open()).GetNextSessionRestartTime(), FDateTime(2025, 3, 2));
+}
+
+TEST_F(FSession, ARestartLosesNothingThatIsPlayedWhileItsSaveIsWritten)
+{
+	FTestWorld& Server = Open();
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	const FVector Place(1000, 0, 0);
+	const AKRBuildable* const Store = SpawnBuilding(Server, TEXT("Machines/Build_Granary"), Place);
+	const UWorld* const OldWorld = Server.Get();
+	std::atomic<int32> NumFrames = 0;
+	const FDelegateHandle Handle = FWorldDelegates::OnWorldPreActorTick.AddLambda(
+		[&](UWorld* World, ELevelTick, float)
+		{
+			if (World == OldWorld)
+			{
+				++NumFrames;
+				Store->FindComponentByClass<UKRInventoryComponent>()->AddStack(FInventoryStack(1, Clay));
+			}
+		});
+	// The workers have no time for the file before a few frames have passed, or the game waits for them.
+	for (int32 Worker = 0; Worker < FTaskGraphInterface::Get().GetNumWorkerThreads(); ++Worker)
+	{
+		AsyncTask(ENamedThreads::AnyThread,
+			[&NumFrames]
+			{
+				for (int32 Try = 0; Try < 100 && NumFrames < 5; ++Try)
+				{
+					FPlatformProcess::Sleep(0.001f);
+				}
+			});
+	}
+	ModeOf(Server).RebootSession();
+	for (int32 Frame = 0; Frame < 100000 && Server.Get() == OldWorld; ++Frame)
+	{
+		Tick();
+	}
+	FWorldDelegates::OnWorldPreActorTick.Remove(Handle);
+	const AKRBuildable* const Restored = FindBuildingAt<AKRBuildable>(Server, Place);
+	ASSERT_TRUE(Restored && Server.Get() != OldWorld);
+	EXPECT_EQ(Restored->FindComponentByClass<UKRInventoryComponent>()->GetNumItems(LoadContentClass(TEXT("Items/Desc_Clay"))), NumFrames);
 }
 
 TEST(UseState, KeepsItsDetailsWhileItStaysTheSame)

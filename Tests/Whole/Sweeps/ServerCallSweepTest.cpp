@@ -18,7 +18,6 @@
 #include "UObject/UObjectHash.h"
 #include "UObject/UObjectIterator.h"
 #include "Walkers.h"
-#include "Views.h"
 #include "WindowCalls.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunState.h"

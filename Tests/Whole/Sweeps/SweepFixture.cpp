@@ -12,7 +12,6 @@
 #include "Buildables/KRBuildableTrainPlatform.h"
 #include "Containers/StringConv.h"
 #include "Drones/KRDroneVehicle.h"
-#include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
@@ -25,7 +24,6 @@
 #include "Resources/KRResourceNodeGeyser.h"
 #include "Tracks.h"
 #include "UObject/ContentFiles.h"
-#include "UObject/CoreNet.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
 
@@ -150,12 +148,6 @@ namespace
 			Generator->SetExtractableResource(Resource);
 		}
 	}
-
-	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
-	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
-	{
-		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
-	}
 }
 
 FSavedValues GetSavedValues(const UObject* Object)
@@ -213,11 +205,6 @@ void ExpectFiniteSavedValues(const UObject* Object)
 	}
 }
 
-bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions)
-{
-	return Exceptions.ContainsByPredicate([&Text](const FException& Exception) { return Text.Contains(Exception.Text); });
-}
-
 FString DescribeWarnings(const FLogLines& Log)
 {
 	FString Lines;
@@ -229,19 +216,6 @@ FString DescribeWarnings(const FLogLines& Log)
 		}
 	}
 	return Lines;
-}
-
-TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
-{
-	TArray<AKRBuildable*> Buildings;
-	for (TActorIterator<AKRBuildable> It(World); It; ++It)
-	{
-		if (!It->GetIsDismantled() && !It->GetIsLightweightTemporary())
-		{
-			Buildings.Add(*It);
-		}
-	}
-	return Buildings;
 }
 
 bool StandsOnResource(UClass* Class) { return Class->IsChildOf<AKRBuildableResourceExtractorBase>() || Class->IsChildOf<AKRBuildableGeneratorGeoThermal>(); }
@@ -320,34 +294,10 @@ AActor* FSweepFixture::SpawnVehicle(UWorld* World, UClass* Class, const FVector&
 
 FTestWorld& FSweepFixture::JoinAt(FTestWorld& Server, const FVector& Location, const FString& LoginOptions)
 {
-	TSet<APlayerController*> Earlier;
-	for (TActorIterator<APlayerController> It(Server.Get()); It; ++It)
-	{
-		Earlier.Add(*It);
-	}
 	FTestWorld& Client = OpenClient(Server, LoginOptions);
-	const bool bHasPawn = AdvanceUntil([&Client] { return Client.GetPlayer() && Client.GetPlayer()->GetPawn(); }, 10.0);
+	const bool bHasPawn = AdvanceUntil([&Client] { return Client.GetPlayer() && Client.GetPlayer()->GetPawn() && GetServerController(Client); }, 10.0);
 	checkf(bHasPawn, TEXT("A client cannot join: %s"), *Client.GetError());
-	for (TActorIterator<APlayerController> It(Server.Get()); It; ++It)
-	{
-		if (!Earlier.Contains(*It))
-		{
-			ServerControllers.Add(&Client, *It);
-			It->GetPawn()->SetActorLocation(Location);
-			Client.GetPlayer()->GetPawn()->SetActorLocation(Location);
-		}
-	}
+	GetServerController(Client)->GetPawn()->SetActorLocation(Location);
+	Client.GetPlayer()->GetPawn()->SetActorLocation(Location);
 	return Client;
-}
-
-APlayerController* FSweepFixture::GetServerController(const FTestWorld& Client) const { return ServerControllers.FindRef(&Client).Get(); }
-
-UObject* FSweepFixture::FindOnServer(const FTestWorld& Client, const UObject* Object) const
-{
-	return FindCounterpart(Object, *Client.GetPlayer(), *GetServerController(Client));
-}
-
-UObject* FSweepFixture::FindOnClient(const FTestWorld& Client, const UObject* Object) const
-{
-	return FindCounterpart(Object, *GetServerController(Client), *Client.GetPlayer());
 }

@@ -2,9 +2,7 @@
 
 #include "Buildings.h"
 #include "ContentClass.h"
-
-/** The saved values of an object as text, by their path: "StorageInventory.mInventoryStacks[2].NumItems". */
-using FSavedValues = TMap<FString, FString>;
+#include "Views.h"
 
 /** Returns the saved values of an object and of its saved subobjects. */
 FSavedValues GetSavedValues(const UObject* Object);
@@ -14,18 +12,8 @@ FSavedValues GetValuesThatALoadKeeps(const AActor* Actor);
 FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Actual);
 void ExpectFiniteSavedValues(const UObject* Object);
 
-/** A part of a text for which a sweep makes an exception. */
-struct FException
-{
-	const TCHAR* Text;
-	const TCHAR* Reason;
-};
-bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions);
-
 /** Returns the warnings and errors of a log, one in each line. */
 FString DescribeWarnings(const FLogLines& Log);
-/** Returns the buildings that are neither dismantled nor temporaries of lightweights. */
-TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
 
 /** Returns whether a building of the class stands on a resource of the map. */
 bool StandsOnResource(UClass* Class);
@@ -45,12 +33,6 @@ public:
 
 	/** Lets a client join, puts its pawn at the location, and waits until the client has the pawn. */
 	FTestWorld& JoinAt(FTestWorld& Server, const FVector& Location, const FString& LoginOptions = FString());
-	/** Returns the server's controller of a client, or null if the client is no longer connected. */
-	APlayerController* GetServerController(const FTestWorld& Client) const;
-	/** These return the object that stands for the same thing at the other end of a client's connection, or null. */
-	UObject* FindOnServer(const FTestWorld& Client, const UObject* Object) const;
-	UObject* FindOnClient(const FTestWorld& Client, const UObject* Object) const;
-
 	/** Returns the recipe that builds a class, or null. */
 	UClass* GetRecipeOf(UClass* Class) const { return RecipeOfClass.FindRef(Class); }
 
@@ -59,7 +41,6 @@ public:
 
 private:
 	TMap<UClass*, UClass*> RecipeOfClass;
-	TMap<const FTestWorld*, TWeakObjectPtr<APlayerController>> ServerControllers;
 };
 
 /** The number of tests into which a long sweep is cut, so that they can run side by side. The file "shards" has the same number. */

@@ -6,7 +6,7 @@
 #include "SampleFactory.h"
 #include "UObject/StructOnScope.h"
 #include "UObject/UnrealType.h"
-#include "Views.h"
+#include "SweepFixture.h"
 #include "Walkers.h"
 
 namespace

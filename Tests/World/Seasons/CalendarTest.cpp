@@ -70,6 +70,22 @@ TEST_F(Calendars, GiveEachRewardOnceThroughSavesRestartsAndRebuiltHubs)
 	EXPECT_TRUE(AKRRecipeManager::Get(*World)->IsRecipeAvailable(LoadContentClass(TEXT("Seasons/Recipe_SnowCannon")))) << "behind the first door";
 }
 
+TEST_F(Calendars, KeepTheGiftsBehindTheirClosedDoors)
+{
+	const auto DescribeGifts = [](const AKRBuildableCalendar& Calendar)
+	{
+		FString Gifts;
+		for (int32 Day = 1; Day <= Calendar.GetNumberOfSlotsInCalendar(); ++Day)
+		{
+			Gifts += Cast<UKRUnlockGiveItem>(Calendar.GetUnlockOnSlot(Day))->mItemsToGive[0].ItemClass->GetName() + TEXT(" ");
+		}
+		return Gifts;
+	};
+	FTestWorld& World = Open();
+	const FString Gifts = DescribeGifts(*BuildHub(World)->mCalendar);
+	EXPECT_EQ(DescribeGifts(*FindActor<AKRBuildableCalendar>(Restart(World))), Gifts);
+}
+
 TEST_F(Calendars, KeepWhatAPlayerPutsIntoThem)
 {
 	FTestWorld* World = &Open();

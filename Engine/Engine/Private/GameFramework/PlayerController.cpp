@@ -591,7 +591,7 @@ void APlayerController::ClientReturnToMainMenuWithTextReason_Implementation(cons
 
 void APlayerController::ClientWasKicked_Implementation(const FText& KickReason)
 {
-	UE_LOG(LogPlayerController, Log, TEXT("Kicked: %s"), *KickReason.ToString());
+	UE_LOG(LogPlayerController, Warning, TEXT("Kicked: %s"), *KickReason.ToString());
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

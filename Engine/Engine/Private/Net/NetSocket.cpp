@@ -7,6 +7,7 @@
 
 #include <arpa/inet.h>
 #include <cerrno>
+#include <cstring>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -242,7 +243,8 @@ TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 	System.sin6_addr = in6addr_any;
 	if (bind(Handle, reinterpret_cast<sockaddr*>(&System), sizeof(System)) != 0)
 	{
-		OutError = FString::Printf(TEXT("port %d is taken"), Port);
+		OutError = errno == EADDRINUSE ? FString::Printf(TEXT("port %d is taken"), Port)
+									   : FString::Printf(TEXT("port %d cannot be opened: %s"), Port, UTF8_TO_TCHAR(std::strerror(errno)));
 		close(Handle);
 		return nullptr;
 	}

@@ -111,14 +111,17 @@ void AKRBuildableBlueprintDesigner::SaveBlueprint( FBlueprintRecord blueprintRec
 		return;
 	}
 	blueprintRecord.BlueprintName = AKRBlueprintSubsystem::SanitizeBlueprintFileName( blueprintRecord.BlueprintName );
-	if( !HasAuthority() )
-	{
-		SendSaveRequest( *this, *controller, blueprintRecord );
-		return;
-	}
 	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
 	if( !Blueprints )
 	{
+		return;
+	}
+	if( !HasAuthority() )
+	{
+		// The server ignores such a record without an answer.
+		AKRBlueprintSubsystem::IsRecordFromClientAllowed( blueprintRecord )
+			? SendSaveRequest( *this, *controller, blueprintRecord )
+			: TellThatBlueprintIsNotSaved( *controller, *Blueprints, blueprintRecord.BlueprintName );
 		return;
 	}
 

@@ -45,6 +45,7 @@ void AKRBuildableCalendar::BeginPlay()
 	mInventory->SetCanBeRearranged( false ); // Sorting would give the days each other's rewards.
 	RestoreFromEventSubsystem();
 	PopulateSlots();
+	StoreDataToEventSubsystem(); // The next load must not draw other rewards.
 	for( const TPair<int32, int32>& Entry : mInventoryIndexToRandomRewardIndexMapping )
 	{
 		mReplicatedIndexMapping.Add( { Entry.Key, Entry.Value } );

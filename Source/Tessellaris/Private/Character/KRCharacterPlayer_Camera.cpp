@@ -16,6 +16,7 @@
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
+#include "UI/KROpenWidgets.h"
 #include "UObject/Package.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 
@@ -372,12 +373,14 @@ void AKRCharacterPlayer::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widg
 	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { equipment.OnInteractWidgetAddedOrRemoved( widget, added ); } );
 	if( widget && widget->mDisablePlayerActions )
 	{
-		mIsInteractWidgetOpen = added; // A wheel leaves the equipment its keys, also if it is taken out meanwhile.
-		SetMappingContextEnabled( EPlayerMappingContextCategory::Actions, !added );
+		// A wheel leaves the equipment its keys, also if it is taken out meanwhile.
+		mIsInteractWidgetOpen = added || IsDisabledByOtherWidget( *this, widget, &UKRInteractWidget::mDisablePlayerActions );
+		SetMappingContextEnabled( EPlayerMappingContextCategory::Actions, !mIsInteractWidgetOpen );
 	}
 	if( widget && widget->mDisablePlayerEquipmentManagement )
 	{
-		SetMappingContextEnabled( EPlayerMappingContextCategory::EquipmentHandling, !added );
+		const bool IsDisabled = added || IsDisabledByOtherWidget( *this, widget, &UKRInteractWidget::mDisablePlayerEquipmentManagement );
+		SetMappingContextEnabled( EPlayerMappingContextCategory::EquipmentHandling, !IsDisabled );
 	}
 }
 

@@ -264,8 +264,9 @@ void UKRFactoryConnectionComponent::DisplayDebug( int32 index, UCanvas* canvas, 
 	Text += mConnectedComponent
 		? FString::Printf( TEXT( "Connected to %s@%s\n" ), *GetNameSafe( mConnectedComponent->GetOwner() ), *mConnectedComponent->GetName() )
 		: FString( TEXT( "Not connected\n" ) );
-	if( mDirection == EFactoryConnectionDirection::FCD_OUTPUT )
+	if( mDirection == EFactoryConnectionDirection::FCD_OUTPUT && GetOwner()->HasAuthority() )
 	{
+		// Only the server knows what a building has to offer.
 		TArray<FInventoryItem> Items;
 		Text += Factory_PeekOutput( Items ) ? TEXT( "Output:\n" ) : TEXT( "Output No Item\n" );
 		for( const FInventoryItem& Item : Items )

@@ -31,7 +31,7 @@ FString FKRCheatBoardParameterFilter_ItemDescriptor::GetPrettifiedClassName( UCl
 
 bool FKRCheatBoardParameterFilter_ItemDescriptor::IsClassFilteredOut( UClass* inClass ) const
 {
-	static UClass* const NoItems[] = {
+	static const UClass* const NoItems[] = {
 		UKRBuildingDescriptor::StaticClass(),
 		UKRFactoryCustomizationDescriptor::StaticClass(),
 		UKRCreatureDescriptor::StaticClass(),

@@ -4,7 +4,7 @@
 #include "Input/KREnhancedInputComponent.h"
 #include "InputActionValue.h"
 #include "KRGameplayTags.h"
-#include "UI/KRInteractWidget.h"
+#include "UI/KROpenWidgets.h"
 
 static bool IsBuildGunKeyDown( const FInputActionValue& actionValue ) { return actionValue.Get<float>() != 0.f; }
 
@@ -42,7 +42,7 @@ void AKRBuildGun::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, boo
 
 	// The state may have begun, and bound its handlers, while the widget was open. Clearing them first keeps them from being bound twice.
 	mCurrentState->ClearInputActions( GetEnhancedInputComponent() );
-	if( !added )
+	if( !added && !IsDisabledByOtherWidget( *mPlayerCharacter, widget, &UKRInteractWidget::mDisableBuildGunActions ) )
 	{
 		mCurrentState->BindInputActions( GetEnhancedInputComponent() );
 	}

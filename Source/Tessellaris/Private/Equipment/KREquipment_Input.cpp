@@ -9,7 +9,7 @@
 #include "KRGameplayTags.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
-#include "UI/KRInteractWidget.h"
+#include "UI/KROpenWidgets.h"
 
 static APlayerController* FindFirstLocalController( const UWorld& world )
 {
@@ -92,9 +92,10 @@ void AKREquipment::SetMappingContextApplied( bool applied )
 
 void AKREquipment::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
-	if( IsEquipped() && widget && ( IsA<AKRBuildGun>() ? widget->mDisableBuildGunActions : widget->mDisablePlayerActions ) )
+	const auto Disables = IsA<AKRBuildGun>() ? &UKRInteractWidget::mDisableBuildGunActions : &UKRInteractWidget::mDisablePlayerActions;
+	if( IsEquipped() && widget && widget->*Disables )
 	{
-		SetMappingContextApplied( !added && !mPlayerCharacter->IsRagdolled() );
+		SetMappingContextApplied( !added && !IsDisabledByOtherWidget( *mPlayerCharacter, widget, Disables ) && !mPlayerCharacter->IsRagdolled() );
 	}
 }
 

@@ -308,6 +308,7 @@ void UKRInventoryComponentEquipment::ActivateEquipment()
 	if( !mOverrideEquipmentInSlot )
 	{
 		Character->EquipEquipment( Equipment );
+		Character->UpdateHandEquipment(); // A swimmer holds nothing.
 	}
 }
 
@@ -318,7 +319,8 @@ void UKRInventoryComponentEquipment::RemoveActiveEquipment()
 	{
 		return;
 	}
-	if( !mOverrideEquipmentInSlot )
+	// Water and tubes empty the hands before the slot changes.
+	if( !mOverrideEquipmentInSlot && mEquipmentInSlot->IsEquipped() )
 	{
 		Character->UnequipEquipment( mEquipmentInSlot );
 	}

@@ -189,6 +189,10 @@ void AKRPlayerControllerBase::Admin( const FString& command )
 	{
 		Server_Admin( command );
 	}
+	else
+	{
+		ClientMessage( TEXT( "Only an administrator can do that. The operator of the server makes somebody one with 'admin NAME'." ) );
+	}
 }
 
 void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& command )
@@ -206,7 +210,7 @@ void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& comman
 	FString Output, Errors;
 	{
 		FCommandErrors CommandErrors;
-		Output = Player->ConsoleCommand( command, false );
+		Output = Player->ConsoleCommand( command, false ).TrimEnd();
 		Errors = FString::Join( CommandErrors.Lines, TEXT( "\n" ) );
 	}
 	if( !Errors.IsEmpty() )

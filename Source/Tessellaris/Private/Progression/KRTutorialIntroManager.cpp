@@ -186,6 +186,10 @@ void AKRTutorialIntroManager::OnIntroDone()
 void AKRTutorialIntroManager::SetCanSkipTutorialIntro( bool canSkip )
 {
 	mCanSkipTutorialIntro = canSkip;
+	if( !canSkip )
+	{
+		CancelSkipIntroSequence(); // The player may still hold the key when the sequence ends by itself.
+	}
 	mOnIntroSequenceStateUpdated.Broadcast();
 }
 

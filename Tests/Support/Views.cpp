@@ -1,17 +1,23 @@
 #include "Views.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Containers/StringConv.h"
+#include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBoomBoxPlayer.h"
 #include "Equipment/KREquipment.h"
 #include "Equipment/KRProjectile.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/Pawn.h"
+#include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "UObject/CoreNet.h"
 #include "UObject/StructOnScope.h"
+#include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
+#include "World/KRFallingGiftBundle.h"
 
 namespace
 {
@@ -28,7 +34,17 @@ namespace
 		{ TEXT(".GetWheelRotation"), TEXT("It counts the way that the client has seen.") },
 		{ TEXT(".mColorSlot"), TEXT("Only saves from before swatches use it.") },
 		{ TEXT(".SlidingShoe.HasPower"), TEXT("Only a server follows the power of a connection.") },
+		{ TEXT(".GetLastActiveSchematic"), TEXT("Each machine remembers what it has seen.") },
+		{ TEXT("IsSignificant"), TEXT("Each machine decides it by the distance of its own player.") },
+		{ TEXT(".mBuildEffectInstignator"), TEXT("Only the effect of a new building reads it.") },
+		{ TEXT("KRWheeledVehicleInfo.SkeletalMeshComponent0.Relative"), TEXT("A client moves it only while it stands for a vehicle that drives far away.") },
 	};
+
+	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
+	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
+	{
+		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
+	}
 
 	/** Finds the server's object for one of this machine, or null. */
 	using FFindOnServer = TFunctionRef<const UObject*(const UObject*)>;
@@ -141,16 +157,17 @@ namespace
 	bool IsLeftOut(const AActor* Actor)
 	{
 		return !Actor->GetIsReplicated() || Actor->IsA<AController>() || Actor->IsA<APlayerState>() || Actor->IsA<AKREquipment>()
-			|| Actor->IsA<AKRBoomBoxPlayer>() || Actor->IsA<AKRProjectile>() || (Actor->IsA<APawn>() && !Actor->IsA<AKRRailroadVehicle>());
+			|| Actor->IsA<AKRBoomBoxPlayer>() || Actor->IsA<AKRProjectile>() || Actor->IsA<AKRFallingGiftBundle>()
+			|| (Actor->IsA<APawn>() && !Actor->IsA<AKRRailroadVehicle>());
 	}
 
 	/** Returns the buildings of a client that the server no longer has. */
-	FString DescribeGhosts(const FSweepFixture& Fixture, const FTestWorld& Client)
+	FString DescribeGhosts(const FTestWorld& Client)
 	{
 		FString Lines;
 		for (const AKRBuildable* const Building : FindStandingBuildings(Client))
 		{
-			const AKRBuildable* const Original = Cast<AKRBuildable>(Fixture.FindOnServer(Client, Building));
+			const AKRBuildable* const Original = Cast<AKRBuildable>(FindOnServer(Client, Building));
 			if (!Original || Original->GetIsDismantled())
 			{
 				Lines += Building->GetName() + TEXT(" is gone, and is still shown\n");
@@ -190,7 +207,43 @@ namespace
 	}
 }
 
-FString DescribeDifferentViews(FSweepFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second)
+bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions)
+{
+	return Exceptions.ContainsByPredicate([&Text](const FException& Exception) { return Text.Contains(Exception.Text); });
+}
+
+TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
+{
+	TArray<AKRBuildable*> Buildings;
+	for (TActorIterator<AKRBuildable> It(World); It; ++It)
+	{
+		if (!It->GetIsDismantled() && !It->GetIsLightweightTemporary())
+		{
+			Buildings.Add(*It);
+		}
+	}
+	return Buildings;
+}
+
+APlayerController* GetServerController(const FTestWorld& Client)
+{
+	const APlayerState* const Own = Client.GetPlayer() ? Client.GetPlayer()->PlayerState.Get() : nullptr;
+	for (APlayerController* const Controller : TObjectRange<APlayerController>())
+	{
+		const bool bIsRemote = IsValid(Controller) && Controller->HasAuthority() && Controller->GetNetConnection() && Controller->PlayerState;
+		if (Own && bIsRemote && Controller->PlayerState->GetPlayerId() == Own->GetPlayerId())
+		{
+			return Controller;
+		}
+	}
+	return nullptr;
+}
+
+UObject* FindOnServer(const FTestWorld& Client, const UObject* Object) { return FindCounterpart(Object, *Client.GetPlayer(), *GetServerController(Client)); }
+
+UObject* FindOnClient(const FTestWorld& Client, const UObject* Object) { return FindCounterpart(Object, *GetServerController(Client), *Client.GetPlayer()); }
+
+FString DescribeDifferentViews(FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared)
 {
 	using FView = TMap<AActor*, FSavedValues>;
 	const auto GetView = [&](const FTestWorld& Client)
@@ -198,9 +251,9 @@ FString DescribeDifferentViews(FSweepFixture& Fixture, FTestWorld& Server, FTest
 		FView View;
 		for (AActor* const Actor : TActorRange<AActor>(Server))
 		{
-			if (AActor* const Copy = IsLeftOut(Actor) ? nullptr : Cast<AActor>(Fixture.FindOnClient(Client, Actor)))
+			if (AActor* const Copy = IsLeftOut(Actor) || !IsCompared(*Actor) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
 			{
-				View.Add(Actor, GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); }));
+				View.Add(Actor, GetShownValues(Copy, [&](const UObject* Object) { return FindOnServer(Client, Object); }));
 			}
 		}
 		return View;
@@ -214,10 +267,10 @@ FString DescribeDifferentViews(FSweepFixture& Fixture, FTestWorld& Server, FTest
 	{
 		AddDifferences({ Earlier[0].FindRef(Actor), Values }, { Earlier[1].FindRef(Actor), Now[1].FindRef(Actor) }, Actor, {}, Lines);
 	}
-	return DescribeGhosts(Fixture, First) + DescribeGhosts(Fixture, Second) + Join(Lines);
+	return DescribeGhosts(First) + DescribeGhosts(Second) + Join(Lines);
 }
 
-FString DescribeWrongWindow(FSweepFixture& Fixture, const FTestWorld& Client, AActor* Actor)
+FString DescribeWrongWindow(FWorldFixture& Fixture, const FTestWorld& Client, AActor* Actor)
 {
 	/** Parts of the paths of values that no window shows. */
 	static const FException ValuesOfTheServer[] = {
@@ -231,7 +284,7 @@ FString DescribeWrongWindow(FSweepFixture& Fixture, const FTestWorld& Client, AA
 		{ TEXT(".HasObservedBlock"), TEXT("A client receives only the aspect of a signal.") },
 		{ TEXT(".GetWireInstanceMeshes"), TEXT("Each machine makes its own meshes.") },
 	};
-	AActor* const Copy = Cast<AActor>(Fixture.FindOnClient(Client, Actor));
+	AActor* const Copy = Cast<AActor>(FindOnClient(Client, Actor));
 	if (!Copy)
 	{
 		return Actor->GetName() + TEXT(" is not shown\n");
@@ -240,7 +293,7 @@ FString DescribeWrongWindow(FSweepFixture& Fixture, const FTestWorld& Client, AA
 	const auto Look = [&](FSavedValues& OutReal, FSavedValues& OutShown)
 	{
 		OutReal = GetShownValues(Actor, [](const UObject* Object) { return Object; });
-		OutShown = GetShownValues(Copy, [&](const UObject* Object) { return Fixture.FindOnServer(Client, Object); });
+		OutShown = GetShownValues(Copy, [&](const UObject* Object) { return FindOnServer(Client, Object); });
 	};
 	Look(Real.Earlier, Shown.Earlier);
 	Fixture.Advance(2.0);

@@ -1,0 +1,161 @@
+// The scripts of the folder cmake: what they refuse, and what the compiler cache keeps.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <regex>
+#include <set>
+#include <string>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+	class BuildScripts : public testing::Test
+	{
+	protected:
+		const fs::path Scripts = fs::current_path() / "cmake";
+		const fs::path Folder = fs::temp_directory_path() / ("BuildScripts." + std::to_string(getpid()));
+
+		void SetUp() override { fs::create_directories(Folder / "Code"); }
+		void TearDown() override { fs::remove_all(Folder); }
+
+		void Write(const char* Name, const std::string& Text) const { std::ofstream(Folder / Name) << Text; }
+		std::string Read(const char* Name) const
+		{
+			std::ifstream File(Folder / Name);
+			return std::string(std::istreambuf_iterator<char>(File), {});
+		}
+
+		/** Runs a command in the folder, and returns the numbers of the lines for which it reports an error. */
+		std::set<int> FindErrors(const std::string& Command) const
+		{
+			std::system(("cd " + Folder.string() + " && " + Command + " 2>Errors").c_str());
+			const std::string Errors = Read("Errors");
+			const std::regex Place(":(\\d+): error: ");
+			std::set<int> Lines;
+			for (std::sregex_iterator It(Errors.begin(), Errors.end(), Place); It != std::sregex_iterator(); ++It)
+			{
+				Lines.insert(std::stoi((*It)[1]));
+			}
+			return Lines;
+		}
+	};
+
+	/** Returns the numbers of the lines that contain the mark. */
+	std::set<int> FindLines(const std::string& Text, const std::string& Mark)
+	{
+		std::set<int> Lines;
+		for (size_t At = Text.find(Mark); At != std::string::npos; At = Text.find(Mark, At + 1))
+		{
+			Lines.insert(1 + int(std::count(Text.begin(), Text.begin() + At, '\n')));
+		}
+		return Lines;
+	}
+}
+
+TEST_F(BuildScripts, FindEachStaticVariableThatCanChange)
+{
+	const std::string Code = R"(
+		namespace
+		{
+			int32 Anonymous = 0; // shared
+			const int32* PointerToConstant = nullptr; // shared
+			int32* const ConstantPointer = &Anonymous; // shared
+			const int32* const ConstantInAll = &Anonymous;
+			const TUniquePtr<FThing> ConstantOwner = MakeUnique<FThing>(); // shared
+			const FName Name( "Name" );
+			void ( *Callback )( int32 ) = nullptr; // shared
+			void ( *const ConstantCallback )( int32 ) = &Call;
+			FThing Built( 3 ); // shared
+			FThing MakeThing( int32 number );
+			struct FState
+			{
+				int32 Number;
+			} State; // shared
+			const struct
+			{
+				int32 Number;
+			} Table[] = { { 1 }, { 2 } };
+		}
+		template<class T> struct TCounter
+		{
+			static inline TArray<T> Counted; // shared
+			static constexpr int32 Limit = 3;
+			mutable int32 Number = 0;
+		};
+		template<class T> int32 PerType = 0; // shared
+		static thread_local int32 PerThread; // shared
+
+		int32 FThing::Count( int32 number )
+		{
+			static int32 Calls = 0; // shared
+			static FThing& Kept = *new FThing; // shared
+			int32* const Local = &Calls;
+			const auto Add = [] { static int32 Sum = 0; return ++Sum; }; // shared
+			return ++*Local + Add();
+		}
+	)";
+	Write("Code/Code.cpp", Code);
+	Write("List", "");
+	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), FindLines(Code, "// shared"));
+
+	Write("Code/Code.cpp", "static int32 Listed = 0;\n");
+	Write("List", "Listed: There is one.\nGone: There was one.\nWithoutReason:\n");
+	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), std::set<int>({ 2, 3 }));
+}
+
+TEST_F(BuildScripts, FindEachNameOfADocumentThatTheTreeLacks)
+{
+	// The names are written with an @, or the tree would have them here, and this test would name classes.
+	std::string Page = R"(# The `Head`, and more
+		`UKR@WhenGone` stale
+		`UKR@WhenReady::CallGone` stale
+		`AKR@Buildable::CallReady` stale
+		`UKR@WhenReady::CallReady` and `UKR@WhenReady`
+		`Source/Tessellaris/Public/KRGone.h` stale
+		`KRWhenReady.h`, `Source/Tessellaris/Public/KRWhenReady.h`
+		`KR.Autosave@Gone` stale
+		`KR.AutosaveInterval`, `OnRep_`, `Build_NAME.txt`
+		`./test --g@one` stale
+		`./test Charak@ter` stale
+		`./test Core/Movement` stale
+		`./test --tsan Character Movement Character/Movement`
+		[a page](Gone.md) stale
+		[a heading](#gone) stale
+		[this heading](#the-head-and-more), [the code](Code)
+	)";
+	std::erase(Page, '@');
+	Write("Page.md", Page);
+	EXPECT_EQ(FindErrors((Scripts / "refuse-stale-names").string() + " $PWD/Page.md"), FindLines(Page, " stale"));
+}
+
+TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompiled)
+{
+	const auto Compile = [this]
+	{
+		const std::string Command = "cd " + Folder.string() + " && TMPDIR=$PWD CCACHE_DIR=$PWD/Cache " + (Scripts / "compile").string()
+			+ " $PWD/g++ -MD -MF Code.d -o Code.o -c Code.cpp";
+		EXPECT_EQ(std::system(Command.c_str()), 0);
+		return Read("Code.o");
+	};
+	const std::string Old = "const char* Text = \"old text\";\n";
+	Write("Code.cpp", Old);
+	Write("Edited.cpp", "const char* Text = \"new text\";\n");
+	// The cache has read the source when it starts the compiler.
+	Write("g++", R"(#!/bin/bash
+		if [ -f Edited.cpp ] && [[ " $* " != *" -E "* ]]; then
+			cat Edited.cpp >Code.cpp
+			rm Edited.cpp
+		fi
+		exec g++ "$@"
+	)");
+	fs::permissions(Folder / "g++", fs::perms::owner_all);
+
+	EXPECT_NE(Compile().find("new text"), std::string::npos);
+	Write("Code.cpp", Old);
+	EXPECT_NE(Compile().find("old text"), std::string::npos);
+}

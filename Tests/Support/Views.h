@@ -1,0 +1,38 @@
+#pragma once
+
+#include "WorldFixture.h"
+
+class AActor;
+class AKRBuildable;
+
+/** The values of an object as text, by their path: "StorageInventory.mInventoryStacks[2].NumItems". */
+using FSavedValues = TMap<FString, FString>;
+
+/** A part of a text for which a comparison makes an exception. */
+struct FException
+{
+	const TCHAR* Text;
+	const TCHAR* Reason;
+};
+bool IsExcepted(const FString& Text, TConstArrayView<FException> Exceptions);
+
+/** Returns the buildings that are neither dismantled nor temporaries of lightweights. */
+TArray<AKRBuildable*> FindStandingBuildings(UWorld* World);
+
+/** Returns the server's controller of a client, or null if the client is no longer connected. */
+APlayerController* GetServerController(const FTestWorld& Client);
+/** These return the object that stands for the same thing at the other end of a client's connection, or null. */
+UObject* FindOnServer(const FTestWorld& Client, const UObject* Object);
+UObject* FindOnClient(const FTestWorld& Client, const UObject* Object);
+
+/**
+ * Compares what two clients show of the actors that both of them know: the replicated values, what the functions return that windows and content ask, and the
+ * colours of the meshes. Also finds buildings that one of them still shows although they are gone. Takes two seconds, and leaves out what changes in that time.
+ *
+ * Returns one line for each difference, with one actor as its example. The condition chooses the server's actors that are compared.
+ */
+FString DescribeDifferentViews(
+	FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared = [](AActor&) { return true; });
+
+/** Compares an actor whose window a client has open with the server's, in the same way. */
+FString DescribeWrongWindow(FWorldFixture& Fixture, const FTestWorld& Client, AActor* Actor);
