@@ -2,6 +2,8 @@
 
 #include "Containers/Map.h"
 
+#include <type_traits>
+
 class UClass;
 
 /** Asks a function about classes, and remembers what it has returned for each. For one thread. */
