@@ -82,6 +82,35 @@ TEST_F(FCalls, MulticastsReachEverybodyOnce)
 	EXPECT_EQ(FNetEvents::Count(TEXT("told myself")), 1) << "a client's multicast stays with him";
 }
 
+TEST_F(FCalls, AnActorAtTheAddressOfADestroyedOneIsCalledAtOnce)
+{
+	constexpr int32 NumActors = 100;
+	FTestWorld& Server = Open();
+	Join(Server);
+	TArray<ANetActor*> Actors;
+	for (int32 Index = 0; Index < NumActors; ++Index)
+	{
+		Actors.Add(Server->SpawnActor<ANetActor>());
+	}
+	Advance(1.0);
+
+	// The client does not hear of the end of the old actors for a while.
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	for (ANetActor* const Actor : Actors)
+	{
+		Actor->Destroy();
+	}
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	for (int32 Index = 0; Index < NumActors; ++Index)
+	{
+		Server->SpawnActor<ANetActor>()->Multicast_Tell(TEXT("hello"));
+	}
+	Advance(0.2);
+	NetSockets::SetLocalConditions({});
+	Advance(1.0);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: told hello")), NumActors);
+}
+
 TEST_F(FCalls, CallsOnWhatIsNotHisAreDropped)
 {
 	FTestWorld& Server = Open();

@@ -2,6 +2,7 @@
 
 #include "BasicReplicationGraph.h"
 #include "Engine/NetConnection.h"
+#include "Net/NetSocket.h"
 
 #include <functional>
 #include <set>
@@ -129,4 +130,54 @@ TEST_F(FGameCode, MaySpawnActorsThatDoNotWaitForTheirTurnInACrowd)
 		Tick();
 		ASSERT_EQ(GetValues(Client), GetValues(*Server)) << "frame " << Frame;
 	}
+}
+
+TEST_F(FGameCode, ReachesAPlayerOnABadLineInTimeHoweverManyActorsMove)
+{
+	constexpr int32 NumMovers = 200;
+	constexpr int32 NumFrames = 1200;
+	constexpr int32 LongestDelay = 90; // frames
+	Server = &Open();
+	FTestWorld& Client = Join(*Server);
+	(*Server)->GetNetDriver()->ClientConnections[0]->CurrentNetSpeed = 20000;
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.2, .Duplicates = 0.1 });
+	TArray<ANetPushActor*> Movers;
+	for (int32 Index = 0; Index < NumMovers; ++Index)
+	{
+		Movers.Add(Spawn(0));
+	}
+	for (int32 Frame = 1; Frame <= NumFrames; ++Frame)
+	{
+		for (ANetPushActor* const Mover : Movers)
+		{
+			Mover->SetValue(Frame);
+		}
+		if (Frame % 5 == 0)
+		{
+			ANetPushActor*& Replaced = Movers[Frame / 5 % NumMovers];
+			Replaced->Destroy();
+			Replaced = Spawn(Frame);
+		}
+		Tick();
+		int32 Oldest = Frame;
+		for (const ANetPushActor* const Actor : TActorRange<ANetPushActor>(Client))
+		{
+			Oldest = FMath::Min(Oldest, Actor->Value);
+		}
+		ASSERT_TRUE(Frame < NumFrames / 4 || Frame - Oldest < LongestDelay) << "frame " << Frame << " shows a value of frame " << Oldest;
+	}
+
+	// The line breaks for three seconds. What is old by then must not hold up what is new.
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	for (int32 Frame = 0; Frame < 90; ++Frame)
+	{
+		for (ANetPushActor* const Mover : Movers)
+		{
+			Mover->SetValue(NumFrames + Frame);
+		}
+		Tick();
+	}
+	NetSockets::SetLocalConditions({});
+	Advance(2.0);
+	EXPECT_EQ(GetValues(Client), GetValues(*Server));
 }

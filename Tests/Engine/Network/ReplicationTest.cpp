@@ -1,6 +1,7 @@
 #include "NetFixture.h"
 
 #include "Async/ParallelFor.h"
+#include "Engine/NetConnection.h"
 #include "GameFramework/GameStateBase.h"
 #include "Net/Core/PushModel/PushModel.h"
 
@@ -378,6 +379,52 @@ TEST_F(FReplication, ATornOffActorGoesOnFromItsLastValues)
 		++Num;
 	}
 	EXPECT_EQ(Num, 1) << "a call has brought it back";
+}
+
+TEST_F(FReplication, AnActorThatIsTornOffAndDestroyedOnASlowLineKeepsItsLastValues)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	Advance(1.0);
+	const ANetActor* const Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	Server->GetNetDriver()->ClientConnections[0]->SetNetSpeed(0); // as slow as a line can be
+	Actor->Multicast_Tell(TEXT("this makes the next update reliable"));
+	Actor->Number = 1;
+	Tick();
+	Actor->Multicast_Tell(FString::ChrN(20000, TEXT('x')));
+	Tick();
+	Actor->Number = 2;
+	Actor->TearOff();
+	Tick();
+	Actor->Destroy();
+	Advance(20.0);
+	EXPECT_EQ(FNetEvents::Count(TEXT("client: torn off")), 1);
+	EXPECT_EQ(Copy->Number, 2);
+}
+
+TEST_F(FReplication, AnActorWithManyCallsStillMovesSmoothlyOnALongLine)
+{
+	constexpr int32 NumFrames = 300;
+	constexpr int32 FramesOfDelay = 30;
+	NetSockets::SetLocalConditions({ .Delay = 1.0 });
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	ASSERT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; }));
+	const ANetActor* const Copy = Find<ANetActor>(Client);
+	for (int32 Frame = 1; Frame <= NumFrames; ++Frame)
+	{
+		Actor->Number = Frame;
+		if (Frame % 10 == 0)
+		{
+			Actor->Multicast_Tell(TEXT("again"));
+		}
+		Tick();
+		ASSERT_TRUE(Frame < 3 * FramesOfDelay || Frame - Copy->Number < FramesOfDelay + 10) << "frame " << Frame << " shows frame " << Copy->Number;
+	}
 }
 
 TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)

@@ -117,6 +117,8 @@ bool UActorChannel::Knows(const UObject* Object) const
 	return (Replicator && Replicator->bIsKnown) || Object->IsNameStableForNetworking();
 }
 
+bool UActorChannel::IsReady() const { return NumOutRec < MaxUnackedUpdates && (GetFirstUnacked() > LastForOrder || !Connection->IsCongested()); }
+
 int64 UActorChannel::ReplicateActor()
 {
 	AActor* Target = Actor.Get();
@@ -169,6 +171,7 @@ int64 UActorChannel::ReplicateActor()
 	if (SendBunch(Bunch))
 	{
 		LastMustArrive = bMustArrive ? GetLastSent() : LastMustArrive;
+		LastForOrder = Bunch.bReliable && !bMustArrive ? GetLastSent() : LastForOrder;
 	}
 	else
 	{
@@ -357,7 +360,7 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 void UActorChannel::TearOff()
 {
 	// The last values must arrive, and the actor may change later. All values that could still be lost are therefore sent again, together with them.
-	if (!IsReady())
+	if (NumOutRec >= MaxUnackedUpdates)
 	{
 		return;
 	}
@@ -379,7 +382,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 	if (!Closing && Actor.Get(true) && Reason != EChannelCloseReason::ConnectionClosed)
 	{
 		Connection->ActorChannels.Remove(ActorKey);
-		Connection->ClosingActors.Add(ActorKey);
+		Connection->ClosingActors.Add(ActorKey, this);
 		Connection->Driver->NotifyChannel(ActorKey, Connection, nullptr);
 		if (AActor* Target = Actor.Get())
 		{
@@ -392,7 +395,7 @@ void UActorChannel::Close(EChannelCloseReason Reason)
 void UActorChannel::CleanUp(EChannelCloseReason Reason)
 {
 	AActor* Target = Actor.Get(true);
-	if (Closing)
+	if (Connection->ClosingActors.FindRef(ActorKey) == this)
 	{
 		Connection->ClosingActors.Remove(ActorKey);
 	}

@@ -157,6 +157,10 @@ void UNetConnection::Tick(float DeltaSeconds)
 {
 	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
+	if (!bHasSentQueued && State != USOCK_Closed)
+	{
+		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
+	}
 	DeliverEarly();
 	RunHeldCalls(false);
 
@@ -291,6 +295,12 @@ UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 	return Channel;
 }
 
+bool UNetConnection::IsClosing(const AActor* Actor) const
+{
+	const UActorChannel* const Channel = ClosingActors.FindRef(Actor);
+	return Channel && Channel->GetActor() == Actor; // otherwise the actor has the address of one that was destroyed
+}
+
 UActorChannel* UNetConnection::FindActorChannel(int32 ChIndex) const
 {
 	return ChIndex > 0 && Channels.IsValidIndex(ChIndex) ? static_cast<UActorChannel*>(Channels[ChIndex]) : nullptr;
@@ -363,7 +373,8 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 	}
 	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
 	Current.Bunches.Add({ ChIndex, Sequence });
-	if (Sequence == INDEX_NONE)
+	bHasSentQueued = Sequence != INDEX_NONE;
+	if (!bHasSentQueued)
 	{
 		Channels[ChIndex]->WrotePacket(NextOutPacket);
 	}
@@ -508,6 +519,7 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 	}
 	GetPackageMap()->SendPaths();
 	SendQueued();
+	bIsCongested = !SendQueue.IsEmpty() || !BulkQueue.IsEmpty();
 
 	// An end that waits for acknowledgements must keep sending packets, because the other end only notices a lost packet when a later one arrives.
 	const double Now = Driver->GetElapsedTime();

@@ -35,7 +35,10 @@ public:
 	{
 		return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags);
 	}
-	/** Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing until IsReady. */
+	/**
+	 * Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing while too many updates are
+	 * unacknowledged.
+	 */
 	void TearOff();
 	/** Returns whether everything that the client should have was sent and acknowledged. */
 	bool IsInSync() const;
@@ -51,8 +54,11 @@ public:
 	/** Runs a call that has arrived, unless the client does not own the actor any more. */
 	void RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function);
 	bool HasOpened() const { return bHasOpened; }
-	/** Returns false while too many updates are unacknowledged. */
-	bool IsReady() const { return NumOutRec < MaxUnackedUpdates; }
+	/**
+	 * Returns false while too many updates are unacknowledged. On a congested line, one that is reliable only for its order is too many: it would make
+	 * the next one reliable too, and the line would carry old values for good.
+	 */
+	bool IsReady() const;
 	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 
@@ -122,6 +128,7 @@ private:
 	TArray<UObject*> CreatedParts; // Subobjects created on a client, kept alive as long as the server has them.
 	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
 	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
+	int32 LastForOrder = 0; // The last update that is reliable only because it follows other reliable bunches.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
 	bool bBunchIsReliable = false;

@@ -124,6 +124,8 @@ public:
 	void SetNetSpeed(int32 BytesPerSecond);
 	/** Returns false while the connection is saturated. */
 	bool IsNetReady(bool Saturate = false) const;
+	/** Returns whether the line was too slow for what was queued by the end of the last frame. */
+	bool IsCongested() const { return bIsCongested; }
 	/** Returns whether the other end has acknowledged all reliable data that was sent or queued for it. */
 	bool HasDeliveredReliableData() const { return QueuedBytes == 0; }
 	void FlushNet(bool bIgnoreSimulation = false);
@@ -145,7 +147,7 @@ public:
 	 * Returns whether the client has yet to acknowledge that the actor's last channel was closed. No new channel is opened for the actor before that,
 	 * or the two could arrive in the wrong order.
 	 */
-	bool IsClosing(const AActor* Actor) const { return ClosingActors.Contains(Actor); }
+	bool IsClosing(const AActor* Actor) const;
 	const TMap<const AActor*, UActorChannel*>& ActorChannelMap() const { return ActorChannels; }
 	UChannel* FindChannel(int32 ChIndex) const { return Channels.IsValidIndex(ChIndex) ? Channels[ChIndex] : nullptr; }
 	UActorChannel* FindActorChannel(int32 ChIndex) const;
@@ -251,7 +253,7 @@ private:
 	TArray<UChannel*> Channels;
 	TDeque<TPair<int32, double>> FreeChannels; // Free channel indices, each with the time at which it became free.
 	TMap<const AActor*, UActorChannel*> ActorChannels;
-	TSet<const AActor*> ClosingActors;
+	TMap<const AActor*, const UActorChannel*> ClosingActors; // The channels that the client has yet to close.
 	UControlChannel* ControlChannel = nullptr;
 	TSet<int32> WaitingChannels;
 	TArray<int32> DoneChannels;
@@ -263,6 +265,8 @@ private:
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
 	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
+	bool bHasSentQueued = false; // Whether the last bunch that was sent came from one of the queues.
+	bool bIsCongested = false; // Whether the last flush has left something in the queues.
 	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LastSendTime = 0.0;
