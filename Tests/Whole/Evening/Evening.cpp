@@ -80,7 +80,7 @@ void FEvening::UnlockProgress()
 	// The players pay for these themselves.
 	static const TCHAR* const LeftOut[] = { TEXT("Signs/Milestone_Signwriting"), TEXT("MachineAnimation/Milestone_Hammers"),
 		TEXT("Extraction/Milestone_GasFields"), TEXT("Player/Milestone_Finery") };
-	constexpr int32 TierOfPhase = 4;
+	constexpr int32 TierOfPhase = 2;
 	AKRGamePhaseManager::Get(Server->Get())->SetGamePhaseForTier(TierOfPhase);
 	AKRSchematicManager& Schematics = *AKRSchematicManager::Get(Server->Get());
 	TArray<TSubclassOf<UKRSchematic>> All;
