@@ -211,6 +211,7 @@ FString FEvening::DescribeState(const FPilotedPlayer& Player)
 	Add(Controller.IsLookInputIgnored(), TEXT("not looking"));
 	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->HasActiveInteractWidget(), TEXT("with a window"));
+	Add(Controller.GetGameUI() && Controller.GetGameUI()->GetPopup(), TEXT("with a popup"));
 	return TEXT(" (") + FString::Join(States, TEXT(", ")) + TEXT(")");
 }
 
@@ -228,6 +229,10 @@ TArray<FString> FEvening::PutAway(const FPilotedPlayer& Player) const
 		Lines.Add(TEXT("press Escape"));
 	}
 	Lines.Add(TEXT("close"));
+	if (Controller.GetGameUI() && Controller.GetGameUI()->GetPopup())
+	{
+		Lines.Append({ TEXT("press Escape"), TEXT("wait 0.5") }); // Such as the one that tells who else uses a machine.
+	}
 	if (Body && Body->GetDrivenVehicle())
 	{
 		Lines.Append({ TEXT("press E"), TEXT("wait 0.5") });
