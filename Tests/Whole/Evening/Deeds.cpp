@@ -482,24 +482,33 @@ TArray<FString> FEvening::Fight(FPilotedPlayer& Player)
 
 TArray<FString> FEvening::SendDrone(FPilotedPlayer& Player)
 {
-	constexpr double SizeOfMap = 150000.0;
-	const TArray<AKRBuildableDroneStation*> Ports = FindNear<AKRBuildableDroneStation>(Player, SizeOfMap, [](AKRBuildableDroneStation&) { return true; });
-	if (Ports.IsEmpty())
+	// The port of the sample factory is only a destination.
+	constexpr double SizeOfMap = 150000.0, EdgeOfVillage = 0.0;
+	using FPort = AKRBuildableDroneStation;
+	TArray<FPort*> Others = FindNear<FPort>(Player, SizeOfMap, [](FPort&) { return true; });
+	const TArray<FPort*> Ports = Others.FilterByPredicate([](const FPort* Each) { return Each->GetActorLocation().Y > EdgeOfVillage; });
+	if (Ports.IsEmpty() || Others.Num() < 2)
 	{
 		return {};
 	}
-	const AKRBuildableDroneStation& Port = *PickOne(Ports);
-	const FVector Place = Port.GetActorLocation();
+	FPort* const Port = PickOne(Ports);
+	Others.Remove(Port);
+	const FVector Place = Port->GetActorLocation();
 	if (!Bring(Player, FVector(Place.X - 400.0, Place.Y, 0.0)))
 	{
 		return {};
 	}
 	TArray<FString> Lines = { TEXT("wait 0.5") };
-	if (!Port.GetStationDrone())
+	if (!Port->GetStationDrone())
 	{
 		Lines.Append({ TEXT("choose Tin Dove"), TEXT("place ") + ToText(Place + FVector(0, 0, 200)),
 			FString::Printf(TEXT("wait until at %.0f %.0f Tin Dove"), Place.X, Place.Y), TEXT("press B"), TEXT("wait 0.5") });
 	}
-	Lines.Append({ TEXT("look at ") + ToText(Place + FVector(0, 0, 100)), TEXT("open"), TEXT("refuel Peat"), TEXT("pair ") + PickPort(Player), TEXT("close") });
+	Lines.Append({ TEXT("look at ") + ToText(Place + FVector(0, 0, 100)), TEXT("open") });
+	if (Port->GetFuelInventory()->IsEmpty())
+	{
+		Lines.Add(TEXT("refuel Peat"));
+	}
+	Lines.Append({ TEXT("pair ") + IKRBuildingTagInterface::Execute_GetBuildingTag(PickOne(Others)->GetInfo()), TEXT("close") });
 	return Lines;
 }
