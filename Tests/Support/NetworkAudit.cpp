@@ -193,23 +193,26 @@ namespace
 		return Source && !Source->IsA<AKRBuildableAttachmentSplitter>() && Source->GetNumFactoryOuputConnections() > 1 ? Source : nullptr;
 	}
 
-	/** Each run is in one worker list. Runs with the same source share a list, in which they tick in the order of their creation. */
+	/** Each run is in one worker list. Runs with the same source share a list, in which they tick in the order of its ports. */
 	void AuditWorkerLists(const AKRBuildableSubsystem& Subsystem, FFaults& Faults)
 	{
 		TSet<const FConveyorTickGroup*> Listed;
 		TMap<const AKRBuildable*, int32> ListOfSource;
 		for (int32 List = 0; List < Subsystem.GetConveyorWorkerLists().Num(); ++List)
 		{
-			uint64 NextNumber = 0;
+			TMap<const AKRBuildable*, int32> LastPortOfSource;
 			for (const FConveyorTickGroup* const Run : Subsystem.GetConveyorWorkerLists()[List])
 			{
 				const AKRBuildableConveyorBase* const First = Run->Conveyors[0];
 				Faults.Expect(!Listed.Contains(Run), First, TEXT("has a run that ticks twice"));
 				Listed.Add(Run);
-				Faults.Expect(Run->CreationNumber >= NextNumber, First, TEXT("has a run that ticks before an older one"));
-				NextNumber = Run->CreationNumber + 1;
-				const AKRBuildable* const Source = FindSharedSource(*Run);
-				Faults.Expect(!Source || ListOfSource.FindOrAdd(Source, List) == List, First, TEXT("has a run whose source another worker reaches"));
+				if (const AKRBuildable* const Source = FindSharedSource(*Run))
+				{
+					Faults.Expect(ListOfSource.FindOrAdd(Source, List) == List, First, TEXT("has a run whose source another worker reaches"));
+					const int32 Port = TInlineComponentArray<UKRFactoryConnectionComponent*>(Source).Find(
+						Run->Conveyors.Last()->GetConnection0()->GetConnection());
+					Faults.Expect(Port > std::exchange(LastPortOfSource.FindOrAdd(Source, INDEX_NONE), Port), First, TEXT("has a run that ticks out of turn"));
+				}
 			}
 		}
 		for (const TUniquePtr<FConveyorTickGroup>& Run : Subsystem.GetConveyorGroups())

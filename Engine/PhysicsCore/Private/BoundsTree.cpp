@@ -3,10 +3,11 @@
 void FBoundsTree::FBounds::Set(const FBox& Box)
 {
 	constexpr double Limit = 1.e18; // the area of a larger box would not be finite, and that of all nodes above it neither
+	constexpr double Margin = 1.e-3; // A search that ends at the distance of the nearest hit must still reach the boxes of equal hits.
 	for (int32 Axis = 0; Axis < 3; ++Axis)
 	{
-		Min[Axis] = std::nextafter((float)FMath::Clamp(Box.Min[Axis], -Limit, Limit), -std::numeric_limits<float>::infinity());
-		Max[Axis] = std::nextafter((float)FMath::Clamp(Box.Max[Axis], -Limit, Limit), std::numeric_limits<float>::infinity());
+		Min[Axis] = std::nextafter((float)FMath::Clamp(Box.Min[Axis] - Margin, -Limit, Limit), -std::numeric_limits<float>::infinity());
+		Max[Axis] = std::nextafter((float)FMath::Clamp(Box.Max[Axis] + Margin, -Limit, Limit), std::numeric_limits<float>::infinity());
 	}
 }
 
@@ -139,15 +140,24 @@ void FBoundsTree::Remove(int32 Item)
 
 void FBoundsTree::RefitUp(int32 Node)
 {
+	bool bHasChanged = true;
 	for (;;)
 	{
-		Rotate(Node);
+		bHasChanged |= Rotate(Node);
 		const FNode& Here = Nodes[Node];
 		if (Here.Parent == INDEX_NONE)
 		{
 			return;
 		}
-		Nodes[Here.Parent].Bounds[Here.ParentSlot] = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
+		FBounds& Stored = Nodes[Here.Parent].Bounds[Here.ParentSlot];
+		const FBounds Present = FBounds::Union(Here.Bounds[0], Here.Bounds[1]);
+		const bool bIsSame = Stored == Present;
+		if (bIsSame && !bHasChanged)
+		{
+			return; // A rotation looks at children and grandchildren, and none of those has changed for any node above.
+		}
+		bHasChanged = !bIsSame;
+		Stored = Present;
 		Node = Here.Parent;
 	}
 }
@@ -156,7 +166,7 @@ void FBoundsTree::RefitUp(int32 Node)
  * Exchanges a child with a grandchild on the other side if that makes the boxes smaller. This keeps the tree efficient,
  * whatever the order in which items are added.
  */
-void FBoundsTree::Rotate(int32 Node)
+bool FBoundsTree::Rotate(int32 Node)
 {
 	const FNode& Here = Nodes[Node];
 	float BestGain = 0;
@@ -183,7 +193,7 @@ void FBoundsTree::Rotate(int32 Node)
 	}
 	if (BestSlot == INDEX_NONE)
 	{
-		return;
+		return false;
 	}
 	const int32 Other = Here.Child[1 - BestSlot];
 	const int32 Down = Here.Child[BestSlot], Up = Nodes[Other].Child[BestGrandchild];
@@ -191,6 +201,7 @@ void FBoundsTree::Rotate(int32 Node)
 	SetChild(Node, BestSlot, Up, UpBounds);
 	SetChild(Other, BestGrandchild, Down, DownBounds);
 	Nodes[Node].Bounds[1 - BestSlot] = FBounds::Union(Nodes[Other].Bounds[0], Nodes[Other].Bounds[1]);
+	return true;
 }
 
 int32 FBoundsTree::GetDepth() const

@@ -49,6 +49,7 @@ private:
 			Result.Include(B);
 			return Result;
 		}
+		bool operator==(const FBounds& Other) const = default;
 		bool Meets(const FBounds& Other) const
 		{
 			return Min[0] <= Other.Max[0] && Other.Min[0] <= Max[0] && Min[1] <= Other.Max[1] && Other.Min[1] <= Max[1] && Min[2] <= Other.Max[2]
@@ -82,7 +83,8 @@ private:
 	void SetChild(int32 Node, int32 Slot, int32 Child, const FBounds& Bounds);
 	/** Corrects the boxes above a node whose own boxes have changed. */
 	void RefitUp(int32 Node);
-	void Rotate(int32 Node);
+	/** Returns whether it has exchanged anything. */
+	bool Rotate(int32 Node);
 	int32 NewNode();
 
 	TArray<FNode> Nodes;

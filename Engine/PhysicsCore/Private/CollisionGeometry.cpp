@@ -114,6 +114,17 @@ void FHeightField::GetTriangles(int32 X, int32 Y, FVector (&Out)[2][3]) const
 	Out[1][2] = C;
 }
 
+static double GetSizeOfElement(const FCollisionElement& Element)
+{
+	switch (Element.Kind)
+	{
+	case ECollisionElement::Plane: return MAX_flt;
+	case ECollisionElement::HeightField: return (Element.HeightField->GetBounds().GetSize() * Element.Size).Size();
+	case ECollisionElement::Convex: return FBox(Element.Hull->GetVertices()).GetSize().Size();
+	default: return 2.0 * Element.Size.Size();
+	}
+}
+
 TSharedPtr<const FCollisionGeometry> FCollisionGeometry::Make(TArray<FCollisionElement> InElements)
 {
 	const TSharedPtr<FCollisionGeometry> Geometry = MakeShared<FCollisionGeometry>();
@@ -123,6 +134,7 @@ TSharedPtr<const FCollisionGeometry> FCollisionGeometry::Make(TArray<FCollisionE
 		{
 			continue;
 		}
+		Geometry->Size += GetSizeOfElement(Element);
 		Geometry->bUnbounded |= Element.Kind == ECollisionElement::Plane;
 		Geometry->Elements.Add(MoveTemp(Element));
 	}

@@ -4,6 +4,7 @@
 #include "ConvexCore.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace
 {
@@ -13,8 +14,16 @@ namespace
 		FTransform Transform;
 		TSharedPtr<const FCollisionGeometry> Geometry;
 		FSpatialBodyInfo Info;
-		uint32 Order = 0;
+		uint32 Age = 0;
 		bool bUsed = false;
+
+		FSpatialRank GetRank() const
+		{
+			// Buildings often stand at whole units and at simple fractions of them, so the limit lies at none of these.
+			const auto Round = [](double Value) { return std::floor(Value + 0.3); };
+			const FVector& Place = Transform.GetTranslation();
+			return { Round(Geometry->GetSize() * Transform.GetScale3D().GetAbsMax()), FVector(Round(Place.X), Round(Place.Y), Round(Place.Z)), Age };
+		}
 	};
 
 	ESpatialResponse Decide(const FSpatialBodyInfo& Info, const FSpatialFilter& Filter)
@@ -53,7 +62,7 @@ namespace
 		return Response;
 	}
 
-	/** Sorts hits by distance. Among equal ones, bodies that hold the start come first, and then the older body. */
+	/** Sorts hits by distance. Among equal ones, bodies that hold the start come first, and then their ranks decide. */
 	bool IsBefore(const FSpatialHit& A, const FSpatialHit& B)
 	{
 		if (A.Time != B.Time)
@@ -64,7 +73,7 @@ namespace
 		{
 			return A.bStartPenetrating;
 		}
-		return A.Order != B.Order ? A.Order < B.Order : A.Element < B.Element;
+		return A.Rank < B.Rank;
 	}
 
 	/** The range of a height field's cells that lie under a box. */
@@ -399,13 +408,18 @@ namespace
 	};
 }
 
+bool FSpatialRank::operator<(const FSpatialRank& Other) const
+{
+	return std::tie(Other.Size, Place.X, Place.Y, Place.Z, Age) < std::tie(Size, Other.Place.X, Other.Place.Y, Other.Place.Z, Other.Age);
+}
+
 struct FSpatialScene::FImpl
 {
 	TArray<FBody> Bodies;
 	TArray<int32> FreeBodies;
 	TArray<int32> Unbounded; // bodies without bounds, which are not in the tree
 	FBoundsTree Tree;
-	uint32 NextOrder = 1;
+	uint32 NextAge = 1;
 	TFunction<void(int32, bool)> ChangeListener;
 	TFunction<void(const FBox&)> AreaListener;
 	uint32 AreaObjectTypes = 0;
@@ -471,7 +485,7 @@ struct FSpatialScene::FImpl
 			if (Decide(Body.Info, Filter) == ESpatialResponse::Block && Test(Body, MaxTime, Hit))
 			{
 				Hit.Body = Index;
-				Hit.Order = Body.Order;
+				Hit.Rank = Body.GetRank();
 				Hit.bBlocking = true;
 				if (!bFound || IsBefore(Hit, Best))
 				{
@@ -506,7 +520,7 @@ struct FSpatialScene::FImpl
 			if (Response != ESpatialResponse::Ignore && Test(Body, MaxTime, Hit))
 			{
 				Hit.Body = Index;
-				Hit.Order = Body.Order;
+				Hit.Rank = Body.GetRank();
 				Hit.bBlocking = Response == ESpatialResponse::Block;
 				OutHits.Add(Hit);
 				if (Hit.bBlocking)
@@ -592,7 +606,7 @@ int32 FSpatialScene::AddBody(const TSharedPtr<const FCollisionGeometry>& Geometr
 	Body.Transform = Transform;
 	Body.Geometry = Geometry;
 	Body.Info = Info;
-	Body.Order = Impl->NextOrder++;
+	Body.Age = Impl->NextAge++;
 	Body.bUsed = true;
 	Impl->Link(Index);
 	Impl->NotifyArea(Index);
@@ -755,12 +769,12 @@ bool FSpatialScene::OverlapMulti(
 	Impl->ForEachOverlap(Shape, Transform, Filter,
 		[&](int32 Index, ESpatialResponse Response)
 		{
-			OutOverlaps.Add({ Index, Impl->Bodies[Index].Order, Response == ESpatialResponse::Block });
+			OutOverlaps.Add({ Index, Impl->Bodies[Index].GetRank(), Response == ESpatialResponse::Block });
 			bBlocking |= Response == ESpatialResponse::Block;
 			return true;
 		});
 	std::sort(
-		OutOverlaps.GetData(), OutOverlaps.GetData() + OutOverlaps.Num(), [](const FSpatialOverlap& A, const FSpatialOverlap& B) { return A.Order < B.Order; });
+		OutOverlaps.GetData(), OutOverlaps.GetData() + OutOverlaps.Num(), [](const FSpatialOverlap& A, const FSpatialOverlap& B) { return A.Rank < B.Rank; });
 	return bBlocking;
 }
 
@@ -790,7 +804,7 @@ bool FSpatialScene::LineTraceBody(int32 Index, FSpatialHit& OutHit, const FVecto
 		return false;
 	}
 	OutHit.Body = Index;
-	OutHit.Order = Body.Order;
+	OutHit.Rank = Body.GetRank();
 	OutHit.bBlocking = true;
 	FinishRay(OutHit, Start, End - Start);
 	return true;
@@ -806,7 +820,7 @@ bool FSpatialScene::SweepBody(int32 Index, FSpatialHit& OutHit, const FCollision
 		return false;
 	}
 	OutHit.Body = Index;
-	OutHit.Order = Body.Order;
+	OutHit.Rank = Body.GetRank();
 	OutHit.bBlocking = true;
 	OutHit.Location = Start + (End - Start) * OutHit.Time;
 	return true;

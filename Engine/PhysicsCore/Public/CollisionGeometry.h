@@ -109,6 +109,8 @@ public:
 	const TArray<FCollisionElement>& GetElements() const { return Elements; }
 	/** Returns true if one of the elements is a plane, because a plane has no bounds. */
 	bool IsUnbounded() const { return bUnbounded; }
+	/** Returns a measure of how much room the elements take. It is the same on all machines that make the geometry from the same elements. */
+	double GetSize() const { return Size; }
 	/** Returns the bounding box along the axes of the world. */
 	FBox GetBounds(const FTransform& Transform) const;
 	/**
@@ -119,5 +121,6 @@ public:
 
 private:
 	TArray<FCollisionElement> Elements;
+	double Size = 0;
 	bool bUnbounded = false;
 };

@@ -62,10 +62,24 @@ struct FSpatialFilter
 	TArrayView<const uint32> IgnoredComponents;
 };
 
+/**
+ * Decides between bodies at the same distance. Servers and clients add the same bodies in different orders, so what they share comes first:
+ * the size, with the largest body in front, and then the place. Only bodies that are equal in both come in the order of their age.
+ * Size and place are in whole units, because the transforms of two machines may differ by a rounding error.
+ */
+struct FSpatialRank
+{
+	double Size = 0;
+	FVector Place = FVector::ZeroVector;
+	uint32 Age = 0; // counts up with each body that is added
+
+	PHYSICSCORE_API bool operator<(const FSpatialRank& Other) const;
+};
+
 struct FSpatialHit
 {
 	int32 Body = INDEX_NONE;
-	uint32 Order = 0; // the rank of the body by age, which decides between equal distances
+	FSpatialRank Rank;
 	int32 Element = 0; // index of the element within the body's geometry
 	bool bBlocking = false;
 	bool bStartPenetrating = false;
@@ -80,13 +94,13 @@ struct FSpatialHit
 struct FSpatialOverlap
 {
 	int32 Body = INDEX_NONE;
-	uint32 Order = 0;
+	FSpatialRank Rank;
 	bool bBlocking = false;
 };
 
 /**
  * All bodies of one world, and the queries for them. Only the game thread may change it. While nothing changes, any
- * number of threads may run queries, and each result depends only on the bodies and the order in which they were added.
+ * number of threads may run queries. Each result depends only on the bodies (see FSpatialRank).
  */
 class PHYSICSCORE_API FSpatialScene
 {
@@ -127,7 +141,7 @@ public:
 		const FVector& Scale, const FSpatialFilter& Filter) const;
 	bool SweepMulti(TArray<FSpatialHit>& OutHits, const FCollisionGeometry& Shape, const FVector& Start, const FVector& End, const FQuat& Rotation,
 		const FVector& Scale, const FSpatialFilter& Filter) const;
-	/** Finds every body that the shape overlaps, the oldest first. Returns true if one of them blocks. */
+	/** Finds every body that the shape overlaps, in the order of their ranks. Returns true if one of them blocks. */
 	bool OverlapMulti(TArray<FSpatialOverlap>& OutOverlaps, const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter) const;
 	/** Returns whether the shape overlaps any body. With bBlockingOnly, only blocking bodies count. */
 	bool OverlapAny(const FCollisionGeometry& Shape, const FTransform& Transform, const FSpatialFilter& Filter, bool bBlockingOnly) const;

@@ -209,7 +209,79 @@ TEST(Space, ChannelsTypesAndIgnoreLists)
 	EXPECT_EQ(Hit.Element, 1);
 }
 
-TEST(Space, EqualDistancesComeInOrderOfAge)
+TEST(Space, EqualHitsComeInTheSameOrderWhateverTheOrderInWhichTheirBodiesWereAdded)
+{
+	// Overlapping floors lie with their lower sides on the ground and with their upper sides at one height. Two of different sizes share each place.
+	constexpr int32 NumFloors = 60;
+	const TSharedPtr<const FCollisionGeometry> Slabs[] = { One(FCollisionElement::Box(FVector(300, 300, 50))),
+		One(FCollisionElement::Box(FVector(400, 200, 50))) };
+	const auto GetPlace = [](int32 Floor) { return FTransform(FVector(Floor / 2 % 6 * 200.0 - 500.0, Floor / 12 * 200.0 - 400.0, 50)); };
+	const auto Ground = One(FCollisionElement::Ground(FHeightField::Make(3, 3, TArray<float>{ 0, 0, 0, 0, 0, 0, 0, 0, 0 }), FVector(-2000, -2000, 0), 2000));
+
+	const auto FindAll = [&](int32 Seed)
+	{
+		const FRandomStream Shuffle(Seed);
+		FSpatialScene Scene;
+		TArray<int32> Order;
+		for (int32 Index = 0; Index <= NumFloors; ++Index)
+		{
+			Order.Insert(Index, Shuffle.RandHelper(Order.Num() + 1));
+		}
+		TArray<int32> Passing; // Others come and go, and change the tree.
+		for (const int32 Index : Order)
+		{
+			const bool bIsGround = Index == NumFloors;
+			Passing.Add(Scene.AddBody(One(FCollisionElement::Sphere(30)), FTransform(FVector(Shuffle.FRandRange(-900.f, 900.f), 0, 500)), Info(1000)));
+			Scene.AddBody(bIsGround ? Ground : Slabs[Index % 2], bIsGround ? FTransform::Identity : GetPlace(Index), Info(Index + 1));
+			if (Passing.Num() > 5)
+			{
+				Scene.RemoveBody(Passing[0]);
+				Passing.RemoveAt(0);
+			}
+		}
+		for (const int32 Body : Passing)
+		{
+			Scene.RemoveBody(Body);
+		}
+
+		std::vector<std::vector<uint32>> Found;
+		const FRandomStream Aims(9);
+		const auto Ball = FCollisionGeometry::Make(FCollisionShape::MakeSphere(40));
+		FSpatialFilter Through;
+		Through.bThroughBlocks = true;
+		for (int32 Try = 0; Try < 400; ++Try)
+		{
+			const FVector Target(Aims.FRandRange(-700.f, 700.f), Aims.FRandRange(-700.f, 700.f), Try % 2 ? 0 : 100);
+			// The heights differ, so that rounding errors lead in all directions.
+			const FVector Start = Target + FVector(Aims.FRandRange(-300.f, 300.f), Aims.FRandRange(-300.f, 300.f), Try % 2 ? -101 - Try : 101 + Try);
+			const FVector End = Start + (Target - Start) * 3;
+			std::vector<uint32>& Owners = Found.emplace_back();
+			FSpatialHit Hit;
+			Owners.push_back(Scene.LineTraceSingle(Hit, Start, End, {}) ? Scene.GetInfo(Hit.Body).OwnerId : 0);
+			Owners.push_back(Scene.SweepSingle(Hit, *Ball, Start, End, FQuat::Identity, FVector::OneVector, {}) ? Scene.GetInfo(Hit.Body).OwnerId : 0);
+			TArray<FSpatialHit> Hits;
+			Scene.LineTraceMulti(Hits, Start, End, Through);
+			for (const FSpatialHit& Each : Hits)
+			{
+				Owners.push_back(Scene.GetInfo(Each.Body).OwnerId);
+			}
+			TArray<FSpatialOverlap> Overlaps;
+			Scene.OverlapMulti(Overlaps, *Ball, FTransform(Target), {});
+			for (const FSpatialOverlap& Each : Overlaps)
+			{
+				Owners.push_back(Scene.GetInfo(Each.Body).OwnerId);
+			}
+		}
+		return Found;
+	};
+	const auto Expected = FindAll(1);
+	for (int32 Seed = 2; Seed < 8; ++Seed)
+	{
+		EXPECT_EQ(FindAll(Seed), Expected) << "with the seed " << Seed;
+	}
+}
+
+TEST(Space, EqualBodiesAtOnePlaceComeInOrderOfAge)
 {
 	// Many bodies at one place, with removals in between, so that numbers are used again.
 	FSpatialScene Scene;

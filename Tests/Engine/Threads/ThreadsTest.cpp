@@ -3,15 +3,20 @@
 #include "Async/ParallelFor.h"
 #include "Async/WorkersAwake.h"
 #include "HAL/PlatformTLS.h"
+#include "HAL/ProcessorQuota.h"
 #include "HAL/Runnable.h"
 #include "HAL/RunnableThread.h"
+#include "Math/UnrealMathUtility.h"
 #include "Misc/Timespan.h"
 
 #include <algorithm>
 #include <chrono>
 #include <ctime>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 namespace
@@ -122,6 +127,43 @@ namespace
 			ParallelFor(10, [](int32) {});
 			EXPECT_LT(MeasureProcessorTimeOfASleep(), AtMost);
 		}
+	}
+
+	TEST(Workers, AreNoMoreThanTheQuotaOfAContainerOrServiceAllows)
+	{
+		const struct
+		{
+			const char* Groups;
+			std::vector<std::pair<const char*, const char*>> Files;
+			double Expected;
+		} Cases[] = {
+			{ "0::/\n", {}, MAX_flt },
+			{ "0::/\n", { { "cpu.max", "250000 100000\n" } }, 2.5 },
+			{ "0::/\n", { { "cpu.max", "max 100000\n" } }, MAX_flt },
+			{ "0::/system.slice/game.service\n", { { "system.slice/cpu.max", "300000 100000\n" }, { "system.slice/game.service/cpu.max", "max 100000\n" } },
+				3 },
+			{ "5:memory:/docker/1f2e\n4:cpu,cpuacct:/docker/1f2e\n0::/\n",
+				{ { "cpu/cpu.cfs_quota_us", "400000\n" }, { "cpu/cpu.cfs_period_us", "200000\n" }, { "memory/cpu.max", "100000 100000\n" } }, 2 },
+			{ "4:cpu:/\n", { { "cpu/cpu.cfs_quota_us", "-1\n" }, { "cpu/cpu.cfs_period_us", "100000\n" } }, MAX_flt },
+			{ "no colon\n:\n::\n0::/../..\n", { { "cpu.max", "100000 0\n" } }, MAX_flt },
+		};
+		const std::filesystem::path Root = std::filesystem::temp_directory_path() / ("ProcessorQuota." + std::to_string(getpid()));
+		for (const auto& Case : Cases)
+		{
+			const auto Write = [&Root](const std::filesystem::path& File, const char* Text)
+			{
+				std::filesystem::create_directories((Root / File).parent_path());
+				std::ofstream(Root / File) << Text;
+			};
+			Write("proc/self/cgroup", Case.Groups);
+			for (const auto& [File, Text] : Case.Files)
+			{
+				Write(std::filesystem::path("sys/fs/cgroup") / File, Text);
+			}
+			EXPECT_EQ(FindProcessorQuota(Root), Case.Expected) << Case.Groups;
+			std::filesystem::remove_all(Root);
+		}
+		EXPECT_LT(FTaskGraphInterface::Get().GetNumWorkerThreads(), FMath::Max(FindProcessorQuota(), 2.0));
 	}
 
 	TEST(GameThreadTasks, RunLaterInTheOrderOfPosting)

@@ -277,6 +277,22 @@ TEST_F(ConveyorRuns, WithOneSourceTickOnOneWorkerUnderEveryRule)
 	}
 }
 
+TEST_F(ConveyorRuns, WithOneSourceTickInTheOrderOfItsPorts)
+{
+	// When a source is short of items, the first belt to ask gets the next one. Building work further on must not change which belt that is.
+	const ATickProbe* const Source = SpawnProbe();
+	ABeltProbe* const First = SpawnBelt(Source);
+	ABeltProbe* const Second = SpawnBelt(Source);
+	ABeltProbe* const Middle = SpawnBelt(First);
+	SpawnBelt(Middle);
+	Middle->Destroy();
+	GoWithoutChains();
+	TArray<const AActor*> Log;
+	First->TickLog = Second->TickLog = &Log;
+	RunSubStep();
+	EXPECT_TRUE(Log == TArray<const AActor*>({ First, Second }));
+}
+
 TEST_F(ConveyorRuns, GiveTheSameResultOnOneThreadAndOnAllWhileFactoriesComeAndGo)
 {
 	// The buildings notice the order in which their belts ask for items.

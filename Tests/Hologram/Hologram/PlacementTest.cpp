@@ -375,6 +375,23 @@ TEST_F(Placement, ItLinesUpWithAFreePortUnlessABuildingIsBetween)
 	EXPECT_TRUE(IsNear(Hologram->GetActorLocation(), Aim));
 }
 
+TEST_F(Placement, OfTwoGuidelinesThatAreEquallyNearItTakesTheSameWhicheverBuildingThePlayerHasPassedFirst)
+{
+	AKRBuildable* const Buildings[] = { Put(Smelter, Site + FVector(-1500, 50, 0)), Put(Smelter, Site + FVector(1500, -50, 0)) };
+	AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
+	Hologram->SetSnapToGuideLines(true);
+	Gun->AimAt(Site);
+	const FVector Expected = Hologram->GetActorLocation();
+	EXPECT_FALSE(IsNear(Expected, Site)) << "It snaps to one of the lines.";
+	for (AKRBuildable* const PassedLast : Buildings)
+	{
+		Hologram->OnNearbyBuildableOverlapEnd(PassedLast);
+		Hologram->OnNearbyBuildableOverlapBegin(PassedLast);
+		Gun->AimAt(Site);
+		EXPECT_TRUE(IsNear(Hologram->GetActorLocation(), Expected));
+	}
+}
+
 TEST_F(Placement, EightWorkersFindTheGuidelinesThatOneFinds)
 {
 	AKRBuildableHologram* const Hologram = CastChecked<AKRBuildableHologram>(Gun->Hold(RollerRecipe));

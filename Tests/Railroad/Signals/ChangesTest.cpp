@@ -142,8 +142,44 @@ namespace
 		for (int32 Step = 1; Step <= 100; ++Step)
 		{
 			ChangeSomething();
-			Advance(3.5, 0.25f);
+			Advance(1.25, 0.25f);
 			ASSERT_EQ(DescribeForPlayers(Client), DescribeForPlayers(*World)) << "step " << Step;
+		}
+		FTestWorld& Latecomer = OpenClient(*World, "?Name=Bo");
+		Advance(2.0, 0.25f);
+		EXPECT_EQ(DescribeForPlayers(Latecomer), DescribeForPlayers(*World));
+	}
+
+	TEST_F(FRandomChanges, ASignalRecoloursOnlyTheBlockThatItDividesAndSetsItsHalvesApart)
+	{
+		// There are more blocks than colours.
+		const FRailroadDrawing Drawing(*World, { "+->-+->-+->-+->-+->-+->-+->-+->-+->-+" });
+		constexpr int32 LastColumn = 36;
+		Tick();
+		const auto GetID = [&Drawing](int32 Column) { return Drawing.GetTrack(0, Column)->GetSignalBlockID(); };
+		const auto GetColor = [&](int32 Column) { return AKRRailroadSubsystem::Get(World->Get())->GetBlockVisualizationColor(GetID(Column)); };
+		for (int32 Joint = 4; Joint < LastColumn; Joint += 4)
+		{
+			TArray<int32> OldIDs;
+			for (int32 Column = 1; Column < LastColumn; Column += 2)
+				OldIDs.Add(GetID(Column));
+			PlaceSignal(Drawing.FindEnd(0, Joint, true));
+			Tick();
+			int32 NumChanged = 0;
+			for (int32 Column = 1; Column < LastColumn; Column += 2)
+				NumChanged += GetID(Column) != OldIDs[Column / 2];
+			EXPECT_EQ(NumChanged, 1) << Joint;
+		}
+		for (int32 Change = 0; Change < 100; ++Change)
+		{
+			const int32 Changed = 4 + 2 * Random.RandHelper(LastColumn / 2 - 2);
+			if (AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, Changed))
+				Signal->Destroy();
+			else
+				PlaceSignal(Drawing.FindEnd(0, Changed, true));
+			Tick();
+			for (int32 Joint = 4; Joint < LastColumn; Joint += 2)
+				EXPECT_EQ(GetColor(Joint - 1) != GetColor(Joint + 1), Drawing.GetSignal(0, Joint) != nullptr) << "change " << Change << ", joint " << Joint;
 		}
 	}
 

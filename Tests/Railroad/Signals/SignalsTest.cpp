@@ -70,14 +70,14 @@ namespace
 
 		AKRBuildableRailroadSignal* const New = PlaceSignal(Drawing.FindEnd(0, 2, true));
 		Tick();
-		EXPECT_EQ(Draw(Drawing), "+.CaCbCc+");
+		EXPECT_EQ(Draw(Drawing), "+.CaCcCb+") << "The last block keeps its colour.";
 
 		UKRRailroadTrackConnectionComponent* const Guarded = Drawing.FindEnd(0, 4, true);
 		UKRRailroadTrackConnectionComponent* const Observed = Drawing.FindEnd(0, 4, false);
 		Guarded->GetFacingSignal()->Destroy();
 		EXPECT_FALSE(Guarded->GetFacingSignal() || Observed->GetTrailingSignal());
 		Tick();
-		EXPECT_EQ(Draw(Drawing), "+.Ca+aCc+") << "The last block keeps its colour.";
+		EXPECT_EQ(Draw(Drawing), "+.Ca+aCb+");
 
 		// With the tracks in front of it and behind it, a signal loses its block.
 		Drawing.GetTrack(0, 1)->Destroy();

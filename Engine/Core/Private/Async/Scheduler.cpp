@@ -1,5 +1,6 @@
 #include "Scheduler.h"
 #include "Async/WorkersAwake.h"
+#include "HAL/ProcessorQuota.h"
 
 #include <algorithm>
 #include <chrono>
@@ -68,11 +69,12 @@ namespace
 		Lock.lock();
 	}
 
-	/** Returns the number of cores that the process may use. An operator can give it fewer than the machine has. */
+	/** Returns the number of cores that the process may use. An operator can give it fewer than the machine has, or a share of their time. */
 	int32 GetNumCores()
 	{
 		cpu_set_t Cores;
-		return sched_getaffinity(0, sizeof(Cores), &Cores) == 0 ? CPU_COUNT(&Cores) : static_cast<int32>(std::thread::hardware_concurrency());
+		const int32 Num = sched_getaffinity(0, sizeof(Cores), &Cores) == 0 ? CPU_COUNT(&Cores) : static_cast<int32>(std::thread::hardware_concurrency());
+		return static_cast<int32>(std::min<double>(Num, FindProcessorQuota()));
 	}
 }
 
@@ -83,7 +85,8 @@ FScheduler& FScheduler::Get()
 }
 
 FScheduler::FScheduler()
-	: NumWorkers(std::max(1, GetNumCores() - 1))
+	: NumCores(GetNumCores())
+	, NumWorkers(std::max(1, NumCores - 1))
 {}
 
 void FScheduler::StartWorkers()
@@ -238,7 +241,8 @@ void FScheduler::BeginFrame()
 {
 	{
 		std::lock_guard Lock(Mutex);
-		const bool bHadWork = std::exchange(TimeInLoops, FClock::duration::zero()) >= LeastTimeInLoops;
+		// With a single core, a worker that stays awake only takes time from the game thread.
+		const bool bHadWork = std::exchange(TimeInLoops, FClock::duration::zero()) >= LeastTimeInLoops && NumCores > 1;
 		bStaysAwake.store(bHadWork, std::memory_order_relaxed);
 		if (!bHadWork || Sleepers == 0)
 		{

@@ -61,6 +61,7 @@ private:
 	/** Waits without sleeping. Returns when work was added after SeenAdditions was read, or when it is time to sleep. */
 	void LookOutForWork(uint32 SeenAdditions) const;
 
+	const int32 NumCores; // that the process may use
 	const int32 NumWorkers;
 	std::once_flag Started;
 	std::mutex Mutex;

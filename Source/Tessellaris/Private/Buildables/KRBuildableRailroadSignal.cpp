@@ -125,7 +125,11 @@ void AKRBuildableRailroadSignal::AddGuardedConnection( UKRRailroadTrackConnectio
 {
 	check( connection );
 	connection->SetFacingSignal( this );
-	mGuardedConnections.AddUnique( connection );
+	if( !mGuardedConnections.Contains( connection ) )
+	{
+		mGuardedConnections.Add( connection );
+		FlushNetDormancy();
+	}
 }
 
 void AKRBuildableRailroadSignal::AddObservedConnection( UKRRailroadTrackConnectionComponent* connection )
@@ -137,9 +141,11 @@ void AKRBuildableRailroadSignal::AddObservedConnection( UKRRailroadTrackConnecti
 
 void AKRBuildableRailroadSignal::UpdateConnections()
 {
-	const TArray<TObjectPtr<UKRRailroadTrackConnectionComponent>> OldGuardedConnections = mGuardedConnections;
 	const auto IsGone = []( const UKRRailroadTrackConnectionComponent* connection ) { return !IsValid( connection ); };
-	mGuardedConnections.RemoveAll( IsGone );
+	if( mGuardedConnections.RemoveAll( IsGone ) > 0 )
+	{
+		FlushNetDormancy();
+	}
 	mObservedConnections.RemoveAll( IsGone );
 
 	for( const UKRRailroadTrackConnectionComponent* const Guarded : mGuardedConnections )
@@ -161,10 +167,6 @@ void AKRBuildableRailroadSignal::UpdateConnections()
 				AddGuardedConnection( Joined );
 			}
 		}
-	}
-	if( mGuardedConnections != OldGuardedConnections )
-	{
-		FlushNetDormancy();
 	}
 }
 

@@ -11,15 +11,18 @@ void AKRBuildableRailroadTrack::SetSignalBlock( const TWeakPtr<FKRRailroadSignal
 	const TSharedPtr<FKRRailroadSignalBlock> OldBlock = mSignalBlock.Pin();
 	const TSharedPtr<FKRRailroadSignalBlock> NewBlock = block.Pin();
 	UE_LOG( LogRailroad, Verbose, TEXT( "SetSignalBlock, '%s' got a new block. Block is valid: %d" ), *GetName(), NewBlock.IsValid() );
-	for( AKRRailroadVehicle* const Vehicle : mVehicles )
+	if( NewBlock != OldBlock ) // Otherwise, only the ID of the block has changed.
 	{
-		if( OldBlock )
+		for( AKRRailroadVehicle* const Vehicle : mVehicles )
 		{
-			OldBlock->BlockExited( Vehicle );
-		}
-		if( NewBlock )
-		{
-			NewBlock->BlockEntered( Vehicle );
+			if( OldBlock )
+			{
+				OldBlock->BlockExited( Vehicle );
+			}
+			if( NewBlock )
+			{
+				NewBlock->BlockEntered( Vehicle );
+			}
 		}
 	}
 

@@ -151,6 +151,7 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 			FRailroadTrackPosition( IsOnFirst ? First : Second, IsOnFirst ? Position.Offset : Position.Offset - offset, Position.Forward ) );
 	}
 
+	First->mSignalBlockID = Second->mSignalBlockID = track->mSignalBlockID; // The next rebuild of the blocks keeps this ID for one of them.
 	First->DeferredBeginPlay();
 	Second->DeferredBeginPlay();
 	SelectedBranches.Restore( GetReplacement );

@@ -12,6 +12,7 @@
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
 #include "KRConfiguredRates.h"
+#include "KRConveyorWorkerLists.h"
 #include "KRFactoryTickOptions.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
@@ -27,10 +28,13 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableSubsystem )
 
 AKRBuildableSubsystem::AKRBuildableSubsystem()
+	: mConveyorWorkerLists( MakeUnique<FConveyorWorkerLists>() )
 {
 	PrimaryActorTick.bCanEverTick = true;
 	SetLegacyColorSlotDefaults();
 }
+
+AKRBuildableSubsystem::~AKRBuildableSubsystem() = default;
 
 AKRBuildableSubsystem* AKRBuildableSubsystem::Get( UWorld* world ) { return AKRWorldSettings::FindSubsystem( world, &AKRWorldSettings::mBuildableSubsystem ); }
 
@@ -42,7 +46,6 @@ AKRBuildableSubsystem* AKRBuildableSubsystem::Get( const UObject* worldContext )
 void AKRBuildableSubsystem::BeginPlay()
 {
 	mFactoryTickGroupCount = FFactoryTickOptions::Read().NumGroups;
-	mConveyorGroupsDirty = true;
 	mChainActorGroupsDirty = true;
 
 	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )

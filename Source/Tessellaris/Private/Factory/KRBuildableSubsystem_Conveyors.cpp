@@ -5,6 +5,7 @@
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
+#include "KRConveyorWorkerLists.h"
 
 namespace
 {
@@ -31,6 +32,8 @@ namespace
 		return Length <= 300000.f ? AKRConveyorChainActor_RepSizeHuge::StaticClass() : AKRConveyorChainActor_RepSizeNoCull::StaticClass();
 	}
 }
+
+const TArray<TArray<FConveyorTickGroup*>>& AKRBuildableSubsystem::GetConveyorWorkerLists() const { return mConveyorWorkerLists->GetLists(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Joining a run
@@ -78,7 +81,7 @@ void AKRBuildableSubsystem::AddConveyor( AKRBuildableConveyorBase* conveyor )
 	{
 		QueueChainMigration( Group );
 	}
-	OnConveyorGroupChanged( Group );
+	mConveyorWorkerLists->OnRunChanged( Group );
 }
 
 void AKRBuildableSubsystem::JoinConveyorGroups( AKRBuildableConveyorBase* conveyor, FConveyorTickGroup* upstream, FConveyorTickGroup* downstream )
@@ -87,7 +90,6 @@ void AKRBuildableSubsystem::JoinConveyorGroups( AKRBuildableConveyorBase* convey
 	{
 		conveyor->mConveyorBucketID = mConveyorTickGroup.Add( MakeUnique<FConveyorTickGroup>() );
 		mConveyorTickGroup.Last()->Conveyors.Add( conveyor );
-		mConveyorTickGroup.Last()->CreationNumber = mNumCreatedConveyorGroups++;
 		return;
 	}
 	if( !downstream )
@@ -128,29 +130,33 @@ void AKRBuildableSubsystem::AssignConveyorTickOrder( int32 bucketID )
 
 void AKRBuildableSubsystem::UpdateSharedBuildable( FConveyorTickGroup& group )
 {
-	AKRBuildable* const Source = group.Conveyors.Last()->GetConnection0()->GetConnectedBuildable();
+	const UKRFactoryConnectionComponent& Start = *group.Conveyors.Last()->GetConnection0();
+	AKRBuildable* const Source = Start.GetConnectedBuildable();
 	const bool IsShared = Source && !Source->IsA<AKRBuildableAttachmentSplitter>() && Source->GetNumFactoryOuputConnections() > 1;
 	AKRBuildable* const Shared = IsShared ? Source : nullptr;
-	if( group.SharedBuildable != Shared )
+	const int32 SharedPort = IsShared ? TInlineComponentArray<UKRFactoryConnectionComponent*>( Source ).Find( Start.GetConnection() ) : INDEX_NONE;
+	if( group.SharedBuildable != Shared || group.SharedPort != SharedPort )
 	{
+		mConveyorWorkerLists->OnRunChanged( group );
 		group.SharedBuildable = Shared;
-		OnConveyorGroupChanged( group );
+		group.SharedPort = SharedPort;
 	}
 }
 
 void AKRBuildableSubsystem::ForgetSharedBuildable( AKRBuildable* buildable )
 {
-	mBuildableToSharedBucketIndexMap.Remove( buildable );
-
 	// Only the runs that are still linked to it can name it: OnPortLinkChanged has dealt with the others.
 	for( const UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( buildable ) )
 	{
 		FConveyorTickGroup* const Group = FindConveyorGroup( GetConnectedConveyorBelt( Port->GetConnection() ) );
 		if( Group && Group->SharedBuildable == buildable )
 		{
+			mConveyorWorkerLists->OnRunChanged( *Group );
 			Group->SharedBuildable = nullptr;
+			Group->SharedPort = INDEX_NONE;
 		}
 	}
+	mConveyorWorkerLists->RemoveSource( buildable );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -187,7 +193,7 @@ bool AKRBuildableSubsystem::RemoveConveyorFromBucket( AKRBuildableConveyorBase* 
 
 	if( !Group.Conveyors.IsEmpty() )
 	{
-		OnConveyorGroupChanged( Group );
+		mConveyorWorkerLists->OnRunChanged( Group );
 		return false;
 	}
 	DeleteConveyorGroup( BucketID );
@@ -236,8 +242,7 @@ void AKRBuildableSubsystem::DeleteConveyorGroup( int32 bucketID )
 	{
 		mPendingChainMigrationGroups[ Group.PendingMigrationIndex ] = nullptr;
 	}
-	OnConveyorGroupChanged( Group );
-	mUnlistedConveyorGroups.Remove( &Group );
+	mConveyorWorkerLists->RemoveRun( Group );
 	mConveyorTickGroup[ bucketID ].Reset();
 	RearrangeConveyorBuckets( bucketID );
 }

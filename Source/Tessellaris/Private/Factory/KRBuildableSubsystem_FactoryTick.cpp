@@ -1,6 +1,5 @@
 #include "Factory/KRBuildableSubsystem.h"
 
-#include "Algo/MinElement.h"
 #include "Async/ParallelFor.h"
 #include "Async/TaskGraphInterfaces.h"
 #include "Buildables/KRBuildable.h"
@@ -13,6 +12,7 @@
 #include "Engine/World.h"
 #include "Factory/KRFactoryTickSettings.h"
 #include "HAL/PlatformMisc.h"
+#include "KRConveyorWorkerLists.h"
 #include "KRFactoryTickOptions.h"
 #include "KRLogCategories.h"
 #include "ProfilingDebugging/CsvProfiler.h"
@@ -120,15 +120,8 @@ void AKRBuildableSubsystem::ApplyTickOptions( const FFactoryTickOptions& options
 	if( options.NumGroups != mFactoryTickGroupCount )
 	{
 		mFactoryTickGroupCount = options.NumGroups;
-		mConveyorGroupsDirty = true;
 		mChainActorGroupsDirty = true;
 		UE_LOG( LogFactory, Log, TEXT( "Num worker threads: %i" ), FTaskGraphInterface::Get().GetNumWorkerThreads() );
-	}
-	if( options.GroupsConveyors != mGroupsConveyors || options.BalancesConveyorLoad != mBalancesConveyorLoad )
-	{
-		mGroupsConveyors = options.GroupsConveyors;
-		mBalancesConveyorLoad = options.BalancesConveyorLoad;
-		mConveyorGroupsDirty = true;
 	}
 }
 
@@ -284,10 +277,11 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 	{
 		return;
 	}
-	DealConveyorGroups();
-	const auto TickList = [ this, deltaTime ]( int32 list )
+	mConveyorWorkerLists->Update( mConveyorTickGroup, options );
+	const TArray<TArray<FConveyorTickGroup*>>& Lists = mConveyorWorkerLists->GetLists();
+	const auto TickList = [ &Lists, deltaTime ]( int32 list )
 	{
-		const TArray<FConveyorTickGroup*>& Groups = mGroupedConveyorTickGroups[ list ];
+		const TArray<FConveyorTickGroup*>& Groups = Lists[ list ];
 		for( int32 Begin = 0; Begin < Groups.Num(); Begin += MaxPrefetched )
 		{
 			// What a tick reads lies scattered in memory. It comes in for many groups together, not for one after the other.
@@ -317,7 +311,7 @@ void AKRBuildableSubsystem::TickConveyorGroups( float deltaTime, const FFactoryT
 			}
 		}
 	};
-	ParallelFor( TEXT( "ConveyorGroups" ), mGroupedConveyorTickGroups.Num(), 1, TickList, options.ParallelFlags );
+	ParallelFor( TEXT( "ConveyorGroups" ), Lists.Num(), 1, TickList, options.ParallelFlags );
 }
 
 void AKRBuildableSubsystem::TickConveyorGroup( const FConveyorTickGroup& group, float deltaTime )
@@ -338,69 +332,4 @@ void AKRBuildableSubsystem::TickConveyorGroup( const FConveyorTickGroup& group, 
 			Conveyor->Factory_Tick( deltaTime );
 		}
 	}
-}
-
-void AKRBuildableSubsystem::DealConveyorGroups()
-{
-	if( mConveyorGroupsDirty )
-	{
-		const int32 NumLists = mGroupsConveyors ? mFactoryTickGroupCount : mConveyorTickGroup.Num();
-		ResetWorkerLists( mGroupedConveyorTickGroups, NumLists );
-		mNumConveyorsOfLists.Init( 0, NumLists );
-		mBuildableToSharedBucketIndexMap.Reset(); // Its indices may lie beyond the new number of lists.
-		for( const TUniquePtr<FConveyorTickGroup>& Group : mConveyorTickGroup )
-		{
-			AddToWorkerList( *Group );
-		}
-		mConveyorGroupsDirty = false;
-	}
-	else
-	{
-		for( FConveyorTickGroup* const Group : mUnlistedConveyorGroups )
-		{
-			AddToWorkerList( *Group );
-		}
-	}
-	mUnlistedConveyorGroups.Reset();
-}
-
-void AKRBuildableSubsystem::AddToWorkerList( FConveyorTickGroup& group )
-{
-	int32 ListIndex = group.Conveyors[ 0 ]->mConveyorBucketID % mGroupedConveyorTickGroups.Num();
-	if( mGroupsConveyors && mBalancesConveyorLoad )
-	{
-		ListIndex = static_cast<int32>( Algo::MinElement( mNumConveyorsOfLists ) - mNumConveyorsOfLists.GetData() );
-	}
-	if( group.SharedBuildable )
-	{
-		ListIndex = mBuildableToSharedBucketIndexMap.FindOrAdd( group.SharedBuildable, ListIndex );
-	}
-	group.WorkerList = ListIndex;
-	group.NumConveyorsInList = group.Conveyors.Num();
-	mNumConveyorsOfLists[ ListIndex ] += group.NumConveyorsInList;
-
-	// The number of lists and the order of the changes must not decide which run takes the next item of a shared buildable.
-	TArray<FConveyorTickGroup*>& List = mGroupedConveyorTickGroups[ ListIndex ];
-	int32 Index = List.Num();
-	while( Index > 0 && List[ Index - 1 ]->CreationNumber > group.CreationNumber )
-	{
-		--Index;
-	}
-	List.Insert( &group, Index );
-}
-
-void AKRBuildableSubsystem::OnConveyorGroupChanged( FConveyorTickGroup& group )
-{
-	mConveyorGroupsDirty |= !mGroupsConveyors; // Then each run has a list of its own.
-	if( mConveyorGroupsDirty )
-	{
-		return;
-	}
-	if( group.WorkerList != INDEX_NONE )
-	{
-		verify( mGroupedConveyorTickGroups[ group.WorkerList ].RemoveSingle( &group ) == 1 );
-		mNumConveyorsOfLists[ group.WorkerList ] -= group.NumConveyorsInList;
-		group.WorkerList = INDEX_NONE;
-	}
-	mUnlistedConveyorGroups.Add( &group );
 }

@@ -13,6 +13,8 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Settings/KRGameUserSettings.h"
 
+#include <tuple>
+
 namespace
 {
 	constexpr int32 NumGuidelineChunks = 8;
@@ -60,6 +62,17 @@ namespace
 
 		const FVector Side = Frame.GetRotation().GetRightVector();
 		return Frame.TransformPosition( Local ) - Side * ( guideline.mConnectionOffset.X * Side.X + guideline.mConnectionOffset.Y * Side.Y );
+	}
+
+	/**
+	 * Decides between two guidelines that are equally near. They are listed in the order in which the player has approached their buildings, and the server
+	 * may have seen another one.
+	 */
+	bool StartsBefore( const FKRHologramGuidelineData& a, const FKRHologramGuidelineData& b )
+	{
+		const FVector StartA = a.mGuidelineTransform.GetLocation().GridSnap( 1.0 );
+		const FVector StartB = b.mGuidelineTransform.GetLocation().GridSnap( 1.0 );
+		return std::tie( StartA.X, StartA.Y, StartA.Z ) < std::tie( StartB.X, StartB.Y, StartB.Z );
 	}
 
 	/** Returns the transform that stretches the guideline mesh from the line's start to the point beside the hologram's end of it. */
@@ -314,7 +327,7 @@ FKRHologramGuidelineSnapResult AKRBuildableHologram::SnapLocationToGuidelines( c
 		const FVector Snapped = ProjectOntoGuideline( Guideline, location );
 		const float Score = static_cast<float>( FVector::DistSquared( location, Guideline.mGuidelineTransform.GetLocation() ) )
 			+ static_cast<float>( FVector::DistSquared( location, Snapped ) );
-		if( Score < BestScore )
+		if( Score < BestScore || ( Score == BestScore && StartsBefore( Guideline, Best.mGuideline ) ) )
 		{
 			Best = { Guideline, Snapped, true };
 			BestScore = Score;

@@ -27,6 +27,27 @@ static TArray<AKRBuildableRailroadSignal*> FindSignalsOfGraph( const FTrackGraph
 	return Signals.Array();
 }
 
+/** Returns the colours, as remainders of the block IDs, of the blocks that border on the one with these tracks. */
+static TSet<int32> FindColorsOfNeighbours( const TArray<AKRBuildableRailroadTrack*>& tracks, int32 numColors )
+{
+	TSet<int32> Colors;
+	for( const AKRBuildableRailroadTrack* const Track : tracks )
+	{
+		for( const int32 End : { 0, 1 } )
+		{
+			for( const UKRRailroadTrackConnectionComponent* const Joined : Track->GetConnection( End )->GetConnections() )
+			{
+				const TSharedPtr<FKRRailroadSignalBlock> Block = IsValid( Joined ) ? Joined->GetSignalBlock().Pin() : nullptr;
+				if( Block && Block != Track->GetSignalBlock().Pin() && Block->GetBlockID() != INDEX_NONE )
+				{
+					Colors.Add( Block->GetBlockID() % numColors );
+				}
+			}
+		}
+	}
+	return Colors;
+}
+
 void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 {
 	FTrackGraph& Graph = mTrackGraphs.FindChecked( graphID );
@@ -40,7 +61,6 @@ void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 		Signal->UpdateConnections();
 	}
 	TSet<int32> UsedIDs;
-	int32 NextID = 0;
 	for( AKRBuildableRailroadSignal* const Signal : Signals )
 	{
 		if( !Signal->IsConnected() )
@@ -50,24 +70,61 @@ void AKRRailroadSubsystem::RebuildSignalBlocks( int32 graphID )
 		}
 		else if( !Signal->HasObservedBlock() )
 		{
-			// A block keeps the ID of the one before it. Otherwise, the tracks of all later blocks would have to be sent again.
+			// A block keeps the ID of the one before it. Otherwise, its tracks would have to be sent again.
 			const AKRBuildableRailroadTrack* const Track = Signal->mObservedConnections[ 0 ]->GetTrack();
-			int32 BlockID = Track ? Track->GetSignalBlockID() : INDEX_NONE;
-			while( BlockID == INDEX_NONE || UsedIDs.Contains( BlockID ) )
-			{
-				BlockID = NextID++;
-			}
-			UsedIDs.Add( BlockID );
-
+			const int32 OldID = Track ? Track->GetSignalBlockID() : INDEX_NONE;
 			const TSharedRef<FKRRailroadSignalBlock> Block = MakeShared<FKRRailroadSignalBlock>();
-			Block->mBlockID = BlockID;
+			Block->mBlockID = UsedIDs.Contains( OldID ) ? INDEX_NONE : OldID;
+			UsedIDs.Add( OldID );
 			Graph.SignalBlocks.Add( Block );
 			BuildSignalBlock( Block, *Signal );
 		}
 	}
+	NumberNewSignalBlocks( Graph, UsedIDs );
 	for( const TSharedPtr<FKRRailroadSignalBlock>& Block : Graph.SignalBlocks )
 	{
 		Block->mOnBlockChangedDelegate.Broadcast();
+	}
+}
+
+void AKRRailroadSubsystem::NumberNewSignalBlocks( const FTrackGraph& graph, TSet<int32>& usedIDs )
+{
+	TMap<const FKRRailroadSignalBlock*, TArray<AKRBuildableRailroadTrack*>> TracksOfBlocks;
+	for( AKRBuildableRailroadTrack* const Track : graph.Tracks )
+	{
+		TracksOfBlocks.FindOrAdd( Track->GetSignalBlock().Pin().Get() ).Add( Track );
+	}
+
+	const int32 NumColors = FMath::Max( mBlockVisualizationColors.Num(), 1 );
+	int32 FirstFreeID = 0;
+	for( const TSharedPtr<FKRRailroadSignalBlock>& Block : graph.SignalBlocks )
+	{
+		const TArray<AKRBuildableRailroadTrack*>& Tracks = TracksOfBlocks.FindOrAdd( Block.Get() );
+		TSet<int32> ColorsOfNeighbours = FindColorsOfNeighbours( Tracks, NumColors );
+		if( ColorsOfNeighbours.Num() >= NumColors )
+		{
+			ColorsOfNeighbours.Reset(); // No colour is left that would set the block apart.
+		}
+		if( Block->mBlockID != INDEX_NONE && !ColorsOfNeighbours.Contains( Block->mBlockID % NumColors ) )
+		{
+			continue;
+		}
+
+		while( usedIDs.Contains( FirstFreeID ) )
+		{
+			++FirstFreeID;
+		}
+		int32 NewID = FirstFreeID;
+		while( usedIDs.Contains( NewID ) || ColorsOfNeighbours.Contains( NewID % NumColors ) )
+		{
+			++NewID;
+		}
+		usedIDs.Add( NewID );
+		Block->mBlockID = NewID;
+		for( AKRBuildableRailroadTrack* const Track : Tracks )
+		{
+			Track->SetSignalBlock( Block );
+		}
 	}
 }
 

@@ -9,11 +9,13 @@ template<class T, class FunctionType> auto ForEachBatch( TConstArrayView<T> list
 	constexpr int32 BatchSize = 1024;
 	TArray<decltype( function( list ) )> Results;
 	Results.SetNum( FMath::DivideAndRoundUp( list.Num(), BatchSize ) );
-	ParallelFor( Results.Num(),
+	ParallelFor(
+		TEXT( "ForEachBatch" ), Results.Num(), 1,
 		[ & ]( int32 batch )
 		{
 			const int32 First = batch * BatchSize;
 			Results[ batch ] = function( list.Slice( First, FMath::Min( BatchSize, list.Num() - First ) ) );
-		} );
+		},
+		EParallelForFlags::Unbalanced );
 	return Results;
 }

@@ -5,8 +5,10 @@
 #include "Engine/World.h"
 #include "Save/ForEachBatch.h"
 #include "Save/ForEachPrefetched.h"
+#include "Save/ForEachUniqueID.h"
+#include "Save/KRSaveEvents.h"
 #include "Save/KRSaveInterface.h"
-#include "Save/SaveEvents.h"
+#include "Save/PerClass.h"
 
 /** An object that has been found, with its unique ID, so that the game thread need not fetch it from memory. */
 struct FFastSaveReferenceCollector::FCandidate
@@ -33,6 +35,7 @@ public:
 				AddPropertyReferences( object->GetClass(), object, object );
 				object->CallAddReferencedObjects( *this );
 			} );
+		TPerClass IsClassCollected( [ this ]( const UClass* objectClass ) { return mCollector.IsClassCollected( objectClass ); } );
 		TArray<FCandidate> Candidates;
 		ForEachPrefetched( mReferences,
 			[ & ]( UObject* object )
@@ -55,15 +58,8 @@ protected:
 	}
 
 private:
-	bool IsClassCollected( const UClass* objectClass )
-	{
-		const bool* const Known = mClasses.Find( objectClass );
-		return Known ? *Known : mClasses.Add( objectClass, mCollector.IsClassCollected( objectClass ) );
-	}
-
 	const FFastSaveReferenceCollector& mCollector;
 	TArray<UObject*> mReferences;
-	TMap<const UClass*, bool> mClasses;
 };
 
 FFastSaveReferenceCollector::FFastSaveReferenceCollector( UWorld* world, ULevel* level, TArray<UObject*>& out_objects )
@@ -87,7 +83,7 @@ FFastSaveReferenceCollector::FFastSaveReferenceCollector( UWorld* world, ULevel*
 void FFastSaveReferenceCollector::CollectReferences( const TArray<UObject*>& roots )
 {
 	mObjects = roots;
-	ForEachPrefetched( roots, [ this ]( const UObject* root ) { SetVisited( int32( root->GetUniqueID() ) ); } );
+	ForEachUniqueID( roots, [ this ]( int32 id ) { SetVisited( id ); } );
 	for( int32 Begin = 0; Begin < mObjects.Num(); )
 	{
 		CollectNextLayer( std::exchange( Begin, mObjects.Num() ) );

@@ -15,7 +15,7 @@
 #include "Save/KRSaveInterface.h"
 #include "Save/LevelNames.h"
 #include "Save/SaveBodyPieces.h"
-#include "Save/SaveEvents.h"
+#include "Save/KRSaveEvents.h"
 
 static TAutoConsoleVariable<bool> CVarEnableParallelSerialize( TEXT( "KR.SaveSession.EnableParallelSerialize" ), true,
 	TEXT( "Whenever save data should be serialized in parallel. That tremendously decreases the saving time but might introduce instability." ) );

@@ -4,8 +4,8 @@
 #include "Engine/Level.h"
 #include "GameFramework/Actor.h"
 #include "HAL/PlatformMisc.h"
-#include "Save/ForEachBatch.h"
 #include "Save/ForEachPrefetched.h"
+#include "Save/ForEachUniqueID.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveArchiveProxies.h"
@@ -347,24 +347,15 @@ void FSavedObjectCopies::Take( const TArray<UObject*>& objects, int32 chunkSize 
 {
 	Prepare( objects.Num(), chunkSize );
 	mIsCopied.Init( false, mIsCopied.Num() );
-	const auto GetIDs = []( TConstArrayView<UObject*> batch )
-	{
-		TArray<int32> IDs;
-		IDs.Reserve( batch.Num() );
-		ForEachPrefetched( batch, [ &IDs ]( const UObject* object ) { IDs.Add( int32( object->GetUniqueID() ) ); } );
-		return IDs;
-	};
-	for( const TArray<int32>& IDs : ForEachBatch( TConstArrayView<UObject*>( objects ), GetIDs ) )
-	{
-		for( const int32 ID : IDs )
+	ForEachUniqueID( objects,
+		[ this ]( int32 id )
 		{
-			if( ID >= mIsCopied.Num() )
+			if( id >= mIsCopied.Num() )
 			{
-				mIsCopied.SetNum( 2 * ID + 1, false );
+				mIsCopied.SetNum( 2 * id + 1, false );
 			}
-			mIsCopied[ ID ] = true;
-		}
-	}
+			mIsCopied[ id ] = true;
+		} );
 	ParallelFor(
 		TEXT( "CopyObjects" ), mNumChunks, 1,
 		[ & ]( int32 chunk )

@@ -24,6 +24,7 @@ class AKRConveyorChainActor;
 class AKRHologram;
 class AKRProjectAssembly;
 class APlayerController;
+class FConveyorWorkerLists;
 class FDebugDisplayInfo;
 class IKRColorInterface;
 class UCanvas;
@@ -63,6 +64,8 @@ struct FConveyorTickGroup
 {
 	/** The building that feeds the run, if it has several outputs and is no plain splitter. All runs that it feeds tick on one worker. */
 	AKRBuildable* SharedBuildable = nullptr;
+	/** The place of the port at which the run begins, among the ports of the shared buildable. */
+	int32 SharedPort = INDEX_NONE;
 	/** The run, with its downstream end first. */
 	TArray<AKRBuildableConveyorBase*> Conveyors;
 	/** The actor that simulates the whole run, once the run has been migrated. */
@@ -70,8 +73,6 @@ struct FConveyorTickGroup
 	/** The run's place in the queue for migration, or INDEX_NONE. */
 	int32 PendingMigrationIndex = INDEX_NONE;
 
-	/** The number of runs that were created before this one. Runs that share a buildable tick in this order. */
-	uint64 CreationNumber = 0;
 	/** The worker list that holds the run, or INDEX_NONE. */
 	int32 WorkerList = INDEX_NONE;
 	/** The number of conveyors that the run had when it came to that list. */
@@ -100,6 +101,7 @@ class TESSELLARIS_API AKRBuildableSubsystem : public AKRSubsystem, public IKRSav
 
 public:
 	AKRBuildableSubsystem();
+	~AKRBuildableSubsystem() override;
 
 	static AKRBuildableSubsystem* Get( UWorld* world );
 	UFUNCTION( BlueprintPure, Category = "Subsystem", meta = ( WorldContext = "worldContext" ) )
@@ -211,7 +213,7 @@ public:
 	/** Returns all runs. The index of a run is the bucket ID of its conveyors. */
 	const TArray<TUniquePtr<FConveyorTickGroup>>& GetConveyorGroups() const { return mConveyorTickGroup; }
 	/** Returns the worker lists: the runs that each task of the conveyor pass ticks. A run that has changed is missing until the next sub-step. */
-	const TArray<TArray<FConveyorTickGroup*>>& GetConveyorWorkerLists() const { return mGroupedConveyorTickGroups; }
+	const TArray<TArray<FConveyorTickGroup*>>& GetConveyorWorkerLists() const;
 
 	// --- Chain actors, in KRBuildableSubsystem_Conveyors.cpp ---
 
@@ -395,7 +397,7 @@ private:
 	void SubmitStructurePlacedTelemetry( const UClass& buildableClass ) const;
 	void SortByRegistration( TArrayView<AKRBuildable*> buildables ) const;
 
-	/** Takes over a changed number of worker groups or a changed rule for dealing out the runs. */
+	/** Takes over a changed number of worker groups. */
 	void ApplyTickOptions( const FFactoryTickOptions& options );
 	void TickFactoryBuildings( float deltaTime, const FFactoryTickOptions& options );
 	void MigratePendingChains();
@@ -407,12 +409,6 @@ private:
 	void RemoveFactoryBuilding( AKRBuildable* building );
 	/** Forms the units around the buildings whose links have changed. */
 	void UpdateFactoryTickUnits();
-
-	/** Puts the runs that have changed since the last sub-step into worker lists, or all runs if the rules have changed. */
-	void DealConveyorGroups();
-	void AddToWorkerList( FConveyorTickGroup& group );
-	/** Takes a run that has changed out of its worker list. The next sub-step puts it into one that suits it. */
-	void OnConveyorGroupChanged( FConveyorTickGroup& group );
 
 	/** Adds the conveyor to the runs that it is linked to, either of which may be null. */
 	void JoinConveyorGroups( AKRBuildableConveyorBase* conveyor, FConveyorTickGroup* upstream, FConveyorTickGroup* downstream );
@@ -466,21 +462,8 @@ private:
 	TArray<TUniquePtr<FConveyorTickGroup>> mConveyorTickGroup;
 	/** The runs that wait for a chain actor. A run that is deleted meanwhile leaves a null entry. */
 	TArray<FConveyorTickGroup*> mPendingChainMigrationGroups;
-	uint64 mNumCreatedConveyorGroups = 0;
-
-	/** The worker lists: the runs of each task of the conveyor pass, in the order of their creation. */
-	TArray<TArray<FConveyorTickGroup*>> mGroupedConveyorTickGroups;
-	/** The number of conveyors in each worker list. */
-	TArray<int32> mNumConveyorsOfLists;
-	/** The worker list of each shared buildable. */
-	TMap<AKRBuildable*, int32> mBuildableToSharedBucketIndexMap;
-	/** The runs that are in no worker list, unless mConveyorGroupsDirty is set. */
-	TSet<FConveyorTickGroup*> mUnlistedConveyorGroups;
-	/** Whether all runs must be put into worker lists anew. */
-	bool mConveyorGroupsDirty = true;
-	// The rules by which the worker lists are filled.
-	bool mGroupsConveyors = true;
-	bool mBalancesConveyorLoad = true;
+	/** Divides the runs among the tasks of the conveyor pass. */
+	TUniquePtr<FConveyorWorkerLists> mConveyorWorkerLists;
 
 	TKRIndexedArray<AKRConveyorChainActor*> mConveyorChainActors;
 	/** The chain actors of each task of a client's chain pass. */

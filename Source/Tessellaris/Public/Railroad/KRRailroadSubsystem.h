@@ -242,6 +242,8 @@ private:
 	void BuildSignalBlock( const TSharedRef<FKRRailroadSignalBlock>& block, AKRBuildableRailroadSignal& firstSignal );
 	/** Drops the signal blocks of a graph, but keeps their reservations for RestoreReservations. */
 	void DropSignalBlocks( FTrackGraph& graph );
+	/** Gives new IDs to the blocks that have none, and to those that would have the colour of a neighbour. A player must see where a block ends. */
+	void NumberNewSignalBlocks( const FTrackGraph& graph, TSet<int32>& usedIDs );
 	/** Hands the reservations of dropped blocks over to those that have taken their place, so that no signal closes in front of a train that can pass it. */
 	void RestoreReservations();
 	/** Updates the signals at the ends of a removed track that no graph knows any more. */

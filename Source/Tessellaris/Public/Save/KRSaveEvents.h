@@ -9,7 +9,13 @@ class UObject;
 /** Returns the objects whose ShouldSave returns true, in their order. The workers call it, but what content answers is left to the game thread. */
 TArray<UObject*> SelectSavedObjects( TConstArrayView<UObject*> objects );
 
-/** Calls PreSaveGame and PostSaveGame of many objects. It looks them up on all cores, once for each class, so that little is left for the game thread. */
+/** Returns false if PreSaveGame and PostSaveGame of the object would do nothing now, so that a save need not call them. Any thread may ask. */
+TESSELLARIS_API bool HasSaveEvents( const UObject* object );
+
+/**
+ * Calls PreSaveGame and PostSaveGame of many objects, in their order. It finds out on all cores which of them have anything to do then, because the game thread
+ * would wait for the memory of each object.
+ */
 class FSaveEvents
 {
 public:
