@@ -12,7 +12,9 @@
 #include "Net/NetSocket.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
+#include "Progression/KRGamePhase.h"
 #include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
@@ -70,6 +72,7 @@ void FEvening::Begin()
 	}
 	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
 	Supply();
+	PrepareRewards();
 	Advance(1.0);
 	Ledger.Open(*Server);
 	Log.Clear();
@@ -98,6 +101,29 @@ void FEvening::UnlockProgress()
 	AKRResearchManager::Get(Server->Get())->UnlockAllResearchTrees();
 	constexpr int32 NumCoupons = 50;
 	AKRResourceSinkSubsystem::Get(Server->Get())->AddResourceSinkCoupons(NumCoupons, false, ECouponSource::CS_None);
+}
+
+void FEvening::PrepareRewards()
+{
+	AKRGamePhaseManager& Phases = *AKRGamePhaseManager::Get(Server->Get());
+	for (const FItemAmount& Cost : Phases.GetTargetGamePhase()->mCosts)
+	{
+		Phases.PayOffOnTargetGamePhase(Cost);
+	}
+	AKRResearchManager& Research = *AKRResearchManager::Get(Server->Get());
+	const TSubclassOf<UKRSchematic> Reading = UKRHardDriveSettings::GetHardDriveResearchSchematic();
+	const auto Read = [&]
+	{
+		Research.StartResearch(nullptr, Reading, nullptr);
+		Research.OnResearchTimerComplete(Reading);
+	};
+	Read();
+	Research.ClaimResearchResults(FindBody(Players.front().Name)->GetController<AKRPlayerController>(), Reading);
+	// A second reel waits at the desk in some evenings only, because no other research can start before somebody claims it.
+	if (Random.RandHelper(2) == 0)
+	{
+		Read();
+	}
 }
 
 void FEvening::BuildTube()

@@ -94,6 +94,8 @@ private:
 	virtual void OnFrame() override;
 	/** Gives the players what others buy in many evenings, and leaves some of it to them. */
 	void UnlockProgress();
+	/** Pays for a shipment and reads a memory reel, so that the players can send the one and learn from the other. */
+	void PrepareRewards();
 	/** Builds one of each thing that players use, on the meadow. */
 	void BuildVillage();
 	/** Builds a tube with a mouth at each end. */
