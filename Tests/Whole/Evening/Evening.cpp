@@ -423,7 +423,12 @@ FString FEvening::ComeToRest()
 		{
 			Do({ TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") });
 		}
-		Do(PutAway(Player));
+		// A build gun that has only just come out opens its menu first, and behind a popup may wait another.
+		constexpr int32 MaxAttempts = 3;
+		for (int32 Attempt = 0; Attempt < MaxAttempts && (Attempt == 0 || PutAway(Player).Num() > 1); ++Attempt)
+		{
+			Do(PutAway(Player));
+		}
 	}
 	for (double Left = SecondsUntilEffectsEnd; Left > 0.0; Left -= DefaultStep)
 	{
