@@ -593,10 +593,16 @@ namespace
 		return {};
 	}
 
-	/** Pays for a research, and adds a step that waits until its time is over and claims what it grants. */
+	/**
+	 * Pays for a research, and adds a step that waits until its time is over and claims what it grants. If somebody has left a result of the same
+	 * research unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
+	 */
 	void BeginResearch(FPilot& Pilot, AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic, TSubclassOf<UKRResearchTree> Tree)
 	{
-		Research.InitiateResearch(&Pilot.GetController(), Schematic, Tree);
+		if (!Research.IsResearchComplete(Schematic))
+		{
+			Research.InitiateResearch(&Pilot.GetController(), Schematic, Tree);
+		}
 		const auto Claim = [&Pilot, Schematic]() -> FObstacle
 		{
 			AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());

@@ -37,6 +37,7 @@ namespace
 		{ TEXT(".GetLastActiveSchematic"), TEXT("Each machine remembers what it has seen.") },
 		{ TEXT("IsSignificant"), TEXT("Each machine decides it by the distance of its own player.") },
 		{ TEXT(".mBuildEffectInstignator"), TEXT("Only the effect of a new building reads it.") },
+		{ TEXT("KRWheeledVehicleInfo.mPlayerNametagColor"), TEXT("Only the server reads it, for the marker on the map, which has a colour of its own.") },
 		{ TEXT("KRWheeledVehicleInfo.SkeletalMeshComponent0.Relative"), TEXT("A client moves it only while it stands for a vehicle that drives far away.") },
 	};
 

@@ -11,6 +11,7 @@
 #include "WorldFacts.h"
 
 #include <algorithm>
+#include <set>
 
 const std::vector<FCheck> FEvening::Checks = {
 	{ "clients that show another world", &FEvening::FindDifferentWorlds },
@@ -175,8 +176,17 @@ FString FEvening::FindDeadKeys()
 	{
 		Starts[&Player] = FindBody(Player.Name)->GetActorLocation();
 	}
-	const auto HasMoved = [&](FPilotedPlayer& Player) { return FVector::Dist2D(FindBody(Player.Name)->GetActorLocation(), Starts[&Player]) > LeastWay; };
-	for (int32 Direction = 0; Direction < NumDirections && !std::ranges::all_of(Players, HasMoved); ++Direction)
+	// Whoever walks in all directions comes back to where he started.
+	std::set<FPilotedPlayer*> Moved;
+	const auto HasMoved = [&](FPilotedPlayer& Player)
+	{
+		if (FVector::Dist2D(FindBody(Player.Name)->GetActorLocation(), Starts[&Player]) > LeastWay)
+		{
+			Moved.insert(&Player);
+		}
+		return Moved.contains(&Player);
+	};
+	for (int32 Direction = 0; Direction < NumDirections && std::ranges::count_if(Players, HasMoved) < std::ssize(Players); ++Direction)
 	{
 		for (FPilotedPlayer& Player : Players)
 		{

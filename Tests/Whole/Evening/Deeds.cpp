@@ -29,6 +29,8 @@ const std::vector<FDeed> FEvening::Deeds = {
 	{ "uses a thing", &FEvening::Use },
 	{ "uses a thing", &FEvening::Use },
 	{ "uses a thing", &FEvening::Use },
+	{ "uses a thing", &FEvening::Use },
+	{ "uses a thing", &FEvening::Use },
 	{ "drives a truck", &FEvening::Drive },
 	{ "drives a train", &FEvening::DriveTrain },
 	{ "drops and picks up", &FEvening::Drop },
@@ -99,7 +101,9 @@ namespace
 		{ TEXT("Kiosk"), TEXT("buy Marsh Evenings") },
 		{ TEXT("Kiosk"), TEXT("buy Tin Badge") },
 		{ TEXT("Kiosk"), TEXT("take all") },
-		{ TEXT("Sky Hoist"), TEXT("put N Tin Plate") },
+		{ TEXT("Sky Hoist"), TEXT("put Clay") },
+		{ TEXT("Sky Hoist"), TEXT("put Tin Plate") },
+		{ TEXT("Sky Hoist"), TEXT("take all") },
 		{ TEXT("Sky Hoist"), TEXT("send shipment") },
 		{ TEXT("Drafting Yard"), TEXT("save blueprint Kiln") },
 		{ TEXT("Drafting Yard"), TEXT("load blueprint Kiln") },
@@ -171,6 +175,14 @@ FVector FEvening::PickPlace(FPilotedPlayer& Player, double MinDistance, double M
 	const FVector Way = FRotator(0.0, Random.FRandRange(0.f, 360.f), 0.0).Vector() * Random.FRandRange(float(MinDistance), float(MaxDistance));
 	const FVector Place = Standpoint + Way;
 	return FVector(FMath::Clamp(Place.X, -EndOfMap, EndOfMap), FMath::Clamp(Place.Y, -EndOfMap, EndOfMap), 0.0);
+}
+
+bool FEvening::IsOnPlayground(const FPilotedPlayer& Player) const
+{
+	constexpr double Margin = 1500.0;
+	const FBox Ground = FBox(TArray<FVector>{ Ladder, TubeStart, TubeEnd, LineStart, LineEnd }).ExpandBy(Margin);
+	const AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	return Body && Ground.IsInside(Body->GetActorLocation());
 }
 
 FString FEvening::PickBelonging(FPilotedPlayer& Player)
@@ -246,6 +258,10 @@ TArray<FString> FEvening::Build(FPilotedPlayer& Player)
 {
 	static const TArray<FString> Names = { TEXT("Smelter"), TEXT("Joiner"), TEXT("Granary"), TEXT("Mast"), TEXT("Depot"), TEXT("Cistern"), TEXT("Clay Slab"),
 		TEXT("Wind Wheel"), TEXT("Tinker Bench"), TEXT("Lignite Furnace"), TEXT("Outhouse"), TEXT("Dray Truck"), TEXT("Wainhouse"), TEXT("Splitter") };
+	if (IsOnPlayground(Player))
+	{
+		return {};
+	}
 	Form = PickOne(Names);
 	const FVector Place = PickPlace(Player, 500.0, 900.0);
 	return { TEXT("choose ") + Form, TEXT("place ") + ToText(Place), FString::Printf(TEXT("wait until at %.0f %.0f %s"), Place.X, Place.Y, *Form) };
@@ -274,7 +290,7 @@ TArray<FString> FEvening::Wire(FPilotedPlayer& Player)
 TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
 {
 	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty(); });
-	if (All.IsEmpty())
+	if (All.IsEmpty() || IsOnPlayground(Player))
 	{
 		return {};
 	}
@@ -283,22 +299,24 @@ TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
 
 FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 {
-	return FString(Line)
-		.Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
-		.Replace(TEXT("PORT"), *PickPort(Player), ESearchCase::CaseSensitive)
-		.Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive)
-		.Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
-		.Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive);
+	const FString Filled = FString(Line)
+							   .Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
+							   .Replace(TEXT("PORT"), *PickPort(Player), ESearchCase::CaseSensitive)
+							   .Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive)
+							   .Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
+							   .Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive);
+	return Filled.EndsWith(TEXT(" ")) ? FString() : Filled;
 }
 
 TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 {
-	if (Random.RandHelper(2) == 0)
-	{
-		Bring(Player, GetVillagePlace(Random.RandHelper(NumVillagePlaces)) + FVector(0.5 * VillageSpacing, 0, 0));
-	}
+	static const FVector HubFront(-800, -400, 0);
+	constexpr double ReachOnFoot = 1500.0, ReachOfNeighbours = 1000.0;
+	const int32 Choice = Random.RandHelper(2 * (NumVillagePlaces + 1));
+	const FVector Place = Choice < NumVillagePlaces ? GetVillagePlace(Choice) + FVector(0.5 * VillageSpacing, 0, 0) : HubFront;
+	const bool bIsBrought = Choice <= NumVillagePlaces && Bring(Player, Place);
 	TSet<FString> Names;
-	for (AActor* const Thing : FindNear<AActor>(Player, 1500.0, [](AActor&) { return true; }))
+	for (AActor* const Thing : FindNear<AActor>(Player, bIsBrought ? ReachOfNeighbours : ReachOnFoot, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
 	}
@@ -316,13 +334,15 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	}
 	const auto& [Name, Line] = WindowLines[PickOne(Possible)];
 	Form = FString(Name) + TEXT(", ") + Line;
-	return { TEXT("wait 1"), FString(TEXT("walk to ")) + Name, TEXT("open"), FillIn(Player, Line), TEXT("close") };
+	const FString Filled = FillIn(Player, Line);
+	return Filled.IsEmpty() ? TArray<FString>() : TArray<FString>{ TEXT("wait 1"), FString(TEXT("walk to ")) + Name, TEXT("open"), Filled, TEXT("close") };
 }
 
 TArray<FString> FEvening::DoSomethingSmall(FPilotedPlayer& Player)
 {
 	Form = SmallLines[Random.RandHelper(int32(std::size(SmallLines)))];
-	return { FillIn(Player, *Form) };
+	const FString Filled = FillIn(Player, *Form);
+	return Filled.IsEmpty() ? TArray<FString>() : TArray<FString>{ Filled };
 }
 
 TArray<FString> FEvening::PressKeys(FPilotedPlayer&)
@@ -462,20 +482,33 @@ TArray<FString> FEvening::Fight(FPilotedPlayer& Player)
 
 TArray<FString> FEvening::SendDrone(FPilotedPlayer& Player)
 {
-	const TArray<AKRBuildableDroneStation*> Ports = FindNear<AKRBuildableDroneStation>(Player, 3000.0, [](AKRBuildableDroneStation&) { return true; });
-	if (Ports.IsEmpty())
+	// The port of the sample factory is only a destination.
+	constexpr double SizeOfMap = 150000.0, EdgeOfVillage = 0.0;
+	using FPort = AKRBuildableDroneStation;
+	TArray<FPort*> Others = FindNear<FPort>(Player, SizeOfMap, [](FPort&) { return true; });
+	const TArray<FPort*> Ports = Others.FilterByPredicate([](const FPort* Each) { return Each->GetActorLocation().Y > EdgeOfVillage; });
+	if (Ports.IsEmpty() || Others.Num() < 2)
 	{
 		return {};
 	}
-	const AKRBuildableDroneStation& Port = *PickOne(Ports);
-	const FVector Place = Port.GetActorLocation();
-	const FVector Front = Place - FVector(700, 0, 0);
-	TArray<FString> Lines = { FString::Printf(TEXT("walk to %.0f %.0f"), Front.X, Front.Y) };
-	if (!Port.GetStationDrone())
+	FPort* const Port = PickOne(Ports);
+	Others.Remove(Port);
+	const FVector Place = Port->GetActorLocation();
+	if (!Bring(Player, FVector(Place.X - 400.0, Place.Y, 0.0)))
+	{
+		return {};
+	}
+	TArray<FString> Lines = { TEXT("wait 0.5") };
+	if (!Port->GetStationDrone())
 	{
 		Lines.Append({ TEXT("choose Tin Dove"), TEXT("place ") + ToText(Place + FVector(0, 0, 200)),
-			FString::Printf(TEXT("wait until at %.0f %.0f Tin Dove"), Place.X, Place.Y), TEXT("press B") });
+			FString::Printf(TEXT("wait until at %.0f %.0f Tin Dove"), Place.X, Place.Y), TEXT("press B"), TEXT("wait 0.5") });
 	}
-	Lines.Append({ TEXT("look at ") + ToText(Place + FVector(0, 0, 100)), TEXT("open"), TEXT("refuel Peat"), TEXT("pair ") + PickPort(Player), TEXT("close") });
+	Lines.Append({ TEXT("look at ") + ToText(Place + FVector(0, 0, 100)), TEXT("open") });
+	if (Port->GetFuelInventory()->IsEmpty())
+	{
+		Lines.Add(TEXT("refuel Peat"));
+	}
+	Lines.Append({ TEXT("pair ") + IKRBuildingTagInterface::Execute_GetBuildingTag(PickOne(Others)->GetInfo()), TEXT("close") });
 	return Lines;
 }

@@ -12,7 +12,9 @@
 #include "Net/NetSocket.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
+#include "Progression/KRGamePhase.h"
 #include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
@@ -70,6 +72,7 @@ void FEvening::Begin()
 	}
 	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
 	Supply();
+	PrepareRewards();
 	Advance(1.0);
 	Ledger.Open(*Server);
 	Log.Clear();
@@ -80,7 +83,7 @@ void FEvening::UnlockProgress()
 	// The players pay for these themselves.
 	static const TCHAR* const LeftOut[] = { TEXT("Signs/Milestone_Signwriting"), TEXT("MachineAnimation/Milestone_Hammers"),
 		TEXT("Extraction/Milestone_GasFields"), TEXT("Player/Milestone_Finery") };
-	constexpr int32 TierOfPhase = 4;
+	constexpr int32 TierOfPhase = 2;
 	AKRGamePhaseManager::Get(Server->Get())->SetGamePhaseForTier(TierOfPhase);
 	AKRSchematicManager& Schematics = *AKRSchematicManager::Get(Server->Get());
 	TArray<TSubclassOf<UKRSchematic>> All;
@@ -98,6 +101,29 @@ void FEvening::UnlockProgress()
 	AKRResearchManager::Get(Server->Get())->UnlockAllResearchTrees();
 	constexpr int32 NumCoupons = 50;
 	AKRResourceSinkSubsystem::Get(Server->Get())->AddResourceSinkCoupons(NumCoupons, false, ECouponSource::CS_None);
+}
+
+void FEvening::PrepareRewards()
+{
+	AKRGamePhaseManager& Phases = *AKRGamePhaseManager::Get(Server->Get());
+	for (const FItemAmount& Cost : Phases.GetTargetGamePhase()->mCosts)
+	{
+		Phases.PayOffOnTargetGamePhase(Cost);
+	}
+	AKRResearchManager& Research = *AKRResearchManager::Get(Server->Get());
+	const TSubclassOf<UKRSchematic> Reading = UKRHardDriveSettings::GetHardDriveResearchSchematic();
+	const auto Read = [&]
+	{
+		Research.StartResearch(nullptr, Reading, nullptr);
+		Research.OnResearchTimerComplete(Reading);
+	};
+	Read();
+	Research.ClaimResearchResults(FindBody(Players.front().Name)->GetController<AKRPlayerController>(), Reading);
+	// A second reel waits at the desk in some evenings only, because no other research can start before somebody claims it.
+	if (Random.RandHelper(2) == 0)
+	{
+		Read();
+	}
 }
 
 void FEvening::BuildTube()
@@ -211,6 +237,7 @@ FString FEvening::DescribeState(const FPilotedPlayer& Player)
 	Add(Controller.IsLookInputIgnored(), TEXT("not looking"));
 	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->HasActiveInteractWidget(), TEXT("with a window"));
+	Add(Controller.GetGameUI() && Controller.GetGameUI()->GetPopup(), TEXT("with a popup"));
 	return TEXT(" (") + FString::Join(States, TEXT(", ")) + TEXT(")");
 }
 
@@ -228,6 +255,10 @@ TArray<FString> FEvening::PutAway(const FPilotedPlayer& Player) const
 		Lines.Add(TEXT("press Escape"));
 	}
 	Lines.Add(TEXT("close"));
+	if (Controller.GetGameUI() && Controller.GetGameUI()->GetPopup())
+	{
+		Lines.Append({ TEXT("press Escape"), TEXT("wait 0.5") }); // Such as the one that tells who else uses a machine.
+	}
 	if (Body && Body->GetDrivenVehicle())
 	{
 		Lines.Append({ TEXT("press E"), TEXT("wait 0.5") });
@@ -392,7 +423,12 @@ FString FEvening::ComeToRest()
 		{
 			Do({ TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") });
 		}
-		Do(PutAway(Player));
+		// A build gun that has only just come out opens its menu first, and behind a popup may wait another.
+		constexpr int32 MaxAttempts = 3;
+		for (int32 Attempt = 0; Attempt < MaxAttempts && (Attempt == 0 || PutAway(Player).Num() > 1); ++Attempt)
+		{
+			Do(PutAway(Player));
+		}
 	}
 	for (double Left = SecondsUntilEffectsEnd; Left > 0.0; Left -= DefaultStep)
 	{

@@ -59,7 +59,7 @@ public:
 	std::string DescribeLastDeeds(int32 MaxLines = 60) const;
 
 private:
-	/** What stands on empty ground for the deeds that need it. */
+	/** What stands on empty ground for the deeds that need it. Nobody builds or dismantles there. */
 	static inline const FVector Ladder{ -14000, 7000, 0 }, TubeStart{ -14000, 9000, 0 }, TubeEnd{ -11000, 9000, 0 }, LineStart{ -14000, 12000, 0 },
 		LineEnd{ -8000, 12000, 0 };
 
@@ -94,6 +94,8 @@ private:
 	virtual void OnFrame() override;
 	/** Gives the players what others buy in many evenings, and leaves some of it to them. */
 	void UnlockProgress();
+	/** Pays for a shipment and reads a memory reel, so that the players can send the one and learn from the other. */
+	void PrepareRewards();
 	/** Builds one of each thing that players use, on the meadow. */
 	void BuildVillage();
 	/** Builds a tube with a mouth at each end. */
@@ -121,6 +123,8 @@ private:
 	/** Returns the actors of a class that are within reach of a short walk and that a condition accepts. */
 	template<class T> TArray<T*> FindNear(FPilotedPlayer& Player, double Distance, TFunctionRef<bool(T&)> Condition);
 	FVector PickPlace(FPilotedPlayer& Player, double MinDistance, double MaxDistance);
+	/** Returns whether he stands near the ladder, the tube or the line that the deeds need. */
+	bool IsOnPlayground(const FPilotedPlayer& Player) const;
 	FString PickBelonging(FPilotedPlayer& Player);
 	/** Returns the name of a drone port. */
 	FString PickPort(FPilotedPlayer& Player);
@@ -129,7 +133,7 @@ private:
 
 	/**
 	 * Replaces ITEM in a line by something that he carries, PORT by the name of a drone port, LESSON by what a memory reel offers, and N by a small
-	 * number.
+	 * number. Returns an empty line if there is no such thing.
 	 */
 	FString FillIn(FPilotedPlayer& Player, const TCHAR* Line);
 	/** Puts him somewhere if he stands on his feet, because the way there is long. Returns whether he is there. */

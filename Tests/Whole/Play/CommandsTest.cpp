@@ -20,6 +20,7 @@
 #include "Power/KRPowerCircuit.h"
 #include "PowerGrid.h"
 #include "Progression/KRGamePhaseManager.h"
+#include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
@@ -203,6 +204,13 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 	EXPECT_THAT(LastPrinted(), HasSubstr("It has not been completed."));
 
 	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Research/Desc_MemoryReel"))));
+	const TSubclassOf<UKRSchematic> Reading = UKRHardDriveSettings::GetHardDriveResearchSchematic();
+	AKRResearchManager::Get(Server->Get())->StartResearch(nullptr, Reading, nullptr);
+	AKRResearchManager::Get(Server->Get())->OnResearchTimerComplete(Reading);
+	Advance(0.5);
+	ASSERT_TRUE(Play({ TEXT("read reel") }));
+	EXPECT_EQ(CountItems(*Body().GetInventory(), TEXT("Memory Reel")), 1) << "Somebody else has left a reel that is read already.";
+
 	ASSERT_TRUE(Play({ TEXT("read reel") }));
 	FString Offer = Transcript.Last();
 	ASSERT_TRUE(Offer.RemoveFromStart(TEXT("Ada: It offers: ")));
