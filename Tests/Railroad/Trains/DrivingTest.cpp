@@ -396,7 +396,7 @@ TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 	Advance(0.5);
 
 	int32 NumFramesWithGaps = 0;
-	for (int32 Seed = 1; Seed <= 10; ++Seed)
+	for (int32 Seed = 1; Seed <= 60; ++Seed)
 	{
 		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
 		FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"), FTestWorld::FOptions(), 0.0);

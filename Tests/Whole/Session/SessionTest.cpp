@@ -576,12 +576,12 @@ TEST_F(FSession, ARestartLosesNothingThatIsPlayedWhileItsSaveIsWritten)
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	const FVector Place(1000, 0, 0);
 	const AKRBuildable* const Store = SpawnBuilding(Server, TEXT("Machines/Build_Granary"), Place);
-	const UWorld* const OldWorld = Server.Get();
+	const TWeakObjectPtr<const UWorld> OldWorld = Server.Get(); // The new world may lie at the old one's address.
 	std::atomic<int32> NumFrames = 0;
 	const FDelegateHandle Handle = FWorldDelegates::OnWorldPreActorTick.AddLambda(
 		[&](UWorld* World, ELevelTick, float)
 		{
-			if (World == OldWorld)
+			if (World == OldWorld.Get())
 			{
 				++NumFrames;
 				Store->FindComponentByClass<UKRInventoryComponent>()->AddStack(FInventoryStack(1, Clay));
@@ -600,13 +600,13 @@ TEST_F(FSession, ARestartLosesNothingThatIsPlayedWhileItsSaveIsWritten)
 			});
 	}
 	ModeOf(Server).RebootSession();
-	for (int32 Frame = 0; Frame < 100000 && Server.Get() == OldWorld; ++Frame)
+	for (int32 Frame = 0; Frame < 100000 && Server.Get() == OldWorld.Get(); ++Frame)
 	{
 		Tick();
 	}
 	FWorldDelegates::OnWorldPreActorTick.Remove(Handle);
 	const AKRBuildable* const Restored = FindBuildingAt<AKRBuildable>(Server, Place);
-	ASSERT_TRUE(Restored && Server.Get() != OldWorld);
+	ASSERT_TRUE(Restored && !OldWorld.IsValid());
 	EXPECT_EQ(Restored->FindComponentByClass<UKRInventoryComponent>()->GetNumItems(LoadContentClass(TEXT("Items/Desc_Clay"))), NumFrames);
 }
 

@@ -308,7 +308,10 @@ void UKRInventoryComponentEquipment::ActivateEquipment()
 	if( !mOverrideEquipmentInSlot )
 	{
 		Character->EquipEquipment( Equipment );
-		Character->UpdateHandEquipment(); // A swimmer holds nothing.
+		if( Character->IsPossessed() )
+		{
+			Character->UpdateHandEquipment(); // A swimmer holds nothing.
+		}
 	}
 }
 
