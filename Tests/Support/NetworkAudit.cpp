@@ -317,7 +317,11 @@ namespace
 		};
 		const auto IsEnteredPastSignal = [](const AKRBuildableRailroadTrack* Track)
 		{
-			const auto LeadsIn = [](const AKRBuildableRailroadSignal* Signal) { return Signal && !Signal->GetGuardedConnections().IsEmpty(); };
+			// A signal still lists the tracks that have been removed in front of it until its graph changes.
+			const auto LeadsIn = [](const AKRBuildableRailroadSignal* Signal) {
+				return Signal
+					&& Signal->GetGuardedConnections().ContainsByPredicate([](const UKRRailroadTrackConnectionComponent* Guarded) { return IsValid(Guarded); });
+			};
 			return LeadsIn(Track->GetConnection(0)->GetTrailingSignal()) || LeadsIn(Track->GetConnection(1)->GetTrailingSignal());
 		};
 		TSet<const FKRRailroadSignalBlock*> Blocks;
