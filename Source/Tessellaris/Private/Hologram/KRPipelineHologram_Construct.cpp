@@ -75,11 +75,15 @@ bool AKRPipelineHologram::IsOnTopOfPassthrough( int32 end ) const
 
 bool AKRPipelineHologram::CanEnterPassthrough( int32 end ) const
 {
-	const AKRBuildablePassthrough& Hole = *GetSnappedPassthrough( end );
-	const UKRConnectionComponent* const Occupant = IsOnTopOfPassthrough( end ) ? Hole.GetTopSnappedConnection() : Hole.GetBottomSnappedConnection();
-	return !IsValid( Occupant ) && !Hole.GetIsDismantled() && &Hole != GetSnappedPassthrough( 1 - end )
-		&& Hole.GetConnectionComponentClass() == mConnectionComponents[ end ]->GetClass()
-		&& FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], Hole.GetRootComponent(), Hole.GetSnappedBuildingThickness() );
+	const AKRBuildablePassthrough* const Hole = GetSnappedPassthrough( end );
+	if( !Hole )
+	{
+		return false;
+	}
+	const UKRConnectionComponent* const Occupant = IsOnTopOfPassthrough( end ) ? Hole->GetTopSnappedConnection() : Hole->GetBottomSnappedConnection();
+	return !IsValid( Occupant ) && !Hole->GetIsDismantled() && Hole != GetSnappedPassthrough( 1 - end )
+		&& Hole->GetConnectionComponentClass() == mConnectionComponents[ end ]->GetClass()
+		&& FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], Hole->GetRootComponent(), Hole->GetSnappedBuildingThickness() );
 }
 
 void AKRPipelineHologram::CheckShape()
