@@ -47,7 +47,9 @@ void FHeapAhead::TouchHeap() const
 			continue;
 		}
 		const intptr_t Next = std::min((Touched / TouchedAtOnce + 1) * TouchedAtOnce, End);
-		// Old kernels do not know this flag. The pages are then cleared when the loading thread first writes to them.
+		// Large pages are cleared faster. Only the heap of a load gets them, because a frame that touches a new one later would wait for all of it.
+		madvise(reinterpret_cast<void*>(Touched), size_t(Next - Touched), MADV_HUGEPAGE);
+		// Old kernels do not know the next flag. The pages are then cleared when the loading thread first writes to them.
 		madvise(reinterpret_cast<void*>(Touched), size_t(Next - Touched), MADV_POPULATE_WRITE);
 		Touched = Next;
 	}
