@@ -87,9 +87,9 @@ void AKRCharacterPlayer::ResumeDriving()
 
 void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle )
 {
-	// A body that has gone limp has left its seat already.
+	// A body that has gone limp has left its seat already. Without a vehicle, it must leave one that this machine has lost first, whose pointer is null by now.
 	AKRDriveablePawn* const Vehicle = mDrivenVehicle;
-	if( mSeat && *mSeat != Vehicle )
+	if( mSeat && ( !Vehicle || *mSeat != Vehicle ) )
 	{
 		StopDriving( previousVehicle );
 	}
