@@ -23,6 +23,13 @@ static APlayerController* FindFirstLocalController( const UWorld& world )
 	return nullptr;
 }
 
+/** Returns whether an open window keeps the keys of an equipment to itself. The map does so with those of the build gun only. */
+static bool DoesWindowTakeKeysOf( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
+{
+	return holder.IsInteractWidgetOpen()
+		|| ( equipment.IsA<AKRBuildGun>() && IsDisabledByOtherWidget( holder, nullptr, &UKRInteractWidget::mDisableBuildGunActions ) );
+}
+
 void AKREquipment::SetLocalControlActive( bool active )
 {
 	if( !IsEquipped() || mIsLocalControlActive == active )
@@ -30,7 +37,7 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && !mPlayerCharacter->IsInteractWidgetOpen() );
+	SetMappingContextApplied( active && !DoesWindowTakeKeysOf( *this, *mPlayerCharacter ) );
 	if( active )
 	{
 		AddEquipmentActionBindings();
@@ -107,7 +114,7 @@ void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 	}
 	if( IsLocalInstigator() )
 	{
-		SetMappingContextApplied( !isRagdolled && !mPlayerCharacter->IsInteractWidgetOpen() );
+		SetMappingContextApplied( !isRagdolled && !DoesWindowTakeKeysOf( *this, *mPlayerCharacter ) );
 	}
 }
 
