@@ -87,7 +87,7 @@ void AKRCharacterPlayer::ResumeDriving()
 
 void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle )
 {
-	// A body that has gone limp has left its seat already. Without a vehicle, it must leave one that this machine has lost first, whose pointer is null by now.
+	// A body that has gone limp has left its seat already. A vehicle that was destroyed here first reads as null, but its driver must still get up.
 	AKRDriveablePawn* const Vehicle = mDrivenVehicle;
 	if( mSeat && ( !Vehicle || *mSeat != Vehicle ) )
 	{

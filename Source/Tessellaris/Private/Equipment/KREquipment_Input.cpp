@@ -23,8 +23,8 @@ static APlayerController* FindFirstLocalController( const UWorld& world )
 	return nullptr;
 }
 
-/** Returns whether an open window keeps the keys of an equipment to itself. The map does so with those of the build gun only. */
-static bool DoesWindowTakeKeysOf( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
+/** Returns whether an open window disables the equipment's keys. Some, such as the map, disable only those of the build gun. */
+static bool IsDisabledByWindow( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
 {
 	return holder.IsInteractWidgetOpen()
 		|| ( equipment.IsA<AKRBuildGun>() && IsDisabledByOtherWidget( holder, nullptr, &UKRInteractWidget::mDisableBuildGunActions ) );
@@ -37,7 +37,7 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && !DoesWindowTakeKeysOf( *this, *mPlayerCharacter ) );
+	SetMappingContextApplied( active && !IsDisabledByWindow( *this, *mPlayerCharacter ) );
 	if( active )
 	{
 		AddEquipmentActionBindings();
@@ -114,7 +114,7 @@ void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 	}
 	if( IsLocalInstigator() )
 	{
-		SetMappingContextApplied( !isRagdolled && !DoesWindowTakeKeysOf( *this, *mPlayerCharacter ) );
+		SetMappingContextApplied( !isRagdolled && !IsDisabledByWindow( *this, *mPlayerCharacter ) );
 	}
 }
 

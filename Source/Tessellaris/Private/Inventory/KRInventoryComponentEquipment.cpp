@@ -354,7 +354,7 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	{
 		Character->UnequipEquipment( Shown );
 	}
-	// Who has put the build gun away because he swims gets his own tool only on land.
+	// A swimmer who puts the build gun away gets his own tool back only when he leaves the water.
 	const UKRCharacterMovementComponent* const Movement = Character->GetKRMovementComponent();
 	const bool MustBeAway = mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS && Movement && ( Movement->IsSwimming() || Movement->IsInHyperPipe() );
 	if( AKREquipment* const ToShow = equipment || MustBeAway ? equipment : mEquipmentInSlot.Get() )

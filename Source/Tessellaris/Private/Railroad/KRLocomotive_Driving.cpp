@@ -31,7 +31,7 @@ bool AKRLocomotive::DriverEnter( AKRCharacterPlayer* driver )
 
 bool AKRLocomotive::DriverLeave( bool keepDriving )
 {
-	mIsLeavingVehicle = HasAuthority(); // Until the seat is empty.
+	mIsLeavingVehicle = HasAuthority(); // So UnPossessed does not take this for a lost connection. OnRep_Driver clears it.
 	if( !Super::DriverLeave( keepDriving ) )
 	{
 		return false;
