@@ -70,6 +70,7 @@ TEST_F(Cinematics, TheCharacterHasANameAndUsesWhatItCarries)
 	Advance(0.2);
 	EXPECT_FALSE(Lamplighter->bIsCrouched);
 	EXPECT_TRUE(Lamplighter->GetCharacterMovement()->IsFalling());
+	EXPECT_TRUE(Trolley->IsEquipped());
 
 	const TWeakObjectPtr<APlayerState> PlayerState = Lamplighter->GetPlayerState();
 	Lamplighter->mCinematicControlled = false;

@@ -255,6 +255,39 @@ TEST_F(Equipping, AToolHasItsKeysUnlessAWindowIsOpenOrItsHolderIsLimp)
 	EXPECT_TRUE(IsBound(Ada, FlareRodContext));
 }
 
+TEST_F(Equipping, AWindowKeepsItsKeysFromABuildGunThatIsTakenOutMeanwhile)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	UKRGameUI* const GameUI = Ada.Own->GetGameUI();
+	UKRInteractWidget* const Map = NewObject<UKRInteractWidget>(GameUI, LoadContentClass(TEXT("UI/MapWindow")));
+	GameUI->AddInteractWidget(Map);
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	Advance(0.5);
+	ASSERT_TRUE(Ada.Own->IsBuildGunEquipped());
+	EXPECT_FALSE(IsBound(Ada, BuildGunContext));
+
+	Ada.OnServer->RagdollCharacter(true);
+	Advance(0.5);
+	Ada.OnServer->RagdollCharacter(false);
+	Advance(0.5);
+	EXPECT_FALSE(IsBound(Ada, BuildGunContext)) << "got up before the map";
+	GameUI->RemoveInteractWidget(Map);
+	EXPECT_TRUE(IsBound(Ada, BuildGunContext));
+}
+
+TEST_F(Equipping, AToolThatWasPutAwayDoesNotComeBackWithAJump)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const AKREquipment* const Mallet = Slot(Ada.OnServer, TEXT("Mallet"));
+	Advance(0.5);
+	Ada.Own->Server_UnequipEquipment(HeldBy(Ada.Own));
+	Advance(0.5);
+	ASSERT_FALSE(Mallet->IsEquipped());
+	KeysOf(Ada).Tap(EKeys::SpaceBar);
+	Advance(1.5);
+	EXPECT_FALSE(Mallet->IsEquipped());
+}
+
 TEST_F(Equipping, APlayerGetsHisKeysBackWhenTheLastWindowThatTakesThemCloses)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));

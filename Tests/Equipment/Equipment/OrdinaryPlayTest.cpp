@@ -29,7 +29,9 @@ TEST_F(OrdinaryPlay, ChangesOfTheHandsLogNoWarning)
 				TakeGun();
 				MoveTo(Ada, Wet);
 				Advance(2.0);
+				EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped()) << "he swims";
 				MoveTo(Ada, Dry);
+				EXPECT_TRUE(HeldBy(Ada.OnServer)->IsEquipped());
 			} },
 		{ "another tool in the water",
 			[&]

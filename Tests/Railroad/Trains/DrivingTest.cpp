@@ -284,6 +284,39 @@ TEST_F(Driving, ADriverWhoKeepsHisSeatDrivesWhenNobodyElseDoes)
 	}
 }
 
+TEST_F(Driving, AHostDrivesOnWhenTheDriverOfAnotherEngineGetsOut)
+{
+	FString Error;
+	Server = &OpenWorld(CourseMap + FString(TEXT("?listen")), { NM_ListenServer });
+	Server->GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	Advance(1.0);
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(8000), TEXT("DHD"));
+	Advance(0.5);
+	FTestBuilder& Bob = Seat(GetLocomotive(Train, 2), TEXT("Bob"));
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(CastChecked<AKRCharacterPlayer>(Server->GetPlayer()->GetPawn())));
+	const FTestKeys Keys(*this, Server->GetPlayer());
+	Keys.Press(EKeys::W);
+	Advance(2.0);
+	const float Velocity = GetVelocity(Train);
+	EXPECT_GT(Velocity, 100.f);
+
+	const FLogLines Log(TEXT("LogRailroad"));
+	Server->Exec(TEXT("log LogRailroad Log"));
+	Bob.Keys.Tap(EKeys::E);
+	ASSERT_TRUE(AdvanceUntil([&] { return !GetLocomotive(Train, 2)->GetDriver(); }));
+	Advance(2.0);
+	EXPECT_GT(GetVelocity(Train), Velocity);
+	EXPECT_EQ(Train->GetMultipleUnitMaster(), GetLocomotive(Train));
+
+	Keys.Release(EKeys::W);
+	Keys.Tap(EKeys::E);
+	Advance(1.0);
+	EXPECT_FALSE(Train->GetMultipleUnitMaster());
+	EXPECT_EQ(Log.Count(TEXT("ClearMultipleUnitControlMaster, success.")), 1);
+	Server->Exec(TEXT("log LogRailroad Warning"));
+}
+
 TEST_F(Driving, APlayerTakesOverAMovingTrain)
 {
 	OpenServer();

@@ -4,6 +4,7 @@
 #include "Camera/PlayerCameraManager.h"
 #include "Character/KRHealthComponent.h"
 #include "Components/BoxComponent.h"
+#include "Components/CapsuleComponent.h"
 #include "Components/LightComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "DamageTypes/KRDamageType.h"
@@ -547,6 +548,26 @@ TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 
 	Truck->GetHealthComponent()->Kill();
 	EXPECT_GT(MeasureWalk(Bob), 200.0);
+}
+
+TEST_F(Vehicles, ADriverWalksAwayAlsoIfHisClientLosesTheTruckFirst)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	Ada.Character->UnequipBuildGun();
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	ASSERT_TRUE(AdvanceUntil([&] { return Ada.Character->GetDrivenVehicle() != nullptr; }));
+	Advance(0.5);
+
+	Ada.World->DestroyActor(Ada.Character->GetDrivenVehicle(), true);
+	Truck->Destroy();
+	Advance(1.5);
+	EXPECT_EQ(Ada.Character->GetCapsuleComponent()->GetCollisionEnabled(), ECollisionEnabled::QueryAndPhysics);
+	const FVector Exit = Ada.ServerCharacter->GetActorLocation();
+	Hold(Ada.Keys, EKeys::W, 1.0);
+	EXPECT_GT(FVector::Dist2D(Exit, Ada.ServerCharacter->GetActorLocation()), 200.0);
+	EXPECT_LT(FVector::Dist(Ada.Character->GetActorLocation(), Ada.ServerCharacter->GetActorLocation()), 50.0);
 }
 
 TEST_F(Vehicles, TheServerClampsInputsAndSurvivesPosesFarOutsideTheWorld)

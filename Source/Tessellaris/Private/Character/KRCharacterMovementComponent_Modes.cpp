@@ -249,7 +249,12 @@ void UKRCharacterMovementComponent::OnMovementModeChanged( EMovementMode previou
 	{
 		EnterCustomMode();
 	}
-	mKRCharacterOwner->UpdateHandEquipment();
+	const auto EmptiesHands = []( EMovementMode mode, uint8 customMode )
+	{ return mode == MOVE_Swimming || ( mode == MOVE_Custom && customMode == uint8( ECustomMovementMode::CMM_PipeHyper ) ); };
+	if( EmptiesHands( previousMovementMode, previousCustomMode ) || EmptiesHands( MovementMode, CustomMovementMode ) )
+	{
+		mKRCharacterOwner->UpdateHandEquipment();
+	}
 	mKRCharacterOwner->UpdatePlayerControl();
 }
 

@@ -87,9 +87,9 @@ void AKRCharacterPlayer::ResumeDriving()
 
 void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle )
 {
-	// A body that has gone limp has left its seat already.
+	// A body that has gone limp has left its seat already. A vehicle that was destroyed here first reads as null, but its driver must still get up.
 	AKRDriveablePawn* const Vehicle = mDrivenVehicle;
-	if( mSeat && *mSeat != Vehicle )
+	if( mSeat && ( !Vehicle || *mSeat != Vehicle ) )
 	{
 		StopDriving( previousVehicle );
 	}

@@ -296,18 +296,18 @@ void AKRCharacterPlayer::UpdateHandEquipment()
 {
 	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	AKREquipment* const Equipment = GetEquipmentInSlot( EEquipmentSlot::ES_ARMS );
-	const bool IsHeld = IsPossessed() && Movement && !Movement->IsSwimming() && !Movement->IsInHyperPipe() && !mPortalData.Valid;
-	if( !HasAuthority() || !IsValid( Equipment ) || Equipment->IsEquipped() == IsHeld )
+	if( !HasAuthority() || !Movement || !IsValid( Equipment ) )
 	{
 		return;
 	}
-	if( IsHeld )
-	{
-		EquipEquipment( Equipment );
-	}
-	else
+	const bool MustBeAway = Movement->IsSwimming() || Movement->IsInHyperPipe() || mPortalData.Valid;
+	if( MustBeAway && Equipment->IsEquipped() )
 	{
 		UnequipEquipment( Equipment );
+	}
+	else if( !MustBeAway && !Equipment->IsEquipped() && ( IsPossessed() || IsCinematicControlled() ) )
+	{
+		EquipEquipment( Equipment );
 	}
 }
 

@@ -23,6 +23,13 @@ static APlayerController* FindFirstLocalController( const UWorld& world )
 	return nullptr;
 }
 
+/** Returns whether an open window disables the equipment's keys. Some, such as the map, disable only those of the build gun. */
+static bool IsDisabledByWindow( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
+{
+	return holder.IsInteractWidgetOpen()
+		|| ( equipment.IsA<AKRBuildGun>() && IsDisabledByOtherWidget( holder, nullptr, &UKRInteractWidget::mDisableBuildGunActions ) );
+}
+
 void AKREquipment::SetLocalControlActive( bool active )
 {
 	if( !IsEquipped() || mIsLocalControlActive == active )
@@ -30,7 +37,7 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && !mPlayerCharacter->IsInteractWidgetOpen() );
+	SetMappingContextApplied( active && !IsDisabledByWindow( *this, *mPlayerCharacter ) );
 	if( active )
 	{
 		AddEquipmentActionBindings();
@@ -107,7 +114,7 @@ void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 	}
 	if( IsLocalInstigator() )
 	{
-		SetMappingContextApplied( !isRagdolled && !mPlayerCharacter->IsInteractWidgetOpen() );
+		SetMappingContextApplied( !isRagdolled && !IsDisabledByWindow( *this, *mPlayerCharacter ) );
 	}
 }
 

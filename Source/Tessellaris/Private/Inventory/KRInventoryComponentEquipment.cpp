@@ -1,5 +1,6 @@
 #include "Inventory/KRInventoryComponentEquipment.h"
 
+#include "Character/KRCharacterMovementComponent.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Equipment/KREquipment.h"
 #include "KRLogCategories.h"
@@ -308,7 +309,7 @@ void UKRInventoryComponentEquipment::ActivateEquipment()
 	if( !mOverrideEquipmentInSlot )
 	{
 		Character->EquipEquipment( Equipment );
-		if( Character->IsPossessed() )
+		if( mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS )
 		{
 			Character->UpdateHandEquipment(); // A swimmer holds nothing.
 		}
@@ -353,7 +354,10 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	{
 		Character->UnequipEquipment( Shown );
 	}
-	if( AKREquipment* const ToShow = equipment ? equipment : mEquipmentInSlot.Get() )
+	// A swimmer who puts the build gun away gets his own tool back only when he leaves the water.
+	const UKRCharacterMovementComponent* const Movement = Character->GetKRMovementComponent();
+	const bool MustBeAway = mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS && Movement && ( Movement->IsSwimming() || Movement->IsInHyperPipe() );
+	if( AKREquipment* const ToShow = equipment || MustBeAway ? equipment : mEquipmentInSlot.Get() )
 	{
 		Character->EquipEquipment( ToShow );
 	}

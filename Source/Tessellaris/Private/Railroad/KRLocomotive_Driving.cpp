@@ -31,6 +31,7 @@ bool AKRLocomotive::DriverEnter( AKRCharacterPlayer* driver )
 
 bool AKRLocomotive::DriverLeave( bool keepDriving )
 {
+	mIsLeavingVehicle = HasAuthority(); // So UnPossessed does not take this for a lost connection. OnRep_Driver clears it.
 	if( !Super::DriverLeave( keepDriving ) )
 	{
 		return false;
@@ -39,9 +40,10 @@ bool AKRLocomotive::DriverLeave( bool keepDriving )
 	{
 		mVehicleMovement->SetSteeringInput( 0 );
 		mVehicleMovement->SetAirBrakeInput( 1.f );
-		if( GetMultipleUnitRole() == EMultipleUnitControl::MUC_Master )
+		ClearMultipleUnitControlMaster();
+		if( !mTrain->GetMultipleUnitMaster() )
 		{
-			ClearMultipleUnitControlMaster();
+			mTrain->GiveControlToDriver();
 		}
 	}
 	if( mTrain )
@@ -80,7 +82,7 @@ void AKRLocomotive::PossessedBy( AController* newController )
 	Super::PossessedBy( newController );
 	OnPossessedBy.Broadcast( this, newController );
 	// A player who was disconnected finds himself in his seat again.
-	if( mTrain && !mTrain->IsSelfDrivingEnabled() && !mTrain->IsPlayerDriven() )
+	if( IsDriving() && mTrain && !mTrain->IsSelfDrivingEnabled() && !mTrain->IsPlayerDriven() )
 	{
 		mTrain->GiveControlToDriver();
 		mTrain->OnDriverEntered();
@@ -104,8 +106,14 @@ void AKRLocomotive::UnPossessed()
 	if( mTrain && !mTrain->IsSelfDrivingEnabled() )
 	{
 		mVehicleMovement->ApplyBrakeWithoutDriver();
-		mTrain->GiveControlToDriver();
-		mTrain->OnDriverLeft();
+		if( !mIsLeavingVehicle )
+		{
+			if( GetMultipleUnitRole() == EMultipleUnitControl::MUC_Master )
+			{
+				mTrain->GiveControlToDriver();
+			}
+			mTrain->OnDriverLeft();
+		}
 	}
 }
 
