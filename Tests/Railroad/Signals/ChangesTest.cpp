@@ -4,6 +4,7 @@
 #include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "Math/RandomStream.h"
+#include "NetworkAudit.h"
 #include "RailroadDrawing.h"
 #include "ReplicationGraph.h"
 #include "Tracks.h"
@@ -115,6 +116,7 @@ namespace
 					Tick();
 				}
 				ASSERT_EQ(Describe(), Shown);
+				ASSERT_TRUE(NetworksMatchConnections(World->Get()));
 			}
 			CloseWorld(*World);
 		}
