@@ -1,4 +1,3 @@
-#include "Algo/Count.h"
 #include "Algo/Sort.h"
 #include "Buildings.h"
 #include "Engine/NetDriver.h"
@@ -122,22 +121,6 @@ namespace
 		}
 	}
 
-	/** Lists what a machine knows of the signals and of the blocks of the tracks. */
-	TArray<FString> DescribeForPlayers(UWorld* World)
-	{
-		TArray<FString> Lines;
-		for (const AKRBuildableRailroadTrack* const Track : TActorRange<AKRBuildableRailroadTrack>(World))
-			Lines.Add(FString::Printf(TEXT("Track %s: %i"), *Track->GetActorTransform().ToString(), Track->GetSignalBlockID()));
-		for (const AKRBuildableRailroadSignal* const Signal : TActorRange<AKRBuildableRailroadSignal>(World))
-		{
-			const int32 NumGuarded = Algo::CountIf(Signal->GetGuardedConnections(), [](const UObject* Connection) { return IsValid(Connection); });
-			Lines.Add(FString::Printf(TEXT("Signal %s: %s, %s, %i, guards %i"), *Signal->GetActorTransform().ToString(),
-				*UEnum::GetValueAsString(Signal->GetAspect()), *UEnum::GetValueAsString(Signal->GetBlockValidation()), Signal->GetVisualState(), NumGuarded));
-		}
-		Algo::Sort(Lines);
-		return Lines;
-	}
-
 	TEST_F(FRandomChanges, AClientSeesEachOfThem)
 	{
 		FTestWorld& Client = OpenClient(*World, "?Name=Ada");
@@ -145,11 +128,11 @@ namespace
 		{
 			ChangeSomething();
 			Advance(1.25, 0.25f);
-			ASSERT_EQ(DescribeForPlayers(Client), DescribeForPlayers(*World)) << "step " << Step;
+			ASSERT_EQ(DescribeRailroad(Client), DescribeRailroad(*World)) << "step " << Step;
 		}
 		FTestWorld& Latecomer = OpenClient(*World, "?Name=Bo");
 		Advance(2.0, 0.25f);
-		EXPECT_EQ(DescribeForPlayers(Latecomer), DescribeForPlayers(*World));
+		EXPECT_EQ(DescribeRailroad(Latecomer), DescribeRailroad(*World));
 	}
 
 	TEST_F(FRandomChanges, ASignalRecoloursOnlyTheBlockThatItDividesAndSetsItsHalvesApart)
