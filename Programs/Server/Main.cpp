@@ -15,6 +15,7 @@
 #include "HAL/PlatformTime.h"
 #include "LaunchEngineLoop.h"
 #include "LauncherInfo.h"
+#include "Logging/LogSuppressionInterface.h"
 #include "Misc/App.h"
 #include "Misc/CommandLine.h"
 #include "Misc/OutputDeviceFile.h"
@@ -103,6 +104,22 @@ namespace
 			UE_CLOG(!Variable, LogServer, Warning, TEXT("There is no console variable '%s' to set"), *Name);
 			UE_CLOG(Variable && !HasValue(*Variable, Value), LogServer, Warning,
 				TEXT("'%s' is %s, not %s: the value does not fit the variable, or a saved setting holds"), *Name, *Variable->GetString(), *Value);
+		}
+	}
+
+	/** A mistyped log category, too, shows only when all libraries are there. */
+	void TellUnknownCategories()
+	{
+		FString Value;
+		FParse::Value(FCommandLine::Get(), TEXT("-logcmds="), Value, false);
+		TArray<FString> Commands, Words;
+		Value.TrimQuotes().ParseIntoArray(Commands, TEXT(","));
+		for (const FString& Command : Commands)
+		{
+			Command.ParseIntoArrayWS(Words);
+			const bool bNamesCategory = Words.Num() == 2 && Words[0] != TEXT("list") && Words[0] != TEXT("global");
+			UE_CLOG(bNamesCategory && !FLogSuppressionInterface::Get().HasCategory(FName(*Words[0])), LogServer, Warning,
+				TEXT("There is no log category '%s' to set"), *Words[0]);
 		}
 	}
 
@@ -214,6 +231,7 @@ namespace
 		TellOpenMap(GetWorld());
 		FCoreUObjectDelegates::PostLoadMapWithWorld.AddStatic(&TellOpenMap);
 		TellUnknownVariables();
+		TellUnknownCategories();
 		UE_LOG(LogServer, Display, TEXT("Type 'help' for the commands, or 'quit' to stop"));
 		Run(Terminal);
 		return Exit_Success;

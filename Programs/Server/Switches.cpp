@@ -1,9 +1,25 @@
 #include "Switches.h"
 
 #include "HAL/FileManager.h"
+#include "Kismet/GameplayStatics.h"
+#include "Logging/LogVerbosity.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
 #include "Misc/Paths.h"
+
+/** Appends the words that the configuration lists for the game. */
+static void AddFromConfig(const TCHAR* Key, TArray<FServerSwitch>& Words)
+{
+	TArray<FString> Lines;
+	GConfig->GetArray(TEXT("/Script/Engine.Launch"), Key, Lines, GEngineIni);
+	for (const FString& Line : Lines)
+	{
+		FServerSwitch& Word = Words.AddDefaulted_GetRef();
+		FParse::Value(*Line, TEXT("Name="), Word.Name);
+		FParse::Value(*Line, TEXT("Value="), Word.Value);
+		FParse::Value(*Line, TEXT("Help="), Word.Help);
+	}
+}
 
 FServerSwitches::FServerSwitches()
 	: Switches({
@@ -21,16 +37,25 @@ FServerSwitches::FServerSwitches()
 		{ TEXT("launcherartifact"), TEXT("NAME"), TEXT("the release channel that it starts") },
 		{ TEXT("allowbrokencontent"), TEXT(""), TEXT("starts although content files have mistakes") },
 	})
+	, Options({
+		  { TEXT("game"), TEXT("CLASS"), TEXT("plays by another game mode") },
+		  { TEXT("MaxPlayers"), TEXT("NUMBER"), TEXT("how many players may be in the game at once") },
+		  { TEXT("MaxSpectators"), TEXT("NUMBER"), TEXT("how many may watch it") },
+		  { TEXT("listen"), TEXT(""), TEXT("") },
+		  // These belong to a player who joins. An address that is copied from one may hold them.
+		  { TEXT("Name"), TEXT("NAME"), TEXT("") },
+		  { TEXT("EncryptionToken"), TEXT("TOKEN"), TEXT("") },
+		  { TEXT("SpectatorOnly"), TEXT("NUMBER"), TEXT("") },
+		  { TEXT("SplitscreenCount"), TEXT("NUMBER"), TEXT("") },
+		  { TEXT("bIsFromInvite"), TEXT(""), TEXT("") },
+		  // These say why the address before it was left.
+		  { TEXT("failed"), TEXT(""), TEXT("") },
+		  { TEXT("closed"), TEXT(""), TEXT("") },
+		  { TEXT("restart"), TEXT(""), TEXT("") },
+	  })
 {
-	TArray<FString> Lines;
-	GConfig->GetArray(TEXT("/Script/Engine.Launch"), TEXT("Switches"), Lines, GEngineIni);
-	for (const FString& Line : Lines)
-	{
-		FServerSwitch& Switch = Switches.AddDefaulted_GetRef();
-		FParse::Value(*Line, TEXT("Name="), Switch.Name);
-		FParse::Value(*Line, TEXT("Value="), Switch.Value);
-		FParse::Value(*Line, TEXT("Help="), Switch.Help);
-	}
+	AddFromConfig(TEXT("Switches"), Switches);
+	AddFromConfig(TEXT("Options"), Options);
 }
 
 bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) const
@@ -76,7 +101,41 @@ bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) con
 			return false;
 		}
 	}
+	return CheckOptions(URL, OutError);
+}
+
+bool FServerSwitches::CheckOptions(const FString& URL, FString& OutError) const
+{
+	const int32 Start = URL.Find(TEXT("?"));
+	FString Rest = Start == INDEX_NONE ? FString() : URL.Mid(Start), Option, Name, Value;
+	while (UGameplayStatics::GrabOption(Rest, Option))
+	{
+		UGameplayStatics::GetKeyValue(Option, Name, Value);
+		Name.RemoveFromStart(TEXT("-")); // This takes an option back.
+		if (int32 Portal; Name.FindChar(TEXT('#'), Portal))
+		{
+			Name.LeftInline(Portal);
+		}
+		if (!Name.IsEmpty() && !Options.ContainsByPredicate([&Name](const FServerSwitch& Each) { return Each.Name == Name; }))
+		{
+			OutError = FString::Printf(TEXT("unknown option '?%s'"), *Option);
+			return false;
+		}
+	}
 	return true;
+}
+
+/** Returns whether the log understands a command. It would take a mistyped level for "Log". */
+static bool IsLogCommand(const FString& Command)
+{
+	TArray<FString> Words;
+	Command.ParseIntoArrayWS(Words);
+	if (Words.Num() == 0 || Words[0] == TEXT("list") || Words[0] == TEXT("reset"))
+	{
+		return true;
+	}
+	const FString Level = Words.Last();
+	return Words.Num() == 2 && (Level == TEXT("Off") || Level == TEXT("All") || Level == ToString(ParseLogVerbosityFromString(Level)));
 }
 
 bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
@@ -115,6 +174,13 @@ bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
 		const FString* Wrong = Assignments.FindByPredicate([](const FString& Each) { return !Each.Contains(TEXT("=")); });
 		OutError = Wrong ? FString::Printf(TEXT("'%s' is no NAME=VALUE for -dpcvars"), **Wrong) : FString();
 	}
+	else if (Name == TEXT("logcmds"))
+	{
+		TArray<FString> Commands;
+		Value.TrimQuotes().ParseIntoArray(Commands, TEXT(","));
+		const FString* Wrong = Commands.FindByPredicate([](const FString& Each) { return !IsLogCommand(Each); });
+		OutError = Wrong ? FString::Printf(TEXT("'%s' is no CATEGORY LEVEL for -logcmds"), **Wrong) : FString();
+	}
 	return OutError.IsEmpty();
 }
 
@@ -122,10 +188,22 @@ FString FServerSwitches::GetUsage() const
 {
 	FString Usage = TEXT(
 		"Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\nWithout a map the configuration's default is opened. Console commands are read from standard input; 'quit' ends the server.\n\n");
+	const auto AddWord = [&Usage](const TCHAR* Sign, const FServerSwitch& Word)
+	{
+		const FString Form = Sign + Word.Name + (Word.Value.IsEmpty() ? TEXT("") : TEXT("=")) + Word.Value;
+		Usage += TEXT("  ") + Form.RightPad(30) + TEXT(" ") + Word.Help + TEXT("\n");
+	};
 	for (const FServerSwitch& Switch : Switches)
 	{
-		const FString Form = TEXT("-") + Switch.Name + (Switch.Value.IsEmpty() ? TEXT("") : TEXT("=")) + Switch.Value;
-		Usage += TEXT("  ") + Form.RightPad(30) + TEXT(" ") + Switch.Help + TEXT("\n");
+		AddWord(TEXT("-"), Switch);
+	}
+	Usage += TEXT("\n");
+	for (const FServerSwitch& Option : Options)
+	{
+		if (!Option.Help.IsEmpty())
+		{
+			AddWord(TEXT("?"), Option);
+		}
 	}
 	return Usage;
 }

@@ -3,17 +3,17 @@
 #include "Containers/Array.h"
 #include "Containers/UnrealString.h"
 
-/** A word that the server's command line may hold. */
+/** A switch of the server's command line, or an option of the map's address. */
 struct FServerSwitch
 {
 	FString Name;
 	FString Value; // what stands behind the '=', or nothing: "FOLDER", "NUMBER"
-	FString Help;
+	FString Help; // empty for an option that -help leaves out, because operators have no use for it
 };
 
 /**
- * The switches of the command line: the host's own, and those that the configuration lists for the game in
- * [/Script/Engine.Launch], as +Switches=(Name="NoAutoSave",Value="",Help="...").
+ * The switches of the command line and the options of the map's address: the host's own, and those that the configuration lists for the game in
+ * [/Script/Engine.Launch], as +Switches=(Name="NoAutoSave",Value="",Help="...") and +Options=(Name="loadgame",Value="SAVE",Help="...").
  */
 class FServerSwitches
 {
@@ -26,6 +26,9 @@ public:
 
 private:
 	bool CheckSwitch(const FString& Word, FString& OutError) const;
+	/** Refuses an option that nobody knows. A mistyped one would begin a new session where the operator wants to load a save. */
+	bool CheckOptions(const FString& URL, FString& OutError) const;
 
 	TArray<FServerSwitch> Switches;
+	TArray<FServerSwitch> Options;
 };

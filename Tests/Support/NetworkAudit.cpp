@@ -317,11 +317,7 @@ namespace
 		};
 		const auto IsEnteredPastSignal = [](const AKRBuildableRailroadTrack* Track)
 		{
-			// A signal still lists the tracks that have been removed in front of it until its graph changes.
-			const auto LeadsIn = [](const AKRBuildableRailroadSignal* Signal) {
-				return Signal
-					&& Signal->GetGuardedConnections().ContainsByPredicate([](const UKRRailroadTrackConnectionComponent* Guarded) { return IsValid(Guarded); });
-			};
+			const auto LeadsIn = [](const AKRBuildableRailroadSignal* Signal) { return Signal && !Signal->GetGuardedConnections().IsEmpty(); };
 			return LeadsIn(Track->GetConnection(0)->GetTrailingSignal()) || LeadsIn(Track->GetConnection(1)->GetTrailingSignal());
 		};
 		TSet<const FKRRailroadSignalBlock*> Blocks;
@@ -343,8 +339,27 @@ namespace
 		}
 	}
 
+	/** A signal and the connections at its joint name each other, and all of them belong to tracks that stand. */
+	void AuditSignals(UWorld* World, FFaults& Faults)
+	{
+		const auto IsStanding = [](const UKRRailroadTrackConnectionComponent* Connection)
+		{ return IsValid(Connection) && !IsDissolving(Connection->GetTrack()); };
+		for (const AKRBuildableRailroadSignal* const Signal : TActorRange<AKRBuildableRailroadSignal>(World))
+		{
+			for (const UKRRailroadTrackConnectionComponent* const Guarded : Signal->GetGuardedConnections())
+			{
+				Faults.Expect(IsStanding(Guarded) && Guarded->GetFacingSignal() == Signal, Signal, TEXT("guards a connection that does not face it"));
+			}
+			for (const UKRRailroadTrackConnectionComponent* const Observed : Signal->GetObservedConnections())
+			{
+				Faults.Expect(IsStanding(Observed) && Observed->GetTrailingSignal() == Signal, Signal, TEXT("observes a connection that does not trail it"));
+			}
+		}
+	}
+
 	void AuditRailroad(UWorld* World, FFaults& Faults)
 	{
+		AuditSignals(World, Faults);
 		TArray<AKRBuildableRailroadTrack*> Tracks;
 		for (const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : AKRRailroadSubsystem::Get(World)->GetTracks())
 		{

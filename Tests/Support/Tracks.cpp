@@ -1,7 +1,10 @@
 #include "Tracks.h"
 
+#include "Algo/Count.h"
+#include "Algo/Sort.h"
 #include "Belts.h"
 #include "Buildings.h"
+#include "EngineUtils.h"
 
 namespace
 {
@@ -68,4 +71,19 @@ AKRBuildableRailroadSignal* PlaceSignal(UKRRailroadTrackConnectionComponent* End
 {
 	return SpawnBuilding<AKRBuildableRailroadSignal>(End->GetWorld(), Package, End->GetComponentLocation() + End->GetRightVector() * 400.0,
 		[End](AKRBuildableRailroadSignal& Signal) { Signal.AddGuardedConnection(End); });
+}
+
+TArray<FString> DescribeRailroad(UWorld* World)
+{
+	TArray<FString> Lines;
+	for (const AKRBuildableRailroadTrack* const Track : TActorRange<AKRBuildableRailroadTrack>(World))
+		Lines.Add(FString::Printf(TEXT("Track %s: %i"), *Track->GetActorTransform().ToString(), Track->GetSignalBlockID()));
+	for (const AKRBuildableRailroadSignal* const Signal : TActorRange<AKRBuildableRailroadSignal>(World))
+	{
+		const int32 NumGuarded = Algo::CountIf(Signal->GetGuardedConnections(), [](const UObject* Connection) { return IsValid(Connection); });
+		Lines.Add(FString::Printf(TEXT("Signal %s: %s, %s, %i, guards %i"), *Signal->GetActorTransform().ToString(),
+			*UEnum::GetValueAsString(Signal->GetAspect()), *UEnum::GetValueAsString(Signal->GetBlockValidation()), Signal->GetVisualState(), NumGuarded));
+	}
+	Algo::Sort(Lines);
+	return Lines;
 }

@@ -21,5 +21,8 @@ TArray<AKRBuildableRailroadTrack*> LayLine(UWorld* World, const TArray<FVector>&
 /** Places a lever that controls the switch at the end of a track. */
 AKRBuildableRailroadSwitchControl* PlaceLever(UKRRailroadTrackConnectionComponent* End);
 
+/** Lists what a machine knows of the signals and of the blocks of the tracks. */
+TArray<FString> DescribeRailroad(UWorld* World);
+
 /** Places a signal of the sample game that trains meet when they leave a track through an end. */
 AKRBuildableRailroadSignal* PlaceSignal(UKRRailroadTrackConnectionComponent* End, const TCHAR* Package = TEXT("Railroad/Build_GuardLamp"));

@@ -321,6 +321,13 @@ TEST_F(Equipping, APlayerGetsHisKeysBackWhenTheLastWindowThatTakesThemCloses)
 		GameUI->RemoveInteractWidget(Windows[1]);
 		EXPECT_TRUE(IsBound(Ada, Context));
 		GameUI->RemoveInteractWidget(Wheel);
+
+		Tap(Ada, EKeys::Escape);
+		ASSERT_TRUE(GameUI->IsPauseMenuOpen());
+		GameUI->RemoveInteractWidget(Open(true));
+		EXPECT_FALSE(IsBound(Ada, Context)) << "The pause menu takes the keys, too.";
+		Tap(Ada, EKeys::Escape);
+		EXPECT_TRUE(IsBound(Ada, Context));
 	}
 	Tap(Ada, EKeys::H);
 	EXPECT_TRUE(Ada.Own->HasHolsteredEquipment());

@@ -1,9 +1,9 @@
-#include "Algo/Count.h"
 #include "Algo/Sort.h"
 #include "Buildings.h"
 #include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "Math/RandomStream.h"
+#include "NetworkAudit.h"
 #include "RailroadDrawing.h"
 #include "ReplicationGraph.h"
 #include "Tracks.h"
@@ -115,25 +115,10 @@ namespace
 					Tick();
 				}
 				ASSERT_EQ(Describe(), Shown);
+				ASSERT_TRUE(NetworksMatchConnections(World->Get()));
 			}
 			CloseWorld(*World);
 		}
-	}
-
-	/** Lists what a machine knows of the signals and of the blocks of the tracks. */
-	TArray<FString> DescribeForPlayers(UWorld* World)
-	{
-		TArray<FString> Lines;
-		for (const AKRBuildableRailroadTrack* const Track : TActorRange<AKRBuildableRailroadTrack>(World))
-			Lines.Add(FString::Printf(TEXT("Track %s: %i"), *Track->GetActorTransform().ToString(), Track->GetSignalBlockID()));
-		for (const AKRBuildableRailroadSignal* const Signal : TActorRange<AKRBuildableRailroadSignal>(World))
-		{
-			const int32 NumGuarded = Algo::CountIf(Signal->GetGuardedConnections(), [](const UObject* Connection) { return IsValid(Connection); });
-			Lines.Add(FString::Printf(TEXT("Signal %s: %s, %s, %i, guards %i"), *Signal->GetActorTransform().ToString(),
-				*UEnum::GetValueAsString(Signal->GetAspect()), *UEnum::GetValueAsString(Signal->GetBlockValidation()), Signal->GetVisualState(), NumGuarded));
-		}
-		Algo::Sort(Lines);
-		return Lines;
 	}
 
 	TEST_F(FRandomChanges, AClientSeesEachOfThem)
@@ -143,11 +128,11 @@ namespace
 		{
 			ChangeSomething();
 			Advance(1.25, 0.25f);
-			ASSERT_EQ(DescribeForPlayers(Client), DescribeForPlayers(*World)) << "step " << Step;
+			ASSERT_EQ(DescribeRailroad(Client), DescribeRailroad(*World)) << "step " << Step;
 		}
 		FTestWorld& Latecomer = OpenClient(*World, "?Name=Bo");
 		Advance(2.0, 0.25f);
-		EXPECT_EQ(DescribeForPlayers(Latecomer), DescribeForPlayers(*World));
+		EXPECT_EQ(DescribeRailroad(Latecomer), DescribeRailroad(*World));
 	}
 
 	TEST_F(FRandomChanges, ASignalRecoloursOnlyTheBlockThatItDividesAndSetsItsHalvesApart)

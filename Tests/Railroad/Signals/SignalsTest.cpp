@@ -4,6 +4,7 @@
 #include "Engine/LocalPlayer.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "NetworkAudit.h"
 #include "RailroadDrawing.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SetValue.h"
@@ -85,6 +86,24 @@ namespace
 		Tick();
 		EXPECT_EQ(New->GetAspect(), ERailroadSignalAspect::RSA_Stop);
 		EXPECT_EQ(New->GetBlockValidation(), RBV_Unvalidated);
+	}
+
+	TEST_F(FSignalLife, ASignalForgetsADismantledTrackAtOnceAndIsSavedWithoutIt)
+	{
+		for (const int32 Column : { 1, 3 })
+		{
+			FTestWorld& World = Open();
+			const FRailroadDrawing Drawing(World, { "+->-:-+", "   \\   ", "    +-+" });
+			Tick();
+			IKRDismantleInterface::Execute_Dismantle(Drawing.GetTrack(0, Column));
+			EXPECT_TRUE(NetworksMatchConnections(World.Get())) << Column;
+			const FLogLines Log;
+			FTestWorld& Loaded = Restart(World);
+			EXPECT_FALSE(Log.Contains(TEXT("nullpointers"))) << Column;
+			Tick();
+			EXPECT_TRUE(NetworksMatchConnections(Loaded.Get())) << Column;
+			CloseWorld(Loaded);
+		}
 	}
 
 	TEST_F(FSignalLife, ASignalInTheMiddleOfATrackDividesItsBlockAtOnce)

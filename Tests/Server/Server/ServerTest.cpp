@@ -143,13 +143,15 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
 	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSaveOnStop=False\nmSesionName=Mine\n";
 
-	FServerProcess Server({ "-saveddir=" + Folder, "-dpcvars=t.ParallelTickGroupSize=many,t.TickRate=20" });
+	FServerProcess Server({ "-saveddir=" + Folder, "-dpcvars=t.ParallelTickGroupSize=many,t.TickRate=20", "-logcmds=LogSave Verbose,LogSaev Verbose" });
 	EXPECT_TRUE(Server.WaitFor("has no setting 'mSesionName'")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("not many")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("There is no log category 'LogSaev'")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_TRUE(Server.WaitFor("seconds of play are not saved")) << Server.GetOutput();
 	EXPECT_EQ(Server.Wait(), 0);
 	EXPECT_EQ(Server.GetOutput().find("t.TickRate"), std::string::npos) << Server.GetOutput();
+	EXPECT_EQ(Server.GetOutput().find("'LogSave'"), std::string::npos) << Server.GetOutput();
 	std::filesystem::remove_all(Folder);
 }
 
@@ -261,6 +263,8 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "One", "Two" }, 2, "'Two' stands behind 'One'" },
 		{ { "-tickrate=20", "-TickRate=30" }, 2, "'-TickRate' is given twice" },
 		{ { "-dpcvars=t.TickRate" }, 2, "'t.TickRate' is no NAME=VALUE" },
+		{ { "-logcmds=LogSave Verbos" }, 2, "'LogSave Verbos' is no CATEGORY LEVEL" },
+		{ { "Start?loadgmae=Harbor" }, 2, "unknown option '?loadgmae=Harbor'" },
 		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
 		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
 		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere', only these: Reedmarsh, Start" },

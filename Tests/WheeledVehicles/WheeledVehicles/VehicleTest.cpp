@@ -10,6 +10,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "Engine/DamageEvents.h"
 #include "FindActor.h"
+#include "GameFramework/GameModeBase.h"
 #include "GameFramework/SpringArmComponent.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
@@ -477,6 +478,26 @@ TEST_F(Vehicles, ADeadTruckLetsItsDriverOutAndDropsItsItems)
 		NumItems += It->GetPickupItems().NumItems;
 	}
 	EXPECT_EQ(NumItems, 30);
+}
+
+TEST_F(Vehicles, ATruckThatFallsOutOfTheWorldLeavesItsItemsWherePlayersCanGetThem)
+{
+	Server = &OpenWorld(TEXT("/Game/Maps/Start"));
+	const FVector AboveGround(-20000, 0, 0), AtStart = (*Server)->GetAuthGameMode()->FindPlayerStart(nullptr)->GetActorLocation();
+	for (const auto& [Below, Expected] : { std::pair(AboveGround, AboveGround), std::pair(FVector(0, 1e7, 0), AtStart) })
+	{
+		AKRWheeledVehicle* const Truck = Park(AboveGround + FVector(0, 0, 20));
+		Truck->GetStorageInventory()->AddStack(FInventoryStack(7, Clay()));
+		Truck->SetActorLocation(Below - FVector(0, 0, 4900), false, nullptr, ETeleportType::TeleportPhysics);
+		Truck->FellOutOfWorld(*GetDefault<UDamageType>());
+		EXPECT_FALSE(IsValid(Truck));
+		TActorIterator<AKRCrate> Crate(*Server);
+		ASSERT_TRUE(Crate);
+		EXPECT_LT(FVector::Dist(Crate->GetActorLocation(), Expected), 300.0) << testing::PrintToString(Crate->GetActorLocation().ToString());
+		EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay()), 7);
+		EXPECT_EQ(Crate->GetInventory()->GetNumItems(Peat()), 20);
+		Crate->Destroy();
+	}
 }
 
 TEST_F(Vehicles, ATruckBreaksABushAndKnocksAPlayerOverOnce)

@@ -120,6 +120,13 @@ void FLogSuppressionInterface::SetVerbosity(const FName& Category, ELogVerbosity
 	}
 }
 
+bool FLogSuppressionInterface::HasCategory(const FName& Category) const
+{
+	FLogCategories& Categories = FLogCategories::Get();
+	FScopeLock Guard(&Categories.Lock);
+	return Categories.Loaded.ContainsByPredicate([&Category](const FLogCategoryBase* Loaded) { return Loaded->GetCategoryName() == Category; });
+}
+
 void FLogSuppressionInterface::ProcessConfigAndCommandLine()
 {
 	GConfig->ForEachEntry(

@@ -24,6 +24,9 @@ public:
 	/** Sets the verbosity of a category, even if it registers later. */
 	void SetVerbosity(const FName& Category, ELogVerbosity::Type Verbosity);
 
+	/** Returns whether a loaded library has a category of this name. */
+	bool HasCategory(const FName& Category) const;
+
 private:
 	FLogSuppressionInterface() = default;
 };

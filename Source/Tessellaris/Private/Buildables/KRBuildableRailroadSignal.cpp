@@ -139,6 +139,28 @@ void AKRBuildableRailroadSignal::AddObservedConnection( UKRRailroadTrackConnecti
 	mObservedConnections.AddUnique( connection );
 }
 
+void AKRBuildableRailroadSignal::RemoveConnection( UKRRailroadTrackConnectionComponent* connection )
+{
+	if( connection->GetFacingSignal() == this )
+	{
+		connection->SetFacingSignal( nullptr );
+	}
+	if( connection->GetTrailingSignal() == this )
+	{
+		connection->SetTrailingSignal( nullptr );
+	}
+	if( mGuardedConnections.Remove( connection ) > 0 )
+	{
+		FlushNetDormancy();
+	}
+	mObservedConnections.Remove( connection );
+	if( mGuardedConnections.IsEmpty() && mObservedConnections.IsEmpty() )
+	{
+		SetObservedBlock( nullptr );
+		OnBlockChanged();
+	}
+}
+
 void AKRBuildableRailroadSignal::UpdateConnections()
 {
 	const auto IsGone = []( const UKRRailroadTrackConnectionComponent* connection ) { return !IsValid( connection ); };
@@ -187,17 +209,6 @@ int32 AKRBuildableRailroadSignal::FindTrackGraphID() const
 		}
 	}
 	return INDEX_NONE;
-}
-
-void AKRBuildableRailroadSignal::OnTrackRemoved( const AKRBuildableRailroadTrack& track )
-{
-	const auto BelongsToOtherTrack = [ &track ]( const UKRRailroadTrackConnectionComponent* connection )
-	{ return IsValid( connection ) && connection->GetTrack() && connection->GetTrack() != &track; };
-	if( !mGuardedConnections.ContainsByPredicate( BelongsToOtherTrack ) && !mObservedConnections.ContainsByPredicate( BelongsToOtherTrack ) )
-	{
-		SetObservedBlock( nullptr );
-		OnBlockChanged();
-	}
 }
 
 void AKRBuildableRailroadSignal::DisconnectSignal()

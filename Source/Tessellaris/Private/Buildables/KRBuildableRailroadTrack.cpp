@@ -82,6 +82,7 @@ void AKRBuildableRailroadTrack::Destroyed()
 	{
 		Railroad->RemoveTrack( this );
 	}
+	LeaveSignals();
 	Super::Destroyed();
 }
 

@@ -68,6 +68,7 @@ void AKRBuildableRailroadTrack::Dismantle_Implementation()
 			}
 		}
 	}
+	LeaveSignals();
 	Super::Dismantle_Implementation();
 }
 

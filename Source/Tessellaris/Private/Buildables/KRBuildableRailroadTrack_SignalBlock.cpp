@@ -1,9 +1,11 @@
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "Components/SplineComponent.h"
 #include "Components/SplineMeshComponent.h"
 #include "KRLogCategories.h"
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadSubsystem.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
 
 void AKRBuildableRailroadTrack::SetSignalBlock( const TWeakPtr<FKRRailroadSignalBlock>& block )
@@ -33,6 +35,24 @@ void AKRBuildableRailroadTrack::SetSignalBlock( const TWeakPtr<FKRRailroadSignal
 	{
 		UpdateBlockVisualizationColor();
 		FlushNetDormancy();
+	}
+}
+
+void AKRBuildableRailroadTrack::LeaveSignals()
+{
+	if( !HasAuthority() )
+	{
+		return;
+	}
+	for( UKRRailroadTrackConnectionComponent* const Connection : mConnections )
+	{
+		for( AKRBuildableRailroadSignal* const Signal : { Connection->GetFacingSignal(), Connection->GetTrailingSignal() } )
+		{
+			if( Signal )
+			{
+				Signal->RemoveConnection( Connection );
+			}
+		}
 	}
 }
 

@@ -10,7 +10,7 @@
 #include "KRGameplayTags.h"
 #include "Player/KRPlayerController.h"
 #include "Settings/KRGameUserSettings.h"
-#include "UI/KRGameUI.h"
+#include "UI/KROpenWidgets.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerMappingContext )
 
@@ -140,17 +140,20 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	if( isLocallyPossessed )
 	{
 		mLastLocalController = GetKRPlayerController();
-		// A window that has closed in the meantime has told the vehicle.
-		mIsInteractWidgetOpen = mIsInteractWidgetOpen && GetGameUI() && GetGameUI()->HasActiveInteractWidget();
+		// A window that has opened or closed in the meantime has told only the vehicle.
+		mIsInteractWidgetOpen = IsDisabledByOtherWidget( *this, nullptr, &UKRInteractWidget::mDisablePlayerActions );
 	}
 	else
 	{
 		ReleaseHeldActions();
 	}
-	for( const EPlayerMappingContextCategory Category : { Movement, Camera, Actions, EquipmentHandling, Interface } )
+	for( const EPlayerMappingContextCategory Category : { Movement, Camera, Interface } )
 	{
 		SetMappingContextEnabled( Category, isLocallyPossessed );
 	}
+	const bool IsHandlingDisabled = IsDisabledByOtherWidget( *this, nullptr, &UKRInteractWidget::mDisablePlayerEquipmentManagement );
+	SetMappingContextEnabled( Actions, isLocallyPossessed && !mIsInteractWidgetOpen );
+	SetMappingContextEnabled( EquipmentHandling, isLocallyPossessed && !IsHandlingDisabled );
 	SetMappingContextEnabled( GamepadDefault, isLocallyPossessed && !mActiveMenu );
 
 	// A client may have equipped its tools before it learnt that the character is its own.

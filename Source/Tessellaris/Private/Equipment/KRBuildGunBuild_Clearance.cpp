@@ -1,5 +1,6 @@
 #include "Equipment/KRBuildGunBuild.h"
 
+#include "AbstractInstanceManager.h"
 #include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildable.h"
 #include "Components/BoxComponent.h"
@@ -16,6 +17,24 @@ static AActor* FindDetectedActor( UPrimitiveComponent* component, int32 bodyInde
 		return Building->GetIsLightweightTemporary() || Building->ManagedByLightweightBuildableSubsystem() ? nullptr : Actor;
 	}
 	return Cast<AKRBlueprintProxy>( Actor );
+}
+
+/** Returns whether a detector overlaps an actor by any of its components or abstract instances. */
+static bool IsOverlapping( const UPrimitiveComponent& detector, AActor& actor )
+{
+	// A detector in a factory has hundreds of overlaps, but a component of a building only a few.
+	for( const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>( &actor ) )
+	{
+		if( Component->IsOverlappingComponent( &detector ) )
+		{
+			return true;
+		}
+	}
+	const AKRBuildable* const Building = Cast<AKRBuildable>( &actor );
+	FInstanceHandle Instance; // Outside the lambda, its array of custom data is allocated only once.
+	const auto IsInstanceOfActor = [ & ]( const FOverlapInfo& overlap )
+	{ return overlap.GetBodyIndex() != INDEX_NONE && AAbstractInstanceManager::ResolveHit( overlap.OverlapInfo, Instance ) && Instance.GetOwner() == &actor; };
+	return Building && !Building->GetLightweightInstanceHandles().IsEmpty() && detector.GetOverlapInfos().ContainsByPredicate( IsInstanceOfActor );
 }
 
 FActorClearanceData* UKRBuildGunStateBuild::GetClearanceDataForActor( const AActor* actor )
@@ -71,9 +90,7 @@ void UKRBuildGunStateBuild::EndClearanceDetectorOverlap(
 {
 	AActor* const Actor = FindDetectedActor( otherComponent, otherBodyIndex );
 	FActorClearanceData* const Data = GetClearanceDataForActor( Actor );
-	const auto IsOfSameActor = [ Actor ]( const FOverlapInfo& overlap )
-	{ return FindDetectedActor( overlap.OverlapInfo.GetComponent(), overlap.GetBodyIndex() ) == Actor; };
-	if( !Data || overlappedComponent->GetOverlapInfos().ContainsByPredicate( IsOfSameActor ) )
+	if( !Data || IsOverlapping( *overlappedComponent, *Actor ) )
 	{
 		return;
 	}

@@ -263,11 +263,17 @@ void AKRPlayerController::UpdateHoveredMapMarker()
 
 void AKRPlayerController::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
+	UKRGameUI* const GameUI = GetGameUI();
+	if( GameUI )
+	{
+		GameUI->OnInteractWidgetAddedOrRemoved( widget, added );
+	}
 	if( AKRCharacterPlayer* const PlayerCharacter = GetPawn<AKRCharacterPlayer>() )
 	{
 		PlayerCharacter->OnInteractWidgetAddedOrRemoved( widget, added );
 	}
-	SetMappingContextBound( mMappingContextMapMarkerMode, !added, GetMappingContextPriority() );
+	const bool IsAnyOpen = added || ( GameUI && !GameUI->GetOpenInteractWidgets().IsEmpty() );
+	SetMappingContextBound( mMappingContextMapMarkerMode, !IsAnyOpen, GetMappingContextPriority() );
 	if( added && mIsInMapMarkerMode )
 	{
 		ExitMapMarkerMode();

@@ -271,18 +271,3 @@ void AKRRailroadSubsystem::RemoveSignal( AKRBuildableRailroadSignal* signal )
 		MarkGraphAsChanged( GraphID );
 	}
 }
-
-void AKRRailroadSubsystem::UpdateSignalsWithoutTrack( const AKRBuildableRailroadTrack& removedTrack )
-{
-	for( const int32 End : { 0, 1 } )
-	{
-		const UKRRailroadTrackConnectionComponent& Connection = *removedTrack.GetConnection( End );
-		for( AKRBuildableRailroadSignal* const Signal : { Connection.GetFacingSignal(), Connection.GetTrailingSignal() } )
-		{
-			if( Signal )
-			{
-				Signal->OnTrackRemoved( removedTrack );
-			}
-		}
-	}
-}

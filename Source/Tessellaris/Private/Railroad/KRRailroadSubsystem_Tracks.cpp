@@ -53,7 +53,6 @@ void AKRRailroadSubsystem::RemoveTrack( AKRBuildableRailroadTrack* track )
 	{
 		UE_LOG( LogRailroad, Log, TEXT( "RemoveTrack, remove '%s', currently part of graph '%i'." ), *track->GetName(), track->GetTrackGraphID() );
 		RemoveTrackFromGraph( track );
-		UpdateSignalsWithoutTrack( *track );
 	}
 }
 

@@ -95,6 +95,18 @@ void UKRGameUI::RemoveInteractWidget( UKRInteractWidget* widgetToRemove )
 	}
 }
 
+void UKRGameUI::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
+{
+	if( added )
+	{
+		mOpenInteractWidgets.AddUnique( widget );
+	}
+	else
+	{
+		mOpenInteractWidgets.Remove( widget );
+	}
+}
+
 UKRInteractWidget* UKRGameUI::GetInteractWidgetOfClass( TSubclassOf<UKRInteractWidget> interactWidgetClass ) const
 {
 	for( UKRInteractWidget* const Widget : mInteractWidgetStack )

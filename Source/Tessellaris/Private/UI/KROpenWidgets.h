@@ -13,6 +13,6 @@ inline bool IsDisabledByOtherWidget( const AKRCharacterPlayer& player, const UKR
 {
 	const UKRGameUI* const GameUI = player.GetGameUI();
 	return GameUI
-		&& GameUI->GetInteractWidgetStack().ContainsByPredicate(
+		&& GameUI->GetOpenInteractWidgets().ContainsByPredicate(
 			[ = ]( const UKRInteractWidget* other ) { return other && other != widget && other->*disables; } );
 }

@@ -2,7 +2,6 @@
 
 #include "Engine/World.h"
 #include "GameFramework/PlayerController.h"
-#include "LandscapeProxy.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -88,21 +87,17 @@ void AKRVehicleSubsystem::TryRescueVehicle( AKRWheeledVehicleInfo& info )
 	}
 
 	const FVector Start = info.GetActorTransform().TransformPosition( info.GetLocalBounds().GetCenter() + FVector( 0.0, 0.0, info.GetWheelRadius() / 2.f ) );
-	const FVector Top = Start + FVector( 0.0, 0.0, SearchHeightRatio * Vehicle.GetSimulationDistance() );
-	TArray<FHitResult> Hits;
-	GetWorld()->LineTraceMultiByObjectType(
-		Hits, Start, Top, FCollisionObjectQueryParams::AllStaticObjects, FCollisionQueryParams( SCENE_QUERY_STAT( RescueVehicle ), false, &Vehicle ) );
-	const FHitResult* const Ground = Hits.FindByPredicate( []( const FHitResult& hit ) { return Cast<ALandscapeProxy>( hit.GetActor() ) != nullptr; } );
-	if( !Ground )
+	const double SearchHeight = SearchHeightRatio * Vehicle.GetSimulationDistance();
+	FVector Ground;
+	if( !Vehicle.FindLandscapeAbove( Start, SearchHeight, Ground ) )
 	{
 		Vehicle.mNextRescueCheckTime = Now + RetryInterval;
 		return;
 	}
 
-	FTransform Place(
-		FRotator( 0.0, info.GetActorRotation().Yaw, 0.0 ), FVector( info.GetActorLocation().X, info.GetActorLocation().Y, Ground->ImpactPoint.Z ) );
+	FTransform Place( FRotator( 0.0, info.GetActorRotation().Yaw, 0.0 ), FVector( info.GetActorLocation().X, info.GetActorLocation().Y, Ground.Z ) );
 	const double HalfHeight = info.GetLocalBounds().GetExtent().Z;
-	while( Place.GetLocation().Z < Top.Z && Vehicle.IsOverlappingOther( Place ) )
+	while( Place.GetLocation().Z < Start.Z + SearchHeight && Vehicle.IsOverlappingOther( Place ) )
 	{
 		Place.AddToTranslation( FVector( 0.0, 0.0, HalfHeight > 0.0 ? HalfHeight : DefaultLift ) );
 	}

@@ -2,12 +2,16 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Components/PrimitiveComponent.h"
+#include "Engine/World.h"
 #include "Factory/KRBuildEffectSettings.h"
 #include "Factory/KRMaterialEffect_Build.h"
+#include "GameFramework/GameModeBase.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
+#include "KRLogCategories.h"
 #include "Kismet/GameplayStatics.h"
+#include "LandscapeProxy.h"
 #include "Progression/KRRecipe.h"
 #include "Rendering/KROutlineComponent.h"
 
@@ -217,4 +221,40 @@ void AKRVehicle::Stat_StockInventory( TArray<FItemAmount>& out_amounts ) const
 	TArray<FInventoryStack> Stacks;
 	GetDismantleInventoryReturns( Stacks );
 	AppendStacksAsAmounts( Stacks, out_amounts );
+}
+
+// --- Below the world ---
+
+bool AKRVehicle::FindLandscapeAbove( const FVector& start, double distance, FVector& out_ground ) const
+{
+	TArray<FHitResult> Hits;
+	GetWorld()->LineTraceMultiByObjectType( Hits, start, start + FVector( 0.0, 0.0, distance ), FCollisionObjectQueryParams::AllStaticObjects,
+		FCollisionQueryParams( SCENE_QUERY_STAT( FindLandscapeAbove ), false, this ) );
+	const FHitResult* const Ground = Hits.FindByPredicate( []( const FHitResult& hit ) { return Cast<ALandscapeProxy>( hit.GetActor() ) != nullptr; } );
+	if( Ground )
+	{
+		out_ground = Ground->ImpactPoint;
+	}
+	return Ground != nullptr;
+}
+
+void AKRVehicle::FellOutOfWorld( const UDamageType& damageType )
+{
+	TArray<FInventoryStack> Items;
+	if( HasAuthority() && !mIsDismantled )
+	{
+		GetDismantleInventoryReturns( Items );
+	}
+	if( !Items.IsEmpty() )
+	{
+		constexpr double MaxDepth = 1000000.0;
+		FVector Place = GetActorLocation();
+		if( !FindLandscapeAbove( Place, MaxDepth, Place ) )
+		{
+			Place = GetWorld()->GetAuthGameMode()->FindPlayerStart( nullptr )->GetActorLocation();
+		}
+		UE_LOG( LogGame, Display, TEXT( "%s has fallen out of the world. Its items lie in a crate at %s" ), *GetName(), *Place.ToCompactString() );
+		FDismantleHelpers::DropRefundOnGroundNoActor( GetWorld(), Place, this, Items );
+	}
+	Super::FellOutOfWorld( damageType );
 }

@@ -72,6 +72,11 @@ public:
 	/** Let the signal guard or observe one connection. The other connections of the joint follow when the signal begins play. */
 	void AddGuardedConnection( UKRRailroadTrackConnectionComponent* connection );
 	void AddObservedConnection( UKRRailroadTrackConnectionComponent* connection );
+	/**
+	 * Lets the signal neither guard nor observe a connection any more. Without any other, it shows stop at once. Otherwise, the next rebuild of the blocks
+	 * updates it. Server only.
+	 */
+	void RemoveConnection( UKRRailroadTrackConnectionComponent* connection );
 
 	/** Raised on each machine when the signal's appearance has changed. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Railroad|Signal" )
@@ -114,8 +119,6 @@ private:
 	bool GuardsTrackOf( const FKRRailroadSignalBlock& block ) const;
 	/** Returns the ID of the graph of the first guarded track, or INDEX_NONE. */
 	int32 FindTrackGraphID() const;
-	/** Lets the signal show stop if that was the last track at its joint. Otherwise, the next rebuild of the blocks updates it. */
-	void OnTrackRemoved( const AKRBuildableRailroadTrack& track );
 
 	void SetObservedBlock( const TWeakPtr<FKRRailroadSignalBlock>& block );
 	void OnBlockChanged();

@@ -176,6 +176,8 @@ private:
 	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
 	void RemoveStaleOverlappingTracks();
+	/** Takes the track off the signals at its ends, so that they neither save nor show a track that has been dismantled. Does nothing on a client. */
+	void LeaveSignals();
 	void AddBlockVisualizationSegment( float start, float length );
 	void UpdateBlockVisualizationColor();
 

@@ -246,8 +246,6 @@ private:
 	void NumberNewSignalBlocks( const FTrackGraph& graph, TSet<int32>& usedIDs );
 	/** Hands the reservations of dropped blocks over to those that have taken their place, so that no signal closes in front of a train that can pass it. */
 	void RestoreReservations();
-	/** Updates the signals at the ends of a removed track that no graph knows any more. */
-	void UpdateSignalsWithoutTrack( const AKRBuildableRailroadTrack& removedTrack );
 	/** Marks all graphs for a rebuild when the interval of the console variable Trains.DebugRebuildGraphInterval has passed. */
 	void ForceTrackGraphRebuild( float deltaTime );
 

@@ -79,6 +79,11 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Interact Widgets" )
 	bool HasActiveInteractWidget() const { return !mInteractWidgetStack.IsEmpty(); }
 
+	/** The player's controller calls this when an interact widget opens or closes, also for one beside the stack, such as the pause menu. */
+	void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added );
+	/** Returns the widgets that are open on the stack or beside it. */
+	const TArray<TObjectPtr<UKRInteractWidget>>& GetOpenInteractWidgets() const { return mOpenInteractWidgets; }
+
 	// --- Pause menu ---
 
 	/** Lets the open window or popup handle the pause key, or else opens the pause menu. */
@@ -251,6 +256,10 @@ private:
 	/** The open interact widgets, oldest first. */
 	UPROPERTY()
 	TArray<TObjectPtr<UKRInteractWidget>> mInteractWidgetStack;
+
+	/** Those of the stack, and those that only the player's controller was told of. */
+	UPROPERTY()
+	TArray<TObjectPtr<UKRInteractWidget>> mOpenInteractWidgets;
 
 	UPROPERTY()
 	TObjectPtr<UKRAudioMessage> mActiveAudioMessage;

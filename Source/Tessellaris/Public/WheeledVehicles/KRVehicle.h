@@ -83,6 +83,8 @@ public:
 	/** Passes damage of the redirected types on to the driver. The vehicle itself takes none, so the result is always 0. */
 	float TakeDamage( float damageAmount, const FDamageEvent& damageEvent, AController* eventInstigator, AActor* damageCauser ) override;
 	UPawnMovementComponent* GetMovementComponent() const override { return nullptr; }
+	/** Leaves the items of the vehicle in a crate on the ground above it, or at a player start if there is no ground. The vehicle itself is lost. */
+	void FellOutOfWorld( const UDamageType& damageType ) override;
 
 	// AKRDriveablePawn
 	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
@@ -194,6 +196,9 @@ public:
 	void Dismantle_Implementation() override;
 	void StartIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
 	void StopIsLookedAtForDismantle_Implementation( AKRCharacterPlayer* byCharacter ) override;
+
+	/** Looks for the landscape between a point and one that is higher by the distance. Returns false if there is none. */
+	bool FindLandscapeAbove( const FVector& start, double distance, FVector& out_ground ) const;
 
 	bool GetIsDismantled() const { return mIsDismantled; }
 	bool IsPlayingBuildEffect() const { return mIsPlayingBuildEffect; }
