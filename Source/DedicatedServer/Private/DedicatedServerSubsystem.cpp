@@ -349,7 +349,8 @@ UKRSaveSession* UDedicatedServerSubsystem::GetPlayedSession() const
 {
 	const UWorld* const World = GetGameInstance()->GetWorld();
 	const AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
-	return GameMode && mStartFrame != GFrameCounter ? GameMode->GetSaveSession() : nullptr;
+	const bool IsPassedThrough = mIsGoingBack && World && !World->NextURL.IsEmpty();
+	return GameMode && mStartFrame != GFrameCounter && !IsPassedThrough ? GameMode->GetSaveSession() : nullptr;
 }
 
 static bool SavesOnStop() { return GetDefault<UDedicatedServerSettings>()->mSaveOnStop || FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ); }

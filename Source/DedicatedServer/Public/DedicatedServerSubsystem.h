@@ -41,7 +41,10 @@ private:
 	void TakePlaceInSaveFolder();
 	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();
-	/** Returns the save session of the world that has been played; null if nothing has been played, for instance because the start has failed. */
+	/**
+	 * Returns the save session of the world that has been played. Returns null if nothing has been played in it, because the start has failed or because the
+	 * server is about to go back from it.
+	 */
 	UKRSaveSession* GetPlayedSession() const;
 	/** Saves the world as SESSION_continue, once in a frame, and returns whether the file was written. */
 	bool SaveForNextStart( UKRSaveSession& Session );
