@@ -144,6 +144,15 @@ TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
 	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
 }
 
+TEST_F(FNextSession, ATravelToASaveThatCannotBeWrittenIsRefused)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
+	IFileManager::Get().MakeDirectory(*(GetPath(TEXT("Late")) + TEXT("/InTheWay")), true);
+	SessionOf(World).SaveGame(TEXT("Late"), FOnSaveWorldComplete(), nullptr);
+	World.Exec(TEXT("servertravel /Tests/Maps/SaveWorld?loadgame=Late"));
+	EXPECT_FALSE(AwaitTravel(World));
+}
+
 TEST_F(FNextSession, TheManagerSavesListsAndDeletes)
 {
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
