@@ -32,7 +32,7 @@ private:
 	/** Tells the operator which session was opened, and whether it comes from a save. */
 	void OnMapLoaded( UWorld* World );
 	/**
-	 * Leaves a world whose URL names a save that has not loaded: ends a starting server, and lets a running one go on with the newest save.
+	 * Leaves a world whose URL names a save that has not loaded: ends a starting server, and lets a running one go on with the newest save that loads.
 	 * 
 	 * @return false if the world is wanted all the same, or if there is nowhere to go.
 	 */
@@ -56,8 +56,8 @@ private:
 	/** The engine's frame counter at the last call of SaveForNextStart, and what that returned. */
 	uint64 mSaveFrame = 0;
 	bool mIsSaveWritten = false;
-	/** True on the way back from a world whose save has not loaded. */
-	bool mIsGoingBack = false;
+	/** The names of the saves that have not loaded, while a running server looks for one that does. Empty once it has found a world to stay in. */
+	TArray<FString> mRefusedSaves;
 	/** True while the starting server opens one save after the other, until one loads. */
 	bool mIsTryingSaves = false;
 

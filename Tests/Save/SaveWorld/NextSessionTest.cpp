@@ -144,6 +144,29 @@ TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
 	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
 }
 
+/** An administrator who loads a save does not save the world before. */
+TEST_F(FNextSession, TheWayBackFromARefusedSaveLeadsToTheNewestThatLoads)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"), TEXT("/Game/Maps/Start"));
+	Save(World, TEXT("Whole"));
+	for (const TCHAR* Name : { TEXT("AlsoTorn"), TEXT("Torn") })
+	{
+		Save(World, Name);
+		FSaveFile Torn = ReadFile(Name);
+		Torn.Body.SetNum(Torn.Body.Num() / 2);
+		WriteFile(Name, Torn);
+	}
+	Save(World, TEXT("Cut"));
+	TArray64<uint8> Cut = ReadBytes(TEXT("Cut"));
+	Cut.SetNum(Cut.Num() / 2);
+	WriteBytes(TEXT("Cut"), Cut);
+
+	World->ServerTravel(TEXT("/Game/Maps/Start?loadgame=Torn"), true);
+	ASSERT_TRUE(AwaitTravel(World));
+	EXPECT_TRUE(AdvanceUntil([&] { return ModeOf(World).ShouldLoadSave(); }, 2.0));
+	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
+}
+
 TEST_F(FNextSession, ATravelToASaveThatCannotBeWrittenIsRefused)
 {
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
