@@ -105,8 +105,8 @@ namespace
 	/** Returns whether a newer version of the game has written the save. */
 	bool IsOfNewerGame( const FSaveHeader& Save ) { return Save.SaveVersion > FSaveCustomVersion::LatestVersion; }
 
-	/** Finds the saves of the named session or, without a name, of the session that was saved last. Leaves out a session that another server plays. */
-	FFoundSaves FindSavesToContinue( UWorld* World, const FString& SessionName )
+	/** Finds the saves of the named session or, without a name, of all sessions, newest first. Leaves out the sessions that other servers play. */
+	FFoundSaves FindSaves( UWorld* World, const FString& SessionName )
 	{
 		TArray<FString> Folders;
 		UKRSaveSystem::GetSourceSaveDirectoriesPaths( World, Folders );
@@ -123,9 +123,16 @@ namespace
 		// Of two saves with one date, the shorter name is the save itself and the longer one is what an interrupted write left.
 		Saves.StableSort( []( const FSaveHeader& A, const FSaveHeader& B )
 			{ return A.SaveDateTime != B.SaveDateTime ? A.SaveDateTime > B.SaveDateTime : A.SaveName.Len() < B.SaveName.Len(); } );
-		if( !Saves.IsEmpty() )
+		return Found;
+	}
+
+	/** Finds the saves of the named session or, without a name, of the session that was saved last. */
+	FFoundSaves FindSavesToContinue( UWorld* World, const FString& SessionName )
+	{
+		FFoundSaves Found = FindSaves( World, SessionName );
+		if( !Found.Saves.IsEmpty() )
 		{
-			Saves.RemoveAll( [ Newest = Saves[ 0 ].SessionName ]( const FSaveHeader& Save ) { return Save.SessionName != Newest; } );
+			Found.Saves.RemoveAll( [ Newest = Found.Saves[ 0 ].SessionName ]( const FSaveHeader& Save ) { return Save.SessionName != Newest; } );
 		}
 		return Found;
 	}
@@ -272,11 +279,11 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		return; // Nobody will play in this world: the server goes on with an older save, or ends.
 	}
-	if( !IsLoaded && !mIsGoingBack && LeaveWorldWithoutItsSave( *World ) )
+	if( !IsLoaded && LeaveWorldWithoutItsSave( *World ) )
 	{
 		return;
 	}
-	mIsGoingBack = false;
+	mRefusedSaves.Empty();
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
@@ -303,21 +310,27 @@ bool UDedicatedServerSubsystem::LeaveWorldWithoutItsSave( UWorld& World )
 	}
 	// A travel to a save that does not exist gets here only if it has named a session to begin instead.
 	FString Error;
-	if( SaveName.IsEmpty() || !UKRSaveSystem::Get( &World )->CanReadSave( SaveName, Error ) )
+	if( mRefusedSaves.IsEmpty() && ( SaveName.IsEmpty() || !UKRSaveSystem::Get( &World )->CanReadSave( SaveName, Error ) ) )
 	{
 		return false;
 	}
-	const FFoundSaves Found = FindSavesToContinue( &World, FString() );
-	const FSaveHeader* const Save = Found.Saves.FindByPredicate( []( const FSaveHeader& Each ) { return !IsOfNewerGame( Each ); } );
-	if( !Save )
+	mRefusedSaves.Add( SaveName );
+	const FFoundSaves Found = FindSaves( &World, FString() );
+	for( const FSaveHeader& Save : Found.Saves )
 	{
-		return false;
+		if( IsOfNewerGame( Save ) || mRefusedSaves.Contains( Save.SaveName ) )
+		{
+			continue;
+		}
+		if( World.ServerTravel( MakeSaveURL( Save, *GetDefault<UDedicatedServerSettings>() ), true ) )
+		{
+			UE_LOG( LogDedicatedServer, Error, TEXT( "The save '%s' cannot be loaded into %s: the server goes back to the save '%s'" ), *SaveName,
+				*World.URL.Map, *Save.SaveName );
+			return true;
+		}
+		mRefusedSaves.Add( Save.SaveName );
 	}
-	mIsGoingBack = true;
-	UE_LOG( LogDedicatedServer, Error, TEXT( "The save '%s' cannot be loaded into %s: the server goes back to the save '%s'" ), *SaveName, *World.URL.Map,
-		*Save->SaveName );
-	World.ServerTravel( MakeSaveURL( *Save, *GetDefault<UDedicatedServerSettings>() ), true );
-	return true;
+	return false;
 }
 
 void UDedicatedServerSubsystem::TakePlaceInSaveFolder()
@@ -349,7 +362,8 @@ UKRSaveSession* UDedicatedServerSubsystem::GetPlayedSession() const
 {
 	const UWorld* const World = GetGameInstance()->GetWorld();
 	const AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
-	return GameMode && mStartFrame != GFrameCounter ? GameMode->GetSaveSession() : nullptr;
+	const bool IsPassedThrough = !mRefusedSaves.IsEmpty() && World && !World->NextURL.IsEmpty();
+	return GameMode && mStartFrame != GFrameCounter && !IsPassedThrough ? GameMode->GetSaveSession() : nullptr;
 }
 
 static bool SavesOnStop() { return GetDefault<UDedicatedServerSettings>()->mSaveOnStop || FParse::Param( FCommandLine::Get(), TEXT( "SaveOnStop" ) ); }

@@ -32,7 +32,7 @@ private:
 	/** Tells the operator which session was opened, and whether it comes from a save. */
 	void OnMapLoaded( UWorld* World );
 	/**
-	 * Leaves a world whose URL names a save that has not loaded: ends a starting server, and lets a running one go on with the newest save.
+	 * Leaves a world whose URL names a save that has not loaded: ends a starting server, and lets a running one go on with the newest save that loads.
 	 * 
 	 * @return false if the world is wanted all the same, or if there is nowhere to go.
 	 */
@@ -41,7 +41,10 @@ private:
 	void TakePlaceInSaveFolder();
 	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();
-	/** Returns the save session of the world that has been played; null if nothing has been played, for instance because the start has failed. */
+	/**
+	 * Returns the save session of the world that has been played. Returns null if nothing has been played in it, because the start has failed or because the
+	 * server is about to go back from it.
+	 */
 	UKRSaveSession* GetPlayedSession() const;
 	/** Saves the world as SESSION_continue, once in a frame, and returns whether the file was written. */
 	bool SaveForNextStart( UKRSaveSession& Session );
@@ -53,8 +56,8 @@ private:
 	/** The engine's frame counter at the last call of SaveForNextStart, and what that returned. */
 	uint64 mSaveFrame = 0;
 	bool mIsSaveWritten = false;
-	/** True on the way back from a world whose save has not loaded. */
-	bool mIsGoingBack = false;
+	/** The names of the saves that have not loaded, while a running server looks for one that does. Empty once it has found a world to stay in. */
+	TArray<FString> mRefusedSaves;
 	/** True while the starting server opens one save after the other, until one loads. */
 	bool mIsTryingSaves = false;
 

@@ -35,10 +35,13 @@ bool AKRGameMode::CanLoadSaveOf( const FString& url ) const
 	const FURL Address( nullptr, *url, TRAVEL_Absolute );
 	const FString SaveName = Address.GetOption( *LoadGameOption, TEXT( "" ) );
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
-	const bool IsBeingWritten = mSaveSession && !SaveName.IsEmpty() && SaveName == mSaveSession->GetPendingSaveName();
-	if( !SaveSystem || !Address.HasOption( *LoadGameOption ) || Address.HasOption( *SessionNameOption ) || IsBeingWritten )
+	if( !SaveSystem || !Address.HasOption( *LoadGameOption ) || Address.HasOption( *SessionNameOption ) )
 	{
 		return true;
+	}
+	if( mSaveSession && !SaveName.IsEmpty() && SaveName == mSaveSession->GetPendingSaveName() )
+	{
+		mSaveSession->FinishPendingSave(); // If it fails, the players must not be left in an empty world.
 	}
 	FString Error;
 	const bool CanRead = SaveSystem->CanReadSave( SaveName, Error );

@@ -188,7 +188,10 @@ private:
 	void AbandonSave();
 	void ApplyAdvancedGameSettings();
 	void PostActorsInitialized( const FWorldDelegates::FActorsInitializedParams& Params );
-	/** Returns whether the save that the URL names can be read, if it names one and nothing to begin instead. Logs the reason if not. */
+	/**
+	 * Returns whether the save that the URL names can be read, if it names one and nothing to begin instead. Logs the reason if not. Waits for a save that is
+	 * still being written.
+	 */
 	bool CanLoadSaveOf( const FString& url ) const;
 	/** Saves the world that somebody leaves. Returns false if he has to be told first that it cannot be saved. */
 	bool SaveBeforeLeaving();

@@ -1,6 +1,7 @@
 #include "SaveWorldFixture.h"
 
 #include "CommonSessionTypes.h"
+#include "DedicatedServerSubsystem.h"
 #include "Async/TaskGraphInterfaces.h"
 #include "Engine/GameInstance.h"
 #include "Online/KRNewGameSettings.h"
@@ -119,6 +120,60 @@ TEST_F(FNextSession, TheRestartOverwritesNoSaveThatIsNotItsOwn)
 		EXPECT_TRUE(ReadBytes(TEXT("Wreck_continue")) == Damaged);
 		CloseWorld(*World);
 	}
+}
+
+/** Otherwise the next start of the server would go on with an empty world. */
+TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"), TEXT("/Game/Maps/Start"));
+	Save(World, TEXT("Torn"));
+	FSaveFile Torn = ReadFile(TEXT("Torn"));
+	Torn.Body.SetNum(Torn.Body.Num() / 2);
+	WriteFile(TEXT("Torn"), Torn);
+
+	World.Exec(TEXT("servertravel Start?loadgame=Torn"));
+	ASSERT_TRUE(AwaitTravel(World));
+	EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
+	EXPECT_TRUE(World.GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting());
+	for (const FSaveHeader& Each : ManagerOf(World).NativeEnumerateSaveGamesSync())
+	{
+		EXPECT_EQ(Each.SessionName, TEXT("Harbor"));
+	}
+	ASSERT_TRUE(AwaitTravel(World));
+	EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
+	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
+}
+
+/** An administrator who loads a save does not save the world before. */
+TEST_F(FNextSession, TheWayBackFromARefusedSaveLeadsToTheNewestThatLoads)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"), TEXT("/Game/Maps/Start"));
+	Save(World, TEXT("Whole"));
+	for (const TCHAR* Name : { TEXT("AlsoTorn"), TEXT("Torn") })
+	{
+		Save(World, Name);
+		FSaveFile Torn = ReadFile(Name);
+		Torn.Body.SetNum(Torn.Body.Num() / 2);
+		WriteFile(Name, Torn);
+	}
+	Save(World, TEXT("Cut"));
+	TArray64<uint8> Cut = ReadBytes(TEXT("Cut"));
+	Cut.SetNum(Cut.Num() / 2);
+	WriteBytes(TEXT("Cut"), Cut);
+
+	World->ServerTravel(TEXT("/Game/Maps/Start?loadgame=Torn"), true);
+	ASSERT_TRUE(AwaitTravel(World));
+	EXPECT_TRUE(AdvanceUntil([&] { return ModeOf(World).ShouldLoadSave(); }, 2.0));
+	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
+}
+
+TEST_F(FNextSession, ATravelToASaveThatCannotBeWrittenIsRefused)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
+	IFileManager::Get().MakeDirectory(*(GetPath(TEXT("Late")) + TEXT("/InTheWay")), true);
+	SessionOf(World).SaveGame(TEXT("Late"), FOnSaveWorldComplete(), nullptr);
+	World.Exec(TEXT("servertravel /Tests/Maps/SaveWorld?loadgame=Late"));
+	EXPECT_FALSE(AwaitTravel(World));
 }
 
 TEST_F(FNextSession, TheManagerSavesListsAndDeletes)

@@ -99,7 +99,7 @@ private:
 		}
 		if (Choice < 84)
 		{
-			SaveBothWays(*World, TEXT("Old"));
+			Save();
 			SavedModel = Model;
 			return TEXT("save");
 		}
@@ -120,6 +120,24 @@ private:
 		Tick();
 		CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		return TEXT("collect garbage");
+	}
+
+	/** Every crate is told of each save once before and once after, in whatever level it stands. */
+	void Save()
+	{
+		for (TActorIterator<ACrate> It(*World); It; ++It)
+		{
+			It->NumPreSaves = It->NumPostSaves = 0;
+		}
+		SaveBothWays(*World, TEXT("Old"));
+		const int32 NumSaves = Find(*World, *Pick())->NumPreSaves;
+		EXPECT_GE(NumSaves, 2);
+		for (TActorIterator<ACrate> It(*World); It; ++It)
+		{
+			const int32 NumExpected = It->GetName() == TEXT("StandIn") ? 0 : NumSaves;
+			EXPECT_EQ(It->NumPreSaves, NumExpected) << TCHAR_TO_UTF8(*It->GetName());
+			EXPECT_EQ(It->NumPostSaves, NumExpected) << TCHAR_TO_UTF8(*It->GetName());
+		}
 	}
 
 	FString ChangeCrate(const FString& Name, int32 Choice)

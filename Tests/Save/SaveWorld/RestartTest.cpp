@@ -131,6 +131,34 @@ TEST_F(FSaveWorld, ASaveHoldsItsMomentWhateverHappensBeforeItIsWritten)
 	}
 }
 
+TEST_F(FSaveWorld, WhatAnObjectChangesInOthersBeforeASaveIsSaved)
+{
+	FTestWorld& World = Open();
+	ACrate* const Crate = Spawn(World, TEXT("Crate"), 1);
+	ACrate* const Doomed = Spawn(World, TEXT("Spawned"), 2);
+	ACrate* const Renamed = Spawn(World, TEXT("OldName"), 3);
+	Crate->Friend = Renamed;
+	Renamed->Friend = Doomed;
+	ACrate::OnPreSave = [&](ACrate& Each)
+	{
+		if (&Each == Crate)
+		{
+			Doomed->Destroy();
+			Renamed->Rename(TEXT("NewName"));
+		}
+	};
+	Save(World, TEXT("Changed"));
+	ACrate::OnPreSave = nullptr;
+	CloseWorld(World);
+
+	FTestWorld& Restored = Load(TEXT("Changed"));
+	EXPECT_FALSE(Find(Restored, TEXT("Spawned")) || Find(Restored, TEXT("OldName")));
+	ASSERT_TRUE(Find(Restored, TEXT("NewName")));
+	EXPECT_EQ(Find(Restored, TEXT("NewName"))->Number, 3);
+	EXPECT_FALSE(Find(Restored, TEXT("NewName"))->Friend);
+	EXPECT_EQ(Find(Restored, TEXT("Crate"))->Friend, Find(Restored, TEXT("NewName")));
+}
+
 TEST_F(FSaveWorld, ReferencesOfAllKindsAreCopiedAsTheyAreSerialized)
 {
 	FTestWorld& World = Open();

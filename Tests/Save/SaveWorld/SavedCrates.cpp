@@ -9,6 +9,7 @@
 
 TArray<FString> ACrate::Events;
 TFunction<void(ACrate&)> ACrate::OnLoaded;
+TFunction<void(ACrate&)> ACrate::OnPreSave;
 
 ACrate::ACrate() { RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root")); }
 
@@ -31,6 +32,10 @@ void ACrate::PreSaveGame_Implementation(int32 saveVersion, int32 gameVersion)
 {
 	EXPECT_TRUE(IsInGameThread());
 	++NumPreSaves;
+	if (OnPreSave)
+	{
+		OnPreSave(*this);
+	}
 }
 
 void ACrate::PostSaveGame_Implementation(int32 saveVersion, int32 gameVersion)

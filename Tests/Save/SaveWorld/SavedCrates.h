@@ -49,6 +49,8 @@ public:
 	static TArray<FString> Events;
 	/** Called when a crate is told that it is loaded. */
 	static TFunction<void(ACrate&)> OnLoaded;
+	/** Called when a crate prepares for a save. */
+	static TFunction<void(ACrate&)> OnPreSave;
 
 	virtual void BeginPlay() override;
 	virtual void EndPlay(const EEndPlayReason::Type Reason) override;

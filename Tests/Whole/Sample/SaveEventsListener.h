@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Inventory/KRInventoryComponent.h"
+#include "UObject/Object.h"
 #include "SaveEventsListener.generated.h"
 
 /** The functions with which content answers the events of a save. */
@@ -10,11 +10,12 @@ class USaveEventsListener : public UObject
 	GENERATED_BODY()
 
 public:
+	/** Each event, with the path of the object that answered it. */
 	static inline TArray<FString> Heard;
 
 	UFUNCTION()
-	static void HearPreSaveGame(UKRInventoryComponent* Self, int32 saveVersion, int32 gameVersion) { Heard.Add(TEXT("PreSaveGame")); }
+	static void HearPreSaveGame(UObject* Self, int32 saveVersion, int32 gameVersion) { Heard.Add(TEXT("PreSaveGame ") + Self->GetPathName()); }
 
 	UFUNCTION()
-	static void HearPostSaveGame(UKRInventoryComponent* Self, int32 saveVersion, int32 gameVersion) { Heard.Add(TEXT("PostSaveGame")); }
+	static void HearPostSaveGame(UObject* Self, int32 saveVersion, int32 gameVersion) { Heard.Add(TEXT("PostSaveGame ") + Self->GetPathName()); }
 };

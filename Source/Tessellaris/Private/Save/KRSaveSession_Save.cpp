@@ -126,6 +126,15 @@ void UKRSaveSession::SaveWorldEndOfFrame( UWorld* world, ELevelTick tickType, fl
 	SaveWorld( mPendingSaveName, ESaveOrigin::Request );
 }
 
+void UKRSaveSession::FinishPendingSave()
+{
+	if( mPendingSaveWorldHandle.IsValid() )
+	{
+		SaveWorldEndOfFrame( GetWorld(), LEVELTICK_All, 0.f );
+	}
+	WaitForBackgroundSave();
+}
+
 void UKRSaveSession::OnWorldBeginTearDown( UWorld* world )
 {
 	if( world != GetWorld() )

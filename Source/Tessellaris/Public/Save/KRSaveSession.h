@@ -67,6 +67,8 @@ public:
 	bool SaveAndWait( const FString& saveName );
 	/** Returns the name of the save that SaveGame has been asked for and that is not complete; empty if there is none. */
 	const FString& GetPendingSaveName() const { return mPendingSaveName; }
+	/** Carries out at once what SaveGame has been asked for in this frame, and waits until its file is complete or has failed. */
+	void FinishPendingSave();
 	/**
 	 * Returns whether a command may end this world although it could not be saved. The first time, tells whoever has typed the command and returns false.
 	 * Returns true when the command comes again and no save has succeeded in between.
