@@ -10,6 +10,7 @@
 #include "NetworkAudit.h"
 #include "PipeBuilders.h"
 #include "Settings/KRGameUserSettings.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -99,7 +100,7 @@ namespace
 
 TEST_F(Pipes, AnAcceptedPipeMeetsItsPortsBendsGentlyAndCarriesWaterInEveryMode)
 {
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	TArray<AActor*> Targets;
 	for (int32 ModeIndex = 0; ModeIndex < 4; ++ModeIndex)
 	{

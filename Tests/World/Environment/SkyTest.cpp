@@ -16,6 +16,7 @@
 #include "SetValue.h"
 #include "UObject/StrongObjectPtr.h"
 #include "World/KRTimeSubsystem.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -62,7 +63,7 @@ TEST_F(Sky, DaysPassOnServerAndClientAndSurviveARestart)
 	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
 	ASSERT_TRUE(AdvanceUntil([&] { return ClockOf(Server).GetHours() == 8; }));
 	Listen(Client, *OnClient);
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	while (ClockOf(Server).GetPassedDays() < 5 || ClockOf(Server).GetHours() < 8)
 	{
 		Tick(Random.FRandRange(0.01f, 0.1f));
