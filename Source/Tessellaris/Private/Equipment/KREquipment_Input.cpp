@@ -30,7 +30,7 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && !mPlayerCharacter->IsInteractWidgetOpen() );
+	SetMappingContextApplied( active && !mPlayerCharacter->IsInteractWidgetOpen() && !mPlayerCharacter->IsRagdolled() );
 	if( active )
 	{
 		AddEquipmentActionBindings();
