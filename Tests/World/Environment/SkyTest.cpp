@@ -104,6 +104,24 @@ TEST_F(Sky, AClientBeginsADayOnceAlthoughAnOlderTimeArrivesAfterMidnight)
 	EXPECT_LT(Clock.GetHours(), 8);
 }
 
+TEST_F(Sky, AClientWhoJoinedByDayBeginsTheNextDayAtMidnight)
+{
+	const TStrongObjectPtr<UClockListener> OnClient(NewObject<UClockListener>());
+	FTestWorld& Server = Open(TEXT("?DayLength=0.2?NightLength=0.1"));
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	Listen(Client, *OnClient);
+	AKRTimeOfDaySubsystem& Clock = ClockOf(Client);
+
+	// The server's news of the day is late.
+	SetValue(&Clock, TEXT("mReplicatedDaySeconds"), 85000.f);
+	Clock.ProcessEvent(Clock.FindFunctionChecked(TEXT("OnRep_ReplicatedDaySeconds")), nullptr);
+	Advance(0.3);
+	EXPECT_EQ(Clock.GetHours(), 0);
+	EXPECT_EQ(Clock.GetPassedDays(), 1);
+	EXPECT_EQ(OnClient->Days, TArray<int32>({ 1 }));
+	EXPECT_EQ(ClockOf(Server).GetPassedDays(), 0);
+}
+
 TEST_F(Sky, RegrowthAndTheDaysSinceADeathFollowTheClock)
 {
 	FTestWorld& World = Open(TEXT("?DayLength=0.1?NightLength=0.1"));
