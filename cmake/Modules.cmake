@@ -141,6 +141,7 @@ function(add_test_area folder sources)
 		precompile_headers(Test${area} REUSE_FROM TestHeaders)
 	else()
 		target_link_libraries(Test${area} PRIVATE GTest::gtest_main)
+		target_include_directories(Test${area} PRIVATE Tests/Support) # for headers that need no library
 	endif()
 	file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.h)
 	list(FILTER headers EXCLUDE REGEX "/${folder}/Plugin/")

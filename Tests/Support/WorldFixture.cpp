@@ -18,6 +18,7 @@
 #include "Pipes/KRFluidBox.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerSettings.h"
+#include "SeedOf.h"
 #include "TestClock.h"
 #include "TestPlayer.h"
 #include "UObject/ChangedDefaults.h"
@@ -251,8 +252,8 @@ void FWorldFixture::SetDate(const FDateTime& UtcNow) { FTestClock::Get().SetDate
 
 void FWorldFixture::SetSeed(int32 Seed)
 {
-	FMath::RandInit(Seed);
-	FMath::SRandInit(Seed);
+	FMath::RandInit(SeedOf(Seed));
+	FMath::SRandInit(SeedOf(Seed));
 }
 
 void FWorldFixture::EnableStartItems() { GetMutableDefault<UKRPlayerSettings>()->LoadConfig(); }

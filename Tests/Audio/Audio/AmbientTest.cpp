@@ -15,6 +15,7 @@
 #include "Math/RandomStream.h"
 #include "Player/KRPlayerController.h"
 #include "SetValue.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -76,7 +77,7 @@ TEST_F(Ambience, AListenerWalksThroughReedsWhileTheirLevelStreams)
 	FTestWorld& World = OpenFor(TEXT("/Tests/Maps/Reedbeds"));
 	ULevelStreaming* const Level = World->GetLevelStreamingForPackageName(TEXT("/Tests/Maps/ReedbedsBeside"));
 	const TArray<TObjectPtr<AKRAmbientVolume>>& Volumes = AKRWorldSettings::Get(World.Get())->mAmbientVolumes;
-	FRandomStream Random(8);
+	FRandomStream Random(SeedOf(8));
 	int32 NumInside = 0, NumNear = 0, NumFar = 0, NumAsleep = 0;
 	for (int32 Step = 0; Step < 120; ++Step)
 	{
@@ -109,7 +110,8 @@ TEST_F(Ambience, AListenerWalksThroughReedsWhileTheirLevelStreams)
 			ASSERT_EQ(IsNear(*Volume), Distance < 1800.0) << Step << " " << Distance;
 			if (Distance < 1800.0)
 			{
-				EXPECT_NEAR(FVector::Dist(Volume->GetAudioComponent()->GetComponentLocation(), GetListener()), Distance, 0.5);
+				// The sound follows the view one frame later, in which the view may still move a little.
+				EXPECT_NEAR(FVector::Dist(Volume->GetAudioComponent()->GetComponentLocation(), GetListener()), Distance, 5.0);
 			}
 			(Distance == 0.0 ? NumInside : Distance < 1800.0 ? NumNear : NumFar) += 1;
 		}

@@ -3,6 +3,7 @@
 #include "Inventory/KRCrate.h"
 #include "MachineFixture.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 #include <limits>
 
@@ -60,7 +61,7 @@ TEST_F(Clipboard, ConservesItemsAndShardsOverRandomPastes)
 	UClass* const Shards[] = { Spring, Stone, nullptr };
 	UClass* const Recipes[] = { UnlockMachineRecipe(World, TEXT("Recipe_RolledTinPlate")), UnlockMachineRecipe(World, TEXT("Recipe_GlazedTile")), nullptr };
 
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	TMap<UClass*, int32> Made;
 	for (int32 Round = 0; Round < 300; ++Round)
 	{
@@ -80,6 +81,7 @@ TEST_F(Clipboard, ConservesItemsAndShardsOverRandomPastes)
 		ASSERT_LE(Joiner->GetPendingPotential(), Joiner->GetCurrentMaxPotential());
 	}
 
+	int32 NumFound = 0;
 	for (UClass* const Item : Items)
 	{
 		int32 Found = 0;
@@ -90,9 +92,10 @@ TEST_F(Clipboard, ConservesItemsAndShardsOverRandomPastes)
 				Found += Inventory->GetNumItems(Item);
 			}
 		}
-		EXPECT_GT(Found, 0);
 		EXPECT_EQ(Found, Made.FindRef(Item));
+		NumFound += Found;
 	}
+	EXPECT_GT(NumFound, 20);
 	EXPECT_TRUE(TActorIterator<AKRCrate>(World));
 }
 

@@ -9,6 +9,7 @@
 #include "SlateFixture.h"
 #include "UI/KRPhotoModeWidget.h"
 #include "Walkers.h"
+#include "SeedOf.h"
 
 #include <map>
 
@@ -69,7 +70,7 @@ public:
 
 TEST_F(PhotoMode, RandomKeysAreInterpolatedLikePlainTracks)
 {
-	FRandomStream Random(815);
+	FRandomStream Random(SeedOf(815));
 	for (int32 Round = 0; Round < 40; ++Round)
 	{
 		Manager->ClearSequence();

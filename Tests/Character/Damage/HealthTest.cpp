@@ -12,6 +12,7 @@
 #include "Perception/AISense_Damage.h"
 #include "SetValue.h"
 #include "Shooter.h"
+#include "SeedOf.h"
 
 using Health = FDamageFixture;
 using Blasts = FDamageFixture;
@@ -122,7 +123,7 @@ namespace
 TEST_F(Health, RandomHitsFollowAPlainModelOfTheRules)
 {
 	FTestWorld& World = Open();
-	const FRandomStream Random(7);
+	const FRandomStream Random(SeedOf(7));
 	for (int32 Round = 0; Round < 200; ++Round)
 	{
 		ADummy* const Dummy = SpawnDummy(World);

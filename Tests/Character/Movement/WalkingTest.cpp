@@ -13,6 +13,7 @@
 #include "Player/KRPlayerState.h"
 #include "SetValue.h"
 #include "Walkers.h"
+#include "SeedOf.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(MovementTypes)
 
@@ -92,7 +93,7 @@ TEST_F(Walking, LandedRunsOnceWithTheSpeedOfTheImpactAlsoOnAFoundation)
 TEST_F(Walking, RandomInputOnRoughGroundNeverPutsTheCapsuleInsideOrBelowIt)
 {
 	FTestWorld& World = OpenCourse();
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	const FVector Centre(-10000, -10000, 0);
 	for (int32 Index = 0; Index < 250; ++Index)
 	{

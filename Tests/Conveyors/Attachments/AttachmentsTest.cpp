@@ -18,6 +18,7 @@
 #include "Resources/KRAnyUndefinedDescriptor.h"
 #include "Resources/KROverflowDescriptor.h"
 #include "Resources/KRWildCardDescriptor.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 #include <random>
@@ -131,7 +132,7 @@ namespace
 
 void Attachments::SpawnRandomNetwork(UWorld* World, uint32 Seed)
 {
-	std::mt19937 Random(Seed);
+	std::mt19937 Random(SeedOf(Seed));
 	TArray<FPort*> Outputs{ SpawnSource(World), SpawnSource(World), SpawnSource(World, 45.f) };
 	const auto Feed = [&](FPort* Input)
 	{

@@ -17,6 +17,7 @@
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 #include <limits>
@@ -307,7 +308,7 @@ TEST_F(ConveyorBelt, NoItemIsLostOrDoubledByRandomRebuilding)
 {
 	FTestWorld* World = &Open();
 	FLine Line = FLine::Spawn(*World, FastBelt, { 900.f, 700.f, 1100.f });
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	std::vector<int32> Refunded;
 	for (int32 Round = 1; Round <= 600; ++Round)
 	{

@@ -16,6 +16,7 @@
 #include "Player/KRPlayerController.h"
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 
@@ -159,8 +160,8 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 	for (const int32 Seed : { 1, 2, 3 })
 	{
 		SCOPED_TRACE(Seed);
-		FRandomStream Random(Seed);
-		NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.05, .Loss = 0.15, .Duplicates = 0.05, .Seed = Seed });
+		FRandomStream Random(SeedOf(Seed));
+		NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.05, .Loss = 0.15, .Duplicates = 0.05, .Seed = SeedOf(Seed) });
 		FTestWorld& Server = Open();
 		const TArray<FLine> Lines = { FLine::Spawn(Server, FastBelt, { 1000.f, 700.f, 1500.f }, 0), FLine::Spawn(Server, MediumBelt, { 2400.f }, 1),
 			FLine::Spawn(Server, SlowBelt, { 500.f, 500.f }, 2), FLine::Spawn(Server, FastBelt, { 400.f }, 3) };

@@ -8,6 +8,7 @@
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Serialization/ObjectAndNameAsStringProxyArchive.h"
+#include "SeedOf.h"
 
 using ConveyorChain = FConveyorFixture;
 
@@ -224,7 +225,7 @@ TEST_F(ConveyorChain, ManyChainsGiveTheSameResultOnOneThreadAndOnAll)
 /** Plays with some lines at random, and describes what has come and gone in each frame, and all items at the end. */
 static FString PlayAtRandom(FTestWorld& World, int32 Seed, bool bLooksAtItemsInEachFrame)
 {
-	FRandomStream Random(Seed);
+	FRandomStream Random(SeedOf(Seed));
 	const TCHAR* const Packages[] = { SlowBelt, MediumBelt, FastBelt };
 	const auto AnyLength = [&Random] { return static_cast<float>(Random.FRandRange(60.0, 900.0)); };
 	TArray<FLine> Lines;

@@ -147,10 +147,10 @@ TEST_F(AttackChoices, OfTheTreeUseEveryAttackAndTheInterrupt)
 			}
 		}
 	};
-	for (int32 Round = 0; Round < 20; ++Round)
+	for (int32 Round = 0; Round < 60 && Used.Num() < 8; ++Round)
 	{
 		const FVector Place = Creature->GetActorLocation();
-		const double Distance = 300.0 + 150.0 * Round;
+		const double Distance = 300.0 + 150.0 * (Round % 20);
 		Stand(Ada, FVector(Place.X, Place.Y + (Place.Y < Here.Y ? Distance : -Distance), 0)); // They stay on the plain.
 		Fight(8.0);
 	}

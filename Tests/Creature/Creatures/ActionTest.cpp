@@ -3,6 +3,7 @@
 #include "Math/RandomStream.h"
 #include "SetValue.h"
 #include "WorldFixture.h"
+#include "SeedOf.h"
 
 class Actions : public FWorldFixture
 {
@@ -61,7 +62,7 @@ TEST_F(Actions, EndEachRunOnceAndLeaveClientsInTheSameState)
 	AActingBeast* const Beasts[] = { SpawnBeast(Server), SpawnBeast(Server, true), SpawnBeast(Server, false, true), SpawnBeast(Server, true, true) };
 	Advance(1.0);
 
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	const auto Draw = [&](int32 Num) { return Random.RandRange(0, Num - 1); };
 	for (int32 Round = 0; Round < 300; ++Round)
 	{

@@ -8,6 +8,7 @@
 #include "Lightweights.h"
 #include "Math/RandomStream.h"
 #include "MindTypes.h"
+#include "SeedOf.h"
 
 class Minds : public FCreatureFixture
 {
@@ -280,7 +281,7 @@ TEST_F(Minds, WorkExactlyWhileTheCreatureIsOnAndNotStunned)
 {
 	FTestWorld& World = OpenWorld(TEXT("/Game/Maps/Reedmarsh"));
 	const FVector Loaded(-1500, 500, 0), Unloaded(30000, 0, 0);
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (int32 Round = 0; Round < 40; ++Round)
 	{
 		AKRCreature* const Creature = SpawnCreature(World, Boar, Loaded);

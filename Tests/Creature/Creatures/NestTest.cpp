@@ -11,6 +11,7 @@
 #include "Rendering/KRProximitySubsystem.h"
 #include "Rendering/KRSplinePath.h"
 #include "Settings/KRGameUserSettings.h"
+#include "SeedOf.h"
 
 class Nests : public FCreatureFixture
 {
@@ -24,7 +25,7 @@ public:
 		int32 KilledOn = INDEX_NONE;
 	};
 	TMap<FString, TArray<FPlace>> Model;
-	static constexpr int32 MaxNumCreatures = 6;
+	static constexpr int32 MaxNumCreatures = 4;
 
 	void CompareWithModel(UWorld* World, const FString& When)
 	{
@@ -77,7 +78,7 @@ TEST_F(Nests, FillWhenPlayersComeAndRememberTheirDead)
 	SetValue(ChangeDefaults<AKRCreatureSubsystem>(LoadContentClass(TEXT("Subsystems/CreatureSubsystem"))), TEXT("mMaxNumCreatures"), MaxNumCreatures);
 	FTestWorld* World = &OpenWorld(PlainMap);
 	AKRCharacterPlayer* Ada = Enter(*World, FVector(-8000, 0, 0));
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	int32 NumKills = 0, MostCreatures = 0;
 	for (int32 Round = 0; Round < 250; ++Round)
 	{

@@ -25,6 +25,7 @@
 #include "World/KRFallingGiftBundle.h"
 #include "World/KRTimeSubsystem.h"
 #include "World/KRWorldEventSubsystem.h"
+#include "SeedOf.h"
 
 // Who may cheat, and where a cheat acts.
 
@@ -285,7 +286,7 @@ TEST_F(Cheats, NoCheatMindsRubbish)
 	Advance(5.0);
 	FTestWorld& Client = JoinWithCheats(Server, TEXT("Ada"));
 	AKRPlayerController* const Controller = ControllerOf(Server, TEXT("Ada"));
-	FRandomStream Random(69);
+	FRandomStream Random(SeedOf(69));
 	for (int32 Round = 0; Round < NumRounds; ++Round)
 	{
 		for (UFunction* const Function : GetAllCheats())
@@ -316,7 +317,7 @@ TEST_F(Cheats, NoCheatNeedsASubsystem)
 	AKRPlayerController* const Controller = World->SpawnActor<AKRPlayerController>();
 	Controller->AddCheats(true);
 	ASSERT_NE(Controller->GetReplicatedCheatManager(), nullptr);
-	FRandomStream Random(69);
+	FRandomStream Random(SeedOf(69));
 	for (UFunction* const Function : GetAllCheats())
 	{
 		SCOPED_TRACE(TCHAR_TO_UTF8(*Function->GetName()));

@@ -1,5 +1,6 @@
 #include "DroneFixture.h"
 #include "World/KRWorldGridSubsystem.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -67,7 +68,7 @@ namespace
 
 TEST_F(DronePaths, TheQuickSearchFindsTheWaysOfTheSlowOne)
 {
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	for (const float HighestHill : { 1000.f, 20000.f })
 	{
 		FTestWorld& World = OpenWorld(FWalkerFixture::CourseMap);

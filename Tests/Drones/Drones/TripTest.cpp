@@ -2,6 +2,7 @@
 #include "DroneFixture.h"
 #include "Machines.h"
 #include "SetValue.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -261,7 +262,7 @@ TEST_F(DroneTrips, ABusyNetworkLosesNoItemAndBurnsOneLegForEachFlight)
 	const double Energy = GetEnergy();
 	int32 NumFlights = 0;
 	TMap<const AKRDroneVehicle*, EDroneDockingState> States;
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Frame = 0; Frame < 30 * 240; ++Frame)
 	{
 		if (Frame % 15 == 0)

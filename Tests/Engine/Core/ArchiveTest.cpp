@@ -12,6 +12,7 @@
 #include "Serialization/CustomVersion.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/NameAsStringProxyArchive.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -25,7 +26,7 @@ namespace
 	TArray<uint8> MakeBytes(int32 Num, uint32 Seed = 1)
 	{
 		// Half noise, half repetition, so that compression has something to do.
-		std::mt19937 Random(Seed);
+		std::mt19937 Random(SeedOf(Seed));
 		TArray<uint8> Bytes;
 		for (int32 Index = 0; Index < Num; ++Index)
 		{
@@ -194,7 +195,7 @@ TEST(CompressedArchive, SurvivesAnyDamage)
 		Writer.Serialize(Plain.GetData(), Plain.Num());
 	}
 	UE_SET_LOG_VERBOSITY(LogSerialization, NoLogging);
-	std::mt19937 Random(3);
+	std::mt19937 Random(SeedOf(3));
 	const int32 HeaderSize = 60;
 	for (int32 Round = 0; Round < 3000; ++Round)
 	{
@@ -216,7 +217,7 @@ TEST(CompressedArchive, SurvivesAnyDamage)
 TEST(BitArchive, WritesAnyMixtureAndReadsItBack)
 {
 	FBitWriter Writer(8, true);
-	std::mt19937 Random(5);
+	std::mt19937 Random(SeedOf(5));
 	struct FValue
 	{
 		uint32 Value;

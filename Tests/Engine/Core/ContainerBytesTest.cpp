@@ -3,6 +3,7 @@
 #include "Containers/StaticArray.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -74,7 +75,7 @@ TEST(ContainerBytes, FalseCountsAreErrorsAndTakeNoMemory)
 
 TEST(ContainerBytes, AnyBytesEndWell)
 {
-	std::mt19937 Random(1);
+	std::mt19937 Random(SeedOf(1));
 	for (int32 Round = 0; Round < 2000; ++Round)
 	{
 		TArray<uint8> Bytes;

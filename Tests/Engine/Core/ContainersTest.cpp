@@ -7,6 +7,7 @@
 #include "Containers/SparseArray.h"
 #include "Misc/TVariant.h"
 #include "Templates/Function.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -48,7 +49,7 @@ namespace
 
 	template<typename ArrayType> void CompareWithVector(uint32 Seed)
 	{
-		std::mt19937 Random(Seed);
+		std::mt19937 Random(SeedOf(Seed));
 		ArrayType Array;
 		std::vector<int32> Model;
 		for (int32 Step = 0; Step < 3000; ++Step)
@@ -156,7 +157,7 @@ TEST(Containers, ArrayKeepsOrderOrMemoryAsAsked)
 
 TEST(Containers, SortSurvivesCarelessComparators)
 {
-	std::mt19937 Random(4);
+	std::mt19937 Random(SeedOf(4));
 	auto IsLess = [](int32 A, int32 B) { return A < B; };
 	auto IsLessOrEqual = [](int32 A, int32 B) { return A <= B; };
 	auto IsAnything = [&Random](int32, int32) { return Random() % 2 == 0; };
@@ -193,7 +194,7 @@ TEST(Containers, SortSurvivesCarelessComparators)
 
 TEST(Containers, StableSortKeepsEqualsInOrder)
 {
-	std::mt19937 Random(5);
+	std::mt19937 Random(SeedOf(5));
 	TArray<TPair<int32, FTracked>> Array;
 	for (int32 Index = 0; Index < 2000; ++Index)
 		Array.Emplace(int32(Random() % 20), FTracked(Index));
@@ -214,7 +215,7 @@ TEST(Containers, StableSortKeepsEqualsInOrder)
 
 TEST(Containers, HeapGivesTheLeastFirst)
 {
-	std::mt19937 Random(6);
+	std::mt19937 Random(SeedOf(6));
 	TArray<int32> Heap;
 	for (int32 Index = 0; Index < 500; ++Index)
 		Heap.HeapPush(int32(Random() % 1000));
@@ -230,7 +231,7 @@ TEST(Containers, HeapGivesTheLeastFirst)
 
 TEST(Containers, MapBehavesLikeAMap)
 {
-	std::mt19937 Random(7);
+	std::mt19937 Random(SeedOf(7));
 	TMap<FTracked, FTracked> Map;
 	std::map<int32, int32> Model;
 	for (int32 Step = 0; Step < 20000; ++Step)
@@ -409,7 +410,7 @@ TEST(Containers, UntypedContainersShareTheMemory)
 
 TEST(Containers, SparseAndBitArrays)
 {
-	std::mt19937 Random(8);
+	std::mt19937 Random(SeedOf(8));
 	{
 		TSparseArray<FTracked> Sparse;
 		std::map<int32, int32> Model;
@@ -451,7 +452,7 @@ TEST(Containers, SparseAndBitArrays)
 
 TEST(Containers, DequeWrapsAround)
 {
-	std::mt19937 Random(9);
+	std::mt19937 Random(SeedOf(9));
 	{
 		TDeque<FTracked> Deque;
 		std::vector<int32> Model;

@@ -2,6 +2,7 @@
 #include "Math/GenericOctree.h"
 #include "Math/InterpCurve.h"
 #include "Math/UnrealMath.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -68,7 +69,7 @@ TEST(Math, RotatorQuaternionAndMatrixAgree)
 	EXPECT_TRUE(FRotator(90, 0, 0).RotateVector(FVector(1, 0, 0)).Equals(FVector(0, 0, 1)));
 	EXPECT_TRUE(FRotator(0, 0, 90).RotateVector(FVector(0, 1, 0)).Equals(FVector(0, 0, -1)));
 
-	FRandomStream Random(1);
+	FRandomStream Random(SeedOf(1));
 	for (int32 I = 0; I < 500; ++I)
 	{
 		const FRotator R(Random.FRandRange(-89.f, 89.f), Random.FRandRange(-179.f, 179.f), Random.FRandRange(-179.f, 179.f));
@@ -114,7 +115,7 @@ TEST(Math, RotationFromAxesKeepsTheFirst)
 
 TEST(Math, TransformProducts)
 {
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	for (int32 I = 0; I < 200; ++I)
 	{
 		const bool bMirrored = I % 2 == 1;
@@ -222,7 +223,7 @@ TEST(Math, OctreeFindsWhatASearchThroughAllFinds)
 	FItemSemantics::Ids.clear();
 	TOctree2<FItem, FItemSemantics> Octree(FVector::ZeroVector, 10000);
 	std::map<int32, FItem> All;
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (int32 Step = 0; Step < 6000; ++Step)
 	{
 		if (Step < 3000 ? Random.RandRange(0, 3) != 0 : Random.RandRange(0, 3) == 0)

@@ -19,6 +19,7 @@
 #include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
 #include "UObject/WeakObjectPtr.h"
+#include "SeedOf.h"
 
 TEST(Collector, FollowsEveryKindOfReference)
 {
@@ -110,7 +111,7 @@ TEST(Collector, KeepsWhatASimpleSearchReaches)
 		std::vector<int32> Keeping; // references that keep garbage too, and the outer
 	};
 	constexpr int32 Num = 50'000, NumRoots = 20, NumRounds = 4;
-	FRandomStream Random(91);
+	FRandomStream Random(SeedOf(91));
 	std::vector<FModel> Models(Num);
 	for (int32 Index = 0; Index < Num; ++Index)
 	{

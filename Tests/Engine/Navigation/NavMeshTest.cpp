@@ -3,6 +3,7 @@
 #include "NavModifierComponent.h"
 #include "NavigationFixture.h"
 #include "World/KRWaterVolume.h"
+#include "SeedOf.h"
 
 class NavMesh : public FNavigationFixture
 {};
@@ -230,7 +231,7 @@ TEST_F(NavMesh, TheMeshDependsOnTheWorldAndNotOnItsHistory)
 	// The same blocks, spawned in opposite orders, one world at once and the other around a wandering invoker.
 	FTestWorld& First = Open();
 	FTestWorld& Second = Open();
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	std::vector<std::tuple<FVector, FVector, FRotator>> Blocks;
 	for (int32 Index = 0; Index < 60; ++Index)
 	{

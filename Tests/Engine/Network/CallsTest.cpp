@@ -1,12 +1,13 @@
 #include "NetFixture.h"
 
 #include "Engine/NetConnection.h"
+#include "SeedOf.h"
 
 using FCalls = FNetFixture;
 
 TEST_F(FCalls, ReliableOnesArriveInOrderBothWays)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Duplicates = 0.1, .Seed = 3 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Duplicates = 0.1, .Seed = SeedOf(3) });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetPlayerController* Here = PlayerOf(Client);
@@ -30,7 +31,7 @@ TEST_F(FCalls, ReliableOnesArriveInOrderBothWays)
 
 TEST_F(FCalls, LargeArgumentsAreSplitAndJoined)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.02, .Jitter = 0.02, .Loss = 0.05, .Seed = 5 });
+	NetSockets::SetLocalConditions({ .Delay = 0.02, .Jitter = 0.02, .Loss = 0.05, .Seed = SeedOf(5) });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetPlayerController* Here = PlayerOf(Client);
@@ -49,7 +50,7 @@ TEST_F(FCalls, LargeArgumentsAreSplitAndJoined)
 
 TEST_F(FCalls, ArgumentsAreWrittenOnceForEachSend)
 {
-	NetSockets::SetLocalConditions({ .Loss = 0.5, .Seed = 2 });
+	NetSockets::SetLocalConditions({ .Loss = 0.5, .Seed = SeedOf(2) });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();

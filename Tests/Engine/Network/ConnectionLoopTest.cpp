@@ -6,6 +6,7 @@
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerState.h"
 #include "Net/NetSocketObserver.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 #include <map>
@@ -36,7 +37,7 @@ protected:
 	 */
 	std::map<uint16, FPackets> Play(EParallelForFlags LoopFlags)
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.02, .Seed = 5 });
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(5) });
 		SetSeed(1);
 		FTestWorld& Server = Open();
 		UNetDriver* const Driver = Server->GetNetDriver();
@@ -61,7 +62,7 @@ protected:
 				}
 			});
 
-		FRandomStream Random(4);
+		FRandomStream Random(SeedOf(4));
 		std::vector<FTestWorld*> Clients;
 		TArray<AActor*> Actors;
 		for (int32 Frame = 0; Frame < 900; ++Frame)

@@ -8,6 +8,7 @@
 #include "GameFramework/PlayerState.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "NetGame.h"
+#include "SeedOf.h"
 
 using FConnections = FNetFixture;
 
@@ -54,7 +55,7 @@ INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "BasicGraph", 
 
 TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = 11 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(11) });
 	FTestWorld& Server = Open();
 	ChooseReplicationDriver(Server->GetNetDriver());
 	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
@@ -62,7 +63,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	FTestWorld& Second = Join(Server);
 	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
 
-	FRandomStream Random(4);
+	FRandomStream Random(SeedOf(4));
 	TArray<ANetActor*> Actors;
 	for (int32 Frame = 0; Frame < 900; ++Frame)
 	{
@@ -150,7 +151,7 @@ TEST_P(FBadLine, APlayerArrivesBeforeEverythingElse)
 	Server->SpawnActor<ANetActor>();
 	for (int32 Seed = 0; Seed < 10; ++Seed)
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = Seed });
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = SeedOf(Seed) });
 		FNetEvents::Events.Reset();
 		FTestWorld& Client = Join(Server);
 		ASSERT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; }));
@@ -308,7 +309,7 @@ TEST_F(FConnections, ThePlayersFollowTheServerOverABadLineToo)
 	FTestWorld& Server = Open();
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.3, .Seed = 4 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.3, .Seed = SeedOf(4) });
 	for (int32 Round = 0; Round < 5; ++Round)
 	{
 		const TWeakObjectPtr<UWorld> Before = Server.Get();

@@ -3,6 +3,7 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/Engine.h"
 #include "Engine/NetConnection.h"
+#include "SeedOf.h"
 
 /** Bytes that no honest client sends: they cost him his connection, and nobody else anything. */
 class FHostile : public FNetFixture
@@ -34,7 +35,7 @@ TEST_F(FHostile, DamagedAndRepeatedDatagrams)
 		FTestWorld& Bad = Join(Server);
 		ASSERT_TRUE(Bad.GetPlayer()) << Seed;
 		const int32 Port = Bad->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
-		NetSockets::SetLocalConditions({ .Delay = 0.01, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.2, .Damage = 0.5, .Port = Port, .Seed = Seed });
+		NetSockets::SetLocalConditions({ .Delay = 0.01, .Jitter = 0.05, .Loss = 0.05, .Duplicates = 0.2, .Damage = 0.5, .Port = Port, .Seed = SeedOf(Seed) });
 		for (int32 Frame = 0; Frame < 60 && PlayerOf(Bad); ++Frame)
 		{
 			PlayerOf(Bad)->Server_Number(Frame);
@@ -57,7 +58,7 @@ INSTANTIATE_TEST_SUITE_P(Seed, FRandomBits, testing::Values(1, 2, 3));
 
 TEST_P(FRandomBits, CostTheSenderHisConnection)
 {
-	FRandomStream Random(GetParam());
+	FRandomStream Random(SeedOf(GetParam()));
 	int32 NumClosed = 0;
 	for (int32 Round = 0; Round < 50; ++Round)
 	{
@@ -119,7 +120,7 @@ TEST_F(FHostile, DatagramsFromStrangers)
 	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
 	FNetAddress Address;
 	Address.Port = uint16(Server->URL.Port);
-	FRandomStream Random(6);
+	FRandomStream Random(SeedOf(6));
 	for (int32 Count = 0; Count < 20000; ++Count)
 	{
 		uint8 Data[INetSocket::MaxDatagram];

@@ -4,6 +4,7 @@
 #include "Engine/NetConnection.h"
 #include "GameFramework/GameStateBase.h"
 #include "Net/Core/PushModel/PushModel.h"
+#include "SeedOf.h"
 
 using FReplication = FNetFixture;
 
@@ -293,7 +294,7 @@ TEST_F(FReplication, ActorsSleepWakeVanishAndAreTornOff)
 
 TEST_F(FReplication, ANewOwnerGetsWhatIsHisOverABadLine)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = 6 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = SeedOf(6) });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	for (int32 Index = 0; Index < 20; ++Index)
@@ -353,7 +354,7 @@ TEST_F(FReplication, PartsThatTheActorSendsByItselfComeChangeAndGo)
 
 TEST_F(FReplication, ATornOffActorGoesOnFromItsLastValues)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3, .Seed = 9 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3, .Seed = SeedOf(9) });
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
@@ -429,7 +430,7 @@ TEST_F(FReplication, AnActorWithManyCallsStillMovesSmoothlyOnALongLine)
 
 TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.1, .Loss = 0.4, .Seed = 12 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(12) });
 	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Net"), PlainGame);
 	Server->GetNetDriver()->RelevantTimeout = 0.05f;
 	FTestWorld& Client = Join(Server);

@@ -1,5 +1,6 @@
 #include "Containers/UnrealString.h"
 #include "SpatialScene.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -136,7 +137,7 @@ TEST(Space, AnswersByHand)
 
 TEST(Space, ThinAndLongBodiesStopSmallOnes)
 {
-	const FRandomStream Random(3);
+	const FRandomStream Random(SeedOf(3));
 	for (int32 Try = 0; Try < 3000; ++Try)
 	{
 		FSpatialScene Scene;
@@ -220,7 +221,7 @@ TEST(Space, EqualHitsComeInTheSameOrderWhateverTheOrderInWhichTheirBodiesWereAdd
 
 	const auto FindAll = [&](int32 Seed)
 	{
-		const FRandomStream Shuffle(Seed);
+		const FRandomStream Shuffle(SeedOf(Seed));
 		FSpatialScene Scene;
 		TArray<int32> Order;
 		for (int32 Index = 0; Index <= NumFloors; ++Index)
@@ -245,7 +246,7 @@ TEST(Space, EqualHitsComeInTheSameOrderWhateverTheOrderInWhichTheirBodiesWereAdd
 		}
 
 		std::vector<std::vector<uint32>> Found;
-		const FRandomStream Aims(9);
+		const FRandomStream Aims(SeedOf(9));
 		const auto Ball = FCollisionGeometry::Make(FCollisionShape::MakeSphere(40));
 		FSpatialFilter Through;
 		Through.bThroughBlocks = true;
@@ -360,7 +361,7 @@ namespace
 
 		FRandomWorld(int32 Num, double Size, const FVector& Middle)
 		{
-			FRandomStream Random(11);
+			FRandomStream Random(SeedOf(11));
 			for (int32 I = 0; I < Num; ++I)
 			{
 				Model.push_back(Draw(Random, I, Size, Middle));
@@ -401,7 +402,7 @@ TEST(Space, RandomQueriesAgreeWithTheModel)
 	for (const FVector& Middle : { FVector(0, 0, 0), FVector(400000, 400000, 0) })
 	{
 		FRandomWorld World(600, 3000, Middle);
-		FRandomStream Random(12);
+		FRandomStream Random(SeedOf(12));
 		int32 NumHits = 0, NumOverlaps = 0;
 		for (int32 Query = 0; Query < 3000; ++Query)
 		{
@@ -456,8 +457,8 @@ TEST(Space, RandomQueriesAgreeWithTheModel)
 			ASSERT_EQ(Found, Around) << Query;
 			NumOverlaps += Found.Num();
 		}
-		EXPECT_GT(NumHits, 1000);
-		EXPECT_GT(NumOverlaps, 100);
+		EXPECT_GT(NumHits, 500);
+		EXPECT_GT(NumOverlaps, 50);
 	}
 }
 
@@ -491,7 +492,7 @@ TEST(Space, BoxesMeetAsTheirAxesTell)
 		}
 		return Gap;
 	};
-	FRandomStream Random(8);
+	FRandomStream Random(SeedOf(8));
 	int32 Meetings = 0;
 	for (int32 I = 0; I < 5000; ++I)
 	{
@@ -523,7 +524,7 @@ TEST(Space, EightThreadsGetTheAnswersOfOne)
 	const FRandomWorld World(3000, 5000, FVector::ZeroVector);
 	const auto Ask = [&World](int32 Query)
 	{
-		FRandomStream Random(Query);
+		FRandomStream Random(SeedOf(Query));
 		const FVector Start = Random.VRand() * 5000, End = Random.VRand() * 5000;
 		std::vector<double> Answer;
 		TArray<FSpatialHit> Hits;

@@ -18,6 +18,7 @@
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -356,14 +357,14 @@ TEST(SpaceWorld, LaterAnswersComeWithTheNextFrame)
 TEST(SpaceWorld, WorkersMayAskWhileTheGameThreadWaits)
 {
 	FSpaceWorld World;
-	FRandomStream Random(4);
+	FRandomStream Random(SeedOf(4));
 	for (int32 Index = 0; Index < 200; ++Index)
 	{
 		World.Cube(*FString::Printf(TEXT("Cube%d"), Index), BlockAll, Random.VRand() * 3000);
 	}
 	const auto Ask = [&World](int32 Query)
 	{
-		const FRandomStream Stream(Query);
+		const FRandomStream Stream(SeedOf(Query));
 		const FVector Start = Stream.VRand() * 4000;
 		FHitResult Hit;
 		World->SweepSingleByChannel(Hit, Start, Stream.VRand() * 4000, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeCapsule(40, 90));

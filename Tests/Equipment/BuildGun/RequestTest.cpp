@@ -14,6 +14,7 @@
 #include "Ports.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRStatisticsSubsystem.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -185,7 +186,7 @@ TEST_F(Requests, ACutPayloadDisconnectsItsSenderWhileAnotherBuildsOn)
 
 TEST_F(Requests, NoFlippedBitBuildsWithoutPaying)
 {
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Round = 0; Round < 4; ++Round)
 	{
 		const FVector Lane(0, Round * 3000.0, 0);
@@ -365,7 +366,7 @@ TEST_F(Requests, EveryRecipeOutlivesEveryInputInEveryMode)
 
 	// Only the server gets these inputs, in an order that no honest client would send. The builder pays nothing, so that every step can be taken.
 	Builder.ServerCharacter->GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	TArray<TSubclassOf<UKRBuildGunModeDescriptor>> Modes = { nullptr, UFirstTestMode::StaticClass() };
 	const TFunction<void()> Inputs[] = {
 		[&] { Gun.Server_PrimaryFire(); },

@@ -5,6 +5,7 @@
 #include "Gear.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 class Flights : public FGearFixture
 {
@@ -26,7 +27,7 @@ TEST_F(Flights, RandomFlightsAndChangesOfFuelNeverBurnMoreThanWasPaidFor)
 	AKRJetPack* const OwnPack = Own<AKRJetPack>(Ada, EEquipmentSlot::ES_BACK);
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05 });
 
-	FRandomStream Random(1234);
+	FRandomStream Random(SeedOf(1234));
 	double Burned = 0, Highest = 0;
 	float LastFuel = Pack->GetCurrentFuel();
 	for (int32 Round = 0; Round < 60; ++Round)

@@ -12,6 +12,7 @@
 #include "Math/RandomStream.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Ports.h"
+#include "SeedOf.h"
 
 class Gates : public FGearFixture
 {
@@ -199,7 +200,7 @@ TEST_F(Gates, ATravellerIsFreeAgainWhateverTheMomentOfTheSave)
 	Ada.OnServer->GetInventory()->AddStack(FInventoryStack(7, Peat));
 	PutGates(Site, FarSite);
 	PutTube(Site + FVector(-2000, 0, 0), FVector(0, 6000, 0));
-	FRandomStream Random(1);
+	FRandomStream Random(SeedOf(1));
 	for (int32 Round = 0; Round < 10; ++Round)
 	{
 		const bool bIsInTube = Round % 2 == 0, bLeavesBefore = Round % 4 < 2;

@@ -16,6 +16,7 @@
 #include "Serialization/MemoryWriter.h"
 #include "SetValue.h"
 #include "Walkers.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -115,7 +116,7 @@ public:
 TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuilt)
 {
 	UWorld* const World = OpenCourse();
-	FRandomStream Random(4711);
+	FRandomStream Random(SeedOf(4711));
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
 		FPlainTraveller Model;

@@ -1,5 +1,6 @@
 #include "Math/RandomStream.h"
 #include "YardFixture.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -74,7 +75,7 @@ namespace
 
 		const TCHAR* Pick(const TArray<const TCHAR*>& Names) { return Names[Random.RandRange(0, Names.Num() - 1)]; }
 
-		FRandomStream Random{ GetParam() };
+		FRandomStream Random{ SeedOf(GetParam()) };
 	};
 }
 
@@ -86,7 +87,7 @@ TEST_P(RandomRun, DismantlingEverythingGivesBackTheStartingItems)
 	{
 		Worker->Give(Start);
 	}
-	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.05, .Loss = 0.1, .Duplicates = 0.02, .Seed = GetParam() });
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.05, .Loss = 0.1, .Duplicates = 0.02, .Seed = SeedOf(GetParam()) });
 
 	FString History;
 	for (int32 Round = 0; Round < 150; ++Round)

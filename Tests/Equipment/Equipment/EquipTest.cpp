@@ -26,6 +26,7 @@
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "SeedOf.h"
 
 class Equipping : public FHandsFixture
 {
@@ -74,7 +75,7 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 	FPlayer Ada = Enter(TEXT("Ada"), Dry);
 	FPlayer Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
 	const TArray<FString> Items = { TEXT("Mallet"), TEXT("FlareRod"), TEXT("HazelFork"), TEXT("MarshStilts"), TEXT("ReedMask"), TEXT("Oilskin") };
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 
 	for (int32 Step = 1; Step <= 120; ++Step)
 	{
@@ -121,6 +122,20 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 		ExpectOnlyHeldContextBound(Ada);
 		ExpectOnlyHeldContextBound(Ben);
 	}
+}
+
+TEST_F(Equipping, AToolThatARagdollIsGivenHasItsKeysOnceHeHasGotUp)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Ada.OnServer->RagdollCharacter(true);
+	Advance(0.2);
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Advance(0.2);
+	ASSERT_TRUE(Ada.Own->IsRagdolled() && HeldBy(Ada.Own) && HeldBy(Ada.Own)->IsEquipped());
+	EXPECT_FALSE(IsBound(Ada, MalletContext));
+	Ada.OnServer->RagdollCharacter(false);
+	Advance(0.2);
+	EXPECT_TRUE(IsBound(Ada, MalletContext));
 }
 
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)

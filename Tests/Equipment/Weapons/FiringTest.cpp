@@ -9,6 +9,7 @@
 #include "SetValue.h"
 #include "UI/KRHUD.h"
 #include "UObject/StrongObjectPtr.h"
+#include "SeedOf.h"
 
 class Firing : public FArmsFixture
 {
@@ -167,7 +168,7 @@ TEST_F(Firing, AmmunitionAddsUpThroughRandomShotsReloadsChangesDropsAndLoads)
 	}
 	Arm(Ada, TEXT("HeronRifle"));
 
-	FRandomStream Random(52);
+	FRandomStream Random(SeedOf(52));
 	for (int32 Step = 0; Step < 150; ++Step)
 	{
 		AKRWeapon* const Own = WeaponOf(Ada.Own);
@@ -221,7 +222,7 @@ TEST_F(Firing, ASlowAndLossyLineLeavesCounterAndStateEqual)
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 200);
 	AKRWeapon* const Own = WeaponOf(Ada.Own);
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	const FTestKeys Keys = KeysOf(Ada);
 	for (const float Step : { 1.f / 10.f, 1.f / 30.f, 1.f / 90.f })
 	{

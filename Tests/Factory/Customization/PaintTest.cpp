@@ -18,6 +18,7 @@
 #include "Math/RandomStream.h"
 #include "Serialization/MemoryWriter.h"
 #include "ValueOf.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -98,7 +99,7 @@ TEST_F(Painting, AllMachinesAgreeAfterRandomPaintsAndAfterALoad)
 
 	const TCHAR* const Choices[] = { TEXT("Swatch_Slot1"), TEXT("Swatch_Slot2"), TEXT("Swatch_Custom"), TEXT("Finish_Tinned"), TEXT("Pattern_None"),
 		TEXT("Pattern_Chevrons"), TEXT("Material_Plain"), TEXT("Material_Adobe"), TEXT("Skin_Default"), TEXT("Skin_Festive") };
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Step = 0; Step < 120; ++Step)
 	{
 		const FFactoryCustomizationColorSlot Color{ FLinearColor(Random.FRand(), Random.FRand(), Random.FRand()), FLinearColor(Random.FRand(), 0, 0) };

@@ -3,6 +3,7 @@
 #include "FactoryFixture.h"
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
+#include "SeedOf.h"
 
 class ConveyorRuns : public FFactoryFixture
 {
@@ -87,7 +88,7 @@ TEST_F(ConveyorRuns, MatchASimpleModelWhileRandomBeltsComeAndGo)
 	// The model is a line of places; neighbouring belts are one run. The two outer places stay empty.
 	constexpr int32 NumPlaces = 40;
 	ABeltProbe* Line[NumPlaces + 2] = {};
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	for (int32 Change = 0; Change < 1500 && !HasFailure(); ++Change)
 	{
 		const int32 Place = 1 + Random.RandHelper(NumPlaces);
@@ -300,7 +301,7 @@ TEST_F(ConveyorRuns, GiveTheSameResultOnOneThreadAndOnAllWhileFactoriesComeAndGo
 	{
 		World = &Open();
 		SetVariable(TEXT("t.UseParallelTick"), bParallel);
-		FRandomStream Random(5);
+		FRandomStream Random(SeedOf(5));
 		for (int32 Change = 1; Change <= 1500 && !HasFailure(); ++Change)
 		{
 			BuildOrDismantleSomething(Random);

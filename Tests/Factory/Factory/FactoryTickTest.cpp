@@ -3,6 +3,7 @@
 #include "Math/RandomStream.h"
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
+#include "SeedOf.h"
 
 using FactoryTick = FFactoryFixture;
 using Registry = FFactoryFixture;
@@ -64,7 +65,7 @@ TEST_F(FactoryTick, TicksEveryBuildingOncePerSubStepWithTheSameResultOnOneThread
 	{
 		World = &Open();
 		SetVariable(TEXT("t.UseParallelTick"), bParallel);
-		FRandomStream Random(7);
+		FRandomStream Random(SeedOf(7));
 		TArray<ATickProbe*> Probes;
 		const auto AnyProbe = [&] { return Probes[Random.RandHelper(Probes.Num())]; };
 		for (int32 Index = 0; Index < 3000; ++Index)
@@ -186,7 +187,7 @@ TEST_F(Registry, CountsExactClassesAndListsSubclassesToo)
 
 TEST_F(Registry, FindsTheBuildingsWhoseBoundsOverlapACubeWhileOthersComeAndGo)
 {
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	const auto AnyPlace = [&Random] { return Random.VRand() * Random.FRandRange(0.f, 8000.f); };
 	TArray<AKRBuildable*> Depots;
 	for (int32 Index = 0; Index < 400; ++Index)

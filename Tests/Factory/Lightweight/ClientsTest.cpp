@@ -9,6 +9,7 @@
 #include "Misc/ScopeExit.h"
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerController.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -38,7 +39,7 @@ TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersLightweights)
 
 	FTestWorld& Server = Open();
 	const TCHAR* const Names[] = { TEXT("Slab"), TEXT("PileDeck"), TEXT("Wall"), TEXT("Ramp"), TEXT("Walkway") };
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	TArray<FLightweightBuildableInstanceRef> Pieces;
 	const auto Build = [&]
 	{ Pieces.Add(BuildLightweight(Server, Names[Random.RandHelper(5)], FVector(800 * Random.RandRange(5, 50), 800 * Random.RandRange(5, 50), 400))); };

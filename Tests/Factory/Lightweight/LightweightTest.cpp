@@ -5,6 +5,7 @@
 #include "Save/KRObjectReference.h"
 #include "Save/ObjectReaderFName.h"
 #include "Serialization/MemoryWriter.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -118,7 +119,7 @@ TEST_F(Lightweight, ConvertersKeepExactlyTheLightweightsWithinTheirRadius)
 		SetConsoleVariable(TEXT("KR.Lightweight.UseBuildablePool"), UsePool);
 		FTestWorld& World = Open();
 		AKRLightweightBuildableSubsystem& Subsystem = LightweightsOf(World);
-		FRandomStream Random(7);
+		FRandomStream Random(SeedOf(7));
 		const auto RandomPlace = [&Random]
 		{ return FVector(Random.FRandRange(-4000., 4000.), Random.FRandRange(-4000., 4000.), Random.FRandRange(1000., 2000.)); };
 		TArray<FLightweightBuildableInstanceRef> Pieces;

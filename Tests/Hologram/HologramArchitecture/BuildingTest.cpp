@@ -13,6 +13,7 @@
 #include "Hologram/KRWallHologram.h"
 #include "Math/RandomStream.h"
 #include "Progression/KRRecipeManager.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -156,9 +157,10 @@ namespace
 TEST_F(Building, RandomZoopsAreBuiltAsShownAndDismantlingThemRestoresTheInventory)
 {
 	const int32 ClayBefore = CountClay();
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	FVector Place = Aloft;
 	TMap<UClass*, TArray<FTransform>> Shown;
+	int32 NumZooped = 0;
 	for (const FString Piece : { TEXT("Slab"), TEXT("HalfSlab"), TEXT("PileDeck"), TEXT("SolidSlab"), TEXT("Ramp"), TEXT("Wall"), TEXT("LeaningWall"),
 			 TEXT("RampWall"), TEXT("Fence"), TEXT("Walkway"), TEXT("RisingWalkway"), TEXT("Pillar"), TEXT("SupportPillar") })
 	{
@@ -178,8 +180,9 @@ TEST_F(Building, RandomZoopsAreBuiltAsShownAndDismantlingThemRestoresTheInventor
 			Build();
 			EXPECT_TRUE(AreSamePieces(FindPieces(Server, Class), Shown[Class]));
 		}
-		EXPECT_GT(Shown[Class].Num(), 3) << "No run has zooped.";
+		NumZooped += Shown[Class].Num() > 3; // More pieces than runs.
 	}
+	EXPECT_GE(NumZooped, 10);
 
 	CloseWorld(Client);
 	FTestWorld& Loaded = Restart(Server);

@@ -4,6 +4,7 @@
 #include "Math/RandomStream.h"
 #include "Player/KRPlayerController.h"
 #include "PowerGrid.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -111,7 +112,7 @@ namespace
 
 TEST_P(LargeBlueprint, IsBuiltAndPaidOnceWhateverHappensMeanwhile)
 {
-	FRandomStream Random(GetParam());
+	FRandomStream Random(SeedOf(GetParam()));
 	const FTestBuilder& Ada = Hire();
 	const FTestBuilder& Bob = Hire(FVector(-3500, 1000, 0));
 	Bob.Choose(TEXT("Machines/Recipe_Granary"));

@@ -6,6 +6,7 @@
 #include "Inventory/KRCrate.h"
 #include "Lightweights.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 #include <map>
 
@@ -179,7 +180,7 @@ namespace
 
 		AKRBuildableBlueprintDesigner* Yard = PutYard();
 		const FTestBuilder& Ada = Hire();
-		FRandomStream Random{ GetParam() };
+		FRandomStream Random{ SeedOf(GetParam()) };
 		const TArray<const TCHAR*> Recipes = { TEXT("Machines/Recipe_Granary"), TEXT("Machines/Recipe_Smelter"), TEXT("Power/Recipe_Mast"),
 			TEXT("Architecture/Recipe_Slab") };
 	};

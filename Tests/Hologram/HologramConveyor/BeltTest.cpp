@@ -5,6 +5,7 @@
 #include "Hologram/KRConveyorBeltHologram.h"
 #include "Hologram/KRConveyorDisqualifiers.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -65,7 +66,7 @@ namespace
 
 TEST_F(Belts, JoinRandomPortsFromEitherEndAndDeliverAlsoAfterALoad)
 {
-	FRandomStream Random(13);
+	FRandomStream Random(SeedOf(13));
 	TArray<FVector> Served;
 	for (int32 Index = 0; Index < 12; ++Index)
 	{

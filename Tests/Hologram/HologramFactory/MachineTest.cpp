@@ -16,6 +16,7 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "Resources/KRResourceNode.h"
 #include "World/KRRiver.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -162,7 +163,7 @@ TEST_F(MachineHolograms, SplittersDroppedIntoFullBeltsLoseNoItem)
 {
 	constexpr int32 NumItems = 100;
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	TArray<AKRBuildableStorage*> Sinks;
 
 	// The offsets are those in the second of three belts: at its start, at its end, and anywhere.

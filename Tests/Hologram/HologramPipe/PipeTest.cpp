@@ -10,6 +10,7 @@
 #include "NetworkAudit.h"
 #include "PipeBuilders.h"
 #include "Settings/KRGameUserSettings.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -18,16 +19,25 @@ namespace
 
 	TArray<FSplinePointData>& PointsOf(AKRHologram* Hologram) { return ValueOf<TArray<FSplinePointData>>(Hologram, TEXT("mSplineData")); }
 
-	/** Returns the radius of the tightest bend, averaged over stretches of 75 units that begin every 5. */
+	/**
+	 * Returns the radius of the tightest bend, going by the chords of stretches of 75 units that begin every 5. A route may go back by a few units inside its
+	 * own pipe where two of its pieces meet, which the chords leave out.
+	 */
 	double TightestBend(const USplineComponent& Spline)
 	{
-		double Sharpest = UE_SMALL_NUMBER;
-		for (float Distance = 0.f; Distance + 75.f <= Spline.GetSplineLength(); Distance += 5.f)
+		constexpr float Stretch = 75.f;
+		const auto GetChord = [&Spline](float Distance)
 		{
-			const double Cosine = Spline.GetWorldDirectionAtDistanceAlongSpline(Distance) | Spline.GetWorldDirectionAtDistanceAlongSpline(Distance + 75.f);
+			const auto GetLocation = [&Spline](float At) { return Spline.GetLocationAtDistanceAlongSpline(At, ESplineCoordinateSpace::World); };
+			return (GetLocation(Distance + Stretch) - GetLocation(Distance)).GetSafeNormal();
+		};
+		double Sharpest = UE_SMALL_NUMBER;
+		for (float Distance = 0.f; Distance + 2.f * Stretch <= Spline.GetSplineLength(); Distance += 5.f)
+		{
+			const double Cosine = GetChord(Distance) | GetChord(Distance + Stretch);
 			Sharpest = FMath::Max(Sharpest, FMath::Acos(FMath::Clamp(Cosine, -1.0, 1.0)));
 		}
-		return 75.0 / Sharpest;
+		return Stretch / Sharpest;
 	}
 
 	class Pipes : public FPipeBuilders
@@ -99,7 +109,7 @@ namespace
 
 TEST_F(Pipes, AnAcceptedPipeMeetsItsPortsBendsGentlyAndCarriesWaterInEveryMode)
 {
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	TArray<AActor*> Targets;
 	for (int32 ModeIndex = 0; ModeIndex < 4; ++ModeIndex)
 	{

@@ -1,6 +1,7 @@
 #include "FindActor.h"
 #include "RailBuilders.h"
 #include "Trains.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -143,7 +144,7 @@ TEST_F(RailroadVehicles, AForgedMessageNeitherLeavesTheTrackNorCouplesFromFarAwa
 TEST_F(RailroadVehicles, StandApartOrCoupledAfterRandomPlacements)
 {
 	constexpr double CouplerLength = 60.0;
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	LayLine(Server, { Site - FVector(6000, 0, 0), Site - FVector(3000, 0, 0), Site + FVector(1000, 0, 0) });
 	LayTrack(Server, Site + FVector(6000, 0, 0), Site + FVector(1000, 0, 0));
 	LayTrack(Server, Site + FVector(6000, 0, 0), Site + FVector(12000, 0, 0));

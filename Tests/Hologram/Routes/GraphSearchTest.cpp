@@ -1,5 +1,6 @@
 #include "GraphAStar.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -51,7 +52,7 @@ namespace
 TEST(GraphSearch, FindsTheCheapestPathInRandomGraphs)
 {
 	constexpr int32 NumNodes = 40;
-	FRandomStream Random(8);
+	FRandomStream Random(SeedOf(8));
 	for (int32 Round = 0; Round < 50; ++Round)
 	{
 		FNumberGraph Graph;

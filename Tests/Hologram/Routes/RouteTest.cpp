@@ -1,6 +1,7 @@
 #include "Hologram/KRSplineBuilder.h"
 #include "Hologram/KRSplineUtils.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 #include <gtest/gtest.h>
 
@@ -67,7 +68,7 @@ namespace
 
 TEST(SplineBuilder, EveryEditKeepsTheTangentsOfEachSegmentEqual)
 {
-	FRandomStream Random(6);
+	FRandomStream Random(SeedOf(6));
 	TArray<FSplinePointData> Points, Model;
 	FSplineBuilder Builder(Points);
 	for (int32 Edit = 0; Edit < 3000; ++Edit)
@@ -254,7 +255,7 @@ TEST(Routes, EndsOnOneCircleAreJoinedByOneBendHoweverTheyAreTurned)
 
 TEST(Routes, RandomEndsAreReachedAndMirroredEndsGiveTheMirroredRoute)
 {
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Pair = 0; Pair < 4000; ++Pair)
 	{
 		SCOPED_TRACE(Pair);

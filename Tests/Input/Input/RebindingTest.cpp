@@ -4,6 +4,7 @@
 
 #include "Math/RandomStream.h"
 #include "Resources/KRItemDescriptor.h"
+#include "SeedOf.h"
 
 class FRebinding : public FInputFixture
 {
@@ -108,7 +109,7 @@ TEST_F(FRebinding, FollowsAPlainModelThroughResetsAndRestarts)
 {
 	const TArray<FKey> Primaries = { EKeys::E, EKeys::F1, EKeys::F2, EKeys::Invalid };
 	const TArray<TArray<FKey>> Chords = { {}, { EKeys::LeftControl }, { EKeys::LeftControl, EKeys::LeftAlt } };
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	FKeyModel Model;
 	FTestWorld* Client = &JoinAndListen();
 	for (int32 Step = 1; Step <= 90 && !HasFailure(); ++Step)

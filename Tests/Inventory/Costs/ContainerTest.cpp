@@ -2,6 +2,7 @@
 
 #include "Buildables/KRCentralStorageContainer.h"
 #include "Net/NetSocket.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -73,7 +74,7 @@ TEST_F(FContainerTest, IsKnownToEveryPlayerWhoJoinsBesideIt)
 	SpawnContainer(Server, FInventoryStack());
 	for (int32 Seed = 1; Seed <= 20; ++Seed)
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.03, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		NetSockets::SetLocalConditions({ .Delay = 0.03, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(Seed) });
 		FTestWorld& Client = OpenClient(Server);
 		NetSockets::SetLocalConditions(FNetLineConditions());
 		Advance(3.0);

@@ -10,6 +10,7 @@
 #include "ShoppingList/KRShoppingListObject.h"
 #include "UObject/UnrealType.h"
 #include "ValueOf.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -143,7 +144,7 @@ TEST_F(FPayingTest, BenchCraftsFromInventoryAndStorageTogether)
 
 TEST_F(FPayingTest, EveryItemExistsExactlyOnceAfterRandomPlayWithRestarts)
 {
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	FTestWorld* World = &Open();
 	SpawnBench(*World);
 	SpawnCharacter(*World)->GetInventory()->AddStack(FInventoryStack(1500, TinOre));

@@ -7,6 +7,7 @@
 #include "Math/RandomStream.h"
 #include "Misc/ScopeExit.h"
 #include "World/KRRadioactivitySubsystem.h"
+#include "SeedOf.h"
 
 class FInventory : public FItemFixture
 {
@@ -134,7 +135,7 @@ TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 	Inventories[2]->AddArbitrarySlotSize(0, 7);
 	Inventories[2]->AddArbitrarySlotSize(1, 900);
 
-	FRandomStream Random(71);
+	FRandomStream Random(SeedOf(71));
 	int32 Expected[NumKinds] = {};
 	for (int32 Step = 0; Step < 20000; ++Step)
 	{
@@ -212,7 +213,7 @@ TEST_F(FInventory, SpaceForSeveralStacksIsWhatAddingThemNeeds)
 	FTestWorld& World = Open();
 	UTestInventory* Inventory = MakeInventory(World, 5);
 	const FItemClass Kinds[] = { TinOre, Clay, Lantern };
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	int32 NumFitting = 0;
 	for (int32 Try = 0; Try < 3000; ++Try)
 	{

@@ -9,6 +9,7 @@
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "Replication/KRReplicationGraph.h"
+#include "SeedOf.h"
 
 class FItemReplication : public FItemFixture
 {
@@ -52,7 +53,7 @@ TEST_F(FItemReplication, ClientsSeeTheSlotsThatConcernThem)
 	ASSERT_TRUE(Seen && Closed);
 
 	const FItemClass Kinds[] = { TinOre, Clay, Lantern, Keepsake };
-	FRandomStream Random(9);
+	FRandomStream Random(SeedOf(9));
 	for (int32 Step = 0; Step < 400; ++Step)
 	{
 		const FItemClass Kind = Kinds[Random.RandHelper(4)];
@@ -127,7 +128,7 @@ TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 
 	TArray<FTestWorld*> Clients = { &OpenClient(Server) };
 	const FItemClass Kinds[] = { TinOre, Clay, Keepsake };
-	FRandomStream Random(4);
+	FRandomStream Random(SeedOf(4));
 	for (int32 Step = 0; Step < 300; ++Step)
 	{
 		const FItemClass Kind = Kinds[Random.RandHelper(3)];

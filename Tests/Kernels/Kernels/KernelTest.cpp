@@ -3,6 +3,7 @@
 #include "Kernels/KRProximityKernels.h"
 #include "Math/InterpCurve.h"
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -66,7 +67,7 @@ namespace
 
 		FVector3f RandomVector(float Size) { return FVector3f(Random.FRandRange(-Size, Size), Random.FRandRange(-Size, Size), Random.FRandRange(-Size, Size)); }
 
-		FRandomStream Random{ 7 };
+		FRandomStream Random{ SeedOf(7) };
 	};
 	INSTANTIATE_TEST_SUITE_P(All, Kernels,
 		testing::Values(KERNEL_SET(, 1), KERNEL_SET(_sse4, 1), KERNEL_SET(_avx, 2), KERNEL_SET(_avx2, 3), KERNEL_SET(_avx512skx, 5)),

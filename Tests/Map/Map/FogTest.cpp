@@ -8,6 +8,7 @@
 #include "Math/RandomStream.h"
 #include "PowerGrid.h"
 #include "Walkers.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -52,7 +53,7 @@ namespace
 
 TEST_F(Fog, NeverComesBackThroughJoinsRestartsAndBothWaysOfPainting)
 {
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	FTestWorld* Server = &Open();
 	TArray<uint8> Clearest = GetImage(*Server);
 	EXPECT_EQ(CountClear(Clearest), 0);

@@ -8,6 +8,7 @@
 #include "Materials/MaterialInstanceDynamic.h"
 #include "Math/RandomStream.h"
 #include "Representation/KRMapMarkerRepresentation.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -84,7 +85,7 @@ namespace
 		}
 
 		using enum ERepresentationType;
-		FRandomStream Random{ 11 };
+		FRandomStream Random{ SeedOf(11) };
 		int32 NumChanges = 0;
 	};
 
@@ -147,7 +148,7 @@ TEST_F(Markers, PlayersWhoComeAndGoOverABadLineShareOneMapAndASaveKeepsIt)
 	const TCHAR* const Names[] = { TEXT("Ada"), TEXT("Bo"), TEXT("Cy") };
 	for (int32 Round = 0; Round < 3; ++Round)
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.05, .Loss = 0.05, .Seed = Round + 1 });
+		NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.05, .Loss = 0.05, .Seed = SeedOf(Round + 1) });
 		FTestWorld* Clients[std::size(Names)] = {};
 		for (int32 Step = 0; Step < 200; ++Step)
 		{

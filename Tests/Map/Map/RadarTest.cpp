@@ -9,6 +9,7 @@
 #include "Representation/KRRadarTowerRepresentation.h"
 #include "Resources/KRResourceDeposit.h"
 #include "ValueOf.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -82,7 +83,7 @@ namespace
 
 TEST_F(Spires, CountWhatIsLeftAroundThemThroughLossesUnlocksAndRestarts)
 {
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	FTestWorld* Server = &Open();
 	for (const FVector& Site : Sites)
 	{
@@ -115,7 +116,7 @@ TEST_F(Spires, CountWhatIsLeftAroundThemThroughLossesUnlocksAndRestarts)
 
 TEST_F(Spires, RevealNodesAndTellTheirFindsWhileTheyHavePower)
 {
-	FRandomStream Random(4);
+	FRandomStream Random(SeedOf(4));
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Connect(Server, TEXT("Ada"));
 	Unlock(Server);

@@ -11,6 +11,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "Representation/KRResourceNodeRepresentation.h"
 #include "Resources/KRResourceDeposit.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 
@@ -68,7 +69,7 @@ namespace
 TEST_F(Scanners, JoinTheNodesOfOneKindThatShortGapsConnect)
 {
 	FTestWorld& World = Open();
-	FRandomStream Random(6);
+	FRandomStream Random(SeedOf(6));
 	const TCHAR* const Kinds[] = { TEXT("TinOre"), TEXT("Clay"), TEXT("Geyser") };
 	for (int32 Index = 0; Index < 150; ++Index)
 	{

@@ -22,6 +22,7 @@
 #include "UI/KRSessionCreationSummaryModel.h"
 #include "UI/KRSessionInformationModel.h"
 #include "UI/KRUserProfileListModel.h"
+#include "SeedOf.h"
 
 #include <gmock/gmock.h>
 
@@ -66,7 +67,7 @@ TEST_F(FrontEnd, TheRowsAreTheSessionsOfFriendsWhoMoveAtRandom)
 	Model->SetLocalUser(User);
 	TArray<USessionInformation*> Expected = { Places[1] };
 
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (int32 Step = 0; Step < 500; ++Step)
 	{
 		// Former friends go on moving too.

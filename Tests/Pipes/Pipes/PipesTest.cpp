@@ -16,6 +16,7 @@
 #include "Pipes.h"
 #include "Ports.h"
 #include "PowerGrid.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -54,7 +55,7 @@ namespace
 	/** Spawns junctions and tanks at random heights, links them at random, and fills and types all networks. */
 	void SpawnRandomNetworks(UWorld* World, int32 Seed, UClass* Fluid)
 	{
-		FRandomStream Random(Seed);
+		FRandomStream Random(SeedOf(Seed));
 		TArray<FPort*> Free;
 		for (int32 Index = 0; Index < 20; ++Index)
 		{
@@ -203,7 +204,7 @@ TEST_F(Pipes, TheParallelStepGivesTheSameContents)
 TEST_F(Pipes, NetworksAreTheConnectedPartsWhateverIsBuiltAndRemoved)
 {
 	FTestWorld& World = Open();
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	TArray<AActor*> Nodes;
 	TArray<FPipe*> Links;
 	for (int32 Index = 0; Index < 10; ++Index)

@@ -10,6 +10,7 @@
 #include "Progression/KRRecipeManager.h"
 #include "SetValue.h"
 #include "UI/KRHUD.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -86,7 +87,7 @@ namespace
 		UClass* Swatch = LoadContentClass(TEXT("Customization/Recipe_Swatch_Slot1"));
 		UClass* Adobe = LoadContentClass(TEXT("Customization/Recipe_Material_Adobe"));
 		UClass* Wave = LoadContentClass(TEXT("Player/Emote_Wave"));
-		FRandomStream Random{ 15 };
+		FRandomStream Random{ SeedOf(15) };
 		FPages Model;
 		int32 ActivePage = 0;
 	};

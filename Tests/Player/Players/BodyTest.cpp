@@ -24,6 +24,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "UI/KRPlayerNameTagWidget.h"
 #include "World/KRWaterVolume.h"
+#include "SeedOf.h"
 
 // A player's body: getting it, losing it, and what becomes of its items.
 
@@ -510,11 +511,11 @@ TEST_F(Body, EveryItemExistsOnceWhateverHappensToThePlayers)
 	const TCHAR* const Names[] = { TEXT("Ada"), TEXT("Bo") };
 	for (int32 Seed = 1; Seed <= 3; ++Seed)
 	{
-		FRandomStream Random(Seed);
+		FRandomStream Random(SeedOf(Seed));
 		FTestWorld* Server = &Open();
 		FTestWorld* Clients[2] = {};
 		int32 NumGiven = 0;
-		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.04, .Loss = 0.1, .Duplicates = 0.05, .Seed = Seed });
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.04, .Loss = 0.1, .Duplicates = 0.05, .Seed = SeedOf(Seed) });
 		const auto Disconnect = [&](FTestWorld*& Client)
 		{
 			if (Client)

@@ -18,6 +18,7 @@
 #include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
 #include "ValueOf.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 #include <array>
@@ -117,7 +118,7 @@ namespace
 TEST_F(Login, RandomIdentitiesGetTheBodiesThatAPlainModelGivesThem)
 {
 	FTestWorld* World = &Open();
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	std::vector<FModelPlayer> Present, Away;
 	for (int32 Step = 1; Step <= 240; ++Step)
 	{

@@ -16,6 +16,7 @@
 #include "SetValue.h"
 #include "Settings/KRAdvancedGameSettings.h"
 #include "UObject/StrongObjectPtr.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 
@@ -283,7 +284,7 @@ TEST_F(PlayerState, RulesThatTwoClientsSwitchQuicklyOnASlowLineSettleOnTheirLast
 
 	const TCHAR* const Keys[] = { KRPlayerRules::NoBuildCost, KRPlayerRules::FlightMode, KRPlayerRules::GodMode };
 	bool Chosen[2][3] = { { false, false, true }, { false, false, true } };
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	for (int32 Step = 0; Step < 60; ++Step)
 	{
 		const int32 Rule = Random.RandHelper(3);

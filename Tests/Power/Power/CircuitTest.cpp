@@ -6,6 +6,7 @@
 #include "Power/KRPriorityPowerSwitchInfo.h"
 #include "PowerFixture.h"
 #include "ValueOf.h"
+#include "SeedOf.h"
 
 using Circuit = FPowerFixture;
 
@@ -63,7 +64,7 @@ TEST_F(Circuit, FollowsRandomWiringCuttingAndSwitching)
 
 	TArray<FEdge> Edges;
 	TArray<AKRBuildableWire*> Wires; // Null for a hidden connection.
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Frame = 0; Frame < 1500; ++Frame)
 	{
 		for (int32 Change = Random.RandRange(1, 6); Change > 0; --Change)

@@ -20,6 +20,7 @@
 #include "TimerManager.h"
 #include "World/KREventSubsystem.h"
 #include "ZUZedivodav.h"
+#include "SeedOf.h"
 
 using FSchematicList = TArray<FSchematicClass>;
 
@@ -448,7 +449,7 @@ public:
 
 	void Play(FTestWorld& Server, const TArray<FTestWorld*>& Clients)
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.1, .Seed = GetParam() });
+		NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.1, .Seed = SeedOf(GetParam()) });
 		for (int32 Step = 0; Step < 25; ++Step)
 		{
 			for (FTestWorld* const Client : Clients)
@@ -486,7 +487,7 @@ public:
 		}
 	}
 
-	FRandomStream Random{ GetParam() };
+	FRandomStream Random{ SeedOf(GetParam()) };
 };
 
 TEST_P(FRandomResearchTest, NoAlternateIsOfferedTwiceAndEveryPaymentEndsInAReward)

@@ -27,6 +27,7 @@
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
 #include "WindowCalls.h"
+#include "SeedOf.h"
 
 #include <map>
 
@@ -265,7 +266,7 @@ TEST_F(FOnboarding, ALandingThatIsInterruptedGivesTheStartItemsExactlyOnce)
 	const std::map<FString, int32> Expected = Land();
 	EXPECT_FALSE(Expected.empty());
 
-	FRandomStream Random(1);
+	FRandomStream Random(SeedOf(1));
 	for (int32 Round = 0; Round < 6; ++Round)
 	{
 		CloseWorld(*Client);

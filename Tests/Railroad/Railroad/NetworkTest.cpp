@@ -1,6 +1,7 @@
 #include "Buildings.h"
 #include "PowerGrid.h"
 #include "Stations.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -199,7 +200,7 @@ namespace
 
 	TEST_F(FTrackNetwork, RandomLayingCrossingSplittingAndDismantlingKeepsGraphsAndPowerRight)
 	{
-		Random.Initialize(7);
+		Random.Initialize(SeedOf(7));
 		for (int32 Step = 0; Step < 200; ++Step)
 		{
 			SCOPED_TRACE(Step);

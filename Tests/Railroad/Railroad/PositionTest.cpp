@@ -1,6 +1,7 @@
 #include "Buildings.h"
 #include "SetValue.h"
 #include "Tracks.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -30,11 +31,12 @@ namespace
 	TEST_F(FTrackPositions, APositionMovesOverTracksThatWereLaidInEitherDirection)
 	{
 		constexpr double End = 40000.0, EndStop = 700.0;
-		FRandomStream Random(11);
+		FRandomStream Random(SeedOf(11));
 		TArray<double> Joints = { 0.0 };
 		while (Joints.Last() < End)
 		{
-			Joints.Add(FMath::Min(Joints.Last() + Random.RandRange(900, 4000), End));
+			const double Next = Joints.Last() + Random.RandRange(900, 4000);
+			Joints.Add(Next < End - 900.0 ? Next : End); // No track is shorter than the margin.
 			const FVector From(Joints.Last(1), 0, 0), To(Joints.Last(), 0, 0);
 			Random.RandRange(0, 1) ? LayTrack(World, From, To) : LayTrack(World, To, From);
 		}

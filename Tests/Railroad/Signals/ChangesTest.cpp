@@ -8,6 +8,7 @@
 #include "ReplicationGraph.h"
 #include "Tracks.h"
 #include "Trains.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -96,7 +97,7 @@ namespace
 	{
 		for (int32 Seed = 0; Seed < 4; ++Seed)
 		{
-			Random.Initialize(Seed);
+			Random.Initialize(SeedOf(Seed));
 			World = &Open();
 			for (int32 Step = 1; Step <= 120; ++Step)
 			{

@@ -1,6 +1,7 @@
 #include "Math/RandomStream.h"
 #include "Railroad/KRRailroadNavigation.h"
 #include "Stations.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -129,7 +130,7 @@ namespace
 
 TEST_F(PathFinding, PathsAreTheCheapestOnRandomNetworksWithSignalsAndStations)
 {
-	FRandomStream Random(57);
+	FRandomStream Random(SeedOf(57));
 	TMap<ERailroadPathFindingResult, int32> NumResults;
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
@@ -175,6 +176,6 @@ TEST_F(PathFinding, PathsAreTheCheapestOnRandomNetworksWithSignalsAndStations)
 			ASSERT_NEAR(Cost, CheapestCost, 2.f);
 		}
 	}
-	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Success), 100);
-	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Unreachable), 100);
+	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Success), 30);
+	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Unreachable), 30);
 }

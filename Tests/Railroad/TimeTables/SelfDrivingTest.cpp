@@ -8,6 +8,7 @@
 #include "RailroadDrawing.h"
 #include "SetValue.h"
 #include "Stations.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -281,7 +282,7 @@ TEST_F(SelfDriving, ATrainGoesOnToItsNextStopAfterALoad)
 
 TEST_F(SelfDriving, TheServerOutlivesWhateverIsRemovedUnderWay)
 {
-	FRandomStream Random(119);
+	FRandomStream Random(SeedOf(119));
 	for (int32 Round = 0; Round < 6; ++Round)
 	{
 		// A ring with four stations and two trains.

@@ -2,6 +2,7 @@
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "TrainFixture.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -431,7 +432,7 @@ TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 	int32 NumFramesWithGaps = 0;
 	for (int32 Seed = 1; Seed <= 60; ++Seed)
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(Seed) });
 		FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"), FTestWorld::FOptions(), 0.0);
 		const auto HasAllTrains = [&]
 		{

@@ -13,6 +13,7 @@
 #include "Rendering/KRAnimatedNotifyBase.h"
 #include "Rendering/VertexAnimationNotifySubsystem.h"
 #include "UObject/UObjectIterator.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -188,7 +189,7 @@ TEST_F(MachineEffects, HappenOnceInEachRunOfTheirAnimation)
 TEST_F(MachineEffects, ShowThePhaseOfTheAnimationWhateverHappenedBefore)
 {
 	FTestWorld& World = OpenForPlayer();
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	// Each animation has an effect that lasts from half a second to one and a half.
 	UTestAnimatedMesh* const Mesh = SpawnMesh(World, PlaceAt(World, 1000), TEXT("ud"),
 		[](UTestAnimatedMesh& Unfinished)

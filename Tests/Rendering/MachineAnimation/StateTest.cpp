@@ -3,6 +3,7 @@
 #include "AnimationFixture.h"
 #include "Math/RandomStream.h"
 #include "Rendering/VertexAnimationNotifySubsystem.h"
+#include "SeedOf.h"
 
 using AnimationStates = FAnimationFixture;
 
@@ -130,7 +131,7 @@ TEST_F(AnimationStates, EndWhereTheMachineEndsWhateverItsStatusAndSpeedDid)
 		float Potential = 1.f;
 	};
 	FTestWorld& World = OpenForPlayer();
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	std::vector<FWatched> All;
 	for (int32 Index = 0; Index < 32; ++Index)
 	{
@@ -176,7 +177,8 @@ TEST_F(AnimationStates, EndWhereTheMachineEndsWhateverItsStatusAndSpeedDid)
 	{
 		const bool bProduces = Each.Status == EProductionStatus::IS_PRODUCING || Each.Status == EProductionStatus::IS_PRODUCING_WITH_CRYSTAL;
 		const float Speed = Each.Potential == 0.5f ? 0.75f : Each.Potential == 1.5f ? 2.f : 1.f;
-		EXPECT_EQ(Each.Mesh->GetAnimationState(), bProduces ? EState::IS_PRODUCING : EState::IS_IDLE);
+		const EState Resting = Each.Status == EProductionStatus::IS_NONE ? EState::IS_UNKNOWN : EState::IS_IDLE;
+		EXPECT_EQ(Each.Mesh->GetAnimationState(), bProduces ? EState::IS_PRODUCING : Resting);
 		EXPECT_EQ(Each.Mesh->GetAnimationSpeed(), Speed);
 		EXPECT_EQ(Randomized.Contains(Each.Mesh), bProduces && Each.Mesh->bHasProducingAnimationVariations);
 		if (bProduces || !Each.Mesh->mAnimationStateData.Contains(EState::IS_IDLE))

@@ -10,6 +10,7 @@
 #include "Rendering/KRAnimationTimeLineObject.h"
 #include "Rendering/KRColoredVTXAnimMesh.h"
 #include "Rendering/VTXAnimManager.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -88,7 +89,7 @@ TEST_F(MachineTimelines, StartAndStopAsTheirStatusAndThePlayerDemand)
 TEST_F(MachineTimelines, EndInTheStateOfTheirMachineAfterAnyChanges)
 {
 	FTestWorld& World = OpenForPlayer();
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (int32 Round = 0; Round < 60; ++Round)
 	{
 		SCOPED_TRACE(Round);

@@ -5,6 +5,7 @@
 #include "KRGameState.h"
 #include "Materials/MaterialInterface.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "SeedOf.h"
 
 using ColoredInstances = FBuildingFixture;
 
@@ -22,7 +23,7 @@ TEST_F(ColoredInstances, EachHandleFollowsItsInstanceThroughRandomChanges)
 	}
 	const UHierarchicalInstancedStaticMeshComponent* const Instances = Proxies[0]->mInstanceManager->GetInstanceComponent();
 
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (int32 Step = 0; Step < 300; ++Step)
 	{
 		UKRColoredInstanceMeshProxy* const Changed = Proxies[Random.RandRange(0, 7)];

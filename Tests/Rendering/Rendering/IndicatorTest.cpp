@@ -7,6 +7,7 @@
 #include "Rendering/KRProductionIndicatorComponent.h"
 #include "Rendering/KRProductionIndicatorInstanceComponent.h"
 #include "Rendering/KRProductionIndicatorInstanceManager.h"
+#include "SeedOf.h"
 
 class Indicators : public FBuildingFixture
 {
@@ -148,7 +149,7 @@ TEST_F(Indicators, TheManagersHandlesFollowTheirLightsThroughRandomChanges)
 		FVector Location;
 	};
 	TMap<int32, FLight> Model;
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	for (int32 Step = 1; Step <= 600; ++Step)
 	{
 		const int32 Index = Random.RandRange(0, 11);

@@ -5,6 +5,7 @@
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRProximitySubsystem.h"
 #include "SignificanceProbes.h"
+#include "SeedOf.h"
 
 using Proximity = FBuildingFixture;
 
@@ -19,7 +20,7 @@ TEST_F(Proximity, IsNearBaseAgreesWithALoopInTwoWorlds)
 			Subsystem = AKRProximitySubsystem::GetProximitySubsystem(OpenWorld());
 			Subsystem->mRegionSize = RegionSize;
 		}
-		FRandomStream Random(11);
+		FRandomStream Random(SeedOf(11));
 		const auto RandomPlace = [&] { return FVector(Random.FRandRange(-6e4, 6e4), Random.FRandRange(-6e4, 6e4), Random.FRandRange(-2e4, 2e4)) * 1.0000001; };
 
 		for (int32 Step = 0; Step < 1500; ++Step)

@@ -13,6 +13,7 @@
 #include "Rendering/KRSignificanceManager.h"
 #include "SignificanceCounter.h"
 #include "SignificanceProbes.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -87,7 +88,7 @@ TEST_F(Significance, ServerAndClientsFollowAPlainDistanceTest)
 	};
 	std::vector<FWatched> Watched[3];
 	TArray<APawn*> Pawns[3];
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	const auto RandomPlace = [&] { return FVector(Random.FRandRange(-2e4, 2e4), Random.FRandRange(-2e4, 2e4), Random.FRandRange(0.0, 2e3)); };
 	for (int32 Side = 0; Side < 3; ++Side)
 	{
@@ -107,8 +108,12 @@ TEST_F(Significance, ServerAndClientsFollowAPlainDistanceTest)
 
 	for (int32 Step = 0; Step < 12; ++Step)
 	{
-		// The first player always moves far enough for a new network pass.
-		const FVector Places[] = { AtX(Step * 3000.0 - 18000.0), RandomPlace() };
+		// Both players always move far enough for a new network pass of their worlds.
+		FVector Places[] = { AtX(Step * 3000.0 - 18000.0), RandomPlace() };
+		while (FVector::Dist(Places[1], Pawns[2][0]->GetActorLocation()) < 3000.0)
+		{
+			Places[1] = RandomPlace();
+		}
 		for (int32 Player = 0; Player < 2; ++Player)
 		{
 			Pawns[0][Player]->SetActorLocation(Places[Player]);

@@ -13,6 +13,7 @@
 #include "Rendering/KRBackgroundThread.h"
 #include "Rendering/PoolRoot.h"
 #include "Resources/KRItemDescriptor.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -80,7 +81,7 @@ namespace
 TEST_F(VisualPool, TheNearestLampsAreDrawnWhateverIsBuiltMovedOrConfigured)
 {
 	OpenForPlayer();
-	FRandomStream Random(31);
+	FRandomStream Random(SeedOf(31));
 	TArray<AKRBuildableLightSource*> Lamps;
 	int32 NumShafts = 20;
 	for (int32 Round = 0; Round < 120; ++Round)

@@ -2,6 +2,7 @@
 #include "GraphFixture.h"
 #include "Pipes.h"
 #include "Replication/KRConveyorSpatialFrequencyNode.h"
+#include "SeedOf.h"
 
 #include <algorithm>
 
@@ -107,7 +108,7 @@ TEST_F(FrequencyGrid, BucketsCoverEveryActorOnceWhateverComesAndGoes)
 {
 	FFrequencyGrid2D Grid(1, FVector2D(0, 0), FVector2D(1000, 1000));
 	const FFrequencyGrid2D_Cell& Cell = Grid.FrequencyCells[0];
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Frame = 0; Frame < 600; ++Frame)
 	{
 		if (Cell.Actors.IsEmpty() || Random.RandHelper(3) > 0)

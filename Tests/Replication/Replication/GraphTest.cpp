@@ -16,6 +16,7 @@
 #include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
 #include "World/KRFoliagePickup.h"
+#include "SeedOf.h"
 
 class GameGraph : public FGraphFixture
 {};
@@ -204,7 +205,7 @@ TEST_F(GameGraph, InACrowdedCellNewAndChangedBuildingsArriveAtOnceAndNoneIsLost)
 	}
 
 	// Removals shuffle the list, so that actors miss their turns.
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (int32 Frame = 0; Frame < 400; ++Frame)
 	{
 		for (int32 Removed = 0; Removed < 10; ++Removed)

@@ -11,6 +11,7 @@
 #include "Representation/KRAttentionPingActor.h"
 #include "RepresentationFixture.h"
 #include "SetValue.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -69,7 +70,7 @@ TEST_F(FClientTest, AllClientsEndUpWithTheServersRepresentationsOnABadLine)
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.08, .Loss = 0.15, .Duplicates = 0.05 });
 
 	FDeltaLine Watcher(Server);
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	TArray<AMapPin*> Pins;
 	for (int32 Frame = 0; Frame < 400; ++Frame)
 	{

@@ -2,6 +2,7 @@
 #include "SaveWorldFixture.h"
 
 #include "Math/RandomStream.h"
+#include "SeedOf.h"
 
 #include <map>
 
@@ -29,7 +30,7 @@ public:
 	void Play(const TCHAR* InMap, int32 Seed, int32 InNumSteps)
 	{
 		Map = InMap;
-		Random.Initialize(Seed);
+		Random.Initialize(SeedOf(Seed));
 		World = &Open(FString(), Map);
 		bHasStreamedLevel = (*World)->GetLevelStreamingForPackageName(TEXT("/Tests/Maps/SaveWorldLater")) != nullptr;
 		bIsStreamedIn = false;

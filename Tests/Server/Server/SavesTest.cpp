@@ -1,4 +1,5 @@
 #include "SavesOfServers.h"
+#include "SeedOf.h"
 
 #include <chrono>
 #include <csignal>
@@ -82,7 +83,7 @@ TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves
 
 TEST_F(FSavesOfServers, AKilledServerLeavesAWholeSave)
 {
-	std::mt19937 Random(1);
+	std::mt19937 Random(SeedOf(1));
 	bool bHasSave = false;
 	for (int Round = 0; Round < 12; ++Round)
 	{

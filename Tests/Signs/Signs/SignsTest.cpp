@@ -18,6 +18,7 @@
 #include "Signs/KRSignSubsystem.h"
 #include "UObject/CoreNet.h"
 #include "UObject/PropertyTag.h"
+#include "SeedOf.h"
 
 #include <limits>
 
@@ -69,7 +70,7 @@ TEST_F(Signs, ClientsThatEditAndJoinOverABadLineEndWithTheServersContent)
 	TArray<FTestWorld*> Clients = { &OpenClient(Server, TEXT("?Name=Ada")), &OpenClient(Server, TEXT("?Name=Bo")) };
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Duplicates = 0.05 });
 
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Round = 0; Round < 60; ++Round)
 	{
 		const int32 Index = Random.RandHelper(NumSigns);

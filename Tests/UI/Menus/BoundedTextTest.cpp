@@ -8,6 +8,7 @@
 #include "SetValue.h"
 #include "UI/KRBoundedTextRenderComponent.h"
 #include "WorldFixture.h"
+#include "SeedOf.h"
 
 class BoundedText : public FWorldFixture
 {
@@ -46,7 +47,7 @@ public:
 
 TEST_F(BoundedText, StaysInItsBoxAndKeepsItsShareOfTheTexture)
 {
-	FRandomStream Random(4);
+	FRandomStream Random(SeedOf(4));
 	int32 NumCut = 0;
 	for (int32 Round = 0; Round < 2000; ++Round)
 	{

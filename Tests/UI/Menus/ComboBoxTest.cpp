@@ -8,6 +8,7 @@
 #include "UI/KRComboBoxSearch.h"
 #include "UObject/EditorObjectVersion.h"
 #include "Widgets/Text/STextBlock.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -143,7 +144,7 @@ TEST_F(ComboBox, FollowsItsModelThroughRandomEdits)
 {
 	FComboModel Model;
 	UUserWidget* const Frame = Box->GetTypedOuter<UUserWidget>();
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	static const TCHAR* const Texts[] = { TEXT("tin"), TEXT("Tin"), TEXT("clay"), TEXT("CLAY"), TEXT("reed"), TEXT("") };
 	for (int32 Step = 0; Step < 3000; ++Step)
 	{

@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "MenuFixture.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -98,7 +99,7 @@ public:
 TEST_F(MenuSwitcher, FollowsItsModelThroughRandomSwitches)
 {
 	FSwitcherModel Model;
-	FRandomStream Random(21);
+	FRandomStream Random(SeedOf(21));
 	for (int32 Step = 0; Step < 1500; ++Step)
 	{
 		const int32 Page = Random.RandHelper(4);

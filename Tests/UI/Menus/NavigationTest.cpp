@@ -3,6 +3,7 @@
 #include "Components/CanvasPanel.h"
 #include "MenuFixture.h"
 #include "UI/KRTreeNavigationHelper.h"
+#include "SeedOf.h"
 
 using EStyle = EKRGridNavigationStyle;
 
@@ -93,7 +94,7 @@ TEST_F(WidgetNavigation, FindsTheSameCellsAsAPlainSearchOfRandomGrids)
 	AddButtons(25);
 	UKRGridNavigationHelper* const Grid = Make<UKRGridNavigationHelper>();
 	Grid->SetupNavigation(Buttons);
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	int32 NumFound = 0;
 	for (int32 Round = 0; Round < 200; ++Round)
 	{
@@ -184,7 +185,7 @@ TEST_F(WidgetNavigation, PrefersNearAndStraightNodesOfATree)
 	Slate().ClearKeyboardFocus();
 	EXPECT_FALSE(Tree->DoNavigation(EUINavigation::Left));
 
-	FRandomStream Random(9);
+	FRandomStream Random(SeedOf(9));
 	for (int32 Round = 0; Round < 300; ++Round)
 	{
 		PlaceAtRandom(Random);

@@ -17,6 +17,7 @@
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -278,7 +279,7 @@ TEST_F(TruckDrives, ClaimsAgreeWithASimpleModel)
 	Vehicles().UpdateTargetPoints();
 
 	TMap<const AKRTargetPoint*, const AKRWheeledVehicleInfo*> Holders;
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	int32 NumClaims = 0, NumRefusals = 0;
 	for (int32 Step = 0; Step < 3000; ++Step)
 	{
@@ -350,7 +351,7 @@ TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndGetRoundAlsoAfterARestart)
 {
 	for (const int32 Seed : { 5, 9, 11, 17, 20, 29, 78, 195 })
 	{
-		FRandomStream Random(Seed);
+		FRandomStream Random(SeedOf(Seed));
 		TArray<AKRDrivingTargetList*> Loops;
 		for (const FVector& Center : { FVector(2000, 2000, 0), FVector(-2000, 2000, 0), FVector(0, -2000, 0) })
 		{

@@ -10,6 +10,7 @@
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -35,7 +36,7 @@ TEST_F(Paths, EditsAgreeWithAnArray)
 {
 	AKRDrivingTargetList* const Path = LayPath(Server, {});
 	TArray<AKRTargetPoint*> Model;
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	for (int32 Step = 0; Step < 300; ++Step)
 	{
 		if (Model.IsEmpty() || Random.FRand() < 0.55f)
@@ -153,7 +154,7 @@ TEST_F(Paths, ConflictsAgreeWithAComparisonOfAllSamples)
 	SpawnTruck(Server, FVector(0, 0, 20));
 	SpawnTruck(Server, FVector(0, 1000, 20), 0, TEXT("WheeledVehicles/Vehicle_Barrow"));
 	Tick();
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	TArray<AKRDrivingTargetList*> Lists;
 	for (int32 Index = 0; Index < 6; ++Index)
 	{

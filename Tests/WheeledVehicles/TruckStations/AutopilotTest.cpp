@@ -6,6 +6,7 @@
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "YardFixture.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -96,7 +97,7 @@ TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)
 	Tick();
 	DrivePath(Truck, Path);
 	const auto GetPlace = [&] { return Truck.IsSimulated() ? MovementOf(Truck).GetSimulatedLocation() : Truck.GetActorLocation(); };
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	for (int32 Round = 0; Round < 40; ++Round)
 	{
 		const bool bIsNear = Round % 2 == 0;

@@ -8,6 +8,7 @@
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "YardFixture.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -50,7 +51,7 @@ TEST_F(TruckStations, NoItemIsLostBetweenBeltsStationsAndTrucks)
 		{ { At(-3000, 0) }, { At(0, 0), 0 }, { At(3000, 0) }, { At(4500, 3000) }, { At(3000, 6000) }, { At(0, 6000), 0 }, { At(-3000, 6000) },
 			{ At(-4500, 3000) } });
 	TArray<AKRWheeledVehicle*> Trucks;
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	int32 Expected = 1600;
 	for (int32 Step = 0; Step < 300; ++Step)
 	{

@@ -8,6 +8,7 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "Math/RandomStream.h"
 #include "SetValue.h"
+#include "SeedOf.h"
 
 #include <limits>
 
@@ -24,7 +25,7 @@ namespace
 
 TEST_F(Queries, TheBaseTestAgreesWithAPlainLoopOverRandomBuildings)
 {
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	const auto RandomPlace = [&] { return FVector(Random.FRandRange(0.0, 20000.0), Random.FRandRange(0.0, 20000.0), 0); };
 	TArray<AKRBuildable*> Buildings;
 	for (int32 Index = 0; Index < 60; ++Index)

@@ -5,6 +5,7 @@
 #include "Ledger.h"
 #include "Math/RandomStream.h"
 #include "SampleFactory.h"
+#include "SeedOf.h"
 
 /** Returns the text of each warning and error, so that a test that fails shows them. */
 inline FString GetWarnings(const FLogLines& Log)
@@ -53,7 +54,7 @@ public:
 	FLedger Ledger;
 
 protected:
-	/** 0 unless the test is run with, for example, "--gtest_shuffle --gtest_random_seed=7". */
-	const int32 Seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
+	/** 0 unless the environment variable TEST_SEED chooses another. */
+	const int32 Seed = SeedOf(0);
 	FRandomStream Random{ Seed };
 };

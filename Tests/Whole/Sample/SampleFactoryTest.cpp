@@ -10,6 +10,7 @@
 #include "NetworkAudit.h"
 #include "Power/KRPowerInfoComponent.h"
 #include "SampleFactoryFixture.h"
+#include "SeedOf.h"
 
 #include <set>
 
@@ -173,7 +174,7 @@ TEST_F(SampleFactory, EveryMachineStillWorksWhenAllStoresAreFull)
 TEST_F(SampleFactory, LoadsWithoutAWarningFromASaveMadeWhileBuildingsDissolve)
 {
 	FTestWorld* World = &OpenTinworks();
-	FRandomStream Random(1);
+	FRandomStream Random(SeedOf(1));
 	const auto FindBuildings = [&World]
 	{
 		TArray<AKRBuildable*> Buildings;

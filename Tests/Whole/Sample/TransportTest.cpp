@@ -26,6 +26,7 @@ TEST_F(SampleTraffic, LosesNothingAndNeverStopsWhateverTheRestartsAndTheVisitorD
 		}
 	}
 
+	Tick(); // Pipes that were loaded last know their fluids again.
 	EXPECT_TRUE(Ledger.Balances(*World));
 	const double NumBurntByVehicles = double(Ledger.GetAccounts().Burnt.FindRef(TEXT("Lignite"))) - MegajoulesDelivered / 400.0;
 	EXPECT_GT(NumBurntByVehicles, 0.0);

@@ -13,6 +13,7 @@
 #include "UObject/CoreNet.h"
 #include "UObject/UObjectIterator.h"
 #include "ValueOf.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -297,7 +298,7 @@ TEST_F(FDynamicStructOnline, AClientMayNameAnyTypeAndSendAnything)
 	OpenClient(Server);
 	ASSERT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
 	UPackageMap* Map = Server->GetNetDriver()->ClientConnections[0]->PackageMap;
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	int32 NumTypes = 0;
 	for (TObjectIterator<UScriptStruct> Type; Type; ++Type, ++NumTypes)
 	{

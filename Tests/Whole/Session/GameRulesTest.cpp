@@ -19,6 +19,7 @@
 #include "Settings/KRAdvancedGameSettings.h"
 #include "TimerManager.h"
 #include "UObject/StrongObjectPtr.h"
+#include "SeedOf.h"
 
 class FGameRules : public FWorldFixture
 {
@@ -232,7 +233,7 @@ TEST_F(FGameRules, RulesThatTwoClientsSwitchQuicklyOnASlowLineSettle)
 	RulesOf(*Clients[0]).SetNoPower(false);
 	RulesOf(*Clients[1]).SetNoPower(true);
 
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	for (int32 Round = 0; Round < 6; ++Round)
 	{
 		SCOPED_TRACE(Round);
@@ -246,7 +247,7 @@ TEST_F(FGameRules, RulesThatTwoClientsSwitchQuicklyOnASlowLineSettle)
 				EXPECT_EQ(Describe(*World), Settled);
 			}
 		}
-		NetSockets::SetLocalConditions({ .Delay = 0.3, .Jitter = 0.1, .Loss = 0.05, .Seed = Round + 1 });
+		NetSockets::SetLocalConditions({ .Delay = 0.3, .Jitter = 0.1, .Loss = 0.05, .Seed = SeedOf(Round + 1) });
 		for (int32 Change = 0; Change < 20; ++Change)
 		{
 			FTestWorld& Client = *Clients[Random.RandHelper(2)];

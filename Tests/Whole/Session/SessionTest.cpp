@@ -41,6 +41,7 @@
 #include "World/KREnvironmentSettings.h"
 #include "World/KRTimeSubsystem.h"
 #include "World/KRWorldEventSubsystem.h"
+#include "SeedOf.h"
 
 #include <atomic>
 
@@ -347,7 +348,7 @@ TEST_F(FSession, APlayerWhoJoinsHasABodyAColourAndIsWelcomed)
 
 TEST_F(FSession, AClientIsToldOnceThatItsSubsystemsAreThere)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Seed = 4 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Seed = SeedOf(4) });
 	FTestWorld& Server = Open();
 	USessionListener* AtServer = MakeListener();
 	StateOf(Server).mOnClientSubsystemsValid.AddDynamic(AtServer, &USessionListener::OnEvent);

@@ -16,6 +16,7 @@
 #include "WheeledVehicles/KRVehicle.h"
 #include "SweepFixture.h"
 #include "UObject/UObjectHash.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -260,7 +261,7 @@ TEST_F(BuildingSweep, AWorkingFactoryIsDismantledBuildingByBuildingWithoutAWarni
 	ASSERT_FALSE(FindStandingBuildings(Client).IsEmpty());
 
 	const FLogLines Log;
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	for (TArray<AKRBuildable*> Left = FindStandingBuildings(Server); !Left.IsEmpty(); Left = FindStandingBuildings(Server))
 	{
 		const TArray<AKRBuildable*> Free = Left.FilterByPredicate([](AKRBuildable* Each) { return IKRDismantleInterface::Execute_CanDismantle(Each); });

@@ -22,6 +22,7 @@
 #include "UObject/Package.h"
 #include "UObject/UObjectHash.h"
 #include "Walkers.h"
+#include "SeedOf.h"
 
 #include <map>
 
@@ -444,7 +445,7 @@ TEST_P(PlacementSweep, DamagedConstructMessagesOfEveryHologramClassHarmNobodyAnd
 {
 	constexpr int32 NumFlips = 40;
 	constexpr int32 NumLengths = 4;
-	FRandomStream Random(GetParam());
+	FRandomStream Random(SeedOf(GetParam()));
 
 	const auto Damage = [&](UClass* Class)
 	{

@@ -24,6 +24,7 @@
 #include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipe.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -369,7 +370,7 @@ public:
 	/** Each call gets a new attacker and a seed of its own, so that its arguments do not depend on which other calls exist. */
 	void Attack(UFunction* Call)
 	{
-		FRandomStream Random(int32(GetTypeHash(Call->GetPathName())));
+		FRandomStream Random(SeedOf(int32(GetTypeHash(Call->GetPathName()))));
 		FTestWorld* Attacker = &JoinWithItems(Stand);
 		const int32 NumTries = Call->NumParms > 0 ? NumTriesPerCall : 2 * NumPostures;
 		for (int32 Try = 0; Try < NumTries; ++Try)

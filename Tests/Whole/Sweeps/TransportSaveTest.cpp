@@ -25,6 +25,7 @@
 #include "Walkers.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -250,7 +251,7 @@ TEST_F(TransportSaves, NothingIsLostDoubledOrStuckWhateverTheMomentOfTheSave)
 {
 	World = &Open();
 	BuildTransport();
-	FRandomStream Random(1);
+	FRandomStream Random(SeedOf(1));
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
 		SCOPED_TRACE(Round);
@@ -362,7 +363,7 @@ TEST_F(TransportSaves, VehiclesCrossGroundThatStreamsInAndOutAndStayOnTheMapOfEv
 
 	TMap<FString, TArray<FVector>> Places; // Where the map of the server has shown each vehicle in the last seconds.
 	TSet<int32> NumLoadedLevels;
-	FRandomStream Random(2);
+	FRandomStream Random(SeedOf(2));
 	for (int32 Second = 0; Second < 400; ++Second)
 	{
 		SCOPED_TRACE(Second);

@@ -8,6 +8,7 @@
 #include "UObject/UnrealType.h"
 #include "SweepFixture.h"
 #include "Walkers.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -72,7 +73,7 @@ public:
 		FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Client)->GetPawn()), Feet);
 	}
 
-	FRandomStream Random{ 1 };
+	FRandomStream Random{ SeedOf(1) };
 };
 
 TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
@@ -100,7 +101,7 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 
 	FFactoryCustomizationData Paint;
 	Paint.SwatchDesc = LoadContentClass(TEXT("Customization/Swatch_Slot3"));
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = 3 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(3) });
 	for (AKRBuildable* const Building : FindStandingBuildings(Server))
 	{
 		ChangeSettings(*Building);
@@ -115,7 +116,7 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 	for (const int32 Seed : { 1, 7, 8 })
 	{
 		// On a bad line, buildings may arrive before the subsystems that they need.
-		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = Seed });
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(Seed) });
 		FTestWorld& Latecomer = JoinAt(Server, Site, TEXT("?Name=Cy"));
 		NetSockets::SetLocalConditions(FNetLineConditions());
 		Advance(5.0);

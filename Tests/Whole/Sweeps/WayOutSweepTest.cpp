@@ -21,6 +21,7 @@
 #include "SweepFixture.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRVehicle.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -333,7 +334,7 @@ TEST_P(BuildingsInTheWay, LetEverybodyWalkAwayWhoStoodThereOrJoinsThere)
 {
 	for (UClass* const Class : TakeSlice(BuildingClasses))
 	{
-		FRandomStream Random(BuildingClasses.Find(Class));
+		FRandomStream Random(SeedOf(BuildingClasses.Find(Class)));
 		FTestWorld& World = Open(TEXT("?startloc=Meadow"));
 		TArray<FBystander> Bystanders;
 		if (StandsOnResource(Class))

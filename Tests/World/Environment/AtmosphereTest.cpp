@@ -32,6 +32,7 @@
 #include "SetValue.h"
 #include "UObject/StrongObjectPtr.h"
 #include "World/KRTimeSubsystem.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -85,7 +86,7 @@ TEST_F(Atmosphere, AViewPointAmongVolumesSeesAPlainBlend)
 	};
 	FTestWorld& World = Open(FString(), { NM_Standalone });
 	AddLocalPlayer(World);
-	FRandomStream Random(23);
+	FRandomStream Random(SeedOf(23));
 	TArray<FPlainVolume> Volumes;
 	for (int32 Index = 0; Index < 12; ++Index)
 	{
@@ -300,7 +301,7 @@ TEST_F(Atmosphere, ParticlesDriftWithTheWind)
 	Collection->VectorParameters.Add({ TEXT("WindDirection"), FLinearColor(0.f, 1.f, 0.f) });
 	World->GetParameterCollectionInstance(Collection)->SetScalarParameterValue(TEXT("WindSpeed"), 1.f);
 
-	FRandomStream Random(5), Same(5);
+	FRandomStream Random(SeedOf(5)), Same(SeedOf(5));
 	for (int32 Draw = 0; Draw < 100; ++Draw)
 	{
 		const FVector Default = Wind->GetValue(0.f, nullptr, 0, &Random), InWorld = Wind->GetValue(0.f, Particles, 0, &Same);

@@ -20,6 +20,7 @@
 #include "World/KRWorldPartitionRuntimeSpatialHash.h"
 #include "WorldPartition/WorldPartition.h"
 #include "WorldPartition/WorldPartitionRuntimeCell.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -62,7 +63,7 @@ TEST_F(Landscape, GridAndRainShapesFollowTheBuildings)
 	FTestWorld& World = Open();
 	const AKRWorldGridSubsystem& Grid = *AKRWorldGridSubsystem::Get(World.Get());
 	EXPECT_EQ(Grid.GetCellElevationFromWorldLocation(FVector(100, 100, 0)), 500.f);
-	FRandomStream Random(5);
+	FRandomStream Random(SeedOf(5));
 	TArray<AKRBuildable*> Slabs;
 	for (int32 Round = 0; Round < 6; ++Round)
 	{

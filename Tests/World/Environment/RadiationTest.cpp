@@ -13,6 +13,7 @@
 #include "SetValue.h"
 #include "World/KRRadiationSettings.h"
 #include "World/KRRadioactivitySubsystem.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -59,7 +60,7 @@ namespace
 TEST_F(Radiation, ExposureIsThePlainSumOfTheLivingEmitters)
 {
 	OpenForMeasuring();
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	const auto AnyPlace = [&Random] { return FVector(Random.FRandRange(-3000.f, 3000.f), Random.FRandRange(-3000.f, 3000.f), 100.0); };
 	ADosimeter* const Receiver = Spawn(FVector::ZeroVector);
 	TArray<AActor*> Owners;
@@ -114,7 +115,7 @@ TEST_F(Radiation, GoodsInContainersOnBeltsAndOnTheGroundAddUp)
 	// Only the belts near a player radiate.
 	Server->Join(TEXT("?Name=Ada"))->GetPawn()->SetActorLocation(FVector(0, 0, 100));
 	const ADosimeter* const Receiver = Spawn(FVector::ZeroVector);
-	FRandomStream Random(9);
+	FRandomStream Random(SeedOf(9));
 	TArray<TPair<AActor*, int32>> Stocks;
 	TArray<AKRBuildableConveyorBelt*> Belts;
 	for (int32 Lane = 1; Lane <= 5; ++Lane)

@@ -16,6 +16,7 @@
 #include "SetValue.h"
 #include "UObject/StrongObjectPtr.h"
 #include "World/KRTimeSubsystem.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -62,7 +63,7 @@ TEST_F(Sky, DaysPassOnServerAndClientAndSurviveARestart)
 	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
 	ASSERT_TRUE(AdvanceUntil([&] { return ClockOf(Server).GetHours() == 8; }));
 	Listen(Client, *OnClient);
-	FRandomStream Random(7);
+	FRandomStream Random(SeedOf(7));
 	while (ClockOf(Server).GetPassedDays() < 5 || ClockOf(Server).GetHours() < 8)
 	{
 		Tick(Random.FRandRange(0.01f, 0.1f));
@@ -101,6 +102,24 @@ TEST_F(Sky, AClientBeginsADayOnceAlthoughAnOlderTimeArrivesAfterMidnight)
 	Advance(1.0);
 	EXPECT_EQ(OnClient->Days, TArray<int32>({ 1 }));
 	EXPECT_LT(Clock.GetHours(), 8);
+}
+
+TEST_F(Sky, AClientWhoJoinedByDayBeginsTheNextDayAtMidnight)
+{
+	const TStrongObjectPtr<UClockListener> OnClient(NewObject<UClockListener>());
+	FTestWorld& Server = Open(TEXT("?DayLength=0.2?NightLength=0.1"));
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	Listen(Client, *OnClient);
+	AKRTimeOfDaySubsystem& Clock = ClockOf(Client);
+
+	// The server's news of the day is late.
+	SetValue(&Clock, TEXT("mReplicatedDaySeconds"), 85000.f);
+	Clock.ProcessEvent(Clock.FindFunctionChecked(TEXT("OnRep_ReplicatedDaySeconds")), nullptr);
+	Advance(0.3);
+	EXPECT_EQ(Clock.GetHours(), 0);
+	EXPECT_EQ(Clock.GetPassedDays(), 1);
+	EXPECT_EQ(OnClient->Days, TArray<int32>({ 1 }));
+	EXPECT_EQ(ClockOf(Server).GetPassedDays(), 0);
 }
 
 TEST_F(Sky, RegrowthAndTheDaysSinceADeathFollowTheClock)

@@ -10,6 +10,7 @@
 #include "WindowCalls.h"
 #include "World/KRCrashSiteDebris.h"
 #include "World/KRDropPod.h"
+#include "SeedOf.h"
 
 class Wrecks : public FFindsFixture
 {
@@ -135,7 +136,7 @@ TEST_F(Wrecks, LootKeepsToItsTableWhateverIsDrawn)
 	const TCHAR* const Items[] = { TEXT("Items/Desc_TinPlate"), TEXT("Items/Desc_TinOre"), TEXT("Items/Desc_Clay"), TEXT("Items/Desc_TorchReed"),
 		TEXT("Items/Desc_SurveyStone"), TEXT("Equipment/Desc_Bogberries") };
 	constexpr EKRDropPodDebrisRarity Rarities[] = { EKRDropPodDebrisRarity::Common, EKRDropPodDebrisRarity::Rare };
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	for (int32 Round = 0; Round < 60; ++Round)
 	{
 		SCOPED_TRACE(Round);

@@ -5,6 +5,7 @@
 #include "GardenFixture.h"
 #include "Player/KRPlayerState.h"
 #include "Resources/KRResourceNode.h"
+#include "SeedOf.h"
 
 class HandMining : public FGardenFixture
 {
@@ -49,7 +50,7 @@ TEST_F(HandMining, ReportsThatComeTooSoonGiveNothingAndEndTheMining)
 	const FPlayer Ada = EnterAtNode();
 	const int32 PerStrike = NodeOf(*Server)->GetNumResourcesPerExtract();
 	AKRResourceMiner* const Miner = Ada.Own->GetResourceMiner();
-	FRandomStream Random(3);
+	FRandomStream Random(SeedOf(3));
 	double Mined = 0.0;
 	for (int32 Round = 0; Round < 40; ++Round)
 	{

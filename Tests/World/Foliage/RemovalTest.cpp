@@ -2,6 +2,7 @@
 #include "Net/NetSocket.h"
 #include "SetValue.h"
 #include "World/KRFoliageStateRepProxy.h"
+#include "SeedOf.h"
 
 class FoliageRemovals : public FFoliageFixture
 {
@@ -27,7 +28,7 @@ TEST_F(FoliageRemovals, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEveryb
 {
 	const FPlants Planted = Standing(*Server);
 	FPlants Removed;
-	FRandomStream Random(11);
+	FRandomStream Random(SeedOf(11));
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	SetValue<int32>(ProxyOf(Ada), TEXT("mMaxPendingBundles"), 2); // Most bundles must wait until others are confirmed.
 	const auto GetExpected = [&] { return Planted.Difference(Removed); };

@@ -9,6 +9,7 @@
 #include "ValueOf.h"
 #include "WindowCalls.h"
 #include "World/KRCalendarRewards.h"
+#include "SeedOf.h"
 
 class Calendars : public FSeasonFixture
 {};
@@ -17,7 +18,7 @@ TEST_F(Calendars, GiveEachRewardOnceThroughSavesRestartsAndRebuiltHubs)
 {
 	FTestWorld* World = &Open();
 	AKRBuildableTradingPost* Hub = BuildHub(*World);
-	FRandomStream Random(22108);
+	FRandomStream Random(SeedOf(22108));
 	TMap<FString, int32> Taken, Expected; // by the name of the item class, which may be loaded anew
 	const auto TakeFrom = [&](int32 Day)
 	{

@@ -505,10 +505,15 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 	else
 	{
 		UClass* ActorClass = static_cast<UClass*>(Class);
-		if (!ActorClass || !ActorClass->IsChildOf(AActor::StaticClass()) || !Level)
+		if (!ActorClass || !ActorClass->IsChildOf(AActor::StaticClass()))
 		{
-			UE_LOG(
-				LogNet, Warning, TEXT("An actor of the server cannot be created, because %s is missing"), ActorClass ? TEXT("its level") : TEXT("its class"));
+			UE_LOG(LogNet, Warning, TEXT("An actor of the server cannot be created, because its class is missing"));
+			return false;
+		}
+		if (!Level)
+		{
+			// The server has not yet heard that the level has left this machine. When it returns, the server sends the actor again.
+			UE_LOG(LogNet, Log, TEXT("An actor of the server cannot be created, because its level is missing"));
 			return false;
 		}
 		FActorSpawnParameters Params;

@@ -37,7 +37,7 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && !IsDisabledByWindow( *this, *mPlayerCharacter ) );
+	SetMappingContextApplied( active && !IsDisabledByWindow( *this, *mPlayerCharacter ) && !mPlayerCharacter->IsRagdolled() );
 	if( active )
 	{
 		AddEquipmentActionBindings();

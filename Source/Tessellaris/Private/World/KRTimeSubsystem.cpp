@@ -187,10 +187,11 @@ void AKRTimeOfDaySubsystem::UpdateDayCount()
 
 void AKRTimeOfDaySubsystem::OnRep_ReplicatedDaySeconds()
 {
+	const float Change = mReplicatedDaySeconds - ( mDaySeconds + mDaySecondsOffset );
 	mDaySecondsOffset = mReplicatedDaySeconds - mDaySeconds;
 
 	// A time from before midnight can arrive after this client has begun the new day. It must not begin that day again.
-	if( HasActorBegunPlay() && mNumberOfPassedDays == mLastTickPassedDays && mDaySecondsOffset > SecondsPerDay / 2.f )
+	if( HasActorBegunPlay() && mNumberOfPassedDays == mLastTickPassedDays && Change > SecondsPerDay / 2.f )
 	{
 		mDaySecondsOffset -= SecondsPerDay;
 	}
