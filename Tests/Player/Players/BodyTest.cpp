@@ -644,6 +644,25 @@ TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
 	}
 }
 
+TEST_F(Body, ACreatureThatThePlayerDoesNotHaveYetChangesItsStateInSilence)
+{
+	FTestWorld& Server = Open();
+	Connect(Server, TEXT("Ada"));
+	AKRCharacterPlayer* const Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	const FLogLines Log;
+	const FVector FarAway(200000, 0, 0);
+	AMarshHen* const Hen = Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FarAway, FRotator::ZeroRotator);
+	AKRCreatureController* const Mind = Hen->GetCreatureController();
+	UPerceptionListener* const Listener = UPerceptionListener::ListenTo(*Ada);
+	Mind->SetAggroForTarget(Ada, 50.f, true);
+	Ada->RegisterPerceivingActor(Hen);
+	Advance(0.2);
+	Mind->SetAggroForTarget(Ada, 90.f, true);
+	Advance(0.2);
+	EXPECT_EQ(Listener->Events, (TArray<FString>{ TEXT("added"), TEXT("state 4") }));
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
 TEST_F(Body, ADeathMarkerIsOnTheMapForAsLongAsItExists)
 {
 	FTestWorld& World = Open();
