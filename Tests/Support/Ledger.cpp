@@ -318,9 +318,14 @@ private:
 		{
 			return;
 		}
-		if (FString Item = Text; Item.RemoveFromStart(TEXT("Resource sink collected item ")))
+		FString Item = Text;
+		if (Item.RemoveFromStart(TEXT("Resource sink collected item ")))
 		{
-			Write(&FItemAccounts::Ground, Item.Left(Item.Find(TEXT(" worth "))), 1);
+			Item.LeftInline(Item.Find(TEXT(" worth ")));
+			if (Item != GetName(UKRResourceSinkSettings::GetCouponClass()))
+			{
+				Write(&FItemAccounts::Ground, Item, 1);
+			}
 		}
 	}
 

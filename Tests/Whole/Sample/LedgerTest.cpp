@@ -2,6 +2,8 @@
 #include "FindActor.h"
 #include "GameFramework/Pawn.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "Progression/KRResourceSinkSettings.h"
+#include "Progression/KRResourceSinkSubsystem.h"
 #include "SampleTraffic.h"
 #include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
@@ -97,5 +99,13 @@ TEST_F(SampleLedger, CountsWhatGrowsBackOvernight)
 	SetValue<int32>(AKRTimeOfDaySubsystem::Get(World->Get()), TEXT("mNumberOfPassedDays"), 2);
 	Advance(2.0);
 	EXPECT_EQ(Heap->GetNumItems(), NumInFullHeap);
+	EXPECT_TRUE(Ledger.Balances(*World));
+}
+
+TEST_F(SampleLedger, LeavesOutTheCouponsThatAGrinderTakes)
+{
+	World = &Open();
+	Ledger.Open(*World);
+	EXPECT_TRUE(AKRResourceSinkSubsystem::Get(World->Get())->AddPoints_ThreadSafe(UKRResourceSinkSettings::GetCouponClass()));
 	EXPECT_TRUE(Ledger.Balances(*World));
 }
