@@ -217,7 +217,8 @@ FString FEvening::PickLesson(FPilotedPlayer& Player)
 bool FEvening::Bring(FPilotedPlayer& Player, const FVector& Place)
 {
 	AKRCharacterPlayer* const Body = FindBody(Player.Name);
-	const bool bIsFree = Body && Body->IsAliveAndWell() && !Body->IsRagdolled() && !Body->GetDrivenVehicle() && !Body->IsInPortal();
+	const bool bIsFree = Body && Body->IsAliveAndWell() && !Body->IsRagdolled() && !Body->GetDrivenVehicle() && !Body->IsInPortal()
+		&& !Body->GetKRMovementComponent()->IsInHyperPipe() && !Body->GetKRMovementComponent()->IsOnZipline();
 	if (bIsFree)
 	{
 		FHandsFixture::Place(Body, Place);
