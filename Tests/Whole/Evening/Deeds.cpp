@@ -18,6 +18,8 @@
 #include "SampleFactory.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
+#include <algorithm>
+
 const std::vector<FDeed> FEvening::Deeds = {
 	{ "strolls", &FEvening::Stroll },
 	{ "visits a place", &FEvening::Visit },
@@ -394,11 +396,19 @@ TArray<FString> FEvening::Drive(FPilotedPlayer& Player)
 	{
 		return {};
 	}
-	const FString Name = GetThingName(PickOne(All));
+	AKRWheeledVehicle& Nearest =
+		**std::ranges::min_element(All, {}, [Body = FindBody(Player.Name)](const AKRWheeledVehicle* Each) { return Each->GetDistanceTo(Body); });
+	const FString Name = GetThingName(&Nearest);
 	const FVector Goal = PickPlace(Player, 1500.0, 4000.0);
-	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path"), TEXT("dock") };
-	return { TEXT("walk to ") + Name, TEXT("open"), TEXT("refuel Lignite"), TEXT("close"), TEXT("press E"), TEXT("wait until driving ") + Name,
-		FString::Printf(TEXT("drive to %.0f %.0f"), Goal.X, Goal.Y), PickOne(Orders), TEXT("press E"), TEXT("wait 1") };
+	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path") };
+	TArray<FString> Lines = { TEXT("walk to ") + Name };
+	if (Nearest.GetFuelInventory()->IsEmpty())
+	{
+		Lines.Append({ TEXT("open"), TEXT("refuel Lignite"), TEXT("close") });
+	}
+	Lines.Append({ TEXT("press E"), TEXT("wait until driving ") + Name, FString::Printf(TEXT("drive to %.0f %.0f"), Goal.X, Goal.Y), PickOne(Orders),
+		TEXT("press E"), TEXT("wait 1") });
+	return Lines;
 }
 
 TArray<FString> FEvening::Drop(FPilotedPlayer& Player)
