@@ -619,6 +619,30 @@ TEST_F(Body, AnActorPerceivesThePlayerUntilItIsGone)
 	EXPECT_TRUE(BodyOf(PlayerOf(Client))->GetActorPerceptionInfoArray().IsEmpty());
 }
 
+TEST_F(Body, ACreatureStaysAnnouncedWhenALostChangeOfItsAggroHasBeenUndone)
+{
+	FTestWorld& Server = Open();
+	const AKRCharacterPlayer* const Own = BodyOf(PlayerOf(Connect(Server, TEXT("Ada"))));
+	AKRCharacterPlayer* const Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	AMarshHen* const Hen = Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FVector(500, 0, 0), FRotator::ZeroRotator);
+	AKRCreatureController* const Mind = Hen->GetCreatureController();
+	Mind->SetAggroForTarget(Ada, 50.f, true);
+	Mind->SetActorTickEnabled(false);
+	Ada->RegisterPerceivingActor(Hen);
+	Advance(1.0);
+	ASSERT_EQ(Own->GetActorPerceptionInfoArray().Num(), 1);
+	EXPECT_TRUE(Own->GetActorPerceptionInfoArray()[0].WasAnnounced);
+
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Mind->mAggroTargets[0].Aggro += 1.f;
+	Advance(0.2);
+	NetSockets::SetLocalConditions({});
+	Mind->mAggroTargets[0].Aggro -= 1.f;
+	Advance(1.0);
+	ASSERT_EQ(Own->GetActorPerceptionInfoArray().Num(), 1);
+	EXPECT_TRUE(Own->GetActorPerceptionInfoArray()[0].WasAnnounced);
+}
+
 TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
 {
 	FTestWorld& Server = Open();
