@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePowerPole.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Character/KRCharacterPlayer.h"
@@ -302,12 +303,13 @@ TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
 
 FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 {
+	// The numbers come first, because a name may begin with an N.
 	const FString Filled = FString(Line)
+							   .Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
+							   .Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("PORT"), *PickPort(Player), ESearchCase::CaseSensitive)
-							   .Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive)
-							   .Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
-							   .Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive);
+							   .Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive);
 	return Filled.EndsWith(TEXT(" ")) ? FString() : Filled;
 }
 
@@ -318,15 +320,20 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	const int32 Choice = Random.RandHelper(2 * (NumVillagePlaces + 1));
 	const FVector Place = Choice < NumVillagePlaces ? GetVillagePlace(Choice) + FVector(0.5 * VillageSpacing, 0, 0) : HubFront;
 	const bool bIsBrought = Choice <= NumVillagePlaces && Bring(Player, Place);
-	TSet<FString> Names;
+	TSet<FString> Names, NamesOfGivers;
 	for (AActor* const Thing : FindNear<AActor>(Player, bIsBrought ? ReachOfNeighbours : ReachOnFoot, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
+		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(Thing); !Machine || !Machine->GetOutputInventory()->IsEmpty())
+		{
+			NamesOfGivers.Add(GetThingName(Thing));
+		}
 	}
 	TArray<int32> Possible;
 	for (int32 Index = 0; Index < int32(std::size(WindowLines)); ++Index)
 	{
-		if (Names.Contains(WindowLines[Index].first))
+		const auto& [Name, Line] = WindowLines[Index];
+		if ((FString(Line) == TEXT("take all") ? NamesOfGivers : Names).Contains(Name))
 		{
 			Possible.Add(Index);
 		}
