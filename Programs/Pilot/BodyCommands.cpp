@@ -100,7 +100,8 @@ namespace
 		FBox Solid(ForceInit);
 		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(&Thing))
 		{
-			if (Component->IsRegistered() && Component->IsCollisionEnabled() && Component->GetCollisionResponseToChannels().GetResponse(ECC_Visibility) == ECR_Block)
+			if (Component->IsRegistered() && Component->IsCollisionEnabled()
+				&& Component->GetCollisionResponseToChannels().GetResponse(ECC_Visibility) == ECR_Block)
 			{
 				Solid += Component->Bounds.GetBox();
 			}

@@ -403,8 +403,8 @@ TArray<FString> FEvening::Drive(FPilotedPlayer& Player)
 	{
 		return {};
 	}
-	AKRWheeledVehicle& Nearest =
-		**std::ranges::min_element(All, {}, [Body = FindBody(Player.Name)](const AKRWheeledVehicle* Each) { return Each->GetDistanceTo(Body); });
+	AKRWheeledVehicle& Nearest = **std::ranges::min_element(
+		All, {}, [Body = FindBody(Player.Name)](const AKRWheeledVehicle* Each) { return Each->GetDistanceTo(Body); });
 	const FString Name = GetThingName(&Nearest);
 	const FVector Goal = PickPlace(Player, 1500.0, 4000.0);
 	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path") };
