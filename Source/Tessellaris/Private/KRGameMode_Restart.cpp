@@ -141,12 +141,12 @@ void AKRGameMode::RebootSession()
 		{
 			if( world == GetWorld() )
 			{
-				FWorldDelegates::OnWorldPostActorTick.Remove( FDelegateHandle( *Handle ) );
 				FString SaveName;
 				GetRestartSessionSaveName( SaveName );
 				const bool IsSaved = mSaveSession->SaveAndWait( SaveName );
 				OnRestartSaveComplete(
 					IsSaved, FText::FromStringTable( TEXT( "Menus_UI" ), TEXT( "Games/Savegames/Warnings/Save/CantWriteFileToDisk" ) ), this, SaveName );
+				FWorldDelegates::OnWorldPostActorTick.Remove( *Handle ); // This destroys the function with all that it has captured, so it comes last.
 			}
 		} );
 }

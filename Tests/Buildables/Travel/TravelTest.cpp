@@ -8,6 +8,7 @@
 #include "Components/BoxComponent.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "Hologram/KRJumpPadLauncherHologram.h"
+#include "InstancedSplineMeshComponent.h"
 #include "LogLines.h"
 #include "Ports.h"
 #include "Power/KRPowerInfoComponent.h"
@@ -145,6 +146,8 @@ TEST_F(JumpPads, TheMarkLiesOnWhatWasBuiltBelowTheArcLaterWhoeverStandsInTheWay)
 	Advance(1);
 	AKRBuildableJumppad* const Seen = FindBuildingAt<AKRBuildableJumppad>(Client, Site);
 	const TArray<FVector> Arc = Pad->GetTrajectoryData().Points;
+	Seen->SetTrajectoryVisibility(true);
+	Seen->SetTrajectoryVisibility(false);
 
 	// The platform comes after the pad, as it often does for a player who joins.
 	const FVector Platform = Arc[Arc.Num() * 3 / 4];
@@ -156,6 +159,9 @@ TEST_F(JumpPads, TheMarkLiesOnWhatWasBuiltBelowTheArcLaterWhoeverStandsInTheWay)
 		Seen->SetTrajectoryVisibility(true);
 		EXPECT_LT(FVector::Dist(Seen->GetTrajectoryData().LandingLocation, Pad->ResimulateTrajectory().LandingLocation), 1);
 		EXPECT_LT(FVector::Dist2D(Seen->GetTrajectoryData().LandingLocation, Platform), 300);
+		const UInstancedSplineMeshComponent& Arrows = *Seen->FindComponentByClass<UInstancedSplineMeshComponent>();
+		const FVector LastTip = Arrows.GetComponentTransform().TransformPosition(Arrows.PerInstanceSplineData.Last().EndPos);
+		EXPECT_NEAR(FVector::Dist(Seen->GetTrajectoryData().LandingLocation, LastTip), 200, 20) << "The arrows stop a little short of the mark.";
 		Seen->SetTrajectoryVisibility(false);
 	}
 }

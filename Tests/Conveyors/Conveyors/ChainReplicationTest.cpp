@@ -313,6 +313,28 @@ TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
 	}
 }
 
+TEST_F(ChainReplication, AFastBeltDoesNotAskForAllItemsAgainWheneverAPacketIsLost)
+{
+	FTestWorld& Server = Open();
+	SetValue(ChangeDefaults<AKRBuildableConveyorBelt>(LoadContentClass(FastBelt)), TEXT("mSpeed"), 2400.f);
+	const FLine Line = FLine::Spawn(Server, FastBelt, { 3000.f, 6000.f });
+	FTestWorld& Client = Join(Server);
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.02 });
+	Advance(10.0);
+
+	int32 NumRequests = 0;
+	bool bWasWaiting = false;
+	for (int32 Frame = 0; Frame < 900; ++Frame)
+	{
+		Advance(DefaultStep);
+		const bool bIsWaiting = FindChain(Client, Line)->IsWaitingForItemUpdate();
+		NumRequests += bIsWaiting && !bWasWaiting;
+		bWasWaiting = bIsWaiting;
+	}
+	EXPECT_LE(NumRequests, 1) << "in half a minute";
+	EXPECT_NEAR(GetShownItems(Client, Line).Num(), Line.GetItems().Num(), 2);
+}
+
 TEST_F(ChainReplication, ALostDeltaIsNoticedAtTheNextOneUnlessThatIsTurnedOff)
 {
 	FTestWorld& Server = Open();

@@ -1,5 +1,6 @@
 #include "BusyWorkers.h"
 #include "KRGameThread.h"
+#include "KRLogCategories.h"
 #include "SaveWorldFixture.h"
 
 #include "GameFramework/Pawn.h"
@@ -186,6 +187,29 @@ TEST_F(FSaveWorld, AnObjectMayGoBackInItsDataForAnything)
 	SetConsoleVariable(TEXT("KR.SaveSession.EnableParallelSerialize"), TEXT("0"));
 	Save(World, TEXT("Serialized"));
 	EXPECT_TRUE(ReadFile(TEXT("Copied")).Body == ReadFile(TEXT("Serialized")).Body);
+}
+
+TEST_F(FSaveWorld, ALevelThatStreamsOutReportsEachStepOfItsCapture)
+{
+	FTestWorld& World = Open();
+	Stream(World, true, true);
+	ULevel* const Level = Find(World, TEXT("KeptLater"))->GetLevel();
+	for (int32 Index = 0; Index < 450; ++Index)
+	{
+		Spawn(World, *FString::Printf(TEXT("Crate_%d"), Index + 1), Index, Level);
+	}
+	LogSave.SetVerbosity(ELogVerbosity::Log);
+	ON_SCOPE_EXIT { LogSave.ResetFromDefault(); };
+	const FLogLines Log(TEXT("LogSave"));
+	Stream(World, false, false);
+
+	FString Steps, Step;
+	for (const FLogLines::FLine& Line : Log.Get())
+	{
+		Steps += Line.Text.Split(TEXT(" Complete:"), &Step, nullptr) ? Step + TEXT(" ") : FString();
+	}
+	EXPECT_EQ(Steps, TEXT("CollectObjects PreSaveGame ObjectSerialize ConcatChunkData PostSaveGame "));
+	EXPECT_TRUE(Log.Contains(TEXT("(Chunks: 3)"))) << "of 200 objects each";
 }
 
 TEST_F(FSaveWorld, WhatTheFrameHasPostedIsDoneBeforeTheSave)

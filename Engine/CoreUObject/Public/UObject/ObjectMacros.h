@@ -154,7 +154,7 @@ enum EPropertyFlags : uint64
 	CPF_NonNullable = 0x0000000000001000,
 	CPF_Transient = 0x0000000000002000,
 	CPF_Config = 0x0000000000004000,
-	CPF_CustomSerialization = 0x0000000000008000, // Replicated in its owner's own construction data.
+	CPF_CustomSerialization = 0x0000000000008000, // Written by its owner in a form of its own, as by a hologram.
 	CPF_DisableEditOnInstance = 0x0000000000010000,
 	CPF_EditConst = 0x0000000000020000,
 	CPF_GlobalConfig = 0x0000000000040000, // read from the section of the class that declares it

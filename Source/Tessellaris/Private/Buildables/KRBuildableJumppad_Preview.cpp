@@ -11,6 +11,13 @@ void AKRBuildableJumppad::SetTrajectoryVisibility( bool Visible )
 	if( ShouldDisplayTrajectory() )
 	{
 		ResimulateTrajectory(); // What stands below the arc may have come after the pad, and on a client it often arrives later.
+		if( mSplineComponent )
+		{
+			// The arrows of the last preview still show the old arc.
+			mSplineComponent->SetSplinePoints( mTrajectoryData.Points, ESplineCoordinateSpace::World );
+			DestroySplineMesh();
+			GenerateSplineMesh();
+		}
 		ConstructSplineFromTrajectoryData();
 		CreatePreviewMeshes();
 	}

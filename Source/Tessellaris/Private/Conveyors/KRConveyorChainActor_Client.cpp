@@ -257,8 +257,10 @@ void AKRConveyorChainActor::HandleClientRemovals()
 
 void AKRConveyorChainActor::AskForItemsIfLate( float deltaTime )
 {
-	constexpr int32 MinWaitingEntries = 2;
+	constexpr float ToleratedDelay = 0.5f;
 	constexpr float MaxSecondsLate = 1.f;
+	// One lost packet delays several items of a fast belt, and nobody sees that.
+	const int32 MinWaitingEntries = FMath::Max( 2, FMath::CeilToInt( ToleratedDelay * mSpeedOfSlowestBelt / FConveyorBeltItem::Spacing ) );
 
 	// While no updates came, the items have queued up at the end. The belt runs no faster than the server's, so it would never make up for that.
 	const bool IsLate = mItemAdditions.GetNumWaiting() >= MinWaitingEntries || mItemRemovals.GetNumWaiting() >= MinWaitingEntries;

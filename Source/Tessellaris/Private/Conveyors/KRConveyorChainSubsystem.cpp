@@ -78,6 +78,7 @@ void AKRConveyorChainSubsystem::BeginPlay()
 	{
 		SetActorTickEnabled( false );
 		UKRWhenReady::Call( this, [ this ]( UKRWhenReady::FAllSubsystems, UKRConveyorChainRemoteCallObject& ) { SetActorTickEnabled( true ); } );
+		UE_CLOG( !IsActorTickEnabled(), LogConveyorChain, Verbose, TEXT( "Skipping chain updates. Waiting for subsystems" ) );
 	}
 }
 

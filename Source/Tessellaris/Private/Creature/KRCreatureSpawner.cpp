@@ -74,9 +74,9 @@ void AKRCreatureSpawner::EndPlay( const EEndPlayReason::Type endPlayReason )
 	}
 }
 
-void AKRCreatureSpawner::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) { RecoupleCreatures(); }
+void AKRCreatureSpawner::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) { TryRecoupleCreatureAndSpawner(); }
 
-void AKRCreatureSpawner::RecoupleCreatures()
+void AKRCreatureSpawner::TryRecoupleCreatureAndSpawner()
 {
 	for( FSpawnData& SpawnData : mSpawnData )
 	{

@@ -65,8 +65,8 @@ namespace
 			const FInstanceToTemporaryBuildable* const Temporary = Lightweight
 				? Subsystem->FindOrSpawnBuildableForRuntimeData( Lightweight, Indices[ entry ], WasSpawned )
 				: nullptr;
-			UE_CLOG( !Temporary, LogGame, Log,
-				TEXT( "Failed to find lightweight buildable during construct deserialization. Another player may have dismantled it." ) );
+			// Another player may have dismantled the building meanwhile.
+			UE_CLOG( !Temporary, LogGame, Log, TEXT( "Failed to find lightweight buildable during construct deserialization this is bad." ) );
 			return Temporary ? Temporary->Buildable.Get() : nullptr;
 		}
 

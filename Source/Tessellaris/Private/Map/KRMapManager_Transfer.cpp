@@ -15,12 +15,15 @@
 
 void AKRMapManager::InitialFogOfWarRequest()
 {
+	UE_CLOG( !Get( GetWorld() ), LogMapManager, Verbose, TEXT( "Can't request fog of war. Game state has an invalid map manager. Retrying next tick" ) );
 	// The answer finds this manager through the game state.
 	UKRWhenReady::Call( this, []( AKRMapManager&, AKRPlayerController& player ) { player.Server_RequestFogOfWarData(); } );
 }
 
 void AKRMapManager::InitialMapMarkerRequest()
 {
+	UE_CLOG( !Get( GetWorld() ), LogMapManager, Verbose,
+		TEXT( "Can't request inital map marker update. Game state has an invalid map manager. Retrying next tick" ) );
 	// Highlights need the representations of their markers.
 	UKRWhenReady::Call( this, []( AKRMapManager&, AKRActorRepresentationManager&, AKRPlayerController& player ) { player.Server_RequestMapMarkerData(); } );
 }

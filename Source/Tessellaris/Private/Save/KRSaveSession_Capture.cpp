@@ -71,6 +71,11 @@ namespace
 			out_captured.Serialize( Objects, GetSaveChunkSize(), IsParallel );
 		}
 		UE_LOG( LogSave, Log, TEXT( "ObjectSerialize Complete: Took %.2f seconds" ), Phases.End() );
+		if( !canWait )
+		{
+			out_captured.GetBlobs();
+			Phases.End();
+		}
 
 		Events.CallPostSaveGame();
 		UE_LOG( LogSave, Log, TEXT( "PostSaveGame Complete: Took %.2f seconds" ), Phases.End() );

@@ -9,36 +9,39 @@
 void FCapturedObjects::Copy( const TArray<UObject*>& objects, int32 chunkSize )
 {
 	mCopies.Take( objects, chunkSize );
+	mHasCopies = true;
 	mAreBlobsWritten = false;
 }
 
 void FCapturedObjects::Serialize( const TArray<UObject*>& objects, int32 chunkSize, bool isParallel )
 {
-	int32 NumObjects = objects.Num();
-	const int32 NumChunks = FMath::DivideAndRoundUp( NumObjects, chunkSize );
-	TArray<TUniquePtr<TArray64<uint8>>> TOC, Data;
+	mNumSerialized = objects.Num();
+	const int32 NumChunks = FMath::DivideAndRoundUp( mNumSerialized, chunkSize );
+	mTOCChunks.Empty( NumChunks );
+	mDataChunks.Empty( NumChunks );
 	for( int32 Index = 0; Index < NumChunks; ++Index )
 	{
-		TOC.Add( MakeUnique<TArray64<uint8>>() );
-		Data.Add( MakeUnique<TArray64<uint8>>() );
+		mTOCChunks.Add( MakeUnique<TArray64<uint8>>() );
+		mDataChunks.Add( MakeUnique<TArray64<uint8>>() );
 	}
 	ParallelFor(
-		TEXT( "SerializeObjects" ), NumChunks, 1, [ & ]( int32 index ) { SerializeObjectChunk( index, chunkSize, NumObjects, objects, TOC, Data ); },
+		TEXT( "SerializeObjects" ), NumChunks, 1,
+		[ & ]( int32 index ) { SerializeObjectChunk( index, chunkSize, mNumSerialized, objects, mTOCChunks, mDataChunks ); },
 		isParallel ? EParallelForFlags::Unbalanced : EParallelForFlags::ForceSingleThread );
+	mHasCopies = false;
+	mAreBlobsWritten = false;
+}
 
-	const auto Join = [ &NumObjects ]( const TArray<TUniquePtr<TArray64<uint8>>>& chunks, TArray64<uint8>& out_blob )
+void FCapturedObjects::JoinChunks( const FChunks& chunks, TArray64<uint8>& out_blob ) const
+{
+	out_blob.Reset();
+	FMemoryWriter64 Writer( out_blob );
+	int32 NumObjects = mNumSerialized;
+	Writer << NumObjects;
+	for( const TUniquePtr<TArray64<uint8>>& Chunk : chunks )
 	{
-		out_blob.Reset();
-		FMemoryWriter64 Writer( out_blob );
-		Writer << NumObjects;
-		for( const TUniquePtr<TArray64<uint8>>& Chunk : chunks )
-		{
-			Writer.Serialize( Chunk->GetData(), Chunk->Num() );
-		}
-	};
-	Join( TOC, mBlobs.TOCBlob64 );
-	Join( Data, mBlobs.DataBlob64 );
-	mAreBlobsWritten = true;
+		Writer.Serialize( Chunk->GetData(), Chunk->Num() );
+	}
 }
 
 FSavedObjects& FCapturedObjects::GetBlobs()
@@ -46,10 +49,20 @@ FSavedObjects& FCapturedObjects::GetBlobs()
 	if( !mAreBlobsWritten )
 	{
 		const double StartTime = FPlatformTime::Seconds();
-		mCopies.WriteBlobs( mBlobs );
+		const int32 NumChunks = mHasCopies ? mCopies.GetNumChunks() : mTOCChunks.Num();
+		if( mHasCopies )
+		{
+			mCopies.WriteBlobs( mBlobs );
+		}
+		else
+		{
+			JoinChunks( mTOCChunks, mBlobs.TOCBlob64 );
+			JoinChunks( mDataChunks, mBlobs.DataBlob64 );
+			mTOCChunks.Empty();
+			mDataChunks.Empty();
+		}
 		mAreBlobsWritten = true;
-		UE_LOG(
-			LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), FPlatformTime::Seconds() - StartTime, mCopies.GetNumChunks() );
+		UE_LOG( LogSave, Log, TEXT( "ConcatChunkData Complete: Took %.2f seconds (Chunks: %d)" ), FPlatformTime::Seconds() - StartTime, NumChunks );
 	}
 	return mBlobs;
 }

@@ -21,7 +21,16 @@ public:
 	FSavedObjects& GetBlobs();
 
 private:
+	using FChunks = TArray<TUniquePtr<TArray64<uint8>>>;
+
+	void JoinChunks( const FChunks& chunks, TArray64<uint8>& out_blob ) const;
+
 	FSavedObjectCopies mCopies;
+	/** The objects that Serialize has written, until the blobs are made of them. */
+	FChunks mTOCChunks, mDataChunks;
+	int32 mNumSerialized = 0;
+	bool mHasCopies = false;
+
 	FSavedObjects mBlobs;
 	bool mAreBlobsWritten = true;
 };

@@ -105,8 +105,9 @@ public:
 	bool Factory_GrabOutput_Implementation(
 		UKRFactoryConnectionComponent* connection, FInventoryItem& out_item, float& out_OffsetBeyond, TSubclassOf<UKRItemDescriptor> type ) override;
 
-	/** Returns how many items the conveyor can take in within a step of this length. */
 	bool Factory_RequestCall( const UKRFactoryConnectionComponent& output ) override;
+
+	/** Returns how many items the conveyor can take in within a step of this length. */
 	int32 MaxNumGrab( float deltaTime ) const override;
 	/** Returns 1 if the conveyor can probably take an item within a step of this length, else 0. */
 	int32 EstimatedMaxNumGrab_Threadsafe( float estimatedDeltaTime ) const override;

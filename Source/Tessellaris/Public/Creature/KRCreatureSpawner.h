@@ -207,7 +207,7 @@ private:
 	 * Makes this the spawner of its creatures again, and gives them back their paths. Creatures belong to the persistent level. Their references into the cell
 	 * of the spawner are lost whenever the cell leaves, and in each load.
 	 */
-	void RecoupleCreatures();
+	void TryRecoupleCreatureAndSpawner();
 	/** Learns which of its creatures were killed while its cell was not loaded. */
 	void CatchUpOnDeaths( AKRCreatureSubsystem& subsystem );
 	/** Gives the creature of this place its path, and draws one if it has none yet. */
