@@ -87,14 +87,26 @@ namespace
 		return {};
 	}
 
-	/** Returns the box whose centre a player looks at. Of another player that is the pelvis, which is there whether he stands or lies. */
+	/**
+	 * Returns the box whose centre a player looks at. Of another player that is the pelvis, which is there whether he stands or lies. What only notices
+	 * others, such as the lane of a truck station, counts for things without anything solid.
+	 */
 	FBox GetBounds(const AActor& Thing)
 	{
 		if (const AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>(&Thing))
 		{
 			return FBox::BuildAABB(Character->GetMesh3P()->GetBoneLocation(TEXT("Pelvis")), Character->GetSimpleCollisionCylinderExtent());
 		}
-		const FBox Box = Thing.GetComponentsBoundingBox();
+		FBox Solid(ForceInit);
+		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(&Thing))
+		{
+			if (Component->IsRegistered() && Component->IsCollisionEnabled()
+				&& Component->GetCollisionResponseToChannels().GetResponse(ECC_Visibility) == ECR_Block)
+			{
+				Solid += Component->Bounds.GetBox();
+			}
+		}
+		const FBox Box = Solid.IsValid ? Solid : Thing.GetComponentsBoundingBox();
 		return Box.IsValid ? Box : FBox(Thing.GetActorLocation(), Thing.GetActorLocation());
 	}
 

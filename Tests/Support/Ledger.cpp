@@ -258,6 +258,7 @@ public:
 				if (Ticked == World)
 				{
 					WatchNewActors();
+					WriteRegrowth();
 				}
 			});
 		CraftHandle = AKRStatisticsSubsystem::Get(NewWorld)->mOnItemsManuallyCraftedDelegate.AddLambda(
@@ -277,6 +278,7 @@ public:
 			}
 		}
 		NewActors.Empty();
+		RegrowingPickups.Empty();
 		FWorldDelegates::OnWorldPostActorTick.Remove(FrameHandle);
 		FOutputDeviceRedirector::Get()->RemoveOutputDevice(this);
 		LogResourceSink.ResetFromDefault();
@@ -316,9 +318,14 @@ private:
 		{
 			return;
 		}
-		if (FString Item = Text; Item.RemoveFromStart(TEXT("Resource sink collected item ")))
+		FString Item = Text;
+		if (Item.RemoveFromStart(TEXT("Resource sink collected item ")))
 		{
-			Write(&FItemAccounts::Ground, Item.Left(Item.Find(TEXT(" worth "))), 1);
+			Item.LeftInline(Item.Find(TEXT(" worth ")));
+			if (Item != GetName(UKRResourceSinkSettings::GetCouponClass()))
+			{
+				Write(&FItemAccounts::Ground, Item, 1);
+			}
 		}
 	}
 
@@ -340,9 +347,27 @@ private:
 		}
 	}
 
+	/** Writes down what has grown back in this frame, such as a heap of ore overnight. */
+	void WriteRegrowth()
+	{
+		for (auto& [Pickup, NumBefore] : RegrowingPickups)
+		{
+			const int32 Num = Pickup.IsValid() ? Pickup->GetNumItems() : 0;
+			if (Num > NumBefore)
+			{
+				Write(&FItemAccounts::Made, Pickup->GetPickupItems().Item.ItemClass, Num - NumBefore);
+			}
+			NumBefore = Num;
+		}
+	}
+
 	void Watch(const AActor& Actor)
 	{
 		const std::shared_ptr<FLedgerBook> Self = shared_from_this();
+		if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(&Actor); Pickup && Pickup->CanEverRespawn())
+		{
+			RegrowingPickups.Emplace(Pickup, Pickup->GetNumItems());
+		}
 		const AKRBuildableResourceExtractor* const Extractor = Cast<AKRBuildableResourceExtractor>(&Actor);
 		if (Extractor && !Cast<AKRResourceNode>(Cast<UObject>(Extractor->GetExtractableResource())))
 		{
@@ -428,6 +453,8 @@ private:
 
 	TWeakObjectPtr<UWorld> World;
 	TArray<TWeakObjectPtr<AActor>> NewActors;
+	/** With the number of items that each held at the end of the last frame. */
+	TArray<TPair<TWeakObjectPtr<const AKRItemPickup>, int32>> RegrowingPickups;
 	FDelegateHandle SpawnHandle, FrameHandle, CraftHandle;
 	mutable std::mutex Lock;
 	FItemAccounts Accounts;

@@ -620,6 +620,30 @@ TEST_F(Body, AnActorPerceivesThePlayerUntilItIsGone)
 	EXPECT_TRUE(BodyOf(PlayerOf(Client))->GetActorPerceptionInfoArray().IsEmpty());
 }
 
+TEST_F(Body, ACreatureStaysAnnouncedWhenALostChangeOfItsAggroHasBeenUndone)
+{
+	FTestWorld& Server = Open();
+	const AKRCharacterPlayer* const Own = BodyOf(PlayerOf(Connect(Server, TEXT("Ada"))));
+	AKRCharacterPlayer* const Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	AMarshHen* const Hen = Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FVector(500, 0, 0), FRotator::ZeroRotator);
+	AKRCreatureController* const Mind = Hen->GetCreatureController();
+	Mind->SetAggroForTarget(Ada, 50.f, true);
+	Mind->SetActorTickEnabled(false);
+	Ada->RegisterPerceivingActor(Hen);
+	Advance(1.0);
+	ASSERT_EQ(Own->GetActorPerceptionInfoArray().Num(), 1);
+	EXPECT_TRUE(Own->GetActorPerceptionInfoArray()[0].WasAnnounced);
+
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Mind->mAggroTargets[0].Aggro += 1.f;
+	Advance(0.2);
+	NetSockets::SetLocalConditions({});
+	Mind->mAggroTargets[0].Aggro -= 1.f;
+	Advance(1.0);
+	ASSERT_EQ(Own->GetActorPerceptionInfoArray().Num(), 1);
+	EXPECT_TRUE(Own->GetActorPerceptionInfoArray()[0].WasAnnounced);
+}
+
 TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
 {
 	FTestWorld& Server = Open();
@@ -643,6 +667,25 @@ TEST_F(Body, ACreaturePerceivesThePlayerForAsLongAsHeIsItsTarget)
 	{
 		EXPECT_EQ(Listener->Events, (TArray<FString>{ TEXT("added"), TEXT("state 4"), TEXT("removed") }));
 	}
+}
+
+TEST_F(Body, ACreatureThatThePlayerDoesNotHaveYetChangesItsStateInSilence)
+{
+	FTestWorld& Server = Open();
+	Connect(Server, TEXT("Ada"));
+	AKRCharacterPlayer* const Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	const FLogLines Log;
+	const FVector FarAway(200000, 0, 0);
+	AMarshHen* const Hen = Server->SpawnActor<AMarshHen>(Ada->GetActorLocation() + FarAway, FRotator::ZeroRotator);
+	AKRCreatureController* const Mind = Hen->GetCreatureController();
+	UPerceptionListener* const Listener = UPerceptionListener::ListenTo(*Ada);
+	Mind->SetAggroForTarget(Ada, 50.f, true);
+	Ada->RegisterPerceivingActor(Hen);
+	Advance(0.2);
+	Mind->SetAggroForTarget(Ada, 90.f, true);
+	Advance(0.2);
+	EXPECT_EQ(Listener->Events, (TArray<FString>{ TEXT("added"), TEXT("state 4") }));
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
 TEST_F(Body, ADeathMarkerIsOnTheMapForAsLongAsItExists)

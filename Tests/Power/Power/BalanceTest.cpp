@@ -264,6 +264,23 @@ TEST_F(Power, LampsFollowPowerDaylightAndTheirColourSlot)
 	EXPECT_FALSE(IKRFactoryClipboardInterface::Execute_PasteSettings(Lamp, NewObject<UKRFactoryClipboardSettings>()));
 }
 
+TEST_F(Power, TellsClientsOfABlownFuseAlsoAtALampThatIsOff)
+{
+	auto* const Lamp = Build<AKRBuildableLightSource>(TEXT("YardLamp"));
+	Lamp->SetLightEnabled(false);
+	AKRBuildablePowerPole* const Supply = Source(10.f);
+	Wire(Supply, Lamp);
+	FTestWorld& Client = OpenClient(*World);
+	Advance(2.0);
+	const auto* const Seen = FindBuildingAt(Client, Lamp->GetActorLocation())->FindComponentByClass<UKRPowerInfoComponent>();
+	EXPECT_FALSE(Seen->IsFuseTriggered());
+
+	Wire(Supply, Load(20.f));
+	Advance(1.0);
+	EXPECT_TRUE(GetPowerInfo(Lamp)->IsFuseTriggered());
+	EXPECT_TRUE(Seen->IsFuseTriggered());
+}
+
 TEST_F(Power, SendsTheGraphOnlyToTheInteractingClient)
 {
 	AKRBuildablePowerPole *Supply = Source(10.f), *User = Load(7.f);

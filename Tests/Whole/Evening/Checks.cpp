@@ -168,7 +168,10 @@ FString FEvening::FindDeadKeys()
 	{
 		for (FPilotedPlayer& Player : Players)
 		{
-			Lines += Condition(Player) ? FString() : Player.Name + Fault + DescribeState(Player) + TEXT("\n");
+			if (!Condition(Player))
+			{
+				Lines += Player.Name + Fault + DescribeState(Player) + TEXT(". ") + DescribeView(Player.Pilot.GetCharacter()) + TEXT("\n");
+			}
 		}
 	};
 	std::map<FPilotedPlayer*, FVector> Starts;

@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePowerPole.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Character/KRCharacterPlayer.h"
@@ -17,6 +18,8 @@
 #include "Resources/KRItemDescriptor.h"
 #include "SampleFactory.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+
+#include <algorithm>
 
 const std::vector<FDeed> FEvening::Deeds = {
 	{ "strolls", &FEvening::Stroll },
@@ -217,7 +220,8 @@ FString FEvening::PickLesson(FPilotedPlayer& Player)
 bool FEvening::Bring(FPilotedPlayer& Player, const FVector& Place)
 {
 	AKRCharacterPlayer* const Body = FindBody(Player.Name);
-	const bool bIsFree = Body && Body->IsAliveAndWell() && !Body->IsRagdolled() && !Body->GetDrivenVehicle() && !Body->IsInPortal();
+	const bool bIsFree = Body && Body->IsAliveAndWell() && !Body->IsRagdolled() && !Body->GetDrivenVehicle() && !Body->IsInPortal()
+		&& !Body->GetKRMovementComponent()->IsInHyperPipe() && !Body->GetKRMovementComponent()->IsOnZipline();
 	if (bIsFree)
 	{
 		FHandsFixture::Place(Body, Place);
@@ -299,12 +303,13 @@ TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
 
 FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 {
+	// The numbers come first, because a name may begin with an N.
 	const FString Filled = FString(Line)
+							   .Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
+							   .Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("PORT"), *PickPort(Player), ESearchCase::CaseSensitive)
-							   .Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive)
-							   .Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
-							   .Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive);
+							   .Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive);
 	return Filled.EndsWith(TEXT(" ")) ? FString() : Filled;
 }
 
@@ -315,15 +320,20 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	const int32 Choice = Random.RandHelper(2 * (NumVillagePlaces + 1));
 	const FVector Place = Choice < NumVillagePlaces ? GetVillagePlace(Choice) + FVector(0.5 * VillageSpacing, 0, 0) : HubFront;
 	const bool bIsBrought = Choice <= NumVillagePlaces && Bring(Player, Place);
-	TSet<FString> Names;
+	TSet<FString> Names, NamesOfGivers;
 	for (AActor* const Thing : FindNear<AActor>(Player, bIsBrought ? ReachOfNeighbours : ReachOnFoot, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
+		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(Thing); !Machine || !Machine->GetOutputInventory()->IsEmpty())
+		{
+			NamesOfGivers.Add(GetThingName(Thing));
+		}
 	}
 	TArray<int32> Possible;
 	for (int32 Index = 0; Index < int32(std::size(WindowLines)); ++Index)
 	{
-		if (Names.Contains(WindowLines[Index].first))
+		const auto& [Name, Line] = WindowLines[Index];
+		if ((FString(Line) == TEXT("take all") ? NamesOfGivers : Names).Contains(Name))
 		{
 			Possible.Add(Index);
 		}
@@ -393,11 +403,19 @@ TArray<FString> FEvening::Drive(FPilotedPlayer& Player)
 	{
 		return {};
 	}
-	const FString Name = GetThingName(PickOne(All));
+	AKRWheeledVehicle& Nearest = **std::ranges::min_element(
+		All, {}, [Body = FindBody(Player.Name)](const AKRWheeledVehicle* Each) { return Each->GetDistanceTo(Body); });
+	const FString Name = GetThingName(&Nearest);
 	const FVector Goal = PickPlace(Player, 1500.0, 4000.0);
-	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path"), TEXT("dock") };
-	return { TEXT("walk to ") + Name, TEXT("open"), TEXT("refuel Lignite"), TEXT("close"), TEXT("press E"), TEXT("wait until driving ") + Name,
-		FString::Printf(TEXT("drive to %.0f %.0f"), Goal.X, Goal.Y), PickOne(Orders), TEXT("press E"), TEXT("wait 1") };
+	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path") };
+	TArray<FString> Lines = { TEXT("walk to ") + Name };
+	if (Nearest.GetFuelInventory()->IsEmpty())
+	{
+		Lines.Append({ TEXT("open"), TEXT("refuel Lignite"), TEXT("close") });
+	}
+	Lines.Append({ TEXT("press E"), TEXT("wait until driving ") + Name, FString::Printf(TEXT("drive to %.0f %.0f"), Goal.X, Goal.Y), PickOne(Orders),
+		TEXT("press E"), TEXT("wait 1") });
+	return Lines;
 }
 
 TArray<FString> FEvening::Drop(FPilotedPlayer& Player)

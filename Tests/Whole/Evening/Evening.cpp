@@ -399,35 +399,39 @@ FString FEvening::ComeToRest()
 		Creature->Destroy(); // It would go on attacking.
 	}
 	Advance(1.0);
-	for (FPilotedPlayer& Player : Players)
+	const auto Do = [&](FPilotedPlayer& Player, const TArray<FString>& Lines)
+	{
+		const int32 NumFailures = Player.Pilot.GetNumFailures();
+		for (const FString& Line : Lines)
+		{
+			Player.Pilot.Type(Line);
+		}
+		while (!Player.Pilot.IsIdle())
+		{
+			Tick();
+			OnFrame();
+			Player.Pilot.Tick(DefaultStep);
+			Played += DefaultStep;
+		}
+		Faults += Player.Pilot.GetNumFailures() == NumFailures ? FString() : Player.Name + TEXT(": ") + Player.Pilot.GetFailure() + TEXT("\n");
+	};
+	const auto Revive = [&](FPilotedPlayer& Player)
 	{
 		const auto* const Controller = CastChecked<AKRPlayerController>(Player.World.GetPlayer());
-		const auto GetBody = [&] { return Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter()); };
-		const auto Do = [&](const TArray<FString>& Lines)
+		const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter());
+		if (Body && !Body->IsAliveAndWell())
 		{
-			const int32 NumFailures = Player.Pilot.GetNumFailures();
-			for (const FString& Line : Lines)
-			{
-				Player.Pilot.Type(Line);
-			}
-			while (!Player.Pilot.IsIdle())
-			{
-				Tick();
-				OnFrame();
-				Player.Pilot.Tick(DefaultStep);
-				Played += DefaultStep;
-			}
-			Faults += Player.Pilot.GetNumFailures() == NumFailures ? FString() : Player.Name + TEXT(": ") + Player.Pilot.GetFailure() + TEXT("\n");
-		};
-		if (GetBody() && !GetBody()->IsAliveAndWell())
-		{
-			Do({ TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") });
+			Do(Player, { TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") });
 		}
+	};
+	for (FPilotedPlayer& Player : Players)
+	{
+		Revive(Player);
 		// A build gun that has only just come out opens its menu first, and behind a popup may wait another.
 		constexpr int32 MaxAttempts = 3;
 		for (int32 Attempt = 0; Attempt < MaxAttempts && (Attempt == 0 || PutAway(Player).Num() > 1); ++Attempt)
 		{
-			Do(PutAway(Player));
+			Do(Player, PutAway(Player));
 		}
 	}
 	for (double Left = SecondsUntilEffectsEnd; Left > 0.0; Left -= DefaultStep)
@@ -435,6 +439,10 @@ FString FEvening::ComeToRest()
 		Tick();
 		OnFrame();
 		Played += DefaultStep;
+	}
+	for (FPilotedPlayer& Player : Players)
+	{
+		Revive(Player); // A fall that had begun before may have killed him.
 	}
 	return Faults;
 }

@@ -317,6 +317,21 @@ TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)
 	EXPECT_TRUE(Play({ TEXT("link Away"), TEXT("unlink") }));
 }
 
+TEST_F(Commands, APlayerOpensATruckAndItsStationFromEverySide)
+{
+	const FVector Place(3000, 0, 0);
+	SpawnBuilding(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Place);
+	SpawnTruck(*Server, -Place);
+	for (const auto& [Name, Goal] : { std::pair(TEXT("Wainhouse"), Place), std::pair(TEXT("Dray Truck"), -Place) })
+	{
+		for (const FVector& Way : { FVector(1500, 0, 0), FVector(0, 1500, 0), FVector(-1500, 0, 0), FVector(0, -1500, 0) })
+		{
+			Body().TeleportTo(Goal + Way + FVector(0, 0, 100), FRotator::ZeroRotator);
+			EXPECT_TRUE(Play({ TEXT("wait 0.5"), FString(TEXT("walk to ")) + Name, TEXT("open"), TEXT("close") })) << TCHAR_TO_UTF8(*Way.ToString());
+		}
+	}
+}
+
 TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
 {
 	GivePower(SpawnBuilding(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), FVector(0, 1000, 0)));

@@ -1,7 +1,12 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "FindActor.h"
 #include "GameFramework/Pawn.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "Progression/KRResourceSinkSettings.h"
+#include "Progression/KRResourceSinkSubsystem.h"
 #include "SampleTraffic.h"
+#include "SetValue.h"
+#include "World/KRTimeSubsystem.h"
 
 #include <set>
 
@@ -77,4 +82,30 @@ TEST_F(SampleLedger, NoticesEveryItemThatIsLostOrMadeWhereverItWas)
 			break;
 		}
 	}
+}
+
+TEST_F(SampleLedger, CountsWhatGrowsBackOvernight)
+{
+	World = &Open();
+	Ledger.Open(*World);
+	OpenClient(*World, TEXT("?Name=Ada"));
+	AKRCharacterPlayer* const Ada = CastChecked<AKRCharacterPlayer>((*World)->GetFirstPlayerController()->GetPawn());
+	AKRItemPickup* const Heap = FindActor<AKRItemPickup>(*World, TEXT("MeadowOre1"));
+	const int32 NumInFullHeap = Heap->GetNumItems();
+	Ada->PickUpItem(Heap);
+	EXPECT_TRUE(Heap->IsPickedUp());
+	EXPECT_TRUE(Ledger.Balances(*World));
+
+	SetValue<int32>(AKRTimeOfDaySubsystem::Get(World->Get()), TEXT("mNumberOfPassedDays"), 2);
+	Advance(2.0);
+	EXPECT_EQ(Heap->GetNumItems(), NumInFullHeap);
+	EXPECT_TRUE(Ledger.Balances(*World));
+}
+
+TEST_F(SampleLedger, LeavesOutTheCouponsThatAGrinderTakes)
+{
+	World = &Open();
+	Ledger.Open(*World);
+	EXPECT_TRUE(AKRResourceSinkSubsystem::Get(World->Get())->AddPoints_ThreadSafe(UKRResourceSinkSettings::GetCouponClass()));
+	EXPECT_TRUE(Ledger.Balances(*World));
 }

@@ -363,18 +363,20 @@ bool FArrayProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data
 		return false;
 	}
 	Ar << Num;
-	if (Ar.IsLoading())
-	{
-		Array.EmptyValues();
-	}
+	// The elements that are there already keep what is not sent, such as the members of a struct that only this machine knows.
 	bool bResolved = true;
-	for (int32 Index = 0; Index < Num && !Ar.IsError(); ++Index)
+	int32 NumDone = 0;
+	for (; NumDone < Num && !Ar.IsError(); ++NumDone)
 	{
-		if (Ar.IsLoading())
+		if (Ar.IsLoading() && NumDone == Array.Num())
 		{
 			Array.AddValue();
 		}
-		bResolved &= Inner->NetSerializeItem(Ar, Map, Array.GetRawPtr(Index), nullptr);
+		bResolved &= Inner->NetSerializeItem(Ar, Map, Array.GetRawPtr(NumDone), nullptr);
+	}
+	if (Ar.IsLoading() && NumDone < Array.Num())
+	{
+		Array.RemoveValues(NumDone, Array.Num() - NumDone);
 	}
 	return bResolved;
 }

@@ -358,7 +358,8 @@ void AKRCharacterPlayer::Client_OnPerceivingCreatureStateChange_Implementation( 
 
 void AKRCharacterPlayer::BroadcastCreatureStateChange( const AKRCreature* creature, ECreatureState newState )
 {
-	const FKRActorPlayerPerceptionInfo* const Entry = GetPerceptionInfoForActor( creature );
+	// A client that does not have the creature yet receives null here, and also in the creature's entry.
+	const FKRActorPlayerPerceptionInfo* const Entry = creature ? GetPerceptionInfoForActor( creature ) : nullptr;
 	if( Entry && Entry->WasAnnounced )
 	{
 		mOnCreaturePerceptionStateChanged.Broadcast( FKRActorPlayerPerceptionInfo( *Entry ), newState );

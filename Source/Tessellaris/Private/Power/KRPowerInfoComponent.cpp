@@ -117,6 +117,10 @@ void UKRPowerInfoComponent::UpdateSimulationData(
 	{
 		mIsFuseTriggered = isFuseTriggered;
 		mPropertyReplicator.MarkPropertyDirty( PowerInfoProperty::IsFuseTriggered );
+		if( AActor* const Owner = mReplicationRelevancyOwner ? nullptr : GetOwner() )
+		{
+			Owner->FlushNetDormancy(); // All clients receive the figures, also of a dormant building such as a lamp that is off.
+		}
 	}
 	if( mHasPower != hasPower )
 	{
