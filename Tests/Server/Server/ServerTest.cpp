@@ -304,6 +304,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "-dpcvars=t.TickRate" }, 2, "'t.TickRate' is no NAME=VALUE" },
 		{ { "-logcmds=LogSave Verbos" }, 2, "'LogSave Verbos' is no CATEGORY LEVEL" },
 		{ { "Start?loadgmae=Harbor" }, 2, "unknown option '?loadgmae=Harbor'" },
+		{ { "Start?sessionName=The \"big\" harbor" }, 2, "'Start?sessionName=The \"big\" harbor' has a quote inside" },
 		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
 		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
 		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere', only these: Reedmarsh, Start" },
