@@ -292,7 +292,7 @@ TEST_F(FReplication, ActorsSleepWakeVanishAndAreTornOff)
 	EXPECT_GE(FNetEvents::Count(TEXT("channel closed")), 2);
 }
 
-/** Describes the arrays of an actor, without what is not replicated. Actors have the same name tags on both sides. */
+/** Describes the arrays of an actor, without what is not replicated. An actor is named by its text, which is the same on both sides. */
 static FString DescribeArrays(const ANetActor& Actor)
 {
 	const auto Describe = [](const AActor* Other)
