@@ -433,6 +433,8 @@ TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)
 	const float Before = Creature->GetDistanceTo(Ada);
 	Advance(4.0);
 	EXPECT_GT(Creature->GetDistanceTo(Ada), Before + 500.f);
-	ASSERT_TRUE(AdvanceUntil([&] { return MindOf(Creature)->GetCurrentCreatureState() != ECreatureState::CS_Flee; }));
-	EXPECT_TRUE(MindOf(Creature)->GetAggroForTarget(Ada) == 0.f || MindOf(Creature)->IsTargetFullyVisible(Ada)) << "it has run away from its anger too";
+	// It may also get so far away that it is removed.
+	ASSERT_TRUE(AdvanceUntil([&] { return !IsValid(Creature) || MindOf(Creature)->GetCurrentCreatureState() != ECreatureState::CS_Flee; }));
+	const bool bHasCalmedDown = !IsValid(Creature) || MindOf(Creature)->GetAggroForTarget(Ada) == 0.f;
+	EXPECT_TRUE(bHasCalmedDown || MindOf(Creature)->IsTargetFullyVisible(Ada)) << "it has run away from its anger too";
 }

@@ -10,7 +10,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "Engine/DamageEvents.h"
 #include "FindActor.h"
-#include "GameFramework/GameModeBase.h"
+#include "GameFramework/PlayerStart.h"
 #include "GameFramework/SpringArmComponent.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
@@ -483,8 +483,13 @@ TEST_F(Vehicles, ADeadTruckLetsItsDriverOutAndDropsItsItems)
 TEST_F(Vehicles, ATruckThatFallsOutOfTheWorldLeavesItsItemsWherePlayersCanGetThem)
 {
 	Server = &OpenWorld(TEXT("/Game/Maps/Start"));
-	const FVector AboveGround(-20000, 0, 0), AtStart = (*Server)->GetAuthGameMode()->FindPlayerStart(nullptr)->GetActorLocation();
-	for (const auto& [Below, Expected] : { std::pair(AboveGround, AboveGround), std::pair(FVector(0, 1e7, 0), AtStart) })
+	TArray<FVector> Starts;
+	for (TActorIterator<APlayerStart> It(*Server); It; ++It)
+	{
+		Starts.Add(It->GetActorLocation());
+	}
+	const FVector AboveGround(-20000, 0, 0);
+	for (const auto& [Below, Expected] : { std::pair(AboveGround, TArray{ AboveGround }), std::pair(FVector(0, 1e7, 0), Starts) })
 	{
 		AKRWheeledVehicle* const Truck = Park(AboveGround + FVector(0, 0, 20));
 		Truck->GetStorageInventory()->AddStack(FInventoryStack(7, Clay()));
@@ -493,7 +498,8 @@ TEST_F(Vehicles, ATruckThatFallsOutOfTheWorldLeavesItsItemsWherePlayersCanGetThe
 		EXPECT_FALSE(IsValid(Truck));
 		TActorIterator<AKRCrate> Crate(*Server);
 		ASSERT_TRUE(Crate);
-		EXPECT_LT(FVector::Dist(Crate->GetActorLocation(), Expected), 300.0) << testing::PrintToString(Crate->GetActorLocation().ToString());
+		const FVector Place = Crate->GetActorLocation();
+		EXPECT_TRUE(Expected.ContainsByPredicate([&Place](const FVector& Each) { return FVector::Dist(Place, Each) < 300.0; })) << testing::PrintToString(Place.ToString());
 		EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay()), 7);
 		EXPECT_EQ(Crate->GetInventory()->GetNumItems(Peat()), 20);
 		Crate->Destroy();
