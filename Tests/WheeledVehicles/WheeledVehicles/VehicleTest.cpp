@@ -499,7 +499,8 @@ TEST_F(Vehicles, ATruckThatFallsOutOfTheWorldLeavesItsItemsWherePlayersCanGetThe
 		TActorIterator<AKRCrate> Crate(*Server);
 		ASSERT_TRUE(Crate);
 		const FVector Place = Crate->GetActorLocation();
-		EXPECT_TRUE(Expected.ContainsByPredicate([&Place](const FVector& Each) { return FVector::Dist(Place, Each) < 300.0; })) << testing::PrintToString(Place.ToString());
+		EXPECT_TRUE(Expected.ContainsByPredicate([&Place](const FVector& Each) { return FVector::Dist(Place, Each) < 300.0; }))
+			<< testing::PrintToString(Place.ToString());
 		EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay()), 7);
 		EXPECT_EQ(Crate->GetInventory()->GetNumItems(Peat()), 20);
 		Crate->Destroy();
