@@ -141,7 +141,7 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	{
 		mLastLocalController = GetKRPlayerController();
 		// A window that has opened or closed in the meantime has told only the vehicle.
-		mIsInteractWidgetOpen = IsDisabledByOtherWidget( *this, nullptr, &UKRInteractWidget::mDisablePlayerActions );
+		mIsInteractWidgetOpen = IsDisabledByOpenWidget( *this, &UKRInteractWidget::mDisablePlayerActions );
 	}
 	else
 	{
@@ -151,9 +151,7 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	{
 		SetMappingContextEnabled( Category, isLocallyPossessed );
 	}
-	const bool IsHandlingDisabled = IsDisabledByOtherWidget( *this, nullptr, &UKRInteractWidget::mDisablePlayerEquipmentManagement );
-	SetMappingContextEnabled( Actions, isLocallyPossessed && !mIsInteractWidgetOpen );
-	SetMappingContextEnabled( EquipmentHandling, isLocallyPossessed && !IsHandlingDisabled );
+	UpdateActionContexts( *this, mIsLocallyPossessed );
 	SetMappingContextEnabled( GamepadDefault, isLocallyPossessed && !mActiveMenu );
 
 	// A client may have equipped its tools before it learnt that the character is its own.

@@ -13,6 +13,7 @@
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Tessellaris.h"
+#include "UI/KROpenWidgets.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildGun )
 
@@ -190,7 +191,7 @@ void AKRBuildGun::SwitchState( EBuildGunState newState )
 	if( UKRBuildGunState* const NewState = mCurrentState )
 	{
 		NewState->BeginState();
-		if( Input )
+		if( Input && !IsDisabledByOpenWidget( *mPlayerCharacter, &UKRInteractWidget::mDisableBuildGunActions ) )
 		{
 			NewState->BindInputActions( Input );
 		}

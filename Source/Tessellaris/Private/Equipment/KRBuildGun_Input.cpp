@@ -40,9 +40,9 @@ void AKRBuildGun::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, boo
 		return;
 	}
 
-	// The state may have begun, and bound its handlers, while the widget was open. Clearing them first keeps them from being bound twice.
+	// Below another widget, the keys may be bound still or cleared already. Clearing them first keeps them from being bound twice.
 	mCurrentState->ClearInputActions( GetEnhancedInputComponent() );
-	if( !added && !IsDisabledByOtherWidget( *mPlayerCharacter, widget, &UKRInteractWidget::mDisableBuildGunActions ) )
+	if( !IsDisabledByOpenWidget( *mPlayerCharacter, &UKRInteractWidget::mDisableBuildGunActions ) )
 	{
 		mCurrentState->BindInputActions( GetEnhancedInputComponent() );
 	}
