@@ -123,7 +123,8 @@ void AKRCharacterPlayer::SetMappingContextEnabled( EPlayerMappingContextCategory
 void AKRCharacterPlayer::SetMappingContextBound( UInputMappingContext* context, bool bind, int32 priority )
 {
 	AKRPlayerController* PlayerController = GetKRPlayerController();
-	if( !PlayerController && mLastLocalController.IsValid() && !Cast<AKRCharacterPlayer>( mLastLocalController->GetPawn() ) )
+	const APawn* const LastControlled = mLastLocalController.IsValid() ? mLastLocalController->GetPawn() : nullptr;
+	if( !PlayerController && mLastLocalController.IsValid() && ( LastControlled == this || !Cast<AKRCharacterPlayer>( LastControlled ) ) )
 	{
 		// The contexts are unbound after the controller has gone. If it has a new body by then, they belong to that.
 		PlayerController = mLastLocalController.Get();
@@ -155,7 +156,14 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	SetMappingContextEnabled( GamepadDefault, isLocallyPossessed && !mActiveMenu );
 
 	// A client may have equipped its tools before it learnt that the character is its own.
-	ForEachActiveEquipment( [ isLocallyPossessed ]( AKREquipment& equipment ) { equipment.SetLocalControlActive( isLocallyPossessed ); } );
+	// Those that the server has just put away may still be equipped here.
+	for( AKREquipment* const Equipment : TArray<AKREquipment*>( mClientActiveEquipments ) )
+	{
+		if( IsValid( Equipment ) )
+		{
+			Equipment->SetLocalControlActive( isLocallyPossessed );
+		}
+	}
 	if( !isLocallyPossessed )
 	{
 		mLastLocalController.Reset();

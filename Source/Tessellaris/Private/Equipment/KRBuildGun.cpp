@@ -13,7 +13,6 @@
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Tessellaris.h"
-#include "UI/KROpenWidgets.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildGun )
 
@@ -191,7 +190,7 @@ void AKRBuildGun::SwitchState( EBuildGunState newState )
 	if( UKRBuildGunState* const NewState = mCurrentState )
 	{
 		NewState->BeginState();
-		if( Input && !IsDisabledByOpenWidget( *mPlayerCharacter, &UKRInteractWidget::mDisableBuildGunActions ) )
+		if( IsMappingContextApplied() )
 		{
 			NewState->BindInputActions( Input );
 		}

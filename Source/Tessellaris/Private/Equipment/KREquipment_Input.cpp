@@ -38,12 +38,12 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && AreKeysAvailable( *this, *mPlayerCharacter ) );
 	if( active )
 	{
 		AddEquipmentActionBindings();
 	}
-	else
+	SetMappingContextApplied( active && AreKeysAvailable( *this, *mPlayerCharacter ) );
+	if( !active )
 	{
 		ClearEquipmentActionBindings();
 	}
@@ -112,10 +112,7 @@ void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 	{
 		DisableEquipment();
 	}
-	if( IsLocalInstigator() )
-	{
-		SetMappingContextApplied( AreKeysAvailable( *this, *mPlayerCharacter ) );
-	}
+	SetMappingContextApplied( mIsLocalControlActive && AreKeysAvailable( *this, *mPlayerCharacter ) );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
