@@ -546,7 +546,7 @@ public:
 		Add("photos", Player->GetIsPhotoMode());
 		Add("limp", Body.IsRagdolled());
 		Add("dead", !Body.IsAliveAndWell());
-		Add("portal", Body.IsInPortal());
+		Add("travels", ValueOf<FKRPlayerPortalData>(Ada.Own, TEXT("mPortalData")).Valid);
 		Add("drives", Body.GetDrivenVehicle() != nullptr);
 		Add("gun", Body.IsBuildGunEquipped());
 		Add("builds", Body.IsBuildGunEquipped() && Body.GetBuildGun()->IsInState(EBuildGunState::BGS_BUILD));
@@ -776,6 +776,10 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 		Story = (Story + ", " + Name).substr(Story.size() > 400 ? Story.size() - 400 : 0);
 		const auto [Situation, Contexts] = DescribeKeys();
 		if (getenv("TRACE")) printf("TRACE %d %s -> %s| server %s%s%s | %s\n", Round, Name, Situation.c_str(), Ada.OnServer->GetDrivenVehicle() ? "drives " : "", Ada.OnServer->IsBuildGunEquipped() ? "gun " : "", HeldBy(Ada.OnServer) && HeldBy(Ada.OnServer)->IsEquipped() ? "tool" : "", Contexts.c_str());
+		const UKRCharacterMovementComponent& Movement = *Ada.OnServer->GetKRMovementComponent();
+		const AKREquipmentZipline* const Trolley = Cast<AKREquipmentZipline>(HeldBy(Ada.OnServer));
+		EXPECT_FALSE(Trolley && Trolley->IsEquipped()
+			&& (Movement.IsSwimming() || Movement.IsInHyperPipe() || Ada.OnServer->IsInPortal() || Ada.OnServer->GetDrivenVehicle())) << Story;
 		const auto [Entry, IsNew] = Known.try_emplace(Situation, Contexts, Story);
 		EXPECT_EQ(Entry->second.first, Contexts) << Situation << "\n after: " << Story << "\n but before after: " << Entry->second.second;
 	}

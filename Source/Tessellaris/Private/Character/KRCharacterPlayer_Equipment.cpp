@@ -300,7 +300,8 @@ void AKRCharacterPlayer::UpdateHandEquipment()
 	{
 		return;
 	}
-	const bool MustBeAway = Movement->IsSwimming() || Movement->IsInHyperPipe() || mPortalData.Valid;
+	const bool IsAtTheWheel = mDrivenVehicle && !IsPossessed(); // Whoever gets out has his body back before he leaves the vehicle.
+	const bool MustBeAway = Movement->IsSwimming() || Movement->IsInHyperPipe() || mPortalData.Valid || IsAtTheWheel;
 	if( MustBeAway && Equipment->IsEquipped() )
 	{
 		UnequipEquipment( Equipment );

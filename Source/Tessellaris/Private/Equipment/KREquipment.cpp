@@ -135,7 +135,7 @@ void AKREquipment::Equip( AKRCharacterPlayer* character )
 		mChildEquipment->Equip( character, this );
 	}
 	SetEquipmentVisibility( character->ShouldShowEquipment( this ) );
-	SetLocalControlActive( IsLocalInstigator() );
+	SetLocalControlActive( IsLocalInstigator() && !character->GetDrivenVehicle() ); // A driver gets the keys when he is out.
 
 	if( UKRHealthComponent* const Health = character->GetHealthComponent(); IsValid( Health ) )
 	{
