@@ -775,7 +775,6 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 		FindBodies();
 		Story = (Story + ", " + Name).substr(Story.size() > 400 ? Story.size() - 400 : 0);
 		const auto [Situation, Contexts] = DescribeKeys();
-		if (getenv("TRACE")) printf("TRACE %d %s -> %s| server %s%s%s | %s\n", Round, Name, Situation.c_str(), Ada.OnServer->GetDrivenVehicle() ? "drives " : "", Ada.OnServer->IsBuildGunEquipped() ? "gun " : "", HeldBy(Ada.OnServer) && HeldBy(Ada.OnServer)->IsEquipped() ? "tool" : "", Contexts.c_str());
 		const UKRCharacterMovementComponent& Movement = *Ada.OnServer->GetKRMovementComponent();
 		const AKREquipmentZipline* const Trolley = Cast<AKREquipmentZipline>(HeldBy(Ada.OnServer));
 		EXPECT_FALSE(Trolley && Trolley->IsEquipped()
