@@ -101,6 +101,16 @@ bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) con
 			return false;
 		}
 	}
+	if (URL.Len() > 1 && URL.StartsWith(TEXT("\"")) && URL.EndsWith(TEXT("\"")))
+	{
+		URL.MidInline(1, URL.Len() - 2);
+	}
+	if (URL.Contains(TEXT("\"")))
+	{
+		// The engine would read the address only to the next blank, or take the switches behind it for a part of it.
+		OutError = FString::Printf(TEXT("'%s' has a quote inside"), *URL);
+		return false;
+	}
 	return CheckOptions(URL, OutError);
 }
 

@@ -283,7 +283,7 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		return;
 	}
-	mRefusedSaves.Empty();
+	mSavesToTry.Reset();
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
@@ -310,26 +310,27 @@ bool UDedicatedServerSubsystem::LeaveWorldWithoutItsSave( UWorld& World )
 	}
 	// A travel to a save that does not exist gets here only if it has named a session to begin instead.
 	FString Error;
-	if( mRefusedSaves.IsEmpty() && ( SaveName.IsEmpty() || !UKRSaveSystem::Get( &World )->CanReadSave( SaveName, Error ) ) )
+	if( SaveName.IsEmpty() || ( !mSavesToTry && !UKRSaveSystem::Get( &World )->CanReadSave( SaveName, Error ) ) )
 	{
 		return false;
 	}
-	mRefusedSaves.Add( SaveName );
-	const FFoundSaves Found = FindSaves( &World, FString() );
-	for( const FSaveHeader& Save : Found.Saves )
+	if( !mSavesToTry )
 	{
-		if( IsOfNewerGame( Save ) || mRefusedSaves.Contains( Save.SaveName ) )
-		{
-			continue;
-		}
+		mSavesToTry = FindSaves( &World, FString() ).Saves;
+		mSavesToTry->RemoveAll( [ &SaveName ]( const FSaveHeader& Save ) { return IsOfNewerGame( Save ) || Save.SaveName == SaveName; } );
+	}
+	while( !mSavesToTry->IsEmpty() )
+	{
+		const FSaveHeader Save = ( *mSavesToTry )[ 0 ];
+		mSavesToTry->RemoveAt( 0 );
 		if( World.ServerTravel( MakeSaveURL( Save, *GetDefault<UDedicatedServerSettings>() ), true ) )
 		{
 			UE_LOG( LogDedicatedServer, Error, TEXT( "The save '%s' cannot be loaded into %s: the server goes back to the save '%s'" ), *SaveName,
 				*World.URL.Map, *Save.SaveName );
 			return true;
 		}
-		mRefusedSaves.Add( Save.SaveName );
 	}
+	UE_LOG( LogDedicatedServer, Error, TEXT( "No save can be loaded: the server stays in a new world" ) );
 	return false;
 }
 
@@ -362,7 +363,7 @@ UKRSaveSession* UDedicatedServerSubsystem::GetPlayedSession() const
 {
 	const UWorld* const World = GetGameInstance()->GetWorld();
 	const AKRGameMode* const GameMode = World && World->GetNetDriver() ? World->GetAuthGameMode<AKRGameMode>() : nullptr;
-	const bool IsPassedThrough = !mRefusedSaves.IsEmpty() && World && !World->NextURL.IsEmpty();
+	const bool IsPassedThrough = mSavesToTry && World && !World->NextURL.IsEmpty();
 	return GameMode && mStartFrame != GFrameCounter && !IsPassedThrough ? GameMode->GetSaveSession() : nullptr;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "HAL/PlatformCriticalSection.h"
+#include "Misc/Optional.h"
+#include "Save/KRSaveHeader.h"
 #include "Server/KRDedicatedServerInterface.h"
 #include "Subsystems/GameInstanceSubsystem.h"
 #include "DedicatedServerSubsystem.generated.h"
@@ -56,8 +58,8 @@ private:
 	/** The engine's frame counter at the last call of SaveForNextStart, and what that returned. */
 	uint64 mSaveFrame = 0;
 	bool mIsSaveWritten = false;
-	/** The names of the saves that have not loaded, while a running server looks for one that does. Empty once it has found a world to stay in. */
-	TArray<FString> mRefusedSaves;
+	/** The saves that a running server has still to try after one that has not loaded, newest first. Not set once it has found a world to stay in. */
+	TOptional<TArray<FSaveHeader>> mSavesToTry;
 	/** True while the starting server opens one save after the other, until one loads. */
 	bool mIsTryingSaves = false;
 

@@ -109,6 +109,9 @@ struct FNetPair
 	UPROPERTY(NotReplicated)
 	int32 Secret = 0;
 
+	UPROPERTY()
+	TArray<TObjectPtr<AActor>> Friends;
+
 	bool operator==(const FNetPair& Other) const { return Name == Other.Name && Numbers == Other.Numbers; }
 };
 

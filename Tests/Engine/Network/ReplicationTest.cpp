@@ -292,6 +292,117 @@ TEST_F(FReplication, ActorsSleepWakeVanishAndAreTornOff)
 	EXPECT_GE(FNetEvents::Count(TEXT("channel closed")), 2);
 }
 
+/** Describes the arrays of an actor, without what is not replicated. An actor is named by its text, which is the same on both sides. */
+static FString DescribeArrays(const ANetActor& Actor)
+{
+	const auto Describe = [](const AActor* Other)
+	{
+		const ANetActor* const Friend = Cast<ANetActor>(Other);
+		return IsValid(Friend) ? Friend->Text : FString(TEXT("nobody"));
+	};
+	FString Result;
+	for (const FNetPair& Pair : Actor.Pairs)
+	{
+		Result += Pair.Name.ToString() + TEXT(":");
+		for (const int32 Number : Pair.Numbers)
+		{
+			Result += FString::Printf(TEXT(" %d"), Number);
+		}
+		for (const AActor* Friend : Pair.Friends)
+		{
+			Result += TEXT(" ") + Describe(Friend);
+		}
+		Result += TEXT("\n");
+	}
+	TArray<FString> Items; // A fast array has another order on each side.
+	for (const FNetItem& Item : Actor.Items.Items)
+	{
+		Items.Add(FString::Printf(TEXT("%d %s"), Item.Value, *Describe(Item.Target)));
+	}
+	Items.Sort();
+	return Result + FString::Join(Items, TEXT(", "));
+}
+
+TEST_F(FReplication, ArraysAreThoseOfTheServerWhateverHasChangedAndWasLost)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	FRandomStream Random(SeedOf(9));
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	int32 NumMade = 0;
+	const auto MakeFriend = [&]
+	{
+		ANetActor* const Friend = Server->SpawnActor<ANetActor>();
+		Friend->Text = FString::Printf(TEXT("Friend%d"), ++NumMade);
+		return Friend;
+	};
+	TArray<TWeakObjectPtr<ANetActor>> Friends = { MakeFriend(), MakeFriend(), MakeFriend() };
+	const auto PickFriend = [&] { return Friends[Random.RandHelper(Friends.Num())].Get(); };
+	Actor->Text = TEXT("Actor");
+	Advance(0.5);
+	ANetActor* Copy = nullptr;
+	for (TActorIterator<ANetActor> It(Client); It; ++It)
+	{
+		Copy = It->Text == Actor->Text ? *It : Copy;
+	}
+	ASSERT_TRUE(Copy);
+
+	const auto Change = [&]
+	{
+		TArray<FNetPair>& Pairs = Actor->Pairs;
+		TArray<FNetItem>& Items = Actor->Items.Items;
+		const int32 Pair = Random.RandHelper(FMath::Max(Pairs.Num(), 1)), Item = Random.RandHelper(FMath::Max(Items.Num(), 1));
+		switch (Random.RandHelper(10))
+		{
+		case 0:
+		case 1: Pairs.Insert({ FName(TEXT("Pair"), ++NumMade), { NumMade }, 1, { PickFriend() } }, Pairs.IsEmpty() ? 0 : Pair); break;
+		case 2: Pairs.RemoveAt(Pair, Pairs.IsEmpty() ? 0 : 1); break;
+		case 3: Pairs.SetNum(Pairs.Num() / 2); break;
+		case 4:
+			if (!Pairs.IsEmpty())
+			{
+				Pairs[Pair].Numbers.SetNumZeroed(Random.RandHelper(5));
+				Pairs[Pair].Friends.SetNum(Random.RandHelper(3));
+			}
+			break;
+		case 5:
+			if (!Pairs.IsEmpty())
+			{
+				Pairs[Pair].Friends.Insert(PickFriend(), 0);
+			}
+			break;
+		case 6:
+		case 7:
+			Items.AddDefaulted_GetRef().Value = ++NumMade;
+			Items.Last().Target = PickFriend();
+			Actor->Items.MarkItemDirty(Items.Last());
+			break;
+		case 8:
+			if (!Items.IsEmpty())
+			{
+				Items.RemoveAt(Item);
+				Actor->Items.MarkArrayDirty();
+			}
+			break;
+		case 9: // A friend that has just been made arrives before or after those who know him.
+			Friends[Random.RandHelper(Friends.Num())] = MakeFriend();
+			break;
+		}
+	};
+	for (int32 Round = 0; Round < 30; ++Round)
+	{
+		NetSockets::SetLocalConditions({ .Delay = 0.02, .Jitter = 0.05, .Loss = 0.4, .Seed = SeedOf(Round) });
+		for (int32 Count = 0; Count < 12; ++Count)
+		{
+			Change();
+			Advance(Random.FRandRange(0.0, 0.1));
+		}
+		NetSockets::SetLocalConditions({});
+		Advance(1.0);
+		ASSERT_EQ(DescribeArrays(*Copy), DescribeArrays(*Actor)) << "in round " << Round;
+	}
+}
+
 TEST_F(FReplication, ANewOwnerGetsWhatIsHisOverABadLine)
 {
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.4, .Seed = SeedOf(6) });

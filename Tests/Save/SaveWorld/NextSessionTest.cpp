@@ -167,6 +167,33 @@ TEST_F(FNextSession, TheWayBackFromARefusedSaveLeadsToTheNewestThatLoads)
 	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
 }
 
+TEST_F(FNextSession, TheWayBackEndsInANewWorldIfNoSaveLoadsAndTellsEachReasonOnce)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"), TEXT("/Game/Maps/Start"));
+	for (const TCHAR* Name : { TEXT("Torn"), TEXT("AlsoTorn"), TEXT("LastTorn") })
+	{
+		Save(World, Name);
+		FSaveFile Torn = ReadFile(Name);
+		Torn.Body.SetNum(Torn.Body.Num() / 2);
+		WriteFile(Name, Torn);
+	}
+	TArray64<uint8> Stub = ReadBytes(TEXT("Torn"));
+	Stub.SetNum(20);
+	WriteBytes(TEXT("Stub"), Stub);
+
+	FLogLines Log(TEXT("LogDedicatedServer"));
+	World->ServerTravel(TEXT("/Game/Maps/Start?loadgame=Torn"), true);
+	for (int32 Count = 0; Count < 3; ++Count)
+	{
+		ASSERT_TRUE(AwaitTravel(World));
+		EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
+	}
+	EXPECT_FALSE(AwaitTravel(World));
+	EXPECT_NE(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
+	EXPECT_EQ(Log.Count(TEXT("No save can be loaded")), 1);
+	EXPECT_EQ(Log.Count(TEXT("Stub.sav cannot be read")), 1);
+}
+
 TEST_F(FNextSession, ATravelToASaveThatCannotBeWrittenIsRefused)
 {
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));

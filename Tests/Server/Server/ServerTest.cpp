@@ -7,6 +7,9 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <regex>
+#include <set>
 #include <sstream>
 #include <thread>
 
@@ -29,6 +32,42 @@ namespace
 			}
 		}
 		return false;
+	}
+
+	/** Returns the options of the map's address that the sources ask for, by a literal or by a constant. */
+	std::set<std::string> FindOptionsInSources()
+	{
+		const std::regex Constant(R"re((\w+) = TEXT\( ?"(\w+)=?" ?\);)re");
+		const std::regex Call(R"re(\b(?:Parse|Has|Get|GetInt|ReadFloat)Option\( ?(?:\w+, )?\*?(?:\w+::)?(?:TEXT\( ?"(\w+)=?"|(\w+)))re");
+		std::map<std::string, std::string> Constants;
+		std::set<std::string> Options, Names;
+		for (const char* Folder : { "Source", "Engine" })
+		{
+			for (const auto& Entry : std::filesystem::recursive_directory_iterator(Folder))
+			{
+				std::ifstream File(Entry.path()); // A folder has no lines.
+				for (std::string Line; std::getline(File, Line);)
+				{
+					std::smatch Match;
+					if (Line.find("= TEXT(") != std::string::npos && std::regex_search(Line, Match, Constant))
+					{
+						Constants[Match[1]] = Match[2];
+					}
+					if (Line.find("Option(") != std::string::npos && std::regex_search(Line, Match, Call))
+					{
+						(Match[1].matched ? Options : Names).insert(Match[Match[1].matched ? 1 : 2]);
+					}
+				}
+			}
+		}
+		for (const std::string& Name : Names)
+		{
+			if (const auto Found = Constants.find(Name); Found != Constants.end()) // Others are parameters.
+			{
+				Options.insert(Found->second);
+			}
+		}
+		return Options;
 	}
 }
 
@@ -265,6 +304,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "-dpcvars=t.TickRate" }, 2, "'t.TickRate' is no NAME=VALUE" },
 		{ { "-logcmds=LogSave Verbos" }, 2, "'LogSave Verbos' is no CATEGORY LEVEL" },
 		{ { "Start?loadgmae=Harbor" }, 2, "unknown option '?loadgmae=Harbor'" },
+		{ { "Start?sessionName=The \"big\" harbor" }, 2, "'Start?sessionName=The \"big\" harbor' has a quote inside" },
 		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
 		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
 		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere', only these: Reedmarsh, Start" },
@@ -285,6 +325,25 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 	EXPECT_TRUE(Tolerant.WaitFor("Broken is open")) << Tolerant.GetOutput();
 	EXPECT_EQ(Tolerant.GetOutput().find("collision profile"), std::string::npos) << "the project's folder has no engine\n" << Tolerant.GetOutput();
 	std::filesystem::remove_all(Project);
+}
+
+TEST(Server, KnowsEachOptionThatTheSourcesAskFor)
+{
+	const std::set<std::string> Options = FindOptionsInSources();
+	for (const char* Known : { "game", "loadgame", "DayLength", "ClientIdentity" })
+	{
+		EXPECT_TRUE(Options.contains(Known)) << Known;
+	}
+	std::string Address = "Start";
+	for (const std::string& Option : Options)
+	{
+		Address += "?" + Option;
+	}
+	FServerProcess Server({ Address + "?TheFirstThatNobodyKnows" });
+	EXPECT_EQ(Server.Wait(), 2);
+	EXPECT_NE(Server.GetOutput().find("unknown option '?TheFirstThatNobodyKnows'"), std::string::npos)
+		<< "Programs/Server/Switches.cpp lists the engine's options, and Config/DefaultEngine.ini those of the game\n"
+		<< Server.GetOutput();
 }
 
 TEST(Server, EndsWhenItsPortIsTaken)
