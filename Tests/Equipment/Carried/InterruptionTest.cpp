@@ -695,12 +695,12 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 {
 	FRandomStream Random(SeedOf(3));
 	const auto GetGameUI = [this] { return CastChecked<AKRPlayerController>(Ada.Client->GetPlayer())->GetGameUI(); };
-	const auto Open = [&](const TCHAR* Takes)
+	const auto Open = [&](bool bTakesActions, bool bTakesGun, bool bTakesTools)
 	{
 		UKRInteractWidget* const Window = CreateWidget<UKRInteractWidget>(Ada.Client->GetPlayer(), UKRInteractWidget::StaticClass());
-		Window->mDisablePlayerActions = FString(Takes).Contains(TEXT("A"));
-		Window->mDisableBuildGunActions = FString(Takes).Contains(TEXT("G"));
-		Window->mDisablePlayerEquipmentManagement = FString(Takes).Contains(TEXT("E"));
+		Window->mDisablePlayerActions = bTakesActions;
+		Window->mDisableBuildGunActions = bTakesGun;
+		Window->mDisablePlayerEquipmentManagement = bTakesTools;
 		SetValue(Window, TEXT("mSupportsStacking"), true);
 		GetGameUI()->PushWidget(Window);
 	};
@@ -737,10 +737,10 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 		}
 	};
 	const std::pair<const char*, std::function<void()>> Steps[] = {
-		{ "opens a window", [&] { Open(TEXT("AGE")); } },
-		{ "opens a window for builders", [&] { Open(TEXT("AE")); } },
-		{ "opens the map", [&] { Open(TEXT("GE")); } },
-		{ "opens a wheel", [&] { Open(TEXT("")); } },
+		{ "opens a window", [&] { Open(true, true, true); } },
+		{ "opens a window for builders", [&] { Open(true, false, true); } },
+		{ "opens the map", [&] { Open(false, true, true); } },
+		{ "opens a wheel", [&] { Open(false, false, false); } },
 		{ "closes a window", Close },
 		{ "closes another window", Close },
 		{ "closes all windows", [&] { GetGameUI()->PopAllWidgets(); } },
@@ -765,7 +765,8 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 		{ "leaves and returns", [&] { LeaveAndReturn(); } },
 	};
 
-	std::map<std::string, std::pair<std::string, std::string>> Known;
+	const auto [Fresh, FreshContexts] = DescribeKeys();
+	std::map<std::string, std::pair<std::string, std::string>> Known = { { Fresh, { FreshContexts, "nothing" } } };
 	std::string Story;
 	for (int32 Round = 0; Round < 400; ++Round)
 	{
@@ -773,14 +774,17 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 		Do();
 		Advance(0.5);
 		FindBodies();
-		Story = (Story + ", " + Name).substr(Story.size() > 400 ? Story.size() - 400 : 0);
+		constexpr size_t MaxStory = 400;
+		Story = (Story + ", " + Name).substr(Story.size() > MaxStory ? Story.size() - MaxStory : 0);
+
 		const auto [Situation, Contexts] = DescribeKeys();
-		const UKRCharacterMovementComponent& Movement = *Ada.OnServer->GetKRMovementComponent();
-		const AKREquipmentZipline* const Trolley = Cast<AKREquipmentZipline>(HeldBy(Ada.OnServer));
-		EXPECT_FALSE(Trolley && Trolley->IsEquipped()
-			&& (Movement.IsSwimming() || Movement.IsInHyperPipe() || Ada.OnServer->IsInPortal() || Ada.OnServer->GetDrivenVehicle())) << Story;
 		const auto [Entry, IsNew] = Known.try_emplace(Situation, Contexts, Story);
 		EXPECT_EQ(Entry->second.first, Contexts) << Situation << "\n after: " << Story << "\n but before after: " << Entry->second.second;
+
+		const AKRCharacterPlayer& Body = *Ada.OnServer;
+		const UKRCharacterMovementComponent& Movement = *Body.GetKRMovementComponent();
+		const bool bIsCarried = Movement.IsSwimming() || Movement.IsInHyperPipe() || Body.IsInPortal() || Body.GetDrivenVehicle();
+		EXPECT_FALSE(bIsCarried && HeldBy(&Body) && HeldBy(&Body)->IsEquipped()) << "He holds " << Describe(HeldBy(&Body)->GetName()) << " after: " << Story;
 	}
 }
 
