@@ -139,6 +139,32 @@ TEST_F(Equipping, AToolThatARagdollIsGivenHasItsKeysOnceHeHasGotUp)
 	EXPECT_TRUE(IsBound(Ada, MalletContext));
 }
 
+TEST_F(Equipping, AToolThatADriverIsGivenIsInHisHandWithItsKeysOnceHeIsOut)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	ASSERT_TRUE(Dray->DriverEnter(Ada.OnServer));
+	Advance(0.5);
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Advance(0.5);
+	EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped() || IsBound(Ada, MalletContext));
+	Dray->DriverLeave(false);
+	Advance(0.5);
+	EXPECT_TRUE(HeldBy(Ada.Own)->IsEquipped() && IsBound(Ada, MalletContext));
+}
+
+TEST_F(Equipping, ASwimmerGetsNoBuildGunAlthoughHePressedItsKeyAshore)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Place(Ada.OnServer, FVector(1000, 8000, -300));
+	Advance(0.1);
+	ASSERT_TRUE(Ada.OnServer->GetKRMovementComponent()->IsSwimming());
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	Advance(0.5);
+	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || Ada.Own->IsBuildGunEquipped());
+}
+
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
