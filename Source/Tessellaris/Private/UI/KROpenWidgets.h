@@ -13,8 +13,7 @@
 inline bool IsDisabledByOpenWidget( const AKRCharacterPlayer& player, bool UKRInteractWidget::*disables )
 {
 	const UKRGameUI* const GameUI = player.GetGameUI();
-	return GameUI
-		&& GameUI->GetOpenInteractWidgets().ContainsByPredicate( [ = ]( const UKRInteractWidget* widget ) { return widget && widget->*disables; } );
+	return GameUI && GameUI->GetOpenInteractWidgets().ContainsByPredicate( [ = ]( const UKRInteractWidget* widget ) { return widget && widget->*disables; } );
 }
 
 /** Binds the keys for the player's actions and for changing his tools, unless he has left his body, takes photos, or has a widget open that disables them. */
@@ -23,6 +22,6 @@ inline void UpdateActionContexts( AKRCharacterPlayer& player, bool isLocallyPoss
 	const AKRPlayerController* const PlayerController = player.GetKRPlayerController();
 	const bool CanAct = isLocallyPossessed && !( PlayerController && PlayerController->GetIsPhotoMode() );
 	player.SetMappingContextEnabled( EPlayerMappingContextCategory::Actions, CanAct && !player.IsInteractWidgetOpen() );
-	player.SetMappingContextEnabled( EPlayerMappingContextCategory::EquipmentHandling,
-		CanAct && !IsDisabledByOpenWidget( player, &UKRInteractWidget::mDisablePlayerEquipmentManagement ) );
+	player.SetMappingContextEnabled(
+		EPlayerMappingContextCategory::EquipmentHandling, CanAct && !IsDisabledByOpenWidget( player, &UKRInteractWidget::mDisablePlayerEquipmentManagement ) );
 }
