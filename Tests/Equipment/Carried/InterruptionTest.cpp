@@ -771,7 +771,10 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 	for (int32 Round = 0; Round < 400; ++Round)
 	{
 		const auto& [Name, Do] = Steps[Random.RandHelper(UE_ARRAY_COUNT(Steps))];
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
 		Do();
+		Advance(0.1);
+		NetSockets::SetLocalConditions(FNetLineConditions());
 		Advance(0.5);
 		FindBodies();
 		constexpr size_t MaxStory = 400;
