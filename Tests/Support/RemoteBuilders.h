@@ -132,6 +132,7 @@ public:
 		{
 			Newest = It->Get();
 		}
+		Newest->GetPawn()->TeleportTo(FVector(0, 0, 100), FRotator::ZeroRotator); // The game draws where a player starts, perhaps far from the site.
 		Equip(Newest);
 
 		FRemoteBuilder Builder = { .OnServer = Gun };

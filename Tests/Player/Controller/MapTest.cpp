@@ -162,6 +162,7 @@ TEST_F(Sharing, EnteringAnAreaIsAnnouncedOnceAndRemembered)
 		Advance(3);
 	};
 	GoTo(0, 0);
+	const int32 NumBefore = StateOf(Server, TEXT("Ada"))->GetVisitedAreas().Num(); // The area in which she started may be another one.
 	UEventCounter* const Entries = NewCounter();
 	PlayerOf(Ada).MapAreaEntered.AddDynamic(Entries, &UEventCounter::OnArea);
 	GoTo(1000, 2000);
@@ -173,7 +174,7 @@ TEST_F(Sharing, EnteringAnAreaIsAnnouncedOnceAndRemembered)
 	GoTo(0, 0);
 	EXPECT_TRUE(PlayerOf(Ada).HasCurrentAreaBeenPreviouslyVisited());
 	EXPECT_EQ(Entries->Num, 2);
-	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetVisitedAreas().Num(), 2);
+	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetVisitedAreas().Num(), NumBefore + 1);
 	EXPECT_TRUE(Server->GetGameState<AKRGameState>()->IsMapAreaVisisted(const_cast<UClass*>(Diggings)));
 }
 

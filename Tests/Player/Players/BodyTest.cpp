@@ -481,6 +481,7 @@ TEST_F(Body, ACrateFallsWithItsFloorAndIsNeverInsideABuilding)
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Connect(Server, TEXT("Ada"));
 	const FVector Place(1500, 1500, 0);
+	BodyOf(ServerPlayer(Server, TEXT("Ada")))->TeleportTo(FVector(0, 0, 100), FRotator::ZeroRotator);
 	AKRBuildable* const Floor = SpawnBuilding(Server, TEXT("Architecture/Build_SolidBlock"), Place + FVector(0, 0, 1000));
 	AKRCrate* Crate = nullptr;
 	AKRItemPickup_Spawnable::SpawnInventoryCrate(Server, { FInventoryStack(5, Ore) }, Place + FVector(0, 0, 1300), {}, Crate);
