@@ -7,6 +7,7 @@
 #include "KRGameplayTags.h"
 #include "Lightweights.h"
 #include "LocalPlayer.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipeManager.h"
@@ -459,7 +460,7 @@ TEST_F(Handling, AWidgetTakesTheKeysOfTheGunWhileItIsOpen)
 	Widget->mDisableBuildGunActions = true;
 	for (const bool bIsOpen : { true, false })
 	{
-		Builder.Gun().OnInteractWidgetAddedOrRemoved(Widget, bIsOpen);
+		Builder.Character->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Widget, bIsOpen);
 		Tick();
 		Builder.Click();
 		Builder.Keys.Inject(FKRGameplayTags::Input.Equipment_BuildGun_BuildState_HologramLock);

@@ -23,11 +23,15 @@
 #include "Player/KREmote.h"
 #include "Player/KRPlayerState.h"
 #include "PowerGrid.h"
+#include "SeedOf.h"
+#include "SetValue.h"
 #include "SlateFixture.h"
+#include "UI/KRInteractWidget.h"
 #include "UObject/UObjectIterator.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <sched.h>
 
@@ -503,6 +507,11 @@ public:
 		Note("holds the trolley", Trolley != nullptr);
 		Note("holds the button", Trolley && Trolley->GetWantToGrab());
 		Note("handlers", CastChecked<UEnhancedInputComponent>(Body.InputComponent)->GetActionEventBindings().Num());
+		Note("contexts", FString::Join(GetBoundContexts(), TEXT(" ")));
+	}
+
+	TArray<FString> GetBoundContexts()
+	{
 		TArray<FString> Names;
 		for (TObjectIterator<UInputMappingContext> It; It; ++It)
 		{
@@ -512,7 +521,40 @@ public:
 			}
 		}
 		Names.Sort();
-		Note("contexts", FString::Join(Names, TEXT(" ")));
+		return Names;
+	}
+
+	/** Returns what decides about the player's keys at this moment, and the contexts that are bound. */
+	std::pair<std::string, std::string> DescribeKeys()
+	{
+		const AKRPlayerController* const Player = CastChecked<AKRPlayerController>(Ada.Client->GetPlayer());
+		const AKRCharacterPlayer& Body = *Ada.Own;
+		bool Disables[3] = {};
+		for (UKRInteractWidget* const Window : Player->GetGameUI()->GetOpenInteractWidgets())
+		{
+			Disables[0] |= Window->mDisablePlayerActions;
+			Disables[1] |= Window->mDisableBuildGunActions;
+			Disables[2] |= Window->mDisablePlayerEquipmentManagement;
+		}
+		std::string Situation;
+		const auto Add = [&](const char* Name, bool bIsSo) { Situation += bIsSo ? std::string(Name) + " " : ""; };
+		Add("window", !Player->GetGameUI()->GetOpenInteractWidgets().IsEmpty());
+		Add("actions-off", Disables[0]);
+		Add("gun-off", Disables[1]);
+		Add("tools-off", Disables[2]);
+		Add("still", Player->IsMoveInputIgnored());
+		Add("photos", Player->GetIsPhotoMode());
+		Add("limp", Body.IsRagdolled());
+		Add("dead", !Body.IsAliveAndWell());
+		Add("travels", ValueOf<FKRPlayerPortalData>(Ada.Own, TEXT("mPortalData")).Valid);
+		Add("drives", Body.GetDrivenVehicle() != nullptr);
+		Add("gun", Body.IsBuildGunEquipped());
+		Add("builds", Body.IsBuildGunEquipped() && Body.GetBuildGun()->IsInState(EBuildGunState::BGS_BUILD));
+		for (const AKREquipment* const Tool : Body.GetActiveEquipments())
+		{
+			Add("trolley", Tool && Tool->IsA<AKREquipmentZipline>() && Tool->IsEquipped());
+		}
+		return { Situation, Describe(FString::Join(GetBoundContexts(), TEXT(" "))) };
 	}
 
 	/** Notes what the player's keys do. */
@@ -646,6 +688,106 @@ TEST_F(Interruptions, LeaveNoLimpOrDeadPlayerAtAWheel)
 		EXPECT_FALSE(Body->GetAttachParentActor());
 		EXPECT_TRUE(Body->GetMesh3P()->IsSimulatingPhysics());
 		EXPECT_LT(FVector::Dist(Body->GetMesh3P()->GetComponentLocation(), Ada.OnServer->GetMesh3P()->GetComponentLocation()), 150);
+	}
+}
+
+TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
+{
+	FRandomStream Random(SeedOf(3));
+	const auto GetGameUI = [this] { return CastChecked<AKRPlayerController>(Ada.Client->GetPlayer())->GetGameUI(); };
+	const auto Open = [&](bool bTakesActions, bool bTakesGun, bool bTakesTools)
+	{
+		UKRInteractWidget* const Window = CreateWidget<UKRInteractWidget>(Ada.Client->GetPlayer(), UKRInteractWidget::StaticClass());
+		Window->mDisablePlayerActions = bTakesActions;
+		Window->mDisableBuildGunActions = bTakesGun;
+		Window->mDisablePlayerEquipmentManagement = bTakesTools;
+		SetValue(Window, TEXT("mSupportsStacking"), true);
+		GetGameUI()->PushWidget(Window);
+	};
+	const auto Close = [&]
+	{
+		if (const TArray<UKRInteractWidget*> Windows = GetGameUI()->GetInteractWidgetStack(); !Windows.IsEmpty())
+		{
+			GetGameUI()->PopWidget(Windows[Random.RandHelper(Windows.Num())]);
+		}
+	};
+	const auto GetUp = [&]
+	{
+		if (Ada.OnServer->IsAliveAndWell())
+		{
+			Ada.OnServer->RagdollCharacter(false);
+		}
+	};
+	const auto LoseTool = [&]
+	{
+		if (HandsOf(Ada.OnServer).IsEmpty())
+		{
+			Slot(Ada.OnServer, FInventoryStack(1, Gear(TEXT("WireTrolley"))));
+		}
+		else
+		{
+			HandsOf(Ada.OnServer).Empty();
+		}
+	};
+	const auto GetOut = [&]
+	{
+		if (AKRDriveablePawn* const Vehicle = Ada.OnServer->GetDrivenVehicle())
+		{
+			Vehicle->DriverLeave(false);
+		}
+	};
+	const std::pair<const char*, std::function<void()>> Steps[] = {
+		{ "opens a window", [&] { Open(true, true, true); } },
+		{ "opens a window for builders", [&] { Open(true, false, true); } },
+		{ "opens the map", [&] { Open(false, true, true); } },
+		{ "opens a wheel", [&] { Open(false, false, false); } },
+		{ "closes a window", Close },
+		{ "closes another window", Close },
+		{ "closes all windows", [&] { GetGameUI()->PopAllWidgets(); } },
+		{ "presses Escape", [&] { Tap(Ada, EKeys::Escape); } },
+		{ "presses P", [&] { Tap(Ada, EKeys::P); } },
+		{ "presses B", [&] { Tap(Ada, EKeys::B); } },
+		{ "takes out the gun", [&] { Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun()); } },
+		{ "builds", [&] { Ada.Own->GetBuildGun()->GotoState(EBuildGunState::BGS_BUILD); } },
+		{ "presses H", [&] { Tap(Ada, EKeys::H); } },
+		{ "loses or gets his tool", LoseTool },
+		{ "falls over", [&] { Ada.OnServer->RagdollCharacter(true); } },
+		{ "gets up", GetUp },
+		{ "dies", [&] { Ada.OnServer->GetHealthComponent()->Kill(); } },
+		{ "is revived", [&] { Ada.OnServer->RevivePlayerWithFullHealth(); } },
+		{ "respawns", [&] { Respawn(); } },
+		{ "swims", [&] { GoTo(Pool, Pool + FVector(500, 0, 0)); } },
+		{ "leaves the water", [&] { GoTo(Home, Home + FVector(500, 0, 0)); } },
+		{ "gets in", [&] { Drive(); } },
+		{ "gets out", GetOut },
+		{ "enters a tube", [&] { RideTube(); } },
+		{ "enters a gate", [&] { TravelByGate(); } },
+		{ "leaves and returns", [&] { LeaveAndReturn(); } },
+	};
+
+	const auto [Fresh, FreshContexts] = DescribeKeys();
+	std::map<std::string, std::pair<std::string, std::string>> Known = { { Fresh, { FreshContexts, "nothing" } } };
+	std::string Story;
+	for (int32 Round = 0; Round < 400; ++Round)
+	{
+		const auto& [Name, Do] = Steps[Random.RandHelper(UE_ARRAY_COUNT(Steps))];
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
+		Do();
+		Advance(0.1);
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		Advance(0.5);
+		FindBodies();
+		constexpr size_t MaxStory = 400;
+		Story = (Story + ", " + Name).substr(Story.size() > MaxStory ? Story.size() - MaxStory : 0);
+
+		const auto [Situation, Contexts] = DescribeKeys();
+		const auto [Entry, IsNew] = Known.try_emplace(Situation, Contexts, Story);
+		EXPECT_EQ(Entry->second.first, Contexts) << Situation << "\n after: " << Story << "\n but before after: " << Entry->second.second;
+
+		const AKRCharacterPlayer& Body = *Ada.OnServer;
+		const UKRCharacterMovementComponent& Movement = *Body.GetKRMovementComponent();
+		const bool bIsCarried = Movement.IsSwimming() || Movement.IsInHyperPipe() || Body.IsInPortal() || Body.GetDrivenVehicle();
+		EXPECT_FALSE(bIsCarried && HeldBy(&Body) && HeldBy(&Body)->IsEquipped()) << "He holds " << Describe(HeldBy(&Body)->GetName()) << " after: " << Story;
 	}
 }
 

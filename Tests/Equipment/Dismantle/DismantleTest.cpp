@@ -6,6 +6,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "FindActor.h"
 #include "InputMappingContext.h"
+#include "Player/KRPlayerController.h"
 #include "PowerGrid.h"
 #include "Probes.h"
 #include "Progression/KRStatisticsSubsystem.h"
@@ -212,10 +213,10 @@ TEST_F(Dismantling, ASweepEndsIfItsKeyIsReleasedUnderAWidget)
 	Widget->mDisableBuildGunActions = true;
 	Ada.Keys.Press(EKeys::LeftControl);
 	Advance(0.1);
-	Ada.Gun().OnInteractWidgetAddedOrRemoved(Widget, true);
+	Ada.Character->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Widget, true);
 	Ada.Keys.Release(EKeys::LeftControl);
 	Advance(0.1);
-	Ada.Gun().OnInteractWidgetAddedOrRemoved(Widget, false);
+	Ada.Character->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Widget, false);
 	Advance(0.1);
 	EXPECT_FALSE(Ada.Dismantler().IsMultiDismantleActive());
 }

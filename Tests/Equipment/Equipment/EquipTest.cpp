@@ -20,6 +20,7 @@
 #include "InputMappingContext.h"
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SetValue.h"
@@ -138,6 +139,32 @@ TEST_F(Equipping, AToolThatARagdollIsGivenHasItsKeysOnceHeHasGotUp)
 	EXPECT_TRUE(IsBound(Ada, MalletContext));
 }
 
+TEST_F(Equipping, AToolThatADriverIsGivenIsInHisHandWithItsKeysOnceHeIsOut)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	ASSERT_TRUE(Dray->DriverEnter(Ada.OnServer));
+	Advance(0.5);
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Advance(0.5);
+	EXPECT_FALSE(HeldBy(Ada.OnServer)->IsEquipped() || IsBound(Ada, MalletContext));
+	Dray->DriverLeave(false);
+	Advance(0.5);
+	EXPECT_TRUE(HeldBy(Ada.Own)->IsEquipped() && IsBound(Ada, MalletContext));
+}
+
+TEST_F(Equipping, ASwimmerGetsNoBuildGunAlthoughHePressedItsKeyAshore)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Place(Ada.OnServer, FVector(1000, 8000, -300));
+	Advance(0.1);
+	ASSERT_TRUE(Ada.OnServer->GetKRMovementComponent()->IsSwimming());
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	Advance(0.5);
+	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || Ada.Own->IsBuildGunEquipped());
+}
+
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
@@ -219,11 +246,11 @@ TEST_F(Equipping, AToolChargesOnceForAPressAndItsChildFollowsItToClientsAndThrou
 	EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Reed), 2);
 
 	UKRInteractWidget* const Screen = NewObject<UKRInteractWidget>(Ada.Own);
-	Ada.Own->OnInteractWidgetAddedOrRemoved(Screen, true);
+	Ada.Own->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Screen, true);
 	Tap(Ada, EKeys::LeftMouseButton);
 	Tap(Ada, EKeys::H);
 	EXPECT_TRUE(Ada.OnServer->GetInventory()->GetNumItems(Reed) == 2 && HeldBy(Ada.OnServer)) << "an open screen takes the keys away";
-	Ada.Own->OnInteractWidgetAddedOrRemoved(Screen, false);
+	Ada.Own->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Screen, false);
 
 	CloseWorld(*Ada.Client);
 	RestartServer();
@@ -247,10 +274,10 @@ TEST_F(Equipping, AToolHasItsKeysUnlessAWindowIsOpenOrItsHolderIsLimp)
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	UKRInteractWidget* const Wheel = NewObject<UKRInteractWidget>(Ada.Own);
 	Wheel->mDisablePlayerActions = false;
-	Ada.Own->OnInteractWidgetAddedOrRemoved(Wheel, true);
+	Ada.Own->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Wheel, true);
 	Slot(Ada.OnServer, TEXT("FlareRod"));
 	Advance(0.5);
-	Ada.Own->OnInteractWidgetAddedOrRemoved(Wheel, false);
+	Ada.Own->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Wheel, false);
 	EXPECT_TRUE(IsBound(Ada, FlareRodContext)) << "taken out while a wheel was open";
 
 	UKRInteractWidget* const Window = NewObject<UKRInteractWidget>(Ada.Own);
@@ -259,12 +286,12 @@ TEST_F(Equipping, AToolHasItsKeysUnlessAWindowIsOpenOrItsHolderIsLimp)
 		Ada.OnServer->RagdollCharacter(bIsLimp);
 		ASSERT_TRUE(AdvanceUntil([&] { return Ada.Own->IsRagdolled() == bIsLimp; }));
 	};
-	Ada.Own->OnInteractWidgetAddedOrRemoved(Window, true);
+	Ada.Own->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Window, true);
 	SetLimp(true);
 	SetLimp(false);
 	EXPECT_FALSE(IsBound(Ada, FlareRodContext)) << "got up before an open window";
 	SetLimp(true);
-	Ada.Own->OnInteractWidgetAddedOrRemoved(Window, false);
+	Ada.Own->GetKRPlayerController()->OnInteractWidgetAddedOrRemoved(Window, false);
 	EXPECT_FALSE(IsBound(Ada, FlareRodContext)) << "closed a window while limp";
 	SetLimp(false);
 	EXPECT_TRUE(IsBound(Ada, FlareRodContext));

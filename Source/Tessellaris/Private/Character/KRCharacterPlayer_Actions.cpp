@@ -32,7 +32,9 @@ static void CallAfterDelay( AActor& actor, float delay, TFunction<void()> functi
 
 UKRGameUI* AKRCharacterPlayer::GetGameUI() const
 {
-	const APlayerController* const PlayerController = Cast<APlayerController>( IsValid( mDrivenVehicle ) ? mDrivenVehicle->GetController() : GetController() );
+	// A client may have its body back before it learns that the body has left the vehicle.
+	const bool IsAtTheWheel = !GetController() && IsValid( mDrivenVehicle );
+	const APlayerController* const PlayerController = Cast<APlayerController>( IsAtTheWheel ? mDrivenVehicle->GetController() : GetController() );
 	const AKRHUD* const HUD = PlayerController ? PlayerController->GetHUD<AKRHUD>() : nullptr;
 	return HUD && IsValid( HUD->GetGameUI() ) ? HUD->GetGameUI() : nullptr;
 }

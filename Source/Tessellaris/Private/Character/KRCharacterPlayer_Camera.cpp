@@ -361,7 +361,7 @@ void AKRCharacterPlayer::Photo_ToggleAdvancedPhotoMode()
 
 void AKRCharacterPlayer::OnPhotoModeToggled( bool enabled )
 {
-	SetMappingContextEnabled( EPlayerMappingContextCategory::Actions | EPlayerMappingContextCategory::EquipmentHandling, !enabled );
+	UpdateActionContexts( *this, mIsLocallyPossessed );
 	if( enabled != HasHolsteredEquipment() )
 	{
 		ToggleEquipment();
@@ -370,18 +370,9 @@ void AKRCharacterPlayer::OnPhotoModeToggled( bool enabled )
 
 void AKRCharacterPlayer::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
+	mIsInteractWidgetOpen = IsDisabledByOpenWidget( *this, &UKRInteractWidget::mDisablePlayerActions );
+	UpdateActionContexts( *this, mIsLocallyPossessed );
 	ForEachActiveEquipment( [ & ]( AKREquipment& equipment ) { equipment.OnInteractWidgetAddedOrRemoved( widget, added ); } );
-	if( widget && widget->mDisablePlayerActions )
-	{
-		// A wheel leaves the equipment its keys, also if it is taken out meanwhile.
-		mIsInteractWidgetOpen = added || IsDisabledByOtherWidget( *this, widget, &UKRInteractWidget::mDisablePlayerActions );
-		SetMappingContextEnabled( EPlayerMappingContextCategory::Actions, !mIsInteractWidgetOpen );
-	}
-	if( widget && widget->mDisablePlayerEquipmentManagement )
-	{
-		const bool IsDisabled = added || IsDisabledByOtherWidget( *this, widget, &UKRInteractWidget::mDisablePlayerEquipmentManagement );
-		SetMappingContextEnabled( EPlayerMappingContextCategory::EquipmentHandling, !IsDisabled );
-	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,6 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 
-#include "Character/KRCharacterMovementComponent.h"
+#include "Character/KREmptyHands.h"
 #include "Components/SpotLightComponent.h"
 #include "Engine/World.h"
 #include "Equipment/KRBuildGun.h"
@@ -213,7 +213,8 @@ void AKRCharacterPlayer::ReEquipExistingEquipment()
 
 void AKRCharacterPlayer::Server_SetOverrideEquipment_Implementation( AKREquipment* equipment )
 {
-	if( !IsForeignEquipment( equipment ) )
+	// The player may have pressed the key just before he fell into the water.
+	if( !IsForeignEquipment( equipment ) && !( equipment && equipment == mBuildGun && MustKeepHandsEmpty( *this ) ) )
 	{
 		Multicast_SetOverrideEquipment( equipment );
 	}
@@ -294,13 +295,12 @@ void AKRCharacterPlayer::OnHandSlotsReordered( const TArray<int32>& sources ) { 
 
 void AKRCharacterPlayer::UpdateHandEquipment()
 {
-	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	AKREquipment* const Equipment = GetEquipmentInSlot( EEquipmentSlot::ES_ARMS );
-	if( !HasAuthority() || !Movement || !IsValid( Equipment ) )
+	if( !HasAuthority() || !IsValid( Equipment ) )
 	{
 		return;
 	}
-	const bool MustBeAway = Movement->IsSwimming() || Movement->IsInHyperPipe() || mPortalData.Valid;
+	const bool MustBeAway = MustKeepHandsEmpty( *this );
 	if( MustBeAway && Equipment->IsEquipped() )
 	{
 		UnequipEquipment( Equipment );

@@ -123,7 +123,8 @@ void AKRCharacterPlayer::SetMappingContextEnabled( EPlayerMappingContextCategory
 void AKRCharacterPlayer::SetMappingContextBound( UInputMappingContext* context, bool bind, int32 priority )
 {
 	AKRPlayerController* PlayerController = GetKRPlayerController();
-	if( !PlayerController && mLastLocalController.IsValid() && !Cast<AKRCharacterPlayer>( mLastLocalController->GetPawn() ) )
+	const APawn* const LastControlled = mLastLocalController.IsValid() ? mLastLocalController->GetPawn() : nullptr;
+	if( !PlayerController && mLastLocalController.IsValid() && ( LastControlled == this || !Cast<AKRCharacterPlayer>( LastControlled ) ) )
 	{
 		// The contexts are unbound after the controller has gone. If it has a new body by then, they belong to that.
 		PlayerController = mLastLocalController.Get();
@@ -141,7 +142,7 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	{
 		mLastLocalController = GetKRPlayerController();
 		// A window that has opened or closed in the meantime has told only the vehicle.
-		mIsInteractWidgetOpen = IsDisabledByOtherWidget( *this, nullptr, &UKRInteractWidget::mDisablePlayerActions );
+		mIsInteractWidgetOpen = IsDisabledByOpenWidget( *this, &UKRInteractWidget::mDisablePlayerActions );
 	}
 	else
 	{
@@ -151,13 +152,18 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	{
 		SetMappingContextEnabled( Category, isLocallyPossessed );
 	}
-	const bool IsHandlingDisabled = IsDisabledByOtherWidget( *this, nullptr, &UKRInteractWidget::mDisablePlayerEquipmentManagement );
-	SetMappingContextEnabled( Actions, isLocallyPossessed && !mIsInteractWidgetOpen );
-	SetMappingContextEnabled( EquipmentHandling, isLocallyPossessed && !IsHandlingDisabled );
+	UpdateActionContexts( *this, mIsLocallyPossessed );
 	SetMappingContextEnabled( GamepadDefault, isLocallyPossessed && !mActiveMenu );
 
 	// A client may have equipped its tools before it learnt that the character is its own.
-	ForEachActiveEquipment( [ isLocallyPossessed ]( AKREquipment& equipment ) { equipment.SetLocalControlActive( isLocallyPossessed ); } );
+	// Those that the server has just put away may still be equipped here.
+	for( AKREquipment* const Equipment : TArray<AKREquipment*>( mClientActiveEquipments ) )
+	{
+		if( IsValid( Equipment ) )
+		{
+			Equipment->SetLocalControlActive( isLocallyPossessed );
+		}
+	}
 	if( !isLocallyPossessed )
 	{
 		mLastLocalController.Reset();

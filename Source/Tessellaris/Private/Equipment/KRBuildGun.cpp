@@ -190,7 +190,7 @@ void AKRBuildGun::SwitchState( EBuildGunState newState )
 	if( UKRBuildGunState* const NewState = mCurrentState )
 	{
 		NewState->BeginState();
-		if( Input )
+		if( IsMappingContextApplied() )
 		{
 			NewState->BindInputActions( Input );
 		}

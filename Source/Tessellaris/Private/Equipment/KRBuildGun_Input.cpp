@@ -4,7 +4,6 @@
 #include "Input/KREnhancedInputComponent.h"
 #include "InputActionValue.h"
 #include "KRGameplayTags.h"
-#include "UI/KROpenWidgets.h"
 
 static bool IsBuildGunKeyDown( const FInputActionValue& actionValue ) { return actionValue.Get<float>() != 0.f; }
 
@@ -32,19 +31,16 @@ void AKRBuildGun::AddEquipmentActionBindings()
 	Input->BindActionByTag( Tags.PlayerActions_SampleBuilding, ETriggerEvent::Triggered, this, &AKRBuildGun::Input_BuildSample );
 }
 
-void AKRBuildGun::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
+void AKRBuildGun::SetMappingContextApplied( bool applied )
 {
-	Super::OnInteractWidgetAddedOrRemoved( widget, added );
-	if( !IsEquipped() || !widget || !widget->mDisableBuildGunActions || !mCurrentState )
+	if( IsMappingContextApplied() == applied )
 	{
 		return;
 	}
-
-	// The state may have begun, and bound its handlers, while the widget was open. Clearing them first keeps them from being bound twice.
-	mCurrentState->ClearInputActions( GetEnhancedInputComponent() );
-	if( !added && !IsDisabledByOtherWidget( *mPlayerCharacter, widget, &UKRInteractWidget::mDisableBuildGunActions ) )
+	Super::SetMappingContextApplied( applied );
+	if( mCurrentState )
 	{
-		mCurrentState->BindInputActions( GetEnhancedInputComponent() );
+		applied ? mCurrentState->BindInputActions( GetEnhancedInputComponent() ) : mCurrentState->ClearInputActions( GetEnhancedInputComponent() );
 	}
 }
 

@@ -135,7 +135,8 @@ void AKREquipment::Equip( AKRCharacterPlayer* character )
 		mChildEquipment->Equip( character, this );
 	}
 	SetEquipmentVisibility( character->ShouldShowEquipment( this ) );
-	SetLocalControlActive( IsLocalInstigator() );
+	const bool IsAtTheWheel = character->GetDrivenVehicle() && !character->IsPossessed();
+	SetLocalControlActive( IsLocalInstigator() && !IsAtTheWheel ); // A driver gets the keys when he has his body back.
 
 	if( UKRHealthComponent* const Health = character->GetHealthComponent(); IsValid( Health ) )
 	{

@@ -23,11 +23,12 @@ static APlayerController* FindFirstLocalController( const UWorld& world )
 	return nullptr;
 }
 
-/** Returns whether an open window disables the equipment's keys. Some, such as the map, disable only those of the build gun. */
-static bool IsDisabledByWindow( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
+/** Returns whether the holder can use the equipment's keys. Some widgets, such as the map, disable only those of the build gun. */
+static bool AreKeysAvailable( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
 {
-	return holder.IsInteractWidgetOpen()
-		|| ( equipment.IsA<AKRBuildGun>() && IsDisabledByOtherWidget( holder, nullptr, &UKRInteractWidget::mDisableBuildGunActions ) );
+	const bool IsDisabled = equipment.IsA<AKRBuildGun>() ? IsDisabledByOpenWidget( holder, &UKRInteractWidget::mDisableBuildGunActions )
+														 : holder.IsInteractWidgetOpen();
+	return !IsDisabled && !holder.IsRagdolled();
 }
 
 void AKREquipment::SetLocalControlActive( bool active )
@@ -37,12 +38,12 @@ void AKREquipment::SetLocalControlActive( bool active )
 		return;
 	}
 	mIsLocalControlActive = active;
-	SetMappingContextApplied( active && !IsDisabledByWindow( *this, *mPlayerCharacter ) && !mPlayerCharacter->IsRagdolled() );
 	if( active )
 	{
 		AddEquipmentActionBindings();
 	}
-	else
+	SetMappingContextApplied( active && AreKeysAvailable( *this, *mPlayerCharacter ) );
+	if( !active )
 	{
 		ClearEquipmentActionBindings();
 	}
@@ -99,10 +100,9 @@ void AKREquipment::SetMappingContextApplied( bool applied )
 
 void AKREquipment::OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added )
 {
-	const auto Disables = IsA<AKRBuildGun>() ? &UKRInteractWidget::mDisableBuildGunActions : &UKRInteractWidget::mDisablePlayerActions;
-	if( IsEquipped() && widget && widget->*Disables )
+	if( IsEquipped() )
 	{
-		SetMappingContextApplied( !added && !IsDisabledByOtherWidget( *mPlayerCharacter, widget, Disables ) && !mPlayerCharacter->IsRagdolled() );
+		SetMappingContextApplied( mIsLocalControlActive && AreKeysAvailable( *this, *mPlayerCharacter ) );
 	}
 }
 
@@ -112,10 +112,7 @@ void AKREquipment::OnCharacterRagdollStateChanged( bool isRagdolled )
 	{
 		DisableEquipment();
 	}
-	if( IsLocalInstigator() )
-	{
-		SetMappingContextApplied( !isRagdolled && !IsDisabledByWindow( *this, *mPlayerCharacter ) );
-	}
+	SetMappingContextApplied( mIsLocalControlActive && AreKeysAvailable( *this, *mPlayerCharacter ) );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,6 +1,6 @@
 #include "Inventory/KRInventoryComponentEquipment.h"
 
-#include "Character/KRCharacterMovementComponent.h"
+#include "Character/KREmptyHands.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Equipment/KREquipment.h"
 #include "KRLogCategories.h"
@@ -355,8 +355,7 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 		Character->UnequipEquipment( Shown );
 	}
 	// A swimmer who puts the build gun away gets his own tool back only when he leaves the water.
-	const UKRCharacterMovementComponent* const Movement = Character->GetKRMovementComponent();
-	const bool MustBeAway = mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS && Movement && ( Movement->IsSwimming() || Movement->IsInHyperPipe() );
+	const bool MustBeAway = mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS && MustKeepHandsEmpty( *Character );
 	if( AKREquipment* const ToShow = equipment || MustBeAway ? equipment : mEquipmentInSlot.Get() )
 	{
 		Character->EquipEquipment( ToShow );

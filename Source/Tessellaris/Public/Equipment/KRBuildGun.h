@@ -80,7 +80,8 @@ public:
 	/** At the holder's machine, enters the pending entry state or else the menu. */
 	void Equip( AKRCharacterPlayer* character ) override;
 	void UnEquip() override;
-	void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added ) override;
+	/** Binds or unbinds the keys of the current state, too. */
+	void SetMappingContextApplied( bool applied ) override;
 	bool OnShortcutPressed( int32 shortcutIndex ) override;
 	bool CanPickBestUsableActor_Implementation() const override { return false; }
 

@@ -162,11 +162,12 @@ public:
 	/** Returns the priority of mMappingContext, which is one above the character's contexts; 0 while not equipped. */
 	int32 GetMappingContextPriority() const;
 	/** Binds or unbinds mMappingContext and, with mNeedsDefaultEquipmentMappingContext, the character's contexts for equipment actions. */
-	void SetMappingContextApplied( bool applied );
+	virtual void SetMappingContextApplied( bool applied );
+	bool IsMappingContextApplied() const { return mIsMappingContextApplied; }
 	/** Sets up or removes the input, if the character gains or loses its local player while this is equipped. */
 	void SetLocalControlActive( bool active );
 	/** Removes the mapping context while a widget that disables this equipment's actions is open. */
-	virtual void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added );
+	void OnInteractWidgetAddedOrRemoved( UKRInteractWidget* widget, bool added );
 
 	/** Raises an event for each action of the mask, whatever mDefaultEquipmentActions says. On a client, the server raises them too. */
 	UFUNCTION( BlueprintCallable, Category = "Input" )
