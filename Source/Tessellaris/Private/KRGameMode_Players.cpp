@@ -18,22 +18,11 @@
 #include "Server/KRDedicatedServerInterface.h"
 #include "World/KRTimeSubsystem.h"
 
-/** Stores the identity of the login URL on the player state. A damaged one is logged, and the player goes on without an identity. */
-static void ReadClientIdentity( const FString& options, AKRPlayerState& playerState )
+/** Returns the identity of the login URL, which is empty if there is none. Unset if it is damaged. */
+static TOptional<FClientIdentityInfo> ReadClientIdentity( const FString& options )
 {
 	const FString Text = UGameplayStatics::ParseOption( options, FClientIdentityInfo::LoginOption );
-	if( Text.IsEmpty() )
-	{
-		return;
-	}
-	if( const TOptional<FClientIdentityInfo> Identity = FClientIdentityInfo::FromHexString( Text ) )
-	{
-		playerState.SetClientIdentity( *Identity );
-	}
-	else
-	{
-		UE_LOG( LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ), *playerState.GetPlayerName() );
-	}
+	return Text.IsEmpty() ? FClientIdentityInfo() : FClientIdentityInfo::FromHexString( Text );
 }
 
 /** Returns whether the controller's client has stopped sending. A running client sends a packet at least once a second. */
@@ -47,23 +36,34 @@ static bool HasClientFallenSilent( const APlayerController& controller )
 /**
  * Logs out the controllers that a joining player has left behind, so that he can take his state and his body back.
  *
- * After a crash or a broken line, the old connection stays open until it times out. A player who returned before that would begin anew.
+ * After a crash or a broken line, the old connection stays open until it times out. A player who returned before that would begin anew, and would find no
+ * room on a full server.
  */
-static void LogOutAbandonedControllers( const AKRPlayerState& joining )
+static void LogOutAbandonedControllers( UWorld* world, const FClientIdentityInfo& joining )
 {
-	if( joining.GetClientIdentity().IsEmpty() )
+	if( joining.IsEmpty() )
 	{
 		return;
 	}
-	for( TActorIterator<APlayerController> It( joining.GetWorld() ); It; ++It )
+	for( TActorIterator<APlayerController> It( world ); It; ++It )
 	{
-		const AKRPlayerState* const Other = It->GetPlayerState<AKRPlayerState>();
-		if( Other && Other != &joining && HasClientFallenSilent( **It )
-			&& KRClientIdentityMatchScore( joining.GetClientIdentity(), Other->GetClientIdentity() ) > 0.f )
+		const AKRPlayerState* const State = It->GetPlayerState<AKRPlayerState>();
+		if( State && HasClientFallenSilent( **It ) && KRClientIdentityMatchScore( joining, State->GetClientIdentity() ) > 0.f )
 		{
-			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Other->GetPlayerName() );
+			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *State->GetPlayerName() );
 			It->Destroy();
 		}
+	}
+}
+
+void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
+{
+	const FClientIdentityInfo Identity = ReadClientIdentity( Options ).Get( FClientIdentityInfo() );
+	LogOutAbandonedControllers( GetWorld(), Identity );
+	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );
+	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Identity ) && !AdmitStranger( Address ) )
+	{
+		ErrorMessage = TEXT( "Too many new players have come from your address. Try again in a minute." );
 	}
 }
 
@@ -75,6 +75,8 @@ APlayerController* AKRGameMode::Login(
 	{
 		return nullptr;
 	}
+	const TOptional<FClientIdentityInfo> Identity = ReadClientIdentity( Options );
+	LogOutAbandonedControllers( GetWorld(), Identity.Get( FClientIdentityInfo() ) );
 	APlayerController* const Controller = Super::Login( NewPlayer, InRemoteRole, Portal, Options, UniqueId, ErrorMessage );
 	if( !Controller )
 	{
@@ -86,8 +88,9 @@ APlayerController* AKRGameMode::Login(
 	}
 	if( AKRPlayerState* const NewPlayerState = Controller->GetPlayerState<AKRPlayerState>(); IsValid( NewPlayerState ) )
 	{
-		ReadClientIdentity( Options, *NewPlayerState );
-		LogOutAbandonedControllers( *NewPlayerState );
+		NewPlayerState->SetClientIdentity( Identity.Get( FClientIdentityInfo() ) );
+		UE_CLOG( !Identity, LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ),
+			*NewPlayerState->GetPlayerName() );
 	}
 	return Controller;
 }

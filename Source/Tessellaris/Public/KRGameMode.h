@@ -211,8 +211,8 @@ private:
 	void RemoveInactivePlayer( AKRPlayerState& state );
 	/** Takes an identity away from an inactive state. If nothing is left of its own, removes the state and leaves its items in a crate. */
 	void SubtractIdentity( AKRPlayerState& state, const FClientIdentityInfo& identity );
-	/** Returns whether the identity of the login URL matches that of a present or absent player. */
-	bool IsKnownPlayer( const FString& options ) const;
+	/** Returns whether the identity matches that of a present or absent player. */
+	bool IsKnownPlayer( const FClientIdentityInfo& identity ) const;
 	/** Counts a new player of the address. Returns false if there were too many. */
 	bool AdmitStranger( const FString& address );
 	/** Sends an entry of the menus' string table to the chat, in the player's name. */

@@ -7,8 +7,8 @@
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
+#include "KRGameInstance.h"
 #include "KRSubsystemClasses.h"
-#include "Net/NetSocket.h"
 #include "OnlineUserInfo.h"
 #include "PlayersTypes.h"
 #include "Progression/KRStartingPod.h"
@@ -193,11 +193,7 @@ TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
 	FTestWorld& Server = Open();
 	FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
 	const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
-	NetSockets::SetLocalConditions({ .Loss = 1.0 });
-	CloseWorld(Crashing);
-	NetSockets::SetLocalConditions({});
-	FString Error;
-	const TUniquePtr<INetSocket> OldPort = NetSockets::OpenLocal(0, Error); // The server would recognise a client that came from the same port.
+	const TUniquePtr<INetSocket> OldPort = Crash(Crashing);
 	Advance(3);
 
 	Connect(Server, TEXT("Bo"));
@@ -210,6 +206,47 @@ TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
 
 	Connect(Server, TEXT("Ada"));
 	EXPECT_EQ(Server->GetGameState()->PlayerArray.Num(), 3) << "a client that still plays is not thrown out";
+}
+
+TEST_F(Login, OnAFullServerABrokenConnectionKeepsThePlaceForItsPlayer)
+{
+	FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
+	FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
+	const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
+	const TUniquePtr<INetSocket> OldPort = Crash(Crashing);
+	Advance(3);
+
+	Connect(Server, TEXT("Bo"));
+	EXPECT_FALSE(StateOf(Server, TEXT("Bo")));
+	Connect(Server, TEXT("Ada"));
+	ASSERT_TRUE(StateOf(Server, TEXT("Ada")));
+	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetPawn(), Body);
+}
+
+TEST_F(Login, WhoeverFindsNoRoomIsToldSo)
+{
+	FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
+	const auto Begin = [&](const TCHAR* Name) -> FTestWorld& { return OpenClient(Server, FString(TEXT("?Name=")) + Name, {}, 0.0); };
+	const auto CountRefusals = [](const FTestWorld& Client)
+	{
+		UKRGameInstance* const Game = CastChecked<UKRGameInstance>(Client.GetGameInstance());
+		int32 Num = 0;
+		for (FKRGameNetworkErrorMsg Message; Game->GetLatestNetworkError(Message); Game->PopLatestNetworkError())
+		{
+			Num += Message.errorMsg == TEXT("Server full.");
+		}
+		return Num;
+	};
+	// Both pass the first check, because nobody plays yet.
+	const FTestWorld& Ada = Begin(TEXT("Ada"));
+	Begin(TEXT("Bo"));
+	Advance(5);
+	EXPECT_EQ(Server->GetGameState()->PlayerArray.Num(), 1);
+	EXPECT_EQ(CountRefusals(Ada), 1) << "all games of a process hear of it";
+
+	const FTestWorld& Latecomer = Begin(TEXT("Cy"));
+	Advance(5);
+	EXPECT_EQ(CountRefusals(Latecomer), 1);
 }
 
 TEST_F(Login, APlayersStatisticsSurviveLeavingAndARestart)
