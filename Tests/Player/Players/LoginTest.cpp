@@ -582,8 +582,9 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 	}
 }
 
-TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
+TEST_F(Login, ManyNewPlayersFindRoomAtOneStartAndDoNotWallEachOtherIn)
 {
+	constexpr double RoomToPass = 155.0; // for a third body between two others
 	FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
 	const FLogLines Log;
 	TArray<FVector> Places;
@@ -593,7 +594,7 @@ TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
 		Advance(0.1);
 		const FVector Place = Player->GetPawn()->GetActorLocation();
 		EXPECT_LT(Place.Size(), 1000.0);
-		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < 60.0; })) << Index;
+		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < RoomToPass; })) << Index;
 		Places.Add(Place);
 	}
 	EXPECT_FALSE(Log.Contains(TEXT("No Player Start was found")));
