@@ -1,11 +1,11 @@
 #include "KRGameMode.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
-#include "EngineUtils.h"
 #include "Internationalization/StringTableRegistry.h"
 #include "Kismet/GameplayStatics.h"
 #include "KRGameState.h"
@@ -16,6 +16,7 @@
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Server/KRDedicatedServerInterface.h"
+#include "TimerManager.h"
 #include "World/KRTimeSubsystem.h"
 
 /** Returns the identity of the login URL, which is empty if there is none. Unset if it is damaged. */
@@ -25,12 +26,25 @@ static TOptional<FClientIdentityInfo> ReadClientIdentity( const FString& options
 	return Text.IsEmpty() ? FClientIdentityInfo() : FClientIdentityInfo::FromHexString( Text );
 }
 
-/** Returns whether the controller's client has stopped sending. A running client sends a packet at least once a second. */
-static bool HasClientFallenSilent( const APlayerController& controller )
+/** The silence after which a client is taken for gone. A running client sends a packet at least once a second. */
+static constexpr double MaxSilenceSeconds = 2.0;
+
+/** Returns the controllers of a player whose clients have sent nothing for longer than a time. */
+static TArray<APlayerController*> FindSilentControllers( UWorld* world, const FClientIdentityInfo& identity, double seconds )
 {
-	constexpr double MaxSilenceSeconds = 2.0;
-	const UNetConnection* const Connection = controller.GetNetConnection();
-	return Connection && Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime > MaxSilenceSeconds;
+	TArray<APlayerController*> Found;
+	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !identity.IsEmpty(); ++It )
+	{
+		APlayerController* const Controller = It->Get();
+		const UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
+		const AKRPlayerState* const State = Connection ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
+		if( State && Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime > seconds
+			&& KRClientIdentityMatchScore( identity, State->GetClientIdentity() ) > 0.f )
+		{
+			Found.Add( Controller );
+		}
+	}
+	return Found;
 }
 
 /**
@@ -41,19 +55,25 @@ static bool HasClientFallenSilent( const APlayerController& controller )
  */
 static void LogOutAbandonedControllers( UWorld* world, const FClientIdentityInfo& joining )
 {
-	if( joining.IsEmpty() )
+	for( APlayerController* const Controller : FindSilentControllers( world, joining, MaxSilenceSeconds ) )
 	{
+		UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Controller->PlayerState->GetPlayerName() );
+		Controller->Destroy();
+	}
+}
+
+void AKRGameMode::PreLoginAsync(
+	const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete )
+{
+	constexpr double UsualSilenceSeconds = 0.25; // While somebody plays, his client answers the server in nearly every frame.
+	const auto Answer = [ this, Options, Address, UniqueId, OnComplete ] { Super::PreLoginAsync( Options, Address, UniqueId, OnComplete ); };
+	if( FindSilentControllers( GetWorld(), ReadClientIdentity( Options ).Get( FClientIdentityInfo() ), UsualSilenceSeconds ).IsEmpty() )
+	{
+		Answer();
 		return;
 	}
-	for( TActorIterator<APlayerController> It( world ); It; ++It )
-	{
-		const AKRPlayerState* const State = It->GetPlayerState<AKRPlayerState>();
-		if( State && HasClientFallenSilent( **It ) && KRClientIdentityMatchScore( joining, State->GetClientIdentity() ) > 0.f )
-		{
-			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *State->GetPlayerName() );
-			It->Destroy();
-		}
-	}
+	FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
+	GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, Answer ), float( MaxSilenceSeconds ), false );
 }
 
 void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
@@ -89,8 +109,8 @@ APlayerController* AKRGameMode::Login(
 	if( AKRPlayerState* const NewPlayerState = Controller->GetPlayerState<AKRPlayerState>(); IsValid( NewPlayerState ) )
 	{
 		NewPlayerState->SetClientIdentity( Identity.Get( FClientIdentityInfo() ) );
-		UE_CLOG( !Identity, LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ),
-			*NewPlayerState->GetPlayerName() );
+		UE_CLOG(
+			!Identity, LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ), *NewPlayerState->GetPlayerName() );
 	}
 	return Controller;
 }

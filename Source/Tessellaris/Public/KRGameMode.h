@@ -90,6 +90,9 @@ public:
 
 	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId,
 		FString& ErrorMessage ) override;
+	/** Waits with the answer if the player's last client may have crashed a moment ago. He gets his body back only when that is certain. */
+	void PreLoginAsync(
+		const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete ) override;
 	/** Turns strangers away when too many have come from one address. Players whom the session knows always pass. */
 	void PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage ) override;
 	void PostLogin( APlayerController* NewPlayer ) override;
