@@ -10,6 +10,7 @@
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
 #include "Net/NetSocket.h"
+#include "Online/KRGameSessionOnline.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
 #include "Progression/KRGamePhase.h"
@@ -23,8 +24,9 @@
 
 #include <algorithm>
 
-FEvening::FEvening(int32 InSeed, bool bInAuditsAlways)
+FEvening::FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways)
 	: Seed(InSeed)
+	, NumPlayers(InNumPlayers)
 	, bAuditsAlways(bInAuditsAlways)
 	, Random(InSeed)
 {
@@ -56,6 +58,7 @@ void FEvening::Note(const std::string& Text) { LastDeeds.Add(FString::Printf(TEX
 
 void FEvening::Begin()
 {
+	ChangeDefaults<AKRGameSessionOnline>()->MaxPlayers = NumPlayers + 1; // One more joins when the worlds are compared.
 	Server = &Open(TEXT("?SampleFactory?startloc=Meadow"));
 	Tick();
 	UnlockProgress();
@@ -71,6 +74,10 @@ void FEvening::Begin()
 		Players.front().Pilot.Type(Line);
 	}
 	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
+	while (int32(Players.size()) < NumPlayers)
+	{
+		Join(*FString::Printf(TEXT("Guest%d"), int32(Players.size()) + 1));
+	}
 	Supply();
 	PrepareRewards();
 	Advance(1.0);
