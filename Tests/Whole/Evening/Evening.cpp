@@ -476,8 +476,10 @@ std::string FEvening::FindIneffective() const
 	return Text;
 }
 
-std::string FEvening::DescribeLastDeeds(int32 MaxLines) const
+std::string FEvening::DescribeLastDeeds() const
 {
+	constexpr int32 LinesPerPlayer = 15;
+	const int32 MaxLines = LinesPerPlayer * NumPlayers;
 	std::string Text;
 	for (int32 Index = FMath::Max(LastDeeds.Num() - MaxLines, 0); Index < LastDeeds.Num(); ++Index)
 	{

@@ -56,7 +56,7 @@ public:
 	std::string DescribeEffects() const;
 	/** Returns the deeds and incidents that never took effect although they were tried often. */
 	std::string FindIneffective() const;
-	std::string DescribeLastDeeds(int32 MaxLines = 60) const;
+	std::string DescribeLastDeeds() const;
 
 private:
 	/** What stands on empty ground for the deeds that need it. Nobody builds or dismantles there. */
