@@ -6,7 +6,9 @@
 #include "Buildables/KRPipeHyperStart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Creature/KRCreature.h"
+#include "Engine/LocalPlayer.h"
 #include "EngineUtils.h"
+#include "EnhancedInputSubsystems.h"
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
 #include "Net/NetSocket.h"
@@ -21,6 +23,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "SampleConstruction.h"
 #include "UI/KRGameUI.h"
+#include "ValueOf.h"
 
 #include <algorithm>
 
@@ -245,6 +248,13 @@ FString FEvening::DescribeState(const FPilotedPlayer& Player)
 	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->HasActiveInteractWidget(), TEXT("with a window"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->GetPopup(), TEXT("with a popup"));
+	Add(Controller.IsRespawning(), TEXT("respawning"));
+	const auto& Keys = *Controller.GetLocalPlayer()->GetSubsystem<UEnhancedInputLocalPlayerSubsystem>();
+	for (const FPlayerMappingContext& Entry : ValueOf<TArray<FPlayerMappingContext>>(Controller.GetControlledCharacter(), TEXT("mMappingContexts")))
+	{
+		Add(EnumHasAnyFlags(Entry.ContextCategory, EPlayerMappingContextCategory::Movement) && !Keys.HasMappingContext(Entry.MappingContext),
+			TEXT("without the keys to move"));
+	}
 	return TEXT(" (") + FString::Join(States, TEXT(", ")) + TEXT(")");
 }
 
