@@ -247,9 +247,14 @@ TEST_F(Login, WhoeverFindsNoRoomIsToldSo)
 	EXPECT_EQ(Server->GetGameState()->PlayerArray.Num(), 1);
 	EXPECT_EQ(CountRefusals(Ada), 1) << "all games of a process hear of it";
 
-	const FTestWorld& Latecomer = Begin(TEXT("Cy"));
-	Advance(5);
-	EXPECT_EQ(CountRefusals(Latecomer), 1);
+	const AController* const Playing = Server->GetFirstPlayerController();
+	for (const TCHAR* const Latecomer : { TEXT("Cy"), TEXT("Ada") })
+	{
+		const FTestWorld& Client = Begin(Latecomer);
+		Advance(5);
+		EXPECT_EQ(CountRefusals(Client), 1) << "also under the name of a player whose client still answers";
+		EXPECT_EQ(Server->GetFirstPlayerController(), Playing);
+	}
 }
 
 TEST_F(Login, APlayersStatisticsSurviveLeavingAndARestart)
