@@ -154,7 +154,8 @@ void AKRGameMode::FinishRestartPlayer( AController* NewPlayer, const FRotator& S
 }
 
 /**
- * Returns a place for a new body near a start that is taken, with room to walk between it and the other players. If there is none, returns the start.
+ * Returns a place for a new body at a start, or near it if it is taken, with room to walk between the body and the other players. If there is no such place,
+ * returns the nearest one where the body fits.
  *
  * The engine puts each body close beside the last one. Of many players who join together, the first would be walled in by the others.
  */
@@ -163,11 +164,12 @@ static FVector FindRoomyPlace( UWorld& world, const APawn& pawnToFit, const FTra
 	constexpr double Spacing = 200.0;
 	constexpr double MaxDrop = 150.0;
 	constexpr int32 NumRings = 6;
-	const FVector Centre = start.GetLocation();
+	FVector Centre = start.GetLocation();
 	if( !world.EncroachingBlockingGeometry( &pawnToFit, Centre, start.Rotator() ) )
 	{
 		return Centre;
 	}
+	world.FindTeleportSpot( &pawnToFit, Centre, start.Rotator() ); // Somebody may have built over the start.
 
 	TArray<FVector> Others;
 	for( FConstPlayerControllerIterator It = world.GetPlayerControllerIterator(); It; ++It )
@@ -188,9 +190,9 @@ static FVector FindRoomyPlace( UWorld& world, const APawn& pawnToFit, const FTra
 			&& !world.EncroachingBlockingGeometry( &pawnToFit, place, start.Rotator() ) && !IsAnythingBetween( Centre, place )
 			&& IsAnythingBetween( place, place - FVector( 0.0, 0.0, MaxDrop ) );
 	};
-	for( int32 Ring = 1; Ring <= NumRings; ++Ring )
+	for( int32 Ring = 0; Ring <= NumRings; ++Ring )
 	{
-		const int32 NumPlaces = 6 * Ring; // So many fit into a ring at this distance from each other.
+		const int32 NumPlaces = FMath::Max( 6 * Ring, 1 ); // So many fit into a ring at this distance from each other.
 		for( int32 Index = 0; Index < NumPlaces; ++Index )
 		{
 			const FVector Place = Centre + FRotator( 0.0, 360.0 * Index / NumPlaces, 0.0 ).Vector() * Spacing * Ring;

@@ -1,6 +1,7 @@
 #include "LocalPlayer.h"
 #include "PlayersFixture.h"
 
+#include "Containers/StringConv.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/NetConnection.h"
@@ -593,19 +594,28 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 TEST_F(Login, ManyNewPlayersFindRoomAtOneStartAndDoNotWallEachOtherIn)
 {
 	constexpr double RoomToPass = 155.0; // for a third body between two others
-	FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
-	const FLogLines Log;
-	TArray<FVector> Places;
-	for (int32 Index = 0; Index < 40; ++Index)
+	for (const TCHAR* const Obstacle : { TEXT(""), TEXT("Machines/Build_Smelter") })
 	{
-		const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
-		Advance(0.1);
-		const FVector Place = Player->GetPawn()->GetActorLocation();
-		EXPECT_LT(Place.Size(), 1000.0);
-		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < RoomToPass; })) << Index;
-		Places.Add(Place);
+		SCOPED_TRACE(TCHAR_TO_UTF8(Obstacle));
+		FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
+		if (*Obstacle)
+		{
+			SpawnBuilding(Server, Obstacle); // The start is inside it.
+		}
+		const FLogLines Log;
+		TArray<FVector> Places;
+		for (int32 Index = 0; Index < 40; ++Index)
+		{
+			const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
+			Advance(0.1);
+			const FVector Place = Player->GetPawn()->GetActorLocation();
+			EXPECT_LT(Place.Size(), 1500.0);
+			EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < RoomToPass; })) << Index;
+			Places.Add(Place);
+		}
+		EXPECT_FALSE(Log.Contains(TEXT("No Player Start was found")));
+		CloseWorld(Server);
 	}
-	EXPECT_FALSE(Log.Contains(TEXT("No Player Start was found")));
 }
 
 TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)
