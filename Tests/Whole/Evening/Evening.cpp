@@ -1,5 +1,6 @@
 #include "Evening.h"
 
+#include "Async/TaskGraphInterfaces.h"
 #include "Belts.h"
 #include "Buildables/KRBuildableLadder.h"
 #include "Buildables/KRBuildablePipeHyper.h"
@@ -9,6 +10,7 @@
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
+#include "Misc/CoreDelegates.h"
 #include "Net/NetSocket.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
@@ -37,11 +39,14 @@ FEvening::FEvening(int32 InSeed, bool bInAuditsAlways)
 				Ledger.Continue(Loaded);
 			}
 		});
+	// Otherwise it would depend on the machine in which frame the work of the background ends, and a seed would not play the same evening again.
+	FrameHandle = FCoreDelegates::OnEndFrame.AddLambda([] { FTaskGraphInterface::Get().WaitUntilWorkersAreIdle(); });
 }
 
 FEvening::~FEvening()
 {
 	FCoreUObjectDelegates::PostLoadMapWithWorld.Remove(LoadHandle);
+	FCoreDelegates::OnEndFrame.Remove(FrameHandle);
 	NetSockets::SetLocalConditions({});
 }
 
@@ -170,15 +175,27 @@ void FEvening::BuildVillage()
 
 void FEvening::Supply()
 {
-	static const std::pair<const TCHAR*, int32> Supplies[] = { { TEXT("Items/Desc_TinPlate"), 500 }, { TEXT("Items/Desc_Clay"), 500 },
+	static const std::pair<const TCHAR*, int32> Supplies[] = { { TEXT("Items/Desc_TinPlate"), 400 }, { TEXT("Items/Desc_Clay"), 400 },
 		{ TEXT("Items/Desc_TinOre"), 30 }, { TEXT("Generators/Desc_Lignite"), 50 }, { TEXT("Generators/Desc_Peat"), 50 },
 		{ TEXT("Weapons/Desc_GravelCharge"), 50 }, { TEXT("Progression/Desc_Coupon"), 5 }, { TEXT("Research/Desc_MemoryReel"), 1 },
 		{ TEXT("Equipment/Desc_Bogberries"), 1 }, { TEXT("Equipment/Desc_Mallet"), 1 }, { TEXT("Equipment/Desc_SteamSaw"), 1 },
 		{ TEXT("Equipment/Desc_MarshStilts"), 1 }, { TEXT("Travel/Desc_ThistleSail"), 1 }, { TEXT("Travel/Desc_KettlePack"), 1 },
 		{ TEXT("Travel/Desc_WireTrolley"), 1 }, { TEXT("Weapons/Desc_Pepperpot"), 1 } };
+	constexpr int32 FewSlots = 5;
 	for (const FPilotedPlayer& Player : Players)
 	{
 		const AKRCharacterPlayer& Body = *FindBody(Player.Name);
+		UKRInventoryComponent& Bag = *Body.GetInventory();
+		TArray<FInventoryStack> Stacks;
+		Bag.GetInventoryStacks(Stacks);
+		if (Bag.GetSizeLinear() - Stacks.Num() < FewSlots)
+		{
+			for (const FInventoryStack& Stack : Stacks)
+			{
+				Ledger.BookGift(Stack.Item.ItemClass, -Stack.NumItems);
+			}
+			Bag.Empty();
+		}
 		for (const auto& [Package, Num] : Supplies)
 		{
 			UClass* const Item = LoadContentClass(Package);
@@ -189,7 +206,7 @@ void FEvening::Supply()
 			}
 			if (NumMissing > 0)
 			{
-				Ledger.BookGift(Item, Body.GetInventory()->AddStack(FInventoryStack(NumMissing, Item), true));
+				Ledger.BookGift(Item, Bag.AddStack(FInventoryStack(NumMissing, Item), true));
 			}
 		}
 	}

@@ -100,7 +100,7 @@ private:
 	void BuildVillage();
 	/** Builds a tube with a mouth at each end. */
 	void BuildTube();
-	/** Gives everybody materials and gear again. */
+	/** Gives everybody materials and gear again. Takes from a full bag what its owner has gathered, so that he can go on taking things. */
 	void Supply();
 	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
 	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
@@ -196,7 +196,7 @@ private:
 	FRandomStream Random;
 	FLogLines Log;
 	FLedger Ledger;
-	FDelegateHandle LoadHandle;
+	FDelegateHandle LoadHandle, FrameHandle;
 	FString Warnings;
 	double Played = 0.0;
 	double NextAudit = 0.0;
