@@ -66,6 +66,7 @@ namespace
 		{ TEXT("Granary"), TEXT("put N ITEM") },
 		{ TEXT("Smelter"), TEXT("take all") },
 		{ TEXT("Smelter"), TEXT("make Tin Plate") },
+		{ TEXT("Smelter"), TEXT("put Tin Ore") },
 		{ TEXT("Smelter"), TEXT("clock 50") },
 		{ TEXT("Smelter"), TEXT("standby on") },
 		{ TEXT("Smelter"), TEXT("standby off") },
