@@ -435,10 +435,9 @@ TArray<FString> FEvening::Die(FPilotedPlayer& Player)
 
 TArray<FString> FEvening::Paint(FPilotedPlayer& Player)
 {
-	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(Player, 1000.0,
-		[](AKRBuildable& Each)
-		{ return !GetThingName(&Each).IsEmpty() && IKRColorInterface::Execute_GetCanBeColored(&Each) && IKRColorInterface::Execute_GetCanBePatterned(&Each); });
-	static const TArray<FString> Paints = { TEXT("Ink"), TEXT("Chevrons") };
+	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(
+		Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty() && IKRColorInterface::Execute_GetCanBeColored(&Each); });
+	static const TArray<FString> Paints = { TEXT("Ink"), TEXT("Moss") };
 	const FString Chosen = PickOne(Paints);
 	return All.IsEmpty() ? TArray<FString>()
 						 : TArray<FString>{ TEXT("choose ") + Chosen, TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton"),

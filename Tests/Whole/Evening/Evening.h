@@ -103,7 +103,10 @@ private:
 	void BuildTube();
 	/** Gives a player materials and gear again. Takes from a full bag what he has gathered, so that he can go on taking things. */
 	void Supply(const FPilotedPlayer& Player);
-	void SupplyAll() { std::ranges::for_each(Players, [this](const FPilotedPlayer& Player) { Supply(Player); }); }
+	void SupplyAll()
+	{
+		std::ranges::for_each(Players, [this](const FPilotedPlayer& Player) { Supply(Player); });
+	}
 	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
 	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
 	/** Returns the server's body of a player, also while he drives. Null if he has none. */
