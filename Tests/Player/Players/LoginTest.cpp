@@ -227,6 +227,19 @@ TEST_F(Login, OnAFullServerABrokenConnectionKeepsThePlaceForItsPlayer)
 	}
 }
 
+TEST_F(Login, ALoginThatWaitsForTheOldClientEndsWhenTheServerStops)
+{
+	FTestWorld& Server = Open();
+	const TUniquePtr<INetSocket> OldPort = Crash(Connect(Server, TEXT("Ada")));
+	Advance(0.5);
+	const FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"), {}, 0.0);
+	Advance(0.5);
+	ASSERT_TRUE(Client.GetContext().PendingNetGame) << "the login does not wait";
+	CloseWorld(Server);
+	Advance(3);
+	EXPECT_FALSE(Client.GetContext().PendingNetGame);
+}
+
 TEST_F(Login, WhoeverFindsNoRoomIsToldSo)
 {
 	FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
