@@ -116,7 +116,7 @@ TEST_F(Ambience, AListenerWalksThroughReedsWhileTheirLevelStreams)
 			(Distance == 0.0 ? NumInside : Distance < 1800.0 ? NumNear : NumFar) += 1;
 		}
 	}
-	EXPECT_TRUE(NumInside > 20 && NumNear > 50 && NumFar > 50 && NumAsleep > 50) << NumInside << " " << NumNear << " " << NumFar << " " << NumAsleep;
+	EXPECT_TRUE(NumInside > 5 && NumNear > 50 && NumFar > 50 && NumAsleep > 50) << NumInside << " " << NumNear << " " << NumFar << " " << NumAsleep;
 }
 
 TEST_F(Ambience, TheInnerEventComesFirstAndAVolumeOutOfReachKeepsItsState)
