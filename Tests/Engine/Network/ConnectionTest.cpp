@@ -7,7 +7,9 @@
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerState.h"
 #include "Net/Core/PushModel/PushModel.h"
+#include "Net/NetSocketObserver.h"
 #include "NetGame.h"
+#include "RoughLines.h"
 #include "SeedOf.h"
 
 using FConnections = FNetFixture;
@@ -49,23 +51,19 @@ protected:
 			Driver->SetReplicationDriver(GetParam() == std::string("BasicGraph") ? NewObject<UBasicReplicationGraph>(Driver) : nullptr);
 		}
 	}
+
+	/** Spawns, changes and destroys actors at random. At the end, every client is to get all of them. */
+	void PlayAtRandom(
+		FTestWorld& Server, int32 NumFrames, TFunctionRef<void()> OnFrame = [] {});
 };
 
 INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "BasicGraph", "GameGraph"), [](const auto& Info) { return std::string(Info.param); });
 
-TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
+void FBadLine::PlayAtRandom(FTestWorld& Server, int32 NumFrames, TFunctionRef<void()> OnFrame)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(11) });
-	FTestWorld& Server = Open();
-	ChooseReplicationDriver(Server->GetNetDriver());
-	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
-	FTestWorld& First = Join(Server);
-	FTestWorld& Second = Join(Server);
-	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
-
 	FRandomStream Random(SeedOf(4));
 	TArray<ANetActor*> Actors;
-	for (int32 Frame = 0; Frame < 900; ++Frame)
+	for (int32 Frame = 0; Frame < NumFrames; ++Frame)
 	{
 		if (Actors.Num() < 60 && Random.FRand() < 0.2f)
 		{
@@ -127,6 +125,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 			}
 		}
 		Tick();
+		OnFrame();
 	}
 	for (ANetActor* Actor : Actors)
 	{
@@ -134,6 +133,18 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 		Actor->bOnlyRelevantToOwner = false;
 		Actor->SetNetDormancy(DORM_Awake);
 	}
+}
+
+TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(11) });
+	FTestWorld& Server = Open();
+	ChooseReplicationDriver(Server->GetNetDriver());
+	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
+	FTestWorld& First = Join(Server);
+	FTestWorld& Second = Join(Server);
+	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
+	PlayAtRandom(Server, 900);
 	Advance(5.0);
 	const FString Expected = Describe(Server);
 	EXPECT_FALSE(Expected.IsEmpty());
@@ -142,6 +153,34 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	const UNetConnection* Connection = First->GetNetDriver()->ServerConnection;
 	EXPECT_GT(Connection->InTotalPacketsLost, 0);
 	EXPECT_NEAR(Connection->AvgLag, 0.3, 0.12);
+}
+
+TEST_P(FBadLine, AWorldPlayedThroughAllItsTroublesEndsEqual)
+{
+	constexpr int32 NumFrames = 2400;
+	FRoughLines Lines(SeedOf(3));
+	Lines.SetAll({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(12) });
+	FTestWorld& Server = Open();
+	ChooseReplicationDriver(Server->GetNetDriver());
+	Server->GetNetDriver()->RelevantTimeout = 0.3f;
+	FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
+	std::string Troubles;
+	PlayAtRandom(Server, NumFrames,
+		[&]
+		{
+			for (size_t Index = 0; Index < std::size(Clients); ++Index)
+			{
+				const std::string News = Lines.Tick(*Clients[Index], DefaultStep);
+				Troubles += News.empty() ? News : std::to_string(Index) + ": " + News + "\n";
+			}
+		});
+	Lines.SetAll({});
+	Advance(5.0);
+	const FString Expected = Describe(Server);
+	for (const FTestWorld* const Client : Clients)
+	{
+		EXPECT_EQ(Describe(*Client), Expected) << Troubles;
+	}
 }
 
 TEST_P(FBadLine, APlayerArrivesBeforeEverythingElse)
@@ -180,26 +219,127 @@ TEST_F(FConnections, ALostPlayerTimesOutAndComesBack)
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 }
 
-TEST_F(FConnections, AShortSilenceLosesNothing)
+TEST_F(FConnections, NoSilenceThatEndsInTimeLosesAnything)
+{
+	constexpr int32 NumFrames = 1650; // 55 of the 60 seconds after which the connection times out
+	FTestWorld& Server = Open();
+	for (const FNetLineConditions& Silence :
+		{ FNetLineConditions{ .Loss = 1.0 }, FNetLineConditions{ .Loss = 0.1, .bIsDeaf = true }, FNetLineConditions{ .Loss = 0.1, .bIsMute = true } })
+	{
+		SCOPED_TRACE(Silence.bIsDeaf ? "Nothing reaches the client." : Silence.bIsMute ? "Nothing reaches the server." : "Nothing reaches anybody.");
+		FTestWorld& Client = Join(Server);
+		ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+		Advance(0.2);
+		FNetLineConditions OfClient = Silence;
+		OfClient.Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+		FNetEvents::Events.Reset();
+		const auto Play = [&](int32 FirstFrame, int32 EndFrame)
+		{
+			for (int32 Frame = FirstFrame; Frame < EndFrame; ++Frame)
+			{
+				Actor->Number = Frame;
+				Actor->Multicast_Tell(TEXT("again"));
+				PlayerOf(Client)->Server_Number(Frame);
+				Tick();
+			}
+		};
+		// Some messages are already lost when the silence begins.
+		NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.3 });
+		Play(0, 30);
+		NetSockets::SetLocalConditions(OfClient);
+		Play(30, NumFrames);
+		NetSockets::SetLocalConditions({});
+		Advance(5.0);
+		ASSERT_TRUE(PlayerAtServer(Server));
+		EXPECT_EQ(Find<ANetActor>(Client)->Number, NumFrames - 1);
+		EXPECT_EQ(FNetEvents::Count(TEXT("client: told again")), NumFrames);
+		EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), NumFrames);
+		CloseWorld(Client);
+		Actor->Destroy();
+		Advance(0.5);
+	}
+}
+
+TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
-	ANetActor* Actor = Server->SpawnActor<ANetActor>();
-	Advance(0.2);
-	NetSockets::SetLocalConditions({ .Loss = 1.0 });
-	for (int32 Frame = 0; Frame < 1500; ++Frame)
+	TArray<ANetActor*> Actors; // Their changes alone would fill the line many times over.
+	for (int32 Index = 0; Index < 100; ++Index)
 	{
-		Actor->Number = Frame;
-		Actor->Multicast_Tell(TEXT("again"));
-		PlayerOf(Client)->Server_Number(Frame);
-		Tick();
+		Actors.Add(Server->SpawnActor<ANetActor>());
 	}
-	NetSockets::SetLocalConditions(FNetLineConditions());
-	FNetEvents::Events.Reset();
-	Advance(5.0);
-	EXPECT_EQ(Find<ANetActor>(Client)->Number, 1499);
-	EXPECT_EQ(FNetEvents::Count(TEXT("client: told again")), 1500);
-	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1500);
+	Advance(1.0);
+	const int32 Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0, .Port = Port });
+	double Longest = 0.0, Waited = 0.0;
+	int32 NumAnswers = 0;
+	for (int32 Frame = 0; Frame < 1800; ++Frame)
+	{
+		for (ANetActor* const Actor : Actors)
+		{
+			Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
+		}
+		if (PlayerOf(Client)->Numbers.Num() == NumAnswers)
+		{
+			PlayerAtServer(Server)->Client_Number(++NumAnswers);
+			Waited = 0.0;
+		}
+		Tick();
+		Waited += DefaultStep;
+		Longest = FMath::Max(Longest, Waited);
+	}
+	EXPECT_LT(Longest, 10.0) << "seconds until the client has an answer";
+}
+
+TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& First = Join(Server);
+	FTestWorld& Second = Join(Server);
+	const auto GetPort = [](const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; };
+	const uint16 OldPort = GetPort(First);
+	NetSockets::MoveLocal(OldPort);
+	ASSERT_EQ(NetSockets::MoveLocal(GetPort(Second)), OldPort) << "The second gets the port that the first has had.";
+	for (const FTestWorld* const Client : { &First, &Second })
+	{
+		PlayerOf(*Client)->Server_Number(5);
+	}
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	Advance(2.0);
+	for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
+	{
+		EXPECT_EQ(CastChecked<ANetPlayerController>(It->Get())->Numbers.Num(), 1);
+	}
+	EXPECT_TRUE(Actor && Find<ANetActor>(First) && Find<ANetActor>(Second));
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 2);
+}
+
+TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	const FNetAddress Before = Connection->GetRemoteAddress();
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+	FNetAddress Address;
+	Address.Port = uint16(Server->URL.Port);
+	// He has seen the number of the session, and shows the cookie that he gets, without the proof.
+	uint8 Data[64] = { 5 };
+	const uint32 SessionId = Connection->GetSessionId();
+	FMemory::Memcpy(Data + 1, &SessionId, sizeof(SessionId));
+	Stranger->SendTo(Address, Data, sizeof(Data));
+	Advance(0.1);
+	FNetAddress From;
+	ASSERT_EQ(Stranger->ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
+	Data[0] = 9;
+	Stranger->SendTo(Address, Data, sizeof(Data));
+	Advance(0.1);
+	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
+	PlayerOf(Client)->Server_Number(5);
+	Advance(0.2);
+	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 }
 
 TEST_F(FConnections, LeavingIsHeardAtOnce)

@@ -155,8 +155,9 @@ bool UNetConnection::MayLog() const { return !Driver->IsServer() || OwningActor 
 
 void UNetConnection::Tick(float DeltaSeconds)
 {
-	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
-	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
+	AdaptToLine();
+	const double MaxCreditBytes = FMath::Max(LineSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
+	QueuedBits = FMath::Max(QueuedBits - 8.0 * LineSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	if (!bHasSentQueued && State != USOCK_Closed)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
@@ -173,6 +174,29 @@ void UNetConnection::Tick(float DeltaSeconds)
 	{
 		Close({ ENetCloseResult::ReliableBufferOverflow, FString() });
 	}
+}
+
+void UNetConnection::AdaptToLine()
+{
+	constexpr double Period = 1.0;
+	constexpr int64 FewBytes = 2500;
+	constexpr double Reserve = 1.25, CautiousGrowth = 1.1, Growth = 2.0;
+	const double Seconds = Driver->GetElapsedTime() - MeasureStart;
+	if (Seconds < Period)
+	{
+		return;
+	}
+	if (LostBytes > ArrivedBytes && LostBytes > FewBytes)
+	{
+		LineSpeed = Reserve * double(ArrivedBytes) / Seconds;
+	}
+	else
+	{
+		LineSpeed *= LostBytes > ArrivedBytes / 10 ? CautiousGrowth : Growth;
+	}
+	LineSpeed = FMath::Clamp(LineSpeed, double(LeastNetSpeed), double(CurrentNetSpeed));
+	MeasureStart = Driver->GetElapsedTime();
+	LostBytes = ArrivedBytes = 0;
 }
 
 bool UNetConnection::RunHeldCall(bool bOnCredit)
@@ -194,8 +218,9 @@ void UNetConnection::RunHeldCalls(bool bOnCredit)
 
 void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
 {
-	constexpr int32 Least = 1800;
-	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, Least, FMath::Max(FMath::Min(Driver->MaxClientRate, Driver->MaxInternetClientRate), Least));
+	const int32 MostNetSpeed = FMath::Min(Driver->MaxClientRate, Driver->MaxInternetClientRate);
+	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, LeastNetSpeed, FMath::Max(MostNetSpeed, LeastNetSpeed));
+	LineSpeed = CurrentNetSpeed;
 }
 
 void UNetConnection::HandleClientPlayer(APlayerController* PC, UNetConnection* NetConnection)
@@ -441,9 +466,9 @@ void UNetConnection::SendGoodbye()
 
 void UNetConnection::SendDatagram(ENetDatagram Kind)
 {
-	if (NextOutPacket - FirstUnacked >= 2 * Window)
+	if (NextOutPacket - FirstUnacked >= MaxUnacked)
 	{
-		return; // the other end has not answered for a long time
+		return; // the other end has not answered for so long that the connection is about to time out
 	}
 	// A client encrypts its packets as soon as it has the key. The server follows when it receives the first encrypted packet.
 	const bool bSealed = Seal && (bPeerEncrypts || !Driver->IsServer());
@@ -462,7 +487,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 		FMemory::Memcpy(End, &Value, sizeof(Value));
 		End += sizeof(Value);
 	};
-	const int32 NumWords = FMath::Clamp(int32(InPacket - KnownAck) / 32 + 1, 1, int32(Window / 32));
+	const int32 NumWords = FMath::Clamp(int32(InPacket - KnownAck) / 32 + 1, 1, int32(MaxUnacked / 32));
 	Put(Kind);
 	Put(SessionId);
 	Put(PacketId);
@@ -499,11 +524,12 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	bOwesAck = false;
 
 	// The ring grows as packets are sent, so that a connection that ends soon needs little memory.
-	const int32 RingIndex = int32(PacketId % (2 * Window));
+	const int32 RingIndex = int32(PacketId % MaxUnacked);
 	Sent.SetNum(FMath::Max(Sent.Num(), RingIndex + 1));
 	FSentPacket& Record = Sent[RingIndex];
 	Record = MoveTemp(Current);
 	Record.Time = LastSendTime;
+	Record.Size = Size;
 	Record.CarriedAck = InPacket;
 	Current = FSentPacket();
 	SendBuffer.Reset();
@@ -580,11 +606,11 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	Take(Ack);
 	Take(Flags);
 	const int32 NumWords = Flags & ~WantsAckBit;
-	if (NumWords < 1 || NumWords > int32(Window / 32) || End - At < NumWords * int32(sizeof(uint32)) + 1)
+	if (NumWords < 1 || NumWords > int32(MaxUnacked / 32) || End - At < NumWords * int32(sizeof(uint32)) + 1)
 	{
 		return;
 	}
-	uint32 History[Window / 32];
+	uint32 History[MaxUnacked / 32];
 	FMemory::Memcpy(History, At, size_t(NumWords) * sizeof(uint32));
 	At += NumWords * sizeof(uint32);
 
@@ -633,11 +659,11 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 
 bool UNetConnection::IsPacketExpected(uint32 PacketId, uint32 Ack)
 {
-	if (Ack < NextOutPacket && PacketId - InPacket - 1 < 2 * Window)
+	if (Ack < NextOutPacket && PacketId - InPacket - 1 < MaxUnacked)
 	{
 		return true;
 	}
-	if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
+	if (InPacket - PacketId < MaxUnacked && !WasPassedOn(PacketId))
 	{
 		// This packet was given up too early, so the connection waits longer for missing packets from now on.
 		ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
@@ -752,13 +778,17 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 
 void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords)
 {
+	// After a silence, all packets from that time turn out to be lost at once. That tells nothing about how much the line can carry.
+	constexpr double LongestPause = 1.0;
 	const double Now = Driver->GetElapsedTime();
+	const bool bWasSilent = Now - LastAckTime > LongestPause;
+	LastAckTime = FirstUnacked <= Ack ? Now : LastAckTime;
 	while (FirstUnacked <= Ack)
 	{
 		const uint32 PacketId = FirstUnacked++;
 		const uint32 Back = Ack - PacketId;
 		const bool bArrived = Back < uint32(NumWords) * 32 && (History[Back / 32] >> (Back % 32) & 1);
-		FSentPacket Packet = MoveTemp(Sent[PacketId % (2 * Window)]);
+		FSentPacket Packet = MoveTemp(Sent[PacketId % MaxUnacked]);
 		NumUnackedWithBunches -= Packet.Bunches.Num() > 0;
 		if (bArrived)
 		{
@@ -772,6 +802,10 @@ void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWo
 		else
 		{
 			++OutTotalPacketsLost;
+		}
+		if (!bWasSilent)
+		{
+			(bArrived ? ArrivedBytes : LostBytes) += Packet.Size;
 		}
 		for (const FSentBunch& Bunch : Packet.Bunches)
 		{

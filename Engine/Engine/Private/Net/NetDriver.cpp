@@ -23,6 +23,9 @@
 /**
  * Opens connections. A server stores nothing about a client until the client returns
  * a cookie, which is only sent to the address that the client claims to have.
+ *
+ * A router may give a connected client another port or address at any time. The server then sends it a cookie there, and the client returns that with a proof
+ * that it knows the secret of its session.
  */
 struct UNetDriver::FHandshake
 {
@@ -55,6 +58,20 @@ struct UNetDriver::FHandshake
 			FMemory::Memcpy(&Id, Digest, sizeof(Id));
 			return Id;
 		}
+	};
+	struct FProof
+	{
+		FProof()
+			: Bytes{}
+		{}
+		/** Proves with the secret of a session that this message comes from its client. */
+		FProof(TConstArrayView<uint8> SessionSecret, const FMessage& Message)
+		{
+			uint8 Digest[32];
+			MakeNetDigest(SessionSecret, Message.GetSecret(), Digest);
+			FMemory::Memcpy(Bytes, Digest, sizeof(Bytes));
+		}
+		uint8 Bytes[16];
 	};
 
 	uint8 Key[32]; // used by the server
@@ -90,11 +107,12 @@ struct UNetDriver::FHandshake
 		FMemory::Memcpy(Message.Cookie, Digest, sizeof(Message.Cookie));
 	}
 
-	static void Send(INetSocket& Socket, const FNetAddress& Address, ENetDatagram Kind, const FMessage& Message)
+	static void Send(INetSocket& Socket, const FNetAddress& Address, ENetDatagram Kind, const FMessage& Message, const FProof& Proof = FProof())
 	{
 		uint8 Data[MinSize] = { uint8(Kind) };
-		static_assert(1 + sizeof(FMessage) <= MinSize);
+		static_assert(1 + sizeof(FMessage) + sizeof(FProof) <= MinSize);
 		FMemory::Memcpy(Data + 1, &Message, sizeof(Message));
+		FMemory::Memcpy(Data + 1 + sizeof(Message), &Proof, sizeof(Proof));
 		Socket.SendTo(Address, Data, MinSize);
 	}
 	static bool Read(const uint8* Data, int32 Num, FMessage& OutMessage)
@@ -274,7 +292,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 		{
 			continue;
 		}
-		if (Data[0] < uint8(ENetDatagram::Packet))
+		if (Data[0] < uint8(ENetDatagram::Packet) || Data[0] == uint8(ENetDatagram::Moved))
 		{
 			ReceivedOutside(Address, Data, Num);
 			continue;
@@ -285,6 +303,10 @@ void UNetDriver::TickDispatch(float DeltaTime)
 		if (Connection && (*Connection)->GetSessionId() == SessionId)
 		{
 			(*Connection)->ReceivedDatagram(Data, Num);
+		}
+		else if (IsServer())
+		{
+			AskForProof(Address, SessionId);
 		}
 	}
 	if (!Socket)
@@ -353,6 +375,11 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	if (!IsServer())
 	{
 		FHandshake& Own = *Handshake;
+		if (ServerConnection && Address == Own.ServerAddress && Kind == ENetDatagram::Cookie && Message.Nonce == ServerConnection->GetSessionId())
+		{
+			FHandshake::Send(*Socket, Address, ENetDatagram::Moved, Message, FHandshake::FProof(ServerConnection->SessionSecret, Message));
+			return;
+		}
 		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce || ServerConnection)
 		{
 			return;
@@ -387,8 +414,28 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	}
 	FHandshake::FMessage Expected = Message;
 	Handshake->MakeCookie(Address, Expected);
-	if (Kind != ENetDatagram::Response || FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) != 0
-		|| !(ElapsedTime - Message.Time < FHandshake::CookieLife))
+	if (FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) != 0 || !(ElapsedTime - Message.Time < FHandshake::CookieLife))
+	{
+		return;
+	}
+	if (Kind == ENetDatagram::Moved)
+	{
+		UNetConnection* const Client = FindClient(uint32(Message.Nonce));
+		if (!Client || Client->RemoteAddress == Address)
+		{
+			return;
+		}
+		const FHandshake::FProof Proof(Client->SessionSecret, Message);
+		if (FMemory::Memcmp(Proof.Bytes, Data + 1 + sizeof(Message), sizeof(Proof.Bytes)) == 0)
+		{
+			UE_CLOG(Client->MayLog(), LogNet, Log, TEXT("%s has the address %s now"), *Client->LowLevelDescribe(), *Address.ToString());
+			ForgetAddress(*Client);
+			Client->RemoteAddress = Address;
+			ConnectionsByAddress.Add(Address, Client);
+		}
+		return;
+	}
+	if (Kind != ENetDatagram::Response)
 	{
 		return;
 	}
@@ -417,6 +464,33 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		}
 	}
 	FHandshake::Send(*Socket, Address, ENetDatagram::Accepted, Message);
+}
+
+UNetConnection* UNetDriver::FindClient(uint32 SessionId) const
+{
+	const TObjectPtr<UNetConnection>* const Found = ClientConnections.FindByPredicate(
+		[SessionId](const UNetConnection* Each) { return Each->GetSessionId() == SessionId && !Each->WantsCleanUp(); });
+	return Found ? Found->Get() : nullptr;
+}
+
+void UNetDriver::AskForProof(const FNetAddress& Address, uint32 SessionId)
+{
+	if (FindClient(SessionId))
+	{
+		FHandshake::FMessage Message;
+		Message.Nonce = SessionId;
+		Message.Time = ElapsedTime;
+		Handshake->MakeCookie(Address, Message);
+		FHandshake::Send(*Socket, Address, ENetDatagram::Cookie, Message);
+	}
+}
+
+void UNetDriver::ForgetAddress(const UNetConnection& Connection)
+{
+	if (UNetConnection* const* Own = ConnectionsByAddress.Find(Connection.GetRemoteAddress()); Own && *Own == &Connection)
+	{
+		ConnectionsByAddress.Remove(Connection.GetRemoteAddress());
+	}
 }
 
 int32 UNetDriver::FindFreeConnectionSlot() const
@@ -500,10 +574,7 @@ void UNetDriver::RemoveClosedConnections()
 		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
-		if (UNetConnection* const* Own = ConnectionsByAddress.Find(Connection->GetRemoteAddress()); Own && *Own == Connection)
-		{
-			ConnectionsByAddress.Remove(Connection->GetRemoteAddress());
-		}
+		ForgetAddress(*Connection);
 	}
 	if (!ServerConnection || !ServerConnection->WantsCleanUp())
 	{
