@@ -3,6 +3,7 @@
 #include "Ledger.h"
 #include "Math/RandomStream.h"
 #include "PlayFixture.h"
+#include "RoughLines.h"
 
 #include <map>
 #include <string>
@@ -194,6 +195,7 @@ private:
 	const int32 Seed;
 	const bool bAuditsAlways;
 	FRandomStream Random;
+	FRoughLines Lines;
 	FLogLines Log;
 	FLedger Ledger;
 	FDelegateHandle LoadHandle;
