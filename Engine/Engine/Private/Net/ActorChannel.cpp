@@ -497,8 +497,13 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 
 	UWorld* World = Connection->GetWorld();
 	AActor* Target = static_cast<AActor*>(Object);
-	const UActorChannel* Other = Connection->FindActorChannelRef(Target);
-	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !(Other && Other->GetActor() == Target))
+	if (UActorChannel* const Other = Connection->FindActorChannelRef(Target); Other && Other->GetActor() == Target)
+	{
+		// The server has closed the actor's last channel, but the message about that still waits here for lost paths. The subobjects that the channel has
+		// created must go before this one creates them again.
+		Connection->DeleteChannel(Other, EChannelCloseReason::Relevancy);
+	}
+	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class))
 	{
 		Target->ExchangeNetRoles(true); // both sides have created the actor, and the server's values count
 	}
