@@ -54,14 +54,14 @@ protected:
 
 	/** Spawns, changes and destroys actors at random. At the end, every client is to get all of them. */
 	void PlayAtRandom(
-		FTestWorld& Server, int32 NumFrames, TFunctionRef<void()> OnFrame = [] {});
+		FTestWorld& Server, int32 Seed, int32 NumFrames, TFunctionRef<void()> OnFrame = [] {});
 };
 
 INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "BasicGraph", "GameGraph"), [](const auto& Info) { return std::string(Info.param); });
 
-void FBadLine::PlayAtRandom(FTestWorld& Server, int32 NumFrames, TFunctionRef<void()> OnFrame)
+void FBadLine::PlayAtRandom(FTestWorld& Server, int32 Seed, int32 NumFrames, TFunctionRef<void()> OnFrame)
 {
-	FRandomStream Random(SeedOf(4));
+	FRandomStream Random(SeedOf(Seed));
 	TArray<ANetActor*> Actors;
 	for (int32 Frame = 0; Frame < NumFrames; ++Frame)
 	{
@@ -144,7 +144,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
 	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
-	PlayAtRandom(Server, 900);
+	PlayAtRandom(Server, 4, 900);
 	Advance(5.0);
 	const FString Expected = Describe(Server);
 	EXPECT_FALSE(Expected.IsEmpty());
@@ -158,14 +158,15 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 TEST_P(FBadLine, AWorldPlayedThroughAllItsTroublesEndsEqual)
 {
 	constexpr int32 NumFrames = 2400;
-	FRoughLines Lines(SeedOf(3));
-	Lines.SetAll({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(12) });
+	// With these seeds, a lost packet once kept an actor's last channel open on a client until after the actor had come back.
+	FRoughLines Lines(SeedOf(-1640044686));
+	Lines.SetAll({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(327649735) });
 	FTestWorld& Server = Open();
 	ChooseReplicationDriver(Server->GetNetDriver());
 	Server->GetNetDriver()->RelevantTimeout = 0.3f;
 	FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
 	std::string Troubles;
-	PlayAtRandom(Server, NumFrames,
+	PlayAtRandom(Server, -1669157485, NumFrames,
 		[&]
 		{
 			for (size_t Index = 0; Index < std::size(Clients); ++Index)
