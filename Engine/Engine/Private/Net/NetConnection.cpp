@@ -297,7 +297,8 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 
 UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 {
-	// A channel index is not used again for some seconds, until nothing of its last channel can arrive any more.
+	// A channel index is not used again for some seconds, until nothing of its last channel can arrive any more. What the client has of it may still wait for
+	// paths, which the control channel brings.
 	constexpr double Rest = 5.0;
 	if (Channels.Num() == 1 && OwningActor && Actor != OwningActor)
 	{
@@ -305,7 +306,7 @@ UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 		CreateActorChannel(OwningActor)->ReplicateActor();
 	}
 	int32 Index = Channels.Num();
-	if (!FreeChannels.IsEmpty() && Driver->GetElapsedTime() - FreeChannels.First().Value > Rest)
+	if (!FreeChannels.IsEmpty() && ControlChannel->NumOutRec == 0 && Driver->GetElapsedTime() - FreeChannels.First().Value > Rest)
 	{
 		Index = FreeChannels.First().Key;
 		FreeChannels.PopFirst();
