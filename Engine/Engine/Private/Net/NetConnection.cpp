@@ -179,7 +179,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 void UNetConnection::AdaptToLine()
 {
 	constexpr double Period = 1.0;
-	constexpr int64 FewBytes = 2500;
+	const int64 FewBytes = LineSpeed < CurrentNetSpeed ? 2500 : 20'000; // Some packets lost in a row do not make a line narrow.
 	constexpr double Reserve = 1.25, CautiousGrowth = 1.1, Growth = 2.0;
 	const double Seconds = Driver->GetElapsedTime() - MeasureStart;
 	if (Seconds < Period)
