@@ -5,6 +5,7 @@
 #include "PlayFixture.h"
 #include "RoughLines.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 
@@ -101,8 +102,12 @@ private:
 	void BuildVillage();
 	/** Builds a tube with a mouth at each end. */
 	void BuildTube();
-	/** Gives everybody materials and gear again. */
-	void Supply();
+	/** Gives a player materials and gear again. Takes from a full bag what he has gathered, so that he can go on taking things. */
+	void Supply(const FPilotedPlayer& Player);
+	void SupplyAll()
+	{
+		std::ranges::for_each(Players, [this](const FPilotedPlayer& Player) { Supply(Player); });
+	}
 	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
 	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
 	/** Returns the server's body of a player, also while he drives. Null if he has none. */
@@ -198,7 +203,7 @@ private:
 	FRoughLines Lines;
 	FLogLines Log;
 	FLedger Ledger;
-	FDelegateHandle LoadHandle;
+	FDelegateHandle LoadHandle, FrameHandle;
 	FString Warnings;
 	double Played = 0.0;
 	double NextAudit = 0.0;
