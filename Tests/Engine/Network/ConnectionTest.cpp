@@ -293,6 +293,78 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 	EXPECT_LT(Longest, 10.0) << "seconds until the client has an answer";
 }
 
+TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
+{
+	FTestWorld& Server = Open();
+	TArray<ANetActor*> Actors; // Their changes are more than the connection may send.
+	for (int32 Index = 0; Index < 100; ++Index)
+	{
+		Actors.Add(Server->SpawnActor<ANetActor>());
+	}
+	FTestWorld& Client = Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	int32 Frame = 0;
+	const auto Play = [&](double Seconds, float Step = DefaultStep)
+	{
+		for (double Played = 0.0; Played < Seconds; Played += Step)
+		{
+			++Frame;
+			for (ANetActor* const Actor : Actors)
+			{
+				Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
+			}
+			Tick(Step);
+		}
+	};
+	const FNetLineConditions Usual = { .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1 };
+	const std::pair<const char*, TFunction<void()>> Cases[] = {
+		{ "The player has just joined.", [] {} },
+		{ "The line was dead for a short time.",
+			[&]
+			{
+				NetSockets::SetLocalConditions({ .Loss = 1.0 });
+				Play(1.5);
+			} },
+		{ "The line was dead for long.",
+			[&]
+			{
+				NetSockets::SetLocalConditions({ .Loss = 1.0 });
+				Play(12.0);
+			} },
+		{ "Nothing reached the client.",
+			[&]
+			{
+				NetSockets::SetLocalConditions({ .Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port, .bIsDeaf = true });
+				Play(12.0);
+			} },
+		{ "The client's machine stood still.",
+			[&]
+			{
+				Client->bShouldTick = false;
+				Play(3.0);
+				Client->bShouldTick = true;
+			} },
+		{ "The server's frames are long.", [&] { Play(3.0, 0.1f); } },
+		{ "The server has saved.", [&] { Play(5.0, 5.f); } },
+	};
+	constexpr int32 NumMoments = 5; // The server measures its lines every few seconds, so each trouble comes at several moments between two measurements.
+	for (int32 Moment = 0; Moment < NumMoments; ++Moment)
+	{
+		for (const auto& [Name, Happen] : Cases)
+		{
+			SCOPED_TRACE(Name);
+			NetSockets::SetLocalConditions(Usual);
+			Play(Moment * 0.6);
+			Happen();
+			NetSockets::SetLocalConditions(Usual);
+			Play(1.5); // The server tries a silent line only once in a second.
+			const int64 NumBytesBefore = Connection->OutTotalBytes;
+			Play(3.0);
+			ASSERT_GT(Connection->OutTotalBytes - NumBytesBefore, 0.9 * 3.0 * Connection->CurrentNetSpeed);
+		}
+	}
+}
+
 TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
 {
 	FTestWorld& Server = Open();

@@ -178,8 +178,10 @@ void UNetConnection::Tick(float DeltaSeconds)
 
 void UNetConnection::AdaptToLine()
 {
-	constexpr double Period = 1.0;
-	const int64 FewBytes = LineSpeed < CurrentNetSpeed ? 2500 : 20'000; // Some packets lost in a row do not make a line narrow.
+	// A burst of losses is soon over, and so is the moment for which a client stands still. Only a line that goes on losing most of its packets is narrow.
+	const bool bIsNarrow = LineSpeed < CurrentNetSpeed;
+	const double Period = bIsNarrow ? 1.0 : 3.0;
+	const int64 FewBytes = bIsNarrow ? 2500 : 20'000;
 	constexpr double Reserve = 1.25, CautiousGrowth = 1.1, Growth = 2.0;
 	const double Seconds = Driver->GetElapsedTime() - MeasureStart;
 	if (Seconds < Period)
@@ -779,10 +781,9 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 
 void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords)
 {
-	// After a silence, all packets from that time turn out to be lost at once. That tells nothing about how much the line can carry.
-	constexpr double LongestPause = 1.0;
+	// A narrow line always lets some packets through. If none arrives for longer than this, the line was dead, which tells nothing about how much it can carry.
+	constexpr double LongestPause = 0.5;
 	const double Now = Driver->GetElapsedTime();
-	const bool bWasSilent = Now - LastAckTime > LongestPause;
 	LastAckTime = FirstUnacked <= Ack ? Now : LastAckTime;
 	while (FirstUnacked <= Ack)
 	{
@@ -794,6 +795,10 @@ void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWo
 		if (bArrived)
 		{
 			KnownAck = FMath::Max(KnownAck, Packet.CarriedAck);
+			ArrivedBytes += Packet.Size;
+			LostBytes += Packet.Time - LastArrivedTime <= LongestPause ? LostInARow : 0;
+			LostInARow = 0;
+			LastArrivedTime = Packet.Time;
 			if (Back == 0)
 			{
 				const double Lag = Now - Packet.Time;
@@ -803,10 +808,7 @@ void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWo
 		else
 		{
 			++OutTotalPacketsLost;
-		}
-		if (!bWasSilent)
-		{
-			(bArrived ? ArrivedBytes : LostBytes) += Packet.Size;
+			LostInARow += Packet.Size;
 		}
 		for (const FSentBunch& Bunch : Packet.Bunches)
 		{

@@ -278,7 +278,9 @@ private:
 	double LineSpeed = 0.0; // The bytes per second that the line is given. It is lower than the net speed while the line loses most of them.
 	double MeasureStart = 0.0; // When the present measurement of the line has begun.
 	int64 LostBytes = 0, ArrivedBytes = 0; // What has become of the packets since then.
-	double LastAckTime = 0.0; // When a packet was last acknowledged that was not before.
+	int64 LostInARow = 0; // The bytes in the packets that were lost after the last one that arrived.
+	double LastArrivedTime = 0.0; // When the last packet that arrived was sent.
+	double LastAckTime = 0.0; // When the other end last acknowledged a packet that it had not acknowledged before.
 	double LastSendTime = 0.0;
 	uint32 KnownAck = 0; // The highest of our acknowledgements that the peer is known to have received.
 	int32 NumUnackedWithBunches = 0;
