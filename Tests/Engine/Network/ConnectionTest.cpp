@@ -12,6 +12,8 @@
 #include "RoughLines.h"
 #include "SeedOf.h"
 
+#include <openssl/hmac.h>
+
 using FConnections = FNetFixture;
 
 /** Everything that both sides are to agree on, as text. */
@@ -365,12 +367,13 @@ TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
 	}
 }
 
+static uint16 GetPort(const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; }
+
 TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& First = Join(Server);
 	FTestWorld& Second = Join(Server);
-	const auto GetPort = [](const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; };
 	const uint16 OldPort = GetPort(First);
 	NetSockets::MoveLocal(OldPort);
 	ASSERT_EQ(NetSockets::MoveLocal(GetPort(Second)), OldPort) << "The second gets the port that the first has had.";
@@ -379,7 +382,7 @@ TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
 		PlayerOf(*Client)->Server_Number(5);
 	}
 	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
-	Advance(2.0);
+	Advance(4.0);
 	for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
 	{
 		EXPECT_EQ(CastChecked<ANetPlayerController>(It->Get())->Numbers.Num(), 1);
@@ -398,20 +401,121 @@ TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)
 	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
 	FNetAddress Address;
 	Address.Port = uint16(Server->URL.Port);
-	// He has seen the number of the session, and shows the cookie that he gets, without the proof.
-	uint8 Data[64] = { 5 };
-	const uint32 SessionId = Connection->GetSessionId();
-	FMemory::Memcpy(Data + 1, &SessionId, sizeof(SessionId));
+	// He has seen the number of the session, and shows it with the cookie that he gets, but without the proof.
+	uint8 Data[64] = { 1, 'T', 'S', 'N', '1' };
 	Stranger->SendTo(Address, Data, sizeof(Data));
 	Advance(0.1);
 	FNetAddress From;
 	ASSERT_EQ(Stranger->ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
-	Data[0] = 9;
+	Data[0] = 3;
+	const uint32 SessionId = Connection->GetSessionId();
+	FMemory::Memcpy(Data + 41, &SessionId, sizeof(SessionId));
 	Stranger->SendTo(Address, Data, sizeof(Data));
 	Advance(0.1);
 	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
 	PlayerOf(Client)->Server_Number(5);
 	Advance(0.2);
+	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
+}
+
+TEST_F(FConnections, AProofOfAnAddressCountsOnlyOnce)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	const uint16 ServerPort = uint16(Server->URL.Port);
+	TArray<uint8> Proof;
+	NetSockets::SetLocalObserver(
+		[&](const FNetAddress& Receiver, const uint8* Data, int32 Num)
+		{
+			if (Receiver.Port == ServerPort && Data[0] == 3)
+			{
+				Proof = TArray<uint8>(Data, Num);
+			}
+		});
+	const uint16 FirstPort = uint16(NetSockets::MoveLocal(GetPort(Client)));
+	Advance(3.0);
+	NetSockets::SetLocalObserver(nullptr);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	ASSERT_EQ(Connection->GetRemoteAddress().Port, FirstPort);
+	ASSERT_FALSE(Proof.IsEmpty());
+
+	const uint16 SecondPort = uint16(NetSockets::MoveLocal(FirstPort));
+	Advance(3.0);
+	ASSERT_EQ(Connection->GetRemoteAddress().Port, SecondPort);
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(FirstPort, Error);
+	ASSERT_TRUE(Stranger);
+	FNetAddress Address;
+	Address.Port = ServerPort;
+	Stranger->SendTo(Address, Proof.GetData(), Proof.Num());
+	Advance(0.1);
+	EXPECT_EQ(Connection->GetRemoteAddress().Port, SecondPort);
+}
+
+TEST_F(FConnections, TheHandshakeOfAnEncryptedConnectionTellsNothingThatTakesOrEndsIt)
+{
+	FTestWorld::FOptions Options;
+	Options.GameInstanceClass = UNetGameInstance::StaticClass();
+	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), Options);
+	UNetGameInstance::ClientKey = TEXT("secret of Gate7");
+	FNetAddress Address;
+	Address.Port = uint16(Server->URL.Port);
+	constexpr int32 Size = 64, SecretBegin = 9, SecretSize = 32, ProofBegin = 41;
+	uint8 Recorded[Size] = {};
+	NetSockets::SetLocalObserver(
+		[&](const FNetAddress& Receiver, const uint8* Data, int32 Num)
+		{
+			if (Receiver == Address && Data[0] == 3 && Num == Size)
+			{
+				FMemory::Memcpy(Recorded, Data, Size);
+			}
+		});
+	FTestWorld& Client = OpenClient(Server, TEXT("?EncryptionToken=Gate7"), Options);
+	NetSockets::SetLocalObserver(nullptr);
+	ASSERT_TRUE(Client.GetPlayer() && Client->GetNetDriver()->ServerConnection->IsEncryptionEnabled());
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	const FNetAddress Before = Connection->GetRemoteAddress();
+
+	const auto Shake = [&](INetSocket& Socket, TFunctionRef<void(uint8*)> Change)
+	{
+		uint8 Data[INetSocket::MaxDatagram] = { 1, 'T', 'S', 'N', '1' };
+		Socket.SendTo(Address, Data, Size);
+		Tick();
+		for (FNetAddress From; Socket.ReceiveFrom(From, Data, sizeof(Data)) >= 0;)
+		{
+			if (Data[0] == 2)
+			{
+				Data[0] = 3;
+				Change(Data);
+				Socket.SendTo(Address, Data, Size);
+			}
+		}
+		Tick();
+	};
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+	Shake(*Stranger,
+		[&](uint8* Data)
+		{
+			const uint32 SessionId = Connection->GetSessionId();
+			FMemory::Memcpy(Data + ProofBegin, &SessionId, sizeof(SessionId));
+			uint8 Digest[32];
+			HMAC(EVP_sha256(), Recorded + SecretBegin, SecretSize, Data + SecretBegin, SecretSize, Digest, nullptr);
+			FMemory::Memcpy(Data + ProofBegin + sizeof(SessionId), Digest, 16);
+		});
+	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
+
+	// Now he sends and reads packets with the player's address, and logs in with it.
+	const uint16 OtherPort = uint16(NetSockets::MoveLocal(Before.Port));
+	{
+		const TUniquePtr<INetSocket> Impostor = NetSockets::OpenLocal(Before.Port, Error);
+		ASSERT_TRUE(Impostor);
+		Shake(*Impostor, [](uint8*) {});
+	}
+	ASSERT_EQ(NetSockets::MoveLocal(OtherPort), Before.Port);
+	PlayerOf(Client)->Server_Number(5);
+	Advance(4.0);
+	ASSERT_TRUE(PlayerAtServer(Server));
 	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 }
 
@@ -466,8 +570,9 @@ TEST_F(FConnections, TokensGiveKeysAndWrongOnesAreTurnedAway)
 		if (Case.bJoins && Client.GetPlayer())
 		{
 			EXPECT_EQ(Client->GetNetDriver()->ServerConnection->IsEncryptionEnabled(), Case.bEncrypts);
+			NetSockets::MoveLocal(GetPort(Client)); // The key also proves who he is at another address.
 			PlayerOf(Client)->Server_Number(5);
-			Advance(0.2);
+			Advance(4.0);
 			EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 		}
 		CloseWorld(Client);

@@ -61,7 +61,7 @@ void UNetConnection::InitBase(
 	SessionId = InSessionId;
 	SessionSecret = TArray<uint8>(InSessionSecret.GetData(), InSessionSecret.Num());
 	State = InState;
-	LastReceiveTime = LastSendTime = Driver->GetElapsedTime();
+	LastReceiveTime = LastSendTime = LastAckTime = Driver->GetElapsedTime();
 	SetNetSpeed(MAX_int32);
 
 	UPackageMapClient* Map = NewObject<UPackageMapClient>(this);
@@ -256,6 +256,9 @@ void UNetConnection::EnableEncryption(const FEncryptionData& EncryptionData, TCo
 	TArray<uint8> Session = SessionSecret;
 	Session.Append(Salt.GetData(), Salt.Num());
 	Seal = MakeUnique<FNetSeal>(EncryptionData.Key, Session, Driver->IsServer());
+	// Others may have read the handshake, but only the two ends have the key.
+	SessionSecret.SetNumUninitialized(32);
+	MakeNetDigest(EncryptionData.Key, Session, SessionSecret.GetData());
 }
 
 bool UNetConnection::ClientHasInitializedLevel(const ULevel* TestLevel) const

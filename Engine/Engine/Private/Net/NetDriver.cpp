@@ -24,8 +24,8 @@
  * Opens connections. A server stores nothing about a client until the client returns
  * a cookie, which is only sent to the address that the client claims to have.
  *
- * A router may give a connected client another port or address at any time. The server then sends it a cookie there, and the client returns that with a proof
- * that it knows the secret of its session.
+ * A router may give a connected client another port or address at any time. The client notices that the server has gone silent, asks for a cookie again, and
+ * returns it with a proof that it knows the secret of its session.
  */
 struct UNetDriver::FHandshake
 {
@@ -33,6 +33,7 @@ struct UNetDriver::FHandshake
 	static constexpr int32 MinSize = 64; // a request is never smaller than its answer, so nobody can use the server to flood others
 	static constexpr double CookieLife = 15.0;
 	static constexpr double RetryInterval = 0.5;
+	static constexpr double LongestSilence = 2.0; // in seconds; both ends of a connection send something in each second
 	static constexpr int32 MaxResponses = 6; // Then the client asks for a new cookie, because a server that has travelled or restarted has a new key.
 
 	struct FMessage
@@ -61,17 +62,23 @@ struct UNetDriver::FHandshake
 	};
 	struct FProof
 	{
+		uint32 SessionId; // 0 if the client has no connection yet
+		uint8 Bytes[16];
+
 		FProof()
-			: Bytes{}
+			: SessionId(0)
+			, Bytes{}
 		{}
-		/** Proves with the secret of a session that this message comes from its client. */
-		FProof(TConstArrayView<uint8> SessionSecret, const FMessage& Message)
+		/** Proves with the secret of a connection that the message comes from its client. */
+		static FProof Make(const UNetConnection& Connection, const FMessage& Message)
 		{
 			uint8 Digest[32];
-			MakeNetDigest(SessionSecret, Message.GetSecret(), Digest);
-			FMemory::Memcpy(Bytes, Digest, sizeof(Bytes));
+			MakeNetDigest(Connection.SessionSecret, Message.GetSecret(), Digest);
+			FProof Proof;
+			Proof.SessionId = Connection.SessionId;
+			FMemory::Memcpy(Proof.Bytes, Digest, sizeof(Proof.Bytes));
+			return Proof;
 		}
-		uint8 Bytes[16];
 	};
 
 	uint8 Key[32]; // used by the server
@@ -292,7 +299,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 		{
 			continue;
 		}
-		if (Data[0] < uint8(ENetDatagram::Packet) || Data[0] == uint8(ENetDatagram::Moved))
+		if (Data[0] < uint8(ENetDatagram::Packet))
 		{
 			ReceivedOutside(Address, Data, Num);
 			continue;
@@ -304,16 +311,12 @@ void UNetDriver::TickDispatch(float DeltaTime)
 		{
 			(*Connection)->ReceivedDatagram(Data, Num);
 		}
-		else if (IsServer())
-		{
-			AskForProof(Address, SessionId);
-		}
 	}
 	if (!Socket)
 	{
 		return; // a received message has ended the world
 	}
-	if (!IsServer() && !ServerConnection)
+	if (!IsServer())
 	{
 		TickHandshake();
 	}
@@ -375,12 +378,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	if (!IsServer())
 	{
 		FHandshake& Own = *Handshake;
-		if (ServerConnection && Address == Own.ServerAddress && Kind == ENetDatagram::Cookie && Message.Nonce == ServerConnection->GetSessionId())
-		{
-			FHandshake::Send(*Socket, Address, ENetDatagram::Moved, Message, FHandshake::FProof(ServerConnection->SessionSecret, Message));
-			return;
-		}
-		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce || ServerConnection)
+		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce)
 		{
 			return;
 		}
@@ -390,7 +388,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 			Own.Step = ENetDatagram::Response;
 			Own.LastSend = -FHandshake::RetryInterval;
 		}
-		else if (Kind == ENetDatagram::Accepted && Own.Step == ENetDatagram::Response)
+		else if (Kind == ENetDatagram::Accepted && Own.Step == ENetDatagram::Response && !ServerConnection)
 		{
 			ServerConnection = NewObject<UNetConnection>(this);
 			ServerConnection->InitBase(this, Address, Own.Last.GetSessionId(), Own.Last.GetSecret(), USOCK_Pending);
@@ -418,25 +416,22 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	{
 		return;
 	}
-	if (Kind == ENetDatagram::Moved)
-	{
-		UNetConnection* const Client = FindClient(uint32(Message.Nonce));
-		if (!Client || Client->RemoteAddress == Address)
-		{
-			return;
-		}
-		const FHandshake::FProof Proof(Client->SessionSecret, Message);
-		if (FMemory::Memcmp(Proof.Bytes, Data + 1 + sizeof(Message), sizeof(Proof.Bytes)) == 0)
-		{
-			UE_CLOG(Client->MayLog(), LogNet, Log, TEXT("%s has the address %s now"), *Client->LowLevelDescribe(), *Address.ToString());
-			ForgetAddress(*Client);
-			Client->RemoteAddress = Address;
-			ConnectionsByAddress.Add(Address, Client);
-		}
-		return;
-	}
 	if (Kind != ENetDatagram::Response)
 	{
+		return;
+	}
+	FHandshake::FProof Proof;
+	FMemory::Memcpy(&Proof, Data + 1 + sizeof(Message), sizeof(Proof));
+	if (Proof.SessionId != 0)
+	{
+		UNetConnection* const Client = FindClient(Proof.SessionId);
+		// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
+		if (Client && Message.Time > Client->AddressTime
+			&& FMemory::Memcmp(FHandshake::FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0)
+		{
+			Client->AddressTime = Message.Time;
+			MoveClient(*Client, Address);
+		}
 		return;
 	}
 
@@ -447,7 +442,8 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		{
 			return;
 		}
-		if (Known)
+		// A client that is still there proves its address again. Whoever sends packets with the address of another cannot end his connection.
+		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || ElapsedTime - (*Known)->LastReceiveTime > FHandshake::LongestSilence))
 		{
 			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("the player has come back") });
 		}
@@ -473,16 +469,15 @@ UNetConnection* UNetDriver::FindClient(uint32 SessionId) const
 	return Found ? Found->Get() : nullptr;
 }
 
-void UNetDriver::AskForProof(const FNetAddress& Address, uint32 SessionId)
+void UNetDriver::MoveClient(UNetConnection& Client, const FNetAddress& Address)
 {
-	if (FindClient(SessionId))
+	if (!(Client.RemoteAddress == Address))
 	{
-		FHandshake::FMessage Message;
-		Message.Nonce = SessionId;
-		Message.Time = ElapsedTime;
-		Handshake->MakeCookie(Address, Message);
-		FHandshake::Send(*Socket, Address, ENetDatagram::Cookie, Message);
+		UE_CLOG(Client.MayLog(), LogNet, Log, TEXT("%s has the address %s now"), *Client.LowLevelDescribe(), *Address.ToString());
+		ForgetAddress(Client);
+		Client.RemoteAddress = Address;
 	}
+	ConnectionsByAddress.Add(Address, &Client); // another client may have had this address in between
 }
 
 void UNetDriver::ForgetAddress(const UNetConnection& Connection)
@@ -542,6 +537,14 @@ bool UNetDriver::MakeRoomForLogin()
 
 void UNetDriver::TickHandshake()
 {
+	if (ServerConnection && ElapsedTime - ServerConnection->LastAckTime < FHandshake::LongestSilence)
+	{
+		if (Handshake->Step != ENetDatagram::Hello)
+		{
+			Handshake->Begin(); // The next change of the address needs a new cookie.
+		}
+		return;
+	}
 	if (ElapsedTime - Handshake->LastSend >= FHandshake::RetryInterval)
 	{
 		if (Handshake->Step == ENetDatagram::Response && ++Handshake->NumResponses > FHandshake::MaxResponses)
@@ -549,9 +552,10 @@ void UNetDriver::TickHandshake()
 			Handshake->Begin();
 		}
 		Handshake->LastSend = ElapsedTime;
-		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last);
+		const FHandshake::FProof Proof = ServerConnection ? FHandshake::FProof::Make(*ServerConnection, Handshake->Last) : FHandshake::FProof();
+		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last, Proof);
 	}
-	if (ElapsedTime > InitialConnectTimeout && PendingNetGame)
+	if (ElapsedTime > InitialConnectTimeout && PendingNetGame && !ServerConnection)
 	{
 		PendingNetGame->ConnectionError = TEXT("The server does not answer");
 	}

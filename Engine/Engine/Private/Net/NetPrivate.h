@@ -35,5 +35,4 @@ enum class ENetDatagram : uint8
 	SealedPacket,
 	Goodbye,
 	SealedGoodbye,
-	Moved, // a connected client returns a cookie that was sent to its new address
 };

@@ -251,7 +251,8 @@ private:
 	EClientLoginState ClientLoginState = EClientLoginState::Invalid;
 	UE::Net::FNetResult CloseResult;
 	uint32 SessionId = 0;
-	TArray<uint8> SessionSecret;
+	TArray<uint8> SessionSecret; // What only the two ends know. Without encryption, whoever has read the handshake knows it too.
+	double AddressTime = 0.0; // On a server, when it made the cookie with which the client last proved its address.
 	TUniquePtr<FNetSeal> Seal;
 	bool bPeerEncrypts = false;
 

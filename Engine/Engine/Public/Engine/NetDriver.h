@@ -192,8 +192,8 @@ private:
 	void TickHandshake();
 	/** Finds the connection to a client by the number of its session. Null if there is none. */
 	UNetConnection* FindClient(uint32 SessionId) const;
-	/** Asks whoever sends packets of a client from another address to prove that he is that client. */
-	void AskForProof(const FNetAddress& Address, uint32 SessionId);
+	/** Sends the packets for a client to another address from now on. */
+	void MoveClient(UNetConnection& Client, const FNetAddress& Address);
 	void ForgetAddress(const UNetConnection& Connection);
 	/** Returns whether another login may start. If all login slots are taken, the host with the most loses one, so that no host can lock others out. */
 	bool MakeRoomForLogin();
