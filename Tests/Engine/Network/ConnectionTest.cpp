@@ -160,29 +160,41 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 TEST_P(FBadLine, AWorldPlayedThroughAllItsTroublesEndsEqual)
 {
 	constexpr int32 NumFrames = 2400;
-	// With these seeds, a lost packet once kept an actor's last channel open on a client until after the actor had come back.
-	FRoughLines Lines(SeedOf(-1640044686));
-	Lines.SetAll({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(327649735) });
-	FTestWorld& Server = Open();
-	ChooseReplicationDriver(Server->GetNetDriver());
-	Server->GetNetDriver()->RelevantTimeout = 0.3f;
-	FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
-	std::string Troubles;
-	PlayAtRandom(Server, -1669157485, NumFrames,
-		[&]
-		{
-			for (size_t Index = 0; Index < std::size(Clients); ++Index)
-			{
-				const std::string News = Lines.Tick(*Clients[Index], DefaultStep);
-				Troubles += News.empty() ? News : std::to_string(Index) + ": " + News + "\n";
-			}
-		});
-	Lines.SetAll({});
-	Advance(5.0);
-	const FString Expected = Describe(Server);
-	for (const FTestWorld* const Client : Clients)
+	struct FSeeds
 	{
-		EXPECT_EQ(Describe(*Client), Expected) << Troubles;
+		int32 Troubles, Losses, Play;
+	};
+	const FSeeds Games[] = {
+		{ -1640044686, 327649735, -1669157485 }, // A lost packet once kept an actor's last channel open on a client until after the actor had come back.
+		{ 1599641437, -155137666, 247689866 }, // An actor had come back twice before the client could read that it had come back once.
+	};
+	for (const FSeeds& Seeds : Games)
+	{
+		FRoughLines Lines(SeedOf(Seeds.Troubles));
+		Lines.SetAll({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(Seeds.Losses) });
+		FTestWorld& Server = Open();
+		ChooseReplicationDriver(Server->GetNetDriver());
+		Server->GetNetDriver()->RelevantTimeout = 0.3f;
+		FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
+		std::string Troubles;
+		PlayAtRandom(Server, Seeds.Play, NumFrames,
+			[&]
+			{
+				for (size_t Index = 0; Index < std::size(Clients); ++Index)
+				{
+					const std::string News = Lines.Tick(*Clients[Index], DefaultStep);
+					Troubles += News.empty() ? News : std::to_string(Index) + ": " + News + "\n";
+				}
+			});
+		Lines.SetAll({});
+		Advance(5.0);
+		const FString Expected = Describe(Server);
+		for (FTestWorld* const Client : Clients)
+		{
+			EXPECT_EQ(Describe(*Client), Expected) << Troubles;
+			CloseWorld(*Client);
+		}
+		CloseWorld(Server);
 	}
 }
 

@@ -15,6 +15,7 @@
 
 UActorChannel::UActorChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally)
 	: UChannel(InConnection, InChIndex, bInOpenedLocally)
+	, FirstPacket(InConnection->InPacket)
 {}
 
 UActorChannel::~UActorChannel() = default;
@@ -499,8 +500,12 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 	AActor* Target = static_cast<AActor*>(Object);
 	if (UActorChannel* const Other = Connection->FindActorChannelRef(Target); Other && Other->GetActor() == Target)
 	{
-		// The server has closed the actor's last channel, but the message about that still waits here for lost paths. The subobjects that the channel has
-		// created must go before this one creates them again.
+		// The server has closed one of the two channels, but the messages about that still wait here for lost paths.
+		if (Other->FirstPacket > FirstPacket)
+		{
+			return false;
+		}
+		// The subobjects that the earlier channel has created must go before this one creates them again.
 		Connection->DeleteChannel(Other, EChannelCloseReason::Relevancy);
 	}
 	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class))
