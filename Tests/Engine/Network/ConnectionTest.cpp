@@ -7,8 +7,12 @@
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerState.h"
 #include "Net/Core/PushModel/PushModel.h"
+#include "Net/NetSocketObserver.h"
 #include "NetGame.h"
+#include "RoughLines.h"
 #include "SeedOf.h"
+
+#include <openssl/hmac.h>
 
 using FConnections = FNetFixture;
 
@@ -49,23 +53,19 @@ protected:
 			Driver->SetReplicationDriver(GetParam() == std::string("BasicGraph") ? NewObject<UBasicReplicationGraph>(Driver) : nullptr);
 		}
 	}
+
+	/** Spawns, changes and destroys actors at random. At the end, every client is to get all of them. */
+	void PlayAtRandom(
+		FTestWorld& Server, int32 Seed, int32 NumFrames, TFunctionRef<void()> OnFrame = [] {});
 };
 
 INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "BasicGraph", "GameGraph"), [](const auto& Info) { return std::string(Info.param); });
 
-TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
+void FBadLine::PlayAtRandom(FTestWorld& Server, int32 Seed, int32 NumFrames, TFunctionRef<void()> OnFrame)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(11) });
-	FTestWorld& Server = Open();
-	ChooseReplicationDriver(Server->GetNetDriver());
-	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
-	FTestWorld& First = Join(Server);
-	FTestWorld& Second = Join(Server);
-	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
-
-	FRandomStream Random(SeedOf(4));
+	FRandomStream Random(SeedOf(Seed));
 	TArray<ANetActor*> Actors;
-	for (int32 Frame = 0; Frame < 900; ++Frame)
+	for (int32 Frame = 0; Frame < NumFrames; ++Frame)
 	{
 		if (Actors.Num() < 60 && Random.FRand() < 0.2f)
 		{
@@ -127,6 +127,7 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 			}
 		}
 		Tick();
+		OnFrame();
 	}
 	for (ANetActor* Actor : Actors)
 	{
@@ -134,6 +135,18 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 		Actor->bOnlyRelevantToOwner = false;
 		Actor->SetNetDormancy(DORM_Awake);
 	}
+}
+
+TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.06, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(11) });
+	FTestWorld& Server = Open();
+	ChooseReplicationDriver(Server->GetNetDriver());
+	Server->GetNetDriver()->RelevantTimeout = 0.3f; // actors go and come back all the time
+	FTestWorld& First = Join(Server);
+	FTestWorld& Second = Join(Server);
+	ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
+	PlayAtRandom(Server, 4, 900);
 	Advance(5.0);
 	const FString Expected = Describe(Server);
 	EXPECT_FALSE(Expected.IsEmpty());
@@ -142,6 +155,47 @@ TEST_P(FBadLine, AWorldPlayedOverItEndsEqual)
 	const UNetConnection* Connection = First->GetNetDriver()->ServerConnection;
 	EXPECT_GT(Connection->InTotalPacketsLost, 0);
 	EXPECT_NEAR(Connection->AvgLag, 0.3, 0.12);
+}
+
+TEST_P(FBadLine, AWorldPlayedThroughAllItsTroublesEndsEqual)
+{
+	constexpr int32 NumFrames = 2400;
+	struct FSeeds
+	{
+		int32 Troubles, Losses, Play;
+	};
+	const FSeeds Games[] = {
+		{ -1640044686, 327649735, -1669157485 }, // A lost packet once kept an actor's last channel open on a client until after the actor had come back.
+		{ 1599641437, -155137666, 247689866 }, // An actor had come back twice before the client could read that it had come back once.
+	};
+	for (const FSeeds& Seeds : Games)
+	{
+		FRoughLines Lines(SeedOf(Seeds.Troubles));
+		Lines.SetAll({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.02, .Seed = SeedOf(Seeds.Losses) });
+		FTestWorld& Server = Open();
+		ChooseReplicationDriver(Server->GetNetDriver());
+		Server->GetNetDriver()->RelevantTimeout = 0.3f;
+		FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
+		std::string Troubles;
+		PlayAtRandom(Server, Seeds.Play, NumFrames,
+			[&]
+			{
+				for (size_t Index = 0; Index < std::size(Clients); ++Index)
+				{
+					const std::string News = Lines.Tick(*Clients[Index], DefaultStep);
+					Troubles += News.empty() ? News : std::to_string(Index) + ": " + News + "\n";
+				}
+			});
+		Lines.SetAll({});
+		Advance(5.0);
+		const FString Expected = Describe(Server);
+		for (FTestWorld* const Client : Clients)
+		{
+			EXPECT_EQ(Describe(*Client), Expected) << Troubles;
+			CloseWorld(*Client);
+		}
+		CloseWorld(Server);
+	}
 }
 
 TEST_P(FBadLine, APlayerArrivesBeforeEverythingElse)
@@ -180,26 +234,301 @@ TEST_F(FConnections, ALostPlayerTimesOutAndComesBack)
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
 }
 
-TEST_F(FConnections, AShortSilenceLosesNothing)
+TEST_F(FConnections, NoSilenceThatEndsInTimeLosesAnything)
+{
+	constexpr int32 NumFrames = 1650; // 55 of the 60 seconds after which the connection times out
+	FTestWorld& Server = Open();
+	for (const FNetLineConditions& Silence :
+		{ FNetLineConditions{ .Loss = 1.0 }, FNetLineConditions{ .Loss = 0.1, .bIsDeaf = true }, FNetLineConditions{ .Loss = 0.1, .bIsMute = true } })
+	{
+		SCOPED_TRACE(Silence.bIsDeaf ? "Nothing reaches the client." : Silence.bIsMute ? "Nothing reaches the server." : "Nothing reaches anybody.");
+		FTestWorld& Client = Join(Server);
+		ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+		Advance(0.2);
+		FNetLineConditions OfClient = Silence;
+		OfClient.Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+		FNetEvents::Events.Reset();
+		const auto Play = [&](int32 FirstFrame, int32 EndFrame)
+		{
+			for (int32 Frame = FirstFrame; Frame < EndFrame; ++Frame)
+			{
+				Actor->Number = Frame;
+				Actor->Multicast_Tell(TEXT("again"));
+				PlayerOf(Client)->Server_Number(Frame);
+				Tick();
+			}
+		};
+		// Some messages are already lost when the silence begins.
+		NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.3 });
+		Play(0, 30);
+		NetSockets::SetLocalConditions(OfClient);
+		Play(30, NumFrames);
+		NetSockets::SetLocalConditions({});
+		Advance(5.0);
+		ASSERT_TRUE(PlayerAtServer(Server));
+		EXPECT_EQ(Find<ANetActor>(Client)->Number, NumFrames - 1);
+		EXPECT_EQ(FNetEvents::Count(TEXT("client: told again")), NumFrames);
+		EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), NumFrames);
+		CloseWorld(Client);
+		Actor->Destroy();
+		Advance(0.5);
+	}
+}
+
+TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
-	ANetActor* Actor = Server->SpawnActor<ANetActor>();
-	Advance(0.2);
-	NetSockets::SetLocalConditions({ .Loss = 1.0 });
-	for (int32 Frame = 0; Frame < 1500; ++Frame)
+	TArray<ANetActor*> Actors; // Their changes alone would fill the line many times over.
+	for (int32 Index = 0; Index < 100; ++Index)
 	{
-		Actor->Number = Frame;
-		Actor->Multicast_Tell(TEXT("again"));
-		PlayerOf(Client)->Server_Number(Frame);
-		Tick();
+		Actors.Add(Server->SpawnActor<ANetActor>());
 	}
-	NetSockets::SetLocalConditions(FNetLineConditions());
-	FNetEvents::Events.Reset();
-	Advance(5.0);
-	EXPECT_EQ(Find<ANetActor>(Client)->Number, 1499);
-	EXPECT_EQ(FNetEvents::Count(TEXT("client: told again")), 1500);
-	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1500);
+	Advance(1.0);
+	const int32 Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0, .Port = Port });
+	double Longest = 0.0, Waited = 0.0;
+	int32 NumAnswers = 0;
+	for (int32 Frame = 0; Frame < 1800; ++Frame)
+	{
+		for (ANetActor* const Actor : Actors)
+		{
+			Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
+		}
+		if (PlayerOf(Client)->Numbers.Num() == NumAnswers)
+		{
+			PlayerAtServer(Server)->Client_Number(++NumAnswers);
+			Waited = 0.0;
+		}
+		Tick();
+		Waited += DefaultStep;
+		Longest = FMath::Max(Longest, Waited);
+	}
+	EXPECT_LT(Longest, 10.0) << "seconds until the client has an answer";
+}
+
+TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
+{
+	FTestWorld& Server = Open();
+	TArray<ANetActor*> Actors; // Their changes are more than the connection may send.
+	for (int32 Index = 0; Index < 100; ++Index)
+	{
+		Actors.Add(Server->SpawnActor<ANetActor>());
+	}
+	FTestWorld& Client = Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	int32 Frame = 0;
+	const auto Play = [&](double Seconds, float Step = DefaultStep)
+	{
+		for (double Played = 0.0; Played < Seconds; Played += Step)
+		{
+			++Frame;
+			for (ANetActor* const Actor : Actors)
+			{
+				Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
+			}
+			Tick(Step);
+		}
+	};
+	const FNetLineConditions Usual = { .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1 };
+	const std::pair<const char*, TFunction<void()>> Cases[] = {
+		{ "The player has just joined.", [] {} },
+		{ "The line was dead for a short time.",
+			[&]
+			{
+				NetSockets::SetLocalConditions({ .Loss = 1.0 });
+				Play(1.5);
+			} },
+		{ "The line was dead for long.",
+			[&]
+			{
+				NetSockets::SetLocalConditions({ .Loss = 1.0 });
+				Play(12.0);
+			} },
+		{ "Nothing reached the client.",
+			[&]
+			{
+				NetSockets::SetLocalConditions({ .Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port, .bIsDeaf = true });
+				Play(12.0);
+			} },
+		{ "The client's machine stood still.",
+			[&]
+			{
+				Client->bShouldTick = false;
+				Play(3.0);
+				Client->bShouldTick = true;
+			} },
+		{ "The server's frames are long.", [&] { Play(3.0, 0.1f); } },
+		{ "The server has saved.", [&] { Play(5.0, 5.f); } },
+	};
+	constexpr int32 NumMoments = 5; // The server measures its lines every few seconds, so each trouble comes at several moments between two measurements.
+	for (int32 Moment = 0; Moment < NumMoments; ++Moment)
+	{
+		for (const auto& [Name, Happen] : Cases)
+		{
+			SCOPED_TRACE(Name);
+			NetSockets::SetLocalConditions(Usual);
+			Play(Moment * 0.6);
+			Happen();
+			NetSockets::SetLocalConditions(Usual);
+			Play(1.5); // The server tries a silent line only once in a second.
+			const int64 NumBytesBefore = Connection->OutTotalBytes;
+			Play(3.0);
+			ASSERT_GT(Connection->OutTotalBytes - NumBytesBefore, 0.9 * 3.0 * Connection->CurrentNetSpeed);
+		}
+	}
+}
+
+static uint16 GetPort(const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; }
+
+TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& First = Join(Server);
+	FTestWorld& Second = Join(Server);
+	const uint16 OldPort = GetPort(First);
+	NetSockets::MoveLocal(OldPort);
+	ASSERT_EQ(NetSockets::MoveLocal(GetPort(Second)), OldPort) << "The second gets the port that the first has had.";
+	for (const FTestWorld* const Client : { &First, &Second })
+	{
+		PlayerOf(*Client)->Server_Number(5);
+	}
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	Advance(4.0);
+	for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
+	{
+		EXPECT_EQ(CastChecked<ANetPlayerController>(It->Get())->Numbers.Num(), 1);
+	}
+	EXPECT_TRUE(Actor && Find<ANetActor>(First) && Find<ANetActor>(Second));
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 2);
+}
+
+TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	const FNetAddress Before = Connection->GetRemoteAddress();
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+	FNetAddress Address;
+	Address.Port = uint16(Server->URL.Port);
+	// He has seen the number of the session, and shows it with the cookie that he gets, but without the proof.
+	uint8 Data[64] = { 1, 'T', 'S', 'N', '1' };
+	Stranger->SendTo(Address, Data, sizeof(Data));
+	Advance(0.1);
+	FNetAddress From;
+	ASSERT_EQ(Stranger->ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
+	Data[0] = 3;
+	const uint32 SessionId = Connection->GetSessionId();
+	FMemory::Memcpy(Data + 41, &SessionId, sizeof(SessionId));
+	Stranger->SendTo(Address, Data, sizeof(Data));
+	Advance(0.1);
+	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
+	PlayerOf(Client)->Server_Number(5);
+	Advance(0.2);
+	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
+}
+
+TEST_F(FConnections, AProofOfAnAddressCountsOnlyOnce)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	const uint16 ServerPort = uint16(Server->URL.Port);
+	TArray<uint8> Proof;
+	NetSockets::SetLocalObserver(
+		[&](const FNetAddress& Receiver, const uint8* Data, int32 Num)
+		{
+			if (Receiver.Port == ServerPort && Data[0] == 3)
+			{
+				Proof = TArray<uint8>(Data, Num);
+			}
+		});
+	const uint16 FirstPort = uint16(NetSockets::MoveLocal(GetPort(Client)));
+	Advance(3.0);
+	NetSockets::SetLocalObserver(nullptr);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	ASSERT_EQ(Connection->GetRemoteAddress().Port, FirstPort);
+	ASSERT_FALSE(Proof.IsEmpty());
+
+	const uint16 SecondPort = uint16(NetSockets::MoveLocal(FirstPort));
+	Advance(3.0);
+	ASSERT_EQ(Connection->GetRemoteAddress().Port, SecondPort);
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(FirstPort, Error);
+	ASSERT_TRUE(Stranger);
+	FNetAddress Address;
+	Address.Port = ServerPort;
+	Stranger->SendTo(Address, Proof.GetData(), Proof.Num());
+	Advance(0.1);
+	EXPECT_EQ(Connection->GetRemoteAddress().Port, SecondPort);
+}
+
+TEST_F(FConnections, TheHandshakeOfAnEncryptedConnectionTellsNothingThatTakesOrEndsIt)
+{
+	FTestWorld::FOptions Options;
+	Options.GameInstanceClass = UNetGameInstance::StaticClass();
+	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), Options);
+	UNetGameInstance::ClientKey = TEXT("secret of Gate7");
+	FNetAddress Address;
+	Address.Port = uint16(Server->URL.Port);
+	constexpr int32 Size = 64, SecretBegin = 9, SecretSize = 32, ProofBegin = 41;
+	uint8 Recorded[Size] = {};
+	NetSockets::SetLocalObserver(
+		[&](const FNetAddress& Receiver, const uint8* Data, int32 Num)
+		{
+			if (Receiver == Address && Data[0] == 3 && Num == Size)
+			{
+				FMemory::Memcpy(Recorded, Data, Size);
+			}
+		});
+	FTestWorld& Client = OpenClient(Server, TEXT("?EncryptionToken=Gate7"), Options);
+	NetSockets::SetLocalObserver(nullptr);
+	ASSERT_TRUE(Client.GetPlayer() && Client->GetNetDriver()->ServerConnection->IsEncryptionEnabled());
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	const FNetAddress Before = Connection->GetRemoteAddress();
+
+	const auto Shake = [&](INetSocket& Socket, TFunctionRef<void(uint8*)> Change)
+	{
+		uint8 Data[INetSocket::MaxDatagram] = { 1, 'T', 'S', 'N', '1' };
+		Socket.SendTo(Address, Data, Size);
+		Tick();
+		for (FNetAddress From; Socket.ReceiveFrom(From, Data, sizeof(Data)) >= 0;)
+		{
+			if (Data[0] == 2)
+			{
+				Data[0] = 3;
+				Change(Data);
+				Socket.SendTo(Address, Data, Size);
+			}
+		}
+		Tick();
+	};
+	FString Error;
+	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
+	Shake(*Stranger,
+		[&](uint8* Data)
+		{
+			const uint32 SessionId = Connection->GetSessionId();
+			FMemory::Memcpy(Data + ProofBegin, &SessionId, sizeof(SessionId));
+			uint8 Digest[32];
+			HMAC(EVP_sha256(), Recorded + SecretBegin, SecretSize, Data + SecretBegin, SecretSize, Digest, nullptr);
+			FMemory::Memcpy(Data + ProofBegin + sizeof(SessionId), Digest, 16);
+		});
+	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
+
+	// Now he sends and reads packets with the player's address, and logs in with it.
+	const uint16 OtherPort = uint16(NetSockets::MoveLocal(Before.Port));
+	{
+		const TUniquePtr<INetSocket> Impostor = NetSockets::OpenLocal(Before.Port, Error);
+		ASSERT_TRUE(Impostor);
+		Shake(*Impostor, [](uint8*) {});
+	}
+	ASSERT_EQ(NetSockets::MoveLocal(OtherPort), Before.Port);
+	PlayerOf(Client)->Server_Number(5);
+	Advance(4.0);
+	ASSERT_TRUE(PlayerAtServer(Server));
+	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 }
 
 TEST_F(FConnections, LeavingIsHeardAtOnce)
@@ -253,8 +582,9 @@ TEST_F(FConnections, TokensGiveKeysAndWrongOnesAreTurnedAway)
 		if (Case.bJoins && Client.GetPlayer())
 		{
 			EXPECT_EQ(Client->GetNetDriver()->ServerConnection->IsEncryptionEnabled(), Case.bEncrypts);
+			NetSockets::MoveLocal(GetPort(Client)); // The key also proves who he is at another address.
 			PlayerOf(Client)->Server_Number(5);
-			Advance(0.2);
+			Advance(4.0);
 			EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 		}
 		CloseWorld(Client);

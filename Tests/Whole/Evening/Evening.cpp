@@ -34,6 +34,7 @@ FEvening::FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways)
 	, NumPlayers(InNumPlayers)
 	, bAuditsAlways(bInAuditsAlways)
 	, Random(InSeed)
+	, Lines(InSeed)
 {
 	SetSeed(Seed);
 	LoadHandle = FCoreUObjectDelegates::PostLoadMapWithWorld.AddLambda(
@@ -57,9 +58,8 @@ FEvening::~FEvening()
 
 void FEvening::SetLines(bool bBad)
 {
-	NetSockets::SetLocalConditions(bBad
-			? FNetLineConditions{ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.03, .Duplicates = 0.01, .Seed = Random.RandRange(1, 1000000) }
-			: FNetLineConditions{});
+	Lines.SetAll(bBad ? FNetLineConditions{ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.03, .Duplicates = 0.01, .Seed = Random.RandRange(1, 1000000) }
+					  : FNetLineConditions{});
 }
 
 void FEvening::Note(const std::string& Text) { LastDeeds.Add(FString::Printf(TEXT("%7.1f "), Played) + UTF8_TO_TCHAR(Text.c_str())); }
@@ -378,6 +378,14 @@ FString FEvening::PlayRound(double Seconds)
 		Played += Step;
 		for (FPilotedPlayer& Player : Players)
 		{
+			if (const std::string News = Lines.Tick(Player.World, Step); !News.empty())
+			{
+				Note(TCHAR_TO_UTF8(*Player.Name) + std::string(": ") + News);
+			}
+			if (Lines.IsStandingStill(Player.World))
+			{
+				continue;
+			}
 			FTurn& Turn = Turns[TCHAR_TO_UTF8(*Player.Name)];
 			Player.Pilot.Tick(Step);
 			if (Turn.Deed && Played - Turn.Since > LongestTurn)

@@ -3,6 +3,7 @@
 #include "Ledger.h"
 #include "Math/RandomStream.h"
 #include "PlayFixture.h"
+#include "RoughLines.h"
 
 #include <algorithm>
 #include <map>
@@ -200,6 +201,7 @@ private:
 	const int32 NumPlayers;
 	const bool bAuditsAlways;
 	FRandomStream Random;
+	FRoughLines Lines;
 	FLogLines Log;
 	FLedger Ledger;
 	FDelegateHandle LoadHandle, FrameHandle;

@@ -31,7 +31,7 @@ bool FEvening::Reconnect()
 	CloseWorld(Players.front().World);
 	Players.pop_front();
 	Turns.erase(TCHAR_TO_UTF8(*Name));
-	Advance(1.0);
+	Advance(3.0); // If the server has not heard that he leaves, it takes him back once he has been silent for so long.
 	Join(*Name);
 	return true;
 }
@@ -88,6 +88,7 @@ bool FEvening::AwaitNewWorld(const UWorld* OldWorld)
 
 bool FEvening::Travel()
 {
+	SetLines(true); // Whoever hears nothing while the server travels has to join again.
 	const UWorld* const OldWorld = Server->Get();
 	OldWorld->GetAuthGameMode<AKRGameMode>()->RebootSession();
 	return AwaitNewWorld(OldWorld);
@@ -95,6 +96,7 @@ bool FEvening::Travel()
 
 bool FEvening::ChangeSeason()
 {
+	SetLines(true);
 	// The scheduled restart is overdue after so many days.
 	const UWorld* const OldWorld = Server->Get();
 	const bool bIsWinter = FDateTime::Now().GetMonth() == 12;

@@ -15,6 +15,7 @@
 
 UActorChannel::UActorChannel(UNetConnection* InConnection, int32 InChIndex, bool bInOpenedLocally)
 	: UChannel(InConnection, InChIndex, bInOpenedLocally)
+	, FirstPacket(InConnection->InPacket)
 {}
 
 UActorChannel::~UActorChannel() = default;
@@ -497,8 +498,17 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 
 	UWorld* World = Connection->GetWorld();
 	AActor* Target = static_cast<AActor*>(Object);
-	const UActorChannel* Other = Connection->FindActorChannelRef(Target);
-	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class) && !(Other && Other->GetActor() == Target))
+	if (UActorChannel* const Other = Connection->FindActorChannelRef(Target); Other && Other->GetActor() == Target)
+	{
+		// The server has closed one of the two channels, but the messages about that still wait here for lost paths.
+		if (Other->FirstPacket > FirstPacket)
+		{
+			return false;
+		}
+		// The subobjects that the earlier channel has created must go before this one creates them again.
+		Connection->DeleteChannel(Other, EChannelCloseReason::Relevancy);
+	}
+	if (IsValid(Target) && Target->GetWorld() == World && (!Class || Target->GetClass() == Class))
 	{
 		Target->ExchangeNetRoles(true); // both sides have created the actor, and the server's values count
 	}

@@ -61,7 +61,7 @@ void UNetConnection::InitBase(
 	SessionId = InSessionId;
 	SessionSecret = TArray<uint8>(InSessionSecret.GetData(), InSessionSecret.Num());
 	State = InState;
-	LastReceiveTime = LastSendTime = Driver->GetElapsedTime();
+	LastReceiveTime = LastSendTime = LastAckTime = Driver->GetElapsedTime();
 	SetNetSpeed(MAX_int32);
 
 	UPackageMapClient* Map = NewObject<UPackageMapClient>(this);
@@ -155,8 +155,9 @@ bool UNetConnection::MayLog() const { return !Driver->IsServer() || OwningActor 
 
 void UNetConnection::Tick(float DeltaSeconds)
 {
-	const double MaxCreditBytes = FMath::Max(CurrentNetSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
-	QueuedBits = FMath::Max(QueuedBits - 8.0 * CurrentNetSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
+	AdaptToLine();
+	const double MaxCreditBytes = FMath::Max(LineSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
+	QueuedBits = FMath::Max(QueuedBits - 8.0 * LineSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	if (!bHasSentQueued && State != USOCK_Closed)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
@@ -173,6 +174,31 @@ void UNetConnection::Tick(float DeltaSeconds)
 	{
 		Close({ ENetCloseResult::ReliableBufferOverflow, FString() });
 	}
+}
+
+void UNetConnection::AdaptToLine()
+{
+	// A burst of losses is soon over, and so is the moment for which a client stands still. Only a line that goes on losing most of its packets is narrow.
+	const bool bIsNarrow = LineSpeed < CurrentNetSpeed;
+	const double Period = bIsNarrow ? 1.0 : 3.0;
+	const int64 FewBytes = bIsNarrow ? 2500 : 20'000;
+	constexpr double Reserve = 1.25, CautiousGrowth = 1.1, Growth = 2.0;
+	const double Seconds = Driver->GetElapsedTime() - MeasureStart;
+	if (Seconds < Period)
+	{
+		return;
+	}
+	if (LostBytes > ArrivedBytes && LostBytes > FewBytes)
+	{
+		LineSpeed = Reserve * double(ArrivedBytes) / Seconds;
+	}
+	else
+	{
+		LineSpeed *= LostBytes > ArrivedBytes / 10 ? CautiousGrowth : Growth;
+	}
+	LineSpeed = FMath::Clamp(LineSpeed, double(LeastNetSpeed), double(CurrentNetSpeed));
+	MeasureStart = Driver->GetElapsedTime();
+	LostBytes = ArrivedBytes = 0;
 }
 
 bool UNetConnection::RunHeldCall(bool bOnCredit)
@@ -194,8 +220,9 @@ void UNetConnection::RunHeldCalls(bool bOnCredit)
 
 void UNetConnection::SetNetSpeed(int32 BytesPerSecond)
 {
-	constexpr int32 Least = 1800;
-	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, Least, FMath::Max(FMath::Min(Driver->MaxClientRate, Driver->MaxInternetClientRate), Least));
+	const int32 MostNetSpeed = FMath::Min(Driver->MaxClientRate, Driver->MaxInternetClientRate);
+	CurrentNetSpeed = FMath::Clamp(BytesPerSecond, LeastNetSpeed, FMath::Max(MostNetSpeed, LeastNetSpeed));
+	LineSpeed = CurrentNetSpeed;
 }
 
 void UNetConnection::HandleClientPlayer(APlayerController* PC, UNetConnection* NetConnection)
@@ -229,6 +256,9 @@ void UNetConnection::EnableEncryption(const FEncryptionData& EncryptionData, TCo
 	TArray<uint8> Session = SessionSecret;
 	Session.Append(Salt.GetData(), Salt.Num());
 	Seal = MakeUnique<FNetSeal>(EncryptionData.Key, Session, Driver->IsServer());
+	// Others may have read the handshake, but only the two ends have the key.
+	SessionSecret.SetNumUninitialized(32);
+	MakeNetDigest(EncryptionData.Key, Session, SessionSecret.GetData());
 }
 
 bool UNetConnection::ClientHasInitializedLevel(const ULevel* TestLevel) const
@@ -272,7 +302,8 @@ void UNetConnection::UpdateLevelVisibility(FName PackageName, bool bIsVisible)
 
 UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 {
-	// A channel index is not used again for some seconds, until nothing of its last channel can arrive any more.
+	// A channel index is not used again for some seconds, until nothing of its last channel can arrive any more. What the client has of it may still wait for
+	// paths, which the control channel brings.
 	constexpr double Rest = 5.0;
 	if (Channels.Num() == 1 && OwningActor && Actor != OwningActor)
 	{
@@ -280,7 +311,7 @@ UActorChannel* UNetConnection::CreateActorChannel(AActor* Actor)
 		CreateActorChannel(OwningActor)->ReplicateActor();
 	}
 	int32 Index = Channels.Num();
-	if (!FreeChannels.IsEmpty() && Driver->GetElapsedTime() - FreeChannels.First().Value > Rest)
+	if (!FreeChannels.IsEmpty() && ControlChannel->NumOutRec == 0 && Driver->GetElapsedTime() - FreeChannels.First().Value > Rest)
 	{
 		Index = FreeChannels.First().Key;
 		FreeChannels.PopFirst();
@@ -441,9 +472,9 @@ void UNetConnection::SendGoodbye()
 
 void UNetConnection::SendDatagram(ENetDatagram Kind)
 {
-	if (NextOutPacket - FirstUnacked >= 2 * Window)
+	if (NextOutPacket - FirstUnacked >= MaxUnacked)
 	{
-		return; // the other end has not answered for a long time
+		return; // the other end has not answered for so long that the connection is about to time out
 	}
 	// A client encrypts its packets as soon as it has the key. The server follows when it receives the first encrypted packet.
 	const bool bSealed = Seal && (bPeerEncrypts || !Driver->IsServer());
@@ -462,7 +493,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 		FMemory::Memcpy(End, &Value, sizeof(Value));
 		End += sizeof(Value);
 	};
-	const int32 NumWords = FMath::Clamp(int32(InPacket - KnownAck) / 32 + 1, 1, int32(Window / 32));
+	const int32 NumWords = FMath::Clamp(int32(InPacket - KnownAck) / 32 + 1, 1, int32(MaxUnacked / 32));
 	Put(Kind);
 	Put(SessionId);
 	Put(PacketId);
@@ -499,11 +530,12 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	bOwesAck = false;
 
 	// The ring grows as packets are sent, so that a connection that ends soon needs little memory.
-	const int32 RingIndex = int32(PacketId % (2 * Window));
+	const int32 RingIndex = int32(PacketId % MaxUnacked);
 	Sent.SetNum(FMath::Max(Sent.Num(), RingIndex + 1));
 	FSentPacket& Record = Sent[RingIndex];
 	Record = MoveTemp(Current);
 	Record.Time = LastSendTime;
+	Record.Size = Size;
 	Record.CarriedAck = InPacket;
 	Current = FSentPacket();
 	SendBuffer.Reset();
@@ -580,11 +612,11 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 	Take(Ack);
 	Take(Flags);
 	const int32 NumWords = Flags & ~WantsAckBit;
-	if (NumWords < 1 || NumWords > int32(Window / 32) || End - At < NumWords * int32(sizeof(uint32)) + 1)
+	if (NumWords < 1 || NumWords > int32(MaxUnacked / 32) || End - At < NumWords * int32(sizeof(uint32)) + 1)
 	{
 		return;
 	}
-	uint32 History[Window / 32];
+	uint32 History[MaxUnacked / 32];
 	FMemory::Memcpy(History, At, size_t(NumWords) * sizeof(uint32));
 	At += NumWords * sizeof(uint32);
 
@@ -633,11 +665,11 @@ void UNetConnection::ReceivedDatagram(uint8* Data, int32 Num)
 
 bool UNetConnection::IsPacketExpected(uint32 PacketId, uint32 Ack)
 {
-	if (Ack < NextOutPacket && PacketId - InPacket - 1 < 2 * Window)
+	if (Ack < NextOutPacket && PacketId - InPacket - 1 < MaxUnacked)
 	{
 		return true;
 	}
-	if (InPacket - PacketId < Window && !WasPassedOn(PacketId))
+	if (InPacket - PacketId < MaxUnacked && !WasPassedOn(PacketId))
 	{
 		// This packet was given up too early, so the connection waits longer for missing packets from now on.
 		ReorderWait = FMath::Min(FMath::Max(ReorderWait, Driver->GetElapsedTime() - LastPassOver + 0.005), 0.1);
@@ -752,17 +784,24 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 
 void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords)
 {
+	// A narrow line always lets some packets through. If none arrives for longer than this, the line was dead, which tells nothing about how much it can carry.
+	constexpr double LongestPause = 0.5;
 	const double Now = Driver->GetElapsedTime();
+	LastAckTime = FirstUnacked <= Ack ? Now : LastAckTime;
 	while (FirstUnacked <= Ack)
 	{
 		const uint32 PacketId = FirstUnacked++;
 		const uint32 Back = Ack - PacketId;
 		const bool bArrived = Back < uint32(NumWords) * 32 && (History[Back / 32] >> (Back % 32) & 1);
-		FSentPacket Packet = MoveTemp(Sent[PacketId % (2 * Window)]);
+		FSentPacket Packet = MoveTemp(Sent[PacketId % MaxUnacked]);
 		NumUnackedWithBunches -= Packet.Bunches.Num() > 0;
 		if (bArrived)
 		{
 			KnownAck = FMath::Max(KnownAck, Packet.CarriedAck);
+			ArrivedBytes += Packet.Size;
+			LostBytes += Packet.Time - LastArrivedTime <= LongestPause ? LostInARow : 0;
+			LostInARow = 0;
+			LastArrivedTime = Packet.Time;
 			if (Back == 0)
 			{
 				const double Lag = Now - Packet.Time;
@@ -772,6 +811,7 @@ void UNetConnection::ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWo
 		else
 		{
 			++OutTotalPacketsLost;
+			LostInARow += Packet.Size;
 		}
 		for (const FSentBunch& Bunch : Packet.Bunches)
 		{

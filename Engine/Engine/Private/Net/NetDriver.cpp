@@ -23,6 +23,9 @@
 /**
  * Opens connections. A server stores nothing about a client until the client returns
  * a cookie, which is only sent to the address that the client claims to have.
+ *
+ * A router may give a connected client another port or address at any time. The client notices that the server has gone silent, asks for a cookie again, and
+ * returns it with a proof that it knows the secret of its session.
  */
 struct UNetDriver::FHandshake
 {
@@ -30,6 +33,7 @@ struct UNetDriver::FHandshake
 	static constexpr int32 MinSize = 64; // a request is never smaller than its answer, so nobody can use the server to flood others
 	static constexpr double CookieLife = 15.0;
 	static constexpr double RetryInterval = 0.5;
+	static constexpr double LongestSilence = 2.0; // in seconds; both ends of a connection send something in each second
 	static constexpr int32 MaxResponses = 6; // Then the client asks for a new cookie, because a server that has travelled or restarted has a new key.
 
 	struct FMessage
@@ -54,6 +58,26 @@ struct UNetDriver::FHandshake
 			uint32 Id;
 			FMemory::Memcpy(&Id, Digest, sizeof(Id));
 			return Id;
+		}
+	};
+	struct FProof
+	{
+		uint32 SessionId; // 0 if the client has no connection yet
+		uint8 Bytes[16];
+
+		FProof()
+			: SessionId(0)
+			, Bytes{}
+		{}
+		/** Proves with the secret of a connection that the message comes from its client. */
+		static FProof Make(const UNetConnection& Connection, const FMessage& Message)
+		{
+			uint8 Digest[32];
+			MakeNetDigest(Connection.SessionSecret, Message.GetSecret(), Digest);
+			FProof Proof;
+			Proof.SessionId = Connection.SessionId;
+			FMemory::Memcpy(Proof.Bytes, Digest, sizeof(Proof.Bytes));
+			return Proof;
 		}
 	};
 
@@ -90,11 +114,12 @@ struct UNetDriver::FHandshake
 		FMemory::Memcpy(Message.Cookie, Digest, sizeof(Message.Cookie));
 	}
 
-	static void Send(INetSocket& Socket, const FNetAddress& Address, ENetDatagram Kind, const FMessage& Message)
+	static void Send(INetSocket& Socket, const FNetAddress& Address, ENetDatagram Kind, const FMessage& Message, const FProof& Proof = FProof())
 	{
 		uint8 Data[MinSize] = { uint8(Kind) };
-		static_assert(1 + sizeof(FMessage) <= MinSize);
+		static_assert(1 + sizeof(FMessage) + sizeof(FProof) <= MinSize);
 		FMemory::Memcpy(Data + 1, &Message, sizeof(Message));
+		FMemory::Memcpy(Data + 1 + sizeof(Message), &Proof, sizeof(Proof));
 		Socket.SendTo(Address, Data, MinSize);
 	}
 	static bool Read(const uint8* Data, int32 Num, FMessage& OutMessage)
@@ -291,7 +316,7 @@ void UNetDriver::TickDispatch(float DeltaTime)
 	{
 		return; // a received message has ended the world
 	}
-	if (!IsServer() && !ServerConnection)
+	if (!IsServer())
 	{
 		TickHandshake();
 	}
@@ -353,7 +378,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	if (!IsServer())
 	{
 		FHandshake& Own = *Handshake;
-		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce || ServerConnection)
+		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce)
 		{
 			return;
 		}
@@ -363,7 +388,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 			Own.Step = ENetDatagram::Response;
 			Own.LastSend = -FHandshake::RetryInterval;
 		}
-		else if (Kind == ENetDatagram::Accepted && Own.Step == ENetDatagram::Response)
+		else if (Kind == ENetDatagram::Accepted && Own.Step == ENetDatagram::Response && !ServerConnection)
 		{
 			ServerConnection = NewObject<UNetConnection>(this);
 			ServerConnection->InitBase(this, Address, Own.Last.GetSessionId(), Own.Last.GetSecret(), USOCK_Pending);
@@ -387,9 +412,26 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	}
 	FHandshake::FMessage Expected = Message;
 	Handshake->MakeCookie(Address, Expected);
-	if (Kind != ENetDatagram::Response || FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) != 0
-		|| !(ElapsedTime - Message.Time < FHandshake::CookieLife))
+	if (FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) != 0 || !(ElapsedTime - Message.Time < FHandshake::CookieLife))
 	{
+		return;
+	}
+	if (Kind != ENetDatagram::Response)
+	{
+		return;
+	}
+	FHandshake::FProof Proof;
+	FMemory::Memcpy(&Proof, Data + 1 + sizeof(Message), sizeof(Proof));
+	if (Proof.SessionId != 0)
+	{
+		UNetConnection* const Client = FindClient(Proof.SessionId);
+		// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
+		if (Client && Message.Time > Client->AddressTime
+			&& FMemory::Memcmp(FHandshake::FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0)
+		{
+			Client->AddressTime = Message.Time;
+			MoveClient(*Client, Address);
+		}
 		return;
 	}
 
@@ -400,7 +442,8 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		{
 			return;
 		}
-		if (Known)
+		// A client that is still there proves its address again. Whoever sends packets with the address of another cannot end his connection.
+		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || ElapsedTime - (*Known)->LastReceiveTime > FHandshake::LongestSilence))
 		{
 			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("the player has come back") });
 		}
@@ -417,6 +460,32 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		}
 	}
 	FHandshake::Send(*Socket, Address, ENetDatagram::Accepted, Message);
+}
+
+UNetConnection* UNetDriver::FindClient(uint32 SessionId) const
+{
+	const TObjectPtr<UNetConnection>* const Found = ClientConnections.FindByPredicate(
+		[SessionId](const UNetConnection* Each) { return Each->GetSessionId() == SessionId && !Each->WantsCleanUp(); });
+	return Found ? Found->Get() : nullptr;
+}
+
+void UNetDriver::MoveClient(UNetConnection& Client, const FNetAddress& Address)
+{
+	if (!(Client.RemoteAddress == Address))
+	{
+		UE_CLOG(Client.MayLog(), LogNet, Log, TEXT("%s has the address %s now"), *Client.LowLevelDescribe(), *Address.ToString());
+		ForgetAddress(Client);
+		Client.RemoteAddress = Address;
+	}
+	ConnectionsByAddress.Add(Address, &Client); // another client may have had this address in between
+}
+
+void UNetDriver::ForgetAddress(const UNetConnection& Connection)
+{
+	if (UNetConnection* const* Own = ConnectionsByAddress.Find(Connection.GetRemoteAddress()); Own && *Own == &Connection)
+	{
+		ConnectionsByAddress.Remove(Connection.GetRemoteAddress());
+	}
 }
 
 int32 UNetDriver::FindFreeConnectionSlot() const
@@ -468,6 +537,14 @@ bool UNetDriver::MakeRoomForLogin()
 
 void UNetDriver::TickHandshake()
 {
+	if (ServerConnection && ElapsedTime - ServerConnection->LastAckTime < FHandshake::LongestSilence)
+	{
+		if (Handshake->Step != ENetDatagram::Hello)
+		{
+			Handshake->Begin(); // The next change of the address needs a new cookie.
+		}
+		return;
+	}
 	if (ElapsedTime - Handshake->LastSend >= FHandshake::RetryInterval)
 	{
 		if (Handshake->Step == ENetDatagram::Response && ++Handshake->NumResponses > FHandshake::MaxResponses)
@@ -475,9 +552,10 @@ void UNetDriver::TickHandshake()
 			Handshake->Begin();
 		}
 		Handshake->LastSend = ElapsedTime;
-		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last);
+		const FHandshake::FProof Proof = ServerConnection ? FHandshake::FProof::Make(*ServerConnection, Handshake->Last) : FHandshake::FProof();
+		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last, Proof);
 	}
-	if (ElapsedTime > InitialConnectTimeout && PendingNetGame)
+	if (ElapsedTime > InitialConnectTimeout && PendingNetGame && !ServerConnection)
 	{
 		PendingNetGame->ConnectionError = TEXT("The server does not answer");
 	}
@@ -500,10 +578,7 @@ void UNetDriver::RemoveClosedConnections()
 		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
-		if (UNetConnection* const* Own = ConnectionsByAddress.Find(Connection->GetRemoteAddress()); Own && *Own == Connection)
-		{
-			ConnectionsByAddress.Remove(Connection->GetRemoteAddress());
-		}
+		ForgetAddress(*Connection);
 	}
 	if (!ServerConnection || !ServerConnection->WantsCleanUp())
 	{

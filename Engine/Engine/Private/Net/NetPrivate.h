@@ -6,7 +6,7 @@
 /** The limits of the protocol. Both ends must use the same ones. Some of them protect the memory of this process from the other end. */
 namespace NetLimits
 {
-	constexpr int32 MaxHeaderBytes = 80;
+	constexpr int32 MaxHeaderBytes = 144;
 	constexpr int32 MaxPayloadBytes = INetSocket::MaxDatagram - MaxHeaderBytes - 16; // leaves 16 bytes for the authentication tag
 	constexpr int64 MaxPartBits = (MaxPayloadBytes - 32) * 8; // the size of a part of a bunch, without its header
 	constexpr int64 MaxBunchBytes = 4 * 1024 * 1024;

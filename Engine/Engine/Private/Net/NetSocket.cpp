@@ -84,8 +84,27 @@ namespace
 	{
 		TMap<uint16, FLocalSocket*> Sockets;
 		FNetLineConditions Conditions;
+		TMap<uint16, FNetLineConditions> ConditionsOfPorts;
 		FRandomStream Random{ 1 };
 		TFunction<void(const FNetAddress&, const uint8*, int32)> Observer;
+
+		/** Returns the conditions for a datagram. A port with conditions of its own is a client's, so only one of the two has any. */
+		const FNetLineConditions& GetConditions(uint16 From, uint16 To) const
+		{
+			const FNetLineConditions* const OfReceiver = ConditionsOfPorts.Find(To);
+			const FNetLineConditions* const OfSender = ConditionsOfPorts.Find(From);
+			return OfReceiver ? *OfReceiver : OfSender ? *OfSender : Conditions;
+		}
+
+		uint16 FindFreePort() const
+		{
+			uint16 Port = 49152;
+			while (Sockets.Contains(Port))
+			{
+				++Port;
+			}
+			return Port;
+		}
 
 		void Spoil(TArray<uint8>& Data)
 		{
@@ -111,10 +130,15 @@ namespace
 	{
 	public:
 		explicit FLocalSocket(uint16 InPort) { Address.Port = InPort; }
-		~FLocalSocket() override { FLocalNetwork::Get().Sockets.Remove(Address.Port); }
+		~FLocalSocket() override
+		{
+			FLocalNetwork::Get().Sockets.Remove(Address.Port);
+			FLocalNetwork::Get().ConditionsOfPorts.Remove(Address.Port);
+		}
 
 		FNetAddress GetLocalAddress() const override { return Address; }
 		void SetTime(double Seconds) override { Now = Seconds; }
+		void SetPort(uint16 Port) { Address.Port = Port; }
 
 		void SendTo(const FNetAddress& To, const uint8* Data, int32 Num) override
 		{
@@ -124,18 +148,29 @@ namespace
 				Network.Observer(To, Data, Num);
 			}
 			FLocalSocket* const Receiver = Network.Sockets.FindRef(To.Port);
-			const int32 Port = Network.Conditions.Port;
-			const FNetLineConditions Conditions = Port == 0 || Port == To.Port || Port == Address.Port ? Network.Conditions : FNetLineConditions();
-			if (!Receiver || Network.Random.GetFraction() < Conditions.Loss || Receiver->Waiting.Num() >= MaxWaiting)
+			const FNetLineConditions& Conditions = Network.GetConditions(Address.Port, To.Port);
+			const bool bIsDead = Conditions.Port == To.Port ? Conditions.bIsDeaf : Conditions.Port == Address.Port && Conditions.bIsMute;
+			if (!Receiver || Network.Random.GetFraction() < Conditions.Loss || bIsDead || Receiver->Waiting.Num() >= MaxWaiting)
 			{
 				return;
+			}
+			double QueueDelay = 0.0;
+			if (Conditions.BytesPerSecond > 0.0)
+			{
+				double& QueueEnd = Receiver->QueueEnds.FindOrAdd(Address.Port, 0.0);
+				QueueDelay = FMath::Max(QueueEnd - Receiver->Now, 0.0) + Num / Conditions.BytesPerSecond;
+				if (QueueDelay > MaxQueueDelay)
+				{
+					return;
+				}
+				QueueEnd = Receiver->Now + QueueDelay;
 			}
 			const int32 Copies = Network.Random.GetFraction() < Conditions.Duplicates ? 2 : 1;
 			for (int32 Copy = 0; Copy < Copies; ++Copy)
 			{
 				FDatagram Datagram;
 				Datagram.From = Address;
-				Datagram.Arrival = Receiver->Now + Conditions.Delay + Network.Random.GetFraction() * Conditions.Jitter;
+				Datagram.Arrival = Receiver->Now + QueueDelay + Conditions.Delay + Network.Random.GetFraction() * Conditions.Jitter;
 				Datagram.Data.Append(Data, Num);
 				if (Network.Random.GetFraction() < Conditions.Damage)
 				{
@@ -168,6 +203,7 @@ namespace
 
 	private:
 		static constexpr int32 MaxWaiting = 16384; // the buffer of a real socket is limited too
+		static constexpr double MaxQueueDelay = 1.0;
 
 		struct FDatagram
 		{
@@ -180,6 +216,7 @@ namespace
 		double Now = 0.0;
 		TArray<FDatagram> Waiting;
 		int32 NumTaken = 0;
+		TMap<uint16, double> QueueEnds; // By the sender's port, when a narrow line has carried all that was sent so far.
 	};
 }
 
@@ -254,12 +291,7 @@ TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 TUniquePtr<INetSocket> NetSockets::OpenLocal(int32 Port, FString& OutError)
 {
 	TMap<uint16, FLocalSocket*>& Sockets = FLocalNetwork::Get().Sockets;
-	uint16 FreePort = 49152;
-	while (Port == 0 && Sockets.Contains(FreePort))
-	{
-		++FreePort;
-	}
-	const uint16 Taken = Port == 0 ? FreePort : uint16(Port);
+	const uint16 Taken = Port == 0 ? FLocalNetwork::Get().FindFreePort() : uint16(Port);
 	if (Sockets.Contains(Taken))
 	{
 		OutError = FString::Printf(TEXT("port %d is taken"), Port);
@@ -273,8 +305,33 @@ TUniquePtr<INetSocket> NetSockets::OpenLocal(int32 Port, FString& OutError)
 void NetSockets::SetLocalConditions(const FNetLineConditions& Conditions)
 {
 	FLocalNetwork& Network = FLocalNetwork::Get();
-	Network.Conditions = Conditions;
+	if (Conditions.Port != 0)
+	{
+		Network.ConditionsOfPorts.Add(uint16(Conditions.Port), Conditions);
+	}
+	else
+	{
+		Network.ConditionsOfPorts.Reset();
+		Network.Conditions = Conditions;
+	}
 	Network.Random.Initialize(Conditions.Seed);
+}
+
+int32 NetSockets::MoveLocal(int32 Port)
+{
+	FLocalNetwork& Network = FLocalNetwork::Get();
+	const uint16 NewPort = Network.FindFreePort();
+	FLocalSocket* Socket = nullptr;
+	verify(Network.Sockets.RemoveAndCopyValue(uint16(Port), Socket));
+	Socket->SetPort(NewPort);
+	Network.Sockets.Add(NewPort, Socket);
+	FNetLineConditions Conditions;
+	if (Network.ConditionsOfPorts.RemoveAndCopyValue(uint16(Port), Conditions))
+	{
+		Conditions.Port = NewPort;
+		Network.ConditionsOfPorts.Add(NewPort, Conditions);
+	}
+	return NewPort;
 }
 
 void NetSockets::SetLocalObserver(TFunction<void(const FNetAddress& Receiver, const uint8* Data, int32 Num)> Observer)

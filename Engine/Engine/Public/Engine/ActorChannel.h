@@ -129,6 +129,7 @@ private:
 	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
 	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
 	int32 LastForOrder = 0; // The last update that is reliable only because it follows other reliable bunches.
+	uint32 FirstPacket; // On a client, the number of the packet that has brought this channel. An actor's last channel has the highest.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
 	bool bBunchIsReliable = false;

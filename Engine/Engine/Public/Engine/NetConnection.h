@@ -194,6 +194,7 @@ private:
 	struct FSentPacket
 	{
 		double Time = 0.0;
+		int32 Size = 0; // in bytes
 		uint32 CarriedAck = 0;
 		TArray<FSentBunch, TInlineAllocator<4>> Bunches;
 	};
@@ -205,8 +206,11 @@ private:
 		TArray<uint8> Payload;
 	};
 
-	static constexpr uint32 Window = 512; // The maximum number of unacknowledged packets.
+	static constexpr uint32 Window = 512; // The maximum number of unacknowledged packets with data.
+	/** The maximum number of unacknowledged packets. Those beyond the window only carry acknowledgements. The receiver remembers the fate of as many. */
+	static constexpr uint32 MaxUnacked = 2 * Window;
 	static constexpr uint8 WantsAckBit = 0x80;
+	static constexpr int32 LeastNetSpeed = 1800;
 
 	// Sending
 	void SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence);
@@ -216,6 +220,8 @@ private:
 	void SendGoodbye();
 	void SendDatagram(ENetDatagram Kind);
 	bool HasRoom() const { return NextOutPacket - FirstUnacked < Window; }
+	/** Gives a line that loses most of its packets little more than it carries, so that reliable messages get through soon. */
+	void AdaptToLine();
 	uint32 RequireExports();
 
 	// Receiving
@@ -223,10 +229,10 @@ private:
 	void Hold(int64 NumBytes);
 	void Release(int64 NumBytes) { HeldBytes -= NumBytes; }
 	void ReceivedAcks(uint32 Ack, const uint32* History, int32 NumWords);
-	bool WasPassedOn(uint32 PacketId) const { return (InHistory[PacketId % Window / 32] >> (PacketId % 32) & 1) != 0; }
+	bool WasPassedOn(uint32 PacketId) const { return (InHistory[PacketId % MaxUnacked / 32] >> (PacketId % 32) & 1) != 0; }
 	void MarkPassedOn(uint32 PacketId, bool bPassedOn)
 	{
-		uint32& Word = InHistory[PacketId % Window / 32];
+		uint32& Word = InHistory[PacketId % MaxUnacked / 32];
 		Word = (Word & ~(1u << (PacketId % 32))) | uint32(bPassedOn) << (PacketId % 32);
 	}
 	/** Returns false for a packet that was already handled or given up, or whose numbers the other end cannot have sent. */
@@ -245,7 +251,8 @@ private:
 	EClientLoginState ClientLoginState = EClientLoginState::Invalid;
 	UE::Net::FNetResult CloseResult;
 	uint32 SessionId = 0;
-	TArray<uint8> SessionSecret;
+	TArray<uint8> SessionSecret; // What only the two ends know. Without encryption, whoever has read the handshake knows it too.
+	double AddressTime = 0.0; // On a server, when it made the cookie with which the client last proved its address.
 	TUniquePtr<FNetSeal> Seal;
 	bool bPeerEncrypts = false;
 
@@ -260,7 +267,7 @@ private:
 
 	// Sending
 	FSentPacket Current;
-	TArray<FSentPacket> Sent; // by packet number, modulo the window
+	TArray<FSentPacket> Sent; // by packet number, modulo MaxUnacked
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
@@ -269,6 +276,12 @@ private:
 	bool bIsCongested = false; // Whether the last flush has left something in the queues.
 	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
+	double LineSpeed = 0.0; // The bytes per second that the line is given. It is lower than the net speed while the line loses most of them.
+	double MeasureStart = 0.0; // When the present measurement of the line has begun.
+	int64 LostBytes = 0, ArrivedBytes = 0; // What has become of the packets since then.
+	int64 LostInARow = 0; // The bytes in the packets that were lost after the last one that arrived.
+	double LastArrivedTime = 0.0; // When the last packet that arrived was sent.
+	double LastAckTime = 0.0; // When the other end last acknowledged a packet that it had not acknowledged before.
 	double LastSendTime = 0.0;
 	uint32 KnownAck = 0; // The highest of our acknowledgements that the peer is known to have received.
 	int32 NumUnackedWithBunches = 0;
@@ -276,7 +289,7 @@ private:
 
 	// Receiving
 	uint32 InPacket = 0; // The last packet that was dispatched or skipped.
-	uint32 InHistory[Window / 32] = {}; // A ring of bits that says which earlier packets were dispatched.
+	uint32 InHistory[MaxUnacked / 32] = {}; // A ring of bits that says which earlier packets were dispatched.
 	TArray<FEarlyPacket> EarlyPackets; // in order
 	double ReorderWait = 0.0; // The seconds that later packets wait for a missing one.
 	double LastPassOver = 0.0;

@@ -190,6 +190,11 @@ private:
 
 	void ReceivedOutside(const FNetAddress& Address, const uint8* Data, int32 Num);
 	void TickHandshake();
+	/** Finds the connection to a client by the number of its session. Null if there is none. */
+	UNetConnection* FindClient(uint32 SessionId) const;
+	/** Sends the packets for a client to another address from now on. */
+	void MoveClient(UNetConnection& Client, const FNetAddress& Address);
+	void ForgetAddress(const UNetConnection& Connection);
 	/** Returns whether another login may start. If all login slots are taken, the host with the most loses one, so that no host can lock others out. */
 	bool MakeRoomForLogin();
 	int32 FindFreeConnectionSlot() const;

@@ -49,7 +49,10 @@ struct FNetLineConditions
 	double Loss = 0.0; // share of datagrams that never arrive
 	double Duplicates = 0.0; // share that arrives twice
 	double Damage = 0.0; // The share that arrives truncated or with changed bits.
+	double BytesPerSecond = 0.0; // How much passes in each direction; 0 for any amount. What would have to wait for more than a second is lost.
 	int32 Port = 0; // The port whose incoming and outgoing datagrams are affected; 0 for all.
+	bool bIsDeaf = false; // Nothing reaches the port.
+	bool bIsMute = false; // Nothing that the port sends arrives.
 	int32 Seed = 1;
 };
 
@@ -59,6 +62,9 @@ namespace NetSockets
 	ENGINE_API TUniquePtr<INetSocket> OpenUdp(int32 Port, FString& OutError);
 	/** Opens an in-process socket, which can only reach other sockets opened with this function. */
 	ENGINE_API TUniquePtr<INetSocket> OpenLocal(int32 Port, FString& OutError);
-	/** Sets the conditions for all datagrams that in-process sockets send from now on. */
+	/**
+	 * Sets the conditions for the datagrams that in-process sockets send from now on. Those without a port count for all lines, also for the ones that had
+	 * conditions of their own.
+	 */
 	ENGINE_API void SetLocalConditions(const FNetLineConditions& Conditions);
 }

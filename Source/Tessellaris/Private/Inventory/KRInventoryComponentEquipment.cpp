@@ -356,7 +356,8 @@ void UKRInventoryComponentEquipment::SetOverrideEquipment( AKREquipment* equipme
 	}
 	// A swimmer who puts the build gun away gets his own tool back only when he leaves the water.
 	const bool MustBeAway = mEquipmentInventorySlot == EEquipmentSlot::ES_ARMS && MustKeepHandsEmpty( *Character );
-	if( AKREquipment* const ToShow = equipment || MustBeAway ? equipment : mEquipmentInSlot.Get() )
+	AKREquipment* const ToShow = equipment || MustBeAway ? equipment : mEquipmentInSlot.Get();
+	if( IsValid( ToShow ) ) // After a lost packet, a client may hear first that the tool is gone, and then that its slot is empty.
 	{
 		Character->EquipEquipment( ToShow );
 	}
