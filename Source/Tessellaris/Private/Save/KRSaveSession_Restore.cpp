@@ -19,6 +19,22 @@
 #include "Save/LevelNames.h"
 #include "Serialization/MemoryWriter.h"
 
+/** Returns the classes and assets that the load under way has asked for in vain, sorted. */
+static TArray<FString> GetMissingContent()
+{
+	TSet<FString> Paths = FSaveErrors::Errors.UnknownClasses;
+	for( const FObjectReferenceDisc& Reference : FSaveErrors::Errors.UnknownObjects )
+	{
+		if( Reference.LevelName.IsEmpty() )
+		{
+			Paths.Add( Reference.PathName );
+		}
+	}
+	TArray<FString> Sorted = Paths.Array();
+	Sorted.Sort();
+	return Sorted;
+}
+
 void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
 {
 	if( saved.TOCBlob64.IsEmpty() )
@@ -42,7 +58,12 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 	const double DataTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
 	SerializeObjectArrayInPlace( Data, out_objects );
-	if( LacksLevel || !FSaveErrors::Errors.DamagedObjects.IsEmpty() )
+	const TArray<FString> MissingContent = GetMissingContent();
+	UE_CLOG( !MissingContent.IsEmpty(), LogSave, Error,
+		TEXT( "The content no longer has these, so what the save holds of them is lost in this session: %s. The save itself is kept. If something was "
+			  "renamed, add its old and new name to [CoreRedirects], and load the save again" ),
+		*FString::Join( MissingContent, TEXT( ", " ) ) );
+	if( LacksLevel || !MissingContent.IsEmpty() || !FSaveErrors::Errors.DamagedObjects.IsEmpty() )
 	{
 		FKRLoadScope::NoteLostObjects();
 	}
