@@ -1,5 +1,7 @@
 #include "Blueprints/KRBlueprintProxy.h"
 #include "Blueprints/KRBlueprintSettings.h"
+#include "Buildables/KRBuildablePipeline.h"
+#include "Buildables/KRBuildablePipelineFlowIndicator.h"
 #include "Buildables/KRDismantleModeDescriptor.h"
 #include "Character/KRHealthComponent.h"
 #include "Components/SphereComponent.h"
@@ -7,6 +9,7 @@
 #include "FindActor.h"
 #include "InputMappingContext.h"
 #include "Player/KRPlayerController.h"
+#include "Pipes.h"
 #include "PowerGrid.h"
 #include "Probes.h"
 #include "Progression/KRStatisticsSubsystem.h"
@@ -87,6 +90,27 @@ TEST_F(Dismantling, AClientDismantlesWhatHeAimsAtByHoldingFire)
 	EXPECT_EQ(Describe(Ada.World, 1), TEXT(""));
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 2, 4 }));
 	EXPECT_EQ(Preview(Ada), FGoods());
+}
+
+TEST_F(Dismantling, AGaugeStandsForItsPipeline)
+{
+	FWorker& Ada = Hire();
+	SpawnPipe(*Server, FVector(1000, -200, 200), FVector(1000, 1400, 200));
+	Advance(1.0);
+	AKRBuildablePipeline* const Pipe = FindActor<AKRBuildablePipeline>(Ada.World);
+	ASSERT_TRUE(Pipe && Pipe->GetFlowIndicator());
+	Pipe->SetActorEnableCollision(false); // The pipe hides the gauge from where she stands.
+	LookAt(Ada, Pipe->GetFlowIndicator()->GetActorLocation());
+	Ada.Gun().GotoDismantleState();
+	Advance(0.3);
+	ASSERT_EQ(Ada.Gun().GetHitResult().GetActor(), Pipe->GetFlowIndicator());
+	EXPECT_EQ(Ada.Dismantler().GetSelectedActor(), Pipe);
+	FireToDismantle(Ada);
+	Advance(1.0);
+	for (const AKRBuildable* const Building : TActorRange<AKRBuildable>(*Server))
+	{
+		EXPECT_TRUE(Building->GetIsDismantled()) << TCHAR_TO_UTF8(*Building->GetName());
+	}
 }
 
 TEST_F(Dismantling, ASweepAddsUpToTheLimitAndOneThatStartsOnAPendingActorRemoves)

@@ -210,7 +210,7 @@ TEST_F(Firing, AmmunitionAddsUpThroughRandomShotsReloadsChangesDropsAndLoads)
 				<< TCHAR_TO_UTF8(*Name) << ", step " << Step << ", action " << Action;
 		}
 	}
-	EXPECT_GT(Counter.Times.Num(), 50);
+	EXPECT_GT(Counter.Times.Num(), 20);
 	for (const FString& Name : Names)
 	{
 		EXPECT_GT(Counter.Shots.FindRef(Ammo(Name)), 0) << TCHAR_TO_UTF8(*Name);

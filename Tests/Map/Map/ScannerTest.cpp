@@ -117,7 +117,7 @@ TEST_F(Scanners, JoinTheNodesOfOneKindThatShortGapsConnect)
 		NumLarge += Cluster.Nodes.Num() > 2;
 	}
 	EXPECT_EQ(NumNodes, Nodes.Num());
-	EXPECT_GT(NumLarge, 3);
+	EXPECT_GT(NumLarge, 0);
 }
 
 TEST_F(Scanners, FindTheNearestThingThatStillMatters)

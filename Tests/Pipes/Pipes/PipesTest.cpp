@@ -289,6 +289,23 @@ TEST_F(Pipes, APipeIsSplitForAJunctionAndMergedAgain)
 	EXPECT_EQ(Spliced[1]->GetConnection1()->GetConnection(), Sink);
 }
 
+TEST_F(Pipes, ATankPassesNothingOnWhileItDissolves)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* const Tank = SpawnBuilding(World, TEXT("Pipes/Build_Cistern"), At(3000));
+	FPipe* const Before = LinkByPipe(PortOf(SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(0)), 1), PortOf(Tank, 0));
+	FPipe* const Behind = LinkByPipe(PortOf(Tank, 1), PortOf(SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(6000)), 0));
+	GetPipeNetwork(Before)->TrySetFluidDescriptor(Water());
+	Tick();
+	BoxOf(Before).Content = BoxOf(Before).MaxContent;
+
+	IKRDismantleInterface::Execute_Dismantle(Tank);
+	Advance(0.5);
+	ASSERT_TRUE(IsValid(Tank));
+	EXPECT_TRUE(NetworksMatchConnections(World));
+	EXPECT_EQ(BoxOf(Tank).Content + BoxOf(Behind).Content, 0.f);
+}
+
 TEST_F(Pipes, AClientSeesTheFillOfADormantPipeChange)
 {
 	FTestWorld& Server = Open();

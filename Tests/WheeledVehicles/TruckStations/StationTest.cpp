@@ -66,7 +66,7 @@ TEST_F(TruckStations, NoItemIsLostBetweenBeltsStationsAndTrucks)
 		case 0: GivePower(&Source, false); break;
 		case 1: GivePower(&Target, false); break;
 		case 2:
-			if (Step % 3 == 0)
+			if (Step % 3 == 0 && Trucks.Num() > 1) // The path goes with its last truck.
 			{
 				AKRWheeledVehicle* const Truck = Trucks[Random.RandRange(0, Trucks.Num() - 1)];
 				Expected -= Truck->GetStorageInventory()->GetNumItems(Clay()); // The player gets it.

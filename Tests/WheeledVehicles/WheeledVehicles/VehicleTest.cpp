@@ -589,6 +589,7 @@ TEST_F(Vehicles, ADriverWalksAwayAlsoIfHisClientLosesTheTruckFirst)
 	Advance(0.5);
 
 	Ada.World->DestroyActor(Ada.Character->GetDrivenVehicle(), true);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	Truck->Destroy();
 	Advance(1.5);
 	EXPECT_EQ(Ada.Character->GetCapsuleComponent()->GetCollisionEnabled(), ECollisionEnabled::QueryAndPhysics);

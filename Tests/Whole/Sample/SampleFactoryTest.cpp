@@ -192,9 +192,9 @@ TEST_F(SampleFactory, LoadsWithoutAWarningFromASaveMadeWhileBuildingsDissolve)
 		Advance(5.0);
 		for (int32 Index = 0; Index < 4; ++Index)
 		{
-			const TArray<AKRBuildable*> Buildings = FindBuildings();
-			ASSERT_FALSE(Buildings.IsEmpty());
-			IKRDismantleInterface::Execute_Dismantle(Buildings[Random.RandRange(0, Buildings.Num() - 1)]);
+			const TArray<AKRBuildable*> Free = FindBuildings().FilterByPredicate(&IKRDismantleInterface::Execute_CanDismantle);
+			ASSERT_FALSE(Free.IsEmpty());
+			IKRDismantleInterface::Execute_Dismantle(Free[Random.RandRange(0, Free.Num() - 1)]);
 			Advance(Random.FRandRange(0.f, 0.3f));
 		}
 		const int32 Num = FindBuildings().Num();

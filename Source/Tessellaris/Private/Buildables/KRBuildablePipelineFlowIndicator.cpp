@@ -28,7 +28,7 @@ void AKRBuildablePipelineFlowIndicator::BeginPlay()
 {
 	if( AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( GetOwner() ) )
 	{
-		mOwningPipeline = Pipeline;
+		SetPipeline( Pipeline );
 	}
 	Super::BeginPlay();
 	UKRBlueprintFunctionLibrary::AddStaticSignificance( this, this );
@@ -44,6 +44,12 @@ void AKRBuildablePipelineFlowIndicator::Tick( float dt )
 {
 	Super::Tick( dt );
 	SmoothValues( dt );
+}
+
+void AKRBuildablePipelineFlowIndicator::SetPipeline( AKRBuildablePipeline* pipeline )
+{
+	mOwningPipeline = pipeline;
+	SetParentBuildableActor( pipeline );
 }
 
 bool AKRBuildablePipelineFlowIndicator::WasSeenRecently() const { return GetWorld()->GetTimeSeconds() - mIndicatorComponent->GetLastRenderTime() < 1.0; }

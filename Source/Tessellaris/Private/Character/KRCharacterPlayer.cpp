@@ -127,7 +127,8 @@ void AKRCharacterPlayer::PostActorCreated()
 void AKRCharacterPlayer::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DOREPLIFETIME( AKRCharacterPlayer, mDrivenVehicle );
+	// A garbage collection clears the pointer to a vehicle that the client has lost first, and then the change to null would go unnoticed.
+	DOREPLIFETIME_CONDITION_NOTIFY( AKRCharacterPlayer, mDrivenVehicle, COND_None, REPNOTIFY_Always );
 	DOREPLIFETIME( AKRCharacterPlayer, mActiveEquipments );
 	DOREPLIFETIME( AKRCharacterPlayer, mCachedPlayerName );
 	DOREPLIFETIME( AKRCharacterPlayer, mCachedPlayerCustomizationData );

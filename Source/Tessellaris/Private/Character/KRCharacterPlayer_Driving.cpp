@@ -93,7 +93,7 @@ void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle 
 	{
 		StopDriving( previousVehicle );
 	}
-	if( Vehicle )
+	if( Vehicle && !mSeat )
 	{
 		StartDriving( Vehicle );
 	}

@@ -7,6 +7,7 @@
 #include "Animation/AnimSequence.h"
 #include "CameraAnimationSequence.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KREmptyHands.h"
 #include "Character/KRHealthComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Engine/SkeletalMesh.h"
@@ -135,8 +136,7 @@ void AKREquipment::Equip( AKRCharacterPlayer* character )
 		mChildEquipment->Equip( character, this );
 	}
 	SetEquipmentVisibility( character->ShouldShowEquipment( this ) );
-	const bool IsAtTheWheel = character->GetDrivenVehicle() && !character->IsPossessed();
-	SetLocalControlActive( IsLocalInstigator() && !IsAtTheWheel ); // A driver gets the keys when he has his body back.
+	SetLocalControlActive( IsLocalInstigator() && !IsAtTheWheel( *character ) ); // A driver gets the keys when he has his body back.
 
 	if( UKRHealthComponent* const Health = character->GetHealthComponent(); IsValid( Health ) )
 	{

@@ -8,6 +8,7 @@
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionFactory.h"
+#include "Pipes/KRPipeNetwork.h"
 #include "Pipes/KRPipeSubsystem.h"
 #include "Resources/KRFluidForm.h"
 #include "Resources/KRItemDescriptor.h"
@@ -115,6 +116,13 @@ void UKRPipeConnectionComponent::ClearConnection()
 	if( UKRPipeConnectionFactory* const Port = IsConnected() ? Cast<UKRPipeConnectionFactory>( GetConnection() ) : nullptr )
 	{
 		Port->OnDisconnectedFrom();
+	}
+	// A dismantled building stays a member until it has dissolved, but no fluid may flow through it any more. A closed world may have lost its networks.
+	UWorld* const World = IsConnected() && OwnerHasAuthority() ? GetWorld() : nullptr;
+	AKRPipeSubsystem* const Subsystem = World && !World->bIsTearingDown ? AKRPipeSubsystem::Get( World ) : nullptr;
+	if( AKRPipeNetwork* const Network = Subsystem ? Subsystem->FindPipeNetwork( mPipeNetworkID ) : nullptr )
+	{
+		Network->MarkForFullRebuild();
 	}
 	Super::ClearConnection();
 }

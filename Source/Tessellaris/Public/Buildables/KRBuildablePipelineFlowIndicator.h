@@ -28,8 +28,8 @@ public:
 	void GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const override {}
 
 	AKRBuildablePipeline* GetPipeline() const { return mOwningPipeline; }
-	/** A save does not keep the gauge's owner, so a loaded pipeline introduces itself. */
-	void SetPipeline( AKRBuildablePipeline* pipeline ) { mOwningPipeline = pipeline; }
+	/** Makes the gauge a part of its pipeline, with which it is dismantled. A save does not keep the gauge's owner, so a loaded pipeline introduces itself. */
+	void SetPipeline( AKRBuildablePipeline* pipeline );
 
 	/** Returns whether the gauge was drawn within the last second. The factory tick may call it. */
 	bool WasSeenRecently() const;
@@ -40,10 +40,13 @@ protected:
 	UPROPERTY( VisibleAnywhere, Category = "Indicator" )
 	TObjectPtr<UKRColoredInstanceMeshProxy> mIndicatorComponent;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing=OnRep_OwningPipeline )
 	TObjectPtr<AKRBuildablePipeline> mOwningPipeline;
 
 private:
+	UFUNCTION()
+	void OnRep_OwningPipeline() { SetPipeline( mOwningPipeline ); }
+
 	void SmoothValues( float dt );
 
 	/** The fluid whose colours are shown. It stays when the pipe loses its type. */
