@@ -13,8 +13,7 @@ void FGuestsFixture::PlayForSomeSeconds(const TFunction<void()>& WhenAllAreIn)
 	const FLogLines Quiet;
 	const FString Save = UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/Factory.sav");
 	EXPECT_EQ(IFileManager::Get().Copy(*Save, *(FPaths::ProjectDir() + TEXT("Tests/Whole/Sample/Factory.sav"))), COPY_OK);
-	Server = &Open(
-		TEXT("?loadgame=Factory?advancedGameSettings=KR.GameRules.StartingTier=DgAAAAQAAAAFAAAA,KR.PlayerRules.NoBuildCost=AgAAAAQAAAABAAAA,"));
+	Server = &Open(TEXT("?loadgame=Factory?advancedGameSettings=KR.GameRules.StartingTier=DgAAAAQAAAAFAAAA,KR.PlayerRules.NoBuildCost=AgAAAAQAAAABAAAA,"));
 	if (!Server->Get())
 	{
 		return; // The log says why the map cannot be opened.

@@ -34,6 +34,8 @@ TEST_F(Designers, MayLeaveOutWhatTheGameBuildsOn)
 	Project.AddToClass("Character/Char_Player", "mFoliagePickupProxyClass=None");
 	Project.AddToClass("Factory/FactorySettings", "mBuildGuideMesh=None\nmClearanceMesh=None");
 	Project.AddToClass("Railroad/RailroadSubsystem", "mTrainClass=None");
+	const auto Bundle = Project.GetContentFile("World/Bundle_Market");
+	FAlteredProject::Write(Bundle, FAlteredProject::Read(Bundle) + "\nmContentBundleDescriptor=None\n");
 	for (const char* const Package : { "Effects/Effect_Build", "Generators/Desc_Lignite", "Progression/Desc_Coupon", "Progression/SinkTables" })
 	{
 		EXPECT_TRUE(std::filesystem::remove(Project.GetContentFile(Package))) << Package;

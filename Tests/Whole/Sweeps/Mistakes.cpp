@@ -106,11 +106,11 @@ namespace
 		const FToken Token = Tokens[Random.RandHelper(Tokens.Num())];
 		const FString Old = Text.Mid(Token.Start, Token.Length);
 		const FString Numbers[] = { TEXT("0"), TEXT("-1"), Old.Replace(TEXT("."), TEXT("")) + TEXT("000") };
-		const FString New = Old.IsNumeric() ? Numbers[Random.RandHelper(3)]
-			: Old.StartsWith(TEXT("\""))    ? FString(TEXT("\"\""))
-			: Old == TEXT("True") || Old == TEXT("False") ? Old
+		const FString New = Old.IsNumeric()                                              ? Numbers[Random.RandHelper(3)]
+			: Old.StartsWith(TEXT("\""))                                                 ? FString(TEXT("\"\""))
+			: Old == TEXT("True") || Old == TEXT("False")                                ? Old
 			: Old == TEXT("None") || (Old.Contains(TEXT("/")) && Random.FRand() < 0.25f) ? Own
-																						   : FString(TEXT("None"));
+																						 : FString(TEXT("None"));
 		return Text.Left(Token.Start) + New + Text.Mid(Token.Start + Token.Length);
 	}
 

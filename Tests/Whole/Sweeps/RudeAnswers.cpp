@@ -90,7 +90,8 @@ void URudeAnswers::Answer(UObject* Self)
 		Native->Invoke(Self, Call.Locals);
 	}
 	AActor* const Actor = Self->IsA<AActor>() ? static_cast<AActor*>(Self) : Self->GetTypedOuter<AActor>();
-	const bool bIsInPlay = bHasBegun && IsInGameThread() && !IsInParallelGameThread() && IsValid(Actor) && Actor->HasActorBegunPlay();
+	const bool bIsInPlay = bHasBegun && IsInGameThread() && !IsInParallelGameThread() && IsValid(Actor) && Actor->HasActorBegunPlay()
+		&& Actor->GetWorld()->HasBegunPlay();
 	if (!bIsInPlay || !IsTimeToBeRude(Call.Node->GetFName()))
 	{
 		return;

@@ -72,7 +72,8 @@ void AKRBuildableConveyorAttachment::EnsureBufferSlots( int32 numNeeded )
 {
 	if( mBufferSlotCount < numNeeded )
 	{
-		UE_LOG( LogFactory, Error, TEXT( "%s gets %d slots for its items, because the mInventorySize of its class is only %d" ), *GetName(), numNeeded, mInventorySize );
+		UE_LOG( LogFactory, Error, TEXT( "%s gets %d slots for its items, because the mInventorySize of its class is only %d" ), *GetName(), numNeeded,
+			mInventorySize );
 		mBufferInventory->SetDefaultSize( numNeeded );
 		mBufferSlotCount = mBufferInventory->GetSizeLinear();
 	}

@@ -98,8 +98,10 @@ void AKRBuildableGeneratorFuel::ResolveFuelClasses()
 		return;
 	}
 	mFuelIsFluid = IsFluidItem( mAvailableFuelClasses[ 0 ] );
-	const int32 NumOfOtherForm = mAvailableFuelClasses.RemoveAll( [ this ]( TSubclassOf<UKRItemDescriptor> fuel ) { return IsFluidItem( fuel ) != mFuelIsFluid; } );
-	UE_CLOG( NumOfOtherForm > 0, LogGame, Error, TEXT( "%s mixes solid and fluid fuels, so it burns only those that are like the first." ), *GetClass()->GetName() );
+	const int32 NumOfOtherForm = mAvailableFuelClasses.RemoveAll(
+		[ this ]( TSubclassOf<UKRItemDescriptor> fuel ) { return IsFluidItem( fuel ) != mFuelIsFluid; } );
+	UE_CLOG(
+		NumOfOtherForm > 0, LogGame, Error, TEXT( "%s mixes solid and fluid fuels, so it burns only those that are like the first." ), *GetClass()->GetName() );
 	UE_CLOG( mRequiresSupplementalResource && !IsFluidItem( mSupplementalResourceClass ), LogGame, Error,
 		TEXT( "The supplemental resource of %s is not a fluid, so no pipe brings it." ), *GetClass()->GetName() );
 }
