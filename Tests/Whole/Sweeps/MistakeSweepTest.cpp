@@ -42,3 +42,15 @@ TEST_F(Designers, MayLeaveOutWhatTheGameBuildsOn)
 	}
 	EXPECT_EQ(Project.Play(), "");
 }
+
+TEST_F(Designers, MayForgetTheCharacterOfThePlayers)
+{
+	if (FAlteredProject::IsPlayed())
+	{
+		PlayForSomeSeconds();
+		return;
+	}
+	const FAlteredProject Project;
+	Project.AddToClass("Player/GameMode", "DefaultPawnClass=None");
+	EXPECT_EQ(Project.Play(), "");
+}
