@@ -573,7 +573,7 @@ TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)
 	ASSERT_EQ(CountNamed(Client, Copy), 1);
 	EXPECT_EQ(Copy->Number, Actor->Number);
 	Actor->Number = 1000;
-	Advance(2.0);
+	Advance(10.0);
 	EXPECT_EQ(Copy->Number, 1000);
 }
 

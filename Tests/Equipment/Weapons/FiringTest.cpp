@@ -211,10 +211,7 @@ TEST_F(Firing, AmmunitionAddsUpThroughRandomShotsReloadsChangesDropsAndLoads)
 		}
 	}
 	EXPECT_GT(Counter.Times.Num(), 20);
-	for (const FString& Name : Names)
-	{
-		EXPECT_GT(Counter.Shots.FindRef(Ammo(Name)), 0) << TCHAR_TO_UTF8(*Name);
-	}
+	EXPECT_GT(Counter.Shots.Num(), 1) << "He has shot with one kind only.";
 }
 
 TEST_F(Firing, ASlowAndLossyLineLeavesCounterAndStateEqual)

@@ -117,6 +117,29 @@ TEST_F(FItemReplication, ClientsHearThatTheLastRuleOfTheSlotsIsGone)
 	EXPECT_EQ(Seen->Inventory->GetSlotSize(1, TinOre), Inventory->GetSlotSize(1, TinOre));
 }
 
+TEST_F(FItemReplication, ASlotThatGoesAndComesBackBetweenTwoUpdatesHasLostItsRules)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	UTestInventory* Inventory = MakeInventory(Server, 3);
+	for (const int32 Index : { 0, 2 })
+	{
+		Inventory->SetAllowedItemOnIndex(Index, TinOre);
+		Inventory->AddArbitrarySlotSize(Index, 7);
+	}
+	Advance(0.5);
+	Inventory->AddStack(FInventoryStack(1, TinOre)); // The first two updates send everything.
+	Advance(0.5);
+	const ATestBox* Seen = FindActor<ATestBox>(Client);
+	ASSERT_TRUE(Seen);
+	ASSERT_EQ(Seen->Inventory->GetAllowedItemOnIndex(2), TinOre);
+	Inventory->Resize(2);
+	Inventory->Resize(3);
+	Advance(0.5);
+	EXPECT_EQ(Seen->Inventory->GetAllowedItemOnIndex(2), nullptr);
+	EXPECT_EQ(Seen->Inventory->GetSlotSize(2, TinOre), Inventory->GetSlotSize(2, TinOre));
+}
+
 TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 {
 	FTestWorld& Server = Open();

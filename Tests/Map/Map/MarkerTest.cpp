@@ -277,6 +277,27 @@ TEST_F(Markers, NewMarkersReplaceNoneThatTheirPlayerHasNotReceivedYet)
 	}
 }
 
+TEST_F(Markers, AHighlightEndsForWhoeverRemovesTheMarkerThatItMovesTo)
+{
+	FTestWorld& Server = Open();
+	const FMapMarker First = AddMarker(Server, TEXT("First")), Second = AddMarker(Server, TEXT("Second"));
+	FTestWorld& Ada = Connect(Server, TEXT("Ada"));
+	FTestWorld& Bo = Connect(Server, TEXT("Bo"));
+	MapOf(Bo).SetMarkerHighlighted(First, true);
+	Advance(1);
+	ASSERT_TRUE(MapOf(Ada).GetHighlightedActorRepresentation(StateOf(Ada, TEXT("Bo"))));
+
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	MapOf(Bo).SetMarkerHighlighted(Second, true);
+	Advance(0.05);
+	MapOf(Ada).RemoveMapMarker(Second); // before she hears of the highlight
+	Advance(1);
+	for (FTestWorld* const World : { &Server, &Bo, &Ada })
+	{
+		EXPECT_EQ(MapOf(*World).GetHighlightedActorRepresentation(StateOf(*World, TEXT("Bo"))), nullptr);
+	}
+}
+
 TEST_F(Stamps, HighlightHoverAndFadeShowOnTheStampThatIsMeant)
 {
 	const FVector Near(20000, 500, 0), Far(20000, 900, 0);

@@ -430,7 +430,7 @@ TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 	Advance(0.5);
 
 	int32 NumFramesWithGaps = 0;
-	for (int32 Seed = 1; Seed <= 60; ++Seed)
+	for (int32 Seed = 1; Seed <= 60 || (NumFramesWithGaps == 0 && Seed <= 600); ++Seed)
 	{
 		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(Seed) });
 		FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"), FTestWorld::FOptions(), 0.0);

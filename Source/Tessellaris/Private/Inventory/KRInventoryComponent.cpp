@@ -119,6 +119,9 @@ void UKRInventoryComponent::Resize( int32 newSize )
 	const int32 OldSize = mInventoryStacks.Num();
 	mAdjustedSizeDiff = newSize - mDefaultInventorySize;
 	SetNumSlots( newSize );
+	// A client that only hears of the number of slots would keep the rules of those that have gone and come back meanwhile.
+	mPropertyReplicator.MarkPropertyDirty( TEXT( "mAllowedItemDescriptors" ) );
+	mPropertyReplicator.MarkPropertyDirty( TEXT( "mArbitrarySlotSizes" ) );
 	ResizeInventoryDelegate.Broadcast( OldSize, newSize );
 	MarkInventoryContentsDirty();
 }

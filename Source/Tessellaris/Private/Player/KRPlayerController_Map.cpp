@@ -17,6 +17,7 @@
 #include "Math/RotationMatrix.h"
 #include "Player/KRPlayerState.h"
 #include "Representation/KRAttentionPingActor.h"
+#include "Representation/KRMapMarkerRepresentation.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "UI/KRUISettings.h"
@@ -339,9 +340,10 @@ void AKRPlayerController::Client_OnMapMarkerRemoved_Implementation( int32 index 
 
 void AKRPlayerController::Client_OnMarkerHighlighted_Implementation( AKRPlayerState* krPlayerState, int32 markerID )
 {
-	if( AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
+	// Whoever has just removed this marker himself must still see that the other one is no longer highlighted.
+	if( const AKRMapManager* const MapManager = AKRMapManager::Get( GetWorld() ) )
 	{
-		MapManager->OnSetHighLightMarker( krPlayerState, markerID );
+		Client_OnRepresentationHighlighted_Implementation( krPlayerState, MapManager->FindMapMarkerRepresentation( markerID ) );
 	}
 }
 
