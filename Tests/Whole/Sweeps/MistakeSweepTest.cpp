@@ -33,6 +33,7 @@ TEST_F(Designers, MayLeaveOutWhatTheGameBuildsOn)
 	const FAlteredProject Project;
 	Project.AddToClass("Character/Char_Player", "mFoliagePickupProxyClass=None");
 	Project.AddToClass("Factory/FactorySettings", "mBuildGuideMesh=None\nmClearanceMesh=None");
+	Project.AddToClass("Player/GameMode", "GameStateClass=None");
 	Project.AddToClass("Railroad/RailroadSubsystem", "mTrainClass=None");
 	const auto Bundle = Project.GetContentFile("World/Bundle_Market");
 	FAlteredProject::Write(Bundle, FAlteredProject::Read(Bundle) + "\nmContentBundleDescriptor=None\n");
