@@ -247,21 +247,27 @@ UObject* FindOnClient(const FTestWorld& Client, const UObject* Object) { return 
 FString DescribeDifferentViews(FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared)
 {
 	using FView = TMap<AActor*, FSavedValues>;
-	const auto GetView = [&](const FTestWorld& Client)
+	const auto GetView = [&](const FTestWorld& Client, const FTestWorld& Other)
 	{
+		// What flies at the edge of their sight may be known to one of them only, and the references of the other are null then.
+		const auto FindIfBothKnowIt = [&](const UObject* Object)
+		{
+			const UObject* const Original = FindOnServer(Client, Object);
+			return Original && FindOnClient(Other, Original) ? Original : nullptr;
+		};
 		FView View;
 		for (AActor* const Actor : TActorRange<AActor>(Server))
 		{
 			if (AActor* const Copy = IsLeftOut(Actor) || !IsCompared(*Actor) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
 			{
-				View.Add(Actor, GetShownValues(Copy, [&](const UObject* Object) { return FindOnServer(Client, Object); }));
+				View.Add(Actor, GetShownValues(Copy, FindIfBothKnowIt));
 			}
 		}
 		return View;
 	};
-	const FView Earlier[] = { GetView(First), GetView(Second) };
+	const FView Earlier[] = { GetView(First, Second), GetView(Second, First) };
 	Fixture.Advance(2.0);
-	const FView Now[] = { GetView(First), GetView(Second) };
+	const FView Now[] = { GetView(First, Second), GetView(Second, First) };
 
 	FSavedValues Lines;
 	for (const auto& [Actor, Values] : Now[0])

@@ -16,7 +16,10 @@ bool FRepMovement::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSucces
 	bRepPhysics = (Flags >> 1) & 1;
 
 	bOutSuccess = true;
-	FVector_NetQuantize QuantizedLocation(Location), QuantizedVelocity(LinearVelocity);
+	// With whole units, bodies that touch would overlap on a client, and a player who is wedged in between would jump out again and again. Up to 65536 units
+	// from the origin, the sixteenths take no more bytes.
+	constexpr double StepsPerUnit = 16.0;
+	FVector_NetQuantize QuantizedLocation(Location * StepsPerUnit), QuantizedVelocity(LinearVelocity);
 	bool bRead = true;
 	QuantizedLocation.NetSerialize(Ar, Map, bRead);
 	bOutSuccess &= bRead;
@@ -33,7 +36,7 @@ bool FRepMovement::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSucces
 	}
 	if (Ar.IsLoading())
 	{
-		Location = QuantizedLocation;
+		Location = QuantizedLocation / StepsPerUnit;
 		LinearVelocity = QuantizedVelocity;
 		Rotation = FRotator(
 			FRotator::DecompressAxisFromByte(Angles[0]), FRotator::DecompressAxisFromByte(Angles[1]), FRotator::DecompressAxisFromByte(Angles[2]));

@@ -2,7 +2,9 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KREquipmentZipline.h"
 #include "Gear.h"
+#include "LogLines.h"
 #include "PowerGrid.h"
+#include "Views.h"
 
 class WireRides : public FGearFixture
 {
@@ -152,4 +154,20 @@ TEST_F(WireRides, AWireWithoutLengthAndASteepOneCannotBeGrabbed)
 	EXPECT_FALSE(Trolley->CanGrab(nullptr, Point, Point + FVector(1000, 0, 0)));
 	Ada.OnServer->GetKRMovementComponent()->StartZiplineMovement(Wires[0], Point, Point, FVector::ForwardVector);
 	EXPECT_FALSE(Rides(Ada.OnServer));
+}
+
+TEST_F(WireRides, WhoDoesNotKnowTheWireYetSeesTheRiderWithoutAWarning)
+{
+	const FPlayer Bob = Enter(TEXT("Bob"), Start);
+	const AKRBuildablePowerPole* const Masts[] = { SpawnPole(*Server, Start), SpawnPole(*Server, Start + FVector(9000, 0, 0)) };
+	Advance(1.0);
+	FLogLines Log;
+	AKRBuildableWire* const NewWire = Wire(Masts[0], Masts[1]);
+	const FVector* const Ends = NewWire->GetWireInstances()[0].Locations;
+	Trolley->SetWantsToGrab(true);
+	Trolley->ZiplineStart(NewWire, Ends[0], Ends[1], FVector::ForwardVector);
+	Advance(1.0);
+	const auto* const Seen = Cast<AKRCharacterPlayer>(FindOnClient(*Bob.Client, Ada.OnServer));
+	EXPECT_TRUE(Rides(Ada.OnServer) && Seen && Rides(Seen));
+	EXPECT_FALSE(Log.Contains(TEXT("zipline")));
 }

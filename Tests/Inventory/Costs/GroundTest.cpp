@@ -327,3 +327,24 @@ TEST_F(FGroundTest, TapeTexturesAnswerExactlyOnce)
 	ASSERT_NE(Cover, nullptr);
 	EXPECT_EQ(Listener->Textures, (TArray<UTexture2D*>{ nullptr, Cover, nullptr, Cover }));
 }
+
+TEST_F(FGroundTest, DropInTheAirFallsAfterTheSameTimeInEachGame)
+{
+	TSet<int32> Frames;
+	for (int32 Game = 0; Game < 4; ++Game)
+	{
+		FTestWorld& World = Open();
+		const TStrongObjectPtr<UObject> Other(NewObject<ASavedCharacter>()); // So the drop is never the same object again.
+		const ADrop* const Reeds = ADrop::CreateItemDrop(nullptr, World, FInventoryStack(1, TorchReed), FVector(0, 600, 500), FRotator::ZeroRotator);
+		int32 Frame = 0;
+		while (Reeds->GetActorLocation().Z > 100 && Frame < 100)
+		{
+			Tick();
+			++Frame;
+		}
+		EXPECT_LT(Frame, 100);
+		Frames.Add(Frame);
+		CloseWorld(World);
+	}
+	EXPECT_EQ(Frames.Num(), 1);
+}

@@ -259,3 +259,29 @@ TEST_F(FMessageQueue, TheStoryCanBeSilencedInFourWaysAndALaunchSparesItsEnd)
 		EXPECT_FALSE(UIOf(World).ShouldSuppressMessage(Message));
 	}
 }
+
+TEST_F(FMessageQueue, OneSeedShufflesTheSameMessagesInTheSameWay)
+{
+	constexpr int32 NumMessages = 8;
+	GetMutableDefault<UKRNarrativeSettings>()->mQueueLimit = NumMessages;
+	TArray<FString> Queues;
+	for (const bool bIsReversed : { false, true })
+	{
+		FTestWorld& World = Open(FString(), { NM_Standalone });
+		AddLocalPlayer(World);
+		TArray<UKRMessage*> Messages;
+		Messages.SetNumZeroed(NumMessages);
+		for (int32 Index = 0; Index < NumMessages; ++Index)
+		{
+			const int32 Place = bIsReversed ? NumMessages - 1 - Index : Index;
+			Messages[Place] = NewObject<UKRMessage>(World.Get(), *FString::Printf(TEXT("News%d"), Place));
+			Messages[Place]->mCanBeQueued = true;
+		}
+		SetSeed(4);
+		AKRStorySubsystem::Get(World.Get())->TryPlayMessages(Messages, nullptr);
+		Queues.Add(Describe(UIOf(World)));
+		CloseWorld(World);
+	}
+	EXPECT_TRUE(Queues[0].Contains(TEXT("News7")));
+	EXPECT_EQ(Queues[0], Queues[1]);
+}

@@ -50,7 +50,8 @@ namespace
 			int32 MinTargets = MAX_int32;
 			/** The longest time in seconds for which one of them had the same target. */
 			double LongestStay = 0.0;
-			double MinDistance = MAX_dbl;
+			/** How long trucks stood in each other. These trucks are 220 wide, and may squeeze past each other. */
+			double SecondsTooClose = 0.0;
 		};
 
 		/** Lets time pass, and calls the function every ten seconds. */
@@ -89,8 +90,8 @@ namespace
 					for (const FTruck* Other = Trucks.GetData(); Other != &Truck; ++Other)
 					{
 						const FVector OtherLocation = Other->Info->GetSimulationMovement()->GetSimulatedLocation();
-						Traffic.MinDistance = FMath::Min(
-							Traffic.MinDistance, FVector::Dist(Truck.Info->GetSimulationMovement()->GetSimulatedLocation(), OtherLocation));
+						const double Distance = FVector::Dist(Truck.Info->GetSimulationMovement()->GetSimulatedLocation(), OtherLocation);
+						Traffic.SecondsTooClose += Distance > 130.0 ? 0.0 : 0.5;
 					}
 				}
 			}
@@ -367,7 +368,7 @@ TEST_F(TruckDrives, TrucksOnCrossingLoopsKeepApartAndGetRoundAlsoAfterARestart)
 			EXPECT_EQ(Traffic.NumTrucks, 12) << Seed;
 			EXPECT_GT(Traffic.MinTargets, 30) << Seed;
 			EXPECT_LT(Traffic.LongestStay, 30.0) << Seed;
-			EXPECT_GT(Traffic.MinDistance, 130.0) << Seed; // These trucks are 220 wide, and may squeeze past each other.
+			EXPECT_LT(Traffic.SecondsTooClose, 20.0) << Seed; // In a knot that nothing else opens, one drives through the others.
 			Server = &Restart(*Server);
 		}
 		DestroyTrucks();

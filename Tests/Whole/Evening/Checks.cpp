@@ -208,8 +208,22 @@ FString FEvening::FindDeadKeys()
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot put it away"), [](FPilotedPlayer& Player) { return !Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
-	Play({ TEXT("hold SpaceBar"), TEXT("wait 0.15") });
-	Expect(TEXT(" cannot jump"), [this](FPilotedPlayer& Player) { return !FindBody(Player.Name)->GetCharacterMovement()->IsMovingOnGround(); });
+	// Below a low ceiling, somebody stands on the ground again after a tenth of a second.
+	std::set<FPilotedPlayer*> Jumped;
+	const auto HasJumped = [&](FPilotedPlayer& Player)
+	{
+		if (!FindBody(Player.Name)->GetCharacterMovement()->IsMovingOnGround())
+		{
+			Jumped.insert(&Player);
+		}
+		return Jumped.contains(&Player);
+	};
+	for (FPilotedPlayer& Player : Players)
+	{
+		Player.Pilot.SetKeyDown(EKeys::SpaceBar, true);
+	}
+	AdvanceUntil([&] { return std::ranges::count_if(Players, HasJumped) == std::ssize(Players); }, 0.5);
+	Expect(TEXT(" cannot jump"), HasJumped);
 	Play({ TEXT("release SpaceBar"), TEXT("wait 1") });
 	return Lines;
 }

@@ -66,6 +66,7 @@ namespace
 		{ TEXT("Granary"), TEXT("put N ITEM") },
 		{ TEXT("Smelter"), TEXT("take all") },
 		{ TEXT("Smelter"), TEXT("make Tin Plate") },
+		{ TEXT("Smelter"), TEXT("put Tin Ore") },
 		{ TEXT("Smelter"), TEXT("clock 50") },
 		{ TEXT("Smelter"), TEXT("standby on") },
 		{ TEXT("Smelter"), TEXT("standby off") },
@@ -140,9 +141,9 @@ namespace
 	};
 
 	/** Lines that need nothing but the player himself. */
-	const TCHAR* const SmallLines[] = { TEXT("say N o'clock"), TEXT("mix N 50 N"), TEXT("mark 500 N00 Camp N"), TEXT("unmark Camp N"), TEXT("highlight Camp N"),
-		TEXT("split N ITEM"), TEXT("scan for Tin Ore"), TEXT("drop ITEM"), TEXT("sort storage"), TEXT("unequip ITEM"), TEXT("press G"), TEXT("press E"),
-		TEXT("look at N00 500 0"), TEXT("emote Wave"), TEXT("emote Bow"), TEXT("wear Tin Bell"), TEXT("wear Reed Hat") };
+	const TCHAR* const SmallLines[] = { TEXT("say N o'clock"), TEXT("mix N 50 N"), TEXT("mark 500 N00 Camp"), TEXT("unmark Camp"), TEXT("highlight Camp"),
+		TEXT("split N ITEM"), TEXT("scan for Tin Ore"), TEXT("drop ITEM"), TEXT("sort storage"), TEXT("press G"), TEXT("press E"), TEXT("look at N00 500 0"),
+		TEXT("emote Wave"), TEXT("emote Bow"), TEXT("wear Tin Bell"), TEXT("wear Reed Hat") };
 
 	const FKey Keys[] = { EKeys::W, EKeys::W, EKeys::W, EKeys::A, EKeys::S, EKeys::D, EKeys::SpaceBar, EKeys::SpaceBar, EKeys::LeftShift, EKeys::C, EKeys::E,
 		EKeys::E, EKeys::B, EKeys::X, EKeys::K, EKeys::H, EKeys::Q, EKeys::F, EKeys::L, EKeys::P, EKeys::J, EKeys::R, EKeys::M, EKeys::Tab, EKeys::N, EKeys::G,
@@ -406,15 +407,15 @@ TArray<FString> FEvening::Drive(FPilotedPlayer& Player)
 	AKRWheeledVehicle& Nearest = **std::ranges::min_element(
 		All, {}, [Body = FindBody(Player.Name)](const AKRWheeledVehicle* Each) { return Each->GetDistanceTo(Body); });
 	const FString Name = GetThingName(&Nearest);
-	const FVector Goal = PickPlace(Player, 1500.0, 4000.0);
 	static const TArray<FString> Orders = { TEXT("autopilot on"), TEXT("autopilot off"), TEXT("record path") };
 	TArray<FString> Lines = { TEXT("walk to ") + Name };
 	if (Nearest.GetFuelInventory()->IsEmpty())
 	{
 		Lines.Append({ TEXT("open"), TEXT("refuel Lignite"), TEXT("close") });
 	}
-	Lines.Append({ TEXT("press E"), TEXT("wait until driving ") + Name, FString::Printf(TEXT("drive to %.0f %.0f"), Goal.X, Goal.Y), PickOne(Orders),
-		TEXT("press E"), TEXT("wait 1") });
+	// Among so many buildings, few places can be reached with a truck.
+	Lines.Append({ TEXT("press E"), TEXT("wait until driving ") + Name, PickOne(Orders),
+		FString(TEXT("press ")) + (Random.RandHelper(2) ? TEXT("W") : TEXT("S")) + TEXT(" for 4"), TEXT("press E"), TEXT("wait 1") });
 	return Lines;
 }
 
@@ -434,8 +435,9 @@ TArray<FString> FEvening::Die(FPilotedPlayer& Player)
 
 TArray<FString> FEvening::Paint(FPilotedPlayer& Player)
 {
-	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty(); });
-	static const TArray<FString> Paints = { TEXT("Ink"), TEXT("Chevrons") };
+	const TArray<AKRBuildable*> All = FindNear<AKRBuildable>(
+		Player, 1000.0, [](AKRBuildable& Each) { return !GetThingName(&Each).IsEmpty() && IKRColorInterface::Execute_GetCanBeColored(&Each); });
+	static const TArray<FString> Paints = { TEXT("Ink"), TEXT("Moss") };
 	const FString Chosen = PickOne(Paints);
 	return All.IsEmpty() ? TArray<FString>()
 						 : TArray<FString>{ TEXT("choose ") + Chosen, TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton"),

@@ -1,5 +1,6 @@
 #include "Evening.h"
 
+#include "Async/TaskGraphInterfaces.h"
 #include "Belts.h"
 #include "Buildables/KRBuildableLadder.h"
 #include "Buildables/KRBuildablePipeHyper.h"
@@ -9,6 +10,7 @@
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
+#include "Misc/CoreDelegates.h"
 #include "Net/NetSocket.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
@@ -37,11 +39,14 @@ FEvening::FEvening(int32 InSeed, bool bInAuditsAlways)
 				Ledger.Continue(Loaded);
 			}
 		});
+	// Otherwise it would depend on the machine in which frame the work of the background ends, and a seed would not play the same evening again.
+	FrameHandle = FCoreDelegates::OnEndFrame.AddLambda([] { FTaskGraphInterface::Get().WaitUntilWorkersAreIdle(); });
 }
 
 FEvening::~FEvening()
 {
 	FCoreUObjectDelegates::PostLoadMapWithWorld.Remove(LoadHandle);
+	FCoreDelegates::OnEndFrame.Remove(FrameHandle);
 	NetSockets::SetLocalConditions({});
 }
 
@@ -64,14 +69,14 @@ void FEvening::Begin()
 	{
 		Join(Name);
 	}
-	Supply();
+	SupplyAll();
 	// The HUB consists of several buildings, which only its hologram builds.
 	for (const TCHAR* const Line : { TEXT("wait until carrying 5 Tin Ore"), TEXT("choose HUB"), TEXT("place -1800 -400 0"), TEXT("press B") })
 	{
 		Players.front().Pilot.Type(Line);
 	}
 	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
-	Supply();
+	SupplyAll();
 	PrepareRewards();
 	Advance(1.0);
 	Ledger.Open(*Server);
@@ -168,29 +173,38 @@ void FEvening::BuildVillage()
 		*GetSocket(&BuildAt(TEXT("Power/Recipe_Mast"), LineEnd)));
 }
 
-void FEvening::Supply()
+void FEvening::Supply(const FPilotedPlayer& Player)
 {
-	static const std::pair<const TCHAR*, int32> Supplies[] = { { TEXT("Items/Desc_TinPlate"), 500 }, { TEXT("Items/Desc_Clay"), 500 },
+	static const std::pair<const TCHAR*, int32> Supplies[] = { { TEXT("Items/Desc_TinPlate"), 400 }, { TEXT("Items/Desc_Clay"), 400 },
 		{ TEXT("Items/Desc_TinOre"), 30 }, { TEXT("Generators/Desc_Lignite"), 50 }, { TEXT("Generators/Desc_Peat"), 50 },
 		{ TEXT("Weapons/Desc_GravelCharge"), 50 }, { TEXT("Progression/Desc_Coupon"), 5 }, { TEXT("Research/Desc_MemoryReel"), 1 },
 		{ TEXT("Equipment/Desc_Bogberries"), 1 }, { TEXT("Equipment/Desc_Mallet"), 1 }, { TEXT("Equipment/Desc_SteamSaw"), 1 },
 		{ TEXT("Equipment/Desc_MarshStilts"), 1 }, { TEXT("Travel/Desc_ThistleSail"), 1 }, { TEXT("Travel/Desc_KettlePack"), 1 },
 		{ TEXT("Travel/Desc_WireTrolley"), 1 }, { TEXT("Weapons/Desc_Pepperpot"), 1 } };
-	for (const FPilotedPlayer& Player : Players)
+	constexpr int32 FewSlots = 5;
+	const AKRCharacterPlayer& Body = *FindBody(Player.Name);
+	UKRInventoryComponent& Bag = *Body.GetInventory();
+	TArray<FInventoryStack> Stacks;
+	Bag.GetInventoryStacks(Stacks);
+	if (Bag.GetSizeLinear() - Stacks.Num() < FewSlots)
 	{
-		const AKRCharacterPlayer& Body = *FindBody(Player.Name);
-		for (const auto& [Package, Num] : Supplies)
+		for (const FInventoryStack& Stack : Stacks)
 		{
-			UClass* const Item = LoadContentClass(Package);
-			int32 NumMissing = Num;
-			for (const UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>(&Body))
-			{
-				NumMissing -= Inventory->GetNumItems(Item);
-			}
-			if (NumMissing > 0)
-			{
-				Ledger.BookGift(Item, Body.GetInventory()->AddStack(FInventoryStack(NumMissing, Item), true));
-			}
+			Ledger.BookGift(Stack.Item.ItemClass, -Stack.NumItems);
+		}
+		Bag.Empty();
+	}
+	for (const auto& [Package, Num] : Supplies)
+	{
+		UClass* const Item = LoadContentClass(Package);
+		int32 NumMissing = Num;
+		for (const UKRInventoryComponent* const Inventory : TInlineComponentArray<UKRInventoryComponent*>(&Body))
+		{
+			NumMissing -= Inventory->GetNumItems(Item);
+		}
+		if (NumMissing > 0)
+		{
+			Ledger.BookGift(Item, Bag.AddStack(FInventoryStack(NumMissing, Item), true));
 		}
 	}
 }
@@ -238,6 +252,7 @@ FString FEvening::DescribeState(const FPilotedPlayer& Player)
 	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->HasActiveInteractWidget(), TEXT("with a window"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->GetPopup(), TEXT("with a popup"));
+	Add(Controller.GetGameUI() && Controller.GetGameUI()->IsPauseMenuOpen(), TEXT("in the pause menu"));
 	return TEXT(" (") + FString::Join(States, TEXT(", ")) + TEXT(")");
 }
 
@@ -300,6 +315,11 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 	{
 		return;
 	}
+	// Whoever has died has lost everything.
+	if (const AKRCharacterPlayer* const Real = FindBody(Player.Name); Real && Real->IsAliveAndWell() && Real->GetInventory()->IsEmpty())
+	{
+		Supply(Player);
+	}
 	const FDeed& Deed = Deeds[Random.RandHelper(int32(Deeds.size()))];
 	Form.Empty();
 	const TArray<FString> Lines = (this->*Deed.Plan)(Player);
@@ -330,7 +350,7 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 FString FEvening::PlayRound(double Seconds)
 {
 	constexpr double LongestTurn = 60.0;
-	Supply();
+	SupplyAll();
 	SetLines(true);
 	double NextIncident = Played + Random.FRandRange(0.f, float(Seconds));
 	for (const double End = Played + Seconds; Played < End;)

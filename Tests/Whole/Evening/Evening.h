@@ -4,6 +4,7 @@
 #include "Math/RandomStream.h"
 #include "PlayFixture.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 
@@ -100,8 +101,12 @@ private:
 	void BuildVillage();
 	/** Builds a tube with a mouth at each end. */
 	void BuildTube();
-	/** Gives everybody materials and gear again. */
-	void Supply();
+	/** Gives a player materials and gear again. Takes from a full bag what he has gathered, so that he can go on taking things. */
+	void Supply(const FPilotedPlayer& Player);
+	void SupplyAll()
+	{
+		std::ranges::for_each(Players, [this](const FPilotedPlayer& Player) { Supply(Player); });
+	}
 	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
 	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
 	/** Returns the server's body of a player, also while he drives. Null if he has none. */
@@ -196,7 +201,7 @@ private:
 	FRandomStream Random;
 	FLogLines Log;
 	FLedger Ledger;
-	FDelegateHandle LoadHandle;
+	FDelegateHandle LoadHandle, FrameHandle;
 	FString Warnings;
 	double Played = 0.0;
 	double NextAudit = 0.0;

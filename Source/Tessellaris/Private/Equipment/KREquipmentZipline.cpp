@@ -191,7 +191,8 @@ void AKREquipmentZipline::ZiplineStart( AActor* ziplineActor, const FVector& poi
 
 void AKREquipmentZipline::Multicast_ZiplineStart_Implementation( AActor* ziplineActor, FVector point1, FVector point2, FVector actorForward )
 {
-	if( !IsLocalInstigator() )
+	// A client that has only just joined may not know the wire yet. It still sees the rider, because his movement is replicated.
+	if( !IsLocalInstigator() && ziplineActor )
 	{
 		Local_ZiplineStart( ziplineActor, point1, point2, actorForward );
 	}

@@ -60,8 +60,8 @@ void KRLooseItem::KeepWithinReach( AActor& item )
 	constexpr float Interval = 2.f;
 	if( item.HasAuthority() )
 	{
-		// The first checks are spread, because a load brings all items at once.
-		const float FirstDelay = Interval * float( 1 + item.GetUniqueID() % 32 ) / 32.f;
+		// The first checks are spread, because a load brings all items at once. The place decides, so that the same game takes the same course again.
+		const float FirstDelay = Interval * float( 1 + GetTypeHash( item.GetActorLocation() ) % 32 ) / 32.f;
 		FTimerHandle Handle;
 		item.GetWorldTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( &item, [ &item ] { CheckItem( item ); } ), Interval, true, FirstDelay );
 	}

@@ -30,7 +30,8 @@ namespace
 		const uint32 Salt = static_cast<uint32>( FMath::Rand() );
 		const auto GetRandomKey = [ Salt ]( const UKRMessage& message )
 		{
-			const uint32 Id = message.GetUniqueID();
+			// The index of the object would differ from one process to the next, and with it the order that a seed gives.
+			const uint32 Id = GetTypeHash( message.GetName() );
 			return static_cast<int32>( Id ^ ( Salt + 0x9E3779B9u + ( Id << 6 ) + ( Id >> 2 ) ) );
 		};
 		const auto GoesBefore = [ & ]( const UKRMessage& a, const UKRMessage& b )
