@@ -163,10 +163,7 @@ public:
 
 	// --- Size and rules ---
 
-	/**
-	 * Sets the number of slots that the owner is designed with. Slots that Resize has added or removed are kept as a difference to it. No items are lost: if the
-	 * last slots hold some, as in a save from before the owner was made smaller, the inventory stays that large until the next call that finds them empty.
-	 */
+	/** Sets the number of slots that the owner is designed with. Slots that Resize has added or removed are kept as a difference to it. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void SetDefaultSize( int32 newSize );
 	/** Sets the number of slots, which must be above 0. Items in the slots that are cut off are lost. */

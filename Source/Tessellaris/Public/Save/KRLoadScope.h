@@ -21,8 +21,8 @@ public:
 	FKRLoadScope& operator=( const FKRLoadScope& ) = delete;
 
 	/**
-	 * Returns whether this load has found objects that it could not restore whole, because their level or their content is missing or their data is damaged.
-	 * Loads of the same reader that have ended within this one count as parts of it; those of other readers do not.
+	 * Returns whether this load has found objects that it could not restore whole, because their level is missing or their data is damaged. Loads of the same
+	 * reader that have ended within this one count as parts of it; those of other readers do not.
 	 */
 	bool HasLostObjects() const { return mHasLostObjects; }
 
