@@ -99,6 +99,16 @@ TEST_F(Generators, TakesFuelAndSupplementFromTheirOwnPipes)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0) << "A slot refused a fluid that had already been pulled.";
 }
 
+TEST_F(Generators, TakesNothingFromAPipeForASupplementThatHasLeftTheContent)
+{
+	FTestWorld& World = Open();
+	auto* const Boiler = SpawnBuilding<AKRBuildableGeneratorFuel>(World, Sample(TEXT("Build_OilBoiler")), FTransform(PlantSite),
+		[](AKRBuildable& New) { SetValue(&New, TEXT("mSupplementalResourceClass"), TSubclassOf<UKRItemDescriptor>()); });
+	LinkByPipe(SpawnFluidSource(World, PlantSite + FVector(-900, 100, 100), Oil), FindComponent<UKRPipeConnectionComponent>(Boiler, TEXT("PipeInput1")));
+	Advance(10.f);
+	EXPECT_FALSE(Boiler->GetFuelInventory()->GetStackFromIndex(1).HasItems());
+}
+
 TEST_F(Generators, ResumesAHalfBurntLoadAfterARestart)
 {
 	FTestWorld& World = Open();

@@ -384,6 +384,10 @@ void AKRBuildableGeneratorFuel::Factory_GrabIntoSlot( int32 slot, TFunctionRef<b
 
 void AKRBuildableGeneratorFuel::Factory_PullIntoSlot( float dt, UKRPipeConnectionComponent& input, int32 slot, TSubclassOf<UKRItemDescriptor> fluid )
 {
+	if( !fluid )
+	{
+		return; // A pipe would give whatever it holds.
+	}
 	const int32 Room = mFuelInventory->GetSlotSize( slot, fluid ) - mFuelInventory->GetStackFromIndex( slot ).NumItems;
 	FInventoryStack Pulled;
 	if( Room > 0 && input.IsConnected() && input.Factory_PullPipeInput( dt, Pulled, fluid, Room ) && Pulled.HasItems() )
