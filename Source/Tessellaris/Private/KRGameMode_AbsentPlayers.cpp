@@ -5,7 +5,6 @@
 #include "GameFramework/GameStateBase.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
-#include "Kismet/GameplayStatics.h"
 #include "KRGameMode.h"
 #include "KRLogCategories.h"
 #include "Online/KRClientIdentity.h"
@@ -141,23 +140,12 @@ void AKRGameMode::SubtractIdentity( AKRPlayerState& state, const FClientIdentity
 // ---------------------------------------------------------------------------------------------------------------------
 // Strangers
 
-void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
+bool AKRGameMode::IsKnownPlayer( const FClientIdentityInfo& identity ) const
 {
-	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );
-	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Options ) && !AdmitStranger( Address ) )
-	{
-		ErrorMessage = TEXT( "Too many new players have come from your address. Try again in a minute." );
-	}
-}
-
-bool AKRGameMode::IsKnownPlayer( const FString& options ) const
-{
-	const FString Text = UGameplayStatics::ParseOption( options, FClientIdentityInfo::LoginOption );
-	const FClientIdentityInfo Identity = FClientIdentityInfo::FromHexString( Text ).Get( FClientIdentityInfo() );
-	const auto IsSame = [ &Identity ]( const APlayerState* state )
+	const auto IsSame = [ &identity ]( const APlayerState* state )
 	{
 		const AKRPlayerState* const Player = Cast<AKRPlayerState>( state );
-		return IsValid( Player ) && KRClientIdentityMatchScore( Identity, Player->GetClientIdentity() ) > 0.f;
+		return IsValid( Player ) && KRClientIdentityMatchScore( identity, Player->GetClientIdentity() ) > 0.f;
 	};
 	return InactivePlayerArray.ContainsByPredicate( IsSame ) || ( GameState && GameState->PlayerArray.ContainsByPredicate( IsSame ) );
 }

@@ -1,11 +1,11 @@
 #include "KRGameMode.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
-#include "EngineUtils.h"
 #include "Internationalization/StringTableRegistry.h"
 #include "Kismet/GameplayStatics.h"
 #include "KRGameState.h"
@@ -16,54 +16,74 @@
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Server/KRDedicatedServerInterface.h"
+#include "TimerManager.h"
 #include "World/KRTimeSubsystem.h"
 
-/** Stores the identity of the login URL on the player state. A damaged one is logged, and the player goes on without an identity. */
-static void ReadClientIdentity( const FString& options, AKRPlayerState& playerState )
+/** Returns the identity of the login URL, which is empty if there is none. Unset if it is damaged. */
+static TOptional<FClientIdentityInfo> ReadClientIdentity( const FString& options )
 {
 	const FString Text = UGameplayStatics::ParseOption( options, FClientIdentityInfo::LoginOption );
-	if( Text.IsEmpty() )
-	{
-		return;
-	}
-	if( const TOptional<FClientIdentityInfo> Identity = FClientIdentityInfo::FromHexString( Text ) )
-	{
-		playerState.SetClientIdentity( *Identity );
-	}
-	else
-	{
-		UE_LOG( LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ), *playerState.GetPlayerName() );
-	}
+	return Text.IsEmpty() ? FClientIdentityInfo() : FClientIdentityInfo::FromHexString( Text );
 }
 
-/** Returns whether the controller's client has stopped sending. A running client sends a packet at least once a second. */
-static bool HasClientFallenSilent( const APlayerController& controller )
+/** The silence after which a client is taken for gone. A running client sends a packet at least once a second. */
+static constexpr double MaxSilenceSeconds = 2.0;
+
+/** Returns the controllers of a player whose clients have sent nothing for longer than a time. */
+static TArray<APlayerController*> FindSilentControllers( UWorld* world, const FClientIdentityInfo& identity, double seconds )
 {
-	constexpr double MaxSilenceSeconds = 2.0;
-	const UNetConnection* const Connection = controller.GetNetConnection();
-	return Connection && Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime > MaxSilenceSeconds;
+	TArray<APlayerController*> Found;
+	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !identity.IsEmpty(); ++It )
+	{
+		APlayerController* const Controller = It->Get();
+		const UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
+		const AKRPlayerState* const State = Connection ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
+		if( State && Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime > seconds
+			&& KRClientIdentityMatchScore( identity, State->GetClientIdentity() ) > 0.f )
+		{
+			Found.Add( Controller );
+		}
+	}
+	return Found;
 }
 
 /**
  * Logs out the controllers that a joining player has left behind, so that he can take his state and his body back.
  *
- * After a crash or a broken line, the old connection stays open until it times out. A player who returned before that would begin anew.
+ * After a crash or a broken line, the old connection stays open until it times out. A player who returned before that would begin anew, and would find no
+ * room on a full server.
  */
-static void LogOutAbandonedControllers( const AKRPlayerState& joining )
+static void LogOutAbandonedControllers( UWorld* world, const FClientIdentityInfo& joining )
 {
-	if( joining.GetClientIdentity().IsEmpty() )
+	for( APlayerController* const Controller : FindSilentControllers( world, joining, MaxSilenceSeconds ) )
 	{
+		UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Controller->PlayerState->GetPlayerName() );
+		Controller->Destroy();
+	}
+}
+
+void AKRGameMode::PreLoginAsync(
+	const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete )
+{
+	constexpr double UsualSilenceSeconds = 0.25; // While somebody plays, his client answers the server in nearly every frame.
+	const auto Answer = [ this, Options, Address, UniqueId, OnComplete ] { Super::PreLoginAsync( Options, Address, UniqueId, OnComplete ); };
+	if( FindSilentControllers( GetWorld(), ReadClientIdentity( Options ).Get( FClientIdentityInfo() ), UsualSilenceSeconds ).IsEmpty() )
+	{
+		Answer();
 		return;
 	}
-	for( TActorIterator<APlayerController> It( joining.GetWorld() ); It; ++It )
+	FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
+	GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, Answer ), float( MaxSilenceSeconds ), false );
+}
+
+void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
+{
+	const FClientIdentityInfo Identity = ReadClientIdentity( Options ).Get( FClientIdentityInfo() );
+	LogOutAbandonedControllers( GetWorld(), Identity );
+	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );
+	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Identity ) && !AdmitStranger( Address ) )
 	{
-		const AKRPlayerState* const Other = It->GetPlayerState<AKRPlayerState>();
-		if( Other && Other != &joining && HasClientFallenSilent( **It )
-			&& KRClientIdentityMatchScore( joining.GetClientIdentity(), Other->GetClientIdentity() ) > 0.f )
-		{
-			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Other->GetPlayerName() );
-			It->Destroy();
-		}
+		ErrorMessage = TEXT( "Too many new players have come from your address. Try again in a minute." );
 	}
 }
 
@@ -75,6 +95,8 @@ APlayerController* AKRGameMode::Login(
 	{
 		return nullptr;
 	}
+	const TOptional<FClientIdentityInfo> Identity = ReadClientIdentity( Options );
+	LogOutAbandonedControllers( GetWorld(), Identity.Get( FClientIdentityInfo() ) );
 	APlayerController* const Controller = Super::Login( NewPlayer, InRemoteRole, Portal, Options, UniqueId, ErrorMessage );
 	if( !Controller )
 	{
@@ -86,8 +108,9 @@ APlayerController* AKRGameMode::Login(
 	}
 	if( AKRPlayerState* const NewPlayerState = Controller->GetPlayerState<AKRPlayerState>(); IsValid( NewPlayerState ) )
 	{
-		ReadClientIdentity( Options, *NewPlayerState );
-		LogOutAbandonedControllers( *NewPlayerState );
+		NewPlayerState->SetClientIdentity( Identity.Get( FClientIdentityInfo() ) );
+		UE_CLOG(
+			!Identity, LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ), *NewPlayerState->GetPlayerName() );
 	}
 	return Controller;
 }

@@ -158,9 +158,67 @@ void AKRGameMode::FinishRestartPlayer( AController* NewPlayer, const FRotator& S
 	Super::FinishRestartPlayer( NewPlayer, StartRotation );
 }
 
+/**
+ * Returns a place for a new body at a start, or near it if it is taken, with room to walk between the body and the other players. If there is no such place,
+ * returns the nearest one where the body fits.
+ *
+ * The engine puts each body close beside the last one. Of many players who join together, the first would be walled in by the others.
+ */
+static FVector FindRoomyPlace( UWorld& world, const APawn& pawnToFit, const FTransform& start )
+{
+	constexpr double Spacing = 200.0;
+	constexpr double MaxDrop = 150.0;
+	constexpr int32 NumRings = 6;
+	FVector Centre = start.GetLocation();
+	if( !world.EncroachingBlockingGeometry( &pawnToFit, Centre, start.Rotator() ) )
+	{
+		return Centre;
+	}
+	world.FindTeleportSpot( &pawnToFit, Centre, start.Rotator() ); // Somebody may have built over the start.
+
+	TArray<FVector> Others;
+	for( FConstPlayerControllerIterator It = world.GetPlayerControllerIterator(); It; ++It )
+	{
+		if( const APawn* const Pawn = It->IsValid() ? ( *It )->GetPawn() : nullptr )
+		{
+			Others.Add( Pawn->GetActorLocation() );
+		}
+	}
+	const auto IsAnythingBetween = [ &world ]( const FVector& from, const FVector& to )
+	{
+		FHitResult Hit;
+		return world.LineTraceSingleByObjectType( Hit, from, to, FCollisionObjectQueryParams( ECC_WorldStatic ) );
+	};
+	const auto IsRoomy = [ & ]( const FVector& place )
+	{
+		return !Others.ContainsByPredicate( [ &place ]( const FVector& other ) { return FVector::Dist( place, other ) < Spacing - 1.0; } )
+			&& !world.EncroachingBlockingGeometry( &pawnToFit, place, start.Rotator() ) && !IsAnythingBetween( Centre, place )
+			&& IsAnythingBetween( place, place - FVector( 0.0, 0.0, MaxDrop ) );
+	};
+	for( int32 Ring = 0; Ring <= NumRings; ++Ring )
+	{
+		const int32 NumPlaces = FMath::Max( 6 * Ring, 1 ); // So many fit into a ring at this distance from each other.
+		for( int32 Index = 0; Index < NumPlaces; ++Index )
+		{
+			const FVector Place = Centre + FRotator( 0.0, 360.0 * Index / NumPlaces, 0.0 ).Vector() * Spacing * Ring;
+			if( IsRoomy( Place ) )
+			{
+				return Place;
+			}
+		}
+	}
+	return Centre;
+}
+
 APawn* AKRGameMode::SpawnDefaultPawnAtTransform_Implementation( AController* NewPlayer, const FTransform& SpawnTransform )
 {
-	APawn* const Body = Super::SpawnDefaultPawnAtTransform_Implementation( NewPlayer, SpawnTransform );
+	const UClass* const BodyClass = GetDefaultPawnClassForController( NewPlayer );
+	FTransform Place = SpawnTransform;
+	if( BodyClass )
+	{
+		Place.SetLocation( FindRoomyPlace( *GetWorld(), *GetDefault<APawn>( BodyClass ), SpawnTransform ) );
+	}
+	APawn* const Body = Super::SpawnDefaultPawnAtTransform_Implementation( NewPlayer, Place );
 	if( AKRPlayerState* const State = NewPlayer->GetPlayerState<AKRPlayerState>() )
 	{
 		State->SetOwnedPawn( Body );

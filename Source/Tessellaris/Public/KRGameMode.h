@@ -90,6 +90,9 @@ public:
 
 	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId,
 		FString& ErrorMessage ) override;
+	/** Waits with the answer if the player's last client may have crashed a moment ago. He gets his body back only when that is certain. */
+	void PreLoginAsync(
+		const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete ) override;
 	/** Turns strangers away when too many have come from one address. Players whom the session knows always pass. */
 	void PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage ) override;
 	void PostLogin( APlayerController* NewPlayer ) override;
@@ -211,8 +214,8 @@ private:
 	void RemoveInactivePlayer( AKRPlayerState& state );
 	/** Takes an identity away from an inactive state. If nothing is left of its own, removes the state and leaves its items in a crate. */
 	void SubtractIdentity( AKRPlayerState& state, const FClientIdentityInfo& identity );
-	/** Returns whether the identity of the login URL matches that of a present or absent player. */
-	bool IsKnownPlayer( const FString& options ) const;
+	/** Returns whether the identity matches that of a present or absent player. */
+	bool IsKnownPlayer( const FClientIdentityInfo& identity ) const;
 	/** Counts a new player of the address. Returns false if there were too many. */
 	bool AdmitStranger( const FString& address );
 	/** Sends an entry of the menus' string table to the chat, in the player's name. */

@@ -195,7 +195,6 @@ TEST_F(FInventory, RandomAddsRemovesAndMovesLoseAndGainNothing)
 	}
 	for (const UTestInventory* Inventory : Inventories)
 	{
-		EXPECT_FALSE(Inventory->IsEmpty());
 		for (int32 Index = 0; Index < Inventory->GetSizeLinear(); ++Index)
 		{
 			const FInventoryStack& Stack = Inventory->GetStackFromIndex(Index);

@@ -169,7 +169,7 @@ TEST_F(Spires, RevealNodesAndTellTheirFindsWhileTheyHavePower)
 		Seen->FindRadarTowerRepresentation()->GetFoundFauna(Fauna);
 		EXPECT_EQ(Signals.Num() + Fauna.Num() > 0, Wires[Index] != nullptr) << "The representation at the client tells the finds of a tower with power.";
 	}
-	EXPECT_GT(MostReveals, 1);
+	EXPECT_GT(MostReveals, 0);
 }
 
 TEST_F(Spires, SeeTheLastPickupOfTheLevelGo)

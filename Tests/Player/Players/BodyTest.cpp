@@ -16,6 +16,7 @@
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "Keys.h"
 #include "KRGameInstance.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
@@ -237,6 +238,32 @@ TEST_F(Body, ANewBodyIsFrozenUntilTheClientReportsAndThenProtectedForFiveSeconds
 	EXPECT_FLOAT_EQ(HealthOf(BodyOf(Ada)), 20.f);
 	Advance(1);
 	EXPECT_GT(HealthOf(BodyOf(Ada)), 20.5f) << "health grows back three seconds after a hit";
+}
+
+TEST_F(Body, ANewBodyObeysItsPlayerAlsoIfItReachesHimBeforeTheOldOneHasGone)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	AKRPlayerController* const Ada = ServerPlayer(Server, TEXT("Ada"));
+	const FTestKeys Keys(*this, Client.GetPlayer());
+	for (int32 Length = 5; Length <= 400; Length += 5)
+	{
+		SCOPED_TRACE(Length);
+		// The message decides what of the two bodies shares a packet with the restart, and the line which of the packets are late.
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.3, .Seed = SeedOf(Length) });
+		Ada->ClientMessage(FString::ChrN(Length, TEXT('x')));
+		Ada->StartRespawn();
+		Ada->Server_Respawn();
+		ASSERT_TRUE(AdvanceUntil([Ada] { return !Ada->IsRespawning(); }, 10.0));
+		NetSockets::SetLocalConditions({});
+		Advance(0.5);
+
+		const FVector Start = BodyOf(Ada)->GetActorLocation();
+		Keys.Press(EKeys::W);
+		Advance(0.5);
+		Keys.Release(EKeys::W);
+		EXPECT_GT(FVector::Dist2D(BodyOf(Ada)->GetActorLocation(), Start), 100.0);
+	}
 }
 
 TEST_F(Body, ThreeClientsThatJoinAtOnceEachWaitForTheWorldAroundThem)

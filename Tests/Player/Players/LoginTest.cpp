@@ -1,14 +1,15 @@
 #include "LocalPlayer.h"
 #include "PlayersFixture.h"
 
+#include "Containers/StringConv.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/NetConnection.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRConstants.h"
+#include "KRGameInstance.h"
 #include "KRSubsystemClasses.h"
-#include "Net/NetSocket.h"
 #include "OnlineUserInfo.h"
 #include "PlayersTypes.h"
 #include "Progression/KRStartingPod.h"
@@ -193,11 +194,7 @@ TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
 	FTestWorld& Server = Open();
 	FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
 	const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
-	NetSockets::SetLocalConditions({ .Loss = 1.0 });
-	CloseWorld(Crashing);
-	NetSockets::SetLocalConditions({});
-	FString Error;
-	const TUniquePtr<INetSocket> OldPort = NetSockets::OpenLocal(0, Error); // The server would recognise a client that came from the same port.
+	const TUniquePtr<INetSocket> OldPort = Crash(Crashing);
 	Advance(3);
 
 	Connect(Server, TEXT("Bo"));
@@ -210,6 +207,68 @@ TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
 
 	Connect(Server, TEXT("Ada"));
 	EXPECT_EQ(Server->GetGameState()->PlayerArray.Num(), 3) << "a client that still plays is not thrown out";
+}
+
+TEST_F(Login, OnAFullServerABrokenConnectionKeepsThePlaceForItsPlayer)
+{
+	constexpr double FastestStart = 0.5; // of a program that has crashed
+	for (const double SecondsAway : { FastestStart, 3.0 })
+	{
+		FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
+		FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
+		const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
+		const TUniquePtr<INetSocket> OldPort = Crash(Crashing);
+		Advance(SecondsAway);
+
+		Connect(Server, TEXT("Ada"));
+		ASSERT_TRUE(StateOf(Server, TEXT("Ada"))) << SecondsAway;
+		EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetPawn(), Body) << SecondsAway;
+		CloseWorld(Server);
+	}
+}
+
+TEST_F(Login, ALoginThatWaitsForTheOldClientEndsWhenTheServerStops)
+{
+	FTestWorld& Server = Open();
+	const TUniquePtr<INetSocket> OldPort = Crash(Connect(Server, TEXT("Ada")));
+	Advance(0.5);
+	const FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"), {}, 0.0);
+	Advance(0.5);
+	ASSERT_TRUE(Client.GetContext().PendingNetGame) << "the login does not wait";
+	CloseWorld(Server);
+	Advance(3);
+	EXPECT_FALSE(Client.GetContext().PendingNetGame);
+}
+
+TEST_F(Login, WhoeverFindsNoRoomIsToldSo)
+{
+	FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
+	const auto Begin = [&](const TCHAR* Name) -> FTestWorld& { return OpenClient(Server, FString(TEXT("?Name=")) + Name, {}, 0.0); };
+	const auto CountRefusals = [](const FTestWorld& Client)
+	{
+		UKRGameInstance* const Game = CastChecked<UKRGameInstance>(Client.GetGameInstance());
+		int32 Num = 0;
+		for (FKRGameNetworkErrorMsg Message; Game->GetLatestNetworkError(Message); Game->PopLatestNetworkError())
+		{
+			Num += Message.errorMsg == TEXT("Server full.");
+		}
+		return Num;
+	};
+	// Both pass the first check, because nobody plays yet.
+	const FTestWorld& Ada = Begin(TEXT("Ada"));
+	Begin(TEXT("Bo"));
+	Advance(5);
+	EXPECT_EQ(Server->GetGameState()->PlayerArray.Num(), 1);
+	EXPECT_EQ(CountRefusals(Ada), 1) << "all games of a process hear of it";
+
+	const AController* const Playing = Server->GetFirstPlayerController();
+	for (const TCHAR* const Latecomer : { TEXT("Cy"), TEXT("Ada") })
+	{
+		const FTestWorld& Client = Begin(Latecomer);
+		Advance(5);
+		EXPECT_EQ(CountRefusals(Client), 1) << "also under the name of a player whose client still answers";
+		EXPECT_EQ(Server->GetFirstPlayerController(), Playing);
+	}
 }
 
 TEST_F(Login, APlayersStatisticsSurviveLeavingAndARestart)
@@ -545,21 +604,31 @@ TEST_F(Login, TheStartFollowsTheOverrideTheDebugTagTheTradingPostAndTheSessionsT
 	}
 }
 
-TEST_F(Login, ManyNewPlayersFindRoomAtOneStart)
+TEST_F(Login, ManyNewPlayersFindRoomAtOneStartAndDoNotWallEachOtherIn)
 {
-	FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
-	const FLogLines Log;
-	TArray<FVector> Places;
-	for (int32 Index = 0; Index < 40; ++Index)
+	constexpr double RoomToPass = 155.0; // for a third body between two others
+	for (const TCHAR* const Obstacle : { TEXT(""), TEXT("Machines/Build_Smelter") })
 	{
-		const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
-		Advance(0.1);
-		const FVector Place = Player->GetPawn()->GetActorLocation();
-		EXPECT_LT(Place.Size(), 1000.0);
-		EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < 60.0; })) << Index;
-		Places.Add(Place);
+		SCOPED_TRACE(TCHAR_TO_UTF8(Obstacle));
+		FTestWorld& Server = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
+		if (*Obstacle)
+		{
+			SpawnBuilding(Server, Obstacle); // The start is inside it.
+		}
+		const FLogLines Log;
+		TArray<FVector> Places;
+		for (int32 Index = 0; Index < 40; ++Index)
+		{
+			const APlayerController* const Player = Server.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
+			Advance(0.1);
+			const FVector Place = Player->GetPawn()->GetActorLocation();
+			EXPECT_LT(Place.Size(), 1500.0);
+			EXPECT_FALSE(Places.ContainsByPredicate([&](const FVector& Other) { return FVector::Dist2D(Place, Other) < RoomToPass; })) << Index;
+			Places.Add(Place);
+		}
+		EXPECT_FALSE(Log.Contains(TEXT("No Player Start was found")));
+		CloseWorld(Server);
 	}
-	EXPECT_FALSE(Log.Contains(TEXT("No Player Start was found")));
 }
 
 TEST_F(Login, OnlyAnAdministratorRunsCommandsAndARevokedOneLosesHisCheats)

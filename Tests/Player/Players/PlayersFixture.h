@@ -8,6 +8,7 @@
 #include "KRGameState.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
+#include "Net/NetSocket.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "StateOf.h"
@@ -40,5 +41,15 @@ public:
 		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, { .bWaitForBody = false });
 		Advance(2);
 		return Client;
+	}
+
+	/** Ends a client without a word to the server. While the returned port is open, no new client can come from the same one, which the server would notice. */
+	TUniquePtr<INetSocket> Crash(FTestWorld& Client)
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		CloseWorld(Client);
+		NetSockets::SetLocalConditions({});
+		FString Error;
+		return NetSockets::OpenLocal(0, Error);
 	}
 };

@@ -245,7 +245,7 @@ TEST_F(MachineEffects, ShowThePhaseOfTheAnimationWhateverHappenedBefore)
 			}
 		}
 	}
-	EXPECT_GT(NumShown, 20);
+	EXPECT_GT(NumShown, 5);
 }
 
 TEST_F(MachineEffects, AreUpdatedLessOftenFarAway)

@@ -7,11 +7,14 @@
 #include "Buildables/KRPipeHyperStart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Creature/KRCreature.h"
+#include "Engine/LocalPlayer.h"
 #include "EngineUtils.h"
+#include "EnhancedInputSubsystems.h"
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
 #include "Misc/CoreDelegates.h"
 #include "Net/NetSocket.h"
+#include "Online/KRGameSessionOnline.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PowerGrid.h"
 #include "Progression/KRGamePhase.h"
@@ -22,11 +25,13 @@
 #include "Progression/KRSchematicManager.h"
 #include "SampleConstruction.h"
 #include "UI/KRGameUI.h"
+#include "ValueOf.h"
 
 #include <algorithm>
 
-FEvening::FEvening(int32 InSeed, bool bInAuditsAlways)
+FEvening::FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways)
 	: Seed(InSeed)
+	, NumPlayers(InNumPlayers)
 	, bAuditsAlways(bInAuditsAlways)
 	, Random(InSeed)
 {
@@ -61,6 +66,7 @@ void FEvening::Note(const std::string& Text) { LastDeeds.Add(FString::Printf(TEX
 
 void FEvening::Begin()
 {
+	ChangeDefaults<AKRGameSessionOnline>()->MaxPlayers = NumPlayers + 1; // One more joins when the worlds are compared.
 	Server = &Open(TEXT("?SampleFactory?startloc=Meadow"));
 	Tick();
 	UnlockProgress();
@@ -76,6 +82,10 @@ void FEvening::Begin()
 		Players.front().Pilot.Type(Line);
 	}
 	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
+	while (int32(Players.size()) < NumPlayers)
+	{
+		Join(*FString::Printf(TEXT("Guest%d"), int32(Players.size()) + 1));
+	}
 	SupplyAll();
 	PrepareRewards();
 	Advance(1.0);
@@ -253,6 +263,13 @@ FString FEvening::DescribeState(const FPilotedPlayer& Player)
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->HasActiveInteractWidget(), TEXT("with a window"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->GetPopup(), TEXT("with a popup"));
 	Add(Controller.GetGameUI() && Controller.GetGameUI()->IsPauseMenuOpen(), TEXT("in the pause menu"));
+	Add(Controller.IsRespawning(), TEXT("respawning"));
+	const auto& Keys = *Controller.GetLocalPlayer()->GetSubsystem<UEnhancedInputLocalPlayerSubsystem>();
+	for (const FPlayerMappingContext& Entry : ValueOf<TArray<FPlayerMappingContext>>(Controller.GetControlledCharacter(), TEXT("mMappingContexts")))
+	{
+		Add(EnumHasAnyFlags(Entry.ContextCategory, EPlayerMappingContextCategory::Movement) && !Keys.HasMappingContext(Entry.MappingContext),
+			TEXT("without the keys to move"));
+	}
 	return TEXT(" (") + FString::Join(States, TEXT(", ")) + TEXT(")");
 }
 
@@ -489,8 +506,10 @@ std::string FEvening::FindIneffective() const
 	return Text;
 }
 
-std::string FEvening::DescribeLastDeeds(int32 MaxLines) const
+std::string FEvening::DescribeLastDeeds() const
 {
+	constexpr int32 LinesPerPlayer = 15;
+	const int32 MaxLines = LinesPerPlayer * NumPlayers;
 	std::string Text;
 	for (int32 Index = FMath::Max(LastDeeds.Num() - MaxLines, 0); Index < LastDeeds.Num(); ++Index)
 	{

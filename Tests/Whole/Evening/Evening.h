@@ -37,14 +37,14 @@ struct FCheck
 };
 
 /**
- * Four players on bad lines who do at random what players can do in the sample factory, while the server saves, restarts and runs out of power.
+ * Players on bad lines who do at random what players can do in the sample factory, while the server saves, restarts and runs out of power.
  * The seed decides everything that happens.
  */
 class FEvening : public FPlayFixture
 {
 public:
-	/** The second argument lets all items be counted each second, so that the list of deeds tells when some were lost. */
-	FEvening(int32 InSeed, bool bInAuditsAlways);
+	/** There are at least four players. The last argument lets all items be counted each second, so that the list of deeds tells when some were lost. */
+	FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways);
 	virtual ~FEvening() override;
 
 	/** Opens the sample factory, and lets the players in. */
@@ -57,7 +57,7 @@ public:
 	std::string DescribeEffects() const;
 	/** Returns the deeds and incidents that never took effect although they were tried often. */
 	std::string FindIneffective() const;
-	std::string DescribeLastDeeds(int32 MaxLines = 60) const;
+	std::string DescribeLastDeeds() const;
 
 private:
 	/** What stands on empty ground for the deeds that need it. Nobody builds or dismantles there. */
@@ -197,6 +197,7 @@ private:
 	FString FindDeadKeys();
 
 	const int32 Seed;
+	const int32 NumPlayers;
 	const bool bAuditsAlways;
 	FRandomStream Random;
 	FLogLines Log;

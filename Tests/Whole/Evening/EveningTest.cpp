@@ -10,12 +10,15 @@ namespace
 	}
 }
 
-/** EVENING_SEED chooses another evening and EVENING_ROUNDS its length. With EVENING_AUDITS=1, the items are counted each second. */
+/**
+ * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. With EVENING_AUDITS=1, the items are counted
+ * each second.
+ */
 class LongEvening : public FEvening
 {
 public:
 	LongEvening()
-		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_AUDITS"), 0) > 0)
+		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_PLAYERS"), 4), GetNumber(TEXT("EVENING_AUDITS"), 0) > 0)
 	{}
 };
 

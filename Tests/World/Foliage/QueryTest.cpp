@@ -57,8 +57,11 @@ TEST_F(FoliageQueries, FindInARandomWoodWhatALoopOverAllInstancesFinds)
 					}
 				}
 				const FBox Box = Component->GetStaticMesh()->GetBoundingBox().TransformBy(Transform);
+				// The box of a turned plant has corners that the sphere around it does not reach.
+				const bool bIsWithinReach = FVector::Dist(Bounds.Origin, (Center + End) * 0.5) <= Radius * 0.5 + Bounds.SphereRadius;
 				const bool bIsAhead = ((End - Center).GetSafeNormal() | (Transform.GetLocation() - Center).GetSafeNormal()) >= 0.8;
-				if (Distance < LookedAt.Distance && Distance < Radius * 1.1 && AKRFoliageRemovalSubsystem::HasIdentifier(Component, Pickupable)
+				if (bIsWithinReach && Distance < LookedAt.Distance && Distance < Radius * 1.1
+					&& AKRFoliageRemovalSubsystem::HasIdentifier(Component, Pickupable)
 					&& (Box.IsInsideOrOn(Center) || (bIsAhead && FMath::LineBoxIntersection(Box, Center, End, End - Center))))
 				{
 					LookedAt = { Component, Instance, Distance };

@@ -187,22 +187,39 @@ void UControlChannel::ReceivedLogin(FInBunch& Bunch)
 	const FURL RequestedURL(nullptr, *Request, TRAVEL_Absolute);
 	const FString Options = RequestedURL.GetOptionsText();
 	Connection->RequestURL = RequestedURL.Portal.IsEmpty() ? Options : Options + TEXT("#") + RequestedURL.Portal;
+	Connection->Challenge.Empty(); // The client cannot log in again while the game decides.
 
-	UWorld* World = Connection->GetWorld();
-	AGameModeBase* GameMode = World->GetAuthGameMode();
-	FString Error = GameMode ? FString() : FString(TEXT("The server has no game"));
-	if (GameMode)
+	AGameModeBase* GameMode = Connection->GetWorld()->GetAuthGameMode();
+	if (!GameMode)
 	{
-		GameMode->PreLogin(Options, Connection->LowLevelGetRemoteAddress(), Connection->PlayerId, Error);
+		Refuse(ENetCloseResult::PreLoginFailure, TEXT("The server has no game"));
+		return;
 	}
+	// The player may have left before the game answers.
+	const TWeakObjectPtr<UNetConnection> WeakConnection = Connection;
+	const auto Answer = [WeakConnection](const FString& Error)
+	{
+		UNetConnection* Client = WeakConnection.Get();
+		if (Client && Client->GetConnectionState() != USOCK_Closed)
+		{
+			Client->GetControlChannel()->AnswerLogin(Error);
+		}
+	};
+	GameMode->PreLoginAsync(
+		Options, Connection->LowLevelGetRemoteAddress(), Connection->PlayerId, AGameModeBase::FOnPreLoginCompleteDelegate::CreateLambda(Answer));
+}
+
+void UControlChannel::AnswerLogin(const FString& Error)
+{
 	if (!Error.IsEmpty())
 	{
 		Refuse(ENetCloseResult::PreLoginFailure, Error);
 		return;
 	}
+	const UWorld* World = Connection->GetWorld();
 	Connection->SetClientLoginState(EClientLoginState::Welcomed);
 	const FString Map = UWorld::RemovePIEPrefix(World->GetOutermost()->GetName());
-	Send(ENetMessage::Welcome, Map, GameMode->GetClass()->GetPathName());
+	Send(ENetMessage::Welcome, Map, World->GetAuthGameMode()->GetClass()->GetPathName());
 }
 
 void UControlChannel::ReceivedJoin()

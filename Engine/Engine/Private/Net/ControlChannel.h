@@ -49,6 +49,8 @@ private:
 	void ReceivedFromServer(ENetMessage Message, FInBunch& Bunch);
 	void ReceivedHello(FInBunch& Bunch);
 	void ReceivedLogin(FInBunch& Bunch);
+	/** Lets the client load the map, or refuses it if there is an error. */
+	void AnswerLogin(const FString& Error);
 	void ReceivedJoin();
 	void Refuse(ENetCloseResult Result, const FString& Reason);
 };

@@ -94,6 +94,11 @@ public:
 
 	/** Checks a player before a controller is spawned. Setting ErrorMessage refuses the player. */
 	virtual void PreLogin(const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);
+
+	DECLARE_DELEGATE_OneParam(FOnPreLoginCompleteDelegate, const FString& /* ErrorMessage */);
+	/** Calls PreLogin for a player who comes over the network, and passes on the error message. A game may do that later. */
+	virtual void PreLoginAsync(const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete);
+
 	/** Spawns the player controller. It has not replicated yet, so no remote call to the client is possible. */
 	virtual APlayerController* Login(
 		UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage);

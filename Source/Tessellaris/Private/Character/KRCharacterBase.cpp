@@ -155,7 +155,10 @@ void AKRCharacterBase::UnPossessed()
 
 void AKRCharacterBase::OnRep_IsPossessed()
 {
-	if( IsLocallyControlled() )
+	// A new body may arrive while the controller still has the old one, which would take the keys away from both when it goes. Then the restart that the
+	// server calls for the new body makes it possessed.
+	const bool HasOtherPawn = mIsPossessed && GetController() && GetController()->GetPawn() != this;
+	if( IsLocallyControlled() && !HasOtherPawn )
 	{
 		SetLocallyPossessed( mIsPossessed );
 	}
