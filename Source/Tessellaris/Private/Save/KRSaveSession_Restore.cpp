@@ -22,8 +22,8 @@
 #include "UObject/Package.h"
 
 /**
- * Returns whether a reference to an object outside of all levels names a class or an asset. If it does not, the object was one that a session had made for itself,
- * and is gone in every later one.
+ * Returns whether a reference to an object outside of all levels names a class or an asset. If it does not, a session had made the object for itself,
+ * and no later one has it.
  */
 static bool IsPathOfContent( const FString& path )
 {
