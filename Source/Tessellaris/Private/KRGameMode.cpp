@@ -81,6 +81,12 @@ void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FStr
 		// The engine makes the game session from this class.
 		GameSessionClass = mDedicatedServerInterface->GetGameSessionClass( GameSessionClass );
 	}
+	if( !GameStateClass )
+	{
+		// The engine would make a game state without subsystems.
+		UE_LOG( LogGame, Error, TEXT( "%s has no GameStateClass, so it uses the native one" ), *GetClass()->GetName() );
+		GameStateClass = AKRGameState::StaticClass();
+	}
 	DiscoverDefaultRemoteCallObjects();
 
 	Super::InitGame( MapName, Options, ErrorMessage );

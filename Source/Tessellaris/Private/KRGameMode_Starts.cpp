@@ -40,7 +40,12 @@ APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>
 void AKRGameMode::PartitionPlayerStartsByOccupancy( const TArray<APlayerStart*>& starts, TSubclassOf<APawn> pawnClassToFit,
 	TArray<APlayerStart*>& out_unoccupiedStarts, TArray<APlayerStart*>& out_occupiedStarts ) const
 {
-	check( IsValid( pawnClassToFit ) );
+	if( !pawnClassToFit )
+	{
+		UE_LOG( LogGame, Error, TEXT( "%s has no DefaultPawnClass, so players get no character" ), *GetClass()->GetName() );
+		out_unoccupiedStarts.Append( starts );
+		return;
+	}
 	const APawn* const PawnToFit = pawnClassToFit.GetDefaultObject();
 	for( APlayerStart* const Start : starts )
 	{

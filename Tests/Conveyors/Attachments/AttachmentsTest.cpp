@@ -1,4 +1,6 @@
 #include "Belts.h"
+#include "Buildables/KRBuildableAttachmentMerger.h"
+#include "Buildables/KRBuildableAttachmentSplitter.h"
 #include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSink.h"
@@ -7,11 +9,13 @@
 #include "Buildables/KRBuildablePole.h"
 #include "Buildables/KRBuildableSignSupport.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
+#include "ContentClass.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Hologram/KRPoleHologram.h"
 #include "Hologram/KRSignPoleHologram.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Lifts.h"
 #include "NetworkAudit.h"
 #include "Pipes.h"
@@ -297,6 +301,20 @@ TEST_F(Attachments, BadRuleChangesAreRefused)
 	Sorter->SetSortRuleAt(Sorter->GetMaxNumSortRules(), { Ore(), 0 });
 	EXPECT_EQ(Sorter->GetNumSortRules(), Sorter->GetMaxNumSortRules());
 	EXPECT_EQ(Sorter->GetSortRuleAt(Sorter->GetMaxNumSortRules()).OutputIndex, INDEX_NONE);
+}
+
+TEST_F(Attachments, AnAttachmentWhoseClassHasNoPortsKeepsItsItems)
+{
+	FTestWorld& World = Open();
+	for (UClass* const Parent :
+		{ AKRBuildableSplitterSmart::StaticClass(), AKRBuildableAttachmentSplitter::StaticClass(), AKRBuildableAttachmentMerger::StaticClass() })
+	{
+		AKRBuildable* const Attachment = SpawnBuilding(World, MakeContentClass(*(TEXT("Portless") + Parent->GetName()), Parent, {}), FTransform(NextPlace()));
+		auto* const Buffer = FindComponent<UKRInventoryComponent>(Attachment, TEXT("StorageInventory"));
+		Buffer->AddStackToIndex(0, FInventoryStack(1, Ore()));
+		RunFactory(World, 5);
+		EXPECT_EQ(Buffer->GetNumItems(Ore()), 1);
+	}
 }
 
 TEST_F(Attachments, ItemsCrossTheGapsAtBothEndsOfALift)

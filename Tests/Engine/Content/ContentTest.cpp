@@ -224,6 +224,18 @@ RowStruct=/Script/TestContent.ContentRow
 	EXPECT_TRUE(LoadObject<UDataTable>(nullptr, TEXT("/Broken/Broken.Table"))->FindRow<FContentRow>(TEXT("Good"), TEXT("test")));
 }
 
+TEST(Content, OfTwoFilesWhoseNamesDifferOnlyInCapitalsOneCounts)
+{
+	const FContentFolder Folder(TEXT("/Twins/"));
+	Folder.Write(TEXT("ORE"), TEXT("[Class /Script/TestContent.ContentItem]\n"));
+	Folder.Write(TEXT("Ore"), TEXT("[Class /Script/TestContent.ContentItem]\n"));
+	const FContentLog Log;
+	TArray<FString> PackageNames;
+	FContentFiles::FindPackages(TEXT("/Twins/"), PackageNames);
+	EXPECT_EQ(PackageNames.Num(), 1);
+	EXPECT_EQ(Log.Lines.Num(), 1) << "and the log names the other";
+}
+
 TEST(Content, TableKeepsItsRowsInOrder)
 {
 	const FContentFolder Folder(TEXT("/Tables/"));

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Misc/ConfigCacheIni.h"
 #include "Misc/StringOutputDevice.h"
 #include "ObjectKinds.h"
 #include "UObject/ContentClass.h"
@@ -180,6 +181,21 @@ TEST(Names, RedirectsAndMissingObjects)
 	ForgetMissingObjects();
 	EXPECT_FALSE(FCoreRedirects::IsKnownMissing(ECoreRedirectFlags::Type_Class, Gone));
 	FCoreRedirects::RemoveRedirectList(MakeArrayView(Redirects), TEXT("Test"));
+}
+
+TEST(Names, TheConfigurationListsWhatWasRenamedOrRemoved)
+{
+	FConfigCacheIni Cache;
+	const TGuardValue<FConfigCacheIni*> Guard(GConfig, &Cache);
+	const FString File = TEXT("Redirects.ini");
+	GConfig->SetArray(TEXT("CoreRedirects"), TEXT("ClassRedirects"),
+		{ TEXT("(OldName=\"/Game/Oven.Oven_C\",NewName=\"/Game/Kiln.Kiln_C\")"), TEXT("(OldName=\"/Game/Stove.Stove_C\",Removed=True)") }, File);
+	EXPECT_TRUE(FCoreRedirects::ReadRedirectsFromIni(File));
+
+	const FCoreRedirectObjectName Renamed(TEXT("/Game/Oven.Oven_C")), Removed(TEXT("/Game/Stove.Stove_C"));
+	EXPECT_EQ(FCoreRedirects::GetRedirectedName(ECoreRedirectFlags::Type_Class, Renamed).ToString(), TEXT("/Game/Kiln.Kiln_C"));
+	EXPECT_FALSE(FCoreRedirects::IsKnownMissing(ECoreRedirectFlags::Category_Removed, Renamed));
+	EXPECT_TRUE(FCoreRedirects::IsKnownMissing(ECoreRedirectFlags::Category_Removed, Removed));
 }
 
 TEST(Functions, ContentAnswersEvents)

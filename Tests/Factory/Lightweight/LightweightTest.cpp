@@ -309,7 +309,7 @@ TEST_F(Lightweight, TheSavedBlockHasItsFormatAndSurvivesDamage)
 
 	EXPECT_EQ(LoadBlock(World, Block), 1);
 	EXPECT_EQ(LoadBlock(World, MakeBlock(Recipe, 1, Recipe)), 0) << "not a class of buildings";
-	EXPECT_EQ(LoadBlock(World, MakeBlock(Slab, 1, World.Get())), 0) << "not a recipe";
+	EXPECT_EQ(LoadBlock(World, MakeBlock(Slab, 1, World.Get())), 1) << "The building outlives its recipe.";
 	EXPECT_EQ(LoadBlock(World, MakeBlock(Slab, -1, Recipe)), -1);
 	EXPECT_EQ(LoadBlock(World, MakeBlock(Slab, MAX_int32, Recipe)), -1);
 	for (int32 Size = ActorPart.Num(); Size < Block.Num(); ++Size)

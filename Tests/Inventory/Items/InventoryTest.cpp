@@ -377,6 +377,17 @@ TEST_F(FInventory, SizeSetInPlaySurvivesAnotherDesign)
 	EXPECT_EQ(Radioactivity->FindSource(Inventory)->Emitters.Num(), 0);
 }
 
+TEST_F(FInventory, SmallerDesignLosesNoItems)
+{
+	FTestWorld& World = Open();
+	UTestInventory* Inventory = World->SpawnActor<ATestBox>()->Inventory;
+	Inventory->SetDefaultSize(5);
+	Inventory->AddStackToIndex(3, FInventoryStack(9, Clay));
+	Inventory->SetDefaultSize(2);
+	EXPECT_EQ(Inventory->GetNumItems(Clay), 9);
+	EXPECT_EQ(Inventory->GetSizeLinear(), 4);
+}
+
 TEST_F(FInventory, NativeEventsComeWithinTheChangeScriptEventsLater)
 {
 	FTestWorld& World = Open();

@@ -99,6 +99,16 @@ TEST_F(Generators, TakesFuelAndSupplementFromTheirOwnPipes)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0) << "A slot refused a fluid that had already been pulled.";
 }
 
+TEST_F(Generators, TakesNothingFromAPipeForASupplementThatHasLeftTheContent)
+{
+	FTestWorld& World = Open();
+	auto* const Boiler = SpawnBuilding<AKRBuildableGeneratorFuel>(World, Sample(TEXT("Build_OilBoiler")), FTransform(PlantSite),
+		[](AKRBuildable& New) { SetValue(&New, TEXT("mSupplementalResourceClass"), TSubclassOf<UKRItemDescriptor>()); });
+	LinkByPipe(SpawnFluidSource(World, PlantSite + FVector(-900, 100, 100), Oil), FindComponent<UKRPipeConnectionComponent>(Boiler, TEXT("PipeInput1")));
+	Advance(10.f);
+	EXPECT_FALSE(Boiler->GetFuelInventory()->GetStackFromIndex(1).HasItems());
+}
+
 TEST_F(Generators, ResumesAHalfBurntLoadAfterARestart)
 {
 	FTestWorld& World = Open();
@@ -352,15 +362,20 @@ TEST_F(Generators, WasteOwedForAFuelThatHasLeftTheGameIsDropped)
 	EXPECT_EQ(Pile->GetWasteInventory()->GetNumItems(Cinder), 10);
 }
 
-TEST_F(Generators, FaultyContentStopsTheServerWithTheNameOfItsClass)
+TEST_F(Generators, FaultyContentIsNamedInTheLogAndStopsNothingElse)
 {
 	using FFuels = TArray<TSoftClassPtr<UKRItemDescriptor>>;
-	const auto SpawnBoilerWith = [this](const TCHAR* Property, const auto& Value)
-	{ SpawnBuilding(Open(), Sample(TEXT("Build_OilBoiler")), FTransform(PlantSite), [&](AKRBuildable& New) { SetValue(&New, Property, Value); }); };
-	const FFuels Mixed = { TSoftClassPtr<UKRItemDescriptor>(Peat), TSoftClassPtr<UKRItemDescriptor>(Oil) };
-	GTEST_FLAG_SET(death_test_style, "threadsafe");
-	EXPECT_DEATH(SpawnBoilerWith(TEXT("mDefaultFuelClasses"), FFuels()), "Build_OilBoiler_C has no fuel");
-	EXPECT_DEATH(SpawnBoilerWith(TEXT("mDefaultFuelClasses"), Mixed), "Build_OilBoiler_C mixes solid and fluid fuels");
-	EXPECT_DEATH(SpawnBoilerWith(TEXT("mSupplementalResourceClass"), TSubclassOf<UKRItemDescriptor>(Peat)), "Build_OilBoiler_C is not a fluid");
-	EXPECT_DEATH(SpawnBoilerWith(TEXT("mSupplementalInventoryIndex"), 0), "Build_OilBoiler_C has an invalid slot index");
+	const FLogLines Log;
+	FTestWorld& World = Open();
+	const auto ExpectFault = [&](const TCHAR* Property, const auto& Value, const TCHAR* Fault)
+	{
+		SpawnBuilding(World, Sample(TEXT("Build_OilBoiler")), FTransform(PlantSite), [&](AKRBuildable& New) { SetValue(&New, Property, Value); });
+		Advance(1.0);
+		EXPECT_TRUE(Log.Contains(Fault)) << TCHAR_TO_UTF8(Fault);
+	};
+	ExpectFault(TEXT("mDefaultFuelClasses"), FFuels(), TEXT("Build_OilBoiler_C has no fuel"));
+	ExpectFault(TEXT("mDefaultFuelClasses"), FFuels({ TSoftClassPtr<UKRItemDescriptor>(Peat), TSoftClassPtr<UKRItemDescriptor>(Oil) }),
+		TEXT("Build_OilBoiler_C mixes solid and fluid fuels"));
+	ExpectFault(TEXT("mSupplementalResourceClass"), TSubclassOf<UKRItemDescriptor>(Peat), TEXT("Build_OilBoiler_C is not a fluid"));
+	ExpectFault(TEXT("mSupplementalInventoryIndex"), 0, TEXT("Build_OilBoiler_C has an invalid slot index"));
 }

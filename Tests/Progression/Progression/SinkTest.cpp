@@ -78,6 +78,13 @@ TEST_F(FSinkTest, CouponsAreNeitherMadeNorLost)
 	EXPECT_EQ(Shop->GetShopInventory()->GetNumItems(TinPlate), 100);
 }
 
+TEST_F(FSinkTest, TheShopGivesNothingAwayWhenTheContentHasNoCoupons)
+{
+	const TGuardValue NoCoupons(ValueOf<TSoftClassPtr<UKRItemDescriptor>>(GetMutableDefault<UKRResourceSinkSettings>(), TEXT("mCouponClass")), {});
+	FTestWorld& World = OpenGame();
+	EXPECT_FALSE(PointsOf(World).PurchaseResourceSinkSchematics(CharacterOf(World.Join())->GetInventory(), { PlateBundle }));
+}
+
 TEST_F(FSinkTest, EachPieceOfAnOrderIsJudgedByWhatTheBuyerHasByThen)
 {
 	FPackageName::RegisterMountPoint(TEXT("/ShopTests/"), FPaths::ProjectDir() + TEXT("Tests/Progression/Progression/Content/"));

@@ -491,6 +491,29 @@ TEST_F(FSaveWorld, ASaveThatLacksALevelIsMarkedWhateverOtherLoadsHaveFound)
 	EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Whole"))));
 }
 
+TEST_F(FSaveWorld, OnlyAnUnexpectedLossOfContentMarksASave)
+{
+	FTestWorld* World = &Open();
+	Spawn<AStockedCrate>(*World, TEXT("Made"), 1)->Pattern = NewObject<UCrateLid>(GetTransientPackage(), TEXT("Sketch"));
+	Save(*World, TEXT("Sketched"));
+	CloseWorld(*World);
+	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
+	CloseWorld(Load(TEXT("Sketched")));
+	EXPECT_FALSE(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Sketched")))) << "The object of a session is gone with it.";
+
+	FSaveFile File = ReadFile(TEXT("Sketched"));
+	ASSERT_GT(ReplaceText(File.Body, ".StockedCrate", ".RetiredCrate"), 0);
+	WriteFile(TEXT("Retired"), File);
+	for (const bool bIsRemovedOnPurpose : { false, true, false })
+	{
+		const ECoreRedirectFlags Removed = bIsRemovedOnPurpose ? ECoreRedirectFlags::Category_Removed : ECoreRedirectFlags::None;
+		FCoreRedirects::AddKnownMissing(ECoreRedirectFlags::Type_Class | Removed, FCoreRedirectObjectName(TEXT("/Script/TestSaveWorld.RetiredCrate")));
+		CloseWorld(Load(TEXT("Retired")));
+		EXPECT_EQ(FKRSavePlatform::IsMarkedAsDamaged(GetPath(TEXT("Retired"))), !bIsRemovedOnPurpose);
+		FCoreRedirects::ClearKnownMissing(Removed);
+	}
+}
+
 TEST_F(FSaveWorld, DestructionsWithoutAnActorAreKeptForEver)
 {
 	FTestWorld* World = &Open();

@@ -104,6 +104,10 @@ public:
 	UPROPERTY(SaveGame)
 	TObjectPtr<UCrateLid> Lid;
 
+	/** A class, an asset or what a session makes for itself. None of them is saved. */
+	UPROPERTY(SaveGame)
+	TObjectPtr<UObject> Pattern;
+
 	virtual void PostActorCreated() override;
 };
 

@@ -1,5 +1,6 @@
 #include "SweepFixture.h"
 
+#include "AlteredProject.h"
 #include "Belts.h"
 #include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildableDroneStation.h"
@@ -236,7 +237,8 @@ AActor* FindResourceFor(UWorld* World, UClass* Class)
 
 FSweepFixture::FSweepFixture()
 {
-	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
+	const int32 NumMistakes = FContentFiles::Get().LoadAll(TEXT("/Game/"));
+	EXPECT_TRUE(NumMistakes == 0 || FAlteredProject::IsPlayed());
 	BuildingClasses = GetContentClasses(AKRBuildable::StaticClass());
 	// The class that stands for all blueprints in the build gun is never built.
 	BuildingClasses.RemoveAll(

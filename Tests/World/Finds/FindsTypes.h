@@ -19,12 +19,14 @@ public:
 	APowderHeap();
 
 	virtual void SetDestructionInfo_Implementation(AActor* DmgCauser, FVector Location) override { Causer = DmgCauser; }
-	virtual bool NotifyExploded_Implementation() override { return ++NumExploded > 0; }
+	virtual bool NotifyExploded_Implementation() override;
 
 	UPROPERTY()
 	TObjectPtr<AActor> Causer;
 
 	inline static int32 NumExploded = 0;
+	/** Whether the next heap that explodes sets off its cause once more. */
+	inline static bool bSetsOffCause = false;
 };
 
 /** A will-o'-the-wisp. It writes down when it is prepared for the significance manager (S) and when it gains significance (G). */

@@ -5,6 +5,7 @@
 #include "Components/BoxComponent.h"
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "ContentClass.h"
+#include "CountActors.h"
 #include "Engine/StaticMesh.h"
 #include "Equipment/KRProjectileMovementComponent.h"
 #include "FindsFixture.h"
@@ -35,8 +36,30 @@ APowderHeap::APowderHeap()
 	RootComponent = Box;
 }
 
+bool APowderHeap::NotifyExploded_Implementation()
+{
+	++NumExploded;
+	if (std::exchange(bSetsOffCause, false))
+	{
+		Causer->ProcessEvent(Causer->FindFunction(TEXT("OnExplode")), nullptr);
+	}
+	return true;
+}
+
 class Scenery : public FHandsFixture
-{};
+{
+public:
+	/** Lets a pot of pitch explode in the air. */
+	void BlowUp(UWorld* World, const FVector& Place)
+	{
+		AKRDestructiveProjectile* const Pot = World->SpawnActorDeferred<AKRDestructiveProjectile>(
+			LoadContentClass(TEXT("Weapons/Projectile_PitchPot")), FTransform(Place));
+		Pot->mProjectileLifespan = 0.1f;
+		Pot->FinishSpawning(FTransform(Place));
+		Pot->GetProjectileMovement()->Velocity = FVector::ZeroVector;
+		Advance(0.3);
+	}
+};
 
 TEST_F(Scenery, APlayerVisitsAMapAreaByMovingIntoIt)
 {
@@ -245,12 +268,7 @@ TEST_F(Scenery, AnExplosiveClearsPlantsAndHeapsAndShowsWhatMattersMost)
 	const TWeakObjectPtr<APowderHeap> Heap = World->SpawnActor<APowderHeap>(Site + FVector(100, -200, 0), FRotator::ZeroRotator);
 	Advance(0.5);
 
-	UClass* const Class = LoadContentClass(TEXT("Weapons/Projectile_PitchPot"));
-	AKRDestructiveProjectile* const Pot = World->SpawnActorDeferred<AKRDestructiveProjectile>(Class, FTransform(Site + FVector(100, 100, 250)));
-	Pot->mProjectileLifespan = 0.1f;
-	Pot->FinishSpawning(FTransform(Site + FVector(100, 100, 250)));
-	Pot->GetProjectileMovement()->Velocity = FVector::ZeroVector;
-	Advance(0.3);
+	BlowUp(World, Site + FVector(100, 100, 250));
 
 	EXPECT_EQ(Components[0]->GetInstanceCount(), NumBefore[0]);
 	EXPECT_EQ(Components[1]->GetInstanceCount(), NumBefore[1]);
@@ -268,4 +286,20 @@ TEST_F(Scenery, AnExplosiveClearsPlantsAndHeapsAndShowsWhatMattersMost)
 	EXPECT_EQ(Effects.FindRef(TEXT("Particles_Splinters")), 30);
 	EXPECT_EQ(Effects.FindRef(TEXT("Particles_Leaves")), 0);
 	Stones->mFXPriority = OldPriority;
+}
+
+TEST_F(Scenery, WhatIsBlownUpMaySetOffTheExplosiveOnceMore)
+{
+	constexpr int32 NumHeaps = 8;
+	FTestWorld& World = OpenWorld();
+	const FVector Site(300, -800, 0);
+	for (int32 Index = 0; Index < NumHeaps; ++Index)
+	{
+		World->SpawnActor<APowderHeap>(Site + FVector(Index * 40, 0, 0), FRotator::ZeroRotator);
+	}
+	APowderHeap::NumExploded = 0;
+	APowderHeap::bSetsOffCause = true;
+	BlowUp(World, Site + FVector(100, 100, 250));
+	EXPECT_EQ(APowderHeap::NumExploded, NumHeaps + 1) << "the first heap hears of both explosions";
+	EXPECT_EQ(CountActors<APowderHeap>(World), 0);
 }

@@ -1,5 +1,6 @@
 #include "UObject/ContentFiles.h"
 
+#include "Containers/Set.h"
 #include "HAL/FileManager.h"
 #include "Logging/LogMacros.h"
 #include "Misc/FileHelper.h"
@@ -339,13 +340,22 @@ void FContentFiles::FindPackages(const FString& Root, TArray<FString>& OutPackag
 	TArray<FString> Files;
 	IFileManager::Get().FindFilesRecursive(Files, *Folder, *(TEXT("*") + FPackageName::GetAssetPackageExtension()), true, false);
 	Files.Sort();
+	TSet<FName> Known;
 	for (const FString& File : Files)
 	{
 		FString PackageName;
-		if (FPackageName::TryConvertFilenameToLongPackageName(File, PackageName))
+		if (!FPackageName::TryConvertFilenameToLongPackageName(File, PackageName))
 		{
-			OutPackageNames.Add(PackageName);
+			continue;
 		}
+		bool bIsKnown = false;
+		Known.Add(FName(*PackageName), &bIsKnown); // Names of packages do not tell capital letters from small ones.
+		if (bIsKnown)
+		{
+			UE_LOG(LogContent, Error, TEXT("%s is left out: another file has the same name, with other capital letters"), *File);
+			continue;
+		}
+		OutPackageNames.Add(PackageName);
 	}
 }
 

@@ -100,7 +100,11 @@ void FCoreRedirects::Initialize()
 		}
 		Table.bInitialized = true;
 	}
+	ReadRedirectsFromIni(GEngineIni);
+}
 
+bool FCoreRedirects::ReadRedirectsFromIni(const FString& IniName)
+{
 	const struct
 	{
 		const TCHAR* Key;
@@ -113,21 +117,26 @@ void FCoreRedirects::Initialize()
 	for (const auto& Kind : Kinds)
 	{
 		TArray<FString> Lines;
-		GConfig->GetArray(TEXT("CoreRedirects"), Kind.Key, Lines, GEngineIni);
+		GConfig->GetArray(TEXT("CoreRedirects"), Kind.Key, Lines, IniName);
 		for (const FString& Line : Lines)
 		{
 			FString OldName, NewName;
-			if (FParse::Value(*Line, TEXT("OldName="), OldName) && (FParse::Value(*Line, TEXT("NewName="), NewName) || Line.Contains(TEXT("Removed=True"))))
+			const bool bHasOldName = FParse::Value(*Line, TEXT("OldName="), OldName);
+			if (bHasOldName && FParse::Value(*Line, TEXT("NewName="), NewName))
 			{
 				Found.Emplace(Kind.Type, OldName, NewName);
 			}
+			else if (bHasOldName && Line.Contains(TEXT("Removed=True")))
+			{
+				AddKnownMissing(Kind.Type | ECoreRedirectFlags::Category_Removed, FCoreRedirectObjectName(OldName));
+			}
 			else
 			{
-				UE_LOG(LogCoreRedirects, Warning, TEXT("[CoreRedirects] %s=%s needs both OldName and NewName"), Kind.Key, *Line);
+				UE_LOG(LogCoreRedirects, Warning, TEXT("[CoreRedirects] %s=%s needs OldName, and either NewName or Removed=True"), Kind.Key, *Line);
 			}
 		}
 	}
-	AddRedirectList(Found, TEXT("Configuration"));
+	return AddRedirectList(Found, IniName);
 }
 
 FCoreRedirectObjectName FCoreRedirects::GetRedirectedName(ECoreRedirectFlags Type, const FCoreRedirectObjectName& OldObjectName)

@@ -80,10 +80,13 @@ struct COREUOBJECT_API FCoreRedirect
  *
  * They are read from the section [CoreRedirects] of the engine's configuration:
  * +ClassRedirects=(OldName="/Script/A.B",NewName="/Script/A.C")
+ * +ClassRedirects=(OldName="/Script/A.D",Removed=True)
  */
 struct COREUOBJECT_API FCoreRedirects
 {
 	static void Initialize();
+	/** Adds the redirects and the removed names of a configuration file. Returns whether it has any new redirect. */
+	static bool ReadRedirectsFromIni(const FString& IniName);
 
 	/** Returns the current name, following chains of redirects. A name without a redirect is returned unchanged. */
 	static FCoreRedirectObjectName GetRedirectedName(ECoreRedirectFlags Type, const FCoreRedirectObjectName& OldObjectName);
@@ -91,6 +94,7 @@ struct COREUOBJECT_API FCoreRedirects
 	static bool AddRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString);
 	static bool RemoveRedirectList(TArrayView<const FCoreRedirect> Redirects, const FString& SourceString);
 
+	/** Returns whether an object is missing that is of any of these types. With Category_Removed, returns whether the configuration lists it as removed. */
 	static bool IsKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
 	static bool AddKnownMissing(ECoreRedirectFlags Type, const FCoreRedirectObjectName& ObjectName);
 	static void ClearKnownMissing(ECoreRedirectFlags Type);

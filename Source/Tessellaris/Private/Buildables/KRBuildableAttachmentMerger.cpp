@@ -24,9 +24,12 @@ void AKRBuildableAttachmentMerger::BeginPlay()
 	CollectPorts();
 	UE_CLOG( mInputs.Num() == 1, LogFactory, Warning, TEXT( "%s::BeginPlay has only 1 input, not much merging can be done here." ), *GetName() );
 	UE_CLOG( mOutputs.Num() > 1, LogFactory, Warning, TEXT( "%s::BeginPlay has more than 1 output, only the first will be used." ), *GetName() );
-	check( mInventorySize > BUFFER_SLOT_INDEX );
+	EnsureBufferSlots( BUFFER_SLOT_INDEX + 1 );
 
-	BindOutputToSlot( BUFFER_SLOT_INDEX );
+	if( !mOutputs.IsEmpty() )
+	{
+		BindOutputToSlot( BUFFER_SLOT_INDEX );
+	}
 	mCurrentInputIndex = WrapIndex( mCurrentInputIndex, mInputs.Num() );
 }
 

@@ -22,7 +22,7 @@ void AKRBuildableAttachmentSplitter::BeginPlay()
 	}
 	CollectPorts();
 	WarnAboutSplitterPorts();
-	check( mInventorySize >= mOutputs.Num() );
+	EnsureBufferSlots( mOutputs.Num() );
 
 	for( int32 Index = 0; Index < mOutputs.Num(); ++Index )
 	{

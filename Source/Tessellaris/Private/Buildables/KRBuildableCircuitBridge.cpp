@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildableCircuitBridge.h"
 
+#include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
 #include "Power/KRCircuit.h"
 #include "Power/KRCircuitConnectionComponent.h"
@@ -18,7 +19,10 @@ void AKRBuildableCircuitBridge::BeginPlay()
 {
 	Super::BeginPlay();
 	mConnections.Append( TInlineComponentArray<UKRCircuitConnectionComponent*>( this ) );
-	check( mConnections.Num() == 2 );
+	constexpr int32 NumNeeded = 2;
+	UE_CLOG( mConnections.Num() != NumNeeded, LogPower, Error, TEXT( "%s needs %d connections for wires, and its class gives it %d" ), *GetName(), NumNeeded,
+		mConnections.Num() );
+	mConnections.SetNum( NumNeeded );
 
 	if( HasAuthority() )
 	{
@@ -39,9 +43,9 @@ void AKRBuildableCircuitBridge::EndPlay( const EEndPlayReason::Type endPlayReaso
 	}
 }
 
-int32 AKRBuildableCircuitBridge::GetCircuitID0() const { return GetConnection0()->GetCircuitID(); }
+int32 AKRBuildableCircuitBridge::GetCircuitID0() const { return GetConnection0() ? GetConnection0()->GetCircuitID() : INDEX_NONE; }
 
-int32 AKRBuildableCircuitBridge::GetCircuitID1() const { return GetConnection1()->GetCircuitID(); }
+int32 AKRBuildableCircuitBridge::GetCircuitID1() const { return GetConnection1() ? GetConnection1()->GetCircuitID() : INDEX_NONE; }
 
 bool AKRBuildableCircuitBridge::CalculateBridgeConnected()
 {

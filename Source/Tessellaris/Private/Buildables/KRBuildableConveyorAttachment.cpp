@@ -59,8 +59,24 @@ void AKRBuildableConveyorAttachment::CollectPorts()
 			mOutputs.Add( Port );
 		}
 	}
-	check( mInputs.Num() >= 1 );
-	check( mOutputs.Num() >= 1 );
+	if( mInputs.IsEmpty() || mOutputs.IsEmpty() )
+	{
+		UE_LOG( LogFactory, Error, TEXT( "%s needs an input and an output, and its class gives it %d and %d: it passes nothing on" ), *GetName(), mInputs.Num(),
+			mOutputs.Num() );
+		mInputs.Empty();
+		mOutputs.Empty();
+	}
+}
+
+void AKRBuildableConveyorAttachment::EnsureBufferSlots( int32 numNeeded )
+{
+	if( mBufferSlotCount < numNeeded )
+	{
+		UE_LOG( LogFactory, Error, TEXT( "%s gets %d slots for its items, because the mInventorySize of its class is only %d" ), *GetName(), numNeeded,
+			mInventorySize );
+		mBufferInventory->SetDefaultSize( numNeeded );
+		mBufferSlotCount = mBufferInventory->GetSizeLinear();
+	}
 }
 
 void AKRBuildableConveyorAttachment::WarnAboutSplitterPorts() const

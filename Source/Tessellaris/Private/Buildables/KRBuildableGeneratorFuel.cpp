@@ -92,21 +92,29 @@ void AKRBuildableGeneratorFuel::ResolveFuelClasses()
 		}
 	}
 
-	UE_CLOG( mAvailableFuelClasses.IsEmpty(), LogGame, Fatal, TEXT( "%s has no fuel." ), *GetClass()->GetName() );
-	mFuelIsFluid = IsFluidItem( mAvailableFuelClasses[ 0 ] );
-	for( const TSubclassOf<UKRItemDescriptor>& Fuel : mAvailableFuelClasses )
+	if( mAvailableFuelClasses.IsEmpty() )
 	{
-		UE_CLOG( IsFluidItem( Fuel ) != mFuelIsFluid, LogGame, Fatal, TEXT( "%s mixes solid and fluid fuels." ), *GetClass()->GetName() );
+		UE_LOG( LogGame, Error, TEXT( "%s has no fuel, so it makes no power." ), *GetClass()->GetName() );
+		return;
 	}
-	UE_CLOG( mRequiresSupplementalResource && !IsFluidItem( mSupplementalResourceClass ), LogGame, Fatal,
-		TEXT( "The supplemental resource of %s is not a fluid." ), *GetClass()->GetName() );
+	mFuelIsFluid = IsFluidItem( mAvailableFuelClasses[ 0 ] );
+	const int32 NumOfOtherForm = mAvailableFuelClasses.RemoveAll(
+		[ this ]( TSubclassOf<UKRItemDescriptor> fuel ) { return IsFluidItem( fuel ) != mFuelIsFluid; } );
+	UE_CLOG(
+		NumOfOtherForm > 0, LogGame, Error, TEXT( "%s mixes solid and fluid fuels, so it burns only those that are like the first." ), *GetClass()->GetName() );
+	UE_CLOG( mRequiresSupplementalResource && !IsFluidItem( mSupplementalResourceClass ), LogGame, Error,
+		TEXT( "The supplemental resource of %s is not a fluid, so no pipe brings it." ), *GetClass()->GetName() );
 }
 
 void AKRBuildableGeneratorFuel::LayOutFuelInventory()
 {
 	const bool IsSupplementalSlotValid = mSupplementalInventoryIndex >= 0 && mSupplementalInventoryIndex != mFuelInventoryIndex;
-	UE_CLOG( mFuelInventoryIndex < 0 || ( mRequiresSupplementalResource && !IsSupplementalSlotValid ), LogGame, Fatal, TEXT( "%s has an invalid slot index." ),
-		*GetClass()->GetName() );
+	if( mFuelInventoryIndex < 0 || ( mRequiresSupplementalResource && !IsSupplementalSlotValid ) )
+	{
+		UE_LOG( LogGame, Error, TEXT( "%s has an invalid slot index, so it uses the first two slots." ), *GetClass()->GetName() );
+		mFuelInventoryIndex = 0;
+		mSupplementalInventoryIndex = 1;
+	}
 
 	mFuelInventory->mClassFilter.BindUObject( this, &AKRBuildableGeneratorFuel::FilterFuelClasses );
 	mFuelInventory->SetDefaultSize( FMath::Max( mFuelInventoryIndex, mRequiresSupplementalResource ? mSupplementalInventoryIndex : 0 ) + 1 );
@@ -376,6 +384,10 @@ void AKRBuildableGeneratorFuel::Factory_GrabIntoSlot( int32 slot, TFunctionRef<b
 
 void AKRBuildableGeneratorFuel::Factory_PullIntoSlot( float dt, UKRPipeConnectionComponent& input, int32 slot, TSubclassOf<UKRItemDescriptor> fluid )
 {
+	if( !fluid )
+	{
+		return; // A pipe would give whatever it holds.
+	}
 	const int32 Room = mFuelInventory->GetSlotSize( slot, fluid ) - mFuelInventory->GetStackFromIndex( slot ).NumItems;
 	FInventoryStack Pulled;
 	if( Room > 0 && input.IsConnected() && input.Factory_PullPipeInput( dt, Pulled, fluid, Room ) && Pulled.HasItems() )

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildablePipeReservoir.h"
 
 #include "Hologram/KRPipeReservoirHologram.h"
+#include "KRLogCategories.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRPipeConnectionComponent.h"
@@ -29,7 +30,12 @@ void AKRBuildablePipeReservoir::BeginPlay()
 	Super::BeginPlay();
 
 	GetComponents( mPipeConnections );
-	check( mPipeConnections.Num() >= 2 );
+	if( mPipeConnections.Num() < 2 || mStorageCapacity <= 0.f )
+	{
+		UE_LOG( LogPipes, Error, TEXT( "%s holds no fluid: it needs two pipe connections and an mStorageCapacity above 0, and its class gives it %d and %g" ),
+			*GetName(), mPipeConnections.Num(), mStorageCapacity );
+		return;
+	}
 	if( AKRPipeSubsystem* const Subsystem = AKRPipeSubsystem::GetForSimulating( *this ) )
 	{
 		Subsystem->RegisterFluidIntegrant( this );
@@ -56,7 +62,7 @@ TSubclassOf<UKRItemDescriptor> AKRBuildablePipeReservoir::GetFluidDescriptor() c
 void AKRBuildablePipeReservoir::Factory_Tick( float dt )
 {
 	Super::Factory_Tick( dt );
-	if( HasAuthority() )
+	if( HasAuthority() && mStorageCapacity > 0.f && GetFlowLimit() > 0.f )
 	{
 		// A full tank only passes fluid through, so it shows as much inflow as outflow.
 		const float Fill = mFluidBox.GetContent_Threadsafe() / mStorageCapacity;

@@ -25,7 +25,11 @@ void AKRBuildablePipelineAttachment::BeginPlay()
 	Super::BeginPlay();
 
 	GetComponents( mPipeConnections );
-	check( mPipeConnections.Num() >= 2 );
+	if( mPipeConnections.Num() < 2 )
+	{
+		UE_LOG( LogPipes, Error, TEXT( "%s joins no pipes: it needs two pipe connections, and its class gives it %d" ), *GetName(), mPipeConnections.Num() );
+		return;
+	}
 	Algo::SortBy( mPipeConnections, []( const UKRPipeConnectionComponent* connection ) { return connection->GetName(); } );
 
 	if( AKRPipeSubsystem* const Subsystem = AKRPipeSubsystem::GetForSimulating( *this ) )

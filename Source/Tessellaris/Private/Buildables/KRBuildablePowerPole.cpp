@@ -33,7 +33,6 @@ void AKRBuildablePowerPole::BeginPlay()
 	Super::BeginPlay();
 
 	GetComponents( mPowerConnections );
-	check( mPowerConnections.Num() > 0 );
 	for( UKRPowerConnectionComponent* Connection : mPowerConnections )
 	{
 		Connection->OnConnectionChanged.AddUObject( this, &AKRBuildablePowerPole::OnPowerConnectionChanged );

@@ -146,7 +146,10 @@ EBatteryStatus AKRBuildablePowerStorage::CalculateStatus() const
 
 uint8 AKRBuildablePowerStorage::CalculateIndicatorLevel() const
 {
-	check( mIndicatorLevelMax > 0 && mPowerStoreCapacity > 0 );
+	if( mIndicatorLevelMax <= 0 || mPowerStoreCapacity <= 0.f )
+	{
+		return 0;
+	}
 	const int32 Level = FMath::CeilToInt( mPowerStore / ( mPowerStoreCapacity / mIndicatorLevelMax ) );
 	return static_cast<uint8>( FMath::Min<int32>( Level, mIndicatorLevelMax ) );
 }
@@ -190,7 +193,7 @@ void AKRBuildablePowerStorage::OnRep_Status()
 void AKRBuildablePowerStorage::OnRep_IndicatorLevel()
 {
 	IndicatorLevelChanged( mIndicatorLevel );
-	SetMeshCustomData( mChargePrimitiveID, static_cast<float>( mIndicatorLevel ) / mIndicatorLevelMax );
+	SetMeshCustomData( mChargePrimitiveID, mIndicatorLevelMax > 0 ? static_cast<float>( mIndicatorLevel ) / mIndicatorLevelMax : 0.f );
 }
 
 void AKRBuildablePowerStorage::SetMeshCustomData( int32 index, float value )

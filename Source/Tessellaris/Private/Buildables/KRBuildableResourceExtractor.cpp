@@ -87,7 +87,10 @@ void AKRBuildableResourceExtractor::OnExtractableResourceSet()
 {
 	Super::OnExtractableResourceSet();
 	UpdateCycleTime();
-	mCachedExtractStack = FInventoryStack( mItemsPerCycle, GetExtractableResource()->GetResourceClass() );
+	if( const IKRExtractableResourceInterface* const Resource = GetExtractableResource() )
+	{
+		mCachedExtractStack = FInventoryStack( mItemsPerCycle, Resource->GetResourceClass() );
+	}
 }
 
 void AKRBuildableResourceExtractor::OnRep_CurrentPotential()

@@ -303,7 +303,7 @@ void AKRBuildableSplitterSmart::FillDistributionTable( float deltaTime )
 			WaitingSlots.Add( Slot );
 		}
 	}
-	if( WaitingSlots.IsEmpty() )
+	if( WaitingSlots.IsEmpty() || mOutputs.IsEmpty() )
 	{
 		return;
 	}

@@ -240,7 +240,7 @@ void AKRBuildable::ExecutePlayBuildEffects()
 		return;
 	}
 	const TSoftClassPtr<UKRMaterialEffect_Build> Template = GetBuildEffectTemplate();
-	if( ShouldSkipBuildEffect() || Template.IsNull() )
+	if( ShouldSkipBuildEffect() || !Template.LoadSynchronous() )
 	{
 		FBuildingEffects( *this ).ShowWithoutBuildEffect();
 		return;
@@ -275,7 +275,7 @@ void AKRBuildable::PlayDismantleEffects()
 		return;
 	}
 	const TSoftClassPtr<UKRMaterialEffect_Build> Template = GetDismantleEffectTemplate();
-	if( Template.IsNull() )
+	if( !Template.LoadSynchronous() )
 	{
 		OnDismantleEffectFinished();
 		return;

@@ -8,6 +8,7 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "KRGameState.h"
+#include "KRLogCategories.h"
 #include "KRWhenReady.h"
 #include "Player/KRPlayerSettings.h"
 #include "Player/KRPlayerState.h"
@@ -204,9 +205,9 @@ void AKRCharacterPlayer::SpawnPersistentEquipment()
 	SpawnIfMissing( mResourceMiner, Settings->mResourceMinerClass );
 	SpawnIfMissing( mBuildGun, Settings->mBuildGunClass );
 
-	if( !mFoliagePickupProxy )
+	UE_CLOG( !mFoliagePickupProxyClass, LogGame, Error, TEXT( "%s names no mFoliagePickupProxyClass, so it picks no plants" ), *GetClass()->GetName() );
+	if( !mFoliagePickupProxy && mFoliagePickupProxyClass )
 	{
-		checkf( mFoliagePickupProxyClass, TEXT( "%s names no mFoliagePickupProxyClass" ), *GetClass()->GetName() );
 		FActorSpawnParameters Parameters;
 		Parameters.Owner = this;
 		mFoliagePickupProxy = GetWorld()->SpawnActor<AKRFoliagePickup>( mFoliagePickupProxyClass, Parameters );

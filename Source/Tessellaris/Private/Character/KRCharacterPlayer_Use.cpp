@@ -138,7 +138,8 @@ TOptional<FUseSearch::FTarget> FUseSearch::ExamineHit( const FHitResult& hit, AA
 
 	UHierarchicalInstancedStaticMeshComponent* const Foliage = Cast<UHierarchicalInstancedStaticMeshComponent>( hit.GetComponent() );
 	const bool IsSawn = HoldsChainsaw && AKRFoliageRemovalSubsystem::HasIdentifier( Foliage, UKRFoliageIdentifier_Chainsawable::StaticClass() );
-	if( !IsSawn && !AKRFoliageRemovalSubsystem::HasIdentifier( Foliage, UKRFoliageIdentifier_Pickupable::StaticClass() ) )
+	const bool IsPickable = IsSawn || AKRFoliageRemovalSubsystem::HasIdentifier( Foliage, UKRFoliageIdentifier_Pickupable::StaticClass() );
+	if( !IsPickable || !Character.mFoliagePickupProxy )
 	{
 		return {};
 	}
@@ -153,7 +154,8 @@ FUseSearch::FTarget FUseSearch::FindPickableFoliage( const FVector& start, const
 	UHierarchicalInstancedStaticMeshComponent* Foliage = nullptr;
 	int32 Instance = INDEX_NONE;
 	FVector Location = FVector::ZeroVector;
-	if( !Subsystem || !Subsystem->GetLookAtFoliage( start, end, UKRFoliageIdentifier_Pickupable::StaticClass(), Foliage, Instance, Location ) )
+	if( !Subsystem || !Character.mFoliagePickupProxy
+		|| !Subsystem->GetLookAtFoliage( start, end, UKRFoliageIdentifier_Pickupable::StaticClass(), Foliage, Instance, Location ) )
 	{
 		return {};
 	}

@@ -58,7 +58,7 @@ void AKRDroneSubsystem::RemoveStation( AKRBuildableDroneStation* station )
 {
 	AKRDroneStationInfo* const Info = station->GetInfo();
 	Info->Destroy();
-	verify( mStations.Remove( Info ) > 0 );
+	mStations.Remove( Info );
 }
 
 void AKRDroneSubsystem::SetStationName( AKRDroneStationInfo* station, const FString& name )

@@ -15,9 +15,14 @@ namespace
 	/** The least that a saved lightweight takes, without its references: ten numbers of the transform, two colours and the pattern rotation. */
 	constexpr int64 MinSavedLightweightBytes = 10 * sizeof( float ) + 2 * sizeof( FLinearColor ) + sizeof( uint8 );
 
-	/** Writes or reads a reference to a class. Anything but a subclass of T is read as null. */
-	template<class T> void SerializeClassReference( FArchive& ar, TSubclassOf<T>& value )
+	/**
+	 * Writes or reads a reference to a class. Anything but a subclass of T is read as null. Returns whether the archive names an object at all, even one that
+	 * the content no longer has.
+	 */
+	template<class T> bool SerializeClassReference( FArchive& ar, TSubclassOf<T>& value )
 	{
+		constexpr int64 EmptyReferenceBytes = 2 * sizeof( int32 ); // Two empty texts, as FObjectReferenceDisc writes them.
+		const int64 Start = ar.Tell();
 		UObject* Object = value.Get();
 		ar << Object;
 		if( ar.IsLoading() )
@@ -25,10 +30,14 @@ namespace
 			UClass* const Class = Cast<UClass>( Object );
 			value = Class && Class->IsChildOf<T>() ? Class : nullptr;
 		}
+		return ar.Tell() - Start > EmptyReferenceBytes;
 	}
 
-	/** Writes or reads one lightweight. Writing leaves it untouched, because the save does that on a worker. */
-	void SerializeLightweight( FArchive& ar, FRuntimeBuildableInstanceData& lightweight )
+	/**
+	 * Writes or reads one lightweight. Writing leaves it untouched, because the save does that on a worker. Returns false for an empty slot. A building whose
+	 * recipe has left the content is read without one.
+	 */
+	bool SerializeLightweight( FArchive& ar, FRuntimeBuildableInstanceData& lightweight )
 	{
 		FQuat Rotation = lightweight.Transform.GetRotation();
 		FVector Translation = lightweight.Transform.GetTranslation();
@@ -45,7 +54,7 @@ namespace
 		SerializeClassReference( ar, Paint.OverrideColorData.PaintFinish );
 		ar << Paint.PatternRotation;
 
-		SerializeClassReference( ar, lightweight.BuiltWithRecipe );
+		const bool IsBuilding = SerializeClassReference( ar, lightweight.BuiltWithRecipe );
 		UObject* Blueprint = lightweight.BlueprintProxy.Get();
 		ar << Blueprint;
 
@@ -54,6 +63,7 @@ namespace
 			lightweight.Transform = FTransform( Rotation, Translation, Scale );
 			lightweight.BlueprintProxy = Cast<AKRBlueprintProxy>( Blueprint );
 		}
+		return IsBuilding;
 	}
 
 	/** Reads the lightweights of one class, leaving out the empty slots. After an error, returns those that were read whole. */
@@ -71,13 +81,32 @@ namespace
 		for( int32 Count = 0; Count < Num && !ar.IsError(); ++Count )
 		{
 			FRuntimeBuildableInstanceData Lightweight;
-			SerializeLightweight( ar, Lightweight );
-			if( !ar.IsError() && Lightweight.HasRecipe() && !Lightweight.Transform.ContainsNaN() )
+			const bool IsBuilding = SerializeLightweight( ar, Lightweight );
+			if( !ar.IsError() && IsBuilding && !Lightweight.Transform.ContainsNaN() )
 			{
 				Lightweights.Add( MoveTemp( Lightweight ) );
 			}
 		}
 		return Lightweights;
+	}
+}
+
+/** Spawns the building as an actor. If it can be a lightweight, it hands itself over while it begins play, and is gone on return. */
+static void SpawnAsActor( UWorld& world, TSubclassOf<AKRBuildable> buildableClass, const FRuntimeBuildableInstanceData& lightweight )
+{
+	AKRBuildable* const Buildable = world.SpawnActorDeferred<AKRBuildable>(
+		buildableClass, lightweight.Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
+	if( Buildable )
+	{
+		// BeginPlay registers the building with its blueprint and hands its paint over, so these must be set before it.
+		Buildable->SetBuiltWithRecipe( lightweight.BuiltWithRecipe );
+		Buildable->SetBlueprintProxy( lightweight.BlueprintProxy.Get() );
+		Buildable->SetCustomizationDataLightweightNoApply( lightweight.CustomizationData, true );
+		Buildable->FinishSpawning( lightweight.Transform );
+	}
+	if( IsValid( Buildable ) )
+	{
+		Buildable->SetCustomizationData_Native( lightweight.CustomizationData );
 	}
 }
 
@@ -177,6 +206,7 @@ bool AKRLightweightBuildableSubsystem::CanBeLightweight( TSubclassOf<AKRBuildabl
 
 void AKRLightweightBuildableSubsystem::RestoreAsInstances( TSubclassOf<AKRBuildable> buildableClass )
 {
+	TArray<FRuntimeBuildableInstanceData> WithoutRecipe;
 	TArray<FRuntimeBuildableInstanceData>& Lightweights = mRuntimeInstanceData.FindChecked( buildableClass );
 	for( int32 Index = 0; Index < Lightweights.Num(); ++Index )
 	{
@@ -185,6 +215,12 @@ void AKRLightweightBuildableSubsystem::RestoreAsInstances( TSubclassOf<AKRBuilda
 		{
 			continue; // An actor that began play earlier has handed itself over.
 		}
+		if( !Lightweight.HasRecipe() )
+		{
+			WithoutRecipe.Add( Lightweight );
+			Lightweight.Reset();
+			continue;
+		}
 		ResolveCustomization( Lightweight.CustomizationData );
 		AddFromBuildableInstanceData( buildableClass, Lightweight, true, Index );
 		AddToGrid( buildableClass, Lightweight, Index );
@@ -192,6 +228,11 @@ void AKRLightweightBuildableSubsystem::RestoreAsInstances( TSubclassOf<AKRBuilda
 		{
 			Blueprint->RegisterLightweightInstance( buildableClass, Index );
 		}
+	}
+	// The recipe of these has left the content. The actor looks for another one that builds its class, and stays an actor if there is none.
+	for( const FRuntimeBuildableInstanceData& Lightweight : WithoutRecipe )
+	{
+		SpawnAsActor( *GetWorld(), buildableClass, Lightweight );
 	}
 }
 
@@ -202,15 +243,6 @@ void AKRLightweightBuildableSubsystem::RestoreAsActors( TSubclassOf<AKRBuildable
 
 	for( const FRuntimeBuildableInstanceData& Lightweight : Lightweights )
 	{
-		AKRBuildable* const Buildable = GetWorld()->SpawnActorDeferred<AKRBuildable>(
-			buildableClass, Lightweight.Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );
-		if( Buildable )
-		{
-			// BeginPlay registers the building with its blueprint, so both must be set before it.
-			Buildable->SetBuiltWithRecipe( Lightweight.BuiltWithRecipe );
-			Buildable->SetBlueprintProxy( Lightweight.BlueprintProxy.Get() );
-			Buildable->FinishSpawning( Lightweight.Transform );
-			Buildable->SetCustomizationData_Native( Lightweight.CustomizationData );
-		}
+		SpawnAsActor( *GetWorld(), buildableClass, Lightweight );
 	}
 }

@@ -230,13 +230,11 @@ UStaticMeshComponent* FHologramHelpers::CreateMarkerMesh(
 
 UStaticMeshComponent* FHologramHelpers::CreateBoxMeshComponent( USceneComponent* parent, const FTransform& transform, const FVector& extent )
 {
-	if( !IsValid( parent ) )
+	const UKRFactorySettings& Settings = *UKRFactorySettings::Get();
+	if( !IsValid( parent ) || !Settings.mClearanceMesh )
 	{
 		return nullptr;
 	}
-
-	const UKRFactorySettings& Settings = *UKRFactorySettings::Get();
-	check( Settings.mClearanceMesh );
 
 	// The mesh has its pivot at its base.
 	const FTransform Relative(

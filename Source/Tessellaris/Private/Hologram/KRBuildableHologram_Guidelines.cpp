@@ -365,8 +365,6 @@ void AKRBuildableHologram::SnapHologramToGuidelines()
 void AKRBuildableHologram::CreateGuidelineMeshComponent()
 {
 	const UKRFactorySettings& Settings = *UKRFactorySettings::Get();
-	check( Settings.mBuildGuideMesh );
-
 	// It is not attached, so it stays at the world's origin and its instances are in world space.
 	UInstancedStaticMeshComponent* const Mesh = NewObject<UInstancedStaticMeshComponent>( this, TEXT( "GuidelineMeshes" ) );
 	Mesh->SetMobility( EComponentMobility::Movable );

@@ -97,7 +97,16 @@ void UKRInventoryComponent::SetDefaultSize( int32 newSize )
 		return;
 	}
 	mDefaultInventorySize = newSize;
-	SetNumSlots( FMath::Max( newSize + mAdjustedSizeDiff, 0 ) );
+	const int32 NumWanted = FMath::Max( newSize + mAdjustedSizeDiff, 0 );
+	// The inventory of a save may have more slots than its class gives it today. Those with items stay until the next load that finds them empty.
+	int32 NumNeeded = mInventoryStacks.Num();
+	while( NumNeeded > NumWanted && !mInventoryStacks[ NumNeeded - 1 ].HasItems() )
+	{
+		--NumNeeded;
+	}
+	UE_CLOG( NumNeeded > NumWanted, LogInventory, Log, TEXT( "%s keeps %d slots instead of %d, because there are items in the last ones" ), *GetPathName(),
+		NumNeeded, NumWanted );
+	SetNumSlots( FMath::Max( NumNeeded, NumWanted ) );
 }
 
 void UKRInventoryComponent::Resize( int32 newSize )

@@ -131,6 +131,10 @@ void AKRPipeNetwork::RebuildUpdateList()
 		check( Connections.Num() > 0 );
 		for( const UKRPipeConnectionComponent* const Connection : Connections )
 		{
+			if( !Connection->GetFluidIntegrant() )
+			{
+				continue; // A save has brought it back, but the class of the building no longer has it, so it has never begun play.
+			}
 			const UKRPipeConnectionComponent* const Partner = FindPartnerInNetwork( *Connection );
 			const UPTRINT Own = reinterpret_cast<UPTRINT>( Integrant );
 			const UPTRINT Other = reinterpret_cast<UPTRINT>( Partner ? Partner->GetFluidIntegrant() : nullptr );

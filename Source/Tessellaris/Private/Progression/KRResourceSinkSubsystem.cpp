@@ -65,6 +65,8 @@ void AKRResourceSinkSubsystem::BeginPlay()
 		SetupPointData( EResourceSinkTrack::RST_Exploration, UKRResourceSinkSettings::GetExplorationPointsDataTable() );
 		for( const EResourceSinkTrack Track : AllTracks )
 		{
+			UE_CLOG( mRequiredPointsPerLevel[ int32( Track ) ].IsEmpty(), LogResourceSink, Error,
+				TEXT( "The sink track %s pays no coupons, because its table of reward levels is missing or empty" ), *GetEnumName( Track ) );
 			ClampTotalToLevel( Track );
 		}
 		InitCouponClass();
@@ -135,7 +137,7 @@ void AKRResourceSinkSubsystem::ClampTotalToLevel( EResourceSinkTrack track )
 void AKRResourceSinkSubsystem::InitCouponClass()
 {
 	mCouponClass = UKRResourceSinkSettings::GetCouponClass();
-	UE_CLOG( !mCouponClass, LogResourceSink, Fatal, TEXT( "Couldn't load resource sink coupon class" ) );
+	UE_CLOG( !mCouponClass, LogResourceSink, Error, TEXT( "Couldn't load resource sink coupon class, so there are no coupons" ) );
 }
 
 void AKRResourceSinkSubsystem::PreSaveGame_Implementation( int32 saveVersion, int32 gameVersion )
@@ -326,7 +328,10 @@ bool AKRResourceSinkSubsystem::FindResourceSinkPointsForItem(
 int64 AKRResourceSinkSubsystem::GetRequiredPointsForLevel( EResourceSinkTrack track, int32 level ) const
 {
 	const TArray<int64>& Thresholds = mRequiredPointsPerLevel[ int32( track ) ];
-	checkf( !Thresholds.IsEmpty(), TEXT( "The level table of the sink track %s is empty or not loaded" ), *GetEnumName( track ) );
+	if( Thresholds.IsEmpty() )
+	{
+		return MAX_int64;
+	}
 	if( Thresholds.IsValidIndex( level ) )
 	{
 		return Thresholds[ level ];

@@ -32,7 +32,7 @@ int32 AKRResourceSinkSubsystem::GetCostOfSchematics( const TArray<TSubclassOf<UK
 bool AKRResourceSinkSubsystem::CanAffordResourceSinkSchematics(
 	UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
 {
-	return playerInventory && playerInventory->HasItems( mCouponClass, GetCostOfSchematics( schematics ) );
+	return playerInventory && mCouponClass && playerInventory->HasItems( mCouponClass, GetCostOfSchematics( schematics ) );
 }
 
 bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics )

@@ -163,8 +163,13 @@ void AKRRailroadSubsystem::Tick( float deltaTime )
 
 void AKRRailroadSubsystem::DriveTrains( float deltaTime )
 {
-	for( AKRTrain* const Train : mTrains )
+	// A copy, because the content that hears a horn or a docking may remove a train.
+	for( AKRTrain* const Train : TArray<TObjectPtr<AKRTrain>>( mTrains ) )
 	{
+		if( !IsValid( Train ) )
+		{
+			continue;
+		}
 		if( Train->GetMultipleUnitMaster() )
 		{
 			Train->TickAtc( deltaTime );
@@ -236,7 +241,8 @@ void AKRRailroadSubsystem::UpdateSimulationData( AKRTrain* train )
 
 void AKRRailroadSubsystem::TickTrainMovement( float deltaTime )
 {
-	for( AKRTrain* const Train : mTrains )
+	// A copy, because the content that hears of a collision may remove a train.
+	for( AKRTrain* const Train : TArray<TObjectPtr<AKRTrain>>( mTrains ) )
 	{
 		if( !IsValid( Train ) || Train->GetSimulationData().SimulatedMovements.IsEmpty() )
 		{

@@ -8,9 +8,8 @@
 
 AKRTrain* AKRRailroadSubsystem::SpawnTrain() const
 {
-	AKRTrain* const Train = GetWorld()->SpawnActor<AKRTrain>( mTrainClass );
-	checkf( Train, TEXT( "%s cannot spawn a train of its class %s." ), *GetName(), *GetNameSafe( mTrainClass ) );
-	return Train;
+	UE_CLOG( !mTrainClass, LogRailroad, Error, TEXT( "%s has no mTrainClass, so it uses the native one" ), *GetClass()->GetName() );
+	return GetWorld()->SpawnActor<AKRTrain>( mTrainClass ? mTrainClass.Get() : AKRTrain::StaticClass() );
 }
 
 AKRTrain* AKRRailroadSubsystem::CreateTrain( AKRRailroadVehicle* vehicle ) const

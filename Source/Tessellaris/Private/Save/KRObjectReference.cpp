@@ -287,6 +287,10 @@ UObject* FObjectReferenceDisc::Resolve( UWorld* world ) const
 	if( IsNullptr() )
 	{
 		UE_LOG( LogSave, Log, TEXT( "ReferenceDisc is NULL!" ) );
+		if( !SuppressResolveErrors )
+		{
+			FSaveErrors::AddUnknownClass( PathName ); // The reference names a class of which the engine knows that it is missing.
+		}
 		return nullptr;
 	}
 	UE_LOG( LogSave, Verbose, TEXT( "Internal Resolve: SearchOuter: %s  PathName: %s" ), *GetNameOrNull( Search.Outer ), *PathName );

@@ -299,6 +299,7 @@ UClass* KRSavedObjects::FindSavedClass( const FObjectBaseSaveHeader& header )
 {
 	if( FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( header.ClassName ) ) )
 	{
+		FSaveErrors::AddUnknownClass( header.ClassName ); // The engine remembers from an earlier object, load or asset that there is no such class.
 		return nullptr;
 	}
 	UE_LOG( LogTemp, Log, TEXT( "Attempting to Load Class Name --> %s" ), *header.ClassName );

@@ -18,6 +18,35 @@
 #include "Save/KRSavePlatform.h"
 #include "Save/LevelNames.h"
 #include "Serialization/MemoryWriter.h"
+#include "UObject/CoreRedirects.h"
+#include "UObject/Package.h"
+
+/**
+ * Returns whether a reference to an object outside of all levels names a class or an asset. If it does not, a session had made the object for itself,
+ * and no later one has it.
+ */
+static bool IsPathOfContent( const FString& path )
+{
+	return !path.Contains( TEXT( ":" ) ) && !path.StartsWith( GetTransientPackage()->GetName() + TEXT( "." ) );
+}
+
+/** Returns the classes and assets that the load under way has asked for in vain, sorted. Leaves out those that the configuration lists as removed. */
+static TArray<FString> GetMissingContent()
+{
+	TSet<FString> Paths = FSaveErrors::Errors.UnknownClasses;
+	for( const FObjectReferenceDisc& Reference : FSaveErrors::Errors.UnknownObjects )
+	{
+		if( Reference.LevelName.IsEmpty() && IsPathOfContent( Reference.PathName ) )
+		{
+			Paths.Add( Reference.PathName );
+		}
+	}
+	TArray<FString> Sorted = Paths.Array();
+	Sorted.RemoveAll(
+		[]( const FString& path ) { return FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Category_Removed, FCoreRedirectObjectName( path ) ); } );
+	Sorted.Sort();
+	return Sorted;
+}
 
 void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*>& out_objects ) const
 {
@@ -42,7 +71,12 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 	const double DataTime = FPlatformTime::Seconds();
 	UE_LOG( LogGame, Log, TEXT( "Total TOC time: %.03f " ), DataTime - StartTime );
 	SerializeObjectArrayInPlace( Data, out_objects );
-	if( LacksLevel || !FSaveErrors::Errors.DamagedObjects.IsEmpty() )
+	const TArray<FString> MissingContent = GetMissingContent();
+	UE_CLOG( !MissingContent.IsEmpty(), LogSave, Error,
+		TEXT( "The content no longer has these, so what the save holds of them is lost in this session: %s. The save itself is kept. If something was "
+			  "renamed, add its old and new name to [CoreRedirects], and load the save again. If it was removed for good, list it there as removed" ),
+		*FString::Join( MissingContent, TEXT( ", " ) ) );
+	if( LacksLevel || !MissingContent.IsEmpty() || !FSaveErrors::Errors.DamagedObjects.IsEmpty() )
 	{
 		FKRLoadScope::NoteLostObjects();
 	}

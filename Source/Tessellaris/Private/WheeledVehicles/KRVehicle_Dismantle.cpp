@@ -33,7 +33,7 @@ UKRMaterialEffect_Build& AKRVehicle::CreateEffect( const TSoftClassPtr<UKRMateri
 void AKRVehicle::ExecuteBuildEffect()
 {
 	const TSoftClassPtr<UKRMaterialEffect_Build>& EffectClass = GetDefault<UKRBuildEffectSettings>()->mDefaultBuildEffect;
-	if( EffectClass.IsNull() )
+	if( !EffectClass.LoadSynchronous() )
 	{
 		return;
 	}
@@ -58,7 +58,7 @@ void AKRVehicle::OnBuildEffectFinished()
 void AKRVehicle::PlayDismantleEffects()
 {
 	const TSoftClassPtr<UKRMaterialEffect_Build>& EffectClass = GetDefault<UKRBuildEffectSettings>()->mDefaultDismantleEffect;
-	if( EffectClass.IsNull() )
+	if( !EffectClass.LoadSynchronous() )
 	{
 		OnDismantleEffectFinished();
 		return;

@@ -72,7 +72,10 @@ void AKRDestructiveProjectile::PopulateDestructionContainers()
 
 void AKRDestructiveProjectile::HandleActorDestruction()
 {
-	for( AActor* const Actor : mDestructionActors )
+	// The list is taken out, because the content that hears of the explosion may set off the projectile once more.
+	const TArray<AActor*> Actors = MoveTemp( mDestructionActors );
+	mDestructionActors.Empty();
+	for( AActor* const Actor : Actors )
 	{
 		// An actor may have taken others down with it.
 		if( !IsValid( Actor ) )
@@ -94,7 +97,6 @@ void AKRDestructiveProjectile::HandleActorDestruction()
 			Actor->SetActorHiddenInGame( true );
 		}
 	}
-	mDestructionActors.Empty();
 }
 
 void AKRDestructiveProjectile::HandleFoliageDestruction()

@@ -1,6 +1,7 @@
 #include "World/KRWorldPartitionContentBundleSystem.h"
 
 #include "AssetRegistry/IAssetRegistry.h"
+#include "KRLogCategories.h"
 #include "WorldPartition/ContentBundle/ContentBundleClient.h"
 #include "WorldPartition/ContentBundle/ContentBundleDescriptor.h"
 
@@ -90,7 +91,11 @@ void UKRWorldPartitionContentBundleSubsystem::InitializeContentBundle( UKRWorldP
 	{
 		return;
 	}
-	check( bundle->mContentBundleDescriptor );
+	if( !bundle->mContentBundleDescriptor )
+	{
+		UE_LOG( LogGame, Error, TEXT( "%s is left out, because it has no mContentBundleDescriptor" ), *bundle->GetPathName() );
+		return;
+	}
 	const TSharedPtr<FContentBundleClient> Client = FContentBundleClient::CreateClient(
 		bundle->mContentBundleDescriptor, TEXT( "KRWorldPartitionContentBundleSubsystem" ) );
 	if( !Client.IsValid() )

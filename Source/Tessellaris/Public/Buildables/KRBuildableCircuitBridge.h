@@ -23,7 +23,7 @@ public:
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 
-	// The two sides are known once the bridge has begun play.
+	// The two sides are known once the bridge has begun play. One is null if the class lacks its component.
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	UKRCircuitConnectionComponent* GetConnection0() const { return mConnections[ 0 ]; }
 	UFUNCTION( BlueprintPure, Category = "Power" )

@@ -21,8 +21,10 @@ public:
 	bool ShouldShowCenterGuidelinesForHologram( const AKRHologram* hologram ) const override;
 
 protected:
-	/** Fills mInputs and mOutputs in the order of the numbers in the ports' names. The class must have at least one of each. */
+	/** Fills mInputs and mOutputs in the order of the numbers in the ports' names. If the class lacks one of the two kinds, both lists stay empty. */
 	void CollectPorts();
+	/** Adds slots to the buffer if the class gives it fewer than this. */
+	void EnsureBufferSlots( int32 numNeeded );
 	/** Logs if the ports do not suit a splitter. */
 	void WarnAboutSplitterPorts() const;
 	/** Makes an output hand out the item in one slot of the buffer. */
@@ -33,7 +35,7 @@ protected:
 	void SortBufferOfOldSave( int32 saveVersion );
 
 	/** Returns a saved index brought into the range from 0 to num - 1. A negative index becomes 0. */
-	static int32 WrapIndex( int32 index, int32 num ) { return FMath::Max( index, 0 ) % num; }
+	static int32 WrapIndex( int32 index, int32 num ) { return num > 0 ? FMath::Max( index, 0 ) % num : 0; }
 
 	/** The number of slots in the buffer. */
 	UPROPERTY( EditDefaultsOnly, Category = "Attachment" )

@@ -46,7 +46,7 @@ public:
 	float GetPowerStoreCapacity() const { return mPowerStoreCapacity; }
 	/** Returns how full the battery is, as a fraction. */
 	UFUNCTION( BlueprintPure, Category = "Power" )
-	float GetPowerStorePercent() const { return mPowerStore / mPowerStoreCapacity; }
+	float GetPowerStorePercent() const { return mPowerStoreCapacity > 0.f ? mPowerStore / mPowerStoreCapacity : 0.f; }
 
 	/** Returns the power that flows in, which is negative while the battery discharges. */
 	UFUNCTION( BlueprintPure, Category = "Power" )

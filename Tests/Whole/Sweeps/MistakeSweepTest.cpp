@@ -1,0 +1,57 @@
+#include "GuestsFixture.h"
+#include "Mistakes.h"
+
+using Designers = FGuestsFixture;
+
+/** MISTAKE_ROUNDS lets it run for longer, or with 0 until every property has had its turn, and MISTAKE_ROUND begins with another round. */
+TEST_F(Designers, MakeMistakesThatNeitherStopNorHangTheGame)
+{
+	if (FAlteredProject::IsPlayed())
+	{
+		PlayForSomeSeconds();
+		return;
+	}
+	constexpr int32 ShortForm = 4;
+	const FMistakes Mistakes;
+	const int32 First = GetNumber(TEXT("MISTAKE_ROUND"), 0), Wanted = GetNumber(TEXT("MISTAKE_ROUNDS"), ShortForm);
+	const int32 NumRounds = Wanted > 0 ? Wanted : Mistakes.GetNumRoundsForAll();
+	for (int32 Round = First; Round < First + NumRounds; ++Round)
+	{
+		const FAlteredProject Project;
+		const std::string Made = Mistakes.Make(Project, Round);
+		EXPECT_EQ(Project.Play(), "") << "in round " << Round << " with these mistakes:\n" << Made;
+	}
+}
+
+TEST_F(Designers, MayLeaveOutWhatTheGameBuildsOn)
+{
+	if (FAlteredProject::IsPlayed())
+	{
+		PlayForSomeSeconds();
+		return;
+	}
+	const FAlteredProject Project;
+	Project.AddToClass("Character/Char_Player", "mFoliagePickupProxyClass=None");
+	Project.AddToClass("Factory/FactorySettings", "mBuildGuideMesh=None\nmClearanceMesh=None");
+	Project.AddToClass("Player/GameMode", "GameStateClass=None");
+	Project.AddToClass("Railroad/RailroadSubsystem", "mTrainClass=None");
+	const auto Bundle = Project.GetContentFile("World/Bundle_Market");
+	FAlteredProject::Write(Bundle, FAlteredProject::Read(Bundle) + "\nmContentBundleDescriptor=None\n");
+	for (const char* const Package : { "Effects/Effect_Build", "Generators/Desc_Lignite", "Progression/Desc_Coupon", "Progression/SinkTables" })
+	{
+		EXPECT_TRUE(std::filesystem::remove(Project.GetContentFile(Package))) << Package;
+	}
+	EXPECT_EQ(Project.Play(), "");
+}
+
+TEST_F(Designers, MayForgetTheCharacterOfThePlayers)
+{
+	if (FAlteredProject::IsPlayed())
+	{
+		PlayForSomeSeconds();
+		return;
+	}
+	const FAlteredProject Project;
+	Project.AddToClass("Player/GameMode", "DefaultPawnClass=None");
+	EXPECT_EQ(Project.Play(), "");
+}
