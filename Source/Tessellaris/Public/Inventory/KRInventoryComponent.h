@@ -163,7 +163,7 @@ public:
 
 	// --- Size and rules ---
 
-	/** Sets the number of slots that the owner is designed with. Slots that Resize has added or removed are kept as a difference to it. */
+	/** Sets the number of slots that the owner is designed with. The difference that Resize has made to it stays, and so do last slots with items. */
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void SetDefaultSize( int32 newSize );
 	/** Sets the number of slots, which must be above 0. Items in the slots that are cut off are lost. */
