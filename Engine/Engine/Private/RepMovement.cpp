@@ -16,8 +16,8 @@ bool FRepMovement::NetSerialize(FArchive& Ar, UPackageMap* Map, bool& bOutSucces
 	bRepPhysics = (Flags >> 1) & 1;
 
 	bOutSuccess = true;
-	// With whole units, bodies that touch would overlap on a client, and a player who is wedged in between would jump out again and again. Up to 65536 units
-	// from the origin, the sixteenths take no more bytes.
+	// With whole units, bodies that touch would overlap on a client, and a player who is wedged in between would jump out again and again. For sixteenths,
+	// each coordinate takes one more byte at most.
 	constexpr double StepsPerUnit = 16.0;
 	FVector_NetQuantize QuantizedLocation(Location * StepsPerUnit), QuantizedVelocity(LinearVelocity);
 	bool bRead = true;

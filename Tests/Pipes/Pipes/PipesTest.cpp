@@ -306,6 +306,21 @@ TEST_F(Pipes, ATankPassesNothingOnWhileItDissolves)
 	EXPECT_EQ(BoxOf(Tank).Content + BoxOf(Behind).Content, 0.f);
 }
 
+TEST_F(Pipes, WhatIsDismantledLeavesTheNetworkToTheOthers)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* const Leaving = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(3000));
+	FPipe* const Staying = LinkByPipe(PortOf(SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(0)), 1), PortOf(Leaving, 0));
+	Tick();
+	const AKRPipeNetwork* const Network = GetPipeNetwork(Staying);
+
+	IKRDismantleInterface::Execute_Dismantle(Leaving);
+	Tick();
+	ASSERT_TRUE(IsValid(Leaving));
+	EXPECT_EQ(GetPipeNetwork(Staying), Network) << "All pipes of a network that gets a new id are sent to all clients.";
+	EXPECT_EQ(AKRPipeSubsystem::Get(World)->GetPipeNetworks().Num(), 1);
+}
+
 TEST_F(Pipes, AClientSeesTheFillOfADormantPipeChange)
 {
 	FTestWorld& Server = Open();

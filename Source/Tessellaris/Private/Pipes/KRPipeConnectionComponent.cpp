@@ -117,7 +117,7 @@ void UKRPipeConnectionComponent::ClearConnection()
 	{
 		Port->OnDisconnectedFrom();
 	}
-	// A dismantled building stays a member until it has dissolved, but no fluid may flow through it any more. A closed world may have lost its networks.
+	// No fluid may flow through a dismantled building while it dissolves. A closed world may have lost its networks.
 	UWorld* const World = IsConnected() && OwnerHasAuthority() ? GetWorld() : nullptr;
 	AKRPipeSubsystem* const Subsystem = World && !World->bIsTearingDown ? AKRPipeSubsystem::Get( World ) : nullptr;
 	if( AKRPipeNetwork* const Network = Subsystem ? Subsystem->FindPipeNetwork( mPipeNetworkID ) : nullptr )

@@ -67,7 +67,7 @@ void AKRPipeNetwork::PreSaveGame_Implementation( int32 saveVersion, int32 gameVe
 	mFluidIntegrantScriptInterfaces.Reset( mFluidIntegrants.Num() );
 	for( IKRFluidIntegrantInterface* const Integrant : mFluidIntegrants )
 	{
-		// A dismantled building stays a member until it is destroyed, but is no longer saved.
+		// A dismantled building stays a member until the next rebuild, but is no longer saved.
 		UObject* const Object = Integrant->_getUObject();
 		if( !Cast<IKRSaveInterface>( Object ) || IKRSaveInterface::Execute_ShouldSave( Object ) )
 		{

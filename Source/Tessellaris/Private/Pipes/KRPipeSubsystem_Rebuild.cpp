@@ -1,9 +1,16 @@
 #include "Pipes/KRPipeSubsystem.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Pipes/KRPipeNetwork.h"
+
+static bool IsDismantled( const IKRFluidIntegrantInterface* integrant )
+{
+	const AKRBuildable* const Buildable = Cast<AKRBuildable>( integrant->_getUObject() );
+	return Buildable && Buildable->GetIsDismantled();
+}
 
 /** Returns the integrants that can be reached from the start and have not been visited, depth first, and marks them as visited. */
 static TArray<IKRFluidIntegrantInterface*> WalkFluidIntegrants( IKRFluidIntegrantInterface* start, TSet<IKRFluidIntegrantInterface*>& visited )
@@ -90,6 +97,11 @@ void AKRPipeSubsystem::RebuildPipeNetwork( int32 networkID )
 	UE_LOG( LogPipes, Log, TEXT( "Tick, rebuilding network '%i' with %i integrants." ), networkID, Network->NumFluidIntegrants() );
 
 	Network->ForgetFluidIntegrants( {} );
+	// A dismantled building has no links any more. As a part of its own it would keep the network, and all others would get a new id.
+	for( IKRFluidIntegrantInterface* const Dismantled : Network->GetFluidIntegrants().FilterByPredicate( &IsDismantled ) )
+	{
+		Network->RemoveFluidIntegrant( Dismantled );
+	}
 	TArray<TArray<IKRFluidIntegrantInterface*>> Parts = FindConnectedFluidParts( Network->GetFluidIntegrants() );
 	if( Parts.IsEmpty() )
 	{
@@ -151,7 +163,7 @@ void AKRPipeSubsystem::VerifyFluidIntegrants()
 	for( const TWeakObjectPtr<UObject>& Object : TArray<TWeakObjectPtr<UObject>>( MoveTemp( mIntegrantsToVerify ) ) )
 	{
 		IKRFluidIntegrantInterface* const Integrant = Cast<IKRFluidIntegrantInterface>( Object.Get() );
-		if( !Integrant || Listed.Contains( Integrant ) )
+		if( !Integrant || Listed.Contains( Integrant ) || IsDismantled( Integrant ) )
 		{
 			continue;
 		}
