@@ -6,6 +6,7 @@
 #include "EngineUtils.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/GameStateBase.h"
+#include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerStartTradingPost.h"

@@ -11,5 +11,5 @@ struct CORE_API FNetworkVersion
 	static uint32 GetLocalNetworkVersion(bool bAllowOverrideDelegate = true);
 	static bool IsNetworkCompatible(uint32 LocalNetworkVersion, uint32 RemoteNetworkVersion) { return LocalNetworkVersion == RemoteNetworkVersion; }
 	static uint32 GetNetworkCompatibleChangelist();
-	static uint32 GetEngineNetworkProtocolVersion() { return 1; }
+	static uint32 GetEngineNetworkProtocolVersion() { return 2; }
 };

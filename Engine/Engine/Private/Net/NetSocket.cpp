@@ -3,6 +3,7 @@
 #include "Containers/Map.h"
 #include "Containers/StringConv.h"
 #include "Math/RandomStream.h"
+#include "Misc/AssertionMacros.h"
 #include "Net/NetSocketObserver.h"
 
 #include <arpa/inet.h>

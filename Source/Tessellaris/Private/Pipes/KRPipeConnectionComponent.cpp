@@ -1,5 +1,6 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 
+#include "Engine/World.h"
 #include "Factory/KRFactorySettings.h"
 #include "Hologram/KRHologram.h"
 #include "Inventory/KRInventoryComponent.h"
