@@ -16,7 +16,7 @@ protected:
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();
 };
 
-#if DO_CHECK
+#if DO_CHECK && !defined(__SANITIZE_ADDRESS__) // A process that is forked while a thread is in that sanitizer's allocator may wait for it for ever.
 TEST_F(FWorldAccess, IsStoppedOnAWorkerAndInsideAnyParallelLoop)
 {
 	Join(Server);
