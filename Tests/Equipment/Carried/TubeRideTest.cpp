@@ -156,7 +156,7 @@ TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuil
 			}
 			if (!Journey().mIsEjecting)
 			{
-				ASSERT_LT(FVector::Dist(Walker->GetActorLocation(), Model.GetSeenLocation(Seconds / 0.05)), 10) << "round " << Round << ", frame " << Frame;
+				ASSERT_LT(FVector::Dist(Walker->GetActorLocation(), Model.GetSeenLocation(Seconds / 0.05)), 5) << "round " << Round << ", frame " << Frame;
 			}
 		}
 		Tick();
