@@ -1,12 +1,17 @@
+#include "Buildables/KRBuildableConveyorBase.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Conveyors/KRConveyorChainActor.h"
 #include "EngineUtils.h"
+#include "Equipment/KRBuildGun.h"
 #include "Evening.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "HandsFixture.h"
+#include "Landscape.h"
 #include "NetworkAudit.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
-#include "Replication/KRConditionalReplicationInterface.h"
+#include "UObject/UnrealType.h"
+#include "UObject/UObjectIterator.h"
 #include "Views.h"
 #include "WorldFacts.h"
 
@@ -18,9 +23,10 @@ const std::vector<FCheck> FEvening::Checks = {
 	{ "clients that show other belongings", &FEvening::FindDifferentBelongings },
 	{ "items that were lost or made", &FEvening::FindLostItems },
 	{ "networks that do not match their connections", &FEvening::FindWrongNetworks },
+	{ "buildings that a load has changed", &FEvening::FindChangedByLoads },
 	{ "warnings", &FEvening::FindWarnings },
 	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
-	{ "actors without a place", &FEvening::FindActorsWithoutPlace },
+	{ "numbers that are not finite", &FEvening::FindInfiniteNumbers },
 	{ "keys that do nothing", &FEvening::FindDeadKeys },
 };
 
@@ -28,6 +34,7 @@ const std::vector<FCheck> FEvening::Checks = {
 static const TCHAR* const HealthyWarnings[] = {
 	TEXT("failed to construct"), // Two players build in the same place, or he has paid with what he no longer has.
 	TEXT("Exceeding max launch velocity"), // He stands at the edge of a springboard.
+	TEXT("A blueprint without buildings is not saved"), // Somebody else has just cleared the designer.
 };
 
 static FString ToLines(const FFacts& Facts, const FString& Prefix)
@@ -36,6 +43,23 @@ static FString ToLines(const FFacts& Facts, const FString& Prefix)
 	for (const std::string& Fact : Facts)
 	{
 		Lines += Prefix + UTF8_TO_TCHAR(Fact.c_str()) + TEXT("\n");
+	}
+	return Lines;
+}
+
+/** Returns a line for each run of belts in an area that shows a client clearly more or fewer items than it carries. */
+static FString DescribeWrongBelts(UWorld* Server, const FTestWorld& Client, const FBox& Area)
+{
+	constexpr int32 NumUnderWay = 2; // At both ends, items come and go.
+	FString Lines;
+	for (const AKRConveyorChainActor* const Chain : TActorRange<AKRConveyorChainActor>(Server))
+	{
+		const AKRConveyorChainActor* const Shown = Cast<AKRConveyorChainActor>(FindOnClient(Client, Chain));
+		const bool bIsNear = Area.IsInside(Chain->GetChainSegments()[0].ConveyorBase->GetActorLocation());
+		if (Shown && bIsNear && FMath::Abs(Shown->GetNumActualItems() - Chain->GetNumActualItems()) > NumUnderWay)
+		{
+			Lines += FString::Printf(TEXT("%s carries %d items and shows %d\n"), *Chain->GetName(), Chain->GetNumActualItems(), Shown->GetNumActualItems());
+		}
 	}
 	return Lines;
 }
@@ -52,12 +76,14 @@ FString FEvening::FindDifferentWorlds()
 
 	FString Lines;
 	const FFacts All = CollectFacts(*Server);
-	const auto Compare = [&](const FString& Name, UWorld* Client)
+	const auto Compare = [&](const FString& Name, const FTestWorld& Client)
 	{
 		// What is far away reaches a client only when he comes near.
 		const FBox Surroundings = FBox::BuildAABB(FindBody(Name)->GetActorLocation(), FVector(Reach));
 		Lines += ToLines(Without(CollectFacts(*Server, &Surroundings), CollectFacts(Client, &Surroundings)), Name + TEXT(" lacks "));
 		Lines += ToLines(Without(CollectFacts(Client), All), Name + TEXT(" still has "));
+		Lines += DescribeWrongThings(*Server, Client, Surroundings);
+		Lines += DescribeWrongBelts(*Server, Client, Surroundings);
 	};
 	for (const FPilotedPlayer& Player : Players)
 	{
@@ -65,9 +91,8 @@ FString FEvening::FindDifferentWorlds()
 	}
 	Compare(Latecomer, NewClient);
 	// Whoever has opened the window of a machine knows more of it.
-	const auto IsNearWithoutWindow = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor)
-	{ return FVector::Dist(Actor.GetActorLocation(), Place) < Reach && !Cast<IKRConditionalReplicationInterface>(&Actor); };
-	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNearWithoutWindow);
+	const auto IsNear = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Place) < Reach; };
+	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNear, EViewedValues::WithoutWindows);
 	CloseWorld(NewClient);
 	Advance(1.0);
 	return Lines;
@@ -123,14 +148,32 @@ FString FEvening::FindWarnings()
 	return std::exchange(Warnings, FString());
 }
 
+/** Returns whether the ground of the world lies above a player's feet. */
+static bool IsBelowGround(const ACharacter& Body)
+{
+	constexpr double EndOfSky = 20000.0, Tolerance = 50.0;
+	const FVector Feet = Body.GetActorLocation() - FVector(0.0, 0.0, Body.GetSimpleCollisionHalfHeight());
+	for (const ALandscape* const Landscape : TActorRange<ALandscape>(Body.GetWorld()))
+	{
+		for (UPrimitiveComponent* const Ground : TInlineComponentArray<UPrimitiveComponent*>(Landscape))
+		{
+			FHitResult Hit;
+			if (Ground->LineTraceComponent(Hit, Feet + FVector(0.0, 0.0, EndOfSky), Feet + FVector(0.0, 0.0, Tolerance), FCollisionQueryParams()))
+			{
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
 FString FEvening::FindMisplacedPlayers()
 {
-	constexpr double DepthOfPonds = 450.0;
 	FString Lines;
 	for (FPilotedPlayer& Player : Players)
 	{
 		const FVector Real = FindBody(Player.Name)->GetActorLocation(), Shown = Player.Pilot.GetCharacter().GetActorLocation();
-		if (Real.ContainsNaN() || Real.Z < -DepthOfPonds || FVector::Dist(Real, Shown) > 10.0)
+		if (Real.ContainsNaN() || IsBelowGround(*FindBody(Player.Name)) || FVector::Dist(Real, Shown) > 10.0)
 		{
 			Lines += Player.Name + TEXT(" is at ") + Real.ToString() + TEXT(" and sees himself at ") + Shown.ToString() + TEXT("\n");
 		}
@@ -138,7 +181,34 @@ FString FEvening::FindMisplacedPlayers()
 	return Lines;
 }
 
-FString FEvening::FindActorsWithoutPlace()
+/** Adds the path of each number that is not finite. */
+static void AddInfiniteNumbers(const FProperty* Property, const void* Value, const FString& Path, TArray<FString>& OutPaths)
+{
+	if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
+	{
+		if (!FMath::IsFinite(Number->GetFloatingPointPropertyValue(Value)))
+		{
+			OutPaths.Add(Path);
+		}
+	}
+	else if (const FStructProperty* const Struct = CastField<FStructProperty>(Property))
+	{
+		for (const FProperty* const Member : TFieldRange<FProperty>(Struct->Struct))
+		{
+			AddInfiniteNumbers(Member, Member->ContainerPtrToValuePtr<void>(Value), Path + TEXT(".") + Member->GetName(), OutPaths);
+		}
+	}
+	else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
+	{
+		const FScriptArrayHelper Elements(Array, Value);
+		for (int32 Index = 0; Index < Elements.Num() && !Array->Inner->IsA<FByteProperty>(); ++Index)
+		{
+			AddInfiniteNumbers(Array->Inner, Elements.GetRawPtr(Index), Path, OutPaths);
+		}
+	}
+}
+
+FString FEvening::FindInfiniteNumbers()
 {
 	TArray<UWorld*> Worlds = { Server->Get() };
 	for (const FPilotedPlayer& Player : Players)
@@ -146,14 +216,21 @@ FString FEvening::FindActorsWithoutPlace()
 		Worlds.Add(Player.World.Get());
 	}
 	FString Lines;
-	for (UWorld* const World : Worlds)
+	for (UObject* const Object : TObjectRange<UObject>())
 	{
-		for (const AActor* const Actor : TActorRange<AActor>(World))
+		if (!Object->IsTemplate() && Worlds.Contains(Object->GetWorld()))
 		{
-			if (Actor->GetActorTransform().ContainsNaN() || Actor->GetVelocity().ContainsNaN())
+			TArray<FString> Paths;
+			for (const FProperty* const Property : TFieldRange<FProperty>(Object->GetClass()))
 			{
-				Lines += Actor->GetName() + TEXT(" has a place or a speed that is no number\n");
+				AddInfiniteNumbers(Property, Property->ContainerPtrToValuePtr<void>(Object), Property->GetName(), Paths);
 			}
+			const AActor* const Actor = Cast<AActor>(Object);
+			if (Actor && (Actor->GetActorTransform().ContainsNaN() || Actor->GetVelocity().ContainsNaN()))
+			{
+				Paths.Add(TEXT("its place or speed"));
+			}
+			Lines += Paths.IsEmpty() ? FString() : Object->GetPathName(Object->GetWorld()) + TEXT(": ") + FString::Join(Paths, TEXT(", ")) + TEXT("\n");
 		}
 	}
 	return Lines;
@@ -208,6 +285,11 @@ FString FEvening::FindDeadKeys()
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot put it away"), [](FPilotedPlayer& Player) { return !Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
+	Play({ TEXT("press X"), TEXT("wait 0.7") });
+	Expect(
+		TEXT(" cannot dismantle"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().GetBuildGun()->IsInState(EBuildGunState::BGS_DISMANTLE); });
+	Play({ TEXT("press X"), TEXT("wait 0.7") });
+	Expect(TEXT(" has keys that are turned off"), [](FPilotedPlayer& Player) { return GetDisabledInputs(Player.Pilot.GetController()).IsEmpty(); });
 	// Below a low ceiling, somebody stands on the ground again after a tenth of a second.
 	std::set<FPilotedPlayer*> Jumped;
 	const auto HasJumped = [&](FPilotedPlayer& Player)
