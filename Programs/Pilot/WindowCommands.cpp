@@ -228,7 +228,8 @@ namespace
 					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : FString(NoAnswer));
 			});
 		return Unless(bHasAsked,
-			Calendar ? FString(TEXT("No day that is open holds anything of it.")) : TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
+			Calendar ? FString(TEXT("No day that is open holds anything of it."))
+					 : TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)

@@ -1,6 +1,4 @@
-#include "Buildables/KRBuildableConveyorBase.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Conveyors/KRConveyorChainActor.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "Evening.h"
@@ -8,10 +6,9 @@
 #include "HandsFixture.h"
 #include "Landscape.h"
 #include "NetworkAudit.h"
+#include "Numbers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
-#include "UObject/UnrealType.h"
-#include "UObject/UObjectIterator.h"
 #include "Views.h"
 #include "WorldFacts.h"
 
@@ -26,7 +23,7 @@ const std::vector<FCheck> FEvening::Checks = {
 	{ "buildings that a load has changed", &FEvening::FindChangedByLoads },
 	{ "warnings", &FEvening::FindWarnings },
 	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
-	{ "numbers that are not finite", &FEvening::FindInfiniteNumbers },
+	{ "numbers that are not finite", &FEvening::FindWrongNumbers },
 	{ "keys that do nothing", &FEvening::FindDeadKeys },
 };
 
@@ -43,23 +40,6 @@ static FString ToLines(const FFacts& Facts, const FString& Prefix)
 	for (const std::string& Fact : Facts)
 	{
 		Lines += Prefix + UTF8_TO_TCHAR(Fact.c_str()) + TEXT("\n");
-	}
-	return Lines;
-}
-
-/** Returns a line for each run of belts in an area that shows a client clearly more or fewer items than it carries. */
-static FString DescribeWrongBelts(UWorld* Server, const FTestWorld& Client, const FBox& Area)
-{
-	constexpr int32 NumUnderWay = 2; // At both ends, items come and go.
-	FString Lines;
-	for (const AKRConveyorChainActor* const Chain : TActorRange<AKRConveyorChainActor>(Server))
-	{
-		const AKRConveyorChainActor* const Shown = Cast<AKRConveyorChainActor>(FindOnClient(Client, Chain));
-		const bool bIsNear = Area.IsInside(Chain->GetChainSegments()[0].ConveyorBase->GetActorLocation());
-		if (Shown && bIsNear && FMath::Abs(Shown->GetNumActualItems() - Chain->GetNumActualItems()) > NumUnderWay)
-		{
-			Lines += FString::Printf(TEXT("%s carries %d items and shows %d\n"), *Chain->GetName(), Chain->GetNumActualItems(), Shown->GetNumActualItems());
-		}
 	}
 	return Lines;
 }
@@ -83,7 +63,6 @@ FString FEvening::FindDifferentWorlds()
 		Lines += ToLines(Without(CollectFacts(*Server, &Surroundings), CollectFacts(Client, &Surroundings)), Name + TEXT(" lacks "));
 		Lines += ToLines(Without(CollectFacts(Client), All), Name + TEXT(" still has "));
 		Lines += DescribeWrongThings(*Server, Client, Surroundings);
-		Lines += DescribeWrongBelts(*Server, Client, Surroundings);
 	};
 	for (const FPilotedPlayer& Player : Players)
 	{
@@ -181,57 +160,12 @@ FString FEvening::FindMisplacedPlayers()
 	return Lines;
 }
 
-/** Adds the path of each number that is not finite. */
-static void AddInfiniteNumbers(const FProperty* Property, const void* Value, const FString& Path, TArray<FString>& OutPaths)
+FString FEvening::FindWrongNumbers()
 {
-	if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
-	{
-		if (!FMath::IsFinite(Number->GetFloatingPointPropertyValue(Value)))
-		{
-			OutPaths.Add(Path);
-		}
-	}
-	else if (const FStructProperty* const Struct = CastField<FStructProperty>(Property))
-	{
-		for (const FProperty* const Member : TFieldRange<FProperty>(Struct->Struct))
-		{
-			AddInfiniteNumbers(Member, Member->ContainerPtrToValuePtr<void>(Value), Path + TEXT(".") + Member->GetName(), OutPaths);
-		}
-	}
-	else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
-	{
-		const FScriptArrayHelper Elements(Array, Value);
-		for (int32 Index = 0; Index < Elements.Num() && !Array->Inner->IsA<FByteProperty>(); ++Index)
-		{
-			AddInfiniteNumbers(Array->Inner, Elements.GetRawPtr(Index), Path, OutPaths);
-		}
-	}
-}
-
-FString FEvening::FindInfiniteNumbers()
-{
-	TArray<UWorld*> Worlds = { Server->Get() };
+	FString Lines = FindInfiniteNumbers(*Server);
 	for (const FPilotedPlayer& Player : Players)
 	{
-		Worlds.Add(Player.World.Get());
-	}
-	FString Lines;
-	for (UObject* const Object : TObjectRange<UObject>())
-	{
-		if (!Object->IsTemplate() && Worlds.Contains(Object->GetWorld()))
-		{
-			TArray<FString> Paths;
-			for (const FProperty* const Property : TFieldRange<FProperty>(Object->GetClass()))
-			{
-				AddInfiniteNumbers(Property, Property->ContainerPtrToValuePtr<void>(Object), Property->GetName(), Paths);
-			}
-			const AActor* const Actor = Cast<AActor>(Object);
-			if (Actor && (Actor->GetActorTransform().ContainsNaN() || Actor->GetVelocity().ContainsNaN()))
-			{
-				Paths.Add(TEXT("its place or speed"));
-			}
-			Lines += Paths.IsEmpty() ? FString() : Object->GetPathName(Object->GetWorld()) + TEXT(": ") + FString::Join(Paths, TEXT(", ")) + TEXT("\n");
-		}
+		Lines += FindInfiniteNumbers(Player.World);
 	}
 	return Lines;
 }

@@ -202,8 +202,8 @@ private:
 	/** Notes the new warnings, so that they stand between the deeds that they follow. */
 	void GatherWarnings();
 	FString FindMisplacedPlayers();
-	/** Looks at all properties of the actors and their components, on all machines. */
-	FString FindInfiniteNumbers();
+	/** Looks for numbers that are not finite, on all machines. */
+	FString FindWrongNumbers();
 	/** Lets everybody walk, take the build gun and jump. Somebody who stands between buildings may turn to all sides. */
 	FString FindDeadKeys();
 
