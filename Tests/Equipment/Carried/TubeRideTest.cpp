@@ -71,6 +71,15 @@ namespace
 			}
 		}
 
+		/** A step that ends at a corner within rounding may count as before or behind it: there, the traveller goes by the tube that the game has chosen. */
+		void AgreeAtCorner(int32 RiddenTube)
+		{
+			if (FMath::Abs(RiddenTube - Stretch) == 1 && FMath::IsNearlyEqual(Distance, Ends[FMath::Min(RiddenTube, Stretch)], 0.05))
+			{
+				Stretch = RiddenTube;
+			}
+		}
+
 		FVector GetSeenLocation(double ShareOfStep) const
 		{
 			const double Seen = FMath::Lerp(DistanceBefore, Distance, ShareOfStep);
@@ -154,6 +163,7 @@ TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuil
 			{
 				Model.Step(0.05, Brake);
 			}
+			Model.AgreeAtCorner(Tubes.IndexOfByKey(Journey().mTravelingPipeHyperReal.Get()));
 			if (!Journey().mIsEjecting)
 			{
 				ASSERT_LT(FVector::Dist(Walker->GetActorLocation(), Model.GetSeenLocation(Seconds / 0.05)), 5) << "round " << Round << ", frame " << Frame;
