@@ -129,7 +129,7 @@ TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuil
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
 		FPlainTraveller Model;
-		Model.Corners = { Start + FVector(0, 0, Round * 100) };
+		Model.Corners = { Start + FVector(0, 0, 10000 + Round * 100) }; // No way down is long enough to end in the ground.
 		FVector Direction = FVector::ForwardVector;
 		TArray<AKRBuildablePipeHyper*> Tubes;
 		for (int32 Index = 0; Index < 10; ++Index)
