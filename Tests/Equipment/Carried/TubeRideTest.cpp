@@ -43,7 +43,7 @@ namespace
 			}
 			else
 			{
-				MinSpeed = MinSpeed < 45 ? 45.0 : FMath::Min(MinSpeed + 1.25 * 110 * Seconds, 300.0);
+				MinSpeed = MinSpeed < 45 - 1e-6 ? 45.0 : FMath::Min(MinSpeed + 1.25 * 110 * Seconds, 300.0);
 			}
 			Distance += Speed * Seconds;
 
