@@ -86,8 +86,10 @@ namespace
 		}
 	}
 
-	void ListOperatorCommands(FOutputDevice& Answer)
+	/** Lists the operator's commands whose name contains the text. Returns whether there is any. */
+	bool ListOperatorCommands(const FString& Part, FOutputDevice& Answer)
 	{
+		bool bHasAny = false;
 		TArray<FString> Entries;
 		GConfig->GetArray(LaunchSection, TEXT("OperatorCommands"), Entries, GEngineIni);
 		for (const FString& Entry : Entries)
@@ -95,8 +97,15 @@ namespace
 			FString Usage, Help;
 			FParse::Value(*Entry, TEXT("Usage="), Usage);
 			FParse::Value(*Entry, TEXT("Help="), Help);
-			Answer.Logf(TEXT("  %s %s"), *Usage.RightPad(24), *Help);
+			FString Name = Usage;
+			Usage.Split(TEXT(" "), &Name, nullptr);
+			if (Part.IsEmpty() || Name.Contains(Part))
+			{
+				Answer.Logf(TEXT("  %s %s"), *Usage.RightPad(24), *Help);
+				bHasAny = true;
+			}
 		}
+		return bHasAny;
 	}
 
 	/** Adds the object's commands whose name contains the text, each with what it takes: "TriggerWorldSave saveGameName". */
@@ -219,12 +228,12 @@ void FServerConsole::Help(UWorld& World, const FString& Part, FOutputDevice& Ans
 	Lines.Sort();
 	AddConsoleObjects(Part, Lines);
 
+	const bool bHasOperatorCommands = ListOperatorCommands(Part == TEXT("*") ? FString() : Part, Answer);
 	if (Part.IsEmpty())
 	{
-		ListOperatorCommands(Answer);
 		Answer.Logf(TEXT("All commands of the game:"));
 	}
-	else if (Lines.IsEmpty())
+	else if (Lines.IsEmpty() && !bHasOperatorCommands)
 	{
 		Answer.Logf(TEXT("Nothing has '%s' in its name"), *Part);
 	}
