@@ -209,10 +209,11 @@ namespace
 			return FindCalls(Pilot) ? TEXT("Nothing with such an inventory is open.") : NoCalls;
 		}
 		bool bHasAsked = false;
+		const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Source->GetOwner());
 		for (int32 Index = 0; Index < Source->GetSizeLinear(); ++Index)
 		{
 			const FInventoryStack& Stack = Source->GetStackFromIndex(Index);
-			const bool bIsMeant = SingleIndex == INDEX_NONE || SingleIndex == Index;
+			const bool bIsMeant = (SingleIndex == INDEX_NONE || SingleIndex == Index) && (!Calendar || Calendar->IsSlotOpened(Index + 1));
 			if (bIsMeant && Stack.HasItems() && (ItemName.IsEmpty() || UKRItemDescriptor::GetItemName(Stack.Item.ItemClass).ToString() == ItemName))
 			{
 				FindCalls(Pilot)->Server_MoveStack(Source, Index, Destination, INDEX_NONE);
@@ -226,7 +227,9 @@ namespace
 				return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before,
 					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : FString(NoAnswer));
 			});
-		return Unless(bHasAsked, TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
+		return Unless(bHasAsked,
+			Calendar ? FString(TEXT("No day that is open holds anything of it."))
+					 : TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)

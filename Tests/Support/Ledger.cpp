@@ -554,7 +554,8 @@ testing::AssertionResult FLedger::Balances(UWorld* World) const
 	{
 		// Pipes count in cubic metres, and round.
 		const double LitresLostToRounding = 5.0 + 0.0001 * Made[Item];
-		if (FMath::Abs(Num) > (Stock.Fluids.contains(Item) ? LitresLostToRounding : 0.0))
+		const bool bBalances = FMath::Abs(Num) <= (Stock.Fluids.contains(Item) ? LitresLostToRounding : 0.0);
+		if (!bBalances) // Also if it is no number.
 		{
 			Result = (Result ? testing::AssertionFailure() : Result) << Item << " is off by " << Num << ". ";
 		}

@@ -226,8 +226,8 @@ namespace
 		TArray<AKRBuildableConveyorBase*> Conveyors;
 		for (TActorIterator<AKRBuildableConveyorBase> It(World); It; ++It)
 		{
-			// A dismantled conveyor has left its run, although it stands until its effect ends.
-			if (!It->GetIsDismantled())
+			// A dismantled conveyor has left its run, although it stands until its effect ends. One in a blueprint designer never joins a run.
+			if (!It->GetIsDismantled() && !It->GetBlueprintDesigner())
 			{
 				Conveyors.Add(*It);
 			}

@@ -11,13 +11,18 @@
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
+#include "Inventory/KRCrate.h"
+#include "Inventory/KRItemPickup.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Replication/KRConditionalReplicationInterface.h"
 #include "UObject/CoreNet.h"
 #include "UObject/StructOnScope.h"
 #include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
 #include "World/KRFallingGiftBundle.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -98,7 +103,15 @@ namespace
 			&& !Function.HasAnyFunctionFlags(FUNC_Static);
 	}
 
-	void AddValues(UObject* Object, const FString& Prefix, FFindOnServer FindOnServer, FSavedValues& OutValues)
+	/** Returns whether a client learns more of an actor while its window is open. */
+	bool HasWindow(const AActor& Actor)
+	{
+		const auto IsConditional = [](const UObject* Object)
+		{ return Object->GetClass()->ImplementsInterface(UKRConditionalReplicationInterface::StaticClass()); };
+		return IsConditional(&Actor) || std::ranges::any_of(TInlineComponentArray<UActorComponent*>(&Actor), IsConditional);
+	}
+
+	void AddValues(UObject* Object, const FString& Prefix, FFindOnServer FindOnServer, bool bWithFunctions, FSavedValues& OutValues)
 	{
 		for (const FProperty* const Property : TFieldRange<FProperty>(Object->GetClass()))
 		{
@@ -109,7 +122,7 @@ namespace
 		}
 		for (UFunction* const Function : TFieldRange<UFunction>(Object->GetClass()))
 		{
-			if (IsGetter(*Function))
+			if (bWithFunctions && IsGetter(*Function))
 			{
 				FStructOnScope Parameters(Function);
 				Object->ProcessEvent(Function, Parameters.GetStructMemory());
@@ -132,16 +145,18 @@ namespace
 		return Text;
 	}
 
-	FSavedValues GetShownValues(AActor* Actor, FFindOnServer FindOnServer)
+	FSavedValues GetShownValues(AActor* Actor, FFindOnServer FindOnServer, EViewedValues Viewed = EViewedValues::All)
 	{
 		const FString Prefix = Actor->GetClass()->GetName() + TEXT(".");
+		// The functions of the actor may tell what its components know.
+		const bool bWithFunctions = Viewed == EViewedValues::All || !HasWindow(*Actor);
 		FSavedValues Values;
-		AddValues(Actor, Prefix, FindOnServer, Values);
+		AddValues(Actor, Prefix, FindOnServer, bWithFunctions, Values);
 		for (UActorComponent* const Component : TInlineComponentArray<UActorComponent*>(Actor))
 		{
 			if (Component->HasAnyFlags(RF_DefaultSubObject))
 			{
-				AddValues(Component, Prefix + Component->GetName() + TEXT("."), FindOnServer, Values);
+				AddValues(Component, Prefix + Component->GetName() + TEXT("."), FindOnServer, bWithFunctions, Values);
 				if (const auto* const Mesh = Cast<UKRColoredInstanceMeshProxy>(Component))
 				{
 					Values.Add(Prefix + Component->GetName() + TEXT(" colours"), DescribeColors(*Mesh));
@@ -244,7 +259,8 @@ UObject* FindOnServer(const FTestWorld& Client, const UObject* Object) { return 
 
 UObject* FindOnClient(const FTestWorld& Client, const UObject* Object) { return FindCounterpart(Object, *GetServerController(Client), *Client.GetPlayer()); }
 
-FString DescribeDifferentViews(FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared)
+FString DescribeDifferentViews(
+	FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared, EViewedValues Viewed)
 {
 	using FView = TMap<AActor*, FSavedValues>;
 	const auto GetView = [&](const FTestWorld& Client, const FTestWorld& Other)
@@ -260,7 +276,7 @@ FString DescribeDifferentViews(FWorldFixture& Fixture, FTestWorld& Server, FTest
 		{
 			if (AActor* const Copy = IsLeftOut(Actor) || !IsCompared(*Actor) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
 			{
-				View.Add(Actor, GetShownValues(Copy, FindIfBothKnowIt));
+				View.Add(Actor, GetShownValues(Copy, FindIfBothKnowIt, Viewed));
 			}
 		}
 		return View;
@@ -275,6 +291,33 @@ FString DescribeDifferentViews(FWorldFixture& Fixture, FTestWorld& Server, FTest
 		AddDifferences({ Earlier[0].FindRef(Actor), Values }, { Earlier[1].FindRef(Actor), Now[1].FindRef(Actor) }, Actor, {}, Lines);
 	}
 	return DescribeGhosts(First) + DescribeGhosts(Second) + Join(Lines);
+}
+
+FString DescribeWrongThings(const FTestWorld& Server, const FTestWorld& Client, const FBox& Area)
+{
+	const auto IsThing = [](const AActor* Actor)
+	{ return !Actor->bOnlyRelevantToOwner && !Actor->IsHidden() && (Actor->IsA<AKRItemPickup>() || Actor->IsA<AKRCrate>() || Actor->IsA<APawn>()); };
+	FString Lines;
+	TSet<FName> OfMap;
+	for (const AActor* const Actor : TActorRange<AActor>(Server))
+	{
+		if (Actor->IsNetStartupActor())
+		{
+			OfMap.Add(Actor->GetFName()); // A client shows it before the server has sent anything of it.
+		}
+		if (IsThing(Actor) && Area.IsInside(Actor->GetActorLocation()) && !FindOnClient(Client, Actor))
+		{
+			Lines += Actor->GetName() + TEXT(" is not shown\n");
+		}
+	}
+	for (const AActor* const Copy : TActorRange<AActor>(Client))
+	{
+		if (IsThing(Copy) && !Copy->HasAuthority() && !IsValid(FindOnServer(Client, Copy)) && !(Copy->IsNetStartupActor() && OfMap.Contains(Copy->GetFName())))
+		{
+			Lines += Copy->GetName() + TEXT(" is gone, and is still shown\n");
+		}
+	}
+	return Lines;
 }
 
 FString DescribeWrongWindow(FWorldFixture& Fixture, const FTestWorld& Client, AActor* Actor)

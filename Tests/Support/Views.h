@@ -25,6 +25,14 @@ APlayerController* GetServerController(const FTestWorld& Client);
 UObject* FindOnServer(const FTestWorld& Client, const UObject* Object);
 UObject* FindOnClient(const FTestWorld& Client, const UObject* Object);
 
+/** Which values of an actor are compared. */
+enum class EViewedValues
+{
+	All,
+	/** Without those that a client may know only because it has had the actor's window open. */
+	WithoutWindows,
+};
+
 /**
  * Compares what two clients show of the actors that both of them know: the replicated values, what the functions return that windows and content ask, and the
  * colours of the meshes. Also finds buildings that one of them still shows although they are gone. Takes two seconds, and leaves out what changes in that time.
@@ -32,7 +40,14 @@ UObject* FindOnClient(const FTestWorld& Client, const UObject* Object);
  * Returns one line for each difference, with one actor as its example. The condition chooses the server's actors that are compared.
  */
 FString DescribeDifferentViews(
-	FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared = [](AActor&) { return true; });
+	FWorldFixture& Fixture, FTestWorld& Server, FTestWorld& First, FTestWorld& Second, TFunctionRef<bool(AActor&)> IsCompared = [](AActor&) { return true; },
+	EViewedValues Viewed = EViewedValues::All);
+
+/**
+ * Finds the things in an area that a client does not show, such as pickups, crates and vehicles, and those that it still shows anywhere although they are gone.
+ * Returns one line for each.
+ */
+FString DescribeWrongThings(const FTestWorld& Server, const FTestWorld& Client, const FBox& Area);
 
 /** Compares an actor whose window a client has open with the server's, in the same way. */
 FString DescribeWrongWindow(FWorldFixture& Fixture, const FTestWorld& Client, AActor* Actor);

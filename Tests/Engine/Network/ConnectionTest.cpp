@@ -650,6 +650,18 @@ TEST_F(FConnections, ThePlayersFollowTheServerOverABadLineToo)
 	}
 }
 
+TEST_F(FConnections, APlayerWhoseAddressHasJustChangedFollowsTheServerToo)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(Client.GetPlayer());
+	const TWeakObjectPtr<UWorld> Before = Client.Get();
+	NetSockets::MoveLocal(GetPort(Client));
+	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?Second")));
+	EXPECT_TRUE(AdvanceUntil([&] { return Client.Get() && !Before.IsValid() && Client.GetPlayer(); }, 10.0)) << testing::PrintToString(Client.GetError());
+	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
+}
+
 TEST_F(FConnections, AHostPlaysHimself)
 {
 	FTestWorld& Host = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), { NM_Standalone, UGameInstance::StaticClass() });

@@ -317,25 +317,29 @@ TEST_F(Equipping, AWindowKeepsItsKeysFromABuildGunThatIsTakenOutMeanwhile)
 	EXPECT_TRUE(IsBound(Ada, BuildGunContext));
 }
 
-TEST_F(Equipping, AClientPutsTheBuildGunAwayAfterTheToolBehindItHasGone)
+TEST_F(Equipping, AClientPutsTheBuildGunAwayAfterTheToolBehindItHasGoneOrComeBack)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	Slot(Ada.OnServer, TEXT("Mallet"));
 	Advance(0.5);
 	AKREquipment* const Mallet = HeldBy(Ada.Own);
 	ASSERT_TRUE(Mallet);
-	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
-	Advance(0.5);
-	ASSERT_TRUE(Ada.Own->IsBuildGunEquipped());
-	// Each actor has a channel of its own, so a lost packet can bring this before the news of the slot.
-	Mallet->Destroy(true);
-	FLogLines Log;
-	Ada.Own->ClearOverrideEquipment(Ada.Own->GetBuildGun());
-	Advance(0.5);
-	EXPECT_FALSE(Ada.Own->IsBuildGunEquipped());
-	for (const FLogLines::FLine& Line : Log.Get())
+	// What the client hears before the call that puts the gun away, if a packet is lost.
+	const std::function<void()> EarlyNews[] = { [&] { Ada.Own->EquipEquipment(Mallet); }, [&] { Mallet->Destroy(true); } };
+	for (const std::function<void()>& Hear : EarlyNews)
 	{
-		EXPECT_GT(Line.Verbosity, ELogVerbosity::Warning) << TCHAR_TO_UTF8(*Line.Text);
+		Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+		Advance(0.5);
+		ASSERT_TRUE(Ada.Own->IsBuildGunEquipped());
+		Hear();
+		const FLogLines Log;
+		Ada.Own->ClearOverrideEquipment(Ada.Own->GetBuildGun());
+		Advance(0.5);
+		EXPECT_FALSE(Ada.Own->IsBuildGunEquipped());
+		for (const FLogLines::FLine& Line : Log.Get())
+		{
+			EXPECT_GT(Line.Verbosity, ELogVerbosity::Warning) << TCHAR_TO_UTF8(*Line.Text);
+		}
 	}
 }
 

@@ -369,7 +369,7 @@ TEST_F(Play, ADesignerKeepsTrackOfWhatIsSplitMergedUpgradedPaintedAndPlacedInIt)
 	Expect(14, TEXT("place"));
 }
 
-TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHolds)
+TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHoldsAlsoWhenTheyHaveJustJoined)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
 	const FTestBuilder& Ada = Hire();
@@ -378,11 +378,18 @@ TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHolds)
 	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
 	Choose(Ada, TEXT("Crib"));
 	Ada.LookAt(Site + FVector(-6000, 0, 0));
-	const auto FindSeen = [&] { return FindActor<AKRBlueprintHologram>(Bob.World); };
-	ASSERT_TRUE(AdvanceUntil([&] { return FindSeen(); }, 5));
-	Advance(1);
-	EXPECT_EQ(FindSeen()->GetBlueprintBounds(), Cast<AKRBlueprintHologram>(Ada.Hologram())->GetBlueprintBounds());
-	EXPECT_TRUE(FindSeen()->GetActorLocation().Equals(Ada.ServerHologram()->GetActorLocation(), 1));
+	const auto ExpectSeen = [&](const FTestBuilder& Other)
+	{
+		const auto FindSeen = [&] { return FindActor<AKRBlueprintHologram>(Other.World); };
+		ASSERT_TRUE(AdvanceUntil([&] { return FindSeen(); }, 5));
+		Advance(1);
+		EXPECT_EQ(FindSeen()->GetBlueprintBounds(), Cast<AKRBlueprintHologram>(Ada.Hologram())->GetBlueprintBounds());
+		EXPECT_TRUE(FindSeen()->GetActorLocation().Equals(Ada.ServerHologram()->GetActorLocation(), 1));
+	};
+	ExpectSeen(Bob);
+	const FLogLines Log;
+	ExpectSeen(Hire(FVector(-3500, -500, 0)));
+	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
 TEST_F(Play, ABlueprintWhoseFileIsGoneIsNeitherBuiltNorPaid)

@@ -1,12 +1,14 @@
 #include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
+#include "Equipment/KRBuildGun.h"
 #include "Evening.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "HandsFixture.h"
+#include "Landscape.h"
 #include "NetworkAudit.h"
+#include "Numbers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
-#include "Replication/KRConditionalReplicationInterface.h"
 #include "Views.h"
 #include "WorldFacts.h"
 
@@ -18,9 +20,10 @@ const std::vector<FCheck> FEvening::Checks = {
 	{ "clients that show other belongings", &FEvening::FindDifferentBelongings },
 	{ "items that were lost or made", &FEvening::FindLostItems },
 	{ "networks that do not match their connections", &FEvening::FindWrongNetworks },
+	{ "buildings that a load has changed", &FEvening::FindChangedByLoads },
 	{ "warnings", &FEvening::FindWarnings },
 	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
-	{ "actors without a place", &FEvening::FindActorsWithoutPlace },
+	{ "numbers that are not finite", &FEvening::FindWrongNumbers },
 	{ "keys that do nothing", &FEvening::FindDeadKeys },
 };
 
@@ -28,6 +31,7 @@ const std::vector<FCheck> FEvening::Checks = {
 static const TCHAR* const HealthyWarnings[] = {
 	TEXT("failed to construct"), // Two players build in the same place, or he has paid with what he no longer has.
 	TEXT("Exceeding max launch velocity"), // He stands at the edge of a springboard.
+	TEXT("A blueprint without buildings is not saved"), // Somebody else has just cleared the designer.
 };
 
 static FString ToLines(const FFacts& Facts, const FString& Prefix)
@@ -52,12 +56,13 @@ FString FEvening::FindDifferentWorlds()
 
 	FString Lines;
 	const FFacts All = CollectFacts(*Server);
-	const auto Compare = [&](const FString& Name, UWorld* Client)
+	const auto Compare = [&](const FString& Name, const FTestWorld& Client)
 	{
 		// What is far away reaches a client only when he comes near.
 		const FBox Surroundings = FBox::BuildAABB(FindBody(Name)->GetActorLocation(), FVector(Reach));
 		Lines += ToLines(Without(CollectFacts(*Server, &Surroundings), CollectFacts(Client, &Surroundings)), Name + TEXT(" lacks "));
 		Lines += ToLines(Without(CollectFacts(Client), All), Name + TEXT(" still has "));
+		Lines += DescribeWrongThings(*Server, Client, Surroundings);
 	};
 	for (const FPilotedPlayer& Player : Players)
 	{
@@ -65,9 +70,8 @@ FString FEvening::FindDifferentWorlds()
 	}
 	Compare(Latecomer, NewClient);
 	// Whoever has opened the window of a machine knows more of it.
-	const auto IsNearWithoutWindow = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor)
-	{ return FVector::Dist(Actor.GetActorLocation(), Place) < Reach && !Cast<IKRConditionalReplicationInterface>(&Actor); };
-	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNearWithoutWindow);
+	const auto IsNear = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Place) < Reach; };
+	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNear, EViewedValues::WithoutWindows);
 	CloseWorld(NewClient);
 	Advance(1.0);
 	return Lines;
@@ -123,14 +127,32 @@ FString FEvening::FindWarnings()
 	return std::exchange(Warnings, FString());
 }
 
+/** Returns whether the ground of the world lies above a player's feet. */
+static bool IsBelowGround(const ACharacter& Body)
+{
+	constexpr double EndOfSky = 20000.0, Tolerance = 50.0;
+	const FVector Feet = Body.GetActorLocation() - FVector(0.0, 0.0, Body.GetSimpleCollisionHalfHeight());
+	for (const ALandscape* const Landscape : TActorRange<ALandscape>(Body.GetWorld()))
+	{
+		for (UPrimitiveComponent* const Ground : TInlineComponentArray<UPrimitiveComponent*>(Landscape))
+		{
+			FHitResult Hit;
+			if (Ground->LineTraceComponent(Hit, Feet + FVector(0.0, 0.0, EndOfSky), Feet + FVector(0.0, 0.0, Tolerance), FCollisionQueryParams()))
+			{
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
 FString FEvening::FindMisplacedPlayers()
 {
-	constexpr double DepthOfPonds = 450.0;
 	FString Lines;
 	for (FPilotedPlayer& Player : Players)
 	{
 		const FVector Real = FindBody(Player.Name)->GetActorLocation(), Shown = Player.Pilot.GetCharacter().GetActorLocation();
-		if (Real.ContainsNaN() || Real.Z < -DepthOfPonds || FVector::Dist(Real, Shown) > 10.0)
+		if (Real.ContainsNaN() || IsBelowGround(*FindBody(Player.Name)) || FVector::Dist(Real, Shown) > 10.0)
 		{
 			Lines += Player.Name + TEXT(" is at ") + Real.ToString() + TEXT(" and sees himself at ") + Shown.ToString() + TEXT("\n");
 		}
@@ -138,23 +160,12 @@ FString FEvening::FindMisplacedPlayers()
 	return Lines;
 }
 
-FString FEvening::FindActorsWithoutPlace()
+FString FEvening::FindWrongNumbers()
 {
-	TArray<UWorld*> Worlds = { Server->Get() };
+	FString Lines = FindInfiniteNumbers(*Server);
 	for (const FPilotedPlayer& Player : Players)
 	{
-		Worlds.Add(Player.World.Get());
-	}
-	FString Lines;
-	for (UWorld* const World : Worlds)
-	{
-		for (const AActor* const Actor : TActorRange<AActor>(World))
-		{
-			if (Actor->GetActorTransform().ContainsNaN() || Actor->GetVelocity().ContainsNaN())
-			{
-				Lines += Actor->GetName() + TEXT(" has a place or a speed that is no number\n");
-			}
-		}
+		Lines += FindInfiniteNumbers(Player.World);
 	}
 	return Lines;
 }
@@ -208,6 +219,11 @@ FString FEvening::FindDeadKeys()
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot put it away"), [](FPilotedPlayer& Player) { return !Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
+	Play({ TEXT("press X"), TEXT("wait 0.7") });
+	Expect(
+		TEXT(" cannot dismantle"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().GetBuildGun()->IsInState(EBuildGunState::BGS_DISMANTLE); });
+	Play({ TEXT("press X"), TEXT("wait 0.7") });
+	Expect(TEXT(" has keys that are turned off"), [](FPilotedPlayer& Player) { return GetDisabledInputs(Player.Pilot.GetController()).IsEmpty(); });
 	// Below a low ceiling, somebody stands on the ground again after a tenth of a second.
 	std::set<FPilotedPlayer*> Jumped;
 	const auto HasJumped = [&](FPilotedPlayer& Player)

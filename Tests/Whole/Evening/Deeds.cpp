@@ -1,13 +1,17 @@
+#include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePowerPole.h"
-#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "EngineUtils.h"
 #include "Equipment/KRJetPack.h"
 #include "Evening.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "HandsFixture.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 #include "PlayerReports.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Progression/KRHardDrive.h"
@@ -28,7 +32,12 @@ const std::vector<FDeed> FEvening::Deeds = {
 	{ "builds", &FEvening::Build },
 	{ "strings a wire", &FEvening::Wire },
 	{ "lays a belt", &FEvening::LayBelt },
+	{ "lays a pipeline", &FEvening::LayPipeline },
+	{ "lays a floor", &FEvening::LayFloor },
+	{ "drafts a blueprint", &FEvening::DraftBlueprint },
+	{ "builds a blueprint", &FEvening::BuildBlueprint },
 	{ "dismantles", &FEvening::Dismantle },
+	{ "dismantles a slab", &FEvening::DismantleSlab },
 	{ "uses a thing", &FEvening::Use },
 	{ "uses a thing", &FEvening::Use },
 	{ "uses a thing", &FEvening::Use },
@@ -149,6 +158,17 @@ namespace
 		EKeys::E, EKeys::B, EKeys::X, EKeys::K, EKeys::H, EKeys::Q, EKeys::F, EKeys::L, EKeys::P, EKeys::J, EKeys::R, EKeys::M, EKeys::Tab, EKeys::N, EKeys::G,
 		EKeys::U, EKeys::T, EKeys::V, EKeys::LeftMouseButton, EKeys::LeftMouseButton, EKeys::LeftMouseButton, EKeys::RightMouseButton, EKeys::MiddleMouseButton,
 		EKeys::One, EKeys::Two, EKeys::Three, EKeys::Escape, EKeys::Enter, EKeys::Z, EKeys::Y };
+}
+
+static bool HasGiftInOpenDay(const AKRBuildableCalendar& Calendar)
+{
+	bool bHasGift = false;
+	for (int32 Day = 1; Day <= Calendar.GetNumberOfSlotsInCalendar(); ++Day)
+	{
+		FInventoryStack Gift;
+		bHasGift |= Calendar.GetContentOnSlot(Day, Gift) && Gift.HasItems();
+	}
+	return bHasGift;
 }
 
 static FString ToText(const FVector& Place)
@@ -302,6 +322,26 @@ TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
 	return { TEXT("press X"), TEXT("look at ") + GetThingName(PickOne(All)), TEXT("press LeftMouseButton for 0.8"), TEXT("wait 0.3") };
 }
 
+TArray<FString> FEvening::DismantleSlab(FPilotedPlayer& Player)
+{
+	constexpr double Reach = 1000.0;
+	const AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	TArray<FVector> Slabs;
+	for (const auto& [Class, Lightweights] : AKRLightweightBuildableSubsystem::Get(Server->Get())->GetAllRuntimeInstanceData())
+	{
+		for (const FRuntimeBuildableInstanceData& Lightweight : Lightweights)
+		{
+			if (Body && Lightweight.HasRecipe() && FVector::Dist(Lightweight.Transform.GetLocation(), Body->GetActorLocation()) < Reach)
+			{
+				Slabs.Add(Lightweight.Transform.GetLocation());
+			}
+		}
+	}
+	return Slabs.IsEmpty()
+		? TArray<FString>()
+		: TArray<FString>{ TEXT("press X"), TEXT("look at ") + ToText(PickOne(Slabs)), TEXT("press LeftMouseButton for 0.8"), TEXT("wait 0.3") };
+}
+
 FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 {
 	// The numbers come first, because a name may begin with an N.
@@ -325,7 +365,9 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	for (AActor* const Thing : FindNear<AActor>(Player, bIsBrought ? ReachOfNeighbours : ReachOnFoot, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
-		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(Thing); !Machine || !Machine->GetOutputInventory()->IsEmpty())
+		const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(Thing);
+		const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Thing);
+		if (Calendar ? HasGiftInOpenDay(*Calendar) : !Machine || !Machine->GetOutputInventory()->IsEmpty())
 		{
 			NamesOfGivers.Add(GetThingName(Thing));
 		}
@@ -385,6 +427,59 @@ TArray<FString> FEvening::LayBelt(FPilotedPlayer& Player)
 		return {};
 	}
 	return { TEXT("choose Canvas Belt"), TEXT("place ") + ToText(PickOne(Outputs)), TEXT("place ") + ToText(PickOne(Inputs)) };
+}
+
+TArray<FString> FEvening::LayPipeline(FPilotedPlayer& Player)
+{
+	TArray<FVector> Outputs, Inputs;
+	for (AKRBuildable* const Building : FindNear<AKRBuildable>(Player, 2000.0, [](AKRBuildable&) { return true; }))
+	{
+		for (const UKRPipeConnectionComponent* const Port : TInlineComponentArray<UKRPipeConnectionComponent*>(Building))
+		{
+			const EPipeConnectionType Type = Port->GetPipeConnectionType();
+			if (!Port->IsConnected() && Type != EPipeConnectionType::PCT_SNAP_ONLY)
+			{
+				(Type == EPipeConnectionType::PCT_CONSUMER ? Inputs : Outputs).Add(Port->GetComponentLocation());
+			}
+		}
+	}
+	const FVector Start = Outputs.IsEmpty() ? PickPlace(Player, 300.0, 900.0) : PickOne(Outputs);
+	const FVector End = Inputs.IsEmpty() ? PickPlace(Player, 300.0, 900.0) : PickOne(Inputs);
+	return IsOnPlayground(Player) ? TArray<FString>()
+								  : TArray<FString>{ TEXT("choose Clay Pipeline"), TEXT("place ") + ToText(Start), TEXT("place ") + ToText(End) };
+}
+
+TArray<FString> FEvening::LayFloor(FPilotedPlayer& Player)
+{
+	const FVector Start = PickPlace(Player, 500.0, 900.0);
+	const FVector End = PickPlace(Player, 500.0, 900.0);
+	return IsOnPlayground(Player)
+		? TArray<FString>()
+		: TArray<FString>{ TEXT("choose Clay Slab"), TEXT("next mode"), TEXT("place ") + ToText(Start), TEXT("place ") + ToText(End), TEXT("next mode") };
+}
+
+TArray<FString> FEvening::DraftBlueprint(FPilotedPlayer& Player)
+{
+	if (!Bring(Player, DraftingYard + FVector(-1850, 300, 0)))
+	{
+		return {};
+	}
+	TArray<FString> Lines = { TEXT("wait 1") };
+	if (FindNear<AKRBuildable>(Player, 3000.0, [](AKRBuildable& Each) { return Each.GetBlueprintDesigner() != nullptr; }).IsEmpty())
+	{
+		Lines.Append(
+			{ TEXT("choose Smelter"), TEXT("place ") + ToText(DraftingYard + FVector(-700, 600, 100)), TEXT("wait 1"), TEXT("press B"), TEXT("wait 0.5") });
+	}
+	Lines.Append({ FString::Printf(TEXT("walk to %.0f %.0f"), DraftingYard.X - 1850, DraftingYard.Y),
+		TEXT("look at ") + ToText(DraftingYard + FVector(-1640, 0, 80)), TEXT("open"), TEXT("save blueprint Kiln"), TEXT("close") });
+	return Lines;
+}
+
+TArray<FString> FEvening::BuildBlueprint(FPilotedPlayer& Player)
+{
+	return IsOnPlayground(Player) || !AKRBlueprintSubsystem::Get(Server->Get())->FindBlueprintDescriptor(TEXT("Kiln"))
+		? TArray<FString>()
+		: TArray<FString>{ TEXT("choose blueprint Kiln"), TEXT("place ") + ToText(PickPlace(Player, 900.0, 1300.0)), TEXT("wait 1") };
 }
 
 TArray<FString> FEvening::Equip(FPilotedPlayer& Player)

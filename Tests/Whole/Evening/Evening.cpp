@@ -25,6 +25,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "SampleConstruction.h"
 #include "UI/KRGameUI.h"
+#include "UObject/UnrealType.h"
 #include "ValueOf.h"
 
 #include <algorithm>
@@ -175,7 +176,7 @@ void FEvening::BuildVillage()
 			SampleConstruction::BuildWire(LoadContentClass(TEXT("Power/Recipe_TinWire")), *GetSocket(&Wheel), *GetSocket(&Building));
 		}
 	}
-	BuildAt(TEXT("Blueprints/Recipe_DraftingYard"), FVector(-6000, 5000, 0));
+	BuildAt(TEXT("Blueprints/Recipe_DraftingYard"), DraftingYard);
 	SampleConstruction::Build(**Server, LoadContentClass(TEXT("Buildables/Recipe_Ladder")), FTransform(Ladder),
 		[](AKRBuildable& Built) { CastChecked<AKRBuildableLadder>(&Built)->SetNumSegments(10); });
 	BuildTube();
@@ -234,6 +235,20 @@ void FEvening::OnFrame()
 	}
 }
 
+TArray<FString> FEvening::GetDisabledInputs(const AKRPlayerController& Controller)
+{
+	const FDisabledInputGate Gate = Controller.GetDisabledInputGate();
+	TArray<FString> Names;
+	for (const FBoolProperty* const Input : TFieldRange<FBoolProperty>(FDisabledInputGate::StaticStruct()))
+	{
+		if (Input->GetPropertyValue_InContainer(&Gate))
+		{
+			Names.Add(Input->GetName());
+		}
+	}
+	return Names;
+}
+
 FString FEvening::DescribeState(const FPilotedPlayer& Player)
 {
 	const auto& Controller = *CastChecked<AKRPlayerController>(Player.World.GetPlayer());
@@ -256,7 +271,10 @@ FString FEvening::DescribeState(const FPilotedPlayer& Player)
 	Add(Body->IsBuildGunEquipped(), TEXT("with the gun"));
 	Add(Body->GetKRMovementComponent()->IsInHyperPipe(), TEXT("in a tube"));
 	Add(Body->IsInPortal(), TEXT("in a gate"));
-	Add(Controller.GetDisabledInputGate().mBuildGun, TEXT("not building"));
+	for (const FString& Input : GetDisabledInputs(Controller))
+	{
+		States.Add(TEXT("without ") + Input);
+	}
 	Add(Controller.GetIsPhotoMode(), TEXT("taking photos"));
 	Add(Controller.IsLookInputIgnored(), TEXT("not looking"));
 	Add(Controller.IsMoveInputIgnored(), TEXT("not moving"));
@@ -410,6 +428,10 @@ FString FEvening::PlayRound(double Seconds)
 			++Effects[Incident.Name].NumTries;
 			Note(Incident.Name);
 			Effects[Incident.Name].NumEffects += (this->*Incident.Happen)();
+			if (HasFailure())
+			{
+				return TEXT("The evening ends, because not all players are in the game."); // The checks need them.
+			}
 		}
 	}
 	FString Faults = ComeToRest();
@@ -426,7 +448,7 @@ FString FEvening::PlayRound(double Seconds)
 
 FString FEvening::ComeToRest()
 {
-	constexpr double SecondsUntilEffectsEnd = 8.0;
+	constexpr double SecondsUntilAllIsHeard = 3.0, SecondsUntilEffectsEnd = 8.0;
 	SetLines(false);
 	FString Faults;
 	for (FPilotedPlayer& Player : Players)
@@ -443,7 +465,7 @@ FString FEvening::ComeToRest()
 	{
 		Creature->Destroy(); // It would go on attacking.
 	}
-	Advance(1.0);
+	Advance(SecondsUntilAllIsHeard); // Whoever still sees the build gun that he has put away would take it out again.
 	const auto Do = [&](FPilotedPlayer& Player, const TArray<FString>& Lines)
 	{
 		const int32 NumFailures = Player.Pilot.GetNumFailures();
@@ -516,7 +538,7 @@ std::string FEvening::FindIneffective() const
 
 std::string FEvening::DescribeLastDeeds() const
 {
-	constexpr int32 LinesPerPlayer = 15;
+	constexpr int32 LinesPerPlayer = 150;
 	const int32 MaxLines = LinesPerPlayer * NumPlayers;
 	std::string Text;
 	for (int32 Index = FMath::Max(LastDeeds.Num() - MaxLines, 0); Index < LastDeeds.Num(); ++Index)

@@ -63,7 +63,7 @@ public:
 private:
 	/** What stands on empty ground for the deeds that need it. Nobody builds or dismantles there. */
 	static inline const FVector Ladder{ -14000, 7000, 0 }, TubeStart{ -14000, 9000, 0 }, TubeEnd{ -11000, 9000, 0 }, LineStart{ -14000, 12000, 0 },
-		LineEnd{ -8000, 12000, 0 };
+		LineEnd{ -8000, 12000, 0 }, DraftingYard{ -6000, 5000, 0 };
 
 	/** The village has rows of four things. Between the columns, players can walk. */
 	static constexpr double VillageSpacing = 1600.0;
@@ -118,6 +118,8 @@ private:
 	TArray<FString> PutAway(const FPilotedPlayer& Player) const;
 	/** Tells what may keep a player from doing something. */
 	static FString DescribeState(const FPilotedPlayer& Player);
+	/** Returns the names of the inputs that are turned off for a player. */
+	static TArray<FString> GetDisabledInputs(const AKRPlayerController& Controller);
 	void Note(const std::string& Text);
 	/** Lets everybody put everything away, and returns those who cannot. */
 	FString ComeToRest();
@@ -154,7 +156,13 @@ private:
 	TArray<FString> Build(FPilotedPlayer& Player);
 	TArray<FString> Wire(FPilotedPlayer& Player);
 	TArray<FString> LayBelt(FPilotedPlayer& Player);
+	TArray<FString> LayPipeline(FPilotedPlayer& Player);
+	TArray<FString> LayFloor(FPilotedPlayer& Player);
+	TArray<FString> DraftBlueprint(FPilotedPlayer& Player);
+	TArray<FString> BuildBlueprint(FPilotedPlayer& Player);
 	TArray<FString> Dismantle(FPilotedPlayer& Player);
+	/** Slabs and what else has no actor of its own. */
+	TArray<FString> DismantleSlab(FPilotedPlayer& Player);
 	TArray<FString> Use(FPilotedPlayer& Player);
 	TArray<FString> Drive(FPilotedPlayer& Player);
 	TArray<FString> DriveTrain(FPilotedPlayer& Player);
@@ -190,10 +198,12 @@ private:
 	FString FindLostItems();
 	FString FindWrongNetworks();
 	FString FindWarnings();
+	FString FindChangedByLoads() { return std::exchange(ValuesChangedByLoads, FString()); }
 	/** Notes the new warnings, so that they stand between the deeds that they follow. */
 	void GatherWarnings();
 	FString FindMisplacedPlayers();
-	FString FindActorsWithoutPlace();
+	/** Looks for numbers that are not finite, on all machines. */
+	FString FindWrongNumbers();
 	/** Lets everybody walk, take the build gun and jump. Somebody who stands between buildings may turn to all sides. */
 	FString FindDeadKeys();
 
@@ -206,6 +216,7 @@ private:
 	FLedger Ledger;
 	FDelegateHandle LoadHandle, FrameHandle;
 	FString Warnings;
+	FString ValuesChangedByLoads;
 	double Played = 0.0;
 	double NextAudit = 0.0;
 	FString LastAudit;

@@ -6,6 +6,7 @@
 #include "Player/KRPlayerController.h"
 #include "Power/KRCircuitSubsystem.h"
 #include "PowerGrid.h"
+#include "SavedValues.h"
 
 #include <algorithm>
 
@@ -36,6 +37,18 @@ bool FEvening::Reconnect()
 	return true;
 }
 
+/** Parts of the paths of saved values that follow from others. */
+static const FException DerivedValues[] = {
+	{ TEXT(".mWireInstances"), TEXT("A wire finds its places anew from the sockets at its ends, and rounds.") },
+	{ TEXT(".mCachedLength"), TEXT("A wire measures it anew.") },
+};
+
+/** Returns the saved values of all buildings that a load must not change. */
+static FSavedValues GetLastingValues(UWorld* World)
+{
+	return GetValuesOfBuildings(World).FilterByPredicate([](const auto& Value) { return !IsExcepted(Value.Key, DerivedValues); });
+}
+
 bool FEvening::RestartServer()
 {
 	TArray<FString> Names;
@@ -47,7 +60,10 @@ bool FEvening::RestartServer()
 	Players.clear();
 	Turns.clear();
 	Advance(1.0);
+	Save(*Server); // Some buildings note down only then what is saved of them.
+	const FSavedValues Before = GetLastingValues(*Server);
 	Server = &Restart(*Server);
+	ValuesChangedByLoads += DescribeDifferences(Before, GetLastingValues(*Server));
 	for (const FString& Name : Names)
 	{
 		Join(*Name);

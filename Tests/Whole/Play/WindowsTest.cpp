@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
@@ -243,6 +244,17 @@ TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 	EXPECT_TRUE(Play({ TEXT("fetch 2 Clay"), TEXT("wait until carrying 9 Clay") }));
 	EXPECT_FALSE(Play({ TEXT("fetch 2 Clay") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The central storage does not hold so many."));
+}
+
+TEST_F(Windows, APlayerTakesOnlyWhatTheOpenDaysOfACalendarHold)
+{
+	AKRBuildableCalendar& Calendar = *SpawnAndOpen<AKRBuildableCalendar>(TEXT("Seasons/Build_Calendar"), TEXT("Midwinter Calendar"));
+	EXPECT_FALSE(Play({ TEXT("take all") }, 0.5f));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No day that is open holds anything of it."));
+	Calendar.OpenSlot(1);
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("take all") }));
+	EXPECT_FALSE(Play({ TEXT("take all") }, 0.5f));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No day that is open holds anything of it."));
 }
 
 TEST_F(Windows, APlayerPlantsAReedAndHarvestsItAfterARestart)

@@ -213,34 +213,22 @@ TEST_P(BuildingClassSweep, EveryClassIsSeenSavedLoadedAndDismantledWithoutAWarni
 TEST_F(BuildingSweep, TheBuildingsOfAWorkingFactoryAreLoadedWithTheValuesThatWereSaved)
 {
 	constexpr double LongerThanAnyPause = 6.0; // A machine that stops rests for 5 seconds.
-	const auto GetAllValues = [](UWorld* World)
-	{
-		FSavedValues All;
-		for (TActorIterator<AKRBuildable> It(World); It; ++It)
-		{
-			for (const auto& [Path, Value] : IKRSaveInterface::Execute_ShouldSave(*It) ? GetValuesThatALoadKeeps(*It) : FSavedValues())
-			{
-				All.Add(It->GetName() + TEXT(".") + Path, Value);
-			}
-		}
-		return All;
-	};
 	FTestWorld& World = Open(TEXT("?SampleFactory"));
 	Advance(90.0);
 	Save(World);
-	const FSavedValues Saved = GetAllValues(World);
+	const FSavedValues Saved = GetValuesOfBuildings(World);
 	ASSERT_FALSE(Saved.IsEmpty());
 	Advance(LongerThanAnyPause);
-	const FSavedValues Later = GetAllValues(World);
+	const FSavedValues Later = GetValuesOfBuildings(World);
 	CloseWorld(World);
 
 	FTestWorld& Loaded = Open(TEXT("?loadgame=Restart"));
-	EXPECT_EQ(DescribeDifferences(Saved, GetAllValues(Loaded)), FString());
+	EXPECT_EQ(DescribeDifferences(Saved, GetValuesOfBuildings(Loaded)), FString());
 
 	// What would have stood still must not be lost either once the loaded world runs.
 	Advance(LongerThanAnyPause);
 	FSavedValues Steady, SteadyAfterLoad;
-	for (const auto& [Path, Value] : GetAllValues(Loaded))
+	for (const auto& [Path, Value] : GetValuesOfBuildings(Loaded))
 	{
 		const bool bIsRenamed = Path.Contains(TEXT("mHiddenConnections")); // The railroad makes new third rails.
 		if (!bIsRenamed && Saved.FindRef(Path) == Later.FindRef(Path))

@@ -2,14 +2,9 @@
 
 #include "Buildings.h"
 #include "ContentClass.h"
+#include "SavedValues.h"
 #include "Views.h"
 
-/** Returns the saved values of an object and of its saved subobjects. */
-FSavedValues GetSavedValues(const UObject* Object);
-/** Returns those that an actor still has after a load, and its place. */
-FSavedValues GetValuesThatALoadKeeps(const AActor* Actor);
-/** Returns one line for each value that differs, or nothing. */
-FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Actual);
 void ExpectFiniteSavedValues(const UObject* Object);
 
 /** Returns the warnings and errors of a log, one in each line. */

@@ -399,9 +399,13 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		return;
 	}
 
-	if (World && !World->NextURL.IsEmpty())
+	FHandshake::FProof Proof;
+	FMemory::Memcpy(&Proof, Data + 1 + sizeof(Message), sizeof(Proof));
+	if (World && !World->NextURL.IsEmpty() && Proof.SessionId == 0)
 	{
-		return; // The server is about to travel. The client will try again, and the next world accepts it.
+		// The server is about to travel. The client will try again, and the next world accepts it. One that is connected and has another address must still
+		// hear where the server goes.
+		return;
 	}
 	if (Kind == ENetDatagram::Hello)
 	{
@@ -420,8 +424,6 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	{
 		return;
 	}
-	FHandshake::FProof Proof;
-	FMemory::Memcpy(&Proof, Data + 1 + sizeof(Message), sizeof(Proof));
 	if (Proof.SessionId != 0)
 	{
 		UNetConnection* const Client = FindClient(Proof.SessionId);

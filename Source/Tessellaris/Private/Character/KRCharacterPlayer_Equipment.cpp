@@ -88,7 +88,9 @@ void AKRCharacterPlayer::EquipEquipment( AKREquipment* equipment )
 	}
 	if( IsActiveEquipment( equipment ) )
 	{
-		UE_LOG( LogEquipment, Warning, TEXT( "%s::EquipEquipment, equipment '%s' is already in the active list." ), *GetName(), *equipment->GetName() );
+		// After a lost packet, the server's list may reach a client before the multicast that puts its build gun away.
+		UE_CLOG( HasAuthority(), LogEquipment, Warning, TEXT( "%s::EquipEquipment, equipment '%s' is already in the active list." ), *GetName(),
+			*equipment->GetName() );
 		return;
 	}
 	mActiveEquipments.AddUnique( equipment );

@@ -115,7 +115,7 @@ void AKRBlueprintHologram::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor*
 		return;
 	}
 	// A blueprint that was deleted and saved anew has a new descriptor. The old one would give the next hologram the old price.
-	UKRBuildGunStateBuild* const BuildState = GetOwningBuildState();
+	UKRBuildGunStateBuild* const BuildState = mBlueprintDescriptor ? GetOwningBuildState() : nullptr;
 	if( BuildState && BuildState->GetActiveBlueprintDescriptor() == mBlueprintDescriptor )
 	{
 		BuildState->SetActiveBlueprintDescriptor( descriptor );
@@ -157,7 +157,9 @@ void AKRBlueprintHologram::LoadBlueprintToOtherWorld()
 	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
 	if( !mBlueprintDescriptor || !Blueprints )
 	{
-		UE_LOG( LogFactoryBlueprint, Warning, TEXT( "%s::LoadBlueprintToOtherWorld failed because the blueprint descriptor is null." ), *GetName() );
+		// A client that has just joined sees the holograms of other players before it receives their blueprints. OnBlueprintDescriptorUpdated shows them then.
+		UE_CLOG( HasAuthority(), LogFactoryBlueprint, Warning, TEXT( "%s::LoadBlueprintToOtherWorld failed because the blueprint descriptor is null." ),
+			*GetName() );
 		return;
 	}
 

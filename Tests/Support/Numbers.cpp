@@ -2,6 +2,7 @@
 
 #include "EngineUtils.h"
 #include "GameFramework/Actor.h"
+#include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
 
 namespace
@@ -47,16 +48,12 @@ FString FindInfiniteNumbers(UWorld* World)
 	TArray<FString> Paths;
 	for (const AActor* const Actor : TActorRange<AActor>(World))
 	{
-		if (Actor->GetActorTransform().ContainsNaN())
+		if (Actor->GetActorTransform().ContainsNaN() || Actor->GetVelocity().ContainsNaN())
 		{
-			Paths.Add(Actor->GetName() + TEXT(" stands nowhere"));
-		}
-		AddInfiniteOf(Actor, Paths);
-		for (const UActorComponent* const Component : Actor->GetComponents())
-		{
-			AddInfiniteOf(Component, Paths);
+			Paths.Add(Actor->GetName() + TEXT(" has no place or speed"));
 		}
 	}
+	ForEachObjectWithOuter(World, [&Paths](const UObject* Object) { AddInfiniteOf(Object, Paths); });
 	Paths.SetNum(FMath::Min(Paths.Num(), MostShown));
 	return FString::Join(Paths, TEXT("\n"));
 }
