@@ -229,6 +229,8 @@ TEST_F(FConnections, ALostPlayerTimesOutAndComesBack)
 	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 0);
 
 	NetSockets::SetLocalConditions(FNetLineConditions());
+	Advance(5.0);
+	EXPECT_EQ(Server->GetNumPlayerControllers(), 0) << "Whom the server has let go does not come back without being asked.";
 	FTestWorld& Again = Join(Server);
 	EXPECT_TRUE(Again.GetPlayer());
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
@@ -647,6 +649,29 @@ TEST_F(FConnections, ThePlayersFollowTheServerOverABadLineToo)
 		ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid() && Server->GetNumPlayerControllers() == 2; })) << "round " << Round;
 		Advance(5.0);
 		ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
+	}
+}
+
+TEST_F(FConnections, APlayerWhoHearsNothingOfATravelFollowsAsSoonAsHeHearsAgain)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(PlayerOf(Client));
+	for (const FNetLineConditions& Silence :
+		{ FNetLineConditions{ .Loss = 1.0 }, FNetLineConditions{ .Loss = 0.1, .bIsDeaf = true }, FNetLineConditions{ .Loss = 0.1, .bIsMute = true } })
+	{
+		SCOPED_TRACE(Silence.bIsDeaf ? "Nothing reaches the client." : Silence.bIsMute ? "Nothing reaches the server." : "Nothing reaches anybody.");
+		FNetLineConditions OfClient = Silence;
+		OfClient.Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+		NetSockets::SetLocalConditions(OfClient);
+		ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+		Advance(20.0);
+		NetSockets::SetLocalConditions({});
+		Advance(5.0);
+		ASSERT_TRUE(PlayerAtServer(Server) && PlayerOf(Client));
+		PlayerOf(Client)->Server_Number(5);
+		Advance(0.2);
+		EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 	}
 }
 
