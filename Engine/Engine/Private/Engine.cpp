@@ -496,6 +496,11 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 				// The clients return to the address that they know, even after an absolute travel.
 				URL.Protocol = World->URL.Protocol;
 				URL.Port = World->URL.Port;
+				// Those who are still joining, or whose line was too slow for the call to travel, follow as well.
+				for (UNetConnection* const Connection : World->GetNetDriver()->ClientConnections)
+				{
+					Connection->Close(ENetCloseResult::Reconnect);
+				}
 			}
 			const EBrowseReturnVal::Type Result = Browse(WorldContext, URL, Error);
 			if (Result != EBrowseReturnVal::Success)

@@ -4,8 +4,10 @@
 #include "EncryptionComponent.h"
 #include "Engine/Engine.h"
 #include "Engine/NetConnection.h"
+#include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerState.h"
+#include "Misc/ScopeExit.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/NetSocketObserver.h"
 #include "NetGame.h"
@@ -650,6 +652,48 @@ TEST_F(FConnections, ThePlayersFollowTheServerOverABadLineToo)
 		Advance(5.0);
 		ASSERT_TRUE(First.GetPlayer() && Second.GetPlayer());
 	}
+}
+
+TEST_F(FConnections, WhoeverIsJoiningFollowsTheServerToo)
+{
+	struct FCase
+	{
+		const char* Line;
+		FNetLineConditions Conditions;
+		int32 NumMoments, FramesBetween;
+	};
+	const FCase Cases[] = {
+		{ "a quiet line", {}, 12, 1 },
+		{ "a distant server", { .Delay = 0.1 }, 20, 2 },
+		{ "a bad line", { .Delay = 0.05, .Jitter = 0.05, .Loss = 0.3 }, 40, 2 },
+	};
+	int32 NumLoginsTooLate = 0;
+	const FDelegateHandle Handle = FGameModeEvents::GameModePostLoginEvent.AddLambda(
+		[&](AGameModeBase* GameMode, APlayerController*) { NumLoginsTooLate += !GameMode->GetWorld()->NextURL.IsEmpty(); });
+	ON_SCOPE_EXIT { FGameModeEvents::GameModePostLoginEvent.Remove(Handle); };
+	FTestWorld& Server = Open();
+	for (const FCase& Case : Cases)
+	{
+		for (int32 Moment = 0; Moment < Case.NumMoments; ++Moment)
+		{
+			SCOPED_TRACE(testing::Message() << Case.Line << ", the server travels in frame " << Moment * Case.FramesBetween);
+			FNetLineConditions Conditions = Case.Conditions;
+			Conditions.Seed = SeedOf(Moment);
+			NetSockets::SetLocalConditions(Conditions);
+			FTestWorld& Client = OpenClient(Server, FString(), PlainGame, 0.0);
+			Advance(Moment * Case.FramesBetween * DefaultStep);
+			const TWeakObjectPtr<UWorld> Before = Server.Get();
+			ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+			ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid() && PlayerAtServer(Server) && PlayerOf(Client); }));
+			PlayerOf(Client)->Server_Number(5);
+			Advance(2.0);
+			ASSERT_TRUE(PlayerAtServer(Server));
+			EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
+			CloseWorld(Client);
+			ASSERT_TRUE(AdvanceUntil([&] { return Server->GetNumPlayerControllers() == 0; }));
+		}
+	}
+	EXPECT_EQ(NumLoginsTooLate, 0) << "Nobody loads and enters a world that is about to end.";
 }
 
 TEST_F(FConnections, APlayerWhoHearsNothingOfATravelFollowsAsSoonAsHeHearsAgain)
