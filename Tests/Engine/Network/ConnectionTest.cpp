@@ -279,15 +279,37 @@ TEST_F(FConnections, NoSilenceThatEndsInTimeLosesAnything)
 	}
 }
 
+/** Actors that change in each frame by more than a connection may send. */
+class FBusyActors
+{
+public:
+	explicit FBusyActors(UWorld* World)
+	{
+		for (int32 Index = 0; Index < 100; ++Index)
+		{
+			Actors.Add(World->SpawnActor<ANetActor>());
+		}
+	}
+
+	void Change()
+	{
+		++NumChanges;
+		for (ANetActor* const Actor : Actors)
+		{
+			Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), NumChanges);
+		}
+	}
+
+private:
+	TArray<ANetActor*> Actors;
+	int32 NumChanges = 0;
+};
+
 TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
-	TArray<ANetActor*> Actors; // Their changes alone would fill the line many times over.
-	for (int32 Index = 0; Index < 100; ++Index)
-	{
-		Actors.Add(Server->SpawnActor<ANetActor>());
-	}
+	FBusyActors Actors(Server);
 	Advance(1.0);
 	const int32 Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0, .Port = Port });
@@ -295,10 +317,7 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 	int32 NumAnswers = 0;
 	for (int32 Frame = 0; Frame < 1800; ++Frame)
 	{
-		for (ANetActor* const Actor : Actors)
-		{
-			Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
-		}
+		Actors.Change();
 		if (PlayerOf(Client)->Numbers.Num() == NumAnswers)
 		{
 			PlayerAtServer(Server)->Client_Number(++NumAnswers);
@@ -314,23 +333,14 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
 {
 	FTestWorld& Server = Open();
-	TArray<ANetActor*> Actors; // Their changes are more than the connection may send.
-	for (int32 Index = 0; Index < 100; ++Index)
-	{
-		Actors.Add(Server->SpawnActor<ANetActor>());
-	}
+	FBusyActors Actors(Server);
 	FTestWorld& Client = Join(Server);
 	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
-	int32 Frame = 0;
 	const auto Play = [&](double Seconds, float Step = DefaultStep)
 	{
 		for (double Played = 0.0; Played < Seconds; Played += Step)
 		{
-			++Frame;
-			for (ANetActor* const Actor : Actors)
-			{
-				Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
-			}
+			Actors.Change();
 			Tick(Step);
 		}
 	};
@@ -380,6 +390,35 @@ TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
 			Play(3.0);
 			ASSERT_GT(Connection->OutTotalBytes - NumBytesBefore, 0.9 * 3.0 * Connection->CurrentNetSpeed);
 		}
+	}
+}
+
+TEST_F(FConnections, ALineThatWasNarrowIsSoonGivenAllAgain)
+{
+	FTestWorld& Server = Open();
+	FBusyActors Actors(Server);
+	FTestWorld& Client = Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	const int32 Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+	const auto Play = [&](double Seconds)
+	{
+		const int64 NumBytesBefore = Connection->OutTotalBytes;
+		for (double Played = 0.0; Played < Seconds; Played += DefaultStep)
+		{
+			Actors.Change();
+			Tick();
+		}
+		return double(Connection->OutTotalBytes - NumBytesBefore) / Seconds;
+	};
+	constexpr double MostSeconds = 7.0;
+	for (const double Loss : { 0.0, 0.05 })
+	{
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0, .Port = Port });
+		Play(60.0);
+		ASSERT_LT(Play(3.0), 15'000.0);
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = Loss, .Port = Port });
+		Play(MostSeconds);
+		EXPECT_GT(Play(3.0), 0.9 * Connection->CurrentNetSpeed) << "with a loss of " << Loss;
 	}
 }
 
