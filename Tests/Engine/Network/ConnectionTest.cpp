@@ -758,6 +758,20 @@ TEST_F(FConnections, APlayerWhoHearsNothingOfATravelFollowsAsSoonAsHeHearsAgain)
 	}
 }
 
+TEST_F(FConnections, ASecondTravelIsRefusedWhileTheServerWaitsForItsPlayers)
+{
+	FTestWorld& Server = Open();
+	Join(Server);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	const TWeakObjectPtr<UWorld> Before = Server.Get();
+	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?First")));
+	Advance(1.0);
+	ASSERT_TRUE(Before.IsValid());
+	EXPECT_FALSE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?Second"), true));
+	ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid(); }));
+	EXPECT_TRUE(Server->URL.HasOption(TEXT("First")) && Server->URL.HasOption(TEXT("game"))) << "The first travel is still a relative one.";
+}
+
 TEST_F(FConnections, AHostPlaysHimself)
 {
 	FTestWorld& Host = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), { NM_Standalone, UGameInstance::StaticClass() });
