@@ -55,9 +55,9 @@ void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds
 	Pending->Tick(DeltaSeconds);
 	FString Error = Pending->ConnectionError;
 	const UNetConnection* const Connection = Pending->NetDriver->ServerConnection;
-	if (Connection && Connection->GetCloseReason().GetResult() == ENetCloseResult::Reconnect)
+	if (Connection && Connection->GetCloseReason().GetResult() == ENetCloseResult::Reconnect
+		&& BrowseToServer(WorldContext, FURL(Pending->URL), Error) != EBrowseReturnVal::Failure)
 	{
-		BrowseToServer(WorldContext, FURL(Pending->URL), Error);
 		return;
 	}
 	if (Error.IsEmpty() && Pending->bSuccessfullyConnected)
