@@ -9,6 +9,7 @@
 #include "HAL/IConsoleManager.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
+#include "Switches.h"
 #include "Terminal.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
@@ -85,8 +86,10 @@ namespace
 		}
 	}
 
-	void ListOperatorCommands(FOutputDevice& Answer)
+	/** Lists the operator's commands whose name contains the text. Returns whether there is any. */
+	bool ListOperatorCommands(const FString& Part, FOutputDevice& Answer)
 	{
+		bool bHasAny = false;
 		TArray<FString> Entries;
 		GConfig->GetArray(LaunchSection, TEXT("OperatorCommands"), Entries, GEngineIni);
 		for (const FString& Entry : Entries)
@@ -94,8 +97,15 @@ namespace
 			FString Usage, Help;
 			FParse::Value(*Entry, TEXT("Usage="), Usage);
 			FParse::Value(*Entry, TEXT("Help="), Help);
-			Answer.Logf(TEXT("  %s %s"), *Usage.RightPad(24), *Help);
+			FString Name = Usage;
+			Usage.Split(TEXT(" "), &Name, nullptr);
+			if (Part.IsEmpty() || Name.Contains(Part))
+			{
+				Answer.Logf(TEXT("  %s %s"), *Usage.RightPad(24), *Help);
+				bHasAny = true;
+			}
 		}
+		return bHasAny;
 	}
 
 	/** Adds the object's commands whose name contains the text, each with what it takes: "TriggerWorldSave saveGameName". */
@@ -170,6 +180,13 @@ bool FServerConsole::Exec(UWorld& World, const TCHAR* Command, FOutputDevice& An
 		ManagePlayer(World, FString(Command).TrimStartAndEnd(), bKick, Answer);
 		return true;
 	}
+	const TCHAR* Address = Command;
+	FString Error;
+	if ((FParse::Command(&Address, TEXT("servertravel")) || FParse::Command(&Address, TEXT("open"))) && !FServerSwitches().CheckOptions(Address, Error))
+	{
+		Answer.Logf(TEXT("The travel is refused: %s; the server's -help lists what there is"), *Error);
+		return true;
+	}
 	// The game comes first, because it may have to save the world before the engine ends it.
 	APlayerController* OwnController = GetController(World);
 	return (OwnController && OwnController->ProcessConsoleExec(Command, Answer, nullptr)) || GEngine->Exec(&World, Command, Answer);
@@ -211,12 +228,12 @@ void FServerConsole::Help(UWorld& World, const FString& Part, FOutputDevice& Ans
 	Lines.Sort();
 	AddConsoleObjects(Part, Lines);
 
+	const bool bHasOperatorCommands = ListOperatorCommands(Part == TEXT("*") ? FString() : Part, Answer);
 	if (Part.IsEmpty())
 	{
-		ListOperatorCommands(Answer);
 		Answer.Logf(TEXT("All commands of the game:"));
 	}
-	else if (Lines.IsEmpty())
+	else if (Lines.IsEmpty() && !bHasOperatorCommands)
 	{
 		Answer.Logf(TEXT("Nothing has '%s' in its name"), *Part);
 	}

@@ -29,7 +29,7 @@ private:
 	 */
 	APlayerController* GetController(UWorld& World);
 
-	/** Lists the commands whose name contains the text, and the variables too. Without a text, lists the operator's commands and then all others. */
+	/** Lists what has the text in its name: first the operator's commands, then all others, and the variables. Without a text, lists all commands. */
 	void Help(UWorld& World, const FString& Part, FOutputDevice& Answer);
 
 	FTerminal& Terminal;

@@ -196,8 +196,9 @@ bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
 
 FString FServerSwitches::GetUsage() const
 {
-	FString Usage = TEXT(
-		"Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\nWithout a map the configuration's default is opened. Console commands are read from standard input; 'quit' ends the server.\n\n");
+	FString Usage = TEXT("Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\n"
+						 "Without a map, the server goes on with the newest save, unless the configuration says otherwise.\n"
+						 "Console commands are read from standard input; 'quit' ends the server.\n\n");
 	const auto AddWord = [&Usage](const TCHAR* Sign, const FServerSwitch& Word)
 	{
 		const FString Form = Sign + Word.Name + (Word.Value.IsEmpty() ? TEXT("") : TEXT("=")) + Word.Value;

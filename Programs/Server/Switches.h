@@ -22,12 +22,12 @@ public:
 
 	/** False, and why, when the words make no sense together. */
 	bool Check(const TArray<FString>& Words, FString& OutError) const;
+	/** Refuses an option that nobody knows. A mistyped one would begin a new session where the operator wants to load a save. */
+	bool CheckOptions(const FString& URL, FString& OutError) const;
 	FString GetUsage() const;
 
 private:
 	bool CheckSwitch(const FString& Word, FString& OutError) const;
-	/** Refuses an option that nobody knows. A mistyped one would begin a new session where the operator wants to load a save. */
-	bool CheckOptions(const FString& URL, FString& OutError) const;
 
 	TArray<FServerSwitch> Switches;
 	TArray<FServerSwitch> Options;

@@ -238,6 +238,8 @@ TEST_F(Buildable, DebugDisplayListsThePortsOnlyForItsCategory)
 {
 	FTestWorld& Server = Open();
 	AKRBuildable* const Building = SpawnBuilding(Server, Depot, Here);
+	AKRBuildable* const Neighbour = SpawnBuilding(Server, Depot, There);
+	Port(Building, TEXT("Output0"))->SetConnection(Port(Neighbour, TEXT("Input0")));
 	UCanvas* const Canvas = NewObject<UCanvas>();
 	float YL = 0.f, YPos = 0.f;
 
@@ -249,7 +251,7 @@ TEST_F(Buildable, DebugDisplayListsThePortsOnlyForItsCategory)
 	EXPECT_TRUE(Text.Contains(TEXT("Input0 (0)")) && Text.Contains(TEXT("Output1 (3)"))) << TCHAR_TO_UTF8(*Text);
 	EXPECT_TRUE(Text.Contains(TEXT("Output No Item")));
 
-	// A client does not know what the ports offer.
+	// A client knows which ports are linked, but neither with what nor what they offer.
 	FTestWorld& Client = OpenClient(Server);
 	ASSERT_TRUE(AdvanceUntil([&] { return FindBuildableAt(Client, Here) != nullptr; }));
 	UCanvas* const ClientCanvas = NewObject<UCanvas>();
@@ -257,6 +259,7 @@ TEST_F(Buildable, DebugDisplayListsThePortsOnlyForItsCategory)
 	FindBuildableAt(Client, Here)->DisplayDebug(ClientCanvas, FDebugDisplayInfo({ FName(TEXT("FactoryConnections")) }, {}), YL, YPos);
 	const FString ClientText = FString::Join(ClientCanvas->DisplayDebugManager.GetDrawnStrings(), TEXT(""));
 	EXPECT_TRUE(ClientText.Contains(TEXT("Output1 (3)")) && !ClientText.Contains(TEXT("No Item"))) << TCHAR_TO_UTF8(*ClientText);
+	EXPECT_TRUE(ClientText.Contains(TEXT("\nConnected\n")) && ClientText.Contains(TEXT("\nNot connected\n"))) << TCHAR_TO_UTF8(*ClientText);
 	EXPECT_FALSE(Log.Contains(TEXT("failed to peek")));
 }
 

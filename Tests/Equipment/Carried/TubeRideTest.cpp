@@ -43,7 +43,7 @@ namespace
 			}
 			else
 			{
-				MinSpeed = MinSpeed < 45 ? 45.0 : FMath::Min(MinSpeed + 1.25 * 110 * Seconds, 300.0);
+				MinSpeed = MinSpeed < 45 - 1e-6 ? 45.0 : FMath::Min(MinSpeed + 1.25 * 110 * Seconds, 300.0);
 			}
 			Distance += Speed * Seconds;
 
@@ -68,6 +68,15 @@ namespace
 			while (Stretch + 2 < Corners.Num() && Distance > Ends[Stretch])
 			{
 				++Stretch;
+			}
+		}
+
+		/** A step that ends at a corner within rounding may count as before or behind it: there, the traveller goes by the tube that the game has chosen. */
+		void AgreeAtCorner(int32 RiddenTube)
+		{
+			if (FMath::Abs(RiddenTube - Stretch) == 1 && FMath::IsNearlyEqual(Distance, Ends[FMath::Min(RiddenTube, Stretch)], 0.05))
+			{
+				Stretch = RiddenTube;
 			}
 		}
 
@@ -120,7 +129,7 @@ TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuil
 	for (int32 Round = 0; Round < 12; ++Round)
 	{
 		FPlainTraveller Model;
-		Model.Corners = { Start + FVector(0, 0, Round * 100) };
+		Model.Corners = { Start + FVector(0, 0, 10000 + Round * 100) }; // No way down is long enough to end in the ground.
 		FVector Direction = FVector::ForwardVector;
 		TArray<AKRBuildablePipeHyper*> Tubes;
 		for (int32 Index = 0; Index < 10; ++Index)
@@ -154,6 +163,7 @@ TEST_F(TubeRides, RandomWaysAreRiddenByThePlainRulesWhicheverWayTheTubesWereBuil
 			{
 				Model.Step(0.05, Brake);
 			}
+			Model.AgreeAtCorner(Tubes.IndexOfByKey(Journey().mTravelingPipeHyperReal.Get()));
 			if (!Journey().mIsEjecting)
 			{
 				ASSERT_LT(FVector::Dist(Walker->GetActorLocation(), Model.GetSeenLocation(Seconds / 0.05)), 5) << "round " << Round << ", frame " << Frame;

@@ -48,6 +48,8 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 		EXPECT_TRUE(Server.WaitFor(std::string("There is no save '") + Typo + "'")) << Server.GetOutput();
 		EXPECT_TRUE(Server.WaitFor("'Friend'")) << "the name that was meant is told\n" << Server.GetOutput();
 	}
+	Server.Type("servertravel Start?loadgmae=Friend");
+	EXPECT_TRUE(Server.WaitFor("unknown option '?loadgmae=Friend'")) << Server.GetOutput();
 	Server.Type("open Start?loadgame=Torn");
 	EXPECT_TRUE(Server.WaitFor("Torn.sav cannot be read")) << Server.GetOutput();
 	Server.Type("admin Ada");

@@ -10,6 +10,9 @@
 		return &Class; \
 	}
 
+/** Creates the property of a container's elements. It has the offset 0, and the same flags for instanced objects as the container. */
+FProperty* CreateElementProperty(FProperty* Container, const ReflectedTypes::FProperty& ContainerTable, int32 Index = 0);
+
 /** Reads members that are written as (Member=Value,Member[2]=Value,…) into a struct or object. */
 const TCHAR* ImportMembers(const TCHAR* Buffer, const UStruct* Type, void* Container, FPropertyTextReader& Reader);
 

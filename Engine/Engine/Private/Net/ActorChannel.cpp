@@ -464,15 +464,9 @@ void UActorChannel::RemoveCreatedParts()
 // ---------------------------------------------------------------------------------------------------------------------
 // Client: values
 
-bool UActorChannel::ReadNewActor(FInBunch& Bunch)
+/** Reads the place, the rotation and the scale of a new actor. What the server has left out is that of the origin. */
+static FTransform ReadSpawnTransform(FInBunch& Bunch)
 {
-	FNetworkGUID Guid;
-	UObject* Object = nullptr;
-	UObject* Class = nullptr;
-	UObject* Level = nullptr;
-	Bunch.PackageMap->SerializeObject(Bunch, AActor::StaticClass(), Object, &Guid);
-	Bunch.PackageMap->SerializeObject(Bunch, UClass::StaticClass(), Class);
-	Bunch.PackageMap->SerializeObject(Bunch, ULevel::StaticClass(), Level);
 	double Values[3][3] = { { 0, 0, 0 }, { 0, 0, 0 }, { 1, 1, 1 } };
 	for (double(&Group)[3] : Values)
 	{
@@ -491,12 +485,60 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 			}
 		}
 	}
+	return FTransform(FRotator(Values[1][0], Values[1][1], Values[1][2]), FVector(Values[0][0], Values[0][1], Values[0][2]),
+		FVector(Values[2][0], Values[2][1], Values[2][2]));
+}
+
+/** Spawns the client's copy of an actor. Returns null if the client lacks its class or its level. */
+static AActor* SpawnCopy(UWorld& World, FNetGUIDCache& GuidCache, FNetworkGUID Guid, UClass* Class, ULevel* Level, const FTransform& Transform)
+{
+	if (!Class || !Class->IsChildOf(AActor::StaticClass()))
+	{
+		UE_LOG(LogNet, Warning, TEXT("An actor of the server cannot be created, because its class is missing"));
+		return nullptr;
+	}
+	if (!Level)
+	{
+		// The server has not yet heard that the level has left this machine. When it returns, the server sends the actor again.
+		UE_LOG(LogNet, Log, TEXT("An actor of the server cannot be created, because its level is missing"));
+		return nullptr;
+	}
+	FActorSpawnParameters Params;
+	Params.OverrideLevel = Level;
+	Params.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
+	Params.bNoFail = true;
+	Params.bRemoteOwned = true;
+	Params.NameMode = FActorSpawnParameters::ESpawnActorNameMode::Requested;
+	if (const FNetObjectPath* Path = Guid.IsStatic() ? GuidCache.FindPath(Guid) : nullptr)
+	{
+		Params.Name = Path->Name;
+	}
+	Params.CustomPreSpawnInitalization = [&GuidCache, Guid](AActor* New)
+	{
+		New->bDeferBeginPlay = true; // play begins when the initial values have arrived
+		New->bForceNetAddressable = Guid.IsStatic();
+		GuidCache.RegisterObject(Guid, New);
+	};
+	return World.SpawnActorAbsolute(Class, Transform, Params);
+}
+
+bool UActorChannel::ReadNewActor(FInBunch& Bunch)
+{
+	FNetworkGUID Guid;
+	UObject* Object = nullptr;
+	UObject* Class = nullptr;
+	UObject* Level = nullptr;
+	Bunch.PackageMap->SerializeObject(Bunch, AActor::StaticClass(), Object, &Guid);
+	Bunch.PackageMap->SerializeObject(Bunch, UClass::StaticClass(), Class);
+	Bunch.PackageMap->SerializeObject(Bunch, ULevel::StaticClass(), Level);
+	const FTransform Transform = ReadSpawnTransform(Bunch);
 	if (Bunch.IsError())
 	{
 		return false;
 	}
 
 	UWorld* World = Connection->GetWorld();
+	FNetGUIDCache& GuidCache = *Connection->Driver->GuidCache;
 	AActor* Target = static_cast<AActor*>(Object);
 	if (UActorChannel* const Other = Connection->FindActorChannelRef(Target); Other && Other->GetActor() == Target)
 	{
@@ -514,44 +556,14 @@ bool UActorChannel::ReadNewActor(FInBunch& Bunch)
 	}
 	else
 	{
-		UClass* ActorClass = static_cast<UClass*>(Class);
-		if (!ActorClass || !ActorClass->IsChildOf(AActor::StaticClass()))
-		{
-			UE_LOG(LogNet, Warning, TEXT("An actor of the server cannot be created, because its class is missing"));
-			return false;
-		}
-		if (!Level)
-		{
-			// The server has not yet heard that the level has left this machine. When it returns, the server sends the actor again.
-			UE_LOG(LogNet, Log, TEXT("An actor of the server cannot be created, because its level is missing"));
-			return false;
-		}
-		FActorSpawnParameters Params;
-		Params.OverrideLevel = static_cast<ULevel*>(Level);
-		Params.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
-		Params.bNoFail = true;
-		Params.bRemoteOwned = true;
-		Params.NameMode = FActorSpawnParameters::ESpawnActorNameMode::Requested;
-		if (const FNetObjectPath* Path = Guid.IsStatic() ? Connection->Driver->GuidCache->FindPath(Guid) : nullptr)
-		{
-			Params.Name = Path->Name;
-		}
-		Params.CustomPreSpawnInitalization = [this, &Guid](AActor* New)
-		{
-			New->bDeferBeginPlay = true; // play begins when the initial values have arrived
-			New->bForceNetAddressable = Guid.IsStatic();
-			Connection->Driver->GuidCache->RegisterObject(Guid, New);
-		};
-		const FTransform Place(FRotator(Values[1][0], Values[1][1], Values[1][2]), FVector(Values[0][0], Values[0][1], Values[0][2]),
-			FVector(Values[2][0], Values[2][1], Values[2][2]));
-		Target = World->SpawnActorAbsolute(ActorClass, Place, Params);
+		Target = SpawnCopy(*World, GuidCache, Guid, static_cast<UClass*>(Class), static_cast<ULevel*>(Level), Transform);
 		if (!Target)
 		{
 			return false;
 		}
 		bSpawned = true;
 	}
-	Connection->Driver->GuidCache->RegisterObject(Guid, Target);
+	GuidCache.RegisterObject(Guid, Target);
 	SetChannelActor(Target);
 	Target->OnActorChannelOpen(Bunch, Connection);
 	return true;

@@ -261,9 +261,14 @@ void UKRFactoryConnectionComponent::DisplayDebug( int32 index, UCanvas* canvas, 
 {
 	FString Text = FString::Printf( TEXT( "%s (%i)\n" ), *GetName(), index );
 	Text += FString::Printf( TEXT( "%d %d\n" ), static_cast<int32>( mConnector ), static_cast<int32>( mDirection ) );
-	Text += mConnectedComponent
-		? FString::Printf( TEXT( "Connected to %s@%s\n" ), *GetNameSafe( mConnectedComponent->GetOwner() ), *mConnectedComponent->GetName() )
-		: FString( TEXT( "Not connected\n" ) );
+	if( mConnectedComponent )
+	{
+		Text += FString::Printf( TEXT( "Connected to %s@%s\n" ), *GetNameSafe( mConnectedComponent->GetOwner() ), *mConnectedComponent->GetName() );
+	}
+	else
+	{
+		Text += IsConnected() ? TEXT( "Connected\n" ) : TEXT( "Not connected\n" ); // A client does not know the other port.
+	}
 	if( mDirection == EFactoryConnectionDirection::FCD_OUTPUT && GetOwner()->HasAuthority() )
 	{
 		// Only the server knows what a building has to offer.
