@@ -1,4 +1,4 @@
-// What a sub-step costs for the items on belts, and that a jam costs the same at any length.
+// What a sub-step costs for the items on belts, that a jam costs the same at any length, and what it costs to cut a long run.
 
 #include "Async/ParallelFor.h"
 #include "BenchmarkGame.h"
@@ -15,8 +15,8 @@ namespace
 	constexpr int32 ItemsPerBelt = 40;
 	constexpr float BeltLength = ItemsPerBelt * FConveyorBeltItem::Spacing + 10.f;
 
-	/** Spawns a full run of belts. A loop feeds itself and moves for ever; any other run is a jam. */
-	void SpawnRun(UWorld* World, int32 Row, int64 NumItems, bool bIsLoop)
+	/** Spawns a full run of belts, and returns them. A loop feeds itself and moves for ever; any other run is a jam. */
+	TArray<AKRBuildableConveyorBelt*> SpawnRun(UWorld* World, int32 Row, int64 NumItems, bool bIsLoop)
 	{
 		UClass* const BeltClass = LoadClass<AKRBuildable>(nullptr, TEXT("/Game/Conveyors/Build_BeltSteel.Build_BeltSteel_C"));
 		const FInventoryItem Ore(LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_TinOre.Desc_TinOre_C")));
@@ -50,6 +50,7 @@ namespace
 		{
 			Belt->DeferredBeginPlay();
 		}
+		return Belts;
 	}
 
 	void MeasureSubSteps(benchmark::State& State, const FGame& Game)
@@ -106,4 +107,18 @@ namespace
 		MeasureSubSteps(State, Game);
 	}
 	BENCHMARK(OneJammedChain)->Arg(40)->Arg(40'000)->Iterations(3000)->Unit(benchmark::kMicrosecond)->UseRealTime();
+
+	/** Takes a belt out of the middle of a run and puts it back. The time should grow as the run does, and not with its square. */
+	void CutOneRun(benchmark::State& State)
+	{
+		const FGame Game(TEXT("/Game/Maps/Start"));
+		const TArray<AKRBuildableConveyorBelt*> Belts = SpawnRun(Game.GetWorld(), 0, State.range(0) * ItemsPerBelt, false);
+		AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get(Game.GetWorld());
+		for (auto _ : State)
+		{
+			Subsystem->RemoveConveyor(Belts[Belts.Num() / 2]);
+			Subsystem->AddConveyor(Belts[Belts.Num() / 2]);
+		}
+	}
+	BENCHMARK(CutOneRun)->ArgName("belts")->Arg(1000)->Arg(10'000)->Iterations(20)->Unit(benchmark::kMicrosecond)->UseRealTime();
 }

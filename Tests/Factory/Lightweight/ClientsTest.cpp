@@ -115,6 +115,29 @@ TEST_F(Lightweight, ALateJoinerGetsChunksRecipesAndBlueprintsAtTheServersIndices
 	EXPECT_TRUE(AdvanceUntil([&] { return CountActors<AActor>(Server, AKRLightweightBuildableRepProxy::StaticClass()) == 0; }, 120));
 }
 
+TEST_F(Lightweight, ALateJoinerFirstGetsWhatStandsAroundHimAndThenWhatIsBuiltMeanwhile)
+{
+	constexpr int32 ChunkSize = 16;
+	SetConsoleVariable(TEXT("KR.Lightweight.MaxNumConstructDataPerSend"), *FString::FromInt(ChunkSize));
+	FTestWorld& Server = Open();
+	constexpr int32 NumBefore = 400;
+	for (int32 Index = 0; Index < NumBefore; ++Index)
+	{
+		BuildLightweight(Server, TEXT("Slab"), FVector(800 * (NumBefore - Index), 0, 1000));
+	}
+
+	FTestWorld& Client = OpenClient(Server);
+	const auto Has = [&](int32 Index) { return LightweightsOf(Client).FindValidLightweight(Slab, Index) != nullptr; };
+	ASSERT_TRUE(AdvanceUntil([&] { return Has(NumBefore - 1); }));
+	ASSERT_FALSE(Has(0));
+	const int32 NumReceived = int32(DescribeLightweights(Client).size());
+	EXPECT_TRUE(Has(NumBefore - NumReceived)) << "The nearest have come first.";
+
+	BuildLightweight(Server, TEXT("Slab"), FVector(0, 900000, 1000));
+	ASSERT_TRUE(AdvanceUntil([&] { return Has(NumBefore); }));
+	EXPECT_LE(int32(DescribeLightweights(Client).size()), NumReceived + 2 * ChunkSize);
+}
+
 TEST_F(Lightweight, LightweightsThatArriveBeforeTheGameStateWaitForIt)
 {
 	FTestWorld& World = Open();

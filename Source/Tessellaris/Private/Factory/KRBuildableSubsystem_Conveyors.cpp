@@ -69,8 +69,9 @@ void AKRBuildableSubsystem::AddConveyor( AKRBuildableConveyorBase* conveyor )
 		DissolveChainActor( LoadedChain, MakeArrayView( &conveyor, 1 ) );
 	}
 
+	const int32 Index = Downstream ? Downstream->Conveyors.Num() : 0;
 	JoinConveyorGroups( conveyor, Upstream, Downstream );
-	AssignConveyorTickOrder( conveyor->mConveyorBucketID );
+	AssignConveyorTickOrder( conveyor->mConveyorBucketID, Index );
 
 	FConveyorTickGroup& Group = *FindConveyorGroup( conveyor );
 	if( KeepsChain )
@@ -113,11 +114,14 @@ void AKRBuildableSubsystem::JoinConveyorGroups( AKRBuildableConveyorBase* convey
 	}
 }
 
-void AKRBuildableSubsystem::AssignConveyorTickOrder( int32 bucketID )
+void AKRBuildableSubsystem::AssignConveyorTickOrder( int32 bucketID, int32 changedIndex )
 {
 	FConveyorTickGroup& Group = *mConveyorTickGroup[ bucketID ];
 	const int32 LastIndex = Group.Conveyors.Num() - 1;
-	for( int32 Index = 0; Index <= LastIndex; ++Index )
+	const bool IsWholeRun = changedIndex == INDEX_NONE;
+	const int32 Begin = IsWholeRun ? 0 : FMath::Max( changedIndex - 1, 0 );
+	const int32 End = IsWholeRun ? LastIndex : FMath::Min( changedIndex + 1, LastIndex );
+	for( int32 Index = Begin; Index <= End; ++Index )
 	{
 		AKRBuildableConveyorBase& Conveyor = *Group.Conveyors[ Index ];
 		const uint8 EndFlags = ( Index == 0 ? AKRBuildableConveyorBase::ChainFlagFirst : 0 )
@@ -172,13 +176,14 @@ void AKRBuildableSubsystem::RemoveConveyor( AKRBuildableConveyorBase* conveyor )
 	RemoveChainActorFromConveyorGroup( Group );
 
 	const int32 BucketID = conveyor->mConveyorBucketID;
-	if( conveyor != Group->Conveyors[ 0 ] && conveyor != Group->Conveyors.Last() )
+	const int32 Index = conveyor == Group->Conveyors[ 0 ] ? 0 : Group->Conveyors.Num() - 1;
+	if( conveyor != Group->Conveyors[ Index ] )
 	{
 		RemoveAndSplitConveyorBucket( conveyor );
 	}
 	else if( !RemoveConveyorFromBucket( conveyor ) )
 	{
-		AssignConveyorTickOrder( BucketID );
+		AssignConveyorTickOrder( BucketID, Index );
 		QueueChainMigration( *Group );
 	}
 }

@@ -45,18 +45,43 @@ void UKRLightweightBuildableConstructionBundle::AddItem( const FRuntimeBuildable
 		Item.CustomizationData = WithoutCustomFloats( lightweight->CustomizationData );
 		Item.IsValid = 1;
 	}
-	mMaxSize = mLightweightBuildableArray.Num();
+	++mMaxSize;
 }
 
-TArray<FLightweightBuildableReplicationItem> UKRLightweightBuildableConstructionBundle::TakeNextChunk( int32 maxNum )
+TArray<FLightweightBuildableReplicationItem> UKRLightweightBuildableConstructionBundle::TakeNextChunk( int32 maxNum, const FVector& playerLocation )
 {
+	if( !mIsSorted )
+	{
+		mIsSorted = true;
+		SortItems( playerLocation );
+	}
 	TArray<FLightweightBuildableReplicationItem> Chunk;
-	Chunk.Reserve( FMath::Min( maxNum, mLightweightBuildableArray.Num() - mCurrentRepIndex ) );
+	Chunk.Reserve( FMath::Min( maxNum, mLightweightBuildableArray.Num() ) );
 	while( Chunk.Num() < maxNum && HasUnsentItems() )
 	{
-		Chunk.Add( MoveTemp( mLightweightBuildableArray[ mCurrentRepIndex++ ] ) );
+		Chunk.Add( mLightweightBuildableArray.Pop( false ) );
 	}
 	return Chunk;
+}
+
+void UKRLightweightBuildableConstructionBundle::SortItems( const FVector& playerLocation )
+{
+	// The items are large, so each is moved only once.
+	TArray<TPair<double, int32>> Order;
+	Order.Reserve( mLightweightBuildableArray.Num() );
+	for( const FLightweightBuildableReplicationItem& Item : mLightweightBuildableArray )
+	{
+		Order.Emplace( -FVector::DistSquared( Item.Transform.GetLocation(), playerLocation ), Order.Num() );
+	}
+	Order.Sort();
+
+	TArray<FLightweightBuildableReplicationItem> Sorted;
+	Sorted.Reserve( Order.Num() );
+	for( const TPair<double, int32>& Entry : Order )
+	{
+		Sorted.Add( MoveTemp( mLightweightBuildableArray[ Entry.Value ] ) );
+	}
+	mLightweightBuildableArray = MoveTemp( Sorted );
 }
 
 void UKRLightweightBuildableConstructionBundle::OnRep_BuildableClass() { GetProxy().QueueAcknowledgement( this ); }

@@ -170,7 +170,7 @@ void AKRLightweightBuildableRepProxy::SendConstructionChunks()
 		if( Bundle->mClientHasReceivedInitial && Bundle->HasUnsentItems() && !mSendingBundles.Contains( Bundle ) )
 		{
 			mSendingBundles.Add( Bundle );
-			Client_SendConstructionBundle( Bundle, Bundle->TakeNextChunk( Options.MaxLightweightsPerChunk ) );
+			Client_SendConstructionBundle( Bundle, Bundle->TakeNextChunk( Options.MaxLightweightsPerChunk, GetActorLocation() ) );
 		}
 	}
 }

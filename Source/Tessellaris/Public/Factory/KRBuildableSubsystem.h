@@ -201,8 +201,11 @@ public:
 	void RemoveAndSplitConveyorBucket( AKRBuildableConveyorBase* conveyor );
 	/** Lets the conveyors of this conveyor's run form runs anew, after an attachment was built into it. */
 	void SplitConveyorGroupFromAttachment( AKRBuildableConveyorBase* conveyor );
-	/** Tells each conveyor of a run its place and its upstream neighbour, and finds the run's shared buildable. */
-	void AssignConveyorTickOrder( int32 bucketID );
+	/**
+	 * Tells the conveyors of a run their place and their upstream neighbour, and finds the run's shared buildable. With the index at which a conveyor has come
+	 * or gone, only tells those beside it, because a long run is built of thousands of conveyors, one after the other.
+	 */
+	void AssignConveyorTickOrder( int32 bucketID, int32 changedIndex = INDEX_NONE );
 	/** Closes the gap that a deleted run has left, by giving its ID to the last run. */
 	void RearrangeConveyorBuckets( int32 bucketID );
 

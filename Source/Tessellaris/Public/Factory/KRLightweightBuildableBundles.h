@@ -42,11 +42,14 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void Acknowledge() override;
 
-	/** Appends a lightweight, or with null an empty slot. */
+	/** Adds a lightweight, or with null an empty slot. */
 	void AddItem( const FRuntimeBuildableInstanceData* lightweight, int32 index );
-	bool HasUnsentItems() const { return mCurrentRepIndex < mLightweightBuildableArray.Num(); }
-	/** Moves the next items out of the bundle. */
-	TArray<FLightweightBuildableReplicationItem> TakeNextChunk( int32 maxNum );
+	bool HasUnsentItems() const { return !mLightweightBuildableArray.IsEmpty(); }
+	/**
+	 * Moves the next items out of the bundle. The first chunk puts all items into the order of their distance from the player, because a large world takes
+	 * a minute to send. What is added later comes before them.
+	 */
+	TArray<FLightweightBuildableReplicationItem> TakeNextChunk( int32 maxNum, const FVector& playerLocation );
 
 	UPROPERTY( Replicated )
 	TSubclassOf<UKRRecipe> mBuiltWithRecipe;
@@ -71,14 +74,14 @@ public:
 
 private:
 	void OnRep_BuildableClass() override;
+	void SortItems( const FVector& playerLocation );
 
 	UFUNCTION()
 	void OnRep_IncomingConstructIds();
 
-	/** Server only. The subsystem keeps alive the classes that the items refer to. */
+	/** The items that have not been sent, with the next one at the end. Server only. The subsystem keeps alive the classes that they refer to. */
 	TArray<FLightweightBuildableReplicationItem> mLightweightBuildableArray;
-	/** The first item that has not been sent. */
-	int32 mCurrentRepIndex = 0;
+	bool mIsSorted = false;
 };
 
 /** Changes to existing lightweights. They replicate in a fast array, and the client acknowledges them by their number. */
