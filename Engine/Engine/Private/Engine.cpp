@@ -167,7 +167,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 	if (FParse::Command(&Rest, TEXT("SERVERTRAVEL")) || (bOpens && InWorld && InWorld->GetNetMode() == NM_DedicatedServer))
 	{
 		const FWorldContext* Context = GetWorldContextFromWorld(InWorld);
-		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map;
+		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map, Error;
 		if (!*Rest || !Context || !InWorld->IsServer())
 		{
 			Ar.Logf(TEXT("servertravel needs a map, such as 'servertravel Start', and works only on a server"));
@@ -175,6 +175,10 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		else if (!MakeSureMapNameIsValid(Map))
 		{
 			Ar.Log(DescribeMissingMap(Rest));
+		}
+		else if (!FMapFile::IsMap(Map, Error))
+		{
+			Ar.Log(Error);
 		}
 		else if (!InWorld->ServerTravel(Rest))
 		{
@@ -496,6 +500,11 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 				// The clients return to the address that they know, even after an absolute travel.
 				URL.Protocol = World->URL.Protocol;
 				URL.Port = World->URL.Port;
+				// Those who are still joining, or whose line was too slow for the call to travel, follow as well.
+				for (UNetConnection* const Connection : World->GetNetDriver()->ClientConnections)
+				{
+					Connection->Close(ENetCloseResult::Reconnect);
+				}
 			}
 			const EBrowseReturnVal::Type Result = Browse(WorldContext, URL, Error);
 			if (Result != EBrowseReturnVal::Success)

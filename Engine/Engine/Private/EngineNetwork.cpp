@@ -54,6 +54,12 @@ void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds
 	}
 	Pending->Tick(DeltaSeconds);
 	FString Error = Pending->ConnectionError;
+	const UNetConnection* const Connection = Pending->NetDriver->ServerConnection;
+	if (Connection && Connection->GetCloseReason().GetResult() == ENetCloseResult::Reconnect
+		&& BrowseToServer(WorldContext, FURL(Pending->URL), Error) != EBrowseReturnVal::Failure)
+	{
+		return;
+	}
 	if (Error.IsEmpty() && Pending->bSuccessfullyConnected)
 	{
 		if (LoadMap(WorldContext, Pending->URL, Pending, Error))

@@ -561,20 +561,22 @@ void UWorld::TickActors(ELevelTick TickType, float DeltaSeconds, bool bPaused)
 
 bool UWorld::ServerTravel(const FString& InURL, bool bAbsolute, bool bShouldSkipGameNotify)
 {
+	if (!NextURL.IsEmpty())
+	{
+		UE_LOG(LogWorld, Error, TEXT("The server is already on its way to %s"), *NextURL);
+		return false;
+	}
 	AGameModeBase* GameMode = GetAuthGameMode();
 	if (GameMode && !GameMode->CanServerTravel(InURL, bAbsolute))
 	{
 		return false;
 	}
 	NextTravelType = bAbsolute ? TRAVEL_Absolute : TRAVEL_Relative;
-	if (NextURL.IsEmpty())
+	NextURL = InURL;
+	NextSwitchCountdown = 0.f;
+	if (GameMode && !bShouldSkipGameNotify)
 	{
-		NextURL = InURL;
-		NextSwitchCountdown = 0.f;
-		if (GameMode && !bShouldSkipGameNotify)
-		{
-			GameMode->ProcessServerTravel(InURL, bAbsolute);
-		}
+		GameMode->ProcessServerTravel(InURL, bAbsolute);
 	}
 	return true;
 }

@@ -26,8 +26,7 @@ static const TCHAR* const LeftWorldSuffix = TEXT( "_left" );
 bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 {
 	const bool IsTyped = !bAbsolute && GetNetMode() == NM_DedicatedServer;
-	const bool IsLeaving = !GetWorld()->NextURL.IsEmpty();
-	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || IsLeaving || SaveBeforeLeaving() );
+	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
 }
 
 bool AKRGameMode::CanLoadSaveOf( const FString& url ) const

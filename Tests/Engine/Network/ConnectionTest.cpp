@@ -4,8 +4,10 @@
 #include "EncryptionComponent.h"
 #include "Engine/Engine.h"
 #include "Engine/NetConnection.h"
+#include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerState.h"
+#include "Misc/ScopeExit.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/NetSocketObserver.h"
 #include "NetGame.h"
@@ -229,6 +231,8 @@ TEST_F(FConnections, ALostPlayerTimesOutAndComesBack)
 	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 0);
 
 	NetSockets::SetLocalConditions(FNetLineConditions());
+	Advance(5.0);
+	EXPECT_EQ(Server->GetNumPlayerControllers(), 0) << "Whom the server has let go does not come back without being asked.";
 	FTestWorld& Again = Join(Server);
 	EXPECT_TRUE(Again.GetPlayer());
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
@@ -275,15 +279,37 @@ TEST_F(FConnections, NoSilenceThatEndsInTimeLosesAnything)
 	}
 }
 
+/** Actors that change in each frame by more than a connection may send. */
+class FBusyActors
+{
+public:
+	explicit FBusyActors(UWorld* World)
+	{
+		for (int32 Index = 0; Index < 100; ++Index)
+		{
+			Actors.Add(World->SpawnActor<ANetActor>());
+		}
+	}
+
+	void Change()
+	{
+		++NumChanges;
+		for (ANetActor* const Actor : Actors)
+		{
+			Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), NumChanges);
+		}
+	}
+
+private:
+	TArray<ANetActor*> Actors;
+	int32 NumChanges = 0;
+};
+
 TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 {
 	FTestWorld& Server = Open();
 	FTestWorld& Client = Join(Server);
-	TArray<ANetActor*> Actors; // Their changes alone would fill the line many times over.
-	for (int32 Index = 0; Index < 100; ++Index)
-	{
-		Actors.Add(Server->SpawnActor<ANetActor>());
-	}
+	FBusyActors Actors(Server);
 	Advance(1.0);
 	const int32 Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0, .Port = Port });
@@ -291,10 +317,7 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 	int32 NumAnswers = 0;
 	for (int32 Frame = 0; Frame < 1800; ++Frame)
 	{
-		for (ANetActor* const Actor : Actors)
-		{
-			Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
-		}
+		Actors.Change();
 		if (PlayerOf(Client)->Numbers.Num() == NumAnswers)
 		{
 			PlayerAtServer(Server)->Client_Number(++NumAnswers);
@@ -310,23 +333,14 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
 {
 	FTestWorld& Server = Open();
-	TArray<ANetActor*> Actors; // Their changes are more than the connection may send.
-	for (int32 Index = 0; Index < 100; ++Index)
-	{
-		Actors.Add(Server->SpawnActor<ANetActor>());
-	}
+	FBusyActors Actors(Server);
 	FTestWorld& Client = Join(Server);
 	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
-	int32 Frame = 0;
 	const auto Play = [&](double Seconds, float Step = DefaultStep)
 	{
 		for (double Played = 0.0; Played < Seconds; Played += Step)
 		{
-			++Frame;
-			for (ANetActor* const Actor : Actors)
-			{
-				Actor->Text = FString::Printf(TEXT("This value changes in each frame, as in %d"), Frame);
-			}
+			Actors.Change();
 			Tick(Step);
 		}
 	};
@@ -376,6 +390,35 @@ TEST_F(FConnections, OnlyANarrowLineIsGivenLess)
 			Play(3.0);
 			ASSERT_GT(Connection->OutTotalBytes - NumBytesBefore, 0.9 * 3.0 * Connection->CurrentNetSpeed);
 		}
+	}
+}
+
+TEST_F(FConnections, ALineThatWasNarrowIsSoonGivenAllAgain)
+{
+	FTestWorld& Server = Open();
+	FBusyActors Actors(Server);
+	FTestWorld& Client = Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	const int32 Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+	const auto Play = [&](double Seconds)
+	{
+		const int64 NumBytesBefore = Connection->OutTotalBytes;
+		for (double Played = 0.0; Played < Seconds; Played += DefaultStep)
+		{
+			Actors.Change();
+			Tick();
+		}
+		return double(Connection->OutTotalBytes - NumBytesBefore) / Seconds;
+	};
+	constexpr double MostSeconds = 7.0;
+	for (const double Loss : { 0.0, 0.05 })
+	{
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0, .Port = Port });
+		Play(60.0);
+		ASSERT_LT(Play(3.0), 15'000.0);
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = Loss, .Port = Port });
+		Play(MostSeconds);
+		EXPECT_GT(Play(3.0), 0.9 * Connection->CurrentNetSpeed) << "with a loss of " << Loss;
 	}
 }
 
@@ -660,6 +703,85 @@ TEST_F(FConnections, APlayerWhoseAddressHasJustChangedFollowsTheServerToo)
 	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?Second")));
 	EXPECT_TRUE(AdvanceUntil([&] { return Client.Get() && !Before.IsValid() && Client.GetPlayer(); }, 10.0)) << testing::PrintToString(Client.GetError());
 	EXPECT_EQ(Server->GetNumPlayerControllers(), 1);
+}
+
+TEST_F(FConnections, WhoeverIsJoiningFollowsTheServerToo)
+{
+	struct FCase
+	{
+		const char* Line;
+		FNetLineConditions Conditions;
+		int32 NumMoments, FramesBetween;
+	};
+	const FCase Cases[] = {
+		{ "a quiet line", {}, 12, 1 },
+		{ "a distant server", { .Delay = 0.1 }, 20, 2 },
+		{ "a bad line", { .Delay = 0.05, .Jitter = 0.05, .Loss = 0.3 }, 40, 2 },
+	};
+	int32 NumLoginsTooLate = 0;
+	const FDelegateHandle Handle = FGameModeEvents::GameModePostLoginEvent.AddLambda(
+		[&](AGameModeBase* GameMode, APlayerController*) { NumLoginsTooLate += !GameMode->GetWorld()->NextURL.IsEmpty(); });
+	ON_SCOPE_EXIT { FGameModeEvents::GameModePostLoginEvent.Remove(Handle); };
+	FTestWorld& Server = Open();
+	for (const FCase& Case : Cases)
+	{
+		for (int32 Moment = 0; Moment < Case.NumMoments; ++Moment)
+		{
+			SCOPED_TRACE(testing::Message() << Case.Line << ", the server travels in frame " << Moment * Case.FramesBetween);
+			FNetLineConditions Conditions = Case.Conditions;
+			Conditions.Seed = SeedOf(Moment);
+			NetSockets::SetLocalConditions(Conditions);
+			FTestWorld& Client = OpenClient(Server, FString(), PlainGame, 0.0);
+			Advance(Moment * Case.FramesBetween * DefaultStep);
+			const TWeakObjectPtr<UWorld> Before = Server.Get();
+			ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+			ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid() && PlayerAtServer(Server) && PlayerOf(Client); }));
+			PlayerOf(Client)->Server_Number(5);
+			Advance(2.0);
+			ASSERT_TRUE(PlayerAtServer(Server));
+			EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
+			CloseWorld(Client);
+			ASSERT_TRUE(AdvanceUntil([&] { return Server->GetNumPlayerControllers() == 0; }));
+		}
+	}
+	EXPECT_EQ(NumLoginsTooLate, 0) << "Nobody loads and enters a world that is about to end.";
+}
+
+TEST_F(FConnections, APlayerWhoHearsNothingOfATravelFollowsAsSoonAsHeHearsAgain)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(PlayerOf(Client));
+	for (const FNetLineConditions& Silence :
+		{ FNetLineConditions{ .Loss = 1.0 }, FNetLineConditions{ .Loss = 0.1, .bIsDeaf = true }, FNetLineConditions{ .Loss = 0.1, .bIsMute = true } })
+	{
+		SCOPED_TRACE(Silence.bIsDeaf ? "Nothing reaches the client." : Silence.bIsMute ? "Nothing reaches the server." : "Nothing reaches anybody.");
+		FNetLineConditions OfClient = Silence;
+		OfClient.Port = Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+		NetSockets::SetLocalConditions(OfClient);
+		ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+		Advance(20.0);
+		NetSockets::SetLocalConditions({});
+		Advance(5.0);
+		ASSERT_TRUE(PlayerAtServer(Server) && PlayerOf(Client));
+		PlayerOf(Client)->Server_Number(5);
+		Advance(0.2);
+		EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
+	}
+}
+
+TEST_F(FConnections, ASecondTravelIsRefusedWhileTheServerWaitsForItsPlayers)
+{
+	FTestWorld& Server = Open();
+	Join(Server);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	const TWeakObjectPtr<UWorld> Before = Server.Get();
+	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?First")));
+	Advance(1.0);
+	ASSERT_TRUE(Before.IsValid());
+	EXPECT_FALSE(Server->ServerTravel(TEXT("/Tests/Maps/Empty?Second"), true));
+	ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid(); }));
+	EXPECT_TRUE(Server->URL.HasOption(TEXT("First")) && Server->URL.HasOption(TEXT("game"))) << "The first travel is still a relative one.";
 }
 
 TEST_F(FConnections, AHostPlaysHimself)

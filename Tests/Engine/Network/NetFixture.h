@@ -24,6 +24,9 @@ public:
 		}
 	}
 
+	/** The next test may belong to another fixture, which knows nothing of bad lines. */
+	virtual ~FNetFixture() override { NetSockets::SetLocalConditions(FNetLineConditions()); }
+
 	FTestWorld& Open() { return OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), PlainGame); }
 	FTestWorld& Join(FTestWorld& Server) { return OpenClient(Server, FString(), PlainGame); }
 

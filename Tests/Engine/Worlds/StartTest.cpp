@@ -309,5 +309,7 @@ namespace
 		EXPECT_TRUE(World->ServerTravel(TEXT("/Game/Subsystems/ChatManager")));
 		Tick();
 		EXPECT_TRUE(Kept.IsValid() && Kept.Get() == World.Get());
+		EXPECT_TRUE(World.Exec(TEXT("servertravel /Game/Subsystems/ChatManager")).Contains(TEXT("is no map")));
+		EXPECT_TRUE(World->NextURL.IsEmpty()) << "The players are not sent away for a mistyped name.";
 	}
 }

@@ -92,6 +92,7 @@ bool FEvening::AwaitNewWorld(const UWorld* OldWorld)
 	};
 	const bool bHasWorld = AdvanceUntil([&] { return Server->Get() != OldWorld; }, 60.0);
 	EXPECT_TRUE(bHasWorld) << "The server stays where it is.";
+	SetLines(true); // Some players have heard nothing of the travel, and follow only now.
 	AdvanceUntil([&] { return std::ranges::all_of(Players, IsIn); }, 60.0);
 	for (const FPilotedPlayer& Player : Players)
 	{
@@ -104,7 +105,6 @@ bool FEvening::AwaitNewWorld(const UWorld* OldWorld)
 
 bool FEvening::Travel()
 {
-	SetLines(true); // Whoever hears nothing while the server travels has to join again.
 	const UWorld* const OldWorld = Server->Get();
 	OldWorld->GetAuthGameMode<AKRGameMode>()->RebootSession();
 	return AwaitNewWorld(OldWorld);
@@ -112,7 +112,6 @@ bool FEvening::Travel()
 
 bool FEvening::ChangeSeason()
 {
-	SetLines(true);
 	// The scheduled restart is overdue after so many days.
 	const UWorld* const OldWorld = Server->Get();
 	const bool bIsWinter = FDateTime::Now().GetMonth() == 12;

@@ -58,6 +58,11 @@ void UControlChannel::ReceivedBunch(FInBunch& Bunch)
 void UControlChannel::ReceivedFromClient(ENetMessage Message, FInBunch& Bunch)
 {
 	const EClientLoginState State = Connection->GetClientLoginState();
+	if (State != EClientLoginState::ReceivedJoin && !Connection->GetWorld()->NextURL.IsEmpty())
+	{
+		Connection->Close(ENetCloseResult::Reconnect); // The client joins the next world instead.
+		return;
+	}
 	if (Message == ENetMessage::Hello && State == EClientLoginState::Invalid)
 	{
 		ReceivedHello(Bunch);

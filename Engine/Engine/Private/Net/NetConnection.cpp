@@ -36,6 +36,7 @@ const TCHAR* UE::Net::LexToString(ENetCloseResult Result)
 	case ENetCloseResult::ReliableBufferOverflow: return TEXT("The other side takes nothing in");
 	case ENetCloseResult::ValidationFailure: return TEXT("A call was refused");
 	case ENetCloseResult::Kicked: return TEXT("The player was removed");
+	case ENetCloseResult::Reconnect: return TEXT("The server asks the player to connect again");
 	default: return TEXT("Unknown");
 	}
 }

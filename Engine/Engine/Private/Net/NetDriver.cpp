@@ -81,8 +81,12 @@ struct UNetDriver::FHandshake
 		}
 	};
 
-	uint8 Key[32]; // used by the server
-	FNetAddress ServerAddress; // used by the client
+	// Used by the server:
+	uint8 Key[32];
+	TArray<uint32> EndedSessions; // The last players' sessions that have ended in this world. Their clients are not asked to connect again.
+
+	// Used by the client:
+	FNetAddress ServerAddress;
 	FMessage Last;
 	ENetDatagram Step = ENetDatagram::Hello;
 	double LastSend = -RetryInterval;
@@ -92,6 +96,13 @@ struct UNetDriver::FHandshake
 	{
 		MakeNetRandom(Key, sizeof(Key));
 		Begin();
+	}
+
+	void EndSession(uint32 SessionId)
+	{
+		constexpr int32 MostSessions = 256;
+		EndedSessions.RemoveAt(0, FMath::Max(EndedSessions.Num() + 1 - MostSessions, 0));
+		EndedSessions.Add(SessionId);
 	}
 
 	/** Starts the client's side. The new nonce makes it ignore late answers to an earlier attempt. */
@@ -396,6 +407,11 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 			const TCHAR* Token = PendingNetGame ? PendingNetGame->URL.GetOption(TEXT("EncryptionToken"), TEXT("")) : TEXT("");
 			ServerConnection->GetControlChannel()->Send(ENetMessage::Hello, FNetworkVersion::GetLocalNetworkVersion(), FString(Token));
 		}
+		else if (Kind == ENetDatagram::UnknownSession && Own.Step == ENetDatagram::Response && ServerConnection && !ServerConnection->IsEncryptionEnabled())
+		{
+			// The client has heard nothing while the server went to another map. Anybody may have sent this message, so it ends no encrypted connection.
+			ServerConnection->Close(ENetCloseResult::Reconnect);
+		}
 		return;
 	}
 
@@ -427,8 +443,12 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	if (Proof.SessionId != 0)
 	{
 		UNetConnection* const Client = FindClient(Proof.SessionId);
+		if (!Client && !Handshake->EndedSessions.Contains(Proof.SessionId))
+		{
+			FHandshake::Send(*Socket, Address, ENetDatagram::UnknownSession, Message);
+		}
 		// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
-		if (Client && Message.Time > Client->AddressTime
+		if (Client && !Client->WantsCleanUp() && Message.Time > Client->AddressTime
 			&& FMemory::Memcmp(FHandshake::FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0)
 		{
 			Client->AddressTime = Message.Time;
@@ -467,7 +487,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 UNetConnection* UNetDriver::FindClient(uint32 SessionId) const
 {
 	const TObjectPtr<UNetConnection>* const Found = ClientConnections.FindByPredicate(
-		[SessionId](const UNetConnection* Each) { return Each->GetSessionId() == SessionId && !Each->WantsCleanUp(); });
+		[SessionId](const UNetConnection* Each) { return Each->GetSessionId() == SessionId; });
 	return Found ? Found->Get() : nullptr;
 }
 
@@ -576,6 +596,10 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
+		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin)
+		{
+			Handshake->EndSession(Connection->GetSessionId());
+		}
 		Connection->RunHeldCalls(true); // Calls that the client has made before it left still run.
 		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
@@ -597,7 +621,15 @@ void UNetDriver::RemoveClosedConnections()
 		bToldLoss = true;
 		UE_LOG(LogNet, Log, TEXT("The connection to the server has ended: %s"), *Reason.ToString());
 		const FWorldContext* Context = GEngine && World ? GEngine->GetWorldContextFromWorld(World) : nullptr;
-		if (Context && Context->TravelURL.IsEmpty()) // otherwise the server has already sent the URL to travel to
+		if (!Context || !Context->TravelURL.IsEmpty())
+		{
+			return; // the server has already sent the URL to travel to
+		}
+		if (Reason.GetResult() == ENetCloseResult::Reconnect)
+		{
+			GEngine->SetClientTravel(World, TEXT("?restart"), TRAVEL_Relative);
+		}
+		else
 		{
 			GEngine->BroadcastNetworkFailure(World, this,
 				Reason.GetResult() == ENetCloseResult::ConnectionTimeout ? ENetworkFailure::ConnectionTimeout : ENetworkFailure::ConnectionLost,

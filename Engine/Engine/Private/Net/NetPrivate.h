@@ -27,7 +27,8 @@ namespace NetLimits
 /** The first byte of a datagram. */
 enum class ENetDatagram : uint8
 {
-	Hello = 1, // a client asks for a cookie
+	UnknownSession, // the server has no connection of the session for which a client has sent a proof
+	Hello, // a client asks for a cookie
 	Cookie,
 	Response, // the client returns the cookie
 	Accepted,

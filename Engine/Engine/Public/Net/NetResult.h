@@ -19,6 +19,7 @@ namespace UE::Net
 		ReliableBufferOverflow, // Too much reliable data is unacknowledged.
 		ValidationFailure, // The arguments of a remote call failed validation.
 		Kicked,
+		Reconnect, // The client is to connect again, because the server opens another map or no longer knows the connection.
 	};
 
 	ENGINE_API const TCHAR* LexToString(ENetCloseResult Result);
