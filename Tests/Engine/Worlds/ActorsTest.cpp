@@ -114,7 +114,11 @@ namespace
 	{
 		// While they begin play: it begins, then it ends.
 		ARecorder* Actor = World->SpawnActorDeferred<ARecorder>(ARecorder::StaticClass(), FTransform::Identity);
-		Actor->InBeginPlay = [Actor] { Actor->Destroy(); };
+		Actor->InBeginPlay = [Actor]
+		{
+			Actor->Destroy();
+			EXPECT_TRUE(IsValid(Actor)); // Its class may go on to add it to lists.
+		};
 		Actor->FinishSpawning(FTransform::Identity);
 		EXPECT_FALSE(IsValid(Actor));
 
