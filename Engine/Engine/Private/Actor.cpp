@@ -257,29 +257,6 @@ void AActor::PostInitializeComponents()
 	}
 }
 
-void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
-{
-	UWorld* World = GetWorld();
-	if (!World || ActorHasBegunPlay != EActorBeginPlayState::HasNotBegunPlay || !bActorInitialized || bHoldsBeginPlay || IsPendingKillPending())
-	{
-		return;
-	}
-	ActorHasBegunPlay = EActorBeginPlayState::BeginningPlay;
-	++World->BeginPlayCallDepth;
-	BeginPlay();
-	--World->BeginPlayCallDepth;
-	if (!IsPendingKillPending() && (!bFromLevelStreaming || bGenerateOverlapEventsDuringLevelStreaming))
-	{
-		UpdateOverlaps(); // the actor may have been spawned inside of other bodies
-	}
-	checkf(ActorHasBegunPlay != EActorBeginPlayState::BeginningPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
-
-	if (bWantsDestroyDuringBeginPlay)
-	{
-		World->DestroyActor(this, true);
-	}
-}
-
 void AActor::BeginPlay()
 {
 	SetLifeSpan(InitialLifeSpan);

@@ -99,6 +99,10 @@ void AActor::RegisterAllComponents()
 	{
 		RegisterComponentAndParents(OwnedComponents[Index]);
 	}
+	if (IsPendingKillPending())
+	{
+		return; // An event of a component has destroyed the actor.
+	}
 	bHasRegisteredAllComponents = true;
 	PostRegisterAllComponents();
 	FNavigationSystem::OnActorRegistered(*this);

@@ -180,6 +180,37 @@ AActor* UWorld::SpawnActor(UClass* Class, const FTransform* UserTransform, const
 	return Actor;
 }
 
+/**
+ * The actors whose BeginPlay is running on this thread, the innermost last. One that is destroyed meanwhile goes only when its BeginPlay has returned.
+ * Otherwise its class would go on to add the destroyed actor to the lists of others.
+ */
+static thread_local TArray<const AActor*, TInlineAllocator<8>> ActorsInBeginPlay;
+
+void AActor::DispatchBeginPlay(bool bFromLevelStreaming)
+{
+	UWorld* World = GetWorld();
+	if (!World || ActorHasBegunPlay != EActorBeginPlayState::HasNotBegunPlay || !bActorInitialized || bHoldsBeginPlay || IsPendingKillPending())
+	{
+		return;
+	}
+	ActorHasBegunPlay = EActorBeginPlayState::BeginningPlay;
+	++World->BeginPlayCallDepth;
+	ActorsInBeginPlay.Push(this);
+	BeginPlay();
+	ActorsInBeginPlay.Pop();
+	--World->BeginPlayCallDepth;
+	checkf(ActorHasBegunPlay != EActorBeginPlayState::BeginningPlay, TEXT("%s does not call the base class in BeginPlay"), *GetFullName());
+
+	if (bWantsDestroyDuringBeginPlay)
+	{
+		World->DestroyActor(this, true);
+	}
+	else if (!IsPendingKillPending() && (!bFromLevelStreaming || bGenerateOverlapEventsDuringLevelStreaming))
+	{
+		UpdateOverlaps(); // the actor may have been spawned inside of other bodies
+	}
+}
+
 bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel)
 {
 	CheckWorldAccess(TEXT("Destroying an actor"));
@@ -199,9 +230,9 @@ bool UWorld::DestroyActor(AActor* Actor, bool bNetForce, bool bShouldModifyLevel
 	{
 		return true;
 	}
-	if (Actor->IsActorBeginningPlay())
+	if (ActorsInBeginPlay.Contains(Actor))
 	{
-		Actor->bWantsDestroyDuringBeginPlay = true; // play can only end after it has begun, so the actor is destroyed then
+		Actor->bWantsDestroyDuringBeginPlay = true;
 		return true;
 	}
 

@@ -2,6 +2,7 @@
 
 #include "BasicReplicationGraph.h"
 #include "Engine/NetConnection.h"
+#include "GameFramework/GameModeBase.h"
 #include "Net/NetSocket.h"
 
 #include <functional>
@@ -180,4 +181,35 @@ TEST_F(FGameCode, ReachesAPlayerOnABadLineInTimeHoweverManyActorsMove)
 	NetSockets::SetLocalConditions({});
 	Advance(2.0);
 	EXPECT_EQ(GetValues(Client), GetValues(*Server));
+}
+
+TEST_F(FGameCode, MayDestroyAnActorOfTheMapWhenAPlayerLeaves)
+{
+	Server = &OpenWorld(TEXT("/Tests/Maps/Net"), PlainGame);
+	FTestWorld& Leaving = Join(*Server);
+	FTestWorld& Staying = Join(*Server);
+	const auto CountMapActors = [](UWorld* World)
+	{
+		int32 Num = 0;
+		for (TActorIterator<ANetActor> It(World); It; ++It)
+		{
+			++Num;
+		}
+		return Num;
+	};
+	const int32 NumBefore = CountMapActors(Staying);
+	ASSERT_GT(NumBefore, 0);
+	const FDelegateHandle Handle = FGameModeEvents::GameModeLogoutEvent.AddLambda(
+		[this](AGameModeBase*, AController*)
+		{
+			if (ANetActor* const Actor = Find<ANetActor>(*Server))
+			{
+				Actor->Destroy();
+			}
+		});
+	CloseWorld(Leaving);
+	Advance(2.0);
+	FGameModeEvents::GameModeLogoutEvent.Remove(Handle);
+	EXPECT_EQ(CountMapActors(*Server), NumBefore - 1);
+	EXPECT_EQ(CountMapActors(Staying), NumBefore - 1);
 }

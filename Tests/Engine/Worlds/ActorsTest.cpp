@@ -114,9 +114,26 @@ namespace
 	{
 		// While they begin play: it begins, then it ends.
 		ARecorder* Actor = World->SpawnActorDeferred<ARecorder>(ARecorder::StaticClass(), FTransform::Identity);
-		Actor->InBeginPlay = [Actor] { Actor->Destroy(); };
+		Actor->InBeginPlay = [Actor]
+		{
+			Actor->Destroy();
+			EXPECT_TRUE(IsValid(Actor)); // Its class may go on to add it to lists.
+		};
 		Actor->FinishSpawning(FTransform::Identity);
 		EXPECT_FALSE(IsValid(Actor));
+
+		// While their components are registered: they neither begin play nor tick.
+		ARecorder* Unborn = nullptr;
+		FActorSpawnParameters Params;
+		Params.CustomPreSpawnInitalization = [&Unborn](AActor* Spawned)
+		{
+			Unborn = static_cast<ARecorder*>(Spawned);
+			Unborn->Part->InRegister = [Spawned] { Spawned->Destroy(); };
+		};
+		EXPECT_FALSE(World->SpawnActor<ARecorder>(Params));
+		ASSERT_TRUE(Unborn);
+		EXPECT_FALSE(IsValid(Unborn) || Unborn->Part->IsRegistered());
+		EXPECT_EQ(Unborn->ValueAtBeginPlay, -1);
 
 		// By their own tick, by another's tick of the same frame, and by their life span.
 		ARecorder* Killer = Spawn(TEXT("Killer"));

@@ -25,6 +25,15 @@ URecorderComponent::URecorderComponent()
 	PrimaryComponentTick.bStartWithTickEnabled = false;
 }
 
+void URecorderComponent::OnRegister()
+{
+	Super::OnRegister();
+	if (InRegister)
+	{
+		InRegister();
+	}
+}
+
 void URecorderComponent::InitializeComponent()
 {
 	Super::InitializeComponent();

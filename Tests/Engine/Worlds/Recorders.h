@@ -27,6 +27,11 @@ class URecorderComponent : public USceneComponent
 
 public:
 	URecorderComponent();
+
+	/** Called within OnRegister. */
+	TFunction<void()> InRegister;
+
+	virtual void OnRegister() override;
 	virtual void InitializeComponent() override;
 	virtual void BeginPlay() override;
 	virtual void EndPlay(const EEndPlayReason::Type EndPlayReason) override;

@@ -69,19 +69,28 @@ namespace
 
 using RudeContent = FGuestsFixture;
 
+static const TCHAR* const RoundVariable = TEXT("RUDE_ROUND");
+
 /** RUDE_ROUNDS lets it run for longer, and RUDE_ROUND begins with another round. */
 TEST_F(RudeContent, MayDoAnythingWhenTheGameCallsItsEvents)
 {
 	if (FAlteredProject::IsPlayed())
 	{
-		PlayForSomeSeconds([] { URudeAnswers::Begin(GetNumber(TEXT("RUDE_ROUND"), 0) + 1); });
+		const int32 Round = GetNumber(RoundVariable, 0);
+		const auto Begin = [Round] { URudeAnswers::Begin(Round + 1); };
+		if (Round % 2 == 1)
+		{
+			Begin(); // The content is rude while the map opens, too.
+		}
+		PlayForSomeSeconds(Begin);
 		return;
 	}
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 	constexpr int32 ShortForm = 3;
-	const int32 First = GetNumber(TEXT("RUDE_ROUND"), 0);
+	const int32 First = GetNumber(RoundVariable, 0);
 	for (int32 Round = First; Round < First + GetNumber(TEXT("RUDE_ROUNDS"), ShortForm); ++Round)
 	{
+		FPlatformMisc::SetEnvironmentVar(RoundVariable, *FString::FromInt(Round)); // Another process plays the round.
 		const FAlteredProject Project;
 		EXPECT_GT(AnswerEvents(Project, Round), 1000);
 		EXPECT_EQ(Project.Play(), "") << "in round " << Round;

@@ -8,6 +8,7 @@
 #include "GameFramework/Info.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/ThreadingBase.h"
+#include "Hologram/KRHologram.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Math/RandomStream.h"
 #include "UI/KRHUD.h"
@@ -64,6 +65,25 @@ namespace
 		}
 	}
 
+	void SpawnAnother(const AActor& Actor)
+	{
+		if (MayGo(&Actor) && !Actor.IsA<AKRHologram>())
+		{
+			Actor.GetWorld()->SpawnActor(Actor.GetClass(), &Actor.GetActorTransform());
+		}
+	}
+
+	/** Asks for another start of the map while it opens, but only once. */
+	void Travel(const AActor& Actor)
+	{
+		static bool bHasTravelled = false;
+		UWorld* const World = Actor.GetWorld();
+		if (!bHasTravelled && !World->HasBegunPlay() && World->GetAuthGameMode())
+		{
+			bHasTravelled = World->ServerTravel(TEXT("?restart"));
+		}
+	}
+
 	void OpenWindow(AActor& Actor)
 	{
 		const APlayerController* const Player = Actor.GetWorld()->GetFirstPlayerController();
@@ -90,13 +110,12 @@ void URudeAnswers::Answer(UObject* Self)
 		Native->Invoke(Self, Call.Locals);
 	}
 	AActor* const Actor = Self->IsA<AActor>() ? static_cast<AActor*>(Self) : Self->GetTypedOuter<AActor>();
-	const bool bIsInPlay = bHasBegun && IsInGameThread() && !IsInParallelGameThread() && IsValid(Actor) && Actor->HasActorBegunPlay()
-		&& Actor->GetWorld()->HasBegunPlay();
+	const bool bIsInPlay = bHasBegun && IsInGameThread() && !IsInParallelGameThread() && IsValid(Actor) && !Actor->IsTemplate() && Actor->GetWorld();
 	if (!bIsInPlay || !IsTimeToBeRude(Call.Node->GetFName()))
 	{
 		return;
 	}
-	switch (Random.RandHelper(5))
+	switch (Random.RandHelper(7))
 	{
 	case 0:
 		if (MayGo(Actor))
@@ -112,7 +131,14 @@ void URudeAnswers::Answer(UObject* Self)
 		}
 		break;
 	case 3: ChangeInventories(*Actor); break;
-	default: OpenWindow(*Actor);
+	case 4: OpenWindow(*Actor); break;
+	case 5:
+		if (Stack.Num() < MaxDepth)
+		{
+			SpawnAnother(*Actor);
+		}
+		break;
+	default: Travel(*Actor);
 	}
 }
 

@@ -11,7 +11,7 @@ class AKRCharacterPlayer;
 
 /**
  * Answers events as careless content may. Each answer lets the native code do its part, as most content does. Now and then it then also destroys the actor or
- * another one of its class, calls the same event again, fills or empties an inventory, or opens a window.
+ * another one of its class, spawns one more, calls the same event again, fills or empties an inventory, opens a window, or lets the server travel.
  */
 UCLASS()
 class URudeAnswers : public UObject

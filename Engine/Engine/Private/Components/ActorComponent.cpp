@@ -95,7 +95,10 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 	WorldPrivate = InWorld;
 	bRegistered = true;
 	OnRegister();
-	checkf(WorldPrivate, TEXT("%s has unregistered itself during its registration"), *GetFullName());
+	if (!bRegistered)
+	{
+		return; // An event of the content has destroyed the actor.
+	}
 	if (ShouldCreatePhysicsState())
 	{
 		CreatePhysicsState();
@@ -113,7 +116,7 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 			InitializeComponent();
 		}
 	}
-	if (!OwnerPrivate || OwnerPrivate->HasActorBegunPlay() || OwnerPrivate->IsActorBeginningPlay())
+	if (bRegistered && (!OwnerPrivate || OwnerPrivate->HasActorBegunPlay() || OwnerPrivate->IsActorBeginningPlay()))
 	{
 		RegisterAllComponentTickFunctions(true);
 		if (OwnerPrivate && !bHasBegunPlay)
@@ -121,7 +124,7 @@ void UActorComponent::RegisterComponentWithWorld(UWorld* InWorld)
 			BeginPlay();
 		}
 	}
-	if (OwnerPrivate && OwnerPrivate->bHasRegisteredAllComponents)
+	if (bRegistered && OwnerPrivate && OwnerPrivate->bHasRegisteredAllComponents)
 	{
 		// A replicated component may have brought components of its own.
 		TArray<UObject*> Parts;

@@ -120,8 +120,9 @@ void UNetDriver::NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel)
 		DestroyedStartupActors.FindOrAdd(LevelName).Add(Actor->GetFName());
 		for (UNetConnection* Connection : ClientConnections)
 		{
-			if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && !Connection->FindActorChannelRef(Actor)
-				&& Connection->ClientHasInitializedLevel(Actor->GetLevel()))
+			// A client that is leaving can cause this call: its body is destroyed, and the actor answers by destroying itself.
+			if (Connection->GetConnectionState() != USOCK_Closed && Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin
+				&& !Connection->FindActorChannelRef(Actor) && Connection->ClientHasInitializedLevel(Actor->GetLevel()))
 			{
 				SendDestroyed(Connection, LevelName, Actor->GetFName());
 			}

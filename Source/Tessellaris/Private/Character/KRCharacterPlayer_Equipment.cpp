@@ -62,7 +62,11 @@ AKREquipment* AKRCharacterPlayer::SpawnEquipment( const TSubclassOf<AKREquipment
 	Parameters.Owner = owner;
 	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
 	AKREquipment* const Equipment = GetWorld()->SpawnActor<AKREquipment>( equipmentClass, Parameters );
-	checkf( Equipment, TEXT( "%s could not spawn equipment of class %s" ), *GetName(), *GetNameSafe( equipmentClass ) );
+	if( !Equipment )
+	{
+		UE_LOG( LogEquipment, Error, TEXT( "%s could not spawn equipment of class %s" ), *GetName(), *GetNameSafe( equipmentClass ) );
+		return nullptr;
+	}
 	mOnEquipmentSpawnedHook.ExecuteIfBound( Equipment );
 	Equipment->OnEquipmentSpawned( this );
 	return Equipment;

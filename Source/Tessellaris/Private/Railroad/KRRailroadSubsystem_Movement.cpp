@@ -267,7 +267,7 @@ void AKRRailroadSubsystem::PostTickTrainMovement()
 	TickPendingCollisions();
 	for( const AKRTrain* const Train : mTrains )
 	{
-		if( AKRTrainReplicationActor* const ReplicationActor = Train->GetTrainReplicationActor() )
+		if( AKRTrainReplicationActor* const ReplicationActor = IsValid( Train ) ? Train->GetTrainReplicationActor() : nullptr )
 		{
 			const FTrainSimulationData& Data = Train->GetSimulationData();
 			FTrainReplicatedSimulationData Snapshot;

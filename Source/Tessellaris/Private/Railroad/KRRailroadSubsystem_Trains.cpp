@@ -8,8 +8,13 @@
 
 AKRTrain* AKRRailroadSubsystem::SpawnTrain() const
 {
-	UE_CLOG( !mTrainClass, LogRailroad, Error, TEXT( "%s has no mTrainClass, so it uses the native one" ), *GetClass()->GetName() );
-	return GetWorld()->SpawnActor<AKRTrain>( mTrainClass ? mTrainClass.Get() : AKRTrain::StaticClass() );
+	if( AKRTrain* const Train = mTrainClass ? GetWorld()->SpawnActor<AKRTrain>( mTrainClass ) : nullptr )
+	{
+		return Train;
+	}
+	UE_LOG( LogRailroad, Error, TEXT( "%s uses the native train, because its mTrainClass is %s" ), *GetClass()->GetName(),
+		mTrainClass ? TEXT( "destroyed while it spawns" ) : TEXT( "not set" ) );
+	return GetWorld()->SpawnActor<AKRTrain>();
 }
 
 AKRTrain* AKRRailroadSubsystem::CreateTrain( AKRRailroadVehicle* vehicle ) const
@@ -73,6 +78,10 @@ void AKRRailroadSubsystem::UpdateGraphsOfTrains()
 {
 	for( AKRTrain* const Train : mTrains )
 	{
+		if( !IsValid( Train ) )
+		{
+			continue; // The content has destroyed it.
+		}
 		Train->GetAtcData().OnTrackGraphChanged();
 		const int32 OldID = Train->GetTrackGraphID();
 		const int32 NewID = Train->GetFirstVehicle() ? Train->GetFirstVehicle()->GetTrackGraphID() : INDEX_NONE;

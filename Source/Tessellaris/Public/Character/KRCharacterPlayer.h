@@ -264,7 +264,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Equipment" )
 	AKRResourceMiner* GetActiveResourceMiner() const;
 
-	/** Never returns null: a class that cannot be spawned is a fault of the content. */
+	/** Returns null if the class cannot be spawned, or if its content destroys the equipment at once. */
 	AKREquipment* SpawnEquipment( const TSubclassOf<AKREquipment>& equipmentClass, AActor* owner );
 	void EquipEquipment( AKREquipment* equipment );
 	void UnequipEquipment( AKREquipment* equipment );
