@@ -770,6 +770,28 @@ TEST_F(FConnections, APlayerWhoHearsNothingOfATravelFollowsAsSoonAsHeHearsAgain)
 	}
 }
 
+TEST_F(FConnections, APlayerWhoCannotFollowTheServerReturnsToHisOwnMap)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(PlayerOf(Client));
+	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+	ASSERT_TRUE(AdvanceUntil([&] { return Client.GetContext().PendingNetGame != nullptr; }));
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Advance(65.0);
+	EXPECT_FALSE(Client.GetContext().PendingNetGame);
+	ASSERT_TRUE(Client.Get());
+	EXPECT_TRUE(Client->GetAuthGameMode()) << "He stands in a world whose server is gone.";
+
+	NetSockets::SetLocalConditions({});
+	FTestWorld& Other = Join(Server);
+	ASSERT_TRUE(PlayerOf(Other));
+	GEngine->SetClientTravel(Other, TEXT("nowhere.invalid:7777/"), TRAVEL_Absolute);
+	Advance(0.2);
+	ASSERT_TRUE(Other.Get());
+	EXPECT_TRUE(Other->GetAuthGameMode()) << "The next server has no address.";
+}
+
 TEST_F(FConnections, ASecondTravelIsRefusedWhileTheServerWaitsForItsPlayers)
 {
 	FTestWorld& Server = Open();
