@@ -463,10 +463,14 @@ TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)
 	FNetAddress From;
 	ASSERT_EQ(Stranger->ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
 	Data[0] = 3;
-	const uint32 SessionId = Connection->GetSessionId();
-	FMemory::Memcpy(Data + 41, &SessionId, sizeof(SessionId));
-	Stranger->SendTo(Address, Data, sizeof(Data));
-	Advance(0.1);
+	for (const uint32 SessionId : { Connection->GetSessionId(), Connection->GetSessionId() + 1 })
+	{
+		FMemory::Memcpy(Data + 41, &SessionId, sizeof(SessionId));
+		Stranger->SendTo(Address, Data, sizeof(Data));
+		Advance(0.1);
+		uint8 Answer[sizeof(Data)];
+		EXPECT_EQ(Stranger->ReceiveFrom(From, Answer, sizeof(Answer)), int32(sizeof(Answer))) << "The server tells nobody which sessions exist.";
+	}
 	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
 	PlayerOf(Client)->Server_Number(5);
 	Advance(0.2);
