@@ -167,7 +167,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 	if (FParse::Command(&Rest, TEXT("SERVERTRAVEL")) || (bOpens && InWorld && InWorld->GetNetMode() == NM_DedicatedServer))
 	{
 		const FWorldContext* Context = GetWorldContextFromWorld(InWorld);
-		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map, Error;
+		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map;
 		if (!*Rest || !Context || !InWorld->IsServer())
 		{
 			Ar.Logf(TEXT("servertravel needs a map, such as 'servertravel Start', and works only on a server"));
@@ -175,10 +175,6 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		else if (!MakeSureMapNameIsValid(Map))
 		{
 			Ar.Log(DescribeMissingMap(Rest));
-		}
-		else if (!FMapFile::IsMap(Map, Error))
-		{
-			Ar.Log(Error);
 		}
 		else if (!InWorld->ServerTravel(Rest))
 		{

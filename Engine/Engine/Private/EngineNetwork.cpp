@@ -16,6 +16,17 @@ DEFINE_LOG_CATEGORY_STATIC(LogEngineNetwork, Log, All);
 // ---------------------------------------------------------------------------------------------------------------------
 // Clients
 
+/** Opens the default map if a client has no world, or only one that it has played on a server and left. */
+static void LeaveLostWorld(FWorldContext& WorldContext)
+{
+	const UWorld* const World = WorldContext.World();
+	if (!World || (World->HasBegunPlay() && !World->GetNetDriver() && !World->GetAuthGameMode()))
+	{
+		WorldContext.TravelURL = TEXT("?failed");
+		WorldContext.TravelType = TRAVEL_Absolute;
+	}
+}
+
 EBrowseReturnVal::Type UEngine::BrowseToServer(FWorldContext& WorldContext, const FURL& URL, FString& Error)
 {
 	CancelPending(WorldContext);
@@ -30,6 +41,7 @@ EBrowseReturnVal::Type UEngine::BrowseToServer(FWorldContext& WorldContext, cons
 	{
 		CancelPending(WorldContext);
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::PendingNetGameCreateFailure, Error);
+		LeaveLostWorld(WorldContext);
 		return EBrowseReturnVal::Failure;
 	}
 	return EBrowseReturnVal::Pending;
@@ -77,11 +89,7 @@ void UEngine::TickPendingNetGame(FWorldContext& WorldContext, float DeltaSeconds
 		UE_LOG(LogEngineNetwork, Warning, TEXT("The connection to %s failed: %s"), *Pending->URL.GetHostPortString(), *Error);
 		CancelPending(WorldContext);
 		BroadcastNetworkFailure(WorldContext.World(), nullptr, ENetworkFailure::PendingConnectionFailure, Error);
-		if (!WorldContext.World())
-		{
-			WorldContext.TravelURL = TEXT("?failed");
-			WorldContext.TravelType = TRAVEL_Absolute;
-		}
+		LeaveLostWorld(WorldContext);
 	}
 }
 

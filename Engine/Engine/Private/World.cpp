@@ -559,11 +559,32 @@ void UWorld::TickActors(ELevelTick TickType, float DeltaSeconds, bool bPaused)
 // ---------------------------------------------------------------------------------------------------------------------
 // Travel
 
+/** Returns whether the engine can open a URL as the next world of a server. If not, gives the reason. */
+static bool CanOpenAsServer(const FURL& URL, FString& OutError)
+{
+	if (!URL.Valid || !URL.IsLocalInternal())
+	{
+		OutError = FString::Printf(TEXT("A server opens only maps of its own, without a host or a protocol, and not %s"), *URL.ToString());
+		return false;
+	}
+	FString Map = URL.Map;
+	GEngine->MakeSureMapNameIsValid(Map); // turns a short name into that of the package
+	return URL.Map.IsEmpty() || FMapFile::IsMap(Map, OutError);
+}
+
 bool UWorld::ServerTravel(const FString& InURL, bool bAbsolute, bool bShouldSkipGameNotify)
 {
 	if (!NextURL.IsEmpty())
 	{
 		UE_LOG(LogWorld, Error, TEXT("The server is already on its way to %s"), *NextURL);
+		return false;
+	}
+	// The players leave as soon as the travel begins, and the game mode lets nobody play any more.
+	const FWorldContext* const Context = GEngine->GetWorldContextFromWorld(this);
+	FString Error;
+	if (!CanOpenAsServer(FURL(Context ? &Context->LastURL : nullptr, *InURL, bAbsolute ? TRAVEL_Absolute : TRAVEL_Relative), Error))
+	{
+		UE_LOG(LogWorld, Error, TEXT("The server does not travel: %s"), *Error);
 		return false;
 	}
 	AGameModeBase* GameMode = GetAuthGameMode();

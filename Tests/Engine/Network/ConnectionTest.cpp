@@ -463,10 +463,14 @@ TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)
 	FNetAddress From;
 	ASSERT_EQ(Stranger->ReceiveFrom(From, Data, sizeof(Data)), int32(sizeof(Data)));
 	Data[0] = 3;
-	const uint32 SessionId = Connection->GetSessionId();
-	FMemory::Memcpy(Data + 41, &SessionId, sizeof(SessionId));
-	Stranger->SendTo(Address, Data, sizeof(Data));
-	Advance(0.1);
+	for (const uint32 SessionId : { Connection->GetSessionId(), Connection->GetSessionId() + 1 })
+	{
+		FMemory::Memcpy(Data + 41, &SessionId, sizeof(SessionId));
+		Stranger->SendTo(Address, Data, sizeof(Data));
+		Advance(0.1);
+		uint8 Answer[sizeof(Data)];
+		EXPECT_EQ(Stranger->ReceiveFrom(From, Answer, sizeof(Answer)), int32(sizeof(Answer))) << "The server tells nobody which sessions exist.";
+	}
 	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
 	PlayerOf(Client)->Server_Number(5);
 	Advance(0.2);
@@ -768,6 +772,28 @@ TEST_F(FConnections, APlayerWhoHearsNothingOfATravelFollowsAsSoonAsHeHearsAgain)
 		Advance(0.2);
 		EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 	}
+}
+
+TEST_F(FConnections, APlayerWhoCannotFollowTheServerReturnsToHisOwnMap)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(PlayerOf(Client));
+	ASSERT_TRUE(Server->ServerTravel(TEXT("/Tests/Maps/Empty")));
+	ASSERT_TRUE(AdvanceUntil([&] { return Client.GetContext().PendingNetGame != nullptr; }));
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Advance(65.0);
+	EXPECT_FALSE(Client.GetContext().PendingNetGame);
+	ASSERT_TRUE(Client.Get());
+	EXPECT_TRUE(Client->GetAuthGameMode()) << "He stands in a world whose server is gone.";
+
+	NetSockets::SetLocalConditions({});
+	FTestWorld& Other = Join(Server);
+	ASSERT_TRUE(PlayerOf(Other));
+	GEngine->SetClientTravel(Other, TEXT("nowhere.invalid:7777/"), TRAVEL_Absolute);
+	Advance(0.2);
+	ASSERT_TRUE(Other.Get());
+	EXPECT_TRUE(Other->GetAuthGameMode()) << "The next server has no address.";
 }
 
 TEST_F(FConnections, ASecondTravelIsRefusedWhileTheServerWaitsForItsPlayers)

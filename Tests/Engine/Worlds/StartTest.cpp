@@ -304,12 +304,27 @@ namespace
 		ExpectOrder({ TEXT("Placed ends play: 1"), TEXT("InitGame"), TEXT("Placed begins play") }); // LevelTransition
 		EXPECT_TRUE(World->GetOutermost()->GetName() == TEXT("/Tests/Maps/Order"));
 
-		// What is no map costs nobody his world.
+		// The players are not sent away for a mistyped address.
 		const TWeakObjectPtr<UWorld> Kept = World.Get();
-		EXPECT_TRUE(World->ServerTravel(TEXT("/Game/Subsystems/ChatManager")));
+		const struct
+		{
+			const TCHAR* URL;
+			const TCHAR* Reason;
+		} Refused[] = {
+			{ TEXT("/Game/Subsystems/ChatManager"), TEXT("is no map") },
+			{ TEXT("/Tests/Maps/Nowhere"), TEXT("There is no map") },
+			{ TEXT("127.0.0.1:7778/Tests/Maps/Empty"), TEXT("only maps of its own") },
+			{ TEXT("Door:99999/Tests/Maps/Empty"), TEXT("only maps of its own") },
+			{ TEXT("https:///Tests/Maps/Empty"), TEXT("only maps of its own") },
+		};
+		for (const auto& [URL, Reason] : Refused)
+		{
+			FLogLines Log;
+			EXPECT_FALSE(World->ServerTravel(URL)) << testing::PrintToString(FString(URL));
+			EXPECT_TRUE(Log.Contains(Reason)) << testing::PrintToString(FString(URL));
+			EXPECT_TRUE(World->NextURL.IsEmpty());
+		}
 		Tick();
 		EXPECT_TRUE(Kept.IsValid() && Kept.Get() == World.Get());
-		EXPECT_TRUE(World.Exec(TEXT("servertravel /Game/Subsystems/ChatManager")).Contains(TEXT("is no map")));
-		EXPECT_TRUE(World->NextURL.IsEmpty()) << "The players are not sent away for a mistyped name.";
 	}
 }

@@ -443,13 +443,14 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	if (Proof.SessionId != 0)
 	{
 		UNetConnection* const Client = FindClient(Proof.SessionId);
-		if (!Client && !Handshake->EndedSessions.Contains(Proof.SessionId))
+		const bool bIsProven = Client && FMemory::Memcmp(FHandshake::FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0;
+		// Whoever guesses gets the same answer for the session of a player as for one that does not exist. While a client logs in, it may not have its key yet.
+		if (Client ? !bIsProven && Client->GetConnectionState() == USOCK_Open : !Handshake->EndedSessions.Contains(Proof.SessionId))
 		{
 			FHandshake::Send(*Socket, Address, ENetDatagram::UnknownSession, Message);
 		}
 		// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
-		if (Client && !Client->WantsCleanUp() && Message.Time > Client->AddressTime
-			&& FMemory::Memcmp(FHandshake::FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0)
+		if (bIsProven && !Client->WantsCleanUp() && Message.Time > Client->AddressTime)
 		{
 			Client->AddressTime = Message.Time;
 			MoveClient(*Client, Address);

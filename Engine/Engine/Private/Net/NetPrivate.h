@@ -27,7 +27,7 @@ namespace NetLimits
 /** The first byte of a datagram. */
 enum class ENetDatagram : uint8
 {
-	UnknownSession, // the server has no connection of the session for which a client has sent a proof
+	UnknownSession, // no connection of the server belongs to the proof that a client has sent
 	Hello, // a client asks for a cookie
 	Cookie,
 	Response, // the client returns the cookie
