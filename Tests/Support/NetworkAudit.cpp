@@ -180,6 +180,11 @@ namespace
 			const AKRBuildableConveyorBase* const Conveyor = Run.Conveyors[Index];
 			Faults.Expect(
 				Index == Num - 1 || GetConveyorAt(Conveyor->GetConnection0()) == Run.Conveyors[Index + 1], Conveyor, TEXT("is out of order in its run"));
+			const int32 EndFlags = (Index == 0 ? AKRBuildableConveyorBase::ChainFlagFirst : 0)
+				| (Index == Num - 1 ? AKRBuildableConveyorBase::ChainFlagLast : 0);
+			Faults.Expect(Conveyor->GetConveyorChainFlags() == (EndFlags ? EndFlags : AKRBuildableConveyorBase::ChainFlagMiddle)
+					&& Conveyor->GetNextTickConveyor() == (Index == Num - 1 ? nullptr : Run.Conveyors[Index + 1]),
+				Conveyor, TEXT("does not know its place in its run"));
 			Faults.Expect(Conveyor->GetConveyorChainActor() == Run.ChainActor, Conveyor, TEXT("has another chain than its run"));
 			Faults.Expect(Conveyor->GetChainSegmentIndex() == Index && Run.ChainActor->GetChainSegments()[Index].ConveyorBase == Conveyor, Conveyor,
 				TEXT("has the wrong segment of its chain"));

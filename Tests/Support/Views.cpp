@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildable.h"
 #include "Containers/StringConv.h"
+#include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBoomBoxPlayer.h"
@@ -23,6 +24,8 @@
 #include "World/KRFallingGiftBundle.h"
 
 #include <algorithm>
+#include <ranges>
+#include <vector>
 
 namespace
 {
@@ -315,6 +318,37 @@ FString DescribeWrongThings(const FTestWorld& Server, const FTestWorld& Client, 
 		if (IsThing(Copy) && !Copy->HasAuthority() && !IsValid(FindOnServer(Client, Copy)) && !(Copy->IsNetStartupActor() && OfMap.Contains(Copy->GetFName())))
 		{
 			Lines += Copy->GetName() + TEXT(" is gone, and is still shown\n");
+		}
+	}
+	return Lines;
+}
+
+FString DescribeWrongBelts(const FTestWorld& Server, const FTestWorld& Client)
+{
+	const auto GetClasses = [](const AKRConveyorChainActor& Chain)
+	{
+		std::vector<const UClass*> Classes;
+		for (int32 Slot = Chain.GetLeadItemIndex(), NumLeft = Chain.GetNumActualItems(); NumLeft > 0; Slot = Chain.GetNextSlot(Slot), --NumLeft)
+		{
+			Classes.push_back(Chain.GetItemForIndex(Slot)->Item.ItemClass.Get());
+		}
+		return Classes;
+	};
+	const auto AreSameButForTheLast = [](const auto& First, const auto& Second)
+	{
+		const auto [FirstEnd, SecondEnd] = std::ranges::mismatch(First, Second);
+		return First.end() - FirstEnd <= 1 && Second.end() - SecondEnd <= 1;
+	};
+	FString Lines;
+	for (const AKRConveyorChainActor* const Chain : TActorRange<AKRConveyorChainActor>(Server))
+	{
+		const auto* const Copy = Cast<AKRConveyorChainActor>(FindOnClient(Client, Chain));
+		const std::vector<const UClass*> Real = GetClasses(*Chain), Shown = Copy ? GetClasses(*Copy) : Real;
+		// While a run moves, one item may just have left it and another one entered it, on one of the machines only.
+		if (!AreSameButForTheLast(Real, Shown) && !AreSameButForTheLast(Real | std::views::drop(1), Shown)
+			&& !AreSameButForTheLast(Real, Shown | std::views::drop(1)))
+		{
+			Lines += FString::Printf(TEXT("%s has %i items, and %i or others are shown\n"), *Chain->GetName(), int32(Real.size()), int32(Shown.size()));
 		}
 	}
 	return Lines;

@@ -49,5 +49,11 @@ FString DescribeDifferentViews(
  */
 FString DescribeWrongThings(const FTestWorld& Server, const FTestWorld& Client, const FBox& Area);
 
+/**
+ * Finds the belts on which a client shows other items than the server has. Returns one line for each run of belts. A client that has fallen behind needs two
+ * seconds to notice it.
+ */
+FString DescribeWrongBelts(const FTestWorld& Server, const FTestWorld& Client);
+
 /** Compares an actor whose window a client has open with the server's, in the same way. */
 FString DescribeWrongWindow(FWorldFixture& Fixture, const FTestWorld& Client, AActor* Actor);

@@ -314,6 +314,22 @@ TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
 	}
 }
 
+TEST_F(ChainReplication, ShortBreaksOfTheLineDoNotAddUpOnASlowBelt)
+{
+	FTestWorld& Server = Open();
+	const FLine Line = FLine::Spawn(Server, SlowBelt, { 1500.f, 1500.f });
+	FTestWorld& Client = Join(Server);
+	Advance(30.0);
+	for (const double SecondsOfBreak : { 1.0, 1.5, 2.0 })
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Advance(SecondsOfBreak);
+		NetSockets::SetLocalConditions({});
+		Advance(12.0);
+	}
+	EXPECT_TRUE(Shows(Client, Line));
+}
+
 TEST_F(ChainReplication, AFastBeltDoesNotAskForAllItemsAgainWheneverAPacketIsLost)
 {
 	FTestWorld& Server = Open();

@@ -138,6 +138,56 @@ TEST_F(Lightweight, ALateJoinerFirstGetsWhatStandsAroundHimAndThenWhatIsBuiltMea
 	EXPECT_LE(int32(DescribeLightweights(Client).size()), NumReceived + 2 * ChunkSize);
 }
 
+TEST_F(Lightweight, ALateJoinerSoonHasWhatStandsAroundHimOfEachClassAndAgainWhereHeRespawns)
+{
+	SetConsoleVariable(TEXT("KR.Lightweight.MaxNumConstructDataPerSend"), TEXT("16"));
+	FTestWorld& Server = Open();
+	constexpr int32 NumPlaces = 400;
+	constexpr double Spacing = 800.0;
+	for (FLightweightBuildableInstanceRef& Dismantled : BuildRow(Server, NumPlaces))
+	{
+		Dismantled.Remove();
+	}
+	TArray<FVector> Ends;
+	for (const TCHAR* const Name : { TEXT("PileDeck"), TEXT("Wall"), TEXT("Ramp"), TEXT("Walkway"), TEXT("Slab") })
+	{
+		for (int32 Place = 1; Place <= NumPlaces; ++Place)
+		{
+			BuildLightweight(Server, Name, FVector(Spacing * Place, Spacing * Ends.Num(), 1000));
+		}
+		Ends.Add(FVector(Spacing, Spacing * Ends.Num(), 1000));
+	}
+
+	FTestWorld& Client = OpenClient(Server);
+	const auto CountShown = [&](const FVector& Offset)
+	{
+		int32 NumShown = 0;
+		for (const auto& OfClass : LightweightsOf(Client).GetAllRuntimeInstanceData())
+		{
+			NumShown += OfClass.Value.ContainsByPredicate(
+				[&](const FRuntimeBuildableInstanceData& Each) {
+					return Each.IsValid()
+						&& Ends.ContainsByPredicate([&](const FVector& End) { return Each.Transform.GetLocation().Equals(End + Offset, 1.0); });
+				});
+		}
+		return NumShown;
+	};
+	constexpr double Soon = 0.5;
+	const FVector FarEnd(Spacing * (NumPlaces - 1), 0, 0);
+	ASSERT_TRUE(AdvanceUntil([&] { return !DescribeLightweights(Client).empty(); }));
+	Advance(Soon);
+	EXPECT_EQ(CountShown(FVector::ZeroVector), Ends.Num());
+	ASSERT_EQ(CountShown(FarEnd), 0);
+
+	for (APawn* const Body : { ControllersOf(Server)[0]->GetPawn(), Client.GetPlayer()->GetPawn() })
+	{
+		Body->SetActorLocation(FarEnd);
+	}
+	Advance(Soon);
+	EXPECT_EQ(CountShown(FarEnd), Ends.Num());
+	ASSERT_FALSE(AreClientsUpToDate(Server));
+}
+
 TEST_F(Lightweight, LightweightsThatArriveBeforeTheGameStateWaitForIt)
 {
 	FTestWorld& World = Open();

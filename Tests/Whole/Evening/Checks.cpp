@@ -72,6 +72,12 @@ FString FEvening::FindDifferentWorlds()
 	// Whoever has opened the window of a machine knows more of it.
 	const auto IsNear = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Place) < Reach; };
 	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNear, EViewedValues::WithoutWindows);
+	// By now, the newcomer has caught up with the belts that move.
+	Lines += DescribeWrongBelts(*Server, NewClient);
+	for (const FPilotedPlayer& Player : Players)
+	{
+		Lines += DescribeWrongBelts(*Server, Player.World);
+	}
 	CloseWorld(NewClient);
 	Advance(1.0);
 	return Lines;

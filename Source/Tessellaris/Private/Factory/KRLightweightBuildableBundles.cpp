@@ -50,10 +50,11 @@ void UKRLightweightBuildableConstructionBundle::AddItem( const FRuntimeBuildable
 
 TArray<FLightweightBuildableReplicationItem> UKRLightweightBuildableConstructionBundle::TakeNextChunk( int32 maxNum, const FVector& playerLocation )
 {
-	if( !mIsSorted )
+	constexpr double MaxDistanceFromCenter = 50000.0;
+	if( !mSortCenter || FVector::Dist( *mSortCenter, playerLocation ) > MaxDistanceFromCenter )
 	{
-		mIsSorted = true;
-		SortItems( playerLocation );
+		mSortCenter = playerLocation;
+		SortItems();
 	}
 	TArray<FLightweightBuildableReplicationItem> Chunk;
 	Chunk.Reserve( FMath::Min( maxNum, mLightweightBuildableArray.Num() ) );
@@ -64,14 +65,16 @@ TArray<FLightweightBuildableReplicationItem> UKRLightweightBuildableConstruction
 	return Chunk;
 }
 
-void UKRLightweightBuildableConstructionBundle::SortItems( const FVector& playerLocation )
+void UKRLightweightBuildableConstructionBundle::SortItems()
 {
 	// The items are large, so each is moved only once.
 	TArray<TPair<double, int32>> Order;
 	Order.Reserve( mLightweightBuildableArray.Num() );
 	for( const FLightweightBuildableReplicationItem& Item : mLightweightBuildableArray )
 	{
-		Order.Emplace( -FVector::DistSquared( Item.Transform.GetLocation(), playerLocation ), Order.Num() );
+		// An empty slot has no place, and the client does not wait for it.
+		const double Distance = Item.IsValid ? FVector::DistSquared( Item.Transform.GetLocation(), *mSortCenter ) : TNumericLimits<double>::Max();
+		Order.Emplace( -Distance, Order.Num() );
 	}
 	Order.Sort();
 

@@ -164,9 +164,10 @@ void AKRLightweightBuildableRepProxy::AddCustomizationDataForIndex(
 void AKRLightweightBuildableRepProxy::SendConstructionChunks()
 {
 	const FLightweightBuildableOptions Options = FLightweightBuildableOptions::Read();
-	for( int32 Position = 0; Position < mPendingConstructionBundles.Num() && mSendingBundles.Num() < Options.MaxChunksInFlight; ++Position )
+	for( int32 NumLeft = mPendingConstructionBundles.Num(); NumLeft > 0 && mSendingBundles.Num() < Options.MaxChunksInFlight; --NumLeft )
 	{
-		UKRLightweightBuildableConstructionBundle* const Bundle = mPendingConstructionBundles[ Position ];
+		mLastSentPosition = ( mLastSentPosition + 1 ) % mPendingConstructionBundles.Num();
+		UKRLightweightBuildableConstructionBundle* const Bundle = mPendingConstructionBundles[ mLastSentPosition ];
 		if( Bundle->mClientHasReceivedInitial && Bundle->HasUnsentItems() && !mSendingBundles.Contains( Bundle ) )
 		{
 			mSendingBundles.Add( Bundle );

@@ -47,7 +47,7 @@ public:
 	bool HasUnsentItems() const { return !mLightweightBuildableArray.IsEmpty(); }
 	/**
 	 * Moves the next items out of the bundle. The first chunk puts all items into the order of their distance from the player, because a large world takes
-	 * a minute to send. What is added later comes before them.
+	 * a minute to send. What is added later comes before them. Once the player has gone far away, such as after a death, the next chunk sorts them again.
 	 */
 	TArray<FLightweightBuildableReplicationItem> TakeNextChunk( int32 maxNum, const FVector& playerLocation );
 
@@ -74,14 +74,16 @@ public:
 
 private:
 	void OnRep_BuildableClass() override;
-	void SortItems( const FVector& playerLocation );
+	/** Sorts the items by their distance from mSortCenter. */
+	void SortItems();
 
 	UFUNCTION()
 	void OnRep_IncomingConstructIds();
 
 	/** The items that have not been sent, with the next one at the end. Server only. The subsystem keeps alive the classes that they refer to. */
 	TArray<FLightweightBuildableReplicationItem> mLightweightBuildableArray;
-	bool mIsSorted = false;
+	/** Where the player was when the items were last sorted. Not set until the first chunk. */
+	TOptional<FVector> mSortCenter;
 };
 
 /** Changes to existing lightweights. They replicate in a fast array, and the client acknowledges them by their number. */

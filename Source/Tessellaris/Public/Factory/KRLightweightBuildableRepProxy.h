@@ -90,6 +90,9 @@ private:
 	UPROPERTY( Transient )
 	TArray<TObjectPtr<UKRLightweightBuildableConstructionBundle>> mSendingBundles;
 
+	/** The position among the pending construction bundles at which the last search ended. They take turns, so that no class waits for all of another. */
+	int32 mLastSentPosition = INDEX_NONE;
+
 	UPROPERTY( Replicated )
 	TArray<TObjectPtr<UKRLightweightBuildableRemovalBundle>> mPendingRemovalBundles;
 
