@@ -279,7 +279,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 
 	if( !IsServer )
 	{
-		TakeStep( deltaTime, IsFirstSubStep );
+		TakeStep( IsBehindServer() ? deltaTime * CatchUpFactor : deltaTime, IsFirstSubStep );
 	}
 	else if( !mIsAtRest && CanNoteStep( deltaTime ) )
 	{

@@ -339,7 +339,14 @@ private:
 	void BindClientConveyors();
 	void HandleClientAdditions();
 	void HandleClientRemovals();
-	/** Asks for all items again if the chain does not keep up with the changes that the server sends. */
+	/** How much faster a client's chain runs while it is behind the server. */
+	static constexpr float CatchUpFactor = 1.5f;
+	/**
+	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came, and a full belt
+	 * that ran no faster than the server's would never make up for that.
+	 */
+	bool IsBehindServer() const { return mItemAdditions.HasWaitingEntries() || mItemRemovals.HasWaitingEntries(); }
+	/** Asks for all items again if the chain is far behind the changes that the server sends. */
 	void AskForItemsIfLate( float deltaTime );
 	/** Removes the item of an entry that is no lead grab. Returns false if the entry has to wait for that item. */
 	bool ApplyClientRemoval( const FConveyorItemRemovalItem& entry, int32 numPendingGrabs );
