@@ -279,7 +279,13 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 
 	if( !IsServer )
 	{
-		TakeStep( IsBehindServer() ? deltaTime * CatchUpFactor : deltaTime, IsFirstSubStep );
+		TakeStep( deltaTime, IsFirstSubStep );
+		if( IsBehindServer() )
+		{
+			// One longer step would carry the lead item further beyond the end.
+			constexpr float ExtraShare = 0.5f;
+			TakeStep( ExtraShare * deltaTime, false );
+		}
 	}
 	else if( !mIsAtRest && CanNoteStep( deltaTime ) )
 	{

@@ -339,11 +339,9 @@ private:
 	void BindClientConveyors();
 	void HandleClientAdditions();
 	void HandleClientRemovals();
-	/** How much faster a client's chain runs while it is behind the server. */
-	static constexpr float CatchUpFactor = 1.5f;
 	/**
-	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came, and a full belt
-	 * that ran no faster than the server's would never make up for that.
+	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came. The chain runs
+	 * faster then, because a full belt would never make up for it otherwise.
 	 */
 	bool IsBehindServer() const { return mItemAdditions.HasWaitingEntries() || mItemRemovals.HasWaitingEntries(); }
 	/** Asks for all items again if the chain is far behind the changes that the server sends. */
