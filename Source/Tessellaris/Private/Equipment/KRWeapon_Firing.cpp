@@ -222,7 +222,14 @@ float AKRWeapon::GetNormalizedDispersionValue() const
 // ---------------------------------------------------------------------------------------------------------------------
 // Effects
 
-void AKRWeapon::Multicast_PlayFireEffect_Implementation( UKRAmmoType* ammo ) { PlayFireEffect( ammo ); }
+void AKRWeapon::Multicast_PlayFireEffect_Implementation( UKRAmmoType* ammo )
+{
+	// A client can hear of a shot before it has received the ammunition of a weapon that has just come.
+	if( ammo || HasAuthority() )
+	{
+		PlayFireEffect( ammo );
+	}
+}
 
 void AKRWeapon::PlayFireEffect_Implementation( UKRAmmoType* ammo )
 {
