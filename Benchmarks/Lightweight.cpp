@@ -4,6 +4,7 @@
 #include "BenchmarkGame.h"
 #include "Buildables/KRBuildable.h"
 #include "EngineUtils.h"
+#include "Factory/KRLightweightBuildableBundles.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Progression/KRRecipe.h"
@@ -71,6 +72,19 @@ namespace
 		}
 	}
 	BENCHMARK(Load)->Arg(20'000)->Arg(200'000)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+	/** Measures what a player who joins adds to one frame of the server: the list of all lightweights, and the choice of those around him. */
+	void PrepareJoin(benchmark::State& State)
+	{
+		const FGame Game(StartMap);
+		LayFloor(Game, int32(State.range(0)));
+		for (auto _ : State)
+		{
+			const auto* const Proxy = Game.GetWorld()->SpawnActor<AKRLightweightBuildableRepProxy>();
+			benchmark::DoNotOptimize(Proxy->GetPendingConstructionBundles()[0]->TakeNextChunk(256, FVector(20000.0, 20000.0, 1000.0)));
+		}
+	}
+	BENCHMARK(PrepareJoin)->Arg(100'000)->Iterations(16)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 	/** Measures the work of server and client together, and counts the frames that the join takes. */
 	void Join(benchmark::State& State)

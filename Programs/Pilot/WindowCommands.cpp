@@ -316,6 +316,12 @@ namespace
 		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), Machine ? Machine->GetPotentialInventory() : nullptr, Arguments.Text);
 	}
 
+	FObstacle Extract(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRBuildableFactory* const Machine = FindOpen<AKRBuildableFactory>(Pilot);
+		return MoveStacks(Pilot, Machine ? Machine->GetPotentialInventory() : nullptr, Pilot.GetCharacter().GetInventory(), Arguments.Text);
+	}
+
 	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return MoveStacks(Pilot, FindInventory(FindOpen<AActor>(Pilot), false), Pilot.GetCharacter().GetInventory(), Arguments.Text);
@@ -791,6 +797,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },
+		{ TEXT("extract ITEM"), TEXT("moves them back out of it"), &Extract },
 		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },

@@ -344,6 +344,10 @@ private:
 				const FInventoryStack& Loot = Pickup->GetPickupItems();
 				Write(&FItemAccounts::Made, Loot.Item.ItemClass, Loot.NumItems);
 			}
+			if (Pickup && Pickup->GetItemState() == EItemState::ES_SEED && Pickup->HasActorBegunPlay())
+			{
+				Write(&FItemAccounts::Used, Pickup->GetClass()->GetDefaultObject<AKRItemPickup>()->GetPickupItems().Item.ItemClass, 1);
+			}
 		}
 	}
 
@@ -393,6 +397,20 @@ private:
 					if (!Source)
 					{
 						Self->Write(&FItemAccounts::Made, Item, Num);
+					}
+				});
+		}
+		if (const AKRDropPod* const Pod = Cast<AKRDropPod>(&Actor))
+		{
+			Pod->GetLootInventory()->OnItemAddedNativeDelegate.AddLambda(
+				[Self, Pod](TSubclassOf<UKRItemDescriptor> Item, int32 Num, UKRInventoryComponent* Source)
+				{
+					if (!Source)
+					{
+						Self->Write(&FItemAccounts::Made, Item, Num);
+						const FKRDropPodUnlockCost Cost = Pod->GetUnlockCost();
+						const bool bTakesItems = Cost.CostType == EKRDropPodUnlockCostType::Item;
+						Self->Write(&FItemAccounts::Used, Cost.ItemCost.ItemClass, bTakesItems ? Cost.ItemCost.Amount : 0);
 					}
 				});
 		}

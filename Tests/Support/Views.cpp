@@ -36,6 +36,8 @@ namespace
 		{ TEXT(".GenerateStationName"), TEXT("It draws a new name each time.") },
 		{ TEXT(".mItemAdditions"), TEXT("A ring of changes, which a client fills from the moment at which it gets the items.") },
 		{ TEXT(".mItemRemovals"), TEXT("A ring of changes, which a client fills from the moment at which it gets the items.") },
+		{ TEXT("Uplink_C.mUploadTimer"), TEXT("A dormant container only tells when an upload begins or ends.") },
+		{ TEXT(".GetCentralStorageUploadProgress"), TEXT("A dormant container only tells when an upload begins or ends.") },
 		{ TEXT(".mLastServerSimulationState"), TEXT("It holds the time at which it has arrived.") },
 		{ TEXT(".mCustomizationData"), TEXT("Each machine derives its floats, and the colours of the meshes are compared.") },
 		{ TEXT("TrackPosition"), TEXT("A client steers its train only so close to the server's.") },

@@ -88,6 +88,40 @@ namespace
 			return testing::AssertionSuccess();
 		}
 
+		struct FObservation
+		{
+			/** How far the client's items are behind the server's, in the mean of all items and frames. */
+			double Lag = 0.0;
+			/** How often the client has asked for all items. */
+			int32 NumRequests = 0;
+		};
+
+		/** Lets time pass, and watches how a client follows a line. */
+		FObservation Observe(UWorld* Client, const FLine& Line, double Seconds)
+		{
+			FObservation Observation;
+			int32 NumCompared = 0;
+			bool bWasWaiting = false;
+			for (double Time = 0.0; Time < Seconds; Time += DefaultStep)
+			{
+				Advance(DefaultStep);
+				AKRConveyorChainActor* const Chain = FindChain(Client, Line);
+				const bool bIsWaiting = Chain->IsWaitingForItemUpdate();
+				Observation.NumRequests += bIsWaiting && !bWasWaiting;
+				bWasWaiting = bIsWaiting;
+
+				const TArray<FConveyorBeltItem> Shown = GetShownItems(Client, Line), Real = Line.GetItems();
+				// The client still shows these in front of the others, although the server no longer has them.
+				const int32 NumGone = Chain->GetItemRemovals().GetNumWaiting();
+				for (int32 Index = 0; Index < Real.Num(); ++Index, ++NumCompared)
+				{
+					Observation.Lag += Real[Index].Offset - (Shown.IsValidIndex(Index + NumGone) ? Shown[Index + NumGone].Offset : 0.f);
+				}
+			}
+			Observation.Lag /= NumCompared;
+			return Observation;
+		}
+
 		static void PickOff(const FLine& Line, int32 DistanceFromLead)
 		{
 			AKRConveyorChainActor* const Chain = Line.GetChain();
@@ -157,6 +191,8 @@ namespace
 
 TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServersItems)
 {
+	// The item that waits at the end has passed it by up to one step, and a client that is catching up takes longer steps.
+	constexpr float LongestStep = 80.f;
 	for (const int32 Seed : { 1, 2, 3 })
 	{
 		SCOPED_TRACE(Seed);
@@ -201,7 +237,7 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 			for (const FLine& Line : Lines)
 			{
 				EXPECT_FALSE(Line.GetItems().IsEmpty());
-				EXPECT_TRUE(Shows(*Client, Line));
+				EXPECT_TRUE(Shows(*Client, Line, LongestStep));
 			}
 			CloseWorld(*Client);
 		}
@@ -314,42 +350,59 @@ TEST_F(ChainReplication, ABeltThatRunsIsFollowedAgainAfterEachBreakOfTheLine)
 	}
 }
 
-TEST_F(ChainReplication, ShortBreaksOfTheLineDoNotAddUpOnASlowBelt)
+TEST_F(ChainReplication, AFullBeltCatchesUpAfterShortBreaksOfTheLine)
 {
-	FTestWorld& Server = Open();
-	const FLine Line = FLine::Spawn(Server, SlowBelt, { 1500.f, 1500.f });
-	FTestWorld& Client = Join(Server);
-	Advance(30.0);
-	for (const double SecondsOfBreak : { 1.0, 1.5, 2.0 })
+	constexpr FNetLineConditions Usual{ .Delay = 0.05 };
+	for (const std::vector<double>& SecondsOfBreaks : { std::vector{ 0.5 }, { 1.5 }, { 1.0, 1.5, 2.0 } })
 	{
-		NetSockets::SetLocalConditions({ .Loss = 1.0 });
-		Advance(SecondsOfBreak);
-		NetSockets::SetLocalConditions({});
-		Advance(12.0);
+		NetSockets::SetLocalConditions(Usual);
+		FTestWorld& Server = Open();
+		const TArray<FLine> Lines = { FLine::Spawn(Server, SlowBelt, { 1500.f, 1500.f }, 0), FLine::Spawn(Server, MediumBelt, { 3000.f }, 1) };
+		FTestWorld& Client = Join(Server);
+		Advance(30.0);
+		for (const double Seconds : SecondsOfBreaks)
+		{
+			NetSockets::SetLocalConditions({ .Loss = 1.0 });
+			Advance(Seconds);
+			NetSockets::SetLocalConditions(Usual);
+			Advance(12.0);
+		}
+		Advance(25.0);
+		for (const FLine& Line : Lines)
+		{
+			EXPECT_LT(Observe(Client, Line, 5.0).Lag, FConveyorBeltItem::Spacing / 4.f)
+				<< "row " << &Line - &Lines[0] << ", " << SecondsOfBreaks.size() << " breaks";
+		}
+		CloseWorld(Client);
+		CloseWorld(Server);
 	}
-	EXPECT_TRUE(Shows(Client, Line));
 }
 
-TEST_F(ChainReplication, AFastBeltDoesNotAskForAllItemsAgainWheneverAPacketIsLost)
+TEST_F(ChainReplication, BeltsKeepUpOnAnUnsteadyLineWithoutAskingForAllItemsAgainAndAgain)
 {
-	FTestWorld& Server = Open();
-	SetValue(ChangeDefaults<AKRBuildableConveyorBelt>(LoadContentClass(FastBelt)), TEXT("mSpeed"), 2400.f);
-	const FLine Line = FLine::Spawn(Server, FastBelt, { 3000.f, 6000.f });
-	FTestWorld& Client = Join(Server);
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.02 });
-	Advance(10.0);
-
-	int32 NumRequests = 0;
-	bool bWasWaiting = false;
-	for (int32 Frame = 0; Frame < 900; ++Frame)
+	struct FCase
 	{
-		Advance(DefaultStep);
-		const bool bIsWaiting = FindChain(Client, Line)->IsWaitingForItemUpdate();
-		NumRequests += bIsWaiting && !bWasWaiting;
-		bWasWaiting = bIsWaiting;
+		const TCHAR* Belt;
+		float Speed;
+		FNetLineConditions Conditions;
+	};
+	for (const FCase& Case : { FCase{ FastBelt, 2400.f, { .Delay = 0.1, .Loss = 0.02, .Seed = SeedOf(1) } },
+			 { MediumBelt, 240.f, { .Delay = 0.3, .Jitter = 0.1, .Loss = 0.02, .Seed = SeedOf(1) } },
+			 { SlowBelt, 120.f, { .Delay = 0.05, .Jitter = 0.3, .Seed = SeedOf(1) } } })
+	{
+		FTestWorld& Server = Open();
+		SetValue(ChangeDefaults<AKRBuildableConveyorBelt>(LoadContentClass(Case.Belt)), TEXT("mSpeed"), Case.Speed);
+		const FLine Line = FLine::Spawn(Server, Case.Belt, { 3000.f, 1000.f });
+		FTestWorld& Client = Join(Server);
+		NetSockets::SetLocalConditions(Case.Conditions);
+		Advance(60.0);
+		const FObservation Observation = Observe(Client, Line, 30.0);
+		EXPECT_LT(Observation.Lag / Case.Speed, 0.3) << "seconds at a speed of " << Case.Speed;
+		EXPECT_LE(Observation.NumRequests, 1) << "at a speed of " << Case.Speed;
+		NetSockets::SetLocalConditions({});
+		CloseWorld(Client);
+		CloseWorld(Server);
 	}
-	EXPECT_LE(NumRequests, 1) << "in half a minute";
-	EXPECT_NEAR(GetShownItems(Client, Line).Num(), Line.GetItems().Num(), 2);
 }
 
 TEST_F(ChainReplication, ALostDeltaIsNoticedAtTheNextOneUnlessThatIsTurnedOff)

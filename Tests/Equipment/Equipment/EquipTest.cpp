@@ -507,6 +507,19 @@ TEST_F(Equipping, AClientSeesAGunThatWasTakenOutBeforeItJoined)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
+TEST_F(Equipping, AClientThatLosesSightOfACharacterFreesWhatHeHasEquippedForHisReturn)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Ben = Enter(TEXT("Ben"));
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	Advance(0.5);
+	AKRCharacterPlayer* const Seen = FindBody(*Ben.Client, TEXT("Ada"));
+	AKREquipment* const Gun = HeldBy(Seen);
+	ASSERT_TRUE(Gun && Gun->IsEquipped());
+	(*Ben.Client)->DestroyActor(Seen, true);
+	EXPECT_TRUE(!Gun->IsEquipped() && Gun->IsHidden());
+}
+
 TEST_F(Equipping, TheKeysOfTheBuildGunTakeItOutSwitchItAndPutItAway)
 {
 	using enum EBuildGunState;

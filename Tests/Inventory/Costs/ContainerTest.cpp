@@ -83,6 +83,23 @@ TEST_F(FContainerTest, IsKnownToEveryPlayerWhoJoinsBesideIt)
 	}
 }
 
+TEST_F(FContainerTest, ShowsWhetherItUploadsAlsoToPlayersWhoHaveNotOpenedIt)
+{
+	FTestWorld& Server = Open();
+	AKRCentralStorageContainer* const Container = SpawnContainer(Server, FInventoryStack());
+	FTestWorld& Client = OpenClient(Server);
+	Advance(3.0);
+	const auto* const Shown = FindActor<AKRCentralStorageContainer>(Client);
+	for (int32 Round = 0; Round < 2; ++Round)
+	{
+		Container->GetStorageInventory()->AddStack(FInventoryStack(1, TinOre));
+		Advance(1.0);
+		EXPECT_TRUE(Shown->IsUploadingToCentralStorage());
+		Advance(2.0);
+		EXPECT_FALSE(Shown->IsUploadingToCentralStorage());
+	}
+}
+
 TEST_F(FContainerTest, KeepsItsProgressOverARestart)
 {
 	FTestWorld& World = Open();

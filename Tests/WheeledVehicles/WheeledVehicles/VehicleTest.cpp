@@ -24,6 +24,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "SerializeForSave.h"
 #include "SetValue.h"
+#include "Views.h"
 #include "WheeledVehicles/KRPassengerSeat.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -576,6 +577,31 @@ TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 
 	Truck->GetHealthComponent()->Kill();
 	EXPECT_GT(MeasureWalk(Bob), 200.0);
+}
+
+TEST_F(Vehicles, ADriverKeepsHisKeysIfHisClientHearsLateThatTheSeatWasEmpty)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	FWorker& Bob = Hire(TEXT("Bob"));
+	Bob.Character->UnequipBuildGun();
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Bob.ServerCharacter));
+	ASSERT_TRUE(AdvanceUntil([&] { return Bob.Character->GetDrivenVehicle() && Bob.World.GetPlayer()->GetPawn() == Bob.Character->GetDrivenVehicle(); }));
+	Advance(0.5);
+
+	AKRDriveablePawn* const Seat = Bob.Character->GetDrivenVehicle();
+	const auto Hear = [Seat](AKRCharacterPlayer* PreviousDriver, AKRCharacterPlayer* Driver)
+	{
+		SetValue(Seat, TEXT("mDriver"), Driver);
+		Seat->ProcessEvent(Seat->FindFunctionChecked(TEXT("OnRep_Driver")), &PreviousDriver);
+	};
+	Hear(CastChecked<AKRCharacterPlayer>(FindOnClient(Bob.World, Ada.ServerCharacter)), nullptr);
+	Hear(nullptr, Bob.Character);
+	Hold(Bob.Keys, EKeys::W, 2.0);
+	EXPECT_GT(Truck->GetSpeedInKMH(), 5);
+	Bob.Keys.Tap(EKeys::E);
+	EXPECT_TRUE(AdvanceUntil([&] { return !Bob.ServerCharacter->GetDrivenVehicle(); }, 3.0));
 }
 
 TEST_F(Vehicles, ADriverWalksAwayAlsoIfHisClientLosesTheTruckFirst)

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePowerPole.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Drones/KRDroneStationInfo.h"
@@ -11,6 +12,7 @@
 #include "Evening.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "HandsFixture.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PlayerReports.h"
 #include "Power/KRPowerConnectionComponent.h"
@@ -18,10 +20,15 @@
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRSchematic.h"
 #include "Railroad/KRLocomotive.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrainStationIdentifier.h"
 #include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
 #include "SampleFactory.h"
+#include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "World/KRDropPod.h"
 
 #include <algorithm>
 
@@ -45,6 +52,11 @@ const std::vector<FDeed> FEvening::Deeds = {
 	{ "uses a thing", &FEvening::Use },
 	{ "drives a truck", &FEvening::Drive },
 	{ "drives a train", &FEvening::DriveTrain },
+	{ "lays a track", &FEvening::LayTrack },
+	{ "dismantles a track", &FEvening::DismantleTrack },
+	{ "edits a time table", &FEvening::EditTimeTable },
+	{ "keeps a path", &FEvening::KeepPath },
+	{ "opens a drop pod", &FEvening::OpenDropPod },
 	{ "drops and picks up", &FEvening::Drop },
 	{ "equips", &FEvening::Equip },
 	{ "dies", &FEvening::Die },
@@ -68,7 +80,7 @@ const std::vector<FDeed> FEvening::Deeds = {
 
 namespace
 {
-	/** What players do at the windows of things, by the name of the thing. FillIn replaces the words in capitals. */
+	/** What players do at the windows of things, by the name of the thing. A bar parts several lines, and FillIn replaces the words in capitals. */
 	const std::pair<const TCHAR*, const TCHAR*> WindowLines[] = {
 		{ TEXT("Granary"), TEXT("take all") },
 		{ TEXT("Granary"), TEXT("put ITEM") },
@@ -77,6 +89,10 @@ namespace
 		{ TEXT("Smelter"), TEXT("make Tin Plate") },
 		{ TEXT("Smelter"), TEXT("put Tin Ore") },
 		{ TEXT("Smelter"), TEXT("clock 50") },
+		{ TEXT("Smelter"), TEXT("insert Quick Spring | clock 140") },
+		{ TEXT("Smelter"), TEXT("insert Echo Stone | yield 120") },
+		{ TEXT("Smelter"), TEXT("extract Quick Spring") },
+		{ TEXT("Smelter"), TEXT("extract Echo Stone") },
 		{ TEXT("Smelter"), TEXT("standby on") },
 		{ TEXT("Smelter"), TEXT("standby off") },
 		{ TEXT("Joiner"), TEXT("make Glazed Tile") },
@@ -87,6 +103,8 @@ namespace
 		{ TEXT("Tinker Bench"), TEXT("take all") },
 		{ TEXT("Auger"), TEXT("take all") },
 		{ TEXT("Auger"), TEXT("clock 70") },
+		{ TEXT("Auger"), TEXT("insert Quick Spring | clock 150") },
+		{ TEXT("Auger"), TEXT("extract Quick Spring") },
 		{ TEXT("Lignite Furnace"), TEXT("put Lignite") },
 		{ TEXT("Lignite Furnace"), TEXT("take all") },
 		{ TEXT("Lignite Furnace"), TEXT("reset fuse") },
@@ -147,12 +165,15 @@ namespace
 		{ TEXT("Dray Truck"), TEXT("put ITEM") },
 		{ TEXT("Dray Truck"), TEXT("take all") },
 		{ TEXT("Lost Belongings"), TEXT("take all") },
+		{ TEXT("Uplink"), TEXT("put N ITEM") },
+		{ TEXT("Uplink"), TEXT("put ITEM") },
 	};
 
 	/** Lines that need nothing but the player himself. */
 	const TCHAR* const SmallLines[] = { TEXT("say N o'clock"), TEXT("mix N 50 N"), TEXT("mark 500 N00 Camp"), TEXT("unmark Camp"), TEXT("highlight Camp"),
 		TEXT("split N ITEM"), TEXT("scan for Tin Ore"), TEXT("drop ITEM"), TEXT("sort storage"), TEXT("press G"), TEXT("press E"), TEXT("look at N00 500 0"),
-		TEXT("emote Wave"), TEXT("emote Bow"), TEXT("wear Tin Bell"), TEXT("wear Reed Hat") };
+		TEXT("emote Wave"), TEXT("emote Bow"), TEXT("wear Tin Bell"), TEXT("wear Reed Hat"), TEXT("fetch 1 STORED"), TEXT("fetch N STORED"),
+		TEXT("plant Torch Reed") };
 
 	const FKey Keys[] = { EKeys::W, EKeys::W, EKeys::W, EKeys::A, EKeys::S, EKeys::D, EKeys::SpaceBar, EKeys::SpaceBar, EKeys::LeftShift, EKeys::C, EKeys::E,
 		EKeys::E, EKeys::B, EKeys::X, EKeys::K, EKeys::H, EKeys::Q, EKeys::F, EKeys::L, EKeys::P, EKeys::J, EKeys::R, EKeys::M, EKeys::Tab, EKeys::N, EKeys::G,
@@ -218,12 +239,41 @@ FString FEvening::PickBelonging(FPilotedPlayer& Player)
 
 FString FEvening::PickPort(FPilotedPlayer& Player)
 {
+	// No port is paired with itself, and he uses the nearest.
+	TArray<AKRBuildableDroneStation*> Ports = FindNear<AKRBuildableDroneStation>(Player, SizeOfMap, [](AKRBuildableDroneStation&) { return true; });
+	const AKRCharacterPlayer* const Body = FindBody(Player.Name);
+	Ports.Sort([Body](const AKRBuildableDroneStation& A, const AKRBuildableDroneStation& B) { return A.GetDistanceTo(Body) < B.GetDistanceTo(Body); });
 	TArray<FString> Names;
-	for (const AKRDroneStationInfo* const Port : TActorRange<AKRDroneStationInfo>(Player.World))
+	for (int32 Index = 1; Index < Ports.Num(); ++Index)
 	{
-		Names.Add(IKRBuildingTagInterface::Execute_GetBuildingTag(Port));
+		Names.Add(IKRBuildingTagInterface::Execute_GetBuildingTag(Ports[Index]->GetInfo()));
 	}
 	return Names.IsEmpty() ? FString() : PickOne(Names);
+}
+
+FString FEvening::PickStored()
+{
+	TArray<FItemAmount> Stored;
+	AKRCentralStorageSubsystem::Get(Server->Get())->GetAllItemsFromCentralStorage(Stored);
+	Stored.RemoveAll([](const FItemAmount& Each) { return Each.Amount == 0; });
+	return Stored.IsEmpty() ? FString() : UKRItemDescriptor::GetItemName(PickOne(Stored).ItemClass).ToString();
+}
+
+FString FEvening::PickStation()
+{
+	TArray<FString> Names;
+	for (const AKRTrainStationIdentifier* const Station : TActorRange<AKRTrainStationIdentifier>(Server->Get()))
+	{
+		Names.Add(Station->GetStationName().ToString());
+	}
+	return Names.IsEmpty() ? FString() : PickOne(Names);
+}
+
+FString FEvening::PickPath()
+{
+	const TArray<TObjectPtr<AKRSavedWheeledVehiclePath>>& Paths = AKRVehicleSubsystem::Get(Server->Get())->GetSavedPaths();
+	const AKRSavedWheeledVehiclePath* const Path = Paths.IsEmpty() ? nullptr : PickOne(Paths).Get();
+	return Path ? Path->mPathName : FString();
 }
 
 FString FEvening::PickLesson(FPilotedPlayer& Player)
@@ -294,22 +344,28 @@ TArray<FString> FEvening::Build(FPilotedPlayer& Player)
 
 TArray<FString> FEvening::Wire(FPilotedPlayer& Player)
 {
-	TArray<FVector> Sockets;
+	TArray<const UKRPowerConnectionComponent*> Sockets;
 	for (AKRBuildable* const Building : FindNear<AKRBuildable>(Player, 1500.0, [](AKRBuildable&) { return true; }))
 	{
 		for (const UKRPowerConnectionComponent* const Socket : TInlineComponentArray<UKRPowerConnectionComponent*>(Building))
 		{
 			if (Socket->GetNumFreeConnections() > 0 && !Socket->IsHidden())
 			{
-				Sockets.Add(Socket->GetComponentLocation());
+				Sockets.Add(Socket);
 			}
 		}
 	}
-	if (Sockets.Num() < 2)
+	if (Sockets.IsEmpty())
 	{
 		return {};
 	}
-	return { TEXT("choose Tin Wire"), TEXT("place ") + ToText(PickOne(Sockets)), TEXT("place ") + ToText(PickOne(Sockets)) };
+	const UKRPowerConnectionComponent* const Start = PickOne(Sockets);
+	TArray<UKRCircuitConnectionComponent*> Joined;
+	Start->GetConnections(Joined);
+	Sockets.RemoveAll([&](const UKRPowerConnectionComponent* Each) { return Each->GetOwner() == Start->GetOwner() || Joined.Contains(Each); });
+	return Sockets.IsEmpty() ? TArray<FString>()
+							 : TArray<FString>{ TEXT("choose Tin Wire"), TEXT("place ") + ToText(Start->GetComponentLocation()),
+								   TEXT("place ") + ToText(PickOne(Sockets)->GetComponentLocation()) };
 }
 
 TArray<FString> FEvening::Dismantle(FPilotedPlayer& Player)
@@ -349,6 +405,9 @@ FString FEvening::FillIn(FPilotedPlayer& Player, const TCHAR* Line)
 							   .Replace(TEXT("N "), *FString::Printf(TEXT("%d "), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
 							   .Replace(TEXT(" N"), *FString::Printf(TEXT(" %d"), Random.RandRange(1, 9)), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("ITEM"), *PickBelonging(Player), ESearchCase::CaseSensitive)
+							   .Replace(TEXT("STORED"), *PickStored(), ESearchCase::CaseSensitive)
+							   .Replace(TEXT("STATION"), *PickStation(), ESearchCase::CaseSensitive)
+							   .Replace(TEXT("PATH"), *PickPath(), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("PORT"), *PickPort(Player), ESearchCase::CaseSensitive)
 							   .Replace(TEXT("LESSON"), *PickLesson(Player), ESearchCase::CaseSensitive);
 	return Filled.EndsWith(TEXT(" ")) ? FString() : Filled;
@@ -361,7 +420,7 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	const int32 Choice = Random.RandHelper(2 * (NumVillagePlaces + 1));
 	const FVector Place = Choice < NumVillagePlaces ? GetVillagePlace(Choice) + FVector(0.5 * VillageSpacing, 0, 0) : HubFront;
 	const bool bIsBrought = Choice <= NumVillagePlaces && Bring(Player, Place);
-	TSet<FString> Names, NamesOfGivers;
+	TSet<FString> Names, NamesOfGivers, NamesOfBoosted;
 	for (AActor* const Thing : FindNear<AActor>(Player, bIsBrought ? ReachOfNeighbours : ReachOnFoot, [](AActor&) { return true; }))
 	{
 		Names.Add(GetThingName(Thing));
@@ -371,12 +430,18 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 		{
 			NamesOfGivers.Add(GetThingName(Thing));
 		}
+		const AKRBuildableFactory* const Boosted = Cast<AKRBuildableFactory>(Thing);
+		if (Boosted && Boosted->GetPotentialInventory() && !Boosted->GetPotentialInventory()->IsEmpty())
+		{
+			NamesOfBoosted.Add(GetThingName(Thing));
+		}
 	}
 	TArray<int32> Possible;
 	for (int32 Index = 0; Index < int32(std::size(WindowLines)); ++Index)
 	{
 		const auto& [Name, Line] = WindowLines[Index];
-		if ((FString(Line) == TEXT("take all") ? NamesOfGivers : Names).Contains(Name))
+		const bool bTakesAll = FString(Line) == TEXT("take all"), bTakesShards = FString(Line).StartsWith(TEXT("extract"));
+		if ((bTakesAll ? NamesOfGivers : bTakesShards ? NamesOfBoosted : Names).Contains(Name))
 		{
 			Possible.Add(Index);
 		}
@@ -388,7 +453,15 @@ TArray<FString> FEvening::Use(FPilotedPlayer& Player)
 	const auto& [Name, Line] = WindowLines[PickOne(Possible)];
 	Form = FString(Name) + TEXT(", ") + Line;
 	const FString Filled = FillIn(Player, Line);
-	return Filled.IsEmpty() ? TArray<FString>() : TArray<FString>{ TEXT("wait 1"), FString(TEXT("walk to ")) + Name, TEXT("open"), Filled, TEXT("close") };
+	if (Filled.IsEmpty())
+	{
+		return {};
+	}
+	TArray<FString> Lines = { TEXT("wait 1"), FString(TEXT("walk to ")) + Name, TEXT("open") }, AtWindow;
+	Filled.ParseIntoArray(AtWindow, TEXT(" | "));
+	Lines.Append(AtWindow);
+	Lines.Add(TEXT("close"));
+	return Lines;
 }
 
 TArray<FString> FEvening::DoSomethingSmall(FPilotedPlayer& Player)
@@ -551,6 +624,151 @@ TArray<FString> FEvening::DriveTrain(FPilotedPlayer& Player)
 		TEXT("press E") };
 }
 
+TArray<FString> FEvening::LayTrack(FPilotedPlayer& Player)
+{
+	constexpr double LongestGap = 6000.0, DistanceFromTrack = 700.0;
+	using FEnd = UKRRailroadTrackConnectionComponent;
+	TArray<FEnd*> Ends, OpenEnds;
+	for (const AKRBuildableRailroadTrack* const Track : TActorRange<AKRBuildableRailroadTrack>(Server->Get()))
+	{
+		for (FEnd* const End : { Track->GetConnection(0), Track->GetConnection(1) })
+		{
+			Ends.Add(End);
+			if (!End->IsConnected())
+			{
+				OpenEnds.Add(End);
+			}
+		}
+	}
+	if (Ends.IsEmpty())
+	{
+		return {};
+	}
+	FEnd* const Start = PickOne(OpenEnds.IsEmpty() || Random.RandHelper(2) ? Ends : OpenEnds);
+	const FVector Place = Start->GetComponentLocation(), Ahead = Start->GetForwardVector(), Aside(-Ahead.Y, Ahead.X, 0.0);
+	// Somebody may have taken a piece out of a line.
+	OpenEnds.RemoveAll(
+		[&](const FEnd* Each)
+		{
+			return Each->GetOwner() == Start->GetOwner() || FVector::DotProduct(Each->GetComponentLocation() - Place, Ahead) < 0.0
+				|| FVector::Dist(Each->GetComponentLocation(), Place) > LongestGap;
+		});
+	// A branch has to leave the track that goes on there, without a sharp bend.
+	const double Length = Random.FRandRange(3000.f, 5000.f);
+	const double Branching = Start->IsConnected() ? (Random.RandHelper(2) ? 0.35 : -0.35) : Random.FRandRange(-0.3f, 0.3f);
+	const FVector End = !OpenEnds.IsEmpty() ? PickOne(OpenEnds)->GetComponentLocation() : Place + (Ahead + Aside * Branching) * Length;
+	if (!Bring(Player, FVector((Place + End).X / 2.0, (Place + End).Y / 2.0, 0.0) + Aside * DistanceFromTrack))
+	{
+		return {};
+	}
+	HasEffect = [Start = TWeakObjectPtr<FEnd>(Start), NumBefore = Start->GetNumConnections()]
+	{ return Start.IsValid() && Start->GetNumConnections() > NumBefore; };
+	return { TEXT("wait 1"), TEXT("choose Tin Track"), TEXT("place ") + ToText(Place), TEXT("place ") + ToText(End), TEXT("wait 1") };
+}
+
+TArray<FString> FEvening::DismantleTrack(FPilotedPlayer& Player)
+{
+	constexpr double DistanceFromTrack = 500.0;
+	using FTrack = AKRBuildableRailroadTrack;
+	const auto IsOpen = [](const FTrack* Each) { return !Each->GetConnection(0)->IsConnected() || !Each->GetConnection(1)->IsConnected(); };
+	TArray<FTrack*> Tracks = FindNear<FTrack>(Player, SizeOfMap, [](FTrack& Each) { return !Each.IsOwnedByPlatform(); });
+	// Usually, the lines of the trains stay whole.
+	if (Random.RandHelper(4) > 0)
+	{
+		Tracks.RemoveAll([&](const FTrack* Each) { return !IsOpen(Each); });
+	}
+	if (Tracks.IsEmpty())
+	{
+		return {};
+	}
+	FTrack* const Track = PickOne(Tracks);
+	FVector Middle, Ahead;
+	Track->GetWorldLocationAndDirectionAtDistance(Track->GetLength() / 2.f, Middle, Ahead);
+	if (!Bring(Player, FVector(Middle.X, Middle.Y, 0.0) + FVector(-Ahead.Y, Ahead.X, 0.0) * DistanceFromTrack))
+	{
+		return {};
+	}
+	HasEffect = [Track = TWeakObjectPtr<FTrack>(Track)] { return !Track.IsValid() || Track->GetIsDismantled(); };
+	return { TEXT("wait 1"), TEXT("press X"), TEXT("look at ") + ToText(Middle), TEXT("press LeftMouseButton for 0.8"), TEXT("wait 1") };
+}
+
+TArray<FString> FEvening::EditTimeTable(FPilotedPlayer& Player)
+{
+	static const TCHAR* const Edits[] = { TEXT("stop at STATION"), TEXT("stop at STATION"), TEXT("stop at STATION"), TEXT("remove stop 1"),
+		TEXT("remove stop 2"), TEXT("go to stop 1"), TEXT("go to stop 2"), TEXT("stop 1 for N"), TEXT("stop 2 for N"), TEXT("stop 1 loads ITEM"),
+		TEXT("stop 2 unloads ITEM"), TEXT("name Train N") };
+	constexpr double WalkingSpeed = 100.0, DistanceFromTrack = 350.0;
+	const TArray<AKRLocomotive*> Waiting = FindNear<AKRLocomotive>(
+		Player, SizeOfMap, [](AKRLocomotive& Each) { return !Each.GetDriver() && Each.GetTrain() && Each.GetVelocity().Size() < WalkingSpeed; });
+	if (Waiting.IsEmpty())
+	{
+		return {};
+	}
+	const AKRLocomotive* const Engine = PickOne(Waiting);
+	Form = Edits[Random.RandHelper(int32(std::size(Edits)))];
+	const FString Filled = FillIn(Player, *Form);
+	if (Filled.IsEmpty()
+		|| !Bring(Player, FVector(Engine->GetActorLocation().X, Engine->GetActorLocation().Y, 0.0) + Engine->GetActorRightVector() * DistanceFromTrack))
+	{
+		return {};
+	}
+	return { TEXT("wait 1"), TEXT("walk to Drover Engine"), TEXT("press E"), TEXT("wait until driving Drover Engine"), Filled, TEXT("autopilot on"),
+		TEXT("press E") };
+}
+
+TArray<FString> FEvening::KeepPath(FPilotedPlayer& Player)
+{
+	constexpr double WalkingSpeed = 100.0, DistanceFromTruck = 400.0;
+	const TArray<AKRWheeledVehicle*> Waiting = FindNear<AKRWheeledVehicle>(
+		Player, SizeOfMap, [](AKRWheeledVehicle& Each) { return !Each.GetDriver() && Each.GetVelocity().Size() < WalkingSpeed; });
+	if (Waiting.IsEmpty())
+	{
+		return {};
+	}
+	AKRWheeledVehicle* const Truck = PickOne(Waiting);
+	Form = Truck->CanSavePath() && Random.RandHelper(2) ? TEXT("save path Loop N") : TEXT("load path PATH");
+	const FString Filled = FillIn(Player, *Form);
+	if (Filled.IsEmpty()
+		|| !Bring(Player, FVector(Truck->GetActorLocation().X, Truck->GetActorLocation().Y, 0.0) + Truck->GetActorRightVector() * DistanceFromTruck))
+	{
+		return {};
+	}
+	const FString Name = GetThingName(Truck);
+	return { TEXT("wait 1"), TEXT("walk to ") + Name, TEXT("press E"), TEXT("wait until driving ") + Name, Filled, TEXT("autopilot on"), TEXT("press E") };
+}
+
+TArray<FString> FEvening::OpenDropPod(FPilotedPlayer& Player)
+{
+	const TArray<AKRDropPod*> Pods = FindNear<AKRDropPod>(Player, SizeOfMap, [](AKRDropPod& Each) { return !Each.HasBeenLooted(); });
+	if (Pods.IsEmpty())
+	{
+		return {};
+	}
+	const AKRDropPod* const Pod = PickOne(Pods);
+	const FVector Place = Pod->GetActorLocation();
+	if (!Bring(Player, FVector(Place.X - 600.0, Place.Y, 0.0)))
+	{
+		return {};
+	}
+	const bool bNeedsPower = !Pod->HasBeenOpened() && Pod->GetUnlockCost().CostType == EKRDropPodUnlockCostType::Power && !Pod->GetHasPower();
+	Form = bNeedsPower ? TEXT("with power") : TEXT("");
+	TArray<FString> Lines = { TEXT("wait 1") };
+	if (bNeedsPower)
+	{
+		const FVector Wheel = Place - FVector(600, 800, 0);
+		Lines.Append({ TEXT("choose Wind Wheel"), TEXT("place ") + ToText(Wheel), FString::Printf(TEXT("wait until at %.0f %.0f Wind Wheel"), Wheel.X, Wheel.Y),
+			TEXT("choose Tin Wire"), TEXT("place ") + ToText(Wheel + FVector(0, 0, 250)), TEXT("place ") + ToText(Place + FVector(0, 0, 100)), TEXT("press B"),
+			TEXT("wait 1") });
+	}
+	Lines.Append({ FString::Printf(TEXT("walk to %.0f %.0f"), Place.X - 470.0, Place.Y), TEXT("look at ") + ToText(Place + FVector(0, 0, 80)), TEXT("open") });
+	if (!Pod->HasBeenOpened())
+	{
+		Lines.Add(TEXT("unseal"));
+	}
+	Lines.Append({ TEXT("take all"), TEXT("close") });
+	return Lines;
+}
+
 TArray<FString> FEvening::Climb(FPilotedPlayer& Player)
 {
 	return Bring(Player, Ladder - FVector(100, 0, 0))
@@ -598,7 +816,7 @@ TArray<FString> FEvening::Fight(FPilotedPlayer& Player)
 TArray<FString> FEvening::SendDrone(FPilotedPlayer& Player)
 {
 	// The port of the sample factory is only a destination.
-	constexpr double SizeOfMap = 150000.0, EdgeOfVillage = 0.0;
+	constexpr double EdgeOfVillage = 0.0;
 	using FPort = AKRBuildableDroneStation;
 	TArray<FPort*> Others = FindNear<FPort>(Player, SizeOfMap, [](FPort&) { return true; });
 	const TArray<FPort*> Ports = Others.FilterByPredicate([](const FPort* Each) { return Each->GetActorLocation().Y > EdgeOfVillage; });

@@ -30,10 +30,11 @@
 
 #include <algorithm>
 
-FEvening::FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways)
+FEvening::FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways, const FString& InFavourites)
 	: Seed(InSeed)
 	, NumPlayers(InNumPlayers)
 	, bAuditsAlways(bInAuditsAlways)
+	, Favourites(InFavourites)
 	, Random(InSeed)
 	, Lines(InSeed)
 {
@@ -162,7 +163,8 @@ void FEvening::BuildVillage()
 		TEXT("Progression/Recipe_SkyHoist"), TEXT("Travel/Recipe_MistGate"), TEXT("Travel/Recipe_FarGate"), TEXT("Signs/Recipe_NoticeBoard"),
 		TEXT("Power/Recipe_KnifeSwitch"), TEXT("Power/Recipe_LampDesk"), TEXT("Power/Recipe_YardLamp"), TEXT("Machines/Recipe_Smelter"),
 		TEXT("Machines/Recipe_Granary"), TEXT("Machines/Recipe_TinkerBench"), TEXT("Buildables/Recipe_Outhouse"), TEXT("Travel/Recipe_Springboard"),
-		TEXT("WheeledVehicles/Recipe_Wainhouse"), TEXT("Inventory/Recipe_HandBench"), TEXT("Drones/Recipe_Dovecote"), TEXT("Drones/Recipe_Dovecote") };
+		TEXT("WheeledVehicles/Recipe_Wainhouse"), TEXT("Inventory/Recipe_HandBench"), TEXT("Drones/Recipe_Dovecote"), TEXT("Drones/Recipe_Dovecote"),
+		TEXT("Inventory/Recipe_Uplink") };
 	static_assert(std::size(Recipes) == NumVillagePlaces);
 	const auto BuildAt = [this](const TCHAR* Recipe, const FVector& Place) -> AKRBuildable&
 	{ return SampleConstruction::Build(**Server, LoadContentClass(Recipe), FTransform(Place), [](AKRBuildable&) {}); };
@@ -191,7 +193,8 @@ void FEvening::Supply(const FPilotedPlayer& Player)
 		{ TEXT("Weapons/Desc_GravelCharge"), 50 }, { TEXT("Progression/Desc_Coupon"), 5 }, { TEXT("Research/Desc_MemoryReel"), 1 },
 		{ TEXT("Equipment/Desc_Bogberries"), 1 }, { TEXT("Equipment/Desc_Mallet"), 1 }, { TEXT("Equipment/Desc_SteamSaw"), 1 },
 		{ TEXT("Equipment/Desc_MarshStilts"), 1 }, { TEXT("Travel/Desc_ThistleSail"), 1 }, { TEXT("Travel/Desc_KettlePack"), 1 },
-		{ TEXT("Travel/Desc_WireTrolley"), 1 }, { TEXT("Weapons/Desc_Pepperpot"), 1 } };
+		{ TEXT("Travel/Desc_WireTrolley"), 1 }, { TEXT("Weapons/Desc_Pepperpot"), 1 }, { TEXT("Machines/Desc_QuickSpring"), 2 },
+		{ TEXT("Machines/Desc_EchoStone"), 1 }, { TEXT("Items/Desc_TorchReed"), 2 } };
 	constexpr int32 FewSlots = 5;
 	const AKRCharacterPlayer& Body = *FindBody(Player.Name);
 	UKRInventoryComponent& Bag = *Body.GetInventory();
@@ -330,7 +333,7 @@ void FEvening::EndTurn(FPilotedPlayer& Player, FTurn& Turn)
 	if (Turn.Deed)
 	{
 		const bool bFailed = Player.Pilot.GetNumFailures() != Turn.NumFailuresBefore;
-		const bool bWasSeen = !Turn.Deed->IsUnderWay || Turn.bWasSeen;
+		const bool bWasSeen = (!Turn.Deed->IsUnderWay || Turn.bWasSeen) && (!Turn.HasEffect || Turn.HasEffect());
 		const FString Obstacle = bFailed ? Player.Pilot.GetFailure() + DescribeState(Player)
 			: Turn.bWasStopped           ? TEXT("He has been stopped.")
 			: !bWasSeen                  ? TEXT("It has no effect.")
@@ -341,6 +344,21 @@ void FEvening::EndTurn(FPilotedPlayer& Player, FTurn& Turn)
 		Note(TCHAR_TO_UTF8(*(Player.Name + (Obstacle.IsEmpty() ? TEXT(" has done it") : TEXT(" has not done it: ") + Obstacle))));
 		Turn.Deed = nullptr;
 	}
+}
+
+const FDeed& FEvening::PickDeed()
+{
+	const auto PickAny = [this]() -> const FDeed& { return Deeds[Random.RandHelper(int32(Deeds.size()))]; };
+	const FDeed* Deed = &PickAny();
+	const auto IsFavourite = [this](const FDeed& Each) { return Favourites.Contains(UTF8_TO_TCHAR(Each.Name)); };
+	if (std::ranges::any_of(Deeds, IsFavourite) && Random.RandHelper(2))
+	{
+		while (!IsFavourite(*Deed))
+		{
+			Deed = &PickAny();
+		}
+	}
+	return *Deed;
 }
 
 void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
@@ -355,8 +373,9 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 	{
 		Supply(Player);
 	}
-	const FDeed& Deed = Deeds[Random.RandHelper(int32(Deeds.size()))];
+	const FDeed& Deed = PickDeed();
 	Form.Empty();
+	HasEffect = nullptr;
 	const TArray<FString> Lines = (this->*Deed.Plan)(Player);
 	if (Lines.IsEmpty())
 	{
@@ -365,7 +384,8 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 	Turn = { .Deed = &Deed,
 		.Name = Deed.Name + std::string(Form.IsEmpty() ? "" : ": ") + TCHAR_TO_UTF8(*Form),
 		.NumFailuresBefore = Player.Pilot.GetNumFailures(),
-		.Since = Played };
+		.Since = Played,
+		.HasEffect = HasEffect };
 	++Effects[Turn.Name].NumTries;
 	Note(TCHAR_TO_UTF8(*(Player.Name + TEXT(": ") + FString::Join(Lines, TEXT(" | ")))));
 	// Usually he ends first what he was busy with.

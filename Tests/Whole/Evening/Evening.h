@@ -44,8 +44,11 @@ struct FCheck
 class FEvening : public FPlayFixture
 {
 public:
-	/** There are at least four players. The last argument lets all items be counted each second, so that the list of deeds tells when some were lost. */
-	FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways);
+	/**
+	 * There are at least four players. With bInAuditsAlways, all items are counted each second, so that the list of deeds tells when some were lost. Half of
+	 * what the players do are the deeds whose names stand in InFavourites, if there are any.
+	 */
+	FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways, const FString& InFavourites);
 	virtual ~FEvening() override;
 
 	/** Opens the sample factory, and lets the players in. */
@@ -65,9 +68,11 @@ private:
 	static inline const FVector Ladder{ -14000, 7000, 0 }, TubeStart{ -14000, 9000, 0 }, TubeEnd{ -11000, 9000, 0 }, LineStart{ -14000, 12000, 0 },
 		LineEnd{ -8000, 12000, 0 }, DraftingYard{ -6000, 5000, 0 };
 
+	static constexpr double SizeOfMap = 150000.0;
+
 	/** The village has rows of four things. Between the columns, players can walk. */
 	static constexpr double VillageSpacing = 1600.0;
-	static constexpr int32 NumVillagePlaces = 19;
+	static constexpr int32 NumVillagePlaces = 20;
 	static FVector GetVillagePlace(int32 Index) { return FVector(4000, 2500, 0) + FVector(Index % 4, Index / 4, 0) * VillageSpacing; }
 
 	/** What a player is doing. */
@@ -78,6 +83,7 @@ private:
 		std::string Name;
 		int32 NumFailuresBefore = 0;
 		double Since = 0.0;
+		TFunction<bool()> HasEffect;
 		bool bWasSeen = false;
 		bool bWasStopped = false;
 	};
@@ -110,6 +116,7 @@ private:
 	}
 	void EndTurn(FPilotedPlayer& Player, FTurn& Turn);
 	void BeginTurn(FPilotedPlayer& Player, FTurn& Turn);
+	const FDeed& PickDeed();
 	/** Returns the server's body of a player, also while he drives. Null if he has none. */
 	AKRCharacterPlayer* FindBody(const FString& Name) const;
 	/** Waits until all players have come with the server into its new world. */
@@ -138,10 +145,17 @@ private:
 	FString PickPort(FPilotedPlayer& Player);
 	/** Returns what one of the memory reels offers that were read. */
 	FString PickLesson(FPilotedPlayer& Player);
+	/** Returns the name of something in the central storage. */
+	FString PickStored();
+	/** Returns the name of a train station. */
+	FString PickStation();
+	/** Returns the name of a path that a truck can follow. */
+	FString PickPath();
 
 	/**
-	 * Replaces ITEM in a line by something that he carries, PORT by the name of a drone port, LESSON by what a memory reel offers, and N by a small
-	 * number. Returns an empty line if there is no such thing.
+	 * Replaces ITEM in a line by something that he carries, STORED by something in the central storage, PORT and STATION by the name of a drone port and of
+	 * a train station, PATH by that of a saved path, LESSON by what a memory reel offers, and N by a small number. Returns an empty line if there is no
+	 * such thing.
 	 */
 	FString FillIn(FPilotedPlayer& Player, const TCHAR* Line);
 	/** Puts him somewhere if he stands on his feet, because the way there is long. Returns whether he is there. */
@@ -166,6 +180,11 @@ private:
 	TArray<FString> Use(FPilotedPlayer& Player);
 	TArray<FString> Drive(FPilotedPlayer& Player);
 	TArray<FString> DriveTrain(FPilotedPlayer& Player);
+	TArray<FString> LayTrack(FPilotedPlayer& Player);
+	TArray<FString> DismantleTrack(FPilotedPlayer& Player);
+	TArray<FString> EditTimeTable(FPilotedPlayer& Player);
+	TArray<FString> KeepPath(FPilotedPlayer& Player);
+	TArray<FString> OpenDropPod(FPilotedPlayer& Player);
 	TArray<FString> Drop(FPilotedPlayer& Player);
 	TArray<FString> Equip(FPilotedPlayer& Player);
 	TArray<FString> Die(FPilotedPlayer& Player);
@@ -210,6 +229,7 @@ private:
 	const int32 Seed;
 	const int32 NumPlayers;
 	const bool bAuditsAlways;
+	const FString Favourites;
 	FRandomStream Random;
 	FRoughLines Lines;
 	FLogLines Log;
@@ -222,6 +242,8 @@ private:
 	FString LastAudit;
 	/** Which of its forms the deed takes that is being planned, if the effects of each are counted. */
 	FString Form;
+	/** Tells whether the server shows the effect of the deed that is being planned. Empty if its lines fail when they have none. */
+	TFunction<bool()> HasEffect;
 	std::map<std::string, FTurn> Turns;
 	std::map<std::string, FEffect> Effects;
 	TArray<FString> LastDeeds;

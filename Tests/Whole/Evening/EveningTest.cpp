@@ -12,13 +12,14 @@ namespace
 
 /**
  * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. With EVENING_AUDITS=1, the items are counted
- * each second.
+ * each second. EVENING_DEEDS="lays a track, equips" lets the players do these things more often.
  */
 class LongEvening : public FEvening
 {
 public:
 	LongEvening()
-		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_PLAYERS"), 4), GetNumber(TEXT("EVENING_AUDITS"), 0) > 0)
+		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_PLAYERS"), 4), GetNumber(TEXT("EVENING_AUDITS"), 0) > 0,
+			FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
 	{}
 };
 

@@ -212,6 +212,9 @@ TEST_F(Windows, AMachineIsFasterAndYieldsMoreAsFarAsItsShardsAllow)
 	EXPECT_FLOAT_EQ(Smelter->GetPendingProductionBoost(), 1.25f);
 	EXPECT_FALSE(Play({ TEXT("yield 175") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("reaches 150 %."));
+	EXPECT_TRUE(Play({ TEXT("extract Quick Spring"), TEXT("extract Echo Stone") }));
+	EXPECT_FLOAT_EQ(Smelter->GetPendingPotential(), 1.f);
+	EXPECT_FLOAT_EQ(Smelter->GetPendingProductionBoost(), 1.f);
 }
 
 TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)

@@ -65,6 +65,16 @@ void AKRCentralStorageContainer::Factory_Tick( float dt )
 	{
 		return;
 	}
+	const bool WasUploading = IsUploadingToCentralStorage();
+	AdvanceUpload( dt );
+	if( IsUploadingToCentralStorage() != WasUploading )
+	{
+		KRGameThread::Post( this, &AActor::FlushNetDormancy ); // Until a player opens its window, the container is dormant.
+	}
+}
+
+void AKRCentralStorageContainer::AdvanceUpload( float dt )
+{
 	if( !mCentralStorageSubsystem || IsUploadInventoryEmpty() )
 	{
 		mUploadTimer = NotUploading;
@@ -104,6 +114,7 @@ void AKRCentralStorageContainer::TryUploadItem()
 		}
 	}
 	mUploadTimer = NotUploading;
+	FlushNetDormancy();
 }
 
 bool AKRCentralStorageContainer::CanUploadItem() const

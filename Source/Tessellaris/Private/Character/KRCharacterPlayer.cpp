@@ -229,6 +229,17 @@ void AKRCharacterPlayer::EndPlay( const EEndPlayReason::Type endPlayReason )
 		RemoveAsRepresentation();
 		DestroyPersistentEquipment();
 	}
+	if( !HasAuthority() && endPlayReason == EEndPlayReason::Destroyed )
+	{
+		// A client that loses sight of the character may keep its equipment. When he comes back as a new actor, that one has to equip it.
+		for( AKREquipment* const Equipment : TArray<AKREquipment*>( mClientActiveEquipments ) )
+		{
+			if( IsValid( Equipment ) && Equipment->IsEquipped() )
+			{
+				Equipment->UnEquip();
+			}
+		}
+	}
 }
 
 void AKRCharacterPlayer::Destroyed()

@@ -262,11 +262,9 @@ void AKRConveyorChainActor::AskForItemsIfLate( float deltaTime )
 	// One lost packet delays several items of a fast belt, and nobody sees that.
 	const int32 MinWaitingEntries = FMath::Max( 2, FMath::CeilToInt( ToleratedDelay * mSpeedOfSlowestBelt / FConveyorBeltItem::Spacing ) );
 
-	// While no updates came, the items have queued up at the end. The belt runs no faster than the server's, so it would never make up for that.
-	// While a late belt runs, the number of waiting entries goes up and down by one, so one fewer does not mean that it has caught up.
-	const int32 NumWaiting = FMath::Max( mItemAdditions.GetNumWaiting(), mItemRemovals.GetNumWaiting() );
-	const bool MayBeLate = NumWaiting >= MinWaitingEntries - 1 && !mConveyorChainSubsystem->IsClientClockLate() && !IsWaitingForItemUpdate();
-	mSecondsLate = MayBeLate ? mSecondsLate + ( NumWaiting >= MinWaitingEntries ? deltaTime : 0.f ) : 0.f;
+	// After a long silence, it would take the chain too long to make up for it by running faster.
+	const bool IsLate = mItemAdditions.GetNumWaiting() >= MinWaitingEntries || mItemRemovals.GetNumWaiting() >= MinWaitingEntries;
+	mSecondsLate = IsLate && !mConveyorChainSubsystem->IsClientClockLate() && !IsWaitingForItemUpdate() ? mSecondsLate + deltaTime : 0.f;
 	if( mSecondsLate > MaxSecondsLate )
 	{
 		mSecondsLate = 0.f;

@@ -280,6 +280,12 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 	if( !IsServer )
 	{
 		TakeStep( deltaTime, IsFirstSubStep );
+		if( IsBehindServer() )
+		{
+			// One longer step would carry the lead item further beyond the end.
+			constexpr float ExtraShare = 0.5f;
+			TakeStep( ExtraShare * deltaTime, false );
+		}
 	}
 	else if( !mIsAtRest && CanNoteStep( deltaTime ) )
 	{

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRRecipe.h"
 
@@ -35,56 +36,55 @@ void UKRLightweightBuildableConstructionBundle::GetLifetimeReplicatedProps( TArr
 	DOREPLIFETIME( UKRLightweightBuildableConstructionBundle, mIncomingNetConstructIds );
 }
 
-void UKRLightweightBuildableConstructionBundle::AddItem( const FRuntimeBuildableInstanceData* lightweight, int32 index )
+void UKRLightweightBuildableConstructionBundle::AddItem( int32 index, bool isEmptySlot )
 {
-	FLightweightBuildableReplicationItem& Item = mLightweightBuildableArray.AddDefaulted_GetRef();
-	Item.Index = index;
-	if( lightweight )
-	{
-		Item.Transform = lightweight->Transform;
-		Item.CustomizationData = WithoutCustomFloats( lightweight->CustomizationData );
-		Item.IsValid = 1;
-	}
+	// This comes before all items whose distance is known.
+	mUnsentItems.HeapPush( { .Index = index, .IsEmptySlot = isEmptySlot } );
 	++mMaxSize;
 }
 
 TArray<FLightweightBuildableReplicationItem> UKRLightweightBuildableConstructionBundle::TakeNextChunk( int32 maxNum, const FVector& playerLocation )
 {
+	AKRLightweightBuildableSubsystem& Subsystem = *AKRLightweightBuildableSubsystem::Get( GetProxy().GetWorld() );
 	constexpr double MaxDistanceFromCenter = 50000.0;
-	if( !mSortCenter || FVector::Dist( *mSortCenter, playerLocation ) > MaxDistanceFromCenter )
+	if( !mCenter || FVector::Dist( *mCenter, playerLocation ) > MaxDistanceFromCenter )
 	{
-		mSortCenter = playerLocation;
-		SortItems();
+		mCenter = playerLocation;
+		MeasureDistances( Subsystem );
 	}
 	TArray<FLightweightBuildableReplicationItem> Chunk;
-	Chunk.Reserve( FMath::Min( maxNum, mLightweightBuildableArray.Num() ) );
+	Chunk.Reserve( FMath::Min( maxNum, mUnsentItems.Num() ) );
 	while( Chunk.Num() < maxNum && HasUnsentItems() )
 	{
-		Chunk.Add( mLightweightBuildableArray.Pop( false ) );
+		FUnsentItem Next;
+		mUnsentItems.HeapPop( Next, false );
+		FLightweightBuildableReplicationItem& Item = Chunk.AddDefaulted_GetRef();
+		Item.Index = Next.Index;
+		if( !Next.IsEmptySlot )
+		{
+			// One that was removed meanwhile is sent too, because the client keeps its removal until it has the lightweight.
+			const FRuntimeBuildableInstanceData& Lightweight = *Subsystem.GetRuntimeDataForBuildableClassAndIndex( mBuildableClass, Next.Index );
+			Item.Transform = Lightweight.Transform;
+			Item.CustomizationData = WithoutCustomFloats( Lightweight.CustomizationData );
+			Item.IsValid = 1;
+		}
 	}
 	return Chunk;
 }
 
-void UKRLightweightBuildableConstructionBundle::SortItems()
+void UKRLightweightBuildableConstructionBundle::MeasureDistances( AKRLightweightBuildableSubsystem& subsystem )
 {
-	// The items are large, so each is moved only once.
-	TArray<TPair<double, int32>> Order;
-	Order.Reserve( mLightweightBuildableArray.Num() );
-	for( const FLightweightBuildableReplicationItem& Item : mLightweightBuildableArray )
+	const TArray<FRuntimeBuildableInstanceData>& Lightweights = subsystem.GetAllRuntimeInstanceData().FindChecked( mBuildableClass );
+	TArray<FUnsentItem> Measured;
+	Measured.Reserve( mUnsentItems.Num() );
+	for( FUnsentItem& Item : mUnsentItems )
 	{
 		// An empty slot has no place, and the client does not wait for it.
-		const double Distance = Item.IsValid ? FVector::DistSquared( Item.Transform.GetLocation(), *mSortCenter ) : TNumericLimits<double>::Max();
-		Order.Emplace( -Distance, Order.Num() );
+		Item.DistanceSquared = Item.IsEmptySlot ? TNumericLimits<double>::Max()
+												: FVector::DistSquared( Lightweights[ Item.Index ].Transform.GetLocation(), *mCenter );
+		Measured.HeapPush( Item );
 	}
-	Order.Sort();
-
-	TArray<FLightweightBuildableReplicationItem> Sorted;
-	Sorted.Reserve( Order.Num() );
-	for( const TPair<double, int32>& Entry : Order )
-	{
-		Sorted.Add( MoveTemp( mLightweightBuildableArray[ Entry.Value ] ) );
-	}
-	mLightweightBuildableArray = MoveTemp( Sorted );
+	mUnsentItems = MoveTemp( Measured );
 }
 
 void UKRLightweightBuildableConstructionBundle::OnRep_BuildableClass() { GetProxy().QueueAcknowledgement( this ); }

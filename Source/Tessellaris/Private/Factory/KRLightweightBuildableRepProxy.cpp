@@ -113,7 +113,7 @@ void AKRLightweightBuildableRepProxy::AddInitialBundle(
 		// A bundle has one recipe, so a lightweight that was built with another one travels in a bundle of that recipe.
 		const FRuntimeBuildableInstanceData& Lightweight = lightweights[ Index ];
 		const bool HasOtherRecipe = Lightweight.IsValid() && Lightweight.BuiltWithRecipe.Get() != recipe.Get();
-		Bundle.AddItem( Lightweight.IsValid() && !HasOtherRecipe ? &Lightweight : nullptr, Index );
+		Bundle.AddItem( Index, !Lightweight.IsValid() || HasOtherRecipe );
 		if( HasOtherRecipe )
 		{
 			AddConstructedRuntimeDataForIndex( buildableClass, Lightweight, Index, AKRLightweightBuildableSubsystem::NoConstructID, nullptr, INDEX_NONE );
@@ -138,7 +138,7 @@ void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubcla
 		Bundle.mConstructionInstigator = instigator;
 		Bundle.mBlueprintBuildEffectIndex = blueprintBuildEffectIndex;
 	}
-	Bundle.AddItem( &lightweight, index );
+	Bundle.AddItem( index );
 
 	// All lightweights of one blueprint or one row of foundations have the same ID.
 	if( constructID != AKRLightweightBuildableSubsystem::NoConstructID )

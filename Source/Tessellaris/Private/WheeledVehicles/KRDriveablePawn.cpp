@@ -252,6 +252,12 @@ void AKRDriveablePawn::OnRep_Driver( AKRCharacterPlayer* previousDriver )
 		ClearInputBindings( Player ? Player : Cast<AKRPlayerController>( LocalPlayer ) );
 		DestroyPlayerInputComponent();
 	}
+	// On a bad line, a client may hear only after its player has taken the seat that the last driver has left it. The player has lost his keys then.
+	const APlayerController* const OwnPlayer = HasDriver && !InputComponent && !HasAuthority() ? GetController<APlayerController>() : nullptr;
+	if( OwnPlayer && OwnPlayer->AcknowledgedPawn == this && OwnPlayer->PlayerState == GetPlayerState() )
+	{
+		PawnClientRestart();
+	}
 	mIsLeavingVehicle = false;
 
 	if( GetNetMode() != NM_DedicatedServer )

@@ -48,6 +48,9 @@ public:
 private:
 	static constexpr float NotUploading = -1.f;
 
+	/** Counts the time towards the next upload, and posts it. Server only, on any thread. */
+	void AdvanceUpload( float dt );
+
 	/** Only the server sets this. */
 	UPROPERTY( Transient )
 	TObjectPtr<AKRCentralStorageSubsystem> mCentralStorageSubsystem;

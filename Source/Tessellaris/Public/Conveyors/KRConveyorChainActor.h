@@ -339,7 +339,12 @@ private:
 	void BindClientConveyors();
 	void HandleClientAdditions();
 	void HandleClientRemovals();
-	/** Asks for all items again if the chain does not keep up with the changes that the server sends. */
+	/**
+	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came. The chain runs
+	 * faster then, because a full belt would never make up for it otherwise.
+	 */
+	bool IsBehindServer() const { return mItemAdditions.HasWaitingEntries() || mItemRemovals.HasWaitingEntries(); }
+	/** Asks for all items again if the chain is far behind the changes that the server sends. */
 	void AskForItemsIfLate( float deltaTime );
 	/** Removes the item of an entry that is no lead grab. Returns false if the entry has to wait for that item. */
 	bool ApplyClientRemoval( const FConveyorItemRemovalItem& entry, int32 numPendingGrabs );

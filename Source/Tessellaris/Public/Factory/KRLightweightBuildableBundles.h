@@ -7,6 +7,7 @@
 #include "KRLightweightBuildableBundles.generated.h"
 
 class AKRLightweightBuildableRepProxy;
+class AKRLightweightBuildableSubsystem;
 class UKRLightweightChangeBundle;
 
 /** Carries news about the lightweights of one class to one player. It is a replicated subobject of that player's proxy until the client has acknowledged it. */
@@ -42,12 +43,13 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void Acknowledge() override;
 
-	/** Adds a lightweight, or with null an empty slot. */
-	void AddItem( const FRuntimeBuildableInstanceData* lightweight, int32 index );
-	bool HasUnsentItems() const { return !mLightweightBuildableArray.IsEmpty(); }
+	/** Adds the lightweight with that runtime index, or an empty slot. */
+	void AddItem( int32 index, bool isEmptySlot = false );
+	bool HasUnsentItems() const { return !mUnsentItems.IsEmpty(); }
 	/**
-	 * Moves the next items out of the bundle. The first chunk puts all items into the order of their distance from the player, because a large world takes
-	 * a minute to send. What is added later comes before them. Once the player has gone far away, such as after a death, the next chunk sorts them again.
+	 * Removes the next items from the bundle, and returns the lightweights as they are now. Those around the player come first, because a large world takes a
+	 * minute to send. What is added after the first chunk comes before them. Once the player has gone far away, such as after a death, the next chunk begins with
+	 * what stands there.
 	 */
 	TArray<FLightweightBuildableReplicationItem> TakeNextChunk( int32 maxNum, const FVector& playerLocation );
 
@@ -73,17 +75,28 @@ public:
 	bool mClientHasReceivedInitial = false;
 
 private:
+	/** A lightweight or an empty slot that is still to be sent. It holds no copy, because many players may join a large world in the same frame. */
+	struct FUnsentItem
+	{
+		/** The square of the distance from mCenter. */
+		double DistanceSquared = 0.0;
+		int32 Index = INDEX_NONE;
+		bool IsEmptySlot = false;
+
+		bool operator<( const FUnsentItem& other ) const { return DistanceSquared < other.DistanceSquared; }
+	};
+
 	void OnRep_BuildableClass() override;
-	/** Sorts the items by their distance from mSortCenter. */
-	void SortItems();
+	/** Measures how far all unsent items are from mCenter. */
+	void MeasureDistances( AKRLightweightBuildableSubsystem& subsystem );
 
 	UFUNCTION()
 	void OnRep_IncomingConstructIds();
 
-	/** The items that have not been sent, with the next one at the end. Server only. The subsystem keeps alive the classes that they refer to. */
-	TArray<FLightweightBuildableReplicationItem> mLightweightBuildableArray;
-	/** Where the player was when the items were last sorted. Not set until the first chunk. */
-	TOptional<FVector> mSortCenter;
+	/** A heap with the next item at its top. Server only. */
+	TArray<FUnsentItem> mUnsentItems;
+	/** Where the player was when the distances were last measured. Not set until the first chunk. */
+	TOptional<FVector> mCenter;
 };
 
 /** Changes to existing lightweights. They replicate in a fast array, and the client acknowledges them by their number. */
