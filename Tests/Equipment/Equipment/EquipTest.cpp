@@ -20,6 +20,7 @@
 #include "InputMappingContext.h"
 #include "Materials/MaterialInterface.h"
 #include "Math/RandomStream.h"
+#include "Net/NetSocket.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRTutorialIntroManager.h"
@@ -154,15 +155,46 @@ TEST_F(Equipping, AToolThatADriverIsGivenIsInHisHandWithItsKeysOnceHeIsOut)
 	EXPECT_TRUE(HeldBy(Ada.Own)->IsEquipped() && IsBound(Ada, MalletContext));
 }
 
-TEST_F(Equipping, ASwimmerGetsNoBuildGunAlthoughHePressedItsKeyAshore)
+TEST_F(Equipping, WhoeverAsksForTheBuildGunJustBeforeHeSwimsOrDrivesGetsItWhenHeAsksAgain)
 {
+	using enum EBuildGunState;
 	const FPlayer Ada = Enter(TEXT("Ada"));
-	Place(Ada.OnServer, FVector(1000, 8000, -300));
-	Advance(0.1);
-	ASSERT_TRUE(Ada.OnServer->GetKRMovementComponent()->IsSwimming());
-	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
-	Advance(0.5);
-	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || Ada.Own->IsBuildGunEquipped());
+	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	const auto FallIntoWater = [&] { Place(Ada.OnServer, FVector(1000, 8000, -300)); };
+	const auto PressBuildKey = [&] { KeysOf(Ada).Tap(EKeys::B); };
+	const auto PressDismantleKey = [&] { KeysOf(Ada).Tap(EKeys::X); };
+	const auto ChooseRecipe = [&] { Ada.Own->HotKeyRecipe(LoadContentClass(TEXT("Architecture/Recipe_Wall"))); };
+	const struct
+	{
+		const char* Name;
+		TFunction<void()> Ask, Interrupt;
+	} Cases[] = {
+		{ "the build key, and the water", PressBuildKey, FallIntoWater },
+		{ "the dismantle key, and the water", PressDismantleKey, FallIntoWater },
+		{ "a recipe, and the water", ChooseRecipe, FallIntoWater },
+		{ "a recipe, and the wheel", ChooseRecipe, [&] { Dray->DriverEnter(Ada.OnServer); } },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(Case.Name);
+		NetSockets::SetLocalConditions({ .Delay = 0.2 });
+		Case.Ask();
+		Case.Interrupt();
+		Advance(1.0);
+		NetSockets::SetLocalConditions({});
+		for (const AKRCharacterPlayer* const Body : { Ada.Own, Ada.OnServer })
+		{
+			EXPECT_FALSE(Body->IsBuildGunEquipped() || Body->GetBuildGun()->GetBuildState()->GetHologram());
+		}
+
+		Dray->DriverLeave(false);
+		MoveTo(Ada, FVector(0, -5000, 0));
+		Tap(Ada, EKeys::B);
+		EXPECT_TRUE(Ada.Own->GetBuildGun()->IsInState(BGS_MENU) && Ada.OnServer->GetBuildGun()->IsInState(BGS_MENU));
+		Tap(Ada, EKeys::B);
+		EXPECT_FALSE(Ada.Own->IsBuildGunEquipped() || Ada.OnServer->IsBuildGunEquipped());
+	}
 }
 
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)

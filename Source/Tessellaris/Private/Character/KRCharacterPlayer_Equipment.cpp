@@ -219,11 +219,16 @@ void AKRCharacterPlayer::ReEquipExistingEquipment()
 
 void AKRCharacterPlayer::Server_SetOverrideEquipment_Implementation( AKREquipment* equipment )
 {
-	// The player may have pressed the key just before he fell into the water.
-	if( !IsForeignEquipment( equipment ) && !( equipment && equipment == mBuildGun && MustKeepHandsEmpty( *this ) ) )
+	if( IsForeignEquipment( equipment ) )
 	{
-		Multicast_SetOverrideEquipment( equipment );
+		return;
 	}
+	if( equipment && equipment == mBuildGun && MustKeepHandsEmpty( *this ) )
+	{
+		Multicast_ClearOverrideEquipment( equipment ); // The player pressed the key just before he fell into the water, and still waits for the gun.
+		return;
+	}
+	Multicast_SetOverrideEquipment( equipment );
 }
 
 void AKRCharacterPlayer::Server_ClearOverrideEquipment_Implementation( AKREquipment* equipment )
@@ -268,9 +273,16 @@ void AKRCharacterPlayer::Multicast_SetOverrideEquipment_Implementation( AKREquip
 
 void AKRCharacterPlayer::Multicast_ClearOverrideEquipment_Implementation( AKREquipment* equipment )
 {
-	if( UKRInventoryComponentEquipment* const Slot = FindSlotToOverride( equipment, TEXT( "ClearOverrideEquipment" ) ) )
+	UKRInventoryComponentEquipment* const Slot = FindSlotToOverride( equipment, TEXT( "ClearOverrideEquipment" ) );
+	if( !Slot )
 	{
-		Slot->SetOverrideEquipment( nullptr );
+		return;
+	}
+	const bool WasRefused = !HasAuthority() && equipment == mBuildGun && !equipment->IsEquipped();
+	Slot->SetOverrideEquipment( nullptr );
+	if( WasRefused )
+	{
+		mBuildGun->GotoState( EBuildGunState::BGS_NONE ); // Otherwise its key would go on trying to close a menu that has never opened.
 	}
 }
 

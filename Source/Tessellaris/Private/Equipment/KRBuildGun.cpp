@@ -159,10 +159,17 @@ void AKRBuildGun::GotoStateInternal( EBuildGunState newState )
 	if( IsEquipped() )
 	{
 		SwitchState( newState );
+		return;
 	}
-	else
+	mPendingEntryState = newState;
+	if( newState == EBuildGunState::BGS_NONE )
 	{
-		mPendingEntryState = newState;
+		// A recipe that was chosen for the next time already shows its hologram.
+		SetMenuStateSection( EMenuStateSection::MSS_NONE, false );
+		if( UKRBuildGunStateBuild* const BuildState = GetBuildState() )
+		{
+			BuildState->SetActiveRecipe( nullptr );
+		}
 	}
 }
 

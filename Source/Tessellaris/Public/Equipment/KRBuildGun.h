@@ -90,6 +90,7 @@ public:
 
 	// --- States. A change that is asked for while nobody holds the gun becomes the pending entry state. ---
 
+	/** While nobody holds the gun, BGS_NONE also drops the recipe and the menu section that were chosen for the next time. */
 	UFUNCTION( BlueprintCallable, Category = "Build Gun|State" )
 	void GotoState( EBuildGunState state );
 
