@@ -197,6 +197,39 @@ TEST_F(Equipping, WhoeverAsksForTheBuildGunJustBeforeHeSwimsOrDrivesGetsItWhenHe
 	}
 }
 
+TEST_F(Equipping, ABuildGunOnItsWayFollowsTheLastKeyAndLeavesNoHologram)
+{
+	using enum EBuildGunState;
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const auto Key = [&](FKey Which) { return [&, Which] { KeysOf(Ada).Tap(Which); }; };
+	const auto ChooseRecipe = [&] { Ada.Own->HotKeyRecipe(LoadContentClass(TEXT("Architecture/Recipe_Wall"))); };
+	const struct
+	{
+		const char* Name;
+		TFunction<void()> First, Second;
+		EBuildGunState Expected;
+	} Cases[] = {
+		{ "a recipe, and the dismantle key", ChooseRecipe, Key(EKeys::X), BGS_DISMANTLE },
+		{ "the dismantle key, and the build key", Key(EKeys::X), Key(EKeys::B), BGS_MENU },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(Case.Name);
+		NetSockets::SetLocalConditions({ .Delay = 0.2 });
+		Case.First();
+		Case.Second();
+		Advance(1.5);
+		NetSockets::SetLocalConditions({});
+		for (const AKRCharacterPlayer* const Body : { Ada.Own, Ada.OnServer })
+		{
+			EXPECT_TRUE(Body->GetBuildGun()->IsInState(Case.Expected) && Body->IsBuildGunEquipped() == (Case.Expected != BGS_NONE));
+			EXPECT_FALSE(Body->GetBuildGun()->GetBuildState()->GetHologram());
+		}
+		Ada.Own->UnequipBuildGun();
+		MoveTo(Ada, FVector(0, -5000, 0));
+	}
+}
+
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
