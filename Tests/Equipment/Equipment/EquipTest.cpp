@@ -203,18 +203,31 @@ TEST_F(Equipping, ABuildGunOnItsWayFollowsTheLastKeyAndLeavesNoHologram)
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	const auto Key = [&](FKey Which) { return [&, Which] { KeysOf(Ada).Tap(Which); }; };
 	const auto ChooseRecipe = [&] { Ada.Own->HotKeyRecipe(LoadContentClass(TEXT("Architecture/Recipe_Wall"))); };
+	const auto FallIntoWater = [&]
+	{
+		Advance(0.3); // The server has taken the gun out, and the client has not heard of it.
+		Place(Ada.OnServer, FVector(1000, 8000, -300));
+		Place(Ada.Own, FVector(1000, 8000, -300));
+	};
 	const struct
 	{
 		const char* Name;
+		bool bIsOut;
 		TFunction<void()> First, Second;
 		EBuildGunState Expected;
 	} Cases[] = {
-		{ "a recipe, and the dismantle key", ChooseRecipe, Key(EKeys::X), BGS_DISMANTLE },
-		{ "the dismantle key, and the build key", Key(EKeys::X), Key(EKeys::B), BGS_MENU },
+		{ "a recipe, and the dismantle key", false, ChooseRecipe, Key(EKeys::X), BGS_DISMANTLE },
+		{ "the dismantle key, and the build key", false, Key(EKeys::X), Key(EKeys::B), BGS_MENU },
+		{ "the build key, and the water", false, Key(EKeys::B), FallIntoWater, BGS_NONE },
+		{ "a recipe for a gun that is being put away", true, Key(EKeys::B), ChooseRecipe, BGS_NONE },
 	};
 	for (const auto& Case : Cases)
 	{
 		SCOPED_TRACE(Case.Name);
+		if (Case.bIsOut)
+		{
+			Tap(Ada, EKeys::B);
+		}
 		NetSockets::SetLocalConditions({ .Delay = 0.2 });
 		Case.First();
 		Case.Second();
