@@ -12,6 +12,7 @@
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KREquipmentChild.h"
+#include "Equipment/KRResourceMiner.h"
 #include "Equipment/KRResourceScanner.h"
 #include "EquipmentTypes.h"
 #include "FindActor.h"
@@ -241,6 +242,18 @@ TEST_F(Equipping, ABuildGunOnItsWayFollowsTheLastKeyAndLeavesNoHologram)
 		Ada.Own->UnequipBuildGun();
 		MoveTo(Ada, FVector(0, -5000, 0));
 	}
+}
+
+TEST_F(Equipping, AToolThatLeavesTheHandsLateDoesNotTakeTheBuildGunWithIt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKREquipment* const Miner = Ada.Own->GetActiveResourceMiner();
+	Ada.Own->SetOverrideEquipment(Miner);
+	Advance(0.1);
+	Tap(Ada, EKeys::B);
+	Ada.Own->ClearOverrideEquipment(Miner);
+	Advance(0.5);
+	EXPECT_TRUE(Ada.Own->IsBuildGunEquipped() && Ada.OnServer->IsBuildGunEquipped());
 }
 
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)

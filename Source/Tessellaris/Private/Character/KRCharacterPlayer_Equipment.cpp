@@ -282,7 +282,10 @@ void AKRCharacterPlayer::Multicast_ClearOverrideEquipment_Implementation( AKREqu
 	{
 		return;
 	}
-	Slot->SetOverrideEquipment( nullptr );
+	if( Slot->GetEquipmentInInventory() == equipment ) // By now, the slot may show another override.
+	{
+		Slot->SetOverrideEquipment( nullptr );
+	}
 	if( !HasAuthority() && equipment == mBuildGun )
 	{
 		mBuildGun->GotoState( EBuildGunState::BGS_NONE ); // Drops what the player has chosen for the gun since he asked, here and on the server.
