@@ -156,6 +156,23 @@ TEST_F(Equipping, AToolThatADriverIsGivenIsInHisHandWithItsKeysOnceHeIsOut)
 	EXPECT_TRUE(HeldBy(Ada.Own)->IsEquipped() && IsBound(Ada, MalletContext));
 }
 
+TEST_F(Equipping, ThePlayerUsesWhatHeHasTurnedToAlsoIfTheServerHearsLateOfIt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), FVector(1000, -5300, 0));
+	const AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	LookAt(Ada, FVector(1000, -7000, 100));
+	Advance(0.5);
+
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	LookAt(Ada, Dray->GetActorLocation() + FVector(0, 0, 80));
+	KeysOf(Ada).Tap(EKeys::E);
+	Advance(0.5);
+	NetSockets::SetLocalConditions({});
+	Advance(2.0);
+	EXPECT_EQ(Ada.OnServer->GetDrivenVehicle(), Dray);
+}
+
 TEST_F(Equipping, WhoeverAsksForTheBuildGunJustBeforeHeSwimsOrDrivesGetsItWhenHeAsksAgain)
 {
 	using enum EBuildGunState;
