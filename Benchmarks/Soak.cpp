@@ -1,5 +1,6 @@
 // Plays the sample world for a day of game time, in its rush hour. It saves itself, restarts once at its scheduled time, and visitors come, build, drive and
 // leave. After each hour the program counts what lives in the process, and tells which classes have more or fewer objects than an hour before.
+// Then it restarts a new world eight times in a row.
 //
 //   build/dev/bin/BenchmarkSoak [-hours=24] [-seed=1]
 //
