@@ -378,6 +378,34 @@ TEST_F(ChainReplication, AFullBeltCatchesUpAfterShortBreaksOfTheLine)
 	}
 }
 
+TEST_F(ChainReplication, ABeltWithGapsDoesNotRunAheadOfTheServerAfterBreaksOfTheLine)
+{
+	constexpr FNetLineConditions Usual{ .Delay = 0.05 };
+	NetSockets::SetLocalConditions(Usual);
+	FTestWorld& Server = Open();
+	const FLine Line = FLine::Spawn(Server, FastBelt, { 12000.f, 12000.f });
+	Line.Source->MaxGiven = 0;
+	FTestWorld& Client = Join(Server);
+	const auto Run = [&](int32 NumItems)
+	{
+		for (; NumItems > 0; --NumItems)
+		{
+			++Line.Source->MaxGiven;
+			Advance(0.35);
+		}
+	};
+	Run(160);
+	const double LagBefore = Observe(Client, Line, 2.0).Lag;
+	for (int32 Break = 0; Break < 6; ++Break)
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Run(3);
+		NetSockets::SetLocalConditions(Usual);
+		Run(20);
+	}
+	EXPECT_GT(Observe(Client, Line, 2.0).Lag, LagBefore - FConveyorBeltItem::Spacing / 2.f);
+}
+
 TEST_F(ChainReplication, BeltsKeepUpOnAnUnsteadyLineWithoutAskingForAllItemsAgainAndAgain)
 {
 	struct FCase
