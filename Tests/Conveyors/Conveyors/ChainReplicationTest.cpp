@@ -191,8 +191,6 @@ namespace
 
 TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServersItems)
 {
-	// The item that waits at the end has passed it by up to one step, and a client that is catching up takes longer steps.
-	constexpr float LongestStep = 80.f;
 	for (const int32 Seed : { 1, 2, 3 })
 	{
 		SCOPED_TRACE(Seed);
@@ -237,7 +235,7 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 			for (const FLine& Line : Lines)
 			{
 				EXPECT_FALSE(Line.GetItems().IsEmpty());
-				EXPECT_TRUE(Shows(*Client, Line, LongestStep));
+				EXPECT_TRUE(Shows(*Client, Line));
 			}
 			CloseWorld(*Client);
 		}
