@@ -1,5 +1,6 @@
 // Plays the sample world for a day of game time, in its rush hour. It saves itself, restarts once at its scheduled time, and visitors come, build, drive and
 // leave. After each hour the program counts what lives in the process, and tells which classes have more or fewer objects than an hour before.
+// Then it restarts a new world eight times in a row.
 //
 //   build/dev/bin/BenchmarkSoak [-hours=24] [-seed=1]
 //
@@ -34,26 +35,26 @@ namespace
 		return Default;
 	}
 
-	/** The state of the world after an hour. */
-	struct FHour
+	int32 CountObjects(const FCensus& Census)
+	{
+		int32 Num = 0;
+		for (const FCountsByClass* const Counts : { &Census.Objects, &Census.Subobjects })
+		{
+			for (const auto& [Class, NumOfClass] : *Counts)
+			{
+				Num += NumOfClass;
+			}
+		}
+		return Num;
+	}
+
+	struct FMeasurement
 	{
 		/** With one player in the world, whose own machine is included. */
 		double MillisecondsPerFrame = 0.0;
 		/** With nobody in it. */
-		FCensus Census;
-
-		int32 CountObjects() const
-		{
-			int32 Num = 0;
-			for (const FCountsByClass* const Counts : { &Census.Objects, &Census.Subobjects })
-			{
-				for (const auto& [Class, NumOfClass] : *Counts)
-				{
-					Num += NumOfClass;
-				}
-			}
-			return Num;
-		}
+		int32 NumObjects = 0;
+		int64 HeapBytes = 0;
 	};
 
 	class Soak : public SampleTraffic
@@ -163,18 +164,39 @@ namespace
 			CloseWorld(Client);
 		}
 
-		FHour Measure()
+		/** Measures the world and prints what has changed since the last time. Keeps no more than it kept then, or memory would seem to grow. */
+		void Measure(const std::string& When)
 		{
-			FHour Hour;
+			FMeasurement New;
 			LetVisitorGo();
 			FTestWorld& Client = OpenClient(*World, TEXT("?Name=Eve"));
 			Advance(10.0, 0.1f);
-			Hour.MillisecondsPerFrame = MeasureFrame();
+			New.MillisecondsPerFrame = MeasureFrame();
 			CloseWorld(Client);
 			Advance(70.0, 0.1f); // The net driver takes a minute to forget destroyed objects.
 			UKRSaveSession::WaitForBackgroundSave();
-			Hour.Census = FCensus();
-			return Hour;
+			CheckLog(When);
+
+			const FCensus Census;
+			New.NumObjects = CountObjects(Census);
+			New.HeapBytes = Census.HeapBytes;
+			std::printf("%10s: %.2f MB, %d objects, %.2f ms", When.c_str(), double(New.HeapBytes) * 1e-6, New.NumObjects, New.MillisecondsPerFrame);
+			if (!Measurements.empty())
+			{
+				PrintGrowth(",", LastCensus.Objects, Census.Objects);
+				PrintGrowth(", in", LastCensus.Subobjects, Census.Subobjects);
+			}
+			std::printf("\n");
+			std::fflush(stdout);
+			LastCensus = Census;
+			Measurements.push_back(New);
+		}
+
+		void CheckLog(const std::string& When)
+		{
+			// A visitor may leave before he has all markers of the map.
+			EXPECT_EQ(GetWarnings(Log).Replace(TEXT("Map marker transfer aborted\n"), TEXT("")), FString()) << "until " << When;
+			Log.Clear();
 		}
 
 		/** Returns the mean frame of the fastest of several periods. Other programs disturb the others more. */
@@ -191,40 +213,36 @@ namespace
 			return Fastest;
 		}
 
-		static void Print(int32 Index, const FHour& Hour, const FHour& Before)
+		static void PrintGrowth(const char* Separator, const FCountsByClass& Before, const FCountsByClass& After)
 		{
-			std::printf("%3d h: %.1f MB, %d objects, %.2f ms", Index, double(Hour.Census.HeapBytes) * 1e-6, Hour.CountObjects(), Hour.MillisecondsPerFrame);
-			for (const auto& [Old, New] :
-				{ std::pair(&Before.Census.Objects, &Hour.Census.Objects), std::pair(&Before.Census.Subobjects, &Hour.Census.Subobjects) })
+			for (const auto& [Class, Growth] : GetGrowth(Before, After))
 			{
-				for (const auto& [Class, Growth] : GetGrowth(*Old, *New))
-				{
-					std::printf("%s %s %+d", Old == &Before.Census.Objects ? "," : ", in", TCHAR_TO_UTF8(*Class), Growth);
-				}
+				std::printf("%s %s %+d", Separator, TCHAR_TO_UTF8(*Class), Growth);
 			}
-			std::printf("\n");
-			std::fflush(stdout);
 		}
 
 		/** Compares the last quarter of the play with the quarter before it. */
-		static void ExpectNoGrowth(const std::vector<FHour>& Hours)
+		void ExpectNoGrowth() const
 		{
-			const size_t Quarter = Hours.size() / 4;
+			const size_t Quarter = Measurements.size() / 4;
 			const auto Expect = [&](double Tolerance, auto GetValue)
 			{
-				const auto Add = [&](double Sum, const FHour& Hour) { return Sum + GetValue(Hour); };
-				const double Last = std::accumulate(Hours.end() - Quarter, Hours.end(), 0.0, Add);
-				const double Before = std::accumulate(Hours.end() - 2 * Quarter, Hours.end() - Quarter, 0.0, Add);
+				const auto Add = [&](double Sum, const FMeasurement& Hour) { return Sum + GetValue(Hour); };
+				const double Last = std::accumulate(Measurements.end() - Quarter, Measurements.end(), 0.0, Add);
+				const double Before = std::accumulate(Measurements.end() - 2 * Quarter, Measurements.end() - Quarter, 0.0, Add);
 				return testing::AssertionResult(Last <= Before * (1.0 + Tolerance)) << Before / Quarter << " has become " << Last / Quarter;
 			};
-			EXPECT_TRUE(Expect(0.05, [](const FHour& Hour) { return double(Hour.Census.HeapBytes); }));
-			EXPECT_TRUE(Expect(0.005, [](const FHour& Hour) { return double(Hour.CountObjects()); }));
-			EXPECT_TRUE(Expect(0.25, [](const FHour& Hour) { return Hour.MillisecondsPerFrame; }));
+			EXPECT_TRUE(Expect(0.01, [](const FMeasurement& Hour) { return double(Hour.HeapBytes); }));
+			EXPECT_TRUE(Expect(0.005, [](const FMeasurement& Hour) { return double(Hour.NumObjects); }));
+			EXPECT_TRUE(Expect(0.25, [](const FMeasurement& Hour) { return Hour.MillisecondsPerFrame; }));
 		}
 
 		int64 GetNumPlatesGround() const { return Ledger.GetAccounts().Ground.FindRef(TEXT("Tin Plate")); }
 
 		const int32 NumHours = FMath::Max(GetArgument(TEXT("-hours="), 24), 1);
+		std::vector<FMeasurement> Measurements;
+		FCensus LastCensus;
+		FLogLines Log;
 		int32 NumRestarts = 0;
 		FDelegateHandle LoadHandle;
 	};
@@ -232,31 +250,41 @@ namespace
 
 TEST_F(Soak, ADayLeavesTheWorldAsLargeAndAsFastAsItWas)
 {
-	FLogLines Log;
 	World = &OpenFactory();
 	AddRushHour();
 	AKRRecipeManager::Get(*World)->AddAvailableRecipe(LoadContentClass(TEXT("Machines/Recipe_Smelter")));
 
-	std::vector<FHour> Hours = { Measure() };
-	Print(0, Hours[0], Hours[0]);
+	Measure("0 h");
 	Ledger.Open(*World);
 	for (int32 Index = 1; Index <= NumHours && !HasFatalFailure(); ++Index)
 	{
 		const int64 NumGroundBefore = GetNumPlatesGround();
 		Refuel();
 		PlayUntil(Index * SecondsPerHour);
-		Hours.push_back(Measure());
-		Print(Index, Hours.back(), Hours[Hours.size() - 2]);
+		Measure(std::to_string(Index) + " h");
 
 		EXPECT_TRUE(Ledger.Balances(*World)) << "after " << Index << " h";
 		EXPECT_GT(GetNumPlatesGround(), NumGroundBefore) << "The factory stands still";
-		// A visitor may leave before he has the whole map.
-		EXPECT_EQ(GetWarnings(Log).Replace(TEXT("Fog of war transfer aborted\n"), TEXT("")), FString());
-		Log.Clear();
 	}
 	EXPECT_EQ(NumRestarts, 1);
 	if (NumHours >= 24) // The tables and buffers of a world take hours to get as large as they ever need to be.
 	{
-		ExpectNoGrowth(Hours);
+		ExpectNoGrowth();
 	}
+}
+
+TEST_F(Soak, ARestartLeavesNothingOfTheLastSessionBehind)
+{
+	World = &OpenFactory();
+	AddRushHour();
+	Ledger.Open(*World);
+	for (int32 Index = 1; Index <= 8 && !HasFailure(); ++Index)
+	{
+		SetDate(World->Get()->GetAuthGameMode<AKRGameMode>()->GetNextSessionRestartTime());
+		ASSERT_TRUE(AdvanceUntil([&] { return NumRestarts == Index; }, 10.0));
+		Measure("restart " + std::to_string(Index));
+	}
+	// The first restart loads classes that the new world did not need, and the second one makes their default objects.
+	EXPECT_EQ(Measurements.back().NumObjects, Measurements[2].NumObjects);
+	EXPECT_LT(double(Measurements.back().HeapBytes), double(Measurements[2].HeapBytes) * 1.05);
 }

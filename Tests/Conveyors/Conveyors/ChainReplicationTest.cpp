@@ -191,8 +191,6 @@ namespace
 
 TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServersItems)
 {
-	// The item that waits at the end has passed it by up to one step, and a client that is catching up takes longer steps.
-	constexpr float LongestStep = 80.f;
 	for (const int32 Seed : { 1, 2, 3 })
 	{
 		SCOPED_TRACE(Seed);
@@ -237,7 +235,7 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 			for (const FLine& Line : Lines)
 			{
 				EXPECT_FALSE(Line.GetItems().IsEmpty());
-				EXPECT_TRUE(Shows(*Client, Line, LongestStep));
+				EXPECT_TRUE(Shows(*Client, Line));
 			}
 			CloseWorld(*Client);
 		}
@@ -376,6 +374,34 @@ TEST_F(ChainReplication, AFullBeltCatchesUpAfterShortBreaksOfTheLine)
 		CloseWorld(Client);
 		CloseWorld(Server);
 	}
+}
+
+TEST_F(ChainReplication, ABeltWithGapsDoesNotRunAheadOfTheServerAfterBreaksOfTheLine)
+{
+	constexpr FNetLineConditions Usual{ .Delay = 0.05 };
+	NetSockets::SetLocalConditions(Usual);
+	FTestWorld& Server = Open();
+	const FLine Line = FLine::Spawn(Server, FastBelt, { 12000.f, 12000.f });
+	Line.Source->MaxGiven = 0;
+	FTestWorld& Client = Join(Server);
+	const auto Run = [&](int32 NumItems)
+	{
+		for (; NumItems > 0; --NumItems)
+		{
+			++Line.Source->MaxGiven;
+			Advance(0.35);
+		}
+	};
+	Run(160);
+	const double LagBefore = Observe(Client, Line, 2.0).Lag;
+	for (int32 Break = 0; Break < 6; ++Break)
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Run(3);
+		NetSockets::SetLocalConditions(Usual);
+		Run(20);
+	}
+	EXPECT_GT(Observe(Client, Line, 2.0).Lag, LagBefore - FConveyorBeltItem::Spacing / 2.f);
 }
 
 TEST_F(ChainReplication, BeltsKeepUpOnAnUnsteadyLineWithoutAskingForAllItemsAgainAndAgain)

@@ -190,6 +190,21 @@ TEST_F(FClientTest, EventsAreTheSameOnServerAndClient)
 	Expect(TEXT("added updated removed added"), TEXT(""));
 }
 
+TEST_F(FClientTest, RepresentationsThatComeAndGoAddNoTextToTheTableOfNames)
+{
+	FTestWorld& Server = Open();
+	TSet<FString> Texts, Names;
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		AMapPin* const Pin = SpawnPin(Server);
+		Texts.Add(RepresentationsOf(Server)[0]->GetFName().GetPlainNameString());
+		Names.Add(RepresentationsOf(Server)[0]->GetName());
+		Pin->Destroy();
+	}
+	EXPECT_EQ(Texts.Num(), 1);
+	EXPECT_EQ(Names.Num(), 3);
+}
+
 TEST_F(FClientTest, ServerAndClientResolveEachOthersReferencesToARepresentation)
 {
 	FTestWorld& Server = Open();

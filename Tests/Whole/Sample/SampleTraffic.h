@@ -143,7 +143,12 @@ protected:
 	bool IsMapComplete() const
 	{
 		constexpr double Tolerance = 9000.0; // The places travel once a second, and a drone is fast.
-		const TArray<TObjectPtr<UKRActorRepresentation>>& Copies = AKRActorRepresentationManager::Get(Visitor->Get())->GetAllRepresentations();
+		const AKRActorRepresentationManager* const Map = AKRActorRepresentationManager::Get(Visitor->Get());
+		if (!Map)
+		{
+			return false; // His body can arrive first.
+		}
+		const TArray<TObjectPtr<UKRActorRepresentation>>& Copies = Map->GetAllRepresentations();
 		const auto IsShown = [&Copies](const UKRActorRepresentation* Representation)
 		{
 			const ERepresentationType Type = Representation->GetRepresentationType();

@@ -78,6 +78,40 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 	return AreAllWaiting;
 }
 
+void AKRConveyorChainActor::MoveQueuedItems( float deltaTime )
+{
+	if( mIsAtRest || GetNumActualItems() == 0 )
+	{
+		return;
+	}
+	// An item stands in the queue if it has come as far as the one before it lets it.
+	float QueueOffset = mConveyorChainItems[ mLeadItemIndex ].Offset;
+	float Limit = QueueOffset > mTotalLength ? QueueOffset : TNumericLimits<float>::Max();
+	bool IsInQueue = true;
+	for( int32 Index = 0; Index < mNumSegments && IsInQueue; ++Index )
+	{
+		const FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ];
+		for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
+		{
+			FConveyorBeltItem& Item = mConveyorChainItems[ Slot ];
+			IsInQueue = Item.Offset >= QueueOffset - GetLargestRoundingError();
+			if( !IsInQueue )
+			{
+				break;
+			}
+			const float Distance = FMath::Min( Segment.Speed * deltaTime, Limit - Item.Offset );
+			QueueOffset = Item.Offset - FConveyorBeltItem::Spacing;
+			Item.Offset += Distance;
+			Item.LocalOffset += Distance;
+			Item.DistanceMoved += Distance;
+			Limit = Item.Offset - FConveyorBeltItem::Spacing;
+		}
+		QueueOffset -= Segment.OffsetAtStart;
+		Limit -= Segment.OffsetAtStart;
+	}
+	CrossSegmentBoundaries();
+}
+
 void AKRConveyorChainActor::TakeStep( float deltaTime, bool isFirstSubStep )
 {
 	if( mIsAtRest )
@@ -284,7 +318,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		{
 			// One longer step would carry the lead item further beyond the end.
 			constexpr float ExtraShare = 0.5f;
-			TakeStep( ExtraShare * deltaTime, false );
+			MoveQueuedItems( ExtraShare * deltaTime );
 		}
 	}
 	else if( !mIsAtRest && CanNoteStep( deltaTime ) )

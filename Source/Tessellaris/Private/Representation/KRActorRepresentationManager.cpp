@@ -94,10 +94,10 @@ UKRActorRepresentation* AKRActorRepresentationManager::CreateAndAddNewRepresenta
 	}
 
 	const bool IsReplicated = HasAuthority() && !isLocal;
-	const FGuid ID = IsReplicated ? FGuid::NewGuid() : FGuid();
+	const FGuid ID = IsReplicated ? MakeRepresentationID() : FGuid();
+	const FName Name = IsReplicated ? GetReplicatedName( ID ) : FName( *FString::Printf( TEXT( "%s_Representation" ), *realActor->GetName() ) );
 	UClass* const Class = GetRepresentationClassOrBase( representationClass );
-	const FName Name = MakeRepresentationName( Class, IsReplicated ? ID.ToString() : realActor->GetName() );
-	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>( this, Class, Name );
+	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>( this, Class, MakeUniqueIfTaken( Class, Name ) );
 	Representation->SetupActorRepresentation( realActor, isLocal, 0.f );
 	if( IsReplicated )
 	{
@@ -155,8 +155,8 @@ void AKRActorRepresentationManager::AddReplicatedRepresentation( UKRActorReprese
 {
 	if( representation )
 	{
-		const FGuid ID = FGuid::NewGuid();
-		representation->Rename( *MakeRepresentationName( representation->GetClass(), ID.ToString() ).ToString() );
+		const FGuid ID = MakeRepresentationID();
+		representation->Rename( *GetReplicatedName( ID ).ToString() );
 		AddToReplicatedList( representation, ID );
 	}
 }
@@ -167,17 +167,31 @@ UKRActorRepresentation* AKRActorRepresentationManager::CreateReplicatedRepresent
 	{
 		return nullptr;
 	}
-	const FName Name = MakeRepresentationName( representationClass, representationID.ToString() );
+	const FName Name = MakeUniqueIfTaken( representationClass, GetReplicatedName( representationID ) );
 	UKRActorRepresentation* const Representation = NewObject<UKRActorRepresentation>( this, representationClass, Name, RF_Transient );
 	Representation->SetIsOnClient( true );
 	AddToReplicatedList( Representation, representationID );
 	return Representation;
 }
 
-FName AKRActorRepresentationManager::MakeRepresentationName( const UClass* representationClass, const FString& subject )
+FName AKRActorRepresentationManager::GetReplicatedName( const FGuid& representationID )
 {
-	const FName Name( *FString::Printf( TEXT( "%s_Representation" ), *subject ) );
-	return StaticFindObjectFast( nullptr, this, Name ) ? MakeUniqueObjectName( this, representationClass, Name ) : Name;
+	return FName( TEXT( "Representation" ), NAME_EXTERNAL_TO_INTERNAL( int32( representationID.A & 0x3fffffff ) ) );
+}
+
+FGuid AKRActorRepresentationManager::MakeRepresentationID()
+{
+	FGuid ID;
+	do
+	{
+		ID = FGuid::NewGuid();
+	} while( StaticFindObjectFast( nullptr, this, GetReplicatedName( ID ) ) );
+	return ID;
+}
+
+FName AKRActorRepresentationManager::MakeUniqueIfTaken( const UClass* representationClass, FName name )
+{
+	return StaticFindObjectFast( nullptr, this, name ) ? MakeUniqueObjectName( this, representationClass, name ) : name;
 }
 
 void AKRActorRepresentationManager::AddToReplicatedList( UKRActorRepresentation* representation, const FGuid& representationID )

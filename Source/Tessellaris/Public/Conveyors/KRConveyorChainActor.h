@@ -340,10 +340,12 @@ private:
 	void HandleClientAdditions();
 	void HandleClientRemovals();
 	/**
-	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came. The chain runs
+	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came. The queue runs
 	 * faster then, because a full belt would never make up for it otherwise.
 	 */
 	bool IsBehindServer() const { return mItemAdditions.HasWaitingEntries() || mItemRemovals.HasWaitingEntries(); }
+	/** Moves the lead item and those that stand close behind it. The items behind a gap were not held up, and would run ahead of the server's. */
+	void MoveQueuedItems( float deltaTime );
 	/** Asks for all items again if the chain is far behind the changes that the server sends. */
 	void AskForItemsIfLate( float deltaTime );
 	/** Removes the item of an entry that is no lead grab. Returns false if the entry has to wait for that item. */

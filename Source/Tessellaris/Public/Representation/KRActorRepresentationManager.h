@@ -160,8 +160,14 @@ private:
 	using FRepresentationList = TArray<TObjectPtr<UKRActorRepresentation>>;
 	using FRepresentationsByActor = TMap<FObjectKey, TWeakObjectPtr<UKRActorRepresentation>>;
 
-	/** Returns the name of the representation of an actor or an identifier, made unique if it is taken. */
-	FName MakeRepresentationName( const UClass* representationClass, const FString& subject );
+	/**
+	 * Returns the name that a replicated representation has on every machine. The names differ only in their numbers, because the process never frees
+	 * the text of a name, and each restart of the session creates all representations anew.
+	 */
+	static FName GetReplicatedName( const FGuid& representationID );
+	/** Returns a new identifier whose replicated name is free. */
+	FGuid MakeRepresentationID();
+	FName MakeUniqueIfTaken( const UClass* representationClass, FName name );
 	void AddToReplicatedList( UKRActorRepresentation* representation, const FGuid& representationID );
 	void Refresh( UKRActorRepresentation* representation );
 	/** Finds the actor's representation: in the index on the server, and in the list on a client, where the actors of representations come and go. */
