@@ -12,6 +12,7 @@
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KREquipmentChild.h"
+#include "Equipment/KRResourceMiner.h"
 #include "Equipment/KRResourceScanner.h"
 #include "EquipmentTypes.h"
 #include "FindActor.h"
@@ -155,6 +156,23 @@ TEST_F(Equipping, AToolThatADriverIsGivenIsInHisHandWithItsKeysOnceHeIsOut)
 	EXPECT_TRUE(HeldBy(Ada.Own)->IsEquipped() && IsBound(Ada, MalletContext));
 }
 
+TEST_F(Equipping, ThePlayerUsesWhatHeHasTurnedToAlsoIfTheServerHearsLateOfIt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), FVector(1000, -5300, 0));
+	const AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	LookAt(Ada, FVector(1000, -7000, 100));
+	Advance(0.5);
+
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	LookAt(Ada, Dray->GetActorLocation() + FVector(0, 0, 80));
+	KeysOf(Ada).Tap(EKeys::E);
+	Advance(0.5);
+	NetSockets::SetLocalConditions({});
+	Advance(2.0);
+	EXPECT_EQ(Ada.OnServer->GetDrivenVehicle(), Dray);
+}
+
 TEST_F(Equipping, WhoeverAsksForTheBuildGunJustBeforeHeSwimsOrDrivesGetsItWhenHeAsksAgain)
 {
 	using enum EBuildGunState;
@@ -195,6 +213,64 @@ TEST_F(Equipping, WhoeverAsksForTheBuildGunJustBeforeHeSwimsOrDrivesGetsItWhenHe
 		Tap(Ada, EKeys::B);
 		EXPECT_FALSE(Ada.Own->IsBuildGunEquipped() || Ada.OnServer->IsBuildGunEquipped());
 	}
+}
+
+TEST_F(Equipping, ABuildGunOnItsWayFollowsTheLastKeyAndLeavesNoHologram)
+{
+	using enum EBuildGunState;
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const auto Key = [&](FKey Which) { return [&, Which] { KeysOf(Ada).Tap(Which); }; };
+	const auto ChooseRecipe = [&] { Ada.Own->HotKeyRecipe(LoadContentClass(TEXT("Architecture/Recipe_Wall"))); };
+	const auto FallIntoWater = [&]
+	{
+		Advance(0.3); // The server has taken the gun out, and the client has not heard of it.
+		Place(Ada.OnServer, FVector(1000, 8000, -300));
+		Place(Ada.Own, FVector(1000, 8000, -300));
+	};
+	const struct
+	{
+		const char* Name;
+		bool bIsOut;
+		TFunction<void()> First, Second;
+		EBuildGunState Expected;
+	} Cases[] = {
+		{ "a recipe, and the dismantle key", false, ChooseRecipe, Key(EKeys::X), BGS_DISMANTLE },
+		{ "the dismantle key, and the build key", false, Key(EKeys::X), Key(EKeys::B), BGS_MENU },
+		{ "the build key, and the water", false, Key(EKeys::B), FallIntoWater, BGS_NONE },
+		{ "a recipe for a gun that is being put away", true, Key(EKeys::B), ChooseRecipe, BGS_NONE },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(Case.Name);
+		if (Case.bIsOut)
+		{
+			Tap(Ada, EKeys::B);
+		}
+		NetSockets::SetLocalConditions({ .Delay = 0.2 });
+		Case.First();
+		Case.Second();
+		Advance(1.5);
+		NetSockets::SetLocalConditions({});
+		for (const AKRCharacterPlayer* const Body : { Ada.Own, Ada.OnServer })
+		{
+			EXPECT_TRUE(Body->GetBuildGun()->IsInState(Case.Expected) && Body->IsBuildGunEquipped() == (Case.Expected != BGS_NONE));
+			EXPECT_FALSE(Body->GetBuildGun()->GetBuildState()->GetHologram());
+		}
+		Ada.Own->UnequipBuildGun();
+		MoveTo(Ada, FVector(0, -5000, 0));
+	}
+}
+
+TEST_F(Equipping, AToolThatLeavesTheHandsLateDoesNotTakeTheBuildGunWithIt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKREquipment* const Miner = Ada.Own->GetActiveResourceMiner();
+	Ada.Own->SetOverrideEquipment(Miner);
+	Advance(0.1);
+	Tap(Ada, EKeys::B);
+	Ada.Own->ClearOverrideEquipment(Miner);
+	Advance(0.5);
+	EXPECT_TRUE(Ada.Own->IsBuildGunEquipped() && Ada.OnServer->IsBuildGunEquipped());
 }
 
 TEST_F(Equipping, KeysCycleAndHolsterTheHandsAndAnOverrideHidesWhatChangesBeneathIt)

@@ -5,6 +5,8 @@
 #include "Engine/World.h"
 #include "Equipment/KRJetPack.h"
 #include "Equipment/KRParachuteSettings.h"
+#include "GameFramework/PlayerController.h"
+#include "KRFiniteNumbers.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Saved moves
@@ -180,5 +182,30 @@ void UKRCharacterMovementComponent::MoveSmooth( const FVector& inVelocity, const
 	else
 	{
 		Super::MoveSmooth( inVelocity, deltaSeconds, out_stepDownResult );
+	}
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The view
+
+void UKRCharacterMovementComponent::SendViewToServer()
+{
+	if( const APlayerController* const Player = mKRCharacterOwner ? mKRCharacterOwner->GetController<APlayerController>() : nullptr )
+	{
+		FVector Location;
+		FRotator Rotation;
+		Player->GetPlayerViewPoint( Location, Rotation );
+		Server_SetView( Location, Rotation );
+	}
+}
+
+bool UKRCharacterMovementComponent::Server_SetView_Validate( FVector location, FRotator rotation ) { return AreNumbersFinite( location, rotation ); }
+
+void UKRCharacterMovementComponent::Server_SetView_Implementation( FVector location, FRotator rotation )
+{
+	if( APlayerController* const Player = mKRCharacterOwner ? mKRCharacterOwner->GetController<APlayerController>() : nullptr )
+	{
+		const uint32 Pitch = FRotator::CompressAxisToShort( rotation.Pitch ), Yaw = FRotator::CompressAxisToShort( rotation.Yaw );
+		Player->ServerUpdateCamera( location, int32( Yaw << 16 | Pitch ) );
 	}
 }

@@ -28,11 +28,8 @@ static void OpenBuildGunMenu( AKRCharacterPlayer& character, EMenuStateSection s
 {
 	AKRBuildGun* const Gun = character.GetBuildGun();
 	Gun->SetMenuStateSection( section, true );
-	if( character.IsBuildGunEquipped() )
-	{
-		Gun->GotoMenuState();
-	}
-	else
+	Gun->GotoMenuState(); // While the gun is still on its way, this replaces the state that another key has asked for.
+	if( !character.IsBuildGunEquipped() )
 	{
 		character.SetOverrideEquipment( Gun );
 	}

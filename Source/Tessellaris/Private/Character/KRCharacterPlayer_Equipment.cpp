@@ -269,6 +269,10 @@ void AKRCharacterPlayer::Multicast_SetOverrideEquipment_Implementation( AKREquip
 		return;
 	}
 	Slot->SetOverrideEquipment( equipment );
+	if( !HasAuthority() && equipment == mBuildGun && MustKeepHandsEmpty( *this ) )
+	{
+		UnequipBuildGun(); // The player has reached the water before the gun that he had asked for.
+	}
 }
 
 void AKRCharacterPlayer::Multicast_ClearOverrideEquipment_Implementation( AKREquipment* equipment )
@@ -278,11 +282,13 @@ void AKRCharacterPlayer::Multicast_ClearOverrideEquipment_Implementation( AKREqu
 	{
 		return;
 	}
-	const bool WasRefused = !HasAuthority() && equipment == mBuildGun && !equipment->IsEquipped();
-	Slot->SetOverrideEquipment( nullptr );
-	if( WasRefused )
+	if( Slot->GetEquipmentInInventory() == equipment ) // By now, the slot may show another override.
 	{
-		mBuildGun->GotoState( EBuildGunState::BGS_NONE ); // Otherwise its key would go on trying to close a menu that has never opened.
+		Slot->SetOverrideEquipment( nullptr );
+	}
+	if( !HasAuthority() && equipment == mBuildGun )
+	{
+		mBuildGun->GotoState( EBuildGunState::BGS_NONE ); // Drops what the player has chosen for the gun since he asked, here and on the server.
 	}
 }
 

@@ -305,6 +305,7 @@ void AKRCharacterPlayer::Input_Use( const FInputActionValue& actionValue )
 		// The input gate is kept on the player's own machine, so the server could not refuse the use.
 		if( !HasAuthority() && !GetDisabledInputGate().mUse )
 		{
+			GetKRMovementComponent()->SendViewToServer();
 			Server_OnUse();
 		}
 		OnUse();

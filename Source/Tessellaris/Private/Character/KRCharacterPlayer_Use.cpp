@@ -292,7 +292,11 @@ void AKRCharacterPlayer::OnUseStop()
 
 bool AKRCharacterPlayer::Server_OnUse_Validate() { return true; }
 
-void AKRCharacterPlayer::Server_OnUse_Implementation() { OnUse(); }
+void AKRCharacterPlayer::Server_OnUse_Implementation()
+{
+	UpdateBestUsableActor(); // The player may have turned to it since the last frame.
+	OnUse();
+}
 
 bool AKRCharacterPlayer::Server_OnUseReleased_Validate() { return true; }
 

@@ -164,12 +164,11 @@ void AKRBuildGun::GotoStateInternal( EBuildGunState newState )
 	mPendingEntryState = newState;
 	if( newState == EBuildGunState::BGS_NONE )
 	{
-		// A recipe that was chosen for the next time already shows its hologram.
 		SetMenuStateSection( EMenuStateSection::MSS_NONE, false );
-		if( UKRBuildGunStateBuild* const BuildState = GetBuildState() )
-		{
-			BuildState->SetActiveRecipe( nullptr );
-		}
+	}
+	if( UKRBuildGunStateBuild* const BuildState = newState != EBuildGunState::BGS_BUILD ? GetBuildState() : nullptr )
+	{
+		BuildState->SetActiveRecipe( nullptr ); // A recipe that was chosen for the next time already shows its hologram.
 	}
 }
 

@@ -202,6 +202,13 @@ public:
 	FNetworkPredictionData_Client* GetPredictionData_Client() const override;
 	/** Also continues the journey through a hypertube from the new place. */
 	void SmoothCorrection( const FVector& oldLocation, const FQuat& oldRotation, const FVector& newLocation, const FQuat& newRotation ) override;
+	/**
+	 * Tells the server the player's view, ahead of a call whose target it finds along this view. The camera manager's own reports may be lost, and then
+	 * reach the server after the call. For clients.
+	 */
+	void SendViewToServer();
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_SetView( FVector location, FRotator rotation );
 
 	// --- Settings ---
 
