@@ -94,6 +94,10 @@ function(add_test_areas)
 	target_compile_options(TestHeaders PRIVATE ${TEST_COMPILE_OPTIONS})
 	precompile_headers(TestHeaders PRIVATE ${TEST_PRECOMPILED_HEADERS})
 
+	# A change to one of these files configures the build again.
+	file(GLOB settings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Tests/*/*/links ${CMAKE_SOURCE_DIR}/Tests/*/*/needs ${CMAKE_SOURCE_DIR}/Tests/*/*/shards)
+	set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${settings})
+
 	foreach(folder ${folders})
 		file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
 		if(sources)

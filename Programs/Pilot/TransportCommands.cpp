@@ -186,6 +186,11 @@ namespace
 
 	FObstacle PairWith(FPilot& Pilot, AKRDroneStationInfo* Other)
 	{
+		const AKRBuildableDroneStation* const OpenPort = FindAtHand<AKRBuildableDroneStation>(Pilot);
+		if (!OpenPort || !OpenPort->GetInfo() || OpenPort->GetInfo() == Other)
+		{
+			return OpenPort && OpenPort->GetInfo() ? TEXT("This is the open port itself.") : NothingAtHand;
+		}
 		return Ask(
 			Pilot, [Other](UTransportCalls& Calls) { Calls.Server_PairPort(Other); },
 			[&Pilot, Other = TWeakObjectPtr<AKRDroneStationInfo>(Other)]

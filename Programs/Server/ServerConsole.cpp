@@ -9,7 +9,6 @@
 #include "HAL/IConsoleManager.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
-#include "Switches.h"
 #include "Terminal.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UnrealType.h"
@@ -178,13 +177,6 @@ bool FServerConsole::Exec(UWorld& World, const TCHAR* Command, FOutputDevice& An
 	if (bKick || FParse::Command(&Command, TEXT("admin")))
 	{
 		ManagePlayer(World, FString(Command).TrimStartAndEnd(), bKick, Answer);
-		return true;
-	}
-	const TCHAR* Address = Command;
-	FString Error;
-	if ((FParse::Command(&Address, TEXT("servertravel")) || FParse::Command(&Address, TEXT("open"))) && !FServerSwitches().CheckOptions(Address, Error))
-	{
-		Answer.Logf(TEXT("The travel is refused: %s; the server's -help lists what there is"), *Error);
 		return true;
 	}
 	// The game comes first, because it may have to save the world before the engine ends it.

@@ -1,25 +1,10 @@
 #include "Switches.h"
 
+#include "Containers/Set.h"
 #include "HAL/FileManager.h"
-#include "Kismet/GameplayStatics.h"
 #include "Logging/LogVerbosity.h"
-#include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
 #include "Misc/Paths.h"
-
-/** Appends the words that the configuration lists for the game. */
-static void AddFromConfig(const TCHAR* Key, TArray<FServerSwitch>& Words)
-{
-	TArray<FString> Lines;
-	GConfig->GetArray(TEXT("/Script/Engine.Launch"), Key, Lines, GEngineIni);
-	for (const FString& Line : Lines)
-	{
-		FServerSwitch& Word = Words.AddDefaulted_GetRef();
-		FParse::Value(*Line, TEXT("Name="), Word.Name);
-		FParse::Value(*Line, TEXT("Value="), Word.Value);
-		FParse::Value(*Line, TEXT("Help="), Word.Help);
-	}
-}
 
 FServerSwitches::FServerSwitches()
 	: Switches({
@@ -37,25 +22,8 @@ FServerSwitches::FServerSwitches()
 		{ TEXT("launcherartifact"), TEXT("NAME"), TEXT("the release channel that it starts") },
 		{ TEXT("allowbrokencontent"), TEXT(""), TEXT("starts although content files have mistakes") },
 	})
-	, Options({
-		  { TEXT("game"), TEXT("CLASS"), TEXT("plays by another game mode") },
-		  { TEXT("MaxPlayers"), TEXT("NUMBER"), TEXT("how many players may be in the game at once") },
-		  { TEXT("MaxSpectators"), TEXT("NUMBER"), TEXT("how many may watch it") },
-		  { TEXT("listen"), TEXT(""), TEXT("") },
-		  // These belong to a player who joins. An address that is copied from one may hold them.
-		  { TEXT("Name"), TEXT("NAME"), TEXT("") },
-		  { TEXT("EncryptionToken"), TEXT("TOKEN"), TEXT("") },
-		  { TEXT("SpectatorOnly"), TEXT("NUMBER"), TEXT("") },
-		  { TEXT("SplitscreenCount"), TEXT("NUMBER"), TEXT("") },
-		  { TEXT("bIsFromInvite"), TEXT(""), TEXT("") },
-		  // These say why the address before it was left.
-		  { TEXT("failed"), TEXT(""), TEXT("") },
-		  { TEXT("closed"), TEXT(""), TEXT("") },
-		  { TEXT("restart"), TEXT(""), TEXT("") },
-	  })
 {
-	AddFromConfig(TEXT("Switches"), Switches);
-	AddFromConfig(TEXT("Options"), Options);
+	FLaunchWord::AppendFromConfig(TEXT("Switches"), Switches);
 }
 
 bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) const
@@ -111,28 +79,7 @@ bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) con
 		OutError = FString::Printf(TEXT("'%s' has a quote inside"), *URL);
 		return false;
 	}
-	return CheckOptions(URL, OutError);
-}
-
-bool FServerSwitches::CheckOptions(const FString& URL, FString& OutError) const
-{
-	const int32 Start = URL.Find(TEXT("?"));
-	FString Rest = Start == INDEX_NONE ? FString() : URL.Mid(Start), Option, Name, Value;
-	while (UGameplayStatics::GrabOption(Rest, Option))
-	{
-		UGameplayStatics::GetKeyValue(Option, Name, Value);
-		Name.RemoveFromStart(TEXT("-")); // This takes an option back.
-		if (int32 Portal; Name.FindChar(TEXT('#'), Portal))
-		{
-			Name.LeftInline(Portal);
-		}
-		if (!Name.IsEmpty() && !Options.ContainsByPredicate([&Name](const FServerSwitch& Each) { return Each.Name == Name; }))
-		{
-			OutError = FString::Printf(TEXT("unknown option '?%s'"), *Option);
-			return false;
-		}
-	}
-	return true;
+	return Options.Check(URL, OutError);
 }
 
 /** Returns whether the log understands a command. It would take a mistyped level for "Log". */
@@ -152,7 +99,7 @@ bool FServerSwitches::CheckSwitch(const FString& Word, FString& OutError) const
 {
 	FString Name = Word.Mid(1), Value;
 	const bool bHasValue = Word.Mid(1).Split(TEXT("="), &Name, &Value);
-	const FServerSwitch* Switch = Switches.FindByPredicate([&Name](const FServerSwitch& Each) { return Each.Name == Name; });
+	const FLaunchWord* Switch = Switches.FindByPredicate([&Name](const FLaunchWord& Each) { return Each.Name == Name; });
 	if (!Switch)
 	{
 		OutError = FString::Printf(TEXT("unknown switch '%s'"), *Word);
@@ -199,17 +146,17 @@ FString FServerSwitches::GetUsage() const
 	FString Usage = TEXT("Server [MAP[?OPTION=VALUE...]] [-SWITCH...]\n\n"
 						 "Without a map, the server goes on with the newest save, unless the configuration says otherwise.\n"
 						 "Console commands are read from standard input; 'quit' ends the server.\n\n");
-	const auto AddWord = [&Usage](const TCHAR* Sign, const FServerSwitch& Word)
+	const auto AddWord = [&Usage](const TCHAR* Sign, const FLaunchWord& Word)
 	{
 		const FString Form = Sign + Word.Name + (Word.Value.IsEmpty() ? TEXT("") : TEXT("=")) + Word.Value;
 		Usage += TEXT("  ") + Form.RightPad(30) + TEXT(" ") + Word.Help + TEXT("\n");
 	};
-	for (const FServerSwitch& Switch : Switches)
+	for (const FLaunchWord& Switch : Switches)
 	{
 		AddWord(TEXT("-"), Switch);
 	}
 	Usage += TEXT("\n");
-	for (const FServerSwitch& Option : Options)
+	for (const FLaunchWord& Option : Options.GetAll())
 	{
 		if (!Option.Help.IsEmpty())
 		{

@@ -2,6 +2,7 @@
 
 #include "Algo/AllOf.h"
 #include "CoreGlobals.h"
+#include "Engine/AddressOptions.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/GameViewportClient.h"
@@ -168,6 +169,7 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 	{
 		const FWorldContext* Context = GetWorldContextFromWorld(InWorld);
 		FString Map = FURL(Context ? &Context->LastURL : nullptr, Rest, TRAVEL_Relative).Map;
+		FString Error;
 		if (!*Rest || !Context || !InWorld->IsServer())
 		{
 			Ar.Logf(TEXT("servertravel needs a map, such as 'servertravel Start', and works only on a server"));
@@ -175,6 +177,10 @@ bool UEngine::Exec(UWorld* InWorld, const TCHAR* Cmd, FOutputDevice& Ar)
 		else if (!MakeSureMapNameIsValid(Map))
 		{
 			Ar.Log(DescribeMissingMap(Rest));
+		}
+		else if (!FAddressOptions().Check(Rest, Error))
+		{
+			Ar.Logf(TEXT("The travel is refused: %s; the server's -help lists what there is"), *Error);
 		}
 		else if (!InWorld->ServerTravel(Rest))
 		{

@@ -14,6 +14,7 @@
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerState.h"
 #include "GameFramework/WorldSettings.h"
+#include "GameMapsSettings.h"
 #include "MapFile.h"
 #include "Materials/MaterialParameterCollectionInstance.h"
 #include "Misc/ConfigCacheIni.h"
@@ -565,6 +566,12 @@ static bool CanOpenAsServer(const FURL& URL, FString& OutError)
 	if (!URL.Valid || !URL.IsLocalInternal())
 	{
 		OutError = FString::Printf(TEXT("A server opens only maps of its own, without a host or a protocol, and not %s"), *URL.ToString());
+		return false;
+	}
+	const FString GameMode = UGameMapsSettings::GetGameModeForName(URL.GetOption(TEXT("game"), TEXT("")));
+	if (!GameMode.IsEmpty() && !StaticLoadClass(AGameModeBase::StaticClass(), nullptr, *GameMode))
+	{
+		OutError = FString::Printf(TEXT("There is no game mode '%s'"), *GameMode); // Another one would begin a new session.
 		return false;
 	}
 	FString Map = URL.Map;

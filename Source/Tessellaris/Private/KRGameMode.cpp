@@ -110,6 +110,7 @@ void AKRGameMode::InitGame( const FString& MapName, const FString& Options, FStr
 		UserSettings->SubscribeToOptionUpdate(
 			KRServerRestartTimeSlotKey, TDelegate<void( FString, FVariant )>::CreateUObject( this, &AKRGameMode::OnSessionRestartTimeSlotUpdated ) );
 	}
+	GEngine->OnTravelFailure().AddUObject( this, &AKRGameMode::OnTravelFailure );
 	mSessionStartTime = FDateTime::Now();
 	RecalculateSessionRestartTime();
 

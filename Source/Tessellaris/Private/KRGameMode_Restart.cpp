@@ -29,6 +29,15 @@ bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
 }
 
+void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error )
+{
+	if( world == GetWorld() && failure == ETravelFailure::ServerTravelFailure && GetMatchState() == MatchState::LeavingMap )
+	{
+		UE_LOG( LogGame, Display, TEXT( "The game goes on in %s" ), *world->GetMapName() );
+		SetMatchState( MatchState::InProgress );
+	}
+}
+
 bool AKRGameMode::CanLoadSaveOf( const FString& url ) const
 {
 	const FURL Address( nullptr, *url, TRAVEL_Absolute );

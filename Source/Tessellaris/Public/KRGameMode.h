@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/EngineBaseTypes.h"
 #include "Engine/World.h"
 #include "GameFramework/GameMode.h"
 #include "Kismet/BlueprintFunctionLibrary.h"
@@ -196,6 +197,8 @@ private:
 	 * still being written.
 	 */
 	bool CanLoadSaveOf( const FString& url ) const;
+	/** Lets the players go on in this world if the server cannot open the next one, whose map may have gone or broken since the travel began. */
+	void OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error );
 	/** Saves the world that somebody leaves. Returns false if he has to be told first that it cannot be saved. */
 	bool SaveBeforeLeaving();
 	void WarnOfRestart( FTimespan remaining );

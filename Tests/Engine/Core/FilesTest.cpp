@@ -1,5 +1,6 @@
 #include "CoreMinimal.h"
 
+#include "Containers/StringConv.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
 #include "HAL/PlatformFileManager.h"
@@ -15,6 +16,7 @@
 #include <cstdlib>
 #include <memory>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -204,6 +206,9 @@ TEST_F(Files, ReadersSeekAndStopAtTheEnd)
 	Reader->Serialize(Rest.GetData(), 1);
 	EXPECT_TRUE(Reader->IsError());
 	EXPECT_FALSE(Manager.CreateFileReader(*Root)) << "a folder is no file";
+	const FString Pipe = Root + TEXT("/Pipe");
+	ASSERT_EQ(mkfifo(TCHAR_TO_UTF8(*Pipe), 0600), 0);
+	EXPECT_FALSE(Manager.CreateFileReader(*Pipe)) << "nobody writes to it, so the reader would wait for ever";
 }
 
 TEST_F(Files, TextKeepsItsCharactersInEveryEncoding)

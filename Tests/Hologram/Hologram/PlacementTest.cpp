@@ -488,6 +488,17 @@ TEST_F(Placement, ABuildingHasItsRecipeAndItsIdWhenItBeginsPlay)
 	EXPECT_EQ(Building->IdAtBeginPlay.Client_ID, 7);
 }
 
+/** Content can name a hologram where any actor may be spawned, and an item's recipe where a building's is expected. */
+TEST_F(Placement, AHologramWithoutAClassToBuildIsRefused)
+{
+	UClass* const HologramClass = Gun->Hold(RollerRecipe)->GetClass();
+	const FLogLines Log;
+	EXPECT_EQ(Server->SpawnActor<AActor>(HologramClass, Site, FRotator::ZeroRotator), nullptr);
+	EXPECT_EQ(Log.Count(TEXT("has no class to build")), 1);
+	EXPECT_EQ(AKRHologram::SpawnHologramFromRecipe(LoadContentClass(TEXT("Machines/Recipe_Mash")), Gun, Site), nullptr);
+	EXPECT_EQ(Log.Count(TEXT("Recipe: Recipe_Mash")), 1);
+}
+
 TEST_F(Placement, AnUpgradeTakesOverPortsAndWiresAndChildrenAreBuiltAfterIt)
 {
 	UseCompositeSmelter();

@@ -48,14 +48,18 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 		EXPECT_TRUE(Server.WaitFor(std::string("There is no save '") + Typo + "'")) << Server.GetOutput();
 		EXPECT_TRUE(Server.WaitFor("'Friend'")) << "the name that was meant is told\n" << Server.GetOutput();
 	}
-	Server.Type("servertravel Start?loadgmae=Friend");
-	EXPECT_TRUE(Server.WaitFor("unknown option '?loadgmae=Friend'")) << Server.GetOutput();
 	Server.Type("open Start?loadgame=Torn");
 	EXPECT_TRUE(Server.WaitFor("Torn.sav cannot be read")) << Server.GetOutput();
 	Server.Type("admin Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
-	Ada.Type("Admin servertravel Start?loadgame=frend");
-	EXPECT_TRUE(Ada.WaitFor("Server: There is no save 'frend'")) << Ada.GetOutput();
+	for (const auto& [Options, Reason] : { std::pair("?loadgame=frend", "There is no save 'frend'"), std::pair("?loadgmae=Friend", "unknown option"),
+			 std::pair("?game=/Game/Player/GameMoed", "There is no game mode") })
+	{
+		Server.Type(std::string("servertravel Start") + Options);
+		EXPECT_TRUE(Server.WaitFor(Reason)) << Server.GetOutput();
+		Ada.Type(std::string("Admin servertravel Start") + Options);
+		EXPECT_TRUE(Ada.WaitFor(Reason)) << Ada.GetOutput();
+	}
 
 	Server.Type("TriggerWorldSave Torn");
 	Server.Type("players");
@@ -142,6 +146,26 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotFitTheMapEndsWhereItBegan)
 	Server.Type("servertravel Start?loadgame=Marsh");
 	EXPECT_TRUE(Server.WaitFor("the server goes back to the save 'Marsh_left'")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("The session 'Marsh' is opened from its save")) << Server.GetOutput();
+}
+
+TEST_F(FOperator, AMapThatBreaksAfterTheTravelHasBegunLeavesThePlayersInTheirGame)
+{
+	const std::string Project = FServerProcess::CopyProject();
+	FServerProcess Server(With({ "-project=" + Project }));
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FClientProcess Ada(Server, "?Name=Ada");
+	ASSERT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+
+	Ada.Send(SIGSTOP); // The server waits some seconds for a client that does not answer.
+	Server.Type("servertravel Reedmarsh");
+	ASSERT_TRUE(Server.WaitFor("The world is saved in")) << Server.GetOutput();
+	std::filesystem::remove(Project + "/Content/Maps/Reedmarsh.txt");
+	EXPECT_TRUE(Server.WaitFor("The game goes on")) << Server.GetOutput();
+	Ada.Send(SIGCONT);
+	ASSERT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+	Ada.Type("wait 1\ninventory");
+	EXPECT_TRUE(Ada.WaitFor("Arms: ")) << "she has her body again\n" << Ada.GetOutput();
+	std::filesystem::remove_all(Project);
 }
 
 TEST_F(FOperator, AQuitAtATerminalWaitsForASecondOneIfTheSaveFails)

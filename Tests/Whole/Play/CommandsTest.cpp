@@ -308,7 +308,11 @@ TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)
 
 	EXPECT_FALSE(Play({ TEXT("pair Roost") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("No drone port has this name."));
-	EXPECT_TRUE(Play({ TEXT("walk to Dovecote"), TEXT("open"), TEXT("name Roost"), TEXT("pair Far Roost"), TEXT("unpair"), TEXT("close") }));
+	EXPECT_FALSE(Play({ TEXT("pair Far Roost") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("nor has such a thing open."));
+	EXPECT_FALSE(Play({ TEXT("walk to Dovecote"), TEXT("open"), TEXT("name Roost"), TEXT("pair Roost") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("This is the open port itself."));
+	EXPECT_TRUE(Play({ TEXT("pair Far Roost"), TEXT("unpair"), TEXT("close") }));
 	ASSERT_TRUE(Play({ TEXT("walk to Mist Gate"), TEXT("open"), TEXT("name Home") }));
 	EXPECT_FALSE(Play({ TEXT("link Away") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The other portal has no power."));

@@ -168,14 +168,9 @@ namespace
 
 		IFileHandle* OpenRead(const TCHAR* Filename, bool bAllowWrite) override
 		{
-			IFileHandle* Handle = Open(Filename, O_RDONLY);
+			// The system also opens folders, which cannot be read as files, and pipes, for which it waits until somebody writes to them.
 			struct stat Info = {};
-			if (Handle && (!Stat(Filename, Info) || S_ISDIR(Info.st_mode)))
-			{
-				delete Handle; // the system opens folders too, but they cannot be read as files
-				return nullptr;
-			}
-			return Handle;
+			return Stat(Filename, Info) && S_ISREG(Info.st_mode) ? Open(Filename, O_RDONLY) : nullptr;
 		}
 
 		IFileHandle* OpenWrite(const TCHAR* Filename, bool bAppend, bool bAllowRead) override

@@ -142,6 +142,22 @@ struct UNetDriver::FHandshake
 		FMemory::Memcpy(&OutMessage, Data + 1, sizeof(OutMessage));
 		return OutMessage.Version == Protocol;
 	}
+
+	/** Returns whether the server has given the message's cookie to this address, a short time ago. */
+	bool HasFreshCookie(const FNetAddress& Address, const FMessage& Message, double Now) const
+	{
+		FMessage Expected = Message;
+		MakeCookie(Address, Expected);
+		return FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) == 0 && Now - Message.Time < CookieLife;
+	}
+
+	/** Takes the client's next step after an answer of the server: returns the cookie, opens the connection, or ends one that the server does not know. */
+	void ReceivedAnswer(UNetDriver& Driver, ENetDatagram Kind, const FMessage& Message);
+	/** Sends the packets of a connected client to its new address, if the client has proven who it is. */
+	void ReceivedProof(UNetDriver& Driver, const FNetAddress& Address, const FMessage& Message, const FProof& Proof) const;
+	/** Opens a connection for a client that has none yet, and accepts it. */
+	static void ReceivedLogin(UNetDriver& Driver, const FNetAddress& Address, const FMessage& Message);
+	static void AddClient(UNetDriver& Driver, const FNetAddress& Address, const FMessage& Message);
 };
 
 UNetDriver::UNetDriver(const FObjectInitializer& ObjectInitializer)
@@ -388,29 +404,9 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	const ENetDatagram Kind = ENetDatagram(Data[0]);
 	if (!IsServer())
 	{
-		FHandshake& Own = *Handshake;
-		if (!(Address == Own.ServerAddress) || Message.Nonce != Own.Last.Nonce)
+		if (Address == Handshake->ServerAddress && Message.Nonce == Handshake->Last.Nonce)
 		{
-			return;
-		}
-		if (Kind == ENetDatagram::Cookie && Own.Step == ENetDatagram::Hello)
-		{
-			Own.Last = Message;
-			Own.Step = ENetDatagram::Response;
-			Own.LastSend = -FHandshake::RetryInterval;
-		}
-		else if (Kind == ENetDatagram::Accepted && Own.Step == ENetDatagram::Response && !ServerConnection)
-		{
-			ServerConnection = NewObject<UNetConnection>(this);
-			ServerConnection->InitBase(this, Address, Own.Last.GetSessionId(), Own.Last.GetSecret(), USOCK_Pending);
-			ConnectionsByAddress.Add(Address, ServerConnection);
-			const TCHAR* Token = PendingNetGame ? PendingNetGame->URL.GetOption(TEXT("EncryptionToken"), TEXT("")) : TEXT("");
-			ServerConnection->GetControlChannel()->Send(ENetMessage::Hello, FNetworkVersion::GetLocalNetworkVersion(), FString(Token));
-		}
-		else if (Kind == ENetDatagram::UnknownSession && Own.Step == ENetDatagram::Response && ServerConnection && !ServerConnection->IsEncryptionEnabled())
-		{
-			// The client has heard nothing while the server went to another map. Anybody may have sent this message, so it ends no encrypted connection.
-			ServerConnection->Close(ENetCloseResult::Reconnect);
+			Handshake->ReceivedAnswer(*this, Kind, Message);
 		}
 		return;
 	}
@@ -428,61 +424,93 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 		Message.Time = ElapsedTime;
 		Handshake->MakeCookie(Address, Message);
 		FHandshake::Send(*Socket, Address, ENetDatagram::Cookie, Message);
-		return;
 	}
-	FHandshake::FMessage Expected = Message;
-	Handshake->MakeCookie(Address, Expected);
-	if (FMemory::Memcmp(Expected.Cookie, Message.Cookie, sizeof(Message.Cookie)) != 0 || !(ElapsedTime - Message.Time < FHandshake::CookieLife))
+	else if (Kind == ENetDatagram::Response && Handshake->HasFreshCookie(Address, Message, ElapsedTime))
 	{
-		return;
-	}
-	if (Kind != ENetDatagram::Response)
-	{
-		return;
-	}
-	if (Proof.SessionId != 0)
-	{
-		UNetConnection* const Client = FindClient(Proof.SessionId);
-		const bool bIsProven = Client && FMemory::Memcmp(FHandshake::FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0;
-		// Whoever guesses gets the same answer for the session of a player as for one that does not exist. While a client logs in, it may not have its key yet.
-		if (Client ? !bIsProven && Client->GetConnectionState() == USOCK_Open : !Handshake->EndedSessions.Contains(Proof.SessionId))
+		if (Proof.SessionId != 0)
 		{
-			FHandshake::Send(*Socket, Address, ENetDatagram::UnknownSession, Message);
+			Handshake->ReceivedProof(*this, Address, Message, Proof);
 		}
-		// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
-		if (bIsProven && !Client->WantsCleanUp() && Message.Time > Client->AddressTime)
+		else
 		{
-			Client->AddressTime = Message.Time;
-			MoveClient(*Client, Address);
+			Handshake->ReceivedLogin(*this, Address, Message);
 		}
-		return;
 	}
+}
 
-	UNetConnection* const* Known = ConnectionsByAddress.Find(Address);
+void UNetDriver::FHandshake::ReceivedAnswer(UNetDriver& Driver, ENetDatagram Kind, const FMessage& Message)
+{
+	TObjectPtr<UNetConnection>& Connection = Driver.ServerConnection;
+	if (Kind == ENetDatagram::Cookie && Step == ENetDatagram::Hello)
+	{
+		Last = Message;
+		Step = ENetDatagram::Response;
+		LastSend = -RetryInterval;
+	}
+	else if (Kind == ENetDatagram::Accepted && Step == ENetDatagram::Response && !Connection)
+	{
+		Connection = NewObject<UNetConnection>(&Driver);
+		Connection->InitBase(&Driver, ServerAddress, Last.GetSessionId(), Last.GetSecret(), USOCK_Pending);
+		Driver.ConnectionsByAddress.Add(ServerAddress, Connection);
+		const TCHAR* Token = Driver.PendingNetGame ? Driver.PendingNetGame->URL.GetOption(TEXT("EncryptionToken"), TEXT("")) : TEXT("");
+		Connection->GetControlChannel()->Send(ENetMessage::Hello, FNetworkVersion::GetLocalNetworkVersion(), FString(Token));
+	}
+	else if (Kind == ENetDatagram::UnknownSession && Step == ENetDatagram::Response && Connection && !Connection->IsEncryptionEnabled())
+	{
+		// The client has heard nothing while the server went to another map. Anybody may have sent this message, so it ends no encrypted connection.
+		Connection->Close(ENetCloseResult::Reconnect);
+	}
+}
+
+void UNetDriver::FHandshake::ReceivedProof(UNetDriver& Driver, const FNetAddress& Address, const FMessage& Message, const FProof& Proof) const
+{
+	UNetConnection* const Client = Driver.FindClient(Proof.SessionId);
+	const bool bIsProven = Client && FMemory::Memcmp(FProof::Make(*Client, Message).Bytes, Proof.Bytes, sizeof(Proof.Bytes)) == 0;
+	// Whoever guesses gets the same answer for the session of a player as for one that does not exist. While a client logs in, it may not have its key yet.
+	if (Client ? !bIsProven && Client->GetConnectionState() == USOCK_Open : !EndedSessions.Contains(Proof.SessionId))
+	{
+		Send(*Driver.Socket, Address, ENetDatagram::UnknownSession, Message);
+	}
+	// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
+	if (bIsProven && !Client->WantsCleanUp() && Message.Time > Client->AddressTime)
+	{
+		Client->AddressTime = Message.Time;
+		Driver.MoveClient(*Client, Address);
+	}
+}
+
+void UNetDriver::FHandshake::ReceivedLogin(UNetDriver& Driver, const FNetAddress& Address, const FMessage& Message)
+{
+	UNetConnection* const* Known = Driver.ConnectionsByAddress.Find(Address);
 	if (!Known || (*Known)->GetSessionId() != Message.GetSessionId())
 	{
-		if (!Throttle->Admit(Address) || !MakeRoomForLogin())
+		if (!Driver.Throttle->Admit(Address) || !Driver.MakeRoomForLogin())
 		{
 			return;
 		}
 		// A client that is still there proves its address again. Whoever sends packets with the address of another cannot end his connection.
-		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || ElapsedTime - (*Known)->LastReceiveTime > FHandshake::LongestSilence))
+		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || Driver.ElapsedTime - (*Known)->LastReceiveTime > LongestSilence))
 		{
 			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("the player has come back") });
 		}
-		UNetConnection* Connection = NewObject<UNetConnection>(this);
-		Connection->Slot = FindFreeConnectionSlot();
-		Connection->InitBase(this, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
-		Throttle->RestoreAllowances(Address, *Connection->CallAllowance, Connection->LogAllowance);
-		ClientConnections.Add(Connection);
-		ConnectionsByAddress.Add(Address, Connection);
-		UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s connects"), *Address.ToString());
-		if (ReplicationDriver)
-		{
-			ReplicationDriver->AddClientConnection(Connection);
-		}
+		AddClient(Driver, Address, Message);
 	}
-	FHandshake::Send(*Socket, Address, ENetDatagram::Accepted, Message);
+	Send(*Driver.Socket, Address, ENetDatagram::Accepted, Message);
+}
+
+void UNetDriver::FHandshake::AddClient(UNetDriver& Driver, const FNetAddress& Address, const FMessage& Message)
+{
+	UNetConnection* Connection = NewObject<UNetConnection>(&Driver);
+	Connection->Slot = Driver.FindFreeConnectionSlot();
+	Connection->InitBase(&Driver, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
+	Driver.Throttle->RestoreAllowances(Address, *Connection->CallAllowance, Connection->LogAllowance);
+	Driver.ClientConnections.Add(Connection);
+	Driver.ConnectionsByAddress.Add(Address, Connection);
+	UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s connects"), *Address.ToString());
+	if (Driver.ReplicationDriver)
+	{
+		Driver.ReplicationDriver->AddClientConnection(Connection);
+	}
 }
 
 UNetConnection* UNetDriver::FindClient(uint32 SessionId) const

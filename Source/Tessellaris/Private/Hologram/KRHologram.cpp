@@ -43,6 +43,7 @@ AKRHologram::AKRHologram()
 	mLoopSound = CreateDefaultSubobject<UAkComponent>( TEXT( "LoopSound" ) );
 	mLoopSound->SetupAttachment( RootComponent );
 	bReplicates = true;
+	bNetLoadOnClient = false; // Only a server can destroy the hologram that a map has by mistake.
 	SetHidden( true );
 }
 
@@ -74,12 +75,10 @@ bool AKRHologram::CanSpawnHologramFromRecipe( TSubclassOf<UKRRecipe> recipe )
 AKRHologram* AKRHologram::SpawnHologramFromRecipe( TSubclassOf<UKRRecipe> inRecipe, AActor* hologramOwner, FVector spawnLocation, APawn* hologramInstigator )
 {
 	const TSubclassOf<UKRBuildDescriptor> Descriptor = UKRRecipe::GetDescriptorForRecipe( inRecipe ).Get();
-	check( Descriptor );
-
-	const TSubclassOf<AActor> BuildClass = UKRBuildDescriptor::GetBuildClass( Descriptor );
+	const TSubclassOf<AActor> BuildClass = Descriptor ? UKRBuildDescriptor::GetBuildClass( Descriptor ) : nullptr;
 	if( !BuildClass )
 	{
-		UE_LOG( LogBuildGun, Warning, TEXT( "SpawnHologramFromRecipe, no build class was provided." ) );
+		UE_LOG( LogBuildGun, Warning, TEXT( "SpawnHologramFromRecipe, no build class was provided. Recipe: %s" ), *GetNameSafe( inRecipe.Get() ) );
 		return nullptr;
 	}
 
@@ -135,6 +134,16 @@ TSubclassOf<UKRItemDescriptor> AKRHologram::GetItemDescriptor() const
 	const TArray<FItemAmount> Products = UKRRecipe::GetProducts( mRecipe );
 	check( Products.Num() == 1 );
 	return Products[ 0 ].ItemClass;
+}
+
+void AKRHologram::PostInitializeComponents()
+{
+	Super::PostInitializeComponents();
+	if( HasAuthority() && !mBuildClass )
+	{
+		UE_LOG( LogHologram, Error, TEXT( "%s has no class to build, so it is destroyed. Only a recipe can spawn a hologram." ), *GetName() );
+		Destroy();
+	}
 }
 
 void AKRHologram::BeginPlay()

@@ -222,7 +222,8 @@ template<class TPole> struct TPowerPoleLogic
 		{
 			return nullptr;
 		}
-		return pole.mSnapWire->GetBuiltWithRecipe() ? pole.mSnapWire->GetBuiltWithRecipe() : pole.mDefaultPowerLineRecipe;
+		const TSubclassOf<UKRRecipe> Recipe = pole.mSnapWire->GetBuiltWithRecipe() ? pole.mSnapWire->GetBuiltWithRecipe() : pole.mDefaultPowerLineRecipe;
+		return KRWireEnds::IsRecipePlacedWith<AKRWireHologram>( Recipe ) ? Recipe : nullptr;
 	}
 
 	/** Spawns the child wires that are missing, disabled. Returns false if there is no recipe for them. */

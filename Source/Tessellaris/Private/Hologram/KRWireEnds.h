@@ -1,7 +1,10 @@
 #pragma once
 
 #include "Hologram/HologramHelpers.h"
+#include "Hologram/KRHologram.h"
 #include "Power/KRPowerConnectionComponent.h"
+#include "Progression/KRRecipe.h"
+#include "Resources/KRBuildDescriptor.h"
 
 /** What holograms need to know about the connections at which wires end. */
 namespace KRWireEnds
@@ -26,5 +29,12 @@ namespace KRWireEnds
 	inline bool IsLive( const UKRCircuitConnectionComponent* connection )
 	{
 		return IsValid( connection ) && FHologramHelpers::IsStanding( connection->GetOwner() );
+	}
+
+	/** Returns whether the recipe, which may be null, is placed with a hologram of this class. */
+	template<class THologram> bool IsRecipePlacedWith( TSubclassOf<UKRRecipe> recipe )
+	{
+		return AKRHologram::CanSpawnHologramFromRecipe( recipe )
+			&& UKRBuildDescriptor::GetHologramClass( UKRRecipe::GetDescriptorForRecipe( recipe ).Get() )->IsChildOf( THologram::StaticClass() );
 	}
 }

@@ -9,7 +9,6 @@
 #include "Power/KRCircuit.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
-#include "Resources/KRBuildDescriptor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRWireHologram )
 
@@ -23,13 +22,6 @@ namespace
 	FVector GetWireEndAbovePole( const AActor& pole, const USceneComponent& connection )
 	{
 		return pole.GetActorLocation() + FVector::UpVector * connection.GetRelativeLocation().Z;
-	}
-
-	/** Returns whether the recipe, which may be null, is placed with a hologram of this class. */
-	template<class THologram> bool IsRecipePlacedWith( TSubclassOf<UKRRecipe> recipe )
-	{
-		return AKRHologram::CanSpawnHologramFromRecipe( recipe )
-			&& UKRBuildDescriptor::GetHologramClass( UKRRecipe::GetDescriptorForRecipe( recipe ).Get() )->IsChildOf( THologram::StaticClass() );
 	}
 
 	/** Returns the snap connection of either kind of pole hologram; null for anything else. */
@@ -339,7 +331,7 @@ void AKRWireHologram::SpawnAutomaticPoles()
 
 void AKRWireHologram::SpawnPole( TSubclassOf<UKRRecipe> recipe, const AActor* startPole )
 {
-	if( IsValid( mPowerPole ) || !IsRecipePlacedWith<AKRPowerPoleHologram>( recipe ) )
+	if( IsValid( mPowerPole ) || !KRWireEnds::IsRecipePlacedWith<AKRPowerPoleHologram>( recipe ) )
 	{
 		return;
 	}
@@ -358,7 +350,7 @@ void AKRWireHologram::SpawnPole( TSubclassOf<UKRRecipe> recipe, const AActor* st
 
 void AKRWireHologram::SpawnWallPole( TSubclassOf<UKRRecipe> recipe )
 {
-	if( IsValid( mPowerPoleWall ) || !IsRecipePlacedWith<AKRPowerPoleWallHologram>( recipe ) )
+	if( IsValid( mPowerPoleWall ) || !KRWireEnds::IsRecipePlacedWith<AKRPowerPoleWallHologram>( recipe ) )
 	{
 		return;
 	}

@@ -77,6 +77,8 @@ public:
 
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	/** Destroys a hologram that has no class to build, because content has spawned it like any other actor or has placed it in a map. */
+	void PostInitializeComponents() override;
 	void BeginPlay() override;
 	void Destroyed() override;
 	void SetActorHiddenInGame( bool newHidden ) override;
@@ -88,7 +90,7 @@ public:
 	/** Returns whether SpawnHologramFromRecipe can make a hologram of the recipe. Ask it first for a recipe that a client has named. */
 	static bool CanSpawnHologramFromRecipe( TSubclassOf<UKRRecipe> recipe );
 
-	/** Spawns the hologram of a recipe, whose product must be a build descriptor. Logs and returns null if that names no build class or no hologram. */
+	/** Spawns the hologram of a recipe. Logs and returns null if its product is no build descriptor, or one that names no build class or no hologram. */
 	UFUNCTION( BlueprintCallable, Category = "Hologram" )
 	static AKRHologram* SpawnHologramFromRecipe(
 		TSubclassOf<UKRRecipe> inRecipe, AActor* hologramOwner, FVector spawnLocation, APawn* hologramInstigator = nullptr );
