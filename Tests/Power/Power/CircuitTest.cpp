@@ -149,6 +149,24 @@ TEST_F(Circuit, GivesTheFirstPieceANewIdAndMergesIntoTheFirstAtEqualCounts)
 	EXPECT_EQ(GetSocket(D)->GetCircuitID(), NewID);
 }
 
+TEST_F(Circuit, KeepsItsIdInTheLargestPiece)
+{
+	AKRBuildablePowerPole *A = Source(1.f), *B = Pole(), *C = Pole(), *D = Load(5.f), *E = Pole();
+	Wire(A, B);
+	Wire(B, C);
+	AKRBuildableWire* const Cut = Wire(C, D);
+	Wire(D, E);
+	Tick();
+	const int32 OldID = GetSocket(A)->GetCircuitID();
+
+	Cut->Destroy();
+	Tick();
+	EXPECT_EQ(GetSocket(A)->GetCircuitID(), OldID);
+	EXPECT_EQ(GetSocket(C)->GetCircuitID(), OldID);
+	EXPECT_NE(GetSocket(D)->GetCircuitID(), OldID);
+	EXPECT_EQ(GetSocket(D)->GetCircuitID(), GetSocket(E)->GetCircuitID());
+}
+
 TEST_F(Circuit, LoadsWithoutBadMembersAndKeepsAShedSwitchOff)
 {
 	AKRBuildable* const Supply = Build<AKRBuildable>(TEXT("Resonator"));

@@ -287,6 +287,31 @@ static TArray<UKRCircuitConnectionComponent*> WalkCircuitNetwork( UKRCircuitConn
 	return Reached;
 }
 
+/**
+ * Returns the networks that the members of a circuit belong to. The largest comes last, so that it keeps the circuit: each connection that gets another ID is
+ * sent to the clients again.
+ */
+static TArray<TArray<UKRCircuitConnectionComponent*>> FindCircuitPieces( const TArray<TObjectPtr<UKRCircuitConnectionComponent>>& members )
+{
+	TArray<TArray<UKRCircuitConnectionComponent*>> Pieces;
+	TSet<UKRCircuitConnectionComponent*> Reached;
+	for( UKRCircuitConnectionComponent* Start : members )
+	{
+		if( Reached.Contains( Start ) )
+		{
+			continue;
+		}
+		UE_LOG( LogCircuit, Log, TEXT( "Tick, traversing circuit '%i', starting at '%s'." ), Start->GetCircuitID(), *Start->GetDebugName() );
+		Pieces.Add( WalkCircuitNetwork( Start ) );
+		Reached.Append( Pieces.Last() );
+		if( const int32 Last = Pieces.Num() - 1; Last > 0 && Pieces[ Last ].Num() < Pieces[ Last - 1 ].Num() )
+		{
+			Pieces.Swap( Last, Last - 1 );
+		}
+	}
+	return Pieces;
+}
+
 /** Removes from a circuit's member list, in one pass, the connections that are gone or carry another ID. */
 static void DropDepartedCircuitMembers( TArray<TObjectPtr<UKRCircuitConnectionComponent>>& members, int32 circuitID )
 {
@@ -301,16 +326,13 @@ void AKRCircuitSubsystem::RebuildCircuit( int32 circuitID )
 
 	// A piece that leaves only changes its IDs. The member list is compacted once, after the last piece.
 	DropDepartedCircuitMembers( Circuit->mComponents, circuitID );
-	const auto Members = Circuit->mComponents;
-	int32 NumRemaining = Members.Num();
-	for( UKRCircuitConnectionComponent* Start : Members )
+	int32 NumRemaining = Circuit->mComponents.Num();
+	for( const FComponentList& Piece : FindCircuitPieces( Circuit->mComponents ) )
 	{
-		if( Start->GetCircuitID() != circuitID )
+		if( Piece[ 0 ]->GetCircuitID() != circuitID )
 		{
-			continue;
+			continue; // Another piece has taken it along, through a link that only one of its two ends knows.
 		}
-		UE_LOG( LogCircuit, Log, TEXT( "Tick, traversing circuit '%i', starting at '%s'." ), circuitID, *Start->GetDebugName() );
-		const FComponentList Piece = WalkCircuitNetwork( Start );
 
 		// Only members count here. Newcomers that the walk pulls in must not make up for members that it has missed.
 		const int32 NumMembersReached = static_cast<int32>(
