@@ -190,8 +190,10 @@ public:
 			const FString Name = Player.Client->GetPlayer()->GetPlayerState<APlayerState>()->GetPlayerName();
 			for (const FPlayer& Watcher : Players)
 			{
-				const std::string Eyes = &Watcher == &Player ? " by himself" : " by another";
-				Expect(Text(Name) + Eyes, DescribeSlots(FindBodyOf(*Watcher.Client, Name)), DescribeSlots(Player.OnServer));
+				// A player does not see who is far away.
+				const AKRCharacterPlayer* const Seen = FindBodyOf(*Watcher.Client, Name);
+				Expect(
+					Text(Name) + (&Watcher == &Player ? " by himself" : " by another"), DescribeSlots(Seen), DescribeSlots(Seen ? Player.OnServer : nullptr));
 			}
 			Expect("the build gun of " + Text(Name), DescribeGun(Player.Own), DescribeGun(Player.OnServer));
 			Expect("holograms left at " + Text(Name), FindLeftHolograms(*Player.Client), "");
@@ -330,12 +332,13 @@ public:
 
 TEST_F(HastyKeys, LeaveTheSameHandsOnAllMachinesAndNoHologram)
 {
-	// The first round and the last one can be given, to play for longer or to play a fault again. Its world begins with a multiple of RoundsInAWorld.
+	// A run can begin at a later round, to play a fault again. It starts with the world of that round.
 	constexpr int32 RoundsInAWorld = 40;
 	const char* const First = std::getenv("HASTY_FIRST");
-	const char* const Last = std::getenv("HASTY_ROUNDS");
-	const int32 NumRounds = Last ? std::atoi(Last) : 2 * RoundsInAWorld;
-	for (int32 Round = First ? std::atoi(First) / RoundsInAWorld * RoundsInAWorld : 0; Round < NumRounds; ++Round)
+	const char* const Wanted = std::getenv("HASTY_ROUNDS");
+	const int32 Start = First ? std::atoi(First) / RoundsInAWorld * RoundsInAWorld : 0;
+	const int32 End = Start + (Wanted ? std::atoi(Wanted) : 2 * RoundsInAWorld);
+	for (int32 Round = Start; Round < End; ++Round)
 	{
 		if (Round % RoundsInAWorld == 0)
 		{

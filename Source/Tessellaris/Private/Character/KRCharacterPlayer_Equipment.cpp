@@ -210,7 +210,7 @@ void AKRCharacterPlayer::ReEquipExistingEquipment()
 		// A slot whose actor was spawned again by the load knows its active index, but has not activated the equipment.
 		Slot->ActivateEquipment();
 		AKREquipment* const Equipment = Slot->GetEquipmentInInventory();
-		if( Equipment && !Equipment->IsEquipped() )
+		if( IsValid( Equipment ) && !Equipment->IsEquipped() )
 		{
 			EquipEquipment( Equipment );
 		}

@@ -163,9 +163,9 @@ void AKRBuildGun::GotoStateInternal( EBuildGunState newState )
 
 	UE_LOG( LogBuildGun, Log, TEXT( "(%s) %s::GotoState, state '%s'." ), NetModeToString( GetNetMode() ), *GetName(),
 		*StaticEnum<EBuildGunState>()->GetNameStringByValue( static_cast<int64>( newState ) ) );
-	// A recipe that was chosen before the gun is held shows its hologram already. No EndState would remove it if another state comes first.
+	// A recipe that was chosen before the gun was held shows its hologram already. If another state comes first, no EndState removes it.
 	UKRBuildGunStateBuild* const BuildState = newState != EBuildGunState::BGS_BUILD ? GetBuildState() : nullptr;
-	if( BuildState && !BuildState->IsActive() )
+	if( BuildState && !BuildState->IsActive() && BuildState->GetDescriptor() )
 	{
 		BuildState->SetActiveRecipe( nullptr );
 	}
