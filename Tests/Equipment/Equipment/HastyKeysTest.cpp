@@ -20,6 +20,7 @@
 #include "Player/KRPlayerState.h"
 #include "PowerGrid.h"
 #include "Progression/KRRecipe.h"
+#include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "SeedOf.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -231,6 +232,8 @@ public:
 			{ "enters a tube",
 				[&] { OnServer.GetKRMovementComponent()->EnterPipeHyperDirect(FindActor<AKRBuildablePipeHyper>(*Server)->GetConnection0(), 1.f); } },
 			{ "enters a gate", [&] { OnServer.StartPortal(FindActor<AKRBuildablePortal>(*Server), FindActor<AKRBuildablePortalSatellite>(*Server)); } },
+			{ "holds the left button, for the wire", [&] { KeysOf(Player).Press(EKeys::LeftMouseButton); } },
+			{ "loses all recipes", [&] { AKRRecipeManager::Get(Server->Get())->ResetAllRecipes(); } },
 			{ "falls over", [&] { OnServer.RagdollCharacter(true); } },
 			{ "dies", [&] { OnServer.GetHealthComponent()->Kill(); } },
 			{ "is revived", [&] { OnServer.RevivePlayerWithFullHealth(); } },
@@ -251,6 +254,7 @@ public:
 	/** Brings a player back to where he can use his keys. */
 	void ComeHome(const FPlayer& Player)
 	{
+		KeysOf(Player).Release(EKeys::LeftMouseButton);
 		GetOut(Player);
 		Player.OnServer->RevivePlayerWithFullHealth();
 		const AKRCharacterPlayer& Body = *Player.OnServer;
