@@ -292,6 +292,29 @@ public:
 		}
 	}
 
+	/** Books the loot and the seeds among the actors that have been spawned since the last frame. */
+	void WatchNewActors()
+	{
+		for (const TWeakObjectPtr<AActor>& Actor : std::exchange(NewActors, {}))
+		{
+			if (!Actor.IsValid())
+			{
+				continue;
+			}
+			Watch(*Actor);
+			const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor.Get());
+			if (Pickup && (Cast<AKRDropPod>(Pickup->GetOwner()) || Cast<AKRCreature>(Pickup->GetInstigator())))
+			{
+				const FInventoryStack& Loot = Pickup->GetPickupItems();
+				Write(&FItemAccounts::Made, Loot.Item.ItemClass, Loot.NumItems);
+			}
+			if (Pickup && Pickup->GetItemState() == EItemState::ES_SEED && Pickup->HasActorBegunPlay())
+			{
+				Write(&FItemAccounts::Used, Pickup->GetClass()->GetDefaultObject<AKRItemPickup>()->GetPickupItems().Item.ItemClass, 1);
+			}
+		}
+	}
+
 	FItemAccounts GetAccounts() const
 	{
 		const std::lock_guard Guard(Lock);
@@ -325,28 +348,6 @@ private:
 			if (Item != GetName(UKRResourceSinkSettings::GetCouponClass()))
 			{
 				Write(&FItemAccounts::Ground, Item, 1);
-			}
-		}
-	}
-
-	void WatchNewActors()
-	{
-		for (const TWeakObjectPtr<AActor>& Actor : std::exchange(NewActors, {}))
-		{
-			if (!Actor.IsValid())
-			{
-				continue;
-			}
-			Watch(*Actor);
-			const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor.Get());
-			if (Pickup && (Cast<AKRDropPod>(Pickup->GetOwner()) || Cast<AKRCreature>(Pickup->GetInstigator())))
-			{
-				const FInventoryStack& Loot = Pickup->GetPickupItems();
-				Write(&FItemAccounts::Made, Loot.Item.ItemClass, Loot.NumItems);
-			}
-			if (Pickup && Pickup->GetItemState() == EItemState::ES_SEED && Pickup->HasActorBegunPlay())
-			{
-				Write(&FItemAccounts::Used, Pickup->GetClass()->GetDefaultObject<AKRItemPickup>()->GetPickupItems().Item.ItemClass, 1);
 			}
 		}
 	}
@@ -482,6 +483,7 @@ void ALedgerPage::PreSaveGame_Implementation(int32, int32)
 {
 	if (Book)
 	{
+		Book->WatchNewActors(); // The save holds them already.
 		Accounts = Book->GetAccounts();
 	}
 }

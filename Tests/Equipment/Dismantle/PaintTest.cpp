@@ -85,6 +85,28 @@ TEST_F(Painting, AClientPaintsAndExchangesActorsAndInstancesAndGetsEverythingBac
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 14, 10 }));
 }
 
+TEST_F(Painting, AShotHitsWhatThePlayerHasTurnedToAlsoIfTheServerHearsLateOfIt)
+{
+	const FWorker& Ada = Hire();
+	Put(TEXT("AdobeBollard"), 1);
+	for (const TCHAR* const Name : { TEXT("AdobeBollard"), TEXT("AdobePlinth") })
+	{
+		SCOPED_TRACE(testing::PrintToString(FString(Name)));
+		Put(Name, 7);
+		Choose(Ada, TEXT("Swatch_Slot3"));
+		Aim(Ada, 1);
+		const FString Before = OnSpot(1);
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Aim(Ada, 7);
+		Fire(Ada);
+		NetSockets::SetLocalConditions({});
+		Advance(2.0);
+		EXPECT_EQ(OnSpot(1), Before);
+		EXPECT_TRUE(OnSpot(7).Contains(TEXT("Swatch_Slot3"))) << testing::PrintToString(OnSpot(7));
+		DismantleSpot(Ada, 7);
+	}
+}
+
 TEST_F(Painting, ABlockTakesItsNextPaintWhileTheAimRestsOnIt)
 {
 	FWorker& Ada = Hire();

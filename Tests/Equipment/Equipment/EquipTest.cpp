@@ -5,6 +5,8 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSettings.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildablePortal.h"
+#include "Buildables/KRBuildablePortalSatellite.h"
 #include "CameraAnimationCameraModifier.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/SpotLightComponent.h"
@@ -259,6 +261,63 @@ TEST_F(Equipping, ABuildGunOnItsWayFollowsTheLastKeyAndLeavesNoHologram)
 		Ada.Own->UnequipBuildGun();
 		MoveTo(Ada, FVector(0, -5000, 0));
 	}
+}
+
+TEST_F(Equipping, ARecipeThatReachesTheServerBeforeTheRequestForTheBuildGunLeavesNoHologram)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	// The gun and the character have channels of their own, so a lost packet can change the order of their calls.
+	Ada.OnServer->GetBuildGun()->GotoBuildState(LoadContentClass(TEXT("Architecture/Recipe_Wall")));
+	EXPECT_TRUE(Ada.OnServer->GetBuildGun()->GetBuildState()->GetHologram());
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetBuildGun());
+	Advance(0.5);
+	EXPECT_TRUE(Ada.OnServer->GetBuildGun()->IsInState(EBuildGunState::BGS_MENU));
+	EXPECT_FALSE(Ada.OnServer->GetBuildGun()->GetBuildState()->GetHologram());
+}
+
+TEST_F(Equipping, WhoeverDrivesOrTravelsHasPutHisBuildGunAwayWhateverHeChoseJustBefore)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	AKRBuildablePortal* const Gate = SpawnBuilding<AKRBuildablePortal>(*Server, TEXT("Travel/Build_MistGate"), FVector(6000, -9000, 0));
+	AKRBuildablePortalSatellite* const FarGate = SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), FVector(6000, -14000, 0));
+	const std::pair<const char*, TFunction<void()>> Departures[] = {
+		{ "the wheel", [&] { EXPECT_TRUE(Dray->DriverEnter(Ada.OnServer)); } },
+		{ "the gate", [&] { Ada.OnServer->StartPortal(Gate, FarGate); } },
+	};
+	for (const auto& [Name, Depart] : Departures)
+	{
+		SCOPED_TRACE(Name);
+		Tap(Ada, EKeys::B);
+		ASSERT_TRUE(Ada.OnServer->IsBuildGunEquipped());
+		NetSockets::SetLocalConditions({ .Delay = 0.2 });
+		Depart();
+		Ada.Own->HotKeyRecipe(LoadContentClass(TEXT("Architecture/Recipe_Wall")));
+		Advance(1.5);
+		NetSockets::SetLocalConditions({});
+		for (const AKRCharacterPlayer* const Body : { Ada.Own, Ada.OnServer })
+		{
+			EXPECT_FALSE(Body->IsBuildGunEquipped() || Body->GetBuildGun()->GetBuildState()->GetHologram());
+		}
+		Dray->DriverLeave(false);
+		ASSERT_TRUE(AdvanceUntil([&] { return !Ada.OnServer->IsInPortal(); }));
+		Advance(1.0);
+		EXPECT_FALSE(Ada.Own->IsBuildGunEquipped() || Ada.OnServer->IsBuildGunEquipped());
+	}
+}
+
+TEST_F(Equipping, OthersSeeTheBuildGunAlsoIfAnOlderListOfToolsReachesThemLate)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	const FPlayer Ben = Enter(TEXT("Ben"), FVector(0, -5500, 0));
+	Tap(Ada, EKeys::B);
+	AKRCharacterPlayer* const Seen = FindBody(*Ben.Client, TEXT("Ada"));
+	ASSERT_TRUE(HeldBy(Seen) && HeldBy(Seen)->IsEquipped());
+	Seen->UnequipEquipment(HeldBy(Seen)); // as the older list does, which has had to wait for a tool
+	Slot(Ada.OnServer, TEXT("MarshStilts"));
+	Advance(0.5);
+	EXPECT_TRUE(HeldBy(Seen) && HeldBy(Seen)->IsA<AKRBuildGun>() && HeldBy(Seen)->IsEquipped());
 }
 
 TEST_F(Equipping, AToolThatLeavesTheHandsLateDoesNotTakeTheBuildGunWithIt)

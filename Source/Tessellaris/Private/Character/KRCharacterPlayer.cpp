@@ -373,6 +373,10 @@ void AKRCharacterPlayer::UnPossessed()
 		return;
 	}
 
+	if( HasAuthority() && mBuildGun && mArmsEquipmentSlot->GetEquipmentInInventory() == mBuildGun )
+	{
+		Multicast_ClearOverrideEquipment( mBuildGun ); // Otherwise its player would keep it out at the wheel.
+	}
 	for( AKREquipment* const Held : { mArmsEquipmentSlot->GetEquipmentInInventory(), static_cast<AKREquipment*>( mResourceScanner.Get() ) } )
 	{
 		if( Held && Held->IsEquipped() )

@@ -191,6 +191,10 @@ void AKRCharacterPlayer::OnRep_ActiveEquipments()
 			{
 				// The multicast may have been sent before this machine knew the character.
 				mArmsEquipmentSlot->SetOverrideEquipment( &equipment );
+				if( !equipment.IsEquipped() )
+				{
+					equipment.Equip( this ); // An older list had to wait for a tool, and has put the gun away after the multicast.
+				}
 			}
 		} );
 }
@@ -206,7 +210,7 @@ void AKRCharacterPlayer::ReEquipExistingEquipment()
 		// A slot whose actor was spawned again by the load knows its active index, but has not activated the equipment.
 		Slot->ActivateEquipment();
 		AKREquipment* const Equipment = Slot->GetEquipmentInInventory();
-		if( Equipment && !Equipment->IsEquipped() )
+		if( IsValid( Equipment ) && !Equipment->IsEquipped() )
 		{
 			EquipEquipment( Equipment );
 		}
@@ -325,7 +329,11 @@ void AKRCharacterPlayer::UpdateHandEquipment()
 		return;
 	}
 	const bool MustBeAway = MustKeepHandsEmpty( *this );
-	if( MustBeAway && Equipment->IsEquipped() )
+	if( MustBeAway && Equipment == mBuildGun )
+	{
+		Multicast_ClearOverrideEquipment( Equipment );
+	}
+	else if( MustBeAway && Equipment->IsEquipped() )
 	{
 		UnequipEquipment( Equipment );
 	}

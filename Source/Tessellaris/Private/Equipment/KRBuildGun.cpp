@@ -107,7 +107,14 @@ void AKRBuildGun::Equip( AKRCharacterPlayer* character )
 void AKRBuildGun::UnEquip()
 {
 	UE_LOG( LogBuildGun, Log, TEXT( "(%s) %s::UnEquip" ), NetModeToString( GetNetMode() ), *GetName() );
-	GotoStateInternal( EBuildGunState::BGS_NONE );
+	if( IsLocalInstigator() )
+	{
+		GotoState( EBuildGunState::BGS_NONE ); // The server may have put the gun away before it hears of what the player has chosen since.
+	}
+	else
+	{
+		GotoStateInternal( EBuildGunState::BGS_NONE );
+	}
 	SetMenuStateSection( EMenuStateSection::MSS_NONE, false );
 	// The bindings go now, so the release of a key that is held would never arrive.
 	OnModeSelectReleased();
@@ -156,6 +163,12 @@ void AKRBuildGun::GotoStateInternal( EBuildGunState newState )
 
 	UE_LOG( LogBuildGun, Log, TEXT( "(%s) %s::GotoState, state '%s'." ), NetModeToString( GetNetMode() ), *GetName(),
 		*StaticEnum<EBuildGunState>()->GetNameStringByValue( static_cast<int64>( newState ) ) );
+	// A recipe that was chosen before the gun was held shows its hologram already. If another state comes first, no EndState removes it.
+	UKRBuildGunStateBuild* const BuildState = newState != EBuildGunState::BGS_BUILD ? GetBuildState() : nullptr;
+	if( BuildState && !BuildState->IsActive() && BuildState->GetDescriptor() )
+	{
+		BuildState->SetActiveRecipe( nullptr );
+	}
 	if( IsEquipped() )
 	{
 		SwitchState( newState );
@@ -165,10 +178,6 @@ void AKRBuildGun::GotoStateInternal( EBuildGunState newState )
 	if( newState == EBuildGunState::BGS_NONE )
 	{
 		SetMenuStateSection( EMenuStateSection::MSS_NONE, false );
-	}
-	if( UKRBuildGunStateBuild* const BuildState = newState != EBuildGunState::BGS_BUILD ? GetBuildState() : nullptr )
-	{
-		BuildState->SetActiveRecipe( nullptr ); // A recipe that was chosen for the next time already shows its hologram.
 	}
 }
 

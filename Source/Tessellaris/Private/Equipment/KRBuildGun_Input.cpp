@@ -1,8 +1,13 @@
 #include "Equipment/KRBuildGun.h"
 
+#include "Character/KRCharacterMovementComponent.h"
+#include "Character/KRCharacterPlayer.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
+#include "Factory/KRLightweightBuildableInstanceRef.h"
+#include "GameFramework/Controller.h"
 #include "Input/KREnhancedInputComponent.h"
 #include "InputActionValue.h"
+#include "KRFiniteNumbers.h"
 #include "KRGameplayTags.h"
 
 static bool IsBuildGunKeyDown( const FInputActionValue& actionValue ) { return actionValue.Get<float>() != 0.f; }
@@ -132,6 +137,14 @@ void AKRBuildGun::FirePrimary()
 {
 	if( !HasAuthority() )
 	{
+		if( const AController* const Player = IsInState( EBuildGunState::BGS_PAINT ) ? GetInstigatorController() : nullptr )
+		{
+			// The server paints what it finds along the view. Requests to build or dismantle name their place or their targets.
+			FVector Location;
+			FRotator Rotation;
+			Player->GetPlayerViewPoint( Location, Rotation );
+			Server_SetView( Location, Rotation );
+		}
 		Server_PrimaryFire();
 	}
 	if( mCurrentState )
@@ -141,6 +154,27 @@ void AKRBuildGun::FirePrimary()
 }
 
 void AKRBuildGun::Server_PrimaryFire_Implementation() { FirePrimary(); }
+
+bool AKRBuildGun::Server_SetView_Validate( FVector location, FRotator rotation ) { return AreNumbersFinite( location, rotation ); }
+
+void AKRBuildGun::Server_SetView_Implementation( FVector location, FRotator rotation )
+{
+	AKRCharacterPlayer* const Character = GetInstigatorCharacter();
+	if( !Character )
+	{
+		return;
+	}
+	Character->GetKRMovementComponent()->Server_SetView( location, rotation );
+	TraceForBuilding( Character, mHitResult );
+	if( FLightweightBuildableInstanceRef Instance; ResolveLightweightHit( mHitResult, Instance ) && Instance.SpawnTemporaryBuildable() )
+	{
+		TraceForBuilding( Character, mHitResult );
+	}
+	if( mCurrentState )
+	{
+		mCurrentState->TickState( 0.f );
+	}
+}
 
 float AKRBuildGun::GetCurrentBuildGunDelayPercentage() const { return mCurrentState ? mCurrentState->GetBuildGunDelayPercentage() : 0.f; }
 

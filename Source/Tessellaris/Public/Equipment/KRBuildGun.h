@@ -260,6 +260,13 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_SetCurrentBuildGunMode( TSubclassOf<UKRBuildGunModeDescriptor> mode );
 
+	/**
+	 * Tells the server the player's view ahead of a shot whose target it finds along this view, and lets the current state aim anew. Reports of the camera
+	 * manager may be lost. This call travels with the gun's other calls, and so arrives before the shot.
+	 */
+	UFUNCTION( Server, Reliable, WithValidation )
+	void Server_SetView( FVector location, FRotator rotation );
+
 	UFUNCTION( Server, Reliable )
 	void Server_PrimaryFire();
 
