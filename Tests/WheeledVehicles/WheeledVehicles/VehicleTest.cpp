@@ -604,6 +604,42 @@ TEST_F(Vehicles, ADriverKeepsHisKeysIfHisClientHearsLateThatTheSeatWasEmpty)
 	EXPECT_TRUE(AdvanceUntil([&] { return !Bob.ServerCharacter->GetDrivenVehicle(); }, 3.0));
 }
 
+TEST_F(Vehicles, ADriverHasTheKeysOfWhatHeControlsAfterChangesThatReachHisClientTogether)
+{
+	OpenCourse();
+	FWorker& Bob = Hire();
+	Bob.Character->UnequipBuildGun();
+	AKRWheeledVehicle* const First = Park();
+	AKRWheeledVehicle* const Second = Park(FVector(-1000, 600, 20));
+	const auto ExpectDrive = [&](AKRWheeledVehicle* Truck)
+	{
+		Advance(1.0);
+		EXPECT_FALSE(Bob.Character->IsFirstPerson());
+		EXPECT_EQ(Bob.Character->GetCharacterMovement()->MovementMode, MOVE_None);
+		Hold(Bob.Keys, EKeys::W, 2.0);
+		EXPECT_GT(Truck->GetSpeedInKMH(), 5);
+	};
+
+	// In and out: the client never hears of a driver.
+	ASSERT_TRUE(First->DriverEnter(Bob.ServerCharacter) && First->DriverLeave());
+	Advance(1.0);
+	const FVector Exit = Bob.ServerCharacter->GetActorLocation();
+	Hold(Bob.Keys, EKeys::W, 1.0);
+	EXPECT_GT(FVector::Dist2D(Exit, Bob.ServerCharacter->GetActorLocation()), 200.0);
+
+	// From one truck into another with the same keys.
+	ASSERT_TRUE(First->DriverEnter(Bob.ServerCharacter));
+	Advance(1.0);
+	ASSERT_TRUE(First->DriverLeave() && Second->DriverEnter(Bob.ServerCharacter));
+	ExpectDrive(Second);
+
+	// Out and in again: the client sees him in the same seat all the time.
+	ASSERT_TRUE(Second->DriverLeave() && Second->DriverEnter(Bob.ServerCharacter));
+	ExpectDrive(Second);
+	Bob.Keys.Tap(EKeys::E);
+	EXPECT_TRUE(AdvanceUntil([&] { return !Second->GetDriver(); }, 3.0));
+}
+
 TEST_F(Vehicles, ADriverWalksAwayAlsoIfHisClientLosesTheTruckFirst)
 {
 	OpenCourse();

@@ -352,11 +352,23 @@ void AKRCharacterPlayer::FollowInputGateOf( AKRPlayerController* playerControlle
 	}
 }
 
+void AKRCharacterPlayer::Restart()
+{
+	Super::Restart();
+	if( IsStillSeatedOnClient() )
+	{
+		GetCharacterMovement()->SetMovementMode( MOVE_None );
+	}
+}
+
 void AKRCharacterPlayer::PawnClientRestart()
 {
 	Super::PawnClientRestart();
 	// On a client the character may begin play before it knows its controller.
-	InitializePreferredCameraMode();
+	if( !IsStillSeatedOnClient() )
+	{
+		InitializePreferredCameraMode();
+	}
 	FollowInputGateOf( GetKRPlayerController() );
 	SetLocallyPossessed( IsLocallyControlled() );
 	UpdatePlayerControl();

@@ -46,6 +46,7 @@ void AKRPlayerController::SetPawn( APawn* newPawn )
 	Super::SetPawn( newPawn );
 	if( IsLocalController() )
 	{
+		HandOverKeys( newPawn );
 		PawnChanged.Broadcast( newPawn );
 	}
 
@@ -72,6 +73,35 @@ void AKRPlayerController::SetPawn( APawn* newPawn )
 		SetMappingContextBound( mMappingContextInPortal, Body && Body->IsInPortal(), MODE_CONTEXT_PRIORITY + 1 );
 	}
 	UpdateInputOfBody();
+}
+
+void AKRPlayerController::HandOverKeys( APawn* newPawn )
+{
+	APawn* const OldPawn = mPawnWithKeys.Get();
+	if( OldPawn == newPawn )
+	{
+		return;
+	}
+	mPawnWithKeys = newPawn;
+	if( AKRDriveablePawn* const Vehicle = Cast<AKRDriveablePawn>( OldPawn ) )
+	{
+		Vehicle->ReleaseDrivingKeys( *this );
+	}
+	if( HasAuthority() )
+	{
+		return;
+	}
+	// If a player gets out and in again within moments, the server has no change of the old pawn's controller to replicate.
+	if( OldPawn )
+	{
+		OldPawn->Controller = nullptr;
+		OldPawn->OnRep_Controller();
+	}
+	// The pawn that the server has told this player to control may be replaced for a moment by an older one, whose replication was late.
+	if( newPawn && newPawn == AcknowledgedPawn && newPawn->GetController() == this )
+	{
+		newPawn->PawnClientRestart();
+	}
 }
 
 void AKRPlayerController::TickPossession( float deltaTime )

@@ -72,6 +72,12 @@ void AKRDriveablePawn::OnRep_PlayerState()
 	UpdatePlayerStatus();
 }
 
+void AKRDriveablePawn::PawnClientRestart()
+{
+	Super::PawnClientRestart();
+	mIsLeavingVehicle = false; // A client does not hear of a driver who has left and come back within moments.
+}
+
 void AKRDriveablePawn::UpdatePlayerStatus()
 {
 	if( IsValid( mDriver ) )
@@ -241,23 +247,6 @@ void AKRDriveablePawn::OnRep_Driver( AKRCharacterPlayer* previousDriver )
 {
 	UpdatePlayerStatus();
 	const bool HasDriver = IsValid( mDriver );
-
-	// When one driver follows another at once, a client never sees the empty seat between them.
-	APlayerController* const LocalPlayer = InputComponent ? GetWorld()->GetFirstPlayerController() : nullptr;
-	const bool HasLostSeat = LocalPlayer && LocalPlayer->PlayerState != GetPlayerState();
-	if( IsValid( previousDriver ) && ( !HasDriver || HasLostSeat ) )
-	{
-		// On a client, the controller may reach the character later than this notify runs. The pawn has then been its local player's.
-		AKRPlayerController* const Player = previousDriver->GetController<AKRPlayerController>();
-		ClearInputBindings( Player ? Player : Cast<AKRPlayerController>( LocalPlayer ) );
-		DestroyPlayerInputComponent();
-	}
-	// On a bad line, a client may hear only after its player has taken the seat that the last driver has left it. The player has lost his keys then.
-	const APlayerController* const OwnPlayer = HasDriver && !InputComponent && !HasAuthority() ? GetController<APlayerController>() : nullptr;
-	if( OwnPlayer && OwnPlayer->AcknowledgedPawn == this && OwnPlayer->PlayerState == GetPlayerState() )
-	{
-		PawnClientRestart();
-	}
 	mIsLeavingVehicle = false;
 
 	if( GetNetMode() != NM_DedicatedServer )
@@ -317,21 +306,15 @@ void AKRDriveablePawn::AddInputBindings( UInputComponent* inputComponent )
 	}
 }
 
-void AKRDriveablePawn::ClearInputBindings( AKRPlayerController* playerController )
+void AKRDriveablePawn::ReleaseDrivingKeys( AKRPlayerController& player )
 {
-	if( UEnhancedInputComponent* const Input = Cast<UEnhancedInputComponent>( InputComponent ) )
-	{
-		Input->ClearBindingsForObject( this );
-	}
-	if( IsValid( playerController ) )
-	{
-		playerController->SetMappingContextBound( mMappingContext, false, 0 );
-	}
+	DestroyPlayerInputComponent();
+	player.SetMappingContextBound( mMappingContext, false, 0 );
 }
 
 void AKRDriveablePawn::Input_LeaveVehicle( const FInputActionValue& value )
 {
-	if( value.Get<bool>() && CanLeaveVehicle( mDriver ) )
+	if( value.Get<bool>() && IsValid( mDriver ) && CanLeaveVehicle( mDriver ) )
 	{
 		Server_DriverLeave();
 		LeavesVehicle();

@@ -143,12 +143,6 @@ void AKRVehicle::Destroyed()
 	{
 		DriverLeave( false );
 	}
-	else if( AKRCharacterPlayer* const LocalDriver = !HasAuthority() && InputComponent ? mDriver.Get() : nullptr )
-	{
-		// A destroyed vehicle replicates nothing more, so the driver's machine would never learn that it has to release the driving keys.
-		mDriver = nullptr;
-		OnRep_Driver( LocalDriver );
-	}
 	if( AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() ) )
 	{
 		Vehicles->RemoveVehicle( this );

@@ -111,6 +111,7 @@ public:
 	void Destroyed() override;
 	void Tick( float deltaSeconds ) override;
 	void PossessedBy( AController* newController ) override;
+	void Restart() override;
 	void PawnClientRestart() override;
 	void UnPossessed() override;
 	/** Kills the character, whose belongings then get into a crate on the ground. */
@@ -148,6 +149,8 @@ private:
 	/** The vehicle whose seat the body has taken on this machine. Stays set until StopDriving, even if the vehicle is gone by then. */
 	TOptional<TWeakObjectPtr<AKRDriveablePawn>> mSeat;
 
+	/** Returns whether this client has its player's body back, but has not heard yet that the body has left the seat. */
+	bool IsStillSeatedOnClient() const { return !HasAuthority() && mSeat; }
 	/** Takes the seat in which the body was saved, or in which a client has received it. */
 	void ResumeDriving();
 	UFUNCTION()

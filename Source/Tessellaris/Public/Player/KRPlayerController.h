@@ -361,6 +361,8 @@ private:
 	EGatedPlace mGatedPlace = EGatedPlace::None;
 	bool mIsMovementDisabled = false;
 	bool mIsBodyDead = false;
+	/** The pawn that the local player has controlled last. */
+	TWeakObjectPtr<APawn> mPawnWithKeys;
 	/** For how many seconds this client has had a pawn that it has not been told to control. */
 	float mUnacknowledgedPawnTime = 0.f;
 	/** The seconds of the look input delay that are still to run. */
@@ -731,6 +733,8 @@ private:
 	void AddGivenItems( const FInventoryStack& stack, int32 numTimes );
 	void UpdateShoppingList();
 	void UpdateMovementMappingContext();
+	/** Takes the keys from the local player's last pawn. The new one binds them when it is restarted. */
+	void HandOverKeys( APawn* newPawn );
 	/** Asks the server again for the pawn's restart. The first one has come to nothing if it arrived before the pawn. */
 	void TickPossession( float deltaTime );
 

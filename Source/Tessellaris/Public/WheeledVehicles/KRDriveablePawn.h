@@ -31,6 +31,7 @@ public:
 	void PossessedBy( AController* newController ) override;
 	void UnPossessed() override;
 	void OnRep_PlayerState() override;
+	void PawnClientRestart() override;
 	void CalcCamera( float deltaTime, FMinimalViewInfo& out_result ) override;
 	void SetupPlayerInputComponent( UInputComponent* inputComponent ) override;
 
@@ -85,6 +86,8 @@ public:
 	/** Returns false while the input gate of the character's player blocks using. */
 	UFUNCTION( BlueprintPure, Category = "Driveable" )
 	virtual bool CanLeaveVehicle( AKRCharacterPlayer* character );
+	/** Takes back what SetupPlayerInputComponent has bound for a local player, who calls it when he controls another pawn. */
+	void ReleaseDrivingKeys( AKRPlayerController& player );
 	/** Puts the character's body into the seat. The character calls it on every machine when it starts to drive. */
 	virtual void AttachDriver( AKRCharacterPlayer* driver );
 	/** Moves the driver to his exit, without changing who possesses what. */
@@ -119,7 +122,6 @@ protected:
 	virtual void LeavesVehicle() {}
 
 	void SetDriving( bool isDriving );
-	void ClearInputBindings( AKRPlayerController* playerController );
 	void Input_LeaveVehicle( const FInputActionValue& value );
 	void ActivateCameraComponents();
 	void DeactivateCameraComponents();
