@@ -74,7 +74,7 @@ public:
 
 TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 {
-	const FVector Dry(0, 5000, 0), Wet(1000, 7500, -300);
+	const FVector Dry(0, 5000, 0), Wet(1000, 7500, -300), OutOfSight(29000, -29000, 0);
 	FPlayer Ada = Enter(TEXT("Ada"), Dry);
 	FPlayer Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
 	const TArray<FString> Items = { TEXT("Mallet"), TEXT("FlareRod"), TEXT("HazelFork"), TEXT("MarshStilts"), TEXT("ReedMask"), TEXT("Oilskin") };
@@ -86,6 +86,15 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 		{
 			CloseWorld(*Ben.Client);
 			Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
+		}
+		else if (Step % 4 == 1)
+		{
+			MoveTo(Ben, OutOfSight);
+		}
+		else if (Step % 4 == 3)
+		{
+			ASSERT_EQ(FindBody(*Ben.Client, TEXT("Ada")), nullptr);
+			MoveTo(Ben, Dry - FVector(500, 0, 0));
 		}
 		const int32 Action = Step % 40 == 0 ? -1 : Random.RandRange(0, 9);
 		const bool bIsOnFoot = !Ada.OnServer->IsRagdolled() && !Ada.OnServer->GetKRMovementComponent()->IsSwimming();
@@ -121,7 +130,11 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 		SCOPED_TRACE(testing::Message() << "step " << Step << ", action " << Action);
 		const FString Expected = DescribeEquipped(Ada.OnServer);
 		ASSERT_EQ(DescribeEquipped(Ada.Own), Expected);
-		ASSERT_EQ(DescribeEquipped(FindBody(*Ben.Client, TEXT("Ada"))), Expected);
+		const bool bIsAway = Step % 4 == 1 || Step % 4 == 2;
+		if (!bIsAway)
+		{
+			ASSERT_EQ(DescribeEquipped(FindBody(*Ben.Client, TEXT("Ada"))), Expected);
+		}
 		ExpectOnlyHeldContextBound(Ada);
 		ExpectOnlyHeldContextBound(Ben);
 	}
@@ -581,6 +594,22 @@ TEST_F(Equipping, AClientSeesAGunThatWasTakenOutBeforeItJoined)
 	Advance(0.5);
 	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || HeldBy(Seen));
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(Equipping, AClientSeesADrillThatWasTakenInHandBeforeItJoined)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	Ada.Own->SetOverrideEquipment(Ada.Own->GetResourceMiner());
+	const FPlayer Ben = Enter(TEXT("Ben"));
+	const AKRCharacterPlayer* const Seen = FindBody(*Ben.Client, TEXT("Ada"));
+	ASSERT_TRUE(HeldBy(Ada.OnServer) && HeldBy(Seen));
+	EXPECT_EQ(HeldBy(Seen)->GetClass(), HeldBy(Ada.OnServer)->GetClass());
+	EXPECT_TRUE(HeldBy(Seen)->IsEquipped());
+	Ada.Own->ClearOverrideEquipment(Ada.Own->GetResourceMiner());
+	Advance(0.5);
+	EXPECT_EQ(HeldBy(Seen)->GetClass(), HeldBy(Ada.OnServer)->GetClass());
+	EXPECT_TRUE(HeldBy(Seen)->IsEquipped());
 }
 
 TEST_F(Equipping, AClientThatLosesSightOfACharacterFreesWhatHeHasEquippedForHisReturn)
