@@ -596,20 +596,23 @@ TEST_F(Equipping, AClientSeesAGunThatWasTakenOutBeforeItJoined)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
-TEST_F(Equipping, AClientSeesADrillThatWasTakenInHandBeforeItJoined)
+TEST_F(Equipping, AClientSeesADrillThatWasTakenInPlaceOfAToolBeforeItJoined)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
-	Slot(Ada.OnServer, TEXT("Mallet"));
-	Ada.Own->SetOverrideEquipment(Ada.Own->GetResourceMiner());
+	Ada.OnServer->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->Resize(2);
+	const AKREquipment* const Mallet = Slot(Ada.OnServer, TEXT("Mallet"));
+	AKREquipment* const Drill = Slot(Ada.OnServer, TEXT("HandDrill"));
+	Ada.OnServer->SetOverrideEquipment(Drill);
 	const FPlayer Ben = Enter(TEXT("Ben"));
 	const AKRCharacterPlayer* const Seen = FindBody(*Ben.Client, TEXT("Ada"));
-	ASSERT_TRUE(HeldBy(Ada.OnServer) && HeldBy(Seen));
-	EXPECT_EQ(HeldBy(Seen)->GetClass(), HeldBy(Ada.OnServer)->GetClass());
-	EXPECT_TRUE(HeldBy(Seen)->IsEquipped());
-	Ada.Own->ClearOverrideEquipment(Ada.Own->GetResourceMiner());
-	Advance(0.5);
-	EXPECT_EQ(HeldBy(Seen)->GetClass(), HeldBy(Ada.OnServer)->GetClass());
-	EXPECT_TRUE(HeldBy(Seen)->IsEquipped());
+	for (const AKREquipment* const Expected : { static_cast<const AKREquipment*>(Drill), Mallet })
+	{
+		ASSERT_TRUE(Expected && HeldBy(Ada.OnServer) == Expected && HeldBy(Seen));
+		EXPECT_EQ(HeldBy(Seen)->GetClass(), Expected->GetClass());
+		EXPECT_TRUE(HeldBy(Seen)->IsEquipped());
+		Ada.OnServer->ClearOverrideEquipment(Drill);
+		Advance(0.5);
+	}
 }
 
 TEST_F(Equipping, AClientThatLosesSightOfACharacterFreesWhatHeHasEquippedForHisReturn)
