@@ -1,6 +1,7 @@
 #include "Views.h"
 
 #include "Buildables/KRBuildable.h"
+#include "Character/KRCharacterBase.h"
 #include "Containers/StringConv.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/NetConnection.h"
@@ -14,6 +15,7 @@
 #include "GameFramework/PlayerState.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRItemPickup.h"
+#include "Player/KRPlayerController.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Replication/KRConditionalReplicationInterface.h"
@@ -41,12 +43,27 @@ namespace
 		{ TEXT(".mLastServerSimulationState"), TEXT("It holds the time at which it has arrived.") },
 		{ TEXT(".mCustomizationData"), TEXT("Each machine derives its floats, and the colours of the meshes are compared.") },
 		{ TEXT("TrackPosition"), TEXT("A client steers its train only so close to the server's.") },
+		{ TEXT(".GetTrackCurvature"), TEXT("A client steers its train only so close to the server's.") },
+		{ TEXT(".GetWheelsetAngle"), TEXT("A client steers its train only so close to the server's.") },
+		{ TEXT(".VehicleMesh.Relative"), TEXT("A client moves a vehicle only so close to the server's.") },
+		{ TEXT(".DroneMovement."), TEXT("A client moves a drone only so close to the server's.") },
+		{ TEXT(".MovementComp."), TEXT("Each machine has its own physics.") },
+		{ TEXT(".GetSpeedInKMH"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".GetCameraComponentForwardVector"), TEXT("Nobody looks through the camera of another player.") },
+		{ TEXT(".CameraSpringArm."), TEXT("Nobody looks through the camera of another player.") },
 		{ TEXT(".GetWheelRotation"), TEXT("It counts the way that the client has seen.") },
 		{ TEXT(".mColorSlot"), TEXT("Only saves from before swatches use it.") },
 		{ TEXT(".SlidingShoe.HasPower"), TEXT("Only a server follows the power of a connection.") },
 		{ TEXT(".GetLastActiveSchematic"), TEXT("Each machine remembers what it has seen.") },
 		{ TEXT("IsSignificant"), TEXT("Each machine decides it by the distance of its own player.") },
 		{ TEXT(".mBuildEffectInstignator"), TEXT("Only the effect of a new building reads it.") },
+		{ TEXT(".mBuildEffectInstigator"), TEXT("Only the effect of a new vehicle reads it.") },
+		{ TEXT(".mPortalData"), TEXT("Only a body that begins play reads it.") },
+		{ TEXT(".mIsCheatFlyingSaved"), TEXT("Only a body that begins play reads it.") },
+		{ TEXT(".mWaitingClientAttachDrivable"), TEXT("Only a body that begins play reads it.") },
+		{ TEXT(".mCurrentMagazineObject"), TEXT("Each machine makes its own object.") },
+		{ TEXT(".GetAmmoTypeDescriptor"), TEXT("Each machine makes its own object.") },
+		{ TEXT("BuildGun_C.GetHitResult"), TEXT("Only the machine of its player aims it.") },
 		{ TEXT("KRWheeledVehicleInfo.mPlayerNametagColor"), TEXT("Only the server reads it, for the marker on the map, which has a colour of its own.") },
 		{ TEXT("KRWheeledVehicleInfo.SkeletalMeshComponent0.Relative"), TEXT("A client moves it only while it stands for a vehicle that drives far away.") },
 	};
@@ -54,6 +71,12 @@ namespace
 	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
 	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
 	{
+		if (const UActorComponent* const Component = Cast<UActorComponent>(Object); Component && Component->HasAnyFlags(RF_DefaultSubObject))
+		{
+			// Only the components that one end has referred to have a number.
+			UObject* const Owner = FindCounterpart(Component->GetOwner(), From, To);
+			return Owner ? StaticFindObjectFast(UActorComponent::StaticClass(), Owner, Component->GetFName()) : nullptr;
+		}
 		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
 	}
 
@@ -171,15 +194,20 @@ namespace
 		return Values;
 	}
 
-	/**
-	 * Returns whether two players may see different things of an actor: of themselves and what they carry, of what falls or flies, and of a truck, which is
-	 * hidden while it drives far from all players.
-	 */
-	bool IsLeftOut(const AActor* Actor)
+	/** Returns whether an actor is the player of a client, or something that he carries or drives. */
+	bool BelongsTo(const FTestWorld& Client, const AActor& Actor)
 	{
-		return !Actor->GetIsReplicated() || Actor->IsA<AController>() || Actor->IsA<APlayerState>() || Actor->IsA<AKREquipment>()
-			|| Actor->IsA<AKRBoomBoxPlayer>() || Actor->IsA<AKRProjectile>() || Actor->IsA<AKRFallingGiftBundle>()
-			|| (Actor->IsA<APawn>() && !Actor->IsA<AKRRailroadVehicle>());
+		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(GetServerController(Client));
+		const AActor* const Body = Controller ? Controller->GetControlledCharacter() : nullptr;
+		return Controller && (&Actor == Controller->GetPawn() || &Actor == Body || Actor.IsOwnedBy(Controller) || (Body && Actor.IsOwnedBy(Body)));
+	}
+
+	/** Returns whether two players may see different things of an actor: of what they are, carry and drive themselves, and of what falls or flies. */
+	bool IsLeftOut(const AActor* Actor, const FTestWorld& First, const FTestWorld& Second)
+	{
+		return !Actor->GetIsReplicated() || Actor->IsA<AController>() || Actor->IsA<APlayerState>() || Actor->IsA<AKRProjectile>()
+			|| Actor->IsA<AKRFallingGiftBundle>() || (Actor->IsA<AKREquipment>() && !CastChecked<AKREquipment>(Actor)->IsEquipped()) || BelongsTo(First, *Actor)
+			|| BelongsTo(Second, *Actor);
 	}
 
 	/** Returns the buildings of a client that the server no longer has. */
@@ -279,7 +307,7 @@ FString DescribeDifferentViews(
 		FView View;
 		for (AActor* const Actor : TActorRange<AActor>(Server))
 		{
-			if (AActor* const Copy = IsLeftOut(Actor) || !IsCompared(*Actor) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
+			if (AActor* const Copy = IsLeftOut(Actor, First, Second) || !IsCompared(*Actor) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
 			{
 				View.Add(Actor, GetShownValues(Copy, FindIfBothKnowIt, Viewed));
 			}

@@ -13,6 +13,7 @@
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRTrain.h"
 #include "Railroad/KRTrainStationIdentifier.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "Signs/KRSignData.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
 
@@ -113,6 +114,20 @@ FFacts CollectFacts(UWorld* World, const FBox* Area)
 	if (!Area)
 	{
 		AddTransportFacts(Facts, World);
+	}
+	return Facts;
+}
+
+FFacts CollectMapFacts(UWorld* World)
+{
+	FFacts Facts;
+	for (const UKRActorRepresentation* const Entry : AKRActorRepresentationManager::Get(World)->GetAllRepresentations())
+	{
+		if (Entry->GetRepresentationID().IsValid())
+		{
+			Facts.insert(ToFact(FString::Printf(TEXT("%s on the map as \"%s\", type %d, %s"), *Entry->GetName(), *Entry->GetRepresentationText().ToString(),
+				int32(Entry->GetRepresentationType()), Entry->GetShouldShowOnMap() ? TEXT("shown") : TEXT("hidden"))));
+		}
 	}
 	return Facts;
 }

@@ -76,7 +76,7 @@ public:
 
 TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 {
-	const FVector Dry(0, 5000, 0), Wet(1000, 7500, -300);
+	const FVector Dry(0, 5000, 0), Wet(1000, 7500, -300), OutOfSight(29000, -29000, 0);
 	FPlayer Ada = Enter(TEXT("Ada"), Dry);
 	FPlayer Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
 	const TArray<FString> Items = { TEXT("Mallet"), TEXT("FlareRod"), TEXT("HazelFork"), TEXT("MarshStilts"), TEXT("ReedMask"), TEXT("Oilskin") };
@@ -88,6 +88,15 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 		{
 			CloseWorld(*Ben.Client);
 			Ben = Enter(TEXT("Ben"), Dry - FVector(500, 0, 0));
+		}
+		else if (Step % 4 == 1)
+		{
+			MoveTo(Ben, OutOfSight);
+		}
+		else if (Step % 4 == 3)
+		{
+			ASSERT_EQ(FindBody(*Ben.Client, TEXT("Ada")), nullptr);
+			MoveTo(Ben, Dry - FVector(500, 0, 0));
 		}
 		const int32 Action = Step % 40 == 0 ? -1 : Random.RandRange(0, 9);
 		const bool bIsOnFoot = !Ada.OnServer->IsRagdolled() && !Ada.OnServer->GetKRMovementComponent()->IsSwimming();
@@ -123,7 +132,11 @@ TEST_F(Equipping, TheServerAndTwoClientsAgreeOnWhatIsEquippedWhateverHappens)
 		SCOPED_TRACE(testing::Message() << "step " << Step << ", action " << Action);
 		const FString Expected = DescribeEquipped(Ada.OnServer);
 		ASSERT_EQ(DescribeEquipped(Ada.Own), Expected);
-		ASSERT_EQ(DescribeEquipped(FindBody(*Ben.Client, TEXT("Ada"))), Expected);
+		const bool bIsAway = Step % 4 == 1 || Step % 4 == 2;
+		if (!bIsAway)
+		{
+			ASSERT_EQ(DescribeEquipped(FindBody(*Ben.Client, TEXT("Ada"))), Expected);
+		}
 		ExpectOnlyHeldContextBound(Ada);
 		ExpectOnlyHeldContextBound(Ben);
 	}
@@ -640,6 +653,25 @@ TEST_F(Equipping, AClientSeesAGunThatWasTakenOutBeforeItJoined)
 	Advance(0.5);
 	EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || HeldBy(Seen));
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(Equipping, AClientSeesADrillThatWasTakenInPlaceOfAToolBeforeItJoined)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Ada.OnServer->GetEquipmentSlot(EEquipmentSlot::ES_ARMS)->Resize(2);
+	const AKREquipment* const Mallet = Slot(Ada.OnServer, TEXT("Mallet"));
+	AKREquipment* const Drill = Slot(Ada.OnServer, TEXT("HandDrill"));
+	Ada.OnServer->SetOverrideEquipment(Drill);
+	const FPlayer Ben = Enter(TEXT("Ben"));
+	const AKRCharacterPlayer* const Seen = FindBody(*Ben.Client, TEXT("Ada"));
+	for (const AKREquipment* const Expected : { static_cast<const AKREquipment*>(Drill), Mallet })
+	{
+		ASSERT_TRUE(Expected && HeldBy(Ada.OnServer) == Expected && HeldBy(Seen));
+		EXPECT_EQ(HeldBy(Seen)->GetClass(), Expected->GetClass());
+		EXPECT_TRUE(HeldBy(Seen)->IsEquipped());
+		Ada.OnServer->ClearOverrideEquipment(Drill);
+		Advance(0.5);
+	}
 }
 
 TEST_F(Equipping, AClientThatLosesSightOfACharacterFreesWhatHeHasEquippedForHisReturn)

@@ -51,19 +51,35 @@ FString FEvening::FindDifferentWorlds()
 	constexpr double SecondsToArrive = 3.0, Reach = 5000.0;
 	const FString Latecomer = TEXT("Eve");
 	FTestWorld& NewClient = OpenClient(*Server, TEXT("?Name=") + Latecomer);
+	const auto IsIn = [&] { return FindBody(Latecomer) && GetServerController(NewClient); };
+	if (!IsIn())
+	{
+		CloseWorld(NewClient);
+		return Latecomer + TEXT(" cannot join\n");
+	}
 	// Two players know the same if they stand together.
 	FPilotedPlayer& Watcher = *std::next(Players.begin(), Random.RandHelper(int32(Players.size())));
-	FHandsFixture::Place(FindBody(Latecomer), FindBody(Watcher.Name)->GetActorLocation());
+	FPilotedPlayer& Visitor = &Watcher == &Players.front() ? Players.back() : Players.front();
+	const FVector Meeting = FindBody(Watcher.Name)->GetActorLocation(), HomeOfVisitor = FindBody(Visitor.Name)->GetActorLocation();
+	FHandsFixture::Place(FindBody(Latecomer), Meeting);
+	FHandsFixture::Place(FindBody(Visitor.Name), Meeting);
 	Advance(SecondsToArrive);
+	if (!IsIn())
+	{
+		CloseWorld(NewClient);
+		return Latecomer + TEXT(" has been thrown out\n");
+	}
 
 	FString Lines;
-	const FFacts All = CollectFacts(*Server);
+	const FFacts All = CollectFacts(*Server), Map = CollectMapFacts(*Server);
 	const auto Compare = [&](const FString& Name, const FTestWorld& Client)
 	{
 		// What is far away reaches a client only when he comes near.
 		const FBox Surroundings = FBox::BuildAABB(FindBody(Name)->GetActorLocation(), FVector(Reach));
 		Lines += ToLines(Without(CollectFacts(*Server, &Surroundings), CollectFacts(Client, &Surroundings)), Name + TEXT(" lacks "));
 		Lines += ToLines(Without(CollectFacts(Client), All), Name + TEXT(" still has "));
+		Lines += ToLines(Without(Map, CollectMapFacts(Client)), Name + TEXT(" lacks "));
+		Lines += ToLines(Without(CollectMapFacts(Client), Map), Name + TEXT(" still has "));
 		Lines += DescribeWrongThings(*Server, Client, Surroundings);
 	};
 	for (const FPilotedPlayer& Player : Players)
@@ -72,8 +88,9 @@ FString FEvening::FindDifferentWorlds()
 	}
 	Compare(Latecomer, NewClient);
 	// Whoever has opened the window of a machine knows more of it.
-	const auto IsNear = [Place = FindBody(Latecomer)->GetActorLocation()](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Place) < Reach; };
+	const auto IsNear = [&Meeting](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Meeting) < Reach; };
 	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, NewClient, IsNear, EViewedValues::WithoutWindows);
+	Lines += DescribeDifferentViews(*this, *Server, Watcher.World, Visitor.World, IsNear, EViewedValues::WithoutWindows);
 	// By now, the newcomer has caught up with the belts that move.
 	Lines += DescribeWrongBelts(*Server, NewClient);
 	for (const FPilotedPlayer& Player : Players)
@@ -81,6 +98,7 @@ FString FEvening::FindDifferentWorlds()
 		Lines += DescribeWrongBelts(*Server, Player.World);
 	}
 	CloseWorld(NewClient);
+	FHandsFixture::Place(FindBody(Visitor.Name), HomeOfVisitor);
 	Advance(1.0);
 	return Lines;
 }

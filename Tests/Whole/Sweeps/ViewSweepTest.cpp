@@ -1,6 +1,10 @@
 #include "Containers/StringConv.h"
 #include "EngineUtils.h"
 #include "FindActor.h"
+#include "Equipment/KRBuildGun.h"
+#include "HandsFixture.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "SampleFactory.h"
@@ -73,6 +77,57 @@ public:
 		FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Client)->GetPawn()), Feet);
 	}
 
+	/** Changes a player or something around him. Returns what has changed. */
+	const char* ChangeSomething(UWorld* Server, const FTestWorld& Player)
+	{
+		static const TCHAR* const Gear[] = { TEXT("Equipment/Desc_Mallet"), TEXT("Equipment/Desc_MarshStilts"), TEXT("Equipment/Desc_ReedMask"),
+			TEXT("Equipment/Desc_Oilskin"), TEXT("Equipment/Desc_RattleBox"), TEXT("Travel/Desc_KettlePack"), TEXT("Weapons/Desc_Pepperpot") };
+		AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(CastChecked<AKRPlayerController>(GetServerController(Player))->GetControlledCharacter());
+		AKRCharacterPlayer* const Own = Cast<AKRCharacterPlayer>(FindOnClient(Player, Body));
+		AKRWheeledVehicle* const Truck = FindActor<AKRWheeledVehicle>(Server);
+		const FInventoryStack Clay(Random.RandRange(1, 20), LoadContentClass(TEXT("Items/Desc_Clay")));
+		FFactoryCustomizationData Paint;
+		Paint.SwatchDesc = LoadContentClass(FString::Printf(TEXT("Customization/Swatch_Slot%d"), Random.RandRange(1, 9)));
+		switch (Random.RandHelper(10))
+		{
+		case 0:
+		case 1: FHandsFixture::Slot(Body, FInventoryStack(1, LoadContentClass(Gear[Random.RandHelper(int32(std::size(Gear)))]))); return "new gear, ";
+		case 2: Body->GetEquipmentSlot(EEquipmentSlot(Random.RandRange(1, 5)))->Empty(); return "less gear, ";
+		case 3:
+			if (!Own->UnequipBuildGun() && !Body->GetDrivenVehicle() && !Body->IsRagdolled())
+			{
+				Own->SetOverrideEquipment(Own->GetBuildGun());
+			}
+			return "build gun, ";
+		case 4:
+			if (!Body->IsRagdolled())
+			{
+				Body->GetDrivenVehicle() ? Body->GetDrivenVehicle()->DriverLeave(false) : Truck->DriverEnter(Body);
+			}
+			return "truck, ";
+		case 5:
+			if (!Body->GetDrivenVehicle())
+			{
+				Body->RagdollCharacter(!Body->IsRagdolled());
+			}
+			return "fall, ";
+		case 6: FHandsFixture::Hurt(Body, TEXT("Gas"), 5.f); return "wound, ";
+		case 7: Own->ToggleFlashlight(); return "light, ";
+		case 8:
+			if (AKRItemPickup_Spawnable* const Pickup = FindActor<AKRItemPickup_Spawnable>(Server))
+			{
+				Pickup->Destroy();
+			}
+			AKRItemPickup_Spawnable::CreateItemDrop(
+				nullptr, Server, Clay, Body->GetActorLocation() + FVector(Random.RandRange(200, 500), 0, 0), FRotator::ZeroRotator);
+			return "pickup, ";
+		default:
+			Truck->GetStorageInventory()->AddStack(Clay, true);
+			Truck->SetCustomizationData_Native(Paint);
+			return "cargo, ";
+		}
+	}
+
 	FRandomStream Random{ SeedOf(1) };
 };
 
@@ -125,6 +180,53 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 		Advance(0.5);
 	}
 	EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Traveller), FString());
+}
+
+TEST_F(ViewSweep, WhoComesBackSeesPlayersAndThingsAsWhoHasStayed)
+{
+	constexpr int32 NumJourneys = 12;
+	constexpr double Reach = 30000.0;
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Tick();
+	const FVector Site = FindActor<ASampleFactory>(Server)->GetActorLocation() + FVector(0.0, 0.0, 10.0);
+	TArray<FVector> FarPlaces = { FVector(0.0, 32000.0, 10.0), FVector(-45000.0, 45000.0, 10.0) }; // There, he loses sight of bodies and things.
+	for (const double Distance : { 73000.0, 78000.0, 120000.0 }) // There, of some buildings or all.
+	{
+		const AKRBuildable* const Perch = Build(Server, LoadContentClass(TEXT("Buildables/Build_Depot")), Site + FVector(0.0, Distance, 0.0));
+		FarPlaces.Add(FVector(Site.X, Site.Y + Distance, Perch->GetComponentsBoundingBox().Max.Z));
+	}
+	FTestWorld& Player = JoinAt(Server, Site + FVector(500.0, 0.0, 0.0), TEXT("?Name=Ada"));
+	FTestWorld& Watcher = JoinAt(Server, Site, TEXT("?Name=Ben"));
+	FTestWorld& Traveller = JoinAt(Server, Site, TEXT("?Name=Cy"));
+	Advance(10.0);
+	const auto IsNear = [&Site](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Site) < Reach; };
+	for (int32 Journey = 0; Journey < NumJourneys && !HasFailure(); ++Journey)
+	{
+		std::string Changes;
+		const auto Change = [&](int32 Num)
+		{
+			for (int32 Index = 0; Index < Num; ++Index)
+			{
+				Changes += ChangeSomething(Server, Player);
+				Advance(0.2 * Random.RandHelper(6));
+			}
+		};
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Seed = SeedOf(Journey + 1) });
+		Change(Random.RandHelper(3));
+		Put(Traveller, FarPlaces[Random.RandHelper(FarPlaces.Num())]);
+		Changes += "he goes, ";
+		Change(Random.RandHelper(5));
+		Put(Traveller, Site);
+		Changes += "he comes, ";
+		Change(Random.RandHelper(4));
+		NetSockets::SetLocalConditions({});
+		Advance(4.0);
+		EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Traveller, IsNear), FString()) << Changes;
+		for (const FTestWorld* const Client : { &Watcher, &Traveller })
+		{
+			EXPECT_EQ(DescribeWrongThings(Server, *Client, FBox::BuildAABB(Site, FVector(Reach / 2.0))), FString()) << Changes;
+		}
+	}
 }
 
 TEST_F(ViewSweep, AWindowShowsWhatTheServerHas)

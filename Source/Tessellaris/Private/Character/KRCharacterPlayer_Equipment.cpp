@@ -179,22 +179,9 @@ void AKRCharacterPlayer::OnRep_ActiveEquipments()
 				return;
 			}
 			mClientActiveEquipments.Add( &equipment );
-			if( equipment.IsEquipped() )
-			{
-				return;
-			}
-			if( !equipment.IsA<AKRBuildGun>() )
+			if( !equipment.IsEquipped() && !( equipment.IsA<AKRBuildGun>() && IsLocallyControlled() ) )
 			{
 				equipment.Equip( this );
-			}
-			else if( !IsLocallyControlled() )
-			{
-				// The multicast may have been sent before this machine knew the character.
-				mArmsEquipmentSlot->SetOverrideEquipment( &equipment );
-				if( !equipment.IsEquipped() )
-				{
-					equipment.Equip( this ); // An older list had to wait for a tool, and has put the gun away after the multicast.
-				}
 			}
 		} );
 }

@@ -26,6 +26,7 @@ void UKRInventoryComponentEquipment::GetLifetimeReplicatedProps( TArray<FLifetim
 	DOREPLIFETIME( UKRInventoryComponentEquipment, mEquipmentInventorySlot );
 	DOREPLIFETIME( UKRInventoryComponentEquipment, mEquipmentInSlot );
 	DOREPLIFETIME( UKRInventoryComponentEquipment, mActiveEquipmentIndex );
+	DOREPLIFETIME_CONDITION( UKRInventoryComponentEquipment, mOverrideEquipmentInSlot, COND_SkipOwner );
 }
 
 void UKRInventoryComponentEquipment::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
