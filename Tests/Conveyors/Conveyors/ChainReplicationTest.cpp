@@ -17,6 +17,7 @@
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
 #include "SeedOf.h"
+#include "Views.h"
 
 #include <algorithm>
 
@@ -371,6 +372,29 @@ TEST_F(ChainReplication, AFullBeltCatchesUpAfterShortBreaksOfTheLine)
 			EXPECT_LT(Observe(Client, Line, 5.0).Lag, FConveyorBeltItem::Spacing / 4.f)
 				<< "row " << &Line - &Lines[0] << ", " << SecondsOfBreaks.size() << " breaks";
 		}
+		CloseWorld(Client);
+		CloseWorld(Server);
+	}
+}
+
+TEST_F(ChainReplication, TheItemsBehindAGapCatchUpAfterABreakOfTheLine)
+{
+	constexpr FNetLineConditions Usual{ .Delay = 0.05 };
+	for (const double SecondsOfBreak : { 1.5, 2.0 })
+	{
+		NetSockets::SetLocalConditions(Usual);
+		FTestWorld& Server = Open();
+		const FLine Line = FLine::Spawn(Server, MediumBelt, { 15000.f });
+		FTestWorld& Client = Join(Server);
+		Line.Source->MaxGiven = 3;
+		Advance(8.0);
+		Line.Source->MaxGiven = MAX_int32;
+		Advance(5.0);
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Advance(SecondsOfBreak);
+		NetSockets::SetLocalConditions(Usual);
+		Advance(10.0);
+		EXPECT_FALSE(AdvanceUntil([&] { return !DescribeWrongBelts(Server, Client).IsEmpty(); }, 2.0)) << "after a break of " << SecondsOfBreak << " s";
 		CloseWorld(Client);
 		CloseWorld(Server);
 	}

@@ -78,37 +78,55 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 	return AreAllWaiting;
 }
 
-void AKRConveyorChainActor::MoveQueuedItems( float deltaTime )
+template<class VisitorType> void AKRConveyorChainActor::ForEachItemAndQueueOffset( VisitorType visit )
+{
+	float QueueOffset = TNumericLimits<float>::Max();
+	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+	{
+		for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
+		{
+			visit( mConveyorChainItems[ Slot ], QueueOffset, Segment.Speed );
+			QueueOffset = mConveyorChainItems[ Slot ].Offset - FConveyorBeltItem::Spacing;
+		}
+		QueueOffset -= Segment.OffsetAtStart;
+	}
+}
+
+void AKRConveyorChainActor::MoveLateQueues( float deltaTime )
 {
 	if( mIsAtRest || GetNumActualItems() == 0 )
 	{
 		return;
 	}
-	// An item stands in the queue if it has come as far as the one before it lets it.
-	float QueueOffset = mConveyorChainItems[ mLeadItemIndex ].Offset;
-	float Limit = QueueOffset > mTotalLength ? QueueOffset : TNumericLimits<float>::Max();
-	bool IsInQueue = true;
-	for( int32 Index = 0; Index < mNumSegments && IsInQueue; ++Index )
-	{
-		const FConveyorChainSplineSegment& Segment = mChainSplineSegments[ Index ];
-		for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
+	int32 NumItems = 0;
+	int32 NumInFirstQueue = 0;
+	int32 NumInLastQueue = 0;
+	ForEachItemAndQueueOffset(
+		[ & ]( const FConveyorBeltItem& item, float queueOffset, float speed )
 		{
-			FConveyorBeltItem& Item = mConveyorChainItems[ Slot ];
-			IsInQueue = Item.Offset >= QueueOffset - GetLargestRoundingError();
-			if( !IsInQueue )
+			const bool IsInQueue = item.Offset >= queueOffset - GetLargestRoundingError();
+			NumInLastQueue = IsInQueue ? NumInLastQueue + 1 : 1;
+			++NumItems;
+			NumInFirstQueue = NumInLastQueue == NumItems ? NumItems : NumInFirstQueue;
+		} );
+
+	const int32 EndOfFirst = mItemRemovals.HasWaitingEntries() ? NumInFirstQueue : 0;
+	const int32 StartOfLast = mItemAdditions.HasWaitingEntries() ? NumItems - NumInLastQueue : NumItems;
+	int32 Position = 0;
+	ForEachItemAndQueueOffset(
+		[ & ]( FConveyorBeltItem& item, float queueOffset, float speed )
+		{
+			if( Position < EndOfFirst || Position >= StartOfLast )
 			{
-				break;
+				// The lead may pass the end by one step, and then waits there.
+				const float Limit = Position == 0 && item.Offset > mTotalLength ? item.Offset : queueOffset;
+				const float Distance = FMath::Min( speed * deltaTime, Limit - item.Offset );
+				item.Offset += Distance;
+				item.LocalOffset += Distance;
+				item.DistanceMoved += Distance;
 			}
-			const float Distance = FMath::Min( Segment.Speed * deltaTime, Limit - Item.Offset );
-			QueueOffset = Item.Offset - FConveyorBeltItem::Spacing;
-			Item.Offset += Distance;
-			Item.LocalOffset += Distance;
-			Item.DistanceMoved += Distance;
-			Limit = Item.Offset - FConveyorBeltItem::Spacing;
-		}
-		QueueOffset -= Segment.OffsetAtStart;
-		Limit -= Segment.OffsetAtStart;
-	}
+			++Position;
+		} );
 	CrossSegmentBoundaries();
 }
 
@@ -318,7 +336,7 @@ void AKRConveyorChainActor::Factory_Tick( float deltaTime )
 		{
 			// One longer step would carry the lead item further beyond the end.
 			constexpr float ExtraShare = 0.5f;
-			MoveQueuedItems( ExtraShare * deltaTime );
+			MoveLateQueues( ExtraShare * deltaTime );
 		}
 	}
 	else if( !mIsAtRest && CanNoteStep( deltaTime ) )

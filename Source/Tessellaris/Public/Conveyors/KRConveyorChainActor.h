@@ -339,13 +339,15 @@ private:
 	void BindClientConveyors();
 	void HandleClientAdditions();
 	void HandleClientRemovals();
-	/**
-	 * Returns whether changes of the server wait for items that are not there yet. Such items have queued up at the end while no changes came. The queue runs
-	 * faster then, because a full belt would never make up for it otherwise.
-	 */
+	/** Returns whether changes of the server wait: removals of items that have not arrived at the output yet, or additions that have no room at the input. */
 	bool IsBehindServer() const { return mItemAdditions.HasWaitingEntries() || mItemRemovals.HasWaitingEntries(); }
-	/** Moves the lead item and those that stand close behind it. The items behind a gap were not held up, and would run ahead of the server's. */
-	void MoveQueuedItems( float deltaTime );
+	/**
+	 * Moves the items that make the changes of the server wait, because a full belt would never make up for it otherwise. Removals wait for the queue at the
+	 * output, and additions for the queue at the input. Items between them, or behind a gap, are not late, and would run ahead of the server's.
+	 */
+	void MoveLateQueues( float deltaTime );
+	/** Calls visit( item, queueOffset, speed ) for all items, front first. An item stands in a queue with the one before it if it has reached that offset. */
+	template<class VisitorType> void ForEachItemAndQueueOffset( VisitorType visit );
 	/** Asks for all items again if the chain is far behind the changes that the server sends. */
 	void AskForItemsIfLate( float deltaTime );
 	/** Removes the item of an entry that is no lead grab. Returns false if the entry has to wait for that item. */
