@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterBase.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "Containers/StringConv.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Engine/NetConnection.h"
@@ -205,6 +206,10 @@ namespace
 	/** Returns whether two players may see different things of an actor: of what they are, carry and drive themselves, and of what falls or flies. */
 	bool IsLeftOut(const AActor* Actor, const FTestWorld& First, const FTestWorld& Second)
 	{
+		if (const AKRBoomBoxPlayer* const MusicPlayer = Cast<AKRBoomBoxPlayer>(Actor); MusicPlayer && !MusicPlayer->GetMesh()->IsVisible())
+		{
+			return true; // Nobody holds it, and it has not been put down.
+		}
 		return !Actor->GetIsReplicated() || Actor->IsA<AController>() || Actor->IsA<APlayerState>() || Actor->IsA<AKRProjectile>()
 			|| Actor->IsA<AKRFallingGiftBundle>() || (Actor->IsA<AKREquipment>() && !CastChecked<AKREquipment>(Actor)->IsEquipped()) || BelongsTo(First, *Actor)
 			|| BelongsTo(Second, *Actor);
