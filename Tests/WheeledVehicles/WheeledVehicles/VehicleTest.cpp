@@ -661,6 +661,23 @@ TEST_F(Vehicles, ADriverWalksAwayAlsoIfHisClientLosesTheTruckFirst)
 	EXPECT_LT(FVector::Dist(Ada.Character->GetActorLocation(), Ada.ServerCharacter->GetActorLocation()), 50.0);
 }
 
+TEST_F(Vehicles, WhoGetsOutBeforeHisBodyBeginsPlayOnAClientStaysOutside)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	Park();
+	auto* const Truck = FindActor<AKRWheeledVehicle>(Ada.World);
+	ASSERT_TRUE(Truck);
+	// The client may receive a driver and his truck before its game state, without which no actor begins play.
+	auto* const Body = Ada.World->SpawnActorDeferred<AKRCharacterPlayer>(Ada.Character->GetClass(), FTransform::Identity);
+	Body->SetRole(ROLE_SimulatedProxy);
+	Body->StartDriving(Truck);
+	Body->StopDriving(Truck);
+	Body->FinishSpawning(FTransform::Identity);
+	EXPECT_TRUE(Body->HasActorBegunPlay());
+	EXPECT_FALSE(Body->GetDrivenVehicle());
+}
+
 TEST_F(Vehicles, TheServerClampsInputsAndSurvivesPosesFarOutsideTheWorld)
 {
 	OpenCourse();

@@ -289,11 +289,11 @@ void APawn::OnRep_Controller()
 	}
 	else
 	{
-		bChanged = PreviousController != nullptr;
 		if (PreviousController && PreviousController->GetPawn() == this)
 		{
 			PreviousController->SetPawn(nullptr);
 		}
+		bChanged = PreviousController != nullptr; // The controller may have told of the change by now.
 	}
 	if (bChanged)
 	{

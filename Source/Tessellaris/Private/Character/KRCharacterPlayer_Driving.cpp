@@ -61,10 +61,7 @@ void AKRCharacterPlayer::StopDriving( AKRDriveablePawn* vehicle )
 			Equipment->DisableEquipment();
 		}
 	}
-	if( HasAuthority() )
-	{
-		mWaitingClientAttachDrivable = nullptr;
-	}
+	mWaitingClientAttachDrivable = nullptr; // Otherwise a body that begins play late on a client would take the seat again.
 	TriggerBestUsableActorDelegate();
 	UpdatePlayerStatus();
 	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )

@@ -160,9 +160,9 @@ bool AKRBuildGun::Server_SetView_Validate( FVector location, FRotator rotation )
 void AKRBuildGun::Server_SetView_Implementation( FVector location, FRotator rotation )
 {
 	AKRCharacterPlayer* const Character = GetInstigatorCharacter();
-	if( !Character )
+	if( !Character || !IsInState( EBuildGunState::BGS_PAINT ) )
 	{
-		return;
+		return; // Only a shot of paint needs it, and to aim a hologram takes longer.
 	}
 	Character->GetKRMovementComponent()->Server_SetView( location, rotation );
 	TraceForBuilding( Character, mHitResult );
