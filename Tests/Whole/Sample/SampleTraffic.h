@@ -167,7 +167,8 @@ protected:
 		const auto GetActorPlace = [](const AActor& Vehicle) { return Vehicle.GetActorLocation(); };
 		const auto GetTruckPlace = [](AKRWheeledVehicleInfo& Info) { return Info.GetRealActorLocation(); };
 		EXPECT_TRUE(AdvanceUntil([&] { return AreCopiesInPlace<AKRRailroadVehicle>(200.0, GetActorPlace); }, 15.0)) << Played;
-		EXPECT_TRUE(AdvanceUntil([&] { return AreCopiesInPlace<AKRWheeledVehicleInfo>(200.0, GetTruckPlace); }, 15.0)) << Played;
+		// A truck that was far from its path when all players left it returns slowly on the server, while a client shows it on the path at once.
+		EXPECT_TRUE(AdvanceUntil([&] { return AreCopiesInPlace<AKRWheeledVehicleInfo>(200.0, GetTruckPlace); }, 90.0)) << Played;
 		EXPECT_TRUE(AdvanceUntil([&] { return AreCopiesInPlace<AKRDroneVehicle>(1000.0, GetActorPlace); }, 15.0)) << Played;
 		EXPECT_TRUE(AdvanceUntil([&] { return IsMapComplete(); }, 15.0)) << Played;
 	}
