@@ -1,10 +1,12 @@
 #include "KRGameMode.h"
 
 #include "Engine/Engine.h"
+#include "EngineUtils.h"
 #include "HAL/IConsoleManager.h"
 #include "KRConstants.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "Player/KRPlayerController.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 #include "Server/KRNotificationSettings.h"
@@ -35,6 +37,10 @@ void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, 
 	{
 		UE_LOG( LogGame, Display, TEXT( "The game goes on in %s" ), *world->GetMapName() );
 		SetMatchState( MatchState::InProgress );
+		for( TActorIterator<AKRPlayerController> It( world ); It; ++It )
+		{
+			It->StartMapAreaTimer(); // The host's controller has prepared itself for the next world.
+		}
 	}
 }
 

@@ -11,7 +11,11 @@ class CrabSwarms : public FCreatureFixture
 public:
 	static inline const FVector Here = FVector(0, 10000, 0);
 
-	CrabSwarms() { UCrabLedger::Explosions.Empty(); }
+	CrabSwarms()
+	{
+		UCrabLedger::Explosions.Empty();
+		UCrabLedger::NumOnClients = 0;
+	}
 
 	static UClass* GetCrabClass()
 	{
@@ -69,6 +73,7 @@ TEST_F(CrabSwarms, LeaveTheMoundThatIsHurtAndBurstOnTheCulprit)
 	EXPECT_EQ(UCrabLedger::Explosions.Num(), 4);
 	Advance(0.5);
 	EXPECT_TRUE(GetCrabs(Client).IsEmpty());
+	EXPECT_EQ(UCrabLedger::NumOnClients, 4);
 
 	while (Mound->mCurrentHealth > 0.f)
 	{
@@ -77,6 +82,27 @@ TEST_F(CrabSwarms, LeaveTheMoundThatIsHurtAndBurstOnTheCulprit)
 	const int32 NumCrabs = GetCrabs(World).Num();
 	Hurt(Mound, Ada);
 	EXPECT_EQ(GetCrabs(World).Num(), NumCrabs) << "the mound is empty";
+}
+
+TEST_F(CrabSwarms, DoNotExplodeForAPlayerWhoLosesSightOfThem)
+{
+	FTestWorld& World = OpenWorld(PlainMap);
+	FTestWorld& Client = OpenClient(World, TEXT("?Name=Watcher"));
+	AKRCharacterPlayer* const Watcher = FindActor<AKRCharacterPlayer>(World);
+	SetMode(Watcher, EPlayerHostilityMode::PHM_Passive);
+	Stand(Watcher, Here);
+	AKRFlyingBabyCrab* const Crab = World->SpawnActor<AKRFlyingBabyCrab>(GetCrabClass(), FTransform(Here + FVector(0, 0, 2000)));
+	ASSERT_TRUE(AdvanceUntil([&] { return GetCrabs(Client).Num() == 1; }));
+
+	Stand(Watcher, Here + FVector(80000, 0, 0));
+	ASSERT_TRUE(AdvanceUntil([&] { return GetCrabs(Client).IsEmpty(); }, 30.0));
+	EXPECT_EQ(UCrabLedger::NumOnClients, 0);
+
+	Stand(Watcher, Here);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetCrabs(Client).Num() == 1; }, 30.0));
+	Crab->Explode();
+	ASSERT_TRUE(AdvanceUntil([&] { return GetCrabs(Client).IsEmpty(); }));
+	EXPECT_EQ(UCrabLedger::NumOnClients, 1);
 }
 
 TEST_F(CrabSwarms, AreNotSavedButTheHealthOfTheirMoundIs)

@@ -8,6 +8,7 @@
 #include "Misc/CommandLine.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/FileHelper.h"
+#include "Misc/OutputDeviceFile.h"
 #include "Misc/Paths.h"
 #include "Serialization/Archive.h"
 
@@ -147,6 +148,22 @@ TEST_F(Files, FindsFilesInAFixedOrder)
 	Manager.SetTimeStamp(*Found[0], Moment);
 	EXPECT_EQ(Manager.GetTimeStamp(*Found[0]).GetTicks(), Moment.GetTicks());
 	EXPECT_EQ(Manager.GetTimeStamp(TEXT("/nowhere")).GetTicks(), FDateTime::MinValue().GetTicks());
+}
+
+/** A full disk has no room for a new folder either. */
+TEST_F(Files, ALogGoesOnOnceItsFolderCanBeMade)
+{
+	Save(TEXT("Logs"), TEXT("in the way"));
+	FOutputDeviceFile Log(*(Root + TEXT("Logs/Game.log")));
+	Log.Serialize(TEXT("lost"), ELogVerbosity::Log, NAME_None);
+	Log.Flush();
+	EXPECT_FALSE(Log.IsOpened());
+
+	Manager.Delete(*(Root + TEXT("Logs")));
+	Log.Flush();
+	Log.Serialize(TEXT("kept"), ELogVerbosity::Log, NAME_None);
+	Log.Flush();
+	EXPECT_TRUE(Load(Log.GetFilename()).Contains(TEXT("kept")));
 }
 
 TEST(Process, FindsTheHomeFolderOfAUserWhoseEnvironmentDoesNotNameIt)

@@ -81,6 +81,7 @@ TEST_F(Using, MovementKeysSprintCrouchJumpAndFlyAndAreDeadWhileRagdolled)
 	Keys.Press(EKeys::C);
 	Advance(0.5);
 	EXPECT_TRUE(OnServer->IsCrouching());
+	EXPECT_NEAR(Ada.OnServer->GetUseDistance(), Ada.Own->GetUseDistance(), 5.f);
 	Keys.Release(EKeys::C);
 
 	for (const bool bMayFly : { false, true })

@@ -130,6 +130,16 @@ TEST_F(Messages, AMachineIsBuiltOverASlowAndLossyLine)
 	EXPECT_TRUE(Snapped && Snapped->GetWorld() == Server.Get() && Snapped->GetIsLightweightTemporary());
 }
 
+/** A null class is also what a client reads whose content lacks the class. */
+TEST_F(Messages, AClientDoesNotShowAHologramWhoseClassItLacks)
+{
+	FTestWorld& Watcher = OpenClient(Server);
+	const FLogLines Log;
+	Gun->Hold(SmelterRecipe)->SetBuildClass(nullptr);
+	EXPECT_TRUE(AdvanceUntil([&] { return Log.Count(TEXT("lacks its building")) > 0; }));
+	EXPECT_EQ(CountHolograms(Watcher), 0);
+}
+
 TEST_F(Messages, APendingCopyShowsWhatWasSentUntilItTimesOut)
 {
 	ACompositeHologram* const Sent = HoldFullComposite();

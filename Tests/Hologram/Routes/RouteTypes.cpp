@@ -1,6 +1,7 @@
 #include "RouteTypes.h"
 
 #include "Buildables/KRBuildable.h"
+#include "Buildings.h"
 #include "Engine/World.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME(RouteTypes)
@@ -8,6 +9,7 @@
 ATestSplineHologram* ATestSplineHologram::Spawn(UWorld* World)
 {
 	ATestSplineHologram* Hologram = World->SpawnActorDeferred<ATestSplineHologram>(StaticClass(), FTransform::Identity);
+	Hologram->SetRecipe(LoadContentClass(TEXT("Buildables/Recipe_Beam")));
 	Hologram->SetBuildClass(AKRBuildable::StaticClass());
 	Hologram->FinishSpawning(FTransform::Identity);
 	Hologram->SetActorHiddenInGame(false);

@@ -178,6 +178,22 @@ TEST_F(Sharing, EnteringAnAreaIsAnnouncedOnceAndRemembered)
 	EXPECT_TRUE(Server->GetGameState<AKRGameState>()->IsMapAreaVisisted(const_cast<UClass*>(Diggings)));
 }
 
+TEST_F(FControllerFixture, AHostWhoseTravelFailsStillDiscoversAreas)
+{
+	UClass* const Diggings = LoadContentClass(TEXT("Map/Area_Diggings"));
+	FTestWorld& Hosted = Open(TEXT("?listen"), { NM_ListenServer });
+	AddLocalPlayer(Hosted);
+	Advance(1);
+	ASSERT_TRUE(Hosted->ServerTravel(TEXT("/Game/Maps/Start")));
+	Hosted->NextURL = TEXT("/Game/Maps/Gone"); // as if the map had gone since
+	const FLogLines Log;
+	ASSERT_TRUE(AdvanceUntil([&] { return Log.Count(TEXT("The game goes on")) > 0; }));
+
+	FWalkerFixture::Place(PlayerOf(Hosted).GetCharacter(), FVector(-33000, -22000, 0));
+	Advance(3);
+	EXPECT_EQ(PlayerOf(Hosted).GetCurrentMapArea().Get(), Diggings);
+}
+
 TEST_F(Sharing, PresetsAndDefaultSwatchesReachTheOtherPlayers)
 {
 	UClass* const Swatch = LoadContentClass(TEXT("Customization/Swatch_Slot3"));

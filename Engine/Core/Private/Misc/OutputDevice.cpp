@@ -163,16 +163,23 @@ static bool IsLogInUse(const FString& Filename)
 }
 
 FOutputDeviceFile::FOutputDeviceFile(const TCHAR* InFilename, bool bDisableBackup)
-	: Filename(InFilename)
+	: WantedFilename(InFilename)
+	, bMakesBackup(!bDisableBackup)
+{
+	Open();
+}
+
+void FOutputDeviceFile::Open()
 {
 	IFileManager& Files = IFileManager::Get();
+	Filename = WantedFilename;
 	Files.MakeDirectory(*FPaths::GetPath(Filename), true);
 	const FString Extension = FPaths::GetExtension(Filename, true);
 	for (int32 Number = 2; IsLogInUse(Filename); ++Number)
 	{
-		Filename = FString::Printf(TEXT("%s_%d%s"), *FPaths::GetBaseFilename(InFilename, false), Number, *Extension);
+		Filename = FString::Printf(TEXT("%s_%d%s"), *FPaths::GetBaseFilename(WantedFilename, false), Number, *Extension);
 	}
-	if (!bDisableBackup && Files.FileSize(*Filename) > 0)
+	if (bMakesBackup && Files.FileSize(*Filename) > 0)
 	{
 		const FTimespan ToLocalTime = FTimespan::FromMinutes(FMath::RoundToDouble((FDateTime::Now() - FDateTime::UtcNow()).GetTotalMinutes()));
 		const FDateTime LastChange = Files.GetTimeStamp(*Filename) + ToLocalTime;
@@ -208,6 +215,10 @@ void FOutputDeviceFile::Flush()
 	if (File)
 	{
 		std::fflush(File);
+	}
+	else
+	{
+		Open();
 	}
 }
 

@@ -18,10 +18,15 @@ public:
 	bool IsOpened() const { return File != nullptr; }
 
 	void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
+	/** Also tries again to open a file that could not be opened, so that the log goes on once a full disk has room. */
 	void Flush() override;
 	void TearDown() override;
 
 private:
+	void Open();
+
+	const FString WantedFilename;
+	const bool bMakesBackup;
 	FString Filename;
 	std::FILE* File = nullptr;
 };

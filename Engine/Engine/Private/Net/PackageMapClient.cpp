@@ -153,6 +153,8 @@ UObject* FNetGUIDCache::Resolve(FNetObjectPath& Path, UObject* Outer, bool bMayL
 			// A package that is unloaded later may be loaded again, but one that has failed to load is not tried again.
 			Object = LoadPackage(nullptr, *Path.Name.ToString(), LOAD_NoWarn | LOAD_Quiet);
 			Path.bCannotLoad = !Object;
+			UE_CLOG(!Object && !Driver->IsServer(), LogNet, Warning,
+				TEXT("The server uses %s, which this client's content lacks. What needs it is not shown here."), *Path.Name.ToString());
 		}
 	}
 	if (!IsValid(Object))

@@ -101,11 +101,12 @@ float FUseSearch::GetBoomLength( const AKRCharacterPlayer& character )
 	{
 		return character.mSpringArmComponent->TargetArmLength;
 	}
-	// The server's boom does not follow a remote player's camera, but its trace starts at the view point that he reports.
+	// The server's boom follows neither the camera nor the eyes of a remote player, but its trace starts at the view point that he reports.
 	FVector ViewLocation;
 	FRotator ViewRotation;
 	PlayerController->GetPlayerViewPoint( ViewLocation, ViewRotation );
-	return FMath::Min( float( FVector::Dist( character.mSpringArmComponent->GetComponentLocation(), ViewLocation ) ), character.mCameraDistanceDefault3P );
+	const FVector Eyes = character.GetActorTransform().TransformPosition( FVector( character.mDefaultSpringArmOffsetX, 0.0, character.mTargetCameraHeight ) );
+	return FMath::Min( float( FVector::Dist( Eyes, ViewLocation ) ), character.mCameraDistanceDefault3P );
 }
 
 bool AKRCharacterPlayer::IsTravellingInHyperTube() const { return GetKRMovementComponent() && GetKRMovementComponent()->IsInHyperPipe(); }

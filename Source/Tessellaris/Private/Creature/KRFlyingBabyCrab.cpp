@@ -111,7 +111,18 @@ void AKRFlyingBabyCrab::Explode()
 void AKRFlyingBabyCrab::Destroyed()
 {
 	Super::Destroyed();
-	NotifyExplosion();
+	if( HasAuthority() )
+	{
+		// A client also destroys its copy of a crab that has only left its sight, so it must be told of the explosion.
+		TearOff();
+		NotifyExplosion();
+	}
+}
+
+void AKRFlyingBabyCrab::TornOff()
+{
+	Super::TornOff();
+	Explode();
 }
 
 void AKRFlyingBabyCrab::NotifyExplosion()

@@ -146,6 +146,16 @@ void AKRHologram::PostInitializeComponents()
 	}
 }
 
+void AKRHologram::PostNetReceive()
+{
+	Super::PostNetReceive();
+	if( !mBuildClass || !CanSpawnHologramFromRecipe( mRecipe ) )
+	{
+		UE_LOG( LogHologram, Warning, TEXT( "%s is not shown, because this client's content lacks its building or its recipe." ), *GetName() );
+		Destroy( true );
+	}
+}
+
 void AKRHologram::BeginPlay()
 {
 	check( mBuildClass );

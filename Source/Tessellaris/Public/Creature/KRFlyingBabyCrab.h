@@ -28,6 +28,8 @@ public:
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void Destroyed() override;
+	/** Lets this client's copy explode, because the server's crab has. */
+	void TornOff() override;
 	void PostNetReceiveLocationAndRotation() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
@@ -66,7 +68,7 @@ public:
 	TArray<TObjectPtr<AKRFlyingBabyCrab>> mNearbyBabyCrabs;
 
 protected:
-	/** Called once on every machine, however the crab ends. */
+	/** Called once on every machine that sees the crab, however it ends. A crab that leaves a client's sight has not ended. */
 	UFUNCTION( BlueprintImplementableEvent, Category = "Crab" )
 	void OnExplode();
 	/** Called on every machine. */

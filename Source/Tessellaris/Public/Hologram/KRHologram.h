@@ -79,6 +79,8 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	/** Destroys a hologram that has no class to build, because content has spawned it like any other actor or has placed it in a map. */
 	void PostInitializeComponents() override;
+	/** Destroys this client's copy if its content lacks the building or the recipe, before any notify or BeginPlay needs them. */
+	void PostNetReceive() override;
 	void BeginPlay() override;
 	void Destroyed() override;
 	void SetActorHiddenInGame( bool newHidden ) override;

@@ -393,6 +393,8 @@ private:
 public:
 	void PreClientTravel( const FString& pendingURL, ETravelType travelType, bool isSeamlessTravel ) override;
 	void NotifyLoadedWorld( FName worldPackageName, bool finalDest ) override;
+	/** Starts to look regularly for the map area in which the pawn is. PreClientTravel ends that. */
+	void StartMapAreaTimer();
 
 	/** Returns the actor that sends the removed foliage to this player. A player at the server's own machine has none. */
 	AKRFoliageStateRepProxy* GetFoliageStateRepProxy() const { return mFoliageStateRepProxy; }
@@ -448,7 +450,6 @@ private:
 	void OnSystemUIOverlayStateChanged( bool isShown );
 	UFUNCTION()
 	void OnFOVUpdated( FString setting );
-	void StartMapAreaTimer();
 	/** Dispatches the speed event, and counts the time for which the pawn has stood still. */
 	void UpdatePawnSpeed( float deltaTime );
 	/** Places the wind sound ahead of the moving pawn, and tells it the smoothed speed. */
