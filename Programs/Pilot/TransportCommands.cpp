@@ -184,19 +184,29 @@ namespace
 			});
 	}
 
+	const AKRDroneStationInfo* FindDronePortAtHand(const FPilot& Pilot)
+	{
+		const AKRBuildableDroneStation* const Port = FindAtHand<AKRBuildableDroneStation>(Pilot);
+		return Port ? Port->GetInfo() : nullptr;
+	}
+
 	FObstacle PairWith(FPilot& Pilot, AKRDroneStationInfo* Other)
 	{
-		const AKRBuildableDroneStation* const OpenPort = FindAtHand<AKRBuildableDroneStation>(Pilot);
-		if (!OpenPort || !OpenPort->GetInfo() || OpenPort->GetInfo() == Other)
+		const AKRDroneStationInfo* const Open = FindDronePortAtHand(Pilot);
+		if (!Open)
 		{
-			return OpenPort && OpenPort->GetInfo() ? TEXT("This is the open port itself.") : NothingAtHand;
+			return NothingAtHand;
+		}
+		if (Open == Other)
+		{
+			return TEXT("This is the open port itself.");
 		}
 		return Ask(
 			Pilot, [Other](UTransportCalls& Calls) { Calls.Server_PairPort(Other); },
 			[&Pilot, Other = TWeakObjectPtr<AKRDroneStationInfo>(Other)]
 			{
-				const AKRBuildableDroneStation* const Port = FindAtHand<AKRBuildableDroneStation>(Pilot);
-				return Port && Port->GetInfo() && Port->GetInfo()->GetPairedStation() == Other.Get();
+				const AKRDroneStationInfo* const Port = FindDronePortAtHand(Pilot);
+				return Port && Port->GetPairedStation() == Other.Get();
 			});
 	}
 

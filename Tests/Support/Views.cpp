@@ -46,6 +46,7 @@ namespace
 		{ TEXT(".mLastServerSimulationState"), TEXT("It holds the time at which it has arrived.") },
 		{ TEXT(".mCustomizationData"), TEXT("Each machine derives its floats, and the colours of the meshes are compared.") },
 		{ TEXT("TrackPosition"), TEXT("A client steers its train only so close to the server's.") },
+		{ TEXT("KRTrainReplicationActorShort.RootComponent.Relative"), TEXT("Only a server lets it follow the train, to find the players near it.") },
 		{ TEXT(".GetTrackCurvature"), TEXT("A client steers its train only so close to the server's.") },
 		{ TEXT(".GetWheelsetAngle"), TEXT("A client steers its train only so close to the server's.") },
 		{ TEXT(".VehicleMesh.Relative"), TEXT("A client moves a vehicle only so close to the server's.") },

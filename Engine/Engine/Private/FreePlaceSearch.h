@@ -13,11 +13,9 @@ class UPrimitiveComponent;
 class FFreePlaceSearch
 {
 public:
-	/** The component may belong to a default object. What it ignores when it moves does not block it here either. */
+	/** The component may belong to a default object. What it ignores when it moves does not block it here either. Without collision, it is free everywhere. */
 	FFreePlaceSearch(const UWorld& World, const UPrimitiveComponent& Component, const FQuat& Rotation);
 
-	/** Returns false without collision, which leaves every place free. */
-	bool HasShape() const { return Geometry.IsValid(); }
 	bool IsFree(const FVector& Place) const;
 	/** Returns false if the place is free. OutPush leads out of each single overlap by the shortest way. */
 	bool FindPush(const FVector& Place, FVector& OutPush) const;

@@ -162,7 +162,8 @@ public:
 	/**
 	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
 	 *
-	 * A URL that somebody types is relative. Then a dedicated server first saves this world, under a name that no session uses, and stays if that fails.
+	 * A URL that somebody types is relative. Then a dedicated server first saves this world, under a name that no session uses. If that
+	 * fails, it stays until the command comes again.
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
 

@@ -60,7 +60,10 @@ FString FEvening::FindDifferentWorlds()
 	// Two players know the same if they stand together.
 	FPilotedPlayer& Watcher = *std::next(Players.begin(), Random.RandHelper(int32(Players.size())));
 	FPilotedPlayer& Visitor = &Watcher == &Players.front() ? Players.back() : Players.front();
-	const FVector Meeting = FindBody(Watcher.Name)->GetActorLocation(), HomeOfVisitor = FindBody(Visitor.Name)->GetActorLocation();
+	const FVector Meeting = FindBody(Watcher.Name)->GetActorLocation();
+	// Nobody can be put back onto a ladder, and from its top he would still be falling afterwards.
+	const bool bClimbs = FindBody(Visitor.Name)->GetKRMovementComponent()->GetOnLadder() != nullptr;
+	const FVector HomeOfVisitor = bClimbs ? Ladder - FVector(100, 0, 0) : FindBody(Visitor.Name)->GetActorLocation();
 	FHandsFixture::Place(FindBody(Latecomer), Meeting);
 	FHandsFixture::Place(FindBody(Visitor.Name), Meeting);
 	Advance(SecondsToArrive);

@@ -388,8 +388,8 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 		.HasEffect = HasEffect };
 	++Effects[Turn.Name].NumTries;
 	Note(TCHAR_TO_UTF8(*(Player.Name + TEXT(": ") + FString::Join(Lines, TEXT(" | ")))));
-	// Usually he ends first what he was busy with.
-	if (Random.FRand() < 0.8f)
+	// Usually he ends first what he was busy with, and always where he would dismantle the playground with a gun that is still out.
+	if (Random.FRand() < 0.8f || Deed.IsUnderWay)
 	{
 		for (const FString& Line : PutAway(Player))
 		{

@@ -35,7 +35,7 @@ public:
 	FName BoneName;
 
 	UPhysicalMaterial* GetPhysMaterial() const { return PhysMaterial; }
-	/** Returns the collision geometry, building it on first use. Call InvalidatePhysicsData after changing the elements. Game thread only. */
+	/** Returns the collision geometry. It is built on first use, so later changes of the elements have no effect. Game thread only. */
 	TSharedPtr<const FCollisionGeometry> GetGeometry() const;
 
 private:

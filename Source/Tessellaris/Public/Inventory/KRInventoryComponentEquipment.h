@@ -77,7 +77,7 @@ public:
 	/** Unequips the active slot's equipment, unless an override is shown, and leaves no slot active. Only the server does this. */
 	void RemoveActiveEquipment();
 
-	/** Shows an equipment in place of the active one; null ends that. The server and the machine of the player call this. */
+	/** Shows an equipment in place of the active one; null ends that. Every machine that knows the character calls this. */
 	void SetOverrideEquipment( AKREquipment* equipment );
 	/** Activates the equipment's slot and ends the override. An equipment that is in no slot becomes the override instead. */
 	void SetActiveEquipment( AKREquipment* equipment );
@@ -107,7 +107,7 @@ private:
 	/** What mSlottedInEquipments held when it last arrived on this client. */
 	TArray<TWeakObjectPtr<AKREquipment>> mPreviousSlottedInEquipments;
 
-	/** It is replicated to the other players only, because they may come into sight at any time. */
+	/** What is shown in place of the active equipment, or null. It is also replicated to the other players, because they may come into sight at any time. */
 	UPROPERTY( Replicated )
 	TObjectPtr<AKREquipment> mOverrideEquipmentInSlot;
 

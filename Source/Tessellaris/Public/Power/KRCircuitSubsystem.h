@@ -188,7 +188,7 @@ private:
 	/** Moves the members of the smaller circuit into the other one; at equal counts, those of the second. */
 	void MergeCircuits( int32 firstID, int32 secondID );
 
-	/** Makes the members of a circuit exactly one network, and moves every other piece to a circuit of its own. Takes linear time. */
+	/** Keeps the largest network among the members of a circuit, and moves every other piece to a circuit of its own. Takes linear time. */
 	void RebuildCircuit( int32 circuitID );
 	/** Finds a home for a piece that has lost its links to the rest of the circuit. */
 	void BreakOutPiece( UKRCircuit& circuit, const FComponentList& piece );

@@ -92,7 +92,7 @@ public:
 
 	// --- Tests ---
 
-	/** Finds a test of the content by its name, such as "Test_Tinworks", or by its object path. Returns null if there is none. */
+	/** Finds a test of the content by its name, such as "Test_Factory", or by its object path. Returns null if there is none. */
 	static TSubclassOf<UKRGameplayTest> FindGameplayTestByName( const FString& name );
 	/** Appends all tests, native and of the content, that can be run and have at least the given flags. */
 	static void ScanForGameplayTests( EKRGameplayTestFlags flags, TArray<TSubclassOf<UKRGameplayTest>>& out_gameplayTests );
