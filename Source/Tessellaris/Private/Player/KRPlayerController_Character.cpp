@@ -112,6 +112,11 @@ void AKRPlayerController::TickPossession( float deltaTime )
 	if( mUnacknowledgedPawnTime > Patience )
 	{
 		mUnacknowledgedPawnTime = 0.f;
+		if( !IsValid( AcknowledgedPawn ) )
+		{
+			// This client may have acknowledged a copy of the pawn that it has lost since. The server would not answer the question below.
+			ServerAcknowledgePossession( nullptr );
+		}
 		ServerCheckClientPossession();
 	}
 }
