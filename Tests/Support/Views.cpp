@@ -5,6 +5,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Containers/StringConv.h"
 #include "Conveyors/KRConveyorChainActor.h"
+#include "Engine/Level.h"
 #include "Engine/NetConnection.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBoomBoxPlayer.h"
@@ -21,6 +22,7 @@
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Replication/KRConditionalReplicationInterface.h"
 #include "UObject/CoreNet.h"
+#include "UObject/Package.h"
 #include "UObject/StructOnScope.h"
 #include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
@@ -73,6 +75,21 @@ namespace
 		{ TEXT("KRWheeledVehicleInfo.SkeletalMeshComponent0.Relative"), TEXT("A client moves it only while it stands for a vehicle that drives far away.") },
 	};
 
+	/** Returns the actor of another world that was loaded from the same place of the map, or null if it is gone or not loaded. */
+	AActor* FindOfMap(const AActor& Actor, const UWorld& World)
+	{
+		const auto GetMapName = [](const ULevel& Level) { return UWorld::RemovePIEPrefix(Level.GetOutermost()->GetName()); };
+		for (ULevel* const Level : World.GetLevels())
+		{
+			if (GetMapName(*Level) == GetMapName(*Actor.GetLevel()))
+			{
+				AActor* const Found = Cast<AActor>(StaticFindObjectFast(AActor::StaticClass(), Level, Actor.GetFName()));
+				return IsValid(Found) ? Found : nullptr;
+			}
+		}
+		return nullptr;
+	}
+
 	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
 	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
 	{
@@ -81,6 +98,11 @@ namespace
 			// Only the components that one end has referred to have a number.
 			UObject* const Owner = FindCounterpart(Component->GetOwner(), From, To);
 			return Owner ? StaticFindObjectFast(UActorComponent::StaticClass(), Owner, Component->GetFName()) : nullptr;
+		}
+		if (const AActor* const Actor = Cast<AActor>(Object); Actor && Actor->IsNetStartupActor())
+		{
+			// Both ends have loaded it with the map. The connection gives it a number only when one end refers to it, and some never do.
+			return FindOfMap(*Actor, *To.GetWorld());
 		}
 		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
 	}
@@ -340,13 +362,8 @@ FString DescribeWrongThings(const FTestWorld& Server, const FTestWorld& Client, 
 	const auto IsThing = [](const AActor* Actor)
 	{ return !Actor->bOnlyRelevantToOwner && !Actor->IsHidden() && (Actor->IsA<AKRItemPickup>() || Actor->IsA<AKRCrate>() || Actor->IsA<APawn>()); };
 	FString Lines;
-	TSet<FName> OfMap;
 	for (const AActor* const Actor : TActorRange<AActor>(Server))
 	{
-		if (Actor->IsNetStartupActor())
-		{
-			OfMap.Add(Actor->GetFName()); // A client shows it before the server has sent anything of it.
-		}
 		if (IsThing(Actor) && Area.IsInside(Actor->GetActorLocation()) && !FindOnClient(Client, Actor))
 		{
 			Lines += Actor->GetName() + TEXT(" is not shown\n");
@@ -354,7 +371,7 @@ FString DescribeWrongThings(const FTestWorld& Server, const FTestWorld& Client, 
 	}
 	for (const AActor* const Copy : TActorRange<AActor>(Client))
 	{
-		if (IsThing(Copy) && !Copy->HasAuthority() && !IsValid(FindOnServer(Client, Copy)) && !(Copy->IsNetStartupActor() && OfMap.Contains(Copy->GetFName())))
+		if (IsThing(Copy) && !Copy->HasAuthority() && !IsValid(FindOnServer(Client, Copy)))
 		{
 			Lines += Copy->GetName() + TEXT(" is gone, and is still shown\n");
 		}

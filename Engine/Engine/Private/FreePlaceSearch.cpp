@@ -144,14 +144,17 @@ bool FFreePlaceSearch::IsBehindLandscape(const FVector& Place) const
 
 TArray<int32> FFreePlaceSearch::FindCovers(const FVector& Place) const
 {
-	TArray<FSpatialOverlap> Overlaps;
-	Scene.OverlapMulti(Overlaps, *Geometry, FTransform(Rotation, Place, Scale), Filter);
+	// A wall that only touches the side of the shape does not count, because the way out would lead through it.
+	FSpatialFilter Through = Filter;
+	Through.bThroughBlocks = true;
+	TArray<FSpatialHit> Hits;
+	Scene.LineTraceMulti(Hits, Place + FVector(0.0, 0.0, Bounds.Max.Z), Place + FVector(0.0, 0.0, Bounds.Min.Z), Through);
 	TArray<int32> Covers;
-	for (const FSpatialOverlap& Overlap : Overlaps)
+	for (const FSpatialHit& Hit : Hits)
 	{
-		if (!IsLandscape(Scene, Overlap.Body, 0))
+		if (!IsLandscape(Scene, Hit.Body, 0))
 		{
-			Covers.Add(Overlap.Body);
+			Covers.AddUnique(Hit.Body);
 		}
 	}
 	return Covers;

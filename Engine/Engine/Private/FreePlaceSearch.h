@@ -42,7 +42,7 @@ private:
 	bool IsBehindLandscape(const FVector& Place) const;
 	/** Returns whether only the bodies that cover the start stand between two places. */
 	bool IsWayOpen(const FVector& Start, const FVector& End, const TArray<int32>& Covers) const;
-	/** Returns the bodies with a volume that overlap the shape. */
+	/** Returns the bodies with a volume that overlap the upright axis of the shape. */
 	TArray<int32> FindCovers(const FVector& Place) const;
 	/** Calls the function for all places above and below a point where the shape can stand. bIsHighest is set if nothing but pawns is above one. */
 	void ForEachStandingPlace(const FVector& Point, TFunctionRef<void(const FVector& Place, bool bIsHighest)> Function) const;

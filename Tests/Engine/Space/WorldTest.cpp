@@ -277,6 +277,26 @@ TEST(SpaceWorld, CapsulesFitOrNot)
 	EXPECT_TRUE(World->EncroachingBlockingGeometry(Pawn, Place, FRotator::ZeroRotator));
 }
 
+TEST(SpaceWorld, WhoIsCoveredBesideAWallDoesNotLeaveThroughIt)
+{
+	FSpaceWorld World;
+	const auto AddBox = [&World](const TCHAR* Name, const FBox& Box) { World.Cube(Name, BlockAll, Box.GetCenter())->SetWorldScale3D(Box.GetExtent() / 100.0); };
+	AddBox(TEXT("Floor"), FBox(FVector(-3000, -3000, -100), FVector(3000, 3000, 0)));
+	AddBox(TEXT("Wall"), FBox(FVector(-3000, 0, 0), FVector(3000, 100, 3000)));
+	// The roof reaches through the wall. On the near side, a tower leaves no room on it.
+	AddBox(TEXT("Roof"), FBox(FVector(-2000, -500, 100), FVector(2000, 400, 200)));
+	AddBox(TEXT("Tower"), FBox(FVector(-2000, -500, 200), FVector(2000, 0, 2000)));
+	AActor* Pawn = World.Spawn(TEXT("Pawn"));
+	World.Add<UCapsuleComponent>(Pawn, TEXT("Capsule"), PawnProfile, FVector(0, 5000, 0), [](UCapsuleComponent* C) { C->InitCapsuleSize(40, 90); });
+
+	for (const double Y : { -45.0, -39.0 }) // beside the wall, and touching it
+	{
+		FVector Place(0, Y, 95);
+		EXPECT_TRUE(World->FindTeleportSpot(Pawn, Place, FRotator::ZeroRotator));
+		EXPECT_LT(Place.Y, -500.0) << Y;
+	}
+}
+
 TEST(SpaceWorld, VolumesKnowWhatIsInThem)
 {
 	FSpaceWorld World;

@@ -348,6 +348,13 @@ TEST_F(Vehicles, TheDriverLeavesToTheFirstFreePlace)
 		Left->Destroy();
 		Right->Destroy();
 	}
+
+	// Behind a thin wall there is something to stand on, as where a building reaches over the end of the map.
+	PutBlock(FVector(-1000, -160, 500), FVector(10, 0.1, 10));
+	PutBlock(FVector(-1000, -270, -400), FVector(10, 2, 10));
+	ASSERT_TRUE(Truck->DriverEnter(Player));
+	Truck->DriverLeave();
+	EXPECT_NEAR(Player->GetActorLocation().Y, 220.0, 2.0);
 	EXPECT_FALSE(Truck->CanDriverEnter(nullptr));
 }
 

@@ -231,9 +231,10 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 			out_location = Exit;
 			return true;
 		}
-		// The obstacle may be low enough to stand on.
-		if( GetWorld()->SweepSingleByChannel( Hit, Exit + FVector( 0.0, 0.0, StepUpHeight ), Exit, FQuat::Identity, ECC_Pawn, Capsule, Params )
-			&& Hit.Distance > 0.f )
+		// The obstacle may be low enough to stand on. A wall that is higher must not be between, because the exit may lie behind it.
+		const FVector StepUp( 0.0, 0.0, StepUpHeight );
+		if( !GetWorld()->SweepTestByChannel( Center + StepUp, Exit + StepUp, FQuat::Identity, ECC_Pawn, Capsule, Params )
+			&& GetWorld()->SweepSingleByChannel( Hit, Exit + StepUp, Exit, FQuat::Identity, ECC_Pawn, Capsule, Params ) && Hit.Distance > 0.f )
 		{
 			out_location = Hit.Location;
 			return true;
