@@ -791,6 +791,19 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 	}
 }
 
+TEST_F(Interruptions, LeaveNoKeyDownThatReachesTheServerAfterTheToolIsGone)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.3 });
+	Hold(EKeys::LeftMouseButton);
+	Place(Ada.OnServer, Pool);
+	Advance(1.0);
+	ASSERT_FALSE(HeldBy(Ada.OnServer) && HeldBy(Ada.OnServer)->IsEquipped());
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	ComeHome();
+	EXPECT_TRUE(Own<AKREquipmentZipline>(Ada, EEquipmentSlot::ES_ARMS)->IsEquipped());
+	EXPECT_FALSE(CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab()) << "The next wire takes him along, though he holds no key.";
+}
+
 TEST_F(Interruptions, ReachAPlayerWhoseRestartArrivedBeforeHisBody)
 {
 	// The call names no pawn, because the client does not know the body yet.
