@@ -263,7 +263,7 @@ TEST_F(FConnections, NoSilenceThatEndsInTimeLosesAnything)
 			}
 		};
 		// Some messages are already lost when the silence begins.
-		NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.3 });
+		NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.3, .Seed = SeedOf(1) });
 		Play(0, 30);
 		NetSockets::SetLocalConditions(OfClient);
 		Play(30, NumFrames);

@@ -632,7 +632,7 @@ TEST_P(EachInterruption, LeavesThePlayerAsFreshAsHeWas)
 	for (const FActivity& Second : Activities)
 	{
 		CloseWorld(*Late);
-		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05, .Seed = SeedOf(1) });
 		(this->*GetParam().Begin)();
 		(this->*Second.Begin)();
 		NetSockets::SetLocalConditions(FNetLineConditions());
@@ -771,7 +771,7 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 	for (int32 Round = 0; Round < 400; ++Round)
 	{
 		const auto& [Name, Do] = Steps[Random.RandHelper(UE_ARRAY_COUNT(Steps))];
-		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05, .Seed = SeedOf(1) });
 		Do();
 		Advance(0.1);
 		NetSockets::SetLocalConditions(FNetLineConditions());

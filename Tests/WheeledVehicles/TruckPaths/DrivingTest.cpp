@@ -147,7 +147,7 @@ namespace
 
 TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelayedClientSeesTheSamePlace)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.02 });
+	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.02, .Seed = SeedOf(1) });
 	FTestWorld& Client = OpenClient(*Server);
 	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Wilds, 4000, 20, 40);
 	for (const int32 Stop : { 0, 7 })
