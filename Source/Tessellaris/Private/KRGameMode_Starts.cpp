@@ -3,11 +3,11 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Components/CapsuleComponent.h"
 #include "Engine/PlayerStartPIE.h"
-#include "EngineUtils.h"
 #include "GameFramework/Controller.h"
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/IConsoleManager.h"
+#include "KRActorIndex.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerStartTradingPost.h"
 #include "Player/KRPlayerState.h"
@@ -21,19 +21,19 @@ static TAutoConsoleVariable<FString> CVarPlayerStartOverride( TEXT( "KRGameMode.
 APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>& out_startsByTag ) const
 {
 	const FString OverrideName = CVarPlayerStartOverride.GetValueOnGameThread();
-	for( TActorIterator<APlayerStart> It( GetWorld() ); It; ++It )
+	for( APlayerStart* const Start : UKRActorIndex::Find<APlayerStart>( GetWorld() ) )
 	{
-		if( It->IsA<APlayerStartPIE>() )
+		if( Start->IsA<APlayerStartPIE>() )
 		{
 			out_startsByTag.Empty();
-			return *It;
+			return Start;
 		}
-		if( !OverrideName.IsEmpty() && It->GetName() == OverrideName )
+		if( !OverrideName.IsEmpty() && Start->GetName() == OverrideName )
 		{
-			return *It;
+			return Start;
 		}
-		UE_CLOG( It->PlayerStartTag.IsNone(), LogGame, Warning, TEXT( "Player start '%s' has no tag." ), *It->GetName() );
-		out_startsByTag.FindOrAdd( It->PlayerStartTag ).Add( *It );
+		UE_CLOG( Start->PlayerStartTag.IsNone(), LogGame, Warning, TEXT( "Player start '%s' has no tag." ), *Start->GetName() );
+		out_startsByTag.FindOrAdd( Start->PlayerStartTag ).Add( Start );
 	}
 	return nullptr;
 }
@@ -112,14 +112,14 @@ AActor* AKRGameMode::ChoosePlayerStart_Implementation( AController* Player )
 void AKRGameMode::AdoptStartingAreaNear( const APlayerStart& tradingPostStart )
 {
 	double NearestDistanceSquared = TNumericLimits<double>::Max();
-	for( TActorIterator<APlayerStart> It( GetWorld() ); It; ++It )
+	for( const APlayerStart* const Start : UKRActorIndex::Find<APlayerStart>( GetWorld() ) )
 	{
-		const bool IsOrdinary = !It->PlayerStartTag.IsNone() && !It->IsA<APlayerStartPIE>() && !It->IsA<AKRPlayerStartTradingPost>();
-		const double DistanceSquared = FVector::DistSquared( It->GetActorLocation(), tradingPostStart.GetActorLocation() );
+		const bool IsOrdinary = !Start->PlayerStartTag.IsNone() && !Start->IsA<APlayerStartPIE>() && !Start->IsA<AKRPlayerStartTradingPost>();
+		const double DistanceSquared = FVector::DistSquared( Start->GetActorLocation(), tradingPostStart.GetActorLocation() );
 		if( IsOrdinary && DistanceSquared < NearestDistanceSquared )
 		{
 			NearestDistanceSquared = DistanceSquared;
-			mStartingPointTagName = It->PlayerStartTag;
+			mStartingPointTagName = Start->PlayerStartTag;
 		}
 	}
 }

@@ -756,9 +756,17 @@ TArray<FString> FEvening::OpenDropPod(FPilotedPlayer& Player)
 	if (bNeedsPower)
 	{
 		const FVector Wheel = Place - FVector(600, 800, 0);
-		Lines.Append({ TEXT("choose Wind Wheel"), TEXT("place ") + ToText(Wheel), FString::Printf(TEXT("wait until at %.0f %.0f Wind Wheel"), Wheel.X, Wheel.Y),
-			TEXT("choose Tin Wire"), TEXT("place ") + ToText(Wheel + FVector(0, 0, 250)), TEXT("place ") + ToText(Place + FVector(0, 0, 100)), TEXT("press B"),
-			TEXT("wait 1") });
+		// Somebody else may have begun with it.
+		constexpr double SizeOfWheel = 300.0;
+		const auto IsWheel = [&Wheel](AKRBuildable& Each)
+		{ return GetThingName(&Each) == TEXT("Wind Wheel") && FVector::Dist(Each.GetActorLocation(), Wheel) < SizeOfWheel; };
+		if (FindNear<AKRBuildable>(Player, SizeOfMap, IsWheel).IsEmpty())
+		{
+			Lines.Append(
+				{ TEXT("choose Wind Wheel"), TEXT("place ") + ToText(Wheel), FString::Printf(TEXT("wait until at %.0f %.0f Wind Wheel"), Wheel.X, Wheel.Y) });
+		}
+		Lines.Append({ TEXT("choose Tin Wire"), TEXT("place ") + ToText(Wheel + FVector(0, 0, 250)), TEXT("place ") + ToText(Place + FVector(0, 0, 100)),
+			TEXT("press B"), TEXT("wait 1") });
 	}
 	Lines.Append({ FString::Printf(TEXT("walk to %.0f %.0f"), Place.X - 470.0, Place.Y), TEXT("look at ") + ToText(Place + FVector(0, 0, 80)), TEXT("open") });
 	if (!Pod->HasBeenOpened())

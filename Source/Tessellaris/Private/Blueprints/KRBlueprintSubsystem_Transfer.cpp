@@ -3,8 +3,8 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintRemoteCallObject.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
-#include "EngineUtils.h"
 #include "HAL/FileManager.h"
+#include "KRActorIndex.h"
 #include "KRConstants.h"
 #include "KRFiniteNumbers.h"
 #include "KRLogCategories.h"
@@ -394,9 +394,9 @@ void AKRBlueprintSubsystem::Multicast_DeleteBlueprintDescriptor_Implementation( 
 /** Takes a deleted blueprint off the shopping lists of all players that this machine knows. The server also knows those who have left. */
 static void RemoveFromShoppingLists( UWorld* world, const FString& blueprintName )
 {
-	for( TActorIterator<AKRPlayerState> It( world ); It; ++It )
+	for( const AKRPlayerState* const State : UKRActorIndex::Find<AKRPlayerState>( world ) )
 	{
-		It->GetShoppingListComponent()->OnBlueprintRemoved( blueprintName );
+		State->GetShoppingListComponent()->OnBlueprintRemoved( blueprintName );
 	}
 }
 

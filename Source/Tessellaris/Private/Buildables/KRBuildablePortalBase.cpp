@@ -2,7 +2,7 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/Texture2D.h"
-#include "EngineUtils.h"
+#include "KRActorIndex.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"
 #include "Misc/ScopeLock.h"
@@ -62,9 +62,9 @@ void AKRBuildablePortalBase::SetPortalName( const FText& name )
 
 void AKRBuildablePortalBase::PopulatePortalLinkCandidates( TArray<FKRPortalLinkCandidate>& out_candidates ) const
 {
-	for( TActorIterator<AKRBuildablePortalBase> It( GetWorld() ); It; ++It )
+	for( AKRBuildablePortalBase* const Portal : UKRActorIndex::Find<AKRBuildablePortalBase>( GetWorld() ) )
 	{
-		out_candidates.Add( { *It, CanLinkToPortal( *It ) } );
+		out_candidates.Add( { Portal, CanLinkToPortal( Portal ) } );
 	}
 }
 

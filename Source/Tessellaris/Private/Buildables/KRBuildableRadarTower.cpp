@@ -4,7 +4,7 @@
 #include "Creature/KRCreatureSpawner.h"
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
-#include "EngineUtils.h"
+#include "KRActorIndex.h"
 #include "KRGameThread.h"
 #include "Map/KRScannableSettings.h"
 #include "Map/KRScannableSubsystem.h"
@@ -135,9 +135,8 @@ void AKRBuildableRadarTower::ScanForResources()
 		return;
 	}
 	TArray<AKRResourceNodeBase*> Nodes;
-	for( TActorIterator<AKRResourceNodeBase> It( GetWorld() ); It; ++It )
+	for( AKRResourceNodeBase* const Node : UKRActorIndex::Find<AKRResourceNodeBase>( GetWorld() ) )
 	{
-		AKRResourceNodeBase* const Node = *It;
 		if( !Node->IsA<AKRResourceDeposit>() && UnlockSubsystem->IsNodeScannable( { Node->GetResourceClass(), Node->GetResourceNodeType() } )
 			&& IsLocationWithinRevealRadius( Node->GetActorLocation() ) && !mScannedResourceNodes.Contains( Node ) )
 		{

@@ -1,7 +1,7 @@
 #include "Equipment/KRDowsingStick.h"
 
 #include "Components/SceneComponent.h"
-#include "EngineUtils.h"
+#include "KRActorIndex.h"
 #include "World/KRWaterVolume.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDowsingStick )
@@ -10,9 +10,9 @@ void AKRDowsingStick::Tick( float deltaSeconds )
 {
 	if( mWaterVolumes.IsEmpty() )
 	{
-		for( TActorIterator<AKRWaterVolume> It( GetWorld() ); It; ++It )
+		for( AKRWaterVolume* const Volume : UKRActorIndex::Find<AKRWaterVolume>( GetWorld() ) )
 		{
-			mWaterVolumes.Add( *It );
+			mWaterVolumes.Add( Volume );
 		}
 	}
 	for( int32 Step = 0; Step < mNumVolumesPerTick && !mWaterVolumes.IsEmpty(); ++Step )

@@ -3,8 +3,8 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/Texture2D.h"
 #include "Engine/World.h"
-#include "EngineUtils.h"
 #include "Input/KREnhancedInputComponent.h"
+#include "KRActorIndex.h"
 #include "KRGameplayTags.h"
 #include "Player/KRPlayerController.h"
 #include "Progression/KRUnlockSubsystem.h"
@@ -17,7 +17,7 @@
 
 namespace
 {
-	/** The nodes that belong to no cluster yet, in the cells of a grid, so that the neighbours of a node are found without a walk over all nodes. */
+	/** The nodes that belong to no cluster yet, in the columns of a grid, so that the neighbours of a node are found without a walk over all nodes. */
 	class FLooseNodes
 	{
 	public:
@@ -34,10 +34,10 @@ namespace
 		/** Moves the nodes of the same kind whose gap to this one is short enough to the end of a cluster. */
 		void TakeNeighbours( const AKRResourceNodeBase& node, TArray<TObjectPtr<AKRResourceNodeBase>>& out_cluster )
 		{
-			const FIntVector Centre = GetCell( node );
-			for( int32 Offset = 0; Offset < 27; ++Offset )
+			const FIntPoint Centre = GetCell( node );
+			for( int32 Offset = 0; Offset < 9; ++Offset )
 			{
-				TArray<AKRResourceNodeBase*>* const Cell = mCells.Find( Centre + FIntVector( Offset % 3 - 1, Offset / 3 % 3 - 1, Offset / 9 - 1 ) );
+				TArray<AKRResourceNodeBase*>* const Cell = mCells.Find( Centre + FIntPoint( Offset % 3 - 1, Offset / 3 - 1 ) );
 				for( int32 Index = Cell ? Cell->Num() - 1 : INDEX_NONE; Index >= 0; --Index )
 				{
 					AKRResourceNodeBase* const Other = ( *Cell )[ Index ];
@@ -57,15 +57,15 @@ namespace
 				&& static_cast<float>( FVector::DistSquared( other.GetActorLocation(), node.GetActorLocation() ) ) <= mMaxGapSquared;
 		}
 
-		FIntVector GetCell( const AKRResourceNodeBase& node ) const
+		FIntPoint GetCell( const AKRResourceNodeBase& node ) const
 		{
 			const FVector Cell = node.GetActorLocation() / mCellSize;
-			return FIntVector( FMath::FloorToInt32( Cell.X ), FMath::FloorToInt32( Cell.Y ), FMath::FloorToInt32( Cell.Z ) );
+			return FIntPoint( FMath::FloorToInt32( Cell.X ), FMath::FloorToInt32( Cell.Y ) );
 		}
 
 		const float mMaxGapSquared;
 		const double mCellSize;
-		TMap<FIntVector, TArray<AKRResourceNodeBase*>> mCells;
+		TMap<FIntPoint, TArray<AKRResourceNodeBase*>> mCells;
 	};
 
 	/** Returns the cluster of a node: all that a chain of nodes of its kind joins to it. */
@@ -102,12 +102,12 @@ void AKRResourceScanner::GenerateNodeClusters()
 {
 	TArray<AKRResourceNodeBase*> Nodes;
 	FLooseNodes Loose( mDistBetweenNodesInCluster );
-	for( TActorIterator<AKRResourceNodeBase> It( GetWorld() ); It; ++It )
+	for( AKRResourceNodeBase* const Node : UKRActorIndex::Find<AKRResourceNodeBase>( GetWorld() ) )
 	{
-		if( !It->IsA<AKRResourceDeposit>() )
+		if( !Node->IsA<AKRResourceDeposit>() )
 		{
-			Nodes.Add( *It );
-			Loose.Add( *It );
+			Nodes.Add( Node );
+			Loose.Add( Node );
 		}
 	}
 	mNodeClusters.Reset();

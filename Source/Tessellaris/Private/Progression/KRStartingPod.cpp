@@ -12,7 +12,7 @@
 #include "Engine/GameInstance.h"
 #include "Engine/SkeletalMesh.h"
 #include "Engine/Texture2D.h"
-#include "EngineUtils.h"
+#include "KRActorIndex.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "LevelSequence.h"
 #include "LevelSequenceActor.h"
@@ -39,11 +39,11 @@ namespace
 	/** Sets the flag in the state of the character's player, also if he has left. */
 	void SetHasReceivedInitialItems( const AKRCharacterPlayer& character, bool hasReceived )
 	{
-		for( TActorIterator<AKRPlayerState> It( character.GetWorld() ); It; ++It )
+		for( AKRPlayerState* const State : UKRActorIndex::Find<AKRPlayerState>( character.GetWorld() ) )
 		{
-			if( *It == character.GetPlayerState() || It->GetOwnedPawn() == &character )
+			if( State == character.GetPlayerState() || State->GetOwnedPawn() == &character )
 			{
-				It->SetHasReceivedInitialItems( hasReceived );
+				State->SetHasReceivedInitialItems( hasReceived );
 			}
 		}
 	}

@@ -1,8 +1,8 @@
 #include "Progression/KRUnlockSubsystem.h"
 
 #include "Character/KRCharacterPlayer.h"
-#include "EngineUtils.h"
 #include "Inventory/KRCentralStorageSettings.h"
+#include "KRActorIndex.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
@@ -330,8 +330,8 @@ void AKRUnlockSubsystem::OnRep_PlayerCheckmarks() { UpdatePlayerWidgets(); }
 
 void AKRUnlockSubsystem::UpdatePlayerWidgets()
 {
-	for( TActorIterator<AKRCharacterPlayer> It( GetWorld() ); It; ++It )
+	for( AKRCharacterPlayer* const Character : UKRActorIndex::Find<AKRCharacterPlayer>( GetWorld() ) )
 	{
-		It->UpdatePlayerNameWidget();
+		Character->UpdatePlayerNameWidget();
 	}
 }
