@@ -44,10 +44,9 @@ bool FConnectionThrottle::FSpentAllowances::IsWorthKeeping(double Now) const
 	return !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
 }
 
-void FConnectionThrottle::KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
+void FConnectionThrottle::KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
 {
 	FSpentAllowances& Spent = SpentAllowances.AddDefaulted_GetRef();
-	Spent.Host = Address.GetHost();
 	Spent.Calls.InheritFrom(Calls);
 	Spent.Log = Log;
 	SpentAllowances.RemoveAll([Now](const FSpentAllowances& Each) { return !Each.IsWorthKeeping(Now); });
@@ -55,8 +54,8 @@ void FConnectionThrottle::KeepAllowances(const FNetAddress& Address, const FCall
 
 void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log)
 {
-	const FNetAddress Host = Address.GetHost();
-	const int32 Index = SpentAllowances.IndexOfByPredicate([&Host](const FSpentAllowances& Each) { return Each.Host == Host; });
+	Calls.Host = Address.GetHost();
+	const int32 Index = SpentAllowances.IndexOfByPredicate([&Calls](const FSpentAllowances& Each) { return Each.Calls.Host == Calls.Host; });
 	if (Index != INDEX_NONE)
 	{
 		Calls.InheritFrom(SpentAllowances[Index].Calls);

@@ -629,7 +629,7 @@ void UNetDriver::RemoveClosedConnections()
 			Handshake->EndSession(Connection->GetSessionId());
 		}
 		Connection->RunHeldCalls(true); // Calls that the client has made before it left still run.
-		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
+		Throttle->KeepAllowances(*Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
 		ForgetAddress(*Connection);
