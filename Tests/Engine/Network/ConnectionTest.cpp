@@ -7,6 +7,7 @@
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerState.h"
+#include "LogLines.h"
 #include "Misc/ScopeExit.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/NetSocketObserver.h"
@@ -511,57 +512,95 @@ TEST_F(FConnections, AProofOfAnAddressCountsOnlyOnce)
 	EXPECT_EQ(Connection->GetRemoteAddress().Port, SecondPort);
 }
 
+namespace
+{
+	/** The handshake of the next player who joins, and what somebody who has recorded it can do. */
+	class FRecordedHandshake
+	{
+	public:
+		explicit FRecordedHandshake(FWorldFixture& InFixture, const FTestWorld& Server)
+			: Fixture(InFixture)
+		{
+			Address.Port = uint16(Server->URL.Port);
+			NetSockets::SetLocalObserver(
+				[this](const FNetAddress& Receiver, const uint8* Data, int32 Num)
+				{
+					if (Receiver == Address && Data[0] == 3 && Num == Size && Recorded[0] == 0)
+					{
+						FMemory::Memcpy(Recorded, Data, Size);
+					}
+				});
+		}
+		~FRecordedHandshake() { NetSockets::SetLocalObserver(nullptr); }
+
+		/** Asks the server for a cookie and returns it, with the proof of a session that follows from the recorded bytes if the number of one is given. */
+		void Shake(INetSocket& Socket, uint32 SessionId = 0)
+		{
+			uint8 Data[INetSocket::MaxDatagram] = { 1, 'T', 'S', 'N', '1' };
+			Socket.SendTo(Address, Data, Size);
+			Fixture.Tick();
+			for (FNetAddress From; Socket.ReceiveFrom(From, Data, sizeof(Data)) >= 0;)
+			{
+				if (Data[0] != 2)
+				{
+					continue;
+				}
+				Data[0] = 3;
+				if (SessionId != 0)
+				{
+					FMemory::Memcpy(Data + ProofBegin, &SessionId, sizeof(SessionId));
+					uint8 Digest[32];
+					HMAC(EVP_sha256(), Recorded + SecretBegin, SecretSize, Data + SecretBegin, SecretSize, Digest, nullptr);
+					FMemory::Memcpy(Data + ProofBegin + sizeof(SessionId), Digest, 16);
+				}
+				Socket.SendTo(Address, Data, Size);
+			}
+			Fixture.Tick();
+		}
+
+	private:
+		static constexpr int32 Size = 64, SecretBegin = 9, SecretSize = 32, ProofBegin = 41;
+		FWorldFixture& Fixture;
+		FNetAddress Address;
+		uint8 Recorded[Size] = {};
+	};
+}
+
+TEST_F(FConnections, APlayerWhoKeepsChangingHisPortDoesNotFillTheLog)
+{
+	FTestWorld& Server = Open();
+	FRecordedHandshake Handshake(*this, Server);
+	Join(Server);
+	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
+	FString Error;
+	const TUniquePtr<INetSocket> Ports[] = { NetSockets::OpenLocal(0, Error), NetSockets::OpenLocal(0, Error) };
+	const FLogLines Log;
+	int32 NumChanges = 0;
+	for (int32 Try = 0; Try < 1500; ++Try)
+	{
+		INetSocket& Port = *Ports[Try % 2];
+		Handshake.Shake(Port, Connection->GetSessionId());
+		NumChanges += Connection->GetRemoteAddress() == Port.GetLocalAddress();
+	}
+	EXPECT_GT(NumChanges, 1000);
+	EXPECT_LT(Log.Get().Num(), 700);
+}
+
 TEST_F(FConnections, TheHandshakeOfAnEncryptedConnectionTellsNothingThatTakesOrEndsIt)
 {
 	FTestWorld::FOptions Options;
 	Options.GameInstanceClass = UNetGameInstance::StaticClass();
 	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), Options);
 	UNetGameInstance::ClientKey = TEXT("secret of Gate7");
-	FNetAddress Address;
-	Address.Port = uint16(Server->URL.Port);
-	constexpr int32 Size = 64, SecretBegin = 9, SecretSize = 32, ProofBegin = 41;
-	uint8 Recorded[Size] = {};
-	NetSockets::SetLocalObserver(
-		[&](const FNetAddress& Receiver, const uint8* Data, int32 Num)
-		{
-			if (Receiver == Address && Data[0] == 3 && Num == Size)
-			{
-				FMemory::Memcpy(Recorded, Data, Size);
-			}
-		});
+	FRecordedHandshake Handshake(*this, Server);
 	FTestWorld& Client = OpenClient(Server, TEXT("?EncryptionToken=Gate7"), Options);
-	NetSockets::SetLocalObserver(nullptr);
 	ASSERT_TRUE(Client.GetPlayer() && Client->GetNetDriver()->ServerConnection->IsEncryptionEnabled());
 	const UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections[0];
 	const FNetAddress Before = Connection->GetRemoteAddress();
 
-	const auto Shake = [&](INetSocket& Socket, TFunctionRef<void(uint8*)> Change)
-	{
-		uint8 Data[INetSocket::MaxDatagram] = { 1, 'T', 'S', 'N', '1' };
-		Socket.SendTo(Address, Data, Size);
-		Tick();
-		for (FNetAddress From; Socket.ReceiveFrom(From, Data, sizeof(Data)) >= 0;)
-		{
-			if (Data[0] == 2)
-			{
-				Data[0] = 3;
-				Change(Data);
-				Socket.SendTo(Address, Data, Size);
-			}
-		}
-		Tick();
-	};
 	FString Error;
 	const TUniquePtr<INetSocket> Stranger = NetSockets::OpenLocal(0, Error);
-	Shake(*Stranger,
-		[&](uint8* Data)
-		{
-			const uint32 SessionId = Connection->GetSessionId();
-			FMemory::Memcpy(Data + ProofBegin, &SessionId, sizeof(SessionId));
-			uint8 Digest[32];
-			HMAC(EVP_sha256(), Recorded + SecretBegin, SecretSize, Data + SecretBegin, SecretSize, Digest, nullptr);
-			FMemory::Memcpy(Data + ProofBegin + sizeof(SessionId), Digest, 16);
-		});
+	Handshake.Shake(*Stranger, Connection->GetSessionId());
 	EXPECT_TRUE(Connection->GetRemoteAddress() == Before);
 
 	// Now he sends and reads packets with the player's address, and logs in with it.
@@ -569,7 +608,7 @@ TEST_F(FConnections, TheHandshakeOfAnEncryptedConnectionTellsNothingThatTakesOrE
 	{
 		const TUniquePtr<INetSocket> Impostor = NetSockets::OpenLocal(Before.Port, Error);
 		ASSERT_TRUE(Impostor);
-		Shake(*Impostor, [](uint8*) {});
+		Handshake.Shake(*Impostor);
 	}
 	ASSERT_EQ(NetSockets::MoveLocal(OtherPort), Before.Port);
 	PlayerOf(Client)->Server_Number(5);

@@ -10,6 +10,7 @@
 #include "KRGameMode.h"
 #include "KRGameState.h"
 #include "Map/KRMapManager.h"
+#include "Net/NetSocketObserver.h"
 #include "NetFixture.h"
 #include "Player/KRChatManager.h"
 #include "Player/KREmote.h"
@@ -219,6 +220,27 @@ TEST_F(FOneClient, GainsNothingByComingBack)
 	}
 	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
 	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+}
+
+TEST_F(FOneClient, GainsNothingByLeavingFromAnotherAddress)
+{
+	constexpr double SecondsToMove = 2.3;
+	const AKRChatManager& Chat = KeepChat(Server);
+	for (int32 Visit = 0; Visit < 10; ++Visit)
+	{
+		FTestWorld& Client = OpenClient(Server, TEXT("?Name=Mal"));
+		NetSockets::MoveLocal(Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port, { .Bytes = { 0x20, 0x01 } });
+		Advance(SecondsToMove);
+		for (int32 Call = 0; Call < 200; ++Call)
+		{
+			SendChatMessage(Client, Call);
+		}
+		Advance(0.3);
+		CloseWorld(Client);
+		Advance(0.1);
+	}
+	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 100);
+	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 350);
 }
 
 TEST_F(FOneClient, IsSilentAsSoonAsAnOperatorHasRemovedHim)

@@ -3,6 +3,7 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/Engine.h"
 #include "Engine/NetConnection.h"
+#include "Net/NetSocketObserver.h"
 #include "SeedOf.h"
 
 /** Bytes that no honest client sends: they cost him his connection, and nobody else anything. */
@@ -141,6 +142,7 @@ TEST_F(FHostile, DatagramsFromStrangers)
 	ExpectUnharmed();
 }
 
+/** The strangers are one, who has a whole network of addresses, as every customer has in IPv6. */
 TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
 {
 	FNetAddress Address;
@@ -150,6 +152,7 @@ TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
 	{
 		FString Error;
 		INetSocket& Stranger = *Strangers.Add_GetRef(NetSockets::OpenLocal(0, Error));
+		NetSockets::MoveLocal(Stranger.GetLocalAddress().Port, { .Bytes = { 0x20, 0x01, 0x0d, 0xb8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, uint8(Nonce) } });
 		uint8 Data[64] = { 1, 'T', 'S', 'N', '1' }; // asks for a cookie
 		FMemory::Memcpy(Data + 9, &Nonce, sizeof(Nonce));
 		Stranger.SendTo(Address, Data, sizeof(Data));

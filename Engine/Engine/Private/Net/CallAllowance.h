@@ -2,6 +2,7 @@
 
 #include "Containers/Array.h"
 #include "Containers/StaticArray.h"
+#include "Net/NetSocket.h"
 #include "UObject/WeakObjectPtr.h"
 
 class AActor;
@@ -31,7 +32,14 @@ public:
 	/** Returns whether nothing is left of what the client has spent. */
 	bool IsUntouched(double Now) const;
 	/** Takes over what another connection from the same host has spent, so that a client gains nothing by joining again. */
-	void InheritFrom(const FCallAllowance& Other) { Budgets = Other.Budgets; }
+	void InheritFrom(const FCallAllowance& Other)
+	{
+		Host = Other.Host;
+		Budgets = Other.Budgets;
+	}
+
+	/** The host from which the client has connected. It owes what the client spends, also after the client has moved to another address. */
+	FNetAddress Host;
 
 private:
 	enum class EKind : uint8;

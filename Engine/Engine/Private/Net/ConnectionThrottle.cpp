@@ -5,15 +5,9 @@
 #include "HAL/PlatformTime.h"
 #include "UObject/GarbageCollection.h"
 
-static FNetAddress GetHost(FNetAddress Address)
-{
-	Address.Port = 0;
-	return Address;
-}
-
 bool FConnectionThrottle::Admit(const FNetAddress& Address)
 {
-	const FNetAddress Host = GetHost(Address);
+	const FNetAddress Host = Address.GetHost();
 	if (NumConnections >= MaxConnections || (NumConnections >= FloodConnections && ConnectionsByHost.FindRef(Host) >= MaxConnectionsOfHostInFlood))
 	{
 		return false;
@@ -50,10 +44,9 @@ bool FConnectionThrottle::FSpentAllowances::IsWorthKeeping(double Now) const
 	return !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
 }
 
-void FConnectionThrottle::KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
+void FConnectionThrottle::KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
 {
 	FSpentAllowances& Spent = SpentAllowances.AddDefaulted_GetRef();
-	Spent.Host = GetHost(Address);
 	Spent.Calls.InheritFrom(Calls);
 	Spent.Log = Log;
 	SpentAllowances.RemoveAll([Now](const FSpentAllowances& Each) { return !Each.IsWorthKeeping(Now); });
@@ -61,8 +54,8 @@ void FConnectionThrottle::KeepAllowances(const FNetAddress& Address, const FCall
 
 void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log)
 {
-	const FNetAddress Host = GetHost(Address);
-	const int32 Index = SpentAllowances.IndexOfByPredicate([&Host](const FSpentAllowances& Each) { return Each.Host == Host; });
+	Calls.Host = Address.GetHost();
+	const int32 Index = SpentAllowances.IndexOfByPredicate([&Calls](const FSpentAllowances& Each) { return Each.Calls.Host == Calls.Host; });
 	if (Index != INDEX_NONE)
 	{
 		Calls.InheritFrom(SpentAllowances[Index].Calls);

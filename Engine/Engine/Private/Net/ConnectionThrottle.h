@@ -19,7 +19,7 @@ public:
 	/** Asks the engine for a garbage collection if one is due, and reports the log lines that were left out. */
 	void Tick(double Now);
 	/** Remembers what a client had spent when its connection ended. */
-	void KeepAllowances(const FNetAddress& Address, const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now);
+	void KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now);
 	/** Charges a new connection with what an earlier one from the same host has spent, so that a client gains nothing by coming back. */
 	void RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log);
 	/** Returns whether one more line about a client that has not joined may be logged. */
@@ -28,7 +28,6 @@ public:
 private:
 	struct FSpentAllowances
 	{
-		FNetAddress Host;
 		FCallAllowance Calls;
 		FClientLogAllowance Log;
 

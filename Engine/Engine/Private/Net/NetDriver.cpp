@@ -474,6 +474,7 @@ void UNetDriver::FHandshake::ReceivedProof(UNetDriver& Driver, const FNetAddress
 	// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
 	if (bIsProven && !Client->WantsCleanUp() && Message.Time > Client->AddressTime)
 	{
+		const FClientLogScope LogScope(&Client->LogAllowance);
 		Client->AddressTime = Message.Time;
 		Driver.MoveClient(*Client, Address);
 	}
@@ -560,9 +561,7 @@ bool UNetDriver::MakeRoomForLogin()
 	{
 		if (Connection->GetConnectionState() == USOCK_Pending)
 		{
-			FNetAddress Host = Connection->GetRemoteAddress();
-			Host.Port = 0;
-			LoginsByHost.FindOrAdd(Host).Add(Connection);
+			LoginsByHost.FindOrAdd(Connection->GetRemoteAddress().GetHost()).Add(Connection);
 			++NumLogins;
 		}
 	}
@@ -630,7 +629,7 @@ void UNetDriver::RemoveClosedConnections()
 			Handshake->EndSession(Connection->GetSessionId());
 		}
 		Connection->RunHeldCalls(true); // Calls that the client has made before it left still run.
-		Throttle->KeepAllowances(Connection->GetRemoteAddress(), *Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
+		Throttle->KeepAllowances(*Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
 		ForgetAddress(*Connection);

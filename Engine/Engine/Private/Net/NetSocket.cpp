@@ -139,7 +139,11 @@ namespace
 
 		FNetAddress GetLocalAddress() const override { return Address; }
 		void SetTime(double Seconds) override { Now = Seconds; }
-		void SetPort(uint16 Port) { Address.Port = Port; }
+		void SetAddress(const FNetAddress& Host, uint16 Port)
+		{
+			Address = Host;
+			Address.Port = Port;
+		}
 
 		void SendTo(const FNetAddress& To, const uint8* Data, int32 Num) override
 		{
@@ -261,6 +265,15 @@ FString FNetAddress::ToString(bool bAppendPort) const
 	return bIsIp4 ? FString::Printf(TEXT("%s:%d"), *Host, int32(Port)) : FString::Printf(TEXT("[%s]:%d"), *Host, int32(Port));
 }
 
+FNetAddress FNetAddress::GetHost() const
+{
+	constexpr int32 NetworkSize = 8;
+	const bool bIsIp4 = FMemory::Memcmp(Bytes, Ip4Prefix, sizeof(Ip4Prefix)) == 0;
+	FNetAddress Host;
+	FMemory::Memcpy(Host.Bytes, Bytes, bIsIp4 ? sizeof(Bytes) : NetworkSize);
+	return Host;
+}
+
 TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 {
 	const int Handle = socket(AF_INET6, SOCK_DGRAM | SOCK_CLOEXEC, 0);
@@ -318,13 +331,13 @@ void NetSockets::SetLocalConditions(const FNetLineConditions& Conditions)
 	Network.Random.Initialize(Conditions.Seed);
 }
 
-int32 NetSockets::MoveLocal(int32 Port)
+int32 NetSockets::MoveLocal(int32 Port, const FNetAddress& Host)
 {
 	FLocalNetwork& Network = FLocalNetwork::Get();
 	const uint16 NewPort = Network.FindFreePort();
 	FLocalSocket* Socket = nullptr;
 	verify(Network.Sockets.RemoveAndCopyValue(uint16(Port), Socket));
-	Socket->SetPort(NewPort);
+	Socket->SetAddress(Host, NewPort);
 	Network.Sockets.Add(NewPort, Socket);
 	FNetLineConditions Conditions;
 	if (Network.ConditionsOfPorts.RemoveAndCopyValue(uint16(Port), Conditions))

@@ -13,6 +13,8 @@ struct ENGINE_API FNetAddress
 	/** Resolves a host name. Returns false if it is unknown. */
 	static bool Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress);
 	FString ToString(bool bAppendPort = true) const;
+	/** Returns the address without what its owner may choose at will, to recognise him by: without the port, and in IPv6 without the half after the network. */
+	FNetAddress GetHost() const;
 
 	bool operator==(const FNetAddress& Other) const { return Port == Other.Port && FMemory::Memcmp(Bytes, Other.Bytes, sizeof(Bytes)) == 0; }
 	friend uint32 GetTypeHash(const FNetAddress& Address)
