@@ -438,7 +438,11 @@ public:
 			MoveTo(Ada, Home);
 			Player->SetControlRotation(FRotator::ZeroRotator);
 			Advance(1.0);
-			Ada.OnServer->RevivePlayerWithFullHealth();
+			if (!Ada.OnServer->IsAliveAndWell())
+			{
+				Ada.OnServer->RevivePlayerWithFullHealth();
+				Advance(2.0); // A watcher who stands far away hears of it a little later.
+			}
 			EXPECT_TRUE(AdvanceUntil(IsAtRest, 20, 0.1f));
 		}
 		MoveTo(Ada, Home);
