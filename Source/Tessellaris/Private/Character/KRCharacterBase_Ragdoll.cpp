@@ -51,20 +51,26 @@ void AKRCharacterBase::TryGetUpFromRagdoll()
 	}
 }
 
-/** Returns whether a point lies inside of a building or something else that neither moves nor lets characters pass. */
-static bool IsBuried( const AKRCharacterBase& character, const FVector& point )
+/** Returns whether a limb of a ragdoll lies inside of a building or something else that neither moves nor lets characters pass. */
+static bool IsBuried( const AKRCharacterBase& character )
 {
 	FCollisionResponseParams Solid( ECR_Ignore );
 	Solid.CollisionResponse.SetResponse( ECC_WorldStatic, ECR_Block );
 	const FCollisionQueryParams Params( SCENE_QUERY_STAT( IsBuried ), false, &character );
-	return character.GetWorld()->OverlapBlockingTestByChannel( point, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeSphere( 1.f ), Params, Solid );
+	const FCollisionShape Point = FCollisionShape::MakeSphere( 1.f );
+	return character.GetMesh3P()->Bodies.ContainsByPredicate(
+		[ & ]( const FBodyInstance* limb )
+		{
+			return character.GetWorld()->OverlapBlockingTestByChannel(
+				limb->GetUnrealWorldTransform().GetLocation(), FQuat::Identity, ECC_Pawn, Point, Params, Solid );
+		} );
 }
 
 void AKRCharacterBase::UpdateGetUpTimer()
 {
 	FTimerManager& Timers = GetWorldTimerManager();
 	const bool LiesStill = mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
-	if( IsAliveAndWell() && IsBuried( *this, mRagdollMeshLoc ) )
+	if( IsAliveAndWell() && IsBuried( *this ) )
 	{
 		// A building has appeared around the ragdoll, which will never lie still in there. A standing character finds its way out.
 		TryGetUpFromRagdoll();
