@@ -9,6 +9,9 @@
 /** A client's ragdoll closes its gap to the server's sample at a rate of once per second when the gap is this wide, and faster when it is wider. */
 static constexpr double RagdollBlendDistance = 100.0;
 
+/** A ragdoll that stays this near to where it came to rest still lies there, however fast it moves. */
+static constexpr double MaxTrembleDistance = 30.0;
+
 void AKRCharacterBase::RagdollCharacter( bool newRagdoll )
 {
 	if( !HasAuthority() )
@@ -69,7 +72,9 @@ static bool IsBuried( const AKRCharacterBase& character )
 void AKRCharacterBase::UpdateGetUpTimer()
 {
 	FTimerManager& Timers = GetWorldTimerManager();
-	const bool LiesStill = mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
+	// A ragdoll that is wedged in trembles without getting away.
+	const bool Trembles = Timers.IsTimerActive( mGetUpTimerHandle ) && FVector::Dist( mRagdollMeshLoc, mGetUpTimerLocation ) < MaxTrembleDistance;
+	const bool LiesStill = Trembles || mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
 	if( IsAliveAndWell() && IsBuried( *this ) )
 	{
 		// A building has appeared around the ragdoll, which will never lie still in there. A standing character finds its way out.
@@ -81,6 +86,7 @@ void AKRCharacterBase::UpdateGetUpTimer()
 	}
 	else if( !Timers.IsTimerActive( mGetUpTimerHandle ) )
 	{
+		mGetUpTimerLocation = mRagdollMeshLoc;
 		Timers.SetTimer( mGetUpTimerHandle, this, &AKRCharacterBase::TryGetUpFromRagdoll, mTimeToGetUpFromRagdoll );
 	}
 }
