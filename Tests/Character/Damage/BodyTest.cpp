@@ -129,6 +129,21 @@ TEST_F(Ragdolls, GetUpOnlyAliveAndAfterLyingStill)
 	EXPECT_TRUE(Log.Contains(TEXT("zero mesh bodies")));
 }
 
+TEST_F(Ragdolls, GetUpAtOnceWhenOnlyTheirHeadIsInsideOfANewBuilding)
+{
+	FTestWorld& World = Open();
+	ADummy* const Dummy = SpawnDummy(World);
+	Dummy->RagdollCharacter(true);
+	Advance(1.5);
+	ASSERT_TRUE(Dummy->IsRagdolled());
+	const FVector Head = Dummy->GetMesh()->GetBoneLocation(TEXT("Head"));
+	const FVector Upwards = (Head - Dummy->GetPelvis()).GetSafeNormal2D();
+	SpawnBlock(World, Head + Upwards * 85.0 - Site, FVector(2.0), Upwards.Rotation());
+	Tick();
+	Tick();
+	EXPECT_FALSE(Dummy->IsRagdolled());
+}
+
 TEST_F(Ragdolls, APlayersBodyGoesLimpForItsOwnerAndALateJoinerAndReturnsToItsCapsule)
 {
 	FTestWorld& Server = Open();

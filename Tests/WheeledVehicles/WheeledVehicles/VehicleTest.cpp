@@ -359,6 +359,27 @@ TEST_F(Vehicles, TheDriverLeavesToTheFirstFreePlace)
 	EXPECT_FALSE(Truck->CanDriverEnter(nullptr));
 }
 
+TEST_F(Vehicles, TheDriverStaysUnderTheRoofOfAGarage)
+{
+	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
+	AKRWheeledVehicle* const Truck = Park(FVector(-1000, 0, 20), 0);
+	for (const double Side : { -220.0, 220.0 })
+	{
+		PutBlock(FVector(-1000, Side, 50), FVector(6, 1, 1));
+	}
+	// Under the low roof, nobody can stand on the crates at the sides. Under the high one, he can, but not on the truck.
+	for (const double RoofHeight : { 260.0, 340.0 })
+	{
+		AActor* const Roof = PutBlock(FVector(-1000, 0, RoofHeight + 10.0), FVector(20, 20, 0.2));
+		ASSERT_TRUE(Truck->DriverEnter(Player));
+		Truck->DriverLeave();
+		Advance(0.5);
+		EXPECT_LT(Player->GetActorLocation().Z, RoofHeight);
+		EXPECT_FALSE(Player->GetWorld()->EncroachingBlockingGeometry(Player, Player->GetActorLocation(), FRotator::ZeroRotator));
+		Roof->Destroy();
+	}
+}
+
 TEST_F(Vehicles, ASaveKeepsDriverCargoAndOwnerColours)
 {
 	OpenYard();

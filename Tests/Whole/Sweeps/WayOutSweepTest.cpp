@@ -460,6 +460,31 @@ TEST_F(WayOut, WhoSwimsWhereABuildingAppearsGetsAwayFromIt)
 	}
 }
 
+TEST_F(WayOut, WhoLiesWhereAMastAppearsGetsUp)
+{
+	FTestWorld& World = Open();
+	TArray<FBystander> Players;
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		FBystander& Player = Players.AddDefaulted_GetRef();
+		Player.Pose = EPose::Limp;
+		Player.Feet = MeadowOf(Index);
+		Player.Offset = FVector(75.0 + 2.0 * Index, 13.0, -11.0); // The mast pins down the head or only touches it.
+		Enter(World, Player);
+	}
+	Advance(0.5);
+	for (FBystander& Player : Players)
+	{
+		TakePose(Player);
+	}
+	Advance(0.3);
+	for (const FBystander& Player : Players)
+	{
+		Build(World, LoadContentClass(TEXT("Power/Build_LineTower")), Player.Feet + Player.Offset);
+	}
+	EXPECT_EQ(WalkAway(Players), FString());
+}
+
 TEST_F(WayOut, WhoLeavesAVehicleInANewBuildingWalksAway)
 {
 	FTestWorld& World = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));

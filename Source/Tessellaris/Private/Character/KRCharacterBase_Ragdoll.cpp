@@ -9,6 +9,9 @@
 /** A client's ragdoll closes its gap to the server's sample at a rate of once per second when the gap is this wide, and faster when it is wider. */
 static constexpr double RagdollBlendDistance = 100.0;
 
+/** A ragdoll that stays this near to where it came to rest still lies there, however fast it moves. */
+static constexpr double MaxTrembleDistance = 30.0;
+
 void AKRCharacterBase::RagdollCharacter( bool newRagdoll )
 {
 	if( !HasAuthority() )
@@ -51,20 +54,28 @@ void AKRCharacterBase::TryGetUpFromRagdoll()
 	}
 }
 
-/** Returns whether a point lies inside of a building or something else that neither moves nor lets characters pass. */
-static bool IsBuried( const AKRCharacterBase& character, const FVector& point )
+/** Returns whether a limb of a ragdoll lies inside of a building or something else that neither moves nor lets characters pass. */
+static bool IsBuried( const AKRCharacterBase& character )
 {
 	FCollisionResponseParams Solid( ECR_Ignore );
 	Solid.CollisionResponse.SetResponse( ECC_WorldStatic, ECR_Block );
 	const FCollisionQueryParams Params( SCENE_QUERY_STAT( IsBuried ), false, &character );
-	return character.GetWorld()->OverlapBlockingTestByChannel( point, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeSphere( 1.f ), Params, Solid );
+	const FCollisionShape Point = FCollisionShape::MakeSphere( 1.f );
+	return character.GetMesh3P()->Bodies.ContainsByPredicate(
+		[ & ]( const FBodyInstance* limb )
+		{
+			return character.GetWorld()->OverlapBlockingTestByChannel(
+				limb->GetUnrealWorldTransform().GetLocation(), FQuat::Identity, ECC_Pawn, Point, Params, Solid );
+		} );
 }
 
 void AKRCharacterBase::UpdateGetUpTimer()
 {
 	FTimerManager& Timers = GetWorldTimerManager();
-	const bool LiesStill = mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
-	if( IsAliveAndWell() && IsBuried( *this, mRagdollMeshLoc ) )
+	// A ragdoll that is wedged in trembles without getting away.
+	const bool Trembles = Timers.IsTimerActive( mGetUpTimerHandle ) && FVector::Dist( mRagdollMeshLoc, mGetUpTimerLocation ) < MaxTrembleDistance;
+	const bool LiesStill = Trembles || mRagdollMovedDistanceSq < FMath::Square( mMaxDistanceMovedToGetUp );
+	if( IsAliveAndWell() && IsBuried( *this ) )
 	{
 		// A building has appeared around the ragdoll, which will never lie still in there. A standing character finds its way out.
 		TryGetUpFromRagdoll();
@@ -75,6 +86,7 @@ void AKRCharacterBase::UpdateGetUpTimer()
 	}
 	else if( !Timers.IsTimerActive( mGetUpTimerHandle ) )
 	{
+		mGetUpTimerLocation = mRagdollMeshLoc;
 		Timers.SetTimer( mGetUpTimerHandle, this, &AKRCharacterBase::TryGetUpFromRagdoll, mTimeToGetUpFromRagdoll );
 	}
 }

@@ -222,6 +222,15 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 	Params.AddIgnoredActor( character );
 	const FCollisionShape Capsule = character->GetCapsuleComponent()->GetCollisionShape( 0.1f );
 
+	// Returns how far somebody gets upwards from the vehicle, which may stand under a roof.
+	const auto FindWayUp = [ & ]( double height )
+	{
+		FHitResult Roof;
+		const bool HasRoof = GetWorld()->SweepSingleByChannel( Roof, Center, Center + FVector( 0.0, 0.0, height ), FQuat::Identity, ECC_Pawn, Capsule, Params );
+		return FVector( 0.0, 0.0, HasRoof ? Roof.Distance : height );
+	};
+	const FVector StepUp = FindWayUp( StepUpHeight );
+
 	for( const FVector& Offset : { exitOffset, exitOffset * FVector( 1.0, -1.0, 1.0 ) } )
 	{
 		const FVector Exit = GetActorLocation() + FRotator( 0.0, GetActorRotation().Yaw, 0.0 ).RotateVector( Offset );
@@ -232,7 +241,6 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 			return true;
 		}
 		// The obstacle may be low enough to stand on. A wall that is higher must not be between, because the exit may lie behind it.
-		const FVector StepUp( 0.0, 0.0, StepUpHeight );
 		if( !GetWorld()->SweepTestByChannel( Center + StepUp, Exit + StepUp, FQuat::Identity, ECC_Pawn, Capsule, Params )
 			&& GetWorld()->SweepSingleByChannel( Hit, Exit + StepUp, Exit, FQuat::Identity, ECC_Pawn, Capsule, Params ) && Hit.Distance > 0.f )
 		{
@@ -240,7 +248,8 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 			return true;
 		}
 	}
-	out_location = Center + FVector( 0.0, 0.0, Extent.GetMax() + RoofGap );
+	// Where the roof leaves no room on top, the character is freed like one who stands in a new building.
+	out_location = Center + FindWayUp( Extent.GetMax() + RoofGap );
 	return false;
 }
 

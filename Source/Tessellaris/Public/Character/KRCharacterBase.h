@@ -354,6 +354,7 @@ protected:
 	FTimerHandle mDestroyTimerHandle;
 
 	FTimerHandle mGetUpTimerHandle;
+	FVector mGetUpTimerLocation = FVector::ZeroVector; // Where the ragdoll lay when the timer started.
 	FTransform mMeshRelativeTransform; // Where the body's mesh sits in the capsule while the character stands.
 	float mRagdollMovedDistanceSq = 0.f; // The squared distance between the last two samples.
 
