@@ -3,6 +3,7 @@
 #include "FindActor.h"
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerState.h"
+#include "SeedOf.h"
 #include "ShoppingList/KRShoppingListComponent.h"
 #include "ShoppingList/KRShoppingListObject.h"
 #include "ValueOf.h"
@@ -73,7 +74,7 @@ namespace
 
 TEST_F(BlueprintTransfer, EveryClientEndsWithTheServersFilesOverABadLine)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.03, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.03, .Jitter = 0.03, .Loss = 0.05, .Duplicates = 0.05, .Seed = SeedOf(1) });
 	SavePoles(TEXT("Row"), 40);
 	SavePoles(TEXT("Pair"), 2);
 	SavePoles(TEXT("Doomed"), 3);

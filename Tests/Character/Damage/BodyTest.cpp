@@ -11,6 +11,7 @@
 #include "Perception/AISense_Hearing.h"
 #include "PhysicalMaterials/PhysicalMaterial.h"
 #include "Rendering/KRProximitySubsystem.h"
+#include "SeedOf.h"
 #include "SetValue.h"
 #include "World/KRWaterVolume.h"
 
@@ -64,7 +65,7 @@ TEST_F(Ragdolls, TumbleDownASlopeAreFollowedOverABadLineAndGetUpBesideAPawn)
 	Advance(1.0);
 	const ADummy* const Seen = FindActor<ADummy>(Client);
 
-	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.15 });
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.15, .Seed = SeedOf(1) });
 	Dummy->RagdollCharacter(true);
 	Advance(7.0);
 	ASSERT_TRUE(Seen->IsRagdolled());

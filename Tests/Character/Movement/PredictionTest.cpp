@@ -6,6 +6,7 @@
 #include "EngineUtils.h"
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerState.h"
+#include "SeedOf.h"
 #include "Walkers.h"
 
 #include <limits>
@@ -113,7 +114,7 @@ TEST_F(Prediction, CombinedMovesNeedNoCorrection)
 
 TEST_F(Prediction, ALineWithDelayAndLossNeedsFew)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1, .Duplicates = 0.02 });
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1, .Duplicates = 0.02, .Seed = SeedOf(1) });
 	RunCourse(DefaultStep);
 	ExpectAllAgree();
 	EXPECT_LE(Corrections(), 20);
@@ -123,7 +124,7 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 {
 	// The watcher turns to the walker, because the server rarely sends what is behind a player.
 	AtWatcher->GetWorld()->GetFirstPlayerController()->SetControlRotation(FRotator(0, 180, 0));
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1, .Seed = SeedOf(1) });
 	TakeRunUp();
 	for (int32 Frame = 0; Frame < 60; ++Frame)
 	{
@@ -215,7 +216,7 @@ TEST_F(Prediction, AClientClimbsALadderOverASlowLine)
 	SpawnBuilding<AKRBuildableLadder>(
 		*Server, TEXT("Buildables/Build_Ladder"), FVector(1000, TowerLane, 0), [](AKRBuildableLadder& Built) { Built.SetNumSegments(4); });
 	Place(AtServer, FVector(800, TowerLane, 0));
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.05, .Seed = SeedOf(1) });
 	Advance(2.0);
 	Push(FVector::ForwardVector, 3.0);
 	Advance(1.5);

@@ -2,6 +2,7 @@
 #include "AttackFixture.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Net/NetSocket.h"
+#include "SeedOf.h"
 
 class AttackedClients : public FAttackFixture
 {
@@ -88,7 +89,7 @@ TEST_F(AttackedClients, EndWhereTheServerHasThemAlsoOverASlowLine)
 	};
 	for (const double Delay : { 0.0, 0.1 })
 	{
-		NetSockets::SetLocalConditions({ .Delay = Delay, .Jitter = Delay / 4 });
+		NetSockets::SetLocalConditions({ .Delay = Delay, .Jitter = Delay / 4, .Seed = SeedOf(1) });
 		for (const auto& Case : Cases)
 		{
 			SCOPED_TRACE(testing::Message() << testing::PrintToString(FString(Case.Name)) << " with a delay of " << Delay);

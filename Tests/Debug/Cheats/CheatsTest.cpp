@@ -137,7 +137,8 @@ TEST_F(Cheats, WhatIsSpawnedStandsApartWhereThePlayerLooks)
 		TArray<FVector> Places;
 		for (TActorIterator<AActor> It(Server, Class); It; ++It)
 		{
-			EXPECT_LE(FVector::Dist2D(It->GetActorLocation(), Hit.Location), Num * Spacing + Shift);
+			// A truck that appears across the back of another one is moved by as much as their overlap.
+			EXPECT_LE(FVector::Dist2D(It->GetActorLocation(), Hit.Location), Num * Spacing + FMath::Max(Shift, Spacing));
 			for (const FVector& Other : Places)
 			{
 				EXPECT_GE(FVector::Dist2D(It->GetActorLocation(), Other), Spacing - Shift);

@@ -1,5 +1,6 @@
 #include "DroneFixture.h"
 #include "Representation/KRActorRepresentationManager.h"
+#include "SeedOf.h"
 
 namespace
 {
@@ -27,7 +28,7 @@ TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
 	AKRBuildableDroneStation* const Far = Build(FVector(15000, 0, 0));
 	const AKRDroneVehicle* const Drone = Hatch(Home);
 	FTestWorld& Client = Join(FVector(0, 4000, 0));
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.02, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.02, .Loss = 0.05, .Seed = SeedOf(1) });
 	const AKRDroneVehicle* const Seen = FindActor<AKRDroneVehicle>(Client);
 	ASSERT_TRUE(Seen);
 

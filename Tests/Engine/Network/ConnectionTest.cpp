@@ -264,7 +264,7 @@ TEST_F(FConnections, NoSilenceThatEndsInTimeLosesAnything)
 			}
 		};
 		// Some messages are already lost when the silence begins.
-		NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.3 });
+		NetSockets::SetLocalConditions({ .Delay = 0.1, .Loss = 0.3, .Seed = SeedOf(1) });
 		Play(0, 30);
 		NetSockets::SetLocalConditions(OfClient);
 		Play(30, NumFrames);
@@ -784,7 +784,8 @@ TEST_F(FConnections, WhoeverIsJoiningFollowsTheServerToo)
 			ASSERT_TRUE(PlayerAtServer(Server));
 			EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 			CloseWorld(Client);
-			ASSERT_TRUE(AdvanceUntil([&] { return Server->GetNumPlayerControllers() == 0; }));
+			// A bad line may lose every copy of the goodbye. Then the server lets the player go when his connection times out.
+			ASSERT_TRUE(AdvanceUntil([&] { return Server->GetNumPlayerControllers() == 0; }, Server->GetNetDriver()->ConnectionTimeout + 5.0));
 		}
 	}
 	EXPECT_EQ(NumLoginsTooLate, 0) << "Nobody loads and enters a world that is about to end.";

@@ -4,6 +4,7 @@
 #include "Engine/NetConnection.h"
 #include "GameFramework/GameModeBase.h"
 #include "Net/NetSocket.h"
+#include "SeedOf.h"
 
 #include <functional>
 #include <set>
@@ -141,7 +142,7 @@ TEST_F(FGameCode, ReachesAPlayerOnABadLineInTimeHoweverManyActorsMove)
 	Server = &Open();
 	FTestWorld& Client = Join(*Server);
 	(*Server)->GetNetDriver()->ClientConnections[0]->CurrentNetSpeed = 20000;
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.2, .Duplicates = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.2, .Duplicates = 0.1, .Seed = SeedOf(1) });
 	TArray<ANetPushActor*> Movers;
 	for (int32 Index = 0; Index < NumMovers; ++Index)
 	{

@@ -12,6 +12,7 @@
 #include "Factory/KRCustomizationRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRRecipeShortcut.h"
+#include "SeedOf.h"
 #include "Settings/KRGameUserSettings.h"
 #include "UI/KRInteractWidget.h"
 #include "ValueOf.h"
@@ -59,7 +60,7 @@ TEST_F(Handling, AClientSamplesTurnsAndBuildsByKeysAlone)
 	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(SmelterRecipe));
 	PutMachine(TEXT("Smelter"), Site + FVector(0, 2000, 0));
 	const FTestBuilder Builder = AddBuilder();
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.03, .Loss = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.03, .Loss = 0.1, .Seed = SeedOf(1) });
 
 	Builder.LookAt(Site + FVector(0, 2000, 100));
 	Builder.Keys.Tap(EKeys::MiddleMouseButton);

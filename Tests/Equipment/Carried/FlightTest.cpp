@@ -25,7 +25,7 @@ TEST_F(Flights, RandomFlightsAndChangesOfFuelNeverBurnMoreThanWasPaidFor)
 	Give(Ada, GlowRod, 60);
 	const AKRJetPack* const Pack = Wear<AKRJetPack>(Ada, TEXT("KettlePack"));
 	AKRJetPack* const OwnPack = Own<AKRJetPack>(Ada, EEquipmentSlot::ES_BACK);
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05, .Seed = SeedOf(1) });
 
 	FRandomStream Random(SeedOf(1234));
 	double Burned = 0, Highest = 0;

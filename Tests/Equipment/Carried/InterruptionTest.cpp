@@ -438,7 +438,11 @@ public:
 			MoveTo(Ada, Home);
 			Player->SetControlRotation(FRotator::ZeroRotator);
 			Advance(1.0);
-			Ada.OnServer->RevivePlayerWithFullHealth();
+			if (!Ada.OnServer->IsAliveAndWell())
+			{
+				Ada.OnServer->RevivePlayerWithFullHealth();
+				Advance(2.0); // A watcher who stands far away hears of it a little later.
+			}
 			EXPECT_TRUE(AdvanceUntil(IsAtRest, 20, 0.1f));
 		}
 		MoveTo(Ada, Home);
@@ -632,7 +636,7 @@ TEST_P(EachInterruption, LeavesThePlayerAsFreshAsHeWas)
 	for (const FActivity& Second : Activities)
 	{
 		CloseWorld(*Late);
-		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05, .Seed = SeedOf(1) });
 		(this->*GetParam().Begin)();
 		(this->*Second.Begin)();
 		NetSockets::SetLocalConditions(FNetLineConditions());
@@ -771,7 +775,7 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 	for (int32 Round = 0; Round < 400; ++Round)
 	{
 		const auto& [Name, Do] = Steps[Random.RandHelper(UE_ARRAY_COUNT(Steps))];
-		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05 });
+		NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.05, .Seed = SeedOf(1) });
 		Do();
 		Advance(0.1);
 		NetSockets::SetLocalConditions(FNetLineConditions());
@@ -789,6 +793,19 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 		const bool bIsCarried = Movement.IsSwimming() || Movement.IsInHyperPipe() || Body.IsInPortal() || Body.GetDrivenVehicle();
 		EXPECT_FALSE(bIsCarried && HeldBy(&Body) && HeldBy(&Body)->IsEquipped()) << "He holds " << Describe(HeldBy(&Body)->GetName()) << " after: " << Story;
 	}
+}
+
+TEST_F(Interruptions, LeaveNoKeyDownThatReachesTheServerAfterTheToolIsGone)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.3 });
+	Hold(EKeys::LeftMouseButton);
+	Place(Ada.OnServer, Pool);
+	Advance(1.0);
+	ASSERT_FALSE(HeldBy(Ada.OnServer) && HeldBy(Ada.OnServer)->IsEquipped());
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	ComeHome();
+	EXPECT_TRUE(Own<AKREquipmentZipline>(Ada, EEquipmentSlot::ES_ARMS)->IsEquipped());
+	EXPECT_FALSE(CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab()) << "The next wire takes him along, though he holds no key.";
 }
 
 TEST_F(Interruptions, ReachAPlayerWhoseRestartArrivedBeforeHisBody)

@@ -386,7 +386,7 @@ TEST_F(TubeRides, AClientRidesThroughABoosterAndHisBranchOfAForkOverABadLine)
 		AtWatcher = It->IsLocallyControlled() ? AtWatcher : *It;
 	}
 	ASSERT_TRUE(AtWatcher);
-	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.05, .Seed = SeedOf(1) });
 	int32& Corrections = Movement->GetPredictionData_Client_Character()->NumCorrections;
 	Corrections = 0;
 

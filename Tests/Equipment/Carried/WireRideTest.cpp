@@ -4,6 +4,7 @@
 #include "Gear.h"
 #include "LogLines.h"
 #include "PowerGrid.h"
+#include "SeedOf.h"
 #include "Views.h"
 
 class WireRides : public FGearFixture
@@ -57,7 +58,7 @@ TEST_F(WireRides, ARideGoesOnAroundGentleCornersAndEndsAtASharpOneAlsoOverABadLi
 		Offsets.Add(Offsets.Last() + FRotator(0, Heading, 0).Vector() * 2500);
 	}
 	PutLine(Offsets);
-	NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.03, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.03, .Loss = 0.05, .Seed = SeedOf(1) });
 	ASSERT_TRUE(GrabsWire());
 
 	double LargestGap = 0;

@@ -223,7 +223,7 @@ TEST_F(Firing, ASlowAndLossyLineLeavesCounterAndStateEqual)
 	const FTestKeys Keys = KeysOf(Ada);
 	for (const float Step : { 1.f / 10.f, 1.f / 30.f, 1.f / 90.f })
 	{
-		NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.2 });
+		NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.2, .Seed = SeedOf(1) });
 		for (int32 Round = 0; Round < 25; ++Round)
 		{
 			Ada.OnServer->GetInventory()->AddStack(FInventoryStack(10, Ammo(TEXT("TinShot"))), true);
@@ -403,7 +403,7 @@ TEST_F(Firing, AReloadThatIsOverBeforeAClientHearsOfItDoesNotBlockTheClient)
 	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 100);
 	Advance(2.5);
 	SetValue(Rifle, TEXT("mReloadTime"), 0.f);
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3, .Seed = SeedOf(1) });
 	for (int32 Round = 0; Round < 5; ++Round)
 	{
 		HoldTrigger(Ada, 0.3);

@@ -4,6 +4,7 @@
 #include "Equipment/KRProjectile.h"
 #include "Equipment/KRProjectileMovementComponent.h"
 #include "Net/NetSocket.h"
+#include "SeedOf.h"
 
 class Melee : public FArmsFixture
 {
@@ -30,7 +31,7 @@ TEST_F(Melee, TwoThrustsInQuickSuccessionHitAlsoOverASlowLine)
 	LookAt(Ada, Prey->GetActorLocation() + FVector(0, 0, 60));
 	for (const double Delay : { 0.0, 0.1 })
 	{
-		NetSockets::SetLocalConditions({ .Delay = Delay, .Jitter = Delay / 2 });
+		NetSockets::SetLocalConditions({ .Delay = Delay, .Jitter = Delay / 2, .Seed = SeedOf(1) });
 		for (const double Pause : { 0.2, 0.4, 0.5, 1.0 })
 		{
 			const float Before = Prey->GetDamage();

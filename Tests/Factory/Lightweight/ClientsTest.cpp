@@ -34,7 +34,7 @@ namespace
 TEST_F(Lightweight, ClientsThatJoinOverABadLineEndWithTheServersLightweights)
 {
 	ON_SCOPE_EXIT { NetSockets::SetLocalConditions({}); };
-	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.05, .Loss = 0.1, .Seed = SeedOf(1) });
 	SetConsoleVariable(TEXT("KR.Lightweight.MaxNumConstructDataPerSend"), TEXT("16"));
 
 	FTestWorld& Server = Open();

@@ -7,6 +7,7 @@
 #include "Ports.h"
 #include "Rendering/KROutlineComponent.h"
 #include "Resources/KRResourceNode.h"
+#include "SeedOf.h"
 
 #include <limits>
 
@@ -95,7 +96,7 @@ namespace
 TEST_F(Messages, AMachineIsBuiltOverASlowAndLossyLine)
 {
 	FTestWorld& Watcher = OpenClient(Server);
-	NetSockets::SetLocalConditions({ .Delay = 0.2, .Jitter = 0.05, .Loss = 0.15 });
+	NetSockets::SetLocalConditions({ .Delay = 0.2, .Jitter = 0.05, .Loss = 0.15, .Seed = SeedOf(1) });
 	BuildLightweight(Server, TEXT("Slab"), Site + FVector(0, 0, 50));
 	Gun->Hold(SmelterRecipe);
 	Gun->AimAt(Site + FVector(3000, 0, 0));

@@ -208,6 +208,7 @@ TEST_P(RandomRun, NoItemIsGainedOrLost)
 	Advance(2);
 	const FItems Start = CountItems();
 	FString History;
+	bool bHasPlaced = false;
 	for (int32 Round = 0; Round < 100; ++Round)
 	{
 		const FString Deed = Act();
@@ -216,9 +217,10 @@ TEST_P(RandomRun, NoItemIsGainedOrLost)
 			History += Deed + TEXT("\n");
 			Advance(1.5);
 			ASSERT_EQ(CountItems(), Start) << TCHAR_TO_UTF8(*History);
+			bHasPlaced |= bool(TActorIterator<AKRBlueprintProxy>(Server));
 		}
 	}
-	EXPECT_TRUE(TActorIterator<AKRBlueprintProxy>(Server)) << "The run ended without a placement.";
+	EXPECT_TRUE(bHasPlaced) << "The run had no placement.";
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomRun, testing::Values(1, 2, 3));

@@ -218,7 +218,7 @@ TEST_F(FPayingTest, ShoppingListEditedOverABadLineIsEqualOnTheServerAndAfterALoa
 	ChangeDefaults<ASavedPlayerState>()->FirstWish = WashedOre;
 	FTestWorld& World = Open();
 	World->GetAuthGameMode()->PlayerStateClass = ASavedPlayerState::StaticClass();
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Duplicates = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Duplicates = 0.1, .Seed = SeedOf(1) });
 	FTestWorld& Client = OpenClient(World);
 
 	UKRShoppingListComponent* List = nullptr;

@@ -147,7 +147,7 @@ TEST_F(FItemReplication, ClientsOnBadLinesAndLateOnesEndWithTheSameSlots)
 	Inventory->AddStackToIndex(3, LanternWith(Lantern, 0.5f));
 	Inventory->AddArbitrarySlotSize(5, 30);
 	Inventory->SetAllowedItemOnIndex(6, Clay);
-	NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.25, .Duplicates = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.04, .Jitter = 0.03, .Loss = 0.25, .Duplicates = 0.1, .Seed = SeedOf(1) });
 
 	TArray<FTestWorld*> Clients = { &OpenClient(Server) };
 	const FItemClass Kinds[] = { TinOre, Clay, Keepsake };

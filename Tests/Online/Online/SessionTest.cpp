@@ -19,6 +19,7 @@
 #include "Replication/KRNetConstructionFunctionLibrary.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "SeedOf.h"
 #include "Server/KRAdminInterface.h"
 #include "Server/KRGameSession.h"
 #include "StateOf.h"
@@ -57,7 +58,7 @@ public:
 
 TEST_F(Administrators, ManageSavesOverASlowLineWithSeveralRequestsInFlight)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.3, .Jitter = 0.05, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.3, .Jitter = 0.05, .Loss = 0.05, .Seed = SeedOf(1) });
 	AKRAdminInterface& Admin = *AdminOf(*Ada);
 	Admin.SaveGame(false, TEXT("Morning"), OnSaved);
 	ASSERT_TRUE(WaitForAnswers(1));

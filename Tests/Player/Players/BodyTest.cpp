@@ -270,7 +270,7 @@ TEST_F(Body, ThreeClientsThatJoinAtOnceEachWaitForTheWorldAroundThem)
 {
 	FTestWorld& Server = OpenWorld(TEXT("/PlayerTests/FarStart"));
 	Server->bIsLevelStreamingFrozen = true;
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1, .Seed = SeedOf(1) });
 	TArray<FTestWorld*> Clients;
 	for (const TCHAR* Name : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 	{

@@ -90,7 +90,7 @@ TEST_F(Driving, APlayerDrivesFromTheCabOverABadLineWhileAnotherWatches)
 	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
 	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
 	FTestBuilder Ada(*this, *Server, Client, GetLocomotive(Train)->GetActorLocation() + FVector(-300, -350, 0));
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05, .Seed = SeedOf(1) });
 	Ada.Character->UnequipBuildGun();
 	Ada.LookAt(GetLocomotive(Train)->GetActorLocation() + FVector(-300, 0, 250));
 	Ada.Keys.Tap(EKeys::E);

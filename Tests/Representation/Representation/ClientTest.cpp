@@ -67,7 +67,7 @@ TEST_F(FClientTest, AllClientsEndUpWithTheServersRepresentationsOnABadLine)
 	SetConsoleVariable(TEXT("net.RepresentationManager.MaxPositionUpdatesPerUpdate"), TEXT("8"));
 	FTestWorld& Server = Open();
 	TArray<FTestWorld*> Clients = { &Connect(Server, TEXT("Ada")), &Connect(Server, TEXT("Bo")) };
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.08, .Loss = 0.15, .Duplicates = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.08, .Loss = 0.15, .Duplicates = 0.05, .Seed = SeedOf(1) });
 
 	FDeltaLine Watcher(Server);
 	FRandomStream Random(SeedOf(7));

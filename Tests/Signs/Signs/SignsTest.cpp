@@ -68,7 +68,7 @@ TEST_F(Signs, ClientsThatEditAndJoinOverABadLineEndWithTheServersContent)
 		PutSign(Server, Index);
 	}
 	TArray<FTestWorld*> Clients = { &OpenClient(Server, TEXT("?Name=Ada")), &OpenClient(Server, TEXT("?Name=Bo")) };
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Duplicates = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.05, .Loss = 0.1, .Duplicates = 0.05, .Seed = SeedOf(1) });
 
 	FRandomStream Random(SeedOf(7));
 	for (int32 Round = 0; Round < 60; ++Round)

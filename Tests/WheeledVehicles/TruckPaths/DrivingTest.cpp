@@ -147,7 +147,7 @@ namespace
 
 TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelayedClientSeesTheSamePlace)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.02 });
+	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.02, .Seed = SeedOf(1) });
 	FTestWorld& Client = OpenClient(*Server);
 	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Wilds, 4000, 20, 40);
 	for (const int32 Stop : { 0, 7 })
@@ -173,11 +173,14 @@ TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelaye
 	double MaxError = 0.0;
 	for (double Seconds = 1.0; Seconds < 3.0 * Lap; Seconds += 1.0)
 	{
-		Advance(1.0);
+		for (int32 Frame = 0; Frame < 30; ++Frame)
+		{
+			Tick();
+			MaxError = FMath::Max(MaxError, FVector::Dist(Movement.GetSimulatedLocation(), Seen->GetSimulationMovement()->GetSimulatedLocation()));
+		}
 		ASSERT_LT(FVector::Dist(Movement.GetSimulatedLocation(), Timetable.GetLocation(Passed, Offset + Seconds)), 250.0) << Seconds;
-		MaxError = FMath::Max(MaxError, FVector::Dist(Movement.GetSimulatedLocation(), Seen->GetSimulationMovement()->GetSimulatedLocation()));
 	}
-	EXPECT_LT(MaxError, 500.0);
+	EXPECT_LT(MaxError, 350.0) << "A lost packet sets the truck back.";
 	EXPECT_NEAR(Fuel - Truck.GetTotalFuelEnergy(), 3.f * Path.GetPathFuelConsumption(), 0.05f * Path.GetPathFuelConsumption());
 }
 

@@ -18,6 +18,7 @@
 #include "KRGameplayTags.h"
 #include "Particles/ParticleSystemComponent.h"
 #include "Progression/KRRecipeManager.h"
+#include "SeedOf.h"
 #include "Serialization/MemoryReader.h"
 #include "Serialization/MemoryWriter.h"
 #include "Representation/KRActorRepresentation.h"
@@ -112,7 +113,7 @@ TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)
 	OpenCourse();
 	FWorker& Ada = Hire();
 	FWorker& Bob = Hire(TEXT("Bob"));
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.05, .Seed = SeedOf(1) });
 	Ada.Give({ 10, 40 });
 	Ada.Choose(TEXT("WheeledVehicles/Recipe_Dray"));
 	LookAt(Ada, FVector(-600, -400, 0));

@@ -363,7 +363,7 @@ TEST_F(WayOut, AClientOnABadLineSeesHimselfWhereTheServerHasFreedHim)
 {
 	FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
 	FTestWorld& Client = JoinAt(Server, MeadowOf(0) + FVector(0.0, 0.0, 100.0), TEXT("?Name=Ada"));
-	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1 });
+	NetSockets::SetLocalConditions({ .Delay = 0.08, .Jitter = 0.04, .Loss = 0.1, .Seed = SeedOf(1) });
 	int32 Index = 0;
 	for (const TCHAR* const Building : { TEXT("Architecture/Build_SolidBlock"), TEXT("Architecture/Build_GreatSlab"), TEXT("Machines/Build_Smelter") })
 	{

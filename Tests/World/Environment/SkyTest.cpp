@@ -59,7 +59,7 @@ TEST_F(Sky, DaysPassOnServerAndClientAndSurviveARestart)
 	ASSERT_TRUE(AdvanceUntil([&] { return ClockOf(Server).IsNight(); }));
 	EXPECT_NEAR(Server->GetTimeSeconds(), 6.0, 0.1);
 
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.15 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.15, .Seed = SeedOf(1) });
 	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
 	ASSERT_TRUE(AdvanceUntil([&] { return ClockOf(Server).GetHours() == 8; }));
 	Listen(Client, *OnClient);

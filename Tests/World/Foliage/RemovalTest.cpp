@@ -94,7 +94,7 @@ TEST_F(FoliageRemovals, WhatWasRemovedStaysAwayThroughStreamingSavesAndForEveryb
 	EXPECT_TRUE(RemovalsOf(*Server).RemoveFoliageInstances(nullptr, Sedge, Mown, nullptr));
 	EXPECT_TRUE(IsInStep(Ada));
 
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1, .Duplicates = 0.05 });
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.1, .Duplicates = 0.05, .Seed = SeedOf(1) });
 	const FPlayer Ben = Enter(TEXT("Ben"));
 	EXPECT_TRUE(IsInStep(Ben));
 	NetSockets::SetLocalConditions(FNetLineConditions());

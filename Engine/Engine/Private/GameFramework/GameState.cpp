@@ -68,7 +68,14 @@ void AGameStateBase::PostInitializeComponents()
 
 void AGameStateBase::UpdateServerTimeSeconds() { ReplicatedWorldTimeSecondsDouble = GetWorld()->GetTimeSeconds(); }
 
-void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble() { ServerWorldTimeSecondsDelta = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds(); }
+void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
+{
+	// What was lost and sent again arrives late and tells an old time. So the clock follows a small step back only by and by, or all that it moves would jerk.
+	constexpr double LargestDelay = 1.0, ShareOfStepBack = 0.1;
+	const double Step = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds() - ServerWorldTimeSecondsDelta;
+	const bool bMayBeLate = ServerWorldTimeSecondsDelta != 0.0 && Step < 0.0 && Step > -LargestDelay;
+	ServerWorldTimeSecondsDelta += bMayBeLate ? ShareOfStepBack * Step : Step;
+}
 
 void AGameStateBase::OnRep_ReplicatedHasBegunPlay()
 {
