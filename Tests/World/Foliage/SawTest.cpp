@@ -51,6 +51,17 @@ TEST_F(FoliageSaw, FellsWhileTheKeyIsHeldAndBurnsItsFuel)
 	EXPECT_FALSE(SawOf(Ada.OnServer)->IsSawEngaged());
 }
 
+TEST_F(FoliageSaw, RunsAsItDoesForWhoeverComesLater)
+{
+	const FPlayer Ada = EnterWithSaw(First, 1);
+	const auto StateForNewcomer = [&](const TCHAR* Name)
+	{ return SawOf(FindBody(*Enter(Name, First + FVector(0, 500, 0)).Client, TEXT("Ada")))->GetChainsawState(); };
+	EXPECT_EQ(StateForNewcomer(TEXT("Bob")), EKRChainsawState::Idle);
+	LookAt(Ada, First + FVector(-1000, 0, 60));
+	KeysOf(Ada).Press(EKeys::LeftMouseButton);
+	EXPECT_EQ(StateForNewcomer(TEXT("Cid")), EKRChainsawState::Engaged);
+}
+
 TEST_F(FoliageSaw, TheAreaModeTakesWhatFitsAndNothingElse)
 {
 	for (const bool bHasRoom : { false, true })

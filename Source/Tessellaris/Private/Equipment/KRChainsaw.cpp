@@ -76,6 +76,11 @@ void AKRChainsaw::LoadFromItemState_Implementation( const FKRDynamicStruct& item
 
 void AKRChainsaw::TransitionToNewState( EKRChainsawState newState )
 {
+	const AKRCharacterPlayer* const Character = GetInstigatorCharacter();
+	if( Character && Character->GetLocalRole() == ROLE_SimulatedProxy )
+	{
+		return; // The server tells this client the state. Who sees the character for the first time also equips the saw, which may have run for long.
+	}
 	if( !HasAuthority() && IsLocalInstigator() )
 	{
 		Server_TransitionToNewState( newState );
