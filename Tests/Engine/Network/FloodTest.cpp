@@ -171,6 +171,25 @@ protected:
 
 	static int32 CountMarkers(UWorld* World) { return AKRMapManager::Get(World)->GetNumMapMarkers(); }
 
+	/** Lets a client join ten times and send 200 chat messages each time. Returns how many of them the others can read. */
+	int32 ChatInTenVisits(TFunctionRef<void(FTestWorld& Client)> Prepare)
+	{
+		const AKRChatManager& Chat = KeepChat(Server);
+		for (int32 Visit = 0; Visit < 10; ++Visit)
+		{
+			FTestWorld& Client = OpenClient(Server, TEXT("?Name=Mal"));
+			Prepare(Client);
+			for (int32 Call = 0; Call < 200; ++Call)
+			{
+				SendChatMessage(Client, Call);
+			}
+			Advance(0.3);
+			CloseWorld(Client);
+			Advance(0.1);
+		}
+		return CountMessages(Chat, TEXT("xxx"));
+	}
+
 	FTestWorld& Server = Open();
 	FTestWorld& Honest = OpenClient(Server, TEXT("?Name=Ada"));
 	FTestWorld& Attacker = OpenClient(Server, TEXT("?Name=Eve"));
@@ -206,41 +225,22 @@ TEST_P(FFloodOfOneClient, LeavesTheOthersTheirAnswersAlsoWhenThreeDoItAndLeave)
 
 TEST_F(FOneClient, GainsNothingByComingBack)
 {
-	const AKRChatManager& Chat = KeepChat(Server);
-	for (int32 Visit = 0; Visit < 10; ++Visit)
-	{
-		FTestWorld& Client = OpenClient(Server, TEXT("?Name=Mal"));
-		for (int32 Call = 0; Call < 200; ++Call)
-		{
-			SendChatMessage(Client, Call);
-		}
-		Advance(0.3);
-		CloseWorld(Client);
-		Advance(0.1);
-	}
-	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 20);
-	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 200);
+	const int32 NumMessages = ChatInTenVisits([](FTestWorld&) {});
+	EXPECT_GT(NumMessages, 20);
+	EXPECT_LT(NumMessages, 200);
 }
 
 TEST_F(FOneClient, GainsNothingByLeavingFromAnotherAddress)
 {
 	constexpr double SecondsToMove = 2.3;
-	const AKRChatManager& Chat = KeepChat(Server);
-	for (int32 Visit = 0; Visit < 10; ++Visit)
-	{
-		FTestWorld& Client = OpenClient(Server, TEXT("?Name=Mal"));
-		NetSockets::MoveLocal(Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port, { .Bytes = { 0x20, 0x01 } });
-		Advance(SecondsToMove);
-		for (int32 Call = 0; Call < 200; ++Call)
+	const int32 NumMessages = ChatInTenVisits(
+		[this](FTestWorld& Client)
 		{
-			SendChatMessage(Client, Call);
-		}
-		Advance(0.3);
-		CloseWorld(Client);
-		Advance(0.1);
-	}
-	EXPECT_GT(CountMessages(Chat, TEXT("xxx")), 100);
-	EXPECT_LT(CountMessages(Chat, TEXT("xxx")), 350);
+			NetSockets::MoveLocal(Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port, { .Bytes = { 0x20, 0x01 } });
+			Advance(SecondsToMove);
+		});
+	EXPECT_GT(NumMessages, 100);
+	EXPECT_LT(NumMessages, 350);
 }
 
 TEST_F(FOneClient, IsSilentAsSoonAsAnOperatorHasRemovedHim)
