@@ -1,6 +1,7 @@
 #include "Progression/KRUnlockSubsystem.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
 #include "Inventory/KRCentralStorageSettings.h"
 #include "KRActorIndex.h"
 #include "KRBlueprintFunctionLibrary.h"
