@@ -79,7 +79,8 @@ void AKRChainsaw::TransitionToNewState( EKRChainsawState newState )
 	const AKRCharacterPlayer* const Character = GetInstigatorCharacter();
 	if( Character && Character->GetLocalRole() == ROLE_SimulatedProxy )
 	{
-		return; // The server tells this client the state. Who sees the character for the first time also equips the saw, which may have run for long.
+		// Only the server tells the state of another player's saw. It may be running already when this client first sees him and equips its copy.
+		return;
 	}
 	if( !HasAuthority() && IsLocalInstigator() )
 	{
