@@ -8,6 +8,9 @@
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KRBuildGunPaint.h"
+#include "Equipment/KRChainsaw.h"
+#include "Equipment/KREquipmentZipline.h"
+#include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "FindActor.h"
 #include "HandsFixture.h"
@@ -33,7 +36,7 @@ class HastyKeys : public FHandsFixture
 {
 public:
 	const FVector Home = FVector(0, -9000, 0), Tube = FVector(-8000, -14000, 0), Yard = FVector(6000, -9000, 0), Pool = FVector(1000, 8000, -300),
-				  Gate = FVector(6000, -14000, 0);
+				  Gate = FVector(6000, -14000, 0), Isle = FVector(150000, 0, 0);
 
 	HastyKeys()
 	{
@@ -65,14 +68,20 @@ public:
 		for (const FPlayer& Player : Players)
 		{
 			Player.OnServer->GetControllingPlayerState()->SetKeepInventory(EPlayerKeepInventoryMode::Keep_Everything);
-			Slot(Player.OnServer, TEXT("Mallet"));
+			Slot(Player.OnServer,
+				FInventoryStack(1, LoadContentClass(Random.RandHelper(2) ? TEXT("Equipment/Desc_SteamSaw") : TEXT("Weapons/Desc_HeronRifle"))));
 			Slot(Player.OnServer, FInventoryStack(1, LoadContentClass(TEXT("Travel/Desc_WireTrolley"))));
+			for (const TCHAR* const Supply : { TEXT("Generators/Desc_Peat"), TEXT("Weapons/Desc_TinShot") })
+			{
+				Player.OnServer->GetInventory()->AddStack(FInventoryStack(1000, LoadContentClass(Supply)), true);
+			}
 		}
 		Wire(SpawnPole(*Server, Home), SpawnPole(*Server, Home + FVector(12000, 0, 0)));
 		SpawnBuilding<AKRBuildablePipeHyper>(*Server, TEXT("Pipes/Build_Tube"), Tube + FVector(0, 0, 200),
 			[](AKRBuildablePipeHyper& Built) { *Built.GetMutableSplinePointData() = MakeStraightSpline(FVector(3000, 0, 0)); });
 		(*Server)->SpawnActor<AKRWheeledVehicle>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Yard + FVector(0, 0, 20)));
 		SpawnBuilding<AKRBuildablePortal>(*Server, TEXT("Travel/Build_MistGate"), Gate);
+		SpawnBuilding(*Server, TEXT("Architecture/Build_SolidSlab"), Isle);
 		SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), Gate - FVector(0, 4000, 0));
 		Advance(1.0);
 		for (const FPlayer& Player : Players)
@@ -128,6 +137,32 @@ public:
 		}
 		Active.Sort();
 		return Text(Slots + TEXT("active: ") + FString::Join(Active, TEXT(" ")));
+	}
+
+	/** Returns what a machine shows of the work of the tool in a character's hands. */
+	static std::string DescribeTool(const AKRCharacterPlayer* Body)
+	{
+		const AKREquipment* const Tool = Body ? HeldBy(Body) : nullptr;
+		if (!Tool || !Tool->IsEquipped())
+		{
+			return "no tool";
+		}
+		if (const AKRChainsaw* const Saw = Cast<AKRChainsaw>(Tool))
+		{
+			return Saw->IsSawEngaged() ? "runs" : "rests";
+		}
+		const AKRWeapon* const Weapon = Cast<AKRWeapon>(Tool);
+		return Weapon ? Text(StaticEnum<EWeaponState>()->GetNameStringByValue(int64(Weapon->GetWeaponState()))) : "no moving parts";
+	}
+
+	/** Returns whether the tool in a character's hands does what its button is for. */
+	static bool IsAtWork(const AKRCharacterPlayer* Body)
+	{
+		const AKREquipment* const Tool = HeldBy(Body);
+		const AKRChainsaw* const Saw = Cast<AKRChainsaw>(Tool);
+		const AKREquipmentZipline* const Trolley = Cast<AKREquipmentZipline>(Tool);
+		const AKRWeapon* const Weapon = Cast<AKRWeapon>(Tool);
+		return (Saw && Saw->IsSawEngaged()) || (Trolley && Trolley->GetWantToGrab()) || (Weapon && (Weapon->GetIsFiring() || Weapon->GetIsReloading()));
 	}
 
 	/** Returns what a machine that runs a character's build gun makes of it. */
@@ -195,6 +230,8 @@ public:
 				const AKRCharacterPlayer* const Seen = FindBodyOf(*Watcher.Client, Name);
 				Expect(
 					Text(Name) + (&Watcher == &Player ? " by himself" : " by another"), DescribeSlots(Seen), DescribeSlots(Seen ? Player.OnServer : nullptr));
+				Expect("the tool of " + Text(Name) + (&Watcher == &Player ? " by himself" : " by another"), DescribeTool(Seen),
+					DescribeTool(Seen ? Player.OnServer : nullptr));
 			}
 			Expect("the build gun of " + Text(Name), DescribeGun(Player.Own), DescribeGun(Player.OnServer));
 			Expect("holograms left at " + Text(Name), FindLeftHolograms(*Player.Client), "");
@@ -227,6 +264,7 @@ public:
 		const std::pair<const char*, std::function<void()>> Accidents[] = {
 			{ "falls into the water", [&] { Place(&OnServer, Pool); } },
 			{ "is out of the water", [&] { Place(&OnServer, Home + FVector(400, 0, 0)); } },
+			{ "is out of sight", [&] { OnServer.GetDrivenVehicle() ? void() : Place(&OnServer, Isle + FVector(0, 0, 300)); } },
 			{ "drives", [&] { FindActor<AKRWheeledVehicle>(*Server)->DriverEnter(&OnServer); } },
 			{ "gets out", [&] { GetOut(Player); } },
 			{ "enters a tube",
@@ -328,6 +366,38 @@ public:
 		return Faults + (Gun.IsEquipped() ? "\n  B does not close the menu." : "") + Compare();
 	}
 
+	/** Holds the button of the tool in a player's hands, and returns what has not worked. */
+	std::string TryTool(const FPlayer& Player)
+	{
+		Tell("Ada tries her tool.");
+		const AKREquipment* const Tool = HeldBy(Player.OnServer);
+		if (!Tool || !Tool->IsEquipped() || Tool->IsA<AKRBuildGun>())
+		{
+			return "";
+		}
+		KeysOf(Player).Press(EKeys::LeftMouseButton);
+		std::string Faults = AdvanceUntil([&] { return IsAtWork(Player.OnServer); }, 3)
+			? ""
+			: "\n  The button does not start the tool: " + DescribeTool(Player.OnServer);
+		KeysOf(Player).Release(EKeys::LeftMouseButton);
+		AdvanceUntil([&] { return !IsAtWork(Player.OnServer) && Compare().empty(); }, 5);
+		return Faults + (IsAtWork(Player.OnServer) ? "\n  The tool does not stop." : "") + Compare();
+	}
+
+	/** Lets somebody join while a player holds the button of what he has in his hands, and compares with him. */
+	std::string CompareWithNewcomer()
+	{
+		Tell("Cid joins while Ada holds the left button.");
+		KeysOf(Players[0]).Press(EKeys::LeftMouseButton);
+		Players.Add(Enter(TEXT("Cid"), Home + FVector(1200, 0, 0)));
+		AdvanceUntil([&] { return Compare().empty(); }, 5);
+		const std::string Differences = Compare();
+		CloseWorld(*Players.Pop().Client);
+		KeysOf(Players[0]).Release(EKeys::LeftMouseButton);
+		Advance(0.5);
+		return Differences;
+	}
+
 	TArray<FPlayer> Players;
 	FRandomStream Random;
 	FLogLines Log;
@@ -353,7 +423,11 @@ TEST_F(HastyKeys, LeaveTheSameHandsOnAllMachinesAndNoHologram)
 		std::string Differences = PlayRound(bHasAccidents);
 		if (Differences.empty() && Random.RandHelper(4) == 0)
 		{
-			Differences = TryBuildKey(Players[0]);
+			Differences = TryTool(Players[0]) + TryBuildKey(Players[0]);
+		}
+		if (Differences.empty() && Random.RandHelper(20) == 0)
+		{
+			Differences = CompareWithNewcomer();
 		}
 		Tell("The end.");
 		ASSERT_EQ(Differences, "") << Story;

@@ -419,6 +419,27 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 	}
 }
 
+TEST_F(Driving, ATrainThatAClientHasRunIntoAnotherGetsBackToItsPlace)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("D"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	PlaceTrain(At(4000 + GetLocomotive(Train)->GetLength() + 300), TEXT("D"));
+	Advance(0.5);
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	Advance(1.0);
+
+	// A client lets a train run on while it hears nothing.
+	AKRLocomotive* const Seen = GetLocomotive(FindTrain(Client, Train));
+	FRailroadTrackPosition Place = Seen->GetTrackPosition();
+	float Moved = 0.f;
+	AKRRailroadSubsystem::MoveTrackPosition(Place, 2000.f, Moved, 0.f);
+	Seen->SetTrackPosition(Place);
+	Advance(5.0);
+	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetLocomotive(Train)->GetActorLocation()), 10.0);
+}
+
 TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 {
 	OpenServer();

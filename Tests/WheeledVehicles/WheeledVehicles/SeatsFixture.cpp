@@ -32,8 +32,10 @@ void FSeatsFixture::LetIn(int32 NumPlayers)
 void FSeatsFixture::PlayRounds(int32 ShortForm, int32 FirstSeed)
 {
 	const char* const Wanted = std::getenv("SEAT_ROUNDS");
-	const int32 NumRounds = Wanted ? std::atoi(Wanted) : ShortForm;
-	for (int32 Round = 0; Round < NumRounds && !HasFailure(); ++Round)
+	const char* const First = std::getenv("SEAT_FIRST");
+	const int32 Start = First ? std::atoi(First) : 0;
+	const int32 End = Start + (Wanted ? std::atoi(Wanted) : ShortForm);
+	for (int32 Round = Start; Round < End && !HasFailure(); ++Round)
 	{
 		const FString Found = PlayRound(SeedOf(FirstSeed + Round));
 		EXPECT_TRUE(Found.IsEmpty()) << "in round " << Round << "\n" << TCHAR_TO_UTF8(*Found);

@@ -1,5 +1,7 @@
+#include "InputMappingContext.h"
 #include "SeatsFixture.h"
 #include "Trains.h"
+#include "ValueOf.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
 namespace
@@ -17,6 +19,28 @@ namespace
 			PowerTracks(MiddleTrack);
 			Tick();
 			LetIn(NumPlayers);
+		}
+
+		/** Dismantles a truck in which the player sits, while the news of it overtakes that of his own body. Returns whether he still has its keys. */
+		bool KeepsKeysOfLostTruck()
+		{
+			const FPerson& Ada = People.front();
+			Park(0);
+			Advance(0.5);
+			EXPECT_TRUE(Trucks[0]->DriverEnter(GetBody(Ada)));
+			Advance(0.5);
+			const FTestKeys Keys(*this, Ada.Client->GetPlayer());
+			const auto* const Context = ValueOf<TObjectPtr<UInputMappingContext>>(Trucks[0].Get(), TEXT("mMappingContext")).Get();
+			EXPECT_TRUE(Keys.GetSubsystem().HasMappingContext(Context));
+
+			APawn* const Seen = Ada.Client->GetPlayer()->GetPawn();
+			Seen->Controller = nullptr;
+			Seen->OnRep_Controller();
+			Seen->Destroy(true);
+			Trucks[0]->Destroy();
+			Advance(1.0);
+			EXPECT_TRUE(Ada.Client->GetPlayer()->GetPawn()->IsA<AKRCharacterPlayer>());
+			return Keys.GetSubsystem().HasMappingContext(Context);
 		}
 
 	private:
@@ -102,4 +126,10 @@ TEST_F(Seats, NobodyIsStuckAfterABustleOnBadLines)
 {
 	Begin(3);
 	PlayRounds(5, 1000);
+}
+
+TEST_F(Seats, NobodyKeepsTheKeysOfATruckThatIsGone)
+{
+	Begin(1);
+	EXPECT_FALSE(KeepsKeysOfLostTruck());
 }

@@ -70,11 +70,11 @@ void AGameStateBase::UpdateServerTimeSeconds() { ReplicatedWorldTimeSecondsDoubl
 
 void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
 {
-	// What was lost and sent again arrives late and tells an old time. So the clock follows a small step back only by and by, or all that it moves would jerk.
-	constexpr double LargestDelay = 1.0, ShareOfStepBack = 0.1;
+	// Lost packets, a changing delay and long frames of either machine shift single values. If the clock followed each of them, all that it moves would jerk.
+	constexpr double LargestShift = 1.0, ShareOfStep = 0.1;
 	const double Step = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds() - ServerWorldTimeSecondsDelta;
-	const bool bMayBeLate = ServerWorldTimeSecondsDelta != 0.0 && Step < 0.0 && Step > -LargestDelay;
-	ServerWorldTimeSecondsDelta += bMayBeLate ? ShareOfStepBack * Step : Step;
+	const bool bIsFirst = ServerWorldTimeSecondsDelta == 0.0;
+	ServerWorldTimeSecondsDelta += bIsFirst || FMath::Abs(Step) > LargestShift ? Step : ShareOfStep * Step;
 }
 
 void AGameStateBase::OnRep_ReplicatedHasBegunPlay()

@@ -44,6 +44,8 @@ namespace TrainMovement
 		bool MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position );
 		bool Follow( const AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position ) const;
 
+		/** Returns whether another train may stop this one. On a client, none keeps it from the place where it stands on the server. */
+		bool CanCollide() const;
 		/** Returns whether the line goes on at the end of the track, on a track that this client does not know. */
 		bool LeadsToUnknownTrack( const FRailroadTrackPosition& position, float distance ) const;
 		/** Lets the train stop exactly at the offset that automatic train control has set. */
@@ -376,6 +378,19 @@ void TrainMovement::FVehicleMover::Run()
 	}
 }
 
+bool TrainMovement::FVehicleMover::CanCollide() const
+{
+	constexpr float SmallError = 50.f;
+	const AKRTrainReplicationActor* const ReplicationActor = mRailroad.HasAuthority() ? nullptr : mTrain.GetTrainReplicationActor();
+	if( !ReplicationActor || !IsValid( ReplicationActor->GetLastServerSimulationState().FirstVehicle ) )
+	{
+		return true;
+	}
+	const FTrainReplicatedSimulationData& Snapshot = ReplicationActor->GetLastServerSimulationState();
+	return FMath::Abs( Snapshot.Velocity ) > Standstill
+		|| FMath::Abs( MeasureWay( Snapshot.FirstVehicle->GetTrackPosition(), Snapshot.FirstVehiclePosition ) ) < SmallError;
+}
+
 bool TrainMovement::FVehicleMover::LeadsToUnknownTrack( const FRailroadTrackPosition& position, float distance ) const
 {
 	const UKRRailroadTrackConnectionComponent* const Ahead = distance > 0.f ? position.GetForwardConnection() : position.GetReverseConnection();
@@ -457,7 +472,7 @@ bool TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailr
 	}
 
 	float Fraction = 1.f;
-	AKRRailroadVehicle* const Hit = mRailroad.SolveVehicleCollisions( mTrain, vehicle, From, position, mDistance, Fraction );
+	AKRRailroadVehicle* const Hit = CanCollide() ? mRailroad.SolveVehicleCollisions( mTrain, vehicle, From, position, mDistance, Fraction ) : nullptr;
 	if( Hit )
 	{
 		mDistance = Moved * Orientation * Fraction;

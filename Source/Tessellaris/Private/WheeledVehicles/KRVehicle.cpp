@@ -21,6 +21,7 @@
 #include "KRLogCategories.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
+#include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
@@ -157,6 +158,11 @@ void AKRVehicle::Destroyed()
 		Vehicles->RemoveVehicle( this );
 	}
 	Super::Destroyed();
+	if( AKRPlayerController* const Player = InputComponent ? GetWorld()->GetFirstPlayerController<AKRPlayerController>() : nullptr )
+	{
+		// A player may have got in and out while his line was bad. His vehicle then no longer knows him when it goes, but he still has its keys.
+		ReleaseDrivingKeys( *Player );
+	}
 }
 
 void AKRVehicle::Tick( float deltaTime )
