@@ -178,6 +178,7 @@ TEST_F(Ambience, ABrookSoundsOnlyForThoseNearIt)
 
 TEST_F(Ambience, WaterHearsOfTheCameraInIt)
 {
+	UWaterEvents::NumEntered = UWaterEvents::NumExited = 0;
 	FTestWorld& World = OpenFor(StartMap);
 	const FVector Place(5000, 5000, 1000);
 	AKRWaterVolume* const Water = World->SpawnActor<AKRWaterVolume>(AKRWaterVolume::StaticClass(), FTransform(Place), FActorSpawnParameters());

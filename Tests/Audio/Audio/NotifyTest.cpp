@@ -61,6 +61,7 @@ TEST_F(MachineSounds, FollowTheMachineAndItsPotential)
 	Hiss->AudioEvent = NewObject<UAkAudioEvent>();
 	Hiss->AudioEvent->MaximumDuration = 3.f;
 	Hiss->bFollow = false;
+	UNotifyEvents::NumReceived = 0;
 	Notify(Hiss);
 	EXPECT_EQ(UNotifyEvents::NumReceived, 1) << "content may add to the sound";
 	EXPECT_EQ(Mesh->GetAttachChildren().Num(), 1);

@@ -695,6 +695,19 @@ TEST_F(Interruptions, LeaveNoLimpOrDeadPlayerAtAWheel)
 	}
 }
 
+TEST_F(Interruptions, FarAboveTheGroundCostAnAbsentPlayerNeitherHisLifeNorHisTools)
+{
+	Sail();
+	CloseWorld(*Ada.Client);
+	CloseWorld(*Bob.Client);
+	RestartServer();
+	Advance(10.0); // His body falls to the ground.
+	Return();
+	EXPECT_TRUE(Ada.OnServer->IsAliveAndWell());
+	EXPECT_LT(Ada.OnServer->GetActorLocation().Z, 200);
+	EXPECT_TRUE(HeldBy(Ada.OnServer));
+}
+
 TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 {
 	FRandomStream Random(SeedOf(3));

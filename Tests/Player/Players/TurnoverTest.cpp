@@ -69,7 +69,8 @@ namespace
 			return FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(TEXT("TURNOVER_VISITS"))), Default);
 		}
 
-		FTestWorld& Server = Open();
+		/** All players begin at one place: the first one at another place would bring the cells of the replication grid around it. */
+		FTestWorld& Server = Open(TEXT("?startloc=Meadow"));
 		int32 NumVisitsMade = 0;
 	};
 }

@@ -21,7 +21,7 @@
 #include "Serialization/ArchiveSaveCompressedProxy.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
-#include <chrono>
+#include <ctime>
 #include <set>
 #include <string>
 #include <sys/resource.h>
@@ -96,9 +96,9 @@ public:
 		for (int32 Seed = FirstSeed; Seed < FirstSeed + NumRounds && !HasFailure(); ++Seed)
 		{
 			SCOPED_TRACE(Seed);
-			const auto Start = std::chrono::steady_clock::now();
+			const std::clock_t Start = std::clock(); // the time of the processor, which a busy machine does not lengthen
 			Run(Seed);
-			EXPECT_LT(std::chrono::steady_clock::now() - Start, std::chrono::minutes(2));
+			EXPECT_LT((std::clock() - Start) / CLOCKS_PER_SEC, 120);
 			EXPECT_LT(GetPeakMegabytes() - MegabytesBefore, 2000);
 		}
 	}

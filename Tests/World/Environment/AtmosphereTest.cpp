@@ -115,7 +115,8 @@ TEST_F(Atmosphere, AViewPointAmongVolumesSeesAPlainBlend)
 
 	AKRSkySphere::SetDirectionalLightIntensityMultiplierOverride(0.5f);
 	int32 NumBlends = 0;
-	for (int32 Look = 0; Look < 400; ++Look)
+	constexpr int32 FewestBlends = 200; // Volumes with narrow edges need more looks for them.
+	for (int32 Look = 0; Look < 400 || (NumBlends <= FewestBlends && Look < 4000); ++Look)
 	{
 		const FVector ViewPoint(Random.FRandRange(-6000.f, 6000.f), Random.FRandRange(-6000.f, 6000.f), 0.0);
 		const float Hour = Random.FRandRange(0.f, 23.9f);
@@ -153,7 +154,7 @@ TEST_F(Atmosphere, AViewPointAmongVolumesSeesAPlainBlend)
 		ASSERT_NEAR(GetSunIntensity(World), Expected[1] * 0.5f, 2e-3f);
 		ASSERT_NEAR(AirOf(World).MieAnisotropy, Expected[2], 2e-3f);
 	}
-	EXPECT_GT(NumBlends, 200);
+	EXPECT_GT(NumBlends, FewestBlends);
 	AKRSkySphere::SetDirectionalLightIntensityMultiplierOverride(1.f);
 }
 

@@ -26,7 +26,8 @@ bool AKRCharacterPlayer::ShouldTakeDamage( float damage, const FDamageEvent& dam
 {
 	if( !IsPlayerOnline() )
 	{
-		return true;
+		// Only a fall has the body itself as its cause. A restart or a lost connection may leave it high in the air, where nobody can open its parachute.
+		return damageCauser != this;
 	}
 	if( IsInStartingPod() )
 	{

@@ -1458,7 +1458,7 @@ private:
 	// --- KRCharacterPlayer_Hazards.cpp: damage, healing, radiation and water ---
 
 public:
-	/** A body whose player is away takes all damage. Otherwise god mode, a respawn, the starting pod and a vehicle protect it. */
+	/** A body whose player is away takes all damage but that of its own falls. Otherwise god mode, a respawn, the starting pod and a vehicle protect it. */
 	bool ShouldTakeDamage( float damage, const FDamageEvent& damageEvent, AController* eventInstigator, AActor* damageCauser ) const override;
 	/** Returns the health as a share of the maximum, from 0 to 1. */
 	UFUNCTION( BlueprintPure, Category = "Health" )
