@@ -270,6 +270,43 @@ TEST_F(Vehicles, APlayerFarAwaySeesAParkedTruckWhereItStandsAndNotWhereItStood)
 	EXPECT_TRUE(IsSeenAt(NewPlace));
 }
 
+TEST_F(Vehicles, AClientSeesATruckWhereItStandsAlsoIfItsOwnCopyIsHeldUp)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	struct FCase
+	{
+		const TCHAR* Name;
+		FVector Block, Metres, Step;
+	};
+	for (const FCase& Case : {
+			 FCase{ TEXT("its tail lies on a block"), FVector(-770, 0, 50), FVector(0.4, 6, 1), FVector(0, 120, 0) },
+			 FCase{ TEXT("a post is at its corner"), FVector(-1370, 90, 90), FVector(0.2, 0.2, 4), FVector(-150, -40, 0) },
+		 })
+	{
+		AKRWheeledVehicle* const Truck = Park();
+		const AKRWheeledVehicle* const Copy = FindActor<AKRWheeledVehicle>(Ada.World);
+		ASSERT_TRUE(Copy);
+		Truck->SetActorLocation(Truck->GetActorLocation() + FVector(0, 0, 100));
+		TArray<AActor*> Blocks;
+		for (UWorld* const World : { Server->Get(), Ada.World.Get() })
+		{
+			Blocks.Add(World->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Case.Block)));
+			Blocks.Last()->SetActorScale3D(Case.Metres);
+		}
+		Advance(3.0);
+		Truck->SetActorLocation(Truck->GetActorLocation() + Case.Step);
+		Advance(3.0);
+		EXPECT_LT(FVector::Dist(Truck->GetActorLocation(), Copy->GetActorLocation()), 5.0) << TCHAR_TO_UTF8(Case.Name);
+		Truck->Destroy();
+		for (AActor* const Block : Blocks)
+		{
+			Block->Destroy();
+		}
+		Advance(0.5);
+	}
+}
+
 TEST_F(Vehicles, GripFollowsTheGroundAndSteeringTurnsTheTruck)
 {
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
