@@ -148,11 +148,12 @@ TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
 	FNetAddress Address;
 	Address.Port = uint16(Server->URL.Port);
 	TArray<TUniquePtr<INetSocket>> Strangers;
-	for (uint64 Nonce = 1; Nonce <= 100; ++Nonce)
+	for (uint64 Nonce = 1; Nonce <= 300; ++Nonce)
 	{
 		FString Error;
 		INetSocket& Stranger = *Strangers.Add_GetRef(NetSockets::OpenLocal(0, Error));
-		NetSockets::MoveLocal(Stranger.GetLocalAddress().Port, { .Bytes = { 0x20, 0x01, 0x0d, 0xb8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, uint8(Nonce) } });
+		NetSockets::MoveLocal(
+			Stranger.GetLocalAddress().Port, { .Bytes = { 0x20, 0x01, 0x0d, 0xb8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, uint8(Nonce >> 8), uint8(Nonce) } });
 		uint8 Data[64] = { 1, 'T', 'S', 'N', '1' }; // asks for a cookie
 		FMemory::Memcpy(Data + 9, &Nonce, sizeof(Nonce));
 		Stranger.SendTo(Address, Data, sizeof(Data));
@@ -163,7 +164,7 @@ TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
 		Stranger.SendTo(Address, Data, sizeof(Data));
 	}
 	Advance(0.1);
-	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1 + 64);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1 + 256);
 	EXPECT_TRUE(Join(Server).GetPlayer());
 	ExpectUnharmed();
 }
