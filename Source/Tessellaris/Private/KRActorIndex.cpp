@@ -15,14 +15,16 @@ void UKRActorIndex::Initialize( FSubsystemCollectionBase& collection )
 
 void UKRActorIndex::OnActorSpawned( AActor* actor )
 {
-	for( TPair<UClass*, FActorsByLevel>& Entry : mActorsByClass )
+	for( auto Entry = mActorsByClass.CreateIterator(); Entry; ++Entry )
 	{
-		if( actor->IsA( Entry.Key ) )
+		const UClass* const Class = Entry->Key.ResolveObjectPtr();
+		if( !Class )
 		{
-			if( TArray<TWeakObjectPtr<AActor>>* const Actors = Entry.Value.Find( actor->GetLevel() ) )
-			{
-				Actors->Add( actor );
-			}
+			Entry.RemoveCurrent(); // It was a class of the content, and has been collected.
+		}
+		else if( TArray<TWeakObjectPtr<AActor>>* const Actors = actor->IsA( Class ) ? Entry->Value.Find( actor->GetLevel() ) : nullptr )
+		{
+			Actors->Add( actor );
 		}
 	}
 }

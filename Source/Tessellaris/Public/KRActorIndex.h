@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Subsystems/WorldSubsystem.h"
+#include "Templates/SubclassOf.h"
 #include "UObject/ObjectKey.h"
 #include "KRActorIndex.generated.h"
 
@@ -19,11 +20,14 @@ class TESSELLARIS_API UKRActorIndex : public UWorldSubsystem
 	GENERATED_BODY()
 
 public:
-	/** Returns the actors that a TActorIterator would visit, in the same order. Returns none for a null world, or one in which nobody plays. */
-	template<class ActorType> static TArray<ActorType*> Find( const UWorld* world )
+	/**
+	 * Returns the actors that a TActorIterator would visit, in the same order. Returns none for a null world, or one in which nobody plays. Call it only on the
+	 * game thread.
+	 */
+	template<class ActorType> static TArray<ActorType*> Find( const UWorld* world, TSubclassOf<ActorType> actorClass = ActorType::StaticClass() )
 	{
 		TArray<ActorType*> Actors;
-		FindOfClass( world, ActorType::StaticClass(), [ &Actors ]( AActor* actor ) { Actors.Add( static_cast<ActorType*>( actor ) ); } );
+		FindOfClass( world, actorClass, [ &Actors ]( AActor* actor ) { Actors.Add( static_cast<ActorType*>( actor ) ); } );
 		return Actors;
 	}
 
@@ -37,5 +41,5 @@ private:
 	void OnActorSpawned( AActor* actor );
 
 	/** For each class that was searched for, the actors of the levels that were visible then. Within a level, they have the order of ULevel::Actors. */
-	TMap<UClass*, FActorsByLevel> mActorsByClass;
+	TMap<TObjectKey<UClass>, FActorsByLevel> mActorsByClass;
 };

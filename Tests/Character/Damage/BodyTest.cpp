@@ -136,12 +136,48 @@ TEST_F(Ragdolls, GetUpAtOnceWhenOnlyTheirHeadIsInsideOfANewBuilding)
 	Dummy->RagdollCharacter(true);
 	Advance(1.5);
 	ASSERT_TRUE(Dummy->IsRagdolled());
+	const double Height = Dummy->GetActorLocation().Z;
 	const FVector Head = Dummy->GetMesh()->GetBoneLocation(TEXT("Head"));
 	const FVector Upwards = (Head - Dummy->GetPelvis()).GetSafeNormal2D();
 	SpawnBlock(World, Head + Upwards * 85.0 - Site, FVector(2.0), Upwards.Rotation());
 	Tick();
-	Tick();
 	EXPECT_FALSE(Dummy->IsRagdolled());
+	EXPECT_NEAR(Dummy->GetActorLocation().Z, Height, 5.0) << "Higher up, he would get up through a low ceiling.";
+}
+
+TEST_F(Ragdolls, GetUpBesideAPawnButNotBehindAWallNorBeyondAnEdge)
+{
+	constexpr double Top = 1000.0;
+	FTestWorld& World = Open();
+	for (const bool bIsCatwalk : { false, true })
+	{
+		SCOPED_TRACE(bIsCatwalk ? "on a catwalk" : "in a closet");
+		TArray<AActor*> Actors = { SpawnBlock(World, FVector(0, 0, Top - 50), FVector(20, bIsCatwalk ? 1.6 : 20, 1))->GetOwner() };
+		ADummy* const Dummy = SpawnDummy(World, FVector(0, 0, Top));
+		Dummy->RagdollCharacter(true);
+		Advance(1.5);
+		ASSERT_TRUE(Dummy->IsRagdolled());
+		const FVector Middle(Dummy->GetPelvis().X - Site.X, 0, Top);
+		for (const double Side : { -1.0, 1.0 })
+		{
+			Actors.Add(SpawnBlock(World, Middle + FVector(Side * 125, 0, 150), FVector(0.2, 1.4, 3))->GetOwner());
+			if (!bIsCatwalk)
+			{
+				Actors.Add(SpawnBlock(World, Middle + FVector(0, Side * 70, 150), FVector(2.7, 0.2, 3))->GetOwner());
+			}
+		}
+		ADummy* const Bystander = SpawnDummy(World, Middle);
+		Actors.Append({ Dummy, Bystander });
+		ASSERT_TRUE(AdvanceUntil([&] { return !Dummy->IsRagdolled(); }, 10.0));
+		Advance(1.0);
+		EXPECT_GT(Dummy->GetActorLocation().Z, Top);
+		EXPECT_LT(FMath::Abs(Dummy->GetActorLocation().Y - Site.Y), 115.0);
+		EXPECT_GT(FVector::Dist(Dummy->GetActorLocation(), Bystander->GetActorLocation()), 67.0);
+		for (AActor* const Actor : Actors)
+		{
+			Actor->Destroy();
+		}
+	}
 }
 
 TEST_F(Ragdolls, APlayersBodyGoesLimpForItsOwnerAndALateJoinerAndReturnsToItsCapsule)

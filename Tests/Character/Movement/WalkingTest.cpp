@@ -5,6 +5,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KRParachute.h"
 #include "Equipment/KRParachuteSettings.h"
+#include "FindActor.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Lightweights.h"
 #include "MovementTypes.h"
@@ -216,6 +217,34 @@ TEST_F(Walking, ACrouchingPlayerPassesUnderTilesHoweverCloselyTheyFitHisHead)
 			Tile->Destroy();
 		}
 	}
+}
+
+TEST_F(Walking, WhoCrouchesUnderALowRoofIsStillThereInALoadedGame)
+{
+	const FVector Place(3000, 5000, 0);
+	FTestWorld& World = Open();
+	ACharacter* Player = CastChecked<ACharacter>(World.Join(TEXT("?Name=Ada"))->GetPawn());
+	FWalkerFixture::Place(Player, Place);
+	Player->GetCharacterMovement()->Crouch();
+	BuildLightweight(World, TEXT("Slab"), Place + FVector(0, 0, 190));
+	const FVector Location = Player->GetActorLocation();
+
+	FTestWorld& Loaded = Restart(World);
+	Advance(1.0);
+	Player = FindActor<AKRCharacterPlayer>(Loaded);
+	EXPECT_TRUE(Player->bIsCrouched);
+	EXPECT_LT(FVector::Dist(Player->GetActorLocation(), Location), 5.0);
+}
+
+TEST_F(Walking, WhoLandsWhereHeHasNoRoomToStandIsFreed)
+{
+	FTestWorld& World = OpenCourse();
+	SpawnBuilding(World, TEXT("Architecture/Build_SolidBlock"), FVector(-3000, 0, 380)); // 180 cm remain below it.
+	Movement->SetMovementMode(MOVE_Falling);
+	Walker->SetActorLocation(FVector(-2700, 0, 100));
+	Advance(1.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+	EXPECT_FALSE(World->EncroachingBlockingGeometry(Walker, Walker->GetActorLocation(), FRotator::ZeroRotator));
 }
 
 TEST_F(Walking, AJumpIsBoostedOnlyDuringOrJustAfterASlide)

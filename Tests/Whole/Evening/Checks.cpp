@@ -4,6 +4,7 @@
 #include "Evening.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "HandsFixture.h"
+#include "KRActorIndex.h"
 #include "Landscape.h"
 #include "NetworkAudit.h"
 #include "Numbers.h"
@@ -21,6 +22,7 @@ const std::vector<FCheck> FEvening::Checks = {
 	{ "items that were lost or made", &FEvening::FindLostItems },
 	{ "networks that do not match their connections", &FEvening::FindWrongNetworks },
 	{ "buildings that a load has changed", &FEvening::FindChangedByLoads },
+	{ "worlds in which the index finds other actors than a search among all", &FEvening::FindWrongIndexes },
 	{ "warnings", &FEvening::FindWarnings },
 	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
 	{ "numbers that are not finite", &FEvening::FindWrongNumbers },
@@ -134,6 +136,31 @@ FString FEvening::FindWrongNetworks()
 {
 	const testing::AssertionResult Result = NetworksMatchConnections(*Server);
 	return UTF8_TO_TCHAR(Result.message());
+}
+
+void FEvening::CompareActorIndexes()
+{
+	const auto Compare = [this](const UWorld* World, const FString& Machine)
+	{
+		TArray<AActor*> All;
+		for (AActor* const Actor : TActorRange<AActor>(World))
+		{
+			All.Add(Actor);
+		}
+		const TArray<AActor*> Found = UKRActorIndex::Find<AActor>(World);
+		if (!(Found == All) && !WrongIndexes.Contains(Machine))
+		{
+			const int32 First = int32(std::ranges::mismatch(Found, All).in1 - Found.begin());
+			WrongIndexes += FString::Printf(TEXT("%s: %d of %d, and as number %d %s instead of %s\n"), *Machine, Found.Num(), All.Num(), First,
+				*GetNameSafe(Found.IsValidIndex(First) ? Found[First] : nullptr), *GetNameSafe(All.IsValidIndex(First) ? All[First] : nullptr));
+			Note(TCHAR_TO_UTF8(*(TEXT("wrong index: ") + WrongIndexes)));
+		}
+	};
+	Compare(Server->Get(), TEXT("the server"));
+	for (const FPilotedPlayer& Player : Players)
+	{
+		Compare(Player.World.Get(), Player.Name);
+	}
 }
 
 void FEvening::GatherWarnings()

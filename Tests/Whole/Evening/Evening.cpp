@@ -225,6 +225,7 @@ void FEvening::Supply(const FPilotedPlayer& Player)
 void FEvening::OnFrame()
 {
 	GatherWarnings();
+	CompareActorIndexes();
 	if (bAuditsAlways && Played > NextAudit)
 	{
 		NextAudit = Played + 1.0;

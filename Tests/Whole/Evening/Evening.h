@@ -224,6 +224,9 @@ private:
 	FString FindWrongNetworks();
 	FString FindWarnings();
 	FString FindChangedByLoads() { return std::exchange(ValuesChangedByLoads, FString()); }
+	FString FindWrongIndexes() { return std::exchange(WrongIndexes, FString()); }
+	/** Compares, on all machines, what UKRActorIndex finds with all actors of the world. */
+	void CompareActorIndexes();
 	/** Notes the new warnings, so that they stand between the deeds that they follow. */
 	void GatherWarnings();
 	FString FindMisplacedPlayers();
@@ -243,6 +246,7 @@ private:
 	FDelegateHandle LoadHandle, FrameHandle;
 	FString Warnings;
 	FString ValuesChangedByLoads;
+	FString WrongIndexes;
 	double Played = 0.0;
 	double NextAudit = 0.0;
 	FString LastAudit;

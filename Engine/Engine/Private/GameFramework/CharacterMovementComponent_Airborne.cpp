@@ -140,7 +140,8 @@ bool UCharacterMovementComponent::IsValidLandingSpot(const FVector& CapsuleLocat
 	}
 	FFindFloorResult Floor;
 	FindFloor(CapsuleLocation, Floor, false);
-	return Floor.IsWalkableFloor() && Floor.FloorDist <= 2.f * MAX_FLOOR_DIST;
+	// A capsule that reaches into something finds no floor. It lands all the same, because only a walking character is pushed out.
+	return Floor.HitResult.bStartPenetrating || (Floor.IsWalkableFloor() && Floor.FloorDist <= 2.f * MAX_FLOOR_DIST);
 }
 
 void UCharacterMovementComponent::ProcessLanded(const FHitResult& Hit, float RemainingTime, int32 Iterations)

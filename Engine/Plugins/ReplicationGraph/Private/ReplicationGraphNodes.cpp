@@ -308,9 +308,20 @@ void UReplicationGraphNode_DynamicSpatialFrequency::NotifyConnectionRemoved(cons
 // ---------------------------------------------------------------------------------------------------------------------
 // Dormancy
 
+bool UReplicationGraphNode_ConnectionDormancyNode::NotifyRemoveNetworkActor(const FNewReplicatedActorInfo& ActorInfo, bool bWarnIfNotFound)
+{
+	return SleepingActors.Remove(ActorInfo.Actor) > 0 || Super::NotifyRemoveNetworkActor(ActorInfo, bWarnIfNotFound);
+}
+
+void UReplicationGraphNode_ConnectionDormancyNode::NotifyResetAllNetworkActors()
+{
+	SleepingActors.Reset();
+	Super::NotifyResetAllNetworkActors();
+}
+
 void UReplicationGraphNode_ConnectionDormancyNode::GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params)
 {
-	const auto ForgetSleeping = [&Params](FActorRepListRefView& List)
+	const auto RemoveSleeping = [this, &Params](FActorRepListRefView& List)
 	{
 		// Actors beyond their cull distance stay in the list. So a frame only looks at a part of a long list, which is different in each frame.
 		const int32 NumTurns = int32(List.GetNumTurns());
@@ -320,21 +331,22 @@ void UReplicationGraphNode_ConnectionDormancyNode::GatherActorListsForConnection
 			const FConnectionReplicationActorInfo* Info = Params.ConnectionManager.ActorInfoMap.Find(List[Index]);
 			if (Info && Info->bDormantOnConnection)
 			{
+				SleepingActors.Add(List[Index]);
 				List.RemoveAtSwap(Index);
 			}
 		}
 	};
-	ForgetSleeping(ReplicationActorList);
+	RemoveSleeping(ReplicationActorList);
 	for (const TUniquePtr<FStreamingLevelActorListCollection::FStreamingLevelActors>& Level : StreamingLevelCollection.StreamingLevelLists)
 	{
-		ForgetSleeping(Level->ReplicationActorList);
+		RemoveSleeping(Level->ReplicationActorList);
 	}
 	Super::GatherActorListsForConnection(Params);
 }
 
 void UReplicationGraphNode_ConnectionDormancyNode::NotifyActorDormancyFlush(const FNewReplicatedActorInfo& ActorInfo)
 {
-	if (ActorInfo.StreamingLevelName.IsNone() ? !ReplicationActorList.Contains(ActorInfo.Actor) : !StreamingLevelCollection.Contains(ActorInfo))
+	if (SleepingActors.Remove(ActorInfo.Actor) > 0)
 	{
 		NotifyAddNetworkActor(ActorInfo);
 	}

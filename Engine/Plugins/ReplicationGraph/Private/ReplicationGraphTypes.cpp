@@ -176,12 +176,6 @@ bool FStreamingLevelActorListCollection::RemoveActor(const FNewReplicatedActorIn
 	return false;
 }
 
-bool FStreamingLevelActorListCollection::Contains(const FNewReplicatedActorInfo& ActorInfo) const
-{
-	return StreamingLevelLists.ContainsByPredicate([&ActorInfo](const TUniquePtr<FStreamingLevelActors>& Level)
-		{ return Level->StreamingLevelName == ActorInfo.StreamingLevelName && Level->ReplicationActorList.Contains(ActorInfo.Actor); });
-}
-
 void FStreamingLevelActorListCollection::Gather(const FConnectionGatherActorListParameters& Params) const
 {
 	for (const TUniquePtr<FStreamingLevelActors>& Level : StreamingLevelLists)

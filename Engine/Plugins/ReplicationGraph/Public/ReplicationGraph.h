@@ -138,9 +138,18 @@ class REPLICATIONGRAPH_API UReplicationGraphNode_ConnectionDormancyNode : public
 	GENERATED_BODY()
 
 public:
+	virtual bool NotifyRemoveNetworkActor(const FNewReplicatedActorInfo& ActorInfo, bool bWarnIfNotFound = true) override;
+	virtual void NotifyResetAllNetworkActors() override;
 	virtual void GatherActorListsForConnection(const FConnectionGatherActorListParameters& Params) override;
 	void NotifyActorDormancyFlush(const FNewReplicatedActorInfo& ActorInfo);
 	void InitializeFrom(const FActorRepListRefView& List, const FStreamingLevelActorListCollection& Levels);
+
+private:
+	/**
+	 * The actors that have left the lists because the connection has received their last state. Thousands may wake in one frame, so nobody searches the lists
+	 * to find out which of them are missing there.
+	 */
+	TSet<FActorRepListType> SleepingActors;
 };
 
 /** Holds dormant actors. Each connection gets them once, and again after they have changed. */

@@ -322,7 +322,6 @@ struct REPLICATIONGRAPH_API FStreamingLevelActorListCollection
 
 	void AddActor(const FNewReplicatedActorInfo& ActorInfo);
 	bool RemoveActor(const FNewReplicatedActorInfo& ActorInfo, bool bWarnIfNotFound, UObject* Outer);
-	bool Contains(const FNewReplicatedActorInfo& ActorInfo) const;
 	/** Gathers the lists of the levels that the client has loaded. */
 	void Gather(const FConnectionGatherActorListParameters& Params) const;
 	void Reset() { StreamingLevelLists.Reset(); }

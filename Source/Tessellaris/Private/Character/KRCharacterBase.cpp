@@ -101,12 +101,12 @@ void AKRCharacterBase::EndPlay( const EEndPlayReason::Type endPlayReason )
 void AKRCharacterBase::Tick( float deltaTime )
 {
 	Super::Tick( deltaTime );
+	if( mIsRagdolled && HasAuthority() )
+	{
+		UpdateGetUpTimer(); // The character may get up at once.
+	}
 	if( mIsRagdolled )
 	{
-		if( HasAuthority() )
-		{
-			UpdateGetUpTimer();
-		}
 		SyncRagdoll();
 	}
 	else if( GetCharacterMovement() && GetCharacterMovement()->IsFalling() )

@@ -171,19 +171,29 @@ FVector AKRCharacterBase::FindSafePlaceToGetUp() const
 		return GetActorLocation();
 	}
 
+	// A place beside the pawn may lie behind a wall, or beyond the edge of a catwalk.
+	FCollisionQueryParams WayParams = Params;
+	WayParams.AddIgnoredActor( PawnInTheWay );
+	const FVector Height( 0.0, 0.0, 2.0 * Capsule->GetScaledCapsuleHalfHeight() );
+	const auto CanReach = [ & ]( const FVector& place )
+	{
+		return !GetWorld()->LineTraceTestByChannel( mRagdollMeshLoc, place, ECC_Pawn, WayParams )
+			&& GetWorld()->LineTraceTestByChannel( place, place - Height, ECC_Pawn, WayParams );
+	};
+
 	FVector Origin, Extent;
 	GetActorBounds( true, Origin, Extent );
 	const FVector Center = PawnInTheWay->GetActorLocation();
 	FVector Offset( Capsule->GetScaledCapsuleRadius() + 1.05 * FMath::Max( Extent.X, Extent.Y ), 0.0, 0.0 );
 	for( int32 Side = 0; Side < 4; ++Side )
 	{
-		if( !Probe( Center + Offset ).bBlockingHit )
+		if( !Probe( Center + Offset ).bBlockingHit && CanReach( Center + Offset ) )
 		{
 			return Center + Offset;
 		}
 		Offset = FRotator( 0.0, 90.0, 0.0 ).RotateVector( Offset );
 	}
-	return Center + FVector( Extent.Z );
+	return GetActorLocation(); // The movement pushes the character out of the pawn, and through no wall.
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -159,6 +159,21 @@ void AKRCharacterPlayer::PostInitializeComponents()
 	Super::PostInitializeComponents();
 }
 
+/** Lets a character crouch where it has no room to stand. A save does not tell who crouched under a low roof. It rises by itself where it can. */
+static void CrouchUnderLowRoof( AKRCharacterPlayer& character )
+{
+	UCharacterMovementComponent* const Movement = character.GetCharacterMovement();
+	const UCapsuleComponent* const Capsule = character.GetCapsuleComponent();
+	const FCollisionQueryParams Params( SCENE_QUERY_STAT( CrouchUnderLowRoof ), false, &character );
+	const auto HasRoomFor = [ & ]( const FCollisionShape& shape )
+	{ return !character.GetWorld()->OverlapBlockingTestByChannel( character.GetActorLocation(), FQuat::Identity, ECC_Pawn, shape, Params ); };
+	if( !HasRoomFor( Capsule->GetCollisionShape() )
+		&& HasRoomFor( FCollisionShape::MakeCapsule( Capsule->GetScaledCapsuleRadius(), Movement->GetCrouchedHalfHeight() ) ) )
+	{
+		Movement->Crouch( true ); // The centre stays where it was saved.
+	}
+}
+
 void AKRCharacterPlayer::BeginPlay()
 {
 	Super::BeginPlay();
@@ -178,6 +193,10 @@ void AKRCharacterPlayer::BeginPlay()
 	}
 	UpdateResponseToPawns();
 	ResumeDriving();
+	if( HasAuthority() && !mDrivenVehicle )
+	{
+		CrouchUnderLowRoof( *this );
+	}
 	TakeOverRespawnFromDeath();
 	FollowInputGateOf( GetKRPlayerController() );
 	ResetSafeGround();

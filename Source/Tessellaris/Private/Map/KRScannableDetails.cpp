@@ -2,8 +2,8 @@
 
 #include "Creature/KRCreature.h"
 #include "Engine/Texture2D.h"
-#include "EngineUtils.h"
 #include "Inventory/KRItemPickup.h"
+#include "KRActorIndex.h"
 #include "Map/KRScannableSettings.h"
 #include "Map/KRScannableSubsystem.h"
 #include "Progression/KRSchematic.h"
@@ -45,11 +45,11 @@ namespace
 	template<class ActorType>
 	void OfferActors( TClosestScannable<AActor>& closest, UWorld* world, UClass* actorClass, TFunctionRef<bool( const ActorType& )> isRelevant )
 	{
-		for( TActorIterator<ActorType> It( world, actorClass ); It; ++It )
+		for( ActorType* const Actor : UKRActorIndex::Find<ActorType>( world, actorClass ) )
 		{
-			if( IsValid( *It ) && isRelevant( **It ) )
+			if( isRelevant( *Actor ) )
 			{
-				closest.Offer( *It, It->GetActorLocation() );
+				closest.Offer( Actor, Actor->GetActorLocation() );
 			}
 		}
 	}
