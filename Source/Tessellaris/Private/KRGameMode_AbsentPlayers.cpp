@@ -150,19 +150,19 @@ bool AKRGameMode::IsKnownPlayer( const FClientIdentityInfo& identity ) const
 	return InactivePlayerArray.ContainsByPredicate( IsSame ) || ( GameState && GameState->PlayerArray.ContainsByPredicate( IsSame ) );
 }
 
-bool AKRGameMode::AdmitStranger( const FString& address )
+bool AKRGameMode::AdmitStranger( const FString& host )
 {
 	constexpr double SecondsPerStranger = 60.0;
 	const double Now = GetWorld()->GetRealTimeSeconds();
-	for( auto It = mStrangersByAddress.CreateIterator(); It; ++It )
+	for( auto It = mStrangersByHost.CreateIterator(); It; ++It )
 	{
 		if( It.Value() <= Now )
 		{
 			It.RemoveCurrent();
 		}
 	}
-	// Each stranger puts off the time from which the address may again send as many at once as at first.
-	double& FreeTime = mStrangersByAddress.FindOrAdd( address, Now );
+	// Each stranger puts off the time from which the host may again send as many at once as at first.
+	double& FreeTime = mStrangersByHost.FindOrAdd( host, Now );
 	if( FreeTime - Now > ( mMaxStrangersPerAddress - 1 ) * SecondsPerStranger )
 	{
 		return false;

@@ -26,62 +26,113 @@ static TOptional<FClientIdentityInfo> ReadClientIdentity( const FString& options
 	return Text.IsEmpty() ? FClientIdentityInfo() : FClientIdentityInfo::FromHexString( Text );
 }
 
-/** The silence after which a client is taken for gone. A running client sends a packet at least once a second. */
-static constexpr double MaxSilenceSeconds = 2.0;
-
-/** Returns the controllers of a player whose clients have sent nothing for longer than a time. */
-static TArray<APlayerController*> FindSilentControllers( UWorld* world, const FClientIdentityInfo& identity, double seconds )
+/** Returns what a customer of an internet provider cannot choose of his address: all of it in IPv4, and the network in IPv6, which is the first half. */
+static FString GetHost( const FString& address )
 {
-	TArray<APlayerController*> Found;
-	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !identity.IsEmpty(); ++It )
+	FString Front;
+	FString Back;
+	if( !address.Contains( TEXT( ":" ) ) )
+	{
+		return address;
+	}
+	if( !address.Split( TEXT( "::" ), &Front, &Back ) ) // stands for as many zeros as are missing
+	{
+		Front = address;
+	}
+	constexpr int32 NumParts = 8;
+	TArray<FString> Parts;
+	TArray<FString> LastParts;
+	Front.ParseIntoArray( Parts, TEXT( ":" ) );
+	Back.ParseIntoArray( LastParts, TEXT( ":" ) );
+	while( Parts.Num() + LastParts.Num() < NumParts )
+	{
+		Parts.Add( TEXT( "0" ) );
+	}
+	Parts.Append( LastParts );
+	Parts.SetNum( NumParts / 2 );
+	return FString::Join( Parts, TEXT( ":" ) );
+}
+
+namespace
+{
+	/** A client of a joining player that still has a connection, but has fallen silent. */
+	struct FSilentClient
+	{
+		APlayerController* Controller;
+		double SecondsLeft; // Until the client is taken for gone; 0 if it is.
+	};
+}
+
+/**
+ * Returns the silent clients that a joining player may have left behind.
+ *
+ * After a crash, the old connection stays open until it times out. A player who returned before that would begin anew, and would find no room on a full
+ * server. But anybody can send the identity of somebody else who is only silent for a moment. So a login from another host must wait longer.
+ */
+static TArray<FSilentClient> FindSilentClients( UWorld* world, const FString& options, const FString& address )
+{
+	constexpr double UsualSilenceSeconds = 0.25; // While somebody plays, his client answers the server in nearly every frame.
+	constexpr double MaxSilenceSeconds = 2.0; // A running client sends a packet at least once a second.
+	constexpr double MaxSilenceSecondsForOtherHost = 15.0; // A bad line may be dead for some seconds.
+	const FClientIdentityInfo Joining = ReadClientIdentity( options ).Get( FClientIdentityInfo() );
+	TArray<FSilentClient> Found;
+	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !Joining.IsEmpty(); ++It )
 	{
 		APlayerController* const Controller = It->Get();
-		const UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
+		UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
 		const AKRPlayerState* const State = Connection ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
-		if( State && Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime > seconds
-			&& KRClientIdentityMatchScore( identity, State->GetClientIdentity() ) > 0.f )
+		const double Silence = State ? Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime : 0.0;
+		if( Silence > UsualSilenceSeconds && KRClientIdentityMatchScore( Joining, State->GetClientIdentity() ) > 0.f )
 		{
-			Found.Add( Controller );
+			const bool IsSameHost = GetHost( Connection->LowLevelGetRemoteAddress() ) == GetHost( address );
+			Found.Add( { Controller, FMath::Max( ( IsSameHost ? MaxSilenceSeconds : MaxSilenceSecondsForOtherHost ) - Silence, 0.0 ) } );
 		}
 	}
 	return Found;
 }
 
-/**
- * Logs out the controllers that a joining player has left behind, so that he can take his state and his body back.
- *
- * After a crash or a broken line, the old connection stays open until it times out. A player who returned before that would begin anew, and would find no
- * room on a full server.
- */
-static void LogOutAbandonedControllers( UWorld* world, const FClientIdentityInfo& joining )
+/** Logs out the clients that a joining player has left behind, so that he can take his state and his body back. */
+static void LogOutGoneClients( UWorld* world, const FString& options, const FString& address )
 {
-	for( APlayerController* const Controller : FindSilentControllers( world, joining, MaxSilenceSeconds ) )
+	for( const FSilentClient& Client : FindSilentClients( world, options, address ) )
 	{
-		UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Controller->PlayerState->GetPlayerName() );
-		Controller->Destroy();
+		if( Client.SecondsLeft == 0.0 )
+		{
+			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Client.Controller->PlayerState->GetPlayerName() );
+			Client.Controller->Destroy();
+		}
 	}
 }
 
 void AKRGameMode::PreLoginAsync(
 	const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete )
 {
-	constexpr double UsualSilenceSeconds = 0.25; // While somebody plays, his client answers the server in nearly every frame.
 	const auto Answer = [ this, Options, Address, UniqueId, OnComplete ] { Super::PreLoginAsync( Options, Address, UniqueId, OnComplete ); };
-	if( FindSilentControllers( GetWorld(), ReadClientIdentity( Options ).Get( FClientIdentityInfo() ), UsualSilenceSeconds ).IsEmpty() )
+	double Wait = 0.0;
+	for( const FSilentClient& Client : FindSilentClients( GetWorld(), Options, Address ) )
+	{
+		Wait = FMath::Max( Wait, Client.SecondsLeft );
+	}
+	if( Wait == 0.0 )
 	{
 		Answer();
 		return;
 	}
+	constexpr double Reserve = 0.1; // The timer may run in a frame before the client counts as gone.
 	FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
-	GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, Answer ), float( MaxSilenceSeconds ), false );
+	GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, Answer ), float( Wait + Reserve ), false );
 }
 
 void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
 {
-	const FClientIdentityInfo Identity = ReadClientIdentity( Options ).Get( FClientIdentityInfo() );
-	LogOutAbandonedControllers( GetWorld(), Identity );
+	// The player gets the place of his old client, which leaves only when he is let in.
+	const int32 NumGone =
+		FindSilentClients( GetWorld(), Options, Address ).FilterByPredicate( []( const auto& each ) { return each.SecondsLeft == 0.0; } ).Num();
+	const int32 MaxPlayers = GameSession->MaxPlayers;
+	const TGuardValue<int32> MorePlayers( GameSession->MaxPlayers, MaxPlayers > 0 ? MaxPlayers + NumGone : MaxPlayers );
 	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );
-	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Identity ) && !AdmitStranger( Address ) )
+	const FClientIdentityInfo Identity = ReadClientIdentity( Options ).Get( FClientIdentityInfo() );
+	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Identity ) && !AdmitStranger( GetHost( Address ) ) )
 	{
 		ErrorMessage = TEXT( "Too many new players have come from your address. Try again in a minute." );
 	}
@@ -95,8 +146,11 @@ APlayerController* AKRGameMode::Login(
 	{
 		return nullptr;
 	}
+	if( UNetConnection* const Connection = Cast<UNetConnection>( NewPlayer ) )
+	{
+		LogOutGoneClients( GetWorld(), Options, Connection->LowLevelGetRemoteAddress() );
+	}
 	const TOptional<FClientIdentityInfo> Identity = ReadClientIdentity( Options );
-	LogOutAbandonedControllers( GetWorld(), Identity.Get( FClientIdentityInfo() ) );
 	APlayerController* const Controller = Super::Login( NewPlayer, InRemoteRole, Portal, Options, UniqueId, ErrorMessage );
 	if( !Controller )
 	{

@@ -91,10 +91,13 @@ public:
 
 	APlayerController* Login( UPlayer* NewPlayer, ENetRole InRemoteRole, const FString& Portal, const FString& Options, const FUniqueNetIdRepl& UniqueId,
 		FString& ErrorMessage ) override;
-	/** Waits with the answer if the player's last client may have crashed a moment ago. He gets his body back only when that is certain. */
+	/**
+	 * Waits with the answer if the player's last client may have crashed a moment ago. He gets his body back only when that is certain, which takes longer if
+	 * he comes from another host.
+	 */
 	void PreLoginAsync(
 		const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete ) override;
-	/** Turns strangers away when too many have come from one address. Players whom the session knows always pass. */
+	/** Turns strangers away when too many have come from one host. Players whom the session knows always pass. */
 	void PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage ) override;
 	void PostLogin( APlayerController* NewPlayer ) override;
 	void Logout( AController* Exiting ) override;
@@ -220,8 +223,8 @@ private:
 	void SubtractIdentity( AKRPlayerState& state, const FClientIdentityInfo& identity );
 	/** Returns whether the identity matches that of a present or absent player. */
 	bool IsKnownPlayer( const FClientIdentityInfo& identity ) const;
-	/** Counts a new player of the address. Returns false if there were too many. */
-	bool AdmitStranger( const FString& address );
+	/** Counts a new player of the host. Returns false if there were too many. */
+	bool AdmitStranger( const FString& host );
 	/** Sends an entry of the menus' string table to the chat, in the player's name. */
 	void BroadcastPlayerMessage( AKRPlayerState& sender, const TCHAR* key ) const;
 
@@ -254,11 +257,11 @@ private:
 
 	bool mAllowPossessAny = false;
 
-	/** How many new players one address may send at once. After that, one may come each minute. */
+	/** How many new players one address, or one network of IPv6 addresses, may send at once. After that, one may come each minute. */
 	UPROPERTY( Config )
 	int32 mMaxStrangersPerAddress = 200;
-	/** For each address, the time in seconds until which its strangers count. */
-	TMap<FString, double> mStrangersByAddress;
+	/** For each such host, the time in seconds until which its strangers count. */
+	TMap<FString, double> mStrangersByHost;
 
 	FName mDebugStartingPointTagName; // Set by a cheat.
 

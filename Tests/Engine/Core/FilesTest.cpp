@@ -14,9 +14,11 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <memory>
 #include <pwd.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -164,6 +166,36 @@ TEST_F(Files, ALogGoesOnOnceItsFolderCanBeMade)
 	Log.Serialize(TEXT("kept"), ELogVerbosity::Log, NAME_None);
 	Log.Flush();
 	EXPECT_TRUE(Load(Log.GetFilename()).Contains(TEXT("kept")));
+}
+
+TEST_F(Files, ALogTellsWhereAFullDiskHasTakenLines)
+{
+	FOutputDeviceFile Log(*(Root + TEXT("Game.log")));
+	const auto Write = [&Log](const TCHAR* Line)
+	{
+		Log.Serialize(Line, ELogVerbosity::Log, NAME_None);
+		Log.Flush();
+	};
+	Write(TEXT("kept"));
+
+	// A limit on the size of files fails a write as a full disk does.
+	const auto OldHandler = std::signal(SIGXFSZ, SIG_IGN);
+	rlimit Limit;
+	getrlimit(RLIMIT_FSIZE, &Limit);
+	const rlimit Full = { rlim_t(Manager.FileSize(*Log.GetFilename())), Limit.rlim_max };
+	setrlimit(RLIMIT_FSIZE, &Full);
+	Write(TEXT("lost"));
+	Write(TEXT("lost"));
+	setrlimit(RLIMIT_FSIZE, &Limit);
+	std::signal(SIGXFSZ, OldHandler);
+
+	Write(TEXT("kept too"));
+	Write(TEXT("kept last"));
+	TArray<FString> Lines;
+	Load(Log.GetFilename()).ParseIntoArrayLines(Lines);
+	ASSERT_EQ(Lines.Num(), 4);
+	EXPECT_TRUE(Lines[1].Contains(TEXT("Lines are missing here")));
+	EXPECT_TRUE(Lines[2].Contains(TEXT("kept too")));
 }
 
 TEST(Process, FindsTheHomeFolderOfAUserWhoseEnvironmentDoesNotNameIt)

@@ -142,8 +142,13 @@ TEST_F(FHostile, DatagramsFromStrangers)
 	ExpectUnharmed();
 }
 
-/** The strangers are one, who has a whole network of addresses, as every customer has in IPv6. */
-TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
+/** The attacker has a whole network of addresses, as every customer has in IPv6, or many networks. */
+class FUnfinishedLogins : public FHostile, public testing::WithParamInterface<bool>
+{};
+
+INSTANTIATE_TEST_SUITE_P(OfOneNetworkOrMany, FUnfinishedLogins, testing::Bool());
+
+TEST_P(FUnfinishedLogins, KeepNobodyOut)
 {
 	FNetAddress Address;
 	Address.Port = uint16(Server->URL.Port);
@@ -152,8 +157,11 @@ TEST_F(FHostile, LoginsThatNeverEndKeepNobodyOut)
 	{
 		FString Error;
 		INetSocket& Stranger = *Strangers.Add_GetRef(NetSockets::OpenLocal(0, Error));
-		NetSockets::MoveLocal(
-			Stranger.GetLocalAddress().Port, { .Bytes = { 0x20, 0x01, 0x0d, 0xb8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, uint8(Nonce >> 8), uint8(Nonce) } });
+		FNetAddress Host = { .Bytes = { 0x20, 0x01, 0x0d, 0xb8 } };
+		const int32 Last = GetParam() ? 7 : 15;
+		Host.Bytes[Last - 1] = uint8(Nonce >> 8);
+		Host.Bytes[Last] = uint8(Nonce);
+		NetSockets::MoveLocal(Stranger.GetLocalAddress().Port, Host);
 		uint8 Data[64] = { 1, 'T', 'S', 'N', '1' }; // asks for a cookie
 		FMemory::Memcpy(Data + 9, &Nonce, sizeof(Nonce));
 		Stranger.SendTo(Address, Data, sizeof(Data));

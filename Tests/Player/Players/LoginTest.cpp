@@ -227,6 +227,49 @@ TEST_F(Login, OnAFullServerABrokenConnectionKeepsThePlaceForItsPlayer)
 	}
 }
 
+TEST_F(Login, NobodyCanThrowOutAPlayerWhoIsSilentForAMoment)
+{
+	struct FStranger
+	{
+		const char* Name;
+		FNetAddress Host;
+		const TCHAR* Options;
+	};
+	const FStranger Strangers[] = {
+		{ "on another machine", { .Bytes = { 0x20, 0x01 } }, TEXT("?Name=Ada") },
+		{ "who is refused", {}, TEXT("?Name=Ada?SplitscreenCount=99") },
+	};
+	for (const FStranger& Stranger : Strangers)
+	{
+		FTestWorld& Server = Open();
+		const FTestWorld& Ada = Connect(Server, TEXT("Ada"));
+		const APlayerController* const AtServer = Server->GetFirstPlayerController();
+		NetSockets::SetLocalConditions({ .Port = Ada->GetNetDriver()->GetSocket()->GetLocalAddress().Port, .bIsMute = true });
+		Advance(3);
+		ConnectFrom(Server, Stranger.Host, Stranger.Options);
+		Advance(5);
+		NetSockets::SetLocalConditions({});
+		Advance(10);
+		EXPECT_TRUE(Ada.GetPlayer()) << Stranger.Name;
+		EXPECT_EQ(Server->GetFirstPlayerController(), AtServer) << Stranger.Name;
+		CloseWorld(Server);
+	}
+}
+
+TEST_F(Login, APlayerWhoReturnsFromAnotherAddressAfterACrashGetsHisBodyBack)
+{
+	FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
+	FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
+	const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
+	const TUniquePtr<INetSocket> OldPort = Crash(Crashing);
+	Advance(5);
+	const FTestWorld& Returned = ConnectFrom(Server, { .Bytes = { 0x20, 0x01 } }, TEXT("?Name=Ada"));
+	Advance(15);
+	ASSERT_TRUE(Returned.GetPlayer());
+	EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetPawn(), Body);
+	EXPECT_EQ(CountActors<AKRPlayerState>(Server), 1);
+}
+
 TEST_F(Login, ALoginThatWaitsForTheOldClientEndsWhenTheServerStops)
 {
 	FTestWorld& Server = Open();
@@ -496,13 +539,17 @@ TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACra
 	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
 }
 
-TEST_F(Login, StrangersOfOneAddressAreRationedAndKnownPlayersPass)
+TEST_F(Login, StrangersOfOneNetworkAreRationedAndKnownPlayersPass)
 {
 	FTestWorld& Server = Open();
 	ValueOf<int32>(&ModeOf(Server), TEXT("mMaxStrangersPerAddress")) = 3;
+	uint8 LastByte = 0;
 	const auto IsLetIn = [&](const TCHAR* Name)
 	{
-		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, {}, 2.0);
+		// Each comes from another address of the same network.
+		const FNetAddress Host = { .Bytes = { 0x20, 0x01, 0x0d, 0xb8, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, ++LastByte } };
+		FTestWorld& Client = ConnectFrom(Server, Host, FString(TEXT("?Name=")) + Name);
+		Advance(2);
 		const bool bIsIn = Server->GetGameState()->PlayerArray.Num() == 1;
 		CloseWorld(Client);
 		Advance(0.5);
@@ -517,6 +564,9 @@ TEST_F(Login, StrangersOfOneAddressAreRationedAndKnownPlayersPass)
 	Advance(60.0, 0.25f);
 	EXPECT_TRUE(IsLetIn(TEXT("Di")));
 	EXPECT_FALSE(IsLetIn(TEXT("Ed")));
+
+	Connect(Server, TEXT("Ed"));
+	EXPECT_TRUE(StateOf(Server, TEXT("Ed"))) << "who has another network";
 }
 
 TEST_F(Login, AReturningPlayerKeepsHisSlotUnlessItIsTakenAndColoursGoRound)

@@ -3,12 +3,15 @@
 #include "Buildings.h"
 #include "Character/KRCharacterPlayer.h"
 #include "CountActors.h"
+#include "Engine/NetDriver.h"
+#include "Engine/PendingNetGame.h"
 #include "FindActor.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Net/NetSocket.h"
+#include "Net/NetSocketObserver.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "StateOf.h"
@@ -40,6 +43,14 @@ public:
 	{
 		FTestWorld& Client = OpenClient(Server, FString(TEXT("?Name=")) + Name, { .bWaitForBody = false });
 		Advance(2);
+		return Client;
+	}
+
+	/** Begins to join from another host. */
+	FTestWorld& ConnectFrom(FTestWorld& Server, const FNetAddress& Host, const FString& LoginOptions)
+	{
+		FTestWorld& Client = OpenClient(Server, LoginOptions, {}, 0.0);
+		NetSockets::MoveLocal(Client.GetContext().PendingNetGame->NetDriver->GetSocket()->GetLocalAddress().Port, Host);
 		return Client;
 	}
 

@@ -398,6 +398,23 @@ public:
 		Leave(*Attacker);
 	}
 
+	/** Sends some calls at once, in an order that no honest client would find. */
+	void SendMixedCalls(FTestWorld& Attacker, const TArray<UFunction*>& Calls, FRandomStream& Random)
+	{
+		for (int32 NumLeft = 1 + Random.RandHelper(8); NumLeft > 0; --NumLeft)
+		{
+			UFunction* const Call = Calls[Random.RandHelper(Calls.Num())];
+			const TArray<UObject*> Targets = GetOwnedObjects(Attacker, Call->GetOwnerClass());
+			if (!Targets.IsEmpty())
+			{
+				Trace += TCHAR_TO_UTF8(*(Call->GetName() + TEXT(" ")));
+				FStructOnScope Parameters(Call);
+				FHostileArguments(Attacker, Random).FillMembers(Call, Parameters.GetStructMemory());
+				Targets[Random.RandHelper(Targets.Num())]->ProcessEvent(Call, Parameters.GetStructMemory());
+			}
+		}
+	}
+
 	FTestWorld* Server = nullptr;
 	FTestWorld* Honest = nullptr;
 	FVector Site;
@@ -409,6 +426,7 @@ public:
 	TArray<TWeakObjectPtr<AKRBuildable>> Exhibits;
 	int32 NumDoomed = 0;
 	int32 NumNames = 0;
+	std::string Trace; // the calls that the attacker has mixed
 };
 
 INSTANTIATE_TEST_SUITE_P(Slice, ServerCallSweep, testing::Range(0, NumSweepSlices));
@@ -444,5 +462,36 @@ TEST_P(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysO
 	FTestWorld& Loaded = Restart(*Server);
 	Advance(1.0);
 	EXPECT_TRUE(FindBuildableAt(Loaded, Place));
+	EXPECT_TRUE(NetworksMatchConnections(Loaded));
+}
+
+TEST_P(ServerCallSweep, TheServerOutlivesCallsInAnyOrder)
+{
+	GetInventory(*Honest)->Resize(100);
+	const FSavedValues Belongings = GetSavedValues(GetInventory(*Honest));
+	const TArray<UFunction*> Calls = GetServerCalls();
+	FRandomStream Random(SeedOf(GetParam()));
+	constexpr int32 NumVisits = 10, NumRounds = 20;
+	for (int32 Visit = 0; Visit < NumVisits; ++Visit)
+	{
+		Trace.clear();
+		FTestWorld& Attacker = JoinWithItems(Stand);
+		for (int32 Round = 0; Round < NumRounds && GetServerController(Attacker); ++Round)
+		{
+			SendMixedCalls(Attacker, Calls, Random);
+			Advance(0.1 * Random.RandHelper(4), 0.1f);
+		}
+		Leave(Attacker);
+		ASSERT_TRUE(IsAnswered(*Honest)) << Trace;
+		ASSERT_EQ(DescribeDifferences(Belongings, GetSavedValues(GetInventory(*Honest))), FString()) << Trace;
+	}
+	for (TActorIterator<AActor> It(Server->Get()); It; ++It)
+	{
+		ExpectFiniteSavedValues(*It);
+	}
+	EXPECT_TRUE(NetworksMatchConnections(*Server));
+	CloseWorld(*Honest);
+	FTestWorld& Loaded = Restart(*Server);
+	Advance(1.0);
 	EXPECT_TRUE(NetworksMatchConnections(Loaded));
 }

@@ -202,6 +202,13 @@ void FOutputDeviceFile::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity,
 {
 	if (File)
 	{
+		if (std::ferror(File))
+		{
+			// What could not be written is lost, and the last line may have been cut.
+			std::clearerr(File);
+			std::fputc('\n', File);
+			PrintLine(File, FOutputDeviceHelper::FormatLogLine(ELogVerbosity::Warning, NAME_None, TEXT("Lines are missing here; was the disk full?"), true));
+		}
 		PrintLine(File, FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, true));
 		if (Verbosity <= ELogVerbosity::Warning)
 		{

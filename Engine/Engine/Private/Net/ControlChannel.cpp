@@ -103,7 +103,6 @@ void UControlChannel::ReceivedFromClient(ENetMessage Message, FInBunch& Bunch)
 
 void UControlChannel::Refuse(ENetCloseResult Result, const FString& Reason)
 {
-	UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s is refused: %s"), *Connection->LowLevelDescribe(), *Reason);
 	Send(ENetMessage::Failure, Reason);
 	Connection->Close({ Result, Reason });
 }

@@ -485,10 +485,11 @@ void UNetDriver::FHandshake::ReceivedLogin(UNetDriver& Driver, const FNetAddress
 	UNetConnection* const* Known = Driver.ConnectionsByAddress.Find(Address);
 	if (!Known || (*Known)->GetSessionId() != Message.GetSessionId())
 	{
-		if (!Driver.Throttle->Admit(Address) || !Driver.MakeRoomForLogin())
+		if (!Driver.Throttle->Admit(Address))
 		{
 			return;
 		}
+		Driver.MakeRoomForLogin();
 		// A client that is still there proves its address again. Whoever sends packets with the address of another cannot end his connection.
 		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || Driver.ElapsedTime - (*Known)->LastReceiveTime > LongestSilence))
 		{
@@ -553,36 +554,34 @@ int32 UNetDriver::FindFreeConnectionSlot() const
 	return IsTaken.Find(false);
 }
 
-bool UNetDriver::MakeRoomForLogin()
+void UNetDriver::MakeRoomForLogin()
 {
-	TMap<FNetAddress, TArray<UNetConnection*>> LoginsByHost; // the oldest first
-	int32 NumLogins = 0;
+	constexpr int32 NumFriends = 8; // So many may share a router without being worse off than others.
+	TArray<UNetConnection*> Logins; // the oldest first
+	TMap<FNetAddress, int32> NumLoginsByHost;
 	for (UNetConnection* Connection : ClientConnections)
 	{
 		if (Connection->GetConnectionState() == USOCK_Pending)
 		{
-			LoginsByHost.FindOrAdd(Connection->GetRemoteAddress().GetHost()).Add(Connection);
-			++NumLogins;
+			Logins.Add(Connection);
+			++NumLoginsByHost.FindOrAdd(Connection->GetRemoteAddress().GetHost(), 0);
 		}
 	}
-	if (NumLogins < NetLimits::MaxPendingConnections)
+	if (Logins.Num() < NetLimits::MaxPendingConnections)
 	{
-		return true;
+		return;
 	}
-	const TArray<UNetConnection*>* Most = nullptr;
-	for (const auto& [Host, Logins] : LoginsByHost)
+	const auto GetClaim = [&](const UNetConnection* Login)
 	{
-		if (!Most || Logins.Num() > Most->Num())
-		{
-			Most = &Logins;
-		}
-	}
-	if (Most->Num() < 2)
+		const int32 NumLoginsOfHost = NumLoginsByHost[Login->GetRemoteAddress().GetHost()];
+		return std::pair(-FMath::Max(NumLoginsOfHost, NumFriends), Login->GetClientLoginState());
+	};
+	UNetConnection* Weakest = Logins[0];
+	for (UNetConnection* Login : Logins)
 	{
-		return false;
+		Weakest = GetClaim(Login) < GetClaim(Weakest) ? Login : Weakest;
 	}
-	(*Most)[0]->Close({ ENetCloseResult::ConnectionTimeout, TEXT("others wait for the place") });
-	return true;
+	Weakest->Close({ ENetCloseResult::ConnectionTimeout, TEXT("others wait for the place") });
 }
 
 void UNetDriver::TickHandshake()

@@ -195,8 +195,11 @@ private:
 	/** Sends the packets for a client to another address from now on. */
 	void MoveClient(UNetConnection& Client, const FNetAddress& Address);
 	void ForgetAddress(const UNetConnection& Connection);
-	/** Returns whether another login may start. If all login slots are taken, the host with the most loses one, so that no host can lock others out. */
-	bool MakeRoomForLogin();
+	/**
+	 * Ends a login if there are too many for another one. A host with more logins than a group of friends loses one first, and then whoever has got least far
+	 * and has come first. So nobody can lock others out by logins that he never finishes, not even from many hosts.
+	 */
+	void MakeRoomForLogin();
 	int32 FindFreeConnectionSlot() const;
 	void ReadArrivedReferences();
 	void TellVisibleLevels();
