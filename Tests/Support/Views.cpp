@@ -5,8 +5,10 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Containers/StringConv.h"
 #include "Conveyors/KRConveyorChainActor.h"
+#include "Engine/Engine.h"
 #include "Engine/Level.h"
 #include "Engine/NetConnection.h"
+#include "Engine/World.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBoomBoxPlayer.h"
 #include "Equipment/KREquipment.h"
@@ -24,7 +26,6 @@
 #include "UObject/CoreNet.h"
 #include "UObject/Package.h"
 #include "UObject/StructOnScope.h"
-#include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
 #include "World/KRFallingGiftBundle.h"
 
@@ -308,12 +309,20 @@ TArray<AKRBuildable*> FindStandingBuildings(UWorld* World)
 APlayerController* GetServerController(const FTestWorld& Client)
 {
 	const APlayerState* const Own = Client.GetPlayer() ? Client.GetPlayer()->PlayerState.Get() : nullptr;
-	for (APlayerController* const Controller : TObjectRange<APlayerController>())
+	for (const FWorldContext& Context : GEngine->GetWorldContexts())
 	{
-		const bool bIsRemote = IsValid(Controller) && Controller->HasAuthority() && Controller->GetNetConnection() && Controller->PlayerState;
-		if (Own && bIsRemote && Controller->PlayerState->GetPlayerId() == Own->GetPlayerId())
+		if (!Own || !Context.World())
 		{
-			return Controller;
+			continue;
+		}
+		for (FConstPlayerControllerIterator It = Context.World()->GetPlayerControllerIterator(); It; ++It)
+		{
+			APlayerController* const Controller = It->Get();
+			const bool bIsRemote = IsValid(Controller) && Controller->HasAuthority() && Controller->GetNetConnection() && Controller->PlayerState;
+			if (bIsRemote && Controller->PlayerState->GetPlayerId() == Own->GetPlayerId())
+			{
+				return Controller;
+			}
 		}
 	}
 	return nullptr;
@@ -338,7 +347,7 @@ FString DescribeDifferentViews(
 		FView View;
 		for (AActor* const Actor : TActorRange<AActor>(Server))
 		{
-			if (AActor* const Copy = IsLeftOut(Actor, First, Second) || !IsCompared(*Actor) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
+			if (AActor* const Copy = !IsCompared(*Actor) || IsLeftOut(Actor, First, Second) ? nullptr : Cast<AActor>(FindOnClient(Client, Actor)))
 			{
 				View.Add(Actor, GetShownValues(Copy, FindIfBothKnowIt, Viewed));
 			}

@@ -107,7 +107,7 @@ TEST_F(FClientLimits, EndlessHandshakesFillNeitherTheMemoryNorTheLog)
 	}
 	EXPECT_GT(Most, 500) << "the handshakes did not get through";
 	EXPECT_LT(Most, 1100);
-	EXPECT_LT(Log.Get().Num(), 110);
+	EXPECT_LT(Log.Get().Num(), 310);
 	EXPECT_TRUE(Join(Server).GetPlayer());
 }
 

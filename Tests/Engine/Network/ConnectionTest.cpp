@@ -1,6 +1,7 @@
 #include "NetFixture.h"
 
 #include "BasicReplicationGraph.h"
+#include "Containers/StringConv.h"
 #include "EncryptionComponent.h"
 #include "Engine/Engine.h"
 #include "Engine/NetConnection.h"
@@ -15,6 +16,7 @@
 #include "RoughLines.h"
 #include "SeedOf.h"
 
+#include <algorithm>
 #include <openssl/hmac.h>
 
 using FConnections = FNetFixture;
@@ -615,6 +617,26 @@ TEST_F(FConnections, TheHandshakeOfAnEncryptedConnectionTellsNothingThatTakesOrE
 	Advance(4.0);
 	ASSERT_TRUE(PlayerAtServer(Server));
 	EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
+}
+
+TEST_F(FConnections, AllPlayersOfAHouseJoinAtTheSameMoment)
+{
+	constexpr int32 NumPlayers = 120;
+	constexpr double LogInterval = 60.0;
+	const FLogLines Log(TEXT("LogNet"));
+	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode?MaxPlayers=120"), PlainGame);
+	TArray<FTestWorld*> Clients;
+	for (int32 Index = 0; Index < NumPlayers; ++Index)
+	{
+		Clients.Add(&OpenClient(Server, FString(), PlainGame, 0.0));
+	}
+	EXPECT_TRUE(AdvanceUntil([&] { return std::ranges::all_of(Clients, [](const FTestWorld* Each) { return Each->GetPlayer() != nullptr; }); }, 10.0));
+	EXPECT_EQ(Server->GetNumPlayerControllers(), NumPlayers);
+	Advance(LogInterval, 1.f);
+	for (const FLogLines::FLine& Line : Log.Get())
+	{
+		EXPECT_GT(Line.Verbosity, ELogVerbosity::Warning) << TCHAR_TO_UTF8(*Line.Text);
+	}
 }
 
 TEST_F(FConnections, LeavingIsHeardAtOnce)

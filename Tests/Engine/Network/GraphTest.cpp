@@ -62,6 +62,29 @@ TEST_F(FGraph, ClientsGetWhatIsNear)
 	EXPECT_EQ(CountActors(), 16);
 }
 
+TEST_F(FGraph, WhatAPlayerKnowsGoesOnMovingWhileALargeFactoryArrives)
+{
+	constexpr int32 NumNew = 5000, BytesPerSecond = 20'000;
+	ANetPushActor* const Known = SpawnAt(14000.0);
+	for (int32 Index = 0; Index < NumNew; ++Index)
+	{
+		SpawnAt(20000.0 + Index % 1000);
+	}
+	Advance(0.5);
+	ASSERT_EQ(CountActors(), 1);
+	const ANetPushActor* const Copy = Find<ANetPushActor>(*Client);
+	Server->GetNetDriver()->ClientConnections[0]->SetNetSpeed(BytesPerSecond);
+	MoveViewerTo(14000.0);
+	for (int32 Value = 1; Value <= 5; ++Value)
+	{
+		Known->SetValue(Value);
+		Advance(0.6);
+		EXPECT_EQ(Copy->Value, Value);
+	}
+	EXPECT_LT(CountActors(), NumNew) << "The line was not busy all the time.";
+	EXPECT_TRUE(AdvanceUntil([this] { return CountActors() == 1 + NumNew; }));
+}
+
 TEST_F(FGraph, SleepersAreToldOnceAndWhenFlushed)
 {
 	ANetPushActor* Actor = SpawnAt(100.0, DORM_DormantAll);

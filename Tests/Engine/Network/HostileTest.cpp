@@ -153,12 +153,14 @@ TEST_P(FUnfinishedLogins, KeepNobodyOut)
 	FNetAddress Address;
 	Address.Port = uint16(Server->URL.Port);
 	TArray<TUniquePtr<INetSocket>> Strangers;
-	for (uint64 Nonce = 1; Nonce <= 100; ++Nonce)
+	for (uint64 Nonce = 1; Nonce <= 300; ++Nonce)
 	{
 		FString Error;
 		INetSocket& Stranger = *Strangers.Add_GetRef(NetSockets::OpenLocal(0, Error));
 		FNetAddress Host = { .Bytes = { 0x20, 0x01, 0x0d, 0xb8 } };
-		Host.Bytes[GetParam() ? 7 : 15] = uint8(Nonce);
+		const int32 Last = GetParam() ? 7 : 15;
+		Host.Bytes[Last - 1] = uint8(Nonce >> 8);
+		Host.Bytes[Last] = uint8(Nonce);
 		NetSockets::MoveLocal(Stranger.GetLocalAddress().Port, Host);
 		uint8 Data[64] = { 1, 'T', 'S', 'N', '1' }; // asks for a cookie
 		FMemory::Memcpy(Data + 9, &Nonce, sizeof(Nonce));
@@ -170,7 +172,7 @@ TEST_P(FUnfinishedLogins, KeepNobodyOut)
 		Stranger.SendTo(Address, Data, sizeof(Data));
 	}
 	Advance(0.1);
-	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1 + 64);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1 + 256);
 	EXPECT_TRUE(Join(Server).GetPlayer());
 	ExpectUnharmed();
 }

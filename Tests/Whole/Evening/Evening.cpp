@@ -73,10 +73,7 @@ void FEvening::Begin()
 	Tick();
 	UnlockProgress();
 	BuildVillage();
-	for (const TCHAR* const Name : { TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") })
-	{
-		Join(Name);
-	}
+	JoinAll({ TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") });
 	SupplyAll();
 	// The HUB consists of several buildings, which only its hologram builds.
 	for (const TCHAR* const Line : { TEXT("wait until carrying 5 Tin Ore"), TEXT("choose HUB"), TEXT("place -1800 -400 0"), TEXT("press B") })
@@ -84,10 +81,12 @@ void FEvening::Begin()
 		Players.front().Pilot.Type(Line);
 	}
 	EXPECT_TRUE(Play({ TEXT("wait until standing 1 HUB") }));
-	while (int32(Players.size()) < NumPlayers)
+	TArray<FString> Guests;
+	for (int32 Number = int32(Players.size()) + 1; Number <= NumPlayers; ++Number)
 	{
-		Join(*FString::Printf(TEXT("Guest%d"), int32(Players.size()) + 1));
+		Guests.Add(FString::Printf(TEXT("Guest%d"), Number));
 	}
+	JoinAll(Guests);
 	SupplyAll();
 	PrepareRewards();
 	Advance(1.0);
@@ -487,40 +486,42 @@ FString FEvening::ComeToRest()
 		Creature->Destroy(); // It would go on attacking.
 	}
 	Advance(SecondsUntilAllIsHeard); // Whoever still sees the build gun that he has put away would take it out again.
-	const auto Do = [&](FPilotedPlayer& Player, const TArray<FString>& Lines)
+	const auto LetAllDo = [&](TFunctionRef<TArray<FString>(const FPilotedPlayer&)> GetLines)
 	{
-		const int32 NumFailures = Player.Pilot.GetNumFailures();
-		for (const FString& Line : Lines)
+		std::map<const FPilotedPlayer*, int32> NumFailures;
+		for (FPilotedPlayer& Player : Players)
 		{
-			Player.Pilot.Type(Line);
+			NumFailures[&Player] = Player.Pilot.GetNumFailures();
+			for (const FString& Line : GetLines(Player))
+			{
+				Player.Pilot.Type(Line);
+			}
 		}
-		while (!Player.Pilot.IsIdle())
+		while (!std::ranges::all_of(Players, [](const FPilotedPlayer& Player) { return Player.Pilot.IsIdle(); }))
 		{
 			Tick();
 			OnFrame();
-			Player.Pilot.Tick(DefaultStep);
+			std::ranges::for_each(Players, [](FPilotedPlayer& Player) { Player.Pilot.Tick(DefaultStep); });
 			Played += DefaultStep;
 		}
-		Faults += Player.Pilot.GetNumFailures() == NumFailures ? FString() : Player.Name + TEXT(": ") + Player.Pilot.GetFailure() + TEXT("\n");
+		for (const FPilotedPlayer& Player : Players)
+		{
+			Faults += Player.Pilot.GetNumFailures() == NumFailures[&Player] ? FString() : Player.Name + TEXT(": ") + Player.Pilot.GetFailure() + TEXT("\n");
+		}
 	};
-	const auto Revive = [&](FPilotedPlayer& Player)
+	const auto Revive = [](const FPilotedPlayer& Player)
 	{
 		const auto* const Controller = CastChecked<AKRPlayerController>(Player.World.GetPlayer());
 		const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter());
-		if (Body && !Body->IsAliveAndWell())
-		{
-			Do(Player, { TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") });
-		}
+		return Body && !Body->IsAliveAndWell() ? TArray<FString>{ TEXT("wait 2"), TEXT("press RightMouseButton"), TEXT("wait until alive") }
+											   : TArray<FString>();
 	};
-	for (FPilotedPlayer& Player : Players)
+	LetAllDo(Revive);
+	// A build gun that has only just come out opens its menu first, and behind a popup may wait another.
+	constexpr int32 MaxAttempts = 3;
+	for (int32 Attempt = 0; Attempt < MaxAttempts; ++Attempt)
 	{
-		Revive(Player);
-		// A build gun that has only just come out opens its menu first, and behind a popup may wait another.
-		constexpr int32 MaxAttempts = 3;
-		for (int32 Attempt = 0; Attempt < MaxAttempts && (Attempt == 0 || PutAway(Player).Num() > 1); ++Attempt)
-		{
-			Do(Player, PutAway(Player));
-		}
+		LetAllDo([this](const FPilotedPlayer& Player) { return PutAway(Player); });
 	}
 	for (double Left = SecondsUntilEffectsEnd; Left > 0.0; Left -= DefaultStep)
 	{
@@ -528,10 +529,7 @@ FString FEvening::ComeToRest()
 		OnFrame();
 		Played += DefaultStep;
 	}
-	for (FPilotedPlayer& Player : Players)
-	{
-		Revive(Player); // A fall that had begun before may have killed him.
-	}
+	LetAllDo(Revive); // A fall that had begun before may have killed him.
 	return Faults;
 }
 

@@ -119,6 +119,10 @@ private:
 	const FDeed& PickDeed();
 	/** Returns the server's body of a player, also while he drives. Null if he has none. */
 	AKRCharacterPlayer* FindBody(const FString& Name) const;
+	/** Waits until all players are in the server's world. */
+	void AwaitPlayers();
+	/** Lets players join at the same moment. */
+	void JoinAll(const TArray<FString>& Names);
 	/** Waits until all players have come with the server into its new world. */
 	bool AwaitNewWorld(const UWorld* OldWorld);
 	/** Returns the lines with which he ends what he is busy with. */
@@ -207,6 +211,8 @@ private:
 	bool ChangeSeason();
 	bool OverloadCircuit();
 	bool RestorePower();
+	/** Gathers all players around one thing, and lets them do the same with it at the same moment. */
+	bool RushToOneThing();
 	/** Books what a building that players have not paid for counts for. */
 	void BookCost(const AKRBuildable& Building, int32 Sign);
 

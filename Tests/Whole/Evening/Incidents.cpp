@@ -18,6 +18,8 @@ const std::vector<FIncident> FEvening::Incidents = {
 	{ "The season changes.", &FEvening::ChangeSeason },
 	{ "The power fails.", &FEvening::OverloadCircuit },
 	{ "The power returns.", &FEvening::RestorePower },
+	{ "All do the same.", &FEvening::RushToOneThing },
+	{ "All do the same.", &FEvening::RushToOneThing },
 };
 
 bool FEvening::SaveGame()
@@ -64,10 +66,7 @@ bool FEvening::RestartServer()
 	const FSavedValues Before = GetLastingValues(*Server);
 	Server = &Restart(*Server);
 	ValuesChangedByLoads += DescribeDifferences(Before, GetLastingValues(*Server));
-	for (const FString& Name : Names)
-	{
-		Join(*Name);
-	}
+	JoinAll(Names);
 	return true;
 }
 
@@ -83,23 +82,37 @@ AKRCharacterPlayer* FEvening::FindBody(const FString& Name) const
 	return nullptr;
 }
 
-bool FEvening::AwaitNewWorld(const UWorld* OldWorld)
+void FEvening::AwaitPlayers()
 {
 	const auto IsIn = [this](const FPilotedPlayer& Player)
 	{
 		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(Player.World.GetPlayer());
 		return Controller && !Controller->IsRespawning() && Controller->GetControlledCharacter() && FindBody(Player.Name);
 	};
-	const bool bHasWorld = AdvanceUntil([&] { return Server->Get() != OldWorld; }, 60.0);
-	EXPECT_TRUE(bHasWorld) << "The server stays where it is.";
-	SetLines(true); // Some players have heard nothing of the travel, and follow only now.
 	AdvanceUntil([&] { return std::ranges::all_of(Players, IsIn); }, 60.0);
 	for (const FPilotedPlayer& Player : Players)
 	{
 		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(Player.World.GetPlayer());
-		EXPECT_TRUE(IsIn(Player)) << TCHAR_TO_UTF8(*Player.Name) << " has not come with the server. " << TCHAR_TO_UTF8(*Player.World.GetError())
+		EXPECT_TRUE(IsIn(Player)) << TCHAR_TO_UTF8(*Player.Name) << " is not in the game. " << TCHAR_TO_UTF8(*Player.World.GetError())
 								  << (Controller ? Controller->IsRespawning() ? "He waits for his body." : "He has no body." : "He has no controller.");
 	}
+}
+
+void FEvening::JoinAll(const TArray<FString>& Names)
+{
+	for (const FString& Name : Names)
+	{
+		Players.emplace_back(OpenClient(*Server, TEXT("?Name=") + Name, FTestWorld::FOptions(), 0.0), Name, Transcript);
+	}
+	AwaitPlayers();
+}
+
+bool FEvening::AwaitNewWorld(const UWorld* OldWorld)
+{
+	const bool bHasWorld = AdvanceUntil([&] { return Server->Get() != OldWorld; }, 60.0);
+	EXPECT_TRUE(bHasWorld) << "The server stays where it is.";
+	SetLines(true); // Some players have heard nothing of the travel, and follow only now.
+	AwaitPlayers();
 	return bHasWorld;
 }
 

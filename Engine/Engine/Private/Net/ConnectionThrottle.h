@@ -38,7 +38,7 @@ private:
 	static constexpr int32 MaxConnections = 4096;
 	static constexpr int32 MaxConnectionsOfHostInFlood = 16;
 	static constexpr double MinCollectionInterval = 10.0;
-	static constexpr int32 MaxLogLines = 100;
+	static constexpr int32 MaxLogLines = 300; // Each player who joins takes one, also if all come at the same time.
 	static constexpr double LogInterval = 60.0;
 
 	TMap<FNetAddress, int32> ConnectionsByHost;

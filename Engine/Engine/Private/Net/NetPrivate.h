@@ -20,7 +20,7 @@ namespace NetLimits
 	constexpr int64 MaxHeldBytes = 8 * 1024 * 1024; // the size of the incomplete and early messages that a server keeps for each client
 	constexpr int64 MaxHeldBytesOfLogin = 256 * 1024; // the same limit for a client that has not joined yet
 	constexpr int64 MaxQueuedBytes = 64 * 1024 * 1024; // the size of the reliable messages that the other end has not acknowledged
-	constexpr int32 MaxPendingConnections = 64; // the number of connections that have not logged in
+	constexpr int32 MaxPendingConnections = 256; // The number of clients that are joining. After a restart, all players load the map at the same time.
 	constexpr int32 MaxClientPaths = 64 * 1024; // the number of object paths that one client may send
 }
 

@@ -427,9 +427,11 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	{
 		return;
 	}
+	// What the client already shows comes before all that is new to it once it has waited for ten frames. Otherwise, the other players would stand still for
+	// whoever comes to a large factory, until he has received the last building.
 	const float FramesWaited = float(FMath::Min(ReplicationGraphFrame - Info.LastRepFrameNum, 100u));
-	const float Priority = FramesWaited * 0.1f * GlobalInfo.Settings.StarvationPriorityScale - DistanceShare * GlobalInfo.Settings.DistancePriorityScale
-		+ GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
+	const float Priority = FramesWaited * (Channel ? 1.f : 0.1f) * GlobalInfo.Settings.StarvationPriorityScale
+		- DistanceShare * GlobalInfo.Settings.DistancePriorityScale + GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
 	Frame.Candidates.Add({ Priority, Actor, &Info });
 }
 
