@@ -509,7 +509,7 @@ void UReplicationGraph::ConsiderQueued(FConnectionFrame& Frame)
 	for (AActor* Actor : Manager.WaitingActors)
 	{
 		const FConnectionReplicationActorInfo* Info = Manager.ActorInfoMap.Find(Actor);
-		if (Info && !Info->Channel && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
+		if (Info && !Info->Channel && Info->bMayWaitForTurn && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
 		{
 			Consider(Actor, EOffer::Queued, Frame);
 		}
