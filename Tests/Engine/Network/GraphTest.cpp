@@ -64,7 +64,8 @@ TEST_F(FGraph, ClientsGetWhatIsNear)
 
 TEST_F(FGraph, WhatAPlayerKnowsGoesOnMovingWhileALargeFactoryArrives)
 {
-	constexpr int32 NumNew = 5000, BytesPerSecond = 20'000;
+	constexpr int32 NumNew = 5000, BytesPerSecond = 16'000, KilobytesForNew = 20;
+	Graph->SetActorDiscoveryBudget(KilobytesForNew);
 	ANetPushActor* const Known = SpawnAt(14000.0);
 	for (int32 Index = 0; Index < NumNew; ++Index)
 	{
@@ -83,6 +84,63 @@ TEST_F(FGraph, WhatAPlayerKnowsGoesOnMovingWhileALargeFactoryArrives)
 	}
 	EXPECT_LT(CountActors(), NumNew) << "The line was not busy all the time.";
 	EXPECT_TRUE(AdvanceUntil([this] { return CountActors() == 1 + NumNew; }));
+}
+
+TEST_F(FGraph, WhatIsNearAppearsSoonOnALineThatIsFull)
+{
+	constexpr int32 NumKnown = 4000, NumFar = 3000, BytesPerSecond = 16'000;
+	constexpr float Step = 0.1f;
+	// The buildings of the game have this scale, and its characters that of other classes.
+	Graph->GlobalActorReplicationInfoMap.GetClassInfo(ANetPushActor::StaticClass()).DistancePriorityScale = 0.01f;
+	TArray<ANetPushActor*> Known;
+	for (int32 Index = 0; Index < NumKnown; ++Index)
+	{
+		Known.Add(SpawnAt(14000.0));
+	}
+	for (int32 Index = 0; Index < NumFar; ++Index)
+	{
+		SpawnAt(20000.0 + Index);
+	}
+	ASSERT_TRUE(AdvanceUntil([this] { return CountActors() == NumKnown; }));
+	const ANetPushActor* const Copy = Find<ANetPushActor>(*Client);
+	Server->GetNetDriver()->ClientConnections[0]->SetNetSpeed(BytesPerSecond);
+	MoveViewerTo(14000.0);
+
+	int32 Value = 0;
+	const auto LetAllChangeFor = [&](double Seconds)
+	{
+		for (double Time = 0.0; Time < Seconds; Time += Step)
+		{
+			++Value;
+			for (ANetPushActor* Actor : Known)
+			{
+				Actor->SetValue(Value);
+			}
+			Tick(Step);
+		}
+	};
+	LetAllChangeFor(3.0);
+	const FVector Near(14100.0, 0.0, 0.0), NotFar(15000.0, 0.0, 0.0);
+	Server->SpawnActor<ANetPushActor>(Near, FRotator::ZeroRotator);
+	Server->SpawnActor<APawn>(PlayerAtServer(Server)->GetPawn()->GetClass(), NotFar, FRotator::ZeroRotator);
+	LetAllChangeFor(2.0);
+	const auto HasArrived = [this](UClass* Class, const FVector& Location)
+	{
+		for (TActorIterator<AActor> It(*Client, Class); It; ++It)
+		{
+			if (It->GetActorLocation().Equals(Location, 1.0))
+			{
+				return true;
+			}
+		}
+		return false;
+	};
+	EXPECT_TRUE(HasArrived(ANetPushActor::StaticClass(), Near));
+	EXPECT_TRUE(HasArrived(APawn::StaticClass(), NotFar));
+	EXPECT_LT(CountActors(), NumKnown + NumFar) << "The line was not busy all the time.";
+	const int32 Before = Copy->Value;
+	LetAllChangeFor(15.0);
+	EXPECT_GT(Copy->Value, Before);
 }
 
 TEST_F(FGraph, SleepersAreToldOnceAndWhenFlushed)

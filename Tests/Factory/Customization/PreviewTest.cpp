@@ -11,6 +11,7 @@
 #include "Rendering/KRColoredInstanceManager.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SetValue.h"
+#include "StateOf.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 
@@ -128,8 +129,14 @@ TEST_F(Previews, APendingHologramGoesWithItsBuildingOrAfterAMinute)
 	AKRBuildableSubsystem* const Subsystem = AKRBuildableSubsystem::Get(Client.Get());
 	AKRHologram* const Aimed = AKRHologram::SpawnHologramFromRecipe(LoadContentClass(TEXT("Buildables/Recipe_Stilthouse")), Gun, FVector::ZeroVector);
 	ASSERT_TRUE(Aimed);
-	FNetConstructionID Answered = Subsystem->GetNewNetConstructionID();
-	Subsystem->SpawnPendingConstructionHologram(Answered, Aimed, Gun);
+	const int32 Slots[] = { 0, 128 };
+	TArray<FNetConstructionID> Answered;
+	for (const int32 Slot : Slots)
+	{
+		StateOf(Client.GetPlayer())->SetSlotNum(Slot);
+		Answered.Add(Subsystem->GetNewNetConstructionID());
+		Subsystem->SpawnPendingConstructionHologram(Answered.Last(), Aimed, Gun);
+	}
 	Subsystem->SpawnPendingConstructionHologram(Subsystem->GetNewNetConstructionID(), Aimed, Gun);
 	Aimed->Destroy();
 	const auto NumPending = [&]
@@ -141,11 +148,14 @@ TEST_F(Previews, APendingHologramGoesWithItsBuildingOrAfterAMinute)
 		}
 		return Num;
 	};
-	EXPECT_EQ(NumPending(), 2);
+	EXPECT_EQ(NumPending(), 3);
 
-	Answered.NetPlayerID = 0;
-	AKRBuildableSubsystem::Get(Server.Get())->GetNewNetConstructionID(Answered);
-	SpawnBuilding(Server, TEXT("Buildables/Build_Stilthouse"), FVector(2000, 0, 0), [&](AKRBuildable& House) { House.SetNetConstructionID(Answered); });
+	for (FNetConstructionID& ID : Answered)
+	{
+		AKRBuildableSubsystem::Get(Server.Get())->GetNewNetConstructionID(ID);
+		SpawnBuilding(
+			Server, TEXT("Buildables/Build_Stilthouse"), FVector(2000.0 * ID.Server_ID, 0, 0), [&](AKRBuildable& House) { House.SetNetConstructionID(ID); });
+	}
 	Advance(2);
 	EXPECT_EQ(NumPending(), 1);
 

@@ -542,7 +542,19 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	SendBuffer.Reset();
 }
 
-bool UNetConnection::IsNetReady(bool Saturate) const { return QueuedBits < 0.0 && SendQueue.Num() < 256 && NextOutPacket - FirstUnacked < Window - 16; }
+bool UNetConnection::IsNetReady(bool Saturate) const { return QueuedBits < 0.0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - 16; }
+
+int64 UNetConnection::GetNumQueuedBits() const
+{
+	int64 NumBits = 0;
+	for (const FSentBunch& Item : SendQueue)
+	{
+		UChannel* const Channel = Channels[Item.ChIndex];
+		const UChannel::FOutRecord* const Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
+		NumBits += Record && !Record->bAcked ? Record->NumBits : 0;
+	}
+	return NumBits;
+}
 
 void UNetConnection::FlushNet(bool bIgnoreSimulation)
 {

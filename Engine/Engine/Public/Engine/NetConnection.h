@@ -124,6 +124,10 @@ public:
 	void SetNetSpeed(int32 BytesPerSecond);
 	/** Returns false while the connection is saturated. */
 	bool IsNetReady(bool Saturate = false) const;
+	/** Returns whether so many reliable messages wait for the line that no more should be written. */
+	bool HasLongQueue() const { return SendQueue.Num() >= 256; }
+	/** Returns the size of the reliable messages that wait for the line, without those of the bulk queue. */
+	int64 GetNumQueuedBits() const;
 	/** Returns whether the line was too slow for what was queued by the end of the last frame. */
 	bool IsCongested() const { return bIsCongested; }
 	/** Returns whether the other end has acknowledged all reliable data that was sent or queued for it. */

@@ -427,12 +427,18 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	{
 		return;
 	}
-	// What the client already shows comes before all that is new to it once it has waited for ten frames. Otherwise, the other players would stand still for
-	// whoever comes to a large factory, until he has received the last building.
-	const float FramesWaited = float(FMath::Min(ReplicationGraphFrame - Info.LastRepFrameNum, 100u));
-	const float Priority = FramesWaited * (Channel ? 1.f : 0.1f) * GlobalInfo.Settings.StarvationPriorityScale
-		- DistanceShare * GlobalInfo.Settings.DistancePriorityScale + GlobalInfo.Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	Frame.Candidates.Add({ Priority, Actor, &Info });
+	const FClassReplicationInfo& Settings = GlobalInfo.Settings;
+	if (!Channel)
+	{
+		// The near come before the far. A class for which waiting counts more is treated as if it were nearer.
+		const float Nearness = -DistanceShare / FMath::Max(Settings.StarvationPriorityScale, UE_SMALL_NUMBER);
+		Frame.NewCandidates.Add({ Nearness + Settings.AccumulatedNetPriorityBias, Actor, &Info });
+		return;
+	}
+	const float FramesWaited = float(ReplicationGraphFrame - Info.LastRepFrameNum);
+	const float Priority = FramesWaited * Settings.StarvationPriorityScale - DistanceShare * Settings.DistancePriorityScale
+		+ Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
+	Frame.KnownCandidates.Add({ Priority, Actor, &Info });
 }
 
 void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame)
@@ -499,6 +505,15 @@ void UReplicationGraph::ConsiderQueued(FConnectionFrame& Frame)
 			Consider(Actor, EOffer::Queued, Frame);
 		}
 	}
+	// Otherwise, a new actor in a long list could have its turn only in frames that have no room for it.
+	for (AActor* Actor : Manager.WaitingActors)
+	{
+		const FConnectionReplicationActorInfo* Info = Manager.ActorInfoMap.Find(Actor);
+		if (Info && !Info->Channel && Info->bMayWaitForTurn && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
+		{
+			Consider(Actor, EOffer::Queued, Frame);
+		}
+	}
 }
 
 TUniquePtr<UReplicationGraph::FConnectionFrame> UReplicationGraph::GatherActors(UNetReplicationGraphConnection& Manager)
@@ -539,7 +554,10 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 	}
 	Frame.Queue = MoveTemp(Manager.NetConnection->QueuedChannels);
 	ConsiderQueued(Frame);
-	Frame.Candidates.StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
+	for (TArray<FCandidate>* Candidates : { &Frame.KnownCandidates, &Frame.NewCandidates })
+	{
+		Candidates->StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
+	}
 }
 
 int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float DeltaSeconds)
@@ -581,19 +599,37 @@ int32 UReplicationGraph::ReplicateToConnection(FConnectionFrame& Frame, float De
 
 int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float DeltaSeconds)
 {
-	// Even a saturated connection has some room for actors that its client has never received.
-	int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
+	// Changes go out at once, while new actors wait in the queue of reliable messages. The connection gives both their turns on the line, so neither can keep the
+	// other from it. The queue only gets what fits on the line now, or the answers to the player and the nearest new actors would wait behind far ones.
+	UNetConnection& Connection = *Frame.Manager.NetConnection;
+	const int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
+	int64 RoomForNew = FMath::Max(int64(-Connection.QueuedBits), DiscoveryBits) - Connection.GetNumQueuedBits();
 	int32 NumReplicated = 0;
-	for (const FCandidate& Candidate : Frame.Candidates)
+	for (const FCandidate& Candidate : Frame.KnownCandidates)
 	{
-		const bool bIsNew = Candidate.Info->Channel == nullptr;
-		if (Candidate.Info->bIsRemoved || (!Frame.Manager.NetConnection->IsNetReady() && !(bIsNew && DiscoveryBits > 0)))
+		if (!Candidate.Info->bIsRemoved && Connection.IsNetReady())
+		{
+			ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Frame.Manager);
+			++NumReplicated;
+		}
+	}
+	constexpr int32 MaxWaitingActors = 250;
+	Frame.Manager.WaitingActors.Reset();
+	for (const FCandidate& Candidate : Frame.NewCandidates)
+	{
+		if (Candidate.Info->bIsRemoved)
 		{
 			continue;
 		}
-		const int64 NumBits = ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Frame.Manager);
-		DiscoveryBits -= bIsNew ? NumBits : 0;
-		++NumReplicated;
+		if (RoomForNew > 0 && !Connection.HasLongQueue())
+		{
+			RoomForNew -= ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Frame.Manager);
+			++NumReplicated;
+		}
+		else if (Frame.Manager.WaitingActors.Num() < MaxWaitingActors)
+		{
+			Frame.Manager.WaitingActors.Add(Candidate.Actor);
+		}
 	}
 	return NumReplicated;
 }

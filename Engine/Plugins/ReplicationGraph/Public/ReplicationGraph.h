@@ -323,6 +323,7 @@ private:
 	void SetDormant(AActor* Actor, FConnectionReplicationActorInfo& Info, bool bIsDormant);
 
 	uint32 FramesForAll = 1; // the number of frames in which each gathered actor is considered once
+	TArray<AActor*> WaitingActors; // The nearest of the new actors for which the last frame had no room. Some may have been destroyed since then.
 	TSet<AActor*> AwakeActors; // The actors with a channel that is not dormant. Their channels close when no node returns them any more.
 };
 
@@ -455,7 +456,9 @@ private:
 		TArray<int32> Queue; // The channels that had something to send when the frame began.
 		TArray<FSleepyActor> SleepyActors; // These actors become dormant for the connection if its client has received all their changes.
 		TArray<FEndingChannel> EndingChannels;
-		TArray<FCandidate> Candidates; // in descending order of their priority
+		// Both in descending order of their priority.
+		TArray<FCandidate> KnownCandidates; // The client already shows these actors.
+		TArray<FCandidate> NewCandidates;
 	};
 
 	TUniquePtr<FConnectionFrame> GatherActors(UNetReplicationGraphConnection& Manager);

@@ -23,7 +23,8 @@ FNetConstructionID AKRBuildableSubsystem::GetNewNetConstructionID()
 	const AKRPlayerState* const PlayerState = Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
 
 	FNetConstructionID ID;
-	ID.NetPlayerID = int8( PlayerState ? PlayerState->GetSlotNum() : INDEX_NONE );
+	// A negative number means that there is no player, so the slots from 128 on share the numbers of the lower ones.
+	ID.NetPlayerID = int8( PlayerState ? PlayerState->GetSlotNum() % 128 : INDEX_NONE );
 	if( HasAuthority() )
 	{
 		GetNewNetConstructionID( ID );

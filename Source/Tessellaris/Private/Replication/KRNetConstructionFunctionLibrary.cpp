@@ -26,7 +26,7 @@ UObject* UKRNetConstructionFunctionLibrary::GetObjectFromNetGUID(
 	for( const UNetConnection* const Connection : netDriver->ClientConnections )
 	{
 		const AKRPlayerState* const State = Connection->PlayerController ? Connection->PlayerController->GetPlayerState<AKRPlayerState>() : nullptr;
-		const bool IsRequester = State && int8( State->GetSlotNum() ) == constructionID.NetPlayerID;
+		const bool IsRequester = State && State->GetSlotNum() % 128 == constructionID.NetPlayerID;
 		if( UObject* const Object = IsRequester ? Connection->PackageMap->GetObjectFromNetGUID( guid, false ) : nullptr )
 		{
 			return Object;
