@@ -65,6 +65,9 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
+	/** A server usually lets a player in within this time. If it has not, the player is told why that may be. */
+	constexpr double SecondsBeforePatience = 4.0;
+
 	/** Returns the options of the address that the command line begins with. */
 	FString GetAddressOptions()
 	{
@@ -179,6 +182,7 @@ namespace
 		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
 		FTerminal::Print(TEXT("Connecting to the server..."));
+		double PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
 		bool bWasLetIn = false; // whether the server has given him a controller
 		bool bWasIn = false;
 		double FirstReportTime = Never;
@@ -190,6 +194,12 @@ namespace
 			if (!IsConnected(*Game.GetWorldContext()))
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
+			}
+			if (Game.GetWorldContext()->PendingNetGame && FPlatformTime::Seconds() >= PatienceTime)
+			{
+				PatienceTime = Never;
+				FTerminal::Print(
+					TEXT("Still connecting. If the player's last client has crashed, the server first waits until that connection is certainly dead."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))

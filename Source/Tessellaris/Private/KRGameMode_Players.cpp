@@ -118,6 +118,7 @@ void AKRGameMode::PreLoginAsync(
 		Answer();
 		return;
 	}
+	UE_LOG( LogGame, Log, TEXT( "A login from %s waits for %.1f seconds, because the player's last client may still be there" ), *Address, Wait );
 	constexpr double Reserve = 0.1; // The timer may run in a frame before the client counts as gone.
 	FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
 	GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, Answer ), float( Wait + Reserve ), false );
