@@ -440,6 +440,28 @@ TEST_F(Driving, ATrainThatAClientHasRunIntoAnotherGetsBackToItsPlace)
 	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetLocomotive(Train)->GetActorLocation()), 10.0);
 }
 
+TEST_F(Driving, APlayerWhomATrainPushesSeesHimselfInHisPlaceOnceItStands)
+{
+	OpenServer();
+	LayFlatLine();
+	FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Origin + FVector(8000, 900, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	AKRTrain* const Train = PlaceTrain(At(8000), TEXT("D"));
+	Advance(1.0);
+	const FVector OnTrack = GetLocomotive(Train)->GetActorLocation() + FVector(1500, 0, 70);
+	Place(Ada.ServerCharacter, OnTrack);
+	Advance(1.0);
+	for (int32 Frame = 0; Frame < 120; ++Frame)
+	{
+		Train->GetSimulationData().Velocity = 1300.f;
+		Tick();
+	}
+	Train->GetSimulationData().Velocity = 0.f;
+	Advance(6.0); // The client's copy of the train first runs on, and takes her with it.
+	EXPECT_GT(Ada.ServerCharacter->GetActorLocation().X, OnTrack.X + 2000.0);
+	EXPECT_LT(FVector::Dist(Ada.ServerCharacter->GetActorLocation(), Ada.Character->GetActorLocation()), 2.0);
+}
+
 TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 {
 	OpenServer();

@@ -204,11 +204,20 @@ static bool IsBelowGround(const ACharacter& Body)
 
 FString FEvening::FindMisplacedPlayers()
 {
+	constexpr double Tolerance = 10.0, Moment = 0.3;
+	std::map<const FPilotedPlayer*, FVector> Earlier;
+	for (const FPilotedPlayer& Player : Players)
+	{
+		Earlier[&Player] = FindBody(Player.Name)->GetActorLocation();
+	}
+	Advance(Moment);
 	FString Lines;
 	for (FPilotedPlayer& Player : Players)
 	{
 		const FVector Real = FindBody(Player.Name)->GetActorLocation(), Shown = Player.Pilot.GetCharacter().GetActorLocation();
-		if (Real.ContainsNaN() || IsBelowGround(*FindBody(Player.Name)) || FVector::Dist(Real, Shown) > 10.0)
+		// A train pushes whoever stands on its track. His own machine sees him where he was a moment ago, or where he will be.
+		const double MaxError = Tolerance + FVector::Dist(Real, Earlier[&Player]);
+		if (Real.ContainsNaN() || IsBelowGround(*FindBody(Player.Name)) || FVector::Dist(Real, Shown) > MaxError)
 		{
 			Lines += Player.Name + TEXT(" is at ") + Real.ToString() + TEXT(" and sees himself at ") + Shown.ToString() + TEXT("\n");
 		}
