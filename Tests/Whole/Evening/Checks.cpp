@@ -275,9 +275,9 @@ FString FEvening::FindDeadKeys()
 	const auto IsOnHisFeet = [](const FPilotedPlayer& Player)
 	{
 		const AKRCharacterPlayer& Body = Player.Pilot.GetCharacter();
-		return !Body.GetKRMovementComponent()->IsInHyperPipe() && !Body.IsInPortal();
+		return !Body.GetKRMovementComponent()->IsInHyperPipe() && !Body.IsInPortal() && !Body.IsRagdolled();
 	};
-	AdvanceUntil([&] { return std::ranges::all_of(Players, IsOnHisFeet); }, 30.0); // He may have walked into a tube or a gate.
+	AdvanceUntil([&] { return std::ranges::all_of(Players, IsOnHisFeet); }, 30.0); // He may have walked into a tube, a gate or the way of a truck.
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
