@@ -50,7 +50,8 @@ static FString ToLines(const FFacts& Facts, const FString& Prefix)
 
 FString FEvening::FindDifferentWorlds()
 {
-	constexpr double SecondsToArrive = 3.0, Reach = 5000.0;
+	constexpr double Reach = 5000.0, BuildingsPerSecond = 400.0;
+	const double SecondsToArrive = 3.0 + NumTownBuildings / BuildingsPerSecond; // A newcomer gets a large town bit by bit.
 	const FString Latecomer = TEXT("Eve");
 	FTestWorld& NewClient = OpenClient(*Server, TEXT("?Name=") + Latecomer);
 	const auto IsIn = [&] { return FindBody(Latecomer) && GetServerController(NewClient); };
@@ -140,6 +141,12 @@ FString FEvening::FindWrongNetworks()
 
 void FEvening::CompareActorIndexes()
 {
+	// Among the many actors of a town, this takes longer than the game's own frame.
+	if (NumTownBuildings > 0 && Played < NextComparison)
+	{
+		return;
+	}
+	NextComparison = Played + 1.0;
 	const auto Compare = [this](const UWorld* World, const FString& Machine)
 	{
 		TArray<AActor*> All;
@@ -277,9 +284,9 @@ FString FEvening::FindDeadKeys()
 	const auto IsOnHisFeet = [](const FPilotedPlayer& Player)
 	{
 		const AKRCharacterPlayer& Body = Player.Pilot.GetCharacter();
-		return !Body.GetKRMovementComponent()->IsInHyperPipe() && !Body.IsInPortal();
+		return !Body.GetKRMovementComponent()->IsInHyperPipe() && !Body.IsInPortal() && !Body.IsRagdolled();
 	};
-	AdvanceUntil([&] { return std::ranges::all_of(Players, IsOnHisFeet); }, 30.0); // He may have walked into a tube or a gate.
+	AdvanceUntil([&] { return std::ranges::all_of(Players, IsOnHisFeet); }, 30.0); // He may have walked into a tube, a gate or the way of a truck.
 	Play({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
 	Play({ TEXT("press B"), TEXT("wait 0.7") });

@@ -30,9 +30,10 @@
 
 #include <algorithm>
 
-FEvening::FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways, const FString& InFavourites)
+FEvening::FEvening(int32 InSeed, int32 InNumPlayers, int32 InNumTownBuildings, bool bInAuditsAlways, const FString& InFavourites)
 	: Seed(InSeed)
 	, NumPlayers(InNumPlayers)
+	, NumTownBuildings(InNumTownBuildings)
 	, bAuditsAlways(bInAuditsAlways)
 	, Favourites(InFavourites)
 	, Random(InSeed)
@@ -73,6 +74,10 @@ void FEvening::Begin()
 	Tick();
 	UnlockProgress();
 	BuildVillage();
+	if (NumTownBuildings > 0)
+	{
+		BuildTown();
+	}
 	JoinAll({ TEXT("Ada"), TEXT("Bob"), TEXT("Cid"), TEXT("Dora") });
 	SupplyAll();
 	// The HUB consists of several buildings, which only its hologram builds.

@@ -45,10 +45,11 @@ class FEvening : public FPlayFixture
 {
 public:
 	/**
-	 * There are at least four players. With bInAuditsAlways, all items are counted each second, so that the list of deeds tells when some were lost. Half of
-	 * what the players do are the deeds whose names stand in InFavourites, if there are any.
+	 * There are at least four players. Beside the sample factory stand about as many other buildings as InNumTownBuildings tells. With bInAuditsAlways, all
+	 * items are counted each second, so that the list of deeds tells when some were lost. Half of what the players do are the deeds whose names stand in
+	 * InFavourites, if there are any.
 	 */
-	FEvening(int32 InSeed, int32 InNumPlayers, bool bInAuditsAlways, const FString& InFavourites);
+	FEvening(int32 InSeed, int32 InNumPlayers, int32 InNumTownBuildings, bool bInAuditsAlways, const FString& InFavourites);
 	virtual ~FEvening() override;
 
 	/** Opens the sample factory, and lets the players in. */
@@ -108,6 +109,8 @@ private:
 	void BuildVillage();
 	/** Builds a tube with a mouth at each end. */
 	void BuildTube();
+	/** Repeats the tinworks in the north of the map until it has NumTownBuildings more buildings, and lets trucks drive in the south and the west. */
+	void BuildTown();
 	/** Gives a player materials and gear again. Takes from a full bag what he has gathered, so that he can go on taking things. */
 	void Supply(const FPilotedPlayer& Player);
 	void SupplyAll()
@@ -237,6 +240,7 @@ private:
 
 	const int32 Seed;
 	const int32 NumPlayers;
+	const int32 NumTownBuildings;
 	const bool bAuditsAlways;
 	const FString Favourites;
 	FRandomStream Random;
@@ -249,6 +253,7 @@ private:
 	FString WrongIndexes;
 	double Played = 0.0;
 	double NextAudit = 0.0;
+	double NextComparison = 0.0;
 	FString LastAudit;
 	/** Which of its forms the deed takes that is being planned, if the effects of each are counted. */
 	FString Form;

@@ -11,15 +11,15 @@ namespace
 }
 
 /**
- * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. With EVENING_AUDITS=1, the items are counted
- * each second. EVENING_DEEDS="lays a track, equips" lets the players do these things more often.
+ * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. EVENING_BUILDINGS=9000 adds so many buildings
+ * to the factory. With EVENING_AUDITS=1, the items are counted each second. EVENING_DEEDS="lays a track, equips" lets the players do these things more often.
  */
 class LongEvening : public FEvening
 {
 public:
 	LongEvening()
-		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_PLAYERS"), 4), GetNumber(TEXT("EVENING_AUDITS"), 0) > 0,
-			FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
+		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_PLAYERS"), 4), GetNumber(TEXT("EVENING_BUILDINGS"), 0),
+			GetNumber(TEXT("EVENING_AUDITS"), 0) > 0, FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
 	{}
 };
 

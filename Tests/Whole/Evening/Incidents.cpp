@@ -72,9 +72,10 @@ bool FEvening::RestartServer()
 
 AKRCharacterPlayer* FEvening::FindBody(const FString& Name) const
 {
-	for (const AKRPlayerController* const Controller : TActorRange<AKRPlayerController>(Server->Get()))
+	for (FConstPlayerControllerIterator It = Server->Get()->GetPlayerControllerIterator(); It; ++It)
 	{
-		if (Controller->PlayerState && Controller->PlayerState->GetPlayerName() == Name)
+		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(It->Get());
+		if (Controller && Controller->PlayerState && Controller->PlayerState->GetPlayerName() == Name)
 		{
 			return Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter());
 		}
