@@ -414,7 +414,8 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 		EXPECT_EQ(NumShown, NumShownAtEnd);
 		Ada.Keys.Release(Key);
 		Ada.Keys.Press(EKeys::SpaceBar);
-		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 60.0));
+		const AKRTrain* const Own = FindTrain(Ada.World, Train); // The driver can only change the direction once she sees her train stand.
+		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f && GetVelocity(Own) == 0.f; }, 60.0));
 		Ada.Keys.Release(EKeys::SpaceBar);
 	}
 }

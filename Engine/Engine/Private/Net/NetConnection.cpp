@@ -112,7 +112,9 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	}
 	UE_CLOG(MayLog(), LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
 	CloseResult = CloseReason;
-	FlushNet(); // the calls that were made before this one are still sent
+	// The calls that were made before this one are still sent, also if new actors have just filled the line.
+	QueuedBits -= 8.0 * LineSpeed * 0.25;
+	FlushNet();
 	SendGoodbye();
 	State = USOCK_Closed;
 }
