@@ -120,8 +120,9 @@ TEST_F(FGraph, WhatIsNearAppearsSoonOnALineThatIsFull)
 		}
 	};
 	LetAllChangeFor(3.0);
-	const FVector Near(14100.0, 0.0, 0.0), NotFar(15000.0, 0.0, 0.0);
+	const FVector Near(14100.0, 0.0, 0.0), NotFar(15000.0, 0.0, 0.0), Far(28000.0, 0.0, 0.0);
 	Server->SpawnActor<ANetPushActor>(Near, FRotator::ZeroRotator);
+	Server->SpawnActor<ANetPushActor>(Far, FRotator::ZeroRotator)->SetOwner(PlayerAtServer(Server)); // What belongs to the player does not wait either.
 	Server->SpawnActor<APawn>(PlayerAtServer(Server)->GetPawn()->GetClass(), NotFar, FRotator::ZeroRotator);
 	LetAllChangeFor(2.0);
 	const auto HasArrived = [this](UClass* Class, const FVector& Location)
@@ -137,6 +138,7 @@ TEST_F(FGraph, WhatIsNearAppearsSoonOnALineThatIsFull)
 	};
 	EXPECT_TRUE(HasArrived(ANetPushActor::StaticClass(), Near));
 	EXPECT_TRUE(HasArrived(APawn::StaticClass(), NotFar));
+	EXPECT_TRUE(HasArrived(ANetPushActor::StaticClass(), Far));
 	EXPECT_LT(CountActors(), NumKnown + NumFar) << "The line was not busy all the time.";
 	const int32 Before = Copy->Value;
 	LetAllChangeFor(15.0);

@@ -430,9 +430,10 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	const FClassReplicationInfo& Settings = GlobalInfo.Settings;
 	if (!Channel)
 	{
-		// The near come before the far. A class for which waiting counts more is treated as if it were nearer.
+		// What belongs to the player comes first, and then the near before the far. A class for which waiting counts more is treated as if it were nearer.
+		const float Belonging = Actor->GetNetConnection() == Manager.NetConnection ? 1.f : 0.f;
 		const float Nearness = -DistanceShare / FMath::Max(Settings.StarvationPriorityScale, UE_SMALL_NUMBER);
-		Frame.NewCandidates.Add({ Nearness + Settings.AccumulatedNetPriorityBias, Actor, &Info });
+		Frame.NewCandidates.Add({ Belonging + Nearness + Settings.AccumulatedNetPriorityBias, Actor, &Info });
 		return;
 	}
 	const float FramesWaited = float(ReplicationGraphFrame - Info.LastRepFrameNum);
