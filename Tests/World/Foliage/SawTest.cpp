@@ -62,6 +62,19 @@ TEST_F(FoliageSaw, RunsAsItDoesForWhoeverComesLater)
 	EXPECT_EQ(StateForNewcomer(TEXT("Cid")), EKRChainsawState::Engaged);
 }
 
+TEST_F(FoliageSaw, RunsOnForWhoeverSeesItsPlayerAgain)
+{
+	EnterWithSaw(First, 1);
+	const FPlayer Bob = Enter(TEXT("Bob"), First + FVector(0, 500, 0));
+	AKRCharacterPlayer* const Shown = FindBody(*Bob.Client, TEXT("Ada"));
+	AKRChainsaw* const Saw = SawOf(Shown);
+	ASSERT_EQ(Saw->GetChainsawState(), EKRChainsawState::Idle);
+	// The body puts its tools away when it leaves his sight, and takes them again when it comes back.
+	Saw->UnEquip();
+	Saw->Equip(Shown);
+	EXPECT_EQ(Saw->GetChainsawState(), EKRChainsawState::Idle);
+}
+
 TEST_F(FoliageSaw, TheAreaModeTakesWhatFitsAndNothingElse)
 {
 	for (const bool bHasRoom : { false, true })

@@ -76,8 +76,8 @@ void AKRChainsaw::LoadFromItemState_Implementation( const FKRDynamicStruct& item
 
 void AKRChainsaw::TransitionToNewState( EKRChainsawState newState )
 {
-	const AKRCharacterPlayer* const Character = GetInstigatorCharacter();
-	if( Character && Character->GetLocalRole() == ROLE_SimulatedProxy )
+	const AActor* const Holder = GetOwner(); // The instigator is gone when the saw has been put away.
+	if( !HasAuthority() && ( !Holder || Holder->GetLocalRole() == ROLE_SimulatedProxy ) )
 	{
 		// Only the server tells the state of another player's saw. It may be running already when this client first sees him and equips its copy.
 		return;
