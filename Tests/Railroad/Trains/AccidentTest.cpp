@@ -1,8 +1,10 @@
 #include "Buildables/KRDismantleInterface.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "EngineUtils.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "TrainFixture.h"
+#include "Views.h"
 
 namespace
 {
@@ -123,6 +125,31 @@ TEST_F(Accidents, AWreckLiesBesideTheTrackUntilAPlayerPutsItBack)
 		EXPECT_FALSE(GetVehicle(Copy, 1)->IsDerailed());
 	}
 	EXPECT_TRUE(IKRDismantleInterface::Execute_CanDismantle(GetVehicle(Train, 1)));
+}
+
+TEST_F(Accidents, AWreckLiesWhereItIsAlsoForAPlayerWhoseLineWasSilent)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("DH"));
+	AKRTrain* const Other = PlaceTrain(At(15000), TEXT("H"));
+	Advance(0.5);
+	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
+	FWalkerFixture::Place(CastChecked<ACharacter>((*Server)->GetFirstPlayerController()->GetPawn()), Origin + FVector(0, 3000, 100));
+	Advance(1.0);
+	Train->GetSimulationData().Velocity = 50 * Kmh;
+	Advance(0.2);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Meet(Train, 50, Other, 0);
+	Advance(3.0);
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	Advance(8.0);
+	for (const AKRRailroadVehicle* const Wreck : TActorRange<AKRRailroadVehicle>(Server->Get()))
+	{
+		const AKRRailroadVehicle* const Copy = CastChecked<AKRRailroadVehicle>(FindOnClient(Watcher, Wreck));
+		EXPECT_TRUE(Copy->IsDerailed());
+		EXPECT_LT(FVector::Dist(Copy->GetActorLocation(), Wreck->GetActorLocation()), 5.0);
+	}
 }
 
 TEST_F(Accidents, AWreckSurvivesARestartAndTheLossOfAVehicle)

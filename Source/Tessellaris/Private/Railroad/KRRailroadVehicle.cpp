@@ -19,7 +19,7 @@ AKRRailroadVehicle::AKRRailroadVehicle()
 	mHologramClass = AKRRailroadVehicleHologram::StaticClass();
 	mMesh->BodyInstance.bSimulatePhysics = false;
 	mMesh->SetCollisionProfileName( KRCollisionProfile::RailroadVehicle );
-	// The train's simulation places the vehicle on every machine.
+	// The train's simulation places the vehicle on every machine, until it derails.
 	SetReplicateMovement( false );
 }
 

@@ -18,8 +18,19 @@ void AKRRailroadVehicle::OnDerail( const FVector& velocity )
 		Movement->UpdateComponentVelocity();
 	}
 	SetForceRealMode( true );
-	EnableDerailPhysics( velocity );
+	// After a bad line, a client may learn of the accident when the wreck already lies still.
+	const bool IsLate = !HasAuthority() && IsReplicatingMovement();
+	EnableDerailPhysics( IsLate ? FVector( GetReplicatedMovement().LinearVelocity ) : velocity );
 	ReceiveOnDerail();
+}
+
+void AKRRailroadVehicle::PostNetReceiveVelocity( const FVector& newVelocity )
+{
+	Super::PostNetReceiveVelocity( newVelocity );
+	if( mIsDerailed )
+	{
+		mMesh->SetAllPhysicsLinearVelocity( newVelocity );
+	}
 }
 
 void AKRRailroadVehicle::OnRerail()
@@ -34,6 +45,10 @@ void AKRRailroadVehicle::OnRerail()
 
 void AKRRailroadVehicle::EnableDerailPhysics( const FVector& velocity )
 {
+	if( HasAuthority() )
+	{
+		SetReplicateMovement( true ); // The wreck slides from another place on a client whose line was bad just before the accident.
+	}
 	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
 	{
 		USkeletalMeshComponent* const Mesh = Cast<USkeletalMeshComponent>( Primitive );
@@ -65,6 +80,10 @@ static void StopDerailPhysics( UPrimitiveComponent& primitive )
 
 void AKRRailroadVehicle::DisableDerailPhysics()
 {
+	if( HasAuthority() )
+	{
+		SetReplicateMovement( false );
+	}
 	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
 	{
 		const bool IsMesh = Primitive->IsA<USkeletalMeshComponent>();

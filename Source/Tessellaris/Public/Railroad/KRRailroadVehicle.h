@@ -68,6 +68,7 @@ public:
 	void BeginPlay() override;
 	void Destroyed() override;
 	void Tick( float deltaTime ) override;
+	void PostNetReceiveVelocity( const FVector& newVelocity ) override;
 	void Serialize( FArchive& ar ) override;
 	/** Writes or reads a reference to a vehicle. A damaged save or packet may name any other object, which is read as null. */
 	static void SerializeReference( FArchive& ar, TObjectPtr<AKRRailroadVehicle>& vehicle );
