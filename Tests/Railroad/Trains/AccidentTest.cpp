@@ -127,7 +127,7 @@ TEST_F(Accidents, AWreckLiesBesideTheTrackUntilAPlayerPutsItBack)
 	EXPECT_TRUE(IKRDismantleInterface::Execute_CanDismantle(GetVehicle(Train, 1)));
 }
 
-TEST_F(Accidents, AWreckLiesWhereItIsAlsoForAPlayerWhoseLineWasSilent)
+TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 {
 	OpenServer();
 	LayFlatLine();
@@ -136,6 +136,7 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForAPlayerWhoseLineWasSilent)
 	Advance(0.5);
 	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
 	FWalkerFixture::Place(CastChecked<ACharacter>((*Server)->GetFirstPlayerController()->GetPawn()), Origin + FVector(0, 3000, 100));
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
 	Advance(1.0);
 	Train->GetSimulationData().Velocity = 50 * Kmh;
 	Advance(0.2);
@@ -144,11 +145,16 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForAPlayerWhoseLineWasSilent)
 	Advance(3.0);
 	NetSockets::SetLocalConditions(FNetLineConditions());
 	Advance(8.0);
+	Ada.Keys.Tap(EKeys::E);
+	Advance(2.0);
 	for (const AKRRailroadVehicle* const Wreck : TActorRange<AKRRailroadVehicle>(Server->Get()))
 	{
-		const AKRRailroadVehicle* const Copy = CastChecked<AKRRailroadVehicle>(FindOnClient(Watcher, Wreck));
-		EXPECT_TRUE(Copy->IsDerailed());
-		EXPECT_LT(FVector::Dist(Copy->GetActorLocation(), Wreck->GetActorLocation()), 5.0);
+		for (const FTestWorld* const Client : { &Watcher, &Ada.World })
+		{
+			const AKRRailroadVehicle* const Copy = CastChecked<AKRRailroadVehicle>(FindOnClient(*Client, Wreck));
+			EXPECT_TRUE(Copy->IsDerailed());
+			EXPECT_LT(FVector::Dist(Copy->GetActorLocation(), Wreck->GetActorLocation()), 5.0);
+		}
 	}
 }
 
