@@ -199,7 +199,7 @@ namespace
 			{
 				PatienceTime = Never;
 				FTerminal::Print(
-					TEXT("Still connecting. If the player's last client has crashed, the server first waits until that connection is certainly dead."));
+					TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))
