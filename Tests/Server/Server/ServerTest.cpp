@@ -182,7 +182,7 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
 	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSaveOnStop=False\nmSesionName=Mine\n";
 	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini")
-		<< "[/Script/Tessellaris.KRGameUserSettings]\nmFloatValue=((\"KR.AutosaveInterval\", 120))\n";
+		<< "[/Script/Tessellaris.KRGameUserSettings]\nmFloatValue=((\"KR.AutosaveInterval\", 120))\nmIntValues=((\"KR.NetworkQuality\", high))\n";
 
 	FServerProcess Server({ "-saveddir=" + Folder, "-dpcvars=t.ParallelTickGroupSize=many,t.TickRate=20", "-logcmds=LogSave Verbose,LogSaev Verbose" });
 	EXPECT_TRUE(Server.WaitFor("has no setting 'mSesionName'")) << Server.GetOutput();
@@ -194,6 +194,9 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 	EXPECT_EQ(Server.Wait(), 0);
 	EXPECT_EQ(Server.GetOutput().find("t.TickRate"), std::string::npos) << Server.GetOutput();
 	EXPECT_EQ(Server.GetOutput().find("'LogSave'"), std::string::npos) << Server.GetOutput();
+	const size_t WrongValue = Server.GetOutput().find("found 'high'");
+	EXPECT_NE(WrongValue, std::string::npos) << Server.GetOutput();
+	EXPECT_EQ(Server.GetOutput().find("found 'high'", WrongValue + 1), std::string::npos) << "said twice:\n" << Server.GetOutput();
 	std::filesystem::remove_all(Folder);
 }
 
