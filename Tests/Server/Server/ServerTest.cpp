@@ -352,7 +352,7 @@ TEST(Server, KnowsEachOptionThatTheSourcesAskFor)
 	FServerProcess Server({ Address + "?TheFirstThatNobodyKnows" });
 	EXPECT_EQ(Server.Wait(), 2);
 	EXPECT_NE(Server.GetOutput().find("unknown option '?TheFirstThatNobodyKnows'"), std::string::npos)
-		<< "Programs/Server/Switches.cpp lists the engine's options, and Config/DefaultEngine.ini those of the game\n"
+		<< "Engine/Engine/Private/AddressOptions.cpp lists the engine's options, and Config/DefaultEngine.ini those of the game\n"
 		<< Server.GetOutput();
 }
 
