@@ -3,7 +3,9 @@
 #include "BasicReplicationGraph.h"
 #include "Engine/NetConnection.h"
 #include "GameFramework/Pawn.h"
+#include "Math/RandomStream.h"
 #include "Net/Core/PushModel/PushModel.h"
+#include "SeedOf.h"
 
 /** A server whose replication driver is a graph. */
 class FGraph : public FNetFixture
@@ -145,6 +147,195 @@ TEST_F(FGraph, WhatIsNearAppearsSoonOnALineThatIsFull)
 	EXPECT_GT(Copy->Value, Before);
 }
 
+TEST_F(FGraph, OtherPlayersGoOnMovingWhileThePowerFails)
+{
+	constexpr int32 NumBuildings = 4000, BytesPerSecond = 5000;
+	TArray<ANetPushActor*> Buildings;
+	for (int32 Index = 0; Index < NumBuildings; ++Index)
+	{
+		Buildings.Add(SpawnAt(Index));
+	}
+	const APawn* const Own = Client->GetPlayer()->GetPawn();
+	APawn* const Other = Server->SpawnActor<APawn>(Own->GetClass(), FVector::ZeroVector, FRotator::ZeroRotator);
+	ASSERT_TRUE(AdvanceUntil([this] { return CountActors() == NumBuildings; }));
+	Advance(10.0);
+	const APawn* Copy = nullptr;
+	for (TActorIterator<APawn> It(*Client); It; ++It)
+	{
+		Copy = *It == Own ? Copy : *It;
+	}
+	ASSERT_TRUE(Copy);
+
+	Server->GetNetDriver()->ClientConnections[0]->SetNetSpeed(BytesPerSecond);
+	for (ANetPushActor* const Building : Buildings)
+	{
+		Building->SetValue(1);
+	}
+	for (int32 Step = 1; Step <= 10; ++Step)
+	{
+		Other->SetActorLocation(FVector(100.0 * Step, 0.0, 0.0));
+		Advance(0.5);
+		EXPECT_EQ(Copy->GetActorLocation().X, 100.0 * Step);
+	}
+	const auto CountChanged = [this]
+	{
+		int32 Num = 0;
+		for (TActorIterator<ANetPushActor> It(*Client); It; ++It)
+		{
+			Num += It->Value;
+		}
+		return Num;
+	};
+	EXPECT_LT(CountChanged(), NumBuildings) << "The line was not busy all the time.";
+	EXPECT_TRUE(AdvanceUntil([&] { return CountChanged() == NumBuildings; }));
+}
+
+TEST_F(FGraph, APlayerLearnsWhyHeIsRemovedWhileALargeFactoryArrives)
+{
+	constexpr int32 NumNew = 500, BytesPerSecond = 2000;
+	Graph->SetActorDiscoveryBudget(20);
+	for (int32 Round = 0; Round < 8; ++Round)
+	{
+		FTestWorld& Removed = Join(Server);
+		UNetConnection* const Connection = Server->GetNetDriver()->ClientConnections.Last();
+		Connection->SetNetSpeed(BytesPerSecond);
+		for (int32 Index = 0; Index < NumNew; ++Index)
+		{
+			SpawnAt(Index);
+		}
+		Advance(1.0 + Round * 2 * DefaultStep);
+		const FLogLines Log;
+		Connection->PlayerController->ClientWasKicked(FText::FromString(TEXT("for a test")));
+		Connection->Close(UE::Net::ENetCloseResult::Kicked);
+		Advance(0.2);
+		EXPECT_TRUE(Log.Contains(TEXT("Kicked: for a test"))) << Round;
+		CloseWorld(Removed);
+	}
+}
+
+/** Players on lines of all kinds run and jump through a factory that changes. */
+TEST_F(FGraph, EveryLineEndsWithAllThatIsNear)
+{
+	constexpr int32 NumAtFirst = 1500, NumRounds = 3, FramesPerRound = 300;
+	constexpr int32 Side = 60000;
+	constexpr double CullDistance = 15000.0, Margin = 100.0;
+	constexpr int32 Speeds[] = { 2000, 5000, 100'000 };
+	FRandomStream Random(SeedOf(1));
+	Graph->SetActorDiscoveryBudget(20);
+	struct FRunner
+	{
+		FTestWorld* World;
+		UNetConnection* Connection;
+		FVector Velocity = FVector::ZeroVector;
+	};
+	TArray<FRunner> Runners;
+	for (const int32 Speed : Speeds)
+	{
+		FTestWorld* const World = Runners.IsEmpty() ? Client : &Join(Server);
+		Runners.Add({ World, Server->GetNetDriver()->ClientConnections.Last() });
+		Runners.Last().Connection->SetNetSpeed(Speed);
+	}
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.02, .Loss = 0.03, .Seed = SeedOf(2) });
+
+	TMap<FIntPoint, ANetPushActor*> Things; // None of them moves, so its place tells which one it is.
+	const auto GetAnyPlace = [&] { return FVector(Random.RandHelper(Side), Random.RandHelper(Side), 0.0); };
+	const auto GetKey = [](const FVector& Place) { return FIntPoint(FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y)); };
+	const auto Spawn = [&](const FVector& Place)
+	{
+		if (!Things.Contains(GetKey(Place)))
+		{
+			ANetPushActor* const Thing = Server->SpawnActor<ANetPushActor>(Place, FRotator::ZeroRotator);
+			Thing->SetNetDormancy(Random.RandHelper(2) ? DORM_Awake : DORM_DormantAll);
+			Things.Add(GetKey(Place), Thing);
+		}
+	};
+	const auto ChangeSomething = [&]
+	{
+		TArray<FIntPoint> Keys;
+		Things.GetKeys(Keys);
+		const FIntPoint Key = Keys[Random.RandHelper(Keys.Num())];
+		ANetPushActor* const Thing = Things[Key];
+		switch (Random.RandHelper(6))
+		{
+		case 0:
+			Things.Remove(Key);
+			Thing->Destroy();
+			break;
+		case 1:
+			Thing->SetValue(Random.RandHelper(1000));
+			Thing->FlushNetDormancy();
+			break;
+		case 2: Thing->SetNetDormancy(DORM_DormantAll); break;
+		case 3: Thing->SetNetDormancy(DORM_Awake); break;
+		case 4: Thing->SetOwner(Thing->GetOwner() ? nullptr : Runners[Random.RandHelper(Runners.Num())].Connection->PlayerController.Get()); break;
+		default: Spawn(GetAnyPlace());
+		}
+	};
+	const auto Run = [&](FRunner& Runner)
+	{
+		APawn* const Pawn = Runner.Connection->PlayerController->GetPawn();
+		FVector Place = Pawn->GetActorLocation() + Runner.Velocity * DefaultStep;
+		switch (Random.RandHelper(150))
+		{
+		case 0: Place = GetAnyPlace(); break;
+		case 1: Runner.Velocity = (GetAnyPlace() - GetAnyPlace()) / 10.0; break;
+		case 2: Runner.Velocity = -Runner.Velocity; break;
+		case 3:
+			for (int32 Num = 0; Num < 100; ++Num)
+			{
+				Spawn(Place + GetAnyPlace() / 20.0);
+			}
+			break;
+		default: break;
+		}
+		Pawn->SetActorLocation(FVector(FMath::Clamp(Place.X, 0.0, double(Side)), FMath::Clamp(Place.Y, 0.0, double(Side)), 0.0));
+	};
+	const auto CountFaults = [&](const FRunner& Runner, double Distance)
+	{
+		const FVector View = FNetViewer(Runner.Connection).ViewLocation;
+		const auto IsNear = [&](const AActor* Thing) { return FVector::Dist(Thing->GetActorLocation(), View) < Distance; };
+		TSet<FIntPoint> Shown;
+		int32 NumFaults = 0;
+		for (TActorIterator<ANetPushActor> It(*Runner.World); It; ++It)
+		{
+			const FIntPoint Key = GetKey(It->GetActorLocation());
+			const ANetPushActor* const Original = Things.FindRef(Key);
+			NumFaults += Shown.Contains(Key) || !Original || (IsNear(Original) && Original->Value != It->Value);
+			Shown.Add(Key);
+		}
+		for (const auto& [Key, Thing] : Things)
+		{
+			NumFaults += !Shown.Contains(Key) && IsNear(Thing);
+		}
+		return NumFaults;
+	};
+
+	for (int32 Index = 0; Index < NumAtFirst; ++Index)
+	{
+		Spawn(GetAnyPlace());
+	}
+	for (int32 Round = 0; Round < NumRounds; ++Round)
+	{
+		for (int32 Frame = 0; Frame < FramesPerRound; ++Frame)
+		{
+			for (FRunner& Runner : Runners)
+			{
+				Run(Runner);
+			}
+			for (int32 Change = 0; Change < 10; ++Change)
+			{
+				ChangeSomething();
+			}
+			Tick();
+		}
+		for (int32 Index = 0; Index < Runners.Num(); ++Index)
+		{
+			EXPECT_TRUE(AdvanceUntil([&] { return CountFaults(Runners[Index], CullDistance - Margin) == 0; }, 120.0, 0.1f))
+				<< "The line with " << Speeds[Index] << " bytes per second shows " << CountFaults(Runners[Index], CullDistance - Margin) << " things wrongly.";
+		}
+	}
+}
+
 TEST_F(FGraph, SleepersAreToldOnceAndWhenFlushed)
 {
 	ANetPushActor* Actor = SpawnAt(100.0, DORM_DormantAll);
@@ -196,6 +387,40 @@ TEST_F(FGraph, DependentActorsComeWithTheirParent)
 	Graph->GlobalActorReplicationInfoMap.RemoveDependentActor(Parent, Child);
 	Advance(1.0);
 	EXPECT_EQ(CountActors(), 1);
+}
+
+TEST_F(FGraph, DependentActorsDoNotComeBeforeTheirParentOnANarrowLine)
+{
+	constexpr int32 NumPairs = 100, NumNearer = 1000, BytesPerSecond = 5000, ValueOfParents = 1, ValueOfChildren = 2;
+	MoveViewerTo(1000000.0);
+	for (int32 Index = 0; Index < NumNearer; ++Index)
+	{
+		SpawnAt(Index);
+	}
+	for (int32 Index = 0; Index < NumPairs; ++Index)
+	{
+		ANetPushActor* const Parent = SpawnAt(12000.0);
+		ANetPushActor* const Child = SpawnAt(5000000.0);
+		Parent->SetValue(ValueOfParents);
+		Child->SetValue(ValueOfChildren);
+		Graph->GlobalActorReplicationInfoMap.AddDependentActor(Parent, Child);
+	}
+	Advance(0.5);
+	Server->GetNetDriver()->ClientConnections[0]->SetNetSpeed(BytesPerSecond);
+	MoveViewerTo(0.0);
+	int32 NumAlone = 0;
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
+		{
+			int32 NumOf[3] = {};
+			for (TActorIterator<ANetPushActor> It(*Client); It; ++It)
+			{
+				++NumOf[It->Value];
+			}
+			NumAlone = FMath::Max(NumAlone, NumOf[ValueOfChildren] - NumOf[ValueOfParents]);
+			return NumOf[ValueOfChildren] == NumPairs;
+		}));
+	EXPECT_EQ(NumAlone, 0);
 }
 
 TEST_F(FGraph, NodesOfAPlayerGoWithHim)

@@ -112,8 +112,19 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	}
 	UE_CLOG(MayLog(), LogNet, Log, TEXT("Closing the connection to %s: %s"), *LowLevelDescribe(), *CloseReason.ToString());
 	CloseResult = CloseReason;
-	// The calls that were made before this one are still sent, also if new actors have just filled the line.
-	QueuedBits -= 8.0 * LineSpeed * 0.25;
+	// The calls that were made before this one are still sent, also if new actors have just filled the line. Those of the player's own controller come first,
+	// because they may tell him why.
+	TArray<FSentBunch> Items;
+	for (; !SendQueue.IsEmpty(); SendQueue.PopFirst())
+	{
+		Items.Add(SendQueue.First());
+	}
+	Items.StableSort([](const FSentBunch& A, const FSentBunch& B) { return A.ChIndex <= 1 && B.ChIndex > 1; });
+	for (const FSentBunch& Item : Items)
+	{
+		SendQueue.PushLast(Item);
+	}
+	QueuedBits = FMath::Min(QueuedBits, 0.0) - 8.0 * LineSpeed * 0.25;
 	FlushNet();
 	SendGoodbye();
 	State = USOCK_Closed;

@@ -3,6 +3,7 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Engine/World.h"
+#include "GameFramework/Pawn.h"
 #include "HAL/PlatformMisc.h"
 
 DEFINE_LOG_CATEGORY_STATIC(LogReplicationGraph, Log, All);
@@ -396,7 +397,11 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 		Info.bMayWaitForTurn = Offer != EOffer::ShortList;
 		for (AActor* Dependent : GlobalInfo.GetDependentActorList())
 		{
-			Consider(Dependent, EOffer::Dependent, Frame);
+			// A new actor comes together with the one on which it depends, and never before it.
+			if (Info.Channel || Manager.NetConnection->FindActorChannelRef(Dependent))
+			{
+				Consider(Dependent, EOffer::Dependent, Frame);
+			}
 		}
 	}
 
@@ -439,7 +444,8 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	const float FramesWaited = float(ReplicationGraphFrame - Info.LastRepFrameNum);
 	const float Priority = FramesWaited * Settings.StarvationPriorityScale - DistanceShare * Settings.DistancePriorityScale
 		+ Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	Frame.KnownCandidates.Add({ Priority, Actor, &Info });
+	const bool bMoves = Actor->IsReplicatingMovement() || Actor->IsA<APawn>();
+	(bMoves ? Frame.MovingCandidates : Frame.StandingCandidates).Add({ Priority, Actor, &Info });
 }
 
 void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame)
@@ -555,7 +561,7 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 	}
 	Frame.Queue = MoveTemp(Manager.NetConnection->QueuedChannels);
 	ConsiderQueued(Frame);
-	for (TArray<FCandidate>* Candidates : { &Frame.KnownCandidates, &Frame.NewCandidates })
+	for (TArray<FCandidate>* Candidates : { &Frame.MovingCandidates, &Frame.StandingCandidates, &Frame.NewCandidates })
 	{
 		Candidates->StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
 	}
@@ -606,12 +612,16 @@ int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float Delt
 	const int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
 	int64 RoomForNew = FMath::Max(int64(-Connection.QueuedBits), DiscoveryBits) - Connection.GetNumQueuedBits();
 	int32 NumReplicated = 0;
-	for (const FCandidate& Candidate : Frame.KnownCandidates)
+	// What moves and what stands take turns. Otherwise the other players would stand still while the power fails in a large factory.
+	for (int32 Index = 0; Index < FMath::Max(Frame.MovingCandidates.Num(), Frame.StandingCandidates.Num()); ++Index)
 	{
-		if (!Candidate.Info->bIsRemoved && Connection.IsNetReady())
+		for (const TArray<FCandidate>* Candidates : { &Frame.MovingCandidates, &Frame.StandingCandidates })
 		{
-			ReplicateSingleActor(Candidate.Actor, *Candidate.Info, Frame.Manager);
-			++NumReplicated;
+			if (Index < Candidates->Num() && !(*Candidates)[Index].Info->bIsRemoved && Connection.IsNetReady())
+			{
+				ReplicateSingleActor((*Candidates)[Index].Actor, *(*Candidates)[Index].Info, Frame.Manager);
+				++NumReplicated;
+			}
 		}
 	}
 	constexpr int32 MaxWaitingActors = 250;

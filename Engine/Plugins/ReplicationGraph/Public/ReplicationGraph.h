@@ -456,8 +456,9 @@ private:
 		TArray<int32> Queue; // The channels that had something to send when the frame began.
 		TArray<FSleepyActor> SleepyActors; // These actors become dormant for the connection if its client has received all their changes.
 		TArray<FEndingChannel> EndingChannels;
-		// Both in descending order of their priority.
-		TArray<FCandidate> KnownCandidates; // The client already shows these actors.
+		// All in descending order of their priority.
+		TArray<FCandidate> MovingCandidates; // The client already shows these actors and the following ones.
+		TArray<FCandidate> StandingCandidates;
 		TArray<FCandidate> NewCandidates;
 	};
 
