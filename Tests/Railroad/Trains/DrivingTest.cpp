@@ -463,6 +463,36 @@ TEST_F(Driving, APlayerWhomATrainPushesSeesHimselfInHisPlaceOnceItStands)
 	EXPECT_LT(FVector::Dist(Ada.ServerCharacter->GetActorLocation(), Ada.Character->GetActorLocation()), 2.0);
 }
 
+TEST_F(Driving, APlayerOnTheRoofOfARollingTrainStandsStillOnHisOwnMachine)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("D"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	FTestBuilder& Bob = Seat(GetLocomotive(Train), TEXT("Bob"));
+	FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Origin + FVector(4000, 900, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	const FBox Engine = GetLocomotive(Train)->GetComponentsBoundingBox();
+	Place(Ada.ServerCharacter, FVector(Engine.GetCenter().X, Engine.GetCenter().Y, Engine.Max.Z));
+	Advance(2.0);
+
+	const AKRLocomotive* const Seen = GetLocomotive(FindTrain(Ada.World, Train));
+	const auto GetPlaceOnRoof = [&] { return Ada.Character->GetActorLocation() - Seen->GetActorLocation(); };
+	const FVector Start = GetPlaceOnRoof();
+	const int32& Corrections = Ada.Character->GetCharacterMovement()->GetPredictionData_Client_Character()->NumCorrections;
+	const int32 CorrectionsBefore = Corrections;
+	Bob.Keys.Press(EKeys::W);
+	for (int32 Frame = 0; Frame < 150; ++Frame)
+	{
+		Tick();
+		// The engine has already made the way of this frame, and she follows in the next one.
+		const double WayInFrame = FMath::Abs(GetVelocity(Train)) * DefaultStep;
+		ASSERT_LT(FVector::Dist(GetPlaceOnRoof(), Start), 20.0 + 1.5 * WayInFrame) << "in frame " << Frame;
+	}
+	EXPECT_GT(GetVelocity(Train), 1500.f);
+	EXPECT_EQ(Corrections, CorrectionsBefore);
+}
+
 TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 {
 	OpenServer();

@@ -179,6 +179,27 @@ TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)
 	EXPECT_GT(FVector::Dist2D(Exit, Ada.ServerCharacter->GetActorLocation()), 200.0);
 }
 
+TEST_F(Vehicles, APlayerOnTheRoofOfATruckIsNotPutBackWhileItDrives)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	FWorker& Bob = Hire(TEXT("Bob"));
+	AKRWheeledVehicle* const Truck = Park();
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	FWalkerFixture::Place(Bob.ServerCharacter, FVector(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z));
+	Advance(2.0);
+
+	const int32& Corrections = Bob.Character->GetCharacterMovement()->GetPredictionData_Client_Character()->NumCorrections;
+	const int32 CorrectionsBefore = Corrections;
+	const FVector Start = Truck->GetActorLocation();
+	Hold(Ada.Keys, EKeys::W, 3.0);
+	EXPECT_GT(FVector::Dist(Truck->GetActorLocation(), Start), 1000.0);
+	EXPECT_EQ(Bob.ServerCharacter->GetMovementBase(), Truck->GetMesh());
+	EXPECT_EQ(Corrections, CorrectionsBefore);
+}
+
 TEST_F(Vehicles, TheServerDropsBrokenPosesAndBrakesForADriverWhoVanishes)
 {
 	OpenCourse();

@@ -209,25 +209,63 @@ static bool IsBelowGround(const ACharacter& Body)
 	return false;
 }
 
+/** Returns how a player's own machine shows his body differently from the server, or nothing. A body that moves may be ahead or behind by some way. */
+static FString DescribeOtherBody(const AKRCharacterPlayer& Real, const AKRCharacterPlayer& Shown, double AllowedWay)
+{
+	constexpr double Tolerance = 10.0;
+	const FVector Place = Real.GetActorLocation(), ShownPlace = Shown.GetActorLocation();
+	if (Place.ContainsNaN() || ShownPlace.ContainsNaN() || FVector::Dist(Place, ShownPlace) > Tolerance + AllowedWay)
+	{
+		return TEXT(" is at ") + Place.ToString() + TEXT(" and sees himself at ") + ShownPlace.ToString();
+	}
+	if (Real.bIsCrouched != Shown.bIsCrouched)
+	{
+		return Real.bIsCrouched ? TEXT(" crouches and sees himself upright") : TEXT(" is upright and sees himself crouch");
+	}
+	const uint8 Mode = Real.GetCharacterMovement()->PackNetworkMovementMode(), ShownMode = Shown.GetCharacterMovement()->PackNetworkMovementMode();
+	return Mode == ShownMode ? FString() : FString::Printf(TEXT(" moves in mode %d and sees himself in mode %d"), Mode, ShownMode);
+}
+
 FString FEvening::FindMisplacedPlayers()
 {
-	constexpr double Tolerance = 10.0, Moment = 0.3;
-	std::map<const FPilotedPlayer*, FVector> Earlier;
-	for (const FPilotedPlayer& Player : Players)
+	constexpr int32 FramesOfMoment = int32(0.3 / DefaultStep), FramesOfPeace = int32(1.0 / DefaultStep);
+	constexpr double MaxSeconds = 10.0;
+	struct FStand
 	{
-		Earlier[&Player] = FindBody(Player.Name)->GetActorLocation();
-	}
-	Advance(Moment);
+		TArray<FVector> Places;
+		int32 NumCorrections = 0;
+		int32 NumPeacefulFrames = 0;
+		FString LastFault;
+	};
+	std::map<const FPilotedPlayer*, FStand> Stands;
+	// A passing train pushes a player on the two machines at different moments. So each player only needs a second in which they agree and the server
+	// does not correct his machine. If something keeps them apart, there is no such second.
+	const auto HasStoodInPeace = [&](FPilotedPlayer& Player)
+	{
+		FStand& Stand = Stands[&Player];
+		if (Stand.NumPeacefulFrames >= FramesOfPeace)
+		{
+			return true;
+		}
+		const AKRCharacterPlayer &Real = *FindBody(Player.Name), &Shown = Player.Pilot.GetCharacter();
+		Stand.Places.Add(Real.GetActorLocation());
+		const FVector Earlier = Stand.Places[FMath::Max(Stand.Places.Num() - FramesOfMoment, 0)];
+		FString Fault = DescribeOtherBody(Real, Shown, FVector::Dist(Real.GetActorLocation(), Earlier));
+		const int32 NumCorrections = Shown.GetCharacterMovement()->GetPredictionData_Client_Character()->NumCorrections;
+		if (std::exchange(Stand.NumCorrections, NumCorrections) != NumCorrections && Fault.IsEmpty())
+		{
+			Fault = TEXT(" is corrected again and again at ") + Real.GetActorLocation().ToString();
+		}
+		Stand.NumPeacefulFrames = Fault.IsEmpty() ? Stand.NumPeacefulFrames + 1 : 0;
+		Stand.LastFault = Fault.IsEmpty() ? Stand.LastFault : Fault;
+		return Stand.NumPeacefulFrames >= FramesOfPeace;
+	};
+	AdvanceUntil([&] { return std::ranges::count_if(Players, HasStoodInPeace) == std::ssize(Players); }, MaxSeconds);
 	FString Lines;
 	for (FPilotedPlayer& Player : Players)
 	{
-		const FVector Real = FindBody(Player.Name)->GetActorLocation(), Shown = Player.Pilot.GetCharacter().GetActorLocation();
-		// A train pushes whoever stands on its track. His own machine sees him where he was a moment ago, or where he will be.
-		const double MaxError = Tolerance + FVector::Dist(Real, Earlier[&Player]);
-		if (Real.ContainsNaN() || IsBelowGround(*FindBody(Player.Name)) || FVector::Dist(Real, Shown) > MaxError)
-		{
-			Lines += Player.Name + TEXT(" is at ") + Real.ToString() + TEXT(" and sees himself at ") + Shown.ToString() + TEXT("\n");
-		}
+		Lines += HasStoodInPeace(Player) ? FString() : Player.Name + Stands[&Player].LastFault + TEXT("\n");
+		Lines += IsBelowGround(*FindBody(Player.Name)) ? Player.Name + TEXT(" is below the ground\n") : FString();
 	}
 	return Lines;
 }

@@ -130,8 +130,9 @@ FCharacterMoveResult UCharacterMovementComponent::GetMoveResult() const
 
 	UPrimitiveComponent* const Base = GetMovementBase();
 	const AActor* const BaseActor = Base ? Base->GetOwner() : nullptr;
-	if (BaseActor && BaseActor->GetIsReplicated() && BaseActor->IsReplicatingMovement() && Base->Mobility == EComponentMobility::Movable
-		&& Base->IsSupportedForNetworking())
+	// A vehicle may turn off the replication of its movement, and bring its copies to its place in a way of its own.
+	const bool bHasMovingCopies = BaseActor && BaseActor->GetIsReplicated() && (BaseActor->IsReplicatingMovement() || BaseActor->IsA<APawn>());
+	if (bHasMovingCopies && Base->Mobility == EComponentMobility::Movable && Base->IsSupportedForNetworking())
 	{
 		Result.Base = Base;
 		Result.bIsRelativeToBase = true;
