@@ -1,6 +1,7 @@
 // The network side of actors and components: their roles, owners and relevance, and where a remote call runs.
 
 #include "Components/ActorComponent.h"
+#include "Components/PrimitiveComponent.h"
 #include "Components/SceneComponent.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
@@ -443,8 +444,11 @@ void AActor::GatherCurrentMovement()
 		FRepMovement Movement = ReplicatedMovement;
 		Movement.Location = GetActorLocation();
 		Movement.Rotation = GetActorRotation();
-		Movement.LinearVelocity = GetVelocity();
+		const UPrimitiveComponent* Body = RootComponent && RootComponent->IsSimulatingPhysics() ? Cast<UPrimitiveComponent>(RootComponent) : nullptr;
+		Movement.LinearVelocity = Body ? Body->GetPhysicsLinearVelocity() : GetVelocity(); // A pawn would name the velocity of its movement component.
 		Movement.AngularVelocity = FVector::ZeroVector;
+		Movement.bRepPhysics = Body != nullptr;
+		Movement.bSimulatedPhysicSleep = Body && !Body->RigidBodyIsAwake();
 		if (Movement != ReplicatedMovement)
 		{
 			SetReplicatedMovement(Movement);
@@ -464,7 +468,9 @@ void AActor::OnRep_ReplicateMovement() {}
 
 void AActor::OnRep_ReplicatedMovement()
 {
-	if (bReplicateMovement && RootComponent && !RootComponent->GetAttachParent() && Role == ROLE_SimulatedProxy)
+	// A client moves the pawn of its own player itself, unless the physics do.
+	const bool bFollowsServer = Role == ROLE_SimulatedProxy || ReplicatedMovement.bRepPhysics;
+	if (bReplicateMovement && RootComponent && !RootComponent->GetAttachParent() && bFollowsServer)
 	{
 		PostNetReceiveVelocity(ReplicatedMovement.LinearVelocity);
 		PostNetReceiveLocationAndRotation();
@@ -475,7 +481,7 @@ void AActor::PostNetReceiveLocationAndRotation() { SetActorLocationAndRotation(R
 
 void APawn::PostNetReceiveLocationAndRotation()
 {
-	if (GetLocalRole() == ROLE_SimulatedProxy)
+	if (GetLocalRole() == ROLE_SimulatedProxy || GetReplicatedMovement().bRepPhysics)
 	{
 		Super::PostNetReceiveLocationAndRotation(); // a client moves the character of its own player itself
 	}

@@ -1,10 +1,16 @@
 #include "Buildables/KRDismantleInterface.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "Engine/NetDriver.h"
 #include "EngineUtils.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
+#include "Net/NetSocketObserver.h"
+#include "SeedOf.h"
+#include "StateOf.h"
 #include "TrainFixture.h"
 #include "Views.h"
+
+#include <cstdlib>
 
 namespace
 {
@@ -27,6 +33,91 @@ namespace
 				}
 			}
 			ADD_FAILURE() << "the trains never meet";
+		}
+
+		/** Lets trains collide and be put back for a while, as the lines of some players fall silent. Returns what has happened. */
+		FString PlayAccidents(const TArray<FTestWorld*>& Clients, FRandomStream& Random)
+		{
+			constexpr double Silences[] = { 1.0, 5.0, 20.0 };
+			FString Story;
+			TMap<int32, double> SilentPorts;
+			double NextEvent = Random.FRandRange(0.5f, 4.f);
+			const double Length = Random.FRandRange(6.f, 20.f);
+			for (double Now = 0.0; Now < Length; Now += DefaultStep)
+			{
+				Tick();
+				for (auto& [Port, End] : SilentPorts)
+				{
+					if (Now > End)
+					{
+						NetSockets::SetLocalConditions({ .Port = Port });
+					}
+				}
+				if (Now < NextEvent)
+				{
+					continue;
+				}
+				NextEvent += Random.FRandRange(0.2f, 3.f);
+				AKRTrain* const Train = Trains()[Random.RandHelper(Trains().Num())];
+				const int32 Player = Random.RandHelper(Clients.Num());
+				const int32 Event = Random.RandHelper(5);
+				if (Event < 2)
+				{
+					const double Silence = Silences[Random.RandHelper(3)];
+					const int32 Port = (*Clients[Player])->GetNetDriver()->GetSocket()->GetLocalAddress().Port;
+					SilentPorts.Add(Port, Now + Silence);
+					NetSockets::SetLocalConditions({ .Loss = 1.0, .Port = Port });
+					Story += FString::Printf(TEXT("\n%.1f player %d hears nothing for %g s"), Now, Player, Silence);
+				}
+				else if (Train->IsDerailed())
+				{
+					Train->Rerail();
+					Story += FString::Printf(TEXT("\n%.1f train %d is put back"), Now, Trains().Find(Train));
+				}
+				else
+				{
+					Train->GetSimulationData().Velocity = Random.FRandRange(-3000.f, 3000.f);
+					Story += FString::Printf(TEXT("\n%.1f train %d rolls with %g"), Now, Trains().Find(Train), GetVelocity(Train));
+				}
+			}
+			for (AKRTrain* const Train : Trains())
+			{
+				Train->GetSimulationData().Velocity = 0.f;
+			}
+			NetSockets::SetLocalConditions({});
+			return Story;
+		}
+
+		/** Returns a line for each vehicle and each container that a client shows elsewhere than the server, or in another state. */
+		FString DescribeWrongWrecks(const FTestWorld& Client) const
+		{
+			constexpr double MaxVehicleError = 20.0, MaxContainerError = 50.0;
+			FString Lines;
+			for (AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
+			{
+				AKRRailroadVehicle* const Copy = Cast<AKRRailroadVehicle>(FindOnClient(Client, Vehicle));
+				if (!Copy || Copy->IsDerailed() != Vehicle->IsDerailed() || Copy->IsHidden())
+				{
+					Lines += Vehicle->GetName();
+					Lines += !Copy           ? TEXT(" is missing\n")
+						: Copy->IsHidden()   ? TEXT(" is hidden\n")
+						: Copy->IsDerailed() ? TEXT(" seems to be a wreck\n")
+											 : TEXT(" seems whole\n");
+					continue;
+				}
+				const auto FindContainer = [](AKRRailroadVehicle* Wagon)
+				{ return Cast<USceneComponent>(StaticFindObjectFast(nullptr, Wagon, AKRFreightWagon::CargoMeshComponentName)); };
+				const USceneComponent* const Container = FindContainer(Vehicle);
+				const double Error = FVector::Dist(Copy->GetActorLocation(), Vehicle->GetActorLocation());
+				const double ContainerError = Container && Vehicle->IsDerailed()
+					? FVector::Dist(FindContainer(Copy)->GetComponentLocation(), Container->GetComponentLocation())
+					: 0.0;
+				if (Error > MaxVehicleError || ContainerError > MaxContainerError)
+				{
+					Lines += FString::Printf(TEXT("%s is off by %.0f, and its container by %.0f\n"), *Vehicle->GetName(), Error, ContainerError);
+				}
+			}
+			return Lines;
 		}
 	};
 }
@@ -145,8 +236,6 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 	Advance(3.0);
 	NetSockets::SetLocalConditions(FNetLineConditions());
 	Advance(8.0);
-	Ada.Keys.Tap(EKeys::E);
-	Advance(2.0);
 	for (const AKRRailroadVehicle* const Wreck : TActorRange<AKRRailroadVehicle>(Server->Get()))
 	{
 		for (const FTestWorld* const Client : { &Watcher, &Ada.World })
@@ -156,6 +245,79 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 			EXPECT_LT(FVector::Dist(Copy->GetActorLocation(), Wreck->GetActorLocation()), 5.0);
 		}
 	}
+}
+
+TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed)
+{
+	const char* const Wanted = std::getenv("ACCIDENT_ROUNDS");
+	const int32 NumRounds = Wanted ? std::atoi(Wanted) : 6;
+	OpenServer();
+	LayFlatLine();
+	TArray<FTestWorld*> Clients;
+	TArray<AKRCharacterPlayer*> Bodies;
+	for (const TCHAR* const Name : { TEXT("?Name=Ada"), TEXT("?Name=Bob"), TEXT("?Name=Cy") })
+	{
+		Clients.Add(&OpenClient(*Server, Name));
+		Bodies.Add(CastChecked<AKRCharacterPlayer>(GetServerController(*Clients.Last())->GetPawn()));
+	}
+	for (int32 Round = 0; Round < NumRounds && !HasFailure(); ++Round)
+	{
+		FRandomStream Random(SeedOf(Round + 1));
+		PlaceTrain(At(12000), Random.RandHelper(2) ? TEXT("DHD") : TEXT("DH"));
+		PlaceTrain(At(26000), Random.RandHelper(2) ? TEXT("DHH") : TEXT("DD"));
+		Advance(0.5);
+		for (AKRTrain* const Train : Trains())
+		{
+			if (Random.RandHelper(2))
+			{
+				GetLocomotive(Train)->DriverEnter(Bodies[Trains().Find(Train)]);
+			}
+			Train->GetSimulationData().Velocity = Random.FRandRange(1000.f, 3000.f) * (Train == Trains()[0] ? 1.f : -0.5f);
+		}
+		for (AKRFreightWagon* const Wagon : TActorRange<AKRFreightWagon>(Server->Get()))
+		{
+			Wagon->GetFreightInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Items/Desc_Clay"))));
+		}
+		const FString Story = PlayAccidents(Clients, Random);
+		Advance(10.0);
+		FTestWorld& Latecomer = OpenClient(*Server, TEXT("?Name=Dot"));
+		Advance(2.0);
+		for (const FTestWorld* const Client : { Clients[0], Clients[1], Clients[2], &Latecomer })
+		{
+			EXPECT_EQ(DescribeWrongWrecks(*Client), FString())
+				<< "in round " << Round << " for " << TCHAR_TO_UTF8(*StateOf(Client->GetPlayer())->GetPlayerName()) << TCHAR_TO_UTF8(*Story);
+		}
+		CloseWorld(Latecomer);
+		for (AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
+		{
+			Vehicle->Destroy();
+		}
+		Advance(0.5);
+	}
+}
+
+TEST_F(Accidents, AWreckIsSeenAlsoByAPlayerWhoKnowsNoTracksThere)
+{
+	OpenServer();
+	TArray<double> Flat;
+	Flat.SetNumZeroed(50);
+	LayPoweredLine(Flat);
+	AKRTrain* const Train = PlaceTrain(At(45000), FString::ChrN(22, 'D')); // A long train is known farther away than tracks are.
+	Advance(0.5);
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Client)->GetPawn()), Origin);
+	Advance(1.0);
+	const auto* const Seen = Cast<AKRRailroadVehicle>(FindOnClient(Client, GetVehicle(Train, 0)));
+	const auto IsHidden = [&]
+	{
+		Train->GetSimulationData().Velocity = 3000.f;
+		return Seen->IsHidden();
+	};
+	ASSERT_TRUE(Seen && AdvanceUntil(IsHidden));
+	Train->NetMulticast_OnDerail(500.f);
+	Advance(1.0);
+	EXPECT_FALSE(Seen->IsHidden());
+	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetVehicle(Train, 0)->GetActorLocation()), 200.0);
 }
 
 TEST_F(Accidents, AWreckSurvivesARestartAndTheLossOfAVehicle)

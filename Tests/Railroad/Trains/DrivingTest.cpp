@@ -441,6 +441,31 @@ TEST_F(Driving, ATrainThatAClientHasRunIntoAnotherGetsBackToItsPlace)
 	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetLocomotive(Train)->GetActorLocation()), 10.0);
 }
 
+TEST_F(Driving, ATrainThatStopsAbruptlyDoesNotRunOnForOthers)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("DHH"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	Advance(0.5);
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.02, .Seed = SeedOf(1) });
+	const AKRRailroadVehicle* const Seen = GetVehicle(FindTrain(Client, Train), 0);
+	for (int32 Frame = 0; Frame < 300; ++Frame)
+	{
+		Train->GetSimulationData().Velocity = 2500.f;
+		Tick();
+	}
+	Train->GetSimulationData().Velocity = 0.f;
+	for (int32 Frame = 0; Frame < 200; ++Frame)
+	{
+		Tick();
+		ASSERT_LT(Seen->GetActorLocation().X, GetVehicle(Train, 0)->GetActorLocation().X + 150.0) << "in frame " << Frame;
+	}
+	EXPECT_NEAR(Seen->GetActorLocation().X, GetVehicle(Train, 0)->GetActorLocation().X, 5.0);
+}
+
 TEST_F(Driving, APlayerWhomATrainPushesSeesHimselfInHisPlaceOnceItStands)
 {
 	OpenServer();

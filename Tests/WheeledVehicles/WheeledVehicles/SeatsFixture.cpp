@@ -343,8 +343,8 @@ void FSeatsFixture::CompareVehicles(const FPerson& Person, const TCHAR* When)
 			const AKRLocomotive* const Engine = Cast<AKRLocomotive>(Each);
 			// The copy of a train that rolls when somebody joins first has to reach its speed.
 			const double Allowed = 200.0 + 0.5 * Each->GetVelocity().Size();
-			Expect(!Engine || Engine->IsDerailed() || FVector::Dist(Shown->GetActorLocation(), Each->GetActorLocation()) < Allowed,
-				TEXT("sees ") + Each->GetName() + TEXT(" elsewhere"));
+			Expect(
+				!Engine || FVector::Dist(Shown->GetActorLocation(), Each->GetActorLocation()) < Allowed, TEXT("sees ") + Each->GetName() + TEXT(" elsewhere"));
 			const bool bIsOwn = Shown == Own.GetPawn();
 			// Vehicles of one class share their keys.
 			const auto KeysFor = [](APawn* Pawn) -> const UInputMappingContext*

@@ -68,13 +68,37 @@ void AKRFreightWagon::BeginPlay()
 	}
 }
 
+void AKRFreightWagon::OnDerail( const FVector& velocity )
+{
+	if( HasAuthority() && mCargoMeshComponent )
+	{
+		mCargoMeshComponentDerailedTransform = mCargoMeshComponent->GetComponentTransform(); // Clients must not see the place of an earlier accident first.
+	}
+	Super::OnDerail( velocity );
+}
+
+void AKRFreightWagon::FollowContainerOfServer( float deltaTime )
+{
+	constexpr float BlendRate = 10.f; // for each second
+	const float Share = FMath::Min( BlendRate * deltaTime, 1.f );
+	mCargoMeshComponent->SetSimulatePhysics( false );
+	const FVector Location = FMath::Lerp( mCargoMeshComponent->GetComponentLocation(), mCargoMeshComponentDerailedTransform.GetLocation(), Share );
+	const FQuat Rotation = FQuat::Slerp( mCargoMeshComponent->GetComponentQuat(), mCargoMeshComponentDerailedTransform.GetRotation(), Share );
+	mCargoMeshComponent->SetWorldLocationAndRotation( Location, Rotation, false, nullptr, ETeleportType::TeleportPhysics );
+}
+
 void AKRFreightWagon::Tick( float deltaTime )
 {
 	constexpr double MaxContainerDistance = 200000.0;
 
 	Super::Tick( deltaTime );
-	if( !mIsDerailed || !mCargoMeshComponent || !HasAuthority() )
+	if( !mIsDerailed || !mCargoMeshComponent )
 	{
+		return;
+	}
+	if( !HasAuthority() )
+	{
+		FollowContainerOfServer( deltaTime );
 		return;
 	}
 	mCargoMeshComponentDerailedTransform = mCargoMeshComponent->GetComponentTransform();

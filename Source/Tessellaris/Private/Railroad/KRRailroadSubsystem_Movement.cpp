@@ -18,6 +18,8 @@ namespace TrainMovement
 	/** A train stands if its velocity, or the distance of a step, is not above this. */
 	constexpr float Standstill = 1e-8f;
 	constexpr float NegligibleDistance = 0.0001f;
+	/** A client's train that is this far from its place on the server is taken to stand there. */
+	constexpr float SmallError = 50.f;
 	/** How far before the end of the line a vehicle stops, as a share of its length. */
 	constexpr float EndMargin = 0.45f;
 
@@ -352,6 +354,10 @@ float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime
 		TrainMovement::JumpToSnapshot( Data, Snapshot );
 		return 0.f;
 	}
+	if( FMath::Abs( Snapshot.Velocity ) <= TrainMovement::Standstill && FMath::Abs( Error ) > TrainMovement::SmallError && Error * Data.Velocity < 0.f )
+	{
+		Data.Velocity = 0.f; // The server's train has stopped abruptly. Blending alone would let this one run on for metres.
+	}
 	Data.Velocity = FMath::Lerp( Data.Velocity, Snapshot.Velocity, mClientVelocityBlendRate * deltaTime );
 	// A train that stands shows its errors the most.
 	return Error * mClientPositionCorrectionGain * ( 1.f + FMath::Clamp( 1.f - FMath::Abs( Data.Velocity / FullSpeed ), 0.f, 1.f ) );
@@ -380,7 +386,6 @@ void TrainMovement::FVehicleMover::Run()
 
 bool TrainMovement::FVehicleMover::CanCollide() const
 {
-	constexpr float SmallError = 50.f;
 	const AKRTrainReplicationActor* const ReplicationActor = mRailroad.HasAuthority() ? nullptr : mTrain.GetTrainReplicationActor();
 	if( !ReplicationActor || !IsValid( ReplicationActor->GetLastServerSimulationState().FirstVehicle ) )
 	{
@@ -425,7 +430,9 @@ bool TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKR
 	vehicle.SetTrackPosition( To );
 	movement.SetForwardSpeed( mData.Velocity );
 	// A vehicle that comes back into view must not be seen at its old place first.
-	movement.MoveVehicle( mDeltaTime, To, !vehicle.IsSimulated() || vehicle.IsBeyondKnownTracks() );
+	const bool MustMoveActor = !vehicle.IsSimulated() || vehicle.IsBeyondKnownTracks();
+	// A client may hear that a vehicle has derailed before it hears it of the train.
+	movement.MoveVehicle( mDeltaTime, To, MustMoveActor && !vehicle.IsDerailed() );
 	return true;
 }
 

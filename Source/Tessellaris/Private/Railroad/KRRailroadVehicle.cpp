@@ -99,6 +99,10 @@ void AKRRailroadVehicle::Tick( float deltaTime )
 	constexpr double MaxDerailDistance = 200000.0;
 
 	Super::Tick( deltaTime );
+	if( mIsDerailed && !HasAuthority() )
+	{
+		KeepWreckInPlace();
+	}
 	if( !mTrackPosition.IsValid() || !( mIsDerailed ? !mIsMaxDerailDistanceReached : mIsSimulated ) )
 	{
 		return;

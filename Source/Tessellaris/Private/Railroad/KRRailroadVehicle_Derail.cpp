@@ -6,7 +6,7 @@
 #include "KRConstants.h"
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
 
-void AKRRailroadVehicle::OnRep_IsDerailed() { mIsDerailed ? OnDerail( FVector::ZeroVector ) : OnRerail(); }
+void AKRRailroadVehicle::OnRep_IsDerailed() { mIsDerailed ? OnDerail( GetReplicatedMovement().LinearVelocity ) : OnRerail(); }
 
 void AKRRailroadVehicle::OnDerail( const FVector& velocity )
 {
@@ -18,9 +18,8 @@ void AKRRailroadVehicle::OnDerail( const FVector& velocity )
 		Movement->UpdateComponentVelocity();
 	}
 	SetForceRealMode( true );
-	// After a bad line, a client may learn of the accident when the wreck already lies still.
-	const bool IsLate = !HasAuthority() && IsReplicatingMovement();
-	EnableDerailPhysics( IsLate ? FVector( GetReplicatedMovement().LinearVelocity ) : velocity );
+	SetIsBeyondKnownTracks( false ); // A wreck needs no track.
+	EnableDerailPhysics( velocity );
 	ReceiveOnDerail();
 }
 
@@ -29,7 +28,20 @@ void AKRRailroadVehicle::PostNetReceiveVelocity( const FVector& newVelocity )
 	Super::PostNetReceiveVelocity( newVelocity );
 	if( mIsDerailed )
 	{
+		// KeepWreckInPlace may have ended the simulation here, and FreezeDerailPhysics that on the server.
+		mMesh->SetSimulatePhysics( GetReplicatedMovement().bRepPhysics );
 		mMesh->SetAllPhysicsLinearVelocity( newVelocity );
+	}
+}
+
+void AKRRailroadVehicle::KeepWreckInPlace()
+{
+	constexpr double MaxError = 10.0;
+	const FRepMovement& OnServer = GetReplicatedMovement();
+	if( OnServer.bSimulatedPhysicSleep && FVector::Dist( GetActorLocation(), OnServer.Location ) > MaxError )
+	{
+		mMesh->SetSimulatePhysics( false );
+		SetActorLocationAndRotation( OnServer.Location, OnServer.Rotation, false, nullptr, ETeleportType::TeleportPhysics );
 	}
 }
 

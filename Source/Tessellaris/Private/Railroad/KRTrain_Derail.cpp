@@ -38,12 +38,14 @@ void AKRTrain::NetMulticast_OnDerail_Implementation( float impactVelocity )
 		UpdateHeadlights();
 		DisconnectFromThirdRail();
 		UpdateTrainStatus();
-	}
-	for( AKRRailroadVehicle* const Vehicle : mSimulationData.SimulatedVehicles )
-	{
-		if( IsValid( Vehicle ) )
+		// Each vehicle tells the clients itself. After a bad line, this call may reach them when the train is back on its track.
+		for( AKRRailroadVehicle* const Vehicle : mSimulationData.SimulatedVehicles )
 		{
-			Vehicle->OnDerail( Vehicle->GetActorForwardVector() * ( Vehicle->IsOrientationReversed() ? -impactVelocity : impactVelocity ) );
+			if( IsValid( Vehicle ) )
+			{
+				Vehicle->OnDerail( Vehicle->GetActorForwardVector() * ( Vehicle->IsOrientationReversed() ? -impactVelocity : impactVelocity ) );
+				Vehicle->ForceNetUpdate();
+			}
 		}
 	}
 	if( mMultipleUnitMaster && mMultipleUnitMaster->IsLocallyControlled() )

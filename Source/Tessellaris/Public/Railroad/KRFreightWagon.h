@@ -31,6 +31,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void Tick( float deltaTime ) override;
+	void OnDerail( const FVector& velocity ) override;
 	void DisplayDebug( UCanvas* canvas, const FDebugDisplayInfo& debugDisplay, float& YL, float& YPos ) override;
 	UPawnMovementComponent* GetMovementComponent() const override;
 	UKRRailroadVehicleMovementComponent* GetRailroadVehicleMovementComponent() const override { return mVehicleMovement; }
@@ -126,6 +127,8 @@ protected:
 	FTransform mCargoMeshComponentDerailedTransform = FTransform::Identity;
 
 private:
+	/** On a client, moves the container of a derailed wagon towards its place on the server. It is solid, and may roll far away from the wagon. */
+	void FollowContainerOfServer( float deltaTime );
 	/** Gives the inventory this many slots, unless items would be lost. slotSize is the capacity of the first one, or 0 for that of the item. */
 	void LayOutInventory( int32 numSlots, int32 slotSize );
 };

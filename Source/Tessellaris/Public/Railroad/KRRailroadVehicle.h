@@ -169,6 +169,8 @@ protected:
 
 	void EnableDerailPhysics( const FVector& velocity );
 	void DisableDerailPhysics();
+	/** Called in each frame on a client. The wrecks there may push each other away after the server's have come to rest, which then tells nothing more. */
+	void KeepWreckInPlace();
 	/** Stops the wreck where it lies. */
 	void FreezeDerailPhysics();
 
