@@ -84,6 +84,16 @@ TEST_F(Flights, AJetpackBurnsTheChosenFuelAndThenWhatIsLeftAndKeepsItsLevelInIts
 	EXPECT_NEAR(Pack->GetCurrentFuel(), Fuel, 0.05);
 }
 
+TEST_F(Flights, AClientDoesNotMoveByAJetpackThatIsGone)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Field);
+	Wear<AKRJetPack>(Ada, TEXT("KettlePack"));
+	UKRCharacterMovementComponent& Movement = *Ada.Own->GetKRMovementComponent();
+	EXPECT_TRUE(Movement.GetCachedJetPack());
+	Own<AKRJetPack>(Ada, EEquipmentSlot::ES_BACK)->Destroy(true); // The slot hears of it later.
+	EXPECT_FALSE(Movement.GetCachedJetPack());
+}
+
 TEST_F(Flights, AParachuteOpensOnlyInAFastFallAndStaysOpenOnARagdoll)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"), Field);

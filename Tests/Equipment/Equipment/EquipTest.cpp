@@ -11,6 +11,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/SpotLightComponent.h"
 #include "Components/StaticMeshComponent.h"
+#include "Engine/NetDriver.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KREquipmentChild.h"
@@ -318,6 +319,33 @@ TEST_F(Equipping, WhoeverDrivesOrTravelsHasPutHisBuildGunAwayWhateverHeChoseJust
 		Advance(1.0);
 		EXPECT_FALSE(Ada.Own->IsBuildGunEquipped() || Ada.OnServer->IsBuildGunEquipped());
 	}
+}
+
+TEST_F(Equipping, ADriverLeavesNoHologramAlsoIfHisClientHearsLateWhoControlsTheVehicle)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	Advance(0.5);
+	const UKRBuildGunStateBuild& OnServer = *Ada.OnServer->GetBuildGun()->GetBuildState();
+	NetSockets::SetLocalConditions({ .Port = (*Ada.Client)->GetNetDriver()->GetSocket()->GetLocalAddress().Port, .bIsDeaf = true });
+	EXPECT_TRUE(Dray->DriverEnter(Ada.OnServer));
+	Ada.Own->HotKeyRecipe(LoadContentClass(TEXT("Architecture/Recipe_Wall")));
+	Advance(0.3);
+	EXPECT_TRUE(OnServer.GetHologram());
+
+	// The news of the character arrives before the news of the vehicle, and with it the server's refusal of the gun.
+	Ada.Own->SetOwner(FindActor<AKRWheeledVehicle>(*Ada.Client));
+	Ada.Own->Controller = nullptr;
+	Ada.Own->OnRep_Controller();
+	AKREquipment* Gun = Ada.Own->GetBuildGun();
+	Ada.Own->ProcessEvent(Ada.Own->FindFunction(TEXT("Multicast_ClearOverrideEquipment")), &Gun);
+	Advance(0.3);
+	EXPECT_FALSE(OnServer.GetHologram());
+
+	NetSockets::SetLocalConditions({});
+	Advance(0.5);
+	EXPECT_TRUE(Ada.Client->GetPlayer()->GetPawn()->IsA<AKRWheeledVehicle>());
 }
 
 TEST_F(Equipping, OthersSeeTheBuildGunAlsoIfAnOlderListOfToolsReachesThemLate)

@@ -33,7 +33,6 @@ const std::vector<FCheck> FEvening::Checks = {
 static const TCHAR* const HealthyWarnings[] = {
 	TEXT("failed to construct"), // Two players build in the same place, or he has paid with what he no longer has.
 	TEXT("Exceeding max launch velocity"), // He stands at the edge of a springboard.
-	TEXT("Server_OnUseReleased will not be processed"), // He lets go of the key with which he has just got into a vehicle.
 	TEXT("UpdatePathSegment, "), // A driver has left the train rolling, or somebody has changed the tracks. It looks for another way.
 	TEXT("A blueprint without buildings is not saved"), // Somebody else has just cleared the designer.
 };

@@ -20,10 +20,11 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRCharacterMovementComponent )
 
-/** Returns the equipment of a class that a character shows in a slot, or null. */
+/** Returns the equipment of a class that a character shows in a slot, or null. On a client, the slot may still name one that has been destroyed. */
 template<class T> static T* FindWornEquipment( const AKRCharacterPlayer* character, EEquipmentSlot slot )
 {
-	return character ? Cast<T>( character->GetEquipmentInSlot( slot ) ) : nullptr;
+	T* const Equipment = character ? Cast<T>( character->GetEquipmentInSlot( slot ) ) : nullptr;
+	return IsValid( Equipment ) ? Equipment : nullptr;
 }
 
 static bool IsWorn( const AKREquipment* equipment ) { return IsValid( equipment ) && equipment->IsEquipped(); }

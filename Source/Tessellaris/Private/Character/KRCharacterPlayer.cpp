@@ -458,6 +458,12 @@ void AKRCharacterPlayer::OnRep_Controller()
 {
 	if( !GetController() )
 	{
+		AKRDriveablePawn* const Vehicle = GetNetConnection() ? nullptr : Cast<AKRDriveablePawn>( GetOwner() );
+		if( Vehicle && mInputGateController.IsValid() )
+		{
+			// The client hears that its player drives before it hears who owns the vehicle. Until then, the driver's calls would not reach the server.
+			Vehicle->SetOwner( mInputGateController.Get() );
+		}
 		SetBestUsableActor( nullptr );
 		SetLocallyPossessed( false );
 	}
