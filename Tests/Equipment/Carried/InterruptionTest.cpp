@@ -798,6 +798,18 @@ TEST_F(Interruptions, LeaveNoKeyDownThatReachesTheServerAfterTheToolIsGone)
 	EXPECT_FALSE(CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab()) << "The next wire takes him along, though he holds no key.";
 }
 
+TEST_F(Interruptions, LeaveNoToolOnThatAKeySwitchesAfterItsPlayerHasFallenOver)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.3 });
+	Ada.OnServer->RagdollCharacter(true);
+	Keys().Tap(EKeys::RightMouseButton);
+	Advance(1.0);
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	ComeHome();
+	EXPECT_FALSE(Own<AKREquipmentZipline>(Ada, EEquipmentSlot::ES_ARMS)->GetWantToGrab());
+	EXPECT_FALSE(CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab()) << "The next wire takes him along, though he has not asked for it.";
+}
+
 TEST_F(Interruptions, ReachAPlayerWhoseRestartArrivedBeforeHisBody)
 {
 	// The call names no pawn, because the client does not know the body yet.
