@@ -65,7 +65,7 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/** A server usually lets a player in within this time. If it has not, the player is told why that may be. */
+	/** A server usually lets a player in within this time. If it has not, the player is told why that may be. A later travel has no such reason. */
 	constexpr double SecondsBeforePatience = 4.0;
 
 	/** Returns the options of the address that the command line begins with. */
@@ -195,11 +195,11 @@ namespace
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
 			}
-			if (Game.GetWorldContext()->PendingNetGame && FPlatformTime::Seconds() >= PatienceTime)
+			if (!bWasLetIn && Game.GetWorldContext()->PendingNetGame && FPlatformTime::Seconds() >= PatienceTime)
 			{
 				PatienceTime = Never;
 				FTerminal::Print(
-					TEXT("Still connecting. If the player's last client has crashed, the server first waits until that connection is certainly dead."));
+					TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))

@@ -85,7 +85,7 @@ namespace
 		}
 	}
 
-	/** Lists the operator's commands whose name contains the text. Returns whether there is any. */
+	/** Lists the operator's commands whose usage or help contains the text: who looks for "load" needs servertravel. Returns whether there is any. */
 	bool ListOperatorCommands(const FString& Part, FOutputDevice& Answer)
 	{
 		bool bHasAny = false;
@@ -96,9 +96,7 @@ namespace
 			FString Usage, Help;
 			FParse::Value(*Entry, TEXT("Usage="), Usage);
 			FParse::Value(*Entry, TEXT("Help="), Help);
-			FString Name = Usage;
-			Usage.Split(TEXT(" "), &Name, nullptr);
-			if (Part.IsEmpty() || Name.Contains(Part))
+			if (Part.IsEmpty() || Usage.Contains(Part) || Help.Contains(Part))
 			{
 				Answer.Logf(TEXT("  %s %s"), *Usage.RightPad(24), *Help);
 				bHasAny = true;

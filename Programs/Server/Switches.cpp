@@ -9,7 +9,7 @@
 FServerSwitches::FServerSwitches()
 	: Switches({
 		{ TEXT("help"), TEXT(""), TEXT("shows this text") },
-		{ TEXT("port"), TEXT("NUMBER"), TEXT("where players connect") },
+		{ TEXT("port"), TEXT("NUMBER"), TEXT("the UDP port where players connect; 7777 without it") },
 		{ TEXT("tickrate"), TEXT("NUMBER"), TEXT("frames in a second; 't.TickRate' changes it later") },
 		{ TEXT("project"), TEXT("FOLDER"), TEXT("where Config and Content are") },
 		{ TEXT("userdir"), TEXT("FOLDER"), TEXT("where the folder Saved is, for saves, settings and logs") },

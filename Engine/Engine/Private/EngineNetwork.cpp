@@ -171,7 +171,7 @@ bool UWorld::Listen(FURL& InURL)
 	FString Error;
 	if (!GEngine->CreateNamedNetDriver(this, TEXT("GameNetDriver"), TEXT("GameNetDriver")) || !NetDriver->InitListen(InURL, Error))
 	{
-		UE_LOG(LogEngineNetwork, Error, TEXT("Failed to listen: %s"), *Error);
+		UE_LOG(LogEngineNetwork, Log, TEXT("Failed to listen: %s"), *Error);
 		GEngine->BroadcastNetworkFailure(this, NetDriver, ENetworkFailure::NetDriverListenFailure, Error);
 		NetDriver = nullptr;
 		return false;

@@ -23,6 +23,8 @@
 #include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "Settings/KRGameUserSettings.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( DedicatedServerSubsystem )
 
 DEFINE_LOG_CATEGORY_STATIC( LogDedicatedServer, Log, All );
@@ -198,11 +200,11 @@ namespace
 		return Session.MakeTravelURL() + Settings.mMapOptions;
 	}
 
-	/** Warns of each key in the server's section of the configuration that no setting has. */
-	void ReportUnknownKeys( const UClass& SettingsClass )
+	/** Warns of each key in the class's section of a configuration file that no setting has. */
+	void ReportUnknownKeys( const UClass& SettingsClass, const FString& IniName )
 	{
 		TArray<FString> Lines;
-		GConfig->GetSection( *SettingsClass.GetPathName(), Lines, GGameIni );
+		GConfig->GetSection( *SettingsClass.GetPathName(), Lines, IniName );
 		for( const FString& Line : Lines )
 		{
 			const FString Key = Line.Left( Line.Find( TEXT( "=" ) ) );
@@ -284,6 +286,10 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 		return;
 	}
 	mSavesToTry.Reset();
+	if( !World->GetNetDriver() )
+	{
+		return; // Nobody can join, so the server ends.
+	}
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
@@ -410,7 +416,8 @@ void UDedicatedServerSubsystem::OnPreExit()
 bool UDedicatedServerSubsystem::HandleStartGameInstance()
 {
 	const UDedicatedServerSettings* Settings = GetDefault<UDedicatedServerSettings>();
-	ReportUnknownKeys( *Settings->GetClass() );
+	ReportUnknownKeys( *Settings->GetClass(), GGameIni );
+	ReportUnknownKeys( *UKRGameUserSettings::StaticClass(), GGameUserSettingsIni );
 	TakePlaceInSaveFolder();
 	UGameInstance& GameInstance = *GetGameInstance();
 	const FString URL = GetCommandLineURL();

@@ -39,7 +39,7 @@ private:
 	 * @return false if the world is wanted all the same, or if there is nowhere to go.
 	 */
 	bool LeaveWorldWithoutItsSave( UWorld& World );
-	/** Warns if other servers use the same save folder, now and whenever one starts later. */
+	/** Shows other servers that this one uses the save folder, and warns if one of them already does. */
 	void TakePlaceInSaveFolder();
 	/** Saves the world before the process exits, if the operator has turned that on. */
 	void OnPreExit();

@@ -64,6 +64,14 @@ namespace
 
 void AKRGameMode::AddInactivePlayer( APlayerState* PlayerState, APlayerController* PC )
 {
+	// A player may have played at two machines. The engine would destroy the state of the body that he left first, and nobody could get at its items any more.
+	for( APlayerState* const Other : InactivePlayerArray )
+	{
+		if( IsValid( Other ) && Other->GetUniqueId() == PlayerState->GetUniqueId() )
+		{
+			Other->SetUniqueId( FUniqueNetIdRepl() );
+		}
+	}
 	{
 		const TGuardValue<int32> NoLimit( MaxInactivePlayers, 0 ); // The engine would drop the oldest one, whatever he has.
 		Super::AddInactivePlayer( PlayerState, PC );

@@ -56,37 +56,40 @@ static FString GetHost( const FString& address )
 
 namespace
 {
-	/** A client of a joining player that still has a connection, but has fallen silent. */
-	struct FSilentClient
+	/** A client that has a connection, and that a joining player may have left behind. */
+	struct FLastClient
 	{
 		APlayerController* Controller;
-		double SecondsLeft; // Until the client is taken for gone; 0 if it is.
+		double SilentSeconds;
+		double SecondsLeft; // Until the client is taken for gone if it stays silent; 0 if it is.
 	};
 }
 
+/** While somebody plays, his client answers the server in nearly every frame. */
+static constexpr double UsualSilenceSeconds = 0.25;
+
 /**
- * Returns the silent clients that a joining player may have left behind.
+ * Returns the clients that a joining player may have left behind.
  *
  * After a crash, the old connection stays open until it times out. A player who returned before that would begin anew, and would find no room on a full
  * server. But anybody can send the identity of somebody else who is only silent for a moment. So a login from another host must wait longer.
  */
-static TArray<FSilentClient> FindSilentClients( UWorld* world, const FString& options, const FString& address )
+static TArray<FLastClient> FindLastClients( UWorld* world, const FString& options, const FString& address )
 {
-	constexpr double UsualSilenceSeconds = 0.25; // While somebody plays, his client answers the server in nearly every frame.
 	constexpr double MaxSilenceSeconds = 2.0; // A running client sends a packet at least once a second.
 	constexpr double MaxSilenceSecondsForOtherHost = 15.0; // A bad line may be dead for some seconds.
 	const FClientIdentityInfo Joining = ReadClientIdentity( options ).Get( FClientIdentityInfo() );
-	TArray<FSilentClient> Found;
+	TArray<FLastClient> Found;
 	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !Joining.IsEmpty(); ++It )
 	{
 		APlayerController* const Controller = It->Get();
 		UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
 		const AKRPlayerState* const State = Connection ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
-		const double Silence = State ? Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime : 0.0;
-		if( Silence > UsualSilenceSeconds && KRClientIdentityMatchScore( Joining, State->GetClientIdentity() ) > 0.f )
+		if( State && KRClientIdentityMatchScore( Joining, State->GetClientIdentity() ) > 0.f )
 		{
 			const bool IsSameHost = GetHost( Connection->LowLevelGetRemoteAddress() ) == GetHost( address );
-			Found.Add( { Controller, FMath::Max( ( IsSameHost ? MaxSilenceSeconds : MaxSilenceSecondsForOtherHost ) - Silence, 0.0 ) } );
+			const double Silence = Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime;
+			Found.Add( { Controller, Silence, FMath::Max( ( IsSameHost ? MaxSilenceSeconds : MaxSilenceSecondsForOtherHost ) - Silence, 0.0 ) } );
 		}
 	}
 	return Found;
@@ -95,7 +98,7 @@ static TArray<FSilentClient> FindSilentClients( UWorld* world, const FString& op
 /** Logs out the clients that a joining player has left behind, so that he can take his state and his body back. */
 static void LogOutGoneClients( UWorld* world, const FString& options, const FString& address )
 {
-	for( const FSilentClient& Client : FindSilentClients( world, options, address ) )
+	for( const FLastClient& Client : FindLastClients( world, options, address ) )
 	{
 		if( Client.SecondsLeft == 0.0 )
 		{
@@ -108,28 +111,37 @@ static void LogOutGoneClients( UWorld* world, const FString& options, const FStr
 void AKRGameMode::PreLoginAsync(
 	const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete )
 {
+	const auto RunAfter = [ this ]( double seconds, const auto& function )
+	{
+		if( seconds == 0.0 )
+		{
+			function();
+			return;
+		}
+		constexpr double Reserve = 0.1; // The timer may run in a frame before the time is over.
+		FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
+		GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, function ), float( seconds + Reserve ), false );
+	};
 	const auto Answer = [ this, Options, Address, UniqueId, OnComplete ] { Super::PreLoginAsync( Options, Address, UniqueId, OnComplete ); };
-	double Wait = 0.0;
-	for( const FSilentClient& Client : FindSilentClients( GetWorld(), Options, Address ) )
+	const auto AnswerWhenCertain = [ this, Options, Address, Answer, RunAfter ]
 	{
-		Wait = FMath::Max( Wait, Client.SecondsLeft );
-	}
-	if( Wait == 0.0 )
-	{
-		Answer();
-		return;
-	}
-	UE_LOG( LogGame, Log, TEXT( "A login from %s waits for %.1f seconds, because the player's last client may still be there" ), *Address, Wait );
-	constexpr double Reserve = 0.1; // The timer may run in a frame before the client counts as gone.
-	FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
-	GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, Answer ), float( Wait + Reserve ), false );
+		double Wait = 0.0;
+		for( const FLastClient& Client : FindLastClients( GetWorld(), Options, Address ) )
+		{
+			Wait = FMath::Max( Wait, Client.SilentSeconds > UsualSilenceSeconds ? Client.SecondsLeft : 0.0 );
+		}
+		UE_CLOG(
+			Wait > 0.0, LogGame, Log, TEXT( "A login from %s waits for %.1f seconds, because the player's last client may still be there" ), *Address, Wait );
+		RunAfter( Wait, Answer );
+	};
+	// A client that has crashed only a moment ago does not look silent yet.
+	RunAfter( FindLastClients( GetWorld(), Options, Address ).IsEmpty() ? 0.0 : UsualSilenceSeconds, AnswerWhenCertain );
 }
 
 void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
 {
 	// The player gets the place of his old client, which leaves only when he is let in.
-	const int32 NumGone =
-		FindSilentClients( GetWorld(), Options, Address ).FilterByPredicate( []( const auto& each ) { return each.SecondsLeft == 0.0; } ).Num();
+	const int32 NumGone = FindLastClients( GetWorld(), Options, Address ).FilterByPredicate( []( const auto& each ) { return each.SecondsLeft == 0.0; } ).Num();
 	const int32 MaxPlayers = GameSession->MaxPlayers;
 	const TGuardValue<int32> MorePlayers( GameSession->MaxPlayers, MaxPlayers > 0 ? MaxPlayers + NumGone : MaxPlayers );
 	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );

@@ -1,7 +1,7 @@
 #include "KRGameMode.h"
 
 #include "Engine/Engine.h"
-#include "EngineUtils.h"
+#include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
 #include "KRConstants.h"
 #include "KRGameState.h"
@@ -37,9 +37,12 @@ void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, 
 	{
 		UE_LOG( LogGame, Display, TEXT( "The game goes on in %s" ), *world->GetMapName() );
 		SetMatchState( MatchState::InProgress );
-		for( TActorIterator<AKRPlayerController> It( world ); It; ++It )
+		for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It; ++It )
 		{
-			It->StartMapAreaTimer(); // The host's controller has prepared itself for the next world.
+			if( AKRPlayerController* const Player = Cast<AKRPlayerController>( It->Get() ) )
+			{
+				Player->StartMapAreaTimer(); // The host's controller has prepared itself for the next world.
+			}
 		}
 	}
 }

@@ -222,18 +222,26 @@ TEST_F(Walking, ACrouchingPlayerPassesUnderTilesHoweverCloselyTheyFitHisHead)
 TEST_F(Walking, WhoCrouchesUnderALowRoofIsStillThereInALoadedGame)
 {
 	const FVector Place(3000, 5000, 0);
-	FTestWorld& World = Open();
-	ACharacter* Player = CastChecked<ACharacter>(World.Join(TEXT("?Name=Ada"))->GetPawn());
-	FWalkerFixture::Place(Player, Place);
-	Player->GetCharacterMovement()->Crouch();
-	BuildLightweight(World, TEXT("Slab"), Place + FVector(0, 0, 190));
-	const FVector Location = Player->GetActorLocation();
+	for (const bool bIsLimp : { false, true })
+	{
+		FTestWorld& World = Open();
+		AKRCharacterPlayer* Player = CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn());
+		FWalkerFixture::Place(Player, Place);
+		Player->GetCharacterMovement()->Crouch();
+		BuildLightweight(World, TEXT("Slab"), Place + FVector(0, 0, 225));
+		const FVector Location = Player->GetActorLocation();
+		Player->RagdollCharacter(bIsLimp);
+		Advance(bIsLimp ? 1.0 : 0.0);
+		EXPECT_EQ(Player->IsRagdolled(), bIsLimp);
 
-	FTestWorld& Loaded = Restart(World);
-	Advance(1.0);
-	Player = FindActor<AKRCharacterPlayer>(Loaded);
-	EXPECT_TRUE(Player->bIsCrouched);
-	EXPECT_LT(FVector::Dist(Player->GetActorLocation(), Location), 5.0);
+		FTestWorld& Loaded = Restart(World);
+		Advance(1.0);
+		Player = FindActor<AKRCharacterPlayer>(Loaded);
+		EXPECT_TRUE(Player->bIsCrouched);
+		EXPECT_NEAR(Player->GetActorLocation().Z, Location.Z, 5.0);
+		EXPECT_LT(FVector::Dist(Player->GetActorLocation(), Location), bIsLimp ? 150.0 : 5.0);
+		CloseWorld(Loaded);
+	}
 }
 
 TEST_F(Walking, WhoLandsWhereHeHasNoRoomToStandIsFreed)

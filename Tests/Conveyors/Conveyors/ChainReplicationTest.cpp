@@ -400,6 +400,23 @@ TEST_F(ChainReplication, TheItemsBehindAGapCatchUpAfterABreakOfTheLine)
 	}
 }
 
+TEST_F(ChainReplication, BeltsAreRightSoonAfterALongSilenceOfTheLine)
+{
+	FTestWorld& Server = Open();
+	const TArray<FLine> Lines = { FLine::Spawn(Server, SlowBelt, { 1500.f, 1500.f }, 0), FLine::Spawn(Server, FastBelt, { 12000.f }, 1) };
+	FTestWorld& Client = Join(Server);
+	Advance(10.0);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Advance(25.0);
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	Advance(3.0);
+	EXPECT_FALSE(AdvanceUntil([&] { return !DescribeWrongBelts(Server, Client).IsEmpty(); }, 5.0)) << TCHAR_TO_UTF8(*DescribeWrongBelts(Server, Client));
+	for (const FLine& Line : Lines)
+	{
+		EXPECT_LT(Observe(Client, Line, 3.0).Lag, FConveyorBeltItem::Spacing) << "row " << &Line - &Lines[0];
+	}
+}
+
 TEST_F(ChainReplication, ABeltWithGapsDoesNotRunAheadOfTheServerAfterBreaksOfTheLine)
 {
 	constexpr FNetLineConditions Usual{ .Delay = 0.05 };

@@ -4,6 +4,8 @@
 
 #include "Engine/Channel.h"
 #include "Engine/NetConnection.h"
+#include "Engine/PendingNetGame.h"
+#include "Net/NetSocketObserver.h"
 #include "UObject/ReceivedNames.h"
 #include "UObject/SoftObjectPath.h"
 #include "UObject/UObjectIterator.h"
@@ -88,6 +90,15 @@ protected:
 		uint8 LevelVisible = 9, bIsVisible = 1;
 		Bunch << LevelVisible << Name << bIsVisible;
 		Bunch.Channel->SendBunch(Bunch);
+	}
+
+	/** Lets a client in from another host. */
+	FTestWorld& JoinFrom(uint8 Host)
+	{
+		FTestWorld& Client = OpenClient(Server, FString(), PlainGame, 0.0);
+		NetSockets::MoveLocal(Client.GetContext().PendingNetGame->NetDriver->GetSocket()->GetLocalAddress().Port, { .Bytes = { 10, 0, 0, Host } });
+		EXPECT_TRUE(AdvanceUntil([&] { return Client.GetPlayer() != nullptr; }, 10.0));
+		return Client;
 	}
 
 	static bool IsName(const FString& Text) { return !FName(*Text, FNAME_Find).IsNone(); }
@@ -220,14 +231,34 @@ TEST_F(FClientLimits, ASoftPathIsReadOnlyIfItsNamesAreKnownOrAffordable)
 	EXPECT_FALSE(IsName(TEXT("RefusedAsset")));
 }
 
-TEST_F(FClientLimits, ReconnectingGivesNoNamesBeyondTheBudgetOfTheServer)
+TEST_F(FClientLimits, AClientGetsNoMoreNamesByJoiningAgain)
+{
+	SetConsoleVariable(TEXT("net.MaxClientNameBytes"), TEXT("1280000")); // about a hundred names for each client
+	const auto MakeText = [](int32 Index) { return FString::Printf(TEXT("/Fresh/Again%03dName"), Index); };
+	constexpr int32 NumNames = 200;
+	FTestWorld& Greedy = Join(Server);
+	for (int32 Index = 0; Index < NumNames; ++Index)
+	{
+		SendLevelVisible(Greedy, MakeText(Index));
+	}
+	Advance(1.0);
+	CloseWorld(Greedy);
+	Advance(0.1);
+	SendLevelVisible(Join(Server), MakeText(NumNames));
+	SendLevelVisible(JoinFrom(1), MakeText(NumNames + 1));
+	Advance(0.1);
+	EXPECT_FALSE(IsName(MakeText(NumNames)));
+	EXPECT_TRUE(IsName(MakeText(NumNames + 1))) << "He comes from another host.";
+}
+
+TEST_F(FClientLimits, ManyHostsGetNoNamesBeyondTheBudgetOfTheServer)
 {
 	SetConsoleVariable(TEXT("net.MaxClientNameBytes"), TEXT("12800")); // one name for each client
 	const auto MakeText = [](int32 Index) { return FString::Printf(TEXT("/Fresh/Visit%03dName"), Index); };
 	constexpr int32 NumVisits = 160;
 	for (int32 Visit = 0; Visit < NumVisits; ++Visit)
 	{
-		FTestWorld& Client = Join(Server);
+		FTestWorld& Client = JoinFrom(uint8(1 + Visit));
 		SendLevelVisible(Client, MakeText(Visit));
 		Advance(0.1);
 		CloseWorld(Client);

@@ -300,6 +300,14 @@ public:
 		Advance(0.5);
 		Return();
 	}
+	void CrashAndReturn()
+	{
+		HeldKeys.Reset();
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		CloseWorld(*Ada.Client);
+		NetSockets::SetLocalConditions({});
+		Return();
+	}
 	void SeeServerRestart()
 	{
 		HeldKeys.Reset();
@@ -342,6 +350,7 @@ public:
 		{ TEXT("opens a window"), &Interruptions::OpenWindow },
 		{ TEXT("loses his ride"), &Interruptions::LoseRides },
 		{ TEXT("leaves and returns"), &Interruptions::LeaveAndReturn },
+		{ TEXT("crashes and returns"), &Interruptions::CrashAndReturn },
 		{ TEXT("sees the server restart"), &Interruptions::SeeServerRestart },
 	};
 

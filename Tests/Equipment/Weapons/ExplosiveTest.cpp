@@ -3,6 +3,7 @@
 #include "Equipment/KRChargedWeapon.h"
 #include "Equipment/KRProjectileMovementComponent.h"
 #include "Equipment/KRStickyExplosive.h"
+#include "Net/NetSocket.h"
 #include "SetValue.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
@@ -29,6 +30,28 @@ public:
 		return AdvanceUntil([&] { return GetPots(*Server).Num() > NumBefore; }, 1.0) ? GetPots(*Server).Last() : nullptr;
 	}
 };
+
+TEST_F(Explosives, FlyAlsoIfTheThrowerPutsHisWeaponAwayAtOnce)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWeapon* const Sling = Arm(Ada, TEXT("PitchSling"), TEXT("PitchPot"), 6);
+	Reload(Ada);
+	const int32 NumLoaded = Sling->GetCurrentAmmo();
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	KeysOf(Ada).Press(EKeys::LeftMouseButton);
+	Advance(0.5);
+	KeysOf(Ada).Release(EKeys::LeftMouseButton);
+	KeysOf(Ada).Tap(EKeys::H);
+	Advance(1.0);
+	EXPECT_FALSE(HeldBy(Ada.OnServer));
+	EXPECT_EQ(GetPots(*Server).Num(), 1);
+	EXPECT_EQ(Sling->GetCurrentAmmo(), NumLoaded - 1);
+
+	KeysOf(Ada).Tap(EKeys::H);
+	Advance(1.0);
+	EXPECT_EQ(WeaponOf(Ada.OnServer)->GetCurrentAmmo(), NumLoaded - 1);
+	NetSockets::SetLocalConditions({});
+}
 
 TEST_F(Explosives, AreThrownWithTheForceOfTheHoldAndTheSpeedOfTheThrower)
 {

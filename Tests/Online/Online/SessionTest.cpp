@@ -192,7 +192,7 @@ TEST_F(Administrators, TheGUIDOfAnObjectResolvesOnlyForAPlayerWhoIsThere)
 	const FNetworkGUID Guid = Library::GetNetworkGUID((*Ben)->GetNetDriver(), (*Ben)->GetGameState());
 	const UNetDriver* const Driver = (*Server)->GetNetDriver();
 	FNetConstructionID Request;
-	Request.NetPlayerID = int8(StateOf(*Server, TEXT("Ben"))->GetSlotNum());
+	Request.NetPlayerID = Library::GetNetPlayerID(StateOf(*Server, TEXT("Ben")));
 	EXPECT_EQ(Library::GetObjectFromNetGUID(Driver, Request, Guid), (*Server)->GetGameState());
 	EXPECT_FALSE(Library::GetNetworkGUID(Driver, (*Server)->GetGameState()).IsValid());
 

@@ -212,7 +212,7 @@ TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
 TEST_F(Login, OnAFullServerABrokenConnectionKeepsThePlaceForItsPlayer)
 {
 	constexpr double FastestStart = 0.5; // of a program that has crashed
-	for (const double SecondsAway : { FastestStart, 3.0 })
+	for (const double SecondsAway : { 0.0, FastestStart, 3.0 })
 	{
 		FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
 		FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
@@ -504,7 +504,8 @@ TEST_F(Login, WhoeverHasJoinedTwiceFindsTheItemsOfHisOtherBodyInACrate)
 {
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	FTestWorld& World = Open();
-	APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
+	const auto Join = [&World] { return World.Join(TEXT("?Name=Ada"), TEXT("His account")); };
+	APlayerController* const Twins[] = { Join(), Join() };
 	for (APlayerController* const Twin : Twins)
 	{
 		Cast<AKRCharacterPlayer>(Twin->GetPawn())->GetInventory()->AddStack(FInventoryStack(7, Clay));
@@ -513,7 +514,7 @@ TEST_F(Login, WhoeverHasJoinedTwiceFindsTheItemsOfHisOtherBodyInACrate)
 	World.Leave(Twins[0]);
 	World.Leave(Twins[1]);
 	const auto CountClay = [&](APlayerController* Player) { return Cast<AKRCharacterPlayer>(Player->GetPawn())->GetInventory()->GetNumItems(Clay); };
-	EXPECT_EQ(CountClay(World.Join(TEXT("?Name=Ada"))), 7);
+	EXPECT_EQ(CountClay(Join()), 7);
 
 	EXPECT_EQ(ModeOf(World).InactivePlayerArray.Num(), 0);
 	const AKRCrate* const Crate = FindActor<AKRCrate>(World);

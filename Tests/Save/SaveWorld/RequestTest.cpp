@@ -168,7 +168,7 @@ TEST_F(FSaveWorld, AnAutosaveThatFailsIsNoFinishedOne)
 	IFileManager::Get().MakeDirectory(*GetPath(TEXT("Harbor_autosave_0")), true); // no file can be written there
 	FLogLines Log(TEXT("LogSave"));
 	SessionOf(World).Autosave();
-	EXPECT_TRUE(AdvanceUntil([&Log] { return Log.Contains(TEXT("The autosave has failed")); }));
+	EXPECT_TRUE(AdvanceUntil([&Log] { return Log.Contains(TEXT("couldn't write file to location")); }));
 	EXPECT_TRUE(Listener->Heard.IsEmpty());
 	SessionOf(World).SetAutoSaveEnabled(false);
 	SessionOf(World).SetAutosaveInterval(5);

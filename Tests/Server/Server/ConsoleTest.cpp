@@ -32,7 +32,7 @@ TEST(ServerConsole, HelpBeginsWithWhatAnOperatorNeedsAndCommandsAnswerOnTheTermi
 	{
 		ASSERT_TRUE(Server.WaitFor(Text)) << Text << " is missing or out of order in\n" << Server.GetOutput();
 	}
-	Server.Type("help quit");
+	Server.Type("help stop");
 	EXPECT_TRUE(Server.WaitFor("stops the server")) << Server.GetOutput();
 	Server.Type("help tickrate");
 	EXPECT_TRUE(Server.WaitFor("  t.TickRate = "));

@@ -250,7 +250,10 @@ TEST_F(FSavesOfServers, ASaveFolderThatCannotBeUsedEndsTheServerWithTheReason)
 		std::ofstream(Saves) << "a file where the folder should be";
 		Server.Send(SIGTERM);
 		EXPECT_EQ(Server.Wait(), 4) << Server.GetOutput();
-		EXPECT_NE(Server.GetOutput().find("cannot be written: Not a directory"), std::string::npos) << Server.GetOutput();
+		const size_t Reason = Server.GetOutput().find("Not a directory");
+		EXPECT_NE(Reason, std::string::npos) << Server.GetOutput();
+		EXPECT_EQ(Server.GetOutput().find("Not a directory", Reason + 1), std::string::npos) << "said twice:\n" << Server.GetOutput();
+		EXPECT_EQ(Server.GetOutput().find("save failed"), std::string::npos) << "said twice:\n" << Server.GetOutput();
 	}
 	FServerProcess Server(With());
 	EXPECT_EQ(Server.Wait(), 1) << Server.GetOutput();

@@ -181,9 +181,12 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 	const std::string Folder = FServerProcess::MakeFolder();
 	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
 	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSaveOnStop=False\nmSesionName=Mine\n";
+	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini")
+		<< "[/Script/Tessellaris.KRGameUserSettings]\nmFloatValue=((\"KR.AutosaveInterval\", 120))\nmIntValues=((\"KR.NetworkQuality\", high))\n";
 
 	FServerProcess Server({ "-saveddir=" + Folder, "-dpcvars=t.ParallelTickGroupSize=many,t.TickRate=20", "-logcmds=LogSave Verbose,LogSaev Verbose" });
 	EXPECT_TRUE(Server.WaitFor("has no setting 'mSesionName'")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("has no setting 'mFloatValue'")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("not many")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("There is no log category 'LogSaev'")) << Server.GetOutput();
 	Server.Type("quit");
@@ -191,6 +194,9 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 	EXPECT_EQ(Server.Wait(), 0);
 	EXPECT_EQ(Server.GetOutput().find("t.TickRate"), std::string::npos) << Server.GetOutput();
 	EXPECT_EQ(Server.GetOutput().find("'LogSave'"), std::string::npos) << Server.GetOutput();
+	const size_t WrongValue = Server.GetOutput().find("found 'high'");
+	EXPECT_NE(WrongValue, std::string::npos) << Server.GetOutput();
+	EXPECT_EQ(Server.GetOutput().find("found 'high'", WrongValue + 1), std::string::npos) << "said twice:\n" << Server.GetOutput();
 	std::filesystem::remove_all(Folder);
 }
 
@@ -200,12 +206,16 @@ TEST(Server, LetsPlayersInAndTakesThemAlong)
 	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 	FClientProcess Player(Server, "?Name=Ada");
 	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
+	Player.Type("wait 4\ninventory");
+	EXPECT_TRUE(Player.WaitFor("Arms: ")) << Player.GetOutput();
+	const size_t LengthBefore = Player.GetOutput().size();
 	Server.Type("servertravel Start");
 	EXPECT_TRUE(Server.WaitFor("Ada has left"));
 	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
 	EXPECT_EQ(Player.Wait(), 0) << "it ends with its server";
+	EXPECT_EQ(Player.GetOutput().find("Still connecting", LengthBefore), std::string::npos) << "that advice is for somebody who joins\n" << Player.GetOutput();
 }
 
 TEST(Server, RestartsOnScheduleAndTakesItsPlayersAlong)
@@ -342,7 +352,7 @@ TEST(Server, KnowsEachOptionThatTheSourcesAskFor)
 	FServerProcess Server({ Address + "?TheFirstThatNobodyKnows" });
 	EXPECT_EQ(Server.Wait(), 2);
 	EXPECT_NE(Server.GetOutput().find("unknown option '?TheFirstThatNobodyKnows'"), std::string::npos)
-		<< "Programs/Server/Switches.cpp lists the engine's options, and Config/DefaultEngine.ini those of the game\n"
+		<< "Engine/Engine/Private/AddressOptions.cpp lists the engine's options, and Config/DefaultEngine.ini those of the game\n"
 		<< Server.GetOutput();
 }
 
@@ -352,7 +362,10 @@ TEST(Server, EndsWhenItsPortIsTaken)
 	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
 	FServerProcess Second({}, First.GetPort());
 	EXPECT_EQ(Second.Wait(), 1);
-	EXPECT_NE(Second.GetOutput().find("port " + First.GetPort() + " is taken"), std::string::npos) << Second.GetOutput();
+	const size_t Reason = Second.GetOutput().find("port " + First.GetPort() + " is taken");
+	EXPECT_NE(Reason, std::string::npos) << Second.GetOutput();
+	EXPECT_EQ(Second.GetOutput().find("is taken", Reason + 20), std::string::npos) << "said twice:\n" << Second.GetOutput();
+	EXPECT_EQ(Second.GetOutput().find("The session"), std::string::npos) << "nobody can play it\n" << Second.GetOutput();
 }
 
 TEST(Server, StartsLikeTheEngineWithoutTheModuleThatOpensTheSession)

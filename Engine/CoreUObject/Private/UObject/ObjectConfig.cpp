@@ -102,6 +102,8 @@ void UObject::LoadConfig(UClass* ConfigClass, const TCHAR* Filename, uint32 Prop
 	}
 	const FString OwnFile = Filename ? FString(Filename) : Class->GetConfigName();
 	const FString OwnSection = GetSection(this, Class);
+	// The default object has already told the mistakes in a section that all objects of the class read.
+	const bool bHasOwnErrors = HasAnyFlags(RF_ClassDefaultObject) || Class->HasAnyClassFlags(CLASS_PerObjectConfig) || Filename;
 
 	for (FProperty* Property = Class->PropertyLink; Property; Property = Property->PropertyLinkNext)
 	{
@@ -112,7 +114,9 @@ void UObject::LoadConfig(UClass* ConfigClass, const TCHAR* Filename, uint32 Prop
 		const bool bGlobal = Property->HasAnyPropertyFlags(CPF_GlobalConfig);
 		const FString File = bGlobal && !Filename ? Property->GetOwnerClass()->GetConfigName() : OwnFile;
 		const FString Section = bGlobal ? Property->GetOwnerClass()->GetPathName() : OwnSection;
-		FConfigErrors Errors(File, Section);
+		FConfigErrors OwnErrors(File, Section);
+		FOutputDeviceNull Quiet;
+		FOutputDevice& Errors = bHasOwnErrors ? static_cast<FOutputDevice&>(OwnErrors) : Quiet;
 
 		for (int32 Index = 0; Index < Property->ArrayDim; ++Index)
 		{

@@ -10,7 +10,7 @@ DEFINE_LOG_CATEGORY_STATIC(LogReceivedNames, Log, All);
 namespace
 {
 	TAutoConsoleVariable<int32> CVarMaxClientNameBytes(TEXT("net.MaxClientNameBytes"), 32 * 1024 * 1024,
-		TEXT("Bytes that all clients together may add to the name table while the server runs. One connection may add a 128th of it."));
+		TEXT("Bytes that all clients together may add to the name table while the server runs. One client may add a 128th of it, however often it joins."));
 
 	constexpr int32 NumClientShares = 128;
 	constexpr int32 BytesOfNameEntry = 48; // the size of an entry in the name table, without its text

@@ -41,18 +41,19 @@ void FConnectionThrottle::Tick(double Now)
 bool FConnectionThrottle::FSpentAllowances::IsWorthKeeping(double Now) const
 {
 	constexpr double LogLinesOfUsualVisit = 100.0;
-	return !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
+	return NameBytes > 0 || !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
 }
 
-void FConnectionThrottle::KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now)
+void FConnectionThrottle::KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, int32 NameBytes, double Now)
 {
 	FSpentAllowances& Spent = SpentAllowances.AddDefaulted_GetRef();
 	Spent.Calls.InheritFrom(Calls);
 	Spent.Log = Log;
+	Spent.NameBytes = NameBytes;
 	SpentAllowances.RemoveAll([Now](const FSpentAllowances& Each) { return !Each.IsWorthKeeping(Now); });
 }
 
-void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log)
+void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log, int32& NameBytes)
 {
 	Calls.Host = Address.GetHost();
 	const int32 Index = SpentAllowances.IndexOfByPredicate([&Calls](const FSpentAllowances& Each) { return Each.Calls.Host == Calls.Host; });
@@ -60,6 +61,7 @@ void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAll
 	{
 		Calls.InheritFrom(SpentAllowances[Index].Calls);
 		Log = SpentAllowances[Index].Log;
+		NameBytes = SpentAllowances[Index].NameBytes;
 		SpentAllowances.RemoveAt(Index);
 	}
 }

@@ -19,9 +19,9 @@ public:
 	/** Asks the engine for a garbage collection if one is due, and reports the log lines that were left out. */
 	void Tick(double Now);
 	/** Remembers what a client had spent when its connection ended. */
-	void KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, double Now);
+	void KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, int32 NameBytes, double Now);
 	/** Charges a new connection with what an earlier one from the same host has spent, so that a client gains nothing by coming back. */
-	void RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log);
+	void RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log, int32& NameBytes);
 	/** Returns whether one more line about a client that has not joined may be logged. */
 	bool TakeLogLine();
 
@@ -30,6 +30,7 @@ private:
 	{
 		FCallAllowance Calls;
 		FClientLogAllowance Log;
+		int32 NameBytes; // Names are never freed, so this debt does not shrink with time.
 
 		bool IsWorthKeeping(double Now) const;
 	};

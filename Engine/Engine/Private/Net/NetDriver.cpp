@@ -505,7 +505,7 @@ void UNetDriver::FHandshake::AddClient(UNetDriver& Driver, const FNetAddress& Ad
 	UNetConnection* Connection = NewObject<UNetConnection>(&Driver);
 	Connection->Slot = Driver.FindFreeConnectionSlot();
 	Connection->InitBase(&Driver, Address, Message.GetSessionId(), Message.GetSecret(), USOCK_Pending);
-	Driver.Throttle->RestoreAllowances(Address, *Connection->CallAllowance, Connection->LogAllowance);
+	Driver.Throttle->RestoreAllowances(Address, *Connection->CallAllowance, Connection->LogAllowance, Connection->ClientNameBytes);
 	Driver.ClientConnections.Add(Connection);
 	Driver.ConnectionsByAddress.Add(Address, Connection);
 	UE_CLOG(Connection->MayLog(), LogNet, Log, TEXT("%s connects"), *Address.ToString());
@@ -628,7 +628,7 @@ void UNetDriver::RemoveClosedConnections()
 			Handshake->EndSession(Connection->GetSessionId());
 		}
 		Connection->RunHeldCalls(true); // Calls that the client has made before it left still run.
-		Throttle->KeepAllowances(*Connection->CallAllowance, Connection->LogAllowance, ElapsedTime);
+		Throttle->KeepAllowances(*Connection->CallAllowance, Connection->LogAllowance, Connection->ClientNameBytes, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);
 		ForgetAddress(*Connection);

@@ -165,12 +165,29 @@ static void CrouchUnderLowRoof( AKRCharacterPlayer& character )
 	UCharacterMovementComponent* const Movement = character.GetCharacterMovement();
 	const UCapsuleComponent* const Capsule = character.GetCapsuleComponent();
 	const FCollisionQueryParams Params( SCENE_QUERY_STAT( CrouchUnderLowRoof ), false, &character );
-	const auto HasRoomFor = [ & ]( const FCollisionShape& shape )
-	{ return !character.GetWorld()->OverlapBlockingTestByChannel( character.GetActorLocation(), FQuat::Identity, ECC_Pawn, shape, Params ); };
-	if( !HasRoomFor( Capsule->GetCollisionShape() )
-		&& HasRoomFor( FCollisionShape::MakeCapsule( Capsule->GetScaledCapsuleRadius(), Movement->GetCrouchedHalfHeight() ) ) )
+	const auto HasRoomFor = [ & ]( const FVector& place, const FCollisionShape& shape )
+	{ return !character.GetWorld()->OverlapBlockingTestByChannel( place, FQuat::Identity, ECC_Pawn, shape, Params ); };
+	const FVector Centre = character.GetActorLocation();
+	if( HasRoomFor( Centre, Capsule->GetCollisionShape() ) )
+	{
+		return;
+	}
+	const float CrouchedHalfHeight = Movement->GetCrouchedHalfHeight();
+	const FCollisionShape Crouched = FCollisionShape::MakeCapsule( Capsule->GetScaledCapsuleRadius(), CrouchedHalfHeight );
+	if( HasRoomFor( Centre, Crouched ) )
 	{
 		Movement->Crouch( true ); // The centre stays where it was saved.
+		return;
+	}
+	// The capsule of a character that was limp is higher than the floor on which he lay.
+	constexpr double FloorGap = 2.0;
+	FHitResult Floor;
+	if( character.GetWorld()->LineTraceSingleByChannel(
+			Floor, Centre, Centre - FVector( 0.0, 0.0, 2.0 * Capsule->GetScaledCapsuleHalfHeight() ), ECC_Pawn, Params )
+		&& HasRoomFor( Floor.Location + FVector( 0.0, 0.0, CrouchedHalfHeight + FloorGap ), Crouched ) )
+	{
+		character.SetActorLocation( Floor.Location + FVector( 0.0, 0.0, CrouchedHalfHeight + FloorGap ) );
+		Movement->Crouch( true );
 	}
 }
 

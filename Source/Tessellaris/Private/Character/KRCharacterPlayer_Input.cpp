@@ -155,8 +155,7 @@ void AKRCharacterPlayer::Native_OnLocallyPossessedChanged( bool isLocallyPossess
 	UpdateActionContexts( *this, mIsLocallyPossessed );
 	SetMappingContextEnabled( GamepadDefault, isLocallyPossessed && !mActiveMenu );
 
-	// A client may have equipped its tools before it learnt that the character is its own.
-	// Those that the server has just put away may still be equipped here.
+	// A client may have equipped its tools before it learnt that the character is its own, and may still hold those that the server has just put away.
 	for( AKREquipment* const Equipment : TArray<AKREquipment*>( mClientActiveEquipments ) )
 	{
 		if( IsValid( Equipment ) )

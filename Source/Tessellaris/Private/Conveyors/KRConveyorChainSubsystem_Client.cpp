@@ -82,6 +82,18 @@ void AKRConveyorChainSubsystem::OnRep_ServerFactoryTickTime( float oldValue )
 	const UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
 	const double Lag = Connection ? Connection->AvgLag : 0.0;
 	mClientTickDebt = static_cast<float>( Lag + mServerFactoryTickTime - mClientFactoryTickTime );
+
+	// After a long silence, all belts would run three times as fast for half as long as it has lasted.
+	constexpr float MaxDebtToCatchUp = 5.f;
+	if( mClientFactoryTickTime > 0.0 && mClientTickDebt > MaxDebtToCatchUp )
+	{
+		mClientFactoryTickTime += mClientTickDebt;
+		mClientTickDebt = 0.f;
+		for( AKRConveyorChainActor* const Chain : GetConveyorChains() )
+		{
+			NotifyChainNeedsItemUpdate( Chain );
+		}
+	}
 }
 
 void AKRConveyorChainSubsystem::StartClientClock( float serverTime )

@@ -37,6 +37,7 @@ void AKRChargedWeapon::PostLoadGame_Implementation( int32 saveVersion, int32 gam
 void AKRChargedWeapon::Equip( AKRCharacterPlayer* character )
 {
 	Super::Equip( character );
+	mLateThrower.Reset();
 	ForgetLostProjectiles();
 	for( AKRProjectile* const Projectile : mDispensedProjectiles )
 	{
@@ -46,6 +47,8 @@ void AKRChargedWeapon::Equip( AKRCharacterPlayer* character )
 
 void AKRChargedWeapon::UnEquip()
 {
+	const bool IsThrowDue = mChargeStartTime >= 0.f && !mWantsToFire;
+	mLateThrower = HasAuthority() && IsThrowDue ? GetInstigatorCharacter() : nullptr;
 	if( GetIsFiring() )
 	{
 		const TGuardValue<bool> Guard( mIsBeingPutAway, true );
@@ -170,9 +173,21 @@ bool AKRChargedWeapon::Server_SpawnChargedProjectile_Validate( const FTransform&
 
 void AKRChargedWeapon::Server_SpawnChargedProjectile_Implementation( const FTransform& transform, int32 throwForce )
 {
-	if( IsEquipped() && AreNumbersFinite( transform ) )
+	if( !AreNumbersFinite( transform ) )
+	{
+		return;
+	}
+	if( IsEquipped() )
 	{
 		SpawnChargedProjectile( transform, throwForce );
+	}
+	else if( AKRCharacterPlayer* const Thrower = mLateThrower.Get() )
+	{
+		mLateThrower.Reset();
+		SetInstigator( Thrower );
+		SpawnChargedProjectile( transform, throwForce );
+		SetInstigator( nullptr );
+		SetWeaponState( EWeaponState::EWS_Unequipped );
 	}
 }
 

@@ -6,6 +6,7 @@
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
 #include "Player/KRPlayerState.h"
+#include "Replication/KRNetConstructionFunctionLibrary.h"
 
 namespace
 {
@@ -20,11 +21,8 @@ namespace
 FNetConstructionID AKRBuildableSubsystem::GetNewNetConstructionID()
 {
 	const APlayerController* const Controller = GetWorld()->GetFirstPlayerController();
-	const AKRPlayerState* const PlayerState = Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
-
 	FNetConstructionID ID;
-	// A negative number means that there is no player, so the slots from 128 on share the numbers of the lower ones.
-	ID.NetPlayerID = int8( PlayerState ? PlayerState->GetSlotNum() % 128 : INDEX_NONE );
+	ID.NetPlayerID = UKRNetConstructionFunctionLibrary::GetNetPlayerID( Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr );
 	if( HasAuthority() )
 	{
 		GetNewNetConstructionID( ID );

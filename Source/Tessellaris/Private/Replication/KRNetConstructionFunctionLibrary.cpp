@@ -9,6 +9,12 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRNetConstructionFunctionLibrary )
 
+int8 UKRNetConstructionFunctionLibrary::GetNetPlayerID( const AKRPlayerState* player )
+{
+	constexpr int32 NumIDs = 128;
+	return int8( player ? player->GetSlotNum() % NumIDs : INDEX_NONE );
+}
+
 FNetworkGUID UKRNetConstructionFunctionLibrary::GetNetworkGUID( const UNetDriver* netDriver, const UObject* object )
 {
 	check( netDriver );
@@ -26,7 +32,7 @@ UObject* UKRNetConstructionFunctionLibrary::GetObjectFromNetGUID(
 	for( const UNetConnection* const Connection : netDriver->ClientConnections )
 	{
 		const AKRPlayerState* const State = Connection->PlayerController ? Connection->PlayerController->GetPlayerState<AKRPlayerState>() : nullptr;
-		const bool IsRequester = State && State->GetSlotNum() % 128 == constructionID.NetPlayerID;
+		const bool IsRequester = State && GetNetPlayerID( State ) == constructionID.NetPlayerID;
 		if( UObject* const Object = IsRequester ? Connection->PackageMap->GetObjectFromNetGUID( guid, false ) : nullptr )
 		{
 			return Object;

@@ -62,12 +62,10 @@ namespace
 	/** Returns the second name that a save has while it is replaced. The number tells it from what interrupted writes have left. */
 	FString GetOldFileName( const FString& fileName, const FString& digits ) { return GetCompanionName( fileName, KRFileName::BackupSuffix + digits ); }
 
-	/** Logs why the system call that has just been made failed. */
-	void LogSystemReason( const FString& fileName )
-	{
-		const std::string Reason = std::generic_category().message( errno );
-		UE_LOG( LogSave, Error, TEXT( "%s cannot be written: %s" ), *fileName, UTF8_TO_TCHAR( Reason.c_str() ) );
-	}
+	/** Returns why the system call that has just been made failed. */
+	FString GetSystemReason() { return UTF8_TO_TCHAR( std::generic_category().message( errno ).c_str() ); }
+
+	void LogSystemReason( const FString& fileName ) { UE_LOG( LogSave, Error, TEXT( "%s cannot be written: %s" ), *fileName, *GetSystemReason() ); }
 
 	/** Returns whether an interrupted write of the save has left the file of this name behind. */
 	bool IsLeftoverOf( const FString& name, const FString& saveFileName )
@@ -125,17 +123,13 @@ namespace
 			} );
 	}
 
-	/** All bytes have reached the disk on return, or it is false. */
-	bool WriteThrough( const FString& fileName, const TArray64<uint8>& data )
+	/** Returns nothing once all bytes have reached the disk, or why they cannot. */
+	FString WriteThrough( const FString& fileName, const TArray64<uint8>& data )
 	{
 		Disk().CreateDirectoryTree( *FPaths::GetPath( fileName ) );
 		const TUniquePtr<IFileHandle> File( Disk().OpenWrite( *fileName ) );
-		if( File && File->Write( data.GetData(), data.Num() ) && File->Flush( true ) )
-		{
-			return true;
-		}
-		LogSystemReason( fileName );
-		return false;
+		const bool IsWritten = File && File->Write( data.GetData(), data.Num() ) && File->Flush( true );
+		return IsWritten ? FString() : GetSystemReason();
 	}
 
 	bool HasSize( const FString& fileName, int64 size )
@@ -213,8 +207,7 @@ namespace
 		}
 		else
 		{
-			LogSystemReason( BackupName );
-			UE_LOG( LogGame, Warning, TEXT( "Failed to save a local backup with name: %s" ), *BackupName );
+			UE_LOG( LogGame, Warning, TEXT( "Failed to save a local backup with name: %s, %s" ), *BackupName, *GetSystemReason() );
 		}
 	}
 }
@@ -232,28 +225,21 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 		return false;
 	}
 
-	const bool IsWritten = WriteThrough( NewFileName, data );
-	if( !IsWritten )
-	{
-		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', " ), *fileName );
-	}
+	const FString WriteError = WriteThrough( NewFileName, data );
+	UE_CLOG( !WriteError.IsEmpty(), LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', %s" ), *fileName, *WriteError );
 	FString OldFileName;
 	const bool ReplacesSave = SaveExists( fileName );
-	if( !IsWritten || !HasSize( NewFileName, data.Num() ) || ( ReplacesSave && ( OldFileName = KeepOldFile( fileName ) ).IsEmpty() ) )
+	if( !WriteError.IsEmpty() || !HasSize( NewFileName, data.Num() ) || ( ReplacesSave && ( OldFileName = KeepOldFile( fileName ) ).IsEmpty() ) )
 	{
 		Disk().DeleteFile( *NewFileName );
 		return false;
 	}
 	UE_LOG( LogSave, Log, TEXT( "Save File Written with Size: %lld" ), data.Num() );
 
-	const bool IsMoved = Disk().MoveFile( *fileName, *NewFileName );
-	if( !IsMoved )
+	const FString MoveError = Disk().MoveFile( *fileName, *NewFileName ) ? FString() : GetSystemReason();
+	if( !MoveError.IsEmpty() || !HasSize( fileName, data.Num() ) )
 	{
-		LogSystemReason( fileName );
-	}
-	if( !IsMoved || !HasSize( fileName, data.Num() ) )
-	{
-		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', " ), *fileName );
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', %s" ), *fileName, *MoveError );
 		Disk().DeleteFile( *NewFileName );
 		if( ReplacesSave && Disk().MoveFile( *fileName, *OldFileName ) )
 		{

@@ -96,14 +96,13 @@ void UKRSaveSession::Autosave()
 		const FString Name = MakeOwnSaveName( GenerateAutosaveName( Id, GameMode->GetSaveSessionName() ) );
 		SaveGame( Name,
 			FOnSaveWorldComplete::CreateWeakLambda( this,
-				[ this ]( bool success, const FText& error, void* )
+				[ this ]( bool success, const FText&, void* )
 				{
 					const AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>();
 					if( success && GameState )
 					{
 						GameState->BroadcastAutoSaveFinishedNotification();
 					}
-					UE_CLOG( !success, LogSave, Warning, TEXT( "The autosave has failed: %s" ), *error.ToString() );
 				} ),
 			nullptr );
 		mIsAutosaving = mIsSaving;

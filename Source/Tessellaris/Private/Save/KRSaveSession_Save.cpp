@@ -404,7 +404,6 @@ void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr
 void UKRSaveSession::CompleteBackgroundSave(
 	const TWeakObjectPtr<UKRSaveSession>& session, bool success, const FText& error, ESaveOrigin origin, double worldTime )
 {
-	UE_CLOG( !success, LogSave, Error, TEXT( "The world is not saved: %s" ), *error.ToString() );
 	AsyncTask( ENamedThreads::GameThread,
 		[ session, success, error, origin, worldTime ]()
 		{

@@ -41,7 +41,7 @@ public:
 	void Server_ExecuteSecondaryFire();
 	UFUNCTION( Server, Reliable )
 	void Server_StartChargedProjectileSecondary();
-	/** Ignores a transform that is not finite, and brings the force into its limits. */
+	/** Ignores a transform that is not finite, and brings the force into its limits. Also throws if the weapon was put away right after the charge had ended. */
 	UFUNCTION( Server, Reliable, WithValidation )
 	void Server_SpawnChargedProjectile( const FTransform& transform, int32 throwForce );
 
@@ -106,4 +106,6 @@ private:
 	float mLastReleaseTime = 0.f;
 	/** Whether the weapon is being put away. A charge that ends by this throws nothing, because the item may already have left with its magazine. */
 	bool mIsBeingPutAway = false;
+	/** On the server, who put the weapon away after his charge had ended, but before his machine could throw. */
+	TWeakObjectPtr<AKRCharacterPlayer> mLateThrower;
 };

@@ -4,16 +4,19 @@
 #include "Misc/NetworkGuid.h"
 #include "KRNetConstructionFunctionLibrary.generated.h"
 
+class AKRPlayerState;
 class UNetDriver;
 struct FNetConstructionID;
 
-/** Translates between objects and the network GUIDs by which a construction request names them. The driver must not be null. */
+/** Translates between players and objects and the numbers by which a construction request names them. The driver must not be null. */
 UCLASS()
 class TESSELLARIS_API UKRNetConstructionFunctionLibrary : public UBlueprintFunctionLibrary
 {
 	GENERATED_BODY()
 
 public:
+	/** Returns the player's number in construction ids, or -1 for null. The slots from 128 on share the numbers of the lower ones. */
+	static int8 GetNetPlayerID( const AKRPlayerState* player );
 	/** Returns the GUID under which a client knows an object. Returns an invalid one on the server. */
 	static FNetworkGUID GetNetworkGUID( const UNetDriver* netDriver, const UObject* object );
 	/** Returns the object that the player of a construction id knows under a GUID. Returns null if that player has left. */
