@@ -246,11 +246,16 @@ TEST_F(Nests, LearnOfTheDeathsInTheAbsenceOfTheirCell)
 		MaybeRestart();
 		ASSERT_EQ(SubsystemOf(*World).GetAllCreatures().Num(), 1);
 		ASSERT_FALSE(FindNest());
+		// A damaged save may have lost the days that have passed, and then the death lies in the future.
+		const auto SetDay = [&](int32 Day) { SetValue(AKRTimeOfDaySubsystem::Get(World->Get()), TEXT("mNumberOfPassedDays"), Day); };
+		SetDay(9);
 		Kill(SubsystemOf(*World).GetAllCreatures()[0]);
+		SetDay(1);
 		MaybeRestart();
 
 		Stand(Ada, Near);
 		ASSERT_TRUE(AdvanceUntil([&] { return FindNest() && FindNest()->GetCreatures().Num() == 2; }));
+		EXPECT_TRUE(FindNest()->GetSpawnData().ContainsByPredicate([](const FSpawnData& Place) { return Place.KilledOnDayNr == 1; }));
 		Advance(40.0, 0.1f);
 		EXPECT_EQ(FindNest()->GetCreatures().Num(), 2) << "The dead animal never comes back.";
 		CloseWorld(*World);

@@ -19,6 +19,7 @@
 #include "FindActor.h"
 #include "Gear.h"
 #include "InputMappingContext.h"
+#include "OneCore.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Player/KREmote.h"
 #include "Player/KRPlayerState.h"
@@ -33,33 +34,9 @@
 #include <algorithm>
 #include <functional>
 #include <map>
-#include <sched.h>
 
 namespace
 {
-	/**
-	 * Keeps the whole process on one core, a different one for each shard. The worlds here are small but have very many frames, and on a busy machine, the
-	 * frames wait longer for workers on other cores than the work takes. This runs before the first worker starts.
-	 */
-	const bool IsOnOneCore = []
-	{
-		cpu_set_t Allowed, Chosen;
-		CPU_ZERO(&Chosen);
-		const char* const Shard = getenv("GTEST_SHARD_INDEX");
-		if (sched_getaffinity(0, sizeof(Allowed), &Allowed) != 0)
-		{
-			return false;
-		}
-		int Skipped = (Shard ? atoi(Shard) : 0) % CPU_COUNT(&Allowed);
-		int Core = 0;
-		while (!CPU_ISSET(Core, &Allowed) || Skipped-- > 0)
-		{
-			++Core;
-		}
-		CPU_SET(Core, &Chosen);
-		return sched_setaffinity(0, sizeof(Chosen), &Chosen) == 0;
-	}();
-
 	/** What a player can do, and what the machines see of him. */
 	using FCondition = std::map<std::string, std::string>;
 
@@ -828,6 +805,18 @@ TEST_F(Interruptions, LeaveNoKeyDownThatReachesTheServerAfterTheToolIsGone)
 	ComeHome();
 	EXPECT_TRUE(Own<AKREquipmentZipline>(Ada, EEquipmentSlot::ES_ARMS)->IsEquipped());
 	EXPECT_FALSE(CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab()) << "The next wire takes him along, though he holds no key.";
+}
+
+TEST_F(Interruptions, LeaveNoToolOnThatAKeySwitchesAfterItsPlayerHasFallenOver)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.3 });
+	Ada.OnServer->RagdollCharacter(true);
+	Keys().Tap(EKeys::RightMouseButton);
+	Advance(1.0);
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	ComeHome();
+	EXPECT_FALSE(Own<AKREquipmentZipline>(Ada, EEquipmentSlot::ES_ARMS)->GetWantToGrab());
+	EXPECT_FALSE(CastChecked<AKREquipmentZipline>(HeldBy(Ada.OnServer))->GetWantToGrab()) << "The next wire takes him along, though he has not asked for it.";
 }
 
 TEST_F(Interruptions, ReachAPlayerWhoseRestartArrivedBeforeHisBody)

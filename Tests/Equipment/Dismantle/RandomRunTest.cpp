@@ -1,6 +1,7 @@
 #include "Math/RandomStream.h"
-#include "YardFixture.h"
+#include "OneCore.h"
 #include "SeedOf.h"
+#include "YardFixture.h"
 
 namespace
 {

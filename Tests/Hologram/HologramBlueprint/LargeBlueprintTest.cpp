@@ -2,6 +2,7 @@
 #include "DraftingFixture.h"
 #include "Equipment/KRBuildGunDismantle.h"
 #include "Math/RandomStream.h"
+#include "OneCore.h"
 #include "Player/KRPlayerController.h"
 #include "PowerGrid.h"
 #include "SeedOf.h"

@@ -204,8 +204,9 @@ void AKREquipment::TriggerDefaultEquipmentActionEvent( EDefaultEquipmentAction a
 
 void AKREquipment::Server_TriggerDefaultEquipmentActionEvent_Implementation( EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
 {
-	// The player may have pressed the key just before he fell into the water. He no longer holds the tool, and so never releases its key.
-	if( IsEquipped() || actionEvent == EDefaultEquipmentActionEvent::Released )
+	// The player may have pressed the key just before he fell into the water, fell over or died. He can no longer use the tool, and so never releases its key.
+	const bool IsUsable = IsEquipped() && !mPlayerCharacter->IsRagdolled();
+	if( IsUsable || actionEvent == EDefaultEquipmentActionEvent::Released )
 	{
 		TriggerDefaultEquipmentActionEvent( action, actionEvent );
 	}
