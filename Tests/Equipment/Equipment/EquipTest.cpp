@@ -348,6 +348,27 @@ TEST_F(Equipping, ADriverLeavesNoHologramAlsoIfHisClientHearsLateWhoControlsTheV
 	EXPECT_TRUE(Ada.Client->GetPlayer()->GetPawn()->IsA<AKRWheeledVehicle>());
 }
 
+TEST_F(Equipping, WhoeverGetsOutBeforeHisClientHearsThatHeDrivesDoesNotGoOnOwningTheVehicle)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
+	Advance(0.5);
+	NetSockets::SetLocalConditions({ .Port = (*Ada.Client)->GetNetDriver()->GetSocket()->GetLocalAddress().Port, .bIsDeaf = true });
+	EXPECT_TRUE(Dray->DriverEnter(Ada.OnServer));
+	Advance(0.3);
+	AKRWheeledVehicle* const Shown = FindActor<AKRWheeledVehicle>(*Ada.Client);
+	Ada.Own->SetOwner(Shown); // Of all the news, only that of the character arrives.
+	Ada.Own->Controller = nullptr;
+	Ada.Own->OnRep_Controller();
+	EXPECT_TRUE(Ada.Own->GetNetConnection());
+	EXPECT_TRUE(Dray->DriverLeave());
+	NetSockets::SetLocalConditions({});
+	Advance(0.5);
+	EXPECT_EQ(Ada.Client->GetPlayer()->GetPawn(), Ada.Own);
+	EXPECT_FALSE(Shown->GetNetConnection());
+}
+
 TEST_F(Equipping, OthersSeeTheBuildGunAlsoIfAnOlderListOfToolsReachesThemLate)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));

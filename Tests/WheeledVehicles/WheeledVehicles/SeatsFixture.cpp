@@ -346,6 +346,8 @@ void FSeatsFixture::CompareVehicles(const FPerson& Person, const TCHAR* When)
 			Expect(
 				!Engine || FVector::Dist(Shown->GetActorLocation(), Each->GetActorLocation()) < Allowed, TEXT("sees ") + Each->GetName() + TEXT(" elsewhere"));
 			const bool bIsOwn = Shown == Own.GetPawn();
+			Expect(!Shown->GetNetConnection() == (Each->GetOwner() != &GetServerPlayer(Person)),
+				Each->GetName() + (Shown->GetNetConnection() ? TEXT(" still counts as his") : TEXT(" does not count as his")));
 			// Vehicles of one class share their keys.
 			const auto KeysFor = [](APawn* Pawn) -> const UInputMappingContext*
 			{ return Pawn->IsA<AKRDriveablePawn>() ? ValueOf<TObjectPtr<UInputMappingContext>>(Pawn, TEXT("mMappingContext")).Get() : nullptr; };

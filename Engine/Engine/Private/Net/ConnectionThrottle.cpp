@@ -41,7 +41,7 @@ void FConnectionThrottle::Tick(double Now)
 bool FConnectionThrottle::FSpentAllowances::IsWorthKeeping(double Now) const
 {
 	constexpr double LogLinesOfUsualVisit = 100.0;
-	return NameBytes > 0 || !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
+	return !Calls.IsUntouched(Now) || Log.NumSpent - (FPlatformTime::Seconds() - Log.Time) > LogLinesOfUsualVisit;
 }
 
 void FConnectionThrottle::KeepAllowances(const FCallAllowance& Calls, const FClientLogAllowance& Log, int32 NameBytes, double Now)
@@ -49,19 +49,23 @@ void FConnectionThrottle::KeepAllowances(const FCallAllowance& Calls, const FCli
 	FSpentAllowances& Spent = SpentAllowances.AddDefaulted_GetRef();
 	Spent.Calls.InheritFrom(Calls);
 	Spent.Log = Log;
-	Spent.NameBytes = NameBytes;
+	if (NameBytes > 0)
+	{
+		int32& NameBytesOfHost = NameBytesByHost.FindOrAdd(Calls.Host, 0);
+		NameBytesOfHost = FMath::Max(NameBytesOfHost, NameBytes);
+	}
 	SpentAllowances.RemoveAll([Now](const FSpentAllowances& Each) { return !Each.IsWorthKeeping(Now); });
 }
 
 void FConnectionThrottle::RestoreAllowances(const FNetAddress& Address, FCallAllowance& Calls, FClientLogAllowance& Log, int32& NameBytes)
 {
 	Calls.Host = Address.GetHost();
+	NameBytes = NameBytesByHost.FindRef(Calls.Host);
 	const int32 Index = SpentAllowances.IndexOfByPredicate([&Calls](const FSpentAllowances& Each) { return Each.Calls.Host == Calls.Host; });
 	if (Index != INDEX_NONE)
 	{
 		Calls.InheritFrom(SpentAllowances[Index].Calls);
 		Log = SpentAllowances[Index].Log;
-		NameBytes = SpentAllowances[Index].NameBytes;
 		SpentAllowances.RemoveAt(Index);
 	}
 }

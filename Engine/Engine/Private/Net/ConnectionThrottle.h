@@ -30,7 +30,6 @@ private:
 	{
 		FCallAllowance Calls;
 		FClientLogAllowance Log;
-		int32 NameBytes; // Names are never freed, so this debt does not shrink with time.
 
 		bool IsWorthKeeping(double Now) const;
 	};
@@ -47,6 +46,7 @@ private:
 	uint32 SeenCollections = 0;
 	double NextCollectionTime = 0.0;
 	TArray<FSpentAllowances> SpentAllowances;
+	TMap<FNetAddress, int32> NameBytesByHost; // Names are never freed, so this debt does not shrink with time.
 
 	int64 NumLogLines = 0;
 	double LogIntervalEnd = 0.0;

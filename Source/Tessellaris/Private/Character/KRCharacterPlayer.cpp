@@ -458,12 +458,6 @@ void AKRCharacterPlayer::OnRep_Controller()
 {
 	if( !GetController() )
 	{
-		AKRDriveablePawn* const Vehicle = GetNetConnection() ? nullptr : Cast<AKRDriveablePawn>( GetOwner() );
-		if( Vehicle && mInputGateController.IsValid() )
-		{
-			// The client hears that its player drives before it hears who owns the vehicle. Until then, the driver's calls would not reach the server.
-			Vehicle->SetOwner( mInputGateController.Get() );
-		}
 		SetBestUsableActor( nullptr );
 		SetLocallyPossessed( false );
 	}
@@ -483,6 +477,14 @@ void AKRCharacterPlayer::OnRep_PlayerState()
 	Super::OnRep_PlayerState();
 	UpdatePlayerStatus();
 	UpdateFlyingIsToggleable();
+}
+
+UNetConnection* AKRCharacterPlayer::GetNetConnection() const
+{
+	UNetConnection* const Connection = Super::GetNetConnection();
+	// A client may hear that its player drives before it hears who owns the vehicle. Until then, the driver's calls would not reach the server.
+	const bool IsOwnerUnknown = !Connection && mInputGateController.IsValid() && Cast<AKRDriveablePawn>( GetOwner() );
+	return IsOwnerUnknown ? mInputGateController->GetNetConnection() : Connection;
 }
 
 AKRPlayerController* AKRCharacterPlayer::GetKRPlayerController() const { return Cast<AKRPlayerController>( GetController() ); }

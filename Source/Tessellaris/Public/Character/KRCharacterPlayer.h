@@ -116,6 +116,7 @@ public:
 	void UnPossessed() override;
 	/** Kills the character, whose belongings then get into a crate on the ground. */
 	void FellOutOfWorld( const UDamageType& damageType ) override;
+	UNetConnection* GetNetConnection() const override;
 	void OnRep_Controller() override;
 	void OnRep_PlayerState() override;
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
