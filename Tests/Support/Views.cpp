@@ -72,6 +72,8 @@ namespace
 		{ TEXT(".mCurrentMagazineObject"), TEXT("Each machine makes its own object.") },
 		{ TEXT(".GetAmmoTypeDescriptor"), TEXT("Each machine makes its own object.") },
 		{ TEXT("BuildGun_C.GetHitResult"), TEXT("Only the machine of its player aims it.") },
+		{ TEXT(".GetCachedTarget"), TEXT("A machine calculates a path when a vehicle first drives on it there.") },
+		{ TEXT(".GetCachedTimeToPrevious"), TEXT("A machine calculates a path when a vehicle first drives on it there.") },
 		{ TEXT("KRWheeledVehicleInfo.mPlayerNametagColor"), TEXT("Only the server reads it, for the marker on the map, which has a colour of its own.") },
 		{ TEXT("KRWheeledVehicleInfo.SkeletalMeshComponent0.Relative"), TEXT("A client moves it only while it stands for a vehicle that drives far away.") },
 	};

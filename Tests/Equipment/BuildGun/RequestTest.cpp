@@ -300,6 +300,28 @@ TEST_F(Requests, ARowOfFloorsFromTheHotbarIsPaidAndCountedAsOneEvent)
 	EXPECT_EQ(Event.Value, 3);
 }
 
+TEST_F(Requests, NoPreviewOfAFloorStaysBehindOnABadLine)
+{
+	UClass* const Recipe = ArchitectureRecipe(TEXT("Slab"));
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(Recipe);
+	const FTestBuilder Builder = AddBuilder();
+	Builder.Give(Clay, 400);
+	Advance(1);
+	Builder.Choose(TEXT("Architecture/Recipe_Slab"));
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.03, .Loss = 0.3, .Seed = SeedOf(1) });
+	FRandomStream Random(SeedOf(2));
+	for (int32 Index = 0; Index < 40; ++Index)
+	{
+		Builder.LookAt(Site + FVector(800 * (Index % 5), 800 * (Index / 5 - 4), 0));
+		Builder.Click();
+		Advance(Random.FRandRange(0.f, 0.2f));
+	}
+	NetSockets::SetLocalConditions({});
+	Advance(5);
+	EXPECT_GT(FindLightweights(Server, ArchitectureClass(TEXT("Slab"))).Num(), 20);
+	EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 1);
+}
+
 TEST_F(Requests, ABuildingWithATagRaisesItsEvent)
 {
 	UseSmelterHologram(ATaggingHologram::StaticClass());

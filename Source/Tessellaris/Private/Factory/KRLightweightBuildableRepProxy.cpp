@@ -124,11 +124,14 @@ void AKRLightweightBuildableRepProxy::AddInitialBundle(
 void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass,
 	const FRuntimeBuildableInstanceData& lightweight, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
+	// Until the ID arrives, its client shows a preview. Only the IDs with which a bundle begins are certain to arrive before the bundle is released.
+	const bool IsAwaited = constructID != 0 && constructID != AKRLightweightBuildableSubsystem::NoConstructID;
 	const auto* const Found = mPendingConstructionBundles.FindByPredicate(
 		[ & ]( const UKRLightweightBuildableConstructionBundle* bundle )
 		{
 			return bundle->mBuildableClass.Get() == buildableClass.Get() && bundle->mBuiltWithRecipe.Get() == lightweight.BuiltWithRecipe.Get()
-				&& bundle->mBlueprintBuildEffectIndex == blueprintBuildEffectIndex;
+				&& bundle->mBlueprintBuildEffectIndex == blueprintBuildEffectIndex
+				&& ( !IsAwaited || bundle->mIncomingNetConstructIds.Contains( constructID ) );
 		} );
 
 	UKRLightweightBuildableConstructionBundle& Bundle = Found ? **Found : AddBundle( mPendingConstructionBundles, buildableClass );
@@ -141,7 +144,7 @@ void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubcla
 	Bundle.AddItem( index );
 
 	// All lightweights of one blueprint or one row of foundations have the same ID.
-	if( constructID != AKRLightweightBuildableSubsystem::NoConstructID )
+	if( IsAwaited )
 	{
 		Bundle.mIncomingNetConstructIds.AddUnique( constructID );
 	}
