@@ -91,7 +91,7 @@ namespace
 		/** Returns a line for each vehicle and each container that a client shows elsewhere than the server, or in another state. */
 		FString DescribeWrongWrecks(const FTestWorld& Client) const
 		{
-			constexpr double MaxVehicleError = 20.0, MaxContainerError = 50.0;
+			constexpr double MaxVehicleError = 20.0, MaxTurn = 5.0, MaxContainerError = 50.0;
 			FString Lines;
 			for (AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
 			{
@@ -109,12 +109,12 @@ namespace
 				{ return Cast<USceneComponent>(StaticFindObjectFast(nullptr, Wagon, AKRFreightWagon::CargoMeshComponentName)); };
 				const USceneComponent* const Container = FindContainer(Vehicle);
 				const double Error = FVector::Dist(Copy->GetActorLocation(), Vehicle->GetActorLocation());
-				const double ContainerError = Container && Vehicle->IsDerailed()
-					? FVector::Dist(FindContainer(Copy)->GetComponentLocation(), Container->GetComponentLocation())
-					: 0.0;
-				if (Error > MaxVehicleError || ContainerError > MaxContainerError)
+				const double Turn = FMath::RadiansToDegrees(Copy->GetActorQuat().AngularDistance(Vehicle->GetActorQuat()));
+				const double ContainerError = Container ? FVector::Dist(FindContainer(Copy)->GetComponentLocation(), Container->GetComponentLocation()) : 0.0;
+				if (Error > MaxVehicleError || Turn > MaxTurn || ContainerError > MaxContainerError)
 				{
-					Lines += FString::Printf(TEXT("%s is off by %.0f, and its container by %.0f\n"), *Vehicle->GetName(), Error, ContainerError);
+					Lines += FString::Printf(TEXT("%s is off by %.0f and turned by %.0f degrees, and its container is off by %.0f\n"), *Vehicle->GetName(),
+						Error, Turn, ContainerError);
 				}
 			}
 			return Lines;
@@ -250,7 +250,9 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed)
 {
 	const char* const Wanted = std::getenv("ACCIDENT_ROUNDS");
+	const char* const WantedFirst = std::getenv("ACCIDENT_FIRST");
 	const int32 NumRounds = Wanted ? std::atoi(Wanted) : 6;
+	const int32 First = WantedFirst ? std::atoi(WantedFirst) : 0;
 	OpenServer();
 	LayFlatLine();
 	TArray<FTestWorld*> Clients;
@@ -260,7 +262,7 @@ TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed
 		Clients.Add(&OpenClient(*Server, Name));
 		Bodies.Add(CastChecked<AKRCharacterPlayer>(GetServerController(*Clients.Last())->GetPawn()));
 	}
-	for (int32 Round = 0; Round < NumRounds && !HasFailure(); ++Round)
+	for (int32 Round = First; Round < First + NumRounds && !HasFailure(); ++Round)
 	{
 		FRandomStream Random(SeedOf(Round + 1));
 		PlaceTrain(At(12000), Random.RandHelper(2) ? TEXT("DHD") : TEXT("DH"));
@@ -307,17 +309,24 @@ TEST_F(Accidents, AWreckIsSeenAlsoByAPlayerWhoKnowsNoTracksThere)
 	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
 	FWalkerFixture::Place(CastChecked<ACharacter>(GetServerController(Client)->GetPawn()), Origin);
 	Advance(1.0);
-	const auto* const Seen = Cast<AKRRailroadVehicle>(FindOnClient(Client, GetVehicle(Train, 0)));
-	const auto IsHidden = [&]
+	const auto FindCopy = [&](int32 Index) { return Cast<AKRRailroadVehicle>(FindOnClient(Client, GetVehicle(Train, Index))); };
+	ASSERT_TRUE(FindCopy(0) && FindCopy(1));
+	const auto AreHidden = [&]
 	{
 		Train->GetSimulationData().Velocity = 3000.f;
-		return Seen->IsHidden();
+		return FindCopy(0)->IsHidden() && FindCopy(1)->IsHidden();
 	};
-	ASSERT_TRUE(Seen && AdvanceUntil(IsHidden));
+	ASSERT_TRUE(AdvanceUntil(AreHidden));
+	GetVehicle(Train, 0)->OnDerail(FVector::ZeroVector); // The client hears of this vehicle before it hears of the train.
+	GetVehicle(Train, 0)->ForceNetUpdate();
+	Advance(0.2);
 	Train->NetMulticast_OnDerail(500.f);
 	Advance(1.0);
-	EXPECT_FALSE(Seen->IsHidden());
-	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetVehicle(Train, 0)->GetActorLocation()), 200.0);
+	for (const int32 Index : { 0, 1 })
+	{
+		EXPECT_FALSE(FindCopy(Index)->IsHidden()) << Index;
+		EXPECT_LT(FVector::Dist(FindCopy(Index)->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()), 200.0) << Index;
+	}
 }
 
 TEST_F(Accidents, AWreckSurvivesARestartAndTheLossOfAVehicle)

@@ -426,19 +426,22 @@ TEST_F(Driving, ATrainThatAClientHasRunIntoAnotherGetsBackToItsPlace)
 	LayFlatLine();
 	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("D"));
 	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
-	PlaceTrain(At(4000 + GetLocomotive(Train)->GetLength() + 300), TEXT("D"));
+	PlaceTrain(At(4000 + GetLocomotive(Train)->GetLength() - 30), TEXT("D")); // Trains that are put back after an accident may overlap a little.
 	Advance(0.5);
 	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
 	Advance(1.0);
 
-	// A client lets a train run on while it hears nothing.
+	// A client's train leaves its place while the client hears nothing.
 	AKRLocomotive* const Seen = GetLocomotive(FindTrain(Client, Train));
-	FRailroadTrackPosition Place = Seen->GetTrackPosition();
-	float Moved = 0.f;
-	AKRRailroadSubsystem::MoveTrackPosition(Place, 2000.f, Moved, 0.f);
-	Seen->SetTrackPosition(Place);
-	Advance(5.0);
-	EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetLocomotive(Train)->GetActorLocation()), 10.0);
+	for (const float Distance : { 2000.f, -45.f })
+	{
+		FRailroadTrackPosition Place = Seen->GetTrackPosition();
+		float Moved = 0.f;
+		AKRRailroadSubsystem::MoveTrackPosition(Place, Distance, Moved, 0.f);
+		Seen->SetTrackPosition(Place);
+		Advance(5.0);
+		EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), GetLocomotive(Train)->GetActorLocation()), 10.0) << "after " << Distance;
+	}
 }
 
 TEST_F(Driving, ATrainThatStopsAbruptlyDoesNotRunOnForOthers)
@@ -464,6 +467,27 @@ TEST_F(Driving, ATrainThatStopsAbruptlyDoesNotRunOnForOthers)
 		ASSERT_LT(Seen->GetActorLocation().X, GetVehicle(Train, 0)->GetActorLocation().X + 150.0) << "in frame " << Frame;
 	}
 	EXPECT_NEAR(Seen->GetActorLocation().X, GetVehicle(Train, 0)->GetActorLocation().X, 5.0);
+}
+
+TEST_F(Driving, AnEngineSetsOffWithoutAJerkForADriverWhoHearsTheServerLate)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("D"));
+	Train->SetTrainName(FText::FromString(TEXT("Marsh Runner")));
+	Advance(0.5);
+	const FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Delay = 0.25 });
+	const AKRRailroadVehicle* const Driven = GetVehicle(FindTrain(Ada.World, Train), 0);
+	Ada.Keys.Press(EKeys::W);
+	for (int32 Frame = 0; Frame < 100; ++Frame)
+	{
+		const double Before = Driven->GetActorLocation().X;
+		Tick();
+		ASSERT_GT(Driven->GetActorLocation().X, Before - 0.1) << "in frame " << Frame;
+	}
+	EXPECT_GT(GetVelocity(Train), 1000.f);
 }
 
 TEST_F(Driving, APlayerWhomATrainPushesSeesHimselfInHisPlaceOnceItStands)

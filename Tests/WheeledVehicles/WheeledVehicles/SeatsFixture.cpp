@@ -278,17 +278,19 @@ void FSeatsFixture::ComeToRest()
 		}
 	}
 	Advance(1.0);
-	// A wagon opens its window for whoever uses it.
+	// A wagon opens its window for whoever uses it, or tells him who is already using it.
 	for (const FPerson& Person : People)
 	{
-		if (const AKRHUD* const HUD = GetOwnPlayer(Person).GetHUD<AKRHUD>(); HUD && !HUD->GetGameUI()->GetInteractWidgetStack().IsEmpty())
+		const AKRHUD* const HUD = GetOwnPlayer(Person).GetHUD<AKRHUD>();
+		const auto HasWindow = [HUD] { return HUD && (!HUD->GetGameUI()->GetInteractWidgetStack().IsEmpty() || HUD->GetGameUI()->GetPopup()); };
+		for (int32 Press = 0; Press < 2 && HasWindow(); ++Press)
 		{
 			KeysOfPerson(Person).Tap(EKeys::Escape);
 			Advance(0.3);
-			if (!HUD->GetGameUI()->GetInteractWidgetStack().IsEmpty())
-			{
-				Blame(Person, TEXT("cannot close a window"));
-			}
+		}
+		if (HasWindow())
+		{
+			Blame(Person, TEXT("cannot close a window"));
 		}
 	}
 }

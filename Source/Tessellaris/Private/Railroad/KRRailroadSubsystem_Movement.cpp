@@ -327,6 +327,7 @@ float AKRRailroadSubsystem::MoveTrainBody( AKRTrain& train, float deltaTime ) co
 float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime ) const
 {
 	constexpr float FullSpeed = 277.77777f; // 10 km/h
+	constexpr float MaxLeadOfOwnTrain = 500.f;
 
 	const AKRTrainReplicationActor* const ReplicationActor = train.GetTrainReplicationActor();
 	if( !ReplicationActor )
@@ -354,7 +355,10 @@ float AKRRailroadSubsystem::SteerTowardsServer( AKRTrain& train, float deltaTime
 		TrainMovement::JumpToSnapshot( Data, Snapshot );
 		return 0.f;
 	}
-	if( FMath::Abs( Snapshot.Velocity ) <= TrainMovement::Standstill && FMath::Abs( Error ) > TrainMovement::SmallError && Error * Data.Velocity < 0.f )
+	const AKRLocomotive* const Master = train.GetMultipleUnitMaster();
+	// A player's own train sets off before he can hear that the server's has.
+	const float MaxLead = IsValid( Master ) && Master->IsLocallyControlled() ? MaxLeadOfOwnTrain : TrainMovement::SmallError;
+	if( FMath::Abs( Snapshot.Velocity ) <= TrainMovement::Standstill && FMath::Abs( Error ) > MaxLead && Error * Data.Velocity < 0.f )
 	{
 		Data.Velocity = 0.f; // The server's train has stopped abruptly. Blending alone would let this one run on for metres.
 	}
@@ -379,7 +383,8 @@ void TrainMovement::FVehicleMover::Run()
 		{
 			mData.SimulatedMovements[ Place ]->SetForwardSpeed( mData.Velocity ); // Its resistance still slows the train.
 		}
-		Vehicle.SetIsBeyondKnownTracks( !IsOnKnownTrack );
+		// A client may hear that a vehicle has derailed before it hears it of the train.
+		Vehicle.SetIsBeyondKnownTracks( !IsOnKnownTrack && !Vehicle.IsDerailed() );
 		mPrevious = IsOnKnownTrack ? &Vehicle : mPrevious;
 	}
 }
@@ -392,8 +397,9 @@ bool TrainMovement::FVehicleMover::CanCollide() const
 		return true;
 	}
 	const FTrainReplicatedSimulationData& Snapshot = ReplicationActor->GetLastServerSimulationState();
-	return FMath::Abs( Snapshot.Velocity ) > Standstill
-		|| FMath::Abs( MeasureWay( Snapshot.FirstVehicle->GetTrackPosition(), Snapshot.FirstVehiclePosition ) ) < SmallError;
+	const float Way = MeasureWay( Snapshot.FirstVehicle->GetTrackPosition(), Snapshot.FirstVehiclePosition ) * GetOrientation( *Snapshot.FirstVehicle );
+	const bool LeadsToPlace = Way * mDistance > 0.f && FMath::Abs( mDistance ) <= FMath::Abs( Way );
+	return FMath::Abs( Snapshot.Velocity ) > Standstill || ( FMath::Abs( Way ) < SmallError && !LeadsToPlace );
 }
 
 bool TrainMovement::FVehicleMover::LeadsToUnknownTrack( const FRailroadTrackPosition& position, float distance ) const
@@ -431,7 +437,6 @@ bool TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKR
 	movement.SetForwardSpeed( mData.Velocity );
 	// A vehicle that comes back into view must not be seen at its old place first.
 	const bool MustMoveActor = !vehicle.IsSimulated() || vehicle.IsBeyondKnownTracks();
-	// A client may hear that a vehicle has derailed before it hears it of the train.
 	movement.MoveVehicle( mDeltaTime, To, MustMoveActor && !vehicle.IsDerailed() );
 	return true;
 }

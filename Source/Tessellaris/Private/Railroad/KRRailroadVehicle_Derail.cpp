@@ -107,7 +107,10 @@ void AKRRailroadVehicle::DisableDerailPhysics()
 		Primitive->SetCollisionProfileName( KRCollisionProfile::RailroadVehicle );
 		if( !IsMesh )
 		{
+			// The content decides where on the wagon a container stands.
+			const USceneComponent& Template = *CastChecked<USceneComponent>( Primitive->GetArchetype() );
 			Primitive->AttachToComponent( GetRootComponent(), FAttachmentTransformRules::SnapToTargetNotIncludingScale );
+			Primitive->SetRelativeLocationAndRotation( Template.GetRelativeLocation(), Template.GetRelativeRotation() );
 		}
 	}
 }
