@@ -217,7 +217,9 @@ void AKRStartingPod::Tick( float dt )
 	{
 		return;
 	}
-	if( !CastChecked<UKRCharacterMovementComponent>( Character->GetCharacterMovement() )->IsInCustomMode( ECustomMovementMode::CMM_Cinematic ) )
+	// The server tells how another player moves, and may let him out before this machine hears that the sequence has ended.
+	if( Character->GetLocalRole() != ROLE_SimulatedProxy
+		&& !CastChecked<UKRCharacterMovementComponent>( Character->GetCharacterMovement() )->IsInCustomMode( ECustomMovementMode::CMM_Cinematic ) )
 	{
 		SeatOwner( *Character );
 	}
@@ -345,7 +347,10 @@ void AKRStartingPod::Local_AllowLookAround_Implementation()
 	if( AKRCharacterPlayer* const Character = GetOwnerPlayer() )
 	{
 		Character->GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
-		Character->GetCharacterMovement()->SetMovementMode( MOVE_Falling );
+		if( Character->GetLocalRole() != ROLE_SimulatedProxy )
+		{
+			Character->GetCharacterMovement()->SetMovementMode( MOVE_Falling );
+		}
 	}
 	if( AKRPlayerController* const Controller = GetLocalOwnerController() )
 	{
