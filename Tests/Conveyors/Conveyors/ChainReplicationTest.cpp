@@ -417,6 +417,50 @@ TEST_F(ChainReplication, BeltsAreRightSoonAfterALongSilenceOfTheLine)
 	}
 }
 
+TEST_F(ChainReplication, ManyBeltsRunOnAfterALongSilenceOfANarrowLineAndAskForTheirItemsOnce)
+{
+	constexpr int32 NumLines = 39, BytesPerSecond = 5000;
+	constexpr double ChanceOfItem = 0.7, SecondsToCatchUp = 12.0;
+	FRandomStream Random(SeedOf(1));
+	FTestWorld& Server = Open();
+	TArray<FLine> Lines;
+	for (int32 Index = 0; Index < NumLines; ++Index)
+	{
+		Lines.Add(FLine::Spawn(Server, Index % 2 ? SlowBelt : FastBelt, { 1500.f, 1500.f }, Index - NumLines / 2));
+		Lines.Last().Source->MaxGiven = 0;
+	}
+	FTestWorld& Client = Join(Server);
+	const auto LetItemsPass = [&](double Seconds)
+	{
+		constexpr double Period = 0.5;
+		for (double Time = 0.0; Time < Seconds; Time += Period)
+		{
+			for (const FLine& Line : Lines)
+			{
+				Line.Source->MaxGiven += Random.FRand() < ChanceOfItem;
+			}
+			Advance(Period);
+		}
+	};
+	LetItemsPass(40.0);
+	GetFirstConnection(Server)->SetNetSpeed(BytesPerSecond);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	LetItemsPass(10.0);
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	LetItemsPass(1.0);
+	const AKRConveyorChainSubsystem* const Clock = AKRConveyorChainSubsystem::Get(Client);
+	for (double Time = 0.0; Time < SecondsToCatchUp; Time += 2.0)
+	{
+		const double Before = Clock->GetClientFactoryTickTime();
+		LetItemsPass(2.0);
+		EXPECT_GT(Clock->GetClientFactoryTickTime(), Before + 1.0) << "The belts stand still " << Time << " s after the silence.";
+	}
+	for (const FLine& Line : Lines)
+	{
+		EXPECT_FALSE(FindChain(Client, Line)->IsWaitingForItemUpdate()) << "row " << &Line - &Lines[0];
+	}
+}
+
 TEST_F(ChainReplication, ABeltWithGapsDoesNotRunAheadOfTheServerAfterBreaksOfTheLine)
 {
 	constexpr FNetLineConditions Usual{ .Delay = 0.05 };

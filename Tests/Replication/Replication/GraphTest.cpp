@@ -1,6 +1,7 @@
 #include "Belts.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Conveyors/KRConveyorChainActor.h"
+#include "Conveyors/KRConveyorChainSubsystem.h"
 #include "Engine/LevelStreaming.h"
 #include "FindActor.h"
 #include "GameFramework/PlayerState.h"
@@ -386,6 +387,51 @@ TEST_F(GameGraph, NothingIsKeptOfAClosedConnection)
 	EXPECT_EQ(Graph->mAlwaysRelevantForConnectionList[0].NetConnection, Kept);
 	CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 	EXPECT_FALSE(Node.IsValid(true));
+}
+
+TEST_F(GameGraph, BeltsAndTrainsGoOnWhileThePowerFails)
+{
+	constexpr int32 NumBuildings = 4000, BytesPerSecond = 5000;
+	constexpr float MaxDelay = 1.f;
+	FTestWorld& Server = OpenValley();
+	TArray<ATestRoamer*> Buildings;
+	for (int32 Index = 0; Index < NumBuildings; ++Index)
+	{
+		Buildings.Add(Server->SpawnActor<ATestRoamer>());
+	}
+	AKRLocomotive* const Locomotive = Server->SpawnActor<AKRLocomotive>();
+	AKRRailroadSubsystem::Get(Locomotive)->RemoveTrain(Locomotive->GetTrain());
+	auto* const Train = Server->SpawnActorDeferred<AKRTrainReplicationActorShort>(AKRTrainReplicationActorShort::StaticClass(), FTransform::Identity);
+	Train->mVehicles = { Locomotive };
+	Train->FinishSpawning(FTransform::Identity);
+	FTestWorld& Client = OpenClient(Server);
+	MoveViewer(Server, FVector::ZeroVector);
+	ASSERT_TRUE(AdvanceUntil([&] { return CountActors<ATestRoamer>(Client) == NumBuildings; }));
+	const auto* const TrainCopy = FindActor<AKRTrainReplicationActor>(Client);
+	ASSERT_TRUE(TrainCopy);
+	Advance(10.0);
+
+	ConnectionOf(Server)->SetNetSpeed(BytesPerSecond);
+	for (ATestRoamer* const Building : Buildings)
+	{
+		Building->Number = 1;
+	}
+	for (int32 Step = 1; Step <= 5; ++Step)
+	{
+		FTrainReplicatedSimulationData State;
+		State.Velocity = float(Step);
+		Train->SetLastServerSimulationState(State);
+		Advance(MaxDelay);
+		EXPECT_EQ(TrainCopy->GetLastServerSimulationState().Velocity, State.Velocity);
+		EXPECT_LT(
+			AKRConveyorChainSubsystem::Get(Server)->GetServerFactoryTickTime() - AKRConveyorChainSubsystem::Get(Client)->GetServerFactoryTickTime(), MaxDelay);
+	}
+	int32 NumChanged = 0;
+	for (TActorIterator<ATestRoamer> It(Client); It; ++It)
+	{
+		NumChanged += It->Number;
+	}
+	EXPECT_LT(NumChanged, NumBuildings) << "The line was not busy all the time.";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -325,6 +325,8 @@ bool UActorChannel::WriteRemovedParts(FOutBunch& Bunch)
 
 void UActorChannel::WrotePacket(int32 PacketId)
 {
+	// Only a change uses up the turn that the queues leave it. The server also answers each move of the player, with an unreliable call.
+	Connection->bHasSentQueued &= PendingUpdates.IsEmpty();
 	for (FSentUpdate& Update : PendingUpdates)
 	{
 		Update.PacketId = PacketId;

@@ -418,8 +418,8 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 	}
 	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
 	Current.Bunches.Add({ ChIndex, Sequence });
-	bHasSentQueued = Sequence != INDEX_NONE;
-	if (!bHasSentQueued)
+	bHasSentQueued |= Sequence != INDEX_NONE;
+	if (Sequence == INDEX_NONE)
 	{
 		Channels[ChIndex]->WrotePacket(NextOutPacket);
 	}

@@ -276,7 +276,7 @@ private:
 	uint32 FirstUnacked = 1;
 	TDeque<FSentBunch> SendQueue;
 	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
-	bool bHasSentQueued = false; // Whether the last bunch that was sent came from one of the queues.
+	bool bHasSentQueued = false; // Whether the queues have sent something since the last change of an actor was sent.
 	bool bIsCongested = false; // Whether the last flush has left something in the queues.
 	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.

@@ -371,6 +371,13 @@ static float GetCullDistanceShare(const AActor* Actor, float CullDistanceSquared
 	return Nearest > CullDistanceSquared ? 2.f : float(FMath::Sqrt(Nearest / CullDistanceSquared));
 }
 
+/** Returns whether the actor stands somewhere by itself. There may be thousands of such actors, while the game needs the others to go on. */
+static bool IsLikeABuilding(const AActor* Actor, const FGlobalActorReplicationInfo& Info)
+{
+	// A train does not replicate its movement like other actors, but its vehicles depend on it.
+	return Info.Settings.GetCullDistanceSquared() > 0.f && !Actor->IsReplicatingMovement() && !Actor->IsA<APawn>() && !Info.HasDependencies();
+}
+
 void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame)
 {
 	UNetReplicationGraphConnection& Manager = Frame.Manager;
@@ -444,8 +451,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	const float FramesWaited = float(ReplicationGraphFrame - Info.LastRepFrameNum);
 	const float Priority = FramesWaited * Settings.StarvationPriorityScale - DistanceShare * Settings.DistancePriorityScale
 		+ Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	const bool bMoves = Actor->IsReplicatingMovement() || Actor->IsA<APawn>();
-	(bMoves ? Frame.MovingCandidates : Frame.StandingCandidates).Add({ Priority, Actor, &Info });
+	(IsLikeABuilding(Actor, GlobalInfo) ? Frame.BuildingCandidates : Frame.OtherCandidates).Add({ Priority, Actor, &Info });
 }
 
 void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame)
@@ -561,7 +567,7 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 	}
 	Frame.Queue = MoveTemp(Manager.NetConnection->QueuedChannels);
 	ConsiderQueued(Frame);
-	for (TArray<FCandidate>* Candidates : { &Frame.MovingCandidates, &Frame.StandingCandidates, &Frame.NewCandidates })
+	for (TArray<FCandidate>* Candidates : { &Frame.OtherCandidates, &Frame.BuildingCandidates, &Frame.NewCandidates })
 	{
 		Candidates->StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });
 	}
@@ -612,10 +618,10 @@ int32 UReplicationGraph::ReplicateCandidates(FConnectionFrame& Frame, float Delt
 	const int64 DiscoveryBits = int64(ActorDiscoveryBudget * 1024 * 8 * double(DeltaSeconds));
 	int64 RoomForNew = FMath::Max(int64(-Connection.QueuedBits), DiscoveryBits) - Connection.GetNumQueuedBits();
 	int32 NumReplicated = 0;
-	// What moves and what stands take turns. Otherwise the other players would stand still while the power fails in a large factory.
-	for (int32 Index = 0; Index < FMath::Max(Frame.MovingCandidates.Num(), Frame.StandingCandidates.Num()); ++Index)
+	// Buildings and all others take turns. Otherwise players, trains and the clock of the belts would stand still while the power fails in a large factory.
+	for (int32 Index = 0; Index < FMath::Max(Frame.OtherCandidates.Num(), Frame.BuildingCandidates.Num()); ++Index)
 	{
-		for (const TArray<FCandidate>* Candidates : { &Frame.MovingCandidates, &Frame.StandingCandidates })
+		for (const TArray<FCandidate>* Candidates : { &Frame.OtherCandidates, &Frame.BuildingCandidates })
 		{
 			if (Index < Candidates->Num() && !(*Candidates)[Index].Info->bIsRemoved && Connection.IsNetReady())
 			{

@@ -457,8 +457,8 @@ private:
 		TArray<FSleepyActor> SleepyActors; // These actors become dormant for the connection if its client has received all their changes.
 		TArray<FEndingChannel> EndingChannels;
 		// All in descending order of their priority.
-		TArray<FCandidate> MovingCandidates; // The client already shows these actors and the following ones.
-		TArray<FCandidate> StandingCandidates;
+		TArray<FCandidate> BuildingCandidates; // The client already shows these actors and the following ones.
+		TArray<FCandidate> OtherCandidates;
 		TArray<FCandidate> NewCandidates;
 	};
 

@@ -183,6 +183,8 @@ struct FGlobalActorReplicationInfo
 
 	/** Returns the actors that are replicated to a connection whenever this one is. */
 	const FActorRepListRefView& GetDependentActorList() const { return DependentActors; }
+	/** Returns whether the actor depends on another one, or another one on it. */
+	bool HasDependencies() const { return DependentActors.Num() > 0 || ParentActors.Num() > 0; }
 
 private:
 	friend struct FGlobalActorReplicationInfoMap;

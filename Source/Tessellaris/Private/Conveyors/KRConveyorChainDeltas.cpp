@@ -99,6 +99,7 @@ void FConveyorDeltaRing::FinishReading( const FHeader& header, const TCHAR* entr
 	if( CanStore( header ) )
 	{
 		CurrentIndex = ( CurrentIndex + header.Count ) % MaxItems;
+		mMayReceiveOldDeltas = false;
 		if( ChainActor->IsWaitingForItemUpdate() )
 		{
 			mNumReceivedWhileWaiting = FMath::Min( mNumReceivedWhileWaiting + header.Count, MaxItems );
@@ -109,6 +110,10 @@ void FConveyorDeltaRing::FinishReading( const FHeader& header, const TCHAR* entr
 		// After a stall, the deltas of many seconds arrive before the factory tick can apply any of them.
 		UE_LOG( LogConveyorChain, Log, TEXT( "%s has no room for further %ss. Marking for update." ), *GetChainName(), entryName );
 		ChainActor->MarkChainForItemUpdate();
+	}
+	else if( mMayReceiveOldDeltas && GetDistance( header.BaseIndex, CurrentIndex ) < MaxItems / 2 )
+	{
+		// The item state has overtaken this delta, and has its changes already.
 	}
 	else if( !ChainActor->GetChainSegments().IsEmpty() && CVarResetOnDeltaMismatch.GetValueOnGameThread() )
 	{
@@ -129,6 +134,7 @@ void FConveyorDeltaRing::RestartAt( int32 index )
 		ChainActor->MarkChainForItemUpdate();
 	}
 	mNumReceivedWhileWaiting = 0;
+	mMayReceiveOldDeltas = IsInRing;
 	CurrentIndex = LastIndex = IsInRing ? index : INDEX_NONE;
 }
 

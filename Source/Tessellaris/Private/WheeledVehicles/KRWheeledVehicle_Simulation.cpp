@@ -73,7 +73,10 @@ void AKRWheeledVehicle::OnIsSimulatedChanged()
 	{
 		return;
 	}
-	mInfo->SetIsSimulated( mIsSimulated );
+	if( mIsServerVehicle )
+	{
+		mInfo->SetIsSimulated( mIsSimulated ); // A client's vehicle may know less than its info, and leave before it learns the rest.
+	}
 	mIsSimulated ? EnterSimulation() : LeaveSimulation();
 	mVehicleMovement->SetActive( !mIsSimulated );
 	UpdateVehicleMeshVisibility( !mIsSimulated );

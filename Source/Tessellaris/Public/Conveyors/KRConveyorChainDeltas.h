@@ -107,6 +107,8 @@ protected:
 private:
 	/** On a client, how many entries were received while an item state was on its way. */
 	int32 mNumReceivedWhileWaiting = 0;
+	/** On a client, whether an item state has arrived and no delta has continued it yet. */
+	bool mMayReceiveOldDeltas = false;
 };
 
 /** The items that have left a chain. A delta that holds only lead grabs needs no bits for its entries. */
