@@ -17,6 +17,7 @@
 #include <set>
 
 const std::vector<FCheck> FEvening::Checks = {
+	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
 	{ "clients that show another world", &FEvening::FindDifferentWorlds },
 	{ "clients that show other belongings", &FEvening::FindDifferentBelongings },
 	{ "items that were lost or made", &FEvening::FindLostItems },
@@ -24,7 +25,6 @@ const std::vector<FCheck> FEvening::Checks = {
 	{ "buildings that a load has changed", &FEvening::FindChangedByLoads },
 	{ "worlds in which the index finds other actors than a search among all", &FEvening::FindWrongIndexes },
 	{ "warnings", &FEvening::FindWarnings },
-	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
 	{ "numbers that are not finite", &FEvening::FindWrongNumbers },
 	{ "keys that do nothing", &FEvening::FindDeadKeys },
 };
@@ -265,6 +265,16 @@ FString FEvening::FindMisplacedPlayers()
 	{
 		Lines += HasStoodInPeace(Player) ? FString() : Player.Name + Stands[&Player].LastFault + TEXT("\n");
 		Lines += IsBelowGround(*FindBody(Player.Name)) ? Player.Name + TEXT(" is below the ground\n") : FString();
+	}
+
+	// Through the other checks, a truck would carry him away from the places that they compare.
+	double Distance = 100.0;
+	for (FPilotedPlayer& Player : Players)
+	{
+		if (IsOnRoof(*FindBody(Player.Name)) && Bring(Player, Ladder - FVector(Distance, 0, 0)))
+		{
+			Distance += 100.0;
+		}
 	}
 	return Lines;
 }
