@@ -11,6 +11,7 @@
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Views.h"
+#include "WheeledVehicles/KRVehicle.h"
 #include "WorldFacts.h"
 
 #include <algorithm>
@@ -213,7 +214,13 @@ static FString DescribeOtherBody(const AKRCharacterPlayer& Real, const AKRCharac
 {
 	constexpr double Tolerance = 10.0;
 	const FVector Place = Real.GetActorLocation(), ShownPlace = Shown.GetActorLocation();
-	if (Place.ContainsNaN() || ShownPlace.ContainsNaN() || FVector::Dist(Place, ShownPlace) > Tolerance + AllowedWay)
+	// His machine may see the train itself elsewhere, on whose roof he keeps his place.
+	const UPrimitiveComponent *const Base = Real.GetMovementBase(), *const ShownBase = Shown.GetMovementBase();
+	const bool bRides = Base && ShownBase && Base->GetOwner()->IsA<AKRVehicle>() && ShownBase->GetOwner()->IsA<AKRVehicle>();
+	const double Error = bRides ? FVector::Dist(Base->GetComponentTransform().InverseTransformPositionNoScale(Place),
+							 ShownBase->GetComponentTransform().InverseTransformPositionNoScale(ShownPlace))
+								: FVector::Dist(Place, ShownPlace);
+	if (Place.ContainsNaN() || ShownPlace.ContainsNaN() || Error > Tolerance + AllowedWay)
 	{
 		return TEXT(" is at ") + Place.ToString() + TEXT(" and sees himself at ") + ShownPlace.ToString();
 	}
