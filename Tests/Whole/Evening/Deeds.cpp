@@ -812,7 +812,17 @@ bool FEvening::IsOnRoof(const AKRCharacterPlayer& Body)
 TArray<FString> FEvening::RideRoof(FPilotedPlayer& Player)
 {
 	constexpr double WalkingSpeed = 100.0;
-	const TArray<AKRVehicle*> Rolling = FindNear<AKRVehicle>(Player, SizeOfMap, [](AKRVehicle& Each) { return Each.GetVelocity().Size() > WalkingSpeed; });
+	// Two who touch each other on a fast truck push each other about, and their machines are corrected all the time.
+	TSet<const AActor*> Taken;
+	for (const FPilotedPlayer& Other : Players)
+	{
+		if (const AKRCharacterPlayer* const Body = FindBody(Other.Name); Body && IsOnRoof(*Body))
+		{
+			Taken.Add(Body->GetMovementBase()->GetOwner());
+		}
+	}
+	const TArray<AKRVehicle*> Rolling = FindNear<AKRVehicle>(
+		Player, SizeOfMap, [&](AKRVehicle& Each) { return Each.GetVelocity().Size() > WalkingSpeed && !Taken.Contains(&Each); });
 	if (Rolling.IsEmpty())
 	{
 		return {};
