@@ -3,6 +3,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "TrainFixture.h"
 #include "SeedOf.h"
+#include "Views.h"
 
 namespace
 {
@@ -540,6 +541,45 @@ TEST_F(Driving, APlayerOnTheRoofOfARollingTrainStandsStillOnHisOwnMachine)
 	}
 	EXPECT_GT(GetVelocity(Train), 1500.f);
 	EXPECT_EQ(Corrections, CorrectionsBefore);
+}
+
+TEST_F(Driving, PlayersWhoStandCloseTogetherOnARollingTrainSeeEachOtherThere)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("D"));
+	FTestBuilder& Bob = Seat(GetLocomotive(Train), TEXT("Bob"));
+	FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Origin + FVector(4000, 900, 0));
+	FTestBuilder Cleo(*this, *Server, OpenClient(*Server, TEXT("?Name=Cleo")), Origin + FVector(4000, 1200, 0));
+	const FBox Engine = GetLocomotive(Train)->GetComponentsBoundingBox();
+	const FVector Roof(Engine.GetCenter().X, Engine.GetCenter().Y, Engine.Max.Z);
+	Place(Ada.ServerCharacter, Roof);
+	Place(Cleo.ServerCharacter, Roof + FVector(75, 0, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	Advance(2.0);
+
+	const auto GetWayBehind = [&](const FTestBuilder& Watcher, const FTestBuilder& Other)
+	{
+		const AActor* const Shown = CastChecked<AActor>(FindOnClient(Watcher.World, Other.ServerCharacter));
+		const AActor* const ShownEngine = CastChecked<AActor>(FindOnClient(Watcher.World, GetLocomotive(Train)));
+		const FVector RealPlace = Other.ServerCharacter->GetActorLocation() - GetLocomotive(Train)->GetActorLocation();
+		return FVector::Dist(Shown->GetActorLocation() - ShownEngine->GetActorLocation(), RealPlace);
+	};
+	Bob.Keys.Press(EKeys::W);
+	for (int32 Frame = 0; Frame < 100; ++Frame)
+	{
+		Tick();
+		ASSERT_LT(GetWayBehind(Ada, Cleo), 100.0) << "in frame " << Frame;
+		ASSERT_LT(GetWayBehind(Cleo, Ada), 100.0) << "in frame " << Frame;
+	}
+	EXPECT_GT(GetVelocity(Train), 1500.f);
+
+	Bob.Keys.Release(EKeys::W);
+	Bob.Keys.Press(EKeys::SpaceBar);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 30.0));
+	Advance(10.0); // The copies of the train take some time to come to its place.
+	EXPECT_LT(GetWayBehind(Ada, Cleo), 2.0);
+	EXPECT_LT(GetWayBehind(Cleo, Ada), 2.0);
 }
 
 TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)

@@ -200,6 +200,33 @@ TEST_F(Vehicles, APlayerOnTheRoofOfATruckIsNotPutBackWhileItDrives)
 	EXPECT_EQ(Corrections, CorrectionsBefore);
 }
 
+TEST_F(Vehicles, ALimpPlayerStaysOnADrivingTruckAndGetsUpThere)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	FWalkerFixture::Place(Bob, FVector(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z));
+	const auto DriveSteadily = [&](double Seconds)
+	{
+		for (int32 Frame = 0; Frame < Seconds / DefaultStep; ++Frame)
+		{
+			Truck->GetVelocity().Size() < 500.0 ? Ada.Keys.Press(EKeys::W) : Ada.Keys.Release(EKeys::W);
+			Tick();
+		}
+	};
+	DriveSteadily(2.5);
+	Bob->RagdollCharacter(true);
+	DriveSteadily(2.0);
+	EXPECT_TRUE(Bob->IsRagdolled());
+	DriveSteadily(5.0);
+	EXPECT_GT(Truck->GetVelocity().Size(), 400.0);
+	EXPECT_FALSE(Bob->IsRagdolled());
+	EXPECT_EQ(Bob->GetMovementBase(), Truck->GetMesh());
+}
+
 TEST_F(Vehicles, TheServerDropsBrokenPosesAndBrakesForADriverWhoVanishes)
 {
 	OpenCourse();

@@ -11,12 +11,14 @@
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Views.h"
+#include "WheeledVehicles/KRVehicle.h"
 #include "WorldFacts.h"
 
 #include <algorithm>
 #include <set>
 
 const std::vector<FCheck> FEvening::Checks = {
+	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
 	{ "clients that show another world", &FEvening::FindDifferentWorlds },
 	{ "clients that show other belongings", &FEvening::FindDifferentBelongings },
 	{ "items that were lost or made", &FEvening::FindLostItems },
@@ -24,7 +26,6 @@ const std::vector<FCheck> FEvening::Checks = {
 	{ "buildings that a load has changed", &FEvening::FindChangedByLoads },
 	{ "worlds in which the index finds other actors than a search among all", &FEvening::FindWrongIndexes },
 	{ "warnings", &FEvening::FindWarnings },
-	{ "players who are out of place", &FEvening::FindMisplacedPlayers },
 	{ "numbers that are not finite", &FEvening::FindWrongNumbers },
 	{ "keys that do nothing", &FEvening::FindDeadKeys },
 };
@@ -213,7 +214,13 @@ static FString DescribeOtherBody(const AKRCharacterPlayer& Real, const AKRCharac
 {
 	constexpr double Tolerance = 10.0;
 	const FVector Place = Real.GetActorLocation(), ShownPlace = Shown.GetActorLocation();
-	if (Place.ContainsNaN() || ShownPlace.ContainsNaN() || FVector::Dist(Place, ShownPlace) > Tolerance + AllowedWay)
+	// His machine may see the train itself elsewhere, on whose roof he keeps his place.
+	const UPrimitiveComponent *const Base = Real.GetMovementBase(), *const ShownBase = Shown.GetMovementBase();
+	const bool bRides = Base && ShownBase && Base->GetOwner()->IsA<AKRVehicle>() && ShownBase->GetOwner()->IsA<AKRVehicle>();
+	const double Error = bRides ? FVector::Dist(Base->GetComponentTransform().InverseTransformPositionNoScale(Place),
+							 ShownBase->GetComponentTransform().InverseTransformPositionNoScale(ShownPlace))
+								: FVector::Dist(Place, ShownPlace);
+	if (Place.ContainsNaN() || ShownPlace.ContainsNaN() || Error > Tolerance + AllowedWay)
 	{
 		return TEXT(" is at ") + Place.ToString() + TEXT(" and sees himself at ") + ShownPlace.ToString();
 	}
@@ -265,6 +272,16 @@ FString FEvening::FindMisplacedPlayers()
 	{
 		Lines += HasStoodInPeace(Player) ? FString() : Player.Name + Stands[&Player].LastFault + TEXT("\n");
 		Lines += IsBelowGround(*FindBody(Player.Name)) ? Player.Name + TEXT(" is below the ground\n") : FString();
+	}
+
+	// Through the other checks, a truck would carry him away from the places that they compare.
+	double Distance = 100.0;
+	for (FPilotedPlayer& Player : Players)
+	{
+		if (IsOnRoof(*FindBody(Player.Name)) && Bring(Player, Ladder - FVector(Distance, 0, 0)))
+		{
+			Distance += 100.0;
+		}
 	}
 	return Lines;
 }

@@ -68,6 +68,7 @@ const std::vector<FDeed> FEvening::Deeds = {
 		[](const AKRCharacterPlayer& Body) { return Body.GetKRMovementComponent()->IsInCustomMode(ECustomMovementMode::CMM_Ladder); } },
 	{ "rides through the tube", &FEvening::RideTube, [](const AKRCharacterPlayer& Body) { return Body.GetKRMovementComponent()->IsInHyperPipe(); } },
 	{ "rides along a wire", &FEvening::RideWire, [](const AKRCharacterPlayer& Body) { return Body.GetKRMovementComponent()->IsOnZipline(); } },
+	{ "rides on a roof", &FEvening::RideRoof, &FEvening::IsOnRoof },
 	{ "flies with a jet pack", &FEvening::FlyWithJetPack,
 		[](const AKRCharacterPlayer& Body)
 		{
@@ -800,6 +801,36 @@ TArray<FString> FEvening::RideWire(FPilotedPlayer& Player)
 	TArray<FString> Lines = TakeUp(Player, TEXT("Wire Trolley"));
 	Lines.Append({ TEXT("look at ") + ToText(LineStart + FVector(900, 0, 600)), TEXT("press LeftMouseButton for 3") });
 	return Lines;
+}
+
+bool FEvening::IsOnRoof(const AKRCharacterPlayer& Body)
+{
+	const UPrimitiveComponent* const Base = Body.GetMovementBase();
+	return Base && Base->GetOwner()->IsA<AKRVehicle>();
+}
+
+TArray<FString> FEvening::RideRoof(FPilotedPlayer& Player)
+{
+	constexpr double WalkingSpeed = 100.0;
+	// Two who touch each other on a fast truck push each other about, and their machines are corrected all the time.
+	TSet<const AActor*> Taken;
+	for (const FPilotedPlayer& Other : Players)
+	{
+		if (const AKRCharacterPlayer* const Body = FindBody(Other.Name); Body && IsOnRoof(*Body))
+		{
+			Taken.Add(Body->GetMovementBase()->GetOwner());
+		}
+	}
+	const TArray<AKRVehicle*> Rolling = FindNear<AKRVehicle>(
+		Player, SizeOfMap, [&](AKRVehicle& Each) { return Each.GetVelocity().Size() > WalkingSpeed && !Taken.Contains(&Each); });
+	if (Rolling.IsEmpty())
+	{
+		return {};
+	}
+	const FBox Bounds = PickOne(Rolling)->GetComponentsBoundingBox();
+	return Bring(Player, FVector(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z))
+		? TArray<FString>{ TEXT("wait 4"), TEXT("press SpaceBar"), TEXT("wait 4") }
+		: TArray<FString>();
 }
 
 TArray<FString> FEvening::FlyWithJetPack(FPilotedPlayer& Player)

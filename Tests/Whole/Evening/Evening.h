@@ -147,6 +147,8 @@ private:
 	FVector PickPlace(FPilotedPlayer& Player, double MinDistance, double MaxDistance);
 	/** Returns whether he stands near the ladder, the tube or the line that the deeds need. */
 	bool IsOnPlayground(const FPilotedPlayer& Player) const;
+	/** Returns whether a player stands on a truck or a train. */
+	static bool IsOnRoof(const AKRCharacterPlayer& Body);
 	FString PickBelonging(FPilotedPlayer& Player);
 	/** Returns the name of a drone port. */
 	FString PickPort(FPilotedPlayer& Player);
@@ -201,6 +203,7 @@ private:
 	TArray<FString> Climb(FPilotedPlayer& Player);
 	TArray<FString> RideTube(FPilotedPlayer& Player);
 	TArray<FString> RideWire(FPilotedPlayer& Player);
+	TArray<FString> RideRoof(FPilotedPlayer& Player);
 	TArray<FString> FlyWithJetPack(FPilotedPlayer& Player);
 	TArray<FString> Fight(FPilotedPlayer& Player);
 	TArray<FString> SendDrone(FPilotedPlayer& Player);
@@ -232,6 +235,7 @@ private:
 	void CompareActorIndexes();
 	/** Notes the new warnings, so that they stand between the deeds that they follow. */
 	void GatherWarnings();
+	/** Finds players who are elsewhere on their own machines. At the end, whoever rides on a truck or a train gets off. */
 	FString FindMisplacedPlayers();
 	/** Looks for numbers that are not finite, on all machines. */
 	FString FindWrongNumbers();

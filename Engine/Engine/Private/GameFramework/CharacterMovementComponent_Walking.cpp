@@ -81,8 +81,17 @@ void UCharacterMovementComponent::RefreshFloor()
 {
 	if (IsMovingOnGround())
 	{
-		FindFloor(UpdatedComponent->GetComponentLocation(), CurrentFloor, false);
-		CharacterOwner->SetBase(CurrentFloor.IsWalkableFloor() ? CurrentFloor.HitResult.GetComponent() : nullptr);
+		const FVector Middle = UpdatedComponent->GetComponentLocation();
+		FindFloor(Middle, CurrentFloor, false);
+		FHitResult Floor = CurrentFloor.HitResult;
+		bool bCarries = CurrentFloor.IsWalkableFloor();
+		if (Floor.bStartPenetrating)
+		{
+			// A neighbour touches the capsule, or the roof of a vehicle has risen into it. A line still finds what carries the character.
+			const double Reach = CharacterOwner->GetSimpleCollisionHalfHeight() + MaxStepHeight;
+			bCarries = SweepLikeUpdatedComponent(Floor, Middle, Middle - FVector(0.0, 0.0, Reach), FCollisionShape()) && IsWalkable(Floor);
+		}
+		CharacterOwner->SetBase(bCarries ? Floor.GetComponent() : nullptr);
 		SaveBaseLocation();
 	}
 }

@@ -116,6 +116,13 @@ void AKRCharacterBase::ApplyRagdollCollision( USkeletalMeshComponent& mesh )
 	GetCapsuleComponent()->SetCollisionEnabled( mIsRagdolled ? ECollisionEnabled::NoCollision : ECollisionEnabled::QueryAndPhysics );
 }
 
+/** Returns the velocity of what a character stands on. His own velocity is relative to that. */
+static FVector GetBaseVelocity( const ACharacter& character )
+{
+	const UPrimitiveComponent* const Base = character.GetMovementBase();
+	return Base ? Base->GetComponentVelocity() : FVector::ZeroVector;
+}
+
 void AKRCharacterBase::StartRagdoll( USkeletalMeshComponent& mesh )
 {
 	ApplyRagdollCollision( mesh );
@@ -123,7 +130,7 @@ void AKRCharacterBase::StartRagdoll( USkeletalMeshComponent& mesh )
 	mesh.SetSimulatePhysics( true );
 	if( HasAuthority() )
 	{
-		mesh.SetPhysicsLinearVelocity( GetVelocity(), false, mRagdollMeshPhysicsBoneName );
+		mesh.SetPhysicsLinearVelocity( GetVelocity() + GetBaseVelocity( *this ), false, mRagdollMeshPhysicsBoneName );
 		UpdateRagdollSyncData();
 	}
 	else
@@ -150,7 +157,7 @@ void AKRCharacterBase::EndRagdoll( USkeletalMeshComponent& mesh )
 	// The movement only starts to swim on entering water, so a ragdoll that has fallen in would otherwise walk on the bottom.
 	UCharacterMovementComponent* const Movement = GetCharacterMovement();
 	Movement->SetMovementMode( Movement->CanEverSwim() && Movement->IsInWater() ? MOVE_Swimming : MOVE_Walking );
-	Movement->AddImpulse( RagdollVelocity - Movement->Velocity, true );
+	Movement->AddImpulse( RagdollVelocity - GetBaseVelocity( *this ) - Movement->Velocity, true );
 }
 
 FVector AKRCharacterBase::FindSafePlaceToGetUp() const
@@ -207,8 +214,24 @@ void AKRCharacterBase::UpdateRagdollSyncData()
 
 	mRagdollMeshVelocity = Body->GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
 	mRagdollMeshAngularVelocity = Body->GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
-	mRagdollMovedDistanceSq = static_cast<float>( FVector::DistSquared( mRagdollMeshLoc, Location ) );
+
+	// A ragdoll on a driving truck lies still if it keeps its place there.
+	FVector StillLocation = mRagdollMeshLoc;
+	if( const UPrimitiveComponent* const Base = mRagdollBase.Get() )
+	{
+		const auto Carry = [ & ]( const FVector& place )
+		{ return Base->GetComponentTransform().TransformPositionNoScale( mRagdollBaseTransform.InverseTransformPositionNoScale( place ) ); };
+		StillLocation = Carry( StillLocation );
+		mGetUpTimerLocation = Carry( mGetUpTimerLocation );
+	}
+	mRagdollMovedDistanceSq = static_cast<float>( FVector::DistSquared( StillLocation, Location ) );
 	mRagdollMeshLoc = Location;
+
+	const FVector Below = Location - FVector( 0.0, 0.0, 2.0 * GetCapsuleComponent()->GetScaledCapsuleHalfHeight() );
+	FHitResult Hit;
+	GetWorld()->LineTraceSingleByChannel( Hit, Location, Below, ECC_Pawn, FCollisionQueryParams( SCENE_QUERY_STAT( FindRagdollBase ), false, this ) );
+	mRagdollBase = Hit.GetComponent();
+	mRagdollBaseTransform = Hit.GetComponent() ? Hit.GetComponent()->GetComponentTransform() : FTransform::Identity;
 }
 
 void AKRCharacterBase::SyncRagdoll()

@@ -356,7 +356,9 @@ protected:
 	FTimerHandle mGetUpTimerHandle;
 	FVector mGetUpTimerLocation = FVector::ZeroVector; // Where the ragdoll lay when the timer started.
 	FTransform mMeshRelativeTransform; // Where the body's mesh sits in the capsule while the character stands.
-	float mRagdollMovedDistanceSq = 0.f; // The squared distance between the last two samples.
+	float mRagdollMovedDistanceSq = 0.f; // The squared distance between the last two samples, relative to what the ragdoll lies on.
+	TWeakObjectPtr<const UPrimitiveComponent> mRagdollBase; // What the ragdoll lies on.
+	FTransform mRagdollBaseTransform; // Where the base was at the last sample.
 
 	FVector mLastFallingVelocity = FVector::ZeroVector;
 	bool mPendingLandEffects = false; // The character has fallen since it last played the effects of a landing.
