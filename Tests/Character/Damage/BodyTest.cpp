@@ -129,6 +129,29 @@ TEST_F(Ragdolls, GetUpOnlyAliveAndAfterLyingStill)
 	EXPECT_TRUE(Log.Contains(TEXT("zero mesh bodies")));
 }
 
+TEST_F(Ragdolls, GetUpAlsoWhileSomebodyRunsToAndFroOverThem)
+{
+	FTestWorld& World = Open();
+	ADummy* const Lying = SpawnDummy(World);
+	ADummy* const Runner = SpawnDummy(World, FVector(-150, 0, 0));
+	Lying->RagdollCharacter(true);
+	double Direction = 1.0;
+	int32 NumPasses = 0;
+	for (double Time = 0.0; Time < 6.0 && Lying->IsRagdolled(); Time += DefaultStep)
+	{
+		const double Way = Runner->GetActorLocation().X - Site.X;
+		if (Way * Direction > 150.0)
+		{
+			Direction = -Direction;
+			++NumPasses;
+		}
+		Runner->AddMovementInput(FVector(Direction, 0, 0));
+		Tick();
+	}
+	EXPECT_GT(NumPasses, 1);
+	EXPECT_FALSE(Lying->IsRagdolled());
+}
+
 TEST_F(Ragdolls, GetUpAtOnceWhenOnlyTheirHeadIsInsideOfANewBuilding)
 {
 	FTestWorld& World = Open();

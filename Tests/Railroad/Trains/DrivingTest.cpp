@@ -582,6 +582,25 @@ TEST_F(Driving, PlayersWhoStandCloseTogetherOnARollingTrainSeeEachOtherThere)
 	EXPECT_LT(GetWayBehind(Cleo, Ada), 2.0);
 }
 
+TEST_F(Driving, ALimpPlayerGetsUpOnALongTrainThatRollsAwayUnderHim)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(12000), TEXT("DHHHHH"));
+	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Origin + FVector(4000, 900, 0));
+	const FBox Engine = GetLocomotive(Train)->GetComponentsBoundingBox();
+	Place(Ada.ServerCharacter, FVector(Engine.GetCenter().X, Engine.GetCenter().Y, Engine.Max.Z));
+	Advance(1.0);
+	Ada.ServerCharacter->RagdollCharacter(true);
+	const auto IsUp = [&]
+	{
+		Train->GetSimulationData().Velocity = 300.f;
+		return !Ada.ServerCharacter->IsRagdolled();
+	};
+	EXPECT_TRUE(AdvanceUntil(IsUp, 10.0));
+	EXPECT_TRUE(Ada.ServerCharacter->GetMovementBase());
+}
+
 TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 {
 	OpenServer();

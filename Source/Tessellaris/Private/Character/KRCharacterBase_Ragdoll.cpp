@@ -216,15 +216,17 @@ void AKRCharacterBase::UpdateRagdollSyncData()
 	mRagdollMeshAngularVelocity = Body->GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
 
 	// A ragdoll on a driving truck lies still if it keeps its place there.
-	FVector StillLocation = mRagdollMeshLoc;
+	// If a train rolls away under it, or a character runs through it, it lies still if it keeps its place in the world.
+	FVector CarriedLocation = mRagdollMeshLoc;
 	if( const UPrimitiveComponent* const Base = mRagdollBase.Get() )
 	{
 		const auto Carry = [ & ]( const FVector& place )
 		{ return Base->GetComponentTransform().TransformPositionNoScale( mRagdollBaseTransform.InverseTransformPositionNoScale( place ) ); };
-		StillLocation = Carry( StillLocation );
+		CarriedLocation = Carry( CarriedLocation );
 		mGetUpTimerLocation = Carry( mGetUpTimerLocation );
 	}
-	mRagdollMovedDistanceSq = static_cast<float>( FVector::DistSquared( StillLocation, Location ) );
+	mRagdollMovedDistanceSq = static_cast<float>(
+		FMath::Min( FVector::DistSquared( mRagdollMeshLoc, Location ), FVector::DistSquared( CarriedLocation, Location ) ) );
 	mRagdollMeshLoc = Location;
 
 	const FVector Below = Location - FVector( 0.0, 0.0, 2.0 * GetCapsuleComponent()->GetScaledCapsuleHalfHeight() );

@@ -356,7 +356,8 @@ protected:
 	FTimerHandle mGetUpTimerHandle;
 	FVector mGetUpTimerLocation = FVector::ZeroVector; // Where the ragdoll lay when the timer started.
 	FTransform mMeshRelativeTransform; // Where the body's mesh sits in the capsule while the character stands.
-	float mRagdollMovedDistanceSq = 0.f; // The squared distance between the last two samples, relative to what the ragdoll lies on.
+	/** The squared distance between the last two samples: in the world, or relative to what the ragdoll lies on if that is less. */
+	float mRagdollMovedDistanceSq = 0.f;
 	TWeakObjectPtr<const UPrimitiveComponent> mRagdollBase; // What the ragdoll lies on.
 	FTransform mRagdollBaseTransform; // Where the base was at the last sample.
 
