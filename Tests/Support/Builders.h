@@ -20,7 +20,13 @@ public:
 		, Keys(InFixture, InWorld.GetPlayer())
 		, Fixture(InFixture)
 	{
-		Fixture.AdvanceUntil([&] { return (Character = Cast<AKRCharacterPlayer>(World.GetPlayer()->GetPawn())) && Character->GetBuildGun(); }, 10);
+		Fixture.AdvanceUntil(
+			[&]
+			{
+				Character = Cast<AKRCharacterPlayer>(World.GetPlayer()->GetPawn());
+				return Character && Character->GetBuildGun() && Character->GetPlayerState();
+			},
+			10);
 		for (TActorIterator<AKRCharacterPlayer> It(Server); It; ++It)
 		{
 			if (It->GetPlayerState() && It->GetPlayerState()->GetPlayerId() == Character->GetPlayerState()->GetPlayerId())
