@@ -188,6 +188,28 @@ TEST_F(Lightweight, ALateJoinerSoonHasWhatStandsAroundHimOfEachClassAndAgainWher
 	ASSERT_FALSE(AreClientsUpToDate(Server));
 }
 
+TEST_F(Lightweight, AfterASilenceAClientSoonHasTheManyFloorsThatAnotherPlayerHasBuiltOneByOne)
+{
+	ON_SCOPE_EXIT { NetSockets::SetLocalConditions({}); };
+	FTestWorld& Server = Open();
+	AActor* const Builder = Server->SpawnActor<APawn>();
+	FTestWorld& Client = OpenClient(Server);
+	FRuntimeBuildableInstanceData Floor;
+	Floor.BuiltWithRecipe = ArchitectureRecipe(TEXT("Slab"));
+
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	for (uint16 ConstructID = 1; ConstructID <= 300; ++ConstructID)
+	{
+		Floor.Transform.SetLocation(FVector(800 * ConstructID, 0, 1000));
+		LightweightsOf(Server).AddFromBuildableInstanceData(Slab, Floor, false, INDEX_NONE, ConstructID, Builder);
+		Advance(0.05);
+	}
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	Advance(4);
+	EXPECT_EQ(FindLightweights(Client, Slab).Num(), 300);
+	EXPECT_TRUE(AreClientsUpToDate(Server));
+}
+
 TEST_F(Lightweight, LightweightsThatArriveBeforeTheGameStateWaitForIt)
 {
 	FTestWorld& World = Open();

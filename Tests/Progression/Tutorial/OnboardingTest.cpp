@@ -6,6 +6,7 @@
 #include "Character/KRCharacterMovementComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Engine/GameInstance.h"
+#include "EngineUtils.h"
 #include "GameplayEventsSubsystem.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup.h"
@@ -306,6 +307,31 @@ TEST_F(FOnboarding, TheServersEndAlsoEndsTheLandingForAPlayerWhoJoinedDuringIt)
 	EXPECT_TRUE(IsFree(*Ada));
 	EXPECT_NEAR(Ada->GetActorLocation().Z, BodyIn(*Server).GetActorLocation().Z, 5.0);
 	EXPECT_EQ(OpenInputsOf(Bo), TEXT("JI"));
+}
+
+TEST_F(FOnboarding, AnotherPlayerStandsOnTheGroundAlsoIfAClientHearsOfHisPodAfterHeHasLeftIt)
+{
+	StartGame();
+	Advance(LandingTime + 1.0);
+	FTestWorld& Bo = OpenClient(*Server, TEXT("?Name=Bo"));
+	Advance(1.0);
+	AActor* const Pod = FindActor<AKRStartingPod>(Bo);
+	const AKRCharacterPlayer* const AdaOnServer = &BodyIn(*Server);
+	AKRCharacterPlayer* Ada = nullptr;
+	for (TActorIterator<AKRCharacterPlayer> It(Bo); It; ++It)
+	{
+		Ada = It->IsLocallyControlled() ? Ada : *It;
+	}
+	ASSERT_TRUE(Pod && Ada && IsFree(*Ada));
+
+	Pod->SetOwner(Ada);
+	Pod->OnRep_Owner();
+	ASSERT_TRUE(Ada->IsInStartingPod());
+	Pod->SetOwner(nullptr);
+	Pod->OnRep_Owner();
+	Advance(1.0);
+	EXPECT_TRUE(IsFree(*Ada));
+	EXPECT_LT(FVector::Dist(Ada->GetActorLocation(), AdaOnServer->GetActorLocation()), 5.0);
 }
 
 TEST_F(FOnboarding, TheSessionIsClosedToNewMembersDuringTheLanding)

@@ -124,8 +124,10 @@ void AKRLightweightBuildableRepProxy::AddInitialBundle(
 void AKRLightweightBuildableRepProxy::AddConstructedRuntimeDataForIndex( TSubclassOf<AKRBuildable> buildableClass,
 	const FRuntimeBuildableInstanceData& lightweight, int32 index, uint16 constructID, AActor* instigator, int32 blueprintBuildEffectIndex )
 {
-	// Until the ID arrives, its client shows a preview. Only the IDs with which a bundle begins are certain to arrive before the bundle is released.
-	const bool IsAwaited = constructID != 0 && constructID != AKRLightweightBuildableSubsystem::NoConstructID;
+	// Until the ID arrives, the client of the builder shows a preview. Only the IDs with which a bundle begins are certain to arrive before the bundle is
+	// released. The other clients have no preview, and each bundle costs them time: after a silence, they would get hundreds of floors one by one.
+	const bool IsAwaited = constructID != 0 && constructID != AKRLightweightBuildableSubsystem::NoConstructID
+		&& ( !instigator || instigator->GetNetConnection() == GetNetConnection() );
 	const auto* const Found = mPendingConstructionBundles.FindByPredicate(
 		[ & ]( const UKRLightweightBuildableConstructionBundle* bundle )
 		{

@@ -331,6 +331,11 @@ void AKRStartingPod::Local_ExitDropPod_Implementation()
 	Character->bUseControllerRotationYaw = Defaults->bUseControllerRotationYaw;
 	Character->SetActorRotation( GetExitRotation() );
 	SetViewRotationOf( *Character, GetExitRotation() );
+	if( Character->GetLocalRole() == ROLE_SimulatedProxy )
+	{
+		// If this machine has heard of the pod after the player had left it, the server does not tell his place again until he moves.
+		Character->OnRep_AttachmentReplication();
+	}
 
 	if( AKRPlayerController* const Controller = GetLocalOwnerController() )
 	{
