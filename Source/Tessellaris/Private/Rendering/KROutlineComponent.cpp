@@ -168,7 +168,7 @@ void UKROutlineComponent::HideOutline( AActor* actor )
 	const int32 Index = FindStateIndex( actor );
 	if( Index == INDEX_NONE )
 	{
-		UE_CLOG( !KROutline::IsAlive( actor ), LogGame, Error, TEXT( "UKROutlineComponent::HideOutline - Trying to hide outline for invalid actor." ) );
+		UE_CLOG( !IsValid( actor ), LogGame, Error, TEXT( "UKROutlineComponent::HideOutline - Trying to hide outline for invalid actor." ) );
 		return;
 	}
 
