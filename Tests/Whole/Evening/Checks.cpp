@@ -50,8 +50,8 @@ static FString ToLines(const FFacts& Facts, const FString& Prefix)
 
 FString FEvening::FindDifferentWorlds()
 {
-	constexpr double Reach = 5000.0, BuildingsPerSecond = 400.0;
-	const double SecondsToArrive = 3.0 + NumTownBuildings / BuildingsPerSecond; // A newcomer gets a large town bit by bit.
+	constexpr double Reach = 5000.0;
+	const double SecondsToArrive = 3.0 + NumTownBuildings / TownBuildingsPerSecond; // A newcomer gets a large town bit by bit.
 	const FString Latecomer = TEXT("Eve");
 	FTestWorld& NewClient = OpenClient(*Server, TEXT("?Name=") + Latecomer);
 	const auto IsIn = [&] { return FindBody(Latecomer) && GetServerController(NewClient); };

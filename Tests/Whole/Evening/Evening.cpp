@@ -490,7 +490,8 @@ FString FEvening::ComeToRest()
 	{
 		Creature->Destroy(); // It would go on attacking.
 	}
-	Advance(SecondsUntilAllIsHeard); // Whoever still sees the build gun that he has put away would take it out again.
+	// Whoever still sees the build gun that he has put away would take it out again. While a large town arrives, he hears of it late.
+	Advance(SecondsUntilAllIsHeard + NumTownBuildings / TownBuildingsPerSecond);
 	const auto LetAllDo = [&](TFunctionRef<TArray<FString>(const FPilotedPlayer&)> GetLines)
 	{
 		std::map<const FPilotedPlayer*, int32> NumFailures;

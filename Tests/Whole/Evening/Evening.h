@@ -245,6 +245,7 @@ private:
 	const int32 Seed;
 	const int32 NumPlayers;
 	const int32 NumTownBuildings;
+	static constexpr double TownBuildingsPerSecond = 400.0; // At least so many reach a client.
 	const bool bAuditsAlways;
 	const FString Favourites;
 	FRandomStream Random;
