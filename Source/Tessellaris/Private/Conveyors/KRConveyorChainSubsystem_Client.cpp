@@ -83,7 +83,7 @@ void AKRConveyorChainSubsystem::OnRep_ServerFactoryTickTime( float oldValue )
 	const double Lag = Connection ? Connection->AvgLag : 0.0;
 	mClientTickDebt = static_cast<float>( Lag + mServerFactoryTickTime - mClientFactoryTickTime );
 
-	// After a long silence, all belts would run three times as fast for half as long as it has lasted.
+	// Without this jump, all belts would run three times as fast after a long silence, for half as long as it has lasted.
 	constexpr float MaxDebtToCatchUp = 5.f;
 	if( mClientFactoryTickTime > 0.0 && mClientTickDebt > MaxDebtToCatchUp )
 	{
