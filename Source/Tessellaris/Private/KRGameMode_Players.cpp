@@ -110,8 +110,8 @@ void AKRGameMode::AnswerLogin(
 	const FOldClients OldClients = FindOldClients( GetWorld(), Identity, address, loginTime );
 	if( OldClients.IsAnyInDoubt )
 	{
-		UE_CLOG( loginTime == GetWorld()->GetNetDriver()->GetElapsedTime(), LogGame, Log,
-			TEXT( "A login from %s waits until it is certain whether the player's last client is still there" ), *address );
+		const bool IsFirstLook = loginTime == GetWorld()->GetNetDriver()->GetElapsedTime();
+		UE_CLOG( IsFirstLook, LogGame, Log, TEXT( "A login from %s waits until it is certain whether the player's last client is still there" ), *address );
 		constexpr float SecondsBetweenLooks = 0.1f;
 		const auto LookAgain = [ =, this ] { AnswerLogin( options, address, uniqueId, onComplete, loginTime ); };
 		FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
@@ -146,7 +146,7 @@ APlayerController* AKRGameMode::Login(
 	const FClientIdentityInfo Identity = ReadIdentity.Get( FClientIdentityInfo() );
 	if( UNetConnection* const Connection = Cast<UNetConnection>( NewPlayer ) )
 	{
-		// Only now is it certain that the player comes in, and he needs the place, the state and the body.
+		// The player needs the place, the state and the body. They are taken only now, so that a login that is refused throws nobody out.
 		for( APlayerController* const OldClient : FindOldClients( GetWorld(), Identity, Connection->LowLevelGetRemoteAddress() ).Gone )
 		{
 			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *OldClient->PlayerState->GetPlayerName() );
