@@ -56,94 +56,76 @@ static FString GetHost( const FString& address )
 
 namespace
 {
-	/** A client that has a connection, and that a joining player may have left behind. */
-	struct FLastClient
+	/** What has become of the clients with which a joining player has played before. Those without a connection do not count. */
+	struct FOldClients
 	{
-		APlayerController* Controller;
-		double SilentSeconds;
-		double SecondsLeft; // Until the client is taken for gone if it stays silent; 0 if it is.
+		TArray<APlayerController*> Gone;
+		bool IsAnyInDoubt = false; // Whether one has been silent since the login began, but not yet for so long that it counts as gone.
 	};
 }
 
-/** While somebody plays, his client answers the server in nearly every frame. */
-static constexpr double UsualSilenceSeconds = 0.25;
-
 /**
- * Returns the clients that a joining player may have left behind.
+ * Finds the clients that a joining player may have left behind.
  *
- * After a crash, the old connection stays open until it times out. A player who returned before that would begin anew, and would find no room on a full
- * server. But anybody can send the identity of somebody else who is only silent for a moment. So a login from another host must wait longer.
+ * After a crash, the old connection stays open until it times out, and keeps the player's state, his body and his place on the server. But anybody can send the
+ * identity of somebody else who is only silent for a moment. So a login from another host must wait longer until the old client counts as gone.
  */
-static TArray<FLastClient> FindLastClients( UWorld* world, const FString& options, const FString& address )
+static FOldClients FindOldClients( UWorld* world, const FClientIdentityInfo& joining, const FString& address, double loginTime = 0.0 )
 {
 	constexpr double MaxSilenceSeconds = 2.0; // A running client sends a packet at least once a second.
 	constexpr double MaxSilenceSecondsForOtherHost = 15.0; // A bad line may be dead for some seconds.
-	const FClientIdentityInfo Joining = ReadClientIdentity( options ).Get( FClientIdentityInfo() );
-	TArray<FLastClient> Found;
-	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !Joining.IsEmpty(); ++It )
+	FOldClients Found;
+	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !joining.IsEmpty(); ++It )
 	{
 		APlayerController* const Controller = It->Get();
 		UNetConnection* const Connection = Controller ? Controller->GetNetConnection() : nullptr;
 		const AKRPlayerState* const State = Connection ? Controller->GetPlayerState<AKRPlayerState>() : nullptr;
-		if( State && KRClientIdentityMatchScore( Joining, State->GetClientIdentity() ) > 0.f )
+		if( !State || KRClientIdentityMatchScore( joining, State->GetClientIdentity() ) == 0.f )
 		{
-			const bool IsSameHost = GetHost( Connection->LowLevelGetRemoteAddress() ) == GetHost( address );
-			const double Silence = Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime;
-			Found.Add( { Controller, Silence, FMath::Max( ( IsSameHost ? MaxSilenceSeconds : MaxSilenceSecondsForOtherHost ) - Silence, 0.0 ) } );
+			continue;
+		}
+		const bool IsSameHost = GetHost( Connection->LowLevelGetRemoteAddress() ) == GetHost( address );
+		if( Connection->Driver->GetElapsedTime() - Connection->LastReceiveTime >= ( IsSameHost ? MaxSilenceSeconds : MaxSilenceSecondsForOtherHost ) )
+		{
+			Found.Gone.Add( Controller );
+		}
+		else
+		{
+			Found.IsAnyInDoubt |= Connection->LastReceiveTime <= loginTime;
 		}
 	}
 	return Found;
 }
 
-/** Logs out the clients that a joining player has left behind, so that he can take his state and his body back. */
-static void LogOutGoneClients( UWorld* world, const FString& options, const FString& address )
-{
-	for( const FLastClient& Client : FindLastClients( world, options, address ) )
-	{
-		if( Client.SecondsLeft == 0.0 )
-		{
-			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *Client.Controller->PlayerState->GetPlayerName() );
-			Client.Controller->Destroy();
-		}
-	}
-}
-
 void AKRGameMode::PreLoginAsync(
 	const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, const FOnPreLoginCompleteDelegate& OnComplete )
 {
-	const auto RunAfter = [ this ]( double seconds, const auto& function )
+	AnswerLogin( Options, Address, UniqueId, OnComplete, GetWorld()->GetNetDriver()->GetElapsedTime() );
+}
+
+void AKRGameMode::AnswerLogin(
+	const FString& options, const FString& address, const FUniqueNetIdRepl& uniqueId, const FOnPreLoginCompleteDelegate& onComplete, double loginTime )
+{
+	const FClientIdentityInfo Identity = ReadClientIdentity( options ).Get( FClientIdentityInfo() );
+	const FOldClients OldClients = FindOldClients( GetWorld(), Identity, address, loginTime );
+	if( OldClients.IsAnyInDoubt )
 	{
-		if( seconds == 0.0 )
-		{
-			function();
-			return;
-		}
-		constexpr double Reserve = 0.1; // The timer may run in a frame before the time is over.
+		const bool IsFirstLook = loginTime == GetWorld()->GetNetDriver()->GetElapsedTime();
+		UE_CLOG( IsFirstLook, LogGame, Log, TEXT( "A login from %s waits until it is certain whether the player's last client is still there" ), *address );
+		constexpr float SecondsBetweenLooks = 0.1f;
+		const auto LookAgain = [ =, this ] { AnswerLogin( options, address, uniqueId, onComplete, loginTime ); };
 		FTimerHandle Handle; // The timers of the game instance also run while the game is paused.
-		GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, function ), float( seconds + Reserve ), false );
-	};
-	const auto Answer = [ this, Options, Address, UniqueId, OnComplete ] { Super::PreLoginAsync( Options, Address, UniqueId, OnComplete ); };
-	const auto AnswerWhenCertain = [ this, Options, Address, Answer, RunAfter ]
-	{
-		double Wait = 0.0;
-		for( const FLastClient& Client : FindLastClients( GetWorld(), Options, Address ) )
-		{
-			Wait = FMath::Max( Wait, Client.SilentSeconds > UsualSilenceSeconds ? Client.SecondsLeft : 0.0 );
-		}
-		UE_CLOG(
-			Wait > 0.0, LogGame, Log, TEXT( "A login from %s waits for %.1f seconds, because the player's last client may still be there" ), *Address, Wait );
-		RunAfter( Wait, Answer );
-	};
-	// A client that has crashed only a moment ago does not look silent yet.
-	RunAfter( FindLastClients( GetWorld(), Options, Address ).IsEmpty() ? 0.0 : UsualSilenceSeconds, AnswerWhenCertain );
+		GetGameInstance()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( this, LookAgain ), SecondsBetweenLooks, false );
+		return;
+	}
+	// The player gets the place of his old client, which leaves only when he is let in.
+	const int32 MaxPlayers = GameSession->MaxPlayers;
+	const TGuardValue<int32> MorePlayers( GameSession->MaxPlayers, MaxPlayers > 0 ? MaxPlayers + OldClients.Gone.Num() : MaxPlayers );
+	Super::PreLoginAsync( options, address, uniqueId, onComplete );
 }
 
 void AKRGameMode::PreLogin( const FString& Options, const FString& Address, const FUniqueNetIdRepl& UniqueId, FString& ErrorMessage )
 {
-	// The player gets the place of his old client, which leaves only when he is let in.
-	const int32 NumGone = FindLastClients( GetWorld(), Options, Address ).FilterByPredicate( []( const auto& each ) { return each.SecondsLeft == 0.0; } ).Num();
-	const int32 MaxPlayers = GameSession->MaxPlayers;
-	const TGuardValue<int32> MorePlayers( GameSession->MaxPlayers, MaxPlayers > 0 ? MaxPlayers + NumGone : MaxPlayers );
 	Super::PreLogin( Options, Address, UniqueId, ErrorMessage );
 	const FClientIdentityInfo Identity = ReadClientIdentity( Options ).Get( FClientIdentityInfo() );
 	if( ErrorMessage.IsEmpty() && !IsKnownPlayer( Identity ) && !AdmitStranger( GetHost( Address ) ) )
@@ -160,11 +142,17 @@ APlayerController* AKRGameMode::Login(
 	{
 		return nullptr;
 	}
+	const TOptional<FClientIdentityInfo> ReadIdentity = ReadClientIdentity( Options );
+	const FClientIdentityInfo Identity = ReadIdentity.Get( FClientIdentityInfo() );
 	if( UNetConnection* const Connection = Cast<UNetConnection>( NewPlayer ) )
 	{
-		LogOutGoneClients( GetWorld(), Options, Connection->LowLevelGetRemoteAddress() );
+		// The player needs the place, the state and the body. They are taken only now, so that a login that is refused throws nobody out.
+		for( APlayerController* const OldClient : FindOldClients( GetWorld(), Identity, Connection->LowLevelGetRemoteAddress() ).Gone )
+		{
+			UE_LOG( LogGame, Log, TEXT( "'%s' joins again, so the player's silent connection is closed" ), *OldClient->PlayerState->GetPlayerName() );
+			OldClient->Destroy();
+		}
 	}
-	const TOptional<FClientIdentityInfo> Identity = ReadClientIdentity( Options );
 	APlayerController* const Controller = Super::Login( NewPlayer, InRemoteRole, Portal, Options, UniqueId, ErrorMessage );
 	if( !Controller )
 	{
@@ -176,9 +164,9 @@ APlayerController* AKRGameMode::Login(
 	}
 	if( AKRPlayerState* const NewPlayerState = Controller->GetPlayerState<AKRPlayerState>(); IsValid( NewPlayerState ) )
 	{
-		NewPlayerState->SetClientIdentity( Identity.Get( FClientIdentityInfo() ) );
-		UE_CLOG(
-			!Identity, LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ), *NewPlayerState->GetPlayerName() );
+		NewPlayerState->SetClientIdentity( Identity );
+		UE_CLOG( !ReadIdentity, LogGame, Warning, TEXT( "The client identity of '%s' cannot be read: the player joins without one" ),
+			*NewPlayerState->GetPlayerName() );
 	}
 	return Controller;
 }
@@ -247,77 +235,62 @@ void AKRGameMode::BroadcastPlayerMessage( AKRPlayerState& sender, const TCHAR* k
 bool AKRGameMode::FindInactivePlayer( APlayerController* PC )
 {
 	check( PC && PC->PlayerState );
-	if( MustSpectate( PC ) )
+	InactivePlayerArray.RemoveAll( []( const APlayerState* state ) { return !IsValid( state ); } );
+	AKRPlayerState* const State = MustSpectate( PC ) ? nullptr : ChooseInactiveState( *PC );
+	if( !State )
 	{
 		return false;
 	}
 	const AKRPlayerState* const FreshState = PC->GetPlayerState<AKRPlayerState>();
-	const bool CanBeMatched = IsValid( FreshState );
-	const FClientIdentityInfo Identity = CanBeMatched ? FreshState->GetClientIdentity() : FClientIdentityInfo();
+	const FClientIdentityInfo Identity = FreshState ? FreshState->GetClientIdentity() : FClientIdentityInfo();
+	TakeOverInactiveState( *PC, *State );
 
-	const ULocalPlayer* const LocalPlayer = PC->GetLocalPlayer();
-	const bool IsOfflineHost = LocalPlayer && !LocalPlayer->GetPreferredUniqueNetId().IsValid();
-	const bool IsFound = ( CanBeMatched && TakeOverBestMatch( *PC, Identity ) ) || ( ( mAllowPossessAny || IsOfflineHost ) && TakeOverAnyLivingPlayer( *PC ) );
-	if( IsFound )
+	// Whoever has played at two machines has left two bodies. He must not get the other one the next time.
+	for( APlayerState* const Other : TArray<APlayerState*>( InactivePlayerArray ) )
 	{
-		AKRPlayerState* const ReturnedState = PC->GetPlayerState<AKRPlayerState>();
-		ReturnedState->SetClientIdentity( KRMergeClientIdentity( Identity, ReturnedState->GetClientIdentity() ) );
-	}
-	return IsFound;
-}
-
-bool AKRGameMode::TakeOverBestMatch( APlayerController& controller, const FClientIdentityInfo& identity )
-{
-	InactivePlayerArray.RemoveAll( []( const APlayerState* state ) { return !IsValid( state ); } );
-
-	TArray<AKRPlayerState*> Candidates;
-	AKRPlayerState* Winner = nullptr;
-	float BestScore = 0.f;
-	for( APlayerState* const Inactive : InactivePlayerArray )
-	{
-		AKRPlayerState* const Candidate = Cast<AKRPlayerState>( Inactive );
-		const float Score = Candidate ? KRClientIdentityMatchScore( identity, Candidate->GetClientIdentity() ) : 0.f;
-		if( Score > 0.f )
+		AKRPlayerState* const OtherState = Cast<AKRPlayerState>( Other );
+		if( OtherState && KRClientIdentityMatchScore( Identity, OtherState->GetClientIdentity() ) > 0.f )
 		{
-			Candidates.Add( Candidate );
-		}
-		if( Score > BestScore )
-		{
-			Winner = Candidate;
-			BestScore = Score;
+			UE_LOG( LogGame, Log, TEXT( "Substracting identity of player known as (%s) from player state with last known name of (%s)." ),
+				*State->GetPlayerName(), *OtherState->GetPlayerName() );
+			SubtractIdentity( *OtherState, State->GetClientIdentity() );
 		}
 	}
-	if( !Winner )
-	{
-		return false;
-	}
-
-	TakeOverInactiveState( controller, *Winner );
-	Candidates.Remove( Winner );
-	for( AKRPlayerState* const Loser : Candidates )
-	{
-		UE_LOG( LogGame, Log, TEXT( "Substracting identity of player known as (%s) from player state with last known name of (%s)." ), *Winner->GetPlayerName(),
-			*Loser->GetPlayerName() );
-		SubtractIdentity( *Loser, Winner->GetClientIdentity() );
-	}
+	State->SetClientIdentity( KRMergeClientIdentity( Identity, State->GetClientIdentity() ) );
 	return true;
 }
 
-bool AKRGameMode::TakeOverAnyLivingPlayer( APlayerController& controller )
+AKRPlayerState* AKRGameMode::ChooseInactiveState( const APlayerController& controller ) const
 {
+	const AKRPlayerState* const FreshState = controller.GetPlayerState<AKRPlayerState>();
+	AKRPlayerState* Best = nullptr;
+	AKRPlayerState* FirstAlive = nullptr;
+	float BestScore = 0.f;
 	for( APlayerState* const Inactive : InactivePlayerArray )
 	{
-		AKRPlayerState* const Candidate = Cast<AKRPlayerState>( Inactive );
-		const AKRCharacterPlayer* const Body = IsValid( Candidate ) ? Cast<AKRCharacterPlayer>( Candidate->GetOwnedPawn() ) : nullptr;
-		if( IsValid( Body ) && Body->IsAliveAndWell() )
+		AKRPlayerState* const State = Cast<AKRPlayerState>( Inactive );
+		const float Score = State && FreshState ? KRClientIdentityMatchScore( FreshState->GetClientIdentity(), State->GetClientIdentity() ) : 0.f;
+		if( Score > BestScore )
 		{
-			UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *Candidate->GetName(),
-				*controller.PlayerState->GetName() );
-			TakeOverInactiveState( controller, *Candidate );
-			return true;
+			Best = State;
+			BestScore = Score;
+		}
+		const AKRCharacterPlayer* const Body = State ? Cast<AKRCharacterPlayer>( State->GetOwnedPawn() ) : nullptr;
+		if( !FirstAlive && IsValid( Body ) && Body->IsAliveAndWell() )
+		{
+			FirstAlive = State;
 		}
 	}
-	return false;
+
+	const ULocalPlayer* const LocalPlayer = controller.GetLocalPlayer();
+	const bool IsOfflineHost = LocalPlayer && !LocalPlayer->GetPreferredUniqueNetId().IsValid();
+	if( Best || !FirstAlive || !( mAllowPossessAny || IsOfflineHost ) )
+	{
+		return Best;
+	}
+	UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *FirstAlive->GetName(),
+		*controller.PlayerState->GetName() );
+	return FirstAlive;
 }
 
 void AKRGameMode::TakeOverInactiveState( APlayerController& controller, AKRPlayerState& inactiveState )

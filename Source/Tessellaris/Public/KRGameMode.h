@@ -209,10 +209,14 @@ private:
 	void OnRestartSaveComplete( bool success, const FText& error, void* userData, FString saveName );
 	void OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value );
 
-	/** Gives the controller the inactive state that matches the identity best, and takes that identity away from the other candidates. */
-	bool TakeOverBestMatch( APlayerController& controller, const FClientIdentityInfo& identity );
-	/** Gives the controller the first inactive state whose body is alive. */
-	bool TakeOverAnyLivingPlayer( APlayerController& controller );
+	/** Lets PreLogin answer a login as soon as it is certain whether the player's old clients are gone. The time is the net driver's. */
+	void AnswerLogin(
+		const FString& options, const FString& address, const FUniqueNetIdRepl& uniqueId, const FOnPreLoginCompleteDelegate& onComplete, double loginTime );
+	/**
+	 * Returns the inactive state, and with it the body, that a joining player gets: the one that matches his identity best. If none does, an offline host gets
+	 * the first whose body is alive, and with the option for it everybody does. Otherwise returns null.
+	 */
+	AKRPlayerState* ChooseInactiveState( const APlayerController& controller ) const;
 	/** Replaces the player state that the controller got at login with an inactive one. */
 	void TakeOverInactiveState( APlayerController& controller, AKRPlayerState& inactiveState );
 	/** Returns the absent player who loses least: one who has built nothing before one who has, and the oldest first. Null if all carry something. */

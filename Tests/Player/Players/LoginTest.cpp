@@ -246,10 +246,12 @@ TEST_F(Login, NobodyCanThrowOutAPlayerWhoIsSilentForAMoment)
 		const APlayerController* const AtServer = Server->GetFirstPlayerController();
 		NetSockets::SetLocalConditions({ .Port = Ada->GetNetDriver()->GetSocket()->GetLocalAddress().Port, .bIsMute = true });
 		Advance(3);
-		ConnectFrom(Server, Stranger.Host, Stranger.Options);
+		const FTestWorld& Joining = ConnectFrom(Server, Stranger.Host, Stranger.Options);
 		Advance(5);
 		NetSockets::SetLocalConditions({});
-		Advance(10);
+		Advance(2);
+		EXPECT_FALSE(Joining.GetContext().PendingNetGame) << Stranger.Name << ": Ada has answered, so nobody has to wait";
+		Advance(8);
 		EXPECT_TRUE(Ada.GetPlayer()) << Stranger.Name;
 		EXPECT_EQ(Server->GetFirstPlayerController(), AtServer) << Stranger.Name;
 		CloseWorld(Server);
