@@ -195,6 +195,16 @@ namespace
 		}
 	}
 
+	/** Returns whether the server may start with the mistakes that were found in the content, and logs their number if not. */
+	bool AcceptsContent()
+	{
+		const int32 NumMistakes = FContentFiles::Get().GetNumMistakes();
+		const bool bIsAccepted = NumMistakes == 0 || FParse::Param(FCommandLine::Get(), TEXT("allowbrokencontent"));
+		UE_CLOG(
+			!bIsAccepted, LogServer, Error, TEXT("The content has %d mistakes, told above; -allowbrokencontent starts without what they spoil"), NumMistakes);
+		return bIsAccepted;
+	}
+
 	int StartAndRun(FTerminal& Terminal)
 	{
 		int32 Result = GEngineLoop.PreInit(FCommandLine::Get());
@@ -207,16 +217,20 @@ namespace
 			}
 			FGameModeEvents::GameModePostLoginEvent.AddStatic(&TellJoin);
 			FGameModeEvents::GameModeLogoutEvent.AddStatic(&TellLeave);
+			// Most content is only read when the game needs it, which may be hours later. Its authors want to know now.
+			FContentFiles::Get().LoadAll(TEXT("/Game/"));
+			if (!AcceptsContent())
+			{
+				return Exit_BrokenContent;
+			}
 			Result = GEngineLoop.Init();
 		}
 		if (Result != 0 || GetRequestedExitStatus() != 0)
 		{
 			return Exit_StartFailed;
 		}
-		const int32 NumMistakes = FContentFiles::Get().GetNumMistakes();
-		if (NumMistakes > 0 && !FParse::Param(FCommandLine::Get(), TEXT("allowbrokencontent")))
+		if (!AcceptsContent()) // now with those of the map
 		{
-			UE_LOG(LogServer, Error, TEXT("The content has %d mistakes, told above; -allowbrokencontent starts without what they spoil"), NumMistakes);
 			return Exit_BrokenContent;
 		}
 		if (!GetWorld()->GetNetDriver())

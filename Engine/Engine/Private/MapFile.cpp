@@ -92,7 +92,7 @@ UWorld* FMapFile::MakeEmptyWorld(const FString& PackageName, UWorld* OwningWorld
 	Level->OwningWorld = OwningWorld ? OwningWorld : World;
 
 	const FContentSection& Section = File->Sections[0];
-	UClass* SettingsClass = StaticLoadClass(AWorldSettings::StaticClass(), nullptr, *Section.Name);
+	UClass* SettingsClass = StaticLoadClass(AWorldSettings::StaticClass(), nullptr, *Section.Name, nullptr, LOAD_Quiet);
 	if (!SettingsClass)
 	{
 		FContentFiles::Get().Report(*File, Section.Line, FString::Printf(TEXT("expected a class of world settings, found '%s'"), *Section.Name));
@@ -216,7 +216,7 @@ void FMapFile::PlaceActor(ULevel& Level, int32 SectionIndex) const
 	FContentFiles& Files = FContentFiles::Get();
 	const FContentSection& Section = File->Sections[SectionIndex];
 	const FString ClassPath = Section.FindWord(TEXT("Class"));
-	UClass* Class = StaticLoadClass(AActor::StaticClass(), nullptr, *ClassPath);
+	UClass* Class = StaticLoadClass(AActor::StaticClass(), nullptr, *ClassPath, nullptr, LOAD_Quiet);
 	const AActor* Actor = Level.PlaceActor(Class, FName(*Section.Name), ReadPlace(Section),
 		[&](AActor* NewActor)
 		{
@@ -288,7 +288,7 @@ void FMapFile::AddPartition(UWorld& World) const
 	const FContentSection& Head = File->Sections[0];
 	const FString HashPath = Head.FindWord(TEXT("Hash"));
 	UClass* HashClass = HashPath.IsEmpty() ? UWorldPartitionRuntimeSpatialHash::StaticClass()
-										   : StaticLoadClass(UWorldPartitionRuntimeSpatialHash::StaticClass(), nullptr, *HashPath);
+										   : StaticLoadClass(UWorldPartitionRuntimeSpatialHash::StaticClass(), nullptr, *HashPath, nullptr, LOAD_Quiet);
 	if (!HashClass)
 	{
 		Files.Report(*File, Head.Line, FString::Printf(TEXT("Hash: expected a class of runtime hashes, found '%s'"), *HashPath));

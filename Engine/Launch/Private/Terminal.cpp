@@ -114,6 +114,7 @@ FTerminal::FTerminal(ELogVerbosity::Type InLeastVerbosity)
 	, bShowsWholeLog(FParse::Param(FCommandLine::Get(), TEXT("log")))
 {
 	GConfig->GetArray(TEXT("/Script/Engine.Launch"), TEXT("LogOnlyLines"), LogOnlyLines, GEngineIni);
+	GConfig->GetArray(TEXT("/Script/Engine.Launch"), TEXT("LogOnlyWarnings"), LogOnlyWarnings, GEngineIni);
 	GLog->AddOutputDevice(this);
 }
 
@@ -135,9 +136,10 @@ void FTerminal::Print(const FString& Text)
 	FTerminalWriter::Get().Write(Printable.EndsWith(TEXT("\n")) ? Printable : Printable + TEXT("\n"));
 }
 
-bool FTerminal::IsLogOnly(const TCHAR* Text) const
+bool FTerminal::IsLogOnly(const TCHAR* Text, ELogVerbosity::Type Verbosity) const
 {
-	return LogOnlyLines.ContainsByPredicate([Text](const FString& Part) { return FCString::Strstr(Text, *Part) != nullptr; });
+	const TArray<FString>& Parts = Verbosity == ELogVerbosity::Warning ? LogOnlyWarnings : LogOnlyLines;
+	return Parts.ContainsByPredicate([Text](const FString& Part) { return FCString::Strstr(Text, *Part) != nullptr; });
 }
 
 void FTerminal::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category)
@@ -154,13 +156,16 @@ void FTerminal::Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const F
 	}
 	else if (Verbosity <= ELogVerbosity::Warning)
 	{
-		PrintWithTime(FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, false));
+		if (Verbosity < ELogVerbosity::Warning || !IsLogOnly(V, Verbosity))
+		{
+			PrintWithTime(FOutputDeviceHelper::FormatLogLine(Verbosity, Category, V, false));
+		}
 	}
-	else if (IsInGameThread() && bIsRunningCommand && Verbosity <= ELogVerbosity::Log && !IsLogOnly(V))
+	else if (IsInGameThread() && bIsRunningCommand && Verbosity <= ELogVerbosity::Log && !IsLogOnly(V, Verbosity))
 	{
 		Print(V);
 	}
-	else if (Verbosity <= LeastVerbosity && !IsLogOnly(V))
+	else if (Verbosity <= LeastVerbosity && !IsLogOnly(V, Verbosity))
 	{
 		PrintWithTime(V);
 	}

@@ -10,7 +10,7 @@
 class LAUNCH_API FTerminal final : public FOutputDevice
 {
 public:
-	/** Shows the lines of this verbosity and the more severe ones, except those that the configuration lists under LogOnlyLines. */
+	/** Shows the lines of this verbosity and the more severe ones, except those that the configuration lists under LogOnlyLines and LogOnlyWarnings. */
 	explicit FTerminal(ELogVerbosity::Type InLeastVerbosity);
 	virtual ~FTerminal() override;
 
@@ -23,12 +23,14 @@ public:
 	virtual void Serialize(const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category) override;
 
 private:
-	bool IsLogOnly(const TCHAR* Text) const;
+	bool IsLogOnly(const TCHAR* Text, ELogVerbosity::Type Verbosity) const;
 
 	const ELogVerbosity::Type LeastVerbosity;
 	const bool bShowsWholeLog;
 	/** A line that is no warning stays off the terminal if it contains one of these texts. */
 	TArray<FString> LogOnlyLines;
+	/** The same for warnings. Errors are always shown. */
+	TArray<FString> LogOnlyWarnings;
 	/** Read and written on the game thread only. */
 	bool bIsRunningCommand = false;
 };

@@ -117,6 +117,25 @@ TEST_F(Production, WaitsForRoomInTheOutputEvenRightAfterARecipeChange)
 	EXPECT_EQ(Roller->GetOutputInventory()->GetNumItems(Plate), Full);
 }
 
+TEST_F(Production, MakesBatchesThatAreLargerThanAStack)
+{
+	FTestWorld* World = &Open();
+	UnlockShards(*World);
+	const TStrongObjectPtr<UClass> Mallet(LoadContentClass(TEXT("Equipment/Desc_Mallet"))), Bedroll(LoadContentClass(TEXT("Items/Desc_Bedroll")));
+	AKRBuildableManufacturer* const Roller = SpawnMachine(*World, TEXT("Build_Roller"), nullptr, Here);
+	Roller->SetRecipe(LoadContentClass(TEXT("/Tests/Recipes/Recipe_Bedding")));
+	LinkBuildings(SpawnStorage(*World, Before, Mallet.Get(), 15), Roller);
+	LinkBuildings(Roller, SpawnStorage(*World, Behind));
+	Play(5);
+	Add(Roller->GetPotentialInventory(), Stone, 1); // From the next cycle on, it makes two and a half.
+
+	World = &Restart(*World);
+	GivePower(FindBuildingAt<AKRBuildableManufacturer>(*World, Here));
+	Play(40); // After each cycle, it rests until the next mallets have come.
+	EXPECT_EQ(FindBuildingAt<AKRBuildableStorage>(*World, Before)->GetStorageInventory()->GetNumItems(Mallet.Get()), 0);
+	EXPECT_EQ(FindBuildingAt<AKRBuildableStorage>(*World, Behind)->GetStorageInventory()->GetNumItems(Bedroll.Get()), 3 * 2 + 2 * 5 / 2);
+}
+
 TEST_F(Production, RefusesRecipesThatDoNotFitOrWouldStrandItems)
 {
 	AKRBuildableManufacturer* const Roller = SpawnMachine(Open(), TEXT("Build_Roller"), TEXT("Recipe_RolledTinPlate"));

@@ -8,6 +8,7 @@
 #include "UObject/Interface.h"
 #include "UObject/NoExportTypes.h"
 #include "UObject/Object.h"
+#include "UObject/SoftObjectPtr.h"
 #include "ContentKinds.generated.h"
 
 UINTERFACE()
@@ -56,6 +57,9 @@ public:
 
 	UPROPERTY(EditAnywhere)
 	TSubclassOf<UContentItem> MadeFrom;
+
+	UPROPERTY(EditAnywhere)
+	TSoftClassPtr<UContentItem> MadeInto;
 
 	UPROPERTY(EditAnywhere)
 	FGameplayTag Tag;

@@ -63,7 +63,7 @@ namespace
 			{
 				// Without the folder
 				const FString Line(V);
-				const FString File = Line.Left(Line.Find(TEXT("(")));
+				const FString File = Line.Left(FMath::Max(Line.Find(TEXT(".txt")), 0));
 				Lines.Add(Line.Mid(File.Len() - FPaths::GetCleanFilename(File).Len()));
 			}
 		}
@@ -194,6 +194,8 @@ RowStruct=/Script/TestContent.ContentRow
 +Rows=(Bad,(Points=two))
 )"));
 	Folder.Write(TEXT("Orphan"), TEXT("[Class /Broken/Nowhere.Nowhere_C]\nStackSize=1\n"));
+	Folder.Write(TEXT("Soft"), TEXT("[Class /Script/TestContent.ContentItem]\nMadeInto=/Broken/Nowhere.Nowhere_C\n"));
+	Folder.Write(TEXT("Old Copy"), TEXT("[Class /Script/TestContent.ContentItem]\n"));
 
 	FContentLog Log;
 	const int32 NumMistakes = FContentFiles::Get().LoadAll(TEXT("/Broken/"));
@@ -211,12 +213,18 @@ RowStruct=/Script/TestContent.ContentRow
 		TEXT("Broken.txt(15): Rows: expected RowStruct= before the first row"),
 		TEXT("Broken.txt(18): Rows.Bad.Points: expected a whole number"),
 		TEXT("Orphan.txt(1): expected the path of a class that exists, found '/Broken/Nowhere.Nowhere_C'"),
+		TEXT("Soft.txt(2): MadeInto: expected a class of ContentItem that exists, found '/Broken/Nowhere.Nowhere_C'"),
+		TEXT("Old Copy.txt is left out: "),
 	};
 	for (const TCHAR* Line : Expected)
 	{
 		EXPECT_TRUE(Log.Lines.ContainsByPredicate([Line](const FString& Found) { return Found.StartsWith(Line); })) << Say(Line);
 	}
 	EXPECT_EQ(NumMistakes, int32(UE_ARRAY_COUNT(Expected))) << Say(FString::Join(Log.Lines, TEXT("\n")));
+
+	// Nothing came of the orphan, so its file is read again.
+	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Broken/")), 0);
+	EXPECT_EQ(Log.Lines.Num(), NumMistakes) << "each is told once:\n" << Say(FString::Join(Log.Lines, TEXT("\n")));
 
 	const UContentItem* const Defaults = GetDefault<UContentItem>(LoadClass<UContentItem>(nullptr, TEXT("/Broken/Broken.Broken_C")));
 	EXPECT_EQ(Defaults->StackSize, 7);

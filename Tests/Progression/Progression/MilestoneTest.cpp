@@ -1,3 +1,4 @@
+#include "Algo/Count.h"
 #include "Belts.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "KRGameState.h"
@@ -150,6 +151,12 @@ TEST_F(FMilestoneTest, MenusListOnlyWhatIsUnlockedOrVisible)
 	UKRBlueprintFunctionLibrary::GetAvailableRecipesInCategory(World.Get(), Keep(TEXT("Items/Category_Parts")), Parts);
 	EXPECT_TRUE(Parts.Contains(Keep(TEXT("Inventory/Recipe_HammeredPlate"))));
 	EXPECT_FALSE(RecipesOf(World).IsRecipeAvailable(Keep(TEXT("Progression/Recipe_Kiosk"))));
+
+	UClass* const Recast = Keep(TEXT("/Tests/Recipes/Recipe_RecastPlate"));
+	RecipesOf(World).AddAvailableRecipe(Recast);
+	TArray<TSubclassOf<UKRRecipe>> OfSmelter;
+	RecipesOf(World).GetAvailableRecipesForProducer(Keep(TEXT("Machines/Build_Smelter")), OfSmelter);
+	EXPECT_EQ(Algo::Count(OfSmelter, Recast), 1) << "a recipe that names a machine and its base class";
 
 	TArray<FSchematicCategoryData> Menu;
 	SchematicsOf(World).GetVisibleSchematicCategoryData(ESchematicType::EST_ResourceSink, Menu);

@@ -81,6 +81,28 @@ TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves
 	std::filesystem::remove_all(Project);
 }
 
+TEST_F(FSavesOfServers, ASaveWhoseMapIsGoneIsToldInOneLineAndKept)
+{
+	const std::string Project = FServerProcess::CopyProject();
+	const std::string Map = Project + "/Content/Maps/Orchard.txt";
+	std::ofstream(Map) << "[World /Script/Tessellaris.KRWorldSettings]\n[Actor Ground Class=/Script/Landscape.Landscape]\n";
+	FServerProcess First(With({ "Orchard?sessionName=Mine?skiponboarding", "-SaveOnStop", "-project=" + Project }));
+	ASSERT_TRUE(First.WaitFor("Orchard is open")) << First.GetOutput();
+	First.Type("quit");
+	EXPECT_EQ(First.Wait(), 0);
+	const std::string Saved = FProgramProcess::ReadFile(GetSavePath("Mine_continue"));
+
+	std::filesystem::remove(Map);
+	FServerProcess Next(With({ "-SaveOnStop", "-project=" + Project }));
+	ASSERT_TRUE(Next.WaitFor(Ready)) << Next.GetOutput();
+	Next.Type("quit");
+	EXPECT_EQ(Next.Wait(), 0);
+	EXPECT_NE(Next.GetOutput().find("Start lacks a level of the save"), std::string::npos) << Next.GetOutput();
+	EXPECT_EQ(Next.GetOutput().find("Failed to load item"), std::string::npos) << "a line for each object:\n" << Next.GetOutput();
+	EXPECT_EQ(FProgramProcess::ReadFile(GetSavePath("Mine_continue")), Saved);
+	std::filesystem::remove_all(Project);
+}
+
 TEST_F(FSavesOfServers, AKilledServerLeavesAWholeSave)
 {
 	std::mt19937 Random(SeedOf(1));

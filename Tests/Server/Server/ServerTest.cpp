@@ -299,6 +299,10 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 	std::ofstream(Project + "/Content/Maps/NoMap.txt") << "[Object Curve Class=/Script/Engine.CurveFloat]\n";
 	std::ofstream(Project + "/Content/Maps/Broken.txt") << "[World /Script/Engine.WorldSettings]\n\n[Actor Thing_1 Class=/Script/Engine.NoSuchClass]\n";
 
+	// The game would read this file only when a player needs it.
+	const std::string Unread = FServerProcess::CopyProject();
+	std::ofstream(Unread + "/Content/Items/Desc_Slag.txt") << "[Class /Script/Tessellaris.KRItemDescriptor]\nmStackSize=SS_ENORMOUS\n";
+
 	const struct
 	{
 		std::vector<std::string> Arguments;
@@ -321,6 +325,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "/Game/Maps/Start?game=/Script/Tessellaris.Nothing" }, 1, "There is no game mode" },
 		{ { "NoMap", "-project=" + Project }, 1, "NoMap.txt does not begin with [World ...]" },
 		{ { "Broken", "-project=" + Project }, 3, "Broken.txt" },
+		{ { "Start", "-project=" + Unread }, 3, "Desc_Slag.txt(2): mStackSize: expected a value of EStackSize" },
 	};
 	for (const auto& Case : Cases)
 	{
@@ -335,6 +340,7 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 	EXPECT_TRUE(Tolerant.WaitFor("Broken is open")) << Tolerant.GetOutput();
 	EXPECT_EQ(Tolerant.GetOutput().find("collision profile"), std::string::npos) << "the project's folder has no engine\n" << Tolerant.GetOutput();
 	std::filesystem::remove_all(Project);
+	std::filesystem::remove_all(Unread);
 }
 
 TEST(Server, KnowsEachOptionThatTheSourcesAskFor)

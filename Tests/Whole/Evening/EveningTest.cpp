@@ -11,7 +11,7 @@ namespace
 }
 
 /**
- * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. EVENING_BUILDINGS=9000 adds so many buildings
+ * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. EVENING_BUILDINGS=8000 adds so many buildings
  * to the factory. With EVENING_AUDITS=1, the items are counted each second. EVENING_DEEDS="lays a track, equips" lets the players do these things more often.
  */
 class LongEvening : public FEvening

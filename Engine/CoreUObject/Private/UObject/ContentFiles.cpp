@@ -43,8 +43,15 @@ FContentFiles& FContentFiles::Get()
 
 void FContentFiles::Report(const FContentFile& File, int32 Line, const FString& Message)
 {
-	++NumMistakes;
-	UE_LOG(LogContent, Error, TEXT("%s(%d): %s"), *File.Filename, Line, *Message);
+	TellOnce(FString::Printf(TEXT("%s(%d): %s"), *File.Filename, Line, *Message));
+}
+
+void FContentFiles::TellOnce(const FString& Mistake)
+{
+	// A package is read again after its classes were collected, and a map for each world that opens it.
+	bool bIsKnown = false;
+	Mistakes.Add(Mistake, &bIsKnown);
+	UE_CLOG(!bIsKnown, LogContent, Error, TEXT("%s"), *Mistake);
 }
 
 bool FContentFiles::LoadPackage(const FString& PackageName)
@@ -136,7 +143,7 @@ void FContentFiles::ReadFile(const FString& PackageName, const FString& Filename
 void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 SectionIndex)
 {
 	const FContentSection& Section = File->Sections[SectionIndex];
-	UClass* const Parent = StaticLoadClass(UObject::StaticClass(), nullptr, *Section.Name);
+	UClass* const Parent = StaticLoadClass(UObject::StaticClass(), nullptr, *Section.Name, nullptr, LOAD_Quiet);
 	if (!Parent)
 	{
 		Report(*File, Section.Line, FString::Printf(TEXT("expected the path of a class that exists, found '%s'"), *Section.Name));
@@ -150,7 +157,7 @@ void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 Sectio
 	Section.FindWord(TEXT("Implements")).ParseIntoArray(Interfaces, TEXT(","));
 	for (const FString& Path : Interfaces)
 	{
-		UClass* const Interface = StaticLoadClass(UObject::StaticClass(), nullptr, *Path);
+		UClass* const Interface = StaticLoadClass(UObject::StaticClass(), nullptr, *Path, nullptr, LOAD_Quiet);
 		if (Interface && Interface->HasAnyClassFlags(CLASS_Interface))
 		{
 			Builder.AddInterface(Interface);
@@ -183,7 +190,7 @@ void FContentFiles::MakeClass(const TSharedPtr<FContentFile>& File, int32 Sectio
 		else if (Part.Kind == TEXT("Component"))
 		{
 			const FString Path = Part.FindWord(TEXT("Class"));
-			UClass* const PartClass = StaticLoadClass(UObject::StaticClass(), nullptr, *Path);
+			UClass* const PartClass = StaticLoadClass(UObject::StaticClass(), nullptr, *Path, nullptr, LOAD_Quiet);
 			if (!PartClass || PartClass->HasAnyClassFlags(CLASS_Abstract))
 			{
 				Report(*File, Part.Line, FString::Printf(TEXT("%s: expected a class that objects can be made of, found '%s'"), *Part.Name, *Path));
@@ -236,7 +243,7 @@ void FContentFiles::MakeObject(const TSharedPtr<FContentFile>& File, int32 Secti
 {
 	const FContentSection& Section = File->Sections[SectionIndex];
 	const FString ClassPath = Section.FindWord(TEXT("Class"));
-	UClass* const Class = StaticLoadClass(UObject::StaticClass(), nullptr, *ClassPath);
+	UClass* const Class = StaticLoadClass(UObject::StaticClass(), nullptr, *ClassPath, nullptr, LOAD_Quiet);
 	if (!Class || Class->HasAnyClassFlags(CLASS_Abstract))
 	{
 		Report(
@@ -348,11 +355,16 @@ void FContentFiles::FindPackages(const FString& Root, TArray<FString>& OutPackag
 		{
 			continue;
 		}
+		if (!FPackageName::IsValidLongPackageName(PackageName))
+		{
+			Get().TellOnce(File + TEXT(" is left out: its path has a space, a dot or another sign that the name of a package cannot have"));
+			continue;
+		}
 		bool bIsKnown = false;
 		Known.Add(FName(*PackageName), &bIsKnown); // Names of packages do not tell capital letters from small ones.
 		if (bIsKnown)
 		{
-			UE_LOG(LogContent, Error, TEXT("%s is left out: another file has the same name, with other capital letters"), *File);
+			Get().TellOnce(File + TEXT(" is left out: another file has the same name, with other capital letters"));
 			continue;
 		}
 		OutPackageNames.Add(PackageName);
@@ -398,7 +410,7 @@ void FContentFiles::ReadEntries(const FString& PackageName, TArray<FContentEntry
 
 int32 FContentFiles::LoadAll(const FString& Root)
 {
-	const int32 Before = NumMistakes;
+	const int32 Before = GetNumMistakes();
 	TArray<FString> PackageNames;
 	FindPackages(Root, PackageNames);
 	for (const FString& PackageName : PackageNames)
@@ -410,5 +422,5 @@ int32 FContentFiles::LoadAll(const FString& Root)
 			Class->GetDefaultObject();
 		}
 	}
-	return NumMistakes - Before;
+	return GetNumMistakes() - Before;
 }

@@ -1,5 +1,6 @@
 #include "PropertyPrivate.h"
 
+#include "Misc/PackageName.h"
 #include "Serialization/Archive.h"
 #include "UObject/CoreNet.h"
 #include "UObject/PropertyTag.h"
@@ -35,7 +36,14 @@ namespace
 			}
 			return StaticFindFirstObject(UObject::StaticClass(), *Path);
 		}
-		return StaticLoadObject(UObject::StaticClass(), nullptr, *Path);
+		return StaticLoadObject(UObject::StaticClass(), nullptr, *Path, nullptr, LOAD_Quiet); // the reader tells what is missing, and where
+	}
+
+	/** Returns whether the package of a path exists, without loading it. Native ones count as existing, because their library may load later. */
+	bool DoesPackageExist(const FSoftObjectPath& Path)
+	{
+		const FString PackageName = Path.GetLongPackageName();
+		return FPackageName::IsScriptPackage(PackageName) || FindPackage(nullptr, *PackageName) || FPackageName::DoesPackageExist(PackageName);
 	}
 
 	bool IsClassOf(const UObject* Object, const UClass* MetaClass)
@@ -421,7 +429,12 @@ const TCHAR* FSoftObjectProperty::ImportElement(const TCHAR* Buffer, void* Value
 	const TCHAR* const End = ReadObjectPath(Buffer, Path, Reader);
 	if (End)
 	{
-		*static_cast<FSoftObjectPtr*>(Value) = FSoftObjectPtr(FSoftObjectPath(Path));
+		const FSoftObjectPath SoftPath(Path);
+		*static_cast<FSoftObjectPtr*>(Value) = FSoftObjectPtr(SoftPath);
+		if (!SoftPath.IsNull() && !DoesPackageExist(SoftPath))
+		{
+			Reader.Warn(FString::Printf(TEXT("expected %s that exists, found '%s'"), *DescribeExpected(), *Path));
+		}
 	}
 	return End;
 }

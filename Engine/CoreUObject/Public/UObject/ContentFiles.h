@@ -65,8 +65,8 @@ public:
 	/** Reads the headings of a package without loading it. */
 	static void ReadEntries(const FString& PackageName, TArray<FContentEntry>& OutEntries);
 
-	/** Returns the number of errors found since the process started. */
-	int32 GetNumMistakes() const { return NumMistakes; }
+	/** Returns the number of errors found since the process started. The same one counts once, however often its file is read. */
+	int32 GetNumMistakes() const { return Mistakes.Num(); }
 
 	/**
 	 * Handles lines whose key is not a property of the class, such as the rows of a table. It receives the sign before the key ('=' if there is none)
@@ -98,6 +98,7 @@ private:
 	void MakeObject(const TSharedPtr<FContentFile>& File, int32 Section);
 	void ApplyDefaults(const FContentFile& File, int32 Section, UObject* Defaults);
 	void FinishPending();
+	void TellOnce(const FString& Mistake);
 
 	TMap<FName, FMemberReader> MemberReaders;
 	TArray<FPendingValues> PendingValues;
@@ -105,7 +106,7 @@ private:
 	UClass* (*MetaClass)() = nullptr;
 	TArray<FName> PackagesInReading; // The packages being loaded, which may request each other in cycles.
 	bool bApplyingValues = false;
-	int32 NumMistakes = 0;
+	TSet<FString> Mistakes; // Each with its file and line.
 
 	friend class FContentErrors;
 };

@@ -202,7 +202,7 @@ void AKRBuildableManufacturer::Factory_CollectInput_Implementation()
 	{
 		const FIngredientInfo& Info = mCachedIngredientInfo[ Slot ];
 		const TSubclassOf<UKRItemDescriptor>& ItemClass = mCachedRecipe->GetOwnIngredients()[ Slot ].ItemClass;
-		const auto HasRoom = [ & ] { return GetRoomInManufacturerSlot( mInputInventory->GetStackFromIndex( Slot ), ItemClass, Info.StackSize ) > 0; };
+		const auto HasRoom = [ & ] { return GetRoomInManufacturerSlot( mInputInventory->GetStackFromIndex( Slot ), ItemClass, Info.Capacity ) > 0; };
 		if( Info.Form != EResourceForm::RF_SOLID || !HasRoom() )
 		{
 			continue;

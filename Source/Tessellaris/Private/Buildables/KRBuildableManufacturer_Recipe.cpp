@@ -110,7 +110,8 @@ void AKRBuildableManufacturer::CacheRecipe()
 	{
 		for( const FItemAmount& Ingredient : mCachedRecipe->GetOwnIngredients() )
 		{
-			mCachedIngredientInfo.Add( { UKRItemDescriptor::GetStackSize( Ingredient.ItemClass ), UKRItemDescriptor::GetForm( Ingredient.ItemClass ) } );
+			const int32 StackSize = UKRItemDescriptor::GetStackSize( Ingredient.ItemClass );
+			mCachedIngredientInfo.Add( { FMath::Max( StackSize, Ingredient.Amount ), UKRItemDescriptor::GetForm( Ingredient.ItemClass ) } );
 		}
 	}
 }
@@ -172,7 +173,7 @@ bool AKRBuildableManufacturer::AssignInputAccessIndices( TSubclassOf<UKRRecipe> 
 				*recipe->GetName() );
 			return false;
 		}
-		SetSlotSizeForForm( *mInputInventory, Slot, Form );
+		SizeSlot( *mInputInventory, Slot, Ingredients[ Slot ].ItemClass, Ingredients[ Slot ].Amount );
 	}
 
 	if( NumBelts + NumPipes != Ingredients.Num() )
@@ -219,16 +220,37 @@ bool AKRBuildableManufacturer::AssignOutputAccessIndices( TSubclassOf<UKRRecipe>
 				*recipe->GetName() );
 			return false;
 		}
-		SetSlotSizeForForm( *mOutputInventory, Slot, Form );
 	}
+	SizeOutputSlots( Products );
 	return true;
 }
 
-void AKRBuildableManufacturer::SetSlotSizeForForm( UKRInventoryComponent& inventory, int32 slot, EResourceForm form ) const
+void AKRBuildableManufacturer::SetPendingProductionBoost( float newPendingProductionBoost )
 {
-	if( NeedsPipe( form ) )
+	Super::SetPendingProductionBoost( newPendingProductionBoost );
+	if( HasAuthority() && mCachedRecipe )
 	{
-		inventory.AddArbitrarySlotSize( slot, GetScaledFluidStackSize() );
+		SizeOutputSlots( mCachedRecipe->GetProducts() );
+	}
+}
+
+void AKRBuildableManufacturer::SizeOutputSlots( const TArray<FItemAmount>& products ) const
+{
+	// The boost of the running cycle counts until the next one begins.
+	const float Boost = FMath::Max( mCurrentProductionBoost, mPendingProductionBoost );
+	for( int32 Slot = 0; Slot < products.Num(); ++Slot )
+	{
+		SizeSlot( *mOutputInventory, Slot, products[ Slot ].ItemClass, FMath::CeilToInt( products[ Slot ].Amount * Boost ) );
+	}
+}
+
+void AKRBuildableManufacturer::SizeSlot( UKRInventoryComponent& inventory, int32 slot, TSubclassOf<UKRItemDescriptor> itemClass, int32 numPerCycle ) const
+{
+	const bool IsFluid = NeedsPipe( UKRItemDescriptor::GetForm( itemClass ) );
+	const int32 UsualSize = IsFluid ? GetScaledFluidStackSize() : UKRItemDescriptor::GetStackSize( itemClass );
+	if( IsFluid || numPerCycle > UsualSize )
+	{
+		inventory.AddArbitrarySlotSize( slot, FMath::Max( UsualSize, numPerCycle ) );
 	}
 	else
 	{

@@ -158,12 +158,10 @@ void AKRRecipeManager::FilterRecipesByProducer(
 			UE_LOG( LogGame, Warning, TEXT( "GetAvailableRecipesFor found a nullptr in mAvailableRecipes." ) );
 			continue;
 		}
-		for( const UClass* const Listed : UKRRecipe::GetProducedIn( Recipe ) )
+		// A recipe may name a machine and one that derives from it.
+		if( UKRRecipe::GetProducedIn( Recipe ).ContainsByPredicate( [ producer ]( const UClass* listed ) { return producer->IsChildOf( listed ); } ) )
 		{
-			if( producer->IsChildOf( Listed ) )
-			{
-				out_recipes.Add( Recipe );
-			}
+			out_recipes.Add( Recipe );
 		}
 	}
 }

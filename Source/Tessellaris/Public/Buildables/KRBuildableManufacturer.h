@@ -38,6 +38,7 @@ public:
 	float GetDefaultProductionCycleTime() const override { return GetProductionCycleTimeForRecipe( mCurrentRecipe ); }
 	float GetProductionCycleTimeForRecipe( TSubclassOf<UKRRecipe> recipe ) const override;
 	float CalcProductionCycleTimeForPotential( float potential ) const override;
+	void SetPendingProductionBoost( float newPendingProductionBoost ) override;
 
 	// IKRFactoryClipboardInterface
 	bool CanUseFactoryClipboard_Implementation() override { return true; }
@@ -167,15 +168,16 @@ private:
 	/** What the intake needs to know about an ingredient in every sub-step. */
 	struct FIngredientInfo
 	{
-		int32 StackSize;
+		int32 Capacity; // A stack, or the amount of the recipe if that is more.
 		EResourceForm Form;
 	};
 
 	void GatherConnections();
 	/** Assigns the connections to a recipe. If it does not fit, resets all of them and returns false. */
 	bool TryAssignConnections( TSubclassOf<UKRRecipe> recipe );
-	/** Sizes a slot for a solid or for a fluid. */
-	void SetSlotSizeForForm( UKRInventoryComponent& inventory, int32 slot, EResourceForm form ) const;
+	/** Lets a slot hold a stack of the item, or what one cycle takes or makes of it if that is more. */
+	void SizeSlot( UKRInventoryComponent& inventory, int32 slot, TSubclassOf<UKRItemDescriptor> itemClass, int32 numPerCycle ) const;
+	void SizeOutputSlots( const TArray<FItemAmount>& products ) const;
 	int32 GetSpareOutputSlot() const;
 	/** Restricts the slots of one inventory to the items of a list. side is "input" or "output", for the log. */
 	void FilterSlots( UKRInventoryComponent& inventory, const TArray<FItemAmount>& items, const TCHAR* side ) const;
