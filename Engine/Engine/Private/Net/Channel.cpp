@@ -77,7 +77,8 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	Closing = Bunch.bClose;
 
 	const uint32 RequiredExports = Connection->RequireExports();
-	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
+	Bunch.bReliable |= Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits;
+	if (Bunch.bReliable)
 	{
 		// A channel with much data uses the bulk queue, so that it does not delay the others. The channel of the player's own controller
 		// never does, because it carries the answers to his requests, and later messages of other objects may depend on them.

@@ -419,10 +419,6 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
 	Current.Bunches.Add({ ChIndex, Sequence });
 	bHasSentQueued |= Sequence != INDEX_NONE;
-	if (Sequence == INDEX_NONE)
-	{
-		Channels[ChIndex]->WrotePacket(NextOutPacket);
-	}
 }
 
 void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, bool bIsBulk)
