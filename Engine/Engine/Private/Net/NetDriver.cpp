@@ -736,7 +736,11 @@ void UNetDriver::TickFlush(float DeltaTime)
 	}
 	if (IsServer() && World)
 	{
-		ClientConnections.Num() > 0 ? ServerReplicateActors(DeltaTime) : ForgetNewActors();
+		if (!ClientConnections.IsEmpty())
+		{
+			ServerReplicateActors(DeltaTime);
+		}
+		ForgetNewActors();
 	}
 	for (UNetConnection* Connection : ClientConnections)
 	{
