@@ -355,6 +355,20 @@ TEST_F(Vehicles, AClientSeesATruckWhereItStandsAlsoIfItsOwnCopyIsHeldUp)
 	}
 }
 
+TEST_F(Vehicles, AClientSeesWhichWayATruckFacesAlsoIfItHasTurnedOnTheSpot)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle* const Truck = Park();
+	const AKRWheeledVehicle* const Copy = FindActor<AKRWheeledVehicle>(Ada.World);
+	ASSERT_TRUE(Copy);
+	Truck->SetActorRotation(FRotator(0, 90, 0), ETeleportType::TeleportPhysics);
+	Advance(4.0);
+	EXPECT_NEAR(Truck->GetActorRotation().Yaw, 90.0, 3.0);
+	EXPECT_NEAR(Copy->GetActorRotation().Yaw, Truck->GetActorRotation().Yaw, 2.0);
+	EXPECT_FALSE(Copy->GetMesh()->RigidBodyIsAwake());
+}
+
 TEST_F(Vehicles, GripFollowsTheGroundAndSteeringTurnsTheTruck)
 {
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
