@@ -227,6 +227,26 @@ TEST_F(Vehicles, ALimpPlayerStaysOnADrivingTruckAndGetsUpThere)
 	EXPECT_EQ(Bob->GetMovementBase(), Truck->GetMesh());
 }
 
+TEST_F(Vehicles, APlayerSitsInHisTruckAlsoForThoseWhoHearLaterThatHeHasGotUp)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	Bob->RagdollCharacter(true);
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Bob->RagdollCharacter(false);
+	Advance(0.1);
+	NetSockets::SetLocalConditions({});
+	ASSERT_TRUE(Truck->DriverEnter(Bob));
+	Advance(1.0);
+	const AKRCharacterPlayer* const Seen = CastChecked<AKRCharacterPlayer>(FindOnClient(Ada.World, Bob));
+	EXPECT_TRUE(Seen->GetDrivenVehicle());
+	EXPECT_EQ(Seen->GetCapsuleComponent()->GetCollisionEnabled(), ECollisionEnabled::NoCollision);
+	EXPECT_EQ(Seen->GetCharacterMovement()->MovementMode, MOVE_None);
+}
+
 TEST_F(Vehicles, TheServerDropsBrokenPosesAndBrakesForADriverWhoVanishes)
 {
 	OpenCourse();
