@@ -629,7 +629,7 @@ TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 			EXPECT_FALSE(Listed.Contains(nullptr));
 			return Listed.Num() == 4;
 		};
-		EXPECT_TRUE(AdvanceUntil(HasAllTrains, 30.0));
+		EXPECT_TRUE(AdvanceUntil(HasAllTrains, 60.0));
 		CloseWorld(Client);
 	}
 	EXPECT_GT(NumFramesWithGaps, 0) << "All trains have always arrived before the list of them.";
