@@ -2,25 +2,24 @@
 
 #include "Camera/PlayerCameraManager.h"
 #include "Character/KRCameraModifierLimitFOV.h"
-#include "Character/KRCameraModifierLimitLook.h"
-#include "Character/KRHealthComponent.h"
+#include "Character/KRCharacterMovementComponent.h"
 #include "Components/CapsuleComponent.h"
+#include "CountItems.h"
 #include "Engine/DamageEvents.h"
 #include "Engine/NetDriver.h"
-#include "Net/NetSocketObserver.h"
 #include "EngineUtils.h"
 #include "GameFramework/PlayerStart.h"
-#include "GameFramework/PlayerState.h"
 #include "Keys.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
+#include "Player/KRPlayerSettings.h"
+#include "Player/KRPlayerState.h"
 #include "Progression/KRStartingPod.h"
 #include "RoughLines.h"
 #include "SeedOf.h"
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
 #include "Views.h"
-#include "Walkers.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include <algorithm>
@@ -36,6 +35,9 @@ public:
 		/** Null while he is not in the game. */
 		FTestWorld* Client = nullptr;
 		double SecondsUntilJoining = 0.0;
+		/** Where he stood before he tried to walk, and how far he has come from there. */
+		FVector Start;
+		double Way = 0.0;
 	};
 
 	~Landings() override { NetSockets::SetLocalConditions({}); }
@@ -56,21 +58,26 @@ public:
 	void Note(const FString& Text) { Story += FString::Printf(TEXT("%7.2f %s\n"), (*Server)->GetTimeSeconds(), *Text); }
 	void Expect(bool bCondition, const FString& Fault) { Faults += bCondition ? FString() : Fault + TEXT("\n"); }
 
-	/** Moves the place where the first player lands: the meadow, the water of a pond, or a slope. */
-	void ChoosePlace()
+	/** Returns the meadow, the water of a pond, or a slope. From the meadow, nobody sees the other two. */
+	FTransform ChoosePlace()
 	{
 		const FTransform Places[] = { FTransform(FVector(0, 0, 100)), FTransform(FVector(0, 0, 100)), FTransform(FVector(-28000, -40000, -100)),
 			FTransform(FRotator(0, 70, 0), FVector(-21500, -41500, 400)) };
-		const int32 Index = Random.RandHelper(UE_ARRAY_COUNT(Places));
+		return Places[Random.RandHelper(UE_ARRAY_COUNT(Places))];
+	}
+
+	/** Moves the place where the first player lands. */
+	void MoveLanding(const FTransform& Transform)
+	{
 		for (TActorIterator<APlayerStart> It(*Server); It; ++It)
 		{
 			if (It->PlayerStartTag == TEXT("Meadow"))
 			{
-				It->SetActorTransform(Places[Index]);
+				It->SetActorTransform(Transform);
 			}
 		}
-		Place = Places[Index].GetLocation();
-		Note(FString::Printf(TEXT("The landing is at place %d"), Index));
+		Place = Transform.GetLocation();
+		Note(TEXT("The landing is at ") + Place.ToCompactString());
 	}
 
 	void Join(FPerson& Person)
@@ -119,7 +126,7 @@ public:
 		FPerson& Person = *std::next(People.begin(), Random.RandHelper(int32(People.size())));
 		AKRStartingPod* const Pod = FindActor<AKRStartingPod>(*Server);
 		AKRCharacterPlayer* const Body = IsInGame(Person) ? GetBody(Person) : nullptr;
-		switch (Random.RandHelper(14))
+		switch (Random.RandHelper(16))
 		{
 		case 0:
 			if (Person.Client)
@@ -171,14 +178,23 @@ public:
 			Save(*Server);
 			break;
 		case 12:
-			switch (Random.RandHelper(4))
+			if (const int32 Choice = Random.RandHelper(4); Choice == 0)
 			{
-			case 0: RestartServer(); break;
-			case 1:
-				Note(TEXT("The server travels"));
-				EXPECT_TRUE((*Server)->ServerTravel(FString(StartMap) + TEXT("?startloc=Meadow")));
-				break;
-			default: break;
+				RestartServer();
+			}
+			else if (Choice == 1)
+			{
+				const bool bTravels = (*Server)->ServerTravel(FString(StartMap) + TEXT("?startloc=Meadow"));
+				Note(bTravels ? TEXT("The server travels") : TEXT("The server is already travelling"));
+			}
+			break;
+		case 13:
+		case 14:
+			if (Body && IsOnFoot(*Body))
+			{
+				const FVector Goal = ChoosePlace().GetLocation() + FVector(0, -400, 100);
+				Note(Person.Name + TEXT(" is taken to ") + Goal.ToCompactString());
+				Body->TeleportTo(Goal, FRotator());
 			}
 			break;
 		default:
@@ -323,6 +339,7 @@ public:
 			Expect(!FOV || !FOV->mIsLimitActive || FOV->mIsFadingOut, Who + TEXT("has a limited field of view"));
 			Expect(!Own.GetHUD<AKRHUD>()->GetPartialTavriMode(), Who + TEXT("has no HUD"));
 			Expect(!TutorialOf(*Person.Client).GetCanSkipTutorial(), Who + TEXT("can still skip the landing"));
+			Expect(GetServerPlayer(Person).GetPlayerState<AKRPlayerState>()->HasReceivedInitialItems(), Who + TEXT("would get his start items again"));
 			Expect(StepOf(*Person.Client) == StepOf(*Server), Who + TEXT("is at ") + StepOf(*Person.Client));
 			for (const FPerson& Watcher : People)
 			{
@@ -359,33 +376,27 @@ public:
 	{
 		GetTruck().KickAllPlayers();
 		Advance(1.0);
-		TArray<FVector> Starts;
-		TArray<double> Ways;
-		for (const FPerson& Person : People)
+		for (FPerson& Person : People)
 		{
-			Starts.Add(GetBody(Person)->GetActorLocation());
-			Ways.Add(0.0);
+			Person.Start = GetBody(Person)->GetActorLocation();
 		}
 		for (int32 Direction = 0; Direction < 4; ++Direction)
 		{
 			for (const FPerson& Person : People)
 			{
-				Person.Client->GetPlayer()->SetControlRotation(FRotator(0, 90.0 * Direction, 0));
-				FTestKeys(*this, Person.Client->GetPlayer()).Press(EKeys::W);
+				GetOwnPlayer(Person).SetControlRotation(FRotator(0, 90.0 * Direction, 0));
+				FTestKeys(*this, &GetOwnPlayer(Person)).Press(EKeys::W);
 			}
 			Advance(0.5);
-			int32 Index = 0;
-			for (const FPerson& Person : People)
+			for (FPerson& Person : People)
 			{
-				Ways[Index] = FMath::Max(Ways[Index], FVector::Dist(GetBody(Person)->GetActorLocation(), Starts[Index]));
-				++Index;
+				Person.Way = FMath::Max(Person.Way, FVector::Dist(GetBody(Person)->GetActorLocation(), Person.Start));
 			}
 		}
-		int32 Index = 0;
 		for (const FPerson& Person : People)
 		{
-			FTestKeys(*this, Person.Client->GetPlayer()).Release(EKeys::W);
-			Expect(Ways[Index++] > 60.0, Person.Name + TEXT(" cannot walk"));
+			FTestKeys(*this, &GetOwnPlayer(Person)).Release(EKeys::W);
+			Expect(Person.Way > 60.0, Person.Name + TEXT(" cannot walk"));
 		}
 		Advance(1.0);
 	}
@@ -400,6 +411,17 @@ public:
 		CloseWorld(*Server);
 	}
 
+	/** Finds out whether everybody got his start items once, also those who have died, left or returned after a restart. */
+	void CountStartItems()
+	{
+		for (const TPair<TSoftClassPtr<UKRItemDescriptor>, int32>& Item : GetDefault<UKRPlayerSettings>()->mStartingItems)
+		{
+			const int32 Num = CountItems(*Server, Item.Key.LoadSynchronous());
+			Expect(
+				Num == Item.Value * int32(People.size()), FString::Printf(TEXT("%d people have %d %s"), int32(People.size()), Num, *Item.Key.GetAssetName()));
+		}
+	}
+
 	FString PlayRound(int32 Seed)
 	{
 		Random.Initialize(Seed);
@@ -407,7 +429,7 @@ public:
 		Story.Empty();
 		Faults.Empty();
 		Server = &OpenNewGame();
-		ChoosePlace();
+		MoveLanding(ChoosePlace());
 		const int32 NumPeople = Random.RandRange(3, 5);
 		for (int32 Index = 0; Index < NumPeople; ++Index)
 		{
@@ -416,6 +438,7 @@ public:
 		Land();
 		ComeToRest();
 		Compare(TEXT("after the landing"));
+		CountStartItems();
 		TryFeet();
 		Compare(TEXT("after a walk"));
 		if (Random.RandHelper(3) == 0)
@@ -443,6 +466,7 @@ TEST_F(Landings, LeaveEverybodyFreeOnAllMachines)
 	const char* const First = std::getenv("LANDING_FIRST");
 	const int32 Start = First ? std::atoi(First) : 0;
 	const int32 End = Start + (Wanted ? std::atoi(Wanted) : 5);
+	EnableStartItems();
 	for (int32 Round = Start; Round < End; ++Round)
 	{
 		const FString Found = PlayRound(SeedOf(3000 + Round));
@@ -472,4 +496,19 @@ TEST_F(Landings, APodThatIsDismantledLetsItsPlayerOutAlsoWhereTheLandingStillPla
 		EXPECT_TRUE(Faults.IsEmpty()) << TCHAR_TO_UTF8(*Faults);
 		CloseAll();
 	}
+}
+
+TEST_F(Landings, APodThatAClientLosesFromSightLetsItsPlayerOutThere)
+{
+	Server = &OpenNewGame();
+	Join(People.emplace_back(FPerson{ TEXT("Ada") }));
+	Advance(2.0);
+	Join(People.emplace_back(FPerson{ TEXT("Bo") }));
+	Advance(1.0);
+	// From here, Bo's machine still shows Ada, but not the pod.
+	GetBody(People.back())->TeleportTo(FVector(17000, 0, 300), FRotator());
+	Advance(6.0);
+	EXPECT_FALSE(FindActor<AKRStartingPod>(*People.back().Client));
+	Compare(TEXT("after the landing"));
+	EXPECT_TRUE(Faults.IsEmpty()) << TCHAR_TO_UTF8(*Faults);
 }

@@ -102,7 +102,7 @@ void AKRStartingPod::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
 	if( endPlayReason == EEndPlayReason::Destroyed )
 	{
-		// A client on a bad line may lose the pod before it hears that the sequence has ended.
+		// A client may lose the pod before it hears that the sequence has ended, because its line is bad or its player has gone too far away.
 		StopIntroSequence( true );
 	}
 	RemoveAsRepresentation();
