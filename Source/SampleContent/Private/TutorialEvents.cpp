@@ -16,9 +16,10 @@ static void AllowSkipping( AKRStartingPod& pod )
 {
 	pod.AllowSkippingOnboarding( true );
 	const AKRTutorialIntroManager* const Tutorial = AKRTutorialIntroManager::Get( pod.GetWorld() );
-	if( Tutorial && Tutorial->GetCanSkipTutorial() )
+	const AKRCharacterPlayer* const Character = pod.GetOwnerPlayer();
+	AKRPlayerController* const Player = Character ? Character->GetController<AKRPlayerController>() : nullptr;
+	if( Tutorial && Tutorial->GetCanSkipTutorial() && Player )
 	{
-		AKRPlayerController* const Player = pod.GetOwnerPlayer()->GetController<AKRPlayerController>();
 		CreateWidget<UUserWidget>( Player, LoadClass<UUserWidget>( nullptr, TEXT( "/Game/Tutorial/SkipPrompt.SkipPrompt_C" ) ) )->AddToViewport();
 	}
 }

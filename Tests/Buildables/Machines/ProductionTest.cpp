@@ -136,6 +136,39 @@ TEST_F(Production, MakesBatchesThatAreLargerThanAStack)
 	EXPECT_EQ(FindBuildingAt<AKRBuildableStorage>(*World, Behind)->GetStorageInventory()->GetNumItems(Bedroll.Get()), 3 * 2 + 2 * 5 / 2);
 }
 
+TEST_F(Production, MakesNothingThatItsSlotCannotHoldAfterABoostIsTakenAway)
+{
+	FTestWorld& World = Open();
+	UnlockShards(World);
+	const TStrongObjectPtr<UClass> Mallet(LoadContentClass(TEXT("Equipment/Desc_Mallet"))), Bedroll(LoadContentClass(TEXT("Items/Desc_Bedroll")));
+	AKRBuildableManufacturer* const Roller = SpawnMachine(World, TEXT("Build_Roller"), nullptr);
+	Roller->SetRecipe(LoadContentClass(TEXT("/Tests/Recipes/Recipe_Bedding")));
+	UKRInventoryComponent* const Output = Roller->GetOutputInventory();
+	const auto MakeTwo = [&]
+	{
+		Output->Empty();
+		Roller->GetInputInventory()->AddStackToIndex(0, FInventoryStack(3, Mallet.Get()));
+		Play(10);
+		EXPECT_EQ(Output->GetNumItems(Bedroll.Get()), 2);
+	};
+	Add(Roller->GetPotentialInventory(), Stone, 1);
+	MakeTwo();
+	Roller->SetPendingProductionBoost(1.f);
+	MakeTwo(); // After this boosted cycle, the slot still has room for three.
+
+	Output->RemoveFromIndex(0, 1);
+	Roller->GetInputInventory()->AddStackToIndex(0, FInventoryStack(3, Mallet.Get()));
+	Play(1);
+	EXPECT_TRUE(Roller->IsProducing());
+	Roller->GetPotentialInventory()->Empty();
+	Play(10);
+	EXPECT_EQ(Output->GetNumItems(Bedroll.Get()), 1);
+	EXPECT_EQ(Roller->GetInputInventory()->GetNumItems(Mallet.Get()), 3) << "it waits for room";
+	Output->Empty();
+	Play(10);
+	EXPECT_EQ(Output->GetNumItems(Bedroll.Get()), 2);
+}
+
 TEST_F(Production, RefusesRecipesThatDoNotFitOrWouldStrandItems)
 {
 	AKRBuildableManufacturer* const Roller = SpawnMachine(Open(), TEXT("Build_Roller"), TEXT("Recipe_RolledTinPlate"));

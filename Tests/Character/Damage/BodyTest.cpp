@@ -240,6 +240,24 @@ TEST_F(Ragdolls, APlayersBodyGoesLimpForItsOwnerAndALateJoinerAndReturnsToItsCap
 	}
 }
 
+TEST_F(Ragdolls, LieOnAFloorAlsoForAPlayerWhoHearsOfTheFloorLater)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	const auto SpawnFloor = [](UWorld* World) { SpawnBlock(World, FVector(0, 0, 640), FVector(8, 8, 0.2)); };
+	SpawnFloor(Server);
+	ADummy* const Dummy = SpawnDummy(Server, FVector(0, 0, 650));
+	SetValue(Dummy, TEXT("mTimeToGetUpFromRagdoll"), 100.f);
+	Dummy->RagdollCharacter(true);
+	Advance(3.0);
+	const ADummy* const Seen = FindActor<ADummy>(Client);
+	ASSERT_TRUE(AdvanceUntil([&] { return Seen->GetPelvis().Z < 610.0; }, 1.0));
+	SpawnFloor(Client);
+	Advance(3.0);
+	EXPECT_GT(Dummy->GetPelvis().Z, 650.0);
+	EXPECT_LT(FVector::Dist(Seen->GetPelvis(), Dummy->GetPelvis()), 30.0);
+}
+
 TEST_F(Ragdolls, ADeadlyFallLeavesALimpBodyOnTheFloorThatDropsWhenTheFloorIsDismantled)
 {
 	FTestWorld& World = Open();

@@ -196,6 +196,8 @@ RowStruct=/Script/TestContent.ContentRow
 	Folder.Write(TEXT("Orphan"), TEXT("[Class /Broken/Nowhere.Nowhere_C]\nStackSize=1\n"));
 	Folder.Write(TEXT("Soft"), TEXT("[Class /Script/TestContent.ContentItem]\nMadeInto=/Broken/Nowhere.Nowhere_C\n"));
 	Folder.Write(TEXT("Old Copy"), TEXT("[Class /Script/TestContent.ContentItem]\n"));
+	Folder.Write(TEXT("Notes"), TEXT("Ask Ada before you change this.\n"));
+	Folder.Write(TEXT(".Hidden"), TEXT("left by an editor"));
 
 	FContentLog Log;
 	const int32 NumMistakes = FContentFiles::Get().LoadAll(TEXT("/Broken/"));
@@ -215,16 +217,19 @@ RowStruct=/Script/TestContent.ContentRow
 		TEXT("Orphan.txt(1): expected the path of a class that exists, found '/Broken/Nowhere.Nowhere_C'"),
 		TEXT("Soft.txt(2): MadeInto: expected a class of ContentItem that exists, found '/Broken/Nowhere.Nowhere_C'"),
 		TEXT("Old Copy.txt is left out: "),
+		TEXT("Notes.txt is left out: "),
 	};
+	constexpr int32 NumLeftOut = 2; // These are no mistakes.
 	for (const TCHAR* Line : Expected)
 	{
 		EXPECT_TRUE(Log.Lines.ContainsByPredicate([Line](const FString& Found) { return Found.StartsWith(Line); })) << Say(Line);
 	}
-	EXPECT_EQ(NumMistakes, int32(UE_ARRAY_COUNT(Expected))) << Say(FString::Join(Log.Lines, TEXT("\n")));
+	EXPECT_EQ(Log.Lines.Num(), int32(UE_ARRAY_COUNT(Expected))) << Say(FString::Join(Log.Lines, TEXT("\n")));
+	EXPECT_EQ(NumMistakes, Log.Lines.Num() - NumLeftOut);
 
 	// Nothing came of the orphan, so its file is read again.
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Broken/")), 0);
-	EXPECT_EQ(Log.Lines.Num(), NumMistakes) << "each is told once:\n" << Say(FString::Join(Log.Lines, TEXT("\n")));
+	EXPECT_EQ(Log.Lines.Num(), int32(UE_ARRAY_COUNT(Expected))) << "each is told once:\n" << Say(FString::Join(Log.Lines, TEXT("\n")));
 
 	const UContentItem* const Defaults = GetDefault<UContentItem>(LoadClass<UContentItem>(nullptr, TEXT("/Broken/Broken.Broken_C")));
 	EXPECT_EQ(Defaults->StackSize, 7);

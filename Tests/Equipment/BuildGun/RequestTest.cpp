@@ -239,6 +239,34 @@ TEST_F(Requests, ARequestThatOutlivesItsStateLeavesNothingBehind)
 	}
 }
 
+TEST_F(Requests, NoPreviewStaysBehindWhenItsBuilderGetsANewBodyBeforeTheAnswer)
+{
+	SetConsoleVariable(TEXT("KRBuildGunBuild.DebugPendingConstruction"), TEXT("20"));
+	const FTestBuilder Builder = AimSmelter();
+	Builder.Click();
+	ASSERT_EQ(CountActors<AKRHologram>(Builder.World), 2);
+	Builder.ServerCharacter->GetHealthComponent()->Kill();
+	Advance(1);
+	ASSERT_TRUE(Builder.Respawn());
+	EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 0);
+}
+
+TEST_F(Requests, ThePreviewOfABuilderOutlastsTheBuildingsOfOthers)
+{
+	const FTestBuilder Ada = AimSmelter();
+	const FTestBuilder Ben = AimSmelter(Site + FVector(0, 3000, 0), FVector(-1500, 3000, 0));
+	SetConsoleVariable(TEXT("KRBuildGunBuild.DebugPendingConstruction"), TEXT("3"));
+	Ben.Click();
+	SetConsoleVariable(TEXT("KRBuildGunBuild.DebugPendingConstruction"), TEXT("0"));
+	Ada.Click();
+	Advance(1);
+	ASSERT_TRUE(FindBuildableAt(Ben.World, Machines(TEXT("Smelter"))[0]->GetActorLocation()));
+	EXPECT_EQ(CountActors<AKRHologram>(Ben.World), 3) << "His own, the other's and the pending copy, whose serial the other's smelter has too.";
+	Advance(3);
+	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 2);
+	EXPECT_EQ(CountActors<AKRHologram>(Ben.World), 2);
+}
+
 TEST_F(Requests, ABeltIsLaidInTwoClicksAndCountedInMetres)
 {
 	const TCHAR* const BeltRecipe = TEXT("Conveyors/Recipe_BeltCanvas");

@@ -488,6 +488,32 @@ TEST_F(FOnboarding, ASaveOfTheLandingStartsItAgain)
 	EXPECT_EQ(BodyIn(*Server).GetInventory()->GetNumItems(ToolOf(*Server)), 1) << "the first body was not saved";
 }
 
+TEST_F(FOnboarding, ARestartDuringTheLandingGivesNobodyMoreItems)
+{
+	EnableStartItems();
+	const auto CountItems = [this]
+	{
+		int32 Num = 0;
+		for (TActorIterator<AKRCharacterPlayer> It(*Server); It; ++It)
+		{
+			for (int32 Index = 0; Index < It->GetInventory()->GetSizeLinear(); ++Index)
+			{
+				Num += It->GetInventory()->GetStackFromIndex(Index).NumItems;
+			}
+		}
+		return Num;
+	};
+	StartGame();
+	FTestWorld& Bo = OpenClient(*Server, TEXT("?Name=Bo"));
+	Advance(1.0);
+	const int32 Expected = CountItems();
+	CloseWorld(Bo);
+	RestartGame();
+	OpenClient(*Server, TEXT("?Name=Bo"));
+	Advance(LandingTime);
+	EXPECT_EQ(CountItems(), Expected) << "The pod took Bo's body, which was saved.";
+}
+
 TEST_F(FOnboarding, TheLevelIsSetNotRaisedAndAResetMakesTheUpgradesDueAgain)
 {
 	FTestWorld& World = OpenNewGame();

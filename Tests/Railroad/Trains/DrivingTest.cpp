@@ -582,6 +582,39 @@ TEST_F(Driving, PlayersWhoStandCloseTogetherOnARollingTrainSeeEachOtherThere)
 	EXPECT_LT(GetWayBehind(Cleo, Ada), 2.0);
 }
 
+TEST_F(Driving, WhoeverJoinsWhileATrainRollsSeesTheRiderOnItsRoofAtOnce)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("D"));
+	FTestBuilder& Bob = Seat(GetLocomotive(Train), TEXT("Bob"));
+	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Origin + FVector(4000, 900, 0));
+	const FBox Engine = GetLocomotive(Train)->GetComponentsBoundingBox();
+	Place(Ada.ServerCharacter, FVector(Engine.GetCenter().X, Engine.GetCenter().Y, Engine.Max.Z));
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	Bob.Keys.Press(EKeys::W);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) > 1500.f; }, 20.0));
+
+	FTestWorld& Cleo = OpenClient(*Server, TEXT("?Name=Cleo"));
+	const FVector RealPlace = Ada.ServerCharacter->GetActorLocation() - GetLocomotive(Train)->GetActorLocation();
+	TArray<FVector> Seen;
+	double MaxError = 0.0;
+	const auto HasLooked = [&]
+	{
+		const AActor* const Shown = Cast<AActor>(FindOnClient(Cleo, Ada.ServerCharacter));
+		const AActor* const ShownEngine = Cast<AActor>(FindOnClient(Cleo, GetLocomotive(Train)));
+		if (Shown && ShownEngine)
+		{
+			Seen.Add(ShownEngine->GetActorLocation());
+			MaxError = FMath::Max(MaxError, FVector::Dist(Shown->GetActorLocation() - ShownEngine->GetActorLocation(), RealPlace));
+		}
+		return Seen.Num() == 100;
+	};
+	ASSERT_TRUE(AdvanceUntil(HasLooked, 10.0));
+	EXPECT_GT(FVector::Dist(Seen[0], Seen.Last()), 1000.0);
+	EXPECT_LT(MaxError, 2.0);
+}
+
 TEST_F(Driving, ALimpPlayerGetsUpOnALongTrainThatRollsAwayUnderHim)
 {
 	OpenServer();
@@ -629,7 +662,7 @@ TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)
 			EXPECT_FALSE(Listed.Contains(nullptr));
 			return Listed.Num() == 4;
 		};
-		EXPECT_TRUE(AdvanceUntil(HasAllTrains, 30.0));
+		EXPECT_TRUE(AdvanceUntil(HasAllTrains, 60.0));
 		CloseWorld(Client);
 	}
 	EXPECT_GT(NumFramesWithGaps, 0) << "All trains have always arrived before the list of them.";

@@ -258,6 +258,26 @@ TEST_F(Outlines, OnlyAnInvalidActorIsAnError)
 	EXPECT_EQ(Log.Count(TEXT("Trying to hide outline for invalid actor.")), 2);
 }
 
+TEST_F(Outlines, ABuildingThatIsMarkedForDismantlingMayGoDuringItsBuildEffect)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = JoinAndLook(Server);
+	for (const TCHAR* Package : { TEXT("Buildables/Build_Depot"), TEXT("Buildables/Build_Outhouse") })
+	{
+		AKRBuildable* const Built = SpawnBuilding(
+			Server, Package, FVector(1000, 0, 0), [&Server](AKRBuildable& New) { New.PlayBuildEffects(AKRBuildableSubsystem::Get(Server.Get())); });
+		Advance(0.5);
+		AKRBuildable* const Seen = FindBuildableAt(Client, FVector(1000, 0, 0));
+		ASSERT_TRUE(Seen && Seen->IsPlayingBuildEffect());
+		IKRDismantleInterface::Execute_StartIsLookedAtForDismantle(Seen, Character);
+
+		const FLogLines Log(TEXT("LogGame"));
+		Built->Destroy();
+		Advance(0.5);
+		EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0) << TCHAR_TO_UTF8(Package);
+	}
+}
+
 TEST_F(Outlines, TheItemThatThePlayerLooksAtOnABeltIsOutlinedWhereItLies)
 {
 	FTestWorld& World = OpenAlone();

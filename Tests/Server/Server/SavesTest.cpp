@@ -81,7 +81,7 @@ TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves
 	std::filesystem::remove_all(Project);
 }
 
-TEST_F(FSavesOfServers, ASaveWhoseMapIsGoneIsToldInOneLineAndKept)
+TEST_F(FSavesOfServers, ASaveWhoseMapIsGoneIsToldBrieflyAndKept)
 {
 	const std::string Project = FServerProcess::CopyProject();
 	const std::string Map = Project + "/Content/Maps/Orchard.txt";
@@ -98,7 +98,11 @@ TEST_F(FSavesOfServers, ASaveWhoseMapIsGoneIsToldInOneLineAndKept)
 	Next.Type("quit");
 	EXPECT_EQ(Next.Wait(), 0);
 	EXPECT_NE(Next.GetOutput().find("Start lacks a level of the save"), std::string::npos) << Next.GetOutput();
-	EXPECT_EQ(Next.GetOutput().find("Failed to load item"), std::string::npos) << "a line for each object:\n" << Next.GetOutput();
+	EXPECT_NE(Next.GetOutput().find("saved objects are missing"), std::string::npos) << Next.GetOutput();
+	for (const char* Listing : { "Failed to load item", "Unknown Objects" })
+	{
+		EXPECT_EQ(Next.GetOutput().find(Listing), std::string::npos) << "a line for each object:\n" << Next.GetOutput();
+	}
 	EXPECT_EQ(FProgramProcess::ReadFile(GetSavePath("Mine_continue")), Saved);
 	std::filesystem::remove_all(Project);
 }

@@ -204,7 +204,7 @@ void FSeatsFixture::HappenSomething()
 		return;
 	}
 	AKRCharacterPlayer* const Body = GetBody(Person);
-	switch (Random.RandHelper(9))
+	switch (Random.RandHelper(11))
 	{
 	case 0:
 		Note(Person.Name + TEXT(" dies"));
@@ -249,6 +249,21 @@ void FSeatsFixture::HappenSomething()
 			Person.NextDeed = Random.FRandRange(0.f, 4.f);
 		}
 		break;
+	case 5:
+		if (Body && !Body->GetDrivenVehicle())
+		{
+			Note(Person.Name + TEXT(" climbs onto ") + Vehicle->GetName());
+			const FBox Bounds = Vehicle->GetComponentsBoundingBox();
+			PlaceAt(Person, FVector(Bounds.GetCenter().X + Random.FRandRange(-800.f, 800.f), Bounds.GetCenter().Y, Bounds.Max.Z));
+		}
+		[[fallthrough]];
+	case 6:
+		if (Body)
+		{
+			Note(Person.Name + TEXT(" falls over"));
+			Body->RagdollCharacter(true);
+		}
+		break;
 	default: HappenToVehicle(Person, *Vehicle); break;
 	}
 }
@@ -266,6 +281,14 @@ void FSeatsFixture::ComeToRest()
 	NetSockets::SetLocalConditions({});
 	ASSERT_TRUE(AdvanceUntil([this] { return std::ranges::all_of(People, IsInGame); }, 30.0)) << TCHAR_TO_UTF8(*Story);
 	Advance(4.0);
+	for (const FPerson& Person : People)
+	{
+		const auto IsLimp = [&] { return GetBody(Person) && GetBody(Person)->IsAliveAndWell() && GetBody(Person)->IsRagdolled(); };
+		if (!AdvanceUntil([&] { return !IsLimp(); }, 10.0))
+		{
+			Blame(Person, TEXT("never gets up"));
+		}
+	}
 	for (FPerson& Person : People)
 	{
 		if (const AKRCharacterPlayer* const Body = GetBody(Person); !Body || !Body->IsAliveAndWell())

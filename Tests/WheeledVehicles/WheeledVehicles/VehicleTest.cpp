@@ -227,6 +227,26 @@ TEST_F(Vehicles, ALimpPlayerStaysOnADrivingTruckAndGetsUpThere)
 	EXPECT_EQ(Bob->GetMovementBase(), Truck->GetMesh());
 }
 
+TEST_F(Vehicles, APlayerSitsInHisTruckAlsoForThoseWhoHearLaterThatHeHasGotUp)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	Bob->RagdollCharacter(true);
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Bob->RagdollCharacter(false);
+	Advance(0.1);
+	NetSockets::SetLocalConditions({});
+	ASSERT_TRUE(Truck->DriverEnter(Bob));
+	Advance(1.0);
+	const AKRCharacterPlayer* const Seen = CastChecked<AKRCharacterPlayer>(FindOnClient(Ada.World, Bob));
+	EXPECT_TRUE(Seen->GetDrivenVehicle());
+	EXPECT_EQ(Seen->GetCapsuleComponent()->GetCollisionEnabled(), ECollisionEnabled::NoCollision);
+	EXPECT_EQ(Seen->GetCharacterMovement()->MovementMode, MOVE_None);
+}
+
 TEST_F(Vehicles, TheServerDropsBrokenPosesAndBrakesForADriverWhoVanishes)
 {
 	OpenCourse();
@@ -353,6 +373,20 @@ TEST_F(Vehicles, AClientSeesATruckWhereItStandsAlsoIfItsOwnCopyIsHeldUp)
 		}
 		Advance(0.5);
 	}
+}
+
+TEST_F(Vehicles, AClientSeesWhichWayATruckFacesAlsoIfItHasTurnedOnTheSpot)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle* const Truck = Park();
+	const AKRWheeledVehicle* const Copy = FindActor<AKRWheeledVehicle>(Ada.World);
+	ASSERT_TRUE(Copy);
+	Truck->SetActorRotation(FRotator(0, 90, 0), ETeleportType::TeleportPhysics);
+	Advance(4.0);
+	EXPECT_NEAR(Truck->GetActorRotation().Yaw, 90.0, 3.0);
+	EXPECT_NEAR(Copy->GetActorRotation().Yaw, Truck->GetActorRotation().Yaw, 2.0);
+	EXPECT_FALSE(Copy->GetMesh()->RigidBodyIsAwake());
 }
 
 TEST_F(Vehicles, GripFollowsTheGroundAndSteeringTurnsTheTruck)

@@ -43,15 +43,18 @@ FContentFiles& FContentFiles::Get()
 
 void FContentFiles::Report(const FContentFile& File, int32 Line, const FString& Message)
 {
-	TellOnce(FString::Printf(TEXT("%s(%d): %s"), *File.Filename, Line, *Message));
-}
-
-void FContentFiles::TellOnce(const FString& Mistake)
-{
 	// A package is read again after its classes were collected, and a map for each world that opens it.
+	const FString Mistake = FString::Printf(TEXT("%s(%d): %s"), *File.Filename, Line, *Message);
 	bool bIsKnown = false;
 	Mistakes.Add(Mistake, &bIsKnown);
 	UE_CLOG(!bIsKnown, LogContent, Error, TEXT("%s"), *Mistake);
+}
+
+void FContentFiles::LeaveOut(const FString& Filename, const TCHAR* Reason)
+{
+	bool bIsKnown = false;
+	FilesLeftOut.Add(Filename, &bIsKnown);
+	UE_CLOG(!bIsKnown, LogContent, Warning, TEXT("%s is left out: %s"), *Filename, Reason);
 }
 
 bool FContentFiles::LoadPackage(const FString& PackageName)
@@ -98,6 +101,11 @@ TSharedPtr<FContentFile> FContentFiles::ParseFile(const FString& PackageName, co
 	}
 	TArray<FContentFile::FMistake> Mistakes;
 	File->Parse(Text, Mistakes);
+	if (File->Sections.Num() == 0 && Mistakes.Num() > 0)
+	{
+		LeaveOut(Filename, TEXT("it has no heading like [Class /Script/Module.Parent]"));
+		return File;
+	}
 	for (const FContentFile::FMistake& Mistake : Mistakes)
 	{
 		Report(*File, Mistake.Line, Mistake.Message);
@@ -355,16 +363,20 @@ void FContentFiles::FindPackages(const FString& Root, TArray<FString>& OutPackag
 		{
 			continue;
 		}
+		if (PackageName.Contains(TEXT("/.")))
+		{
+			continue; // a hidden file or folder, such as editors and archives leave
+		}
 		if (!FPackageName::IsValidLongPackageName(PackageName))
 		{
-			Get().TellOnce(File + TEXT(" is left out: its path has a space, a dot or another sign that the name of a package cannot have"));
+			Get().LeaveOut(File, TEXT("its path has a space, a dot or another sign that the name of a package cannot have"));
 			continue;
 		}
 		bool bIsKnown = false;
 		Known.Add(FName(*PackageName), &bIsKnown); // Names of packages do not tell capital letters from small ones.
 		if (bIsKnown)
 		{
-			Get().TellOnce(File + TEXT(" is left out: another file has the same name, with other capital letters"));
+			Get().LeaveOut(File, TEXT("another file has the same name, with other capital letters"));
 			continue;
 		}
 		OutPackageNames.Add(PackageName);

@@ -98,7 +98,8 @@ private:
 	void MakeObject(const TSharedPtr<FContentFile>& File, int32 Section);
 	void ApplyDefaults(const FContentFile& File, int32 Section, UObject* Defaults);
 	void FinishPending();
-	void TellOnce(const FString& Mistake);
+	/** Warns that a file is no content, once. That is no mistake: it may be a note or the copy of a file. */
+	void LeaveOut(const FString& Filename, const TCHAR* Reason);
 
 	TMap<FName, FMemberReader> MemberReaders;
 	TArray<FPendingValues> PendingValues;
@@ -107,6 +108,7 @@ private:
 	TArray<FName> PackagesInReading; // The packages being loaded, which may request each other in cycles.
 	bool bApplyingValues = false;
 	TSet<FString> Mistakes; // Each with its file and line.
+	TSet<FString> FilesLeftOut;
 
 	friend class FContentErrors;
 };

@@ -308,6 +308,7 @@ void ACharacter::GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifeti
 	Super::GetLifetimeReplicatedProps(OutLifetimeProps);
 	DOREPLIFETIME_CONDITION(ACharacter, bIsCrouched, COND_SimulatedOnly);
 	DOREPLIFETIME_CONDITION(ACharacter, ReplicatedMovementMode, COND_SimulatedOnly);
+	DOREPLIFETIME_CONDITION(ACharacter, ReplicatedBasedMovement, COND_SimulatedOnly);
 }
 
 void ACharacter::ServerMove_Implementation(const TArray<FCharacterNetworkMoveData>& Moves, const FCharacterMoveResult& ClientResult)
@@ -327,6 +328,14 @@ void ACharacter::CacheInitialMeshOffset(FVector MeshRelativeLocation, FRotator M
 
 void ACharacter::OnRep_ReplicatedMovementMode() { CharacterMovement->ApplyNetworkMovementMode(ReplicatedMovementMode); }
 
+void ACharacter::OnRep_ReplicatedBasedMovement() { OnRep_ReplicatedMovement(); }
+
+void ACharacter::GatherCurrentMovement()
+{
+	Super::GatherCurrentMovement();
+	ReplicatedBasedMovement = CharacterMovement->GetBasedMovement();
+}
+
 void ACharacter::PostNetReceiveVelocity(const FVector& NewVelocity)
 {
 	CharacterMovement->Velocity = NewVelocity;
@@ -341,7 +350,15 @@ void ACharacter::PostNetReceiveLocationAndRotation()
 		CharacterMovement->ApplyNetworkMovementMode(ReplicatedMovementMode);
 		const FRepMovement& Movement = GetReplicatedMovement();
 		PostNetReceiveVelocity(Movement.LinearVelocity);
-		CharacterMovement->SmoothCorrection(GetActorLocation(), GetActorQuat(), Movement.Location, Movement.Rotation.Quaternion());
+		FVector Location = Movement.Location;
+		FRotator Rotation = Movement.Rotation;
+		if (const UPrimitiveComponent* const Base = ReplicatedBasedMovement.MovementBase.Get())
+		{
+			const FTransform Frame = UCharacterMovementComponent::GetFrameOfBase(*Base);
+			Location = Frame.TransformPositionNoScale(ReplicatedBasedMovement.Location);
+			Rotation.Yaw = Frame.Rotator().Yaw + ReplicatedBasedMovement.Rotation.Yaw;
+		}
+		CharacterMovement->SmoothCorrection(GetActorLocation(), GetActorQuat(), Location, Rotation.Quaternion());
 	}
 }
 

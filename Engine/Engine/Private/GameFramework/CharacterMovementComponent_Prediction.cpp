@@ -128,11 +128,7 @@ FCharacterMoveResult UCharacterMovementComponent::GetMoveResult() const
 	Result.FeetLocation = GetActorFeetLocation();
 	Result.MovementMode = PackNetworkMovementMode();
 
-	UPrimitiveComponent* const Base = GetMovementBase();
-	const AActor* const BaseActor = Base ? Base->GetOwner() : nullptr;
-	// A vehicle may turn off the replication of its movement, and bring its copies to its place in a way of its own.
-	const bool bHasMovingCopies = BaseActor && BaseActor->GetIsReplicated() && (BaseActor->IsReplicatingMovement() || BaseActor->IsA<APawn>());
-	if (bHasMovingCopies && Base->Mobility == EComponentMobility::Movable && Base->IsSupportedForNetworking())
+	if (UPrimitiveComponent* const Base = GetSharedBase())
 	{
 		Result.Base = Base;
 		Result.bIsRelativeToBase = true;
@@ -148,7 +144,7 @@ bool UCharacterMovementComponent::MoveToResult(const FCharacterMoveResult& Resul
 	{
 		return false;
 	}
-	const FVector Feet = Base ? Base->GetComponentTransform().TransformPositionNoScale(Result.FeetLocation) : Result.FeetLocation;
+	const FVector Feet = Base ? GetFrameOfBase(*Base).TransformPositionNoScale(Result.FeetLocation) : Result.FeetLocation;
 	UpdatedComponent->AddWorldOffset(Feet - GetActorFeetLocation(), false, nullptr, ETeleportType::TeleportPhysics);
 	RefreshFloor();
 	return true;

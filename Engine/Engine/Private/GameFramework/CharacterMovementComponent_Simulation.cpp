@@ -4,20 +4,6 @@
 #include "GameFramework/Character.h"
 #include "GameFramework/CharacterMovementComponent.h"
 
-/** Puts a character where the last update has him, if a vehicle on this machine has carried him on after that and has come to rest. */
-static void ReturnToLastUpdate(ACharacter& Character, const FTransform& OldBaseTransform)
-{
-	const UPrimitiveComponent* const Base = Character.GetMovementBase();
-	const bool bIsAtRest = Character.GetVelocity().IsZero() && Base && Base->Mobility == EComponentMobility::Movable
-		&& Base->GetComponentTransform().Equals(OldBaseTransform, UE_SMALL_NUMBER);
-	const FRepMovement& Update = Character.GetReplicatedMovement();
-	const bool bIsInPlace = Character.GetActorLocation().Equals(Update.Location, 0.1) && Character.GetActorRotation().Equals(Update.Rotation, 0.1);
-	if (bIsAtRest && !bIsInPlace && Character.IsReplicatingMovement())
-	{
-		Character.PostNetReceiveLocationAndRotation();
-	}
-}
-
 void UCharacterMovementComponent::SimulatedTick(float DeltaSeconds)
 {
 	// If the server has sent nothing about a character for this many seconds, it has probably stopped.
@@ -27,7 +13,6 @@ void UCharacterMovementComponent::SimulatedTick(float DeltaSeconds)
 	const float Time = FMath::Min(DeltaSeconds, MaxExtrapolatedTime - Data.ExtrapolatedTime);
 	if (MovementMode != MOVE_None && !UpdatedComponent->GetAttachParent())
 	{
-		ReturnToLastUpdate(*CharacterOwner, OldBaseTransform);
 		UpdateBasedMovement(DeltaSeconds);
 		const FVector OldLocation = UpdatedComponent->GetComponentLocation();
 		const FVector OldVelocity = Velocity;

@@ -256,28 +256,55 @@ bool UCharacterMovementComponent::StepUp(const FVector& GravDir, const FVector& 
 
 UPrimitiveComponent* UCharacterMovementComponent::GetMovementBase() const { return CharacterOwner ? CharacterOwner->GetMovementBase() : nullptr; }
 
+UPrimitiveComponent* UCharacterMovementComponent::GetSharedBase() const
+{
+	UPrimitiveComponent* const Base = GetMovementBase();
+	const AActor* const BaseActor = Base ? Base->GetOwner() : nullptr;
+	// A vehicle may turn off the replication of its movement, and bring its copies to its place in a way of its own.
+	const bool bHasMovingCopies = BaseActor && BaseActor->GetIsReplicated() && (BaseActor->IsReplicatingMovement() || BaseActor->IsA<APawn>());
+	return bHasMovingCopies && Base->Mobility == EComponentMobility::Movable && Base->IsSupportedForNetworking() ? Base : nullptr;
+}
+
+FTransform UCharacterMovementComponent::GetFrameOfBase(const UPrimitiveComponent& Base)
+{
+	// When a character looks around, characters that stand on it do not turn with it.
+	return FTransform(Cast<ACharacter>(Base.GetOwner()) ? FQuat::Identity : Base.GetComponentQuat(), Base.GetComponentLocation());
+}
+
 void UCharacterMovementComponent::SaveBaseLocation()
 {
 	if (const UPrimitiveComponent* const Base = GetMovementBase())
 	{
-		OldBaseTransform = Base->GetComponentTransform();
+		OldBaseTransform = GetFrameOfBase(*Base);
 	}
+}
+
+FBasedMovementInfo UCharacterMovementComponent::GetBasedMovement() const
+{
+	FBasedMovementInfo Result;
+	if (UPrimitiveComponent* const Base = GetSharedBase())
+	{
+		// Whoever stands still on a rolling train has the same place there in each update.
+		constexpr double Precision = 1.0 / 16.0, PrecisionOfYaw = 1.0;
+		Result.MovementBase = Base;
+		Result.Location = OldBaseTransform.InverseTransformPositionNoScale(UpdatedComponent->GetComponentLocation()).GridSnap(Precision);
+		Result.Rotation.Yaw = FMath::GridSnap(UpdatedComponent->GetComponentRotation().Yaw - OldBaseTransform.Rotator().Yaw, PrecisionOfYaw);
+	}
+	return Result;
 }
 
 void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 {
 	UPrimitiveComponent* const Base = GetMovementBase();
-	if (!Base || !HasValidData() || Base->GetComponentTransform().Equals(OldBaseTransform, UE_SMALL_NUMBER))
+	if (!Base || !HasValidData() || GetFrameOfBase(*Base).Equals(OldBaseTransform, UE_SMALL_NUMBER))
 	{
 		return;
 	}
 
-	// When a character looks around, characters that stand on it do not turn with it.
-	const FTransform& BaseTransform = Base->GetComponentTransform();
-	const FQuat Turn = Cast<ACharacter>(Base->GetOwner()) ? FQuat::Identity : BaseTransform.GetRotation() * OldBaseTransform.GetRotation().Inverse();
+	const FTransform Frame = GetFrameOfBase(*Base);
 	const FVector Feet = GetActorFeetLocation();
-	const FVector Delta = BaseTransform.GetLocation() + Turn.RotateVector(Feet - OldBaseTransform.GetLocation()) - Feet;
-	const FRotator Yaw(0.0, Turn.Rotator().Yaw, 0.0);
+	const FVector Delta = Frame.TransformPositionNoScale(OldBaseTransform.InverseTransformPositionNoScale(Feet)) - Feet;
+	const FRotator Yaw(0.0, (Frame.GetRotation() * OldBaseTransform.GetRotation().Inverse()).Rotator().Yaw, 0.0);
 	SaveBaseLocation();
 
 	// A base that has risen overlaps the capsule, and must not block the move.

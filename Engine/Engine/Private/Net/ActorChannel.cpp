@@ -122,19 +122,57 @@ bool UActorChannel::IsReady() const { return NumOutRec < MaxUnackedUpdates && (G
 
 int64 UActorChannel::ReplicateActor()
 {
-	AActor* Target = Actor.Get();
-	if (!Target || Closing)
+	if (!Actor.IsValid() || Closing)
 	{
 		return 0;
 	}
-	UNetDriver* Driver = Connection->Driver;
-	FReplicationFlags Flags = MakeFlags();
 	FOutBunch Bunch(this);
-	bBunchIsReliable = bIsLastUpdate;
+	Bunch.bOpen = !bHasOpened;
+	bBunchMustArrive = Bunch.bOpen || bIsLastUpdate;
 	bHasLostUpdate = false;
 	PendingUpdates.Reset();
+	const bool bWrote = WriteChanges(Bunch);
+	LastUpdateTime = Connection->Driver->GetElapsedTime();
+	if (!bWrote && !Bunch.bOpen)
+	{
+		Connection->GetPackageMap()->TakeReferenced();
+		return 0;
+	}
+	bHasOpened = true;
 
-	Bunch.bOpen = !bHasOpened;
+	// A bunch that follows unacknowledged reliable ones is reliable too. Otherwise an older value could arrive after a newer one.
+	const bool bIsForOrder = !bBunchMustArrive && NumOutRec > 0;
+	Bunch.bReliable = bBunchMustArrive || bIsForOrder;
+	if (!SendBunch(Bunch))
+	{
+		for (const FSentUpdate& Update : PendingUpdates)
+		{
+			if (FObjectReplicator* Replicator = FindReplicator(Update.Object))
+			{
+				Replicator->Rewind(Update.VersionBefore);
+			}
+		}
+		return Bunch.GetNumBits();
+	}
+	LastMustArrive = bBunchMustArrive ? GetLastSent() : LastMustArrive;
+	LastForOrder = bIsForOrder ? GetLastSent() : LastForOrder;
+	if (!Bunch.bReliable)
+	{
+		for (FSentUpdate& Update : PendingUpdates)
+		{
+			Update.PacketId = int32(Connection->NextOutPacket);
+			SentUpdates.Add(Update);
+		}
+		// Changes have had their turn on the line. Unreliable calls do not count, because the server answers each move of a player with one.
+		Connection->bHasSentQueued = false;
+	}
+	return Bunch.GetNumBits();
+}
+
+bool UActorChannel::WriteChanges(FOutBunch& Bunch)
+{
+	AActor* Target = Actor.Get();
+	FReplicationFlags Flags = MakeFlags();
 	if (Bunch.bOpen)
 	{
 		WriteNewActor(Bunch);
@@ -158,34 +196,7 @@ int64 UActorChannel::ReplicateActor()
 	}
 	bWrote |= Target->ReplicateSubobjects(this, &Bunch, &Flags);
 	bWrote |= WriteRemovedParts(Bunch);
-	LastUpdateTime = Driver->GetElapsedTime();
-	if (!bWrote && !Bunch.bOpen)
-	{
-		Connection->GetPackageMap()->TakeReferenced();
-		return 0;
-	}
-	bHasOpened = true;
-
-	// A bunch that follows unacknowledged reliable ones is reliable too. Otherwise an older value could arrive after a newer one.
-	Bunch.bReliable = Bunch.bOpen || bBunchIsReliable || NumOutRec > 0;
-	const bool bMustArrive = Bunch.bOpen || bBunchIsReliable;
-	if (SendBunch(Bunch))
-	{
-		LastMustArrive = bMustArrive ? GetLastSent() : LastMustArrive;
-		LastForOrder = Bunch.bReliable && !bMustArrive ? GetLastSent() : LastForOrder;
-	}
-	else
-	{
-		for (const FSentUpdate& Update : PendingUpdates)
-		{
-			if (FObjectReplicator* Replicator = FindReplicator(Update.Object))
-			{
-				Replicator->Rewind(Update.VersionBefore);
-			}
-		}
-	}
-	PendingUpdates.Reset();
-	return Bunch.GetNumBits();
+	return bWrote;
 }
 
 void UActorChannel::WriteNewActor(FOutBunch& Bunch)
@@ -258,11 +269,11 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 		{
 			Payload.WriteBit(Role == ROLE_AutonomousProxy);
 			SentRole = Role;
-			bBunchIsReliable = true;
+			bBunchMustArrive = true;
 		}
 	}
-	const bool bHasValues = Replicator.Write(Payload, Flags, bBunchIsReliable);
-	bBunchIsReliable |= bHasValues && !Replicator.bIsKnown; // initial values are not sent again, so they must arrive
+	const bool bHasValues = Replicator.Write(Payload, Flags, bBunchMustArrive);
+	bBunchMustArrive |= bHasValues && !Replicator.bIsKnown; // initial values are not sent again, so they must arrive
 	if (!bHasValues && !bTellsRole && !bTellsClass)
 	{
 		Replicator.bIsKnown = true;
@@ -280,7 +291,7 @@ bool UActorChannel::WriteObject(FOutBunch& Bunch, UObject* Object, const FReplic
 			UObject* Class = Object->GetClass();
 			UObject* Outer = Object->GetOuter();
 			Bunch << Class << Outer;
-			bBunchIsReliable = true;
+			bBunchMustArrive = true;
 		}
 	}
 	EndBlock(Bunch, Payload);
@@ -316,23 +327,11 @@ bool UActorChannel::WriteRemovedParts(FOutBunch& Bunch)
 			Bunch << Replicator.Guid;
 			FNetBitWriter Nothing(Bunch.PackageMap, 0);
 			EndBlock(Bunch, Nothing);
-			bWrote = bBunchIsReliable = true;
+			bWrote = bBunchMustArrive = true;
 		}
 		Replicators.RemoveAt(Index);
 	}
 	return bWrote;
-}
-
-void UActorChannel::WrotePacket(int32 PacketId)
-{
-	// Only a change uses up the turn that the queues leave it. The server also answers each move of the player, with an unreliable call.
-	Connection->bHasSentQueued &= PendingUpdates.IsEmpty();
-	for (FSentUpdate& Update : PendingUpdates)
-	{
-		Update.PacketId = PacketId;
-		SentUpdates.Add(Update);
-	}
-	PendingUpdates.Reset();
 }
 
 void UActorChannel::ReceivedAck(int32 PacketId)
@@ -382,7 +381,7 @@ void UActorChannel::TearOff()
 
 void UActorChannel::Close(EChannelCloseReason Reason)
 {
-	if (!Closing && Actor.Get(true) && Reason != EChannelCloseReason::ConnectionClosed)
+	if (!Closing && Actor.Get(true))
 	{
 		Connection->ActorChannels.Remove(ActorKey);
 		Connection->ClosingActors.Add(ActorKey, this);
@@ -762,7 +761,6 @@ bool UActorChannel::SendCall(UObject* Target, UFunction* Function, void* Parms)
 	}
 	BeginBlock(Bunch, EBlock::Call, Target);
 	EndBlock(Bunch, Payload);
-	PendingUpdates.Reset();
 	return SendBunch(Bunch);
 }
 

@@ -76,8 +76,9 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	}
 	Closing = Bunch.bClose;
 
-	const uint32 RequiredExports = Connection->RequireExports();
-	if (Bunch.bReliable || Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits)
+	const uint32 RequiredExports = Connection->GetPackageMap()->TakeRequiredPaths();
+	Bunch.bReliable |= Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits;
+	if (Bunch.bReliable)
 	{
 		// A channel with much data uses the bulk queue, so that it does not delay the others. The channel of the player's own controller
 		// never does, because it carries the answers to his requests, and later messages of other objects may depend on them.
@@ -125,7 +126,8 @@ void UChannel::AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits
 	Connection->QueuedBytes += Record.Bits.Num();
 	OutReliable.PushLast(MoveTemp(Record));
 	++NumOutRec;
-	Connection->QueueReliable(ChIndex, NextOutSequence - 1, this == reinterpret_cast<UChannel*>(Connection->ControlChannel), bIsBulk);
+	const bool bAtFront = ChIndex == 0; // The control channel brings the paths for which other channels wait.
+	Connection->QueueReliable(ChIndex, NextOutSequence - 1, bAtFront, bIsBulk);
 }
 
 UChannel::FOutRecord* UChannel::FindRecord(int32 Sequence)

@@ -21,6 +21,9 @@
 
 DEFINE_LOG_CATEGORY(LogNet);
 
+/** The seconds for which a line may save up what it does not send, and then send it at once. */
+static constexpr double MaxCreditSeconds = 0.25;
+
 const TCHAR* UE::Net::LexToString(ENetCloseResult Result)
 {
 	switch (Result)
@@ -124,7 +127,7 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	{
 		SendQueue.PushLast(Item);
 	}
-	QueuedBits = FMath::Min(QueuedBits, 0.0) - 8.0 * LineSpeed * 0.25;
+	QueuedBits = FMath::Min(QueuedBits, 0.0) - 8.0 * LineSpeed * MaxCreditSeconds;
 	FlushNet();
 	SendGoodbye();
 	State = USOCK_Closed;
@@ -170,7 +173,7 @@ bool UNetConnection::MayLog() const { return !Driver->IsServer() || OwningActor 
 void UNetConnection::Tick(float DeltaSeconds)
 {
 	AdaptToLine();
-	const double MaxCreditBytes = FMath::Max(LineSpeed * 0.25, 8.0 * INetSocket::MaxDatagram);
+	const double MaxCreditBytes = FMath::Max(LineSpeed * MaxCreditSeconds, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * LineSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
 	if (!bHasSentQueued && State != USOCK_Closed)
 	{
@@ -408,8 +411,6 @@ void UNetConnection::DispatchWaitingChannels()
 // ---------------------------------------------------------------------------------------------------------------------
 // Sending
 
-uint32 UNetConnection::RequireExports() { return GetPackageMap()->TakeRequiredPaths(); }
-
 void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence)
 {
 	if (SendBuffer.GetNumBits() + NumBits + 1 > SendBuffer.GetMaxBits())
@@ -419,16 +420,12 @@ void UNetConnection::SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChInde
 	SendBuffer.SerializeBits(const_cast<uint8*>(Bits), NumBits);
 	Current.Bunches.Add({ ChIndex, Sequence });
 	bHasSentQueued |= Sequence != INDEX_NONE;
-	if (Sequence == INDEX_NONE)
-	{
-		Channels[ChIndex]->WrotePacket(NextOutPacket);
-	}
 }
 
-void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, bool bIsBulk)
+void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAtFront, bool bIsBulk)
 {
 	TDeque<FSentBunch>& Queue = bIsBulk ? BulkQueue : SendQueue;
-	if (bAgain)
+	if (bAtFront)
 	{
 		Queue.PushFirst({ ChIndex, Sequence });
 	}
@@ -555,7 +552,11 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	SendBuffer.Reset();
 }
 
-bool UNetConnection::IsNetReady(bool Saturate) const { return QueuedBits < 0.0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - 16; }
+bool UNetConnection::IsNetReady(bool Saturate) const
+{
+	constexpr uint32 Reserve = 16; // the number of packets that actors leave to remote calls
+	return QueuedBits < 0.0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - Reserve;
+}
 
 int64 UNetConnection::GetNumQueuedBits() const
 {

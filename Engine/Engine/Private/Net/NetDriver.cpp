@@ -16,9 +16,9 @@
 #include "Net/ConnectionThrottle.h"
 #include "Net/ControlChannel.h"
 #include "NetPrivate.h"
-#include "StaleSweep.h"
 #include "NetSeal.h"
 #include "ProfilingDebugging/CsvProfiler.h"
+#include "StaleSweep.h"
 
 /**
  * Opens connections. A server stores nothing about a client until the client returns
@@ -472,7 +472,7 @@ void UNetDriver::FHandshake::ReceivedProof(UNetDriver& Driver, const FNetAddress
 		Send(*Driver.Socket, Address, ENetDatagram::UnknownSession, Message);
 	}
 	// Somebody may have recorded an earlier proof and send it again, to lead the packets back to an old address.
-	if (bIsProven && !Client->WantsCleanUp() && Message.Time > Client->AddressTime)
+	if (bIsProven && Client->GetConnectionState() != USOCK_Closed && Message.Time > Client->AddressTime)
 	{
 		const FClientLogScope LogScope(&Client->LogAllowance);
 		Client->AddressTime = Message.Time;
@@ -615,7 +615,7 @@ void UNetDriver::RemoveClosedConnections()
 	for (int32 Index = ClientConnections.Num() - 1; Index >= 0; --Index)
 	{
 		UNetConnection* Connection = ClientConnections[Index];
-		if (!Connection->WantsCleanUp())
+		if (Connection->GetConnectionState() != USOCK_Closed)
 		{
 			continue;
 		}
@@ -633,7 +633,7 @@ void UNetDriver::RemoveClosedConnections()
 		ClientConnections.Remove(Connection);
 		ForgetAddress(*Connection);
 	}
-	if (!ServerConnection || !ServerConnection->WantsCleanUp())
+	if (!ServerConnection || ServerConnection->GetConnectionState() != USOCK_Closed)
 	{
 		return;
 	}
@@ -736,7 +736,11 @@ void UNetDriver::TickFlush(float DeltaTime)
 	}
 	if (IsServer() && World)
 	{
-		ClientConnections.Num() > 0 ? ServerReplicateActors(DeltaTime) : ForgetNewActors();
+		if (!ClientConnections.IsEmpty())
+		{
+			ServerReplicateActors(DeltaTime);
+		}
+		ForgetNewActors();
 	}
 	for (UNetConnection* Connection : ClientConnections)
 	{

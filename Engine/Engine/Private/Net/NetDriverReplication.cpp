@@ -42,6 +42,12 @@ UReplicationDriver* UReplicationDriver::CreateReplicationDriver(UNetDriver* NetD
 // ---------------------------------------------------------------------------------------------------------------------
 // Adding and removing actors
 
+/** Returns the name by which clients know a streaming level. The persistent level has none. */
+static FName GetStreamingLevelName(const FNetGUIDCache& GuidCache, const ULevel& Level)
+{
+	return Level.IsPersistentLevel() ? FName() : GuidCache.GetSharedPackageName(&Level);
+}
+
 void UNetDriver::AddNetworkActor(AActor* Actor)
 {
 	if (!IsServer() || !Actor->GetIsReplicated() || Actor->IsTemplate() || NetworkObjectsByActor.Contains(Actor))
@@ -56,8 +62,7 @@ void UNetDriver::AddNetworkActor(AActor* Actor)
 	NewActors.Add(Actor);
 	if (Actor->IsNetStartupActor())
 	{
-		if (TSet<FName>* Names = DestroyedStartupActors.Find(
-				Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel())))
+		if (TSet<FName>* Names = DestroyedStartupActors.Find(GetStreamingLevelName(*GuidCache, *Actor->GetLevel())))
 		{
 			Names->Remove(Actor->GetFName());
 		}
@@ -116,7 +121,7 @@ void UNetDriver::NotifyActorDestroyed(AActor* Actor, bool IsSeamlessTravel)
 	if (Actor->IsNetStartupActor() && Actor->bNetLoadOnClient && !Actor->bTearOff)
 	{
 		// Clients load this actor with the map, whether they had a channel for it or not.
-		const FName LevelName = Actor->GetLevel()->IsPersistentLevel() ? FName() : GuidCache->GetSharedPackageName(Actor->GetLevel());
+		const FName LevelName = GetStreamingLevelName(*GuidCache, *Actor->GetLevel());
 		DestroyedStartupActors.FindOrAdd(LevelName).Add(Actor->GetFName());
 		for (UNetConnection* Connection : ClientConnections)
 		{
@@ -368,7 +373,7 @@ void UNetDriver::QueueChannel(UActorChannel* Channel)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The driver's own choice, without a replication driver
+// Choosing actors
 
 bool UNetDriver::IsLevelInitializedForActor(const AActor* Actor, const UNetConnection* Connection) const
 {
@@ -382,18 +387,17 @@ void UNetDriver::ServerReplicateActors(float DeltaSeconds)
 	if (ReplicationDriver)
 	{
 		ReplicationDriver->ServerReplicateActors(DeltaSeconds);
+		return;
 	}
 	for (UNetConnection* Connection : ClientConnections)
 	{
-		if (!ReplicationDriver && Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open
-			&& Connection->OwningActor)
+		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetConnectionState() == USOCK_Open && Connection->OwningActor)
 		{
 			const FNetViewer Viewer(Connection);
 			ChooseActors(Connection, Viewer, DeltaSeconds);
 			SendQueuedChannels(Connection, Viewer);
 		}
 	}
-	ForgetNewActors();
 }
 
 void UNetDriver::ForgetNewActors()

@@ -81,7 +81,6 @@ protected:
 	virtual void ReceivedBunch(FInBunch& Bunch) override;
 	virtual void ReceivedAck(int32 PacketId) override;
 	virtual void ReceivedNak(int32 PacketId) override;
-	virtual void WrotePacket(int32 PacketId) override;
 	virtual void CleanUp(EChannelCloseReason Reason) override;
 
 private:
@@ -106,6 +105,8 @@ private:
 	FObjectReplicator& FindOrAddReplicator(UObject* Object);
 	FObjectReplicator* FindReplicator(const UObject* Object) const;
 	FReplicationFlags MakeFlags() const;
+	/** Writes what the client does not have yet of the actor and its subobjects. Returns false if that is nothing. */
+	bool WriteChanges(FOutBunch& Bunch);
 	void WriteNewActor(FOutBunch& Bunch);
 	bool ReadNewActor(FInBunch& Bunch);
 	bool WriteObject(FOutBunch& Bunch, UObject* Object, const FReplicationFlags& Flags);
@@ -132,7 +133,7 @@ private:
 	uint32 FirstPacket; // On a client, the number of the packet that has brought this channel. An actor's last channel has the highest.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;
-	bool bBunchIsReliable = false;
+	bool bBunchMustArrive = false; // Whether later bunches depend on the one being written.
 	bool bIsLastUpdate = false;
 	bool bSpawned = false;
 };

@@ -30,8 +30,8 @@ public:
 	uint8 Broken : 1; // Bunches that still arrive are ignored.
 
 	/**
-	 * Sends a bunch, and returns false if it was refused. A bunch that is too long for a packet is split and sent reliably. A bunch that follows
-	 * unacknowledged reliable ones may be sent reliably too.
+	 * Sends a bunch, and returns false if it was refused. A bunch that opens or closes the channel, or that is too long for a packet, is sent reliably in
+	 * any case. The bunch tells afterwards whether it was. If it was not, it is in the packet that the connection sends next.
 	 */
 	bool SendBunch(FOutBunch& Bunch);
 	virtual void Close(EChannelCloseReason Reason);
@@ -46,8 +46,6 @@ protected:
 	// Called when a packet with unreliable bunches of this channel was acknowledged or lost.
 	virtual void ReceivedAck(int32 PacketId) {}
 	virtual void ReceivedNak(int32 PacketId) {}
-	/** Called when an unreliable bunch was written into this packet. */
-	virtual void WrotePacket(int32 PacketId) {}
 	/** Called when both ends have closed the channel, just before it is deleted. */
 	virtual void CleanUp(EChannelCloseReason Reason) {}
 
@@ -91,7 +89,7 @@ private:
 
 	TDeque<FOutRecord> OutReliable; // in order of their sequence
 	int32 NextOutSequence = 1;
-	int32 LastBulkSequence = 0;
+	int32 LastBulkSequence = 0; // The last bunch in the bulk queue. Until it is acknowledged, later ones go there too.
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
 	bool bPeerClosed = false;
 	TUniquePtr<FIncoming> Incoming;

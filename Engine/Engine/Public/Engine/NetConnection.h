@@ -82,7 +82,6 @@ public:
 	/** The packages of the levels whose actors may replicate to the client. The persistent level needs no entry. */
 	TSet<FName> ClientVisibleLevelNames;
 
-	FURL URL;
 	FString RequestURL; // The URL that the client asked for, with its options.
 	FUniqueNetIdRepl PlayerId;
 	FString Challenge;
@@ -113,7 +112,6 @@ public:
 	virtual FString LowLevelGetRemoteAddress(bool bAppendPort = false) { return RemoteAddress.ToString(bAppendPort); }
 	virtual FString RemoteAddressToString() { return LowLevelGetRemoteAddress(true); }
 	virtual FString LowLevelDescribe();
-	virtual FString Describe() { return LowLevelDescribe(); }
 	const FNetAddress& GetRemoteAddress() const { return RemoteAddress; }
 
 	/** Closes the connection and sends the reason to the other end. The player is removed in the driver's next tick. */
@@ -177,7 +175,6 @@ public:
 	/** Runs the next call that waits for the client's allowance, if need be on credit. Returns false if none may run. */
 	bool RunHeldCall(bool bOnCredit);
 	void RunHeldCalls(bool bOnCredit);
-	bool WantsCleanUp() const { return State == USOCK_Closed; }
 
 	/** Returns whether a line about this connection may be logged. Those about clients that have not joined are rationed, since anybody can cause them. */
 	bool MayLog() const;
@@ -218,7 +215,7 @@ private:
 
 	// Sending
 	void SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence);
-	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAgain, bool bIsBulk);
+	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAtFront, bool bIsBulk);
 	void SendQueued();
 	void SendPacket();
 	void SendGoodbye();
@@ -226,7 +223,6 @@ private:
 	bool HasRoom() const { return NextOutPacket - FirstUnacked < Window; }
 	/** Gives a line that loses most of its packets little more than it carries, so that reliable messages get through soon. */
 	void AdaptToLine();
-	uint32 RequireExports();
 
 	// Receiving
 	/** Counts bytes that are buffered for the peer. A server closes the connection of a client that exceeds the limit. */
@@ -266,8 +262,8 @@ private:
 	TMap<const AActor*, UActorChannel*> ActorChannels;
 	TMap<const AActor*, const UActorChannel*> ClosingActors; // The channels that the client has yet to close.
 	UControlChannel* ControlChannel = nullptr;
-	TSet<int32> WaitingChannels;
-	TArray<int32> DoneChannels;
+	TSet<int32> WaitingChannels; // The channels with bunches that wait for object paths or for the player's controller.
+	TArray<int32> DoneChannels; // The channels that are closed at both ends, and are about to be deleted.
 
 	// Sending
 	FSentPacket Current;

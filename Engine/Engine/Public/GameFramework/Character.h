@@ -163,6 +163,7 @@ public:
 	virtual void CacheInitialMeshOffset(FVector MeshRelativeLocation, FRotator MeshRelativeRotation);
 
 	virtual void GetLifetimeReplicatedProps(TArray<FLifetimeProperty>& OutLifetimeProps) const override;
+	virtual void GatherCurrentMovement() override;
 	virtual void PostNetReceiveVelocity(const FVector& NewVelocity) override;
 	virtual void PostNetReceiveLocationAndRotation() override;
 
@@ -177,6 +178,8 @@ protected:
 private:
 	UFUNCTION()
 	void OnRep_ReplicatedMovementMode();
+	UFUNCTION()
+	void OnRep_ReplicatedBasedMovement();
 
 	/** Places the mesh this far above the height that it has in the class. */
 	void RaiseMesh(float Height);
@@ -193,6 +196,10 @@ private:
 	/** The server's packed movement mode, for simulated proxies. */
 	UPROPERTY(Transient, ReplicatedUsing=OnRep_ReplicatedMovementMode)
 	uint8 ReplicatedMovementMode = 0;
+
+	/** Takes precedence over the place of ReplicatedMovement, because no two machines see a moving base at the same place. */
+	UPROPERTY(Transient, ReplicatedUsing=OnRep_ReplicatedBasedMovement)
+	FBasedMovementInfo ReplicatedBasedMovement;
 
 	TWeakObjectPtr<UPrimitiveComponent> MovementBase;
 	FVector BaseTranslationOffset = FVector::ZeroVector;

@@ -280,6 +280,10 @@ public:
 	/** Moves the character as far as its base has moved since SaveBaseLocation. */
 	virtual void UpdateBasedMovement(float DeltaSeconds);
 	virtual void SaveBaseLocation();
+	/** Returns the transform in which a character on this base keeps its place. */
+	static FTransform GetFrameOfBase(const UPrimitiveComponent& Base);
+	/** Returns the character's place on its base in the form in which other clients receive it. */
+	FBasedMovementInfo GetBasedMovement() const;
 
 	// --- CharacterMovementComponent_Airborne.cpp: jumping, falling, swimming and flying ---
 
@@ -401,6 +405,9 @@ private:
 	/** Drops the saved moves up to the one with this time stamp, and returns that one; null if it is not saved. */
 	FSavedMovePtr ForgetMovesUpTo(double TimeStamp);
 	void ServerTickRemoteCharacter(float DeltaTime);
+
+	/** Returns the movement base if it moves and its copies on other machines do so, too. */
+	UPrimitiveComponent* GetSharedBase() const;
 
 	void SimulatedTick(float DeltaSeconds);
 	void Extrapolate(float DeltaSeconds);

@@ -58,6 +58,25 @@ struct FCharacterMoveResult
 	uint8 MovementMode = 0;
 };
 
+/** Where a character stands on a vehicle or on another character, as it replicates to the clients that do not control it. */
+USTRUCT()
+struct FBasedMovementInfo
+{
+	GENERATED_BODY()
+
+	/** The movement base, if it is one that moves and that clients know. */
+	UPROPERTY()
+	TWeakObjectPtr<UPrimitiveComponent> MovementBase;
+
+	/** The location of the character relative to the base. */
+	UPROPERTY()
+	FVector Location = FVector::ZeroVector;
+
+	/** The yaw of the character relative to the base. */
+	UPROPERTY()
+	FRotator Rotation = FRotator::ZeroRotator;
+};
+
 /** The server's state of a character after a move whose result the client got wrong. */
 USTRUCT()
 struct FClientAdjustment

@@ -398,7 +398,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	}
 	const FGlobalActorReplicationInfo& GlobalInfo = *Info.GlobalInfo;
 	Info.LastConsideredFrameNum = ReplicationGraphFrame;
-	if (Offer != EOffer::Queued)
+	if (Offer != EOffer::Waiting)
 	{
 		Info.LastGatheredFrameNum = ReplicationGraphFrame;
 		Info.bMayWaitForTurn = Offer != EOffer::ShortList;
@@ -439,11 +439,16 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	{
 		return;
 	}
-	const FClassReplicationInfo& Settings = GlobalInfo.Settings;
-	if (!Channel)
+	AddCandidate(Actor, Info, DistanceShare, bForced, Frame);
+}
+
+void UReplicationGraph::AddCandidate(AActor* Actor, FConnectionReplicationActorInfo& Info, float DistanceShare, bool bForced, FConnectionFrame& Frame) const
+{
+	const FClassReplicationInfo& Settings = Info.GlobalInfo->Settings;
+	if (!Info.Channel)
 	{
 		// What belongs to the player comes first, and then the near before the far. A class for which waiting counts more is treated as if it were nearer.
-		const float Belonging = Actor->GetNetConnection() == Manager.NetConnection ? 1.f : 0.f;
+		const float Belonging = Actor->GetNetConnection() == Frame.Manager.NetConnection ? 1.f : 0.f;
 		const float Nearness = -DistanceShare / FMath::Max(Settings.StarvationPriorityScale, UE_SMALL_NUMBER);
 		Frame.NewCandidates.Add({ Belonging + Nearness + Settings.AccumulatedNetPriorityBias, Actor, &Info });
 		return;
@@ -451,7 +456,7 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 	const float FramesWaited = float(ReplicationGraphFrame - Info.LastRepFrameNum);
 	const float Priority = FramesWaited * Settings.StarvationPriorityScale - DistanceShare * Settings.DistancePriorityScale
 		+ Settings.AccumulatedNetPriorityBias + (bForced ? 10.f : 0.f);
-	(IsLikeABuilding(Actor, GlobalInfo) ? Frame.BuildingCandidates : Frame.OtherCandidates).Add({ Priority, Actor, &Info });
+	(IsLikeABuilding(Actor, *Info.GlobalInfo) ? Frame.BuildingCandidates : Frame.OtherCandidates).Add({ Priority, Actor, &Info });
 }
 
 void UReplicationGraph::ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame)
@@ -505,27 +510,28 @@ void UReplicationGraph::ConsiderNewActors(FConnectionFrame& Frame)
 	ConsiderOutOfTurn(Waiting, Frame);
 }
 
-void UReplicationGraph::ConsiderQueued(FConnectionFrame& Frame)
+void UReplicationGraph::ConsiderWaiting(FConnectionFrame& Frame)
 {
 	const UNetReplicationGraphConnection& Manager = Frame.Manager;
+	const auto ConsiderIfGathered = [&](AActor* Actor, bool bIsNew)
+	{
+		const FConnectionReplicationActorInfo* Info = Manager.ActorInfoMap.Find(Actor);
+		if (Info && bIsNew == !Info->Channel && Info->bMayWaitForTurn && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
+		{
+			Consider(Actor, EOffer::Waiting, Frame);
+		}
+	};
 	for (const int32 Index : Frame.Queue)
 	{
-		const UActorChannel* Channel = Manager.NetConnection->FindActorChannel(Index);
-		AActor* Actor = Channel && !Channel->Closing ? Channel->GetActor() : nullptr;
-		const FConnectionReplicationActorInfo* Info = Actor ? Manager.ActorInfoMap.Find(Actor) : nullptr;
-		if (Info && Info->Channel && Info->bMayWaitForTurn && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
+		if (const UActorChannel* Channel = Manager.NetConnection->FindActorChannel(Index); Channel && !Channel->Closing)
 		{
-			Consider(Actor, EOffer::Queued, Frame);
+			ConsiderIfGathered(Channel->GetActor(), false);
 		}
 	}
 	// Otherwise, a new actor in a long list could have its turn only in frames that have no room for it.
 	for (AActor* Actor : Manager.WaitingActors)
 	{
-		const FConnectionReplicationActorInfo* Info = Manager.ActorInfoMap.Find(Actor);
-		if (Info && !Info->Channel && Info->bMayWaitForTurn && ReplicationGraphFrame - Info->LastGatheredFrameNum <= Manager.FramesForAll)
-		{
-			Consider(Actor, EOffer::Queued, Frame);
-		}
+		ConsiderIfGathered(Actor, true);
 	}
 }
 
@@ -566,7 +572,7 @@ void UReplicationGraph::ChooseActors(FConnectionFrame& Frame)
 		ForgetActors(Frame);
 	}
 	Frame.Queue = MoveTemp(Manager.NetConnection->QueuedChannels);
-	ConsiderQueued(Frame);
+	ConsiderWaiting(Frame);
 	for (TArray<FCandidate>* Candidates : { &Frame.OtherCandidates, &Frame.BuildingCandidates, &Frame.NewCandidates })
 	{
 		Candidates->StableSort([](const FCandidate& A, const FCandidate& B) { return A.Priority > B.Priority; });

@@ -427,7 +427,7 @@ private:
 		ShortList,
 		LongList,
 		Dependent, // Its parent is considered, so its own distance does not count.
-		Queued, // It has changes, and need not wait for its turn in a long list. This does not keep it relevant.
+		Waiting, // It has changes, or is new and the last frame had no room for it. This does not keep it relevant.
 	};
 
 	struct FEndingChannel
@@ -456,8 +456,8 @@ private:
 		TArray<int32> Queue; // The channels that had something to send when the frame began.
 		TArray<FSleepyActor> SleepyActors; // These actors become dormant for the connection if its client has received all their changes.
 		TArray<FEndingChannel> EndingChannels;
-		// All in descending order of their priority.
-		TArray<FCandidate> BuildingCandidates; // The client already shows these actors and the following ones.
+		// All in descending order of their priority. The client already has the actors of the first two.
+		TArray<FCandidate> BuildingCandidates;
 		TArray<FCandidate> OtherCandidates;
 		TArray<FCandidate> NewCandidates;
 	};
@@ -469,11 +469,14 @@ private:
 	 */
 	void ChooseActors(FConnectionFrame& Frame);
 	void ConsiderList(const FActorRepListRefView& List, FConnectionFrame& Frame);
-	/** Considers those of the actors that are in one of the long lists, even if it is not their turn. */
+	/** Looks for the actors in the long lists, and considers those that it finds, even if it is not their turn. */
 	void ConsiderOutOfTurn(const TSet<AActor*>& Actors, FConnectionFrame& Frame);
 	void ConsiderNewActors(FConnectionFrame& Frame);
-	void ConsiderQueued(FConnectionFrame& Frame);
+	/** Considers the actors of a long list that have changes, and the new ones for which the last frame had no room. */
+	void ConsiderWaiting(FConnectionFrame& Frame);
 	void Consider(AActor* Actor, EOffer Offer, FConnectionFrame& Frame);
+	/** Adds an actor that may be sent in this frame to the candidates. DistanceShare is its distance as a share of its cull distance. */
+	void AddCandidate(AActor* Actor, FConnectionReplicationActorInfo& Info, float DistanceShare, bool bForced, FConnectionFrame& Frame) const;
 	/** Closes the channels of actors that no node has returned for too long. */
 	void ForgetActors(FConnectionFrame& Frame);
 	/** Sends the chosen actors until the connection is saturated. */

@@ -231,6 +231,7 @@ void AKRBuildableManufacturer::SetPendingProductionBoost( float newPendingProduc
 	if( HasAuthority() && mCachedRecipe )
 	{
 		SizeOutputSlots( mCachedRecipe->GetProducts() );
+		mCachedHasOutputSpace = HasOutputSpace();
 	}
 }
 

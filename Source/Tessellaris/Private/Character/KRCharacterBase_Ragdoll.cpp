@@ -9,6 +9,9 @@
 /** A client's ragdoll closes its gap to the server's sample at a rate of once per second when the gap is this wide, and faster when it is wider. */
 static constexpr double RagdollBlendDistance = 100.0;
 
+/** A ragdoll that is slower than this has come to rest, in units per second. */
+static constexpr double MaxRestingSpeed = 10.0;
+
 /** A ragdoll that stays this near to where it came to rest still lies there, however fast it moves. */
 static constexpr double MaxTrembleDistance = 30.0;
 
@@ -267,7 +270,9 @@ bool AKRCharacterBase::BlendRagdollTowardsSample( USkeletalMeshComponent& mesh )
 
 	const double DeltaSeconds = GetWorld()->GetDeltaSeconds();
 	const FVector Gap = mRagdollMeshLoc - SampledBody->GetUnrealWorldTransform().GetLocation();
-	const FVector Offset = Gap * FMath::Clamp( Gap.Size() * DeltaSeconds / RagdollBlendDistance, 0.0, 1.0 );
+	// The server's ragdoll lies still where this copy cannot get, because the copy is below a floor that has appeared later, or beside a wagon.
+	const bool IsHeldUp = mRagdollMeshVelocity.Size() < MaxRestingSpeed && Gap.Size() > RagdollBlendDistance;
+	const FVector Offset = IsHeldUp ? Gap : Gap * FMath::Clamp( Gap.Size() * DeltaSeconds / RagdollBlendDistance, 0.0, 1.0 );
 
 	// All targets are taken before the first move, because a body may take the bodies that are joined to it along.
 	TArray<FTransform, TInlineAllocator<16>> Targets;
@@ -282,7 +287,7 @@ bool AKRCharacterBase::BlendRagdollTowardsSample( USkeletalMeshComponent& mesh )
 
 	const FVector Velocity = mesh.GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
 	const FVector AngularVelocity = mesh.GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
-	mesh.SetAllPhysicsLinearVelocity( FMath::Lerp( Velocity, mRagdollMeshVelocity, DeltaSeconds ) );
+	mesh.SetAllPhysicsLinearVelocity( IsHeldUp ? mRagdollMeshVelocity : FMath::Lerp( Velocity, mRagdollMeshVelocity, DeltaSeconds ) );
 	mesh.SetAllPhysicsAngularVelocityInRadians( FVector::DegreesToRadians( FMath::Lerp( AngularVelocity, mRagdollMeshAngularVelocity, DeltaSeconds ) ) );
 	return true;
 }

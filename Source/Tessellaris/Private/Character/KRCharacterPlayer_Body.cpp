@@ -19,6 +19,11 @@ void AKRCharacterPlayer::DoRagdoll_Internal()
 		}
 	}
 	Super::DoRagdoll_Internal();
+	if( AKRDriveablePawn* const Vehicle = mSeat ? mSeat->Get() : nullptr )
+	{
+		// After a lost packet, a client may hear that he has got up when he is already in his seat.
+		Vehicle->AttachDriver( this );
+	}
 	UpdateEquipmentVisibility();
 	UpdatePlayerControl();
 	if( !mIsRagdolled && IsLocallyControlled() && IsValid( GetController() ) )

@@ -7,6 +7,7 @@
 #include "Equipment/KRBuildGunBuild.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Equipment/KRBuildGunPaint.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "GameFramework/Controller.h"
 #include "Hologram/HologramHelpers.h"
@@ -53,6 +54,10 @@ void AKRBuildGun::EndPlay( const EEndPlayReason::Type endPlayReason )
 	if( UKRBuildGunStateBuild* const BuildState = GetBuildState() )
 	{
 		BuildState->RemoveHologram();
+	}
+	if( AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get( GetWorld() ) )
+	{
+		Buildables->RemovePendingConstructionHologramsOf( *this );
 	}
 	Super::EndPlay( endPlayReason );
 }

@@ -3,9 +3,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
 #include "Equipment/KRBuildGun.h"
-#include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
-#include "Player/KRPlayerState.h"
 #include "Replication/KRNetConstructionFunctionLibrary.h"
 
 namespace
@@ -20,9 +18,8 @@ namespace
 
 FNetConstructionID AKRBuildableSubsystem::GetNewNetConstructionID()
 {
-	const APlayerController* const Controller = GetWorld()->GetFirstPlayerController();
 	FNetConstructionID ID;
-	ID.NetPlayerID = UKRNetConstructionFunctionLibrary::GetNetPlayerID( Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr );
+	ID.NetPlayerID = UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( GetWorld() );
 	if( HasAuthority() )
 	{
 		GetNewNetConstructionID( ID );
@@ -77,12 +74,26 @@ void AKRBuildableSubsystem::RemovePendingConstructionHologramForLightweight( uin
 	}
 }
 
+void AKRBuildableSubsystem::RemovePendingConstructionHologramsOf( const AKRBuildGun& buildGun )
+{
+	const auto PendingHolograms = mPendingConstructionHolograms; // Each removal changes the original.
+	for( const auto& Pending : PendingHolograms )
+	{
+		if( IsValid( Pending.Value ) && Pending.Value->GetOwner() == &buildGun )
+		{
+			RemovePendingConstructionHologramForLightweight( Pending.Key );
+		}
+	}
+}
+
 void AKRBuildableSubsystem::OnDesignerBuildableSpawned( AKRBuildable* buildable ) { RemovePendingHologramOf( *buildable ); }
 
 void AKRBuildableSubsystem::RemovePendingHologramOf( const AKRBuildable& buildable )
 {
-	if( !HasAuthority() && buildable.GetNetConstructionID().IsValid() )
+	// The buildings of other players may have the client serials of this player's requests.
+	const FNetConstructionID ID = buildable.GetNetConstructionID();
+	if( !HasAuthority() && ID.IsValid() && ID.NetPlayerID == UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( GetWorld() ) )
 	{
-		RemovePendingConstructionHologram( buildable.GetNetConstructionID() );
+		RemovePendingConstructionHologram( ID );
 	}
 }

@@ -158,8 +158,7 @@ void AKRRecipeManager::FilterRecipesByProducer(
 			UE_LOG( LogGame, Warning, TEXT( "GetAvailableRecipesFor found a nullptr in mAvailableRecipes." ) );
 			continue;
 		}
-		// A recipe may name a machine and one that derives from it.
-		if( UKRRecipe::GetProducedIn( Recipe ).ContainsByPredicate( [ producer ]( const UClass* listed ) { return producer->IsChildOf( listed ); } ) )
+		if( UKRRecipe::IsProducedIn( Recipe, producer ) )
 		{
 			out_recipes.Add( Recipe );
 		}

@@ -36,16 +36,19 @@ namespace
 		return Cast<T>( Existing ? Existing : camera.AddNewCameraModifier( modifierClass.Get() ) );
 	}
 
-	/** Sets the flag in the state of the character's player, also if he has left. */
-	void SetHasReceivedInitialItems( const AKRCharacterPlayer& character, bool hasReceived )
+	/** Sets the flag in the state of the character's player, also if he has left. Returns whether it was set. */
+	bool SetHasReceivedInitialItems( const AKRCharacterPlayer& character, bool hasReceived )
 	{
+		bool HadReceived = false;
 		for( AKRPlayerState* const State : UKRActorIndex::Find<AKRPlayerState>( character.GetWorld() ) )
 		{
 			if( State == character.GetPlayerState() || State->GetOwnedPawn() == &character )
 			{
+				HadReceived |= State->HasReceivedInitialItems();
 				State->SetHasReceivedInitialItems( hasReceived );
 			}
 		}
+		return HadReceived;
 	}
 
 	void SetViewRotationOf( AKRCharacterPlayer& character, const FRotator& rotation )
@@ -97,6 +100,11 @@ void AKRStartingPod::BeginPlay()
 
 void AKRStartingPod::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
+	if( endPlayReason == EEndPlayReason::Destroyed )
+	{
+		// A client may lose the pod before it hears that the sequence has ended, because its line is bad or its player has gone too far away.
+		StopIntroSequence( true );
+	}
 	RemoveAsRepresentation();
 	Super::EndPlay( endPlayReason );
 }
@@ -249,7 +257,7 @@ void AKRStartingPod::TakeOverPlayer( AKRCharacterPlayer& character )
 	if( HasAuthority() )
 	{
 		// A character in the pod is not saved, so after a save of this time its player needs his starting gear again.
-		SetHasReceivedInitialItems( character, false );
+		mHasSeatedPlayer |= SetHasReceivedInitialItems( character, false );
 	}
 	if( AKRPlayerController* const Controller = GetLocalOwnerController() )
 	{
@@ -351,7 +359,11 @@ void AKRStartingPod::Local_AllowLookAround_Implementation()
 {
 	if( AKRCharacterPlayer* const Character = GetOwnerPlayer() )
 	{
-		Character->GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
+		// Another player may already drive before this machine hears that he has left the pod.
+		if( !Character->GetDrivenVehicle() )
+		{
+			Character->GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::QueryAndPhysics );
+		}
 		if( Character->GetLocalRole() != ROLE_SimulatedProxy )
 		{
 			Character->GetCharacterMovement()->SetMovementMode( MOVE_Falling );
@@ -372,7 +384,8 @@ void AKRStartingPod::Local_EndIntroSequence_Implementation()
 {
 	AKRCharacterPlayer* const Character = GetOwnerPlayer();
 	AKRPlayerController* const LocalController = GetLocalOwnerController();
-	if( HasAuthority() )
+	// A client has authority over a pod that the server has torn off.
+	if( GetNetMode() != NM_Client )
 	{
 		AllowNewSessionMembers( true );
 		if( Character )

@@ -2,6 +2,7 @@
 
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
+#include "Engine/World.h"
 #include "Factory/KRNetConstructionID.h"
 #include "GameFramework/PlayerController.h"
 #include "Player/KRPlayerState.h"
@@ -13,6 +14,12 @@ int8 UKRNetConstructionFunctionLibrary::GetNetPlayerID( const AKRPlayerState* pl
 {
 	constexpr int32 NumIDs = 128;
 	return int8( player ? player->GetSlotNum() % NumIDs : INDEX_NONE );
+}
+
+int8 UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( const UWorld* world )
+{
+	const APlayerController* const Controller = world->GetFirstPlayerController();
+	return GetNetPlayerID( Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr );
 }
 
 FNetworkGUID UKRNetConstructionFunctionLibrary::GetNetworkGUID( const UNetDriver* netDriver, const UObject* object )

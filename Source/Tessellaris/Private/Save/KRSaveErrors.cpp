@@ -53,11 +53,13 @@ void FSaveErrors::DumpSaveErrors()
 	{
 		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Name );
 	}
-	UE_LOG( LogSave, Warning, TEXT( "========= Unknown Objects =========" ) );
+	// In one piece, so that the terminal can leave out a list that may have thousands of lines.
+	FString Objects = TEXT( "========= Unknown Objects =========" );
 	for( const FObjectReferenceDisc& Reference : Errors.UnknownObjects )
 	{
-		UE_LOG( LogSave, Warning, TEXT( "%s" ), *Reference.ToString() );
+		Objects += TEXT( "\n" ) + Reference.ToString();
 	}
+	UE_LOG( LogSave, Warning, TEXT( "%s" ), *Objects );
 	UE_CLOG( Errors.DamagedObjects.Num() > 0, LogSave, Warning, TEXT( "========= Damaged Objects =========" ) );
 	for( const FString& Name : Errors.DamagedObjects )
 	{

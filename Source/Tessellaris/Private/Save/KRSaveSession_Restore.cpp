@@ -85,18 +85,22 @@ void UKRSaveSession::RestoreObjects( const FSavedObjects& saved, TArray<UObject*
 
 void UKRSaveSession::PostLoadObjects( const TArray<UObject*>& objects ) const
 {
+	int32 NumMissing = 0;
 	for( int32 Index = 0; Index < objects.Num(); ++Index )
 	{
 		UObject* const Object = objects[ Index ];
 		if( !IsValid( Object ) )
 		{
 			// An object that has been destroyed since was loaded well.
+			NumMissing += !Object;
 			UE_CLOG( !Object, LogSave, Warning, TEXT( "Failed to load item %i" ), Index );
 			continue;
 		}
 		const int32* const Version = mObjectToSerailizedVersion.Find( Object );
 		IKRSaveInterface::Execute_PostLoadGame( Object, Version ? *Version : mSaveHeader.SaveVersion, mSaveHeader.BuildVersion );
 	}
+	UE_CLOG( NumMissing > 0, LogSave, Warning,
+		TEXT( "%d of the %d saved objects are missing: the content or the map no longer has them, or what they belonged to" ), NumMissing, objects.Num() );
 }
 
 /** Returns the world's entry for the level whose world has this name, unless that level is always loaded. */

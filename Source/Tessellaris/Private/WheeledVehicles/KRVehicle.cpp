@@ -26,6 +26,7 @@
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
+#include "Replication/KRNetConstructionFunctionLibrary.h"
 #include "Save/KRArchiveCount.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 
@@ -109,7 +110,9 @@ void AKRVehicle::BeginPlay()
 	{
 		UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, GetSignificanceRange() );
 	}
-	if( AKRBuildableSubsystem* const Buildables = mNetConstructionID.IsValid() ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr )
+	const bool IsOwnRequest = mNetConstructionID.IsValid()
+		&& mNetConstructionID.NetPlayerID == UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( GetWorld() );
+	if( AKRBuildableSubsystem* const Buildables = IsOwnRequest ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		Buildables->RemovePendingConstructionHologram( mNetConstructionID );
 	}

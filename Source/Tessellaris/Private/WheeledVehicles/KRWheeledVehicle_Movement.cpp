@@ -112,13 +112,14 @@ void AKRWheeledVehicle::ReplicateMovementClientToServer_Implementation( FVector 
 void AKRWheeledVehicle::FollowAuthoritativePose( float deltaTime )
 {
 	constexpr double IgnoredError = 1.0;
+	constexpr double IgnoredTurn = 0.02; // in radians
 	constexpr double SmallError = 200.0;
 	constexpr double SnapError = 1000.0;
 	constexpr double MaxSecondsAstray = 1.0;
 	constexpr double PredictedFrames = 2.0;
 
 	const double Error = FVector::Dist( mInfo->mAuthoritativeLocation, GetActorLocation() );
-	if( Error < IgnoredError )
+	if( Error < IgnoredError && GetActorQuat().AngularDistance( mInfo->mAuthoritativeRotation ) < IgnoredTurn )
 	{
 		return;
 	}

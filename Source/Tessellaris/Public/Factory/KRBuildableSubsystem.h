@@ -245,6 +245,8 @@ public:
 	/** Destroy the pending hologram of a client serial, if there is one. */
 	void RemovePendingConstructionHologram( FNetConstructionID id ) { RemovePendingConstructionHologramForLightweight( id.Client_ID ); }
 	void RemovePendingConstructionHologramForLightweight( uint16 clientID );
+	/** Destroys all pending holograms of a build gun that ends play, because the server answers a request through the gun that sent it. */
+	void RemovePendingConstructionHologramsOf( const AKRBuildGun& buildGun );
 
 	/** Called in place of AddBuildable by a buildable that begins play inside a blueprint designer. */
 	void OnDesignerBuildableSpawned( AKRBuildable* buildable );

@@ -78,7 +78,7 @@ public:
 	AKRCharacterPlayer* GetOwnerPlayer() const;
 	UFUNCTION( BlueprintPure, Category = "Intro" )
 	bool IsIntroSequencePlaying() const;
-	/** Returns whether a player has controlled the owner in the pod, also if he has left since. */
+	/** Returns whether a player has controlled the owner in the pod or before the world was loaded, also if he has left since. */
 	bool HasSeatedPlayer() const { return mHasSeatedPlayer; }
 
 	/** Returns the actor that plays the sequence on this machine, or null. */

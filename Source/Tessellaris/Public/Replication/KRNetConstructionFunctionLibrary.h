@@ -6,6 +6,7 @@
 
 class AKRPlayerState;
 class UNetDriver;
+class UWorld;
 struct FNetConstructionID;
 
 /** Translates between players and objects and the numbers by which a construction request names them. The driver must not be null. */
@@ -17,6 +18,8 @@ class TESSELLARIS_API UKRNetConstructionFunctionLibrary : public UBlueprintFunct
 public:
 	/** Returns the player's number in construction ids, or -1 for null. The slots from 128 on share the numbers of the lower ones. */
 	static int8 GetNetPlayerID( const AKRPlayerState* player );
+	/** Returns the number of the first local player, or -1 if there is none. */
+	static int8 GetLocalNetPlayerID( const UWorld* world );
 	/** Returns the GUID under which a client knows an object. Returns an invalid one on the server. */
 	static FNetworkGUID GetNetworkGUID( const UNetDriver* netDriver, const UObject* object );
 	/** Returns the object that the player of a construction id knows under a GUID. Returns null if that player has left. */
