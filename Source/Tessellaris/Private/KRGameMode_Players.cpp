@@ -60,7 +60,7 @@ namespace
 	struct FOldClients
 	{
 		TArray<APlayerController*> Gone;
-		bool IsAnyInDoubt = false; // Whether one has been silent since the login began, but not yet for so long that it counts as gone.
+		bool IsAnyInDoubt = false; // Whether one may have fallen silent before the login began, but not yet for so long that it counts as gone.
 	};
 }
 
@@ -74,6 +74,7 @@ static FOldClients FindOldClients( UWorld* world, const FClientIdentityInfo& joi
 {
 	constexpr double MaxSilenceSeconds = 2.0; // A running client sends a packet at least once a second.
 	constexpr double MaxSilenceSecondsForOtherHost = 15.0; // A bad line may be dead for some seconds.
+	constexpr double MaxPacketDelaySeconds = 0.5; // A client may have crashed, and its last packets arrive only after the login began.
 	FOldClients Found;
 	for( FConstPlayerControllerIterator It = world->GetPlayerControllerIterator(); It && !joining.IsEmpty(); ++It )
 	{
@@ -91,7 +92,7 @@ static FOldClients FindOldClients( UWorld* world, const FClientIdentityInfo& joi
 		}
 		else
 		{
-			Found.IsAnyInDoubt |= Connection->LastReceiveTime <= loginTime;
+			Found.IsAnyInDoubt |= Connection->LastReceiveTime <= loginTime + MaxPacketDelaySeconds;
 		}
 	}
 	return Found;

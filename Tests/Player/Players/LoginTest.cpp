@@ -212,17 +212,27 @@ TEST_F(Login, APlayerWhoReturnsBeforeHisBrokenConnectionTimesOutGetsHisBodyBack)
 TEST_F(Login, OnAFullServerABrokenConnectionKeepsThePlaceForItsPlayer)
 {
 	constexpr double FastestStart = 0.5; // of a program that has crashed
-	for (const double SecondsAway : { 0.0, FastestStart, 3.0 })
+	const struct
 	{
+		double SecondsAway;
+		bool bIsPaused;
+	} Cases[] = { { 0.0, false }, { FastestStart, false }, { FastestStart, true }, { 3.0, false } };
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
 		FTestWorld& Server = Open(TEXT("?MaxPlayers=1"));
 		FTestWorld& Crashing = Connect(Server, TEXT("Ada"));
 		const APawn* const Body = StateOf(Server, TEXT("Ada"))->GetPawn();
+		Server->GetFirstPlayerController()->SetPause(Case.bIsPaused);
+		// The last packets of a slow line arrive after the player has begun to join over a faster one.
+		NetSockets::SetLocalConditions({ .Delay = 0.4, .Port = Crashing->GetNetDriver()->GetSocket()->GetLocalAddress().Port });
+		Advance(1);
 		const TUniquePtr<INetSocket> OldPort = Crash(Crashing);
-		Advance(SecondsAway);
+		Advance(Case.SecondsAway);
 
-		Connect(Server, TEXT("Ada"));
-		ASSERT_TRUE(StateOf(Server, TEXT("Ada"))) << SecondsAway;
-		EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetPawn(), Body) << SecondsAway;
+		const FTestWorld& Returned = Connect(Server, TEXT("Ada"));
+		ASSERT_TRUE(Returned.GetPlayer());
+		EXPECT_EQ(StateOf(Server, TEXT("Ada"))->GetPawn(), Body);
 		CloseWorld(Server);
 	}
 }

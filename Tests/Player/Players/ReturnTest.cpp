@@ -120,6 +120,7 @@ namespace
 				if (const AKRPlayerState* const State = StateOf(*Server, Player.Name))
 				{
 					ModeOf(*Server).GameSession->KickPlayer(State->GetPlayerController(), FText());
+					Player.CrashTime = Never; // If he was joining, the client that he left behind was kicked, and with it went his place.
 				}
 				Leave(Player);
 				return;
