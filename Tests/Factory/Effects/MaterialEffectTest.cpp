@@ -105,6 +105,13 @@ TEST_F(MaterialEffect, AnEffectThatNeverStartedLeavesTheMeshesAlone)
 	EXPECT_EQ(NumEnds, 1);
 }
 
+TEST_F(MaterialEffect, AnEffectEndsWithItsActor)
+{
+	RegisterAndTick();
+	Owner->Destroy();
+	EXPECT_EQ(NumEnds, 1);
+}
+
 TEST_F(MaterialEffect, TheBoundsCoverOnlyTheMeshesThatCount)
 {
 	FVector Origin, Extent;

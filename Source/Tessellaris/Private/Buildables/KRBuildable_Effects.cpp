@@ -260,6 +260,10 @@ void AKRBuildable::ExecutePlayBuildEffects()
 void AKRBuildable::OnBuildEffectFinished()
 {
 	mActiveBuildEffect = nullptr;
+	if( IsActorBeingDestroyed() )
+	{
+		return; // The effect ends with its building, which must not be outlined or decorated again.
+	}
 	if( mHideOnBuildEffectStart )
 	{
 		SetActorHiddenInGame( false );

@@ -59,10 +59,8 @@ void UKRMaterialEffectComponent::OnUnregister()
 {
 	Super::OnUnregister();
 
-	// The listeners restore or destroy their actors, which is neither needed nor safe while the actor or its world goes away.
-	const UWorld* const World = GetWorld();
-	const bool IsOwnerLeaving = GetOwner() && GetOwner()->IsActorBeingDestroyed();
-	if( World && !World->bIsTearingDown && !IsOwnerLeaving )
+	// The listeners restore or destroy their actors, which is neither needed nor safe while the world goes away.
+	if( const UWorld* const World = GetWorld(); World && !World->bIsTearingDown )
 	{
 		Stop();
 	}
