@@ -247,6 +247,29 @@ TEST_F(Vehicles, APlayerSitsInHisTruckAlsoForThoseWhoHearLaterThatHeHasGotUp)
 	EXPECT_EQ(Seen->GetCharacterMovement()->MovementMode, MOVE_None);
 }
 
+TEST_F(Vehicles, ADriverWhoGoesLimpAgainHasNoCapsuleAlsoForThoseWhoHaveNotHeardThatHeGotUp)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	Bob->RagdollCharacter(true);
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Bob->RagdollCharacter(false);
+	Advance(0.1);
+	NetSockets::SetLocalConditions({});
+	ASSERT_TRUE(Truck->DriverEnter(Bob));
+	const AKRCharacterPlayer* const Seen = CastChecked<AKRCharacterPlayer>(FindOnClient(Ada.World, Bob));
+	ASSERT_TRUE(AdvanceUntil([&] { return Seen->GetDrivenVehicle(); }, 1.0));
+	ASSERT_TRUE(Seen->IsRagdolled());
+	Truck->DriverLeave();
+	Bob->RagdollCharacter(true);
+	Advance(1.0);
+	EXPECT_TRUE(Seen->IsRagdolled() && !Seen->GetDrivenVehicle());
+	EXPECT_EQ(Seen->GetCapsuleComponent()->GetCollisionEnabled(), ECollisionEnabled::NoCollision);
+}
+
 TEST_F(Vehicles, TheServerDropsBrokenPosesAndBrakesForADriverWhoVanishes)
 {
 	OpenCourse();

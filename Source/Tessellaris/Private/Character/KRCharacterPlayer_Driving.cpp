@@ -89,6 +89,11 @@ void AKRCharacterPlayer::OnRep_DrivenVehicle( AKRDriveablePawn* previousVehicle 
 	if( mSeat && ( !Vehicle || *mSeat != Vehicle ) )
 	{
 		StopDriving( previousVehicle );
+		if( mIsRagdolled )
+		{
+			// A client that has lost packets may not have heard that he got up before he sat down. It then hears of no change when he goes limp again.
+			OnRep_IsRagdolled();
+		}
 	}
 	if( Vehicle && !mSeat )
 	{
