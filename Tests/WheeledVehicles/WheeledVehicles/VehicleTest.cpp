@@ -720,6 +720,22 @@ TEST_F(Vehicles, WaterThrowsTheDriverOutAndCarriesTheTruck)
 	EXPECT_EQ(IKRUseableInterface::Execute_GetLookAtDecription(Truck, Player, State).ToString(), TEXT("The Dray Truck lies in water"));
 }
 
+TEST_F(Vehicles, AClientSeesATruckSinkAsSlowlyAsItDoes)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	const AKRWheeledVehicle* const Truck = Park(FVector(1000, 8000, -100));
+	ASSERT_TRUE(AdvanceUntil([&] { return FindOnClient(Ada.World, Truck) != nullptr; }, 2.0));
+	const AKRWheeledVehicle* const Copy = CastChecked<AKRWheeledVehicle>(FindOnClient(Ada.World, Truck));
+	Advance(1.0);
+	for (int32 Frame = 0; Frame < 150; ++Frame)
+	{
+		Tick();
+		ASSERT_NEAR(Copy->GetActorLocation().Z, Truck->GetActorLocation().Z, 10.0) << "in frame " << Frame;
+	}
+	EXPECT_TRUE(Truck->IsSubmergedInWater());
+}
+
 TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 {
 	OpenCourse();

@@ -179,7 +179,7 @@ void AKRVehicle::Tick( float deltaTime )
 	{
 		UpdateSubmergedInWater( deltaTime );
 	}
-	else if( mIsSubmergedInWater )
+	else if( mIsSubmergedInWater && HasAuthority() )
 	{
 		SubmergedInWaterUpdated( false );
 	}
@@ -266,8 +266,13 @@ void AKRVehicle::UpdatePhysicsVolume( APhysicsVolume* physicsVolume ) { mIsInWat
 
 void AKRVehicle::UpdateSubmergedInWater( float deltaTime )
 {
+	const auto Float = [ this ] { mMesh->AddForce( FVector( 0.0, 0.0, -GetWorld()->GetGravityZ() ), NAME_None, true ); };
 	if( !HasAuthority() )
 	{
+		if( mIsSubmergedInWater )
+		{
+			Float(); // Otherwise, the copy would fall to the bottom again and again while the vehicle slowly sinks.
+		}
 		return;
 	}
 	const APhysicsVolume* const Water = mMesh->GetPhysicsVolume();
@@ -281,7 +286,7 @@ void AKRVehicle::UpdateSubmergedInWater( float deltaTime )
 	if( IsSubmerged )
 	{
 		mWaterExitDelay = 1.f;
-		mMesh->AddForce( FVector( 0.0, 0.0, -GetWorld()->GetGravityZ() ), NAME_None, true );
+		Float();
 	}
 	else if( mWaterExitDelay > 0.f )
 	{
@@ -289,11 +294,16 @@ void AKRVehicle::UpdateSubmergedInWater( float deltaTime )
 	}
 }
 
+void AKRVehicle::OnRep_IsSubmergedInWater()
+{
+	mMesh->SetAngularDamping( mIsSubmergedInWater ? mSubmergedAngularDamping : mDefaultAngularDamping );
+	mMesh->SetLinearDamping( mIsSubmergedInWater ? mSubmergedLinearDamping : mDefaultLinearDamping );
+}
+
 void AKRVehicle::SubmergedInWaterUpdated( bool isSubmerged )
 {
 	mIsSubmergedInWater = isSubmerged;
-	mMesh->SetAngularDamping( isSubmerged ? mSubmergedAngularDamping : mDefaultAngularDamping );
-	mMesh->SetLinearDamping( isSubmerged ? mSubmergedLinearDamping : mDefaultLinearDamping );
+	OnRep_IsSubmergedInWater();
 	if( isSubmerged && !mIsSelfDriving )
 	{
 		KickAllPlayers();

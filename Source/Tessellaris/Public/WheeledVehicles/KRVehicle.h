@@ -269,6 +269,8 @@ private:
 	void UpdatePhysicsVolume( APhysicsVolume* physicsVolume );
 	void UpdateSubmergedInWater( float deltaTime );
 	UFUNCTION()
+	void OnRep_IsSubmergedInWater();
+	UFUNCTION()
 	void OnRep_IsSimulated() { OnIsSimulatedChanged(); }
 
 	void InitializeCustomization();
@@ -372,7 +374,7 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Vehicle" )
 	bool mIsDestructible = false;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing = OnRep_IsSubmergedInWater )
 	bool mIsSubmergedInWater = false;
 
 	UPROPERTY( EditDefaultsOnly, Category = "Water" )
