@@ -449,6 +449,30 @@ TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
 	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 2);
 }
 
+TEST_F(FConnections, APlayerJoinsAgainIfSomebodyElseHasGotHisPortDuringASilence)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& First = Join(Server);
+	const uint16 OldPort = GetPort(First);
+	const int32 NewPort = NetSockets::MoveLocal(OldPort);
+	NetSockets::SetLocalConditions({ .Port = NewPort, .bIsMute = true });
+	Advance(3.0);
+	const FTestWorld& Second = Join(Server);
+	ASSERT_EQ(GetPort(Second), OldPort);
+	NetSockets::SetLocalConditions({ .Port = NewPort });
+	Advance(5.0);
+	EXPECT_TRUE(First.GetPlayer() && Second.GetPlayer());
+	EXPECT_EQ(Server->GetNumPlayerControllers(), 2);
+	PlayerOf(First)->Server_Number(5);
+	Advance(1.0);
+	int32 NumReceived = 0;
+	for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
+	{
+		NumReceived += CastChecked<ANetPlayerController>(It->Get())->Numbers.Num();
+	}
+	EXPECT_EQ(NumReceived, 1);
+}
+
 TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)
 {
 	FTestWorld& Server = Open();

@@ -493,7 +493,8 @@ void UNetDriver::FHandshake::ReceivedLogin(UNetDriver& Driver, const FNetAddress
 		// A client that is still there proves its address again. Whoever sends packets with the address of another cannot end his connection.
 		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || Driver.ElapsedTime - (*Known)->LastReceiveTime > LongestSilence))
 		{
-			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("the player has come back") });
+			// Usually it is the same player. But a router may also have given him another port and this one to somebody else. Then he joins again by himself.
+			(*Known)->Close(ENetCloseResult::Reconnect);
 		}
 		AddClient(Driver, Address, Message);
 	}
@@ -623,7 +624,7 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
-		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin)
+		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetCloseReason().GetResult() != ENetCloseResult::Reconnect)
 		{
 			Handshake->EndSession(Connection->GetSessionId());
 		}
