@@ -197,6 +197,7 @@ RowStruct=/Script/TestContent.ContentRow
 	Folder.Write(TEXT("Soft"), TEXT("[Class /Script/TestContent.ContentItem]\nMadeInto=/Broken/Nowhere.Nowhere_C\n"));
 	Folder.Write(TEXT("Old Copy"), TEXT("[Class /Script/TestContent.ContentItem]\n"));
 	Folder.Write(TEXT("Notes"), TEXT("Ask Ada before you change this.\n"));
+	Folder.Write(TEXT("Emptied"), TEXT(""));
 	Folder.Write(TEXT(".Hidden"), TEXT("left by an editor"));
 
 	FContentLog Log;
@@ -218,8 +219,9 @@ RowStruct=/Script/TestContent.ContentRow
 		TEXT("Soft.txt(2): MadeInto: expected a class of ContentItem that exists, found '/Broken/Nowhere.Nowhere_C'"),
 		TEXT("Old Copy.txt is left out: "),
 		TEXT("Notes.txt is left out: "),
+		TEXT("Emptied.txt is left out: "),
 	};
-	constexpr int32 NumLeftOut = 2; // These are no mistakes.
+	constexpr int32 NumLeftOut = 3; // These are no mistakes.
 	for (const TCHAR* Line : Expected)
 	{
 		EXPECT_TRUE(Log.Lines.ContainsByPredicate([Line](const FString& Found) { return Found.StartsWith(Line); })) << Say(Line);

@@ -449,28 +449,39 @@ TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
 	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 2);
 }
 
-TEST_F(FConnections, APlayerJoinsAgainIfSomebodyElseHasGotHisPortDuringASilence)
+TEST_F(FConnections, APlayerPlaysOnIfSomebodyElseHasGotHisPortDuringASilence)
 {
-	FTestWorld& Server = Open();
-	FTestWorld& First = Join(Server);
-	const uint16 OldPort = GetPort(First);
-	const int32 NewPort = NetSockets::MoveLocal(OldPort);
-	NetSockets::SetLocalConditions({ .Port = NewPort, .bIsMute = true });
-	Advance(3.0);
-	const FTestWorld& Second = Join(Server);
-	ASSERT_EQ(GetPort(Second), OldPort);
-	NetSockets::SetLocalConditions({ .Port = NewPort });
-	Advance(5.0);
-	EXPECT_TRUE(First.GetPlayer() && Second.GetPlayer());
-	EXPECT_EQ(Server->GetNumPlayerControllers(), 2);
-	PlayerOf(First)->Server_Number(5);
-	Advance(1.0);
-	int32 NumReceived = 0;
-	for (FConstPlayerControllerIterator It = Server->GetPlayerControllerIterator(); It; ++It)
+	FTestWorld::FOptions Options;
+	Options.GameInstanceClass = UNetGameInstance::StaticClass();
+	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), Options);
+	UNetGameInstance::ClientKey = TEXT("secret of Gate7");
+	for (const TCHAR* const Token : { TEXT(""), TEXT("?EncryptionToken=Gate7") })
 	{
-		NumReceived += CastChecked<ANetPlayerController>(It->Get())->Numbers.Num();
+		SCOPED_TRACE(testing::PrintToString(FString(Token)));
+		FTestWorld& First = OpenClient(Server, Token, Options);
+		const TWeakObjectPtr<ANetPlayerController> Player = PlayerOf(First);
+		const TWeakObjectPtr<ANetPlayerController> PlayerThere = PlayerAtServer(Server);
+		ASSERT_TRUE(Player.IsValid() && PlayerThere.IsValid());
+		const uint16 OldPort = GetPort(First);
+		const int32 NewPort = NetSockets::MoveLocal(OldPort);
+		NetSockets::SetLocalConditions({ .Port = NewPort, .bIsMute = true });
+		Player->Server_Number(5);
+		Advance(3.0);
+		FTestWorld& Second = OpenClient(Server, FString(), Options);
+		ASSERT_TRUE(Second.GetPlayer());
+		ASSERT_EQ(GetPort(Second), OldPort);
+		NetSockets::SetLocalConditions({});
+		PlayerOf(Second)->Server_Number(6);
+		Advance(5.0);
+		ASSERT_TRUE(PlayerThere.IsValid() && Player.IsValid()) << "He was thrown out.";
+		EXPECT_EQ(PlayerThere->Numbers, TArray<int32>({ 5 }));
+		PlayerThere->Client_Number(7);
+		Advance(0.5);
+		EXPECT_EQ(Player->Numbers, TArray<int32>({ 7 }));
+		CloseWorld(First);
+		CloseWorld(Second);
+		Advance(0.5);
 	}
-	EXPECT_EQ(NumReceived, 1);
 }
 
 TEST_F(FConnections, NobodyElseGetsThePacketsOfAPlayer)

@@ -101,7 +101,7 @@ TSharedPtr<FContentFile> FContentFiles::ParseFile(const FString& PackageName, co
 	}
 	TArray<FContentFile::FMistake> Mistakes;
 	File->Parse(Text, Mistakes);
-	if (File->Sections.Num() == 0 && Mistakes.Num() > 0)
+	if (File->Sections.Num() == 0)
 	{
 		LeaveOut(Filename, TEXT("it has no heading like [Class /Script/Module.Parent]"));
 		return File;

@@ -490,11 +490,10 @@ void UNetDriver::FHandshake::ReceivedLogin(UNetDriver& Driver, const FNetAddress
 			return;
 		}
 		Driver.MakeRoomForLogin();
-		// A client that is still there proves its address again. Whoever sends packets with the address of another cannot end his connection.
-		if (Known && ((*Known)->GetConnectionState() == USOCK_Pending || Driver.ElapsedTime - (*Known)->LastReceiveTime > LongestSilence))
+		// A player whom this address belonged to keeps his connection. If he is still there, perhaps at another port, he proves who he is and plays on.
+		if (Known && (*Known)->GetConnectionState() == USOCK_Pending)
 		{
-			// Usually it is the same player. But a router may also have given him another port and this one to somebody else. Then he joins again by himself.
-			(*Known)->Close(ENetCloseResult::Reconnect);
+			(*Known)->Close({ ENetCloseResult::Disconnect, TEXT("a new login comes from the same address") });
 		}
 		AddClient(Driver, Address, Message);
 	}
@@ -624,7 +623,7 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			ReplicationDriver->RemoveClientConnection(Connection);
 		}
-		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin && Connection->GetCloseReason().GetResult() != ENetCloseResult::Reconnect)
+		if (Connection->GetClientLoginState() == EClientLoginState::ReceivedJoin)
 		{
 			Handshake->EndSession(Connection->GetSessionId());
 		}
