@@ -736,6 +736,33 @@ TEST_F(Vehicles, AClientSeesATruckSinkAsSlowlyAsItDoes)
 	EXPECT_TRUE(Truck->IsSubmergedInWater());
 }
 
+TEST_F(Vehicles, RidersWhoStandCloseTogetherKeepTheirPlacesWhenAClientCorrectsItsTruck)
+{
+	OpenCourse();
+	const FTestWorld& Watcher = Hire().World;
+	AKRWheeledVehicle* const Truck = Park();
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	AKRCharacterPlayer* const Riders[] = { Hire(TEXT("Bob")).ServerCharacter, Hire(TEXT("Cleo")).ServerCharacter };
+	for (AKRCharacterPlayer* const Rider : Riders)
+	{
+		FWalkerFixture::Place(Rider, Roof); // The second one finds no room there, and stands beside the first.
+	}
+	Advance(2.0);
+	AActor* const Copy = CastChecked<AActor>(FindOnClient(Watcher, Truck));
+	for (const double Way : { 100.0, -100.0 })
+	{
+		Copy->SetActorLocation(Copy->GetActorLocation() + FVector(Way, Way, 0), false, nullptr, ETeleportType::TeleportPhysics);
+		Advance(3.0);
+		for (const AKRCharacterPlayer* const Rider : Riders)
+		{
+			const AActor* const Seen = CastChecked<AActor>(FindOnClient(Watcher, Rider));
+			EXPECT_EQ(Rider->GetMovementBase(), Truck->GetMesh());
+			EXPECT_LT(FVector::Dist(Seen->GetActorLocation(), Rider->GetActorLocation()), 3.0) << Way;
+		}
+	}
+}
+
 TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 {
 	OpenCourse();
