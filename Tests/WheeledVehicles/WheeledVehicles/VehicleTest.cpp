@@ -763,6 +763,34 @@ TEST_F(Vehicles, RidersWhoStandCloseTogetherKeepTheirPlacesWhenAClientCorrectsIt
 	}
 }
 
+TEST_F(Vehicles, NobodySeesARiderPassThroughALowBridge)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	const FTestWorld& Watcher = Hire(TEXT("Cleo")).World;
+	AKRCharacterPlayer* const Rider = Hire(TEXT("Bob")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	FWalkerFixture::Place(Rider, Roof);
+	const FVector Bridge = Roof + FVector(-1200, 0, 170);
+	for (UWorld* const World : { Server->Get(), Watcher.Get() })
+	{
+		AActor* const Block = World->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Bridge));
+		Block->SetActorScale3D(FVector(1, 8, 1));
+	}
+	Advance(2.0);
+	const AActor* const Seen = CastChecked<AActor>(FindOnClient(Watcher, Rider));
+	Ada.Keys.Press(EKeys::W);
+	for (int32 Frame = 0; Frame < 120; ++Frame)
+	{
+		Tick();
+		ASSERT_GT(Seen->GetActorLocation().X, Bridge.X) << "in frame " << Frame;
+	}
+	EXPECT_LT(Truck->GetActorLocation().X, Bridge.X - 500.0);
+}
+
 TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 {
 	OpenCourse();

@@ -307,13 +307,17 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	const FRotator Yaw(0.0, (Frame.GetRotation() * OldBaseTransform.GetRotation().Inverse()).Rotator().Yaw, 0.0);
 	SaveBaseLocation();
 
-	// On other clients, nothing holds a character back from its place on the base, such as another rider who follows the base later in this frame.
-	const bool bSweep = CharacterOwner->GetLocalRole() != ROLE_SimulatedProxy;
-
 	// A base that has risen overlaps the capsule, and must not block the move.
 	const bool bWasIgnored = UpdatedPrimitive->MoveIgnoreComponents.Contains(Base);
 	UpdatedPrimitive->IgnoreComponentWhenMoving(Base, true);
-	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), bSweep);
+	FHitResult Hit;
+	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), true, &Hit);
+	const ACharacter* const Other = Cast<ACharacter>(Hit.GetActor());
+	if (Other && Other->GetMovementBase() == Base && CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy)
+	{
+		// Another rider, who may follow the base later in this frame, does not hold the character back on other clients.
+		MoveUpdatedComponent(Delta * (1.f - Hit.Time), UpdatedComponent->GetComponentQuat(), false);
+	}
 	UpdatedPrimitive->IgnoreComponentWhenMoving(Base, bWasIgnored);
 
 	if (AController* const Controller = CharacterOwner->Controller; Controller && Controller->IsLocalController())
