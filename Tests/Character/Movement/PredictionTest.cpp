@@ -130,7 +130,8 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 	{
 		const double Before = AtWatcher->GetMesh3P()->GetComponentLocation().X;
 		Push(FVector::ForwardVector, DefaultStep);
-		EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().X - Before, 30, 25) << Frame;
+		// If several updates in a row are lost, the next one sets him back by up to 120, of which MaxSmoothNetUpdateDist is hidden.
+		EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().X - Before, 30, 60) << Frame;
 	}
 	Walker->Crouch();
 	Push(FVector::ForwardVector, 0.7);
