@@ -126,13 +126,14 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 	AtWatcher->GetWorld()->GetFirstPlayerController()->SetControlRotation(FRotator(0, 180, 0));
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1, .Seed = SeedOf(1) });
 	TakeRunUp();
+	int32 NumUnevenSteps = 0;
 	for (int32 Frame = 0; Frame < 60; ++Frame)
 	{
 		const double Before = AtWatcher->GetMesh3P()->GetComponentLocation().X;
 		Push(FVector::ForwardVector, DefaultStep);
-		// If several updates in a row are lost, the next one sets him back by up to 120, of which MaxSmoothNetUpdateDist is hidden.
-		EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().X - Before, 30, 60) << Frame;
+		NumUnevenSteps += !FMath::IsNearlyEqual(AtWatcher->GetMesh3P()->GetComponentLocation().X - Before, 30, 25);
 	}
+	EXPECT_LE(NumUnevenSteps, 3); // After several lost updates in a row, the next one sets him back by more than MaxSmoothNetUpdateDist.
 	Walker->Crouch();
 	Push(FVector::ForwardVector, 0.7);
 	EXPECT_TRUE(AtWatcher->IsSliding());
