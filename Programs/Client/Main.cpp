@@ -65,7 +65,7 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/** A server usually lets a player in within this time. If it has not, the player is told why that may be. A later travel has no such reason. */
+	/** A server usually lets a player in within this time, and he stands in its world after as long again. If not, he is told why that may be. */
 	constexpr double SecondsBeforePatience = 4.0;
 
 	/** Returns the options of the address that the command line begins with. */
@@ -182,7 +182,8 @@ namespace
 		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
 		FTerminal::Print(TEXT("Connecting to the server..."));
-		double PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
+		bool bIsAsking = false; // whether the server has yet to let him in
+		double PatienceTime = Never;
 		bool bWasLetIn = false; // whether the server has given him a controller
 		bool bWasIn = false;
 		double FirstReportTime = Never;
@@ -195,11 +196,17 @@ namespace
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
 			}
-			if (!bWasLetIn && Game.GetWorldContext()->PendingNetGame && FPlatformTime::Seconds() >= PatienceTime)
+			if (bIsAsking != (Game.GetWorldContext()->PendingNetGame != nullptr))
+			{
+				bIsAsking = !bIsAsking;
+				PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
+			}
+			if (!bWasIn && FPlatformTime::Seconds() >= PatienceTime)
 			{
 				PatienceTime = Never;
-				FTerminal::Print(
-					TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead."));
+				FTerminal::Print(bIsAsking
+						? TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead.")
+						: TEXT("The server has let the player in. His world is still on its way."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))

@@ -40,7 +40,7 @@ void ISocketSubsystem::GetAddressInfoAsync(FAsyncGetAddressInfoCallback Callback
 		[Callback = MoveTemp(Callback), Host = FString(HostName)]
 		{
 			FAddressInfoResult Result;
-			if (FNetAddress Address; !Host.IsEmpty() && FNetAddress::Resolve(Host, 0, Address))
+			for (const FNetAddress& Address : Host.IsEmpty() ? TArray<FNetAddress>() : FNetAddress::Resolve(Host, 0))
 			{
 				Result.Results.Add({ Address.ToString(false) });
 			}

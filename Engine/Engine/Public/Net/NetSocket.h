@@ -10,8 +10,12 @@ struct ENGINE_API FNetAddress
 	uint8 Bytes[16] = {};
 	uint16 Port = 0;
 
-	/** Resolves a host name. Returns false if it is unknown. */
-	static bool Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress);
+	// The way to the address. It is no part of the address itself: the system chooses where this says nothing.
+	uint8 Source[16] = {}; // The address of this machine that the other one has called, and from which it expects its answers.
+	uint32 Zone = 0; // The number of the network card, for IPv6 addresses that every card's network has anew.
+
+	/** Returns the addresses of a host, IPv4 and IPv6 in turn. There are none if its name is unknown. */
+	static TArray<FNetAddress> Resolve(const FString& Host, int32 Port);
 	FString ToString(bool bAppendPort = true) const;
 	/** Returns the address without what its owner may choose at will, to recognise him by: without the port, and in IPv6 without the half after the network. */
 	FNetAddress GetHost() const;
