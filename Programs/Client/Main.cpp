@@ -32,6 +32,7 @@
 #include <string>
 #include <string_view>
 #include <strings.h>
+#include <utility>
 
 namespace
 {
@@ -65,8 +66,10 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/** A server usually lets a player in within this time, and he stands in its world after as long again. If not, he is told why that may be. */
+	/** A server usually lets a player in within this time, and he stands in its world after as long again. If not, he is told what he waits for. */
 	constexpr double SecondsBeforePatience = 4.0;
+	constexpr const TCHAR* NoAnswerYet = TEXT(
+		"Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead.");
 
 	/** Returns the options of the address that the command line begins with. */
 	FString GetAddressOptions()
@@ -196,17 +199,14 @@ namespace
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
 			}
-			if (bIsAsking != (Game.GetWorldContext()->PendingNetGame != nullptr))
+			if (const bool bWasAsking = std::exchange(bIsAsking, Game.GetWorldContext()->PendingNetGame != nullptr); bWasAsking != bIsAsking)
 			{
-				bIsAsking = !bIsAsking;
 				PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
 			}
 			if (!bWasIn && FPlatformTime::Seconds() >= PatienceTime)
 			{
 				PatienceTime = Never;
-				FTerminal::Print(bIsAsking
-						? TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead.")
-						: TEXT("The server has let the player in. His world is still on its way."));
+				FTerminal::Print(bIsAsking ? NoAnswerYet : TEXT("The server has let the player in. His world is still on its way."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))
@@ -231,7 +231,8 @@ namespace
 			}
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
-		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
+		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game")
+								   : TEXT("The player did not get in: no server has answered, it has refused, or his world has not arrived"));
 		const bool bHasLinesLeft = bPlaysFile && !Pilot.IsIdle();
 		if (bWasLetIn && bHasLinesLeft)
 		{

@@ -40,9 +40,12 @@ void ISocketSubsystem::GetAddressInfoAsync(FAsyncGetAddressInfoCallback Callback
 		[Callback = MoveTemp(Callback), Host = FString(HostName)]
 		{
 			FAddressInfoResult Result;
-			for (const FNetAddress& Address : Host.IsEmpty() ? TArray<FNetAddress>() : FNetAddress::Resolve(Host, 0))
+			if (!Host.IsEmpty())
 			{
-				Result.Results.Add({ Address.ToString(false) });
+				for (const FNetAddress& Address : FNetAddress::Resolve(Host, 0))
+				{
+					Result.Results.Add({ Address.ToString(false) });
+				}
 			}
 			Callback(MoveTemp(Result));
 		});

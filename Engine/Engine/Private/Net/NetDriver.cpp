@@ -212,8 +212,8 @@ bool UNetDriver::InitConnect(const FURL& ConnectURL, FString& Error)
 	}
 	Handshake = MakeUnique<FHandshake>();
 	const bool bIsLocal = ConnectURL.Protocol == TEXT("local");
-	Handshake->ServerAddresses =
-		bIsLocal ? TArray<FNetAddress>({ { .Port = uint16(ConnectURL.Port) } }) : FNetAddress::Resolve(ConnectURL.Host, ConnectURL.Port);
+	Handshake->ServerAddresses = bIsLocal ? TArray<FNetAddress>({ { .Port = uint16(ConnectURL.Port) } })
+										  : FNetAddress::Resolve(ConnectURL.Host, ConnectURL.Port);
 	if (Handshake->ServerAddresses.IsEmpty())
 	{
 		Error = FString::Printf(TEXT("There is no host '%s'"), *ConnectURL.Host);

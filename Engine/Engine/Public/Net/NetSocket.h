@@ -10,9 +10,9 @@ struct ENGINE_API FNetAddress
 	uint8 Bytes[16] = {};
 	uint16 Port = 0;
 
-	// The way to the address. It is no part of the address itself: the system chooses where this says nothing.
-	uint8 Source[16] = {}; // The address of this machine that the other one has called, and from which it expects its answers.
-	uint32 Zone = 0; // The number of the network card, for IPv6 addresses that every card's network has anew.
+	// How datagrams get there. This is no part of the address: two addresses that differ only here are equal. The system chooses what is 0.
+	uint8 Source[16] = {}; // The address of this machine from which to send. A client that has called it listens to no other.
+	uint32 Zone = 0; // The number of the network card. A link-local IPv6 address may exist in the network of each card.
 
 	/** Returns the addresses of a host, IPv4 and IPv6 in turn. There are none if its name is unknown. */
 	static TArray<FNetAddress> Resolve(const FString& Host, int32 Port);
