@@ -3,12 +3,14 @@
 #include "NetFixture.h"
 
 #include <cerrno>
+#include <cstddef>
 #include <dlfcn.h>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <netdb.h>
 #include <sstream>
 #include <sys/prctl.h>
+#include <sys/socket.h>
 #include <sys/syscall.h>
 #include <thread>
 
