@@ -9,6 +9,7 @@
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRCustomizationRecipe.h"
+#include "Engine/NetConnection.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
 #include "Hologram/KRHologram.h"
@@ -18,6 +19,7 @@
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Resources/KRItemDescriptor.h"
+#include "UI/KRGameUI.h"
 
 namespace
 {
@@ -74,11 +76,19 @@ namespace
 		Pilot.Then(Turn);
 	}
 
+	/** Returns no obstacle unless a window or a popup takes the keys for walking. */
+	FObstacle CheckWindows(const FPilot& Pilot)
+	{
+		const UKRGameUI* const GameUI = Pilot.GetController().GetGameUI();
+		const bool bIsOpen = GameUI && (GameUI->HasActiveInteractWidget() || GameUI->GetPopup());
+		return Unless(!bIsOpen || !Pilot.GetController().IsMoveInputIgnored(), TEXT("What is open takes the keys; 'close' closes it."));
+	}
+
 	FObstacle WalkToPlace(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double NearEnough = 50.0;
 		ThenWalk(Pilot, Arguments.GetPlace(), NearEnough);
-		return {};
+		return CheckWindows(Pilot);
 	}
 
 	FObstacle LookAtPlace(FPilot& Pilot, const FArguments& Arguments)
@@ -151,7 +161,7 @@ namespace
 			Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
 		ThenWalk(Pilot, Bounds.GetCenter(), FMath::Min(DistanceOfSide, Bounds.GetExtent().Size2D()) + ArmsLength);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing(Pilot, Arguments); });
-		return {};
+		return CheckWindows(Pilot);
 	}
 
 	// --- Keys ---
@@ -287,6 +297,15 @@ namespace
 
 	// --- The build gun ---
 
+	/** Adds steps that wait for the build gun, and choose once more if the server's answer to an earlier key has put it away meanwhile. */
+	void ThenKeepGun(FPilot& Pilot, const FArguments& Arguments, FObstacle (*Choose)(FPilot&, const FArguments&))
+	{
+		const UNetConnection* const Connection = Pilot.GetController().GetNetConnection();
+		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
+		Pilot.ThenPause(ReactionTime + 2.0 * (Connection ? Connection->AvgLag : 0.0));
+		Pilot.Then([&Pilot, Arguments, Choose] { return Pilot.GetCharacter().IsBuildGunEquipped() ? FObstacle() : Choose(Pilot, Arguments); });
+	}
+
 	FObstacle Choose(FPilot& Pilot, const FArguments& Arguments)
 	{
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
@@ -321,8 +340,7 @@ namespace
 		{
 			return TEXT("The build menu has no such recipe.") + ExplainSource(Pilot, Arguments.Text);
 		}
-		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
-		Pilot.ThenPause(ReactionTime);
+		ThenKeepGun(Pilot, Arguments, &Choose);
 		return {};
 	}
 
@@ -339,8 +357,8 @@ namespace
 		{
 			Character.HotKeyBlueprint(Arguments.Text);
 		}
+		ThenKeepGun(Pilot, Arguments, &ChooseBlueprint);
 		Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()), TEXT("The build gun does not show it.")); });
-		Pilot.ThenPause(ReactionTime);
 		return {};
 	}
 
