@@ -14,6 +14,7 @@
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Equipment/KREquipment.h"
+#include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRWorkBench.h"
@@ -106,6 +107,10 @@ namespace
 	/** Returns the inventory that the window of a thing takes items into, or null. */
 	UKRInventoryComponent* FindInput(AActor* Thing)
 	{
+		if (const AKRCrate* const Crate = Cast<AKRCrate>(Thing))
+		{
+			return Crate->GetInventory(); // The server makes it during play, so a client does not know its name.
+		}
 		return FindInventory(Thing, { TEXT("InputInventory"), TEXT("StorageInventory"), TEXT("Inventory"), TEXT("FuelInventory") });
 	}
 

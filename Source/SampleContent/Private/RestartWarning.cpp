@@ -17,7 +17,7 @@ void URestartWarning::Show( float secondsLeft )
 	{
 		const int32 Seconds = FMath::RoundToInt32( secondsLeft );
 		const FText TimeLeft = FText::FromString( FString::Printf( TEXT( "%d:%02d" ), Seconds / 60, Seconds % 60 ) );
-		const FText Warning = NSLOCTEXT( "Notifications", "Restart", "The server loads the session anew in {0} minutes. You stay in the game." );
+		const FText Warning = NSLOCTEXT( "Notifications", "Restart", "The server loads the session anew within {0} minutes. You stay in the game." );
 		GameUI->ShowTextNotification( FText::Format( Warning, TimeLeft ) );
 	}
 }

@@ -5,6 +5,7 @@
 #include "KRGameMode.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerState.h"
+#include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 
 #include <gmock/gmock.h>
@@ -56,7 +57,8 @@ TEST_F(Administrator, KicksAndPromotesPlayersButNoOtherAdministrator)
 TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
 {
 	Promote();
-	ASSERT_TRUE(Play({ TEXT("Admin TriggerWorldSave Harbor"), TEXT("wait 2"), TEXT("list saves") }));
+	ASSERT_TRUE((*Server)->GetAuthGameMode<AKRGameMode>()->GetSaveSession()->SaveAndWait(TEXT("Harbor")));
+	ASSERT_TRUE(Play({ TEXT("list saves") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Harbor, of the session '"));
 	EXPECT_FALSE(Play({ TEXT("load save Castle") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The server has no such save"));

@@ -63,7 +63,7 @@ TEST_F(NewsOfAPlayer, TellWhatAppearsOnTheScreenByItself)
 	Printed.Sort();
 	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
 		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one.\n")
-			TEXT("The server loads the session anew in 5:00 minutes. You stay in the game.");
+			TEXT("The server loads the session anew within 5:00 minutes. You stay in the game.");
 	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
 }
 
