@@ -232,7 +232,7 @@ namespace
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
 		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
-		const bool bHasLinesLeft = bPlaysFile && !Pilot.IsIdle();
+		const bool bHasLinesLeft = bPlaysFile && !HasFileFailed() && !Pilot.IsIdle();
 		if (bWasLetIn && bHasLinesLeft)
 		{
 			FTerminal::Print(TEXT("The command file was not played to its end"));

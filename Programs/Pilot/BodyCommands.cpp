@@ -6,10 +6,10 @@
 #include "Commands.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRCreature.h"
+#include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRCustomizationRecipe.h"
-#include "Engine/NetConnection.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
 #include "Hologram/KRHologram.h"
@@ -297,13 +297,27 @@ namespace
 
 	// --- The build gun ---
 
-	/** Adds steps that wait for the build gun, and choose once more if the server's answer to an earlier key has put it away meanwhile. */
-	void ThenKeepGun(FPilot& Pilot, const FArguments& Arguments, FObstacle (*Choose)(FPilot&, const FArguments&))
+	/**
+	 * Presses a hot key of the build gun, and adds a step that waits for the gun. It presses the key again if the server's answer to an earlier key has put
+	 * the gun away.
+	 */
+	void PressHotKey(FPilot& Pilot, const TFunction<void()>& Press)
 	{
 		const UNetConnection* const Connection = Pilot.GetController().GetNetConnection();
-		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
-		Pilot.ThenPause(ReactionTime + 2.0 * (Connection ? Connection->AvgLag : 0.0));
-		Pilot.Then([&Pilot, Arguments, Choose] { return Pilot.GetCharacter().IsBuildGunEquipped() ? FObstacle() : Choose(Pilot, Arguments); });
+		const double AnswerTime = ReactionTime + 2.0 * (Connection ? Connection->AvgLag : 0.0);
+		Press();
+		Pilot.Then(
+			[&Pilot, Press, AnswerTime, TimeOfPress = 0.0]() mutable
+			{
+				const bool bHasAnswer = Pilot.GetStepTime() - TimeOfPress >= AnswerTime;
+				const bool bIsOut = Pilot.GetCharacter().IsBuildGunEquipped();
+				if (bHasAnswer && !bIsOut)
+				{
+					TimeOfPress = Pilot.GetStepTime();
+					Press();
+				}
+				return Unless(bHasAnswer && bIsOut, TEXT("The server has not handed over the build gun."));
+			});
 	}
 
 	FObstacle Choose(FPilot& Pilot, const FArguments& Arguments)
@@ -324,23 +338,30 @@ namespace
 		// A hot key puts the gun away if its recipe is active already.
 		if (const TSubclassOf<UKRRecipe>* const Building = Buildings.FindByPredicate(IsTheBuilding))
 		{
-			if (!Gun->CompareActiveRecipeTo(*Building))
-			{
-				Character.HotKeyRecipe(*Building);
-			}
+			PressHotKey(Pilot,
+				[&Pilot, Recipe = *Building]
+				{
+					if (!Pilot.GetCharacter().GetBuildGun()->CompareActiveRecipeTo(Recipe))
+					{
+						Pilot.GetCharacter().HotKeyRecipe(Recipe);
+					}
+				});
 		}
 		else if (const TSubclassOf<UKRCustomizationRecipe>* const Paint = Paints.FindByPredicate(IsThePaint))
 		{
-			if (!Gun->CompareActiveCustomizationRecipeTo(*Paint))
-			{
-				Character.HotKeyPaint(*Paint);
-			}
+			PressHotKey(Pilot,
+				[&Pilot, Recipe = *Paint]
+				{
+					if (!Pilot.GetCharacter().GetBuildGun()->CompareActiveCustomizationRecipeTo(Recipe))
+					{
+						Pilot.GetCharacter().HotKeyPaint(Recipe);
+					}
+				});
 		}
 		else
 		{
 			return TEXT("The build menu has no such recipe.") + ExplainSource(Pilot, Arguments.Text);
 		}
-		ThenKeepGun(Pilot, Arguments, &Choose);
 		return {};
 	}
 
@@ -353,11 +374,14 @@ namespace
 		{
 			return TEXT("The build menu has no such blueprint.");
 		}
-		if (!Character.GetBuildGun()->IsBlueprintDescriptorActive(Blueprint))
-		{
-			Character.HotKeyBlueprint(Arguments.Text);
-		}
-		ThenKeepGun(Pilot, Arguments, &ChooseBlueprint);
+		PressHotKey(Pilot,
+			[&Pilot, Blueprint = TWeakObjectPtr<UKRBlueprintDescriptor>(Blueprint), Name = Arguments.Text]
+			{
+				if (!Pilot.GetCharacter().GetBuildGun()->IsBlueprintDescriptorActive(Blueprint.Get()))
+				{
+					Pilot.GetCharacter().HotKeyBlueprint(Name);
+				}
+			});
 		Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()), TEXT("The build gun does not show it.")); });
 		return {};
 	}

@@ -296,13 +296,13 @@ namespace
 
 	FObstacle Craft(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const AActor* const Building = FindOpen<AActor>(Pilot);
-		const UKRWorkBench* const Bench = Building ? Building->FindComponentByClass<UKRWorkBench>() : nullptr;
-		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
 		if (FindOpen<AKRBuildableManufacturer>(Pilot))
 		{
 			return TEXT("The open machine works by itself when it has power. 'make' sets its recipe, and 'contents' tells what it does.");
 		}
+		const AActor* const Building = FindOpen<AActor>(Pilot);
+		const UKRWorkBench* const Bench = Building ? Building->FindComponentByClass<UKRWorkBench>() : nullptr;
+		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
 		if (!Recipe)
 		{
 			return Bench ? TEXT("The workbench has no such recipe; 'offers' lists what there is.") + ExplainSource(Pilot, Arguments.Text)
