@@ -155,9 +155,13 @@ TEST_F(Commands, APlayerFindsWhatLiesOnABuildingButNotWhatLiesUnderIt)
 
 TEST_F(Commands, APlayerGetsTheBuildGunBackThatAnEarlierKeyIsPuttingAway)
 {
-	NetSockets::SetLocalConditions({ .Delay = 0.4 });
-	EXPECT_TRUE(Play({ TEXT("wait 3"), TEXT("choose Clay Slab"), TEXT("press B"), TEXT("choose Smelter"), TEXT("wait 3"), TEXT("why") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("Smelter at "));
+	for (const double Delay : { 0.4, 0.1, 0.02 })
+	{
+		SCOPED_TRACE(Delay);
+		NetSockets::SetLocalConditions({ .Delay = Delay });
+		EXPECT_TRUE(Play({ TEXT("wait 3"), TEXT("choose Clay Slab"), TEXT("press B"), TEXT("choose Smelter"), TEXT("wait 3"), TEXT("why") }));
+		EXPECT_THAT(LastPrinted(), HasSubstr("Smelter at "));
+	}
 	NetSockets::SetLocalConditions({});
 }
 
