@@ -40,6 +40,15 @@ void AKRBuildableRailroadStation::BeginPlay()
 	OnNameChanged();
 }
 
+void AKRBuildableRailroadStation::Dismantle_Implementation()
+{
+	Super::Dismantle_Implementation();
+	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
+	{
+		Railroad->RemoveTrainStation( this );
+	}
+}
+
 void AKRBuildableRailroadStation::Destroyed()
 {
 	if( mDockingLocomotive )
