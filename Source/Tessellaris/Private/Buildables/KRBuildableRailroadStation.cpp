@@ -43,7 +43,7 @@ void AKRBuildableRailroadStation::BeginPlay()
 void AKRBuildableRailroadStation::Dismantle_Implementation()
 {
 	Super::Dismantle_Implementation();
-	// A save of the time until the station is destroyed does not hold it, so it must not list it either.
+	// From now on, no save holds the station, so none may list it either.
 	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
 	{
 		Railroad->RemoveTrainStation( this );
