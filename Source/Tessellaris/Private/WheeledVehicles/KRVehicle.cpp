@@ -164,7 +164,7 @@ void AKRVehicle::Destroyed()
 	if( AKRPlayerController* const Player = InputComponent ? GetWorld()->GetFirstPlayerController<AKRPlayerController>() : nullptr )
 	{
 		// A player may have got in and out while his line was bad. His vehicle then no longer knows him when it goes, but he still has its keys.
-		ReleaseDrivingKeys( *Player );
+		ClearInputBindings( *Player );
 	}
 }
 
