@@ -202,17 +202,16 @@ namespace
 		return Session.MakeTravelURL() + Settings.mMapOptions;
 	}
 
-	/** Warns of each section of a configuration file that names no class, and of each key that is no property of its class. */
+	/** Warns of each section of a configuration file whose class does not exist, and of each key that is no property of its class. */
 	void ReportUnknownKeys( const FString& IniName )
 	{
 		const FConfigFile& File = *GConfig->Find( IniName );
 		TArray<FString> Sections;
 		File.GetKeys( Sections );
-		Sections.RemoveAll( []( const FString& Section ) { return !Section.StartsWith( TEXT( "/Script/" ) ); } );
 		for( const FString& Section : Sections )
 		{
 			const UClass* const Class = FindObject<UClass>( nullptr, *Section );
-			UE_CLOG( !Class, LogDedicatedServer, Warning, TEXT( "There are no settings [%s]" ), *Section );
+			UE_CLOG( !Class && Section.StartsWith( TEXT( "/Script/" ) ), LogDedicatedServer, Warning, TEXT( "There are no settings [%s]" ), *Section );
 			for( const auto& [ Key, Value ] : *File.FindSection( Section ) )
 			{
 				UE_CLOG(
@@ -459,7 +458,8 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 	const FFoundSaves Found = Settings->mContinueSession ? FindSavesToContinue( GameInstance.GetWorld(), Settings->mSessionName ) : FFoundSaves();
 	const bool IsNewSession = Found.Saves.IsEmpty() && !Found.IsIncomplete;
 	const TGuardValue<bool> TryingSaves( mIsTryingSaves, !IsNewSession );
-	const FString NewName = Found.IsPlayed ? FString() : Settings->mSessionName; // Two sessions of one name would go on with each other's saves.
+	// If two servers played sessions of one name, the next start would go on with the one that was saved last.
+	const FString NewName = Found.IsPlayed ? FString() : Settings->mSessionName;
 	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings, NewName ) )
 									 : ContinueSession( GameInstance, Found.Saves, *Settings );
 	if( !IsOpen )
@@ -476,7 +476,7 @@ bool UDedicatedServerSubsystem::WarnOfChangedContent() const
 		const FFileStatData Now = IFileManager::Get().GetStatData( *Path );
 		if( Now.FileSize != Before.FileSize || Now.ModificationTime != Before.ModificationTime )
 		{
-			UE_LOG( LogDedicatedServer, Warning, TEXT( "%s has changed or gone since the server has read it: stop the server, and start it again" ), *Path );
+			UE_LOG( LogDedicatedServer, Warning, TEXT( "%s has changed or gone since the server read it: stop the server, and start it again" ), *Path );
 			return true;
 		}
 	}

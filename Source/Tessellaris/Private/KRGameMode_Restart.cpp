@@ -37,17 +37,13 @@ static bool WarnOfChangedContent( const UWorld* world )
 
 bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 {
-	if( !Super::CanServerTravel( URL, bAbsolute ) || !CanLoadSaveOf( URL ) )
-	{
-		return false;
-	}
 	const bool IsTyped = !bAbsolute && GetNetMode() == NM_DedicatedServer;
-	if( !IsTyped )
+	const bool MayTravel = Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
+	if( MayTravel && IsTyped )
 	{
-		return true;
+		WarnOfChangedContent( GetWorld() );
 	}
-	WarnOfChangedContent( GetWorld() );
-	return SaveBeforeLeaving();
+	return MayTravel;
 }
 
 void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error )
