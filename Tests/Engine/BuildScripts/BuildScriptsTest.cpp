@@ -164,7 +164,8 @@ TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedO
 {
 	const auto Build = [this](const std::string& Checkout)
 	{
-		const std::string Command = "cd " + (Folder / Checkout).string() + " && " + (Scripts / "configure").string() + " dev 2>Told && ninja -C build/dev >/dev/null";
+		const std::string Command = "cd " + (Folder / Checkout).string() + " && " + (Scripts / "configure").string()
+			+ " dev 2>Told && ninja -C build/dev >/dev/null";
 		EXPECT_EQ(std::system(Command.c_str()), 0) << Checkout;
 		return Read((Checkout + "/build/dev/Built").c_str());
 	};
