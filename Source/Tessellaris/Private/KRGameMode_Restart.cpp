@@ -35,15 +35,21 @@ static bool WarnOfChangedContent( const UWorld* world )
 // ---------------------------------------------------------------------------------------------------------------------
 // Travel
 
+void AKRGameMode::WarnOfIgnoredRules( const FURL& typedAddress )
+{
+	UE_CLOG( typedAddress.HasOption( *LoadGameOption ) && typedAddress.HasOption( *AdvancedGameSettingsOption ), LogGame, Warning,
+		TEXT( "'%s' is ignored, because a loaded game keeps its own rules" ), *AdvancedGameSettingsOption );
+}
+
 bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 {
 	const bool IsTyped = !bAbsolute && GetNetMode() == NM_DedicatedServer;
-	const bool MayTravel = Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
-	if( MayTravel && IsTyped )
+	if( IsTyped )
 	{
+		WarnOfIgnoredRules( FURL( nullptr, *URL, TRAVEL_Absolute ) );
 		WarnOfChangedContent( GetWorld() );
 	}
-	return MayTravel;
+	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
 }
 
 void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error )
