@@ -1,6 +1,7 @@
 #include "SeatsFixture.h"
 
 #include "Components/CapsuleComponent.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "InputMappingContext.h"
 #include "Net/NetSocket.h"
 #include "RoughLines.h"
@@ -380,6 +381,10 @@ void FSeatsFixture::CompareVehicles(const FPerson& Person, const TCHAR* When)
 			Expect(bHasKeys == (KeysFor(Shown) == KeysFor(Own.GetPawn())),
 				(bHasKeys ? TEXT("still has the keys of ") : TEXT("has no keys for ")) + Each->GetName());
 			Expect(!bIsOwn || Shown->InputEnabled(), TEXT("has no input at ") + Each->GetName());
+			// The build gun outlines what it aims at, too.
+			const AKRCharacterPlayer* const OwnBody = Cast<AKRCharacterPlayer>(Own.GetControlledCharacter());
+			const bool bMayBeOutlined = OwnBody && (OwnBody->GetBestUsableActor() == Shown || OwnBody->IsBuildGunEquipped());
+			Expect(!Shown->GetMesh()->bRenderCustomDepth || bMayBeOutlined, TEXT("sees the outline of ") + Each->GetName() + TEXT(" without looking at it"));
 		}
 	}
 }

@@ -241,7 +241,7 @@ void AKRCharacterPlayer::SetBestUsableActor( AActor* newBestUsableActor )
 	}
 	if( HasUseableInterface( mBestUsableActor ) )
 	{
-		if( IsLocallyControlled() )
+		if( mHasStartedLooking ) // By now, the player may control a vehicle in place of this body.
 		{
 			IKRUseableInterface::Execute_StopIsLookedAt( mBestUsableActor, this, mPreviousCachedUseState );
 		}
@@ -253,7 +253,8 @@ void AKRCharacterPlayer::SetBestUsableActor( AActor* newBestUsableActor )
 	}
 
 	mBestUsableActor = newBestUsableActor;
-	if( HasUseableInterface( mBestUsableActor ) && IsLocallyControlled() )
+	mHasStartedLooking = HasUseableInterface( mBestUsableActor ) && IsLocallyControlled();
+	if( mHasStartedLooking )
 	{
 		IKRUseableInterface::Execute_StartIsLookedAt( mBestUsableActor, this, mCachedUseState );
 	}

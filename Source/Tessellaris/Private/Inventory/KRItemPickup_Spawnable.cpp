@@ -144,10 +144,7 @@ void AKRItemPickup_Spawnable::UpdateUseState_Implementation(
 void AKRItemPickup_Spawnable::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
 	Super::StopIsLookedAt_Implementation( byCharacter, state );
-	if( byCharacter && byCharacter->IsLocallyControlled() )
-	{
-		UKRBlueprintFunctionLibrary::HideOutline( mMeshComponent );
-	}
+	UKRBlueprintFunctionLibrary::HideOutline( mMeshComponent );
 }
 
 bool AKRItemPickup_Spawnable::ShouldBeRegisteredForPickup() const { return GetOwner<AKRDropPod>() != nullptr; }

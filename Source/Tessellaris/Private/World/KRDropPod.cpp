@@ -205,7 +205,7 @@ void AKRDropPod::StartIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter
 
 void AKRDropPod::StopIsLookedAt_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
-	if( byCharacter && byCharacter->IsLocallyControlled() && byCharacter->GetOutline() )
+	if( byCharacter && byCharacter->GetOutline() )
 	{
 		byCharacter->GetOutline()->HideOutline( this );
 	}

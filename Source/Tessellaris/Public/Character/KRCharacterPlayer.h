@@ -477,6 +477,9 @@ private:
 	UPROPERTY( Transient )
 	TObjectPtr<AActor> mBestUsableActor;
 
+	/** Whether the best usable actor was told that it is looked at, which only happens on the machine of the player. */
+	bool mHasStartedLooking = false;
+
 	UPROPERTY( Transient )
 	FUseState mCachedUseState;
 
