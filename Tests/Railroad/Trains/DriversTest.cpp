@@ -1,6 +1,7 @@
 #include "Buildables/KRDismantleInterface.h"
 #include "EngineUtils.h"
 #include "Math/RandomStream.h"
+#include "Rendering/KROutlineColor.h"
 #include "SeedOf.h"
 #include "Stations.h"
 #include "TrainFixture.h"
@@ -286,7 +287,11 @@ namespace
 				const AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>(Person.Client->GetPlayer()->GetPawn());
 				for (const AActor* const Actor : TActorRange<AActor>(Person.Client->Get()))
 				{
-					const auto IsOutlined = [](const UPrimitiveComponent* Primitive) { return bool(Primitive->bRenderCustomDepth); };
+					const auto IsOutlined = [](const UPrimitiveComponent* Primitive)
+					{
+						// The player's own body always has a lower value, because it hides the outlines behind it.
+						return Primitive->bRenderCustomDepth && Primitive->CustomDepthStencilValue >= int32(EOutlineColor::OC_USABLE);
+					};
 					if (TInlineComponentArray<UPrimitiveComponent*>(Actor).ContainsByPredicate(IsOutlined) && !(Body && Body->GetBestUsableActor() == Actor))
 					{
 						Faults += Person.Name + TEXT(" sees the outline of ") + Actor->GetName() + TEXT(".\n");
