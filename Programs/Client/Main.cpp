@@ -32,6 +32,7 @@
 #include <string>
 #include <string_view>
 #include <strings.h>
+#include <unistd.h>
 
 namespace
 {
@@ -181,6 +182,7 @@ namespace
 		FNews News(Game, &FTerminal::Print);
 		const bool bPlaysFile = TypeFirstLines(Pilot);
 		FConsoleInput Console;
+		const bool bIsAtTerminal = isatty(STDIN_FILENO);
 		FTerminal::Print(TEXT("Connecting to the server..."));
 		double PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
 		bool bWasLetIn = false; // whether the server has given him a controller
@@ -191,6 +193,15 @@ namespace
 			&& !HasFileFailed())
 		{
 			GEngineLoop.Tick();
+			const TArray<FString> Typed = Console.ReadLines();
+			if (bIsAtTerminal && Typed.Contains(FPilot::QuitLine))
+			{
+				break; // Whoever sits there does not want to wait for his other lines, or for the server.
+			}
+			for (const FString& Line : Typed)
+			{
+				Pilot.Type(Line);
+			}
 			if (!IsConnected(*Game.GetWorldContext()))
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
@@ -218,14 +229,10 @@ namespace
 				FTerminal::Print(DescribeFactory(*Game.GetWorld()));
 			}
 			News.Tick();
-			for (const FString& Line : Console.ReadLines())
-			{
-				Pilot.Type(Line);
-			}
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
 		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
-		const bool bHasLinesLeft = bPlaysFile && !Pilot.IsIdle();
+		const bool bHasLinesLeft = bPlaysFile && !HasFileFailed() && !Pilot.IsIdle();
 		if (bWasLetIn && bHasLinesLeft)
 		{
 			FTerminal::Print(TEXT("The command file was not played to its end"));

@@ -6,6 +6,7 @@
 #include "Commands.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRCreature.h"
+#include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRCustomizationRecipe.h"
@@ -18,6 +19,7 @@
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "Resources/KRItemDescriptor.h"
+#include "UI/KRGameUI.h"
 
 namespace
 {
@@ -74,11 +76,19 @@ namespace
 		Pilot.Then(Turn);
 	}
 
+	/** Returns no obstacle unless a window or a popup takes the keys for walking. */
+	FObstacle CheckWindows(const FPilot& Pilot)
+	{
+		const UKRGameUI* const GameUI = Pilot.GetController().GetGameUI();
+		const bool bIsOpen = GameUI && (GameUI->HasActiveInteractWidget() || GameUI->GetPopup());
+		return Unless(!bIsOpen || !Pilot.GetController().IsMoveInputIgnored(), TEXT("What is open takes the keys; 'close' closes it."));
+	}
+
 	FObstacle WalkToPlace(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double NearEnough = 50.0;
 		ThenWalk(Pilot, Arguments.GetPlace(), NearEnough);
-		return {};
+		return CheckWindows(Pilot);
 	}
 
 	FObstacle LookAtPlace(FPilot& Pilot, const FArguments& Arguments)
@@ -151,7 +161,7 @@ namespace
 			Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
 		ThenWalk(Pilot, Bounds.GetCenter(), FMath::Min(DistanceOfSide, Bounds.GetExtent().Size2D()) + ArmsLength);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing(Pilot, Arguments); });
-		return {};
+		return CheckWindows(Pilot);
 	}
 
 	// --- Keys ---
@@ -287,6 +297,29 @@ namespace
 
 	// --- The build gun ---
 
+	/**
+	 * Presses a hot key of the build gun, and adds a step that waits for the gun. It presses the key again if the server's answer to an earlier key has put
+	 * the gun away.
+	 */
+	void PressHotKey(FPilot& Pilot, const TFunction<void()>& Press)
+	{
+		const UNetConnection* const Connection = Pilot.GetController().GetNetConnection();
+		const double AnswerTime = ReactionTime + 2.0 * (Connection ? Connection->AvgLag : 0.0);
+		Press();
+		Pilot.Then(
+			[&Pilot, Press, AnswerTime, TimeOfPress = 0.0]() mutable
+			{
+				const bool bHasAnswer = Pilot.GetStepTime() - TimeOfPress >= AnswerTime;
+				const bool bIsOut = Pilot.GetCharacter().IsBuildGunEquipped();
+				if (bHasAnswer && !bIsOut)
+				{
+					TimeOfPress = Pilot.GetStepTime();
+					Press();
+				}
+				return Unless(bHasAnswer && bIsOut, TEXT("The server has not handed over the build gun."));
+			});
+	}
+
 	FObstacle Choose(FPilot& Pilot, const FArguments& Arguments)
 	{
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
@@ -305,24 +338,30 @@ namespace
 		// A hot key puts the gun away if its recipe is active already.
 		if (const TSubclassOf<UKRRecipe>* const Building = Buildings.FindByPredicate(IsTheBuilding))
 		{
-			if (!Gun->CompareActiveRecipeTo(*Building))
-			{
-				Character.HotKeyRecipe(*Building);
-			}
+			PressHotKey(Pilot,
+				[&Pilot, Recipe = *Building]
+				{
+					if (!Pilot.GetCharacter().GetBuildGun()->CompareActiveRecipeTo(Recipe))
+					{
+						Pilot.GetCharacter().HotKeyRecipe(Recipe);
+					}
+				});
 		}
 		else if (const TSubclassOf<UKRCustomizationRecipe>* const Paint = Paints.FindByPredicate(IsThePaint))
 		{
-			if (!Gun->CompareActiveCustomizationRecipeTo(*Paint))
-			{
-				Character.HotKeyPaint(*Paint);
-			}
+			PressHotKey(Pilot,
+				[&Pilot, Recipe = *Paint]
+				{
+					if (!Pilot.GetCharacter().GetBuildGun()->CompareActiveCustomizationRecipeTo(Recipe))
+					{
+						Pilot.GetCharacter().HotKeyPaint(Recipe);
+					}
+				});
 		}
 		else
 		{
 			return TEXT("The build menu has no such recipe.") + ExplainSource(Pilot, Arguments.Text);
 		}
-		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().IsBuildGunEquipped(), TEXT("The server has not handed over the build gun.")); });
-		Pilot.ThenPause(ReactionTime);
 		return {};
 	}
 
@@ -335,12 +374,15 @@ namespace
 		{
 			return TEXT("The build menu has no such blueprint.");
 		}
-		if (!Character.GetBuildGun()->IsBlueprintDescriptorActive(Blueprint))
-		{
-			Character.HotKeyBlueprint(Arguments.Text);
-		}
+		PressHotKey(Pilot,
+			[&Pilot, Blueprint = TWeakObjectPtr<UKRBlueprintDescriptor>(Blueprint), Name = Arguments.Text]
+			{
+				if (!Pilot.GetCharacter().GetBuildGun()->IsBlueprintDescriptorActive(Blueprint.Get()))
+				{
+					Pilot.GetCharacter().HotKeyBlueprint(Name);
+				}
+			});
 		Pilot.Then([&Pilot] { return Unless(FindHologram(Pilot.GetCharacter()), TEXT("The build gun does not show it.")); });
-		Pilot.ThenPause(ReactionTime);
 		return {};
 	}
 

@@ -86,7 +86,10 @@ namespace
 			{ TEXT("help WORD"), TEXT("lists those that contain a word"), &PrintHelp, NoPatience },
 			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"),
 				[](FPilot&, const FArguments&) { return FObstacle(); } },
-			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'quit'"), &PassToConsole, NoPatience },
+			{ FPilot::QuitLine, TEXT("leaves the game"),
+				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, Pilot.GetController().ConsoleCommand(FPilot::QuitLine)); },
+				TNumericLimits<double>::Max() },
+			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'stat fps'"), &PassToConsole, NoPatience },
 		};
 	}
 
@@ -100,6 +103,7 @@ namespace
 			All.Append(MakePersonalCommands());
 			All.Append(MakeTransportCommands());
 			All.Append(MakeMapCommands());
+			All.Append(MakeAdminCommands());
 			All.Append(MakeWaitCommands());
 			All.Append(MakeGeneralCommands());
 			return All;

@@ -46,6 +46,8 @@ TArray<FCommand> MakePersonalCommands();
 TArray<FCommand> MakeTransportCommands();
 /** What the window of the map offers. */
 TArray<FCommand> MakeMapCommands();
+/** What an administrator does with the players and the saves of the server. */
+TArray<FCommand> MakeAdminCommands();
 /** All forms of "wait". */
 TArray<FCommand> MakeWaitCommands();
 

@@ -99,19 +99,28 @@ namespace
 		return Circuit.HasPower() ? TEXT("with power") : TEXT("without power");
 	}
 
-	FTally CountCircuits(UWorld& World)
+	TArray<const UKRPowerCircuit*> GetPowerCircuits(UWorld& World)
 	{
-		FTally Circuits;
+		TArray<const UKRPowerCircuit*> Circuits;
 		if (const AKRCircuitSubsystem* Subsystem = AKRCircuitSubsystem::Get(&World))
 		{
 			for (const auto& Entry : Subsystem->GetCircuits())
 			{
 				if (const UKRPowerCircuit* Circuit = Cast<UKRPowerCircuit>(Entry.Value))
 				{
-					Circuits.Add(
-						FString::Printf(TEXT("%s, for machines that draw up to %.1f MW"), DescribeCircuit(*Circuit), Circuit->GetMaximumPowerConsumption()));
+					Circuits.Add(Circuit);
 				}
 			}
+		}
+		return Circuits;
+	}
+
+	FTally CountCircuits(UWorld& World)
+	{
+		FTally Circuits;
+		for (const UKRPowerCircuit* Circuit : GetPowerCircuits(World))
+		{
+			Circuits.Add(FString::Printf(TEXT("%s, for machines that draw up to %.1f MW"), DescribeCircuit(*Circuit), Circuit->GetMaximumPowerConsumption()));
 		}
 		return Circuits;
 	}
@@ -147,6 +156,16 @@ int32 CountWorkingMachines(UWorld& World, const FString& Name)
 	{
 		const AKRBuildableFactory* Machine = Cast<AKRBuildableFactory>(Building);
 		Count += Machine && Machine->IsProducing() && GetBuildingName(Machine->GetClass()) == Name ? 1 : 0;
+	}
+	return Count;
+}
+
+int32 CountBlownFuses(UWorld& World)
+{
+	int32 Count = 0;
+	for (const UKRPowerCircuit* Circuit : GetPowerCircuits(World))
+	{
+		Count += Circuit->IsFuseTriggered() ? 1 : 0;
 	}
 	return Count;
 }

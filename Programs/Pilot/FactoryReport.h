@@ -12,3 +12,6 @@ int32 CountBuildings(UWorld& World, const FString& Name);
 
 /** Returns how many machines of this name are producing. */
 int32 CountWorkingMachines(UWorld& World, const FString& Name);
+
+/** Returns how many power circuits wait for somebody to reset their fuse. */
+int32 CountBlownFuses(UWorld& World);

@@ -1,7 +1,12 @@
 #include "News.h"
 
+#include "Blueprint/UserWidget.h"
+#include "Blueprint/WidgetTree.h"
+#include "Components/PanelWidget.h"
+#include "Components/TextBlock.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
+#include "FactoryReport.h"
 #include "Input/KRInputLibrary.h"
 #include "Narrative/KRMessage.h"
 #include "Player/KRChatManager.h"
@@ -11,6 +16,29 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRAudioMessage.h"
 #include "UI/KRGameUI.h"
+#include "UI/KRPopupWidget.h"
+
+namespace
+{
+	/** Returns what a widget says, or what the texts inside it say together. */
+	FString ReadTexts(UWidget& Widget)
+	{
+		TArray<FString> Texts;
+		const auto Read = [&Texts](UWidget* Each)
+		{
+			if (const UTextBlock* const Text = Cast<UTextBlock>(Each); Text && !Text->GetText().IsEmpty())
+			{
+				Texts.Add(Text->GetText().ToString());
+			}
+		};
+		Read(&Widget);
+		if (const UUserWidget* const Popup = Cast<UUserWidget>(&Widget))
+		{
+			Popup->WidgetTree->ForEachWidget(Read);
+		}
+		return FString::Join(Texts, TEXT(" "));
+	}
+}
 
 FString DescribeObjective(UWorld* World)
 {
@@ -36,6 +64,8 @@ void FNews::Tick()
 	{
 		ReportObjective(World);
 		ReportStory(World);
+		ReportNotifications(World);
+		ReportFuses(World);
 		ReportChat(World);
 	}
 }
@@ -63,22 +93,54 @@ void FNews::ReportStory(UWorld* World)
 	Message = Current;
 }
 
+void FNews::ReportNotifications(UWorld* World)
+{
+	const UKRGameUI* const GameUI = UKRGameUI::GetOfLocalPlayer(World);
+	const UPanelWidget* const Panel = GameUI ? Cast<UPanelWidget>(GameUI->GetWidgetFromName(TEXT("Notifications"))) : nullptr;
+	TArray<TWeakObjectPtr<UWidget>> Shown(Panel ? Panel->GetAllChildren() : TArray<UWidget*>());
+	if (UKRPopupWidget* const Popup = GameUI ? GameUI->GetPopup() : nullptr)
+	{
+		Shown.Add(Popup);
+	}
+	for (const TWeakObjectPtr<UWidget>& Each : Shown)
+	{
+		if (!Notifications.Contains(Each))
+		{
+			Printer(ReadTexts(*Each) + (Each->IsA<UKRPopupWidget>() ? TEXT(" ('close' closes this popup.)") : TEXT("")));
+		}
+	}
+	Notifications = MoveTemp(Shown);
+}
+
+void FNews::ReportFuses(UWorld* World)
+{
+	const int32 NumBefore = std::exchange(NumBlownFuses, CountBlownFuses(*World));
+	if (NumBlownFuses > NumBefore)
+	{
+		Printer(TEXT("A fuse has blown, because its machines need more power than there is. At an open building of their circuit, 'reset fuse' resets it."));
+	}
+}
+
 void FNews::ReportChat(UWorld* World)
 {
+	const AKRChatManager* const Manager = AKRChatManager::Get(World);
 	TArray<FChatMessageStruct> Messages;
-	if (const AKRChatManager* const Chat = AKRChatManager::Get(World))
+	if (Manager)
 	{
-		Chat->GetReceivedChatMessages(Messages);
+		Manager->GetReceivedChatMessages(Messages);
 	}
+	// Each world has a clock of its own, so the same message may come at the same time in the next one.
+	const TArray<FString> Printed = Chat == Manager ? MoveTemp(ChatHistory) : TArray<FString>();
+	Chat = Manager;
+	ChatHistory.Reset();
 	const APlayerController* const Player = Game.GetFirstLocalPlayerController();
-	const float TimeBefore = TimeOfLastChat;
 	for (const FChatMessageStruct& Each : Messages)
 	{
+		const FString& Entry = ChatHistory.Add_GetRef(FString::Printf(TEXT("%f %s %s"), Each.ServerTimeStamp, *Each.CachedPlayerName, *Each.MessageString));
 		const bool bIsOwn = Player && Each.Sender && Each.Sender == Player->PlayerState;
-		if (Each.ServerTimeStamp > TimeBefore && !bIsOwn)
+		if (!bIsOwn && !Printed.Contains(Entry))
 		{
 			Printer(FString::Printf(TEXT("%s: %s"), *AKRChatManager::GetChatMessageName(Each), *Each.MessageString));
 		}
-		TimeOfLastChat = FMath::Max(TimeOfLastChat, Each.ServerTimeStamp);
 	}
 }

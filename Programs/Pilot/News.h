@@ -2,13 +2,18 @@
 
 #include "Pilot.h"
 
+class AKRChatManager;
 class UKRMessage;
 class UKROnboardingStep;
+class UWidget;
 
 /** Returns the current step of the onboarding, with the player's own keys in the places that its texts leave for them. */
 FString DescribeObjective(UWorld* World);
 
-/** Prints what appears on a player's screen by itself: a new objective, each message of the story, and what others or the server write in the chat. */
+/**
+ * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, and what others or
+ * the server write in the chat.
+ */
 class FNews
 {
 public:
@@ -20,6 +25,8 @@ public:
 private:
 	void ReportObjective(UWorld* World);
 	void ReportStory(UWorld* World);
+	void ReportNotifications(UWorld* World);
+	void ReportFuses(UWorld* World);
 	void ReportChat(UWorld* World);
 
 	UGameInstance& Game;
@@ -27,5 +34,11 @@ private:
 
 	TWeakObjectPtr<const UKROnboardingStep> Objective;
 	TWeakObjectPtr<const UKRMessage> Message;
-	float TimeOfLastChat = 0.f;
+	/** The notifications and the popup that were on the screen in the last frame. */
+	TArray<TWeakObjectPtr<UWidget>> Notifications;
+	int32 NumBlownFuses = 0;
+
+	TWeakObjectPtr<const AKRChatManager> Chat;
+	/** What Chat held in the last frame, each message with its time. */
+	TArray<FString> ChatHistory;
 };

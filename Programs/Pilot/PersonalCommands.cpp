@@ -2,6 +2,7 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/World.h"
 #include "Equipment/KRAmmoType.h"
 #include "Equipment/KRJetPack.h"
 #include "Equipment/KRWeapon.h"
@@ -11,6 +12,9 @@
 #include "Progression/KRHardDrive.h"
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRUnlockSubsystem.h"
+#include "Settings/KRAdvancedGameSettings.h"
+#include "Settings/KRUserSetting.h"
+#include "Settings/KRUserSettingApplyType.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRVehicleSubsystem.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -107,6 +111,39 @@ namespace
 		Colors.PrimaryColor = Read(0);
 		Colors.SecondaryColor = Arguments.Numbers.Num() > 3 ? Read(3) : Colors.PrimaryColor;
 		Pilot.GetController().GetPlayerState<AKRPlayerState>()->SetPlayerCustomizationSlotData(Colors);
+		return {};
+	}
+
+	// --- Rules ---
+
+	FObstacle ListRules(FPilot& Pilot, const FArguments&)
+	{
+		TArray<UKRUserSettingApplyType*> Rules;
+		Pilot.GetWorld().GetSubsystem<UKRAdvancedGameSettings>()->GetAllUserSettings(Rules);
+		const auto Describe = [](const UKRUserSettingApplyType* Rule)
+		{
+			const FString Value = UKRUserSettingApplyType::VariantAsString(Rule->GetAppliedValue());
+			return FString::Printf(TEXT("%s: %s. %s"), *Rule->UserSetting->DisplayName.ToString(), *Value, *Rule->UserSetting->ToolTip.ToString());
+		};
+		Pilot.Print(FString::JoinBy(Rules, TEXT("\n"), Describe));
+		return {};
+	}
+
+	/** Changes a rule as the menu of the session does. That also turns creative mode on. */
+	FObstacle SetRule(FPilot& Pilot, const FArguments& Arguments)
+	{
+		UKRAdvancedGameSettings& Settings = *Pilot.GetWorld().GetSubsystem<UKRAdvancedGameSettings>();
+		TArray<UKRUserSettingApplyType*> Rules;
+		Settings.GetAllUserSettings(Rules);
+		UKRUserSettingApplyType* const* const Found = Rules.FindByPredicate(
+			[&Arguments](const UKRUserSettingApplyType* Each) { return Each->UserSetting->DisplayName.ToString() == Arguments.Text; });
+		FVariant Value;
+		if (!Found || !UKRUserSettingApplyType::ConvertValue(FVariant(Arguments.GetCount()), (*Found)->GetDefaultValue().GetType(), Value))
+		{
+			return TEXT("There is no such rule; 'rules' lists all.");
+		}
+		(*Found)->SetValue(Value);
+		Settings.ApplyChanges();
 		return {};
 	}
 
@@ -234,6 +271,8 @@ TArray<FCommand> MakePersonalCommands()
 		{ TEXT("use fuel N"), TEXT("chooses one of the kinds of fuel of the jet pack that he wears, counted from 1"), &ChooseFuel, NoPatience },
 		{ TEXT("emote NAME"), TEXT("plays an emote"), &PlayEmote, NoPatience },
 		{ TEXT("wear LOOK"), TEXT("chooses a helmet, a trinket or a skin for his tools"), &ChangeLook, NoPatience },
+		{ TEXT("rules"), TEXT("lists the rules of the game, and those that hold for him alone, such as free building"), &ListRules },
+		{ TEXT("set rule N NAME"), TEXT("changes one of them, which turns creative mode on; 1 is on and 0 is off"), &SetRule, NoPatience },
 		{ TEXT("save path NAME"), TEXT("keeps the path of the truck that he drives"), &SavePath },
 		{ TEXT("load path NAME"), TEXT("lets the truck that he drives follow a path that was kept"), &LoadPath, NoPatience },
 		{ TEXT("mix N N N"), TEXT("mixes his own colour, in percent of red, green and blue; 'choose Custom' paints with it"), &MixColor, NoPatience },

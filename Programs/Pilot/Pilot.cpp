@@ -148,8 +148,7 @@ void FPilot::Fail(const FObstacle& Obstacle)
 
 FString FPilot::DropLines()
 {
-	const int32 NumDropped = Lines.Num();
-	Lines.Reset();
+	const int32 NumDropped = Lines.RemoveAll([](const FLine& Line) { return Line.Text != QuitLine; });
 	Steps.Reset();
 	StepTime = 0.0;
 	while (!KeysDown.IsEmpty())

@@ -39,6 +39,8 @@ public:
 
 	/** The line that takes effect as soon as it is typed. */
 	static constexpr const TCHAR* StopLine = TEXT("stop");
+	/** The line that leaves the game. It keeps its turn whatever happens to the lines before it. */
+	static constexpr const TCHAR* QuitLine = TEXT("quit");
 
 	/** Adds a line behind those that wait. StopLine ends the current line instead, and drops all others. */
 	void Type(const FString& Line);
@@ -103,7 +105,7 @@ private:
 	AKRCharacterPlayer* FindCharacter() const;
 	void BeginNextLine();
 	void Fail(const FObstacle& Obstacle);
-	/** Drops the current line and those that wait, lets go of all keys, and returns how many lines had to wait, as a sentence. */
+	/** Drops the current line and those that wait, other than QuitLine, lets go of all keys, and returns how many lines were dropped, as a sentence. */
 	FString DropLines();
 
 	UGameInstance& Game;

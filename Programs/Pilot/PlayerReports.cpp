@@ -6,11 +6,13 @@
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
+#include "Factory/KRLightweightBuildableSubsystem.h"
 #include "GameFramework/PlayerState.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologram.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRItemPickup.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRBuildDescriptor.h"
@@ -84,12 +86,14 @@ namespace
 		{
 			return Thing.IsHidden();
 		}
-		constexpr double Height = 150.0;
+		// The surface on which the pickup lies covers nothing.
+		constexpr double Top = 150.0, Bottom = 10.0;
 		const FVector Place = Thing.GetActorLocation();
 		FHitResult Hit;
 		const FCollisionQueryParams Params(NAME_None, false, &Thing);
-		return Thing.GetWorld()->LineTraceSingleByChannel(Hit, Place + FVector(0.0, 0.0, Height), Place, ECC_Visibility, Params)
-			&& Hit.GetActor()->IsA<AKRBuildable>();
+		Thing.GetWorld()->LineTraceSingleByChannel(Hit, Place + FVector(0.0, 0.0, Top), Place + FVector(0.0, 0.0, Bottom), ECC_Visibility, Params);
+		const AActor* const Cover = FHologramHelpers::GetHitActor(Hit);
+		return Cover && (Cover->IsA<AKRBuildable>() || Cover->IsA<AKRLightweightBuildableSubsystem>());
 	}
 }
 
@@ -143,18 +147,21 @@ int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name)
 
 FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
 {
-	TMap<FString, int32> Counts;
+	TMap<FString, FItemAmount> Sums;
 	for (const FItemAmount& Each : Amounts)
 	{
-		Counts.FindOrAdd(UKRItemDescriptor::GetItemName(Each.ItemClass).ToString()) += Each.Amount;
+		Sums.FindOrAdd(UKRItemDescriptor::GetItemName(Each.ItemClass).ToString(), FItemAmount(Each.ItemClass, 0)).Amount += Each.Amount;
 	}
-	Counts.KeySort(TLess<FString>());
+	Sums.KeySort(TLess<FString>());
 	TArray<FString> Entries;
-	for (const TPair<FString, int32>& Count : Counts)
+	for (const TPair<FString, FItemAmount>& Sum : Sums)
 	{
-		if (Count.Value > 0)
+		if (Sum.Value.Amount > 0)
 		{
-			Entries.Add(FString::Printf(TEXT("%d %s"), Count.Value, *Count.Key));
+			const EResourceForm Form = UKRItemDescriptor::GetForm(Sum.Value.ItemClass);
+			const bool bIsFluid = Form == EResourceForm::RF_LIQUID || Form == EResourceForm::RF_GAS;
+			const FString Number = FString::SanitizeFloat(UKRInventoryLibrary::GetAmountConvertedByForm(Sum.Value.Amount, Form), 0);
+			Entries.Add(Number + (bIsFluid ? TEXT(" m³ ") : TEXT(" ")) + Sum.Key);
 		}
 	}
 	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));

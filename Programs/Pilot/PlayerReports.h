@@ -25,7 +25,7 @@ TSubclassOf<UKRItemDescriptor> FindItemClass(const FString& Name);
 /** Returns how many items of this name an inventory holds. */
 int32 CountItems(const UKRInventoryComponent& Inventory, const FString& Name);
 
-/** Returns a list such as "5 Clay, 2 Tin Plate", in the order of the names. */
+/** Returns a list such as "5 Clay, 0.5 m³ Water", in the order of the names. */
 FString DescribeAmounts(const TArray<FItemAmount>& Amounts);
 /** Returns such a list of what an inventory holds; null counts as an empty one. */
 FString DescribeInventory(const UKRInventoryComponent* Inventory);

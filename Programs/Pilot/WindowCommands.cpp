@@ -3,25 +3,20 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
-#include "Buildables/KRBuildableDockingStation.h"
-#include "Buildables/KRBuildableDroneStation.h"
-#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
-#include "Buildables/KRBuildablePortal.h"
+#include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildableResearchStation.h"
-#include "Buildables/KRBuildableResourceExtractor.h"
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
-#include "Buildables/KRBuildableStorage.h"
-#include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
+#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRWorkBench.h"
 #include "InventoryCalls.h"
 #include "Offers.h"
@@ -36,11 +31,10 @@
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
-#include "Railroad/KRFreightWagon.h"
 #include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRGameUI.h"
-#include "WheeledVehicles/KRWheeledVehicle.h"
+#include "UI/KRPopupWidget.h"
 #include "Windows.h"
 #include "World/KRDropPod.h"
 
@@ -57,6 +51,10 @@ namespace
 		{
 			return Thing.IsValid() ? NoCalls : DescribeView(Pilot.GetCharacter()) + TEXT(" ") + DescribeSurroundings(Pilot.GetCharacter());
 		}
+		if (AKRCharacterPlayer* const User = UWindowCalls::FindOnlyUser(Thing.Get()); User && User != &Pilot.GetCharacter())
+		{
+			return GetThingName(User) + TEXT(" is using it.");
+		}
 		FindCalls(Pilot)->Server_BeginUse(Thing.Get());
 		ThenAwait<AActor>(Pilot, [Thing](const AActor& Used) { return &Used == Thing.Get(); });
 		return {};
@@ -66,6 +64,10 @@ namespace
 	{
 		if (UKRGameUI* const GameUI = Pilot.GetController().GetGameUI())
 		{
+			if (UKRPopupWidget* const Popup = GameUI->GetPopup())
+			{
+				Popup->OnEscapePressed();
+			}
 			GameUI->PopAllWidgets();
 		}
 		if (FindOpen<AActor>(Pilot))
@@ -89,93 +91,39 @@ namespace
 
 	// --- Stacks ---
 
-	/** Returns the inventory that the window of a thing takes items into, or gives items out of; null if it has none. */
-	UKRInventoryComponent* FindInventory(AActor* Thing, bool bIsInput)
+	/** Returns the inventory of a thing that has the first of these names, or null. The names are part of the save format. */
+	UKRInventoryComponent* FindInventory(AActor* Thing, std::initializer_list<const TCHAR*> Names)
 	{
-		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(Thing))
+		for (const TCHAR* const Name : Names)
 		{
-			return bIsInput ? Machine->GetInputInventory() : Machine->GetOutputInventory();
+			if (UKRInventoryComponent* const Inventory = Thing ? FindObjectFast<UKRInventoryComponent>(Thing, Name) : nullptr)
+			{
+				return Inventory;
+			}
 		}
-		if (const AKRBuildableResourceExtractor* const Extractor = Cast<AKRBuildableResourceExtractor>(Thing))
+		return nullptr;
+	}
+
+	/** Returns the inventory that the window of a thing takes items into, or null. */
+	UKRInventoryComponent* FindInput(AActor* Thing)
+	{
+		if (const AKRCrate* const Crate = Cast<AKRCrate>(Thing))
 		{
-			return bIsInput ? nullptr : Extractor->GetOutputInventory();
+			return Crate->GetInventory(); // The server makes it during play, so a client does not know its name.
 		}
-		if (const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(Thing))
-		{
-			return Generator->GetFuelInventory();
-		}
-		if (const AKRBuildableStorage* const Storage = Cast<AKRBuildableStorage>(Thing))
-		{
-			return Storage->GetStorageInventory();
-		}
-		if (const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(Thing))
-		{
-			return Truck->GetStorageInventory();
-		}
-		if (const AKRFreightWagon* const Wagon = Cast<AKRFreightWagon>(Thing))
-		{
-			return Wagon->GetFreightInventory();
-		}
-		if (const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(Thing))
-		{
-			return Station->GetInventory();
-		}
-		if (const AKRBuildableTrainPlatformCargo* const Platform = Cast<AKRBuildableTrainPlatformCargo>(Thing))
-		{
-			return Platform->GetInventory();
-		}
-		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
-		{
-			return bIsInput ? Port->GetInputInventory() : Port->GetOutputInventory();
-		}
-		if (const AKRBuildableSpaceElevator* const Elevator = Cast<AKRBuildableSpaceElevator>(Thing))
-		{
-			return Elevator->GetInputInventory();
-		}
-		if (const AKRBuildableResourceSink* const Sink = Cast<AKRBuildableResourceSink>(Thing))
-		{
-			return bIsInput ? nullptr : Sink->GetCouponInventory();
-		}
-		if (const AKRBuildableResourceSinkShop* const Shop = Cast<AKRBuildableResourceSinkShop>(Thing))
-		{
-			return bIsInput ? nullptr : Shop->GetShopInventory();
-		}
-		if (const AKRBuildableCalendar* const Calendar = Cast<AKRBuildableCalendar>(Thing))
-		{
-			return bIsInput ? nullptr : Calendar->GetInventory();
-		}
-		if (const AKRRestroom* const Restroom = Cast<AKRRestroom>(Thing))
-		{
-			return Restroom->GetStorageInventory();
-		}
-		if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Thing))
-		{
-			return bIsInput ? nullptr : Pod->GetLootInventory();
-		}
-		return Cast<AKRCrate>(Thing) ? Cast<AKRCrate>(Thing)->GetInventory() : nullptr;
+		return FindInventory(Thing, { TEXT("InputInventory"), TEXT("StorageInventory"), TEXT("Inventory"), TEXT("FuelInventory") });
+	}
+
+	/** Returns the inventory that the window of a thing gives items out of, or null. */
+	UKRInventoryComponent* FindOutput(AActor* Thing)
+	{
+		UKRInventoryComponent* const Output = FindInventory(
+			Thing, { TEXT("OutputInventory"), TEXT("CouponInventory"), TEXT("ShopInventory"), TEXT("CalendarInventory"), TEXT("Inventory2") });
+		return Output ? Output : FindInput(Thing);
 	}
 
 	/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
-	UKRInventoryComponent* FindFuelInventory(AActor* Thing)
-	{
-		if (const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(Thing))
-		{
-			return Truck->GetFuelInventory();
-		}
-		if (const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(Thing))
-		{
-			return Station->GetFuelInventory();
-		}
-		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
-		{
-			return Port->GetFuelInventory();
-		}
-		if (const AKRBuildablePortal* const Portal = Cast<AKRBuildablePortal>(Thing))
-		{
-			return Portal->GetFuelInventory();
-		}
-		return FindInventory(Thing, true);
-	}
+	UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
 
 	/** Reports what the open window shows of its inventories, and whether a machine works. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
@@ -185,9 +133,14 @@ namespace
 		{
 			return TEXT("Nothing is open.");
 		}
-		const UKRInventoryComponent* const Input = FindInventory(Thing, true);
-		const UKRInventoryComponent* const Output = FindInventory(Thing, false);
-		FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(Thing), *DescribeInventory(Input ? Input : Output));
+		const UKRInventoryComponent* const Input = FindInput(Thing);
+		const UKRInventoryComponent* const Output = FindOutput(Thing);
+		const AKRBuildablePipeReservoir* const Cistern = Cast<AKRBuildablePipeReservoir>(Thing);
+		const FString Contents = Cistern
+			? DescribeAmounts(
+				{ FItemAmount(Cistern->GetFluidDescriptor(), FMath::RoundToInt32(Cistern->GetFluidContent()) * int32(FFluidBox::ItemsPerVolume)) })
+			: DescribeInventory(Input ? Input : Output);
+		FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(Thing), *Contents);
 		if (Input && Output && Input != Output)
 		{
 			Text += FString::Printf(TEXT(" It gives out %s."), *DescribeInventory(Output));
@@ -264,7 +217,7 @@ namespace
 
 	FObstacle Put(FPilot& Pilot, const FArguments& Arguments)
 	{
-		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInventory(FindOpen<AActor>(Pilot), true), Arguments.Text);
+		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInput(FindOpen<AActor>(Pilot)), Arguments.Text);
 	}
 
 	/** Splits so many items off the player's first stack that is large enough, and moves them. */
@@ -298,16 +251,15 @@ namespace
 			[&Pilot, FindStack]() -> FObstacle
 			{
 				const int32 Index = FindStack(true);
-				return Index == INDEX_NONE
-					? FObstacle(TEXT("The player has no empty slot to split the stack."))
-					: MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInventory(FindOpen<AActor>(Pilot), true), FString(), Index);
+				return Index == INDEX_NONE ? FObstacle(TEXT("The player has no empty slot to split the stack."))
+										   : MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInput(FindOpen<AActor>(Pilot)), FString(), Index);
 			});
 		return {};
 	}
 
 	FObstacle Refuel(FPilot& Pilot, const FArguments& Arguments)
 	{
-		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindFuelInventory(FindOpen<AActor>(Pilot)), Arguments.Text);
+		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindTank(FindOpen<AActor>(Pilot)), Arguments.Text);
 	}
 
 	FObstacle Insert(FPilot& Pilot, const FArguments& Arguments)
@@ -324,7 +276,7 @@ namespace
 
 	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
 	{
-		return MoveStacks(Pilot, FindInventory(FindOpen<AActor>(Pilot), false), Pilot.GetCharacter().GetInventory(), Arguments.Text);
+		return MoveStacks(Pilot, FindOutput(FindOpen<AActor>(Pilot)), Pilot.GetCharacter().GetInventory(), Arguments.Text);
 	}
 
 	// --- Machines and workbenches ---
@@ -344,6 +296,10 @@ namespace
 
 	FObstacle Craft(FPilot& Pilot, const FArguments& Arguments)
 	{
+		if (FindOpen<AKRBuildableManufacturer>(Pilot))
+		{
+			return TEXT("The open machine works by itself when it has power. 'make' sets its recipe, and 'contents' tells what it does.");
+		}
 		const AActor* const Building = FindOpen<AActor>(Pilot);
 		const UKRWorkBench* const Bench = Building ? Building->FindComponentByClass<UKRWorkBench>() : nullptr;
 		const TSubclassOf<UKRRecipe> Recipe = Bench ? FindRecipe(Pilot, *Bench, Arguments.Text) : nullptr;
@@ -376,6 +332,14 @@ namespace
 		{
 			return Machine ? TEXT("The machine has no such recipe; 'offers' lists what there is.") + ExplainSource(Pilot, Arguments.Text)
 						   : FObstacle(TEXT("No machine with recipes is open."));
+		}
+		TArray<FInventoryStack> Stacks;
+		Machine->GetInputInventory()->GetInventoryStacks(Stacks);
+		Machine->GetOutputInventory()->GetInventoryStacks(Stacks);
+		UKRInventoryLibrary::RemoveAllItemsNotOfResourceForm(Stacks, EResourceForm::RF_SOLID);
+		if (Machine->GetCurrentRecipe() != Recipe && !Stacks.IsEmpty() && !Pilot.GetCharacter().GetInventory()->HasEnoughSpaceForStacks(Stacks))
+		{
+			Pilot.Print(TEXT("The player has no room for all that was in the machine. The rest is in a crate beside him."));
 		}
 		FindCalls(Pilot)->Server_ChooseRecipe(Recipe);
 		ThenAwait<AKRBuildableManufacturer>(Pilot, [Recipe](const AKRBuildableManufacturer& Used) { return Used.GetCurrentRecipe() == Recipe; });
@@ -602,6 +566,12 @@ namespace
 		return {};
 	}
 
+	bool IsPurchased(const FPilot& Pilot, TSubclassOf<UKRSchematic> Schematic)
+	{
+		const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
+		return Schematics && Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController());
+	}
+
 	/**
 	 * Pays for a research, and adds a step that waits until its time is over and claims what it grants. If somebody has left a result of the same
 	 * research unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
@@ -617,7 +587,8 @@ namespace
 			AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
 			if (!Manager || !Manager->IsResearchComplete(Schematic))
 			{
-				return TEXT("It has not been completed. ") + DescribeBelongings(Pilot.GetCharacter());
+				const bool bHasFriendClaimedIt = UKRSchematic::GetType(Schematic) != ESchematicType::EST_HardDrive && IsPurchased(Pilot, Schematic);
+				return Unless(bHasFriendClaimedIt, TEXT("It has not been completed. ") + DescribeBelongings(Pilot.GetCharacter()));
 			}
 			Manager->ClaimResearchResults(&Pilot.GetController(), Schematic);
 			return {};
@@ -630,8 +601,7 @@ namespace
 		Pilot.Then(
 			[&Pilot, Schematic]() -> FObstacle
 			{
-				const AKRSchematicManager* const Schematics = AKRSchematicManager::Get(&Pilot.GetWorld());
-				if (!Schematics || !Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController()))
+				if (!IsPurchased(Pilot, Schematic))
 				{
 					return NoAnswer;
 				}
@@ -659,6 +629,10 @@ namespace
 		if (!Schematic)
 		{
 			return TEXT("No unlocked tree has such a research; 'offers' lists what there is.");
+		}
+		if (IsPurchased(Pilot, Schematic))
+		{
+			return TEXT("The players have it already.");
 		}
 		BeginResearch(Pilot, *Research, Schematic, Tree);
 		ThenAwaitPurchase(Pilot, Schematic);
@@ -790,7 +764,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("equip ITEM"), TEXT("takes a tool from the inventory into the hands, or puts on what is worn"), &Equip },
 		{ TEXT("unequip ITEM"), TEXT("puts it back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
-		{ TEXT("close"), TEXT("closes it"), &Close },
+		{ TEXT("close"), TEXT("closes it, and any other window or popup"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
 		{ TEXT("contents"), TEXT("reports what is in the open thing, and whether a machine works"), &ReportContents, NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },

@@ -292,6 +292,10 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	}
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
+	if( mStartFrame == GFrameCounter )
+	{
+		AKRGameMode::WarnOfIgnoredRules( World->URL ); // It comes from the command line.
+	}
 	const FString SaveFolder = FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( World, TEXT( "Any" ), false ) );
 	const FString Probe = SaveFolder / TEXT( "Probe.tmp" );
 	const bool CanSave = FFileHelper::SaveStringToFile( TEXT( "A save fits here" ), *Probe );

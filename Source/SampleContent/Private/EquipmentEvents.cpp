@@ -8,10 +8,12 @@
 #include "Engine/World.h"
 #include "Equipment/KRConsumableEquipment.h"
 #include "Equipment/KREquipmentDecoration.h"
+#include "Equipment/KRGolfCartDispenser.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Player/KREmote.h"
 #include "Resources/KRConsumableDescriptor.h"
 #include "Resources/KRDecorationDescriptor.h"
+#include "UI/KRGameUI.h"
 #include "World/KRDecorationActor.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( EquipmentEvents )
@@ -45,6 +47,16 @@ void UEquipmentEvents::HealByBerries( const UKRConsumableDescriptor* consumable,
 {
 	constexpr float HealthPerHandful = 10.f;
 	player->GetHealthComponent()->Heal( HealthPerHandful );
+}
+
+void UEquipmentEvents::TellFailedPlacement( AKRGolfCartDispenser* dispenser, EGolfCartPlacementError reason )
+{
+	if( UKRGameUI* const GameUI = UKRGameUI::GetOfLocalPlayer( dispenser->GetWorld() ) )
+	{
+		GameUI->ShowTextNotification( reason == EGolfCartPlacementError::ERROR_Clearance
+				? NSLOCTEXT( "Notifications", "VehicleInTheWay", "Another vehicle is in the way." )
+				: NSLOCTEXT( "Notifications", "NoPlaceForVehicle", "There is no place for it here." ) );
+	}
 }
 
 void UEquipmentEvents::LayDownDecoration( AKREquipmentDecoration* equipment )

@@ -2,9 +2,11 @@
 
 #include "Components/NamedSlot.h"
 #include "Components/TextBlock.h"
+#include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "MachineWindow.h"
 #include "Player/KRPlayerController.h"
+#include "TimerManager.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
 #include "UI/KRPopupWidget.h"
@@ -233,6 +235,20 @@ void UGameUIEvents::ClosePopup( UKRBaseUI* baseUI )
 	{
 		Popup->RemoveFromParent();
 		UpdateInputMode( *baseUI );
+	}
+}
+
+void UGameUIEvents::ShowTextNotification( UKRGameUI* gameUI, const FText& text )
+{
+	constexpr float SecondsShown = 10.f;
+	if( UPanelWidget* const Notifications = FindPart<UPanelWidget>( gameUI, TEXT( "Notifications" ) ) )
+	{
+		UTextBlock* const Notification = NewObject<UTextBlock>( gameUI );
+		Notification->SetText( text );
+		Notifications->AddChild( Notification );
+		FTimerHandle Handle;
+		const auto Remove = [ Notification ] { Notification->RemoveFromParent(); };
+		gameUI->GetWorld()->GetTimerManager().SetTimer( Handle, FTimerDelegate::CreateWeakLambda( Notification, Remove ), SecondsShown, false );
 	}
 }
 

@@ -7,8 +7,10 @@
 class AKRConsumableEquipment;
 class AKRDecorationActor;
 class AKREquipmentDecoration;
+class AKRGolfCartDispenser;
 class UKRConsumableDescriptor;
 class UKREmote;
+enum class EGolfCartPlacementError : uint8;
 
 /** The bodies of the events that the sample game's equipment and emotes answer. */
 UCLASS()
@@ -26,6 +28,10 @@ public:
 	static void EatOnOwner( AKRConsumableEquipment* equipment, UKRConsumableDescriptor* consumable );
 	UFUNCTION()
 	static void HealByBerries( const UKRConsumableDescriptor* consumable, AKRCharacterPlayer* player );
+
+	/** Tells the player why a folded vehicle stays in his hands. */
+	UFUNCTION()
+	static void TellFailedPlacement( AKRGolfCartDispenser* dispenser, EGolfCartPlacementError reason );
 
 	/** Takes one item from the hands, and lays it on the spot that the player looks at. Does nothing if that is out of reach. */
 	UFUNCTION()

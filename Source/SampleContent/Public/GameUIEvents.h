@@ -47,6 +47,10 @@ public:
 	UFUNCTION()
 	static void ClosePopup( UKRBaseUI* baseUI );
 
+	/** Shows a text for some seconds, beside those that are already there. */
+	UFUNCTION()
+	static void ShowTextNotification( UKRGameUI* gameUI, const FText& text );
+
 	UFUNCTION()
 	static UNamedSlot* GetAudioMessageSlot( UKRGameUI* gameUI );
 	UFUNCTION()

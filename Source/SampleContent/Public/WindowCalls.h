@@ -37,6 +37,8 @@ public:
 	void Server_EndUse();
 	/** Returns the actor that the player has open, or null. A client learns of it by replication. */
 	AActor* GetUsedActor() const { return mUsedActor; }
+	/** Returns who has a workbench or a trunk, which serve one player at a time; null for nobody. */
+	static AKRCharacterPlayer* FindOnlyUser( const AActor* actor );
 	/** Returns the used actor if the use can continue, or null. Server only. */
 	AActor* GetActorInUse() const { return GetUsed<AActor>(); }
 
@@ -84,8 +86,6 @@ private:
 	/** Returns whether the actor is a crate, a drop pod, a standing building, or a vehicle that can be used now. */
 	static bool HasWindow( const AActor* actor );
 	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
-	/** Returns who has a workbench or a trunk, which serve one player at a time; null for nobody. */
-	static AKRCharacterPlayer* FindOnlyUser( const AActor* actor );
 	bool CanContinueUse() const;
 	/** Returns the used actor if it is of this class and the use can continue, or null. */
 	template<class T> T* GetUsed() const { return CanContinueUse() ? Cast<T>( mUsedActor ) : nullptr; }

@@ -25,9 +25,19 @@ static const TCHAR* const LeftWorldSuffix = TEXT( "_left" );
 // ---------------------------------------------------------------------------------------------------------------------
 // Travel
 
+void AKRGameMode::WarnOfIgnoredRules( const FURL& typedAddress )
+{
+	UE_CLOG( typedAddress.HasOption( *LoadGameOption ) && typedAddress.HasOption( *AdvancedGameSettingsOption ), LogGame, Warning,
+		TEXT( "'%s' is ignored, because a loaded game keeps its own rules" ), *AdvancedGameSettingsOption );
+}
+
 bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 {
 	const bool IsTyped = !bAbsolute && GetNetMode() == NM_DedicatedServer;
+	if( IsTyped )
+	{
+		WarnOfIgnoredRules( FURL( nullptr, *URL, TRAVEL_Absolute ) );
+	}
 	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
 }
 

@@ -169,6 +169,8 @@ public:
 	 * fails, it stays until the command comes again.
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
+	/** Warns the operator if the address that he has typed loads a save, and has rules that only a new session would take. */
+	static void WarnOfIgnoredRules( const FURL& typedAddress );
 
 	// --- The scheduled restart, in KRGameMode_Restart.cpp ---
 

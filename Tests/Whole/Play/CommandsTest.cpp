@@ -11,7 +11,9 @@
 #include "Drones/KRDroneStationInfo.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Lightweights.h"
 #include "Narrative/KRMessage.h"
+#include "Net/NetSocket.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
@@ -129,6 +131,38 @@ TEST_F(Commands, APlayerWalksPastThePickupThatLiesBelowABuilding)
 	ASSERT_TRUE(Play({ TEXT("walk to -1000 1800") }));
 	SpawnBuilding(*Server, TEXT("Tutorial/Build_Hub"), FVector(-1730, 2200, 0));
 	ASSERT_TRUE(Play({ TEXT("wait until standing 1 HUB"), TEXT("walk to Clay"), TEXT("press E"), TEXT("wait until carrying 20 Clay") }));
+}
+
+TEST_F(Commands, APlayerFindsWhatLiesOnABuildingButNotWhatLiesUnderIt)
+{
+	// A slab has no actor, and the HUB's deck has one.
+	const std::pair<const TCHAR*, FVector> Places[] = { { TEXT("Clay"), FVector(800, 0, 0) }, { TEXT("Tin Plate"), FVector(0, 1200, 0) } };
+	BuildLightweight(*Server, TEXT("Slab"), Places[0].second);
+	SpawnBuilding(*Server, TEXT("Tutorial/Build_Hub"), Places[1].second);
+	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	for (const auto& [Item, Place] : Places)
+	{
+		ASSERT_TRUE(Play({ FString::Printf(TEXT("walk to %d %d"), int32(Place.X), int32(Place.Y)), FString(TEXT("drop ")) + Item, TEXT("wait 1"),
+			FString(TEXT("walk to ")) + Item, TEXT("press E"), FString(TEXT("wait until carrying 5 ")) + Item }));
+	}
+	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Machines/Desc_TinCan"))));
+	ASSERT_TRUE(Play({ TEXT("walk to 1500 -1500"), TEXT("drop Tin Can"), TEXT("walk to 900 -1500"), TEXT("look at Tin Can") }));
+	BuildLightweight(*Server, TEXT("Slab"), FVector(1500, -1500, 90));
+	Advance(1.0);
+	EXPECT_FALSE(Play({ TEXT("look at Tin Can") }));
+}
+
+TEST_F(Commands, APlayerGetsTheBuildGunBackThatAnEarlierKeyIsPuttingAway)
+{
+	for (const double Delay : { 0.4, 0.1, 0.02 })
+	{
+		SCOPED_TRACE(Delay);
+		NetSockets::SetLocalConditions({ .Delay = Delay });
+		EXPECT_TRUE(Play({ TEXT("wait 3"), TEXT("choose Clay Slab"), TEXT("press B"), TEXT("choose Smelter"), TEXT("wait 3"), TEXT("why") }));
+		EXPECT_THAT(LastPrinted(), HasSubstr("Smelter at "));
+	}
+	NetSockets::SetLocalConditions({});
 }
 
 TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)

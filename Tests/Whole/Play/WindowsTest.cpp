@@ -5,6 +5,7 @@
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeHyperJunction.h"
+#include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
@@ -12,7 +13,9 @@
 #include "Character/KRHealthComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
-#include "News.h"
+#include "KRGameRulesSubsystem.h"
+#include "Pipes.h"
+#include "Pipes/KRFluidBox.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
@@ -114,27 +117,12 @@ TEST_F(Windows, StopEndsALineThatWaitsAndDropsTheOthers)
 	Pilot.Type(TEXT("stop"));
 	EXPECT_TRUE(Pilot.IsIdle());
 	EXPECT_EQ(LastPrinted(), "Ada: 'wait until carrying 5 Clay' is stopped. Lines dropped behind it: 1.");
-}
 
-TEST_F(Windows, NewsTellWhatAppearsOnTheScreenByItself)
-{
-	TArray<FString> Printed;
-	FNews News(*Players.front().World.GetGameInstance(), [&Printed](const FString& Text) { Printed.Add(Text); });
-
-	FTestWorld& Bob = OpenClient(*Server, TEXT("?Name=Bob"));
-	CastChecked<AKRPlayerController>(Bob.GetPlayer())->EnterChatMessage(TEXT("Good morning."));
-	AKRSchematicManager::Get(Server->Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Haulage")), nullptr, false, true);
-	const bool bHasHeardBoth = AdvanceUntil(
-		[&]
-		{
-			News.Tick();
-			return Printed.Contains(TEXT("Bob: Good morning.")) && Printed.Contains(TEXT("Haulage: Belts carry more than backs do."));
-		});
-	EXPECT_TRUE(bHasHeardBoth) << TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n")));
-	Printed.Sort();
-	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
-		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one.");
-	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
+	Pilot.Type(TEXT("wait 9"));
+	Pilot.Type(TEXT("quit"));
+	Pilot.Tick(0.1);
+	Pilot.Type(TEXT("stop"));
+	EXPECT_FALSE(Pilot.IsIdle()) << "Who has piped a 'quit' behind his lines wants the client to end.";
 }
 
 TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
@@ -215,6 +203,40 @@ TEST_F(Windows, AMachineIsFasterAndYieldsMoreAsFarAsItsShardsAllow)
 	EXPECT_TRUE(Play({ TEXT("extract Quick Spring"), TEXT("extract Echo Stone") }));
 	EXPECT_FLOAT_EQ(Smelter->GetPendingPotential(), 1.f);
 	EXPECT_FLOAT_EQ(Smelter->GetPendingProductionBoost(), 1.f);
+}
+
+TEST_F(Windows, AMachineThatGetsANewRecipeTellsWhereItsItemsAreAndWorksByItself)
+{
+	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	auto* const Bench = SpawnAndOpen<AKRBuildableManufacturer>(TEXT("Machines/Build_TinkerBench"), TEXT("Tinker Bench"));
+	EXPECT_FALSE(Play({ TEXT("craft 4 Tin Can") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The open machine works by itself when it has power."));
+	ASSERT_TRUE(Play({ TEXT("make Tin Can") }));
+	Bench->GetInputInventory()->AddStack(FInventoryStack(4, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	Give(TEXT("Items/Desc_Clay"), 100000);
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("make Mallet") }));
+	EXPECT_TRUE(Transcript.ContainsByPredicate([](const FString& Each) { return Each.Contains(TEXT("The rest is in a crate beside him.")); }));
+}
+
+TEST_F(Windows, AFluidIsMeasuredInCubicMetres)
+{
+	UClass* const Water = LoadContentClass(TEXT("Items/Desc_Water"));
+	auto* const Cistern = SpawnAndOpen<AKRBuildablePipeReservoir>(TEXT("Pipes/Build_Cistern"), TEXT("Cistern"));
+	ASSERT_TRUE(Play({ TEXT("contents") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Cistern holds nothing.");
+	LinkByPipe(SpawnFluidSource(*Server, FVector(800, 3000, 0), Water), Cistern->GetPipeConnections()[0]);
+	EXPECT_TRUE(AdvanceUntil([&] { return Cistern->GetFluidBox()->Content > 20.f; }));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), testing::MatchesRegex("Ada: Cistern holds [0-9]+ m³ Water."));
+}
+
+TEST_F(Windows, ARuleOfTheSessionReachesTheServer)
+{
+	ASSERT_TRUE(Play({ TEXT("set rule 1 No Build Cost"), TEXT("set rule 1 No Unlock Cost"), TEXT("wait 1"), TEXT("rules") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("No Build Cost: True. Building costs nothing."));
+	EXPECT_TRUE(Body().GetInventory()->GetNoBuildCost());
+	EXPECT_TRUE(AKRGameRulesSubsystem::Get(Server->Get())->GetNoUnlockCost());
+	EXPECT_FALSE(Play({ TEXT("set rule 1 Free Beer") }));
 }
 
 TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)

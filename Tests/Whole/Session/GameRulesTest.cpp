@@ -6,6 +6,7 @@
 #include "Engine/GameInstance.h"
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
+#include "KRGameMode.h"
 #include "KRGameRulesSubsystem.h"
 #include "KRGameState.h"
 #include "Math/RandomStream.h"
@@ -83,6 +84,21 @@ public:
 	static constexpr const TCHAR* SwitchableRules[] = { KRGameRules::NoPower, KRGameRules::NoUnlockCost, KRGameRules::UnlockInstantAltRecipes,
 		KRGameRules::DisableArachnidCreatures };
 };
+
+TEST_F(FGameRules, WhoeverTypesRulesWithASaveIsToldThatTheyAreIgnored)
+{
+	FTestWorld& World = OpenWithRules({ { TEXT("KR.PlayerRules.NoBuildCost"), TEXT("true") } });
+	AKRGameMode* const Mode = World->GetAuthGameMode<AKRGameMode>();
+	ASSERT_TRUE(Mode->GetSaveSession()->SaveAndWait(TEXT("Harbor")));
+	FLogLines Log(TEXT("LogGame"));
+	Mode->RebootSession();
+	ASSERT_TRUE(AdvanceUntil([&] { return World->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave(); }));
+	World.Exec(TEXT("servertravel Start?loadgame=Harbor"));
+	Advance(1.0);
+	EXPECT_FALSE(Log.Contains(TEXT("is ignored"))) << "Nobody has typed the rules that both addresses have inherited.";
+	World.Exec(TEXT("servertravel Start?loadgame=Harbor?advancedGameSettings=KR.PlayerRules.GodMode=AgAAAAQAAAABAAAA"));
+	EXPECT_TRUE(Log.Contains(TEXT("'advancedGameSettings' is ignored, because a loaded game keeps its own rules")));
+}
 
 TEST_F(FGameRules, AStartingTierGivesTheMilestonesBelowIt)
 {

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Misc/Optional.h"
+#include "Save/KRSaveHeader.h"
+#include "Subsystems/WorldSubsystem.h"
+#include "ServerSaves.generated.h"
+
+class AKRAdminInterface;
+
+/** The saves of the server, as a window lists them for an administrator. */
+UCLASS()
+class SAMPLECONTENT_API UServerSaves : public UWorldSubsystem
+{
+	GENERATED_BODY()
+
+public:
+	/** Forgets the list, and asks the server for it. */
+	void Request( AKRAdminInterface& adminInterface );
+	/** Returns the list, once the server has sent it. */
+	const TOptional<TArray<FSaveHeader>>& Get() const { return mSaves; }
+
+private:
+	UFUNCTION()
+	void OnListed( bool success, const TArray<FSaveHeader>& saves );
+
+	TOptional<TArray<FSaveHeader>> mSaves;
+};

@@ -1,0 +1,73 @@
+#include "GameFramework/GameModeBase.h"
+#include "GameFramework/GameSession.h"
+#include "GameFramework/PlayerController.h"
+#include "HAL/FileManager.h"
+#include "KRGameMode.h"
+#include "PlayFixture.h"
+#include "Player/KRPlayerState.h"
+#include "Save/KRSaveSession.h"
+#include "Save/KRSaveSystem.h"
+
+#include <gmock/gmock.h>
+
+// What an administrator does with players and saves.
+
+namespace
+{
+	using testing::HasSubstr;
+
+	class Administrator : public FPlayFixture
+	{
+	public:
+		Administrator()
+		{
+			Server = &Open(TEXT("?startloc=Meadow"));
+			Join(TEXT("Ada"));
+		}
+
+		virtual ~Administrator() override { IFileManager::Get().DeleteDirectory(*UKRSaveSystem::GetSaveDirectoryPath(), false, true); }
+
+		void Promote()
+		{
+			(*Server)->GetAuthGameMode()->GameSession->AddAdmin((*Server)->GetFirstPlayerController());
+			Advance(1.0);
+		}
+
+		std::string LastPrinted() const { return TCHAR_TO_UTF8(*Transcript.Last()); }
+	};
+}
+
+TEST_F(Administrator, KicksAndPromotesPlayersButNoOtherAdministrator)
+{
+	OpenClient(*Server, TEXT("?Name=Bob"));
+	OpenClient(*Server, TEXT("?Name=Cleo"));
+	EXPECT_FALSE(Play({ TEXT("kick Bob") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Only an administrator can do that."));
+
+	Promote();
+	ASSERT_TRUE(Play({ TEXT("promote Bob"), TEXT("kick Cleo"), TEXT("players") }));
+	EXPECT_THAT(LastPrinted(), testing::MatchesRegex("Ada: [0-9]+: Ada, an administrator\n[0-9]+: Bob, an administrator"));
+	EXPECT_EQ((*Server)->GetAuthGameMode()->GetNumPlayers(), 2);
+	EXPECT_FALSE(Play({ TEXT("kick Bob") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("An administrator can be neither kicked nor promoted."));
+	EXPECT_FALSE(Play({ TEXT("kick Cleo") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Nobody in the game has this name"));
+}
+
+TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
+{
+	Promote();
+	ASSERT_TRUE((*Server)->GetAuthGameMode<AKRGameMode>()->GetSaveSession()->SaveAndWait(TEXT("Harbor")));
+	ASSERT_TRUE(Play({ TEXT("list saves") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Harbor, of the session '"));
+	EXPECT_FALSE(Play({ TEXT("load save Castle") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The server has no such save"));
+
+	ASSERT_TRUE(Play({ TEXT("load save Harbor") }));
+	EXPECT_TRUE((*Server)->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave());
+	EXPECT_FALSE(Play({ TEXT("delete save Harbor") })) << "Opening a map has ended her right.";
+
+	Promote();
+	ASSERT_TRUE(Play({ TEXT("delete save Harbor"), TEXT("list saves") }));
+	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Harbor,")));
+}

@@ -1,0 +1,121 @@
+#include "Character/KRCharacterPlayer.h"
+#include "Equipment/KRGolfCartDispenser.h"
+#include "GameFramework/PlayerController.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "KRGameState.h"
+#include "News.h"
+#include "PlayFixture.h"
+#include "Player/KRPlayerController.h"
+#include "PowerGrid.h"
+#include "Progression/KRSchematicManager.h"
+
+// What a player learns without having asked.
+
+namespace
+{
+	/** Ada reads her news at the meadow. */
+	class NewsOfAPlayer : public FPlayFixture
+	{
+	public:
+		NewsOfAPlayer()
+		{
+			Server = &Open(TEXT("?startloc=Meadow"));
+			Join(TEXT("Ada"));
+			News = std::make_unique<FNews>(*Players.front().World.GetGameInstance(), [this](const FString& Text) { Printed.Add(Text); });
+		}
+
+		/** Returns whether the news have this line within a minute. */
+		bool AwaitNews(const TCHAR* Text)
+		{
+			return AdvanceUntil(
+				[this, Text]
+				{
+					News->Tick();
+					return Printed.ContainsByPredicate([Text](const FString& Each) { return Each.Contains(Text); });
+				});
+		}
+
+		static void Say(FTestWorld& Speaker, const TCHAR* Text) { CastChecked<AKRPlayerController>(Speaker.GetPlayer())->EnterChatMessage(Text); }
+		AKRCharacterPlayer& Body() const { return *CastChecked<AKRCharacterPlayer>((*Server)->GetFirstPlayerController()->GetPawn()); }
+		std::string GetPrinted() const { return TCHAR_TO_UTF8(*FString::Join(Printed, TEXT("\n"))); }
+
+		std::unique_ptr<FNews> News;
+		TArray<FString> Printed;
+
+	protected:
+		void OnFrame() override
+		{
+			if (News)
+			{
+				News->Tick();
+			}
+		}
+	};
+}
+
+TEST_F(NewsOfAPlayer, TellWhatAppearsOnTheScreenByItself)
+{
+	FTestWorld& Bob = OpenClient(*Server, TEXT("?Name=Bob"));
+	Say(Bob, TEXT("Good morning."));
+	AKRSchematicManager::Get(Server->Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Milestone_Haulage")), nullptr, false, true);
+	(*Server)->GetGameState<AKRGameState>()->BroadcastServerRestartTimeNotification(300.f);
+	EXPECT_TRUE(AwaitNews(TEXT("Good morning.")) && AwaitNews(TEXT("Belts carry")) && AwaitNews(TEXT("anew"))) << GetPrinted();
+	Printed.Sort();
+	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
+		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one.\n")
+			TEXT("The server loads the session anew within 5:00 minutes. You stay in the game.");
+	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
+}
+
+TEST_F(NewsOfAPlayer, GoOnInTheNextWorldWhoseClockBeginsAnew)
+{
+	FTestWorld& Bob = OpenClient(*Server, TEXT("?Name=Bob"));
+	Advance(60.0);
+	Say(Bob, TEXT("Good night."));
+	ASSERT_TRUE(AwaitNews(TEXT("Good night.")));
+
+	const UWorld* const Before = Bob.Get();
+	Server->Exec(TEXT("servertravel Start"));
+	ASSERT_TRUE(AdvanceUntil([&] { return Bob.Get() != Before && Bob->GetNetMode() == NM_Client && Bob.GetPlayer() && Bob.GetPlayer()->GetPawn(); }));
+	Advance(2.0);
+	Say(Bob, TEXT("Good morning."));
+	EXPECT_TRUE(AwaitNews(TEXT("Good morning."))) << GetPrinted();
+	EXPECT_EQ(Printed.FilterByPredicate([](const FString& Each) { return Each == TEXT("Bob: Good night."); }).Num(), 1);
+}
+
+TEST_F(NewsOfAPlayer, TellWhoHasAWorkbenchAndThatAFuseHasBlown)
+{
+	SpawnBuilding(*Server, TEXT("Tutorial/Build_HubBench"), FVector(1000, 0, 0));
+	FTestWorld& Bob = OpenClient(*Server, TEXT("?Name=Bob"));
+	FPilotedPlayer Friend(Bob, TEXT("Bob"), Transcript);
+	for (const TCHAR* const Line : { TEXT("walk to 1000 1500"), TEXT("walk to HUB Bench"), TEXT("open") })
+	{
+		Friend.Pilot.Type(Line);
+	}
+	ASSERT_TRUE(AdvanceUntil(
+		[&]
+		{
+			Friend.Pilot.Tick(DefaultStep);
+			return Friend.Pilot.IsIdle();
+		}));
+
+	EXPECT_FALSE(Play({ TEXT("walk to HUB Bench"), TEXT("open") }));
+	EXPECT_TRUE(Transcript.Last().Contains(TEXT("Bob is using it."))) << TCHAR_TO_UTF8(*Transcript.Last());
+	ASSERT_TRUE(Play({ TEXT("press E") }));
+	EXPECT_TRUE(AwaitNews(TEXT("Bob is using this."))) << GetPrinted();
+	EXPECT_FALSE(Play({ TEXT("walk to 0 0") }));
+	EXPECT_TRUE(Transcript.Last().Contains(TEXT("'close' closes it."))) << TCHAR_TO_UTF8(*Transcript.Last());
+	EXPECT_TRUE(Play({ TEXT("close"), TEXT("walk to 0 0") }));
+
+	AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, FVector(0, 3000, 0), 10);
+	Wire(Source, SpawnPowerLoad(*Server, FVector(0, 4000, 0), 50));
+	EXPECT_TRUE(AwaitNews(TEXT("A fuse has blown"))) << GetPrinted();
+}
+
+TEST_F(NewsOfAPlayer, TellWhyAFoldedVehicleStaysInTheHands)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(2, LoadContentClass(TEXT("Travel/Desc_FoldedGig"))));
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 2 Folded Gig"), TEXT("equip Folded Gig"), TEXT("wait 1"), TEXT("look at 300 0 0"),
+		TEXT("press LeftMouseButton"), TEXT("wait 1"), TEXT("press LeftMouseButton"), TEXT("inventory") }));
+	EXPECT_TRUE(AwaitNews(TEXT("Another vehicle is in the way."))) << TCHAR_TO_UTF8(*Transcript.Last());
+}
