@@ -33,6 +33,7 @@
 #include <string_view>
 #include <strings.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -66,8 +67,10 @@ namespace
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/** A server usually lets a player in within this time. If it has not, the player is told why that may be. A later travel has no such reason. */
+	/** A server usually lets a player in within this time, and he stands in its world after as long again. If not, he is told what he waits for. */
 	constexpr double SecondsBeforePatience = 4.0;
+	constexpr const TCHAR* NoAnswerYet = TEXT(
+		"Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead.");
 
 	/** Returns the options of the address that the command line begins with. */
 	FString GetAddressOptions()
@@ -184,7 +187,8 @@ namespace
 		FConsoleInput Console;
 		const bool bIsAtTerminal = isatty(STDIN_FILENO);
 		FTerminal::Print(TEXT("Connecting to the server..."));
-		double PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
+		bool bIsAsking = false; // whether the server has yet to let him in
+		double PatienceTime = Never;
 		bool bWasLetIn = false; // whether the server has given him a controller
 		bool bWasIn = false;
 		double FirstReportTime = Never;
@@ -206,11 +210,14 @@ namespace
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
 			}
-			if (!bWasLetIn && Game.GetWorldContext()->PendingNetGame && FPlatformTime::Seconds() >= PatienceTime)
+			if (const bool bWasAsking = std::exchange(bIsAsking, Game.GetWorldContext()->PendingNetGame != nullptr); bWasAsking != bIsAsking)
+			{
+				PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
+			}
+			if (!bWasIn && FPlatformTime::Seconds() >= PatienceTime)
 			{
 				PatienceTime = Never;
-				FTerminal::Print(
-					TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead."));
+				FTerminal::Print(bIsAsking ? NoAnswerYet : TEXT("The server has let the player in. His world is still on its way."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))
@@ -231,7 +238,8 @@ namespace
 			News.Tick();
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
-		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
+		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game")
+								   : TEXT("The player did not get in: no server has answered, it has refused, or his world has not arrived"));
 		const bool bHasLinesLeft = bPlaysFile && !HasFileFailed() && !Pilot.IsIdle();
 		if (bWasLetIn && bHasLinesLeft)
 		{

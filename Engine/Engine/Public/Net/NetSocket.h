@@ -10,8 +10,12 @@ struct ENGINE_API FNetAddress
 	uint8 Bytes[16] = {};
 	uint16 Port = 0;
 
-	/** Resolves a host name. Returns false if it is unknown. */
-	static bool Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress);
+	// How datagrams get there. This is no part of the address: two addresses that differ only here are equal. The system chooses what is 0.
+	uint8 Source[16] = {}; // The address of this machine from which to send. A client that has called it listens to no other.
+	uint32 Zone = 0; // The number of the network card. A link-local IPv6 address may exist in the network of each card.
+
+	/** Returns the addresses of a host, IPv4 and IPv6 in turn. There are none if its name is unknown. */
+	static TArray<FNetAddress> Resolve(const FString& Host, int32 Port);
 	FString ToString(bool bAppendPort = true) const;
 	/** Returns the address without what its owner may choose at will, to recognise him by: without the port, and in IPv6 without the half after the network. */
 	FNetAddress GetHost() const;
