@@ -329,7 +329,7 @@ void AKRCharacterPlayer::OnUse_Implementation( AKRCharacterPlayer* byCharacter, 
 void AKRCharacterPlayer::OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
 	Client_ReviveEnded();
-	if( byCharacter && byCharacter->IsLocallyControlled() && StopReviveTimer() )
+	if( byCharacter && byCharacter == mReviver && StopReviveTimer() )
 	{
 		EndReviveBy( *byCharacter, false );
 	}
