@@ -2,7 +2,9 @@
 
 #include "ConsoleInput.h"
 #include "CommonSessionSubsystem.h"
+#include "Containers/StringConv.h"
 #include "CoreGlobals.h"
+#include "Engine/AddressOptions.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
@@ -33,6 +35,7 @@
 #include <string_view>
 #include <strings.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -47,27 +50,35 @@ namespace
 								  "  -log               shows the whole log\n\n"
 								  "-project, -userdir, -customconfig, -dpcvars and -logcmds work as for the server.\n";
 
-	/** Returns the first word behind the address that is no switch of the client, or null. */
-	const char* FindUnknownWord(int ArgC, char* ArgV[])
+	/** Refuses words behind the address that are no switches of the client. */
+	bool CheckSwitches(int ArgC, char* ArgV[], FString& OutError)
 	{
 		constexpr const char* Switches[] = { "-seconds", "-exec", "-play", "-saveddir", "-log", "-project", "-userdir", "-customconfig", "-dpcvars",
 			"-logcmds" };
 		for (int Index = 2; Index < ArgC; ++Index)
 		{
+			const FString Word = UTF8_TO_TCHAR(ArgV[Index]);
 			const std::string Name(ArgV[Index], std::strcspn(ArgV[Index], "="));
 			if (std::none_of(std::begin(Switches), std::end(Switches), [&Name](const char* Switch) { return strcasecmp(Name.c_str(), Switch) == 0; }))
 			{
-				return ArgV[Index];
+				OutError = FString::Printf(TEXT("unknown switch '%s'"), *Word);
+				return false;
+			}
+			if (!FLaunchWord::CheckHome(Word, OutError))
+			{
+				return false;
 			}
 		}
-		return nullptr;
+		return true;
 	}
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
 	constexpr double SecondsBeforeFirstReport = 2.0;
 
-	/** A server usually lets a player in within this time. If it has not, the player is told why that may be. A later travel has no such reason. */
+	/** A server usually lets a player in within this time, and he stands in its world after as long again. If not, he is told what he waits for. */
 	constexpr double SecondsBeforePatience = 4.0;
+	constexpr const TCHAR* NoAnswerYet = TEXT(
+		"Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead.");
 
 	/** Returns the options of the address that the command line begins with. */
 	FString GetAddressOptions()
@@ -184,7 +195,8 @@ namespace
 		FConsoleInput Console;
 		const bool bIsAtTerminal = isatty(STDIN_FILENO);
 		FTerminal::Print(TEXT("Connecting to the server..."));
-		double PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
+		bool bIsAsking = false; // whether the server has yet to let him in
+		double PatienceTime = Never;
 		bool bWasLetIn = false; // whether the server has given him a controller
 		bool bWasIn = false;
 		double FirstReportTime = Never;
@@ -206,11 +218,14 @@ namespace
 			{
 				break; // The player of the world that has taken the place of the server's is nobody who has joined.
 			}
-			if (!bWasLetIn && Game.GetWorldContext()->PendingNetGame && FPlatformTime::Seconds() >= PatienceTime)
+			if (const bool bWasAsking = std::exchange(bIsAsking, Game.GetWorldContext()->PendingNetGame != nullptr); bWasAsking != bIsAsking)
+			{
+				PatienceTime = FPlatformTime::Seconds() + SecondsBeforePatience;
+			}
+			if (!bWasIn && FPlatformTime::Seconds() >= PatienceTime)
 			{
 				PatienceTime = Never;
-				FTerminal::Print(
-					TEXT("Still connecting. Either no server answers there, or it waits until the connection of the player's last client is certainly dead."));
+				FTerminal::Print(bIsAsking ? NoAnswerYet : TEXT("The server has let the player in. His world is still on its way."));
 			}
 			bWasLetIn |= Game.GetWorld() && Game.GetWorld()->GetNetMode() == NM_Client && Game.GetFirstLocalPlayerController(Game.GetWorld());
 			if (!bWasIn && HasArrived(Game))
@@ -231,7 +246,8 @@ namespace
 			News.Tick();
 			Terminal.ShowAnswerOf([&] { Pilot.Tick(FApp::GetDeltaTime()); });
 		}
-		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game") : TEXT("The player did not get in: no server has answered, or it has refused"));
+		FTerminal::Print(bWasLetIn ? TEXT("The player has left the game")
+								   : TEXT("The player did not get in: no server has answered, it has refused, or his world has not arrived"));
 		const bool bHasLinesLeft = bPlaysFile && !HasFileFailed() && !Pilot.IsIdle();
 		if (bWasLetIn && bHasLinesLeft)
 		{
@@ -250,9 +266,9 @@ int main(int ArgC, char* ArgV[])
 		std::fputs(Usage, bIsAskedFor ? stdout : stderr);
 		return bIsAskedFor ? 0 : 2;
 	}
-	if (const char* Word = FindUnknownWord(ArgC, ArgV))
+	if (FString Error; !CheckSwitches(ArgC, ArgV, Error))
 	{
-		std::fprintf(stderr, "Client: unknown switch '%s'; -help lists what there is\n", Word);
+		std::fprintf(stderr, "Client: %s; -help lists what there is\n", TCHAR_TO_UTF8(*Error));
 		return 2;
 	}
 	StopSignals::Catch();

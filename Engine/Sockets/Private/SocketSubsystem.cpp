@@ -40,9 +40,12 @@ void ISocketSubsystem::GetAddressInfoAsync(FAsyncGetAddressInfoCallback Callback
 		[Callback = MoveTemp(Callback), Host = FString(HostName)]
 		{
 			FAddressInfoResult Result;
-			if (FNetAddress Address; !Host.IsEmpty() && FNetAddress::Resolve(Host, 0, Address))
+			if (!Host.IsEmpty())
 			{
-				Result.Results.Add({ Address.ToString(false) });
+				for (const FNetAddress& Address : FNetAddress::Resolve(Host, 0))
+				{
+					Result.Results.Add({ Address.ToString(false) });
+				}
 			}
 			Callback(MoveTemp(Result));
 		});

@@ -425,6 +425,27 @@ TEST_F(FConnections, ALineThatWasNarrowIsSoonGivenAllAgain)
 	}
 }
 
+TEST_F(FConnections, PlayersShareANarrowLineOfTheServerEvenly)
+{
+	FTestWorld& Server = Open();
+	FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
+	FBusyActors Actors(Server);
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 50'000.0, .Port = Server->URL.Port });
+	for (double Played = 0.0; Played < 30.0; Played += DefaultStep)
+	{
+		Actors.Change();
+		Tick();
+	}
+	TArray<int64> Received;
+	for (const FTestWorld* const Client : Clients)
+	{
+		Received.Add((*Client)->GetNetDriver()->ServerConnection->InTotalBytes);
+	}
+	Received.Sort();
+	EXPECT_GE(Received[0], Received.Last() / 2);
+	EXPECT_GT(Received[0] + Received[1] + Received[2], 30 * 50'000 * 3 / 4) << "The line is used.";
+}
+
 static uint16 GetPort(const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; }
 
 TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)
@@ -551,10 +572,12 @@ TEST_F(FConnections, AProofOfAnAddressCountsOnlyOnce)
 
 namespace
 {
-	/** The handshake of the next player who joins, and what somebody who has recorded it can do. */
+	/** The first handshake that leads to a login, and what somebody who has recorded it can do. */
 	class FRecordedHandshake
 	{
 	public:
+		FNetAddress Address; // of the server
+
 		explicit FRecordedHandshake(FWorldFixture& InFixture, const FTestWorld& Server)
 			: Fixture(InFixture)
 		{
@@ -562,9 +585,9 @@ namespace
 			NetSockets::SetLocalObserver(
 				[this](const FNetAddress& Receiver, const uint8* Data, int32 Num)
 				{
-					if (Receiver == Address && Data[0] == 3 && Num == Size && Recorded[0] == 0)
+					if (Receiver == Address && Data[0] == 3 && Num == Size)
 					{
-						FMemory::Memcpy(Recorded, Data, Size);
+						Record(Data);
 					}
 				});
 		}
@@ -590,15 +613,23 @@ namespace
 					HMAC(EVP_sha256(), Recorded + SecretBegin, SecretSize, Data + SecretBegin, SecretSize, Digest, nullptr);
 					FMemory::Memcpy(Data + ProofBegin + sizeof(SessionId), Digest, 16);
 				}
+				Record(Data);
 				Socket.SendTo(Address, Data, Size);
 			}
 			Fixture.Tick();
 		}
 
 	private:
+		void Record(const uint8* Response)
+		{
+			if (Recorded[0] == 0)
+			{
+				FMemory::Memcpy(Recorded, Response, Size);
+			}
+		}
+
 		static constexpr int32 Size = 64, SecretBegin = 9, SecretSize = 32, ProofBegin = 41;
 		FWorldFixture& Fixture;
-		FNetAddress Address;
 		uint8 Recorded[Size] = {};
 	};
 }
@@ -621,6 +652,30 @@ TEST_F(FConnections, APlayerWhoKeepsChangingHisPortDoesNotFillTheLog)
 	}
 	EXPECT_GT(NumChanges, 1000);
 	EXPECT_LT(Log.Get().Num(), 700);
+}
+
+TEST_F(FConnections, APlayerIsAnsweredFromTheAddressThatHisLastHandshakeHasCalled)
+{
+	FTestWorld::FOptions Options = PlainGame;
+	Options.bOverUdp = true;
+	FTestWorld& Server = OpenWorld(TEXT("/Tests/Maps/Empty?game=/Script/TestNetwork.NetGameMode"), Options);
+	const TArray<TObjectPtr<UNetConnection>>& Connections = Server->GetNetDriver()->ClientConnections;
+	FRecordedHandshake Handshake(*this, Server);
+	FString Error;
+	const TUniquePtr<INetSocket> Client = NetSockets::OpenUdp(0, Error);
+	for (const TCHAR* const Host : { TEXT("127.0.0.1"), TEXT("127.0.1.1") })
+	{
+		Handshake.Address = FNetAddress::Resolve(Host, Server->URL.Port)[0];
+		Handshake.Shake(*Client, Connections.IsEmpty() ? 0 : Connections[0]->GetSessionId());
+		Advance(1.5); // The server sends something in each second.
+		FNetAddress Last;
+		uint8 Data[INetSocket::MaxDatagram];
+		while (Client->ReceiveFrom(Last, Data, sizeof(Data)) >= 0)
+		{
+		}
+		ASSERT_EQ(Connections.Num(), 1);
+		EXPECT_TRUE(Last == Handshake.Address) << TCHAR_TO_UTF8(*Last.ToString());
+	}
 }
 
 TEST_F(FConnections, TheHandshakeOfAnEncryptedConnectionTellsNothingThatTakesOrEndsIt)

@@ -20,6 +20,8 @@
 #include "ProfilingDebugging/CsvProfiler.h"
 #include "StaleSweep.h"
 
+#include <algorithm>
+
 /**
  * Opens connections. A server stores nothing about a client until the client returns
  * a cookie, which is only sent to the address that the client claims to have.
@@ -34,6 +36,7 @@ struct UNetDriver::FHandshake
 	static constexpr double CookieLife = 15.0;
 	static constexpr double RetryInterval = 0.5;
 	static constexpr double LongestSilence = 2.0; // in seconds; both ends of a connection send something in each second
+	static constexpr int32 MaxHellos = 4; // Then the client calls the next address, if it has no connection yet.
 	static constexpr int32 MaxResponses = 6; // Then the client asks for a new cookie, because a server that has travelled or restarted has a new key.
 
 	struct FMessage
@@ -86,11 +89,11 @@ struct UNetDriver::FHandshake
 	TArray<uint32> EndedSessions; // The last players' sessions that have ended in this world. Their clients are not asked to connect again.
 
 	// Used by the client:
-	FNetAddress ServerAddress;
+	TArray<FNetAddress> ServerAddresses; // The client calls the first one. The others are those that it tries next.
 	FMessage Last;
 	ENetDatagram Step = ENetDatagram::Hello;
 	double LastSend = -RetryInterval;
-	int32 NumResponses = 0;
+	int32 NumTries = 0; // how often the client has taken this step
 
 	FHandshake()
 	{
@@ -111,7 +114,7 @@ struct UNetDriver::FHandshake
 		Last = FMessage();
 		MakeNetRandom(reinterpret_cast<uint8*>(&Last.Nonce), sizeof(Last.Nonce));
 		Step = ENetDatagram::Hello;
-		NumResponses = 0;
+		NumTries = 0;
 	}
 
 	void MakeCookie(const FNetAddress& Address, FMessage& Message) const
@@ -208,16 +211,15 @@ bool UNetDriver::InitConnect(const FURL& ConnectURL, FString& Error)
 		return false;
 	}
 	Handshake = MakeUnique<FHandshake>();
-	if (ConnectURL.Protocol == TEXT("local"))
-	{
-		Handshake->ServerAddress.Port = uint16(ConnectURL.Port);
-	}
-	else if (!FNetAddress::Resolve(ConnectURL.Host, ConnectURL.Port, Handshake->ServerAddress))
+	const bool bIsLocal = ConnectURL.Protocol == TEXT("local");
+	Handshake->ServerAddresses = bIsLocal ? TArray<FNetAddress>({ { .Port = uint16(ConnectURL.Port) } })
+										  : FNetAddress::Resolve(ConnectURL.Host, ConnectURL.Port);
+	if (Handshake->ServerAddresses.IsEmpty())
 	{
 		Error = FString::Printf(TEXT("There is no host '%s'"), *ConnectURL.Host);
 		return false;
 	}
-	UE_LOG(LogNet, Log, TEXT("Connecting to %s"), *Handshake->ServerAddress.ToString());
+	UE_LOG(LogNet, Log, TEXT("Connecting to %s"), *Handshake->ServerAddresses[0].ToString());
 	return true;
 }
 
@@ -404,7 +406,7 @@ void UNetDriver::ReceivedOutside(const FNetAddress& Address, const uint8* Data, 
 	const ENetDatagram Kind = ENetDatagram(Data[0]);
 	if (!IsServer())
 	{
-		if (Address == Handshake->ServerAddress && Message.Nonce == Handshake->Last.Nonce)
+		if (Address == Handshake->ServerAddresses[0] && Message.Nonce == Handshake->Last.Nonce)
 		{
 			Handshake->ReceivedAnswer(*this, Kind, Message);
 		}
@@ -445,13 +447,14 @@ void UNetDriver::FHandshake::ReceivedAnswer(UNetDriver& Driver, ENetDatagram Kin
 	{
 		Last = Message;
 		Step = ENetDatagram::Response;
+		NumTries = 0;
 		LastSend = -RetryInterval;
 	}
 	else if (Kind == ENetDatagram::Accepted && Step == ENetDatagram::Response && !Connection)
 	{
 		Connection = NewObject<UNetConnection>(&Driver);
-		Connection->InitBase(&Driver, ServerAddress, Last.GetSessionId(), Last.GetSecret(), USOCK_Pending);
-		Driver.ConnectionsByAddress.Add(ServerAddress, Connection);
+		Connection->InitBase(&Driver, ServerAddresses[0], Last.GetSessionId(), Last.GetSecret(), USOCK_Pending);
+		Driver.ConnectionsByAddress.Add(ServerAddresses[0], Connection);
 		const TCHAR* Token = Driver.PendingNetGame ? Driver.PendingNetGame->URL.GetOption(TEXT("EncryptionToken"), TEXT("")) : TEXT("");
 		Connection->GetControlChannel()->Send(ENetMessage::Hello, FNetworkVersion::GetLocalNetworkVersion(), FString(Token));
 	}
@@ -528,8 +531,8 @@ void UNetDriver::MoveClient(UNetConnection& Client, const FNetAddress& Address)
 	{
 		UE_CLOG(Client.MayLog(), LogNet, Log, TEXT("%s has the address %s now"), *Client.LowLevelDescribe(), *Address.ToString());
 		ForgetAddress(Client);
-		Client.RemoteAddress = Address;
 	}
+	Client.RemoteAddress = Address; // in any case, because the client may have called another address of this machine
 	ConnectionsByAddress.Add(Address, &Client); // another client may have had this address in between
 }
 
@@ -596,13 +599,21 @@ void UNetDriver::TickHandshake()
 	}
 	if (ElapsedTime - Handshake->LastSend >= FHandshake::RetryInterval)
 	{
-		if (Handshake->Step == ENetDatagram::Response && ++Handshake->NumResponses > FHandshake::MaxResponses)
+		TArray<FNetAddress>& Addresses = Handshake->ServerAddresses;
+		if (Handshake->Step == ENetDatagram::Response && Handshake->NumTries >= FHandshake::MaxResponses)
 		{
 			Handshake->Begin();
 		}
+		else if (Handshake->Step == ENetDatagram::Hello && Handshake->NumTries >= FHandshake::MaxHellos && !ServerConnection && Addresses.Num() > 1)
+		{
+			std::rotate(Addresses.GetData(), Addresses.GetData() + 1, Addresses.GetData() + Addresses.Num());
+			Handshake->Begin();
+			UE_LOG(LogNet, Log, TEXT("Connecting to %s"), *Addresses[0].ToString());
+		}
+		++Handshake->NumTries;
 		Handshake->LastSend = ElapsedTime;
 		const FHandshake::FProof Proof = ServerConnection ? FHandshake::FProof::Make(*ServerConnection, Handshake->Last) : FHandshake::FProof();
-		FHandshake::Send(*Socket, Handshake->ServerAddress, Handshake->Step, Handshake->Last, Proof);
+		FHandshake::Send(*Socket, Handshake->ServerAddresses[0], Handshake->Step, Handshake->Last, Proof);
 	}
 	if (ElapsedTime > InitialConnectTimeout && PendingNetGame && !ServerConnection)
 	{
@@ -750,6 +761,20 @@ void UNetDriver::TickFlush(float DeltaTime)
 	{
 		TellVisibleLevels();
 		ServerConnection->FlushNet();
+	}
+	PassOnDatagrams();
+}
+
+void UNetDriver::PassOnDatagrams()
+{
+	while (ServerConnection && ServerConnection->PassOnDatagram())
+	{
+	}
+	// Players who share a narrow line would otherwise compete for it in the same order in each frame, and the first one would get all of it.
+	const uint32 NumClients = uint32(ClientConnections.Num());
+	for (uint32 Turn = 0, NumEmpty = 0; NumEmpty < NumClients; ++Turn)
+	{
+		NumEmpty = ClientConnections[int32((ReplicationFrame + Turn) % NumClients)]->PassOnDatagram() ? 0 : NumEmpty + 1;
 	}
 }
 

@@ -18,20 +18,43 @@ namespace
 {
 	constexpr uint8 Ip4Prefix[12] = { 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xff, 0xff };
 
+	bool IsIp4(const FNetAddress& Address) { return FMemory::Memcmp(Address.Bytes, Ip4Prefix, sizeof(Ip4Prefix)) == 0; }
+
+	void WriteIp4(uint8 (&Bytes)[16], const in_addr& Ip4)
+	{
+		FMemory::Memcpy(Bytes, Ip4Prefix, sizeof(Ip4Prefix));
+		FMemory::Memcpy(Bytes + sizeof(Ip4Prefix), &Ip4, sizeof(Ip4));
+	}
+
+	in_addr ReadIp4(const uint8 (&Bytes)[16])
+	{
+		in_addr Ip4;
+		FMemory::Memcpy(&Ip4, Bytes + sizeof(Ip4Prefix), sizeof(Ip4));
+		return Ip4;
+	}
+
+	/** Reads an IPv6 address, or an IPv4 address that the system has written to the same place. */
 	FNetAddress FromSystem(const sockaddr_in6& System)
 	{
 		FNetAddress Result;
+		Result.Port = ntohs(System.sin6_port); // Both have the port at the same place, too.
+		if (System.sin6_family == AF_INET)
+		{
+			WriteIp4(Result.Bytes, reinterpret_cast<const sockaddr_in&>(System).sin_addr);
+			return Result;
+		}
 		FMemory::Memcpy(Result.Bytes, &System.sin6_addr, sizeof(Result.Bytes));
-		Result.Port = ntohs(System.sin6_port);
+		Result.Zone = System.sin6_scope_id;
 		return Result;
 	}
 
-	/** A UDP socket for IPv4 and IPv6. */
+	/** A UDP socket for IPv4 and, if the system has it, for IPv6. */
 	class FUdpSocket final : public INetSocket
 	{
 	public:
-		explicit FUdpSocket(int InHandle)
+		FUdpSocket(int InHandle, bool bInHasIp6)
 			: Handle(InHandle)
+			, bHasIp6(bInHasIp6)
 		{}
 		~FUdpSocket() override { close(Handle); }
 
@@ -45,22 +68,30 @@ namespace
 
 		void SendTo(const FNetAddress& Address, const uint8* Data, int32 Num) override
 		{
-			sockaddr_in6 System = {};
-			System.sin6_family = AF_INET6;
-			System.sin6_port = htons(Address.Port);
-			FMemory::Memcpy(&System.sin6_addr, Address.Bytes, sizeof(Address.Bytes));
-			// A datagram that the system does not accept is lost, as any datagram may be.
-			[[maybe_unused]] const ssize_t Sent = sendto(
-				Handle, Data, size_t(Num), MSG_DONTWAIT | MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&System), sizeof(System));
+			if (bHasIp6)
+			{
+				sockaddr_in6 Receiver = { .sin6_family = AF_INET6, .sin6_port = htons(Address.Port), .sin6_scope_id = Address.Zone };
+				FMemory::Memcpy(&Receiver.sin6_addr, Address.Bytes, sizeof(Address.Bytes));
+				in6_pktinfo Source = {};
+				FMemory::Memcpy(&Source.ipi6_addr, Address.Source, sizeof(Address.Source));
+				Send(Receiver, IPPROTO_IPV6, IPV6_PKTINFO, Source, Data, Num);
+			}
+			else if (IsIp4(Address))
+			{
+				sockaddr_in Receiver = { .sin_family = AF_INET, .sin_port = htons(Address.Port), .sin_addr = ReadIp4(Address.Bytes) };
+				Send(Receiver, IPPROTO_IP, IP_PKTINFO, in_pktinfo{ .ipi_spec_dst = ReadIp4(Address.Source) }, Data, Num);
+			}
 		}
 
 		int32 ReceiveFrom(FNetAddress& OutAddress, uint8* Data, int32 MaxNum) override
 		{
 			for (;;)
 			{
-				sockaddr_in6 System = {};
-				socklen_t Size = sizeof(System);
-				const ssize_t Num = recvfrom(Handle, Data, size_t(MaxNum), MSG_DONTWAIT | MSG_TRUNC, reinterpret_cast<sockaddr*>(&System), &Size);
+				sockaddr_in6 Sender = {};
+				alignas(cmsghdr) uint8 Control[CMSG_SPACE(sizeof(in6_pktinfo))];
+				iovec Part = { Data, size_t(MaxNum) };
+				msghdr Message = { &Sender, sizeof(Sender), &Part, 1, Control, sizeof(Control), 0 };
+				const ssize_t Num = recvmsg(Handle, &Message, MSG_DONTWAIT | MSG_TRUNC);
 				if (Num < 0 && errno == ECONNREFUSED)
 				{
 					continue; // reports that nobody has received an earlier datagram
@@ -69,13 +100,44 @@ namespace
 				{
 					continue; // nobody sends such a large datagram
 				}
-				OutAddress = FromSystem(System);
+				if (Num < 0)
+				{
+					return -1;
+				}
+				OutAddress = FromSystem(Sender);
+				const cmsghdr* const Called = CMSG_FIRSTHDR(&Message);
+				if (Called && bHasIp6)
+				{
+					FMemory::Memcpy(OutAddress.Source, &reinterpret_cast<const in6_pktinfo*>(CMSG_DATA(Called))->ipi6_addr, sizeof(OutAddress.Source));
+				}
+				else if (Called)
+				{
+					WriteIp4(OutAddress.Source, reinterpret_cast<const in_pktinfo*>(CMSG_DATA(Called))->ipi_spec_dst);
+				}
 				return int32(Num);
 			}
 		}
 
 	private:
+		template<class TReceiver, class TSource>
+		void Send(TReceiver& Receiver, int Level, int Option, const TSource& Source, const uint8* Data, int32 Num) const
+		{
+			alignas(cmsghdr) uint8 Control[CMSG_SPACE(sizeof(Source))] = {};
+			iovec Part = { const_cast<uint8*>(Data), size_t(Num) };
+			msghdr Message = { &Receiver, sizeof(Receiver), &Part, 1, Control, sizeof(Control), 0 };
+			cmsghdr* const Header = CMSG_FIRSTHDR(&Message);
+			*Header = { CMSG_LEN(sizeof(Source)), Level, Option };
+			FMemory::Memcpy(CMSG_DATA(Header), &Source, sizeof(Source));
+			// The system refuses a source that is empty, or that this machine no longer has. Then it chooses one. A datagram that it still does not accept is
+			// lost, as any datagram may be.
+			while (sendmsg(Handle, &Message, MSG_DONTWAIT | MSG_NOSIGNAL) < 0 && Message.msg_controllen > 0)
+			{
+				Message.msg_controllen = 0;
+			}
+		}
+
 		int Handle;
+		bool bHasIp6;
 	};
 
 	class FLocalSocket;
@@ -89,7 +151,7 @@ namespace
 		FRandomStream Random{ 1 };
 		TFunction<void(const FNetAddress&, const uint8*, int32)> Observer;
 
-		/** Returns the conditions for a datagram. A port with conditions of its own is a client's, so only one of the two has any. */
+		/** Returns the conditions for a datagram. If both ports have some of their own, those of the receiver count. */
 		const FNetLineConditions& GetConditions(uint16 From, uint16 To) const
 		{
 			const FNetLineConditions* const OfReceiver = ConditionsOfPorts.Find(To);
@@ -162,13 +224,14 @@ namespace
 			double QueueDelay = 0.0;
 			if (Conditions.BytesPerSecond > 0.0)
 			{
-				double& QueueEnd = Receiver->QueueEnds.FindOrAdd(Address.Port, 0.0);
-				QueueDelay = FMath::Max(QueueEnd - Receiver->Now, 0.0) + Num / Conditions.BytesPerSecond;
+				FLocalSocket& LineOwner = Conditions.Port == Address.Port ? *this : *Receiver;
+				double& QueueEnd = LineOwner.QueueEnds[&LineOwner == Receiver];
+				QueueDelay = FMath::Max(QueueEnd - LineOwner.Now, 0.0) + Num / Conditions.BytesPerSecond;
 				if (QueueDelay > MaxQueueDelay)
 				{
 					return;
 				}
-				QueueEnd = Receiver->Now + QueueDelay;
+				QueueEnd = LineOwner.Now + QueueDelay;
 			}
 			const int32 Copies = Network.Random.GetFraction() < Conditions.Duplicates ? 2 : 1;
 			for (int32 Copy = 0; Copy < Copies; ++Copy)
@@ -221,41 +284,39 @@ namespace
 		double Now = 0.0;
 		TArray<FDatagram> Waiting;
 		int32 NumTaken = 0;
-		TMap<uint16, double> QueueEnds; // By the sender's port, when a narrow line has carried all that was sent so far.
+		double QueueEnds[2] = {}; // When the narrow line of this socket has carried all that was sent so far: from the socket, and to it.
 	};
 }
 
-bool FNetAddress::Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress)
+TArray<FNetAddress> FNetAddress::Resolve(const FString& Host, int32 Port)
 {
 	addrinfo Wanted = {};
 	Wanted.ai_family = AF_INET6;
 	Wanted.ai_socktype = SOCK_DGRAM;
 	Wanted.ai_flags = AI_V4MAPPED | AI_ALL;
 	addrinfo* Found = nullptr;
-	if (getaddrinfo(TCHAR_TO_UTF8(*Host), nullptr, &Wanted, &Found) != 0 || !Found)
+	if (getaddrinfo(TCHAR_TO_UTF8(*Host), nullptr, &Wanted, &Found) != 0)
 	{
-		return false;
+		return {};
 	}
-	// Prefers an IPv4 address, because most servers only listen on IPv4.
-	const addrinfo* Best = Found;
+	TArray<FNetAddress> Addresses;
+	int32 Ip4Place = 0, Ip6Place = 1; // IPv4 comes first, because most servers only listen on IPv4.
 	for (const addrinfo* It = Found; It; It = It->ai_next)
 	{
-		if (FMemory::Memcmp(&reinterpret_cast<const sockaddr_in6*>(It->ai_addr)->sin6_addr, Ip4Prefix, sizeof(Ip4Prefix)) == 0)
-		{
-			Best = It;
-			break;
-		}
+		FNetAddress Address = FromSystem(*reinterpret_cast<const sockaddr_in6*>(It->ai_addr));
+		Address.Port = uint16(Port);
+		int32& Place = IsIp4(Address) ? Ip4Place : Ip6Place;
+		Addresses.Insert(Address, FMath::Min(Place, Addresses.Num()));
+		Place += 2;
 	}
-	OutAddress = FromSystem(*reinterpret_cast<const sockaddr_in6*>(Best->ai_addr));
-	OutAddress.Port = uint16(Port);
 	freeaddrinfo(Found);
-	return true;
+	return Addresses;
 }
 
 FString FNetAddress::ToString(bool bAppendPort) const
 {
 	char Text[INET6_ADDRSTRLEN] = {};
-	const bool bIsIp4 = FMemory::Memcmp(Bytes, Ip4Prefix, sizeof(Ip4Prefix)) == 0;
+	const bool bIsIp4 = IsIp4(*this);
 	inet_ntop(bIsIp4 ? AF_INET : AF_INET6, bIsIp4 ? Bytes + sizeof(Ip4Prefix) : Bytes, Text, sizeof(Text));
 	const FString Host = UTF8_TO_TCHAR(Text);
 	if (!bAppendPort)
@@ -268,30 +329,40 @@ FString FNetAddress::ToString(bool bAppendPort) const
 FNetAddress FNetAddress::GetHost() const
 {
 	constexpr int32 NetworkSize = 8;
-	const bool bIsIp4 = FMemory::Memcmp(Bytes, Ip4Prefix, sizeof(Ip4Prefix)) == 0;
 	FNetAddress Host;
-	FMemory::Memcpy(Host.Bytes, Bytes, bIsIp4 ? sizeof(Bytes) : NetworkSize);
+	FMemory::Memcpy(Host.Bytes, Bytes, IsIp4(*this) ? sizeof(Bytes) : NetworkSize);
 	return Host;
 }
 
 TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 {
-	const int Handle = socket(AF_INET6, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+	int Handle = socket(AF_INET6, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+	const bool bHasIp6 = Handle >= 0;
+	if (!bHasIp6)
+	{
+		Handle = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+	}
 	if (Handle < 0)
 	{
 		OutError = TEXT("the system gives no socket");
 		return nullptr;
 	}
-	const int Off = 0;
-	setsockopt(Handle, IPPROTO_IPV6, IPV6_V6ONLY, &Off, sizeof(Off));
+	const int On = 1, Off = 0;
+	if (bHasIp6)
+	{
+		setsockopt(Handle, IPPROTO_IPV6, IPV6_V6ONLY, &Off, sizeof(Off));
+		setsockopt(Handle, IPPROTO_IPV6, IPV6_RECVPKTINFO, &On, sizeof(On));
+	}
+	else
+	{
+		setsockopt(Handle, IPPROTO_IP, IP_PKTINFO, &On, sizeof(On));
+	}
 	const int BufferSize = 4 * 1024 * 1024; // large, because a joining player receives much data at once
 	setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &BufferSize, sizeof(BufferSize));
 	setsockopt(Handle, SOL_SOCKET, SO_SNDBUF, &BufferSize, sizeof(BufferSize));
 
-	sockaddr_in6 System = {};
-	System.sin6_family = AF_INET6;
-	System.sin6_port = htons(uint16(Port));
-	System.sin6_addr = in6addr_any;
+	// An IPv4 address begins with the same two values, and zeros stand for all addresses in both.
+	sockaddr_in6 System = { .sin6_family = sa_family_t(bHasIp6 ? AF_INET6 : AF_INET), .sin6_port = htons(uint16(Port)) };
 	if (bind(Handle, reinterpret_cast<sockaddr*>(&System), sizeof(System)) != 0)
 	{
 		OutError = errno == EADDRINUSE ? FString::Printf(TEXT("port %d is taken"), Port)
@@ -299,7 +370,7 @@ TUniquePtr<INetSocket> NetSockets::OpenUdp(int32 Port, FString& OutError)
 		close(Handle);
 		return nullptr;
 	}
-	return MakeUnique<FUdpSocket>(Handle);
+	return MakeUnique<FUdpSocket>(Handle, bHasIp6);
 }
 
 TUniquePtr<INetSocket> NetSockets::OpenLocal(int32 Port, FString& OutError)

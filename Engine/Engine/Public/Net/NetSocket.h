@@ -10,8 +10,12 @@ struct ENGINE_API FNetAddress
 	uint8 Bytes[16] = {};
 	uint16 Port = 0;
 
-	/** Resolves a host name. Returns false if it is unknown. */
-	static bool Resolve(const FString& Host, int32 Port, FNetAddress& OutAddress);
+	// How datagrams get there. This is no part of the address: two addresses that differ only here are equal. The system chooses what is 0.
+	uint8 Source[16] = {}; // The address of this machine from which to send. A client that has called it listens to no other.
+	uint32 Zone = 0; // The number of the network card. A link-local IPv6 address may exist in the network of each card.
+
+	/** Returns the addresses of a host, IPv4 and IPv6 in turn. There are none if its name is unknown. */
+	static TArray<FNetAddress> Resolve(const FString& Host, int32 Port);
 	FString ToString(bool bAppendPort = true) const;
 	/** Returns the address without what its owner may choose at will, to recognise him by: without the port, and in IPv6 without the half after the network. */
 	FNetAddress GetHost() const;
@@ -52,7 +56,7 @@ struct FNetLineConditions
 	double Duplicates = 0.0; // share that arrives twice
 	double Damage = 0.0; // The share that arrives truncated or with changed bits.
 	double BytesPerSecond = 0.0; // How much passes in each direction; 0 for any amount. What would have to wait for more than a second is lost.
-	int32 Port = 0; // The port whose incoming and outgoing datagrams are affected; 0 for all.
+	int32 Port = 0; // The port whose incoming and outgoing datagrams are affected; 0 for all. With the port of a server, all its clients share one line.
 	bool bIsDeaf = false; // Nothing reaches the port.
 	bool bIsMute = false; // Nothing that the port sends arrives.
 	int32 Seed = 1;
