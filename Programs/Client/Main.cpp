@@ -2,7 +2,9 @@
 
 #include "ConsoleInput.h"
 #include "CommonSessionSubsystem.h"
+#include "Containers/StringConv.h"
 #include "CoreGlobals.h"
+#include "Engine/AddressOptions.h"
 #include "Engine/GameEngine.h"
 #include "Engine/GameInstance.h"
 #include "Engine/LocalPlayer.h"
@@ -48,20 +50,26 @@ namespace
 								  "  -log               shows the whole log\n\n"
 								  "-project, -userdir, -customconfig, -dpcvars and -logcmds work as for the server.\n";
 
-	/** Returns the first word behind the address that is no switch of the client, or null. */
-	const char* FindUnknownWord(int ArgC, char* ArgV[])
+	/** Refuses words behind the address that are no switches of the client. */
+	bool CheckSwitches(int ArgC, char* ArgV[], FString& OutError)
 	{
 		constexpr const char* Switches[] = { "-seconds", "-exec", "-play", "-saveddir", "-log", "-project", "-userdir", "-customconfig", "-dpcvars",
 			"-logcmds" };
 		for (int Index = 2; Index < ArgC; ++Index)
 		{
+			const FString Word = UTF8_TO_TCHAR(ArgV[Index]);
 			const std::string Name(ArgV[Index], std::strcspn(ArgV[Index], "="));
 			if (std::none_of(std::begin(Switches), std::end(Switches), [&Name](const char* Switch) { return strcasecmp(Name.c_str(), Switch) == 0; }))
 			{
-				return ArgV[Index];
+				OutError = FString::Printf(TEXT("unknown switch '%s'"), *Word);
+				return false;
+			}
+			if (!FLaunchWord::CheckHome(Word, OutError))
+			{
+				return false;
 			}
 		}
-		return nullptr;
+		return true;
 	}
 
 	/** The world arrives over many frames, so the first report waits this long after joining. */
@@ -258,9 +266,9 @@ int main(int ArgC, char* ArgV[])
 		std::fputs(Usage, bIsAskedFor ? stdout : stderr);
 		return bIsAskedFor ? 0 : 2;
 	}
-	if (const char* Word = FindUnknownWord(ArgC, ArgV))
+	if (FString Error; !CheckSwitches(ArgC, ArgV, Error))
 	{
-		std::fprintf(stderr, "Client: unknown switch '%s'; -help lists what there is\n", Word);
+		std::fprintf(stderr, "Client: %s; -help lists what there is\n", TCHAR_TO_UTF8(*Error));
 		return 2;
 	}
 	StopSignals::Catch();

@@ -12,6 +12,7 @@
 #include "HAL/ExitStatus.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
+#include "HAL/PlatformProcess.h"
 #include "HAL/PlatformTime.h"
 #include "LaunchEngineLoop.h"
 #include "LauncherInfo.h"
@@ -28,7 +29,10 @@
 #include "UObject/ContentFiles.h"
 
 #include <cstdio>
+#include <pwd.h>
 #include <string_view>
+#include <sys/stat.h>
+#include <unistd.h>
 
 DEFINE_LOG_CATEGORY(LogServer);
 
@@ -54,6 +58,24 @@ namespace
 		{
 			IFileManager::Get().Delete(*(FPaths::GetPath(Filename) / Names[Index]));
 		}
+	}
+
+	/** Says whose the folder is if the log cannot be written, and what to do. */
+	void TellMissingLog(const FString& Filename)
+	{
+		struct stat Info = {};
+		FString Folder = FPaths::GetPath(Filename);
+		while (stat(TCHAR_TO_UTF8(*Folder), &Info) != 0 && !Folder.IsEmpty())
+		{
+			Folder = FPaths::GetPath(Folder);
+		}
+		const passwd* Owner = getpwuid(Info.st_uid);
+		const FString OwnerName = Owner ? FString(UTF8_TO_TCHAR(Owner->pw_name)) : FString::FromInt(int32(Info.st_uid));
+		const FString SavedDir = FPaths::ProjectSavedDir();
+		const bool bIsForeign = Info.st_uid != geteuid();
+		UE_CLOG(bIsForeign, LogServer, Warning, TEXT("There is no log, because %s belongs to %s. As root, type: mkdir -p '%s'; chown -R %s '%s'"), *Folder,
+			*OwnerName, *SavedDir, FPlatformProcess::UserName(false), *SavedDir);
+		UE_CLOG(!bIsForeign, LogServer, Warning, TEXT("The log file %s cannot be written"), *Filename);
 	}
 
 	UWorld* GetWorld() { return Cast<UGameEngine>(GEngine)->GetGameWorld(); }
@@ -285,7 +307,10 @@ int main(int ArgC, char* ArgV[])
 	GLog->AddOutputDevice(&LogFile);
 	UE_LOG(LogServer, Display, TEXT("%s %s"), FApp::GetProjectName(), FApp::GetBuildVersion());
 	UE_CLOG(LogFile.IsOpened(), LogServer, Display, TEXT("The log is written to %s"), *LogFile.GetFilename());
-	UE_CLOG(!LogFile.IsOpened(), LogServer, Warning, TEXT("The log file %s cannot be written"), *LogFile.GetFilename());
+	if (!LogFile.IsOpened())
+	{
+		TellMissingLog(LogFile.GetFilename());
+	}
 	UE_LOG(LogServer, Log, TEXT("Command line: %s"), FCommandLine::GetForLogging());
 
 	const int Result = StartAndRun(Terminal);

@@ -46,7 +46,7 @@ bool FServerSwitches::Check(const TArray<FString>& Words, FString& OutError) con
 	{
 		if (Word.StartsWith(TEXT("-")))
 		{
-			if (!CheckSwitch(Word, OutError))
+			if (!CheckSwitch(Word, OutError) || !FLaunchWord::CheckHome(Word, OutError))
 			{
 				return false;
 			}

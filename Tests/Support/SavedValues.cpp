@@ -134,15 +134,18 @@ FString DescribeDifferences(const FSavedValues& Expected, const FSavedValues& Ac
 	return Lines;
 }
 
-FSavedValues GetValuesOfBuildings(UWorld* World)
+FSavedValues GetValuesOfActors(UWorld* World, UClass* Class)
 {
 	FSavedValues All;
-	for (const AKRBuildable* const Building : TActorRange<AKRBuildable>(World))
+	for (TActorIterator<AActor> It(World, Class); It; ++It)
 	{
-		for (const auto& [Path, Value] : IKRSaveInterface::Execute_ShouldSave(Building) ? GetValuesThatALoadKeeps(Building) : FSavedValues())
+		const bool bIsSaved = It->GetClass()->ImplementsInterface(UKRSaveInterface::StaticClass()) && IKRSaveInterface::Execute_ShouldSave(*It);
+		for (const auto& [Path, Value] : bIsSaved ? GetValuesThatALoadKeeps(*It) : FSavedValues())
 		{
-			All.Add(Building->GetName() + TEXT(".") + Path, Value);
+			All.Add(It->GetName() + TEXT(".") + Path, Value);
 		}
 	}
 	return All;
 }
+
+FSavedValues GetValuesOfBuildings(UWorld* World) { return GetValuesOfActors(World, AKRBuildable::StaticClass()); }

@@ -1,8 +1,10 @@
 #include "Engine/AddressOptions.h"
 
+#include "HAL/FileManager.h"
 #include "Kismet/GameplayStatics.h"
 #include "Misc/ConfigCacheIni.h"
 #include "Misc/Parse.h"
+#include "Misc/Paths.h"
 
 void FLaunchWord::AppendFromConfig(const TCHAR* Key, TArray<FLaunchWord>& Words)
 {
@@ -15,6 +17,21 @@ void FLaunchWord::AppendFromConfig(const TCHAR* Key, TArray<FLaunchWord>& Words)
 		FParse::Value(*Line, TEXT("Value="), Word.Value);
 		FParse::Value(*Line, TEXT("Help="), Word.Help);
 	}
+}
+
+bool FLaunchWord::CheckHome(const FString& Switch, FString& OutError)
+{
+	FString Name, Value;
+	if (!Switch.Split(TEXT("="), &Name, &Value) || !(Value + TEXT("/")).StartsWith(TEXT("~/")))
+	{
+		return true;
+	}
+	OutError = FString::Printf(TEXT("the '~' in '%s' is not your home folder: write %s=$HOME%s"), *Switch, *Name, *Value.Mid(1));
+	if (IFileManager::Get().DirectoryExists(*(FPaths::LaunchDir() + Value)))
+	{
+		OutError += FString::Printf(TEXT(", or %s=./%s for the folder of that name"), *Name, *Value);
+	}
+	return false;
 }
 
 FAddressOptions::FAddressOptions()

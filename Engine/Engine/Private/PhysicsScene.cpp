@@ -139,7 +139,12 @@ FRigidBodySimulation& FPhysicsScene::GetSimulation()
 {
 	if (!Simulation)
 	{
-		Simulation = MakeUnique<FRigidBodySimulation>(Spatial);
+		Simulation = MakeUnique<FRigidBodySimulation>(Spatial,
+			[this](int32 Body)
+			{
+				const UPrimitiveComponent* const Component = static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Body).UserData);
+				return Component ? Component->GetComponentVelocity() : FVector::ZeroVector;
+			});
 	}
 	return *Simulation;
 }
@@ -156,7 +161,8 @@ void FPhysicsScene::Simulate(float DeltaSeconds, float GravityZ)
 	for (int32 Step = 0; Step < NumSteps && DeltaSeconds > 0.f; ++Step)
 	{
 		OnPhysSceneStep.Broadcast(this, DeltaSeconds / NumSteps);
-		for (const int32 Body : Simulation ? Simulation->Step(DeltaSeconds / NumSteps, GravityZ) : TArray<int32>())
+		const double SecondsLeft = DeltaSeconds * (NumSteps - 1 - Step) / NumSteps;
+		for (const int32 Body : Simulation ? Simulation->Step(DeltaSeconds / NumSteps, GravityZ, SecondsLeft) : TArray<int32>())
 		{
 			Components.Add(static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Body).UserData));
 		}

@@ -23,17 +23,20 @@ namespace
 		FObstacle(const FSpatialScene& Scene, int32 Body)
 			: Info(Scene.GetInfo(Body))
 			, Shape(Scene.GetSharedGeometry(Body), Scene.GetTransform(Body).GetScale3D())
+			, FinalTransform(Shape.ToCenterOfMass(Scene.GetTransform(Body)))
 		{
 			Object.setCollisionShape(Shape.Get());
-			Object.setWorldTransform(Shape.ToCenterOfMass(Scene.GetTransform(Body)));
+			Object.setWorldTransform(FinalTransform);
 			Object.setFriction(SurfaceFriction);
+			Object.setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT); // Bullet reads no velocity from static objects.
 			Object.setActivationState(ISLAND_SLEEPING);
 			Object.setUserPointer(&Info);
 		}
 
 		FSpatialBodyInfo Info;
 		FBulletShape Shape;
-		btCollisionObject Object;
+		btTransform FinalTransform; // At the end of the frame.
+		btRigidBody Object{ 0, nullptr, nullptr };
 		uint64 LastNeededStep = 0;
 	};
 
@@ -76,7 +79,7 @@ namespace
 			const auto* const ObjectB = static_cast<const btCollisionObject*>(ProxyB->m_clientObject);
 			const auto& A = *static_cast<const FSpatialBodyInfo*>(ObjectA->getUserPointer());
 			const auto& B = *static_cast<const FSpatialBodyInfo*>(ObjectB->getUserPointer());
-			return !(ObjectA->isStaticObject() && ObjectB->isStaticObject()) && (A.OwnerId != B.OwnerId || A.OwnerId == 0)
+			return !(ObjectA->isKinematicObject() && ObjectB->isKinematicObject()) && (A.OwnerId != B.OwnerId || A.OwnerId == 0)
 				&& A.Responses.Get(B.ObjectType) == ESpatialResponse::Block && B.Responses.Get(A.ObjectType) == ESpatialResponse::Block;
 		}
 	};
@@ -94,6 +97,7 @@ namespace
 struct FRigidBodySimulation::FImpl
 {
 	FSpatialScene& Scene;
+	TFunction<FVector(int32 Body)> GetObstacleVelocity;
 	TMap<int32, TUniquePtr<FRigidBody>> Bodies;
 	TMap<int32, TUniquePtr<FObstacle>> Obstacles;
 	TArray<int32> InWorld; // The simulated bodies that Bullet knows. Between steps, these are the ones that are awake.
@@ -108,8 +112,9 @@ struct FRigidBodySimulation::FImpl
 	btSequentialImpulseConstraintSolver Solver;
 	btDiscreteDynamicsWorld World{ &Dispatcher, &Broadphase, &Solver, &Configuration };
 
-	explicit FImpl(FSpatialScene& InScene)
+	FImpl(FSpatialScene& InScene, TFunction<FVector(int32 Body)>&& InGetObstacleVelocity)
 		: Scene(InScene)
+		, GetObstacleVelocity(MoveTemp(InGetObstacleVelocity))
 	{
 		Broadphase.getOverlappingPairCache()->setOverlapFilterCallback(&PairFilter);
 		World.setForceUpdateAllAabbs(false);
@@ -288,6 +293,10 @@ struct FRigidBodySimulation::FImpl
 				Obstacle = MakeUnique<FObstacle>(Scene, Overlap.Body);
 				World.addCollisionObject(&Obstacle->Object);
 			}
+			if (GetObstacleVelocity)
+			{
+				Obstacle->Object.setLinearVelocity(BulletUnits::ToMetres(GetObstacleVelocity(Overlap.Body)));
+			}
 			Obstacle->LastNeededStep = NumSteps;
 		}
 	}
@@ -300,6 +309,21 @@ struct FRigidBodySimulation::FImpl
 			{
 				World.removeCollisionObject(&It->Value->Object);
 				It.RemoveCurrent();
+			}
+		}
+	}
+
+	/** Places each moving obstacle where it is some time before the end of the frame. */
+	void PlaceMovingObstacles(double SecondsLeft)
+	{
+		for (const auto& [Body, Obstacle] : Obstacles)
+		{
+			if (const btVector3& Velocity = Obstacle->Object.getLinearVelocity(); !Velocity.isZero())
+			{
+				btTransform Transform = Obstacle->FinalTransform;
+				Transform.setOrigin(Transform.getOrigin() - Velocity * SecondsLeft);
+				Obstacle->Object.setWorldTransform(Transform);
+				World.updateSingleAabb(&Obstacle->Object);
 			}
 		}
 	}
@@ -322,8 +346,8 @@ struct FRigidBodySimulation::FImpl
 	}
 };
 
-FRigidBodySimulation::FRigidBodySimulation(FSpatialScene& Scene)
-	: Impl(MakeUnique<FImpl>(Scene))
+FRigidBodySimulation::FRigidBodySimulation(FSpatialScene& Scene, TFunction<FVector(int32 Body)> GetObstacleVelocity)
+	: Impl(MakeUnique<FImpl>(Scene, MoveTemp(GetObstacleVelocity)))
 {
 	Scene.SetChangeListener([this](int32 Body, bool bRemoved) { Impl->OnSceneChanged(Body, bRemoved); });
 }
@@ -412,7 +436,7 @@ double FRigidBodySimulation::GetEffectiveMassAt(int32 Body, const FVector& Point
 	return 1.0 / Impl->Get(Body).Object.computeImpulseDenominator(BulletUnits::ToMetres(Point), BulletUnits::ToDirection(Direction));
 }
 
-TArray<int32> FRigidBodySimulation::Step(double DeltaSeconds, double GravityZ)
+TArray<int32> FRigidBodySimulation::Step(double DeltaSeconds, double GravityZ, double SecondsLeft)
 {
 	TArray<int32> Moved;
 	if (Impl->InWorld.IsEmpty() || DeltaSeconds <= 0)
@@ -423,8 +447,10 @@ TArray<int32> FRigidBodySimulation::Step(double DeltaSeconds, double GravityZ)
 	const int32 NumSubSteps = Impl->PrepareStep(DeltaSeconds, GravityZ);
 	for (int32 SubStep = 0; SubStep < NumSubSteps; ++SubStep)
 	{
+		Impl->PlaceMovingObstacles(SecondsLeft + DeltaSeconds * (NumSubSteps - SubStep) / NumSubSteps);
 		Impl->World.stepSimulation(DeltaSeconds / NumSubSteps, 0);
 	}
+	Impl->PlaceMovingObstacles(SecondsLeft);
 
 	for (const int32 Body : TArray<int32>(Impl->InWorld))
 	{

@@ -23,8 +23,11 @@ struct FRigidBodySettings
 class PHYSICSCORE_API FRigidBodySimulation
 {
 public:
-	/** The scene must outlive the simulation, which becomes its change listener. */
-	explicit FRigidBodySimulation(FSpatialScene& Scene);
+	/**
+	 * The scene must outlive the simulation, which becomes its change listener. The function returns the velocity of a body that is not simulated, and
+	 * that takes along what lies on it. Without the function, such bodies have none.
+	 */
+	explicit FRigidBodySimulation(FSpatialScene& Scene, TFunction<FVector(int32 Body)> GetObstacleVelocity = nullptr);
 	~FRigidBodySimulation();
 
 	/** Starts to simulate a body, or changes its settings. Does nothing for a body without volume, such as a plane or a height field. */
@@ -51,8 +54,11 @@ public:
 	/** Returns the impulse that changes the velocity of a point by one unit along a direction. */
 	double GetEffectiveMassAt(int32 Body, const FVector& Point, const FVector& Direction) const;
 
-	/** Advances the simulation and moves the bodies in the scene. Returns the bodies that have moved. */
-	TArray<int32> Step(double DeltaSeconds, double GravityZ);
+	/**
+	 * Advances the simulation and moves the bodies in the scene. Returns the bodies that have moved.
+	 * @param SecondsLeft The rest of the frame after this step. The bodies that are not simulated are already where they will be at its end.
+	 */
+	TArray<int32> Step(double DeltaSeconds, double GravityZ, double SecondsLeft = 0);
 
 private:
 	struct FImpl;

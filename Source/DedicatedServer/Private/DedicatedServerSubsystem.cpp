@@ -65,6 +65,8 @@ namespace
 		TArray<FSaveHeader> Saves;
 		/** Whether a folder or the header of a save could not be read, so that the session may have more saves. */
 		bool IsIncomplete = false;
+		/** Whether some were left out, because another server plays their session. */
+		bool IsPlayed = false;
 	};
 
 	/** Adds the saves of one folder, and names each file whose header cannot be read. */
@@ -120,7 +122,7 @@ namespace
 		TArray<FSaveHeader>& Saves = Found.Saves;
 		Saves.RemoveAll(
 			[ &SessionName ]( const FSaveHeader& Save ) { return !SessionName.IsEmpty() && !Save.SessionName.IsEmpty() && Save.SessionName != SessionName; } );
-		Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } );
+		Found.IsPlayed = Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } ) > 0;
 
 		// Of two saves with one date, the shorter name is the save itself and the longer one is what an interrupted write left.
 		Saves.StableSort( []( const FSaveHeader& A, const FSaveHeader& B )
@@ -189,27 +191,32 @@ namespace
 		return Session.MakeTravelURL();
 	}
 
-	FString MakeNewSessionURL( const UDedicatedServerSettings& Settings )
+	FString MakeNewSessionURL( const UDedicatedServerSettings& Settings, const FString& SessionName )
 	{
 		FCommonSessionCreationSettings Session;
 		Session.MapAssetPath = Settings.mMap.GetAssetPath();
-		if( !Settings.mSessionName.IsEmpty() )
+		if( !SessionName.IsEmpty() )
 		{
-			Session.URLOptions.Add( AKRGameMode::SessionNameOption, Settings.mSessionName );
+			Session.URLOptions.Add( AKRGameMode::SessionNameOption, SessionName );
 		}
 		return Session.MakeTravelURL() + Settings.mMapOptions;
 	}
 
-	/** Warns of each key in the class's section of a configuration file that no setting has. */
-	void ReportUnknownKeys( const UClass& SettingsClass, const FString& IniName )
+	/** Warns of each section of a configuration file whose class does not exist, and of each key that is no property of its class. */
+	void ReportUnknownKeys( const FString& IniName )
 	{
-		TArray<FString> Lines;
-		GConfig->GetSection( *SettingsClass.GetPathName(), Lines, IniName );
-		for( const FString& Line : Lines )
+		const FConfigFile& File = *GConfig->Find( IniName );
+		TArray<FString> Sections;
+		File.GetKeys( Sections );
+		for( const FString& Section : Sections )
 		{
-			const FString Key = Line.Left( Line.Find( TEXT( "=" ) ) );
-			UE_CLOG( !SettingsClass.FindPropertyByName( FName( *Key ) ), LogDedicatedServer, Warning, TEXT( "[%s] has no setting '%s'" ),
-				*SettingsClass.GetPathName(), *Key );
+			const UClass* const Class = FindObject<UClass>( nullptr, *Section );
+			UE_CLOG( !Class && Section.StartsWith( TEXT( "/Script/" ) ), LogDedicatedServer, Warning, TEXT( "There are no settings [%s]" ), *Section );
+			for( const auto& [ Key, Value ] : *File.FindSection( Section ) )
+			{
+				UE_CLOG(
+					Class && !Class->FindPropertyByName( Key ), LogDedicatedServer, Warning, TEXT( "[%s] has no setting '%s'" ), *Section, *Key.ToString() );
+			}
 		}
 	}
 
@@ -236,6 +243,10 @@ namespace
 				return false;
 			}
 			UE_LOG( LogDedicatedServer, Display, TEXT( "Going on with the save '%s' of the session '%s'" ), *Save.SaveName, *Save.SessionName );
+			UE_CLOG( Save.SaveDateTime > FDateTime::UtcNow() + FTimespan::FromDays( 1 ), LogDedicatedServer, Warning,
+				TEXT( "This save is dated %s, so each start goes on with its session until then. To go on with another one, move the saves of '%s' to another "
+					  "folder" ),
+				*Save.SaveDateTime.ToString( TEXT( "%Y-%m-%d" ) ), *Save.SessionName );
 			if( !OpenSession( GameInstance, MakeSaveURL( Save, Settings ) ) )
 			{
 				return false;
@@ -260,6 +271,13 @@ void UDedicatedServerSubsystem::Initialize( FSubsystemCollectionBase& Collection
 	mStartFrame = GFrameCounter;
 	FCoreDelegates::OnPreExit.AddUObject( this, &UDedicatedServerSubsystem::OnPreExit );
 	FCoreUObjectDelegates::PostLoadMapWithWorld.AddUObject( this, &UDedicatedServerSubsystem::OnMapLoaded );
+
+	TArray<FString> Paths;
+	IFileManager::Get().FindFilesRecursive( Paths, *FPaths::ProjectContentDir(), *( TEXT( "*" ) + FPackageName::GetAssetPackageExtension() ), true, false );
+	for( const FString& Path : Paths )
+	{
+		mContentFiles.Add( Path, IFileManager::Get().GetStatData( *Path ) );
+	}
 }
 
 void UDedicatedServerSubsystem::Deinitialize()
@@ -363,7 +381,9 @@ void UDedicatedServerSubsystem::TakePlaceInSaveFolder()
 		}
 	}
 	UE_CLOG( IsShared, LogDedicatedServer, Warning,
-		TEXT( "Another server plays in the save folder %s, and its session is left to it: -saveddir gives each server a folder of its own" ), *Folder );
+		TEXT( "Another server plays in the save folder %s, and its session is left to it: -saveddir gives each server a folder of its own. If they share one, "
+			  "mSessionName in Game.ini says with which session a start goes on" ),
+		*Folder );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -420,8 +440,8 @@ void UDedicatedServerSubsystem::OnPreExit()
 bool UDedicatedServerSubsystem::HandleStartGameInstance()
 {
 	const UDedicatedServerSettings* Settings = GetDefault<UDedicatedServerSettings>();
-	ReportUnknownKeys( *Settings->GetClass(), GGameIni );
-	ReportUnknownKeys( *UKRGameUserSettings::StaticClass(), GGameUserSettingsIni );
+	ReportUnknownKeys( GGameIni );
+	ReportUnknownKeys( GGameUserSettingsIni );
 	TakePlaceInSaveFolder();
 	UGameInstance& GameInstance = *GetGameInstance();
 	const FString URL = GetCommandLineURL();
@@ -442,12 +462,29 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 	const FFoundSaves Found = Settings->mContinueSession ? FindSavesToContinue( GameInstance.GetWorld(), Settings->mSessionName ) : FFoundSaves();
 	const bool IsNewSession = Found.Saves.IsEmpty() && !Found.IsIncomplete;
 	const TGuardValue<bool> TryingSaves( mIsTryingSaves, !IsNewSession );
-	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings ) ) : ContinueSession( GameInstance, Found.Saves, *Settings );
+	// If two servers played sessions of one name, the next start would go on with the one that was saved last.
+	const FString NewName = Found.IsPlayed ? FString() : Settings->mSessionName;
+	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings, NewName ) )
+									 : ContinueSession( GameInstance, Found.Saves, *Settings );
 	if( !IsOpen )
 	{
 		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );
 	}
 	return true;
+}
+
+bool UDedicatedServerSubsystem::WarnOfChangedContent() const
+{
+	for( const auto& [ Path, Before ] : mContentFiles )
+	{
+		const FFileStatData Now = IFileManager::Get().GetStatData( *Path );
+		if( Now.FileSize != Before.FileSize || Now.ModificationTime != Before.ModificationTime )
+		{
+			UE_LOG( LogDedicatedServer, Warning, TEXT( "%s has changed or gone since the server read it: stop the server, and start it again" ), *Path );
+			return true;
+		}
+	}
+	return false;
 }
 
 UKRDedicatedServerGameModeComponentInterface* UDedicatedServerSubsystem::GetGameModeComponent( AKRGameMode* GameMode )

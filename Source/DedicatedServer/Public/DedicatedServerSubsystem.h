@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GenericPlatform/GenericPlatformFile.h"
 #include "HAL/PlatformCriticalSection.h"
 #include "Misc/Optional.h"
 #include "Save/KRSaveHeader.h"
@@ -23,6 +24,7 @@ public:
 	bool HandleStartGameInstance() override;
 	UKRDedicatedServerGameModeComponentInterface* GetGameModeComponent( AKRGameMode* GameMode ) override;
 	USessionMigrationSequence* CreateOnlineSession( const FCommonSessionCreationSettings& Settings ) override;
+	bool WarnOfChangedContent() const override;
 	FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) override;
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 
@@ -51,6 +53,8 @@ private:
 	/** Saves the world as SESSION_continue, once in a frame, and returns whether the file was written. */
 	bool SaveForNextStart( UKRSaveSession& Session );
 
+	/** The content files as they were when the server started, by their paths. */
+	TMap<FString, FFileStatData> mContentFiles;
 	/** Held as long as the server runs. */
 	TOptional<FSystemWideCriticalSection> mPlaceInSaveFolder;
 	/** The engine's frame counter when the server started. */

@@ -4,11 +4,13 @@
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
 #include "KRConstants.h"
+#include "KRGameInstance.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Player/KRPlayerController.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "Server/KRNotificationSettings.h"
 #include "Settings/KRGameUserSettings.h"
 
@@ -21,6 +23,14 @@ static TAutoConsoleVariable<float> CVarMinimumGameUptimeBeforeRestart( TEXT( "KR
 
 static const TCHAR* const RestartSaveSuffix = TEXT( "_continue" );
 static const TCHAR* const LeftWorldSuffix = TEXT( "_left" );
+
+/** Lets a dedicated server warn if content files have changed since it read them, and returns whether they have. */
+static bool WarnOfChangedContent( const UWorld* world )
+{
+	const UKRGameInstance* const GameInstance = world->GetGameInstance<UKRGameInstance>();
+	const IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr;
+	return Server && Server->WarnOfChangedContent();
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Travel
@@ -37,6 +47,7 @@ bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 	if( IsTyped )
 	{
 		WarnOfIgnoredRules( FURL( nullptr, *URL, TRAVEL_Absolute ) );
+		WarnOfChangedContent( GetWorld() );
 	}
 	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
 }
@@ -131,12 +142,18 @@ void AKRGameMode::TickSessionRebootTimer()
 		return;
 	}
 	// The save session refuses a second save while one is running, so the restart waits for a later tick.
-	if( !mIsRebootingSession && !( mSaveSession && mSaveSession->IsSaving() ) )
+	if( mIsRebootingSession || ( mSaveSession && mSaveSession->IsSaving() ) )
 	{
-		UE_LOG( LogGame, Display, TEXT( "Session Restart Timer elapsed, rebooting the session to maintain clock stability/game performance." ) );
-		RebootSession();
-		mIsRebootingSession = true;
+		return;
 	}
+	mIsRebootingSession = true;
+	if( WarnOfChangedContent( GetWorld() ) )
+	{
+		UE_LOG( LogGame, Warning, TEXT( "The daily restart is left out, because the session could lose what the new content does not have" ) );
+		return;
+	}
+	UE_LOG( LogGame, Display, TEXT( "Session Restart Timer elapsed, rebooting the session to maintain clock stability/game performance." ) );
+	RebootSession();
 }
 
 void AKRGameMode::WarnOfRestart( FTimespan remaining )

@@ -140,6 +140,7 @@ void AKRGameMode::RestartPlayer( AController* newPlayer )
 		{
 			newPlayer->SetPawn( Body );
 			RestartPlayerAtTransform( newPlayer, Body->GetActorTransform() );
+			CastChecked<AKRCharacterPlayer>( Body )->NotifyGameStatePlayerAdded();
 			return;
 		}
 		// The start that was chosen at login may be taken or gone by now.

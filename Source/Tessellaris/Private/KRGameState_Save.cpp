@@ -1,6 +1,8 @@
 #include "KRGameState.h"
 
+#include "Buildables/KRBuildableTradingPost.h"
 #include "Engine/World.h"
+#include "EngineUtils.h"
 #include "GameFramework/GameMode.h"
 #include "GameFramework/PlayerState.h"
 #include "KRLogCategories.h"
@@ -51,6 +53,8 @@ void AKRGameState::PostLoadGame_Implementation( int32 saveVersion, int32 gameVer
 	mVisitedMapAreas.Remove( nullptr ); // The class of an area may have left the content.
 	RepairLightColorSlots();
 	RepairSwatchGroups();
+	// A save of the moment in which a dismantled HUB dissolves does not hold the HUB, but still says that it is built.
+	mIsTradingPostBuilt = bool( TActorIterator<AKRBuildableTradingPost>( GetWorld() ) );
 }
 
 void AKRGameState::Serialize( FArchive& Ar )

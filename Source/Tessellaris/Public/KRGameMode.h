@@ -166,7 +166,7 @@ public:
 	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
 	 *
 	 * A URL that somebody types is relative. Then a dedicated server first saves this world, under a name that no session uses. If that
-	 * fails, it stays until the command comes again.
+	 * fails, it stays until the command comes again. It warns if the next world would read content that has changed.
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
 	/** Warns the operator if the address that he has typed loads a save, and has rules that only a new session would take. */
@@ -177,7 +177,11 @@ public:
 	/** Returns when the session next restarts: once a day, at the time that the operator chose. */
 	FDateTime GetNextSessionRestartTime() const { return mNextSessionRestartTime; }
 	void RecalculateSessionRestartTime();
-	/** Gives the next warning of the restart when it is due, and starts the restart when its time has passed. A failed restart is not tried again. */
+	/**
+	 * Gives the next warning of the restart when it is due, and starts the restart when its time has passed. A failed restart is not tried again.
+	 *
+	 * If the content has changed, there is no restart: the session would lose what an update has renamed or removed.
+	 */
 	void TickSessionRebootTimer();
 
 	/** Saves the world and, if that succeeds, travels to the same map with that save. */

@@ -171,7 +171,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Players" )
 	AKRPlayerState* FindPlayerStateForOnlineUser( UOnlineUserInfo* userInfo ) const;
 
-	/** Hands a character that has joined the world to the tutorial, and tries to give it the start items. */
+	/** Hands the character of a player who has joined or returned to the tutorial, and tries to give it the start items. */
 	void NotifyPlayerAdded( AKRCharacterPlayer* character );
 	/** Gives the start items to the first character that is ever added to this world. Server only. */
 	void TryGiveStartingRecipes( AKRCharacterPlayer* character );

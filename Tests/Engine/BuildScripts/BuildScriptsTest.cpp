@@ -1,4 +1,4 @@
-// The scripts of the folder cmake: what they refuse, and what the compiler cache keeps.
+// The scripts of the folder cmake: what they refuse, what the compiler cache keeps, and whose sources are built.
 
 #include <gtest/gtest.h>
 
@@ -158,4 +158,38 @@ TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompile
 	EXPECT_NE(Compile().find("new text"), std::string::npos);
 	Write("Code.cpp", Old);
 	EXPECT_NE(Compile().find("old text"), std::string::npos);
+}
+
+TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedOrCopied)
+{
+	const auto Build = [this](const std::string& Checkout)
+	{
+		const std::string Command = "cd " + (Folder / Checkout).string() + " && " + (Scripts / "configure").string()
+			+ " dev 2>Told && ninja -C build/dev >/dev/null";
+		EXPECT_EQ(std::system(Command.c_str()), 0) << Checkout;
+		return Read((Checkout + "/build/dev/Built").c_str());
+	};
+	const auto Edit = [this](const std::string& Checkout) { Write((Checkout + "/Source").c_str(), Checkout); };
+	fs::create_directory(Folder / "Original");
+	fs::copy("CMakePresets.json", Folder / "Original");
+	Write("Original/CMakeLists.txt", R"(
+		cmake_minimum_required(VERSION 3.25)
+		project(Small NONE)
+		add_custom_command(OUTPUT Built DEPENDS ${CMAKE_SOURCE_DIR}/Source COMMAND cp ${CMAKE_SOURCE_DIR}/Source Built)
+		add_custom_target(All ALL DEPENDS Built)
+	)");
+	Edit("Original");
+	EXPECT_EQ(Build("Original"), "Original");
+
+	fs::copy(Folder / "Original", Folder / "Copy", fs::copy_options::recursive);
+	Edit("Copy");
+	EXPECT_EQ(Build("Copy"), "Copy");
+	fs::rename(Folder / "Original", Folder / "Moved");
+	Edit("Moved");
+	EXPECT_EQ(Build("Moved"), "Moved");
+
+	// A link to a checkout is no other one.
+	fs::create_directory_symlink(Folder / "Moved", Folder / "Link");
+	EXPECT_EQ(Build("Link"), "Moved");
+	EXPECT_EQ(Read("Link/Told"), "");
 }

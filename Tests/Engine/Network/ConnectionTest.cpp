@@ -423,6 +423,27 @@ TEST_F(FConnections, ALineThatWasNarrowIsSoonGivenAllAgain)
 	}
 }
 
+TEST_F(FConnections, PlayersShareANarrowLineOfTheServerEvenly)
+{
+	FTestWorld& Server = Open();
+	FTestWorld* const Clients[] = { &Join(Server), &Join(Server), &Join(Server) };
+	FBusyActors Actors(Server);
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 50'000.0, .Port = Server->URL.Port });
+	for (double Played = 0.0; Played < 30.0; Played += DefaultStep)
+	{
+		Actors.Change();
+		Tick();
+	}
+	TArray<int64> Received;
+	for (const FTestWorld* const Client : Clients)
+	{
+		Received.Add((*Client)->GetNetDriver()->ServerConnection->InTotalBytes);
+	}
+	Received.Sort();
+	EXPECT_GE(Received[0], Received.Last() / 2);
+	EXPECT_GT(Received[0] + Received[1] + Received[2], 30 * 50'000 * 3 / 4) << "The line is used.";
+}
+
 static uint16 GetPort(const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; }
 
 TEST_F(FConnections, APlayerWhoseRouterGivesHimAnotherPortPlaysOn)

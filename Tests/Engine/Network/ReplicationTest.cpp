@@ -639,3 +639,53 @@ TEST_F(FReplication, AClientMayLoseAnActorWithItsPartsFirst)
 	EXPECT_TRUE(Client.GetPlayer());
 	EXPECT_FALSE(Find<ANetActor>(Client));
 }
+
+TEST_F(FReplication, AnActorThatIsTooLargeAtFirstArrivesWhenItHasShrunk)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	Server->SpawnActor<ANetPushActor>();
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>(FVector(1000, 0, 0), FRotator::ZeroRotator);
+	Actor->Text = FString::ChrN(5'000'000, TEXT('x'));
+	Actor->OnlyAtFirst = 3;
+	Actor->Items.Items.AddDefaulted_GetRef().Value = 4;
+	Actor->Items.MarkItemDirty(Actor->Items.Items.Last());
+	Actor->Counter.Value = 5;
+	Actor->AddPart(6);
+	Advance(0.5);
+	ASSERT_FALSE(Find<ANetActor>(Client));
+	EXPECT_TRUE(Find<ANetPushActor>(Client)) << "The actor before it still arrives.";
+
+	Actor->Text = TEXT("short");
+	Advance(0.5);
+	const ANetActor* const Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	EXPECT_EQ(Copy->GetLocalRole(), ROLE_SimulatedProxy);
+	EXPECT_EQ(Copy->Text, TEXT("short"));
+	EXPECT_EQ(Copy->OnlyAtFirst, 3);
+	ASSERT_EQ(Copy->Items.Items.Num(), 1);
+	EXPECT_EQ(Copy->Items.Items[0].Value, 4);
+	EXPECT_EQ(Copy->Counter.Value, 5);
+	ASSERT_TRUE(Copy->Parts.Num() == 1 && Copy->Parts[0]);
+	EXPECT_EQ(Copy->Parts[0]->Level, 6);
+}
+
+TEST_F(FReplication, AnActorArrivesHoweverLongTheNamesAreThatItRefersTo)
+{
+	constexpr int32 NumNames = 4500, NameLength = 1000; // more than one message may hold
+	FTestWorld& Server = Open();
+	Server->GetNetDriver()->MaxClientRate = Server->GetNetDriver()->MaxInternetClientRate = 100'000'000;
+	FTestWorld& Client = Join(Server);
+	Server->GetNetDriver()->ClientConnections[0]->SetNetSpeed(MAX_int32);
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	Actor->Pairs.AddDefaulted();
+	for (int32 Index = 0; Index < NumNames; ++Index)
+	{
+		FActorSpawnParameters Params;
+		Params.Name = *(FString::ChrN(NameLength, TEXT('x')) + FString::FromInt(Index));
+		AActor* const Friend = Server->SpawnActor<AActor>(Params);
+		Friend->bForceNetAddressable = true;
+		Actor->Pairs[0].Friends.Add(Friend);
+	}
+	EXPECT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; }));
+}

@@ -83,6 +83,29 @@ TEST_F(Gates, WhoeverWalksIntoOneComesWalkingOutOfTheOtherEmptyHandedOnTheWay)
 	EXPECT_NEAR(FRotator::NormalizeAxis(Ada.Own->GetControlRotation().Yaw), 0, 5);
 }
 
+TEST_F(Gates, WhoeverTravelsWithHisBuildGunHoldsItAgainUnlessHeComesOutUnderWater)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"), Site);
+	const FVector Pool(1000, 8000, -500);
+	for (const FVector& Exit : { Pool, FarSite })
+	{
+		MoveTo(Ada, Site);
+		PutGates(Site, Exit);
+		Tap(Ada, EKeys::B);
+		ASSERT_TRUE(Ada.OnServer->IsBuildGunEquipped());
+		Ada.OnServer->StartPortal(Near, Far);
+		Advance(0.2);
+		EXPECT_FALSE(Ada.OnServer->IsBuildGunEquipped() || Ada.Own->IsBuildGunEquipped());
+		TimeJourney(Ada.OnServer, 20);
+		Advance(1.0);
+		for (const AKRCharacterPlayer* const Body : { Ada.Own, Ada.OnServer })
+		{
+			EXPECT_EQ(Body->IsBuildGunEquipped(), Exit != Pool);
+			EXPECT_EQ(HeldBy(Body) != nullptr, Exit != Pool);
+		}
+	}
+}
+
 TEST_F(Gates, ATravellerIsReleasedOnlyWhereTheWorldHasStreamedIn)
 {
 	Server = &OpenWorld(TEXT("/Game/Maps/Reedmarsh"));

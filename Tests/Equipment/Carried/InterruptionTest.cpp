@@ -409,7 +409,8 @@ public:
 		{
 			Tap(Ada, EKeys::H); // Whoever has left during the photo mode comes back with empty hands.
 		}
-		if (Ada.Own->IsBuildGunEquipped())
+		// After a portal, the first press opens the menu for buildings.
+		for (int32 Press = 0; Press < 2 && Ada.Own->IsBuildGunEquipped(); ++Press)
 		{
 			Tap(Ada, EKeys::B);
 		}

@@ -289,18 +289,23 @@ TEST_F(Equipping, ARecipeThatReachesTheServerBeforeTheRequestForTheBuildGunLeave
 	EXPECT_FALSE(Ada.OnServer->GetBuildGun()->GetBuildState()->GetHologram());
 }
 
-TEST_F(Equipping, WhoeverDrivesOrTravelsHasPutHisBuildGunAwayWhateverHeChoseJustBefore)
+TEST_F(Equipping, WhoeverDrivesOrTravelsHoldsNoBuildGunWhateverHeChoseJustBefore)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
 	AKRWheeledVehicle* const Dray = (*Server)->SpawnActor<AKRWheeledVehicle>(
 		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(1000, -5000, 20)));
 	AKRBuildablePortal* const Gate = SpawnBuilding<AKRBuildablePortal>(*Server, TEXT("Travel/Build_MistGate"), FVector(6000, -9000, 0));
 	AKRBuildablePortalSatellite* const FarGate = SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), FVector(6000, -14000, 0));
-	const std::pair<const char*, TFunction<void()>> Departures[] = {
-		{ "the wheel", [&] { EXPECT_TRUE(Dray->DriverEnter(Ada.OnServer)); } },
-		{ "the gate", [&] { Ada.OnServer->StartPortal(Gate, FarGate); } },
+	const struct
+	{
+		const char* Name;
+		TFunction<void()> Depart;
+		bool bHoldsItAgain;
+	} Departures[] = {
+		{ "the wheel", [&] { EXPECT_TRUE(Dray->DriverEnter(Ada.OnServer)); }, false },
+		{ "the gate", [&] { Ada.OnServer->StartPortal(Gate, FarGate); }, true },
 	};
-	for (const auto& [Name, Depart] : Departures)
+	for (const auto& [Name, Depart, bHoldsItAgain] : Departures)
 	{
 		SCOPED_TRACE(Name);
 		Tap(Ada, EKeys::B);
@@ -317,7 +322,8 @@ TEST_F(Equipping, WhoeverDrivesOrTravelsHasPutHisBuildGunAwayWhateverHeChoseJust
 		Dray->DriverLeave(false);
 		ASSERT_TRUE(AdvanceUntil([&] { return !Ada.OnServer->IsInPortal(); }));
 		Advance(1.0);
-		EXPECT_FALSE(Ada.Own->IsBuildGunEquipped() || Ada.OnServer->IsBuildGunEquipped());
+		EXPECT_EQ(Ada.Own->IsBuildGunEquipped(), bHoldsItAgain);
+		EXPECT_EQ(Ada.OnServer->IsBuildGunEquipped(), bHoldsItAgain);
 	}
 }
 

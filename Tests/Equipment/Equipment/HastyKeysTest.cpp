@@ -81,7 +81,8 @@ public:
 		(*Server)->SpawnActor<AKRWheeledVehicle>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Yard + FVector(0, 0, 20)));
 		SpawnBuilding<AKRBuildablePortal>(*Server, TEXT("Travel/Build_MistGate"), Gate);
 		SpawnBuilding(*Server, TEXT("Architecture/Build_SolidSlab"), Isle);
-		SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), Gate - FVector(0, 4000, 0));
+		Exits = { SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), Gate - FVector(0, 4000, 0)),
+			SpawnBuilding<AKRBuildablePortalSatellite>(*Server, TEXT("Travel/Build_FarGate"), Pool - FVector(0, 0, 200)) };
 		Advance(1.0);
 		for (const FPlayer& Player : Players)
 		{
@@ -268,7 +269,8 @@ public:
 			{ "gets out", [&] { GetOut(Player); } },
 			{ "enters a tube",
 				[&] { OnServer.GetKRMovementComponent()->EnterPipeHyperDirect(FindActor<AKRBuildablePipeHyper>(*Server)->GetConnection0(), 1.f); } },
-			{ "enters a gate", [&] { OnServer.StartPortal(FindActor<AKRBuildablePortal>(*Server), FindActor<AKRBuildablePortalSatellite>(*Server)); } },
+			{ "enters a gate", [&] { OnServer.StartPortal(FindActor<AKRBuildablePortal>(*Server), Exits[0]); } },
+			{ "enters a gate that leads into the water", [&] { OnServer.StartPortal(FindActor<AKRBuildablePortal>(*Server), Exits[1]); } },
 			{ "holds the left button, for the wire", [&] { KeysOf(Player).Press(EKeys::LeftMouseButton); } },
 			{ "loses all recipes", [&] { AKRRecipeManager::Get(Server->Get())->ResetAllRecipes(); } },
 			{ "falls over", [&] { OnServer.RagdollCharacter(true); } },
@@ -398,6 +400,7 @@ public:
 	}
 
 	TArray<FPlayer> Players;
+	TArray<AKRBuildablePortalSatellite*> Exits;
 	FRandomStream Random;
 	FLogLines Log;
 	std::string Story;

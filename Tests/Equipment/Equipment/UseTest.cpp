@@ -15,6 +15,7 @@
 #include "Settings/KRGameUserSettings.h"
 #include "UI/KRInteractWidget.h"
 #include "UI/KRInteractableMarker.h"
+#include "WheeledVehicles/KRPassengerSeat.h"
 #include "World/KRFoliagePickup.h"
 #include "World/KRFoliageResourceUserData.h"
 
@@ -290,7 +291,8 @@ TEST_F(Using, APlayerRevivesAnotherByLookingAtHimAndHoldingTheKey)
 	Hurt(Ben.OnServer, TEXT("Hit"), 1000.f);
 	Advance(3.0);
 	const AKRCharacterPlayer* const Body = FindBody(*Ada.Client, TEXT("Ben"));
-	LookAt(Ada, Body->GetMesh3P()->GetBoneLocation(TEXT("Pelvis")));
+	const auto LookAtBody = [&] { LookAt(Ada, Body->GetMesh3P()->GetBoneLocation(TEXT("Pelvis"))); };
+	LookAtBody();
 	ASSERT_EQ(Ada.Own->GetBestUsableActor(), Body);
 	EXPECT_EQ(Ada.Own->GetCachedLookAtDescription().ToString(), TEXT("Hold E to revive"));
 
@@ -301,6 +303,18 @@ TEST_F(Using, APlayerRevivesAnotherByLookingAtHimAndHoldingTheKey)
 	KeysOf(Ada).Release(EKeys::E);
 	Advance(3.0);
 	EXPECT_FALSE(Ben.OnServer->IsAliveAndWell());
+
+	KeysOf(Ada).Press(EKeys::E);
+	Advance(3.0);
+	AKRPassengerSeat* const Seat = (*Server)->SpawnActor<AKRPassengerSeat>();
+	ASSERT_TRUE(Seat->DriverEnter(Ada.OnServer));
+	Advance(3.0);
+	EXPECT_FALSE(Ben.OnServer->IsAliveAndWell()) << "the server has seated Ada in a vehicle";
+	KeysOf(Ada).Release(EKeys::E);
+	Seat->DriverLeave();
+	Advance(0.5);
+	MoveTo(Ada, FVector(0, -5000, 0));
+	LookAtBody();
 
 	KeysOf(Ada).Press(EKeys::E);
 	Advance(5.5);
@@ -319,6 +333,7 @@ TEST_F(Using, LightsAroundThePlayerToggleAfterADelayUnlessTheValuesAreOutOfRange
 	const bool bWasOn = Near->IsLightEnabled();
 	Ada.Own->Server_ToggleLightsInRadius(std::numeric_limits<float>::infinity(), 0.1f);
 	Ada.Own->Server_ToggleLightsInRadius(1500.f, std::numeric_limits<float>::quiet_NaN());
+	Advance(2.0); // A third call would have to wait for a second.
 	Ada.Own->Server_ToggleLightsInRadius(1500.f, 2.f);
 	Ada.Own->Server_ToggleSwitchControl(nullptr);
 	Advance(1.5);

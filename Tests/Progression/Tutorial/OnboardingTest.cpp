@@ -25,6 +25,7 @@
 #include "SessionInformation.h"
 #include "SetValue.h"
 #include "SkipLandingPrompt.h"
+#include "StateOf.h"
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
 #include "WindowCalls.h"
@@ -488,30 +489,32 @@ TEST_F(FOnboarding, ASaveOfTheLandingStartsItAgain)
 	EXPECT_EQ(BodyIn(*Server).GetInventory()->GetNumItems(ToolOf(*Server)), 1) << "the first body was not saved";
 }
 
-TEST_F(FOnboarding, ARestartDuringTheLandingGivesNobodyMoreItems)
+TEST_F(FOnboarding, ARestartDuringTheLandingLetsTheSamePlayerLandWithHisItems)
 {
 	EnableStartItems();
-	const auto CountItems = [this]
+	const auto CountItemsOf = [this](const TCHAR* Name)
 	{
+		const AKRPlayerState* const State = StateOf(*Server, Name);
+		const AKRCharacterPlayer* const Body = State ? Cast<AKRCharacterPlayer>(State->GetOwnedPawn()) : nullptr;
 		int32 Num = 0;
-		for (TActorIterator<AKRCharacterPlayer> It(*Server); It; ++It)
+		for (int32 Index = 0; Body && Index < Body->GetInventory()->GetSizeLinear(); ++Index)
 		{
-			for (int32 Index = 0; Index < It->GetInventory()->GetSizeLinear(); ++Index)
-			{
-				Num += It->GetInventory()->GetStackFromIndex(Index).NumItems;
-			}
+			Num += Body->GetInventory()->GetStackFromIndex(Index).NumItems;
 		}
 		return Num;
 	};
 	StartGame();
 	FTestWorld& Bo = OpenClient(*Server, TEXT("?Name=Bo"));
 	Advance(1.0);
-	const int32 Expected = CountItems();
+	const int32 NumOfAda = CountItemsOf(TEXT("Ada")), NumOfBo = CountItemsOf(TEXT("Bo"));
+	EXPECT_GT(NumOfAda, NumOfBo) << "The first player has the materials, too.";
 	CloseWorld(Bo);
-	RestartGame();
+	RestartGame(); // Bo's body is saved, and Ada's is not.
+	EXPECT_TRUE(BodyIn(*Server).IsInStartingPod());
 	OpenClient(*Server, TEXT("?Name=Bo"));
 	Advance(LandingTime);
-	EXPECT_EQ(CountItems(), Expected) << "The pod took Bo's body, which was saved.";
+	EXPECT_EQ(CountItemsOf(TEXT("Ada")), NumOfAda);
+	EXPECT_EQ(CountItemsOf(TEXT("Bo")), NumOfBo);
 }
 
 TEST_F(FOnboarding, TheLevelIsSetNotRaisedAndAResetMakesTheUpgradesDueAgain)

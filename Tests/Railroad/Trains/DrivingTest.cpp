@@ -397,6 +397,7 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 	{
 		Ada.Keys.Press(Key);
 		int32 NumShown = -1;
+		int32 LastNumShown = NumVehicles - NumShownAtEnd;
 		for (int32 Frame = 0; Frame < 3000 && NumShown != NumShownAtEnd; ++Frame)
 		{
 			Tick();
@@ -408,6 +409,8 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 				const double Error = Vehicle->IsHidden() ? 0.0 : FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation());
 				ASSERT_LT(Error, 500.0) << "vehicle " << Index << " in frame " << Frame;
 			}
+			ASSERT_TRUE(NumShownAtEnd == 0 ? NumShown <= LastNumShown : NumShown >= LastNumShown) << "a vehicle flickers in frame " << Frame;
+			LastNumShown = NumShown;
 			ASSERT_LT(FVector::Dist(OnMap->GetActorLocation(), Train->GetRealActorLocation()), 1000.0 + 1.5 * FMath::Abs(GetVelocity(Train)))
 				<< "on the map in frame " << Frame;
 			NumShown = Frame < 300 ? -1 : NumShown;
@@ -615,23 +618,43 @@ TEST_F(Driving, WhoeverJoinsWhileATrainRollsSeesTheRiderOnItsRoofAtOnce)
 	EXPECT_LT(MaxError, 2.0);
 }
 
-TEST_F(Driving, ALimpPlayerGetsUpOnALongTrainThatRollsAwayUnderHim)
+TEST_F(Driving, ARollingTrainCarriesLimpPlayersAlongAndThrowsNobodyIntoTheAirAtTheGapBetweenWagons)
 {
 	OpenServer();
 	LayFlatLine();
-	AKRTrain* const Train = PlaceTrain(At(12000), TEXT("DHHHHH"));
-	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Origin + FVector(4000, 900, 0));
-	const FBox Engine = GetLocomotive(Train)->GetComponentsBoundingBox();
-	Place(Ada.ServerCharacter, FVector(Engine.GetCenter().X, Engine.GetCenter().Y, Engine.Max.Z));
-	Advance(1.0);
-	Ada.ServerCharacter->RagdollCharacter(true);
-	const auto IsUp = [&]
+	AKRTrain* const Train = PlaceTrain(At(20000), TEXT("DHHHHH"));
+	const AKRRailroadVehicle* const Wagon = GetVehicle(Train, 2);
+	const FBox Bounds = Wagon->GetComponentsBoundingBox();
+	const FVector Roof(0, 0, Bounds.Max.Z - Wagon->GetActorLocation().Z), Gap = Roof + FVector(Bounds.GetExtent().X + 120.0, 0, 0);
+	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Wagon->GetActorLocation() + FVector(0, 900, 0));
+	const FTestBuilder Bob(*this, *Server, OpenClient(*Server, TEXT("?Name=Bob")), Wagon->GetActorLocation() + FVector(Gap.X, 900, 0));
+	const AKRCharacterPlayer& OnRoof = *Ada.ServerCharacter;
+	const AKRCharacterPlayer& AtGap = *Bob.ServerCharacter;
+	for (const float Speed : { 300.f, 2500.f, 3000.f })
 	{
-		Train->GetSimulationData().Velocity = 300.f;
-		return !Ada.ServerCharacter->IsRagdolled();
-	};
-	EXPECT_TRUE(AdvanceUntil(IsUp, 10.0));
-	EXPECT_TRUE(Ada.ServerCharacter->GetMovementBase());
+		SCOPED_TRACE(Speed);
+		const auto RollUntil = [&](double MaxSeconds, const auto& IsDone)
+		{ return AdvanceUntil([&] { return Train->GetSimulationData().Velocity = Speed, IsDone(); }, MaxSeconds); };
+		const auto Roll = [&](double Seconds) { RollUntil(Seconds, [] { return false; }); };
+		Roll(0.2);
+		for (const auto& [Player, Start] : { std::pair(&Ada, Roof), std::pair(&Bob, Gap) })
+		{
+			Place(Player->Character, Wagon->GetActorLocation() + Start);
+			Place(Player->ServerCharacter, Wagon->GetActorLocation() + Start);
+		}
+		Roll(0.4);
+		Ada.ServerCharacter->RagdollCharacter(true);
+		Bob.ServerCharacter->RagdollCharacter(true);
+		double Highest = 0.0;
+		const auto AreUp = [&]
+		{
+			Highest = FMath::Max(Highest, AtGap.GetActorLocation().Z - Wagon->GetActorLocation().Z - Roof.Z);
+			return !OnRoof.IsRagdolled() && !AtGap.IsRagdolled();
+		};
+		EXPECT_TRUE(RollUntil(10.0, AreUp));
+		EXPECT_LT(Highest, 250.0);
+		EXPECT_LT(FMath::Abs(OnRoof.GetActorLocation().X - Wagon->GetActorLocation().X), 300.0);
+	}
 }
 
 TEST_F(Driving, APlayerWhoIsJoiningListsTheTrainsThatHaveArrived)

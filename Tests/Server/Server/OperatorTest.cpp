@@ -1,8 +1,11 @@
 #include "SavesOfServers.h"
 
+#include <chrono>
 #include <csignal>
 #include <fstream>
 #include <regex>
+#include <thread>
+#include <unistd.h>
 
 // What an operator types wrongly, or does not know, costs no player his world.
 
@@ -241,6 +244,30 @@ TEST_F(FOperator, AUserWithoutAHomeFolderFindsTheSavesBesideTheLog)
 		EXPECT_TRUE(Next.WaitFor("Going on with the save")) << Next.GetOutput();
 	}
 	std::filesystem::remove_all(Project);
+}
+
+TEST_F(FOperator, ALogFolderOfAnotherUserIsToldOnceAndTakesTheLogOnceItMay)
+{
+	const std::string Logs = Folder + "/Logs";
+	std::filesystem::create_directories(Logs);
+	std::ofstream(Logs + "/Tessellaris.log") << "the log of another user";
+	std::filesystem::permissions(Logs, std::filesystem::perms(0555));
+	std::filesystem::permissions(Logs + "/Tessellaris.log", std::filesystem::perms(0444));
+	const bool bIsForeign = chown(Logs.c_str(), 1, 1) == 0;
+
+	FServerProcess Server(With(), FServerProcess::FindPort(), { .bObeysRights = true });
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	EXPECT_NE(Server.GetOutput().find(bIsForeign ? "chown -R" : "cannot be written"), std::string::npos) << Server.GetOutput();
+	std::this_thread::sleep_for(std::chrono::seconds(3)); // It tries again each second.
+	Server.Type("players");
+	ASSERT_TRUE(Server.WaitFor("Players: 0")) << Server.GetOutput();
+	EXPECT_EQ(CountOf(Server.GetOutput(), Logs), 1) << Server.GetOutput();
+
+	std::filesystem::permissions(Logs, std::filesystem::perms(0777));
+	std::this_thread::sleep_for(std::chrono::seconds(2));
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	EXPECT_NE(ReadLog().find("The server has ended"), std::string::npos);
 }
 
 TEST_F(FOperator, TheTerminalAndTheLogShowTheSameTime)

@@ -8,9 +8,11 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <linux/capability.h>
 #include <netinet/in.h>
 #include <poll.h>
 #include <sstream>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <termios.h>
 #include <unistd.h>
@@ -76,6 +78,10 @@ FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::strin
 			{
 				setenv(Variable.substr(0, NameLength).c_str(), Variable.c_str() + NameLength + 1, 1);
 			}
+		}
+		if (Surroundings.bObeysRights)
+		{
+			prctl(PR_CAPBSET_DROP, CAP_DAC_OVERRIDE);
 		}
 		std::signal(SIGINT, SIG_DFL); // a shell's background jobs ignore it, and so would the program
 		execv(Program.c_str(), ArgV.data());

@@ -10,6 +10,8 @@ struct FProgramSurroundings
 	bool bHasTerminal = false;
 	/** Whether it gets a folder of its own if its arguments name none. */
 	bool bHasSavedDir = true;
+	/** Whether it may write to a folder only if the folder's rights say so. They do not bind the administrator of a machine, who may run the tests. */
+	bool bObeysRights = false;
 	/** Environment variables, such as "HOME=/home/ada". A name alone is a variable that is missing. */
 	std::vector<std::string> Environment;
 };

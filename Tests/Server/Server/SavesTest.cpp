@@ -1,8 +1,10 @@
+#include "Misc/DateTime.h"
 #include "SavesOfServers.h"
 #include "SeedOf.h"
 
 #include <chrono>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -43,6 +45,68 @@ TEST_F(FSavesOfServers, ASecondServerLeavesTheFirstItsSession)
 		EXPECT_TRUE(Second.WaitFor(Ready)) << Second.GetOutput();
 		EXPECT_NE(Second.GetOutput().find("Another server plays"), std::string::npos) << Second.GetOutput();
 		EXPECT_EQ(Second.GetOutput().find("Going on with"), std::string::npos) << Second.GetOutput();
+	}
+	First.Send(SIGKILL);
+	First.Wait();
+	FServerProcess Next(With());
+	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Mine'")) << Next.GetOutput();
+}
+
+/** Changes the date inside a save, as if the clock had been half a year ahead when it was written. */
+static void PostponeSave(const std::string& Path)
+{
+	std::string Bytes = FProgramProcess::ReadFile(Path);
+	const int64 Now = FDateTime::UtcNow().GetTicks();
+	for (size_t At = 0; At + sizeof(int64) <= Bytes.size(); ++At)
+	{
+		int64 Ticks;
+		std::memcpy(&Ticks, &Bytes[At], sizeof(Ticks));
+		if (std::abs(Ticks - Now) < ETimespan::TicksPerHour)
+		{
+			Ticks += 180 * ETimespan::TicksPerDay;
+			std::memcpy(&Bytes[At], &Ticks, sizeof(Ticks));
+			std::ofstream(Path, std::ios::binary) << Bytes;
+			return;
+		}
+	}
+	ADD_FAILURE() << Path << " has no date";
+}
+
+TEST_F(FSavesOfServers, AStartTellsThatItsSaveComesFromTheFuture)
+{
+	for (const char* Session : { "Late", "Harbor" })
+	{
+		FServerProcess Server(With({ std::string("Start?skiponboarding?sessionName=") + Session }));
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type("quit");
+		ASSERT_EQ(Server.Wait(), 0);
+	}
+	PostponeSave(GetSavePath("Late_continue"));
+	for (const bool bIsFuture : { true, false })
+	{
+		FServerProcess Server(With());
+		ASSERT_TRUE(Server.WaitFor(bIsFuture ? "save 'Late_continue'" : "save 'Harbor_continue'")) << Server.GetOutput();
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		EXPECT_EQ(Server.GetOutput().find("move the saves of 'Late'") != std::string::npos, bIsFuture) << Server.GetOutput();
+		std::filesystem::remove(GetSavePath("Late_continue"));
+	}
+}
+
+TEST_F(FSavesOfServers, AServerWithANamedSessionGoesOnWithItAfterAnotherOneHasPlayedHere)
+{
+	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
+	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSessionName=Harbor\n";
+	FServerProcess First(With());
+	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
+	First.Type("TriggerWorldSave Mine");
+	ASSERT_TRUE(First.WaitFor("Mine.sav")) << First.GetOutput();
+	for (const std::vector<std::string>& Arguments : { std::vector<std::string>(), { "Start" } })
+	{
+		FServerProcess Second(With(Arguments));
+		ASSERT_TRUE(Second.WaitFor(Ready)) << Second.GetOutput();
+		EXPECT_NE(Second.GetOutput().find("mSessionName"), std::string::npos) << Second.GetOutput();
+		Second.Type("quit");
+		EXPECT_EQ(Second.Wait(), 0) << Second.GetOutput();
 	}
 	First.Send(SIGKILL);
 	First.Wait();

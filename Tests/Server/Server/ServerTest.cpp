@@ -180,7 +180,8 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 {
 	const std::string Folder = FServerProcess::MakeFolder();
 	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
-	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSaveOnStop=False\nmSesionName=Mine\n";
+	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSaveOnStop=False\nmSesionName=Mine\n"
+															  "[/Script/Engine.GameSession]\nMaxPlayer=32\n[/Script/Engine.GameSesion]\nMaxPlayers=32\n";
 	std::ofstream(Folder + "/Config/LinuxServer/GameUserSettings.ini")
 		<< "[/Script/Tessellaris.KRGameUserSettings]\nmFloatValue=((\"KR.AutosaveInterval\", 120))\nmIntValues=((\"KR.NetworkQuality\", high))\n";
 
@@ -189,6 +190,12 @@ TEST(Server, NamesSettingsThatHaveNoEffectAndPlayThatIsNotSaved)
 	EXPECT_TRUE(Server.WaitFor("has no setting 'mFloatValue'")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("not many")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("There is no log category 'LogSaev'")) << Server.GetOutput();
+	for (const char* Line : { "has no setting 'MaxPlayer'", "There are no settings [/Script/Engine.GameSesion]" })
+	{
+		EXPECT_NE(Server.GetOutput().find(Line), std::string::npos) << Line << " is missing in\n" << Server.GetOutput();
+	}
+	Server.Type("KR.NetworkQuality 9");
+	EXPECT_TRUE(Server.WaitFor("There is no KR.NetworkQuality 9")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_TRUE(Server.WaitFor("seconds of play are not saved")) << Server.GetOutput();
 	EXPECT_EQ(Server.Wait(), 0);
@@ -232,6 +239,23 @@ TEST(Server, RestartsOnScheduleAndTakesItsPlayersAlong)
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
 	EXPECT_EQ(Ada.Wait(), 0);
+}
+
+TEST(Server, LeavesOutTheRestartAfterAnUpdateOfTheContent)
+{
+	const std::string Project = FServerProcess::CopyProject();
+	FServerProcess Server(
+		{ "-project=" + Project, "-log", "-logcmds=LogUserSetting Verbose", "-dpcvars=KRGameMode.MinimumDedicatedServerUptimeBeforeRestart=0" });
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	std::filesystem::rename(Project + "/Content/Machines/Build_Smelter.txt", Project + "/Content/Machines/Build_Oven.txt");
+	ASSERT_TRUE(ScheduleRestartSoon(Server)) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("Build_Smelter.txt has changed or gone")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("The daily restart is left out")) << Server.GetOutput();
+
+	Server.Type("servertravel Start");
+	EXPECT_TRUE(Server.WaitFor("Build_Smelter.txt has changed or gone")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor(Ready)) << "who types it knows what he does\n" << Server.GetOutput();
+	std::filesystem::remove_all(Project);
 }
 
 TEST(Server, HearsWhatItsPlayersType)
@@ -320,6 +344,8 @@ TEST(Server, TellsInOneLineWhyItDoesNotStart)
 		{ { "Start?loadgmae=Harbor" }, 2, "unknown option '?loadgmae=Harbor'" },
 		{ { "Start?sessionName=The \"big\" harbor" }, 2, "'Start?sessionName=The \"big\" harbor' has a quote inside" },
 		{ { "-customconfig=Nothing" }, 2, "there is no folder Config/Custom/Nothing" },
+		{ { "-saveddir=~/server2" }, 2, "write -saveddir=$HOME/server2;" },
+		{ { "-KRBlueprintDir=/proc/none" }, 1, "Failed to create Blueprint Directory: /proc/none" },
 		{ { "-NoAutoSave", "-project=/nowhere" }, 2, "there is no project in '/nowhere/'" },
 		{ { "/Game/Maps/Nowhere" }, 1, "There is no map '/Game/Maps/Nowhere', only these: Reedmarsh, Start" },
 		{ { "/Game/Maps/Start?game=/Script/Tessellaris.Nothing" }, 1, "There is no game mode" },

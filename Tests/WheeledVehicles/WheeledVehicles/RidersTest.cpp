@@ -185,7 +185,7 @@ namespace
 TEST_F(Riders, NobodyIsStuckAfterRidingTrainsOnBadLines)
 {
 	Begin(3);
-	PlayRounds(3, 3000);
+	PlayRounds(6, 3000);
 }
 
 TEST_F(Riders, ADriverHasTheKeysOfAnEngineThatHisMachineHadForgotten)

@@ -183,7 +183,8 @@ void FOutputDeviceFile::Open()
 	{
 		const FTimespan ToLocalTime = FTimespan::FromMinutes(FMath::RoundToDouble((FDateTime::Now() - FDateTime::UtcNow()).GetTotalMinutes()));
 		const FDateTime LastChange = Files.GetTimeStamp(*Filename) + ToLocalTime;
-		Files.Move(*(FPaths::GetBaseFilename(Filename, false) + LastChange.ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S")) + Extension), *Filename);
+		const FString Backup = FPaths::GetBaseFilename(Filename, false) + LastChange.ToString(TEXT("-backup-%Y.%m.%d-%H.%M.%S")) + Extension;
+		Files.Move(*Backup, *Filename, true, false, false, true); // It is silent, because Flush tries again each time.
 	}
 	File = std::fopen(FTCHARToUTF8(*Filename).Get(), "wbe");
 	if (File)

@@ -138,13 +138,18 @@ int64 UActorChannel::ReplicateActor()
 		Connection->GetPackageMap()->TakeReferenced();
 		return 0;
 	}
-	bHasOpened = true;
 
 	// A bunch that follows unacknowledged reliable ones is reliable too. Otherwise an older value could arrive after a newer one.
 	const bool bIsForOrder = !bBunchMustArrive && NumOutRec > 0;
 	Bunch.bReliable = bBunchMustArrive || bIsForOrder;
 	if (!SendBunch(Bunch))
 	{
+		if (Bunch.bOpen)
+		{
+			// The client still knows nothing of the actor, so the next attempt begins from nothing too.
+			Replicators.Reset();
+			SentRole = 0;
+		}
 		for (const FSentUpdate& Update : PendingUpdates)
 		{
 			if (FObjectReplicator* Replicator = FindReplicator(Update.Object))
@@ -154,6 +159,7 @@ int64 UActorChannel::ReplicateActor()
 		}
 		return Bunch.GetNumBits();
 	}
+	bHasOpened = true;
 	LastMustArrive = bBunchMustArrive ? GetLastSent() : LastMustArrive;
 	LastForOrder = bIsForOrder ? GetLastSent() : LastForOrder;
 	if (!Bunch.bReliable)

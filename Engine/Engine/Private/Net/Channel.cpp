@@ -76,7 +76,8 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 	}
 	Closing = Bunch.bClose;
 
-	const uint32 RequiredExports = Connection->GetPackageMap()->TakeRequiredPaths();
+	// The control channel brings the paths itself. It must not wait for those that were written into a message that was refused.
+	const uint32 RequiredExports = ChIndex > 0 ? Connection->GetPackageMap()->TakeRequiredPaths() : 0;
 	Bunch.bReliable |= Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits;
 	if (Bunch.bReliable)
 	{

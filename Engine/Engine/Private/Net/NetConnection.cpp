@@ -130,6 +130,9 @@ void UNetConnection::Close(const UE::Net::FNetResult& CloseReason)
 	QueuedBits = FMath::Min(QueuedBits, 0.0) - 8.0 * LineSpeed * MaxCreditSeconds;
 	FlushNet();
 	SendGoodbye();
+	while (PassOnDatagram())
+	{
+	}
 	State = USOCK_Closed;
 }
 
@@ -162,6 +165,7 @@ void UNetConnection::CleanUp()
 	SendQueue.Empty();
 	BulkQueue.Empty();
 	SendBuffer = FBitWriter(0);
+	OutDatagrams.Empty();
 	EarlyPackets.Empty();
 	ClientVisibleLevelNames.Empty();
 	ClientResponse.Empty();
@@ -533,7 +537,7 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	}
 
 	const int32 Size = int32(End - Datagram);
-	Driver->GetSocket()->SendTo(RemoteAddress, Datagram, Size);
+	OutDatagrams.PushLast(TArray<uint8>(Datagram, Size));
 	OutTotalBytes += Size;
 	++OutTotalPackets;
 	QueuedBits += 8.0 * Size;
@@ -550,6 +554,17 @@ void UNetConnection::SendDatagram(ENetDatagram Kind)
 	Record.CarriedAck = InPacket;
 	Current = FSentPacket();
 	SendBuffer.Reset();
+}
+
+bool UNetConnection::PassOnDatagram()
+{
+	if (OutDatagrams.IsEmpty())
+	{
+		return false;
+	}
+	Driver->GetSocket()->SendTo(RemoteAddress, OutDatagrams.First().GetData(), OutDatagrams.First().Num());
+	OutDatagrams.PopFirst();
+	return true;
 }
 
 bool UNetConnection::IsNetReady(bool Saturate) const

@@ -762,6 +762,20 @@ void UNetDriver::TickFlush(float DeltaTime)
 		TellVisibleLevels();
 		ServerConnection->FlushNet();
 	}
+	PassOnDatagrams();
+}
+
+void UNetDriver::PassOnDatagrams()
+{
+	while (ServerConnection && ServerConnection->PassOnDatagram())
+	{
+	}
+	// Players who share a narrow line would otherwise compete for it in the same order in each frame, and the first one would get all of it.
+	const uint32 NumClients = uint32(ClientConnections.Num());
+	for (uint32 Turn = 0, NumEmpty = 0; NumEmpty < NumClients; ++Turn)
+	{
+		NumEmpty = ClientConnections[int32((ReplicationFrame + Turn) % NumClients)]->PassOnDatagram() ? 0 : NumEmpty + 1;
+	}
 }
 
 void UNetDriver::TellVisibleLevels()

@@ -151,7 +151,7 @@ namespace
 		FRandomStream Random{ 1 };
 		TFunction<void(const FNetAddress&, const uint8*, int32)> Observer;
 
-		/** Returns the conditions for a datagram. A port with conditions of its own is a client's, so only one of the two has any. */
+		/** Returns the conditions for a datagram. If both ports have some of their own, those of the receiver count. */
 		const FNetLineConditions& GetConditions(uint16 From, uint16 To) const
 		{
 			const FNetLineConditions* const OfReceiver = ConditionsOfPorts.Find(To);
@@ -224,13 +224,14 @@ namespace
 			double QueueDelay = 0.0;
 			if (Conditions.BytesPerSecond > 0.0)
 			{
-				double& QueueEnd = Receiver->QueueEnds.FindOrAdd(Address.Port, 0.0);
-				QueueDelay = FMath::Max(QueueEnd - Receiver->Now, 0.0) + Num / Conditions.BytesPerSecond;
+				FLocalSocket& LineOwner = Conditions.Port == Address.Port ? *this : *Receiver;
+				double& QueueEnd = LineOwner.QueueEnds[&LineOwner == Receiver];
+				QueueDelay = FMath::Max(QueueEnd - LineOwner.Now, 0.0) + Num / Conditions.BytesPerSecond;
 				if (QueueDelay > MaxQueueDelay)
 				{
 					return;
 				}
-				QueueEnd = Receiver->Now + QueueDelay;
+				QueueEnd = LineOwner.Now + QueueDelay;
 			}
 			const int32 Copies = Network.Random.GetFraction() < Conditions.Duplicates ? 2 : 1;
 			for (int32 Copy = 0; Copy < Copies; ++Copy)
@@ -283,7 +284,7 @@ namespace
 		double Now = 0.0;
 		TArray<FDatagram> Waiting;
 		int32 NumTaken = 0;
-		TMap<uint16, double> QueueEnds; // By the sender's port, when a narrow line has carried all that was sent so far.
+		double QueueEnds[2] = {}; // When the narrow line of this socket has carried all that was sent so far: from the socket, and to it.
 	};
 }
 

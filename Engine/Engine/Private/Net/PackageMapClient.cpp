@@ -389,27 +389,29 @@ uint32 UPackageMapClient::TakeRequiredPaths()
 
 void UPackageMapClient::SendPaths()
 {
-	if (Pending.IsEmpty())
+	constexpr int32 MaxPaths = 1024; // So many fit into a message, however long their names are.
+	static_assert(MaxPaths * (NAME_SIZE * sizeof(TCHAR) + 64) < NetLimits::MaxBunchBytes);
+	for (int32 First = 0; First < Pending.Num(); First += MaxPaths)
 	{
-		return;
-	}
-	FOutBunch Bunch = Connection->GetControlChannel()->MakeMessage(ENetMessage::Paths);
-	uint32 Num = uint32(Pending.Num());
-	Bunch.SerializeIntPacked(Num);
-	for (FNetworkGUID& Guid : Pending)
-	{
-		FNetObjectPath Path;
-		if (const FNetObjectPath* Known = FindPath(Guid))
+		const int32 End = FMath::Min(First + MaxPaths, Pending.Num());
+		FOutBunch Bunch = Connection->GetControlChannel()->MakeMessage(ENetMessage::Paths);
+		uint32 Num = uint32(End - First);
+		Bunch.SerializeIntPacked(Num);
+		for (int32 Index = First; Index < End; ++Index)
 		{
-			Path = *Known;
+			FNetObjectPath Path;
+			if (const FNetObjectPath* Known = FindPath(Pending[Index]))
+			{
+				Path = *Known;
+			}
+			FString Name = Path.Name.ToString();
+			Bunch << Pending[Index] << Path.Outer << Name;
+			Bunch.WriteBit(Path.bMayLoad);
 		}
-		FString Name = Path.Name.ToString();
-		Bunch << Guid << Path.Outer << Name;
-		Bunch.WriteBit(Path.bMayLoad);
+		Connection->GetControlChannel()->SendBunch(Bunch);
+		SentPaths.Add({ Connection->GetControlChannel()->GetLastSent(), NumTold - uint32(Pending.Num() - End) });
 	}
 	Pending.Reset();
-	Connection->GetControlChannel()->SendBunch(Bunch);
-	SentPaths.Add({ Connection->GetControlChannel()->GetLastSent(), NumTold });
 }
 
 void UPackageMapClient::ReceivedPaths(FInBunch& Bunch)

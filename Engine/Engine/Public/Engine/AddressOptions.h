@@ -12,6 +12,8 @@ struct FLaunchWord
 
 	/** Appends what a key of the configuration's section [/Script/Engine.Launch] lists, as +Switches=(Name="NoAutoSave",Value="",Help="..."). */
 	static ENGINE_API void AppendFromConfig(const TCHAR* Key, TArray<FLaunchWord>& Words);
+	/** Refuses a switch such as "-saveddir=~/Server". No shell replaces that '~' with the home folder, and a folder with this name would be made. */
+	static ENGINE_API bool CheckHome(const FString& Switch, FString& OutError);
 };
 
 /** The options that the address of a map may have: the engine's own, and those that the configuration lists for the game as Options. */

@@ -220,6 +220,8 @@ private:
 	void SendPacket();
 	void SendGoodbye();
 	void SendDatagram(ENetDatagram Kind);
+	/** Passes the next datagram on to the socket. Returns false if there is none. */
+	bool PassOnDatagram();
 	bool HasRoom() const { return NextOutPacket - FirstUnacked < Window; }
 	/** Gives a line that loses most of its packets little more than it carries, so that reliable messages get through soon. */
 	void AdaptToLine();
@@ -267,6 +269,7 @@ private:
 
 	// Sending
 	FSentPacket Current;
+	TDeque<TArray<uint8>> OutDatagrams; // They are passed on to the socket at the end of the frame, in turns with those of the other connections.
 	TArray<FSentPacket> Sent; // by packet number, modulo MaxUnacked
 	uint32 NextOutPacket = 1;
 	uint32 FirstUnacked = 1;

@@ -203,6 +203,8 @@ private:
 	int32 FindFreeConnectionSlot() const;
 	void ReadArrivedReferences();
 	void TellVisibleLevels();
+	/** Passes the datagrams of all connections on to the socket: one of each, then the next of each. Each frame begins with another player. */
+	void PassOnDatagrams();
 	/** Queues the channels of all actors that have changed. */
 	void UpdateActors();
 	/** Returns whether the actor has changed. Runs on several threads at once, each with an actor of its own; so does the actor's PreReplication. */

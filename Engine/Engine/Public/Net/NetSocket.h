@@ -56,7 +56,7 @@ struct FNetLineConditions
 	double Duplicates = 0.0; // share that arrives twice
 	double Damage = 0.0; // The share that arrives truncated or with changed bits.
 	double BytesPerSecond = 0.0; // How much passes in each direction; 0 for any amount. What would have to wait for more than a second is lost.
-	int32 Port = 0; // The port whose incoming and outgoing datagrams are affected; 0 for all.
+	int32 Port = 0; // The port whose incoming and outgoing datagrams are affected; 0 for all. With the port of a server, all its clients share one line.
 	bool bIsDeaf = false; // Nothing reaches the port.
 	bool bIsMute = false; // Nothing that the port sends arrives.
 	int32 Seed = 1;

@@ -2,9 +2,11 @@
 
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
+#include "CoreGlobals.h"
 #include "Engine/World.h"
 #include "HAL/FileManager.h"
 #include "HAL/PlatformFileManager.h"
+#include "HAL/PlatformMisc.h"
 #include "KRConstants.h"
 #include "KRGameInstance.h"
 #include "KRGameState.h"
@@ -131,8 +133,11 @@ FString AKRBlueprintSubsystem::GetSessionBlueprintPath() const
 	{
 		Folder = FPaths::ConvertRelativePathToFull( FPaths::ProjectDir(), Folder );
 		IFileManager& Files = IFileManager::Get();
-		UE_CLOG( !Files.DirectoryExists( *Folder ) && !Files.MakeDirectory( *Folder, true ), LogFactoryBlueprint, Fatal,
-			TEXT( "Failed to create Blueprint Directory: %s" ), *Folder );
+		if( !Files.DirectoryExists( *Folder ) && !Files.MakeDirectory( *Folder, true ) && !IsEngineExitRequested() )
+		{
+			UE_LOG( LogFactoryBlueprint, Error, TEXT( "Failed to create Blueprint Directory: %s" ), *Folder );
+			FPlatformMisc::RequestExitWithStatus( false, 1 );
+		}
 		return Folder;
 	}
 

@@ -40,6 +40,16 @@ void AKRBuildableRailroadStation::BeginPlay()
 	OnNameChanged();
 }
 
+void AKRBuildableRailroadStation::Dismantle_Implementation()
+{
+	Super::Dismantle_Implementation();
+	// From now on, no save holds the station, so none may list it either.
+	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
+	{
+		Railroad->RemoveTrainStation( this );
+	}
+}
+
 void AKRBuildableRailroadStation::Destroyed()
 {
 	if( mDockingLocomotive )

@@ -85,6 +85,10 @@ void AKRBuildable::Dismantle_Implementation()
 	{
 		IKRDismantleInterface::Execute_Dismantle( Wire );
 	}
+	for( UKRCircuitConnectionComponent* Connection : TInlineComponentArray<UKRCircuitConnectionComponent*>( this ) )
+	{
+		Connection->ClearHiddenConnections();
+	}
 
 	if( mIsLightweightTemporary )
 	{

@@ -218,8 +218,7 @@ void AKRCharacterBase::UpdateRagdollSyncData()
 	mRagdollMeshVelocity = Body->GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
 	mRagdollMeshAngularVelocity = Body->GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
 
-	// A ragdoll on a driving truck lies still if it keeps its place there.
-	// If a train rolls away under it, or a character runs through it, it lies still if it keeps its place in the world.
+	// A ragdoll on a driving truck or train lies still if it keeps its place there. While a character runs through it, it keeps its place in the world.
 	FVector CarriedLocation = mRagdollMeshLoc;
 	if( const UPrimitiveComponent* const Base = mRagdollBase.Get() )
 	{
@@ -234,7 +233,10 @@ void AKRCharacterBase::UpdateRagdollSyncData()
 
 	const FVector Below = Location - FVector( 0.0, 0.0, 2.0 * GetCapsuleComponent()->GetScaledCapsuleHalfHeight() );
 	FHitResult Hit;
-	GetWorld()->LineTraceSingleByChannel( Hit, Location, Below, ECC_Pawn, FCollisionQueryParams( SCENE_QUERY_STAT( FindRagdollBase ), false, this ) );
+	// A sphere also finds the wagons of a ragdoll that lies between them.
+	GetWorld()->SweepSingleByChannel( Hit, Location, Below, FQuat::Identity, ECC_Pawn,
+		FCollisionShape::MakeSphere( GetCapsuleComponent()->GetScaledCapsuleRadius() ),
+		FCollisionQueryParams( SCENE_QUERY_STAT( FindRagdollBase ), false, this ) );
 	mRagdollBase = Hit.GetComponent();
 	mRagdollBaseTransform = Hit.GetComponent() ? Hit.GetComponent()->GetComponentTransform() : FTransform::Identity;
 }

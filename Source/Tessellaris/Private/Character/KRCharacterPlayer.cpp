@@ -205,7 +205,11 @@ void AKRCharacterPlayer::BeginPlay()
 	UnequipBuildGun();
 	if( IsOnServer() )
 	{
-		NotifyGameStatePlayerAdded();
+		// The player of a loaded body is mostly absent. AKRGameMode::RestartPlayer tells the game state when he returns.
+		if( IsPossessed() || !FindOwningState() )
+		{
+			NotifyGameStatePlayerAdded();
+		}
 		AddAsRepresentation();
 	}
 	UpdateResponseToPawns();

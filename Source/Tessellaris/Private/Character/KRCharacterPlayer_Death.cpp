@@ -72,16 +72,22 @@ void AKRCharacterPlayer::TornOff()
 	SetupDestroyTimer();
 }
 
-void AKRCharacterPlayer::ReplaceLoadedDeadBodyWithCrate()
+AKRPlayerState* AKRCharacterPlayer::FindOwningState() const
 {
 	// The game mode's list of inactive players is complete only after the game state's PostLoadGame, which may come later.
-	AKRPlayerState* OwningState = nullptr;
-	for( TActorIterator<AKRPlayerState> It( GetWorld() ); It && !OwningState; ++It )
+	for( AKRPlayerState* const State : TActorRange<AKRPlayerState>( GetWorld() ) )
 	{
-		OwningState = It->GetOwnedPawn() == this ? *It : nullptr;
+		if( State->GetOwnedPawn() == this )
+		{
+			return State;
+		}
 	}
+	return nullptr;
+}
 
-	if( OwningState )
+void AKRCharacterPlayer::ReplaceLoadedDeadBodyWithCrate()
+{
+	if( AKRPlayerState* const OwningState = FindOwningState() )
 	{
 		EmptyForRespawn( *OwningState );
 	}
@@ -323,7 +329,7 @@ void AKRCharacterPlayer::OnUse_Implementation( AKRCharacterPlayer* byCharacter, 
 void AKRCharacterPlayer::OnUseStop_Implementation( AKRCharacterPlayer* byCharacter, const FUseState& state )
 {
 	Client_ReviveEnded();
-	if( byCharacter && byCharacter->IsLocallyControlled() && StopReviveTimer() )
+	if( byCharacter && byCharacter == mReviver && StopReviveTimer() )
 	{
 		EndReviveBy( *byCharacter, false );
 	}

@@ -34,8 +34,8 @@ void AKRCharacterPlayer::StopDriving( AKRDriveablePawn* vehicle )
 	mDrivenVehicle = mSavedDrivenVehicle = nullptr;
 	mSeat.Reset();
 
-	// On a client, the controller may come back only after this call.
-	if( mTargetCameraMode != ECameraMode::ECM_FirstPerson && ( IsLocallyControlled() || ( IsValid( vehicle ) && vehicle->IsLocallyControlled() ) ) )
+	// A client may get the controller back only after this call. PawnClientRestart chooses the camera mode then.
+	if( IsLocallyControlled() )
 	{
 		TransitionToCameraMode( ECameraMode::ECM_FirstPerson );
 	}

@@ -260,10 +260,6 @@ void AKRCharacterPlayer::Multicast_SetOverrideEquipment_Implementation( AKREquip
 		return;
 	}
 	Slot->SetOverrideEquipment( equipment );
-	if( !HasAuthority() && equipment == mBuildGun && MustKeepHandsEmpty( *this ) )
-	{
-		UnequipBuildGun(); // The player has reached the water before the gun that he had asked for.
-	}
 }
 
 void AKRCharacterPlayer::Multicast_ClearOverrideEquipment_Implementation( AKREquipment* equipment )

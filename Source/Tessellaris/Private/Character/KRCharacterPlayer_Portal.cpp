@@ -6,7 +6,6 @@
 #include "Engine/Engine.h"
 #include "Engine/World.h"
 #include "HAL/IConsoleManager.h"
-#include "Inventory/KRInventoryComponentEquipment.h"
 #include "Player/KRPlayerController.h"
 #include "Tessellaris.h"
 #include "TimerManager.h"
@@ -87,10 +86,6 @@ void AKRCharacterPlayer::OnPortalStateChanged_Implementation( FKRPlayerPortalDat
 	GetCapsuleComponent()->SetCollisionEnabled( newValue.Valid ? ECollisionEnabled::NoCollision : ECollisionEnabled::QueryAndPhysics );
 	if( newValue.Valid )
 	{
-		if( mArmsEquipmentSlot->GetEquipmentInInventory() != mArmsEquipmentSlot->GetEquipmentInSlot() )
-		{
-			mArmsEquipmentSlot->SetOverrideEquipment( nullptr ); // The build gun stays away after the journey.
-		}
 		UnEquipAllEquipment();
 	}
 	else

@@ -328,7 +328,7 @@ void UKRBuildGunStateDismantle::SetAimedAtActor( AActor* actor )
 {
 	AActor* const Selected = IsRequestedForDismantle( actor ) ? nullptr : actor;
 	mSelectedRuntimeIndex = GetLightweightIndexOf( Selected );
-	if( !IsLocallyControlled() || Selected == mCurrentlySelectedActor )
+	if( Selected == mCurrentlySelectedActor )
 	{
 		return;
 	}

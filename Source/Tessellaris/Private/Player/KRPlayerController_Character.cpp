@@ -85,7 +85,7 @@ void AKRPlayerController::HandOverKeys( APawn* newPawn )
 	mPawnWithKeys = newPawn;
 	if( AKRDriveablePawn* const Vehicle = Cast<AKRDriveablePawn>( OldPawn ) )
 	{
-		Vehicle->ReleaseDrivingKeys( *this );
+		Vehicle->ClearInputBindings( *this );
 	}
 	if( HasAuthority() )
 	{

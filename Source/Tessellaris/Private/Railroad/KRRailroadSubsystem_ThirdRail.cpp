@@ -41,7 +41,7 @@ void AKRRailroadSubsystem::UpdatePlatformPowerConnections( const FTrackGraph& gr
 	for( const AKRBuildableRailroadTrack* const Track : graph.Tracks )
 	{
 		const auto* const Platform = Track->IsOwnedByPlatform() ? Cast<AKRBuildableTrainPlatform>( Track->GetParentBuildableActor() ) : nullptr;
-		if( IsValid( Platform ) )
+		if( IsValid( Platform ) && !Platform->GetIsDismantled() )
 		{
 			UpdatePlatformPowerConnection( *Platform );
 		}

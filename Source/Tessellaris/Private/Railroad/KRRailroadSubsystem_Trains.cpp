@@ -69,6 +69,7 @@ void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )
 	}
 	if( AKRTrain* const Train = vehicle->GetTrain() )
 	{
+		Train->DisconnectFromThirdRail();
 		RemoveTrain( Train );
 		vehicle->SetTrain( nullptr );
 	}

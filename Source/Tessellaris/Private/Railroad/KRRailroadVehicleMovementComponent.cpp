@@ -233,7 +233,8 @@ void UKRRailroadVehicleMovementComponent::MoveVehicle( float deltaTime, const FR
 	if( moveComponent )
 	{
 		MoveUpdatedComponent( Delta, Forward.Rotation(), false );
-		Velocity = deltaTime > 0.f ? Delta / deltaTime : FVector::ZeroVector;
+		// The way does not tell the velocity, because it may also be that of a wreck back to its track.
+		Velocity = deltaTime > 0.f ? Forward * GetRelativeForwardSpeed() : FVector::ZeroVector;
 		UpdateComponentVelocity();
 	}
 	if( mWheelsetRotations.Num() == 2 )

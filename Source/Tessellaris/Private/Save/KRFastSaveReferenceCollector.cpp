@@ -8,6 +8,7 @@
 #include "Save/ForEachUniqueID.h"
 #include "Save/KRSaveEvents.h"
 #include "Save/KRSaveInterface.h"
+#include "Save/ObjectReaderFName.h"
 #include "Save/PerClass.h"
 
 /** An object that has been found, with its unique ID, so that the game thread need not fetch it from memory. */
@@ -40,7 +41,8 @@ public:
 		ForEachPrefetched( mReferences,
 			[ & ]( UObject* object )
 			{
-				if( IsValid( object ) && !mCollector.IsVisited( object ) && IsClassCollected( object->GetClass() ) && mCollector.IsInAllowedLevel( object ) )
+				if( IsValid( object ) && !mCollector.IsVisited( object ) && IsClassCollected( object->GetClass() ) && mCollector.IsInAllowedLevel( object )
+					&& !IsDismantled( object ) )
 				{
 					Candidates.Add( { object, int32( object->GetUniqueID() ) } );
 				}

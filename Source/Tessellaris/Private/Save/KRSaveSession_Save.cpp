@@ -177,9 +177,8 @@ bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 	mRefusedCommand = command;
 	mSaveTimeOfRefusal = mLastSaveTime;
 	UE_LOG( LogSave, Error,
-		TEXT(
-			"The game goes on, because its last %.0f seconds could not be saved. Make room for the save in %s and type '%s' again: the second time, this world "
-			"ends even if it cannot be saved" ),
+		TEXT( "The game goes on, because its last %.0f seconds could not be saved. Let the server write to %s and type '%s' again: the second time, this world "
+			  "ends even if it cannot be saved" ),
 		GetUnsavedSeconds(), *FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *command );
 	return false;
 }

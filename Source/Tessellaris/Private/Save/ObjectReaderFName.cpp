@@ -1,5 +1,6 @@
 #include "Save/ObjectReaderFName.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
 #include "GameFramework/Info.h"
 #include "KRLogCategories.h"
@@ -10,6 +11,7 @@
 #include "Save/KRSaveSession.h"
 #include "UObject/SoftObjectPath.h"
 #include "UObject/UObjectGlobals.h"
+#include "WheeledVehicles/KRVehicle.h"
 
 bool SetPackageVersionOfOldSave( FArchive& ar, int32 saveVersion )
 {
@@ -34,6 +36,14 @@ static const AActor* FindOwningActor( const UObject* object )
 {
 	const AActor* const Actor = Cast<AActor>( object );
 	return Actor ? Actor : object->GetTypedOuter<AActor>();
+}
+
+bool IsDismantled( const UObject* object )
+{
+	const AActor* const Actor = object ? FindOwningActor( object ) : nullptr;
+	const AKRBuildable* const Building = Cast<AKRBuildable>( Actor );
+	const AKRVehicle* const Vehicle = Cast<AKRVehicle>( Actor );
+	return ( Building && Building->GetIsDismantled() ) || ( Vehicle && Vehicle->GetIsDismantled() );
 }
 
 /**
@@ -148,7 +158,7 @@ FObjectWriterFName::FObjectWriterFName( UObject* object, TArray<uint8>& bytes, i
 FArchive& FObjectWriterFName::operator<<( UObject*& value )
 {
 	thread_local FObjectReferenceDisc Reference;
-	Reference.Set( value );
+	Reference.Set( IsDismantled( value ) ? nullptr : value );
 	return *this << Reference;
 }
 

@@ -235,7 +235,8 @@ private:
 		{
 			return ID;
 		}
-		return ~FindOrAdd( object, mOthers, mChunk.Others, []( const UObject* other, FObjectReferenceDisc& out_reference ) { out_reference.Set( other ); } );
+		return ~FindOrAdd( object, mOthers, mChunk.Others,
+			[]( const UObject* other, FObjectReferenceDisc& out_reference ) { out_reference.Set( IsDismantled( other ) ? nullptr : other ); } );
 	}
 
 	using FIndices = TMap<const UObject*, int32>;

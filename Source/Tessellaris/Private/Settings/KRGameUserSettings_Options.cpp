@@ -65,8 +65,10 @@ void UKRGameUserSettings::OnNetworkQualityUpdated( FString updatedCvar ) { Refre
 
 void UKRGameUserSettings::RefreshNetworkQualityValues()
 {
+	const int32 Quality = GetValue<int32>( KRUserSettingName::NetworkQuality );
 	TArray<FString> Lines;
-	GConfig->GetSection( *FString::Printf( TEXT( "NetworkQuality@%d" ), GetValue<int32>( KRUserSettingName::NetworkQuality ) ), Lines, GScalabilityIni );
+	GConfig->GetSection( *FString::Printf( TEXT( "NetworkQuality@%d" ), Quality ), Lines, GScalabilityIni );
+	UE_CLOG( Lines.IsEmpty(), LogConfig, Warning, TEXT( "There is no %s %d: the network keeps its rates" ), KRUserSettingName::NetworkQuality, Quality );
 	for( const FString& Line : Lines )
 	{
 		FString Key, Text;

@@ -316,7 +316,7 @@ void AKRDriveablePawn::AddInputBindings( UInputComponent* inputComponent )
 	}
 }
 
-void AKRDriveablePawn::ReleaseDrivingKeys( AKRPlayerController& player )
+void AKRDriveablePawn::ClearInputBindings( AKRPlayerController& player )
 {
 	DestroyPlayerInputComponent();
 	player.SetMappingContextBound( mMappingContext, false, 0 );

@@ -38,6 +38,7 @@ public:
 
 	// IKRDismantleInterface
 	bool CanDismantle_Implementation() const override { return !IsDocking() && Super::CanDismantle_Implementation(); }
+	void Dismantle_Implementation() override;
 	bool SupportsDismantleDisqualifiers_Implementation() const override { return true; }
 	void GetDismantleDisqualifiers_Implementation(
 		TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const override;

@@ -190,13 +190,14 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	UKRInventoryComponentEquipment* GetEquipmentSlot( EEquipmentSlot slot ) const;
 
+	/** Tells the game state that the character's player has joined or returned, and tries again in each tick until there is one. Server only. */
+	void NotifyGameStatePlayerAdded();
+
 private:
 	UKRInventoryComponentEquipment* CreateEquipmentSlot( FName name, EEquipmentSlot slot );
 
 	/** Unlike HasAuthority, this stays false on a client after the body has been torn off. */
 	bool IsOnServer() const { return HasAuthority() && GetNetMode() != NM_Client; }
-	/** Tells the game state of this character, and tries again in each tick until there is one. */
-	void NotifyGameStatePlayerAdded();
 	/** Gives a body that replaces a dead one its reduced health, and its protection from damage. */
 	void TakeOverRespawnFromDeath();
 	/** Makes the character follow the input gate of its controller, and of no other. */
@@ -1413,6 +1414,8 @@ private:
 	UFUNCTION( Client, Reliable )
 	void Client_Revived();
 
+	/** Returns the state of the player whose body this is, also while he is away. A new body has none before it has begun play. Server only. */
+	AKRPlayerState* FindOwningState() const;
 	void ReplaceLoadedDeadBodyWithCrate();
 	/** Returns whether the kept items include a worn protective suit and a filter for it. */
 	bool IsProtectedFromKeptRadiation( const FInventoryToRespawnWith& kept ) const;

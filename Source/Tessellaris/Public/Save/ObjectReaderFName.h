@@ -10,6 +10,12 @@ struct FSoftObjectPath;
 /** Sets an archive up to write the state of this object that belongs in a save. */
 void SetUpForSavedState( FArchive& ar, const UObject* object );
 
+/**
+ * Returns whether an object is a dismantled building or vehicle, or a part of one. These still exist while they dissolve, but no save holds them, so it must not
+ * refer to them either.
+ */
+bool IsDismantled( const UObject* object );
+
 /** Writes an object's saved properties in a persistent form: names as strings, objects as FObjectReferenceDisc. Safe on any thread. */
 class TESSELLARIS_API FObjectWriterFName : public FObjectWriter
 {

@@ -68,6 +68,9 @@ public:
 	/** Creates the sequence that opens a new session, or returns null if the server refuses. The caller starts the sequence. */
 	virtual USessionMigrationSequence* CreateOnlineSession( const FCommonSessionCreationSettings& Settings ) = 0;
 
+	/** Returns whether content files have changed or gone since the process read them. If so, logs which, and that the server has to be started anew. */
+	virtual bool WarnOfChangedContent() const { return false; }
+
 	/** Returns the encryption key for the token that a client has sent, or the reason why there is none. */
 	virtual FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) = 0;
 	virtual EEncryptionFailureAction GetEncryptionFailureAction() = 0;

@@ -87,7 +87,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Driveable" )
 	virtual bool CanLeaveVehicle( AKRCharacterPlayer* character );
 	/** Takes back what SetupPlayerInputComponent has bound for a local player, who calls it when he controls another pawn. */
-	void ReleaseDrivingKeys( AKRPlayerController& player );
+	void ClearInputBindings( AKRPlayerController& player );
 	/** Puts the character's body into the seat. The character calls it on every machine when it starts to drive. */
 	virtual void AttachDriver( AKRCharacterPlayer* driver );
 	/** Moves the driver to his exit, without changing who possesses what. */
