@@ -230,7 +230,10 @@ public:
 		constexpr int32 MaxSteps = 8;
 		for (int32 Step = 0; Step < MaxSteps; ++Step)
 		{
-			Guns.GetHologram()->Scroll(NumNotches);
+			if (NumNotches != 0)
+			{
+				Guns.GetHologram()->Scroll(NumNotches);
+			}
 			if (!(Step > 0 && CanGoOnWith(Aims.Last())) && !CanGoOnWith(Aims[0]))
 			{
 				return false;
