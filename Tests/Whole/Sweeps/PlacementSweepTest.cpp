@@ -450,7 +450,8 @@ TEST_P(PlacementSweep, AClientPlacesEveryBuildingAndDismantlesItForExactlyItsCos
 
 TEST_P(PlacementSweep, TheBuildingOfAClientHasAllThatHisScrollingHasChosen)
 {
-	const auto CompareWithHost = [this](UClass* Class)
+	int32 NumCompared = 0;
+	const auto CompareWithHost = [this, &NumCompared](UClass* Class)
 	{
 		const auto Build = [this, Class, Mode = Guns.Gun->GetCurrentBuildGunMode()](const FRemoteBuilder& Player)
 		{
@@ -471,6 +472,7 @@ TEST_P(PlacementSweep, TheBuildingOfAClientHasAllThatHisScrollingHasChosen)
 		const FSavedValues Expected = Build({ Guns.OnServer, Guns.OnServer });
 		BuildStage();
 		EXPECT_EQ(DescribeDifferences(Expected, Build(Guns)), FString());
+		NumCompared += !Expected.IsEmpty();
 	};
 	TSet<UClass*> Holograms;
 	const auto HasNewHologram = [&Holograms](UClass* Class)
@@ -480,6 +482,7 @@ TEST_P(PlacementSweep, TheBuildingOfAClientHasAllThatHisScrollingHasChosen)
 		return !bIsKnown;
 	};
 	ForEachPlacement(CompareWithHost, HasNewHologram);
+	EXPECT_GT(NumCompared, 0);
 }
 
 TEST_P(PlacementSweep, DamagedConstructMessagesOfEveryHologramClassHarmNobodyAndMakeNoItems)
