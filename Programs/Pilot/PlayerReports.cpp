@@ -12,8 +12,8 @@
 #include "Hologram/KRHologram.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
-#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRItemPickup.h"
+#include "Pipes/KRFluidBox.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRBuildDescriptor.h"
 #include "Resources/KRResourceDescriptor.h"
@@ -82,6 +82,10 @@ namespace
 	/** Returns whether a player cannot see a thing from any side. Such is a pickup over which somebody has built. */
 	bool IsOutOfSight(const AActor& Thing)
 	{
+		if (Thing.IsA<AKRBuildable>())
+		{
+			return false; // A building is hidden only while the build gun shows in its place what would replace it.
+		}
 		if (Thing.IsHidden() || !Thing.IsA<AKRItemPickup>())
 		{
 			return Thing.IsHidden();
@@ -160,8 +164,8 @@ FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
 		{
 			const EResourceForm Form = UKRItemDescriptor::GetForm(Sum.Value.ItemClass);
 			const bool bIsFluid = Form == EResourceForm::RF_LIQUID || Form == EResourceForm::RF_GAS;
-			const FString Number = FString::SanitizeFloat(UKRInventoryLibrary::GetAmountConvertedByForm(Sum.Value.Amount, Form), 0);
-			Entries.Add(Number + (bIsFluid ? TEXT(" m³ ") : TEXT(" ")) + Sum.Key);
+			const double Number = bIsFluid ? Sum.Value.Amount / double(FFluidBox::ItemsPerVolume) : Sum.Value.Amount;
+			Entries.Add(FString::SanitizeFloat(Number, 0) + (bIsFluid ? TEXT(" m³ ") : TEXT(" ")) + Sum.Key);
 		}
 	}
 	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));

@@ -182,6 +182,15 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	EXPECT_THAT(LastPrinted(), HasSubstr("costs nothing"));
 }
 
+TEST_F(Commands, APlayerFindsTheBuildingThatHisHologramHides)
+{
+	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(1000, 0, 0));
+	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(0, 9000, 0));
+	ASSERT_TRUE(Play({ TEXT("wait until standing 2 Cistern"), TEXT("choose Cistern"), TEXT("look at 1000 0 100"), TEXT("wait 0.5"), TEXT("look at Cistern"),
+		TEXT("target") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Cistern"));
+}
+
 TEST_F(Commands, APlayerReadsADebugDisplayWithoutAScreen)
 {
 	SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));

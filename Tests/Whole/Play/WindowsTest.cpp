@@ -228,6 +228,7 @@ TEST_F(Windows, AFluidIsMeasuredInCubicMetres)
 	EXPECT_TRUE(AdvanceUntil([&] { return Cistern->GetFluidBox()->Content > 20.f; }));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), testing::MatchesRegex("Ada: Cistern holds [0-9]+ m³ Water."));
+	EXPECT_EQ(DescribeAmounts({ FItemAmount(Water, 50650) }), TEXT("50.65 m³ Water"));
 }
 
 TEST_F(Windows, ARuleOfTheSessionReachesTheServer)
