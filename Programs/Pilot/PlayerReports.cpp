@@ -84,7 +84,8 @@ namespace
 	{
 		if (Thing.IsA<AKRBuildable>())
 		{
-			return false; // A building is hidden only while the build gun shows in its place what would replace it.
+			// A building is also hidden, but solid, while it is being built and while a hologram shows what would replace it.
+			return Thing.IsHidden() && !Thing.GetActorEnableCollision();
 		}
 		if (Thing.IsHidden() || !Thing.IsA<AKRItemPickup>())
 		{

@@ -182,12 +182,12 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	EXPECT_THAT(LastPrinted(), HasSubstr("costs nothing"));
 }
 
-TEST_F(Commands, APlayerFindsTheBuildingThatHisHologramHides)
+TEST_F(Commands, APlayerFindsTheBuildingThatIsStillBeingBuilt)
 {
-	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(1000, 0, 0));
-	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(0, 9000, 0));
-	ASSERT_TRUE(Play({ TEXT("wait until standing 2 Cistern"), TEXT("choose Cistern"), TEXT("look at 1000 0 100"), TEXT("wait 0.5"), TEXT("look at Cistern"),
-		TEXT("target") }));
+	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(0, 20000, 0));
+	Body().GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	ASSERT_TRUE(Play(
+		{ TEXT("wait 1"), TEXT("choose Cistern"), TEXT("place 1000 0 0"), TEXT("wait until standing 2 Cistern"), TEXT("look at Cistern"), TEXT("target") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Cistern"));
 }
 
