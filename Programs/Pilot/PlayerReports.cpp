@@ -84,7 +84,7 @@ namespace
 	{
 		if (Thing.IsA<AKRBuildable>())
 		{
-			// A building is also hidden, but solid, while it is being built and while a hologram shows what would replace it.
+			// The game also hides a building while it is being built, and while a hologram shows what would replace it. Such a building is solid.
 			return Thing.IsHidden() && !Thing.GetActorEnableCollision();
 		}
 		if (Thing.IsHidden() || !Thing.IsA<AKRItemPickup>())
