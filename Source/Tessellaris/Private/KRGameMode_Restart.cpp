@@ -44,14 +44,11 @@ void AKRGameMode::WarnOfIgnoredRules( const FURL& typedAddress )
 bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 {
 	const bool IsServer = GetNetMode() == NM_DedicatedServer;
-	if( IsServer && !bAbsolute )
+	if( IsServer && !bAbsolute ) // Somebody has typed the URL.
 	{
 		WarnOfIgnoredRules( FURL( nullptr, *URL, TRAVEL_Absolute ) );
 	}
-	if( IsServer )
-	{
-		WarnOfChangedContent( GetWorld() );
-	}
+	WarnOfChangedContent( GetWorld() );
 	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsServer || SaveBeforeLeaving() );
 }
 
