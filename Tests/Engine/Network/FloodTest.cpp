@@ -6,6 +6,7 @@
 #include "Engine/ActorChannel.h"
 #include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
+#include "FloodFixture.h"
 #include "GameFramework/GameSession.h"
 #include "KRGameMode.h"
 #include "KRGameState.h"
@@ -118,45 +119,9 @@ namespace
 	};
 }
 
-class FOneClient : public FBuildingFixture
+class FOneClient : public FFloodFixture
 {
 protected:
-	FOneClient() { NetSockets::SetLocalConditions(FNetLineConditions()); }
-
-	/**
-	 * Lets the honest player ask the server again and again, and returns the longest time in which he got no answer. An answer is both a value that
-	 * has changed and a call.
-	 */
-	double MeasureLongestWait(double Seconds, TFunctionRef<void(int32 Frame)> Attack)
-	{
-		APlayerController* const AtServer = Server->GetFirstPlayerController();
-		double Longest = 0.0, Waited = 0.0;
-		int32 NumQuestions = 0, NumAnswers = 0;
-		const auto GetName = [&] { return FString::Printf(TEXT("Ada %d"), NumQuestions); };
-		const auto GetYaw = [](int32 Number) { return 1 + Number % 100; };
-		for (int32 Frame = 0; Frame * DefaultStep < Seconds && Honest.GetPlayer(); ++Frame)
-		{
-			const bool bHasAnswer = StateOf(Honest).GetPlayerName() == GetName()
-				&& FMath::RoundToInt32(Honest.GetPlayer()->GetControlRotation().Yaw) == GetYaw(NumQuestions);
-			if (bHasAnswer || NumQuestions == 0)
-			{
-				++NumQuestions;
-				Honest.GetPlayer()->ServerChangeName(GetName());
-				Waited = 0.0;
-			}
-			Attack(Frame);
-			Tick();
-			if (NumAnswers < NumQuestions && AtServer->PlayerState->GetPlayerName() == GetName())
-			{
-				AtServer->ClientSetRotation(FRotator(0, GetYaw(++NumAnswers), 0));
-			}
-			Waited += DefaultStep;
-			Longest = FMath::Max(Longest, Waited);
-		}
-		EXPECT_GT(NumQuestions, 10);
-		return Longest;
-	}
-
 	static constexpr int32 NumFastMarkers = 150;
 
 	/** Sets more markers at once than the allowance lets through. */
@@ -189,10 +154,6 @@ protected:
 		}
 		return CountMessages(Chat, TEXT("xxx"));
 	}
-
-	FTestWorld& Server = Open();
-	FTestWorld& Honest = OpenClient(Server, TEXT("?Name=Ada"));
-	FTestWorld& Attacker = OpenClient(Server, TEXT("?Name=Eve"));
 };
 
 class FFloodOfOneClient : public FOneClient, public testing::WithParamInterface<FFlood>

@@ -267,6 +267,26 @@ TEST_F(Requests, ThePreviewOfABuilderOutlastsTheBuildingsOfOthers)
 	EXPECT_EQ(CountActors<AKRHologram>(Ben.World), 2);
 }
 
+TEST_F(Requests, ThePreviewGoesAlsoWhenTheBuildingIsDismantledBeforeItReachesItsBuilder)
+{
+	const FTestBuilder Ada = AimSmelter();
+	int32 NumDismantled = 0;
+	const auto DismantleAll = [&](UWorld* World, ELevelTick, float)
+	{
+		for (AKRBuildable* const Smelter : World == Server.Get() ? Machines(TEXT("Smelter")) : TArray<AKRBuildable*>())
+		{
+			IKRDismantleInterface::Execute_Dismantle(Smelter);
+			++NumDismantled;
+		}
+	};
+	const FDelegateHandle Handle = FWorldDelegates::OnWorldPostActorTick.AddLambda(DismantleAll);
+	Ada.Click();
+	Advance(1);
+	FWorldDelegates::OnWorldPostActorTick.Remove(Handle);
+	EXPECT_EQ(NumDismantled, 1);
+	EXPECT_EQ(CountActors<AKRHologram>(Ada.World), 1);
+}
+
 TEST_F(Requests, ABeltIsLaidInTwoClicksAndCountedInMetres)
 {
 	const TCHAR* const BeltRecipe = TEXT("Conveyors/Recipe_BeltCanvas");

@@ -333,6 +333,7 @@ TEST_F(Using, LightsAroundThePlayerToggleAfterADelayUnlessTheValuesAreOutOfRange
 	const bool bWasOn = Near->IsLightEnabled();
 	Ada.Own->Server_ToggleLightsInRadius(std::numeric_limits<float>::infinity(), 0.1f);
 	Ada.Own->Server_ToggleLightsInRadius(1500.f, std::numeric_limits<float>::quiet_NaN());
+	Advance(2.0); // A third call would have to wait for a second.
 	Ada.Own->Server_ToggleLightsInRadius(1500.f, 2.f);
 	Ada.Own->Server_ToggleSwitchControl(nullptr);
 	Advance(1.5);

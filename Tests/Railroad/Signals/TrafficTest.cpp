@@ -161,4 +161,32 @@ namespace
 			}
 		}
 	}
+
+	TEST_F(FTraffic, ATrainGetsThroughPathBlocksOfWhichAPlayerDividesTheSecond)
+	{
+		const FRailroadDrawing Drawing(World->Get(), { " +-+-+-+-}-}-+->-+-+", "(                   )", " +-+-+-+-<-+-+-+-+-+" });
+		PowerTracks(Drawing.GetTrack(0, 2));
+		AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("DH"));
+		Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 16), TEXT("East")) });
+		ASSERT_TRUE(AdvanceUntil([&] { return Drawing.GetSignal(0, 9)->GetAspect() == ERailroadSignalAspect::RSA_Clear; }, 60.0, 0.1f));
+		PlaceSignal(Drawing.FindEnd(0, 13, true), TEXT("Railroad/Build_RouteLamp"));
+		EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East"); }, 120.0, 0.1f));
+	}
+
+	TEST_F(FTraffic, NoPathSignalClosesInFrontOfAFastTrainWhoseStopChanges)
+	{
+		const FRailroadDrawing Drawing(World->Get(), { " +-+-+-+-}-}-+->-+-+", "(                   )", " +-+=+-+-<-+-+-+-+-+" });
+		PowerTracks(Drawing.GetTrack(0, 2));
+		AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("DH"));
+		Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 16)), PlaceStation(Drawing.GetTrack(2, 4)) });
+		const AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 9);
+		const auto IsNear = [&](double Distance) { return Signal->GetActorLocation().X - Train->GetFirstVehicle()->GetActorLocation().X < Distance; };
+		ASSERT_TRUE(AdvanceUntil([&] { return IsNear(5000.0); }, 60.0, 0.1f));
+		Train->GetTimeTable()->SetCurrentStop(1);
+		while (!IsNear(0.0) && !HasFailure())
+		{
+			EXPECT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear);
+			Tick();
+		}
+	}
 }

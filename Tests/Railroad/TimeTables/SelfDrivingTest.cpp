@@ -139,6 +139,16 @@ TEST_F(SelfDriving, ATrainOnASlopeHoldsItselfUntilItCanClimb)
 	EXPECT_EQ(GetStationAhead(Heavy), TEXT("Top"));
 }
 
+TEST_F(SelfDriving, ATrainClimbsToAStationThatLiesBehindASummit)
+{
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(
+		World, { FVector(0, 0, 10000), FVector(20000, 0, 11200), FVector(21000, 0, 10900), FVector(22600, 0, 10740) });
+	PowerTracks(Line[0]);
+	AKRTrain* const Train = PlaceTrain(Line[0], 19300.f, TEXT("DHH"));
+	Schedule(Train, { PlaceStation(Line[2], TEXT("Valley")) });
+	EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("Valley"); }, 60.0, 0.1f));
+}
+
 TEST_F(SelfDriving, ATrainThatLosesItsTimeTableUnderWayStops)
 {
 	const auto At = [](double X) { return FVector(X, 0.0, 0.0); };

@@ -178,7 +178,18 @@ TEST_F(Accidents, AWreckLiesBesideTheTrackUntilAPlayerPutsItBack)
 	Meet(Train, 100, Trains()[1], 0);
 	FVector OnTrack, Direction;
 	GetVehicle(Train, 0)->GetTrackPosition().GetWorldLocationAndDirection(OnTrack, Direction);
-	Advance(8.0);
+	GetVehicle(Train, 0)->NetUpdateFrequency = 10.f;
+	FVector Shown = GetVehicle(Seen, 0)->GetActorLocation(), LastStep = FVector::ZeroVector;
+	double Jerks = 0.0;
+	for (int32 Frame = 0; Frame < 240; ++Frame)
+	{
+		Tick();
+		const FVector Step = GetVehicle(Seen, 0)->GetActorLocation() - Shown;
+		Shown += Step;
+		Jerks += FVector::Dist(Step, LastStep);
+		LastStep = Step;
+	}
+	EXPECT_LT(Jerks, 1000.0) << "the wreck slides smoothly also between two updates";
 	for (int32 Index = 0; Index < 2; ++Index)
 	{
 		AKRRailroadVehicle* const Wreck = GetVehicle(Train, Index);

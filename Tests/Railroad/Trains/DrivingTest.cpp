@@ -397,6 +397,7 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 	{
 		Ada.Keys.Press(Key);
 		int32 NumShown = -1;
+		int32 LastNumShown = NumVehicles - NumShownAtEnd;
 		for (int32 Frame = 0; Frame < 3000 && NumShown != NumShownAtEnd; ++Frame)
 		{
 			Tick();
@@ -408,6 +409,8 @@ TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 				const double Error = Vehicle->IsHidden() ? 0.0 : FVector::Dist(Vehicle->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation());
 				ASSERT_LT(Error, 500.0) << "vehicle " << Index << " in frame " << Frame;
 			}
+			ASSERT_TRUE(NumShownAtEnd == 0 ? NumShown <= LastNumShown : NumShown >= LastNumShown) << "a vehicle flickers in frame " << Frame;
+			LastNumShown = NumShown;
 			ASSERT_LT(FVector::Dist(OnMap->GetActorLocation(), Train->GetRealActorLocation()), 1000.0 + 1.5 * FMath::Abs(GetVelocity(Train)))
 				<< "on the map in frame " << Frame;
 			NumShown = Frame < 300 ? -1 : NumShown;

@@ -41,17 +41,19 @@ protected:
 		return Found;
 	}
 
-	/** Lays a straight line of tracks from the origin to the east, and gives it power. Each track climbs by the given height. */
-	void LayPoweredLine(const TArray<double>& Climbs)
+	/** Lays a straight line of tracks from a place to the east, and gives it power. Each track climbs by the given height. Returns the tracks. */
+	TArray<AKRBuildableRailroadTrack*> LayPoweredLine(const TArray<double>& Climbs, const FVector& Start = Origin)
 	{
-		TArray<FVector> Points = { Origin };
+		TArray<FVector> Points = { Start };
 		for (const double Climb : Climbs)
 		{
 			Points.Add(Points.Last() + FVector(TrackLength, 0, Climb));
 		}
-		FirstTrack = LayLine(*Server, Points)[0];
+		const TArray<AKRBuildableRailroadTrack*> Tracks = LayLine(*Server, Points);
+		FirstTrack = Tracks[0];
 		PowerTracks(FirstTrack);
 		Tick();
+		return Tracks;
 	}
 	/** Does the same over the whole length of the ground. */
 	void LayFlatLine() { LayPoweredLine({ 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0 }); }

@@ -96,7 +96,7 @@ namespace
 	{
 		TArray<FString> Kinds;
 		const FString Class = Call.GetOwnerClass()->GetName();
-		for (const TCHAR* Kind : { TEXT("Shared"), TEXT("Latest"), TEXT("File"), TEXT("Request"), TEXT("Unrationed") })
+		for (const TCHAR* Kind : { TEXT("Shared"), TEXT("Latest"), TEXT("File"), TEXT("Request"), TEXT("Work"), TEXT("Unrationed") })
 		{
 			const auto AddIfListed = [&](const TCHAR* Key, const TCHAR* Value)
 			{

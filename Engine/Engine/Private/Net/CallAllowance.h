@@ -11,7 +11,7 @@ class UFunction;
 class UNetConnection;
 
 /**
- * Rations what one client makes the server store, write or pass on to others, so that it cannot spoil the game for them.
+ * Rations what one client makes the server store, write, pass on to others or work on for long, so that it cannot spoil the game for them.
  *
  * The engine's configuration lists each server call under its kind, in the sections ServerCalls.KIND. Every kind has a budget in bytes, which fills up
  * again with time. A call that comes too early is held back until the budget suffices, because the client may already show what it has asked for. The
@@ -58,7 +58,7 @@ private:
 		int64 NumBits;
 		TArray<uint8> Arguments;
 	};
-	static constexpr int32 NumKinds = 4;
+	static constexpr int32 NumKinds = 5;
 
 	static const FLimits& GetLimits(EKind Kind);
 	/** Returns the kind under which the configuration lists the call, or Unrationed. */

@@ -418,11 +418,13 @@ void AKRBlueprintSubsystem::ContinuePlacements()
 	}
 }
 
-void AKRBlueprintSubsystem::FinishPlacements( const FVector& location, double distance )
+void AKRBlueprintSubsystem::FinishPlacements( const FBox& area )
 {
 	for( const TSharedPtr<FBlueprintPlacement>& Placement : TArray<TSharedPtr<FBlueprintPlacement>>( mPlacements ) )
 	{
-		if( !Placement->IsBuilt && FVector::DistSquared( Placement->Target.Transform.GetLocation(), location ) <= FMath::Square( distance ) )
+		const AKRBlueprintProxy* const Proxy = Placement->Target.Proxy.Get();
+		const bool IsInArea = !Proxy || area.Intersect( Proxy->GetLocalBounds().TransformBy( Proxy->GetActorTransform() ) );
+		if( !Placement->IsBuilt && IsInArea )
 		{
 			Placement->Objects.CreateAll();
 			FinishPlacement( *Placement );

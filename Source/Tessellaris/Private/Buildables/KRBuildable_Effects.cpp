@@ -13,6 +13,7 @@
 #include "Progression/KRRecipe.h"
 #include "Rendering/KRBackgroundThread.h"
 #include "Rendering/KRProductionIndicatorInstanceComponent.h"
+#include "Replication/KRNetConstructionFunctionLibrary.h"
 
 /** How long a building lives at most once its dismantle effect has started, in seconds. */
 static constexpr float DissolvingBuildableLifeSpan = 10.f;
@@ -68,6 +69,10 @@ void AKRBuildable::PlayBuildEffectActor( AActor* instigator ) { AKRBuildable::Pl
 
 bool AKRBuildable::IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const
 {
+	if( mIsDismantled && !UKRNetConstructionFunctionLibrary::IsRequestOf( realViewer, mNetConstructionID ) )
+	{
+		return false;
+	}
 	const bool AwaitsEndOfEffect = mIsPlayingBuildEffect || mIsMultiSpawnedBuildable;
 	return Super::IsNetRelevantFor( realViewer, viewTarget, srcLocation ) || ( AwaitsEndOfEffect && IsWithinNetRelevancyDistance( srcLocation ) );
 }

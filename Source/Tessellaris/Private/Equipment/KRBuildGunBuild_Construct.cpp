@@ -19,6 +19,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "HAL/IConsoleManager.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "KRGameplayEventTags.h"
@@ -42,6 +43,18 @@ namespace
 	{
 		return !KRBuildGunTargets::IsGone( actor ) && actor.HasActorBegunPlay() && KRBuildGunTargets::HasDismantleInterface( actor )
 			&& IKRDismantleInterface::Execute_CanDismantle( &actor );
+	}
+
+	/** Returns a box that holds all that a hologram would build, except for wires, which need no room. */
+	FBox GetBuildingArea( const AKRHologram& hologram )
+	{
+		if( const AKRBlueprintHologram* const Blueprint = Cast<AKRBlueprintHologram>( &hologram ) )
+		{
+			constexpr double Tolerance = 10.0; // Players place one blueprint right beside the other.
+			return Blueprint->GetBlueprintBounds().TransformBy( hologram.GetActorTransform() ).ExpandBy( -Tolerance );
+		}
+		constexpr double MaxLength = 10000.0; // that of a railroad track
+		return FBox::BuildAABB( hologram.GetActorLocation(), FVector( MaxLength ) );
 	}
 
 	/** Takes the price of the customization that a building has passed on to its replacement out of its refund. The replacement refunds it later. */
@@ -166,14 +179,6 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 		return;
 	}
 
-	// A blueprint that is being placed leaves no room for another building, but its own cannot be hit yet.
-	constexpr double MaxBuildingDistance = 30000.0;
-	AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() );
-	if( const AActor* const Builder = Blueprints ? GetPlayerCharacter() : nullptr )
-	{
-		Blueprints->FinishPlacements( Builder->GetActorLocation(), MaxBuildingDistance );
-	}
-
 	data.ConstructionID = clientNetConstructID;
 	const EConstructMessageResult Result = TakeConstructMessage( MoveTemp( data ) );
 	if( Result == EConstructMessageResult::Malformed )
@@ -236,6 +241,11 @@ EConstructMessageResult UKRBuildGunStateBuild::TakeConstructMessage( FConstructH
 		mHologram->AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
 
+	// A blueprint that is being placed leaves no room for another building, but its own cannot be hit yet.
+	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
+	{
+		Blueprints->FinishPlacements( GetBuildingArea( *mHologram ) );
+	}
 	mHologram->ValidatePlacementAndCost( GetPlayerInventory() );
 	return EConstructMessageResult::Validated;
 }

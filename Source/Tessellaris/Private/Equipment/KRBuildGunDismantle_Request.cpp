@@ -258,7 +258,7 @@ void UKRBuildGunStateDismantle::UpdatePeekDismantleRefunds( bool noBuildCost )
 
 void UKRBuildGunStateDismantle::Server_PeekAtDismantleRefund_Implementation( const TArray<AActor*>& selectedActors, bool noBuildCostEnabled )
 {
-	mPeekDismantleRefund = SumRefunds( selectedActors, noBuildCostEnabled );
+	mPeekDismantleRefund = SumRefunds( TSet<AActor*>( selectedActors ).Array(), noBuildCostEnabled ); // A client may name one actor many times.
 }
 
 void UKRBuildGunStateDismantle::OnRep_PeekDismantleRefund()

@@ -92,7 +92,7 @@ void AKRBuildableSubsystem::RemovePendingHologramOf( const AKRBuildable& buildab
 {
 	// The buildings of other players may have the client serials of this player's requests.
 	const FNetConstructionID ID = buildable.GetNetConstructionID();
-	if( !HasAuthority() && ID.IsValid() && ID.NetPlayerID == UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( GetWorld() ) )
+	if( !HasAuthority() && UKRNetConstructionFunctionLibrary::IsRequestOf( GetWorld()->GetFirstPlayerController(), ID ) )
 	{
 		RemovePendingConstructionHologram( ID );
 	}

@@ -54,7 +54,7 @@ void UKRLocomotiveMovementComponent::ClearInput()
 	mSteeringInput = 0;
 }
 
-void UKRLocomotiveMovementComponent::ApplyBrakeWithoutDriver()
+void UKRLocomotiveMovementComponent::BrakeUntilDriverActs()
 {
 	mInput = { .AirBrakeInput = 1.f };
 	mReplicatedState = mInput;

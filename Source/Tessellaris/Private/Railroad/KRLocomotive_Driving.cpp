@@ -17,7 +17,8 @@ bool AKRLocomotive::DriverEnter( AKRCharacterPlayer* driver )
 	{
 		return false;
 	}
-	if( mTrain && !mTrain->IsSelfDrivingEnabled() )
+	// A load seats also the players who are not in the game yet.
+	if( mTrain && !mTrain->IsSelfDrivingEnabled() && HasActiveDriver() )
 	{
 		SetMultipleUnitControlMaster( true );
 		GiveHumanDriverControl();
@@ -64,6 +65,10 @@ void AKRLocomotive::GiveHumanDriverControl()
 	mVehicleMovement->SetThrottleInput( 0.f );
 	mVehicleMovement->SetSteeringInput( 0 );
 	mVehicleMovement->SetAirBrakeInput( 1.f );
+	if( HasAuthority() )
+	{
+		mVehicleMovement->BrakeUntilDriverActs();
+	}
 }
 
 void AKRLocomotive::PawnClientRestart()
@@ -102,18 +107,14 @@ void AKRLocomotive::UnPossessed()
 		OnUnPossessed.Broadcast( this, OldController );
 	}
 	mVehicleMovement->StopHorn();
-	// A player who is disconnected stays in his seat, and his last inputs would drive the train on.
-	if( mTrain && !mTrain->IsSelfDrivingEnabled() )
+	// A player who is disconnected stays in his seat.
+	if( mTrain && !mTrain->IsSelfDrivingEnabled() && !mIsLeavingVehicle )
 	{
-		mVehicleMovement->ApplyBrakeWithoutDriver();
-		if( !mIsLeavingVehicle )
+		if( GetMultipleUnitRole() == EMultipleUnitControl::MUC_Master )
 		{
-			if( GetMultipleUnitRole() == EMultipleUnitControl::MUC_Master )
-			{
-				mTrain->GiveControlToDriver();
-			}
-			mTrain->OnDriverLeft();
+			mTrain->GiveControlToDriver();
 		}
+		mTrain->OnDriverLeft();
 	}
 }
 

@@ -128,7 +128,7 @@ void AKRTrain::SetTrainName( const FText& name )
 	UpdateRepresentation();
 }
 
-bool AKRTrain::IsPlayerDriven() const { return mMultipleUnitMaster && mMultipleUnitMaster->GetDriver(); }
+bool AKRTrain::IsPlayerDriven() const { return mMultipleUnitMaster && mMultipleUnitMaster->HasActiveDriver(); }
 
 void AKRTrain::UpdateTrainStatus()
 {

@@ -43,9 +43,7 @@ void AKRTrain::OnVehiclesChanged()
 	if( !IsPlayerDriven() || !mConsistData.Vehicles.Contains( mMultipleUnitMaster ) )
 	{
 		// A driver whose engine has come from another train goes on driving.
-		const auto* const Driven = mConsistData.Vehicles.FindByPredicate( []( const AKRRailroadVehicle* vehicle ) { return vehicle->GetDriver() != nullptr; } );
-		mMultipleUnitMaster = Driven && !mIsSelfDrivingEnabled ? Cast<AKRLocomotive>( *Driven ) : nullptr;
-		UpdateHeadlights();
+		SetMultipleUnitMaster( mIsSelfDrivingEnabled ? nullptr : FindDrivenLocomotive(), true );
 	}
 }
 
@@ -172,14 +170,18 @@ void AKRTrain::OnDriverLeft()
 	UpdateTrainStatus();
 }
 
+AKRLocomotive* AKRTrain::FindDrivenLocomotive() const
+{
+	const auto IsDriven = []( const AKRRailroadVehicle* vehicle ) { return vehicle && vehicle->IsA<AKRLocomotive>() && vehicle->HasActiveDriver(); };
+	const TObjectPtr<AKRRailroadVehicle>* const Driven = mIsDerailed ? nullptr : mConsistData.Vehicles.FindByPredicate( IsDriven );
+	return Driven ? CastChecked<AKRLocomotive>( *Driven ) : nullptr;
+}
+
 void AKRTrain::GiveControlToDriver()
 {
-	const auto IsDriven = [ this ]( const AKRRailroadVehicle* vehicle )
-	{ return !mIsDerailed && vehicle && vehicle->IsA<AKRLocomotive>() && vehicle->HasActiveDriver(); };
-	if( !IsDriven( mMultipleUnitMaster ) )
+	if( !IsPlayerDriven() )
 	{
-		const TObjectPtr<AKRRailroadVehicle>* const Driven = mConsistData.Vehicles.FindByPredicate( IsDriven );
-		SetMultipleUnitMaster( Driven ? CastChecked<AKRLocomotive>( *Driven ) : nullptr, true );
+		SetMultipleUnitMaster( FindDrivenLocomotive(), true );
 	}
 	if( mMultipleUnitMaster )
 	{

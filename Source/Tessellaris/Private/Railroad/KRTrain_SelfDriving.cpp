@@ -250,7 +250,7 @@ bool FTrainSelfDriver::IsOnWayToCurrentStop() const
 
 bool FTrainSelfDriver::CanLeavePath() const
 {
-	// Without its path, the train loses its reservations, and the next signal may close in front of it.
+	// Without its path, the train loses its reservations. The next signal may then close in front of it, and in a path block, others may cross its way.
 	constexpr float Margin = 1000.f;
 	const UKRRailroadTrackConnectionComponent* const Ahead = Train.mAtcData.CurrentConnection.Get();
 	const TSharedPtr<FKRRailroadSignalBlock> Block = Ahead ? Ahead->GetSignalBlock().Pin() : nullptr;

@@ -22,6 +22,12 @@ int8 UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( const UWorld* world
 	return GetNetPlayerID( Controller ? Controller->GetPlayerState<AKRPlayerState>() : nullptr );
 }
 
+bool UKRNetConstructionFunctionLibrary::IsRequestOf( const AActor* controller, const FNetConstructionID& constructionID )
+{
+	const APlayerController* const Player = Cast<APlayerController>( controller );
+	return constructionID.IsValid() && Player && GetNetPlayerID( Player->GetPlayerState<AKRPlayerState>() ) == constructionID.NetPlayerID;
+}
+
 FNetworkGUID UKRNetConstructionFunctionLibrary::GetNetworkGUID( const UNetDriver* netDriver, const UObject* object )
 {
 	check( netDriver );

@@ -79,6 +79,12 @@ bool AKRVehicle::IsRelevancyOwnerFor( const AActor* replicatedActor, const AActo
 	return Super::IsRelevancyOwnerFor( replicatedActor, actorOwner, connectionActor ) || ( actorOwner && actorOwner == mDriver.Get() );
 }
 
+bool AKRVehicle::IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const
+{
+	return ( !mIsDismantled || UKRNetConstructionFunctionLibrary::IsRequestOf( realViewer, mNetConstructionID ) )
+		&& Super::IsNetRelevantFor( realViewer, viewTarget, srcLocation );
+}
+
 void AKRVehicle::BeginPlay()
 {
 	if( HasAuthority() )
@@ -110,8 +116,7 @@ void AKRVehicle::BeginPlay()
 	{
 		UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, GetSignificanceRange() );
 	}
-	const bool IsOwnRequest = mNetConstructionID.IsValid()
-		&& mNetConstructionID.NetPlayerID == UKRNetConstructionFunctionLibrary::GetLocalNetPlayerID( GetWorld() );
+	const bool IsOwnRequest = UKRNetConstructionFunctionLibrary::IsRequestOf( GetWorld()->GetFirstPlayerController(), mNetConstructionID );
 	if( AKRBuildableSubsystem* const Buildables = IsOwnRequest ? AKRBuildableSubsystem::Get( GetWorld() ) : nullptr )
 	{
 		Buildables->RemovePendingConstructionHologram( mNetConstructionID );

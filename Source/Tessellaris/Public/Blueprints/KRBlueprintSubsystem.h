@@ -211,8 +211,8 @@ public:
 	 */
 	bool PlaceBlueprint( UKRBlueprintDescriptor* descriptor, const FTransform& transform, AKRBuildableBlueprintDesigner* designer, APawn* instigator,
 		const TFunction<void( AKRBuildable* )>& callback, AKRBlueprintProxy& proxy, const FOnBlueprintPlaced& onPlaced );
-	/** Builds all that is left of the blueprints that have been placed within a distance of a location. By default, finishes all blueprints. */
-	void FinishPlacements( const FVector& location = FVector::ZeroVector, double distance = UE_DOUBLE_BIG_NUMBER );
+	/** Builds all that is left of the blueprints that have been placed. With an area, finishes only those whose bounds reach into it. */
+	void FinishPlacements( const FBox& area = FBox( FVector( -UE_DOUBLE_BIG_NUMBER ), FVector( UE_DOUBLE_BIG_NUMBER ) ) );
 	/** Calls the function when the blueprint of the proxy has been placed. Returns false, and does not call it, if that has happened already. */
 	bool CallWhenPlaced( const AActor& proxy, const FOnBlueprintPlaced& onPlaced );
 

@@ -72,7 +72,10 @@ public:
 	void OnConstruction( const FTransform& transform ) override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
-	/** A building that is hidden only until its build effect ends stays relevant, so that clients can play the effect too. */
+	/**
+	 * A building that is hidden only until its build effect ends stays relevant, so that clients can play the effect too. A dismantled one is relevant only
+	 * for the player who has built it: his preview of it goes when it arrives. Clients that know it hear of its end in any case.
+	 */
 	bool IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const override;
 
 	/** Draws the state of every item port if the category "FactoryConnections" is switched on. */

@@ -119,8 +119,8 @@ public:
 	float GetRawTractiveForce() const { return mRawTractiveForce; }
 	void SetHasPower( bool hasPower ) { mPowerFactor = hasPower ? 1.f : 0.f; }
 
-	/** Cuts the throttle and applies the air brake, for a driver who is gone. */
-	void ApplyBrakeWithoutDriver();
+	/** Cuts the throttle and applies the air brake, until the inputs of a new driver arrive. Server only. */
+	void BrakeUntilDriverActs();
 	/** Silences the horn on all machines. Called on the server when the driver is gone. */
 	void StopHorn();
 

@@ -80,7 +80,7 @@ public:
 	/** Returns whether the train has run into another one, and will derail as soon as the world around it is there. */
 	UFUNCTION( BlueprintPure, Category = "Train" )
 	bool HasPendingCollision() const { return mHasPendingCollision; }
-	/** Returns whether somebody sits in the master locomotive. */
+	/** Returns whether a player drives the master locomotive. One who has left the game in its seat does not. */
 	UFUNCTION( BlueprintPure, Category = "Train" )
 	bool IsPlayerDriven() const;
 	/** Returns whether the train ignores its driver, because it drives by itself, is docked or has derailed. */
@@ -248,6 +248,8 @@ private:
 	/** Works out the status from the train's state, and shows it on the map. */
 	void UpdateTrainStatus();
 	void UpdateHeadlights();
+	/** Returns the first locomotive that has a driver, or null. Nobody drives a derailed train. */
+	AKRLocomotive* FindDrivenLocomotive() const;
 	/** Shows where the vehicles of a derailed train will be put back, once all wrecks have gone far from there. */
 	void ShowDerailHolograms();
 

@@ -20,6 +20,8 @@ public:
 	static int8 GetNetPlayerID( const AKRPlayerState* player );
 	/** Returns the number of the first local player, or -1 if there is none. */
 	static int8 GetLocalNetPlayerID( const UWorld* world );
+	/** Returns whether the player of a controller has asked from a client for the building or vehicle with this construction id. */
+	static bool IsRequestOf( const AActor* controller, const FNetConstructionID& constructionID );
 	/** Returns the GUID under which a client knows an object. Returns an invalid one on the server. */
 	static FNetworkGUID GetNetworkGUID( const UNetDriver* netDriver, const UObject* object );
 	/** Returns the object that the player of a construction id knows under a GUID. Returns null if that player has left. */

@@ -74,6 +74,8 @@ public:
 
 	// APawn
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
+	/** A dismantled vehicle is relevant only for the player who has built it, as a dismantled building is. */
+	bool IsNetRelevantFor( const AActor* realViewer, const AActor* viewTarget, const FVector& srcLocation ) const override;
 	bool IsRelevancyOwnerFor( const AActor* replicatedActor, const AActor* actorOwner, const AActor* connectionActor ) const override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
