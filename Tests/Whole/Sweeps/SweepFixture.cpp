@@ -136,7 +136,7 @@ FSweepFixture::FSweepFixture()
 	}
 }
 
-AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& Location) const
+AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& Location, AActor* Builder) const
 {
 	AActor* const Resource = FindResourceFor(World, Class);
 	EXPECT_TRUE(Resource || !StandsOnResource(Class)) << "The map has no free resource for " << testing::PrintToString(Class->GetName());
@@ -146,7 +146,19 @@ AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& 
 		{
 			Building.SetBuiltWithRecipe(RecipeOfClass.FindRef(Class));
 			Configure(Building, Place, Resource);
+			Building.PlayBuildEffects(Builder);
 		});
+}
+
+void FSweepFixture::BuildOneOfEach(UWorld* World, const FVector& Location, AActor* Builder) const
+{
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		if (!GetDefault<AKRBuildable>(BuildingClasses[Index])->ShouldConvertToLightweight())
+		{
+			Build(World, BuildingClasses[Index], Location + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 0.0), Builder);
+		}
+	}
 }
 
 AActor* FSweepFixture::SpawnVehicle(UWorld* World, UClass* Class, const FVector& Location) const
