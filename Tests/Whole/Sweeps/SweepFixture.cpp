@@ -84,6 +84,27 @@ void ExpectFiniteSavedValues(const UObject* Object)
 	}
 }
 
+FSavedValues GetValuesWithinGroup(const AKRBuildable* Building, const TArray<AKRBuildable*>& Group)
+{
+	FSavedValues Values;
+	for (const auto& [Path, SavedValue] : GetSavedValues(Building))
+	{
+		FString Value = SavedValue;
+		for (int32 Index = 0; Index < Group.Num() && Value.Contains(TEXT("PersistentLevel")); ++Index)
+		{
+			for (const TCHAR* const End : { TEXT("'"), TEXT(".") })
+			{
+				Value.ReplaceInline(*(Group[Index]->GetPathName() + End), *FString::Printf(TEXT("Building %d%s"), Index, End));
+			}
+		}
+		if (!Value.Contains(TEXT("PersistentLevel")) && Value != TEXT("None") && !Path.EndsWith(TEXT("mPipeNetworkID")))
+		{
+			Values.Add(Path, Value);
+		}
+	}
+	return Values;
+}
+
 FString DescribeWarnings(const FLogLines& Log)
 {
 	FString Lines;

@@ -7,6 +7,12 @@
 
 void ExpectFiniteSavedValues(const UObject* Object);
 
+/**
+ * Returns the saved values of a building. Links within the group name the other building by its place in the group, so that they are the same in a copy.
+ * Other links are left out, because a copy has no links to the outside, and so are the numbers of pipe networks, because each network gets a new one.
+ */
+FSavedValues GetValuesWithinGroup(const AKRBuildable* Building, const TArray<AKRBuildable*>& Group);
+
 /** Returns the warnings and errors of a log, one in each line. */
 FString DescribeWarnings(const FLogLines& Log);
 
