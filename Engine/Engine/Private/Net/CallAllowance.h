@@ -38,6 +38,11 @@ public:
 		Budgets = Other.Budgets;
 	}
 
+	/** Returns false while the client's messages have to wait, because the last ones have kept the server from its other work for too long. */
+	bool HasTimeLeft() const { return SecondsOfWork < 0.03; }
+	/** How long the server has worked on the client's messages. Half of the time that passes is taken off again. */
+	double SecondsOfWork = 0.0;
+
 	/** The host from which the client has connected. It owes what the client spends, also after the client has moved to another address. */
 	FNetAddress Host;
 
