@@ -351,7 +351,7 @@ void UChannel::Dispatch(FInBunch& Bunch)
 		const FClientLogScope LogScope(bIsFromClient ? &Connection->LogAllowance : nullptr);
 		const double Start = FPlatformTime::Seconds();
 		ReceivedBunch(Bunch);
-		Connection->GetCallAllowance().SecondsOfWork += FPlatformTime::Seconds() - Start;
+		Connection->GetCallAllowance().AddWork(FPlatformTime::Seconds() - Start);
 		if (Bunch.IsError())
 		{
 			Connection->Close({ ENetCloseResult::CorruptData, FString::Printf(TEXT("a message on channel %d does not read"), ChIndex) });

@@ -183,7 +183,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
 	}
-	CallAllowance->SecondsOfWork = FMath::Max(CallAllowance->SecondsOfWork - DeltaSeconds / 2, 0.0);
+	CallAllowance->AddWork(-DeltaSeconds / 2);
 	DispatchWaitingChannels();
 	DeliverEarly();
 	RunHeldCalls(false);
