@@ -1,4 +1,4 @@
-#include "Buildables/KRBuildable.h"
+#include "Buildables/KRBuildablePortal.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "EngineUtils.h"
@@ -63,6 +63,18 @@ namespace
 	FObstacle AreWorking(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return Unless(CountWorkingMachines(Pilot.GetWorld(), Arguments.Text) >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
+	}
+
+	FObstacle IsGateWarm(FPilot& Pilot, const FArguments& Arguments)
+	{
+		for (TActorIterator<AKRBuildablePortal> It(&Pilot.GetWorld()); It; ++It)
+		{
+			if (It->IsHeatUpComplete() && GetThingName(*It) == Arguments.Text)
+			{
+				return {};
+			}
+		}
+		return FString::Printf(TEXT("No %s is warm. It needs power, fuel and a link."), *Arguments.Text);
 	}
 
 	FObstacle IsNear(FPilot& Pilot, const FArguments& Arguments)
@@ -150,6 +162,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
 		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
+		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
 		{ TEXT("wait until at X Y NAME"), TEXT("waits until a thing of this name, such as a vehicle, is within ten metres of a place"), &IsThingNear,
 			LongPatience },

@@ -65,8 +65,9 @@ namespace
 		}
 		else if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
 		{
-			// A save holds vectors in single precision.
-			OutValues.Add(Path, FString::Printf(TEXT("%.9g"), float(Number->GetFloatingPointPropertyValue(Value))));
+			// A save holds vectors in single precision, and rounding makes tiny numbers of what should be 0.
+			const double Exact = Number->GetFloatingPointPropertyValue(Value);
+			OutValues.Add(Path, FString::Printf(TEXT("%.9g"), FMath::IsNearlyZero(Exact) ? 0.f : float(Exact)));
 		}
 		else
 		{

@@ -60,6 +60,7 @@ namespace
 		{ TEXT(".GetCameraComponentForwardVector"), TEXT("Nobody looks through the camera of another player.") },
 		{ TEXT(".CameraSpringArm."), TEXT("Nobody looks through the camera of another player.") },
 		{ TEXT(".GetWheelRotation"), TEXT("It counts the way that the client has seen.") },
+		{ TEXT(".SupportMeshCompProxyHolder.bVisible"), TEXT("A pipe support is a mesh of its own at first, and an instance after its build effect.") },
 		{ TEXT(".mColorSlot"), TEXT("Only saves from before swatches use it.") },
 		{ TEXT(".SlidingShoe.HasPower"), TEXT("Only a server follows the power of a connection.") },
 		{ TEXT(".GetLastActiveSchematic"), TEXT("Each machine remembers what it has seen.") },
@@ -196,9 +197,9 @@ namespace
 		constexpr int32 MaxFloats = 20;
 		const TArray<float>& Floats = Mesh.IsInstanced() ? Mesh.GetInstanceCustomData() : Mesh.CustomPrimitiveData;
 		FString Text;
-		for (int32 Index = 0; Index < FMath::Min(Floats.Num(), MaxFloats); ++Index)
+		for (int32 Index = 0; Index < MaxFloats; ++Index)
 		{
-			Text += FString::Printf(TEXT("%.3g "), Floats[Index]);
+			Text += FString::Printf(TEXT("%.3g "), Floats.IsValidIndex(Index) ? Floats[Index] : 0.f);
 		}
 		return Text;
 	}

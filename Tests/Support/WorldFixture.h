@@ -16,18 +16,19 @@ class APlayerController;
 class FProperty;
 class UGameInstance;
 
-/** One game in the test's process: an instance, and the world that it is in at the time. */
+/** A game in the process of the test: a game instance with its current world. Servers and clients alike are such games. */
 class FTestWorld
 {
 public:
-	/** How a game is opened. Without a class the one that the configuration names. */
+	/** How a game is opened. */
 	struct FOptions
 	{
 		ENetMode NetMode = NM_DedicatedServer;
+		/** If it is null, the game instance has the class that the configuration names. */
 		UClass* GameInstanceClass = nullptr;
-		/** Takes players over UDP, on a port that is free, and not over a line inside the process. */
+		/** Whether server and clients are connected by UDP, or by lines inside the process. Both sides need the same value. */
 		bool bOverUdp = false;
-		/** Whether OpenClient waits until the player stands in the world, or only until he has his controller. */
+		/** Whether OpenClient waits until the player has a body, or only until he has a controller. */
 		bool bWaitForBody = true;
 	};
 
@@ -36,21 +37,25 @@ public:
 	FTestWorld(const FTestWorld&) = delete;
 	FTestWorld& operator=(const FTestWorld&) = delete;
 
-	/** The reason why the map could not be opened, or nothing. */
+	/** Returns why the map could not be opened or the last player could not join. Returns an empty text if nothing has failed. */
 	const FString& GetError() const { return Error; }
 	UGameInstance* GetGameInstance() const { return GameInstance; }
 	FWorldContext& GetContext() const;
+	/** Returns the current world, which changes when the game travels. It is null if there is none. */
 	UWorld* Get() const;
 	UWorld* operator->() const { return Get(); }
 	operator UWorld*() const { return Get(); }
 
-	/** The player at this world's own machine. */
+	/** Returns the controller of the player at this machine: of the client's player, or of a host. It is null if there is none. */
 	APlayerController* GetPlayer() const;
-	/** Lets a player in, with URL options like "?Name=Ada"; the name is also his identity. Null if he is turned away; GetError tells why. */
+	/**
+	 * On a server, lets a player join who has no client, and returns his controller. The options are those of a URL, such as "?Name=Ada"; a player who joins
+	 * again by the same name gets his body back. Returns null if the server refuses him, and GetError then tells why.
+	 */
 	APlayerController* Join(const FString& LoginOptions = FString(), const FString& AccountId = FString());
-	/** His connection is gone. */
+	/** Removes a player from the server as if his connection were lost. */
 	void Leave(APlayerController* Controller);
-	/** Runs a console command in this world and returns what it answered. */
+	/** Runs a console command in this world, and returns its answer. */
 	FString Exec(const TCHAR* Command);
 
 private:
@@ -59,8 +64,8 @@ private:
 };
 
 /**
- * Plays in worlds: any number of them side by side, with given time, a calendar and a seed that a test may set. What the test
- * changes through the functions below is put back at its end; its worlds are ended.
+ * The base of all tests that play in a world. A test may open several worlds, such as a server and its clients. They all share one time, which passes only when
+ * the test calls Tick, Advance or AdvanceUntil. At the end of the test, the fixture closes the worlds, and restores what was changed by its functions.
  */
 class FWorldFixture : public testing::Test
 {
@@ -70,32 +75,33 @@ public:
 	FWorldFixture();
 	virtual ~FWorldFixture() override;
 
-	/** Opens a map as a game of its own. It has begun play on return, as far as its game mode lets it. */
+	/** Opens a map as a new game, by default as a dedicated server. Unless its game mode delays that, the world has begun play on return. */
 	FTestWorld& OpenWorld(const FString& URL = TEXT("/Tests/Maps/Empty"), const FTestWorld::FOptions& Options = FTestWorld::FOptions());
 	/**
-	 * Opens a world as a client of another one, with URL options like "?Name=Ada". Its player stands in the world on return, or
-	 * the time has run out. NetSockets::SetLocalConditions makes the line a bad one.
+	 * Opens a game that joins a server as a client, with URL options such as "?Name=Ada". Returns when its player has a body, when the server has refused him, or
+	 * when the time is up. NetSockets::SetLocalConditions sets how long packets take and how many are lost.
 	 */
 	FTestWorld& OpenClient(
 		FTestWorld& Server, const FString& LoginOptions = FString(), const FTestWorld::FOptions& Options = FTestWorld::FOptions(), double MaxSeconds = 30.0);
 	void CloseWorld(FTestWorld& World);
 
-	/** One frame of all worlds. */
+	/** Runs one frame of all worlds. */
 	void Tick(float DeltaSeconds = DefaultStep);
-	/** Frames until the time has passed; the last one is as short as it has to be. */
+	/** Runs frames until the time has passed. */
 	void Advance(double Seconds, float Step = DefaultStep);
-	/** Frames until the condition holds, with all background work done between them. @return false when the time ran out. */
+	/** Runs frames until the condition holds, and lets the background tasks end after each. Returns false if the time is up before that. */
 	bool AdvanceUntil(TFunctionRef<bool()> Condition, double MaxSeconds = 60.0, float Step = DefaultStep);
 
-	/** Sets the calendar; it moves on with the frames. */
+	/** Sets the date and time of day, which then advance with the frames. */
 	void SetDate(const FDateTime& UtcNow);
+	/** Seeds the random numbers that the game draws. Without this, their seed is 1. */
 	void SetSeed(int32 Seed);
-	/** Lets the first player of a world get the configured start items. Without this, all players start with nothing. */
+	/** Gives the first player of a new world the start items of the configuration. Without this, all players start with nothing. */
 	void EnableStartItems();
-	/** Lets the first player of a new world land in the pod. Without this, every game is opened with "?skiponboarding". */
+	/** Lets the first player of a new world land in the starting pod. Without this, every game is opened with "?skiponboarding". */
 	void EnableOnboarding() { bSkipOnboarding = false; }
 
-	/** A default object to be changed by this test. */
+	/** Returns the default object of a class, whose properties the test may change. */
 	template<class T> T* ChangeDefaults(UClass* Class = T::StaticClass())
 	{
 		T* Defaults = GetMutableDefault<T>(Class);

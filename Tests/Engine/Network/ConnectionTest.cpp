@@ -169,10 +169,8 @@ TEST_P(FBadLine, AWorldPlayedThroughAllItsTroublesEndsEqual)
 	{
 		int32 Troubles, Losses, Play;
 	};
-	const FSeeds Games[] = {
-		{ -1640044686, 327649735, -1669157485 }, // A lost packet once kept an actor's last channel open on a client until after the actor had come back.
-		{ 1599641437, -155137666, 247689866 }, // An actor had come back twice before the client could read that it had come back once.
-	};
+	// These seeds have found faults. As soon as the game draws another number of random numbers, they are as good as any others.
+	const FSeeds Games[] = { { -1640044686, 327649735, -1669157485 }, { 1599641437, -155137666, 247689866 } };
 	for (const FSeeds& Seeds : Games)
 	{
 		FRoughLines Lines(SeedOf(Seeds.Troubles));

@@ -687,5 +687,20 @@ TEST_F(FReplication, AnActorArrivesHoweverLongTheNamesAreThatItRefersTo)
 		Friend->bForceNetAddressable = true;
 		Actor->Pairs[0].Friends.Add(Friend);
 	}
-	EXPECT_TRUE(AdvanceUntil([&] { return Find<ANetActor>(Client) != nullptr; }));
+	// The name of this class is told after all the others. Some of its actors are sent while only the first names have arrived.
+	int32 NumMissing = 0;
+	NetSockets::SetLocalConditions({ .Loss = 0.1, .Seed = SeedOf(1) });
+	EXPECT_TRUE(AdvanceUntil(
+		[&]
+		{
+			Server->SpawnActor<ANetPushActor>(FVector(1000, 0, 0), FRotator::ZeroRotator);
+			++NumMissing;
+			return Find<ANetActor>(Client) != nullptr;
+		}));
+	Advance(1.0);
+	for (TActorIterator<ANetPushActor> It(Client); It; ++It)
+	{
+		--NumMissing;
+	}
+	EXPECT_EQ(NumMissing, 0);
 }

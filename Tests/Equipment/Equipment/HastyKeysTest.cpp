@@ -25,10 +25,9 @@
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
-#include <cstdlib>
 #include <functional>
 #include <utility>
 
@@ -411,11 +410,8 @@ TEST_F(HastyKeys, LeaveTheSameHandsOnAllMachinesAndNoHologram)
 {
 	// A run can begin at a later round, to play a fault again. It starts with the world of that round.
 	constexpr int32 RoundsInAWorld = 40;
-	const char* const First = std::getenv("HASTY_FIRST");
-	const char* const Wanted = std::getenv("HASTY_ROUNDS");
-	const int32 Start = First ? std::atoi(First) / RoundsInAWorld * RoundsInAWorld : 0;
-	const int32 End = Start + (Wanted ? std::atoi(Wanted) : 2 * RoundsInAWorld);
-	for (int32 Round = Start; Round < End; ++Round)
+	const FRounds Rounds(2 * RoundsInAWorld);
+	for (int32 Round = Rounds.First / RoundsInAWorld * RoundsInAWorld; Round < Rounds.End; ++Round)
 	{
 		if (Round % RoundsInAWorld == 0)
 		{

@@ -1,6 +1,7 @@
 #include "Belts.h"
 #include "Buildables/KRBuildablePole.h"
 #include "Builders.h"
+#include "Components/InstancedStaticMeshComponent.h"
 #include "ConveyorBuilders.h"
 #include "Lifts.h"
 #include "Lightweights.h"
@@ -114,4 +115,27 @@ TEST_F(BeltLayer, CannotNudgeAnUpgradeAwayFromItsLift)
 	Bo.Keys.Tap(EKeys::Left);
 	EXPECT_TRUE(Bo.Hologram()->IsHologramLocked());
 	EXPECT_TRUE(IsNear(Bo.Hologram()->GetActorLocation(), Bottom));
+}
+
+TEST_F(BeltLayer, ShowsTheWholeStackToAPlayerWhoJoinsWhileHeRaisesIt)
+{
+	Unlock({ TEXT("Pipes/Recipe_PipeRack") });
+	const auto CountCopies = [](AKRHologram* Hologram)
+	{ return Hologram ? FindComponent<UInstancedStaticMeshComponent>(Hologram, TEXT("Instanced Mesh Component"))->GetInstanceCount() : 0; };
+	for (const TCHAR* const Recipe : { StackableRecipe, TEXT("Pipes/Recipe_PipeRack") })
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(Recipe));
+		Bo.Choose(Recipe);
+		Bo.Gun().CycleBuildMode(1);
+		ClickAt(Site + FVector(1200, -600, 0));
+		Bo.LookAt(Site + FVector(1200, -600, 700));
+		Advance(1);
+		ASSERT_GT(CountCopies(Bo.ServerHologram()), 0);
+
+		FTestWorld& Watcher = OpenClient(Server, TEXT("?Name=Cy"));
+		ASSERT_TRUE(AdvanceUntil([&] { return FindActor<AKRHologram>(Watcher) != nullptr; }, 10));
+		Advance(2);
+		EXPECT_EQ(CountCopies(FindActor<AKRHologram>(Watcher)), CountCopies(Bo.ServerHologram()));
+		CloseWorld(Watcher);
+	}
 }

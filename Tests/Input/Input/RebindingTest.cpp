@@ -222,9 +222,10 @@ TEST_F(FRebinding, TellsHardConflictsFromSoftOnes)
 		bool bResult;
 		int32 NumHard, NumSoft;
 	};
-	const FCase Cases[] = { { TEXT("PlayerActions_Use"), EKeys::E, {}, true, 0, 0 }, { TEXT("PlayerActions_Use"), EKeys::F2, {}, false, 0, 0 },
-		{ TEXT("PlayerActions_Use"), EKeys::RightMouseButton, {}, true, 1, 3 }, { TEXT("PlayerActions_Chat"), EKeys::C, {}, true, 0, 1 },
-		{ TEXT("PlayerActions_Chat"), EKeys::C, { EKeys::LeftControl }, true, 1, 0 }, { TEXT("NoSuchAction"), EKeys::E, {}, false, 0, 0 } };
+	const FCase Cases[] = { { TEXT("PlayerActions_Use"), EKeys::E, {}, true, 0, 1 }, { TEXT("PlayerActions_Use"), EKeys::F2, {}, false, 0, 0 },
+		{ TEXT("PlayerActions_Use"), EKeys::J, {}, true, 1, 0 }, { TEXT("PlayerActions_Use"), EKeys::RightMouseButton, {}, true, 0, 4 },
+		{ TEXT("PlayerActions_Chat"), EKeys::C, {}, true, 0, 2 }, { TEXT("PlayerActions_Chat"), EKeys::C, { EKeys::LeftControl }, true, 1, 0 },
+		{ TEXT("NoSuchAction"), EKeys::E, {}, false, 0, 0 } };
 	for (const FCase& Case : Cases)
 	{
 		TArray<FEnhancedActionKeyMapping> Hard, Soft;
@@ -237,6 +238,39 @@ TEST_F(FRebinding, TellsHardConflictsFromSoftOnes)
 	EXPECT_EQ(Contexts[0], ControllerContext(TEXT("Controller")));
 	EXPECT_FALSE(Contexts.Contains(ControllerContext(TEXT("Chords"))));
 	EXPECT_EQ(UKRInputLibrary::FindInputActionByMappingName(Player, TEXT("PlayerMovement_Left")).Get(), Action(TEXT("MoveAxis")));
+}
+
+TEST_F(FRebinding, OfADriversKeyHoldsInEveryVehicle)
+{
+	Join();
+	Listen(LoadObject<UInputAction>(nullptr, TEXT("/Game/WheeledVehicles/Input.IA_VehicleLeaveVehicle")));
+	UKRInputLibrary::RebindEnhancedKeyMapping(Player, TEXT("Vehicle_LeaveVehicle"), EKeys::F2, {});
+	for (const TCHAR* const Vehicle :
+		{ TEXT("WheeledVehicles/Input.Context_Driving"), TEXT("Railroad/TrainInput.Context_Train"), TEXT("Travel/SledgeInput.Context_Sledge") })
+	{
+		UKRInputMappingContext* const Context = LoadObject<UKRInputMappingContext>(nullptr, *(FString(TEXT("/Game/")) + Vehicle));
+		Player->SetMappingContextBound(Context, true, 0);
+		EXPECT_EQ(Tap(EKeys::F2), TEXT("+VehicleLeaveVehicle -VehicleLeaveVehicle")) << TCHAR_TO_UTF8(Vehicle);
+		Player->SetMappingContextBound(Context, false, 0);
+	}
+}
+
+// The player's own key is saved under the name, and a name leads to one action only.
+TEST_F(FRebinding, EachNameBelongsToOneActionWithOneDefaultKey)
+{
+	TArray<UKRInputMappingContext*> Contexts;
+	UKRInputLibrary::GetPlayerRebindableMappingContexts(Contexts);
+	TMap<FName, FEnhancedActionKeyMapping> Named;
+	for (const UKRInputMappingContext* const Context : Contexts)
+	{
+		EXPECT_FALSE(Context->mDisplayName.IsEmpty()) << TCHAR_TO_UTF8(*Context->GetName());
+		for (const FEnhancedActionKeyMapping& Mapping : Context->GetMappings())
+		{
+			const FEnhancedActionKeyMapping& First = Named.FindOrAdd(Mapping.GetMappingName(), Mapping);
+			EXPECT_TRUE(!Mapping.IsPlayerMappable() || (First.Action == Mapping.Action && First.Key == Mapping.Key))
+				<< TCHAR_TO_UTF8(*Mapping.GetMappingName().ToString());
+		}
+	}
 }
 
 TEST_F(FRebinding, TextsNameTheKeys)

@@ -4,9 +4,8 @@
 #include "CountItems.h"
 #include "GameFramework/GameSession.h"
 #include "OneCore.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 
-#include <cstdlib>
 #include <utility>
 
 namespace
@@ -269,7 +268,7 @@ namespace
 
 		const FString ServerOptions = FString::Printf(TEXT("?MaxPlayers=%d"), NumPlayers);
 		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
-		FRandomStream Random{ SeedOf(11) };
+		FRandomStream Random;
 		FTestWorld* Server = nullptr;
 		TArray<FRegular> Players;
 		TArray<FTestWorld*> Strangers;
@@ -280,10 +279,11 @@ namespace
 
 TEST_F(Return, PlayersOfAFullServerWhoCrashAndReturnInAnyOrderKeepTheirOnlyBodies)
 {
-	const char* const Wanted = std::getenv("RETURN_ROUNDS");
-	const int32 NumRounds = Wanted ? std::atoi(Wanted) : 1;
-	for (int32 Round = 0; Round < NumRounds && !HasFailure(); ++Round)
+	const FRounds Rounds(1);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
+		SetSeed(Round + 1);
+		Random.Initialize(SeedOf(Round + 11));
 		Begin();
 		for (int32 Step = 0; Step < 25 && !HasFailure(); ++Step)
 		{

@@ -3,11 +3,11 @@
 #include "Atmosphere/KRSkySphere.h"
 #include "Builders.h"
 #include "Census.h"
-#include "HAL/PlatformMisc.h"
 #include "Progression/KRRecipeManager.h"
+#include "Rounds.h"
 #include "World/KRWorldEventSubsystem.h"
 
-// What a server keeps of players who come and go. TURNOVER_VISITS=1000 in the environment makes a long run of these tests.
+// What a server keeps of players who come and go. Each visit is a round.
 
 namespace
 {
@@ -64,10 +64,7 @@ namespace
 			return FCensus();
 		}
 
-		static int32 GetNumVisits(int32 Default)
-		{
-			return FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(TEXT("TURNOVER_VISITS"))), Default);
-		}
+		static int32 GetNumVisits(int32 ShortForm) { return FMath::Max(FRounds(ShortForm).Num, ShortForm); }
 
 		/** All players begin at one place: the first one at another place would bring the cells of the replication grid around it. */
 		FTestWorld& Server = Open(TEXT("?startloc=Meadow"));

@@ -16,14 +16,13 @@
 #include "Player/KRPlayerState.h"
 #include "Progression/KRStartingPod.h"
 #include "RoughLines.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 #include "TutorialFixture.h"
 #include "UI/KRHUD.h"
 #include "Views.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <list>
 
 class Landings : public FTutorialFixture
@@ -462,12 +461,9 @@ public:
 
 TEST_F(Landings, LeaveEverybodyFreeOnAllMachines)
 {
-	const char* const Wanted = std::getenv("LANDING_ROUNDS");
-	const char* const First = std::getenv("LANDING_FIRST");
-	const int32 Start = First ? std::atoi(First) : 0;
-	const int32 End = Start + (Wanted ? std::atoi(Wanted) : 5);
+	const FRounds Rounds(5);
 	EnableStartItems();
-	for (int32 Round = Start; Round < End; ++Round)
+	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
 	{
 		const FString Found = PlayRound(SeedOf(3000 + Round));
 		EXPECT_TRUE(Found.IsEmpty()) << "in round " << Round << "\n" << TCHAR_TO_UTF8(*Found);

@@ -5,12 +5,10 @@
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Net/NetSocketObserver.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 #include "StateOf.h"
 #include "TrainFixture.h"
 #include "Views.h"
-
-#include <cstdlib>
 
 namespace
 {
@@ -260,10 +258,7 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 
 TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed)
 {
-	const char* const Wanted = std::getenv("ACCIDENT_ROUNDS");
-	const char* const WantedFirst = std::getenv("ACCIDENT_FIRST");
-	const int32 NumRounds = Wanted ? std::atoi(Wanted) : 6;
-	const int32 First = WantedFirst ? std::atoi(WantedFirst) : 0;
+	const FRounds Rounds(6);
 	OpenServer();
 	LayFlatLine();
 	TArray<FTestWorld*> Clients;
@@ -273,7 +268,7 @@ TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed
 		Clients.Add(&OpenClient(*Server, Name));
 		Bodies.Add(CastChecked<AKRCharacterPlayer>(GetServerController(*Clients.Last())->GetPawn()));
 	}
-	for (int32 Round = First; Round < First + NumRounds && !HasFailure(); ++Round)
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
 		FRandomStream Random(SeedOf(Round + 1));
 		PlaceTrain(At(12000), Random.RandHelper(2) ? TEXT("DHD") : TEXT("DH"));

@@ -2,12 +2,10 @@
 #include "EngineUtils.h"
 #include "Math/RandomStream.h"
 #include "Rendering/KROutlineColor.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 #include "Stations.h"
 #include "TrainFixture.h"
 #include "Views.h"
-
-#include <cstdlib>
 
 namespace
 {
@@ -312,11 +310,8 @@ namespace
 
 TEST_F(Drivers, ATrainObeysWhoeverIsThereAndStandsWithoutADriver)
 {
-	const char* const Wanted = std::getenv("DRIVER_ROUNDS");
-	const char* const WantedFirst = std::getenv("DRIVER_FIRST");
-	const int32 First = WantedFirst ? std::atoi(WantedFirst) : 0;
-	const int32 End = First + (Wanted ? std::atoi(Wanted) : 6);
-	for (int32 Round = First; Round < End && !HasFailure(); ++Round)
+	const FRounds Rounds(6);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
 		const FString Found = PlayRound(SeedOf(Round + 1));
 		EXPECT_TRUE(Found.IsEmpty()) << "in round " << Round << "\n" << TCHAR_TO_UTF8(*Found);

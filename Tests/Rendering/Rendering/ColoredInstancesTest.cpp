@@ -36,6 +36,7 @@ TEST_F(ColoredInstances, EachHandleFollowsItsInstanceThroughRandomChanges)
 		FFactoryCustomizationData Paint;
 		Paint.Data = { float(Step) };
 		Changed->SetCustomizationData(Paint);
+		Changed->SetCustomDataFloat(13, float(Step));
 
 		int32 NumInstanced = 0;
 		for (const UKRColoredInstanceMeshProxy* const Proxy : Proxies)
@@ -45,7 +46,9 @@ TEST_F(ColoredInstances, EachHandleFollowsItsInstanceThroughRandomChanges)
 			{
 				++NumInstanced;
 				ASSERT_TRUE(Transform.GetLocation().Equals(Proxy->GetComponentLocation()));
-				ASSERT_EQ(Instances->PerInstanceSMCustomData[Proxy->mInstanceHandle.HandleID * 20], Proxy->GetInstanceCustomData()[0]);
+				const float* const Floats = &Instances->PerInstanceSMCustomData[Proxy->mInstanceHandle.HandleID * 20];
+				ASSERT_EQ(Floats[0], Proxy->GetInstanceCustomData()[0]);
+				ASSERT_EQ(Floats[13], Proxy->GetCustomPrimitiveDataFloat(13));
 			}
 		}
 		ASSERT_EQ(Instances->GetInstanceCount(), NumInstanced);

@@ -2,7 +2,7 @@
 #include "SaveWorldFixture.h"
 
 #include "Math/RandomStream.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 
 #include <map>
 
@@ -53,7 +53,7 @@ public:
 			History += TakeStep() + TEXT("\n");
 			Compare();
 		}
-		EXPECT_FALSE(HasFailure()) << "Seed " << Seed << "\n" << TCHAR_TO_UTF8(*History);
+		EXPECT_FALSE(HasFailure()) << TCHAR_TO_UTF8(*History);
 		CloseWorld(*World);
 	}
 
@@ -253,14 +253,13 @@ private:
 	bool bIsStreamedIn = false;
 };
 
-/** RANDOM_PLAYS lets it run for longer. */
 TEST_F(FRandomPlay, IsNeitherLostNorChangedBySavesAndStreaming)
 {
-	const char* const Wanted = std::getenv("RANDOM_PLAYS");
-	const int32 NumPlays = Wanted ? std::atoi(Wanted) : 1;
-	for (int32 Seed = 1; Seed <= NumPlays && !HasFailure(); ++Seed)
+	const FRounds Rounds(1);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
-		Play(TEXT("/Tests/Maps/SaveWorld"), Seed, 150);
-		Play(TEXT("/Tests/Maps/SaveWorldCells"), Seed, 150);
+		SCOPED_TRACE(Round);
+		Play(TEXT("/Tests/Maps/SaveWorld"), Round + 1, 150);
+		Play(TEXT("/Tests/Maps/SaveWorldCells"), Round + 1, 150);
 	}
 }

@@ -2,6 +2,7 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildings.h"
 #include "Components/SplineComponent.h"
+#include "FindActor.h"
 #include "Misc/PackageName.h"
 #include "Misc/Paths.h"
 #include "Representation/KRActorRepresentation.h"
@@ -351,4 +352,13 @@ TEST_F(Paths, ALoadedChainIsCutWhereItIsTooLongOrMeetsItself)
 	Ring->GetLast()->SetNext(Ring->GetFirst());
 	Ring->SetLoadedChain(Ring->GetFirst(), nullptr);
 	EXPECT_TRUE(Ring->IsComplete());
+}
+
+TEST_F(Paths, ASaveHoldsNoPathOfATruckThatDissolves)
+{
+	AKRWheeledVehicle* const Truck = SpawnTruck(Server, FVector::ZeroVector);
+	Truck->Server_LoadPath(LayRoundPath(Server, FVector::ZeroVector, 1000.0, 4));
+	IKRDismantleInterface::Execute_Dismantle(Truck);
+	const FTestWorld& Loaded = Restart(Server);
+	EXPECT_FALSE(FindActor<AKRDrivingTargetList>(Loaded)) << "Without its truck, nobody could remove it.";
 }

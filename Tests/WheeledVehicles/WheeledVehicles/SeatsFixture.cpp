@@ -5,7 +5,7 @@
 #include "InputMappingContext.h"
 #include "Net/NetSocket.h"
 #include "RoughLines.h"
-#include "SeedOf.h"
+#include "Rounds.h"
 #include "Trains.h"
 #include "UI/KRGameUI.h"
 #include "UI/KRHUD.h"
@@ -14,7 +14,6 @@
 #include "WheeledVehicles/KRWheeledVehicleMovementComponent.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 
 FSeatsFixture::~FSeatsFixture() { NetSockets::SetLocalConditions({}); }
@@ -32,11 +31,8 @@ void FSeatsFixture::LetIn(int32 NumPlayers)
 
 void FSeatsFixture::PlayRounds(int32 ShortForm, int32 FirstSeed)
 {
-	const char* const Wanted = std::getenv("SEAT_ROUNDS");
-	const char* const First = std::getenv("SEAT_FIRST");
-	const int32 Start = First ? std::atoi(First) : 0;
-	const int32 End = Start + (Wanted ? std::atoi(Wanted) : ShortForm);
-	for (int32 Round = Start; Round < End && !HasFailure(); ++Round)
+	const FRounds Rounds(ShortForm);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
 		const FString Found = PlayRound(SeedOf(FirstSeed + Round));
 		EXPECT_TRUE(Found.IsEmpty()) << "in round " << Round << "\n" << TCHAR_TO_UTF8(*Found);

@@ -30,10 +30,7 @@ protected:
 
 	/** Lets players into the server's world. */
 	void LetIn(int32 NumPlayers);
-	/**
-	 * Plays the rounds of a short form or, if the environment variable SEAT_ROUNDS is set, as many as it says. Stops at the first fault. Each round has a
-	 * seed of its own, from the given one on.
-	 */
+	/** Plays FRounds up to the first fault. Each round has a seed of its own, from the given one on. */
 	void PlayRounds(int32 ShortForm, int32 FirstSeed);
 
 	/** Places the vehicles for a round, and the players beside them. */

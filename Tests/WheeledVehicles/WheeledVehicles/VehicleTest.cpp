@@ -87,6 +87,18 @@ namespace
 		}
 
 		FTestKeys LocalKeys() { return FTestKeys(*this, Server->GetPlayer()); }
+
+		/** Lets a player fall down, get up and get into the truck. The other players do not hear that he has got up. */
+		void GetUpAndEnter(AKRCharacterPlayer* Player, AKRWheeledVehicle* Truck)
+		{
+			Player->RagdollCharacter(true);
+			Advance(1.0);
+			NetSockets::SetLocalConditions({ .Loss = 1.0 });
+			Player->RagdollCharacter(false);
+			Advance(0.1);
+			NetSockets::SetLocalConditions({});
+			ASSERT_TRUE(Truck->DriverEnter(Player));
+		}
 	};
 }
 
@@ -233,13 +245,7 @@ TEST_F(Vehicles, APlayerSitsInHisTruckAlsoForThoseWhoHearLaterThatHeHasGotUp)
 	FWorker& Ada = Hire();
 	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
 	AKRWheeledVehicle* const Truck = Park();
-	Bob->RagdollCharacter(true);
-	Advance(1.0);
-	NetSockets::SetLocalConditions({ .Loss = 1.0 });
-	Bob->RagdollCharacter(false);
-	Advance(0.1);
-	NetSockets::SetLocalConditions({});
-	ASSERT_TRUE(Truck->DriverEnter(Bob));
+	GetUpAndEnter(Bob, Truck);
 	Advance(1.0);
 	const AKRCharacterPlayer* const Seen = CastChecked<AKRCharacterPlayer>(FindOnClient(Ada.World, Bob));
 	EXPECT_TRUE(Seen->GetDrivenVehicle());
@@ -253,13 +259,7 @@ TEST_F(Vehicles, ADriverWhoGoesLimpAgainHasNoCapsuleAlsoForThoseWhoHaveNotHeardT
 	FWorker& Ada = Hire();
 	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
 	AKRWheeledVehicle* const Truck = Park();
-	Bob->RagdollCharacter(true);
-	Advance(1.0);
-	NetSockets::SetLocalConditions({ .Loss = 1.0 });
-	Bob->RagdollCharacter(false);
-	Advance(0.1);
-	NetSockets::SetLocalConditions({});
-	ASSERT_TRUE(Truck->DriverEnter(Bob));
+	GetUpAndEnter(Bob, Truck);
 	const AKRCharacterPlayer* const Seen = CastChecked<AKRCharacterPlayer>(FindOnClient(Ada.World, Bob));
 	ASSERT_TRUE(AdvanceUntil([&] { return Seen->GetDrivenVehicle(); }, 1.0));
 	ASSERT_TRUE(Seen->IsRagdolled());

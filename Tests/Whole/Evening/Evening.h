@@ -57,7 +57,6 @@ public:
 	/** Lets everybody do something for a while, then lets the lines fall quiet and checks everything. Returns the faults. */
 	FString PlayRound(double Seconds);
 
-	int32 GetSeed() const { return Seed; }
 	/** Returns how often each deed and incident was tried, how often it took effect, and what kept it from doing so the last time. */
 	std::string DescribeEffects() const;
 	/** Returns the deeds and incidents that never took effect although they were tried often. */

@@ -1,25 +1,17 @@
 #include "Evening.h"
 #include "HAL/PlatformMisc.h"
-
-namespace
-{
-	int32 GetNumber(const TCHAR* Variable, int32 Default)
-	{
-		const FString Value = FPlatformMisc::GetEnvironmentVariable(Variable);
-		return Value.IsEmpty() ? Default : FCString::Atoi(*Value);
-	}
-}
+#include "Rounds.h"
 
 /**
- * EVENING_SEED chooses another evening, EVENING_ROUNDS its length and EVENING_PLAYERS the number of players. EVENING_BUILDINGS=8000 adds so many buildings
- * to the factory. With EVENING_AUDITS=1, the items are counted each second. EVENING_DEEDS="lays a track, equips" lets the players do these things more often.
+ * EVENING_PLAYERS sets the number of players, and EVENING_BUILDINGS=8000 adds so many buildings to the factory. With EVENING_AUDITS=1, the items are counted
+ * each second. EVENING_DEEDS="lays a track, equips" lets the players do these things more often.
  */
 class LongEvening : public FEvening
 {
 public:
 	LongEvening()
-		: FEvening(GetNumber(TEXT("EVENING_SEED"), 2), GetNumber(TEXT("EVENING_PLAYERS"), 4), GetNumber(TEXT("EVENING_BUILDINGS"), 0),
-			GetNumber(TEXT("EVENING_AUDITS"), 0) > 0, FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
+		: FEvening(SeedOf(2), NumberOf("EVENING_PLAYERS", 4), NumberOf("EVENING_BUILDINGS", 0), NumberOf("EVENING_AUDITS", 0) > 0,
+			FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
 	{}
 };
 
@@ -27,12 +19,12 @@ TEST_F(LongEvening, LeavesTheGameSound)
 {
 	constexpr double SecondsPerRound = 60.0;
 	constexpr int32 ShortForm = 2;
-	const int32 NumRounds = GetNumber(TEXT("EVENING_ROUNDS"), ShortForm);
+	const int32 NumRounds = FRounds(ShortForm).Num; // An evening always begins with its first round.
 	Begin();
 	for (int32 Round = 1; Round <= NumRounds && !HasFailure(); ++Round)
 	{
 		const FString Faults = PlayRound(SecondsPerRound);
-		EXPECT_TRUE(Faults.IsEmpty()) << "in round " << Round << " of the evening " << GetSeed() << "\n" << TCHAR_TO_UTF8(*Faults) << DescribeLastDeeds();
+		EXPECT_TRUE(Faults.IsEmpty()) << "in round " << Round << "\n" << TCHAR_TO_UTF8(*Faults) << DescribeLastDeeds();
 	}
 	if (NumRounds > ShortForm)
 	{

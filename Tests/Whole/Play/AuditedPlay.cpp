@@ -4,11 +4,11 @@
 #include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
 #include "FindActor.h"
-#include "HAL/PlatformMisc.h"
 #include "Hologram/KRHologram.h"
 #include "Net/NetSocket.h"
 #include "NetworkAudit.h"
 #include "PlayerReports.h"
+#include "SeedOf.h"
 
 #include <gmock/gmock.h>
 
@@ -27,8 +27,7 @@ AKRCharacterPlayer* FindBody(UWorld* World, const FString& Name)
 FAuditedPlay::FAuditedPlay()
 {
 	EnableStartItems();
-	const int32 Seed = FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(TEXT("PLAY_SEED"))), 1);
-	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.03, .Seed = Seed });
+	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.03, .Seed = SeedOf(1) });
 }
 
 FAuditedPlay::~FAuditedPlay() { NetSockets::SetLocalConditions({}); }

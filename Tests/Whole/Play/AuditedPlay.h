@@ -8,8 +8,7 @@
 AKRCharacterPlayer* FindBody(UWorld* World, const FString& Name);
 
 /**
- * Plays command files over a bad line, and checks after each act that no item was lost or made, and that all machines agree. With PLAY_SEED=2 or more in the
- * environment, the line loses other packets.
+ * Plays command files over a bad line, and checks after each act that no item was lost or made, and that all machines agree.
  */
 class FAuditedPlay : public FPlayFixture
 {

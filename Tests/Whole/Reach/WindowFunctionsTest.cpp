@@ -11,7 +11,8 @@
 
 #include <gtest/gtest.h>
 
-// Finds what the windows of a content game could let a player change, while the sample game has no way to it.
+// Finds what the windows of a content game could let a player change, while the sample game has no way to it, and what a server tells a client that does not
+// reach the player.
 
 namespace
 {
@@ -48,6 +49,67 @@ namespace
 		{ TEXT("KRBuildGun::"), TEXT("The keys, the build menu and the hotbar lead to the states of the build gun.") },
 		{ TEXT("KRResourceScanner::SetPressingScan"), TEXT("A key does it.") },
 		{ TEXT("KRObjectScanner::SetScannableDescriptor"), TEXT("The keys of the scanner go through what it finds.") },
+	};
+
+	/** The calls with which the server tells a client something, and what shows it to the player: code of the sample game or of the client. */
+	const TMap<FString, const TCHAR*> ShownBy = {
+		{ TEXT("KRAdminInterface::Client_DeleteSaveFilesCompleted"), TEXT("It could not be deleted.") },
+		{ TEXT("KRAdminInterface::Client_OnEnumerateSaveGamesCompleted"), TEXT("EnumerateSaveGames") },
+		{ TEXT("KRBlueprintRemoteCallObject::Client_RespondFileDataResponse"), TEXT("FindBlueprintDescriptor") },
+		{ TEXT("KRBlueprintRemoteCallObject::Client_RespondFinalFileDataResponse"), TEXT("FindBlueprintDescriptor") },
+		{ TEXT("KRCharacterPlayer::Client_SetupHUD"), TEXT("UPlayerPanel::NativeConstruct") },
+		{ TEXT("KRGameStateRemoteCallObject::Client_SendRestartTimeNotification"), TEXT("mOnRestartTimeNotification") },
+		{ TEXT("KRGolfCartDispenser::Client_OnFailedPlacement"), TEXT("TellFailedPlacement") },
+		{ TEXT("KRLightweightBuildableRepProxy::Client_SendConstructionBundle"), TEXT("CountAllBuildings") },
+		{ TEXT("KRPlayerController::Client_OnMapMarkerAdded"), TEXT("GetMapMarkerSlots") },
+		{ TEXT("KRPlayerController::Client_OnMapMarkerRemoved"), TEXT("GetMapMarkerSlots") },
+		{ TEXT("KRPlayerController::Client_OnMarkerHighlighted"), TEXT("IsHighlighted") },
+		{ TEXT("KRPlayerController::Client_OnRepresentationHighlighted"), TEXT("IsHighlighted") },
+		{ TEXT("KRPlayerController::Client_SendChatMessage"), TEXT("GetReceivedChatMessages") },
+		{ TEXT("KRPlayerController::Client_TransferFogOfWarData"), TEXT("GetFogOfWarRawData") },
+		{ TEXT("KRPlayerController::Client_TransferMapMarkerData"), TEXT("GetMapMarkerSlots") },
+		{ TEXT("KRPlayerController::Client_WaitForLevelStreaming"), TEXT("OnFinishRespawn") },
+		{ TEXT("KRRecipeRCO::Client_RespondAllRecipeUpdate"), TEXT("GetAvailableRecipes") },
+		{ TEXT("KRRecipeRCO::Client_RespondAvailableRecipeUpdate"), TEXT("GetAvailableRecipes") },
+		{ TEXT("KRStorySubsystemRemoteCallObject::Client_ForwardMessagesToGameUI"), TEXT("GetActiveAudioMessage") },
+		{ TEXT("WindowCalls::Client_RefuseUse"), TEXT("OnUseRefused") },
+	};
+
+	/** The other calls, with the reason why nothing shows them. */
+	const TMap<FString, const TCHAR*> NotShown = {
+		{ TEXT("Character::"), TEXT("They correct his movement.") },
+		{ TEXT("Controller::"), TEXT("They turn his view.") },
+		{ TEXT("PlayerController::"),
+			TEXT("They take him from world to world. Their texts come with the log, whose warnings and answers the terminal shows.") },
+		{ TEXT("KRAdminInterface::Client_OnSaveGameCompleted"), TEXT("An administrator saves with 'Admin TriggerWorldSave', which has an answer of its own.") },
+		{ TEXT("KRBlueprintRemoteCallObject::Client_RespondFileFailure"), TEXT("The client asks again, or takes the blueprint off its list.") },
+		{ TEXT("KRBoomBoxRemoteCallObject::"), TEXT("They are only music.") },
+		{ TEXT("KRBuildGunStateBuild::Client_OnBlueprintConstructed"), TEXT("The sample game has no window for the shopping list.") },
+		{ TEXT("KRBuildGunStateBuild::Client_OnBuildableConstructed"), TEXT("The building itself appears.") },
+		{ TEXT("KRBuildGunStateBuild::Client_OnBuildableFailedConstruction"), TEXT("The preview that stands for the building disappears.") },
+		{ TEXT("KRBuildGunStateBuild::Client_OnRecipeBuilt"), TEXT("The sample game has no window for the shopping list.") },
+		{ TEXT("KRBuildGunStateDismantle::Client_NotifyActorsFailedDismantle"), TEXT("The buildings stay, and can be chosen again.") },
+		{ TEXT("KRCharacterPlayer::Client_OnPerceivingCreatureStateChange"), TEXT("The creatures themselves show what they are up to.") },
+		{ TEXT("KRCharacterPlayer::Client_RemoveHUD"), TEXT("It removes the panel of a body that he leaves.") },
+		{ TEXT("KRCharacterPlayer::Client_ReviveEnded"), TEXT("The sample game has no bar for the seconds that a revival takes.") },
+		{ TEXT("KRCharacterPlayer::Client_ReviveStarted"), TEXT("The sample game has no bar for the seconds that a revival takes.") },
+		{ TEXT("KRCharacterPlayer::Client_Revived"), TEXT("He gets up.") },
+		{ TEXT("KRConveyorChainRemoteCallObject::"), TEXT("The belts carry the items that they bring.") },
+		{ TEXT("KRGameStateRemoteCallObject::Client_SendAutoSaveFinishedNotification"), TEXT("A save does not interrupt the players.") },
+		{ TEXT("KRGameStateRemoteCallObject::Client_SendAutoSaveTimeNotification"), TEXT("A save does not interrupt the players.") },
+		{ TEXT("KRHologram::Client_PlaySnapSound"), TEXT("It is only a sound.") },
+		{ TEXT("KRHotbarShortcut::Client_ResetShortcutJustBound"), TEXT("It only ends the mark of a new shortcut.") },
+		{ TEXT("KRMapRemoteCallObject::"), TEXT("They keep the numbers of markers alike at both ends.") },
+		{ TEXT("KRParachute::Client_NotifyDeployFailed"), TEXT("It closes the parachute again.") },
+		{ TEXT("KRPlayerController::ClientPlayCameraAnimationSequence"), TEXT("It only moves the camera.") },
+		{ TEXT("KRPlayerController::Client_NotifyHitFeedback"), TEXT("The sample game marks no hits at the crosshair.") },
+		{ TEXT("KRPlayerControllerBase::Client_UpdateCappedBandwidth"), TEXT("It only limits the connection.") },
+		{ TEXT("KRPlayerHotbar::Client_NotifyShortcutUnbound"), TEXT("The hotbar shows that the slot is empty.") },
+		{ TEXT("KRPlayerState::Client_OnBlueprintRemoved"), TEXT("The sample game has no window for the shopping list.") },
+		{ TEXT("KRPlayerState::Client_OnRecipeConstructed"), TEXT("The sample game has no window for the shopping list.") },
+		{ TEXT("KRPlayerState::Client_UpdatePublicTodoList"), TEXT("The sample game has no window for the to-do list.") },
+		{ TEXT("KRResourceMiner::"), TEXT("His tool begins to mine, or stops.") },
+		{ TEXT("KRSignDataRemoteCallObject::Client_RequestSignDataResponse"), TEXT("The sign itself shows it.") },
 	};
 
 	/** Returns all that the server calls of the sample game and the commands of the client are made of. */
@@ -104,4 +166,30 @@ TEST(WindowFunctions, APlayerReachesEachSettingOfABuildingOfEquipmentAndOfASubsy
 	}
 	EXPECT_TRUE(Unreached.IsEmpty()) << "No server call of the sample game and no command calls these:\n"
 									 << TCHAR_TO_UTF8(*FString::Join(Unreached, TEXT("\n")));
+}
+
+TEST(WindowFunctions, APlayerIsShownWhatTheServerTellsHisClient)
+{
+	const FString Callers = ReadCallers();
+	TSet<FString> Told;
+	for (const UFunction* const Function : TObjectRange<UFunction>())
+	{
+		if (!Function->HasAnyFunctionFlags(FUNC_NetClient) || !Function->GetPathName().StartsWith(TEXT("/Script/")))
+		{
+			continue;
+		}
+		const FString Class = Function->GetOwnerClass()->GetName() + TEXT("::");
+		const FString Name = Class + Function->GetName();
+		Told.Append({ Class, Name });
+		EXPECT_TRUE(ShownBy.Contains(Name) || NotShown.Contains(Name) || NotShown.Contains(Class))
+			<< TCHAR_TO_UTF8(*Name) << " tells a client something. What shows it to the player, or why does nothing?";
+	}
+	for (const auto& [Name, Code] : ShownBy)
+	{
+		EXPECT_TRUE(Told.Contains(Name) && Callers.Contains(Code, ESearchCase::CaseSensitive)) << TCHAR_TO_UTF8(*Name);
+	}
+	for (const auto& [Name, Reason] : NotShown)
+	{
+		EXPECT_TRUE(Told.Contains(Name)) << TCHAR_TO_UTF8(*Name);
+	}
 }

@@ -8,11 +8,11 @@
 #include "Drones/KRDroneVehicle.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/FileManager.h"
-#include "HAL/PlatformMisc.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "Railroad/KRTrain.h"
+#include "Rounds.h"
 #include "SampleFactoryFixture.h"
 #include "Save/KRCompressedArchive64.h"
 #include "Save/KRCustomVersions.h"
@@ -83,21 +83,18 @@ public:
 	static FString GetPath(const TCHAR* Name) { return UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/") + Name + TEXT(".sav"); }
 
 	/**
-	 * Calls the function with other seeds, and fails when it takes long or needs much memory. ALTERED_ROUNDS lets it run for longer, and ALTERED_SEED
-	 * begins with another seed. When the process dies in a round, its last altered file stays in its folder for saves.
+	 * Calls the function with the seed of each round, and fails when it takes long or needs much memory. When the process dies in a round, its last altered file
+	 * stays in its folder for saves.
 	 */
-	template<class TFunction> void RunRounds(int32 DefaultNumRounds, TFunction Run)
+	template<class TFunction> void RunRounds(int32 ShortForm, TFunction Run)
 	{
-		const auto GetNumber = [](const TCHAR* Name, int32 Default)
-		{ return FMath::Max(FCString::Atoi(*FPlatformMisc::GetEnvironmentVariable(Name)), Default); };
-		const int32 NumRounds = GetNumber(TEXT("ALTERED_ROUNDS"), DefaultNumRounds);
-		const int32 FirstSeed = GetNumber(TEXT("ALTERED_SEED"), 1);
+		const FRounds Rounds(ShortForm);
 		const int64 MegabytesBefore = GetPeakMegabytes();
-		for (int32 Seed = FirstSeed; Seed < FirstSeed + NumRounds && !HasFailure(); ++Seed)
+		for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 		{
-			SCOPED_TRACE(Seed);
+			SCOPED_TRACE(Round);
 			const std::clock_t Start = std::clock(); // the time of the processor, which a busy machine does not lengthen
-			Run(Seed);
+			Run(SeedOf(Round + 1));
 			EXPECT_LT((std::clock() - Start) / CLOCKS_PER_SEC, 120);
 			EXPECT_LT(GetPeakMegabytes() - MegabytesBefore, 2000);
 		}
@@ -200,7 +197,7 @@ TEST_F(SavedFactory, LosesNoOtherBuildingWhenAClassHasLeftTheContent)
 	RunRounds(3,
 		[&](int32 Seed)
 		{
-			const std::string& Lost = Paths[Seed * 31 % Paths.size()];
+			const std::string& Lost = Paths[uint32(Seed) * 31 % Paths.size()];
 			SCOPED_TRACE(Lost);
 			std::string NewBody = Body;
 			for (size_t At = NewBody.find(Lost + '\0'); At != NewBody.npos; At = NewBody.find(Lost + '\0', At + 1))

@@ -22,31 +22,6 @@ public:
 	static inline const FVector Site{ -20000.0, -20000.0, 0.0 };
 	static inline const FVector CopyOffset{ 0.0, 20000.0, 0.0 };
 
-	/**
-	 * Returns the saved values of a building. Links within the group name the other building by its place in the group, so that they are the same in a copy.
-	 * The others are left out, because a copy has no links to the outside.
-	 */
-	static FSavedValues GetValuesWithinGroup(const AKRBuildable* Building, const TArray<AKRBuildable*>& Group)
-	{
-		FSavedValues Values;
-		for (const auto& [Path, SavedValue] : GetSavedValues(Building))
-		{
-			FString Value = SavedValue;
-			for (int32 Index = 0; Index < Group.Num() && Value.Contains(TEXT("PersistentLevel")); ++Index)
-			{
-				for (const TCHAR* const End : { TEXT("'"), TEXT(".") })
-				{
-					Value.ReplaceInline(*(Group[Index]->GetPathName() + End), *FString::Printf(TEXT("Building %d%s"), Index, End));
-				}
-			}
-			if (!Value.Contains(TEXT("PersistentLevel")) && Value != TEXT("None"))
-			{
-				Values.Add(Path, Value);
-			}
-		}
-		return Values;
-	}
-
 	/** Returns one line for each value that the copy does not share. A copy that has not begun play may have more parts than its original. */
 	static FString DescribeLostValues(const FSavedValues& Written, const AKRBuildable* Copy, const TArray<AKRBuildable*>& Copies)
 	{
@@ -103,10 +78,7 @@ public:
 			}
 			for (const auto& [Path, Value] : GetValuesWithinGroup(&Copy, Copies))
 			{
-				if (!Path.EndsWith(TEXT("mPipeNetworkID"))) // Each network has a new number.
-				{
-					Lines.Add(Name + Path + TEXT(": ") + Value);
-				}
+				Lines.Add(Name + Path + TEXT(": ") + Value);
 			}
 		}
 		return Lines;

@@ -1,5 +1,7 @@
 #include "Containers/StringConv.h"
 #include "GuestsFixture.h"
+#include "HAL/PlatformMisc.h"
+#include "Rounds.h"
 #include "RudeAnswers.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/Package.h"
@@ -32,9 +34,9 @@ namespace
 	}
 
 	/** Lets each class of the content answer some of its events. Returns how many. */
-	int32 AnswerEvents(const FAlteredProject& Project, int32 Seed)
+	int32 AnswerEvents(const FAlteredProject& Project, int32 Round)
 	{
-		FRandomStream Random(Seed * 7919 + 1);
+		FRandomStream Random(SeedOf(Round * 7919 + 1));
 		TMap<FName, bool> Chosen;
 		int32 NumAnswers = 0;
 		TArray<UClass*> Classes;
@@ -69,16 +71,13 @@ namespace
 
 using RudeContent = FGuestsFixture;
 
-static const TCHAR* const RoundVariable = TEXT("RUDE_ROUND");
-
-/** RUDE_ROUNDS lets it run for longer, and RUDE_ROUND begins with another round. */
 TEST_F(RudeContent, MayDoAnythingWhenTheGameCallsItsEvents)
 {
+	const FRounds Rounds(3);
 	if (FAlteredProject::IsPlayed())
 	{
-		const int32 Round = GetNumber(RoundVariable, 0);
-		const auto Begin = [Round] { URudeAnswers::Begin(Round + 1); };
-		if (Round % 2 == 1)
+		const auto Begin = [&Rounds] { URudeAnswers::Begin(SeedOf(Rounds.First + 1)); };
+		if (Rounds.First % 2 == 1)
 		{
 			Begin(); // The content is rude while the map opens, too.
 		}
@@ -86,11 +85,9 @@ TEST_F(RudeContent, MayDoAnythingWhenTheGameCallsItsEvents)
 		return;
 	}
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
-	constexpr int32 ShortForm = 3;
-	const int32 First = GetNumber(RoundVariable, 0);
-	for (int32 Round = First; Round < First + GetNumber(TEXT("RUDE_ROUNDS"), ShortForm); ++Round)
+	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
 	{
-		FPlatformMisc::SetEnvironmentVar(RoundVariable, *FString::FromInt(Round)); // Another process plays the round.
+		FPlatformMisc::SetEnvironmentVar(TEXT("TEST_FIRST_ROUND"), *FString::FromInt(Round)); // Another process plays the round.
 		const FAlteredProject Project;
 		EXPECT_GT(AnswerEvents(Project, Round), 1000);
 		EXPECT_EQ(Project.Play(), "") << "in round " << Round;

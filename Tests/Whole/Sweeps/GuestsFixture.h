@@ -1,7 +1,6 @@
 #pragma once
 
 #include "AlteredProject.h"
-#include "HAL/PlatformMisc.h"
 #include "Numbers.h"
 #include "PlayFixture.h"
 
@@ -9,13 +8,6 @@
 class FGuestsFixture : public FPlayFixture
 {
 public:
-	/** Returns a number from the environment, such as how many rounds a sweep is to run. */
-	static int32 GetNumber(const TCHAR* Variable, int32 Default)
-	{
-		const FString Value = FPlatformMisc::GetEnvironmentVariable(Variable);
-		return Value.IsEmpty() ? Default : FCString::Atoi(*Value);
-	}
-
 	/** Lets them do a little of everything, then saves the game and loads it again. Nothing of that needs to work, but the game must neither end nor lose its numbers. */
 	void PlayForSomeSeconds(const TFunction<void()>& WhenAllAreIn = nullptr);
 

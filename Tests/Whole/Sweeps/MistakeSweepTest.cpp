@@ -1,9 +1,10 @@
 #include "GuestsFixture.h"
 #include "Mistakes.h"
+#include "Rounds.h"
 
 using Designers = FGuestsFixture;
 
-/** MISTAKE_ROUNDS lets it run for longer, or with 0 until every property has had its turn, and MISTAKE_ROUND begins with another round. */
+/** With TEST_ROUNDS=0, it runs until every property has had its turn. */
 TEST_F(Designers, MakeMistakesThatNeitherStopNorHangTheGame)
 {
 	if (FAlteredProject::IsPlayed())
@@ -11,11 +12,10 @@ TEST_F(Designers, MakeMistakesThatNeitherStopNorHangTheGame)
 		PlayForSomeSeconds();
 		return;
 	}
-	constexpr int32 ShortForm = 4;
 	const FMistakes Mistakes;
-	const int32 First = GetNumber(TEXT("MISTAKE_ROUND"), 0), Wanted = GetNumber(TEXT("MISTAKE_ROUNDS"), ShortForm);
-	const int32 NumRounds = Wanted > 0 ? Wanted : Mistakes.GetNumRoundsForAll();
-	for (int32 Round = First; Round < First + NumRounds; ++Round)
+	const FRounds Rounds(4);
+	const int32 End = Rounds.Num > 0 ? Rounds.End : Rounds.First + Mistakes.GetNumRoundsForAll();
+	for (int32 Round = Rounds.First; Round < End; ++Round)
 	{
 		const FAlteredProject Project;
 		const std::string Made = Mistakes.Make(Project, Round);

@@ -4,6 +4,7 @@
 #include "HAL/FileManager.h"
 #include "Misc/FileHelper.h"
 #include "Misc/PackageName.h"
+#include "SeedOf.h"
 #include "UObject/ContentClass.h"
 #include "UObject/ContentFiles.h"
 #include "UObject/UnrealType.h"
@@ -195,7 +196,7 @@ int32 FMistakes::GetNumRoundsForAll() const { return FMath::DivideAndRoundUp(int
 
 std::string FMistakes::Make(const FAlteredProject& Project, int32 Round) const
 {
-	FRandomStream Random(Round * 7919 + 1); // The first numbers of neighbouring seeds are much alike.
+	FRandomStream Random(SeedOf(Round * 7919 + 1)); // The first numbers of neighbouring seeds are much alike.
 	std::string Description;
 	for (int32 Index = 0; Index < NumPropertiesPerRound; ++Index)
 	{

@@ -207,8 +207,11 @@ public:
 
 	void Replicate() { Advance(0.4, 0.1f); }
 
-	/** Takes all build steps on the client, with a fresh hologram. Returns whether the placement is complete and valid. */
-	bool Place(UClass* Recipe, const TArray<FStageAim>& Aims, TSubclassOf<UKRBuildGunModeDescriptor> Mode = nullptr) const
+	/**
+	 * Takes all build steps on the client, with a fresh hologram that is scrolled by so many notches before each step. Returns whether the placement is complete
+	 * and valid.
+	 */
+	bool Place(UClass* Recipe, const TArray<FStageAim>& Aims, TSubclassOf<UKRBuildGunModeDescriptor> Mode = nullptr, int32 NumNotches = 0) const
 	{
 		for (ATestBuildGun* const Gun : { Guns.Gun, Guns.OnServer })
 		{
@@ -227,6 +230,10 @@ public:
 		constexpr int32 MaxSteps = 8;
 		for (int32 Step = 0; Step < MaxSteps; ++Step)
 		{
+			if (NumNotches != 0)
+			{
+				Guns.GetHologram()->Scroll(NumNotches);
+			}
 			if (!(Step > 0 && CanGoOnWith(Aims.Last())) && !CanGoOnWith(Aims[0]))
 			{
 				return false;
@@ -299,7 +306,7 @@ public:
 	}
 
 	/** Calls a function for each class of the slice and each build mode that a stage accepts. The function builds the placement and clears the stage. */
-	void ForEachPlacement(TFunctionRef<void(UClass* Class)> Function, bool (*Filter)(UClass* Class) = nullptr)
+	void ForEachPlacement(TFunctionRef<void(UClass* Class)> Function, const TFunction<bool(UClass* Class)>& Filter = nullptr)
 	{
 		const auto IsPlaceable = [&](UClass* Class)
 		{ return GetRecipeOf(Class) && !BuildingsOfOthers.Contains(Class->GetName()) && (!Filter || Filter(Class)); };
@@ -439,6 +446,43 @@ TEST_P(PlacementSweep, AClientPlacesEveryBuildingAndDismantlesItForExactlyItsCos
 		Log.Clear();
 	};
 	ForEachPlacement(BuildAndDismantle);
+}
+
+TEST_P(PlacementSweep, TheBuildingOfAClientHasAllThatHisScrollingHasChosen)
+{
+	int32 NumCompared = 0;
+	const auto CompareWithHost = [this, &NumCompared](UClass* Class)
+	{
+		const auto Build = [this, Class, Mode = Guns.Gun->GetCurrentBuildGunMode()](const FRemoteBuilder& Player)
+		{
+			const TGuardValue<FRemoteBuilder> Hands(Guns, Player);
+			FSavedValues Values;
+			if (Place(GetRecipeOf(Class), Stage->Aims, Mode, 1))
+			{
+				EXPECT_TRUE(Player.Gun == Player.OnServer || Receive(MakeMessage()));
+				SetSeed(1); // A building may draw some of its values.
+				TArray<AActor*> Children;
+				const AActor* const Built = Player.OnServer->GetHologram()->Construct(Children, FNetConstructionID());
+				Values = GetValuesWithinGroup(CastChecked<AKRBuildable>(Built), FindStandingBuildings(*Server));
+			}
+			DismantleAll(*Player.OnServer);
+			return Values;
+		};
+		// The hologram of a host is never sent, so it loses nothing.
+		const FSavedValues Expected = Build({ Guns.OnServer, Guns.OnServer });
+		BuildStage();
+		EXPECT_EQ(DescribeDifferences(Expected, Build(Guns)), FString());
+		NumCompared += !Expected.IsEmpty();
+	};
+	TSet<UClass*> Holograms;
+	const auto HasNewHologram = [&Holograms](UClass* Class)
+	{
+		bool bIsKnown = false;
+		Holograms.Add(GetNativeHologramClass(Class), &bIsKnown);
+		return !bIsKnown;
+	};
+	ForEachPlacement(CompareWithHost, HasNewHologram);
+	EXPECT_GT(NumCompared, 0);
 }
 
 TEST_P(PlacementSweep, DamagedConstructMessagesOfEveryHologramClassHarmNobodyAndMakeNoItems)

@@ -84,6 +84,27 @@ void ExpectFiniteSavedValues(const UObject* Object)
 	}
 }
 
+FSavedValues GetValuesWithinGroup(const AKRBuildable* Building, const TArray<AKRBuildable*>& Group)
+{
+	FSavedValues Values;
+	for (const auto& [Path, SavedValue] : GetSavedValues(Building))
+	{
+		FString Value = SavedValue;
+		for (int32 Index = 0; Index < Group.Num() && Value.Contains(TEXT("PersistentLevel")); ++Index)
+		{
+			for (const TCHAR* const End : { TEXT("'"), TEXT(".") })
+			{
+				Value.ReplaceInline(*(Group[Index]->GetPathName() + End), *FString::Printf(TEXT("Building %d%s"), Index, End));
+			}
+		}
+		if (!Value.Contains(TEXT("PersistentLevel")) && Value != TEXT("None") && !Path.EndsWith(TEXT("mPipeNetworkID")))
+		{
+			Values.Add(Path, Value);
+		}
+	}
+	return Values;
+}
+
 FString DescribeWarnings(const FLogLines& Log)
 {
 	FString Lines;
@@ -136,7 +157,7 @@ FSweepFixture::FSweepFixture()
 	}
 }
 
-AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& Location) const
+AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& Location, AActor* Builder) const
 {
 	AActor* const Resource = FindResourceFor(World, Class);
 	EXPECT_TRUE(Resource || !StandsOnResource(Class)) << "The map has no free resource for " << testing::PrintToString(Class->GetName());
@@ -146,7 +167,19 @@ AKRBuildable* FSweepFixture::Build(UWorld* World, UClass* Class, const FVector& 
 		{
 			Building.SetBuiltWithRecipe(RecipeOfClass.FindRef(Class));
 			Configure(Building, Place, Resource);
+			Building.PlayBuildEffects(Builder);
 		});
+}
+
+void FSweepFixture::BuildOneOfEach(UWorld* World, const FVector& Location, AActor* Builder) const
+{
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		if (!GetDefault<AKRBuildable>(BuildingClasses[Index])->ShouldConvertToLightweight())
+		{
+			Build(World, BuildingClasses[Index], Location + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 0.0), Builder);
+		}
+	}
 }
 
 AActor* FSweepFixture::SpawnVehicle(UWorld* World, UClass* Class, const FVector& Location) const

@@ -7,6 +7,12 @@
 
 void ExpectFiniteSavedValues(const UObject* Object);
 
+/**
+ * Returns the saved values of a building. Links within the group name the other building by its place in the group, so that they are the same in a copy.
+ * Other links are left out, because a copy has no links to the outside, and so are the numbers of pipe networks, because each network gets a new one.
+ */
+FSavedValues GetValuesWithinGroup(const AKRBuildable* Building, const TArray<AKRBuildable*>& Group);
+
 /** Returns the warnings and errors of a log, one in each line. */
 FString DescribeWarnings(const FLogLines& Log);
 
@@ -21,8 +27,13 @@ class FSweepFixture : public FBuildingFixture
 public:
 	FSweepFixture();
 
-	/** Builds a building with its recipe and with what its base class needs. One that needs a resource stands on a free one instead of at the location. */
-	AKRBuildable* Build(UWorld* World, UClass* Class, const FVector& Location) const;
+	/**
+	 * Builds a building with its recipe and with what its base class needs. One that needs a resource stands on a free one instead of at the location.
+	 * With a builder, it appears with the effect that a building has which he places with his build gun.
+	 */
+	AKRBuildable* Build(UWorld* World, UClass* Class, const FVector& Location, AActor* Builder = nullptr) const;
+	/** Builds one building of each class that is no lightweight, in a grid that begins at a location. */
+	void BuildOneOfEach(UWorld* World, const FVector& Location, AActor* Builder = nullptr) const;
 	/** Spawns a vehicle with its recipe, and builds the track or the station that it needs. */
 	AActor* SpawnVehicle(UWorld* World, UClass* Class, const FVector& Location) const;
 

@@ -139,13 +139,7 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 	const FVector Site = FindActor<ASampleFactory>(Server)->GetActorLocation() + FVector(0.0, 0.0, 10.0);
 	const TArray<AKRBuildable*> Factory = FindStandingBuildings(Server);
 	ASSERT_FALSE(Factory.IsEmpty());
-	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
-	{
-		if (!GetDefault<AKRBuildable>(BuildingClasses[Index])->ShouldConvertToLightweight())
-		{
-			Build(Server, BuildingClasses[Index], Site + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 5000.0));
-		}
-	}
+	BuildOneOfEach(Server, Site + FVector(0.0, 0.0, 5000.0));
 	// The traveller stands on it, because there is no ground so far away.
 	const AKRBuildable* const Perch = Build(Server, LoadContentClass(TEXT("Buildables/Build_Depot")), Site + FVector(0.0, OutOfSight, 0.0));
 	FTestWorld& Watcher = JoinAt(Server, Site, TEXT("?Name=Ada"));
@@ -180,6 +174,22 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 		Advance(0.5);
 	}
 	EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Traveller), FString());
+}
+
+TEST_F(ViewSweep, WhoWatchesBuildingsBeingPlacedSeesThemAsWhoJoinsLater)
+{
+	const FVector Site(5000.0, 5000.0, 100.0);
+	FTestWorld& Server = Open();
+	FTestWorld& Watcher = JoinAt(Server, Site, TEXT("?Name=Ada"));
+	Advance(1.0);
+	BuildOneOfEach(Server, Site + FVector(0.0, 0.0, 5000.0), GetServerController(Watcher)->GetPawn());
+	const auto IsAppearing = [](UWorld* World)
+	{ return FindStandingBuildings(World).ContainsByPredicate([](const AKRBuildable* Building) { return Building->IsPlayingBuildEffect(); }); };
+	EXPECT_TRUE(AdvanceUntil([&] { return IsAppearing(Watcher); }));
+	EXPECT_TRUE(AdvanceUntil([&] { return !IsAppearing(Server) && !IsAppearing(Watcher); }));
+	FTestWorld& Latecomer = JoinAt(Server, Site, TEXT("?Name=Ben"));
+	Advance(5.0);
+	EXPECT_EQ(DescribeDifferentViews(*this, Server, Watcher, Latecomer), FString());
 }
 
 TEST_F(ViewSweep, WhoComesBackSeesPlayersAndThingsAsWhoHasStayed)

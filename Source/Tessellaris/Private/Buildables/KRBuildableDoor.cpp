@@ -228,20 +228,9 @@ void AKRBuildableDoor::SetDoorLightFeedbackState( EDoorConfiguration configurati
 
 void AKRBuildableDoor::SetDoorCustomData( int32 index, float value )
 {
-	if( !mMeshComponentProxy )
+	if( mMeshComponentProxy )
 	{
-		return;
+		mMeshComponentProxy->SetCustomDataFloat( index, value );
+		mCustomizationData.Data = mMeshComponentProxy->GetInstanceCustomData();
 	}
-	if( !mMeshComponentProxy->IsInstanced() )
-	{
-		mMeshComponentProxy->SetCustomPrimitiveDataFloat( index, value );
-		return;
-	}
-
-	// An instance takes its floats only from a whole customization.
-	TArray<float>& Data = mCustomizationData.Data;
-	Data = mMeshComponentProxy->GetInstanceCustomData();
-	Data.SetNumZeroed( FMath::Max( Data.Num(), index + 1 ) );
-	Data[ index ] = value;
-	mMeshComponentProxy->SetCustomizationData( mCustomizationData );
 }

@@ -187,24 +187,11 @@ void AKRBuildablePowerStorage::OnRep_Status()
 
 	// The material reads 0 as discharging, 1 as idle and 2 as charging.
 	const float ValueUnlessCharging = mBatteryStatus == EBatteryStatus::BS_PowerOut ? 0.f : 1.f;
-	SetMeshCustomData( mStatusPrimitiveID, mBatteryStatus == EBatteryStatus::BS_PowerIn ? 2.f : ValueUnlessCharging );
+	mMeshMesh->SetCustomDataFloat( mStatusPrimitiveID, mBatteryStatus == EBatteryStatus::BS_PowerIn ? 2.f : ValueUnlessCharging );
 }
 
 void AKRBuildablePowerStorage::OnRep_IndicatorLevel()
 {
 	IndicatorLevelChanged( mIndicatorLevel );
-	SetMeshCustomData( mChargePrimitiveID, mIndicatorLevelMax > 0 ? static_cast<float>( mIndicatorLevel ) / mIndicatorLevelMax : 0.f );
-}
-
-void AKRBuildablePowerStorage::SetMeshCustomData( int32 index, float value )
-{
-	mMeshMesh->SetCustomPrimitiveDataFloat( index, value );
-	if( mMeshMesh->IsInstanced() )
-	{
-		FFactoryCustomizationData Customization = mCustomizationData;
-		Customization.Data = mMeshMesh->GetInstanceCustomData();
-		Customization.Data.SetNumZeroed( FMath::Max( Customization.Data.Num(), index + 1 ) );
-		Customization.Data[ index ] = value;
-		mMeshMesh->SetCustomizationData( Customization );
-	}
+	mMeshMesh->SetCustomDataFloat( mChargePrimitiveID, mIndicatorLevelMax > 0 ? static_cast<float>( mIndicatorLevel ) / mIndicatorLevelMax : 0.f );
 }

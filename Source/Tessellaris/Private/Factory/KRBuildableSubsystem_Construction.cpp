@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildable.h"
 #include "Engine/World.h"
 #include "Equipment/KRBuildGun.h"
+#include "GameFramework/PlayerController.h"
 #include "Hologram/KRHologram.h"
 #include "Replication/KRNetConstructionFunctionLibrary.h"
 

@@ -78,6 +78,12 @@ void AKRPipelineSupportHologram::BeginPlay()
 	checkf( mSnapConnection, TEXT( "The support %s has no snap-only pipe connection." ), *mBuildClass->GetName() );
 }
 
+void AKRPipelineSupportHologram::OnRep_Owner()
+{
+	Super::OnRep_Owner();
+	ShowStackedCopies();
+}
+
 void AKRPipelineSupportHologram::FindSupportComponents()
 {
 	const TInlineComponentArray<UKRPipeConnectionComponentBase*> Connections( this );

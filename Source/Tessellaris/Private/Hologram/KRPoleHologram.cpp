@@ -65,6 +65,12 @@ void AKRPoleHologram::BeginPlay()
 	}
 }
 
+void AKRPoleHologram::OnRep_Owner()
+{
+	Super::OnRep_Owner();
+	ShowStackedCopies();
+}
+
 // --- Height and stack ---
 
 FPoleHeightMesh AKRPoleHologram::FindHeightMesh( float height ) const

@@ -116,6 +116,19 @@ void UKRColoredInstanceMeshProxy::SetCustomizationData( const FFactoryCustomizat
 	}
 }
 
+void UKRColoredInstanceMeshProxy::SetCustomDataFloat( int32 index, float value )
+{
+	SetCustomPrimitiveDataFloat( index, value );
+
+	TArray<float>& Data = mInstanceHandle.CustomData;
+	Data.SetNumZeroed( FMath::Max( Data.Num(), index + 1 ) );
+	Data[ index ] = value;
+	if( IsInstanced() )
+	{
+		mInstanceManager->UpdateColorForInstanceFromDataArray( mInstanceHandle );
+	}
+}
+
 void UKRColoredInstanceMeshProxy::SetHasPowerData( float hasPower )
 {
 	if( IsInstanced() )

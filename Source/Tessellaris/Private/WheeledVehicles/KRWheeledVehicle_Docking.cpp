@@ -80,6 +80,7 @@ void AKRWheeledVehicle::Dismantle_Implementation()
 			Controller->UnPossess();
 		}
 		LeaveOtherStations( nullptr );
+		ClearTargetList(); // A save of this moment lacks the truck, and nobody could remove its path any more.
 	}
 	Super::Dismantle_Implementation();
 }

@@ -100,8 +100,6 @@ private:
 	/** Posts UpdateProperties, unless these values have been posted already. */
 	void UpdatePropertiesOnGameThread( EBatteryStatus status, uint8 indicatorLevel );
 	void UpdateProperties( EBatteryStatus status, uint8 indicatorLevel );
-	/** Writes one float of the custom data that the mesh's material reads. */
-	void SetMeshCustomData( int32 index, float value );
 
 	/** The indices of the status and of the charge in the mesh's custom data. */
 	UPROPERTY( EditDefaultsOnly, Category = "Power" )

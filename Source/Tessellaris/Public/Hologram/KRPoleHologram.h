@@ -21,6 +21,8 @@ public:
 	// AActor
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
+	/** Shows the stacked copies again: a client may receive the builder's gun, which knows the build mode, only after the hologram. */
+	void OnRep_Owner() override;
 
 	// AKRHologram
 	void GetSupportedBuildModes_Implementation( TArray<TSubclassOf<UKRBuildGunModeDescriptor>>& out_buildModes ) const override;

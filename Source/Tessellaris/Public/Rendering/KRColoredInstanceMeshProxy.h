@@ -23,6 +23,8 @@ public:
 	/** Adds or removes the instance. While the proxy or its owner is hidden in game, it only removes. */
 	void SetInstanced( bool instanced );
 	void SetCustomizationData( const FFactoryCustomizationData& data );
+	/** Writes one of the floats that the mesh's material reads. Without an instance, the proxy keeps it for the next one. */
+	void SetCustomDataFloat( int32 index, float value );
 	void SetHasPowerData( float hasPower );
 	void SetUserDefinedData( const TArray<float>& data );
 
