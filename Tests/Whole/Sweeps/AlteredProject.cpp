@@ -76,13 +76,13 @@ void FAlteredProject::ReplaceEverywhere(const FReplacements& Replacements) const
 	}
 }
 
-std::string FAlteredProject::Play() const
+std::string FAlteredProject::Play(int Round) const
 {
 	constexpr size_t MostShown = 6000;
 	const testing::TestInfo& Test = *testing::UnitTest::GetInstance()->current_test_info();
 	const std::string Command = "cd '" + Folder.string() + "' && env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX TMPDIR='" + Folder.string() + "/Temporary' "
-		+ PlayedVariable + "=1 timeout -s KILL 300 '" + fs::read_symlink("/proc/self/exe").string() + "' --gtest_filter=" + Test.test_suite_name() + "."
-		+ Test.name() + " >Output.txt 2>&1";
+		+ PlayedVariable + "=1 TEST_FIRST_ROUND=" + std::to_string(Round) + " timeout -s KILL 300 '" + fs::read_symlink("/proc/self/exe").string()
+		+ "' --gtest_filter=" + Test.test_suite_name() + "." + Test.name() + " >Output.txt 2>&1";
 	const int Status = std::system(Command.c_str());
 	if (Status == 0)
 	{

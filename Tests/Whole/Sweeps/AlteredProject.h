@@ -37,8 +37,11 @@ public:
 	/** Replaces texts in all files of the content and the configuration. */
 	void ReplaceEverywhere(const FReplacements& Replacements) const;
 
-	/** Runs the current test in a process that plays with this project. Returns nothing if it passes, and otherwise the end of its output. */
-	std::string Play() const;
+	/**
+	 * Runs the current test in a process that plays with this project, and whose FRounds begin with the given round. Returns nothing if it passes, and otherwise
+	 * the end of its output.
+	 */
+	std::string Play(int Round = 0) const;
 
 	/** Returns whether this process plays with an altered project. Its folder is then the project's, where the test that has made it can leave files. */
 	static bool IsPlayed();

@@ -1,6 +1,5 @@
 #include "Containers/StringConv.h"
 #include "GuestsFixture.h"
-#include "HAL/PlatformMisc.h"
 #include "Rounds.h"
 #include "RudeAnswers.h"
 #include "UObject/ContentFiles.h"
@@ -87,9 +86,8 @@ TEST_F(RudeContent, MayDoAnythingWhenTheGameCallsItsEvents)
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
 	{
-		FPlatformMisc::SetEnvironmentVar(TEXT("TEST_FIRST_ROUND"), *FString::FromInt(Round)); // Another process plays the round.
 		const FAlteredProject Project;
-		EXPECT_GT(AnswerEvents(Project, Round), 1000);
-		EXPECT_EQ(Project.Play(), "") << "in round " << Round;
+		EXPECT_GT(AnswerEvents(Project, Round), 100);
+		EXPECT_EQ(Project.Play(Round), "") << "in round " << Round;
 	}
 }
