@@ -12,8 +12,8 @@
 #include "Hologram/KRHologram.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
-#include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRItemPickup.h"
+#include "Pipes/KRFluidBox.h"
 #include "Progression/KRRecipe.h"
 #include "Resources/KRBuildDescriptor.h"
 #include "Resources/KRResourceDescriptor.h"
@@ -82,6 +82,11 @@ namespace
 	/** Returns whether a player cannot see a thing from any side. Such is a pickup over which somebody has built. */
 	bool IsOutOfSight(const AActor& Thing)
 	{
+		if (Thing.IsA<AKRBuildable>())
+		{
+			// The game also hides a building while it is being built, and while a hologram shows what would replace it. Such a building is solid.
+			return Thing.IsHidden() && !Thing.GetActorEnableCollision();
+		}
 		if (Thing.IsHidden() || !Thing.IsA<AKRItemPickup>())
 		{
 			return Thing.IsHidden();
@@ -160,8 +165,8 @@ FString DescribeAmounts(const TArray<FItemAmount>& Amounts)
 		{
 			const EResourceForm Form = UKRItemDescriptor::GetForm(Sum.Value.ItemClass);
 			const bool bIsFluid = Form == EResourceForm::RF_LIQUID || Form == EResourceForm::RF_GAS;
-			const FString Number = FString::SanitizeFloat(UKRInventoryLibrary::GetAmountConvertedByForm(Sum.Value.Amount, Form), 0);
-			Entries.Add(Number + (bIsFluid ? TEXT(" m³ ") : TEXT(" ")) + Sum.Key);
+			const double Number = bIsFluid ? Sum.Value.Amount / double(FFluidBox::ItemsPerVolume) : Sum.Value.Amount;
+			Entries.Add(FString::SanitizeFloat(Number, 0) + (bIsFluid ? TEXT(" m³ ") : TEXT(" ")) + Sum.Key);
 		}
 	}
 	return Entries.IsEmpty() ? TEXT("nothing") : FString::Join(Entries, TEXT(", "));

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
@@ -94,9 +95,13 @@ namespace
 	/** Returns the inventory of a thing that has the first of these names, or null. The names are part of the save format. */
 	UKRInventoryComponent* FindInventory(AActor* Thing, std::initializer_list<const TCHAR*> Names)
 	{
+		if (!Thing || Thing->IsA<AKRBuildableConveyorAttachment>())
+		{
+			return nullptr; // The window of a splitter shows its rules, but not the items that are passing through it.
+		}
 		for (const TCHAR* const Name : Names)
 		{
-			if (UKRInventoryComponent* const Inventory = Thing ? FindObjectFast<UKRInventoryComponent>(Thing, Name) : nullptr)
+			if (UKRInventoryComponent* const Inventory = FindObjectFast<UKRInventoryComponent>(Thing, Name))
 			{
 				return Inventory;
 			}

@@ -12,7 +12,6 @@
 #include "HAL/ExitStatus.h"
 #include "HAL/FileManager.h"
 #include "HAL/IConsoleManager.h"
-#include "HAL/PlatformProcess.h"
 #include "HAL/PlatformTime.h"
 #include "LaunchEngineLoop.h"
 #include "LauncherInfo.h"
@@ -73,8 +72,8 @@ namespace
 		const FString OwnerName = Owner ? FString(UTF8_TO_TCHAR(Owner->pw_name)) : FString::FromInt(int32(Info.st_uid));
 		const FString SavedDir = FPaths::ProjectSavedDir();
 		const bool bIsForeign = Info.st_uid != geteuid();
-		UE_CLOG(bIsForeign, LogServer, Warning, TEXT("There is no log, because %s belongs to %s. As root, type: mkdir -p '%s'; chown -R %s '%s'"), *Folder,
-			*OwnerName, *SavedDir, FPlatformProcess::UserName(false), *SavedDir);
+		UE_CLOG(bIsForeign, LogServer, Warning, TEXT("There is no log, because %s belongs to %s. As root, type: mkdir -p '%s'; chown -R %u '%s'"), *Folder,
+			*OwnerName, *SavedDir, geteuid(), *SavedDir);
 		UE_CLOG(!bIsForeign, LogServer, Warning, TEXT("The log file %s cannot be written"), *Filename);
 	}
 

@@ -43,13 +43,13 @@ void AKRGameMode::WarnOfIgnoredRules( const FURL& typedAddress )
 
 bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 {
-	const bool IsTyped = !bAbsolute && GetNetMode() == NM_DedicatedServer;
-	if( IsTyped )
+	const bool IsServer = GetNetMode() == NM_DedicatedServer;
+	if( IsServer && !bAbsolute ) // Somebody has typed the URL.
 	{
 		WarnOfIgnoredRules( FURL( nullptr, *URL, TRAVEL_Absolute ) );
-		WarnOfChangedContent( GetWorld() );
 	}
-	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsTyped || SaveBeforeLeaving() );
+	WarnOfChangedContent( GetWorld() );
+	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsServer || SaveBeforeLeaving() );
 }
 
 void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error )
@@ -89,7 +89,7 @@ bool AKRGameMode::CanLoadSaveOf( const FString& url ) const
 
 bool AKRGameMode::SaveBeforeLeaving()
 {
-	if( !mSaveSession )
+	if( !mSaveSession || mSaveSession->GetUnsavedSeconds() <= 0.0 )
 	{
 		return true;
 	}
@@ -146,14 +146,25 @@ void AKRGameMode::TickSessionRebootTimer()
 	{
 		return;
 	}
-	mIsRebootingSession = true;
-	if( WarnOfChangedContent( GetWorld() ) )
+	if( PostponeRestartIfContentChanged() )
 	{
-		UE_LOG( LogGame, Warning, TEXT( "The daily restart is left out, because the session could lose what the new content does not have" ) );
 		return;
 	}
+	mIsRebootingSession = true;
 	UE_LOG( LogGame, Display, TEXT( "Session Restart Timer elapsed, rebooting the session to maintain clock stability/game performance." ) );
 	RebootSession();
+}
+
+bool AKRGameMode::PostponeRestartIfContentChanged()
+{
+	if( !WarnOfChangedContent( GetWorld() ) )
+	{
+		return false;
+	}
+	UE_LOG( LogGame, Warning, TEXT( "The daily restart is left out, because the session could lose what the new content does not have" ) );
+	mNextSessionRestartTime += FTimespan( ETimespan::TicksPerDay );
+	mNextRestartNotificationIndex = MAX_int32;
+	return true;
 }
 
 void AKRGameMode::WarnOfRestart( FTimespan remaining )
@@ -165,7 +176,7 @@ void AKRGameMode::WarnOfRestart( FTimespan remaining )
 	}
 	mNextRestartNotificationIndex = FMath::Min( mNextRestartNotificationIndex, Timings.Num() - 1 );
 	const float Timing = Timings[ mNextRestartNotificationIndex ];
-	if( Timing >= remaining.GetTotalSeconds() )
+	if( Timing >= remaining.GetTotalSeconds() && !PostponeRestartIfContentChanged() )
 	{
 		--mNextRestartNotificationIndex;
 		if( const AKRGameState* const State = GetGameState<AKRGameState>() )

@@ -165,8 +165,8 @@ public:
 	/**
 	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
 	 *
-	 * A URL that somebody types is relative. Then a dedicated server first saves this world, under a name that no session uses. If that
-	 * fails, it stays until the command comes again. It warns if the next world would read content that has changed.
+	 * A dedicated server first saves this world under a name that no session uses, unless that has just been done. If that fails, it stays
+	 * until the command comes again. It warns if the next world would read content that has changed.
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
 	/** Warns the operator if the address that he has typed loads a save, and has rules that only a new session would take. */
@@ -180,7 +180,7 @@ public:
 	/**
 	 * Gives the next warning of the restart when it is due, and starts the restart when its time has passed. A failed restart is not tried again.
 	 *
-	 * If the content has changed, there is no restart: the session would lose what an update has renamed or removed.
+	 * If the content has changed, both wait for the next day: the session would lose what an update has renamed or removed.
 	 */
 	void TickSessionRebootTimer();
 
@@ -211,6 +211,8 @@ private:
 	void OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error );
 	/** Saves the world that somebody leaves. Returns false if he has to be told first that it cannot be saved. */
 	bool SaveBeforeLeaving();
+	/** Moves the restart to the next day if the content has changed, and tells the operator. Returns whether it has. */
+	bool PostponeRestartIfContentChanged();
 	void WarnOfRestart( FTimespan remaining );
 	void OnRestartSaveComplete( bool success, const FText& error, void* userData, FString saveName );
 	void OnSessionRestartTimeSlotUpdated( FString CVar, FVariant Value );

@@ -162,11 +162,12 @@ TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompile
 
 TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedOrCopied)
 {
-	const auto Build = [this](const std::string& Checkout)
+	const auto Configure = [this](const std::string& Checkout)
+	{ return std::system(("cd " + (Folder / Checkout).string() + " && " + (Scripts / "configure").string() + " dev 2>Told").c_str()); };
+	const auto Build = [this, &Configure](const std::string& Checkout)
 	{
-		const std::string Command = "cd " + (Folder / Checkout).string() + " && " + (Scripts / "configure").string()
-			+ " dev 2>Told && ninja -C build/dev >/dev/null";
-		EXPECT_EQ(std::system(Command.c_str()), 0) << Checkout;
+		EXPECT_EQ(Configure(Checkout), 0) << Checkout;
+		EXPECT_EQ(std::system(("ninja -C " + (Folder / Checkout / "build/dev").string() + " >/dev/null").c_str()), 0) << Checkout;
 		return Read((Checkout + "/build/dev/Built").c_str());
 	};
 	const auto Edit = [this](const std::string& Checkout) { Write((Checkout + "/Source").c_str(), Checkout); };
@@ -183,6 +184,9 @@ TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedO
 
 	fs::copy(Folder / "Original", Folder / "Copy", fs::copy_options::recursive);
 	Edit("Copy");
+	Write("Copy/CMakeLists.txt", "message(FATAL_ERROR \"a package is missing\")");
+	EXPECT_NE(Configure("Copy"), 0);
+	fs::copy_file(Folder / "Original/CMakeLists.txt", Folder / "Copy/CMakeLists.txt", fs::copy_options::overwrite_existing);
 	EXPECT_EQ(Build("Copy"), "Copy");
 	fs::rename(Folder / "Original", Folder / "Moved");
 	Edit("Moved");

@@ -2,6 +2,7 @@
 
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintRemoteCallObject.h"
+#include "Blueprints/KRBlueprintSettings.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Builders.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
@@ -80,15 +81,22 @@ namespace
 			return [this](int32) { CastChecked<AKRCharacterPlayer>(Controller().GetPawn())->Server_ToggleLightsInRadius(MAX_flt, 0.5f); };
 		}
 
+		/** Takes a blueprint up 50 times at once. The server makes a new preview each time. */
+		FCall TakeUpBlueprint()
+		{
+			return [Gun = &HoldLargeBlueprint().Gun()](int32)
+			{
+				for (int32 Count = 0; Count < 50; ++Count)
+				{
+					Gun->Server_GotoBuildState(UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get());
+				}
+			};
+		}
+
 		/** Sends the next blueprint while the last one is still being placed. */
 		FCall PlaceBlueprints()
 		{
-			SaveBlueprint(BuildMachines(400));
-			EXPECT_TRUE(AdvanceUntil([&] { return AKRBlueprintSubsystem::Get(Attacker.Get())->FindBlueprintDescriptor(BlueprintName); }, 20));
-			const FTestBuilder Builder(*this, Server, Attacker, Site);
-			Builder.Character->HotKeyBlueprint(BlueprintName);
-			EXPECT_TRUE(AdvanceUntil([&] { return Cast<AKRBlueprintHologram>(Builder.Hologram()) && Builder.ServerHologram(); }, 10));
-			return [State = &Builder.BuildState()](int32 Index)
+			return [State = &HoldLargeBlueprint().BuildState()](int32 Index)
 			{
 				constexpr int32 NumInRow = 8;
 				State->GetHologram()->SetActorLocation(FVector(Index % NumInRow - 4, Index / NumInRow - 4, 0) * 10'000.0);
@@ -154,6 +162,17 @@ namespace
 			Subsystem->CreateBlueprintDescriptor(Record, Header, true);
 		}
 
+		/** Lets the attacker take up a blueprint of many machines. */
+		FTestBuilder HoldLargeBlueprint()
+		{
+			SaveBlueprint(BuildMachines(400));
+			EXPECT_TRUE(AdvanceUntil([&] { return AKRBlueprintSubsystem::Get(Attacker.Get())->FindBlueprintDescriptor(BlueprintName); }, 20));
+			const FTestBuilder Builder(*this, Server, Attacker, Site);
+			Builder.Character->HotKeyBlueprint(BlueprintName);
+			EXPECT_TRUE(AdvanceUntil([&] { return Cast<AKRBlueprintHologram>(Builder.Hologram()) && Builder.ServerHologram(); }, 10));
+			return Builder;
+		}
+
 		/** Returns the only designer as the attacker's client knows it. */
 		AKRBuildableBlueprintDesigner* PutDesigner()
 		{
@@ -185,6 +204,7 @@ namespace
 		{ "DismantleManyBuildings", 60, &FDearCalls::DismantleManyBuildings },
 		{ "LoadPaths", 3000, &FDearCalls::LoadPaths },
 		{ "ToggleLights", 3000, &FDearCalls::ToggleLights },
+		{ "TakeUpBlueprint", 1, &FDearCalls::TakeUpBlueprint },
 		{ "PlaceBlueprints", 30, &FDearCalls::PlaceBlueprints },
 	};
 }

@@ -4,8 +4,18 @@
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerState.h"
 #include "StateOf.h"
+#include "TestClock.h"
 
 #include <ctime>
+
+/** The time of the test program, which also moves while the processor works. So the server notices which calls take long. */
+class FWorkingClock final : public ITimeSource
+{
+public:
+	virtual double GetSeconds() override { return FTestClock::Get().GetSeconds() + double(std::clock()) / CLOCKS_PER_SEC; }
+	virtual int64 GetUtcTicks() override { return FTestClock::Get().GetUtcTicks(); }
+	virtual int64 GetLocalOffsetTicks(int64 UtcTicks) override { return 0; }
+};
 
 /** A server with an honest player, and with another one whose changed client sends what it likes. */
 class FFloodFixture : public FBuildingFixture
@@ -25,6 +35,7 @@ protected:
 		const FDelegateHandle OnEnd = FWorldDelegates::OnWorldTickEnd.AddLambda(
 			[&](UWorld* World, ELevelTick, float) { FrameSeconds = World == Server.Get() ? double(std::clock() - Start) / CLOCKS_PER_SEC : FrameSeconds; });
 
+		ITimeSource::Set(&Clock);
 		APlayerController* const AtServer = Server->GetFirstPlayerController();
 		double Longest = 0.0, Waited = 0.0;
 		int32 NumQuestions = 0, NumAnswers = 0;
@@ -52,9 +63,11 @@ protected:
 		EXPECT_GT(NumQuestions, 10);
 		FWorldDelegates::OnWorldTickStart.Remove(OnStart);
 		FWorldDelegates::OnWorldTickEnd.Remove(OnEnd);
+		ITimeSource::Set(&FTestClock::Get());
 		return Longest;
 	}
 
+	FWorkingClock Clock;
 	FTestWorld& Server = Open();
 	FTestWorld& Honest = OpenClient(Server, TEXT("?Name=Ada"));
 	FTestWorld& Attacker = OpenClient(Server, TEXT("?Name=Eve"));

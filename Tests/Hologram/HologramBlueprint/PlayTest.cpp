@@ -437,6 +437,30 @@ TEST_F(Play, AClientWhoUsesTheTerminalPaysFromTheStore)
 	IKRUseableInterface::Execute_UnregisterInteractingPlayer(Yard, Ada.ServerCharacter);
 }
 
+TEST_F(Play, AClientWhoClicksThroughHisBlueprintsSoonHasTheLastOneInHisYard)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	auto* const Player = CastChecked<AKRPlayerController>(Ada.World.GetPlayer());
+	for (const TCHAR* const Name : { TEXT("Corncrib"), TEXT("Smelter") })
+	{
+		PutInside(Yard, *(FString(TEXT("Machines/Build_")) + Name), *(FString(TEXT("Machines/Recipe_")) + Name));
+		ASSERT_TRUE(Save(Ada, Yard, Name));
+		OnClient(Ada, Yard)->DismantleCurrentBuildables(Player);
+		Advance(3);
+	}
+	constexpr int32 NumClicks = 20;
+	for (int32 Click = 0; Click < NumClicks; ++Click)
+	{
+		const TCHAR* const Name = Click < NumClicks - 1 ? TEXT("Corncrib") : TEXT("Smelter");
+		OnClient(Ada, Yard)->LoadBlueprintIntoDesigner(AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(Name), Player);
+		Advance(0.1);
+	}
+	Advance(1.5);
+	ASSERT_EQ(Yard->GetBuildablesInBlueprintDesigner().Num(), 1);
+	EXPECT_TRUE(Yard->GetBuildablesInBlueprintDesigner()[0]->IsA(LoadContentClass(TEXT("Machines/Build_Smelter"))));
+}
+
 class LocalPlay : public Play, public testing::WithParamInterface<ENetMode>
 {
 public:

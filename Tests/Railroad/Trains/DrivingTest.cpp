@@ -1,3 +1,4 @@
+#include "Components/SkeletalMeshComponent.h"
 #include "Power/KRCircuitSubsystem.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
@@ -654,6 +655,34 @@ TEST_F(Driving, ARollingTrainCarriesLimpPlayersAlongAndThrowsNobodyIntoTheAirAtT
 		EXPECT_TRUE(RollUntil(10.0, AreUp));
 		EXPECT_LT(Highest, 250.0);
 		EXPECT_LT(FMath::Abs(OnRoof.GetActorLocation().X - Wagon->GetActorLocation().X), 300.0);
+	}
+}
+
+TEST_F(Driving, PlayersOnSlowLinesSeeALimpRiderWhereHeLiesOnTheRoof)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(12000), TEXT("DHHHH"));
+	const AKRRailroadVehicle* const Wagon = GetVehicle(Train, 2);
+	const FVector Roof(Wagon->GetActorLocation().X, Wagon->GetActorLocation().Y, Wagon->GetComponentsBoundingBox().Max.Z);
+	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Roof);
+	const FTestBuilder& Bob = Seat(GetLocomotive(Train), TEXT("Bob"));
+	NetSockets::SetLocalConditions({ .Delay = 0.15, .Loss = 0.05, .Seed = SeedOf(1) });
+	Bob.Keys.Press(EKeys::W);
+	Advance(6.0);
+	Ada.ServerCharacter->RagdollCharacter(true);
+	Advance(1.0);
+	ASSERT_GT(GetVelocity(Train), 2000.f);
+	while (Ada.ServerCharacter->IsRagdolled() && !HasFailure())
+	{
+		Tick();
+		for (const FTestBuilder* const Player : { &Ada, &Bob })
+		{
+			const auto* const Body = Cast<AKRCharacterPlayer>(FindOnClient(Player->World, Ada.ServerCharacter));
+			const auto* const Shown = Cast<AKRRailroadVehicle>(FindOnClient(Player->World, Wagon));
+			ASSERT_TRUE(Body && Shown);
+			EXPECT_LT(FMath::Abs(Body->GetMesh3P()->GetBoneLocation(TEXT("Pelvis")).X - Shown->GetActorLocation().X), 500.0);
+		}
 	}
 }
 

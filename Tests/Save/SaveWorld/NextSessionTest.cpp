@@ -131,6 +131,7 @@ TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
 	Torn.Body.SetNum(Torn.Body.Num() / 2);
 	WriteFile(TEXT("Torn"), Torn);
 
+	Advance(1.0); // The travel saves only what has been played since the last save.
 	World.Exec(TEXT("servertravel Start?loadgame=Torn"));
 	ASSERT_TRUE(AwaitTravel(World));
 	EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
@@ -144,7 +145,7 @@ TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
 	EXPECT_EQ(ModeOf(World).GetSaveSessionName(), TEXT("Harbor"));
 }
 
-/** An administrator who loads a save does not save the world before. */
+/** The world has just been saved, so the travel does not save it again. */
 TEST_F(FNextSession, TheWayBackFromARefusedSaveLeadsToTheNewestThatLoads)
 {
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"), TEXT("/Game/Maps/Start"));

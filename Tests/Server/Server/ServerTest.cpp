@@ -248,9 +248,12 @@ TEST(Server, LeavesOutTheRestartAfterAnUpdateOfTheContent)
 		{ "-project=" + Project, "-log", "-logcmds=LogUserSetting Verbose", "-dpcvars=KRGameMode.MinimumDedicatedServerUptimeBeforeRestart=0" });
 	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 	std::filesystem::rename(Project + "/Content/Machines/Build_Smelter.txt", Project + "/Content/Machines/Build_Oven.txt");
-	ASSERT_TRUE(ScheduleRestartSoon(Server)) << Server.GetOutput();
-	EXPECT_TRUE(Server.WaitFor("Build_Smelter.txt has changed or gone")) << Server.GetOutput();
-	EXPECT_TRUE(Server.WaitFor("The daily restart is left out")) << Server.GetOutput();
+	for (int Day = 0; Day < 2; ++Day)
+	{
+		ASSERT_TRUE(ScheduleRestartSoon(Server)) << Server.GetOutput();
+		EXPECT_TRUE(Server.WaitFor("Build_Smelter.txt has changed or gone")) << Server.GetOutput();
+		EXPECT_TRUE(Server.WaitFor("The daily restart is left out")) << Server.GetOutput();
+	}
 
 	Server.Type("servertravel Start");
 	EXPECT_TRUE(Server.WaitFor("Build_Smelter.txt has changed or gone")) << Server.GetOutput();

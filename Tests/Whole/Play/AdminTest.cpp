@@ -70,4 +70,5 @@ TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
 	Promote();
 	ASSERT_TRUE(Play({ TEXT("delete save Harbor"), TEXT("list saves") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Harbor,")));
+	EXPECT_THAT(LastPrinted(), HasSubstr("_left,")) << "The server saves the world that it leaves.";
 }

@@ -182,6 +182,15 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	EXPECT_THAT(LastPrinted(), HasSubstr("costs nothing"));
 }
 
+TEST_F(Commands, APlayerFindsTheBuildingThatIsStillBeingBuilt)
+{
+	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(0, 20000, 0));
+	Body().GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	ASSERT_TRUE(Play(
+		{ TEXT("wait 1"), TEXT("choose Cistern"), TEXT("place 1000 0 0"), TEXT("wait until standing 2 Cistern"), TEXT("look at Cistern"), TEXT("target") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Cistern"));
+}
+
 TEST_F(Commands, APlayerReadsADebugDisplayWithoutAScreen)
 {
 	SpawnBuilding(*Server, TEXT("Buildables/Build_Depot"), FVector(800, 0, 0));

@@ -144,6 +144,8 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	auto* const Sorter = SpawnAndOpen<AKRBuildableSplitterSmart>(TEXT("Conveyors/Build_Sorter"), TEXT("Sorter"));
 	EXPECT_FALSE(Play({ TEXT("sort to 7 Clay") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The sorter has the outputs 1 to 3."));
+	EXPECT_FALSE(Play({ TEXT("take all") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Nothing with such an inventory is open."));
 	ASSERT_TRUE(Play({ TEXT("sort none"), TEXT("sort to 2 Clay"), TEXT("sort to 3 Tin Ore"), TEXT("close") }));
 	ASSERT_EQ(Sorter->GetNumSortRules(), 2);
 	EXPECT_EQ(Sorter->GetSortRuleAt(1).OutputIndex, 2);
@@ -228,6 +230,7 @@ TEST_F(Windows, AFluidIsMeasuredInCubicMetres)
 	EXPECT_TRUE(AdvanceUntil([&] { return Cistern->GetFluidBox()->Content > 20.f; }));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), testing::MatchesRegex("Ada: Cistern holds [0-9]+ m³ Water."));
+	EXPECT_EQ(DescribeAmounts({ FItemAmount(Water, 50650) }), TEXT("50.65 m³ Water"));
 }
 
 TEST_F(Windows, ARuleOfTheSessionReachesTheServer)

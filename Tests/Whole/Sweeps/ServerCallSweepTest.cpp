@@ -455,7 +455,9 @@ TEST_P(ServerCallSweep, TheServerOutlivesHostileArgumentsAndAnHonestClientPlaysO
 	// Among the calls are those by which players change buildings. Who has watched must see the same as who comes now.
 	FTestWorld& Latecomer = JoinAt(*Server, Site, TEXT("?Name=Late"));
 	Advance(5.0);
-	EXPECT_EQ(DescribeDifferentViews(*this, *Server, *Honest, Latecomer), FString());
+	// The factory's truck drives out of their sight. Each of them then keeps what he has seen of it last.
+	const auto IsNear = [this](AActor& Actor) { return FVector::Dist(Actor.GetActorLocation(), Site) < 30000.0; };
+	EXPECT_EQ(DescribeDifferentViews(*this, *Server, *Honest, Latecomer, IsNear), FString());
 	CloseWorld(Latecomer);
 
 	CloseWorld(*Honest);

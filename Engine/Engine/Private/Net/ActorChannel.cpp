@@ -690,7 +690,8 @@ bool UActorChannel::ReadBlock(FInBunch& Bunch, FReplicatorList& OutChanged)
 	UObject* Object = bIsActor ? Actor.Get() : ReadPart(Bunch, Kind);
 	uint32 NumBits = 0;
 	Bunch.SerializeIntPacked(NumBits);
-	if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft())
+	// A client sends each call in a message of its own, so that the server can let the next one wait.
+	if (Bunch.IsError() || NumBits > Bunch.GetBitsLeft() || (Connection->Driver->IsServer() && NumBits < Bunch.GetBitsLeft()))
 	{
 		Bunch.SetError();
 		return false;

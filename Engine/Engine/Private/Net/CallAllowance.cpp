@@ -35,7 +35,7 @@ const FCallAllowance::FLimits& FCallAllowance::GetLimits(EKind Kind)
 		{ TEXT("ServerCalls.Latest"), 16 * 1024, 4 * 1024, 512, 128 * 1024, 128 * 1024, true },
 		{ TEXT("ServerCalls.File"), 1024 * 1024, 16 * 1024, 16 * 1024, 512 * 1024, 512 * 1024, false },
 		{ TEXT("ServerCalls.Request"), 64 * 1024, 32 * 1024, 512, 256 * 1024, 0, true },
-		{ TEXT("ServerCalls.Work"), 2048, 1024, 1024, 8 * 1024, 0, false }, // two calls at once, and then one a second
+		{ TEXT("ServerCalls.Work"), 2048, 1024, 1024, 8 * 1024, 0, true }, // two calls at once, and then one a second
 	};
 	return Limits[uint8(Kind)];
 }

@@ -38,6 +38,11 @@ public:
 		Budgets = Other.Budgets;
 	}
 
+	/** Returns false while the client's messages have to wait, because the last ones have kept the server from its other work for too long. */
+	bool HasTimeLeft() const { return SecondsOfWork < 0.03; }
+	/** Adds the time that the server has worked on a message. Half of the time that passes is taken off again. The limit lets no client wait for long. */
+	void AddWork(double Seconds) { SecondsOfWork = FMath::Clamp(SecondsOfWork + Seconds, 0.0, 0.1); }
+
 	/** The host from which the client has connected. It owes what the client spends, also after the client has moved to another address. */
 	FNetAddress Host;
 
@@ -68,6 +73,7 @@ private:
 	/** Charges the call. Returns false, and charges nothing, if the client would then have spent more than allowed. */
 	bool Take(EKind Kind, int64 NumBits, double Now, double MaxSpent);
 
+	double SecondsOfWork = 0.0;
 	TStaticArray<FBudget, NumKinds> Budgets;
 	TArray<FHeldCall> HeldCalls;
 };

@@ -3,6 +3,8 @@
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/PackageMapClient.h"
+#include "HAL/PlatformTime.h"
+#include "Net/CallAllowance.h"
 #include "NetPrivate.h"
 #include "UObject/ReceivedNames.h"
 
@@ -268,7 +270,7 @@ bool UChannel::CanRead(const FInBunch& Bunch) const
 {
 	// Channel 1 brings the player controller of this client. All later channels wait for it.
 	return Bunch.RequiredExports <= Connection->GetPackageMap()->GetNumPathsReceived()
-		&& (ChIndex <= 1 || Connection->bHasPlayer || Connection->Driver->IsServer());
+		&& (Connection->Driver->IsServer() ? Connection->GetCallAllowance().HasTimeLeft() : ChIndex <= 1 || Connection->bHasPlayer);
 }
 
 void UChannel::ReceivedInOrder(TUniquePtr<FInBunch> Bunch)
@@ -347,7 +349,9 @@ void UChannel::Dispatch(FInBunch& Bunch)
 		const bool bIsFromClient = Connection->Driver->IsServer();
 		const FClientNameScope NameScope(bIsFromClient ? &Connection->ClientNameBytes : nullptr);
 		const FClientLogScope LogScope(bIsFromClient ? &Connection->LogAllowance : nullptr);
+		const double Start = FPlatformTime::Seconds();
 		ReceivedBunch(Bunch);
+		Connection->GetCallAllowance().AddWork(FPlatformTime::Seconds() - Start);
 		if (Bunch.IsError())
 		{
 			Connection->Close({ ENetCloseResult::CorruptData, FString::Printf(TEXT("a message on channel %d does not read"), ChIndex) });

@@ -183,6 +183,8 @@ void UNetConnection::Tick(float DeltaSeconds)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
 	}
+	CallAllowance->AddWork(-DeltaSeconds / 2);
+	DispatchWaitingChannels();
 	DeliverEarly();
 	RunHeldCalls(false);
 

@@ -64,7 +64,7 @@ private:
 	{
 		int32 NextSequence = 1;
 		TArray<TUniquePtr<FInBunch>> Early; // Reliable bunches that arrived ahead of earlier ones.
-		TArray<TUniquePtr<FInBunch>> Waiting; // Bunches that wait for the data that they depend on.
+		TArray<TUniquePtr<FInBunch>> Waiting; // Bunches that wait until they can be read.
 		FBitWriter Partial{ 0, true };
 		bool bHasPartial = false;
 		bool bPartialOpens = false;
@@ -78,13 +78,13 @@ private:
 
 	FIncoming& GetIncoming();
 	void ReceivedRawBunch(TUniquePtr<FInBunch> Bunch);
-	/** Returns whether everything that the bunch depends on has arrived. */
+	/** Returns whether everything that the bunch depends on has arrived, and the server has time for the client that sent it. */
 	bool CanRead(const FInBunch& Bunch) const;
 	void ReceivedInOrder(TUniquePtr<FInBunch> Bunch);
 	void Join(FInBunch& Bunch);
 	void Dispatch(FInBunch& Bunch);
 	void ReleaseAll();
-	/** Dispatches the bunches that waited for object paths. Returns true when none is waiting any more. */
+	/** Dispatches the waiting bunches that can be read by now. Returns true when none is waiting any more. */
 	bool DispatchWaiting();
 
 	TDeque<FOutRecord> OutReliable; // in order of their sequence

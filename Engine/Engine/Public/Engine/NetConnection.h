@@ -264,7 +264,7 @@ private:
 	TMap<const AActor*, UActorChannel*> ActorChannels;
 	TMap<const AActor*, const UActorChannel*> ClosingActors; // The channels that the client has yet to close.
 	UControlChannel* ControlChannel = nullptr;
-	TSet<int32> WaitingChannels; // The channels with bunches that wait for object paths or for the player's controller.
+	TSet<int32> WaitingChannels; // The channels with bunches that wait until they can be read.
 	TArray<int32> DoneChannels; // The channels that are closed at both ends, and are about to be deleted.
 
 	// Sending

@@ -271,6 +271,12 @@ bool AKRCharacterBase::BlendRagdollTowardsSample( USkeletalMeshComponent& mesh )
 	}
 
 	const double DeltaSeconds = GetWorld()->GetDeltaSeconds();
+	const FVector Velocity = mesh.GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
+	if( mRagdollMeshVelocity.Size() > MaxRestingSpeed )
+	{
+		// The server's ragdoll goes on until the next sample arrives. Without this, one that lies on a train would be pulled back along the roof.
+		mRagdollMeshLoc += Velocity * DeltaSeconds;
+	}
 	const FVector Gap = mRagdollMeshLoc - SampledBody->GetUnrealWorldTransform().GetLocation();
 	// The server's ragdoll lies still where this copy cannot get, because the copy is below a floor that has appeared later, or beside a wagon.
 	const bool IsHeldUp = mRagdollMeshVelocity.Size() < MaxRestingSpeed && Gap.Size() > RagdollBlendDistance;
@@ -287,7 +293,6 @@ bool AKRCharacterBase::BlendRagdollTowardsSample( USkeletalMeshComponent& mesh )
 		mesh.Bodies[ Index ]->SetBodyTransform( Targets[ Index ], ETeleportType::None, true );
 	}
 
-	const FVector Velocity = mesh.GetPhysicsLinearVelocity( mRagdollMeshPhysicsBoneName );
 	const FVector AngularVelocity = mesh.GetPhysicsAngularVelocityInDegrees( mRagdollMeshPhysicsBoneName );
 	mesh.SetAllPhysicsLinearVelocity( IsHeldUp ? mRagdollMeshVelocity : FMath::Lerp( Velocity, mRagdollMeshVelocity, DeltaSeconds ) );
 	mesh.SetAllPhysicsAngularVelocityInRadians( FVector::DegreesToRadians( FMath::Lerp( AngularVelocity, mRagdollMeshAngularVelocity, DeltaSeconds ) ) );

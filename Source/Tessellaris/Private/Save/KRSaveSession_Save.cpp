@@ -165,7 +165,12 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 	const uint32 NumBefore = NumSavesWritten;
 	SaveWorld( saveName, ESaveOrigin::Direct );
 	WaitForBackgroundSave();
-	return NumSavesWritten != NumBefore;
+	if( NumSavesWritten == NumBefore )
+	{
+		return false;
+	}
+	mLastSaveTime = GetWorld()->GetTimeSeconds(); // The completion of the save is only told in the next frame.
+	return true;
 }
 
 bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
