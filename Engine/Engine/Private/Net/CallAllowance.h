@@ -2,6 +2,7 @@
 
 #include "Containers/Array.h"
 #include "Containers/StaticArray.h"
+#include "Math/UnrealMathUtility.h"
 #include "Net/NetSocket.h"
 #include "UObject/WeakObjectPtr.h"
 
