@@ -24,8 +24,8 @@ void APipeSledge::AddInputBindings( UInputComponent* inputComponent )
 	if( UKREnhancedInputComponent* const Input = Cast<UKREnhancedInputComponent>( inputComponent ) )
 	{
 		Input->BindActionByTag( FKRGameplayTags::Input.PlayerMovement_LookAxis, ETriggerEvent::Triggered, this, &APipeSledge::Input_Look );
-		Input->BindActionByTag( FKRGameplayTags::Input.PlayerActions_PrimaryFire, ETriggerEvent::Triggered, this, &APipeSledge::Input_Build );
-		Input->BindActionByTag( FKRGameplayTags::Input.PlayerActions_SecondaryFire, ETriggerEvent::Triggered, this, &APipeSledge::Input_Move );
+		Input->BindAction( mBuildAction, ETriggerEvent::Triggered, this, &APipeSledge::Input_Build );
+		Input->BindAction( mMoveAction, ETriggerEvent::Triggered, this, &APipeSledge::Input_Move );
 	}
 }
 
@@ -38,7 +38,6 @@ void APipeSledge::Input_Look( const FInputActionValue& value )
 
 void APipeSledge::Input_Build( const FInputActionValue& value )
 {
-
 	if( value.IsNonZero() )
 	{
 		OnPrimaryFirePressed();

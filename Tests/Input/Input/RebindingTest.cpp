@@ -223,7 +223,7 @@ TEST_F(FRebinding, TellsHardConflictsFromSoftOnes)
 		int32 NumHard, NumSoft;
 	};
 	const FCase Cases[] = { { TEXT("PlayerActions_Use"), EKeys::E, {}, true, 0, 1 }, { TEXT("PlayerActions_Use"), EKeys::F2, {}, false, 0, 0 },
-		{ TEXT("PlayerActions_Use"), EKeys::J, {}, true, 1, 0 }, { TEXT("PlayerActions_Use"), EKeys::RightMouseButton, {}, true, 0, 4 },
+		{ TEXT("PlayerActions_Use"), EKeys::J, {}, true, 1, 0 }, { TEXT("PlayerActions_Use"), EKeys::RightMouseButton, {}, true, 1, 4 },
 		{ TEXT("PlayerActions_Chat"), EKeys::C, {}, true, 0, 2 }, { TEXT("PlayerActions_Chat"), EKeys::C, { EKeys::LeftControl }, true, 1, 0 },
 		{ TEXT("NoSuchAction"), EKeys::E, {}, false, 0, 0 } };
 	for (const FCase& Case : Cases)

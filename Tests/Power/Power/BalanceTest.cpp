@@ -16,6 +16,7 @@
 #include "Power/KRLightSourceClipboard.h"
 #include "Power/KRPriorityPowerSwitchInfo.h"
 #include "PowerFixture.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Serialization/MemoryReader.h"
 #include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
@@ -192,6 +193,8 @@ TEST_F(Power, BoundsAReceivedGraphByItsCount)
 TEST_F(Power, ChargesAStorageThatKeepsItsEnergyInASave)
 {
 	auto* Storage = Build<AKRBuildablePowerStorage>(TEXT("CellBank"));
+	constexpr int32 StatusIndex = 13;
+	EXPECT_EQ(Storage->FindComponentByClass<UKRColoredInstanceMeshProxy>()->GetInstanceCustomData()[StatusIndex], 1.f) << "A new one looks idle.";
 	Wire(Source(500.f), Storage);
 	Advance(20.0);
 	EXPECT_NEAR(Storage->GetPowerStore(), 120.f * 20.f / 3600.f, 0.01f);

@@ -51,6 +51,13 @@ AKRBuildableConveyorBase::AKRBuildableConveyorBase()
 	mFactoryTickFunction.bCanEverTick = true;
 }
 
+void AKRBuildableConveyorBase::PostInitProperties()
+{
+	Super::PostInitProperties();
+	mConnection0 = GetDefaultSubobjectByName<UKRFactoryConnectionComponent>( ConveyorInputName );
+	mConnection1 = GetDefaultSubobjectByName<UKRFactoryConnectionComponent>( ConveyorOutputName );
+}
+
 void AKRBuildableConveyorBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
 {
 	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
@@ -81,18 +88,6 @@ void AKRBuildableConveyorBase::BeginPlay()
 	}
 
 	Super::BeginPlay();
-
-	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( this ) )
-	{
-		if( Port->GetFName() == ConveyorInputName )
-		{
-			mConnection0 = Port;
-		}
-		else if( Port->GetFName() == ConveyorOutputName )
-		{
-			mConnection1 = Port;
-		}
-	}
 
 	const AKRBuildable* const Source = mConnection0->GetConnectedBuildable();
 	if( IsValid( Source ) && !Source->IsA<AKRBuildableConveyorBase>() )

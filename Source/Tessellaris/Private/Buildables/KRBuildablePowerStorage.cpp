@@ -41,6 +41,7 @@ void AKRBuildablePowerStorage::GetConditionalReplicatedProps( TArray<FKRCondRepl
 void AKRBuildablePowerStorage::BeginPlay()
 {
 	Super::BeginPlay();
+	ShowStatus(); // No OnRep_Status comes for the status that a new storage has.
 	if( !HasAuthority() || !mPowerInfo )
 	{
 		return;
@@ -184,7 +185,11 @@ void AKRBuildablePowerStorage::UpdateProperties( EBatteryStatus status, uint8 in
 void AKRBuildablePowerStorage::OnRep_Status()
 {
 	StatusChanged( mBatteryStatus );
+	ShowStatus();
+}
 
+void AKRBuildablePowerStorage::ShowStatus()
+{
 	// The material reads 0 as discharging, 1 as idle and 2 as charging.
 	const float ValueUnlessCharging = mBatteryStatus == EBatteryStatus::BS_PowerOut ? 0.f : 1.f;
 	mMeshMesh->SetCustomDataFloat( mStatusPrimitiveID, mBatteryStatus == EBatteryStatus::BS_PowerIn ? 2.f : ValueUnlessCharging );

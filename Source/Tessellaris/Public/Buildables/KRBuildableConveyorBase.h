@@ -36,6 +36,8 @@ public:
 
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void PreReplication( IRepChangedPropertyTracker& changedPropertyTracker ) override;
+	/** Finds the ports again, which the defaults of a content class may have replaced. */
+	void PostInitProperties() override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	/** Calls TickItemTransforms. A conveyor ticks only if its class asks for it. */

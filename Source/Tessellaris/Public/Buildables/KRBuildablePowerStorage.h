@@ -100,6 +100,8 @@ private:
 	/** Posts UpdateProperties, unless these values have been posted already. */
 	void UpdatePropertiesOnGameThread( EBatteryStatus status, uint8 indicatorLevel );
 	void UpdateProperties( EBatteryStatus status, uint8 indicatorLevel );
+	/** Writes the status into the custom data that the mesh's material reads. */
+	void ShowStatus();
 
 	/** The indices of the status and of the charge in the mesh's custom data. */
 	UPROPERTY( EditDefaultsOnly, Category = "Power" )
