@@ -8,11 +8,21 @@
 
 #include <ctime>
 
+/** Returns how long the processor has worked for this process. A sanitizer makes that many times longer, so it does not count there. */
+inline double GetWorkSeconds()
+{
+#ifdef WITH_SANITIZER
+	return 0.0;
+#else
+	return double(std::clock()) / CLOCKS_PER_SEC;
+#endif
+}
+
 /** The time of the test program, which also moves while the processor works. So the server notices which calls take long. */
 class FWorkingClock final : public ITimeSource
 {
 public:
-	virtual double GetSeconds() override { return FTestClock::Get().GetSeconds() + double(std::clock()) / CLOCKS_PER_SEC; }
+	virtual double GetSeconds() override { return FTestClock::Get().GetSeconds() + GetWorkSeconds(); }
 	virtual int64 GetUtcTicks() override { return FTestClock::Get().GetUtcTicks(); }
 	virtual int64 GetLocalOffsetTicks(int64 UtcTicks) override { return 0; }
 };
@@ -29,11 +39,10 @@ protected:
 	 */
 	double MeasureLongestWait(double Seconds, TFunctionRef<void(int32 Frame)> Attack)
 	{
-		std::clock_t Start = 0;
-		double FrameSeconds = 0.0;
-		const FDelegateHandle OnStart = FWorldDelegates::OnWorldTickStart.AddLambda([&](UWorld*, ELevelTick, float) { Start = std::clock(); });
+		double Start = 0.0, FrameSeconds = 0.0;
+		const FDelegateHandle OnStart = FWorldDelegates::OnWorldTickStart.AddLambda([&](UWorld*, ELevelTick, float) { Start = GetWorkSeconds(); });
 		const FDelegateHandle OnEnd = FWorldDelegates::OnWorldTickEnd.AddLambda(
-			[&](UWorld* World, ELevelTick, float) { FrameSeconds = World == Server.Get() ? double(std::clock() - Start) / CLOCKS_PER_SEC : FrameSeconds; });
+			[&](UWorld* World, ELevelTick, float) { FrameSeconds = World == Server.Get() ? GetWorkSeconds() - Start : FrameSeconds; });
 
 		ITimeSource::Set(&Clock);
 		APlayerController* const AtServer = Server->GetFirstPlayerController();
