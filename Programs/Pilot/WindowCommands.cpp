@@ -11,6 +11,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
@@ -130,7 +131,7 @@ namespace
 	/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
 	UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
 
-	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	/** Reports what the open window shows of its inventories, whether a machine works, and the rules of a sorter. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	{
 		AActor* const Thing = FindOpen<AActor>(Pilot);
@@ -153,6 +154,12 @@ namespace
 		if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(Thing); Machine && Machine->RunsOnPower())
 		{
 			Text += Machine->IsProducing() ? TEXT(" It works.") : Machine->HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
+		}
+		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing); Sorter && Sorter->GetNumSortRules() > 0)
+		{
+			const auto DescribeRule = [](const FSplitterSortRule& Rule)
+			{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+			Text += FString::Printf(TEXT(" It sorts %s."), *FString::JoinBy(Sorter->GetSortRules(), TEXT(", "), DescribeRule));
 		}
 		Pilot.Print(Text);
 		return {};
@@ -771,7 +778,7 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it, and any other window or popup"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing, and whether a machine works"), &ReportContents, NoPatience },
+		{ TEXT("contents"), TEXT("reports what is in the open thing, whether a machine works, and how a sorter sorts"), &ReportContents, NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
