@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildableCornerWall.h"
+#include "Buildables/KRBuildableDoor.h"
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildableStair.h"
 #include "Buildables/KRBuildableWalkway.h"
@@ -195,6 +196,69 @@ TEST_F(Shapes, ACornerWallClosesTheCornerBetweenLeaningWalls)
 		{
 			const FVector Size = GetSeenBounds(*Build(World, CornerClass, SiteOf(0))).GetSize();
 			EXPECT_TRUE(Size.Equals(FVector(Corner->mSize, Corner->mSize, Corner->mHeight), 1.0)) << TCHAR_TO_UTF8(*Size.ToString());
+		}
+	}
+}
+
+TEST_F(Shapes, AWallFillsThePlaceToWhichTheNextPieceSnaps)
+{
+	FTestWorld& World = Open();
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		const auto* const Wall = Cast<AKRBuildableWall>(BuildingClasses[Index]->GetDefaultObject());
+		if (!Wall)
+		{
+			continue;
+		}
+		Build(World, BuildingClasses[Index], SiteOf(Index));
+		for (const double Across : { -0.45, 0.45 })
+		{
+			for (const auto& [Up, bIsWall] : { std::pair(-0.15, false), { 0.05, true }, { 0.95, true }, { 1.15, false } })
+			{
+				const FVector Point(Wall->mAngularDepth * Up, Wall->mWidth * Across, Wall->mHeight * Up + Wall->mElevation * (Across + 0.5));
+				EXPECT_EQ(World->OverlapAnyTestByChannel(SiteOf(Index) + Point, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeSphere(5.f)), bIsWall)
+					<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s at %s"), *Wall->GetClass()->GetName(), *Point.ToString()));
+			}
+		}
+	}
+}
+
+TEST_F(Shapes, EveryDoorLetsPlayersThroughAndCanBeUsedAgain)
+{
+	FTestWorld& World = Open();
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		if (!BuildingClasses[Index]->IsChildOf<AKRBuildableDoor>())
+		{
+			continue;
+		}
+		auto* const Door = CastChecked<AKRBuildableDoor>(Build(World, BuildingClasses[Index], SiteOf(Index)));
+		const FVector Reach(300.0, 0.0, 0.0), Hip(0.0, 0.0, 100.0);
+		const auto IsInReach = [&]
+		{
+			FHitResult Hit;
+			for (double Across = -0.5 * Door->mWidth; Across < 0.5 * Door->mWidth && Hit.GetActor() != Door; Across += 10.0)
+			{
+				const FVector Aim = SiteOf(Index) + Hip + FVector(0.0, Across, 0.0);
+				World->LineTraceSingleByChannel(Hit, Aim - Reach, Aim + Reach, ECC_GameTraceChannel13);
+			}
+			return Hit.GetActor() == Door;
+		};
+		for (int32 Use = 0; Use < 3; ++Use)
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(*FString::Printf(TEXT("%s after %d uses"), *Door->GetClass()->GetName(), Use)));
+			const FVector Way = SiteOf(Index) + Hip;
+			FHitResult Hit;
+			const bool bIsBlocked = World->SweepSingleByChannel(
+				Hit, Way - Reach, Way + Reach, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeCapsule(38.f, 96.f));
+			if (Door->GetDoorState() == EDoorState::DS_Open)
+			{
+				EXPECT_FALSE(bIsBlocked);
+			}
+			EXPECT_TRUE(bIsBlocked || Door->GetCurrentDoorConfiguration() != EDoorConfiguration::DC_Closed) << "It is locked.";
+			EXPECT_TRUE(IsInReach());
+			IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
+			Advance(2.0);
 		}
 	}
 }
