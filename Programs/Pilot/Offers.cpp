@@ -23,6 +23,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
 #include "Windows.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -201,6 +202,22 @@ namespace
 		return ListOffers(Offers);
 	}
 
+	/** Tells what opens a drop pod. It is empty once the pod is open. */
+	FString DescribeReward(const AKRDropPod& Pod)
+	{
+		const FKRDropPodUnlockCost Cost = Pod.GetUnlockCost();
+		if (Pod.HasBeenOpened())
+		{
+			return FString();
+		}
+		if (Cost.CostType == EKRDropPodUnlockCostType::Power)
+		{
+			return FString::Printf(
+				TEXT("The reward: %.0f MW of power, which the pod %s"), Cost.PowerConsumption, Pod.GetHasPower() ? TEXT("has") : TEXT("does not get"));
+		}
+		return DescribeOffer(TEXT("The reward"), Cost.CostType == EKRDropPodUnlockCostType::Item ? TArray{ Cost.ItemCost } : TArray<FItemAmount>());
+	}
+
 	FString DescribeNextPhase(const FPilot& Pilot)
 	{
 		const AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get(&Pilot.GetWorld());
@@ -278,6 +295,10 @@ FString DescribeOffers(const FPilot& Pilot)
 	if (Open->IsA<AKRBuildableResearchStation>())
 	{
 		return DescribeResearch(Pilot);
+	}
+	if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Open))
+	{
+		return DescribeReward(*Pod);
 	}
 	if (Open->IsA<AKRBuildableSpaceElevator>())
 	{

@@ -476,7 +476,12 @@ namespace
 			return TEXT("No drop pod is open.");
 		}
 		FindCalls(Pilot)->Server_OpenDropPod();
-		ThenAwait<AKRDropPod>(Pilot, [](const AKRDropPod& Used) { return Used.HasBeenOpened(); });
+		Pilot.Then(
+			[&Pilot]
+			{
+				const AKRDropPod* const Pod = FindOpen<AKRDropPod>(Pilot);
+				return Unless(Pod && Pod->HasBeenOpened(), NoAnswer + FString(TEXT(" ")) + DescribeOffers(Pilot));
+			});
 		return {};
 	}
 

@@ -264,6 +264,15 @@ TEST_F(Windows, APlayerReadsASignAndWalksOnOnceHeHasLeftThePauseMenu)
 	EXPECT_TRUE(Play({ TEXT("close"), TEXT("walk to 0 0") }));
 }
 
+TEST_F(Windows, APlayerFindsAWreckAndLearnsWhatOpensIt)
+{
+	Body().TeleportTo(FVector(-41600, 2000, 100), FRotator::ZeroRotator);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Courier Wreck"), TEXT("open"), TEXT("contents") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Courier Wreck holds nothing.");
+	EXPECT_FALSE(Play({ TEXT("unseal") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The reward: 20 MW of power, which the pod does not get"));
+}
+
 TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)
 {
 	auto* const Lamp = SpawnBuilding<AKRBuildableLightSource>(*Server, TEXT("Power/Build_YardLamp"), FVector(800, 2000, 0));
