@@ -179,7 +179,7 @@ namespace
 		{
 			Texts.Add(FString::Printf(TEXT("%s: %s"), *Element, *Text));
 		}
-		return FString::Join(Texts, TEXT("\n"));
+		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
 	}
 
 	/** Reports what the open window shows of its inventories, and whether a machine works. */
