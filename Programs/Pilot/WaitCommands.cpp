@@ -175,7 +175,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },
-		{ TEXT("wait WHAT"), TEXT("fails, because there is no such condition; 'help wait until' lists those that there are"),
+		{ TEXT("wait WHAT"), TEXT("fails; 'help wait until' lists the conditions"),
 			[](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); }, NoPatience },
 	};
 }
