@@ -247,6 +247,32 @@ TEST_F(Pieces, ADoorMovesOnAClientAndShutsAfterALoadInMidSwing)
 	EXPECT_EQ(FindBuildingAt<AKRBuildableDoor>(Loaded, Place)->GetDoorState(), EDoorState::DS_Closed);
 }
 
+TEST_F(Pieces, ADoorThatIsHeldOpenLooksOpenToLateJoinersAndAfterALoad)
+{
+	FTestWorld& Server = Open();
+	const FVector Place(1000, 0, 0);
+	AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(Server, TEXT("Buildables/Build_Door"), Place);
+	IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
+	Advance(2);
+	ASSERT_EQ(DoorFloat(Door, 12), 100.f);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(2);
+	EXPECT_EQ(DoorFloat(FindBuildingAt<AKRBuildableDoor>(Client, Place), 12), 100.f);
+	CloseWorld(Client);
+
+	FTestWorld& Loaded = Restart(Server);
+	AKRBuildableDoor* const LoadedDoor = FindBuildingAt<AKRBuildableDoor>(Loaded, Place);
+	EXPECT_EQ(DoorFloat(LoadedDoor, 12), 100.f);
+
+	// Its leaf closes from there.
+	IKRUseableInterface::Execute_OnUse(LoadedDoor, nullptr, FUseState());
+	LoadedDoor->OnEndOverlap(nullptr, Loaded->SpawnActor<APawn>(), nullptr, 0);
+	Advance(0.5);
+	EXPECT_NEAR(DoorFloat(LoadedDoor, 12), 50.f, 10.f);
+	Advance(1);
+	EXPECT_EQ(LoadedDoor->GetDoorState(), EDoorState::DS_Closed);
+}
+
 TEST_F(Pieces, ABeamStretchesAndRefundsEachBegunLength)
 {
 	FTestWorld& World = Open();
