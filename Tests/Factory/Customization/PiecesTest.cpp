@@ -17,6 +17,7 @@
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Net/NetSocket.h"
 
 #include <map>
 
@@ -247,18 +248,26 @@ TEST_F(Pieces, ADoorMovesOnAClientAndShutsAfterALoadInMidSwing)
 	EXPECT_EQ(FindBuildingAt<AKRBuildableDoor>(Loaded, Place)->GetDoorState(), EDoorState::DS_Closed);
 }
 
-TEST_F(Pieces, ADoorThatIsHeldOpenLooksOpenToLateJoinersAndAfterALoad)
+TEST_F(Pieces, ADoorThatIsHeldOpenLooksOpenToThoseWhoHaveNotSeenItOpen)
 {
 	FTestWorld& Server = Open();
 	const FVector Place(1000, 0, 0);
 	AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(Server, TEXT("Buildables/Build_Door"), Place);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
 	IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
 	Advance(2);
+	NetSockets::SetLocalConditions({});
 	ASSERT_EQ(DoorFloat(Door, 12), 100.f);
-	FTestWorld& Client = OpenClient(Server);
+
+	FTestWorld& LateClient = OpenClient(Server);
 	Advance(2);
-	EXPECT_EQ(DoorFloat(FindBuildingAt<AKRBuildableDoor>(Client, Place), 12), 100.f);
-	CloseWorld(Client);
+	for (FTestWorld* const Each : { &Client, &LateClient })
+	{
+		EXPECT_EQ(DoorFloat(FindBuildingAt<AKRBuildableDoor>(*Each, Place), 12), 100.f);
+		CloseWorld(*Each);
+	}
 
 	FTestWorld& Loaded = Restart(Server);
 	AKRBuildableDoor* const LoadedDoor = FindBuildingAt<AKRBuildableDoor>(Loaded, Place);

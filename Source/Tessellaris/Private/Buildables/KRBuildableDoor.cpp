@@ -150,6 +150,7 @@ void AKRBuildableDoor::SetDoorState( EDoorState state )
 
 void AKRBuildableDoor::OnRep_DoorState()
 {
+	RestLeaf();
 	switch( mDoorState )
 	{
 	case EDoorState::DS_Opening: BeginOpening(); break;
@@ -157,7 +158,6 @@ void AKRBuildableDoor::OnRep_DoorState()
 	default: FinishedMoving( mDoorState == EDoorState::DS_Closed ); break;
 	}
 	UpdateDoorCollision();
-	RestLeaf();
 }
 
 void AKRBuildableDoor::UpdateDoorCollision()
