@@ -165,7 +165,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many buildings of this name produce"), &AreWorking, Patience },
 		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
-		{ TEXT("wait until near X Y Z"), TEXT("the same for a place above others, such as an upper floor"), &IsNear },
+		{ TEXT("wait until near X Y Z"), TEXT("waits until his feet are within two metres of a point, such as one on an upper floor"), &IsNear },
 		{ TEXT("wait until at X Y NAME"), TEXT("waits until a thing of this name, such as a vehicle, is within ten metres of a place"), &IsThingNear,
 			LongPatience },
 		{ TEXT("wait until driving VEHICLE"), TEXT("waits until he sits at the controls of a vehicle of this name"), &IsDriving },
