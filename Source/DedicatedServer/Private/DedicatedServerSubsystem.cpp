@@ -415,10 +415,10 @@ bool UDedicatedServerSubsystem::SaveForNextStart( UKRSaveSession& Session )
 	return mIsSaveWritten;
 }
 
-bool UDedicatedServerSubsystem::SaveBeforeQuitting( const FString& Command )
+bool UDedicatedServerSubsystem::SaveBeforeQuitting()
 {
 	UKRSaveSession* const Session = GetPlayedSession();
-	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( Command );
+	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( TEXT( "quit" ) );
 }
 
 void UDedicatedServerSubsystem::OnPreExit()

@@ -175,15 +175,17 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 
 bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 {
-	if( !command.IsEmpty() && mRefusedCommand == command && mSaveTimeOfRefusal == mLastSaveTime )
+	const FString TypedCommand = mAdministrator.IsValid() ? TEXT( "Admin " ) + command : command;
+	if( !command.IsEmpty() && mRefusedCommand == TypedCommand && mRefusedAdministrator == mAdministrator && mSaveTimeOfRefusal == mLastSaveTime )
 	{
 		return true;
 	}
-	mRefusedCommand = command;
+	mRefusedCommand = TypedCommand;
+	mRefusedAdministrator = mAdministrator;
 	mSaveTimeOfRefusal = mLastSaveTime;
 	const FString WayOut = command.IsEmpty()
 		? FString( TEXT( " first" ) )
-		: FString::Printf( TEXT( " and type '%s' again: the second time, this world ends even if it cannot be saved" ), *command );
+		: FString::Printf( TEXT( " and type '%s' again: the second time, this world ends even if it cannot be saved" ), *TypedCommand );
 	UE_LOG( LogSave, Error, TEXT( "The game goes on, because its last %.0f seconds could not be saved. Let the server write to %s%s" ), GetUnsavedSeconds(),
 		*FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *WayOut );
 	return false;
