@@ -98,7 +98,6 @@ TEST_F(Administrator, EndsNoWorldThatCannotBeSavedWithoutBeingTold)
 		EXPECT_FALSE(Play({ TEXT("load save Harbor") }));
 		EXPECT_EQ(Told.Count(TEXT("could not be saved")), NumTries);
 	}
-	Server->Exec(TEXT("servertravel Start"));
 	EXPECT_TRUE(Play({ TEXT("Admin servertravel Start"), TEXT("wait 1") }));
 	EXPECT_EQ(Told.Count(TEXT("type 'Admin servertravel' again")), 1);
 
@@ -113,4 +112,7 @@ TEST_F(Administrator, EndsNoWorldThatCannotBeSavedWithoutBeingTold)
 	EXPECT_EQ(Told.Count(TEXT("type 'Admin quit' again")), 2) << "Bob has not seen what Ada was told.";
 	EXPECT_FALSE(IsEngineExitRequested());
 	EXPECT_EQ((*Server)->GetAuthGameMode(), &GameMode);
+
+	Server->Exec(TEXT("servertravel Start"));
+	EXPECT_FALSE((*Server)->NextURL.IsEmpty()) << "The operator was told at the beginning.";
 }

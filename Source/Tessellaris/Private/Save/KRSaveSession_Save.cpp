@@ -176,13 +176,17 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 {
 	const FString TypedCommand = mAdministrator.IsValid() ? TEXT( "Admin " ) + command : command;
-	if( !command.IsEmpty() && mRefusedCommand == TypedCommand && mRefusedAdministrator == mAdministrator && mSaveTimeOfRefusal == mLastSaveTime )
+	if( mSaveTimeOfRefusals != mLastSaveTime )
+	{
+		mRefusedCommands.Reset();
+		mSaveTimeOfRefusals = mLastSaveTime;
+	}
+	bool IsRefusedBefore = false;
+	mRefusedCommands.Add( { mAdministrator, TypedCommand }, &IsRefusedBefore );
+	if( IsRefusedBefore && !command.IsEmpty() )
 	{
 		return true;
 	}
-	mRefusedCommand = TypedCommand;
-	mRefusedAdministrator = mAdministrator;
-	mSaveTimeOfRefusal = mLastSaveTime;
 	const FString WayOut = command.IsEmpty()
 		? FString( TEXT( " first" ) )
 		: FString::Printf( TEXT( " and type '%s' again: the second time, this world ends even if it cannot be saved" ), *TypedCommand );

@@ -308,10 +308,10 @@ private:
 	double mLastSaveTime = 0.0;
 	/** The administrator whose command is running; null for the operator. */
 	TWeakObjectPtr<const APlayerController> mAdministrator;
-	/** The command that MayLeaveUnsaved has last refused, who had typed it, and the value of mLastSaveTime at that moment. */
-	FString mRefusedCommand;
-	TWeakObjectPtr<const APlayerController> mRefusedAdministrator;
-	double mSaveTimeOfRefusal = 0.0;
+	/** The commands that MayLeaveUnsaved has refused since the last successful save, each with the administrator who had typed it. */
+	TSet<TPair<TWeakObjectPtr<const APlayerController>, FString>> mRefusedCommands;
+	/** The value of mLastSaveTime when mRefusedCommands was last emptied. */
+	double mSaveTimeOfRefusals = 0.0;
 
 	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )
