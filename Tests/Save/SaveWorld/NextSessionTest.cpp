@@ -91,6 +91,18 @@ TEST_F(FNextSession, AFailedRestartSaveMeansNoTravelAndNoSecondTry)
 	EXPECT_EQ(Log.Count(TEXT("Failed to auto save the game to reboot the session")), 1);
 }
 
+TEST_F(FNextSession, WhoeverWasToldLongAgoThatTheWorldCannotBeSavedIsToldAgain)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
+	UKRSaveSession& Session = SessionOf(World);
+	Advance(1.0);
+	EXPECT_FALSE(Session.MayLeaveUnsaved(TEXT("quit")));
+	EXPECT_TRUE(Session.MayLeaveUnsaved(TEXT("quit")));
+	Advance(310.0);
+	EXPECT_FALSE(Session.MayLeaveUnsaved(TEXT("quit"))) << "What was played since would be lost, too.";
+	EXPECT_TRUE(Session.MayLeaveUnsaved(TEXT("quit")));
+}
+
 TEST_F(FNextSession, TheRestartWaitsForARunningSave)
 {
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));

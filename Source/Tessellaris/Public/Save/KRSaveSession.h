@@ -72,7 +72,7 @@ public:
 	void FinishPendingSave();
 	/**
 	 * Returns whether a command may end this world although it could not be saved. The first time, tells whoever has typed the command and returns false.
-	 * Returns true when the same person types it again and no save has succeeded in between.
+	 * Returns true when the same person types it again within a few minutes and no save has succeeded in between.
 	 *
 	 * @param command what to type again; empty for a request that nobody has typed, which is never allowed
 	 */
@@ -308,10 +308,8 @@ private:
 	double mLastSaveTime = 0.0;
 	/** The administrator whose command is running; null for the operator. */
 	TWeakObjectPtr<const APlayerController> mAdministrator;
-	/** The commands that MayLeaveUnsaved has refused since the last successful save, each with the administrator who had typed it. */
-	TSet<TPair<TWeakObjectPtr<const APlayerController>, FString>> mRefusedCommands;
-	/** The value of mLastSaveTime when mRefusedCommands was last emptied. */
-	double mSaveTimeOfRefusals = 0.0;
+	/** The world's time when MayLeaveUnsaved last refused a command, by the administrator who had typed it, in seconds. */
+	TMap<TPair<TWeakObjectPtr<const APlayerController>, FString>, double> mRefusalTimes;
 
 	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )
