@@ -161,7 +161,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &AwaitObjective, NoPatience },
 		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
-		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
+		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many buildings of this name produce"), &AreWorking, Patience },
 		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
 		{ TEXT("wait until at X Y NAME"), TEXT("waits until a thing of this name, such as a vehicle, is within ten metres of a place"), &IsThingNear,
@@ -175,7 +175,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },
-		{ TEXT("wait WHAT"), TEXT("fails for any other condition"), [](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); },
-			NoPatience },
+		{ TEXT("wait WHAT"), TEXT("fails; 'help wait until' lists the conditions"),
+			[](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); }, NoPatience },
 	};
 }
