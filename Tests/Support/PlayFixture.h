@@ -25,6 +25,10 @@ struct FPilotedPlayer
 class FPlayFixture : public FBuildingFixture
 {
 public:
+	/** The options of the address under which most command files are played: all tiers are unlocked, and building is free. */
+	static constexpr const TCHAR* FreeBuilding = TEXT(
+		"?startloc=Meadow?advancedGameSettings=KR.GameRules.StartingTier=DgAAAAQAAAAFAAAA,KR.PlayerRules.NoBuildCost=AgAAAAQAAAABAAAA,");
+
 	FPlayFixture() { FAkAudioDevice::SetDevice(&Sound); }
 	virtual ~FPlayFixture() override { FAkAudioDevice::SetDevice(nullptr); }
 

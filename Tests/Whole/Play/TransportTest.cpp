@@ -11,7 +11,7 @@ namespace
 TEST_F(Transport, APlayerCarriesHerOreByRailRoadAndAirAndNoItemIsLostOrMade)
 {
 	const FLogLines Log;
-	Server = &Open(TEXT("?startloc=Meadow?advancedGameSettings=KR.GameRules.StartingTier=DgAAAAQAAAAFAAAA,KR.PlayerRules.NoBuildCost=AgAAAAQAAAABAAAA,"));
+	Server = &Open(FreeBuilding);
 	Join(TEXT("Ada"));
 	ASSERT_TRUE(Play({ TEXT("wait 1") }));
 	Ledger.Open(*Server, true);
