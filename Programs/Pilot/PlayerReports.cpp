@@ -19,6 +19,8 @@
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNode.h"
 #include "UObject/UObjectIterator.h"
+#include "UObject/UnrealType.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -72,6 +74,11 @@ FString GetThingName(AActor* Actor)
 	if (AKRCrate* const Crate = Cast<AKRCrate>(Actor))
 	{
 		return Crate->GetActorRepresentationText().ToString();
+	}
+	if (Actor && Actor->IsA<AKRDropPod>())
+	{
+		// Only content reads this name, by its property.
+		return FindFProperty<FTextProperty>(Actor->GetClass(), TEXT("mDisplayName"))->GetPropertyValue_InContainer(Actor).ToString();
 	}
 	const bool bCanBeDismantled = Actor && Actor->GetClass()->ImplementsInterface(UKRDismantleInterface::StaticClass());
 	return bCanBeDismantled ? IKRDismantleInterface::Execute_GetDismantleDisplayName(Actor, nullptr).ToString() : FString();

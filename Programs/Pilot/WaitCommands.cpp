@@ -66,6 +66,12 @@ namespace
 		return Unless(CountWorkingMachines(Pilot.GetWorld(), Arguments.Text) >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
 	}
 
+	FObstacle AreResting(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const int32 Count = CountBuildings(Pilot.GetWorld(), Arguments.Text) - CountWorkingMachines(Pilot.GetWorld(), Arguments.Text);
+		return Unless(Count >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
+	}
+
 	FObstacle IsGateWarm(FPilot& Pilot, const FArguments& Arguments)
 	{
 		for (TActorIterator<AKRBuildablePortal> It(&Pilot.GetWorld()); It; ++It)
@@ -81,7 +87,8 @@ namespace
 	FObstacle IsNear(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double Near = 200.0;
-		return Unless(FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Arguments.GetPlace()) <= Near, DescribeView(Pilot.GetCharacter()));
+		const FVector Way = Arguments.GetPlace() - Pilot.GetCharacter().GetNavAgentLocation(); // From his feet.
+		return Unless((Arguments.Numbers.Num() > 2 ? Way.Size() : Way.Size2D()) <= Near, DescribeView(Pilot.GetCharacter()));
 	}
 
 	FObstacle IsThingNear(FPilot& Pilot, const FArguments& Arguments)
@@ -168,9 +175,12 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &AwaitObjective, NoPatience },
 		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
-		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
+		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many buildings of this name produce, or give light"), &AreWorking, Patience },
+		{ TEXT("wait until resting N BUILDING"), TEXT("waits until at least so many buildings of this name neither produce nor give light"), &AreResting,
+			Patience },
 		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
+		{ TEXT("wait until near X Y Z"), TEXT("waits until his feet are within two metres of a point, such as one on an upper floor"), &IsNear },
 		{ TEXT("wait until at X Y NAME"), TEXT("waits until a thing of this name, such as a vehicle, is within ten metres of a place"), &IsThingNear,
 			LongPatience },
 		{ TEXT("wait until driving VEHICLE"), TEXT("waits until he sits at the controls of a vehicle of this name"), &IsDriving },
@@ -183,7 +193,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },
-		{ TEXT("wait WHAT"), TEXT("fails for any other condition"), [](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); },
-			NoPatience },
+		{ TEXT("wait WHAT"), TEXT("fails; 'help wait until' lists the conditions"),
+			[](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); }, NoPatience },
 	};
 }

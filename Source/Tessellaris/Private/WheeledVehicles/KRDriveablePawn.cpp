@@ -235,7 +235,11 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 	{
 		const FVector Exit = GetActorLocation() + FRotator( 0.0, GetActorRotation().Yaw, 0.0 ).RotateVector( Offset );
 		FHitResult Hit;
-		if( !GetWorld()->SweepSingleByChannel( Hit, Center, Exit, FQuat::Identity, ECC_Pawn, Capsule, Params ) )
+		// A new building can press the vehicle into the ground, and a sweep that begins in the ground does not find it. So the character's upper half must
+		// be free as well.
+		const FVector Head = Exit + FVector( 0.0, 0.0, character->GetSimpleCollisionHalfHeight() );
+		if( !GetWorld()->SweepSingleByChannel( Hit, Center, Exit, FQuat::Identity, ECC_Pawn, Capsule, Params )
+			&& !GetWorld()->LineTraceTestByChannel( Head, Exit, ECC_Pawn, Params ) )
 		{
 			out_location = Exit;
 			return true;
