@@ -44,6 +44,9 @@
 
 namespace
 {
+	/** For how many seconds the pilot waits until machines and pipes have filled something. */
+	constexpr double LongPatience = 300.0;
+
 	FObstacle Open(FPilot& Pilot, const FArguments&)
 	{
 		if (Pilot.GetCharacter().IsBuildGunEquipped())
@@ -219,6 +222,23 @@ namespace
 		return {};
 	}
 
+	FObstacle IsHolding(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AActor* const Thing = FindOpen<AActor>(Pilot);
+		if (const AKRBuildablePipeReservoir* const Cistern = Cast<AKRBuildablePipeReservoir>(Thing))
+		{
+			const TSubclassOf<UKRItemDescriptor> Fluid = Cistern->GetFluidDescriptor();
+			const bool bIsMeant = Fluid && UKRItemDescriptor::GetItemName(Fluid).ToString() == Arguments.Text;
+			return Unless(
+				bIsMeant && Cistern->GetFluidContent() >= Arguments.GetCount(), FString::Printf(TEXT("It holds %.1f m³."), Cistern->GetFluidContent()));
+		}
+		const UKRInventoryComponent* const Input = FindInput(Thing);
+		const UKRInventoryComponent* const Output = FindOutput(Thing);
+		int32 Count = Input ? CountItems(*Input, Arguments.Text) : 0;
+		Count += Output && Output != Input ? CountItems(*Output, Arguments.Text) : 0;
+		return Unless(Count >= Arguments.GetCount(), Thing ? FString::Printf(TEXT("It holds %d."), Count) : FString(TEXT("Nothing is open.")));
+	}
+
 	/** Moves the stacks of an item, all stacks for an empty name, or a single one, and waits until the player's inventory shows a change. */
 	FObstacle MoveStacks(
 		FPilot& Pilot, UKRInventoryComponent* Source, UKRInventoryComponent* Destination, const FString& ItemName, int32 SingleIndex = INDEX_NONE)
@@ -251,6 +271,24 @@ namespace
 					 : TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
+	/** Adds a step that goes through the tools in the player's arms until he holds the one of this name. */
+	void ThenHold(FPilot& Pilot, const FString& ItemName)
+	{
+		const auto GoOn = [&Pilot, ItemName]
+		{
+			constexpr double FirstPress = 0.5, TimeToAnswer = 2.0, LengthOfPress = 0.1;
+			const UKRInventoryComponentEquipment& Arms = *Pilot.GetCharacter().GetEquipmentSlot(EEquipmentSlot::ES_ARMS);
+			FInventoryStack Held;
+			const bool bIsHeld = Arms.GetStackFromIndex(Arms.GetActiveIndex(), Held) && Held.HasItems()
+				&& UKRItemDescriptor::GetItemName(Held.Item.ItemClass).ToString() == ItemName;
+			// Each press goes one tool on, so the next one has to wait for the server's answer to the last.
+			const double Phase = FMath::Fmod(Pilot.GetStepTime(), TimeToAnswer) - FirstPress;
+			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && Phase >= 0.0 && Phase < LengthOfPress);
+			return Unless(bIsHeld, TEXT("The player holds another tool."));
+		};
+		Pilot.Then(GoOn);
+	}
+
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
 	{
 		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
@@ -265,7 +303,14 @@ namespace
 		const bool bIsGear = Gear && Gear->Item.ItemClass->IsChildOf<UKREquipmentDescriptor>();
 		const EEquipmentSlot Slot = bIsGear ? AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(Gear->Item.ItemClass))
 											: EEquipmentSlot::ES_ARMS;
-		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(Slot), Arguments.Text);
+		UKRInventoryComponent* const Destination = Character.GetEquipmentSlot(Slot);
+		const bool bIsInArms = !Gear && Destination && CountItems(*Destination, Arguments.Text) > 0;
+		const FObstacle Obstacle = bIsInArms ? FObstacle() : MoveStacks(Pilot, Character.GetInventory(), Destination, Arguments.Text);
+		if (Slot == EEquipmentSlot::ES_ARMS)
+		{
+			ThenHold(Pilot, Arguments.Text);
+		}
+		return Obstacle;
 	}
 
 	FObstacle Unequip(FPilot& Pilot, const FArguments& Arguments)
@@ -874,6 +919,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("extract ITEM"), TEXT("moves shards out of the slots of the open machine"), &Extract },
 		{ TEXT("take all"), TEXT("moves all stacks out of the open thing"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of the open thing"), &Take },
+		{ TEXT("wait until holding N ITEM"), TEXT("waits until the open thing holds at least so many, or so many cubic metres of a fluid"), &IsHolding,
+			LongPatience },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },
 		{ TEXT("make RECIPE"), TEXT("sets the recipe of the open machine"), &Make },
 		{ TEXT("clock N"), TEXT("sets the clock speed of the open machine, in percent"), &SetClock },
