@@ -41,6 +41,9 @@
 
 namespace
 {
+	/** For how many seconds the pilot waits until machines and pipes have filled something. */
+	constexpr double LongPatience = 300.0;
+
 	FObstacle Open(FPilot& Pilot, const FArguments&)
 	{
 		if (Pilot.GetCharacter().IsBuildGunEquipped())
@@ -156,6 +159,23 @@ namespace
 		}
 		Pilot.Print(Text);
 		return {};
+	}
+
+	FObstacle IsHolding(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AActor* const Thing = FindOpen<AActor>(Pilot);
+		if (const AKRBuildablePipeReservoir* const Cistern = Cast<AKRBuildablePipeReservoir>(Thing))
+		{
+			const TSubclassOf<UKRItemDescriptor> Fluid = Cistern->GetFluidDescriptor();
+			const bool bIsMeant = Fluid && UKRItemDescriptor::GetItemName(Fluid).ToString() == Arguments.Text;
+			return Unless(
+				bIsMeant && Cistern->GetFluidContent() >= Arguments.GetCount(), FString::Printf(TEXT("It holds %.1f m³."), Cistern->GetFluidContent()));
+		}
+		const UKRInventoryComponent* const Input = FindInput(Thing);
+		const UKRInventoryComponent* const Output = FindOutput(Thing);
+		int32 Count = Input ? CountItems(*Input, Arguments.Text) : 0;
+		Count += Output && Output != Input ? CountItems(*Output, Arguments.Text) : 0;
+		return Unless(Count >= Arguments.GetCount(), Thing ? FString::Printf(TEXT("It holds %d."), Count) : FString(TEXT("Nothing is open.")));
 	}
 
 	/** Moves the stacks of an item, all stacks for an empty name, or a single one, and waits until the player's inventory shows a change. */
@@ -779,6 +799,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("extract ITEM"), TEXT("moves them back out of it"), &Extract },
 		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
+		{ TEXT("wait until holding N ITEM"), TEXT("waits until the open thing holds at least so many, or so many cubic metres of a fluid"), &IsHolding,
+			LongPatience },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },
 		{ TEXT("make RECIPE"), TEXT("sets the recipe of the open machine"), &Make },
 		{ TEXT("clock N"), TEXT("sets its clock speed, in percent"), &SetClock },
