@@ -1,6 +1,7 @@
 #include "Ledger.h"
 
 #include "Buildables/KRBuildableCalendar.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
@@ -569,6 +570,10 @@ testing::AssertionResult FLedger::Balances(UWorld* World) const
 
 	FItemCounts Made;
 	Add(Made, Accounts.Made, 1);
+	for (const AKRBuildableCheatFluidSpawner* const Cask : TActorRange<AKRBuildableCheatFluidSpawner>(World))
+	{
+		Surplus.erase(TCHAR_TO_UTF8(*GetName(Cask->GetResourceType())));
+	}
 	testing::AssertionResult Result = testing::AssertionSuccess();
 	for (const auto& [Item, Num] : Surplus)
 	{

@@ -101,7 +101,7 @@ public:
 
 	/** Returns where all items are. */
 	FStock Count(UWorld* World) const;
-	/** Counts again, and compares the totals with the first count and with what was booked since. */
+	/** Counts again, and compares the totals with the first count and with what was booked since. Leaves out the fluids that an endless cask gives. */
 	testing::AssertionResult Balances(UWorld* World) const;
 	FItemAccounts GetAccounts() const;
 
