@@ -19,6 +19,7 @@
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNode.h"
 #include "UObject/UObjectIterator.h"
+#include "World/KRFallingGiftBundle.h"
 
 namespace
 {
@@ -72,6 +73,10 @@ FString GetThingName(AActor* Actor)
 	if (AKRCrate* const Crate = Cast<AKRCrate>(Actor))
 	{
 		return Crate->GetActorRepresentationText().ToString();
+	}
+	if (const AKRFallingGiftBundle* const Gift = Cast<AKRFallingGiftBundle>(Actor))
+	{
+		return IKRUseableInterface::Execute_IsUseable(Gift) ? TEXT("Gift") : TEXT("");
 	}
 	const bool bCanBeDismantled = Actor && Actor->GetClass()->ImplementsInterface(UKRDismantleInterface::StaticClass());
 	return bCanBeDismantled ? IKRDismantleInterface::Execute_GetDismantleDisplayName(Actor, nullptr).ToString() : FString();

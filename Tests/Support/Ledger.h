@@ -40,7 +40,7 @@ struct FItemAccounts
 {
 	GENERATED_BODY()
 
-	/** By machines and by hand, and what comes out of places that never run dry, of creatures, shops and calendars. */
+	/** By machines and by hand, and what comes out of places that never run dry, of creatures, shops, calendars and gifts. */
 	UPROPERTY(SaveGame)
 	TMap<FString, int64> Made;
 

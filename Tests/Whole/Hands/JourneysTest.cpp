@@ -8,6 +8,8 @@ namespace
 		const TCHAR* File;
 		/** What still goes on after a restart, as a condition that a client can wait for. */
 		const TCHAR* Later;
+		/** In UTC. */
+		FDateTime Date = FDateTime(2025, 6, 2, 12);
 	};
 
 	void PrintTo(const FJourney& Journey, std::ostream* Stream) { *Stream << TCHAR_TO_UTF8(Journey.File); }
@@ -19,6 +21,7 @@ namespace
 TEST_P(Journeys, LoseAndMakeNothingAndGoOnAfterARestart)
 {
 	const FLogLines Log;
+	SetDate(GetParam().Date);
 	Server = &Open(FreeBuilding);
 	Join(TEXT("Ada"));
 	ASSERT_TRUE(Play({ TEXT("wait 1") }));
@@ -39,4 +42,5 @@ TEST_P(Journeys, LoseAndMakeNothingAndGoOnAfterARestart)
 
 INSTANTIATE_TEST_SUITE_P(Plays, Journeys,
 	testing::Values(FJourney{ TEXT("Tubes"), TEXT("wait until working 1 Tube Booster") }, FJourney{ TEXT("Survey"), TEXT("wait until map shows Torch Reed") },
-		FJourney{ TEXT("Railway"), TEXT("wait until at 24000 -6000 Drover Engine") }));
+		FJourney{ TEXT("Railway"), TEXT("wait until at 24000 -6000 Drover Engine") },
+		FJourney{ TEXT("Midwinter"), TEXT("wait until standing 1 Snow Cannon"), FDateTime(2025, 12, 10, 12) }));
