@@ -64,9 +64,10 @@ namespace
 	{
 		struct stat Info = {};
 		FString Folder = FPaths::GetPath(Filename);
-		while (stat(TCHAR_TO_UTF8(*Folder), &Info) != 0 && !Folder.IsEmpty())
+		while (stat(TCHAR_TO_UTF8(*Folder), &Info) != 0 && Folder != TEXT("/"))
 		{
-			Folder = FPaths::GetPath(Folder);
+			const FString Parent = FPaths::GetPath(Folder);
+			Folder = Parent.IsEmpty() ? FString(TEXT("/")) : Parent;
 		}
 		const passwd* Owner = getpwuid(Info.st_uid);
 		const FString OwnerName = Owner ? FString(UTF8_TO_TCHAR(Owner->pw_name)) : FString::FromInt(int32(Info.st_uid));

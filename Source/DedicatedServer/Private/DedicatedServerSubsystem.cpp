@@ -289,7 +289,7 @@ void UDedicatedServerSubsystem::Deinitialize()
 
 void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 {
-	const AKRGameMode* const GameMode = World->GetAuthGameMode<AKRGameMode>();
+	AKRGameMode* const GameMode = World->GetAuthGameMode<AKRGameMode>();
 	if( World->GetGameInstance() != GetGameInstance() || !GameMode )
 	{
 		return;
@@ -307,6 +307,11 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	if( !World->GetNetDriver() )
 	{
 		return; // Nobody can join, so the server ends.
+	}
+	if( GameMode->GetSaveSession()->IsCopyOfPlayedSession() )
+	{
+		// If two servers played sessions of one name, the next start would go on with the one that was saved last. The blueprints come along.
+		GameMode->SetSaveSessionName( UKRSaveSystem::Get( World )->GenerateNewSessionName( World ) );
 	}
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
@@ -410,10 +415,10 @@ bool UDedicatedServerSubsystem::SaveForNextStart( UKRSaveSession& Session )
 	return mIsSaveWritten;
 }
 
-bool UDedicatedServerSubsystem::SaveBeforeQuitting()
+bool UDedicatedServerSubsystem::SaveBeforeQuitting( const FString& Command )
 {
 	UKRSaveSession* const Session = GetPlayedSession();
-	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( TEXT( "quit" ) );
+	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( Command );
 }
 
 void UDedicatedServerSubsystem::OnPreExit()

@@ -25,11 +25,9 @@ public:
 	UKRDedicatedServerGameModeComponentInterface* GetGameModeComponent( AKRGameMode* GameMode ) override;
 	USessionMigrationSequence* CreateOnlineSession( const FCommonSessionCreationSettings& Settings ) override;
 	bool WarnOfChangedContent() const override;
+	bool SaveBeforeQuitting( const FString& Command ) override;
 	FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) override;
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
-
-	/** Saves the world for somebody who wants to quit. Returns false if he has to be told first that the save has failed. */
-	bool SaveBeforeQuitting();
 
 private:
 	USessionCreationSequence* MakeSessionSequence( const FCommonSessionCreationSettings& Settings ) const;

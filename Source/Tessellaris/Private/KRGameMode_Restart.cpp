@@ -49,7 +49,7 @@ bool AKRGameMode::CanServerTravel( const FString& URL, bool bAbsolute )
 		WarnOfIgnoredRules( FURL( nullptr, *URL, TRAVEL_Absolute ) );
 	}
 	WarnOfChangedContent( GetWorld() );
-	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsServer || SaveBeforeLeaving() );
+	return Super::CanServerTravel( URL, bAbsolute ) && CanLoadSaveOf( URL ) && ( !IsServer || SaveBeforeLeaving( !bAbsolute ) );
 }
 
 void AKRGameMode::OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error )
@@ -87,7 +87,7 @@ bool AKRGameMode::CanLoadSaveOf( const FString& url ) const
 	return CanRead;
 }
 
-bool AKRGameMode::SaveBeforeLeaving()
+bool AKRGameMode::SaveBeforeLeaving( bool isTyped )
 {
 	if( !mSaveSession || mSaveSession->GetUnsavedSeconds() <= 0.0 )
 	{
@@ -99,7 +99,7 @@ bool AKRGameMode::SaveBeforeLeaving()
 	{
 		Name = FString::Printf( TEXT( "%s-%d" ), *BaseName, Number );
 	}
-	return mSaveSession->SaveAndWait( Name ) || mSaveSession->MayLeaveUnsaved( TEXT( "servertravel" ) );
+	return mSaveSession->SaveAndWait( Name ) || mSaveSession->MayLeaveUnsaved( isTyped ? TEXT( "servertravel" ) : TEXT( "" ) );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -166,7 +166,7 @@ public:
 	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
 	 *
 	 * A dedicated server first saves this world under a name that no session uses, unless that has just been done. If that fails, it stays
-	 * until the command comes again. It warns if the next world would read content that has changed.
+	 * until somebody types the address again; all other travels are refused until the world can be saved. It warns if the next world would read content that has changed.
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
 	/** Warns the operator if the address that he has typed loads a save, and has rules that only a new session would take. */
@@ -209,8 +209,10 @@ private:
 	bool CanLoadSaveOf( const FString& url ) const;
 	/** Lets the players go on in this world if the server cannot open the next one, whose map may have gone or broken since the travel began. */
 	void OnTravelFailure( UWorld* world, ETravelFailure::Type failure, const FString& error );
-	/** Saves the world that somebody leaves. Returns false if he has to be told first that it cannot be saved. */
-	bool SaveBeforeLeaving();
+	/**
+	 * Saves the world that somebody leaves, and returns whether he may. If it cannot be saved, that needs an address that he has typed for the second time.
+	 */
+	bool SaveBeforeLeaving( bool isTyped );
 	/** Moves the restart to the next day if the content has changed, and tells the operator. Returns whether it has. */
 	bool PostponeRestartIfContentChanged();
 	void WarnOfRestart( FTimespan remaining );

@@ -135,7 +135,7 @@ TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
 	World.Exec(TEXT("servertravel Start?loadgame=Torn"));
 	ASSERT_TRUE(AwaitTravel(World));
 	EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
-	EXPECT_TRUE(World.GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting());
+	EXPECT_TRUE(World.GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting(TEXT("quit")));
 	for (const FSaveHeader& Each : ManagerOf(World).NativeEnumerateSaveGamesSync())
 	{
 		EXPECT_EQ(Each.SessionName, TEXT("Harbor"));

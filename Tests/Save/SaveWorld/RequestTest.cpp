@@ -209,7 +209,8 @@ TEST_F(FSaveWorld, AutosavesNeverTakeThePlaceOfAnotherSession)
 	Autosave(Guest);
 	EXPECT_FALSE(OfOwner.IsEmpty());
 	EXPECT_TRUE(ReadBytes(TEXT("Harbor_autosave_1")) == OfOwner);
-	EXPECT_FALSE(ReadBytes(TEXT("Harbor_autosave_1-2")).IsEmpty());
+	EXPECT_NE(ModeOf(Guest).GetSaveSessionName(), TEXT("Harbor")) << "The next start of the owner would go on with the world of the guest.";
+	EXPECT_FALSE(ReadBytes(*(ModeOf(Guest).GetSaveSessionName() + TEXT("_autosave_1"))).IsEmpty());
 
 	// A name that is longer than that of any file.
 	ModeOf(Owner).SetSaveSessionName(FString::ChrN(1'000'000, u'\u00e4'));

@@ -100,7 +100,7 @@ TEST_F(FSavesOfServers, AServerWithANamedSessionGoesOnWithItAfterAnotherOneHasPl
 	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
 	First.Type("TriggerWorldSave Mine");
 	ASSERT_TRUE(First.WaitFor("Mine.sav")) << First.GetOutput();
-	for (const std::vector<std::string>& Arguments : { std::vector<std::string>(), { "Start" } })
+	for (const std::vector<std::string>& Arguments : { std::vector<std::string>(), { "Start" }, { "Start?loadgame=Mine" } })
 	{
 		FServerProcess Second(With(Arguments));
 		ASSERT_TRUE(Second.WaitFor(Ready)) << Second.GetOutput();

@@ -1,8 +1,12 @@
+#include "CoreGlobals.h"
+#include "DedicatedServerSubsystem.h"
+#include "Engine/GameInstance.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameSession.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/FileManager.h"
 #include "KRGameMode.h"
+#include "LogLines.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerState.h"
 #include "Save/KRSaveSession.h"
@@ -71,4 +75,30 @@ TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
 	ASSERT_TRUE(Play({ TEXT("delete save Harbor"), TEXT("list saves") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Harbor,")));
 	EXPECT_THAT(LastPrinted(), HasSubstr("_left,")) << "The server saves the world that it leaves.";
+}
+
+TEST_F(Administrator, EndsNoWorldThatCannotBeSavedWithoutBeingTold)
+{
+	Promote();
+	AKRGameMode& GameMode = *(*Server)->GetAuthGameMode<AKRGameMode>();
+	ASSERT_TRUE(GameMode.GetSaveSession()->SaveAndWait(TEXT("Harbor")));
+	for (const TCHAR* const Suffix : { TEXT("_left"), TEXT("_continue") })
+	{
+		const FString Path = UKRSaveSystem::CreateAbsolutePath(*Server, GameMode.GetSaveSessionName() + Suffix, false);
+		ASSERT_TRUE(IFileManager::Get().MakeDirectory(*(Path + TEXT("/InTheWay")), true));
+	}
+	Advance(1.0); // Only what has been played since the last save can be lost.
+
+	FLogLines Told(TEXT("LogConsoleResponse"));
+	Server->Exec(TEXT("servertravel Start"));
+	for (int32 NumTries = 1; NumTries <= 2; ++NumTries)
+	{
+		EXPECT_FALSE(Play({ TEXT("load save Harbor") }));
+		EXPECT_EQ(Told.Count(TEXT("could not be saved")), NumTries);
+	}
+	EXPECT_FALSE((*Server)->GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting(TEXT("quit")));
+	EXPECT_TRUE(Play({ TEXT("Admin quit"), TEXT("wait 1") }));
+	EXPECT_EQ(Told.Count(TEXT("type 'Admin quit' again")), 1);
+	EXPECT_FALSE(IsEngineExitRequested());
+	EXPECT_EQ((*Server)->GetAuthGameMode(), &GameMode);
 }

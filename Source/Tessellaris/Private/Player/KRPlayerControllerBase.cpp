@@ -1,7 +1,6 @@
 #include "Player/KRPlayerControllerBase.h"
 
 #include "Audio/KRMusicManager.h"
-#include "CoreGlobals.h"
 #include "Debug/KRCheatManager.h"
 #include "Engine/Player.h"
 #include "Engine/World.h"
@@ -11,40 +10,21 @@
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputSubsystem.h"
 #include "Input/KRPlayerInput.h"
+#include "KRGameInstance.h"
 #include "KRLogCategories.h"
 #include "KRSubsystemClasses.h"
-#include "Misc/OutputDeviceRedirector.h"
+#include "Misc/Parse.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRLocalPlayer.h"
 #include "Player/KRPlayerPresenceState.h"
 #include "Player/KRPlayerState.h"
 #include "Save/KRSaveSystem.h"
+#include "Server/CommandErrors.h"
 #include "Server/KRAdminInterface.h"
+#include "Server/KRDedicatedServerInterface.h"
 #include "Settings/KRGameUserSettings.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRPlayerControllerBase )
-
-namespace
-{
-	/** Collects the first warnings and errors that the game thread logs while this object lives. */
-	class FCommandErrors final : public FOutputDevice
-	{
-	public:
-		FCommandErrors() { GLog->AddOutputDevice( this ); }
-		~FCommandErrors() override { GLog->RemoveOutputDevice( this ); }
-
-		void Serialize( const TCHAR* V, ELogVerbosity::Type Verbosity, const FName& Category ) override
-		{
-			constexpr int32 MaxLines = 10;
-			if( IsInGameThread() && Verbosity <= ELogVerbosity::Warning && Lines.Num() < MaxLines )
-			{
-				Lines.Add( V );
-			}
-		}
-
-		TArray<FString> Lines;
-	};
-}
 
 AKRPlayerControllerBase::AKRPlayerControllerBase() { CheatClass = UKRCheatManager::StaticClass(); }
 
@@ -195,6 +175,16 @@ void AKRPlayerControllerBase::Admin( const FString& command )
 	}
 }
 
+/** Lets a server save its world before a command ends it. Returns false if the administrator has to be told first that the save has failed. */
+static bool SaveBeforeQuitting( const UWorld* world, const FString& command )
+{
+	const TCHAR* Rest = *command;
+	const UKRGameInstance* const GameInstance = world->GetGameInstance<UKRGameInstance>();
+	IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr;
+	const bool Quits = FParse::Command( &Rest, TEXT( "quit" ) ) || FParse::Command( &Rest, TEXT( "exit" ) );
+	return !Quits || !Server || Server->SaveBeforeQuitting( TEXT( "Admin quit" ) );
+}
+
 void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& command )
 {
 	const AKRPlayerState* const State = GetAdminPlayerState();
@@ -207,15 +197,13 @@ void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& comman
 	const FString Id = State->GetUniqueId().ToString();
 	UE_LOG( LogGame, Display, TEXT( "Admin: %s (%s): %s" ), *Name, *Id, *command );
 
-	FString Output, Errors;
+	FString Output;
 	{
-		FCommandErrors CommandErrors;
-		Output = Player->ConsoleCommand( command, false ).TrimEnd();
-		Errors = FString::Join( CommandErrors.Lines, TEXT( "\n" ) );
-	}
-	if( !Errors.IsEmpty() )
-	{
-		ClientMessage( TEXT( "Server: " ) + Errors ); // An administrator in the game cannot read the server's log.
+		const FCommandErrors Errors( *this );
+		if( SaveBeforeQuitting( GetWorld(), command ) )
+		{
+			Output = Player->ConsoleCommand( command, false ).TrimEnd();
+		}
 	}
 	if( !Output.IsEmpty() )
 	{

@@ -175,16 +175,17 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 
 bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 {
-	if( mRefusedCommand == command && mSaveTimeOfRefusal == mLastSaveTime )
+	if( !command.IsEmpty() && mRefusedCommand == command && mSaveTimeOfRefusal == mLastSaveTime )
 	{
 		return true;
 	}
 	mRefusedCommand = command;
 	mSaveTimeOfRefusal = mLastSaveTime;
-	UE_LOG( LogSave, Error,
-		TEXT( "The game goes on, because its last %.0f seconds could not be saved. Let the server write to %s and type '%s' again: the second time, this world "
-			  "ends even if it cannot be saved" ),
-		GetUnsavedSeconds(), *FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *command );
+	const FString WayOut = command.IsEmpty()
+		? FString( TEXT( " first" ) )
+		: FString::Printf( TEXT( " and type '%s' again: the second time, this world ends even if it cannot be saved" ), *command );
+	UE_LOG( LogSave, Error, TEXT( "The game goes on, because its last %.0f seconds could not be saved. Let the server write to %s%s" ), GetUnsavedSeconds(),
+		*FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *WayOut );
 	return false;
 }
 
@@ -307,7 +308,8 @@ void UKRSaveSession::ClaimSaveIdentifier()
 {
 	mSaveIdentifierLock.Reset();
 	mSaveIdentifierLock.Emplace( GetLockName( mSaveHeader.SaveIdentifier ) );
-	if( !mSaveIdentifierLock->IsValid() )
+	mIsCopyOfPlayedSession = !mSaveIdentifierLock->IsValid();
+	if( mIsCopyOfPlayedSession )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Another server plays this session. Here it goes on as one of its own, which writes over none of the other's saves" ) );
 		mSaveHeader.SaveIdentifier = FSaveHeader().SaveIdentifier;

@@ -9,6 +9,7 @@
 #include "Player/KRPlayerState.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
+#include "Server/CommandErrors.h"
 #include "Server/KRGameSession.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRAdminInterface )
@@ -307,6 +308,7 @@ void AKRAdminInterface::Server_LoadGame_Implementation( const FSaveHeader& heade
 	const UKRSaveSystem* const SaveSystem = UKRSaveSystem::Get( GetWorld() );
 	if( FSaveHeader OwnHeader; IsOwnerAdmin() && SaveSystem && ReadHeaderOfSave( *SaveSystem, header.SaveName, OwnHeader ) )
 	{
+		const FCommandErrors Errors( *GetOwningPlayer() );
 		Internal_LoadGame( OwnHeader );
 	}
 }

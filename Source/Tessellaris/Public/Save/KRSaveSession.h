@@ -72,6 +72,8 @@ public:
 	/**
 	 * Returns whether a command may end this world although it could not be saved. The first time, tells whoever has typed the command and returns false.
 	 * Returns true when the command comes again and no save has succeeded in between.
+	 *
+	 * @param command what to type again; empty for a request that nobody has typed, which is never allowed
 	 */
 	bool MayLeaveUnsaved( const FString& command );
 	/** Returns the seconds of play since the world was opened or last saved. */
@@ -87,6 +89,8 @@ public:
 	FString MakeOwnSaveName( const FString& wantedName ) const;
 	/** Returns whether any server process on this machine is playing the session with this save identifier. */
 	static bool IsPlayed( const FString& saveIdentifier );
+	/** Returns whether this world goes on as a session of its own, because another server plays the session of the loaded save. */
+	bool IsCopyOfPlayedSession() const { return mIsCopyOfPlayedSession; }
 
 	// --- Loading, in KRSaveSession_Load.cpp and KRSaveSession_Restore.cpp ---
 
@@ -290,6 +294,7 @@ private:
 	FSaveHeader mSaveHeader;
 	/** A system-wide lock on the save identifier, held while the world is played. */
 	TOptional<FSystemWideCriticalSection> mSaveIdentifierLock;
+	bool mIsCopyOfPlayedSession = false;
 	/** The levels whose saved state has been applied. A level stays in the set as long as it exists. */
 	TSet<TWeakObjectPtr<ULevel>> mUpToDateLevels;
 	/** True while the persistent state is being restored; levels that stream in meanwhile wait for it. */

@@ -71,7 +71,7 @@ private:
 	void Server_DeleteSaveFiles( const TArray<FString>& saveNames, int16 requestId );
 	UFUNCTION( Server, Reliable, WithValidation )
 	void Server_SaveGame( int16 requestId, const FString& saveGame );
-	/** Loads the server's save of the header's name. The rest of the header is not trusted. */
+	/** Loads the server's save of the header's name, or tells the player why not. The rest of the header is not trusted. */
 	UFUNCTION( Server, Reliable, WithValidation )
 	void Server_LoadGame( const FSaveHeader& header );
 

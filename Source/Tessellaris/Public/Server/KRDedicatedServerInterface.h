@@ -71,6 +71,9 @@ public:
 	/** Returns whether content files have changed or gone since the process read them. If so, logs which, and that the server has to be started anew. */
 	virtual bool WarnOfChangedContent() const { return false; }
 
+	/** Saves the world for somebody who has typed a command that ends the server. Returns false if he has to be told first that the save has failed. */
+	virtual bool SaveBeforeQuitting( const FString& Command ) { return true; }
+
 	/** Returns the encryption key for the token that a client has sent, or the reason why there is none. */
 	virtual FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) = 0;
 	virtual EEncryptionFailureAction GetEncryptionFailureAction() = 0;
