@@ -80,7 +80,8 @@ namespace
 	FObstacle IsNear(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double Near = 200.0;
-		return Unless(FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Arguments.GetPlace()) <= Near, DescribeView(Pilot.GetCharacter()));
+		const FVector Way = Arguments.GetPlace() - Pilot.GetCharacter().GetNavAgentLocation(); // From his feet.
+		return Unless((Arguments.Numbers.Num() > 2 ? Way.Size() : Way.Size2D()) <= Near, DescribeView(Pilot.GetCharacter()));
 	}
 
 	FObstacle IsThingNear(FPilot& Pilot, const FArguments& Arguments)
@@ -164,6 +165,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
 		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
+		{ TEXT("wait until near X Y Z"), TEXT("the same for a place above others, such as an upper floor"), &IsNear },
 		{ TEXT("wait until at X Y NAME"), TEXT("waits until a thing of this name, such as a vehicle, is within ten metres of a place"), &IsThingNear,
 			LongPatience },
 		{ TEXT("wait until driving VEHICLE"), TEXT("waits until he sits at the controls of a vehicle of this name"), &IsDriving },

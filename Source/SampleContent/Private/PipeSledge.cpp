@@ -7,12 +7,14 @@
 
 void APipeSledge::Tick( float deltaTime )
 {
+	const bool WasMoving = mIsMoving;
 	Super::Tick( deltaTime );
 	if( !HasActiveDriver() )
 	{
 		ClearSplineAndSupport();
 	}
-	else if( !IsReadyToBuild() && !mIsMoving )
+	// A move ends in the air, and the sledge comes down in the next frame.
+	else if( !IsReadyToBuild() && !mIsMoving && !WasMoving )
 	{
 		SetupSplineAndSupport();
 	}

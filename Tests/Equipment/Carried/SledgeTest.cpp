@@ -101,7 +101,7 @@ TEST_F(Sledges, TheOtherKeyOnlyMovesItAndAnAimAtTheSkyDoesNothing)
 	EXPECT_TRUE(FindAll<AKRPipelineHologram>(*Server).IsEmpty());
 	Advance(5.0);
 	EXPECT_TRUE(FindAll<AKRBuildablePipeline>(*Server).IsEmpty());
-	EXPECT_LT(FVector::Dist2D(Sledge->GetActorLocation(), Start + FVector(3000, 0, 0)), 150);
+	EXPECT_LT(FVector::Dist(Sledge->GetActorLocation(), Start + FVector(3000, 0, 0)), 150);
 
 	const FVector Here = Sledge->GetActorLocation();
 	AimAt(Here + FVector(1000, 0, 5000));

@@ -322,6 +322,27 @@ TEST_F(TubeRides, OnlyChoicesForTheJunctionAheadCountAndOldOnesAreForgotten)
 	EXPECT_GT(Walker->GetActorLocation().Y, 150);
 }
 
+TEST_F(TubeRides, EachRideFollowsTheDefaultExitThatTheForkHasByThen)
+{
+	UWorld* const World = OpenCourse();
+	AKRBuildablePipeHyperJunction* const Fork = SpawnBuilding<AKRBuildablePipeHyperJunction>(World, TEXT("Pipes/Build_TubeFork"), Start + FVector(1150, 0, 0));
+	AKRBuildablePipeHyper* const Tube = PutTube(World, Start, Start + FVector(1000, 0, 0));
+	UKRPipeConnectionComponentBase* const Entry = Fork->mConnection0;
+	Tube->GetConnection1()->SetConnection(Entry);
+	for (const TCHAR* const Exit : { TEXT("Connection1"), TEXT("Connection2"), TEXT("Connection1") })
+	{
+		for (FKRPipeHyperJunctionConnectionInfo Info : Fork->GetConnectionInfoListForConnection(Entry))
+		{
+			Info.bDefaultRoute = Info.Connection->GetName() == Exit;
+			Fork->UpdateConnectionInfo(Info);
+		}
+		ASSERT_TRUE(Movement->EnterPipeHyperDirect(Tube->GetConnection0(), 1.f));
+		ASSERT_TRUE(AdvanceUntil([&] { return Journey().mIsEjecting; }, 10));
+		EXPECT_EQ(Journey().mConnectionToEjectThrough->GetName(), Exit);
+		ASSERT_TRUE(AdvanceUntil([&] { return Movement->IsFalling(); }, 10));
+	}
+}
+
 TEST_F(TubeRides, SmallCorrectionsLeaveATravellerOnHisWayThroughAFork)
 {
 	UWorld* const World = OpenCourse();

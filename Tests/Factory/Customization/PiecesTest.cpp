@@ -17,6 +17,7 @@
 #include "EngineUtils.h"
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Net/NetSocket.h"
 
 #include <map>
 
@@ -245,6 +246,40 @@ TEST_F(Pieces, ADoorMovesOnAClientAndShutsAfterALoadInMidSwing)
 	Advance(1.2);
 	EXPECT_EQ(FindBuildingAt<AKRBuildableDoor>(Loaded, Place)->GetCurrentDoorConfiguration(), EDoorConfiguration::DC_Closed);
 	EXPECT_EQ(FindBuildingAt<AKRBuildableDoor>(Loaded, Place)->GetDoorState(), EDoorState::DS_Closed);
+}
+
+TEST_F(Pieces, ADoorThatIsHeldOpenLooksOpenToThoseWhoHaveNotSeenItOpen)
+{
+	FTestWorld& Server = Open();
+	const FVector Place(1000, 0, 0);
+	AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(Server, TEXT("Buildables/Build_Door"), Place);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1);
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
+	Advance(2);
+	NetSockets::SetLocalConditions({});
+	ASSERT_EQ(DoorFloat(Door, 12), 100.f);
+
+	FTestWorld& LateClient = OpenClient(Server);
+	Advance(2);
+	for (FTestWorld* const Each : { &Client, &LateClient })
+	{
+		EXPECT_EQ(DoorFloat(FindBuildingAt<AKRBuildableDoor>(*Each, Place), 12), 100.f);
+		CloseWorld(*Each);
+	}
+
+	FTestWorld& Loaded = Restart(Server);
+	AKRBuildableDoor* const LoadedDoor = FindBuildingAt<AKRBuildableDoor>(Loaded, Place);
+	EXPECT_EQ(DoorFloat(LoadedDoor, 12), 100.f);
+
+	// Its leaf closes from there.
+	IKRUseableInterface::Execute_OnUse(LoadedDoor, nullptr, FUseState());
+	LoadedDoor->OnEndOverlap(nullptr, Loaded->SpawnActor<APawn>(), nullptr, 0);
+	Advance(0.5);
+	EXPECT_NEAR(DoorFloat(LoadedDoor, 12), 50.f, 10.f);
+	Advance(1);
+	EXPECT_EQ(LoadedDoor->GetDoorState(), EDoorState::DS_Closed);
 }
 
 TEST_F(Pieces, ABeamStretchesAndRefundsEachBegunLength)

@@ -34,6 +34,7 @@ void AKRBuildableDoor::BeginPlay()
 	UKRBlueprintFunctionLibrary::AddStaticSignificance( this, this );
 	SetDoorLightFeedbackState( mDoorConfiguration );
 	UpdateDoorCollision();
+	RestLeaf();
 
 	// A door that was saved on its way has lost its timer. Without a new one, a locked door would never become solid.
 	if( HasAuthority() && ( mDoorState == EDoorState::DS_Opening || mDoorState == EDoorState::DS_Closing ) )
@@ -149,6 +150,7 @@ void AKRBuildableDoor::SetDoorState( EDoorState state )
 
 void AKRBuildableDoor::OnRep_DoorState()
 {
+	RestLeaf();
 	switch( mDoorState )
 	{
 	case EDoorState::DS_Opening: BeginOpening(); break;
@@ -192,11 +194,7 @@ void AKRBuildableDoor::BeginMoving( bool opening )
 void AKRBuildableDoor::Update()
 {
 	const float Step = mAnimationRate * mMovementRate;
-	mOpenAmount = FMath::Clamp( mOpenAmount + ( mIsOpening ? Step : -Step ), 0.f, DoorFullyOpen );
-
-	const float Eased = float( UKismetMathLibrary::Ease( 0., 1., mOpenAmount / DoorFullyOpen, EasingFunction, BlendExp, Steps ) );
-	SetDoorCustomData( OpenAmountDataIndex, FMath::TruncToFloat( Eased * DoorFullyOpen ) );
-
+	SetOpenAmount( FMath::Clamp( mOpenAmount + ( mIsOpening ? Step : -Step ), 0.f, DoorFullyOpen ) );
 	if( mOpenAmount != ( mIsOpening ? DoorFullyOpen : 0.f ) )
 	{
 		return;
@@ -213,6 +211,25 @@ void AKRBuildableDoor::Update()
 	else
 	{
 		OnFinishedClosing();
+	}
+}
+
+void AKRBuildableDoor::SetOpenAmount( float openAmount )
+{
+	mOpenAmount = openAmount;
+	const float Eased = float( UKismetMathLibrary::Ease( 0., 1., mOpenAmount / DoorFullyOpen, EasingFunction, BlendExp, Steps ) );
+	SetDoorCustomData( OpenAmountDataIndex, FMath::TruncToFloat( Eased * DoorFullyOpen ) );
+}
+
+void AKRBuildableDoor::RestLeaf()
+{
+	const bool IsOpen = mDoorState == EDoorState::DS_Open;
+	const float RestAmount = IsOpen ? DoorFullyOpen : 0.f;
+	const bool IsOnItsWay = GetWorldTimerManager().IsTimerActive( mMoveTimerHandle ) && mIsOpening == IsOpen;
+	if( ( IsOpen || mDoorState == EDoorState::DS_Closed ) && !IsOnItsWay && mOpenAmount != RestAmount )
+	{
+		GetWorldTimerManager().ClearTimer( mMoveTimerHandle );
+		SetOpenAmount( RestAmount );
 	}
 }
 

@@ -492,6 +492,7 @@ bool UKRCharacterMovementComponent::EnterPipeHyperDirect( UKRPipeConnectionCompo
 	const float Inflow = FMath::Max( float( -( Velocity | connection->GetForwardVector() ) ), 0.f );
 	const float Speed = Inflow > MaxSpeed ? Inflow : FMath::Min( BaseSpeed + Inflow, MaxSpeed );
 	constexpr float FirstFrame = 0.016f;
+	mKRCharacterOwner->ForgetPendingHyperJunctionChoice();
 	if( !EnterPipeHyperInternal( connection, Speed, 0.f, FirstFrame ) )
 	{
 		return false;

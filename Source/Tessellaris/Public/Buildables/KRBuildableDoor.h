@@ -143,6 +143,10 @@ private:
 	void SetDoorState( EDoorState state );
 	void FitStateToConfiguration();
 	void BeginMoving( bool opening );
+	/** Sets the position of the leaf, and shows it. */
+	void SetOpenAmount( float openAmount );
+	/** Puts the leaf of an open or closed door where it belongs, unless it is on its way there. This machine may not have seen the door move. */
+	void RestLeaf();
 	void UpdateDoorCollision();
 	void SetDoorCustomData( int32 index, float value );
 };

@@ -1027,6 +1027,8 @@ public:
 	UKRPipeConnectionComponentBase* GetHyperTubeJunctionOutputConnectionFromHistory( UKRPipeConnectionComponentBase* connectionEnteredThrough ) const;
 	/** Returns the latest choice that the server has accepted. */
 	const FKRPipeHyperConnectionHistoryEntry& GetPendingHyperJunctionChoice() const { return mPendingHyperJunctionOutputConnection; }
+	/** Forgets that choice. It holds only for the journey on which it was made. Server only. */
+	void ForgetPendingHyperJunctionChoice() { mPendingHyperJunctionOutputConnection = {}; }
 	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )
 	FKRPendingHyperJunctionInfo GetPendingHyperJunctionInfo() const;
 	UFUNCTION( BlueprintPure, Category = "Hyper Tube" )

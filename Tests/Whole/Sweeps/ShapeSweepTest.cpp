@@ -1,0 +1,279 @@
+#include "Buildables/KRBuildableCornerWall.h"
+#include "Buildables/KRBuildableFoundation.h"
+#include "Buildables/KRBuildableStair.h"
+#include "Buildables/KRBuildableWalkway.h"
+#include "Buildables/KRBuildableWall.h"
+#include "Buildables/KRConnectionComponent.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Components/SkeletalMeshComponent.h"
+#include "Components/StaticMeshComponent.h"
+#include "Containers/StringConv.h"
+#include "Engine/StaticMesh.h"
+#include "Engine/World.h"
+#include "Equipment/KREquipment.h"
+#include "Equipment/KREquipmentChild.h"
+#include "GameFramework/CharacterMovementComponent.h"
+#include "GameFramework/PlayerController.h"
+#include "Hologram/KRBuildableHologram.h"
+#include "Progression/KRRecipe.h"
+#include "Railroad/KRTrainPlatformConnection.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "SweepFixture.h"
+#include "TestBuildGun.h"
+#include "UObject/Package.h"
+#include "ValueOf.h"
+
+/** Holds the meshes and numbers of all that players build and hold against the rules by which it is used. */
+class Shapes : public FSweepFixture
+{
+public:
+	/** Parts and ports that are nearer than this belong together. */
+	static constexpr double Reach = 24.0;
+
+	Shapes()
+	{
+		BuildingClasses.RemoveAll([this](UClass* Class) { return !GetRecipeOf(Class); });
+		EXPECT_FALSE(BuildingClasses.IsEmpty());
+	}
+
+	/** Returns a place in the air, where no other building is near. */
+	static FVector SiteOf(int32 Index)
+	{
+		constexpr int32 NumColumns = 13;
+		return FVector(7000.0 * (Index % NumColumns - NumColumns / 2), 7000.0 * (Index / NumColumns - NumColumns / 2), 5000.0);
+	}
+
+	/** Returns whether players see a component. A mesh that is drawn as an instance is hidden itself. */
+	static bool IsSeen(const UPrimitiveComponent& Component)
+	{
+		const auto* const Proxy = Cast<UKRColoredInstanceMeshProxy>(&Component);
+		return Component.IsA<UMeshComponent>() && (Component.IsVisible() || (Proxy && Proxy->IsInstanced()));
+	}
+
+	/** Returns the bounds of all that players see of a building, by their names. */
+	static TMap<FString, FBox> GetSeenParts(const AKRBuildable& Building)
+	{
+		TMap<FString, FBox> Parts;
+		for (const FInstanceData& Instance : Building.GetActorLightweightInstanceData_Implementation())
+		{
+			const FTransform Transform = Instance.RelativeTransform * Building.GetActorTransform();
+			Parts.Add(FString::Printf(TEXT("instance %d"), Parts.Num()), Instance.StaticMesh->GetBoundingBox().TransformBy(Transform));
+		}
+		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(&Building))
+		{
+			if (const FBox Box = Component->CalcBounds(Component->GetComponentTransform()).GetBox(); IsSeen(*Component) && !Box.GetSize().IsNearlyZero())
+			{
+				Parts.Add(Component->GetName(), Box);
+			}
+		}
+		return Parts;
+	}
+
+	static FBox GetSeenBounds(const AKRBuildable& Building)
+	{
+		FBox Bounds(ForceInit);
+		for (const auto& [Name, Box] : GetSeenParts(Building))
+		{
+			Bounds += Box;
+		}
+		return Bounds;
+	}
+
+	static bool Touches(const FBox& Box, const FBox& Other) { return Box.ExpandBy(Reach).Intersect(Other); }
+
+	/** Gives a player a build gun that reaches every place. */
+	void Equip(FTestWorld& World) { Gun = ATestBuildGun::GiveTo(CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn())); }
+
+	/** Aims at a point from above, with a building in hand, and returns the hologram. */
+	AKRBuildableHologram* Aim(UClass* Class, const FVector& Target)
+	{
+		AKRBuildableHologram* const Hologram = Cast<AKRBuildableHologram>(Gun->Hold(*GetRecipeOf(Class)->GetOutermost()->GetName()));
+		if (Hologram)
+		{
+			Gun->AimAt(Target);
+		}
+		return Hologram;
+	}
+
+	/** Builds a piece of architecture where its hologram snaps for an aim at a point from above. */
+	void Add(UClass* Class, const FVector& Target)
+	{
+		const AKRBuildableHologram* const Hologram = Aim(Class, Target);
+		EXPECT_TRUE(Hologram && Hologram->GetSnappedBuilding());
+		SpawnBuildable(Gun->GetWorld(), Class, Hologram->GetActorTransform(), [&](AKRBuildable& New) { New.SetBuiltWithRecipe(GetRecipeOf(Class)); });
+	}
+
+	/** Finds the floor below a point. */
+	bool FindFloor(const FVector& Point, FHitResult& OutFloor) const
+	{
+		return Gun->GetWorld()->LineTraceSingleByChannel(OutFloor, Point + FVector(0.0, 0.0, 1000.0), Point - FVector(0.0, 0.0, 1000.0), ECC_Pawn);
+	}
+
+	ATestBuildGun* Gun = nullptr;
+};
+
+TEST_F(Shapes, EveryFloorRampStairAndWalkwayLeadsToTheNextPiece)
+{
+	FTestWorld& World = Open();
+	Equip(World);
+	UClass* const Slab = LoadContentClass(TEXT("Architecture/Build_Slab"));
+	const auto* const Legs = GetDefault<ACharacter>(LoadContentClass(TEXT("Character/Char_Player")))->GetCharacterMovement();
+	int32 NumWays = 0;
+	for (UClass* const Class : BuildingClasses)
+	{
+		const UObject* const Piece = Class->GetDefaultObject();
+		const auto* const Foundation = Cast<AKRBuildableFoundation>(Piece);
+		const auto* const Walkway = Cast<AKRBuildableWalkway>(Piece);
+		const auto* const Stair = Cast<AKRBuildableStair>(Piece);
+		if (!Foundation && !Walkway && !Stair)
+		{
+			continue;
+		}
+		const double Rise = Foundation ? Foundation->mElevation : Walkway ? Walkway->mElevation : Stair->mHeight;
+		for (const double Yaw : { 0.0, 180.0, 90.0, 270.0 })
+		{
+			// A slope leads only along its X axis, and a stair only up.
+			const FVector Ahead = FRotator(0.0, Yaw, 0.0).Vector().GridSnap(1.0);
+			if ((Rise != 0.0 && Ahead.X == 0.0) || (Stair && Yaw != 0.0))
+			{
+				continue;
+			}
+			SCOPED_TRACE(TCHAR_TO_UTF8(*FString::Printf(TEXT("%s, towards %g degrees"), *Class->GetName(), Yaw)));
+			const FVector Start = SiteOf(NumWays++), Top(0.0, 0.0, 50.0);
+			SpawnBuildable(World, Slab, FTransform(Start), [&](AKRBuildable& New) { New.SetBuiltWithRecipe(GetRecipeOf(Slab)); });
+			if (Stair)
+			{
+				Add(Slab, Start + Ahead * 350.0 + Top);
+			}
+			Add(Class, Start + Ahead * (Stair ? 800.0 : 350.0) + Top);
+
+			// Another floor is built at the far end.
+			constexpr double Step = 10.0;
+			FHitResult End, Floor;
+			for (double Along = 0.0; FindFloor(Start + Ahead * Along, Floor) && Floor.ImpactNormal.Z >= Legs->GetWalkableFloorZ(); Along += Step)
+			{
+				End = Floor;
+			}
+			Add(Slab, FVector(End.ImpactPoint) - Ahead * 30.0);
+
+			// Only a stair has steps. Trucks drive over all else.
+			const double MaxStep = Stair ? Legs->MaxStepHeight : 20.0;
+			double Height = Start.Z + 50.0;
+			const double Length = FVector::Dist2D(Start, End.ImpactPoint) + 400.0;
+			for (double Along = 0.0; Along < Length; Along += Step)
+			{
+				const bool bIsFloor = FindFloor(Start + Ahead * Along, Floor);
+				if (!bIsFloor || FMath::Abs(Floor.ImpactPoint.Z - Height) > MaxStep || Floor.ImpactNormal.Z < Legs->GetWalkableFloorZ())
+				{
+					ADD_FAILURE() << "The way ends after " << Along << " at the height " << Height - Start.Z << ". Next is "
+								  << (bIsFloor ? Floor.ImpactPoint.Z - Start.Z : -1000.0);
+					break;
+				}
+				Height = Floor.ImpactPoint.Z;
+			}
+			EXPECT_NEAR(FMath::Abs(Height - Start.Z - 50.0), Rise, 1.0);
+		}
+	}
+	EXPECT_GT(NumWays, 0);
+}
+
+TEST_F(Shapes, ACornerWallClosesTheCornerBetweenLeaningWalls)
+{
+	FTestWorld& World = Open();
+	for (UClass* const CornerClass : BuildingClasses)
+	{
+		const auto* const Corner = Cast<AKRBuildableCornerWall>(CornerClass->GetDefaultObject());
+		for (UClass* const WallClass : BuildingClasses)
+		{
+			const auto* const Wall = Cast<AKRBuildableWall>(WallClass->GetDefaultObject());
+			if (Corner && Wall && Wall->mAngularDepth != 0.f && Wall->mHeight == Corner->mHeight)
+			{
+				EXPECT_EQ(Corner->mSize, FMath::Abs(Wall->mAngularDepth)) << TCHAR_TO_UTF8(*WallClass->GetName());
+			}
+		}
+		if (Corner)
+		{
+			const FVector Size = GetSeenBounds(*Build(World, CornerClass, SiteOf(0))).GetSize();
+			EXPECT_TRUE(Size.Equals(FVector(Corner->mSize, Corner->mSize, Corner->mHeight), 1.0)) << TCHAR_TO_UTF8(*Size.ToString());
+		}
+	}
+}
+
+TEST_F(Shapes, WhatStacksTouches)
+{
+	FTestWorld& World = Open();
+	Equip(World);
+	int32 NumStacked = 0;
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		UClass* const Class = BuildingClasses[Index];
+		const AKRBuildable* const Lower = Build(World, Class, SiteOf(Index));
+		const FBox Bounds = GetSeenBounds(*Lower);
+		const AKRBuildableHologram* const Hologram = Aim(Class, FVector(Lower->GetActorLocation().X + 5, Lower->GetActorLocation().Y + 5, Bounds.Max.Z));
+		const FVector Offset = Hologram->GetActorLocation() - Lower->GetActorLocation();
+		if (Hologram->GetSnappedBuilding() == Lower && Offset.Size2D() < 1.0 && Offset.Z > 1.0)
+		{
+			++NumStacked;
+			EXPECT_NEAR(Bounds.Min.Z + Offset.Z, Bounds.Max.Z, 1.0) << TCHAR_TO_UTF8(*Class->GetName());
+		}
+	}
+	EXPECT_GT(NumStacked, 0);
+}
+
+TEST_F(Shapes, ThePartsAndPortsOfABuildingAreTogetherAndNothingInvisibleStopsAPlayer)
+{
+	FTestWorld& World = Open();
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		SCOPED_TRACE(TCHAR_TO_UTF8(*BuildingClasses[Index]->GetName()));
+		const AKRBuildable* const Building = Build(World, BuildingClasses[Index], SiteOf(Index));
+		const TMap<FString, FBox> Parts = GetSeenParts(*Building);
+		const auto IsAtPart = [&Parts](const FBox& Box, const FString& Name = FString())
+		{
+			for (const auto& [Other, OtherBox] : Parts)
+			{
+				if (Other != Name && Touches(Box, OtherBox))
+				{
+					return true;
+				}
+			}
+			return false;
+		};
+		for (const auto& [Name, Box] : Parts)
+		{
+			EXPECT_TRUE(Parts.Num() == 1 || IsAtPart(Box, Name)) << "Nothing touches " << TCHAR_TO_UTF8(*Name);
+		}
+		for (const UKRConnectionComponent* const Port : TInlineComponentArray<UKRConnectionComponent*>(Building))
+		{
+			// Platforms join each other on the track beside them.
+			EXPECT_TRUE(
+				Parts.IsEmpty() || Port->IsA<UKRTrainPlatformConnection>() || IsAtPart(FBox(Port->GetComponentLocation(), Port->GetComponentLocation())))
+				<< TCHAR_TO_UTF8(*Port->GetName()) << " hangs in the air.";
+		}
+		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(Building))
+		{
+			const bool bStopsPlayers = Component->IsQueryCollisionEnabled() && Component->GetCollisionResponseToChannels().GetResponse(ECC_Pawn) == ECR_Block;
+			EXPECT_TRUE(!bStopsPlayers || IsSeen(*Component)
+				|| GetSeenBounds(*Building).ExpandBy(Reach).IsInside(Component->CalcBounds(Component->GetComponentTransform()).GetBox()))
+				<< TCHAR_TO_UTF8(*Component->GetName()) << " is invisible, and stops players.";
+		}
+	}
+}
+
+TEST_F(Shapes, BothBodiesOfAPlayerHaveTheSocketsOfHisTools)
+{
+	FTestWorld& World = Open();
+	const AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn());
+	for (UClass* const Base : { AKREquipment::StaticClass(), AKREquipmentChild::StaticClass() })
+	{
+		for (UClass* const Tool : GetContentClasses(Base))
+		{
+			const FName Socket = ValueOf<FName>(Tool->GetDefaultObject(), TEXT("mAttachSocket"));
+			for (const USkeletalMeshComponent* const Body : { Player->GetMesh(), Player->GetMesh3P() })
+			{
+				EXPECT_TRUE(Socket.IsNone() || Body->DoesSocketExist(Socket))
+					<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s has no %s for %s"), *Body->GetName(), *Socket.ToString(), *Tool->GetName()));
+			}
+		}
+	}
+}
