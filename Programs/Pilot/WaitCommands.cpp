@@ -65,6 +65,12 @@ namespace
 		return Unless(CountWorkingMachines(Pilot.GetWorld(), Arguments.Text) >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
 	}
 
+	FObstacle AreResting(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const int32 Count = CountBuildings(Pilot.GetWorld(), Arguments.Text) - CountWorkingMachines(Pilot.GetWorld(), Arguments.Text);
+		return Unless(Count >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
+	}
+
 	FObstacle IsGateWarm(FPilot& Pilot, const FArguments& Arguments)
 	{
 		for (TActorIterator<AKRBuildablePortal> It(&Pilot.GetWorld()); It; ++It)
@@ -162,7 +168,8 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &AwaitObjective, NoPatience },
 		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
-		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce"), &AreWorking, Patience },
+		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many of them produce, or give light"), &AreWorking, Patience },
+		{ TEXT("wait until resting N BUILDING"), TEXT("waits until at least so many of them do not"), &AreResting, Patience },
 		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
 		{ TEXT("wait until near X Y Z"), TEXT("the same for a place above others, such as an upper floor"), &IsNear },
