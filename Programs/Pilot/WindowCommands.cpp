@@ -2,6 +2,8 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableHubTerminal.h"
@@ -11,6 +13,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
@@ -133,7 +136,7 @@ namespace
 	/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
 	UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
 
-	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	/** Reports what the open window shows of its inventories, whether a machine works, how a sorter sorts, and what an endless drain has counted. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	{
 		AActor* const Thing = FindOpen<AActor>(Pilot);
@@ -156,6 +159,20 @@ namespace
 		if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(Thing); Machine && Machine->RunsOnPower())
 		{
 			Text += Machine->IsProducing() ? TEXT(" It works.") : Machine->HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
+		}
+		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing); Sorter && Sorter->GetNumSortRules() > 0)
+		{
+			const auto DescribeRule = [](const FSplitterSortRule& Rule)
+			{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+			Text += FString::Printf(TEXT(" It sorts %s."), *FString::JoinBy(Sorter->GetSortRules(), TEXT(", "), DescribeRule));
+		}
+		if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It has swallowed %d items."), Drain->GetTotalItemsSunk());
+		}
+		if (const AKRBuildableCheatFluidSink* const Drain = Cast<AKRBuildableCheatFluidSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It swallows %.2f m³/s."), Drain->GetMeasuredSinkRate());
 		}
 		Pilot.Print(Text);
 		return {};
@@ -791,7 +808,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes it, and any other window or popup"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing, and whether a machine works"), &ReportContents, NoPatience },
+		{ TEXT("contents"), TEXT("reports what is in the open thing, whether a machine works, and how a sorter sorts, and what an endless drain swallows"),
+			&ReportContents, NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
