@@ -146,10 +146,10 @@ TArray<FCommand> MakeAdminCommands()
 {
 	return {
 		{ TEXT("players"), TEXT("lists who is in the game, each with his number"), &ListPlayers },
-		{ TEXT("kick NAME"), TEXT("throws a player out. This and the following are for administrators"), &ManagePlayer<true>, NoPatience },
-		{ TEXT("promote NAME"), TEXT("makes a player an administrator"), &ManagePlayer<false>, NoPatience },
-		{ TEXT("list saves"), TEXT("lists the saves of the server"), &ListSaves, NoPatience },
-		{ TEXT("load save NAME"), TEXT("lets the server go on with one of them, for all players"), &LoadSave, NoPatience },
-		{ TEXT("delete save NAME"), TEXT("deletes one of them"), &DeleteSave, NoPatience },
+		{ TEXT("kick NAME"), TEXT("for administrators: throws a player out of the game"), &ManagePlayer<true>, NoPatience },
+		{ TEXT("promote NAME"), TEXT("for administrators: makes a player an administrator, too"), &ManagePlayer<false>, NoPatience },
+		{ TEXT("list saves"), TEXT("for administrators: lists the saves of the server"), &ListSaves, NoPatience },
+		{ TEXT("load save NAME"), TEXT("for administrators: lets the server go on with one of its saves, for all players"), &LoadSave, NoPatience },
+		{ TEXT("delete save NAME"), TEXT("for administrators: deletes a save of the server"), &DeleteSave, NoPatience },
 	};
 }

@@ -74,16 +74,18 @@ namespace
 			TimeOfMove = std::exchange(Last, Point) == Point ? TimeOfMove : Now;
 			TimeOfTurn = Pilot.TurnTowards((Point - Eye).Rotation()) <= Tolerance ? TimeOfTurn : Now;
 			const bool bGetsAway = Now > LongestPursuit && Now - TimeOfMove < ReactionTime;
-			return Unless(Now - TimeOfTurn >= ReactionTime || bGetsAway, TEXT("The view does not turn that way."));
+			return Unless(Now - TimeOfTurn >= ReactionTime || bGetsAway,
+				Pilot.GetController().IsLookInputIgnored() ? TEXT("What is open takes the mouse; 'close' closes it.")
+														   : TEXT("The view does not turn that way."));
 		};
 		Pilot.Then(Turn);
 	}
 
-	/** Returns no obstacle unless a window or a popup takes the keys for walking. */
+	/** Returns no obstacle unless a window, a popup or the pause menu takes the keys for walking. */
 	FObstacle CheckWindows(const FPilot& Pilot)
 	{
 		const UKRGameUI* const GameUI = Pilot.GetController().GetGameUI();
-		const bool bIsOpen = GameUI && (GameUI->HasActiveInteractWidget() || GameUI->GetPopup());
+		const bool bIsOpen = GameUI && (GameUI->HasActiveInteractWidget() || GameUI->GetPopup() || GameUI->IsPauseMenuOpen());
 		return Unless(!bIsOpen || !Pilot.GetController().IsMoveInputIgnored(), TEXT("What is open takes the keys; 'close' closes it."));
 	}
 
@@ -458,10 +460,10 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time"), &Press, NoPatience },
 		{ TEXT("press KEY"), TEXT("taps a key, such as E, One or LeftMouseButton"), &Press, NoPatience },
 		{ TEXT("hold KEY"), TEXT("keeps a key down"), &SetKey<true>, NoPatience },
-		{ TEXT("release KEY"), TEXT("lets it go again"), &SetKey<false>, NoPatience },
+		{ TEXT("release KEY"), TEXT("lets go of a key that is kept down"), &SetKey<false>, NoPatience },
 		{ TEXT("keys"), TEXT("lists what the keys do, such as building and dismantling"), &ListKeys },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },
-		{ TEXT("turn to DEGREES"), TEXT("turns it until the hologram faces that way"), &TurnHologram, NoPatience },
+		{ TEXT("turn to DEGREES"), TEXT("turns the mouse wheel until the hologram faces that way"), &TurnHologram, NoPatience },
 		{ TEXT("fight CREATURE"), TEXT("attacks the nearest creature of this name with the tool in his hands, until one of the two is dead"), &Fight },
 		{ TEXT("choose blueprint NAME"), TEXT("chooses a saved blueprint in the build menu"), &ChooseBlueprint },
 		{ TEXT("choose RECIPE"), TEXT("chooses a building or a paint in the build menu"), &Choose },

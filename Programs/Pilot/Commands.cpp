@@ -82,14 +82,14 @@ namespace
 			{ TEXT("say TEXT"), TEXT("writes into the chat"), &Say },
 			{ TEXT("play FILE"), TEXT("carries out this player's lines of a command file"),
 				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },
-			{ TEXT("help"), TEXT("lists these commands"), &PrintHelp },
-			{ TEXT("help WORD"), TEXT("lists those that contain a word"), &PrintHelp, NoPatience },
+			{ TEXT("help"), TEXT("lists all commands"), &PrintHelp },
+			{ TEXT("help WORD"), TEXT("lists the commands that contain a word"), &PrintHelp, NoPatience },
 			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"),
 				[](FPilot&, const FArguments&) { return FObstacle(); } },
 			{ FPilot::QuitLine, TEXT("leaves the game"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, Pilot.GetController().ConsoleCommand(FPilot::QuitLine)); },
 				TNumericLimits<double>::Max() },
-			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'stat fps'"), &PassToConsole, NoPatience },
+			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'Suicide' for one who is stuck"), &PassToConsole, NoPatience },
 		};
 	}
 

@@ -15,6 +15,7 @@
 #include "Progression/KRGamePhase.h"
 #include "Progression/KRGamePhaseManager.h"
 #include "Progression/KRHardDrive.h"
+#include "Progression/KRHardDriveSettings.h"
 #include "Progression/KRRecipe.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRResearchManager.h"
@@ -22,6 +23,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
 #include "Windows.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -150,6 +152,18 @@ namespace
 		return ListOffers(Offers);
 	}
 
+	/** Describes a research that somebody has paid for already. It is empty for any other research. */
+	FString DescribeProgress(const AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic)
+	{
+		if (Research.IsResearchComplete(Schematic))
+		{
+			return GetName(Schematic) + TEXT(": It is done, and its result waits.");
+		}
+		return Research.IsResearchBeingConducted(Schematic)
+			? FString::Printf(TEXT("%s: It is under way for another %.0f seconds."), *GetName(Schematic), Research.GetOngoingResearchTimeLeft(Schematic))
+			: FString();
+	}
+
 	FString DescribeResearch(const FPilot& Pilot)
 	{
 		AKRResearchManager* const Research = AKRResearchManager::Get(&Pilot.GetWorld());
@@ -169,9 +183,15 @@ namespace
 				const TSubclassOf<UKRSchematic> Schematic = Node->GetNodeSchematic();
 				if (Schematic && !Manager->IsSchematicPurchased(Schematic))
 				{
-					Offers.Add(DescribeOffer(Schematic, UKRSchematic::GetCost(Schematic)));
+					const FString Progress = DescribeProgress(*Research, Schematic);
+					Offers.Add(Progress.IsEmpty() ? DescribeOffer(Schematic, UKRSchematic::GetCost(Schematic)) : Progress);
 				}
 			}
+		}
+		if (const FString Reading = Research ? DescribeProgress(*Research, UKRHardDriveSettings::GetHardDriveResearchSchematic()) : FString();
+			!Reading.IsEmpty())
+		{
+			Offers.Add(Reading);
 		}
 		for (const UKRHardDrive* const HardDrive : HardDrives)
 		{
@@ -182,6 +202,22 @@ namespace
 		return ListOffers(Offers);
 	}
 
+	/** Tells what opens a drop pod. It is empty once the pod is open. */
+	FString DescribeReward(const AKRDropPod& Pod)
+	{
+		const FKRDropPodUnlockCost Cost = Pod.GetUnlockCost();
+		if (Pod.HasBeenOpened())
+		{
+			return FString();
+		}
+		if (Cost.CostType == EKRDropPodUnlockCostType::Power)
+		{
+			return FString::Printf(
+				TEXT("The reward: %.0f MW of power, which the pod %s"), Cost.PowerConsumption, Pod.GetHasPower() ? TEXT("has") : TEXT("does not get"));
+		}
+		return DescribeOffer(TEXT("The reward"), Cost.CostType == EKRDropPodUnlockCostType::Item ? TArray{ Cost.ItemCost } : TArray<FItemAmount>());
+	}
+
 	FString DescribeNextPhase(const FPilot& Pilot)
 	{
 		const AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get(&Pilot.GetWorld());
@@ -190,8 +226,14 @@ namespace
 		{
 			return FString();
 		}
+		// Unlike GetCostForGamePhase, this price holds under every rule of the session.
+		TArray<FRemainingPhaseCost> Remaining;
+		Phases->GetRemainingPhaseCosts(Remaining);
 		TArray<FItemAmount> Price;
-		Phases->GetCostForGamePhase(Next->mGamePhase, Price);
+		for (const FRemainingPhaseCost& Each : Remaining)
+		{
+			Price.Emplace(Each.ItemClass, Each.RemainingCost);
+		}
 		return DescribeOffer(Next->mDisplayName.ToString(), Price);
 	}
 }
@@ -253,6 +295,10 @@ FString DescribeOffers(const FPilot& Pilot)
 	if (Open->IsA<AKRBuildableResearchStation>())
 	{
 		return DescribeResearch(Pilot);
+	}
+	if (const AKRDropPod* const Pod = Cast<AKRDropPod>(Open))
+	{
+		return DescribeReward(*Pod);
 	}
 	if (Open->IsA<AKRBuildableSpaceElevator>())
 	{

@@ -19,6 +19,8 @@
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNode.h"
 #include "UObject/UObjectIterator.h"
+#include "UObject/UnrealType.h"
+#include "World/KRDropPod.h"
 #include "World/KRFallingGiftBundle.h"
 
 namespace
@@ -73,6 +75,11 @@ FString GetThingName(AActor* Actor)
 	if (AKRCrate* const Crate = Cast<AKRCrate>(Actor))
 	{
 		return Crate->GetActorRepresentationText().ToString();
+	}
+	if (Actor && Actor->IsA<AKRDropPod>())
+	{
+		// Only content reads this name, by its property.
+		return FindFProperty<FTextProperty>(Actor->GetClass(), TEXT("mDisplayName"))->GetPropertyValue_InContainer(Actor).ToString();
 	}
 	if (const AKRFallingGiftBundle* const Gift = Cast<AKRFallingGiftBundle>(Actor))
 	{

@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
@@ -14,9 +15,11 @@
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
+#include "Buildables/KRBuildableWidgetSign.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Drones/KRDroneStationInfo.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
@@ -76,6 +79,10 @@ namespace
 				Popup->OnEscapePressed();
 			}
 			GameUI->PopAllWidgets();
+			if (GameUI->IsPauseMenuOpen())
+			{
+				GameUI->ResumeGame();
+			}
 		}
 		if (FindOpen<AActor>(Pilot))
 		{
@@ -136,13 +143,71 @@ namespace
 	/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
 	UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
 
-	/** Reports what the open window shows of its inventories, whether a machine works, how a sorter sorts, and what an endless drain has counted. */
+	/** Returns why the drone of a port keeps the place where it stands, or null if it does not. */
+	const TCHAR* FindReasonToStay(const AKRDroneStationInfo& Port)
+	{
+		switch (Port.GetDroneStatus())
+		{
+		case EDroneStatus::EDS_NOT_ENOUGH_FUEL: return TEXT("has not enough fuel to leave");
+		case EDroneStatus::EDS_CANNOT_UNLOAD: return TEXT("has no room to unload");
+		case EDroneStatus::EDS_DOCKED:
+		case EDroneStatus::EDS_LOADING: return Port.GetPairedStation() ? nullptr : TEXT("has no destination");
+		default: return nullptr;
+		}
+	}
+
+	/** Tells what the drone of a port does, and who waits for whom. */
+	FString DescribeDrones(const AKRBuildableDroneStation& Port)
+	{
+		const AKRDroneStationInfo* const Info = Port.GetInfo();
+		if (!Info || Info->GetDroneStatus() == EDroneStatus::EDS_NO_DRONE)
+		{
+			return TEXT(" It has no drone.");
+		}
+		const bool bIsOnItsWay = Info->GetDroneStatus() == EDroneStatus::EDS_EN_ROUTE;
+		const TCHAR* const Reason = FindReasonToStay(*Info);
+		FString Text = FString::Printf(TEXT(" Its drone %s."), Reason ? Reason : bIsOnItsWay ? TEXT("is on its way") : TEXT("is at a port"));
+		const AKRDroneStationInfo* const Other = bIsOnItsWay ? Info->GetPairedStation() : nullptr;
+		if (const TCHAR* const ReasonOfOther = Other ? FindReasonToStay(*Other) : nullptr)
+		{
+			Text += FString::Printf(TEXT(" Where it flies to, it has to wait: the drone of that port %s."), ReasonOfOther);
+		}
+		return Text + (Port.HasDronesInQueue() ? TEXT(" Another drone waits until the place is free.") : TEXT(""));
+	}
+
+	/** Returns the texts of a sign, each with the name by which 'write' knows it. */
+	FString ReadSign(const AKRBuildableWidgetSign& Sign)
+	{
+		FPrefabSignData Content;
+		Sign.GetSignPrefabData(Content);
+		TArray<FString> Texts;
+		for (const auto& [Element, Text] : Content.TextElementData)
+		{
+			Texts.Add(FString::Printf(TEXT("%s: %s"), *Element, *Text));
+		}
+		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
+	}
+
+	/** Returns the rules of a sorter, as 'sort to' takes them. */
+	FString DescribeRules(const AKRBuildableSplitterSmart& Sorter)
+	{
+		const auto DescribeRule = [](const FSplitterSortRule& Rule)
+		{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
+	}
+
+	/** Reports what the open window shows of its inventories, and what the thing does. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	{
 		AActor* const Thing = FindOpen<AActor>(Pilot);
 		if (!Thing)
 		{
 			return TEXT("Nothing is open.");
+		}
+		if (const AKRBuildableWidgetSign* const Sign = Cast<AKRBuildableWidgetSign>(Thing))
+		{
+			Pilot.Print(ReadSign(*Sign));
+			return {};
 		}
 		const UKRInventoryComponent* const Input = FindInput(Thing);
 		const UKRInventoryComponent* const Output = FindOutput(Thing);
@@ -160,11 +225,13 @@ namespace
 		{
 			Text += Machine->IsProducing() ? TEXT(" It works.") : Machine->HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
 		}
-		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing); Sorter && Sorter->GetNumSortRules() > 0)
+		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
-			const auto DescribeRule = [](const FSplitterSortRule& Rule)
-			{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
-			Text += FString::Printf(TEXT(" It sorts %s."), *FString::JoinBy(Sorter->GetSortRules(), TEXT(", "), DescribeRule));
+			Text += DescribeDrones(*Port);
+		}
+		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It sorts %s."), *DescribeRules(*Sorter));
 		}
 		if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(Thing))
 		{
@@ -475,7 +542,12 @@ namespace
 			return TEXT("No drop pod is open.");
 		}
 		FindCalls(Pilot)->Server_OpenDropPod();
-		ThenAwait<AKRDropPod>(Pilot, [](const AKRDropPod& Used) { return Used.HasBeenOpened(); });
+		Pilot.Then(
+			[&Pilot]
+			{
+				const AKRDropPod* const Pod = FindOpen<AKRDropPod>(Pilot);
+				return Unless(Pod && Pod->HasBeenOpened(), NoAnswer + FString(TEXT(" ")) + DescribeOffers(Pilot));
+			});
 		return {};
 	}
 
@@ -637,6 +709,28 @@ namespace
 		return Schematics && Schematics->IsSchematicPurchased(Schematic, &Pilot.GetController());
 	}
 
+	/** Names the research that keeps another one from starting, and the line that claims its result. It is empty if there is none. */
+	FString ExplainQueue(const AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic)
+	{
+		const auto IsReel = [](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetType(Each) == ESchematicType::EST_HardDrive; };
+		TArray<TSubclassOf<UKRSchematic>> Others;
+		if (!IsReel(Schematic) && !Research.CanResearchBeInitiated(Schematic))
+		{
+			Others.Add(Research.GetResearchBeingConducted());
+			Research.GetAllCompletedResearch(Others);
+		}
+		for (const TSubclassOf<UKRSchematic> Other : Others)
+		{
+			const FString Name = Other ? UKRSchematic::GetSchematicDisplayName(Other).ToString() : FString();
+			if (Other && Other != Schematic && (IsReel(Other) || FindResearch(Research, Name).first))
+			{
+				const FString Line = IsReel(Other) ? FString(TEXT("read reel")) : TEXT("research ") + Name;
+				return FString::Printf(TEXT("'%s' comes first: '%s' waits for its end and claims the result."), *Name, *Line);
+			}
+		}
+		return FString();
+	}
+
 	/**
 	 * Pays for a research, and adds a step that waits until its time is over and claims what it grants. If somebody has left a result of the same
 	 * research unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
@@ -653,7 +747,8 @@ namespace
 			if (!Manager || !Manager->IsResearchComplete(Schematic))
 			{
 				const bool bHasFriendClaimedIt = UKRSchematic::GetType(Schematic) != ESchematicType::EST_HardDrive && IsPurchased(Pilot, Schematic);
-				return Unless(bHasFriendClaimedIt, TEXT("It has not been completed. ") + DescribeBelongings(Pilot.GetCharacter()));
+				const FString Queue = Manager ? ExplainQueue(*Manager, Schematic) : FString();
+				return Unless(bHasFriendClaimedIt, TEXT("It has not been completed. ") + (Queue.IsEmpty() ? DescribeBelongings(Pilot.GetCharacter()) : Queue));
 			}
 			Manager->ClaimResearchResults(&Pilot.GetController(), Schematic);
 			return {};
@@ -794,8 +889,14 @@ namespace
 			return TEXT("The shop does not offer it. ") + ExplainMissingOffer(Pilot, Types, Arguments.Text);
 		}
 		Calls->Server_Buy(Shop, { Entry });
+		// A session's rules may make the purchase free, so what the player has paid is not the only sign of it.
+		const auto DescribeResult = [&Pilot]
+		{
+			const AKRBuildableResourceSinkShop* const Open = FindOpen<AKRBuildableResourceSinkShop>(Pilot);
+			return DescribeBelongings(Pilot.GetCharacter()) + DescribeInventory(Open ? Open->GetShopInventory() : nullptr);
+		};
 		Pilot.Then(
-			[&Pilot, Before = DescribeBelongings(Pilot.GetCharacter())] { return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before, NoAnswer); });
+			[&Pilot, Entry, DescribeResult, Before = DescribeResult()] { return Unless(IsPurchased(Pilot, Entry) || DescribeResult() != Before, NoAnswer); });
 		return {};
 	}
 
@@ -827,37 +928,37 @@ TArray<FCommand> MakeWindowCommands()
 {
 	return {
 		{ TEXT("equip ITEM"), TEXT("takes a tool from the inventory into the hands, or puts on what is worn"), &Equip },
-		{ TEXT("unequip ITEM"), TEXT("puts it back into the inventory"), &Unequip },
+		{ TEXT("unequip ITEM"), TEXT("puts a tool, or what is worn, back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
-		{ TEXT("close"), TEXT("closes it, and any other window or popup"), &Close },
+		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing, whether a machine works, and how a sorter sorts, and what an endless drain swallows"),
-			&ReportContents, NoPatience },
+		{ TEXT("contents"), TEXT("reports what is in the open thing and what it does, such as how a sorter sorts, or reads the open sign"), &ReportContents,
+			NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
-		{ TEXT("refuel ITEM"), TEXT("moves them into its tank"), &Refuel },
+		{ TEXT("refuel ITEM"), TEXT("moves the player's stacks of a fuel into the tank of the open thing"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },
-		{ TEXT("extract ITEM"), TEXT("moves them back out of it"), &Extract },
-		{ TEXT("take all"), TEXT("moves all stacks out of it"), &Take },
-		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of it"), &Take },
+		{ TEXT("extract ITEM"), TEXT("moves shards out of the slots of the open machine"), &Extract },
+		{ TEXT("take all"), TEXT("moves all stacks out of the open thing"), &Take },
+		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of the open thing"), &Take },
 		{ TEXT("wait until holding N ITEM"), TEXT("waits until the open thing holds at least so many, or so many cubic metres of a fluid"), &IsHolding,
 			LongPatience },
 		{ TEXT("craft N ITEM"), TEXT("crafts so many items at the open workbench"), &Craft },
 		{ TEXT("make RECIPE"), TEXT("sets the recipe of the open machine"), &Make },
-		{ TEXT("clock N"), TEXT("sets its clock speed, in percent"), &SetClock },
+		{ TEXT("clock N"), TEXT("sets the clock speed of the open machine, in percent"), &SetClock },
 		{ TEXT("switch on"), TEXT("turns the open switch on"), &Switch<true> },
-		{ TEXT("switch off"), TEXT("turns it off"), &Switch<false> },
+		{ TEXT("switch off"), TEXT("turns the open switch off"), &Switch<false> },
 		{ TEXT("open day N"), TEXT("opens a day of the open calendar"), &OpenDay },
 		{ TEXT("reset fuse"), TEXT("resets the fuse of the open building's circuit"), &ResetFuse },
 		{ TEXT("unseal"), TEXT("pays for the reward in the open drop pod"), &Unseal },
 		{ TEXT("flush"), TEXT("flushes the open restroom, with what was put into it"), &Flush },
 		{ TEXT("save blueprint NAME"), TEXT("saves what stands in the open blueprint designer"), &SaveBlueprint },
-		{ TEXT("load blueprint NAME"), TEXT("replaces it by a copy of a blueprint"), &LoadBlueprint },
-		{ TEXT("clear blueprint"), TEXT("dismantles it"), &ClearDesigner },
+		{ TEXT("load blueprint NAME"), TEXT("replaces what stands in the open blueprint designer by a copy of a blueprint"), &LoadBlueprint },
+		{ TEXT("clear blueprint"), TEXT("dismantles what stands in the open blueprint designer"), &ClearDesigner },
 		{ TEXT("pay MILESTONE"), TEXT("pays and launches a milestone or an upgrade of the HUB, at the open terminal"), &Pay },
 		{ TEXT("research NAME"), TEXT("pays for a research at the open study desk, and claims its result"), &Study, NoPatience },
-		{ TEXT("read reel"), TEXT("reads a memory reel there, and tells what it offers"), &ReadReel, NoPatience },
-		{ TEXT("learn NAME"), TEXT("takes one of the offers, which uses up the reel"), &Learn, NoPatience },
+		{ TEXT("read reel"), TEXT("reads a memory reel at the open study desk, and tells what it offers"), &ReadReel, NoPatience },
+		{ TEXT("learn NAME"), TEXT("takes one of the offers of a memory reel that was read, which uses up the reel"), &Learn, NoPatience },
 		{ TEXT("print N coupons"), TEXT("prints coupons at the open grinder"), &PrintCoupons },
 		{ TEXT("buy NAME"), TEXT("buys something with coupons at the open kiosk"), &Buy, NoPatience },
 		{ TEXT("send shipment"), TEXT("sends the parts in the open sky hoist, which begins the next phase of the game"), &SendShipment },

@@ -1,4 +1,4 @@
-// Calls that let the server build, dismantle, load or search, in worlds where that takes long.
+// Calls that let the server build, dismantle, load or search, in worlds where that takes long. FCallAllowance lets them wait for their turn.
 
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintRemoteCallObject.h"

@@ -9,11 +9,13 @@
 #include "Inventory/KRCrate.h"
 #include "KRGameplayEventTags.h"
 #include "Lightweights.h"
+#include "LocalPlayer.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
 #include "Ports.h"
 #include "Progression/KRRecipeManager.h"
 #include "Progression/KRStatisticsSubsystem.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SeedOf.h"
 
 namespace
@@ -97,6 +99,34 @@ TEST_F(Requests, AReplacedBuildingIsHiddenOnlyFromTheBuilderAndIsRefunded)
 	EXPECT_EQ(Machines(TEXT("Smelter")).Num(), 1);
 	EXPECT_EQ(Builder.Count(Clay), 100 - 20 + 8);
 	EXPECT_EQ(Builder.Count(TinPlate), 20 + 4);
+}
+
+TEST_F(Requests, WhatAHostWouldReplaceStaysInSightOfHisGuests)
+{
+	UseSmelterHologram(AReplacingHologram::StaticClass());
+	FTestWorld& Hosted = Open(TEXT("?listen"), { NM_ListenServer });
+	AddLocalPlayer(Hosted);
+	const FTestBuilder Host(*this, Hosted, Hosted, Site - FVector(1500, 0, 0));
+	FTestWorld& Guest = OpenClient(Hosted, TEXT("?Name=Guest"));
+	AKRBuildable* const Roller = SpawnBuilding(Hosted, TEXT("Machines/Build_Roller"), Site);
+	const auto IsVisible = [](AActor* Building)
+	{ return !Building->IsHidden() && FindComponent<UKRColoredInstanceMeshProxy>(Building, TEXT("MainMesh"))->IsInstanced(); };
+	Advance(1);
+	ASSERT_TRUE(IsVisible(Roller));
+
+	Host.Choose(SmelterRecipe);
+	Host.LookAt(Site + FVector(0, 0, 100));
+	Roller->FlushNetDormancy(); // As when somebody paints it.
+	FTestWorld& Newcomer = OpenClient(Hosted, TEXT("?Name=Newcomer"));
+	Advance(1);
+	ASSERT_EQ(Host.BuildState().GetUpgradedActor(), Roller);
+	EXPECT_FALSE(IsVisible(Roller));
+	for (UWorld* const World : { Guest.Get(), Newcomer.Get() })
+	{
+		EXPECT_TRUE(IsVisible(FindBuildingAt(World, Site)));
+	}
+	Host.LookAt(Site + FVector(0, 2000, 0));
+	EXPECT_TRUE(IsVisible(Roller));
 }
 
 TEST_F(Requests, ABuildingThatIsDestroyedBeforeTheRequestIsSentIsNotReplaced)

@@ -101,8 +101,14 @@ TEST_F(Firing, AClientShootsReloadsAndRunsDryWhileTheServerCounts)
 	EXPECT_NEAR(Prey->GetDamage(), 5 * 8 * 0.95f, 0.5f) << "a tenth of the range costs a twentieth of the damage";
 	const auto Hears = [](const AActor* Actor, const TCHAR* Sound)
 	{
-		const UAkComponent* const Sounds = Actor ? Actor->FindComponentByClass<UAkComponent>() : nullptr;
-		return Sounds && Sounds->GetActiveEvents().ContainsByPredicate([&](const UAkAudioEvent* Event) { return Event->GetName() == Sound; });
+		for (const UAkComponent* const Source : TInlineComponentArray<UAkComponent*>(Actor))
+		{
+			if (Source->GetActiveEvents().ContainsByPredicate([&](const UAkAudioEvent* Event) { return Event->GetName() == Sound; }))
+			{
+				return !Actor->IsA<AKRWeapon>() || Source->GetAttachSocketName() == TEXT("Muzzle");
+			}
+		}
+		return false;
 	};
 	EXPECT_TRUE(Hears(Own, TEXT("Sound_ShotClose")) && !Hears(Own, TEXT("Sound_Shot")));
 	EXPECT_TRUE(Hears(Seen, TEXT("Sound_Shot")) && !Hears(Seen, TEXT("Sound_ShotClose")));

@@ -5,6 +5,7 @@
 #include "Buildables/KRRoadConnectionComponent.h"
 #include "Builders.h"
 #include "Components/InstancedStaticMeshComponent.h"
+#include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGunDismantle.h"
 #include "Factory/KRFactoryCustomizationDescriptor.h"
@@ -146,7 +147,7 @@ namespace
 			const int32 Num = Twin ? Twin->GetInstanceCount() : 1;
 			if (Mesh->ComponentHasTag(AKRHologram::HOLOGRAM_MESH_TAG) && Num > 0)
 			{
-				Meshes.Add(FString::Printf(TEXT("%d %s"), Num, *Mesh->GetRelativeTransform().ToString()));
+				Meshes.Add(FString::Printf(TEXT("%d %s %s"), Num, *GetNameSafe(Mesh->GetStaticMesh()), *Mesh->GetRelativeTransform().ToString()));
 			}
 		}
 		Meshes.Sort();

@@ -4,6 +4,7 @@
 #include "Equipment/KRBuildGunDismantle.h"
 #include "HAL/FileManager.h"
 #include "KRConstants.h"
+#include "KRGameState.h"
 #include "Lightweights.h"
 #include "Player/KRChatManager.h"
 #include "Player/KRPlayerState.h"
@@ -390,6 +391,33 @@ TEST_F(Play, OthersSeeTheBlueprintThatAPlayerHoldsAlsoWhenTheyHaveJustJoined)
 	const FLogLines Log;
 	ExpectSeen(Hire(FVector(-3500, -500, 0)));
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+
+	// On a bad line, the subsystem may come after the hologram.
+	Ada.Keys.Tap(EKeys::B);
+	ASSERT_TRUE(AdvanceUntil([&] { return !FindActor<AKRBlueprintHologram>(Bob.World); }, 5));
+	TObjectPtr<AKRBlueprintSubsystem>& Blueprints = Bob.World->GetGameState<AKRGameState>()->mBlueprintSubsystem;
+	AKRBlueprintSubsystem* const Late = std::exchange(Blueprints, nullptr);
+	Choose(Ada, TEXT("Crib"));
+	ASSERT_TRUE(AdvanceUntil([&] { return FindActor<AKRBlueprintHologram>(Bob.World); }, 5));
+	Blueprints = Late;
+	ExpectSeen(Bob);
+}
+
+TEST_F(Play, ANewcomerReadsTheNameOfABlueprintThatStandsAlready)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Machines/Build_Corncrib"), TEXT("Machines/Recipe_Corncrib"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Crib")));
+	Choose(Ada, TEXT("Crib"));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	Ada.Click();
+	Advance(2);
+	const FTestBuilder& Bob = Hire(FVector(-3500, 500, 0));
+	Advance(2);
+	const AKRBlueprintProxy* const Crib = FindActor<AKRBlueprintProxy>(Bob.World);
+	ASSERT_TRUE(Crib);
+	EXPECT_EQ(IKRDismantleInterface::Execute_GetDismantleDisplayName(Crib, nullptr).ToString(), TEXT("Crib"));
 }
 
 TEST_F(Play, ABlueprintWhoseFileIsGoneIsNeitherBuiltNorPaid)

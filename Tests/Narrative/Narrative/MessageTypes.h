@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Components/NamedSlot.h"
+#include "Player/KRPlayerController.h"
 #include "UI/KRGameUI.h"
 #include "MessageTypes.generated.h"
 
@@ -43,6 +44,9 @@ public:
 			GetTypedOuter<UKRGameUI>()->PlayAudioMessage(Answer, nullptr);
 		}
 	}
+
+	UFUNCTION()
+	void OnFinishedForPlayer(AKRPlayerController* Player, UKRMessage* Message) { OnFinished(Message); }
 
 	FString Finished;
 

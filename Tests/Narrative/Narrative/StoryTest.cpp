@@ -13,6 +13,7 @@
 #include "Progression/KRTutorialIntroManager.h"
 #include "Progression/KRUnlockSubsystem.h"
 #include "StateOf.h"
+#include "UObject/StrongObjectPtr.h"
 #include "World/KREventSubsystem.h"
 
 class FStory : public FMessageFixture
@@ -147,6 +148,20 @@ TEST_F(FStory, TheWayOfSharingDecidesWhoHearsAMessage)
 		}
 		EXPECT_EQ(Hearers, Case.Hearers);
 	}
+}
+
+TEST_F(FStory, WhatIsGrantedInSilenceIsPastForThePlayersOfADedicatedServer)
+{
+	FTestWorld& Server = Open();
+	const FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	TStrongObjectPtr<UMessageListener> Listener(NewObject<UMessageListener>());
+	StoryOf(Server).mOnMessageFinishedForPlayerDelegate.AddDynamic(Listener.Get(), &UMessageListener::OnFinishedForPlayer);
+	AKRSchematicManager::Get(Server.Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	Advance(1.0);
+	const UKRMessage* const Bought = Message(TEXT("BoughtMilestone"));
+	EXPECT_TRUE(StateOnServer(Server).HasMessageBeenPlayed(Bought));
+	EXPECT_TRUE(Listener->Finished.Contains(Bought->GetName())) << "The tutorial may wait for it.";
+	EXPECT_FALSE(UKRGameUI::GetOfLocalPlayer(Client)->GetPlayedMessages().Contains(Bought));
 }
 
 TEST_F(FStory, AMessageThatNobodyHearsStillRewardsAndIsPastForALaterPlayer)

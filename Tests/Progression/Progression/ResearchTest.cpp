@@ -194,6 +194,28 @@ TEST_F(FResearchTest, RefusedRequestsTakeNothing)
 	ExpectRefused(ClaySamples, "one clay is missing");
 }
 
+TEST_F(FResearchTest, AResultThatNobodyHasClaimedInItsSeasonWaitsForTheNextOneAndHoldsUpNoOtherResearch)
+{
+	FTestWorld& World = OpenGame();
+	AKRPlayerController* const Player = Supply(World.Join());
+	AKRResearchManager& Research = ResearchOf(World);
+	const FSchematicClass WinterCoat = Keep(TEXT("Research/Research_WinterCoat"));
+	const auto SetSeason = [&](EEvents Event) { ValueOf<TArray<EEvents>>(AKREventSubsystem::Get(World.Get()), TEXT("mCurrentEvents")) = { Event }; };
+	SetSeason(EEvents::EV_Christmas);
+	Complete(Player, WinterCoat);
+	EXPECT_FALSE(Research.CanResearchBeInitiated(Satchel)) << "Somebody can claim the coat.";
+
+	SetSeason(EEvents::EV_None);
+	Research.ClaimResearchResults(Player, WinterCoat);
+	CompleteAndClaim(Player, Satchel);
+	EXPECT_TRUE(SchematicsOf(World).IsSchematicPurchased(Satchel));
+
+	SetSeason(EEvents::EV_Christmas);
+	Research.ClaimResearchResults(Player, WinterCoat);
+	EXPECT_TRUE(SchematicsOf(World).IsSchematicPurchased(WinterCoat));
+	EXPECT_FALSE(Research.ContainsAnyCompletedResearch());
+}
+
 TEST_F(FResearchTest, ASaveKeepsTheRemainingTimeAndDropsWhatIsGone)
 {
 	FTestWorld* World = &OpenGame();

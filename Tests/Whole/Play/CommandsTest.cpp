@@ -9,6 +9,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Creature/KRCreature.h"
 #include "Drones/KRDroneStationInfo.h"
+#include "Drones/KRDroneVehicle.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Lightweights.h"
@@ -278,6 +279,28 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 	EXPECT_EQ(AKRGamePhaseManager::Get(Server->Get())->GetCurrentGamePhase()->GetName(), TEXT("Moorings"));
 }
 
+TEST_F(Commands, APlayerLearnsWhichResearchOfAFriendComesFirst)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_StudyDesk"), FVector(1000, 0, 0));
+	AKRResearchManager& Research = *AKRResearchManager::Get(Server->Get());
+	Research.UnlockAllResearchTrees();
+	Body().GetInventory()->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_Clay"))));
+	const TSubclassOf<UKRSchematic> Satchel = LoadContentClass(TEXT("Research/Research_Satchel"));
+	Research.StartResearch(nullptr, Satchel, nullptr);
+	ASSERT_TRUE(Play({ TEXT("walk to Study Desk"), TEXT("open"), TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Surveyor's Satchel: It is under way for another 2"));
+	EXPECT_FALSE(Play({ TEXT("research Clay Samples") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("'Surveyor's Satchel' comes first: 'research Surveyor's Satchel' waits for its end"));
+
+	Research.OnResearchTimerComplete(Satchel);
+	Advance(0.5);
+	EXPECT_FALSE(Play({ TEXT("research Clay Samples") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("'Surveyor's Satchel' comes first"));
+	ASSERT_TRUE(Play({ TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Surveyor's Satchel: It is done, and its result waits."));
+	EXPECT_TRUE(Play({ TEXT("research Surveyor's Satchel"), TEXT("research Clay Samples") }));
+}
+
 TEST_F(Commands, APlayerFightsACreatureUntilOneOfTheTwoIsDead)
 {
 	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Weapons/Desc_Pepperpot"))));
@@ -362,6 +385,36 @@ TEST_F(Commands, APlayerPairsPortsLinksPortalsAndPartsThemAgain)
 	GivePower(FarGate);
 	Advance(1.0);
 	EXPECT_TRUE(Play({ TEXT("link Away"), TEXT("unlink") }));
+}
+
+TEST_F(Commands, APlayerLearnsWhatHisDroneWaitsFor)
+{
+	const FVector Places[] = { FVector(1000, 0, 0), FVector(9000, 0, 0) };
+	AKRBuildableDroneStation* Ports[2];
+	for (int32 Index = 0; Index < 2; ++Index)
+	{
+		Ports[Index] = SpawnBuilding<AKRBuildableDroneStation>(*Server, TEXT("Drones/Build_Dovecote"), Places[Index]);
+		GivePower(Ports[Index]);
+	}
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dovecote"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It has no drone."));
+	for (AKRBuildableDroneStation* const Port : Ports)
+	{
+		Port->SetStationDrone(
+			(*Server)->SpawnActor<AKRDroneVehicle>(LoadContentClass(TEXT("Drones/Vehicle_TinDove")), FTransform(Port->GetDroneDockingLocation())));
+	}
+	ASSERT_TRUE(Play({ TEXT("wait 3"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its drone has no destination."));
+
+	Ports[0]->GetInfo()->PairStation(Ports[1]->GetInfo());
+	ASSERT_TRUE(Play({ TEXT("wait 3"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its drone has not enough fuel to leave."));
+	Ports[0]->GetFuelInventory()->AddStack(FInventoryStack(100, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+	ASSERT_TRUE(AdvanceUntil([&] { return Ports[1]->HasDronesInQueue(); }, 60.0));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its drone is on its way. Where it flies to, it has to wait: the drone of that port has no destination."));
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 0 1500"), TEXT("walk to 8000 1500"), TEXT("walk to Dovecote"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its drone has no destination. Another drone waits until the place is free."));
 }
 
 TEST_F(Commands, APlayerOpensATruckAndItsStationFromEverySide)

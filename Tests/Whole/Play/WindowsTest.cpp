@@ -8,6 +8,7 @@
 #include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
+#include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
@@ -245,6 +246,36 @@ TEST_F(Windows, ARuleOfTheSessionReachesTheServer)
 	EXPECT_TRUE(Body().GetInventory()->GetNoBuildCost());
 	EXPECT_TRUE(AKRGameRulesSubsystem::Get(Server->Get())->GetNoUnlockCost());
 	EXPECT_FALSE(Play({ TEXT("set rule 1 Free Beer") }));
+}
+
+TEST_F(Windows, WhereUnlocksAreFreeAPlayerGetsEachPurchaseOnceAndStillPaysForThePhase)
+{
+	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
+	const auto* const Kiosk = SpawnAndOpen<AKRBuildableResourceSinkShop>(TEXT("Progression/Build_Kiosk"), TEXT("Kiosk"));
+	ASSERT_TRUE(Play({ TEXT("set rule 1 No Unlock Cost"), TEXT("wait 1"), TEXT("buy Bundle of Plates") }));
+	EXPECT_EQ(CountItems(*Kiosk->GetShopInventory(), TEXT("Tin Plate")), 50);
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Plate"));
+}
+
+TEST_F(Windows, APlayerReadsASignAndWalksOnOnceHeHasLeftThePauseMenu)
+{
+	SpawnAndOpen<AKRBuildable>(TEXT("Signs/Build_NoticeBoard"), TEXT("Notice Board"));
+	ASSERT_TRUE(Play({ TEXT("write Heading To the Sunrise"), TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Heading: To the Sunrise"));
+	EXPECT_FALSE(Play({ TEXT("close"), TEXT("press Escape"), TEXT("wait 0.5"), TEXT("walk to 0 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("'close' closes it."));
+	EXPECT_TRUE(Play({ TEXT("close"), TEXT("walk to 0 0") }));
+}
+
+TEST_F(Windows, APlayerFindsAWreckAndLearnsWhatOpensIt)
+{
+	Body().TeleportTo(FVector(-41600, 2000, 100), FRotator::ZeroRotator);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Courier Wreck"), TEXT("open"), TEXT("contents") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Courier Wreck holds nothing.");
+	EXPECT_FALSE(Play({ TEXT("unseal") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The reward: 20 MW of power, which the pod does not get"));
 }
 
 TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)

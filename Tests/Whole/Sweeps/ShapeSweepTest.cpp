@@ -1,4 +1,5 @@
 #include "Buildables/KRBuildableCornerWall.h"
+#include "Buildables/KRBuildableDoor.h"
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildableStair.h"
 #include "Buildables/KRBuildableWalkway.h"
@@ -99,17 +100,34 @@ public:
 	void Add(UClass* Class, const FVector& Target)
 	{
 		const AKRBuildableHologram* const Hologram = Aim(Class, Target);
-		EXPECT_TRUE(Hologram && Hologram->GetSnappedBuilding());
-		SpawnBuildable(Gun->GetWorld(), Class, Hologram->GetActorTransform(), [&](AKRBuildable& New) { New.SetBuiltWithRecipe(GetRecipeOf(Class)); });
+		ASSERT_TRUE(Hologram && Hologram->GetSnappedBuilding()) << TCHAR_TO_UTF8(*Class->GetName());
+		Build(Gun->GetWorld(), Class, Hologram->GetActorLocation());
 	}
 
-	/** Finds the floor below a point. */
-	bool FindFloor(const FVector& Point, FHitResult& OutFloor) const
+	/**
+	 * Walks from a place in a direction, over steps of at most this height, until the way ends or is long enough.
+	 * Returns where that is.
+	 */
+	FVector Walk(const FVector& Start, const FVector& Ahead, double MaxStep, double MaxLength = 5000.0) const
 	{
-		return Gun->GetWorld()->LineTraceSingleByChannel(OutFloor, Point + FVector(0.0, 0.0, 1000.0), Point - FVector(0.0, 0.0, 1000.0), ECC_Pawn);
+		const FVector Up(0.0, 0.0, 1000.0);
+		FVector Feet = Start;
+		for (double Along = 0.0; Along <= MaxLength; Along += 10.0)
+		{
+			FHitResult Floor;
+			const FVector Next = Start + Ahead * Along;
+			const bool bIsFloor = Gun->GetWorld()->LineTraceSingleByChannel(Floor, Next + Up, Next - Up, ECC_Pawn);
+			if (!bIsFloor || FMath::Abs(Floor.ImpactPoint.Z - Feet.Z) > MaxStep || Floor.ImpactNormal.Z < Legs->GetWalkableFloorZ())
+			{
+				break;
+			}
+			Feet = Floor.ImpactPoint;
+		}
+		return Feet;
 	}
 
 	ATestBuildGun* Gun = nullptr;
+	const UCharacterMovementComponent* const Legs = GetDefault<ACharacter>(LoadContentClass(TEXT("Character/Char_Player")))->GetCharacterMovement();
 };
 
 TEST_F(Shapes, EveryFloorRampStairAndWalkwayLeadsToTheNextPiece)
@@ -117,61 +135,40 @@ TEST_F(Shapes, EveryFloorRampStairAndWalkwayLeadsToTheNextPiece)
 	FTestWorld& World = Open();
 	Equip(World);
 	UClass* const Slab = LoadContentClass(TEXT("Architecture/Build_Slab"));
-	const auto* const Legs = GetDefault<ACharacter>(LoadContentClass(TEXT("Character/Char_Player")))->GetCharacterMovement();
 	int32 NumWays = 0;
 	for (UClass* const Class : BuildingClasses)
 	{
-		const UObject* const Piece = Class->GetDefaultObject();
-		const auto* const Foundation = Cast<AKRBuildableFoundation>(Piece);
-		const auto* const Walkway = Cast<AKRBuildableWalkway>(Piece);
-		const auto* const Stair = Cast<AKRBuildableStair>(Piece);
+		const auto* const Foundation = Cast<AKRBuildableFoundation>(Class->GetDefaultObject());
+		const auto* const Walkway = Cast<AKRBuildableWalkway>(Class->GetDefaultObject());
+		const auto* const Stair = Cast<AKRBuildableStair>(Class->GetDefaultObject());
 		if (!Foundation && !Walkway && !Stair)
 		{
 			continue;
 		}
 		const double Rise = Foundation ? Foundation->mElevation : Walkway ? Walkway->mElevation : Stair->mHeight;
-		for (const double Yaw : { 0.0, 180.0, 90.0, 270.0 })
+		// Only a stair has steps. Trucks drive over all else.
+		const double MaxStep = Stair ? Legs->MaxStepHeight : 20.0;
+		for (const FVector& Ahead : { FVector(1.0, 0.0, 0.0), FVector(-1.0, 0.0, 0.0), FVector(0.0, 1.0, 0.0), FVector(0.0, -1.0, 0.0) })
 		{
-			// A slope leads only along its X axis, and a stair only up.
-			const FVector Ahead = FRotator(0.0, Yaw, 0.0).Vector().GridSnap(1.0);
-			if ((Rise != 0.0 && Ahead.X == 0.0) || (Stair && Yaw != 0.0))
+			if ((Rise != 0.0 && Ahead.X == 0.0) || (Stair && Ahead.X < 0.0))
 			{
-				continue;
+				continue; // A slope leads only along its X axis, and a stair only up.
 			}
-			SCOPED_TRACE(TCHAR_TO_UTF8(*FString::Printf(TEXT("%s, towards %g degrees"), *Class->GetName(), Yaw)));
-			const FVector Start = SiteOf(NumWays++), Top(0.0, 0.0, 50.0);
-			SpawnBuildable(World, Slab, FTransform(Start), [&](AKRBuildable& New) { New.SetBuiltWithRecipe(GetRecipeOf(Slab)); });
+			SCOPED_TRACE(TCHAR_TO_UTF8(*(Class->GetName() + TEXT(" towards ") + Ahead.ToCompactString())));
+			const FVector Site = SiteOf(NumWays++), Start = Site + FVector(0.0, 0.0, 50.0);
+			Build(World, Slab, Site);
 			if (Stair)
 			{
-				Add(Slab, Start + Ahead * 350.0 + Top);
+				Add(Slab, Start + Ahead * 350.0); // It stands on a floor, and is reached from another.
 			}
-			Add(Class, Start + Ahead * (Stair ? 800.0 : 350.0) + Top);
+			Add(Class, Start + Ahead * (Stair ? 800.0 : 350.0));
 
-			// Another floor is built at the far end.
-			constexpr double Step = 10.0;
-			FHitResult End, Floor;
-			for (double Along = 0.0; FindFloor(Start + Ahead * Along, Floor) && Floor.ImpactNormal.Z >= Legs->GetWalkableFloorZ(); Along += Step)
-			{
-				End = Floor;
-			}
-			Add(Slab, FVector(End.ImpactPoint) - Ahead * 30.0);
-
-			// Only a stair has steps. Trucks drive over all else.
-			const double MaxStep = Stair ? Legs->MaxStepHeight : 20.0;
-			double Height = Start.Z + 50.0;
-			const double Length = FVector::Dist2D(Start, End.ImpactPoint) + 400.0;
-			for (double Along = 0.0; Along < Length; Along += Step)
-			{
-				const bool bIsFloor = FindFloor(Start + Ahead * Along, Floor);
-				if (!bIsFloor || FMath::Abs(Floor.ImpactPoint.Z - Height) > MaxStep || Floor.ImpactNormal.Z < Legs->GetWalkableFloorZ())
-				{
-					ADD_FAILURE() << "The way ends after " << Along << " at the height " << Height - Start.Z << ". Next is "
-								  << (bIsFloor ? Floor.ImpactPoint.Z - Start.Z : -1000.0);
-					break;
-				}
-				Height = Floor.ImpactPoint.Z;
-			}
-			EXPECT_NEAR(FMath::Abs(Height - Start.Z - 50.0), Rise, 1.0);
+			const FVector FarEnd = Walk(Start, Ahead, MaxStep);
+			Add(Slab, FarEnd - Ahead * 30.0);
+			const double Length = FVector::Dist2D(Start, FarEnd) + 400.0;
+			const FVector End = Walk(Start, Ahead, MaxStep, Length);
+			EXPECT_NEAR(FVector::Dist2D(Start, End), Length, 10.0) << "The way to the next floor is interrupted.";
+			EXPECT_NEAR(FMath::Abs(End.Z - Start.Z), Rise, 1.0);
 		}
 	}
 	EXPECT_GT(NumWays, 0);
@@ -199,6 +196,66 @@ TEST_F(Shapes, ACornerWallClosesTheCornerBetweenLeaningWalls)
 	}
 }
 
+TEST_F(Shapes, AWallFillsThePlaceToWhichTheNextPieceSnaps)
+{
+	FTestWorld& World = Open();
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		const auto* const Wall = Cast<AKRBuildableWall>(BuildingClasses[Index]->GetDefaultObject());
+		if (!Wall)
+		{
+			continue;
+		}
+		Build(World, BuildingClasses[Index], SiteOf(Index));
+		for (const double Across : { -0.45, 0.45 })
+		{
+			for (const auto& [Up, bIsWall] : { std::pair(-0.15, false), { 0.05, true }, { 0.95, true }, { 1.15, false } })
+			{
+				const FVector Point(Wall->mAngularDepth * Up, Wall->mWidth * Across, Wall->mHeight * Up + Wall->mElevation * (Across + 0.5));
+				EXPECT_EQ(World->OverlapAnyTestByChannel(SiteOf(Index) + Point, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeSphere(5.f)), bIsWall)
+					<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s at %s"), *Wall->GetClass()->GetName(), *Point.ToString()));
+			}
+		}
+	}
+}
+
+TEST_F(Shapes, EveryDoorLetsPlayersThroughAndCanBeUsedAgain)
+{
+	FTestWorld& World = Open();
+	for (int32 Index = 0; Index < BuildingClasses.Num(); ++Index)
+	{
+		if (!BuildingClasses[Index]->IsChildOf<AKRBuildableDoor>())
+		{
+			continue;
+		}
+		auto* const Door = CastChecked<AKRBuildableDoor>(Build(World, BuildingClasses[Index], SiteOf(Index)));
+		const FVector Middle = SiteOf(Index) + FVector(0.0, 0.0, 100.0), ToOtherSide(300.0, 0.0, 0.0);
+		const auto CanBeLookedAt = [&]
+		{
+			constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
+			FHitResult Hit;
+			for (double Across = -0.5 * Door->mWidth; Across < 0.5 * Door->mWidth && Hit.GetActor() != Door; Across += 10.0)
+			{
+				const FVector Target = Middle + FVector(0.0, Across, 0.0);
+				World->LineTraceSingleByChannel(Hit, Target - ToOtherSide, Target + ToOtherSide, Interactable);
+			}
+			return Hit.GetActor() == Door;
+		};
+		for (int32 Use = 0; Use < 3; ++Use)
+		{
+			SCOPED_TRACE(TCHAR_TO_UTF8(*FString::Printf(TEXT("%s after %d uses"), *Door->GetClass()->GetName(), Use)));
+			FHitResult Hit;
+			const bool bIsBlocked = World->SweepSingleByChannel(
+				Hit, Middle - ToOtherSide, Middle + ToOtherSide, FQuat::Identity, ECC_Pawn, FCollisionShape::MakeCapsule(38.f, 96.f));
+			EXPECT_FALSE(bIsBlocked && Door->GetDoorState() == EDoorState::DS_Open);
+			EXPECT_FALSE(!bIsBlocked && Door->GetCurrentDoorConfiguration() == EDoorConfiguration::DC_Closed);
+			EXPECT_TRUE(CanBeLookedAt());
+			IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
+			Advance(2.0);
+		}
+	}
+}
+
 TEST_F(Shapes, WhatStacksTouches)
 {
 	FTestWorld& World = Open();
@@ -209,7 +266,9 @@ TEST_F(Shapes, WhatStacksTouches)
 		UClass* const Class = BuildingClasses[Index];
 		const AKRBuildable* const Lower = Build(World, Class, SiteOf(Index));
 		const FBox Bounds = GetSeenBounds(*Lower);
-		const AKRBuildableHologram* const Hologram = Aim(Class, FVector(Lower->GetActorLocation().X + 5, Lower->GetActorLocation().Y + 5, Bounds.Max.Z));
+		const FVector Top(Lower->GetActorLocation().X + 5.0, Lower->GetActorLocation().Y + 5.0, Bounds.Max.Z);
+		const AKRBuildableHologram* const Hologram = Aim(Class, Top);
+		ASSERT_TRUE(Hologram) << TCHAR_TO_UTF8(*Class->GetName());
 		const FVector Offset = Hologram->GetActorLocation() - Lower->GetActorLocation();
 		if (Hologram->GetSnappedBuilding() == Lower && Offset.Size2D() < 1.0 && Offset.Z > 1.0)
 		{
@@ -250,11 +309,11 @@ TEST_F(Shapes, ThePartsAndPortsOfABuildingAreTogetherAndNothingInvisibleStopsAPl
 				Parts.IsEmpty() || Port->IsA<UKRTrainPlatformConnection>() || IsAtPart(FBox(Port->GetComponentLocation(), Port->GetComponentLocation())))
 				<< TCHAR_TO_UTF8(*Port->GetName()) << " hangs in the air.";
 		}
+		const FBox Bounds = GetSeenBounds(*Building).ExpandBy(Reach);
 		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(Building))
 		{
 			const bool bStopsPlayers = Component->IsQueryCollisionEnabled() && Component->GetCollisionResponseToChannels().GetResponse(ECC_Pawn) == ECR_Block;
-			EXPECT_TRUE(!bStopsPlayers || IsSeen(*Component)
-				|| GetSeenBounds(*Building).ExpandBy(Reach).IsInside(Component->CalcBounds(Component->GetComponentTransform()).GetBox()))
+			EXPECT_TRUE(!bStopsPlayers || IsSeen(*Component) || Bounds.IsInside(Component->CalcBounds(Component->GetComponentTransform()).GetBox()))
 				<< TCHAR_TO_UTF8(*Component->GetName()) << " is invisible, and stops players.";
 		}
 	}

@@ -19,10 +19,10 @@ public:
 	static UWindowCalls& CallsOf(const FPlayer& Player) { return *UKRRemoteCallObject::GetOfFirstPlayer<UWindowCalls>(Player.Client->Get()); }
 
 	/** Lets a player who stands before the wreck open its window. */
-	void Search(const FPlayer& Player)
+	void Search(const FPlayer& Player, const TCHAR* Name = TEXT("Wreck"))
 	{
-		LookAt(Player, PodOn(*Server)->GetActorLocation() + FVector(-260, 0, 85));
-		CallsOf(Player).Server_BeginUse(PodOn(*Player.Client));
+		LookAt(Player, PodOn(*Server, Name)->GetActorLocation() + FVector(-260, 0, 85));
+		CallsOf(Player).Server_BeginUse(PodOn(*Player.Client, Name));
 		Advance(0.5);
 	}
 
@@ -238,6 +238,24 @@ TEST_F(Wrecks, AWiredPodKeepsItsPowerWhoeverLeavesOrSaves)
 	for (const TCHAR* const Name : Names)
 	{
 		EXPECT_TRUE(PodOn(*Server, Name)->OpenDropPod(Ada.OnServer)) << testing::PrintToString(FString(Name));
+	}
+}
+
+TEST_F(Wrecks, WhoeverSearchesAPodSeesItsPowerComeAndGo)
+{
+	const TCHAR* const Name = TEXT("FirstHungryWreck");
+	const FPlayer Ada = Enter(TEXT("Ada"), FVector(-600, 8000, 0));
+	Search(Ada, Name);
+	ASSERT_EQ(CallsOf(Ada).GetUsedActor(), PodOn(*Ada.Client, Name));
+	const AActor* const Source = SpawnPowerSource(*Server, FVector(1500, 9000, 0), 100.f);
+	for (int32 Time = 0; Time < 2; ++Time)
+	{
+		AKRBuildableWire* const Supply = Wire(PodOn(*Server, Name), Source);
+		Advance(1.0);
+		EXPECT_TRUE(PodOn(*Ada.Client, Name)->GetHasPower());
+		Supply->Destroy();
+		Advance(1.0);
+		EXPECT_FALSE(PodOn(*Ada.Client, Name)->GetHasPower());
 	}
 }
 

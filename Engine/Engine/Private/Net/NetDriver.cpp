@@ -638,7 +638,8 @@ void UNetDriver::RemoveClosedConnections()
 		{
 			Handshake->EndSession(Connection->GetSessionId());
 		}
-		Connection->RunHeldCalls(true); // Calls that the client has made before it left still run.
+		// Calls that the client has made before it left still run, except those that wait because earlier ones have taken long.
+		Connection->RunHeldCalls(true);
 		Throttle->KeepAllowances(*Connection->CallAllowance, Connection->LogAllowance, Connection->ClientNameBytes, ElapsedTime);
 		Connection->CleanUp();
 		ClientConnections.Remove(Connection);

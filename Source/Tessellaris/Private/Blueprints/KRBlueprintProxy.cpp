@@ -156,7 +156,9 @@ void AKRBlueprintProxy::StopIsLookedAtForDismantle_Implementation( AKRCharacterP
 
 FText AKRBlueprintProxy::GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const
 {
-	return IsValid( mBlueprintDescriptor ) ? mBlueprintDescriptor->GetItemNameFromInstance() : FText::GetEmpty();
+	// A player who has just joined may receive the proxy before the blueprint.
+	const UKRBlueprintDescriptor* const Descriptor = const_cast<AKRBlueprintProxy*>( this )->GetBlueprintDescriptor();
+	return Descriptor ? Descriptor->GetItemNameFromInstance() : FText::GetEmpty();
 }
 
 void AKRBlueprintProxy::AssignBuildables( const TArray<AKRBuildable*>& buildables )

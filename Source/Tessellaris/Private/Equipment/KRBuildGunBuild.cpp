@@ -49,19 +49,6 @@ namespace
 	constexpr int32 RotationModeAlways = 2;
 
 	TSubclassOf<UKRRecipe> GetLoadedBlueprintRecipe() { return UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get(); }
-
-	void SetHiddenForUpgrade( AActor& actor, bool isHidden )
-	{
-		actor.SetActorHiddenInGame( isHidden );
-		for( UKRColoredInstanceMeshProxy* const Proxy : TInlineComponentArray<UKRColoredInstanceMeshProxy*>( &actor ) )
-		{
-			Proxy->SetInstanced( !isHidden );
-		}
-		if( AKRBuildable* const Building = Cast<AKRBuildable>( &actor ); Building && !( isHidden && Building->IsPlayingBuildEffect() ) )
-		{
-			Building->ToggleInstanceVisibility( !isHidden );
-		}
-	}
 }
 
 void UKRBuildGunStateBuild::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
@@ -396,15 +383,52 @@ void UKRBuildGunStateBuild::SetUpgradedActor( AActor* actor )
 	}
 	if( mIsUpgradedActorHidden && IsValid( mUpgradedActor ) )
 	{
-		SetHiddenForUpgrade( *mUpgradedActor, false );
+		SetUpgradedActorHidden( false );
 	}
-
-	// The hidden flag replicates, so the server must not set it for a remote player's aim.
 	mUpgradedActor = actor;
 	mIsUpgradedActorHidden = IsValid( actor ) && IsLocallyControlled();
 	if( mIsUpgradedActorHidden )
 	{
-		SetHiddenForUpgrade( *actor, true );
+		SetUpgradedActorHidden( true );
+	}
+}
+
+void UKRBuildGunStateBuild::SetUpgradedActorHidden( bool isHidden )
+{
+	if( !HasAuthority() )
+	{
+		mUpgradedActor->SetActorHiddenInGame( isHidden );
+	}
+	else if( isHidden )
+	{
+		// The hidden flag of the actor would replicate, and hide it from the guests of a host. The flags of its components do not.
+		mComponentsHiddenForUpgrade.Reset();
+		for( UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>( mUpgradedActor ) )
+		{
+			if( !Component->bHiddenInGame )
+			{
+				Component->SetHiddenInGame( true );
+				mComponentsHiddenForUpgrade.Add( Component );
+			}
+		}
+	}
+	else
+	{
+		for( const TWeakObjectPtr<UPrimitiveComponent>& Component : mComponentsHiddenForUpgrade )
+		{
+			if( Component.IsValid() )
+			{
+				Component->SetHiddenInGame( false );
+			}
+		}
+	}
+	for( UKRColoredInstanceMeshProxy* const Proxy : TInlineComponentArray<UKRColoredInstanceMeshProxy*>( mUpgradedActor ) )
+	{
+		Proxy->SetInstanced( !isHidden );
+	}
+	if( AKRBuildable* const Building = Cast<AKRBuildable>( mUpgradedActor ); Building && !( isHidden && Building->IsPlayingBuildEffect() ) )
+	{
+		Building->ToggleInstanceVisibility( !isHidden );
 	}
 }
 

@@ -248,7 +248,7 @@ void AKRWeapon::PlayFireEffect_Implementation( UKRAmmoType* ammo )
 	const bool IsHeardByShooter = IsLocalInstigator() && !ammo->GetFiringSounds1P().IsEmpty();
 	for( UAkAudioEvent* const Sound : IsHeardByShooter ? ammo->GetFiringSounds1P() : ammo->GetFiringSounds() )
 	{
-		UAkGameplayStatics::PostEventAttached( Sound, mWeaponMesh );
+		UAkGameplayStatics::PostEventAttached( Sound, mWeaponMesh, mMuzzleSocketName );
 	}
 }
 

@@ -18,6 +18,7 @@
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Materials/MaterialInstance.h"
 #include "Math/RotationMatrix.h"
 #include "Net/UnrealNetwork.h"
@@ -102,10 +103,16 @@ void AKRBlueprintHologram::BeginPlay()
 	AddValidHitClass( AKRBuildableFoundation::StaticClass() );
 	AddValidHitClass( AKRBuildableWall::StaticClass() );
 	ShowBlueprint();
-	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
-	{
-		Blueprints->OnBlueprintDescriptorUpdated.AddUniqueDynamic( this, &AKRBlueprintHologram::OnBlueprintDescriptorUpdated );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRBlueprintSubsystem& blueprints )
+		{
+			blueprints.OnBlueprintDescriptorUpdated.AddUniqueDynamic( this, &AKRBlueprintHologram::OnBlueprintDescriptorUpdated );
+			if( !mBlueprintDescriptor )
+			{
+				// The subsystem may have come after the name, and have found the blueprint among the client's files at once.
+				OnBlueprintDescriptorUpdated( blueprints.FindBlueprintDescriptor( mBlueprintDescName ) );
+			}
+		} );
 }
 
 void AKRBlueprintHologram::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor* descriptor )

@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRRestroom.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Debug/KRCheatManager.h"
 #include "Engine/GameInstance.h"
 #include "Engine/World.h"
 #include "KRGameState.h"
@@ -174,10 +175,25 @@ void AKRStorySubsystem::TryPlayMessages( const TArray<UKRMessage*>& messages, AK
 
 	for( const auto& [ Player, Messages ] : MessagesByPlayer )
 	{
+		if( GCheatNoMessages )
+		{
+			// The game UI of a client in another process does not know of the switch.
+			SuppressMessages( *Player, Messages );
+			continue;
+		}
 		if( auto* const RemoteCalls = Player->GetRemoteCallObjectOfClass<UKRStorySubsystemRemoteCallObject>() )
 		{
 			RemoteCalls->Client_ForwardMessagesToGameUI( Messages );
 		}
+	}
+}
+
+void AKRStorySubsystem::SuppressMessages( AKRPlayerController& player, const TArray<UKRMessage*>& messages )
+{
+	for( UKRMessage* const Message : messages )
+	{
+		player.GetPlayerState<AKRPlayerState>()->MarkMessageAsPlayed( Message );
+		mOnMessageFinishedForPlayerDelegate.Broadcast( &player, Message );
 	}
 }
 

@@ -15,6 +15,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "ServerTime.h"
 #include "TimerManager.h"
+#include "World/KREventSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRResearchManager )
 
@@ -226,7 +227,14 @@ bool AKRResearchManager::CanResearchBeInitiated( TSubclassOf<UKRSchematic> schem
 	{
 		return mCanRerollHardDrives;
 	}
-	return mCanConductMultipleResearch || ( mOngoingResearch.IsEmpty() && mCompletedResearch.IsEmpty() );
+	// Nobody can claim a result out of its season, so other research does not wait for that.
+	const auto CanBeClaimed = [ this ]( const FResearchData& research ) { return IsInSeason( research.Schematic ); };
+	return mCanConductMultipleResearch || ( mOngoingResearch.IsEmpty() && !mCompletedResearch.ContainsByPredicate( CanBeClaimed ) );
+}
+
+bool AKRResearchManager::IsInSeason( TSubclassOf<UKRSchematic> schematic ) const
+{
+	return AKREventSubsystem::IsInSeason( this, UKRSchematic::GetRelevantEvents( schematic ) );
 }
 
 bool AKRResearchManager::CanAffordResearch( UKRInventoryComponent* playerInventory, TSubclassOf<UKRSchematic> schematic ) const
@@ -326,7 +334,7 @@ void AKRResearchManager::ClaimResearchResults( AKRPlayerController* controller, 
 	}
 	AKRSchematicManager* const Schematics = AKRSchematicManager::Get( GetWorld() );
 	AKRCharacterPlayer* const Character = Cast<AKRCharacterPlayer>( controller->GetPawn() );
-	if( !Schematics || !Character || !IsResearchComplete( schematic ) )
+	if( !Schematics || !Character || !IsResearchComplete( schematic ) || !IsInSeason( schematic ) )
 	{
 		return;
 	}
@@ -339,7 +347,7 @@ void AKRResearchManager::ClaimResearchResults( AKRPlayerController* controller, 
 	{
 		mCompletedResearch.RemoveAllSwap( [ schematic ]( const FResearchData& research ) { return research.Schematic == schematic; } );
 	}
-	// The research is removed even if its season has ended meanwhile, because it would keep all other research from starting.
+	// The research is removed even if its schematic can no longer be granted, because it would keep all other research from starting.
 	if( !Schematics->IsSchematicPurchased( schematic ) && Schematics->WouldGrantSchematic( schematic, Character ) )
 	{
 		Schematics->GiveAccessToSchematic( schematic, Character );

@@ -235,7 +235,8 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 	{
 		const FVector Exit = GetActorLocation() + FRotator( 0.0, GetActorRotation().Yaw, 0.0 ).RotateVector( Offset );
 		FHitResult Hit;
-		// The sweep misses the ground if it begins there, because a new building can press the vehicle into it. So nothing may be above the exit's centre.
+		// A new building can press the vehicle into the ground, and a sweep that begins in the ground does not find it. So the character's upper half must
+		// be free as well.
 		const FVector Head = Exit + FVector( 0.0, 0.0, character->GetSimpleCollisionHalfHeight() );
 		if( !GetWorld()->SweepSingleByChannel( Hit, Center, Exit, FQuat::Identity, ECC_Pawn, Capsule, Params )
 			&& !GetWorld()->LineTraceTestByChannel( Head, Exit, ECC_Pawn, Params ) )

@@ -80,9 +80,11 @@ void AKRDropPod::EndPlay( const EEndPlayReason::Type endPlayReason )
 void AKRDropPod::SetupPower()
 {
 	const bool NeedsPower = mUnlockCost.CostType == EKRDropPodUnlockCostType::Power;
-	// On a client, the power info may already know its circuit, and SetPowerInfo would warn of that. It sets the same circuit again.
-	mPowerInfoComponent->SetCircuitID( INDEX_NONE );
-	mPowerConnectionComponent->SetPowerInfo( mPowerInfoComponent );
+	if( HasAuthority() )
+	{
+		// On a client, a new circuit of the connection would reset the figures that the power info has received.
+		mPowerConnectionComponent->SetPowerInfo( mPowerInfoComponent );
+	}
 	mPowerConnectionComponent->SetIsHidden( !NeedsPower );
 	if( NeedsPower )
 	{

@@ -227,6 +227,8 @@ private:
 	void TickHologram( AKRHologram& hologram );
 	void MoveAimConverter();
 	void SetUpgradedActor( AActor* actor );
+	/** Hides the upgraded actor from the player of this machine alone, or shows it again. */
+	void SetUpgradedActorHidden( bool isHidden );
 	bool IsUsingController() const;
 	void ReleaseBuildInput();
 
@@ -323,6 +325,9 @@ private:
 	TObjectPtr<AActor> mUpgradedActor;
 
 	bool mIsUpgradedActorHidden = false;
+
+	/** What the server has hidden of its own player's upgraded actor, and shows again. */
+	TArray<TWeakObjectPtr<UPrimitiveComponent>> mComponentsHiddenForUpgrade;
 
 	/**
 	 * Whether the server has refused to build what a client has placed. The client has begun a new placement, so the server's hologram, which the other

@@ -45,7 +45,7 @@ private:
 
 /**
  * Tells the story. On the server it listens to the game's events, picks the messages whose trigger fits, sends them to their recipients and
- * grants their rewards. Only a client's own report marks a message as heard by its player. Game thread only.
+ * grants their rewards. A message counts as heard once the player's client reports it, or at once while messages are suppressed. Game thread only.
  */
 UCLASS()
 class TESSELLARIS_API AKRStorySubsystem : public AKRSubsystem, public IKRSaveInterface
@@ -91,7 +91,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Story" )
 	void OnToiletFlushed( AKRCharacterPlayer* byCharacter, AKRRestroom* toilet );
 
-	/** Broadcast on the server when a client reports the end of a message. */
+	/** Broadcast on the server when a client reports the end of a message, or when the message is suppressed. */
 	UPROPERTY( BlueprintAssignable, Category = "Story" )
 	FKROnMessageFinishedForPlayer mOnMessageFinishedForPlayerDelegate;
 
@@ -112,6 +112,8 @@ private:
 	/** Returns whether a message passes the tests that concern no single recipient. */
 	bool CanPlayInWorld( const UKRMessage& message, bool hasInstigator ) const;
 	void RecordAndReward( UKRMessage& message );
+	/** Counts messages as heard and finished by a player who does not get them. */
+	void SuppressMessages( AKRPlayerController& player, const TArray<UKRMessage*>& messages );
 
 	UFUNCTION()
 	void OnOnboardingStepUpdated( UKROnboardingStep* newOnboardingStep );

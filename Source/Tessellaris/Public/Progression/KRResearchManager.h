@@ -163,7 +163,7 @@ public:
 	/** Completes an ongoing research now, whether its time is up or not. Server only. */
 	UFUNCTION()
 	void OnResearchTimerComplete( TSubclassOf<UKRSchematic> schematic );
-	/** Grants the schematic of a completed research. On a client, sends the request to the server. */
+	/** Grants the schematic of a completed research, unless it is out of season. On a client, sends the request to the server. */
 	UFUNCTION( BlueprintCallable, Category = "Research" )
 	void ClaimResearchResults( AKRPlayerController* controller, TSubclassOf<UKRSchematic> schematic );
 
@@ -337,6 +337,7 @@ private:
 
 	/** Returns whether the player may pay for this research now, and would get something for it. */
 	bool CanPlayerInitiate( AKRPlayerController* controller, TSubclassOf<UKRSchematic> schematic ) const;
+	bool IsInSeason( TSubclassOf<UKRSchematic> schematic ) const;
 	/** Makes a research ongoing for this many seconds. Without any, it completes at once, and the result is false. */
 	bool RunResearch( const FResearchData& researchData, float seconds );
 	const FResearchTime* FindOngoingResearch( TSubclassOf<UKRSchematic> schematic ) const;
