@@ -267,7 +267,7 @@ namespace
 
 	FObstacle Fight(FPilot& Pilot, const FArguments& Arguments)
 	{
-		constexpr double ReachOfArm = 150.0, ReachOfGun = 700.0, SecondsBetweenAttacks = 0.4, Patience = 120.0;
+		constexpr double ReachOfArm = 150.0, ReachOfGun = 1000.0, SecondsBetweenAttacks = 0.4, Patience = 120.0;
 		const AKREquipment* const Tool = Pilot.GetCharacter().GetEquipmentInSlot(EEquipmentSlot::ES_ARMS);
 		const bool bHasGun = Tool && Tool->IsA<AKRWeapon>();
 		const TWeakObjectPtr<AKRCreature> Foe = Cast<AKRCreature>(FindNearestThing(Pilot.GetCharacter(), Arguments.Text));
@@ -294,7 +294,10 @@ namespace
 				FVector Eye;
 				FRotator View;
 				Pilot.GetController().GetPlayerViewPoint(Eye, View);
-				bAttacks = Pilot.TurnTowards((Foe->GetActorLocation() - Eye).Rotation()) <= MaxDegreesOffAim || bAttacks;
+				// The server traces the shot, and there the creature has moved on.
+				const UNetConnection* const Connection = Pilot.GetController().GetNetConnection();
+				const FVector Aim = Foe->GetActorLocation() + Foe->GetVelocity() * (Connection ? Connection->AvgLag : 0.0);
+				bAttacks = Pilot.TurnTowards((Aim - Eye).Rotation()) <= MaxDegreesOffAim || bAttacks;
 			}
 			const double Phase = FMath::Fmod(Pilot.GetStepTime(), SecondsBetweenAttacks);
 			Pilot.SetKeyDown(EKeys::LeftMouseButton, bAttacks && Phase < SecondsBetweenAttacks / 2.0);

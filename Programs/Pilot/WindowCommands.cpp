@@ -299,12 +299,14 @@ namespace
 	{
 		const auto GoOn = [&Pilot, ItemName]
 		{
-			constexpr double SecondsBetweenPresses = 1.0;
+			constexpr double FirstPress = 0.5, TimeToAnswer = 2.0, LengthOfPress = 0.1;
 			const UKRInventoryComponentEquipment& Arms = *Pilot.GetCharacter().GetEquipmentSlot(EEquipmentSlot::ES_ARMS);
 			FInventoryStack Held;
 			const bool bIsHeld = Arms.GetStackFromIndex(Arms.GetActiveIndex(), Held) && Held.HasItems()
 				&& UKRItemDescriptor::GetItemName(Held.Item.ItemClass).ToString() == ItemName;
-			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && FMath::Fmod(Pilot.GetStepTime(), SecondsBetweenPresses) > SecondsBetweenPresses / 2.0);
+			// Each press goes one tool on, so the next one has to wait for the server's answer to the last.
+			const double Phase = FMath::Fmod(Pilot.GetStepTime(), TimeToAnswer) - FirstPress;
+			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && Phase >= 0.0 && Phase < LengthOfPress);
 			return Unless(bIsHeld, TEXT("The player holds another tool."));
 		};
 		Pilot.Then(GoOn);

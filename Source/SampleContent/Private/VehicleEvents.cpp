@@ -28,7 +28,7 @@ void UVehicleEvents::UseBenchOrEnter( AKRVehicle* vehicle, AKRCharacterPlayer* p
 	{
 		vehicle->OnUse_Implementation( player, state );
 	}
-	else if( AKRHUD* const HUD = AKRHUD::GetOfLocalPawn( *player ) )
+	else if( AKRHUD* const HUD = player ? AKRHUD::GetOfLocalPawn( *player ) : nullptr )
 	{
 		HUD->OpenInteractUI( LoadClass<UKRInteractWidget>( nullptr, TEXT( "/Game/UI/MachineWindow.MachineWindow_C" ) ), vehicle );
 	}

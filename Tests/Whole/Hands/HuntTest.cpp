@@ -1,4 +1,5 @@
 #include "AuditedPlay.h"
+#include "Equipment/KRBoomBoxPlayer.h"
 #include "News.h"
 
 namespace
@@ -28,11 +29,12 @@ TEST_F(Hunt, APlayerUsesAllThatSheMakesAtABench)
 	Server = &Open(FreeBuilding);
 	FPilotedPlayer& Ada = Join(TEXT("Ada"));
 	News = std::make_unique<FNews>(*Ada.World.GetGameInstance(), [this](const FString& Text) { Told += Text + TEXT("\n"); });
-	for (const TCHAR* const Act : { TEXT("1-Bench"), TEXT("2-Ore"), TEXT("3-Flights"), TEXT("4-Chase"), TEXT("5-Wood") })
+	ASSERT_TRUE(Play({ TEXT("play Plays/Hunt.txt"), TEXT("wait 8") }));
+	ExpectAgreement();
+	for (UWorld* const World : { Server->Get(), Ada.World.Get() })
 	{
-		SCOPED_TRACE(TCHAR_TO_UTF8(Act));
-		ASSERT_TRUE(Play({ FString::Printf(TEXT("play Plays/Hunt/%s.txt"), Act), TEXT("wait 8") }));
-		ExpectAgreement();
+		const AKRBoomBoxPlayer* const Music = FindActor<AKRBoomBoxPlayer>(World);
+		EXPECT_TRUE(Music && Music->GetCurrentTape() && Music->IsPlaybackEnabled());
 	}
 	EXPECT_TRUE(Told.Contains(TEXT("The fork points north: water, 27 metres away."))) << TCHAR_TO_UTF8(*Told);
 	ExpectQuiet(Log);
