@@ -4,7 +4,6 @@
 #include "Buildables/KRBuildablePipeline.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRUseKey.h"
-#include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "Components/BoxComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Materials/MaterialInterface.h"
@@ -12,6 +11,7 @@
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
+#include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "WheeledVehicles/KRVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VehicleEvents )
