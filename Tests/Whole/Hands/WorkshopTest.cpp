@@ -29,8 +29,11 @@ TEST_F(Workshop, APlayerUsesEachKindOfStoreBeltMachineAndSign)
 		EXPECT_EQ(FindBuildingAt<AKRBuildableFactory>(*Server, FVector(X, -7800, 0))->GetPendingPotential(), 1.5f);
 	}
 	EXPECT_GT(FindBuildingAt<AKRBuildableFactory>(*Server, FVector(14600, -7800, 0))->GetPendingProductionBoost(), 1.2f);
-	const auto* const Mosaic = FindActor<AKRBuildablePixelSign>(*Server);
-	EXPECT_GT(Mosaic->GetColorOfPixel(Mosaic->GetIndexOfHitPixel(FVector(4400, -2490, 140))).R, 0.5f);
+	for (UWorld* const World : { Server->Get(), Players.front().World.Get() })
+	{
+		const auto* const Mosaic = FindActor<AKRBuildablePixelSign>(World);
+		EXPECT_GT(Mosaic->GetColorOfPixel(Mosaic->GetIndexOfHitPixel(FVector(4400, -2490, 140))).R, 0.5f);
+	}
 
 	// The kiln draws more power towards the end of its cycle.
 	const auto* const Kiln = FindActor<AKRBuildableManufacturerVariablePower>(*Server);
