@@ -34,6 +34,22 @@ namespace
 			return nullptr;
 		}
 
+		/** Builds a pixel sign on the first spot, which faces the first worker. */
+		const AKRBuildablePixelSign* PutMosaic()
+		{
+			const FTransform FacingAda(FRotator(0, 90, 0), Spot(0) + FVector(0, 0, 50));
+			return SpawnBuilding<AKRBuildablePixelSign>(*Server, LoadContentClass(TEXT("Signs/Build_Mosaic")), FacingAda);
+		}
+		static int32 CountPainted(const AKRBuildablePixelSign& Mosaic)
+		{
+			int32 Num = 0;
+			for (int32 Pixel = 0; Pixel < Mosaic.GetGridSize().X * Mosaic.GetGridSize().Y; ++Pixel)
+			{
+				Num += Mosaic.GetColorOfPixel(Pixel) != FLinearColor::Black;
+			}
+			return Num;
+		}
+
 		AKRBuildable* PutHouse(int32 SpotIndex) { return SpawnBuilding(*Server, TEXT("Buildables/Build_Stilthouse"), Spot(SpotIndex)); }
 
 		void DismantleSpot(const FWorker& Worker, int32 SpotIndex)
@@ -307,17 +323,38 @@ TEST_F(Painting, ABuildingThatIsPaintedSpotBySpotKeepsItsOwnSwatch)
 TEST_F(Painting, AShotAtAPixelSignColoursOnePixelOnTheServer)
 {
 	FWorker& Ada = Hire();
-	const FTransform FacingAda(FRotator(0, 90, 0), Spot(0) + FVector(0, 0, 50));
-	const AKRBuildablePixelSign* const Mosaic = SpawnBuilding<AKRBuildablePixelSign>(*Server, LoadContentClass(TEXT("Signs/Build_Mosaic")), FacingAda);
+	const AKRBuildablePixelSign* const Mosaic = PutMosaic();
 	Advance(1);
 	Paint(Ada, TEXT("Swatch_Slot3"), 0);
+	EXPECT_EQ(CountPainted(*Mosaic), 1);
+}
 
+TEST_F(Painting, WhoDrawsALineOnAPixelSignOverASlowLineSeesItGrowSteadily)
+{
+	FWorker& Ada = Hire();
+	const AKRBuildablePixelSign* const Mosaic = PutMosaic();
+	Advance(1);
+	Choose(Ada, TEXT("Swatch_Slot3"));
+	NetSockets::SetLocalConditions({ .Delay = 0.2 });
+	const AKRBuildablePixelSign* const Seen = FindBuildingAt<AKRBuildablePixelSign>(Ada.World, Mosaic->GetActorLocation());
 	int32 NumPainted = 0;
-	for (int32 Pixel = 0; Pixel < 16 * 8; ++Pixel)
+	const auto LookAtPixel = [&](double Y)
 	{
-		NumPainted += Mosaic->GetColorOfPixel(Pixel) != FLinearColor::Black;
+		Ada.LookAt(Mosaic->GetActorLocation() + FVector(0, Y, 5));
+		Advance(0.1);
+		EXPECT_GE(CountPainted(*Seen), NumPainted);
+		NumPainted = CountPainted(*Seen);
+	};
+	LookAtPixel(-70);
+	Ada.Keys.Press(EKeys::LeftMouseButton);
+	for (double Y = -70; Y <= 70; Y += 10)
+	{
+		LookAtPixel(Y);
 	}
-	EXPECT_EQ(NumPainted, 1);
+	Ada.Keys.Release(EKeys::LeftMouseButton);
+	Advance(1);
+	EXPECT_GT(CountPainted(*Mosaic), 10);
+	EXPECT_EQ(CountPainted(*Seen), CountPainted(*Mosaic));
 }
 
 TEST_F(Painting, ShotsThatArriveInOneFrameExchangeOnceAndNeedTheCostAtThatMoment)

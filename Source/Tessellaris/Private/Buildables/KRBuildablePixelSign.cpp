@@ -84,10 +84,7 @@ void AKRBuildablePixelSign::SetPixelColor( int32 index, const FLinearColor& colo
 	{
 		*Byte++ = static_cast<uint8>( FMath::TruncToInt32( Channel * 255.f ) );
 	}
-	if( HasAuthority() )
-	{
-		FlushNetDormancy();
-	}
+	FlushNetDormancy();
 	if( mPixelInstanceManager )
 	{
 		mPixelInstanceManager->SetColorDataForPixelIndex( mSignHandle, index, color );
@@ -134,6 +131,11 @@ bool AKRBuildablePixelSign::CanApplyDeferredColorToBuildable(
 void AKRBuildablePixelSign::ApplyDeferredColorToBuildable(
 	FVector hitLocation, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController )
 {
+	// The painter's machine waits for the server, too. If it coloured the pixel at once, the answer to an earlier shot would take the colour away for a moment.
+	if( !HasAuthority() )
+	{
+		return;
+	}
 	if( !mPixelInstanceManager )
 	{
 		UE_LOG( LogGame, Log, TEXT( "No Pixel Instance Manager Found!" ) );

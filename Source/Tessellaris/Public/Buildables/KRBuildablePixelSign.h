@@ -5,7 +5,7 @@
 #include "KRBuildablePixelSign.generated.h"
 
 /**
- * A sign whose face is a grid of pixels, which players paint one at a time. The colours are saved, but not replicated.
+ * A sign whose face is a grid of pixels, which players paint one at a time. The colours are saved and replicated.
  *
  * A pixel's index is its row times the number of columns, plus its column. Row 0 is the lowest, and column 0 has the smallest X.
  */
@@ -24,6 +24,7 @@ public:
 	/** Returns false if the hit pixel has the swatch's colour already. */
 	bool CanApplyDeferredColorToBuildable(
 		FVector hitLocation, FVector hitNormal, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController ) override;
+	/** Colours the hit pixel. Does nothing on a client. */
 	void ApplyDeferredColorToBuildable(
 		FVector hitLocation, TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, APlayerController* playerController ) override;
 
