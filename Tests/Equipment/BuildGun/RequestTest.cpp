@@ -80,6 +80,25 @@ TEST_F(Requests, AfterARefusalTheOthersSeeThePlacementThatTheBuilderBegins)
 	EXPECT_LT(FVector::Dist(Builder.ServerHologram()->GetActorLocation(), Next), 100);
 }
 
+TEST_F(Requests, WhatTheLastClickBuildsStandsAlsoIfTheGunIsPutAwayAtOnceOnABadLine)
+{
+	const FTestBuilder Builder = AddBuilder();
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3, .Seed = SeedOf(1) });
+	for (int32 Round = 0; Round < 30; ++Round)
+	{
+		Builder.Give(Clay, 100);
+		Builder.Choose(SmelterRecipe);
+		Builder.LookAt(Site);
+		Builder.Click();
+		Builder.Character->UnequipBuildGun();
+		ASSERT_TRUE(AdvanceUntil([&] { return !Builder.Character->IsBuildGunEquipped(); }, 10));
+		Advance(3);
+		ASSERT_EQ(Machines(TEXT("Smelter")).Num(), 1) << "in round " << Round;
+		Machines(TEXT("Smelter"))[0]->Destroy();
+		Advance(1);
+	}
+}
+
 TEST_F(Requests, AReplacedBuildingIsHiddenOnlyFromTheBuilderAndIsRefunded)
 {
 	UseSmelterHologram(AReplacingHologram::StaticClass());

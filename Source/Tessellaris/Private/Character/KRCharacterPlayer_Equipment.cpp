@@ -381,7 +381,7 @@ bool AKRCharacterPlayer::UnequipBuildGun()
 	{
 		return false;
 	}
-	Server_ClearOverrideEquipment( mBuildGun );
+	mBuildGun->Server_PutAway();
 	return true;
 }
 

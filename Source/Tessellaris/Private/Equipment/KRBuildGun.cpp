@@ -126,6 +126,14 @@ void AKRBuildGun::UnEquip()
 	Super::UnEquip();
 }
 
+void AKRBuildGun::Server_PutAway_Implementation()
+{
+	if( AKRCharacterPlayer* const Holder = Cast<AKRCharacterPlayer>( GetOwner() ) )
+	{
+		Holder->ClearOverrideEquipment( this );
+	}
+}
+
 // --- States ---
 
 void AKRBuildGun::CreateBuildGunState( EBuildGunState state, const TCHAR* stateName, TSubclassOf<UKRBuildGunState> stateClass )

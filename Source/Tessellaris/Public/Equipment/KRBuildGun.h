@@ -267,6 +267,10 @@ public:
 	UFUNCTION( Server, Reliable, WithValidation )
 	void Server_SetView( FVector location, FRotator rotation );
 
+	/** Puts the gun away. This call travels with the gun's other calls, and so arrives after the request for what the holder has built or dismantled last. */
+	UFUNCTION( Server, Reliable )
+	void Server_PutAway();
+
 	UFUNCTION( Server, Reliable )
 	void Server_PrimaryFire();
 
