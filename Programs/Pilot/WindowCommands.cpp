@@ -271,6 +271,24 @@ namespace
 					 : TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
+	/** Adds a step that goes through the tools in the player's arms until he holds the one of this name. */
+	void ThenHold(FPilot& Pilot, const FString& ItemName)
+	{
+		const auto GoOn = [&Pilot, ItemName]
+		{
+			constexpr double FirstPress = 0.5, TimeToAnswer = 2.0, LengthOfPress = 0.1;
+			const UKRInventoryComponentEquipment& Arms = *Pilot.GetCharacter().GetEquipmentSlot(EEquipmentSlot::ES_ARMS);
+			FInventoryStack Held;
+			const bool bIsHeld = Arms.GetStackFromIndex(Arms.GetActiveIndex(), Held) && Held.HasItems()
+				&& UKRItemDescriptor::GetItemName(Held.Item.ItemClass).ToString() == ItemName;
+			// Each press goes one tool on, so the next one has to wait for the server's answer to the last.
+			const double Phase = FMath::Fmod(Pilot.GetStepTime(), TimeToAnswer) - FirstPress;
+			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && Phase >= 0.0 && Phase < LengthOfPress);
+			return Unless(bIsHeld, TEXT("The player holds another tool."));
+		};
+		Pilot.Then(GoOn);
+	}
+
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
 	{
 		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
@@ -285,7 +303,14 @@ namespace
 		const bool bIsGear = Gear && Gear->Item.ItemClass->IsChildOf<UKREquipmentDescriptor>();
 		const EEquipmentSlot Slot = bIsGear ? AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(Gear->Item.ItemClass))
 											: EEquipmentSlot::ES_ARMS;
-		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(Slot), Arguments.Text);
+		UKRInventoryComponent* const Destination = Character.GetEquipmentSlot(Slot);
+		const bool bIsInArms = !Gear && Destination && CountItems(*Destination, Arguments.Text) > 0;
+		const FObstacle Obstacle = bIsInArms ? FObstacle() : MoveStacks(Pilot, Character.GetInventory(), Destination, Arguments.Text);
+		if (Slot == EEquipmentSlot::ES_ARMS)
+		{
+			ThenHold(Pilot, Arguments.Text);
+		}
+		return Obstacle;
 	}
 
 	FObstacle Unequip(FPilot& Pilot, const FArguments& Arguments)
