@@ -135,6 +135,8 @@ void AKRConveyorBeltHologram::LimitConstructMessageValues()
 
 void AKRConveyorBeltHologram::PostConstructMessageDeserialization()
 {
+	constexpr double FacingDot = -0.99;
+
 	Super::PostConstructMessageDeserialization();
 	if( GetActiveEnd() == StartEnd )
 	{
@@ -154,7 +156,7 @@ void AKRConveyorBeltHologram::PostConstructMessageDeserialization()
 			const UKRFactoryConnectionComponent& Own = *mConnectionComponents[ End ];
 			UKRFactoryConnectionComponent* const Other = UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections(
 				&Own, Own.GetComponentLocation(), nullptr, FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared ) );
-			if( Other && ( Other->GetForwardVector() | Own.GetForwardVector() ) < 0.0 )
+			if( Other && ( Other->GetForwardVector() | Own.GetForwardVector() ) < FacingDot )
 			{
 				Snapped = Other;
 			}

@@ -235,6 +235,8 @@ void AKRPipelineHologram::LimitConstructMessageValues()
 
 void AKRPipelineHologram::PostConstructMessageDeserialization()
 {
+	constexpr double FacingDot = -0.99;
+
 	Super::PostConstructMessageDeserialization();
 	mIsPlacedByMessage = true;
 	UpdateClearanceData();
@@ -256,7 +258,7 @@ void AKRPipelineHologram::PostConstructMessageDeserialization()
 			const UKRPipeConnectionComponentBase& Own = *mConnectionComponents[ End ];
 			UKRPipeConnectionComponentBase* const Other = UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
 				&Own, Own.GetComponentLocation(), nullptr, FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared ) );
-			if( Other && ( Other->GetForwardVector() | Own.GetForwardVector() ) < 0.0 )
+			if( Other && ( Other->GetForwardVector() | Own.GetForwardVector() ) < FacingDot )
 			{
 				mSnappedConnectionComponents[ End ] = Other;
 			}
