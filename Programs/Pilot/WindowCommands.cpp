@@ -2,6 +2,8 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableDroneStation.h"
@@ -12,6 +14,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
@@ -185,7 +188,15 @@ namespace
 		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
 	}
 
-	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	/** Returns the rules of a sorter, as 'sort to' takes them. */
+	FString DescribeRules(const AKRBuildableSplitterSmart& Sorter)
+	{
+		const auto DescribeRule = [](const FSplitterSortRule& Rule)
+		{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
+	}
+
+	/** Reports what the open window shows of its inventories, and what the thing does. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	{
 		AActor* const Thing = FindOpen<AActor>(Pilot);
@@ -217,6 +228,18 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			Text += DescribeDrones(*Port);
+		}
+		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It sorts %s."), *DescribeRules(*Sorter));
+		}
+		if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It has swallowed %d items."), Drain->GetTotalItemsSunk());
+		}
+		if (const AKRBuildableCheatFluidSink* const Drain = Cast<AKRBuildableCheatFluidSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It swallows %.2f m³/s."), Drain->GetMeasuredSinkRate());
 		}
 		Pilot.Print(Text);
 		return {};
@@ -911,7 +934,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing and whether it works, or reads the open sign"), &ReportContents, NoPatience },
+		{ TEXT("contents"), TEXT("reports what is in the open thing and what it does, such as how a sorter sorts, or reads the open sign"), &ReportContents,
+			NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves the player's stacks of a fuel into the tank of the open thing"), &Refuel },
