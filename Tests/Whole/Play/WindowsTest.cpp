@@ -22,6 +22,7 @@
 #include "PlayerReports.h"
 #include "PowerGrid.h"
 #include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockSubsystem.h"
 #include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
 
@@ -250,6 +251,8 @@ TEST_F(Windows, WhereUnlocksAreFreeAPlayerGetsEachPurchaseOnceAndStillPaysForThe
 	const auto* const Kiosk = SpawnAndOpen<AKRBuildableResourceSinkShop>(TEXT("Progression/Build_Kiosk"), TEXT("Kiosk"));
 	ASSERT_TRUE(Play({ TEXT("set rule 1 No Unlock Cost"), TEXT("wait 1"), TEXT("buy Bundle of Plates") }));
 	EXPECT_EQ(CountItems(*Kiosk->GetShopInventory(), TEXT("Tin Plate")), 50);
+	AKRUnlockSubsystem::Get(Server->Get())->NetUpdateFrequency = 1.f; // The client receives the badge before its checkmark.
+	EXPECT_TRUE(Play({ TEXT("buy Tin Badge"), TEXT("buy Deep Pockets") })) << "They put nothing into the kiosk.";
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Plate"));
 }
