@@ -834,11 +834,11 @@ namespace
 			return TEXT("The shop does not offer it. ") + ExplainMissingOffer(Pilot, Types, Arguments.Text);
 		}
 		Calls->Server_Buy(Shop, { Entry });
-		// A session's rules may make the purchase free, so what the player has paid is not the only sign of it.
-		const auto DescribeResult = [&Pilot]
+		// Other players may use the shop meanwhile, so its contents count only where the rules of the session make the purchase free.
+		const auto DescribeResult = [&Pilot, bIsFree = UKRSchematic::GetCost(Entry).IsEmpty()]
 		{
 			const AKRBuildableResourceSinkShop* const Open = FindOpen<AKRBuildableResourceSinkShop>(Pilot);
-			return DescribeBelongings(Pilot.GetCharacter()) + DescribeInventory(Open ? Open->GetShopInventory() : nullptr);
+			return bIsFree && Open ? DescribeInventory(Open->GetShopInventory()) : DescribeBelongings(Pilot.GetCharacter());
 		};
 		Pilot.Then(
 			[&Pilot, Entry, DescribeResult, Before = DescribeResult()] { return Unless(IsPurchased(Pilot, Entry) || DescribeResult() != Before, NoAnswer); });
