@@ -259,6 +259,8 @@ TEST_F(Windows, WhereUnlocksAreFreeAPlayerGetsEachPurchaseOnceAndStillPaysForThe
 	EXPECT_EQ(CountItems(*Kiosk->GetShopInventory(), TEXT("Tin Plate")), 50);
 	AKRUnlockSubsystem::Get(Server->Get())->NetUpdateFrequency = 1.f; // The client receives the badge before its checkmark.
 	EXPECT_TRUE(Play({ TEXT("buy Tin Badge"), TEXT("buy Deep Pockets") })) << "They put nothing into the kiosk.";
+	EXPECT_FALSE(Play({ TEXT("buy Tin Badge") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("have it already."));
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Plate"));
 }
