@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableFactory.h"
+#include "Buildables/KRBuildableLightSource.h"
 #include "Debug/KRFactoryStats.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Power/KRCircuitSubsystem.h"
@@ -155,7 +156,9 @@ int32 CountWorkingMachines(UWorld& World, const FString& Name)
 	for (const AKRBuildable* Building : FFactoryStatHelpers::GetBuildings(&World))
 	{
 		const AKRBuildableFactory* Machine = Cast<AKRBuildableFactory>(Building);
-		Count += Machine && Machine->IsProducing() && GetBuildingName(Machine->GetClass()) == Name ? 1 : 0;
+		const AKRBuildableLightSource* Lamp = Cast<AKRBuildableLightSource>(Building);
+		const bool bWorks = (Machine && Machine->IsProducing()) || (Lamp && Lamp->IsLit());
+		Count += bWorks && GetBuildingName(Building->GetClass()) == Name ? 1 : 0;
 	}
 	return Count;
 }

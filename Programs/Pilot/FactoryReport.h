@@ -10,7 +10,7 @@ FString DescribeFactory(UWorld& World);
 /** Returns how many buildings of this name this machine knows. */
 int32 CountBuildings(UWorld& World, const FString& Name);
 
-/** Returns how many machines of this name are producing. */
+/** Returns how many machines of this name are producing, or lamps are lit. */
 int32 CountWorkingMachines(UWorld& World, const FString& Name);
 
 /** Returns how many power circuits wait for somebody to reset their fuse. */

@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildablePortal.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
 #include "Commands.h"
 #include "EngineUtils.h"
 #include "FactoryReport.h"
@@ -63,6 +64,12 @@ namespace
 	FObstacle AreWorking(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return Unless(CountWorkingMachines(Pilot.GetWorld(), Arguments.Text) >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
+	}
+
+	FObstacle AreResting(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const int32 Count = CountBuildings(Pilot.GetWorld(), Arguments.Text) - CountWorkingMachines(Pilot.GetWorld(), Arguments.Text);
+		return Unless(Count >= Arguments.GetCount(), DescribeFactory(Pilot.GetWorld()));
 	}
 
 	FObstacle IsGateWarm(FPilot& Pilot, const FArguments& Arguments)
@@ -135,6 +142,12 @@ namespace
 		return Unless(Pilot.GetCharacter().IsAliveAndWell() && !Pilot.GetController().IsRespawning(), TEXT("The player is dead, or still respawning."));
 	}
 
+	FObstacle HasHealth(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Health = Pilot.GetCharacter().GetHealthComponent()->GetCurrentHealth();
+		return Unless(Health >= Arguments.GetCount(), FString::Printf(TEXT("The player's health is %d."), FMath::FloorToInt32(Health)));
+	}
+
 	FObstacle IsDead(FPilot& Pilot, const FArguments&) { return Unless(!Pilot.GetCharacter().IsAliveAndWell(), TEXT("The player is alive.")); }
 
 	FObstacle IsShipBack(FPilot& Pilot, const FArguments&)
@@ -162,7 +175,9 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until objective TITLE"), TEXT("waits for a step of the onboarding"), &AwaitObjective, NoPatience },
 		{ TEXT("wait until carrying N ITEM"), TEXT("waits until the inventory holds at least so many"), &IsCarrying, Patience },
 		{ TEXT("wait until standing N BUILDING"), TEXT("waits until there are exactly so many buildings of this name"), &AreStanding, Patience },
-		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many buildings of this name produce"), &AreWorking, Patience },
+		{ TEXT("wait until working N BUILDING"), TEXT("waits until at least so many buildings of this name produce, or give light"), &AreWorking, Patience },
+		{ TEXT("wait until resting N BUILDING"), TEXT("waits until at least so many buildings of this name neither produce nor give light"), &AreResting,
+			Patience },
 		{ TEXT("wait until warm GATE"), TEXT("waits until a gate of this name has warmed up, so that he can go through"), &IsGateWarm, Patience },
 		{ TEXT("wait until near X Y"), TEXT("waits until the player is within two metres of a place"), &IsNear },
 		{ TEXT("wait until near X Y Z"), TEXT("waits until his feet are within two metres of a point, such as one on an upper floor"), &IsNear },
@@ -174,6 +189,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until painted PAINT"), TEXT("waits until the building that he looks at has a colour, a pattern or a skin"), &IsPainted },
 		{ TEXT("wait until slot N holds RECIPE"), TEXT("waits until a slot of the hotbar holds a building"), &IsInHotbar },
 		{ TEXT("wait until alive"), TEXT("waits until he has been revived or has respawned"), &IsAlive, LongPatience },
+		{ TEXT("wait until health N"), TEXT("waits until he has at least so much health, of 100"), &HasHealth },
 		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },

@@ -49,6 +49,12 @@ public:
 		SCOPED_TRACE(TCHAR_TO_UTF8(File));
 		ASSERT_TRUE(Play({ FString::Printf(TEXT("play Plays/%s.txt"), File), TEXT("wait 8") })); // The last build effect has ended by then.
 		EXPECT_TRUE(Ledger.Balances(*Server));
+		ExpectAgreement();
+	}
+
+	/** Expects that each client knows what the server does. */
+	void ExpectAgreement()
+	{
 		EXPECT_TRUE(NetworksMatchConnections(*Server));
 		for (const FPilotedPlayer& Player : Players)
 		{

@@ -140,10 +140,12 @@ FRigidBodySimulation& FPhysicsScene::GetSimulation()
 	if (!Simulation)
 	{
 		Simulation = MakeUnique<FRigidBodySimulation>(Spatial,
-			[this](int32 Body)
+			[this](int32 Obstacle, int32 Body)
 			{
-				const UPrimitiveComponent* const Component = static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Body).UserData);
-				return Component ? Component->GetComponentVelocity() : FVector::ZeroVector;
+				// A train carries limp bodies and loose things along, but it must not shove a truck that it hits along the line.
+				const UPrimitiveComponent* const Component = static_cast<UPrimitiveComponent*>(Spatial.GetInfo(Obstacle).UserData);
+				const bool bTakesAlong = Component && Spatial.GetInfo(Body).ObjectType == ECC_PhysicsBody;
+				return bTakesAlong ? Component->GetComponentVelocity() : FVector::ZeroVector;
 			});
 	}
 	return *Simulation;

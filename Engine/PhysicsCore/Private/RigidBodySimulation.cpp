@@ -97,7 +97,7 @@ namespace
 struct FRigidBodySimulation::FImpl
 {
 	FSpatialScene& Scene;
-	TFunction<FVector(int32 Body)> GetObstacleVelocity;
+	TFunction<FVector(int32 Obstacle, int32 Body)> GetObstacleVelocity;
 	TMap<int32, TUniquePtr<FRigidBody>> Bodies;
 	TMap<int32, TUniquePtr<FObstacle>> Obstacles;
 	TArray<int32> InWorld; // The simulated bodies that Bullet knows. Between steps, these are the ones that are awake.
@@ -112,7 +112,7 @@ struct FRigidBodySimulation::FImpl
 	btSequentialImpulseConstraintSolver Solver;
 	btDiscreteDynamicsWorld World{ &Dispatcher, &Broadphase, &Solver, &Configuration };
 
-	FImpl(FSpatialScene& InScene, TFunction<FVector(int32 Body)>&& InGetObstacleVelocity)
+	FImpl(FSpatialScene& InScene, TFunction<FVector(int32 Obstacle, int32 Body)>&& InGetObstacleVelocity)
 		: Scene(InScene)
 		, GetObstacleVelocity(MoveTemp(InGetObstacleVelocity))
 	{
@@ -293,9 +293,10 @@ struct FRigidBodySimulation::FImpl
 				Obstacle = MakeUnique<FObstacle>(Scene, Overlap.Body);
 				World.addCollisionObject(&Obstacle->Object);
 			}
-			if (GetObstacleVelocity)
+			const FVector Velocity = GetObstacleVelocity ? GetObstacleVelocity(Overlap.Body, Body) : FVector::ZeroVector;
+			if (Obstacle->LastNeededStep != NumSteps || !Velocity.IsZero())
 			{
-				Obstacle->Object.setLinearVelocity(BulletUnits::ToMetres(GetObstacleVelocity(Overlap.Body)));
+				Obstacle->Object.setLinearVelocity(BulletUnits::ToMetres(Velocity));
 			}
 			Obstacle->LastNeededStep = NumSteps;
 		}
@@ -346,7 +347,7 @@ struct FRigidBodySimulation::FImpl
 	}
 };
 
-FRigidBodySimulation::FRigidBodySimulation(FSpatialScene& Scene, TFunction<FVector(int32 Body)> GetObstacleVelocity)
+FRigidBodySimulation::FRigidBodySimulation(FSpatialScene& Scene, TFunction<FVector(int32 Obstacle, int32 Body)> GetObstacleVelocity)
 	: Impl(MakeUnique<FImpl>(Scene, MoveTemp(GetObstacleVelocity)))
 {
 	Scene.SetChangeListener([this](int32 Body, bool bRemoved) { Impl->OnSceneChanged(Body, bRemoved); });

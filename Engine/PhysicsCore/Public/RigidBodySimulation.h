@@ -24,10 +24,11 @@ class PHYSICSCORE_API FRigidBodySimulation
 {
 public:
 	/**
-	 * The scene must outlive the simulation, which becomes its change listener. The function returns the velocity of a body that is not simulated, and
-	 * that takes along what lies on it. Without the function, such bodies have none.
+	 * The scene must outlive the simulation, which becomes its change listener. The function returns the velocity with which an obstacle, a body that is
+	 * not simulated, takes along a simulated body that touches it. Without the function, obstacles have none. An obstacle has only one velocity in a
+	 * step: if the function returns zero for some of the bodies near it, the others decide.
 	 */
-	explicit FRigidBodySimulation(FSpatialScene& Scene, TFunction<FVector(int32 Body)> GetObstacleVelocity = nullptr);
+	explicit FRigidBodySimulation(FSpatialScene& Scene, TFunction<FVector(int32 Obstacle, int32 Body)> GetObstacleVelocity = nullptr);
 	~FRigidBodySimulation();
 
 	/** Starts to simulate a body, or changes its settings. Does nothing for a body without volume, such as a plane or a height field. */

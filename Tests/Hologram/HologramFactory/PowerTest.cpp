@@ -95,6 +95,22 @@ TEST_F(PowerHolograms, AWireIsLimitedByItsLengthAndByTheRoomAtItsEnds)
 	}
 }
 
+TEST_F(PowerHolograms, APylonTakesTheWiresOfMastsAndOfTowersFromEitherEnd)
+{
+	AKRBuildable* const Pylon = Put(TEXT("Power/Build_Pylon"), Site + FVector(0, 3000, 0));
+	AKRBuildable* const Tower = Put(TEXT("Power/Build_LineTower"), Site + FVector(3000, 3000, 0));
+	for (const auto& [From, To] :
+		{ std::pair(Pylon, static_cast<AKRBuildable*>(Load)), std::pair(static_cast<AKRBuildable*>(Source), Pylon), std::pair(Tower, Pylon) })
+	{
+		StartWire(From);
+		AimAtSocket(To);
+		ASSERT_EQ(Judge(), TEXT(""));
+		const AKRBuildableWire* const Line = Build<AKRBuildableWire>();
+		EXPECT_EQ(Line->GetConnection(0), GetSocket(From));
+		EXPECT_EQ(Line->GetConnection(1), GetSocket(To));
+	}
+}
+
 TEST_F(PowerHolograms, AWireThatEndsNowhereBringsAPoleOfTheStartsKind)
 {
 	const struct

@@ -1,14 +1,17 @@
 #include "PlayersFixture.h"
 #include "PlayersTypes.h"
 
+#include "Builders.h"
 #include "Character/KRDeathMarker.h"
 #include "Character/KRHealthComponent.h"
 #include "Character/KRUseState_Revive.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "Components/WidgetComponent.h"
 #include "Creature/KRCreatureController.h"
 #include "Engine/DamageEvents.h"
 #include "Engine/Texture2D.h"
 #include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Equipment/KRResourceScanner.h"
 #include "Factory/KRLightweightBuildableRepProxy.h"
 #include "GameFramework/CharacterMovementComponent.h"
@@ -23,9 +26,12 @@
 #include "Player/KRLocalPersistenceStore.h"
 #include "Progression/KRUnlockSubsystem.h"
 #include "Representation/KRActorRepresentationManager.h"
+#include "UI/KRHUD.h"
 #include "UI/KRPlayerNameTagWidget.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 #include "World/KRWaterVolume.h"
 #include "SeedOf.h"
+#include "SetValue.h"
 
 // A player's body: getting it, losing it, and what becomes of its items.
 
@@ -372,6 +378,43 @@ TEST_F(Body, ABodyThatIsLeftBehindShowsAsOfflineAndDropsEverythingWhenItDies)
 	EXPECT_EQ(FindBody(Server, TEXT("Ada")), Ada) << "a revived body is not removed";
 }
 
+TEST_F(Body, WhoeverHasLeftTheGameHidesNothingFromOthersUntilHeDies)
+{
+	FTestWorld& Server = Open();
+	const AKRBuildable* const Smelter = SpawnBuilding(Server, TEXT("Machines/Build_Smelter"), FVector(1500, 1500, 0));
+	const FBox Bounds = Smelter->GetComponentsBoundingBox();
+	const FVector Front(Bounds.Min.X, Bounds.GetCenter().Y, 0);
+	AKRPlayerController* const Player = Join(Server, TEXT("Ada"));
+	AKRCharacterPlayer* const Ada = BodyOf(Player);
+	FWalkerFixture::Place(Ada, Front - FVector(60, 0, 0));
+	Server.Leave(Player);
+
+	const FTestBuilder Bo(*this, Server, Connect(Server, TEXT("Bo")), Front - FVector(400, 0, 0));
+	Bo.Character->UnequipBuildGun();
+	for (const double Distance : { 80.0, 100.0, 150.0, 200.0 })
+	{
+		FWalkerFixture::Place(Bo.ServerCharacter, Ada->GetActorLocation() - FVector(Distance, 0, 98));
+		FWalkerFixture::Place(Bo.Character, Ada->GetActorLocation() - FVector(Distance, 0, 98));
+		for (const double Height : { 50.0, 110.0 })
+		{
+			SCOPED_TRACE(testing::Message() << "from " << Distance << " at " << Height);
+			Bo.LookAt(Front + FVector(0, 0, Height));
+			EXPECT_EQ(Bo.ServerCharacter->GetBestUsableActor(), Smelter);
+		}
+	}
+	Bo.Keys.Tap(EKeys::X);
+	ASSERT_TRUE(AdvanceUntil([&] { return Bo.Gun().IsInState(EBuildGunState::BGS_DISMANTLE); }, 5.0));
+	Advance(0.5);
+	const AActor* const Seen = FindBuildableAt(Bo.World, Smelter->GetActorLocation());
+	EXPECT_EQ(CastChecked<UKRBuildGunStateDismantle>(Bo.Gun().GetCurrentState())->GetSelectedActor(), Seen);
+	Bo.Keys.Tap(EKeys::X);
+
+	Hurt(Ada, 1000.f);
+	Advance(3.0);
+	Bo.LookAt(Ada->GetMesh3P()->GetBoneLocation(TEXT("Pelvis")));
+	EXPECT_EQ(Bo.ServerCharacter->GetBestUsableActor(), Ada);
+}
+
 TEST_F(Body, AfterARestartTheLivingHaveTheirBodiesAndTheDeadTheirCrates)
 {
 	FTestWorld& World = Open();
@@ -503,6 +546,34 @@ TEST_F(Body, WhoFallsOutOfTheWorldRespawnsAndFindsHisBelongingsWhereHeLastStood)
 	}
 }
 
+TEST_F(Body, WhoeverFallsOutOfTheWorldFromAVehicleFindsHisBelongingsOnTheGroundBelowIt)
+{
+	const FVector Start(-20000, 0, 0), Place(-20000, 9000, 0);
+	for (const bool bDrives : { false, true })
+	{
+		SCOPED_TRACE(bDrives);
+		FTestWorld& World = Open();
+		AKRPlayerController* const Ada = Join(World, TEXT("Ada"));
+		AKRCharacterPlayer* const Old = BodyOf(Ada);
+		GiveBelongings(Old);
+		FWalkerFixture::Place(Old, Start);
+		const FTransform Parked(Place + FVector(0, 0, 50));
+		auto* const Truck = World->SpawnActor<AKRWheeledVehicle>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), Parked);
+		Advance(2.0);
+
+		FWalkerFixture::Place(Old, FVector(Place.X, Place.Y, Truck->GetComponentsBoundingBox().Max.Z));
+		ASSERT_TRUE(!bDrives || Truck->DriverEnter(Old));
+		Advance(2.0);
+		ASSERT_TRUE(!bDrives || Truck->DriverLeave());
+		Old->SetActorLocation(FVector(900000, 0, 100)); // There is no ground here.
+		Respawn(Ada);
+		const AKRCrate* const Crate = FindActor<AKRCrate>(World);
+		ASSERT_TRUE(Crate);
+		EXPECT_LT(FVector::Dist(Crate->GetActorLocation(), Place), 600.0);
+		CloseWorld(World);
+	}
+}
+
 TEST_F(Body, ACrateFallsWithItsFloorAndIsNeverInsideABuilding)
 {
 	FTestWorld& Server = Open();
@@ -627,6 +698,22 @@ TEST_F(Body, RadiationHurtsInWholeIntervalsAndEndsHalfASecondAfterTheLastDose)
 	EXPECT_NEAR(BodyOf(PlayerOf(Client))->GetRadiationDamageAngle(), 90.0 - Ada->GetActorRotation().Yaw, 0.1);
 	Advance(0.6);
 	EXPECT_FALSE(BodyOf(PlayerOf(Client))->IsInRadioActiveZone());
+}
+
+TEST_F(Body, NobodyIsWarnedOfTheRadiationThatHasKilledHim)
+{
+	FTestWorld& Server = Open();
+	AKRPlayerController* const Client = PlayerOf(Connect(Server, TEXT("Ada")));
+	auto* const GameUI = CreateWidget<UWarningGameUI>(Client, LoadClass<UUserWidget>(nullptr, TEXT("/PlayerTests/WarningUI.WarningUI_C")));
+	SetValue<TObjectPtr<UKRGameUI>>(Client->GetHUD<AKRHUD>(), TEXT("mGameUI"), GameUI);
+	AKRCharacterPlayer* const Ada = BodyOf(ServerPlayer(Server, TEXT("Ada")));
+	IKRRadiationInterface::Execute_ReceiveRadiation(Ada, 1.f, 1.f, FVector(0, 5, 0), UKRDamageType::StaticClass());
+	Advance(0.2);
+	EXPECT_TRUE(GameUI->bWarns);
+	Ada->GetHealthComponent()->Kill();
+	Respawn(Client);
+	Advance(1.0);
+	EXPECT_FALSE(GameUI->bWarns);
 }
 
 TEST_F(Body, AnActorPerceivesThePlayerUntilItIsGone)

@@ -4,6 +4,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Creature/KRCreature.h"
 #include "KRGameMode.h"
+#include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 #include "PlayersTypes.generated.h"
 
@@ -29,6 +30,21 @@ UCLASS()
 class AMarshHen : public AKRCreature
 {
 	GENERATED_BODY()
+};
+
+/** A game UI that warns its player of radiation. */
+UCLASS()
+class UWarningGameUI : public UKRGameUI
+{
+	GENERATED_BODY()
+
+public:
+	UFUNCTION()
+	static void Warn(UWarningGameUI* GameUI) { GameUI->bWarns = true; }
+	UFUNCTION()
+	static void EndWarning(UWarningGameUI* GameUI) { GameUI->bWarns = false; }
+
+	bool bWarns = false;
 };
 
 /** Writes down what a character reports about the actors that perceive it. */

@@ -342,7 +342,7 @@ TEST_F(Generators, OwedWasteThatCannotBeStoredGivesNoFreePower)
 	Pile->GetWasteInventory()->Empty();
 	Pile->GetWasteInventory()->AddStack(FInventoryStack(1, Peat));
 	Pile->GetFuelInventory()->AddStack(FInventoryStack(1, Lignite));
-	Advance(5.f);
+	Advance(8.f);
 	EXPECT_FALSE(Pile->IsProducing());
 	EXPECT_EQ(Pile->GetCurrentGeneratorNuclearWarning(), EGeneratorNuclearWarning::GNW_MissmatchBetweenInputAndWaste);
 
@@ -358,7 +358,7 @@ TEST_F(Generators, WasteOwedForAFuelThatHasLeftTheGameIsDropped)
 	auto* const Pile = SpawnPlant<AKRBuildableGeneratorNuclear>(World, TEXT("Build_GlowPile"));
 	SetValue(Pile, TEXT("mWasteLeftFromCurrentFuel"), 3);
 	Pile->GetFuelInventory()->AddStack(FInventoryStack(1, Rod));
-	Advance(4.f);
+	Advance(8.f);
 	EXPECT_EQ(Pile->GetWasteInventory()->GetNumItems(Cinder), 10);
 }
 

@@ -190,6 +190,24 @@ TEST_F(Consists, AWatcherKeepsTheVehiclesOfATrainThatIsCut)
 	EXPECT_EQ(Kept[2]->GetTrain()->GetConsist().Vehicles.Num(), 2);
 }
 
+TEST_F(Consists, BothPartsOfATrainThatIsCutShowWhetherSomebodyDrivesThem)
+{
+	using enum ETrainStatus;
+	OpenServer();
+	LayFlatLine();
+	for (const auto& [Engine, Front, Rear] : { std::tuple(0, TS_ManualDriving, TS_Parked), { 2, TS_Parked, TS_ManualDriving } })
+	{
+		SCOPED_TRACE(Engine);
+		AKRTrain* const Train = PlaceTrain(At(10000 + 10000 * Engine), TEXT("DHD"));
+		Advance(0.5);
+		Seat(GetLocomotive(Train, Engine), Engine == 0 ? TEXT("Ada") : TEXT("Bob"));
+		AKRRailroadVehicle* const Vehicles[] = { GetVehicle(Train, 0), GetVehicle(Train, 1) };
+		Railroad().DecoupleTrains(Vehicles[0], Vehicles[1], EDecouplingPolicy::KeepFront);
+		EXPECT_EQ(Vehicles[0]->GetTrain()->GetTrainStatus(), Front);
+		EXPECT_EQ(Vehicles[1]->GetTrain()->GetTrainStatus(), Rear);
+	}
+}
+
 TEST_F(Consists, OneRequestDismantlesATrackWithTheTrainOnIt)
 {
 	OpenServer();

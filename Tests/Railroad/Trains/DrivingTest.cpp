@@ -1,10 +1,12 @@
 #include "Components/SkeletalMeshComponent.h"
+#include "Inventory/KRInventoryComponent.h"
 #include "Power/KRCircuitSubsystem.h"
 #include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "TrainFixture.h"
 #include "SeedOf.h"
 #include "Views.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 
 namespace
 {
@@ -375,6 +377,54 @@ TEST_F(Driving, TheKeysThatADriverHeldWhenHeLeftHaveNoEffect)
 	LeaveWithKeysHeld();
 }
 
+TEST_F(Driving, ATrainStopsWhenItsDriversMachineFallsSilentAndObeysWhenItIsHeardAgain)
+{
+	OpenServer();
+	TArray<double> Flat;
+	Flat.SetNumZeroed(60);
+	LayPoweredLine(Flat);
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("DH"));
+	Advance(0.5);
+	FTestBuilder& Ada = Seat(GetLocomotive(Train));
+	const auto FallSilent = [&](double Seconds)
+	{
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Advance(Seconds);
+		NetSockets::SetLocalConditions({});
+	};
+	Ada.Keys.Press(EKeys::W);
+	Advance(8.0);
+	const float Velocity = GetVelocity(Train);
+	FallSilent(2.0);
+	EXPECT_GT(GetVelocity(Train), Velocity + 200.f);
+
+	Advance(0.5);
+	FallSilent(25.0);
+	EXPECT_EQ(GetVelocity(Train), 0.f);
+	Advance(3.0);
+	EXPECT_GT(GetVelocity(Train), 300.f);
+}
+
+TEST_F(Driving, ATruckThatATrainHasHitDrivesOffTheTrack)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(4000), TEXT("DH"));
+	const FTransform Across(FRotator(0, 90, 0), Origin + FVector(14000, 0, 50));
+	auto* const Truck = (*Server)->SpawnActor<AKRWheeledVehicle>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), Across);
+	Truck->GetFuelInventory()->AddStack(FInventoryStack(20, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Across.GetLocation() + FVector(0, 900, 0));
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	const FVector Start = Truck->GetActorLocation();
+
+	const auto RollUntil = [&](const auto& IsDone) { return AdvanceUntil([&] { return Train->GetSimulationData().Velocity = 72.0 * Kmh, IsDone(); }, 15.0); };
+	ASSERT_TRUE(RollUntil([&] { return FVector::Dist(Truck->GetActorLocation(), Start) > 20.0; }));
+	Ada.Keys.Press(EKeys::W);
+	EXPECT_TRUE(RollUntil([&] { return FMath::Abs(Truck->GetActorLocation().Y - Start.Y) > 600.0; }));
+	EXPECT_LT(FMath::Abs(Truck->GetActorLocation().X - Start.X), 2000.0);
+}
+
 TEST_F(Driving, ALongTrainThatLeavesAPlayerDoesNotStopInHisView)
 {
 	constexpr int32 NumVehicles = 22;
@@ -656,6 +706,44 @@ TEST_F(Driving, ARollingTrainCarriesLimpPlayersAlongAndThrowsNobodyIntoTheAirAtT
 		EXPECT_LT(Highest, 250.0);
 		EXPECT_LT(FMath::Abs(OnRoof.GetActorLocation().X - Wagon->GetActorLocation().X), 300.0);
 	}
+}
+
+TEST_F(Driving, WhoeverJumpsOrFallsLimpOnTheContainerOfARollingWagonStaysThere)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("DH"));
+	AKRFreightWagon* const Wagon = CastChecked<AKRFreightWagon>(GetVehicle(Train, 1));
+	Wagon->GetFreightInventory()->AddStack(FInventoryStack(20000, LoadContentClass(TEXT("Items/Desc_Water"))), true);
+	const FTestBuilder Ada(*this, *Server, OpenClient(*Server, TEXT("?Name=Ada")), Wagon->GetActorLocation() + FVector(0, 900, 0));
+	AKRCharacterPlayer& Rider = *Ada.ServerCharacter;
+	const auto RollUntil = [&](double MaxSeconds, const auto& IsDone)
+	{ return AdvanceUntil([&] { return Train->GetSimulationData().Velocity = 2000.f, IsDone(); }, MaxSeconds); };
+	const auto GetPlaceOnWagon = [&] { return Rider.GetActorLocation().X - Wagon->GetActorLocation().X; };
+
+	// The container is as high as the wagon, so it depends on the place which of them a player stands on.
+	bool bHasStoodOnContainer = false;
+	for (const double Start : { 400.0, 200.0, 0.0, -200.0, -400.0 })
+	{
+		SCOPED_TRACE(Start);
+		const FVector Roof = Wagon->GetActorLocation() + FVector(Start, 0, 400);
+		Place(&Rider, Roof);
+		Place(Ada.Character, Roof);
+		RollUntil(0.5, [] { return false; });
+		bHasStoodOnContainer |= Rider.GetMovementBase() && Rider.GetMovementBase() != Wagon->GetMesh();
+		Ada.Keys.Press(EKeys::SpaceBar);
+		EXPECT_TRUE(RollUntil(1.0, [&] { return Rider.GetCharacterMovement()->IsFalling(); }));
+		Ada.Keys.Release(EKeys::SpaceBar);
+		EXPECT_TRUE(RollUntil(3.0, [&] { return Rider.GetCharacterMovement()->IsMovingOnGround(); }));
+		RollUntil(0.5, [] { return false; });
+		EXPECT_NEAR(GetPlaceOnWagon(), Start, 200.0);
+	}
+	EXPECT_TRUE(bHasStoodOnContainer);
+
+	const double Start = GetPlaceOnWagon();
+	Rider.RagdollCharacter(true);
+	EXPECT_TRUE(RollUntil(10.0, [&] { return !Rider.IsRagdolled(); }));
+	EXPECT_NEAR(GetPlaceOnWagon(), Start, 200.0);
 }
 
 TEST_F(Driving, PlayersOnSlowLinesSeeALimpRiderWhereHeLiesOnTheRoof)

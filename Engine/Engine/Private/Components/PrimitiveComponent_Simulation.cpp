@@ -47,7 +47,12 @@ float UPrimitiveComponent::GetMass() const
 	return Simulation ? static_cast<float>(Simulation->GetMass(Body)) : 0.f;
 }
 
-FVector UPrimitiveComponent::GetComponentVelocity() const { return IsAnySimulatingPhysics() ? GetPhysicsLinearVelocity() : Super::GetComponentVelocity(); }
+FVector UPrimitiveComponent::GetComponentVelocity() const
+{
+	// Only the root of a vehicle has a velocity of its own, and the other parts move with it.
+	const FVector Velocity = IsAnySimulatingPhysics() ? GetPhysicsLinearVelocity() : Super::GetComponentVelocity();
+	return Velocity.IsZero() && GetAttachParent() ? GetAttachParent()->GetComponentVelocity() : Velocity;
+}
 
 FVector UPrimitiveComponent::GetPhysicsLinearVelocity(FName BoneName) const
 {

@@ -289,10 +289,19 @@ void AKRCharacterPlayer::CheckAndAddPositionToSafeList( const FVector& position 
 	constexpr double GroundClearance = 8.0;
 
 	FHitResult Hit;
-	const FCollisionQueryParams Params( SCENE_QUERY_STAT( SafeGround ), false, this );
-	if( GetWorld()->LineTraceSingleByChannel(
-			Hit, position + FVector::UpVector * StartHeight, position - FVector::UpVector * MaxDepth, ECC_WorldStatic, Params )
-		&& !Cast<APawn>( Hit.GetActor() ) && !IsPlayerInOrAboveWater( Hit.Location ) && Hit.ImpactNormal.Z > SteepNormalZ )
+	FCollisionQueryParams Params( SCENE_QUERY_STAT( SafeGround ), false, this );
+	const auto FindGround = [ & ]
+	{
+		return GetWorld()->LineTraceSingleByChannel(
+			Hit, position + FVector::UpVector * StartHeight, position - FVector::UpVector * MaxDepth, ECC_WorldStatic, Params );
+	};
+	bool HasGround = FindGround();
+	while( HasGround && Cast<APawn>( Hit.GetActor() ) )
+	{
+		Params.AddIgnoredActor( Hit.GetActor() ); // The player may drive a vehicle, or stand on one.
+		HasGround = FindGround();
+	}
+	if( HasGround && !IsPlayerInOrAboveWater( Hit.Location ) && Hit.ImpactNormal.Z > SteepNormalZ )
 	{
 		mLastSafeGroundPositionLoopHead = ( mLastSafeGroundPositionLoopHead + 1 ) % NumSafeGroundPositions;
 		mLastSafeGroundPositions[ mLastSafeGroundPositionLoopHead ] = Hit.ImpactPoint + FVector::UpVector * GroundClearance;

@@ -18,11 +18,14 @@ namespace KRWireEnds
 
 	inline bool IsTower( const UKRCircuitConnectionComponent* connection ) { return GetType( connection ) == EPowerConnectionType::PCT_PowerTower; }
 
+	inline bool TakeSameKindOfWire( EPowerConnectionType first, EPowerConnectionType second )
+	{
+		return first == second || first == EPowerConnectionType::PCT_Any || second == EPowerConnectionType::PCT_Any;
+	}
+
 	inline bool TakeSameKindOfWire( const UKRCircuitConnectionComponent& first, const UKRCircuitConnectionComponent& second )
 	{
-		const EPowerConnectionType First = GetType( &first );
-		const EPowerConnectionType Second = GetType( &second );
-		return First == Second || First == EPowerConnectionType::PCT_Any || Second == EPowerConnectionType::PCT_Any;
+		return TakeSameKindOfWire( GetType( &first ), GetType( &second ) );
 	}
 
 	/** Returns whether the connection exists, and its building is not being dismantled. */

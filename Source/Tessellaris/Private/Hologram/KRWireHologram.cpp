@@ -118,8 +118,7 @@ UKRCircuitConnectionComponent* AKRWireHologram::FindOverlappingCircuitConnection
 	float BestScore = MAX_flt;
 	for( UKRCircuitConnectionComponent* const Connection : TInlineComponentArray<UKRCircuitConnectionComponent*>( actor ) )
 	{
-		const bool IsOfOtherType = connectionType != EPowerConnectionType::PCT_Any && Connection->IsA<UKRPowerConnectionComponent>()
-			&& KRWireEnds::GetType( Connection ) != connectionType;
+		const bool IsOfOtherType = !KRWireEnds::TakeSameKindOfWire( KRWireEnds::GetType( Connection ), connectionType );
 		if( IsOfOtherType || Connection->IsHidden() || Connection == ignoredConnection || Connection->GetCircuitType() != circuitType )
 		{
 			continue;

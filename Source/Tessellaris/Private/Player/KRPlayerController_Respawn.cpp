@@ -9,6 +9,7 @@
 #include "Player/KRPlayerState.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "TimerManager.h"
+#include "UI/KRGameUI.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 #include "WorldPartition/WorldPartition.h"
 #include "WorldPartition/WorldPartitionStreamingSource.h"
@@ -59,6 +60,10 @@ void AKRPlayerController::StartRespawn()
 	{
 		SetMappingContextBound( mMappingContextDead, false, MODE_CONTEXT_PRIORITY );
 		OnStartRespawn( false );
+		if( UKRGameUI* const GameUI = GetGameUI() )
+		{
+			GameUI->OnReceiveRadiationStop(); // The old body is gone before it can tell.
+		}
 		if( IsInTutorialMode() )
 		{
 			AKRTutorialIntroManager::Get( this )->SetInputGatesFromTutorialLevel( this );

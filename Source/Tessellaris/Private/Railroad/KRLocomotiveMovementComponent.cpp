@@ -1,5 +1,6 @@
 #include "Railroad/KRLocomotiveMovementComponent.h"
 
+#include "Engine/World.h"
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRTrain.h"
@@ -128,6 +129,12 @@ void UKRLocomotiveMovementComponent::UpdateState( float deltaTime, const UKRLoco
 	}
 	else
 	{
+		// The driver's machine sends its inputs in every frame. If it falls silent, its last ones must not drive the train on.
+		constexpr double MaxSilence = 3.0;
+		if( GetWorld()->GetTimeSeconds() - mLastDriverInputTime > MaxSilence )
+		{
+			BrakeUntilDriverActs();
+		}
 		mInput = mReplicatedState;
 	}
 }
@@ -150,6 +157,7 @@ void UKRLocomotiveMovementComponent::ServerUpdateState_Implementation(
 	int32 inReverserInput, int32 inSteeringInput, float inThrottleInput, float inDynamicBrakeInput, float inAirBrakeInput, bool inHornInput )
 {
 	const auto ToFraction = []( float value ) { return FMath::IsFinite( value ) ? FMath::Clamp( value, 0.f, 1.f ) : 0.f; };
+	mLastDriverInputTime = GetWorld()->GetTimeSeconds();
 	const AKRTrain* const Train = GetTrain();
 	if( Train && Train->GetMultipleUnitMaster() == GetOwner() && !Train->IsSelfDrivingEnabled() )
 	{

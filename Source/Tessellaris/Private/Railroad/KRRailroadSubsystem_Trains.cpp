@@ -230,7 +230,6 @@ void AKRRailroadSubsystem::DecoupleTrains( AKRRailroadVehicle* first, AKRRailroa
 	AKRTrain* const NewTrain = SpawnTrain();
 	NewTrain->mSimulationData.Velocity = Train->mSimulationData.Velocity;
 	NewTrain->mIsDerailed = Train->mIsDerailed;
-	NewTrain->UpdateTrainStatus();
 	mTrains.Add( NewTrain );
 
 	const bool IsFrontKept = policy != EDecouplingPolicy::KeepRear;

@@ -45,6 +45,7 @@ void AKRTrain::OnVehiclesChanged()
 		// A driver whose engine has come from another train goes on driving.
 		SetMultipleUnitMaster( mIsSelfDrivingEnabled ? nullptr : FindDrivenLocomotive(), true );
 	}
+	UpdateTrainStatus();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

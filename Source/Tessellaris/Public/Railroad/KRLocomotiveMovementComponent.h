@@ -119,7 +119,7 @@ public:
 	float GetRawTractiveForce() const { return mRawTractiveForce; }
 	void SetHasPower( bool hasPower ) { mPowerFactor = hasPower ? 1.f : 0.f; }
 
-	/** Cuts the throttle and applies the air brake, until the inputs of a new driver arrive. Server only. */
+	/** Cuts the throttle and applies the air brake, until the next inputs of a driver arrive. Server only. */
 	void BrakeUntilDriverActs();
 	/** Silences the horn on all machines. Called on the server when the driver is gone. */
 	void StopHorn();
@@ -163,6 +163,8 @@ protected:
 	FReplicatedRailroadVehicleState mInput;
 	/** Kept on the server until the train has thrown the switch. */
 	int32 mSteeringInput = 0;
+	/** When the inputs of a driver arrived last, in seconds of the world's time. Server only. */
+	double mLastDriverInputTime = 0.0;
 
 	/** The tractive effort in kilonewtons, by the speed in km/h. */
 	UPROPERTY( EditDefaultsOnly, Category = "Engine" )
