@@ -9,6 +9,7 @@
 #include "Engine/NetConnection.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
+#include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
@@ -43,7 +44,9 @@ namespace
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
 		const bool bIsStuck = bWalks && Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
 
-		Pilot.SetKeyDown(EKeys::W, bWalks);
+		// A key that was pressed while the player was still getting out of a vehicle does nothing until it is pressed anew.
+		const bool bLetsGo = bIsStuck && FMath::Fmod(Pilot.GetStepTime(), 1.0) < 0.1;
+		Pilot.SetKeyDown(EKeys::W, bWalks && !bLetsGo);
 		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && Way.Size2D() > Distance + SprintDistance);
 		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
 		return Unless(bIsThere, TEXT("The way is blocked. ") + DescribeView(Character));
@@ -264,13 +267,15 @@ namespace
 
 	FObstacle Fight(FPilot& Pilot, const FArguments& Arguments)
 	{
-		constexpr double Reach = 150.0, SecondsBetweenAttacks = 0.4, Patience = 120.0;
+		constexpr double ReachOfArm = 150.0, ReachOfGun = 1000.0, SecondsBetweenAttacks = 0.4, Patience = 120.0;
+		const AKREquipment* const Tool = Pilot.GetCharacter().GetEquipmentInSlot(EEquipmentSlot::ES_ARMS);
+		const bool bHasGun = Tool && Tool->IsA<AKRWeapon>();
 		const TWeakObjectPtr<AKRCreature> Foe = Cast<AKRCreature>(FindNearestThing(Pilot.GetCharacter(), Arguments.Text));
 		if (!Foe.IsValid())
 		{
 			return FString::Printf(TEXT("No creature near is named '%s'."), *Arguments.Text);
 		}
-		const auto Attack = [&Pilot, Foe]() -> FObstacle
+		const auto Attack = [&Pilot, Foe, bHasGun]() -> FObstacle
 		{
 			const bool bIsOver = !Foe.IsValid() || !Foe->IsAliveAndWell() || !Pilot.GetCharacter().IsAliveAndWell();
 			if (bIsOver)
@@ -282,15 +287,20 @@ namespace
 				Pilot.Print(Pilot.GetCharacter().IsAliveAndWell() ? TEXT("The creature is dead.") : TEXT("The player is dead."));
 				return {};
 			}
-			if (Approach(Pilot, Foe->GetActorLocation(), Reach).IsEmpty())
+			bool bAttacks = !bHasGun;
+			if (Approach(Pilot, Foe->GetActorLocation(), bHasGun ? ReachOfGun : ReachOfArm).IsEmpty())
 			{
+				constexpr double MaxDegreesOffAim = 2.0;
 				FVector Eye;
 				FRotator View;
 				Pilot.GetController().GetPlayerViewPoint(Eye, View);
-				Pilot.TurnTowards((Foe->GetActorLocation() - Eye).Rotation());
+				// The server traces the shot, and there the creature has moved on.
+				const UNetConnection* const Connection = Pilot.GetController().GetNetConnection();
+				const FVector Aim = Foe->GetActorLocation() + Foe->GetVelocity() * (Connection ? Connection->AvgLag : 0.0);
+				bAttacks = Pilot.TurnTowards((Aim - Eye).Rotation()) <= MaxDegreesOffAim || bAttacks;
 			}
 			const double Phase = FMath::Fmod(Pilot.GetStepTime(), SecondsBetweenAttacks);
-			Pilot.SetKeyDown(EKeys::LeftMouseButton, Phase < SecondsBetweenAttacks / 2.0);
+			Pilot.SetKeyDown(EKeys::LeftMouseButton, bAttacks && Phase < SecondsBetweenAttacks / 2.0);
 			return TEXT("The fight does not end.");
 		};
 		Pilot.Then(Attack, Patience);

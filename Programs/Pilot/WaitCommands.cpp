@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildablePortal.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
 #include "Commands.h"
 #include "EngineUtils.h"
 #include "FactoryReport.h"
@@ -141,6 +142,12 @@ namespace
 		return Unless(Pilot.GetCharacter().IsAliveAndWell() && !Pilot.GetController().IsRespawning(), TEXT("The player is dead, or still respawning."));
 	}
 
+	FObstacle HasHealth(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const float Health = Pilot.GetCharacter().GetHealthComponent()->GetCurrentHealth();
+		return Unless(Health >= Arguments.GetCount(), FString::Printf(TEXT("The player's health is %d."), FMath::FloorToInt32(Health)));
+	}
+
 	FObstacle IsDead(FPilot& Pilot, const FArguments&) { return Unless(!Pilot.GetCharacter().IsAliveAndWell(), TEXT("The player is alive.")); }
 
 	FObstacle IsShipBack(FPilot& Pilot, const FArguments&)
@@ -182,6 +189,7 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until painted PAINT"), TEXT("waits until the building that he looks at has a colour, a pattern or a skin"), &IsPainted },
 		{ TEXT("wait until slot N holds RECIPE"), TEXT("waits until a slot of the hotbar holds a building"), &IsInHotbar },
 		{ TEXT("wait until alive"), TEXT("waits until he has been revived or has respawned"), &IsAlive, LongPatience },
+		{ TEXT("wait until health N"), TEXT("waits until he has at least so much health, of 100"), &HasHealth },
 		{ TEXT("wait until dead"), TEXT("waits until he has died"), &IsDead, Patience },
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },

@@ -2,6 +2,8 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableDroneStation.h"
@@ -12,6 +14,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
@@ -185,7 +188,15 @@ namespace
 		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
 	}
 
-	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	/** Returns the rules of a sorter, as 'sort to' takes them. */
+	FString DescribeRules(const AKRBuildableSplitterSmart& Sorter)
+	{
+		const auto DescribeRule = [](const FSplitterSortRule& Rule)
+		{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
+	}
+
+	/** Reports what the open window shows of its inventories, and what the thing does. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	{
 		AActor* const Thing = FindOpen<AActor>(Pilot);
@@ -217,6 +228,18 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			Text += DescribeDrones(*Port);
+		}
+		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It sorts %s."), *DescribeRules(*Sorter));
+		}
+		if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It has swallowed %d items."), Drain->GetTotalItemsSunk());
+		}
+		if (const AKRBuildableCheatFluidSink* const Drain = Cast<AKRBuildableCheatFluidSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It swallows %.2f m³/s."), Drain->GetMeasuredSinkRate());
 		}
 		Pilot.Print(Text);
 		return {};
@@ -271,6 +294,24 @@ namespace
 					 : TEXT("There is no such stack, only: ") + DescribeInventory(Source) + TEXT("."));
 	}
 
+	/** Adds a step that goes through the tools in the player's arms until he holds the one of this name. */
+	void ThenHold(FPilot& Pilot, const FString& ItemName)
+	{
+		const auto GoOn = [&Pilot, ItemName]
+		{
+			constexpr double FirstPress = 0.5, TimeToAnswer = 2.0, LengthOfPress = 0.1;
+			const UKRInventoryComponentEquipment& Arms = *Pilot.GetCharacter().GetEquipmentSlot(EEquipmentSlot::ES_ARMS);
+			FInventoryStack Held;
+			const bool bIsHeld = Arms.GetStackFromIndex(Arms.GetActiveIndex(), Held) && Held.HasItems()
+				&& UKRItemDescriptor::GetItemName(Held.Item.ItemClass).ToString() == ItemName;
+			// Each press goes one tool on, so the next one has to wait for the server's answer to the last.
+			const double Phase = FMath::Fmod(Pilot.GetStepTime(), TimeToAnswer) - FirstPress;
+			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && Phase >= 0.0 && Phase < LengthOfPress);
+			return Unless(bIsHeld, TEXT("The player holds another tool."));
+		};
+		Pilot.Then(GoOn);
+	}
+
 	FObstacle Equip(FPilot& Pilot, const FArguments& Arguments)
 	{
 		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
@@ -285,7 +326,14 @@ namespace
 		const bool bIsGear = Gear && Gear->Item.ItemClass->IsChildOf<UKREquipmentDescriptor>();
 		const EEquipmentSlot Slot = bIsGear ? AKREquipment::GetEquipmentSlot(UKREquipmentDescriptor::GetEquipmentClass(Gear->Item.ItemClass))
 											: EEquipmentSlot::ES_ARMS;
-		return MoveStacks(Pilot, Character.GetInventory(), Character.GetEquipmentSlot(Slot), Arguments.Text);
+		UKRInventoryComponent* const Destination = Character.GetEquipmentSlot(Slot);
+		const bool bIsInArms = !Gear && Destination && CountItems(*Destination, Arguments.Text) > 0;
+		const FObstacle Obstacle = bIsInArms ? FObstacle() : MoveStacks(Pilot, Character.GetInventory(), Destination, Arguments.Text);
+		if (Slot == EEquipmentSlot::ES_ARMS)
+		{
+			ThenHold(Pilot, Arguments.Text);
+		}
+		return Obstacle;
 	}
 
 	FObstacle Unequip(FPilot& Pilot, const FArguments& Arguments)
@@ -886,7 +934,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing and whether it works, or reads the open sign"), &ReportContents, NoPatience },
+		{ TEXT("contents"), TEXT("reports what is in the open thing and what it does, such as how a sorter sorts, or reads the open sign"), &ReportContents,
+			NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves the player's stacks of a fuel into the tank of the open thing"), &Refuel },

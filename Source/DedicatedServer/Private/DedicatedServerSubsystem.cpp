@@ -308,7 +308,7 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		return; // Nobody can join, so the server ends.
 	}
-	if( GameMode->GetSaveSession()->IsCopyOfPlayedSession() )
+	if( const UKRSaveSession* const Session = GameMode->GetSaveSession(); Session && Session->IsCopyOfPlayedSession() ) // The main menu has none.
 	{
 		// If two servers played sessions of one name, the next start would go on with the one that was saved last. The blueprints come along.
 		GameMode->SetSaveSessionName( UKRSaveSystem::Get( World )->GenerateNewSessionName( World ) );
@@ -415,10 +415,10 @@ bool UDedicatedServerSubsystem::SaveForNextStart( UKRSaveSession& Session )
 	return mIsSaveWritten;
 }
 
-bool UDedicatedServerSubsystem::SaveBeforeQuitting( const FString& Command )
+bool UDedicatedServerSubsystem::SaveBeforeQuitting()
 {
 	UKRSaveSession* const Session = GetPlayedSession();
-	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( Command );
+	return !Session || !SavesOnStop() || SaveForNextStart( *Session ) || Session->MayLeaveUnsaved( TEXT( "quit" ) );
 }
 
 void UDedicatedServerSubsystem::OnPreExit()

@@ -23,7 +23,7 @@ bool AServerConsoleController::ProcessConsoleExec( const TCHAR* Command, FOutput
 	{
 		// A script cannot answer, so for a script the server ends in any case.
 		UDedicatedServerSubsystem* const Server = GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>();
-		return isatty( STDIN_FILENO ) && Server && !Server->SaveBeforeQuitting( TEXT( "quit" ) );
+		return isatty( STDIN_FILENO ) && Server && !Server->SaveBeforeQuitting();
 	}
 	UKRConsoleCommandManager* const Commands = GetConsoleCommandManager();
 	return Commands && Commands->ProcessConsoleExec( Command, Ar, Executor );

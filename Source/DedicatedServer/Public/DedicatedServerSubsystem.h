@@ -25,7 +25,7 @@ public:
 	UKRDedicatedServerGameModeComponentInterface* GetGameModeComponent( AKRGameMode* GameMode ) override;
 	USessionMigrationSequence* CreateOnlineSession( const FCommonSessionCreationSettings& Settings ) override;
 	bool WarnOfChangedContent() const override;
-	bool SaveBeforeQuitting( const FString& Command ) override;
+	bool SaveBeforeQuitting() override;
 	FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) override;
 	EEncryptionFailureAction GetEncryptionFailureAction() override { return EEncryptionFailureAction::RejectConnection; }
 

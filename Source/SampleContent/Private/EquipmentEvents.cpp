@@ -7,6 +7,7 @@
 #include "Character/KRHealthComponent.h"
 #include "Engine/World.h"
 #include "Equipment/KRConsumableEquipment.h"
+#include "Equipment/KRDowsingStick.h"
 #include "Equipment/KREquipmentDecoration.h"
 #include "Equipment/KRGolfCartDispenser.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
@@ -32,6 +33,25 @@ void UEquipmentEvents::FireFlare( AKREquipment* equipment, EDefaultEquipmentActi
 	{
 		equipment->DidNotAffordUse();
 	}
+}
+
+void UEquipmentEvents::PointToWater( AKRDowsingStick* fork, EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent )
+{
+	UKRGameUI* const GameUI = fork->IsLocalInstigator() ? UKRGameUI::GetOfLocalPlayer( fork->GetWorld() ) : nullptr;
+	if( !GameUI || action != EDefaultEquipmentAction::PrimaryFire || actionEvent != EDefaultEquipmentActionEvent::Pressed || fork->GetWaterLocation().IsZero() )
+	{
+		return;
+	}
+	// Clockwise from a yaw of 0 degrees, which is east. North is -Y, as on the compass.
+	const FText Directions[] = { NSLOCTEXT( "Notifications", "East", "east" ), NSLOCTEXT( "Notifications", "Southeast", "southeast" ),
+		NSLOCTEXT( "Notifications", "South", "south" ), NSLOCTEXT( "Notifications", "Southwest", "southwest" ), NSLOCTEXT( "Notifications", "West", "west" ),
+		NSLOCTEXT( "Notifications", "Northwest", "northwest" ), NSLOCTEXT( "Notifications", "North", "north" ),
+		NSLOCTEXT( "Notifications", "Northeast", "northeast" ) };
+	constexpr int32 NumDirections = UE_ARRAY_COUNT( Directions );
+	const FVector Way = fork->GetWaterLocation() - fork->GetInstigatorCharacter()->GetActorLocation();
+	const int32 Direction = FMath::RoundToInt32( Way.Rotation().Yaw / ( 360.0 / NumDirections ) ) + NumDirections;
+	GameUI->ShowTextNotification( FText::Format( NSLOCTEXT( "Notifications", "WaterIsNear", "The fork points {0}: water, {1} metres away." ),
+		Directions[ Direction % NumDirections ], FText::AsNumber( FMath::RoundToInt32( Way.Size2D() / 100.0 ) ) ) );
 }
 
 void UEquipmentEvents::EatOnOwner( AKRConsumableEquipment* equipment, UKRConsumableDescriptor* consumable )

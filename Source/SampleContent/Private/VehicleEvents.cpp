@@ -2,11 +2,16 @@
 
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildablePipeline.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseKey.h"
 #include "Components/BoxComponent.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Materials/MaterialInterface.h"
 #include "Pipes/KRPipeBuilderTrail.h"
 #include "Resources/KRItemDescriptor.h"
+#include "UI/KRHUD.h"
+#include "UI/KRInteractWidget.h"
+#include "WheeledVehicles/KRUseState_Vehicle.h"
 #include "WheeledVehicles/KRVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VehicleEvents )
@@ -15,9 +20,30 @@ void UVehicleEvents::FindWorkBenchBox( AKRVehicle* vehicle ) { vehicle->mOptiona
 
 UBoxComponent* UVehicleEvents::FindDockArea( AKRBuildableDockingStation* station ) { return FindObject<UBoxComponent>( station, TEXT( "DockArea" ) ); }
 
-void UVehicleEvents::ReturnFoldedGig( const AKRVehicle* vehicle, TArray<FInventoryStack>& out_returns )
+static bool IsAtWorkBench( const FUseState& state ) { return state.State == UKRUseState_WorkBench::StaticClass(); }
+
+void UVehicleEvents::UseBenchOrEnter( AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state )
 {
-	out_returns.Add( FInventoryStack( 1, LoadClass<UKRItemDescriptor>( nullptr, TEXT( "/Game/Travel/Desc_FoldedGig.Desc_FoldedGig_C" ) ) ) );
+	if( !IsAtWorkBench( state ) )
+	{
+		vehicle->OnUse_Implementation( player, state );
+	}
+	else if( AKRHUD* const HUD = player ? AKRHUD::GetOfLocalPawn( *player ) : nullptr )
+	{
+		HUD->OpenInteractUI( LoadClass<UKRInteractWidget>( nullptr, TEXT( "/Game/UI/MachineWindow.MachineWindow_C" ) ), vehicle );
+	}
+}
+
+FText UVehicleEvents::DescribeBenchOrSeat( const AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state )
+{
+	return IsAtWorkBench( state ) ? FText::Format( NSLOCTEXT( "Vehicles", "UseBench", "Press {0} to work at the bench" ), KRUseKey::GetName( player ) )
+								  : vehicle->GetLookAtDecription_Implementation( player, state );
+}
+
+void UVehicleEvents::RefundFoldedGig( const AKRVehicle* vehicle, TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled )
+{
+	vehicle->GetDismantleRefund_Implementation( out_refund, noBuildCostEnabled );
+	out_refund.Add( FInventoryStack( 1, LoadClass<UKRItemDescriptor>( nullptr, TEXT( "/Game/Travel/Desc_FoldedGig.Desc_FoldedGig_C" ) ) ) );
 }
 
 void UVehicleEvents::EndBuildEffect( AKRPipeBuilderTrail* trail, float deltaSeconds )

@@ -7,6 +7,7 @@
 #include "Buildables/KRRestroom.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/World.h"
+#include "Equipment/KRPortableMiner.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRInventoryLibrary.h"
@@ -90,7 +91,8 @@ bool UWindowCalls::HasWindow( const AActor* actor )
 	{
 		return IsValid( Vehicle ) && !Vehicle->GetIsDismantled() && IKRUseableInterface::Execute_IsUseable( Vehicle );
 	}
-	return IsInPlay( Cast<AKRBuildable>( actor ) ) || ( IsValid( actor ) && ( actor->IsA<AKRCrate>() || actor->IsA<AKRDropPod>() ) );
+	return IsInPlay( Cast<AKRBuildable>( actor ) )
+		|| ( IsValid( actor ) && ( actor->IsA<AKRCrate>() || actor->IsA<AKRDropPod>() || actor->IsA<AKRPortableMiner>() ) );
 }
 
 bool UWindowCalls::CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const

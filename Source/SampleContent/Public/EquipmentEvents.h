@@ -6,6 +6,7 @@
 
 class AKRConsumableEquipment;
 class AKRDecorationActor;
+class AKRDowsingStick;
 class AKREquipmentDecoration;
 class AKRGolfCartDispenser;
 class UKRConsumableDescriptor;
@@ -22,6 +23,10 @@ public:
 	/** Pays for a flare when primary fire is pressed. The action runs on the owner and on the server, and only the owner charges. */
 	UFUNCTION()
 	static void FireFlare( AKREquipment* equipment, EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent );
+
+	/** Tells the holder in which direction the nearest water lies, and how far, when primary fire is pressed. Tells nothing if there is none. */
+	UFUNCTION()
+	static void PointToWater( AKRDowsingStick* fork, EDefaultEquipmentAction action, EDefaultEquipmentActionEvent actionEvent );
 
 	/** Plays the sound of eating on every machine, and has the owner eat one item. */
 	UFUNCTION()

@@ -5,11 +5,13 @@
 
 class AActor;
 class AKRBuildableDockingStation;
+class AKRCharacterPlayer;
 class AKRPipeBuilderTrail;
 class AKRVehicle;
 class UBoxComponent;
 class UMaterialInterface;
 struct FInventoryStack;
+struct FUseState;
 
 /** The bodies of the events that the vehicles, their station and the thornbush answer. */
 UCLASS()
@@ -25,9 +27,15 @@ public:
 	UFUNCTION()
 	static void FindWorkBenchBox( AKRVehicle* vehicle );
 
-	/** Adds the item that the gig was before it was unfolded. */
+	/** Opens the vehicle's workbench if the player looks at that, and otherwise lets him in. */
 	UFUNCTION()
-	static void ReturnFoldedGig( const AKRVehicle* vehicle, TArray<FInventoryStack>& out_returns );
+	static void UseBenchOrEnter( AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state );
+	UFUNCTION()
+	static FText DescribeBenchOrSeat( const AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state );
+
+	/** Adds the item that the gig was before it was unfolded, also while building is free, because it was made at a bench. */
+	UFUNCTION()
+	static void RefundFoldedGig( const AKRVehicle* vehicle, TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled );
 
 	/** Tells the trail when the build effect of its current pipeline has ended. */
 	UFUNCTION()

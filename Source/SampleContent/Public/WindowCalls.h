@@ -24,9 +24,9 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 	/**
-	 * Opens a building, a crate, a drop pod or a vehicle's trunk, which must be the character's best usable actor on the server, and ends the previous use. A workbench
-	 * and a trunk serve one player at a time. The use also ends when the character dies or leaves the game, when he or the vehicle moves out of reach, and
-	 * when the actor is removed.
+	 * Opens a building, a crate, a drop pod, a portable miner or a vehicle's trunk, which must be the character's best usable actor on the server, and ends the
+	 * previous use. A workbench and a trunk serve one player at a time. The use also ends when the character dies or leaves the game, when he or the vehicle
+	 * moves out of reach, and when the actor is removed.
 	 */
 	UFUNCTION( Server, Reliable )
 	void Server_BeginUse( AActor* actor );
@@ -83,7 +83,7 @@ private:
 
 	/** Returns the owning player's character if it is alive, or null. */
 	AKRCharacterPlayer* GetLivingCharacter() const;
-	/** Returns whether the actor is a crate, a drop pod, a standing building, or a vehicle that can be used now. */
+	/** Returns whether the actor is a crate, a drop pod, a portable miner, a standing building, or a vehicle that can be used now. */
 	static bool HasWindow( const AActor* actor );
 	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
 	bool CanContinueUse() const;

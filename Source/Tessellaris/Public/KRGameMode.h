@@ -165,8 +165,9 @@ public:
 	/**
 	 * Refuses to leave this world for a save that cannot be read, unless the URL also names the session to begin instead.
 	 *
-	 * A dedicated server first saves this world under a name that no session uses, unless that has just been done. If that fails, it stays
-	 * until somebody types the address again; all other travels are refused until the world can be saved. It warns if the next world would read content that has changed.
+	 * A dedicated server first saves this world under a name that no session uses, unless that has just been done. If that fails, it stays until the same
+	 * person types the address again; all other travels are refused until the world can be saved. It warns if the next world would read content that has
+	 * changed.
 	 */
 	bool CanServerTravel( const FString& URL, bool bAbsolute ) override;
 	/** Warns the operator if the address that he has typed loads a save, and has rules that only a new session would take. */

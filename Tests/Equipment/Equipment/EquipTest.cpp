@@ -648,7 +648,7 @@ TEST_F(Equipping, AToolShowsItsStingerOnceAndFollowsTheCameraWithItsMaterialsAnd
 	EXPECT_EQ(CameraAnimations.Num(), 1);
 
 	Walker->ToggleEquipment();
-	EXPECT_TRUE(CameraAnimations.IsEmpty() && Mallet->IsHidden() && !Mesh->GetAttachParent());
+	EXPECT_TRUE(CameraAnimations.IsEmpty() && Mallet->IsHidden() && !Mallet->GetRootComponent()->GetAttachParent());
 	EXPECT_TRUE(Walker->FindComponentByClass<UAkComponent>()->GetActiveEvents().Num() == 1);
 	Walker->ToggleEquipment();
 	EXPECT_EQ(Walker->GetMesh1P()->GetAnimInstance()->GetCurrentActiveMontage(), Look<UAnimMontage>(TEXT("Montage_Draw")));
@@ -659,7 +659,7 @@ TEST_F(Equipping, AToolShowsItsStingerOnceAndFollowsTheCameraWithItsMaterialsAnd
 		Walker->SetCameraMode(bFirstPerson ? ECameraMode::ECM_FirstPerson : ECameraMode::ECM_ThirdPerson);
 		Tick();
 		EXPECT_EQ(Mesh->GetMaterial(0), Look<UMaterialInterface>(bFirstPerson ? TEXT("Mat_WoodCloseUp") : TEXT("Mat_Wood")));
-		EXPECT_EQ(Mesh->GetAttachParent(), Walker->GetMainMesh());
+		EXPECT_EQ(Mallet->GetRootComponent()->GetAttachParent(), Walker->GetMainMesh());
 		EXPECT_TRUE(Mesh->IsVisible());
 		EXPECT_TRUE(IsLit(TEXT("FirstPersonFlashlight")) == bFirstPerson && IsLit(TEXT("ThirdPersonFlashlight")) != bFirstPerson);
 	}

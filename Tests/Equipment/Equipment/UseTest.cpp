@@ -2,6 +2,7 @@
 #include "Components/HierarchicalInstancedStaticMeshComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/SplineMeshComponent.h"
+#include "Creature/KRCreature.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/StaticMesh.h"
 #include "Equipment/KRBuildGun.h"
@@ -9,13 +10,18 @@
 #include "FindActor.h"
 #include "HandsFixture.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
+#include "Inventory/KRWorkBench.h"
+#include "KRConstants.h"
 #include "Machines.h"
 #include "Player/KRPlayerState.h"
 #include "Resources/KRResourceNode.h"
+#include "Settings/KRAdvancedGameSettings.h"
 #include "Settings/KRGameUserSettings.h"
+#include "UI/KRGameUI.h"
 #include "UI/KRInteractWidget.h"
 #include "UI/KRInteractableMarker.h"
 #include "WheeledVehicles/KRPassengerSeat.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 #include "World/KRFoliagePickup.h"
 #include "World/KRFoliageResourceUserData.h"
 
@@ -26,6 +32,15 @@ public:
 	AKRItemPickup* DropPlates(int32 NumItems, const FVector& Location)
 	{
 		return AKRItemPickup_Spawnable::CreateItemDrop(nullptr, *Server, FInventoryStack(NumItems, TinPlate()), Location, FRotator::ZeroRotator);
+	}
+
+	/** Turns on one of the player's own rules, as he does in his menu. */
+	void TurnOn(const FPlayer& Player, const TCHAR* Rule)
+	{
+		UKRAdvancedGameSettings* const Settings = (*Player.Client)->GetSubsystem<UKRAdvancedGameSettings>();
+		Settings->SetBoolOptionValue(Rule, true);
+		Settings->ApplyChanges();
+		Advance(1.0);
 	}
 };
 
@@ -428,4 +443,84 @@ TEST_F(Using, TheEmoteWheelIsOpenWhileItsKeyIsHeldAndAMenuTakesTheGamepad)
 		Keys.Tap(EKeys::Gamepad_FaceButton_Bottom);
 		EXPECT_EQ(Movement->IsFalling(), !bIsActive);
 	}
+}
+
+TEST_F(Using, TwoQuickPressesOfTheJumpKeyBeginAFlightAndEndItUnhurt)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	OutliveRespawnProtection(Ada.OnServer);
+	TurnOn(Ada, KRPlayerRules::FlightMode);
+	const float Health = Ada.OnServer->GetHealthComponent()->GetCurrentHealth();
+	const auto PressTwice = [&]
+	{
+		KeysOf(Ada).Tap(EKeys::SpaceBar);
+		Tap(Ada, EKeys::SpaceBar);
+	};
+	PressTwice();
+	ASSERT_TRUE(Ada.OnServer->CheatToggleFlyModeIsActive());
+	Advance(1.0);
+	const double Height = Ada.OnServer->GetActorLocation().Z;
+	PressTwice();
+	EXPECT_FALSE(Ada.OnServer->CheatToggleFlyModeIsActive());
+	double HighestPoint = Height;
+	EXPECT_TRUE(AdvanceUntil(
+		[&]
+		{
+			HighestPoint = FMath::Max(HighestPoint, Ada.OnServer->GetActorLocation().Z);
+			return Ada.OnServer->GetCharacterMovement()->IsMovingOnGround();
+		}));
+	EXPECT_LT(HighestPoint, Height + 1000.0);
+	EXPECT_EQ(Ada.OnServer->GetHealthComponent()->GetCurrentHealth(), Health);
+}
+
+TEST_F(Using, ABoarDiesOfTheMalletWithWhichAPlayerBegins)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	Slot(Ada.OnServer, TEXT("Mallet"));
+	const FVector Place = Ada.OnServer->GetActorLocation() + FVector(130, 0, 0);
+	AKRCreature* const Boar = (*Server)->SpawnActor<AKRCreature>(LoadContentClass(TEXT("Map/Char_MarshBoar")), FTransform(Place));
+	for (int32 Press = 0; Press < 20 && Boar->IsAliveAndWell(); ++Press)
+	{
+		Boar->SetActorLocation(Place);
+		LookAt(Ada, Boar->GetActorLocation());
+		Tap(Ada, EKeys::LeftMouseButton);
+	}
+	EXPECT_FALSE(Boar->IsAliveAndWell());
+	EXPECT_TRUE(Ada.OnServer->IsAliveAndWell());
+}
+
+TEST_F(Using, WhoBuildsFreeGetsHisGigBackWhenHeFoldsItUp)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	UClass* const FoldedGig = LoadContentClass(TEXT("Travel/Desc_FoldedGig"));
+	TurnOn(Ada, KRPlayerRules::NoBuildCost);
+	Slot(Ada.OnServer, FInventoryStack(1, FoldedGig));
+	Advance(0.5);
+	LookAt(Ada, FVector(400, -5000, 0));
+	Tap(Ada, EKeys::LeftMouseButton);
+	const AKRVehicle* const Gig = FindActor<AKRVehicle>(*Server);
+	ASSERT_TRUE(Gig && !HeldBy(Ada.OnServer));
+	Advance(2.0);
+
+	Tap(Ada, EKeys::X);
+	LookAt(Ada, Gig->GetComponentsBoundingBox().GetCenter());
+	KeysOf(Ada).Press(EKeys::LeftMouseButton);
+	Advance(0.7);
+	KeysOf(Ada).Release(EKeys::LeftMouseButton);
+	Advance(0.5);
+	EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(FoldedGig), 1);
+}
+
+TEST_F(Using, TheUseKeyOpensTheBenchOfABarrowAndDoesNotSeatThePlayer)
+{
+	const FPlayer Ada = Enter(TEXT("Ada"));
+	AKRWheeledVehicle* const Barrow = (*Server)->SpawnActor<AKRWheeledVehicle>(
+		LoadContentClass(TEXT("WheeledVehicles/Vehicle_Barrow")), FTransform(FVector(400, -5000, 20)));
+	Advance(2.0);
+	LookAt(Ada, FindComponent<UBoxComponent>(Barrow, TEXT("BenchBox"))->GetComponentLocation());
+	EXPECT_EQ(Ada.Own->GetCachedLookAtDescription().ToString(), TEXT("Press E to work at the bench"));
+	Tap(Ada, EKeys::E);
+	EXPECT_TRUE(Ada.Own->GetKRPlayerController()->GetGameUI()->HasActiveInteractWidget());
+	EXPECT_EQ(Barrow->FindComponentByClass<UKRWorkBench>()->GetWorkBenchUser(), Ada.OnServer);
+	EXPECT_FALSE(Barrow->GetDriver());
 }

@@ -91,6 +91,18 @@ TEST_F(FNextSession, AFailedRestartSaveMeansNoTravelAndNoSecondTry)
 	EXPECT_EQ(Log.Count(TEXT("Failed to auto save the game to reboot the session")), 1);
 }
 
+TEST_F(FNextSession, WhoeverWasToldLongAgoThatTheWorldCannotBeSavedIsToldAgain)
+{
+	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
+	UKRSaveSession& Session = SessionOf(World);
+	Advance(1.0);
+	EXPECT_FALSE(Session.MayLeaveUnsaved(TEXT("quit")));
+	EXPECT_TRUE(Session.MayLeaveUnsaved(TEXT("quit")));
+	Advance(310.0);
+	EXPECT_FALSE(Session.MayLeaveUnsaved(TEXT("quit"))) << "What was played since would be lost, too.";
+	EXPECT_TRUE(Session.MayLeaveUnsaved(TEXT("quit")));
+}
+
 TEST_F(FNextSession, TheRestartWaitsForARunningSave)
 {
 	FTestWorld& World = Open(TEXT("?sessionName=Harbor"));
@@ -135,7 +147,7 @@ TEST_F(FNextSession, AQuitOnTheWayBackFromARefusedSaveSavesNothing)
 	World.Exec(TEXT("servertravel Start?loadgame=Torn"));
 	ASSERT_TRUE(AwaitTravel(World));
 	EXPECT_FALSE(ModeOf(World).ShouldLoadSave());
-	EXPECT_TRUE(World.GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting(TEXT("quit")));
+	EXPECT_TRUE(World.GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting());
 	for (const FSaveHeader& Each : ManagerOf(World).NativeEnumerateSaveGamesSync())
 	{
 		EXPECT_EQ(Each.SessionName, TEXT("Harbor"));

@@ -3,7 +3,9 @@
 #include "Engine/GameInstance.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameSession.h"
+#include "GameFramework/GameStateBase.h"
 #include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerState.h"
 #include "HAL/FileManager.h"
 #include "KRGameMode.h"
 #include "LogLines.h"
@@ -96,9 +98,21 @@ TEST_F(Administrator, EndsNoWorldThatCannotBeSavedWithoutBeingTold)
 		EXPECT_FALSE(Play({ TEXT("load save Harbor") }));
 		EXPECT_EQ(Told.Count(TEXT("could not be saved")), NumTries);
 	}
-	EXPECT_FALSE((*Server)->GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting(TEXT("quit")));
+	EXPECT_TRUE(Play({ TEXT("Admin servertravel Start"), TEXT("wait 1") }));
+	EXPECT_EQ(Told.Count(TEXT("type 'Admin servertravel' again")), 1);
+
+	EXPECT_FALSE((*Server)->GetGameInstance()->GetSubsystem<UDedicatedServerSubsystem>()->SaveBeforeQuitting());
 	EXPECT_TRUE(Play({ TEXT("Admin quit"), TEXT("wait 1") }));
 	EXPECT_EQ(Told.Count(TEXT("type 'Admin quit' again")), 1);
+	OpenClient(*Server, TEXT("?Name=Bob"));
+	APlayerController* const Bob = CastChecked<APlayerController>((*Server)->GetGameState()->PlayerArray.Last()->GetOwningController());
+	(*Server)->GetAuthGameMode()->GameSession->AddAdmin(Bob);
+	Bob->ConsoleCommand(TEXT("Admin quit"));
+	Advance(1.0);
+	EXPECT_EQ(Told.Count(TEXT("type 'Admin quit' again")), 2) << "Bob has not seen what Ada was told.";
 	EXPECT_FALSE(IsEngineExitRequested());
 	EXPECT_EQ((*Server)->GetAuthGameMode(), &GameMode);
+
+	Server->Exec(TEXT("servertravel Start"));
+	EXPECT_FALSE((*Server)->NextURL.IsEmpty()) << "The operator was told at the beginning.";
 }

@@ -22,6 +22,7 @@
 #include "PlayerReports.h"
 #include "PowerGrid.h"
 #include "Progression/KRSchematicManager.h"
+#include "Resources/KROverflowDescriptor.h"
 #include "SetValue.h"
 #include "World/KRTimeSubsystem.h"
 
@@ -150,6 +151,10 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	ASSERT_TRUE(Play({ TEXT("sort none"), TEXT("sort to 2 Clay"), TEXT("sort to 3 Tin Ore"), TEXT("close") }));
 	ASSERT_EQ(Sorter->GetNumSortRules(), 2);
 	EXPECT_EQ(Sorter->GetSortRuleAt(1).OutputIndex, 2);
+	ASSERT_TRUE(Play({ TEXT("open"), TEXT("sort none"), TEXT("sort to 1 *"), TEXT("sort to 3 Overflow"), TEXT("sort to 2 Any Undefined"),
+		TEXT("sort to 2 None"), TEXT("contents"), TEXT("close") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It sorts to 1 *, to 3 Overflow, to 2 Any Undefined, to 2 None."));
+	EXPECT_EQ(Sorter->GetSortRuleAt(1).ItemClass.Get(), UKROverflowDescriptor::StaticClass());
 	Sorter->Destroy();
 
 	auto* const Valve = SpawnAndOpen<AKRBuildablePipelinePump>(TEXT("Pipes/Build_Valve"), TEXT("Valve"));

@@ -104,6 +104,33 @@ TEST_F(HandMining, ADispenserSetsDownOneMinerForEachItem)
 	EXPECT_FALSE(Miner->GetOutputInventory()->IsEmpty());
 }
 
+TEST_F(HandMining, TheBuildGunTakesAMinerBackWithItsOreAlsoAfterARestart)
+{
+	FPlayer Ada = EnterAtNode();
+	Slot(Ada.OnServer, TEXT("HandDrill"), 1);
+	Advance(0.5);
+	LookAt(Ada, Ore);
+	Tap(Ada, EKeys::LeftMouseButton);
+	Advance(5.0);
+	CloseWorld(*Ada.Client);
+	Save(*Server);
+	CloseWorld(*Server);
+	Server = &OpenWorld(GardenMap + FString(TEXT("?loadgame=Restart")));
+	Ada = Return(TEXT("Ada"));
+	const AKRPortableMiner* const Miner = FindActor<AKRPortableMiner>(*Server);
+	ASSERT_TRUE(Miner);
+
+	Tap(Ada, EKeys::X);
+	LookAt(Ada, Miner->GetComponentsBoundingBox().GetCenter());
+	KeysOf(Ada).Press(EKeys::LeftMouseButton);
+	Advance(0.7);
+	KeysOf(Ada).Release(EKeys::LeftMouseButton);
+	Advance(0.5);
+	EXPECT_FALSE(FindActor<AKRPortableMiner>(*Server));
+	EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Item(TEXT("HandDrill"))), 1);
+	EXPECT_GT(NumOre(Ada), 0);
+}
+
 TEST_F(HandMining, OthersSeeWhereAPlayerWouldSetDownHisMiner)
 {
 	const FPlayer Ada = EnterAtNode();

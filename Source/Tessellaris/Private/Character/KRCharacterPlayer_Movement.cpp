@@ -505,6 +505,8 @@ void AKRCharacterPlayer::StopCheatFlying()
 		Movement->bCheatFlying = false;
 		if( Movement->IsFlying() )
 		{
+			// The key that ends the flight also climbs, and the player would be thrown up with that speed.
+			Movement->Velocity.Z = 0.0;
 			Movement->SetMovementMode( Movement->IsInWater() ? MOVE_Swimming : MOVE_Falling );
 		}
 	}

@@ -18,6 +18,7 @@
 #include "Player/KRLocalPlayer.h"
 #include "Player/KRPlayerPresenceState.h"
 #include "Player/KRPlayerState.h"
+#include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 #include "Server/CommandErrors.h"
 #include "Server/KRAdminInterface.h"
@@ -182,7 +183,7 @@ static bool SaveBeforeQuitting( const UWorld* world, const FString& command )
 	const UKRGameInstance* const GameInstance = world->GetGameInstance<UKRGameInstance>();
 	IKRDedicatedServerInterface* const Server = GameInstance ? GameInstance->GetDedicatedServerInterface() : nullptr;
 	const bool Quits = FParse::Command( &Rest, TEXT( "quit" ) ) || FParse::Command( &Rest, TEXT( "exit" ) );
-	return !Quits || !Server || Server->SaveBeforeQuitting( TEXT( "Admin quit" ) );
+	return !Quits || !Server || Server->SaveBeforeQuitting();
 }
 
 void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& command )
@@ -198,12 +199,21 @@ void AKRPlayerControllerBase::Server_Admin_Implementation( const FString& comman
 	UE_LOG( LogGame, Display, TEXT( "Admin: %s (%s): %s" ), *Name, *Id, *command );
 
 	FString Output;
+	UKRSaveSession* const SaveSession = UKRSaveSession::Get( GetWorld() );
+	if( SaveSession )
+	{
+		SaveSession->SetAdministrator( this );
+	}
 	{
 		const FCommandErrors Errors( *this );
 		if( SaveBeforeQuitting( GetWorld(), command ) )
 		{
 			Output = Player->ConsoleCommand( command, false ).TrimEnd();
 		}
+	}
+	if( SaveSession )
+	{
+		SaveSession->SetAdministrator( nullptr );
 	}
 	if( !Output.IsEmpty() )
 	{

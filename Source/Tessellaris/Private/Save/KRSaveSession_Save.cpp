@@ -175,15 +175,21 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 
 bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 {
-	if( !command.IsEmpty() && mRefusedCommand == command && mSaveTimeOfRefusal == mLastSaveTime )
+	FString WayOut = TEXT( " first" );
+	if( !command.IsEmpty() )
 	{
-		return true;
+		constexpr int32 MaxMinutes = 5; // Whoever repeats the command later would lose much more than he was told.
+		const FString TypedCommand = mAdministrator.IsValid() ? TEXT( "Admin " ) + command : command;
+		const double Now = GetWorld()->GetTimeSeconds();
+		double& RefusalTime = mRefusalTimes.FindOrAdd( { mAdministrator, TypedCommand }, -1.0 );
+		if( RefusalTime >= FMath::Max( mLastSaveTime, Now - MaxMinutes * 60.0 ) )
+		{
+			return true;
+		}
+		RefusalTime = Now;
+		WayOut = FString::Printf(
+			TEXT( " and type '%s' again: the second time within %d minutes, this world ends even if it cannot be saved" ), *TypedCommand, MaxMinutes );
 	}
-	mRefusedCommand = command;
-	mSaveTimeOfRefusal = mLastSaveTime;
-	const FString WayOut = command.IsEmpty()
-		? FString( TEXT( " first" ) )
-		: FString::Printf( TEXT( " and type '%s' again: the second time, this world ends even if it cannot be saved" ), *command );
 	UE_LOG( LogSave, Error, TEXT( "The game goes on, because its last %.0f seconds could not be saved. Let the server write to %s%s" ), GetUnsavedSeconds(),
 		*FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *WayOut );
 	return false;

@@ -11,6 +11,7 @@
 
 class AKRGameMode;
 class AKRWorldSettings;
+class APlayerController;
 class FCapturedObjects;
 class FKRLoadScope;
 class ULevel;
@@ -71,11 +72,13 @@ public:
 	void FinishPendingSave();
 	/**
 	 * Returns whether a command may end this world although it could not be saved. The first time, tells whoever has typed the command and returns false.
-	 * Returns true when the command comes again and no save has succeeded in between.
+	 * Returns true when the same person types it again within a few minutes and no save has succeeded in between.
 	 *
 	 * @param command what to type again; empty for a request that nobody has typed, which is never allowed
 	 */
 	bool MayLeaveUnsaved( const FString& command );
+	/** Tells MayLeaveUnsaved which administrator has typed the command that runs next; null for the operator, who types at the server. */
+	void SetAdministrator( const APlayerController* administrator ) { mAdministrator = administrator; }
 	/** Returns the seconds of play since the world was opened or last saved. */
 	double GetUnsavedSeconds() const;
 	/** Saves into the folder of the bundled saves. */
@@ -303,9 +306,10 @@ private:
 	FString mLoadedSavePath;
 	/** The world's time when it was copied for its last successful save, in seconds. */
 	double mLastSaveTime = 0.0;
-	/** The command that MayLeaveUnsaved has last refused, and the value of mLastSaveTime at that moment. */
-	FString mRefusedCommand;
-	double mSaveTimeOfRefusal = 0.0;
+	/** The administrator whose command is running; null for the operator. */
+	TWeakObjectPtr<const APlayerController> mAdministrator;
+	/** The world's time when MayLeaveUnsaved last refused a command, by the administrator who had typed it, in seconds. */
+	TMap<TPair<TWeakObjectPtr<const APlayerController>, FString>, double> mRefusalTimes;
 
 	/** The objects of a legacy save that wait for RoutePostLoadGame. */
 	UPROPERTY( Transient )

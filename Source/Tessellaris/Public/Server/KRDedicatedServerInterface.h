@@ -72,7 +72,7 @@ public:
 	virtual bool WarnOfChangedContent() const { return false; }
 
 	/** Saves the world for somebody who has typed a command that ends the server. Returns false if he has to be told first that the save has failed. */
-	virtual bool SaveBeforeQuitting( const FString& Command ) { return true; }
+	virtual bool SaveBeforeQuitting() { return true; }
 
 	/** Returns the encryption key for the token that a client has sent, or the reason why there is none. */
 	virtual FEncryptionKeyResponse ProcessEncryptionToken( const FString& EncryptionToken ) = 0;
