@@ -44,7 +44,9 @@ namespace
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
 		const bool bIsStuck = bWalks && Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
 
-		Pilot.SetKeyDown(EKeys::W, bWalks);
+		// A key that was pressed while the player was still getting out of a vehicle does nothing until it is pressed anew.
+		const bool bLetsGo = bIsStuck && FMath::Fmod(Pilot.GetStepTime(), 1.0) < 0.1;
+		Pilot.SetKeyDown(EKeys::W, bWalks && !bLetsGo);
 		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && Way.Size2D() > Distance + SprintDistance);
 		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
 		return Unless(bIsThere, TEXT("The way is blocked. ") + DescribeView(Character));

@@ -44,11 +44,11 @@ TArray<FCommand> MakeMachineCommands();
 TArray<FCommand> MakePersonalCommands();
 /** Driving, and what the windows of vehicles, stations, portals and signs offer. */
 TArray<FCommand> MakeTransportCommands();
-/** What the window of the map offers. */
+/** What the window of the map offers, and waiting for what it shows. */
 TArray<FCommand> MakeMapCommands();
 /** What an administrator does with the players and the saves of the server. */
 TArray<FCommand> MakeAdminCommands();
-/** All forms of "wait". */
+/** All other forms of "wait". */
 TArray<FCommand> MakeWaitCommands();
 
 /** Adds the steps that press a key, hold it for a time and release it. */

@@ -15,7 +15,11 @@
 #include "MachineCalls.h"
 #include "Pipes/KRFluidIntegrantInterface.h"
 #include "PlayerReports.h"
+#include "Resources/KRAnyUndefinedDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
+#include "Resources/KRNoneDescriptor.h"
+#include "Resources/KROverflowDescriptor.h"
+#include "Resources/KRWildCardDescriptor.h"
 #include "Windows.h"
 
 namespace
@@ -71,10 +75,24 @@ namespace
 			[NumRules = Rules.Num()](const AKRBuildableSplitterSmart& Used) { return Used.GetNumSortRules() == NumRules; });
 	}
 
+	/** Returns the item of this name, or the class that stands in a rule for any item, any other item, overflow or none; null if there is no such class. */
+	TSubclassOf<UKRItemDescriptor> FindRuleClass(const FString& Name)
+	{
+		for (UClass* const Class : { UKRWildCardDescriptor::StaticClass(), UKRAnyUndefinedDescriptor::StaticClass(), UKROverflowDescriptor::StaticClass(),
+				 UKRNoneDescriptor::StaticClass() })
+		{
+			if (UKRItemDescriptor::GetItemName(Class).ToString() == Name)
+			{
+				return Class;
+			}
+		}
+		return FindItemClass(Name);
+	}
+
 	FObstacle AddRule(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const AKRBuildableSplitterSmart* const Sorter = FindOpen<AKRBuildableSplitterSmart>(Pilot);
-		const TSubclassOf<UKRItemDescriptor> Item = FindItemClass(Arguments.Text);
+		const TSubclassOf<UKRItemDescriptor> Item = FindRuleClass(Arguments.Text);
 		if (!Item)
 		{
 			return NoItem;
@@ -286,7 +304,9 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("yield N"), TEXT("sets how much the open machine makes of its ingredients, in percent; more than 100 takes a shard"), &SetYield },
 		{ TEXT("priority N"), TEXT("sets when the open load shedder goes off in an overload: the highest number first, 0 never"), &SetPriority },
 		{ TEXT("sort none"), TEXT("removes the rules of the open sorter"), [](FPilot& Pilot, const FArguments&) { return SetRules(Pilot, {}); } },
-		{ TEXT("sort to N ITEM"), TEXT("lets an item leave it through one of its outputs, counted from 1"), &AddRule, NoPatience },
+		{ TEXT("sort to N ITEM"),
+			TEXT("lets an item leave the open sorter through an output, counted from 1; also takes '*', 'Any Undefined', 'Overflow' and 'None'"), &AddRule,
+			NoPatience },
 		{ TEXT("limit flow to N"), TEXT("limits the flow through the open valve or pump, in cubic metres per second"), &LimitFlow },
 		{ TEXT("limit flow no more"), TEXT("removes the limit of the open valve or pump"), &LimitFlow },
 		{ TEXT("drain part"), TEXT("empties the open valve, pump or cistern"), &FlushPipes<false> },
@@ -300,7 +320,7 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("swallow N above N"), TEXT("sets how much the open endless drain takes, and how much it leaves, in cubic metres"), &SetDrain },
 		{ TEXT("pressure N"), TEXT("sets the pressure that the open endless spring gives, or that the drain needs, in metres"), &SetPressure },
 		{ TEXT("flow on"), TEXT("opens the open endless spring or drain"), &SetFlowing<true> },
-		{ TEXT("flow off"), TEXT("closes it"), &SetFlowing<false> },
+		{ TEXT("flow off"), TEXT("closes the open endless spring or drain"), &SetFlowing<false> },
 		{ TEXT("split N ITEM"), TEXT("moves so many items of a stack to an empty slot"), &Split },
 		{ TEXT("drop ITEM"), TEXT("lays a stack on the ground, where anybody can pick it up"), &Drop },
 		{ TEXT("plant ITEM"), TEXT("plants one item, which grows for some days"), &Plant, NoPatience },

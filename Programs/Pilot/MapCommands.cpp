@@ -1,5 +1,6 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
+#include "Equipment/KRObjectScanner.h"
 #include "Equipment/KRResourceScanner.h"
 #include "Map/KRMapArea.h"
 #include "Map/KRMapManager.h"
@@ -54,43 +55,72 @@ namespace
 		return Text;
 	}
 
-	FObstacle ReportMap(FPilot& Pilot, const FArguments&)
+	/** Returns how much of the map the players have uncovered, in percent. */
+	int32 GetSeenPart(const AKRMapManager& Map)
 	{
-		const AKRMapManager* const Map = FindMap(Pilot);
-		const AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get(&Pilot.GetWorld());
-		if (!Map || !Manager)
-		{
-			return NoMap;
-		}
 		// The third byte of a pixel tells how clear it is.
-		const TArray<uint8>& Fog = Map->GetFogOfWarRawData();
+		const TArray<uint8>& Fog = Map.GetFogOfWarRawData();
 		int32 NumClear = 0;
 		for (int32 Index = 2; Index < Fog.Num(); Index += 4)
 		{
 			NumClear += Fog[Index] > 0;
 		}
-		const TSubclassOf<UKRMapArea> Area = Pilot.GetController().GetCurrentMapArea();
-		TArray<FString> Lines = { FString::Printf(TEXT("Area: %s. Seen of the map: %d %%."),
-			Area ? *UKRMapArea::GetAreaDisplayName(Area).ToString() : TEXT("none"), NumClear * 100 / FMath::Max(Fog.Num() / 4, 1)) };
+		return NumClear * 100 / FMath::Max(Fog.Num() / 4, 1);
+	}
 
+	/** Returns what the map and the compass show, the nearest first. */
+	TArray<UKRActorRepresentation*> GetShownThings(const FPilot& Pilot)
+	{
 		TArray<UKRActorRepresentation*> All;
-		Manager->GetAllActorRepresentations(All);
+		if (const AKRActorRepresentationManager* const Manager = AKRActorRepresentationManager::Get(&Pilot.GetWorld()))
+		{
+			Manager->GetAllActorRepresentations(All);
+		}
+		All.RemoveAll([](const UKRActorRepresentation* Each) { return Each->IsHidden() || !(Each->GetShouldShowOnMap() || Each->GetShouldShowInCompass()); });
 		const FVector Standpoint = Pilot.GetCharacter().GetActorLocation();
 		const auto GetDistance = [&Standpoint](const UKRActorRepresentation& Representation)
 		{ return FVector::Dist2D(Representation.GetActorLocation(), Standpoint); };
 		All.Sort([&](const UKRActorRepresentation& A, const UKRActorRepresentation& B) { return GetDistance(A) < GetDistance(B); });
-		for (const UKRActorRepresentation* const Each : All)
+		return All;
+	}
+
+	FObstacle ReportMap(FPilot& Pilot, const FArguments&)
+	{
+		const AKRMapManager* const Map = FindMap(Pilot);
+		if (!Map || !AKRActorRepresentationManager::Get(&Pilot.GetWorld()))
 		{
-			if (!Each->IsHidden() && (Each->GetShouldShowOnMap() || Each->GetShouldShowInCompass()))
-			{
-				const FVector Place = Each->GetActorLocation();
-				// A node that was scanned has one representation for the map and one for the compass.
-				Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s"), *DescribeRepresentation(*Each), FMath::RoundToInt32(Place.X),
-					FMath::RoundToInt32(Place.Y), Each->IsHighlighted() ? TEXT(", highlighted") : TEXT("")));
-			}
+			return NoMap;
+		}
+		const TSubclassOf<UKRMapArea> Area = Pilot.GetController().GetCurrentMapArea();
+		TArray<FString> Lines = { FString::Printf(
+			TEXT("Area: %s. Seen of the map: %d %%."), Area ? *UKRMapArea::GetAreaDisplayName(Area).ToString() : TEXT("none"), GetSeenPart(*Map)) };
+		for (const UKRActorRepresentation* const Each : GetShownThings(Pilot))
+		{
+			const FVector Place = Each->GetActorLocation();
+			// A node that was scanned has one representation for the map and one for the compass.
+			Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s"), *DescribeRepresentation(*Each), FMath::RoundToInt32(Place.X),
+				FMath::RoundToInt32(Place.Y), Each->IsHighlighted() ? TEXT(", highlighted") : TEXT("")));
 		}
 		Pilot.Print(FString::Join(Lines, TEXT("\n")));
 		return {};
+	}
+
+	FObstacle HasSeen(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const AKRMapManager* const Map = FindMap(Pilot);
+		return Map ? Unless(GetSeenPart(*Map) >= Arguments.GetCount(), FString::Printf(TEXT("Seen of the map: %d %%."), GetSeenPart(*Map))) : NoMap;
+	}
+
+	FObstacle IsOnMap(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const auto IsMeant = [&Arguments](const UKRActorRepresentation* Each) { return DescribeRepresentation(*Each).Contains(Arguments.Text); };
+		return Unless(GetShownThings(Pilot).ContainsByPredicate(IsMeant), TEXT("The map does not show it."));
+	}
+
+	FObstacle IsRinging(FPilot& Pilot, const FArguments&)
+	{
+		const AKRObjectScanner* const Bell = Cast<AKRObjectScanner>(Pilot.GetCharacter().GetEquipmentInSlot(EEquipmentSlot::ES_ARMS));
+		return Unless(Bell && Bell->IsClosestObjectInScanRange(), Bell ? TEXT("Nothing that it seeks is near.") : TEXT("The player holds no bell."));
 	}
 
 	/** Returns the name of a milestone that teaches the scanner a resource, or an empty one. */
@@ -175,11 +205,16 @@ namespace
 
 TArray<FCommand> MakeMapCommands()
 {
+	constexpr double PatienceOfScouts = 300.0;
 	return {
 		{ TEXT("map"), TEXT("reports what the map and the compass show, the nearest first"), &ReportMap },
 		{ TEXT("scan for RESOURCE"), TEXT("scans for the nearest nodes of a resource, and reports the map with them"), &Scan, NoPatience },
 		{ TEXT("mark X Y NAME"), TEXT("puts a marker on the map, which all players see"), &Mark },
 		{ TEXT("unmark NAME"), TEXT("removes a marker"), &Unmark },
 		{ TEXT("highlight NAME"), TEXT("shows all players the way to a marker"), &Highlight },
+		{ TEXT("wait until seen N"), TEXT("waits until the players have uncovered so much of the map, in percent"), &HasSeen, PatienceOfScouts },
+		{ TEXT("wait until ringing"), TEXT("waits until the seeker bell in his hands has found something near"), &IsRinging },
+		{ TEXT("wait until map shows NAME"), TEXT("waits until the map or the compass shows a thing of this name, or a watch spire tells of one"), &IsOnMap,
+			PatienceOfScouts },
 	};
 }

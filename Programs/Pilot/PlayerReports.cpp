@@ -21,6 +21,7 @@
 #include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
 #include "World/KRDropPod.h"
+#include "World/KRFallingGiftBundle.h"
 
 namespace
 {
@@ -79,6 +80,10 @@ FString GetThingName(AActor* Actor)
 	{
 		// Only content reads this name, by its property.
 		return FindFProperty<FTextProperty>(Actor->GetClass(), TEXT("mDisplayName"))->GetPropertyValue_InContainer(Actor).ToString();
+	}
+	if (const AKRFallingGiftBundle* const Gift = Cast<AKRFallingGiftBundle>(Actor))
+	{
+		return IKRUseableInterface::Execute_IsUseable(Gift) ? TEXT("Gift") : TEXT("");
 	}
 	const bool bCanBeDismantled = Actor && Actor->GetClass()->ImplementsInterface(UKRDismantleInterface::StaticClass());
 	return bCanBeDismantled ? IKRDismantleInterface::Execute_GetDismantleDisplayName(Actor, nullptr).ToString() : FString();

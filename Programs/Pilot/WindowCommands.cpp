@@ -2,6 +2,8 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableDroneStation.h"
@@ -12,6 +14,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
@@ -185,7 +188,15 @@ namespace
 		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
 	}
 
-	/** Reports what the open window shows of its inventories, and whether a machine works. */
+	/** Returns the rules of a sorter, as 'sort to' takes them. */
+	FString DescribeRules(const AKRBuildableSplitterSmart& Sorter)
+	{
+		const auto DescribeRule = [](const FSplitterSortRule& Rule)
+		{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
+	}
+
+	/** Reports what the open window shows of its inventories, and what the thing does. */
 	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	{
 		AActor* const Thing = FindOpen<AActor>(Pilot);
@@ -217,6 +228,18 @@ namespace
 		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
 		{
 			Text += DescribeDrones(*Port);
+		}
+		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It sorts %s."), *DescribeRules(*Sorter));
+		}
+		if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It has swallowed %d items."), Drain->GetTotalItemsSunk());
+		}
+		if (const AKRBuildableCheatFluidSink* const Drain = Cast<AKRBuildableCheatFluidSink>(Thing))
+		{
+			Text += FString::Printf(TEXT(" It swallows %.2f m³/s."), Drain->GetMeasuredSinkRate());
 		}
 		Pilot.Print(Text);
 		return {};
@@ -711,8 +734,8 @@ namespace
 	}
 
 	/**
-	 * Pays for a research, and adds a step that waits until its time is over and claims what it grants. If somebody has left a result of the same
-	 * research unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
+	 * Pays for a research, and adds steps that wait until its time is over and claim what it grants. If somebody has left a result of the same research
+	 * unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
 	 */
 	void BeginResearch(FPilot& Pilot, AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic, TSubclassOf<UKRResearchTree> Tree)
 	{
@@ -720,18 +743,29 @@ namespace
 		{
 			Research.InitiateResearch(&Pilot.GetController(), Schematic, Tree);
 		}
-		const auto Claim = [&Pilot, Schematic]() -> FObstacle
+		const auto HasFriendClaimedIt = [&Pilot, Schematic]
+		{ return UKRSchematic::GetType(Schematic) != ESchematicType::EST_HardDrive && IsPurchased(Pilot, Schematic); };
+		const auto AwaitBegin = [&Pilot, Schematic, HasFriendClaimedIt]() -> FObstacle
+		{
+			const AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
+			if (HasFriendClaimedIt() || (Manager && (Manager->IsResearchBeingConducted(Schematic) || Manager->IsResearchComplete(Schematic))))
+			{
+				return {};
+			}
+			const FString Queue = Manager ? ExplainQueue(*Manager, Schematic) : FString();
+			return TEXT("It has not begun. ") + (Queue.IsEmpty() ? DescribeBelongings(Pilot.GetCharacter()) : Queue);
+		};
+		const auto Claim = [&Pilot, Schematic, HasFriendClaimedIt]() -> FObstacle
 		{
 			AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
 			if (!Manager || !Manager->IsResearchComplete(Schematic))
 			{
-				const bool bHasFriendClaimedIt = UKRSchematic::GetType(Schematic) != ESchematicType::EST_HardDrive && IsPurchased(Pilot, Schematic);
-				const FString Queue = Manager ? ExplainQueue(*Manager, Schematic) : FString();
-				return Unless(bHasFriendClaimedIt, TEXT("It has not been completed. ") + (Queue.IsEmpty() ? DescribeBelongings(Pilot.GetCharacter()) : Queue));
+				return Unless(HasFriendClaimedIt(), TEXT("It has not been completed."));
 			}
 			Manager->ClaimResearchResults(&Pilot.GetController(), Schematic);
 			return {};
 		};
+		Pilot.Then(AwaitBegin);
 		Pilot.Then(Claim, FPilot::DefaultPatience + UKRSchematic::GetTimeToComplete(Schematic));
 	}
 
@@ -868,11 +902,11 @@ namespace
 			return TEXT("The shop does not offer it. ") + ExplainMissingOffer(Pilot, Types, Arguments.Text);
 		}
 		Calls->Server_Buy(Shop, { Entry });
-		// A session's rules may make the purchase free, so what the player has paid is not the only sign of it.
-		const auto DescribeResult = [&Pilot]
+		// Other players may use the shop meanwhile, so its contents count only where the rules of the session make the purchase free.
+		const auto DescribeResult = [&Pilot, bIsFree = UKRSchematic::GetCost(Entry).IsEmpty()]
 		{
 			const AKRBuildableResourceSinkShop* const Open = FindOpen<AKRBuildableResourceSinkShop>(Pilot);
-			return DescribeBelongings(Pilot.GetCharacter()) + DescribeInventory(Open ? Open->GetShopInventory() : nullptr);
+			return bIsFree && Open ? DescribeInventory(Open->GetShopInventory()) : DescribeBelongings(Pilot.GetCharacter());
 		};
 		Pilot.Then(
 			[&Pilot, Entry, DescribeResult, Before = DescribeResult()] { return Unless(IsPurchased(Pilot, Entry) || DescribeResult() != Before, NoAnswer); });
@@ -911,7 +945,8 @@ TArray<FCommand> MakeWindowCommands()
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing and whether it works, or reads the open sign"), &ReportContents, NoPatience },
+		{ TEXT("contents"), TEXT("reports what is in the open thing and what it does, such as how a sorter sorts, or reads the open sign"), &ReportContents,
+			NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves the player's stacks of a fuel into the tank of the open thing"), &Refuel },

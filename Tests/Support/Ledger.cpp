@@ -1,6 +1,7 @@
 #include "Ledger.h"
 
 #include "Buildables/KRBuildableCalendar.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableManufacturer.h"
@@ -38,6 +39,7 @@
 #include "UObject/UObjectIterator.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "World/KRDropPod.h"
+#include "World/KRFallingGiftBundle.h"
 
 #include <mutex>
 
@@ -259,6 +261,7 @@ public:
 				{
 					WatchNewActors();
 					WriteRegrowth();
+					WriteGifts();
 				}
 			});
 		CraftHandle = AKRStatisticsSubsystem::Get(NewWorld)->mOnItemsManuallyCraftedDelegate.AddLambda(
@@ -279,6 +282,7 @@ public:
 		}
 		NewActors.Empty();
 		RegrowingPickups.Empty();
+		Gifts.Empty();
 		FWorldDelegates::OnWorldPostActorTick.Remove(FrameHandle);
 		FOutputDeviceRedirector::Get()->RemoveOutputDevice(this);
 		LogResourceSink.ResetFromDefault();
@@ -366,12 +370,32 @@ private:
 		}
 	}
 
+	/** Writes down what was in the gifts that somebody has picked up in this frame. */
+	void WriteGifts()
+	{
+		Gifts.RemoveAll(
+			[this](const TWeakObjectPtr<const AKRFallingGiftBundle>& Gift)
+			{
+				const bool bWasPickedUp = Gift.IsValid() && !IKRUseableInterface::Execute_IsUseable(Gift.Get());
+				const FKRRandomGiftReward* const Reward = bWasPickedUp ? Gift->GetSelectedReward() : nullptr;
+				for (const FInventoryStack& Each : Reward ? Reward->mItemsToGive : TArray<FInventoryStack>())
+				{
+					Write(&FItemAccounts::Made, Each.Item.ItemClass, Each.NumItems);
+				}
+				return bWasPickedUp || !Gift.IsValid();
+			});
+	}
+
 	void Watch(const AActor& Actor)
 	{
 		const std::shared_ptr<FLedgerBook> Self = shared_from_this();
 		if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(&Actor); Pickup && Pickup->CanEverRespawn())
 		{
 			RegrowingPickups.Emplace(Pickup, Pickup->GetNumItems());
+		}
+		if (const AKRFallingGiftBundle* const Gift = Cast<AKRFallingGiftBundle>(&Actor))
+		{
+			Gifts.Add(Gift);
 		}
 		const AKRBuildableResourceExtractor* const Extractor = Cast<AKRBuildableResourceExtractor>(&Actor);
 		if (Extractor && !Cast<AKRResourceNode>(Cast<UObject>(Extractor->GetExtractableResource())))
@@ -474,6 +498,7 @@ private:
 	TArray<TWeakObjectPtr<AActor>> NewActors;
 	/** With the number of items that each held at the end of the last frame. */
 	TArray<TPair<TWeakObjectPtr<const AKRItemPickup>, int32>> RegrowingPickups;
+	TArray<TWeakObjectPtr<const AKRFallingGiftBundle>> Gifts;
 	FDelegateHandle SpawnHandle, FrameHandle, CraftHandle;
 	mutable std::mutex Lock;
 	FItemAccounts Accounts;
@@ -569,6 +594,10 @@ testing::AssertionResult FLedger::Balances(UWorld* World) const
 
 	FItemCounts Made;
 	Add(Made, Accounts.Made, 1);
+	for (const AKRBuildableCheatFluidSpawner* const Cask : TActorRange<AKRBuildableCheatFluidSpawner>(World))
+	{
+		Surplus.erase(TCHAR_TO_UTF8(*GetName(Cask->GetResourceType())));
+	}
 	testing::AssertionResult Result = testing::AssertionSuccess();
 	for (const auto& [Item, Num] : Surplus)
 	{

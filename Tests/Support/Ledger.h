@@ -40,7 +40,7 @@ struct FItemAccounts
 {
 	GENERATED_BODY()
 
-	/** By machines and by hand, and what comes out of places that never run dry, of creatures, shops and calendars. */
+	/** By machines and by hand, and what comes out of places that never run dry, of creatures, shops, calendars and gifts. */
 	UPROPERTY(SaveGame)
 	TMap<FString, int64> Made;
 
@@ -101,7 +101,7 @@ public:
 
 	/** Returns where all items are. */
 	FStock Count(UWorld* World) const;
-	/** Counts again, and compares the totals with the first count and with what was booked since. */
+	/** Counts again, and compares the totals with the first count and with what was booked since. Leaves out the fluids that an endless cask gives. */
 	testing::AssertionResult Balances(UWorld* World) const;
 	FItemAccounts GetAccounts() const;
 

@@ -7,6 +7,7 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
+#include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Conveyors/KRConveyorChainActor.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "EngineUtils.h"
@@ -131,15 +132,21 @@ namespace
 
 	void AuditPipeNetworks(UWorld* World, FFaults& Faults)
 	{
-		const auto GetNeighbours = [](const UKRPipeConnectionComponent& Connection)
+		// The ports of a train platform fill and drain the pipe beside them, and belong to no network.
+		const auto IsOfPlatform = [](const UKRPipeConnectionComponent* Connection)
+		{ return Connection && Connection->GetOwner()->IsA<AKRBuildableTrainPlatformCargo>(); };
+		const auto GetNeighbours = [IsOfPlatform](const UKRPipeConnectionComponent& Connection)
 		{
 			IKRFluidIntegrantInterface* const Integrant = Connection.GetFluidIntegrant();
 			TArray<UKRPipeConnectionComponent*> Neighbours = Integrant ? Integrant->GetPipeConnections() : TArray<UKRPipeConnectionComponent*>();
 			Neighbours.Add(Connection.GetPipeConnection());
+			Neighbours.RemoveAll(IsOfPlatform);
 			return Neighbours;
 		};
+		TArray<UKRPipeConnectionComponent*> Connections = GatherComponents<UKRPipeConnectionComponent>(World);
+		Connections.RemoveAll(IsOfPlatform);
 		TSet<int32> UsedIDs;
-		for (const TArray<UKRPipeConnectionComponent*>& Piece : FindPieces(GatherComponents<UKRPipeConnectionComponent>(World), GetNeighbours))
+		for (const TArray<UKRPipeConnectionComponent*>& Piece : FindPieces(Connections, GetNeighbours))
 		{
 			const int32 ID = Piece[0]->GetPipeNetworkID();
 			UsedIDs.Add(ID);

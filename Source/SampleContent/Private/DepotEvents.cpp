@@ -27,14 +27,11 @@ void UDepotEvents::PullFromInputs( AKRBuildable* building, float deltaTime )
 	}
 	for( UKRFactoryConnectionComponent* Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( building ) )
 	{
-		// With an empty slot there is room for whatever comes, so no item is taken and then lost.
-		if( Port->GetDirection() != EFactoryConnectionDirection::FCD_INPUT || Port->GetInventory()->FindEmptyIndex() == INDEX_NONE )
-		{
-			continue;
-		}
+		TArray<FInventoryItem> Offered;
 		FInventoryItem Item;
 		float OffsetBeyond = 0.f;
-		if( Port->Factory_GrabOutput( Item, OffsetBeyond, nullptr ) )
+		if( Port->GetDirection() == EFactoryConnectionDirection::FCD_INPUT && Port->Factory_PeekOutput( Offered )
+			&& Port->GetInventory()->HasEnoughSpaceForItem( Offered[ 0 ] ) && Port->Factory_GrabOutput( Item, OffsetBeyond, Offered[ 0 ].ItemClass ) )
 		{
 			Port->GetInventory()->AddStack( FInventoryStack( Item ) );
 		}

@@ -30,7 +30,6 @@
 namespace
 {
 	const TCHAR* const Depot = TEXT("Buildables/Build_Depot");
-	const TCHAR* const Hopper = TEXT("/Tests/Buildables/Build_Hopper");
 	const TCHAR* const Trestle = TEXT("/Tests/Buildables/Build_Trestle");
 	const FVector Here(1000, 0, 0);
 	const FVector There(2000, 0, 0);
@@ -69,7 +68,7 @@ TEST_F(Buildable, SampleContentLoadsWithoutMistakesAndPassesTheDesignerChecks)
 	FTestWorld& World = Open();
 	const FLogLines Log;
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/Buildables/")), 0);
-	for (const TCHAR* Name : { Depot, Hopper, Trestle })
+	for (const TCHAR* Name : { Depot, Trestle })
 	{
 		FString Message;
 		EXPECT_TRUE(SpawnBuilding(World, Name)->VerifyDefaults(Message)) << TCHAR_TO_UTF8(*Message);
@@ -135,8 +134,8 @@ TEST_F(Buildable, JoinsTheFactoryTickOnlyWhenItsContentAnswersIt)
 {
 	FTestWorld& World = Open();
 	AKRBuildable* const Source = SpawnBuilding(World, Depot);
-	AKRBuildable* const Puller = SpawnBuilding(World, Hopper, Here);
-	EXPECT_FALSE(Source->ShouldRegisterToFactoryTickGroup());
+	AKRBuildable* const Puller = SpawnBuilding(World, Depot, Here);
+	EXPECT_FALSE(SpawnBuilding(World, Trestle, There)->ShouldRegisterToFactoryTickGroup());
 	Port(Source, TEXT("Output0"))->SetConnection(Port(Puller, TEXT("Input1")));
 	InventoryOf(Source)->AddStack(FInventoryStack(10, Item(TEXT("Clay"))));
 
@@ -146,6 +145,24 @@ TEST_F(Buildable, JoinsTheFactoryTickOnlyWhenItsContentAnswersIt)
 	Puller->TickFactory(0.04f, LEVELTICK_ViewportsOnly);
 	Puller->TickFactory(0.04f, LEVELTICK_All);
 	EXPECT_EQ(InventoryOf(Source)->GetNumItems(Item(TEXT("Clay"))), 6);
+}
+
+TEST_F(Buildable, ADepotTakesInWhatFitsOntoItsStacksButNothingElseOnceEachSlotHoldsSomething)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* const Source = SpawnBuilding(World, Depot);
+	AKRBuildable* const Full = SpawnBuilding(World, Depot, Here);
+	Port(Source, TEXT("Output0"))->SetConnection(Port(Full, TEXT("Input1")));
+	for (int32 Index = 0; Index < 4; ++Index)
+	{
+		InventoryOf(Full)->AddStackToIndex(Index, FInventoryStack(1, Item(TEXT("Clay"))));
+	}
+	InventoryOf(Source)->AddStackToIndex(0, FInventoryStack(5, Item(TEXT("TinOre"))));
+	InventoryOf(Source)->AddStackToIndex(1, FInventoryStack(5, Item(TEXT("Clay"))));
+	Advance(1);
+	EXPECT_EQ(InventoryOf(Full)->GetNumItems(Item(TEXT("Clay"))), 9);
+	EXPECT_EQ(InventoryOf(Full)->GetNumItems(Item(TEXT("TinOre"))), 0);
+	EXPECT_EQ(InventoryOf(Source)->GetNumItems(Item(TEXT("TinOre"))), 5);
 }
 
 TEST_F(Buildable, ContentCanAnswerTheGrabOfAForwardingOutput)
@@ -300,7 +317,7 @@ TEST_F(Buildable, ComesBackFromASaveWithItsRecipeDesignerAndProxy)
 		[Proxy](AKRBuildable& New)
 		{
 			New.SetBuiltWithRecipe(LoadContentClass(TEXT("Buildables/Recipe_Depot")));
-			New.SetOriginalBuildableVariant(LoadContentClass(Hopper));
+			New.SetOriginalBuildableVariant(LoadContentClass(Trestle));
 			New.SetBlueprintProxy(Proxy);
 			New.PlayBuildEffects(Proxy);
 			New.GetCustomizationData_Native().OverrideColorData.PrimaryColor = FLinearColor::Green;
@@ -312,7 +329,7 @@ TEST_F(Buildable, ComesBackFromASaveWithItsRecipeDesignerAndProxy)
 	AKRBuildable* const Again = FindBuildingAt(Loaded, Here);
 	ASSERT_TRUE(Again && Again->GetBlueprintProxy());
 	EXPECT_EQ(Again->GetBuiltWithRecipe().Get(), LoadContentClass(TEXT("Buildables/Recipe_Depot")));
-	EXPECT_EQ(Again->GetOriginalBuildableVariant().Get(), LoadContentClass(Hopper));
+	EXPECT_EQ(Again->GetOriginalBuildableVariant().Get(), LoadContentClass(Trestle));
 	EXPECT_EQ(Again->GetCustomizationData_Native().OverrideColorData.PrimaryColor, FLinearColor::Green);
 	EXPECT_EQ(CountOf(Loaded, Again->GetClass()), 1);
 
@@ -332,8 +349,8 @@ TEST_F(Buildable, InsideADesignerReportsToTheDesignerAndDoesNotRun)
 {
 	FTestWorld& World = Open();
 	ATestDesigner* const Designer = SpawnBuilding<ATestDesigner>(World);
-	SpawnBuilding(World, Hopper, There);
-	AKRBuildable* const Inside = SpawnBuilding(World, Hopper, Here, [Designer](AKRBuildable& New) { New.SetInsideBlueprintDesigner(Designer); });
+	SpawnBuilding(World, Depot, There);
+	AKRBuildable* const Inside = SpawnBuilding(World, Depot, Here, [Designer](AKRBuildable& New) { New.SetInsideBlueprintDesigner(Designer); });
 	Designer->OnBuildableConstructedInsideDesigner(Inside);
 	EXPECT_EQ(CountOf(World, Inside->GetClass()), 1);
 

@@ -1,8 +1,10 @@
 #include "Buildables/KRManufacturerClipboard.h"
+#include "Engine/GameInstance.h"
 #include "EngineUtils.h"
 #include "Inventory/KRCrate.h"
 #include "MachineFixture.h"
 #include "Math/RandomStream.h"
+#include "Player/KRPlayerState.h"
 #include "SeedOf.h"
 
 #include <limits>
@@ -140,6 +142,7 @@ TEST_F(Clipboard, PastesFromAClientAndRefusesForgedPastes)
 
 	auto* const Settings = CastChecked<UKRManufacturerClipboardSettings>(IKRFactoryClipboardInterface::Execute_CopySettings(Seen));
 	EXPECT_EQ(Settings->mRecipe, Roller->GetCurrentRecipe());
+	Play(1);
 	Settings->mRecipe = Cans;
 	Settings->mTargetPotential = 2.5f;
 	Settings->mOverclockingShardDescriptor = Spring;
@@ -154,6 +157,71 @@ TEST_F(Clipboard, PastesFromAClientAndRefusesForgedPastes)
 	Roller->SetRecipe(LoadMachineClass(TEXT("Recipe_GlazedTile")));
 	Play(1);
 	EXPECT_FALSE(Seen->IsConfigured());
+}
+
+TEST_F(Clipboard, AClientPastesWhatOnlyTheServerKnowsAndNothingBeforeItsAnswer)
+{
+	FTestWorld& Server = Open();
+	UnlockShards(Server);
+	FTestWorld& Client = OpenClient(Server);
+	Add(GetBody(Server->GetFirstPlayerController())->GetInventory(), Spring, 8);
+	UClass* const Cans = UnlockMachineRecipe(Server, TEXT("Recipe_TinCan"));
+	const auto SpawnFast = [&](const TCHAR* Class, const FVector& Place, UClass* Recipe, float Potential)
+	{
+		AKRBuildableManufacturer* const Machine = SpawnMachine(Server, Class, nullptr, Place);
+		Machine->SetRecipe(Recipe);
+		Add(Machine->GetPotentialInventory(), Spring, 2);
+		Machine->SetPendingPotential(Potential);
+		return Machine;
+	};
+	AKRBuildableManufacturer* const Roller = SpawnFast(TEXT("Build_Roller"), Before, Cans, 1.5f);
+	AKRBuildableManufacturer* const Target = SpawnFast(TEXT("Build_Roller"), Here, nullptr, 1.75f);
+	AKRBuildableManufacturer* const Joiner = SpawnFast(TEXT("Build_Joiner"), Behind, nullptr, 1.25f);
+	AKRBuildableManufacturer* const OtherJoiner = SpawnFast(TEXT("Build_Joiner"), Behind + Here, nullptr, 1.f);
+	Play(2);
+	const auto Seen = [&](const FVector& Place) { return FindBuildingAt<AKRBuildableManufacturer>(Client, Place); };
+	AKRPlayerState* const Player = Client.GetPlayer()->GetPlayerState<AKRPlayerState>();
+
+	// A quick hand pastes before the answer can be there. That changes nothing.
+	Player->CopyFactoryClipboard(Seen(Before));
+	Player->PasteFactoryClipboard(Seen(Here));
+	Player->CopyFactoryClipboard(Seen(Behind));
+	Play(1);
+	EXPECT_EQ(Target->GetPendingPotential(), 1.75f);
+	EXPECT_EQ(Target->GetCurrentRecipe(), nullptr);
+
+	Player->PasteFactoryClipboard(Seen(Here));
+	Player->PasteFactoryClipboard(Seen(Behind + Here));
+	Play(1);
+	EXPECT_EQ(Target->GetPendingPotential(), 1.5f);
+	EXPECT_EQ(Target->GetCurrentRecipe().Get(), Cans);
+	EXPECT_EQ(OtherJoiner->GetPendingPotential(), 1.25f);
+
+	// Nobody can tell the values of a machine that is dismantled while the request is on its way. Those that are copied next still get theirs.
+	Player->CopyFactoryClipboard(Seen(Behind));
+	IKRDismantleInterface::Execute_Dismantle(Joiner);
+	Roller->SetPendingPotential(0.5f);
+	Player->CopyFactoryClipboard(Seen(Before));
+	Play(1);
+	Player->PasteFactoryClipboard(Seen(Behind + Here));
+	Player->PasteFactoryClipboard(Seen(Here));
+	Play(1);
+	EXPECT_EQ(OtherJoiner->GetPendingPotential(), 1.25f);
+	EXPECT_EQ(Target->GetPendingPotential(), 0.5f);
+}
+
+TEST_F(Clipboard, AHostPastesAtOnce)
+{
+	FTestWorld& Host = Open(TEXT("?listen"), { NM_ListenServer });
+	FString Error;
+	ASSERT_TRUE(Host.GetGameInstance()->CreateLocalPlayer(0, Error, true));
+	const APlayerController* const Controller = Host->GetFirstPlayerController();
+	AKRBuildableManufacturer* const Roller = SpawnMachine(Host, TEXT("Build_Roller"), nullptr, Before);
+	AKRBuildableManufacturer* const Target = SpawnMachine(Host, TEXT("Build_Roller"), nullptr, Here);
+	Roller->SetPendingPotential(0.5f);
+	Controller->GetPlayerState<AKRPlayerState>()->CopyFactoryClipboard(Roller);
+	Controller->GetPlayerState<AKRPlayerState>()->PasteFactoryClipboard(Target);
+	EXPECT_EQ(Target->GetPendingPotential(), 0.5f);
 }
 
 TEST_F(Clipboard, OnlyThePlayerWhoOpenedAMachineGetsItsReadouts)

@@ -175,7 +175,7 @@ TEST_F(Console, FixupGivesBuildingsTheRecipeThatBuildsThem)
 	const AKRBuildable* const Without = SpawnDepot(Server, 0.0, nullptr);
 	const AKRBuildable* const WithWrong = SpawnDepot(Server, 1000.0, Wrong);
 	SpawnDepot(Server, 2000.0, Right);
-	SpawnBuilding(Server, TEXT("/Tests/Buildables/Build_Hopper"), FVector(3000.0, 0.0, 0.0)); // No recipe builds it.
+	SpawnBuilding(Server, TEXT("/Tests/Conveyors/Build_Pit"), FVector(3000.0, 0.0, 0.0)); // No recipe builds it.
 	APlayerController* const Controller = SpawnConsole(Server);
 
 	FString Answer = Type(Controller, TEXT("FixupBuiltByRecipeInOldSave false"));

@@ -106,21 +106,21 @@ TEST_F(ItemPorts, RefuseALinkWithALogLineAndChangeNothing)
 
 TEST_F(ItemPorts, KeepTheirLinksAndItemsInASaveAndShowAsLinkedToALateClient)
 {
-	const FVector DepotPlace(0, 0, 0), HopperPlace(400, 0, 0);
+	const FVector DepotPlace(0, 0, 0), OtherPlace(400, 0, 0);
 	AKRBuildable* Depot = SpawnDepot(DepotPlace);
 	InventoryOf(Depot).AddStack(FInventoryStack(10, Ore));
-	LinkBuildings(Depot, SpawnBuilding(*World, TEXT("/Tests/Buildables/Build_Hopper"), HopperPlace));
+	LinkBuildings(Depot, SpawnDepot(OtherPlace));
 	RunSubStep();
 	RunSubStep();
 
 	World = &Restart(*World);
 	Depot = FindBuildingAt(*World, DepotPlace);
-	AKRBuildable* Hopper = FindBuildingAt(*World, HopperPlace);
-	EXPECT_EQ(GetOutput(Depot)->GetConnection(), GetInput(Hopper));
-	EXPECT_GE(InventoryOf(Hopper).GetNumItems(Ore), 2);
+	AKRBuildable* Other = FindBuildingAt(*World, OtherPlace);
+	EXPECT_EQ(GetOutput(Depot)->GetConnection(), GetInput(Other));
+	EXPECT_GE(InventoryOf(Other).GetNumItems(Ore), 2);
 	EXPECT_GT(InventoryOf(Depot).GetNumItems(Ore), 0);
 	Advance(0.5);
-	EXPECT_EQ(InventoryOf(Hopper).GetNumItems(Ore), 10);
+	EXPECT_EQ(InventoryOf(Other).GetNumItems(Ore), 10);
 	EXPECT_TRUE(InventoryOf(Depot).IsEmpty());
 
 	FTestWorld& Client = OpenClient(*World);
@@ -131,7 +131,7 @@ TEST_F(ItemPorts, KeepTheirLinksAndItemsInASaveAndShowAsLinkedToALateClient)
 	EXPECT_TRUE(Seen->IsConnected()) << "only the server changes links";
 
 	Advance(5.0);
-	Hopper->Destroy();
+	Other->Destroy();
 	EXPECT_TRUE(AdvanceUntil([Seen] { return !Seen->IsConnected(); }, 5.0));
 }
 

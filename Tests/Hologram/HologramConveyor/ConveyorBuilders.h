@@ -36,7 +36,7 @@ public:
 		return Source;
 	}
 
-	AKRBuildable* PutDepot(const FVector& Location, double Yaw = 0) { return Put(TEXT("/Tests/Buildables/Build_Hopper"), Location, FRotator(0, Yaw, 0)); }
+	AKRBuildable* PutDepot(const FVector& Location, double Yaw = 0) { return Put(TEXT("Buildables/Build_Depot"), Location, FRotator(0, Yaw, 0)); }
 
 	static int32 CountClay(const AActor* Depot)
 	{

@@ -107,6 +107,18 @@ TEST_F(Fog, ClearsAroundASpireForEverybodyOnceThatHasPower)
 	EXPECT_EQ(GetImage(Later)[Edge], 255);
 }
 
+TEST_F(Fog, AStorkClearsABroadWay)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Connect(Server, TEXT("Ada"));
+	const FVector Site(-30000, 2000, 3000);
+	Server->SpawnActor<AActor>(LoadContentClass(TEXT("Drones/Vehicle_TinStork")), Site, FRotator::ZeroRotator);
+	Advance(5);
+	const FVector2D Beside = MapOf(Server).GetMapPositionFromWorldLocation(Site + FVector(0, 10000, 0));
+	EXPECT_GT(GetImage(Server)[int32(Beside.Y) * 512 + int32(Beside.X)], 0);
+	EXPECT_GT(GetImage(Client)[int32(Beside.Y) * 512 + int32(Beside.X)], 0);
+}
+
 TEST_F(Fog, AnImageOfTheWrongSizeIsReplacedOrDropped)
 {
 	FTestWorld* Server = &Open();

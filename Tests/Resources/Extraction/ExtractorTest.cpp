@@ -250,6 +250,7 @@ TEST_F(Extraction, AClientSeesTheBindingAndPastesOntoExtractorsAndGenerators)
 	for (const auto& [Seen, Other, Reached] : { std::tuple<AActor*, AActor*, float>{ SeenAuger, SeenStove, 2.f }, { SeenStove, SeenAuger, 1.5f } })
 	{
 		auto* const Settings = CastChecked<UKRShardClipboardSettings>(IKRFactoryClipboardInterface::Execute_CopySettings(Seen));
+		Advance(1);
 		Settings->mTargetPotential = 2.f;
 		Settings->mOverclockingShardDescriptor = Spring;
 		EXPECT_FALSE(IKRFactoryClipboardInterface::Execute_PasteSettings(Other, Settings));

@@ -109,6 +109,7 @@ namespace
 		{ TEXT("KRPlayerState::Client_OnRecipeConstructed"), TEXT("The sample game has no window for the shopping list.") },
 		{ TEXT("KRPlayerState::Client_UpdatePublicTodoList"), TEXT("The sample game has no window for the to-do list.") },
 		{ TEXT("KRResourceMiner::"), TEXT("His tool begins to mine, or stops.") },
+		{ TEXT("KRShardClipboardRCO::Client_ReceiveValues"), TEXT("The next machine takes them over when he pastes them.") },
 		{ TEXT("KRSignDataRemoteCallObject::Client_RequestSignDataResponse"), TEXT("The sign itself shows it.") },
 	};
 

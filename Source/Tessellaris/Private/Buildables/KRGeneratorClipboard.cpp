@@ -10,7 +10,7 @@
 UKRFactoryClipboardSettings* AKRBuildableGenerator::CopySettings_Implementation()
 {
 	UKRGeneratorClipboardSettings* const Settings = NewObject<UKRGeneratorClipboardSettings>( GetTransientPackage() );
-	Settings->CopyFrom( *this, TEXT( "AKRBuildableGenerator" ) );
+	Settings->CopyFrom( *this, TEXT( "AKRBuildableGenerator" ), UKRGeneratorClipboardRCO::StaticClass() );
 	return Settings;
 }
 

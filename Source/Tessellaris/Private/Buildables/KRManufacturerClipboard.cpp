@@ -13,7 +13,7 @@ UKRFactoryClipboardSettings* AKRBuildableManufacturer::CopySettings_Implementati
 {
 	UKRManufacturerClipboardSettings* const Settings = NewObject<UKRManufacturerClipboardSettings>( GetTransientPackage() );
 	Settings->mRecipe = mCurrentRecipe;
-	Settings->CopyFrom( *this, TEXT( "AKRBuildableManufacturer" ) );
+	Settings->CopyFrom( *this, TEXT( "AKRBuildableManufacturer" ), UKRManufacturerClipboardRCO::StaticClass() );
 	return Settings;
 }
 

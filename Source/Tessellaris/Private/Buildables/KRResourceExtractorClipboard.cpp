@@ -10,7 +10,7 @@
 UKRFactoryClipboardSettings* AKRBuildableResourceExtractorBase::CopySettings_Implementation()
 {
 	UKRResourceExtractorClipboardSettings* const Settings = NewObject<UKRResourceExtractorClipboardSettings>( GetTransientPackage() );
-	Settings->CopyFrom( *this, TEXT( "AKRBuildableResourceExtractor" ) );
+	Settings->CopyFrom( *this, TEXT( "AKRBuildableResourceExtractor" ), UKRResourceExtractorClipboardRCO::StaticClass() );
 	return Settings;
 }
 

@@ -15,13 +15,20 @@ static FKRShardRequests MakeShardRequests( const FKRShardRequest& overclock, con
 	return Requests;
 }
 
-void UKRShardClipboardSettings::CopyFrom( const AKRBuildableFactory& machine, const TCHAR* familyName )
+void UKRShardClipboardSettings::CopyFrom( const AKRBuildableFactory& machine, const TCHAR* familyName, TSubclassOf<UKRShardClipboardRCO> remoteCallsClass )
 {
 	mTargetPotential = machine.GetPendingPotential();
 	mTargetProductionBoost = machine.GetPendingProductionBoost();
 	mOverclockingShardDescriptor = machine.GetShardClassInFirstSlot( EPowerShardType::PST_Overclock );
 	mProductionBoostShardDescriptor = machine.GetShardClassInFirstSlot( EPowerShardType::PST_ProductionBoost );
 	UE_LOG( LogGame, Verbose, TEXT( "%s::CopySettings Target potential %f" ), familyName, mTargetPotential );
+
+	mIsIncomplete = !machine.HasAuthority();
+	if( auto* const RemoteCalls = Cast<UKRShardClipboardRCO>( UKRRemoteCallObject::GetOfFirstPlayer( machine.GetWorld(), remoteCallsClass ) );
+		RemoteCalls && mIsIncomplete )
+	{
+		RemoteCalls->RequestValues( machine, *this );
+	}
 }
 
 void UKRShardClipboardSettings::ComputeReachableValues( AKRBuildableFactory& machine, AKRCharacterPlayer* player )
@@ -33,6 +40,45 @@ void UKRShardClipboardSettings::ComputeReachableValues( AKRBuildableFactory& mac
 	{
 		mReachablePotential = Reachable.FindRef( EPowerShardType::PST_Overclock );
 		mReachableProductionBoost = Reachable.FindRef( EPowerShardType::PST_ProductionBoost );
+	}
+}
+
+void UKRShardClipboardRCO::RequestValues( const AKRBuildableFactory& machine, UKRShardClipboardSettings& settings )
+{
+	mIncompleteSettings.Add( &settings );
+	Server_RequestValues( const_cast<AKRBuildableFactory*>( &machine ) );
+}
+
+void UKRShardClipboardRCO::Server_RequestValues_Implementation( AKRBuildableFactory* machine )
+{
+	if( IsInPlay( machine ) )
+	{
+		Client_ReceiveValues( true, machine->GetPendingPotential(), machine->GetPendingProductionBoost(),
+			machine->GetShardClassInFirstSlot( EPowerShardType::PST_Overclock ), machine->GetShardClassInFirstSlot( EPowerShardType::PST_ProductionBoost ) );
+	}
+	else
+	{
+		Client_ReceiveValues( false, 0.f, 0.f, nullptr, nullptr );
+	}
+}
+
+void UKRShardClipboardRCO::Client_ReceiveValues_Implementation( bool isMachineInPlay, float potential, float productionBoost,
+	TSubclassOf<UKRPowerShardDescriptor> overclockingShard, TSubclassOf<UKRPowerShardDescriptor> productionBoostShard )
+{
+	if( mIncompleteSettings.IsEmpty() )
+	{
+		return;
+	}
+	// The player may have copied something else meanwhile, so that nobody keeps the settings any more.
+	UKRShardClipboardSettings* const Settings = mIncompleteSettings[ 0 ].Get();
+	mIncompleteSettings.RemoveAt( 0 );
+	if( Settings && isMachineInPlay )
+	{
+		Settings->mTargetPotential = potential;
+		Settings->mTargetProductionBoost = productionBoost;
+		Settings->mOverclockingShardDescriptor = overclockingShard;
+		Settings->mProductionBoostShardDescriptor = productionBoostShard;
+		Settings->mIsIncomplete = false;
 	}
 }
 
