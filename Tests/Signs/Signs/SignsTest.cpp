@@ -343,6 +343,24 @@ TEST_F(Signs, TheBlueprintHooksCarryTheLiveIconsAsPersistentIds)
 	EXPECT_EQ(ContentOf(Sign).IconElementData[TEXT("Blank")], -1);
 }
 
+TEST_F(Signs, EverybodySeesWhatIsPaintedOnAMosaicAlsoWhoJoinsLater)
+{
+	AKRBuildablePixelSign* const Mosaic = Put<AKRBuildablePixelSign>(TEXT("Signs/Build_Mosaic"), Spot(0));
+	FTestWorld& Watcher = OpenClient(Server, TEXT("?Name=Bob"));
+	Advance(5);
+	Mosaic->SetPixelColor(3, FLinearColor::White);
+	Advance(2);
+	FTestWorld& Newcomer = OpenClient(Server, TEXT("?Name=Cleo"));
+	Advance(5);
+	for (FTestWorld* const Client : { &Watcher, &Newcomer })
+	{
+		const auto* const Seen = FindBuildingAt<AKRBuildablePixelSign>(*Client, Spot(0));
+		ASSERT_TRUE(Seen);
+		EXPECT_EQ(Seen->GetColorOfPixel(3), FLinearColor::White);
+		EXPECT_EQ(Seen->GetPixelInstanceManager()->GetInstanceComponent()->PerInstanceSMCustomData[3 * 3], 1.f);
+	}
+}
+
 TEST_F(Signs, PixelsKeepTheirInstancesWhenAnotherSignGoesAndTheirColoursInASave)
 {
 	TArray<AKRBuildablePixelSign*> Mosaics;

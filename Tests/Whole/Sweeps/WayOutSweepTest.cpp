@@ -489,15 +489,17 @@ TEST_F(WayOut, WhoLeavesAVehicleInANewBuildingWalksAway)
 {
 	FTestWorld& World = Open(TEXT("?startloc=Meadow?MaxPlayers=100"));
 	TArray<FBystander> Drivers;
-	for (const TCHAR* const Building : { TEXT("Architecture/Build_Slab"), TEXT("Architecture/Build_GreatSlab"), TEXT("Architecture/Build_SolidBlock"),
-			 TEXT("Architecture/Build_DoubleRamp"), TEXT("Machines/Build_Smelter") })
+	for (const auto& [Vehicle, Building] : { std::pair(TEXT("Dray"), TEXT("Architecture/Build_Slab")), { TEXT("Dray"), TEXT("Architecture/Build_GreatSlab") },
+			 { TEXT("Dray"), TEXT("Architecture/Build_SolidBlock") }, { TEXT("Dray"), TEXT("Architecture/Build_DoubleRamp") },
+			 { TEXT("Dray"), TEXT("Machines/Build_Smelter") }, { TEXT("Barrow"), TEXT("Architecture/Build_Stair") } })
 	{
 		for (const double Height : { -50.0, 0.0, 60.0, 120.0, 180.0 })
 		{
 			FBystander& Driver = Drivers.AddDefaulted_GetRef();
 			Driver.Feet = MeadowOf(Drivers.Num());
-			Driver.Offset = FVector(0.0, 0.0, Height);
-			AKRVehicle* const Truck = CastChecked<AKRVehicle>(SpawnVehicle(World, LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), Driver.Feet));
+			Driver.Offset = FVector(-140.0, 0.0, Height);
+			AKRVehicle* const Truck = CastChecked<AKRVehicle>(
+				SpawnVehicle(World, LoadContentClass(FString(TEXT("WheeledVehicles/Vehicle_")) + Vehicle), Driver.Feet));
 			APlayerController* const Player = World.Join(FString::Printf(TEXT("?Name=Driver%d"), Drivers.Num()));
 			ASSERT_TRUE(Player && Truck->DriverEnter(CastChecked<AKRCharacterPlayer>(Player->GetPawn())));
 			Driver.Body = Truck->GetDriver();
@@ -505,7 +507,7 @@ TEST_F(WayOut, WhoLeavesAVehicleInANewBuildingWalksAway)
 			Build(World, LoadContentClass(Building), Driver.Feet + Driver.Offset);
 		}
 	}
-	Advance(1.0);
+	Advance(2.0);
 	for (FBystander& Driver : Drivers)
 	{
 		CastChecked<AKRCharacterPlayer>(Driver.Body.Get())->GetDrivenVehicle()->DriverLeave();

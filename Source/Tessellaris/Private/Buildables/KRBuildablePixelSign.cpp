@@ -10,7 +10,15 @@
 #include "Player/KRPlayerState.h"
 #include "Signs/KRSignSubsystem.h"
 
+#include "Net/UnrealNetwork.h"
+
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePixelSign )
+
+void AKRBuildablePixelSign::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRBuildablePixelSign, mColorArray );
+}
 
 void AKRBuildablePixelSign::BeginPlay()
 {
@@ -75,6 +83,10 @@ void AKRBuildablePixelSign::SetPixelColor( int32 index, const FLinearColor& colo
 	for( const float Channel : { color.R, color.G, color.B } )
 	{
 		*Byte++ = static_cast<uint8>( FMath::TruncToInt32( Channel * 255.f ) );
+	}
+	if( HasAuthority() )
+	{
+		FlushNetDormancy();
 	}
 	if( mPixelInstanceManager )
 	{

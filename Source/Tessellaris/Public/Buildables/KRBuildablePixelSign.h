@@ -15,6 +15,7 @@ class TESSELLARIS_API AKRBuildablePixelSign : public AKRBuildableSignBase
 	GENERATED_BODY()
 
 public:
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 
@@ -49,6 +50,9 @@ private:
 
 	static constexpr int32 BytesPerPixel = 3;
 
+	UFUNCTION()
+	void OnRep_ColorArray() { ShowStoredColors(); }
+
 	bool IsValidPixel( int32 index ) const { return index >= 0 && index < mColorArray.Num() / BytesPerPixel; }
 	/** Returns the primary colour of a swatch. It is unset for the custom swatch without a player, and without a game state. */
 	TOptional<FLinearColor> FindSwatchColor( TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> swatch, const APlayerController* playerController ) const;
@@ -59,7 +63,7 @@ private:
 	TObjectPtr<UKRSignPixelInstanceManager> mPixelInstanceManager;
 
 	/** The red, green and blue of each pixel. */
-	UPROPERTY( SaveGame )
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_ColorArray )
 	TArray<uint8> mColorArray;
 
 	/** The number of columns and of rows. */
