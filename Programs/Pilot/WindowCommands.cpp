@@ -940,7 +940,7 @@ namespace
 TArray<FCommand> MakeWindowCommands()
 {
 	return {
-		{ TEXT("equip ITEM"), TEXT("takes a tool from the inventory into the hands, or puts on what is worn"), &Equip },
+		{ TEXT("equip ITEM"), TEXT("takes a tool that the player carries into his hands, or puts on what is worn"), &Equip },
 		{ TEXT("unequip ITEM"), TEXT("puts a tool, or what is worn, back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },

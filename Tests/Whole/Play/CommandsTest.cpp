@@ -66,7 +66,7 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("play"), "It fits no command" },
 		{ TEXT("play Tests/Whole/Play/Endless.txt"),
 			"Endless.txt:2: 'play Tests/Whole/Play/Endless.txt' has failed. The command files play each other without end." },
-		{ TEXT("wait for it"), "'help' lists the conditions." },
+		{ TEXT("wait for it"), "'help wait until' lists the conditions." },
 		{ TEXT("wait until objective A Long Nap"), "There is no such objective." },
 		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
 		{ TEXT("choose Castle"), "The build menu has no such recipe." },
