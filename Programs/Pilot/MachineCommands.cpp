@@ -320,7 +320,7 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("swallow N above N"), TEXT("sets how much the open endless drain takes, and how much it leaves, in cubic metres"), &SetDrain },
 		{ TEXT("pressure N"), TEXT("sets the pressure that the open endless spring gives, or that the drain needs, in metres"), &SetPressure },
 		{ TEXT("flow on"), TEXT("opens the open endless spring or drain"), &SetFlowing<true> },
-		{ TEXT("flow off"), TEXT("closes it"), &SetFlowing<false> },
+		{ TEXT("flow off"), TEXT("closes the open endless spring or drain"), &SetFlowing<false> },
 		{ TEXT("split N ITEM"), TEXT("moves so many items of a stack to an empty slot"), &Split },
 		{ TEXT("drop ITEM"), TEXT("lays a stack on the ground, where anybody can pick it up"), &Drop },
 		{ TEXT("plant ITEM"), TEXT("plants one item, which grows for some days"), &Plant, NoPatience },

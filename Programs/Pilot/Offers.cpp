@@ -128,17 +128,22 @@ namespace
 		return ListOffers(Offers);
 	}
 
-	/** Returns the schematics that the players can buy now. */
+	/** Returns the schematics that the player can buy now. */
 	TArray<TSubclassOf<UKRSchematic>> FindOffered(const FPilot& Pilot, const TArray<ESchematicType>& Types)
 	{
 		TArray<TSubclassOf<UKRSchematic>> Offered;
-		if (const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld()))
+		const AKRSchematicManager* const Manager = AKRSchematicManager::Get(&Pilot.GetWorld());
+		if (Manager)
 		{
 			Manager->GetAvailableNonPurchasedSchematicsOfTypes(Types, Offered);
 		}
-		// The manager also lists what lies in a locked tier.
+		// The manager also lists what lies in a locked tier, and what this player has bought for himself alone.
 		Offered.RemoveAll(
-			[&Pilot](TSubclassOf<UKRSchematic> Each) { return UKRSchematic::GetSchematicState(Each, &Pilot.GetWorld()) != ESchematicState::ESS_Available; });
+			[&](TSubclassOf<UKRSchematic> Each)
+			{
+				return UKRSchematic::GetSchematicState(Each, &Pilot.GetWorld()) != ESchematicState::ESS_Available
+					|| Manager->IsSchematicPurchased(Each, &Pilot.GetController());
+			});
 		return Offered;
 	}
 
@@ -330,7 +335,7 @@ FString ExplainMissingOffer(const FPilot& Pilot, const TArray<ESchematicType>& T
 	{
 		return TEXT("There is no such thing; 'offers' lists what there is.");
 	}
-	if (Manager->IsSchematicPurchased(*Found))
+	if (Manager->IsSchematicPurchased(*Found, &Pilot.GetController()))
 	{
 		return TEXT("The players have it already.");
 	}

@@ -194,6 +194,6 @@ TArray<FCommand> MakeWaitCommands()
 		{ TEXT("wait until ship is back"), TEXT("waits until the next milestone can be launched"), &IsShipBack, LongPatience },
 		{ TEXT("wait until heard TEXT"), TEXT("waits until somebody has said this in the chat"), &HasHeard, LongPatience },
 		{ TEXT("wait WHAT"), TEXT("fails; 'help wait until' lists the conditions"),
-			[](FPilot&, const FArguments&) { return FObstacle(TEXT("'help' lists the conditions.")); }, NoPatience },
+			[](FPilot&, const FArguments&) { return FObstacle(TEXT("'help wait until' lists the conditions.")); }, NoPatience },
 	};
 }

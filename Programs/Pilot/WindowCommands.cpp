@@ -734,8 +734,8 @@ namespace
 	}
 
 	/**
-	 * Pays for a research, and adds a step that waits until its time is over and claims what it grants. If somebody has left a result of the same
-	 * research unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
+	 * Pays for a research, and adds steps that wait until its time is over and claim what it grants. If somebody has left a result of the same research
+	 * unclaimed, the player claims that one and pays nothing, because it keeps other research from starting.
 	 */
 	void BeginResearch(FPilot& Pilot, AKRResearchManager& Research, TSubclassOf<UKRSchematic> Schematic, TSubclassOf<UKRResearchTree> Tree)
 	{
@@ -743,18 +743,29 @@ namespace
 		{
 			Research.InitiateResearch(&Pilot.GetController(), Schematic, Tree);
 		}
-		const auto Claim = [&Pilot, Schematic]() -> FObstacle
+		const auto HasFriendClaimedIt = [&Pilot, Schematic]
+		{ return UKRSchematic::GetType(Schematic) != ESchematicType::EST_HardDrive && IsPurchased(Pilot, Schematic); };
+		const auto AwaitBegin = [&Pilot, Schematic, HasFriendClaimedIt]() -> FObstacle
+		{
+			const AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
+			if (HasFriendClaimedIt() || (Manager && (Manager->IsResearchBeingConducted(Schematic) || Manager->IsResearchComplete(Schematic))))
+			{
+				return {};
+			}
+			const FString Queue = Manager ? ExplainQueue(*Manager, Schematic) : FString();
+			return TEXT("It has not begun. ") + (Queue.IsEmpty() ? DescribeBelongings(Pilot.GetCharacter()) : Queue);
+		};
+		const auto Claim = [&Pilot, Schematic, HasFriendClaimedIt]() -> FObstacle
 		{
 			AKRResearchManager* const Manager = AKRResearchManager::Get(&Pilot.GetWorld());
 			if (!Manager || !Manager->IsResearchComplete(Schematic))
 			{
-				const bool bHasFriendClaimedIt = UKRSchematic::GetType(Schematic) != ESchematicType::EST_HardDrive && IsPurchased(Pilot, Schematic);
-				const FString Queue = Manager ? ExplainQueue(*Manager, Schematic) : FString();
-				return Unless(bHasFriendClaimedIt, TEXT("It has not been completed. ") + (Queue.IsEmpty() ? DescribeBelongings(Pilot.GetCharacter()) : Queue));
+				return Unless(HasFriendClaimedIt(), TEXT("It has not been completed."));
 			}
 			Manager->ClaimResearchResults(&Pilot.GetController(), Schematic);
 			return {};
 		};
+		Pilot.Then(AwaitBegin);
 		Pilot.Then(Claim, FPilot::DefaultPatience + UKRSchematic::GetTimeToComplete(Schematic));
 	}
 
@@ -891,11 +902,11 @@ namespace
 			return TEXT("The shop does not offer it. ") + ExplainMissingOffer(Pilot, Types, Arguments.Text);
 		}
 		Calls->Server_Buy(Shop, { Entry });
-		// A session's rules may make the purchase free, so what the player has paid is not the only sign of it.
-		const auto DescribeResult = [&Pilot]
+		// Other players may use the shop meanwhile, so its contents count only where the rules of the session make the purchase free.
+		const auto DescribeResult = [&Pilot, bIsFree = UKRSchematic::GetCost(Entry).IsEmpty()]
 		{
 			const AKRBuildableResourceSinkShop* const Open = FindOpen<AKRBuildableResourceSinkShop>(Pilot);
-			return DescribeBelongings(Pilot.GetCharacter()) + DescribeInventory(Open ? Open->GetShopInventory() : nullptr);
+			return bIsFree && Open ? DescribeInventory(Open->GetShopInventory()) : DescribeBelongings(Pilot.GetCharacter());
 		};
 		Pilot.Then(
 			[&Pilot, Entry, DescribeResult, Before = DescribeResult()] { return Unless(IsPurchased(Pilot, Entry) || DescribeResult() != Before, NoAnswer); });
@@ -929,7 +940,7 @@ namespace
 TArray<FCommand> MakeWindowCommands()
 {
 	return {
-		{ TEXT("equip ITEM"), TEXT("takes a tool from the inventory into the hands, or puts on what is worn"), &Equip },
+		{ TEXT("equip ITEM"), TEXT("takes a tool that the player carries into his hands, or puts on what is worn"), &Equip },
 		{ TEXT("unequip ITEM"), TEXT("puts a tool, or what is worn, back into the inventory"), &Unequip },
 		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },

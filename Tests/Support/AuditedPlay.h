@@ -9,6 +9,7 @@
 #include "Ledger.h"
 #include "Net/NetSocket.h"
 #include "NetworkAudit.h"
+#include "OneCore.h"
 #include "PlayFixture.h"
 #include "PlayerReports.h"
 #include "SeedOf.h"

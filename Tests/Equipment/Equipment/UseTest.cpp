@@ -520,7 +520,7 @@ TEST_F(Using, TheUseKeyOpensTheBenchOfABarrowAndDoesNotSeatThePlayer)
 	LookAt(Ada, FindComponent<UBoxComponent>(Barrow, TEXT("BenchBox"))->GetComponentLocation());
 	EXPECT_EQ(Ada.Own->GetCachedLookAtDescription().ToString(), TEXT("Press E to work at the bench"));
 	Tap(Ada, EKeys::E);
+	ASSERT_FALSE(Barrow->GetDriver());
 	EXPECT_TRUE(Ada.Own->GetKRPlayerController()->GetGameUI()->HasActiveInteractWidget());
 	EXPECT_EQ(Barrow->FindComponentByClass<UKRWorkBench>()->GetWorkBenchUser(), Ada.OnServer);
-	EXPECT_FALSE(Barrow->GetDriver());
 }

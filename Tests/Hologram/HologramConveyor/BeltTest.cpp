@@ -248,6 +248,34 @@ TEST_F(Belts, AnEndThatMovesToAPortJustBeforeTheClickGetsNoPole)
 	EXPECT_TRUE(FindStanding<AKRBuildablePole>(Server).IsEmpty());
 }
 
+TEST_F(Belts, JoinAnotherThatHasNotYetReachedTheClientAtEitherEndOfIt)
+{
+	const FVector Left = Site + FVector(-1500, 0, 0);
+	const FVector Right = Site + FVector(1500, 0, 0);
+	const FVector Feet[] = { Left, Site, Right, Right + FVector(1500, 0, 0) };
+	for (const FVector& Foot : Feet)
+	{
+		Put(TEXT("Conveyors/Build_Trestle"), Foot);
+	}
+	Replicate();
+
+	// The client does not receive the first belt, because no time passes.
+	const auto Lay = [&](int32 From, int32 To)
+	{
+		Ada.Gun->Hold(SlowBeltRecipe);
+		Ada.Gun->AimAt(Feet[From] + FVector(50, 0, 0));
+		EXPECT_FALSE(Ada.Click());
+		Ada.Gun->AimAt(Feet[To] + FVector(-50, 0, 0));
+		EXPECT_TRUE(Ada.Click());
+		return Ada.Build<AKRBuildableConveyorBelt>();
+	};
+	const AKRBuildableConveyorBelt* const Middle = Lay(1, 2);
+	const AKRBuildableConveyorBelt* const Next = Lay(2, 3);
+	const AKRBuildableConveyorBelt* const Previous = Lay(0, 1);
+	EXPECT_EQ(Middle->GetConnection1()->GetConnection(), Next->GetConnection0());
+	EXPECT_EQ(Middle->GetConnection0()->GetConnection(), Previous->GetConnection1());
+}
+
 TEST_F(Belts, OfTwoPlayersWhoTakeOnePortOnlyTheFirstBuilds)
 {
 	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));

@@ -412,6 +412,48 @@ TEST_F(Pipes, AStartOnASnapPointTurnsTowardsTheAimExceptInTheFrameOfAChangeOfMod
 	EXPECT_EQ(LeavesAlongX(FVector(-1500, 900, 0)), -1);
 }
 
+TEST_F(Pipes, APipeOrTubeJoinsAnotherThatHasNotYetReachedTheClientFromEitherSideOfASupport)
+{
+	const struct
+	{
+		const TCHAR* Recipe;
+		const TCHAR* Support;
+		bool bEndsThere;
+	} Cases[] = {
+		{ ClayPipeRecipe, TEXT("Pipes/Build_PipeProp"), false },
+		{ ClayPipeRecipe, TEXT("Pipes/Build_PipeProp"), true },
+		{ TEXT("Pipes/Recipe_Tube"), TEXT("Pipes/Build_TubeProp"), false },
+	};
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(&Case - Cases);
+		const FVector Middle = Site + FVector(0, (&Case - Cases) * 2000.0, 0);
+		const FVector Left = Middle + FVector(-1500, 0, 0);
+		const FVector Right = Middle + FVector(1500, 0, 0);
+		for (const FVector& Location : { Left, Middle, Right })
+		{
+			Put(Case.Support, Location);
+		}
+		Replicate();
+
+		// The client does not receive the first pipe, because no time passes.
+		const auto Lay = [&](const FVector& From, const FVector& To)
+		{
+			const FVector Inwards = (To - From).GetSafeNormal() * 50;
+			Ada.Gun->Hold(Case.Recipe);
+			Ada.Gun->AimAt(From + Inwards);
+			EXPECT_FALSE(Ada.Click());
+			Ada.Gun->AimAt(To - Inwards);
+			EXPECT_TRUE(Ada.Click());
+			return Ada.Build<AKRBuildablePipeBase>();
+		};
+		const AKRBuildablePipeBase* const First = Lay(Left, Middle);
+		const AKRBuildablePipeBase* const Second = Case.bEndsThere ? Lay(Right, Middle) : Lay(Middle, Right);
+		EXPECT_EQ(NeighbourAt(First->GetConnection1()), Second);
+		EXPECT_EQ(NeighbourAt(Second->GetConnectionAt(Case.bEndsThere ? 1 : 0)), First);
+	}
+}
+
 TEST_F(Pipes, ARequestBuildsThePipeAndAPlayerWhoJoinsLaterSeesTheServersPreview)
 {
 	StartOnSupport();

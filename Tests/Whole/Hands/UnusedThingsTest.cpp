@@ -19,39 +19,49 @@
 
 namespace
 {
-	/** Returns what the players of the command files in Plays do. A building that they choose and place becomes the line "build NAME". */
+	/** Adds what the players of a command file do, and of those that it plays. A building that they choose and place becomes the line "build NAME". */
+	void AddDeeds(const FString& File, TSet<FString>& Deeds)
+	{
+		FString Text, Chosen;
+		EXPECT_TRUE(FFileHelper::LoadFileToString(Text, *(FPaths::ProjectDir() / File))) << TCHAR_TO_UTF8(*File);
+		TArray<FString> Lines;
+		Text.ParseIntoArrayLines(Lines);
+		for (const FString& Line : Lines)
+		{
+			FString Command, Rest, Name;
+			Line.TrimStartAndEnd().Split(TEXT(" "), &Command, &Rest);
+			if (Command == TEXT("play"))
+			{
+				AddDeeds(Rest, Deeds);
+			}
+			else if (Command == TEXT("choose"))
+			{
+				Chosen = Rest.StartsWith(TEXT("blueprint ")) ? TEXT("Blueprint") : *Rest;
+			}
+			else if (Command == TEXT("place"))
+			{
+				Deeds.Add(TEXT("build ") + Chosen);
+			}
+			else if (Command == TEXT("craft") && Rest.Split(TEXT(" "), nullptr, &Name))
+			{
+				Deeds.Add(TEXT("make ") + Name);
+			}
+			else
+			{
+				Deeds.Add(Line.TrimStartAndEnd());
+			}
+		}
+	}
+
+	/** Returns what the players do in the files directly in Plays, which are those that tests play. */
 	TSet<FString> CollectDeeds()
 	{
 		TArray<FString> Files;
-		IFileManager::Get().FindFilesRecursive(Files, *(FPaths::ProjectDir() / TEXT("Plays")), TEXT("*.txt"), true, false);
+		IFileManager::Get().FindFiles(Files, *(FPaths::ProjectDir() / TEXT("Plays/*.txt")), true, false);
 		TSet<FString> Deeds;
 		for (const FString& File : Files)
 		{
-			FString Text, Chosen;
-			EXPECT_TRUE(FFileHelper::LoadFileToString(Text, *File));
-			TArray<FString> Lines;
-			Text.ParseIntoArrayLines(Lines);
-			for (const FString& Line : Lines)
-			{
-				FString Command, Rest, Name;
-				Line.TrimStartAndEnd().Split(TEXT(" "), &Command, &Rest);
-				if (Command == TEXT("choose"))
-				{
-					Chosen = Rest.StartsWith(TEXT("blueprint ")) ? TEXT("Blueprint") : *Rest;
-				}
-				else if (Command == TEXT("place"))
-				{
-					Deeds.Add(TEXT("build ") + Chosen);
-				}
-				else if (Command == TEXT("craft") && Rest.Split(TEXT(" "), nullptr, &Name))
-				{
-					Deeds.Add(TEXT("make ") + Name);
-				}
-				else
-				{
-					Deeds.Add(Line.TrimStartAndEnd());
-				}
-			}
+			AddDeeds(TEXT("Plays") / File, Deeds);
 		}
 		return Deeds;
 	}
@@ -113,6 +123,7 @@ TEST_F(UnusedThings, EveryThingIsUsedInSomePlay)
 	EXPECT_EQ(FContentFiles::Get().LoadAll(TEXT("/Game/")), 0);
 	TArray<FString> Missing = CollectUses().Difference(CollectDeeds()).Array();
 	Missing.Sort();
-	EXPECT_TRUE(Missing.IsEmpty()) << "No file in Plays has these lines, where 'build NAME' stands for 'choose NAME' with a 'place' behind it:\n"
-								   << TCHAR_TO_UTF8(*FString::Join(Missing, TEXT("\n")));
+	EXPECT_TRUE(Missing.IsEmpty())
+		<< "No play uses these things. Let a file in Plays use them with the lines below; 'build NAME' stands for 'choose NAME' and then 'place'.\n"
+		<< TCHAR_TO_UTF8(*FString::Join(Missing, TEXT("\n")));
 }

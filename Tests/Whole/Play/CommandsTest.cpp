@@ -66,7 +66,7 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("play"), "It fits no command" },
 		{ TEXT("play Tests/Whole/Play/Endless.txt"),
 			"Endless.txt:2: 'play Tests/Whole/Play/Endless.txt' has failed. The command files play each other without end." },
-		{ TEXT("wait for it"), "'help' lists the conditions." },
+		{ TEXT("wait for it"), "'help wait until' lists the conditions." },
 		{ TEXT("wait until objective A Long Nap"), "There is no such objective." },
 		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
 		{ TEXT("choose Castle"), "The build menu has no such recipe." },
@@ -245,7 +245,7 @@ TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)
 
 	ASSERT_TRUE(Play({ TEXT("walk to Study Desk"), TEXT("open"), TEXT("research Clay Samples"), TEXT("close") }));
 	EXPECT_FALSE(Play({ TEXT("open"), TEXT("research Surveyor's Satchel") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("It has not been completed."));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It has not begun."));
 
 	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Research/Desc_MemoryReel"))));
 	const TSubclassOf<UKRSchematic> Reading = UKRHardDriveSettings::GetHardDriveResearchSchematic();
@@ -289,8 +289,9 @@ TEST_F(Commands, APlayerLearnsWhichResearchOfAFriendComesFirst)
 	Research.StartResearch(nullptr, Satchel, nullptr);
 	ASSERT_TRUE(Play({ TEXT("walk to Study Desk"), TEXT("open"), TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Surveyor's Satchel: It is under way for another 2"));
-	EXPECT_FALSE(Play({ TEXT("research Clay Samples") }));
+	EXPECT_FALSE(Play({ TEXT("research Old Archive") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("'Surveyor's Satchel' comes first: 'research Surveyor's Satchel' waits for its end"));
+	EXPECT_TRUE(Research.IsResearchBeingConducted(Satchel)) << "He should not wait for as long as his own research takes.";
 
 	Research.OnResearchTimerComplete(Satchel);
 	Advance(0.5);

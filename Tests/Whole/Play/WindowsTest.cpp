@@ -22,8 +22,10 @@
 #include "PlayerReports.h"
 #include "PowerGrid.h"
 #include "Progression/KRSchematicManager.h"
+#include "Progression/KRUnlockSubsystem.h"
 #include "Resources/KROverflowDescriptor.h"
 #include "SetValue.h"
+#include "TimerManager.h"
 #include "World/KRTimeSubsystem.h"
 
 #include <gmock/gmock.h>
@@ -253,8 +255,17 @@ TEST_F(Windows, WhereUnlocksAreFreeAPlayerGetsEachPurchaseOnceAndStillPaysForThe
 	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
 	SpawnBuilding(*Server, TEXT("Progression/Build_SkyHoist"), FVector(0, -1800, 0));
 	const auto* const Kiosk = SpawnAndOpen<AKRBuildableResourceSinkShop>(TEXT("Progression/Build_Kiosk"), TEXT("Kiosk"));
+	const auto BuyAsFriend = [&] { Kiosk->GetShopInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Items/Desc_Clay")))); };
+	FTimerHandle Timer;
+	(*Server)->GetTimerManager().SetTimer(Timer, FTimerDelegate::CreateLambda(BuyAsFriend), 1.f, false);
+	EXPECT_FALSE(Play({ TEXT("buy Bundle of Plates") })) << "He has no coupons.";
+
 	ASSERT_TRUE(Play({ TEXT("set rule 1 No Unlock Cost"), TEXT("wait 1"), TEXT("buy Bundle of Plates") }));
 	EXPECT_EQ(CountItems(*Kiosk->GetShopInventory(), TEXT("Tin Plate")), 50);
+	AKRUnlockSubsystem::Get(Server->Get())->NetUpdateFrequency = 1.f; // The client receives the badge before its checkmark.
+	EXPECT_TRUE(Play({ TEXT("buy Tin Badge"), TEXT("buy Deep Pockets") })) << "They put nothing into the kiosk.";
+	EXPECT_FALSE(Play({ TEXT("buy Tin Badge") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("have it already."));
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to 500 0"), TEXT("walk to Sky Hoist"), TEXT("open"), TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Tin Plate"));
 }

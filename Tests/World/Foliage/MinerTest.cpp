@@ -1,8 +1,10 @@
+#include "Buildables/KRDismantleInterface.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "Equipment/KRPortableMiner.h"
 #include "Equipment/KRPortableMinerDispenser.h"
 #include "Equipment/KRResourceMiner.h"
 #include "GardenFixture.h"
+#include "Inventory/KRCrate.h"
 #include "Player/KRPlayerState.h"
 #include "Resources/KRResourceNode.h"
 #include "SeedOf.h"
@@ -129,6 +131,17 @@ TEST_F(HandMining, TheBuildGunTakesAMinerBackWithItsOreAlsoAfterARestart)
 	EXPECT_FALSE(FindActor<AKRPortableMiner>(*Server));
 	EXPECT_EQ(Ada.OnServer->GetInventory()->GetNumItems(Item(TEXT("HandDrill"))), 1);
 	EXPECT_GT(NumOre(Ada), 0);
+}
+
+TEST_F(HandMining, WhatAFullPlayerTakesApartOnANodeLiesInACrateThatHeCanOpen)
+{
+	const FPlayer Ada = EnterAtNode();
+	FDismantleHelpers::DropRefundOnGroundNoActor(*Server, Ore, nullptr, { FInventoryStack(1, Item(TEXT("HandDrill"))) });
+	Advance(0.5);
+	const AKRCrate* const Crate = FindActor<AKRCrate>(*Ada.Client);
+	ASSERT_TRUE(Crate);
+	LookAt(Ada, Crate->GetComponentsBoundingBox().GetCenter());
+	EXPECT_EQ(Ada.Own->GetBestUsableActor(), Crate);
 }
 
 TEST_F(HandMining, OthersSeeWhereAPlayerWouldSetDownHisMiner)

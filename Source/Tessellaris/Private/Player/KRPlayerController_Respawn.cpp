@@ -62,7 +62,7 @@ void AKRPlayerController::StartRespawn()
 		OnStartRespawn( false );
 		if( UKRGameUI* const GameUI = GetGameUI() )
 		{
-			GameUI->OnReceiveRadiationStop(); // The old body is gone before it can tell.
+			GameUI->OnReceiveRadiationStop(); // The old body is destroyed before it can end the warning.
 		}
 		if( IsInTutorialMode() )
 		{

@@ -104,11 +104,13 @@ void AKRPlayerState::GiveAccessToPlayerSpecificSchematic( TSubclassOf<UKRSchemat
 bool AKRPlayerState::IsPlayerSpecificSchematicPurchased( TSubclassOf<UKRSchematic> schematic )
 {
 	const AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get( GetWorld() );
-	if( Unlocks && UKRUnlockSettings::IsCheckmarkSchematic( schematic ) && !Unlocks->DoesPlayerHaveCheckmarkUnlocked( GetPlayerName() ) )
+	const bool HasNoCheckmark = Unlocks && UKRUnlockSettings::IsCheckmarkSchematic( schematic ) && !Unlocks->DoesPlayerHaveCheckmarkUnlocked( GetPlayerName() );
+	if( HasNoCheckmark && HasAuthority() )
 	{
+		// A client may receive the purchase before the checkmark, so it must keep what it has received.
 		mPlayerSpecificSchematics.Remove( schematic );
 	}
-	return mPlayerSpecificSchematics.Contains( schematic );
+	return !HasNoCheckmark && mPlayerSpecificSchematics.Contains( schematic );
 }
 
 void AKRPlayerState::OnRep_PlayerSpecificSchematics( const TArray<TSubclassOf<UKRSchematic>>& previousPlayerSpecificSchematics )
