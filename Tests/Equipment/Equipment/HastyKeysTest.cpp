@@ -269,8 +269,8 @@ public:
 			{ "gets out", [&] { GetOut(Player); } },
 			{ "enters a tube",
 				[&] { OnServer.GetKRMovementComponent()->EnterPipeHyperDirect(FindActor<AKRBuildablePipeHyper>(*Server)->GetConnection0(), 1.f); } },
-			{ "enters a gate", [&] { OnServer.StartPortal(FindActor<AKRBuildablePortal>(*Server), Exits[0]); } },
-			{ "enters a gate that leads into the water", [&] { OnServer.StartPortal(FindActor<AKRBuildablePortal>(*Server), Exits[1]); } },
+			{ "enters a gate", [&] { EnterGate(OnServer, Exits[0]); } },
+			{ "enters a gate that leads into the water", [&] { EnterGate(OnServer, Exits[1]); } },
 			{ "holds the left button, for the wire", [&] { KeysOf(Player).Press(EKeys::LeftMouseButton); } },
 			{ "loses all recipes", [&] { AKRRecipeManager::Get(Server->Get())->ResetAllRecipes(); } },
 			{ "falls over", [&] { OnServer.RagdollCharacter(true); } },
@@ -280,6 +280,19 @@ public:
 		const auto& [Name, Do] = bIsAccident ? Accidents[Random.RandHelper(UE_ARRAY_COUNT(Accidents))] : Keys[Random.RandHelper(UE_ARRAY_COUNT(Keys))];
 		Do();
 		return Name;
+	}
+
+	/**
+	 * Lets a player go to the gate, if he can walk, and enter it. Whoever entered from afar would come out as far from the exit, and could fall out of the
+	 * world.
+	 */
+	void EnterGate(AKRCharacterPlayer& Body, AKRBuildablePortalSatellite* Exit)
+	{
+		if (!Body.GetDrivenVehicle() && !Body.IsRagdolled())
+		{
+			Place(&Body, Gate + FVector(300, 0, 50));
+		}
+		Body.StartPortal(FindActor<AKRBuildablePortal>(*Server), Exit);
 	}
 
 	static void GetOut(const FPlayer& Player)
