@@ -61,7 +61,7 @@ static void PostponeSave(const std::string& Path)
 	{
 		int64 Ticks;
 		std::memcpy(&Ticks, &Bytes[At], sizeof(Ticks));
-		if (std::abs(Ticks - Now) < ETimespan::TicksPerHour)
+		if (Ticks > Now - ETimespan::TicksPerHour && Ticks < Now + ETimespan::TicksPerHour)
 		{
 			Ticks += 180 * ETimespan::TicksPerDay;
 			std::memcpy(&Bytes[At], &Ticks, sizeof(Ticks));
