@@ -7,10 +7,9 @@
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
+#include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerState.h"
 #include "Signs/KRSignSubsystem.h"
-
-#include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePixelSign )
 
