@@ -20,8 +20,7 @@ namespace
 	public:
 		explicit FStorage(int32 NumInventories)
 		{
-			static const int Started = GEngineLoop.PreInit(TEXT("Benchmarks"));
-			benchmark::DoNotOptimize(Started);
+			[[maybe_unused]] static const int Started = GEngineLoop.PreInit(TEXT("Benchmarks"));
 			World = UWorld::CreateWorld(EWorldType::Game, false);
 			Ore.Reset(LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_TinOre.Desc_TinOre_C")));
 			Plate.Reset(LoadClass<UKRItemDescriptor>(nullptr, TEXT("/Game/Items/Desc_TinPlate.Desc_TinPlate_C")));

@@ -15,8 +15,7 @@ namespace
 	/** Ten players walk among static objects that stand 2,000 units apart. */
 	void SignificancePass(benchmark::State& State)
 	{
-		static const int Started = GEngineLoop.PreInit(TEXT("Benchmarks"));
-		benchmark::DoNotOptimize(Started);
+		[[maybe_unused]] static const int Started = GEngineLoop.PreInit(TEXT("Benchmarks"));
 		UWorld* World = UWorld::CreateWorld(EWorldType::Game, false);
 		UKRSignificanceManager* Manager = UKRBlueprintFunctionLibrary::GetSignificanceManager(World);
 

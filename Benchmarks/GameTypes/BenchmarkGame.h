@@ -19,8 +19,7 @@ class FGame
 public:
 	explicit FGame(const TCHAR* URL)
 	{
-		static const bool bStarted = Start();
-		benchmark::DoNotOptimize(bStarted);
+		[[maybe_unused]] static const bool bStarted = Start();
 		CreateInstance(true);
 		FURL Place(nullptr, URL, TRAVEL_Absolute);
 		Place.AddOption(TEXT("skiponboarding"));

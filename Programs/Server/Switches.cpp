@@ -7,7 +7,7 @@
 #include "Misc/Paths.h"
 
 FServerSwitches::FServerSwitches()
-	: Switches({
+	: Switches{
 		{ TEXT("help"), TEXT(""), TEXT("shows this text") },
 		{ TEXT("port"), TEXT("NUMBER"), TEXT("the UDP port where players connect; 7777 without it") },
 		{ TEXT("tickrate"), TEXT("NUMBER"), TEXT("frames in a second; 't.TickRate' changes it later") },
@@ -21,7 +21,7 @@ FServerSwitches::FServerSwitches()
 		{ TEXT("launcherid"), TEXT("NAME"), TEXT("the store that starts the server") },
 		{ TEXT("launcherartifact"), TEXT("NAME"), TEXT("the release channel that it starts") },
 		{ TEXT("allowbrokencontent"), TEXT(""), TEXT("starts although content files have mistakes") },
-	})
+	}
 {
 	FLaunchWord::AppendFromConfig(TEXT("Switches"), Switches);
 }

@@ -35,7 +35,7 @@ bool FLaunchWord::CheckHome(const FString& Switch, FString& OutError)
 }
 
 FAddressOptions::FAddressOptions()
-	: Options({
+	: Options{
 		{ TEXT("game"), TEXT("CLASS"), TEXT("plays by another game mode") },
 		{ TEXT("MaxPlayers"), TEXT("NUMBER"), TEXT("how many players may be in the game at once") },
 		{ TEXT("MaxSpectators"), TEXT("NUMBER"), TEXT("how many may watch it") },
@@ -50,7 +50,7 @@ FAddressOptions::FAddressOptions()
 		{ TEXT("failed"), TEXT(""), TEXT("") },
 		{ TEXT("closed"), TEXT(""), TEXT("") },
 		{ TEXT("restart"), TEXT(""), TEXT("") },
-	})
+	}
 {
 	FLaunchWord::AppendFromConfig(TEXT("Options"), Options);
 }

@@ -60,8 +60,7 @@ struct CORE_API FDebug
 	{ \
 		(void)(expr); \
 	}
-#define checkNoEntry() \
-	{}
+#define checkNoEntry() (void)0
 #endif
 
 #if DO_GUARD_SLOW

@@ -50,7 +50,7 @@ template<typename... Types> struct TTuple : UE::Core::Private::Tuple::TStorage<s
 
 	TTuple() = default;
 	template<typename... Args>
-		requires(sizeof...(Args) == sizeof...(Types) && sizeof...(Args) > 0 && (... && std::is_constructible_v<Types, Args&&>))
+		requires(sizeof...(Args) == sizeof...(Types) && sizeof...(Args) > 0 && (... && std::is_constructible_v<Types, Args>))
 	TTuple(Args&&... InArgs)
 		: Super(0, Forward<Args>(InArgs)...)
 	{}
