@@ -791,6 +791,20 @@ TEST_F(FConnections, TokensGiveKeysAndWrongOnesAreTurnedAway)
 	}
 }
 
+TEST_F(FConnections, AClientWithOtherCallsIsRefusedAndToldWhy)
+{
+	FTestWorld& Server = Open();
+	EXPECT_TRUE(Join(Server).GetPlayer());
+	UFunction* const Call = ANetPlayerController::StaticClass()->FindFunctionByName(TEXT("Server_Number"));
+	const TGuardValue<EFunctionFlags> NoCall(Call->FunctionFlags, EFunctionFlags(Call->FunctionFlags & ~FUNC_Net));
+	FString Reason;
+	const FDelegateHandle Handle = GEngine->OnNetworkFailure().AddLambda(
+		[&Reason](UWorld*, UNetDriver*, ENetworkFailure::Type, const FString& Text) { Reason = Text; });
+	EXPECT_FALSE(Join(Server).GetPlayer());
+	GEngine->OnNetworkFailure().Remove(Handle);
+	EXPECT_EQ(Reason, TEXT("The server has another version of the game"));
+}
+
 TEST_F(FConnections, TwoClientsPlayOverUdp)
 {
 	FTestWorld::FOptions Options = PlainGame;

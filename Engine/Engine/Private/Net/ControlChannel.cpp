@@ -116,7 +116,7 @@ void UControlChannel::ReceivedHello(FInBunch& Bunch)
 	{
 		return;
 	}
-	if (!FNetworkVersion::IsNetworkCompatible(FNetworkVersion::GetLocalNetworkVersion(), Version))
+	if (!FNetworkVersion::IsNetworkCompatible(Connection->Driver->GetVersion(), Version))
 	{
 		Refuse(ENetCloseResult::OutdatedClient, TEXT("The server has another version of the game"));
 		return;

@@ -19,6 +19,8 @@
 #include "NetSeal.h"
 #include "ProfilingDebugging/CsvProfiler.h"
 #include "StaleSweep.h"
+#include "UObject/UObjectIterator.h"
+#include "UObject/UnrealType.h"
 
 #include <algorithm>
 
@@ -221,6 +223,45 @@ bool UNetDriver::InitConnect(const FURL& ConnectURL, FString& Error)
 	}
 	UE_LOG(LogNet, Log, TEXT("Connecting to %s"), *Handshake->ServerAddresses[0].ToString());
 	return true;
+}
+
+uint32 UNetDriver::GetVersion()
+{
+	if (Version != 0)
+	{
+		return Version;
+	}
+	Version = FNetworkVersion::GetLocalNetworkVersion();
+	for (const UField* Type : TObjectRange<UField>())
+	{
+		const UFunction* const Function = Cast<UFunction>(Type);
+		if (!Type->IsNative() || (Function && !Function->HasAnyFunctionFlags(FUNC_Net)))
+		{
+			continue;
+		}
+		FString Text = Type->GetPathName();
+		if (const UEnum* const Enum = Cast<UEnum>(Type))
+		{
+			for (int32 Index = 0; Index < Enum->NumEnums(); ++Index)
+			{
+				Text += TEXT(" ") + Enum->GetNameStringByIndex(Index);
+			}
+		}
+		else
+		{
+			const EPropertyFlags Needed = Type->IsA<UClass>() ? CPF_Net : CPF_None;
+			for (const FField* Field = static_cast<const UStruct*>(Type)->ChildProperties; Field; Field = Field->Next)
+			{
+				const FProperty* const Property = static_cast<const FProperty*>(Field);
+				if (Property->HasAllPropertyFlags(Needed) && !Property->HasAnyPropertyFlags(CPF_RepSkip))
+				{
+					Text += FString::Printf(TEXT(" %s %s[%d]"), *Property->GetCPPType(), *Property->GetName(), Property->ArrayDim);
+				}
+			}
+		}
+		Version += FCrc::StrCrc32(*Text); // A sum, because the order of the types is not the same in each process.
+	}
+	return Version;
 }
 
 void UNetDriver::SetWorld(UWorld* InWorld)
@@ -456,7 +497,7 @@ void UNetDriver::FHandshake::ReceivedAnswer(UNetDriver& Driver, ENetDatagram Kin
 		Connection->InitBase(&Driver, ServerAddresses[0], Last.GetSessionId(), Last.GetSecret(), USOCK_Pending);
 		Driver.ConnectionsByAddress.Add(ServerAddresses[0], Connection);
 		const TCHAR* Token = Driver.PendingNetGame ? Driver.PendingNetGame->URL.GetOption(TEXT("EncryptionToken"), TEXT("")) : TEXT("");
-		Connection->GetControlChannel()->Send(ENetMessage::Hello, FNetworkVersion::GetLocalNetworkVersion(), FString(Token));
+		Connection->GetControlChannel()->Send(ENetMessage::Hello, Driver.GetVersion(), FString(Token));
 	}
 	else if (Kind == ENetDatagram::UnknownSession && Step == ENetDatagram::Response && Connection && !Connection->IsEncryptionEnabled())
 	{

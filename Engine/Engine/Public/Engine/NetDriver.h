@@ -121,6 +121,12 @@ public:
 	/** Returns the seconds of real time for which the driver has been ticked. */
 	double GetElapsedTime() const { return ElapsedTime; }
 
+	/**
+	 * Returns the version that both ends of a connection must have in common. It holds a checksum of all native types that travel, because calls, properties
+	 * and enumerators are sent as numbers.
+	 */
+	uint32 GetVersion();
+
 	/** Starts listening for clients. Returns false, with the reason in Error, if the port is taken. */
 	virtual bool InitListen(FURL& LocalURL, FString& Error);
 	/** Begins to connect to the host of the URL. */
@@ -152,6 +158,7 @@ public:
 
 	// Remote calls
 
+	using UObject::GetFunctionCallspace;
 	/** Returns whether a remote call runs locally, remotely or both. */
 	virtual int32 GetFunctionCallspace(const AActor* Actor, UFunction* Function);
 	/** Sends a remote call to the connections that should receive it. Returns false if it cannot be sent. */
@@ -231,6 +238,7 @@ private:
 	TUniquePtr<FConnectionThrottle> Throttle;
 	TMap<FNetAddress, UNetConnection*> ConnectionsByAddress;
 	double ElapsedTime = 0.0;
+	uint32 Version = 0; // 0 until somebody asks for it
 	bool bIsServer = true;
 
 	TMap<const AActor*, FNetworkObjectInfo*> NetworkObjectsByActor;
