@@ -126,6 +126,31 @@ namespace
 			});
 	}
 
+	FObstacle SaveWorld(FPilot& Pilot, const FArguments& Arguments)
+	{
+		AKRAdminInterface* const Interface = Pilot.GetController().GetAdminInterface();
+		if (!Interface)
+		{
+			return NoRight;
+		}
+		constexpr double Patience = 60.0; // A large world takes its time.
+		Pilot.GetWorld().GetSubsystem<UServerSaves>()->SaveWorld(*Interface, Arguments.Text);
+		const UServerSaves& Saves = *Pilot.GetWorld().GetSubsystem<UServerSaves>();
+		Pilot.Then([&Saves] { return Unless(Saves.GetSaveError().IsSet(), NoAnswer); }, Patience);
+		Pilot.Then(
+			[&Pilot, &Saves]
+			{
+				const FString Error = Saves.GetSaveError()->ToString();
+				if (Error.IsEmpty())
+				{
+					Pilot.Print(TEXT("The world is saved."));
+				}
+				return Error;
+			},
+			NoPatience);
+		return {};
+	}
+
 	FObstacle DeleteSave(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return RequestSaves(Pilot,
@@ -150,6 +175,7 @@ TArray<FCommand> MakeAdminCommands()
 		{ TEXT("promote NAME"), TEXT("for administrators: makes a player an administrator, too"), &ManagePlayer<false>, NoPatience },
 		{ TEXT("list saves"), TEXT("for administrators: lists the saves of the server"), &ListSaves, NoPatience },
 		{ TEXT("load save NAME"), TEXT("for administrators: lets the server go on with one of its saves, for all players"), &LoadSave, NoPatience },
+		{ TEXT("save world NAME"), TEXT("for administrators: saves the world of the server under a name"), &SaveWorld, NoPatience },
 		{ TEXT("delete save NAME"), TEXT("for administrators: deletes a save of the server"), &DeleteSave, NoPatience },
 	};
 }

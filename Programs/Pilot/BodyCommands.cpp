@@ -138,7 +138,19 @@ namespace
 		return Terminal ? *Terminal : Thing;
 	}
 
-	FObstacle LookAtThing(FPilot& Pilot, const FArguments& Arguments)
+	/** Returns the middle of a thing, or a point on the way there if the middle is out of the player's reach. */
+	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
+	{
+		constexpr double Reach = 300.0;
+		FVector Eye;
+		FRotator View;
+		Pilot.GetController().GetPlayerViewPoint(Eye, View);
+		const FVector Middle = Bounds.GetCenter();
+		const FVector Near = Eye + (Middle - Eye).GetSafeNormal2D() * Reach;
+		return FVector::Dist2D(Middle, Eye) <= Reach ? Middle : FVector(Near.X, Near.Y, FMath::Min(Middle.Z, Eye.Z));
+	}
+
+	template<bool bIsBeforeIt> FObstacle LookAtThing(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
 		if (!Thing)
@@ -146,8 +158,11 @@ namespace
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
 		ThenLook(Pilot,
-			[Thing = TWeakObjectPtr<const AActor>(Thing), Centre = GetBounds(*Thing).GetCenter()]
-			{ return Thing.IsValid() ? GetBounds(*Thing).GetCenter() : Centre; });
+			[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing), Last = FVector::ZeroVector]() mutable
+			{
+				Last = Thing.IsValid() ? bIsBeforeIt ? FindPointInReach(Pilot, GetBounds(*Thing)) : GetBounds(*Thing).GetCenter() : Last;
+				return Last;
+			});
 		return {};
 	}
 
@@ -165,7 +180,7 @@ namespace
 		const double DistanceOfSide = FMath::Min(
 			Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
 		ThenWalk(Pilot, Bounds.GetCenter(), FMath::Min(DistanceOfSide, Bounds.GetExtent().Size2D()) + ArmsLength);
-		Pilot.Then([&Pilot, Arguments] { return LookAtThing(Pilot, Arguments); });
+		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
 		return CheckWindows(Pilot);
 	}
 
@@ -459,10 +474,10 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("walk to X Y"), TEXT("walks to a place, in a straight line"), &WalkToPlace },
 		{ TEXT("walk to NAME"), TEXT("walks up to the nearest building, pickup, crate or player of this name, and looks at it"), &WalkToThing },
 		{ TEXT("look at X Y Z"), TEXT("turns the view to a point"), &LookAtPlace },
-		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name"), &LookAtThing },
-		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time"), &Press, NoPatience },
+		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name"), &LookAtThing<false> },
+		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time, such as LeftMouseButton for 1 to dismantle something"), &Press, NoPatience },
 		{ TEXT("press KEY"), TEXT("taps a key, such as E, One or LeftMouseButton"), &Press, NoPatience },
-		{ TEXT("hold KEY"), TEXT("keeps a key down"), &SetKey<true>, NoPatience },
+		{ TEXT("hold KEY"), TEXT("keeps a key down, such as LeftControl to let a wall replace the one that stands there"), &SetKey<true>, NoPatience },
 		{ TEXT("release KEY"), TEXT("lets go of a key that is kept down"), &SetKey<false>, NoPatience },
 		{ TEXT("keys"), TEXT("lists what the keys do, such as building and dismantling"), &ListKeys },
 		{ TEXT("scroll N"), TEXT("turns the mouse wheel, which turns a hologram"), &Scroll, NoPatience },

@@ -13,6 +13,7 @@
 #include "Representation/KRMapMarkerRepresentation.h"
 #include "Representation/KRRadarTowerRepresentation.h"
 #include "Representation/KRResourceNodeRepresentation.h"
+#include "Representation/KRWarningIndicatorRepresentation.h"
 #include "Resources/KRResourceDescriptor.h"
 #include "Resources/KRResourceNodeBase.h"
 
@@ -97,9 +98,11 @@ namespace
 		for (const UKRActorRepresentation* const Each : GetShownThings(Pilot))
 		{
 			const FVector Place = Each->GetActorLocation();
+			const UKRWarningIndicatorRepresentation* const Warning = Cast<UKRWarningIndicatorRepresentation>(Each);
 			// A node that was scanned has one representation for the map and one for the compass.
-			Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s"), *DescribeRepresentation(*Each), FMath::RoundToInt32(Place.X),
-				FMath::RoundToInt32(Place.Y), Each->IsHighlighted() ? TEXT(", highlighted") : TEXT("")));
+			Lines.AddUnique(FString::Printf(TEXT("    %s at %d %d%s%s"), *DescribeRepresentation(*Each), FMath::RoundToInt32(Place.X),
+				FMath::RoundToInt32(Place.Y), Each->IsHighlighted() ? TEXT(", highlighted") : TEXT(""),
+				Warning && Warning->IsWarningIndicatorVisible() ? TEXT(", with a warning") : TEXT("")));
 		}
 		Pilot.Print(FString::Join(Lines, TEXT("\n")));
 		return {};

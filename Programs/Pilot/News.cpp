@@ -2,6 +2,8 @@
 
 #include "Blueprint/UserWidget.h"
 #include "Blueprint/WidgetTree.h"
+#include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
 #include "Components/PanelWidget.h"
 #include "Components/TextBlock.h"
 #include "Engine/GameInstance.h"
@@ -66,6 +68,7 @@ void FNews::Tick()
 		ReportStory(World);
 		ReportNotifications(World);
 		ReportFuses(World);
+		ReportHealth(World);
 		ReportChat(World);
 	}
 }
@@ -119,6 +122,25 @@ void FNews::ReportFuses(UWorld* World)
 	{
 		Printer(TEXT("A fuse has blown, because its machines need more power than there is. At an open building of their circuit, 'reset fuse' resets it."));
 	}
+}
+
+void FNews::ReportHealth(UWorld* World)
+{
+	constexpr float TellingLoss = 25.f;
+	const AKRPlayerController* const Player = Cast<AKRPlayerController>(Game.GetFirstLocalPlayerController());
+	const AKRCharacterPlayer* const Body = Player ? Cast<AKRCharacterPlayer>(Player->GetControlledCharacter()) : nullptr;
+	const float Now = IsValid(Body) && Body->GetHealthComponent() ? Body->GetHealthComponent()->GetCurrentHealth() : Health;
+	if (Now <= 0.f && Health > 0.f)
+	{
+		Printer(TEXT("You have died. A friend can revive you, or the key 'Respawn' brings you back without your belongings; 'keys' names it."));
+		Health = 0.f;
+	}
+	else if (Now > 0.f && Now <= Health - TellingLoss)
+	{
+		Printer(FString::Printf(TEXT("You are hurt: %d of 100 health is left."), FMath::CeilToInt32(Now)));
+		Health = Now;
+	}
+	Health = FMath::Max(Health, Now);
 }
 
 void FNews::ReportChat(UWorld* World)

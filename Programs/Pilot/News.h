@@ -27,6 +27,7 @@ private:
 	void ReportStory(UWorld* World);
 	void ReportNotifications(UWorld* World);
 	void ReportFuses(UWorld* World);
+	void ReportHealth(UWorld* World);
 	void ReportChat(UWorld* World);
 
 	UGameInstance& Game;
@@ -37,6 +38,8 @@ private:
 	/** The notifications and the popup that were on the screen in the last frame. */
 	TArray<TWeakObjectPtr<UWidget>> Notifications;
 	int32 NumBlownFuses = 0;
+	/** The player's health when it was last reported. */
+	float Health = 100.f;
 
 	TWeakObjectPtr<const AKRChatManager> Chat;
 	/** What Chat held in the last frame, each message with its time. */

@@ -94,6 +94,14 @@ namespace
 		return FString::Join(Offers, TEXT("\n"));
 	}
 
+	/** Returns what the first product of a recipe is for, behind a space, or nothing if it explains itself. */
+	FString DescribePurpose(TSubclassOf<UKRRecipe> Recipe)
+	{
+		const TArray<FItemAmount> Products = UKRRecipe::GetProducts(Recipe);
+		const FString Purpose = Products.IsEmpty() ? FString() : UKRItemDescriptor::GetItemDescription(Products[0].ItemClass).ToString();
+		return Purpose.IsEmpty() ? FString() : TEXT(". ") + Purpose;
+	}
+
 	FString DescribeBuildMenu(const AKRBuildGun& Gun)
 	{
 		TArray<TSubclassOf<UKRRecipe>> Buildings;
@@ -102,7 +110,7 @@ namespace
 		TArray<FString> Offers;
 		for (const TSubclassOf<UKRRecipe> Building : Buildings)
 		{
-			Offers.Add(DescribeOffer(UKRRecipe::GetRecipeName(Building).ToString(), UKRRecipe::GetIngredients(Building)));
+			Offers.Add(DescribeOffer(UKRRecipe::GetRecipeName(Building).ToString(), UKRRecipe::GetIngredients(Building)) + DescribePurpose(Building));
 		}
 		for (const TSubclassOf<UKRCustomizationRecipe> Paint : Paints)
 		{
@@ -123,7 +131,8 @@ namespace
 		for (const TSubclassOf<UKRRecipe> Recipe : Recipes)
 		{
 			Offers.Add(FString::Printf(TEXT("%s: %s from %s"), *UKRRecipe::GetRecipeName(Recipe).ToString(), *DescribeAmounts(UKRRecipe::GetProducts(Recipe)),
-				*DescribeAmounts(UKRRecipe::GetIngredients(Recipe))));
+				*DescribeAmounts(UKRRecipe::GetIngredients(Recipe)))
+				+ DescribePurpose(Recipe));
 		}
 		return ListOffers(Offers);
 	}

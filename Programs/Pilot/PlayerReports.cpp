@@ -6,10 +6,12 @@
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
+#include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "GameFramework/PlayerState.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologram.h"
+#include "Hologram/KRHologramBuildModeDescriptor.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup.h"
@@ -245,6 +247,10 @@ FString DescribePlacement(const AKRCharacterPlayer& Character)
 	FString Text = FString::Printf(TEXT("%s at %s, turned by %d degrees, costs %s. %s"), *UKRRecipe::GetRecipeName(Hologram->GetRecipe()).ToString(),
 		*DescribePlace(Hologram->GetActorLocation()), FMath::RoundToInt32(Hologram->GetActorRotation().Yaw), *Cost,
 		Hologram->CanConstruct() ? TEXT("It can be built.") : TEXT("It is refused:"));
+
+	const TSubclassOf<UKRBuildGunModeDescriptor> Mode = Character.GetBuildGun()->GetCurrentBuildGunMode();
+	Text += Hologram->IsHologramLocked() ? TEXT(" It is locked in its place.") : TEXT("");
+	Text += Mode && Mode != Hologram->GetDefaultBuildGunMode() ? TEXT(" Mode: ") + UKRBuildGunModeDescriptor::GetDisplayName(Mode).ToString() + TEXT(".") : FString();
 
 	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
 	Hologram->GetConstructDisqualifiers(Disqualifiers);

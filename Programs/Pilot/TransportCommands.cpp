@@ -121,6 +121,14 @@ namespace
 
 	FObstacle Dock(FPilot& Pilot, const FArguments&)
 	{
+		if (const AKRTrain* const Train = FindTrainAtHand(Pilot))
+		{
+			return Train->GetDockingState() == ETrainDockingState::TDS_ReadyToDock
+				? Ask(
+					Pilot, [](UTransportCalls& Calls) { Calls.Server_DockTruck(); },
+					[&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->GetDockingState() != ETrainDockingState::TDS_ReadyToDock; })
+				: TEXT("The train does not stand still at a free station, eight metres before its end.");
+		}
 		const AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
 		if (!Truck || Truck->GetManualDockingState() == EManualDockingState::MDS_NoDocking)
 		{
@@ -432,7 +440,7 @@ TArray<FCommand> MakeTransportCommands()
 		{ TEXT("name NAME"), TEXT("names the open station, drone port, portal or power switch, or the train"), &SetName },
 		{ TEXT("load"), TEXT("lets the open truck station or freight platform load vehicles"), &SetLoadMode<true> },
 		{ TEXT("unload"), TEXT("lets the open truck station or freight platform unload vehicles"), &SetLoadMode<false> },
-		{ TEXT("dock"), TEXT("docks the truck at the station in which it stands"), &Dock },
+		{ TEXT("dock"), TEXT("docks the truck or the train at the station in which it stands"), &Dock },
 		{ TEXT("cancel docking"), TEXT("lets the docked train leave early"), &CancelDocking },
 		{ TEXT("link PORTAL"), TEXT("links the open portal with the one of this name"), &Link },
 		{ TEXT("unlink"), TEXT("parts the open portal from the one with which it is linked"), &Unlink },
@@ -449,7 +457,7 @@ TArray<FCommand> MakeTransportCommands()
 		{ TEXT("drive to X Y"), TEXT("steers the truck to a place, and past it"), &DriveTo<false> },
 		{ TEXT("park at X Y"), TEXT("steers the truck to a place, and stops it there"), &DriveTo<true> },
 		{ TEXT("record path"), TEXT("starts to record the path of the truck, or gives that up"), &RecordPath },
-		{ TEXT("autopilot on"), TEXT("lets the truck follow its path, or the train its time table"), &SetAutopilot<true> },
+		{ TEXT("autopilot on"), TEXT("lets the truck follow its path as soon as nobody sits in it, or the train its time table"), &SetAutopilot<true> },
 		{ TEXT("autopilot off"), TEXT("gives the controls back to the driver"), &SetAutopilot<false> },
 		{ TEXT("write ELEMENT TEXT"), TEXT("writes one of the texts of the open sign, such as its Heading"), &Write },
 	};

@@ -20,6 +20,7 @@
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Drones/KRDroneStationInfo.h"
+#include "Equipment/KRBuildGun.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
@@ -38,6 +39,8 @@
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
+#include "Railroad/KRRailroadVehicle.h"
+#include "Railroad/KRTrain.h"
 #include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRGameUI.h"
@@ -54,7 +57,8 @@ namespace
 	{
 		if (Pilot.GetCharacter().IsBuildGunEquipped())
 		{
-			return TEXT("The build gun is in the way; 'press B' puts it away.");
+			const bool bDismantles = Pilot.GetCharacter().GetBuildGun()->IsInState(EBuildGunState::BGS_DISMANTLE);
+			return FString::Printf(TEXT("The build gun is in the way; 'press %s' puts it away."), bDismantles ? TEXT("X") : TEXT("B"));
 		}
 		const TWeakObjectPtr<AActor> Thing = Pilot.GetCharacter().GetBestUsableActor();
 		if (!Thing.IsValid() || !FindCalls(Pilot))
@@ -104,146 +108,6 @@ namespace
 	}
 
 	// --- Stacks ---
-
-	/** Returns the inventory of a thing that has the first of these names, or null. The names are part of the save format. */
-	UKRInventoryComponent* FindInventory(AActor* Thing, std::initializer_list<const TCHAR*> Names)
-	{
-		if (!Thing || Thing->IsA<AKRBuildableConveyorAttachment>())
-		{
-			return nullptr; // The window of a splitter shows its rules, but not the items that are passing through it.
-		}
-		for (const TCHAR* const Name : Names)
-		{
-			if (UKRInventoryComponent* const Inventory = FindObjectFast<UKRInventoryComponent>(Thing, Name))
-			{
-				return Inventory;
-			}
-		}
-		return nullptr;
-	}
-
-	/** Returns the inventory that the window of a thing takes items into, or null. */
-	UKRInventoryComponent* FindInput(AActor* Thing)
-	{
-		if (const AKRCrate* const Crate = Cast<AKRCrate>(Thing))
-		{
-			return Crate->GetInventory(); // The server makes it during play, so a client does not know its name.
-		}
-		return FindInventory(Thing, { TEXT("InputInventory"), TEXT("StorageInventory"), TEXT("Inventory"), TEXT("FuelInventory") });
-	}
-
-	/** Returns the inventory that the window of a thing gives items out of, or null. */
-	UKRInventoryComponent* FindOutput(AActor* Thing)
-	{
-		UKRInventoryComponent* const Output = FindInventory(
-			Thing, { TEXT("OutputInventory"), TEXT("CouponInventory"), TEXT("ShopInventory"), TEXT("CalendarInventory"), TEXT("Inventory2") });
-		return Output ? Output : FindInput(Thing);
-	}
-
-	/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
-	UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
-
-	/** Returns why the drone of a port keeps the place where it stands, or null if it does not. */
-	const TCHAR* FindReasonToStay(const AKRDroneStationInfo& Port)
-	{
-		switch (Port.GetDroneStatus())
-		{
-		case EDroneStatus::EDS_NOT_ENOUGH_FUEL: return TEXT("has not enough fuel to leave");
-		case EDroneStatus::EDS_CANNOT_UNLOAD: return TEXT("has no room to unload");
-		case EDroneStatus::EDS_DOCKED:
-		case EDroneStatus::EDS_LOADING: return Port.GetPairedStation() ? nullptr : TEXT("has no destination");
-		default: return nullptr;
-		}
-	}
-
-	/** Tells what the drone of a port does, and who waits for whom. */
-	FString DescribeDrones(const AKRBuildableDroneStation& Port)
-	{
-		const AKRDroneStationInfo* const Info = Port.GetInfo();
-		if (!Info || Info->GetDroneStatus() == EDroneStatus::EDS_NO_DRONE)
-		{
-			return TEXT(" It has no drone.");
-		}
-		const bool bIsOnItsWay = Info->GetDroneStatus() == EDroneStatus::EDS_EN_ROUTE;
-		const TCHAR* const Reason = FindReasonToStay(*Info);
-		FString Text = FString::Printf(TEXT(" Its drone %s."), Reason ? Reason : bIsOnItsWay ? TEXT("is on its way") : TEXT("is at a port"));
-		const AKRDroneStationInfo* const Other = bIsOnItsWay ? Info->GetPairedStation() : nullptr;
-		if (const TCHAR* const ReasonOfOther = Other ? FindReasonToStay(*Other) : nullptr)
-		{
-			Text += FString::Printf(TEXT(" Where it flies to, it has to wait: the drone of that port %s."), ReasonOfOther);
-		}
-		return Text + (Port.HasDronesInQueue() ? TEXT(" Another drone waits until the place is free.") : TEXT(""));
-	}
-
-	/** Returns the texts of a sign, each with the name by which 'write' knows it. */
-	FString ReadSign(const AKRBuildableWidgetSign& Sign)
-	{
-		FPrefabSignData Content;
-		Sign.GetSignPrefabData(Content);
-		TArray<FString> Texts;
-		for (const auto& [Element, Text] : Content.TextElementData)
-		{
-			Texts.Add(FString::Printf(TEXT("%s: %s"), *Element, *Text));
-		}
-		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
-	}
-
-	/** Returns the rules of a sorter, as 'sort to' takes them. */
-	FString DescribeRules(const AKRBuildableSplitterSmart& Sorter)
-	{
-		const auto DescribeRule = [](const FSplitterSortRule& Rule)
-		{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
-		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
-	}
-
-	/** Reports what the open window shows of its inventories, and what the thing does. */
-	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
-	{
-		AActor* const Thing = FindOpen<AActor>(Pilot);
-		if (!Thing)
-		{
-			return TEXT("Nothing is open.");
-		}
-		if (const AKRBuildableWidgetSign* const Sign = Cast<AKRBuildableWidgetSign>(Thing))
-		{
-			Pilot.Print(ReadSign(*Sign));
-			return {};
-		}
-		const UKRInventoryComponent* const Input = FindInput(Thing);
-		const UKRInventoryComponent* const Output = FindOutput(Thing);
-		const AKRBuildablePipeReservoir* const Cistern = Cast<AKRBuildablePipeReservoir>(Thing);
-		const FString Contents = Cistern
-			? DescribeAmounts(
-				{ FItemAmount(Cistern->GetFluidDescriptor(), FMath::RoundToInt32(Cistern->GetFluidContent()) * int32(FFluidBox::ItemsPerVolume)) })
-			: DescribeInventory(Input ? Input : Output);
-		FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(Thing), *Contents);
-		if (Input && Output && Input != Output)
-		{
-			Text += FString::Printf(TEXT(" It gives out %s."), *DescribeInventory(Output));
-		}
-		if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(Thing); Machine && Machine->RunsOnPower())
-		{
-			Text += Machine->IsProducing() ? TEXT(" It works.") : Machine->HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
-		}
-		if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(Thing))
-		{
-			Text += DescribeDrones(*Port);
-		}
-		if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Thing))
-		{
-			Text += FString::Printf(TEXT(" It sorts %s."), *DescribeRules(*Sorter));
-		}
-		if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(Thing))
-		{
-			Text += FString::Printf(TEXT(" It has swallowed %d items."), Drain->GetTotalItemsSunk());
-		}
-		if (const AKRBuildableCheatFluidSink* const Drain = Cast<AKRBuildableCheatFluidSink>(Thing))
-		{
-			Text += FString::Printf(TEXT(" It swallows %.2f m³/s."), Drain->GetMeasuredSinkRate());
-		}
-		Pilot.Print(Text);
-		return {};
-	}
 
 	FObstacle IsHolding(FPilot& Pilot, const FArguments& Arguments)
 	{
@@ -304,10 +168,13 @@ namespace
 			FInventoryStack Held;
 			const bool bIsHeld = Arms.GetStackFromIndex(Arms.GetActiveIndex(), Held) && Held.HasItems()
 				&& UKRItemDescriptor::GetItemName(Held.Item.ItemClass).ToString() == ItemName;
+			// On a slow line, the tool itself arrives later than what the slot holds.
+			const AKREquipment* const Tool = Pilot.GetCharacter().GetEquipmentInSlot(EEquipmentSlot::ES_ARMS);
+			const bool bHasTool = bIsHeld && Tool && Tool->IsA(UKREquipmentDescriptor::GetEquipmentClass(Held.Item.ItemClass));
 			// Each press goes one tool on, so the next one has to wait for the server's answer to the last.
 			const double Phase = FMath::Fmod(Pilot.GetStepTime(), TimeToAnswer) - FirstPress;
 			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && Phase >= 0.0 && Phase < LengthOfPress);
-			return Unless(bIsHeld, TEXT("The player holds another tool."));
+			return Unless(bHasTool, TEXT("The player holds another tool."));
 		};
 		Pilot.Then(GoOn);
 	}
@@ -410,7 +277,11 @@ namespace
 
 	FObstacle Take(FPilot& Pilot, const FArguments& Arguments)
 	{
-		return MoveStacks(Pilot, FindOutput(FindOpen<AActor>(Pilot)), Pilot.GetCharacter().GetInventory(), Arguments.Text);
+		UKRInventoryComponent* const Input = FindInput(FindOpen<AActor>(Pilot));
+		UKRInventoryComponent* const Output = FindOutput(FindOpen<AActor>(Pilot));
+		// He can also have back what a machine has not used yet.
+		const bool bIsUnused = Output && Input && !Arguments.Text.IsEmpty() && CountItems(*Output, Arguments.Text) == 0 && CountItems(*Input, Arguments.Text) > 0;
+		return MoveStacks(Pilot, bIsUnused ? Input : Output, Pilot.GetCharacter().GetInventory(), Arguments.Text);
 	}
 
 	// --- Machines and workbenches ---

@@ -19,3 +19,13 @@ void UServerSaves::OnListed( bool success, const TArray<FSaveHeader>& saves )
 		mSaves = saves;
 	}
 }
+
+void UServerSaves::SaveWorld( AKRAdminInterface& adminInterface, const FString& saveName )
+{
+	mSaveError.Reset();
+	FOnAdminSaveGameComplete Saved;
+	Saved.BindDynamic( this, &UServerSaves::OnSaved );
+	adminInterface.SaveGame( false, saveName, Saved );
+}
+
+void UServerSaves::OnSaved( bool success, const FText& errorMessage ) { mSaveError = success ? FText::GetEmpty() : errorMessage; }

@@ -112,6 +112,10 @@ void UTransportCalls::Server_DockTruck_Implementation()
 	{
 		Truck->DockToRefuelingStation();
 	}
+	else if( AKRTrain* const Train = GetTrainAtHand(); Train && Train->GetDockingState() == ETrainDockingState::TDS_ReadyToDock )
+	{
+		Train->Dock();
+	}
 }
 
 void UTransportCalls::Server_CancelDocking_Implementation()
@@ -176,7 +180,11 @@ void UTransportCalls::Server_RemoveStop_Implementation( int32 index )
 	const AKRTrain* const Train = GetTrainAtHand();
 	if( Train && Train->HasTimeTable() && index >= 0 && index < Train->GetTimeTable()->GetNumStops() )
 	{
-		Train->GetTimeTable()->RemoveStop( index );
+		// The train keeps heading for its stop, or for the one that followed it.
+		AKRRailroadTimeTable& TimeTable = *Train->GetTimeTable();
+		const int32 CurrentStop = TimeTable.GetCurrentStop() - ( index < TimeTable.GetCurrentStop() ? 1 : 0 );
+		TimeTable.RemoveStop( index );
+		TimeTable.SetCurrentStop( CurrentStop < TimeTable.GetNumStops() ? CurrentStop : 0 );
 	}
 }
 

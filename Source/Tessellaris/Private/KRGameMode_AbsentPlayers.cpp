@@ -1,6 +1,7 @@
 // Which absent players a session remembers, and how many strangers it lets in.
 
 #include "Character/KRCharacterPlayer.h"
+#include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
 #include "GameFramework/GameStateBase.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -60,6 +61,13 @@ namespace
 		}
 		return false;
 	}
+
+	/** Returns whether a player has built nothing yet, and carries nothing but his start items. */
+	bool IsNewcomer( AKRPlayerState& state )
+	{
+		const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( state.GetWorld() );
+		return !HasMoreThanStartItems( state ) && !( Statistics && Statistics->HasBuiltAnything( &state ) );
+	}
 }
 
 void AKRGameMode::AddInactivePlayer( APlayerState* PlayerState, APlayerController* PC )
@@ -107,6 +115,40 @@ AKRPlayerState* AKRGameMode::FindInactivePlayerToForget() const
 		OldestBuilder = OldestBuilder ? OldestBuilder : State;
 	}
 	return OldestBuilder;
+}
+
+AKRPlayerState* AKRGameMode::ChooseInactiveState( const APlayerController& controller ) const
+{
+	const AKRPlayerState* const FreshState = controller.GetPlayerState<AKRPlayerState>();
+	AKRPlayerState* Best = nullptr;
+	AKRPlayerState* FirstAlive = nullptr;
+	float BestScore = 0.f;
+	for( APlayerState* const Inactive : InactivePlayerArray )
+	{
+		AKRPlayerState* const State = Cast<AKRPlayerState>( Inactive );
+		const float Score = State && FreshState ? KRClientIdentityMatchScore( FreshState->GetClientIdentity(), State->GetClientIdentity() ) : 0.f;
+		// Whoever started a second client while he played comes back as himself, and not as the newcomer who he was there.
+		if( Score > BestScore || ( Best && Score == BestScore && IsNewcomer( *Best ) && !IsNewcomer( *State ) ) )
+		{
+			Best = State;
+			BestScore = Score;
+		}
+		const AKRCharacterPlayer* const Body = State ? Cast<AKRCharacterPlayer>( State->GetOwnedPawn() ) : nullptr;
+		if( !FirstAlive && IsValid( Body ) && Body->IsAliveAndWell() )
+		{
+			FirstAlive = State;
+		}
+	}
+
+	const ULocalPlayer* const LocalPlayer = controller.GetLocalPlayer();
+	const bool IsOfflineHost = LocalPlayer && !LocalPlayer->GetPreferredUniqueNetId().IsValid();
+	if( Best || !FirstAlive || !( mAllowPossessAny || IsOfflineHost ) )
+	{
+		return Best;
+	}
+	UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *FirstAlive->GetName(),
+		*controller.PlayerState->GetName() );
+	return FirstAlive;
 }
 
 void AKRGameMode::RemoveInactivePlayer( AKRPlayerState& state )

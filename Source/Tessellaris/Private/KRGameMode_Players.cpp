@@ -2,7 +2,6 @@
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/GameInstance.h"
-#include "Engine/LocalPlayer.h"
 #include "Engine/NetConnection.h"
 #include "Engine/NetDriver.h"
 #include "Engine/World.h"
@@ -259,39 +258,6 @@ bool AKRGameMode::FindInactivePlayer( APlayerController* PC )
 	}
 	State->SetClientIdentity( KRMergeClientIdentity( Identity, State->GetClientIdentity() ) );
 	return true;
-}
-
-AKRPlayerState* AKRGameMode::ChooseInactiveState( const APlayerController& controller ) const
-{
-	const AKRPlayerState* const FreshState = controller.GetPlayerState<AKRPlayerState>();
-	AKRPlayerState* Best = nullptr;
-	AKRPlayerState* FirstAlive = nullptr;
-	float BestScore = 0.f;
-	for( APlayerState* const Inactive : InactivePlayerArray )
-	{
-		AKRPlayerState* const State = Cast<AKRPlayerState>( Inactive );
-		const float Score = State && FreshState ? KRClientIdentityMatchScore( FreshState->GetClientIdentity(), State->GetClientIdentity() ) : 0.f;
-		if( Score > BestScore )
-		{
-			Best = State;
-			BestScore = Score;
-		}
-		const AKRCharacterPlayer* const Body = State ? Cast<AKRCharacterPlayer>( State->GetOwnedPawn() ) : nullptr;
-		if( !FirstAlive && IsValid( Body ) && Body->IsAliveAndWell() )
-		{
-			FirstAlive = State;
-		}
-	}
-
-	const ULocalPlayer* const LocalPlayer = controller.GetLocalPlayer();
-	const bool IsOfflineHost = LocalPlayer && !LocalPlayer->GetPreferredUniqueNetId().IsValid();
-	if( Best || !FirstAlive || !( mAllowPossessAny || IsOfflineHost ) )
-	{
-		return Best;
-	}
-	UE_LOG( LogGame, Log, TEXT( "AllowPossessAny taking over first inactive state (%s) for player state (%s) " ), *FirstAlive->GetName(),
-		*controller.PlayerState->GetName() );
-	return FirstAlive;
 }
 
 void AKRGameMode::TakeOverInactiveState( APlayerController& controller, AKRPlayerState& inactiveState )

@@ -330,6 +330,26 @@ TEST_F(Nests, GiveTheirCreaturesLootThatIsSavedWithThem)
 	EXPECT_FALSE(IsValid(Loot.Get()));
 }
 
+TEST_F(Nests, TheLootOfADeadCreatureIsSavedWithoutIt)
+{
+	FTestWorld* World = &OpenWorld(PlainMap);
+	AKRCreatureSpawner* Wallow = Nest(*World, 3);
+	SetValue(Wallow, TEXT("mAttachedItemLootTable"), TArray<FInventoryStack>{ FInventoryStack(3, LoadContentClass(TEXT("Items/Desc_TorchReed"))) });
+	Enter(*World, Wallow->GetActorLocation() + FVector(3000, 0, 0));
+	ASSERT_TRUE(AdvanceUntil([&] { return Wallow->GetCreatures().Num() == 3; }));
+	Advance(10.0);
+	Kill(Wallow->GetCreatures()[0]);
+	Advance(1.0);
+	int32 Before = 0;
+	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It) { ++Before; }
+	const FLogLines Log;
+	World = &RestartPlain(*World);
+	EXPECT_FALSE(Log.Contains(TEXT("objects are missing")));
+	int32 Num = 0;
+	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It) { ++Num; }
+	EXPECT_EQ(Num, Before);
+}
+
 TEST_F(Nests, DrawTheirNumberOnceEvenIfItIsZero)
 {
 	FTestWorld& World = OpenWorld(PlainMap);

@@ -541,6 +541,7 @@ TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACra
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	FTestWorld& World = Open();
 	APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
+	Cast<AKRCharacterPlayer>(Twins[0]->GetPawn())->GetInventory()->AddStack(FInventoryStack(1, Clay));
 	StateOf(Twins[1])->GetInventoryToRespawnWith().mInventoryStacks.Add(FInventoryStack(7, Clay));
 	Twins[1]->GetPawn()->Destroy();
 	World.Leave(Twins[0]);
@@ -550,6 +551,19 @@ TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACra
 	const AKRCrate* const Crate = FindActor<AKRCrate>(World);
 	ASSERT_TRUE(Crate);
 	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
+}
+
+TEST_F(Login, WhoeverHasOnlyLookedInWithASecondClientComesBackAsHimself)
+{
+	for (const int32 First : { 0, 1 })
+	{
+		FTestWorld& World = Open();
+		APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
+		AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Twins[0]));
+		World.Leave(Twins[First]);
+		World.Leave(Twins[1 - First]);
+		EXPECT_TRUE(AKRStatisticsSubsystem::Get(World.Get())->HasBuiltAnything(StateOf(World.Join(TEXT("?Name=Ada"))))) << "if number " << First << " left first";
+	}
 }
 
 TEST_F(Login, StrangersOfOneNetworkAreRationedAndKnownPlayersPass)

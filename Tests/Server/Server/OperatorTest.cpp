@@ -55,6 +55,10 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 	EXPECT_TRUE(Server.WaitFor("Torn.sav cannot be read")) << Server.GetOutput();
 	Server.Type("admin Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
+	do
+	{
+		Ada.Type("players");
+	} while (Ada.WaitFor(": Ada") && Ada.GetOutput().find("Ada, an administrator") == std::string::npos);
 	for (const auto& [Options, Reason] : { std::pair("?loadgame=frend", "There is no save 'frend'"), std::pair("?loadgmae=Friend", "unknown option"),
 			 std::pair("?game=/Game/Player/GameMoed", "There is no game mode") })
 	{

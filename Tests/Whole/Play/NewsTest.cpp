@@ -62,8 +62,9 @@ TEST_F(NewsOfAPlayer, TellWhatAppearsOnTheScreenByItself)
 	EXPECT_TRUE(AwaitNews(TEXT("Good morning.")) && AwaitNews(TEXT("Belts carry")) && AwaitNews(TEXT("anew"))) << GetPrinted();
 	Printed.Sort();
 	const TCHAR* const EachOnce = TEXT("Ada: joined the session.\nBob: Good morning.\nBob: joined the session.\nHaulage: Belts carry more than backs do.\n")
-		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one.\n")
-			TEXT("The server loads the session anew within 5:00 minutes. You stay in the game.");
+		TEXT("Objective: On Your Own. Choose a milestone at the terminal of your HUB. If you have none, build one. ")
+			TEXT("When it offers none, build a Sky Hoist and load it: each shipment brings new ones.\n")
+				TEXT("The server loads the session anew within 5:00 minutes. You stay in the game.");
 	EXPECT_EQ(FString::Join(Printed, TEXT("\n")), EachOnce);
 }
 

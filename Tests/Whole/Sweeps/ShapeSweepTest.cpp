@@ -308,6 +308,10 @@ TEST_F(Shapes, ThePartsAndPortsOfABuildingAreTogetherAndNothingInvisibleStopsAPl
 			EXPECT_TRUE(
 				Parts.IsEmpty() || Port->IsA<UKRTrainPlatformConnection>() || IsAtPart(FBox(Port->GetComponentLocation(), Port->GetComponentLocation())))
 				<< TCHAR_TO_UTF8(*Port->GetName()) << " hangs in the air.";
+			// Belts and pipes come from outside, unless they end in the middle, as in a splitter or valve.
+			const FBox Inside = GetSeenBounds(*Building).ExpandBy(-2.0 * Reach);
+			const FVector Ahead = Port->GetComponentLocation() + Port->GetForwardVector() * 4.0 * Reach;
+			EXPECT_TRUE(Inside.IsInside(Port->GetComponentLocation()) || !Inside.IsInside(Ahead)) << TCHAR_TO_UTF8(*Port->GetName()) << " faces inwards.";
 		}
 		const FBox Bounds = GetSeenBounds(*Building).ExpandBy(Reach);
 		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(Building))

@@ -80,10 +80,20 @@ bool AKRBuildableTrainPlatformCargo::CanCompleteTransfer( const AKRFreightWagon&
 	}
 	if( mIsInLoadMode )
 	{
-		TArray<FInventoryStack> Carried;
-		Cargo.GetInventoryStacks( Carried );
+		TArray<FInventoryStack> Stacks = CopyStacks( *mInventory, FindAdmittedSlots( *mInventory ) );
+		Cargo.GetInventoryStacks( Stacks );
+		TMap<UClass*, int32> NumOfItems; // Stacks that are not full will join, and then take fewer slots.
+		for( const FInventoryStack& Stack : Stacks )
+		{
+			NumOfItems.FindOrAdd( Stack.Item.ItemClass.Get() ) += Stack.NumItems;
+		}
+		int32 NumFilled = 0;
+		for( const auto& [ Item, Num ] : NumOfItems )
+		{
+			NumFilled += FMath::DivideAndRoundUp( Num, FMath::Max( UKRItemDescriptor::GetStackSize( Item ), 1 ) );
+		}
 		const int32 NumSlots = FMath::Max( Cargo.GetSizeLinear(), wagon.GetNumSlotsForItems() ); // An emptied tank still has only one slot.
-		return Carried.Num() + FindAdmittedSlots( *mInventory ).Num() >= NumSlots;
+		return NumFilled >= NumSlots;
 	}
 	const TArray<FInventoryStack> Leaving = CopyStacks( Cargo, FindAdmittedSlots( Cargo ) );
 	return Leaving.IsEmpty() || mInventory->HasEnoughSpaceForStacks( Leaving );

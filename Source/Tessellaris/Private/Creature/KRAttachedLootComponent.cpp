@@ -6,7 +6,11 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRAttachedLootComponent )
 
-bool UKRAttachedLootComponent::ShouldSave_Implementation() const { return IsValid( mAttachedItemPickup ); }
+bool UKRAttachedLootComponent::ShouldSave_Implementation() const
+{
+	// Of a dead creature, only the pickup is saved.
+	return IsValid( mAttachedItemPickup ) && IKRSaveInterface::Execute_ShouldSave( GetOwner() );
+}
 
 void UKRAttachedLootComponent::BeginPlay()
 {
