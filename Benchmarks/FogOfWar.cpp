@@ -63,7 +63,8 @@ namespace
 	{
 		constexpr int32 Min = int32(Center - OuterRadius), Width = int32(2 * OuterRadius);
 		Run(State, Level,
-			[Kernel](uint8* Image) {
+			[Kernel](uint8* Image)
+			{
 				Kernel(Image, 0, Width * Width, Strength, Size, Size * Size, Width, Width, Min, Min, Center, Center, Radius * Radius, Radius, OuterRadius, 255);
 			});
 	}
@@ -71,8 +72,7 @@ namespace
 	void Hard(benchmark::State& State, decltype(&ComputeFOVNoGradiant) Kernel, int32 Level)
 	{
 		constexpr int32 Min = int32(Center - Radius), Width = int32(2 * Radius);
-		Run(State, Level,
-			[Kernel](uint8* Image)
+		Run(State, Level, [Kernel](uint8* Image)
 			{ Kernel(Image, 0, Width * Width, Strength, Size, Size * Size, Width, Width, Min, Min, Center, Center, Radius * Radius, 255); });
 	}
 

@@ -89,8 +89,7 @@ namespace
 		}
 	}
 
-	AKRBuildable* Build(
-		UWorld* World, const TCHAR* Path, const FVector& Place, TFunctionRef<void(AKRBuildable&)> Prepare = [](AKRBuildable&) {})
+	AKRBuildable* Build(UWorld* World, const TCHAR* Path, const FVector& Place, TFunctionRef<void(AKRBuildable&)> Prepare = [](AKRBuildable&) {})
 	{
 		AKRBuildable* const Building = AKRBuildableSubsystem::Get(World)->BeginSpawnBuildable(LoadClass<AKRBuildable>(nullptr, Path), FTransform(Place));
 		Prepare(*Building);

@@ -151,8 +151,7 @@ namespace
 		int64 NumCalls = 0;
 		for (size_t Index = 0; Index < Handles.size(); ++Index)
 		{
-			Manager.SetTimer(
-				Handles[Index], [&NumCalls] { ++NumCalls; }, 1.f + Index * 0.0001f, true);
+			Manager.SetTimer(Handles[Index], [&NumCalls] { ++NumCalls; }, 1.f + Index * 0.0001f, true);
 		}
 		for (auto _ : State)
 		{

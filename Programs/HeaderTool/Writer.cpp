@@ -210,9 +210,8 @@ namespace
 		{
 			std::vector<std::string> Elements;
 			std::vector<std::string> Flags = Function.Flags;
-			const auto Add = [&](const std::string& Name, const FResolvedType& Resolved, const FMetaList& MetaData) {
-				Elements.push_back(Property(Name, Resolved, { "offsetof(" + Parms + ", " + Name + ")", "sizeof(" + Parms + "::" + Name + ")" }, "", MetaData));
-			};
+			const auto Add = [&](const std::string& Name, const FResolvedType& Resolved, const FMetaList& MetaData)
+			{ Elements.push_back(Property(Name, Resolved, { "offsetof(" + Parms + ", " + Name + ")", "sizeof(" + Parms + "::" + Name + ")" }, "", MetaData)); };
 			bool HasOut = false;
 			for (const FPropertyDecl& Parameter : Function.Parameters)
 			{

@@ -86,9 +86,8 @@ namespace
 			{ TEXT("help WORD"), TEXT("lists the commands that contain a word"), &PrintHelp, NoPatience },
 			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"),
 				[](FPilot&, const FArguments&) { return FObstacle(); } },
-			{ FPilot::QuitLine, TEXT("leaves the game"),
-				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, Pilot.GetController().ConsoleCommand(FPilot::QuitLine)); },
-				TNumericLimits<double>::Max() },
+			{ FPilot::QuitLine, TEXT("leaves the game"), [](FPilot& Pilot, const FArguments&)
+				{ return Report(Pilot, Pilot.GetController().ConsoleCommand(FPilot::QuitLine)); }, TNumericLimits<double>::Max() },
 			{ TEXT("COMMAND"), TEXT("any other line is a console command of the player, such as 'Suicide' for one who is stuck"), &PassToConsole, NoPatience },
 		};
 	}

@@ -199,8 +199,7 @@ namespace
 				return Used.GetPressure() == Pressure;
 			}
 		};
-		return AskSpringOrDrain(
-			Pilot, [Pressure](UMachineCalls& Calls) { Calls.Server_SetPressure(Pressure); }, HasPressure);
+		return AskSpringOrDrain(Pilot, [Pressure](UMachineCalls& Calls) { Calls.Server_SetPressure(Pressure); }, HasPressure);
 	}
 
 	FObstacle SetDrain(FPilot& Pilot, const FArguments& Arguments)

@@ -131,7 +131,7 @@ namespace
 		for (const TSubclassOf<UKRRecipe> Recipe : Recipes)
 		{
 			Offers.Add(FString::Printf(TEXT("%s: %s from %s"), *UKRRecipe::GetRecipeName(Recipe).ToString(), *DescribeAmounts(UKRRecipe::GetProducts(Recipe)),
-				*DescribeAmounts(UKRRecipe::GetIngredients(Recipe)))
+						   *DescribeAmounts(UKRRecipe::GetIngredients(Recipe)))
 				+ DescribePurpose(Recipe));
 		}
 		return ListOffers(Offers);

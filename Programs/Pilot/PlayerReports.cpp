@@ -250,7 +250,8 @@ FString DescribePlacement(const AKRCharacterPlayer& Character)
 
 	const TSubclassOf<UKRBuildGunModeDescriptor> Mode = Character.GetBuildGun()->GetCurrentBuildGunMode();
 	Text += Hologram->IsHologramLocked() ? TEXT(" It is locked in its place.") : TEXT("");
-	Text += Mode && Mode != Hologram->GetDefaultBuildGunMode() ? TEXT(" Mode: ") + UKRBuildGunModeDescriptor::GetDisplayName(Mode).ToString() + TEXT(".") : FString();
+	Text += Mode && Mode != Hologram->GetDefaultBuildGunMode() ? TEXT(" Mode: ") + UKRBuildGunModeDescriptor::GetDisplayName(Mode).ToString() + TEXT(".")
+															   : FString();
 
 	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
 	Hologram->GetConstructDisqualifiers(Disqualifiers);

@@ -125,8 +125,8 @@ namespace
 		{
 			return Train->GetDockingState() == ETrainDockingState::TDS_ReadyToDock
 				? Ask(
-					Pilot, [](UTransportCalls& Calls) { Calls.Server_DockTruck(); },
-					[&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->GetDockingState() != ETrainDockingState::TDS_ReadyToDock; })
+					  Pilot, [](UTransportCalls& Calls) { Calls.Server_DockTruck(); },
+					  [&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->GetDockingState() != ETrainDockingState::TDS_ReadyToDock; })
 				: TEXT("The train does not stand still at a free station, eight metres before its end.");
 		}
 		const AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
@@ -299,7 +299,7 @@ namespace
 			[Seconds = float(Arguments.Numbers[1])](FTrainDockingRuleSet& Rules) { return std::exchange(Rules.DockForDuration, Seconds) != Seconds; });
 	}
 
-	template<TArray<TSubclassOf<UKRItemDescriptor>> FTrainDockingRuleSet::*Filter> FObstacle AddToFilter(FPilot& Pilot, const FArguments& Arguments)
+	template<TArray<TSubclassOf<UKRItemDescriptor>> FTrainDockingRuleSet::* Filter> FObstacle AddToFilter(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const TSubclassOf<UKRItemDescriptor> Item = FindItemClass(Arguments.Text);
 		if (!Item)

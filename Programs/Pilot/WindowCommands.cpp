@@ -280,7 +280,8 @@ namespace
 		UKRInventoryComponent* const Input = FindInput(FindOpen<AActor>(Pilot));
 		UKRInventoryComponent* const Output = FindOutput(FindOpen<AActor>(Pilot));
 		// He can also have back what a machine has not used yet.
-		const bool bIsUnused = Output && Input && !Arguments.Text.IsEmpty() && CountItems(*Output, Arguments.Text) == 0 && CountItems(*Input, Arguments.Text) > 0;
+		const bool bIsUnused = Output && Input && !Arguments.Text.IsEmpty() && CountItems(*Output, Arguments.Text) == 0
+			&& CountItems(*Input, Arguments.Text) > 0;
 		return MoveStacks(Pilot, bIsUnused ? Input : Output, Pilot.GetCharacter().GetInventory(), Arguments.Text);
 	}
 

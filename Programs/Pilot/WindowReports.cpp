@@ -149,7 +149,8 @@ namespace
 			if ((BeltPort && !BeltPort->IsConnected()) || (PipePort && !PipePort->IsConnected()))
 			{
 				const FVector Place = Port->GetComponentLocation();
-				Free.Add(FString::Printf(TEXT("%s at %d %d %d"), *Port->GetName(), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z)));
+				Free.Add(FString::Printf(
+					TEXT("%s at %d %d %d"), *Port->GetName(), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z)));
 			}
 		}
 		return Free.IsEmpty() ? FString() : FString::Printf(TEXT(" Nothing is joined to %s."), *FString::Join(Free, TEXT(", ")));
@@ -172,8 +173,7 @@ FObstacle ReportContents(FPilot& Pilot, const FArguments&)
 	const UKRInventoryComponent* const Output = FindOutput(Thing);
 	const AKRBuildablePipeReservoir* const Cistern = Cast<AKRBuildablePipeReservoir>(Thing);
 	const FString Contents = Cistern
-		? DescribeAmounts(
-			{ FItemAmount(Cistern->GetFluidDescriptor(), FMath::RoundToInt32(Cistern->GetFluidContent()) * int32(FFluidBox::ItemsPerVolume)) })
+		? DescribeAmounts({ FItemAmount(Cistern->GetFluidDescriptor(), FMath::RoundToInt32(Cistern->GetFluidContent()) * int32(FFluidBox::ItemsPerVolume)) })
 		: DescribeInventory(Input ? Input : Output);
 	FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(Thing), *Contents);
 	if (Input && Output && Input != Output)

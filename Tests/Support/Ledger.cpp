@@ -288,7 +288,7 @@ public:
 		LogResourceSink.ResetFromDefault();
 	}
 
-	void Write(TMap<FString, int64> FItemAccounts::*Account, TSubclassOf<UKRItemDescriptor> Item, int64 Num)
+	void Write(TMap<FString, int64> FItemAccounts::* Account, TSubclassOf<UKRItemDescriptor> Item, int64 Num)
 	{
 		if (IsCounted(Item))
 		{
@@ -332,7 +332,7 @@ public:
 	}
 
 private:
-	void Write(TMap<FString, int64> FItemAccounts::*Account, const FString& Item, int64 Num)
+	void Write(TMap<FString, int64> FItemAccounts::* Account, const FString& Item, int64 Num)
 	{
 		const std::lock_guard Guard(Lock);
 		(Accounts.*Account).FindOrAdd(Item) += Num;

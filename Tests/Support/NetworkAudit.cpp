@@ -244,9 +244,8 @@ namespace
 				Conveyors.Add(*It);
 			}
 		}
-		const auto GetNeighbours = [](const AKRBuildableConveyorBase& Conveyor) {
-			return TArray<AKRBuildableConveyorBase*>({ GetConveyorAt(Conveyor.GetConnection0()), GetConveyorAt(Conveyor.GetConnection1()) });
-		};
+		const auto GetNeighbours = [](const AKRBuildableConveyorBase& Conveyor)
+		{ return TArray<AKRBuildableConveyorBase*>({ GetConveyorAt(Conveyor.GetConnection0()), GetConveyorAt(Conveyor.GetConnection1()) }); };
 
 		TSet<const AKRConveyorChainActor*> Chains;
 		for (const TArray<AKRBuildableConveyorBase*>& Piece : FindPieces(Conveyors, GetNeighbours))

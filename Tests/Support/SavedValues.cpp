@@ -108,7 +108,8 @@ FSavedValues GetValuesThatALoadKeeps(const AActor* Actor)
 {
 	FSavedValues Values = GetSavedValues(Actor).FilterByPredicate([](const auto& Value) { return !IsExcepted(Value.Key, ValuesThatALoadChanges); });
 	// A save holds the transform in single precision.
-	const auto Round = [](const FVector& Vector) {
+	const auto Round = [](const FVector& Vector)
+	{
 		return FString::Printf(
 			TEXT("%d %d %d"), FMath::RoundToInt32(float(Vector.X)), FMath::RoundToInt32(float(Vector.Y)), FMath::RoundToInt32(float(Vector.Z)));
 	};

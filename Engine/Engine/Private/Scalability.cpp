@@ -11,9 +11,9 @@ namespace
 	struct FQualityGroup
 	{
 		TAutoConsoleVariable<int32> Variable;
-		int32 Scalability::FQualityLevels::*Level;
+		int32 Scalability::FQualityLevels::* Level;
 
-		FQualityGroup(const TCHAR* Name, int32 Scalability::FQualityLevels::*InLevel)
+		FQualityGroup(const TCHAR* Name, int32 Scalability::FQualityLevels::* InLevel)
 			: Variable(Name, 3, TEXT("The quality level of a scalability group: 0 low to 4 cinematic."), ECVF_ScalabilityGroup)
 			, Level(InLevel)
 		{}

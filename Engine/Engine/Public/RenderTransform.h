@@ -15,7 +15,7 @@ struct FRenderTransform
 	{}
 	FRenderTransform(const FTransform& Transform)
 		: FRenderTransform(FVector3f(Transform.TransformVector(FVector::ForwardVector)), FVector3f(Transform.TransformVector(FVector::RightVector)),
-			FVector3f(Transform.TransformVector(FVector::UpVector)), FVector3f(Transform.GetTranslation()))
+			  FVector3f(Transform.TransformVector(FVector::UpVector)), FVector3f(Transform.GetTranslation()))
 	{}
 
 	static ENGINE_API const FRenderTransform Identity;

@@ -49,7 +49,8 @@ namespace
 		bool ProcessRequest() override
 		{
 			Async(EAsyncExecution::ThreadPool,
-				[this, Self = AsShared()] {
+				[this, Self = AsShared()]
+				{
 					AsyncTask(ENamedThreads::GameThread,
 						[this, Self, Response = Transfer()] { CompleteDelegate.ExecuteIfBound(Self, Response, Response.IsValid()); });
 				});

@@ -50,8 +50,8 @@ namespace UE::Online
 
 	FString ToString(const FAccountId& Id)
 	{
-		return Id.IsValid() ? FString::Printf(
-				   TEXT("%s:%s"), LexToString(Id.GetOnlineServicesType()), *BytesToHex(Id.GetReplicationData().GetData(), Id.GetReplicationData().Num()))
+		return Id.IsValid() ? FString::Printf(TEXT("%s:%s"), LexToString(Id.GetOnlineServicesType()),
+								  *BytesToHex(Id.GetReplicationData().GetData(), Id.GetReplicationData().Num()))
 							: FString();
 	}
 

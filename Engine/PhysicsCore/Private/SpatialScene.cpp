@@ -694,8 +694,7 @@ bool FSpatialScene::LineTraceSingle(FSpatialHit& OutHit, const FVector& Start, c
 	{
 		return false;
 	}
-	const bool bFound = Impl->FindSingle(OutHit, Start, Delta, FVector::ZeroVector, Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
+	const bool bFound = Impl->FindSingle(OutHit, Start, Delta, FVector::ZeroVector, Filter, [&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
 		{ return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
 	if (bFound)
 	{
@@ -712,8 +711,7 @@ bool FSpatialScene::LineTraceMulti(TArray<FSpatialHit>& OutHits, const FVector& 
 	{
 		return false;
 	}
-	const bool bBlocked = Impl->FindMulti(OutHits, Start, Delta, FVector::ZeroVector, Filter,
-		[&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
+	const bool bBlocked = Impl->FindMulti(OutHits, Start, Delta, FVector::ZeroVector, Filter, [&](const FBody& Body, double MaxTime, FSpatialHit& Hit)
 		{ return FNarrowPhase(Body, Start, Filter.bFindInitialOverlaps).RayCast(Delta, MaxTime, Hit); });
 	for (FSpatialHit& Hit : OutHits)
 	{

@@ -12,11 +12,11 @@ void SButton::Construct(const FArguments& InArgs)
 		Content = Label;
 	}
 	SBorder::Construct(SBorder::FArguments()
-						   .Content(Content ? Content.ToSharedRef() : SNullWidget::NullWidget)
-						   .BorderBackgroundColor(InArgs._ButtonColorAndOpacity)
-						   .Padding(InArgs._ContentPadding)
-						   .HAlign(InArgs._HAlign)
-						   .VAlign(InArgs._VAlign));
+			.Content(Content ? Content.ToSharedRef() : SNullWidget::NullWidget)
+			.BorderBackgroundColor(InArgs._ButtonColorAndOpacity)
+			.Padding(InArgs._ContentPadding)
+			.HAlign(InArgs._HAlign)
+			.VAlign(InArgs._VAlign));
 	OnClicked = InArgs._OnClicked;
 	OnPressed = InArgs._OnPressed;
 	OnReleased = InArgs._OnReleased;

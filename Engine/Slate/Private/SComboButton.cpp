@@ -10,11 +10,11 @@ void SComboButton::Construct(const FArguments& InArgs)
 		.Content(InArgs._ButtonContent ? InArgs._ButtonContent.ToSharedRef() : SNullWidget::NullWidget);
 
 	SMenuAnchor::Construct(SMenuAnchor::FArguments()
-							   .Content(Button.ToSharedRef())
-							   .MenuContent(InArgs._MenuContent)
-							   .OnMenuOpenChanged(InArgs._OnMenuOpenChanged)
-							   .Method(InArgs._Method)
-							   .Placement(MenuPlacement_ComboBox));
+			.Content(Button.ToSharedRef())
+			.MenuContent(InArgs._MenuContent)
+			.OnMenuOpenChanged(InArgs._OnMenuOpenChanged)
+			.Method(InArgs._Method)
+			.Placement(MenuPlacement_ComboBox));
 }
 
 FReply SComboButton::OnFocusReceived(const FGeometry& MyGeometry, const FFocusEvent& InFocusEvent)

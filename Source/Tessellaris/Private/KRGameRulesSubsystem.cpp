@@ -316,15 +316,12 @@ void AKRGameRulesSubsystem::SetupBindings()
 	BindRule<bool>(
 		KRGameRules::UnlockInstantAltRecipes, [ this ]() -> bool { return mUnlockInstantAltRecipes; },
 		[ this ]( bool isOn ) { UnlockInstantAltRecipes( isOn ); } );
-	BindRule<bool>(
-		KRGameRules::NoUnlockCost, [ this ]() -> bool { return mNoUnlockCost; }, [ this ]( bool isOn ) { SetNoUnlockCost( isOn ); } );
-	BindRule<bool>(
-		KRGameRules::NoPower, [ this ]() { return GetNoPower(); }, [ this ]( bool isOn ) { SetNoPower( isOn ); } );
+	BindRule<bool>( KRGameRules::NoUnlockCost, [ this ]() -> bool { return mNoUnlockCost; }, [ this ]( bool isOn ) { SetNoUnlockCost( isOn ); } );
+	BindRule<bool>( KRGameRules::NoPower, [ this ]() { return GetNoPower(); }, [ this ]( bool isOn ) { SetNoPower( isOn ); } );
 	BindRule<bool>(
 		KRGameRules::DisableArachnidCreatures, [ this ]() -> bool { return mDisableArachnidCreatures; },
 		[ this ]( bool isOn ) { SetArachnidCreaturesDisabled( isOn ); } );
-	BindRule<int32>(
-		KRGameRules::SetGamePhase, [ this ]() { return GetGamePhaseIndex(); }, [ this ]( int32 index ) { SetGamePhase( index ); } );
+	BindRule<int32>( KRGameRules::SetGamePhase, [ this ]() { return GetGamePhaseIndex(); }, [ this ]( int32 index ) { SetGamePhase( index ); } );
 }
 
 void AKRGameRulesSubsystem::PushGameRuleToAdvancedGameSettings( const FString& key, FVariant value )

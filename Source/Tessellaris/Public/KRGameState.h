@@ -91,7 +91,7 @@ public:
 	static AKRGameState* Get( const UWorld* world );
 
 	/** Returns a subsystem that the game state holds, or null. Subsystems implement their static Get with it. */
-	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRGameState::*subsystem )
+	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRGameState::* subsystem )
 	{
 		AKRGameState* const GameState = Get( worldContext );
 		return GameState ? ( GameState->*subsystem ).Get() : nullptr;

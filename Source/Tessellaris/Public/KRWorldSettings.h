@@ -41,7 +41,7 @@ public:
 	static AKRWorldSettings* Get( const UWorld* world );
 
 	/** Returns a subsystem that the world settings hold, or null. Subsystems implement their static Get with it. */
-	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRWorldSettings::*subsystem )
+	template<class T, class ContextType> static T* FindSubsystem( const ContextType* worldContext, TObjectPtr<T> AKRWorldSettings::* subsystem )
 	{
 		AKRWorldSettings* const Settings = Get( worldContext );
 		return Settings ? ( Settings->*subsystem ).Get() : nullptr;

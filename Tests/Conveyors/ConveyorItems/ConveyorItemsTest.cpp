@@ -76,7 +76,7 @@ namespace
 		{
 			FTransform Transform;
 			for (int32 Index = 0; Meshes->GetStaticMesh() == UKRItemDescriptor::GetItemMesh(Class) && Meshes->GetInstanceTransform(Index, Transform, true);
-				 ++Index)
+				++Index)
 			{
 				Places.Add(Transform.GetLocation());
 			}
@@ -149,7 +149,7 @@ namespace
 
 		/** Returns the origins of the instances that the visible buckets of a class draw, without those that only fill a bucket up. */
 		static TArray<FVector> GetDrawn(
-			UWorld* World, UClass* Class, TArray<FRenderTransform> FInstancedStaticMeshSceneProxy::*List = &FInstancedStaticMeshSceneProxy::InstanceTransforms)
+			UWorld* World, UClass* Class, TArray<FRenderTransform> FInstancedStaticMeshSceneProxy::* List = &FInstancedStaticMeshSceneProxy::InstanceTransforms)
 		{
 			TArray<FVector> Places;
 			for (const UKRConveyorInstanceMeshBucket* const Bucket : AKRConveyorItemSubsystem::Get(World)->FindBucketGroup(Class)->Buckets)

@@ -341,12 +341,18 @@ TEST_F(Nests, TheLootOfADeadCreatureIsSavedWithoutIt)
 	Kill(Wallow->GetCreatures()[0]);
 	Advance(1.0);
 	int32 Before = 0;
-	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It) { ++Before; }
+	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It)
+	{
+		++Before;
+	}
 	const FLogLines Log;
 	World = &RestartPlain(*World);
 	EXPECT_FALSE(Log.Contains(TEXT("objects are missing")));
 	int32 Num = 0;
-	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It) { ++Num; }
+	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It)
+	{
+		++Num;
+	}
 	EXPECT_EQ(Num, Before);
 }
 

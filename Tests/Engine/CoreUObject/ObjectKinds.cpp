@@ -56,8 +56,8 @@ bool UTestOwner::CallRemoteFunction(UFunction* Function, void* Parms, FOutParmRe
 
 UTestChild::UTestChild(const FObjectInitializer& ObjectInitializer)
 	: Super(ObjectInitializer.SetDefaultSubobjectClass<UTestOtherPart>(TEXT("Right"))
-				.DoNotCreateDefaultSubobject(TEXT("Extra"))
-				.SetNestedDefaultSubobjectClass(TEXT("Deep.Inner"), UTestOtherPart::StaticClass()))
+			  .DoNotCreateDefaultSubobject(TEXT("Extra"))
+			  .SetNestedDefaultSubobjectClass(TEXT("Deep.Inner"), UTestOtherPart::StaticClass()))
 {}
 
 int32 UTestBodies::DescribeLoudly(UTestOwner* Self, const FString& Text, int32 Limit, FString& OutText)

@@ -60,8 +60,7 @@ protected:
 	}
 
 	/** Spawns, changes and destroys actors at random. At the end, every client is to get all of them. */
-	void PlayAtRandom(
-		FTestWorld& Server, int32 Seed, int32 NumFrames, TFunctionRef<void()> OnFrame = [] {});
+	void PlayAtRandom(FTestWorld& Server, int32 Seed, int32 NumFrames, TFunctionRef<void()> OnFrame = [] {});
 };
 
 INSTANTIATE_TEST_SUITE_P(All, FBadLine, testing::Values("Driver", "BasicGraph", "GameGraph"), [](const auto& Info) { return std::string(Info.param); });

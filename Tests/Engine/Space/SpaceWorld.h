@@ -80,9 +80,7 @@ struct FSpaceWorld
 		return World->SpawnActor<T>(Parameters);
 	}
 	/** The first component of an actor becomes its root. */
-	template<class T>
-	T* Add(
-		AActor* Actor, const TCHAR* Name, FName Profile, const FVector& Location, TFunctionRef<void(T*)> Prepare = [](T*) {})
+	template<class T> T* Add(AActor* Actor, const TCHAR* Name, FName Profile, const FVector& Location, TFunctionRef<void(T*)> Prepare = [](T*) {})
 	{
 		T* Component = NewObject<T>(Actor, Name);
 		Component->SetMobility(EComponentMobility::Movable);

@@ -62,8 +62,7 @@ namespace
 		for (int32 Round = 0; Round < 200; ++Round)
 		{
 			std::vector<int32> Visits(Case.Num, 0); // plain memory: the sanitizer sees whether the return orders it
-			ParallelFor(
-				TEXT("Test"), Case.Num, Case.MinBatch, [&Visits](int32 Index) { ++Visits[Index]; }, Case.Flags);
+			ParallelFor(TEXT("Test"), Case.Num, Case.MinBatch, [&Visits](int32 Index) { ++Visits[Index]; }, Case.Flags);
 			ASSERT_EQ(std::count(Visits.begin(), Visits.end(), 1), Case.Num);
 		}
 	}
@@ -110,8 +109,7 @@ namespace
 		const auto RunBusyFrame = []
 		{
 			const FWorkersAwake Frame;
-			ParallelFor(
-				100, [](int32) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }, EParallelForFlags::Unbalanced);
+			ParallelFor(100, [](int32) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }, EParallelForFlags::Unbalanced);
 		};
 		RunBusyFrame();
 		RunBusyFrame();

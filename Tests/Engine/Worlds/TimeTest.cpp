@@ -38,8 +38,7 @@ namespace
 		ARecorder* Other = Spawn(TEXT("Other"));
 		Other->Part->SetComponentTickEnabled(true);
 		FTimerHandle Handle;
-		World->GetTimerManager().SetTimer(
-			Handle, [] { FRecord::Events.Add(TEXT("timer")); }, 0.01f);
+		World->GetTimerManager().SetTimer(Handle, [] { FRecord::Events.Add(TEXT("timer")); }, 0.01f);
 
 		FRecord::Events.Reset();
 		Tick();
@@ -134,8 +133,7 @@ namespace
 		Awake->SetTickableWhenPaused(true);
 		int32 NumCalls = 0;
 		FTimerHandle Handle;
-		World->GetTimerManager().SetTimer(
-			Handle, [&NumCalls] { ++NumCalls; }, 0.1f, true);
+		World->GetTimerManager().SetTimer(Handle, [&NumCalls] { ++NumCalls; }, 0.1f, true);
 
 		ASSERT_TRUE(Player->SetPause(true));
 		const double Before = World->GetTimeSeconds();

@@ -130,8 +130,8 @@ TEST_F(EffectActor, ABeltThatIsRevealedInOneStepGlowsWhole)
 TEST_F(EffectActor, TheCostIsThrownItemByItemUpToAboutTwoHundred)
 {
 	FTestWorld& World = Open();
-	const AKRBuildEffectActor* const Effect =
-		Build<AKRBuildableBeam>(World, TEXT("Beam"), FVector::ZeroVector, [](AKRBuildableBeam& Beam) { Beam.SetLength(401.f); })->GetBuildEffectActor();
+	const AKRBuildEffectActor* const Effect = Build<AKRBuildableBeam>(World, TEXT("Beam"), FVector::ZeroVector, [](AKRBuildableBeam& Beam)
+		{ Beam.SetLength(401.f); })->GetBuildEffectActor();
 	Advance(0.125, 0.025f);
 	for (int32 NumThrown = 1; NumThrown <= 4; ++NumThrown)
 	{

@@ -56,9 +56,7 @@ TEST_F(Architecture, ARoadPlacesItsEndsAfterALoadAndSurvivesWithoutPoints)
 	FTestWorld& World = Open();
 	const FVector Place(1000, 0, 0);
 	SpawnBuilding<AKRBuildableRoad>(World, TEXT("Architecture/Build_Road"), Place,
-		[](AKRBuildableRoad& Road) {
-			Road.mSplineData = { { FVector::ZeroVector, FVector(500, 0, 0) }, { FVector(500, 500, 0), FVector(0, 500, 0) } };
-		});
+		[](AKRBuildableRoad& Road) { Road.mSplineData = { { FVector::ZeroVector, FVector(500, 0, 0) }, { FVector(500, 500, 0), FVector(0, 500, 0) } }; });
 
 	FTestWorld& Loaded = Restart(World);
 	const AKRBuildableRoad* const Road = FindBuildingAt<AKRBuildableRoad>(Loaded, Place);

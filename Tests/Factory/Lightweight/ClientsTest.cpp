@@ -165,7 +165,8 @@ TEST_F(Lightweight, ALateJoinerSoonHasWhatStandsAroundHimOfEachClassAndAgainWher
 		for (const auto& OfClass : LightweightsOf(Client).GetAllRuntimeInstanceData())
 		{
 			NumShown += OfClass.Value.ContainsByPredicate(
-				[&](const FRuntimeBuildableInstanceData& Each) {
+				[&](const FRuntimeBuildableInstanceData& Each)
+				{
 					return Each.IsValid()
 						&& Ends.ContainsByPredicate([&](const FVector& End) { return Each.Transform.GetLocation().Equals(End + Offset, 1.0); });
 				});

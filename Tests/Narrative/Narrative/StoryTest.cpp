@@ -73,10 +73,7 @@ TEST_F(FStory, EachEventOffersTheMessagesWhoseTriggerFits)
 		{ [&] { Buy(TEXT("Progression/Milestone_Homestead")); }, TEXT("BoughtBoth BoughtMilestone BoughtTwoAtOnce") },
 		{ [&] { Sink.mOnItemFailedToSinkDelegate.Broadcast(Clay); }, TEXT("") },
 		{ [&] { Sink.mOnItemFailedToSinkDelegate.Broadcast(Ore); }, TEXT("OreRefused") },
-		{ [&] {
-			 Sink.mOnItemsSunkDelegate.Broadcast({ Ore, Clay });
-		 },
-			TEXT("ClaySunk") },
+		{ [&] { Sink.mOnItemsSunkDelegate.Broadcast({ Ore, Clay }); }, TEXT("ClaySunk") },
 		{ Flush, TEXT("Flushed") },
 		{ [&] { Toilet->GetStorageInventory()->AddStack(FInventoryStack(1, Clay)), Flush(); }, TEXT("Flushed FlushedClay") },
 		{ [&] { Events.mOnCalendarOpenedByPlayer.Broadcast(nullptr, nullptr, false); }, TEXT("") },

@@ -562,7 +562,8 @@ TEST_F(Login, WhoeverHasOnlyLookedInWithASecondClientComesBackAsHimself)
 		AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Twins[0]));
 		World.Leave(Twins[First]);
 		World.Leave(Twins[1 - First]);
-		EXPECT_TRUE(AKRStatisticsSubsystem::Get(World.Get())->HasBuiltAnything(StateOf(World.Join(TEXT("?Name=Ada"))))) << "if number " << First << " left first";
+		EXPECT_TRUE(AKRStatisticsSubsystem::Get(World.Get())->HasBuiltAnything(StateOf(World.Join(TEXT("?Name=Ada")))))
+			<< "if number " << First << " left first";
 	}
 }
 

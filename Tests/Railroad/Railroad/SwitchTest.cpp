@@ -65,9 +65,7 @@ namespace
 		{
 			// Within a frame, as a player's request does it: the branch is sent before it is sorted.
 			World->Get()->GetTimerManager().SetTimerForNextTick(
-				[this, Side] {
-					LayCurve(*World, FVector::ZeroVector, { 1, 0, 0 }, { 5000, Side, 0 }, { 1, 0, 0 });
-				});
+				[this, Side] { LayCurve(*World, FVector::ZeroVector, { 1, 0, 0 }, { 5000, Side, 0 }, { 1, 0, 0 }); });
 			Advance(2);
 			const auto* const RemoteTrack = FindBuildingAt<AKRBuildableRailroadTrack>(Client, { -5000, 0, 0 });
 			ASSERT_TRUE(RemoteTrack);

@@ -191,10 +191,7 @@ TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)
 			},
 			SDLE_InvalidNextStop },
 		{ TEXT("The track ahead is gone"), [](FLine& Line) { Line.Tracks[2]->Destroy(); }, SDLE_StationUnreachable },
-		{ TEXT("The locomotive faces the other way"),
-			[](FLine& Line) {
-				Line.Train->GetFirstVehicle()->SetTrackPosition({ Line.Tracks[1], 3000.f, -1.f });
-			},
+		{ TEXT("The locomotive faces the other way"), [](FLine& Line) { Line.Train->GetFirstVehicle()->SetTrackPosition({ Line.Tracks[1], 3000.f, -1.f }); },
 			SDLE_StationUnreachable },
 		{ TEXT("A signal stands only for the other direction"), [](FLine& Line) { PlaceSignal(Line.Tracks[3]->GetConnection(0)); },
 			SDLE_StationUnreachableWithSignals },

@@ -120,8 +120,8 @@ TEST_F(MachineEffects, EndWithTheMachineAndWithTheirAnimation)
 	const auto PlayTo = [&](float Phase)
 	{
 		return AdvanceUntil([&]
-			{ return Hammer->GetAnimationState() == EState::IS_PRODUCING && FMath::IsNearlyEqual(Hammer->GetLoopPhase(GetNow(Hammer)), Phase, Step); },
-			20, Step);
+			{ return Hammer->GetAnimationState() == EState::IS_PRODUCING && FMath::IsNearlyEqual(Hammer->GetLoopPhase(GetNow(Hammer)), Phase, Step); }, 20,
+			Step);
 	};
 	ASSERT_TRUE(PlayTo(1.f));
 	ASSERT_TRUE(PlayTo(2.5f));

@@ -35,8 +35,7 @@ protected:
 			Camera.GetCameraLocation() + Direction * Distance, nullptr, FLinearColor::White, 0.f, true, true, Type);
 	}
 	/** Returns the entry of a representation, after changing it and working out the compass. */
-	const FCompassEntry& Look(
-		const UKRActorRepresentation* Representation, TFunctionRef<void(FCompassEntry&)> Change = [](FCompassEntry&) {})
+	const FCompassEntry& Look(const UKRActorRepresentation* Representation, TFunctionRef<void(FCompassEntry&)> Change = [](FCompassEntry&) {})
 	{
 		FCompassEntry& Entry = const_cast<FCompassEntry&>(*FindEntry(World, Representation));
 		Change(Entry);

@@ -395,7 +395,7 @@ TEST_F(FDamagedSaves, DamagedObjectsStopNothing)
 	RemoveSpawned(World);
 
 	TArray<UObject*> Objects;
-	for (TArray64<uint8> FSavedObjects::*Part : { &FSavedObjects::TOCBlob64, &FSavedObjects::DataBlob64 })
+	for (TArray64<uint8> FSavedObjects::* Part : { &FSavedObjects::TOCBlob64, &FSavedObjects::DataBlob64 })
 	{
 		const int64 NumBytes = (Saved.*Part).Num();
 		for (int64 Num = 0; Num < NumBytes; ++Num)

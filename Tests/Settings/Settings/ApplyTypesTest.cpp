@@ -81,8 +81,7 @@ TEST_F(FApplyTypes, DecideWhenAChoiceCounts)
 				Pick(Setting);
 				Setting.ForceSetValue(FVariant(9), true);
 			} },
-		{ TEXT("force what is in force"),
-			[](UKRUserSettingApplyType& Setting)
+		{ TEXT("force what is in force"), [](UKRUserSettingApplyType& Setting)
 			{
 				Pick(Setting);
 				Setting.ForceSetValue(FVariant(5), true);

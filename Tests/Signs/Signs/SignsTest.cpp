@@ -329,9 +329,8 @@ TEST_F(Signs, EqualSignsShareAFaceAndGetItBackAfterGlowingPlainly)
 
 TEST_F(Signs, TheBlueprintHooksCarryTheLiveIconsAsPersistentIds)
 {
-	const auto SetIcons = [](AKRBuildableWidgetSign* Sign, int32 Icon, int32 Blank) {
-		Edit(Sign, [&](FPrefabSignData& Data) { Data.IconElementData = { { TEXT("Icon"), Icon }, { TEXT("Blank"), Blank } }; });
-	};
+	const auto SetIcons = [](AKRBuildableWidgetSign* Sign, int32 Icon, int32 Blank)
+	{ Edit(Sign, [&](FPrefabSignData& Data) { Data.IconElementData = { { TEXT("Icon"), Icon }, { TEXT("Blank"), Blank } }; }); };
 	AKRBuildableWidgetSign* const Sign = PutSign(Server, 0);
 	SetIcons(Sign, 0x10001, -1);
 	Sign->PreSerializedToBlueprint();

@@ -121,19 +121,19 @@ TEST_F(SlateWidgets, ATextBoxReportsChangesAndWhatEndsThem)
 	const auto Note = [this](const FText& Text, ETextCommit::Type Type) { Events += FString::Printf(TEXT("%s!%d "), *Text.ToString(), int32(Type)); };
 	Show(SNew(SVerticalBox)
 		+ SVerticalBox::Slot().AutoHeight()[SAssignNew(Box, SEditableTextBox)
-												.Text(FText::FromString(TEXT("old")))
-												.SelectAllTextWhenFocused(true)
-												.ClearKeyboardFocusOnCommit(false)
-												.OnTextChanged_Lambda([this](const FText& Text) { Events += Text.ToString() + TEXT(" "); })
-												.OnTextCommitted_Lambda(Note)]
+				.Text(FText::FromString(TEXT("old")))
+				.SelectAllTextWhenFocused(true)
+				.ClearKeyboardFocusOnCommit(false)
+				.OnTextChanged_Lambda([this](const FText& Text) { Events += Text.ToString() + TEXT(" "); })
+				.OnTextCommitted_Lambda(Note)]
 		+ SVerticalBox::Slot().FillHeight(1.f)[SAssignNew(Button, SButton)
-												   .Text(FText::FromString(TEXT("OK")))
-												   .OnClicked_Lambda(
-													   [this]
-													   {
-														   Events += TEXT("click ");
-														   return FReply::Handled();
-													   })]);
+				.Text(FText::FromString(TEXT("OK")))
+				.OnClicked_Lambda(
+					[this]
+					{
+						Events += TEXT("click ");
+						return FReply::Handled();
+					})]);
 	Slate().SetKeyboardFocus(Box);
 	TypeCharacters(TEXT("ab"));
 	Press(EKeys::BackSpace);

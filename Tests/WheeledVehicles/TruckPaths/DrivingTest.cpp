@@ -55,8 +55,7 @@ namespace
 		};
 
 		/** Lets time pass, and calls the function every ten seconds. */
-		FTraffic Watch(
-			double Seconds, TFunctionRef<void()> Disturb = [] {})
+		FTraffic Watch(double Seconds, TFunctionRef<void()> Disturb = [] {})
 		{
 			struct FTruck
 			{
@@ -400,22 +399,10 @@ TEST_F(TruckDrives, EveryRingOfBlockedTrucksOpens)
 		TFunction<TArray<AKRDrivingTargetList*>()> Lay;
 		int32 NumTrucks;
 	} Cases[] = {
-		{ "there and back on one track",
-			[&] {
-				return TArray<AKRDrivingTargetList*>{ LayRoad({ A, B }) };
-			},
-			4 },
-		{ "one road in both directions",
-			[&] {
-				return TArray<AKRDrivingTargetList*>{ LayRoad({ A, B, C, D }), LayRoad({ D, C, B, A }) };
-			},
-			6 },
+		{ "there and back on one track", [&] { return TArray<AKRDrivingTargetList*>{ LayRoad({ A, B }) }; }, 4 },
+		{ "one road in both directions", [&] { return TArray<AKRDrivingTargetList*>{ LayRoad({ A, B, C, D }), LayRoad({ D, C, B, A }) }; }, 6 },
 		{ "a truck at every point", [&] { return TArray<AKRDrivingTargetList*>{ LayRoundPath(*Server, Wilds, 1000, 8) }; }, 8 },
-		{ "two points",
-			[&] {
-				return TArray<AKRDrivingTargetList*>{ LayPath(*Server, { { Wilds }, { Wilds + FVector(900, 0, 0) } }) };
-			},
-			2 },
+		{ "two points", [&] { return TArray<AKRDrivingTargetList*>{ LayPath(*Server, { { Wilds }, { Wilds + FVector(900, 0, 0) } }) }; }, 2 },
 		{ "stops at a crossing",
 			[&]
 			{

@@ -414,7 +414,7 @@ void FSeatsFixture::Compare(const TCHAR* When)
 		Expect(Vehicle ? OnServer.GetPawn() == Vehicle && Vehicle->GetDriver() == Body : OnServer.GetPawn() == Body, TEXT("is torn between body and vehicle"));
 		const FString Real = Describe(Body, Same);
 		const FString Healthy = Vehicle ? FString::Printf(TEXT("drives %s, attached to %s, hidden, collision 0, physics 0, upright, moves 0, possessed 0"),
-									*Vehicle->GetName(), *Vehicle->GetName())
+											  *Vehicle->GetName(), *Vehicle->GetName())
 										: FString(TEXT("drives nothing, attached to nothing, visible, collision 3, physics 1, upright, moves 1, possessed 1"));
 		Expect(Real == Healthy, TEXT("on the server: ") + Real);
 		Expect(Vehicle || Body->GetActorLocation().Z > Body->GetSimpleCollisionHalfHeight() - 10.0 || Body->GetActorLocation().Y > 5900,

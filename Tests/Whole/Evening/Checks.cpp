@@ -218,7 +218,7 @@ static FString DescribeOtherBody(const AKRCharacterPlayer& Real, const AKRCharac
 	const UPrimitiveComponent *const Base = Real.GetMovementBase(), *const ShownBase = Shown.GetMovementBase();
 	const bool bRides = Base && ShownBase && Base->GetOwner()->IsA<AKRVehicle>() && ShownBase->GetOwner()->IsA<AKRVehicle>();
 	const double Error = bRides ? FVector::Dist(Base->GetComponentTransform().InverseTransformPositionNoScale(Place),
-							 ShownBase->GetComponentTransform().InverseTransformPositionNoScale(ShownPlace))
+									  ShownBase->GetComponentTransform().InverseTransformPositionNoScale(ShownPlace))
 								: FVector::Dist(Place, ShownPlace);
 	if (Place.ContainsNaN() || ShownPlace.ContainsNaN() || Error > Tolerance + AllowedWay)
 	{

@@ -11,7 +11,7 @@ class LongEvening : public FEvening
 public:
 	LongEvening()
 		: FEvening(SeedOf(2), NumberOf("EVENING_PLAYERS", 4), NumberOf("EVENING_BUILDINGS", 0), NumberOf("EVENING_AUDITS", 0) > 0,
-			FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
+			  FPlatformMisc::GetEnvironmentVariable(TEXT("EVENING_DEEDS")))
 	{}
 };
 

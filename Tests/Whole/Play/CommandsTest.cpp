@@ -92,8 +92,9 @@ TEST_F(Commands, APlayerReadsWhatAMachineHoldsAndWhyItRests)
 	Body().GetInventory()->AddStack(FInventoryStack(9, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 9 Tin Plate"), TEXT("walk to Tinker Bench"), TEXT("open"), TEXT("make Tin Can"), TEXT("put 4 Tin Plate"),
 		TEXT("wait 0.5"), TEXT("contents") }));
-	EXPECT_EQ(LastPrinted(), "Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power. It makes Tin Can at 100 %. "
-							 "Nothing is joined to Input0 at 700 -100 100, Input1 at 700 100 100, Output0 at 1100 0 100.");
+	EXPECT_EQ(LastPrinted(),
+		"Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power. It makes Tin Can at 100 %. "
+		"Nothing is joined to Input0 at 700 -100 100, Input1 at 700 100 100, Output0 at 1100 0 100.");
 }
 
 TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)

@@ -244,7 +244,7 @@ TEST_F(ContentReach, EveryKindOfActorStandsOnAMapOrIsNamedBySomethingElse)
 	for (const UObject* const Object : TObjectRange<UObject>(RF_NoFlags))
 	{
 		for (const UClass* Class = Object->HasAnyFlags(RF_ClassDefaultObject) ? Object->GetClass()->GetSuperClass() : Object->GetClass(); Class;
-			 Class = Class->GetSuperClass())
+			Class = Class->GetSuperClass())
 		{
 			Used.Add(Class);
 		}

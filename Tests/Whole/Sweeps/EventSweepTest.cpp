@@ -17,7 +17,7 @@ namespace
 			const FField* Given = Answer.ChildProperties ? Answer.ChildProperties->Next : nullptr;
 			const FField* Wanted = Event.ChildProperties;
 			for (; Given && Wanted && static_cast<const FProperty*>(Wanted)->SameType(static_cast<const FProperty*>(Given));
-				 Given = Given->Next, Wanted = Wanted->Next)
+				Given = Given->Next, Wanted = Wanted->Next)
 			{
 			}
 			return !Given && !Wanted;

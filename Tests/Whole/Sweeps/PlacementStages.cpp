@@ -11,9 +11,8 @@ const TArray<FPlacementStage>& GetPlacementStages()
 	const FVector FromAbove(0, 0, 1000);
 	const FVector FromBelow(0, -100, -300);
 	const auto Pair = [&Far](const TCHAR* Package) { return FProps{ { Package }, { Package, Far } }; };
-	const auto Resource = [&FromAbove](const TCHAR* Name, const FVector& Origin, const FProps& Props = {}) {
-		return FPlacementStage{ .Name = Name, .Aims = { { FVector::ZeroVector, FromAbove } }, .Props = Props, .Origin = Origin, .bIsResource = true };
-	};
+	const auto Resource = [&FromAbove](const TCHAR* Name, const FVector& Origin, const FProps& Props = {})
+	{ return FPlacementStage{ .Name = Name, .Aims = { { FVector::ZeroVector, FromAbove } }, .Props = Props, .Origin = Origin, .bIsResource = true }; };
 
 	const FAims Ground = { { FVector::ZeroVector }, { FVector(1600, 0, 0) } };
 	const FAims IntoHole = { { FVector(0, 0, 100) }, { FVector(1600, 0, 0) } };

@@ -177,8 +177,7 @@ TEST_F(ReleaseSweep, LosesOnlyWhatHasLeftTheContentAndKeepsItsSave)
 	const FFacts After = PlayAfter(Project);
 	FFacts Lost = Without(Before, After);
 	EXPECT_GT(
-		std::erase_if(Lost,
-			[](const std::string& Fact)
+		std::erase_if(Lost, [](const std::string& Fact)
 			{ return std::ranges::any_of(Gone, [&](const std::string& Package) { return Fact.find(Package.substr(Package.find('/') + 1)) != Fact.npos; }); }),
 		0u);
 	EXPECT_THAT(Lost, testing::IsEmpty());

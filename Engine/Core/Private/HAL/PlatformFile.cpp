@@ -334,8 +334,7 @@ bool IPlatformFile::IterateDirectoryRecursively(const TCHAR* Directory, FDirecto
 		return false;
 	}
 	++Depth;
-	const bool bFinished = IterateDirectory(Directory,
-		[this, &Visitor](const TCHAR* Path, bool bIsDirectory)
+	const bool bFinished = IterateDirectory(Directory, [this, &Visitor](const TCHAR* Path, bool bIsDirectory)
 		{ return Visitor.Visit(Path, bIsDirectory) && (!bIsDirectory || IterateDirectoryRecursively(Path, Visitor)); });
 	--Depth;
 	return bFinished;

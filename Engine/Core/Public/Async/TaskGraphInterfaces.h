@@ -123,8 +123,7 @@ public:
 			TUniquePtr<TaskType> Task(new TaskType(Forward<ArgTypes>(Args)...));
 			const ENamedThreads::Type Thread = Task->GetDesiredThread();
 			return FTaskGraphInterface::Get().Dispatch([Task = MoveTemp(Task)](ENamedThreads::Type CurrentThread, const FGraphEventRef& Event)
-				{ Task->DoTask(CurrentThread, Event); },
-				Prerequisites, Thread);
+				{ Task->DoTask(CurrentThread, Event); }, Prerequisites, Thread);
 		}
 
 		const FGraphEventArray* Prerequisites;

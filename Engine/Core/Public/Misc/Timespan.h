@@ -35,7 +35,7 @@ struct CORE_API FTimespan
 	{}
 	constexpr FTimespan(int32 Days, int32 Hours, int32 Minutes, int32 Seconds, int32 FractionNano)
 		: Ticks(Days * ETimespan::TicksPerDay + Hours * ETimespan::TicksPerHour + Minutes * ETimespan::TicksPerMinute + Seconds * ETimespan::TicksPerSecond
-			+ FractionNano / ETimespan::NanosecondsPerTick)
+			  + FractionNano / ETimespan::NanosecondsPerTick)
 	{}
 
 	static constexpr FTimespan FromDays(double Days) { return FromTicks(Days, ETimespan::TicksPerDay); }

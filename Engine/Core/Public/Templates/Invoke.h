@@ -11,7 +11,7 @@ FORCEINLINE decltype(auto) Invoke(FuncType&& Func, ArgTypes&&... Args)
 
 /** Applies a pointer to a member to an object, a pointer or a smart pointer. */
 template<typename MemberType, typename ObjType, typename TargetType, typename... ArgTypes>
-FORCEINLINE decltype(auto) Invoke(MemberType ObjType::*Member, TargetType&& Target, ArgTypes&&... Args)
+FORCEINLINE decltype(auto) Invoke(MemberType ObjType::* Member, TargetType&& Target, ArgTypes&&... Args)
 {
 	auto& Object = [&]() -> auto&
 	{

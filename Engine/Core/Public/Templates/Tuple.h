@@ -78,8 +78,8 @@ template<typename KeyType, typename ValueType> struct TTuple<KeyType, ValueType>
 		, Value(Forward<V>(InValue))
 	{}
 	template<typename K, typename V>
-		requires(!(std::is_same_v<K, KeyType> && std::is_same_v<V, ValueType>) && std::is_constructible_v<KeyType, const K&>
-					&& std::is_constructible_v<ValueType, const V&>)
+		requires(!(std::is_same_v<K, KeyType> && std::is_same_v<V, ValueType>)
+					&& std::is_constructible_v<KeyType, const K&> && std::is_constructible_v<ValueType, const V&>)
 	TTuple(const TTuple<K, V>& Other)
 		: Key(Other.Key)
 		, Value(Other.Value)

@@ -26,7 +26,7 @@ enum class ENameCase : uint8
 };
 
 // "Light_0" is stored as "Light" with the number 1, because 0 stands for a name without a number.
-#define NAME_INTERNAL_TO_EXTERNAL(Number) ((Number)-1)
+#define NAME_INTERNAL_TO_EXTERNAL(Number) ((Number) - 1)
 #define NAME_EXTERNAL_TO_INTERNAL(Number) ((Number) + 1)
 #define NAME_NO_NUMBER_INTERNAL 0
 

@@ -69,8 +69,7 @@ bool FContentFiles::LoadPackage(const FString& PackageName)
 	bool bHasObjects = false;
 	if (Package)
 	{
-		ForEachObjectWithOuter(
-			Package, [&bHasObjects](UObject*) { bHasObjects = true; }, false);
+		ForEachObjectWithOuter(Package, [&bHasObjects](UObject*) { bHasObjects = true; }, false);
 	}
 	// If a library was unloaded, the objects of its classes are gone, so the package is loaded again.
 	if ((!bHasObjects || !Package->IsFullyLoaded()) && !PackagesInReading.Contains(Name))

@@ -71,7 +71,7 @@ namespace
 		{
 			const bool bPlus = *Buffer == '+';
 			for (Buffer += bPlus;
-				 Length < int32(sizeof(Text)) && (FChar::IsAlnum(*Buffer) || *Buffer == '.' || *Buffer == '-' || *Buffer == '+') && *Buffer < 128; ++Buffer)
+				Length < int32(sizeof(Text)) && (FChar::IsAlnum(*Buffer) || *Buffer == '.' || *Buffer == '-' || *Buffer == '+') && *Buffer < 128; ++Buffer)
 			{
 				Text[Length++] = char(*Buffer);
 			}

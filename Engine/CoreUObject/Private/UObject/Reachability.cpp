@@ -361,8 +361,7 @@ TArray<UObject*> FindUnreachableObjects(EObjectFlags KeepFlags, bool bForgetKept
 	RootMarker.ShareAll();
 
 	const int32 NumThreads = bParallel ? FTaskGraphInterface::Get().GetNumWorkerThreads() + 1 : 1;
-	ParallelFor(
-		NumThreads, [&](int32) { FReferenceMarker(Marks, Work, bForgetKeptGarbage).FollowAll(); }, Flags);
+	ParallelFor(NumThreads, [&](int32) { FReferenceMarker(Marks, Work, bForgetKeptGarbage).FollowAll(); }, Flags);
 
 	return SelectObjects(NumObjects, Flags,
 		[&Marks](int32 Index, FUObjectItem& Item)

@@ -33,12 +33,7 @@ namespace
 			return *Known;
 		}
 		TArray<FNamedSubobject>& Subobjects = SubobjectsByTemplate.Add(Template);
-		ForEachObjectWithOuter(
-			Template,
-			[&Subobjects](UObject* Object) {
-				Subobjects.Add({ Object->GetFName(), Object });
-			},
-			false);
+		ForEachObjectWithOuter(Template, [&Subobjects](UObject* Object) { Subobjects.Add({ Object->GetFName(), Object }); }, false);
 		return Subobjects;
 	}
 }

@@ -220,9 +220,7 @@ template<class CPPSTRUCT> struct TCppStructOps final : public ICppStructOps
 		{
 			CPPSTRUCT& Value = *static_cast<CPPSTRUCT*>(Data);
 			if constexpr (requires {
-							  {
-								  Value.Serialize(Ar)
-							  } -> std::same_as<bool>;
+							  { Value.Serialize(Ar) } -> std::same_as<bool>;
 						  })
 			{
 				return Value.Serialize(Ar);

@@ -273,8 +273,8 @@ FSplinePoint USplineComponent::GetSplinePointAt(int32 PointIndex, ESplineCoordin
 	const int32 Index = NearestPoint(PointIndex);
 	return Index < 0 ? FSplinePoint()
 					 : FSplinePoint(GetInputKeyValueAtSplinePoint(Index), GetLocationAtSplinePoint(Index, CoordinateSpace),
-						 GetArriveTangentAtSplinePoint(Index, CoordinateSpace), GetLeaveTangentAtSplinePoint(Index, CoordinateSpace),
-						 GetRotationAtSplinePoint(Index, CoordinateSpace), GetScaleAtSplinePoint(Index), GetSplinePointType(Index));
+						   GetArriveTangentAtSplinePoint(Index, CoordinateSpace), GetLeaveTangentAtSplinePoint(Index, CoordinateSpace),
+						   GetRotationAtSplinePoint(Index, CoordinateSpace), GetScaleAtSplinePoint(Index), GetSplinePointType(Index));
 }
 
 void USplineComponent::SetClosedLoop(bool bInClosedLoop, bool bUpdateSpline)

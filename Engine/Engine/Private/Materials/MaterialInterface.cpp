@@ -8,7 +8,7 @@
 static constexpr int32 MaxDepth = 64;
 
 template<class StoredType, class ValueType>
-bool UMaterialInterface::FindParameter(TMap<FName, StoredType> UMaterialInterface::*Values, FName ParameterName, ValueType& OutValue) const
+bool UMaterialInterface::FindParameter(TMap<FName, StoredType> UMaterialInterface::* Values, FName ParameterName, ValueType& OutValue) const
 {
 	const UMaterialInterface* Material = this;
 	for (int32 Depth = 0; Material && Depth < MaxDepth; ++Depth, Material = Material->GetParameterParent())

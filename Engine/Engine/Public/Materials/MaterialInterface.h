@@ -65,5 +65,5 @@ protected:
 
 private:
 	template<class StoredType, class ValueType>
-	bool FindParameter(TMap<FName, StoredType> UMaterialInterface::*Values, FName ParameterName, ValueType& OutValue) const;
+	bool FindParameter(TMap<FName, StoredType> UMaterialInterface::* Values, FName ParameterName, ValueType& OutValue) const;
 };

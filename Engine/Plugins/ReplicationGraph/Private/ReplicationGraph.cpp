@@ -345,8 +345,7 @@ int32 UReplicationGraph::ServerReplicateActors(float DeltaSeconds)
 			Frames.Add(GatherActors(*Manager));
 		}
 	}
-	ParallelFor(
-		TEXT("ClientActors"), Frames.Num(), 1, [this, &Frames](int32 Index) { ChooseActors(*Frames[Index]); }, ConnectionLoopFlags);
+	ParallelFor(TEXT("ClientActors"), Frames.Num(), 1, [this, &Frames](int32 Index) { ChooseActors(*Frames[Index]); }, ConnectionLoopFlags);
 	NewActors.Empty();
 	int32 NumReplicated = 0;
 	for (const TUniquePtr<FConnectionFrame>& Frame : Frames)

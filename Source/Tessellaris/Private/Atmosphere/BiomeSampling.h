@@ -15,7 +15,7 @@ inline void EvaluateBiomeCurve( const FRuntimeCurveLinearColor& curve, float tim
 
 /** Samples one property at an hour. Returns false, and gives no value, if no biome of the chain supplies it. */
 template<class CurveType, class ValueType>
-bool SampleBiomeProperty( const UKRBiome& biome, bool UKRBiome::*overrideFlag, CurveType UKRBiome::*curve, float time, ValueType& out_value )
+bool SampleBiomeProperty( const UKRBiome& biome, bool UKRBiome::* overrideFlag, CurveType UKRBiome::* curve, float time, ValueType& out_value )
 {
 	const UKRBiome* const Supplier = biome.FindSupplier( overrideFlag );
 	if( Supplier )

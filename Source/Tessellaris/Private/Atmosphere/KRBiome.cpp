@@ -43,7 +43,7 @@ UKRBiome::UKRBiome()
 	AddDefaultKey( SecondFogHeightOffset2, Fog.SecondFogData.FogHeightOffset );
 }
 
-const UKRBiome* UKRBiome::FindSupplier( bool UKRBiome::*overrideFlag ) const
+const UKRBiome* UKRBiome::FindSupplier( bool UKRBiome::* overrideFlag ) const
 {
 	// The marked biome moves on after 2, 4, 8 and so on steps. So a circle of any length is noticed, and no list of visited biomes is needed.
 	const UKRBiome* Biome = this;

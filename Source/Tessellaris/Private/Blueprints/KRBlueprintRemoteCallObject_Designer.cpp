@@ -27,7 +27,8 @@ static UKRBlueprintSubCategory* FindDescribedSubCategory( const UKRBlueprintCate
 {
 	const TArray<UKRBlueprintSubCategory*> SubCategories = category.GetSubCategories();
 	UKRBlueprintSubCategory* const* const Found = SubCategories.FindByPredicate(
-		[ &record ]( const UKRBlueprintSubCategory* subCategory ) {
+		[ &record ]( const UKRBlueprintSubCategory* subCategory )
+		{
 			return subCategory->GetCategoryNameFromInstanceAsString() == record.SubCategoryName
 				&& subCategory->GetMenuPriorityFromInstance() == record.MenuPriority;
 		} );

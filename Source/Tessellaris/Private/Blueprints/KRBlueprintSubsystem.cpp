@@ -25,10 +25,10 @@
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBlueprintSubsystem )
 
 AKRBlueprintSubsystem::AKRBlueprintSubsystem()
-	: mBlacklistedBlueprintCollectClasses(
-		{ AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(), AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(),
-			AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(), AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass(),
-			AKRDockingStationInfo::StaticClass(), AKRDroneStationInfo::StaticClass(), AKRTrainStationIdentifier::StaticClass() } )
+	: mBlacklistedBlueprintCollectClasses( { AKRBuildableSubsystem::StaticClass(), AKRConveyorChainActor::StaticClass(),
+		  AKRBuildableBlueprintDesigner::StaticClass(), AKRSubsystem::StaticClass(), AKRWorldSettings::StaticClass(), AKRBlueprintProxy::StaticClass(),
+		  AKRPlayerController::StaticClass(), AKRCharacterBase::StaticClass(), AKRDockingStationInfo::StaticClass(), AKRDroneStationInfo::StaticClass(),
+		  AKRTrainStationIdentifier::StaticClass() } )
 {
 	PrimaryActorTick.bCanEverTick = true;
 }

@@ -215,7 +215,7 @@ void AKRBlueprintSubsystem::AddNamesOfMissingBlueprints( TArray<FBlueprintCatego
 		{
 			FBlueprintSubCategoryRecord* const NewSubCategory = NewCategory
 				? NewCategory->SubCategoryRecords.FindByPredicate(
-					[ &SubCategory ]( const FBlueprintSubCategoryRecord& record ) { return record.SubCategoryName == SubCategory.SubCategoryName; } )
+					  [ &SubCategory ]( const FBlueprintSubCategoryRecord& record ) { return record.SubCategoryName == SubCategory.SubCategoryName; } )
 				: nullptr;
 			for( const FString& Name : SubCategory.BlueprintNames )
 			{

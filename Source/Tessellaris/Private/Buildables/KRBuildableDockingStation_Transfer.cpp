@@ -283,7 +283,7 @@ void AKRBuildableDockingStation::UpdateVehicleFuelConsumptionRate()
 }
 
 void AKRBuildableDockingStation::SetRate(
-	float AKRBuildableDockingStation::*rate, FDockingStationRateChanged AKRBuildableDockingStation::*changed, float value )
+	float AKRBuildableDockingStation::* rate, FDockingStationRateChanged AKRBuildableDockingStation::* changed, float value )
 {
 	KRGameThread::RunOrPost( this,
 		[ rate, changed, value ]( AKRBuildableDockingStation& self )

@@ -90,7 +90,8 @@ FVector KRSplineShape::MoveToOrigin( FPoints& points )
 void KRSplineShape::Straighten( FPoints& points, bool flattenTangents )
 {
 	const auto GetDirection = [ flattenTangents ]( const FVector& tangent ) { return flattenTangents ? tangent.GetSafeNormal2D() : tangent.GetSafeNormal(); };
-	const auto IsStraight = [ &GetDirection ]( const FSplinePointData& later, const FSplinePointData& earlier ) {
+	const auto IsStraight = [ &GetDirection ]( const FSplinePointData& later, const FSplinePointData& earlier )
+	{
 		return USplineComponent::IsSegmentStraight(
 			later.Location, GetDirection( later.LeaveTangent ), earlier.Location, GetDirection( earlier.ArriveTangent ) );
 	};

@@ -202,7 +202,7 @@ void AKRConveyorChainActor::HandleClientAdditions()
 	// The last free slot is never filled. What does not fit waits until the lead items have left.
 	int32& Slot = mItemAdditions.LastIndex;
 	for( ; mItemAdditions.HasWaitingEntries() && GetNumActualItems() < mNumItems - 1 && GetAvailableSpace() >= MinSpace;
-		 Slot = mItemAdditions.GetNextSlot( Slot ) )
+		Slot = mItemAdditions.GetNextSlot( Slot ) )
 	{
 		const FConveyorItemAdditionItem& Entry = mItemAdditions.AdditionItems[ Slot ];
 		const float TimeDebt = static_cast<float>( Entry.AddedAtTime - mConveyorChainSubsystem->GetClientFactoryTickTime() );

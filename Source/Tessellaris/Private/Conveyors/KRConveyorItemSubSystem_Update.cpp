@@ -49,8 +49,7 @@ void AKRConveyorItemSubsystem::Update()
 
 	const bool WritesOnOneThread = CVarConveyorItemForceWriteInLinear.GetValueOnGameThread() == 1;
 	ParallelFor( NumTasks, [ this ]( int32 task ) { CollectBeltRecords( task ); } );
-	ParallelFor(
-		NumTasks, [ this ]( int32 task ) { ComputeBeltTransforms( task ); }, WritesOnOneThread );
+	ParallelFor( NumTasks, [ this ]( int32 task ) { ComputeBeltTransforms( task ); }, WritesOnOneThread );
 	ParallelFor( TEXT( "COMPUTE LIFTS" ), NumTasks, 1, [ this ]( int32 task ) { CollectLiftRecords( task ); } );
 	ParallelFor( NumTasks, [ this ]( int32 task ) { SortRecordsIntoGroups( task ); } );
 	ParallelFor( mItemBuckets.Num(), [ this ]( int32 group ) { mItemBuckets[ group ].Submit(); } );

@@ -69,9 +69,8 @@ void FKRCrabSwarm::Assign( const TArray<TObjectPtr<AKRFlyingBabyCrab>>& crabs )
 FKRCrabSwarm::FNeighbourSums FKRCrabSwarm::FindNeighbours(
 	int32 index, float viewDistance, float avoidanceRadius, TArray<TObjectPtr<AKRFlyingBabyCrab>>& out_neighbours ) const
 {
-	const auto Load = []( const FCoordinates& coordinates, int32 first ) {
-		return FCrabVectors{ _mm_loadu_ps( &coordinates.X[ first ] ), _mm_loadu_ps( &coordinates.Y[ first ] ), _mm_loadu_ps( &coordinates.Z[ first ] ) };
-	};
+	const auto Load = []( const FCoordinates& coordinates, int32 first )
+	{ return FCrabVectors{ _mm_loadu_ps( &coordinates.X[ first ] ), _mm_loadu_ps( &coordinates.Y[ first ] ), _mm_loadu_ps( &coordinates.Z[ first ] ) }; };
 	const float X = mLocations.X[ index ], Y = mLocations.Y[ index ], Z = mLocations.Z[ index ];
 	const float ViewDistanceSq = FMath::Square( viewDistance );
 	const float MaxWeight = avoidanceRadius > SMALL_NUMBER ? 1.f : 0.f;

@@ -148,8 +148,7 @@ void AKRCreatureSpawner::AttachLoot( AKRCreature& creature ) const
 {
 	if( !mAttachedItemLootTable.IsEmpty() )
 	{
-		creature.ForEachComponent<UKRAttachedLootComponent>( false,
-			[ this ]( UKRAttachedLootComponent* component )
+		creature.ForEachComponent<UKRAttachedLootComponent>( false, [ this ]( UKRAttachedLootComponent* component )
 			{ component->SpawnAttachedItemDrop( mAttachedItemLootTable[ FMath::RandRange( 0, mAttachedItemLootTable.Num() - 1 ) ] ); } );
 	}
 }

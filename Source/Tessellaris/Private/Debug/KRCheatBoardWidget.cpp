@@ -119,11 +119,11 @@ TSharedRef<SWidget> SKRCheatBoardWidget::CreateTitle()
 	return SNew( SBorder )
 		.BorderImage( &Background )
 		.Padding( FMargin( 8.f, 4.f ) )[ SAssignNew( mTitleText, STextBlock )
-											 .Text( FText::FromString( CheatBoardTitle ) )
-											 .Font( MakeCheatBoardFont( 28 ) )
-											 .ColorAndOpacity( FSlateColor( FLinearColor( 0.9f, 0.7f, 0.2f, 0.9f ) ) )
-											 .ShadowColorAndOpacity( CheatBoardShadow )
-											 .ShadowOffset( FVector2D( -1.0, 2.0 ) ) ];
+				.Text( FText::FromString( CheatBoardTitle ) )
+				.Font( MakeCheatBoardFont( 28 ) )
+				.ColorAndOpacity( FSlateColor( FLinearColor( 0.9f, 0.7f, 0.2f, 0.9f ) ) )
+				.ShadowColorAndOpacity( CheatBoardShadow )
+				.ShadowOffset( FVector2D( -1.0, 2.0 ) ) ];
 }
 
 void SKRCheatBoardWidget::CloseCheatBoard()

@@ -190,12 +190,12 @@ void SKRCheatBoardWidget::ShowInputBox( const FString& text, const FText& hint )
 {
 	SetFilterRowVisible( false );
 	mContentSlot->AttachWidget( SNew( SEditableTextBox )
-									.Style( &mEditableTextBoxStyle )
-									.Text( FText::FromString( text ) )
-									.HintText( hint )
-									.SelectAllTextWhenFocused( true )
-									.ClearKeyboardFocusOnCommit( false )
-									.OnTextCommitted( this, &SKRCheatBoardWidget::OnInputTextCommitted ) );
+			.Style( &mEditableTextBoxStyle )
+			.Text( FText::FromString( text ) )
+			.HintText( hint )
+			.SelectAllTextWhenFocused( true )
+			.ClearKeyboardFocusOnCommit( false )
+			.OnTextCommitted( this, &SKRCheatBoardWidget::OnInputTextCommitted ) );
 }
 
 void SKRCheatBoardWidget::SetFocusOnButtonSlot() const

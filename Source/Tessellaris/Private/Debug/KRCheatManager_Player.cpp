@@ -325,7 +325,7 @@ void UKRCheatManager::FastForwardIntroSequence( float SecondsToFastForward )
 // ---------------------------------------------------------------------------------------------------------------------
 // The player state
 
-void UKRCheatManager::SetPlayerCustomizationColor( const FString& hex, FLinearColor FPlayerCustomizationData::*color ) const
+void UKRCheatManager::SetPlayerCustomizationColor( const FString& hex, FLinearColor FPlayerCustomizationData::* color ) const
 {
 	AKRPlayerState* const State = GetCallersPlayerState();
 	const FString Digits = hex.StartsWith( TEXT( "#" ) ) ? hex.RightChop( 1 ) : hex;

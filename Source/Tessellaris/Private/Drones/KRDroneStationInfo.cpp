@@ -174,7 +174,7 @@ void AKRDroneStationInfo::ClearLatestDroneTrips()
 
 /** Calculates the mean and the median of one value of all trips, of which there must be one at least. */
 template<class ValueType>
-static void GetMeanAndMedian( const TArray<FDroneTripInformation>& trips, ValueType FDroneTripInformation::*value, float& out_mean, float& out_median )
+static void GetMeanAndMedian( const TArray<FDroneTripInformation>& trips, ValueType FDroneTripInformation::* value, float& out_mean, float& out_median )
 {
 	TArray<float> Values;
 	float Sum = 0.f;

@@ -79,9 +79,8 @@ void FActorClearanceData::CreateMeshesFor( AKRBuildable& building, const AKRHolo
 
 void FActorClearanceData::CreateConnectionMarkers( AKRBuildable& building, const AKRBuildableHologram& hologram )
 {
-	const auto AddMarker = [ this ]( UKRConnectionComponent* connection, bool isOutput, float height ) {
-		mConnectionComponents.Add( { connection, FHologramHelpers::CreateConnectionRepresentation( connection, isOutput, height ) } );
-	};
+	const auto AddMarker = [ this ]( UKRConnectionComponent* connection, bool isOutput, float height )
+	{ mConnectionComponents.Add( { connection, FHologramHelpers::CreateConnectionRepresentation( connection, isOutput, height ) } ); };
 
 	if( !hologram.GetCachedFactoryConnectionComponents().IsEmpty() )
 	{

@@ -254,9 +254,8 @@ void AKRResourceScanner::GetClosetClusters( TArray<FNodeClusterData>& out_closes
 	}
 	const FVector Eyes = Holder->GetPawnViewLocation();
 	const auto GetDistance = [ &Eyes ]( const FNodeClusterData& cluster ) { return static_cast<float>( FVector::DistSquared( cluster.MidPoint, Eyes ) ); };
-	const auto IsScannable = [ this, UnlockSubsystem ]( const AKRResourceNodeBase* node ) {
-		return IsValid( node ) && UnlockSubsystem->IsNodeScannable( { mResourceDescriptorToScanFor, node->GetResourceNodeType() } );
-	};
+	const auto IsScannable = [ this, UnlockSubsystem ]( const AKRResourceNodeBase* node )
+	{ return IsValid( node ) && UnlockSubsystem->IsNodeScannable( { mResourceDescriptorToScanFor, node->GetResourceNodeType() } ); };
 	for( const FNodeClusterData& Cluster : mNodeClusters )
 	{
 		if( Cluster.ResourceDescriptor != mResourceDescriptorToScanFor || !Cluster.Nodes.ContainsByPredicate( IsScannable ) )

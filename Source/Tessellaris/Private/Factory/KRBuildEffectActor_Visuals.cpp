@@ -86,7 +86,7 @@ namespace BuildEffectVisuals
 	{
 		TArray<const UMaterialInstance*, TInlineAllocator<4>> Seen;
 		for( const UMaterialInstance* Instance = Cast<UMaterialInstance>( material ); Instance && !Seen.Contains( Instance );
-			 Instance = Cast<UMaterialInstance>( Instance->Parent ) )
+			Instance = Cast<UMaterialInstance>( Instance->Parent ) )
 		{
 			if( const UKRBuildEffectMaterialSwapAssetData* const Swap = GetSwapData( Instance->Parent ) )
 			{

@@ -72,8 +72,7 @@ namespace
 			return false;
 		}
 
-		UKRCircuitConnectionComponent* const NewEnd = FindConnectionForUpgrade( building, *FarEnd,
-			[ FarEnd ]( const UKRCircuitConnectionComponent& end )
+		UKRCircuitConnectionComponent* const NewEnd = FindConnectionForUpgrade( building, *FarEnd, [ FarEnd ]( const UKRCircuitConnectionComponent& end )
 			{ return end.GetNumFreeConnections() > 0 && KRWireEnds::TakeSameKindOfWire( end, *FarEnd ); } );
 		return NewEnd && wire.Connect( FarEnd, NewEnd );
 	}

@@ -24,7 +24,8 @@ void AKRConveyorLiftHologram::CheckValidPlacement()
 		AddConstructDisqualifier( UKRCDConveyorTooShort::StaticClass() );
 	}
 	// An end in a hole is placed by the hole, and takes its partner from there.
-	const auto IsEndUsable = [ this ]( int32 end ) {
+	const auto IsEndUsable = [ this ]( int32 end )
+	{
 		return GetHole( end ) ? IsHoleUsable( end ) : FHologramHelpers::IsWithinLinkReach( *mConnectionComponents[ end ], mSnappedConnectionComponents[ end ] );
 	};
 	if( !IsEndUsable( BottomEnd ) || !IsEndUsable( TopEnd ) || ( mPlacementStep == TopEnd && KRConveyorEnds::IsAnyTaken( mSnappedConnectionComponents ) ) )

@@ -124,9 +124,8 @@ void FSplineUtils::CalcBendDirections3D( const FVector& startPos, const FVector&
 	const FVector PlaneNormal = ( Chord ^ KRRouteGeometry::GetSideVector( Chord ) ).GetSafeNormal();
 	const FVector PlaneUp = PlaneNormal.Z < 0.0 ? -PlaneNormal : PlaneNormal;
 
-	const auto InPlane = [ &PlaneUp ]( const FVector& pos, const FVector& normal, float radius ) {
-		return FBendingEnd{ pos, normal, ( PlaneUp ^ normal ).GetSafeNormal(), radius, normal.IsZero() };
-	};
+	const auto InPlane = [ &PlaneUp ]( const FVector& pos, const FVector& normal, float radius )
+	{ return FBendingEnd{ pos, normal, ( PlaneUp ^ normal ).GetSafeNormal(), radius, normal.IsZero() }; };
 	ChooseBendSides( InPlane( startPos, startNormal, startRadius ), InPlane( endPos, endNormal, endRadius ), out_startBendRight, out_endBendRight );
 }
 

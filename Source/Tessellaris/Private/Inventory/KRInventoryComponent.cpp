@@ -297,7 +297,7 @@ int32 UKRInventoryComponent::GetSlotSizeForItem( int32 index, TSubclassOf<UKRIte
 /** Posts the broadcast of an added or removed item, and of the update of its slot, to the game thread. */
 template<class EventType>
 static void PostItemEvent(
-	UKRInventoryComponent* inventory, EventType UKRInventoryComponent::*event, int32 idx, int32 num, UClass* itemClass, UKRInventoryComponent* otherInventory )
+	UKRInventoryComponent* inventory, EventType UKRInventoryComponent::* event, int32 idx, int32 num, UClass* itemClass, UKRInventoryComponent* otherInventory )
 {
 	if( !( inventory->*event ).IsBound() && !inventory->OnSlotUpdatedDelegate.IsBound() )
 	{

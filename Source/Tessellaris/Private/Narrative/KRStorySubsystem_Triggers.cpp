@@ -196,8 +196,7 @@ void AKRStorySubsystem::OnBuildingBuilt( AKRPlayerState* playerState, TSubclassO
 {
 	UE_LOG( LogNarrative, VeryVerbose, TEXT( "AKRStorySubsystem::OnBuildingBuilt() Triggered - %s, %s" ), *GetFullNameSafe( playerState ),
 		*GetFullNameSafe( actorClass.Get() ) );
-	PlayTriggered<UKRActorsBuiltDependency>( playerState,
-		[ & ]( const auto& trigger )
+	PlayTriggered<UKRActorsBuiltDependency>( playerState, [ & ]( const auto& trigger )
 		{ return trigger.mType != EActorBuiltDependencyType::ABT_DismantledTotal && IsBuiltCountReached( trigger, playerState, actorClass, builtData ); } );
 }
 
@@ -205,8 +204,7 @@ void AKRStorySubsystem::OnBuildingDismantled( AKRPlayerState* playerState, TSubc
 {
 	UE_LOG( LogNarrative, VeryVerbose, TEXT( "AKRStorySubsystem::OnBuildingDismantled() Triggered - %s, %s" ), *GetFullNameSafe( playerState ),
 		*GetFullNameSafe( actorClass.Get() ) );
-	PlayTriggered<UKRActorsBuiltDependency>( playerState,
-		[ & ]( const auto& trigger )
+	PlayTriggered<UKRActorsBuiltDependency>( playerState, [ & ]( const auto& trigger )
 		{ return trigger.mType == EActorBuiltDependencyType::ABT_DismantledTotal && IsBuiltCountReached( trigger, playerState, actorClass, builtData ); } );
 }
 

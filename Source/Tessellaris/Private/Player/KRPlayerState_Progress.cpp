@@ -136,8 +136,7 @@ void AKRPlayerState::OnRep_PlayerSpecificSchematics( const TArray<TSubclassOf<UK
 
 void AKRPlayerState::ListenForSchematicPurchased()
 {
-	UKRWhenReady::Call( this,
-		[ this ]( AKRSchematicManager& schematics )
+	UKRWhenReady::Call( this, [ this ]( AKRSchematicManager& schematics )
 		{ schematics.PurchasedSchematicDelegate.AddUniqueDynamic( this, &AKRPlayerState::Native_OnSchematicPurchased ); } );
 }
 

@@ -51,8 +51,7 @@ void AKRRecipeManager::NotifyGameStateReadyOnClient()
 void AKRRecipeManager::OnRep_NumAvailableRecipes()
 {
 	// The answer finds this manager through the game state.
-	UKRWhenReady::Call( this,
-		[ this ]( AKRRecipeManager&, UKRRecipeRCO& remoteCalls )
+	UKRWhenReady::Call( this, [ this ]( AKRRecipeManager&, UKRRecipeRCO& remoteCalls )
 		{ RequestNextSlice( remoteCalls, mAvailableTransfer, mAvailableRecipes.Num(), mNumAvailableRecipes ); } );
 }
 

@@ -339,7 +339,8 @@ void AKRSchematicManager::GrantSilently( ESchematicType type, TFunctionRef<bool(
 void AKRSchematicManager::UnlockAllSchematicsOfType( ESchematicType type, bool checkDependencies )
 {
 	GrantSilently( type,
-		[ & ]( TSubclassOf<UKRSchematic> schematic ) {
+		[ & ]( TSubclassOf<UKRSchematic> schematic )
+		{
 			return !UKRSchematic::GetIsPlayerSpecific( schematic )
 				&& ( !checkDependencies || UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ) );
 		} );

@@ -21,7 +21,7 @@ namespace
 
 	/** Returns the entry whose key member is the category, appending one if there is none. */
 	template<class EntryType>
-	EntryType& FindOrAddMenuEntry( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::*key, TSubclassOf<UKRSchematicCategory> category )
+	EntryType& FindOrAddMenuEntry( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::* key, TSubclassOf<UKRSchematicCategory> category )
 	{
 		if( EntryType* const Found = entries.FindByPredicate( [ & ]( const EntryType& entry ) { return entry.*key == category; } ) )
 		{
@@ -32,7 +32,7 @@ namespace
 		return Added;
 	}
 
-	template<class EntryType> void SortMenuEntries( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::*key )
+	template<class EntryType> void SortMenuEntries( TArray<EntryType>& entries, TSubclassOf<UKRSchematicCategory> EntryType::* key )
 	{
 		entries.Sort(
 			[ key ]( const EntryType& a, const EntryType& b ) { return UKRCategory::GetMenuPriority( a.*key ) < UKRCategory::GetMenuPriority( b.*key ); } );
@@ -67,15 +67,13 @@ void AKRSchematicManager::GetAllSchematicsOfType( ESchematicType type, TArray<TS
 
 void AKRSchematicManager::GetAllSchematicsOfTypeFilteredOnDependency( ESchematicType type, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	Algo::CopyIf( mAllSchematics, out_schematics,
-		[ & ]( TSubclassOf<UKRSchematic> schematic )
+	Algo::CopyIf( mAllSchematics, out_schematics, [ & ]( TSubclassOf<UKRSchematic> schematic )
 		{ return UKRSchematic::GetType( schematic ) == type && UKRSchematic::AreSchematicDependenciesMet( schematic, GetWorld() ); } );
 }
 
 void AKRSchematicManager::GetAllVisibleSchematicsOfType( ESchematicType type, TArray<TSubclassOf<UKRSchematic>>& out_schematics ) const
 {
-	Algo::CopyIf( mAllSchematics, out_schematics,
-		[ & ]( TSubclassOf<UKRSchematic> schematic )
+	Algo::CopyIf( mAllSchematics, out_schematics, [ & ]( TSubclassOf<UKRSchematic> schematic )
 		{ return UKRSchematic::GetType( schematic ) == type && UKRSchematic::GetSchematicState( schematic, GetWorld() ) != ESchematicState::ESS_Hidden; } );
 }
 

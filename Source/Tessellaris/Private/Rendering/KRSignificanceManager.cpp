@@ -40,9 +40,8 @@ UKRSignificanceManager::UKRSignificanceManager()
 	mGainSignificanceData = { { EType::LowGainSignificance, 500 }, { EType::MidGainSignificance, 1000 }, { EType::HighGainSignificance, 1500 },
 		{ EType::CustomGainSignificance, 1500 } };
 
-	const auto Configure = [ this ]( EType type, EPostSignificanceType postType, auto evaluator, auto postFunction ) {
-		SignificanceTypeConfigs.Add( { GetTagFromTagEnum( type ), postType, evaluator, postFunction, 100, 0 } );
-	};
+	const auto Configure = [ this ]( EType type, EPostSignificanceType postType, auto evaluator, auto postFunction )
+	{ SignificanceTypeConfigs.Add( { GetTagFromTagEnum( type ), postType, evaluator, postFunction, 100, 0 } ); };
 	constexpr EPostSignificanceType Concurrent = EPostSignificanceType::Concurrent;
 	constexpr EPostSignificanceType Sequential = EPostSignificanceType::Sequential;
 

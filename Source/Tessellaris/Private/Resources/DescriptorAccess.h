@@ -31,7 +31,7 @@ template<class T, EMissingClass Level = EMissingClass::Quiet> const T* FindDescr
 
 /** One value of the default object, or the other one for a class that is no T. */
 template<EMissingClass Level = EMissingClass::Quiet, class T, class V>
-V ReadDescriptor( const UClass* inClass, V T::*member, const std::type_identity_t<V>& missing, const TCHAR* accessor )
+V ReadDescriptor( const UClass* inClass, V T::* member, const std::type_identity_t<V>& missing, const TCHAR* accessor )
 {
 	const T* const Descriptor = FindDescriptor<T, Level>( inClass, accessor );
 	return Descriptor ? Descriptor->*member : V( missing );

@@ -8,7 +8,7 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRDecorationDescriptor )
 
-UStaticMesh* UKRDecorationDescriptor::ReadMesh( const UClass* inClass, TObjectPtr<UStaticMesh> UKRDecorationDescriptor::*mesh, const TCHAR* accessor )
+UStaticMesh* UKRDecorationDescriptor::ReadMesh( const UClass* inClass, TObjectPtr<UStaticMesh> UKRDecorationDescriptor::* mesh, const TCHAR* accessor )
 {
 	const UKRDecorationDescriptor* const Descriptor = FindDescriptor<UKRDecorationDescriptor>( inClass, accessor );
 	if( !Descriptor )

@@ -133,20 +133,20 @@ TArray<UObject*> SelectSavedObjects( TConstArrayView<UObject*> objects )
 
 FSaveEvents::FSaveEvents( TConstArrayView<UObject*> objects )
 	: mBatches( ForEachBatch( objects,
-		[]( TConstArrayView<UObject*> batch )
-		{
-			TPerClass Events( &FindSaveEvents );
-			TArray<FReceiver> Receivers;
-			ForEachPrefetched( batch,
-				[ & ]( UObject* object )
-				{
-					if( const ESaveEvents OfClass = Events( object->GetClass() ); HasSaveEvents( object, OfClass ) )
-					{
-						Receivers.Add( { object, OfClass == ESaveEvents::Content ? nullptr : Cast<IKRSaveInterface>( object ) } );
-					}
-				} );
-			return Receivers;
-		} ) )
+		  []( TConstArrayView<UObject*> batch )
+		  {
+			  TPerClass Events( &FindSaveEvents );
+			  TArray<FReceiver> Receivers;
+			  ForEachPrefetched( batch,
+				  [ & ]( UObject* object )
+				  {
+					  if( const ESaveEvents OfClass = Events( object->GetClass() ); HasSaveEvents( object, OfClass ) )
+					  {
+						  Receivers.Add( { object, OfClass == ESaveEvents::Content ? nullptr : Cast<IKRSaveInterface>( object ) } );
+					  }
+				  } );
+			  return Receivers;
+		  } ) )
 {}
 
 void FSaveEvents::Call( void ( IKRSaveInterface::*native )( int32, int32 ), void ( *execute )( UObject*, int32, int32 ) ) const

@@ -190,8 +190,8 @@ bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 		WayOut = FString::Printf(
 			TEXT( " and type '%s' again: the second time within %d minutes, this world ends even if it cannot be saved" ), *TypedCommand, MaxMinutes );
 	}
-	UE_LOG( LogSave, Error, TEXT( "The game goes on, because its last %.0f seconds could not be saved. Make room at %s, or let the server write there%s" ), GetUnsavedSeconds(),
-		*FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *WayOut );
+	UE_LOG( LogSave, Error, TEXT( "The game goes on, because its last %.0f seconds could not be saved. Make room at %s, or let the server write there%s" ),
+		GetUnsavedSeconds(), *FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *WayOut );
 	return false;
 }
 

@@ -78,8 +78,7 @@ void UKRGameUserSettings::ApplySettings( bool bCheckForCommandLineOverrides )
 	mUpdateState = EGameUserSettingsState::EGUSS_Applying;
 	ApplyNonResolutionSettings();
 	// A value that the player keeps against the chosen preset is his choice, too. Otherwise the next start would replace it by the preset's.
-	ForEachPresetValue( GetValue<int32>( KRUserSettingName::VideoQuality ),
-		[]( UKRUserSettingApplyType& setting, const FVariant& presetValue )
+	ForEachPresetValue( GetValue<int32>( KRUserSettingName::VideoQuality ), []( UKRUserSettingApplyType& setting, const FVariant& presetValue )
 		{ setting.bHasUserValue |= !setting.GetPendingValue().IsEmpty() && setting.GetPendingValue() != presetValue; } );
 	for( const auto& Entry : mUserSettings )
 	{

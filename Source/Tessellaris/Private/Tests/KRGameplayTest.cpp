@@ -289,7 +289,7 @@ void UKRGameplayTest::RemoveOwnedLightweights()
 			: nullptr;
 		// Lightweights are appended, so of two at the same place the test's own is the later one.
 		const int32 Index = OfClass ? OfClass->FindLastByPredicate( [ &Owned ]( const FRuntimeBuildableInstanceData& lightweight )
-								{ return lightweight.IsValid() && lightweight.Transform.Equals( Owned.Transform ); } )
+										  { return lightweight.IsValid() && lightweight.Transform.Equals( Owned.Transform ); } )
 									: INDEX_NONE;
 		if( Index != INDEX_NONE )
 		{

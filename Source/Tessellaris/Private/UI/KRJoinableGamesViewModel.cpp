@@ -148,8 +148,7 @@ void UKRJoinableGamesViewModel::JoinByAddress( APlayerController* playerControll
 		}
 	};
 	ISocketSubsystem::Get()->GetAddressInfoAsync( [ OnResolved ]( FAddressInfoResult result )
-		{ AsyncTask( ENamedThreads::GameThread, [ OnResolved, IsFound = !result.Results.IsEmpty() ] { OnResolved( IsFound ); } ); },
-		*URL.Host );
+		{ AsyncTask( ENamedThreads::GameThread, [ OnResolved, IsFound = !result.Results.IsEmpty() ] { OnResolved( IsFound ); } ); }, *URL.Host );
 }
 
 void UKRJoinableGamesViewModel::StartJoining( const FSessionJoinParams& params ) const

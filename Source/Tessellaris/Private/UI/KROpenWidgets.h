@@ -10,7 +10,7 @@
  *
  * @param disables the switch of a widget that disables the input, such as mDisablePlayerActions.
  */
-inline bool IsDisabledByOpenWidget( const AKRCharacterPlayer& player, bool UKRInteractWidget::*disables )
+inline bool IsDisabledByOpenWidget( const AKRCharacterPlayer& player, bool UKRInteractWidget::* disables )
 {
 	const UKRGameUI* const GameUI = player.GetGameUI();
 	return GameUI && GameUI->GetOpenInteractWidgets().ContainsByPredicate( [ = ]( const UKRInteractWidget* widget ) { return widget && widget->*disables; } );

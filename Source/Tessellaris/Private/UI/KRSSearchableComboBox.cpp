@@ -45,16 +45,16 @@ void KRSSearchableComboBox::Construct( const FArguments& arguments )
 	}
 	const FComboButtonStyle& ComboButtonStyle = arguments._ComboBoxStyle->ComboButtonStyle;
 	SComboButton::Construct( SComboButton::FArguments()
-								 .ComboButtonStyle( &ComboButtonStyle )
-								 .ButtonStyle( arguments._ButtonStyle ? arguments._ButtonStyle : &ComboButtonStyle.ButtonStyle )
-								 .Method( arguments._Method )
-								 .ButtonContent( ButtonContent.ToSharedRef() )
-								 .MenuContent( Menu )
-								 .HasDownArrow( arguments._HasDownArrow )
-								 .ContentPadding( arguments._ContentPadding )
-								 .ForegroundColor( arguments._ForegroundColor )
-								 .OnMenuOpenChanged( this, &KRSSearchableComboBox::OnMenuOpenChanged )
-								 .IsFocusable( true ) );
+			.ComboButtonStyle( &ComboButtonStyle )
+			.ButtonStyle( arguments._ButtonStyle ? arguments._ButtonStyle : &ComboButtonStyle.ButtonStyle )
+			.Method( arguments._Method )
+			.ButtonContent( ButtonContent.ToSharedRef() )
+			.MenuContent( Menu )
+			.HasDownArrow( arguments._HasDownArrow )
+			.ContentPadding( arguments._ContentPadding )
+			.ForegroundColor( arguments._ForegroundColor )
+			.OnMenuOpenChanged( this, &KRSSearchableComboBox::OnMenuOpenChanged )
+			.IsFocusable( true ) );
 	SetMenuContentWidgetToFocus( ComboListView );
 
 	SelectedItem = arguments._InitiallySelectedItem;
@@ -121,10 +121,8 @@ TSharedRef<ITableRow> KRSSearchableComboBox::GenerateMenuItemRow( TSharedPtr<FSt
 	if( !OnGenerateWidget.IsBound() )
 	{
 		return SNew( SComboRow<TSharedPtr<FString>>, ownerTable )
-			.Style( &FAppStyle::Get().GetWidgetStyle<FTableRowStyle>(
-				"ComboBox.Row" ) )[ SNew( STextBlock )
-										.Text( NSLOCTEXT(
-											"SlateCore", "ComboBoxMissingOnGenerateWidgetMethod", "Please provide a .OnGenerateWidget() handler." ) ) ];
+			.Style( &FAppStyle::Get().GetWidgetStyle<FTableRowStyle>( "ComboBox.Row" ) )[ SNew( STextBlock )
+					.Text( NSLOCTEXT( "SlateCore", "ComboBoxMissingOnGenerateWidgetMethod", "Please provide a .OnGenerateWidget() handler." ) ) ];
 	}
 	return SNew( SComboRow<TSharedPtr<FString>>, ownerTable )
 		.Style( ItemStyle )

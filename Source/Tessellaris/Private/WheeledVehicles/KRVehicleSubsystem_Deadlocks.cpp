@@ -254,8 +254,7 @@ bool AKRVehicleSubsystem::MayPassOthers( AKRWheeledVehicleInfo& info )
 
 bool AKRVehicleSubsystem::IsAnythingMovingInTheWay( const FVehicleSet& members )
 {
-	return Algo::AnyOf( members,
-		[ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
+	return Algo::AnyOf( members, [ & ]( const TWeakObjectPtr<AKRWheeledVehicleInfo>& member )
 		{ return member.IsValid() && Algo::AnyOf( member->GetSimulationMovement()->mNearbyVehicles, IsMoving ); } );
 }
 

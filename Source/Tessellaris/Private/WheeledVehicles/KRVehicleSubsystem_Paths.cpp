@@ -157,7 +157,7 @@ void AKRVehicleSubsystem::UpdateTargetPoints()
 
 		// The points that follow on the same path begin here, so they always come near.
 		for( AKRTargetPoint* Next = Segment.TargetList->GetNextTarget( &Target ); Target.mConflictingTargetsAtPoint.Remove( Next ) > 0;
-			 Next = Segment.TargetList->GetNextTarget( Next ) )
+			Next = Segment.TargetList->GetNextTarget( Next ) )
 		{
 			Target.mConflictingTargets.Remove( Next );
 		}

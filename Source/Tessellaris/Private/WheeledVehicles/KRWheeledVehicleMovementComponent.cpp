@@ -235,7 +235,7 @@ void UKRWheeledVehicleMovementComponent::OnGearChangeEnd_Implementation( int32 n
 }
 
 void UKRWheeledVehicleMovementComponent::PostGearEvent(
-	FVehicleTransmissionEventDelegate UKRWheeledVehicleMovementComponent::*event, UAkAudioEvent* sound, int32 newGear )
+	FVehicleTransmissionEventDelegate UKRWheeledVehicleMovementComponent::* event, UAkAudioEvent* sound, int32 newGear )
 {
 	AsyncTask( ENamedThreads::GameThread,
 		[ Self = TWeakObjectPtr<UKRWheeledVehicleMovementComponent>( this ), Sound = TWeakObjectPtr<UAkAudioEvent>( sound ), event, newGear ]

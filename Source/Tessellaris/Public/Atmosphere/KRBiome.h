@@ -54,7 +54,7 @@ public:
 	void Serialize( FArchive& ar ) override;
 
 	/** Returns the first biome of the chain of base biomes whose flag is set, or null. A chain that runs in a circle ends after one round. */
-	const UKRBiome* FindSupplier( bool UKRBiome::*overrideFlag ) const;
+	const UKRBiome* FindSupplier( bool UKRBiome::* overrideFlag ) const;
 
 	/** Supplies the properties that this biome does not override. */
 	UPROPERTY( EditAnywhere, Category = "Biome" )

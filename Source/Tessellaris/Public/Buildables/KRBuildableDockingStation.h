@@ -193,7 +193,7 @@ private:
 	void UpdateItemTransferRate();
 	void UpdateVehicleFuelConsumptionRate();
 	/** Stores a rate and broadcasts its change, on the game thread. */
-	void SetRate( float AKRBuildableDockingStation::*rate, FDockingStationRateChanged AKRBuildableDockingStation::*changed, float value );
+	void SetRate( float AKRBuildableDockingStation::* rate, FDockingStationRateChanged AKRBuildableDockingStation::* changed, float value );
 
 	UFUNCTION()
 	void OnRep_VehicleFuelConsumptionRate() { VehicleFuelConsumptionRateChangedDelegate.Broadcast(); }

@@ -849,7 +849,7 @@ private:
 	bool IsInWorld( const AActor* actor ) const;
 
 	/** Changes one of the player's colors. Does nothing if the text is none. */
-	void SetPlayerCustomizationColor( const FString& hex, FLinearColor FPlayerCustomizationData::*color ) const;
+	void SetPlayerCustomizationColor( const FString& hex, FLinearColor FPlayerCustomizationData::* color ) const;
 	/** Marks the actors of a class, or stops marking them. */
 	void ToggleHighlight( TSubclassOf<AActor> actorClass );
 	/** Returns the camera of the advanced photo mode. If that mode is off, tells the player so and returns null. */

@@ -48,5 +48,5 @@ protected:
 	TSubclassOf<AActor> mDecorationActorClass;
 
 private:
-	static UStaticMesh* ReadMesh( const UClass* inClass, TObjectPtr<UStaticMesh> UKRDecorationDescriptor::*mesh, const TCHAR* accessor );
+	static UStaticMesh* ReadMesh( const UClass* inClass, TObjectPtr<UStaticMesh> UKRDecorationDescriptor::* mesh, const TCHAR* accessor );
 };

@@ -272,7 +272,7 @@ private:
 	AKRWheeledVehicle* GetLiveVehicle() const;
 	void RetuneWheel( UChaosVehicleWheel& wheel );
 	void SelectGear();
-	void PostGearEvent( FVehicleTransmissionEventDelegate UKRWheeledVehicleMovementComponent::*event, UAkAudioEvent* sound, int32 newGear );
+	void PostGearEvent( FVehicleTransmissionEventDelegate UKRWheeledVehicleMovementComponent::* event, UAkAudioEvent* sound, int32 newGear );
 
 	void UpdatePrimarySurface();
 	void UpdateTireEffects();

@@ -32,12 +32,12 @@ public:
 		TreeItemsSource = InArgs._TreeItemsSource;
 		OnGetChildren = InArgs._OnGetChildren;
 		Super::Construct(typename Super::FArguments()
-							 .ListItemsSource(&LinearizedItems)
-							 .OnGenerateRow(InArgs._OnGenerateRow)
-							 .OnSelectionChanged(InArgs._OnSelectionChanged)
-							 .OnMouseButtonClick(InArgs._OnMouseButtonClick)
-							 .SelectionMode(InArgs._SelectionMode)
-							 .ExternalScrollbar(InArgs._ExternalScrollbar));
+				.ListItemsSource(&LinearizedItems)
+				.OnGenerateRow(InArgs._OnGenerateRow)
+				.OnSelectionChanged(InArgs._OnSelectionChanged)
+				.OnMouseButtonClick(InArgs._OnMouseButtonClick)
+				.SelectionMode(InArgs._SelectionMode)
+				.ExternalScrollbar(InArgs._ExternalScrollbar));
 	}
 
 	void RequestTreeRefresh() { this->RequestListRefresh(); }
