@@ -27,6 +27,9 @@ namespace
 	/** For how many seconds a player keeps still after he has turned. The server also learns of his view in this time. */
 	constexpr double ReactionTime = 0.3;
 
+	/** How far before a thing a player stops who walks up to it. */
+	constexpr double ArmsLength = 150.0;
+
 	FObstacle NoSuchThing(const FPilot& Pilot, const FString& Name)
 	{
 		return FString::Printf(TEXT("Nothing near is named '%s'. "), *Name) + DescribeSurroundings(Pilot.GetCharacter());
@@ -138,18 +141,22 @@ namespace
 		return Terminal ? *Terminal : Thing;
 	}
 
-	/** Returns the middle of a thing, or a point on the way there if the middle is out of the player's reach. */
+	/** Returns the middle of a thing or, if that is out of the player's reach, a point at its foot, a little way behind the side that is next to him. */
 	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
 	{
-		constexpr double Reach = 300.0;
 		FVector Eye;
 		FRotator View;
 		Pilot.GetController().GetPlayerViewPoint(Eye, View);
-		const FVector Middle = Bounds.GetCenter();
-		const FVector Near = Eye + (Middle - Eye).GetSafeNormal2D() * Reach;
-		return FVector::Dist2D(Middle, Eye) <= Reach ? Middle : FVector(Near.X, Near.Y, FMath::Min(Middle.Z, Eye.Z));
+		const FVector Way = Bounds.GetCenter() - Eye;
+		if (Way.Size() <= Pilot.GetCharacter().GetUseDistance())
+		{
+			return Bounds.GetCenter();
+		}
+		const FVector Ahead = Eye + Way.GetSafeNormal2D() * FMath::Min(Way.Size2D(), 2.0 * ArmsLength);
+		return FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Pilot.GetCharacter().GetNavAgentLocation().Z));
 	}
 
+	/** Turns the view to the middle of a thing or, once the player has walked up to it, to what he can reach of it. */
 	template<bool bIsBeforeIt> FObstacle LookAtThing(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
@@ -158,17 +165,16 @@ namespace
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
 		ThenLook(Pilot,
-			[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing), Last = FVector::ZeroVector]() mutable
+			[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing), Bounds = GetBounds(*Thing)]() mutable
 			{
-				Last = Thing.IsValid() ? bIsBeforeIt ? FindPointInReach(Pilot, GetBounds(*Thing)) : GetBounds(*Thing).GetCenter() : Last;
-				return Last;
+				Bounds = Thing.IsValid() ? GetBounds(*Thing) : Bounds;
+				return bIsBeforeIt ? FindPointInReach(Pilot, Bounds) : Bounds.GetCenter();
 			});
 		return {};
 	}
 
 	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
 	{
-		constexpr double ArmsLength = 150.0;
 		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
 		if (!Thing)
 		{
@@ -475,7 +481,8 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("walk to NAME"), TEXT("walks up to the nearest building, pickup, crate or player of this name, and looks at it"), &WalkToThing },
 		{ TEXT("look at X Y Z"), TEXT("turns the view to a point"), &LookAtPlace },
 		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name"), &LookAtThing<false> },
-		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time, such as LeftMouseButton for 1 to dismantle something"), &Press, NoPatience },
+		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time; after 'press X', a second of LeftMouseButton dismantles what he looks at"), &Press,
+			NoPatience },
 		{ TEXT("press KEY"), TEXT("taps a key, such as E, One or LeftMouseButton"), &Press, NoPatience },
 		{ TEXT("hold KEY"), TEXT("keeps a key down, such as LeftControl to let a wall replace the one that stands there"), &SetKey<true>, NoPatience },
 		{ TEXT("release KEY"), TEXT("lets go of a key that is kept down"), &SetKey<false>, NoPatience },

@@ -3,7 +3,6 @@
 #include "Blueprint/UserWidget.h"
 #include "Blueprint/WidgetTree.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Character/KRHealthComponent.h"
 #include "Components/PanelWidget.h"
 #include "Components/TextBlock.h"
 #include "Engine/GameInstance.h"
@@ -40,6 +39,12 @@ namespace
 		}
 		return FString::Join(Texts, TEXT(" "));
 	}
+
+	/** Puts the player's own keys into the places that a text leaves for them, as in "Hold {PlayerActions_Use}". */
+	FString NameKeys(const UWorld& World, const FText& Text)
+	{
+		return UKRInputLibrary::FormatStringWithInputActionNames(World.GetFirstPlayerController(), Text, false).ToString();
+	}
 }
 
 FString DescribeObjective(UWorld* World)
@@ -50,9 +55,8 @@ FString DescribeObjective(UWorld* World)
 	{
 		return TEXT("There is no objective.");
 	}
-	const auto NameKeys = [World](const FText& Line)
-	{ return UKRInputLibrary::FormatStringWithInputActionNames(World->GetFirstPlayerController(), Line, false).ToString(); };
-	return FString::Printf(TEXT("Objective: %s. %s"), *Current->Title.ToString(), *FString::JoinBy(Current->Objectives, TEXT(" "), NameKeys));
+	const auto Read = [World](const FText& Line) { return NameKeys(*World, Line); };
+	return FString::Printf(TEXT("Objective: %s. %s"), *Current->Title.ToString(), *FString::JoinBy(Current->Objectives, TEXT(" "), Read));
 }
 
 FNews::FNews(UGameInstance& InGame, FPilot::FPrinter InPrinter)
@@ -126,21 +130,27 @@ void FNews::ReportFuses(UWorld* World)
 
 void FNews::ReportHealth(UWorld* World)
 {
-	constexpr float TellingLoss = 25.f;
-	const AKRPlayerController* const Player = Cast<AKRPlayerController>(Game.GetFirstLocalPlayerController());
+	const AKRPlayerController* const Player = Cast<AKRPlayerController>(World->GetFirstPlayerController());
 	const AKRCharacterPlayer* const Body = Player ? Cast<AKRCharacterPlayer>(Player->GetControlledCharacter()) : nullptr;
-	const float Now = IsValid(Body) && Body->GetHealthComponent() ? Body->GetHealthComponent()->GetCurrentHealth() : Health;
-	if (Now <= 0.f && Health > 0.f)
+	if (!IsValid(Body))
 	{
-		Printer(TEXT("You have died. A friend can revive you, or the key 'Respawn' brings you back without your belongings; 'keys' names it."));
-		Health = 0.f;
+		return; // He is on his way into a world or a new body.
 	}
-	else if (Now > 0.f && Now <= Health - TellingLoss)
+	const int32 QuartersBefore = std::exchange(QuartersOfHealth, Body->IsAliveAndWell() ? FMath::CeilToInt32(Body->GetHealthPercentage() * 4.f) : 0);
+	if (QuartersOfHealth >= QuartersBefore)
 	{
-		Printer(FString::Printf(TEXT("You are hurt: %d of 100 health is left."), FMath::CeilToInt32(Now)));
-		Health = Now;
+		return;
 	}
-	Health = FMath::Max(Health, Now);
+	if (QuartersOfHealth == 0)
+	{
+		Printer(NameKeys(*World,
+			INVTEXT("You have died. Wait for a friend to revive you, or 'press {PlayerActions_Respawn}' to come back by yourself. What you do not keep then "
+					"stays here, in a crate.")));
+		return;
+	}
+	const int32 Health = FMath::CeilToInt32(Body->GetHealthPercentage() * 100.f);
+	Printer(FString::Printf(TEXT("You are hurt: %d %% of your health is left.%s"), Health,
+		Body->IsInRadioActiveZone() ? TEXT(" Something that you carry or that is near you radiates.") : TEXT("")));
 }
 
 void FNews::ReportChat(UWorld* World)

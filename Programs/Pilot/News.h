@@ -11,8 +11,8 @@ class UWidget;
 FString DescribeObjective(UWorld* World);
 
 /**
- * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, and what others or
- * the server write in the chat.
+ * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, lost health, a death,
+ * and what others or the server write in the chat.
  */
 class FNews
 {
@@ -38,8 +38,8 @@ private:
 	/** The notifications and the popup that were on the screen in the last frame. */
 	TArray<TWeakObjectPtr<UWidget>> Notifications;
 	int32 NumBlownFuses = 0;
-	/** The player's health when it was last reported. */
-	float Health = 100.f;
+	/** The player's health in the last frame, in quarters that have begun. It is 0 while he is dead. */
+	int32 QuartersOfHealth = 4;
 
 	TWeakObjectPtr<const AKRChatManager> Chat;
 	/** What Chat held in the last frame, each message with its time. */

@@ -94,7 +94,7 @@ namespace
 		return FString::Join(Offers, TEXT("\n"));
 	}
 
-	/** Returns what the first product of a recipe is for, behind a space, or nothing if it explains itself. */
+	/** Tells what the first product of a recipe is for, to stand behind the price. It is empty for a product without a description. */
 	FString DescribePurpose(TSubclassOf<UKRRecipe> Recipe)
 	{
 		const TArray<FItemAmount> Products = UKRRecipe::GetProducts(Recipe);

@@ -27,11 +27,6 @@
 
 namespace
 {
-	FString DescribePlace(const FVector& Place)
-	{
-		return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z));
-	}
-
 	TArray<FItemAmount> GetAmounts(const UKRInventoryComponent* Inventory)
 	{
 		TArray<FInventoryStack> Stacks;
@@ -46,6 +41,11 @@ namespace
 		}
 		return Amounts;
 	}
+}
+
+FString DescribePlace(const FVector& Place)
+{
+	return FString::Printf(TEXT("%d %d %d"), FMath::RoundToInt32(Place.X), FMath::RoundToInt32(Place.Y), FMath::RoundToInt32(Place.Z));
 }
 
 FString GetThingName(AActor* Actor)
@@ -207,7 +207,7 @@ FString DescribeView(AKRCharacterPlayer& Character)
 	AActor* const Target = FindTarget(Character);
 	if (!Target)
 	{
-		return Standpoint + TEXT(" and has nothing within reach in view.");
+		return Standpoint + TEXT(" and has nothing within reach in view") + (Character.IsBuildGunEquipped() ? TEXT(".") : TEXT(" that he can use now."));
 	}
 	const FString Name = GetThingName(Target);
 	const FVector Point = Character.IsBuildGunEquipped() ? Character.GetBuildGun()->GetPlacementLocation() : Character.GetCachedUseState().UseLocation;
@@ -244,14 +244,16 @@ FString DescribePlacement(const AKRCharacterPlayer& Character)
 		return TEXT("The build gun holds no hologram.");
 	}
 	const FString Cost = Character.GetInventory()->GetNoBuildCost() ? TEXT("nothing") : DescribeAmounts(Hologram->GetCost(true));
-	FString Text = FString::Printf(TEXT("%s at %s, turned by %d degrees, costs %s. %s"), *UKRRecipe::GetRecipeName(Hologram->GetRecipe()).ToString(),
-		*DescribePlace(Hologram->GetActorLocation()), FMath::RoundToInt32(Hologram->GetActorRotation().Yaw), *Cost,
-		Hologram->CanConstruct() ? TEXT("It can be built.") : TEXT("It is refused:"));
-
+	FString Text = FString::Printf(TEXT("%s at %s, turned by %d degrees, costs %s."), *UKRRecipe::GetRecipeName(Hologram->GetRecipe()).ToString(),
+		*DescribePlace(Hologram->GetActorLocation()), FMath::RoundToInt32(Hologram->GetActorRotation().Yaw), *Cost);
+	// A mode that the player has chosen stays on for the next building.
 	const TSubclassOf<UKRBuildGunModeDescriptor> Mode = Character.GetBuildGun()->GetCurrentBuildGunMode();
-	Text += Hologram->IsHologramLocked() ? TEXT(" It is locked in its place.") : TEXT("");
-	Text += Mode && Mode != Hologram->GetDefaultBuildGunMode() ? TEXT(" Mode: ") + UKRBuildGunModeDescriptor::GetDisplayName(Mode).ToString() + TEXT(".")
-															   : FString();
+	if (Mode && Mode != Hologram->GetDefaultBuildGunMode())
+	{
+		Text += TEXT(" The mode is ") + UKRBuildGunModeDescriptor::GetDisplayName(Mode).ToString() + TEXT(".");
+	}
+	Text += Hologram->IsHologramLocked() ? TEXT(" It is locked, and does not follow the view.") : TEXT("");
+	Text += Hologram->CanConstruct() ? TEXT(" It can be built.") : TEXT(" It is refused:");
 
 	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
 	Hologram->GetConstructDisqualifiers(Disqualifiers);

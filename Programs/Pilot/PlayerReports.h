@@ -7,6 +7,9 @@ class AKRCharacterPlayer;
 class AKRHologram;
 class UKRInventoryComponent;
 
+/** Returns a place as the commands take it, such as "100 -250 0". */
+FString DescribePlace(const FVector& Place);
+
 /** Returns the name by which a player knows a building, a crate, a pickup, a node or another player. It is empty for other actors. */
 FString GetThingName(AActor* Actor);
 

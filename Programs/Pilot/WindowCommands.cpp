@@ -2,11 +2,7 @@
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableCalendar.h"
-#include "Buildables/KRBuildableCheatFluidSink.h"
-#include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
-#include "Buildables/KRBuildableConveyorAttachment.h"
-#include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
@@ -14,15 +10,11 @@
 #include "Buildables/KRBuildableResourceSink.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSpaceElevator.h"
-#include "Buildables/KRBuildableSplitterSmart.h"
-#include "Buildables/KRBuildableWidgetSign.h"
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
-#include "Drones/KRDroneStationInfo.h"
-#include "Equipment/KRBuildGun.h"
+#include "Contents.h"
 #include "Equipment/KREquipment.h"
-#include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRInventoryLibrary.h"
 #include "Inventory/KRWorkBench.h"
@@ -39,8 +31,6 @@
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRSchematicManager.h"
 #include "ProgressionCalls.h"
-#include "Railroad/KRRailroadVehicle.h"
-#include "Railroad/KRTrain.h"
 #include "Resources/KREquipmentDescriptor.h"
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRGameUI.h"
@@ -53,12 +43,14 @@ namespace
 	/** For how many seconds the pilot waits until machines and pipes have filled something. */
 	constexpr double LongPatience = 300.0;
 
-	FObstacle Open(FPilot& Pilot, const FArguments&)
+	/** Opens what the player looks at. The build gun takes the use key, so he first puts it away. */
+	FObstacle Open(FPilot& Pilot, const FArguments& Arguments)
 	{
-		if (Pilot.GetCharacter().IsBuildGunEquipped())
+		if (Pilot.GetCharacter().UnequipBuildGun())
 		{
-			const bool bDismantles = Pilot.GetCharacter().GetBuildGun()->IsInState(EBuildGunState::BGS_DISMANTLE);
-			return FString::Printf(TEXT("The build gun is in the way; 'press %s' puts it away."), bDismantles ? TEXT("X") : TEXT("B"));
+			Pilot.Then([&Pilot] { return Unless(!Pilot.GetCharacter().IsBuildGunEquipped(), NoAnswer); });
+			Pilot.Then([&Pilot, Arguments] { return Open(Pilot, Arguments); });
+			return {};
 		}
 		const TWeakObjectPtr<AActor> Thing = Pilot.GetCharacter().GetBestUsableActor();
 		if (!Thing.IsValid() || !FindCalls(Pilot))
@@ -105,6 +97,16 @@ namespace
 			: TEXT("Nothing is open, and the build gun is not out. 'open' opens what the player looks at, and 'press B' takes out the build gun.");
 		Pilot.Print(Offers.IsEmpty() ? FString(Reason) : Offers);
 		return {};
+	}
+
+	FObstacle ReportContents(FPilot& Pilot, const FArguments&)
+	{
+		AActor* const Thing = FindOpen<AActor>(Pilot);
+		if (Thing)
+		{
+			Pilot.Print(DescribeContents(*Thing));
+		}
+		return Unless(Thing, TEXT("Nothing is open."));
 	}
 
 	// --- Stacks ---
@@ -168,13 +170,11 @@ namespace
 			FInventoryStack Held;
 			const bool bIsHeld = Arms.GetStackFromIndex(Arms.GetActiveIndex(), Held) && Held.HasItems()
 				&& UKRItemDescriptor::GetItemName(Held.Item.ItemClass).ToString() == ItemName;
-			// On a slow line, the tool itself arrives later than what the slot holds.
-			const AKREquipment* const Tool = Pilot.GetCharacter().GetEquipmentInSlot(EEquipmentSlot::ES_ARMS);
-			const bool bHasTool = bIsHeld && Tool && Tool->IsA(UKREquipmentDescriptor::GetEquipmentClass(Held.Item.ItemClass));
 			// Each press goes one tool on, so the next one has to wait for the server's answer to the last.
 			const double Phase = FMath::Fmod(Pilot.GetStepTime(), TimeToAnswer) - FirstPress;
 			Pilot.SetKeyDown(EKeys::Q, !bIsHeld && Phase >= 0.0 && Phase < LengthOfPress);
-			return Unless(bHasTool, TEXT("The player holds another tool."));
+			// The tool itself may arrive later than the item in its slot.
+			return Unless(bIsHeld && Arms.GetEquipmentInSlot(), TEXT("The player holds another tool."));
 		};
 		Pilot.Then(GoOn);
 	}
@@ -279,9 +279,8 @@ namespace
 	{
 		UKRInventoryComponent* const Input = FindInput(FindOpen<AActor>(Pilot));
 		UKRInventoryComponent* const Output = FindOutput(FindOpen<AActor>(Pilot));
-		// He can also have back what a machine has not used yet.
-		const bool bIsUnused = Output && Input && !Arguments.Text.IsEmpty() && CountItems(*Output, Arguments.Text) == 0
-			&& CountItems(*Input, Arguments.Text) > 0;
+		// Whoever names an item can also take back what a machine has not used yet.
+		const bool bIsUnused = Input && CountItems(*Input, Arguments.Text) > 0 && CountItems(*Output, Arguments.Text) == 0;
 		return MoveStacks(Pilot, bIsUnused ? Input : Output, Pilot.GetCharacter().GetInventory(), Arguments.Text);
 	}
 
@@ -814,17 +813,17 @@ TArray<FCommand> MakeWindowCommands()
 	return {
 		{ TEXT("equip ITEM"), TEXT("takes a tool that the player carries into his hands, or puts on what is worn"), &Equip },
 		{ TEXT("unequip ITEM"), TEXT("puts a tool, or what is worn, back into the inventory"), &Unequip },
-		{ TEXT("open"), TEXT("opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
+		{ TEXT("open"), TEXT("puts the build gun away, and opens the window of the building, crate, drop pod or vehicle that the player looks at"), &Open },
 		{ TEXT("close"), TEXT("closes the open window, a popup or the pause menu"), &Close },
 		{ TEXT("offers"), TEXT("lists what the open window offers with its prices, or the build menu while the build gun is out"), &ListOffers },
-		{ TEXT("contents"), TEXT("reports what is in the open thing and what it does, such as how a sorter sorts, or reads the open sign"), &ReportContents,
+		{ TEXT("contents"), TEXT("reports what is in the open thing, what it does and what keeps it from that, or reads the open sign"), &ReportContents,
 			NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
 		{ TEXT("refuel ITEM"), TEXT("moves the player's stacks of a fuel into the tank of the open thing"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },
 		{ TEXT("extract ITEM"), TEXT("moves shards out of the slots of the open machine"), &Extract },
-		{ TEXT("take all"), TEXT("moves all stacks out of the open thing"), &Take },
+		{ TEXT("take all"), TEXT("moves all stacks out of the open thing, but for what a machine has not used yet"), &Take },
 		{ TEXT("take ITEM"), TEXT("moves the stacks of one item out of the open thing"), &Take },
 		{ TEXT("wait until holding N ITEM"), TEXT("waits until the open thing holds at least so many, or so many cubic metres of a fluid"), &IsHolding,
 			LongPatience },

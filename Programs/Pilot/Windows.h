@@ -14,16 +14,6 @@ inline UWindowCalls* FindCalls(const FPilot& Pilot) { return Pilot.GetController
 /** Returns the thing whose window is open if it is of this class, or null. */
 template<class T> T* FindOpen(const FPilot& Pilot) { return FindCalls(Pilot) ? Cast<T>(FindCalls(Pilot)->GetUsedActor()) : nullptr; }
 
-/** Returns the inventory that the window of a thing takes items into, or null. */
-UKRInventoryComponent* FindInput(AActor* Thing);
-/** Returns the inventory that the window of a thing gives items out of, or null. */
-UKRInventoryComponent* FindOutput(AActor* Thing);
-/** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
-UKRInventoryComponent* FindTank(AActor* Thing);
-
-/** Reports what the open window shows of its inventories, and what the thing does. */
-FObstacle ReportContents(FPilot& Pilot, const FArguments& Arguments);
-
 /** Returns no obstacle if the player can open his inventory. The first objectives keep it closed, and would miss what he does in it. */
 inline FObstacle CheckInventoryWindow(const FPilot& Pilot)
 {

@@ -71,7 +71,7 @@ TEST_F(Commands, ALineThatFailsSaysWhyAndDropsTheLinesBehindIt)
 		{ TEXT("wait until carrying 1 Clay"), "Inventory: nothing." },
 		{ TEXT("choose Castle"), "The build menu has no such recipe." },
 		{ TEXT("place 0 900 0"), "The build gun holds no hologram." },
-		{ TEXT("open"), "has nothing within reach in view. The nearest things: " },
+		{ TEXT("open"), "has nothing within reach in view that he can use now. The nearest things: " },
 		{ TEXT("take all"), "Nothing with such an inventory is open." },
 		{ TEXT("pay Haulage"), "The HUB terminal is not open." },
 		{ TEXT("play Plays/None.txt"), "The file cannot be read." },
@@ -93,8 +93,9 @@ TEST_F(Commands, APlayerReadsWhatAMachineHoldsAndWhyItRests)
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 9 Tin Plate"), TEXT("walk to Tinker Bench"), TEXT("open"), TEXT("make Tin Can"), TEXT("put 4 Tin Plate"),
 		TEXT("wait 0.5"), TEXT("contents") }));
 	EXPECT_EQ(LastPrinted(),
-		"Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power. It makes Tin Can at 100 %. "
-		"Nothing is joined to Input0 at 700 -100 100, Input1 at 700 100 100, Output0 at 1100 0 100.");
+		"Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power. It makes Tin Can. Its clock speed is 100 %. "
+		"Nothing is joined to the belt input at 700 -100 100, the belt input at 700 100 100, the belt output at 1100 0 100.");
+	ASSERT_TRUE(Play({ TEXT("take Tin Plate"), TEXT("wait until carrying 9 Tin Plate") }));
 }
 
 TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
@@ -168,6 +169,15 @@ TEST_F(Commands, APlayerGetsTheBuildGunBackThatAnEarlierKeyIsPuttingAway)
 	NetSockets::SetLocalConditions({});
 }
 
+TEST_F(Commands, AToolIsInThePlayersHandsOnceHeHasEquippedItOverABadLine)
+{
+	Body().GetInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Weapons/Desc_Pepperpot"))));
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.1, .Loss = 0.4 });
+	EXPECT_TRUE(Play({ TEXT("wait until carrying 1 Pepperpot"), TEXT("equip Pepperpot") }));
+	EXPECT_TRUE(Players.front().Pilot.GetCharacter().GetEquipmentInSlot(EEquipmentSlot::ES_ARMS)) << "'fight' would use his fists.";
+	NetSockets::SetLocalConditions({});
+}
+
 TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 {
 	ASSERT_TRUE(Play({ TEXT("walk to -1730 1000"), TEXT("look at Tin Ore"), TEXT("target") }));
@@ -209,7 +219,9 @@ TEST_F(Commands, APlayerChoosesAModeAndLaysARowOfFoundations)
 	Body().GetInventory()->AddStack(FInventoryStack(15, LoadContentClass(TEXT("Items/Desc_Clay"))));
 	ASSERT_TRUE(Play({ TEXT("choose Clay Slab"), TEXT("next mode") }));
 	EXPECT_EQ(LastPrinted(), "Ada: Mode: Row");
-	EXPECT_TRUE(Play({ TEXT("place 1200 -800 0"), TEXT("place 1200 800 0"), TEXT("wait until standing 3 Clay Slab") }));
+	ASSERT_TRUE(Play({ TEXT("look at 1200 -800 0"), TEXT("press H"), TEXT("wait 0.1"), TEXT("why") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("costs 5 Clay. The mode is Row. It is locked, and does not follow the view. It can be built."));
+	EXPECT_TRUE(Play({ TEXT("press H"), TEXT("place 1200 -800 0"), TEXT("place 1200 800 0"), TEXT("wait until standing 3 Clay Slab") }));
 }
 
 TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
@@ -457,6 +469,34 @@ TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
 	EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
 }
 
+TEST_F(Commands, APlayerLearnsWhyATrainDoesNotGetOn)
+{
+	AKRBuildableRailroadTrack* const Track = LayTrack(*Server, FVector(-4000, -1000, 0), FVector(4000, -1000, 0));
+	AKRTrain* const Train = PlaceTrain(Track, 4000.f, TEXT("D"));
+	AKRBuildableRailroadStation* const Mill = PlaceStation(LayTrack(*Server, FVector(4000, -5000, 0), FVector(5600, -5000, 0)), TEXT("Mill"));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Drover Engine"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Nobody drives its train."));
+	ASSERT_TRUE(Play({ TEXT("autopilot on"), TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The time table of its train has no stops."));
+	ASSERT_TRUE(Play({ TEXT("stop at Mill"), TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train finds no way to its next stop."));
+	ASSERT_TRUE(Play({ TEXT("map") }));
+	EXPECT_THAT(LastPrinted(), testing::ContainsRegex("Train at 0 -1000, with a warning"));
+
+	Mill->Destroy();
+	Schedule(Train, { PlaceStation(LayTrack(*Server, FVector(4000, -1000, 0), FVector(5600, -1000, 0)), TEXT("Quarry")) });
+	ASSERT_TRUE(Play({ TEXT("wait 3"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has no power."));
+	PowerTracks(Track);
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train drives itself."));
+	Train->NetMulticast_OnDerail(500.f);
+	ASSERT_TRUE(Play({ TEXT("wait 3"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has derailed; 'press E' at one of the vehicles puts it back."));
+	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Drover Engine"), TEXT("press E"), TEXT("wait 1") }));
+	EXPECT_FALSE(Train->IsDerailed());
+}
+
 TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
 {
 	const FLogLines Log;
@@ -468,6 +508,18 @@ TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
 		EXPECT_THAT(LastPrinted(), HasSubstr("The player has to drive the truck for that."));
 	}
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(Commands, APlayerLearnsWhyATruckStandsStill)
+{
+	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, FVector(900, 0, 0));
+	DrivePath(*Truck, *LayRoundPath(*Server, FVector(900, 3000, 0), 3000.0, 12));
+	SetValue(Truck, TEXT("mCurrentFuelAmount"), 0.f);
+	Truck->GetFuelInventory()->Empty();
+	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("map") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr(", with a warning"));
+	ASSERT_TRUE(Play({ TEXT("walk to Dray Truck"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It is out of fuel."));
 }
 
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)

@@ -1,4 +1,5 @@
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRHealthComponent.h"
 #include "Equipment/KRGolfCartDispenser.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -119,4 +120,31 @@ TEST_F(NewsOfAPlayer, TellWhyAFoldedVehicleStaysInTheHands)
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 2 Folded Gig"), TEXT("equip Folded Gig"), TEXT("wait 1"), TEXT("look at 300 0 0"),
 		TEXT("press LeftMouseButton"), TEXT("wait 1"), TEXT("press LeftMouseButton"), TEXT("inventory") }));
 	EXPECT_TRUE(AwaitNews(TEXT("Another vehicle is in the way."))) << TCHAR_TO_UTF8(*Transcript.Last());
+}
+
+TEST_F(NewsOfAPlayer, TellEachLostQuarterOfHisHealthAndTheWayBackFromDeath)
+{
+	const auto TellAfter = [this](const TFunction<void()>& Event)
+	{
+		Printed.Reset();
+		Event();
+		Advance(0.5);
+		News->Tick();
+		return FString::Join(Printed, TEXT("\n"));
+	};
+	const auto Hurt = [&](float Damage) { return TellAfter([&] { Body().GetHealthComponent()->TakeDamage(&Body(), Damage, nullptr, nullptr, nullptr); }); };
+	TellAfter([] {});
+	EXPECT_EQ(Hurt(20.f), TEXT(""));
+	EXPECT_EQ(Hurt(10.f), TEXT("You are hurt: 70 % of your health is left."));
+	EXPECT_EQ(Hurt(10.f), TEXT(""));
+	const TCHAR* const Death = TEXT("You have died. Wait for a friend to revive you, or 'press Right Mouse Button' to come back by yourself. ")
+		TEXT("What you do not keep then stays here, in a crate.");
+	EXPECT_EQ(Hurt(60.f), Death);
+	EXPECT_EQ(TellAfter([this] { Body().GetHealthComponent()->ResetHealthFromDeath(); }), TEXT(""));
+	EXPECT_TRUE(Hurt(10.f).StartsWith(TEXT("You are hurt: 2")));
+	EXPECT_EQ(Hurt(60.f), Death);
+	ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("press Right Mouse Button"), TEXT("wait until alive") }));
+
+	Body().GetInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Items/Desc_Pitchblende"))));
+	EXPECT_TRUE(AwaitNews(TEXT(" of your health is left. Something that you carry or that is near you radiates."))) << GetPrinted();
 }

@@ -94,8 +94,8 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("choose Clay Slab"), TEXT("offers") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Clay Slab: "));
-	EXPECT_FALSE(Play({ TEXT("open") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("The build gun is in the way"));
+	EXPECT_THAT(LastPrinted(), HasSubstr("\nSmelter: 20 Clay. Melts ore and casts it.\n"));
+	EXPECT_TRUE(Play({ TEXT("open"), TEXT("close"), TEXT("press X"), TEXT("wait 0.5"), TEXT("open") })) << "He first puts the build gun away.";
 }
 
 TEST_F(Windows, AMilestoneIsLaunchedInWhateverOrderAndHoweverSlowlyTheCallsArrive)
@@ -233,11 +233,11 @@ TEST_F(Windows, AFluidIsMeasuredInCubicMetres)
 	UClass* const Water = LoadContentClass(TEXT("Items/Desc_Water"));
 	auto* const Cistern = SpawnAndOpen<AKRBuildablePipeReservoir>(TEXT("Pipes/Build_Cistern"), TEXT("Cistern"));
 	ASSERT_TRUE(Play({ TEXT("contents") }));
-	EXPECT_EQ(LastPrinted(), "Ada: Cistern holds nothing. Nothing is joined to Connection0 at 600 0 0, Connection1 at 1000 0 0.");
+	EXPECT_EQ(LastPrinted(), "Ada: Cistern holds nothing. Nothing is joined to the pipe port at 600 0 0, the pipe port at 1000 0 0.");
 	LinkByPipe(SpawnFluidSource(*Server, FVector(800, 3000, 0), Water), Cistern->GetPipeConnections()[0]);
 	EXPECT_TRUE(AdvanceUntil([&] { return Cistern->GetFluidBox()->Content > 20.f; }));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
-	EXPECT_THAT(LastPrinted(), testing::MatchesRegex("Ada: Cistern holds [0-9]+ m³ Water. Nothing is joined to Connection1 at 1000 0 0."));
+	EXPECT_THAT(LastPrinted(), testing::MatchesRegex("Ada: Cistern holds [0-9]+ m³ Water. Nothing is joined to the pipe port at 1000 0 0."));
 	EXPECT_EQ(DescribeAmounts({ FItemAmount(Water, 50650) }), TEXT("50.65 m³ Water"));
 }
 

@@ -1,0 +1,262 @@
+#include "Contents.h"
+
+#include "Buildables/KRBuildableCheatFluidSink.h"
+#include "Buildables/KRBuildableCheatItemSink.h"
+#include "Buildables/KRBuildableConveyorAttachment.h"
+#include "Buildables/KRBuildableDockingStation.h"
+#include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableManufacturer.h"
+#include "Buildables/KRBuildablePipeReservoir.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
+#include "Buildables/KRBuildableWidgetSign.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Drones/KRDroneStationInfo.h"
+#include "Inventory/KRCrate.h"
+#include "Inventory/KRInventoryComponent.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+#include "PlayerReports.h"
+#include "Progression/KRRecipe.h"
+#include "Railroad/KRRailroadVehicle.h"
+#include "Railroad/KRTrain.h"
+#include "Resources/KRItemDescriptor.h"
+#include "WheeledVehicles/KRDockingStationInfo.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
+
+namespace
+{
+	/** Returns the inventory of a thing that has the first of these names, or null. The names are part of the save format. */
+	UKRInventoryComponent* FindInventory(AActor* Thing, std::initializer_list<const TCHAR*> Names)
+	{
+		if (!Thing || Thing->IsA<AKRBuildableConveyorAttachment>())
+		{
+			return nullptr; // The window of a splitter shows its rules, but not the items that are passing through it.
+		}
+		for (const TCHAR* const Name : Names)
+		{
+			if (UKRInventoryComponent* const Inventory = FindObjectFast<UKRInventoryComponent>(Thing, Name))
+			{
+				return Inventory;
+			}
+		}
+		return nullptr;
+	}
+}
+
+UKRInventoryComponent* FindInput(AActor* Thing)
+{
+	if (const AKRCrate* const Crate = Cast<AKRCrate>(Thing))
+	{
+		return Crate->GetInventory(); // The server makes it during play, so a client does not know its name.
+	}
+	return FindInventory(Thing, { TEXT("InputInventory"), TEXT("StorageInventory"), TEXT("Inventory"), TEXT("FuelInventory") });
+}
+
+UKRInventoryComponent* FindOutput(AActor* Thing)
+{
+	UKRInventoryComponent* const Output = FindInventory(
+		Thing, { TEXT("OutputInventory"), TEXT("CouponInventory"), TEXT("ShopInventory"), TEXT("CalendarInventory"), TEXT("Inventory2") });
+	return Output ? Output : FindInput(Thing);
+}
+
+UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
+
+namespace
+{
+	/** Returns why the drone of a port keeps the place where it stands, or null if it does not. */
+	const TCHAR* FindReasonToStay(const AKRDroneStationInfo& Port)
+	{
+		switch (Port.GetDroneStatus())
+		{
+		case EDroneStatus::EDS_NOT_ENOUGH_FUEL: return TEXT("has not enough fuel to leave");
+		case EDroneStatus::EDS_CANNOT_UNLOAD: return TEXT("has no room to unload");
+		case EDroneStatus::EDS_DOCKED:
+		case EDroneStatus::EDS_LOADING: return Port.GetPairedStation() ? nullptr : TEXT("has no destination");
+		default: return nullptr;
+		}
+	}
+
+	/** Tells what the drone of a port does, and who waits for whom. */
+	FString DescribeDrones(const AKRBuildableDroneStation& Port)
+	{
+		const AKRDroneStationInfo* const Info = Port.GetInfo();
+		if (!Info || Info->GetDroneStatus() == EDroneStatus::EDS_NO_DRONE)
+		{
+			return TEXT(" It has no drone.");
+		}
+		const bool bIsOnItsWay = Info->GetDroneStatus() == EDroneStatus::EDS_EN_ROUTE;
+		const TCHAR* const Reason = FindReasonToStay(*Info);
+		FString Text = FString::Printf(TEXT(" Its drone %s."), Reason ? Reason : bIsOnItsWay ? TEXT("is on its way") : TEXT("is at a port"));
+		const AKRDroneStationInfo* const Other = bIsOnItsWay ? Info->GetPairedStation() : nullptr;
+		if (const TCHAR* const ReasonOfOther = Other ? FindReasonToStay(*Other) : nullptr)
+		{
+			Text += FString::Printf(TEXT(" Where it flies to, it has to wait: the drone of that port %s."), ReasonOfOther);
+		}
+		return Text + (Port.HasDronesInQueue() ? TEXT(" Another drone waits until the place is free.") : TEXT(""));
+	}
+
+	/** Tells what a train does or, if it drives itself but does not get on, what keeps it from that. */
+	const TCHAR* DescribeTrain(const AKRTrain& Train)
+	{
+		switch (Train.GetTrainStatus())
+		{
+		case ETrainStatus::TS_Derailed: return TEXT(" Its train has derailed; 'press E' at one of the vehicles puts it back.");
+		case ETrainStatus::TS_ManualDriving: return TEXT(" A player drives its train.");
+		case ETrainStatus::TS_Parked: return TEXT(" Nobody drives its train.");
+		case ETrainStatus::TS_SelfDriving: break;
+		}
+		switch (Train.GetSelfDrivingError())
+		{
+		case ESelfDrivingLocomotiveError::SDLE_NoError: return TEXT(" Its train drives itself.");
+		case ESelfDrivingLocomotiveError::SDLE_NoPower: return TEXT(" Its train has no power.");
+		case ESelfDrivingLocomotiveError::SDLE_NoTimeTable: return TEXT(" The time table of its train has no stops.");
+		case ESelfDrivingLocomotiveError::SDLE_InvalidNextStop: return TEXT(" The next stop of its train is gone.");
+		case ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal: return TEXT(" Its train has been waiting at a lamp for a long time.");
+		case ESelfDrivingLocomotiveError::SDLE_StationUnreachableWithSignals:
+			return TEXT(" Its train finds no way to its next stop, because lamps on the way face the other way.");
+		case ESelfDrivingLocomotiveError::SDLE_InvalidLocomotivePlacement:
+		case ESelfDrivingLocomotiveError::SDLE_NoPath:
+		case ESelfDrivingLocomotiveError::SDLE_StationUnreachable: break;
+		}
+		return TEXT(" Its train finds no way to its next stop.");
+	}
+
+	/** Tells why the map warns of a truck or of a truck station. It is empty if the map does not. */
+	const TCHAR* DescribeTrouble(const AActor& Thing)
+	{
+		const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(&Thing);
+		switch (Truck && Truck->GetInfo() ? Truck->GetInfo()->GetVehicleStatus() : EVehicleStatus::VS_Operational)
+		{
+		case EVehicleStatus::VS_OutOfFuel: return TEXT(" It is out of fuel.");
+		case EVehicleStatus::VS_Deadlocked: return TEXT(" It and other trucks wait for each other.");
+		case EVehicleStatus::VS_Operational: break;
+		}
+		const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(&Thing);
+		const bool bHasPoorFuel = Station && Station->GetInfo() && Station->GetInfo()->GetStationStatus() == EDockingStationStatus::DSS_FuelTypeWarning;
+		return bHasPoorFuel ? TEXT(" A tank of its fuel does not last for the way of each truck that docks here.") : TEXT("");
+	}
+
+	/** Returns the texts of a sign, each with the name by which 'write' knows it. */
+	FString ReadSign(const AKRBuildableWidgetSign& Sign)
+	{
+		FPrefabSignData Content;
+		Sign.GetSignPrefabData(Content);
+		TArray<FString> Texts;
+		for (const auto& [Element, Text] : Content.TextElementData)
+		{
+			Texts.Add(FString::Printf(TEXT("%s: %s"), *Element, *Text));
+		}
+		return Texts.IsEmpty() ? FString(TEXT("The sign has no text.")) : FString::Join(Texts, TEXT("\n"));
+	}
+
+	/** Returns the rules of a sorter, as 'sort to' takes them. */
+	FString DescribeRules(const AKRBuildableSplitterSmart& Sorter)
+	{
+		const auto DescribeRule = [](const FSplitterSortRule& Rule)
+		{ return FString::Printf(TEXT("to %d %s"), Rule.OutputIndex + 1, *UKRItemDescriptor::GetItemName(Rule.ItemClass).ToString()); };
+		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
+	}
+
+	/** Tells whether a building works, what it makes, and at what clock speed. */
+	FString DescribeWork(const AKRBuildableFactory& Building)
+	{
+		FString Text;
+		if (Building.RunsOnPower())
+		{
+			Text += Building.IsProducing() ? TEXT(" It works.") : Building.HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
+		}
+		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(&Building))
+		{
+			const TSubclassOf<UKRRecipe> Recipe = Machine->GetCurrentRecipe();
+			Text += Recipe ? FString::Printf(TEXT(" It makes %s."), *UKRRecipe::GetRecipeName(Recipe).ToString()) : TEXT(" It has no recipe.");
+		}
+		if (Building.GetCanChangePotential())
+		{
+			Text += FString::Printf(TEXT(" Its clock speed is %d %%."), FMath::RoundToInt32(Building.GetPendingPotential() * 100.f));
+		}
+		return Text;
+	}
+
+	/** Returns what players call a port to which nothing is joined. It is null for any other port, and for one that only guides holograms. */
+	const TCHAR* GetNameOfFreePort(const UKRConnectionComponent& Port)
+	{
+		if (const UKRFactoryConnectionComponent* const BeltPort = Cast<UKRFactoryConnectionComponent>(&Port); BeltPort && !BeltPort->IsConnected())
+		{
+			switch (BeltPort->GetDirection())
+			{
+			case EFactoryConnectionDirection::FCD_INPUT: return TEXT("the belt input");
+			case EFactoryConnectionDirection::FCD_OUTPUT: return TEXT("the belt output");
+			case EFactoryConnectionDirection::FCD_ANY: return TEXT("the belt port");
+			default: return nullptr;
+			}
+		}
+		const UKRPipeConnectionComponentBase* const PipePort = Cast<UKRPipeConnectionComponentBase>(&Port);
+		switch (PipePort && !PipePort->IsConnected() ? PipePort->GetPipeConnectionType() : EPipeConnectionType::PCT_MAX)
+		{
+		case EPipeConnectionType::PCT_CONSUMER: return TEXT("the pipe input");
+		case EPipeConnectionType::PCT_PRODUCER: return TEXT("the pipe output");
+		case EPipeConnectionType::PCT_ANY: return PipePort->IsA<UKRPipeConnectionComponentHyper>() ? TEXT("the tube port") : TEXT("the pipe port");
+		default: return nullptr;
+		}
+	}
+
+	/** Lists the ports to which nothing is joined. A belt or pipe may touch one all the same, as after a machine has been taken away and put back. */
+	FString DescribeFreePorts(const AActor& Thing)
+	{
+		TArray<FString> Ports;
+		for (const UKRConnectionComponent* const Port : TInlineComponentArray<UKRConnectionComponent*>(&Thing))
+		{
+			if (const TCHAR* const Name = GetNameOfFreePort(*Port))
+			{
+				Ports.Add(FString::Printf(TEXT("%s at %s"), Name, *DescribePlace(Port->GetComponentLocation())));
+			}
+		}
+		return Ports.IsEmpty() ? FString() : FString::Printf(TEXT(" Nothing is joined to %s."), *FString::Join(Ports, TEXT(", ")));
+	}
+}
+
+FString DescribeContents(AActor& Thing)
+{
+	if (const AKRBuildableWidgetSign* const Sign = Cast<AKRBuildableWidgetSign>(&Thing))
+	{
+		return ReadSign(*Sign);
+	}
+	const UKRInventoryComponent* const Input = FindInput(&Thing);
+	const UKRInventoryComponent* const Output = FindOutput(&Thing);
+	const AKRBuildablePipeReservoir* const Cistern = Cast<AKRBuildablePipeReservoir>(&Thing);
+	const FString Contents = Cistern
+		? DescribeAmounts({ FItemAmount(Cistern->GetFluidDescriptor(), FMath::RoundToInt32(Cistern->GetFluidContent()) * int32(FFluidBox::ItemsPerVolume)) })
+		: DescribeInventory(Input ? Input : Output);
+	FString Text = FString::Printf(TEXT("%s holds %s."), *GetThingName(&Thing), *Contents);
+	if (Input && Output && Input != Output)
+	{
+		Text += FString::Printf(TEXT(" It gives out %s."), *DescribeInventory(Output));
+	}
+	if (const AKRBuildableFactory* const Building = Cast<AKRBuildableFactory>(&Thing))
+	{
+		Text += DescribeWork(*Building);
+	}
+	Text += DescribeFreePorts(Thing);
+	if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(&Thing))
+	{
+		Text += DescribeDrones(*Port);
+	}
+	if (const AKRRailroadVehicle* const Vehicle = Cast<AKRRailroadVehicle>(&Thing); Vehicle && Vehicle->GetTrain())
+	{
+		Text += DescribeTrain(*Vehicle->GetTrain());
+	}
+	Text += DescribeTrouble(Thing);
+	if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(&Thing))
+	{
+		Text += FString::Printf(TEXT(" It sorts %s."), *DescribeRules(*Sorter));
+	}
+	if (const AKRBuildableCheatItemSink* const Drain = Cast<AKRBuildableCheatItemSink>(&Thing))
+	{
+		Text += FString::Printf(TEXT(" It has swallowed %d items."), Drain->GetTotalItemsSunk());
+	}
+	if (const AKRBuildableCheatFluidSink* const Drain = Cast<AKRBuildableCheatFluidSink>(&Thing))
+	{
+		Text += FString::Printf(TEXT(" It swallows %.2f m³/s."), Drain->GetMeasuredSinkRate());
+	}
+	return Text;
+}
