@@ -1,4 +1,4 @@
-// Which absent players a session remembers, and how many strangers it lets in.
+// Which absent players a session remembers, who of them a joining player is, and how many strangers it lets in.
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/LocalPlayer.h"
@@ -66,7 +66,17 @@ namespace
 	bool IsNewcomer( AKRPlayerState& state )
 	{
 		const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( state.GetWorld() );
-		return !HasMoreThanStartItems( state ) && !( Statistics && Statistics->HasBuiltAnything( &state ) );
+		return !( Statistics && Statistics->HasBuiltAnything( &state ) ) && !HasMoreThanStartItems( state );
+	}
+
+	/**
+	 * Returns whether a player wants the first of two states back that match him equally well. He has both if he started a second client while he played, and
+	 * was a newcomer there.
+	 */
+	bool IsPreferred( AKRPlayerState& state, AKRPlayerState& other )
+	{
+		const bool IsNew = IsNewcomer( state );
+		return IsNew == IsNewcomer( other ) ? state.GetStartTime() < other.GetStartTime() : !IsNew;
 	}
 }
 
@@ -99,20 +109,18 @@ void AKRGameMode::AddInactivePlayer( APlayerState* PlayerState, APlayerControlle
 
 AKRPlayerState* AKRGameMode::FindInactivePlayerToForget() const
 {
-	const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() );
 	AKRPlayerState* OldestBuilder = nullptr;
 	for( APlayerState* const Each : InactivePlayerArray )
 	{
 		AKRPlayerState* const State = Cast<AKRPlayerState>( Each );
-		if( !IsValid( State ) || HasMoreThanStartItems( *State ) )
-		{
-			continue;
-		}
-		if( !Statistics || !Statistics->HasBuiltAnything( State ) )
+		if( IsValid( State ) && IsNewcomer( *State ) )
 		{
 			return State;
 		}
-		OldestBuilder = OldestBuilder ? OldestBuilder : State;
+		if( !OldestBuilder && IsValid( State ) && !HasMoreThanStartItems( *State ) )
+		{
+			OldestBuilder = State;
+		}
 	}
 	return OldestBuilder;
 }
@@ -127,8 +135,7 @@ AKRPlayerState* AKRGameMode::ChooseInactiveState( const APlayerController& contr
 	{
 		AKRPlayerState* const State = Cast<AKRPlayerState>( Inactive );
 		const float Score = State && FreshState ? KRClientIdentityMatchScore( FreshState->GetClientIdentity(), State->GetClientIdentity() ) : 0.f;
-		// Whoever started a second client while he played comes back as himself, and not as the newcomer who he was there.
-		if( Score > BestScore || ( Best && Score == BestScore && IsNewcomer( *Best ) && !IsNewcomer( *State ) ) )
+		if( Score > BestScore || ( Best && Score == BestScore && IsPreferred( *State, *Best ) ) )
 		{
 			Best = State;
 			BestScore = Score;

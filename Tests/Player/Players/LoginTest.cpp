@@ -553,17 +553,37 @@ TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACra
 	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
 }
 
-TEST_F(Login, WhoeverHasOnlyLookedInWithASecondClientComesBackAsHimself)
+TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 {
-	for (const int32 First : { 0, 1 })
+	struct FCase
 	{
-		FTestWorld& World = Open();
-		APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
-		AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Twins[0]));
-		World.Leave(Twins[First]);
-		World.Leave(Twins[1 - First]);
-		EXPECT_TRUE(AKRStatisticsSubsystem::Get(World.Get())->HasBuiltAnything(StateOf(World.Join(TEXT("?Name=Ada")))))
-			<< "if number " << First << " left first";
+		const char* Name;
+		/** What each of the two has done. */
+		bool bHasBuilt[2];
+		int32 Expected;
+	};
+	for (const FCase& Case : { FCase{ "Neither has built.", { false, false }, 0 }, FCase{ "Only the first one has built.", { true, false }, 0 },
+			 FCase{ "Both have built.", { true, true }, 0 }, FCase{ "Only the second one has built.", { false, true }, 1 } })
+	{
+		for (const int32 First : { 0, 1 })
+		{
+			SCOPED_TRACE(testing::Message() << Case.Name << " Number " << First << " leaves first.");
+			FTestWorld& World = Open();
+			APlayerController* Twins[2];
+			for (int32 Number = 0; Number < 2; ++Number)
+			{
+				Advance(1.0);
+				Twins[Number] = World.Join(TEXT("?Name=Ada"));
+				if (Case.bHasBuilt[Number])
+				{
+					AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Twins[Number]));
+				}
+			}
+			const APawn* const Body = Twins[Case.Expected]->GetPawn();
+			World.Leave(Twins[First]);
+			World.Leave(Twins[1 - First]);
+			EXPECT_EQ(World.Join(TEXT("?Name=Ada"))->GetPawn(), Body);
+		}
 	}
 }
 
