@@ -127,6 +127,8 @@ namespace
 			});
 	}
 
+	const TCHAR* const NoAnswerToSave = TEXT("The server has not answered. 'list saves' shows whether the save is there.");
+
 	FObstacle SaveWorld(FPilot& Pilot, const FArguments& Arguments)
 	{
 		AKRAdminInterface* const Interface = Pilot.GetController().GetAdminInterface();
@@ -137,12 +139,13 @@ namespace
 		constexpr double Patience = 60.0; // A large world takes its time.
 		const TStrongObjectPtr<UWorldSaveRequest> Request(NewObject<UWorldSaveRequest>());
 		Request->Send(*Interface, Arguments.Text);
-		Pilot.Then([Request]
-			{ return Unless(Request->GetError().IsSet(), TEXT("The server has not answered. 'list saves' shows whether the save is there.")); }, Patience);
+		// If the server opens another map, the interface is destroyed with its world, and no answer comes any more.
+		Pilot.Then([Request, Asked = TWeakObjectPtr<AKRAdminInterface>(Interface)]
+			{ return Unless(Request->GetError().IsSet() || !Asked.IsValid(), NoAnswerToSave); }, Patience);
 		Pilot.Then(
 			[&Pilot, Request, Name = Arguments.Text]
 			{
-				const FObstacle Error = Request->GetError()->ToString();
+				const FObstacle Error = Request->GetError() ? Request->GetError()->ToString() : NoAnswerToSave;
 				if (Error.IsEmpty())
 				{
 					Pilot.Print(FString::Printf(TEXT("The world is saved as '%s'."), *Name));

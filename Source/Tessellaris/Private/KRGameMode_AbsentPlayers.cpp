@@ -14,6 +14,8 @@
 #include "Progression/KRStatisticsSubsystem.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
 
+#include <tuple>
+
 namespace
 {
 	AKRCharacterPlayer* GetBody( const AKRPlayerState& state )
@@ -62,21 +64,20 @@ namespace
 		return false;
 	}
 
-	/** Returns whether a player has built nothing yet, and carries nothing but his start items. */
-	bool IsNewcomer( AKRPlayerState& state )
+	int64 GetNumBuilt( AKRPlayerState& state )
 	{
 		const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( state.GetWorld() );
-		return !( Statistics && Statistics->HasBuiltAnything( &state ) ) && !HasMoreThanStartItems( state );
+		return Statistics ? Statistics->GetNumBuilt( &state ) : 0;
 	}
 
 	/**
 	 * Returns whether a player wants the first of two states back that match him equally well. He has both if he started a second client while he played, and
-	 * was a newcomer there.
+	 * did little there. The start time cannot decide alone, because all loaded states have the same.
 	 */
 	bool IsPreferred( AKRPlayerState& state, AKRPlayerState& other )
 	{
-		const bool IsNew = IsNewcomer( state );
-		return IsNew == IsNewcomer( other ) ? state.GetStartTime() < other.GetStartTime() : !IsNew;
+		const auto Rate = []( AKRPlayerState& each ) { return std::tuple( GetNumBuilt( each ), HasMoreThanStartItems( each ), -each.GetStartTime() ); };
+		return Rate( state ) > Rate( other );
 	}
 }
 
@@ -113,14 +114,15 @@ AKRPlayerState* AKRGameMode::FindInactivePlayerToForget() const
 	for( APlayerState* const Each : InactivePlayerArray )
 	{
 		AKRPlayerState* const State = Cast<AKRPlayerState>( Each );
-		if( IsValid( State ) && IsNewcomer( *State ) )
+		if( !IsValid( State ) || HasMoreThanStartItems( *State ) )
+		{
+			continue;
+		}
+		if( GetNumBuilt( *State ) == 0 )
 		{
 			return State;
 		}
-		if( !OldestBuilder && IsValid( State ) && !HasMoreThanStartItems( *State ) )
-		{
-			OldestBuilder = State;
-		}
+		OldestBuilder = OldestBuilder ? OldestBuilder : State;
 	}
 	return OldestBuilder;
 }

@@ -558,31 +558,46 @@ TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 	struct FCase
 	{
 		const char* Name;
-		/** What each of the two has done. */
-		bool bHasBuilt[2];
+		int32 NumBuilt[2];
 		int32 Expected;
 	};
-	for (const FCase& Case : { FCase{ "Neither has built.", { false, false }, 0 }, FCase{ "Only the first one has built.", { true, false }, 0 },
-			 FCase{ "Both have built.", { true, true }, 0 }, FCase{ "Only the second one has built.", { false, true }, 1 } })
+	UClass* const Washery = LoadContentClass(TEXT("Machines/Build_Washery"));
+	for (const FCase& Case : { FCase{ "Neither has built.", { 0, 0 }, 0 }, FCase{ "Only the first one has built.", { 1, 0 }, 0 },
+			 FCase{ "The first one has built more.", { 2, 1 }, 0 }, FCase{ "Only the second one has built.", { 0, 1 }, 1 } })
 	{
 		for (const int32 First : { 0, 1 })
 		{
-			SCOPED_TRACE(testing::Message() << Case.Name << " Number " << First << " leaves first.");
-			FTestWorld& World = Open();
-			APlayerController* Twins[2];
-			for (int32 Number = 0; Number < 2; ++Number)
+			for (const bool bRestarts : { false, true })
 			{
-				Advance(1.0);
-				Twins[Number] = World.Join(TEXT("?Name=Ada"));
-				if (Case.bHasBuilt[Number])
+				if (bRestarts && Case.NumBuilt[0] == Case.NumBuilt[1])
 				{
-					AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Twins[Number]));
+					continue; // Nothing tells them apart any more.
 				}
+				SCOPED_TRACE(testing::Message() << Case.Name << " Number " << First << " leaves first" << (bRestarts ? ", and the server restarts." : "."));
+				FTestWorld* World = &Open();
+				APlayerController* Twins[2];
+				for (int32 Number = 0; Number < 2; ++Number)
+				{
+					Advance(1.0);
+					Twins[Number] = World->Join(TEXT("?Name=Ada"));
+					StateOf(Twins[Number])->SetPrivateTodoList(FString::FromInt(Number));
+					if (Case.NumBuilt[Number] > 0)
+					{
+						AKRStatisticsSubsystem::Get(World->Get())->Stat_ActorBuilt(Washery, StateOf(Twins[Number]), Case.NumBuilt[Number]);
+					}
+				}
+				World->Leave(Twins[First]);
+				if (bRestarts)
+				{
+					World = &Restart(*World);
+				}
+				else
+				{
+					World->Leave(Twins[1 - First]);
+				}
+				EXPECT_EQ(StateOf(World->Join(TEXT("?Name=Ada")))->GetPrivateTodoList(), FString::FromInt(Case.Expected));
+				CloseWorld(*World);
 			}
-			const APawn* const Body = Twins[Case.Expected]->GetPawn();
-			World.Leave(Twins[First]);
-			World.Leave(Twins[1 - First]);
-			EXPECT_EQ(World.Join(TEXT("?Name=Ada"))->GetPawn(), Body);
 		}
 	}
 }

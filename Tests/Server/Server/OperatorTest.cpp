@@ -60,6 +60,7 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 		Ada.Type("wait 0.1\nplayers"); // On a busy machine, her client hears of her right much later than the operator.
 		ASSERT_TRUE(Ada.WaitFor(": Ada")) << Ada.GetOutput();
 	}
+	ASSERT_NE(Ada.GetOutput().find("Ada, an administrator"), std::string::npos) << Ada.GetOutput();
 	for (const auto& [Options, Reason] : { std::pair("?loadgame=frend", "There is no save 'frend'"), std::pair("?loadgmae=Friend", "unknown option"),
 			 std::pair("?game=/Game/Player/GameMoed", "There is no game mode") })
 	{

@@ -107,6 +107,11 @@ TEST_F(Administrator, SavesTheWorldAndReadsWhyItCouldNotBeSaved)
 			EXPECT_FALSE(Play({ TEXT("save world Quick") }));
 			EXPECT_THAT(LastPrinted(), HasSubstr("another save is under way"));
 		});
+
+	Server->Exec(TEXT("servertravel Start"));
+	EXPECT_FALSE(Play({ TEXT("save world Late") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The server has not answered."));
+	EXPECT_LT((*Server)->GetTimeSeconds(), 10.0) << "She does not wait for an answer that cannot come.";
 }
 
 TEST_F(Administrator, EndsNoWorldThatCannotBeSavedWithoutBeingTold)
