@@ -804,6 +804,7 @@ TEST_F(FConnections, AClientWithOtherTypesIsRefusedAndToldWhy)
 		{ "a call is no longer sent", [&] { Toggle(Call->FunctionFlags, FUNC_Net); } },
 		{ "a property is no longer replicated", [&] { Toggle(Property->PropertyFlags, CPF_Net); } },
 		{ "a member of a struct is no longer sent", [&] { Toggle(Member->PropertyFlags, CPF_RepSkip); } },
+		{ "a struct writes its bytes by itself", [&] { Toggle(FNetItem::StaticStruct()->StructFlags, STRUCT_NetSerializeNative); } },
 	};
 	FString Reason;
 	const FDelegateHandle Handle = GEngine->OnNetworkFailure().AddLambda(

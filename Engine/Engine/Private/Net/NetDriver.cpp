@@ -246,6 +246,10 @@ static uint32 HashType(const UField* Type)
 	}
 	const UStruct* const Struct = static_cast<const UStruct*>(Type);
 	AddText(GetPathNameSafe(Struct->GetSuperStruct()));
+	if (const UScriptStruct* const Value = Cast<UScriptStruct>(Type))
+	{
+		AddNumber(Value->StructFlags & (STRUCT_NetSerializeNative | STRUCT_NetDeltaSerializeNative)); // whether it writes its bytes by itself
+	}
 	for (const FField* Field = Struct->ChildProperties; Field; Field = Field->Next)
 	{
 		const FProperty* const Property = static_cast<const FProperty*>(Field);
