@@ -119,28 +119,29 @@ namespace
 			});
 	}
 
-	/** Returns why the player cannot dock his train, or no obstacle. */
-	FObstacle CheckDocking(const FPilot& Pilot, const AKRTrain& Train)
+	/** Returns why the train does not obey the player's keys, or no obstacle. */
+	FObstacle CheckDriver(const FPilot& Pilot, const AKRTrain& Train)
 	{
-		if (Train.IsSelfDrivingEnabled() || Train.IsDocked())
+		if (Train.IsInputDisabled())
 		{
-			return Train.IsDocked() ? TEXT("The train is docked.") : TEXT("The train drives and docks by itself.");
+			return Train.IsDerailed() ? TEXT("The train has derailed.")
+				: Train.IsDocked()    ? TEXT("The train is docked.")
+									  : TEXT("The train drives and docks by itself.");
 		}
-		if (Train.GetMultipleUnitMaster() != Pilot.GetCharacter().GetDrivenVehicle())
-		{
-			return TEXT("The player has to drive the train for that.");
-		}
-		return Unless(Train.GetDockingState() == ETrainDockingState::TDS_ReadyToDock,
-			TEXT("The engine does not stand at a free station, with its middle eight metres before the end of the track there."));
+		return Unless(Train.GetMultipleUnitMaster() == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the train for that."));
 	}
 
 	FObstacle Dock(FPilot& Pilot, const FArguments&)
 	{
 		if (const AKRTrain* const Train = FindTrainAtHand(Pilot))
 		{
-			if (const FObstacle Obstacle = CheckDocking(Pilot, *Train); !Obstacle.IsEmpty())
+			if (const FObstacle Obstacle = CheckDriver(Pilot, *Train); !Obstacle.IsEmpty())
 			{
 				return Obstacle;
+			}
+			if (Train->GetDockingState() != ETrainDockingState::TDS_ReadyToDock)
+			{
+				return TEXT("The engine does not stand at a free station, with its middle eight metres before the end of the track there.");
 			}
 			return Ask(
 				Pilot, [](UTransportCalls& Calls) { Calls.Server_Dock(); },
@@ -269,12 +270,18 @@ namespace
 			Pilot, [&](UTransportCalls& Calls) { Calls.Server_AddStop(NumStops, Stop); }, [&Pilot, NumStops] { return GetStops(Pilot).Num() > NumStops; });
 	}
 
+	const TCHAR* const NoSuchStop = TEXT("The time table has no such stop.");
+
 	/** Returns the index of the stop that a player calls by its number, which starts with 1. */
 	int32 GetStopIndex(const FArguments& Arguments) { return Arguments.GetCount() - 1; }
 
 	FObstacle RemoveStop(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const int32 NumStops = GetStops(Pilot).Num();
+		if (!GetStops(Pilot).IsValidIndex(GetStopIndex(Arguments)))
+		{
+			return NoSuchStop;
+		}
 		return Ask(
 			Pilot, [&](UTransportCalls& Calls) { Calls.Server_RemoveStop(GetStopIndex(Arguments)); },
 			[&Pilot, NumStops] { return GetStops(Pilot).Num() < NumStops; });
@@ -282,6 +289,10 @@ namespace
 
 	FObstacle GoToStop(FPilot& Pilot, const FArguments& Arguments)
 	{
+		if (!GetStops(Pilot).IsValidIndex(GetStopIndex(Arguments)))
+		{
+			return NoSuchStop;
+		}
 		return Ask(
 			Pilot, [&](UTransportCalls& Calls) { Calls.Server_SetCurrentStop(GetStopIndex(Arguments)); },
 			[&Pilot, Index = GetStopIndex(Arguments)]
@@ -297,7 +308,7 @@ namespace
 		TArray<FTimeTableStop> Stops = GetStops(Pilot);
 		if (!Stops.IsValidIndex(Index))
 		{
-			return TEXT("The time table has no such stop.");
+			return NoSuchStop;
 		}
 		FTrainDockingRuleSet& Rules = Stops[Index].DockingRuleSet;
 		Change(Rules);
@@ -345,7 +356,10 @@ namespace
 		Pilot.SetKeyDown(EKeys::SpaceBar, Truck.GetSpeedInKMH() > Speed + 5 || Speed == 0);
 	}
 
-	/** Drives the train along its track to a place, and brakes until it stands. */
+	/**
+	 * Drives the train along its track to a place, and brakes until it stands. It goes forwards if the place lies before the engine, and otherwise backwards, so
+	 * the track must not turn back on the way.
+	 */
 	FObstacle ParkTrain(FPilot& Pilot, const FVector& Goal)
 	{
 		constexpr double CruisingSpeed = 1000.0, CrawlingSpeed = 100.0; // In units per second.
@@ -357,17 +371,22 @@ namespace
 		};
 		const auto Drive = [&Pilot, Goal]
 		{
-			constexpr double NearEnough = 50.0;
+			constexpr double NearEnough = 50.0, WidthOfTrack = 300.0;
 			constexpr float Deceleration = 100.f; // What a full train surely reaches, in units per second squared.
 			const AKRLocomotive* const Engine = FindAtHand<AKRLocomotive>(Pilot);
-			if (!Engine)
+			const AKRTrain* const Train = FindTrainAtHand(Pilot);
+			if (!Engine || !Train)
 			{
 				return FObstacle(NothingAtHand);
 			}
-			const double Distance = (Goal - Engine->GetActorLocation()) | Engine->GetActorForwardVector();
+			if (const FObstacle Obstacle = CheckDriver(Pilot, *Train); !Obstacle.IsEmpty())
+			{
+				return Obstacle;
+			}
+			const double Distance = (Goal - Engine->GetActorLocation()) | Engine->GetActorForwardVector().GetSafeNormal2D();
 			const double Speed = (Engine->GetVelocity() | Engine->GetActorForwardVector()) * FMath::Sign(Distance); // Towards the goal.
 			const double SpeedWanted = FMath::Clamp<double>(AKRTrain::CalcTargetSpeed(0.f, Deceleration, FMath::Abs(Distance)), CrawlingSpeed, CruisingSpeed);
-			const bool bIsThere = FMath::Abs(Distance) < NearEnough;
+			const bool bIsThere = FMath::Abs(Distance) < NearEnough && FVector::Dist2D(Goal, Engine->GetActorLocation()) < WidthOfTrack;
 			const bool bPulls = !bIsThere && Speed >= 0.0 && Speed < SpeedWanted;
 			Pilot.SetKeyDown(EKeys::W, bPulls && Distance > 0.0);
 			Pilot.SetKeyDown(EKeys::S, bPulls && Distance < 0.0);

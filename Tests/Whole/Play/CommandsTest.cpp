@@ -466,8 +466,11 @@ TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
 		TEXT("stop 2 unloads Clay"), TEXT("autopilot on"), TEXT("autopilot off"), TEXT("cancel docking") }));
 	EXPECT_EQ(Train->GetTimeTable()->GetNumStops(), 2);
 	EXPECT_EQ(Train->GetTimeTable()->GetStop(1).DockingRuleSet.UnloadFilterDescriptors.Num(), 1);
-	EXPECT_FALSE(Play({ TEXT("stop 3 for 5") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
+	for (const TCHAR* const Line : { TEXT("stop 3 for 5"), TEXT("remove stop 3"), TEXT("go to stop 0") })
+	{
+		EXPECT_FALSE(Play({ Line }));
+		EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
+	}
 }
 
 TEST_F(Commands, APlayerParksATrainAtAStationAndDocksIt)
@@ -483,8 +486,11 @@ TEST_F(Commands, APlayerParksATrainAtAStationAndDocksIt)
 	ASSERT_TRUE(Play({ TEXT("autopilot off"), TEXT("park at 0 -1000") }));
 	EXPECT_FALSE(Play({ TEXT("dock") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The engine does not stand at a free station"));
+	EXPECT_FALSE(Play({ TEXT("park at 0 -5000") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The train does not get there.")) << "No track leads there.";
 	ASSERT_TRUE(Play({ TEXT("park at 5200 -1000"), TEXT("dock") }));
 	EXPECT_TRUE(Train->IsDocked());
+	EXPECT_TRUE(Play({ TEXT("park at 0 -1000") })) << "He leaves as soon as the station lets him go.";
 }
 
 TEST_F(Commands, APlayerLearnsWhyATrainDoesNotGetOn)

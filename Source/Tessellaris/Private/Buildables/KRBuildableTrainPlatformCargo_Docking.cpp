@@ -108,11 +108,9 @@ void FCargoDocking::StartTransferOrWait()
 	using enum ETrainPlatformDockingStatus;
 	LogDockingStep( TEXT( "WaitingToStart" ) );
 	AKRFreightWagon* const Wagon = GetServedWagon( Platform );
-	if( Wagon && Platform.mIsInLoadMode )
+	if( Wagon && Platform.mIsInLoadMode && !Platform.IsForFluids() )
 	{
-		// An emptied tank has only one slot until it is prepared for items. As long as it stays empty, it suits every platform.
-		Wagon->UpdateFreightCargoType( Platform.mFreightCargoType );
-		Wagon->UpdateFreightCargoType( EFreightCargoType::FCT_NONE );
+		Wagon->LayOutInventory( EFreightCargoType::FCT_Standard ); // An emptied tank still has its single slot, which any load would fill.
 	}
 	const bool HasToMoveAll = Platform.GetRuleSet().DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload && !Platform.mConditionWaitExpired;
 	if( !Wagon || Platform.IsBlockedByNoneFilter() )

@@ -81,7 +81,7 @@ bool AKRBuildableTrainPlatformCargo::CanCompleteTransfer( const AKRFreightWagon&
 	}
 	if( mIsInLoadMode )
 	{
-		// The load fills the wagon if there is no slot left behind it for an item that joins no other stack.
+		// The load fills the wagon if an item that joins no other stack would find no empty slot behind it.
 		TArray<FInventoryStack> Load = CopyStacks( *mInventory, FindAdmittedSlots( *mInventory ) );
 		Load.Emplace( 1, UKRNoneDescriptor::StaticClass() );
 		return !Cargo.HasEnoughSpaceForStacks( Load );

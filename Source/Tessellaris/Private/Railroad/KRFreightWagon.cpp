@@ -171,22 +171,23 @@ void AKRFreightWagon::UpdateFreightCargoType( EFreightCargoType type )
 
 	if( HasAuthority() )
 	{
-		const bool IsTank = mFreightCargoType == EFreightCargoType::FCT_Liquid;
-		LayOutInventory( IsTank ? 1 : mInventorySize, IsTank ? GetScaledFluidStackSize() : 0 );
+		LayOutInventory( mFreightCargoType );
 	}
 }
 
-void AKRFreightWagon::LayOutInventory( int32 numSlots, int32 slotSize )
+void AKRFreightWagon::LayOutInventory( EFreightCargoType type )
 {
-	if( mStorageInventory->GetFirstIndexWithItem( numSlots ) != INDEX_NONE )
+	const bool IsTank = type == EFreightCargoType::FCT_Liquid;
+	const int32 NumSlots = IsTank ? 1 : mInventorySize;
+	if( mStorageInventory->GetFirstIndexWithItem( NumSlots ) != INDEX_NONE )
 	{
 		return;
 	}
-	if( mStorageInventory->GetSizeLinear() != numSlots )
+	if( mStorageInventory->GetSizeLinear() != NumSlots )
 	{
-		mStorageInventory->Resize( numSlots );
+		mStorageInventory->Resize( NumSlots );
 	}
-	slotSize > 0 ? mStorageInventory->AddArbitrarySlotSize( 0, slotSize ) : mStorageInventory->RemoveArbitrarySlotSize( 0 );
+	IsTank ? mStorageInventory->AddArbitrarySlotSize( 0, GetScaledFluidStackSize() ) : mStorageInventory->RemoveArbitrarySlotSize( 0 );
 }
 
 void AKRFreightWagon::OnItemAddedToFreight( TSubclassOf<UKRItemDescriptor> itemClass, int32 numAdded, UKRInventoryComponent* sourceInventory )

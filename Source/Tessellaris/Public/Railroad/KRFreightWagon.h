@@ -58,6 +58,8 @@ public:
 
 	/** Prepares an empty wagon for a type of cargo. With FCT_NONE, takes the type from what the wagon holds. */
 	void UpdateFreightCargoType( EFreightCargoType type );
+	/** Gives the wagon the slots for a type of cargo, unless items would be lost. While it is empty, it still suits every platform. */
+	void LayOutInventory( EFreightCargoType type );
 	/** Sets the container that the wagon shows until it has cargo. */
 	void SetTransitoryCargoType( EFreightCargoType type ) { mTransitoryCargoType = type; }
 	/** Takes over the weight of the cargo. Any cargo at all weighs at least a fifth of a full load. */
@@ -127,6 +129,4 @@ protected:
 private:
 	/** On a client, moves the container of a derailed wagon towards its place on the server. It is solid, and may roll far away from the wagon. */
 	void FollowContainerOfServer( float deltaTime );
-	/** Gives the inventory this many slots, unless items would be lost. slotSize is the capacity of the first one, or 0 for that of the item. */
-	void LayOutInventory( int32 numSlots, int32 slotSize );
 };
