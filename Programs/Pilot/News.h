@@ -11,7 +11,7 @@ class UWidget;
 FString DescribeObjective(UWorld* World);
 
 /**
- * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, lost health, a death,
+ * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, lost health, a death and its end,
  * and what others or the server write in the chat.
  */
 class FNews
