@@ -3,6 +3,7 @@
 #include "Player/KRPlayerState.h"
 #include "Server/KRAdminInterface.h"
 #include "ServerSaves.h"
+#include "UObject/StrongObjectPtr.h"
 #include "Windows.h"
 
 // The server never answers a request that it refuses, so these commands check beforehand what it would refuse.
@@ -126,6 +127,8 @@ namespace
 			});
 	}
 
+	const TCHAR* const NoAnswerToSave = TEXT("The server has not answered. 'list saves' shows whether the save is there.");
+
 	FObstacle SaveWorld(FPilot& Pilot, const FArguments& Arguments)
 	{
 		AKRAdminInterface* const Interface = Pilot.GetController().GetAdminInterface();
@@ -134,16 +137,18 @@ namespace
 			return NoRight;
 		}
 		constexpr double Patience = 60.0; // A large world takes its time.
-		Pilot.GetWorld().GetSubsystem<UServerSaves>()->SaveWorld(*Interface, Arguments.Text);
-		const UServerSaves& Saves = *Pilot.GetWorld().GetSubsystem<UServerSaves>();
-		Pilot.Then([&Saves] { return Unless(Saves.GetSaveError().IsSet(), NoAnswer); }, Patience);
+		const TStrongObjectPtr<UWorldSaveRequest> Request(NewObject<UWorldSaveRequest>());
+		Request->Send(*Interface, Arguments.Text);
+		// If the server opens another map, the interface is destroyed with its world, and no answer comes any more.
+		Pilot.Then([Request, Asked = TWeakObjectPtr<AKRAdminInterface>(Interface)]
+			{ return Unless(Request->GetError().IsSet() || !Asked.IsValid(), NoAnswerToSave); }, Patience);
 		Pilot.Then(
-			[&Pilot, &Saves]
+			[&Pilot, Request, Name = Arguments.Text]
 			{
-				const FString Error = Saves.GetSaveError()->ToString();
+				const FObstacle Error = Request->GetError() ? Request->GetError()->ToString() : NoAnswerToSave;
 				if (Error.IsEmpty())
 				{
-					Pilot.Print(TEXT("The world is saved."));
+					Pilot.Print(FString::Printf(TEXT("The world is saved as '%s'."), *Name));
 				}
 				return Error;
 			},
@@ -173,9 +178,9 @@ TArray<FCommand> MakeAdminCommands()
 		{ TEXT("players"), TEXT("lists who is in the game, each with his number"), &ListPlayers },
 		{ TEXT("kick NAME"), TEXT("for administrators: throws a player out of the game"), &ManagePlayer<true>, NoPatience },
 		{ TEXT("promote NAME"), TEXT("for administrators: makes a player an administrator, too"), &ManagePlayer<false>, NoPatience },
+		{ TEXT("save world NAME"), TEXT("for administrators: saves the world of the server under a name"), &SaveWorld, NoPatience },
 		{ TEXT("list saves"), TEXT("for administrators: lists the saves of the server"), &ListSaves, NoPatience },
 		{ TEXT("load save NAME"), TEXT("for administrators: lets the server go on with one of its saves, for all players"), &LoadSave, NoPatience },
-		{ TEXT("save world NAME"), TEXT("for administrators: saves the world of the server under a name"), &SaveWorld, NoPatience },
 		{ TEXT("delete save NAME"), TEXT("for administrators: deletes a save of the server"), &DeleteSave, NoPatience },
 	};
 }

@@ -9,7 +9,7 @@
 #include "Drones/KRDroneStationInfo.h"
 #include "EngineUtils.h"
 #include "PlayerReports.h"
-#include "Railroad/KRRailroadVehicle.h"
+#include "Railroad/KRLocomotive.h"
 #include "Railroad/KRTrain.h"
 #include "Railroad/KRTrainStationIdentifier.h"
 #include "Resources/KRItemDescriptor.h"
@@ -119,15 +119,32 @@ namespace
 			});
 	}
 
+	/** Returns why the player cannot dock his train, or no obstacle. */
+	FObstacle CheckDocking(const FPilot& Pilot, const AKRTrain& Train)
+	{
+		if (Train.IsSelfDrivingEnabled() || Train.IsDocked())
+		{
+			return Train.IsDocked() ? TEXT("The train is docked.") : TEXT("The train drives and docks by itself.");
+		}
+		if (Train.GetMultipleUnitMaster() != Pilot.GetCharacter().GetDrivenVehicle())
+		{
+			return TEXT("The player has to drive the train for that.");
+		}
+		return Unless(Train.GetDockingState() == ETrainDockingState::TDS_ReadyToDock,
+			TEXT("The engine does not stand at a free station, with its middle eight metres before the end of the track there."));
+	}
+
 	FObstacle Dock(FPilot& Pilot, const FArguments&)
 	{
 		if (const AKRTrain* const Train = FindTrainAtHand(Pilot))
 		{
-			return Train->GetDockingState() == ETrainDockingState::TDS_ReadyToDock
-				? Ask(
-					  Pilot, [](UTransportCalls& Calls) { Calls.Server_DockTruck(); },
-					  [&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->GetDockingState() != ETrainDockingState::TDS_ReadyToDock; })
-				: TEXT("The train does not stand still at a free station, eight metres before its end.");
+			if (const FObstacle Obstacle = CheckDocking(Pilot, *Train); !Obstacle.IsEmpty())
+			{
+				return Obstacle;
+			}
+			return Ask(
+				Pilot, [](UTransportCalls& Calls) { Calls.Server_Dock(); },
+				[&Pilot] { return FindTrainAtHand(Pilot) && FindTrainAtHand(Pilot)->GetDockingState() != ETrainDockingState::TDS_ReadyToDock; });
 		}
 		const AKRWheeledVehicle* const Truck = FindAtHand<AKRWheeledVehicle>(Pilot);
 		if (!Truck || Truck->GetManualDockingState() == EManualDockingState::MDS_NoDocking)
@@ -135,7 +152,7 @@ namespace
 			return Truck ? TEXT("The truck does not stand at a free station.") : NothingAtHand;
 		}
 		return Ask(
-			Pilot, [](UTransportCalls& Calls) { Calls.Server_DockTruck(); },
+			Pilot, [](UTransportCalls& Calls) { Calls.Server_Dock(); },
 			[&Pilot]
 			{
 				const AKRWheeledVehicle* const Docked = FindAtHand<AKRWheeledVehicle>(Pilot);
@@ -249,7 +266,7 @@ namespace
 		}
 		const int32 NumStops = GetStops(Pilot).Num();
 		return Ask(
-			Pilot, [&](UTransportCalls& Calls) { Calls.Server_AddStop(NumStops, Stop); }, [&Pilot, NumStops] { return GetStops(Pilot).Num() == NumStops + 1; });
+			Pilot, [&](UTransportCalls& Calls) { Calls.Server_AddStop(NumStops, Stop); }, [&Pilot, NumStops] { return GetStops(Pilot).Num() > NumStops; });
 	}
 
 	/** Returns the index of the stop that a player calls by its number, which starts with 1. */
@@ -260,7 +277,7 @@ namespace
 		const int32 NumStops = GetStops(Pilot).Num();
 		return Ask(
 			Pilot, [&](UTransportCalls& Calls) { Calls.Server_RemoveStop(GetStopIndex(Arguments)); },
-			[&Pilot, NumStops] { return GetStops(Pilot).Num() == NumStops - 1; });
+			[&Pilot, NumStops] { return GetStops(Pilot).Num() < NumStops; });
 	}
 
 	FObstacle GoToStop(FPilot& Pilot, const FArguments& Arguments)
@@ -328,10 +345,49 @@ namespace
 		Pilot.SetKeyDown(EKeys::SpaceBar, Truck.GetSpeedInKMH() > Speed + 5 || Speed == 0);
 	}
 
-	/** Drives to a place and, if the truck parks there, brakes until it stands. */
+	/** Drives the train along its track to a place, and brakes until it stands. */
+	FObstacle ParkTrain(FPilot& Pilot, const FVector& Goal)
+	{
+		constexpr double CruisingSpeed = 1000.0, CrawlingSpeed = 100.0; // In units per second.
+		const auto Brake = [&Pilot]
+		{
+			const AKRLocomotive* const Engine = FindAtHand<AKRLocomotive>(Pilot);
+			Pilot.SetKeyDown(EKeys::SpaceBar, Engine && !Engine->GetVelocity().IsZero());
+			return Unless(Engine && Engine->GetVelocity().IsZero(), TEXT("The train does not come to rest."));
+		};
+		const auto Drive = [&Pilot, Goal]
+		{
+			constexpr double NearEnough = 50.0;
+			constexpr float Deceleration = 100.f; // What a full train surely reaches, in units per second squared.
+			const AKRLocomotive* const Engine = FindAtHand<AKRLocomotive>(Pilot);
+			if (!Engine)
+			{
+				return FObstacle(NothingAtHand);
+			}
+			const double Distance = (Goal - Engine->GetActorLocation()) | Engine->GetActorForwardVector();
+			const double Speed = (Engine->GetVelocity() | Engine->GetActorForwardVector()) * FMath::Sign(Distance); // Towards the goal.
+			const double SpeedWanted = FMath::Clamp<double>(AKRTrain::CalcTargetSpeed(0.f, Deceleration, FMath::Abs(Distance)), CrawlingSpeed, CruisingSpeed);
+			const bool bIsThere = FMath::Abs(Distance) < NearEnough;
+			const bool bPulls = !bIsThere && Speed >= 0.0 && Speed < SpeedWanted;
+			Pilot.SetKeyDown(EKeys::W, bPulls && Distance > 0.0);
+			Pilot.SetKeyDown(EKeys::S, bPulls && Distance < 0.0);
+			Pilot.SetKeyDown(EKeys::SpaceBar, Speed < 0.0 || Speed > 1.2 * SpeedWanted);
+			return Unless(bIsThere, TEXT("The train does not get there. ") + DescribeView(Pilot.GetCharacter()));
+		};
+		Pilot.Then(Brake, 2.0 * FPilot::DefaultPatience); // A train that has driven itself keeps its brake on until its driver starts it anew.
+		Pilot.Then(Drive, FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / CrawlingSpeed);
+		Pilot.Then(Brake);
+		return {};
+	}
+
+	/** Drives to a place and, if the vehicle parks there, brakes until it stands. */
 	template<bool bParks> FObstacle DriveTo(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double SlowestSpeed = 200.0;
+		if (bParks && FindAtHand<AKRLocomotive>(Pilot))
+		{
+			return ParkTrain(Pilot, Arguments.GetPlace());
+		}
 		if (!FindAtHand<AKRWheeledVehicle>(Pilot))
 		{
 			return NothingAtHand;
@@ -440,7 +496,7 @@ TArray<FCommand> MakeTransportCommands()
 		{ TEXT("name NAME"), TEXT("names the open station, drone port, portal or power switch, or the train"), &SetName },
 		{ TEXT("load"), TEXT("lets the open truck station or freight platform load vehicles"), &SetLoadMode<true> },
 		{ TEXT("unload"), TEXT("lets the open truck station or freight platform unload vehicles"), &SetLoadMode<false> },
-		{ TEXT("dock"), TEXT("docks the truck or the train at the station in which it stands"), &Dock },
+		{ TEXT("dock"), TEXT("docks the truck, or the train that he drives by hand, at the station at which it stands"), &Dock },
 		{ TEXT("cancel docking"), TEXT("lets the docked train leave early"), &CancelDocking },
 		{ TEXT("link PORTAL"), TEXT("links the open portal with the one of this name"), &Link },
 		{ TEXT("unlink"), TEXT("parts the open portal from the one with which it is linked"), &Unlink },
@@ -455,7 +511,7 @@ TArray<FCommand> MakeTransportCommands()
 		{ TEXT("remove stop N"), TEXT("removes a stop from the time table of the train"), &RemoveStop },
 		{ TEXT("go to stop N"), TEXT("sends the train to a stop"), &GoToStop },
 		{ TEXT("drive to X Y"), TEXT("steers the truck to a place, and past it"), &DriveTo<false> },
-		{ TEXT("park at X Y"), TEXT("steers the truck to a place, and stops it there"), &DriveTo<true> },
+		{ TEXT("park at X Y"), TEXT("steers the truck to a place, or drives the train along its track, and stops there"), &DriveTo<true> },
 		{ TEXT("record path"), TEXT("starts to record the path of the truck, or gives that up"), &RecordPath },
 		{ TEXT("autopilot on"), TEXT("lets the truck follow its path as soon as nobody sits in it, or the train its time table"), &SetAutopilot<true> },
 		{ TEXT("autopilot off"), TEXT("gives the controls back to the driver"), &SetAutopilot<false> },

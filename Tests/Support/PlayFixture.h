@@ -63,6 +63,9 @@ public:
 		return testing::AssertionSuccess();
 	}
 
+	/** Like Play, for lines that may fail. */
+	void TryToPlay(const TArray<FString>& Lines, float Step = DefaultStep) { static_cast<void>(Play(Lines, Step)); }
+
 	FTestWorld* Server = nullptr;
 	std::list<FPilotedPlayer> Players;
 	/** What the pilots have printed, each line with its player's name. */

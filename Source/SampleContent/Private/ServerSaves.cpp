@@ -20,12 +20,11 @@ void UServerSaves::OnListed( bool success, const TArray<FSaveHeader>& saves )
 	}
 }
 
-void UServerSaves::SaveWorld( AKRAdminInterface& adminInterface, const FString& saveName )
+void UWorldSaveRequest::Send( AKRAdminInterface& adminInterface, const FString& saveName )
 {
-	mSaveError.Reset();
-	FOnAdminSaveGameComplete Saved;
-	Saved.BindDynamic( this, &UServerSaves::OnSaved );
-	adminInterface.SaveGame( false, saveName, Saved );
+	FOnAdminSaveGameComplete Answered;
+	Answered.BindDynamic( this, &UWorldSaveRequest::OnAnswered );
+	adminInterface.SaveGame( false, saveName, Answered );
 }
 
-void UServerSaves::OnSaved( bool success, const FText& errorMessage ) { mSaveError = success ? FText::GetEmpty() : errorMessage; }
+void UWorldSaveRequest::OnAnswered( bool success, const FText& errorMessage ) { mError = success ? FText::GetEmpty() : errorMessage; }

@@ -11,6 +11,7 @@
 #include "Drones/KRDroneSubsystem.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
+#include "Railroad/KRLocomotive.h"
 #include "Railroad/KRRailroadSubsystem.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrain.h"
@@ -106,13 +107,17 @@ void UTransportCalls::Server_SetLoadMode_Implementation( bool isInLoadMode )
 	}
 }
 
-void UTransportCalls::Server_DockTruck_Implementation()
+void UTransportCalls::Server_Dock_Implementation()
 {
 	if( AKRWheeledVehicle* const Truck = GetAtHand<AKRWheeledVehicle>() )
 	{
 		Truck->DockToRefuelingStation();
+		return;
 	}
-	else if( AKRTrain* const Train = GetTrainAtHand(); Train && Train->GetDockingState() == ETrainDockingState::TDS_ReadyToDock )
+	// A train that drives itself docks by itself, and is also ready to while it waits to leave.
+	AKRTrain* const Train = GetTrainAtHand();
+	const bool IsDriver = Train && Train->GetMultipleUnitMaster() && Train->GetMultipleUnitMaster() == GetOwnerPlayerCharacter()->GetDrivenVehicle();
+	if( IsDriver && !Train->IsInputDisabled() && Train->GetDockingState() == ETrainDockingState::TDS_ReadyToDock )
 	{
 		Train->Dock();
 	}
@@ -171,20 +176,28 @@ void UTransportCalls::Server_AddStop_Implementation( int32 index, const FTimeTab
 	AKRTrain* const Train = GetTrainAtHand();
 	if( Train && IsValid( stop.Station ) && IsInPlay( stop.Station->GetStation() ) && IsOffered( stop.DockingRuleSet ) )
 	{
-		Train->NewTimeTable()->AddStop( index, stop );
+		AKRRailroadTimeTable& TimeTable = *Train->NewTimeTable();
+		if( TimeTable.AddStop( index, stop ) && index < TimeTable.GetCurrentStop() )
+		{
+			TimeTable.IncrementCurrentStop(); // It has moved behind the new one.
+		}
 	}
 }
 
 void UTransportCalls::Server_RemoveStop_Implementation( int32 index )
 {
 	const AKRTrain* const Train = GetTrainAtHand();
-	if( Train && Train->HasTimeTable() && index >= 0 && index < Train->GetTimeTable()->GetNumStops() )
+	TArray<FTimeTableStop> Stops;
+	if( Train && Train->HasTimeTable() )
 	{
-		// The train keeps heading for its stop, or for the one that followed it.
-		AKRRailroadTimeTable& TimeTable = *Train->GetTimeTable();
-		const int32 CurrentStop = TimeTable.GetCurrentStop() - ( index < TimeTable.GetCurrentStop() ? 1 : 0 );
-		TimeTable.RemoveStop( index );
-		TimeTable.SetCurrentStop( CurrentStop < TimeTable.GetNumStops() ? CurrentStop : 0 );
+		Train->GetTimeTable()->GetStops( Stops );
+	}
+	if( Stops.IsValidIndex( index ) )
+	{
+		// Without its station, the stop is purged like that of a demolished one, and the train keeps heading for the right stop.
+		Stops[ index ].Station = nullptr;
+		Train->GetTimeTable()->SetStops( Stops );
+		Train->GetTimeTable()->PurgeInvalidStops();
 	}
 }
 

@@ -19,18 +19,27 @@ public:
 	/** Returns the list, once the server has sent it. */
 	const TOptional<TArray<FSaveHeader>>& Get() const { return mSaves; }
 
-	/** Lets the server save its world under a name. */
-	void SaveWorld( AKRAdminInterface& adminInterface, const FString& saveName );
-	/** Returns why the world could not be saved, once the server has answered. The text is empty if it is saved. */
-	const TOptional<FText>& GetSaveError() const { return mSaveError; }
-
 private:
 	UFUNCTION()
 	void OnListed( bool success, const TArray<FSaveHeader>& saves );
 
-	UFUNCTION()
-	void OnSaved( bool success, const FText& errorMessage );
-
 	TOptional<TArray<FSaveHeader>> mSaves;
-	TOptional<FText> mSaveError;
+};
+
+/** An administrator's request to save the world of the server. Each request is an object, so that a late answer is not taken for that of the next one. */
+UCLASS()
+class SAMPLECONTENT_API UWorldSaveRequest : public UObject
+{
+	GENERATED_BODY()
+
+public:
+	void Send( AKRAdminInterface& adminInterface, const FString& saveName );
+	/** Returns why the world could not be saved, once the server has answered. The text is empty if the world is saved. */
+	const TOptional<FText>& GetError() const { return mError; }
+
+private:
+	UFUNCTION()
+	void OnAnswered( bool success, const FText& errorMessage );
+
+	TOptional<FText> mError;
 };

@@ -34,9 +34,9 @@ public:
 	/** Sets whether a truck station or a freight platform loads its vehicles or unloads them. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetLoadMode( bool isInLoadMode );
-	/** Docks a truck at the station in whose area it stands. */
+	/** Docks a truck, or a train that the player drives by hand, at the station at which it stands. */
 	UFUNCTION( Server, Reliable )
-	void Server_DockTruck();
+	void Server_Dock();
 	/** Asks to end a docking early: that of a train or a station at all platforms, or that of one platform. */
 	UFUNCTION( Server, Reliable )
 	void Server_CancelDocking();
@@ -48,11 +48,12 @@ public:
 	UFUNCTION( Server, Reliable )
 	void Server_PairPort( AKRDroneStationInfo* otherPort );
 
-	// The time table of a train.
+	// The time table of a train, which keeps heading for the same stop while others come and go.
 
-	/** Inserts a stop before the one at index, or at the end. */
+	/** Inserts a stop before the one at index, or at the end. If the train is heading for the one at index, it serves the new one first. */
 	UFUNCTION( Server, Reliable )
 	void Server_AddStop( int32 index, const FTimeTableStop& stop );
+	/** Removes a stop. If the train is heading for it, it goes to the next one instead. */
 	UFUNCTION( Server, Reliable )
 	void Server_RemoveStop( int32 index );
 	UFUNCTION( Server, Reliable )

@@ -1,9 +1,10 @@
-// Which absent players a session remembers, and how many strangers it lets in.
+// Which absent players a session remembers, who of them a joining player is, and how many strangers it lets in.
 
 #include "Character/KRCharacterPlayer.h"
 #include "Engine/LocalPlayer.h"
 #include "Engine/World.h"
 #include "GameFramework/GameStateBase.h"
+#include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "KRGameMode.h"
@@ -13,6 +14,8 @@
 #include "Player/KRPlayerState.h"
 #include "Progression/KRStatisticsSubsystem.h"
 #include "WheeledVehicles/KRDriveablePawn.h"
+
+#include <tuple>
 
 namespace
 {
@@ -62,11 +65,20 @@ namespace
 		return false;
 	}
 
-	/** Returns whether a player has built nothing yet, and carries nothing but his start items. */
-	bool IsNewcomer( AKRPlayerState& state )
+	int64 GetNumBuilt( AKRPlayerState& state )
 	{
 		const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( state.GetWorld() );
-		return !HasMoreThanStartItems( state ) && !( Statistics && Statistics->HasBuiltAnything( &state ) );
+		return Statistics ? Statistics->GetNumBuilt( &state ) : 0;
+	}
+
+	/**
+	 * Returns whether a player wants the first of two states back that match him equally well. He has both if he started a second client while he played, and
+	 * did little there. The start time cannot decide alone, because all loaded states have the same.
+	 */
+	bool IsPreferred( AKRPlayerState& state, AKRPlayerState& other )
+	{
+		const auto Rate = []( AKRPlayerState& each ) { return std::tuple( GetNumBuilt( each ), HasMoreThanStartItems( each ), -each.GetStartTime() ); };
+		return Rate( state ) > Rate( other );
 	}
 }
 
@@ -99,7 +111,6 @@ void AKRGameMode::AddInactivePlayer( APlayerState* PlayerState, APlayerControlle
 
 AKRPlayerState* AKRGameMode::FindInactivePlayerToForget() const
 {
-	const AKRStatisticsSubsystem* const Statistics = AKRStatisticsSubsystem::Get( GetWorld() );
 	AKRPlayerState* OldestBuilder = nullptr;
 	for( APlayerState* const Each : InactivePlayerArray )
 	{
@@ -108,7 +119,7 @@ AKRPlayerState* AKRGameMode::FindInactivePlayerToForget() const
 		{
 			continue;
 		}
-		if( !Statistics || !Statistics->HasBuiltAnything( State ) )
+		if( GetNumBuilt( *State ) == 0 )
 		{
 			return State;
 		}
@@ -127,8 +138,7 @@ AKRPlayerState* AKRGameMode::ChooseInactiveState( const APlayerController& contr
 	{
 		AKRPlayerState* const State = Cast<AKRPlayerState>( Inactive );
 		const float Score = State && FreshState ? KRClientIdentityMatchScore( FreshState->GetClientIdentity(), State->GetClientIdentity() ) : 0.f;
-		// Whoever started a second client while he played comes back as himself, and not as the newcomer who he was there.
-		if( Score > BestScore || ( Best && Score == BestScore && IsNewcomer( *Best ) && !IsNewcomer( *State ) ) )
+		if( Score > BestScore || ( Best && Score == BestScore && IsPreferred( *State, *Best ) ) )
 		{
 			Best = State;
 			BestScore = Score;

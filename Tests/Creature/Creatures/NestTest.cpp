@@ -333,27 +333,27 @@ TEST_F(Nests, GiveTheirCreaturesLootThatIsSavedWithThem)
 TEST_F(Nests, TheLootOfADeadCreatureIsSavedWithoutIt)
 {
 	FTestWorld* World = &OpenWorld(PlainMap);
-	AKRCreatureSpawner* Wallow = Nest(*World, 3);
+	AKRCreatureSpawner* const Wallow = Nest(*World, 3);
 	SetValue(Wallow, TEXT("mAttachedItemLootTable"), TArray<FInventoryStack>{ FInventoryStack(3, LoadContentClass(TEXT("Items/Desc_TorchReed"))) });
-	Enter(*World, Wallow->GetActorLocation() + FVector(3000, 0, 0));
+	FTestWorld& Client = OpenClient(*World);
+	Stand(FindActor<AKRCharacterPlayer>(*World), Wallow->GetActorLocation() + FVector(3000, 0, 0));
 	ASSERT_TRUE(AdvanceUntil([&] { return Wallow->GetCreatures().Num() == 3; }));
-	Advance(10.0);
+	Advance(1.0);
+	const AKRItemPickup_Spawnable* Loot = Wallow->GetCreatures()[0]->FindComponentByClass<UKRAttachedLootComponent>()->GetAttachedItemPickup();
 	Kill(Wallow->GetCreatures()[0]);
 	Advance(1.0);
-	int32 Before = 0;
-	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It)
-	{
-		++Before;
-	}
+	const FVector Place = Loot->GetActorLocation();
+	CloseWorld(Client);
+
 	const FLogLines Log;
 	World = &RestartPlain(*World);
 	EXPECT_FALSE(Log.Contains(TEXT("objects are missing")));
-	int32 Num = 0;
+	Loot = nullptr;
 	for (TActorIterator<AKRItemPickup_Spawnable> It(*World); It; ++It)
 	{
-		++Num;
+		Loot = It->GetActorLocation().Equals(Place, 1.0) ? *It : Loot;
 	}
-	EXPECT_EQ(Num, Before);
+	EXPECT_TRUE(Loot);
 }
 
 TEST_F(Nests, DrawTheirNumberOnceEvenIfItIsZero)

@@ -790,18 +790,39 @@ TEST_F(FConnections, TokensGiveKeysAndWrongOnesAreTurnedAway)
 	}
 }
 
-TEST_F(FConnections, AClientWithOtherCallsIsRefusedAndToldWhy)
+TEST_F(FConnections, AClientWithOtherTypesIsRefusedAndToldWhy)
 {
-	FTestWorld& Server = Open();
-	EXPECT_TRUE(Join(Server).GetPlayer());
 	UFunction* const Call = ANetPlayerController::StaticClass()->FindFunctionByName(TEXT("Server_Number"));
-	const TGuardValue<EFunctionFlags> NoCall(Call->FunctionFlags, EFunctionFlags(Call->FunctionFlags & ~FUNC_Net));
+	FProperty* const Property = ANetActor::StaticClass()->FindPropertyByName(TEXT("Number"));
+	FProperty* const Member = FNetItem::StaticStruct()->FindPropertyByName(TEXT("Value"));
+	const auto Toggle = [](auto& Flags, auto Flag) { Flags = std::remove_reference_t<decltype(Flags)>(Flags ^ Flag); };
+	const struct
+	{
+		const char* Change;
+		TFunction<void()> ToggleChange;
+	} Cases[] = {
+		{ "a call is no longer sent", [&] { Toggle(Call->FunctionFlags, FUNC_Net); } },
+		{ "a property is no longer replicated", [&] { Toggle(Property->PropertyFlags, CPF_Net); } },
+		{ "a member of a struct is no longer sent", [&] { Toggle(Member->PropertyFlags, CPF_RepSkip); } },
+		{ "a struct writes its bytes by itself", [&] { Toggle(FNetItem::StaticStruct()->StructFlags, STRUCT_NetSerializeNative); } },
+	};
 	FString Reason;
 	const FDelegateHandle Handle = GEngine->OnNetworkFailure().AddLambda(
 		[&Reason](UWorld*, UNetDriver*, ENetworkFailure::Type, const FString& Text) { Reason = Text; });
-	EXPECT_FALSE(Join(Server).GetPlayer());
-	GEngine->OnNetworkFailure().Remove(Handle);
-	EXPECT_EQ(Reason, TEXT("The server has another version of the game"));
+	ON_SCOPE_EXIT { GEngine->OnNetworkFailure().Remove(Handle); };
+
+	FTestWorld& Server = Open();
+	EXPECT_TRUE(Join(Server).GetPlayer());
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(Case.Change);
+		Reason.Reset();
+		Case.ToggleChange();
+		EXPECT_FALSE(Join(Server).GetPlayer());
+		Case.ToggleChange();
+		EXPECT_EQ(Reason, TEXT("The server has another version of the game"));
+	}
+	EXPECT_TRUE(Join(Server).GetPlayer());
 }
 
 TEST_F(FConnections, TwoClientsPlayOverUdp)

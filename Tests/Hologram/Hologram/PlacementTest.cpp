@@ -250,6 +250,20 @@ TEST_F(Placement, LegsRaiseItOntoTheHighestFoot)
 	EXPECT_EQ(ReasonsOf(Hologram), TEXT("InvalidFloor"));
 }
 
+TEST_F(Placement, WhatHasLegsStandsInARoomAndNotOnItsCeiling)
+{
+	constexpr double WallHeight = 400.0;
+	Put(Slab, Site + FVector(0, 0, 50));
+	Put(Slab, Site + FVector(0, 0, 100 + WallHeight + 50));
+	for (const TCHAR* const Recipe : { StilthouseRecipe, TEXT("Machines/Recipe_Corncrib") })
+	{
+		const AKRHologram* const Hologram = Gun->Hold(Recipe);
+		Gun->AimAt(Site + FVector(0, 0, 100), Site + FVector(-300, 0, 300));
+		EXPECT_NEAR(Hologram->GetActorLocation().Z, 100, 1) << TCHAR_TO_UTF8(Recipe);
+		EXPECT_EQ(ReasonsOf(Hologram), TEXT(""));
+	}
+}
+
 TEST_F(Placement, TheSnapAxisPointsOutOfEveryFace)
 {
 	const FRotator Turned(0, 30, 0);

@@ -553,17 +553,52 @@ TEST_F(Login, WhoeverHasJoinedTwiceAndLeftWhileDeadFindsTheItemsThatHeKeptInACra
 	EXPECT_EQ(Crate->GetInventory()->GetNumItems(Clay), 7);
 }
 
-TEST_F(Login, WhoeverHasOnlyLookedInWithASecondClientComesBackAsHimself)
+TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 {
-	for (const int32 First : { 0, 1 })
+	struct FCase
 	{
-		FTestWorld& World = Open();
-		APlayerController* const Twins[] = { World.Join(TEXT("?Name=Ada")), World.Join(TEXT("?Name=Ada")) };
-		AKRStatisticsSubsystem::Get(World.Get())->Stat_ActorBuilt(LoadContentClass(TEXT("Machines/Build_Washery")), StateOf(Twins[0]));
-		World.Leave(Twins[First]);
-		World.Leave(Twins[1 - First]);
-		EXPECT_TRUE(AKRStatisticsSubsystem::Get(World.Get())->HasBuiltAnything(StateOf(World.Join(TEXT("?Name=Ada")))))
-			<< "if number " << First << " left first";
+		const char* Name;
+		int32 NumBuilt[2];
+		int32 Expected;
+	};
+	UClass* const Washery = LoadContentClass(TEXT("Machines/Build_Washery"));
+	for (const FCase& Case : { FCase{ "Neither has built.", { 0, 0 }, 0 }, FCase{ "Only the first one has built.", { 1, 0 }, 0 },
+			 FCase{ "The first one has built more.", { 2, 1 }, 0 }, FCase{ "Only the second one has built.", { 0, 1 }, 1 } })
+	{
+		for (const int32 First : { 0, 1 })
+		{
+			for (const bool bRestarts : { false, true })
+			{
+				if (bRestarts && Case.NumBuilt[0] == Case.NumBuilt[1])
+				{
+					continue; // Nothing tells them apart any more.
+				}
+				SCOPED_TRACE(testing::Message() << Case.Name << " Number " << First << " leaves first" << (bRestarts ? ", and the server restarts." : "."));
+				FTestWorld* World = &Open();
+				APlayerController* Twins[2];
+				for (int32 Number = 0; Number < 2; ++Number)
+				{
+					Advance(1.0);
+					Twins[Number] = World->Join(TEXT("?Name=Ada"));
+					StateOf(Twins[Number])->SetPrivateTodoList(FString::FromInt(Number));
+					if (Case.NumBuilt[Number] > 0)
+					{
+						AKRStatisticsSubsystem::Get(World->Get())->Stat_ActorBuilt(Washery, StateOf(Twins[Number]), Case.NumBuilt[Number]);
+					}
+				}
+				World->Leave(Twins[First]);
+				if (bRestarts)
+				{
+					World = &Restart(*World);
+				}
+				else
+				{
+					World->Leave(Twins[1 - First]);
+				}
+				EXPECT_EQ(StateOf(World->Join(TEXT("?Name=Ada")))->GetPrivateTodoList(), FString::FromInt(Case.Expected));
+				CloseWorld(*World);
+			}
+		}
 	}
 }
 

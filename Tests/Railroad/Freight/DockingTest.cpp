@@ -1,6 +1,8 @@
 #include "Algo/Reverse.h"
 #include "Containers/StringConv.h"
 #include "FreightFixture.h"
+#include "Math/RandomStream.h"
+#include "Rounds.h"
 #include "SetValue.h"
 
 namespace
@@ -149,22 +151,108 @@ TEST_F(FreightDocking, TheRulesSayWhatMovesAndWhenTheTrainLeaves)
 	}
 }
 
-TEST_F(FreightDocking, AnEmptiedTankWaitsForAFullLoadOfItems)
+TEST_F(FreightDocking, ATrainThatWaitsForAFullLoadLeavesAsSoonAsItFillsTheLastSlot)
 {
-	const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));
-	const AKRTrain* const Train = PlaceAt(Row, TEXT("DH"), { .DockingDefinition = TDD_FullyLoadUnload, .DockForDuration = 1000.f });
-	Advance(1.0);
-	GetWagon(Train)->UpdateFreightCargoType(EFreightCargoType::FCT_Liquid);
-	GetWagon(Train)->UpdateFreightCargoType(EFreightCargoType::FCT_NONE);
-	ASSERT_EQ(GetCargo(Train)->GetSizeLinear(), 1);
-	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(250, Ore()));
-	ASSERT_TRUE(Row.Station->StartDocking(GetLocomotive(Train), 0.f));
-	Advance(30.0);
-	EXPECT_TRUE(GetCargo(Train)->IsEmpty());
-	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(2150, Ore()));
-	Advance(25.0);
-	EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), 2400);
-	EXPECT_FALSE(Train->IsDocked());
+	constexpr int32 NumToFill = 23 * 100 + 1;
+	for (const bool bWasTank : { false, true })
+	{
+		SCOPED_TRACE(bWasTank);
+		const int32 NumCarried = bWasTank ? 0 : 530;
+		const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"), bWasTank ? 3000.0 : 0.0);
+		AKRTrain* const Train = PlaceAt(Row, TEXT("DH"), { .DockingDefinition = TDD_FullyLoadUnload, .DockForDuration = 0.f, .IsDurationAndRule = true });
+		Advance(1.0);
+		if (bWasTank)
+		{
+			GetWagon(Train)->UpdateFreightCargoType(EFreightCargoType::FCT_Liquid);
+			GetWagon(Train)->UpdateFreightCargoType(EFreightCargoType::FCT_NONE);
+			ASSERT_EQ(GetCargo(Train)->GetSizeLinear(), 1);
+		}
+		else
+		{
+			GetCargo(Train)->AddStack(FInventoryStack(NumCarried, Ore()));
+		}
+		Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(NumToFill - NumCarried - 1, Ore()));
+		ASSERT_TRUE(Dock(Row, Train));
+		Advance(30.0);
+		EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), NumCarried);
+		Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(1, Ore()));
+		Advance(25.0);
+		EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), NumToFill);
+		EXPECT_FALSE(Train->IsDocked());
+	}
+}
+
+TEST_F(FreightDocking, ATrainThatWaitsForAFullLoadTakesOnlyOneThatLeavesNoSlotEmpty)
+{
+	struct FVisit
+	{
+		FPlatformRow Row;
+		AKRTrain* Train;
+		bool bLoadsOnlyOre;
+		int32 NumCarried;
+	};
+	constexpr int32 NumSlots = 24;
+	TArray<FVisit> Visits;
+	for (const FRounds Rounds(40); Visits.Num() < Rounds.Num;)
+	{
+		const int32 Round = Rounds.First + Visits.Num();
+		const FRandomStream Random(SeedOf(Round));
+		FVisit& Visit = Visits.AddDefaulted_GetRef();
+		Visit.Row = PlacePoweredRow(TEXT("SQ"), 3000.0 * Visits.Num());
+		Visit.bLoadsOnlyOre = Random.RandRange(0, 3) == 0;
+		FTrainDockingRuleSet Rules{ .DockingDefinition = TDD_FullyLoadUnload, .DockForDuration = 0.f, .IsDurationAndRule = true };
+		if (Visit.bLoadsOnlyOre)
+		{
+			Rules.LoadFilterDescriptors = { Ore() };
+		}
+		Visit.Train = PlaceAt(Visit.Row, TEXT("DH"), Rules);
+		Tick();
+		// Players split stacks, so several of one item may not be full.
+		const auto Strew = [&](UKRInventoryComponent* Inventory, int32 NumStacks)
+		{
+			for (int32 Slot = 0; Slot < NumStacks; ++Slot)
+			{
+				UClass* const Item = Random.RandRange(0, 2) == 0 ? Plate() : Ore();
+				const int32 StackSize = UKRItemDescriptor::GetStackSize(Item);
+				Inventory->AddStackToIndex(Slot, FInventoryStack(Random.RandRange(0, 1) == 0 ? StackSize : Random.RandRange(1, StackSize), Item));
+			}
+		};
+		Strew(GetCargo(Visit.Train), Random.RandRange(0, NumSlots));
+		Strew(Visit.Row.GetCargo()->GetInventory(), Random.RandRange(0, NumSlots));
+		Visit.NumCarried = GetCargo(Visit.Train)->GetNumItems(nullptr);
+	}
+	for (const FVisit& Visit : Visits)
+	{
+		ASSERT_TRUE(Dock(Visit.Row, Visit.Train));
+	}
+	Advance(25.0, 0.1f);
+
+	int32 NumWaiting = 0;
+	for (const FVisit& Visit : Visits)
+	{
+		SCOPED_TRACE(testing::Message() << "Round " << (&Visit - Visits.GetData()));
+		UKRInventoryComponent* const Cargo = GetCargo(Visit.Train);
+		if (!Visit.Train->IsDocked())
+		{
+			EXPECT_EQ(Cargo->FindEmptyIndex(), INDEX_NONE);
+			continue;
+		}
+		// What the platform has must not have been enough. Its stacks join those in the wagon as the transfer would join them.
+		++NumWaiting;
+		EXPECT_EQ(Cargo->GetNumItems(nullptr), Visit.NumCarried);
+		TArray<FInventoryStack> Stacks;
+		Visit.Row.GetCargo()->GetInventory()->GetInventoryStacks(Stacks);
+		for (const FInventoryStack& Stack : Stacks)
+		{
+			if (!Visit.bLoadsOnlyOre || Stack.Item.ItemClass == Ore())
+			{
+				Cargo->AddStack(Stack, true);
+			}
+		}
+		EXPECT_NE(Cargo->FindEmptyIndex(), INDEX_NONE);
+	}
+	EXPECT_GT(NumWaiting, Visits.Num() / 5);
+	EXPECT_LT(NumWaiting, Visits.Num() * 4 / 5);
 }
 
 TEST_F(FreightDocking, ATrainWithoutATimeTableIgnoresTheRulesOfTheTrainBefore)

@@ -5,7 +5,9 @@
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "FreightFixture.h"
+#include "Net/NetSocket.h"
 #include "Railroad/KRTrainSoundComponent.h"
+#include "TransportCalls.h"
 
 namespace
 {
@@ -22,6 +24,7 @@ namespace
 			Ada.emplace(*this, *World, *Client, Row.Platforms[0]->GetActorLocation() + FVector(0, 3000, 0));
 			Advance(1.0);
 		}
+		virtual ~FreightVisit() override { NetSockets::SetLocalConditions({}); }
 
 		/** Tells where containers are visible, P for the platform and W for the wagon. */
 		static FString FindContainers(AKRBuildableTrainPlatform* Platform)
@@ -94,6 +97,51 @@ TEST_F(FreightVisit, AClientWhoseTrainHasMissedTheStopSeesItWhereItHasDocked)
 	{
 		EXPECT_LT(FVector::Dist(GetVehicle(Seen, Index)->GetActorLocation(), GetVehicle(Train, Index)->GetActorLocation()), 5.0);
 	}
+}
+
+TEST_F(FreightVisit, ADriverDocksLoadsUnloadsAndLeaves)
+{
+	constexpr int32 NumOre = 300;
+	constexpr double BrakingDistance = 270.0;
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	UTransportCalls& Calls = *UKRRemoteCallObject::GetOfFirstPlayer<UTransportCalls>(*Client);
+	const AKRLocomotive* const Engine = GetLocomotive(Train);
+	const double Stop = Engine->GetActorLocation().X;
+	LayTrack(*World, FVector(20000, -10000, 0), FVector(27000, -10000, 0));
+	const auto Run = [&](const FKey& Key, double Distance)
+	{
+		Ada->Keys.Press(Key);
+		EXPECT_TRUE(AdvanceUntil([&] { return FMath::Abs(GetVelocity(Train)) > 200.f; }, 5.0));
+		Ada->Keys.Release(Key);
+		EXPECT_TRUE(AdvanceUntil([&] { return FMath::Abs(Engine->GetActorLocation().X - Stop - Distance) < BrakingDistance; }, 20.0));
+		Ada->Keys.Press(EKeys::SpaceBar);
+		EXPECT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f; }, 5.0));
+		Ada->Keys.Release(EKeys::SpaceBar);
+		Advance(0.5);
+	};
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(NumOre, Ore()));
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ada->ServerCharacter));
+	Advance(1.0);
+	for (const bool bLoads : { true, false })
+	{
+		SCOPED_TRACE(bLoads ? "loading" : "unloading");
+		Row.GetCargo()->SetIsInLoadMode(bLoads);
+		Run(EKeys::S, -1000.0);
+		Calls.Server_Dock();
+		Advance(0.5);
+		EXPECT_FALSE(Train->IsDocked()) << "The train stands too far away.";
+		Run(EKeys::W, 0.0);
+		Calls.Server_Dock();
+		Ada->Keys.Press(EKeys::W); // She is in a hurry.
+		Advance(0.5);
+		EXPECT_TRUE(Train->IsDocked());
+		Ada->Keys.Release(EKeys::W);
+		ASSERT_TRUE(AdvanceUntil([&] { return !Train->IsDocked(); }, 30.0));
+		EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), bLoads ? NumOre : 0);
+		Advance(3.0);
+		EXPECT_EQ(GetVelocity(Train), 0.f) << "Nobody holds a key.";
+	}
+	Run(EKeys::S, -1000.0);
 }
 
 TEST_F(FreightVisit, ACancelledUnloadingPutsTheContainerBackOnTheWagon)

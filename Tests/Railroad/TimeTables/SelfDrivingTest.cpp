@@ -1,4 +1,5 @@
 #include "Algo/AllOf.h"
+#include "Builders.h"
 #include "Character/KRCharacterPlayer.h"
 #include "EngineUtils.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -9,6 +10,7 @@
 #include "SetValue.h"
 #include "Stations.h"
 #include "SeedOf.h"
+#include "TransportCalls.h"
 
 namespace
 {
@@ -161,6 +163,38 @@ TEST_F(SelfDriving, ATrainThatLosesItsTimeTableUnderWayStops)
 	Advance(15.0, 0.1f);
 	EXPECT_EQ(GetVelocity(Train), 0.f);
 	EXPECT_EQ(Train->GetSelfDrivingError(), ESelfDrivingLocomotiveError::SDLE_NoTimeTable);
+}
+
+TEST_F(SelfDriving, ATrainKeepsHeadingForItsStopWhileAPlayerRemovesStops)
+{
+	const FRailroadDrawing Ring(World, { " +-+-+-+", "(       )", " +=+=+=+" });
+	const TArray<AKRBuildableRailroadStation*> Stations = { PlaceStation(Ring.GetTrack(0, 2)), PlaceStation(Ring.GetTrack(0, 6)),
+		PlaceStation(Ring.GetTrack(2, 4)) };
+	PowerTracks(Ring.GetTrack(0, 2));
+	AKRTrain* const Train = PlaceTrain(Ring.GetTrack(0, 4), 3000.f, TEXT("DH"));
+	FTestWorld& Client = OpenClient(World, TEXT("?Name=Ada"));
+	const FTestBuilder Ada(*this, World, Client, GetLocomotive(Train)->GetActorLocation() + FVector(0, -600, 0));
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+
+	for (int32 Heading = 0; Heading < 3; ++Heading)
+	{
+		for (int32 Removed = 0; Removed < 3; ++Removed)
+		{
+			SCOPED_TRACE(testing::Message() << "heading for " << Heading << " while " << Removed << " is removed");
+			Schedule(Train, Stations);
+			AKRRailroadTimeTable& TimeTable = *Train->GetTimeTable();
+			TimeTable.SetCurrentStop((Heading + 2) % 3);
+			ASSERT_TRUE(AdvanceUntil([&] { return TimeTable.GetCurrentStop() == Heading; }, 90.0, 0.1f));
+			Advance(3.0, 0.1f);
+			UKRRemoteCallObject::GetOfFirstPlayer<UTransportCalls>(Client)->Server_RemoveStop(Removed);
+			ASSERT_TRUE(AdvanceUntil([&] { return TimeTable.GetNumStops() == 2; }, 1.0));
+			const int32 StopBefore = TimeTable.GetCurrentStop();
+			EXPECT_TRUE(AdvanceUntil([&] { return TimeTable.GetCurrentStop() != StopBefore; }, 90.0, 0.1f));
+			const AKRBuildableRailroadStation* const Reached = Train->GetMultipleUnitMaster()->GetTrackPosition().GetForwardConnection()->GetStation();
+			EXPECT_EQ(Stations.IndexOfByKey(Reached), Removed == Heading ? (Heading + 1) % 3 : Heading);
+		}
+	}
 }
 
 TEST_F(SelfDriving, ClientsSeeWhyATrainDoesNotGetOn)

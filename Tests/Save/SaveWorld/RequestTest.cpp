@@ -31,7 +31,8 @@ namespace
 		}
 	};
 
-	constexpr const TCHAR* Refused = TEXT(": Failed to save game, game has a invalid filename");
+	constexpr const TCHAR* BadName = TEXT(": Failed to save game, game has a invalid filename");
+	constexpr const TCHAR* Busy = TEXT(": Failed to save game, another save is under way or the world is ending. Try again in a moment.");
 }
 
 TEST_F(FSaveWorld, OneSaveAtATimeAndAnAnswerForEveryone)
@@ -45,12 +46,12 @@ TEST_F(FSaveWorld, OneSaveAtATimeAndAnAnswerForEveryone)
 	Session.SaveGame(TEXT("../Out"), Answers.Listen(TEXT("../Out")), &Answers);
 	Session.SaveGame(TEXT("One"), Answers.Listen(TEXT("One"), [&] { Session.SaveGame(TEXT("Within"), Answers.Listen(TEXT("Within")), &Answers); }), &Answers);
 	Session.SaveGame(TEXT("Two"), Answers.Listen(TEXT("Two")), &Answers);
-	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("../Out")) + Refused, FString(TEXT("Two")) + Refused }));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("../Out")) + BadName, FString(TEXT("Two")) + Busy }));
 	EXPECT_TRUE(ReadBytes(TEXT("One")).IsEmpty()) << "the frame has to end first";
 
 	Answers.Texts.Reset();
 	EXPECT_TRUE(AdvanceUntil([&] { return Answers.Texts.Num() == 2; }));
-	EXPECT_EQ(Answers.Texts, TArray<FString>({ TEXT("One saved"), FString(TEXT("Within")) + Refused }));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ TEXT("One saved"), FString(TEXT("Within")) + Busy }));
 	EXPECT_EQ(NumChanges, 1);
 	EXPECT_FALSE(ReadBytes(TEXT("One")).IsEmpty());
 	EXPECT_TRUE(ReadBytes(TEXT("Two")).IsEmpty());
@@ -91,7 +92,7 @@ TEST_F(FSaveWorld, ARequestOfTheLastFrameIsCarriedOut)
 		});
 	Advance(0.1);
 	FWorldDelegates::OnWorldCleanup.Remove(Handle);
-	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("Late")) + Refused }));
+	EXPECT_EQ(Answers.Texts, TArray<FString>({ FString(TEXT("Late")) + Busy }));
 	EXPECT_TRUE(ModeOf(World).ShouldLoadSave());
 	EXPECT_TRUE(Find(World, TEXT("Made")));
 }

@@ -55,10 +55,12 @@ TEST_F(FOperator, ATravelToASaveThatDoesNotLoadIsRefusedAndTheGameGoesOn)
 	EXPECT_TRUE(Server.WaitFor("Torn.sav cannot be read")) << Server.GetOutput();
 	Server.Type("admin Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada is an administrator")) << Server.GetOutput();
-	do
+	for (int NumTries = 0; NumTries < 100 && Ada.GetOutput().find("Ada, an administrator") == std::string::npos; ++NumTries)
 	{
-		Ada.Type("players");
-	} while (Ada.WaitFor(": Ada") && Ada.GetOutput().find("Ada, an administrator") == std::string::npos);
+		Ada.Type("wait 0.1\nplayers"); // On a busy machine, her client hears of her right much later than the operator.
+		ASSERT_TRUE(Ada.WaitFor(": Ada")) << Ada.GetOutput();
+	}
+	ASSERT_NE(Ada.GetOutput().find("Ada, an administrator"), std::string::npos) << Ada.GetOutput();
 	for (const auto& [Options, Reason] : { std::pair("?loadgame=frend", "There is no save 'frend'"), std::pair("?loadgmae=Friend", "unknown option"),
 			 std::pair("?game=/Game/Player/GameMoed", "There is no game mode") })
 	{

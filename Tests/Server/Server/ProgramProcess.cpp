@@ -8,7 +8,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
-#include <linux/capability.h>
+#include <linux/securebits.h>
 #include <netinet/in.h>
 #include <poll.h>
 #include <sstream>
@@ -81,7 +81,7 @@ FProgramProcess::FProgramProcess(const std::string& Name, std::vector<std::strin
 		}
 		if (Surroundings.bObeysRights)
 		{
-			prctl(PR_CAPBSET_DROP, CAP_DAC_OVERRIDE);
+			prctl(PR_SET_SECUREBITS, SECBIT_NOROOT);
 		}
 		std::signal(SIGINT, SIG_DFL); // a shell's background jobs ignore it, and so would the program
 		execv(Program.c_str(), ArgV.data());

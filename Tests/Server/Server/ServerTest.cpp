@@ -417,6 +417,10 @@ TEST(Server, StartsLikeTheEngineWithoutTheModuleThatOpensTheSession)
 
 	FServerProcess Server({ "-project=" + Project });
 	EXPECT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	FClientProcess Client(Server, "?Name=Ada"); // has the module, but no message between the two depends on it
+	EXPECT_TRUE(Client.WaitFor("In /Game/Maps/Start")) << Client.GetOutput();
+	Client.Type("quit");
+	EXPECT_EQ(Client.Wait(), 0);
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0);
 	std::filesystem::remove_all(Project);

@@ -147,12 +147,12 @@ TEST_F(TransportCalls, ATruckIsFilledByHandAndDocksWhereItsDriverWants)
 	CallsOf(Ben).Server_EndUse();
 	Advance(0.5);
 
-	Transport.Server_DockTruck();
+	Transport.Server_Dock();
 	Advance(0.5);
 	EXPECT_FALSE(Station->GetDockedActor()) << "Ada does not use the truck.";
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
 	Advance(1.0);
-	Transport.Server_DockTruck();
+	Transport.Server_Dock();
 	Advance(0.5);
 	EXPECT_EQ(Station->GetDockedActor(), Truck);
 }
@@ -190,6 +190,38 @@ TEST_F(TransportCalls, AStationAndAQuayObeyTheirUser)
 	Transport.Server_CancelDocking();
 	Advance(1.0);
 	EXPECT_FALSE(Train->IsDocked());
+}
+
+TEST_F(TransportCalls, OnlyWhoDrivesATrainByHandDocksIt)
+{
+	const FPlatformRow Row = PlaceRow(Server, Site + FVector(8000, 3000, 0), FVector::ForwardVector, TEXT("SQGG"));
+	AKRBuildableRailroadTrack* const Track = Row.Station->GetRailroadTrack();
+	AKRTrain* const Train = PlaceTrain(Track, Track->GetLength() - 800.f, TEXT("DHd"));
+	const FTestBuilder Ben = AddPlayer(TEXT("?Name=Ben"), FVector(0, 1000, 0));
+	Advance(1.0);
+	const auto TryToDock = [&](const char* Obstacle)
+	{
+		Transport.Server_Dock();
+		Advance(0.5);
+		EXPECT_FALSE(Train->IsDocked()) << Obstacle;
+	};
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ben.ServerCharacter));
+	Advance(0.5);
+	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
+	TryToDock("Ada stands beside the train.");
+	ASSERT_TRUE(GetLocomotive(Train, 2)->DriverEnter(Ada.ServerCharacter));
+	TryToDock("Ada only rides along.");
+	GetLocomotive(Train)->DriverLeave();
+	GetLocomotive(Train, 2)->DriverLeave();
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ada.ServerCharacter));
+	Train->SetSelfDrivingEnabled(true);
+	Advance(0.5);
+	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
+	TryToDock("The train drives itself.");
+	Train->SetSelfDrivingEnabled(false);
+	Transport.Server_Dock();
+	Advance(0.5);
+	EXPECT_TRUE(Train->IsDocked());
 }
 
 TEST_F(TransportCalls, ADriverEditsTheTimeTableOfHisTrainOnly)
@@ -235,6 +267,13 @@ TEST_F(TransportCalls, ADriverEditsTheTimeTableOfHisTrainOnly)
 	const FString Expected = TEXT("Milk Train at 1: 15 s, 0 items; 7 s, 1 items;");
 	EXPECT_EQ(Describe(), Expected);
 	EXPECT_TRUE(Train->IsSelfDrivingEnabled());
+
+	Transport.Server_AddStop(0, Stop);
+	Advance(0.5);
+	EXPECT_EQ(Describe(), TEXT("Milk Train at 2: 15 s, 0 items; 15 s, 0 items; 7 s, 1 items;"));
+	Transport.Server_RemoveStop(0);
+	Advance(0.5);
+	EXPECT_EQ(Describe(), Expected);
 
 	for (const int32 Index : { -1, 2, MIN_int32, MAX_int32 })
 	{

@@ -170,7 +170,7 @@ public:
 					throw std::runtime_error("The hoist does not take it.");
 				}
 				Do({ TEXT("put ") + Item, TEXT("wait 1") });
-				Play({ TEXT("take ") + Item, TEXT("wait 1") }, LongFrame);
+				TryToPlay({ TEXT("take ") + Item, TEXT("wait 1") }, LongFrame);
 			}
 		}
 		Do({ TEXT("send shipment") });
@@ -261,7 +261,7 @@ private:
 				for (int32 NumTries = 0; Count(Item) < Num; ++NumTries)
 				{
 					Advance(5.0, LongestFrame);
-					Play({ TEXT("take ") + Item }, LongFrame);
+					TryToPlay({ TEXT("take ") + Item }, LongFrame);
 					if (NumTries == MaxTries)
 					{
 						throw std::runtime_error(TCHAR_TO_UTF8(*(TEXT("There is not enough ") + Item + TEXT(". ") + Ask(TEXT("look")))));

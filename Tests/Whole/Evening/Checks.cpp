@@ -332,7 +332,7 @@ FString FEvening::FindDeadKeys()
 		{
 			Player.Pilot.GetController().SetControlRotation(FRotator(0.0, 360.0 / NumDirections * Direction, 0.0));
 		}
-		Play({ TEXT("press W for 0.7"), TEXT("wait 0.3") });
+		TryToPlay({ TEXT("press W for 0.7"), TEXT("wait 0.3") });
 	}
 	Expect(TEXT(" is stuck"), HasMoved);
 	const auto IsOnHisFeet = [](const FPilotedPlayer& Player)
@@ -341,14 +341,14 @@ FString FEvening::FindDeadKeys()
 		return !Body.GetKRMovementComponent()->IsInHyperPipe() && !Body.IsInPortal() && !Body.IsRagdolled();
 	};
 	AdvanceUntil([&] { return std::ranges::all_of(Players, IsOnHisFeet); }, 30.0); // He may have walked into a tube, a gate or the way of a truck.
-	Play({ TEXT("press B"), TEXT("wait 0.7") });
+	TryToPlay({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot take the build gun"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
-	Play({ TEXT("press B"), TEXT("wait 0.7") });
+	TryToPlay({ TEXT("press B"), TEXT("wait 0.7") });
 	Expect(TEXT(" cannot put it away"), [](FPilotedPlayer& Player) { return !Player.Pilot.GetCharacter().IsBuildGunEquipped(); });
-	Play({ TEXT("press X"), TEXT("wait 0.7") });
+	TryToPlay({ TEXT("press X"), TEXT("wait 0.7") });
 	Expect(
 		TEXT(" cannot dismantle"), [](FPilotedPlayer& Player) { return Player.Pilot.GetCharacter().GetBuildGun()->IsInState(EBuildGunState::BGS_DISMANTLE); });
-	Play({ TEXT("press X"), TEXT("wait 0.7") });
+	TryToPlay({ TEXT("press X"), TEXT("wait 0.7") });
 	Expect(TEXT(" has keys that are turned off"), [](FPilotedPlayer& Player) { return GetDisabledInputs(Player.Pilot.GetController()).IsEmpty(); });
 	// Below a low ceiling, somebody stands on the ground again after a tenth of a second.
 	std::set<FPilotedPlayer*> Jumped;
@@ -366,6 +366,6 @@ FString FEvening::FindDeadKeys()
 	}
 	AdvanceUntil([&] { return std::ranges::count_if(Players, HasJumped) == std::ssize(Players); }, 0.5);
 	Expect(TEXT(" cannot jump"), HasJumped);
-	Play({ TEXT("release SpaceBar"), TEXT("wait 1") });
+	TryToPlay({ TEXT("release SpaceBar"), TEXT("wait 1") });
 	return Lines;
 }

@@ -1,3 +1,4 @@
+#include "BusyWorkers.h"
 #include "CoreGlobals.h"
 #include "DedicatedServerSubsystem.h"
 #include "Engine/GameInstance.h"
@@ -11,6 +12,7 @@
 #include "LogLines.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerState.h"
+#include "Save/KRSavePlatform.h"
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 
@@ -77,6 +79,39 @@ TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
 	ASSERT_TRUE(Play({ TEXT("delete save Harbor"), TEXT("list saves") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Harbor,")));
 	EXPECT_THAT(LastPrinted(), HasSubstr("_left,")) << "The server saves the world that it leaves.";
+}
+
+TEST_F(Administrator, SavesTheWorldAndReadsWhyItCouldNotBeSaved)
+{
+	EXPECT_FALSE(Play({ TEXT("save world Harbor") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Only an administrator can do that."));
+
+	Promote();
+	const auto GetPath = [this](const TCHAR* Name) { return UKRSaveSystem::CreateAbsolutePath(*Server, Name, false); };
+	ASSERT_TRUE(Play({ TEXT("save world Old Harbor") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The world is saved as 'Old Harbor'."));
+	EXPECT_TRUE(IFileManager::Get().FileExists(*GetPath(TEXT("Old Harbor"))));
+
+	FKRSavePlatform::NoteLoad(GetPath(TEXT("Old Harbor")), false);
+	ASSERT_TRUE(IFileManager::Get().MakeDirectory(*(GetPath(TEXT("Blocked")) + TEXT("/InTheWay")), true));
+	for (const auto& [Name, Reason] : { std::pair(TEXT("../Harbor"), "invalid filename"), std::pair(TEXT("Old Harbor"), "may still be repaired"),
+			 std::pair(TEXT("Blocked"), "Blocked.sav: Is a directory") })
+	{
+		EXPECT_FALSE(Play({ FString(TEXT("save world ")) + Name }));
+		EXPECT_THAT(LastPrinted(), HasSubstr(Reason));
+	}
+	WhileAllWorkersAreBusy(
+		[this]
+		{
+			(*Server)->GetAuthGameMode<AKRGameMode>()->GetSaveSession()->SaveGame(TEXT("Slow"), FOnSaveWorldComplete(), nullptr);
+			EXPECT_FALSE(Play({ TEXT("save world Quick") }));
+			EXPECT_THAT(LastPrinted(), HasSubstr("another save is under way"));
+		});
+
+	Server->Exec(TEXT("servertravel Start"));
+	EXPECT_FALSE(Play({ TEXT("save world Late") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The server has not answered."));
+	EXPECT_LT((*Server)->GetTimeSeconds(), 10.0) << "She does not wait for an answer that cannot come.";
 }
 
 TEST_F(Administrator, EndsNoWorldThatCannotBeSavedWithoutBeingTold)

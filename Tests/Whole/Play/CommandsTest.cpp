@@ -15,6 +15,7 @@
 #include "Lightweights.h"
 #include "Narrative/KRMessage.h"
 #include "Net/NetSocket.h"
+#include "PlatformRow.h"
 #include "PlayFixture.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
@@ -467,6 +468,23 @@ TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
 	EXPECT_EQ(Train->GetTimeTable()->GetStop(1).DockingRuleSet.UnloadFilterDescriptors.Num(), 1);
 	EXPECT_FALSE(Play({ TEXT("stop 3 for 5") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The time table has no such stop."));
+}
+
+TEST_F(Commands, APlayerParksATrainAtAStationAndDocksIt)
+{
+	const FPlatformRow Row = PlaceRow(*Server, FVector(6000, -1000, 0), FVector::ForwardVector, TEXT("SQ"));
+	PowerTracks(LayTrack(*Server, FVector(-6000, -1000, 0), Row.Entry));
+	AKRTrain* const Train = PlaceTrain(Row.Station->GetRailroadTrack(), 800.f, TEXT("DH"));
+	Advance(1.0);
+	ASSERT_TRUE(Play({ TEXT("walk to 7000 0"), TEXT("walk to 7000 -2000"), TEXT("walk to 5200 -2000"), TEXT("walk to 5200 -1400"),
+		TEXT("look at 5200 -1000 150"), TEXT("press E"), TEXT("wait until driving Drover Engine"), TEXT("autopilot on") }));
+	EXPECT_FALSE(Play({ TEXT("dock") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The train drives and docks by itself."));
+	ASSERT_TRUE(Play({ TEXT("autopilot off"), TEXT("park at 0 -1000") }));
+	EXPECT_FALSE(Play({ TEXT("dock") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The engine does not stand at a free station"));
+	ASSERT_TRUE(Play({ TEXT("park at 5200 -1000"), TEXT("dock") }));
+	EXPECT_TRUE(Train->IsDocked());
 }
 
 TEST_F(Commands, APlayerLearnsWhyATrainDoesNotGetOn)

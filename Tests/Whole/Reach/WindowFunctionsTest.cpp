@@ -55,6 +55,7 @@ namespace
 	const TMap<FString, const TCHAR*> ShownBy = {
 		{ TEXT("KRAdminInterface::Client_DeleteSaveFilesCompleted"), TEXT("It could not be deleted.") },
 		{ TEXT("KRAdminInterface::Client_OnEnumerateSaveGamesCompleted"), TEXT("EnumerateSaveGames") },
+		{ TEXT("KRAdminInterface::Client_OnSaveGameCompleted"), TEXT("The world is saved as") },
 		{ TEXT("KRBlueprintRemoteCallObject::Client_RespondFileDataResponse"), TEXT("FindBlueprintDescriptor") },
 		{ TEXT("KRBlueprintRemoteCallObject::Client_RespondFinalFileDataResponse"), TEXT("FindBlueprintDescriptor") },
 		{ TEXT("KRCharacterPlayer::Client_SetupHUD"), TEXT("UPlayerPanel::NativeConstruct") },
@@ -81,7 +82,6 @@ namespace
 		{ TEXT("Controller::"), TEXT("They turn his view.") },
 		{ TEXT("PlayerController::"),
 			TEXT("They take him from world to world. Their texts come with the log, whose warnings and answers the terminal shows.") },
-		{ TEXT("KRAdminInterface::Client_OnSaveGameCompleted"), TEXT("An administrator saves with 'Admin TriggerWorldSave', which has an answer of its own.") },
 		{ TEXT("KRBlueprintRemoteCallObject::Client_RespondFileFailure"), TEXT("The client asks again, or takes the blueprint off its list.") },
 		{ TEXT("KRBoomBoxRemoteCallObject::"), TEXT("They are only music.") },
 		{ TEXT("KRBuildGunStateBuild::Client_OnBlueprintConstructed"), TEXT("The sample game has no window for the shopping list.") },

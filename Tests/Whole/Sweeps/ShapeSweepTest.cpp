@@ -9,6 +9,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Containers/StringConv.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Engine/World.h"
 #include "Equipment/KREquipment.h"
@@ -16,6 +17,7 @@
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerController.h"
 #include "Hologram/KRBuildableHologram.h"
+#include "Pipes/KRPipeConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Railroad/KRTrainPlatformConnection.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
@@ -302,18 +304,18 @@ TEST_F(Shapes, ThePartsAndPortsOfABuildingAreTogetherAndNothingInvisibleStopsAPl
 		{
 			EXPECT_TRUE(Parts.Num() == 1 || IsAtPart(Box, Name)) << "Nothing touches " << TCHAR_TO_UTF8(*Name);
 		}
+		const FBox Bounds = GetSeenBounds(*Building).ExpandBy(Reach);
 		for (const UKRConnectionComponent* const Port : TInlineComponentArray<UKRConnectionComponent*>(Building))
 		{
 			// Platforms join each other on the track beside them.
 			EXPECT_TRUE(
 				Parts.IsEmpty() || Port->IsA<UKRTrainPlatformConnection>() || IsAtPart(FBox(Port->GetComponentLocation(), Port->GetComponentLocation())))
 				<< TCHAR_TO_UTF8(*Port->GetName()) << " hangs in the air.";
-			// Belts and pipes come from outside, unless they end in the middle, as in a splitter or valve.
-			const FBox Inside = GetSeenBounds(*Building).ExpandBy(-2.0 * Reach);
-			const FVector Ahead = Port->GetComponentLocation() + Port->GetForwardVector() * 4.0 * Reach;
-			EXPECT_TRUE(Inside.IsInside(Port->GetComponentLocation()) || !Inside.IsInside(Ahead)) << TCHAR_TO_UTF8(*Port->GetName()) << " faces inwards.";
+			// Belts and pipes come to a port from ahead of it. So it must not face the middle of the building, but it may lie there, as in a splitter.
+			const bool bIsForBeltOrPipe = Port->IsA<UKRFactoryConnectionComponent>() || Port->IsA<UKRPipeConnectionComponentBase>();
+			const FVector FromMiddle = Port->GetComponentLocation() - Bounds.GetCenter();
+			EXPECT_TRUE(!bIsForBeltOrPipe || (FromMiddle | Port->GetForwardVector()) > -Reach) << TCHAR_TO_UTF8(*Port->GetName()) << " faces inwards.";
 		}
-		const FBox Bounds = GetSeenBounds(*Building).ExpandBy(Reach);
 		for (const UPrimitiveComponent* const Component : TInlineComponentArray<UPrimitiveComponent*>(Building))
 		{
 			const bool bStopsPlayers = Component->IsQueryCollisionEnabled() && Component->GetCollisionResponseToChannels().GetResponse(ECC_Pawn) == ECR_Block;

@@ -11,5 +11,6 @@ struct CORE_API FNetworkVersion
 	static uint32 GetLocalNetworkVersion(bool bAllowOverrideDelegate = true);
 	static bool IsNetworkCompatible(uint32 LocalNetworkVersion, uint32 RemoteNetworkVersion) { return LocalNetworkVersion == RemoteNetworkVersion; }
 	static uint32 GetNetworkCompatibleChangelist();
-	static uint32 GetEngineNetworkProtocolVersion() { return 2; }
+	/** Raise this number when code sends other bytes than before, though no type has changed. Changes of types are noticed without it. */
+	static uint32 GetEngineNetworkProtocolVersion() { return 3; }
 };

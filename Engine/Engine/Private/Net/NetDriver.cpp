@@ -225,41 +225,68 @@ bool UNetDriver::InitConnect(const FURL& ConnectURL, FString& Error)
 	return true;
 }
 
+/**
+ * Returns a checksum of what decides how a type is sent: its base and its members in their order, or the numbers of its enumerators. All members count,
+ * because the game also sends some that are not marked as replicated.
+ */
+static uint32 HashType(const UField* Type)
+{
+	uint32 Hash = 0;
+	const auto AddText = [&Hash](const FString& Text) { Hash = FCrc::MemCrc32(*Text, (Text.Len() + 1) * int32(sizeof(TCHAR)), Hash); };
+	const auto AddNumber = [&Hash](uint64 Number) { Hash = FCrc::MemCrc32(&Number, sizeof(Number), Hash); };
+	AddText(Type->GetPathName());
+	if (const UEnum* const Enum = Cast<UEnum>(Type))
+	{
+		for (int32 Index = 0; Index < Enum->NumEnums(); ++Index)
+		{
+			AddText(Enum->GetNameStringByIndex(Index));
+			AddNumber(uint64(Enum->GetValueByIndex(Index)));
+		}
+		return Hash;
+	}
+	const UStruct* const Struct = static_cast<const UStruct*>(Type);
+	AddText(GetPathNameSafe(Struct->GetSuperStruct()));
+	if (const UScriptStruct* const Value = Cast<UScriptStruct>(Type))
+	{
+		AddNumber(Value->StructFlags & (STRUCT_NetSerializeNative | STRUCT_NetDeltaSerializeNative)); // whether it writes its bytes by itself
+	}
+	for (const FField* Field = Struct->ChildProperties; Field; Field = Field->Next)
+	{
+		const FProperty* const Property = static_cast<const FProperty*>(Field);
+		AddText(Property->GetName());
+		AddText(Property->GetCPPType());
+		AddNumber(uint64(Property->ArrayDim));
+		AddNumber(Property->GetPropertyFlags() & (CPF_Net | CPF_RepSkip | CPF_CustomSerialization));
+	}
+	return Hash;
+}
+
 uint32 UNetDriver::GetVersion()
 {
 	if (Version != 0)
 	{
 		return Version;
 	}
-	Version = FNetworkVersion::GetLocalNetworkVersion();
+	// Sums, because the order of the types is not the same in each process.
+	TMap<const UPackage*, uint32> Sums;
+	TSet<const UPackage*> Senders;
 	for (const UField* Type : TObjectRange<UField>())
 	{
 		const UFunction* const Function = Cast<UFunction>(Type);
-		if (!Type->IsNative() || (Function && !Function->HasAnyFunctionFlags(FUNC_Net)))
+		const UClass* const Class = Cast<UClass>(Type);
+		if (Type->IsNative() && (!Function || Function->HasAnyFunctionFlags(FUNC_Net)))
 		{
-			continue;
-		}
-		FString Text = Type->GetPathName();
-		if (const UEnum* const Enum = Cast<UEnum>(Type))
-		{
-			for (int32 Index = 0; Index < Enum->NumEnums(); ++Index)
+			Sums.FindOrAdd(Type->GetOutermost()) += HashType(Type);
+			if (Function || (Class && Class->ClassReps.Num() > Class->FirstOwnedClassRep))
 			{
-				Text += TEXT(" ") + Enum->GetNameStringByIndex(Index);
+				Senders.Add(Type->GetOutermost());
 			}
 		}
-		else
-		{
-			const EPropertyFlags Needed = Type->IsA<UClass>() ? CPF_Net : CPF_None;
-			for (const FField* Field = static_cast<const UStruct*>(Type)->ChildProperties; Field; Field = Field->Next)
-			{
-				const FProperty* const Property = static_cast<const FProperty*>(Field);
-				if (Property->HasAllPropertyFlags(Needed) && !Property->HasAnyPropertyFlags(CPF_RepSkip))
-				{
-					Text += FString::Printf(TEXT(" %s %s[%d]"), *Property->GetCPPType(), *Property->GetName(), Property->ArrayDim);
-				}
-			}
-		}
-		Version += FCrc::StrCrc32(*Text); // A sum, because the order of the types is not the same in each process.
+	}
+	Version = FNetworkVersion::GetLocalNetworkVersion();
+	for (const UPackage* Module : Senders)
+	{
+		Version += Sums[Module];
 	}
 	return Version;
 }

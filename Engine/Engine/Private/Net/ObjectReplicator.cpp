@@ -64,7 +64,8 @@ void FObjectReplicator::MakeInfo(FNetDeltaSerializeInfo& Info, int32 Item) const
 static ICppStructOps* GetOps(const FRepLayout::FItem& Item) { return CastField<FStructProperty>(Item.Property)->Struct->GetCppStructOps(); }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Server. A message is a list of handles with their values, a zero, and a list of handles with custom deltas and their sizes.
+// Server. A message is a list of handles with their values, a zero, and a list of handles with custom deltas and their sizes. A handle is the property's
+// RepIndex plus one, so it depends only on the types, which both ends compare (UNetDriver::GetVersion).
 
 bool FObjectReplicator::HasChanges() const { return Shared->GetVersion() > SentVersion; }
 
@@ -119,7 +120,7 @@ bool FObjectReplicator::WriteCustomDelta(FNetBitWriter& Writer, int32 Item)
 	{
 		return false;
 	}
-	uint32 Handle = uint32(Item) + 1;
+	uint32 Handle = Layout->GetItems()[Item].RepIndex + 1u;
 	uint32 NumBits = uint32(Delta.GetNumBits());
 	Writer.SerializeIntPacked(Handle);
 	Writer.SerializeIntPacked(NumBits);
@@ -160,7 +161,6 @@ void FObjectReplicator::ForgetOldValue(const FNotify& Notify) const
 
 void FObjectReplicator::Read(FNetBitReader& Reader)
 {
-	const uint32 NumItems = uint32(Layout->GetItems().Num());
 	BeginReceive();
 	for (int32 Part = 0; Part < 2; ++Part)
 	{
@@ -172,8 +172,8 @@ void FObjectReplicator::Read(FNetBitReader& Reader)
 			{
 				break;
 			}
-			const int32 Item = int32(Handle) - 1;
-			if (Handle > NumItems || Layout->GetItems()[Item].bIsCustomDelta != (Part == 1))
+			const int32 Item = Layout->FindItem(int32(Handle - 1));
+			if (Item == INDEX_NONE || Layout->GetItems()[Item].bIsCustomDelta != (Part == 1))
 			{
 				Reader.SetError();
 				break;

@@ -266,9 +266,9 @@ void FReplicatedObject::Update(uint32 Frame, bool bLookAtWatched, bool bLookAtIn
 
 void FReplicatedObject::WriteItem(FNetBitWriter& Writer, UPackageMap* Map, int32 Index) const
 {
-	uint32 Handle = uint32(Index) + 1;
-	Writer.SerializeIntPacked(Handle);
 	const FRepLayout::FItem& Item = Layout->GetItems()[Index];
+	uint32 Handle = Item.RepIndex + 1u;
+	Writer.SerializeIntPacked(Handle);
 	Item.Property->NetSerializeItem(Writer, Map, ValueOf(Object, Item));
 }
 

@@ -122,8 +122,8 @@ public:
 	double GetElapsedTime() const { return ElapsedTime; }
 
 	/**
-	 * Returns the version that both ends of a connection must have in common. It holds a checksum of all native types that travel, because calls, properties
-	 * and enumerators are sent as numbers.
+	 * Returns the version that both ends of a connection must have in common. It holds a checksum of the native types, because calls, properties and
+	 * enumerators are sent as numbers. Modules that declare nothing for the network do not count: only one of the two may have loaded them.
 	 */
 	uint32 GetVersion();
 

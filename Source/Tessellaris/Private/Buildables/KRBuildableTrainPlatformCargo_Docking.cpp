@@ -107,7 +107,13 @@ void FCargoDocking::StartTransferOrWait()
 {
 	using enum ETrainPlatformDockingStatus;
 	LogDockingStep( TEXT( "WaitingToStart" ) );
-	const AKRFreightWagon* const Wagon = GetServedWagon( Platform );
+	AKRFreightWagon* const Wagon = GetServedWagon( Platform );
+	if( Wagon && Platform.mIsInLoadMode )
+	{
+		// An emptied tank has only one slot until it is prepared for items. As long as it stays empty, it suits every platform.
+		Wagon->UpdateFreightCargoType( Platform.mFreightCargoType );
+		Wagon->UpdateFreightCargoType( EFreightCargoType::FCT_NONE );
+	}
 	const bool HasToMoveAll = Platform.GetRuleSet().DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload && !Platform.mConditionWaitExpired;
 	if( !Wagon || Platform.IsBlockedByNoneFilter() )
 	{

@@ -3,6 +3,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
 #include "Railroad/KRFreightWagon.h"
+#include "Resources/KRNoneDescriptor.h"
 
 // --- The rules ---
 
@@ -80,20 +81,10 @@ bool AKRBuildableTrainPlatformCargo::CanCompleteTransfer( const AKRFreightWagon&
 	}
 	if( mIsInLoadMode )
 	{
-		TArray<FInventoryStack> Stacks = CopyStacks( *mInventory, FindAdmittedSlots( *mInventory ) );
-		Cargo.GetInventoryStacks( Stacks );
-		TMap<UClass*, int32> NumOfItems; // Stacks that are not full will join, and then take fewer slots.
-		for( const FInventoryStack& Stack : Stacks )
-		{
-			NumOfItems.FindOrAdd( Stack.Item.ItemClass.Get() ) += Stack.NumItems;
-		}
-		int32 NumFilled = 0;
-		for( const auto& [ Item, Num ] : NumOfItems )
-		{
-			NumFilled += FMath::DivideAndRoundUp( Num, FMath::Max( UKRItemDescriptor::GetStackSize( Item ), 1 ) );
-		}
-		const int32 NumSlots = FMath::Max( Cargo.GetSizeLinear(), wagon.GetNumSlotsForItems() ); // An emptied tank still has only one slot.
-		return NumFilled >= NumSlots;
+		// The load fills the wagon if there is no slot left behind it for an item that joins no other stack.
+		TArray<FInventoryStack> Load = CopyStacks( *mInventory, FindAdmittedSlots( *mInventory ) );
+		Load.Emplace( 1, UKRNoneDescriptor::StaticClass() );
+		return !Cargo.HasEnoughSpaceForStacks( Load );
 	}
 	const TArray<FInventoryStack> Leaving = CopyStacks( Cargo, FindAdmittedSlots( Cargo ) );
 	return Leaving.IsEmpty() || mInventory->HasEnoughSpaceForStacks( Leaving );

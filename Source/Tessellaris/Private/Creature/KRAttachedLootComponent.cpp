@@ -8,8 +8,9 @@
 
 bool UKRAttachedLootComponent::ShouldSave_Implementation() const
 {
-	// Of a dead creature, only the pickup is saved.
-	return IsValid( mAttachedItemPickup ) && IKRSaveInterface::Execute_ShouldSave( GetOwner() );
+	// A dead creature is not saved, but the pickup on it is, and refers to this component. Without its creature, no load could restore the component.
+	const IKRSaveInterface* const Owner = Cast<IKRSaveInterface>( GetOwner() );
+	return IsValid( mAttachedItemPickup ) && ( !Owner || Owner->ShouldSave_Implementation() );
 }
 
 void UKRAttachedLootComponent::BeginPlay()

@@ -11,6 +11,10 @@ namespace
 	constexpr uint64 AvxRegisterState = 0b110; // The 128-bit and 256-bit registers.
 	constexpr uint64 Avx512RegisterState = 0b11100110; // Also the mask registers and all 512-bit registers.
 
+	// Flags of leaf 7 that newer compilers no longer name.
+	constexpr uint32 PrefetchFlag = 1u << 26;
+	constexpr uint32 ExponentialFlag = 1u << 27;
+
 	constexpr bool HasAll( uint64 flags, uint64 wanted ) { return ( flags & wanted ) == wanted; }
 
 	FKRProcessorFlags ReadProcessorFlags()
@@ -43,7 +47,7 @@ int32 GetInstructionSetLevelForFlags( const FKRProcessorFlags& flags )
 		{
 			return EKRInstructionSetLevel::AVX512Skylake;
 		}
-		if( HasAll( flags.Leaf7Ebx, bit_AVX512PF | bit_AVX512ER | bit_AVX512CD ) )
+		if( HasAll( flags.Leaf7Ebx, PrefetchFlag | ExponentialFlag | bit_AVX512CD ) )
 		{
 			return EKRInstructionSetLevel::AVX512Basic;
 		}

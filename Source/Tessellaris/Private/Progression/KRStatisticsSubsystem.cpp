@@ -168,16 +168,14 @@ int32 AKRStatisticsSubsystem::Stat_GetNumActorsBuilt_DismantledPerPlayer( TSubcl
 	return int32( GetBuiltData( actorClass ).DismantledPerPlayer.FindRef( playerState ) );
 }
 
-bool AKRStatisticsSubsystem::HasBuiltAnything( AKRPlayerState* playerState ) const
+int64 AKRStatisticsSubsystem::GetNumBuilt( AKRPlayerState* playerState ) const
 {
+	int64 Num = 0;
 	for( const TPair<TSubclassOf<AActor>, FActorBuiltData>& Class : mActorsBuiltCount )
 	{
-		if( Class.Value.BuiltPerPlayer.Contains( playerState ) )
-		{
-			return true;
-		}
+		Num += Class.Value.BuiltPerPlayer.FindRef( playerState );
 	}
-	return false;
+	return Num;
 }
 
 void AKRStatisticsSubsystem::GetStatisticsDebugData( TArray<FString>& out_lines ) const

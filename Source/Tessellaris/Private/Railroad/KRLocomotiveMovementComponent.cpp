@@ -97,6 +97,10 @@ void UKRLocomotiveMovementComponent::UpdateState( float deltaTime, const UKRLoco
 
 	if( IsDrivenHere && !IsSelfDriving )
 	{
+		if( Train && Train->IsInputDisabled() )
+		{
+			mRawThrottleInput = 0.f; // The train would not notice that its driver releases his keys, and run off later.
+		}
 		StepInputs( deltaTime );
 		mInput.HornInput = mRawHornInput;
 		ServerUpdateState( mInput.ReverserInput, mRawSteeringInput, mInput.ThrottleInput, mInput.DynamicBrakeInput, mInput.AirBrakeInput, mInput.HornInput );

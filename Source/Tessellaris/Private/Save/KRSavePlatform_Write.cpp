@@ -212,8 +212,16 @@ namespace
 	}
 }
 
-bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup )
+bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup, FString* out_reason )
 {
+	const auto TellFailure = [ & ]( const FString& reason )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', %s" ), *fileName, *reason );
+		if( out_reason )
+		{
+			*out_reason = reason;
+		}
+	};
 	const double StartTime = FPlatformTime::Seconds();
 	bool IsInPlace = false;
 	ON_SCOPE_EXIT { ShowOutcome( IsInPlace ); };
@@ -226,7 +234,10 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	}
 
 	const FString WriteError = WriteThrough( NewFileName, data );
-	UE_CLOG( !WriteError.IsEmpty(), LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', %s" ), *fileName, *WriteError );
+	if( !WriteError.IsEmpty() )
+	{
+		TellFailure( WriteError );
+	}
 	FString OldFileName;
 	const bool ReplacesSave = SaveExists( fileName );
 	if( !WriteError.IsEmpty() || !HasSize( NewFileName, data.Num() ) || ( ReplacesSave && ( OldFileName = KeepOldFile( fileName ) ).IsEmpty() ) )
@@ -239,7 +250,7 @@ bool FKRSavePlatform::WriteSaveGame( const TArray64<uint8>& data, const FString&
 	const FString MoveError = Disk().MoveFile( *fileName, *NewFileName ) ? FString() : GetSystemReason();
 	if( !MoveError.IsEmpty() || !HasSize( fileName, data.Num() ) )
 	{
-		UE_LOG( LogSave, Warning, TEXT( "Failed to save game, couldn't write file to location '%s', %s" ), *fileName, *MoveError );
+		TellFailure( MoveError );
 		Disk().DeleteFile( *NewFileName );
 		if( ReplacesSave && Disk().MoveFile( *fileName, *OldFileName ) )
 		{

@@ -100,9 +100,13 @@ static void FinishPlacedBlueprints( UWorld* world )
 
 void UKRSaveSession::SaveGame( const FString& saveName, FOnSaveWorldComplete onComplete, void* userData )
 {
-	if( mIsSaving || mIsWorldEnding || !UKRSaveSystem::IsValidSaveName( saveName ) )
+	const bool IsValidName = UKRSaveSystem::IsValidSaveName( saveName );
+	if( mIsSaving || mIsWorldEnding || !IsValidName )
 	{
-		onComplete.ExecuteIfBound( false, NSLOCTEXT( "SaveSystem", "InvalidSaveName", "Failed to save game, game has a invalid filename" ), userData );
+		const FText Error = IsValidName
+			? NSLOCTEXT( "SaveSystem", "SaveUnderWay", "Failed to save game, another save is under way or the world is ending. Try again in a moment." )
+			: NSLOCTEXT( "SaveSystem", "InvalidSaveName", "Failed to save game, game has a invalid filename" );
+		onComplete.ExecuteIfBound( false, Error, userData );
 		return;
 	}
 	mIsSaving = true;
@@ -175,7 +179,7 @@ bool UKRSaveSession::SaveAndWait( const FString& saveName )
 
 bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 {
-	FString WayOut = TEXT( " first" );
+	FString WayOut;
 	if( !command.IsEmpty() )
 	{
 		constexpr int32 MaxMinutes = 5; // Whoever repeats the command later would lose much more than he was told.
@@ -188,7 +192,7 @@ bool UKRSaveSession::MayLeaveUnsaved( const FString& command )
 		}
 		RefusalTime = Now;
 		WayOut = FString::Printf(
-			TEXT( " and type '%s' again: the second time within %d minutes, this world ends even if it cannot be saved" ), *TypedCommand, MaxMinutes );
+			TEXT( ". Then type '%s' again: within the next %d minutes, that ends this world even if it still cannot be saved" ), *TypedCommand, MaxMinutes );
 	}
 	UE_LOG( LogSave, Error, TEXT( "The game goes on, because its last %.0f seconds could not be saved. Make room at %s, or let the server write there%s" ),
 		GetUnsavedSeconds(), *FPaths::GetPath( UKRSaveSystem::CreateAbsolutePath( GetWorld(), TEXT( "Any" ), false ) ), *WayOut );
@@ -226,11 +230,8 @@ void UKRSaveSession::SaveWorld( const FString& saveName, ESaveOrigin origin )
 		return;
 	}
 	const bool IsOfGame = Cast<AKRWorldSettings>( World->GetWorldSettings() ) != nullptr;
-	const bool IsOfOtherServer = IsSaveOfOtherServer( saveName );
-	if( IsOfOtherServer || mIsWorldEnding || !IsOfGame )
+	if( mIsWorldEnding || !IsOfGame )
 	{
-		UE_CLOG( IsOfOtherServer, LogSave, Error, TEXT( "Another server plays the session of the save '%s', which is not written over: choose another name" ),
-			*saveName );
 		UE_CLOG( mIsWorldEnding, LogSave, Error, TEXT( "%s is ending, and is not saved as '%s'" ), *World->GetMapName(), *saveName );
 		UE_CLOG( !IsOfGame, LogSave, Error, TEXT( "%s cannot be saved: its world settings are not of this game" ), *World->GetMapName() );
 		CompleteBackgroundSaveOnGameThread( false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
@@ -274,7 +275,9 @@ FText UKRSaveSession::GetReasonToRefuseName( const FString& saveName ) const
 			return Reason;
 		}
 	}
-	return FText();
+	return IsSaveOfOtherServer( saveName )
+		? NSLOCTEXT( "SaveSystem", "SaveOfOtherServer", "Another server plays the session of the save of this name. Save under another name." )
+		: FText();
 }
 
 bool UKRSaveSession::IsSaveOfOtherServer( const FString& saveName ) const
@@ -401,9 +404,12 @@ void UKRSaveSession::SaveToDiskWithCompressionInBackground( const TWeakObjectPtr
 	Compressed.Empty();
 
 	const double WriteTime = FPlatformTime::Seconds();
-	if( !FKRSavePlatform::WriteSaveGame( File, savePath, isAutosave, createBackup ) )
+	FString Reason;
+	if( !FKRSavePlatform::WriteSaveGame( File, savePath, isAutosave, createBackup, &Reason ) )
 	{
-		CompleteBackgroundSave( session, false, GetWarning( TEXT( "CantWriteFileToDisk" ) ), origin );
+		const FText Error = GetWarning( TEXT( "CantWriteFileToDisk" ) );
+		const FString Details = FString::Printf( TEXT( "%s %s: %s." ), *Error.ToString(), *savePath, *Reason );
+		CompleteBackgroundSave( session, false, Reason.IsEmpty() ? Error : FText::FromString( Details ), origin );
 		return;
 	}
 	UE_LOG( LogGame, Log, TEXT( "Compression: %.03f seconds (background)" ), CompressedTime - StartTime );

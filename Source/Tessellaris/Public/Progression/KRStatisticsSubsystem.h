@@ -92,7 +92,8 @@ public:
 	int32 Stat_GetNumActorsBuilt_TotalDismantled( TSubclassOf<AActor> actorClass ) const { return int32( GetBuiltData( actorClass ).TotalDismantled ); }
 	int32 Stat_GetNumActorsBuilt_BuiltPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const;
 	int32 Stat_GetNumActorsBuilt_DismantledPerPlayer( TSubclassOf<AActor> actorClass, AKRPlayerState* playerState ) const;
-	bool HasBuiltAnything( AKRPlayerState* playerState ) const;
+	/** Returns how many buildings and vehicles of all classes the player has built. */
+	int64 GetNumBuilt( AKRPlayerState* playerState ) const;
 
 	/** Moves all counts of a leaving player to the state that takes the place of his own. */
 	void ReplacePlayerState( AKRPlayerState* previous, AKRPlayerState* replacement );

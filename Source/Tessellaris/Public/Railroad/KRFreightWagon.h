@@ -50,8 +50,6 @@ public:
 	/** Returns how much the wagon can hold as a tank. Valid once it has begun play. */
 	UFUNCTION( BlueprintPure, Category = "Freight" )
 	int32 GetScaledFluidStackSize() const { return mFluidStackSizeMultiplier * mFluidStackSize; }
-	/** Returns how many slots the wagon has while it carries solid items. */
-	int32 GetNumSlotsForItems() const { return mInventorySize; }
 	/** Returns how full the wagon is, from 0 to 1. */
 	UFUNCTION( BlueprintPure, Category = "Freight" )
 	float GetInventoryFilledPercentage() const;

@@ -21,8 +21,9 @@ struct TESSELLARIS_API FKRSavePlatform
 	 * May be called on any thread, for one file at a time.
 	 * 
 	 * @param createBackup keeps a dated backup copy when an older save is replaced; ignored for autosaves.
+	 * @param out_reason gets what the system says if it cannot write the file.
 	 */
-	static bool WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup );
+	static bool WriteSaveGame( const TArray64<uint8>& data, const FString& fileName, bool isAutosave, bool createBackup, FString* out_reason = nullptr );
 	static bool ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data );
 	static bool DeleteSaveGame( const FString& fileName );
 
