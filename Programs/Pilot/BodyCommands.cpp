@@ -7,6 +7,7 @@
 #include "Components/SkeletalMeshComponent.h"
 #include "Creature/KRCreature.h"
 #include "Engine/NetConnection.h"
+#include "Engine/World.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Equipment/KRWeapon.h"
@@ -37,28 +38,29 @@ namespace
 
 	// --- Walking and looking ---
 
-	/** Holds the keys that bring the player nearer to a goal for one frame. He jumps at what stands in his way. */
-	FObstacle Approach(FPilot& Pilot, const FVector& Goal, double Distance)
+	/** Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. */
+	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance)
 	{
 		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0;
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
-		const FVector Way = Goal - Character.GetActorLocation();
-		const bool bIsThere = Way.Size2D() <= Distance;
+		const FVector Way = Goal.GetCenter() - Character.GetActorLocation();
+		const double DistanceOfSide = FVector::Dist2D(Goal.GetClosestPointTo(Character.GetActorLocation()), Character.GetActorLocation());
+		const bool bIsThere = DistanceOfSide <= Distance;
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
 		const bool bIsStuck = bWalks && Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
 
 		// A key that was pressed while the player was still getting out of a vehicle does nothing until it is pressed anew.
 		const bool bLetsGo = bIsStuck && FMath::Fmod(Pilot.GetStepTime(), 1.0) < 0.1;
 		Pilot.SetKeyDown(EKeys::W, bWalks && !bLetsGo);
-		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && Way.Size2D() > Distance + SprintDistance);
+		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && DistanceOfSide > Distance + SprintDistance);
 		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
 		return Unless(bIsThere, TEXT("The way is blocked. ") + DescribeView(Character));
 	}
 
-	void ThenWalk(FPilot& Pilot, const FVector& Goal, double Distance)
+	void ThenWalk(FPilot& Pilot, const FBox& Goal, double Distance)
 	{
 		constexpr double SlowestSpeed = 200.0;
-		const double Patience = FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / SlowestSpeed;
+		const double Patience = FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal.GetCenter()) / SlowestSpeed;
 		Pilot.Then([&Pilot, Goal, Distance] { return Approach(Pilot, Goal, Distance); }, Patience);
 		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); });
 	}
@@ -95,7 +97,7 @@ namespace
 	FObstacle WalkToPlace(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double NearEnough = 50.0;
-		ThenWalk(Pilot, Arguments.GetPlace(), NearEnough);
+		ThenWalk(Pilot, FBox(Arguments.GetPlace(), Arguments.GetPlace()), NearEnough);
 		return CheckWindows(Pilot);
 	}
 
@@ -141,19 +143,29 @@ namespace
 		return Terminal ? *Terminal : Thing;
 	}
 
-	/** Returns the middle of a thing or, if that is out of the player's reach, a point at its foot, a little way behind the side that is next to him. */
+	/**
+	 * Returns the middle of a thing or, if that is out of the player's reach, a point at the height of his eyes, behind the side that is next to him. If nothing
+	 * solid is there, as between a frame and the deck below it, he looks at the floor.
+	 */
 	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
 	{
+		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const double Reach = Character.GetUseDistance();
 		FVector Eye;
 		FRotator View;
 		Pilot.GetController().GetPlayerViewPoint(Eye, View);
-		const FVector Way = Bounds.GetCenter() - Eye;
-		if (Way.Size() <= Pilot.GetCharacter().GetUseDistance())
+		if (FVector::Dist(Bounds.GetCenter(), Eye) <= Reach)
 		{
 			return Bounds.GetCenter();
 		}
-		const FVector Ahead = Eye + Way.GetSafeNormal2D() * FMath::Min(Way.Size2D(), 2.0 * ArmsLength);
-		return FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Pilot.GetCharacter().GetNavAgentLocation().Z));
+		const FVector WayToSide = Bounds.GetClosestPointTo(Eye) - Eye;
+		const bool bIsInside = WayToSide.Size2D() < 1.0; // Or on top of it.
+		const FVector Way = (bIsInside ? Bounds.GetCenter() - Eye : WayToSide).GetSafeNormal();
+		const FVector Ahead = Eye + Way * 2.0 * ArmsLength;
+		const FCollisionQueryParams Params(NAME_None, false, &Character);
+		FHitResult Hit;
+		const bool bIsSolid = Pilot.GetWorld().LineTraceSingleByChannel(Hit, Eye, Eye + Way * Reach, ECC_Visibility, Params);
+		return bIsSolid ? Ahead : FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Character.GetNavAgentLocation().Z));
 	}
 
 	/** Turns the view to the middle of a thing or, once the player has walked up to it, to what he can reach of it. */
@@ -180,12 +192,7 @@ namespace
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
-		// He stops before the side that he comes from, which for a large thing is much nearer than its corners.
-		const FBox Bounds = GetBounds(*Thing);
-		const FVector Way = (Pilot.GetCharacter().GetActorLocation() - Bounds.GetCenter()).GetSafeNormal2D();
-		const double DistanceOfSide = FMath::Min(
-			Bounds.GetExtent().X / FMath::Max(FMath::Abs(Way.X), UE_SMALL_NUMBER), Bounds.GetExtent().Y / FMath::Max(FMath::Abs(Way.Y), UE_SMALL_NUMBER));
-		ThenWalk(Pilot, Bounds.GetCenter(), FMath::Min(DistanceOfSide, Bounds.GetExtent().Size2D()) + ArmsLength);
+		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
 		return CheckWindows(Pilot);
 	}
@@ -309,7 +316,7 @@ namespace
 				return {};
 			}
 			bool bAttacks = !bHasGun;
-			if (Approach(Pilot, Foe->GetActorLocation(), bHasGun ? ReachOfGun : ReachOfArm).IsEmpty())
+			if (Approach(Pilot, FBox(Foe->GetActorLocation(), Foe->GetActorLocation()), bHasGun ? ReachOfGun : ReachOfArm).IsEmpty())
 			{
 				constexpr double MaxDegreesOffAim = 2.0;
 				FVector Eye;

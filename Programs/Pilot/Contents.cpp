@@ -17,6 +17,7 @@
 #include "PlayerReports.h"
 #include "Progression/KRRecipe.h"
 #include "Railroad/KRRailroadVehicle.h"
+#include "Railroad/KRRailroadVehicleMovementComponent.h"
 #include "Railroad/KRTrain.h"
 #include "Resources/KRItemDescriptor.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
@@ -95,9 +96,10 @@ namespace
 		return Text + (Port.HasDronesInQueue() ? TEXT(" Another drone waits until the place is free.") : TEXT(""));
 	}
 
-	/** Tells what a train does or, if it drives itself but does not get on, what keeps it from that. */
-	const TCHAR* DescribeTrain(const AKRTrain& Train)
+	/** Tells what the train of a vehicle does or, if it drives itself but does not get on, what keeps it from that. */
+	const TCHAR* DescribeTrain(const AKRRailroadVehicle& Vehicle, const AKRTrain& Train)
 	{
+		constexpr float SlowestSpeed = 1.f;
 		switch (Train.GetTrainStatus())
 		{
 		case ETrainStatus::TS_Derailed: return TEXT(" Its train has derailed; 'press E' at one of the vehicles puts it back.");
@@ -107,7 +109,10 @@ namespace
 		}
 		switch (Train.GetSelfDrivingError())
 		{
-		case ESelfDrivingLocomotiveError::SDLE_NoError: return TEXT(" Its train drives itself.");
+		case ESelfDrivingLocomotiveError::SDLE_NoError:
+			return FMath::Abs(Vehicle.GetRailroadVehicleMovementComponent()->GetForwardSpeed()) < SlowestSpeed
+				? TEXT(" Its train drives itself, and now waits at a station or a lamp.")
+				: TEXT(" Its train drives itself.");
 		case ESelfDrivingLocomotiveError::SDLE_NoPower: return TEXT(" Its train has no power.");
 		case ESelfDrivingLocomotiveError::SDLE_NoTimeTable: return TEXT(" The time table of its train has no stops.");
 		case ESelfDrivingLocomotiveError::SDLE_InvalidNextStop: return TEXT(" The next stop of its train is gone.");
@@ -243,7 +248,7 @@ FString DescribeContents(AActor& Thing)
 	}
 	if (const AKRRailroadVehicle* const Vehicle = Cast<AKRRailroadVehicle>(&Thing); Vehicle && Vehicle->GetTrain())
 	{
-		Text += DescribeTrain(*Vehicle->GetTrain());
+		Text += DescribeTrain(*Vehicle, *Vehicle->GetTrain());
 	}
 	Text += DescribeTrouble(Thing);
 	if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(&Thing))

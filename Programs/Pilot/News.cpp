@@ -137,8 +137,13 @@ void FNews::ReportHealth(UWorld* World)
 		return; // He is on his way into a world or a new body.
 	}
 	const int32 QuartersBefore = std::exchange(QuartersOfHealth, Body->IsAliveAndWell() ? FMath::CeilToInt32(Body->GetHealthPercentage() * 4.f) : 0);
+	const int32 Health = FMath::CeilToInt32(Body->GetHealthPercentage() * 100.f);
 	if (QuartersOfHealth >= QuartersBefore)
 	{
+		if (QuartersBefore == 0 && QuartersOfHealth > 0)
+		{
+			Printer(FString::Printf(TEXT("You are alive again, with %d %% of your health."), Health));
+		}
 		return;
 	}
 	if (QuartersOfHealth == 0)
@@ -148,7 +153,6 @@ void FNews::ReportHealth(UWorld* World)
 					"stays here, in a crate.")));
 		return;
 	}
-	const int32 Health = FMath::CeilToInt32(Body->GetHealthPercentage() * 100.f);
 	Printer(FString::Printf(TEXT("You are hurt: %d %% of your health is left.%s"), Health,
 		Body->IsInRadioActiveZone() ? TEXT(" Something that you carry or that is near you radiates.") : TEXT("")));
 }

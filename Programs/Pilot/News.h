@@ -11,8 +11,8 @@ class UWidget;
 FString DescribeObjective(UWorld* World);
 
 /**
- * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, lost health, a death,
- * and what others or the server write in the chat.
+ * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, lost health, death and
+ * revival, and what others or the server write in the chat.
  */
 class FNews
 {

@@ -140,7 +140,7 @@ TEST_F(NewsOfAPlayer, TellEachLostQuarterOfHisHealthAndTheWayBackFromDeath)
 	const TCHAR* const Death = TEXT("You have died. Wait for a friend to revive you, or 'press Right Mouse Button' to come back by yourself. ")
 		TEXT("What you do not keep then stays here, in a crate.");
 	EXPECT_EQ(Hurt(60.f), Death);
-	EXPECT_EQ(TellAfter([this] { Body().GetHealthComponent()->ResetHealthFromDeath(); }), TEXT(""));
+	EXPECT_EQ(TellAfter([this] { Body().GetHealthComponent()->ResetHealthFromDeath(); }), TEXT("You are alive again, with 31 % of your health."));
 	EXPECT_TRUE(Hurt(10.f).StartsWith(TEXT("You are hurt: 2")));
 	EXPECT_EQ(Hurt(60.f), Death);
 	ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("press Right Mouse Button"), TEXT("wait until alive") }));
