@@ -76,9 +76,9 @@ TEST_F(NewsOfAPlayer, GoOnInTheNextWorldWhoseClockBeginsAnew)
 	Say(Bob, TEXT("Good night."));
 	ASSERT_TRUE(AwaitNews(TEXT("Good night.")));
 
-	const UWorld* const Before = Bob.Get();
+	const TWeakObjectPtr<UWorld> Before(Bob.Get()); // The next world may get the memory of this one.
 	Server->Exec(TEXT("servertravel Start"));
-	ASSERT_TRUE(AdvanceUntil([&] { return Bob.Get() != Before && Bob->GetNetMode() == NM_Client && Bob.GetPlayer() && Bob.GetPlayer()->GetPawn(); }));
+	ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid() && Bob->GetNetMode() == NM_Client && Bob.GetPlayer() && Bob.GetPlayer()->GetPawn(); }));
 	Advance(2.0);
 	Say(Bob, TEXT("Good morning."));
 	EXPECT_TRUE(AwaitNews(TEXT("Good morning."))) << GetPrinted();
