@@ -9,6 +9,7 @@
 #include "UObject/CoreNet.h"
 #include "UObject/CoreRedirects.h"
 #include "UObject/Package.h"
+#include "UObject/ScriptInterface.h"
 #include "UObject/SoftObjectPtr.h"
 #include "UObject/UObjectHash.h"
 #include "UObject/UObjectIterator.h"
@@ -267,6 +268,23 @@ TEST(Interfaces, NativeAndByContent)
 	UObject* Node = NewObject<UObject>(GetTransientPackage(), Builder.Finish());
 	EXPECT_TRUE(Node->GetClass()->ImplementsInterface(UTestAnswers::StaticClass()));
 	EXPECT_EQ(Cast<ITestAnswers>(Node), nullptr);
+}
+
+TEST(Interfaces, EqualWhateverPointsToTheSameObject)
+{
+	UTestOwner* const Objects[] = { NewObject<UTestOwner>(), NewObject<UTestOwner>() };
+	const TScriptInterface<ITestAnswers> Answers(Objects[0]);
+	for (UTestOwner* const Object : Objects)
+	{
+		const bool bIsSame = Object == Objects[0];
+		EXPECT_EQ(Answers == TScriptInterface<ITestAnswers>(Object), bIsSame);
+		EXPECT_EQ(Answers == FScriptInterface(Object, static_cast<ITestAnswers*>(Object)), bIsSame);
+		EXPECT_EQ(Answers == TObjectPtr<UObject>(Object), bIsSame);
+		EXPECT_EQ(Answers == static_cast<UObject*>(Object), bIsSame);
+		EXPECT_EQ(Answers == static_cast<ITestAnswers*>(Object), bIsSame);
+	}
+	EXPECT_TRUE(Answers != nullptr);
+	EXPECT_TRUE(TScriptInterface<ITestAnswers>() == nullptr);
 }
 
 TEST(DynamicDelegates, CallLivingListenersOnce)

@@ -68,7 +68,7 @@ public:
 	InterfaceType& operator*() const { return *GetInterface(); }
 	explicit operator bool() const { return GetInterface() != nullptr; }
 
-	bool operator==(const TScriptInterface& Other) const { return FScriptInterface::operator==(Other); }
+	template<typename U> bool operator==(const TScriptInterface<U>& Other) const { return FScriptInterface::operator==(Other); }
 	bool operator==(const InterfaceType* Other) const { return GetInterface() == Other; }
 	bool operator==(const UObject* Other) const { return GetObject() == Other; }
 	bool operator==(TYPE_OF_NULLPTR) const { return GetInterface() == nullptr; }
