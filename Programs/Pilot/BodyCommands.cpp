@@ -185,6 +185,34 @@ namespace
 		return {};
 	}
 
+	/** Walks a step further if the player stands at a corner of what he has walked up to, and sees the thing beside it instead. */
+	FObstacle StepPastNeighbour(FPilot& Pilot, const FArguments& Arguments, const AActor* Thing)
+	{
+		constexpr double LongestStep = 1.0;
+		const AActor* const Seen = FindTarget(Pilot.GetCharacter());
+		if (Thing && Seen && Seen != Thing)
+		{
+			Pilot.Then(
+				[&Pilot, Bounds = GetBounds(*Thing)]
+				{
+					const bool bIsOver = Pilot.GetStepTime() >= LongestStep;
+					return Approach(Pilot, Bounds, bIsOver ? TNumericLimits<double>::Max() : 0.5 * ArmsLength);
+				});
+			Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
+			Pilot.Then(
+				[&Pilot, Wanted = TWeakObjectPtr<const AActor>(Thing)]
+				{
+					AActor* const Next = FindTarget(Pilot.GetCharacter());
+					if (Next && Next != Wanted && !GetThingName(Next).IsEmpty())
+					{
+						Pilot.Print(GetThingName(Next) + TEXT(" stands in front of it."));
+					}
+					return FObstacle();
+				});
+		}
+		return {};
+	}
+
 	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
@@ -194,6 +222,7 @@ namespace
 		}
 		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
+		Pilot.Then([&Pilot, Arguments, Thing = TWeakObjectPtr<const AActor>(Thing)] { return StepPastNeighbour(Pilot, Arguments, Thing.Get()); });
 		return CheckWindows(Pilot);
 	}
 

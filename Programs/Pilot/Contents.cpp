@@ -237,6 +237,10 @@ FString DescribeContents(AActor& Thing)
 	{
 		Text += FString::Printf(TEXT(" It gives out %s."), *DescribeInventory(Output));
 	}
+	if (const UKRInventoryComponent* const Tank = FindTank(&Thing); Tank && Tank != Input)
+	{
+		Text += FString::Printf(TEXT(" Its tank holds %s."), *DescribeInventory(Tank));
+	}
 	if (const AKRBuildableFactory* const Building = Cast<AKRBuildableFactory>(&Thing))
 	{
 		Text += DescribeWork(*Building);

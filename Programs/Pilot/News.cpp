@@ -149,8 +149,9 @@ void FNews::ReportHealth(UWorld* World)
 	if (QuartersOfHealth == 0)
 	{
 		Printer(NameKeys(*World,
-			INVTEXT("You have died. Wait for a friend to revive you, or 'press {PlayerActions_Respawn}' to come back by yourself. What you do not keep then "
-					"stays here, in a crate.")));
+			INVTEXT(
+				"You have died. A friend revives you if he holds {PlayerActions_Use} at your body for five seconds. Or 'press {PlayerActions_Respawn}' to come back by "
+				"yourself. What you do not keep then stays here, in a crate.")));
 		return;
 	}
 	Printer(FString::Printf(TEXT("You are hurt: %d %% of your health is left.%s"), Health,

@@ -363,9 +363,16 @@ namespace
 	FObstacle ParkTrain(FPilot& Pilot, const FVector& Goal)
 	{
 		constexpr double CruisingSpeed = 1000.0, CrawlingSpeed = 100.0; // In units per second.
+		const AKRTrain* const TrainAtHand = FindTrainAtHand(Pilot);
+		if (const FObstacle Obstacle = TrainAtHand && !TrainAtHand->IsDocked() ? CheckDriver(Pilot, *TrainAtHand) : FObstacle(); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
 		const auto Brake = [&Pilot]
 		{
 			const AKRLocomotive* const Engine = FindAtHand<AKRLocomotive>(Pilot);
+			Pilot.SetKeyDown(EKeys::W, false); // The engine changes its direction only when a key is pressed anew.
+			Pilot.SetKeyDown(EKeys::S, false);
 			Pilot.SetKeyDown(EKeys::SpaceBar, Engine && !Engine->GetVelocity().IsZero());
 			return Unless(Engine && Engine->GetVelocity().IsZero(), TEXT("The train does not come to rest."));
 		};
@@ -391,7 +398,8 @@ namespace
 			Pilot.SetKeyDown(EKeys::W, bPulls && Distance > 0.0);
 			Pilot.SetKeyDown(EKeys::S, bPulls && Distance < 0.0);
 			Pilot.SetKeyDown(EKeys::SpaceBar, Speed < 0.0 || Speed > 1.2 * SpeedWanted);
-			return Unless(bIsThere, TEXT("The train does not get there. ") + DescribeView(Pilot.GetCharacter()));
+			return Unless(bIsThere,
+				Engine->HasPower() ? TEXT("The train does not get there. ") + DescribeView(Pilot.GetCharacter()) : FString(TEXT("The train has no power.")));
 		};
 		Pilot.Then(Brake, 2.0 * FPilot::DefaultPatience); // A train that has driven itself keeps its brake on until its driver starts it anew.
 		Pilot.Then(Drive, FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / CrawlingSpeed);

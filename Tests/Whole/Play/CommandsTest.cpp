@@ -483,7 +483,7 @@ TEST_F(Commands, APlayerParksATrainAtAStationAndDocksIt)
 		TEXT("look at 5200 -1000 150"), TEXT("press E"), TEXT("wait until driving Drover Engine"), TEXT("autopilot on") }));
 	EXPECT_FALSE(Play({ TEXT("dock") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The train drives and docks by itself."));
-	ASSERT_TRUE(Play({ TEXT("autopilot off"), TEXT("park at 0 -1000") }));
+	ASSERT_TRUE(Play({ TEXT("autopilot off"), TEXT("hold W"), TEXT("wait 1"), TEXT("park at 0 -1000") }));
 	EXPECT_FALSE(Play({ TEXT("dock") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The engine does not stand at a free station"));
 	EXPECT_FALSE(Play({ TEXT("park at 0 -5000") }));

@@ -137,8 +137,8 @@ TEST_F(NewsOfAPlayer, TellEachLostQuarterOfHisHealthAndTheWayBackFromDeath)
 	EXPECT_EQ(Hurt(20.f), TEXT(""));
 	EXPECT_EQ(Hurt(10.f), TEXT("You are hurt: 70 % of your health is left."));
 	EXPECT_EQ(Hurt(10.f), TEXT(""));
-	const TCHAR* const Death = TEXT("You have died. Wait for a friend to revive you, or 'press Right Mouse Button' to come back by yourself. ")
-		TEXT("What you do not keep then stays here, in a crate.");
+	const TCHAR* const Death = TEXT("You have died. A friend revives you if he holds E at your body for five seconds. ")
+		TEXT("Or 'press Right Mouse Button' to come back by yourself. What you do not keep then stays here, in a crate.");
 	EXPECT_EQ(Hurt(60.f), Death);
 	EXPECT_EQ(TellAfter([this] { Body().GetHealthComponent()->ResetHealthFromDeath(); }), TEXT("You are alive again, with 31 % of your health."));
 	EXPECT_TRUE(Hurt(10.f).StartsWith(TEXT("You are hurt: 2")));

@@ -12,6 +12,7 @@
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
+#include "Hub.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameRulesSubsystem.h"
@@ -366,4 +367,16 @@ TEST_F(Windows, APlayerInALeadApronCarriesPitchblendeAndLives)
 	ASSERT_TRUE(Play({ TEXT("unequip Lead Apron") }));
 	Advance(60.0);
 	EXPECT_FALSE(Body().IsAliveAndWell());
+}
+
+TEST_F(Windows, APlayerOpensWhatHeHasWalkedUpToAndNotTheThingBesideIt)
+{
+	BuildHub(*Server);
+	for (const auto& [Start, Thing] : { std::pair(TEXT("walk to 500 -5000"), TEXT("HUB Storage")), { TEXT("walk to 4000 -5000"), TEXT("HUB Storage") },
+			 { TEXT("walk to 4000 5000"), TEXT("HUB Stove") } })
+	{
+		ASSERT_TRUE(Play({ Start, FString(TEXT("walk to ")) + Thing, TEXT("open"), TEXT("contents") }));
+		EXPECT_THAT(LastPrinted(), HasSubstr(TCHAR_TO_UTF8(*(Thing + FString(TEXT(" holds")))))) << TCHAR_TO_UTF8(Start);
+		ASSERT_TRUE(Play({ TEXT("close") }));
+	}
 }
