@@ -2,6 +2,7 @@
 #include "PlayersTypes.h"
 
 #include "Builders.h"
+#include "Buildings.h"
 #include "Character/KRDeathMarker.h"
 #include "Character/KRHealthComponent.h"
 #include "Character/KRUseState_Revive.h"
@@ -176,6 +177,24 @@ TEST_F(Body, TheRuleOfThePlayerDecidesWhatHeKeeps)
 		EXPECT_EQ(Ada->GetLightweightBuildableRepProxy()->GetAttachParentActor(), New);
 		CloseWorld(World);
 	}
+}
+
+TEST_F(Body, WhoeverDiesWakesUpOnTheDeckOfTheHub)
+{
+	FTestWorld& World = Open();
+	AKRPlayerController* const Ada = Join(World, TEXT("Ada"));
+	const FVector Place(20000, -30000, 0);
+	const auto FindDistance = [&]
+	{
+		Respawn(Ada);
+		return FVector::Dist2D(BodyOf(Ada)->GetActorLocation(), Place);
+	};
+	EXPECT_GT(FindDistance(), 10000.0);
+	AKRBuildable* const Hub = SpawnBuilding(World, TEXT("Tutorial/Build_Hub"), Place);
+	EXPECT_LT(FindDistance(), 700.0);
+	EXPECT_GT(BodyOf(Ada)->GetActorLocation().Z, 100.0) << "below the deck";
+	Hub->Destroy();
+	EXPECT_GT(FindDistance(), 10000.0);
 }
 
 TEST_F(Body, AKeptStackWithoutItsSlotGoesIntoTheInventoryAndThenIntoACrate)

@@ -16,6 +16,7 @@
 #include "LandscapeHeightfieldCollisionComponent.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
+#include "Player/KRPlayerStartTradingPost.h"
 #include "PowerGrid.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SweepFixture.h"
@@ -314,6 +315,10 @@ public:
 		OldStart->Destroy();
 		const FVector Offset(Random.RandRange(-200, 200), Random.RandRange(-200, 200), 10 * Random.RandRange(0, 25));
 		Build(World, Class, Start + Offset);
+		for (TActorIterator<AKRPlayerStartTradingPost> It(World); It; ++It)
+		{
+			It->Destroy(); // A HUB would let them in on its own deck.
+		}
 		for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 		{
 			APlayerController* const Player = World.Join(Login);
