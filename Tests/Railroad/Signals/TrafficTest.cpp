@@ -189,4 +189,55 @@ namespace
 			Tick();
 		}
 	}
+
+	TEST_F(FTraffic, ATrainThatGetsANewWayInAPathBlockGoesOnOnceTheWayIsFree)
+	{
+		const FRailroadDrawing Drawing(World->Get(),
+			{ " +-+-+-+-}-+-+-+-+-+-+-+-}-+-+->-+-+-+->-+", "(                                         )", " +-+-+-+-<-+-+-+-+-+-+-+-+-+-+-+-+-+-+-+-+" });
+		PowerTracks(Drawing.GetTrack(0, 2));
+		AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("DH"));
+		Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 36)), PlaceStation(Drawing.GetTrack(0, 34)) });
+		const auto HasPassed = [&](int32 Column) { return Train->GetFirstVehicle()->GetActorLocation().X > Drawing.GetLocation(0, Column).X; };
+		ASSERT_TRUE(AdvanceUntil([&] { return HasPassed(11); }, 120.0, 0.1f));
+		AKRTrain* const Other = PlaceTrain(Drawing.GetTrack(0, 36), 1000.f, TEXT("D"));
+		Train->GetTimeTable()->SetCurrentStop(1);
+		Advance(60.0, 0.1f);
+		ASSERT_TRUE(HasPassed(23) && !HasPassed(25)) << "It waits at the second lamp.";
+		Other->GetFirstVehicle()->Destroy();
+		EXPECT_TRUE(AdvanceUntil([&] { return HasPassed(31); }, 120.0, 0.1f));
+	}
+
+	TEST_F(FTraffic, TwoTrainsGoOnAfterOneHasLostItsStopsOnTheirSingleTrack)
+	{
+		const FRailroadDrawing Drawing(World->Get(), { " +=+=+-+-+-+-+", "      /       ", " +=+=+        " });
+		for (const auto& [Place, bEnters] : { std::pair(FIntPoint(0, 5), true), { FIntPoint(2, 5), true }, { FIntPoint(0, 11), false } })
+		{
+			PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, bEnters), TEXT("Railroad/Build_RouteLamp"));
+			PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, !bEnters), TEXT("Railroad/Build_GuardLamp"));
+		}
+		PowerTracks(Drawing.GetTrack(0, 6));
+		AKRBuildableRailroadStation* const East = PlaceStation(Drawing.GetTrack(0, 12));
+		AKRTrain* Trains[2];
+		for (const int32 Index : { 0, 1 })
+		{
+			Trains[Index] = PlaceTrain(Drawing.GetTrack(2 * Index, 4), 1200.f, TEXT("DHd"), -1.f);
+			Schedule(Trains[Index], { East, PlaceStation(Drawing.GetTrack(2 * Index, 2)) });
+		}
+		AKRRailroadTimeTable& TimeTable = *Trains[0]->GetTimeTable();
+		const auto IsInTheMiddle = [&] { return FMath::Abs(Trains[0]->GetFirstVehicle()->GetActorLocation().X - Drawing.GetLocation(0, 8).X) < 2000.0; };
+		ASSERT_TRUE(AdvanceUntil([&] { return TimeTable.GetCurrentStop() == 0 && IsInTheMiddle(); }, 300.0, 0.1f));
+		TArray<FTimeTableStop> Stops;
+		TimeTable.GetStops(Stops);
+		TimeTable.SetStops({});
+		Advance(60.0, 0.1f);
+		TimeTable.SetStops(Stops);
+		for (const AKRTrain* const Train : Trains)
+		{
+			for (int32 Visit = 0; Visit < 4; ++Visit)
+			{
+				const int32 Stop = Train->GetTimeTable()->GetCurrentStop();
+				EXPECT_TRUE(AdvanceUntil([&] { return Train->GetTimeTable()->GetCurrentStop() != Stop; }, 300.0, 0.1f));
+			}
+		}
+	}
 }

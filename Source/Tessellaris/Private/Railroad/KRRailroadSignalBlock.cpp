@@ -1,5 +1,6 @@
 #include "Railroad/KRRailroadSignalBlock.h"
 
+#include "Algo/AnyOf.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "KRLogCategories.h"
@@ -19,6 +20,12 @@ static void AddTrainOf( const AKRRailroadVehicle* vehicle, FKRRailroadSignalBloc
 	{
 		out_trains.Add( Train );
 	}
+}
+
+/** Returns whether a vehicle on the tracks of a reservation is in the way. Those of a train that was in the block before it made the reservation are not. */
+static bool IsInTheWay( const AKRRailroadVehicle* vehicle, const FKRRailroadBlockReservation& reservation )
+{
+	return vehicle && ( reservation.EntrySegment != INDEX_NONE || vehicle->GetTrain() != reservation.Train.Get() );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -297,7 +304,7 @@ void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReserv
 			{
 				for( const AKRRailroadVehicle* const Vehicle : Track->GetVehicles() )
 				{
-					AddTrainOf( Vehicle, out_trains );
+					AddTrainOf( IsInTheWay( Vehicle, reservation ) ? Vehicle : nullptr, out_trains );
 				}
 			}
 		}
@@ -319,7 +326,8 @@ bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReserva
 	{
 		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
 		{
-			if( Track.IsValid() && !Track->GetVehicles().IsEmpty() )
+			if( Track.IsValid()
+				&& Algo::AnyOf( Track->GetVehicles(), [ &reservation ]( const AKRRailroadVehicle* vehicle ) { return IsInTheWay( vehicle, reservation ); } ) )
 			{
 				return true;
 			}

@@ -414,6 +414,16 @@ bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
 	{
 		return false;
 	}
+	// Nor may it keep that last block while a train stands in the way: that one would take the clear signal for its own.
+	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
+	{
+		const FReservationPtr Reservation = Weak.Pin();
+		const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+		if( Block && Block->HasOverlappingTrains( *Reservation ) )
+		{
+			return false;
+		}
+	}
 	bool HasApproved = false;
 	if( IsPendingReservation( *Last ) )
 	{
