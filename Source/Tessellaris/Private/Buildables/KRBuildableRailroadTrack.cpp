@@ -5,6 +5,7 @@
 #include "Hologram/KRRailroadTrackHologram.h"
 #include "KRConstants.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadSubsystem.h"
@@ -70,10 +71,7 @@ void AKRBuildableRailroadTrack::BeginPlay()
 			}
 		}
 	}
-	if( AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() ) )
-	{
-		Railroad->AddTrack( this );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRRailroadSubsystem& railroad ) { railroad.AddTrack( this ); } );
 }
 
 void AKRBuildableRailroadTrack::Destroyed()

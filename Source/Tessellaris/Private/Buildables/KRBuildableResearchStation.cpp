@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableResearchStation.h"
 
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRWhenReady.h"
 #include "Progression/KRSchematic.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableResearchStation )
@@ -9,12 +10,13 @@ void AKRBuildableResearchStation::BeginPlay()
 {
 	Super::BeginPlay();
 
-	if( AKRResearchManager* const Research = AKRResearchManager::Get( GetWorld() ) )
-	{
-		Research->ResearchStateChangedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchStateChanged );
-		Research->ResearchResultsClaimedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchClaimed );
-		ResearchStateChanged( Research->GetCurrentResearchState() );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRResearchManager& research )
+		{
+			research.ResearchStateChangedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchStateChanged );
+			research.ResearchResultsClaimedDelegate.AddDynamic( this, &AKRBuildableResearchStation::OnResearchClaimed );
+			ResearchStateChanged( research.GetCurrentResearchState() );
+		} );
 	UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, mSignificanceRange );
 }
 

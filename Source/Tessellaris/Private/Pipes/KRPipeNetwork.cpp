@@ -3,6 +3,7 @@
 #include "Engine/World.h"
 #include "KRGameThread.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Misc/ScopeLock.h"
 #include "Net/Core/PushModel/PushModel.h"
 #include "Net/UnrealNetwork.h"
@@ -47,10 +48,7 @@ void AKRPipeNetwork::BeginPlay()
 {
 	Super::BeginPlay();
 	mGravity = FMath::Abs( GetWorld()->GetDefaultGravityZ() ) / 100.f;
-	if( AKRPipeSubsystem* const Subsystem = AKRPipeSubsystem::Get( GetWorld() ) )
-	{
-		Subsystem->RegisterPipeNetwork( this );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRPipeSubsystem& pipes ) { pipes.RegisterPipeNetwork( this ); } );
 }
 
 void AKRPipeNetwork::EndPlay( const EEndPlayReason::Type endPlayReason )

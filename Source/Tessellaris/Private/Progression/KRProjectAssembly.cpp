@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableSpaceElevator.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "KRGameState.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRGamePhaseManager.h"
 
@@ -32,10 +33,8 @@ void AKRProjectAssembly::BeginPlay()
 {
 	Super::BeginPlay();
 
-	if( AKRGamePhaseManager* const Phases = AKRGamePhaseManager::Get( GetWorld() ) )
-	{
-		Phases->mOnCurrentGamePhaseUpdated.AddUniqueDynamic( this, &AKRProjectAssembly::OnGamePhaseChanged );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRGamePhaseManager& phases ) { phases.mOnCurrentGamePhaseUpdated.AddUniqueDynamic( this, &AKRProjectAssembly::OnGamePhaseChanged ); } );
 	if( AKRGameState* const GameState = AKRGameState::Get( GetWorld() ) )
 	{
 		GameState->SetProjectAssembly( this );

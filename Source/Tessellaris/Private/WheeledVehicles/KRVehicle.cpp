@@ -19,6 +19,7 @@
 #include "Hologram/KRHologram.h"
 #include "KRBlueprintFunctionLibrary.h"
 #include "KRLogCategories.h"
+#include "KRWhenReady.h"
 #include "Materials/MaterialInterface.h"
 #include "Net/UnrealNetwork.h"
 #include "Player/KRPlayerController.h"
@@ -108,10 +109,7 @@ void AKRVehicle::BeginPlay()
 	{
 		ExecuteBuildEffect();
 	}
-	if( AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() ) )
-	{
-		Vehicles->AddVehicle( this );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRVehicleSubsystem& vehicles ) { vehicles.AddVehicle( this ); } );
 	if( mAddToSignificanceManager )
 	{
 		UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, GetSignificanceRange() );
