@@ -589,19 +589,24 @@ TEST_F(TruckDrives, AnEmptyPathStaysHiddenAfterARestart)
 
 TEST_F(TruckDrives, ATruckDrivesOnAfterItsPathWasCutOnLoading)
 {
-	Launch(*LayRoundPath(*Server, Wilds, 15000, 2010, 40), 1990);
-	Advance(1.0);
-	Server = &Restart(*Server);
-	const AKRWheeledVehicleInfo& Truck = *FindActor<AKRWheeledVehicle>(*Server)->GetInfo();
-	EXPECT_EQ(Truck.GetTargetList()->CountTargets(), 2001);
-	TSet<AKRTargetPoint*> Targets;
-	EXPECT_TRUE(AdvanceUntil(
-		[&]
-		{
-			Targets.Add(Truck.GetTarget());
-			return Targets.Num() > 10;
-		},
-		120.0));
+	for (const int32 Start : { 1990, 2010 }) // Before the cut, and on the part that is lost.
+	{
+		Launch(*LayRoundPath(*Server, Wilds, 15000, 2040, 40), Start);
+		Advance(1.0);
+		Server = &Restart(*Server);
+		AKRWheeledVehicle& Truck = *FindActor<AKRWheeledVehicle>(*Server);
+		EXPECT_EQ(Truck.GetInfo()->GetTargetList()->CountTargets(), 2001);
+		TSet<AKRTargetPoint*> Targets;
+		EXPECT_TRUE(AdvanceUntil(
+			[&]
+			{
+				Targets.Add(Truck.GetInfo()->GetTarget());
+				return Targets.Num() > 10;
+			},
+			120.0))
+			<< Start;
+		Truck.Destroy();
+	}
 }
 
 TEST_F(TruckDrives, ATargetThatTakesNoTimeIsReachedAtOnce)

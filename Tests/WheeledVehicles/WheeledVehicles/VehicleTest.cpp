@@ -633,6 +633,16 @@ TEST_F(Vehicles, ADismantledTruckDoesNotComeBackFromASave)
 	EXPECT_EQ(NumTrucks, 1);
 }
 
+TEST_F(Vehicles, WhoeverDrivesATruckThatIsDismantledStandsBesideItAtOnce)
+{
+	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Player));
+	const AController* const Controller = Truck->GetController();
+	IKRDismantleInterface::Execute_Dismantle(Truck);
+	EXPECT_EQ(Controller->GetPawn(), Player);
+}
+
 TEST_F(Vehicles, ADeadTruckLetsItsDriverOutAndDropsItsItems)
 {
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();

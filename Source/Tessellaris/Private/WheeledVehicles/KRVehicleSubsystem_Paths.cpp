@@ -222,6 +222,15 @@ float AKRVehicleSubsystem::CalculateStraightDistanceFromPrevious( AKRTargetPoint
 
 void AKRVehicleSubsystem::AssignVehicleTargets()
 {
+	// A point that ended while the world was loaded could not tell the vehicles that had not registered yet.
+	for( AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
+	{
+		if( Info->GetTarget() && !IsValid( Info->GetTarget() ) )
+		{
+			Info->SetTarget( nullptr );
+			Info->GetVehicle()->PickNextTarget();
+		}
+	}
 	for( AKRBuildableDockingStation* const Station : mDockingStations )
 	{
 		AssignDockedVehicle( *Station );

@@ -75,6 +75,10 @@ void AKRWheeledVehicle::Dismantle_Implementation()
 	if( HasAuthority() && !mIsDismantled )
 	{
 		// The truck dissolves for a while, and must neither block the road nor receive anything more.
+		if( mDriver )
+		{
+			DriverLeave( false ); // Only a console command dismantles a truck that somebody drives.
+		}
 		if( Controller )
 		{
 			Controller->UnPossess();
