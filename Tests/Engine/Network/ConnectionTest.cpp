@@ -805,6 +805,12 @@ TEST_F(FConnections, AClientWithOtherTypesIsRefusedAndToldWhy)
 		{ "a property is no longer replicated", [&] { Toggle(Property->PropertyFlags, CPF_Net); } },
 		{ "a member of a struct is no longer sent", [&] { Toggle(Member->PropertyFlags, CPF_RepSkip); } },
 		{ "a struct writes its bytes by itself", [&] { Toggle(FNetItem::StaticStruct()->StructFlags, STRUCT_NetSerializeNative); } },
+		{ "a struct has another base",
+			[&]
+			{
+				UScriptStruct* const Struct = FNetTicket::StaticStruct();
+				Struct->SetSuperStruct(Struct->GetSuperStruct() ? nullptr : FNetPair::StaticStruct());
+			} },
 	};
 	FString Reason;
 	const FDelegateHandle Handle = GEngine->OnNetworkFailure().AddLambda(
@@ -820,7 +826,7 @@ TEST_F(FConnections, AClientWithOtherTypesIsRefusedAndToldWhy)
 		Case.ToggleChange();
 		EXPECT_FALSE(Join(Server).GetPlayer());
 		Case.ToggleChange();
-		EXPECT_EQ(Reason, TEXT("The server has another version of the game"));
+		EXPECT_EQ(Reason, TEXT("The server has another version of the game, so update the older of the two"));
 	}
 	EXPECT_TRUE(Join(Server).GetPlayer());
 }

@@ -118,7 +118,7 @@ void UControlChannel::ReceivedHello(FInBunch& Bunch)
 	}
 	if (!FNetworkVersion::IsNetworkCompatible(Connection->Driver->GetVersion(), Version))
 	{
-		Refuse(ENetCloseResult::OutdatedClient, TEXT("The server has another version of the game"));
+		Refuse(ENetCloseResult::OutdatedClient, TEXT("The server has another version of the game, so update the older of the two"));
 		return;
 	}
 	Connection->SetClientLoginState(EClientLoginState::LoggingIn);
