@@ -559,17 +559,20 @@ TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 	{
 		const char* Name;
 		int32 NumBuilt[2];
+		int32 NumClay[2];
 		int32 Expected;
 	};
 	UClass* const Washery = LoadContentClass(TEXT("Machines/Build_Washery"));
-	for (const FCase& Case : { FCase{ "Neither has built.", { 0, 0 }, 0 }, FCase{ "Only the first one has built.", { 1, 0 }, 0 },
-			 FCase{ "The first one has built more.", { 2, 1 }, 0 }, FCase{ "Only the second one has built.", { 0, 1 }, 1 } })
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	for (const FCase& Case : { FCase{ "Neither has done anything.", { 0, 0 }, { 0, 0 }, 0 }, FCase{ "Only the first one has built.", { 1, 0 }, { 0, 1 }, 0 },
+			 FCase{ "The first one has built more.", { 2, 1 }, { 0, 0 }, 0 }, FCase{ "Only the second one has built.", { 0, 1 }, { 0, 0 }, 1 },
+			 FCase{ "Only the second one has picked something up.", { 0, 0 }, { 0, 1 }, 1 } })
 	{
 		for (const int32 First : { 0, 1 })
 		{
 			for (const bool bRestarts : { false, true })
 			{
-				if (bRestarts && Case.NumBuilt[0] == Case.NumBuilt[1])
+				if (bRestarts && Case.NumBuilt[0] == Case.NumBuilt[1] && Case.NumClay[0] == Case.NumClay[1])
 				{
 					continue; // Nothing tells them apart any more.
 				}
@@ -584,6 +587,10 @@ TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 					if (Case.NumBuilt[Number] > 0)
 					{
 						AKRStatisticsSubsystem::Get(World->Get())->Stat_ActorBuilt(Washery, StateOf(Twins[Number]), Case.NumBuilt[Number]);
+					}
+					if (Case.NumClay[Number] > 0)
+					{
+						CastChecked<AKRCharacterPlayer>(Twins[Number]->GetPawn())->GetInventory()->AddStack(FInventoryStack(Case.NumClay[Number], Clay));
 					}
 				}
 				World->Leave(Twins[First]);

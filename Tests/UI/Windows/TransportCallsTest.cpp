@@ -209,7 +209,12 @@ TEST_F(TransportCalls, OnlyWhoDrivesATrainByHandDocksIt)
 	Advance(0.5);
 	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
 	TryToDock("Ada stands beside the train.");
+	GetLocomotive(Train)->DriverLeave();
 	ASSERT_TRUE(GetLocomotive(Train, 2)->DriverEnter(Ada.ServerCharacter));
+	Advance(0.5);
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ben.ServerCharacter)); // He takes the controls over.
+	Advance(0.5);
+	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
 	TryToDock("Ada only rides along.");
 	GetLocomotive(Train)->DriverLeave();
 	GetLocomotive(Train, 2)->DriverLeave();
