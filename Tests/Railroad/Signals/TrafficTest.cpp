@@ -202,7 +202,7 @@ namespace
 		AKRTrain* const Other = PlaceTrain(Drawing.GetTrack(0, 36), 1000.f, TEXT("D"));
 		Train->GetTimeTable()->SetCurrentStop(1);
 		Advance(60.0, 0.1f);
-		ASSERT_TRUE(HasPassed(23) && !HasPassed(25)) << "It waits at the second lamp.";
+		ASSERT_FALSE(HasPassed(23)) << "It waits where it has got its new way.";
 		Other->GetFirstVehicle()->Destroy();
 		EXPECT_TRUE(AdvanceUntil([&] { return HasPassed(31); }, 120.0, 0.1f));
 	}

@@ -22,10 +22,20 @@ static void AddTrainOf( const AKRRailroadVehicle* vehicle, FKRRailroadSignalBloc
 	}
 }
 
-/** Returns whether a vehicle on the tracks of a reservation is in the way. Those of a train that was in the block before it made the reservation are not. */
-static bool IsInTheWay( const AKRRailroadVehicle* vehicle, const FKRRailroadBlockReservation& reservation )
+/** Returns whether the test holds for any vehicle on the tracks that a path reservation needs, or on one that crosses them. */
+static bool AnyOverlappingVehicle( const FKRRailroadBlockReservation& reservation, TFunctionRef<bool( const AKRRailroadVehicle* )> test )
 {
-	return vehicle && ( reservation.EntrySegment != INDEX_NONE || vehicle->GetTrain() != reservation.Train.Get() );
+	for( const auto* const Tracks : { &reservation.Tracks(), &reservation.OverlappingTracks() } )
+	{
+		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
+		{
+			if( Track.IsValid() && Algo::AnyOf( Track->GetVehicles(), test ) )
+			{
+				return true;
+			}
+		}
+	}
+	return false;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -63,6 +73,12 @@ bool FKRRailroadSignalBlock::IsOccupiedBy( const AKRTrain* train ) const
 {
 	return mOccupyingVehicles.ContainsByPredicate(
 		[ train ]( const TWeakObjectPtr<AKRRailroadVehicle>& vehicle ) { return vehicle.IsValid() && vehicle->GetTrain() == train; } );
+}
+
+bool FKRRailroadSignalBlock::MustWaitInside( const AKRTrain* train ) const
+{
+	return mQueuedReservations.ContainsByPredicate(
+		[ train ]( const FReservationPtr& reservation ) { return reservation->Train == train && reservation->IsFromInside(); } );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -296,19 +312,12 @@ void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReserv
 		}
 		return;
 	}
-	for( const auto* const Tracks : { &reservation.Tracks(), &reservation.OverlappingTracks() } )
-	{
-		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
+	AnyOverlappingVehicle( reservation,
+		[ &out_trains ]( const AKRRailroadVehicle* vehicle )
 		{
-			if( Track.IsValid() )
-			{
-				for( const AKRRailroadVehicle* const Vehicle : Track->GetVehicles() )
-				{
-					AddTrainOf( IsInTheWay( Vehicle, reservation ) ? Vehicle : nullptr, out_trains );
-				}
-			}
-		}
-	}
+			AddTrainOf( vehicle, out_trains );
+			return false;
+		} );
 }
 
 bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReservation& reservation ) const
@@ -322,18 +331,7 @@ bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReserva
 	{
 		return true;
 	}
-	for( const auto* const Tracks : { &reservation.Tracks(), &reservation.OverlappingTracks() } )
-	{
-		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
-		{
-			if( Track.IsValid()
-				&& Algo::AnyOf( Track->GetVehicles(), [ &reservation ]( const AKRRailroadVehicle* vehicle ) { return IsInTheWay( vehicle, reservation ); } ) )
-			{
-				return true;
-			}
-		}
-	}
-	return false;
+	return AnyOverlappingVehicle( reservation, []( const AKRRailroadVehicle* ) { return true; } );
 }
 
 void FKRRailroadSignalBlock::FindOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const

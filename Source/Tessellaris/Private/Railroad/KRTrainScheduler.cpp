@@ -114,20 +114,18 @@ void AKRTrainScheduler::UpdateReservations()
 			[ &Info ]( const TWeakPtr<FKRRailroadBlockReservation>& weak )
 			{
 				const FReservationPtr Reservation = weak.Pin();
-				if( Reservation && IsApprovedReservation( *Reservation ) )
+				if( !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled )
 				{
-					UpdateApprovedReservation( *Reservation );
+					return true;
 				}
-				else if( Reservation && IsPendingReservation( *Reservation ) )
-				{
-					Info->NeedsApproval = true;
-				}
-				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
+				UpdateReservation( *Reservation );
+				Info->NeedsApproval |= IsPendingReservation( *Reservation );
+				return Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
 			} );
 	}
 }
 
-void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& reservation )
+void AKRTrainScheduler::UpdateReservation( FKRRailroadBlockReservation& reservation )
 {
 	const AKRTrain* const Train = reservation.Train.Get();
 	check( Train );
@@ -163,7 +161,7 @@ void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& 
 		return;
 	}
 
-	if( reservation.EntrySegment != INDEX_NONE )
+	if( !reservation.IsFromInside() )
 	{
 		if( Segment > reservation.EntrySegment )
 		{
@@ -406,23 +404,22 @@ void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reserva
 	}
 }
 
+/** Returns whether a reservation is pending and a train stands on what it needs. */
+static bool IsWaitingForTrain( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+{
+	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+	return Block && Block->HasOverlappingTrains( *Reservation );
+}
+
 bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
 {
-	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave.
+	// A train must not enter a path block that it may not be able to leave. So it waits while any train stands on its way, which may yet need the last
+	// block or turn back, and then the last block of the chain comes first.
 	const FReservationPtr Last = info.Reservations.Last().Pin();
-	if( !Last )
+	if( !Last || info.Reservations.ContainsByPredicate( IsWaitingForTrain ) )
 	{
 		return false;
-	}
-	// Nor may it keep that last block while a train stands in the way: that one would take the clear signal for its own.
-	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
-	{
-		const FReservationPtr Reservation = Weak.Pin();
-		const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
-		if( Block && Block->HasOverlappingTrains( *Reservation ) )
-		{
-			return false;
-		}
 	}
 	bool HasApproved = false;
 	if( IsPendingReservation( *Last ) )

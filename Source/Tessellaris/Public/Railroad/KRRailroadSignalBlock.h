@@ -50,6 +50,9 @@ struct TESSELLARIS_API FKRRailroadBlockReservation : public TSharedFromThis<FKRR
 	void Cancel();
 	void UpdateSignalAspects();
 
+	/** Returns whether the train has passed the entry, or was in the block when it made the reservation. Only path reservations last that long. */
+	bool IsFromInside() const { return IsPathReservation && EntrySegment == INDEX_NONE; }
+
 	/** Call this after each change of TrackList. */
 	void UpdateRemainingTracks() { InvalidateTrackCache(); }
 
@@ -105,6 +108,9 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 
 	bool IsOccupied() const { return mIsOccupied; }
 	bool IsOccupiedBy( const AKRTrain* train ) const;
+
+	/** Returns whether a train inside has no approved way out yet. If it went on, it could meet another train that has. */
+	bool MustWaitInside( const AKRTrain* train ) const;
 
 	// Signals
 

@@ -98,7 +98,7 @@ private:
 	void ApproveReservations();
 
 	/** Gives back what the train has left behind. */
-	static void UpdateApprovedReservation( FKRRailroadBlockReservation& reservation );
+	static void UpdateReservation( FKRRailroadBlockReservation& reservation );
 
 	void ReserveCurrentBlock( FTrainSchedulerInfo& info );
 	void ReserveNextBlock( FTrainSchedulerInfo& info );
@@ -110,7 +110,7 @@ private:
 
 	/** Approves a reservation unless something is in its way: a train, an approved reservation, or one that a train in dependencies waits for. */
 	static void ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies = {} );
-	/** Approves the reservations from the last one to the nearest ones. Returns whether any was approved. */
+	/** Approves the last reservation, and then the others from the nearest one on, unless a train stands on the way. Returns whether any was approved. */
 	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info );
 
 	int32 GetNextReservationNumber();
