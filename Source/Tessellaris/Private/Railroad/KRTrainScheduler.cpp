@@ -222,17 +222,9 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 	}
 
 	// The train is in the way of others, so it does not wait for its turn.
-	const FReservationPtr Last = info.Reservations.IsEmpty() ? nullptr : info.Reservations.Last().Pin();
-	if( Last && IsPendingReservation( *Last ) )
+	if( !info.Reservations.IsEmpty() )
 	{
-		ApproveReservation( *Last );
-	}
-	if( Last && IsApprovedReservation( *Last ) )
-	{
-		if( const FReservationPtr First = info.Reservations[ 0 ].Pin(); First && IsPendingReservation( *First ) )
-		{
-			ApproveReservation( *First );
-		}
+		ApproveReservationsOf( info );
 	}
 }
 
