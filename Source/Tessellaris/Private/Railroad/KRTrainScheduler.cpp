@@ -396,20 +396,20 @@ void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reserva
 	}
 }
 
-/** Returns whether a reservation is pending and a train stands on what it needs. */
-static bool IsWaitingForTrain( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+/** Returns whether a reservation is pending, and a train stands on what it needs or has reserved it. */
+static bool IsBlocked( const TWeakPtr<FKRRailroadBlockReservation>& weak )
 {
 	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
 	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
-	return Block && Block->HasOverlappingTrains( *Reservation );
+	return Block && ( Block->HasOverlappingTrains( *Reservation ) || Block->HasOverlappingApprovedReservations( *Reservation ) );
 }
 
 bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
 {
-	// A train must not enter a path block that it may not be able to leave. So it waits while any train stands on its way, which may yet need the last
-	// block or turn back, and then the last block of the chain comes first.
+	// A train must not enter a path block that it may not be able to leave, nor keep the last block of its way from those in front of it, which may need
+	// it yet or turn back. So it waits until its whole way is free.
 	const FReservationPtr Last = info.Reservations.Last().Pin();
-	if( !Last || info.Reservations.ContainsByPredicate( IsWaitingForTrain ) )
+	if( !Last || info.Reservations.ContainsByPredicate( IsBlocked ) )
 	{
 		return false;
 	}

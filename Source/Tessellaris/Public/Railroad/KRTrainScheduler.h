@@ -110,7 +110,7 @@ private:
 
 	/** Approves a reservation unless something is in its way: a train, an approved reservation, or one that a train in dependencies waits for. */
 	static void ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies = {} );
-	/** Approves the last reservation, and then the others from the nearest one on, unless a train stands on the way. Returns whether any was approved. */
+	/** Approves the reservations, the last one first, once nothing stands in the way of any of them. Returns whether any was approved. */
 	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info );
 
 	int32 GetNextReservationNumber();
