@@ -1,3 +1,4 @@
+#include "Character/KRCharacterPlayer.h"
 #include "Equipment/KRBuildGunDismantle.h"
 #include "Railroad/KRTrainReplicationActor.h"
 #include "Stations.h"
