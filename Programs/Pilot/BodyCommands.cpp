@@ -12,8 +12,10 @@
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
+#include "Factory/KRLightweightBuildableInstanceRef.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
+#include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologram.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
@@ -38,34 +40,45 @@ namespace
 
 	// --- Walking and looking ---
 
-	/** Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. */
-	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance)
+	/** Returns a sentence about what hides a thing from the player. It is empty if he sees the thing. */
+	using FCoverReport = TFunction<FString()>;
+
+	/**
+	 * Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. While
+	 * something hides the goal he goes on, until he stands over it or gets no further.
+	 */
+	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
 	{
-		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0;
+		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0, HalfAStep = 30.0;
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		const FVector Way = Goal.GetCenter() - Character.GetActorLocation();
 		const double DistanceOfSide = FVector::Dist2D(Goal.GetClosestPointTo(Character.GetActorLocation()), Character.GetActorLocation());
-		const bool bIsThere = DistanceOfSide <= Distance;
+		const bool bIsHeldUp = Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
+		const FString Cover = DescribeCover();
+		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= HalfAStep || bIsHeldUp);
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
-		const bool bIsStuck = bWalks && Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
+		const bool bIsStuck = bWalks && bIsHeldUp;
 
 		// A key that was pressed while the player was still getting out of a vehicle does nothing until it is pressed anew.
 		const bool bLetsGo = bIsStuck && FMath::Fmod(Pilot.GetStepTime(), 1.0) < 0.1;
 		Pilot.SetKeyDown(EKeys::W, bWalks && !bLetsGo);
 		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && DistanceOfSide > Distance + SprintDistance);
 		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
-		return Unless(bIsThere, TEXT("The way is blocked. ") + DescribeView(Character));
+		return Unless(bIsThere, TEXT("The way is blocked. ") + Cover + (Cover.IsEmpty() ? TEXT("") : TEXT(" ")) + DescribeView(Character));
 	}
 
-	void ThenWalk(FPilot& Pilot, const FBox& Goal, double Distance)
+	void ThenWalk(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
 	{
 		constexpr double SlowestSpeed = 200.0;
 		const double Patience = FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal.GetCenter()) / SlowestSpeed;
-		Pilot.Then([&Pilot, Goal, Distance] { return Approach(Pilot, Goal, Distance); }, Patience);
+		Pilot.Then([&Pilot, Goal, Distance, DescribeCover] { return Approach(Pilot, Goal, Distance, DescribeCover); }, Patience);
 		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); });
 	}
 
-	/** Turns the view to a point that may move. The player follows what falls or rolls until it lies still, but nothing for long. */
+	/**
+	 * Turns the view to a point that may move. The player follows what falls or rolls until it lies still, but nothing for long: a point straight above his
+	 * body always stays behind his eyes.
+	 */
 	void ThenLook(FPilot& Pilot, const TFunction<FVector()>& GetPoint)
 	{
 		const auto Turn = [&Pilot, GetPoint, Last = FVector::ZeroVector, TimeOfMove = 0.0, TimeOfTurn = 0.0]() mutable
@@ -74,10 +87,10 @@ namespace
 			FVector Eye;
 			FRotator View;
 			Pilot.GetController().GetPlayerViewPoint(Eye, View);
-			const FVector Point = GetPoint();
+			const FVector Way = GetPoint() - Eye;
 			const double Now = Pilot.GetStepTime();
-			TimeOfMove = std::exchange(Last, Point) == Point ? TimeOfMove : Now;
-			TimeOfTurn = Pilot.TurnTowards((Point - Eye).Rotation()) <= Tolerance ? TimeOfTurn : Now;
+			TimeOfMove = std::exchange(Last, Way) == Way ? TimeOfMove : Now;
+			TimeOfTurn = Pilot.TurnTowards(Way.Rotation()) <= Tolerance ? TimeOfTurn : Now;
 			const bool bGetsAway = Now > LongestPursuit && Now - TimeOfMove < ReactionTime;
 			return Unless(Now - TimeOfTurn >= ReactionTime || bGetsAway,
 				Pilot.GetController().IsLookInputIgnored() ? TEXT("What is open takes the mouse; 'close' closes it.")
@@ -168,6 +181,29 @@ namespace
 		return bIsSolid ? Ahead : FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Character.GetNavAgentLocation().Z));
 	}
 
+	/** Tells what stands between the player and the point of a thing that he would look at. The floor on which it lies does not hide it. */
+	FString DescribeCoverOf(const AActor& Thing, const FPilot& Pilot)
+	{
+		constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
+		constexpr double LevelNormal = 0.7, Tolerance = 10.0;
+		FVector Eye;
+		FRotator View;
+		Pilot.GetController().GetPlayerViewPoint(Eye, View);
+		const FBox Bounds = GetBounds(Thing);
+		const FCollisionQueryParams Params(NAME_None, false, &Pilot.GetCharacter());
+		FHitResult Hit;
+		if (!Pilot.GetWorld().LineTraceSingleByChannel(Hit, Eye, FindPointInReach(Pilot, Bounds), Interactable, Params))
+		{
+			return {};
+		}
+		FLightweightBuildableInstanceRef Lightweight;
+		const bool bHasNoActor = AKRBuildGun::ResolveLightweightHit(Hit, Lightweight);
+		AActor* const Cover = bHasNoActor ? Lightweight.BuildableClass->GetDefaultObject<AActor>() : FHologramHelpers::GetHitActor(Hit);
+		const FString Name = GetThingName(Cover);
+		const bool bIsFloor = Hit.ImpactNormal.Z > LevelNormal && (Name.IsEmpty() || Bounds.ExpandBy(Tolerance).IsInsideOrOn(Hit.ImpactPoint));
+		return Cover == &Thing || bIsFloor ? FString() : (Name.IsEmpty() ? FString(TEXT("Something")) : Name) + TEXT(" stands in front of it.");
+	}
+
 	/** Turns the view to the middle of a thing or, once the player has walked up to it, to what he can reach of it. */
 	template<bool bIsBeforeIt> FObstacle LookAtThing(FPilot& Pilot, const FArguments& Arguments)
 	{
@@ -185,34 +221,6 @@ namespace
 		return {};
 	}
 
-	/** Walks a step further if the player stands at a corner of what he has walked up to, and sees the thing beside it instead. */
-	FObstacle StepPastNeighbour(FPilot& Pilot, const FArguments& Arguments, const AActor* Thing)
-	{
-		constexpr double LongestStep = 1.0;
-		const AActor* const Seen = FindTarget(Pilot.GetCharacter());
-		if (Thing && Seen && Seen != Thing)
-		{
-			Pilot.Then(
-				[&Pilot, Bounds = GetBounds(*Thing)]
-				{
-					const bool bIsOver = Pilot.GetStepTime() >= LongestStep;
-					return Approach(Pilot, Bounds, bIsOver ? TNumericLimits<double>::Max() : 0.5 * ArmsLength);
-				});
-			Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
-			Pilot.Then(
-				[&Pilot, Wanted = TWeakObjectPtr<const AActor>(Thing)]
-				{
-					AActor* const Next = FindTarget(Pilot.GetCharacter());
-					if (Next && Next != Wanted && !GetThingName(Next).IsEmpty())
-					{
-						Pilot.Print(GetThingName(Next) + TEXT(" stands in front of it."));
-					}
-					return FObstacle();
-				});
-		}
-		return {};
-	}
-
 	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
@@ -220,9 +228,19 @@ namespace
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
-		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength);
+		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing)]
+		{ return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot) : FString(); };
+		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength, DescribeCover);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
-		Pilot.Then([&Pilot, Arguments, Thing = TWeakObjectPtr<const AActor>(Thing)] { return StepPastNeighbour(Pilot, Arguments, Thing.Get()); });
+		Pilot.Then(
+			[&Pilot, DescribeCover]
+			{
+				if (const FString Cover = DescribeCover(); !Cover.IsEmpty())
+				{
+					Pilot.Print(Cover);
+				}
+				return FObstacle();
+			});
 		return CheckWindows(Pilot);
 	}
 

@@ -57,6 +57,18 @@ namespace
 		{
 			return Thing.IsValid() ? NoCalls : DescribeView(Pilot.GetCharacter()) + TEXT(" ") + DescribeSurroundings(Pilot.GetCharacter());
 		}
+		const FString Hint = Pilot.GetCharacter().GetCachedLookAtDescription().ToString();
+		if (!UWindowCalls::HasWindow(Thing.Get()))
+		{
+			const FString Answer = DescribeView(Pilot.GetCharacter()) + TEXT(" That has no window.")
+				+ (Hint.IsEmpty() ? FString() : TEXT(" ") + Hint + TEXT("."));
+			Pilot.Then([Answer] { return Answer; }, NoPatience);
+			return {};
+		}
+		if (!UKRUseState::CanUseInState(Pilot.GetCharacter().GetCachedUseState().State))
+		{
+			return Hint + TEXT(".");
+		}
 		if (AKRCharacterPlayer* const User = UWindowCalls::FindOnlyUser(Thing.Get()); User && User != &Pilot.GetCharacter())
 		{
 			return GetThingName(User) + TEXT(" is using it.");
