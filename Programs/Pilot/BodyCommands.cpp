@@ -156,43 +156,51 @@ namespace
 		return Terminal ? *Terminal : Thing;
 	}
 
-	/**
-	 * Returns the middle of a thing or, if that is out of the player's reach, a point at the height of his eyes, behind the side that is next to him. If nothing
-	 * solid is there, as between a frame and the deck below it, he looks at the floor.
-	 */
-	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
+	/** Returns the point at the height of the player's eyes around which he turns. Wherever he looks, his eyes are on the line from there. */
+	FVector GetHead(const FPilot& Pilot)
 	{
-		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
-		const double Reach = Character.GetUseDistance();
 		FVector Eye;
 		FRotator View;
 		Pilot.GetController().GetPlayerViewPoint(Eye, View);
-		if (FVector::Dist(Bounds.GetCenter(), Eye) <= Reach)
+		const FVector Body = Pilot.GetCharacter().GetActorLocation();
+		return FVector(Body.X, Body.Y, Eye.Z);
+	}
+
+	/**
+	 * Returns the middle of a thing or, if that is out of the player's reach, a point at the height of his eyes, behind the side that is next to him, and not at
+	 * its very corner. If nothing solid is there, as between a frame and the deck below it, he looks at the floor.
+	 */
+	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
+	{
+		constexpr double DistanceFromCorner = 40.0;
+		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const double Reach = Character.GetUseDistance();
+		const FVector Head = GetHead(Pilot);
+		if (FVector::Dist(Bounds.GetCenter(), Head) <= Reach)
 		{
 			return Bounds.GetCenter();
 		}
-		const FVector WayToSide = Bounds.GetClosestPointTo(Eye) - Eye;
+		const FVector Inset = Bounds.GetExtent().ComponentMin(FVector(DistanceFromCorner, DistanceFromCorner, 0.0));
+		const FVector WayToSide = FBox(Bounds.Min + Inset, Bounds.Max - Inset).GetClosestPointTo(Head) - Head;
 		const bool bIsInside = WayToSide.Size2D() < 1.0; // Or on top of it.
-		const FVector Way = (bIsInside ? Bounds.GetCenter() - Eye : WayToSide).GetSafeNormal();
-		const FVector Ahead = Eye + Way * 2.0 * ArmsLength;
+		const FVector Way = (bIsInside ? Bounds.GetCenter() - Head : WayToSide).GetSafeNormal();
+		const FVector Ahead = Head + Way * 2.0 * ArmsLength;
 		const FCollisionQueryParams Params(NAME_None, false, &Character);
 		FHitResult Hit;
-		const bool bIsSolid = Pilot.GetWorld().LineTraceSingleByChannel(Hit, Eye, Eye + Way * Reach, ECC_Visibility, Params);
+		const bool bIsSolid = Pilot.GetWorld().LineTraceSingleByChannel(Hit, Head, Head + Way * Reach, ECC_Visibility, Params);
 		return bIsSolid ? Ahead : FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Character.GetNavAgentLocation().Z));
 	}
 
 	/** Tells what stands between the player and the point of a thing that he would look at. The floor on which it lies does not hide it. */
-	FString DescribeCoverOf(const AActor& Thing, const FPilot& Pilot)
+	FString DescribeCoverOf(AActor& Thing, const FPilot& Pilot)
 	{
 		constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
-		constexpr double LevelNormal = 0.7, Tolerance = 10.0;
-		FVector Eye;
-		FRotator View;
-		Pilot.GetController().GetPlayerViewPoint(Eye, View);
+		constexpr double LevelNormal = 0.7, Margin = 10.0; // The server knows his view a little less exactly.
 		const FBox Bounds = GetBounds(Thing);
 		const FCollisionQueryParams Params(NAME_None, false, &Pilot.GetCharacter());
 		FHitResult Hit;
-		if (!Pilot.GetWorld().LineTraceSingleByChannel(Hit, Eye, FindPointInReach(Pilot, Bounds), Interactable, Params))
+		if (!Pilot.GetWorld().SweepSingleByChannel(
+				Hit, GetHead(Pilot), FindPointInReach(Pilot, Bounds), FQuat::Identity, Interactable, FCollisionShape::MakeSphere(Margin), Params))
 		{
 			return {};
 		}
@@ -200,8 +208,10 @@ namespace
 		const bool bHasNoActor = AKRBuildGun::ResolveLightweightHit(Hit, Lightweight);
 		AActor* const Cover = bHasNoActor ? Lightweight.BuildableClass->GetDefaultObject<AActor>() : FHologramHelpers::GetHitActor(Hit);
 		const FString Name = GetThingName(Cover);
-		const bool bIsFloor = Hit.ImpactNormal.Z > LevelNormal && (Name.IsEmpty() || Bounds.ExpandBy(Tolerance).IsInsideOrOn(Hit.ImpactPoint));
-		return Cover == &Thing || bIsFloor ? FString() : (Name.IsEmpty() ? FString(TEXT("Something")) : Name) + TEXT(" stands in front of it.");
+		const bool bIsFloor = Hit.ImpactNormal.Z > LevelNormal && (Name.IsEmpty() || Bounds.ExpandBy(Margin).IsInsideOrOn(Hit.ImpactPoint));
+		return Cover == &Thing || bIsFloor
+			? FString()
+			: FString::Printf(TEXT("%s stands in front of %s."), Name.IsEmpty() ? TEXT("Something") : *Name, *GetThingName(&Thing));
 	}
 
 	/** Turns the view to the middle of a thing or, once the player has walked up to it, to what he can reach of it. */
@@ -223,13 +233,12 @@ namespace
 
 	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
+		AActor* const Thing = FindGoal(Pilot, Arguments.Text);
 		if (!Thing)
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
-		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing)]
-		{ return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot) : FString(); };
+		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<AActor>(Thing)] { return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot) : FString(); };
 		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength, DescribeCover);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
 		Pilot.Then(

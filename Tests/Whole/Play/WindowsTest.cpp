@@ -374,12 +374,22 @@ TEST_F(Windows, APlayerInALeadApronCarriesPitchblendeAndLives)
 TEST_F(Windows, APlayerOpensWhatHeHasWalkedUpToAndNotTheThingBesideIt)
 {
 	BuildHub(*Server);
-	for (const auto& [Start, Thing] : { std::pair(TEXT("walk to 500 -5000"), TEXT("HUB Storage")), { TEXT("walk to 4000 -5000"), TEXT("HUB Storage") },
-			 { TEXT("walk to 4000 5000"), TEXT("HUB Stove") } })
+	const TArray<const TCHAR*> PartsOfHub = { TEXT("HUB Storage"), TEXT("HUB Stove") };
+	// These stand side by side, without a gap.
+	SpawnBuilding(*Server, TEXT("Machines/Build_Corncrib"), FVector(2400, 8000, 0));
+	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(3000, 8000, 0));
+	SpawnBuilding(*Server, TEXT("Machines/Build_Smelter"), FVector(3400, 8000, 0));
+	const TArray<const TCHAR*> Row = { TEXT("Corncrib"), TEXT("Granary"), TEXT("Smelter") };
+	for (const auto& [Things, Start] :
+		{ std::pair(PartsOfHub, FVector(500, -5000, 100)), { PartsOfHub, FVector(4000, -5000, 100) }, { PartsOfHub, FVector(4000, 5000, 100) },
+			{ Row, FVector(1000, 9000, 100) }, { Row, FVector(2800, 9300, 100) }, { Row, FVector(3200, 6500, 100) }, { Row, FVector(4600, 9400, 100) } })
 	{
-		ASSERT_TRUE(Play({ Start, FString(TEXT("walk to ")) + Thing, TEXT("open"), TEXT("contents") }));
-		EXPECT_THAT(LastPrinted(), HasSubstr(TCHAR_TO_UTF8(*(Thing + FString(TEXT(" holds")))))) << TCHAR_TO_UTF8(Start);
-		ASSERT_TRUE(Play({ TEXT("close") }));
+		for (const TCHAR* const Thing : Things)
+		{
+			Body().TeleportTo(Start, FRotator::ZeroRotator);
+			ASSERT_TRUE(Play({ TEXT("wait 0.5"), FString(TEXT("walk to ")) + Thing, TEXT("open"), TEXT("contents"), TEXT("close") }));
+			EXPECT_THAT(LastPrinted(), HasSubstr(TCHAR_TO_UTF8(*(Thing + FString(TEXT(" holds")))))) << TCHAR_TO_UTF8(*Start.ToString());
+		}
 	}
 }
 
@@ -388,12 +398,12 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(3000, 0, 0));
 	BuildLightweight(*Server, TEXT("Wall"), FVector(2700, 0, 0));
 	EXPECT_FALSE(Play({ TEXT("walk to Granary") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked. Clay Wall stands in front of it."));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked. Clay Wall stands in front of Granary."));
 
 	BuildLightweight(*Server, TEXT("Slab"), FVector(3000, 0, 800));
 	Body().TeleportTo(FVector(3200, 0, 1000), FRotator::ZeroRotator);
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Granary") }));
-	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of it.");
+	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of Granary.");
 }
 
 TEST_F(Windows, APlayerIsToldAtOnceThatABeltHasNoWindow)
@@ -402,7 +412,7 @@ TEST_F(Windows, APlayerIsToldAtOnceThatABeltHasNoWindow)
 	ASSERT_TRUE(Play({ TEXT("walk to Canvas Belt") }));
 	const double Start = (*Server)->GetTimeSeconds();
 	EXPECT_FALSE(Play({ TEXT("open") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Canvas Belt, at 600 0 65. That has no window."));
+	EXPECT_THAT(LastPrinted(), testing::ContainsRegex("looks at Canvas Belt, at .+\\. That has no window\\."));
 	EXPECT_LT((*Server)->GetTimeSeconds() - Start, 0.5);
 }
 
