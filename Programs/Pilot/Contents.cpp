@@ -177,18 +177,22 @@ namespace
 		return bIsOn ? TEXT(" It is on.") : Lamp || Desk || Switch ? TEXT(" It is off.") : TEXT("");
 	}
 
-	/** Tells whether what wires can reach has power and, if it is a machine, whether it works. */
+	/** Tells whether a building has power and, if it is a machine, whether it works. It is empty for a building without a power socket. */
 	const TCHAR* DescribePower(const AKRBuildable& Building)
 	{
 		const TInlineComponentArray<UKRPowerConnectionComponent*> Sockets(&Building);
+		if (Sockets.IsEmpty())
+		{
+			return TEXT("");
+		}
 		const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Building);
 		const auto IsLive = [](const UKRPowerConnectionComponent* Socket) { return Socket->GetPowerCircuit() && Socket->GetPowerCircuit()->HasPower(); };
 		const bool bHasPower = Machine ? Machine->HasPower() || !Machine->RunsOnPower() : Sockets.ContainsByPredicate(IsLive);
-		if (Sockets.IsEmpty() || !bHasPower)
+		if (!bHasPower || !Machine)
 		{
-			return Sockets.IsEmpty() ? TEXT("") : TEXT(" It has no power.");
+			return bHasPower ? TEXT(" It has power.") : TEXT(" It has no power.");
 		}
-		return !Machine ? TEXT(" It has power.") : Machine->IsProducing() ? TEXT(" It works.") : TEXT(" It waits.");
+		return Machine->IsProducing() ? TEXT(" It works.") : TEXT(" It waits.");
 	}
 
 	/** Tells what a machine makes, and at what clock speed. */

@@ -406,6 +406,12 @@ namespace
 		return Train && !Train->IsDocked() ? CheckDriver(Pilot, *Train) : FObstacle();
 	}
 
+	/** Returns no obstacle if the player drives the truck. The server takes the calls of a truck only from its driver. */
+	FObstacle CheckDriver(const FPilot& Pilot, const AKRWheeledVehicle* Truck)
+	{
+		return Unless(Truck == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the truck for that."));
+	}
+
 	/** Drives to a place and, if the vehicle parks there, brakes until it stands. */
 	template<bool bParks> FObstacle DriveTo(FPilot& Pilot, const FArguments& Arguments)
 	{
@@ -450,13 +456,7 @@ namespace
 				Pilot.SetKeyDown(EKeys::SpaceBar, false);
 				return FObstacle();
 			});
-		return {};
-	}
-
-	/** Returns no obstacle if the player drives the truck. The server takes the calls of a truck only from its driver. */
-	FObstacle CheckDriver(const FPilot& Pilot, const AKRWheeledVehicle* Truck)
-	{
-		return Unless(Truck == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the truck for that."));
+		return CheckDriver(Pilot, FindAtHand<AKRWheeledVehicle>(Pilot));
 	}
 
 	FObstacle RecordPath(FPilot& Pilot, const FArguments&)

@@ -73,20 +73,8 @@ namespace
 		{
 			return GetThingName(User) + TEXT(" is using it.");
 		}
-		// The server refuses as long as it has not learned where the player looks, which takes a while if the line loses that. So he asks again.
 		FindCalls(Pilot)->Server_BeginUse(Thing.Get());
-		Pilot.Then(
-			[&Pilot, Thing, TimeOfCall = 0.0]() mutable
-			{
-				constexpr double TimeToAnswer = 2.0;
-				const bool bIsOpen = Thing.IsValid() && FindOpen<AActor>(Pilot) == Thing.Get();
-				if (!bIsOpen && Pilot.GetStepTime() - TimeOfCall >= TimeToAnswer)
-				{
-					TimeOfCall = Pilot.GetStepTime();
-					FindCalls(Pilot)->Server_BeginUse(Thing.Get());
-				}
-				return Unless(bIsOpen, NoAnswer);
-			});
+		ThenAwait<AActor>(Pilot, [Thing](const AActor& Used) { return &Used == Thing.Get(); });
 		return {};
 	}
 

@@ -542,7 +542,7 @@ TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
 	const FLogLines Log;
 	(*Server)->SpawnActor<AActor>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(900, 0, 20)));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("open") }));
-	for (const TCHAR* const Order : { TEXT("autopilot on"), TEXT("record path") })
+	for (const TCHAR* const Order : { TEXT("autopilot on"), TEXT("record path"), TEXT("drive to 0 0"), TEXT("park at 0 0") })
 	{
 		EXPECT_FALSE(Play({ Order }, 0.5f));
 		EXPECT_THAT(LastPrinted(), HasSubstr("The player has to drive the truck for that."));
