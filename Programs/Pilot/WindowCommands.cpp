@@ -13,6 +13,7 @@
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseState.h"
 #include "Contents.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponentEquipment.h"

@@ -550,6 +550,18 @@ TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
 }
 
+TEST_F(Commands, APlayerParksATruckThatHeHasDrivenBackwards)
+{
+	SpawnTruck(*Server, FVector(900, 0, 0));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("press E"), TEXT("wait until driving Dray Truck") }));
+	EXPECT_TRUE(Play({ TEXT("hold S"), TEXT("wait 1"), TEXT("park at 4000 0") }));
+}
+
+TEST_F(Commands, APlayerLooksAtWhatIsStraightAboveHimOrAtHisFeet)
+{
+	EXPECT_TRUE(Play({ TEXT("walk to 0 0"), TEXT("look at 0 0 1000"), TEXT("look at 0 0 0") }));
+}
+
 TEST_F(Commands, APlayerLearnsWhyATruckStandsStill)
 {
 	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, FVector(900, 0, 0));
