@@ -1,5 +1,6 @@
 #include "KRGameMode.h"
 
+#include "Buildables/KRBuildable.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/CapsuleComponent.h"
 #include "Engine/PlayerStartPIE.h"
@@ -23,6 +24,10 @@ APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>
 	const FString OverrideName = CVarPlayerStartOverride.GetValueOnGameThread();
 	for( APlayerStart* const Start : UKRActorIndex::Find<APlayerStart>( GetWorld() ) )
 	{
+		if( const AKRBuildable* const Building = Cast<AKRBuildable>( Start->GetAttachParentActor() ); Building && Building->GetIsDismantled() )
+		{
+			continue; // A HUB that dissolves carries nobody any more.
+		}
 		if( Start->IsA<APlayerStartPIE>() )
 		{
 			out_startsByTag.Empty();

@@ -2,6 +2,7 @@
 #include "PlayersTypes.h"
 
 #include "Builders.h"
+#include "Buildables/KRBuildableTradingPost.h"
 #include "Buildings.h"
 #include "Character/KRDeathMarker.h"
 #include "Character/KRHealthComponent.h"
@@ -25,6 +26,7 @@
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "Player/KRLocalPersistenceStore.h"
+#include "Player/KRPlayerStartTradingPost.h"
 #include "Progression/KRUnlockSubsystem.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "UI/KRHUD.h"
@@ -181,20 +183,27 @@ TEST_F(Body, TheRuleOfThePlayerDecidesWhatHeKeeps)
 
 TEST_F(Body, WhoeverDiesWakesUpOnTheDeckOfTheHub)
 {
-	FTestWorld& World = Open();
-	AKRPlayerController* const Ada = Join(World, TEXT("Ada"));
-	const FVector Place(20000, -30000, 0);
+	FTestWorld* World = &Open();
+	const FVector Place(20000, -30000, 5000); // Whoever misses the deck falls to his death.
 	const auto FindDistance = [&]
 	{
+		AKRPlayerController* const Ada = ServerPlayer(*World, TEXT("Ada"));
 		Respawn(Ada);
-		return FVector::Dist2D(BodyOf(Ada)->GetActorLocation(), Place);
+		return FVector::Dist(BodyOf(Ada)->GetActorLocation(), Place);
 	};
+	Join(*World, TEXT("Ada"));
 	EXPECT_GT(FindDistance(), 10000.0);
-	AKRBuildable* const Hub = SpawnBuilding(World, TEXT("Tutorial/Build_Hub"), Place);
+	SpawnBuilding(*World, TEXT("Tutorial/Build_Hub"), Place);
 	EXPECT_LT(FindDistance(), 700.0);
-	EXPECT_GT(BodyOf(Ada)->GetActorLocation().Z, 100.0) << "below the deck";
-	Hub->Destroy();
-	EXPECT_GT(FindDistance(), 10000.0);
+	for (int32 Load = 0; Load < 2; ++Load)
+	{
+		World = &Restart(*World);
+		EXPECT_EQ(CountActors<AKRPlayerStartTradingPost>(*World), 1);
+		Join(*World, TEXT("Ada"));
+		EXPECT_LT(FindDistance(), 700.0);
+	}
+	IKRDismantleInterface::Execute_Dismantle(FindActor<AKRBuildableTradingPost>(*World));
+	EXPECT_GT(FindDistance(), 10000.0) << "The deck carries nobody while it dissolves.";
 }
 
 TEST_F(Body, AKeptStackWithoutItsSlotGoesIntoTheInventoryAndThenIntoACrate)

@@ -559,20 +559,24 @@ TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 	{
 		const char* Name;
 		int32 NumBuilt[2];
-		int32 NumClay[2];
+		bool bCarriesMore[2]; // than the start items
 		int32 Expected;
 	};
 	UClass* const Washery = LoadContentClass(TEXT("Machines/Build_Washery"));
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
-	for (const FCase& Case : { FCase{ "Neither has done anything.", { 0, 0 }, { 0, 0 }, 0 }, FCase{ "Only the first one has built.", { 1, 0 }, { 0, 1 }, 0 },
-			 FCase{ "The first one has built more.", { 2, 1 }, { 0, 0 }, 0 }, FCase{ "Only the second one has built.", { 0, 1 }, { 0, 0 }, 1 },
-			 FCase{ "Only the second one has picked something up.", { 0, 0 }, { 0, 1 }, 1 } })
+	for (const FCase& Case : {
+			 FCase{ "Neither has done anything.", { 0, 0 }, { false, false }, 0 },
+			 FCase{ "The first one has built, and the second one only carries more.", { 1, 0 }, { false, true }, 0 },
+			 FCase{ "The first one has built more.", { 2, 1 }, { false, false }, 0 },
+			 FCase{ "Only the second one has built.", { 0, 1 }, { false, false }, 1 },
+			 FCase{ "Only the second one has picked something up.", { 0, 0 }, { false, true }, 1 },
+		 })
 	{
 		for (const int32 First : { 0, 1 })
 		{
 			for (const bool bRestarts : { false, true })
 			{
-				if (bRestarts && Case.NumBuilt[0] == Case.NumBuilt[1] && Case.NumClay[0] == Case.NumClay[1])
+				if (bRestarts && Case.NumBuilt[0] == Case.NumBuilt[1] && Case.bCarriesMore[0] == Case.bCarriesMore[1])
 				{
 					continue; // Nothing tells them apart any more.
 				}
@@ -588,9 +592,9 @@ TEST_F(Login, WhoeverHasLookedInWithASecondClientComesBackAsHimself)
 					{
 						AKRStatisticsSubsystem::Get(World->Get())->Stat_ActorBuilt(Washery, StateOf(Twins[Number]), Case.NumBuilt[Number]);
 					}
-					if (Case.NumClay[Number] > 0)
+					if (Case.bCarriesMore[Number])
 					{
-						CastChecked<AKRCharacterPlayer>(Twins[Number]->GetPawn())->GetInventory()->AddStack(FInventoryStack(Case.NumClay[Number], Clay));
+						CastChecked<AKRCharacterPlayer>(Twins[Number]->GetPawn())->GetInventory()->AddStack(FInventoryStack(1, Clay));
 					}
 				}
 				World->Leave(Twins[First]);

@@ -4,6 +4,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "KRGameState.h"
+#include "Player/KRPlayerStartTradingPost.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockPickup.h"
 #include "Representation/KRActorRepresentation.h"
@@ -40,6 +41,7 @@ TEST_F(FHub, TheGunBuildsItWithoutAListOfLevelsAndDismantlesAllOfItThroughOnePar
 	Ada.Give(TEXT("Items/Desc_TinOre"), 5);
 	Ada.Choose(TEXT("Tutorial/Recipe_Hub"));
 	Ada.LookAt(FVector(2000, 0, 0));
+	EXPECT_FALSE(FindActor<AKRPlayerStartTradingPost>(Server) || FindActor<AKRPlayerStartTradingPost>(Ada.World)) << "Nobody lands at a preview.";
 	Ada.Click();
 	Advance(6.0);
 	ASSERT_EQ(ShownChildrenIn(Ada.World), TEXT("TBSLRGG"));

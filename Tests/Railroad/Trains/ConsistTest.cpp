@@ -1,3 +1,4 @@
+#include "Character/KRCharacterPlayer.h"
 #include "Equipment/KRBuildGunDismantle.h"
 #include "Railroad/KRTrainReplicationActor.h"
 #include "Stations.h"
@@ -254,6 +255,20 @@ TEST_F(Consists, ADismantledVehicleLeavesItsTrainAtOnceAndForGood)
 	RestartServer();
 	EXPECT_EQ(DrawTrains(), (TArray<FString>{ TEXT("D"), TEXT("DH"), TEXT("H") }));
 	Advance(3.0);
+}
+
+TEST_F(Consists, WhoeverDrivesAnEngineThatIsDismantledStandsBesideItAtOnce)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRLocomotive* const Engine = GetLocomotive(PlaceTrain(At(10000), TEXT("DH")));
+	Advance(0.5);
+	const AKRCharacterPlayer* const Ada = Seat(Engine).ServerCharacter;
+	IKRDismantleInterface::Execute_Dismantle(Engine);
+	EXPECT_TRUE(Ada->IsPlayerControlled());
+	EXPECT_FALSE(Ada->GetDrivenVehicle());
+	Advance(3.0);
+	EXPECT_EQ(DrawTrains(), (TArray<FString>{ TEXT("H") }));
 }
 
 TEST_F(Consists, ALoadRepairsCouplersAndTrains)

@@ -10,6 +10,7 @@
 #include "DamageTypes/KRDamageType.h"
 #include "Engine/DamageEvents.h"
 #include "FindActor.h"
+#include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerStart.h"
 #include "GameFramework/SpringArmComponent.h"
 #include "GameplayEventsSubsystem.h"
@@ -633,14 +634,33 @@ TEST_F(Vehicles, ADismantledTruckDoesNotComeBackFromASave)
 	EXPECT_EQ(NumTrucks, 1);
 }
 
-TEST_F(Vehicles, WhoeverDrivesATruckThatIsDismantledStandsBesideItAtOnce)
+TEST_F(Vehicles, WhoeverSitsInWhatEndsStandsBesideItAtOnce)
 {
 	AKRCharacterPlayer* const Player = OpenWithLocalPlayer();
+	AController* const Controller = Player->GetController();
+	const auto ExpectToBeOut = [&]
+	{
+		EXPECT_EQ(Controller->GetPawn(), Player);
+		EXPECT_FALSE(Player->GetDrivenVehicle() || Player->GetAttachParentActor());
+		Advance(0.5);
+		EXPECT_TRUE(Player->GetCharacterMovement()->IsMovingOnGround());
+	};
 	AKRWheeledVehicle* const Truck = Park();
 	ASSERT_TRUE(Truck->DriverEnter(Player));
-	const AController* const Controller = Truck->GetController();
 	IKRDismantleInterface::Execute_Dismantle(Truck);
-	EXPECT_EQ(Controller->GetPawn(), Player);
+	ExpectToBeOut();
+
+	AKRPassengerSeat* const Seat = (*Server)->SpawnActor<AKRPassengerSeat>(AKRPassengerSeat::StaticClass(), FTransform(FVector(0, 1000, 100)));
+	ASSERT_TRUE(Seat->DriverEnter(Player));
+	Seat->Destroy();
+	ExpectToBeOut();
+
+	AKRWheeledVehicle* const Left = Park(FVector(2000, 0, 20));
+	ASSERT_TRUE(Left->DriverEnter(Player));
+	Controller->UnPossess(); // He has left the game.
+	IKRDismantleInterface::Execute_Dismantle(Left);
+	Controller->Possess(Player);
+	ExpectToBeOut();
 }
 
 TEST_F(Vehicles, ADeadTruckLetsItsDriverOutAndDropsItsItems)

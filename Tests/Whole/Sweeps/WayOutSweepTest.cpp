@@ -16,7 +16,6 @@
 #include "LandscapeHeightfieldCollisionComponent.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
-#include "Player/KRPlayerStartTradingPost.h"
 #include "PowerGrid.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "SweepFixture.h"
@@ -310,15 +309,15 @@ public:
 	{
 		const EGround Ground = EGround(Random.RandHelper(int32(EGround::Num)));
 		const FVector Start = MakeGround(World, Ground, MeadowOf(NumColumns - 1) + FVector(Spacing, 0.0, 0.0));
-		TActorIterator<APlayerStart> OldStart(World);
-		World->SpawnActor<APlayerStart>(APlayerStart::StaticClass(), FTransform(Start + FVector(0.0, 0.0, 100.0)))->PlayerStartTag = OldStart->PlayerStartTag;
-		OldStart->Destroy();
-		const FVector Offset(Random.RandRange(-200, 200), Random.RandRange(-200, 200), 10 * Random.RandRange(0, 25));
-		Build(World, Class, Start + Offset);
-		for (TActorIterator<AKRPlayerStartTradingPost> It(World); It; ++It)
+		const FName Tag = TActorIterator<APlayerStart>(World)->PlayerStartTag;
+		for (TActorIterator<APlayerStart> It(World); It; ++It)
 		{
-			It->Destroy(); // A HUB would let them in on its own deck.
+			It->Destroy(); // A HUB over somebody else has brought one, too.
 		}
+		World->SpawnActor<APlayerStart>(APlayerStart::StaticClass(), FTransform(Start + FVector(0.0, 0.0, 100.0)))->PlayerStartTag = Tag;
+		const int32 MaxY = Ground == EGround::Palisade ? 50 : 200; // Nobody can aim at what is behind the palisade.
+		const FVector Offset(Random.RandRange(-200, 200), Random.RandRange(-200, MaxY), 10 * Random.RandRange(0, 25));
+		Build(World, Class, Start + Offset);
 		for (const TCHAR* const Login : { TEXT("?Name=Ada"), TEXT("?Name=Bo"), TEXT("?Name=Cy") })
 		{
 			APlayerController* const Player = World.Join(Login);
@@ -438,6 +437,41 @@ TEST_F(WayOut, EveryLevelOfTheHubLeavesRoomForThoseOnItsDeck)
 		for (const FBystander& Each : Bystanders)
 		{
 			Each.Body->Destroy();
+		}
+	}
+}
+
+TEST_F(WayOut, ManyPlayersWhoLandAtAHubGetAwayFromWhatCoversItsDeck)
+{
+	for (const TCHAR* const Cover : { TEXT("Architecture/Build_SolidBlock"), TEXT("Machines/Build_Smelter") })
+	{
+		for (const EGround Ground : { EGround::Meadow, EGround::Hill })
+		{
+			FTestWorld& World = Open(TEXT("?startloc=Meadow"));
+			const FVector Place = MakeGround(World, Ground, MeadowOf(0));
+			Build(World, LoadContentClass(TEXT("Tutorial/Build_Hub")), Place);
+			for (int32 Index = 0; Index < 9; ++Index)
+			{
+				Build(World, LoadContentClass(Cover), Place + FVector(500.0 * (Index % 3 - 1), 500.0 * (Index / 3 - 1), 20.0));
+			}
+			TArray<FBystander> Players;
+			for (int32 Index = 0; Index < 16; ++Index)
+			{
+				const APlayerController* const Player = World.Join(FString::Printf(TEXT("?Name=Player%d"), Index));
+				ASSERT_TRUE(Player && Player->GetCharacter()) << Index;
+				FBystander& Each = Players.AddDefaulted_GetRef();
+				Each.Ground = Ground;
+				Each.Feet = Place;
+				Each.Body = Player->GetCharacter();
+				EXPECT_LT(FVector::Dist2D(Each.Body->GetActorLocation(), Place), 1500.0) << Index;
+			}
+			for (FBystander& Each : Players)
+			{
+				Each.Body->GetController()->UnPossess();
+			}
+			Advance(1.0);
+			EXPECT_EQ(WalkAway(Players), FString()) << TCHAR_TO_UTF8(Cover);
+			CloseWorld(World);
 		}
 	}
 }

@@ -154,7 +154,7 @@ void AKRMapManager::TransferMapMarkerData()
 	AKRPlayerController* const Player = Entry.PlayerController;
 	if( !IsValid( Player ) )
 	{
-		UE_LOG( LogMapManager, Warning, TEXT( "Map marker transfer aborted" ) );
+		UE_LOG( LogMapManager, Log, TEXT( "Map marker transfer aborted" ) );
 		mMapMarkerTransferQueue.RemoveAt( 0 );
 		return;
 	}

@@ -1,6 +1,7 @@
 #include "Map/KRWorldScannableDataGenerator.h"
 
 #include "Creature/KRCreature.h"
+#include "KRWhenReady.h"
 #include "Map/KRScannableSubsystem.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldScannableDataGenerator )
@@ -8,8 +9,5 @@
 void AKRWorldScannableDataGenerator::BeginPlay()
 {
 	Super::BeginPlay();
-	if( AKRScannableSubsystem* const Subsystem = AKRScannableSubsystem::Get( GetWorld() ) )
-	{
-		Subsystem->AssignScannableData( this );
-	}
+	UKRWhenReady::Call( this, [ this ]( AKRScannableSubsystem& scannables ) { scannables.AssignScannableData( this ); } );
 }

@@ -4,6 +4,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Curves/CurveFloat.h"
 #include "Engine/StaticMesh.h"
+#include "KRWhenReady.h"
 #include "Net/UnrealNetwork.h"
 #include "Progression/KRResearchManager.h"
 #include "Progression/KRResearchRecipe.h"
@@ -25,12 +26,13 @@ void UKRResearchMachine::BeginPlay()
 {
 	Super::BeginPlay();
 
-	if( AKRResearchManager* const Manager = AKRResearchManager::Get( GetWorld() ) )
-	{
-		Manager->ResearchStartedDelegate.AddUniqueDynamic( this, &UKRResearchMachine::OnResearchStarted );
-		Manager->ResearchCompletedDelegate.AddUniqueDynamic( this, &UKRResearchMachine::OnResearchConcluded );
-		OnResearchStarted( Manager->GetResearchBeingConducted() );
-	}
+	UKRWhenReady::Call( this,
+		[ this ]( AKRResearchManager& research )
+		{
+			research.ResearchStartedDelegate.AddUniqueDynamic( this, &UKRResearchMachine::OnResearchStarted );
+			research.ResearchCompletedDelegate.AddUniqueDynamic( this, &UKRResearchMachine::OnResearchConcluded );
+			OnResearchStarted( research.GetResearchBeingConducted() );
+		} );
 }
 
 void UKRResearchMachine::EndPlay( const EEndPlayReason::Type endPlayReason )

@@ -44,6 +44,25 @@ UKRGameUI* AKRDriveablePawn::GetGameUI() const
 	return HUD ? HUD->GetGameUI() : nullptr;
 }
 
+void AKRDriveablePawn::Destroyed()
+{
+	if( AKRCharacterPlayer* const Driver = mDriver; IsValid( Driver ) && !GetWorld()->bIsTearingDown )
+	{
+		if( HasAuthority() )
+		{
+			// A vehicle that falls out of the world would otherwise leave its driver without collision, movement or controller.
+			DriverLeave( false );
+		}
+		else if( IsLocallyControlled() || Driver->IsLocallyControlled() )
+		{
+			// A destroyed vehicle replicates nothing more, so its driver's machine would never learn that he has left.
+			mDriver = nullptr;
+			OnRep_Driver( Driver );
+		}
+	}
+	Super::Destroyed();
+}
+
 // --- Possession ---
 
 void AKRDriveablePawn::PossessedBy( AController* newController )

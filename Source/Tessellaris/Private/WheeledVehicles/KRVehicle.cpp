@@ -145,20 +145,6 @@ void AKRVehicle::EndPlay( const EEndPlayReason::Type endPlayReason )
 
 void AKRVehicle::Destroyed()
 {
-	if( AKRCharacterPlayer* const Driver = mDriver; IsValid( Driver ) && !GetWorld()->bIsTearingDown )
-	{
-		if( HasAuthority() )
-		{
-			// A vehicle that falls out of the world would otherwise leave its driver without collision, movement or controller.
-			DriverLeave( false );
-		}
-		else if( IsLocallyControlled() || Driver->IsLocallyControlled() )
-		{
-			// A destroyed vehicle replicates nothing more, so its driver's machine would never learn that he has left.
-			mDriver = nullptr;
-			OnRep_Driver( Driver );
-		}
-	}
 	if( AKRVehicleSubsystem* const Vehicles = AKRVehicleSubsystem::Get( GetWorld() ) )
 	{
 		Vehicles->RemoveVehicle( this );

@@ -223,12 +223,11 @@ float AKRVehicleSubsystem::CalculateStraightDistanceFromPrevious( AKRTargetPoint
 void AKRVehicleSubsystem::AssignVehicleTargets()
 {
 	// A point that ended while the world was loaded could not tell the vehicles that had not registered yet.
-	for( AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
+	for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 	{
-		if( Info->GetTarget() && !IsValid( Info->GetTarget() ) )
+		if( !IsValid( Info->GetTarget() ) )
 		{
-			Info->SetTarget( nullptr );
-			Info->GetVehicle()->PickNextTarget();
+			RemoveTargetPoint( Info->GetTarget(), false );
 		}
 	}
 	for( AKRBuildableDockingStation* const Station : mDockingStations )

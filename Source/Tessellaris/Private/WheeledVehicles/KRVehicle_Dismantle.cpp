@@ -106,6 +106,10 @@ void AKRVehicle::Dismantle_Implementation()
 	{
 		return;
 	}
+	if( HasAuthority() && ( mDriver || Controller ) )
+	{
+		DriverLeave( false ); // It dissolves for a while, and must neither drive on by itself nor keep a driver, whom only a console command finds in it.
+	}
 	mIsDismantled = true;
 
 	// The items have been refunded, and must not be taken a second time while the vehicle dissolves.

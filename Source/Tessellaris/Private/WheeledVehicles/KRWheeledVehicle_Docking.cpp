@@ -1,5 +1,4 @@
 #include "Buildables/KRBuildableDockingStation.h"
-#include "GameFramework/Controller.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -75,14 +74,6 @@ void AKRWheeledVehicle::Dismantle_Implementation()
 	if( HasAuthority() && !mIsDismantled )
 	{
 		// The truck dissolves for a while, and must neither block the road nor receive anything more.
-		if( mDriver )
-		{
-			DriverLeave( false ); // Only a console command dismantles a truck that somebody drives.
-		}
-		if( Controller )
-		{
-			Controller->UnPossess();
-		}
 		LeaveOtherStations( nullptr );
 		ClearTargetList(); // A save of this moment lacks the truck, and nobody could remove its path any more.
 	}

@@ -28,6 +28,7 @@ public:
 	// APawn
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void PreInitializeComponents() override;
+	void Destroyed() override;
 	void PossessedBy( AController* newController ) override;
 	void UnPossessed() override;
 	void OnRep_PlayerState() override;

@@ -1,0 +1,278 @@
+#include "Buildables/KRBuildableRailroadTrack.h"
+#include "CountActors.h"
+#include "EngineUtils.h"
+#include "KRGameState.h"
+#include "KRSubsystem.h"
+#include "Math/RandomStream.h"
+#include "Net/NetSocket.h"
+#include "Pipes/KRPipeNetwork.h"
+#include "Pipes/KRPipeSubsystem.h"
+#include "Railroad/KRRailroadSubsystem.h"
+#include "Rounds.h"
+#include "SampleFactory.h"
+#include "SweepFixture.h"
+#include "UObject/UnrealType.h"
+#include "ValueOf.h"
+#include "WheeledVehicles/KRVehicle.h"
+#include "WheeledVehicles/KRVehicleSubsystem.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+	/** Keeps the values of some properties of a server's game state from its clients. The server itself goes on using them. */
+	class FWithheldValues
+	{
+	public:
+		FWithheldValues(AKRGameState* InState, const TArray<const FProperty*>& Properties)
+			: State(InState)
+		{
+			for (const FProperty* const Property : Properties)
+			{
+				const uint8* const Default = Property->ContainerPtrToValuePtr<uint8>(State->GetClass()->GetDefaultObject());
+				Withheld.Add({ Property, std::vector<uint8>(Default, Default + Property->GetSize()) });
+			}
+			// The server sends its values between these two.
+			BeforeSending = FWorldDelegates::OnWorldPostActorTick.AddLambda([this](UWorld* World, ELevelTick, float) { Exchange(World); });
+			AfterSending = FWorldDelegates::OnWorldTickEnd.AddLambda([this](UWorld* World, ELevelTick, float) { Exchange(World); });
+		}
+		~FWithheldValues()
+		{
+			FWorldDelegates::OnWorldPostActorTick.Remove(BeforeSending);
+			FWorldDelegates::OnWorldTickEnd.Remove(AfterSending);
+		}
+
+		/** Lets the clients learn the last value that is left. Returns false if there was none. */
+		bool ReleaseNext()
+		{
+			const bool bWasWithheld = !Withheld.IsEmpty();
+			Withheld.SetNum(FMath::Max(Withheld.Num() - 1, 0));
+			return bWasWithheld;
+		}
+
+	private:
+		struct FValue
+		{
+			const FProperty* Property;
+			std::vector<uint8> Other; // what the clients get, or while it is sent, what the server has
+		};
+
+		void Exchange(UWorld* World)
+		{
+			for (FValue& Value : Withheld)
+			{
+				if (World == State->GetWorld())
+				{
+					FMemory::Memswap(Value.Property->ContainerPtrToValuePtr<void>(State), Value.Other.data(), Value.Other.size());
+				}
+			}
+		}
+
+		AKRGameState* State;
+		TArray<FValue> Withheld;
+		FDelegateHandle BeforeSending;
+		FDelegateHandle AfterSending;
+	};
+
+	/** Returns the properties by which clients learn where the subsystems are, in a random order behind those for which a client does not wait. */
+	TArray<const FProperty*> ShuffleSubsystems(AKRGameState* State, FRandomStream& Random)
+	{
+		TArray<const FProperty*> Shuffled;
+		int32 NumNotAwaited = 0;
+		for (const FObjectProperty* const Property : TFieldRange<FObjectProperty>(AKRGameState::StaticClass()))
+		{
+			if (!Property->PropertyClass->IsChildOf<AKRSubsystem>() || !Property->HasAnyPropertyFlags(CPF_Net))
+			{
+				continue;
+			}
+			UObject* const Subsystem = Property->GetObjectPropertyValue(Property->ContainerPtrToValuePtr<void>(State));
+			Property->SetObjectPropertyValue_InContainer(State, nullptr);
+			const bool bIsAwaited = !State->AreClientSubsystemsValid();
+			Property->SetObjectPropertyValue_InContainer(State, Subsystem);
+			Shuffled.Insert(Property, bIsAwaited ? Random.RandRange(NumNotAwaited, Shuffled.Num()) : 0);
+			NumNotAwaited += !bIsAwaited;
+		}
+		return Shuffled;
+	}
+
+	/** Calls a function for each object to which a value refers. */
+	void ForEachReference(const FProperty* Property, const void* Value, TFunctionRef<void(const UObject*)> Function)
+	{
+		if (const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property))
+		{
+			if (const UObject* const Object = Reference->GetObjectPropertyValue(Value))
+			{
+				Function(Object);
+			}
+		}
+		else if (const FStructProperty* const Struct = CastField<FStructProperty>(Property))
+		{
+			for (const FProperty* const Member : TFieldRange<FProperty>(Struct->Struct))
+			{
+				ForEachReference(Member, Member->ContainerPtrToValuePtr<void>(Value), Function);
+			}
+		}
+		else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
+		{
+			const FScriptArrayHelper Elements(Array, Value);
+			for (int32 Index = 0; Index < Elements.Num(); ++Index)
+			{
+				ForEachReference(Array->Inner, Elements.GetRawPtr(Index), Function);
+			}
+		}
+		else if (const FSetProperty* const Set = CastField<FSetProperty>(Property))
+		{
+			const FScriptSetHelper Elements(Set, Value);
+			for (int32 Index = 0; Index < Elements.GetMaxIndex(); ++Index)
+			{
+				if (Elements.IsValidIndex(Index))
+				{
+					ForEachReference(Set->ElementProp, Elements.GetElementPtr(Index), Function);
+				}
+			}
+		}
+		else if (const FMapProperty* const Map = CastField<FMapProperty>(Property))
+		{
+			const FScriptMapHelper Pairs(Map, Value);
+			for (int32 Index = 0; Index < Pairs.GetMaxIndex(); ++Index)
+			{
+				if (Pairs.IsValidIndex(Index))
+				{
+					ForEachReference(Map->KeyProp, Pairs.GetKeyPtr(Index), Function);
+					ForEachReference(Map->ValueProp, Pairs.GetValuePtr(Index), Function);
+				}
+			}
+		}
+	}
+
+	/** Returns one line for each thing that a client's subsystems hold, and for each that listens to them. */
+	std::vector<FString> GetKnowledge(const FTestWorld& Client)
+	{
+		std::vector<FString> Lines;
+		const auto Describe = [&Client](const UObject* Object) -> FString
+		{
+			const UObject* const Original = FindOnServer(Client, Object);
+			const AActor* const Owner = Original ? Original->GetTypedOuter<AActor>() : nullptr;
+			const AActor* const Actor = Owner ? Owner : Cast<AActor>(Original);
+			// Each client has a player of his own.
+			return !Actor || Actor->GetNetConnection() ? Object->GetClass()->GetName() : Actor->GetName() + TEXT(" ") + Original->GetName();
+		};
+
+		for (const AInfo* const Subsystem : TActorRange<AInfo>(Client))
+		{
+			if (!Subsystem->IsA<AKRSubsystem>() && !Subsystem->IsA<AKRGameState>())
+			{
+				continue;
+			}
+			for (const FProperty* const Property : TFieldRange<FProperty>(Subsystem->GetClass()))
+			{
+				const FString Path = Subsystem->GetClass()->GetName() + TEXT(".") + Property->GetName();
+				const void* const Value = Property->ContainerPtrToValuePtr<void>(Subsystem);
+				if (Property->IsA<FMulticastDelegateProperty>())
+				{
+					for (const FScriptDelegate& Each : static_cast<const FMulticastScriptDelegate*>(Value)->GetInvocationList())
+					{
+						if (Each.GetUObject() && Each.GetUObject() != Subsystem)
+						{
+							Lines.push_back(Path + TEXT(" calls ") + Describe(Each.GetUObject()) + TEXT(".") + Each.GetFunctionName().ToString());
+						}
+					}
+				}
+				ForEachReference(Property, Value,
+					[&](const UObject* Object)
+					{
+						if (Object->GetWorld())
+						{
+							Lines.push_back(Path + TEXT(" has ") + Describe(Object));
+						}
+					});
+			}
+		}
+		std::ranges::sort(Lines);
+		return Lines;
+	}
+
+	constexpr FException KnowledgeWithoutUse[] = {
+		{ TEXT("CreatureSubsystem_C.mAllSpawners "), TEXT("Only the server's spawners have creatures.") },
+		{ TEXT("KRDroneSubsystem.mTickingMovementComponents "), TEXT("A drone that has arrived coasts only where it was seen to fly.") },
+	};
+
+	/** Returns the lines that are only in the first list. */
+	FString DescribeMissing(const std::vector<FString>& Expected, const std::vector<FString>& Found)
+	{
+		std::vector<FString> Missing;
+		std::ranges::set_difference(Expected, Found, std::back_inserter(Missing));
+		FString Text;
+		for (const FString& Line : Missing)
+		{
+			Text += IsExcepted(Line, KnowledgeWithoutUse) ? FString() : Line + TEXT("\n");
+		}
+		return Text;
+	}
+}
+
+class JoinSweep : public FSweepFixture
+{
+public:
+	~JoinSweep() override { NetSockets::SetLocalConditions({}); }
+};
+
+TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
+{
+	FTestWorld& Server = Open(TEXT("?SampleFactory"));
+	Tick();
+	const FVector Yard = TActorIterator<ASampleFactory>(Server)->GetActorLocation() + FVector(14000.0, -9500.0, 10.0);
+	BuildOneOfEach(Server, Yard + FVector(0.0, 0.0, 5000.0));
+	for (const TCHAR* const Name : { TEXT("?Name=Ada"), TEXT("?Name=Ben") })
+	{
+		CloseWorld(JoinAt(Server, Yard, Name)); // Both come back to the bodies that they leave beside the trains and trucks.
+	}
+	Advance(1.0);
+
+	AKRGameState* const State = Server->GetGameState<AKRGameState>();
+	const FRounds Rounds(6);
+	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
+	{
+		SCOPED_TRACE(Round);
+		FRandomStream Random(SeedOf(Round));
+		// The subsystems of the one arrive one by one, after all else.
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Seed = SeedOf(Round) });
+		FWithheldValues Subsystems(State, ShuffleSubsystems(State, Random));
+		FTestWorld& Late = OpenClient(Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
+		Advance(3.0);
+		EXPECT_TRUE(Late->HasBegunPlay());
+		EXPECT_FALSE(Late->GetGameState<AKRGameState>()->AreClientSubsystemsValid());
+		while (Subsystems.ReleaseNext())
+		{
+			Advance(Random.FRandRange(0.0f, 0.2f));
+		}
+		NetSockets::SetLocalConditions({});
+		Advance(3.0);
+
+		// Nothing begins play at the other's before all subsystems are there.
+		const UClass* const StateClass = AKRGameState::StaticClass();
+		FWithheldValues Begin(State, { &PropertyOf(StateClass, TEXT("bReplicatedHasBegunPlay")), &PropertyOf(StateClass, TEXT("MatchState")) });
+		FTestWorld& Prompt = OpenClient(Server, TEXT("?Name=Ben"), { .bWaitForBody = false });
+		Advance(2.0);
+		ASSERT_TRUE(Prompt->GetGameState<AKRGameState>()->AreClientSubsystemsValid());
+		ASSERT_FALSE(Prompt->HasBegunPlay());
+		while (Begin.ReleaseNext())
+		{
+		}
+		Advance(3.0);
+
+		const std::vector<FString> Expected = GetKnowledge(Prompt), Found = GetKnowledge(Late);
+		EXPECT_EQ(DescribeMissing(Expected, Found), FString());
+		EXPECT_EQ(DescribeMissing(Found, Expected), FString());
+		EXPECT_EQ(DescribeDifferentViews(*this, Server, Late, Prompt), FString());
+
+		EXPECT_EQ(AKRVehicleSubsystem::Get(Late.Get())->GetVehicles().Num(), CountActors<AKRVehicle>(Late));
+		EXPECT_EQ(AKRRailroadSubsystem::Get(Late.Get())->GetTracks().Num(), CountActors<AKRBuildableRailroadTrack>(Late));
+		EXPECT_EQ(AKRPipeSubsystem::Get(Late.Get())->GetPipeNetworks().Num(), CountActors<AKRPipeNetwork>(Late));
+		EXPECT_GT(CountActors<AKRVehicle>(Late), 0);
+		CloseWorld(Late);
+		CloseWorld(Prompt);
+		Advance(0.5);
+	}
+}
