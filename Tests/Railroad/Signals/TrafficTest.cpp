@@ -202,7 +202,7 @@ namespace
 		AKRTrain* const Other = PlaceTrain(Drawing.GetTrack(0, 36), 1000.f, TEXT("D"));
 		Train->GetTimeTable()->SetCurrentStop(1);
 		Advance(60.0, 0.1f);
-		ASSERT_FALSE(HasPassed(23)) << "It waits where it has got its new way.";
+		ASSERT_TRUE(HasPassed(23) && !HasPassed(25)) << "It waits at the second lamp.";
 		Other->GetFirstVehicle()->Destroy();
 		EXPECT_TRUE(AdvanceUntil([&] { return HasPassed(31); }, 120.0, 0.1f));
 	}
@@ -238,6 +238,50 @@ namespace
 				const int32 Stop = Train->GetTimeTable()->GetCurrentStop();
 				EXPECT_TRUE(AdvanceUntil([&] { return Train->GetTimeTable()->GetCurrentStop() != Stop; }, 300.0, 0.1f));
 			}
+		}
+	}
+
+	TEST_F(FTraffic, NoTrainWaitsForItsOwnWagons)
+	{
+		// Each train gets its stop where it stands, and its way home leads through a turning loop, over the tracks on which its wagons stand.
+		const TArray<FString> Loop = { " +=+-+-+-+-+-+", "        \\     )", "         +-+-+" };
+		const struct
+		{
+			const TCHAR* Name;
+			FIntPoint Engine;
+			const TCHAR* Train;
+			bool bHasLampsInLoop;
+		} Cases[] = {
+			{ TEXT("in front of the loop"), { 0, 4 }, TEXT("DHH"), false },
+			{ TEXT("with wagons on the switch"), { 0, 8 }, TEXT("DHHH"), false },
+			{ TEXT("with wagons on both sides of the switch"), { 0, 10 }, TEXT("DHHHHHH"), false },
+			{ TEXT("in front of a loop that is a block of its own"), { 0, 4 }, TEXT("DHH"), true },
+			{ TEXT("on the switch to such a loop"), { 0, 8 }, TEXT("DHHH"), true },
+		};
+		TArray<AKRTrain*> Trains;
+		for (const auto& Case : Cases)
+		{
+			const FRailroadDrawing Drawing(World->Get(), Loop, FVector(0.0, 20000.0 * Trains.Num(), 0.0));
+			const auto PlaceLamps = [&Drawing](int32 Row, int32 Column, bool bPathInWest)
+			{
+				PlaceSignal(Drawing.FindEnd(Row, Column, true), TEXT("Railroad/Build_RouteLamp"));
+				PlaceSignal(Drawing.FindEnd(Row, Column, false), bPathInWest ? TEXT("Railroad/Build_RouteLamp") : TEXT("Railroad/Build_GuardLamp"));
+			};
+			PlaceLamps(0, 5, false);
+			if (Case.bHasLampsInLoop)
+			{
+				PlaceLamps(0, 11, true);
+				PlaceLamps(2, 11, true);
+			}
+			AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(Case.Engine.X, Case.Engine.Y);
+			PowerTracks(Track);
+			Trains.Add(PlaceTrain(Track, Track->GetLength() / 2.f, Case.Train));
+			Schedule(Trains.Last(), { PlaceStation(Drawing.GetTrack(0, 2), TEXT("Home")) });
+		}
+		Advance(120.0, 0.1f);
+		for (int32 Index = 0; Index < Trains.Num(); ++Index)
+		{
+			EXPECT_EQ(GetStationAhead(Trains[Index]), TEXT("Home")) << TCHAR_TO_UTF8(Cases[Index].Name);
 		}
 	}
 }

@@ -22,22 +22,6 @@ static void AddTrainOf( const AKRRailroadVehicle* vehicle, FKRRailroadSignalBloc
 	}
 }
 
-/** Returns whether the test holds for any vehicle on the tracks that a path reservation needs, or on one that crosses them. */
-static bool AnyOverlappingVehicle( const FKRRailroadBlockReservation& reservation, TFunctionRef<bool( const AKRRailroadVehicle* )> test )
-{
-	for( const auto* const Tracks : { &reservation.Tracks(), &reservation.OverlappingTracks() } )
-	{
-		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
-		{
-			if( Track.IsValid() && Algo::AnyOf( Track->GetVehicles(), test ) )
-			{
-				return true;
-			}
-		}
-	}
-	return false;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // Occupancy
 
@@ -75,10 +59,11 @@ bool FKRRailroadSignalBlock::IsOccupiedBy( const AKRTrain* train ) const
 		[ train ]( const TWeakObjectPtr<AKRRailroadVehicle>& vehicle ) { return vehicle.IsValid() && vehicle->GetTrain() == train; } );
 }
 
-bool FKRRailroadSignalBlock::MustWaitInside( const AKRTrain* train ) const
+bool FKRRailroadSignalBlock::MustWaitInside( const AKRTrain& train ) const
 {
-	return mQueuedReservations.ContainsByPredicate(
-		[ train ]( const FReservationPtr& reservation ) { return reservation->Train == train && reservation->IsFromInside(); } );
+	const int32 Segment = train.GetAtcData().CurrentPathSegment;
+	return mQueuedReservations.ContainsByPredicate( [ &train, Segment ]( const FReservationPtr& reservation )
+		{ return reservation->Train == &train && reservation->IsPathReservation && reservation->EntrySegment < Segment; } );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -297,22 +282,29 @@ bool FKRRailroadSignalBlock::AreReservationsOverlapping( const FKRRailroadBlockR
 		{ return first.OverlappingTracks().Contains( track ) || first.Tracks().Contains( track ); } );
 }
 
-void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const
+bool FKRRailroadSignalBlock::HasVehicleInTheWay(
+	const FKRRailroadBlockReservation& reservation, TFunctionRef<bool( const AKRRailroadVehicle* )> predicate ) const
 {
 	CheckIsOwn( reservation );
 	if( mOccupyingVehicles.IsEmpty() )
 	{
-		return;
+		return false;
 	}
+	// The wagons of a train move on with its engine, so a train never waits for its own ones, even if its way crosses them.
+	const auto IsInTheWay = [ &reservation, &predicate ]( const AKRRailroadVehicle* vehicle )
+	{ return vehicle && vehicle->GetTrain() != reservation.Train.Get() && predicate( vehicle ); };
 	if( !reservation.IsPathReservation )
 	{
-		for( const TWeakObjectPtr<AKRRailroadVehicle>& Vehicle : mOccupyingVehicles )
-		{
-			AddTrainOf( Vehicle.Get(), out_trains );
-		}
-		return;
+		return Algo::AnyOf( mOccupyingVehicles, [ &IsInTheWay ]( const TWeakObjectPtr<AKRRailroadVehicle>& vehicle ) { return IsInTheWay( vehicle.Get() ); } );
 	}
-	AnyOverlappingVehicle( reservation,
+	const auto HasVehicle = [ &IsInTheWay ]( const TWeakObjectPtr<AKRBuildableRailroadTrack>& track )
+	{ return track.IsValid() && Algo::AnyOf( track->GetVehicles(), IsInTheWay ); };
+	return Algo::AnyOf( reservation.Tracks(), HasVehicle ) || Algo::AnyOf( reservation.OverlappingTracks(), HasVehicle );
+}
+
+void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const
+{
+	HasVehicleInTheWay( reservation,
 		[ &out_trains ]( const AKRRailroadVehicle* vehicle )
 		{
 			AddTrainOf( vehicle, out_trains );
@@ -322,16 +314,7 @@ void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReserv
 
 bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReservation& reservation ) const
 {
-	CheckIsOwn( reservation );
-	if( mOccupyingVehicles.IsEmpty() )
-	{
-		return false;
-	}
-	if( !reservation.IsPathReservation )
-	{
-		return true;
-	}
-	return AnyOverlappingVehicle( reservation, []( const AKRRailroadVehicle* ) { return true; } );
+	return HasVehicleInTheWay( reservation, []( const AKRRailroadVehicle* ) { return true; } );
 }
 
 void FKRRailroadSignalBlock::FindOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const
@@ -339,7 +322,7 @@ void FKRRailroadSignalBlock::FindOverlappingApprovedReservations( const FKRRailr
 	CheckIsOwn( reservation );
 	for( const FReservationPtr& Approved : mApprovedReservations )
 	{
-		if( AreReservationsOverlapping( *Approved, reservation ) && Approved->Train.IsValid() )
+		if( Approved->Train != reservation.Train && Approved->Train.IsValid() && AreReservationsOverlapping( *Approved, reservation ) )
 		{
 			out_trains.Add( Approved->Train );
 		}

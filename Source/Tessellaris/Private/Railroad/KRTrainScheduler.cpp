@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "KRLogCategories.h"
+#include "Railroad/KRRailroadPath.h"
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRTrain.h"
@@ -114,18 +115,20 @@ void AKRTrainScheduler::UpdateReservations()
 			[ &Info ]( const TWeakPtr<FKRRailroadBlockReservation>& weak )
 			{
 				const FReservationPtr Reservation = weak.Pin();
-				if( !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled )
+				if( Reservation && IsApprovedReservation( *Reservation ) )
 				{
-					return true;
+					UpdateApprovedReservation( *Reservation );
 				}
-				UpdateReservation( *Reservation );
-				Info->NeedsApproval |= IsPendingReservation( *Reservation );
-				return Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
+				else if( Reservation && IsPendingReservation( *Reservation ) )
+				{
+					Info->NeedsApproval = true;
+				}
+				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
 			} );
 	}
 }
 
-void AKRTrainScheduler::UpdateReservation( FKRRailroadBlockReservation& reservation )
+void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& reservation )
 {
 	const AKRTrain* const Train = reservation.Train.Get();
 	check( Train );
@@ -161,7 +164,7 @@ void AKRTrainScheduler::UpdateReservation( FKRRailroadBlockReservation& reservat
 		return;
 	}
 
-	if( !reservation.IsFromInside() )
+	if( reservation.EntrySegment != INDEX_NONE )
 	{
 		if( Segment > reservation.EntrySegment )
 		{
@@ -224,7 +227,7 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 	// The train is in the way of others, so it does not wait for its turn.
 	if( !info.Reservations.IsEmpty() )
 	{
-		ApproveReservationsOf( info );
+		ApproveReservationsOf( info, {} );
 	}
 }
 
@@ -396,38 +399,35 @@ void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reserva
 	}
 }
 
-/** Returns whether a reservation is pending, and a train stands on what it needs or has reserved it. */
-static bool IsBlocked( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+/** Returns whether a reservation is pending, and another train stands on what it needs. */
+static bool IsOccupied( const TWeakPtr<FKRRailroadBlockReservation>& weak )
 {
 	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
 	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
-	return Block && ( Block->HasOverlappingTrains( *Reservation ) || Block->HasOverlappingApprovedReservations( *Reservation ) );
+	return Block && Block->HasOverlappingTrains( *Reservation );
 }
 
-bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
+bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
 {
-	// A train must not enter a path block that it may not be able to leave, nor keep the last block of its way from those in front of it, which may need
-	// it yet or turn back. So it waits until its whole way is free.
+	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave. Nor may it keep that last block while
+	// another train stands on the way there, which may need the same block, or turn back.
 	const FReservationPtr Last = info.Reservations.Last().Pin();
-	if( !Last || info.Reservations.ContainsByPredicate( IsBlocked ) )
-	{
-		return false;
-	}
+	const bool IsWayFree = Last && !info.Reservations.ContainsByPredicate( IsOccupied );
 	bool HasApproved = false;
-	if( IsPendingReservation( *Last ) )
+	if( IsWayFree && IsPendingReservation( *Last ) )
 	{
-		ApproveReservation( *Last, info.Dependencies );
+		ApproveReservation( *Last, dependencies );
 		HasApproved = IsApprovedReservation( *Last );
 	}
-	if( !IsApprovedReservation( *Last ) )
+	if( !IsWayFree || !IsApprovedReservation( *Last ) )
 	{
-		return false;
+		return ApproveWayToNextSignal( info );
 	}
 	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
 	{
 		if( const FReservationPtr Reservation = Weak.Pin(); Reservation && IsPendingReservation( *Reservation ) )
 		{
-			ApproveReservation( *Reservation, info.Dependencies );
+			ApproveReservation( *Reservation, dependencies );
 			if( IsPendingReservation( *Reservation ) )
 			{
 				break;
@@ -436,6 +436,25 @@ bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
 		}
 	}
 	return HasApproved;
+}
+
+bool AKRTrainScheduler::ApproveWayToNextSignal( const FTrainSchedulerInfo& info )
+{
+	const FReservationPtr First = info.Reservations[ 0 ].Pin();
+	if( !First || !IsPendingReservation( *First ) || !First->IsPathReservation || First->EntrySegment != INDEX_NONE || !First->OverlappingTracks().IsEmpty() )
+	{
+		return false;
+	}
+	for( int32 Segment = info.Train->GetAtcData().CurrentPathSegment; Segment < First->ExitSegment; ++Segment )
+	{
+		const UKRRailroadTrackConnectionComponent* const End = info.Path->PathPoints[ Segment ].TrackConnection.Get();
+		if( !End || End->IsFacingSwitch() || End->IsTrailingSwitch() )
+		{
+			return false;
+		}
+	}
+	ApproveReservation( *First );
+	return IsApprovedReservation( *First );
 }
 
 void AKRTrainScheduler::ApproveReservations()
@@ -448,7 +467,7 @@ void AKRTrainScheduler::ApproveReservations()
 		}
 		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
 			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
-		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info ) )
+		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, Info->Dependencies ) )
 		{
 			// The dependencies of the other trains are out of date now.
 			return;

@@ -261,7 +261,7 @@ TSharedPtr<FKRRailroadSignalBlock> FTrainSelfDriver::GetCurrentBlock() const
 bool FTrainSelfDriver::MustWaitInBlock() const
 {
 	const TSharedPtr<FKRRailroadSignalBlock> Block = GetCurrentBlock();
-	return Block && Block->MustWaitInside( &Train );
+	return Block && Block->MustWaitInside( Train );
 }
 
 bool FTrainSelfDriver::CanLeavePath() const

@@ -2,6 +2,7 @@
 
 #include "CoreMinimal.h"
 #include "Railroad/KRRailroadSignalAspect.h"
+#include "Templates/Function.h"
 #include "Templates/SharedPointer.h"
 #include "UObject/ObjectMacros.h"
 #include "UObject/WeakObjectPtrTemplates.h"
@@ -49,9 +50,6 @@ struct TESSELLARIS_API FKRRailroadBlockReservation : public TSharedFromThis<FKRR
 	void Approve();
 	void Cancel();
 	void UpdateSignalAspects();
-
-	/** Returns whether the train has passed the entry, or was in the block when it made the reservation. Only path reservations last that long. */
-	bool IsFromInside() const { return IsPathReservation && EntrySegment == INDEX_NONE; }
 
 	/** Call this after each change of TrackList. */
 	void UpdateRemainingTracks() { InvalidateTrackCache(); }
@@ -109,8 +107,8 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 	bool IsOccupied() const { return mIsOccupied; }
 	bool IsOccupiedBy( const AKRTrain* train ) const;
 
-	/** Returns whether a train inside has no approved way out yet. If it went on, it could meet another train that has. */
-	bool MustWaitInside( const AKRTrain* train ) const;
+	/** Returns whether a train is inside without an approved reservation. If it went on, it could meet another train that has one. */
+	bool MustWaitInside( const AKRTrain& train ) const;
 
 	// Signals
 
@@ -151,12 +149,13 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 
 	// Conflicts. All of these expect a reservation of this block.
 
-	/** Find the trains that stand on what the reservation needs. They include the reservation's own train. */
+	/** Find the other trains that stand on what the reservation needs. */
 	void FindOverlappingTrains( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const;
 	bool HasOverlappingTrains( const FKRRailroadBlockReservation& reservation ) const;
 
-	/** Find the trains that hold approved reservations of what the reservation needs. */
+	/** Finds the other trains that hold approved reservations of what the reservation needs. */
 	void FindOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const;
+	/** Returns whether any train holds such a reservation. That can be the same train, if its path leads through the block twice. */
 	bool HasOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation ) const;
 
 	/** Returns whether one of the given trains waits for something that the reservation needs too. */
@@ -175,6 +174,9 @@ private:
 
 	FReservationPtr QueueReservation( FReservationPtr reservation );
 	void CheckIsOwn( const FKRRailroadBlockReservation& reservation ) const;
+
+	/** Returns whether the predicate holds for a vehicle of another train that stands on what the reservation needs. */
+	bool HasVehicleInTheWay( const FKRRailroadBlockReservation& reservation, TFunctionRef<bool( const AKRRailroadVehicle* )> predicate ) const;
 
 	/** Follows the path from startSegment to the first signal at which it leaves the block. Without such a signal, the result is empty. */
 	TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>> GetTracksThroughBlock(

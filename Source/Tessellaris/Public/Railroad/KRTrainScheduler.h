@@ -44,7 +44,7 @@ struct FTrainSchedulerInfo
 	int32 ReservationNumber = 0;
 	/** The train with the lowest value is served first. */
 	int32 Priority = 0;
-	/** The trains that keep the pending reservations from being approved. The train itself can be among them. */
+	/** The other trains that keep the pending reservations from being approved. */
 	TSet<TWeakObjectPtr<AKRTrain>> Dependencies;
 };
 
@@ -71,7 +71,7 @@ public:
 
 	// --- Diagnostics, in KRTrainScheduler_Diagnostics.cpp ---
 
-	/** Returns two trains that wait for each other, which can be the same train twice; two nulls if there are none. Slow. */
+	/** Returns two trains that wait for each other, or two nulls if there are none. Slow. */
 	TPair<AKRTrain*, AKRTrain*> Debug_CheckForDeadlock() const;
 	TArray<AKRTrain*> Debug_CheckForDerailments() const;
 
@@ -98,7 +98,7 @@ private:
 	void ApproveReservations();
 
 	/** Gives back what the train has left behind. */
-	static void UpdateReservation( FKRRailroadBlockReservation& reservation );
+	static void UpdateApprovedReservation( FKRRailroadBlockReservation& reservation );
 
 	void ReserveCurrentBlock( FTrainSchedulerInfo& info );
 	void ReserveNextBlock( FTrainSchedulerInfo& info );
@@ -110,8 +110,13 @@ private:
 
 	/** Approves a reservation unless something is in its way: a train, an approved reservation, or one that a train in dependencies waits for. */
 	static void ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies = {} );
-	/** Approves the reservations, the last one first, once nothing stands in the way of any of them. Returns whether any was approved. */
-	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info );
+	/** Approves the reservations of a train, the last one first, unless another train stands on its way. Returns whether any was approved. */
+	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies );
+	/**
+	 * Lets a train that waits inside a path block go on to the signal at the end of it, if there is neither a switch nor a crossing on the way: it is in the
+	 * way of the same trains there as here. Returns whether the reservation was approved.
+	 */
+	static bool ApproveWayToNextSignal( const FTrainSchedulerInfo& info );
 
 	int32 GetNextReservationNumber();
 
