@@ -441,7 +441,7 @@ bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info, 
 bool AKRTrainScheduler::ApproveWayToNextSignal( const FTrainSchedulerInfo& info )
 {
 	const FReservationPtr First = info.Reservations[ 0 ].Pin();
-	if( !First || !IsPendingReservation( *First ) || !First->IsPathReservation || First->EntrySegment != INDEX_NONE || !First->OverlappingTracks().IsEmpty() )
+	if( !First || !IsPendingReservation( *First ) || First->EntrySegment != INDEX_NONE || !First->OverlappingTracks().IsEmpty() )
 	{
 		return false;
 	}
