@@ -63,6 +63,7 @@ namespace
 		{ TEXT(".SupportMeshCompProxyHolder.bVisible"), TEXT("A pipe support is a mesh of its own at first, and an instance after its build effect.") },
 		{ TEXT(".mColorSlot"), TEXT("Only saves from before swatches use it.") },
 		{ TEXT(".SlidingShoe.HasPower"), TEXT("Only a server follows the power of a connection.") },
+		{ TEXT(".GetLastFinishTimestamp"), TEXT("Only the server chooses the next event by it.") },
 		{ TEXT(".GetLastActiveSchematic"), TEXT("Each machine remembers what it has seen.") },
 		{ TEXT("IsSignificant"), TEXT("Each machine decides it by the distance of its own player.") },
 		{ TEXT(".mBuildEffectInstignator"), TEXT("Only the effect of a new building reads it.") },

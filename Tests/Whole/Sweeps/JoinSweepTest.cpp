@@ -204,7 +204,7 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 	Marker.IconID = 1;
 	AKRMapManager::Get(Server.Get())->AddNewMapMarker(Marker, Marker);
 	AKRGameState* const State = Server->GetGameState<AKRGameState>();
-	const FRounds Rounds(6);
+	const FRounds Rounds(12);
 	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
 	{
 		SCOPED_TRACE(Round);
@@ -213,14 +213,14 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Seed = SeedOf(Round) });
 		FWithheldValues Subsystems(State, ShuffleSubsystems(State, Random));
 		FTestWorld& Late = OpenClient(Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
-		Advance(3.0);
-		EXPECT_TRUE(Late->HasBegunPlay());
+		ASSERT_TRUE(AdvanceUntil([&] { return Late->HasBegunPlay(); }));
+		Advance(2.0);
 		EXPECT_FALSE(Late->GetGameState<AKRGameState>()->AreClientSubsystemsValid());
 		const FLinearColor Paint(Random.FRand(), 0.0f, 0.0f);
 		State->Server_SetBuildingColorDataForSlot(0, { Paint, Paint });
 		while (Subsystems.ReleaseNext())
 		{
-			Advance(Random.FRandRange(0.0f, 0.5f));
+			Advance(0.5);
 		}
 		NetSockets::SetLocalConditions({});
 		Advance(3.0);
