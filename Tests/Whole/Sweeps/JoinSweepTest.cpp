@@ -50,9 +50,12 @@ namespace
 		/** Lets the clients learn the last value that is left. Returns false if there was none. */
 		bool ReleaseNext()
 		{
-			const bool bWasWithheld = !Withheld.IsEmpty();
-			Withheld.SetNum(FMath::Max(Withheld.Num() - 1, 0));
-			return bWasWithheld;
+			if (Withheld.IsEmpty())
+			{
+				return false;
+			}
+			Withheld.Pop();
+			return true;
 		}
 
 	private:
@@ -64,12 +67,13 @@ namespace
 
 		void Exchange(UWorld* World)
 		{
+			if (World != State->GetWorld())
+			{
+				return;
+			}
 			for (FValue& Value : Withheld)
 			{
-				if (World == State->GetWorld())
-				{
-					FMemory::Memswap(Value.Property->ContainerPtrToValuePtr<void>(State), Value.Other.data(), Value.Other.size());
-				}
+				FMemory::Memswap(Value.Property->ContainerPtrToValuePtr<void>(State), Value.Other.data(), Value.Other.size());
 			}
 		}
 
@@ -136,7 +140,7 @@ namespace
 			const AActor* const Owner = Original ? Original->GetTypedOuter<AActor>() : nullptr;
 			const AActor* const Actor = Owner ? Owner : Cast<AActor>(Original);
 			// Each client has a player of his own.
-			return !Actor || Actor->GetNetConnection() ? Object->GetClass()->GetName() : Actor->GetName() + TEXT(" ") + Original->GetName();
+			return !Actor || Actor->GetNetConnection() ? Object->GetClass()->GetName() : Original->GetPathName(Actor->GetOuter());
 		};
 
 		for (AInfo* const Subsystem : TActorRange<AInfo>(Client))
@@ -216,6 +220,7 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 		ASSERT_TRUE(AdvanceUntil([&] { return Late->HasBegunPlay(); }));
 		Advance(2.0);
 		EXPECT_FALSE(Late->GetGameState<AKRGameState>()->AreClientSubsystemsValid());
+		// Meanwhile, somebody changes the colour that all vehicles wear.
 		const FLinearColor Paint(Random.FRand(), 0.0f, 0.0f);
 		State->Server_SetBuildingColorDataForSlot(0, { Paint, Paint });
 		while (Subsystems.ReleaseNext())
@@ -250,7 +255,8 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 		{
 			EXPECT_EQ(Vehicle->GetMesh()->GetCustomPrimitiveDataFloat(KRCustomDataIndex::PrimaryColor), Paint.R) << TCHAR_TO_UTF8(*Vehicle->GetName());
 		}
-		EXPECT_TRUE(AKRMapManager::Get(Late.Get())->FindMapMarkerRepresentation(Marker)->GetRepresentationTexture());
+		const UKRMapMarkerRepresentation* const Shown = AKRMapManager::Get(Late.Get())->FindMapMarkerRepresentation(Marker);
+		EXPECT_TRUE(Shown && Shown->GetRepresentationTexture());
 		CloseWorld(Late);
 		CloseWorld(Prompt);
 		Advance(0.5);
