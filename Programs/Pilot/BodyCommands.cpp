@@ -12,8 +12,10 @@
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Equipment/KRWeapon.h"
 #include "Factory/KRCustomizationRecipe.h"
+#include "Factory/KRLightweightBuildableInstanceRef.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
+#include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologram.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
@@ -38,34 +40,45 @@ namespace
 
 	// --- Walking and looking ---
 
-	/** Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. */
-	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance)
+	/** Returns a sentence about what hides a thing from the player. It is empty if he sees the thing. */
+	using FCoverReport = TFunction<FString()>;
+
+	/**
+	 * Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. While
+	 * something hides the goal he goes on, until he stands over it or gets no further.
+	 */
+	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
 	{
-		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0;
+		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0, HalfAStep = 30.0;
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		const FVector Way = Goal.GetCenter() - Character.GetActorLocation();
 		const double DistanceOfSide = FVector::Dist2D(Goal.GetClosestPointTo(Character.GetActorLocation()), Character.GetActorLocation());
-		const bool bIsThere = DistanceOfSide <= Distance;
+		const bool bIsHeldUp = Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
+		const FString Cover = DescribeCover();
+		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= HalfAStep || bIsHeldUp);
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
-		const bool bIsStuck = bWalks && Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
+		const bool bIsStuck = bWalks && bIsHeldUp;
 
 		// A key that was pressed while the player was still getting out of a vehicle does nothing until it is pressed anew.
 		const bool bLetsGo = bIsStuck && FMath::Fmod(Pilot.GetStepTime(), 1.0) < 0.1;
 		Pilot.SetKeyDown(EKeys::W, bWalks && !bLetsGo);
 		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && DistanceOfSide > Distance + SprintDistance);
 		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
-		return Unless(bIsThere, TEXT("The way is blocked. ") + DescribeView(Character));
+		return Unless(bIsThere, TEXT("The way is blocked. ") + Cover + (Cover.IsEmpty() ? TEXT("") : TEXT(" ")) + DescribeView(Character));
 	}
 
-	void ThenWalk(FPilot& Pilot, const FBox& Goal, double Distance)
+	void ThenWalk(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
 	{
 		constexpr double SlowestSpeed = 200.0;
 		const double Patience = FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal.GetCenter()) / SlowestSpeed;
-		Pilot.Then([&Pilot, Goal, Distance] { return Approach(Pilot, Goal, Distance); }, Patience);
+		Pilot.Then([&Pilot, Goal, Distance, DescribeCover] { return Approach(Pilot, Goal, Distance, DescribeCover); }, Patience);
 		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); });
 	}
 
-	/** Turns the view to a point that may move. The player follows what falls or rolls until it lies still, but nothing for long. */
+	/**
+	 * Turns the view to a point that may move. The player follows what falls or rolls until it lies still, but nothing for long: a point straight above his
+	 * body always stays behind his eyes.
+	 */
 	void ThenLook(FPilot& Pilot, const TFunction<FVector()>& GetPoint)
 	{
 		const auto Turn = [&Pilot, GetPoint, Last = FVector::ZeroVector, TimeOfMove = 0.0, TimeOfTurn = 0.0]() mutable
@@ -74,10 +87,10 @@ namespace
 			FVector Eye;
 			FRotator View;
 			Pilot.GetController().GetPlayerViewPoint(Eye, View);
-			const FVector Point = GetPoint();
+			const FVector Way = GetPoint() - Eye;
 			const double Now = Pilot.GetStepTime();
-			TimeOfMove = std::exchange(Last, Point) == Point ? TimeOfMove : Now;
-			TimeOfTurn = Pilot.TurnTowards((Point - Eye).Rotation()) <= Tolerance ? TimeOfTurn : Now;
+			TimeOfMove = std::exchange(Last, Way) == Way ? TimeOfMove : Now;
+			TimeOfTurn = Pilot.TurnTowards(Way.Rotation()) <= Tolerance ? TimeOfTurn : Now;
 			const bool bGetsAway = Now > LongestPursuit && Now - TimeOfMove < ReactionTime;
 			return Unless(Now - TimeOfTurn >= ReactionTime || bGetsAway,
 				Pilot.GetController().IsLookInputIgnored() ? TEXT("What is open takes the mouse; 'close' closes it.")
@@ -143,29 +156,62 @@ namespace
 		return Terminal ? *Terminal : Thing;
 	}
 
-	/**
-	 * Returns the middle of a thing or, if that is out of the player's reach, a point at the height of his eyes, behind the side that is next to him. If nothing
-	 * solid is there, as between a frame and the deck below it, he looks at the floor.
-	 */
-	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
+	/** Returns the point at the height of the player's eyes around which he turns. Wherever he looks, his eyes are on the line from there. */
+	FVector GetHead(const FPilot& Pilot)
 	{
-		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
-		const double Reach = Character.GetUseDistance();
 		FVector Eye;
 		FRotator View;
 		Pilot.GetController().GetPlayerViewPoint(Eye, View);
-		if (FVector::Dist(Bounds.GetCenter(), Eye) <= Reach)
+		const FVector Body = Pilot.GetCharacter().GetActorLocation();
+		return FVector(Body.X, Body.Y, Eye.Z);
+	}
+
+	/**
+	 * Returns the middle of a thing or, if that is out of the player's reach, a point at the height of his eyes, behind the side that is next to him, and not at
+	 * its very corner. If nothing solid is there, as between a frame and the deck below it, he looks at the floor.
+	 */
+	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
+	{
+		constexpr double DistanceFromCorner = 40.0;
+		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const double Reach = Character.GetUseDistance();
+		const FVector Head = GetHead(Pilot);
+		if (FVector::Dist(Bounds.GetCenter(), Head) <= Reach)
 		{
 			return Bounds.GetCenter();
 		}
-		const FVector WayToSide = Bounds.GetClosestPointTo(Eye) - Eye;
+		const FVector Inset = Bounds.GetExtent().ComponentMin(FVector(DistanceFromCorner, DistanceFromCorner, 0.0));
+		const FVector WayToSide = FBox(Bounds.Min + Inset, Bounds.Max - Inset).GetClosestPointTo(Head) - Head;
 		const bool bIsInside = WayToSide.Size2D() < 1.0; // Or on top of it.
-		const FVector Way = (bIsInside ? Bounds.GetCenter() - Eye : WayToSide).GetSafeNormal();
-		const FVector Ahead = Eye + Way * 2.0 * ArmsLength;
+		const FVector Way = (bIsInside ? Bounds.GetCenter() - Head : WayToSide).GetSafeNormal();
+		const FVector Ahead = Head + Way * 2.0 * ArmsLength;
 		const FCollisionQueryParams Params(NAME_None, false, &Character);
 		FHitResult Hit;
-		const bool bIsSolid = Pilot.GetWorld().LineTraceSingleByChannel(Hit, Eye, Eye + Way * Reach, ECC_Visibility, Params);
+		const bool bIsSolid = Pilot.GetWorld().LineTraceSingleByChannel(Hit, Head, Head + Way * Reach, ECC_Visibility, Params);
 		return bIsSolid ? Ahead : FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Character.GetNavAgentLocation().Z));
+	}
+
+	/** Tells what stands between the player and the point of a thing that he would look at. The floor on which it lies does not hide it. */
+	FString DescribeCoverOf(AActor& Thing, const FPilot& Pilot)
+	{
+		constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
+		constexpr double LevelNormal = 0.7, Margin = 10.0; // The server knows his view a little less exactly.
+		const FBox Bounds = GetBounds(Thing);
+		const FCollisionQueryParams Params(NAME_None, false, &Pilot.GetCharacter());
+		FHitResult Hit;
+		if (!Pilot.GetWorld().SweepSingleByChannel(
+				Hit, GetHead(Pilot), FindPointInReach(Pilot, Bounds), FQuat::Identity, Interactable, FCollisionShape::MakeSphere(Margin), Params))
+		{
+			return {};
+		}
+		FLightweightBuildableInstanceRef Lightweight;
+		const bool bHasNoActor = AKRBuildGun::ResolveLightweightHit(Hit, Lightweight);
+		AActor* const Cover = bHasNoActor ? Lightweight.BuildableClass->GetDefaultObject<AActor>() : FHologramHelpers::GetHitActor(Hit);
+		const FString Name = GetThingName(Cover);
+		const bool bIsFloor = Hit.ImpactNormal.Z > LevelNormal && (Name.IsEmpty() || Bounds.ExpandBy(Margin).IsInsideOrOn(Hit.ImpactPoint));
+		return Cover == &Thing || bIsFloor
+			? FString()
+			: FString::Printf(TEXT("%s stands in front of %s."), Name.IsEmpty() ? TEXT("Something") : *Name, *GetThingName(&Thing));
 	}
 
 	/** Turns the view to the middle of a thing or, once the player has walked up to it, to what he can reach of it. */
@@ -185,44 +231,25 @@ namespace
 		return {};
 	}
 
-	/** Walks a step further if the player stands at a corner of what he has walked up to, and sees the thing beside it instead. */
-	FObstacle StepPastNeighbour(FPilot& Pilot, const FArguments& Arguments, const AActor* Thing)
-	{
-		constexpr double LongestStep = 1.0;
-		const AActor* const Seen = FindTarget(Pilot.GetCharacter());
-		if (Thing && Seen && Seen != Thing)
-		{
-			Pilot.Then(
-				[&Pilot, Bounds = GetBounds(*Thing)]
-				{
-					const bool bIsOver = Pilot.GetStepTime() >= LongestStep;
-					return Approach(Pilot, Bounds, bIsOver ? TNumericLimits<double>::Max() : 0.5 * ArmsLength);
-				});
-			Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
-			Pilot.Then(
-				[&Pilot, Wanted = TWeakObjectPtr<const AActor>(Thing)]
-				{
-					AActor* const Next = FindTarget(Pilot.GetCharacter());
-					if (Next && Next != Wanted && !GetThingName(Next).IsEmpty())
-					{
-						Pilot.Print(GetThingName(Next) + TEXT(" stands in front of it."));
-					}
-					return FObstacle();
-				});
-		}
-		return {};
-	}
-
 	FObstacle WalkToThing(FPilot& Pilot, const FArguments& Arguments)
 	{
-		const AActor* const Thing = FindGoal(Pilot, Arguments.Text);
+		AActor* const Thing = FindGoal(Pilot, Arguments.Text);
 		if (!Thing)
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
-		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength);
+		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<AActor>(Thing)] { return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot) : FString(); };
+		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength, DescribeCover);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
-		Pilot.Then([&Pilot, Arguments, Thing = TWeakObjectPtr<const AActor>(Thing)] { return StepPastNeighbour(Pilot, Arguments, Thing.Get()); });
+		Pilot.Then(
+			[&Pilot, DescribeCover]
+			{
+				if (const FString Cover = DescribeCover(); !Cover.IsEmpty())
+				{
+					Pilot.Print(Cover);
+				}
+				return FObstacle();
+			});
 		return CheckWindows(Pilot);
 	}
 

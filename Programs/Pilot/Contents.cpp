@@ -2,9 +2,12 @@
 
 #include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatItemSink.h"
+#include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableLightSource.h"
+#include "Buildables/KRBuildableLightsControlPanel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
@@ -15,6 +18,8 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "PlayerReports.h"
+#include "Power/KRPowerCircuit.h"
+#include "Power/KRPowerConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
@@ -162,14 +167,38 @@ namespace
 		return Sorter.GetNumSortRules() > 0 ? FString::JoinBy(Sorter.GetSortRules(), TEXT(", "), DescribeRule) : FString(TEXT("nothing"));
 	}
 
-	/** Tells whether a building works, what it makes, and at what clock speed. */
-	FString DescribeWork(const AKRBuildableFactory& Building)
+	/** Tells whether a switch, a lamp or the lamps of a desk are on. It is empty for other buildings. */
+	const TCHAR* DescribeSwitch(const AKRBuildable& Building)
+	{
+		const AKRBuildableLightSource* const Lamp = Cast<AKRBuildableLightSource>(&Building);
+		const AKRBuildableLightsControlPanel* const Desk = Cast<AKRBuildableLightsControlPanel>(&Building);
+		const AKRBuildableCircuitSwitch* const Switch = Cast<AKRBuildableCircuitSwitch>(&Building);
+		const bool bIsOn = (Lamp && Lamp->ShouldLightBeOn()) || (Desk && Desk->IsLightEnabled()) || (Switch && Switch->IsSwitchOn());
+		return bIsOn ? TEXT(" It is on.") : Lamp || Desk || Switch ? TEXT(" It is off.") : TEXT("");
+	}
+
+	/** Tells whether a building has power and, if it is a machine, whether it works. It is empty for a building without a power socket. */
+	const TCHAR* DescribePower(const AKRBuildable& Building)
+	{
+		const TInlineComponentArray<UKRPowerConnectionComponent*> Sockets(&Building);
+		if (Sockets.IsEmpty())
+		{
+			return TEXT("");
+		}
+		const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Building);
+		const auto IsLive = [](const UKRPowerConnectionComponent* Socket) { return Socket->GetPowerCircuit() && Socket->GetPowerCircuit()->HasPower(); };
+		const bool bHasPower = Machine ? Machine->HasPower() || !Machine->RunsOnPower() : Sockets.ContainsByPredicate(IsLive);
+		if (!bHasPower || !Machine)
+		{
+			return bHasPower ? TEXT(" It has power.") : TEXT(" It has no power.");
+		}
+		return Machine->IsProducing() ? TEXT(" It works.") : TEXT(" It waits.");
+	}
+
+	/** Tells what a machine makes, and at what clock speed. */
+	FString DescribeProduction(const AKRBuildableFactory& Building)
 	{
 		FString Text;
-		if (Building.RunsOnPower())
-		{
-			Text += Building.IsProducing() ? TEXT(" It works.") : Building.HasPower() ? TEXT(" It waits.") : TEXT(" It has no power.");
-		}
 		if (const AKRBuildableManufacturer* const Machine = Cast<AKRBuildableManufacturer>(&Building))
 		{
 			const TSubclassOf<UKRRecipe> Recipe = Machine->GetCurrentRecipe();
@@ -194,6 +223,10 @@ namespace
 			case EFactoryConnectionDirection::FCD_ANY: return TEXT("the belt port");
 			default: return nullptr;
 			}
+		}
+		if (const UKRPowerConnectionComponent* const Socket = Cast<UKRPowerConnectionComponent>(&Port))
+		{
+			return Socket->GetNumConnections() == 0 && !Socket->IsHidden() ? TEXT("the power socket") : nullptr;
 		}
 		const UKRPipeConnectionComponentBase* const PipePort = Cast<UKRPipeConnectionComponentBase>(&Port);
 		switch (PipePort && !PipePort->IsConnected() ? PipePort->GetPipeConnectionType() : EPipeConnectionType::PCT_MAX)
@@ -241,9 +274,14 @@ FString DescribeContents(AActor& Thing)
 	{
 		Text += FString::Printf(TEXT(" Its tank holds %s."), *DescribeInventory(Tank));
 	}
-	if (const AKRBuildableFactory* const Building = Cast<AKRBuildableFactory>(&Thing))
+	if (const AKRBuildable* const Building = Cast<AKRBuildable>(&Thing))
 	{
-		Text += DescribeWork(*Building);
+		Text += DescribeSwitch(*Building);
+		Text += DescribePower(*Building);
+	}
+	if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Thing))
+	{
+		Text += DescribeProduction(*Machine);
 	}
 	Text += DescribeFreePorts(Thing);
 	if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(&Thing))

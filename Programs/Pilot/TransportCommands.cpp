@@ -128,7 +128,8 @@ namespace
 				: Train.IsDocked()    ? TEXT("The train is docked.")
 									  : TEXT("The train drives and docks by itself.");
 		}
-		return Unless(Train.GetMultipleUnitMaster() == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the train for that."));
+		const AActor* const Driven = Pilot.GetCharacter().GetDrivenVehicle();
+		return Unless(Driven && Driven == Train.GetMultipleUnitMaster(), TEXT("The player has to drive the train for that."));
 	}
 
 	FObstacle Dock(FPilot& Pilot, const FArguments&)
@@ -353,6 +354,7 @@ namespace
 		Pilot.SetKeyDown(EKeys::A, Speed > 0 && Angle < -Tolerance);
 		Pilot.SetKeyDown(EKeys::D, Speed > 0 && Angle > Tolerance);
 		Pilot.SetKeyDown(EKeys::W, Truck.GetSpeedInKMH() < Speed);
+		Pilot.SetKeyDown(EKeys::S, false);
 		Pilot.SetKeyDown(EKeys::SpaceBar, Truck.GetSpeedInKMH() > Speed + 5 || Speed == 0);
 	}
 
@@ -363,11 +365,6 @@ namespace
 	FObstacle ParkTrain(FPilot& Pilot, const FVector& Goal)
 	{
 		constexpr double CruisingSpeed = 1000.0, CrawlingSpeed = 100.0; // In units per second.
-		const AKRTrain* const TrainAtHand = FindTrainAtHand(Pilot);
-		if (const FObstacle Obstacle = TrainAtHand && !TrainAtHand->IsDocked() ? CheckDriver(Pilot, *TrainAtHand) : FObstacle(); !Obstacle.IsEmpty())
-		{
-			return Obstacle;
-		}
 		const auto Brake = [&Pilot]
 		{
 			const AKRLocomotive* const Engine = FindAtHand<AKRLocomotive>(Pilot);
@@ -404,7 +401,15 @@ namespace
 		Pilot.Then(Brake, 2.0 * FPilot::DefaultPatience); // A train that has driven itself keeps its brake on until its driver starts it anew.
 		Pilot.Then(Drive, FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / CrawlingSpeed);
 		Pilot.Then(Brake);
-		return {};
+		// A docked train can wait: he leaves as soon as the station lets it go.
+		const AKRTrain* const Train = FindTrainAtHand(Pilot);
+		return Train && !Train->IsDocked() ? CheckDriver(Pilot, *Train) : FObstacle();
+	}
+
+	/** Returns no obstacle if the player drives the truck. The server takes the calls of a truck only from its driver. */
+	FObstacle CheckDriver(const FPilot& Pilot, const AKRWheeledVehicle* Truck)
+	{
+		return Unless(Truck == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the truck for that."));
 	}
 
 	/** Drives to a place and, if the vehicle parks there, brakes until it stands. */
@@ -451,13 +456,7 @@ namespace
 				Pilot.SetKeyDown(EKeys::SpaceBar, false);
 				return FObstacle();
 			});
-		return {};
-	}
-
-	/** Returns no obstacle if the player drives the truck. The server takes the calls of a truck only from its driver. */
-	FObstacle CheckDriver(const FPilot& Pilot, const AKRWheeledVehicle* Truck)
-	{
-		return Unless(Truck == Pilot.GetCharacter().GetDrivenVehicle(), TEXT("The player has to drive the truck for that."));
+		return CheckDriver(Pilot, FindAtHand<AKRWheeledVehicle>(Pilot));
 	}
 
 	FObstacle RecordPath(FPilot& Pilot, const FArguments&)

@@ -13,6 +13,7 @@
 #include "Buildables/KRRestroom.h"
 #include "CalendarCalls.h"
 #include "Character/KRCharacterPlayer.h"
+#include "Character/KRUseState.h"
 #include "Contents.h"
 #include "Equipment/KREquipment.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
@@ -56,6 +57,18 @@ namespace
 		if (!Thing.IsValid() || !FindCalls(Pilot))
 		{
 			return Thing.IsValid() ? NoCalls : DescribeView(Pilot.GetCharacter()) + TEXT(" ") + DescribeSurroundings(Pilot.GetCharacter());
+		}
+		const FString Hint = Pilot.GetCharacter().GetCachedLookAtDescription().ToString();
+		if (!UWindowCalls::HasWindow(Thing.Get()))
+		{
+			const FString Answer = DescribeView(Pilot.GetCharacter()) + TEXT(" That has no window.")
+				+ (Hint.IsEmpty() ? FString() : TEXT(" ") + Hint + TEXT("."));
+			Pilot.Then([Answer] { return Answer; }, NoPatience);
+			return {};
+		}
+		if (!UKRUseState::CanUseInState(Pilot.GetCharacter().GetCachedUseState().State))
+		{
+			return Hint + TEXT(".");
 		}
 		if (AKRCharacterPlayer* const User = UWindowCalls::FindOnlyUser(Thing.Get()); User && User != &Pilot.GetCharacter())
 		{

@@ -91,7 +91,8 @@ bool UWindowCalls::HasWindow( const AActor* actor )
 	{
 		return IsValid( Vehicle ) && !Vehicle->GetIsDismantled() && IKRUseableInterface::Execute_IsUseable( Vehicle );
 	}
-	return IsInPlay( Cast<AKRBuildable>( actor ) )
+	const AKRBuildable* const Building = Cast<AKRBuildable>( actor );
+	return ( IsInPlay( Building ) && Building->GetInteractWidgetClass() )
 		|| ( IsValid( actor ) && ( actor->IsA<AKRCrate>() || actor->IsA<AKRDropPod>() || actor->IsA<AKRPortableMiner>() ) );
 }
 

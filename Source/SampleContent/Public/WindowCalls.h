@@ -37,6 +37,8 @@ public:
 	void Server_EndUse();
 	/** Returns the actor that the player has open, or null. A client learns of it by replication. */
 	AActor* GetUsedActor() const { return mUsedActor; }
+	/** Returns whether the actor is a crate, a drop pod, a portable miner, a standing building that has a window, or a vehicle that can be used now. */
+	static bool HasWindow( const AActor* actor );
 	/** Returns who has a workbench or a trunk, which serve one player at a time; null for nobody. */
 	static AKRCharacterPlayer* FindOnlyUser( const AActor* actor );
 	/** Returns the used actor if the use can continue, or null. Server only. */
@@ -83,8 +85,6 @@ private:
 
 	/** Returns the owning player's character if it is alive, or null. */
 	AKRCharacterPlayer* GetLivingCharacter() const;
-	/** Returns whether the actor is a crate, a drop pod, a portable miner, a standing building, or a vehicle that can be used now. */
-	static bool HasWindow( const AActor* actor );
 	bool CanBeginUse( const AKRCharacterPlayer& character, const AActor* actor ) const;
 	bool CanContinueUse() const;
 	/** Returns the used actor if it is of this class and the use can continue, or null. */

@@ -95,7 +95,8 @@ TEST_F(Commands, APlayerReadsWhatAMachineHoldsAndWhyItRests)
 		TEXT("wait 0.5"), TEXT("contents") }));
 	EXPECT_EQ(LastPrinted(),
 		"Ada: Tinker Bench holds 4 Tin Plate. It gives out nothing. It has no power. It makes Tin Can. Its clock speed is 100 %. "
-		"Nothing is joined to the belt input at 700 -100 100, the belt input at 700 100 100, the belt output at 1100 0 100.");
+		"Nothing is joined to the belt input at 700 -100 100, the belt input at 700 100 100, the belt output at 1100 0 100, "
+		"the power socket at 900 0 300.");
 	ASSERT_TRUE(Play({ TEXT("take Tin Plate"), TEXT("wait until carrying 9 Tin Plate") }));
 }
 
@@ -491,6 +492,21 @@ TEST_F(Commands, APlayerParksATrainAtAStationAndDocksIt)
 	ASSERT_TRUE(Play({ TEXT("park at 5200 -1000"), TEXT("dock") }));
 	EXPECT_TRUE(Train->IsDocked());
 	EXPECT_TRUE(Play({ TEXT("park at 0 -1000") })) << "He leaves as soon as the station lets him go.";
+
+	Join(TEXT("Bob"));
+	const auto PlayAsBob = [this](const TArray<FString>& Lines)
+	{
+		for (const FString& Line : Lines)
+		{
+			Players.back().Pilot.Type(Line);
+		}
+		return Play({});
+	};
+	EXPECT_FALSE(PlayAsBob({ TEXT("walk to Drover Engine"), TEXT("open") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The Drover Engine is full."));
+	Players.front().Pilot.Type(TEXT("press E"));
+	EXPECT_FALSE(PlayAsBob({ TEXT("wait 1"), TEXT("open"), TEXT("park at 4000 -1000") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player has to drive the train for that."));
 }
 
 TEST_F(Commands, APlayerLearnsWhyATrainDoesNotGetOn)
@@ -526,12 +542,24 @@ TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
 	const FLogLines Log;
 	(*Server)->SpawnActor<AActor>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(FVector(900, 0, 20)));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("open") }));
-	for (const TCHAR* const Order : { TEXT("autopilot on"), TEXT("record path") })
+	for (const TCHAR* const Order : { TEXT("autopilot on"), TEXT("record path"), TEXT("drive to 0 0"), TEXT("park at 0 0") })
 	{
 		EXPECT_FALSE(Play({ Order }, 0.5f));
 		EXPECT_THAT(LastPrinted(), HasSubstr("The player has to drive the truck for that."));
 	}
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(Commands, APlayerParksATruckThatHeHasDrivenBackwards)
+{
+	SpawnTruck(*Server, FVector(900, 0, 0));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("press E"), TEXT("wait until driving Dray Truck") }));
+	EXPECT_TRUE(Play({ TEXT("hold S"), TEXT("wait 1"), TEXT("park at 4000 0") }));
+}
+
+TEST_F(Commands, APlayerLooksAtWhatIsStraightAboveHimOrAtHisFeet)
+{
+	EXPECT_TRUE(Play({ TEXT("walk to 0 0"), TEXT("look at 0 0 1000"), TEXT("look at 0 0 0") }));
 }
 
 TEST_F(Commands, APlayerLearnsWhyATruckStandsStill)
@@ -543,7 +571,10 @@ TEST_F(Commands, APlayerLearnsWhyATruckStandsStill)
 	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("map") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr(", with a warning"));
 	ASSERT_TRUE(Play({ TEXT("walk to Dray Truck"), TEXT("open"), TEXT("contents") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("It is out of fuel."));
+	EXPECT_THAT(LastPrinted(), HasSubstr(" Its tank holds nothing. It is out of fuel."));
+	Truck->GetFuelInventory()->AddStack(FInventoryStack(3, LoadContentClass(TEXT("Generators/Desc_Lignite"))));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr(" Its tank holds 2 Lignite."));
 }
 
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)

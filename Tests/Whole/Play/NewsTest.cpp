@@ -137,7 +137,7 @@ TEST_F(NewsOfAPlayer, TellEachLostQuarterOfHisHealthAndTheWayBackFromDeath)
 	EXPECT_EQ(Hurt(20.f), TEXT(""));
 	EXPECT_EQ(Hurt(10.f), TEXT("You are hurt: 70 % of your health is left."));
 	EXPECT_EQ(Hurt(10.f), TEXT(""));
-	const TCHAR* const Death = TEXT("You have died. A friend revives you if he holds E at your body for five seconds. ")
+	const TCHAR* const Death = TEXT("You have died. A friend revives you with 'walk to Ada' and 'press E for 6'. ")
 		TEXT("Or 'press Right Mouse Button' to come back by yourself. What you do not keep then stays here, in a crate.");
 	EXPECT_EQ(Hurt(60.f), Death);
 	EXPECT_EQ(TellAfter([this] { Body().GetHealthComponent()->ResetHealthFromDeath(); }), TEXT("You are alive again, with 31 % of your health."));
@@ -147,4 +147,15 @@ TEST_F(NewsOfAPlayer, TellEachLostQuarterOfHisHealthAndTheWayBackFromDeath)
 
 	Body().GetInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Items/Desc_Pitchblende"))));
 	EXPECT_TRUE(AwaitNews(TEXT(" of your health is left. Something that you carry or that is near you radiates."))) << GetPrinted();
+}
+
+TEST_F(NewsOfAPlayer, TellHowAFriendRevivesHim)
+{
+	FPilotedPlayer& Bob = Join(TEXT("Bob"));
+	Body().GetHealthComponent()->TakeDamage(&Body(), 200.f, nullptr, nullptr, nullptr);
+	ASSERT_TRUE(AwaitNews(TEXT("'walk to Ada' and 'press E for 6'"))) << GetPrinted();
+	Bob.Pilot.Type(TEXT("walk to Ada"));
+	Bob.Pilot.Type(TEXT("press E for 6"));
+	ASSERT_TRUE(Play({}));
+	EXPECT_TRUE(Body().IsAliveAndWell());
 }

@@ -1,3 +1,4 @@
+#include "Belts.h"
 #include "Buildables/KRBuildableCalendar.h"
 #include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
@@ -16,6 +17,7 @@
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameRulesSubsystem.h"
+#include "Lightweights.h"
 #include "Pipes.h"
 #include "Pipes/KRFluidBox.h"
 #include "PlayFixture.h"
@@ -285,7 +287,7 @@ TEST_F(Windows, APlayerFindsAWreckAndLearnsWhatOpensIt)
 {
 	Body().TeleportTo(FVector(-41600, 2000, 100), FRotator::ZeroRotator);
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Courier Wreck"), TEXT("open"), TEXT("contents") }));
-	EXPECT_EQ(LastPrinted(), "Ada: Courier Wreck holds nothing.");
+	EXPECT_EQ(LastPrinted(), "Ada: Courier Wreck holds nothing. Nothing is joined to the power socket at -42000 2000 0.");
 	EXPECT_FALSE(Play({ TEXT("unseal") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The reward: 20 MW of power, which the pod does not get"));
 }
@@ -372,11 +374,77 @@ TEST_F(Windows, APlayerInALeadApronCarriesPitchblendeAndLives)
 TEST_F(Windows, APlayerOpensWhatHeHasWalkedUpToAndNotTheThingBesideIt)
 {
 	BuildHub(*Server);
-	for (const auto& [Start, Thing] : { std::pair(TEXT("walk to 500 -5000"), TEXT("HUB Storage")), { TEXT("walk to 4000 -5000"), TEXT("HUB Storage") },
-			 { TEXT("walk to 4000 5000"), TEXT("HUB Stove") } })
+	const TArray<const TCHAR*> PartsOfHub = { TEXT("HUB Storage"), TEXT("HUB Stove") };
+	// These stand side by side, without a gap.
+	SpawnBuilding(*Server, TEXT("Machines/Build_Corncrib"), FVector(2400, 8000, 0));
+	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(3000, 8000, 0));
+	SpawnBuilding(*Server, TEXT("Machines/Build_Smelter"), FVector(3400, 8000, 0));
+	const TArray<const TCHAR*> Row = { TEXT("Corncrib"), TEXT("Granary"), TEXT("Smelter") };
+	for (const auto& [Things, Start] :
+		{ std::pair(PartsOfHub, FVector(500, -5000, 100)), { PartsOfHub, FVector(4000, -5000, 100) }, { PartsOfHub, FVector(4000, 5000, 100) },
+			{ Row, FVector(1000, 9000, 100) }, { Row, FVector(2800, 9300, 100) }, { Row, FVector(3200, 6500, 100) }, { Row, FVector(4600, 9400, 100) } })
 	{
-		ASSERT_TRUE(Play({ Start, FString(TEXT("walk to ")) + Thing, TEXT("open"), TEXT("contents") }));
-		EXPECT_THAT(LastPrinted(), HasSubstr(TCHAR_TO_UTF8(*(Thing + FString(TEXT(" holds")))))) << TCHAR_TO_UTF8(Start);
-		ASSERT_TRUE(Play({ TEXT("close") }));
+		for (const TCHAR* const Thing : Things)
+		{
+			Body().TeleportTo(Start, FRotator::ZeroRotator);
+			ASSERT_TRUE(Play({ TEXT("wait 0.5"), FString(TEXT("walk to ")) + Thing, TEXT("open"), TEXT("contents"), TEXT("close") }));
+			EXPECT_THAT(LastPrinted(), HasSubstr(TCHAR_TO_UTF8(*(Thing + FString(TEXT(" holds")))))) << TCHAR_TO_UTF8(*Start.ToString());
+		}
+	}
+}
+
+TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(3000, 0, 0));
+	BuildLightweight(*Server, TEXT("Wall"), FVector(2700, 0, 0));
+	EXPECT_FALSE(Play({ TEXT("walk to Granary") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked. Clay Wall stands in front of Granary."));
+
+	BuildLightweight(*Server, TEXT("Slab"), FVector(3000, 0, 800));
+	Body().TeleportTo(FVector(3200, 0, 1000), FRotator::ZeroRotator);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Granary") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of Granary.");
+}
+
+TEST_F(Windows, APlayerIsToldAtOnceThatABeltHasNoWindow)
+{
+	SpawnBeltRun(*Server, SlowBelt, FVector(600, 0, 50), { 800.f });
+	ASSERT_TRUE(Play({ TEXT("walk to Canvas Belt") }));
+	const double Start = (*Server)->GetTimeSeconds();
+	EXPECT_FALSE(Play({ TEXT("open") }));
+	EXPECT_THAT(LastPrinted(), testing::ContainsRegex("looks at Canvas Belt, at .+\\. That has no window\\."));
+	EXPECT_LT((*Server)->GetTimeSeconds() - Start, 0.5);
+}
+
+TEST_F(Windows, ABuildingTellsWhetherItIsOnAndHasPower)
+{
+	struct FCase
+	{
+		const TCHAR *Class, *Name, *Line;
+		const char *WithoutWire, *WithPower;
+	};
+	for (const FCase& Each :
+		std::initializer_list<FCase>{ { TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"), TEXT("light on"),
+										  " It is on. It has no power. Nothing is joined to the power socket at 800 0 300.", " It is on. It has power." },
+			{ TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"), TEXT("light off"),
+				" It is off. It has no power. Nothing is joined to the power socket at 800 0 300.", " It is off. It has power." },
+			{ TEXT("Power/Build_KnifeSwitch"), TEXT("Knife Switch"), TEXT("switch on"),
+				" It is on. It has no power. Nothing is joined to the power socket at 750 0 200, the power socket at 850 0 200.",
+				" It is on. It has power. Nothing is joined to the power socket at 850 0 200." },
+			{ TEXT("Generators/Build_WindWheel"), TEXT("Wind Wheel"), TEXT("wait 0"), " It works. Nothing is joined to the power socket at 800 0 300.",
+				" It works." },
+			{ TEXT("Power/Build_Mast"), TEXT("Mast"), TEXT("wait 0"), " It has no power. Nothing is joined to the power socket at 800 0 600.",
+				" It has power." } })
+	{
+		AKRBuildable* const Building = SpawnAndOpen<AKRBuildable>(Each.Class, Each.Name);
+		const std::string Holds = "Ada: " + std::string(TCHAR_TO_UTF8(Each.Name)) + " holds nothing.";
+		ASSERT_TRUE(Play({ Each.Line, TEXT("wait 0.5"), TEXT("contents") }));
+		EXPECT_EQ(LastPrinted(), Holds + Each.WithoutWire);
+		AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, FVector(800, 3000, 0), 100.f);
+		Wire(Source, Building);
+		ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("contents"), TEXT("close") }));
+		EXPECT_EQ(LastPrinted(), Holds + Each.WithPower);
+		Building->Destroy();
+		Source->Destroy();
 	}
 }
