@@ -215,8 +215,7 @@ TEST_F(Markers, TheFirstMarkerOfAJoinerReplacesNobodysAndHeCanStillChangeAndRemo
 	const TArray<FString> OldNames = GetMarkerNames(Server);
 	NetSockets::SetLocalConditions({ .Delay = 0.1 });
 	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
-	// Nobody has a body before that.
-	ASSERT_TRUE(AdvanceUntil([&] { return AKRGameState::Get(Client.Get()) && AKRGameState::Get(Client.Get())->AreClientSubsystemsValid(); }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return AKRMapManager::Get(Client.Get()) != nullptr; }, 10));
 	ASSERT_LT(MapOf(Client).GetNumMapMarkers(), 100);
 
 	FMapMarker Mine = AddMarker(Client, TEXT("Mine"));

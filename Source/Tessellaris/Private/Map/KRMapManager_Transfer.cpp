@@ -6,6 +6,7 @@
 #include "Map/KRHighlightedMarker.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "Serialization/ArchiveLoadCompressedProxy.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
 
@@ -23,8 +24,8 @@ void AKRMapManager::InitialMapMarkerRequest()
 {
 	UE_CLOG( !Get( GetWorld() ), LogMapManager, Verbose,
 		TEXT( "Can't request inital map marker update. Game state has an invalid map manager. Retrying next tick" ) );
-	// Highlights need the representations of their markers, and a representation looks for its icon only once.
-	UKRWhenReady::Call( this, []( UKRWhenReady::FAllSubsystems, AKRPlayerController& player ) { player.Server_RequestMapMarkerData(); } );
+	// Highlights need the representations of their markers.
+	UKRWhenReady::Call( this, []( AKRMapManager&, AKRActorRepresentationManager&, AKRPlayerController& player ) { player.Server_RequestMapMarkerData(); } );
 }
 
 void AKRMapManager::SyncFogOfWarChanges( const TArray<uint8>& chunk, int32 finalIndex )
