@@ -407,6 +407,15 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of Granary.");
 }
 
+TEST_F(Windows, APlayerStopsBeforeABeltThatHidesWhatHeWalksUpTo)
+{
+	SpawnBelt(*Server, LoadContentClass(SlowBelt), FVector(-2000, 250, 150), MakeStraightSpline(FVector(4000, -600, 0)));
+	SpawnPipe(*Server, FVector(-2000, 230, 50), FVector(2000, 230, 50));
+	Body().TeleportTo(FVector(-1500, 0, 100), FRotator::ZeroRotator);
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Tin Pipeline") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Canvas Belt stands in front of Tin Pipeline.");
+}
+
 TEST_F(Windows, APlayerOpensWhatHeHasTurnedToWhileTheLineWasSilent)
 {
 	SpawnBuilding(*Server, TEXT("Machines/Build_Smelter"), FVector(400, -300, 0));
