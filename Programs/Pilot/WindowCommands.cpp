@@ -63,7 +63,7 @@ namespace
 		{
 			const FString Answer = DescribeView(Pilot.GetCharacter()) + TEXT(" That has no window.")
 				+ (Hint.IsEmpty() ? FString() : TEXT(" ") + Hint + TEXT("."));
-			Pilot.Then([Answer] { return Answer; }, NoPatience);
+			Pilot.Then([Answer] { return Answer; }, NoPatience); // Waiting would not help.
 			return {};
 		}
 		if (!UKRUseState::CanUseInState(Pilot.GetCharacter().GetCachedUseState().State))
