@@ -149,11 +149,11 @@ void FNews::ReportHealth(UWorld* World)
 	}
 	if (QuartersOfHealth == 0)
 	{
-		const FString WayBack = NameKeys(*World,
-			INVTEXT(
-				"'press {PlayerActions_Use} for 6'. Or 'press {PlayerActions_Respawn}' to come back by yourself. What you do not keep then stays here, in a "
-				"crate."));
-		Printer(FString::Printf(TEXT("You have died. A friend revives you with 'walk to %s' and %s"), *GetThingName(Body), *WayBack));
+		const FString Use = NameKeys(*World, INVTEXT("{PlayerActions_Use}"));
+		const FString Respawn = NameKeys(*World, INVTEXT("{PlayerActions_Respawn}"));
+		Printer(FString::Printf(TEXT("You have died. A friend revives you with 'walk to %s' and 'press %s for 6'. Or 'press %s' to come back by yourself. "
+									 "What you do not keep then stays here, in a crate."),
+			*GetThingName(Body), *Use, *Respawn));
 		return;
 	}
 	Printer(FString::Printf(TEXT("You are hurt: %d %% of your health is left.%s"), Health,
