@@ -45,17 +45,19 @@ namespace
 
 	/**
 	 * Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. While
-	 * something hides the goal he goes on, until he stands over it or gets no further.
+	 * something hides the goal he goes on, until he stands over it or comes no nearer to its side.
 	 */
 	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
 	{
 		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0, HalfAStep = 30.0;
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		const FVector Way = Goal.GetCenter() - Character.GetActorLocation();
-		const double DistanceOfSide = FVector::Dist2D(Goal.GetClosestPointTo(Character.GetActorLocation()), Character.GetActorLocation());
+		const FVector WayToSide = Goal.GetClosestPointTo(Character.GetActorLocation()) - Character.GetActorLocation();
+		const double DistanceOfSide = WayToSide.Size2D();
 		const bool bIsHeldUp = Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
+		const bool bComesNearer = !bIsHeldUp && FVector2D(Character.GetVelocity()).Dot(FVector2D(WayToSide)) >= 0.0;
 		const FString Cover = DescribeCover();
-		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= HalfAStep || bIsHeldUp);
+		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= HalfAStep || !bComesNearer);
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
 		const bool bIsStuck = bWalks && bIsHeldUp;
 

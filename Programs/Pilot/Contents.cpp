@@ -28,6 +28,7 @@
 #include "WheeledVehicles/KRDockingStationInfo.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
+#include "World/KRDropPod.h"
 
 namespace
 {
@@ -174,7 +175,7 @@ namespace
 		const AKRBuildableLightsControlPanel* const Desk = Cast<AKRBuildableLightsControlPanel>(&Building);
 		const AKRBuildableCircuitSwitch* const Switch = Cast<AKRBuildableCircuitSwitch>(&Building);
 		const bool bIsOn = (Lamp && Lamp->ShouldLightBeOn()) || (Desk && Desk->IsLightEnabled()) || (Switch && Switch->IsSwitchOn());
-		return bIsOn ? TEXT(" It is on.") : Lamp || Desk || Switch ? TEXT(" It is off.") : TEXT("");
+		return bIsOn ? TEXT(" It is switched on.") : Lamp || Desk || Switch ? TEXT(" It is off.") : TEXT("");
 	}
 
 	/** Tells whether a building has power and, if it is a machine, whether it works. It is empty for a building without a power socket. */
@@ -283,7 +284,10 @@ FString DescribeContents(AActor& Thing)
 	{
 		Text += DescribeProduction(*Machine);
 	}
-	Text += DescribeFreePorts(Thing);
+	if (!Thing.IsA<AKRDropPod>())
+	{
+		Text += DescribeFreePorts(Thing); // Few drop pods take power. 'offers' tells what opens a pod.
+	}
 	if (const AKRBuildableDroneStation* const Port = Cast<AKRBuildableDroneStation>(&Thing))
 	{
 		Text += DescribeDrones(*Port);

@@ -13,7 +13,6 @@
 #include "Player/KRChatManager.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
-#include "PlayerReports.h"
 #include "Progression/KROnboardingStep.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRAudioMessage.h"
@@ -132,7 +131,7 @@ void FNews::ReportFuses(UWorld* World)
 void FNews::ReportHealth(UWorld* World)
 {
 	const AKRPlayerController* const Player = Cast<AKRPlayerController>(World->GetFirstPlayerController());
-	AKRCharacterPlayer* const Body = Player ? Cast<AKRCharacterPlayer>(Player->GetControlledCharacter()) : nullptr;
+	const AKRCharacterPlayer* const Body = Player ? Cast<AKRCharacterPlayer>(Player->GetControlledCharacter()) : nullptr;
 	if (!IsValid(Body))
 	{
 		return; // He is on his way into a world or a new body.
@@ -149,11 +148,10 @@ void FNews::ReportHealth(UWorld* World)
 	}
 	if (QuartersOfHealth == 0)
 	{
-		const FString WayBack = NameKeys(*World,
+		Printer(NameKeys(*World,
 			INVTEXT(
-				"'press {PlayerActions_Use} for 6'. Or 'press {PlayerActions_Respawn}' to come back by yourself. What you do not keep then stays here, in a "
-				"crate."));
-		Printer(FString::Printf(TEXT("You have died. A friend revives you with 'walk to %s' and %s"), *GetThingName(Body), *WayBack));
+				"You have died. A friend revives you if he holds {PlayerActions_Use} at your body for five seconds. Or 'press {PlayerActions_Respawn}' to come back by "
+				"yourself. What you do not keep then stays here, in a crate.")));
 		return;
 	}
 	Printer(FString::Printf(TEXT("You are hurt: %d %% of your health is left.%s"), Health,

@@ -63,7 +63,7 @@ namespace
 		{
 			const FString Answer = DescribeView(Pilot.GetCharacter()) + TEXT(" That has no window.")
 				+ (Hint.IsEmpty() ? FString() : TEXT(" ") + Hint + TEXT("."));
-			Pilot.Then([Answer] { return Answer; }, NoPatience);
+			Pilot.Then([Answer] { return Answer; }, NoPatience); // Waiting would not help.
 			return {};
 		}
 		if (!UKRUseState::CanUseInState(Pilot.GetCharacter().GetCachedUseState().State))
@@ -74,8 +74,20 @@ namespace
 		{
 			return GetThingName(User) + TEXT(" is using it.");
 		}
+		// The server refuses if the call arrives before the player's last turn, as after a gap in the line. So he asks again.
 		FindCalls(Pilot)->Server_BeginUse(Thing.Get());
-		ThenAwait<AActor>(Pilot, [Thing](const AActor& Used) { return &Used == Thing.Get(); });
+		Pilot.Then(
+			[&Pilot, Thing, TimeOfCall = 0.0]() mutable
+			{
+				constexpr double TimeToAnswer = 2.0;
+				const bool bIsOpen = Thing.IsValid() && FindOpen<AActor>(Pilot) == Thing.Get();
+				if (!bIsOpen && Thing.IsValid() && Pilot.GetStepTime() - TimeOfCall >= TimeToAnswer)
+				{
+					TimeOfCall = Pilot.GetStepTime();
+					FindCalls(Pilot)->Server_BeginUse(Thing.Get());
+				}
+				return Unless(bIsOpen, NoAnswer);
+			});
 		return {};
 	}
 

@@ -17,6 +17,7 @@
 #include "Ports.h"
 #include "PowerGrid.h"
 #include "SeedOf.h"
+#include "Views.h"
 
 namespace
 {
@@ -336,6 +337,33 @@ TEST_F(Pipes, AClientSeesTheFillOfADormantPipeChange)
 	const FPipe* Seen = FindBuildingAt<FPipe>(Client, At(0));
 	EXPECT_NEAR(Seen->GetIndicatorContentPct(), 0.5f, 0.01f);
 	EXPECT_EQ(Seen->GetFluidDescriptor().Get(), Water());
+}
+
+TEST_F(Pipes, AClientFindsANetworkByAnIdThatAnotherOneHasJustHad)
+{
+	FTestWorld& World = Open();
+	FPort* End = nullptr;
+	for (const double X : { 0.0, 500.0, 1000.0 })
+	{
+		End = SpawnPipe(World, At(X), At(X + 500), End)->GetPipeConnection1();
+	}
+	SpawnPipe(World, At(3000), At(3500));
+	FTestWorld& Server = Restart(World); // The ids are given out from 0 again.
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+
+	for (const double X : { 500.0, 3000.0 })
+	{
+		FindBuildableAt(Server, At(X))->Destroy();
+	}
+	Advance(1.0);
+	const auto& Networks = AKRPipeSubsystem::Get(Server.Get())->GetPipeNetworks();
+	ASSERT_EQ(Networks.Num(), 2);
+	for (const auto& [Id, Network] : Networks)
+	{
+		EXPECT_LT(Id, 2);
+		EXPECT_EQ(AKRPipeSubsystem::Get(Client.Get())->FindPipeNetwork(Id), FindOnClient(Client, Network)) << Id;
+	}
 }
 
 TEST_F(Pipes, ADamagedSaveGetsANewNetworkAndSoundContents)

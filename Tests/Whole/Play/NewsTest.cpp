@@ -137,7 +137,7 @@ TEST_F(NewsOfAPlayer, TellEachLostQuarterOfHisHealthAndTheWayBackFromDeath)
 	EXPECT_EQ(Hurt(20.f), TEXT(""));
 	EXPECT_EQ(Hurt(10.f), TEXT("You are hurt: 70 % of your health is left."));
 	EXPECT_EQ(Hurt(10.f), TEXT(""));
-	const TCHAR* const Death = TEXT("You have died. A friend revives you with 'walk to Ada' and 'press E for 6'. ")
+	const TCHAR* const Death = TEXT("You have died. A friend revives you if he holds E at your body for five seconds. ")
 		TEXT("Or 'press Right Mouse Button' to come back by yourself. What you do not keep then stays here, in a crate.");
 	EXPECT_EQ(Hurt(60.f), Death);
 	EXPECT_EQ(TellAfter([this] { Body().GetHealthComponent()->ResetHealthFromDeath(); }), TEXT("You are alive again, with 31 % of your health."));
@@ -153,9 +153,9 @@ TEST_F(NewsOfAPlayer, TellHowAFriendRevivesHim)
 {
 	FPilotedPlayer& Bob = Join(TEXT("Bob"));
 	Body().GetHealthComponent()->TakeDamage(&Body(), 200.f, nullptr, nullptr, nullptr);
-	ASSERT_TRUE(AwaitNews(TEXT("'walk to Ada' and 'press E for 6'"))) << GetPrinted();
+	ASSERT_TRUE(AwaitNews(TEXT("if he holds E at your body for five seconds."))) << GetPrinted();
 	Bob.Pilot.Type(TEXT("walk to Ada"));
-	Bob.Pilot.Type(TEXT("press E for 6"));
+	Bob.Pilot.Type(TEXT("press E for 5"));
 	ASSERT_TRUE(Play({}));
 	EXPECT_TRUE(Body().IsAliveAndWell());
 }

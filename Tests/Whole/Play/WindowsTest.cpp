@@ -18,6 +18,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameRulesSubsystem.h"
 #include "Lightweights.h"
+#include "Net/NetSocket.h"
 #include "Pipes.h"
 #include "Pipes/KRFluidBox.h"
 #include "PlayFixture.h"
@@ -287,7 +288,7 @@ TEST_F(Windows, APlayerFindsAWreckAndLearnsWhatOpensIt)
 {
 	Body().TeleportTo(FVector(-41600, 2000, 100), FRotator::ZeroRotator);
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Courier Wreck"), TEXT("open"), TEXT("contents") }));
-	EXPECT_EQ(LastPrinted(), "Ada: Courier Wreck holds nothing. Nothing is joined to the power socket at -42000 2000 0.");
+	EXPECT_EQ(LastPrinted(), "Ada: Courier Wreck holds nothing.");
 	EXPECT_FALSE(Play({ TEXT("unseal") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The reward: 20 MW of power, which the pod does not get"));
 }
@@ -406,6 +407,29 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of Granary.");
 }
 
+TEST_F(Windows, APlayerStopsBeforeABeltThatHidesWhatHeWalksUpTo)
+{
+	SpawnBelt(*Server, LoadContentClass(SlowBelt), FVector(-2000, 250, 150), MakeStraightSpline(FVector(4000, -600, 0)));
+	SpawnPipe(*Server, FVector(-2000, 230, 50), FVector(2000, 230, 50));
+	Body().TeleportTo(FVector(-1500, 0, 100), FRotator::ZeroRotator);
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Tin Pipeline") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Canvas Belt stands in front of Tin Pipeline.");
+}
+
+TEST_F(Windows, APlayerOpensWhatHeHasTurnedToWhileTheLineWasSilent)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_Smelter"), FVector(400, -300, 0));
+	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(400, 300, 0));
+	ASSERT_TRUE(Play({ TEXT("look at 400 -300 100"), TEXT("wait 0.5") }));
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	ASSERT_TRUE(Play({ TEXT("look at 400 300 100") }));
+	Players.front().Pilot.Type(TEXT("open"));
+	Players.front().Pilot.Tick(DefaultStep);
+	NetSockets::SetLocalConditions({});
+	ASSERT_TRUE(Play({ TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Granary holds"));
+}
+
 TEST_F(Windows, APlayerIsToldAtOnceThatABeltHasNoWindow)
 {
 	SpawnBeltRun(*Server, SlowBelt, FVector(600, 0, 50), { 800.f });
@@ -423,18 +447,18 @@ TEST_F(Windows, ABuildingTellsWhetherItIsOnAndHasPower)
 		const TCHAR *Class, *Name, *Line;
 		const char *WithoutWire, *WithPower;
 	};
-	for (const FCase& Each :
-		std::initializer_list<FCase>{ { TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"), TEXT("light on"),
-										  " It is on. It has no power. Nothing is joined to the power socket at 800 0 300.", " It is on. It has power." },
-			{ TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"), TEXT("light off"),
-				" It is off. It has no power. Nothing is joined to the power socket at 800 0 300.", " It is off. It has power." },
-			{ TEXT("Power/Build_KnifeSwitch"), TEXT("Knife Switch"), TEXT("switch on"),
-				" It is on. It has no power. Nothing is joined to the power socket at 750 0 200, the power socket at 850 0 200.",
-				" It is on. It has power. Nothing is joined to the power socket at 850 0 200." },
-			{ TEXT("Generators/Build_WindWheel"), TEXT("Wind Wheel"), TEXT("wait 0"), " It works. Nothing is joined to the power socket at 800 0 300.",
-				" It works." },
-			{ TEXT("Power/Build_Mast"), TEXT("Mast"), TEXT("wait 0"), " It has no power. Nothing is joined to the power socket at 800 0 600.",
-				" It has power." } })
+	for (const FCase& Each : std::initializer_list<FCase>{
+			 { TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"), TEXT("light on"),
+				 " It is switched on. It has no power. Nothing is joined to the power socket at 800 0 300.", " It is switched on. It has power." },
+			 { TEXT("Power/Build_YardLamp"), TEXT("Yard Lamp"), TEXT("light off"),
+				 " It is off. It has no power. Nothing is joined to the power socket at 800 0 300.", " It is off. It has power." },
+			 { TEXT("Power/Build_KnifeSwitch"), TEXT("Knife Switch"), TEXT("switch on"),
+				 " It is switched on. It has no power. Nothing is joined to the power socket at 750 0 200, the power socket at 850 0 200.",
+				 " It is switched on. It has power. Nothing is joined to the power socket at 850 0 200." },
+			 { TEXT("Generators/Build_WindWheel"), TEXT("Wind Wheel"), TEXT("wait 0"), " It works. Nothing is joined to the power socket at 800 0 300.",
+				 " It works." },
+			 { TEXT("Power/Build_Mast"), TEXT("Mast"), TEXT("wait 0"), " It has no power. Nothing is joined to the power socket at 800 0 600.",
+				 " It has power." } })
 	{
 		AKRBuildable* const Building = SpawnAndOpen<AKRBuildable>(Each.Class, Each.Name);
 		const std::string Holds = "Ada: " + std::string(TCHAR_TO_UTF8(Each.Name)) + " holds nothing.";

@@ -1,15 +1,19 @@
 #include "Buildables/KRBuildableRailroadTrack.h"
+#include "Components/SkeletalMeshComponent.h"
 #include "CountActors.h"
 #include "EngineUtils.h"
 #include "KRGameState.h"
 #include "KRSubsystem.h"
+#include "Map/KRMapManager.h"
 #include "Math/RandomStream.h"
 #include "Net/NetSocket.h"
 #include "Pipes/KRPipeNetwork.h"
 #include "Pipes/KRPipeSubsystem.h"
 #include "Railroad/KRRailroadSubsystem.h"
+#include "Representation/KRMapMarkerRepresentation.h"
 #include "Rounds.h"
 #include "SampleFactory.h"
+#include "Serialization/ObjectWriter.h"
 #include "SweepFixture.h"
 #include "UObject/UnrealType.h"
 #include "ValueOf.h"
@@ -46,9 +50,12 @@ namespace
 		/** Lets the clients learn the last value that is left. Returns false if there was none. */
 		bool ReleaseNext()
 		{
-			const bool bWasWithheld = !Withheld.IsEmpty();
-			Withheld.SetNum(FMath::Max(Withheld.Num() - 1, 0));
-			return bWasWithheld;
+			if (Withheld.IsEmpty())
+			{
+				return false;
+			}
+			Withheld.Pop();
+			return true;
 		}
 
 	private:
@@ -60,12 +67,13 @@ namespace
 
 		void Exchange(UWorld* World)
 		{
+			if (World != State->GetWorld())
+			{
+				return;
+			}
 			for (FValue& Value : Withheld)
 			{
-				if (World == State->GetWorld())
-				{
-					FMemory::Memswap(Value.Property->ContainerPtrToValuePtr<void>(State), Value.Other.data(), Value.Other.size());
-				}
+				FMemory::Memswap(Value.Property->ContainerPtrToValuePtr<void>(State), Value.Other.data(), Value.Other.size());
 			}
 		}
 
@@ -75,7 +83,10 @@ namespace
 		FDelegateHandle AfterSending;
 	};
 
-	/** Returns the properties by which clients learn where the subsystems are, in a random order behind those for which a client does not wait. */
+	/**
+	 * Returns the properties by which clients learn where the subsystems are, in a random order. Those for which AreClientSubsystemsValid does not wait come
+	 * first, and are therefore released last.
+	 */
 	TArray<const FProperty*> ShuffleSubsystems(AKRGameState* State, FRandomStream& Random)
 	{
 		TArray<const FProperty*> Shuffled;
@@ -96,55 +107,28 @@ namespace
 		return Shuffled;
 	}
 
-	/** Calls a function for each object to which a value refers. */
-	void ForEachReference(const FProperty* Property, const void* Value, TFunctionRef<void(const UObject*)> Function)
+	/** Collects the objects to which the values refer that are written with it. The listeners of a delegate are among them. */
+	class FReferences : public FObjectWriter
 	{
-		if (const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property))
+	public:
+		explicit FReferences(TArray<uint8>& OutBytes)
+			: FObjectWriter(OutBytes)
+		{}
+
+		using FObjectWriter::operator<<;
+		FArchive& operator<<(UObject*& Object) override
 		{
-			if (const UObject* const Object = Reference->GetObjectPropertyValue(Value))
-			{
-				Function(Object);
-			}
+			Objects.Add(Object);
+			return *this;
 		}
-		else if (const FStructProperty* const Struct = CastField<FStructProperty>(Property))
+		FArchive& operator<<(FSoftObjectPtr& Pointer) override
 		{
-			for (const FProperty* const Member : TFieldRange<FProperty>(Struct->Struct))
-			{
-				ForEachReference(Member, Member->ContainerPtrToValuePtr<void>(Value), Function);
-			}
+			Objects.Add(Pointer.Get());
+			return *this;
 		}
-		else if (const FArrayProperty* const Array = CastField<FArrayProperty>(Property))
-		{
-			const FScriptArrayHelper Elements(Array, Value);
-			for (int32 Index = 0; Index < Elements.Num(); ++Index)
-			{
-				ForEachReference(Array->Inner, Elements.GetRawPtr(Index), Function);
-			}
-		}
-		else if (const FSetProperty* const Set = CastField<FSetProperty>(Property))
-		{
-			const FScriptSetHelper Elements(Set, Value);
-			for (int32 Index = 0; Index < Elements.GetMaxIndex(); ++Index)
-			{
-				if (Elements.IsValidIndex(Index))
-				{
-					ForEachReference(Set->ElementProp, Elements.GetElementPtr(Index), Function);
-				}
-			}
-		}
-		else if (const FMapProperty* const Map = CastField<FMapProperty>(Property))
-		{
-			const FScriptMapHelper Pairs(Map, Value);
-			for (int32 Index = 0; Index < Pairs.GetMaxIndex(); ++Index)
-			{
-				if (Pairs.IsValidIndex(Index))
-				{
-					ForEachReference(Map->KeyProp, Pairs.GetKeyPtr(Index), Function);
-					ForEachReference(Map->ValueProp, Pairs.GetValuePtr(Index), Function);
-				}
-			}
-		}
-	}
+
+		TArray<const UObject*> Objects;
+	};
 
 	/** Returns one line for each thing that a client's subsystems hold, and for each that listens to them. */
 	std::vector<FString> GetKnowledge(const FTestWorld& Client)
@@ -156,10 +140,10 @@ namespace
 			const AActor* const Owner = Original ? Original->GetTypedOuter<AActor>() : nullptr;
 			const AActor* const Actor = Owner ? Owner : Cast<AActor>(Original);
 			// Each client has a player of his own.
-			return !Actor || Actor->GetNetConnection() ? Object->GetClass()->GetName() : Actor->GetName() + TEXT(" ") + Original->GetName();
+			return !Actor || Actor->GetNetConnection() ? Object->GetClass()->GetName() : Original->GetPathName(Actor->GetOuter());
 		};
 
-		for (const AInfo* const Subsystem : TActorRange<AInfo>(Client))
+		for (AInfo* const Subsystem : TActorRange<AInfo>(Client))
 		{
 			if (!Subsystem->IsA<AKRSubsystem>() && !Subsystem->IsA<AKRGameState>())
 			{
@@ -167,26 +151,16 @@ namespace
 			}
 			for (const FProperty* const Property : TFieldRange<FProperty>(Subsystem->GetClass()))
 			{
-				const FString Path = Subsystem->GetClass()->GetName() + TEXT(".") + Property->GetName();
-				const void* const Value = Property->ContainerPtrToValuePtr<void>(Subsystem);
-				if (Property->IsA<FMulticastDelegateProperty>())
+				TArray<uint8> Bytes;
+				FReferences References(Bytes);
+				Property->SerializeItem(References, Property->ContainerPtrToValuePtr<void>(Subsystem));
+				for (const UObject* const Object : References.Objects)
 				{
-					for (const FScriptDelegate& Each : static_cast<const FMulticastScriptDelegate*>(Value)->GetInvocationList())
+					if (Object && Object->GetWorld())
 					{
-						if (Each.GetUObject() && Each.GetUObject() != Subsystem)
-						{
-							Lines.push_back(Path + TEXT(" calls ") + Describe(Each.GetUObject()) + TEXT(".") + Each.GetFunctionName().ToString());
-						}
+						Lines.push_back(Subsystem->GetClass()->GetName() + TEXT(".") + Property->GetName() + TEXT(" has ") + Describe(Object));
 					}
 				}
-				ForEachReference(Property, Value,
-					[&](const UObject* Object)
-					{
-						if (Object->GetWorld())
-						{
-							Lines.push_back(Path + TEXT(" has ") + Describe(Object));
-						}
-					});
 			}
 		}
 		std::ranges::sort(Lines);
@@ -230,8 +204,11 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 	}
 	Advance(1.0);
 
+	FMapMarker Marker;
+	Marker.IconID = 1;
+	AKRMapManager::Get(Server.Get())->AddNewMapMarker(Marker, Marker);
 	AKRGameState* const State = Server->GetGameState<AKRGameState>();
-	const FRounds Rounds(6);
+	const FRounds Rounds(12);
 	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
 	{
 		SCOPED_TRACE(Round);
@@ -240,12 +217,15 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.2, .Seed = SeedOf(Round) });
 		FWithheldValues Subsystems(State, ShuffleSubsystems(State, Random));
 		FTestWorld& Late = OpenClient(Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
-		Advance(3.0);
-		EXPECT_TRUE(Late->HasBegunPlay());
+		ASSERT_TRUE(AdvanceUntil([&] { return Late->HasBegunPlay(); }));
+		Advance(2.0);
 		EXPECT_FALSE(Late->GetGameState<AKRGameState>()->AreClientSubsystemsValid());
+		// Meanwhile, somebody changes the colour that all vehicles wear.
+		const FLinearColor Paint(Random.FRand(), 0.0f, 0.0f);
+		State->Server_SetBuildingColorDataForSlot(0, { Paint, Paint });
 		while (Subsystems.ReleaseNext())
 		{
-			Advance(Random.FRandRange(0.0f, 0.2f));
+			Advance(0.5);
 		}
 		NetSockets::SetLocalConditions({});
 		Advance(3.0);
@@ -271,6 +251,12 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 		EXPECT_EQ(AKRRailroadSubsystem::Get(Late.Get())->GetTracks().Num(), CountActors<AKRBuildableRailroadTrack>(Late));
 		EXPECT_EQ(AKRPipeSubsystem::Get(Late.Get())->GetPipeNetworks().Num(), CountActors<AKRPipeNetwork>(Late));
 		EXPECT_GT(CountActors<AKRVehicle>(Late), 0);
+		for (const AKRVehicle* const Vehicle : TActorRange<AKRVehicle>(Late))
+		{
+			EXPECT_EQ(Vehicle->GetMesh()->GetCustomPrimitiveDataFloat(KRCustomDataIndex::PrimaryColor), Paint.R) << TCHAR_TO_UTF8(*Vehicle->GetName());
+		}
+		const UKRMapMarkerRepresentation* const Shown = AKRMapManager::Get(Late.Get())->FindMapMarkerRepresentation(Marker);
+		EXPECT_TRUE(Shown && Shown->GetRepresentationTexture());
 		CloseWorld(Late);
 		CloseWorld(Prompt);
 		Advance(0.5);

@@ -10,6 +10,7 @@
 #include "KRMarkerMessages.h"
 #include "KRWhenReady.h"
 #include "Map/KRHighlightedMarker.h"
+#include "Map/KRIconDatabaseSubsystem.h"
 #include "Map/KRMapCompassSettings.h"
 #include "Map/KRMinimapCaptureActor.h"
 #include "NiagaraComponent.h"
@@ -59,6 +60,7 @@ void AKRMapManager::BeginPlay()
 	{
 		InitialFogOfWarRequest();
 		InitialMapMarkerRequest();
+		UKRWhenReady::Call( this, [ this ]( AKRIconDatabaseSubsystem& ) { ShowAllMapMarkersAnew(); } ); // Markers may have arrived before their icons.
 	}
 	if( AKRGameState* const GameState = GetWorld()->GetGameState<AKRGameState>() )
 	{

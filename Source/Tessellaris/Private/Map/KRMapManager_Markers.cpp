@@ -266,6 +266,20 @@ void AKRMapManager::RecreateSavedMarkers()
 	}
 }
 
+void AKRMapManager::ShowAllMapMarkersAnew()
+{
+	const TArray<FMapMarker> Shown = mMapMarkers.FilterByPredicate(
+		[ this ]( const FMapMarker& marker ) { return FindMapMarkerRepresentation( marker ) != nullptr; } );
+	for( const FMapMarker& Marker : Shown )
+	{
+		RemoveMapMarkerObjectOfType( Marker ); // Stamps with the same icon share a component, which ends with the last of them.
+	}
+	for( const FMapMarker& Marker : Shown )
+	{
+		ShowMapMarker( Marker, FMapMarker() );
+	}
+}
+
 UKRMapMarkerRepresentation* AKRMapManager::FindMapMarkerRepresentation( const FMapMarker& mapMarker ) const
 {
 	return mapMarker.IsValid() ? FindMapMarkerRepresentation( mapMarker.MarkerID ) : nullptr;

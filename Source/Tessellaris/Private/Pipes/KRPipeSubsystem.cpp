@@ -118,7 +118,8 @@ int32 AKRPipeSubsystem::GenerateUniqueID()
 void AKRPipeSubsystem::RegisterPipeNetwork( AKRPipeNetwork* network )
 {
 	checkf( network->GetPipeNetworkID() != INDEX_NONE, TEXT( "Must assign a pipe network id before registering." ) );
-	if( mNetworks.Contains( network->GetPipeNetworkID() ) )
+	// A client keeps the server's ids. It may hear of a new network before it hears that the former one with the same id has gone.
+	if( HasAuthority() && mNetworks.Contains( network->GetPipeNetworkID() ) )
 	{
 		const int32 NewID = GenerateUniqueID();
 		UE_LOG( LogPipes, Warning, TEXT( "RegisterPipeNetwork, Pipe network registered twice or duplicate id '%i', generating a new one '%i'." ),
@@ -142,7 +143,10 @@ void AKRPipeSubsystem::UnregisterPipeNetwork( AKRPipeNetwork* network )
 		return;
 	}
 	UE_LOG( LogPipes, Log, TEXT( "UnregisterPipeNetwork, unregistering network '%i'." ), network->GetPipeNetworkID() );
-	mNetworks.Remove( network->GetPipeNetworkID() );
+	if( FindPipeNetwork( network->GetPipeNetworkID() ) == network )
+	{
+		mNetworks.Remove( network->GetPipeNetworkID() );
+	}
 	mDisplayDebugNetworkList.Remove( network );
 }
 

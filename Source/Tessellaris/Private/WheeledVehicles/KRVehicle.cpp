@@ -109,7 +109,15 @@ void AKRVehicle::BeginPlay()
 	{
 		ExecuteBuildEffect();
 	}
-	UKRWhenReady::Call( this, [ this ]( AKRVehicleSubsystem& vehicles ) { vehicles.AddVehicle( this ); } );
+	UKRWhenReady::Call( this,
+		[ this ]( AKRVehicleSubsystem& vehicles )
+		{
+			vehicles.AddVehicle( this );
+			if( !HasAuthority() )
+			{
+				OnRep_CustomColorData(); // A swatch may have changed while the vehicle waited, and only the listed ones are repainted then.
+			}
+		} );
 	if( mAddToSignificanceManager )
 	{
 		UKRBlueprintFunctionLibrary::AddGainSignificanceObjectToSignificanceManager( this, this, GetSignificanceRange() );

@@ -251,6 +251,8 @@ private:
 	FMapMarker WithPresentID( const FMapMarker& mapMarker ) const;
 	/** Creates the representations and the stamps that markers lack. */
 	void RecreateSavedMarkers();
+	/** Refreshes the representations and the stamps of all markers, which look for their icons only once. */
+	void ShowAllMapMarkersAnew();
 	/** Creates or refreshes the representation and the stamp of a marker. The old marker is the one that its slot held before. */
 	void ShowMapMarker( const FMapMarker& mapMarker, const FMapMarker& oldMarker );
 	/** Drops what refers to the marker of a slot that has become free. */

@@ -86,7 +86,7 @@ public:
 	/** Returns an id that no registered network has. */
 	int32 GenerateUniqueID();
 
-	/** Registers a network that has an id. If the id is taken, the network gets a new one. */
+	/** Registers a network that has an id. If the id is taken, the network gets a new one on the server, and replaces the other one on a client. */
 	void RegisterPipeNetwork( AKRPipeNetwork* network );
 	void UnregisterPipeNetwork( AKRPipeNetwork* network );
 
