@@ -243,40 +243,34 @@ namespace
 
 	TEST_F(FTraffic, NoTrainWaitsForItsOwnWagons)
 	{
-		// Each train gets its stop where it stands, and its way home leads through a turning loop, over the tracks on which its wagons stand.
-		const TArray<FString> Loop = { " +=+-+-+-+-+-+", "        \\     )", "         +-+-+" };
+		// Each train gets its stop where it stands, and its way home leads over tracks on which its own wagons stand, or over one that crosses them.
+		const TArray<FString> Loop = { " +=+-<-+-+-+-+", "        \\     )", "         +-+-+" };
+		const TArray<FString> LoopWithLamps = { " +=+-<-+-+-;-+", "        \\     )", "         +-;-+" };
+		const TArray<FString> Eight = { " +-+-+ {-+", "(     X   )", " +=+-< >-+" };
 		const struct
 		{
 			const TCHAR* Name;
-			FIntPoint Engine;
+			const TArray<FString>& Rows;
+			FIntPoint Home, Engine;
+			float Forward;
 			const TCHAR* Train;
-			bool bHasLampsInLoop;
 		} Cases[] = {
-			{ TEXT("in front of the loop"), { 0, 4 }, TEXT("DHH"), false },
-			{ TEXT("with wagons on the switch"), { 0, 8 }, TEXT("DHHH"), false },
-			{ TEXT("with wagons on both sides of the switch"), { 0, 10 }, TEXT("DHHHHHH"), false },
-			{ TEXT("in front of a loop that is a block of its own"), { 0, 4 }, TEXT("DHH"), true },
-			{ TEXT("on the switch to such a loop"), { 0, 8 }, TEXT("DHHH"), true },
+			{ TEXT("In front of a turning loop"), Loop, { 0, 2 }, { 0, 4 }, 1.f, TEXT("DHH") },
+			{ TEXT("In the loop, with wagons on the switch"), Loop, { 0, 2 }, { 0, 8 }, 1.f, TEXT("DHHH") },
+			{ TEXT("In the loop, with wagons on both sides of the switch"), Loop, { 0, 2 }, { 0, 10 }, 1.f, TEXT("DHHHHHH") },
+			{ TEXT("In front of a loop that is a block of its own"), LoopWithLamps, { 0, 2 }, { 0, 4 }, 1.f, TEXT("DHH") },
+			{ TEXT("On the switch to such a loop"), LoopWithLamps, { 0, 2 }, { 0, 8 }, 1.f, TEXT("DHHH") },
+			{ TEXT("In front of a crossing, with wagons on it"), Eight, { 2, 2 }, { 0, 8 }, -1.f, TEXT("DHHHHHHHHHHHH") },
 		};
 		TArray<AKRTrain*> Trains;
 		for (const auto& Case : Cases)
 		{
-			const FRailroadDrawing Drawing(World->Get(), Loop, FVector(0.0, 20000.0 * Trains.Num(), 0.0));
-			const auto PlaceLamps = [&Drawing](int32 Row, int32 Column, bool bPathInWest)
-			{
-				PlaceSignal(Drawing.FindEnd(Row, Column, true), TEXT("Railroad/Build_RouteLamp"));
-				PlaceSignal(Drawing.FindEnd(Row, Column, false), bPathInWest ? TEXT("Railroad/Build_RouteLamp") : TEXT("Railroad/Build_GuardLamp"));
-			};
-			PlaceLamps(0, 5, false);
-			if (Case.bHasLampsInLoop)
-			{
-				PlaceLamps(0, 11, true);
-				PlaceLamps(2, 11, true);
-			}
+			const FRailroadDrawing Drawing(World->Get(), Case.Rows, FVector(0.0, 20000.0 * Trains.Num(), 0.0));
+			PlaceSignal(Drawing.FindEnd(0, 5, true), TEXT("Railroad/Build_RouteLamp"));
 			AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(Case.Engine.X, Case.Engine.Y);
 			PowerTracks(Track);
-			Trains.Add(PlaceTrain(Track, Track->GetLength() / 2.f, Case.Train));
-			Schedule(Trains.Last(), { PlaceStation(Drawing.GetTrack(0, 2), TEXT("Home")) });
+			Trains.Add(PlaceTrain(Track, Track->GetLength() / 2.f, Case.Train, Case.Forward));
+			Schedule(Trains.Last(), { PlaceStation(Drawing.GetTrack(Case.Home.X, Case.Home.Y), TEXT("Home")) });
 		}
 		Advance(120.0, 0.1f);
 		for (int32 Index = 0; Index < Trains.Num(); ++Index)
