@@ -1,6 +1,5 @@
 #include "Railroad/KRRailroadSignalBlock.h"
 
-#include "Algo/AnyOf.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "KRLogCategories.h"
@@ -282,39 +281,58 @@ bool FKRRailroadSignalBlock::AreReservationsOverlapping( const FKRRailroadBlockR
 		{ return first.OverlappingTracks().Contains( track ) || first.Tracks().Contains( track ); } );
 }
 
-bool FKRRailroadSignalBlock::HasVehicleInTheWay(
-	const FKRRailroadBlockReservation& reservation, TFunctionRef<bool( const AKRRailroadVehicle* )> predicate ) const
+void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const
+{
+	CheckIsOwn( reservation );
+	if( mOccupyingVehicles.IsEmpty() )
+	{
+		return;
+	}
+	if( !reservation.IsPathReservation )
+	{
+		for( const TWeakObjectPtr<AKRRailroadVehicle>& Vehicle : mOccupyingVehicles )
+		{
+			AddTrainOf( Vehicle.Get(), out_trains );
+		}
+		return;
+	}
+	for( const auto* const Tracks : { &reservation.Tracks(), &reservation.OverlappingTracks() } )
+	{
+		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
+		{
+			if( Track.IsValid() )
+			{
+				for( const AKRRailroadVehicle* const Vehicle : Track->GetVehicles() )
+				{
+					AddTrainOf( Vehicle, out_trains );
+				}
+			}
+		}
+	}
+}
+
+bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReservation& reservation ) const
 {
 	CheckIsOwn( reservation );
 	if( mOccupyingVehicles.IsEmpty() )
 	{
 		return false;
 	}
-	// The wagons of a train move on with its engine, so a train never waits for its own ones, even if its way crosses them.
-	const auto IsInTheWay = [ &reservation, &predicate ]( const AKRRailroadVehicle* vehicle )
-	{ return vehicle && vehicle->GetTrain() != reservation.Train.Get() && predicate( vehicle ); };
 	if( !reservation.IsPathReservation )
 	{
-		return Algo::AnyOf( mOccupyingVehicles, [ &IsInTheWay ]( const TWeakObjectPtr<AKRRailroadVehicle>& vehicle ) { return IsInTheWay( vehicle.Get() ); } );
+		return true;
 	}
-	const auto HasVehicle = [ &IsInTheWay ]( const TWeakObjectPtr<AKRBuildableRailroadTrack>& track )
-	{ return track.IsValid() && Algo::AnyOf( track->GetVehicles(), IsInTheWay ); };
-	return Algo::AnyOf( reservation.Tracks(), HasVehicle ) || Algo::AnyOf( reservation.OverlappingTracks(), HasVehicle );
-}
-
-void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const
-{
-	HasVehicleInTheWay( reservation,
-		[ &out_trains ]( const AKRRailroadVehicle* vehicle )
+	for( const auto* const Tracks : { &reservation.Tracks(), &reservation.OverlappingTracks() } )
+	{
+		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
 		{
-			AddTrainOf( vehicle, out_trains );
-			return false;
-		} );
-}
-
-bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReservation& reservation ) const
-{
-	return HasVehicleInTheWay( reservation, []( const AKRRailroadVehicle* ) { return true; } );
+			if( Track.IsValid() && !Track->GetVehicles().IsEmpty() )
+			{
+				return true;
+			}
+		}
+	}
+	return false;
 }
 
 void FKRRailroadSignalBlock::FindOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const
@@ -322,7 +340,7 @@ void FKRRailroadSignalBlock::FindOverlappingApprovedReservations( const FKRRailr
 	CheckIsOwn( reservation );
 	for( const FReservationPtr& Approved : mApprovedReservations )
 	{
-		if( Approved->Train != reservation.Train && Approved->Train.IsValid() && AreReservationsOverlapping( *Approved, reservation ) )
+		if( AreReservationsOverlapping( *Approved, reservation ) && Approved->Train.IsValid() )
 		{
 			out_trains.Add( Approved->Train );
 		}

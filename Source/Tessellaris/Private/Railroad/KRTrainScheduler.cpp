@@ -389,22 +389,31 @@ void AKRTrainScheduler::UpdatePrioritiesAndSort()
 // ---------------------------------------------------------------------------------------------------------------------
 // Approving
 
+/** Returns whether another train stands on what a reservation needs. A train's own wagons move on with their engine, so they are never in its way. */
+static bool IsOccupied( const FKRRailroadSignalBlock& block, const FKRRailroadBlockReservation& reservation )
+{
+	FKRRailroadSignalBlock::FTrainSet Trains;
+	block.FindOverlappingTrains( reservation, Trains );
+	Trains.Remove( reservation.Train );
+	return !Trains.IsEmpty();
+}
+
+/** Returns whether a reservation is pending, and another train stands on what it needs. */
+static bool IsPendingAndOccupied( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+{
+	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+	return Block && IsOccupied( *Block, *Reservation );
+}
+
 void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies )
 {
 	const TSharedPtr<FKRRailroadSignalBlock> Block = reservation.Block.Pin();
-	if( Block && !Block->HasOverlappingTrains( reservation ) && !Block->HasOverlappingApprovedReservations( reservation )
+	if( Block && !IsOccupied( *Block, reservation ) && !Block->HasOverlappingApprovedReservations( reservation )
 		&& ( dependencies.IsEmpty() || !Block->HasOverlappingPendingReservationsForDependencies( reservation, dependencies ) ) )
 	{
 		reservation.Approve();
 	}
-}
-
-/** Returns whether a reservation is pending, and another train stands on what it needs. */
-static bool IsOccupied( const TWeakPtr<FKRRailroadBlockReservation>& weak )
-{
-	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
-	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
-	return Block && Block->HasOverlappingTrains( *Reservation );
 }
 
 bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
@@ -412,7 +421,7 @@ bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info, 
 	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave. Nor may it keep that last block while
 	// another train stands on the way there, which may need the same block, or turn back.
 	const FReservationPtr Last = info.Reservations.Last().Pin();
-	const bool IsWayFree = Last && !info.Reservations.ContainsByPredicate( IsOccupied );
+	const bool IsWayFree = Last && !info.Reservations.ContainsByPredicate( IsPendingAndOccupied );
 	bool HasApproved = false;
 	if( IsWayFree && IsPendingReservation( *Last ) )
 	{
@@ -467,7 +476,9 @@ void AKRTrainScheduler::ApproveReservations()
 		}
 		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
 			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
-		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, Info->Dependencies ) )
+		FTrainSet Others = Info->Dependencies;
+		Others.Remove( Train );
+		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, Others ) )
 		{
 			// The dependencies of the other trains are out of date now.
 			return;

@@ -2,7 +2,6 @@
 
 #include "CoreMinimal.h"
 #include "Railroad/KRRailroadSignalAspect.h"
-#include "Templates/Function.h"
 #include "Templates/SharedPointer.h"
 #include "UObject/ObjectMacros.h"
 #include "UObject/WeakObjectPtrTemplates.h"
@@ -149,13 +148,12 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 
 	// Conflicts. All of these expect a reservation of this block.
 
-	/** Find the other trains that stand on what the reservation needs. */
+	/** Find the trains that stand on what the reservation needs. They include the reservation's own train. */
 	void FindOverlappingTrains( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const;
 	bool HasOverlappingTrains( const FKRRailroadBlockReservation& reservation ) const;
 
-	/** Finds the other trains that hold approved reservations of what the reservation needs. */
+	/** Find the trains that hold approved reservations of what the reservation needs. */
 	void FindOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation, FTrainSet& out_trains ) const;
-	/** Returns whether any train holds such a reservation. That can be the same train, if its path leads through the block twice. */
 	bool HasOverlappingApprovedReservations( const FKRRailroadBlockReservation& reservation ) const;
 
 	/** Returns whether one of the given trains waits for something that the reservation needs too. */
@@ -174,9 +172,6 @@ private:
 
 	FReservationPtr QueueReservation( FReservationPtr reservation );
 	void CheckIsOwn( const FKRRailroadBlockReservation& reservation ) const;
-
-	/** Returns whether the predicate holds for a vehicle of another train that stands on what the reservation needs. */
-	bool HasVehicleInTheWay( const FKRRailroadBlockReservation& reservation, TFunctionRef<bool( const AKRRailroadVehicle* )> predicate ) const;
 
 	/** Follows the path from startSegment to the first signal at which it leaves the block. Without such a signal, the result is empty. */
 	TArray<TWeakObjectPtr<AKRBuildableRailroadTrack>> GetTracksThroughBlock(

@@ -44,7 +44,7 @@ struct FTrainSchedulerInfo
 	int32 ReservationNumber = 0;
 	/** The train with the lowest value is served first. */
 	int32 Priority = 0;
-	/** The other trains that keep the pending reservations from being approved. */
+	/** The trains that stand on what the pending reservations need, or have reserved it. The train itself can be among them, but does not wait for itself. */
 	TSet<TWeakObjectPtr<AKRTrain>> Dependencies;
 };
 
@@ -71,7 +71,10 @@ public:
 
 	// --- Diagnostics, in KRTrainScheduler_Diagnostics.cpp ---
 
-	/** Returns two trains that wait for each other, or two nulls if there are none. Slow. */
+	/**
+	 * Returns two trains of which each is in the other's way, or two nulls if there are none. It can be the same train twice, if its wagons stand where its engine
+	 * is heading. Slow.
+	 */
 	TPair<AKRTrain*, AKRTrain*> Debug_CheckForDeadlock() const;
 	TArray<AKRTrain*> Debug_CheckForDerailments() const;
 
