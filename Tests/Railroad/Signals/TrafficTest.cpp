@@ -240,4 +240,42 @@ namespace
 			}
 		}
 	}
+
+	TEST_F(FTraffic, NoTrainWaitsForItsOwnWagons)
+	{
+		// Each train gets its stop where it stands, and its way home leads over tracks on which its own wagons stand, or over one that crosses them.
+		const TArray<FString> Loop = { " +=+-<-+-+-+-+", "        \\     )", "         +-+-+" };
+		const TArray<FString> LoopWithLamps = { " +=+-<-+-+-;-+", "        \\     )", "         +-;-+" };
+		const TArray<FString> Eight = { " +-+-+ {-+", "(     X   )", " +=+-< >-+" };
+		const struct
+		{
+			const TCHAR* Name;
+			const TArray<FString>& Rows;
+			FIntPoint Home, Engine;
+			float Forward;
+			const TCHAR* Train;
+		} Cases[] = {
+			{ TEXT("In front of a turning loop"), Loop, { 0, 2 }, { 0, 4 }, 1.f, TEXT("DHH") },
+			{ TEXT("In the loop, with wagons on the switch"), Loop, { 0, 2 }, { 0, 8 }, 1.f, TEXT("DHHH") },
+			{ TEXT("In the loop, with wagons on both sides of the switch"), Loop, { 0, 2 }, { 0, 10 }, 1.f, TEXT("DHHHHHH") },
+			{ TEXT("In front of a loop that is a block of its own"), LoopWithLamps, { 0, 2 }, { 0, 4 }, 1.f, TEXT("DHH") },
+			{ TEXT("On the switch to such a loop"), LoopWithLamps, { 0, 2 }, { 0, 8 }, 1.f, TEXT("DHHH") },
+			{ TEXT("In front of a crossing, with wagons on it"), Eight, { 2, 2 }, { 0, 8 }, -1.f, TEXT("DHHHHHHHHHHHH") },
+		};
+		TArray<AKRTrain*> Trains;
+		for (const auto& Case : Cases)
+		{
+			const FRailroadDrawing Drawing(World->Get(), Case.Rows, FVector(0.0, 20000.0 * Trains.Num(), 0.0));
+			PlaceSignal(Drawing.FindEnd(0, 5, true), TEXT("Railroad/Build_RouteLamp"));
+			AKRBuildableRailroadTrack* const Track = Drawing.GetTrack(Case.Engine.X, Case.Engine.Y);
+			PowerTracks(Track);
+			Trains.Add(PlaceTrain(Track, Track->GetLength() / 2.f, Case.Train, Case.Forward));
+			Schedule(Trains.Last(), { PlaceStation(Drawing.GetTrack(Case.Home.X, Case.Home.Y), TEXT("Home")) });
+		}
+		Advance(120.0, 0.1f);
+		for (int32 Index = 0; Index < Trains.Num(); ++Index)
+		{
+			EXPECT_EQ(GetStationAhead(Trains[Index]), TEXT("Home")) << TCHAR_TO_UTF8(Cases[Index].Name);
+		}
+	}
 }

@@ -201,27 +201,20 @@ TEST_F(TransportCalls, OnlyWhoDrivesATrainByHandDocksIt)
 	Advance(1.0);
 	const auto TryToDock = [&](const char* Obstacle)
 	{
+		Advance(0.5);
+		EXPECT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock) << Obstacle;
 		Transport.Server_Dock();
 		Advance(0.5);
 		EXPECT_FALSE(Train->IsDocked()) << Obstacle;
 	};
-	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ben.ServerCharacter));
-	Advance(0.5);
-	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
+	ASSERT_TRUE(GetLocomotive(Train, 2)->DriverEnter(Ada.ServerCharacter));
+	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ben.ServerCharacter)); // He takes the controls over.
+	TryToDock("Ada only rides along.");
+	GetLocomotive(Train, 2)->DriverLeave();
 	TryToDock("Ada stands beside the train.");
 	GetLocomotive(Train)->DriverLeave();
-	ASSERT_TRUE(GetLocomotive(Train, 2)->DriverEnter(Ada.ServerCharacter));
-	Advance(0.5);
-	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ben.ServerCharacter)); // He takes the controls over.
-	Advance(0.5);
-	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
-	TryToDock("Ada only rides along.");
-	GetLocomotive(Train)->DriverLeave();
-	GetLocomotive(Train, 2)->DriverLeave();
 	ASSERT_TRUE(GetLocomotive(Train)->DriverEnter(Ada.ServerCharacter));
 	Train->SetSelfDrivingEnabled(true);
-	Advance(0.5);
-	ASSERT_EQ(Train->GetDockingState(), ETrainDockingState::TDS_ReadyToDock);
 	TryToDock("The train drives itself.");
 	Train->SetSelfDrivingEnabled(false);
 	Transport.Server_Dock();

@@ -1,6 +1,5 @@
 #include "Railroad/KRRailroadSignalBlock.h"
 
-#include "Algo/AnyOf.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadTrack.h"
 #include "KRLogCategories.h"
@@ -20,12 +19,6 @@ static void AddTrainOf( const AKRRailroadVehicle* vehicle, FKRRailroadSignalBloc
 	{
 		out_trains.Add( Train );
 	}
-}
-
-/** Returns whether a vehicle on the tracks of a reservation is in the way. Those of a train that was in the block before it made the reservation are not. */
-static bool IsInTheWay( const AKRRailroadVehicle* vehicle, const FKRRailroadBlockReservation& reservation )
-{
-	return vehicle && ( reservation.EntrySegment != INDEX_NONE || vehicle->GetTrain() != reservation.Train.Get() );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -63,6 +56,13 @@ bool FKRRailroadSignalBlock::IsOccupiedBy( const AKRTrain* train ) const
 {
 	return mOccupyingVehicles.ContainsByPredicate(
 		[ train ]( const TWeakObjectPtr<AKRRailroadVehicle>& vehicle ) { return vehicle.IsValid() && vehicle->GetTrain() == train; } );
+}
+
+bool FKRRailroadSignalBlock::MustWaitInside( const AKRTrain& train ) const
+{
+	const int32 Segment = train.GetAtcData().CurrentPathSegment;
+	return mQueuedReservations.ContainsByPredicate( [ &train, Segment ]( const FReservationPtr& reservation )
+		{ return reservation->Train == &train && reservation->IsPathReservation && reservation->EntrySegment < Segment; } );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -304,7 +304,7 @@ void FKRRailroadSignalBlock::FindOverlappingTrains( const FKRRailroadBlockReserv
 			{
 				for( const AKRRailroadVehicle* const Vehicle : Track->GetVehicles() )
 				{
-					AddTrainOf( IsInTheWay( Vehicle, reservation ) ? Vehicle : nullptr, out_trains );
+					AddTrainOf( Vehicle, out_trains );
 				}
 			}
 		}
@@ -326,8 +326,7 @@ bool FKRRailroadSignalBlock::HasOverlappingTrains( const FKRRailroadBlockReserva
 	{
 		for( const TWeakObjectPtr<AKRBuildableRailroadTrack>& Track : *Tracks )
 		{
-			if( Track.IsValid()
-				&& Algo::AnyOf( Track->GetVehicles(), [ &reservation ]( const AKRRailroadVehicle* vehicle ) { return IsInTheWay( vehicle, reservation ); } ) )
+			if( Track.IsValid() && !Track->GetVehicles().IsEmpty() )
 			{
 				return true;
 			}

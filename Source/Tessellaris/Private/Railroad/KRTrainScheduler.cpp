@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "KRLogCategories.h"
+#include "Railroad/KRRailroadPath.h"
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRTrain.h"
@@ -224,17 +225,9 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 	}
 
 	// The train is in the way of others, so it does not wait for its turn.
-	const FReservationPtr Last = info.Reservations.IsEmpty() ? nullptr : info.Reservations.Last().Pin();
-	if( Last && IsPendingReservation( *Last ) )
+	if( !info.Reservations.IsEmpty() )
 	{
-		ApproveReservation( *Last );
-	}
-	if( Last && IsApprovedReservation( *Last ) )
-	{
-		if( const FReservationPtr First = info.Reservations[ 0 ].Pin(); First && IsPendingReservation( *First ) )
-		{
-			ApproveReservation( *First );
-		}
+		ApproveReservationsOf( info, {} );
 	}
 }
 
@@ -396,49 +389,54 @@ void AKRTrainScheduler::UpdatePrioritiesAndSort()
 // ---------------------------------------------------------------------------------------------------------------------
 // Approving
 
+/** Returns whether another train stands on what a reservation needs. A train's own wagons move on with their engine, so they are never in its way. */
+static bool IsOccupied( const FKRRailroadSignalBlock& block, const FKRRailroadBlockReservation& reservation )
+{
+	FKRRailroadSignalBlock::FTrainSet Trains;
+	block.FindOverlappingTrains( reservation, Trains );
+	Trains.Remove( reservation.Train );
+	return !Trains.IsEmpty();
+}
+
+/** Returns whether a reservation is pending, and another train stands on what it needs. */
+static bool IsPendingAndOccupied( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+{
+	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+	return Block && IsOccupied( *Block, *Reservation );
+}
+
 void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies )
 {
 	const TSharedPtr<FKRRailroadSignalBlock> Block = reservation.Block.Pin();
-	if( Block && !Block->HasOverlappingTrains( reservation ) && !Block->HasOverlappingApprovedReservations( reservation )
+	if( Block && !IsOccupied( *Block, reservation ) && !Block->HasOverlappingApprovedReservations( reservation )
 		&& ( dependencies.IsEmpty() || !Block->HasOverlappingPendingReservationsForDependencies( reservation, dependencies ) ) )
 	{
 		reservation.Approve();
 	}
 }
 
-bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
+bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
 {
-	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave.
+	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave. Nor may it keep that last block while
+	// another train stands on the way there, which may need the same block, or turn back.
 	const FReservationPtr Last = info.Reservations.Last().Pin();
-	if( !Last )
-	{
-		return false;
-	}
-	// Nor may it keep that last block while a train stands in the way: that one would take the clear signal for its own.
-	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
-	{
-		const FReservationPtr Reservation = Weak.Pin();
-		const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
-		if( Block && Block->HasOverlappingTrains( *Reservation ) )
-		{
-			return false;
-		}
-	}
+	const bool IsWayFree = Last && !info.Reservations.ContainsByPredicate( IsPendingAndOccupied );
 	bool HasApproved = false;
-	if( IsPendingReservation( *Last ) )
+	if( IsWayFree && IsPendingReservation( *Last ) )
 	{
-		ApproveReservation( *Last, info.Dependencies );
+		ApproveReservation( *Last, dependencies );
 		HasApproved = IsApprovedReservation( *Last );
 	}
-	if( !IsApprovedReservation( *Last ) )
+	if( !IsWayFree || !IsApprovedReservation( *Last ) )
 	{
-		return false;
+		return ApproveWayToNextSignal( info );
 	}
 	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : info.Reservations )
 	{
 		if( const FReservationPtr Reservation = Weak.Pin(); Reservation && IsPendingReservation( *Reservation ) )
 		{
-			ApproveReservation( *Reservation, info.Dependencies );
+			ApproveReservation( *Reservation, dependencies );
 			if( IsPendingReservation( *Reservation ) )
 			{
 				break;
@@ -447,6 +445,25 @@ bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info )
 		}
 	}
 	return HasApproved;
+}
+
+bool AKRTrainScheduler::ApproveWayToNextSignal( const FTrainSchedulerInfo& info )
+{
+	const FReservationPtr First = info.Reservations[ 0 ].Pin();
+	if( !First || !IsPendingReservation( *First ) || First->EntrySegment != INDEX_NONE || !First->OverlappingTracks().IsEmpty() )
+	{
+		return false;
+	}
+	for( int32 Segment = info.Train->GetAtcData().CurrentPathSegment; Segment < First->ExitSegment; ++Segment )
+	{
+		const UKRRailroadTrackConnectionComponent* const End = info.Path->PathPoints[ Segment ].TrackConnection.Get();
+		if( !End || End->IsFacingSwitch() || End->IsTrailingSwitch() )
+		{
+			return false;
+		}
+	}
+	ApproveReservation( *First );
+	return IsApprovedReservation( *First );
 }
 
 void AKRTrainScheduler::ApproveReservations()
@@ -459,7 +476,9 @@ void AKRTrainScheduler::ApproveReservations()
 		}
 		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
 			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
-		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info ) )
+		FTrainSet Others = Info->Dependencies;
+		Others.Remove( Train );
+		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, Others ) )
 		{
 			// The dependencies of the other trains are out of date now.
 			return;

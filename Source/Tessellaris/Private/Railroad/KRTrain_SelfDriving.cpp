@@ -117,6 +117,8 @@ public:
 	bool IsOnWayToCurrentStop() const;
 	/** Returns whether the train can give up its path and still stop before the next signal. */
 	bool CanLeavePath() const;
+	/** Returns whether the train has got a new way in the middle of a path block, and must stand there until the scheduler approves it. */
+	bool MustWaitInBlock() const;
 	/** Returns whether the train moves against its direction, or would if it took its brakes off. */
 	bool WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const;
 	bool HasWaitedLongAtSignal( float deltaTime );
@@ -125,6 +127,8 @@ public:
 	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
 
 private:
+	TSharedPtr<FKRRailroadSignalBlock> GetCurrentBlock() const;
+
 	AKRTrain& Train;
 };
 
@@ -223,7 +227,7 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 	}
 
 	const bool HasPower = mMultipleUnitMaster->HasPower();
-	const bool MustStand = FMath::IsNearlyZero( mAtcData.TargetSpeed );
+	const bool MustStand = FMath::IsNearlyZero( mAtcData.TargetSpeed ) || Driver.MustWaitInBlock();
 	out_error = HasPower ? out_error : ESelfDrivingLocomotiveError::SDLE_NoPower;
 	if( !MustStand )
 	{
@@ -248,12 +252,23 @@ bool FTrainSelfDriver::IsOnWayToCurrentStop() const
 		&& Station->GetStationIdentifier() == Train.TimeTable->GetStop( CurrentStop ).Station;
 }
 
+TSharedPtr<FKRRailroadSignalBlock> FTrainSelfDriver::GetCurrentBlock() const
+{
+	const UKRRailroadTrackConnectionComponent* const Ahead = Train.mAtcData.CurrentConnection.Get();
+	return Ahead ? Ahead->GetSignalBlock().Pin() : nullptr;
+}
+
+bool FTrainSelfDriver::MustWaitInBlock() const
+{
+	const TSharedPtr<FKRRailroadSignalBlock> Block = GetCurrentBlock();
+	return Block && Block->MustWaitInside( Train );
+}
+
 bool FTrainSelfDriver::CanLeavePath() const
 {
 	// Without its path, the train loses its reservations. The next signal may then close in front of it, and in a path block, others may cross its way.
 	constexpr float Margin = 1000.f;
-	const UKRRailroadTrackConnectionComponent* const Ahead = Train.mAtcData.CurrentConnection.Get();
-	const TSharedPtr<FKRRailroadSignalBlock> Block = Ahead ? Ahead->GetSignalBlock().Pin() : nullptr;
+	const TSharedPtr<FKRRailroadSignalBlock> Block = GetCurrentBlock();
 	const bool IsInPathBlock = Block && Block->IsPathBlock();
 	const bool CanStopBeforeSignal = !Train.mAtcData.NextSignal.Connection.IsValid()
 		|| Train.mAtcData.BrakeDistance + Margin < Train.mAtcData.NextSignal.Distance;
@@ -271,7 +286,8 @@ bool FTrainSelfDriver::WouldRollBack( const UKRLocomotiveMovementComponent& cont
 bool FTrainSelfDriver::HasWaitedLongAtSignal( float deltaTime )
 {
 	constexpr float WaitingSpeed = 138.88889f; // 5 km/h
-	const bool IsWaiting = Train.mAtcData.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop && Train.mAtcData.CurrentSpeed < WaitingSpeed;
+	const bool MustWait = Train.mAtcData.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop || MustWaitInBlock();
+	const bool IsWaiting = MustWait && Train.mAtcData.CurrentSpeed < WaitingSpeed;
 	Train.mSelfDrivingData.WaitAtSignalTime = IsWaiting ? Train.mSelfDrivingData.WaitAtSignalTime + deltaTime : 0.f;
 	return Train.mSelfDrivingData.WaitAtSignalTime > Train.mLongWaitAtSignalThreshold;
 }

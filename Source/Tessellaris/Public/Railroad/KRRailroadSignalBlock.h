@@ -106,6 +106,9 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 	bool IsOccupied() const { return mIsOccupied; }
 	bool IsOccupiedBy( const AKRTrain* train ) const;
 
+	/** Returns whether a train is inside without an approved reservation. If it went on, it could meet another train that has one. */
+	bool MustWaitInside( const AKRTrain& train ) const;
+
 	// Signals
 
 	/** Returns what a signal that leads into the block shows, if the block is valid. */

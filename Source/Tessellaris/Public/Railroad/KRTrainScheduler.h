@@ -44,7 +44,7 @@ struct FTrainSchedulerInfo
 	int32 ReservationNumber = 0;
 	/** The train with the lowest value is served first. */
 	int32 Priority = 0;
-	/** The trains that keep the pending reservations from being approved. The train itself can be among them. */
+	/** The trains that stand on what the pending reservations need, or have reserved it. The train itself can be among them, but does not wait for itself. */
 	TSet<TWeakObjectPtr<AKRTrain>> Dependencies;
 };
 
@@ -71,7 +71,10 @@ public:
 
 	// --- Diagnostics, in KRTrainScheduler_Diagnostics.cpp ---
 
-	/** Returns two trains that wait for each other, which can be the same train twice; two nulls if there are none. Slow. */
+	/**
+	 * Returns two trains of which each is in the other's way, or two nulls if there are none. It can be the same train twice, if its wagons stand where its engine
+	 * is heading. Slow.
+	 */
 	TPair<AKRTrain*, AKRTrain*> Debug_CheckForDeadlock() const;
 	TArray<AKRTrain*> Debug_CheckForDerailments() const;
 
@@ -110,8 +113,13 @@ private:
 
 	/** Approves a reservation unless something is in its way: a train, an approved reservation, or one that a train in dependencies waits for. */
 	static void ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies = {} );
-	/** Approves the reservations from the last one to the nearest ones. Returns whether any was approved. */
-	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info );
+	/** Approves the reservations of a train, the last one first, unless another train stands on its way. Returns whether any was approved. */
+	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies );
+	/**
+	 * Lets a train that waits inside a path block go on to the signal at the end of it, if there is neither a switch nor a crossing on the way: it is in the
+	 * way of the same trains there as here. Returns whether the reservation was approved.
+	 */
+	static bool ApproveWayToNextSignal( const FTrainSchedulerInfo& info );
 
 	int32 GetNextReservationNumber();
 
