@@ -225,7 +225,7 @@ void AKRVehicleSubsystem::AssignVehicleTargets()
 	// A point that ended while the world was loaded could not tell the vehicles that had not registered yet.
 	for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 	{
-		if( !IsValid( Info->GetTarget() ) )
+		if( Info->GetTarget() && !IsValid( Info->GetTarget() ) )
 		{
 			RemoveTargetPoint( Info->GetTarget(), false );
 		}
