@@ -26,7 +26,7 @@ APlayerStart* AKRGameMode::CachePlayerStarts( TMap<FName, TArray<APlayerStart*>>
 	{
 		if( const AKRBuildable* const Building = Cast<AKRBuildable>( Start->GetAttachParentActor() ); Building && Building->GetIsDismantled() )
 		{
-			continue; // A HUB that dissolves carries nobody any more.
+			continue; // The building dissolves, so whoever appeared on it would fall.
 		}
 		if( Start->IsA<APlayerStartPIE>() )
 		{

@@ -222,7 +222,7 @@ float AKRVehicleSubsystem::CalculateStraightDistanceFromPrevious( AKRTargetPoint
 
 void AKRVehicleSubsystem::AssignVehicleTargets()
 {
-	// A point that ended while the world was loaded could not tell the vehicles that had not registered yet.
+	// A target point that ended during the load could not reach the vehicles that head for it, because they had not registered yet.
 	for( const AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 	{
 		if( Info->GetTarget() && !IsValid( Info->GetTarget() ) )

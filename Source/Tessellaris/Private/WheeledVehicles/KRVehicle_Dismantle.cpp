@@ -108,7 +108,8 @@ void AKRVehicle::Dismantle_Implementation()
 	}
 	if( HasAuthority() && ( mDriver || Controller ) )
 	{
-		DriverLeave( false ); // It dissolves for a while, and must neither drive on by itself nor keep a driver, whom only a console command finds in it.
+		// The vehicle dissolves for a while, and must not drive on. Players cannot dismantle one that has a driver, but a console command can.
+		DriverLeave( false );
 	}
 	mIsDismantled = true;
 
