@@ -160,6 +160,25 @@ TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompile
 	EXPECT_NE(Compile().find("old text"), std::string::npos);
 }
 
+TEST_F(BuildScripts, CompileInACheckoutWithASpaceInItsName)
+{
+	fs::create_directories(Folder / "My Games/cmake");
+	for (const char* const Script : { "compile", "take-slot" })
+	{
+		fs::copy(Scripts / Script, Folder / "My Games/cmake");
+	}
+	const auto PrecompileHeader = [this](const std::string& Included)
+	{
+		Write("My Games/Included.h", Included);
+		Write("My Games/All.h", "#include \"Included.h\"\n");
+		const std::string Command = "cd '" + (Folder / "My Games").string()
+			+ "' && TMPDIR=$PWD CCACHE_DIR=$PWD/Cache \"$PWD/cmake/compile\" g++ -x c++-header -MD -MF All.gch.d -o All.gch -c \"$PWD/All.h\"";
+		EXPECT_EQ(std::system(Command.c_str()), 0);
+		return Read("My Games/All.gch.sum");
+	};
+	EXPECT_NE(PrecompileHeader("int Old();\n"), PrecompileHeader("int New();\n"));
+}
+
 TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedOrCopied)
 {
 	const auto Configure = [this](const std::string& Checkout)
