@@ -325,14 +325,24 @@ bool UEngine::MakeSureMapNameIsValid(FString& InOutMapName)
 	return FPackageName::IsValidLongPackageName(InOutMapName) && FPackageName::DoesPackageExist(InOutMapName);
 }
 
+/** Returns a URL as the log may show it. The options for a server are left out, because it recognises the player by them. */
+static FString DescribeURL(FURL URL)
+{
+	if (!URL.Host.IsEmpty())
+	{
+		URL.Op.Empty();
+	}
+	return URL.ToString();
+}
+
 EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FString& Error)
 {
 	Error.Empty();
 	WorldContext.TravelURL.Empty();
-	UE_LOG(LogEngine, Log, TEXT("Browse: \"%s\""), *URL.ToString());
+	UE_LOG(LogEngine, Log, TEXT("Browse: \"%s\""), *DescribeURL(URL));
 	if (!URL.Valid)
 	{
-		Error = FString::Printf(TEXT("Invalid URL: %s"), *URL.ToString());
+		Error = FString::Printf(TEXT("Invalid URL: %s"), *DescribeURL(URL));
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::InvalidURL, Error);
 		return EBrowseReturnVal::Failure;
 	}
@@ -352,7 +362,7 @@ EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FS
 	{
 		return BrowseToServer(WorldContext, URL, Error);
 	}
-	Error = FString::Printf(TEXT("Nothing here opens %s"), *URL.ToString());
+	Error = FString::Printf(TEXT("Nothing here opens %s"), *DescribeURL(URL));
 	return EBrowseReturnVal::Failure;
 }
 
@@ -378,7 +388,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::LoadMapFailure, Error);
 		return false;
 	}
-	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *URL.ToString());
+	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *DescribeURL(URL));
 	FCoreUObjectDelegates::PreLoadMapWithContext.Broadcast(WorldContext, URL.Map);
 	FCoreUObjectDelegates::PreLoadMap.Broadcast(URL.Map);
 

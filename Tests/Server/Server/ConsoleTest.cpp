@@ -118,6 +118,7 @@ TEST(ServerConsole, TheClientTakesEveryNameForThatOfAHost)
 	FClientProcess Player({ Name + "?Name=Ada" });
 	EXPECT_EQ(Player.Wait(), 1);
 	EXPECT_NE(Player.GetOutput().find("There is no host '" + Name + "'"), std::string::npos) << Player.GetOutput();
+	EXPECT_EQ(Player.GetOutput().find("ClientIdentity"), std::string::npos) << "whoever reads it could play as this player";
 }
 
 TEST(ServerConsole, TheClientRefusesASwitchThatItDoesNotKnow)
