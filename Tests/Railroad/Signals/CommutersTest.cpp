@@ -32,7 +32,7 @@ namespace
 
 		static constexpr float Step = 0.1f;
 
-		void OpenRailroad()
+		void OpenRailroad(int32 Round)
 		{
 			World = &Open();
 			Drawing.Emplace(World->Get(),
@@ -55,7 +55,7 @@ namespace
 			PowerTracks(Drawing->GetTrack(0, 4));
 
 			constexpr int32 NumTrains[][2] = { { 2, 0 }, { 3, 0 }, { 0, 3 }, { 1, 1 }, { 1, 2 }, { 2, 2 } };
-			const int32(&Num)[2] = NumTrains[Random.RandHelper(UE_ARRAY_COUNT(NumTrains))];
+			const int32(&Num)[2] = NumTrains[Round % UE_ARRAY_COUNT(NumTrains)];
 			for (const int32 Side : { 0, 1 })
 			{
 				for (int32 Index = 0; Index < Num[Side]; ++Index)
@@ -180,7 +180,7 @@ namespace
 			Trains.Reset();
 			Story.Reset();
 			Now = 0.0;
-			OpenRailroad();
+			OpenRailroad(Round);
 			for (int32 Deed = 0; Deed < 20 && !HasFailure(); ++Deed)
 			{
 				Watch(Random.FRandRange(1.f, 60.f));

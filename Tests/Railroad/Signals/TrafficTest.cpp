@@ -209,35 +209,86 @@ namespace
 
 	TEST_F(FTraffic, TwoTrainsGoOnAfterOneHasLostItsStopsOnTheirSingleTrack)
 	{
-		const FRailroadDrawing Drawing(World->Get(), { " +=+=+-+-+-+-+", "      /       ", " +=+=+        " });
-		for (const auto& [Place, bEnters] : { std::pair(FIntPoint(0, 5), true), { FIntPoint(2, 5), true }, { FIntPoint(0, 11), false } })
+		// The first train comes from the west or from the east. When it has its stops again, it goes to the station for which the other one waits.
+		for (const auto& [Start, Stop] : { std::pair(FIntPoint(0, 4), 0), { FIntPoint(2, 18), 1 } })
 		{
-			PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, bEnters), TEXT("Railroad/Build_RouteLamp"));
-			PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, !bEnters), TEXT("Railroad/Build_GuardLamp"));
-		}
-		PowerTracks(Drawing.GetTrack(0, 6));
-		AKRBuildableRailroadStation* const East = PlaceStation(Drawing.GetTrack(0, 12));
-		AKRTrain* Trains[2];
-		for (const int32 Index : { 0, 1 })
-		{
-			Trains[Index] = PlaceTrain(Drawing.GetTrack(2 * Index, 4), 1200.f, TEXT("DHd"), -1.f);
-			Schedule(Trains[Index], { East, PlaceStation(Drawing.GetTrack(2 * Index, 2)) });
-		}
-		AKRRailroadTimeTable& TimeTable = *Trains[0]->GetTimeTable();
-		const auto IsInTheMiddle = [&] { return FMath::Abs(Trains[0]->GetFirstVehicle()->GetActorLocation().X - Drawing.GetLocation(0, 8).X) < 2000.0; };
-		ASSERT_TRUE(AdvanceUntil([&] { return TimeTable.GetCurrentStop() == 0 && IsInTheMiddle(); }, 300.0, 0.1f));
-		TArray<FTimeTableStop> Stops;
-		TimeTable.GetStops(Stops);
-		TimeTable.SetStops({});
-		Advance(60.0, 0.1f);
-		TimeTable.SetStops(Stops);
-		for (const AKRTrain* const Train : Trains)
-		{
-			for (int32 Visit = 0; Visit < 4; ++Visit)
+			const FRailroadDrawing Drawing(
+				World->Get(), { " +=+=+-+-+-+-+-+-+-+", "      /       \\     ", " +=+=+         +-+-+" }, FVector(0.0, 20000.0 * Stop, 0.0));
+			for (const FIntPoint& Place : { FIntPoint(0, 5), { 2, 5 }, { 0, 15 }, { 2, 15 } })
 			{
-				const int32 Stop = Train->GetTimeTable()->GetCurrentStop();
-				EXPECT_TRUE(AdvanceUntil([&] { return Train->GetTimeTable()->GetCurrentStop() != Stop; }, 300.0, 0.1f));
+				const bool bEnters = Place.Y == 5;
+				PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, bEnters), TEXT("Railroad/Build_RouteLamp"));
+				PlaceSignal(Drawing.FindEnd(Place.X, Place.Y, !bEnters), TEXT("Railroad/Build_GuardLamp"));
 			}
+			PowerTracks(Drawing.GetTrack(0, 6));
+			AKRBuildableRailroadStation* const East = PlaceStation(Drawing.GetTrack(0, 18));
+			AKRTrain* Trains[2];
+			for (const int32 Index : { 0, 1 })
+			{
+				const FIntPoint Place = Index == 0 ? Start : FIntPoint(2, 4);
+				Trains[Index] = PlaceTrain(Drawing.GetTrack(Place.X, Place.Y), 1200.f, TEXT("DHd"), -1.f);
+				Schedule(Trains[Index], { East, PlaceStation(Drawing.GetTrack(2 * Index, 2)) });
+			}
+			AKRRailroadTimeTable& TimeTable = *Trains[0]->GetTimeTable();
+			TimeTable.SetCurrentStop(Stop);
+			const double Middle = Drawing.GetLocation(0, 10).X;
+			ASSERT_TRUE(AdvanceUntil([&] { return FMath::Abs(Trains[0]->GetFirstVehicle()->GetActorLocation().X - Middle) < 2000.0; }, 300.0, 0.1f));
+			TArray<FTimeTableStop> Stops;
+			TimeTable.GetStops(Stops);
+			TimeTable.SetStops({});
+			Advance(60.0, 0.1f);
+			TimeTable.SetStops(Stops);
+			for (const AKRTrain* const Train : Trains)
+			{
+				for (int32 Visit = 0; Visit < 4; ++Visit)
+				{
+					const int32 Current = Train->GetTimeTable()->GetCurrentStop();
+					EXPECT_TRUE(AdvanceUntil([&] { return Train->GetTimeTable()->GetCurrentStop() != Current; }, 300.0, 0.1f)) << Stop;
+				}
+			}
+		}
+	}
+
+	TEST_F(FTraffic, ATrainFollowsAnotherOneOnlyWhereNobodyComesBack)
+	{
+		// It waits at the last lamp in front of the other train, or at the first one if that leads onto a single track.
+		for (const auto& [Row, Column] : { std::pair(TEXT(" +-+-}-+-}-+-+->-+->-+"), 9), { TEXT(" +-+-;-+-}-+-+->-+->-+"), 5 } })
+		{
+			const FRailroadDrawing Drawing(World->Get(), { Row }, FVector(0.0, 20000.0 * Column, 0.0));
+			PowerTracks(Drawing.GetTrack(0, 2));
+			PlaceTrain(Drawing.GetTrack(0, 12), 3000.f, TEXT("D"));
+			AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("D"));
+			Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 18)) });
+			Advance(60.0, 0.1f);
+			const double Distance = Drawing.GetLocation(0, Column).X - Train->GetFirstVehicle()->GetActorLocation().X;
+			EXPECT_TRUE(Distance > 0.0 && Distance < 3000.0) << Distance;
+		}
+	}
+
+	TEST_F(FTraffic, ATrainLeavesACrossingToAllForWhichItWaits)
+	{
+		// A waits for B, and B for C. If A came onto the crossing, C could not leave.
+		const FRailroadDrawing Drawing(
+			World->Get(), { " +-<=<", "      \\", "   +-} {-+-+-+", "      X       )", " +-<=< }-}-+-+", "            \\", "             >->-+" });
+		PowerTracks(Drawing.GetTrack(2, 4));
+		AKRTrain* const Parked = PlaceTrain(Drawing.GetTrack(4, 4), 3000.f, TEXT("D"));
+		const struct
+		{
+			const TCHAR* Name;
+			FIntPoint Start, Station;
+			float Forward;
+		} Cases[] = { { TEXT("C"), { 2, 8 }, { 4, 4 }, -1.f }, { TEXT("B"), { 4, 8 }, { 0, 4 }, 1.f }, { TEXT("A"), { 2, 4 }, { 6, 14 }, 1.f } };
+		TArray<AKRTrain*> Trains;
+		for (const auto& [Name, Start, Station, Forward] : Cases)
+		{
+			Trains.Add(PlaceTrain(Drawing.GetTrack(Start.X, Start.Y), 3000.f, TEXT("D"), Forward));
+			Schedule(Trains.Last(), { PlaceStation(Drawing.GetTrack(Station.X, Station.Y), Name) });
+		}
+		Advance(60.0, 0.1f);
+		Parked->GetFirstVehicle()->Destroy();
+		for (int32 Index = 0; Index < Trains.Num(); ++Index)
+		{
+			EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Trains[Index]) == Cases[Index].Name; }, 120.0, 0.1f)) << TCHAR_TO_UTF8(Cases[Index].Name);
 		}
 	}
 

@@ -236,6 +236,16 @@ void FKRRailroadSignalBlock::ApproveReservation( FKRRailroadBlockReservation& re
 	OnReservationsUpdated();
 }
 
+void FKRRailroadSignalBlock::RevokeApproval( FKRRailroadBlockReservation& reservation )
+{
+	CheckIsOwn( reservation );
+	const TSharedRef<FKRRailroadBlockReservation> Reservation = reservation.AsShared();
+	mQueuedReservations.Add( Reservation );
+	mApprovedReservations.Remove( Reservation );
+	reservation.Status = ERailroadBlockReservationStatus::RBRS_Pending;
+	OnReservationsUpdated();
+}
+
 void FKRRailroadSignalBlock::CancelReservation( FKRRailroadBlockReservation& reservation )
 {
 	CheckIsOwn( reservation );

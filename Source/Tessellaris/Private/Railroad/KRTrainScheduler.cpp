@@ -125,6 +125,20 @@ void AKRTrainScheduler::UpdateReservations()
 				}
 				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
 			} );
+		if( Info->NeedsApproval )
+		{
+			GiveWay( *Info );
+		}
+	}
+}
+
+void AKRTrainScheduler::GiveWay( const FTrainSchedulerInfo& info ) const
+{
+	const FReservationPtr Last = info.Reservations.Last().Pin();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Last && IsApprovedReservation( *Last ) ? Last->Block.Pin() : nullptr;
+	if( Block && Block->HasOverlappingPendingReservationsForDependencies( *Last, FindAllDependencies( info ) ) )
+	{
+		Block->RevokeApproval( *Last );
 	}
 }
 
@@ -327,6 +341,26 @@ void AKRTrainScheduler::UpdateDependencies()
 	}
 }
 
+AKRTrainScheduler::FTrainSet AKRTrainScheduler::FindAllDependencies( const FTrainSchedulerInfo& info ) const
+{
+	FTrainSet Found;
+	TArray<const FTrainSchedulerInfo*> Open = { &info };
+	while( !Open.IsEmpty() )
+	{
+		for( const TWeakObjectPtr<AKRTrain>& Train : Open.Pop()->Dependencies )
+		{
+			bool IsKnown = false;
+			Found.Add( Train, &IsKnown );
+			if( const TUniquePtr<FTrainSchedulerInfo>* const Other = IsKnown ? nullptr : mTrains.Find( Train.Get() ) )
+			{
+				Open.Add( Other->Get() );
+			}
+		}
+	}
+	Found.Remove( info.Train );
+	return Found;
+}
+
 void AKRTrainScheduler::UpdateDependencyLevels()
 {
 	mUnresolvedTrains.Reset();
@@ -398,12 +432,29 @@ static bool IsOccupied( const FKRRailroadSignalBlock& block, const FKRRailroadBl
 	return !Trains.IsEmpty();
 }
 
-/** Returns whether a reservation is pending, and another train stands on what it needs. */
-static bool IsPendingAndOccupied( const TWeakPtr<FKRRailroadBlockReservation>& weak )
+/**
+ * Returns whether another train stands on what the pending reservations of a train need, and may come back towards it. None does if each signal on the way to
+ * it is alone at its joint, without one for the other direction.
+ */
+static bool CanMeetTrain( const TArray<TWeakPtr<FKRRailroadBlockReservation>>& reservations )
 {
-	const TSharedPtr<FKRRailroadBlockReservation> Reservation = weak.Pin();
-	const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
-	return Block && IsOccupied( *Block, *Reservation );
+	bool IsOneWay = true;
+	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : reservations )
+	{
+		const TSharedPtr<FKRRailroadBlockReservation> Reservation = Weak.Pin();
+		const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsPendingReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+		if( !Block )
+		{
+			continue;
+		}
+		const AKRBuildableRailroadSignal* const Entry = Reservation->EntrySignal.Get(); // A train that got its way inside the block has none.
+		IsOneWay &= !Entry || !Entry->IsBiDirectional();
+		if( ( !Entry || !IsOneWay ) && IsOccupied( *Block, *Reservation ) )
+		{
+			return true;
+		}
+	}
+	return false;
 }
 
 void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies )
@@ -418,10 +469,10 @@ void AKRTrainScheduler::ApproveReservation( FKRRailroadBlockReservation& reserva
 
 bool AKRTrainScheduler::ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
 {
-	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave. Nor may it keep that last block while
-	// another train stands on the way there, which may need the same block, or turn back.
+	// The last block of the chain comes first: a train must not enter a path block that it may not be able to leave. Nor may it set out towards another one
+	// that may turn back.
 	const FReservationPtr Last = info.Reservations.Last().Pin();
-	const bool IsWayFree = Last && !info.Reservations.ContainsByPredicate( IsPendingAndOccupied );
+	const bool IsWayFree = Last && !CanMeetTrain( info.Reservations );
 	bool HasApproved = false;
 	if( IsWayFree && IsPendingReservation( *Last ) )
 	{
@@ -476,9 +527,7 @@ void AKRTrainScheduler::ApproveReservations()
 		}
 		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
 			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
-		FTrainSet Others = Info->Dependencies;
-		Others.Remove( Train );
-		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, Others ) )
+		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, FindAllDependencies( *Info ) ) )
 		{
 			// The dependencies of the other trains are out of date now.
 			return;

@@ -136,8 +136,9 @@ struct TESSELLARIS_API FKRRailroadSignalBlock : public TSharedFromThis<FKRRailro
 	/** Queues a reservation of the whole block. Never returns null. */
 	FReservationPtr CreateExclusiveReservation( AKRTrain* train, AKRBuildableRailroadSignal* entrySignal, int32 entryPathSegment );
 
-	/** These expect a reservation of this block; only a pending one can be approved. */
+	/** These expect a reservation of this block. Only a pending one can be approved, and only an approved one can become pending again. */
 	void ApproveReservation( FKRRailroadBlockReservation& reservation );
+	void RevokeApproval( FKRRailroadBlockReservation& reservation );
 	void CancelReservation( FKRRailroadBlockReservation& reservation );
 
 	/** Adds a reservation of the block whose place this one has taken. */

@@ -102,6 +102,8 @@ private:
 
 	/** Gives back what the train has left behind. */
 	static void UpdateApprovedReservation( FKRRailroadBlockReservation& reservation );
+	/** Takes the last block back from a train that waits for another one, if that one needs the same block. */
+	void GiveWay( const FTrainSchedulerInfo& info ) const;
 
 	void ReserveCurrentBlock( FTrainSchedulerInfo& info );
 	void ReserveNextBlock( FTrainSchedulerInfo& info );
@@ -109,11 +111,13 @@ private:
 	void AddReservationChain( FTrainSchedulerInfo& info, FReservationPtr reservation );
 	static FReservationPtr MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, AKRTrain& train );
 
+	/** Returns the other trains that a train waits for, directly or through others. */
+	FTrainSet FindAllDependencies( const FTrainSchedulerInfo& info ) const;
 	void UpdateDependencyLevels();
 
 	/** Approves a reservation unless something is in its way: a train, an approved reservation, or one that a train in dependencies waits for. */
 	static void ApproveReservation( FKRRailroadBlockReservation& reservation, const FTrainSet& dependencies = {} );
-	/** Approves the reservations of a train, the last one first, unless another train stands on its way. Returns whether any was approved. */
+	/** Approves the reservations of a train, the last one first, unless it could meet another train on its way. Returns whether any was approved. */
 	static bool ApproveReservationsOf( const FTrainSchedulerInfo& info, const FTrainSet& dependencies );
 	/**
 	 * Lets a train that waits inside a path block go on to the signal at the end of it, if there is neither a switch nor a crossing on the way: it is in the
