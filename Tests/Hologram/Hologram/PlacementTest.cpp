@@ -389,6 +389,22 @@ TEST_F(Placement, ItLinesUpWithAFreePortUnlessABuildingIsBetween)
 	EXPECT_TRUE(IsNear(Hologram->GetActorLocation(), Aim));
 }
 
+TEST_F(Placement, ItTakesTheNearerOneOfTwoGuidelines)
+{
+	for (const auto& [West, East, Expected] : { std::tuple(20.0, -60.0, 20.0), { 60.0, -20.0, -20.0 } })
+	{
+		AKRBuildable* const Buildings[] = { Put(Smelter, Site + FVector(-1500, West, 0)), Put(Smelter, Site + FVector(1500, East, 0)) };
+		AKRHologram* const Hologram = Gun->Hold(RollerRecipe);
+		Hologram->SetSnapToGuideLines(true);
+		Gun->AimAt(Site);
+		EXPECT_TRUE(IsNear(Hologram->GetActorLocation(), Site + FVector(0, Expected, 0)));
+		for (AKRBuildable* const Building : Buildings)
+		{
+			Building->Destroy();
+		}
+	}
+}
+
 TEST_F(Placement, OfTwoGuidelinesThatAreEquallyNearItTakesTheSameWhicheverBuildingThePlayerHasPassedFirst)
 {
 	AKRBuildable* const Buildings[] = { Put(Smelter, Site + FVector(-1500, 50, 0)), Put(Smelter, Site + FVector(1500, -50, 0)) };
