@@ -13,7 +13,14 @@ namespace
 	/** No place, count or time of the game is greater. */
 	constexpr double MaxNumber = 1e7;
 
-	const TArray<FCommand>& GetCommands();
+	/** The commands that help lists below one heading. */
+	struct FCommandGroup
+	{
+		const TCHAR* Heading;
+		TArray<FCommand> Commands;
+	};
+
+	const TArray<FCommandGroup>& GetCommandGroups();
 
 	FObstacle Report(FPilot& Pilot, const FString& Text)
 	{
@@ -25,10 +32,15 @@ namespace
 	FObstacle PrintHelp(FPilot& Pilot, const FArguments& Arguments)
 	{
 		FString Text;
-		for (const FCommand& Command : GetCommands())
+		for (const FCommandGroup& Group : GetCommandGroups())
 		{
-			const FString Line = FString::Printf(TEXT("%-34s %s\n"), Command.Pattern, Command.Help);
-			Text += Line.Contains(Arguments.Text) ? Line : FString();
+			FString Lines;
+			for (const FCommand& Command : Group.Commands)
+			{
+				const FString Line = FString::Printf(TEXT("  %-34s %s\n"), Command.Pattern, Command.Help);
+				Lines += Line.Contains(Arguments.Text) ? Line : FString();
+			}
+			Text += Lines.IsEmpty() ? FString() : FString::Printf(TEXT("%s\n%s"), Group.Heading, *Lines);
 		}
 		return Text.IsEmpty() ? FObstacle(TEXT("No command has this word.")) : Report(Pilot, Text);
 	}
@@ -92,22 +104,21 @@ namespace
 		};
 	}
 
-	const TArray<FCommand>& GetCommands()
+	/** A line is for the first command that it fits. */
+	const TArray<FCommandGroup>& GetCommandGroups()
 	{
-		static const TArray<FCommand> Commands = []
-		{
-			TArray<FCommand> All = MakeBodyCommands();
-			All.Append(MakeWindowCommands());
-			All.Append(MakeMachineCommands());
-			All.Append(MakePersonalCommands());
-			All.Append(MakeTransportCommands());
-			All.Append(MakeMapCommands());
-			All.Append(MakeAdminCommands());
-			All.Append(MakeWaitCommands());
-			All.Append(MakeGeneralCommands());
-			return All;
-		}();
-		return Commands;
+		static const TArray<FCommandGroup> Groups = {
+			{ TEXT("Walk, look, fight and build"), MakeBodyCommands() },
+			{ TEXT("Open things, and use them"), MakeWindowCommands() },
+			{ TEXT("Set machines, and sort what he carries"), MakeMachineCommands() },
+			{ TEXT("His looks, rules, paths and blueprints"), MakePersonalCommands() },
+			{ TEXT("Trucks, trains, drones and portals"), MakeTransportCommands() },
+			{ TEXT("The map"), MakeMapCommands() },
+			{ TEXT("The players and the saves of the server"), MakeAdminCommands() },
+			{ TEXT("Wait"), MakeWaitCommands() },
+			{ TEXT("Ask, talk and leave"), MakeGeneralCommands() },
+		};
+		return Groups;
 	}
 
 	bool StandsForNumber(const FString& Word) { return FChar::IsUpper(Word[0]) && (Word.Len() == 1 || Word == TEXT("SECONDS") || Word == TEXT("DEGREES")); }
@@ -151,7 +162,10 @@ const FCommand& FindCommand(const FString& Line, FArguments& OutArguments)
 {
 	TArray<FString> Words;
 	Line.ParseIntoArrayWS(Words);
-	const FCommand* const Command = GetCommands().FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
-	check(Command);
+	const FCommand* Command = nullptr;
+	for (int32 Index = 0; !Command; ++Index)
+	{
+		Command = GetCommandGroups()[Index].Commands.FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
+	}
 	return *Command;
 }
