@@ -277,8 +277,9 @@ FString DescribeContents(AActor& Thing)
 	}
 	if (const AKRBuildable* const Building = Cast<AKRBuildable>(&Thing))
 	{
+		const bool bIsStore = Input && !Building->IsA<AKRBuildableFactory>(); // It works without power.
 		Text += DescribeSwitch(*Building);
-		Text += DescribePower(*Building);
+		Text += bIsStore ? TEXT("") : DescribePower(*Building);
 	}
 	if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Thing))
 	{
