@@ -1,5 +1,6 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableTradingPost.h"
 #include "Character/KRCharacterPlayer.h"
@@ -24,6 +25,7 @@
 #include "PlayerReports.h"
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRGameUI.h"
+#include "WayRound.h"
 
 namespace
 {
@@ -40,24 +42,25 @@ namespace
 
 	// --- Walking and looking ---
 
-	/** Returns a sentence about what hides a thing from the player. It is empty if he sees the thing. */
-	using FCoverReport = TFunction<FString()>;
+	/** Returns a sentence about what hides a thing from a player while the middle of his body is at a place. It is empty if he sees the thing. */
+	using FCoverReport = TFunction<FString(const FVector& Body)>;
 
 	/**
 	 * Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. While
 	 * something hides the goal he goes on, until he stands over it or comes no nearer to its side.
 	 */
-	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
+	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [](const FVector&) { return FString(); })
 	{
-		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0, HalfAStep = 30.0;
+		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0, HalfAStep = 30.0, LowHeight = 60.0;
 		AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		const FVector Way = Goal.GetCenter() - Character.GetActorLocation();
 		const FVector WayToSide = Goal.GetClosestPointTo(Character.GetActorLocation()) - Character.GetActorLocation();
 		const double DistanceOfSide = WayToSide.Size2D();
 		const bool bIsHeldUp = Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
 		const bool bComesNearer = !bIsHeldUp && FVector2D(Character.GetVelocity()).Dot(FVector2D(WayToSide)) >= 0.0;
-		const FString Cover = DescribeCover();
-		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= HalfAStep || !bComesNearer);
+		const FString Cover = DescribeCover(Character.GetActorLocation());
+		const double Nearest = Goal.GetSize().Z < LowHeight ? 80.0 : HalfAStep; // What lies at his very feet is out of his view.
+		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= Nearest || !bComesNearer);
 		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
 		const bool bIsStuck = bWalks && bIsHeldUp;
 
@@ -69,12 +72,104 @@ namespace
 		return Unless(bIsThere, TEXT("The way is blocked. ") + Cover + (Cover.IsEmpty() ? TEXT("") : TEXT(" ")) + DescribeView(Character));
 	}
 
-	void ThenWalk(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [] { return FString(); })
+	/** Notices when a player hardly gets nearer to a goal. */
+	class FProgress
+	{
+	public:
+		/** He is held up once he has gained less than this distance in so many seconds. */
+		FProgress(double InLeastGain, double InLongestHalt)
+			: LeastGain(InLeastGain)
+			, LongestHalt(InLongestHalt)
+		{}
+
+		/** Takes in where the player is now, and returns whether he is held up. */
+		bool IsHeldUp(const FPilot& Pilot, const FBox& Goal)
+		{
+			const FVector Body = Pilot.GetCharacter().GetActorLocation();
+			const double Distance = FVector::Dist2D(Goal.GetClosestPointTo(Body), Body);
+			if (Distance <= Nearest - LeastGain)
+			{
+				Nearest = Distance;
+				TimeOfGain = Pilot.GetStepTime();
+			}
+			return Pilot.GetStepTime() - TimeOfGain > LongestHalt;
+		}
+
+	private:
+		double LeastGain;
+		double LongestHalt;
+		double Nearest = TNumericLimits<double>::Max();
+		double TimeOfGain = 0.0;
+	};
+
+	/** Returns for how many seconds a player tries to get from one place to another. */
+	double GetPatience(const FVector& From, const FVector& To)
 	{
 		constexpr double SlowestSpeed = 200.0;
-		const double Patience = FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal.GetCenter()) / SlowestSpeed;
-		Pilot.Then([&Pilot, Goal, Distance, DescribeCover] { return Approach(Pilot, Goal, Distance, DescribeCover); }, Patience);
-		Pilot.Then([&Pilot] { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); });
+		return FPilot::DefaultPatience + FVector::Dist2D(From, To) / SlowestSpeed;
+	}
+
+	/** Adds the steps that lead the player along a way that FindWayRound has returned. If something holds him up, he leaves out the rest of it. */
+	void ThenFollow(FPilot& Pilot, const TArray<FVector>& Turns)
+	{
+		const auto IsLost = MakeShared<bool>(false);
+		FVector From = Pilot.GetCharacter().GetActorLocation();
+		for (const FVector& Turn : Turns)
+		{
+			const auto Follow = [&Pilot, IsLost, Goal = FBox(Turn, Turn), Progress = FProgress(10.0, 3.0)]() mutable
+			{
+				constexpr double NearEnough = 20.0;
+				*IsLost = *IsLost || Progress.IsHeldUp(Pilot, Goal);
+				return *IsLost ? FObstacle() : Approach(Pilot, Goal, NearEnough);
+			};
+			Pilot.Then(Follow, GetPatience(std::exchange(From, Turn), Turn));
+		}
+	}
+
+	/**
+	 * Adds the steps that lead the player to a goal. He walks straight ahead. Where that leads no farther, or onto a belt that carries him off, he looks once for
+	 * a way round, follows it, and goes on from its end. If he sees none, he keeps trying until his patience ends.
+	 */
+	void ThenWalk(
+		FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [](const FVector&) { return FString(); },
+		bool bMayLookRound = true)
+	{
+		// It can take some seconds of jumping until he gets over an obstacle.
+		constexpr double LeastGain = 100.0, SecondsOfJumping = 7.0, SecondsToLookRound = 2.0, SecondsToStop = 2.0;
+		const auto MayLookRound = MakeShared<bool>(bMayLookRound);
+		const auto FindsWayRound = [&Pilot, Goal, Distance, DescribeCover, MayLookRound]
+		{
+			const UCharacterMovementComponent& Movement = *Pilot.GetCharacter().GetCharacterMovement();
+			if (!*MayLookRound || !(Movement.IsMovingOnGround() || Movement.IsSwimming()))
+			{
+				return false;
+			}
+			*MayLookRound = false;
+			const auto IsEnd = [&](const FVector& Body)
+			{ return FVector::Dist2D(Goal.GetClosestPointTo(Body), Body) <= Distance && DescribeCover(Body).IsEmpty(); };
+			const TArray<FVector> Turns = FindWayRound(Pilot.GetCharacter(), Goal, IsEnd);
+			if (!Turns.IsEmpty())
+			{
+				ThenFollow(Pilot, Turns);
+				ThenWalk(Pilot, Goal, Distance, DescribeCover, false);
+			}
+			return !Turns.IsEmpty();
+		};
+
+		const double Patience = GetPatience(Pilot.GetCharacter().GetActorLocation(), Goal.GetCenter());
+		const auto Walk = [&Pilot, Goal, Distance, DescribeCover, FindsWayRound, Patience, Progress = FProgress(LeastGain, SecondsOfJumping)]() mutable
+		{
+			const FObstacle Obstacle = Approach(Pilot, Goal, Distance, DescribeCover);
+			const bool bIsHeldUp = Progress.IsHeldUp(Pilot, Goal) || Pilot.GetStepTime() > Patience - SecondsToLookRound;
+			return Unless(Obstacle.IsEmpty() || (bIsHeldUp && FindsWayRound()), Obstacle);
+		};
+		const auto Rest = [&Pilot, FindsWayRound]
+		{
+			const bool bRests = Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0);
+			return Unless(bRests || (Pilot.GetStepTime() > SecondsToStop && FindsWayRound()), TEXT("The player does not come to rest."));
+		};
+		Pilot.Then(Walk, Patience);
+		Pilot.Then(Rest);
 	}
 
 	/**
@@ -142,7 +237,8 @@ namespace
 			}
 		}
 		const FBox Box = Solid.IsValid ? Solid : Thing.GetComponentsBoundingBox();
-		return Box.IsValid ? Box : FBox(Thing.GetActorLocation(), Thing.GetActorLocation());
+		const double HalfWidth = Thing.IsA<AKRBuildableConveyorLift>() ? 100.0 : 0.0; // The solid parts of a lift are not its own.
+		return Box.IsValid ? Box : FBox::BuildAABB(Thing.GetActorLocation(), FVector(HalfWidth, HalfWidth, 0.0));
 	}
 
 	/** Returns the nearest thing of this name, or null. The HUB is only the deck below its parts, so a player means its terminal. */
@@ -158,26 +254,28 @@ namespace
 		return Terminal ? *Terminal : Thing;
 	}
 
-	/** Returns the point at the height of the player's eyes around which he turns. Wherever he looks, his eyes are on the line from there. */
-	FVector GetHead(const FPilot& Pilot)
+	/**
+	 * Returns the point at the height of the player's eyes around which he turns while the middle of his body is at a place. Wherever he looks, his eyes are on
+	 * the line from there.
+	 */
+	FVector GetHead(const FPilot& Pilot, const FVector& Body)
 	{
 		FVector Eye;
 		FRotator View;
 		Pilot.GetController().GetPlayerViewPoint(Eye, View);
-		const FVector Body = Pilot.GetCharacter().GetActorLocation();
-		return FVector(Body.X, Body.Y, Eye.Z);
+		return FVector(Body.X, Body.Y, Body.Z + Eye.Z - Pilot.GetCharacter().GetActorLocation().Z);
 	}
 
 	/**
 	 * Returns the middle of a thing or, if that is out of the player's reach, a point at the height of his eyes, behind the side that is next to him, and not at
 	 * its very corner. If nothing solid is there, as between a frame and the deck below it, he looks at the floor.
 	 */
-	FVector FindPointInReach(const FPilot& Pilot, const FBox& Bounds)
+	FVector FindPointInReach(const FPilot& Pilot, const FVector& Body, const FBox& Bounds)
 	{
 		constexpr double DistanceFromCorner = 40.0;
 		const AKRCharacterPlayer& Character = Pilot.GetCharacter();
 		const double Reach = Character.GetUseDistance();
-		const FVector Head = GetHead(Pilot);
+		const FVector Head = GetHead(Pilot, Body);
 		if (FVector::Dist(Bounds.GetCenter(), Head) <= Reach)
 		{
 			return Bounds.GetCenter();
@@ -190,11 +288,11 @@ namespace
 		const FCollisionQueryParams Params(NAME_None, false, &Character);
 		FHitResult Hit;
 		const bool bIsSolid = Pilot.GetWorld().LineTraceSingleByChannel(Hit, Head, Head + Way * Reach, ECC_Visibility, Params);
-		return bIsSolid ? Ahead : FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Character.GetNavAgentLocation().Z));
+		return bIsSolid ? Ahead : FVector(Ahead.X, Ahead.Y, FMath::Max(Bounds.Min.Z, Body.Z - Character.GetSimpleCollisionHalfHeight()));
 	}
 
-	/** Tells what stands between the player and the point of a thing that he would look at. The floor on which it lies does not hide it. */
-	FString DescribeCoverOf(AActor& Thing, const FPilot& Pilot)
+	/** Tells what stands between the player at a place and the point of a thing that he would look at. The floor on which it lies does not hide it. */
+	FString DescribeCoverOf(AActor& Thing, const FPilot& Pilot, const FVector& Body)
 	{
 		constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
 		constexpr double LevelNormal = 0.7, Margin = 10.0; // The server knows his view a little less exactly.
@@ -202,7 +300,7 @@ namespace
 		const FCollisionQueryParams Params(NAME_None, false, &Pilot.GetCharacter());
 		FHitResult Hit;
 		if (!Pilot.GetWorld().SweepSingleByChannel(
-				Hit, GetHead(Pilot), FindPointInReach(Pilot, Bounds), FQuat::Identity, Interactable, FCollisionShape::MakeSphere(Margin), Params))
+				Hit, GetHead(Pilot, Body), FindPointInReach(Pilot, Body, Bounds), FQuat::Identity, Interactable, FCollisionShape::MakeSphere(Margin), Params))
 		{
 			return {};
 		}
@@ -228,7 +326,7 @@ namespace
 			[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing), Bounds = GetBounds(*Thing)]() mutable
 			{
 				Bounds = Thing.IsValid() ? GetBounds(*Thing) : Bounds;
-				return bIsBeforeIt ? FindPointInReach(Pilot, Bounds) : Bounds.GetCenter();
+				return bIsBeforeIt ? FindPointInReach(Pilot, Pilot.GetCharacter().GetActorLocation(), Bounds) : Bounds.GetCenter();
 			});
 		return {};
 	}
@@ -240,13 +338,14 @@ namespace
 		{
 			return NoSuchThing(Pilot, Arguments.Text);
 		}
-		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<AActor>(Thing)] { return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot) : FString(); };
+		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<AActor>(Thing)](const FVector& Body)
+		{ return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot, Body) : FString(); };
 		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength, DescribeCover);
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
 		Pilot.Then(
 			[&Pilot, DescribeCover]
 			{
-				if (const FString Cover = DescribeCover(); !Cover.IsEmpty())
+				if (const FString Cover = DescribeCover(Pilot.GetCharacter().GetActorLocation()); !Cover.IsEmpty())
 				{
 					Pilot.Print(Cover);
 				}
@@ -542,7 +641,7 @@ void ThenPress(FPilot& Pilot, const FKey& Key, double Seconds)
 TArray<FCommand> MakeBodyCommands()
 {
 	return {
-		{ TEXT("walk to X Y"), TEXT("walks to a place, in a straight line"), &WalkToPlace },
+		{ TEXT("walk to X Y"), TEXT("walks to a place, straight ahead or round what stands in the way"), &WalkToPlace },
 		{ TEXT("walk to NAME"), TEXT("walks up to the nearest building, pickup, crate or player of this name, and looks at it"), &WalkToThing },
 		{ TEXT("look at X Y Z"), TEXT("turns the view to a point"), &LookAtPlace },
 		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name"), &LookAtThing<false> },

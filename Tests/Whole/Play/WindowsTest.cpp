@@ -397,9 +397,16 @@ TEST_F(Windows, APlayerOpensWhatHeHasWalkedUpToAndNotTheThingBesideIt)
 TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 {
 	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(3000, 0, 0));
-	BuildLightweight(*Server, TEXT("Wall"), FVector(2700, 0, 0));
+	TArray<FLightweightBuildableInstanceRef> Walls;
+	for (const double Yaw : { 0.0, 90.0, 180.0, 270.0 })
+	{
+		const FRotator Side(0.0, Yaw, 0.0);
+		Walls.Add(BuildLightweight(*Server, TEXT("Wall"), FTransform(Side, FVector(3000, 0, 0) + Side.Vector() * 400.0)));
+	}
 	EXPECT_FALSE(Play({ TEXT("walk to Granary") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked. Clay Wall stands in front of Granary."));
+	Walls[0].Remove(); // The one on the far side.
+	EXPECT_TRUE(Play({ TEXT("walk to Granary"), TEXT("open"), TEXT("close") }));
 
 	BuildLightweight(*Server, TEXT("Slab"), FVector(3000, 0, 800));
 	Body().TeleportTo(FVector(3200, 0, 1000), FRotator::ZeroRotator);
