@@ -184,6 +184,23 @@ TEST_F(BuildScripts, TellPrecompiledHeadersApartByAllTheirSources)
 	EXPECT_NE(Precompile("int Old();\n"), Precompile("int New();\n"));
 }
 
+TEST_F(BuildScripts, RefuseSudoInACheckoutThatBelongsToAUser)
+{
+	if (getuid() != 0)
+	{
+		GTEST_SKIP() << "only root can give a folder to a user";
+	}
+	const auto IsRefused = [this](const std::string& Environment)
+	{
+		EXPECT_NE(Run(Environment + " \"$SCRIPTS/configure\" dev 2>Told"), 0) << "there is nothing to build";
+		return Read("Told").find("without sudo") != std::string::npos;
+	};
+	EXPECT_FALSE(IsRefused("SUDO_UID=1000")) << "the checkout is root's own";
+	ASSERT_EQ(chown(Folder.c_str(), 1000, 1000), 0);
+	EXPECT_TRUE(IsRefused("SUDO_UID=1000"));
+	EXPECT_FALSE(IsRefused("")) << "root himself may build anywhere";
+}
+
 TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedOrCopied)
 {
 	const auto Configure = [this](const std::string& Checkout) { return Run("cd " + Checkout + " && \"$SCRIPTS/configure\" dev 2>Told"); };
