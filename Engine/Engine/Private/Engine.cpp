@@ -325,10 +325,10 @@ bool UEngine::MakeSureMapNameIsValid(FString& InOutMapName)
 	return FPackageName::IsValidLongPackageName(InOutMapName) && FPackageName::DoesPackageExist(InOutMapName);
 }
 
-/** Returns a URL as the log may show it. The options for a server are left out, because it recognises the player by them. */
+/** Returns a URL as the log may show it. Servers recognise a player by the options of his URLs, so only a dedicated server shows any. */
 static FString DescribeURL(FURL URL)
 {
-	if (!URL.Host.IsEmpty())
+	if (!IsRunningDedicatedServer())
 	{
 		URL.Op.Empty();
 	}
@@ -533,7 +533,7 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 		WorldContext.TravelURL.Empty();
 		if (Browse(WorldContext, FURL(&WorldContext.LastURL, *TravelURL, WorldContext.TravelType), Error) == EBrowseReturnVal::Failure)
 		{
-			UE_LOG(LogEngine, Error, TEXT("Travel to %s failed: %s"), *TravelURL, *Error);
+			UE_LOG(LogEngine, Error, TEXT("Travel failed: %s"), *Error);
 			BroadcastTravelFailure(WorldContext.World(), ETravelFailure::ClientTravelFailure, Error);
 		}
 	}
