@@ -150,10 +150,9 @@ TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompile
 {
 	const auto CompileCode = [this]
 	{
-		EXPECT_EQ(Compile("\"$PWD/g++\" -MD -MF Group.d -o Group.o -c Group.cpp"), 0);
-		return Read("Group.o");
+		EXPECT_EQ(Compile("\"$PWD/g++\" -MD -MF Code.d -o Code.o -c Code.cpp"), 0);
+		return Read("Code.o");
 	};
-	Write("Group.cpp", "#include \"" + (Folder / "Code.cpp").string() + "\"\n");
 	const std::string Old = "const char* Text = \"old text\";\n";
 	Write("Code.cpp", Old);
 	Write("Edited.cpp", "const char* Text = \"new text\";\n");
@@ -179,6 +178,7 @@ TEST_F(BuildScripts, TellPrecompiledHeadersApartByAllTheirSources)
 		Write("Included.h", Included);
 		Write("All.h", "#include \"Included.h\"\n");
 		EXPECT_EQ(Compile("g++ -x c++-header -MD -MF All.gch.d -o All.gch -c \"$PWD/All.h\""), 0);
+		EXPECT_EQ(Read("All.gch.d").find("Scripts"), std::string::npos) << "other checkouts would get the path of this one from the cache";
 		return Read("All.gch.sum");
 	};
 	EXPECT_NE(Precompile("int Old();\n"), Precompile("int New();\n"));
@@ -198,7 +198,7 @@ TEST_F(BuildScripts, RefuseSudoInACheckoutThatBelongsToAUser)
 	EXPECT_FALSE(IsRefused("SUDO_UID=1000")) << "the checkout is root's own";
 	ASSERT_EQ(chown(Folder.c_str(), 1000, 1000), 0);
 	EXPECT_TRUE(IsRefused("SUDO_UID=1000"));
-	EXPECT_FALSE(IsRefused("")) << "root himself may build anywhere";
+	EXPECT_FALSE(IsRefused("SUDO_UID=")) << "root himself may build anywhere";
 }
 
 TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedOrCopied)
