@@ -109,7 +109,7 @@ void UGameInstance::StartGameInstance()
 	EBrowseReturnVal::Type Result = GetEngine()->Browse(*WorldContext, Address.IsEmpty() ? DefaultURL : FURL(&DefaultURL, *Address, TRAVEL_Partial), Error);
 	if (Result == EBrowseReturnVal::Failure)
 	{
-		UE_LOG(LogGameInstance, Error, TEXT("Failed to enter the game: %s"), *Error);
+		UE_LOG(LogGameInstance, Error, TEXT("Failed to enter %s: %s"), Address.IsEmpty() ? *DefaultMap : *Address, *Error);
 		RequestEngineExit(TEXT("The first map cannot be opened"));
 		return;
 	}

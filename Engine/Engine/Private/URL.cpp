@@ -79,7 +79,6 @@ namespace
 	bool SplitHost(const FString& Text, FString& OutHost, int32& OutPort)
 	{
 		int32 Colon = INDEX_NONE;
-		OutHost = Text;
 		if (Text.StartsWith(TEXT("[")))
 		{
 			int32 End = INDEX_NONE;
@@ -96,11 +95,12 @@ namespace
 		}
 		else
 		{
-			if (!Text.FindChar(TEXT(':'), Colon))
+			Text.FindChar(TEXT(':'), Colon);
+			OutHost = Colon == INDEX_NONE ? Text : Text.Left(Colon);
+			if (Colon == INDEX_NONE)
 			{
 				return true;
 			}
-			OutHost = Text.Left(Colon);
 		}
 		const FString Port = Text.Mid(Colon + 1);
 		OutPort = FCString::Atoi(*Port);
