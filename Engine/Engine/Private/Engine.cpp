@@ -329,10 +329,10 @@ EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FS
 {
 	Error.Empty();
 	WorldContext.TravelURL.Empty();
-	UE_LOG(LogEngine, Log, TEXT("Browse: \"%s\""), *URL.ToString());
+	UE_LOG(LogEngine, Log, TEXT("Browse: \"%s\""), *FAddressOptions::StripForLog(URL.ToString()));
 	if (!URL.Valid)
 	{
-		Error = FString::Printf(TEXT("Invalid URL: %s"), *URL.ToString());
+		Error = FString::Printf(TEXT("Invalid URL: %s"), *FAddressOptions::StripForLog(URL.ToString()));
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::InvalidURL, Error);
 		return EBrowseReturnVal::Failure;
 	}
@@ -352,7 +352,7 @@ EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FS
 	{
 		return BrowseToServer(WorldContext, URL, Error);
 	}
-	Error = FString::Printf(TEXT("Nothing here opens %s"), *URL.ToString());
+	Error = FString::Printf(TEXT("Nothing here opens %s"), *FAddressOptions::StripForLog(URL.ToString()));
 	return EBrowseReturnVal::Failure;
 }
 
@@ -378,7 +378,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::LoadMapFailure, Error);
 		return false;
 	}
-	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *URL.ToString());
+	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *FAddressOptions::StripForLog(URL.ToString()));
 	FCoreUObjectDelegates::PreLoadMapWithContext.Broadcast(WorldContext, URL.Map);
 	FCoreUObjectDelegates::PreLoadMap.Broadcast(URL.Map);
 
@@ -408,7 +408,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	World->SetGameMode(URL);
 	if (!Pending && (WorldContext.RunAsDedicated || URL.HasOption(TEXT("Listen"))) && !World->Listen(URL))
 	{
-		UE_LOG(LogLoad, Log, TEXT("LoadMap: failed to Listen(%s)"), *URL.ToString());
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: failed to Listen(%s)"), *FAddressOptions::StripForLog(URL.ToString()));
 	}
 
 	World->FlushLevelStreaming();
@@ -523,7 +523,7 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 		WorldContext.TravelURL.Empty();
 		if (Browse(WorldContext, FURL(&WorldContext.LastURL, *TravelURL, WorldContext.TravelType), Error) == EBrowseReturnVal::Failure)
 		{
-			UE_LOG(LogEngine, Error, TEXT("Travel to %s failed: %s"), *TravelURL, *Error);
+			UE_LOG(LogEngine, Error, TEXT("Travel to %s failed: %s"), *FAddressOptions::StripForLog(TravelURL), *Error);
 			BroadcastTravelFailure(WorldContext.World(), ETravelFailure::ClientTravelFailure, Error);
 		}
 	}
