@@ -1,5 +1,6 @@
 #include "Engine/AddressOptions.h"
 
+#include "CoreGlobals.h"
 #include "HAL/FileManager.h"
 #include "Kismet/GameplayStatics.h"
 #include "Misc/ConfigCacheIni.h"
@@ -74,4 +75,10 @@ bool FAddressOptions::Check(const FString& Address, FString& OutError) const
 		}
 	}
 	return true;
+}
+
+FString FAddressOptions::StripForLog(const FString& Address)
+{
+	const int32 Start = IsRunningDedicatedServer() ? INDEX_NONE : Address.Find(TEXT("?"));
+	return Start == INDEX_NONE ? Address : Address.Left(Start);
 }

@@ -325,24 +325,14 @@ bool UEngine::MakeSureMapNameIsValid(FString& InOutMapName)
 	return FPackageName::IsValidLongPackageName(InOutMapName) && FPackageName::DoesPackageExist(InOutMapName);
 }
 
-/** Returns a URL as the log may show it. The options for a server are left out, because it recognises the player by them. */
-static FString DescribeURL(FURL URL)
-{
-	if (!URL.Host.IsEmpty())
-	{
-		URL.Op.Empty();
-	}
-	return URL.ToString();
-}
-
 EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FString& Error)
 {
 	Error.Empty();
 	WorldContext.TravelURL.Empty();
-	UE_LOG(LogEngine, Log, TEXT("Browse: \"%s\""), *DescribeURL(URL));
+	UE_LOG(LogEngine, Log, TEXT("Browse: \"%s\""), *FAddressOptions::StripForLog(URL.ToString()));
 	if (!URL.Valid)
 	{
-		Error = FString::Printf(TEXT("Invalid URL: %s"), *DescribeURL(URL));
+		Error = FString::Printf(TEXT("Invalid URL: %s"), *FAddressOptions::StripForLog(URL.ToString()));
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::InvalidURL, Error);
 		return EBrowseReturnVal::Failure;
 	}
@@ -362,7 +352,7 @@ EBrowseReturnVal::Type UEngine::Browse(FWorldContext& WorldContext, FURL URL, FS
 	{
 		return BrowseToServer(WorldContext, URL, Error);
 	}
-	Error = FString::Printf(TEXT("Nothing here opens %s"), *DescribeURL(URL));
+	Error = FString::Printf(TEXT("Nothing here opens %s"), *FAddressOptions::StripForLog(URL.ToString()));
 	return EBrowseReturnVal::Failure;
 }
 
@@ -388,7 +378,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 		BroadcastTravelFailure(WorldContext.World(), ETravelFailure::LoadMapFailure, Error);
 		return false;
 	}
-	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *DescribeURL(URL));
+	UE_LOG(LogLoad, Log, TEXT("LoadMap: %s"), *FAddressOptions::StripForLog(URL.ToString()));
 	FCoreUObjectDelegates::PreLoadMapWithContext.Broadcast(WorldContext, URL.Map);
 	FCoreUObjectDelegates::PreLoadMap.Broadcast(URL.Map);
 
@@ -418,7 +408,7 @@ bool UEngine::LoadMap(FWorldContext& WorldContext, FURL URL, UPendingNetGame* Pe
 	World->SetGameMode(URL);
 	if (!Pending && (WorldContext.RunAsDedicated || URL.HasOption(TEXT("Listen"))) && !World->Listen(URL))
 	{
-		UE_LOG(LogLoad, Log, TEXT("LoadMap: failed to Listen(%s)"), *URL.ToString());
+		UE_LOG(LogLoad, Log, TEXT("LoadMap: failed to Listen(%s)"), *FAddressOptions::StripForLog(URL.ToString()));
 	}
 
 	World->FlushLevelStreaming();
@@ -533,7 +523,7 @@ void UEngine::TickWorldTravel(FWorldContext& WorldContext, float DeltaSeconds)
 		WorldContext.TravelURL.Empty();
 		if (Browse(WorldContext, FURL(&WorldContext.LastURL, *TravelURL, WorldContext.TravelType), Error) == EBrowseReturnVal::Failure)
 		{
-			UE_LOG(LogEngine, Error, TEXT("Travel to %s failed: %s"), *TravelURL, *Error);
+			UE_LOG(LogEngine, Error, TEXT("Travel to %s failed: %s"), *FAddressOptions::StripForLog(TravelURL), *Error);
 			BroadcastTravelFailure(WorldContext.World(), ETravelFailure::ClientTravelFailure, Error);
 		}
 	}

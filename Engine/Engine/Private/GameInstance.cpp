@@ -1,6 +1,7 @@
 #include "Engine/GameInstance.h"
 
 #include "CoreGlobals.h"
+#include "Engine/AddressOptions.h"
 #include "Engine/Engine.h"
 #include "Engine/GameViewportClient.h"
 #include "Engine/LocalPlayer.h"
@@ -109,9 +110,7 @@ void UGameInstance::StartGameInstance()
 	EBrowseReturnVal::Type Result = GetEngine()->Browse(*WorldContext, Address.IsEmpty() ? DefaultURL : FURL(&DefaultURL, *Address, TRAVEL_Partial), Error);
 	if (Result == EBrowseReturnVal::Failure)
 	{
-		const int32 OptionsStart = Address.Find(TEXT("?")); // The options of a client tell servers who he is, and are not for the log.
-		const FString Place = OptionsStart == INDEX_NONE ? Address : Address.Left(OptionsStart);
-		UE_LOG(LogGameInstance, Error, TEXT("Failed to enter %s: %s"), Place.IsEmpty() ? *DefaultMap : *Place, *Error);
+		UE_LOG(LogGameInstance, Error, TEXT("Failed to enter %s: %s"), *FAddressOptions::StripForLog(Address.IsEmpty() ? DefaultMap : Address), *Error);
 		RequestEngineExit(TEXT("The first map cannot be opened"));
 		return;
 	}

@@ -17,10 +17,14 @@ namespace
 	class BuildScripts : public testing::Test
 	{
 	protected:
-		const fs::path Scripts = fs::current_path() / "cmake";
-		const fs::path Folder = fs::temp_directory_path() / ("BuildScripts." + std::to_string(getpid()));
+		const fs::path Folder = fs::temp_directory_path() / ("Build Scripts." + std::to_string(getpid()));
 
-		void SetUp() override { fs::create_directories(Folder / "Code"); }
+		void SetUp() override
+		{
+			fs::create_directories(Folder / "Code");
+			setenv("FOLDER", Folder.c_str(), true);
+			setenv("SCRIPTS", (fs::current_path() / "cmake").c_str(), true);
+		}
 		void TearDown() override { fs::remove_all(Folder); }
 
 		void Write(const char* Name, const std::string& Text) const { std::ofstream(Folder / Name) << Text; }
@@ -30,10 +34,19 @@ namespace
 			return std::string(std::istreambuf_iterator<char>(File), {});
 		}
 
+		/** Runs a shell command in the folder, and returns its exit status. The scripts are in $SCRIPTS. */
+		static int Run(const std::string& Command) { return std::system(("cd \"$FOLDER\" && " + Command).c_str()); }
+
+		/** Starts the compiler as a build does in a checkout with a space in its name, with a compiler cache of the test's own. */
+		static int Compile(const std::string& Command)
+		{
+			return Run("ln -sfn \"$SCRIPTS\" cmake && TMPDIR=$PWD CCACHE_DIR=$PWD/Cache \"$PWD/cmake/compile\" " + Command);
+		}
+
 		/** Runs a command in the folder, and returns the numbers of the lines for which it reports an error. */
 		std::set<int> FindErrors(const std::string& Command) const
 		{
-			std::system(("cd " + Folder.string() + " && " + Command + " 2>Errors").c_str());
+			Run(Command + " 2>Errors");
 			const std::string Errors = Read("Errors");
 			const std::regex Place(":(\\d+): error: ");
 			std::set<int> Lines;
@@ -101,11 +114,11 @@ TEST_F(BuildScripts, FindEachStaticVariableThatCanChange)
 	)";
 	Write("Code/Code.cpp", Code);
 	Write("List", "");
-	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), FindLines(Code, "// shared"));
+	EXPECT_EQ(FindErrors("\"$SCRIPTS/refuse-static-variables\" List Code"), FindLines(Code, "// shared"));
 
 	Write("Code/Code.cpp", "static int32 Listed = 0;\n");
 	Write("List", "Listed: There is one.\nGone: There was one.\nWithoutReason:\n");
-	EXPECT_EQ(FindErrors((Scripts / "refuse-static-variables").string() + " List Code"), std::set<int>({ 2, 3 }));
+	EXPECT_EQ(FindErrors("\"$SCRIPTS/refuse-static-variables\" List Code"), std::set<int>({ 2, 3 }));
 }
 
 TEST_F(BuildScripts, FindEachNameOfADocumentThatTheTreeLacks)
@@ -130,16 +143,14 @@ TEST_F(BuildScripts, FindEachNameOfADocumentThatTheTreeLacks)
 	)";
 	std::erase(Page, '@');
 	Write("Page.md", Page);
-	EXPECT_EQ(FindErrors((Scripts / "refuse-stale-names").string() + " $PWD/Page.md"), FindLines(Page, " stale"));
+	EXPECT_EQ(FindErrors("\"$SCRIPTS/refuse-stale-names\" \"$PWD/Page.md\""), FindLines(Page, " stale"));
 }
 
 TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompiled)
 {
-	const auto Compile = [this]
+	const auto CompileCode = [this]
 	{
-		const std::string Command = "cd " + Folder.string() + " && TMPDIR=$PWD CCACHE_DIR=$PWD/Cache " + (Scripts / "compile").string()
-			+ " $PWD/g++ -MD -MF Code.d -o Code.o -c Code.cpp";
-		EXPECT_EQ(std::system(Command.c_str()), 0);
+		EXPECT_EQ(Compile("\"$PWD/g++\" -MD -MF Code.d -o Code.o -c Code.cpp"), 0);
 		return Read("Code.o");
 	};
 	const std::string Old = "const char* Text = \"old text\";\n";
@@ -155,38 +166,48 @@ TEST_F(BuildScripts, KeepNoObjectInTheCacheWhoseSourceWasEditedWhileItWasCompile
 	)");
 	fs::permissions(Folder / "g++", fs::perms::owner_all);
 
-	EXPECT_NE(Compile().find("new text"), std::string::npos);
+	EXPECT_NE(CompileCode().find("new text"), std::string::npos);
 	Write("Code.cpp", Old);
-	EXPECT_NE(Compile().find("old text"), std::string::npos);
+	EXPECT_NE(CompileCode().find("old text"), std::string::npos);
 }
 
-TEST_F(BuildScripts, CompileInACheckoutWithASpaceInItsName)
+TEST_F(BuildScripts, TellPrecompiledHeadersApartByAllTheirSources)
 {
-	fs::create_directories(Folder / "My Games/cmake");
-	for (const char* const Script : { "compile", "take-slot" })
+	const auto Precompile = [this](const std::string& Included)
 	{
-		fs::copy(Scripts / Script, Folder / "My Games/cmake");
-	}
-	const auto PrecompileHeader = [this](const std::string& Included)
-	{
-		Write("My Games/Included.h", Included);
-		Write("My Games/All.h", "#include \"Included.h\"\n");
-		const std::string Command = "cd '" + (Folder / "My Games").string()
-			+ "' && TMPDIR=$PWD CCACHE_DIR=$PWD/Cache \"$PWD/cmake/compile\" g++ -x c++-header -MD -MF All.gch.d -o All.gch -c \"$PWD/All.h\"";
-		EXPECT_EQ(std::system(Command.c_str()), 0);
-		return Read("My Games/All.gch.sum");
+		Write("Included.h", Included);
+		Write("All.h", "#include \"Included.h\"\n");
+		EXPECT_EQ(Compile("g++ -x c++-header -MD -MF All.gch.d -o All.gch -c \"$PWD/All.h\""), 0);
+		EXPECT_EQ(Read("All.gch.d").find("Scripts"), std::string::npos) << "other checkouts would get the path of this one from the cache";
+		return Read("All.gch.sum");
 	};
-	EXPECT_NE(PrecompileHeader("int Old();\n"), PrecompileHeader("int New();\n"));
+	EXPECT_NE(Precompile("int Old();\n"), Precompile("int New();\n"));
+}
+
+TEST_F(BuildScripts, RefuseSudoInACheckoutThatBelongsToAUser)
+{
+	if (getuid() != 0)
+	{
+		GTEST_SKIP() << "only root can give a folder to a user";
+	}
+	const auto IsRefused = [this](const std::string& Environment)
+	{
+		EXPECT_NE(Run(Environment + " \"$SCRIPTS/configure\" dev 2>Told"), 0) << "there is nothing to build";
+		return Read("Told").find("without sudo") != std::string::npos;
+	};
+	EXPECT_FALSE(IsRefused("SUDO_UID=1000")) << "the checkout is root's own";
+	ASSERT_EQ(chown(Folder.c_str(), 1000, 1000), 0);
+	EXPECT_TRUE(IsRefused("SUDO_UID=1000"));
+	EXPECT_FALSE(IsRefused("SUDO_UID=")) << "root himself may build anywhere";
 }
 
 TEST_F(BuildScripts, BuildTheSourcesOfTheCheckoutInWhichTheyStandWhenItWasMovedOrCopied)
 {
-	const auto Configure = [this](const std::string& Checkout)
-	{ return std::system(("cd " + (Folder / Checkout).string() + " && " + (Scripts / "configure").string() + " dev 2>Told").c_str()); };
+	const auto Configure = [this](const std::string& Checkout) { return Run("cd " + Checkout + " && \"$SCRIPTS/configure\" dev 2>Told"); };
 	const auto Build = [this, &Configure](const std::string& Checkout)
 	{
 		EXPECT_EQ(Configure(Checkout), 0) << Checkout;
-		EXPECT_EQ(std::system(("ninja -C " + (Folder / Checkout / "build/dev").string() + " >/dev/null").c_str()), 0) << Checkout;
+		EXPECT_EQ(Run("ninja -C " + Checkout + "/build/dev >/dev/null"), 0) << Checkout;
 		return Read((Checkout + "/build/dev/Built").c_str());
 	};
 	const auto Edit = [this](const std::string& Checkout) { Write((Checkout + "/Source").c_str(), Checkout); };

@@ -149,7 +149,7 @@ TEST(Printers, ShowValuesInALiveProcessAndInItsCoreFile)
 
 	const std::string Program = std::filesystem::read_symlink("/proc/self/exe").string();
 	std::map<std::string, std::string> Lines = ReadLines(
-		"LC_ALL=C.UTF-8 IS_DEBUGGED=1 gdb -nx -batch -x " + Folder + "/Commands --args " + Program + " --gtest_filter=Printers.* 2>/dev/null");
+		"LC_ALL=C.UTF-8 IS_DEBUGGED=1 gdb -nx -batch -x " + Folder + "/Commands --args \"" + Program + "\" --gtest_filter=Printers.* 2>/dev/null");
 	std::filesystem::remove_all(Folder);
 	for (const FShown& Value : ShownValues)
 	{

@@ -49,8 +49,8 @@ namespace
 				return (Folder / Name).string();
 			};
 			const fs::path Tool = fs::read_symlink("/proc/self/exe").parent_path() / "HeaderTool";
-			const std::string Command = Tool.string() + " --module Module --out " + (Folder / "out").string() + " --root " + (Folder / "Module").string()
-				+ " --units 2 --headers " + List("headers", Headers) + " --sources " + List("sources", Sources) + More + " 2>&1";
+			const std::string Command = "\"" + Tool.string() + "\" --module Module --out " + (Folder / "out").string() + " --root "
+				+ (Folder / "Module").string() + " --units 2 --headers " + List("headers", Headers) + " --sources " + List("sources", Sources) + More + " 2>&1";
 			FRun Result;
 			FILE* Pipe = popen(Command.c_str(), "r");
 			std::array<char, 4096> Buffer;

@@ -115,7 +115,7 @@ TEST(ServerConsole, AHealthyStartAndRestartPrintOnlyPlainLines)
 TEST(ServerConsole, TheClientTakesEveryNameForThatOfAHost)
 {
 	const std::string Name(70, 'x'); // longer than the name of any machine, so nobody is asked for it
-	FClientProcess Player({ Name + "?Name=Ada" });
+	FClientProcess Player({ Name + "?Name=Ada", "-log" });
 	EXPECT_EQ(Player.Wait(), 1);
 	EXPECT_NE(Player.GetOutput().find("There is no host '" + Name + "'"), std::string::npos) << Player.GetOutput();
 	EXPECT_EQ(Player.GetOutput().find("ClientIdentity"), std::string::npos) << "whoever reads it could play as this player";

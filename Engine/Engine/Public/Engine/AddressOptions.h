@@ -26,6 +26,9 @@ public:
 	/** Refuses an address with an option that nobody knows. A mistyped one would begin a new session where somebody wants to load a save. */
 	bool Check(const FString& Address, FString& OutError) const;
 
+	/** Returns an address as the log may show it. Servers recognise a player by the options of his address, so a client's log has none. */
+	static FString StripForLog(const FString& Address);
+
 private:
 	TArray<FLaunchWord> Options;
 };
