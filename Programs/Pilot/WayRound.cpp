@@ -123,7 +123,7 @@ namespace
 
 TArray<FVector> FindWayRound(const ACharacter& Character, const FBox& Goal, TFunctionRef<bool(const FVector& Body)> IsEnd)
 {
-	constexpr int32 MaxPlaces = 20000; // The client stands still while it searches, for a third of a second at most.
+	constexpr int32 MaxPlaces = 20000; // The client stands still while it searches, for half a second at most.
 	constexpr FIntPoint Directions[] = { { 1, 0 }, { 1, 1 }, { 0, 1 }, { -1, 1 }, { -1, 0 }, { -1, -1 }, { 0, -1 }, { 1, -1 } };
 	const FTrialWalk Walk(Character);
 	const FVector Start = Character.GetActorLocation();
@@ -146,7 +146,7 @@ TArray<FVector> FindWayRound(const ACharacter& Character, const FBox& Goal, TFun
 		{
 			continue;
 		}
-		if (!Places[Index].bIsOnBelt && IsEnd(Places[Index].Body))
+		if (Index > 0 && !Places[Index].bIsOnBelt && IsEnd(Places[Index].Body))
 		{
 			return GetTurns(Places, Index, Walk);
 		}
