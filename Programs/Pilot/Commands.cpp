@@ -163,9 +163,10 @@ const FCommand& FindCommand(const FString& Line, FArguments& OutArguments)
 	TArray<FString> Words;
 	Line.ParseIntoArrayWS(Words);
 	const FCommand* Command = nullptr;
-	for (int32 Index = 0; !Command; ++Index)
+	for (const FCommandGroup& Group : GetCommandGroups())
 	{
-		Command = GetCommandGroups()[Index].Commands.FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
+		Command = Command ? Command : Group.Commands.FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
 	}
+	check(Command);
 	return *Command;
 }
