@@ -16,7 +16,7 @@ namespace
 		/** Takes in where the player is now, and returns whether something holds him up. */
 		bool IsHeldUp(const FPilot& Pilot, const FBox& Goal)
 		{
-			constexpr double LeastGain = 100.0, SecondsOfJumping = 7.0; // So long it can take until he gets over an obstacle.
+			constexpr double LeastGain = 100.0, SecondsOfJumping = 7.0; // Getting over an obstacle can take that long.
 			const FVector Body = Pilot.GetCharacter().GetActorLocation();
 			const double Distance = FVector::Dist2D(Goal.GetClosestPointTo(Body), Body);
 			if (Distance <= Nearest - LeastGain)
@@ -62,9 +62,9 @@ namespace
 	}
 
 	/** Returns whether a player who stands at a place is near a goal and sees it. */
-	bool IsReached(const FGoal& Goal, const FVector& Body, double Leeway = 0.0)
+	bool IsReached(const FGoal& Goal, const FVector& Body)
 	{
-		return FVector::Dist2D(Goal.Bounds.GetClosestPointTo(Body), Body) <= Goal.Distance + Leeway && Goal.GetCover(Body).IsEmpty();
+		return FVector::Dist2D(Goal.Bounds.GetClosestPointTo(Body), Body) <= Goal.Distance && Goal.GetCover(Body).IsEmpty();
 	}
 
 	FObstacle Rest(const FPilot& Pilot) { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); }
@@ -72,7 +72,6 @@ namespace
 	/** Lets the player stop. If he is not before the goal, or a belt carries him off, adds the steps that lead him round what stands in his way. */
 	FObstacle LookRound(FPilot& Pilot, const FGoal& Goal)
 	{
-		constexpr double BrakingDistance = 100.0;
 		for (const FKey& Key : { EKeys::W, EKeys::LeftShift, EKeys::SpaceBar })
 		{
 			Pilot.SetKeyDown(Key, false);
@@ -85,7 +84,7 @@ namespace
 		{
 			return Obstacle;
 		}
-		if (bIsOnBelt || !IsReached(Goal, Character.GetActorLocation(), BrakingDistance))
+		if (bIsOnBelt || !IsReached(Goal, Character.GetActorLocation()))
 		{
 			const auto IsEnd = [&Goal](const FVector& Body)
 			{

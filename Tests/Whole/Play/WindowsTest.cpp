@@ -405,6 +405,7 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	}
 	EXPECT_FALSE(Play({ TEXT("walk to Granary") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked. Clay Wall stands in front of Granary."));
+	EXPECT_FALSE(Play({ TEXT("walk to 2600 0") })) << "He only gets near that place, which is inside a wall.";
 	Walls[0].Remove(); // The one on the far side.
 	EXPECT_TRUE(Play({ TEXT("walk to Granary"), TEXT("open"), TEXT("close") }));
 
