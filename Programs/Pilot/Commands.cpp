@@ -110,8 +110,8 @@ namespace
 		static const TArray<FCommandGroup> Groups = {
 			{ TEXT("Walk, look, fight and build"), MakeBodyCommands() },
 			{ TEXT("Open things, and use them"), MakeWindowCommands() },
-			{ TEXT("Set machines, and sort what he carries"), MakeMachineCommands() },
-			{ TEXT("His looks, rules, paths and blueprints"), MakePersonalCommands() },
+			{ TEXT("Set machines, and sort what the player carries"), MakeMachineCommands() },
+			{ TEXT("The player's looks, rules, paths and blueprints"), MakePersonalCommands() },
 			{ TEXT("Trucks, trains, drones and portals"), MakeTransportCommands() },
 			{ TEXT("The map"), MakeMapCommands() },
 			{ TEXT("The players and the saves of the server"), MakeAdminCommands() },

@@ -154,6 +154,8 @@ TArray<FVector> FindWayRound(const ACharacter& Character, const FBox& Goal, TFun
 		{
 			FReachedPlace Next = { Places[Index].Body, Places[Index].Effort, Index };
 			const FVector Way = FVector(Direction.X, Direction.Y, 0.0) * StepLength;
+
+			// Trying a step takes far longer than looking up whether the search has already gone on from where it leads.
 			const int32* const Ahead = PlaceInCell.Find(GetCell(Next.Body + Way));
 			if ((Ahead && Places[*Ahead].bIsDone) || !Walk.Step(Next, Way))
 			{
