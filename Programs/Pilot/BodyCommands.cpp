@@ -1,6 +1,5 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
-#include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableTradingPost.h"
 #include "Character/KRCharacterPlayer.h"
@@ -25,7 +24,7 @@
 #include "PlayerReports.h"
 #include "Resources/KRItemDescriptor.h"
 #include "UI/KRGameUI.h"
-#include "WayRound.h"
+#include "Walk.h"
 
 namespace
 {
@@ -41,136 +40,6 @@ namespace
 	}
 
 	// --- Walking and looking ---
-
-	/** Returns a sentence about what hides a thing from a player while the middle of his body is at a place. It is empty if he sees the thing. */
-	using FCoverReport = TFunction<FString(const FVector& Body)>;
-
-	/**
-	 * Holds the keys that bring the player nearer to the middle of a goal for one frame, until its side is near. He jumps at what stands in his way. While
-	 * something hides the goal he goes on, until he stands over it or comes no nearer to its side.
-	 */
-	FObstacle Approach(FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [](const FVector&) { return FString(); })
-	{
-		constexpr double MaxDegreesOffCourse = 15.0, SprintDistance = 800.0, StuckSpeed = 20.0, TimeToGetGoing = 1.0, HalfAStep = 30.0, LowHeight = 60.0;
-		AKRCharacterPlayer& Character = Pilot.GetCharacter();
-		const FVector Way = Goal.GetCenter() - Character.GetActorLocation();
-		const FVector WayToSide = Goal.GetClosestPointTo(Character.GetActorLocation()) - Character.GetActorLocation();
-		const double DistanceOfSide = WayToSide.Size2D();
-		const bool bIsHeldUp = Pilot.GetStepTime() > TimeToGetGoing && Character.GetVelocity().Size2D() < StuckSpeed;
-		const bool bComesNearer = !bIsHeldUp && FVector2D(Character.GetVelocity()).Dot(FVector2D(WayToSide)) >= 0.0;
-		const FString Cover = DescribeCover(Character.GetActorLocation());
-		const double Nearest = Goal.GetSize().Z < LowHeight ? 80.0 : HalfAStep; // What lies at his very feet is out of his view.
-		const bool bIsThere = DistanceOfSide <= Distance && (Cover.IsEmpty() || DistanceOfSide <= Nearest || !bComesNearer);
-		const bool bWalks = !bIsThere && Pilot.TurnTowards(FRotator(0.0, Way.Rotation().Yaw, 0.0)) <= MaxDegreesOffCourse;
-		const bool bIsStuck = bWalks && bIsHeldUp;
-
-		// A key that was pressed while the player was still getting out of a vehicle does nothing until it is pressed anew.
-		const bool bLetsGo = bIsStuck && FMath::Fmod(Pilot.GetStepTime(), 1.0) < 0.1;
-		Pilot.SetKeyDown(EKeys::W, bWalks && !bLetsGo);
-		Pilot.SetKeyDown(EKeys::LeftShift, bWalks && DistanceOfSide > Distance + SprintDistance);
-		Pilot.SetKeyDown(EKeys::SpaceBar, bIsStuck && Character.GetCharacterMovement()->IsMovingOnGround());
-		return Unless(bIsThere, TEXT("The way is blocked. ") + Cover + (Cover.IsEmpty() ? TEXT("") : TEXT(" ")) + DescribeView(Character));
-	}
-
-	/** Notices when a player hardly gets nearer to a goal. */
-	class FProgress
-	{
-	public:
-		/** He is held up once he has gained less than this distance in so many seconds. */
-		FProgress(double InLeastGain, double InLongestHalt)
-			: LeastGain(InLeastGain)
-			, LongestHalt(InLongestHalt)
-		{}
-
-		/** Takes in where the player is now, and returns whether he is held up. */
-		bool IsHeldUp(const FPilot& Pilot, const FBox& Goal)
-		{
-			const FVector Body = Pilot.GetCharacter().GetActorLocation();
-			const double Distance = FVector::Dist2D(Goal.GetClosestPointTo(Body), Body);
-			if (Distance <= Nearest - LeastGain)
-			{
-				Nearest = Distance;
-				TimeOfGain = Pilot.GetStepTime();
-			}
-			return Pilot.GetStepTime() - TimeOfGain > LongestHalt;
-		}
-
-	private:
-		double LeastGain;
-		double LongestHalt;
-		double Nearest = TNumericLimits<double>::Max();
-		double TimeOfGain = 0.0;
-	};
-
-	/** Returns for how many seconds a player tries to get from one place to another. */
-	double GetPatience(const FVector& From, const FVector& To)
-	{
-		constexpr double SlowestSpeed = 200.0;
-		return FPilot::DefaultPatience + FVector::Dist2D(From, To) / SlowestSpeed;
-	}
-
-	/** Adds the steps that lead the player along a way that FindWayRound has returned. If something holds him up, he leaves out the rest of it. */
-	void ThenFollow(FPilot& Pilot, const TArray<FVector>& Turns)
-	{
-		const auto IsLost = MakeShared<bool>(false);
-		FVector From = Pilot.GetCharacter().GetActorLocation();
-		for (const FVector& Turn : Turns)
-		{
-			const auto Follow = [&Pilot, IsLost, Goal = FBox(Turn, Turn), Progress = FProgress(10.0, 3.0)]() mutable
-			{
-				constexpr double NearEnough = 20.0;
-				*IsLost = *IsLost || Progress.IsHeldUp(Pilot, Goal);
-				return *IsLost ? FObstacle() : Approach(Pilot, Goal, NearEnough);
-			};
-			Pilot.Then(Follow, GetPatience(std::exchange(From, Turn), Turn));
-		}
-	}
-
-	/**
-	 * Adds the steps that lead the player to a goal. He walks straight ahead. Where that leads no farther, or onto a belt that carries him off, he looks once for
-	 * a way round, follows it, and goes on from its end. If he sees none, he keeps trying until his patience ends.
-	 */
-	void ThenWalk(
-		FPilot& Pilot, const FBox& Goal, double Distance, const FCoverReport& DescribeCover = [](const FVector&) { return FString(); },
-		bool bMayLookRound = true)
-	{
-		// It can take some seconds of jumping until he gets over an obstacle.
-		constexpr double LeastGain = 100.0, SecondsOfJumping = 7.0, SecondsToLookRound = 2.0, SecondsToStop = 2.0;
-		const auto MayLookRound = MakeShared<bool>(bMayLookRound);
-		const auto FindsWayRound = [&Pilot, Goal, Distance, DescribeCover, MayLookRound]
-		{
-			const UCharacterMovementComponent& Movement = *Pilot.GetCharacter().GetCharacterMovement();
-			if (!*MayLookRound || !(Movement.IsMovingOnGround() || Movement.IsSwimming()))
-			{
-				return false;
-			}
-			*MayLookRound = false;
-			const auto IsEnd = [&](const FVector& Body)
-			{ return FVector::Dist2D(Goal.GetClosestPointTo(Body), Body) <= Distance && DescribeCover(Body).IsEmpty(); };
-			const TArray<FVector> Turns = FindWayRound(Pilot.GetCharacter(), Goal, IsEnd);
-			if (!Turns.IsEmpty())
-			{
-				ThenFollow(Pilot, Turns);
-				ThenWalk(Pilot, Goal, Distance, DescribeCover, false);
-			}
-			return !Turns.IsEmpty();
-		};
-
-		const double Patience = GetPatience(Pilot.GetCharacter().GetActorLocation(), Goal.GetCenter());
-		const auto Walk = [&Pilot, Goal, Distance, DescribeCover, FindsWayRound, Patience, Progress = FProgress(LeastGain, SecondsOfJumping)]() mutable
-		{
-			const FObstacle Obstacle = Approach(Pilot, Goal, Distance, DescribeCover);
-			const bool bIsHeldUp = Progress.IsHeldUp(Pilot, Goal) || Pilot.GetStepTime() > Patience - SecondsToLookRound;
-			return Unless(Obstacle.IsEmpty() || (bIsHeldUp && FindsWayRound()), Obstacle);
-		};
-		const auto Rest = [&Pilot, FindsWayRound]
-		{
-			const bool bRests = Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0);
-			return Unless(bRests || (Pilot.GetStepTime() > SecondsToStop && FindsWayRound()), TEXT("The player does not come to rest."));
-		};
-		Pilot.Then(Walk, Patience);
-		Pilot.Then(Rest);
-	}
 
 	/**
 	 * Turns the view to a point that may move. The player follows what falls or rolls until it lies still, but nothing for long: a point straight above his
@@ -207,7 +76,7 @@ namespace
 	FObstacle WalkToPlace(FPilot& Pilot, const FArguments& Arguments)
 	{
 		constexpr double NearEnough = 50.0;
-		ThenWalk(Pilot, FBox(Arguments.GetPlace(), Arguments.GetPlace()), NearEnough);
+		ThenWalk(Pilot, { FBox(Arguments.GetPlace(), Arguments.GetPlace()), NearEnough });
 		return CheckWindows(Pilot);
 	}
 
@@ -219,7 +88,7 @@ namespace
 
 	/**
 	 * Returns the box whose centre a player looks at. Of another player that is the pelvis, which is there whether he stands or lies. What only notices
-	 * others, such as the lane of a truck station, counts for things without anything solid.
+	 * others, such as the lane of a truck station, counts for things without anything solid, and what only shows them for those without even that, such as lifts.
 	 */
 	FBox GetBounds(const AActor& Thing)
 	{
@@ -236,9 +105,14 @@ namespace
 				Solid += Component->Bounds.GetBox();
 			}
 		}
-		const FBox Box = Solid.IsValid ? Solid : Thing.GetComponentsBoundingBox();
-		const double HalfWidth = Thing.IsA<AKRBuildableConveyorLift>() ? 100.0 : 0.0; // The solid parts of a lift are not its own.
-		return Box.IsValid ? Box : FBox::BuildAABB(Thing.GetActorLocation(), FVector(HalfWidth, HalfWidth, 0.0));
+		for (const FBox& Box : { Solid, Thing.GetComponentsBoundingBox(), Thing.GetComponentsBoundingBox(true) })
+		{
+			if (Box.IsValid)
+			{
+				return Box;
+			}
+		}
+		return FBox(Thing.GetActorLocation(), Thing.GetActorLocation());
 	}
 
 	/** Returns the nearest thing of this name, or null. The HUB is only the deck below its parts, so a player means its terminal. */
@@ -296,7 +170,12 @@ namespace
 	{
 		constexpr ECollisionChannel Interactable = ECC_GameTraceChannel13;
 		constexpr double LevelNormal = 0.7, Margin = 10.0; // The server knows his view a little less exactly.
+		constexpr double BlindSpot = 60.0; // His eyes are in front of his body, so he does not see the ground below it.
 		const FBox Bounds = GetBounds(Thing);
+		if (Bounds.Max.Z < Body.Z && FVector::Dist2D(Bounds.GetCenter(), Body) + Bounds.GetExtent().Size2D() < BlindSpot)
+		{
+			return FString::Printf(TEXT("%s lies at the player's very feet, out of his view."), *GetThingName(&Thing));
+		}
 		const FCollisionQueryParams Params(NAME_None, false, &Pilot.GetCharacter());
 		FHitResult Hit;
 		if (!Pilot.GetWorld().SweepSingleByChannel(
@@ -340,7 +219,7 @@ namespace
 		}
 		const auto DescribeCover = [&Pilot, Thing = TWeakObjectPtr<AActor>(Thing)](const FVector& Body)
 		{ return Thing.IsValid() ? DescribeCoverOf(*Thing, Pilot, Body) : FString(); };
-		ThenWalk(Pilot, GetBounds(*Thing), ArmsLength, DescribeCover);
+		ThenWalk(Pilot, { GetBounds(*Thing), ArmsLength, DescribeCover });
 		Pilot.Then([&Pilot, Arguments] { return LookAtThing<true>(Pilot, Arguments); });
 		Pilot.Then(
 			[&Pilot, DescribeCover]
@@ -473,7 +352,7 @@ namespace
 				return {};
 			}
 			bool bAttacks = !bHasGun;
-			if (Approach(Pilot, FBox(Foe->GetActorLocation(), Foe->GetActorLocation()), bHasGun ? ReachOfGun : ReachOfArm).IsEmpty())
+			if (Approach(Pilot, { FBox(Foe->GetActorLocation(), Foe->GetActorLocation()), bHasGun ? ReachOfGun : ReachOfArm }).IsEmpty())
 			{
 				constexpr double MaxDegreesOffAim = 2.0;
 				FVector Eye;

@@ -110,8 +110,8 @@ namespace
 		static const TArray<FCommandGroup> Groups = {
 			{ TEXT("Walk, look, fight and build"), MakeBodyCommands() },
 			{ TEXT("Open things, and use them"), MakeWindowCommands() },
-			{ TEXT("Set machines, and sort what he carries"), MakeMachineCommands() },
-			{ TEXT("His looks, rules, paths and blueprints"), MakePersonalCommands() },
+			{ TEXT("Set machines, and sort what the player carries"), MakeMachineCommands() },
+			{ TEXT("The player's looks, rules, paths and blueprints"), MakePersonalCommands() },
 			{ TEXT("Trucks, trains, drones and portals"), MakeTransportCommands() },
 			{ TEXT("The map"), MakeMapCommands() },
 			{ TEXT("The players and the saves of the server"), MakeAdminCommands() },
@@ -163,9 +163,10 @@ const FCommand& FindCommand(const FString& Line, FArguments& OutArguments)
 	TArray<FString> Words;
 	Line.ParseIntoArrayWS(Words);
 	const FCommand* Command = nullptr;
-	for (int32 Index = 0; !Command; ++Index)
+	for (const FCommandGroup& Group : GetCommandGroups())
 	{
-		Command = GetCommandGroups()[Index].Commands.FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
+		Command = Command ? Command : Group.Commands.FindByPredicate([&](const FCommand& Each) { return Fits(Each.Pattern, Words, OutArguments); });
 	}
+	check(Command);
 	return *Command;
 }

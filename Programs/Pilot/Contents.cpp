@@ -275,13 +275,14 @@ FString DescribeContents(AActor& Thing)
 	{
 		Text += FString::Printf(TEXT(" Its tank holds %s."), *DescribeInventory(Tank));
 	}
+	const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Thing);
 	if (const AKRBuildable* const Building = Cast<AKRBuildable>(&Thing))
 	{
-		const bool bIsStore = Input && !Building->IsA<AKRBuildableFactory>(); // It works without power.
+		const bool bOnlyStores = Input && !Machine; // So it works without power, even if it has a socket.
 		Text += DescribeSwitch(*Building);
-		Text += bIsStore ? TEXT("") : DescribePower(*Building);
+		Text += bOnlyStores ? TEXT("") : DescribePower(*Building);
 	}
-	if (const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Thing))
+	if (Machine)
 	{
 		Text += DescribeProduction(*Machine);
 	}

@@ -123,7 +123,7 @@ namespace
 
 TArray<FVector> FindWayRound(const ACharacter& Character, const FBox& Goal, TFunctionRef<bool(const FVector& Body)> IsEnd)
 {
-	constexpr int32 MaxPlaces = 20000; // The client stands still while it searches, for a third of a second at most.
+	constexpr int32 MaxPlaces = 20000; // The client stands still while it searches, for half a second at most.
 	constexpr FIntPoint Directions[] = { { 1, 0 }, { 1, 1 }, { 0, 1 }, { -1, 1 }, { -1, 0 }, { -1, -1 }, { 0, -1 }, { 1, -1 } };
 	const FTrialWalk Walk(Character);
 	const FVector Start = Character.GetActorLocation();
@@ -146,7 +146,7 @@ TArray<FVector> FindWayRound(const ACharacter& Character, const FBox& Goal, TFun
 		{
 			continue;
 		}
-		if (!Places[Index].bIsOnBelt && IsEnd(Places[Index].Body))
+		if (Index > 0 && !Places[Index].bIsOnBelt && IsEnd(Places[Index].Body))
 		{
 			return GetTurns(Places, Index, Walk);
 		}
@@ -154,6 +154,8 @@ TArray<FVector> FindWayRound(const ACharacter& Character, const FBox& Goal, TFun
 		{
 			FReachedPlace Next = { Places[Index].Body, Places[Index].Effort, Index };
 			const FVector Way = FVector(Direction.X, Direction.Y, 0.0) * StepLength;
+
+			// Trying a step takes far longer than looking up whether the search has already gone on from where it leads.
 			const int32* const Ahead = PlaceInCell.Find(GetCell(Next.Body + Way));
 			if ((Ahead && Places[*Ahead].bIsDone) || !Walk.Step(Next, Way))
 			{

@@ -1,5 +1,6 @@
 #include "GameFramework/Pawn.h"
 #include "GameFramework/PlayerController.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
 #include "PlayFixture.h"
 #include "Progression/KRRecipe.h"
 #include "SampleFactory.h"
@@ -27,4 +28,29 @@ TEST_F(WayRound, APlayerWalksFromWhereHeHasLandedUpToEachKindOfMachineInTheTinwo
 		EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to ") + Name }));
 	}
 	EXPECT_TRUE(Transcript.IsEmpty()) << "Something still stands between him and one of them.";
+
+	Body.TeleportTo(FVector(2700, -8600, 100), FRotator::ZeroRotator);
+	EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Grinder"), TEXT("open") })) << "The belt before the grinder has carried him off.";
+}
+
+TEST_F(WayRound, APlayerPicksUpWhatLiesBehindAMast)
+{
+	Server = &Open(TEXT("?startloc=Meadow"));
+	Join(TEXT("Ada"));
+	ASSERT_TRUE(Play({ TEXT("wait 1") }));
+	APawn& Body = *(*Server)->GetFirstPlayerController()->GetPawn();
+	const FVector Place(3000, 9000, 0);
+	SpawnBuilding(*Server, TEXT("Power/Build_Mast"), Place);
+	const FInventoryStack Plate(1, LoadContentClass(TEXT("Items/Desc_TinPlate")));
+	int32 NumPlates = 0;
+	for (const double Distance : { 50.0, 70.0, 100.0 })
+	{
+		for (const double Yaw : { 150.0, 180.0, 210.0 })
+		{
+			AKRItemPickup_Spawnable::CreateItemDrop(nullptr, *Server, Plate, Place + FVector(Distance, 0, 0), FRotator::ZeroRotator);
+			Body.TeleportTo(Place + FRotator(0.0, Yaw, 0.0).Vector() * 700.0 + FVector(0, 0, 100), FRotator::ZeroRotator);
+			const FString HasIt = FString::Printf(TEXT("wait until carrying %d Tin Plate"), ++NumPlates);
+			ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Tin Plate"), TEXT("press E"), HasIt })) << Distance << " behind it, from " << Yaw << " degrees";
+		}
+	}
 }

@@ -405,6 +405,7 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	}
 	EXPECT_FALSE(Play({ TEXT("walk to Granary") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The way is blocked. Clay Wall stands in front of Granary."));
+	EXPECT_FALSE(Play({ TEXT("walk to 2600 0") })) << "He only gets near that place, which is inside a wall.";
 	Walls[0].Remove(); // The one on the far side.
 	EXPECT_TRUE(Play({ TEXT("walk to Granary"), TEXT("open"), TEXT("close") }));
 
@@ -414,13 +415,13 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of Granary.");
 }
 
-TEST_F(Windows, APlayerStopsBeforeABeltThatHidesWhatHeWalksUpTo)
+TEST_F(Windows, APlayerStaysOffABeltThatHidesWhatHeWalksUpTo)
 {
 	SpawnBelt(*Server, LoadContentClass(SlowBelt), FVector(-2000, 250, 150), MakeStraightSpline(FVector(4000, -600, 0)));
 	SpawnPipe(*Server, FVector(-2000, 230, 50), FVector(2000, 230, 50));
 	Body().TeleportTo(FVector(-1500, 0, 100), FRotator::ZeroRotator);
-	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Tin Pipeline") }));
-	EXPECT_EQ(LastPrinted(), "Ada: Canvas Belt stands in front of Tin Pipeline.");
+	EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Tin Pipeline") }));
+	EXPECT_LT(Body().GetActorLocation().Z, 110.0);
 }
 
 TEST_F(Windows, APlayerOpensWhatHeHasTurnedToWhileTheLineWasSilent)
@@ -465,7 +466,12 @@ TEST_F(Windows, ABuildingTellsWhetherItIsOnAndHasPower)
 			 { TEXT("Generators/Build_WindWheel"), TEXT("Wind Wheel"), TEXT("wait 0"), " It works. Nothing is joined to the power socket at 800 0 300.",
 				 " It works." },
 			 { TEXT("Power/Build_Mast"), TEXT("Mast"), TEXT("wait 0"), " It has no power. Nothing is joined to the power socket at 800 0 600.",
-				 " It has power." } })
+				 " It has power." },
+			 { TEXT("Buildables/Build_Depot"), TEXT("Depot"), TEXT("wait 0"),
+				 " Nothing is joined to the belt input at 600 -100 100, the belt input at 600 100 100, the belt output at 1000 -100 100, "
+				 "the belt output at 1000 100 100, the power socket at 800 0 300.",
+				 " Nothing is joined to the belt input at 600 -100 100, the belt input at 600 100 100, the belt output at 1000 -100 100, "
+				 "the belt output at 1000 100 100." } })
 	{
 		AKRBuildable* const Building = SpawnAndOpen<AKRBuildable>(Each.Class, Each.Name);
 		const std::string Holds = "Ada: " + std::string(TCHAR_TO_UTF8(Each.Name)) + " holds nothing.";
