@@ -173,6 +173,28 @@ namespace
 		EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East"); }, 120.0, 0.1f));
 	}
 
+	TEST_F(FTraffic, ATrainGoesOnAfterAPlayerHasPlacedAPathSignalBehindIt)
+	{
+		// The train waits in front of a path signal, or has just got its way past it.
+		for (const bool bWaits : { true, false })
+		{
+			const FRailroadDrawing Drawing(World->Get(), { " +-+->-+-+-+-}-+->-+->-+" }, FVector(0.0, 20000.0 * bWaits, 0.0));
+			PowerTracks(Drawing.GetTrack(0, 2));
+			AKRTrain* const Other = bWaits ? PlaceTrain(Drawing.GetTrack(0, 18), 3000.f, TEXT("D")) : nullptr;
+			AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("D"));
+			Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 20), TEXT("East")) });
+			ASSERT_TRUE(AdvanceUntil([&] { return Train->GetFirstVehicle()->GetActorLocation().X > Drawing.GetLocation(0, 10).X; }, 60.0, 0.1f));
+			Advance(bWaits ? 20.0 : 0.0, 0.1f);
+			PlaceSignal(Drawing.FindEnd(0, 9, true), TEXT("Railroad/Build_RouteLamp"));
+			Advance(1.0, 0.1f);
+			if (Other)
+			{
+				Other->GetFirstVehicle()->Destroy();
+			}
+			EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East"); }, 120.0, 0.1f)) << bWaits;
+		}
+	}
+
 	TEST_F(FTraffic, NoPathSignalClosesInFrontOfAFastTrainWhoseStopChanges)
 	{
 		const FRailroadDrawing Drawing(World->Get(), { " +-+-+-+-}-}-+->-+-+", "(                   )", " +-+=+-+-<-+-+-+-+-+" });

@@ -125,20 +125,6 @@ void AKRTrainScheduler::UpdateReservations()
 				}
 				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
 			} );
-		if( Info->NeedsApproval )
-		{
-			GiveWay( *Info );
-		}
-	}
-}
-
-void AKRTrainScheduler::GiveWay( const FTrainSchedulerInfo& info ) const
-{
-	const FReservationPtr Last = info.Reservations.Last().Pin();
-	const TSharedPtr<FKRRailroadSignalBlock> Block = Last && IsApprovedReservation( *Last ) ? Last->Block.Pin() : nullptr;
-	if( Block && Block->HasOverlappingPendingReservationsForDependencies( *Last, FindAllDependencies( info ) ) )
-	{
-		Block->RevokeApproval( *Last );
 	}
 }
 
@@ -235,6 +221,8 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 	}
 	if( const FReservationPtr Reservation = Block->CreatePathReservationFromInside( info.Train, Atc.CurrentPathSegment, Atc.Path ) )
 	{
+		// A train that was in a plain block, until a player placed a signal behind it, may have reserved the blocks ahead already.
+		info.CancelReservations();
 		AddReservationChain( info, Reservation );
 	}
 
@@ -274,7 +262,7 @@ void AKRTrainScheduler::ReserveNextBlock( FTrainSchedulerInfo& info )
 	}
 
 	// A plain block is kept for a train only when the train can no longer stop in front of it.
-	if( Atc.BrakeDistance > Atc.NextSignal.Distance && Signal->GetAspect() == ERailroadSignalAspect::RSA_Clear )
+	if( !Atc.CanStopBeforeNextSignal() && Signal->GetAspect() == ERailroadSignalAspect::RSA_Clear )
 	{
 		FReservationPtr Reservation = info.FindReservation( *Block );
 		if( !Reservation )
@@ -438,7 +426,7 @@ static bool IsOccupied( const FKRRailroadSignalBlock& block, const FKRRailroadBl
  */
 static bool CanMeetTrain( const TArray<TWeakPtr<FKRRailroadBlockReservation>>& reservations )
 {
-	bool IsOneWay = true;
+	bool HasTwoWaySignal = false;
 	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : reservations )
 	{
 		const TSharedPtr<FKRRailroadBlockReservation> Reservation = Weak.Pin();
@@ -447,9 +435,10 @@ static bool CanMeetTrain( const TArray<TWeakPtr<FKRRailroadBlockReservation>>& r
 		{
 			continue;
 		}
-		const AKRBuildableRailroadSignal* const Entry = Reservation->EntrySignal.Get(); // A train that got its way inside the block has none.
-		IsOneWay &= !Entry || !Entry->IsBiDirectional();
-		if( ( !Entry || !IsOneWay ) && IsOccupied( *Block, *Reservation ) )
+		// A train that got its way inside the block has no entry signal there, and so none between itself and the others.
+		const AKRBuildableRailroadSignal* const Entry = Reservation->EntrySignal.Get();
+		HasTwoWaySignal |= Entry && Entry->IsBiDirectional();
+		if( ( !Entry || HasTwoWaySignal ) && IsOccupied( *Block, *Reservation ) )
 		{
 			return true;
 		}
@@ -517,17 +506,29 @@ bool AKRTrainScheduler::ApproveWayToNextSignal( const FTrainSchedulerInfo& info 
 	return IsApprovedReservation( *First );
 }
 
+void AKRTrainScheduler::GiveWay( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
+{
+	const FReservationPtr Last = info.Reservations.Last().Pin();
+	const TSharedPtr<FKRRailroadSignalBlock> Block = Last && IsApprovedReservation( *Last ) ? Last->Block.Pin() : nullptr;
+	if( Block && info.Train->GetAtcData().CanStopBeforeNextSignal() && Block->HasOverlappingPendingReservationsForDependencies( *Last, dependencies ) )
+	{
+		Block->RevokeApproval( *Last );
+	}
+}
+
 void AKRTrainScheduler::ApproveReservations()
 {
 	for( const auto& [ Train, Info ] : mTrains )
 	{
-		if( !Info->NeedsApproval )
+		if( !Info->NeedsApproval || Info->Reservations.IsEmpty() )
 		{
 			continue;
 		}
 		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
 			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
-		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, FindAllDependencies( *Info ) ) )
+		const FTrainSet Dependencies = FindAllDependencies( *Info );
+		GiveWay( *Info, Dependencies );
+		if( ApproveReservationsOf( *Info, Dependencies ) )
 		{
 			// The dependencies of the other trains are out of date now.
 			return;

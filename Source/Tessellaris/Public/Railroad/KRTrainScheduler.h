@@ -102,8 +102,6 @@ private:
 
 	/** Gives back what the train has left behind. */
 	static void UpdateApprovedReservation( FKRRailroadBlockReservation& reservation );
-	/** Takes the last block back from a train that waits for another one, if that one needs the same block. */
-	void GiveWay( const FTrainSchedulerInfo& info ) const;
 
 	void ReserveCurrentBlock( FTrainSchedulerInfo& info );
 	void ReserveNextBlock( FTrainSchedulerInfo& info );
@@ -124,6 +122,11 @@ private:
 	 * way of the same trains there as here. Returns whether the reservation was approved.
 	 */
 	static bool ApproveWayToNextSignal( const FTrainSchedulerInfo& info );
+	/**
+	 * Takes the last block back from a train that still waits for others, if a train in dependencies needs it too: that one could otherwise never make room.
+	 * Does nothing while the waiting train is too fast to stop in front of the next signal.
+	 */
+	static void GiveWay( const FTrainSchedulerInfo& info, const FTrainSet& dependencies );
 
 	int32 GetNextReservationNumber();
 
