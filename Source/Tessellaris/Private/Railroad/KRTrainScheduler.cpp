@@ -6,6 +6,7 @@
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRTrain.h"
+#include "Railroad/KRTrainConstants.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainScheduler )
 
@@ -46,6 +47,19 @@ TSharedPtr<FKRRailroadBlockReservation> FTrainSchedulerInfo::FindReservation( co
 	{
 		if( TSharedPtr<FKRRailroadBlockReservation> Reservation = Weak.Pin(); Reservation && Reservation->Block.Pin().Get() == &block )
 		{
+			return Reservation;
+		}
+	}
+	return nullptr;
+}
+
+TSharedPtr<FKRRailroadBlockReservation> FTrainSchedulerInfo::TakeReservation( int32 entrySegment )
+{
+	for( int32 Index = 0; Index < Reservations.Num(); ++Index )
+	{
+		if( TSharedPtr<FKRRailroadBlockReservation> Reservation = Reservations[ Index ].Pin(); Reservation && Reservation->EntrySegment == entrySegment )
+		{
+			Reservations.RemoveAt( Index );
 			return Reservation;
 		}
 	}
@@ -115,20 +129,17 @@ void AKRTrainScheduler::UpdateReservations()
 			[ &Info ]( const TWeakPtr<FKRRailroadBlockReservation>& weak )
 			{
 				const FReservationPtr Reservation = weak.Pin();
-				if( Reservation && IsApprovedReservation( *Reservation ) )
+				if( Reservation )
 				{
-					UpdateApprovedReservation( *Reservation );
-				}
-				else if( Reservation && IsPendingReservation( *Reservation ) )
-				{
-					Info->NeedsApproval = true;
+					UpdateReservation( *Reservation );
+					Info->NeedsApproval |= IsPendingReservation( *Reservation );
 				}
 				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
 			} );
 	}
 }
 
-void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& reservation )
+void AKRTrainScheduler::UpdateReservation( FKRRailroadBlockReservation& reservation )
 {
 	const AKRTrain* const Train = reservation.Train.Get();
 	check( Train );
@@ -221,8 +232,6 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 	}
 	if( const FReservationPtr Reservation = Block->CreatePathReservationFromInside( info.Train, Atc.CurrentPathSegment, Atc.Path ) )
 	{
-		// A train that was in a plain block, until a player placed a signal behind it, may have reserved the blocks ahead already.
-		info.CancelReservations();
 		AddReservationChain( info, Reservation );
 	}
 
@@ -262,7 +271,7 @@ void AKRTrainScheduler::ReserveNextBlock( FTrainSchedulerInfo& info )
 	}
 
 	// A plain block is kept for a train only when the train can no longer stop in front of it.
-	if( !Atc.CanStopBeforeNextSignal() && Signal->GetAspect() == ERailroadSignalAspect::RSA_Clear )
+	if( Atc.BrakeDistance > Atc.NextSignal.Distance && Signal->GetAspect() == ERailroadSignalAspect::RSA_Clear )
 	{
 		FReservationPtr Reservation = info.FindReservation( *Block );
 		if( !Reservation )
@@ -284,11 +293,11 @@ void AKRTrainScheduler::AddReservationChain( FTrainSchedulerInfo& info, FReserva
 	while( reservation )
 	{
 		info.AddReservation( reservation );
-		reservation = MakeFollowUpReservation( *reservation, *info.Train );
+		reservation = MakeFollowUpReservation( *reservation, info );
 	}
 }
 
-AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, AKRTrain& train )
+AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, FTrainSchedulerInfo& info )
 {
 	AKRBuildableRailroadSignal* const Signal = reservation.ExitSignal.Get();
 	const TSharedPtr<FKRRailroadSignalBlock> Block = Signal ? Signal->GetObservedBlock().Pin() : nullptr;
@@ -296,8 +305,13 @@ AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( c
 	{
 		return nullptr;
 	}
-	return Block->IsPathBlock() ? Block->CreatePathReservation( &train, Signal, reservation.ExitSegment, train.GetAtcData().Path )
-								: Block->CreateExclusiveReservation( &train, Signal, reservation.ExitSegment );
+	// The train may have reserved this block before a player placed a signal near it. It keeps the block, because it may be too fast to stop in front of it.
+	if( const FReservationPtr Existing = info.TakeReservation( reservation.ExitSegment ) )
+	{
+		return Existing;
+	}
+	return Block->IsPathBlock() ? Block->CreatePathReservation( info.Train, Signal, reservation.ExitSegment, info.Path )
+								: Block->CreateExclusiveReservation( info.Train, Signal, reservation.ExitSegment );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -508,11 +522,22 @@ bool AKRTrainScheduler::ApproveWayToNextSignal( const FTrainSchedulerInfo& info 
 
 void AKRTrainScheduler::GiveWay( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
 {
-	const FReservationPtr Last = info.Reservations.Last().Pin();
-	const TSharedPtr<FKRRailroadSignalBlock> Block = Last && IsApprovedReservation( *Last ) ? Last->Block.Pin() : nullptr;
-	if( Block && info.Train->GetAtcData().CanStopBeforeNextSignal() && Block->HasOverlappingPendingReservationsForDependencies( *Last, dependencies ) )
+	if( info.Train->GetAtcData().CurrentSpeed > TrainConstants::DOCK_SPEED )
 	{
-		Block->RevokeApproval( *Last );
+		return;
+	}
+	for( int32 Index = info.Reservations.Num() - 1; Index >= 0; --Index )
+	{
+		const FReservationPtr Reservation = info.Reservations[ Index ].Pin();
+		const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsApprovedReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+		if( !Block )
+		{
+			return; // The blocks in front of the one that the train waits for stay approved: it may be inside them.
+		}
+		if( Block->HasOverlappingPendingReservationsForDependencies( *Reservation, dependencies ) )
+		{
+			Block->RevokeApproval( *Reservation );
+		}
 	}
 }
 

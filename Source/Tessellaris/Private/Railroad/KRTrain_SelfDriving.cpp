@@ -270,7 +270,9 @@ bool FTrainSelfDriver::CanLeavePath() const
 	constexpr float Margin = 1000.f;
 	const TSharedPtr<FKRRailroadSignalBlock> Block = GetCurrentBlock();
 	const bool IsInPathBlock = Block && Block->IsPathBlock();
-	return Train.mAtcData.CurrentSpeed < TrainConstants::DOCK_SPEED || ( Train.mAtcData.CanStopBeforeNextSignal( Margin ) && !IsInPathBlock );
+	const bool CanStopBeforeSignal = !Train.mAtcData.NextSignal.Connection.IsValid()
+		|| Train.mAtcData.BrakeDistance + Margin < Train.mAtcData.NextSignal.Distance;
+	return Train.mAtcData.CurrentSpeed < TrainConstants::DOCK_SPEED || ( CanStopBeforeSignal && !IsInPathBlock );
 }
 
 bool FTrainSelfDriver::WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const

@@ -101,8 +101,6 @@ struct TESSELLARIS_API FTrainAtcData
 	FNextSwitch NextSwitch;
 
 	bool HasPath() const { return Path.IsValid() && CurrentPathSegment != INDEX_NONE; }
-	/** Returns whether the air brakes stop the train at least this far in front of the next signal. They do if there is none within braking distance. */
-	bool CanStopBeforeNextSignal( float margin = 0.f ) const { return !NextSignal.Connection.IsValid() || BrakeDistance + margin <= NextSignal.Distance; }
 	/** Takes the path of a successful search, and drops the old one in any case. Returns whether there is a path now. */
 	bool SetPath( const FRailroadPathFindingResult& result );
 	/** Drops the path and everything known about the way ahead. */
