@@ -173,6 +173,79 @@ namespace
 		EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East"); }, 120.0, 0.1f));
 	}
 
+	TEST_F(FTraffic, ATrainGoesOnAfterAPlayerHasPlacedAPathSignalBehindIt)
+	{
+		// The train waits in front of a path signal, or has just got its way past it.
+		for (const bool bWaits : { true, false })
+		{
+			const FRailroadDrawing Drawing(World->Get(), { " +-+->-+-+-+-}-+->-+->-+" }, FVector(0.0, 20000.0 * bWaits, 0.0));
+			PowerTracks(Drawing.GetTrack(0, 2));
+			AKRTrain* const Other = bWaits ? PlaceTrain(Drawing.GetTrack(0, 18), 3000.f, TEXT("D")) : nullptr;
+			AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("D"));
+			Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 20), TEXT("East")) });
+			ASSERT_TRUE(AdvanceUntil([&] { return Train->GetFirstVehicle()->GetActorLocation().X > Drawing.GetLocation(0, 10).X; }, 60.0, 0.1f));
+			Advance(bWaits ? 20.0 : 0.0, 0.1f);
+			PlaceSignal(Drawing.FindEnd(0, 9, true), TEXT("Railroad/Build_RouteLamp"));
+			Advance(1.0, 0.1f);
+			if (Other)
+			{
+				Other->GetFirstVehicle()->Destroy();
+			}
+			EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East"); }, 120.0, 0.1f)) << bWaits;
+		}
+	}
+
+	TEST_F(FTraffic, ATrainGoesOnAfterAPlayerHasPlacedAPathSignalInFrontOfABlockThatItHadReserved)
+	{
+		const FRailroadDrawing Drawing(World->Get(), { " +-+->-+-+-+-+-+->-+->-+" });
+		PowerTracks(Drawing.GetTrack(0, 2));
+		AKRTrain* const Train = PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("D"));
+		Schedule(Train, { PlaceStation(Drawing.GetTrack(0, 20), TEXT("East")) });
+		const FTrainAtcData& Atc = Train->GetAtcData();
+		const auto HasReserved = [&] { return Atc.NextSignal.Connection == Drawing.FindEnd(0, 17, true) && Atc.BrakeDistance > Atc.NextSignal.Distance; };
+		ASSERT_TRUE(AdvanceUntil(HasReserved, 60.0, 0.1f));
+		PlaceSignal(Drawing.FindEnd(0, 15, true), TEXT("Railroad/Build_RouteLamp"));
+		EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East"); }, 120.0, 0.1f));
+	}
+
+	TEST_F(FTraffic, NoPathSignalClosesInFrontOfAFastTrainWhenAPlayerPlacesOneBehindIt)
+	{
+		// Another train stands at the switch, in the same block. The fast one stops in front of it, on the switch or behind it.
+		for (const int32 Column : { 10, 19, 22 })
+		{
+			const FRailroadDrawing Drawing(World->Get(), { " +-+->-+-+-+-+-+-+-+-+-+-+-+-}->-+->-+", "                        /", "                     +-+" },
+				FVector(0.0, 20000.0 * Column, 0.0));
+			PowerTracks(Drawing.GetTrack(0, 2));
+			AKRBuildableRailroadStation* const East = PlaceStation(Drawing.GetTrack(0, 34), TEXT("East"));
+			TArray<AKRTrain*> Trains = { PlaceTrain(Drawing.GetTrack(0, 2), 3000.f, TEXT("D")) };
+			Schedule(Trains[0], { East });
+			const auto HasPassed = [&](int32 Place) { return Trains[0]->GetFirstVehicle()->GetActorLocation().X > Drawing.GetLocation(0, Place).X; };
+			ASSERT_TRUE(AdvanceUntil([&] { return HasPassed(Column); }, 60.0, 0.1f));
+			Trains.Add(PlaceTrain(Drawing.GetTrack(1, 24), 2000.f, TEXT("D")));
+			Schedule(Trains[1], { East });
+			PlaceSignal(Drawing.FindEnd(0, 7, true), TEXT("Railroad/Build_RouteLamp"));
+			const AKRBuildableRailroadSignal* const Signal = Drawing.GetSignal(0, 29);
+			while (GetVelocity(Trains[0]) > 1.f && !HasPassed(28) && !HasFailure())
+			{
+				EXPECT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear) << Column;
+				Tick(0.1f);
+			}
+
+			// Both get on, one after the other.
+			while (!Trains.IsEmpty() && !HasFailure())
+			{
+				int32 Arrived = INDEX_NONE;
+				const auto HasArrived = [](const AKRTrain* Train) { return GetStationAhead(Train) == TEXT("East"); };
+				EXPECT_TRUE(AdvanceUntil([&] { return (Arrived = Trains.IndexOfByPredicate(HasArrived)) != INDEX_NONE; }, 120.0, 0.1f)) << Column;
+				if (Arrived != INDEX_NONE)
+				{
+					Trains[Arrived]->GetFirstVehicle()->Destroy();
+					Trains.RemoveAt(Arrived);
+				}
+			}
+		}
+	}
+
 	TEST_F(FTraffic, NoPathSignalClosesInFrontOfAFastTrainWhoseStopChanges)
 	{
 		const FRailroadDrawing Drawing(World->Get(), { " +-+-+-+-}-}-+->-+-+", "(                   )", " +-+=+-+-<-+-+-+-+-+" });

@@ -239,7 +239,10 @@ void FKRRailroadSignalBlock::ApproveReservation( FKRRailroadBlockReservation& re
 void FKRRailroadSignalBlock::RevokeApproval( FKRRailroadBlockReservation& reservation )
 {
 	CheckIsOwn( reservation );
+	UE_LOG( LogRailroad, Verbose, TEXT( "RevokeApproval, Reservation is pending again for train '%s'." ), *GetTrainLogName( reservation.Train.Get() ) );
+
 	const TSharedRef<FKRRailroadBlockReservation> Reservation = reservation.AsShared();
+	check( mApprovedReservations.Contains( Reservation ) );
 	mQueuedReservations.Add( Reservation );
 	mApprovedReservations.Remove( Reservation );
 	reservation.Status = ERailroadBlockReservationStatus::RBRS_Pending;

@@ -6,6 +6,7 @@
 #include "Railroad/KRRailroadSignalBlock.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRTrain.h"
+#include "Railroad/KRTrainConstants.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRTrainScheduler )
 
@@ -46,6 +47,19 @@ TSharedPtr<FKRRailroadBlockReservation> FTrainSchedulerInfo::FindReservation( co
 	{
 		if( TSharedPtr<FKRRailroadBlockReservation> Reservation = Weak.Pin(); Reservation && Reservation->Block.Pin().Get() == &block )
 		{
+			return Reservation;
+		}
+	}
+	return nullptr;
+}
+
+TSharedPtr<FKRRailroadBlockReservation> FTrainSchedulerInfo::TakeReservation( int32 entrySegment )
+{
+	for( int32 Index = 0; Index < Reservations.Num(); ++Index )
+	{
+		if( TSharedPtr<FKRRailroadBlockReservation> Reservation = Reservations[ Index ].Pin(); Reservation && Reservation->EntrySegment == entrySegment )
+		{
+			Reservations.RemoveAt( Index );
 			return Reservation;
 		}
 	}
@@ -115,34 +129,17 @@ void AKRTrainScheduler::UpdateReservations()
 			[ &Info ]( const TWeakPtr<FKRRailroadBlockReservation>& weak )
 			{
 				const FReservationPtr Reservation = weak.Pin();
-				if( Reservation && IsApprovedReservation( *Reservation ) )
+				if( Reservation )
 				{
-					UpdateApprovedReservation( *Reservation );
-				}
-				else if( Reservation && IsPendingReservation( *Reservation ) )
-				{
-					Info->NeedsApproval = true;
+					UpdateReservation( *Reservation );
+					Info->NeedsApproval |= IsPendingReservation( *Reservation );
 				}
 				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
 			} );
-		if( Info->NeedsApproval )
-		{
-			GiveWay( *Info );
-		}
 	}
 }
 
-void AKRTrainScheduler::GiveWay( const FTrainSchedulerInfo& info ) const
-{
-	const FReservationPtr Last = info.Reservations.Last().Pin();
-	const TSharedPtr<FKRRailroadSignalBlock> Block = Last && IsApprovedReservation( *Last ) ? Last->Block.Pin() : nullptr;
-	if( Block && Block->HasOverlappingPendingReservationsForDependencies( *Last, FindAllDependencies( info ) ) )
-	{
-		Block->RevokeApproval( *Last );
-	}
-}
-
-void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& reservation )
+void AKRTrainScheduler::UpdateReservation( FKRRailroadBlockReservation& reservation )
 {
 	const AKRTrain* const Train = reservation.Train.Get();
 	check( Train );
@@ -296,11 +293,11 @@ void AKRTrainScheduler::AddReservationChain( FTrainSchedulerInfo& info, FReserva
 	while( reservation )
 	{
 		info.AddReservation( reservation );
-		reservation = MakeFollowUpReservation( *reservation, *info.Train );
+		reservation = MakeFollowUpReservation( *reservation, info );
 	}
 }
 
-AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, AKRTrain& train )
+AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, FTrainSchedulerInfo& info )
 {
 	AKRBuildableRailroadSignal* const Signal = reservation.ExitSignal.Get();
 	const TSharedPtr<FKRRailroadSignalBlock> Block = Signal ? Signal->GetObservedBlock().Pin() : nullptr;
@@ -308,8 +305,13 @@ AKRTrainScheduler::FReservationPtr AKRTrainScheduler::MakeFollowUpReservation( c
 	{
 		return nullptr;
 	}
-	return Block->IsPathBlock() ? Block->CreatePathReservation( &train, Signal, reservation.ExitSegment, train.GetAtcData().Path )
-								: Block->CreateExclusiveReservation( &train, Signal, reservation.ExitSegment );
+	// The train may have reserved this block before a player placed a signal near it. It keeps the block, because it may be too fast to stop in front of it.
+	if( const FReservationPtr Existing = info.TakeReservation( reservation.ExitSegment ) )
+	{
+		return Existing;
+	}
+	return Block->IsPathBlock() ? Block->CreatePathReservation( info.Train, Signal, reservation.ExitSegment, info.Path )
+								: Block->CreateExclusiveReservation( info.Train, Signal, reservation.ExitSegment );
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -438,7 +440,7 @@ static bool IsOccupied( const FKRRailroadSignalBlock& block, const FKRRailroadBl
  */
 static bool CanMeetTrain( const TArray<TWeakPtr<FKRRailroadBlockReservation>>& reservations )
 {
-	bool IsOneWay = true;
+	bool HasTwoWaySignal = false;
 	for( const TWeakPtr<FKRRailroadBlockReservation>& Weak : reservations )
 	{
 		const TSharedPtr<FKRRailroadBlockReservation> Reservation = Weak.Pin();
@@ -447,9 +449,10 @@ static bool CanMeetTrain( const TArray<TWeakPtr<FKRRailroadBlockReservation>>& r
 		{
 			continue;
 		}
-		const AKRBuildableRailroadSignal* const Entry = Reservation->EntrySignal.Get(); // A train that got its way inside the block has none.
-		IsOneWay &= !Entry || !Entry->IsBiDirectional();
-		if( ( !Entry || !IsOneWay ) && IsOccupied( *Block, *Reservation ) )
+		// A train that got its way inside the block has no entry signal there, and so none between itself and the others.
+		const AKRBuildableRailroadSignal* const Entry = Reservation->EntrySignal.Get();
+		HasTwoWaySignal |= Entry && Entry->IsBiDirectional();
+		if( ( !Entry || HasTwoWaySignal ) && IsOccupied( *Block, *Reservation ) )
 		{
 			return true;
 		}
@@ -517,17 +520,40 @@ bool AKRTrainScheduler::ApproveWayToNextSignal( const FTrainSchedulerInfo& info 
 	return IsApprovedReservation( *First );
 }
 
+void AKRTrainScheduler::GiveWay( const FTrainSchedulerInfo& info, const FTrainSet& dependencies )
+{
+	if( info.Train->GetAtcData().CurrentSpeed > TrainConstants::DOCK_SPEED )
+	{
+		return;
+	}
+	for( int32 Index = info.Reservations.Num() - 1; Index >= 0; --Index )
+	{
+		const FReservationPtr Reservation = info.Reservations[ Index ].Pin();
+		const TSharedPtr<FKRRailroadSignalBlock> Block = Reservation && IsApprovedReservation( *Reservation ) ? Reservation->Block.Pin() : nullptr;
+		if( !Block )
+		{
+			return; // The blocks in front of the one that the train waits for stay approved: it may be inside them.
+		}
+		if( Block->HasOverlappingPendingReservationsForDependencies( *Reservation, dependencies ) )
+		{
+			Block->RevokeApproval( *Reservation );
+		}
+	}
+}
+
 void AKRTrainScheduler::ApproveReservations()
 {
 	for( const auto& [ Train, Info ] : mTrains )
 	{
-		if( !Info->NeedsApproval )
+		if( !Info->NeedsApproval || Info->Reservations.IsEmpty() )
 		{
 			continue;
 		}
 		UE_LOG( LogRailroad, Verbose, TEXT( "ApproveReservations: Train '%s' has one or more reservation that needs approval, total reservations: %i." ),
 			*Train->GetTrainName().ToString(), Info->Reservations.Num() );
-		if( !Info->Reservations.IsEmpty() && ApproveReservationsOf( *Info, FindAllDependencies( *Info ) ) )
+		const FTrainSet Dependencies = FindAllDependencies( *Info );
+		GiveWay( *Info, Dependencies );
+		if( ApproveReservationsOf( *Info, Dependencies ) )
 		{
 			// The dependencies of the other trains are out of date now.
 			return;

@@ -190,7 +190,7 @@ private:
 	bool mIsOccupied = false;
 	bool mIsPathBlock = false;
 
-	/** The pending reservations, the oldest first. */
+	/** The pending reservations, in no particular order. */
 	TArray<FReservationPtr> mQueuedReservations;
 	/** The approved reservations, the first approved first. */
 	TArray<FReservationPtr> mApprovedReservations;

@@ -27,6 +27,8 @@ struct FTrainSchedulerInfo
 	void AddReservation( const TWeakPtr<FKRRailroadBlockReservation>& reservation );
 	bool HaveReservation( const FKRRailroadSignalBlock& block ) const { return FindReservation( block ).IsValid(); }
 	TSharedPtr<FKRRailroadBlockReservation> FindReservation( const FKRRailroadSignalBlock& block ) const;
+	/** Removes the reservation of the block that the train enters at the end of a segment, without cancelling it. Returns null if there is none. */
+	TSharedPtr<FKRRailroadBlockReservation> TakeReservation( int32 entrySegment );
 
 	/** The train removes itself from the scheduler when it ends play, so it is always there. */
 	AKRTrain* Train;
@@ -101,15 +103,13 @@ private:
 	void ApproveReservations();
 
 	/** Gives back what the train has left behind. */
-	static void UpdateApprovedReservation( FKRRailroadBlockReservation& reservation );
-	/** Takes the last block back from a train that waits for another one, if that one needs the same block. */
-	void GiveWay( const FTrainSchedulerInfo& info ) const;
+	static void UpdateReservation( FKRRailroadBlockReservation& reservation );
 
 	void ReserveCurrentBlock( FTrainSchedulerInfo& info );
 	void ReserveNextBlock( FTrainSchedulerInfo& info );
 	/** Adds a new reservation, and reserves the blocks behind it up to the first one that is not a path block. */
 	void AddReservationChain( FTrainSchedulerInfo& info, FReservationPtr reservation );
-	static FReservationPtr MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, AKRTrain& train );
+	static FReservationPtr MakeFollowUpReservation( const FKRRailroadBlockReservation& reservation, FTrainSchedulerInfo& info );
 
 	/** Returns the other trains that a train waits for, directly or through others. */
 	FTrainSet FindAllDependencies( const FTrainSchedulerInfo& info ) const;
@@ -124,6 +124,11 @@ private:
 	 * way of the same trains there as here. Returns whether the reservation was approved.
 	 */
 	static bool ApproveWayToNextSignal( const FTrainSchedulerInfo& info );
+	/**
+	 * Takes the blocks behind the one that a train waits for back from it, if a train in dependencies needs them too: that one could otherwise never make room.
+	 * A train that moves keeps them, because it may be too fast to stop in front of them.
+	 */
+	static void GiveWay( const FTrainSchedulerInfo& info, const FTrainSet& dependencies );
 
 	int32 GetNextReservationNumber();
 
