@@ -125,8 +125,8 @@ private:
 	 */
 	static bool ApproveWayToNextSignal( const FTrainSchedulerInfo& info );
 	/**
-	 * Takes the blocks behind the one that a train waits for back from it, if a train in dependencies needs them too: that one could otherwise never make room.
-	 * A train that moves keeps them, because it may be too fast to stop in front of them.
+	 * Revokes approvals of a train that waits for a block: those of the blocks behind it, if a train in dependencies needs them too. That one could otherwise
+	 * never make room. A train that moves keeps its approvals, because it may be too fast to stop in front of these blocks.
 	 */
 	static void GiveWay( const FTrainSchedulerInfo& info, const FTrainSet& dependencies );
 
