@@ -131,7 +131,7 @@ void AKRTrainScheduler::UpdateReservations()
 				const FReservationPtr Reservation = weak.Pin();
 				if( Reservation )
 				{
-					UpdateReservation( *Reservation );
+					UpdateApprovedReservation( *Reservation );
 					Info->NeedsApproval |= IsPendingReservation( *Reservation );
 				}
 				return !Reservation || Reservation->Status == ERailroadBlockReservationStatus::RBRS_Cancelled;
@@ -139,7 +139,7 @@ void AKRTrainScheduler::UpdateReservations()
 	}
 }
 
-void AKRTrainScheduler::UpdateReservation( FKRRailroadBlockReservation& reservation )
+void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& reservation )
 {
 	const AKRTrain* const Train = reservation.Train.Get();
 	check( Train );

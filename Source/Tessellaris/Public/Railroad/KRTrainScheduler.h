@@ -102,8 +102,8 @@ private:
 	void Debug_UpdateBlackBox();
 	void ApproveReservations();
 
-	/** Gives back what the train has left behind. */
-	static void UpdateReservation( FKRRailroadBlockReservation& reservation );
+	/** Gives back what the train has left behind. A reservation that is still pending ends in the same way, or the train would go on waiting for it. */
+	static void UpdateApprovedReservation( FKRRailroadBlockReservation& reservation );
 
 	void ReserveCurrentBlock( FTrainSchedulerInfo& info );
 	void ReserveNextBlock( FTrainSchedulerInfo& info );
