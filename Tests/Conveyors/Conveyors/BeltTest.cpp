@@ -259,6 +259,28 @@ TEST_F(ConveyorBelt, ACurvedBeltKeepsItsShapeWhenItIsSplitNearAPointOfItsSpline)
 	}
 }
 
+TEST_F(ConveyorBelt, ALongStraightBeltRunsOnlyForwardHoweverOftenItIsSplit)
+{
+	constexpr float Length = 4800.f;
+	constexpr int32 NumPieces = 8;
+	FTestWorld& World = Open();
+	const FVector Tangent(600.0, 0.0, 0.0); // as a player's belt has them
+	for (const bool bFromItsEnd : { false, true })
+	{
+		AKRBuildableConveyorBelt* Rest = SpawnBelt(
+			World, LoadContentClass(SlowBelt), FVector::ZeroVector, { { FVector::ZeroVector, Tangent }, { FVector(Length, 0.0, 0.0), Tangent } });
+		for (int32 NumLeft = NumPieces; NumLeft > 1; --NumLeft)
+		{
+			const float Before = Rest->GetLength();
+			const TArray<AKRBuildableConveyorBelt*> Halves = AKRBuildableConveyorBelt::Split(
+				Rest, bFromItsEnd ? Before - Before / NumLeft : Before / NumLeft, true);
+			ASSERT_EQ(Halves.Num(), 2);
+			EXPECT_NEAR(Halves[0]->GetLength() + Halves[1]->GetLength(), Before, 1.f) << NumLeft;
+			Rest = Halves[!bFromItsEnd];
+		}
+	}
+}
+
 TEST_F(ConveyorBelt, RefusesWhatCannotBeSplitOrMerged)
 {
 	FTestWorld& World = Open();

@@ -99,6 +99,7 @@ TArray<AKRBuildableConveyorBelt*> AKRBuildableConveyorBelt::Split( AKRBuildableC
 
 	TArray<FSplinePointData> FirstPoints, SecondPoints;
 	KRSplineShape::SplitPoints( *baseSplineComponent, baseSplineData, offset, FirstPoints, SecondPoints );
+	KRSplineShape::FitStraightParts( FirstPoints, SecondPoints );
 	const FVector SplitLocation = KRSplineShape::MoveToOrigin( SecondPoints );
 
 	const FTransform& Transform = conveyor->GetActorTransform();

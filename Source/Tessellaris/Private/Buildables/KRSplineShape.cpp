@@ -1,22 +1,24 @@
 #include "Buildables/KRSplineShape.h"
 
 #include "AbstractInstanceManager.h"
+#include "EngineDefines.h"
 #include "Hologram/KRSplineUtils.h"
 #include "KRLogCategories.h"
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 
-static bool IsNoNumber( const FSplinePointData& point )
+static bool IsBeyondAnyWorld( const FSplinePointData& point )
 {
-	return point.Location.ContainsNaN() || point.ArriveTangent.ContainsNaN() || point.LeaveTangent.ContainsNaN();
+	const auto IsBeyond = []( const FVector& vector ) { return vector.ContainsNaN() || vector.GetAbsMax() > HALF_WORLD_MAX; };
+	return IsBeyond( point.Location ) || IsBeyond( point.ArriveTangent ) || IsBeyond( point.LeaveTangent );
 }
 
-bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsNoNumber ); }
+bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsBeyondAnyWorld ); }
 
 void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
 {
-	// Only a damaged save holds such a point. It would leave the spline without a length.
-	points.RemoveAll( &IsNoNumber );
+	// Only a damaged save holds such a point. It would leave the spline without a length, or with one that no memory holds.
+	points.RemoveAll( &IsBeyondAnyWorld );
 	if( points.Num() < 2 )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),
@@ -75,6 +77,29 @@ TOptional<float> KRSplineShape::SplitPoints(
 	out_first.Last().ArriveTangent *= Ratio;
 	out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
 	return Ratio;
+}
+
+void KRSplineShape::FitStraightParts( FPoints& first, FPoints& second )
+{
+	// With tangents of up to this many times its length, a straight segment runs only forward, and so do all parts of it.
+	constexpr double MaxShare = 1.5;
+
+	if( first.Num() < 2 || second.Num() < 2 )
+	{
+		return;
+	}
+	FSplinePointData& Start = first.Last( 1 );
+	FSplinePointData& End = second[ 1 ];
+	if( USplineComponent::IsSegmentStraight( Start.Location, Start.LeaveTangent.GetSafeNormal(), End.Location, End.ArriveTangent.GetSafeNormal() ) )
+	{
+		const auto Fit = [ Split = second[ 0 ].Location ]( FVector& tangent, const FVector& end )
+		{
+			// Even a part without a length needs a tangent, which tells the direction of its port.
+			tangent = tangent.GetClampedToMaxSize( MaxShare * FMath::Max( FVector::Dist( end, Split ), 1.0 ) );
+		};
+		Fit( Start.LeaveTangent, Start.Location );
+		Fit( End.ArriveTangent, End.Location );
+	}
 }
 
 FVector KRSplineShape::MoveToOrigin( FPoints& points )

@@ -26,6 +26,12 @@ namespace KRSplineShape
 	TOptional<float> SplitPoints(
 		const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance = 10.f );
 
+	/**
+	 * Shortens the outer tangents of the two parts of a straight segment that SplitPoints has divided. They may come from an earlier division, and would then
+	 * carry a short part beyond its end and back. Those of a bend stay, because it needs them to get its shape back when the parts are joined.
+	 */
+	void FitStraightParts( FPoints& first, FPoints& second );
+
 	/** Shifts the points so that the first lies at the origin, and returns where it was. */
 	FVector MoveToOrigin( FPoints& points );
 
