@@ -45,20 +45,20 @@ namespace
 		}
 
 		/** Returns the client's copy of the line's chain, or null. */
-		static AKRConveyorChainActor* FindChain(UWorld* Client, const FLine& Line)
+		static AKRConveyorChainActor* FindChain(const FTestWorld& Client, const FLine& Line)
 		{
-			const AKRBuildableConveyorBase* const Belt = FindBuildingAt<AKRBuildableConveyorBase>(Client, Line.GetBelts()[0]->GetActorLocation());
+			const auto* const Belt = Cast<AKRBuildableConveyorBase>(FindOnClient(Client, Line.GetBelts()[0]));
 			return Belt && IsValid(Belt->GetConveyorChainActor()) ? Belt->GetConveyorChainActor() : nullptr;
 		}
 
 		/** Returns the items that the client's belts show, in the form of FLine::GetItems. */
-		static TArray<FConveyorBeltItem> GetShownItems(UWorld* Client, const FLine& Line)
+		static TArray<FConveyorBeltItem> GetShownItems(const FTestWorld& Client, const FLine& Line)
 		{
 			TArray<FConveyorBeltItem> All;
 			float Start = 0.f;
 			for (const AKRBuildableConveyorBase* const Belt : Line.GetBelts<AKRBuildableConveyorBase>())
 			{
-				const AKRBuildableConveyorBase* const Copy = FindBuildingAt<AKRBuildableConveyorBase>(Client, Belt->GetActorLocation());
+				const auto* const Copy = Cast<AKRBuildableConveyorBase>(FindOnClient(Client, Belt));
 				TArray<FConveyorBeltItem> Items = Copy ? Copy->GetItems() : TArray<FConveyorBeltItem>();
 				for (FConveyorBeltItem& Item : Items)
 				{
@@ -71,7 +71,7 @@ namespace
 		}
 
 		/** Compares classes, order and places. A waiting lead item has passed the end by up to one step, which differs between the machines. */
-		static testing::AssertionResult Shows(UWorld* Client, const FLine& Line, float Tolerance = 50.f)
+		static testing::AssertionResult Shows(const FTestWorld& Client, const FLine& Line, float Tolerance = 50.f)
 		{
 			const TArray<FConveyorBeltItem> Shown = GetShownItems(Client, Line);
 			const TArray<FConveyorBeltItem> Real = Line.GetItems();
@@ -98,7 +98,7 @@ namespace
 		};
 
 		/** Lets time pass, and watches how a client follows a line. */
-		FObservation Observe(UWorld* Client, const FLine& Line, double Seconds)
+		FObservation Observe(const FTestWorld& Client, const FLine& Line, double Seconds)
 		{
 			FObservation Observation;
 			int32 NumCompared = 0;
@@ -289,6 +289,28 @@ TEST_F(ChainReplication, AnItemWaitsOutItsTimeDebtWhileTheClockCatchesUp)
 		Advance(4.0);
 		ASSERT_EQ(GetShownItems(Client, Line).Num(), 1);
 		EXPECT_NEAR(GetShownItems(Client, Line)[0].Offset - Line.GetItems()[0].Offset, bUsesDebt ? 0.f : 3.f * 240.f, FConveyorBeltItem::Spacing);
+	}
+}
+
+TEST_F(ChainReplication, AnItemThatArrivesWhileTheClockCatchesUpWaitsNoFurtherBeyondTheEndThanAnyOther)
+{
+	constexpr float Speed = 480.f;
+	FTestWorld& Server = Open();
+	TArray<FLine> Lines;
+	for (int32 Row = 0; Row < 4; ++Row)
+	{
+		Lines.Add(SpawnIdleLine(Server, FastBelt, { 2000.f + 12.f * Row }, Row));
+		Lines.Last().Source->MaxGiven = 3;
+	}
+	FTestWorld& Client = Join(Server);
+	Advance(2.0);
+	RunFactory(Server, 4.f);
+	Advance(4.0);
+	for (const FLine& Line : Lines)
+	{
+		const TArray<FConveyorBeltItem> Shown = GetShownItems(Client, Line);
+		ASSERT_EQ(Shown.Num(), 3);
+		EXPECT_LT(Shown[0].Offset, Line.GetBelts()[0]->GetLength() + Speed * DefaultStep + 1.f) << "row " << &Line - &Lines[0];
 	}
 }
 

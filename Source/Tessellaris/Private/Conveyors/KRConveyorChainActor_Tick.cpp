@@ -15,14 +15,24 @@ static TAutoConsoleVariable<bool> CVarClientUsePerItemDebt( TEXT( "KR.ConveyorCh
 // ---------------------------------------------------------------------------------------------------------------------
 // Moving
 
+float AKRConveyorChainActor::GetLimitOfLead() const
+{
+	const float LeadOffset = mConveyorChainItems[ mLeadItemIndex ].Offset;
+	if( LeadOffset > mTotalLength )
+	{
+		return LeadOffset;
+	}
+	// While a client catches up, its steps are several times as long. The lead and the queue behind it would stay that much ahead of the server's.
+	return HasAuthority() ? TNumericLimits<float>::Max() : mTotalLength + mChainSplineSegments[ 0 ].Speed * mConveyorChainSubsystem->GetClientSubStepLength();
+}
+
 template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTime, bool isFirstSubStep )
 {
 	FConveyorBeltItem* const Ring = mConveyorChainItems.GetData();
 	const float KeptDistance = isFirstSubStep ? 0.f : 1.f;
 
-	// Limit is the furthest offset that the next item may reach. The lead may pass the end by one step, and then waits there.
-	const float LeadOffset = Ring[ mLeadItemIndex ].Offset;
-	float Limit = LeadOffset > mTotalLength ? LeadOffset : TNumericLimits<float>::Max();
+	// Limit is the furthest offset that the next item may reach.
+	float Limit = GetLimitOfLead();
 	bool AreAllWaiting = true;
 
 	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
@@ -80,7 +90,7 @@ template<bool UsesTimeDebt> bool AKRConveyorChainActor::MoveItems( float deltaTi
 
 template<class VisitorType> void AKRConveyorChainActor::ForEachItemAndQueueOffset( VisitorType visit )
 {
-	float QueueOffset = TNumericLimits<float>::Max();
+	float QueueOffset = GetLimitOfLead();
 	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
 	{
 		for( int32 Slot = Segment.FirstItemIndex, NumLeft = GetNumItemsInSegment( Segment ); NumLeft > 0; Slot = GetNextSlot( Slot ), --NumLeft )
@@ -118,9 +128,7 @@ void AKRConveyorChainActor::MoveLateQueues( float deltaTime )
 		{
 			if( Position < EndOfFirst || Position >= StartOfLast )
 			{
-				// The lead may pass the end by one step, and then waits there.
-				const float Limit = Position == 0 && item.Offset > mTotalLength ? item.Offset : queueOffset;
-				const float Distance = FMath::Min( speed * deltaTime, Limit - item.Offset );
+				const float Distance = FMath::Min( speed * deltaTime, queueOffset - item.Offset );
 				item.Offset += Distance;
 				item.LocalOffset += Distance;
 				item.DistanceMoved += Distance;

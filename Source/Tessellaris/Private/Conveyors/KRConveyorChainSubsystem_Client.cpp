@@ -134,6 +134,7 @@ TOptional<float> AKRConveyorChainSubsystem::AdvanceClientFactoryTickTime( float 
 	{
 		return {};
 	}
+	mClientSubStepLength = deltaTime;
 	mClientFactoryTickTime += deltaTime + Debt;
 	return deltaTime + Debt;
 }

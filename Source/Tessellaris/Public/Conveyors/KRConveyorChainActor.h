@@ -316,6 +316,8 @@ private:
 	float CalculateSecondsUntilCrossing() const;
 	/** Moves all items, unless they are at rest. */
 	void TakeStep( float deltaTime, bool isFirstSubStep );
+	/** Returns the furthest offset that the lead item may reach. It may pass the end by one step, and then waits there. The chain must not be empty. */
+	float GetLimitOfLead() const;
 	/** Returns true if every item waits, owes no time, and cannot move again before one is removed. */
 	template<bool UsesTimeDebt> bool MoveItems( float deltaTime, bool isFirstSubStep );
 	/** Returns true if an item has crossed into the next segment. */

@@ -77,6 +77,8 @@ public:
 	void StartClientClock( float serverTime );
 	/** Moves the clock on by one sub-step, faster or slower to follow the server. Returns the seconds for the chains' tick, or nothing if they wait. */
 	TOptional<float> AdvanceClientFactoryTickTime( float deltaTime );
+	/** Returns the length of the present sub-step, without the seconds that the clock adds to follow the server. */
+	float GetClientSubStepLength() const { return mClientSubStepLength; }
 	/** Returns the time up to which the chains have moved, on the server's time line. It is 0 until the first item state has arrived. */
 	double GetClientFactoryTickTime() const { return mClientFactoryTickTime; }
 
@@ -123,6 +125,7 @@ private:
 	double mPreciseServerFactoryTickTime = 0.0;
 
 	double mClientFactoryTickTime = 0.0;
+	float mClientSubStepLength = 0.f;
 	/** The clock does not correct a smaller debt than this. */
 	static constexpr float IgnoredClientDebt = 0.1f;
 	/** The seconds by which the client's clock is behind its target; negative if it is ahead. */
