@@ -489,6 +489,17 @@ namespace
 			return NoDesigner;
 		}
 		FBlueprintRecord Record = Designer->GetCurrentBlueprintRecord();
+		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(&Pilot.GetWorld());
+		if (UKRBlueprintDescriptor* const Replaced = Blueprints ? Blueprints->FindBlueprintDescriptor(Arguments.Text) : nullptr)
+		{
+			// Only the buildings are new: the blueprint stays as players have described and sorted it.
+			UKRBlueprintCategory* Category = nullptr;
+			UKRBlueprintSubCategory* SubCategory = nullptr;
+			Blueprints->GetBlueprintCategoryAndSubCategoryForDescriptor(Replaced, Category, SubCategory);
+			Record = Replaced->GetDescriptorAsRecord();
+			Record.Category = Category;
+			Record.SubCategory = SubCategory;
+		}
 		Record.BlueprintName = Arguments.Text;
 		Designer->SaveBlueprint(Record, &Pilot.GetController());
 		ThenAwaitDesigner(

@@ -212,7 +212,7 @@ TEST_F(Play, APreviewFollowsABlueprintThatIsEditedDuringItsDownload)
 	EXPECT_EQ(CountPreviewed(Ada.Hologram()), 2);
 }
 
-TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
+TEST_F(Play, ABlueprintThatAClientSavesAgainKeepsItsCategoryAndItsColour)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
 	const FTestBuilder& Ada = Hire();
@@ -225,6 +225,9 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 	Yards.SubCategoryRecords.AddDefaulted_GetRef().SubCategoryName = TEXT("Rows");
 	Yards.SubCategoryRecords[0].BlueprintNames.Add(TEXT("Hut"));
 	Blueprints.SetCategoryRecordsFromClient({ Yards });
+	FBlueprintRecord Red = Blueprint->GetDescriptorAsRecord();
+	Red.Color = FLinearColor::Red;
+	AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(TEXT("Hut"))->UpdateData(Red);
 	Advance(1);
 
 	AKRBuildableBlueprintDesigner* const Copy = OnClient(Ada, Yard);
@@ -235,6 +238,7 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainStaysInItsCategory)
 	const UKRBlueprintSubCategory* const SubCategory = Yard->GetCurrentBlueprintRecord().SubCategory;
 	ASSERT_TRUE(SubCategory);
 	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
+	EXPECT_EQ(Blueprint->GetDescriptorAsRecord().Color, Red.Color);
 }
 
 TEST_F(Play, SavingABlueprintReadsNoOtherOne)

@@ -589,6 +589,8 @@ TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
 	EXPECT_EQ(Transcript.FilterByPredicate([](const FString& Line) { return Line.Contains(TEXT("They cost")); }), Expected);
 
 	ASSERT_TRUE(Play({ TEXT("describe blueprint Kiln: One smelter, and where it stands."), TEXT("sort blueprint Ovens Kiln"), TEXT("wait 3") }));
+	ASSERT_TRUE(Play({ TEXT("walk to -350 4000"), TEXT("look at -140 4000 80"), TEXT("open"), TEXT("save blueprint Attic"), TEXT("wait 1"),
+		TEXT("describe blueprint Attic: Another one."), TEXT("wait 3"), TEXT("save blueprint Kiln"), TEXT("wait 3") }));
 	const AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(Server->Get());
 	UKRBlueprintDescriptor* const Kiln = Blueprints.FindBlueprintDescriptor(TEXT("Kiln"));
 	EXPECT_EQ(Kiln->GetItemDescriptionFromInstance().ToString(), TEXT("One smelter, and where it stands."));

@@ -49,6 +49,8 @@ FBlueprintRecord AKRBuildableBlueprintDesigner::GetCurrentBlueprintRecord() cons
 	FBlueprintRecord Record = mCurrentRecordData;
 	if( UKRBlueprintDescriptor* const Descriptor = GetCurrentDescriptor() )
 	{
+		// Since the blueprint was saved or loaded here, players may have changed its icon, colour or description in the menu.
+		Record = Descriptor->GetDescriptorAsRecord();
 		UKRBlueprintCategory* Category = nullptr;
 		UKRBlueprintSubCategory* SubCategory = nullptr;
 		AKRBlueprintSubsystem::Get( GetWorld() )->GetBlueprintCategoryAndSubCategoryForDescriptor( Descriptor, Category, SubCategory );
