@@ -138,17 +138,19 @@ namespace
 
 	// --- Lights ---
 
-	/** Sets the open lamp, or the open desk with its lamps. Without numbers, they keep their colour and intensity. */
+	/** Sets the open lamp, or the open desk with its lamps. Without numbers, each lamp keeps its colour and intensity. */
 	template<bool bOn> FObstacle SetLight(FPilot& Pilot, const FArguments& Arguments)
 	{
 		const auto Call = [&](UMachineCalls& Calls, const auto& Used)
 		{
-			FLightSourceControlData Data = Used.GetLightControlData();
-			if (!Arguments.Numbers.IsEmpty())
+			if (Arguments.Numbers.IsEmpty())
 			{
-				Data.Intensity = float(Arguments.Numbers[0] / 100.0);
-				Data.ColorSlotIndex = FMath::RoundToInt32(Arguments.Numbers[1]) - 1;
+				Calls.Server_SwitchLight(bOn);
+				return;
 			}
+			FLightSourceControlData Data = Used.GetLightControlData();
+			Data.Intensity = float(Arguments.Numbers[0] / 100.0);
+			Data.ColorSlotIndex = FMath::RoundToInt32(Arguments.Numbers[1]) - 1;
 			Calls.Server_SetLight(bOn, Data);
 		};
 		const auto IsSet = [](const auto& Used) { return Used.IsLightEnabled() == bOn; };

@@ -104,27 +104,38 @@ void UMachineCalls::Server_SetDefaultExit_Implementation( int32 index )
 // ---------------------------------------------------------------------------------------------------------------------
 // Lights
 
+void UMachineCalls::Server_SwitchLight_Implementation( bool isEnabled )
+{
+	if( AKRBuildableLightSource* const Lamp = GetOpen<AKRBuildableLightSource>() )
+	{
+		Lamp->SetLightEnabled( isEnabled );
+	}
+	else if( AKRBuildableLightsControlPanel* const Desk = GetOpen<AKRBuildableLightsControlPanel>() )
+	{
+		Desk->SetLightEnabled( isEnabled );
+		for( AKRBuildable* const Each : Desk->GetControlledBuildables( AKRBuildableLightSource::StaticClass() ) )
+		{
+			CastChecked<AKRBuildableLightSource>( Each )->SetLightEnabled( isEnabled );
+		}
+	}
+}
+
 void UMachineCalls::Server_SetLight_Implementation( bool isEnabled, const FLightSourceControlData& data )
 {
 	if( !FMath::IsFinite( data.Intensity ) )
 	{
 		return;
 	}
+	Server_SwitchLight_Implementation( isEnabled );
 	FLightSourceControlData Data = data;
 	Data.Intensity = FMath::Clamp( data.Intensity, 0.f, MaxLightIntensity );
 	if( AKRBuildableLightSource* const Lamp = GetOpen<AKRBuildableLightSource>() )
 	{
-		Lamp->SetLightEnabled( isEnabled );
 		Lamp->SetLightControlData( Data );
 	}
 	else if( AKRBuildableLightsControlPanel* const Desk = GetOpen<AKRBuildableLightsControlPanel>() )
 	{
-		Desk->SetLightEnabled( isEnabled );
 		Desk->SetLightDataOnControlledLights( Data );
-		for( AKRBuildable* const Each : Desk->GetControlledBuildables( AKRBuildableLightSource::StaticClass() ) )
-		{
-			CastChecked<AKRBuildableLightSource>( Each )->SetLightEnabled( isEnabled );
-		}
 	}
 }
 

@@ -45,6 +45,9 @@ public:
 	/** Empties the open part of a pipe network, or the whole network. */
 	UFUNCTION( Server, Reliable )
 	void Server_FlushPipes( bool isWholeNetwork );
+	/** Turns a lamp on or off, or all lamps behind a lamp desk. Each keeps its own colour and intensity. */
+	UFUNCTION( Server, Reliable )
+	void Server_SwitchLight( bool isEnabled );
 	/** Sets a lamp, or a lamp desk with all lamps behind it. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetLight( bool isEnabled, const FLightSourceControlData& data );

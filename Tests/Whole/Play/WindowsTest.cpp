@@ -306,6 +306,22 @@ TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)
 	EXPECT_FALSE(Lamp->IsLightEnabled());
 }
 
+TEST_F(Windows, ALampKeepsItsOwnColourWhenItIsSwitchedAtTheDesk)
+{
+	auto* const Lamp = SpawnBuilding<AKRBuildableLightSource>(*Server, TEXT("Power/Build_YardLamp"), FVector(800, 2000, 0));
+	const FLightSourceControlData Dim = { .ColorSlotIndex = 3, .Intensity = 0.2f, .IsTimeOfDayAware = true };
+	Lamp->SetLightControlData(Dim);
+	AKRBuildable* const Desk = SpawnAndOpen<AKRBuildable>(TEXT("Power/Build_LampDesk"), TEXT("Lamp Desk"));
+	Wire(FindComponent<UKRPowerConnectionComponent>(Desk, TEXT("DownstreamConnection")), GetSocket(Lamp));
+	Advance(0.5);
+	for (const bool bIsOn : { true, false })
+	{
+		ASSERT_TRUE(Play({ bIsOn ? TEXT("light on") : TEXT("light off"), TEXT("wait 0.5") }));
+		EXPECT_EQ(Lamp->IsLightEnabled(), bIsOn);
+		EXPECT_TRUE(Lamp->GetLightControlData().Equals(Dim));
+	}
+}
+
 TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 {
 	Give(TEXT("Items/Desc_Clay"), 10);

@@ -50,6 +50,7 @@ namespace
 		{ TEXT("Server_SetSortRules"), TEXT("Conveyors/Build_Sorter") },
 		{ TEXT("Server_SetFlowLimit"), TEXT("Pipes/Build_Valve") },
 		{ TEXT("Server_FlushPipes"), TEXT("Pipes/Build_Cistern") },
+		{ TEXT("Server_SwitchLight"), TEXT("Power/Build_LampDesk") },
 		{ TEXT("Server_SetLight"), TEXT("Power/Build_LampDesk") },
 		{ TEXT("Server_SetDefaultExit"), TEXT("Pipes/Build_TubeFork") },
 		{ TEXT("Server_SetSupply"), TEXT("Creative/Build_ItemSpawner") },
