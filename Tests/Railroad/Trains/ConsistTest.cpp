@@ -257,6 +257,35 @@ TEST_F(Consists, ADismantledVehicleLeavesItsTrainAtOnceAndForGood)
 	Advance(3.0);
 }
 
+TEST_F(Consists, ATimeTableStaysWithTheEngineWhenAVehicleIsDismantled)
+{
+	OpenServer();
+	LayFlatLine();
+	AKRBuildableRailroadStation* const Station = PlaceStation(At(52000).GetTrack());
+	for (const auto& [Drawing, Leaving, Kept] : std::initializer_list<std::tuple<const TCHAR*, int32, FString>>{ { TEXT("HHHd"), 1, TEXT("Hd") },
+			 { TEXT("HHHd"), 0, TEXT("HHd") }, { TEXT("DHHH"), 2, TEXT("DH") }, { TEXT("DHHd"), 1, TEXT("D") }, { TEXT("HDHH"), 1, TEXT("H") } })
+	{
+		SCOPED_TRACE(testing::PrintToString(FString(Drawing)) + " loses " + std::to_string(Leaving));
+		AKRTrain* const Train = PlaceTrain(At(20000), Drawing);
+		Train->SetTrainName(FText::FromString(TEXT("Ore")));
+		Schedule(Train, { Station });
+		IKRDismantleInterface::Execute_Dismantle(GetVehicle(Train, Leaving));
+		TArray<FString> Keepers;
+		for (const AKRTrain* const Part : Trains())
+		{
+			if (Part->HasTimeTable() && Part->GetTrainName().ToString() == TEXT("Ore"))
+			{
+				Keepers.Add(DrawTrain(Part));
+			}
+			for (AKRRailroadVehicle* const Vehicle : TArray<TObjectPtr<AKRRailroadVehicle>>(Part->GetConsist().Vehicles))
+			{
+				Vehicle->Destroy();
+			}
+		}
+		EXPECT_EQ(FString::Join(Keepers, TEXT(" ")), Kept);
+	}
+}
+
 TEST_F(Consists, WhoeverDrivesAnEngineThatIsDismantledStandsBesideItAtOnce)
 {
 	OpenServer();

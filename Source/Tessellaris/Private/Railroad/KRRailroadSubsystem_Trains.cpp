@@ -2,6 +2,7 @@
 
 #include "Engine/World.h"
 #include "KRLogCategories.h"
+#include "Railroad/KRLocomotive.h"
 #include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRTrain.h"
@@ -48,6 +49,15 @@ void AKRRailroadSubsystem::AddRailroadVehicle( AKRRailroadVehicle* vehicle )
 	mTrains.Add( CreateTrain( vehicle ) );
 }
 
+/** Returns which part of a train keeps its name and its time table when a vehicle leaves: the one with an engine, or the front if both or none have one. */
+static EDecouplingPolicy FindPartToKeep( const AKRRailroadVehicle* leaving )
+{
+	const TArray<TObjectPtr<AKRRailroadVehicle>>& Vehicles = leaving->GetTrain()->GetConsist().Vehicles;
+	const int32 FirstEngine = Vehicles.IndexOfByPredicate(
+		[ leaving ]( AKRRailroadVehicle* vehicle ) { return vehicle != leaving && Cast<AKRLocomotive>( vehicle ); } );
+	return FirstEngine > Vehicles.IndexOfByKey( leaving ) ? EDecouplingPolicy::KeepRear : EDecouplingPolicy::KeepFront;
+}
+
 void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )
 {
 	check( vehicle );
@@ -61,7 +71,7 @@ void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )
 	}
 	if( AKRRailroadVehicle* const Previous = vehicle->GetPreviousVehicle() )
 	{
-		DecoupleTrains( Previous, vehicle, EDecouplingPolicy::KeepFront );
+		DecoupleTrains( Previous, vehicle, FindPartToKeep( vehicle ) );
 	}
 	if( AKRRailroadVehicle* const Next = vehicle->GetNextVehicle() )
 	{
