@@ -165,6 +165,39 @@ TEST_F(SelfDriving, ATrainThatLosesItsTimeTableUnderWayStops)
 	EXPECT_EQ(Train->GetSelfDrivingError(), ESelfDrivingLocomotiveError::SDLE_NoTimeTable);
 }
 
+TEST_F(SelfDriving, ATrainWithoutAWayAheadPassesNoRedSignalOnADescentEvenAfterALoad)
+{
+	for (const auto& [bLoads, bTurns] : { std::pair(false, false), { false, true }, { true, false }, { true, true } })
+	{
+		SCOPED_TRACE(testing::Message() << (bTurns ? "its stop lies behind it" : "it has no stops") << (bLoads ? ", after a load" : ""));
+		FTestWorld& Slope = Open();
+		const auto At = [](double X) { return FVector(X, 0.0, 20000.0 - X * 0.25); };
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(Slope, { At(0), At(12000), At(80000), At(86000), At(92000) });
+		const AKRBuildableRailroadStation* const Summit = PlaceStation(LayTrack(Slope, At(0), At(-6000)));
+		const AKRBuildableRailroadSignal* const Signal = PlaceSignal(Line[1]->GetConnection(1), TEXT("Railroad/Build_RouteLamp"));
+		PlaceSignal(Line[2]->GetConnection(1));
+		PowerTracks(Line[0]);
+		AKRTrain* const Train = PlaceTrain(Line[0], 11000.f, TEXT("DHHHHHHd"));
+		Schedule(Train, { PlaceStation(Line[3]) });
+		const FTrainAtcData& Atc = Train->GetAtcData();
+		ASSERT_TRUE(AdvanceUntil([&] { return Atc.NextSignal.Connection.IsValid() && Atc.NextSignal.Distance < Atc.BrakeDistance + 4000.f; }, 60.0, 0.1f));
+		ASSERT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear);
+
+		// On the flat, the train could stop in front of the signal. So it gives up its path, and the signal closes.
+		TArray<FTimeTableStop> Stops;
+		if (bTurns)
+		{
+			Stops.AddDefaulted_GetRef().Station = Summit->GetStationIdentifier();
+		}
+		Train->GetTimeTable()->SetStops(Stops);
+		FTestWorld& Later = bLoads ? Restart(Slope) : Slope;
+		const AKRTrain* const Braking = *TActorIterator<AKRTrain>(Later);
+		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Braking) <= 0.f; }, 30.0, 0.1f));
+		EXPECT_NEAR(Braking->GetFirstVehicle()->GetActorLocation().X, At(79000).X, 100.0);
+		CloseWorld(Later);
+	}
+}
+
 TEST_F(SelfDriving, ATrainKeepsHeadingForItsStopWhileAPlayerRemovesStops)
 {
 	const FRailroadDrawing Ring(World, { " +-+-+-+", "(       )", " +=+=+=+" });

@@ -122,6 +122,10 @@ public:
 	/** Returns whether the train moves against its direction, or would if it took its brakes off. */
 	bool WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const;
 	bool HasWaitedLongAtSignal( float deltaTime );
+	/** Returns the engine that looks ahead at the head of the moving train, or null. */
+	AKRLocomotive* FindLead() const;
+	/** Lets the train stop exactly in front of the next signal or station, however fast it comes, once that is near and demands a stop. */
+	void UpdateCatch();
 	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
 	void SetSwitchesForPath();
 	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
@@ -153,14 +157,21 @@ void AKRTrain::TickSelfDriving( float deltaTime )
 
 void AKRTrain::TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error )
 {
-	out_error = FTrainSelfDriver( *this ).FindWayToCurrentStop();
+	FTrainSelfDriver Driver( *this );
+	out_error = Driver.FindWayToCurrentStop();
 	if( out_error == ESelfDrivingLocomotiveError::SDLE_NoError )
 	{
 		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_FollowPath );
 	}
+	else if( AKRLocomotive* const Lead = mMultipleUnitMaster ? nullptr : Driver.FindLead() )
+	{
+		// The train was moving when the world was saved. Without a master, it would see no signals, and use nothing but its air brakes.
+		SetMultipleUnitMaster( Lead, true );
+	}
 	else if( mSelfDrivingError != ESelfDrivingLocomotiveError::SDLE_NoError && mMultipleUnitMaster )
 	{
 		mMultipleUnitMaster->GetLocomotiveMovementComponent()->SetEmergencyBrake();
+		Driver.UpdateCatch();
 	}
 }
 
@@ -208,9 +219,7 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 
 	const FTrainAtcData::FRestrictiveSignal& Restriction = mAtcData.NextRestrictiveSignal;
 	const bool IsNextRestriction = Restriction.Connection == mAtcData.CurrentConnection;
-	mSimulationData.CatchOffset = IsNextRestriction && TrainConstants::CATCH_DISTANCE + Restriction.StopOffset > Restriction.Distance ? Restriction.StopOffset
-																																	  : -1.f;
-
+	Driver.UpdateCatch();
 	if( Driver.HasWaitedLongAtSignal( deltaTime ) )
 	{
 		out_error = ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal;
@@ -290,6 +299,30 @@ bool FTrainSelfDriver::HasWaitedLongAtSignal( float deltaTime )
 	const bool IsWaiting = MustWait && Train.mAtcData.CurrentSpeed < WaitingSpeed;
 	Train.mSelfDrivingData.WaitAtSignalTime = IsWaiting ? Train.mSelfDrivingData.WaitAtSignalTime + deltaTime : 0.f;
 	return Train.mSelfDrivingData.WaitAtSignalTime > Train.mLongWaitAtSignalThreshold;
+}
+
+AKRLocomotive* FTrainSelfDriver::FindLead() const
+{
+	const float Velocity = Train.mSimulationData.Velocity;
+	AKRLocomotive* const Engine = Cast<AKRLocomotive>( Velocity > 0.f ? Train.FirstVehicle : Train.LastVehicle );
+	const bool LooksAhead = Engine && Engine->IsOrientationReversed() == ( Velocity < 0.f );
+	return LooksAhead && FMath::Abs( Velocity ) > TrainConstants::DOCK_SPEED ? Engine : nullptr;
+}
+
+void FTrainSelfDriver::UpdateCatch()
+{
+	using namespace TrainConstants;
+	// A train that has to turn still moves on at first, and its master looks the other way.
+	const AKRLocomotive* const Lead = FindLead();
+	const FRailroadTrackPosition Position = ( Lead ? Lead : Train.mMultipleUnitMaster.Get() )->GetTrackPosition();
+	const UKRRailroadTrackConnectionComponent* const End = Position.GetForwardConnection();
+	const AKRBuildableRailroadSignal* const Signal = End ? End->GetFacingSignal() : nullptr;
+
+	const FTrainAtcData::FRestrictiveSignal& Restriction = Train.mAtcData.NextRestrictiveSignal;
+	const bool IsStation = Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && Restriction.Connection == End;
+	const bool MustStop = IsStation || ( Signal && Signal->GetAspect() == ERailroadSignalAspect::RSA_Stop );
+	const float StopOffset = IsStation ? DOCK_STOP_OFFSET : SIGNAL_STOP_OFFSET;
+	Train.mSimulationData.CatchOffset = MustStop && Position.GetReverseOffset() < StopOffset + CATCH_DISTANCE ? StopOffset : -1.f;
 }
 
 void FTrainSelfDriver::SetSwitchesForPath()
