@@ -263,4 +263,15 @@ TEST_F(FItems, ItemsAreStoredWithTheirStates)
 	EXPECT_TRUE(Read(Write(28, 42), 28, 42, Old));
 	EXPECT_EQ(Old.ItemClass, Lantern);
 	EXPECT_FALSE(Old.HasState());
+
+	// A damaged save may name an object that is no class.
+	TArray<uint8> Damaged;
+	FMemoryWriter Writer(Damaged);
+	FObjectAndNameAsStringProxyArchive Ar(Writer, true);
+	UObject* NoClass = GetTransientPackage();
+	Ar << NoClass;
+	FKRDynamicStruct().Serialize(Ar);
+	FInventoryItem Unknown(Clay);
+	EXPECT_TRUE(Read(Damaged, 28, 46, Unknown));
+	EXPECT_EQ(Unknown.ItemClass.DebugAccessRawClassPtr(), nullptr);
 }

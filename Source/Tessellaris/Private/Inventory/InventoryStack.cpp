@@ -20,7 +20,13 @@ bool FInventoryItem::Serialize( FArchive& ar )
 		return true;
 	}
 
-	ar << ItemClass;
+	// A damaged save may name an object that is no class.
+	UObject* Class = ItemClass.DebugAccessRawClassPtr();
+	ar << Class;
+	if( ar.IsLoading() )
+	{
+		ItemClass = Cast<UClass>( Class );
+	}
 	if( ar.CustomVer( FSaveCustomVersion::GUID ) < FirstSaveWithItemStates )
 	{
 		UObject* Actor = LegacyItemStateActor;
