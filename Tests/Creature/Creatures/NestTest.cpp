@@ -77,9 +77,12 @@ TEST_F(Nests, FillWhenPlayersComeAndRememberTheirDead)
 {
 	SetValue(ChangeDefaults<AKRCreatureSubsystem>(LoadContentClass(TEXT("Subsystems/CreatureSubsystem"))), TEXT("mMaxNumCreatures"), MaxNumCreatures);
 	FTestWorld* World = &OpenWorld(PlainMap);
-	AKRCharacterPlayer* Ada = Enter(*World, FVector(-8000, 0, 0));
+	AKRCharacterPlayer* Ada = Enter(*World, FVector(12000, 0, 0)); // between two nests, which have five creatures together
+	Advance(2.0, 0.1f);
+	EXPECT_EQ(SubsystemOf(*World).GetNumActiveCreatures(false), MaxNumCreatures);
+	ASSERT_NO_FATAL_FAILURE(CompareWithModel(*World, TEXT("start")));
 	FRandomStream Random(SeedOf(3));
-	int32 NumKills = 0, MostCreatures = 0;
+	int32 NumKills = 0;
 	for (int32 Round = 0; Round < 250; ++Round)
 	{
 		const FString When = FString::Printf(TEXT("round %d"), Round);
@@ -111,10 +114,8 @@ TEST_F(Nests, FillWhenPlayersComeAndRememberTheirDead)
 		}
 		Advance(0.1);
 		ASSERT_NO_FATAL_FAILURE(CompareWithModel(*World, When));
-		MostCreatures = FMath::Max(MostCreatures, SubsystemOf(*World).GetNumActiveCreatures(false));
 	}
 	EXPECT_GT(NumKills, 50);
-	EXPECT_EQ(MostCreatures, MaxNumCreatures);
 }
 
 TEST_F(Nests, NearABaseStayEmptyOnceTheirCreaturesAreKilled)

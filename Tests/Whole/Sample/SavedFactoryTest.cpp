@@ -141,7 +141,7 @@ TEST_F(SavedFactory, WithAnyAlteredBodyNeitherStopsNorSwellsTheServer)
 	const FPackedFile File(OldSave);
 	const FBodyAlterer Alterer(File.Body, File.SaveVersion);
 	int32 NumLoaded = 0;
-	RunRounds(4,
+	RunRounds(10,
 		[&](int32 Seed)
 		{
 			File.WriteAltered(GetPath(TEXT("Altered")), Alterer.Alter(Seed, 11));
