@@ -192,15 +192,17 @@ TEST_F(FSaves, WhatTheWorldLacksIsNullAndItsDataIsSkipped)
 	EXPECT_FALSE(FObjectReferenceDisc::SuppressResolveErrors);
 }
 
-TEST_F(FSaves, AReferenceToAnOwnPartAcceptsOnlyPartsOfTheSameClass)
+TEST_F(FSaves, AReferenceToAnOwnPartAcceptsOnlyPartsOfTheSameClassThatNoConstructorHasMade)
 {
 	FTestWorld& World = Open();
 	ASavedActor* const Source = Find(World, TEXT("Placed"));
 	ASavedActor* const Target = Spawn(World, TEXT("Target"));
+	UActorComponent* const Made = NewObject<USavedPart>(Source, TEXT("Made"));
 	const std::pair<UActorComponent*, UActorComponent*> Cases[] = {
 		{ nullptr, Target->Part },
 		{ Source->GetRootComponent(), Target->Part },
-		{ Source->Part, Source->Part },
+		{ Source->Part, Target->Part },
+		{ Made, Made },
 	};
 	for (const auto& [Named, Expected] : Cases)
 	{
