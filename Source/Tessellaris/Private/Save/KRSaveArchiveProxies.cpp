@@ -5,9 +5,12 @@
 #include "EngineUtils.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameState.h"
+#include "GameFramework/WorldSettings.h"
 #include "KRLogCategories.h"
+#include "KRSubsystem.h"
 #include "Misc/EngineVersion.h"
 #include "Misc/ScopeExit.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
@@ -17,6 +20,7 @@
 #include "Save/ObjectReaderFName.h"
 #include "Serialization/MemoryWriter.h"
 #include "UObject/CoreRedirects.h"
+#include "UObject/UObjectHash.h"
 
 namespace
 {
@@ -251,6 +255,18 @@ namespace
 		}
 	}
 
+	/** Returns whether the class is one of a singleton, and the world has an actor of this class or of one that it is derived from. */
+	bool HasSingleton( const UWorld* world, const UClass* actorClass )
+	{
+		bool IsFound = false;
+		for( const UClass* Class = actorClass; KRSavedObjects::IsSingleton( Class ) && !IsFound; Class = Class->GetSuperClass() )
+		{
+			const auto Look = [ &IsFound, world ]( const UObject* object ) { IsFound |= IsValid( object ) && object->GetWorld() == world; };
+			ForEachObjectOfClass( Class, Look, Class == actorClass );
+		}
+		return IsFound;
+	}
+
 	UObject* SpawnActor(
 		UWorld* world, UClass* objectClass, const FActorSaveHeader& header, const FString& name, const UObject* found, UObject* outer, int32 saveVersion )
 	{
@@ -295,6 +311,12 @@ FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FSt
 	return FTransform( transform );
 }
 
+bool KRSavedObjects::IsSingleton( const UClass* actorClass )
+{
+	return actorClass->IsChildOf<AKRSubsystem>() || actorClass->IsChildOf<AWorldSettings>() || actorClass->IsChildOf<AGameModeBase>()
+		|| actorClass->IsChildOf<AGameStateBase>();
+}
+
 UClass* KRSavedObjects::FindSavedClass( const FObjectBaseSaveHeader& header )
 {
 	if( FCoreRedirects::IsKnownMissing( ECoreRedirectFlags::Type_Class, FCoreRedirectObjectName( header.ClassName ) ) )
@@ -329,7 +351,8 @@ UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHea
 		return found;
 	}
 	const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
-		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
+		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) )
+		&& !objectClass->IsChildOf<UKRRailroadTrackConnectionComponent>(); // Only the constructor of a track makes its ends.
 	if( !CanBeMade || name.IsEmpty() )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
@@ -403,6 +426,11 @@ UObject* FArchiveObjectTOCProxy::Load()
 	{
 		UE_LOG( LogSave, Log, TEXT( "Missing Actor. Deleted or Moved to a new level by Designer [%s]" ), *Header.ToString() );
 		return Found;
+	}
+	if( HasSingleton( mWorld, Class ) )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s], but the world can have only one and has it" ), *Header.ToString(), *Header.ClassName );
+		return nullptr;
 	}
 	FString Name;
 	Reference.ParseObjectName( Name );
