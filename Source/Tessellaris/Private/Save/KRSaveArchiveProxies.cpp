@@ -21,6 +21,7 @@
 #include "Serialization/MemoryWriter.h"
 #include "UObject/CoreRedirects.h"
 #include "UObject/UObjectHash.h"
+#include "World/KRFoliageRemovalSubsystem.h"
 
 namespace
 {
@@ -313,8 +314,8 @@ FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FSt
 
 bool KRSavedObjects::IsSingleton( const UClass* actorClass )
 {
-	return actorClass->IsChildOf<AKRSubsystem>() || actorClass->IsChildOf<AWorldSettings>() || actorClass->IsChildOf<AGameModeBase>()
-		|| actorClass->IsChildOf<AGameStateBase>();
+	return actorClass->IsChildOf<AKRSubsystem>() || actorClass->IsChildOf<AKRFoliageRemovalSubsystem>() || actorClass->IsChildOf<AWorldSettings>()
+		|| actorClass->IsChildOf<AGameModeBase>() || actorClass->IsChildOf<AGameStateBase>();
 }
 
 UClass* KRSavedObjects::FindSavedClass( const FObjectBaseSaveHeader& header )
