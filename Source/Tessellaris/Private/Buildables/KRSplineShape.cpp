@@ -1,27 +1,39 @@
 #include "Buildables/KRSplineShape.h"
 
 #include "AbstractInstanceManager.h"
-#include "EngineDefines.h"
 #include "Hologram/KRSplineUtils.h"
 #include "KRLogCategories.h"
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 
-static bool IsBeyondAnyWorld( const FSplinePointData& point )
+/** No player can build anything nearly as long. What is made along a spline of this length still needs little memory. */
+static constexpr double MaxSplineLength = 5000000.0;
+
+static bool IsDamaged( const FSplinePointData& point )
 {
-	const auto IsBeyond = []( const FVector& vector ) { return vector.ContainsNaN() || vector.GetAbsMax() > HALF_WORLD_MAX; };
-	return IsBeyond( point.Location ) || IsBeyond( point.ArriveTangent ) || IsBeyond( point.LeaveTangent );
+	const auto IsFarAway = []( const FVector& vector ) { return vector.ContainsNaN() || vector.GetAbsMax() > MaxSplineLength; };
+	return IsFarAway( point.Location ) || IsFarAway( point.ArriveTangent ) || IsFarAway( point.LeaveTangent );
 }
 
-bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsBeyondAnyWorld ); }
+bool KRSplineShape::AreUsable( const FPoints& points )
+{
+	// A segment is no longer than the way between its ends and both of its tangents together.
+	double Length = 0.0;
+	for( int32 Index = 1; Index < points.Num(); ++Index )
+	{
+		Length += FVector::Dist( points[ Index - 1 ].Location, points[ Index ].Location ) + points[ Index - 1 ].LeaveTangent.Size()
+			+ points[ Index ].ArriveTangent.Size();
+	}
+	return points.Num() >= 2 && Length <= MaxSplineLength && !points.ContainsByPredicate( &IsDamaged );
+}
 
 void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
 {
-	// Only a damaged save holds such a point. It would leave the spline without a length, or with one that no memory holds.
-	points.RemoveAll( &IsBeyondAnyWorld );
-	if( points.Num() < 2 )
+	points.RemoveAll( &IsDamaged );
+	if( !AreUsable( points ) )
 	{
-		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),
+		UE_LOG( LogGame, Warning,
+			TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, or too long a spline, making up some new values." ),
 			*building.GetName(), points.Num() );
 		const FVector Tangent( 50.0, 0.0, 0.0 );
 		points = { FSplinePointData( FVector::ZeroVector, Tangent ), FSplinePointData( FVector( 100.0, 0.0, 0.0 ), Tangent ) };

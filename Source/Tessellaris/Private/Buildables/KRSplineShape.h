@@ -8,10 +8,10 @@ namespace KRSplineShape
 {
 	using FPoints = TArray<FSplinePointData>;
 
-	/** Returns whether there are two points or more, and all of them are numbers. Only a damaged save has others. */
+	/** Returns whether there are two points or more, which make a spline of a length that memory can hold. Only a damaged save has others. */
 	bool AreUsable( const FPoints& points );
 
-	/** Drops the points that are not finite. If fewer than two are left, they become a short straight line, with a warning that names the building. */
+	/** Drops the points that are not finite or far away. If the rest is not usable, it becomes a short straight line, with a warning that names the building. */
 	void EnsureTwoPoints( const AActor& building, FPoints& points );
 
 	/** Moves the world rotation of the root component into the points. Spline buildings stand unrotated. */

@@ -297,13 +297,16 @@ namespace
 
 FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform )
 {
+	// A belt or track gets longer with its scale, and nothing in a world is nearly that large.
+	constexpr float MaxScale = 100.f;
+
 	if( !IsTransformValid( transform ) )
 	{
 		UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(),
 			*transform.ToString() );
 		transform = FTransform3f::Identity;
 	}
-	else if( transform.GetScale3D().Size() < 1.e-8f )
+	else if( transform.GetScale3D().Size() < 1.e-8f || transform.GetScale3D().GetAbsMax() > MaxScale )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
 			*transform.ToString() );
