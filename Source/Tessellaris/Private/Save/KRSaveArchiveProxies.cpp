@@ -354,16 +354,18 @@ UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHea
 			*header.OuterPathName );
 		return found;
 	}
+	const FName Name( *name );
+	const bool IsNameFree = !Name.IsNone() && !IsValid( StaticFindObjectFast( nullptr, outer, Name ) ); // A new object would take the place of the present one.
 	const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
 		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) )
 		&& !objectClass->IsChildOf<UKRRailroadTrackConnectionComponent>(); // Only the constructor of a track makes its ends.
-	if( !CanBeMade || name.IsEmpty() )
+	if( !CanBeMade || !IsNameFree )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
 			*outer->GetPathName() );
 		return found;
 	}
-	return NewObject<UObject>( outer, objectClass, FName( *name ) );
+	return NewObject<UObject>( outer, objectClass, Name );
 }
 
 UObject* FArchiveObjectTOCProxy::Load()
