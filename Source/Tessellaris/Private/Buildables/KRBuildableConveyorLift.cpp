@@ -77,6 +77,13 @@ void AKRBuildableConveyorLift::PostLoadGame_Implementation( int32 saveVersion, i
 {
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
 
+	constexpr double MaxHeight = 1000000.0; // No player can build anything nearly as high.
+	if( mTopTransform.ContainsNaN() || mTopTransform.GetTranslation().GetAbsMax() > MaxHeight )
+	{
+		UE_LOG( LogFactory, Warning, TEXT( "The saved top of %s is damaged, so the lift gets the height of one segment" ), *GetName() );
+		mTopTransform = FTransform( FVector( 0.0, 0.0, mMeshHeight ) );
+	}
+
 	// The loaded chain may begin play before the lift does.
 	mLength = GetHeight();
 }
