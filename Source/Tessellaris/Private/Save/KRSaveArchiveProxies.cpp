@@ -242,10 +242,17 @@ namespace
 		return !transform.ContainsNaN() && FMath::Abs( 1.f - transform.GetRotation().SizeSquared() ) <= 0.01f;
 	}
 
+	/** Returns whether the scale is beyond that of anything in a world. A belt or track gets longer with its scale. */
+	bool IsScaleHuge( const FTransform3f& transform )
+	{
+		constexpr float MaxScale = 100.f;
+		return transform.GetScale3D().GetAbsMax() > MaxScale;
+	}
+
 	/** Takes an actor that is there to where it was saved. */
 	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform3f& transform )
 	{
-		if( IsTransformValid( transform ) )
+		if( IsTransformValid( transform ) && !IsScaleHuge( transform ) )
 		{
 			actor->SetActorTransform( FTransform( transform ), false, nullptr, ETeleportType::TeleportPhysics );
 		}
@@ -297,16 +304,13 @@ namespace
 
 FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform )
 {
-	// A belt or track gets longer with its scale, and nothing in a world is nearly that large.
-	constexpr float MaxScale = 100.f;
-
 	if( !IsTransformValid( transform ) )
 	{
 		UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(),
 			*transform.ToString() );
 		transform = FTransform3f::Identity;
 	}
-	else if( transform.GetScale3D().Size() < 1.e-8f || transform.GetScale3D().GetAbsMax() > MaxScale )
+	else if( transform.GetScale3D().Size() < 1.e-8f || IsScaleHuge( transform ) )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
 			*transform.ToString() );
