@@ -11,6 +11,7 @@
 #include "Misc/EngineVersion.h"
 #include "Misc/ScopeExit.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
+#include "Railroad/KRTrainPlatformConnection.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
@@ -362,7 +363,8 @@ UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHea
 	const bool IsNameFree = !Name.IsNone() && !IsValid( StaticFindObjectFast( nullptr, outer, Name ) ); // A new object would take the place of the present one.
 	const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
 		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) )
-		&& !objectClass->IsChildOf<UKRRailroadTrackConnectionComponent>(); // Only the constructor of a track makes its ends.
+		// Only the constructors of tracks and platforms make their ends.
+		&& !objectClass->IsChildOf<UKRRailroadTrackConnectionComponent>() && !objectClass->IsChildOf<UKRTrainPlatformConnection>();
 	if( !CanBeMade || !IsNameFree )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
