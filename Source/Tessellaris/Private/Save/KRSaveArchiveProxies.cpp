@@ -1,5 +1,6 @@
 #include "Save/KRSaveArchiveProxies.h"
 
+#include "Buildables/KRConnectionComponent.h"
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "EngineUtils.h"
@@ -10,8 +11,7 @@
 #include "KRSubsystem.h"
 #include "Misc/EngineVersion.h"
 #include "Misc/ScopeExit.h"
-#include "Railroad/KRRailroadTrackConnectionComponent.h"
-#include "Railroad/KRTrainPlatformConnection.h"
+#include "Power/KRCircuitConnectionComponent.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
@@ -361,10 +361,10 @@ UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHea
 	}
 	const FName Name( *name );
 	const bool IsNameFree = !Name.IsNone() && !IsValid( StaticFindObjectFast( nullptr, outer, Name ) ); // A new object would take the place of the present one.
-	const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
-		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) )
-		// Only the constructors of tracks and platforms make their ends.
-		&& !objectClass->IsChildOf<UKRRailroadTrackConnectionComponent>() && !objectClass->IsChildOf<UKRTrainPlatformConnection>();
+	// Only the class of a building can give it a port. A third rail is made while the game goes on.
+	const bool IsPort = objectClass->IsChildOf<UKRConnectionComponent>() && !objectClass->IsChildOf<UKRCircuitConnectionComponent>();
+	const bool CanBeMade = !IsPort && !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() )
+		&& !outer->IsTemplate() && ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
 	if( !CanBeMade || !IsNameFree )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
