@@ -16,6 +16,7 @@
 #include "GameFramework/CharacterMovementComponent.h"
 #include "GameFramework/PlayerInput.h"
 #include "Hologram/HologramHelpers.h"
+#include "Hologram/KRBlueprintHologram.h"
 #include "Hologram/KRHologram.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
@@ -487,11 +488,11 @@ namespace
 				return Unless(bIsAccepted, DescribePlacement(Pilot.GetCharacter()) + TEXT(" ") + DescribeView(Pilot.GetCharacter()));
 			});
 		ThenPress(Pilot, EKeys::LeftMouseButton);
-		// The last click of a building brings a new hologram.
+		// The last click of a building brings a new hologram. A blueprint takes a single click and keeps its hologram.
 		Pilot.Then(
 			[&Pilot, Placed]
 			{
-				if (FindHologram(Pilot.GetCharacter()) == *Placed)
+				if (FindHologram(Pilot.GetCharacter()) == *Placed && !Cast<AKRBlueprintHologram>(*Placed))
 				{
 					Pilot.Print(TEXT("It is not finished: it takes another point, or a click with the right mouse button to begin anew."));
 				}

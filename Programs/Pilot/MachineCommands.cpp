@@ -143,15 +143,14 @@ namespace
 	{
 		const auto Call = [&](UMachineCalls& Calls, const auto& Used)
 		{
-			if (Arguments.Numbers.IsEmpty())
+			Calls.Server_SwitchLight(bOn);
+			if (!Arguments.Numbers.IsEmpty())
 			{
-				Calls.Server_SwitchLight(bOn);
-				return;
+				FLightSourceControlData Data = Used.GetLightControlData();
+				Data.Intensity = float(Arguments.Numbers[0] / 100.0);
+				Data.ColorSlotIndex = FMath::RoundToInt32(Arguments.Numbers[1]) - 1;
+				Calls.Server_SetLight(Data);
 			}
-			FLightSourceControlData Data = Used.GetLightControlData();
-			Data.Intensity = float(Arguments.Numbers[0] / 100.0);
-			Data.ColorSlotIndex = FMath::RoundToInt32(Arguments.Numbers[1]) - 1;
-			Calls.Server_SetLight(bOn, Data);
 		};
 		const auto IsSet = [](const auto& Used) { return Used.IsLightEnabled() == bOn; };
 		return FindOpen<AKRBuildableLightsControlPanel>(Pilot) ? Ask<AKRBuildableLightsControlPanel>(Pilot, Call, IsSet)

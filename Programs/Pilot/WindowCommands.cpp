@@ -490,15 +490,12 @@ namespace
 		}
 		FBlueprintRecord Record = Designer->GetCurrentBlueprintRecord();
 		const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get(&Pilot.GetWorld());
-		if (UKRBlueprintDescriptor* const Replaced = Blueprints ? Blueprints->FindBlueprintDescriptor(Arguments.Text) : nullptr)
+		const UKRBlueprintDescriptor* const Replaced = Blueprints ? Blueprints->FindBlueprintDescriptor(Arguments.Text) : nullptr;
+		if (Replaced && Record.BlueprintName != Arguments.Text)
 		{
 			// Only the buildings are new: the blueprint stays as players have described and sorted it.
-			UKRBlueprintCategory* Category = nullptr;
-			UKRBlueprintSubCategory* SubCategory = nullptr;
-			Blueprints->GetBlueprintCategoryAndSubCategoryForDescriptor(Replaced, Category, SubCategory);
 			Record = Replaced->GetDescriptorAsRecord();
-			Record.Category = Category;
-			Record.SubCategory = SubCategory;
+			Blueprints->AssignCurrentCategoryToBlueprintRecord(Record);
 		}
 		Record.BlueprintName = Arguments.Text;
 		Designer->SaveBlueprint(Record, &Pilot.GetController());

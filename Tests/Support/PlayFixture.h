@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AkAudioDevice.h"
+#include "Async/TaskGraphInterfaces.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "Pilot.h"
@@ -47,6 +48,7 @@ public:
 		for (bool bIsBusy = true; bIsBusy;)
 		{
 			Tick(Step);
+			FTaskGraphInterface::Get().WaitUntilWorkersAreIdle(); // A pilot's patience ends by the clock of the test.
 			OnFrame();
 			bIsBusy = false;
 			for (FPilotedPlayer& Player : Players)

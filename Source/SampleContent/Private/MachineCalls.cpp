@@ -120,13 +120,12 @@ void UMachineCalls::Server_SwitchLight_Implementation( bool isEnabled )
 	}
 }
 
-void UMachineCalls::Server_SetLight_Implementation( bool isEnabled, const FLightSourceControlData& data )
+void UMachineCalls::Server_SetLight_Implementation( const FLightSourceControlData& data )
 {
 	if( !FMath::IsFinite( data.Intensity ) )
 	{
 		return;
 	}
-	Server_SwitchLight_Implementation( isEnabled );
 	FLightSourceControlData Data = data;
 	Data.Intensity = FMath::Clamp( data.Intensity, 0.f, MaxLightIntensity );
 	if( AKRBuildableLightSource* const Lamp = GetOpen<AKRBuildableLightSource>() )

@@ -45,12 +45,12 @@ public:
 	/** Empties the open part of a pipe network, or the whole network. */
 	UFUNCTION( Server, Reliable )
 	void Server_FlushPipes( bool isWholeNetwork );
-	/** Turns a lamp on or off, or all lamps behind a lamp desk. Each keeps its own colour and intensity. */
+	/** Turns a lamp on or off, or a lamp desk with all lamps behind it. */
 	UFUNCTION( Server, Reliable )
 	void Server_SwitchLight( bool isEnabled );
-	/** Sets a lamp, or a lamp desk with all lamps behind it. */
+	/** Sets the colour and intensity of a lamp, or those of a lamp desk and all lamps behind it. */
 	UFUNCTION( Server, Reliable )
-	void Server_SetLight( bool isEnabled, const FLightSourceControlData& data );
+	void Server_SetLight( const FLightSourceControlData& data );
 	/** Leads the travellers of a tube fork, who choose no exit of their own, to one of its connections, counted from 0. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetDefaultExit( int32 index );

@@ -217,6 +217,10 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainKeepsItsCategoryAndItsColour)
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
 	const FTestBuilder& Ada = Hire();
 	PutInside(Yard, TEXT("Machines/Build_Granary"), TEXT("Machines/Recipe_Granary"));
+	for (int32 Index = 0; Index < 10; ++Index)
+	{
+		Save(Ada, Yard, *FString::Printf(TEXT("Draft %d"), Index));
+	}
 	const UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Hut"));
 	ASSERT_TRUE(Blueprint);
 	AKRBlueprintSubsystem& Blueprints = *AKRBlueprintSubsystem::Get(Server.Get());
@@ -225,20 +229,30 @@ TEST_F(Play, ABlueprintThatAClientSavesAgainKeepsItsCategoryAndItsColour)
 	Yards.SubCategoryRecords.AddDefaulted_GetRef().SubCategoryName = TEXT("Rows");
 	Yards.SubCategoryRecords[0].BlueprintNames.Add(TEXT("Hut"));
 	Blueprints.SetCategoryRecordsFromClient({ Yards });
-	FBlueprintRecord Red = Blueprint->GetDescriptorAsRecord();
-	Red.Color = FLinearColor::Red;
-	AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(TEXT("Hut"))->UpdateData(Red);
-	Advance(1);
 
-	AKRBuildableBlueprintDesigner* const Copy = OnClient(Ada, Yard);
-	FBlueprintRecord Record = Copy->GetCurrentBlueprintRecord();
-	Record.BlueprintDescription = TEXT("A small one");
-	Copy->SaveBlueprint(Record, CastChecked<AKRPlayerController>(Ada.World.GetPlayer()));
-	ASSERT_TRUE(AdvanceUntil([&] { return Blueprint->GetItemDescriptionFromInstance().ToString() == Record.BlueprintDescription; }, 10));
-	const UKRBlueprintSubCategory* const SubCategory = Yard->GetCurrentBlueprintRecord().SubCategory;
-	ASSERT_TRUE(SubCategory);
-	EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
-	EXPECT_EQ(Blueprint->GetDescriptorAsRecord().Color, Red.Color);
+	const auto PaintAndSaveAgain = [&](const FTestBuilder& Builder, const FLinearColor& Color)
+	{
+		FBlueprintRecord Painted = Blueprint->GetDescriptorAsRecord();
+		Painted.Color = Color;
+		AKRBlueprintSubsystem::Get(Ada.World.Get())->FindBlueprintDescriptor(TEXT("Hut"))->UpdateData(Painted);
+		Advance(1);
+
+		AKRBuildableBlueprintDesigner* const Copy = OnClient(Builder, Yard);
+		FBlueprintRecord Record = Copy->GetCurrentBlueprintRecord();
+		Record.BlueprintDescription += TEXT("Saved again. ");
+		Copy->SaveBlueprint(Record, CastChecked<AKRPlayerController>(Builder.World.GetPlayer()));
+		ASSERT_TRUE(AdvanceUntil([&] { return Blueprint->GetItemDescriptionFromInstance().ToString() == Record.BlueprintDescription; }, 10));
+		const UKRBlueprintSubCategory* const SubCategory = Yard->GetCurrentBlueprintRecord().SubCategory;
+		ASSERT_TRUE(SubCategory);
+		EXPECT_EQ(SubCategory->GetCategoryNameFromInstanceAsString(), TEXT("Rows"));
+		EXPECT_EQ(Blueprint->GetDescriptorAsRecord().Color, Color);
+	};
+	PaintAndSaveAgain(Ada, FLinearColor::Red);
+
+	NetSockets::SetLocalConditions({ .Delay = 0.2 });
+	const FTestBuilder& Ben = Hire(FVector(-3500, 1000, 0));
+	PaintAndSaveAgain(Ben, FLinearColor::Green);
+	EXPECT_FALSE(AKRBlueprintSubsystem::Get(Ben.World.Get())->FindBlueprintDescriptor(TEXT("Hut"))) << "He is still downloading the drafts.";
 }
 
 TEST_F(Play, SavingABlueprintReadsNoOtherOne)

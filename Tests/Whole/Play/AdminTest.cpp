@@ -104,7 +104,11 @@ TEST_F(Administrator, SavesTheWorldAndReadsWhyItCouldNotBeSaved)
 		[this]
 		{
 			(*Server)->GetAuthGameMode<AKRGameMode>()->GetSaveSession()->SaveGame(TEXT("Slow"), FOnSaveWorldComplete(), nullptr);
-			EXPECT_FALSE(Play({ TEXT("save world Quick") }));
+			FPilot& Pilot = Players.front().Pilot;
+			for (Pilot.Type(TEXT("save world Quick")); !Pilot.IsIdle(); Pilot.Tick(DefaultStep))
+			{
+				Tick();
+			}
 			EXPECT_THAT(LastPrinted(), HasSubstr("another save is under way"));
 		});
 

@@ -300,6 +300,19 @@ void AKRBlueprintSubsystem::AssignCategoryAndSubcategoryToBlueprintRecord( FBlue
 	}
 }
 
+void AKRBlueprintSubsystem::AssignCurrentCategoryToBlueprintRecord( FBlueprintRecord& record ) const
+{
+	AssignCategoryAndSubcategoryToBlueprintRecord( record );
+	if( UKRBlueprintDescriptor* const Descriptor = FindBlueprintDescriptor( record.BlueprintName ) )
+	{
+		UKRBlueprintCategory* Category = nullptr;
+		UKRBlueprintSubCategory* SubCategory = nullptr;
+		GetBlueprintCategoryAndSubCategoryForDescriptor( Descriptor, Category, SubCategory );
+		record.Category = Category;
+		record.SubCategory = SubCategory;
+	}
+}
+
 void AKRBlueprintSubsystem::FindSubcategoryAndAddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor, const FBlueprintRecord& record )
 {
 	if( record.Category && record.SubCategory )

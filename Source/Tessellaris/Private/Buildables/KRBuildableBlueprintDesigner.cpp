@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 
 #include "AbstractInstanceManager.h"
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Character/KRCharacterPlayer.h"
@@ -74,11 +75,19 @@ void AKRBuildableBlueprintDesigner::BeginPlay()
 	if( AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
 	{
 		Blueprints->AddBlueprintDesigner( this );
+		if( HasAuthority() )
+		{
+			Blueprints->OnBlueprintDescriptorUpdated.AddUniqueDynamic( this, &AKRBuildableBlueprintDesigner::OnBlueprintDescriptorUpdated );
+		}
 	}
 	ShowFloorTiles();
 	GenerateIntersectionBoxes();
 	if( HasAuthority() )
 	{
+		if( const UKRBlueprintDescriptor* const Descriptor = GetCurrentDescriptor() )
+		{
+			mCurrentRecordData = Descriptor->GetDescriptorAsRecord(); // The blueprint's files may be newer than the save.
+		}
 		OnRep_RecordData();
 		CalculateBlueprintCost( mCurrentCost );
 	}

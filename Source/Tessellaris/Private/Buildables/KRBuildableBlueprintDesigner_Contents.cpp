@@ -47,15 +47,9 @@ UKRBlueprintDescriptor* AKRBuildableBlueprintDesigner::GetCurrentDescriptor() co
 FBlueprintRecord AKRBuildableBlueprintDesigner::GetCurrentBlueprintRecord() const
 {
 	FBlueprintRecord Record = mCurrentRecordData;
-	if( UKRBlueprintDescriptor* const Descriptor = GetCurrentDescriptor() )
+	if( const AKRBlueprintSubsystem* const Blueprints = AKRBlueprintSubsystem::Get( GetWorld() ) )
 	{
-		// Since the blueprint was saved or loaded here, players may have changed its icon, colour or description in the menu.
-		Record = Descriptor->GetDescriptorAsRecord();
-		UKRBlueprintCategory* Category = nullptr;
-		UKRBlueprintSubCategory* SubCategory = nullptr;
-		AKRBlueprintSubsystem::Get( GetWorld() )->GetBlueprintCategoryAndSubCategoryForDescriptor( Descriptor, Category, SubCategory );
-		Record.Category = Category;
-		Record.SubCategory = SubCategory;
+		Blueprints->AssignCurrentCategoryToBlueprintRecord( Record );
 	}
 	return Record;
 }
@@ -65,6 +59,14 @@ void AKRBuildableBlueprintDesigner::SetCurrentBlueprint( const UKRBlueprintDescr
 	mCurrentRecordData = blueprintDesc ? blueprintDesc->GetDescriptorAsRecord() : FBlueprintRecord();
 	FlushNetDormancy();
 	OnRep_RecordData();
+}
+
+void AKRBuildableBlueprintDesigner::OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor* blueprintDescriptor )
+{
+	if( IsEdittingExistingBlueprint() && blueprintDescriptor->HasName( mCurrentRecordData.BlueprintName ) )
+	{
+		SetCurrentBlueprint( blueprintDescriptor );
+	}
 }
 
 // --- Saving ---

@@ -80,7 +80,7 @@ void AKRBuildableCheatFluidSpawner::SetResourceType( TSubclassOf<UKRItemDescript
 			Subsystem->FlushPipeNetwork( mOutputConnection->GetPipeNetworkID() );
 		}
 	}
-	if( mResourceType.Get() && mOutputConnection )
+	if( mResourceType.Get() && mOutputConnection && mOutputConnection->GetFluidDescriptor() != mResourceType )
 	{
 		Subsystem->TrySetNetworkFluidDescriptor( mOutputConnection->GetPipeNetworkID(), mResourceType );
 	}

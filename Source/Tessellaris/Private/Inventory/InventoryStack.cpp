@@ -20,12 +20,11 @@ bool FInventoryItem::Serialize( FArchive& ar )
 		return true;
 	}
 
-	// A damaged save may name an object that is no class.
-	UObject* Class = ItemClass.DebugAccessRawClassPtr();
+	UObject* Class = ItemClass.Get();
 	ar << Class;
 	if( ar.IsLoading() )
 	{
-		ItemClass = Cast<UClass>( Class );
+		ItemClass = Cast<UClass>( Class ); // A damaged save may name an object that is no class.
 	}
 	if( ar.CustomVer( FSaveCustomVersion::GUID ) < FirstSaveWithItemStates )
 	{

@@ -110,6 +110,8 @@ public:
 
 	/** Sets the record's category and sub-category to those whose records list its name, or to null. */
 	void AssignCategoryAndSubcategoryToBlueprintRecord( FBlueprintRecord& record ) const;
+	/** Sets them to those that list the record's blueprint now. A client that is still downloading it takes those of the records. */
+	void AssignCurrentCategoryToBlueprintRecord( FBlueprintRecord& record ) const;
 	/** Lists the descriptor in the record's sub-category, or in the undefined one. It must not be listed yet. */
 	void FindSubcategoryAndAddBlueprintDescriptor( UKRBlueprintDescriptor* descriptor, const FBlueprintRecord& record );
 	/** Removes the descriptor from every sub-category. */

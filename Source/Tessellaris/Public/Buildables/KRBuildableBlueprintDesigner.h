@@ -200,6 +200,9 @@ private:
 
 	/** Makes a blueprint the one that is being edited; null for none. */
 	void SetCurrentBlueprint( const UKRBlueprintDescriptor* blueprintDesc );
+	/** Takes over what players have changed of that blueprint in the menu, or saving it again would undo it. Called on the server only. */
+	UFUNCTION()
+	void OnBlueprintDescriptorUpdated( UKRBlueprintDescriptor* blueprintDescriptor );
 
 	/** Calls OnBuildingsChanged in the next frame, however often it is asked to. */
 	void ScheduleBuildingsChanged();
