@@ -2,10 +2,11 @@
 
 #include "Buildings.h"
 
-FRailroadDrawing::FRailroadDrawing(UWorld* InWorld, const TArray<FString>& InRows, const FVector& InOrigin)
+FRailroadDrawing::FRailroadDrawing(UWorld* InWorld, const TArray<FString>& InRows, const FVector& InOrigin, const TArray<double>& InHeights)
 	: World(InWorld)
 	, Rows(InRows)
 	, Origin(InOrigin)
+	, Heights(InHeights)
 {
 	for (int32 Row = 0; Row < Rows.Num(); ++Row)
 	{
@@ -23,7 +24,8 @@ FVector FRailroadDrawing::GetLocation(int32 Row, int32 Column) const
 {
 	constexpr double HalfTrackLength = 3000.0;
 	constexpr double HalfRowDistance = 1000.0;
-	return Origin + FVector(HalfTrackLength * Column, HalfRowDistance * Row, 0.0);
+	const double Height = Heights.IsValidIndex(Column / 2) ? Heights[Column / 2] : 0.0;
+	return Origin + FVector(HalfTrackLength * Column, HalfRowDistance * Row, Height);
 }
 
 void FRailroadDrawing::LayTrackAt(int32 Row, int32 Column)

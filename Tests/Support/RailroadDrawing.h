@@ -20,7 +20,8 @@
 class FRailroadDrawing
 {
 public:
-	FRailroadDrawing(UWorld* InWorld, const TArray<FString>& InRows, const FVector& InOrigin = FVector::ZeroVector);
+	/** Each column of joints can have a height of its own, above the origin. */
+	FRailroadDrawing(UWorld* InWorld, const TArray<FString>& InRows, const FVector& InOrigin = FVector::ZeroVector, const TArray<double>& InHeights = {});
 
 	/** Returns the track that is drawn at a place. */
 	AKRBuildableRailroadTrack* GetTrack(int32 Row, int32 Column) const { return Tracks.FindRef({ Row, Column }); }
@@ -45,6 +46,7 @@ private:
 	UWorld* World;
 	TArray<FString> Rows;
 	FVector Origin;
+	TArray<double> Heights;
 	TMap<FIntPoint, AKRBuildableRailroadTrack*> Tracks;
 	TMap<FIntPoint, FName> Names;
 };

@@ -167,7 +167,7 @@ void AKRGameMode::RemoveInactivePlayer( AKRPlayerState& state )
 	{
 		if( AKRDriveablePawn* const Vehicle = Body->GetDrivenVehicle(); IsValid( Vehicle ) && Vehicle->GetDriver() == Body )
 		{
-			Vehicle->DriverLeave( false );
+			Vehicle->Server_DriverLeave();
 		}
 		Body->Destroy();
 	}

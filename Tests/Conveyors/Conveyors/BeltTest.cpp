@@ -11,13 +11,16 @@
 #include "Conveyors/KRConveyorUse.h"
 #include "InstancedSplineMeshComponent.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Lifts.h"
 #include "Math/RandomStream.h"
 #include "NetworkAudit.h"
 #include "Player/KRPlayerController.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
+#include "Rounds.h"
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
 #include "SeedOf.h"
+#include "Ways.h"
 
 #include <algorithm>
 #include <limits>
@@ -278,6 +281,85 @@ TEST_F(ConveyorBelt, ALongStraightBeltRunsOnlyForwardHoweverOftenItIsSplit)
 			EXPECT_NEAR(Halves[0]->GetLength() + Halves[1]->GetLength(), Before, 1.f) << NumLeft;
 			Rest = Halves[!bFromItsEnd];
 		}
+	}
+}
+
+TEST_F(ConveyorBelt, ABeltOrLiftWhoseSavedEndLiesBeyondAnyWorldIsShort)
+{
+	using FLimits = std::numeric_limits<double>;
+	for (const double Damaged : { FLimits::quiet_NaN(), FLimits::infinity(), 1e9, -1e12 })
+	{
+		SCOPED_TRACE(Damaged);
+		FTestWorld& World = Open();
+		SpawnBelt(World, LoadContentClass(FastBelt), FVector::ZeroVector, MakeStraightSpline(FVector(700.0, 0.0, 0.0)))
+			->GetMutableSplinePointData()
+			->Last()
+			.Location.X = Damaged;
+		SpawnLift(World, FastLift, FVector(0.0, 1000.0, 0.0), {})->SetTopTransform(FTransform(FVector(0.0, 0.0, Damaged)));
+		FTestWorld& Loaded = Restart(World);
+		const auto* const Belt = FindBuildingAt<AKRBuildableConveyorBelt>(Loaded, FVector::ZeroVector);
+		const auto* const Lift = FindBuildingAt<AKRBuildableConveyorLift>(Loaded, FVector(0.0, 1000.0, 0.0));
+		ASSERT_TRUE(Belt && Lift);
+		EXPECT_FLOAT_EQ(Belt->GetLength(), 100.f);
+		EXPECT_FLOAT_EQ(Lift->GetLength(), 400.f);
+		CloseWorld(Loaded);
+	}
+}
+
+TEST_F(ConveyorBelt, ALineThatIsCutAndJoinedAtRandomKeepsItsWayAndItsItemsInPlace)
+{
+	constexpr float Tolerance = 15.f; // Nearly straight segments become straight ones when they are joined.
+	const FRounds Rounds(10);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
+	{
+		SCOPED_TRACE(testing::Message() << "round " << Round);
+		FRandomStream Random(SeedOf(Round + 1));
+		FTestWorld* World = &Open();
+		FLine Line = FLine::Spawn(*World, FastBelt, {});
+		UKRFactoryConnectionComponent* Source = Line.Source->Output;
+		for (int32 Left = Random.RandRange(1, 3); Left > 0; --Left)
+		{
+			const TArray<FSplinePointData> Points = MakeRandomRoute(Random, Source->GetForwardVector(), false);
+			Source = SpawnBelt(*World, LoadContentClass(FastBelt), Source->GetComponentLocation(), Points, Source)->GetConnection1();
+		}
+		Source->SetConnection(Line.Sink->Input);
+		const FWay Way(Line.GetBelts());
+
+		for (int32 Step = 0; Step < 60 && !HasFailure(); ++Step)
+		{
+			SCOPED_TRACE(testing::Message() << "step " << Step);
+			if (Random.RandHelper(30) == 0)
+			{
+				World = &Restart(*World);
+				Line = FLine::Find(*World);
+			}
+			Line.Sink->bTakes = Random.RandHelper(3) > 0;
+			RunFactory(*World, Random.FRandRange(0.f, 3.f));
+
+			const TArray<FConveyorBeltItem> Before = Line.GetItems();
+			const TArray<AKRBuildableConveyorBelt*> Belts = Line.GetBelts();
+			const int32 Index = Random.RandHelper(Belts.Num());
+			const float Cut = Random.FRand() * Belts[Index]->GetLength();
+			if (Random.RandHelper(2) == 0 && IsCleanCut(Belts[Index]->GetSplineComponent(), Cut))
+			{
+				AKRBuildableConveyorBelt::Split(Belts[Index], Cut, true);
+			}
+			else if (Index + 1 < Belts.Num())
+			{
+				AKRBuildableConveyorBelt::Merge({ Belts.GetData() + Index, FMath::Min(Random.RandRange(2, 3), Belts.Num() - Index) });
+			}
+
+			EXPECT_TRUE(Way.IsFollowedBy(Line.GetBelts(), Tolerance));
+			const TArray<FConveyorBeltItem> After = Line.GetItems();
+			ASSERT_EQ(After.Num(), Before.Num());
+			for (int32 Item = 0; Item < After.Num(); ++Item)
+			{
+				ASSERT_EQ(ABeltTerminal::GetNumber(After[Item].Item), ABeltTerminal::GetNumber(Before[Item].Item));
+				ASSERT_NEAR(After[Item].Offset, Before[Item].Offset, Tolerance);
+			}
+		}
+		EXPECT_EQ(Line.GetTaken(), FirstNumbers(Line.Sink->Taken.Num()));
+		CloseWorld(*World);
 	}
 }
 

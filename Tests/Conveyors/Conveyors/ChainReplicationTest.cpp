@@ -16,6 +16,7 @@
 #include "Player/KRPlayerController.h"
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
+#include "Rounds.h"
 #include "SeedOf.h"
 #include "Views.h"
 
@@ -153,6 +154,21 @@ namespace
 			return Line;
 		}
 
+		/** Spawns a line whose belts differ in speed. */
+		static FLine SpawnMixedLine(UWorld* World, int32 Row)
+		{
+			const FLine Line = FLine::Spawn(World, FastBelt, {}, Row);
+			UKRFactoryConnectionComponent* Source = Line.Source->Output;
+			FVector Start(0.0, Row * 1000.0, 0.0);
+			for (const TCHAR* const Package : { MediumBelt, FastBelt, SlowBelt, FastBelt })
+			{
+				Source = SpawnBeltRun(World, Package, Start, { 600.f }, Source)[0]->GetConnection1();
+				Start.X += 600.0;
+			}
+			Source->SetConnection(Line.Sink->Input);
+			return Line;
+		}
+
 		static UKRConveyorChainRemoteCallObject* GetCalls(const APlayerController* Controller)
 		{
 			return CastChecked<AKRPlayerController>(Controller)->GetRemoteCallObjectOfClass<UKRConveyorChainRemoteCallObject>();
@@ -192,31 +208,52 @@ namespace
 
 TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServersItems)
 {
-	for (const int32 Seed : { 1, 2, 3 })
+	const FRounds Rounds(3);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
-		SCOPED_TRACE(Seed);
-		FRandomStream Random(SeedOf(Seed));
-		NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.05, .Loss = 0.15, .Duplicates = 0.05, .Seed = SeedOf(Seed) });
-		FTestWorld& Server = Open();
-		const TArray<FLine> Lines = { FLine::Spawn(Server, FastBelt, { 1000.f, 700.f, 1500.f }, 0), FLine::Spawn(Server, MediumBelt, { 2400.f }, 1),
-			FLine::Spawn(Server, SlowBelt, { 500.f, 500.f }, 2), FLine::Spawn(Server, FastBelt, { 400.f }, 3) };
+		SCOPED_TRACE(testing::Message() << "round " << Round);
+		const int32 Seed = SeedOf(Round + 1);
+		FRandomStream Random(Seed);
+		NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.05, .Loss = 0.15, .Duplicates = 0.05, .Seed = Seed });
+		FTestWorld* Server = &Open();
+		TArray<FLine> Lines = { FLine::Spawn(*Server, FastBelt, { 1000.f, 700.f, 1500.f }, 0), FLine::Spawn(*Server, MediumBelt, { 2400.f }, 1),
+			SpawnMixedLine(*Server, 2), FLine::Spawn(*Server, FastBelt, { 400.f }, 3) };
 
 		TArray<FTestWorld*> Clients;
-		for (int32 Round = 0; Round < 150; ++Round)
+		for (int32 Step = 0; Step < 150; ++Step)
 		{
-			const FLine& Line = Lines[Random.RandRange(0, Lines.Num() - 1)];
+			const FLine& Line = Lines[Random.RandHelper(Lines.Num())];
+			const TArray<AKRBuildableConveyorBelt*> Belts = Line.GetBelts();
+			const int32 Index = Random.RandHelper(Belts.Num());
 			const int32 Dice = Random.RandRange(0, 99);
-			if (Clients.Num() < 3 && (Dice < 4 || Round > 140))
+			if (Clients.Num() < 3 && (Dice < 4 || Step > 140))
 			{
-				Clients.Add(&Join(Server));
+				Clients.Add(&Join(*Server));
 			}
-			else if (AKRBuildableConveyorBelt* const Belt = Line.GetBelts().Last(); Dice < 10 && Belt->GetLength() > 500.f)
+			else if (Dice < 10 && Belts[Index]->GetLength() > 500.f)
 			{
-				AKRBuildableConveyorBelt::Split(Belt, Belt->GetLength() * Random.FRandRange(0.3f, 0.6f), true);
+				AKRBuildableConveyorBelt::Split(Belts[Index], Belts[Index]->GetLength() * Random.FRandRange(0.3f, 0.6f), true);
+			}
+			else if (Dice < 14 && Index > 0 && Belts[Index - 1]->GetClass() == Belts[Index]->GetClass())
+			{
+				AKRBuildableConveyorBelt::Merge({ Belts[Index - 1], Belts[Index] });
 			}
 			else if (Dice < 25)
 			{
 				Line.Sink->bTakes = !Line.Sink->bTakes;
+			}
+			else if (Dice == 25)
+			{
+				for (FTestWorld* const Client : Clients)
+				{
+					CloseWorld(*Client);
+				}
+				Clients.Empty();
+				Server = &Restart(*Server);
+				for (int32 Row = 0; Row < Lines.Num(); ++Row)
+				{
+					Lines[Row] = FLine::Find(*Server, Row);
+				}
 			}
 			else
 			{
@@ -230,17 +267,17 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 			Line.Sink->bTakes = false;
 			Line.Source->MaxGiven = Line.Source->NumGiven;
 		}
-		Advance(15.0);
+		Advance(20.0);
 		for (FTestWorld* const Client : Clients)
 		{
 			for (const FLine& Line : Lines)
 			{
 				EXPECT_FALSE(Line.GetItems().IsEmpty());
-				EXPECT_TRUE(Shows(*Client, Line));
+				EXPECT_TRUE(Shows(*Client, Line, 20.f)) << "row " << &Line - &Lines[0];
 			}
 			CloseWorld(*Client);
 		}
-		CloseWorld(Server);
+		CloseWorld(*Server);
 	}
 }
 

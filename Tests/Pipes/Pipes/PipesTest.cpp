@@ -16,8 +16,10 @@
 #include "Pipes.h"
 #include "Ports.h"
 #include "PowerGrid.h"
+#include "Rounds.h"
 #include "SeedOf.h"
 #include "Views.h"
+#include "Ways.h"
 
 namespace
 {
@@ -288,6 +290,55 @@ TEST_F(Pipes, APipeIsSplitForAJunctionAndMergedAgain)
 	EXPECT_TRUE(Spliced[1]->GetConnection0()->GetComponentLocation().Equals(At(1100), 2.0));
 	EXPECT_TRUE(Spliced[1]->GetConnection0()->GetForwardVector().Equals(-FVector::ForwardVector));
 	EXPECT_EQ(Spliced[1]->GetConnection1()->GetConnection(), Sink);
+}
+
+TEST_F(Pipes, APipelineThatIsCutAndJoinedAtRandomKeepsItsWay)
+{
+	const FRounds Rounds(20);
+	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
+	{
+		SCOPED_TRACE(testing::Message() << "round " << Round);
+		FRandomStream Random(SeedOf(Round + 1));
+		FTestWorld& World = Open();
+		TArray<FPipe*> Pieces;
+		for (int32 Left = Random.RandRange(1, 3); Left > 0; --Left)
+		{
+			UKRPipeConnectionComponentBase* const Before = Pieces.IsEmpty() ? nullptr : Pieces.Last()->GetConnection1();
+			const FVector Start = Before ? Before->GetComponentLocation() : At(0);
+			const TArray<FSplinePointData> Points = MakeRandomRoute(Random, Before ? Before->GetForwardVector() : FVector::ForwardVector, true);
+			Pieces.Add(SpawnBuilding<FPipe>(World, FastPipe, Start,
+				[&](FPipe& Pipe)
+				{
+					*Pipe.GetMutableSplinePointData() = Points;
+					if (Before)
+					{
+						Pipe.GetConnection0()->SetConnection(Before);
+					}
+				}));
+		}
+		const FWay Way(Pieces);
+		for (int32 Step = 0; Step < 60 && !HasFailure(); ++Step)
+		{
+			SCOPED_TRACE(testing::Message() << "step " << Step);
+			const int32 Index = Random.RandHelper(Pieces.Num());
+			const float Cut = Random.FRand() * Pieces[Index]->GetLength();
+			if (Random.RandHelper(2) == 0 && IsCleanCut(Pieces[Index]->GetSplineComponent(), Cut))
+			{
+				const TArray<FPipe*> Halves = FPipe::Split(Pieces[Index], Cut, true, nullptr);
+				ASSERT_EQ(Halves.Num(), 2);
+				Pieces[Index] = Halves[0];
+				Pieces.Insert(Halves[1], Index + 1);
+			}
+			else if (Index + 1 < Pieces.Num())
+			{
+				Pieces[Index] = FPipe::Merge({ Pieces[Index], Pieces[Index + 1] }, nullptr);
+				Pieces.RemoveAt(Index + 1);
+				ASSERT_TRUE(Pieces[Index]);
+			}
+			EXPECT_TRUE(Way.IsFollowedBy(Pieces, 15.f));
+		}
+		CloseWorld(World);
+	}
 }
 
 TEST_F(Pipes, ATankPassesNothingOnWhileItDissolves)

@@ -1,3 +1,4 @@
+#include "Buildables/KRDismantleInterface.h"
 #include "Buildings.h"
 #include "Containers/StringConv.h"
 #include "Math/RandomStream.h"
@@ -26,6 +27,9 @@ namespace
 			FIntPoint Stops[2];
 			/** When the train gets back its stops and its automatic driver. */
 			double EndOfTrouble = 0.0;
+			/** The vehicle at its head, and the end of the track in front of it if the signal there shows stop. */
+			const AKRRailroadVehicle* Head = nullptr;
+			const UKRRailroadTrackConnectionComponent* RedEnd = nullptr;
 			int32 LastStop = 0;
 			int32 NumVisits = 0;
 		};
@@ -35,9 +39,15 @@ namespace
 		void OpenRailroad(int32 Round)
 		{
 			World = &Open();
+			TArray<double> Heights = { 5000.0 };
+			for (const float MaxClimb = Random.RandHelper(2) * 900.f; Heights.Num() < 13;)
+			{
+				Heights.Add(Heights.Last() + Random.FRandRange(-MaxClimb, MaxClimb));
+			}
 			Drawing.Emplace(World->Get(),
 				TArray<FString>{ " +=+-+-+-+-+-+-+-+-+-+-+", "        /       \\       ", " +=+=+-+         +-+-+-+", "      /           \\     ",
-					" +=+=+             +-+-+" });
+					" +=+=+             +-+-+" },
+				FVector::ZeroVector, Heights);
 			for (const int32 Row : { 0, 2, 4 })
 			{
 				PlaceLamps(Row, 5, true, false);
@@ -95,6 +105,10 @@ namespace
 		{
 			for (const double End = Now + Seconds; Now < End && !HasFatalFailure(); Now += Step)
 			{
+				for (FCommuter& Commuter : Trains)
+				{
+					LookAhead(Commuter);
+				}
 				Tick(Step);
 				bool bAll = true;
 				for (FCommuter& Commuter : Trains)
@@ -110,9 +124,24 @@ namespace
 			return false;
 		}
 
+		static void LookAhead(FCommuter& Commuter)
+		{
+			const bool bIsFirstAhead = GetVelocity(Commuter.Train) >= 0.f;
+			Commuter.Head = bIsFirstAhead ? Commuter.Train->GetFirstVehicle() : Commuter.Train->GetLastVehicle();
+			const FRailroadTrackPosition Position = Commuter.Head->GetTrackPosition();
+			const bool bFacesAhead = Commuter.Head->IsOrientationReversed() != bIsFirstAhead;
+			const UKRRailroadTrackConnectionComponent* const End = bFacesAhead ? Position.GetForwardConnection() : Position.GetReverseConnection();
+			const AKRBuildableRailroadSignal* const Signal = End->GetFacingSignal();
+			Commuter.RedEnd = Signal && Signal->GetAspect() == ERailroadSignalAspect::RSA_Stop ? End : nullptr;
+		}
+
 		void Watch(FCommuter& Commuter)
 		{
-			ASSERT_FALSE(Commuter.Train->IsDerailed()) << TCHAR_TO_UTF8(*Commuter.Name);
+			ASSERT_FALSE(Commuter.Train->IsDerailed()) << TCHAR_TO_UTF8(*Commuter.Name) << TCHAR_TO_UTF8(*Story);
+			const AKRBuildableRailroadTrack* const Track = Commuter.Head->GetTrackPosition().GetTrack();
+			const bool bHasPassedRed = Commuter.RedEnd && Commuter.RedEnd->GetTrack() != Track
+				&& Commuter.RedEnd->GetSwitchPositionForTrack(Track) != INDEX_NONE;
+			ASSERT_FALSE(bHasPassedRed) << TCHAR_TO_UTF8(*Commuter.Name) << " passes a red signal after " << Now << " s" << TCHAR_TO_UTF8(*Story);
 			AKRRailroadTimeTable& TimeTable = *Commuter.Train->GetTimeTable();
 			Commuter.NumVisits += TimeTable.GetCurrentStop() != Commuter.LastStop;
 			if (Commuter.EndOfTrouble > 0.0 && Now > Commuter.EndOfTrouble)
@@ -135,6 +164,10 @@ namespace
 				Story += TEXT("the server starts again");
 				RestartRailroad();
 			}
+			else if (Deed == 1)
+			{
+				Story += ReplaceEngine(*Commuter.Train, Random.RandHelper(2)) ? TEXT("gets a new engine") : TEXT("keeps its engine");
+			}
 			else if (Deed < 5 && TimeTable.GetNumStops() > 0)
 			{
 				TimeTable.IncrementCurrentStop();
@@ -150,6 +183,21 @@ namespace
 			Commuter.LastStop = Commuter.Train->GetTimeTable()->GetCurrentStop();
 		}
 
+		/** Dismantles an engine at one end of a train, and places another one there. Returns false if the game does not allow it now. */
+		static bool ReplaceEngine(const AKRTrain& Train, bool bFirst)
+		{
+			AKRRailroadVehicle* const Old = bFirst ? Train.GetFirstVehicle() : Train.GetLastVehicle();
+			AKRRailroadVehicle* const Neighbour = bFirst ? Old->GetNextVehicle() : Old->GetPreviousVehicle();
+			const FRailroadTrackPosition Place = Old->GetTrackPosition();
+			if (!IKRDismantleInterface::Execute_CanDismantle(Old))
+			{
+				return false;
+			}
+			Old->Destroy();
+			PlaceRailroadVehicle(Place, TEXT("Railroad/Vehicle_Drover"), Neighbour);
+			return true;
+		}
+
 		void RestartRailroad()
 		{
 			World = &Restart(*World);
@@ -161,6 +209,7 @@ namespace
 			{
 				Commuter.Train = *Restored.FindByPredicate([&](const AKRTrain* Train) { return Train->GetTrainName().ToString() == Commuter.Name; });
 			}
+			Tick(Step); // Until the first frame, no signal knows its block, and all show stop.
 		}
 
 		FTestWorld* World = nullptr;

@@ -141,14 +141,18 @@ TEST_F(SelfDriving, ATrainOnASlopeHoldsItselfUntilItCanClimb)
 	EXPECT_EQ(GetStationAhead(Heavy), TEXT("Top"));
 }
 
-TEST_F(SelfDriving, ATrainClimbsToAStationThatLiesBehindASummit)
+TEST_F(SelfDriving, ATrainSetsOffWhenASteepDescentLiesBetweenItAndItsStation)
 {
-	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(
-		World, { FVector(0, 0, 10000), FVector(20000, 0, 11200), FVector(21000, 0, 10900), FVector(22600, 0, 10740) });
-	PowerTracks(Line[0]);
-	AKRTrain* const Train = PlaceTrain(Line[0], 19300.f, TEXT("DHH"));
-	Schedule(Train, { PlaceStation(Line[2], TEXT("Valley")) });
-	EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("Valley"); }, 60.0, 0.1f));
+	for (const double Start : { 10000.0, 11200.0, 11400.0 })
+	{
+		SCOPED_TRACE(Start < 11200.0 ? "on a climb" : Start > 11200.0 ? "on a gentle descent" : "on the flat");
+		const auto At = [Start](double X, double Z) { return FVector(X, Start * 10.0, Z); };
+		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(0, Start), At(20000, 11200), At(21000, 10900), At(22600, 10740) });
+		PowerTracks(Line[0]);
+		AKRTrain* const Train = PlaceTrain(Line[0], 19300.f, TEXT("DHH"));
+		Schedule(Train, { PlaceStation(Line[2], TEXT("Valley")) });
+		EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("Valley"); }, 60.0, 0.1f));
+	}
 }
 
 TEST_F(SelfDriving, ATrainThatLosesItsTimeTableUnderWayStops)
@@ -167,9 +171,17 @@ TEST_F(SelfDriving, ATrainThatLosesItsTimeTableUnderWayStops)
 
 TEST_F(SelfDriving, ATrainWithoutAWayAheadPassesNoRedSignalOnADescentEvenAfterALoad)
 {
-	for (const auto& [bLoads, bTurns] : { std::pair(false, false), { false, true }, { true, false }, { true, true } })
+	enum class ELoss
 	{
-		SCOPED_TRACE(testing::Message() << (bTurns ? "its stop lies behind it" : "it has no stops") << (bLoads ? ", after a load" : ""));
+		Stops,
+		Way,
+		EngineAhead
+	};
+	for (const auto& [Loss, bLoads] : { std::pair(ELoss::Stops, false), { ELoss::Stops, true }, { ELoss::Way, false }, { ELoss::Way, true },
+			 { ELoss::EngineAhead, false }, { ELoss::EngineAhead, true } })
+	{
+		constexpr const char* Traces[] = { "it has no stops", "its stop lies behind it", "it has only the engine at its rear" };
+		SCOPED_TRACE(testing::Message() << Traces[int32(Loss)] << (bLoads ? ", after a load" : ""));
 		FTestWorld& Slope = Open();
 		const auto At = [](double X) { return FVector(X, 0.0, 20000.0 - X * 0.25); };
 		const TArray<AKRBuildableRailroadTrack*> Line = LayLine(Slope, { At(0), At(12000), At(80000), At(86000), At(92000) });
@@ -184,18 +196,37 @@ TEST_F(SelfDriving, ATrainWithoutAWayAheadPassesNoRedSignalOnADescentEvenAfterAL
 		ASSERT_EQ(Signal->GetAspect(), ERailroadSignalAspect::RSA_Clear);
 
 		// On the flat, the train could stop in front of the signal. So it gives up its path, and the signal closes.
-		TArray<FTimeTableStop> Stops;
-		if (bTurns)
+		switch (Loss)
 		{
-			Stops.AddDefaulted_GetRef().Station = Summit->GetStationIdentifier();
+		case ELoss::Stops: Train->GetTimeTable()->SetStops({}); break;
+		case ELoss::Way: Train->GetTimeTable()->SetStops({ FTimeTableStop{ .Station = Summit->GetStationIdentifier() } }); break;
+		case ELoss::EngineAhead: Train->GetFirstVehicle()->Destroy(); break;
 		}
-		Train->GetTimeTable()->SetStops(Stops);
 		FTestWorld& Later = bLoads ? Restart(Slope) : Slope;
 		const AKRTrain* const Braking = *TActorIterator<AKRTrain>(Later);
 		ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Braking) <= 0.f; }, 30.0, 0.1f));
 		EXPECT_NEAR(Braking->GetFirstVehicle()->GetActorLocation().X, At(79000).X, 100.0);
 		CloseWorld(Later);
 	}
+}
+
+TEST_F(SelfDriving, ATrainWithAPassengerIsLedByTheEngineThatItGetsUnderWay)
+{
+	const auto At = [](double X) { return FVector(X, 0.0, 0.0); };
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(World, { At(0), At(60000), At(66000) });
+	PowerTracks(Line[0]);
+	AKRTrain* const Train = PlaceTrain(Line[0], 5000.f, TEXT("DH"));
+	AKRLocomotive* const Old = GetLocomotive(Train);
+	ASSERT_TRUE(Old->DriverEnter(CastChecked<AKRCharacterPlayer>(World.Join(TEXT("?Name=Ada"))->GetPawn())));
+	Schedule(Train, { PlaceStation(Line[1], TEXT("East")) });
+	ASSERT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) > 500.f; }, 30.0, 0.1f));
+
+	FRailroadTrackPosition Place = Old->GetTrackPosition();
+	float Moved = 0.f;
+	ASSERT_TRUE(AKRRailroadSubsystem::MoveTrackPosition(Place, Old->GetLength(), Moved, 0.f));
+	const AKRRailroadVehicle* const New = PlaceRailroadVehicle(Place, TEXT("Railroad/Vehicle_Drover"), Old);
+	EXPECT_TRUE(AdvanceUntil([&] { return GetStationAhead(Train) == TEXT("East") && GetVelocity(Train) == 0.f; }, 90.0, 0.1f));
+	EXPECT_NEAR(New->GetTrackPosition().GetReverseOffset(), 800.f, 1.f);
 }
 
 TEST_F(SelfDriving, ATrainKeepsHeadingForItsStopWhileAPlayerRemovesStops)

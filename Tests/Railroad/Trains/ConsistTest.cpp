@@ -262,11 +262,13 @@ TEST_F(Consists, ATimeTableStaysWithTheEngineWhenAVehicleIsDismantled)
 	OpenServer();
 	LayFlatLine();
 	AKRBuildableRailroadStation* const Station = PlaceStation(At(52000).GetTrack());
-	for (const auto& [Drawing, Leaving, Kept] : std::initializer_list<std::tuple<const TCHAR*, int32, FString>>{ { TEXT("HHHd"), 1, TEXT("Hd") },
-			 { TEXT("HHHd"), 0, TEXT("HHd") }, { TEXT("DHHH"), 2, TEXT("DH") }, { TEXT("DHHd"), 1, TEXT("D") }, { TEXT("HDHH"), 1, TEXT("H") } })
+	for (const auto& [Drawing, Master, Leaving, Kept] :
+		std::initializer_list<std::tuple<const TCHAR*, int32, int32, FString>>{ { TEXT("HHHd"), -1, 1, TEXT("Hd") }, { TEXT("HHHd"), 3, 0, TEXT("HHd") },
+			{ TEXT("DHHH"), 0, 2, TEXT("DH") }, { TEXT("DHHd"), -1, 1, TEXT("D") }, { TEXT("DHHd"), 3, 1, TEXT("Hd") }, { TEXT("HDHH"), 1, 1, TEXT("H") } })
 	{
 		SCOPED_TRACE(testing::PrintToString(FString(Drawing)) + " loses " + std::to_string(Leaving));
 		AKRTrain* const Train = PlaceTrain(At(20000), Drawing);
+		Train->SetMultipleUnitMaster(Master < 0 ? nullptr : GetLocomotive(Train, Master), true);
 		Train->SetTrainName(FText::FromString(TEXT("Ore")));
 		Schedule(Train, { Station });
 		IKRDismantleInterface::Execute_Dismantle(GetVehicle(Train, Leaving));

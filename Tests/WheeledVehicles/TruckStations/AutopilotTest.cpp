@@ -1,3 +1,4 @@
+#include "Character/KRHealthComponent.h"
 #include "SetValue.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
@@ -79,9 +80,9 @@ TEST_F(Autopilots, AClientRecordsALoopThatTheTruckThenDrivesAlone)
 	Ada.Keys.Tap(EKeys::E);
 	ASSERT_FALSE(Truck.GetDriver());
 	TSet<const AKRTargetPoint*> Reached;
-	for (int32 Step = 0; Step < 120; ++Step)
+	for (int32 Step = 0; Step < 480; ++Step)
 	{
-		Advance(1.0);
+		Advance(0.25);
 		Reached.Add(Truck.GetInfo()->GetTarget());
 		EXPECT_LT(FVector::Dist(Driven.GetActorLocation(), Truck.GetActorLocation()), 150.0);
 	}
@@ -110,6 +111,35 @@ TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)
 			ASSERT_NEAR(FVector::Dist2D(GetPlace(), Moor), Radius, 90.0) << Round;
 		}
 		EXPECT_EQ(Truck.IsSimulated(), !bIsNear) << Round;
+	}
+}
+
+TEST_F(Autopilots, ATruckDrivesOnHoweverItLosesItsDriver)
+{
+	Server = &OpenWorld(FWalkerFixture::CourseMap);
+	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(Server->Join(TEXT("?Name=Ada"))->GetPawn());
+	const FVector Plain(-20000, 0, 0), Pool(1000, 8000, -100);
+	AKRDrivingTargetList& Path = *LayRoundPath(*Server, Plain, 4000, 20, 40);
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Plain + FVector(4000, 0, 20), 90);
+	Tick();
+	DrivePath(Truck, Path);
+	FWalkerFixture::Place(Player, Plain);
+	const std::pair<const char*, TFunction<void()>> Losses[] = {
+		{ "the truck falls into the water", [&] { Truck.SetActorLocation(Pool, false, nullptr, ETeleportType::TeleportPhysics); } },
+		{ "he dies", [&] { Player->GetHealthComponent()->Kill(); } },
+	};
+	for (const auto& [Name, Lose] : Losses)
+	{
+		SCOPED_TRACE(Name);
+		ASSERT_TRUE(AdvanceUntil([&] { return Truck.CanDriverEnter(Player); }, 10.0));
+		ASSERT_TRUE(Truck.DriverEnter(Player));
+		Advance(1.0);
+		Lose();
+		Advance(0.1);
+		EXPECT_FALSE(Truck.GetDriver());
+		const AKRTargetPoint* const Target = Truck.GetInfo()->GetTarget();
+		const auto IsOnPath = [&] { return FMath::Abs(FVector::Dist2D(Truck.GetActorLocation(), Plain) - 4000.0) < 90.0; };
+		EXPECT_TRUE(AdvanceUntil([&] { return IsOnPath() && Truck.GetInfo()->GetTarget() != Target; }, 60.0));
 	}
 }
 

@@ -98,8 +98,7 @@ TArray<AKRBuildableConveyorBelt*> AKRBuildableConveyorBelt::Split( AKRBuildableC
 	}
 
 	TArray<FSplinePointData> FirstPoints, SecondPoints;
-	KRSplineShape::SplitPoints( *baseSplineComponent, baseSplineData, offset, FirstPoints, SecondPoints );
-	KRSplineShape::FitStraightParts( FirstPoints, SecondPoints );
+	const float FirstLength = KRSplineShape::SplitPoints( *baseSplineComponent, baseSplineData, offset, FirstPoints, SecondPoints );
 	const FVector SplitLocation = KRSplineShape::MoveToOrigin( SecondPoints );
 
 	const FTransform& Transform = conveyor->GetActorTransform();
@@ -114,8 +113,8 @@ TArray<AKRBuildableConveyorBelt*> AKRBuildableConveyorBelt::Split( AKRBuildableC
 
 	for( FConveyorBeltItem& Item : conveyor->TakeItems() )
 	{
-		const bool IsOnFirst = Item.Offset < offset;
-		( IsOnFirst ? First : Second )->mItems.Items.Emplace( MoveTemp( Item.Item ), IsOnFirst ? Item.Offset : Item.Offset - offset );
+		const bool IsOnFirst = Item.Offset < FirstLength;
+		( IsOnFirst ? First : Second )->mItems.Items.Emplace( MoveTemp( Item.Item ), IsOnFirst ? Item.Offset : Item.Offset - FirstLength );
 	}
 
 	IKRDismantleInterface::Execute_Dismantle( conveyor );

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePoleBase.h"
+#include "Buildables/KRSplineShape.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "Conveyors/KRConveyorLiftColumn.h"
 #include "Conveyors/KRConveyorLiftVisibilityMesh.h"
@@ -45,9 +46,20 @@ void AKRBuildableConveyorLift::GetLifetimeReplicatedProps( TArray<FLifetimePrope
 	DOREPLIFETIME_CONDITION( AKRBuildableConveyorLift, mOpposingConnectionClearance, COND_InitialOnly );
 }
 
+/** Replaces a transform that only a damaged save has. The lift would have no length, or one that no memory holds. */
+static void EnsureReachableTop( FTransform& topTransform )
+{
+	if( topTransform.ContainsNaN() || KRSplineShape::IsBeyondAnyWorld( topTransform.GetTranslation() ) )
+	{
+		constexpr double Height = 400.0;
+		topTransform = FTransform( FVector( 0.0, 0.0, Height ) );
+	}
+}
+
 void AKRBuildableConveyorLift::BeginPlay()
 {
 	mSnappedPassthroughs.SetNum( 2 );
+	EnsureReachableTop( mTopTransform );
 	mLength = GetHeight();
 	SetupConnections();
 
@@ -78,6 +90,7 @@ void AKRBuildableConveyorLift::PostLoadGame_Implementation( int32 saveVersion, i
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
 
 	// The loaded chain may begin play before the lift does.
+	EnsureReachableTop( mTopTransform );
 	mLength = GetHeight();
 }
 

@@ -45,7 +45,6 @@ TArray<AKRBuildablePipeline*> AKRBuildablePipeline::Split( AKRBuildablePipeline*
 
 	KRSplineShape::FPoints FirstPoints, SecondPoints;
 	KRSplineShape::SplitPoints( *pipeline->mSplineComponent, pipeline->mSplineData, offset, FirstPoints, SecondPoints );
-	KRSplineShape::FitStraightParts( FirstPoints, SecondPoints );
 	const FTransform& Transform = pipeline->GetActorTransform();
 	const FTransform SecondTransform( Transform.TransformPosition( KRSplineShape::MoveToOrigin( SecondPoints ) ) );
 

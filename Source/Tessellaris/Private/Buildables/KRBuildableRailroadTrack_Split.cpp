@@ -13,21 +13,6 @@ namespace TrackSplit
 {
 	using FConnections = TArray<UKRRailroadTrackConnectionComponent*>;
 
-	/** Divides the points at an offset. The second list is relative to the split point, whose place in the spline's space is returned. */
-	static FVector DividePoints( const USplineComponent& spline, const KRSplineShape::FPoints& points, float offset, KRSplineShape::FPoints& out_first,
-		KRSplineShape::FPoints& out_second )
-	{
-		// A point this near to the split takes its place, or a segment without length would be left, whose direction nobody knows.
-		constexpr float AbsorbDistance = 1.f;
-		if( const TOptional<float> Ratio = KRSplineShape::SplitPoints( spline, points, offset, out_first, out_second, AbsorbDistance ) )
-		{
-			// The divided segment keeps its curve if the tangents at its ends shrink too.
-			out_first.Last( 1 ).LeaveTangent *= *Ratio;
-			out_second[ 1 ].ArriveTangent *= 1.f - *Ratio;
-		}
-		return KRSplineShape::MoveToOrigin( out_second );
-	}
-
 	/** Remembers which branches the switches around a track select, while the track is replaced by two others. */
 	class FSelectedBranches
 	{
@@ -102,8 +87,11 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 		return {};
 	}
 
+	// A point this near to the split takes its place, or a segment without length would be left, whose direction nobody knows.
+	constexpr float AbsorbDistance = 1.f;
 	KRSplineShape::FPoints FirstPoints, SecondPoints;
-	const FVector SplitLocation = TrackSplit::DividePoints( *Spline, track->mSplineData, offset, FirstPoints, SecondPoints );
+	const float FirstLength = KRSplineShape::SplitPoints( *Spline, track->mSplineData, offset, FirstPoints, SecondPoints, AbsorbDistance );
+	const FVector SplitLocation = KRSplineShape::MoveToOrigin( SecondPoints );
 	const FTransform& Transform = track->GetActorTransform();
 	AKRBuildableRailroadTrack* const First = track->SpawnReplacement( Transform, MoveTemp( FirstPoints ) );
 	AKRBuildableRailroadTrack* const Second = track->SpawnReplacement( FTransform( Transform.TransformPosition( SplitLocation ) ), MoveTemp( SecondPoints ) );
@@ -146,9 +134,9 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 	for( AKRRailroadVehicle* const Vehicle : track->mVehicles.Array() )
 	{
 		const FRailroadTrackPosition Position = Vehicle->GetTrackPosition();
-		const bool IsOnFirst = Position.Offset < offset;
+		const bool IsOnFirst = Position.Offset < FirstLength;
 		Vehicle->SetTrackPosition(
-			FRailroadTrackPosition( IsOnFirst ? First : Second, IsOnFirst ? Position.Offset : Position.Offset - offset, Position.Forward ) );
+			FRailroadTrackPosition( IsOnFirst ? First : Second, IsOnFirst ? Position.Offset : Position.Offset - FirstLength, Position.Forward ) );
 	}
 
 	First->mSignalBlockID = Second->mSignalBlockID = track->mSignalBlockID; // The next rebuild of the blocks keeps this ID for one of them.

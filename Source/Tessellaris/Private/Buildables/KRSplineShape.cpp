@@ -1,24 +1,29 @@
 #include "Buildables/KRSplineShape.h"
 
 #include "AbstractInstanceManager.h"
-#include "EngineDefines.h"
 #include "Hologram/KRSplineUtils.h"
 #include "KRLogCategories.h"
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 
-static bool IsBeyondAnyWorld( const FSplinePointData& point )
+static bool IsDamagedPoint( const FSplinePointData& point )
 {
-	const auto IsBeyond = []( const FVector& vector ) { return vector.ContainsNaN() || vector.GetAbsMax() > HALF_WORLD_MAX; };
-	return IsBeyond( point.Location ) || IsBeyond( point.ArriveTangent ) || IsBeyond( point.LeaveTangent );
+	return KRSplineShape::IsBeyondAnyWorld( point.Location ) || KRSplineShape::IsBeyondAnyWorld( point.ArriveTangent )
+		|| KRSplineShape::IsBeyondAnyWorld( point.LeaveTangent );
 }
 
-bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsBeyondAnyWorld ); }
+bool KRSplineShape::IsBeyondAnyWorld( const FVector& vector )
+{
+	constexpr double FarthestReach = 1.e7; // A belt of this length, 100 km, still fits into memory with all its instances.
+	return vector.ContainsNaN() || vector.GetAbsMax() > FarthestReach;
+}
+
+bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsDamagedPoint ); }
 
 void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
 {
 	// Only a damaged save holds such a point. It would leave the spline without a length, or with one that no memory holds.
-	points.RemoveAll( &IsBeyondAnyWorld );
+	points.RemoveAll( &IsDamagedPoint );
 	if( points.Num() < 2 )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),
@@ -43,7 +48,7 @@ void KRSplineShape::BakeRotationIntoPoints( USceneComponent& root, FPoints& poin
 	root.RegisterComponent();
 }
 
-TOptional<float> KRSplineShape::SplitPoints(
+float KRSplineShape::SplitPoints(
 	const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance )
 {
 	FSplinePointData SplitPoint( spline.GetLocationAtDistanceAlongSpline( offset, ESplineCoordinateSpace::Local ),
@@ -68,37 +73,43 @@ TOptional<float> KRSplineShape::SplitPoints(
 	out_first.Add( SplitPoint );
 	out_second.Insert( SplitPoint, 0 );
 
-	// The tangents of an absorbed point fit the whole segments on both sides. The ratio would shrink one of them to nothing, and bend the spline.
-	if( IsPointAbsorbed )
+	// The tangents of an absorbed point fit the whole segments on both sides. At offset 0, there is no segment to divide.
+	if( !IsPointAbsorbed && out_first.Num() >= 2 )
 	{
-		return {};
+		// With tangents that shrink like the segment, both parts follow the same curve.
+		const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
+		out_first.Last( 1 ).LeaveTangent *= Ratio;
+		out_first.Last().ArriveTangent *= Ratio;
+		out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
+		out_second[ 1 ].ArriveTangent *= 1.f - Ratio;
 	}
-	const float Ratio = FSplineUtils::CalcTangentRatioAtSplit( &spline, offset );
-	out_first.Last().ArriveTangent *= Ratio;
-	out_second[ 0 ].LeaveTangent *= 1.f - Ratio;
-	return Ratio;
+	return spline.GetDistanceAlongSplineAtSplineInputKey( spline.GetInputKeyAtDistanceAlongSpline( offset ) );
 }
 
-void KRSplineShape::FitStraightParts( FPoints& first, FPoints& second )
+void KRSplineShape::AppendPoints( FPoints& points, const FPoints& next, const FVector& shift )
 {
-	// With tangents of up to this many times its length, a straight segment runs only forward, and so do all parts of it.
-	constexpr double MaxShare = 1.5;
-
-	if( first.Num() < 2 || second.Num() < 2 )
+	const int32 Joint = points.Num() - 1;
+	points[ Joint ].LeaveTangent = next[ 0 ].LeaveTangent;
+	for( int32 Index = 1; Index < next.Num(); ++Index )
 	{
-		return;
+		points.Add_GetRef( next[ Index ] ).Location += shift;
 	}
-	FSplinePointData& Start = first.Last( 1 );
-	FSplinePointData& End = second[ 1 ];
-	if( USplineComponent::IsSegmentStraight( Start.Location, Start.LeaveTangent.GetSafeNormal(), End.Location, End.ArriveTangent.GetSafeNormal() ) )
+
+	// This is SplitPoints backwards. The comparisons also fail if a tangent is 0.
+	constexpr double Tolerance = 1.0;
+	const FSplinePointData Middle = points[ Joint ];
+	FSplinePointData& Start = points[ Joint - 1 ];
+	FSplinePointData& End = points[ Joint + 1 ];
+	const double Ratio = Middle.ArriveTangent.Size() / ( Middle.ArriveTangent.Size() + Middle.LeaveTangent.Size() );
+	const FVector Leave = Start.LeaveTangent / Ratio;
+	const FVector Arrive = End.ArriveTangent / ( 1.0 - Ratio );
+	const FVector Tangent = FMath::CubicInterpDerivative( Start.Location, Leave, End.Location, Arrive, Ratio );
+	if( FMath::CubicInterp( Start.Location, Leave, End.Location, Arrive, Ratio ).Equals( Middle.Location, Tolerance )
+		&& ( Tangent * Ratio ).Equals( Middle.ArriveTangent, Tolerance ) && ( Tangent * ( 1.0 - Ratio ) ).Equals( Middle.LeaveTangent, Tolerance ) )
 	{
-		const auto Fit = [ Split = second[ 0 ].Location ]( FVector& tangent, const FVector& end )
-		{
-			// Even a part without a length needs a tangent, which tells the direction of its port.
-			tangent = tangent.GetClampedToMaxSize( MaxShare * FMath::Max( FVector::Dist( end, Split ), 1.0 ) );
-		};
-		Fit( Start.LeaveTangent, Start.Location );
-		Fit( End.ArriveTangent, End.Location );
+		Start.LeaveTangent = Leave;
+		End.ArriveTangent = Arrive;
+		points.RemoveAt( Joint );
 	}
 }
 

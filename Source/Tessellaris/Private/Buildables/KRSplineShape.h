@@ -8,10 +8,13 @@ namespace KRSplineShape
 {
 	using FPoints = TArray<FSplinePointData>;
 
-	/** Returns whether there are two points or more, and all of them are numbers. Only a damaged save has others. */
+	/** Returns whether a vector is no number, or leads farther away from a building than any world reaches. Only a damaged save has such a vector. */
+	bool IsBeyondAnyWorld( const FVector& vector );
+
+	/** Returns whether there are two points or more, and none of them is beyond any world. */
 	bool AreUsable( const FPoints& points );
 
-	/** Drops the points that are not finite. If fewer than two are left, they become a short straight line, with a warning that names the building. */
+	/** Drops the points that are beyond any world. If fewer than two are left, they become a short straight line, with a warning that names the building. */
 	void EnsureTwoPoints( const AActor& building, FPoints& points );
 
 	/** Moves the world rotation of the root component into the points. Spline buildings stand unrotated. */
@@ -20,37 +23,30 @@ namespace KRSplineShape
 	/**
 	 * Divides the points at an offset. Both lists have the split point, and stay in the space of the spline.
 	 *
-	 * The split point takes the place of an inner point that is no farther away than absorbDistance. Without such a point, it divides a segment;
-	 * then the function returns the fraction of that segment before the split.
+	 * The split point takes the place of an inner point that is no farther away than absorbDistance. Without such a point, it divides a segment into two
+	 * that follow the same curve.
+	 *
+	 * Returns the length before the split point. On a long segment it differs from the offset by some centimetres, because the spline finds places by a table.
 	 */
-	TOptional<float> SplitPoints(
+	float SplitPoints(
 		const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance = 10.f );
-
-	/**
-	 * Shortens the outer tangents of the two parts of a straight segment that SplitPoints has divided. They may come from an earlier division, and would then
-	 * carry a short part beyond its end and back. Those of a bend stay, because it needs them to get its shape back when the parts are joined.
-	 */
-	void FitStraightParts( FPoints& first, FPoints& second );
 
 	/** Shifts the points so that the first lies at the origin, and returns where it was. */
 	FVector MoveToOrigin( FPoints& points );
 
-	/** Returns the points of all buildings in the space of the first one, without the two points at each joint. */
+	/**
+	 * Appends the points of the next building, moved by a shift. The first of them is the last of the others. If it divides one curve, as SplitPoints does,
+	 * it goes, and the segment is whole again.
+	 */
+	void AppendPoints( FPoints& points, const FPoints& next, const FVector& shift );
+
+	/** Returns the points of all buildings in the space of the first one, joined by AppendPoints. */
 	template<class BuildingType> FPoints JoinPoints( const TArray<BuildingType*>& buildings )
 	{
-		FPoints Joined;
-		for( const BuildingType* const Building : buildings )
+		FPoints Joined = buildings[ 0 ]->GetSplinePointData();
+		for( int32 Index = 1; Index < buildings.Num(); ++Index )
 		{
-			if( !Joined.IsEmpty() )
-			{
-				Joined.Pop();
-			}
-			const FVector Shift = Building->GetActorLocation() - buildings[ 0 ]->GetActorLocation();
-			const FPoints& Points = Building->GetSplinePointData();
-			for( int32 Index = Joined.IsEmpty() ? 0 : 1; Index < Points.Num(); ++Index )
-			{
-				Joined.Add_GetRef( Points[ Index ] ).Location += Shift;
-			}
+			AppendPoints( Joined, buildings[ Index ]->GetSplinePointData(), buildings[ Index ]->GetActorLocation() - buildings[ 0 ]->GetActorLocation() );
 		}
 		return Joined;
 	}

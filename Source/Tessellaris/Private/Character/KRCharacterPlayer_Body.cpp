@@ -11,7 +11,7 @@ void AKRCharacterPlayer::DoRagdoll_Internal()
 		AKRDriveablePawn* const Vehicle = mSeat->Get();
 		if( HasAuthority() && Vehicle )
 		{
-			Vehicle->DriverLeave( false );
+			Vehicle->Server_DriverLeave();
 		}
 		else
 		{

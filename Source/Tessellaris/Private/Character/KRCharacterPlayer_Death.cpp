@@ -34,7 +34,7 @@ void AKRCharacterPlayer::Died( AActor* thisActor )
 	{
 		if( IsValid( mDrivenVehicle ) )
 		{
-			mDrivenVehicle->DriverLeave( false );
+			mDrivenVehicle->Server_DriverLeave();
 		}
 		if( AKRTimeOfDaySubsystem* const TimeOfDay = AKRTimeOfDaySubsystem::Get( GetWorld() ) )
 		{

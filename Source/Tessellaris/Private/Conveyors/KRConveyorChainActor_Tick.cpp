@@ -8,6 +8,8 @@
 #include "HAL/PlatformMisc.h"
 #include "KRLogCategories.h"
 
+#include <algorithm>
+
 static TAutoConsoleVariable<bool> CVarClientUsePerItemDebt( TEXT( "KR.ConveyorChain.ClientUsePerItemDebt" ), true,
 	TEXT(
 		"If true clients will track the time an item is received and attempt to pump more delta time into updates to move it into a more accurate position" ) );
@@ -176,8 +178,7 @@ void AKRConveyorChainActor::TakeNotedSteps()
 
 int32 AKRConveyorChainActor::TakeStepsTogether( TConstArrayView<FNotedStep> steps )
 {
-	const float LeadOffset = GetNumActualItems() > 0 ? mConveyorChainItems[ mLeadItemIndex ].Offset : mTotalLength;
-	if( LeadOffset == mTotalLength || mSortItemsIntoSegments )
+	if( GetNumActualItems() == 0 || mConveyorChainItems[ mLeadItemIndex ].Offset == mTotalLength || mSortItemsIntoSegments )
 	{
 		return 0; // The next step changes what the steps after it do.
 	}
@@ -198,10 +199,7 @@ int32 AKRConveyorChainActor::TakeStepsTogether( TConstArrayView<FNotedStep> step
 	// This does for each item what MoveItems does, with the same operations in the same order, so that not even the rounding differs.
 	float Limits[ MaxNotedSteps ];
 	float Distances[ MaxNotedSteps ];
-	for( int32 Step = 0; Step < NumSteps; ++Step )
-	{
-		Limits[ Step ] = LeadOffset > mTotalLength ? LeadOffset : TNumericLimits<float>::Max();
-	}
+	std::fill_n( Limits, NumSteps, GetLimitOfLead() );
 	bool AreAllWaiting = true;
 	for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
 	{

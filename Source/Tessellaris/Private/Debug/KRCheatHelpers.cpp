@@ -56,6 +56,6 @@ void KRCheats::TakeOutOfVehicle( const AKRCharacterPlayer& body )
 {
 	if( AKRDriveablePawn* const Vehicle = body.GetDrivenVehicle(); IsValid( Vehicle ) && Vehicle->GetDriver() == &body )
 	{
-		Vehicle->DriverLeave( false );
+		Vehicle->Server_DriverLeave();
 	}
 }

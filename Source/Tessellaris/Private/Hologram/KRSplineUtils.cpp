@@ -143,7 +143,5 @@ float FSplineUtils::CalcTangentRatioAtSplit( const USplineComponent* spline, flo
 	{
 		return 1.f;
 	}
-	const float Start = spline->GetDistanceAlongSplineAtSplinePoint( Point );
-	const float Length = spline->GetDistanceAlongSplineAtSplinePoint( Point + 1 ) - Start;
-	return Length > 0.f ? ( distance - Start ) / Length : 1.f;
+	return spline->GetInputKeyAtDistanceAlongSpline( distance ) - spline->GetInputKeyValueAtSplinePoint( Point );
 }

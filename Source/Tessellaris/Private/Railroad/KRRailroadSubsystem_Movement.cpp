@@ -50,8 +50,8 @@ namespace TrainMovement
 		bool CanCollide() const;
 		/** Returns whether the line goes on at the end of the track, on a track that this client does not know. */
 		bool LeadsToUnknownTrack( const FRailroadTrackPosition& position, float distance ) const;
-		/** Lets the train stop exactly at the offset that automatic train control has set. */
-		void StopAtCatchOffset( const FRailroadTrackPosition& position );
+		/** Lets the train stop exactly at the offset that automatic train control has set. The rest is the way to the end of the track. */
+		void StopAtCatchOffset( float rest );
 		void ThrowTrailingSwitch( const FRailroadTrackPosition& from, const FRailroadTrackPosition& to, float facingDirection ) const;
 
 		AKRRailroadSubsystem& mRailroad;
@@ -441,9 +441,9 @@ bool TrainMovement::FVehicleMover::MoveVehicle( AKRRailroadVehicle& vehicle, UKR
 	return true;
 }
 
-void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPosition& position )
+void TrainMovement::FVehicleMover::StopAtCatchOffset( float rest )
 {
-	const float Remaining = FMath::Max( position.GetReverseOffset() - mData.CatchOffset, 0.f );
+	const float Remaining = FMath::Max( rest - mData.CatchOffset, 0.f );
 	const float Sign = FMath::Sign( mData.Velocity );
 	if( mDistance * Sign + NegligibleDistance > Remaining )
 	{
@@ -462,12 +462,12 @@ void TrainMovement::FVehicleMover::StopAtCatchOffset( const FRailroadTrackPositi
 
 bool TrainMovement::FVehicleMover::MoveLead( AKRRailroadVehicle& vehicle, FRailroadTrackPosition& position )
 {
-	if( mData.CatchOffset >= 0.f )
-	{
-		StopAtCatchOffset( position );
-	}
 	const FRailroadTrackPosition From = position;
 	const float Orientation = GetOrientation( vehicle );
+	if( mData.CatchOffset >= 0.f )
+	{
+		StopAtCatchOffset( mDirection * Orientation > 0.f ? position.GetReverseOffset() : position.GetForwardOffset() );
+	}
 	float Moved = 0.f;
 	if( !AKRRailroadSubsystem::MoveTrackPosition( position, mDistance * Orientation, Moved, EndMargin * vehicle.GetLength() ) )
 	{

@@ -49,13 +49,18 @@ void AKRRailroadSubsystem::AddRailroadVehicle( AKRRailroadVehicle* vehicle )
 	mTrains.Add( CreateTrain( vehicle ) );
 }
 
-/** Returns which part of a train keeps its name and its time table when a vehicle leaves: the one with an engine, or the front if both or none have one. */
+/**
+ * Returns which part of a train keeps its name and its time table when a vehicle leaves: the one with the master or, without one, with the first engine. If
+ * there is no other engine, it is the front.
+ */
 static EDecouplingPolicy FindPartToKeep( const AKRRailroadVehicle* leaving )
 {
 	const TArray<TObjectPtr<AKRRailroadVehicle>>& Vehicles = leaving->GetTrain()->GetConsist().Vehicles;
-	const int32 FirstEngine = Vehicles.IndexOfByPredicate(
-		[ leaving ]( AKRRailroadVehicle* vehicle ) { return vehicle != leaving && Cast<AKRLocomotive>( vehicle ); } );
-	return FirstEngine > Vehicles.IndexOfByKey( leaving ) ? EDecouplingPolicy::KeepRear : EDecouplingPolicy::KeepFront;
+	const AKRLocomotive* const Master = leaving->GetTrain()->GetMultipleUnitMaster();
+	const int32 Engine = Master && Master != leaving
+		? Vehicles.IndexOfByKey( Master )
+		: Vehicles.IndexOfByPredicate( [ leaving ]( const AKRRailroadVehicle* vehicle ) { return vehicle != leaving && Cast<AKRLocomotive>( vehicle ); } );
+	return Engine > Vehicles.IndexOfByKey( leaving ) ? EDecouplingPolicy::KeepRear : EDecouplingPolicy::KeepFront;
 }
 
 void AKRRailroadSubsystem::RemoveRailroadVehicle( AKRRailroadVehicle* vehicle )

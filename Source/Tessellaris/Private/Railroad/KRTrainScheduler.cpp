@@ -211,12 +211,16 @@ void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& 
 
 void AKRTrainScheduler::MakeNewReservations()
 {
-	for( const auto& [ Train, Info ] : mTrains )
+	// After a load, all trains ask for their way at once. One that runs may be too fast to wait for the others, so it comes before those that stand.
+	for( const bool IsRunning : { true, false } )
 	{
-		if( Info->Path )
+		for( const auto& [ Train, Info ] : mTrains )
 		{
-			ReserveCurrentBlock( *Info );
-			ReserveNextBlock( *Info );
+			if( Info->Path && ( Train->GetAtcData().CurrentSpeed > TrainConstants::DOCK_SPEED ) == IsRunning )
+			{
+				ReserveCurrentBlock( *Info );
+				ReserveNextBlock( *Info );
+			}
 		}
 	}
 }

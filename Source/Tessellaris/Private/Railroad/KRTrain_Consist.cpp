@@ -40,7 +40,7 @@ void AKRTrain::OnVehiclesChanged()
 		CancelDockingSequence();
 		OnDockingComplete();
 	}
-	if( !IsPlayerDriven() || !mConsistData.Vehicles.Contains( mMultipleUnitMaster ) )
+	if( mIsSelfDrivingEnabled || !IsPlayerDriven() || !mConsistData.Vehicles.Contains( mMultipleUnitMaster ) )
 	{
 		// A driver whose engine has come from another train goes on driving.
 		SetMultipleUnitMaster( mIsSelfDrivingEnabled ? nullptr : FindDrivenLocomotive(), true );

@@ -122,15 +122,18 @@ public:
 	/** Returns whether the train moves against its direction, or would if it took its brakes off. */
 	bool WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const;
 	bool HasWaitedLongAtSignal( float deltaTime );
-	/** Returns the engine that looks ahead at the head of the moving train, or null. */
-	AKRLocomotive* FindLead() const;
 	/** Lets the train stop exactly in front of the next signal or station, however fast it comes, once that is near and demands a stop. */
 	void UpdateCatch();
+	/** Stops a train that has no way. */
+	void Brake();
 	/** Throws the switch at the end of the master's track, and those that follow it closely, so that the train stays on its path. */
 	void SetSwitchesForPath();
 	void DriveAtTargetSpeed( UKRLocomotiveMovementComponent& controls );
 
 private:
+	bool IsMoving() const { return FMath::Abs( Train.mSimulationData.Velocity ) > TrainConstants::DOCK_SPEED; }
+	/** Returns where the head of the train is, facing the way that the train moves or, if it stands, is about to move. */
+	FRailroadTrackPosition GetHead() const;
 	TSharedPtr<FKRRailroadSignalBlock> GetCurrentBlock() const;
 
 	AKRTrain& Train;
@@ -138,6 +141,7 @@ private:
 
 void AKRTrain::TickSelfDriving( float deltaTime )
 {
+	FTrainSelfDriver( *this ).UpdateCatch();
 	ESelfDrivingLocomotiveError Error = ESelfDrivingLocomotiveError::SDLE_NoError;
 	switch( mSelfDrivingData.State )
 	{
@@ -163,15 +167,9 @@ void AKRTrain::TickSelfDriving_Idle( ESelfDrivingLocomotiveError& out_error )
 	{
 		GotoSelfDrivingState( ESelfDrivingLocomotiveState::SDLS_FollowPath );
 	}
-	else if( AKRLocomotive* const Lead = mMultipleUnitMaster ? nullptr : Driver.FindLead() )
+	else if( mSelfDrivingError != ESelfDrivingLocomotiveError::SDLE_NoError )
 	{
-		// The train was moving when the world was saved. Without a master, it would see no signals, and use nothing but its air brakes.
-		SetMultipleUnitMaster( Lead, true );
-	}
-	else if( mSelfDrivingError != ESelfDrivingLocomotiveError::SDLE_NoError && mMultipleUnitMaster )
-	{
-		mMultipleUnitMaster->GetLocomotiveMovementComponent()->SetEmergencyBrake();
-		Driver.UpdateCatch();
+		Driver.Brake();
 	}
 }
 
@@ -219,7 +217,6 @@ void AKRTrain::TickSelfDriving_FollowPath( float deltaTime, ESelfDrivingLocomoti
 
 	const FTrainAtcData::FRestrictiveSignal& Restriction = mAtcData.NextRestrictiveSignal;
 	const bool IsNextRestriction = Restriction.Connection == mAtcData.CurrentConnection;
-	Driver.UpdateCatch();
 	if( Driver.HasWaitedLongAtSignal( deltaTime ) )
 	{
 		out_error = ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal;
@@ -301,28 +298,44 @@ bool FTrainSelfDriver::HasWaitedLongAtSignal( float deltaTime )
 	return Train.mSelfDrivingData.WaitAtSignalTime > Train.mLongWaitAtSignalThreshold;
 }
 
-AKRLocomotive* FTrainSelfDriver::FindLead() const
+FRailroadTrackPosition FTrainSelfDriver::GetHead() const
 {
-	const float Velocity = Train.mSimulationData.Velocity;
-	AKRLocomotive* const Engine = Cast<AKRLocomotive>( Velocity > 0.f ? Train.FirstVehicle : Train.LastVehicle );
-	const bool LooksAhead = Engine && Engine->IsOrientationReversed() == ( Velocity < 0.f );
-	return LooksAhead && FMath::Abs( Velocity ) > TrainConstants::DOCK_SPEED ? Engine : nullptr;
+	// A train that has to turn still moves on at first, while its master looks the other way.
+	const AKRLocomotive* const Master = Train.mMultipleUnitMaster;
+	const bool IsFirstAhead = IsMoving() ? Train.mSimulationData.Velocity > 0.f : !Master || !Master->IsOrientationReversed();
+	const AKRRailroadVehicle& Vehicle = IsFirstAhead ? *Train.FirstVehicle : *Train.LastVehicle;
+	FRailroadTrackPosition Position = Vehicle.GetTrackPosition();
+	Position.Forward *= Vehicle.IsOrientationReversed() == IsFirstAhead ? -1.f : 1.f;
+	return Position;
 }
 
 void FTrainSelfDriver::UpdateCatch()
 {
 	using namespace TrainConstants;
-	// A train that has to turn still moves on at first, and its master looks the other way.
-	const AKRLocomotive* const Lead = FindLead();
-	const FRailroadTrackPosition Position = ( Lead ? Lead : Train.mMultipleUnitMaster.Get() )->GetTrackPosition();
-	const UKRRailroadTrackConnectionComponent* const End = Position.GetForwardConnection();
+	const FRailroadTrackPosition Head = GetHead();
+	const UKRRailroadTrackConnectionComponent* const End = Head.GetForwardConnection();
 	const AKRBuildableRailroadSignal* const Signal = End ? End->GetFacingSignal() : nullptr;
 
 	const FTrainAtcData::FRestrictiveSignal& Restriction = Train.mAtcData.NextRestrictiveSignal;
 	const bool IsStation = Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && Restriction.Connection == End;
 	const bool MustStop = IsStation || ( Signal && Signal->GetAspect() == ERailroadSignalAspect::RSA_Stop );
 	const float StopOffset = IsStation ? DOCK_STOP_OFFSET : SIGNAL_STOP_OFFSET;
-	Train.mSimulationData.CatchOffset = MustStop && Position.GetReverseOffset() < StopOffset + CATCH_DISTANCE ? StopOffset : -1.f;
+	Train.mSimulationData.CatchOffset = MustStop && Head.GetReverseOffset() < StopOffset + CATCH_DISTANCE ? StopOffset : -1.f;
+}
+
+void FTrainSelfDriver::Brake()
+{
+	if( IsMoving() && !Train.mMultipleUnitMaster )
+	{
+		// A train has no master after a load, or when its vehicles have changed. Only its air brakes work then, which are too weak for a steep descent.
+		const auto IsEngine = []( const AKRRailroadVehicle* vehicle ) { return vehicle->IsA<AKRLocomotive>(); };
+		const TObjectPtr<AKRRailroadVehicle>* const Engine = Train.mConsistData.Vehicles.FindByPredicate( IsEngine );
+		Train.SetMultipleUnitMaster( Engine ? CastChecked<AKRLocomotive>( *Engine ) : nullptr, true );
+	}
+	if( Train.mMultipleUnitMaster )
+	{
+		Train.mMultipleUnitMaster->GetLocomotiveMovementComponent()->SetEmergencyBrake();
+	}
 }
 
 void FTrainSelfDriver::SetSwitchesForPath()
@@ -359,11 +372,11 @@ void FTrainSelfDriver::DriveAtTargetSpeed( UKRLocomotiveMovementComponent& contr
 	int8& ControlMode = Train.mSelfDrivingData.ControlMode;
 	ControlMode = Speed < TargetSpeed - Hysteresis ? 1 : Speed > TargetSpeed + Hysteresis ? -1 : ControlMode;
 
-	// The grade under the train, or the one ahead if it is steeper. But a descent ahead does not help a train that still has to climb.
+	// The grade under the train, or the one ahead if it is steeper. But a descent ahead does not help a train that has to reach it first.
 	const float GradeForceHere = Train.mSimulationData.GradientForce * controls.GetOrientation();
 	const float GradeForceAhead = Train.mSimulationData.GravityForce * Train.mAtcData.NextRestrictiveSignal.Grade;
-	const bool IsClimbingToDescent = ControlMode > 0 && GradeForceHere < 0.f && GradeForceAhead > 0.f;
-	const float GradeForce = FMath::Abs( GradeForceAhead ) > FMath::Abs( GradeForceHere ) && !IsClimbingToDescent ? GradeForceAhead : GradeForceHere;
+	const bool MustReachDescent = ControlMode > 0 && GradeForceAhead > 0.f;
+	const float GradeForce = FMath::Abs( GradeForceAhead ) > FMath::Abs( GradeForceHere ) && !MustReachDescent ? GradeForceAhead : GradeForceHere;
 	const auto CalcEffort = [ & ]( float acceleration, float maxEffort )
 	{ return maxEffort > UE_KINDA_SMALL_NUMBER ? ( acceleration * Train.mConsistData.Mass - GradeForce ) / maxEffort : 0.f; };
 

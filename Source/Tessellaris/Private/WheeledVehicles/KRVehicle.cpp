@@ -314,7 +314,7 @@ void AKRVehicle::KickAllPlayers()
 		UE_LOG( LogGame, Warning, TEXT( "%s::KickAllPlayers(), must be called on server." ), *GetName() );
 		return;
 	}
-	DriverLeave( false );
+	Server_DriverLeave();
 }
 
 // --- Damage and death ---

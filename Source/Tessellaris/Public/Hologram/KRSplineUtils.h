@@ -166,6 +166,9 @@ struct TESSELLARIS_API FSplineUtils
 	/** Returns the tangent length for a straight segment: half its length, at most scale * 600 and, before all, at least 50. */
 	static float CalcStraightTangentMagnitude( const FVector& fromPos, const FVector& toPos, float scale = 1.f );
 
-	/** Returns how far into its spline segment a distance lies, from 0 to 1. At or beyond the last point the result is 1. */
+	/**
+	 * Returns how far the spline's input key has come through its segment at a distance, from 0 to 1. At or beyond the last point the result is 1.
+	 * With tangents multiplied by this ratio, the part of the segment before the distance follows the same curve.
+	 */
 	static float CalcTangentRatioAtSplit( const USplineComponent* spline, float distance );
 };

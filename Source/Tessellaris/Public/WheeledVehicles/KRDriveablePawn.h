@@ -82,6 +82,7 @@ public:
 	/** Releases the controller and lets the driver out. With keepDriving, the pawn goes on running. Server only. */
 	UFUNCTION( BlueprintCallable, BlueprintAuthorityOnly, Category = "Driveable" )
 	virtual bool DriverLeave( bool keepDriving = false );
+	/** Lets the driver out of a pawn that stays in use. One whose autopilot is on drives on. */
 	UFUNCTION( Server, Reliable )
 	void Server_DriverLeave();
 	/** Returns false while the input gate of the character's player blocks using. */
