@@ -18,6 +18,7 @@
 #include "PowerGrid.h"
 #include "Rounds.h"
 #include "SeedOf.h"
+#include "SetValue.h"
 #include "Views.h"
 #include "Ways.h"
 
@@ -431,6 +432,21 @@ TEST_F(Pipes, ADamagedSaveGetsANewNetworkAndSoundContents)
 	EXPECT_EQ(BoxOf(Pipe).Content, 0.f);
 	ASSERT_NE(Pipe->GetFlowIndicator(), nullptr);
 	EXPECT_EQ(Pipe->GetFlowIndicator()->GetPipeline(), Pipe);
+}
+
+TEST_F(Pipes, TwoNetworksDoNotFightForAPipeThatASaveLinksToOnOneSideOnly)
+{
+	FTestWorld& World = Open();
+	FPipe* Wanted = SpawnPipe(World, At(0), At(1000));
+	for (const double X : { 5000.0, 10000.0 })
+	{
+		SetValue(PortOf(SpawnPipe(World, At(X), At(X + 1000)), 0), TEXT("mConnectedComponent"), PortOf(Wanted, 0));
+	}
+
+	FTestWorld& Loaded = Restart(World);
+	Advance(0.2);
+	EXPECT_EQ(AKRPipeSubsystem::Get(Loaded.Get())->GetPipeNetworks().Num(), 3);
+	EXPECT_FALSE(PortOf(FindBuildingAt<FPipe>(Loaded, At(5000)), 0)->IsConnected());
 }
 
 TEST_F(Pipes, NetworksThatWereSavedWithOneIdStayApart)

@@ -192,15 +192,18 @@ TEST_F(FSaves, WhatTheWorldLacksIsNullAndItsDataIsSkipped)
 	EXPECT_FALSE(FObjectReferenceDisc::SuppressResolveErrors);
 }
 
-TEST_F(FSaves, AReferenceToAnOwnPartAcceptsOnlyPartsOfTheSameClass)
+TEST_F(FSaves, AReferenceToAnOwnPartAcceptsOnlyWhatTheObjectHasMadeOfTheSameClass)
 {
 	FTestWorld& World = Open();
-	ASavedActor* const Source = Find(World, TEXT("Placed"));
-	ASavedActor* const Target = Spawn(World, TEXT("Target"));
+	ASavedActor* const Source = Spawn(World, TEXT("Source"));
+	ASavedActor* const Target = Find(World, TEXT("Placed"));
+	UActorComponent* const Made = NewObject<USavedPart>(Target, TEXT("Made"));
 	const std::pair<UActorComponent*, UActorComponent*> Cases[] = {
 		{ nullptr, Target->Part },
-		{ Source->GetRootComponent(), Target->Part },
-		{ Source->Part, Source->Part },
+		{ Target->GetRootComponent(), Target->Part },
+		{ Source->Part, Target->Part },
+		{ NewObject<USavedPart>(Source, TEXT("Made")), Target->Part },
+		{ Made, Made },
 	};
 	for (const auto& [Named, Expected] : Cases)
 	{

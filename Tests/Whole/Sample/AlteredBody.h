@@ -32,7 +32,8 @@ public:
 				continue;
 			}
 			const int64 End = At + sizeof(int32) + Text.size() + 1;
-			Texts.push_back({ At + int64(sizeof(int32)), Text.size() });
+			const bool bIsReference = Text.find("PersistentLevel.") != Text.npos;
+			(bIsReference ? References : Texts).push_back({ At + int64(sizeof(int32)), Text.size() });
 			if (Text.ends_with("Property"))
 			{
 				Values.push_back(End + 2 * sizeof(int32) + 1); // The size and the index of the property come first, and a flag.
@@ -41,7 +42,7 @@ public:
 			{
 				Values.push_back(End + 17); // An identifier and a flag come first.
 			}
-			else if (Objects.empty() && Text.find("PersistentLevel.") != Text.npos && ReadInt(End) <= 1)
+			else if (Objects.empty() && bIsReference && ReadInt(End) <= 1)
 			{
 				for (int32 Index = 1; Index <= 10; ++Index)
 				{
@@ -49,8 +50,9 @@ public:
 				}
 			}
 		}
-		check(!Objects.empty() && !Values.empty());
+		check(!Objects.empty() && !Values.empty() && !References.empty());
 		std::ranges::stable_sort(Texts, {}, &FPlace::Length);
+		std::ranges::stable_sort(References, {}, &FPlace::Length);
 	}
 
 	/** Returns another body for each seed, with up to 2^MaxPower changes. */
@@ -71,9 +73,13 @@ public:
 			{
 				SetNumber(Body, Values[Random.RandHelper(int32(Values.size()))], Random);
 			}
-			else
+			else if (Kind < 160)
 			{
 				CopyText(Body, Random);
+			}
+			else
+			{
+				CopyReference(Body, Random);
 			}
 		}
 		for (const int64 At : Objects)
@@ -144,7 +150,7 @@ private:
 		}
 	}
 
-	/** Replaces a text by another one of the same length, so that an object gets another class, name, property or friend. */
+	/** Replaces a text by another one of the same length, so that an object gets another class or property. */
 	void CopyText(TArray64<uint8>& Body, const FRandomStream& Random) const
 	{
 		const FPlace& Target = Texts[Random.RandHelper(int32(Texts.size()))];
@@ -153,11 +159,21 @@ private:
 		FMemory::Memcpy(&Body[Target.At], &Original[Source.At], Target.Length);
 	}
 
+	/** Replaces the path of an object by another one that is no longer, so that an object gets another name, outer, part or friend. */
+	void CopyReference(TArray64<uint8>& Body, const FRandomStream& Random) const
+	{
+		const int32 Index = Random.RandHelper(int32(References.size()));
+		const FPlace& Target = References[Index];
+		const FPlace& Source = References[Random.RandHelper(Index + 1)];
+		FMemory::Memzero(&Body[Target.At], Target.Length);
+		FMemory::Memcpy(&Body[Target.At], &Original[Source.At], Source.Length);
+	}
+
 	const TArray64<uint8> Original;
 	/** Where the data of the objects begins, in order. The table of contents comes before it. */
 	std::vector<int64> Objects;
-	/** All texts, sorted by their length. */
-	std::vector<FPlace> Texts;
+	/** The paths of objects in the level, and all other texts. Both are sorted by their length. */
+	std::vector<FPlace> References, Texts;
 	/** Where numbers begin. */
 	std::vector<int64> Values;
 };

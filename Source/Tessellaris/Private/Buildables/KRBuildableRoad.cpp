@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableRoad.h"
 
 #include "Buildables/KRRoadConnectionComponent.h"
+#include "Buildables/KRSplineShape.h"
 #include "Hologram/KRRoadHologram.h"
 #include "KRLogCategories.h"
 #include "Net/UnrealNetwork.h"
@@ -40,7 +41,7 @@ void AKRBuildableRoad::BeginPlay()
 	check( mConnection1 );
 
 	mSplineComponent->ClearSplinePoints();
-	if( mSplineData.Num() >= 2 )
+	if( KRSplineShape::AreUsable( mSplineData ) )
 	{
 		for( const FSplinePointData& Point : mSplineData )
 		{
@@ -54,7 +55,8 @@ void AKRBuildableRoad::BeginPlay()
 	}
 	else
 	{
-		UE_LOG( LogGame, Warning, TEXT( "The road %s has %i spline points and needs two, so it is left without pieces." ), *GetName(), mSplineData.Num() );
+		UE_LOG( LogGame, Warning, TEXT( "The road %s has %i spline points, which are damaged or fewer than 2. It is left without pieces." ), *GetName(),
+			mSplineData.Num() );
 	}
 	mConnection0->RegisterComponent();
 	mConnection1->RegisterComponent();

@@ -6,27 +6,37 @@
 #include "Math/RotationMatrix.h"
 #include "Rendering/KRSplineMeshGenerationLibrary.h"
 
+/** No player can build anything nearly as long. What is made along a spline of this length, 50 km, still fits into memory. */
+static constexpr double FarthestReach = 5.e6;
+
 static bool IsDamagedPoint( const FSplinePointData& point )
 {
 	return KRSplineShape::IsBeyondAnyWorld( point.Location ) || KRSplineShape::IsBeyondAnyWorld( point.ArriveTangent )
 		|| KRSplineShape::IsBeyondAnyWorld( point.LeaveTangent );
 }
 
-bool KRSplineShape::IsBeyondAnyWorld( const FVector& vector )
-{
-	constexpr double FarthestReach = 1.e7; // A belt of this length, 100 km, still fits into memory with all its instances.
-	return vector.ContainsNaN() || vector.GetAbsMax() > FarthestReach;
-}
+bool KRSplineShape::IsBeyondAnyWorld( const FVector& vector ) { return vector.ContainsNaN() || vector.GetAbsMax() > FarthestReach; }
 
-bool KRSplineShape::AreUsable( const FPoints& points ) { return points.Num() >= 2 && !points.ContainsByPredicate( &IsDamagedPoint ); }
+bool KRSplineShape::AreUsable( const FPoints& points )
+{
+	// A segment is no longer than the way between its ends and both of its tangents together.
+	double Length = 0.0;
+	for( int32 Index = 1; Index < points.Num(); ++Index )
+	{
+		Length += FVector::Dist( points[ Index - 1 ].Location, points[ Index ].Location ) + points[ Index - 1 ].LeaveTangent.Size()
+			+ points[ Index ].ArriveTangent.Size();
+	}
+	return points.Num() >= 2 && Length <= FarthestReach && !points.ContainsByPredicate( &IsDamagedPoint );
+}
 
 void KRSplineShape::EnsureTwoPoints( const AActor& building, FPoints& points )
 {
 	// Only a damaged save holds such a point. It would leave the spline without a length, or with one that no memory holds.
 	points.RemoveAll( &IsDamagedPoint );
-	if( points.Num() < 2 )
+	if( !AreUsable( points ) )
 	{
-		UE_LOG( LogGame, Warning, TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, making up some new values." ),
+		UE_LOG( LogGame, Warning,
+			TEXT( "%s::BeginPlay, not enough spline points '%i', at least 2 is required, or too long a spline, making up some new values." ),
 			*building.GetName(), points.Num() );
 		const FVector Tangent( 50.0, 0.0, 0.0 );
 		points = { FSplinePointData( FVector::ZeroVector, Tangent ), FSplinePointData( FVector( 100.0, 0.0, 0.0 ), Tangent ) };

@@ -11,10 +11,10 @@ namespace KRSplineShape
 	/** Returns whether a vector is no number, or leads farther away from a building than any world reaches. Only a damaged save has such a vector. */
 	bool IsBeyondAnyWorld( const FVector& vector );
 
-	/** Returns whether there are two points or more, and none of them is beyond any world. */
+	/** Returns whether there are two points or more, none of them is beyond any world, and the spline is no longer than that either. */
 	bool AreUsable( const FPoints& points );
 
-	/** Drops the points that are beyond any world. If fewer than two are left, they become a short straight line, with a warning that names the building. */
+	/** Drops the points that are beyond any world. If the rest is not usable, it becomes a short straight line, with a warning that names the building. */
 	void EnsureTwoPoints( const AActor& building, FPoints& points );
 
 	/** Moves the world rotation of the root component into the points. Spline buildings stand unrotated. */

@@ -124,7 +124,7 @@ bool AKRConveyorChainActor::AreLoadedLengthsSound() const
 	}
 
 	// The length decides the size of the ring, so it must be near the length of the spline and far below what any world holds.
-	constexpr float LongestChain = 1.e9f;
+	constexpr float LongestChain = 1.e8f;
 	const float LongestPlausible = 2.f * mSplineComponent->GetSplineLength() + 1000.f * mNumSegments;
 	return mNumSegments > 0 && FMath::Abs( mTotalLength - Length ) <= Tolerance && mTotalLength <= LongestPlausible && mTotalLength <= LongestChain;
 }

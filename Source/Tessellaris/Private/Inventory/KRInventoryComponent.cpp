@@ -73,6 +73,8 @@ void UKRInventoryComponent::PostLoadGame_Implementation( int32 saveVersion, int3
 			Stack = FInventoryStack(); // a kind of item that is not there any more
 		}
 	}
+	// The slots that Resize has added are saved with the others, so only a damaged save tells of more of them.
+	mAdjustedSizeDiff = FMath::Min( mAdjustedSizeDiff, mInventoryStacks.Num() );
 	ResizeSlotRules();
 	mHasAllowedItemDescriptors = HasRule( mAllowedItemDescriptors );
 	mHasArbitrarySlotSizes = HasRule( mArbitrarySlotSizes );

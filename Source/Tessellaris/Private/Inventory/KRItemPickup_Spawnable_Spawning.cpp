@@ -306,7 +306,9 @@ void AKRItemPickup_Spawnable::SpawnInventoryCrate( UWorld* world, const TArray<F
 	const TArray<FInventoryStack> Stacks = items.FilterByPredicate( []( const FInventoryStack& stack ) { return stack.HasItems(); } );
 	TArray<FInventoryStack> Consolidated = Stacks;
 	UKRInventoryLibrary::ConsolidateInventoryItems( Consolidated );
-	Crate->GetInventory()->SetDefaultSize( UKRInventoryLibrary::GetMinNumSlotsForItems( Consolidated ) );
+	// What players have gathered never needs nearly as many slots. The stacks of a damaged save may.
+	constexpr int32 MaxNumSlots = 100000;
+	Crate->GetInventory()->SetDefaultSize( FMath::Min( UKRInventoryLibrary::GetMinNumSlotsForItems( Consolidated ), MaxNumSlots ) );
 	Crate->SetCrateType( crateType );
 	Crate->FinishSpawning( Transform );
 

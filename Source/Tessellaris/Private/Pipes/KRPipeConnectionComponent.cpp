@@ -45,6 +45,16 @@ void UKRPipeConnectionComponentBase::OnComponentDestroyed( bool isDestroyingHier
 	Super::OnComponentDestroyed( isDestroyingHierarchy );
 }
 
+void UKRPipeConnectionComponentBase::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
+{
+	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
+	// Only a damaged save has links that the other side does not know. Two networks would take a member that both lead to from each other for ever.
+	if( IsConnected() && ( mConnectedComponent == this || mConnectedComponent->mConnectedComponent != this ) )
+	{
+		SetPartner( nullptr );
+	}
+}
+
 void UKRPipeConnectionComponentBase::SetConnection( UKRPipeConnectionComponentBase* toComponent )
 {
 	if( !OwnerHasAuthority() )

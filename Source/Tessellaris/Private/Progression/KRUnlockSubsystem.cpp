@@ -86,6 +86,11 @@ void AKRUnlockSubsystem::PostLoadGame_Implementation( int32 saveVersion, int32 g
 	KRClassLists::RemoveMissing( mUnlockedTapes );
 	KRClassLists::RemoveMissing( mUnlockedPlayerCustomizations );
 	mPlayersWithCheckmark.RemoveAll( []( const FKRCheckmarkUnlockData& entry ) { return entry.PlayerName.IsEmpty(); } );
+
+	// Each player gets as many slots, and a damaged save must not fill the memory with them.
+	constexpr int32 MaxPlausibleSlots = 10000;
+	mNumTotalInventorySlots = FMath::Min( mNumTotalInventorySlots, MaxPlausibleSlots );
+	mNumTotalArmEquipmentSlots = FMath::Min( mNumTotalArmEquipmentSlots, MaxPlausibleSlots );
 }
 
 void AKRUnlockSubsystem::OnSchematicPurchased( TSubclassOf<UKRSchematic> newSchematic )

@@ -4,13 +4,9 @@
 #include "Buildables/KRBuildable.h"
 #include "Engine/Level.h"
 #include "Engine/World.h"
-#include "GameFramework/GameModeBase.h"
-#include "GameFramework/GameStateBase.h"
 #include "GameFramework/Info.h"
 #include "GameFramework/PlayerState.h"
-#include "GameFramework/WorldSettings.h"
 #include "KRLogCategories.h"
-#include "KRSubsystem.h"
 #include "Misc/EngineVersion.h"
 #include "Misc/ScopeExit.h"
 #include "Save/KRCustomVersions.h"
@@ -35,8 +31,7 @@ bool FBlueprintArchiveObjectTOCProxy::IsActorClassAllowed( const UClass* actorCl
 	{
 		return actorClass->IsChildOf<AKRBuildable>();
 	}
-	return !actorClass->IsChildOf<AKRSubsystem>() && !actorClass->IsChildOf<AWorldSettings>() && !actorClass->IsChildOf<AGameModeBase>()
-		&& !actorClass->IsChildOf<AGameStateBase>() && !actorClass->IsChildOf<APlayerState>();
+	return !KRSavedObjects::IsSingleton( actorClass ) && !actorClass->IsChildOf<APlayerState>();
 }
 
 FArchive& FBlueprintArchiveObjectTOCProxy::operator<<( FObjectPtr& object )

@@ -1,13 +1,17 @@
 #include "Save/KRSaveArchiveProxies.h"
 
+#include "Buildables/KRConnectionComponent.h"
 #include "Engine/Level.h"
 #include "Engine/World.h"
 #include "EngineUtils.h"
 #include "GameFramework/GameModeBase.h"
 #include "GameFramework/GameState.h"
+#include "GameFramework/WorldSettings.h"
 #include "KRLogCategories.h"
+#include "KRSubsystem.h"
 #include "Misc/EngineVersion.h"
 #include "Misc/ScopeExit.h"
+#include "Power/KRCircuitConnectionComponent.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
@@ -17,6 +21,8 @@
 #include "Save/ObjectReaderFName.h"
 #include "Serialization/MemoryWriter.h"
 #include "UObject/CoreRedirects.h"
+#include "UObject/UObjectHash.h"
+#include "World/KRFoliageRemovalSubsystem.h"
 
 namespace
 {
@@ -237,10 +243,17 @@ namespace
 		return !transform.ContainsNaN() && FMath::Abs( 1.f - transform.GetRotation().SizeSquared() ) <= 0.01f;
 	}
 
+	/** Returns whether the scale is beyond that of anything in a world. A belt or track gets longer with its scale. */
+	bool IsScaleHuge( const FTransform3f& transform )
+	{
+		constexpr float MaxScale = 100.f;
+		return transform.GetScale3D().GetAbsMax() > MaxScale;
+	}
+
 	/** Takes an actor that is there to where it was saved. */
 	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform3f& transform )
 	{
-		if( IsTransformValid( transform ) )
+		if( IsTransformValid( transform ) && !IsScaleHuge( transform ) )
 		{
 			actor->SetActorTransform( FTransform( transform ), false, nullptr, ETeleportType::TeleportPhysics );
 		}
@@ -249,6 +262,18 @@ namespace
 			UE_LOG(
 				LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. It stays where it is." ), *objectClass->GetName(), *transform.ToString() );
 		}
+	}
+
+	/** Returns whether the class is one of a singleton, and the world has an actor of this class or of one that it is derived from. */
+	bool HasSingleton( const UWorld* world, const UClass* actorClass )
+	{
+		bool IsFound = false;
+		for( const UClass* Class = actorClass; KRSavedObjects::IsSingleton( Class ) && !IsFound; Class = Class->GetSuperClass() )
+		{
+			const auto Look = [ &IsFound, world ]( const UObject* object ) { IsFound |= IsValid( object ) && object->GetWorld() == world; };
+			ForEachObjectOfClass( Class, Look, Class == actorClass );
+		}
+		return IsFound;
 	}
 
 	UObject* SpawnActor(
@@ -286,13 +311,19 @@ FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FSt
 			*transform.ToString() );
 		transform = FTransform3f::Identity;
 	}
-	else if( transform.GetScale3D().Size() < 1.e-8f )
+	else if( transform.GetScale3D().Size() < 1.e-8f || IsScaleHuge( transform ) )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
 			*transform.ToString() );
 		transform.SetScale3D( FVector3f::OneVector );
 	}
 	return FTransform( transform );
+}
+
+bool KRSavedObjects::IsSingleton( const UClass* actorClass )
+{
+	return actorClass->IsChildOf<AKRSubsystem>() || actorClass->IsChildOf<AKRFoliageRemovalSubsystem>() || actorClass->IsChildOf<AWorldSettings>()
+		|| actorClass->IsChildOf<AGameModeBase>() || actorClass->IsChildOf<AGameStateBase>();
 }
 
 UClass* KRSavedObjects::FindSavedClass( const FObjectBaseSaveHeader& header )
@@ -328,15 +359,19 @@ UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHea
 			*header.OuterPathName );
 		return found;
 	}
-	const bool CanBeMade = !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() ) && !outer->IsTemplate()
-		&& ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
-	if( !CanBeMade || name.IsEmpty() )
+	const FName Name( *name );
+	const bool IsNameFree = !Name.IsNone() && !IsValid( StaticFindObjectFast( nullptr, outer, Name ) ); // A new object would take the place of the present one.
+	// Only the class of a building can give it a port. A third rail is made while the game goes on.
+	const bool IsPort = objectClass->IsChildOf<UKRConnectionComponent>() && !objectClass->IsChildOf<UKRCircuitConnectionComponent>();
+	const bool CanBeMade = !IsPort && !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() )
+		&& !outer->IsTemplate() && ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
+	if( !CanBeMade || !IsNameFree )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "No object [%s] of class [%s] can be made in [%s]" ), *header.BaseHeader.ToString(), *objectClass->GetPathName(),
 			*outer->GetPathName() );
 		return found;
 	}
-	return NewObject<UObject>( outer, objectClass, FName( *name ) );
+	return NewObject<UObject>( outer, objectClass, Name );
 }
 
 UObject* FArchiveObjectTOCProxy::Load()
@@ -403,6 +438,11 @@ UObject* FArchiveObjectTOCProxy::Load()
 	{
 		UE_LOG( LogSave, Log, TEXT( "Missing Actor. Deleted or Moved to a new level by Designer [%s]" ), *Header.ToString() );
 		return Found;
+	}
+	if( HasSingleton( mWorld, Class ) )
+	{
+		UE_LOG( LogSave, Warning, TEXT( "Got object [%s] of class [%s], but the world can have only one and has it" ), *Header.ToString(), *Header.ClassName );
+		return nullptr;
 	}
 	FString Name;
 	Reference.ParseObjectName( Name );

@@ -16,6 +16,7 @@
 #include "Save/KRSaveErrors.h"
 #include "Save/KRSaveInterface.h"
 #include "Save/KRSavePlatform.h"
+#include "Save/KRSavedObjects.h"
 #include "Save/LevelNames.h"
 #include "Serialization/MemoryWriter.h"
 #include "UObject/CoreRedirects.h"
@@ -274,10 +275,16 @@ void UKRSaveSession::RoutePostLoadGame()
 // ---------------------------------------------------------------------------------------------------------------------
 // Destroyed actors: their levels bring them back each time
 
+/** Returns whether a session can have noted this actor as destroyed: it came with a level, and the world can do without it. */
+static bool CanBeDestroyed( const AActor* actor )
+{
+	return IsValid( actor ) && actor->HasAnyFlags( RF_WasLoaded ) && !KRSavedObjects::IsSingleton( actor->GetClass() );
+}
+
 static AActor* FindActor( const FObjectReferenceDisc& reference, UWorld* world )
 {
 	AActor* const Actor = Cast<AActor>( reference.Resolve( world ) );
-	return IsValid( Actor ) ? Actor : nullptr;
+	return CanBeDestroyed( Actor ) ? Actor : nullptr;
 }
 
 void UKRSaveSession::LoadDestroyActors( ULevel* level )
@@ -326,7 +333,7 @@ int32 UKRSaveSession::TryResolveLegacyDestroyedActors( ULevel* level )
 	TSet<FObjectReferenceDisc> Found;
 	for( FObjectReferenceDisc& Reference : mUnresolvedDestroyedActors )
 	{
-		if( AActor* const Actor = Reference.TryResolveActorWithNewLevel( GetWorld(), level ) )
+		if( AActor* const Actor = Reference.TryResolveActorWithNewLevel( GetWorld(), level ); CanBeDestroyed( Actor ) )
 		{
 			Names.Add( Actor->GetName() );
 			Found.Add( Reference );

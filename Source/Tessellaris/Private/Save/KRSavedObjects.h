@@ -17,6 +17,9 @@ namespace KRSavedObjects
 	/** Returns the transform to spawn an actor at. An invalid one is logged, and replaced by the identity. */
 	FTransform RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform );
 
+	/** Returns whether a world needs exactly one actor of this class: its settings, its game mode, its game state, or a subsystem. */
+	bool IsSingleton( const UClass* actorClass );
+
 	/** Returns null for a class that is gone, or whose objects are not saved any more. */
 	UClass* FindSavedClass( const FObjectBaseSaveHeader& header );
 

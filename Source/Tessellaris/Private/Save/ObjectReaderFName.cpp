@@ -231,8 +231,8 @@ FArchive& FObjectReaderFName::operator<<( UObject*& value )
 
 UObject* FObjectReaderFName::KeepOwnPart( UObject* before, UObject* read ) const
 {
-	const bool IsOwnPart = before && before->IsDefaultSubobject() && before->IsIn( mObject );
-	const bool IsReplaced = read && IsOwnPart && read->IsA( before->GetClass() );
+	const bool IsOwnPart = before && ( before->IsDefaultSubobject() ? before->IsIn( mObject ) : before->IsA<AKRSubsystem>() );
+	const bool IsReplaced = IsOwnPart && read && read->IsA( before->GetClass() ) && read->IsIn( mObject ) && !read->IsDefaultSubobject();
 	return IsOwnPart && !IsReplaced ? before : read;
 }
 

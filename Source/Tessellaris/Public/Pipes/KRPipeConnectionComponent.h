@@ -31,6 +31,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	void OnComponentDestroyed( bool isDestroyingHierarchy ) override;
+	void PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) override;
 
 	/** Links two free connectors, or logs why it cannot. Does nothing on a client. */
 	virtual void SetConnection( UKRPipeConnectionComponentBase* toComponent );

@@ -51,9 +51,9 @@ protected:
 	FObjectReaderFName( const UObject* object, const TArray<uint8>& bytes, int32 saveVersion, UWorld* world, FPackageFileVersion packageVersion );
 
 	/**
-	 * Returns what a reference refers to after the load. An object relies on the subobjects that its constructor creates. A reference to one of them
-	 * therefore accepts only objects of the same class, and keeps the subobject if the data names another one or none. An object that wants to be without
-	 * the subobject must drop it again in BeginPlay.
+	 * Returns what a reference refers to after the load. An object relies on the subobjects that its constructor creates, and on the subsystems of its world.
+	 * A reference to one of them therefore stays as it is, whether the data names another one or none. It only accepts a subobject of the same class that the
+	 * object itself has made later. An object that wants to be without the subobject must drop it again in BeginPlay.
 	 * @param before What the reference referred to before it was read.
 	 * @param read What the data names.
 	 */
