@@ -135,9 +135,9 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 	}
 	EXPECT_LE(NumUnevenSteps, 3); // After several lost updates in a row, the next one sets him back by more than MaxSmoothNetUpdateDist.
 	Walker->Crouch();
-	Push(FVector::ForwardVector, 0.7);
+	Push(FVector::ForwardVector, 1.3);
 	EXPECT_TRUE(AtWatcher->IsSliding());
-	EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().Z, 22, 25);
+	EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().Z, 2, 5);
 
 	AtWatcher->SetCameraMode(ECameraMode::ECM_FirstPerson);
 	EXPECT_EQ(AtWatcher->GetCameraMode(), ECameraMode::ECM_ThirdPerson);

@@ -42,13 +42,18 @@ TEST_F(Proximity, IsNearBaseAgreesWithALoopInTwoWorlds)
 			const FVector Location = RandomPlace();
 			const float Range = Step % 97 == 0 ? 1e12f : Random.FRandRange(0.f, 40000.f);
 			const bool bIgnoreWeight = Step % 3 == 0;
-			float Total = 0.f;
-			for (const FProximityEntry& Entry : Entries)
+			// The subsystem computes in float, so a building within a centimetre or so of the border may count or not.
+			const auto SumWithin = [&](double Distance)
 			{
-				Total += FVector::Dist(FVector(Entry.Position), Location) < Range ? (bIgnoreWeight ? 1.f : Entry.Weight) : 0.f;
-			}
-			ASSERT_TRUE(Subsystem.IsNearBase(Location, Range, FMath::CeilToInt(Total), bIgnoreWeight)) << Step;
-			ASSERT_FALSE(Subsystem.IsNearBase(Location, Range, FMath::CeilToInt(Total) + 1, bIgnoreWeight)) << Step;
+				float Total = 0.f;
+				for (const FProximityEntry& Entry : Entries)
+				{
+					Total += FVector::Dist(FVector(Entry.Position), Location) < Distance ? (bIgnoreWeight ? 1.f : Entry.Weight) : 0.f;
+				}
+				return FMath::CeilToInt(Total);
+			};
+			ASSERT_TRUE(Subsystem.IsNearBase(Location, Range, SumWithin(Range - 0.05), bIgnoreWeight)) << Step;
+			ASSERT_FALSE(Subsystem.IsNearBase(Location, Range, SumWithin(Range + 0.05) + 1, bIgnoreWeight)) << Step;
 		}
 	}
 }

@@ -101,7 +101,7 @@ bool AKRCharacterPlayer::IsSliding() const
 {
 	if( !IsLocallyControlled() && !HasAuthority() )
 	{
-		return mReplicatedIsSliding;
+		return mReplicatedIsSliding && bIsCrouched; // Either value may arrive first. The capsule of a slide replaces that of a crouch.
 	}
 	const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
 	return Movement && Movement->IsSliding();

@@ -330,8 +330,13 @@ void AKRPipeNetwork::UpdateContent( PipeJunction& junction )
 {
 	if( junction.PreviousFluidBox )
 	{
-		junction.PreviousFluidBox->Content -= junction.FlowAmount;
-		junction.CurrentFluidBox->Content += junction.FlowAmount;
+		const bool IsPreviousFuller = junction.PreviousFluidBox->Content > junction.CurrentFluidBox->Content;
+		float& Fuller = ( IsPreviousFuller ? junction.PreviousFluidBox : junction.CurrentFluidBox )->Content;
+		float& Emptier = ( IsPreviousFuller ? junction.CurrentFluidBox : junction.PreviousFluidBox )->Content;
+		// The larger content rounds more coarsely. The other changes by the same rounded amount, or a steady flow would create or lose fluid.
+		const float FullerBefore = Fuller;
+		Fuller += IsPreviousFuller ? -junction.FlowAmount : junction.FlowAmount;
+		Emptier -= Fuller - FullerBefore;
 		// Written so that a content that is not a number also becomes 0.
 		ForEachBoxOfJunction( junction, []( FFluidBox& box ) { box.Content = box.Content > 0.f ? box.Content : 0.f; } );
 	}
