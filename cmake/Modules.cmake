@@ -153,11 +153,8 @@ function(add_test_area folder sources)
 		reflect_module(Test${area} FOLDERS ${folder} WITHOUT /${folder}/Plugin/ LINK ${links})
 	endif()
 
-	# Under a sanitizer, the tests run about ten times as long.
-	set(timeout 600)
-	if(TESSELLARIS_SANITIZER)
-		set(timeout 1800)
-	endif()
+	# Only a test that hangs takes so long, even on a busy machine or under a sanitizer, where the tests run about ten times as long.
+	set(timeout 1800)
 
 	math(EXPR last "${shards} - 1")
 	foreach(shard RANGE ${last})
