@@ -78,10 +78,7 @@ void AKRBuildableSubsystem::AddConveyor( AKRBuildableConveyorBase* conveyor )
 	{
 		Group.ChainActor = LoadedChain;
 	}
-	else
-	{
-		QueueChainMigration( Group );
-	}
+	QueueChainMigration( Group );
 	mConveyorWorkerLists->OnRunChanged( Group );
 }
 
@@ -294,6 +291,11 @@ void AKRBuildableSubsystem::MigratePendingChains()
 void AKRBuildableSubsystem::MigrateConveyorGroupToChainActor( FConveyorTickGroup* group )
 {
 	if( !group || group->Conveyors.IsEmpty() )
+	{
+		return;
+	}
+	// A loaded chain stays if it has no other conveyors than this run. A damaged save can have cut the links between them, and two runs must not share a chain.
+	if( IsValid( group->ChainActor ) && group->ChainActor->GetChainSegments().Num() <= group->Conveyors.Num() )
 	{
 		return;
 	}
