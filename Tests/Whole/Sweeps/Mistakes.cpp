@@ -2,6 +2,8 @@
 
 #include "Containers/StringConv.h"
 #include "HAL/FileManager.h"
+#include "KRGameState.h"
+#include "KRSubsystem.h"
 #include "Misc/FileHelper.h"
 #include "Misc/PackageName.h"
 #include "SeedOf.h"
@@ -113,6 +115,21 @@ namespace
 			: Old == TEXT("None") || (Old.Contains(TEXT("/")) && Random.FRand() < 0.25f) ? Own
 																						 : FString(TEXT("None"));
 		return Text.Left(Token.Start) + New + Text.Mid(Token.Start + Token.Length);
+	}
+
+	/** A server that cannot make a subsystem of its game state ends at once, before it could save a world without it. */
+	bool IsSubsystemOfGameState(const std::string& Package, const std::string& Name)
+	{
+		const UClass* const Class = FindObject<UClass>(nullptr, UTF8_TO_TCHAR(("/Game/" + Package + "." + Name + "_C").c_str()));
+		for (const FProperty* Property = AKRGameState::StaticClass()->PropertyLink; Class && Property; Property = Property->PropertyLinkNext)
+		{
+			const FObjectProperty* const Holder = CastField<FObjectProperty>(Property);
+			if (Holder && Holder->PropertyClass->IsChildOf<AKRSubsystem>() && Class->IsChildOf(Holder->PropertyClass))
+			{
+				return true;
+			}
+		}
+		return false;
 	}
 
 	std::vector<std::string> ReadLines(const std::filesystem::path& File)
@@ -274,12 +291,12 @@ std::string FMistakes::SpoilConfiguration(const FAlteredProject& Project, FRando
 std::string FMistakes::SpoilFile(const FAlteredProject& Project, FRandomStream& Random) const
 {
 	const std::string& Package = Packages[Random.RandHelper(int32(Packages.size()))];
-	if (Package.starts_with("Maps/"))
+	const std::filesystem::path File = Project.GetContentFile(Package);
+	const std::string Name = File.stem().string();
+	if (Package.starts_with("Maps/") || IsSubsystemOfGameState(Package, Name))
 	{
 		return std::string();
 	}
-	const std::filesystem::path File = Project.GetContentFile(Package);
-	const std::string Name = File.stem().string();
 	std::vector<std::string> Lines = ReadLines(File);
 	switch (Random.RandHelper(3))
 	{

@@ -71,10 +71,11 @@ void AGameStateBase::UpdateServerTimeSeconds() { ReplicatedWorldTimeSecondsDoubl
 void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
 {
 	// Lost packets, a changing delay and long frames of either machine shift single values. If the clock followed each of them, all that it moves would jerk.
-	constexpr double LargestShift = 1.0, ShareOfStep = 0.1;
+	// After a loss, several late ones arrive in one frame, so each counts for little.
+	constexpr double LargestShift = 1.0, ShareOfStep = 0.1, LargestMove = 0.02;
 	const double Step = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds() - ServerWorldTimeSecondsDelta;
 	const bool bIsFirst = ServerWorldTimeSecondsDelta == 0.0;
-	ServerWorldTimeSecondsDelta += bIsFirst || FMath::Abs(Step) > LargestShift ? Step : ShareOfStep * Step;
+	ServerWorldTimeSecondsDelta += bIsFirst || FMath::Abs(Step) > LargestShift ? Step : FMath::Clamp(ShareOfStep * Step, -LargestMove, LargestMove);
 }
 
 void AGameStateBase::OnRep_ReplicatedHasBegunPlay()

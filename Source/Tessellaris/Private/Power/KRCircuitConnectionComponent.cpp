@@ -45,9 +45,11 @@ void UKRCircuitConnectionComponent::OnComponentDestroyed( bool isDestroyingHiera
 
 void UKRCircuitConnectionComponent::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
-	const int32 NumMissingWires = mWires.Remove( nullptr );
+	// Content may have destroyed a wire or a partner before its own connections were restored, so that it could not leave this one.
+	const auto IsGone = []( const UObject* object ) { return !::IsValid( object ); };
+	const int32 NumMissingWires = mWires.RemoveAll( IsGone );
 	UE_CLOG( NumMissingWires > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mWires during load" ), NumMissingWires );
-	const int32 NumMissingPartners = mHiddenConnections.Remove( nullptr );
+	const int32 NumMissingPartners = mHiddenConnections.RemoveAll( IsGone );
 	UE_CLOG( NumMissingPartners > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mHiddenConnections during load" ), NumMissingPartners );
 	mNumWiresConnected = static_cast<uint8>( mWires.Num() );
 }

@@ -40,7 +40,9 @@ void UKRRailroadTrackConnectionComponent::PostLoadGame_Implementation( int32 sav
 {
 	Super::PostLoadGame_Implementation( saveVersion, gameVersion );
 
-	const int32 NumMissing = mConnectedComponents.RemoveSwap( nullptr );
+	// Content may have destroyed a track before its own connections were restored, so that it could not leave those of its neighbours.
+	const int32 NumMissing = mConnectedComponents.RemoveAllSwap(
+		[]( const UKRRailroadTrackConnectionComponent* connection ) { return !::IsValid( connection ); } );
 	UE_CLOG( NumMissing > 0, LogSave, Warning, TEXT( "Warning, found %i nullpointers in mConnectedComponents during load" ), NumMissing );
 	mConnectedComponents.Remove( this );
 

@@ -81,6 +81,11 @@ void AKRTimeOfDaySubsystem::StartServerClock()
 			mDaySeconds = Settings->mStartTimeOfDay * SecondsPerHour;
 		}
 	}
+	StartRegularPushes();
+}
+
+void AKRTimeOfDaySubsystem::StartRegularPushes()
+{
 	UpdateServerDaySeconds();
 	if( mSyncronizeTimeOfDayInterval > 0.f )
 	{
@@ -179,8 +184,8 @@ void AKRTimeOfDaySubsystem::UpdateDayCount()
 	}
 	if( IsMidnight && HasAuthority() )
 	{
-		// The time travels with the new count. Otherwise a lagging client would add its own midnight to that count.
-		UpdateServerDaySeconds();
+		// The time travels with the new count. Otherwise a lagging client would add its own midnight to that count. The next push must not overtake both.
+		StartRegularPushes();
 		SetNumberOfDaysSinceLastDeath( mNumberOfDaysSinceLastDeath + 1 );
 	}
 }

@@ -144,6 +144,8 @@ private:
 	/** Takes the lengths of day and night from the URL, and replaces those of the content that the clock cannot run with. */
 	void ChoosePhaseLengths();
 	void StartServerClock();
+	/** Pushes the time to the clients, now and then at the regular interval. */
+	void StartRegularPushes();
 	void UpdateServerDaySeconds() { mReplicatedDaySeconds = mDaySeconds; }
 
 	void UpdateDayCount();
