@@ -72,9 +72,16 @@ void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
 {
 	// Lost packets, a changing delay and long frames of either machine shift single values. If the clock followed each of them, all that it moves would jerk.
 	constexpr double LargestShift = 1.0, ShareOfStep = 0.1;
-	const double Step = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds() - ServerWorldTimeSecondsDelta;
-	const bool bIsFirst = ServerWorldTimeSecondsDelta == 0.0;
-	ServerWorldTimeSecondsDelta += bIsFirst || FMath::Abs(Step) > LargestShift ? Step : ShareOfStep * Step;
+	const double Now = GetWorld()->GetTimeSeconds();
+	if (LastServerTimeArrival != Now)
+	{
+		LastServerTimeArrival = Now;
+		DeltaBeforeArrival = ServerWorldTimeSecondsDelta;
+	}
+	// After a lost packet, several values can arrive in one frame. Only the last of them counts, because the others are old.
+	const double Step = ReplicatedWorldTimeSecondsDouble - Now - DeltaBeforeArrival;
+	const bool bIsFirst = DeltaBeforeArrival == 0.0;
+	ServerWorldTimeSecondsDelta = DeltaBeforeArrival + (bIsFirst || FMath::Abs(Step) > LargestShift ? Step : ShareOfStep * Step);
 }
 
 void AGameStateBase::OnRep_ReplicatedHasBegunPlay()
