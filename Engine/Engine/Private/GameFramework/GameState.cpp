@@ -71,11 +71,17 @@ void AGameStateBase::UpdateServerTimeSeconds() { ReplicatedWorldTimeSecondsDoubl
 void AGameStateBase::OnRep_ReplicatedWorldTimeSecondsDouble()
 {
 	// Lost packets, a changing delay and long frames of either machine shift single values. If the clock followed each of them, all that it moves would jerk.
-	// After a loss, several late ones arrive in one frame, so each counts for little.
-	constexpr double LargestShift = 1.0, ShareOfStep = 0.1, LargestMove = 0.02;
-	const double Step = ReplicatedWorldTimeSecondsDouble - GetWorld()->GetTimeSeconds() - ServerWorldTimeSecondsDelta;
-	const bool bIsFirst = ServerWorldTimeSecondsDelta == 0.0;
-	ServerWorldTimeSecondsDelta += bIsFirst || FMath::Abs(Step) > LargestShift ? Step : FMath::Clamp(ShareOfStep * Step, -LargestMove, LargestMove);
+	constexpr double LargestShift = 1.0, ShareOfStep = 0.1;
+	const double Now = GetWorld()->GetTimeSeconds();
+	if (LastServerTimeArrival != Now)
+	{
+		LastServerTimeArrival = Now;
+		DeltaBeforeArrival = ServerWorldTimeSecondsDelta;
+	}
+	// After a lost packet, several values can arrive in one frame. Only the last of them counts, because the others are old.
+	const double Step = ReplicatedWorldTimeSecondsDouble - Now - DeltaBeforeArrival;
+	const bool bIsFirst = DeltaBeforeArrival == 0.0;
+	ServerWorldTimeSecondsDelta = DeltaBeforeArrival + (bIsFirst || FMath::Abs(Step) > LargestShift ? Step : ShareOfStep * Step);
 }
 
 void AGameStateBase::OnRep_ReplicatedHasBegunPlay()

@@ -69,10 +69,16 @@ protected:
 	UPROPERTY(Transient, ReplicatedUsing=OnRep_ReplicatedWorldTimeSecondsDouble)
 	double ReplicatedWorldTimeSecondsDouble = 0.0;
 
+	/** What a client adds to its own game time to get the server's. */
 	double ServerWorldTimeSecondsDelta = 0.0;
 
 	UPROPERTY(EditDefaultsOnly, Category=GameState)
 	float ServerWorldTimeSecondsUpdateFrequency = 0.1f;
 
 	FTimerHandle TimerHandle_UpdateServerTimeSeconds;
+
+private:
+	/** The client's game time at which it has last received the server's, and the delta from before that frame. */
+	double LastServerTimeArrival = -1.0;
+	double DeltaBeforeArrival = 0.0;
 };
