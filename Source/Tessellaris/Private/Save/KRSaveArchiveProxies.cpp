@@ -243,7 +243,7 @@ namespace
 		return !transform.ContainsNaN() && FMath::Abs( 1.f - transform.GetRotation().SizeSquared() ) <= 0.01f;
 	}
 
-	/** Returns whether the scale is beyond that of anything in a world. A belt or track gets longer with its scale. */
+	/** Returns whether the scale is beyond that of anything that a session spawns. A belt or track gets longer with its scale. */
 	bool IsScaleHuge( const FTransform3f& transform )
 	{
 		constexpr float MaxScale = 100.f;
@@ -253,7 +253,8 @@ namespace
 	/** Takes an actor that is there to where it was saved. */
 	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform3f& transform )
 	{
-		if( IsTransformValid( transform ) && !IsScaleHuge( transform ) )
+		const bool IsOwnScale = transform.GetScale3D().Equals( FVector3f( actor->GetActorScale3D() ) ); // A map can have larger things than players build.
+		if( IsTransformValid( transform ) && ( IsOwnScale || !IsScaleHuge( transform ) ) )
 		{
 			actor->SetActorTransform( FTransform( transform ), false, nullptr, ETeleportType::TeleportPhysics );
 		}
