@@ -415,8 +415,9 @@ TEST_F(Firing, AReloadThatIsOverBeforeAClientHearsOfItDoesNotBlockTheClient)
 		HoldTrigger(Ada, 0.3);
 		Tap(Ada, EKeys::R);
 		Advance(1.0);
-		EXPECT_EQ(Rifle->GetCurrentAmmo(), 12) << Round;
-		EXPECT_EQ(WeaponOf(Ada.Own)->GetWeaponState(), EWeaponState::EWS_Standby) << Round;
+		// The line may lose the key several times in a row.
+		EXPECT_TRUE(AdvanceUntil([&] { return Rifle->GetCurrentAmmo() == 12 && WeaponOf(Ada.Own)->GetWeaponState() == EWeaponState::EWS_Standby; }, 5.0))
+			<< Round;
 	}
 	NetSockets::SetLocalConditions({});
 }
