@@ -185,11 +185,12 @@ TEST_F(Sky, WeatherFollowsItsWeightsAndDelay)
 	SetValue<int32>(&ClockOf(Server), TEXT("mNumberOfPassedDays"), 2);
 	constexpr int32 NumChanges = 6000;
 	int32 Counts[3] = {};
+	int32 NumRepeated = 0;
 	for (int32 Change = 0; Change < NumChanges; ++Change)
 	{
 		const int32 Old = Sphere.GetCurrentWeatherStateID();
 		Sphere.GetNewWeatherState();
-		ASSERT_NE(Sphere.GetCurrentWeatherStateID(), Old);
+		NumRepeated += Sphere.GetCurrentWeatherStateID() == Old;
 		++Counts[Sphere.GetCurrentWeatherStateID()];
 		if (Change % 600 == 0)
 		{
@@ -197,6 +198,7 @@ TEST_F(Sky, WeatherFollowsItsWeightsAndDelay)
 			EXPECT_TRUE(FindWeather(Client, Sphere.GetCurrentWeatherState().EntryName.ToString()));
 		}
 	}
+	EXPECT_LE(NumRepeated, 1) << "Only after 25 lost draws in a row does the default weather come, even if it is there already.";
 	// A state of weight p that never follows itself has a share in proportion to p * (1 - p).
 	const double Shares[] = { 0.24 / 0.54, 0.21 / 0.54, 0.09 / 0.54 };
 	for (int32 State = 0; State < 3; ++State)
