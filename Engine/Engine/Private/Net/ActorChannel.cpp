@@ -422,7 +422,7 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	}
 	if (!IsValid(Target))
 	{
-		RemoveCreatedParts();
+		RemoveParts(Reason);
 		return;
 	}
 	if (!Closing)
@@ -448,24 +448,18 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	{
 		Target->PreDestroyFromReplication();
 		Target->Destroy(true);
-		RemoveCreatedParts();
-		if (Reason == EChannelCloseReason::Destroyed && !Target->IsNameStableForNetworking())
-		{
-			Connection->Driver->GuidCache->ForgetSubobjectsOf(Target);
-		}
+		RemoveParts(Reason);
 	}
 }
 
-void UActorChannel::RemoveCreatedParts()
+void UActorChannel::RemoveParts(EChannelCloseReason Reason)
 {
-	for (UObject* Part : CreatedParts)
+	const AActor* Target = Actor.Get(true);
+	if (Target && !Connection->Driver->IsServer())
 	{
-		if (Part) // otherwise it was already destroyed here, and has been collected
-		{
-			Part->MarkAsGarbage(); // if the actor returns before they are collected, it gets new subobjects
-		}
+		const bool bMayReturn = Reason != EChannelCloseReason::Destroyed || Target->IsNameStableForNetworking();
+		Connection->Driver->GuidCache->RemoveSubobjectsOf(Target, bMayReturn);
 	}
-	CreatedParts.Reset();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -118,7 +118,8 @@ private:
 	UObject* ReadPart(FInBunch& Bunch, EBlock Kind);
 	void ReadCall(FNetBitReader& Reader, UObject* Target);
 	void RemovePart(UObject* Part);
-	void RemoveCreatedParts();
+	/** On a client, removes the subobjects of an actor that has gone. */
+	void RemoveParts(EChannelCloseReason Reason);
 
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;
