@@ -57,6 +57,8 @@ namespace
 		{ TEXT(".GetFuelBurnRatio"), TEXT("Each machine has its own physics.") },
 		{ TEXT(".CharMoveComp."), TEXT("Each machine has its own physics.") },
 		{ TEXT("FallSpeed"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".mRagdollMeshLoc"), TEXT("A client moves a ragdoll only so close to the server's.") },
+		{ TEXT(".CharacterMesh3P.Relative"), TEXT("A client moves a ragdoll only so close to the server's.") },
 		{ TEXT(".CharacterMesh0.Relative"), TEXT("A client smooths the way of a character by moving his mesh.") },
 		{ TEXT(".GetCameraComponentForwardVector"), TEXT("Nobody looks through the camera of another player.") },
 		{ TEXT(".CameraSpringArm."), TEXT("Nobody looks through the camera of another player.") },
@@ -99,15 +101,15 @@ namespace
 	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
 	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
 	{
-		if (const UActorComponent* const Component = Cast<UActorComponent>(Object); Component && Component->HasAnyFlags(RF_DefaultSubObject))
+		if (Object && Object->GetTypedOuter<AActor>() && Object->IsNameStableForNetworking())
 		{
-			// Only the components that one end has referred to have a number.
-			UObject* const Owner = FindCounterpart(Component->GetOwner(), From, To);
-			return Owner ? StaticFindObjectFast(UActorComponent::StaticClass(), Owner, Component->GetFName()) : nullptr;
+			// Both ends make such a part of an actor. The connection gives it a number only when one end refers to it, and some never do.
+			UObject* const Outer = FindCounterpart(Object->GetOuter(), From, To);
+			return Outer ? StaticFindObjectFast(Object->GetClass(), Outer, Object->GetFName()) : nullptr;
 		}
 		if (const AActor* const Actor = Cast<AActor>(Object); Actor && Actor->IsNetStartupActor())
 		{
-			// Both ends have loaded it with the map. The connection gives it a number only when one end refers to it, and some never do.
+			// Both ends have loaded it with the map, and it may have no number either.
 			return FindOfMap(*Actor, *To.GetWorld());
 		}
 		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
