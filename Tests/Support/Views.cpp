@@ -122,8 +122,7 @@ namespace
 	{
 		if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
 		{
-			const double Float = Number->GetFloatingPointPropertyValue(Value);
-			return FString::Printf(TEXT("%.3g"), FMath::Abs(Float) < 0.001 ? 0.0 : Float);
+			return FString::Printf(TEXT("%.3f"), Number->GetFloatingPointPropertyValue(Value));
 		}
 		if (const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property))
 		{
@@ -132,7 +131,7 @@ namespace
 		}
 		const auto DescribeAll = [&](int32 Num, auto GetElement)
 		{
-			FString Text = TEXT("(");
+			FString Text = TEXT("( ");
 			for (int32 Index = 0; Index < Num; ++Index)
 			{
 				Text += GetElement(Index) + TEXT(" ");
@@ -270,14 +269,34 @@ namespace
 		FSavedValues Earlier, Now;
 	};
 
+	/** Returns whether two descriptions are the same but for small differences of numbers with a point. */
+	bool AreAlike(const FString& First, const FString& Second)
+	{
+		if (First == Second)
+		{
+			return true;
+		}
+		const auto AreClose = [](const FString& A, const FString& B)
+		{
+			constexpr double MaxDifference = 0.001, MaxRatio = 0.005;
+			const double Numbers[] = { FCString::Atod(*A), FCString::Atod(*B) };
+			return A.IsNumeric() && B.IsNumeric() && A.Contains(TEXT(".")) && B.Contains(TEXT("."))
+				&& FMath::IsNearlyEqual(Numbers[0], Numbers[1], FMath::Max(MaxDifference, MaxRatio * FMath::Abs(Numbers[0])));
+		};
+		TArray<FString> Words, Others;
+		First.ParseIntoArray(Words, TEXT(" "));
+		Second.ParseIntoArray(Others, TEXT(" "));
+		return std::ranges::equal(Words, Others, [&](const FString& A, const FString& B) { return A == B || AreClose(A, B); });
+	}
+
 	/** Adds one line for each value that does not change and differs. The lines of many actors of a class become one. */
 	void AddDifferences(const FGlance& First, const FGlance& Second, const AActor* Actor, TConstArrayView<FException> Exceptions, FSavedValues& OutLines)
 	{
 		for (const auto& [Path, Value] : First.Now)
 		{
 			const FString* const Other = Second.Now.Find(Path);
-			const bool bIsSteady = Other && First.Earlier.FindRef(Path) == Value && Second.Earlier.FindRef(Path) == *Other;
-			if (bIsSteady && *Other != Value && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
+			const bool bIsSteady = Other && AreAlike(First.Earlier.FindRef(Path), Value) && AreAlike(Second.Earlier.FindRef(Path), *Other);
+			if (bIsSteady && !AreAlike(*Other, Value) && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
 			{
 				OutLines.Add(Path, FString::Printf(TEXT("%s is %s for the one and %s for the other, as in %s\n"), *Path, *Value, **Other, *Actor->GetName()));
 			}
