@@ -54,6 +54,8 @@ namespace
 		{ TEXT(".DroneMovement."), TEXT("A client moves a drone only so close to the server's.") },
 		{ TEXT(".MovementComp."), TEXT("Each machine has its own physics.") },
 		{ TEXT(".GetSpeedInKMH"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".GetForwardSpeed"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".GetVelocityVector"), TEXT("Each machine has its own physics.") },
 		{ TEXT(".GetFuelBurnRatio"), TEXT("Each machine has its own physics.") },
 		{ TEXT(".CharMoveComp."), TEXT("Each machine has its own physics.") },
 		{ TEXT("FallSpeed"), TEXT("Each machine has its own physics.") },
