@@ -205,7 +205,7 @@ void UNetConnection::AdaptToLine()
 	const bool bIsNarrow = LineSpeed < CurrentNetSpeed;
 	const double Period = bIsNarrow ? 1.0 : 3.0;
 	const int64 FewBytes = bIsNarrow ? 2500 : 20'000;
-	constexpr double Reserve = 1.25, CautiousGrowth = 1.1, Growth = 2.0;
+	constexpr double Reserve = 1.25, CautiousGrowth = 30.0, Growth = 2.0;
 	const double Seconds = Driver->GetElapsedTime() - MeasureStart;
 	if (Seconds < Period)
 	{
@@ -215,9 +215,14 @@ void UNetConnection::AdaptToLine()
 	{
 		LineSpeed = Reserve * double(ArrivedBytes) / Seconds;
 	}
+	else if (LostBytes > ArrivedBytes / 10)
+	{
+		// A slow line grows by a larger part of its speed than a fast one. Otherwise, players who share a narrow line would not come to equal shares of it.
+		LineSpeed += CautiousGrowth * FMath::Sqrt(LineSpeed);
+	}
 	else
 	{
-		LineSpeed *= LostBytes > ArrivedBytes / 10 ? CautiousGrowth : Growth;
+		LineSpeed *= Growth;
 	}
 	LineSpeed = FMath::Clamp(LineSpeed, double(LeastNetSpeed), double(CurrentNetSpeed));
 	MeasureStart = Driver->GetElapsedTime();
