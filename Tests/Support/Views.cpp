@@ -54,9 +54,13 @@ namespace
 		{ TEXT(".DroneMovement."), TEXT("A client moves a drone only so close to the server's.") },
 		{ TEXT(".MovementComp."), TEXT("Each machine has its own physics.") },
 		{ TEXT(".GetSpeedInKMH"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".GetForwardSpeed"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".GetVelocityVector"), TEXT("Each machine has its own physics.") },
 		{ TEXT(".GetFuelBurnRatio"), TEXT("Each machine has its own physics.") },
 		{ TEXT(".CharMoveComp."), TEXT("Each machine has its own physics.") },
 		{ TEXT("FallSpeed"), TEXT("Each machine has its own physics.") },
+		{ TEXT(".mRagdollMeshLoc"), TEXT("A client moves a ragdoll only so close to the server's.") },
+		{ TEXT(".CharacterMesh3P.Relative"), TEXT("A client moves a ragdoll only so close to the server's.") },
 		{ TEXT(".CharacterMesh0.Relative"), TEXT("A client smooths the way of a character by moving his mesh.") },
 		{ TEXT(".GetCameraComponentForwardVector"), TEXT("Nobody looks through the camera of another player.") },
 		{ TEXT(".CameraSpringArm."), TEXT("Nobody looks through the camera of another player.") },
@@ -99,15 +103,15 @@ namespace
 	/** Returns the object at one end of a connection for which an object at the other end stands, or null. */
 	UObject* FindCounterpart(const UObject* Object, const APlayerController& From, const APlayerController& To)
 	{
-		if (const UActorComponent* const Component = Cast<UActorComponent>(Object); Component && Component->HasAnyFlags(RF_DefaultSubObject))
+		if (Object && Object->GetTypedOuter<AActor>() && Object->IsNameStableForNetworking())
 		{
-			// Only the components that one end has referred to have a number.
-			UObject* const Owner = FindCounterpart(Component->GetOwner(), From, To);
-			return Owner ? StaticFindObjectFast(UActorComponent::StaticClass(), Owner, Component->GetFName()) : nullptr;
+			// Both ends make such a part of an actor. The connection gives it a number only when one end refers to it, and some never do.
+			UObject* const Outer = FindCounterpart(Object->GetOuter(), From, To);
+			return Outer ? StaticFindObjectFast(Object->GetClass(), Outer, Object->GetFName()) : nullptr;
 		}
 		if (const AActor* const Actor = Cast<AActor>(Object); Actor && Actor->IsNetStartupActor())
 		{
-			// Both ends have loaded it with the map. The connection gives it a number only when one end refers to it, and some never do.
+			// Both ends have loaded it with the map, and it may have no number either.
 			return FindOfMap(*Actor, *To.GetWorld());
 		}
 		return To.GetNetConnection()->PackageMap->GetObjectFromNetGUID(From.GetNetConnection()->PackageMap->GetNetGUIDFromObject(Object), true);
@@ -120,8 +124,7 @@ namespace
 	{
 		if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
 		{
-			const double Float = Number->GetFloatingPointPropertyValue(Value);
-			return FString::Printf(TEXT("%.3g"), FMath::Abs(Float) < 0.001 ? 0.0 : Float);
+			return FString::Printf(TEXT("%.3f"), Number->GetFloatingPointPropertyValue(Value));
 		}
 		if (const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property))
 		{
@@ -130,7 +133,7 @@ namespace
 		}
 		const auto DescribeAll = [&](int32 Num, auto GetElement)
 		{
-			FString Text = TEXT("(");
+			FString Text = TEXT("( ");
 			for (int32 Index = 0; Index < Num; ++Index)
 			{
 				Text += GetElement(Index) + TEXT(" ");
@@ -268,14 +271,34 @@ namespace
 		FSavedValues Earlier, Now;
 	};
 
+	/** Returns whether two descriptions are the same but for small differences of numbers with a point. */
+	bool AreAlike(const FString& First, const FString& Second)
+	{
+		if (First == Second)
+		{
+			return true;
+		}
+		const auto AreClose = [](const FString& A, const FString& B)
+		{
+			constexpr double MaxDifference = 0.001, MaxRatio = 0.005;
+			const double Numbers[] = { FCString::Atod(*A), FCString::Atod(*B) };
+			return A.IsNumeric() && B.IsNumeric() && A.Contains(TEXT(".")) && B.Contains(TEXT("."))
+				&& FMath::IsNearlyEqual(Numbers[0], Numbers[1], FMath::Max(MaxDifference, MaxRatio * FMath::Abs(Numbers[0])));
+		};
+		TArray<FString> Words, Others;
+		First.ParseIntoArray(Words, TEXT(" "));
+		Second.ParseIntoArray(Others, TEXT(" "));
+		return std::ranges::equal(Words, Others, [&](const FString& A, const FString& B) { return A == B || AreClose(A, B); });
+	}
+
 	/** Adds one line for each value that does not change and differs. The lines of many actors of a class become one. */
 	void AddDifferences(const FGlance& First, const FGlance& Second, const AActor* Actor, TConstArrayView<FException> Exceptions, FSavedValues& OutLines)
 	{
 		for (const auto& [Path, Value] : First.Now)
 		{
 			const FString* const Other = Second.Now.Find(Path);
-			const bool bIsSteady = Other && First.Earlier.FindRef(Path) == Value && Second.Earlier.FindRef(Path) == *Other;
-			if (bIsSteady && *Other != Value && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
+			const bool bIsSteady = Other && AreAlike(First.Earlier.FindRef(Path), Value) && AreAlike(Second.Earlier.FindRef(Path), *Other);
+			if (bIsSteady && !AreAlike(*Other, Value) && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
 			{
 				OutLines.Add(Path, FString::Printf(TEXT("%s is %s for the one and %s for the other, as in %s\n"), *Path, *Value, **Other, *Actor->GetName()));
 			}

@@ -52,8 +52,6 @@ namespace
 		FFrames OfServer, OfClient;
 		/** The delay from the tenth second to the twentieth, if that is another one. */
 		double OtherDelay = 0.0;
-		/** Whether the client joins over this line. The game state's updates then stay reliable, and several arrive at once after a lost packet. */
-		bool bJoinsOverLine = false;
 
 		friend void PrintTo(const FClockCase& Case, std::ostream* Stream) { *Stream << Case.Name; }
 	};
@@ -64,7 +62,7 @@ namespace
 	constexpr FFrames Slow{ .Min = 0.1f, .Max = 0.3f };
 	const FClockCase Cases[] = {
 		{ "LostPackets", { .Delay = 0.3, .Loss = 0.2 } },
-		{ "LostPacketsSinceTheLogin", { .Delay = 0.15, .Loss = 0.03 }, {}, {}, 0.0, true },
+		{ "AFewLostPackets", { .Delay = 0.15, .Loss = 0.03 } },
 		{ "PacketsThatOvertakeEachOther", { .Delay = 0.05, .Jitter = 0.3, .Loss = 0.1 } },
 		{ "AnotherDelay", { .Delay = 0.03 }, {}, {}, 0.3 },
 		{ "AnOverloadedServer", { .Delay = 0.05 }, Slow },
@@ -81,7 +79,7 @@ TEST_P(FClocks, OfClientsRunSmoothlyAndRight)
 	FTestWorld& Server = Open();
 	FNetLineConditions Line = GetParam().Line;
 	Line.Seed = SeedOf(1);
-	NetSockets::SetLocalConditions(GetParam().bJoinsOverLine ? Line : FNetLineConditions());
+	NetSockets::SetLocalConditions(Line);
 	FTestWorld& Client = Join(Server);
 	FRandomStream Random(SeedOf(2));
 	FMachine OnServer(Server, GetParam().OfServer), OnClient(Client, GetParam().OfClient);

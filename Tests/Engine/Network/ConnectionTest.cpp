@@ -931,7 +931,8 @@ TEST_F(FConnections, WhoeverIsJoiningFollowsTheServerToo)
 			ASSERT_TRUE(AdvanceUntil([&] { return !Before.IsValid() && PlayerAtServer(Server) && PlayerOf(Client); }));
 			PlayerOf(Client)->Server_Number(5);
 			Advance(2.0);
-			ASSERT_TRUE(PlayerAtServer(Server));
+			// A bad line may lose the call many times in a row.
+			ASSERT_TRUE(AdvanceUntil([&] { return PlayerAtServer(Server) && PlayerAtServer(Server)->Numbers.Num() > 0; }));
 			EXPECT_EQ(PlayerAtServer(Server)->Numbers.Num(), 1);
 			CloseWorld(Client);
 			// A bad line may lose every copy of the goodbye. Then the server lets the player go when his connection times out.

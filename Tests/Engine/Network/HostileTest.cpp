@@ -191,6 +191,21 @@ TEST_F(FHostile, OnlyPlayersMayTellNames)
 	ExpectUnharmed();
 }
 
+TEST_F(FHostile, AClientCannotLetItsUnreliableMessagesWaitAtTheServer)
+{
+	FTestWorld& Bad = Join(Server);
+	UActorChannel* const Channel = Bad->GetNetDriver()->ServerConnection->FindActorChannelRef(Bad.GetPlayer());
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	PlayerOf(Bad)->Server_Number(1);
+	Tick();
+	FOutBunch Bunch(Channel);
+	Bunch.After = Channel->GetLastSent();
+	Channel->SendBunch(Bunch);
+	Advance(0.5);
+	EXPECT_EQ(Server->GetNetDriver()->ClientConnections.Num(), 1);
+	ExpectUnharmed();
+}
+
 TEST_F(FHostile, AServerCannotGiveAChannelASecondActor)
 {
 	ANetActor* Actor = Server->SpawnActor<ANetActor>();

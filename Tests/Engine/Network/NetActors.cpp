@@ -178,6 +178,7 @@ ANetPushActor::ANetPushActor()
 {
 	bReplicates = true;
 	RootComponent = CreateDefaultSubobject<USceneComponent>(TEXT("Root"));
+	OwnPart = CreateDefaultSubobject<UNetPart>(TEXT("OwnPart"));
 }
 
 void ANetPushActor::Multicast_Ping_Implementation() { FNetEvents::Add(this, TEXT("ping")); }

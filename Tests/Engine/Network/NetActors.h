@@ -257,6 +257,10 @@ public:
 	UPROPERTY()
 	TObjectPtr<UNetPart> LoosePart;
 
+	/** Clients make it too. */
+	UPROPERTY()
+	TObjectPtr<UNetPart> OwnPart;
+
 	UFUNCTION(NetMulticast, Reliable)
 	void Multicast_Ping();
 

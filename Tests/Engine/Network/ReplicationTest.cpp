@@ -193,6 +193,27 @@ TEST_F(FReplication, ReferencesAreFilledInWhenTheirObjectsArrive)
 	EXPECT_EQ(FNetEvents::Count(TEXT("client: items 1")), 1);
 }
 
+TEST_F(FReplication, ReferencesToAnActorThatReturnsAreToItsNewCopy)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	ANetPushActor* const Guest = Server->SpawnActor<ANetPushActor>();
+	Actor->Friend = Guest;
+	Actor->Parts = { Guest->OwnPart };
+	for (const bool bIsNear : { true, false, true })
+	{
+		Guest->SetActorLocation(FVector(bIsNear ? 0 : 1e7, 0, 0));
+		ASSERT_TRUE(AdvanceUntil([&] { return (Find<ANetPushActor>(Client) != nullptr) == bIsNear; }));
+		Advance(1.0);
+		const ANetActor* const Copy = Find<ANetActor>(Client);
+		const ANetPushActor* const Seen = Find<ANetPushActor>(Client);
+		ASSERT_EQ(Copy->Parts.Num(), 1);
+		EXPECT_EQ(IsValid(Copy->Friend) ? Copy->Friend : nullptr, Seen);
+		EXPECT_EQ(IsValid(Copy->Parts[0]) ? Copy->Parts[0] : nullptr, Seen ? Seen->OwnPart : nullptr);
+	}
+}
+
 TEST_F(FReplication, FastArraysAndCustomDeltasSendDifferences)
 {
 	FTestWorld& Server = Open();

@@ -7,6 +7,9 @@
 #include <map>
 #include <vector>
 
+class FProperty;
+class UObject;
+
 /**
  * Makes the mistakes of designers in a project: an empty reference, an empty list, a number that is 0, negative or huge, a class that names itself, a file that is
  * gone. The number of a round decides which ones. Consecutive rounds get to every property that a designer can change, and then to them all again with other values.

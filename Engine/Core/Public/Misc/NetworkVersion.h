@@ -12,5 +12,5 @@ struct CORE_API FNetworkVersion
 	static bool IsNetworkCompatible(uint32 LocalNetworkVersion, uint32 RemoteNetworkVersion) { return LocalNetworkVersion == RemoteNetworkVersion; }
 	static uint32 GetNetworkCompatibleChangelist();
 	/** Raise this number when code sends other bytes than before, though no type has changed. Changes of types are noticed without it. */
-	static uint32 GetEngineNetworkProtocolVersion() { return 3; }
+	static uint32 GetEngineNetworkProtocolVersion() { return 4; }
 };

@@ -118,8 +118,6 @@ bool UActorChannel::Knows(const UObject* Object) const
 	return (Replicator && Replicator->bIsKnown) || Object->IsNameStableForNetworking();
 }
 
-bool UActorChannel::IsReady() const { return NumOutRec < MaxUnackedUpdates && (GetFirstUnacked() > LastForOrder || !Connection->IsCongested()); }
-
 int64 UActorChannel::ReplicateActor()
 {
 	if (!Actor.IsValid() || Closing)
@@ -139,9 +137,8 @@ int64 UActorChannel::ReplicateActor()
 		return 0;
 	}
 
-	// A bunch that follows unacknowledged reliable ones is reliable too. Otherwise an older value could arrive after a newer one.
-	const bool bIsForOrder = !bBunchMustArrive && NumOutRec > 0;
-	Bunch.bReliable = bBunchMustArrive || bIsForOrder;
+	Bunch.bReliable = bBunchMustArrive;
+	Bunch.After = GetLastSent(); // No older value may arrive after a newer one, and no reliable call after the changes that have followed it.
 	if (!SendBunch(Bunch))
 	{
 		if (Bunch.bOpen)
@@ -161,8 +158,11 @@ int64 UActorChannel::ReplicateActor()
 	}
 	bHasOpened = true;
 	LastMustArrive = bBunchMustArrive ? GetLastSent() : LastMustArrive;
-	LastForOrder = bIsForOrder ? GetLastSent() : LastForOrder;
-	if (!Bunch.bReliable)
+	if (Bunch.bReliable)
+	{
+		LastReliableUpdate = GetLastSent();
+	}
+	else
 	{
 		for (FSentUpdate& Update : PendingUpdates)
 		{
@@ -368,10 +368,6 @@ void UActorChannel::ReceivedNak(int32 PacketId)
 void UActorChannel::TearOff()
 {
 	// The last values must arrive, and the actor may change later. All values that could still be lost are therefore sent again, together with them.
-	if (NumOutRec >= MaxUnackedUpdates)
-	{
-		return;
-	}
 	for (const FSentUpdate& Update : SentUpdates)
 	{
 		if (FObjectReplicator* Replicator = FindReplicator(Update.Object))
@@ -422,7 +418,7 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	}
 	if (!IsValid(Target))
 	{
-		RemoveCreatedParts();
+		RemoveParts(Reason);
 		return;
 	}
 	if (!Closing)
@@ -448,24 +444,18 @@ void UActorChannel::CleanUp(EChannelCloseReason Reason)
 	{
 		Target->PreDestroyFromReplication();
 		Target->Destroy(true);
-		RemoveCreatedParts();
-		if (Reason == EChannelCloseReason::Destroyed && !Target->IsNameStableForNetworking())
-		{
-			Connection->Driver->GuidCache->ForgetSubobjectsOf(Target);
-		}
+		RemoveParts(Reason);
 	}
 }
 
-void UActorChannel::RemoveCreatedParts()
+void UActorChannel::RemoveParts(EChannelCloseReason Reason)
 {
-	for (UObject* Part : CreatedParts)
+	const AActor* Target = Actor.Get(true);
+	if (Target && !Connection->Driver->IsServer())
 	{
-		if (Part) // otherwise it was already destroyed here, and has been collected
-		{
-			Part->MarkAsGarbage(); // if the actor returns before they are collected, it gets new subobjects
-		}
+		const bool bMayReturn = Reason != EChannelCloseReason::Destroyed || Target->IsNameStableForNetworking();
+		Connection->Driver->GuidCache->RemoveSubobjectsOf(Target, bMayReturn);
 	}
-	CreatedParts.Reset();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -757,8 +747,8 @@ void UActorChannel::ReadArrived()
 bool UActorChannel::SendCall(UObject* Target, UFunction* Function, void* Parms)
 {
 	FOutBunch Bunch(this);
-	// A call must not arrive before the object that it is for.
-	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable) || GetFirstUnacked() <= LastMustArrive;
+	Bunch.bReliable = Function->HasAnyFunctionFlags(FUNC_NetReliable);
+	Bunch.After = LastMustArrive; // A call must not arrive before the object that it is for.
 	FNetBitWriter Payload(Bunch.PackageMap, 1024);
 	Payload.ArMaxSerializeSize = Connection->Driver->IsServer() ? 0 : NetLimits::MaxClientTextBytes;
 	if (!NetCalls::Write(Payload, Target, Function, Parms))

@@ -38,9 +38,8 @@ static void WriteBunchHeader(
 	FBitWriter& Writer, const FOutBunch& Bunch, int32 ChIndex, int32 Sequence, bool bFirst, bool bLast, int64 NumBits, uint32 RequiredExports)
 {
 	// The open flag belongs to the first part of a bunch, and the close flag to the last one.
-	const bool bReliable = Sequence != INDEX_NONE;
 	const bool bClose = Bunch.bClose && bLast;
-	Writer.WriteBit(bReliable);
+	Writer.WriteBit(Bunch.bReliable);
 	Writer.WriteBit(Bunch.bOpen && bFirst);
 	Writer.WriteBit(bClose);
 	if (bClose)
@@ -49,9 +48,16 @@ static void WriteBunchHeader(
 	}
 	uint32 Index = uint32(ChIndex);
 	Writer.SerializeIntPacked(Index);
-	if (bReliable)
+	if (!Bunch.bReliable)
+	{
+		Writer.WriteBit(Sequence != INDEX_NONE);
+	}
+	if (Sequence != INDEX_NONE)
 	{
 		Writer.WriteIntWrapped(uint32(Sequence) % NetLimits::SequenceRange, NetLimits::SequenceRange);
+	}
+	if (Bunch.bReliable)
+	{
 		Writer.WriteBit(bFirst);
 		Writer.WriteBit(bLast);
 	}
@@ -62,6 +68,12 @@ static void WriteBunchHeader(
 	}
 	uint32 Size = uint32(NumBits);
 	Writer.SerializeIntPacked(Size);
+}
+
+bool UChannel::IsQueued(int32 Sequence) const
+{
+	const FOutRecord* const Record = FindRecord(Sequence);
+	return Record && !Record->bWasSent;
 }
 
 bool UChannel::SendBunch(FOutBunch& Bunch)
@@ -80,7 +92,7 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 
 	// The control channel brings the paths itself. It must not wait for those that were written into a message that was refused.
 	const uint32 RequiredExports = ChIndex > 0 ? Connection->GetPackageMap()->TakeRequiredPaths() : 0;
-	Bunch.bReliable |= Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits;
+	Bunch.bReliable |= Bunch.bOpen || Bunch.bClose || NumBits > NetLimits::MaxPartBits || IsQueued(Bunch.After);
 	if (Bunch.bReliable)
 	{
 		// A channel with much data uses the bulk queue, so that it does not delay the others. The channel of the player's own controller
@@ -102,7 +114,7 @@ bool UChannel::SendBunch(FOutBunch& Bunch)
 		return false; // an unreliable bunch that cannot be sent counts as lost
 	}
 	FBitWriter Writer(NumBits + 256);
-	WriteBunchHeader(Writer, Bunch, ChIndex, INDEX_NONE, true, true, NumBits, RequiredExports);
+	WriteBunchHeader(Writer, Bunch, ChIndex, FindRecord(Bunch.After) ? Bunch.After : INDEX_NONE, true, true, NumBits, RequiredExports);
 	Writer.SerializeBits(const_cast<uint8*>(Bunch.GetData()), NumBits);
 	Connection->SendRawBunch(Writer.GetData(), Writer.GetNumBits(), ChIndex, INDEX_NONE);
 	return true;
@@ -223,28 +235,29 @@ void UChannel::ReleaseAll()
 void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 {
 	FIncoming& In = GetIncoming();
-	if (!Bunch->bReliable)
-	{
-		ReceivedInOrder(MoveTemp(Bunch));
-		return;
-	}
-
 	// Only the remainder of the number is sent. The sender never has more than half of the range unacknowledged, so the number is unambiguous.
 	constexpr int32 Range = NetLimits::SequenceRange;
 	const int32 Ahead = (Bunch->Sequence - In.NextSequence % Range + Range) % Range;
-	if (Ahead >= Range / 2)
+	if (Bunch->Sequence == INDEX_NONE || Ahead >= Range / 2)
 	{
+		if (!Bunch->bReliable) // otherwise it has come before
+		{
+			ReceivedInOrder(MoveTemp(Bunch));
+		}
 		return;
 	}
 	Bunch->Sequence = In.NextSequence + Ahead;
-	if (Ahead > 0)
+	if (Ahead > 0 || !Bunch->bReliable)
 	{
+		// An unreliable bunch stands behind the reliable one for which it waits, and behind those that have come before it.
 		int32 Place = In.Early.Num();
-		while (Place > 0 && In.Early[Place - 1]->Sequence > Bunch->Sequence)
+		const auto IsLater = [&Bunch](const FInBunch& Other)
+		{ return Other.Sequence > Bunch->Sequence || (Other.Sequence == Bunch->Sequence && Bunch->bReliable && !Other.bReliable); };
+		while (Place > 0 && IsLater(*In.Early[Place - 1]))
 		{
 			--Place;
 		}
-		if (Place > 0 && In.Early[Place - 1]->Sequence == Bunch->Sequence)
+		if (Bunch->bReliable && Place > 0 && In.Early[Place - 1]->Sequence == Bunch->Sequence)
 		{
 			Connection->Close({ ENetCloseResult::CorruptData, TEXT("a reliable message came twice") });
 			return;
@@ -256,12 +269,12 @@ void UChannel::ReceivedRawBunch(TUniquePtr<FInBunch> Bunch)
 
 	++In.NextSequence;
 	ReceivedInOrder(MoveTemp(Bunch));
-	while (In.Early.Num() > 0 && In.Early[0]->Sequence == In.NextSequence && Connection->GetConnectionState() != USOCK_Closed)
+	while (In.Early.Num() > 0 && In.Early[0]->Sequence < In.NextSequence + In.Early[0]->bReliable && Connection->GetConnectionState() != USOCK_Closed)
 	{
 		TUniquePtr<FInBunch> Next = MoveTemp(In.Early[0]);
 		In.Early.RemoveAt(0);
 		Connection->Release(GetHeldSize(*Next));
-		++In.NextSequence;
+		In.NextSequence += Next->bReliable;
 		ReceivedInOrder(MoveTemp(Next));
 	}
 }

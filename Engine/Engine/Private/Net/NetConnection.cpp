@@ -205,7 +205,7 @@ void UNetConnection::AdaptToLine()
 	const bool bIsNarrow = LineSpeed < CurrentNetSpeed;
 	const double Period = bIsNarrow ? 1.0 : 3.0;
 	const int64 FewBytes = bIsNarrow ? 2500 : 20'000;
-	constexpr double Reserve = 1.25, CautiousGrowth = 1.1, Growth = 2.0;
+	constexpr double Reserve = 1.25, CautiousGrowth = 30.0, Growth = 2.0;
 	const double Seconds = Driver->GetElapsedTime() - MeasureStart;
 	if (Seconds < Period)
 	{
@@ -215,9 +215,14 @@ void UNetConnection::AdaptToLine()
 	{
 		LineSpeed = Reserve * double(ArrivedBytes) / Seconds;
 	}
+	else if (LostBytes > ArrivedBytes / 10)
+	{
+		// A slow line grows by a larger part of its speed than a fast one. Otherwise, players who share a narrow line would not come to equal shares of it.
+		LineSpeed += CautiousGrowth * FMath::Sqrt(LineSpeed);
+	}
 	else
 	{
-		LineSpeed *= LostBytes > ArrivedBytes / 10 ? CautiousGrowth : Growth;
+		LineSpeed *= Growth;
 	}
 	LineSpeed = FMath::Clamp(LineSpeed, double(LeastNetSpeed), double(CurrentNetSpeed));
 	MeasureStart = Driver->GetElapsedTime();
@@ -367,7 +372,7 @@ UChannel* UNetConnection::FindOrOpenChannel(const FInBunch& Bunch)
 		return Channels[Bunch.ChIndex];
 	}
 	// Only a server opens channels. A later bunch of a new channel may arrive before the one that opens it.
-	if (Driver->IsServer() || !Bunch.bReliable || Bunch.ChIndex < 0 || Bunch.ChIndex >= NetLimits::MaxChannels)
+	if (Driver->IsServer() || Bunch.Sequence == INDEX_NONE || Bunch.ChIndex < 0 || Bunch.ChIndex >= NetLimits::MaxChannels)
 	{
 		return nullptr;
 	}
@@ -451,7 +456,7 @@ void UNetConnection::SendQueued()
 		const FSentBunch Item = Queue.First();
 		Queue.PopFirst();
 		UChannel* Channel = Channels[Item.ChIndex];
-		const UChannel::FOutRecord* Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
+		UChannel::FOutRecord* Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
 		if (!Record || Record->bAcked)
 		{
 			continue;
@@ -461,6 +466,7 @@ void UNetConnection::SendQueued()
 			Queue.PushLast(Item); // waits until older packets have been acknowledged
 			continue;
 		}
+		Record->bWasSent = true;
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
 	}
 }
@@ -595,7 +601,6 @@ void UNetConnection::FlushNet(bool bIgnoreSimulation)
 	}
 	GetPackageMap()->SendPaths();
 	SendQueued();
-	bIsCongested = !SendQueue.IsEmpty() || !BulkQueue.IsEmpty();
 
 	// An end that waits for acknowledgements must keep sending packets, because the other end only notices a lost packet when a later one arrives.
 	const double Now = Driver->GetElapsedTime();
@@ -796,9 +801,12 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 		uint32 Index = 0;
 		Reader.SerializeIntPacked(Index);
 		Bunch->ChIndex = int32(Index);
-		if (Bunch->bReliable)
+		if (Bunch->bReliable || Reader.ReadBit())
 		{
 			Bunch->Sequence = int32(Reader.ReadInt(NetLimits::SequenceRange));
+		}
+		if (Bunch->bReliable)
+		{
 			Bunch->bPartialInitial = Reader.ReadBit() != 0;
 			Bunch->bPartialFinal = Reader.ReadBit() != 0;
 		}
@@ -808,7 +816,8 @@ void UNetConnection::ReceivedBunches(FBitReader& Reader)
 		}
 		uint32 NumBits = 0;
 		Reader.SerializeIntPacked(NumBits);
-		if (Reader.IsError() || NumBits > Reader.GetBitsLeft() || (Driver->IsServer() && (Bunch->bOpen || Bunch->bClose)))
+		const bool bIsFromServer = Bunch->bOpen || Bunch->bClose || (!Bunch->bReliable && Bunch->Sequence != INDEX_NONE);
+		if (Reader.IsError() || NumBits > Reader.GetBitsLeft() || (Driver->IsServer() && bIsFromServer))
 		{
 			Close({ ENetCloseResult::CorruptData, TEXT("a packet does not read") });
 			return;

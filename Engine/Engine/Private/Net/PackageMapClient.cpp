@@ -201,15 +201,22 @@ void FNetGUIDCache::RemoveStale(const FStaleSweep& Sweep)
 		});
 }
 
-void FNetGUIDCache::ForgetSubobjectsOf(const UObject* Object)
+void FNetGUIDCache::RemoveSubobjectsOf(const UObject* Object, bool bMayReturn)
 {
 	ForEachObjectWithOuter(Object,
-		[this](const UObject* Subobject)
+		[this, bMayReturn](UObject* Subobject)
 		{
-			if (FNetworkGUID Guid; Guids.RemoveAndCopyValue(Subobject, Guid))
+			const FNetworkGUID* const Known = Guids.Find(Subobject);
+			if (!Known)
 			{
-				Paths.Remove(Guid);
+				return;
 			}
+			if (!bMayReturn)
+			{
+				Paths.Remove(*Known);
+				Guids.Remove(Subobject);
+			}
+			Subobject->MarkAsGarbage();
 		});
 }
 

@@ -35,10 +35,7 @@ public:
 	{
 		return ReplicateSubobject(reinterpret_cast<UObject*>(Component), Bunch, RepFlags);
 	}
-	/**
-	 * Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. Does nothing while too many updates are
-	 * unacknowledged.
-	 */
+	/** Sends the actor's final state and closes the channel, so that the client's copy lives on by itself. */
 	void TearOff();
 	/** Returns whether everything that the client should have was sent and acknowledged. */
 	bool IsInSync() const;
@@ -54,11 +51,8 @@ public:
 	/** Runs a call that has arrived, unless the client does not own the actor any more. */
 	void RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function);
 	bool HasOpened() const { return bHasOpened; }
-	/**
-	 * Returns false while too many updates are unacknowledged. On a congested line, one that is reliable only for its order is too many: it would make
-	 * the next one reliable too, and the line would carry old values for good.
-	 */
-	bool IsReady() const;
+	/** Returns false while the last reliable update still waits for the line. The next one would wait behind it, and its values would be old when it arrives. */
+	bool IsReady() const { return !IsQueued(LastReliableUpdate); }
 	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 
@@ -84,8 +78,6 @@ protected:
 	virtual void CleanUp(EChannelCloseReason Reason) override;
 
 private:
-	static constexpr int32 MaxUnackedUpdates = 64;
-
 	using FReplicatorList = TArray<FObjectReplicator*, TInlineAllocator<8>>;
 
 	enum class EBlock : uint8
@@ -118,7 +110,8 @@ private:
 	UObject* ReadPart(FInBunch& Bunch, EBlock Kind);
 	void ReadCall(FNetBitReader& Reader, UObject* Target);
 	void RemovePart(UObject* Part);
-	void RemoveCreatedParts();
+	/** On a client, removes the subobjects of an actor that has gone. */
+	void RemoveParts(EChannelCloseReason Reason);
 
 	TWeakObjectPtr<AActor> Actor;
 	const AActor* ActorKey = nullptr;
@@ -129,7 +122,7 @@ private:
 	TArray<UObject*> CreatedParts; // Subobjects created on a client, kept alive as long as the server has them.
 	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
 	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
-	int32 LastForOrder = 0; // The last update that is reliable only because it follows other reliable bunches.
+	int32 LastReliableUpdate = 0;
 	uint32 FirstPacket; // On a client, the number of the packet that has brought this channel. An actor's last channel has the highest.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;

@@ -8,7 +8,7 @@ class UNetConnection;
 
 /**
  * One stream of bunches within a connection. Reliable bunches arrive in order and exactly once; unreliable ones may be lost, but never arrive after a
- * later one.
+ * later one, nor before the reliable one that they name (FOutBunch::After).
  *
  * Channels are owned by their connection and are not UObjects, because a server has one for every actor on every client.
  */
@@ -30,8 +30,9 @@ public:
 	uint8 Broken : 1; // Bunches that still arrive are ignored.
 
 	/**
-	 * Sends a bunch, and returns false if it was refused. A bunch that opens or closes the channel, or that is too long for a packet, is sent reliably in
-	 * any case. The bunch tells afterwards whether it was. If it was not, it is in the packet that the connection sends next.
+	 * Sends a bunch, and returns false if it was refused. A bunch that opens or closes the channel, that is too long for a packet, or that must come after
+	 * one that is still queued, is sent reliably in any case. The bunch tells afterwards whether it was. If it was not, it is in the packet that the
+	 * connection sends next.
 	 */
 	bool SendBunch(FOutBunch& Bunch);
 	virtual void Close(EChannelCloseReason Reason);
@@ -49,10 +50,14 @@ protected:
 	/** Called when both ends have closed the channel, just before it is deleted. */
 	virtual void CleanUp(EChannelCloseReason Reason) {}
 
+	/** Returns whether a reliable bunch still waits for its first turn on the line. */
+	bool IsQueued(int32 Sequence) const;
+
 private:
 	struct FOutRecord
 	{
 		int32 Sequence;
+		bool bWasSent = false;
 		bool bAcked = false;
 		bool bOpens = false; // Whether this is a part of the bunch that opens the channel.
 		bool bIsBulk = false; // Whether it goes out in the connection's bulk queue.
@@ -63,7 +68,7 @@ private:
 	struct FIncoming
 	{
 		int32 NextSequence = 1;
-		TArray<TUniquePtr<FInBunch>> Early; // Reliable bunches that arrived ahead of earlier ones.
+		TArray<TUniquePtr<FInBunch>> Early; // Bunches that arrived ahead of earlier reliable ones.
 		TArray<TUniquePtr<FInBunch>> Waiting; // Bunches that wait until they can be read.
 		FBitWriter Partial{ 0, true };
 		bool bHasPartial = false;
@@ -72,6 +77,7 @@ private:
 
 	void AddReliable(const FOutBunch& Bunch, int64 FirstBit, int64 NumBits, uint32 RequiredExports, bool bIsBulk);
 	FOutRecord* FindRecord(int32 Sequence);
+	const FOutRecord* FindRecord(int32 Sequence) const { return const_cast<UChannel*>(this)->FindRecord(Sequence); }
 	void ForgetFirstReliable();
 	void AckReliable(int32 Sequence);
 	void NakReliable(int32 Sequence);

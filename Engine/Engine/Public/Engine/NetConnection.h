@@ -126,8 +126,6 @@ public:
 	bool HasLongQueue() const { return SendQueue.Num() >= 256; }
 	/** Returns the size of the reliable messages that wait for the line, without those of the bulk queue. */
 	int64 GetNumQueuedBits() const;
-	/** Returns whether the line was too slow for what was queued by the end of the last frame. */
-	bool IsCongested() const { return bIsCongested; }
 	/** Returns whether the other end has acknowledged all reliable data that was sent or queued for it. */
 	bool HasDeliveredReliableData() const { return QueuedBytes == 0; }
 	void FlushNet(bool bIgnoreSimulation = false);
@@ -276,7 +274,6 @@ private:
 	TDeque<FSentBunch> SendQueue;
 	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
 	bool bHasSentQueued = false; // Whether the queues have sent something since the last change of an actor was sent.
-	bool bIsCongested = false; // Whether the last flush has left something in the queues.
 	uint32 NumSentFromQueues = 0;
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LineSpeed = 0.0; // The bytes per second that the line is given. It is lower than the net speed while the line loses most of them.

@@ -46,8 +46,11 @@ public:
 	int32 GetNumArrivals() const { return NumArrivals; }
 	/** Removes the entries of destroyed objects from a part of the cache. */
 	void RemoveStale(const FStaleSweep& Sweep);
-	/** On a client, removes the paths inside an object that the server has destroyed. They are kept for one that may become relevant again. */
-	void ForgetSubobjectsOf(const UObject* Object);
+	/**
+	 * On a client, marks the subobjects that the server can refer to as garbage, because an actor that becomes relevant again gets new ones. If the actor cannot
+	 * return, their GUIDs are removed, too.
+	 */
+	void RemoveSubobjectsOf(const UObject* Object, bool bMayReturn);
 
 	/** Describes an object by its name and outer. Returns false if it can only be identified by its GUID. */
 	bool MakePath(const UObject* Object, FNetObjectPath& OutPath, const UObject*& OutOuter) const;

@@ -30,6 +30,7 @@ public:
 	bool bClose = false;
 	bool bReliable = false;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
+	int32 After = 0; // The number of the last reliable bunch that the other end must read before this one, also if this one is unreliable.
 };
 
 /** Data that has arrived as one message on one channel. */
@@ -46,6 +47,6 @@ public:
 	bool bPartialInitial = false;
 	bool bPartialFinal = false;
 	EChannelCloseReason CloseReason = EChannelCloseReason::Destroyed;
-	int32 Sequence = 0; // The sequence number of a reliable bunch within its channel.
+	int32 Sequence = INDEX_NONE; // The number of a reliable bunch within its channel, or that of the one for which an unreliable bunch waits.
 	uint32 RequiredExports = 0; // How many object paths must have been received before the bunch can be read.
 };
