@@ -233,6 +233,21 @@ TEST_F(PlayerState, LoadingFitsTheHotbarsToTheSettingsAndConvertsOldOnes)
 	}
 }
 
+TEST_F(PlayerState, ADamagedSaveMayPutAShortcutIntoTheSlotOfAnotherHotbar)
+{
+	UClass* const Washery = LoadContentClass(TEXT("Machines/Recipe_Washery"));
+	FTestWorld& Server = Open();
+	const AKRPlayerState* const First = StateOf(Server.Join(TEXT("?Name=Ada")));
+	First->GetHotbarAtIndex(1)->SetRecipeShortcutAtIndex(2, Washery);
+	auto& Damaged = ValueOf<TArray<TObjectPtr<UKRHotbarShortcut>>>(First->GetHotbarAtIndex(0), TEXT("mShortcuts"));
+	Damaged[3] = First->GetHotbarAtIndex(1)->GetShortcutAtIndex(2);
+
+	FTestWorld& Ada = Connect(Restart(Server), TEXT("Ada"));
+	const AKRPlayerState* const Seen = StateOf(Ada.GetPlayer());
+	EXPECT_EQ(Seen->GetHotbarAtIndex(0)->GetShortcutAtIndex(3), nullptr);
+	EXPECT_EQ(RecipeAt(Seen->GetHotbarAtIndex(1), 2), Washery);
+}
+
 TEST_F(PlayerState, AValueIsBoundOncePerHotbarAndOnlyItsOwnerChangesIt)
 {
 	UClass* const Washery = LoadContentClass(TEXT("Machines/Recipe_Washery"));

@@ -283,6 +283,18 @@ void UKRPlayerHotbar::CopyFromHotbar( UKRPlayerHotbar* otherHotbar, int32 filter
 	}
 }
 
+void UKRPlayerHotbar::Internal_RemoveForeignShortcuts()
+{
+	for( int32 Index = 0; Index < mShortcuts.Num(); ++Index )
+	{
+		const UKRHotbarShortcut* const Shortcut = mShortcuts[ Index ];
+		if( Shortcut && ( Shortcut->GetOuter() != this || mShortcuts.IndexOfByKey( Shortcut ) < Index ) )
+		{
+			mShortcuts[ Index ] = nullptr;
+		}
+	}
+}
+
 void UKRPlayerHotbar::Internal_LoadFromLegacyData( const FHotbar& legacyHotbar )
 {
 	for( int32 Index = 0; Index < FMath::Min( mShortcuts.Num(), legacyHotbar.HotbarShortcuts.Num() ); ++Index )

@@ -31,7 +31,17 @@ void AKRPlayerState::CreateDefaultHotbars()
 
 void AKRPlayerState::RepairLoadedHotbars()
 {
-	mPlayerHotbars.Remove( nullptr );
+	// A damaged save may name a hotbar twice, or that of another player. Clients cannot make the shortcuts of a hotbar that they do not have.
+	TArray<TObjectPtr<UKRPlayerHotbar>> Loaded;
+	Swap( Loaded, mPlayerHotbars );
+	for( UKRPlayerHotbar* const Hotbar : Loaded )
+	{
+		if( Hotbar && Hotbar->GetOuter() == this )
+		{
+			Hotbar->Internal_RemoveForeignShortcuts();
+			mPlayerHotbars.AddUnique( Hotbar );
+		}
+	}
 	while( mPlayerHotbars.Num() > GetNumConfiguredHotbars() )
 	{
 		UnsubscribeFromHotbar( mPlayerHotbars.Pop() );

@@ -103,6 +103,8 @@ public:
 	// For these two, the caller keeps the index within the slots.
 	void Internal_InitializeShortcutAtIndex( int32 index, UKRHotbarShortcut* shortcut, bool silent );
 	void Internal_DestroyShortcutAtIndex( int32 index, bool silent );
+	/** Empties the slots that a damaged save has filled with the shortcut of another hotbar or slot. */
+	void Internal_RemoveForeignShortcuts();
 	/** Fills the slots with copies of the shortcuts of an old save's hotbar. */
 	void Internal_LoadFromLegacyData( const FHotbar& legacyHotbar );
 
