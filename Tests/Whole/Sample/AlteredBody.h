@@ -37,7 +37,7 @@ public:
 			}
 			const int64 End = At + sizeof(int32) + Text.size() + 1;
 			const bool bIsReference = Text.find("PersistentLevel.") != Text.npos;
-			(bIsReference ? References : Text.starts_with("/Game/") ? Content : Texts).push_back({ At + int64(sizeof(int32)), Text.size() });
+			(bIsReference ? References : Text.starts_with("/") ? Content : Texts).push_back({ At + int64(sizeof(int32)), Text.size() });
 			if (Text.ends_with("Property"))
 			{
 				Values.push_back(End + 2 * sizeof(int32) + 1); // The size and the index of the property come first, and a flag.
@@ -243,7 +243,7 @@ private:
 	const TArray64<uint8> Original;
 	/** Where the objects begin, in order. Each starts with its size. The table of contents comes before them. */
 	std::vector<int64> Objects;
-	/** The paths of objects in the level, those of classes and assets, and all other texts. Each list is sorted by the length. */
+	/** The paths of objects in the level, those of native classes and of the content, and all other texts. Each list is sorted by the length. */
 	std::vector<FPlace> References, Content, Texts;
 	/** Where numbers begin. */
 	std::vector<int64> Values;

@@ -11,6 +11,7 @@
 #include "KRSubsystem.h"
 #include "Misc/EngineVersion.h"
 #include "Misc/ScopeExit.h"
+#include "Power/KRCircuit.h"
 #include "Power/KRCircuitConnectionComponent.h"
 #include "Save/KRCustomVersions.h"
 #include "Save/KRSaveErrors.h"
@@ -363,8 +364,9 @@ UObject* KRSavedObjects::CreateObject( UClass* objectClass, const FObjectSaveHea
 	}
 	const FName Name( *name );
 	const bool IsNameFree = !Name.IsNone() && !IsValid( StaticFindObjectFast( nullptr, outer, Name ) ); // A new object would take the place of the present one.
-	// Only the class of a building can give it a port. A third rail is made while the game goes on.
-	const bool IsPort = objectClass->IsChildOf<UKRConnectionComponent>() && !objectClass->IsChildOf<UKRCircuitConnectionComponent>();
+	// Only the class of a building can give it a port. A third rail is made while the game goes on, and its class tells the type of its circuit.
+	const UKRCircuitConnectionComponent* const ThirdRail = Cast<UKRCircuitConnectionComponent>( objectClass->GetDefaultObject() );
+	const bool IsPort = objectClass->IsChildOf<UKRConnectionComponent>() && !( ThirdRail && ThirdRail->GetCircuitType() );
 	const bool CanBeMade = !IsPort && !objectClass->HasAnyClassFlags( CLASS_Abstract ) && !objectClass->IsChildOf( AActor::StaticClass() )
 		&& !outer->IsTemplate() && ( !objectClass->ClassWithin || outer->IsA( objectClass->ClassWithin ) );
 	if( !CanBeMade || !IsNameFree )
