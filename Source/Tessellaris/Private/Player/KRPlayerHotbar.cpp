@@ -27,7 +27,7 @@ void UKRPlayerHotbar::PostLoadGame_Implementation( int32 saveVersion, int32 game
 	ResizeToConfiguredSlots();
 	for( UKRHotbarShortcut* const Shortcut : mShortcuts )
 	{
-		if( Shortcut )
+		if( Shortcut && Shortcut->GetWorld() ) // A damaged save may have made it, or this hotbar, in an object that has none.
 		{
 			Shortcut->Internal_TryInitializeShortcut();
 		}
