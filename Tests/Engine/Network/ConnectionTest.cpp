@@ -327,7 +327,7 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 		Waited += DefaultStep;
 		Longest = FMath::Max(Longest, Waited);
 	}
-	EXPECT_LT(Longest, 10.0) << "seconds until the client has an answer";
+	EXPECT_LT(Longest, 4.0) << "seconds until the client has an answer";
 }
 
 TEST_F(FConnections, OnlyANarrowLineIsGivenLess)

@@ -449,6 +449,7 @@ void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAtFront,
 void UNetConnection::SendQueued()
 {
 	constexpr uint32 BulkShare = 4; // While both queues have data, the bulk queue gets one of this many parts.
+	bool bHasResent = false;
 	for (int32 Left = SendQueue.Num() + BulkQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
 	{
 		const bool bIsBulk = !BulkQueue.IsEmpty() && (SendQueue.IsEmpty() || ++NumSentFromQueues % BulkShare == 0);
@@ -466,8 +467,13 @@ void UNetConnection::SendQueued()
 			Queue.PushLast(Item); // waits until older packets have been acknowledged
 			continue;
 		}
+		bHasResent |= Record->bWasSent;
 		Record->bWasSent = true;
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
+	}
+	if (bHasResent)
+	{
+		SendPacket(); // A full line loses large packets first, so changes must not travel in the same one.
 	}
 }
 
