@@ -124,7 +124,7 @@ namespace
 	{
 		if (const FNumericProperty* const Number = CastField<FNumericProperty>(Property); Number && Number->IsFloatingPoint())
 		{
-			return FString::Printf(TEXT("%.3f"), Number->GetFloatingPointPropertyValue(Value));
+			return FString::Printf(TEXT("%.5f"), Number->GetFloatingPointPropertyValue(Value));
 		}
 		if (const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property))
 		{
@@ -271,19 +271,19 @@ namespace
 		FSavedValues Earlier, Now;
 	};
 
-	/** Returns whether two descriptions are the same but for small differences of numbers with a point. */
-	bool AreAlike(const FString& First, const FString& Second)
+	/** Returns whether two descriptions are the same but for small differences of numbers with a point. The tolerance is a part of such a number. */
+	bool AreAlike(const FString& First, const FString& Second, double Tolerance)
 	{
 		if (First == Second)
 		{
 			return true;
 		}
-		const auto AreClose = [](const FString& A, const FString& B)
+		const auto AreClose = [Tolerance](const FString& A, const FString& B)
 		{
-			constexpr double MaxDifference = 0.001, MaxRatio = 0.005;
+			constexpr double LeastCompared = 0.2; // Smaller numbers may differ as much as this one.
 			const double Numbers[] = { FCString::Atod(*A), FCString::Atod(*B) };
 			return A.IsNumeric() && B.IsNumeric() && A.Contains(TEXT(".")) && B.Contains(TEXT("."))
-				&& FMath::IsNearlyEqual(Numbers[0], Numbers[1], FMath::Max(MaxDifference, MaxRatio * FMath::Abs(Numbers[0])));
+				&& FMath::IsNearlyEqual(Numbers[0], Numbers[1], Tolerance * FMath::Max(LeastCompared, FMath::Abs(Numbers[0])));
 		};
 		TArray<FString> Words, Others;
 		First.ParseIntoArray(Words, TEXT(" "));
@@ -294,11 +294,14 @@ namespace
 	/** Adds one line for each value that does not change and differs. The lines of many actors of a class become one. */
 	void AddDifferences(const FGlance& First, const FGlance& Second, const AActor* Actor, TConstArrayView<FException> Exceptions, FSavedValues& OutLines)
 	{
+		// Each machine lets some values approach the server's slowly. They must have arrived, and so change by much less than they may differ.
+		constexpr double MaxChange = 0.0001, MaxDifference = 0.005;
 		for (const auto& [Path, Value] : First.Now)
 		{
 			const FString* const Other = Second.Now.Find(Path);
-			const bool bIsSteady = Other && AreAlike(First.Earlier.FindRef(Path), Value) && AreAlike(Second.Earlier.FindRef(Path), *Other);
-			if (bIsSteady && !AreAlike(*Other, Value) && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
+			const bool bIsSteady = Other && AreAlike(First.Earlier.FindRef(Path), Value, MaxChange)
+				&& AreAlike(Second.Earlier.FindRef(Path), *Other, MaxChange);
+			if (bIsSteady && !AreAlike(*Other, Value, MaxDifference) && !IsExcepted(Path, OwnValuesOfAMachine) && !IsExcepted(Path, Exceptions))
 			{
 				OutLines.Add(Path, FString::Printf(TEXT("%s is %s for the one and %s for the other, as in %s\n"), *Path, *Value, **Other, *Actor->GetName()));
 			}

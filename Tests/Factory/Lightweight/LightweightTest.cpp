@@ -1,4 +1,6 @@
 #include "AbstractInstanceManager.h"
+#include "Buildables/KRBuildableConveyorBelt.h"
+#include "Buildables/KRBuildableDroneStation.h"
 #include "KRGameState.h"
 #include "LightweightFixture.h"
 #include "Save/KRCustomVersions.h"
@@ -316,4 +318,21 @@ TEST_F(Lightweight, TheSavedBlockHasItsFormatAndSurvivesDamage)
 	{
 		ASSERT_EQ(LoadBlock(World, TArray<uint8>(Block.GetData(), Size)), -1) << Size;
 	}
+}
+
+TEST_F(Lightweight, ADamagedSaveMayNameAnyClassAndScale)
+{
+	FTestWorld& World = Open();
+	auto& Lightweights = const_cast<AKRLightweightBuildableSubsystem::FLightweightsByClass&>(LightweightsOf(World).GetAllRuntimeInstanceData());
+	for (const TCHAR* const Name : { TEXT("Drones/Build_Dovecote"), TEXT("Conveyors/Build_BeltCanvas") })
+	{
+		FRuntimeBuildableInstanceData& Damaged = Lightweights.FindOrAdd(LoadContentClass(Name)).AddDefaulted_GetRef();
+		Damaged.Transform.SetScale3D(FVector(1e30));
+		Damaged.BuiltWithRecipe = ArchitectureRecipe(TEXT("Slab"));
+	}
+	FTestWorld& Loaded = Restart(World);
+	EXPECT_EQ(CountActors<AKRBuildableDroneStation>(Loaded), 1);
+	const TActorIterator<AKRBuildableConveyorBelt> Belt(Loaded.Get());
+	ASSERT_TRUE(Belt);
+	EXPECT_LT(Belt->GetLength(), 1000.f);
 }

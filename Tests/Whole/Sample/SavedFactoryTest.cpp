@@ -139,7 +139,7 @@ TEST_F(SavedFactory, WithAnyAlteredBodyNeitherStopsNorSwellsTheServer)
 {
 	const FLogLines Quiet;
 	const FPackedFile File(OldSave);
-	const FBodyAlterer Alterer(File.Body, File.SaveVersion);
+	const FBodyAlterer Alterer(File.Body, File.SaveVersion, File.bIsBlueprint);
 	int32 NumLoaded = 0;
 	RunRounds(10,
 		[&](int32 Seed)
@@ -240,7 +240,7 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 
 	const FString Path = Blueprints.GetSessionBlueprintPath() / TEXT("Tinworks.sbp");
 	const FPackedFile File(Path);
-	const FBodyAlterer Alterer(File.Body, File.SaveVersion);
+	const FBodyAlterer Alterer(File.Body, File.SaveVersion, File.bIsBlueprint);
 	int32 NumPlaced = 0;
 	RunRounds(10,
 		[&](int32 Seed)

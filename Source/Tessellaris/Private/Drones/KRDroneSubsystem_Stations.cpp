@@ -23,7 +23,7 @@ bool AKRDroneSubsystem::IsStationNameAvailable( const FString& name ) const
 FText AKRDroneSubsystem::GenerateStationName() const
 {
 	constexpr int32 MaxNumber = 1000;
-	if( mStations.IsEmpty() )
+	if( mStations.IsEmpty() && !mStationNames.IsEmpty() )
 	{
 		return FText::FromString( mStationNames[ 0 ] );
 	}

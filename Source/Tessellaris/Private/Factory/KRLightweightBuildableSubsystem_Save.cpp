@@ -9,6 +9,7 @@
 #include "KRLogCategories.h"
 #include "Progression/KRRecipe.h"
 #include "Save/KRArchiveCount.h"
+#include "Save/KRSavedObjects.h"
 
 namespace
 {
@@ -154,6 +155,10 @@ void AKRLightweightBuildableSubsystem::LoadLightweights( FArchive& ar )
 		TArray<FRuntimeBuildableInstanceData> Lightweights = LoadLightweightArray( ar );
 		if( Class && !Class->HasAnyClassFlags( CLASS_Abstract ) )
 		{
+			for( FRuntimeBuildableInstanceData& Lightweight : Lightweights )
+			{
+				Lightweight.Transform = KRSavedObjects::RepairTransform( Class, TEXT( "lightweight" ), Lightweight.Transform );
+			}
 			mRuntimeInstanceData.FindOrAdd( Class ) = MoveTemp( Lightweights );
 		}
 	}

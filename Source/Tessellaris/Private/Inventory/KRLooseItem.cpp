@@ -33,9 +33,9 @@ namespace
 		constexpr double MaxGap = 50.0;
 		constexpr double SearchDepth = 100000.0;
 		constexpr float ProbeRadius = 1.f;
-		if( item.GetRootComponent()->GetAttachParent() )
+		if( !item.GetRootComponent() || item.GetRootComponent()->GetAttachParent() )
 		{
-			return; // Creatures carry items around.
+			return; // Creatures carry items around. A damaged save may name a native class, to which only the content gives a body.
 		}
 		// Only buildings and the ground count, and no player who stands at the item.
 		FCollisionResponseParams Solid( ECR_Ignore );

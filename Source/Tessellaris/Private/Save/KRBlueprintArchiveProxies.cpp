@@ -132,7 +132,7 @@ UObject* FBlueprintArchiveObjectTOCProxy::LoadActor( UClass* actorClass )
 
 AActor* FBlueprintArchiveObjectTOCProxy::SpawnActor( UClass* actorClass )
 {
-	const FTransform Stored = KRSavedObjects::RepairTransform( actorClass, mEntry.Actor.ObjectHeader.ToString(), mEntry.Actor.Transform );
+	const FTransform Stored = KRSavedObjects::RepairTransform( actorClass, mEntry.Actor.ObjectHeader.ToString(), FTransform( mEntry.Actor.Transform ) );
 	const FTransform Transform(
 		mTransformOffset.GetRotation() * Stored.GetRotation().GetNormalized(), mTransformOffset.TransformPosition( Stored.GetTranslation() ) );
 	AActor* const Actor = mWorld->SpawnActorDeferred<AActor>( actorClass, Transform, nullptr, nullptr, ESpawnActorCollisionHandlingMethod::AlwaysSpawn );

@@ -238,25 +238,26 @@ namespace
 		++UKRSaveSession::mRedirectedSingletonCount;
 	}
 
-	bool IsTransformValid( const FTransform3f& transform )
+	bool IsTransformValid( const FTransform& transform )
 	{
-		return !transform.ContainsNaN() && FMath::Abs( 1.f - transform.GetRotation().SizeSquared() ) <= 0.01f;
+		return !transform.ContainsNaN() && FMath::Abs( 1.0 - transform.GetRotation().SizeSquared() ) <= 0.01;
 	}
 
 	/** Returns whether the scale is beyond that of anything that a session spawns. A belt or track gets longer with its scale. */
-	bool IsScaleHuge( const FTransform3f& transform )
+	bool IsScaleHuge( const FTransform& transform )
 	{
-		constexpr float MaxScale = 100.f;
+		constexpr double MaxScale = 100.0;
 		return transform.GetScale3D().GetAbsMax() > MaxScale;
 	}
 
 	/** Takes an actor that is there to where it was saved. */
-	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform3f& transform )
+	void MoveActor( AActor* actor, const UClass* objectClass, const FTransform& transform )
 	{
-		const bool IsOwnScale = transform.GetScale3D().Equals( FVector3f( actor->GetActorScale3D() ) ); // A map can have larger things than players build.
+		// A map can have larger things than players build.
+		const bool IsOwnScale = FVector3f( transform.GetScale3D() ).Equals( FVector3f( actor->GetActorScale3D() ) );
 		if( IsTransformValid( transform ) && ( IsOwnScale || !IsScaleHuge( transform ) ) )
 		{
-			actor->SetActorTransform( FTransform( transform ), false, nullptr, ETeleportType::TeleportPhysics );
+			actor->SetActorTransform( transform, false, nullptr, ETeleportType::TeleportPhysics );
 		}
 		else
 		{
@@ -298,27 +299,27 @@ namespace
 		{
 			Parameters.OverrideLevel = header.ObjectHeader.Reference.FindLevel( world );
 		}
-		const FTransform Transform = KRSavedObjects::RepairTransform( objectClass, header.ObjectHeader.ToString(), header.Transform );
+		const FTransform Transform = KRSavedObjects::RepairTransform( objectClass, header.ObjectHeader.ToString(), FTransform( header.Transform ) );
 		return world->SpawnActor( objectClass, &Transform, Parameters );
 	}
 
 }
 
-FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform )
+FTransform KRSavedObjects::RepairTransform( const UClass* objectClass, const FString& objectName, FTransform transform )
 {
 	if( !IsTransformValid( transform ) )
 	{
 		UE_LOG( LogSave, Error, TEXT( "Found object [%s] with invalid transform: %s. Object will have it's transform reset." ), *objectClass->GetName(),
 			*transform.ToString() );
-		transform = FTransform3f::Identity;
+		transform = FTransform::Identity;
 	}
-	else if( transform.GetScale3D().Size() < 1.e-8f || IsScaleHuge( transform ) )
+	else if( transform.GetScale3D().Size() < 1.e-8 || IsScaleHuge( transform ) )
 	{
 		UE_LOG( LogSave, Warning, TEXT( "Found Object [%s] with a strange transform, %s, trying to repair it by resetting scale to 1." ), *objectName,
 			*transform.ToString() );
-		transform.SetScale3D( FVector3f::OneVector );
+		transform.SetScale3D( FVector::OneVector );
 	}
-	return FTransform( transform );
+	return transform;
 }
 
 bool KRSavedObjects::IsSingleton( const UClass* actorClass )
@@ -431,7 +432,7 @@ UObject* FArchiveObjectTOCProxy::Load()
 		AActor* const Actor = Cast<AActor>( Found );
 		if( Actor && ActorHeader.NeedTransform )
 		{
-			MoveActor( Actor, Class, ActorHeader.Transform );
+			MoveActor( Actor, Class, FTransform( ActorHeader.Transform ) );
 		}
 		return Found;
 	}

@@ -14,8 +14,8 @@ namespace KRSavedObjects
 	/** Takes over the versions of the archive that the proxy stands before. */
 	void InitProxy( FArchive& proxy, FArchive& inner );
 
-	/** Returns the transform to spawn an actor at. An invalid one is logged, and replaced by the identity. */
-	FTransform RepairTransform( const UClass* objectClass, const FString& objectName, FTransform3f transform );
+	/** Returns the transform to spawn an actor at. An invalid one is logged, and replaced by the identity. A huge scale is replaced by 1. */
+	FTransform RepairTransform( const UClass* objectClass, const FString& objectName, FTransform transform );
 
 	/** Returns whether a world needs exactly one actor of this class: its settings, its game mode, its game state, or a subsystem. */
 	bool IsSingleton( const UClass* actorClass );
