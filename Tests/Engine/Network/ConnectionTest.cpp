@@ -327,7 +327,38 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 		Waited += DefaultStep;
 		Longest = FMath::Max(Longest, Waited);
 	}
-	EXPECT_LT(Longest, 10.0) << "seconds until the client has an answer";
+	EXPECT_LT(Longest, 4.0) << "seconds until the client has an answer";
+}
+
+TEST_F(FConnections, AllActorsArriveOverANarrowLineWhileSomeOfThemChange)
+{
+	constexpr int32 NumActors = 500;
+	constexpr int32 NumChanging = 50;
+	FTestWorld& Server = Open();
+	TArray<ANetActor*> Actors;
+	for (int32 Index = 0; Index < NumActors; ++Index)
+	{
+		Actors.Add(Server->SpawnActor<ANetActor>());
+		Actors.Last()->Text = TEXT("A text of some length lets the actor take a while to arrive.");
+		Actors.Last()->AddPart(Index);
+	}
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 10'000.0 });
+	FTestWorld& Client = Join(Server);
+	ASSERT_TRUE(Client.GetPlayer());
+	const auto HaveAllArrived = [&]
+	{
+		for (int32 Index = 0; Index < NumChanging; ++Index)
+		{
+			++Actors[Index]->Number;
+		}
+		int32 Num = 0;
+		for (TActorIterator<ANetActor> It(Client); It; ++It)
+		{
+			++Num;
+		}
+		return Num == NumActors;
+	};
+	EXPECT_TRUE(AdvanceUntil(HaveAllArrived, 30.0));
 }
 
 TEST_F(FConnections, OnlyANarrowLineIsGivenLess)

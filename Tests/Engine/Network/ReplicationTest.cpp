@@ -560,6 +560,31 @@ TEST_F(FReplication, AnActorWithManyCallsStillMovesSmoothlyOnALongLine)
 	}
 }
 
+TEST_F(FReplication, DifferencesDoNotPileUpOnANarrowLine)
+{
+	constexpr int32 NumFrames = 600;
+	constexpr int32 MaxFramesBehind = 90;
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	TArray<ANetActor*> Actors;
+	for (int32 Index = 0; Index < 20; ++Index)
+	{
+		Actors.Add(Server->SpawnActor<ANetActor>());
+	}
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Delay = 0.1, .BytesPerSecond = 8000 });
+	for (int32 Frame = 1; Frame <= NumFrames; ++Frame)
+	{
+		for (ANetActor* const Actor : Actors)
+		{
+			Actor->Counter.Value = Frame;
+		}
+		Tick();
+		const int32 Shown = Find<ANetActor>(Client)->Counter.Value;
+		ASSERT_LT(Frame - Shown, MaxFramesBehind) << "frame " << Frame << " shows frame " << Shown;
+	}
+}
+
 TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)
 {
 	NetSockets::SetLocalConditions({ .Delay = 0.1, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(12) });

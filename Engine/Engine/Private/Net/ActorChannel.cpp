@@ -160,7 +160,10 @@ int64 UActorChannel::ReplicateActor()
 	LastMustArrive = bBunchMustArrive ? GetLastSent() : LastMustArrive;
 	if (Bunch.bReliable)
 	{
+		const bool bHasArrived = GetFirstUnacked() > AwaitedUpdate;
 		LastReliableUpdate = GetLastSent();
+		AwaitedUpdate = bHasArrived ? LastReliableUpdate : AwaitedUpdate;
+		NumSinceAwaited = bHasArrived ? 0 : NumSinceAwaited + 1;
 	}
 	else
 	{

@@ -179,7 +179,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 	AdaptToLine();
 	const double MaxCreditBytes = FMath::Max(LineSpeed * MaxCreditSeconds, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * LineSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
-	if (!bHasSentQueued && State != USOCK_Closed)
+	if ((!bHasSentQueued || RoomTime > 0.0) && State != USOCK_Closed)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
 	}
@@ -449,14 +449,22 @@ void UNetConnection::QueueReliable(int32 ChIndex, int32 Sequence, bool bAtFront,
 void UNetConnection::SendQueued()
 {
 	constexpr uint32 BulkShare = 4; // While both queues have data, the bulk queue gets one of this many parts.
+	bool bHasResent = false;
 	for (int32 Left = SendQueue.Num() + BulkQueue.Num(); Left > 0 && QueuedBits < 0.0 && HasRoom(); --Left)
 	{
-		const bool bIsBulk = !BulkQueue.IsEmpty() && (SendQueue.IsEmpty() || ++NumSentFromQueues % BulkShare == 0);
+		const bool bIsBulk = !BulkQueue.IsEmpty() && (SendQueue.IsEmpty() || (NumSentFromQueues + 1) % BulkShare == 0);
 		TDeque<FSentBunch>& Queue = bIsBulk ? BulkQueue : SendQueue;
 		const FSentBunch Item = Queue.First();
-		Queue.PopFirst();
 		UChannel* Channel = Channels[Item.ChIndex];
 		UChannel::FOutRecord* Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
+		const bool bWasLost = Record && Record->bWasSent && !Record->bAcked;
+		if (bWasLost && MustMakeRoom(Record->NumBits))
+		{
+			break;
+		}
+		RoomTime = 0.0;
+		++NumSentFromQueues;
+		Queue.PopFirst();
 		if (!Record || Record->bAcked)
 		{
 			continue;
@@ -466,9 +474,26 @@ void UNetConnection::SendQueued()
 			Queue.PushLast(Item); // waits until older packets have been acknowledged
 			continue;
 		}
+		bHasResent |= bWasLost;
 		Record->bWasSent = true;
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
 	}
+	if (bHasResent)
+	{
+		SendPacket(); // A full line loses large packets first, so changes must not travel in the same one.
+	}
+}
+
+bool UNetConnection::MustMakeRoom(int64 NumBits)
+{
+	constexpr double Pause = 4.0; // how many times as long as the message itself takes
+	if (-QueuedBits >= Pause * double(NumBits) || CloseResult.GetResult() != ENetCloseResult::Unknown)
+	{
+		return false;
+	}
+	const double Now = Driver->GetElapsedTime();
+	RoomTime = RoomTime > 0.0 ? RoomTime : Now + Pause * double(NumBits) / (8.0 * LineSpeed);
+	return Now < RoomTime;
 }
 
 void UNetConnection::SendPacket()
@@ -578,7 +603,7 @@ bool UNetConnection::PassOnDatagram()
 bool UNetConnection::IsNetReady(bool Saturate) const
 {
 	constexpr uint32 Reserve = 16; // the number of packets that actors leave to remote calls
-	return QueuedBits < 0.0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - Reserve;
+	return QueuedBits < 0.0 && RoomTime == 0.0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - Reserve;
 }
 
 int64 UNetConnection::GetNumQueuedBits() const

@@ -51,8 +51,11 @@ public:
 	/** Runs a call that has arrived, unless the client does not own the actor any more. */
 	void RunCall(FNetBitReader& Arguments, UObject* Target, UFunction* Function);
 	bool HasOpened() const { return bHasOpened; }
-	/** Returns false while the last reliable update still waits for the line. The next one would wait behind it, and its values would be old when it arrives. */
-	bool IsReady() const { return !IsQueued(LastReliableUpdate); }
+	/**
+	 * Returns false while the last reliable update still waits for the line, or while too many of them are unacknowledged. The next one would wait behind them,
+	 * and its values would be old when the client can read it.
+	 */
+	bool IsReady() const { return !IsQueued(LastReliableUpdate) && (NumSinceAwaited < MaxUnackedUpdates || GetFirstUnacked() > AwaitedUpdate); }
 	/** Returns whether the client already has the object, or can find it by its stable name. */
 	bool Knows(const UObject* Object) const;
 
@@ -78,6 +81,8 @@ protected:
 	virtual void CleanUp(EChannelCloseReason Reason) override;
 
 private:
+	static constexpr int32 MaxUnackedUpdates = 16;
+
 	using FReplicatorList = TArray<FObjectReplicator*, TInlineAllocator<8>>;
 
 	enum class EBlock : uint8
@@ -123,6 +128,8 @@ private:
 	TArray<UObject*> NewParts; // The subobjects that are new in the current bunch.
 	int32 LastMustArrive = 0; // The last reliable bunch that later bunches depend on.
 	int32 LastReliableUpdate = 0;
+	int32 AwaitedUpdate = 0; // The reliable update whose acknowledgement lets the channel send more of them.
+	int32 NumSinceAwaited = 0; // How many reliable updates have followed it.
 	uint32 FirstPacket; // On a client, the number of the packet that has brought this channel. An actor's last channel has the highest.
 	uint8 SentRole = 0;
 	bool bHasOpened = false;

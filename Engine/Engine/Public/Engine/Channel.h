@@ -7,8 +7,8 @@
 class UNetConnection;
 
 /**
- * One stream of bunches within a connection. Reliable bunches arrive in order and exactly once; unreliable ones may be lost, but never arrive after a
- * later one, nor before the reliable one that they name (FOutBunch::After).
+ * One stream of bunches within a connection. Reliable bunches arrive in order and exactly once. Unreliable ones may be lost. They never arrive after a later
+ * one, unless they still wait for the reliable one that they name (FOutBunch::After).
  *
  * Channels are owned by their connection and are not UObjects, because a server has one for every actor on every client.
  */

@@ -215,6 +215,11 @@ private:
 	void SendRawBunch(const uint8* Bits, int64 NumBits, int32 ChIndex, int32 Sequence);
 	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAtFront, bool bIsBulk);
 	void SendQueued();
+	/**
+	 * Returns whether a message that was lost must wait before it is sent again. A full line lets small packets pass and loses large ones, however often they
+	 * come. So no changes are written for a moment, and the message then finds room. A line that has room does not wait.
+	 */
+	bool MustMakeRoom(int64 NumBits);
 	void SendPacket();
 	void SendGoodbye();
 	void SendDatagram(ENetDatagram Kind);
@@ -275,6 +280,7 @@ private:
 	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
 	bool bHasSentQueued = false; // Whether the queues have sent something since the last change of an actor was sent.
 	uint32 NumSentFromQueues = 0;
+	double RoomTime = 0.0; // When the line will have room for the message that was lost; 0 if none waits for that.
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LineSpeed = 0.0; // The bytes per second that the line is given. It is lower than the net speed while the line loses most of them.
 	double MeasureStart = 0.0; // When the present measurement of the line has begun.
