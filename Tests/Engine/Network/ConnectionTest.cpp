@@ -333,32 +333,69 @@ TEST_F(FConnections, ANarrowLineStillCarriesAnswers)
 TEST_F(FConnections, AllActorsArriveOverANarrowLineWhileSomeOfThemChange)
 {
 	constexpr int32 NumActors = 500;
-	constexpr int32 NumChanging = 50;
-	FTestWorld& Server = Open();
-	TArray<ANetActor*> Actors;
-	for (int32 Index = 0; Index < NumActors; ++Index)
+	struct FCase
 	{
-		Actors.Add(Server->SpawnActor<ANetActor>());
-		Actors.Last()->Text = TEXT("A text of some length lets the actor take a while to arrive.");
-		Actors.Last()->AddPart(Index);
-	}
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 10'000.0 });
-	FTestWorld& Client = Join(Server);
-	ASSERT_TRUE(Client.GetPlayer());
-	const auto HaveAllArrived = [&]
-	{
-		for (int32 Index = 0; Index < NumChanging; ++Index)
-		{
-			++Actors[Index]->Number;
-		}
-		int32 Num = 0;
-		for (TActorIterator<ANetActor> It(Client); It; ++It)
-		{
-			++Num;
-		}
-		return Num == NumActors;
+		double BytesPerSecond;
+		int32 NumChanging;
+		double MaxSeconds;
 	};
-	EXPECT_TRUE(AdvanceUntil(HaveAllArrived, 30.0));
+	for (const FCase& Case : { FCase{ 3000.0, 10, 45.0 }, FCase{ 10'000.0, 50, 30.0 } })
+	{
+		SCOPED_TRACE(testing::Message() << Case.NumChanging << " actors change, and the line carries " << Case.BytesPerSecond << " bytes per second.");
+		NetSockets::SetLocalConditions({});
+		FTestWorld& Server = Open();
+		TArray<ANetActor*> Actors;
+		for (int32 Index = 0; Index < NumActors; ++Index)
+		{
+			Actors.Add(Server->SpawnActor<ANetActor>());
+			Actors.Last()->Text = TEXT("A text of some length lets the actor take a while to arrive.");
+			Actors.Last()->AddPart(Index);
+		}
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = Case.BytesPerSecond });
+		FTestWorld& Client = Join(Server);
+		ASSERT_TRUE(Client.GetPlayer());
+		const auto HaveAllArrived = [&]
+		{
+			for (int32 Index = 0; Index < Case.NumChanging; ++Index)
+			{
+				++Actors[Index]->Number;
+			}
+			int32 Num = 0;
+			for (TActorIterator<ANetActor> It(Client); It; ++It)
+			{
+				++Num;
+			}
+			return Num == NumActors;
+		};
+		EXPECT_TRUE(AdvanceUntil(HaveAllArrived, Case.MaxSeconds));
+		CloseWorld(Client);
+		CloseWorld(Server);
+	}
+}
+
+TEST_F(FConnections, AnActorGoesOnMovingWhileOthersArriveOverANarrowLine)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = Join(Server);
+	ANetActor* const Actor = Server->SpawnActor<ANetActor>();
+	Advance(1.0);
+	const ANetActor* const Copy = Find<ANetActor>(Client);
+	ASSERT_TRUE(Copy);
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .BytesPerSecond = 5000.0 });
+	for (int32 Index = 0; Index < 500; ++Index)
+	{
+		Server->SpawnActor<ANetActor>()->Text = FString::ChrN(300, TEXT('a'));
+	}
+	double Still = 0.0, Longest = 0.0;
+	for (int32 Frame = 0; Frame < 900; ++Frame)
+	{
+		const int32 Before = Copy->Number;
+		++Actor->Number;
+		Tick();
+		Still = Copy->Number == Before ? Still + DefaultStep : 0.0;
+		Longest = FMath::Max(Longest, Still);
+	}
+	EXPECT_LT(Longest, 12.0) << "seconds without a change";
 }
 
 TEST_F(FConnections, OnlyANarrowLineIsGivenLess)

@@ -73,7 +73,7 @@ static void WriteBunchHeader(
 bool UChannel::IsQueued(int32 Sequence) const
 {
 	const FOutRecord* const Record = FindRecord(Sequence);
-	return Record && !Record->bWasSent;
+	return Record && Record->NumSent == 0;
 }
 
 bool UChannel::SendBunch(FOutBunch& Bunch)

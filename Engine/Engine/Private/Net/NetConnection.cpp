@@ -179,7 +179,7 @@ void UNetConnection::Tick(float DeltaSeconds)
 	AdaptToLine();
 	const double MaxCreditBytes = FMath::Max(LineSpeed * MaxCreditSeconds, 8.0 * INetSocket::MaxDatagram);
 	QueuedBits = FMath::Max(QueuedBits - 8.0 * LineSpeed * DeltaSeconds, -8.0 * MaxCreditBytes);
-	if ((!bHasSentQueued || RoomTime > 0.0) && State != USOCK_Closed)
+	if (!bHasSentQueued && State != USOCK_Closed)
 	{
 		SendQueued(); // New updates are written ahead of the queues and could fill a slow line in each frame, so they take turns.
 	}
@@ -457,12 +457,12 @@ void UNetConnection::SendQueued()
 		const FSentBunch Item = Queue.First();
 		UChannel* Channel = Channels[Item.ChIndex];
 		UChannel::FOutRecord* Record = Channel ? Channel->FindRecord(Item.Sequence) : nullptr;
-		const bool bWasLost = Record && Record->bWasSent && !Record->bAcked;
-		if (bWasLost && MustMakeRoom(Record->NumBits))
+		const int32 NumLost = Record && !Record->bAcked ? Record->NumSent : 0;
+		if (MustMakeRoom(NumLost))
 		{
 			break;
 		}
-		RoomTime = 0.0;
+		RoomPacket = 0;
 		++NumSentFromQueues;
 		Queue.PopFirst();
 		if (!Record || Record->bAcked)
@@ -474,8 +474,8 @@ void UNetConnection::SendQueued()
 			Queue.PushLast(Item); // waits until older packets have been acknowledged
 			continue;
 		}
-		bHasResent |= bWasLost;
-		Record->bWasSent = true;
+		bHasResent |= NumLost > 0;
+		++Record->NumSent;
 		SendRawBunch(Record->Bits.GetData(), Record->NumBits, Item.ChIndex, Item.Sequence);
 	}
 	if (bHasResent)
@@ -484,16 +484,18 @@ void UNetConnection::SendQueued()
 	}
 }
 
-bool UNetConnection::MustMakeRoom(int64 NumBits)
+bool UNetConnection::MustMakeRoom(int32 NumLost)
 {
-	constexpr double Pause = 4.0; // how many times as long as the message itself takes
-	if (-QueuedBits >= Pause * double(NumBits) || CloseResult.GetResult() != ENetCloseResult::Unknown)
+	constexpr int32 ManyTimes = 3; // Any line loses a packet now and then, but only a full one loses the same message so often.
+	if (NumLost >= ManyTimes && RoomPacket == 0 && !bHasSentQueued)
 	{
-		return false;
+		int32 Room = 2 * INetSocket::MaxDatagram;
+		for (RoomPacket = FirstUnacked - 1; Room > 0 && RoomPacket + 1 < NextOutPacket;)
+		{
+			Room -= Sent[++RoomPacket % MaxUnacked].Size;
+		}
 	}
-	const double Now = Driver->GetElapsedTime();
-	RoomTime = RoomTime > 0.0 ? RoomTime : Now + Pause * double(NumBits) / (8.0 * LineSpeed);
-	return Now < RoomTime;
+	return RoomPacket >= FirstUnacked && CloseResult.GetResult() == ENetCloseResult::Unknown; // The last messages do not wait.
 }
 
 void UNetConnection::SendPacket()
@@ -603,7 +605,7 @@ bool UNetConnection::PassOnDatagram()
 bool UNetConnection::IsNetReady(bool Saturate) const
 {
 	constexpr uint32 Reserve = 16; // the number of packets that actors leave to remote calls
-	return QueuedBits < 0.0 && RoomTime == 0.0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - Reserve;
+	return QueuedBits < 0.0 && RoomPacket == 0 && !HasLongQueue() && NextOutPacket - FirstUnacked < Window - Reserve;
 }
 
 int64 UNetConnection::GetNumQueuedBits() const

@@ -57,7 +57,7 @@ private:
 	struct FOutRecord
 	{
 		int32 Sequence;
-		bool bWasSent = false;
+		int32 NumSent = 0; // how often it was sent
 		bool bAcked = false;
 		bool bOpens = false; // Whether this is a part of the bunch that opens the channel.
 		bool bIsBulk = false; // Whether it goes out in the connection's bulk queue.

@@ -216,10 +216,10 @@ private:
 	void QueueReliable(int32 ChIndex, int32 Sequence, bool bAtFront, bool bIsBulk);
 	void SendQueued();
 	/**
-	 * Returns whether a message that was lost must wait before it is sent again. A full line lets small packets pass and loses large ones, however often they
-	 * come. So no changes are written for a moment, and the message then finds room. A line that has room does not wait.
+	 * Returns whether the queues must wait. A full line lets small packets pass and loses large ones, however often they come. So when a message was lost many
+	 * times, no changes are written until the line has carried some packets, and the message then finds room. Changes have their turn before the next pause.
 	 */
-	bool MustMakeRoom(int64 NumBits);
+	bool MustMakeRoom(int32 NumLost);
 	void SendPacket();
 	void SendGoodbye();
 	void SendDatagram(ENetDatagram Kind);
@@ -280,7 +280,7 @@ private:
 	TDeque<FSentBunch> BulkQueue; // What channels with much to send have. It shares the line with the SendQueue.
 	bool bHasSentQueued = false; // Whether the queues have sent something since the last change of an actor was sent.
 	uint32 NumSentFromQueues = 0;
-	double RoomTime = 0.0; // When the line will have room for the message that was lost; 0 if none waits for that.
+	uint32 RoomPacket = 0; // When its fate is known, there is room for a message that was lost many times; 0 if none waits for that.
 	int64 QueuedBytes = 0; // The bytes in reliable bunches that are not acknowledged yet.
 	double LineSpeed = 0.0; // The bytes per second that the line is given. It is lower than the net speed while the line loses most of them.
 	double MeasureStart = 0.0; // When the present measurement of the line has begun.
