@@ -1,6 +1,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Containers/StringConv.h"
 #include "Engine/StaticMesh.h"
+#include "EngineUtils.h"
 #include "FreightFixture.h"
 
 namespace
@@ -27,8 +28,8 @@ TEST_F(FreightWagon, ItsLoadDecidesItsWeightItsSlotsAndItsContainer)
 		{ nullptr, 0, FCT_NONE, 1, 0.f, nullptr },
 		{ Ore(), 1200, FCT_Standard, 24, 24000.f, TEXT("SM_Skip") },
 	};
-	const AKRTrain* const Train = PlaceTrain(LayTrack(*World, FVector(0, 0, 0), FVector(5000, 0, 0)), 4000.f, TEXT("DH"));
-	AKRFreightWagon* const Wagon = GetWagon(Train);
+	const AKRTrain* Train = PlaceTrain(LayTrack(*World, FVector(0, 0, 0), FVector(5000, 0, 0)), 4000.f, TEXT("DH"));
+	AKRFreightWagon* Wagon = GetWagon(Train);
 	Tick();
 	for (const auto& Load : Loads)
 	{
@@ -51,6 +52,14 @@ TEST_F(FreightWagon, ItsLoadDecidesItsWeightItsSlotsAndItsContainer)
 		{
 			EXPECT_EQ(Container->GetStaticMesh()->GetName(), Load.Container);
 		}
+
+		World = &Restart(*World);
+		Tick();
+		Train = *TActorIterator<AKRTrain>(World->Get());
+		Wagon = GetWagon(Train);
+		EXPECT_EQ(Wagon->GetFreightCargoType(), Load.Type);
+		EXPECT_EQ(Wagon->GetFreightInventory()->GetSizeLinear(), Load.NumSlots);
+		EXPECT_EQ(Wagon->GetFreightInventory()->GetNumItems(nullptr), Load.Num);
 	}
 	// A wagon that holds something keeps its type.
 	Wagon->UpdateFreightCargoType(FCT_Liquid);

@@ -19,6 +19,8 @@
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
+#include "UObject/UObjectIterator.h"
+#include "ValueOf.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include <ctime>
@@ -156,6 +158,35 @@ TEST_F(SavedFactory, WithAnyAlteredBodyNeitherStopsNorSwellsTheServer)
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		});
 	EXPECT_GT(NumLoaded, 0) << "Every body was refused as a whole";
+}
+
+TEST_F(SavedFactory, WithWrongNumbersOfSlotsNeitherStopsNorSwellsTheServer)
+{
+	const FLogLines Quiet;
+	ASSERT_EQ(IFileManager::Get().Copy(*GetPath(TEXT("Old")), *OldSave), COPY_OK);
+	const struct
+	{
+		int32 NumSaved, NumAdded;
+	} Cases[] = { { 0, -1000 }, { 1, -1 }, { 1000, MAX_int32 } };
+	for (const auto& Case : Cases)
+	{
+		SCOPED_TRACE(Case.NumSaved);
+		FTestWorld& World = Open(TEXT("?loadgame=Old"));
+		for (TObjectIterator<UKRInventoryComponent> It; It; ++It)
+		{
+			if (It->GetWorld() == World.Get())
+			{
+				ValueOf<TArray<FInventoryStack>>(*It, TEXT("mInventoryStacks")).SetNum(Case.NumSaved);
+				ValueOf<int32>(*It, TEXT("mAdjustedSizeDiff")) = Case.NumAdded;
+			}
+		}
+		FTestWorld& Restarted = Restart(World);
+		FTestWorld& Client = OpenClient(Restarted, TEXT("?Name=Ada"));
+		Advance(30.0, 0.1f);
+		EXPECT_TRUE(Client.GetPlayer() && Client.GetPlayer()->GetPawn());
+		CloseWorld(Client);
+		CloseWorld(Restarted);
+	}
 }
 
 /** Returns the path of each class and object of the content that a save names, but for those of the map. */

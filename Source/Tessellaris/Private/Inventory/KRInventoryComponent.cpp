@@ -73,8 +73,9 @@ void UKRInventoryComponent::PostLoadGame_Implementation( int32 saveVersion, int3
 			Stack = FInventoryStack(); // a kind of item that is not there any more
 		}
 	}
+	// An owner relies on the slots that it gives its inventory when it begins play. Only a wagon with a tank has fewer, and then removes the others itself.
 	// The slots that Resize has added are saved with the others, so only a damaged save tells of more of them.
-	mAdjustedSizeDiff = FMath::Min( mAdjustedSizeDiff, mInventoryStacks.Num() );
+	mAdjustedSizeDiff = FMath::Clamp( mAdjustedSizeDiff, 0, mInventoryStacks.Num() );
 	ResizeSlotRules();
 	mHasAllowedItemDescriptors = HasRule( mAllowedItemDescriptors );
 	mHasArbitrarySlotSizes = HasRule( mArbitrarySlotSizes );

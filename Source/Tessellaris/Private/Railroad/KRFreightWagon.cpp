@@ -60,6 +60,10 @@ void AKRFreightWagon::BeginPlay()
 	mFluidStackSize = GetDefault<UKRResourceSettings>()->GetStackSizeFromEnum( mFluidStackSizeDefault );
 
 	UpdateFreightCargoType( EFreightCargoType::FCT_NONE );
+	if( HasAuthority() && mStorageInventory->HasArbitrarySlotSizes() )
+	{
+		LayOutInventory( EFreightCargoType::FCT_Liquid ); // A tank that was saved empty stays one until the wagon carries something else.
+	}
 	MatchCargoMeshToCargo();
 	UpdateFreightPayloadMass();
 	if( mIsDerailed && mCargoMeshComponent && mCargoMeshComponent->IsRegistered() )

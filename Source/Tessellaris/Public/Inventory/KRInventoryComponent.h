@@ -184,6 +184,8 @@ public:
 	void AddArbitrarySlotSize( int32 index, int32 arbitrarySlotSize );
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void RemoveArbitrarySlotSize( int32 index );
+	/** Returns whether any slot has a capacity regardless of the item class. */
+	bool HasArbitrarySlotSizes() const { return mHasArbitrarySlotSizes; }
 	/** Returns how many items of the class the slot can hold. Without a class, uses the class of the items now in the slot. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
 	int32 GetSlotSize( int32 index, TSubclassOf<UKRItemDescriptor> itemDesc = nullptr ) const;
@@ -307,7 +309,7 @@ private:
 	UPROPERTY( EditDefaultsOnly, Category = "Inventory" )
 	int32 mDefaultInventorySize = 1;
 
-	/** The number of slots that Resize has added to the default size; negative if it has removed some. */
+	/** The number of slots that Resize has added to the default size; negative if it has removed some. A load brings back those that were removed. */
 	UPROPERTY( SaveGame )
 	int32 mAdjustedSizeDiff = 0;
 
