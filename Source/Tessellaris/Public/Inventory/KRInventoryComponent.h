@@ -184,7 +184,7 @@ public:
 	void AddArbitrarySlotSize( int32 index, int32 arbitrarySlotSize );
 	UFUNCTION( BlueprintCallable, Category = "Inventory" )
 	void RemoveArbitrarySlotSize( int32 index );
-	/** Returns whether any slot has a capacity regardless of the item class. */
+	/** Returns whether any slot has a capacity regardless of the item class. Only the server knows. */
 	bool HasArbitrarySlotSizes() const { return mHasArbitrarySlotSizes; }
 	/** Returns how many items of the class the slot can hold. Without a class, uses the class of the items now in the slot. */
 	UFUNCTION( BlueprintPure, Category = "Inventory" )
