@@ -567,7 +567,8 @@ TEST_F(ChainReplication, BeltsKeepUpOnAnUnsteadyLineWithoutAskingForAllItemsAgai
 		NetSockets::SetLocalConditions(Case.Conditions);
 		Advance(60.0);
 		const FObservation Observation = Observe(Client, Line, 30.0);
-		EXPECT_LT(Observation.Lag / Case.Speed, 0.3) << "seconds at a speed of " << Case.Speed;
+		const double LongestWay = Case.Conditions.Delay + Case.Conditions.Jitter;
+		EXPECT_LT(Observation.Lag / Case.Speed, LongestWay) << "seconds at a speed of " << Case.Speed;
 		EXPECT_LE(Observation.NumRequests, 1) << "at a speed of " << Case.Speed;
 		NetSockets::SetLocalConditions({});
 		CloseWorld(Client);
