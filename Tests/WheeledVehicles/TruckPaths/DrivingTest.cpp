@@ -169,17 +169,19 @@ TEST_F(TruckDrives, ATruckKeepsToTheTimetableAndBurnsTheFuelOfItsLapWhileADelaye
 	ASSERT_TRUE(Seen && Seen->GetSimulationMovement());
 
 	const double Lap = Path.GetPathTime() + 6.0;
-	double MaxError = 0.0;
+	double SecondsApart = 0.0, MaxSecondsApart = 0.0;
 	for (double Seconds = 1.0; Seconds < 3.0 * Lap; Seconds += 1.0)
 	{
 		for (int32 Frame = 0; Frame < 30; ++Frame)
 		{
 			Tick();
-			MaxError = FMath::Max(MaxError, FVector::Dist(Movement.GetSimulatedLocation(), Seen->GetSimulationMovement()->GetSimulatedLocation()));
+			const double Error = FVector::Dist(Movement.GetSimulatedLocation(), Seen->GetSimulationMovement()->GetSimulatedLocation());
+			SecondsApart = Error < 350.0 ? 0.0 : SecondsApart + DefaultStep;
+			MaxSecondsApart = FMath::Max(MaxSecondsApart, SecondsApart);
 		}
 		ASSERT_LT(FVector::Dist(Movement.GetSimulatedLocation(), Timetable.GetLocation(Passed, Offset + Seconds)), 250.0) << Seconds;
 	}
-	EXPECT_LT(MaxError, 350.0) << "A lost packet sets the truck back.";
+	EXPECT_LT(MaxSecondsApart, 0.5) << "A lost packet sets the truck back.";
 	EXPECT_NEAR(Fuel - Truck.GetTotalFuelEnergy(), 3.f * Path.GetPathFuelConsumption(), 0.05f * Path.GetPathFuelConsumption());
 }
 

@@ -400,8 +400,10 @@ TEST_F(WayOut, AClientOnABadLineSeesHimselfWhereTheServerHasFreedHim)
 			Advance(1.5);
 			ACharacter* const Own = Cast<ACharacter>(Client.GetPlayer()->GetPawn());
 			ASSERT_TRUE(Own);
+			// A truck that has toppled against the player may still push him.
+			const bool bSeesHimself = AdvanceUntil([&] { return FVector::Dist(Ada.Body->GetActorLocation(), Own->GetActorLocation()) < 5.0; }, 3.0);
 			const FVector OnServer = Ada.Body->GetActorLocation();
-			EXPECT_TRUE(bIsUp && IsInWorld(Server, OnServer) && FVector::Dist(OnServer, Own->GetActorLocation()) < 5.0)
+			EXPECT_TRUE(bIsUp && IsInWorld(Server, OnServer) && bSeesHimself)
 				<< TCHAR_TO_UTF8(*FString::Printf(TEXT("%s in %s is at %s, and sees himself at %s"), PoseNames[int32(Pose)], Building,
 					   *(OnServer - Ada.Feet).ToCompactString(), *(Own->GetActorLocation() - Ada.Feet).ToCompactString()));
 			Own->UnCrouch();

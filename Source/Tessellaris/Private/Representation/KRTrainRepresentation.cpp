@@ -1,6 +1,5 @@
 #include "Representation/KRTrainRepresentation.h"
 
-#include "Character/KRCharacterPlayer.h"
 #include "Railroad/KRLocomotive.h"
 #include "Railroad/KRTrain.h"
 #include "Representation/KRCompassMaterialSettings.h"
@@ -20,7 +19,7 @@ void UKRTrainRepresentation::UpdateActorRepresentation()
 {
 	const AKRTrain* const Train = Cast<AKRTrain>( GetRealActor() );
 	const AKRLocomotive* const Master = Train ? Train->GetMultipleUnitMaster() : nullptr;
-	mIsDrivenByLocalPlayer = Master && Master->GetDriver() && Master->GetDriver()->IsLocallyControlled();
+	mIsDrivenByLocalPlayer = Master && Master->HasLocalDriver();
 	Super::UpdateActorRepresentation();
 }
 

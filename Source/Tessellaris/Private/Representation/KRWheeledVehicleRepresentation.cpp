@@ -1,6 +1,5 @@
 #include "Representation/KRWheeledVehicleRepresentation.h"
 
-#include "Character/KRCharacterPlayer.h"
 #include "Representation/KRCompassMaterialSettings.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
@@ -11,7 +10,7 @@ void UKRWheeledVehicleRepresentation::UpdateActorRepresentation()
 {
 	const AKRWheeledVehicleInfo* const Info = Cast<AKRWheeledVehicleInfo>( GetRealActor() );
 	const AKRWheeledVehicle* const Vehicle = Info ? Info->GetVehicleOnClient_MayReturnNull() : nullptr;
-	mIsDrivenByLocalPlayer = Vehicle && Vehicle->GetDriver() && Vehicle->GetDriver()->IsLocallyControlled();
+	mIsDrivenByLocalPlayer = Vehicle && Vehicle->HasLocalDriver();
 	Super::UpdateActorRepresentation();
 }
 

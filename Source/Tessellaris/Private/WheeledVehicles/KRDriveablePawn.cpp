@@ -85,6 +85,12 @@ void AKRDriveablePawn::SetPossessed( bool isPossessed )
 	mIsPossessed = isPossessed;
 }
 
+void AKRDriveablePawn::NotifyControllerChanged()
+{
+	Super::NotifyControllerChanged();
+	UpdatePlayerStatus(); // A client can hear of the driver before it hears who controls the pawn.
+}
+
 void AKRDriveablePawn::OnRep_PlayerState()
 {
 	Super::OnRep_PlayerState();
@@ -108,6 +114,12 @@ void AKRDriveablePawn::UpdatePlayerStatus()
 // --- Entering and leaving ---
 
 bool AKRDriveablePawn::HasActiveDriver() const { return mIsPossessed && IsValid( mDriver ); }
+
+bool AKRDriveablePawn::HasLocalDriver() const
+{
+	// While a character is seated, his player controls this pawn in his place.
+	return IsValid( mDriver ) && ( mDriver->IsLocallyControlled() || ( IsLocallyControlled() && Controller->IsPlayerController() ) );
+}
 
 bool AKRDriveablePawn::CanDriverEnter( AKRCharacterPlayer* character )
 {
@@ -284,12 +296,11 @@ void AKRDriveablePawn::OnRep_Driver( AKRCharacterPlayer* previousDriver )
 
 	if( GetNetMode() != NM_DedicatedServer )
 	{
-		const AController* const DriverController = HasDriver && mDriver->GetController() ? mDriver->GetController() : GetController();
 		if( !HasDriver )
 		{
 			DeactivateCameraComponents();
 		}
-		else if( DriverController && DriverController->IsLocalController() )
+		else if( HasLocalDriver() )
 		{
 			ActivateCameraComponents();
 		}

@@ -137,9 +137,10 @@ void AKRWheeledVehicle::FollowAuthoritativePose( float deltaTime )
 	// The share is one of each frame, however long that is.
 	const double Share = FMath::Lerp( 0.2, 0.1, Error / SnapError );
 	const FVector Target = mInfo->mAuthoritativeLocation + mInfo->mAuthoritativeLinearVel * ( PredictedFrames * deltaTime );
-	const FVector OldLocation = GetActorLocation(), NewLocation = FMath::Lerp( OldLocation, Target, Share );
-	SetActorLocation( NewLocation, true, nullptr, ETeleportType::TeleportPhysics );
-	if( GetActorLocation() == OldLocation && HasRoomAt( *this, mInfo->mAuthoritativeLocation, mInfo->mAuthoritativeRotation.Rotator() ) )
+	const FVector NewLocation = FMath::Lerp( GetActorLocation(), Target, Share );
+	FHitResult Obstacle;
+	SetActorLocation( NewLocation, true, &Obstacle, ETeleportType::TeleportPhysics );
+	if( Obstacle.bBlockingHit && HasRoomAt( *this, mInfo->mAuthoritativeLocation, mInfo->mAuthoritativeRotation.Rotator() ) )
 	{
 		// The vehicle itself has got past what holds this copy, such as a post at its corner or a block that it lies on.
 		SetActorLocation( NewLocation, false, nullptr, ETeleportType::TeleportPhysics );

@@ -31,6 +31,7 @@ public:
 	void Destroyed() override;
 	void PossessedBy( AController* newController ) override;
 	void UnPossessed() override;
+	void NotifyControllerChanged() override;
 	void OnRep_PlayerState() override;
 	void PawnClientRestart() override;
 	void CalcCamera( float deltaTime, FMinimalViewInfo& out_result ) override;
@@ -64,6 +65,8 @@ public:
 	/** Returns whether a character is seated and the pawn is possessed. The body of a player who has logged out is no active driver. */
 	UFUNCTION( BlueprintPure, Category = "Driveable" )
 	bool HasActiveDriver() const;
+	/** Returns whether the player of this machine sits in the driver's seat. */
+	bool HasLocalDriver() const;
 	/** Returns false, because entering takes no time. */
 	UFUNCTION( BlueprintPure, Category = "Driveable" )
 	bool HasPendingDriver() const { return false; }
