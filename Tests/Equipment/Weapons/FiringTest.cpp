@@ -406,7 +406,7 @@ TEST_F(Firing, TheChildOfAWeaponIsHiddenEverywhereWhileItIsNotLoaded)
 TEST_F(Firing, AReloadThatIsOverBeforeAClientHearsOfItDoesNotBlockTheClient)
 {
 	const FPlayer Ada = Enter(TEXT("Ada"));
-	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 100);
+	AKRWeapon* const Rifle = Arm(Ada, TEXT("HeronRifle"), TEXT("TinShot"), 50); // too few for a lucky reload, which loads 69
 	Advance(2.5);
 	SetValue(Rifle, TEXT("mReloadTime"), 0.f);
 	NetSockets::SetLocalConditions({ .Delay = 0.05, .Loss = 0.3, .Seed = SeedOf(1) });
