@@ -1,9 +1,12 @@
 #include "SeatsFixture.h"
 
+#include "Camera/CameraComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
 #include "InputMappingContext.h"
 #include "Net/NetSocket.h"
+#include "Representation/KRActorRepresentation.h"
+#include "Representation/KRActorRepresentationManager.h"
 #include "RoughLines.h"
 #include "Rounds.h"
 #include "Trains.h"
@@ -11,6 +14,7 @@
 #include "UI/KRHUD.h"
 #include "ValueOf.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "WheeledVehicles/KRWheeledVehicleMovementComponent.h"
 
 #include <algorithm>
@@ -377,6 +381,16 @@ void FSeatsFixture::CompareVehicles(const FPerson& Person, const TCHAR* When)
 			Expect(bHasKeys == (KeysFor(Shown) == KeysFor(Own.GetPawn())),
 				(bHasKeys ? TEXT("still has the keys of ") : TEXT("has no keys for ")) + Each->GetName());
 			Expect(!bIsOwn || Shown->InputEnabled(), TEXT("has no input at ") + Each->GetName());
+			Expect(Shown->FindComponentByClass<UCameraComponent>()->IsActive() == bIsOwn,
+				(bIsOwn ? TEXT("has no camera at ") : TEXT("still has the camera of ")) + Each->GetName());
+			// A train has one marker, and one driver at most has the controls.
+			const AKRVehicle* const Driven = Engine ? Engine->GetTrain()->GetMultipleUnitMaster() : Each;
+			const AActor* const Marked = Engine ? static_cast<AActor*>(Engine->GetTrain()) : CastChecked<AKRWheeledVehicle>(Each)->GetInfo();
+			const UKRActorRepresentation* const Marker =
+				AKRActorRepresentationManager::Get(Shown->GetWorld())->FindActorRepresentation(Cast<AActor>(FindOnClient(*Person.Client, Marked)));
+			const bool bDrives = Driven && Driven == GetServerPlayer(Person).GetPawn();
+			Expect(Marker && Marker->GetShouldShowInCompass() != bDrives,
+				(bDrives ? TEXT("has in his compass ") : TEXT("misses in his compass ")) + Each->GetName());
 			// The build gun outlines what it aims at, too.
 			const AKRCharacterPlayer* const OwnBody = Cast<AKRCharacterPlayer>(Own.GetControlledCharacter());
 			const bool bMayBeOutlined = OwnBody && (OwnBody->GetBestUsableActor() == Shown || OwnBody->IsBuildGunEquipped());

@@ -197,7 +197,7 @@ void AKRTrain::OnRep_MultipleUnitMaster( AKRLocomotive* previousMaster )
 	{
 		mMultipleUnitMaster->GiveHumanDriverControl();
 	}
-	UpdateRepresentation();
+	UpdateRepresentation_Local();
 }
 
 void AKRTrain::UpdateHeadlights()

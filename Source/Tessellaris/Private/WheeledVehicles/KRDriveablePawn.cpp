@@ -85,9 +85,9 @@ void AKRDriveablePawn::SetPossessed( bool isPossessed )
 	mIsPossessed = isPossessed;
 }
 
-void AKRDriveablePawn::NotifyControllerChanged()
+void AKRDriveablePawn::OnRep_Controller()
 {
-	Super::NotifyControllerChanged();
+	Super::OnRep_Controller();
 	UpdatePlayerStatus(); // A client can hear of the driver before it hears who controls the pawn.
 }
 
@@ -101,6 +101,7 @@ void AKRDriveablePawn::PawnClientRestart()
 {
 	Super::PawnClientRestart();
 	mIsLeavingVehicle = false; // A client does not hear of a driver who has left and come back within moments.
+	UpdatePlayerStatus();
 }
 
 void AKRDriveablePawn::UpdatePlayerStatus()
@@ -108,6 +109,10 @@ void AKRDriveablePawn::UpdatePlayerStatus()
 	if( IsValid( mDriver ) )
 	{
 		mDriver->UpdatePlayerStatus();
+	}
+	if( GetNetMode() != NM_DedicatedServer )
+	{
+		HasLocalDriver() ? ActivateCameraComponents() : DeactivateCameraComponents();
 	}
 }
 
@@ -117,8 +122,8 @@ bool AKRDriveablePawn::HasActiveDriver() const { return mIsPossessed && IsValid(
 
 bool AKRDriveablePawn::HasLocalDriver() const
 {
-	// While a character is seated, his player controls this pawn in his place.
-	return IsValid( mDriver ) && ( mDriver->IsLocallyControlled() || ( IsLocallyControlled() && Controller->IsPlayerController() ) );
+	// While a character is seated, his player controls this pawn in his place. A client can hear of either first.
+	return ( IsLocallyControlled() && Controller->IsPlayerController() ) || ( IsValid( mDriver ) && mDriver->IsLocallyControlled() );
 }
 
 bool AKRDriveablePawn::CanDriverEnter( AKRCharacterPlayer* character )
@@ -291,21 +296,8 @@ bool AKRDriveablePawn::GetSafeExitLocation(
 void AKRDriveablePawn::OnRep_Driver( AKRCharacterPlayer* previousDriver )
 {
 	UpdatePlayerStatus();
-	const bool HasDriver = IsValid( mDriver );
 	mIsLeavingVehicle = false;
-
-	if( GetNetMode() != NM_DedicatedServer )
-	{
-		if( !HasDriver )
-		{
-			DeactivateCameraComponents();
-		}
-		else if( HasLocalDriver() )
-		{
-			ActivateCameraComponents();
-		}
-	}
-	if( !HasDriver )
+	if( !IsValid( mDriver ) )
 	{
 		ReceiveOnDriverLeave();
 	}

@@ -374,10 +374,6 @@ void AKRWheeledVehicle::PawnClientRestart()
 	if( IsLocallyControlled() )
 	{
 		mVehicleMovement->SetHasDriver( true, true );
-		if( GetNetMode() != NM_DedicatedServer )
-		{
-			ActivateCameraComponents();
-		}
 	}
 }
 

@@ -31,7 +31,7 @@ public:
 	void Destroyed() override;
 	void PossessedBy( AController* newController ) override;
 	void UnPossessed() override;
-	void NotifyControllerChanged() override;
+	void OnRep_Controller() override;
 	void OnRep_PlayerState() override;
 	void PawnClientRestart() override;
 	void CalcCamera( float deltaTime, FMinimalViewInfo& out_result ) override;
@@ -74,7 +74,7 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Driveable" )
 	UKRGameUI* GetGameUI() const;
 
-	/** Refreshes the driver's status. */
+	/** Refreshes the driver's status, and turns the pawn's cameras on for its own driver only. */
 	virtual void UpdatePlayerStatus();
 	/** Returns whether the pawn has no active driver and the character sits in nothing. Refuses null. */
 	UFUNCTION( BlueprintPure, Category = "Driveable" )
