@@ -28,6 +28,7 @@
 #include "Player/KRLocalPersistenceStore.h"
 #include "Player/KRPlayerStartTradingPost.h"
 #include "Progression/KRUnlockSubsystem.h"
+#include "Representation/KRActorRepresentation.h"
 #include "Representation/KRActorRepresentationManager.h"
 #include "UI/KRHUD.h"
 #include "UI/KRPlayerNameTagWidget.h"
@@ -297,6 +298,9 @@ TEST_F(Body, ANewBodyObeysItsPlayerAlsoIfItReachesHimBeforeTheOldOneHasGone)
 		Advance(0.5);
 		Keys.Release(EKeys::W);
 		EXPECT_GT(FVector::Dist2D(BodyOf(Ada)->GetActorLocation(), Start), 100.0);
+		const UKRActorRepresentation* const OwnMarker =
+			AKRActorRepresentationManager::Get(Client.Get())->FindActorRepresentation(Client.GetPlayer()->GetPawn());
+		EXPECT_TRUE(OwnMarker && !OwnMarker->GetShouldShowInCompass()) << "He has himself in his compass.";
 	}
 }
 

@@ -466,7 +466,7 @@ void AKRCharacterPlayer::OnRep_Controller()
 		SetLocallyPossessed( false );
 	}
 	Super::OnRep_Controller();
-	UpdateRepresentation();
+	UpdateRepresentation_Local();
 }
 
 void AKRCharacterPlayer::OnRep_IsPossessed()

@@ -31,7 +31,7 @@ AKRPlayerState* AKRCharacterPlayer::GetControllingPlayerState() const
 void AKRCharacterPlayer::UpdatePlayerStatus()
 {
 	SetOnlineState( GetControllingPlayerState() != nullptr );
-	UpdateRepresentation();
+	UpdateRepresentation_Local();
 	UpdateEquipmentVisibility();
 }
 
