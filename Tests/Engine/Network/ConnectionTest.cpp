@@ -15,6 +15,7 @@
 #include "NetGame.h"
 #include "RoughLines.h"
 #include "SeedOf.h"
+#include "UObject/UnrealType.h"
 
 #include <algorithm>
 #include <openssl/hmac.h>

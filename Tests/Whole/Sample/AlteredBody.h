@@ -3,6 +3,7 @@
 #include "Containers/Array.h"
 #include "HAL/UnrealMemory.h"
 #include "Math/RandomStream.h"
+#include "Misc/AssertionMacros.h"
 
 #include <algorithm>
 #include <limits>
