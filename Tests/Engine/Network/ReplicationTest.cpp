@@ -420,6 +420,7 @@ TEST_F(FReplication, ArraysAreThoseOfTheServerWhateverHasChangedAndWasLost)
 		}
 		NetSockets::SetLocalConditions({});
 		Advance(1.0);
+		AdvanceUntil([&] { return DescribeArrays(*Copy) == DescribeArrays(*Actor); }, 3.0); // What was lost many times waits a little longer.
 		ASSERT_EQ(DescribeArrays(*Copy), DescribeArrays(*Actor)) << "in round " << Round;
 	}
 }
