@@ -194,25 +194,29 @@ namespace
 			}
 		}
 
-		/** Makes the last estimate, in which a bend may turn by more than half a circle. */
+		/** Makes the last estimate, in which a bend may turn by more than half a circle. A bend that would turn backwards switches its side. */
 		void SettleAngles()
 		{
-			const auto GetAngle = []( const FTiltedBend& bend, const FVector& heading )
+			const auto Settle = []( FTiltedBend& bend, const FVector& heading )
 			{
 				const float Angle = LaterDamping * bend.GetAngleTo( heading );
-				return Angle < -UE_HALF_PI ? Angle + UE_TWO_PI : Angle;
+				if( Angle < -UE_HALF_PI )
+				{
+					bend.TurnBy( Angle + UE_TWO_PI );
+					return;
+				}
+				if( Angle < 0.f )
+				{
+					bend.SwitchSide();
+				}
+				bend.TurnBy( FMath::Abs( Angle ) );
 			};
 
 			const FVector Heading = GetRun().GetSafeNormal();
-			mStart.TurnBy( GetAngle( mStart, Heading ) );
+			Settle( mStart, Heading );
 			if( HasEndBend() )
 			{
-				const float EndAngle = GetAngle( mEnd, -Heading );
-				if( EndAngle < 0.f )
-				{
-					mEnd.SwitchSide();
-				}
-				mEnd.TurnBy( FMath::Abs( EndAngle ) );
+				Settle( mEnd, -Heading );
 			}
 		}
 
