@@ -280,6 +280,7 @@ TEST(Routes, RandomEndsAreReachedAndMirroredEndsGiveTheMirroredRoute)
 			{
 				ASSERT_TRUE(IsNear(Mirrored.Points[Index].Location, Mirror(Route.Points[Index].Location)));
 				ASSERT_TRUE(IsNear(Mirrored.Points[Index].LeaveTangent, Mirror(Route.Points[Index].LeaveTangent)));
+				ASSERT_FALSE(Route.Points[Index].ArriveTangent.IsZero()) << "A bend that turns backwards has no tangent.";
 			}
 		}
 	}
