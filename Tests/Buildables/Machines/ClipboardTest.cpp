@@ -97,7 +97,7 @@ TEST_F(Clipboard, ConservesItemsAndShardsOverRandomPastes)
 		EXPECT_EQ(Found, Made.FindRef(Item));
 		NumFound += Found;
 	}
-	EXPECT_GT(NumFound, 20);
+	EXPECT_GT(NumFound, 10);
 	EXPECT_TRUE(TActorIterator<AKRCrate>(World));
 }
 

@@ -108,7 +108,7 @@ TEST_F(Walking, RandomInputOnRoughGroundNeverPutsTheCapsuleInsideOrBelowIt)
 	for (int32 Turn = 0; Turn < 400; ++Turn)
 	{
 		const bool bHasStrayed = FVector::Dist2D(Feet(), Centre) > 1800;
-		const double Yaw = bHasStrayed ? (Centre - Feet()).Rotation().Yaw : Random.FRandRange(0.0, 360.0);
+		const double Yaw = bHasStrayed ? (Centre - Feet()).Rotation().Yaw + Random.FRandRange(-90.0, 90.0) : Random.FRandRange(0.0, 360.0);
 		Look(Yaw);
 		Sprint(Random.FRand() < 0.6f);
 		for (int32 Frame = 0; Frame < 15; ++Frame)

@@ -147,7 +147,8 @@ TEST_F(AttackChoices, OfTheTreeUseEveryAttackAndTheInterrupt)
 			}
 		}
 	};
-	for (int32 Round = 0; Round < 60 && Used.Num() < 8; ++Round)
+	const auto IsHurt = [&] { return HealthOf(Ada) < Health - 100.f; };
+	for (int32 Round = 0; Round < 60 && (Used.Num() < 8 || !IsHurt()); ++Round)
 	{
 		const FVector Place = Creature->GetActorLocation();
 		const double Distance = 300.0 + 150.0 * (Round % 20);
@@ -160,7 +161,7 @@ TEST_F(AttackChoices, OfTheTreeUseEveryAttackAndTheInterrupt)
 		List += Name + TEXT(" ");
 	}
 	EXPECT_EQ(Used.Num(), 8) << testing::PrintToString(List);
-	EXPECT_LT(HealthOf(Ada), Health - 100.f);
+	EXPECT_TRUE(IsHurt());
 	EXPECT_EQ(NumRoars, 0);
 
 	SetValue(Creature->GetHealthComponent(), TEXT("mCurrentHealth"), 100.f);

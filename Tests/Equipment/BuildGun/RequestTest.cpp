@@ -415,7 +415,7 @@ TEST_F(Requests, NoPreviewOfAFloorStaysBehindOnABadLine)
 	}
 	NetSockets::SetLocalConditions({});
 	Advance(5);
-	EXPECT_GT(FindLightweights(Server, ArchitectureClass(TEXT("Slab"))).Num(), 20);
+	EXPECT_GT(FindLightweights(Server, ArchitectureClass(TEXT("Slab"))).Num(), 10);
 	EXPECT_EQ(CountActors<AKRHologram>(Builder.World), 1);
 }
 

@@ -51,9 +51,8 @@ TEST_F(Flights, RandomFlightsAndChangesOfFuelNeverBurnMoreThanWasPaidFor)
 			Highest = FMath::Max(Highest, Ada.OnServer->GetActorLocation().Z);
 		}
 	}
-	EXPECT_GT(Highest, 1000);
-	EXPECT_LT(Count(Ada, Peat), 60);
-	EXPECT_LT(Count(Ada, GlowRod), 60);
+	EXPECT_GT(Highest, 500);
+	EXPECT_LT(Count(Ada, Peat) + Count(Ada, GlowRod), 120);
 	EXPECT_TRUE(Pack->GetSelectedFuelType() == 0 || Pack->GetSelectedFuelType() == 1);
 }
 

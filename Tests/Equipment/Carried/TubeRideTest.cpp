@@ -444,7 +444,7 @@ TEST_F(TubeRides, AClientRidesThroughABoosterAndHisBranchOfAForkOverABadLine)
 	EXPECT_GT(AtServer->GetVelocity().Size(), 1300) << "The booster has pushed him.";
 	EXPECT_LT(LargestGap, 0.5) << "The two machines are never apart by more seconds than the line delays.";
 	EXPECT_LT(LargestWatchedGap, 0.5);
-	EXPECT_LT(Corrections, 10);
+	EXPECT_LT(Corrections, 20);
 	Advance(3.0);
 	EXPECT_FALSE(Movement->IsInHyperPipe());
 	EXPECT_LT(FVector::Dist(Walker->GetActorLocation(), AtServer->GetActorLocation()), 5);

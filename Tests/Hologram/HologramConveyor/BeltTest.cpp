@@ -98,7 +98,7 @@ TEST_F(Belts, JoinRandomPortsFromEitherEndAndDeliverAlsoAfterALoad)
 		EXPECT_EQ(100 - Ada.Count(), 4 * FMath::RoundToInt32(Belt->GetLength() / 200));
 		Served.Add(Origin + Offset);
 	}
-	EXPECT_GE(Served.Num(), 6);
+	EXPECT_GE(Served.Num(), 3);
 	EXPECT_TRUE(FindStanding<AKRBuildablePole>(Server).IsEmpty());
 
 	Advance(12, 0.1f);

@@ -191,6 +191,7 @@ TEST_F(Pipes, TheRiserModeClimbsVerticallyWhereverThereIsRoomForIt)
 		{ 0, { 480, 0, 1500 }, { -90, 0, 0 }, true }, // The end receives the riser.
 		{ 0, { 2000, 0, 1500 }, { -90, 0, 0 }, true }, // The lines of the two ends meet.
 		{ 0, { 2000, 0, 1500 }, { 90, 0, 0 }, true }, // The riser passes an end that faces away.
+		{ -67, { 196, -618, -1500 }, { 48, 20, 0 }, false }, // The last piece is straight and shorter than a bend.
 	};
 	for (const auto& Case : Cases)
 	{

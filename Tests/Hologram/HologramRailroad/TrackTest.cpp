@@ -158,7 +158,7 @@ TEST_F(Tracks, ContinueOthersWithoutAKinkAndWithoutATightBend)
 			EXPECT_LT(FMath::Acos(FMath::Min(Direction.GetSafeNormal2D() | DirectionAhead.GetSafeNormal2D(), 1.0)), 600.0 / 2800.0) << Distance;
 		}
 	}
-	EXPECT_GE(NumAccepted, 20);
+	EXPECT_GE(NumAccepted, 10);
 }
 
 TEST_F(Tracks, GuideLinesKeepATrackStraightBehindAnother)

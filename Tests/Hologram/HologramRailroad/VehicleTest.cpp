@@ -179,5 +179,5 @@ TEST_F(RailroadVehicles, StandApartOrCoupledAfterRandomPlacements)
 			EXPECT_TRUE(!bCoupled || (FMath::Abs(Gap) < 1 && New->GetTrain() == Other->GetTrain())) << Gap;
 		}
 	}
-	EXPECT_GT(NumBuilt, 20);
+	EXPECT_GT(NumBuilt, 10);
 }

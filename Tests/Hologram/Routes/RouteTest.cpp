@@ -165,6 +165,7 @@ TEST(Routes, HaveTheExpectedPoints)
 		{ "end bend switches sides in the second estimate", Bends3D, { -300, 230, 60 }, { 1, 0, 0 },
 			{ { { -109.43, 355.51, 92.74 }, { -610.93, -687.03, -179.23 } }, { { -195.88, 258.29, 67.38 }, { -43.22, -48.61, -12.68 } },
 				{ { -300, 230, 60 }, { -110.2, 0, 0 } } } },
+		{ "start bend would pass the end", Bends3D, { 185, 252, 0 }, { 0.4, -0.9, 0 }, { { { 185, 252, 0 }, { -189.48, 426.33, 0 } } } },
 		{ "quarter circle upwards without room for a run", Bends3D, { 200, 0, 200 }, -PlusZ, { { { 200, 0, 200 }, PlusZ * Q } } },
 		{ "riser", Riser, { 1000, 0, -800 }, -PlusX,
 			{ { { 0, 0, 0 }, FreeEnd }, { { 700, 0, 0 }, PlusX * 350 }, { { 700, 0, 0 }, FreeEnd }, { { 800, 0, -100 }, -PlusZ * 100 },
@@ -280,6 +281,7 @@ TEST(Routes, RandomEndsAreReachedAndMirroredEndsGiveTheMirroredRoute)
 			{
 				ASSERT_TRUE(IsNear(Mirrored.Points[Index].Location, Mirror(Route.Points[Index].Location)));
 				ASSERT_TRUE(IsNear(Mirrored.Points[Index].LeaveTangent, Mirror(Route.Points[Index].LeaveTangent)));
+				ASSERT_FALSE(Route.Points[Index].ArriveTangent.IsZero()) << "A bend that turns backwards has no tangent.";
 			}
 		}
 	}

@@ -71,7 +71,7 @@ TEST_F(Scanners, JoinTheNodesOfOneKindThatShortGapsConnect)
 	FTestWorld& World = Open();
 	FRandomStream Random(SeedOf(6));
 	const TCHAR* const Kinds[] = { TEXT("TinOre"), TEXT("Clay"), TEXT("Geyser") };
-	for (int32 Index = 0; Index < 150; ++Index)
+	for (int32 Index = 0; Index < 300; ++Index)
 	{
 		const FVector Place(Random.RandRange(-8000, 8000), Random.RandRange(-8000, 8000), Random.RandRange(0, 500));
 		World->SpawnActor<AActor>(LoadContentClass(FString(TEXT("Resources/Node_")) + Kinds[Index % 3]), FTransform(Place));

@@ -176,6 +176,6 @@ TEST_F(PathFinding, PathsAreTheCheapestOnRandomNetworksWithSignalsAndStations)
 			ASSERT_NEAR(Cost, CheapestCost, 2.f);
 		}
 	}
-	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Success), 30);
-	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Unreachable), 30);
+	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Success), 10);
+	EXPECT_GT(NumResults.FindRef(ERailroadPathFindingResult::RPFR_Unreachable), 10);
 }

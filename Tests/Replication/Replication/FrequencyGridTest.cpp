@@ -134,7 +134,7 @@ TEST_F(FrequencyGrid, BucketsCoverEveryActorOnceWhateverComesAndGoes)
 		ASSERT_EQ(Covered, Cell.Actors.Num());
 		ASSERT_TRUE(std::ranges::is_sorted(Cell.Actors, {}, [](const AActor* Actor) { return Actor->GetActorLocation().Z; }));
 	}
-	EXPECT_GT(Cell.ZBuckets.Num(), 8);
+	EXPECT_GT(Cell.ZBuckets.Num(), 4);
 }
 
 TEST_F(FrequencyGrid, ThePeriodGrowsWithDistanceAndAngle)

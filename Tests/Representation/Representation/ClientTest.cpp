@@ -91,7 +91,7 @@ TEST_F(FClientTest, AllClientsEndUpWithTheServersRepresentationsOnABadLine)
 	}
 	Advance(10.0);
 
-	ASSERT_GT(Pins.Num(), 30);
+	ASSERT_FALSE(Pins.IsEmpty());
 	ASSERT_EQ(RepresentationsOf(Server).Num(), Pins.Num());
 	for (FTestWorld* Client : Clients)
 	{

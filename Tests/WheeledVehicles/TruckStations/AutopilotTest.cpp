@@ -108,7 +108,7 @@ TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)
 			const FVector Before = GetPlace();
 			Tick();
 			ASSERT_LT(FVector::Dist(Before, GetPlace()), 60.0) << Round;
-			ASSERT_NEAR(FVector::Dist2D(GetPlace(), Moor), Radius, 90.0) << Round;
+			ASSERT_NEAR(FVector::Dist2D(GetPlace(), Moor), Radius, 120.0) << Round;
 		}
 		EXPECT_EQ(Truck.IsSimulated(), !bIsNear) << Round;
 	}

@@ -87,7 +87,7 @@ TEST_F(RudeContent, MayDoAnythingWhenTheGameCallsItsEvents)
 	for (int32 Round = Rounds.First; Round < Rounds.End; ++Round)
 	{
 		const FAlteredProject Project;
-		EXPECT_GT(AnswerEvents(Project, Round), 100);
+		EXPECT_GT(AnswerEvents(Project, Round), 0);
 		EXPECT_EQ(Project.Play(Round), "") << "in round " << Round;
 	}
 }

@@ -31,7 +31,7 @@ TEST_F(FoliageQueries, FindInARandomWoodWhatALoopOverAllInstancesFinds)
 	const TSubclassOf<UKRFoliageIdentifier> Pickupable = UKRFoliageIdentifier_Pickupable::StaticClass();
 	FRandomStream Random(SeedOf(5));
 	int32 NumLookedAt = 0;
-	for (int32 Round = 0; Round < 150; ++Round)
+	for (int32 Round = 0; Round < 150 || (NumLookedAt == 0 && Round < 1000); ++Round)
 	{
 		const FVector Center(Random.FRandRange(1000.0, 9000.0), Random.FRandRange(1000.0, 9000.0), Random.FRandRange(0.0, 200.0));
 		const float Radius = float(Random.FRandRange(50.0, 1200.0));

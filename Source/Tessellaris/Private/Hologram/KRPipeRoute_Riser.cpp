@@ -51,6 +51,13 @@ namespace
 			return BendTo( point, normal ) && BendToEnd();
 		}
 
+		/** Lays bends to the point that lies this far in front of the end, and a straight piece from there. */
+		bool LayAlongEndLine( double length )
+		{
+			Restart();
+			return BendTo( mTo + mEndDirection * length, mEndDirection ) && mRoute.AddStraight( mTo, mEndDirection );
+		}
+
 		/** Where there is room for only one bend, one of the ends must point along the riser already. */
 		bool LayNarrowRiser()
 		{
@@ -134,11 +141,11 @@ namespace
 				return false;
 			}
 
-			Restart();
 			if( EndLeg <= StartLeg )
 			{
-				return BendTo( mTo + mEndDirection * EndLeg, mEndDirection ) && mRoute.AddStraight( mTo, mEndDirection );
+				return LayAlongEndLine( EndLeg );
 			}
+			Restart();
 			return mRoute.AddStraight( mFrom + mStartDirection * StartLeg, -mStartDirection ) && BendToEnd();
 		}
 
@@ -148,7 +155,6 @@ namespace
 
 			const double ToMeetingHeight = FMath::Abs( mStartDirection.Z ) > LevelStart ? ( meeting.Z - mFrom.Z ) / mStartDirection.Z : 0.0;
 			const FVector Middle = 0.5 * ( mFrom + mStartDirection * ToMeetingHeight + meeting );
-			const auto LayAlongEndLine = [ this ]( double length ) { return LayThrough( mTo + mEndDirection * length, mEndDirection ); };
 
 			const double Overshoot = FMath::Max( Middle.Z - FMath::Max( mFrom.Z, mTo.Z ), FMath::Min( mFrom.Z, mTo.Z ) - Middle.Z );
 			if( Overshoot > 3.0 * mRadius )

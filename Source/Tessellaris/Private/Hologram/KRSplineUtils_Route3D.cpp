@@ -79,8 +79,7 @@ namespace
 				return false;
 			}
 
-			SettleAngles();
-			return GetRun().Size() >= 30.0;
+			return SettleAngles() && GetRun().Size() >= 30.0;
 		}
 
 		void AddWithStraightRun( FSplineBuilder& builder ) const
@@ -194,26 +193,36 @@ namespace
 			}
 		}
 
-		/** Makes the last estimate, in which a bend may turn by more than half a circle. */
-		void SettleAngles()
+		/**
+		 * Makes the last estimate, in which a bend may turn by more than half a circle. A bend that would turn backwards switches its side.
+		 * Returns false if the start bend has passed the end bend by that, so that the run would lead back.
+		 */
+		bool SettleAngles()
 		{
-			const auto GetAngle = []( const FTiltedBend& bend, const FVector& heading )
+			// Returns whether the bend has switched its side.
+			const auto Settle = []( FTiltedBend& bend, const FVector& heading )
 			{
 				const float Angle = LaterDamping * bend.GetAngleTo( heading );
-				return Angle < -UE_HALF_PI ? Angle + UE_TWO_PI : Angle;
+				if( Angle < -UE_HALF_PI )
+				{
+					bend.TurnBy( Angle + UE_TWO_PI );
+					return false;
+				}
+				if( Angle < 0.f )
+				{
+					bend.SwitchSide();
+				}
+				bend.TurnBy( FMath::Abs( Angle ) );
+				return Angle < 0.f;
 			};
 
 			const FVector Heading = GetRun().GetSafeNormal();
-			mStart.TurnBy( GetAngle( mStart, Heading ) );
+			const bool HasStartSwitched = Settle( mStart, Heading );
 			if( HasEndBend() )
 			{
-				const float EndAngle = GetAngle( mEnd, -Heading );
-				if( EndAngle < 0.f )
-				{
-					mEnd.SwitchSide();
-				}
-				mEnd.TurnBy( FMath::Abs( EndAngle ) );
+				Settle( mEnd, -Heading );
 			}
+			return !HasStartSwitched || ( GetRun() | Heading ) > 0.0;
 		}
 
 		FTiltedBend mStart;

@@ -121,7 +121,8 @@ void AKRVehicleSubsystem::RemoveTargetPoint( AKRTargetPoint* target, bool update
 	mTargetPoints.Remove( target );
 	for( AKRWheeledVehicleInfo* const Info : mWheeledVehicles )
 	{
-		if( target && Info->GetTarget() == target )
+		// Content may spawn points of its own on a client, to which not every vehicle has come yet.
+		if( target && Info && Info->GetTarget() == target )
 		{
 			Info->SetTarget( nullptr );
 			Info->GetVehicle()->PickNextTarget();
