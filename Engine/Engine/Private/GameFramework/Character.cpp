@@ -292,6 +292,11 @@ UPrimitiveComponent* ACharacter::GetMovementBase() const { return MovementBase.G
 
 void ACharacter::SetBase(UPrimitiveComponent* NewBase)
 {
+	if (GetLocalRole() == ROLE_SimulatedProxy && IsReplicatingMovement() && UCharacterMovementComponent::HasMovingCopies(NewBase))
+	{
+		// Only the server knows what carries the character. Where it stands here, the copy of another player may still be on its way out.
+		NewBase = ReplicatedBasedMovement.MovementBase.Get();
+	}
 	if (NewBase != MovementBase.Get())
 	{
 		MovementBase = NewBase;

@@ -128,7 +128,7 @@ FCharacterMoveResult UCharacterMovementComponent::GetMoveResult() const
 	Result.FeetLocation = GetActorFeetLocation();
 	Result.MovementMode = PackNetworkMovementMode();
 
-	if (UPrimitiveComponent* const Base = GetSharedBase())
+	if (UPrimitiveComponent* const Base = GetMovementBase(); HasMovingCopies(Base))
 	{
 		Result.Base = Base;
 		Result.bIsRelativeToBase = true;

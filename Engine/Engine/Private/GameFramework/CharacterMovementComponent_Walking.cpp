@@ -256,13 +256,12 @@ bool UCharacterMovementComponent::StepUp(const FVector& GravDir, const FVector& 
 
 UPrimitiveComponent* UCharacterMovementComponent::GetMovementBase() const { return CharacterOwner ? CharacterOwner->GetMovementBase() : nullptr; }
 
-UPrimitiveComponent* UCharacterMovementComponent::GetSharedBase() const
+bool UCharacterMovementComponent::HasMovingCopies(const UPrimitiveComponent* Base)
 {
-	UPrimitiveComponent* const Base = GetMovementBase();
 	const AActor* const BaseActor = Base ? Base->GetOwner() : nullptr;
 	// A vehicle may turn off the replication of its movement, and bring its copies to its place in a way of its own.
-	const bool bHasMovingCopies = BaseActor && BaseActor->GetIsReplicated() && (BaseActor->IsReplicatingMovement() || BaseActor->IsA<APawn>());
-	return bHasMovingCopies && Base->Mobility == EComponentMobility::Movable && Base->IsSupportedForNetworking() ? Base : nullptr;
+	const bool bDoCopiesMove = BaseActor && BaseActor->GetIsReplicated() && (BaseActor->IsReplicatingMovement() || BaseActor->IsA<APawn>());
+	return bDoCopiesMove && Base->Mobility == EComponentMobility::Movable && Base->IsSupportedForNetworking();
 }
 
 FTransform UCharacterMovementComponent::GetFrameOfBase(const UPrimitiveComponent& Base)
@@ -282,7 +281,7 @@ void UCharacterMovementComponent::SaveBaseLocation()
 FBasedMovementInfo UCharacterMovementComponent::GetBasedMovement() const
 {
 	FBasedMovementInfo Result;
-	if (UPrimitiveComponent* const Base = GetSharedBase())
+	if (UPrimitiveComponent* const Base = GetMovementBase(); HasMovingCopies(Base))
 	{
 		// Whoever stands still on a rolling train has the same place there in each update.
 		constexpr double Precision = 1.0 / 16.0, PrecisionOfYaw = 1.0;

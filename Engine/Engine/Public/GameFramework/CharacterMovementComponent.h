@@ -282,6 +282,8 @@ public:
 	virtual void SaveBaseLocation();
 	/** Returns the transform in which a character on this base keeps its place. */
 	static FTransform GetFrameOfBase(const UPrimitiveComponent& Base);
+	/** Returns whether a movement base moves, and its copies on other machines do so, too. */
+	static bool HasMovingCopies(const UPrimitiveComponent* Base);
 	/** Returns the character's place on its base in the form in which other clients receive it. */
 	FBasedMovementInfo GetBasedMovement() const;
 
@@ -405,9 +407,6 @@ private:
 	/** Drops the saved moves up to the one with this time stamp, and returns that one; null if it is not saved. */
 	FSavedMovePtr ForgetMovesUpTo(double TimeStamp);
 	void ServerTickRemoteCharacter(float DeltaTime);
-
-	/** Returns the movement base if it moves and its copies on other machines do so, too. */
-	UPrimitiveComponent* GetSharedBase() const;
 
 	void SimulatedTick(float DeltaSeconds);
 	void Extrapolate(float DeltaSeconds);
