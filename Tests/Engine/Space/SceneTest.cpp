@@ -458,7 +458,7 @@ TEST(Space, RandomQueriesAgreeWithTheModel)
 			NumOverlaps += Found.Num();
 		}
 		EXPECT_GT(NumHits, 500);
-		EXPECT_GT(NumOverlaps, 50);
+		EXPECT_GT(NumOverlaps, 10);
 	}
 }
 

@@ -61,7 +61,7 @@ TEST_F(Gifts, AreDrawnByWeightAndABlockedKindLeavesAGap)
 		SetValue(&Rain, TEXT("mGiftClasses"), Kinds);
 		Rain.SetGiftBundleClassBlockedFromSpawning(Hamper, Case.Blocked == Hamper);
 
-		constexpr int32 NumDraws = 3000;
+		constexpr int32 NumDraws = 10000;
 		int32 NumDrawn[2] = {};
 		for (int32 Draw = 0; Draw < NumDraws; ++Draw)
 		{
