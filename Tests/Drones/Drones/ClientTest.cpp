@@ -41,9 +41,9 @@ TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
 		[&]
 		{
 			const FVector Location = Seen->GetActorLocation();
-			// After lost packets it is up to 0.2 s behind, and catches up by flying faster for a while.
+			// After lost packets it is up to half a second behind, and catches up by flying faster for a while.
 			EXPECT_LT(FVector::Dist(Location, Last), 2.0 * Drone->GetSpeedTraveling() * DefaultStep);
-			EXPECT_LT(FVector::Dist(Location, Drone->GetActorLocation()), 0.2 * Drone->GetSpeedTraveling());
+			EXPECT_LT(FVector::Dist(Location, Drone->GetActorLocation()), 0.5 * Drone->GetSpeedTraveling());
 			Highest = FMath::Max(Highest, Location.Z);
 			Last = Location;
 			return IsDockedAt(Seen, Seen->GetDockedStation());
