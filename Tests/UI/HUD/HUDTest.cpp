@@ -144,6 +144,12 @@ TEST_F(HUD, APanelThatWaitsForItsPawnSurvivesAGarbageCollection)
 	EXPECT_TRUE(Display.GetPawnHUD()->IsA(Class.Get()));
 }
 
+TEST_F(HUD, AHUDThatArrivesAfterTheBodyHasThePanelOfTheBody)
+{
+	Player.ClientSetHUD(Display.GetClass());
+	EXPECT_TRUE(Player.GetHUD<AKRHUD>()->GetPawnHUD());
+}
+
 TEST_F(HUD, SizesOnTheScreenBelongToSizesInTheWorld)
 {
 	Player.GetLocalPlayer()->ViewportClient->HeadlessViewportSize = FVector2D(800, 600);

@@ -1,5 +1,6 @@
 #include "SeatsFixture.h"
 
+#include "Blueprint/UserWidget.h"
 #include "Camera/CameraComponent.h"
 #include "Components/CapsuleComponent.h"
 #include "Components/SkeletalMeshComponent.h"
@@ -436,6 +437,8 @@ void FSeatsFixture::Compare(const TCHAR* When)
 		const AKRCharacterPlayer* const OwnBody = Cast<AKRCharacterPlayer>(Own.GetControlledCharacter());
 		Expect(OwnBody && OwnBody->IsFirstPerson() != (Vehicle != nullptr), Vehicle ? TEXT("drives in the first person") : TEXT("walks in the third person"));
 		Expect(OwnBody && (OwnBody->GetController() != nullptr) == !Vehicle, TEXT("has the wrong keys of his body"));
+		const UUserWidget* const HUDOfBody = Own.GetHUD<AKRHUD>()->GetPawnHUD();
+		Expect((HUDOfBody && HUDOfBody->IsConstructed()) == !Vehicle, Vehicle ? TEXT("has the HUD of his body") : TEXT("has no HUD"));
 		Expect(OwnBody && (Vehicle || FVector::Dist(OwnBody->GetActorLocation(), Body->GetActorLocation()) < 100.0), TEXT("sees himself elsewhere"));
 		for (const FPerson& Watcher : People)
 		{

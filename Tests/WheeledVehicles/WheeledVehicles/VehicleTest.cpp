@@ -576,6 +576,20 @@ TEST_F(Vehicles, AClientWhoLogsInToHisSeatDrivesOn)
 	EXPECT_LT(FindActor<AKRWheeledVehicle>(*Server)->GetActorLocation().X, -1300.0);
 }
 
+TEST_F(Vehicles, AClientWhoLogsInToHisSeatDoesNotHaveHisTruckInTheCompass)
+{
+	OpenCourse();
+	FTestWorld& Client = OpenClient(*Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(Park()->DriverEnter(FindActor<AKRCharacterPlayer>(*Server)));
+	CloseWorld(Client);
+	Advance(3.0);
+	FTestWorld& Returned = OpenClient(*Server, TEXT("?Name=Ada"), { .bWaitForBody = false });
+	Advance(1.0);
+	const AKRWheeledVehicle* const Driven = Cast<AKRWheeledVehicle>(Returned.GetPlayer()->GetPawn());
+	ASSERT_TRUE(Driven);
+	EXPECT_FALSE(IsInCompass(Driven));
+}
+
 TEST_F(Vehicles, TheGunSamplesPaintsAndDismantlesATruckAndRefundsItOnce)
 {
 	OpenYard();

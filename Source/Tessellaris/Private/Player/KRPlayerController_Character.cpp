@@ -177,6 +177,15 @@ void AKRPlayerController::ClientRestart_Implementation( APawn* newPawn )
 	}
 }
 
+void AKRPlayerController::ClientSetHUD_Implementation( TSubclassOf<AHUD> newHUDClass )
+{
+	Super::ClientSetHUD_Implementation( newHUDClass );
+	if( AKRCharacterPlayer* const Body = Cast<AKRCharacterPlayer>( GetPawn() ) )
+	{
+		Body->Client_SetupHUD_Implementation( this ); // On a bad line, the server's call for the body can arrive before there is a HUD.
+	}
+}
+
 void AKRPlayerController::OnUnPossess()
 {
 	Super::OnUnPossess();

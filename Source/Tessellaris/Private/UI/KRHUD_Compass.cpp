@@ -85,7 +85,8 @@ void AKRHUD::OnSetupBinds()
 		Manager->mOnActorRepresentationTypeFilteredOnCompass.AddUniqueDynamic( this, &AKRHUD::OnActorRepresentationFiltered );
 		for( UKRActorRepresentation* const Representation : Manager->GetAllRepresentations() )
 		{
-			OnActorRepresentationAdded( Representation );
+			// The update also adds the entry. A client may have heard who drives what before it could find the manager.
+			Representation->UpdateActorRepresentation();
 		}
 	}
 	FInternationalization::Get().OnCultureChanged().AddUObject( this, &AKRHUD::OnCultureChanged );

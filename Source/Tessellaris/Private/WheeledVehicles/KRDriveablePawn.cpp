@@ -122,8 +122,10 @@ bool AKRDriveablePawn::HasActiveDriver() const { return mIsPossessed && IsValid(
 
 bool AKRDriveablePawn::HasLocalDriver() const
 {
-	// While a character is seated, his player controls this pawn in his place. A client can hear of either first.
-	return ( IsLocallyControlled() && Controller->IsPlayerController() ) || ( IsValid( mDriver ) && mDriver->IsLocallyControlled() );
+	// While a character is seated, his player controls this pawn in his place. A client can hear of the driver first.
+	const AController* const DriverController = IsValid( mDriver ) ? mDriver->GetController() : nullptr;
+	const AController* const Player = DriverController ? DriverController : Controller.Get();
+	return Player && Player->IsLocalPlayerController();
 }
 
 bool AKRDriveablePawn::CanDriverEnter( AKRCharacterPlayer* character )

@@ -146,6 +146,10 @@ void AKRWheeledVehicle::FollowAuthoritativePose( float deltaTime )
 		SetActorLocation( NewLocation, false, nullptr, ETeleportType::TeleportPhysics );
 	}
 	SetActorRotation( FQuat::Slerp( GetActorQuat(), mInfo->mAuthoritativeRotation, Share ).GetNormalized(), ETeleportType::TeleportPhysics );
+
+	// Otherwise, a copy that lies on something falls faster and faster, as far in each frame as it has just been raised.
+	mMesh->SetPhysicsLinearVelocity( mInfo->mAuthoritativeLinearVel );
+	mMesh->SetPhysicsAngularVelocityInRadians( FVector::ZeroVector );
 }
 
 void AKRWheeledVehicle::MeasureVelocities( float deltaTime )

@@ -696,6 +696,7 @@ public:
 	bool IsPlayingIntroSequence() const;
 
 	void ClientRestart_Implementation( APawn* newPawn ) override;
+	void ClientSetHUD_Implementation( TSubclassOf<AHUD> newHUDClass ) override;
 	/** These two put the build gun away. */
 	void AcknowledgePossession( APawn* newPawn ) override;
 	bool DestroyNetworkActorHandled() override;

@@ -132,6 +132,8 @@ private:
 	UFUNCTION()
 	void UpdateComponentVisibility();
 	UFUNCTION()
+	void OnRep_ReplicatedVehicle() { UpdateRepresentation_Local(); }
+	UFUNCTION()
 	void OnRep_Status() { VehicleStatusChangedDelegate.Broadcast( mStatus ); }
 	UFUNCTION()
 	void OnRep_IsFollowingPath() { IsFollowingPathChanged( mIsFollowingPath ); }
@@ -152,7 +154,7 @@ private:
 
 	bool mIsServerProxy = false;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing=OnRep_ReplicatedVehicle )
 	TObjectPtr<AKRWheeledVehicle> mReplicatedVehicle;
 
 	UPROPERTY( ReplicatedUsing=OnRep_Status )
