@@ -619,6 +619,8 @@ TEST_F(Driving, PlayersWhoStandCloseTogetherOnARollingTrainSeeEachOtherThere)
 		const FVector RealPlace = Other.ServerCharacter->GetActorLocation() - GetLocomotive(Train)->GetActorLocation();
 		return FVector::Dist(Shown->GetActorLocation() - ShownEngine->GetActorLocation(), RealPlace);
 	};
+	const auto GetRealPlace = [&] { return Ada.ServerCharacter->GetActorLocation() - GetLocomotive(Train)->GetActorLocation(); };
+	const FVector Start = GetRealPlace();
 	Bob.Keys.Press(EKeys::W);
 	for (int32 Frame = 0; Frame < 100; ++Frame)
 	{
@@ -634,6 +636,7 @@ TEST_F(Driving, PlayersWhoStandCloseTogetherOnARollingTrainSeeEachOtherThere)
 	Advance(10.0); // The copies of the train take some time to come to its place.
 	EXPECT_LT(GetWayBehind(Ada, Cleo), 2.0);
 	EXPECT_LT(GetWayBehind(Cleo, Ada), 2.0);
+	EXPECT_LT(FVector::Dist(GetRealPlace(), Start), 2.0) << "the other one has held her back";
 }
 
 TEST_F(Driving, WhoeverJoinsWhileATrainRollsSeesTheRiderOnItsRoofAtOnce)

@@ -807,6 +807,23 @@ TEST_F(Vehicles, RidersWhoStandCloseTogetherKeepTheirPlacesWhenAClientCorrectsIt
 	}
 }
 
+TEST_F(Vehicles, ARiderIsBackInHisPlaceAfterAClientHasMovedItsTruckBelowABridgeAndBack)
+{
+	OpenCourse();
+	const FTestWorld& Watcher = Hire().World;
+	AKRCharacterPlayer* const Rider = Hire(TEXT("Bob")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	FWalkerFixture::Place(Rider, Roof);
+	Watcher.Get()->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Roof + FVector(-200, 0, 170)));
+	Advance(2.0);
+	AActor* const Copy = CastChecked<AActor>(FindOnClient(Watcher, Truck));
+	Copy->SetActorLocation(Copy->GetActorLocation() + FVector(-200, 0, 0), false, nullptr, ETeleportType::TeleportPhysics);
+	Advance(3.0);
+	EXPECT_LT(FVector::Dist(CastChecked<AActor>(FindOnClient(Watcher, Rider))->GetActorLocation(), Rider->GetActorLocation()), 3.0);
+}
+
 TEST_F(Vehicles, NobodySeesARiderPassThroughALowBridge)
 {
 	OpenCourse();

@@ -292,10 +292,11 @@ UPrimitiveComponent* ACharacter::GetMovementBase() const { return MovementBase.G
 
 void ACharacter::SetBase(UPrimitiveComponent* NewBase)
 {
-	if (GetLocalRole() == ROLE_SimulatedProxy && IsReplicatingMovement() && UCharacterMovementComponent::HasMovingCopies(NewBase))
+	if (GetLocalRole() == ROLE_SimulatedProxy && IsReplicatingMovement() && CharacterMovement->IsMovingOnGround())
 	{
-		// Only the server knows what carries the character. Where it stands here, the copy of another player may still be on its way out.
-		NewBase = ReplicatedBasedMovement.MovementBase.Get();
+		// Only the server knows what carries the character. Here, he or what he touches may still be on the way to another place.
+		UPrimitiveComponent* const Carrier = ReplicatedBasedMovement.MovementBase.Get();
+		NewBase = Carrier || UCharacterMovementComponent::HasMovingCopies(NewBase) ? Carrier : NewBase;
 	}
 	if (NewBase != MovementBase.Get())
 	{
@@ -351,6 +352,8 @@ void ACharacter::PostNetReceiveLocationAndRotation()
 {
 	if (GetLocalRole() == ROLE_SimulatedProxy)
 	{
+		// What the base has moved since the last tick is no error of the proxy.
+		CharacterMovement->UpdateBasedMovement(0.f);
 		// The proxy may have predicted a landing that the server did not make.
 		CharacterMovement->ApplyNetworkMovementMode(ReplicatedMovementMode);
 		const FRepMovement& Movement = GetReplicatedMovement();

@@ -307,17 +307,26 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	SaveBaseLocation();
 
 	// A base that has risen overlaps the capsule, and must not block the move.
-	const bool bWasIgnored = UpdatedPrimitive->MoveIgnoreComponents.Contains(Base);
+	const TArray<TObjectPtr<UPrimitiveComponent>> Ignored = UpdatedPrimitive->MoveIgnoreComponents;
 	UpdatedPrimitive->IgnoreComponentWhenMoving(Base, true);
 	FHitResult Hit;
 	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), true, &Hit);
-	const ACharacter* const Other = Cast<ACharacter>(Hit.GetActor());
-	if (Other && Other->GetMovementBase() == Base && CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy)
+	const FVector Place = Feet + Delta;
+	const bool bIsProxy = CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy;
+	// Other riders may only follow the base later in this frame. And which characters hold a proxy back, only the server knows.
+	const auto LetsPass = [&](const ACharacter* Other) { return Other && (bIsProxy || Other->GetMovementBase() == Base); };
+	while (LetsPass(Cast<ACharacter>(Hit.GetActor())))
 	{
-		// Another rider, who may follow the base later in this frame, does not hold the character back on other clients.
-		MoveUpdatedComponent(Delta * (1.f - Hit.Time), UpdatedComponent->GetComponentQuat(), false);
+		UpdatedPrimitive->IgnoreComponentWhenMoving(Hit.GetComponent(), true);
+		Hit = FHitResult();
+		MoveUpdatedComponent(Place - GetActorFeetLocation(), UpdatedComponent->GetComponentQuat(), true, &Hit);
 	}
-	UpdatedPrimitive->IgnoreComponentWhenMoving(Base, bWasIgnored);
+	if (bIsProxy)
+	{
+		// Anything else may be gone on the server, which then has nothing to correct. So the character still has the rest of the way to make.
+		OldBaseTransform.AddToTranslation(GetActorFeetLocation() - Place);
+	}
+	UpdatedPrimitive->MoveIgnoreComponents = Ignored;
 
 	if (AController* const Controller = CharacterOwner->Controller; Controller && Controller->IsLocalController())
 	{
