@@ -100,13 +100,16 @@ void AKRStartingPod::BeginPlay()
 
 void AKRStartingPod::EndPlay( const EEndPlayReason::Type endPlayReason )
 {
-	if( endPlayReason == EEndPlayReason::Destroyed )
-	{
-		// A client may lose the pod before it hears that the sequence has ended, because its line is bad or its player has gone too far away.
-		StopIntroSequence( true );
-	}
 	RemoveAsRepresentation();
 	Super::EndPlay( endPlayReason );
+}
+
+void AKRStartingPod::Destroyed()
+{
+	// A client may lose the pod before it hears that the sequence has ended, because its line is bad or its player has gone too far away. It may not even have
+	// begun to play by then.
+	StopIntroSequence( true );
+	Super::Destroyed();
 }
 
 void AKRStartingPod::OnRep_Owner()

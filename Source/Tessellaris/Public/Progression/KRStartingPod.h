@@ -45,6 +45,7 @@ public:
 	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
+	void Destroyed() override;
 	void Tick( float dt ) override;
 	void OnRep_Owner() override;
 	/** The server tears the pod off only to dismantle it, so a client destroys its copy. */
