@@ -877,6 +877,25 @@ TEST_F(Vehicles, DriversWhoMeetHeadOnAreNotThrownBack)
 	EXPECT_LT(FVector::Dist(Truck->GetActorLocation(), Other->GetActorLocation()), 600.0);
 }
 
+TEST_F(Vehicles, ADriverWhoReleasesThePedalWhileHeIsOutForAMomentDoesNotDriveOff)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	AKRWheeledVehicle* const Truck = Park();
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	Ada.Keys.Press(EKeys::W);
+	Advance(0.5);
+	Truck->DriverLeave();
+	Advance(0.1);
+	Ada.Keys.Release(EKeys::W);
+	Advance(0.05);
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(3.0);
+	EXPECT_LT(Truck->GetVelocityVector().Size(), 100.0);
+}
+
 TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 {
 	OpenCourse();
