@@ -147,8 +147,8 @@ void AKRWheeledVehicle::FollowAuthoritativePose( float deltaTime )
 	}
 	SetActorRotation( FQuat::Slerp( GetActorQuat(), mInfo->mAuthoritativeRotation, Share ).GetNormalized(), ETeleportType::TeleportPhysics );
 
-	// A copy that lies on something would otherwise fall and tip over faster and faster, as far in each frame as it has just been raised. What else its velocity
-	// holds is its own: with that of the vehicle, it would push on after a collision, and throw others back.
+	// Otherwise, a copy that lies on something falls and tips over faster and faster, as far in each frame as it has just been raised. Its velocity along the
+	// ground is its own: with that of the vehicle, it would push on after a collision and throw others back.
 	const FVector Velocity = mMesh->GetPhysicsLinearVelocity();
 	const double FallVelocity = FMath::Min( mInfo->mAuthoritativeLinearVel.Z, 0.0 );
 	if( Velocity.Z < FallVelocity )
