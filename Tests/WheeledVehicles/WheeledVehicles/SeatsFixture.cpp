@@ -619,6 +619,7 @@ void FSeatsFixture::TryUseKey()
 		if (!Person.Goal.IsValid() || Person.Goal->GetIsDismantled() || Person.Goal->IsSubmergedInWater())
 		{
 			Person.Goal = nullptr;
+			PlaceAt(Person, FVector(0, -5000, 0)); // He must not stand between another player and what that one looks at.
 			continue;
 		}
 		PlaceBeside(Person, *Person.Goal, 0.0);

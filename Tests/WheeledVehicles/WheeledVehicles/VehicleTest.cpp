@@ -852,6 +852,50 @@ TEST_F(Vehicles, NobodySeesARiderPassThroughALowBridge)
 	EXPECT_LT(Truck->GetActorLocation().X, Bridge.X - 500.0);
 }
 
+TEST_F(Vehicles, DriversWhoMeetHeadOnAreNotThrownBack)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	const FWorker& Bob = Hire(TEXT("Bob"));
+	AKRWheeledVehicle* const Truck = Park();
+	AKRWheeledVehicle* const Other = Park(FVector(-5000, 0, 20), 0);
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter) && Other->DriverEnter(Bob.ServerCharacter));
+	Advance(1.0);
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	const AKRWheeledVehicle* const Driven = CastChecked<AKRWheeledVehicle>(FindOnClient(Ada.World, Truck));
+	Ada.Keys.Press(EKeys::W);
+	Bob.Keys.Press(EKeys::W);
+	double Fastest = 0.0, FastestBack = 0.0;
+	for (int32 Frame = 0; Frame < 180; ++Frame)
+	{
+		Tick();
+		Fastest = FMath::Max(Fastest, -Driven->GetVelocityVector().X);
+		FastestBack = FMath::Max(FastestBack, Driven->GetVelocityVector().X);
+	}
+	EXPECT_GT(Fastest, 500.0);
+	EXPECT_LT(FastestBack, 200.0);
+	EXPECT_LT(FVector::Dist(Truck->GetActorLocation(), Other->GetActorLocation()), 600.0);
+}
+
+TEST_F(Vehicles, ADriverWhoReleasesThePedalWhileHeIsOutForAMomentDoesNotDriveOff)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	AKRWheeledVehicle* const Truck = Park();
+	NetSockets::SetLocalConditions({ .Delay = 0.05 });
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(1.0);
+	Ada.Keys.Press(EKeys::W);
+	Advance(0.5);
+	Truck->DriverLeave();
+	Advance(0.1);
+	Ada.Keys.Release(EKeys::W);
+	Advance(0.05);
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	Advance(3.0);
+	EXPECT_LT(Truck->GetVelocityVector().Size(), 100.0);
+}
+
 TEST_F(Vehicles, RemoteDriversWalkAwayAfterAChangeOfSeatsAndAfterTheTruckDies)
 {
 	OpenCourse();

@@ -374,6 +374,10 @@ void AKRWheeledVehicle::PawnClientRestart()
 	if( IsLocallyControlled() )
 	{
 		mVehicleMovement->SetHasDriver( true, true );
+
+		// The vehicle does not hear of a key that its driver has released while he was out, and a key that he still holds counts only when he presses it again.
+		MoveForward( 0.f, 0.f );
+		MoveRight( 0.f );
 	}
 }
 

@@ -147,9 +147,15 @@ void AKRWheeledVehicle::FollowAuthoritativePose( float deltaTime )
 	}
 	SetActorRotation( FQuat::Slerp( GetActorQuat(), mInfo->mAuthoritativeRotation, Share ).GetNormalized(), ETeleportType::TeleportPhysics );
 
-	// Otherwise, a copy that lies on something falls faster and faster, as far in each frame as it has just been raised.
-	mMesh->SetPhysicsLinearVelocity( mInfo->mAuthoritativeLinearVel );
-	mMesh->SetPhysicsAngularVelocityInRadians( FVector::ZeroVector );
+	// Otherwise, a copy that lies on something falls and tips over faster and faster, as far in each frame as it has just been raised. Its velocity along the
+	// ground is its own: with that of the vehicle, it would push on after a collision and throw others back.
+	const FVector Velocity = mMesh->GetPhysicsLinearVelocity();
+	const double FallVelocity = FMath::Min( mInfo->mAuthoritativeLinearVel.Z, 0.0 );
+	if( Velocity.Z < FallVelocity )
+	{
+		mMesh->SetPhysicsLinearVelocity( FVector( Velocity.X, Velocity.Y, FallVelocity ) );
+		mMesh->SetPhysicsAngularVelocityInRadians( mMesh->GetPhysicsAngularVelocityInRadians().ProjectOnToNormal( GetActorUpVector() ) );
+	}
 }
 
 void AKRWheeledVehicle::MeasureVelocities( float deltaTime )
