@@ -67,6 +67,22 @@ namespace
 			return Trains;
 		}
 
+		/** Returns whether no vehicle stands at a place on the tracks. */
+		bool IsFree(const FRailroadTrackPosition& Place) const
+		{
+			constexpr double VehicleLength = 1400.0;
+			FVector Location, Direction;
+			Place.GetWorldLocationAndDirection(Location, Direction);
+			for (const AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
+			{
+				if (FVector::Dist(Vehicle->GetActorLocation(), Location) < VehicleLength)
+				{
+					return false;
+				}
+			}
+			return true;
+		}
+
 		void Prepare() override
 		{
 			for (AKRTrain* const Train : FindTrains())
@@ -117,7 +133,7 @@ namespace
 					float Moved = 0.f;
 					FRailroadTrackPosition Place = Last->GetTrackPosition();
 					const float Distance = Last->IsOrientationReversed() ? 1500.f : -1500.f;
-					if (AKRRailroadSubsystem::MoveTrackPosition(Place, Distance, Moved, 0.f))
+					if (AKRRailroadSubsystem::MoveTrackPosition(Place, Distance, Moved, 0.f) && IsFree(Place))
 					{
 						Note(Last->GetName() + TEXT(" gets an engine behind it"));
 						PlaceRailroadVehicle(Place, TEXT("Railroad/Vehicle_Drover"), Last);
