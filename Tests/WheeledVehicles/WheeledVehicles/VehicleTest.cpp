@@ -852,6 +852,25 @@ TEST_F(Vehicles, NobodySeesARiderPassThroughALowBridge)
 	EXPECT_LT(Truck->GetActorLocation().X, Bridge.X - 500.0);
 }
 
+TEST_F(Vehicles, ALowBridgeSweepsTwoRidersOffTheRoofAndThrowsNeitherOntoItself)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	AKRCharacterPlayer* const Front = Hire(TEXT("Bob")).ServerCharacter;
+	AKRCharacterPlayer* const Back = Hire(TEXT("Cleo")).ServerCharacter;
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	FWalkerFixture::Place(Front, Roof);
+	FWalkerFixture::Place(Back, Roof + FVector(90, 0, 0));
+	PutBlock(Roof + FVector(-1200, 0, 170), FVector(1, 8, 1));
+	Advance(1.0);
+	Hold(Ada.Keys, EKeys::W, 5.0);
+	EXPECT_LT(Front->GetActorLocation().Z, Roof.Z);
+	EXPECT_LT(Back->GetActorLocation().Z, Roof.Z);
+}
+
 TEST_F(Vehicles, DriversWhoMeetHeadOnAreNotThrownBack)
 {
 	OpenCourse();

@@ -313,11 +313,25 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), true, &Hit);
 	const FVector Place = Feet + Delta;
 	const bool bIsProxy = CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy;
-	// Other riders may only follow the base later in this frame. And which characters hold a proxy back, only the server knows.
-	const auto LetsPass = [&](const ACharacter* Other) { return Other && (bIsProxy || Other->GetMovementBase() == Base); };
+	TArray<const ACharacter*> Followers;
+	const auto LetsPass = [&](const ACharacter* Other)
+	{
+		if (Other && bIsProxy)
+		{
+			UpdatedPrimitive->IgnoreComponentWhenMoving(Hit.GetComponent(), true); // Only the server knows which characters hold a proxy back.
+			return true;
+		}
+		if (!Other || Other->GetMovementBase() != Base || Followers.Contains(Other))
+		{
+			return false;
+		}
+		// Another rider may only follow the base later in this frame, so he does it now. If he is still in the way then, something holds him back.
+		Followers.Add(Other);
+		Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds);
+		return true;
+	};
 	while (LetsPass(Cast<ACharacter>(Hit.GetActor())))
 	{
-		UpdatedPrimitive->IgnoreComponentWhenMoving(Hit.GetComponent(), true);
 		Hit = FHitResult();
 		MoveUpdatedComponent(Place - GetActorFeetLocation(), UpdatedComponent->GetComponentQuat(), true, &Hit);
 	}
