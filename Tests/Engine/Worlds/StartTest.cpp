@@ -265,6 +265,8 @@ namespace
 			{ TEXT("[Actor A Class=/Script/Engine.Pawn Location=1,2]"),
 				TEXT("Broken.txt(2): Location: expected three numbers with commas between them, found '1,2'") },
 			{ TEXT("[Actor A Class=/Script/Engine.Pawn]\nColour=Red"), TEXT("Broken.txt(3): Pawn has no property 'Colour'") },
+			{ TEXT("[Actor A Class=/Script/Engine.Character]\nMesh=None"),
+				TEXT("Broken.txt(3): Mesh: a part that the native class has made cannot be left out") },
 			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Actor A Class=/Script/Engine.PlayerStart]"), TEXT("Broken.txt(3): A: expected a new name") },
 			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart]\n[Component Nose]"), TEXT("Broken.txt(3): A has no component 'Nose'") },
 			{ TEXT("[Actor A Class=/Script/Engine.PlayerStart Grid=None]\n[Grid Some]"), TEXT("Broken.txt(2): A: there is no [Grid None]") },

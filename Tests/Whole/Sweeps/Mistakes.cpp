@@ -185,7 +185,7 @@ FMistakes::FMistakes()
 	{
 		Entries.push_back(std::move(Entry));
 	}
-	FRandomStream Random(1);
+	FRandomStream Random(SeedOf(1));
 	for (int32 Index = int32(Entries.size()) - 1; Index > 0; --Index)
 	{
 		std::swap(Entries[Index], Entries[Random.RandHelper(Index + 1)]);

@@ -333,10 +333,18 @@ void FContentFiles::ApplyLines(const FContentFile& File, const FContentSection& 
 		case '-': Property->ImportChangedList(*Line.Value, Value, Line.Sign, Object, PPF_None, &Errors); break;
 		case '!': Property->ClearElement(Value); break;
 		default:
+			const FObjectPropertyBase* const Reference = CastField<FObjectPropertyBase>(Property);
+			UObject* const Old = Reference ? Reference->GetObjectPropertyValue(Value) : nullptr;
 			const TCHAR* const End = Property->ImportText_Direct(*Line.Value, Value, Object, PPF_None, &Errors);
 			if (End && *FPropertyTextReader::SkipSpace(End))
 			{
 				Report(File, Line.Number, FString::Printf(TEXT("%s: expected nothing behind the value, found '%s'"), *Line.Key, *FString(End).Left(60)));
+			}
+			if (Old && Old->IsDefaultSubobject() && Old->GetOuter() == Object && !Reference->GetObjectPropertyValue(Value))
+			{
+				// The native class, which has made the part, uses it without asking whether it is there.
+				Reference->SetObjectPropertyValue(Value, Old);
+				Report(File, Line.Number, FString::Printf(TEXT("%s: a part that the native class has made cannot be left out"), *Line.Key));
 			}
 		}
 	}

@@ -68,7 +68,8 @@ void UKRCharacterAnimInstance::UpdateAim( float deltaSeconds )
 
 	const float Turn = float( FRotator::NormalizeAxis( ActorRotation.Yaw - mActorRotationLastTick.Yaw ) );
 	const float YawRate = FMath::Clamp( Turn / FMath::Clamp( deltaSeconds, 0.005f, 1.f ), -MaxYawRate, MaxYawRate );
-	mYawDelta = FMath::FInterpTo( mYawDelta, YawRate / mYawRotationStrength, deltaSeconds, mYawRotationInterpSpeed );
+	const float WantedYawDelta = mYawRotationStrength != 0.f ? YawRate / mYawRotationStrength : 0.f;
+	mYawDelta = FMath::FInterpTo( mYawDelta, WantedYawDelta, deltaSeconds, mYawRotationInterpSpeed );
 }
 
 void UKRCharacterAnimInstance::UpdateTurnInPlace( float deltaSeconds )

@@ -89,7 +89,14 @@ void AKRCircuitSubsystem::ConnectComponents( UKRCircuitConnectionComponent* firs
 	{
 		return;
 	}
-	check( first && second && first->GetCircuitType() == second->GetCircuitType() );
+	check( first && second );
+	if( first->GetCircuitType() != second->GetCircuitType() )
+	{
+		// The content may have changed since they were joined.
+		UE_LOG( LogCircuit, Warning, TEXT( "%s and %s stay apart, because their circuits are of different types." ), *first->GetDebugName(),
+			*second->GetDebugName() );
+		return;
+	}
 
 	if( first->IsConnected() && second->IsConnected() )
 	{

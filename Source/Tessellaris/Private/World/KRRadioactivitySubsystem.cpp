@@ -28,7 +28,7 @@ void AKRRadioactivitySubsystem::PostActorCreated()
 	const UKRRadiationSettings& Settings = *GetDefault<UKRRadiationSettings>();
 	mMinDistanceToSource = FMath::Max( Settings.mMinDistanceToSource, SmallestDistance );
 	mMinRadiationThreshold = Settings.mMinRadiationThreshold;
-	mRadiationFalloffByDistance = Settings.mRadiationFalloffByDistance;
+	mRadiationFalloffByDistance = FMath::Max( Settings.mRadiationFalloffByDistance, 0.f );
 	mRadiationDamageType = Settings.mRadiationDamageType;
 	mMaxIntensity = Settings.mMaxIntensity;
 }
