@@ -255,7 +255,7 @@ TSubclassOf<UKRFactoryCustomizationDescriptor_Swatch> AKRBuildableSubsystem::Get
 	{
 		FillSwatchMigrationMap();
 	}
-	return mSlotToSwatchDescMigrationMap.FindChecked( slot );
+	return mSlotToSwatchDescMigrationMap.FindRef( slot ); // The content may have dropped the swatch of a slot.
 }
 
 void AKRBuildableSubsystem::PreLoadGame_Implementation( int32 saveVersion, int32 gameVersion ) { FillSwatchMigrationMap(); }
