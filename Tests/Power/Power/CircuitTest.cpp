@@ -5,7 +5,7 @@
 #include "NetworkAudit.h"
 #include "Power/KRPriorityPowerSwitchInfo.h"
 #include "PowerFixture.h"
-#include "ValueOf.h"
+#include "SetValue.h"
 #include "SeedOf.h"
 
 using Circuit = FPowerFixture;
@@ -127,6 +127,21 @@ TEST_F(Circuit, JoinsAndPartsPolesWithoutPowerWithoutAWarning)
 	First->Destroy();
 	Advance(0.5);
 	EXPECT_EQ(Log.CountAtLeast(ELogVerbosity::Warning), 0);
+}
+
+TEST_F(Circuit, NeverMixesTypesOfCircuitsThatContentHasLeftJoined)
+{
+	const AKRBuildablePowerPole *A = Source(10.f), *B = Pole(), *Foreign = Load(1.f), *Behind = Load(1.f);
+	SetValue<TSubclassOf<UKRCircuit>>(GetSocket(Foreign), TEXT("mCircuitType"), UKRCircuit::StaticClass());
+	Wire(A, B);
+	Wire(B, Foreign);
+	Wire(Foreign, Behind);
+	Advance(0.5);
+	GetSocket(A)->GetPowerCircuit()->MarkForFullRebuild();
+	Advance(0.5);
+	EXPECT_TRUE(GetSocket(B)->HasPower());
+	EXPECT_FALSE(GetSocket(Foreign)->IsConnected());
+	EXPECT_FALSE(GetSocket(Behind)->IsConnected());
 }
 
 TEST_F(Circuit, GivesTheFirstPieceANewIdAndMergesIntoTheFirstAtEqualCounts)

@@ -90,10 +90,10 @@ void AKRCircuitSubsystem::ConnectComponents( UKRCircuitConnectionComponent* firs
 		return;
 	}
 	check( first && second );
-	if( first->GetCircuitType() != second->GetCircuitType() )
+	if( !first->GetCircuitType() || first->GetCircuitType() != second->GetCircuitType() )
 	{
 		// The content may have changed since they were joined.
-		UE_LOG( LogCircuit, Warning, TEXT( "%s and %s stay apart, because their circuits are of different types." ), *first->GetDebugName(),
+		UE_LOG( LogCircuit, Warning, TEXT( "%s and %s stay apart, because they don't have one type of circuit." ), *first->GetDebugName(),
 			*second->GetDebugName() );
 		return;
 	}
@@ -266,7 +266,10 @@ void AKRCircuitSubsystem::MergeCircuits( int32 firstID, int32 secondID )
 // ---------------------------------------------------------------------------------------------------------------------
 // Rebuilding
 
-/** Returns everything that wires and hidden connections lead to from start, in depth-first order and whatever circuit it is in. */
+/**
+ * Returns everything of start's type of circuit that wires and hidden connections lead to, in depth-first order and whatever circuit it is in. What has another
+ * type is not passed either.
+ */
 static TArray<UKRCircuitConnectionComponent*> WalkCircuitNetwork( UKRCircuitConnectionComponent* start )
 {
 	TArray<UKRCircuitConnectionComponent*> Reached;
@@ -277,7 +280,7 @@ static TArray<UKRCircuitConnectionComponent*> WalkCircuitNetwork( UKRCircuitConn
 		UKRCircuitConnectionComponent* const Current = Stack.Pop( false );
 		bool WasVisited = false;
 		Visited.Add( Current, &WasVisited );
-		if( WasVisited )
+		if( WasVisited || Current->GetCircuitType() != start->GetCircuitType() )
 		{
 			continue;
 		}

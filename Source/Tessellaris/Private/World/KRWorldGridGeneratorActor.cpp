@@ -7,6 +7,9 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRWorldGridGeneratorActor )
 
+/** The start of the game measures each cell, a million of them at this limit. */
+static constexpr int32 MaxNumGridDivisions = 1024;
+
 void AKRWorldGridGeneratorActor::BeginPlay()
 {
 	Super::BeginPlay();
@@ -44,6 +47,13 @@ void AKRWorldGridGeneratorActor::GenerateWorldGrid( TArray<FKRWorldGridCellData>
 	{
 		UE_LOG( LogWorldGrid, Error,
 			TEXT( "AKRWorldGridGeneratorActor::GenerateWorldGrid - Could not generate world grid. Num Divisions has to be greater than 0." ) );
+		return;
+	}
+	if( mNumGridDivisions > MaxNumGridDivisions )
+	{
+		UE_LOG( LogWorldGrid, Error,
+			TEXT( "AKRWorldGridGeneratorActor::GenerateWorldGrid - Could not generate world grid. Num Divisions is %d, but must not be greater than %d." ),
+			mNumGridDivisions, MaxNumGridDivisions );
 		return;
 	}
 
