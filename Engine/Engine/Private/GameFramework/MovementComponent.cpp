@@ -125,8 +125,9 @@ bool UMovementComponent::ResolvePenetrationImpl(const FVector& Adjustment, const
 	const FVector Start = UpdatedPrimitive->GetComponentLocation();
 	const FFreePlaceSearch Search(*GetWorld(), *UpdatedPrimitive, UpdatedPrimitive->GetComponentQuat());
 	FVector Place = Start;
-	// A character that another machine moves is also freed there. A projectile stays where it is stuck.
-	const bool bMayLeave = Cast<ACharacter>(GetOwner()) && GetOwner()->GetLocalRole() != ROLE_SimulatedProxy;
+	// Only the server takes a character to another place. On a client, a vehicle may reach into it by a centimetre that the server does not know of.
+	// A projectile stays where it is stuck.
+	const bool bMayLeave = Cast<ACharacter>(GetOwner()) && GetOwner()->HasAuthority();
 	return (Search.PushFree(Place, Adjustment) || (bMayLeave && Search.FindGround(Place)))
 		&& MoveUpdatedComponent(Place - Start, NewRotation, false, nullptr, ETeleportType::TeleportPhysics);
 }
