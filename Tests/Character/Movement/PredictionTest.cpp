@@ -153,10 +153,16 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 		NumUnevenSteps += !FMath::IsNearlyEqual(AtWatcher->GetMesh3P()->GetComponentLocation().X - Before, 30, 25);
 	}
 	EXPECT_LE(NumUnevenSteps, 3); // After several lost updates in a row, the next one sets him back by more than MaxSmoothNetUpdateDist.
-	Walker->Crouch();
-	Push(FVector::ForwardVector, 1.3);
-	EXPECT_TRUE(AtWatcher->IsSliding());
-	EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().Z, 2, 5);
+
+	// Without a loss, the feet stay on the ground while the body crouches, slides and rises.
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Seed = SeedOf(1) });
+	for (int32 Frame = 0; Frame < 90; ++Frame)
+	{
+		Frame == 0 ? Walker->Crouch() : Frame == 50 ? Walker->UnCrouch() : void();
+		Push(FVector::ForwardVector, DefaultStep);
+		EXPECT_TRUE(AtWatcher->IsSliding() || Frame < 30 || Frame > 40) << "frame " << Frame;
+		EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().Z, 2, 5) << "frame " << Frame;
+	}
 
 	AtWatcher->SetCameraMode(ECameraMode::ECM_FirstPerson);
 	EXPECT_EQ(AtWatcher->GetCameraMode(), ECameraMode::ECM_ThirdPerson);

@@ -429,18 +429,18 @@ static float GetStandingHalfHeight(const ACharacter& Character)
 	return GetDefault<ACharacter>(Character.GetClass())->GetCapsuleComponent()->GetUnscaledCapsuleHalfHeight();
 }
 
-void UCharacterMovementComponent::SetCapsuleHalfHeight(float UnscaledHalfHeight, double CentreOffsetZ, bool bClientSimulation)
+void UCharacterMovementComponent::SetCapsuleHalfHeight(float UnscaledHalfHeight, double CentreOffsetZ)
 {
 	UCapsuleComponent* const Capsule = CharacterOwner->GetCapsuleComponent();
 	Capsule->SetCapsuleHalfHeight(UnscaledHalfHeight, false);
-	if (!bClientSimulation)
+	if (CharacterOwner->GetLocalRole() != ROLE_SimulatedProxy)
 	{
 		Capsule->MoveComponent(FVector(0.0, 0.0, CentreOffsetZ), Capsule->GetComponentQuat(), false, nullptr, MOVECOMP_NoFlags, ETeleportType::TeleportPhysics);
 	}
-	else if (ClientPredictionData)
+	else if (CharacterOwner->HasActorBegunPlay())
 	{
-		// The centre jumped in the server's update, but the mesh is shifted against that and has nothing to catch up with.
-		ClientPredictionData->MeshTranslationOffset.Z = 0.0;
+		// The server's update moves the centre, sooner or later than this. The mesh stays in place through both.
+		GetPredictionData_Client_Character()->MeshTranslationOffset.Z += CentreOffsetZ;
 	}
 	Capsule->UpdateOverlaps();
 }
@@ -457,7 +457,7 @@ void UCharacterMovementComponent::Crouch(bool bClientSimulation)
 
 	// On the ground the feet stay in place, and in the air the centre does.
 	CharacterOwner->bIsCrouched = true;
-	SetCapsuleHalfHeight(HalfHeight, IsMovingOnGround() ? (HalfHeight - Capsule->GetUnscaledCapsuleHalfHeight()) * Scale : 0.0, bClientSimulation);
+	SetCapsuleHalfHeight(HalfHeight, IsMovingOnGround() ? (HalfHeight - Capsule->GetUnscaledCapsuleHalfHeight()) * Scale : 0.0);
 
 	const float Adjust = GetStandingHalfHeight(*CharacterOwner) - HalfHeight;
 	CharacterOwner->OnStartCrouch(Adjust, Adjust * Scale);
@@ -484,7 +484,7 @@ void UCharacterMovementComponent::UnCrouch(bool bClientSimulation)
 		SweepLikeUpdatedComponent(Hit, Start, Start + FVector(0.0, 0.0, Direction * Reach), Capsule->GetCollisionShape());
 		return Hit.bBlockingHit ? FMath::Max(Hit.Time * Reach - Gap, 0.0) : 2.0 * Growth;
 	};
-	double CentreOffset = 0.0;
+	double CentreOffset = IsMovingOnGround() ? Growth : 0.0;
 	if (!bClientSimulation)
 	{
 		const double Above = MeasureRoom(1.0);
@@ -497,7 +497,7 @@ void UCharacterMovementComponent::UnCrouch(bool bClientSimulation)
 	}
 
 	CharacterOwner->bIsCrouched = false;
-	SetCapsuleHalfHeight(HalfHeight, CentreOffset, bClientSimulation);
+	SetCapsuleHalfHeight(HalfHeight, CentreOffset);
 	CharacterOwner->OnEndCrouch(Adjust, float(Growth));
 }
 

@@ -385,7 +385,7 @@ private:
 	void MoveWithInput(float DeltaTime, const FVector& InputAcceleration);
 	void UpdateCrouchState();
 	void ApplyPendingVelocityChanges(float DeltaTime);
-	void SetCapsuleHalfHeight(float UnscaledHalfHeight, double CentreOffsetZ, bool bClientSimulation);
+	void SetCapsuleHalfHeight(float UnscaledHalfHeight, double CentreOffsetZ);
 	void CheckStillInWorld();
 
 	void StepWalking(float DeltaTime);

@@ -55,6 +55,10 @@ bool UKRCharacterMovementComponent::IsMovedByClient() const
 
 void UKRCharacterMovementComponent::TickComponent( float deltaTime, ELevelTick tickType, FActorComponentTickFunction* thisTickFunction )
 {
+	if( mKRCharacterOwner && mKRCharacterOwner->GetLocalRole() == ROLE_SimulatedProxy )
+	{
+		mKRCharacterOwner->TickSlideStatus(); // With the capsule of the old status, the character would move to another height above the ground.
+	}
 	Super::TickComponent( deltaTime, tickType, thisTickFunction );
 	ExecuteDeferredCollisionChange();
 	if( !HasValidData() )

@@ -170,10 +170,16 @@ void AKRCharacterPlayer::SetSlideCapsuleHalfHeight( float halfHeight )
 	UCapsuleComponent* const Capsule = GetCapsuleComponent();
 	const float OldHalfHeight = Capsule->GetScaledCapsuleHalfHeight();
 	Capsule->SetCapsuleSize( Capsule->GetUnscaledCapsuleRadius(), halfHeight, false );
-	// The feet stay in place, or a growing capsule would stand in the floor. A simulated proxy gets its location from the server.
+	// The feet stay in place, or a growing capsule would stand in the floor. A simulated proxy gets its location from the server, sooner or later than this,
+	// and its mesh stays in place through both.
+	const FVector Rise = FVector::UpVector * ( Capsule->GetScaledCapsuleHalfHeight() - OldHalfHeight );
 	if( GetLocalRole() != ROLE_SimulatedProxy )
 	{
-		AddActorWorldOffset( FVector::UpVector * ( Capsule->GetScaledCapsuleHalfHeight() - OldHalfHeight ), false, nullptr, ETeleportType::TeleportPhysics );
+		AddActorWorldOffset( Rise, false, nullptr, ETeleportType::TeleportPhysics );
+	}
+	else
+	{
+		GetCharacterMovement()->GetPredictionData_Client_Character()->MeshTranslationOffset += Rise;
 	}
 	Capsule->UpdateOverlaps();
 }

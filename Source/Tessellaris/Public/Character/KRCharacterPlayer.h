@@ -1006,6 +1006,8 @@ public:
 	void OnEndCrouch( float halfHeightAdjust, float scaledHalfHeightAdjust ) override;
 	UFUNCTION( BlueprintPure, Category = "Movement" )
 	bool IsSliding() const;
+	/** Follows the start and the end of a slide, on every machine. */
+	void TickSlideStatus();
 	/** Returns whether a slide has ended and the character waits for room to rise into a crouch. */
 	bool IsUnslidePending() const { return mPendingUnslide; }
 	void OnSlideEnd() { mPendingUnslide = true; }
@@ -1111,8 +1113,6 @@ private:
 	UFUNCTION()
 	void OnRep_PendingHyperJunctionOutputConnection();
 
-	/** Follows the start and the end of a slide, on every machine. */
-	void TickSlideStatus();
 	void OnSlideStatusUpdated();
 	void OnSlideStart();
 	bool HasRoomToUnslide() const;
