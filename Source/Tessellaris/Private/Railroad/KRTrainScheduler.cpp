@@ -211,17 +211,21 @@ void AKRTrainScheduler::UpdateApprovedReservation( FKRRailroadBlockReservation& 
 
 void AKRTrainScheduler::MakeNewReservations()
 {
-	// After a load, all trains ask for their way at once. One that runs may be too fast to wait for the others, so it comes before those that stand.
-	for( const bool IsRunning : { true, false } )
+	TArray<FTrainSchedulerInfo*> Infos;
+	for( const auto& [ Train, Info ] : mTrains )
 	{
-		for( const auto& [ Train, Info ] : mTrains )
+		if( Info->Path )
 		{
-			if( Info->Path && ( Train->GetAtcData().CurrentSpeed > TrainConstants::DOCK_SPEED ) == IsRunning )
-			{
-				ReserveCurrentBlock( *Info );
-				ReserveNextBlock( *Info );
-			}
+			Infos.Add( Info.Get() );
 		}
+	}
+	// After a load, all trains ask for their way at once. The faster one is, the less it can wait for the others.
+	Infos.StableSort(
+		[]( const FTrainSchedulerInfo& a, const FTrainSchedulerInfo& b ) { return a.Train->GetAtcData().CurrentSpeed > b.Train->GetAtcData().CurrentSpeed; } );
+	for( FTrainSchedulerInfo* const Info : Infos )
+	{
+		ReserveCurrentBlock( *Info );
+		ReserveNextBlock( *Info );
 	}
 }
 
