@@ -316,6 +316,7 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	const auto LetsPass = [&](const ACharacter* Other)
 	{
 		constexpr float Tolerance = 1.f;
+		UPrimitiveComponent* const Obstacle = Hit.GetComponent();
 		const bool bIsRider = Other && Other->GetMovementBase() == Base;
 		bool bPasses = bIsRider || (Other && bIsProxy);
 		if (bIsRider)
@@ -326,11 +327,11 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		{
 			// If the other rider is in the way even now, something holds him back. Only the server knows that.
 			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
-			bPasses = !Hit.GetComponent()->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Tolerance));
+			bPasses = !Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Tolerance));
 		}
 		if (bPasses)
 		{
-			UpdatedPrimitive->IgnoreComponentWhenMoving(Hit.GetComponent(), true);
+			UpdatedPrimitive->IgnoreComponentWhenMoving(Obstacle, true);
 		}
 		return bPasses;
 	};
