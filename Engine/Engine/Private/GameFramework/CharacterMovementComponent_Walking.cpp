@@ -109,6 +109,10 @@ void UCharacterMovementComponent::StayOnFloor()
 		else
 		{
 			OnCharacterStuckInGeometry(&Hit);
+			if (!CharacterOwner->HasAuthority())
+			{
+				return; // The server frees him, unless he is only stuck here.
+			}
 		}
 	}
 	if (!IsMovingOnGround())
