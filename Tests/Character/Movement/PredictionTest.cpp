@@ -120,6 +120,25 @@ TEST_F(Prediction, ALineWithDelayAndLossNeedsFew)
 	EXPECT_LE(Corrections(), 20);
 }
 
+TEST_F(Prediction, AWalkerCrouchesAndRisesOnBothMachinesWhileSomebodyFallsOnHisHead)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Loss = 0.1, .Seed = SeedOf(1) });
+	ACharacter* const Rider = (*Server)->GetNetDriver()->ClientConnections[1]->PlayerController->GetCharacter();
+	FRandomStream Random(SeedOf(1));
+	for (int32 Round = 0; Round < 60; ++Round)
+	{
+		Place(Rider, FVector(AtServer->GetActorLocation().X, StepsLane, Random.FRandRange(100.f, 230.f)));
+		Advance(Random.FRandRange(0.f, 0.5f));
+		for (int32 Change = Random.RandRange(1, 5); Change > 0; --Change)
+		{
+			Random.RandHelper(2) ? Walker->Crouch() : Walker->UnCrouch();
+			Advance(Random.FRandRange(0.f, 0.4f));
+		}
+		Advance(1.0);
+		EXPECT_EQ(Walker->bIsCrouched, AtServer->bIsCrouched) << "round " << Round;
+	}
+}
+
 TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 {
 	// The watcher turns to the walker, because the server rarely sends what is behind a player.

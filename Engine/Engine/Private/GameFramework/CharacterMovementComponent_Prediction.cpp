@@ -28,7 +28,7 @@ namespace MovePrediction
 
 	static bool AreAlike(const FCharacterMoveResult& A, const FCharacterMoveResult& B, double Tolerance)
 	{
-		return A.MovementMode == B.MovementMode && A.bIsRelativeToBase == B.bIsRelativeToBase && A.Base == B.Base
+		return A.MovementMode == B.MovementMode && A.bIsCrouched == B.bIsCrouched && A.bIsRelativeToBase == B.bIsRelativeToBase && A.Base == B.Base
 			&& FVector::DistSquared(A.FeetLocation, B.FeetLocation) <= FMath::Square(Tolerance);
 	}
 }
@@ -127,6 +127,7 @@ FCharacterMoveResult UCharacterMovementComponent::GetMoveResult() const
 	FCharacterMoveResult Result;
 	Result.FeetLocation = GetActorFeetLocation();
 	Result.MovementMode = PackNetworkMovementMode();
+	Result.bIsCrouched = IsCrouching();
 
 	if (UPrimitiveComponent* const Base = GetMovementBase(); HasMovingCopies(Base))
 	{
@@ -291,9 +292,9 @@ void UCharacterMovementComponent::ClientReceiveAdjustment(const FClientAdjustmen
 
 	++ClientPredictionData->NumCorrections;
 	ClientPredictionData->bUpdatePosition = true;
-	if (Adjustment.bIsCrouched && !IsCrouching())
+	if (Result.bIsCrouched != IsCrouching())
 	{
-		Crouch(true); // The standing capsule may not fit there. The replay stands up again where it can.
+		Result.bIsCrouched ? Crouch(true) : UnCrouch(true);
 	}
 	MoveToResult(Result);
 	ApplyNetworkMovementMode(Result.MovementMode);
@@ -374,7 +375,6 @@ void UCharacterMovementComponent::ServerReceiveMoves(const TArray<FCharacterNetw
 		Adjustment.TimeStamp = Move.TimeStamp;
 		Adjustment.Result = GetMoveResult();
 		Adjustment.Velocity = Velocity;
-		Adjustment.bIsCrouched = IsCrouching();
 		ServerPredictionData->bAckGoodMove = AreAlike(Adjustment.Result, ClientResult, MaxPositionError);
 	}
 }

@@ -56,6 +56,9 @@ struct FCharacterMoveResult
 	/** The result of UCharacterMovementComponent::PackNetworkMovementMode. */
 	UPROPERTY()
 	uint8 MovementMode = 0;
+
+	UPROPERTY()
+	bool bIsCrouched = false;
 };
 
 /** Where a character stands on a vehicle or on another character, as it replicates to the clients that do not control it. */
@@ -91,7 +94,4 @@ struct FClientAdjustment
 
 	UPROPERTY()
 	FVector Velocity = FVector::ZeroVector;
-
-	UPROPERTY()
-	bool bIsCrouched = false;
 };
