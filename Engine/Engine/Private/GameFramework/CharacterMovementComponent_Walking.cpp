@@ -325,7 +325,7 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		bool bPasses = bIsRider || (Other && bIsProxy);
 		if (bIsRider)
 		{
-			Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds); // He may only follow the base later in this frame otherwise.
+			Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds); // Otherwise, he might only follow the base later in this frame.
 		}
 		if (bPasses && CharacterOwner->HasAuthority())
 		{
