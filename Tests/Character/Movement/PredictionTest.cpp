@@ -400,3 +400,24 @@ TEST_F(Prediction, ABlockThatAppearsOverAWalkerLeavesHimAtOnePlaceOnAllMachinesA
 		}
 	}
 }
+
+TEST_F(Prediction, AWalkerWhoIsOnlyStuckAtHisClientGoesOnStandingThere)
+{
+	const FVector Site(-5000, 0, 0);
+	const double Beside = Walker->GetSimpleCollisionRadius() + 50.5;
+	const auto PutWall = [](UWorld* World, const FVector& Center)
+	{ World->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Center + FVector(0, 0, 50))); };
+	Place(AtServer, Site);
+	Advance(1.0);
+	for (UWorld* const World : { Server->Get(), Walker->GetWorld() })
+	{
+		PutWall(World, Site + FVector(0, Beside, 0));
+	}
+	PutWall(*Server, Site - FVector(0, Beside, 0));
+	PutWall(Walker->GetWorld(), Site - FVector(0, Beside - 1.5, 0)); // A truck may also lie there a little differently.
+	Corrections() = 0;
+	Advance(1.0);
+	ExpectAllAgree();
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+	EXPECT_EQ(Corrections(), 0);
+}

@@ -871,6 +871,38 @@ TEST_F(Vehicles, ALowBridgeSweepsTwoRidersOffTheRoofAndThrowsNeitherOntoItself)
 	EXPECT_LT(Back->GetActorLocation().Z, Roof.Z);
 }
 
+TEST_F(Vehicles, ARiderWhoStandsBehindAnotherOneOnATurningTruckStaysThereAndTurnsWithIt)
+{
+	OpenCourse();
+	const FWorker& Ada = Hire();
+	const FWorker& Bob = Hire(TEXT("Bob"));
+	const FWorker& Cleo = Hire(TEXT("Cleo"));
+	AKRWheeledVehicle* const Truck = Park();
+	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+	const FBox Bounds = Truck->GetComponentsBoundingBox();
+	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	for (AKRCharacterPlayer* const Body : { Bob.ServerCharacter, Bob.Character })
+	{
+		FWalkerFixture::Place(Body, Roof);
+	}
+	for (AKRCharacterPlayer* const Body : { Cleo.ServerCharacter, Cleo.Character })
+	{
+		FWalkerFixture::Place(Body, Roof + FVector(-2.0 * Body->GetSimpleCollisionRadius() - 0.5, 0, 0));
+	}
+	Advance(1.0);
+	const AActor* const Seen = CastChecked<AActor>(FindOnClient(Bob.World, Truck));
+	const auto GetView = [&] { return Bob.World.GetPlayer()->GetControlRotation().Yaw - Seen->GetActorRotation().Yaw; };
+	const double View = GetView(), Heading = Truck->GetActorRotation().Yaw;
+	const int32& NumCorrections = Bob.Character->GetCharacterMovement()->GetPredictionData_Client_Character()->NumCorrections;
+	const int32 NumBefore = NumCorrections;
+	Ada.Keys.Press(EKeys::W);
+	Advance(1.5);
+	Hold(Ada.Keys, EKeys::A, 1.5);
+	EXPECT_GT(FMath::Abs(FRotator::NormalizeAxis(Truck->GetActorRotation().Yaw - Heading)), 30.0);
+	EXPECT_NEAR(FRotator::NormalizeAxis(GetView() - View), 0.0, 5.0);
+	EXPECT_LT(NumCorrections - NumBefore, 5);
+}
+
 TEST_F(Vehicles, DriversWhoMeetHeadOnAreNotThrownBack)
 {
 	OpenCourse();

@@ -145,6 +145,8 @@ bool UCharacterMovementComponent::MoveToResult(const FCharacterMoveResult& Resul
 	{
 		return false;
 	}
+	// If the base has moved since the last move, that also turns the character, and carries other riders out of his way.
+	UpdateBasedMovement(0.f);
 	const FVector Feet = Base ? GetFrameOfBase(*Base).TransformPositionNoScale(Result.FeetLocation) : Result.FeetLocation;
 	UpdatedComponent->AddWorldOffset(Feet - GetActorFeetLocation(), false, nullptr, ETeleportType::TeleportPhysics);
 	RefreshFloor();

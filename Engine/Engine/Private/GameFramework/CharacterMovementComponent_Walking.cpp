@@ -109,6 +109,10 @@ void UCharacterMovementComponent::StayOnFloor()
 		else
 		{
 			OnCharacterStuckInGeometry(&Hit);
+			if (!CharacterOwner->HasAuthority())
+			{
+				return; // The server frees him, unless he is only stuck here.
+			}
 		}
 	}
 	if (!IsMovingOnGround())
@@ -313,22 +317,27 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), true, &Hit);
 	const FVector Place = Feet + Delta;
 	const bool bIsProxy = CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy;
-	TArray<const ACharacter*> Followers;
 	const auto LetsPass = [&](const ACharacter* Other)
 	{
-		if (Other && bIsProxy)
+		constexpr float Tolerance = 1.f;
+		UPrimitiveComponent* const Obstacle = Hit.GetComponent();
+		const bool bIsRider = Other && Other->GetMovementBase() == Base;
+		bool bPasses = bIsRider || (Other && bIsProxy);
+		if (bIsRider)
 		{
-			UpdatedPrimitive->IgnoreComponentWhenMoving(Hit.GetComponent(), true); // Only the server knows which characters hold a proxy back.
-			return true;
+			Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds); // Otherwise, he might only follow the base later in this frame.
 		}
-		if (!Other || Other->GetMovementBase() != Base || Followers.Contains(Other))
+		if (bPasses && CharacterOwner->HasAuthority())
 		{
-			return false;
+			// If the other rider is in the way even now, something holds him back. Only the server knows that.
+			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
+			bPasses = !Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Tolerance));
 		}
-		// Another rider may only follow the base later in this frame, so he does it now. If he is still in the way then, something holds him back.
-		Followers.Add(Other);
-		Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds);
-		return true;
+		if (bPasses)
+		{
+			UpdatedPrimitive->IgnoreComponentWhenMoving(Obstacle, true);
+		}
+		return bPasses;
 	};
 	while (LetsPass(Cast<ACharacter>(Hit.GetActor())))
 	{
