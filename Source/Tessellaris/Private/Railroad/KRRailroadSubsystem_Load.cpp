@@ -44,7 +44,7 @@ void AKRRailroadSubsystem::RepairStationsAfterLoad()
 			continue;
 		}
 		AKRBuildableRailroadStation* const Station = Identifier->GetStation();
-		if( !Station )
+		if( !IsValid( Station ) )
 		{
 			UE_LOG( LogSave, Warning, TEXT( "PostLoadGame, found station identifier with a nulled station, destroying." ) );
 			RejectLoadedActor( Identifier );
@@ -141,7 +141,7 @@ void AKRRailroadSubsystem::RepairTrainsAfterLoad()
 		{
 			continue;
 		}
-		if( !Train->FirstVehicle )
+		if( !IsValid( Train->FirstVehicle ) )
 		{
 			UE_LOG( LogSave, Warning, TEXT( "PostLoadGame, found train with nulled vehicles, destroying." ) );
 			RejectLoadedActor( Train );
