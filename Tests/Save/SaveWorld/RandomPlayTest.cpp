@@ -4,6 +4,7 @@
 #include "Math/RandomStream.h"
 #include "Rounds.h"
 
+#include <algorithm>
 #include <map>
 
 namespace
@@ -149,7 +150,8 @@ private:
 		{
 			return MakeCrateBeside(*Crate);
 		}
-		if (Choice < 18 && Model.size() > 4)
+		const auto IsAlwaysThere = [](const auto& Each) { return Each.second.LevelName != StreamedLevel; };
+		if (Choice < 18 && std::ranges::count_if(Model, IsAlwaysThere) > 3)
 		{
 			Crate->Destroy();
 			Model.erase(Name);
