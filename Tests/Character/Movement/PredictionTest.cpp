@@ -7,6 +7,7 @@
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerState.h"
 #include "SeedOf.h"
+#include "Views.h"
 #include "Walkers.h"
 
 #include <limits>
@@ -77,6 +78,9 @@ public:
 		Sprint(true);
 		Push(FVector::ForwardVector, 1.0);
 	}
+
+	/** Returns a line on which the moves of two frames may arrive at once, but none overtakes another: one that is overtaken counts as lost. */
+	static FNetLineConditions LineInOrder() { return { .Delay = 0.05, .Jitter = 0.9 * DefaultStep, .Seed = SeedOf(1) }; }
 
 	/** Sends a forged move to the server: full input along X. */
 	void Forge(double TimeStamp, float DeltaTime, double Acceleration = 2048.0, uint8 Flags = 0)
@@ -155,7 +159,7 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 	EXPECT_LE(NumUnevenSteps, 3); // After several lost updates in a row, the next one sets him back by more than MaxSmoothNetUpdateDist.
 
 	// Without a loss, the feet stay on the ground while the body crouches, slides and rises.
-	NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.04, .Seed = SeedOf(1) });
+	NetSockets::SetLocalConditions(LineInOrder());
 	for (int32 Frame = 0; Frame < 90; ++Frame)
 	{
 		Frame == 0 ? Walker->Crouch() : Frame == 50 ? Walker->UnCrouch() : void();
@@ -167,6 +171,40 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 	AtWatcher->SetCameraMode(ECameraMode::ECM_FirstPerson);
 	EXPECT_EQ(AtWatcher->GetCameraMode(), ECameraMode::ECM_ThirdPerson);
 	EXPECT_TRUE(Walker->IsFirstPerson());
+}
+
+TEST_F(Prediction, HisFeetStayOnTheGroundForEverybodyHoweverHastilyASliderRisesAndCrouches)
+{
+	AtWatcher->GetWorld()->GetFirstPlayerController()->SetControlRotation(FRotator(0, 180, 0));
+	NetSockets::SetLocalConditions(LineInOrder());
+	FRandomStream Random(SeedOf(1));
+	for (int32 Round = 0; Round < 10; ++Round)
+	{
+		Walker->UnCrouch();
+		TakeRunUp();
+		for (int32 Frame = 0; Frame < 30; ++Frame)
+		{
+			Random.RandHelper(6) ? Walker->Crouch() : Walker->UnCrouch();
+			Push(FVector::ForwardVector, DefaultStep);
+			EXPECT_NEAR(AtWatcher->GetMesh3P()->GetComponentLocation().Z, 2, 5) << "round " << Round << ", frame " << Frame;
+			EXPECT_NEAR(Walker->GetMesh3P()->GetComponentLocation().Z, 2, 5) << "round " << Round << ", frame " << Frame;
+		}
+	}
+}
+
+TEST_F(Prediction, ANewcomerSeesAPlayerWhoCannotRiseFromHisSlideOnTheGround)
+{
+	Place(AtServer, FVector(0, CeilingLane, 0));
+	Advance(1.0);
+	Sprint(true);
+	Push(FVector::ForwardVector, 0.9);
+	Walker->Crouch();
+	Push(FVector::ForwardVector, 0.8);
+	Advance(1.0);
+	ASSERT_TRUE(AtServer->IsUnslidePending());
+	const FTestWorld& Newcomer = OpenClient(*Server, TEXT("?Name=Cleo"));
+	Advance(2.0);
+	EXPECT_NEAR(CastChecked<AKRCharacterPlayer>(FindOnClient(Newcomer, AtServer))->GetMesh3P()->GetComponentLocation().Z, 2, 1);
 }
 
 TEST_F(Prediction, ALaunchOnTheServerIsReplayedWithoutLosingTheInput)
@@ -181,13 +219,18 @@ TEST_F(Prediction, ALaunchOnTheServerIsReplayedWithoutLosingTheInput)
 	EXPECT_EQ(Corrections(), 1);
 }
 
-TEST_F(Prediction, ACorrectionFromBeforeASlideLeavesItsCapsuleAlone)
+TEST_F(Prediction, ACorrectionFromBeforeASlideLeavesItsCapsuleAndItsViewAlone)
 {
 	NetSockets::SetLocalConditions({ .Delay = 0.15 });
 	TakeRunUp();
 	AtServer->AddActorWorldOffset(FVector(0, 20, 0));
 	Walker->Crouch();
-	Push(FVector::ForwardVector, 0.6);
+	for (int32 Frame = 0; Frame < 18; ++Frame)
+	{
+		const double Before = Walker->GetCameraComponentWorldLocation().Z;
+		Push(FVector::ForwardVector, DefaultStep);
+		EXPECT_LT(Walker->GetCameraComponentWorldLocation().Z, Before + 1.0) << "frame " << Frame;
+	}
 	ASSERT_TRUE(Walker->IsSliding());
 	EXPECT_NEAR(Feet().Y, 20, 1);
 	EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 40);

@@ -294,6 +294,7 @@ void UCharacterMovementComponent::ClientReceiveAdjustment(const FClientAdjustmen
 	ClientPredictionData->bUpdatePosition = true;
 	if (Result.bIsCrouched != IsCrouching())
 	{
+		const TGuardValue<bool> Replaying(CharacterOwner->bClientUpdating, true);
 		Result.bIsCrouched ? Crouch(true) : UnCrouch(true);
 	}
 	MoveToResult(Result);

@@ -296,16 +296,16 @@ void AKRCharacterPlayer::Tick( float deltaSeconds )
 	{
 		PlayerController->CountDownRespawnDamageProtection( deltaSeconds );
 	}
+	TickSlideStatus();
 	if( HasAuthority() )
 	{
-		mReplicatedIsSliding = IsSliding();
+		mReplicatedIsSliding = IsSliding() || mPendingUnslide;
 		if( IsAliveAndWell() )
 		{
 			TickHealthGeneration( deltaSeconds );
 		}
 		TickUploadTimer( deltaSeconds );
 	}
-	TickSlideStatus();
 	if( HasAuthority() || IsLocallyControlled() )
 	{
 		UpdateBestUsableActor();

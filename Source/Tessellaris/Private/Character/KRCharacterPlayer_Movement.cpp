@@ -67,7 +67,8 @@ bool AKRCharacterPlayer::CanCrouch() const { return Super::CanCrouch() && !mIsIn
 
 void AKRCharacterPlayer::OnStartCrouch( float halfHeightAdjust, float scaledHalfHeightAdjust )
 {
-	StartEyeHeightBlend( 96.f, CrouchingEyeHeight, 0.f );
+	// A correction may undo the crouch, and the replay make it again. As both turn the progress round, the eyes stay where they were.
+	StartEyeHeightBlend( 96.f, CrouchingEyeHeight, bClientUpdating ? 1.f - mCameraHeightBlendProgress : 0.f );
 	mCameraOffsetBlendSpeed = mCrouchSpeed;
 	if( UKRCharacterMovementComponent* const Movement = GetKRMovementComponent() )
 	{
@@ -79,9 +80,9 @@ void AKRCharacterPlayer::OnStartCrouch( float halfHeightAdjust, float scaledHalf
 		RaiseMesh3P( halfHeightAdjust );
 	}
 	SetSpringArmHeight( mStartCameraHeight );
-	if( bClientUpdating && mWasSliding )
+	if( mWasSliding )
 	{
-		OnSlideStart(); // A replay of the moves that led into the slide has replaced its capsule.
+		OnSlideStart(); // Several moves at once have left and replaced the capsule of the slide.
 	}
 }
 
@@ -181,6 +182,10 @@ void AKRCharacterPlayer::SetSlideCapsuleHalfHeight( float halfHeight )
 	{
 		GetCharacterMovement()->GetPredictionData_Client_Character()->MeshTranslationOffset += Rise;
 	}
+	if( IsLocallyControlled() )
+	{
+		RaiseMesh3P( GetDefaultHalfHeight() - halfHeight );
+	}
 	Capsule->UpdateOverlaps();
 }
 
@@ -200,15 +205,11 @@ void AKRCharacterPlayer::OnSlideStart()
 	SetMesh1PHeight( -SlideHalfHeight );
 	if( IsLocallyControlled() )
 	{
-		StartEyeHeightBlend( 120.f, 8.f, 0.f );
-		if( !bClientUpdating )
-		{
-			OnSlideStartLocal();
-		}
+		StartEyeHeightBlend( 120.f, 8.f, mWasSliding ? mCameraHeightBlendProgress : 0.f );
 	}
-	else
+	if( !mWasSliding )
 	{
-		OnSlideStartSimulated();
+		IsLocallyControlled() ? OnSlideStartLocal() : OnSlideStartSimulated();
 	}
 }
 

@@ -78,7 +78,8 @@ void AKRPipeNetwork::PostLoadGame_Implementation( int32 saveVersion, int32 gameV
 {
 	for( const TScriptInterface<IKRFluidIntegrantInterface>& Saved : mFluidIntegrantScriptInterfaces )
 	{
-		if( IKRFluidIntegrantInterface* const Integrant = Cast<IKRFluidIntegrantInterface>( Saved.GetObject() ) )
+		IKRFluidIntegrantInterface* const Integrant = Cast<IKRFluidIntegrantInterface>( Saved.GetObject() );
+		if( Integrant && IsValid( Saved.GetObject() ) ) // Content may have destroyed it during the load.
 		{
 			mFluidIntegrants.Add( Integrant );
 		}

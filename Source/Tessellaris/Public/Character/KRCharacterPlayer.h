@@ -1164,7 +1164,7 @@ private:
 	UPROPERTY( Transient )
 	TArray<FKRPipeHyperConnectionHistoryEntry> mPendingHyperJunctionOutputConnectionHistory;
 
-	/** The server's sliding flag, for the clients that do not control the character. */
+	/** Whether the character is in the posture of a slide on the server, for the clients that do not control it. */
 	UPROPERTY( ReplicatedUsing=OnRep_IsSliding )
 	bool mReplicatedIsSliding = false;
 
