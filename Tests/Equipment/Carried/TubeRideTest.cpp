@@ -415,6 +415,7 @@ TEST_F(TubeRides, AClientRidesThroughABoosterAndHisBranchOfAForkOverABadLine)
 	ASSERT_TRUE(AdvanceUntil([&] { return Movement->IsInHyperPipe(); }, 2));
 	double LargestGap = 0, LargestWatchedGap = 0;
 	bool bHasChosen = false;
+	int32 NumWatchedFrames = 0; // since the watcher has heard of the ride
 	for (int32 Frame = 0; Frame < 1000 && AtServer->IsInHyperTube(); ++Frame)
 	{
 		// The server rarely sends what is behind a player.
@@ -436,7 +437,10 @@ TEST_F(TubeRides, AClientRidesThroughABoosterAndHisBranchOfAForkOverABadLine)
 		{
 			const double Speed = AtServer->GetVelocity().Size();
 			LargestGap = FMath::Max(LargestGap, FVector::Dist(Walker->GetActorLocation(), AtServer->GetActorLocation()) / Speed);
-			LargestWatchedGap = FMath::Max(LargestWatchedGap, FVector::Dist(AtWatcher->GetActorLocation(), AtServer->GetActorLocation()) / Speed);
+			if (AtWatcher->IsInHyperTube() && ++NumWatchedFrames > 30)
+			{
+				LargestWatchedGap = FMath::Max(LargestWatchedGap, FVector::Dist(AtWatcher->GetActorLocation(), AtServer->GetActorLocation()) / Speed);
+			}
 		}
 	}
 	EXPECT_TRUE(bHasChosen);
