@@ -345,8 +345,10 @@ TEST_F(Tracks, StayJoinedWithOneLeverForEachSwitchThroughRandomChanges)
 			}
 			const FString Reasons = ReasonsOf(Ada.GetHologram());
 			const FString ReasonsAtServer = Ada.Send();
-			// Whether a track that bends too much also touches others is a matter of its last digits.
-			EXPECT_TRUE(ReasonsAtServer == Reasons || (ReasonsAtServer.Contains(TEXT("TrackTrunToSharp")) && Reasons.Contains(TEXT("TrackTrunToSharp"))))
+			// Whether a track also touches others is a matter of its last digits, in which the two machines differ.
+			const auto LeaveOutTouch = [](const FString& Text) { return Text.Replace(TEXT("EncroachingSoftClearance"), TEXT("")).TrimStartAndEnd(); };
+			const bool bIsTooSharp = ReasonsAtServer.Contains(TEXT("TrackTrunToSharp")) && Reasons.Contains(TEXT("TrackTrunToSharp"));
+			EXPECT_TRUE(bIsTooSharp || LeaveOutTouch(ReasonsAtServer) == LeaveOutTouch(Reasons))
 				<< TCHAR_TO_UTF8(*Reasons) << " at the client, at the server " << TCHAR_TO_UTF8(*ReasonsAtServer);
 			if (!Ada.OnServer->GetHologram()->CanConstruct())
 			{
