@@ -1,3 +1,4 @@
+#include "Components/SkeletalMeshComponent.h"
 #include "InputMappingContext.h"
 #include "SeatsFixture.h"
 #include "Trains.h"
@@ -19,6 +20,21 @@ namespace
 			PowerTracks(MiddleTrack);
 			Tick();
 			LetIn(NumPlayers);
+		}
+
+		/** Lets the player into a truck and out again. Returns how high his body has sat on his own machine. */
+		double MeasureHeightInSeat()
+		{
+			const FPerson& Ada = People.front();
+			Park(0);
+			Advance(0.5);
+			EXPECT_TRUE(Trucks[0]->DriverEnter(GetBody(Ada)));
+			Advance(1.0);
+			const UObject* const Seen = FindOnClient(*Ada.Client, GetBody(Ada));
+			const double Height = CastChecked<AKRCharacterPlayer>(Seen)->GetMesh3P()->GetComponentLocation().Z - Trucks[0]->GetActorLocation().Z;
+			Trucks[0]->Server_DriverLeave();
+			Advance(1.0);
+			return Height;
 		}
 
 		/** Dismantles a truck in which the player sits, while the news of it overtakes that of his own body. Returns whether he still has its keys. */
@@ -132,4 +148,12 @@ TEST_F(Seats, NobodyKeepsTheKeysOfATruckThatIsGone)
 {
 	Begin(1);
 	EXPECT_FALSE(KeepsKeysOfLostTruck());
+}
+
+TEST_F(Seats, WhoeverGetsInWhileHeCrouchesSitsAsLowAsOthers)
+{
+	Begin(1);
+	const double Height = MeasureHeightInSeat();
+	CastChecked<AKRCharacterPlayer>(GetOwnPlayer(People.front()).GetPawn())->Crouch();
+	EXPECT_NEAR(MeasureHeightInSeat(), Height, 1);
 }

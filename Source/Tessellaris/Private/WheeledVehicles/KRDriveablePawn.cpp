@@ -215,6 +215,10 @@ void AKRDriveablePawn::AttachDriver( AKRCharacterPlayer* driver )
 	}
 	mIsLeavingVehicle = false;
 	driver->GetCapsuleComponent()->SetCollisionEnabled( ECollisionEnabled::NoCollision );
+	if( driver->bIsCrouched )
+	{
+		driver->GetCharacterMovement()->UnCrouch( true ); // No move will raise him in his seat.
+	}
 	driver->GetCharacterMovement()->SetMovementMode( MOVE_None );
 	driver->AttachToActor( this, FAttachmentTransformRules::SnapToTargetIncludingScale, mDriverSeatSocket );
 	driver->GetMesh3P()->AddTickPrerequisiteActor( this );
