@@ -135,6 +135,18 @@ TEST_F(WireRides, ARiderWhoPutsHisTrolleyAwayOrIsKnockedOffSeesFromHisOwnHeightA
 	}
 }
 
+TEST_F(WireRides, ARiderWhoHasCrouchedHangsAndSeesLikeAnyOther)
+{
+	PutLine({ FVector::ZeroVector, FVector(9000, 0, 0) });
+	Ada.Own->Crouch();
+	Advance(0.5);
+	ASSERT_TRUE(Ada.Own->bIsCrouched);
+	ASSERT_TRUE(GrabsWire());
+	Advance(1.0);
+	EXPECT_NEAR(Ada.Own->GetCameraComponent()->GetAttachParent()->GetRelativeLocation().Z, 140, 1);
+	EXPECT_NEAR(Ada.Own->GetMesh3P()->GetRelativeLocation().Z, 75 - 96, 1);
+}
+
 TEST_F(WireRides, ASprinterGetsFasterAndStillFollowsTheMasts)
 {
 	PutLine({ FVector::ZeroVector, FVector(4000, 0, 0), FVector(8000, 500, 0), FVector(12000, 500, 0), FVector(16000, 0, 0) });

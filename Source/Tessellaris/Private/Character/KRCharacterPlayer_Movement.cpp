@@ -96,6 +96,10 @@ void AKRCharacterPlayer::OnEndCrouch( float halfHeightAdjust, float scaledHalfHe
 		RaiseMesh3P( 0.f );
 	}
 	SetSpringArmHeight( mTargetCameraHeight );
+	if( const UKRCharacterMovementComponent* const Movement = GetKRMovementComponent(); Movement && Movement->IsOnZipline() )
+	{
+		OnZiplineStarted(); // Who grabs a wire while he crouches only rises in his next move.
+	}
 }
 
 bool AKRCharacterPlayer::IsSliding() const
