@@ -236,6 +236,25 @@ TEST_F(Prediction, ACorrectionFromBeforeASlideLeavesItsCapsuleAndItsViewAlone)
 	EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 40);
 }
 
+TEST_F(Prediction, ACorrectionFromBeforeASlideLeavesHimDownWhoCannotRiseFromIt)
+{
+	NetSockets::SetLocalConditions({ .Delay = 0.3 });
+	Place(AtServer, FVector(0, CeilingLane, 0));
+	Advance(2.0);
+	Sprint(true);
+	Push(FVector::ForwardVector, 1.23);
+	AtServer->AddActorWorldOffset(FVector(0, 20, 0));
+	Walker->Crouch();
+	Push(FVector::ForwardVector, 4 * DefaultStep);
+	Sprint(false);
+	Push(FVector::ForwardVector, DefaultStep);
+	ASSERT_TRUE(Walker->IsUnslidePending());
+	Push(FVector::ForwardVector, 1.0);
+	EXPECT_NEAR(Feet().Y, CeilingLane + 20, 1);
+	EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 40);
+	EXPECT_LE(Corrections(), 4);
+}
+
 TEST_F(Prediction, TheSlideOfAClientThatFallsSilentEnds)
 {
 	TakeRunUp();

@@ -192,6 +192,29 @@ TEST_F(Walking, ASlideIsNoisyAndKeepsItsCapsuleUnderALowCeiling)
 	EXPECT_FALSE(Walker->IsSliding()) << "Nobody slides uphill.";
 }
 
+TEST_F(Walking, APlayerStaysDownWhenOneSlideFollowsAnotherUnderALowCeiling)
+{
+	constexpr float Step = 0.01f;
+	OpenCourse();
+	Place(Walker, FVector(230, CeilingLane, 0));
+	Sprint(true);
+	Push(Forward, 1.0, Step);
+	Walker->Crouch();
+	Push(Forward, 0.4, Step);
+	int32 NumPauses = 0;
+	for (int32 Frame = 1; Frame < 150; ++Frame)
+	{
+		Sprint(Frame % 25 != 0 || Frame > 100); // The last slide leads into the open.
+		Push(Forward, Step, Step);
+		NumPauses += Walker->IsUnslidePending();
+		EXPECT_EQ(Walker->GetSimpleCollisionHalfHeight(), 40) << "frame " << Frame;
+		EXPECT_LT(Walker->GetCameraComponentWorldLocation().Z, 60) << "frame " << Frame;
+	}
+	EXPECT_GT(NumPauses, 2);
+	EXPECT_TRUE(Walker->IsSliding());
+	EXPECT_GT(Feet().X, 2600);
+}
+
 TEST_F(Walking, ACrouchingPlayerPassesUnderTilesHoweverCloselyTheyFitHisHead)
 {
 	OpenCourse();

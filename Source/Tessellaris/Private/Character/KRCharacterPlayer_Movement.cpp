@@ -80,7 +80,7 @@ void AKRCharacterPlayer::OnStartCrouch( float halfHeightAdjust, float scaledHalf
 		RaiseMesh3P( halfHeightAdjust );
 	}
 	SetSpringArmHeight( mStartCameraHeight );
-	if( mWasSliding )
+	if( mWasSliding || mPendingUnslide )
 	{
 		OnSlideStart(); // Several moves at once have left and replaced the capsule of the slide.
 	}
@@ -147,6 +147,7 @@ void AKRCharacterPlayer::OnSlideStatusUpdated()
 	if( IsSliding() )
 	{
 		OnSlideStart();
+		mPendingUnslide = false;
 	}
 	else
 	{
@@ -202,6 +203,7 @@ void AKRCharacterPlayer::SetMesh1PHeight( float height )
 void AKRCharacterPlayer::OnSlideStart()
 {
 	constexpr float SlideHalfHeight = 40.f;
+	const bool WasInPosture = mWasSliding || mPendingUnslide; // Under a low ceiling, one slide may follow another before there is room to rise.
 	if( GetCharacterMovement()->IsCrouching() )
 	{
 		SetSlideCapsuleHalfHeight( SlideHalfHeight );
@@ -209,9 +211,9 @@ void AKRCharacterPlayer::OnSlideStart()
 	SetMesh1PHeight( -SlideHalfHeight );
 	if( IsLocallyControlled() )
 	{
-		StartEyeHeightBlend( 120.f, 8.f, mWasSliding ? mCameraHeightBlendProgress : 0.f );
+		StartEyeHeightBlend( 120.f, 8.f, WasInPosture ? mCameraHeightBlendProgress : 0.f );
 	}
-	if( !mWasSliding )
+	if( !WasInPosture )
 	{
 		IsLocallyControlled() ? OnSlideStartLocal() : OnSlideStartSimulated();
 	}
