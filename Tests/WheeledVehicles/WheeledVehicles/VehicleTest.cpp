@@ -73,6 +73,13 @@ namespace
 			return Vehicle;
 		}
 
+		/** Returns the middle of a vehicle's roof. */
+		static FVector FindRoof(const AActor& Vehicle)
+		{
+			const FBox Bounds = Vehicle.GetComponentsBoundingBox();
+			return FVector(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+		}
+
 		AActor* PutBlock(const FVector& Center, const FVector& Metres) const
 		{
 			AActor* const Block = (*Server)->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Center));
@@ -200,8 +207,7 @@ TEST_F(Vehicles, APlayerOnTheRoofOfATruckIsNotPutBackWhileItDrives)
 	AKRWheeledVehicle* const Truck = Park();
 	NetSockets::SetLocalConditions({ .Delay = 0.05 });
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	FWalkerFixture::Place(Bob.ServerCharacter, FVector(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z));
+	FWalkerFixture::Place(Bob.ServerCharacter, FindRoof(*Truck));
 	Advance(2.0);
 
 	const int32& Corrections = Bob.Character->GetCharacterMovement()->GetPredictionData_Client_Character()->NumCorrections;
@@ -220,8 +226,7 @@ TEST_F(Vehicles, ALimpPlayerStaysOnADrivingTruckAndGetsUpThere)
 	AKRCharacterPlayer* const Bob = Hire(TEXT("Bob")).ServerCharacter;
 	AKRWheeledVehicle* const Truck = Park();
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	FWalkerFixture::Place(Bob, FVector(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z));
+	FWalkerFixture::Place(Bob, FindRoof(*Truck));
 	const auto DriveSteadily = [&](double Seconds)
 	{
 		for (int32 Frame = 0; Frame < Seconds / DefaultStep; ++Frame)
@@ -785,8 +790,7 @@ TEST_F(Vehicles, RidersWhoStandCloseTogetherKeepTheirPlacesWhenAClientCorrectsIt
 	OpenCourse();
 	const FTestWorld& Watcher = Hire().World;
 	AKRWheeledVehicle* const Truck = Park();
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	const FVector Roof = FindRoof(*Truck);
 	AKRCharacterPlayer* const Riders[] = { Hire(TEXT("Bob")).ServerCharacter, Hire(TEXT("Cleo")).ServerCharacter };
 	for (AKRCharacterPlayer* const Rider : Riders)
 	{
@@ -813,8 +817,7 @@ TEST_F(Vehicles, ARiderIsBackInHisPlaceAfterAClientHasMovedItsTruckBelowABridgeA
 	const FTestWorld& Watcher = Hire().World;
 	AKRCharacterPlayer* const Rider = Hire(TEXT("Bob")).ServerCharacter;
 	AKRWheeledVehicle* const Truck = Park();
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	const FVector Roof = FindRoof(*Truck);
 	FWalkerFixture::Place(Rider, Roof);
 	Watcher.Get()->SpawnActor<AActor>(LoadClass<AActor>(nullptr, TEXT("/Tests/Block.Block_C")), FTransform(Roof + FVector(-200, 0, 170)));
 	Advance(2.0);
@@ -832,8 +835,7 @@ TEST_F(Vehicles, NobodySeesARiderPassThroughALowBridge)
 	AKRCharacterPlayer* const Rider = Hire(TEXT("Bob")).ServerCharacter;
 	AKRWheeledVehicle* const Truck = Park();
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	const FVector Roof = FindRoof(*Truck);
 	FWalkerFixture::Place(Rider, Roof);
 	const FVector Bridge = Roof + FVector(-1200, 0, 170);
 	for (UWorld* const World : { Server->Get(), Watcher.Get() })
@@ -860,8 +862,7 @@ TEST_F(Vehicles, ALowBridgeSweepsTwoRidersOffTheRoofAndThrowsNeitherOntoItself)
 	AKRCharacterPlayer* const Back = Hire(TEXT("Cleo")).ServerCharacter;
 	AKRWheeledVehicle* const Truck = Park();
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	const FVector Roof = FindRoof(*Truck);
 	FWalkerFixture::Place(Front, Roof);
 	FWalkerFixture::Place(Back, Roof + FVector(90, 0, 0));
 	PutBlock(Roof + FVector(-1200, 0, 170), FVector(1, 8, 1));
@@ -879,8 +880,7 @@ TEST_F(Vehicles, ARiderWhoStandsBehindAnotherOneOnATurningTruckStaysThereAndTurn
 	const FWorker& Cleo = Hire(TEXT("Cleo"));
 	AKRWheeledVehicle* const Truck = Park();
 	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
-	const FBox Bounds = Truck->GetComponentsBoundingBox();
-	const FVector Roof(Bounds.GetCenter().X, Bounds.GetCenter().Y, Bounds.Max.Z);
+	const FVector Roof = FindRoof(*Truck);
 	for (AKRCharacterPlayer* const Body : { Bob.ServerCharacter, Bob.Character })
 	{
 		FWalkerFixture::Place(Body, Roof);

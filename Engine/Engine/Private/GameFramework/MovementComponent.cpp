@@ -125,7 +125,7 @@ bool UMovementComponent::ResolvePenetrationImpl(const FVector& Adjustment, const
 	const FVector Start = UpdatedPrimitive->GetComponentLocation();
 	const FFreePlaceSearch Search(*GetWorld(), *UpdatedPrimitive, UpdatedPrimitive->GetComponentQuat());
 	FVector Place = Start;
-	// Only the server takes a character to another place. On a client, a vehicle may reach into it by a centimetre that the server does not know of.
+	// Only the server takes a character to another place. On a client, a vehicle may stand a centimetre further on, and reach into a character who is free.
 	// A projectile stays where it is stuck.
 	const bool bMayLeave = Cast<ACharacter>(GetOwner()) && GetOwner()->HasAuthority();
 	return (Search.PushFree(Place, Adjustment) || (bMayLeave && Search.FindGround(Place)))

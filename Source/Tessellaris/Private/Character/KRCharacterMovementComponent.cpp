@@ -57,7 +57,7 @@ void UKRCharacterMovementComponent::TickComponent( float deltaTime, ELevelTick t
 {
 	if( mKRCharacterOwner && mKRCharacterOwner->GetLocalRole() == ROLE_SimulatedProxy )
 	{
-		mKRCharacterOwner->TickSlideStatus(); // With the capsule of the old status, the character would move to another height above the ground.
+		mKRCharacterOwner->TickSlideStatus(); // The next move puts the capsule on the ground, so it must have its new height by then.
 	}
 	Super::TickComponent( deltaTime, tickType, thisTickFunction );
 	ExecuteDeferredCollisionChange();

@@ -67,7 +67,7 @@ bool AKRCharacterPlayer::CanCrouch() const { return Super::CanCrouch() && !mIsIn
 
 void AKRCharacterPlayer::OnStartCrouch( float halfHeightAdjust, float scaledHalfHeightAdjust )
 {
-	// A correction may undo the crouch, and the replay make it again. As both turn the progress round, the eyes stay where they were.
+	// A correction may undo the crouch, and the replay of the moves makes it again. Each reverses the progress of the blend, so the eyes stay where they were.
 	StartEyeHeightBlend( 96.f, CrouchingEyeHeight, bClientUpdating ? 1.f - mCameraHeightBlendProgress : 0.f );
 	mCameraOffsetBlendSpeed = mCrouchSpeed;
 	if( UKRCharacterMovementComponent* const Movement = GetKRMovementComponent() )
@@ -82,7 +82,7 @@ void AKRCharacterPlayer::OnStartCrouch( float halfHeightAdjust, float scaledHalf
 	SetSpringArmHeight( mStartCameraHeight );
 	if( mWasSliding || mPendingUnslide )
 	{
-		OnSlideStart(); // Several moves at once have left and replaced the capsule of the slide.
+		OnSlideStart(); // He has risen and crouched again within one frame, which has replaced the capsule of the slide.
 	}
 }
 

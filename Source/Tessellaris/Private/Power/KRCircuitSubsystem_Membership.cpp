@@ -93,7 +93,7 @@ void AKRCircuitSubsystem::ConnectComponents( UKRCircuitConnectionComponent* firs
 	if( !first->GetCircuitType() || first->GetCircuitType() != second->GetCircuitType() )
 	{
 		// The content may have changed since they were joined.
-		UE_LOG( LogCircuit, Warning, TEXT( "%s and %s stay apart, because they don't have one type of circuit." ), *first->GetDebugName(),
+		UE_LOG( LogCircuit, Warning, TEXT( "%s and %s stay apart, because they have no type of circuit in common." ), *first->GetDebugName(),
 			*second->GetDebugName() );
 		return;
 	}
@@ -267,8 +267,8 @@ void AKRCircuitSubsystem::MergeCircuits( int32 firstID, int32 secondID )
 // Rebuilding
 
 /**
- * Returns everything of start's type of circuit that wires and hidden connections lead to, in depth-first order and whatever circuit it is in. What has another
- * type is not passed either.
+ * Returns everything that wires and hidden connections lead to from start, in depth-first order and whatever circuit it is in. Connections with another type of
+ * circuit are left out, and so is whatever only they lead to.
  */
 static TArray<UKRCircuitConnectionComponent*> WalkCircuitNetwork( UKRCircuitConnectionComponent* start )
 {
