@@ -98,6 +98,22 @@ public:
 	AKRCharacterPlayer* AtWatcher = nullptr;
 };
 
+TEST_F(Prediction, WhoTurnsRoundSeesTheOthersWhereTheyAre)
+{
+	APlayerController* const Watcher = AtWatcher->GetWorld()->GetFirstPlayerController();
+	Place(AtServer, Watcher->GetPawn()->GetActorLocation() + FVector(500, 0, 0));
+	for (int32 Turn = 0; Turn < 5; ++Turn)
+	{
+		const FVector Side(0, Turn % 2 ? -1 : 1, 0);
+		Watcher->SetControlRotation(FRotator(0, 180, 0));
+		Push(Side, 1.0 + 0.1 * Turn);
+		Push(-Side, 0.4);
+		Watcher->SetControlRotation(FRotator::ZeroRotator);
+		Advance(0.2);
+		EXPECT_LT(FVector::Dist(AtWatcher->GetActorLocation(), AtServer->GetActorLocation()), 2.0) << Turn;
+	}
+}
+
 TEST_F(Prediction, APerfectLineNeedsNoCorrection)
 {
 	RunCourse(DefaultStep);
