@@ -4,16 +4,19 @@
 #include "Buildables/KRBuildableCheatItemSink.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
+#include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableLightsControlPanel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
+#include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Drones/KRDroneStationInfo.h"
+#include "EngineUtils.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Pipes/KRPipeConnectionComponent.h"
@@ -100,6 +103,36 @@ namespace
 			Text += FString::Printf(TEXT(" Where it flies to, it has to wait: the drone of that port %s."), ReasonOfOther);
 		}
 		return Text + (Port.HasDronesInQueue() ? TEXT(" Another drone waits until the place is free.") : TEXT(""));
+	}
+
+	/** Returns why a lamp never turns green, or null if it can. */
+	const TCHAR* FindFault(const AKRBuildableRailroadSignal& Lamp)
+	{
+		switch (Lamp.GetBlockValidation())
+		{
+		case ERailroadBlockValidation::RBV_NoExitSignals: return TEXT("no lamp leads out of the tracks behind it");
+		case ERailroadBlockValidation::RBV_ContainsLoop: return TEXT("the tracks behind it join or touch those before it, before another lamp comes");
+		case ERailroadBlockValidation::RBV_ContainsMixedEntrySignals: return TEXT("lamps of both kinds lead onto the tracks behind it");
+		case ERailroadBlockValidation::RBV_ContainsStation: return TEXT("there is a station behind it, which takes a Guard Lamp");
+		default: return nullptr;
+		}
+	}
+
+	/** Tells of a lamp near a vehicle at which its train would wait for good. It is empty if there is none. */
+	FString DescribeFaultyLamp(const AKRRailroadVehicle& Vehicle)
+	{
+		FString Text;
+		double Nearest = 10000.0;
+		for (TActorIterator<AKRBuildableRailroadSignal> It(Vehicle.GetWorld()); It; ++It)
+		{
+			const double Distance = It->GetDistanceTo(&Vehicle);
+			if (const TCHAR* const Fault = Distance < Nearest ? FindFault(**It) : nullptr)
+			{
+				Nearest = Distance;
+				Text = FString::Printf(TEXT(" The %s at %s never lets a train pass: %s."), *GetThingName(*It), *DescribePlace(It->GetActorLocation()), Fault);
+			}
+		}
+		return Text;
 	}
 
 	/** Tells what the train of a vehicle does or, if it drives itself but does not get on, what keeps it from that. */
@@ -193,7 +226,7 @@ namespace
 		{
 			return bHasPower ? TEXT(" It has power.") : TEXT(" It has no power.");
 		}
-		return Machine->IsProducing() ? TEXT(" It works.") : TEXT(" It waits.");
+		return Machine->IsProducing() ? TEXT(" It works.") : Machine->IsProductionPaused() ? TEXT(" It is on standby.") : TEXT(" It waits.");
 	}
 
 	/** Tells what a machine makes, and at what clock speed. */
@@ -208,6 +241,25 @@ namespace
 		if (Building.GetCanChangePotential())
 		{
 			Text += FString::Printf(TEXT(" Its clock speed is %d %%."), FMath::RoundToInt32(Building.GetPendingPotential() * 100.f));
+		}
+		return Text;
+	}
+
+	/** Lists what waits at the ends of belts although the waiting machine holds none of it. It does not take it, so nothing behind it gets there. */
+	FString DescribeRefusedItems(const AKRBuildableFactory& Machine, const UKRInventoryComponent* Input)
+	{
+		FString Text;
+		const TInlineComponentArray<UKRFactoryConnectionComponent*> Ports(&Machine);
+		for (TActorIterator<AKRBuildableConveyorBase> It(Machine.GetWorld()); It && !Machine.IsProducing(); ++It)
+		{
+			const FVector End = It->GetConnection1()->GetComponentLocation(); // A client does not know to which building a port is joined.
+			const auto IsAtEnd = [&End](const UKRFactoryConnectionComponent* Port) { return Port->GetComponentLocation().Equals(End, 1.0); };
+			const TArray<FConveyorBeltItem> Items = Ports.ContainsByPredicate(IsAtEnd) ? It->GetItems() : TArray<FConveyorBeltItem>();
+			if (!Items.IsEmpty() && Items[0].Offset >= It->GetLength() - 1.f && !(Input && Input->HasItems(Items[0].Item.ItemClass, 1)))
+			{
+				Text += FString::Printf(
+					TEXT(" %s waits at the belt input at %s."), *UKRItemDescriptor::GetItemName(Items[0].Item.ItemClass).ToString(), *DescribePlace(End));
+			}
 		}
 		return Text;
 	}
@@ -285,6 +337,7 @@ FString DescribeContents(AActor& Thing)
 	if (Machine)
 	{
 		Text += DescribeProduction(*Machine);
+		Text += DescribeRefusedItems(*Machine, Input);
 	}
 	if (!Thing.IsA<AKRDropPod>())
 	{
@@ -297,6 +350,7 @@ FString DescribeContents(AActor& Thing)
 	if (const AKRRailroadVehicle* const Vehicle = Cast<AKRRailroadVehicle>(&Thing); Vehicle && Vehicle->GetTrain())
 	{
 		Text += DescribeTrain(*Vehicle, *Vehicle->GetTrain());
+		Text += Vehicle->GetTrain()->GetTrainStatus() == ETrainStatus::TS_SelfDriving ? DescribeFaultyLamp(*Vehicle) : FString();
 	}
 	Text += DescribeTrouble(Thing);
 	if (const AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(&Thing))

@@ -13,6 +13,8 @@
 #include "Player/KRChatManager.h"
 #include "Player/KRPlayerController.h"
 #include "Player/KRPlayerState.h"
+#include "Power/KRCircuitSubsystem.h"
+#include "Power/KRPriorityPowerSwitchInfo.h"
 #include "Progression/KROnboardingStep.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "UI/KRAudioMessage.h"
@@ -72,6 +74,7 @@ void FNews::Tick()
 		ReportStory(World);
 		ReportNotifications(World);
 		ReportFuses(World);
+		ReportLoadShedders(World);
 		ReportHealth(World);
 		ReportChat(World);
 	}
@@ -125,6 +128,29 @@ void FNews::ReportFuses(UWorld* World)
 	if (NumBlownFuses > NumBefore)
 	{
 		Printer(TEXT("A fuse has blown, because its machines need more power than there is. At an open building of their circuit, 'reset fuse' resets it."));
+	}
+}
+
+void FNews::ReportLoadShedders(UWorld* World)
+{
+	const AKRCircuitSubsystem* const Circuits = AKRCircuitSubsystem::Get(World);
+	TArray<TWeakObjectPtr<const AKRPriorityPowerSwitchInfo>> On;
+	TArray<FString> GoneOff;
+	for (const AKRPriorityPowerSwitchInfo* const Each : Circuits ? Circuits->PowerCircuit_GetPriorityPowerSwitchInfos() : TArray<AKRPriorityPowerSwitchInfo*>())
+	{
+		if (Each->IsSwitchOn())
+		{
+			On.Add(Each);
+		}
+		else if (LoadSheddersOn.Contains(Each))
+		{
+			GoneOff.Add(Each->GetSwitchName().IsEmpty() ? FString(TEXT("one without a name")) : Each->GetSwitchName());
+		}
+	}
+	LoadSheddersOn = MoveTemp(On);
+	if (!GoneOff.IsEmpty())
+	{
+		Printer(FString::Printf(TEXT("Load shedders have gone off: %s. They stay off until a player turns them on."), *FString::Join(GoneOff, TEXT(", "))));
 	}
 }
 

@@ -3,6 +3,7 @@
 #include "Pilot.h"
 
 class AKRChatManager;
+class AKRPriorityPowerSwitchInfo;
 class UKRMessage;
 class UKROnboardingStep;
 class UWidget;
@@ -11,8 +12,8 @@ class UWidget;
 FString DescribeObjective(UWorld* World);
 
 /**
- * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, lost health, death and
- * revival, and what others or the server write in the chat.
+ * Prints what appears on a player's screen by itself: a new objective, each message of the story, notifications, popups, blown fuses, load shedders that have
+ * gone off, lost health, death and revival, and what others or the server write in the chat.
  */
 class FNews
 {
@@ -27,6 +28,7 @@ private:
 	void ReportStory(UWorld* World);
 	void ReportNotifications(UWorld* World);
 	void ReportFuses(UWorld* World);
+	void ReportLoadShedders(UWorld* World);
 	void ReportHealth(UWorld* World);
 	void ReportChat(UWorld* World);
 
@@ -38,6 +40,8 @@ private:
 	/** The notifications and the popup that were on the screen in the last frame. */
 	TArray<TWeakObjectPtr<UWidget>> Notifications;
 	int32 NumBlownFuses = 0;
+	/** Those that were on in the last frame. */
+	TArray<TWeakObjectPtr<const AKRPriorityPowerSwitchInfo>> LoadSheddersOn;
 	/** The player's health in the last frame, in quarters that have begun. It is 0 while he is dead. */
 	int32 QuartersOfHealth = 4;
 

@@ -530,6 +530,9 @@ TEST_F(Commands, APlayerLearnsWhyATrainDoesNotGetOn)
 	PowerTracks(Track);
 	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train drives itself."));
+	PlaceSignal(Track->GetConnection(1));
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The Guard Lamp at 4000 -600 0 never lets a train pass: no lamp leads out of the tracks behind it."));
 	Train->NetMulticast_OnDerail(500.f);
 	ASSERT_TRUE(Play({ TEXT("wait 3"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has derailed; 'press E' at one of the vehicles puts it back."));

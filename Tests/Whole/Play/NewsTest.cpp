@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildablePriorityPowerSwitch.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
 #include "Equipment/KRGolfCartDispenser.h"
@@ -112,6 +113,25 @@ TEST_F(NewsOfAPlayer, TellWhoHasAWorkbenchAndThatAFuseHasBlown)
 	AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, FVector(0, 3000, 0), 10);
 	Wire(Source, SpawnPowerLoad(*Server, FVector(0, 4000, 0), 50));
 	EXPECT_TRUE(AwaitNews(TEXT("A fuse has blown"))) << GetPrinted();
+}
+
+TEST_F(NewsOfAPlayer, TellOnceThatAnOverloadHasTurnedALoadShedderOff)
+{
+	AKRBuildablePowerPole* const Source = SpawnPowerSource(*Server, FVector(0, 3000, 0), 10);
+	auto* const Shedder = SpawnBuilding<AKRBuildablePriorityPowerSwitch>(*Server, TEXT("Power/Build_LoadShedder"), FVector(0, 4000, 0));
+	Wire(GetSocket(Source), Shedder->GetConnection0());
+	Wire(Shedder->GetConnection1(), GetSocket(SpawnPowerLoad(*Server, FVector(0, 5000, 0), 8)));
+	IKRBuildingTagInterface::Execute_SetHasBuildingTag(Shedder, true);
+	IKRBuildingTagInterface::Execute_SetBuildingTag(Shedder, TEXT("Kilns"));
+	Shedder->SetPriority(1);
+	Shedder->SetSwitchOn(true);
+	ASSERT_TRUE(Play({ TEXT("wait 1") }));
+	ASSERT_TRUE(Shedder->IsSwitchOn());
+
+	Wire(Source, SpawnPowerLoad(*Server, FVector(0, 2000, 0), 8));
+	ASSERT_TRUE(Play({ TEXT("wait 2") }));
+	const TCHAR* const Told = TEXT("Load shedders have gone off: Kilns. They stay off until a player turns them on.");
+	EXPECT_EQ(Printed.FilterByPredicate([Told](const FString& Each) { return Each == Told; }).Num(), 1) << GetPrinted();
 }
 
 TEST_F(NewsOfAPlayer, TellWhyAFoldedVehicleStaysInTheHands)

@@ -18,6 +18,7 @@
 #include "Inventory/KRInventoryComponent.h"
 #include "KRGameRulesSubsystem.h"
 #include "Lightweights.h"
+#include "Machines.h"
 #include "Net/NetSocket.h"
 #include "Pipes.h"
 #include "Pipes/KRFluidBox.h"
@@ -100,6 +101,55 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Clay Slab: "));
 	EXPECT_THAT(LastPrinted(), HasSubstr("\nSmelter: 20 Clay. Melts ore and casts it.\n"));
 	EXPECT_TRUE(Play({ TEXT("open"), TEXT("close"), TEXT("press X"), TEXT("wait 0.5"), TEXT("open") })) << "He first puts the build gun away.";
+}
+
+TEST_F(Windows, APlayerIsToldWhatKeepsAMachineFromItsWork)
+{
+	struct FCase
+	{
+		const TCHAR *Class, *Name, *OnTheBelt;
+		const char* Told;
+	};
+	const FCase Cases[] = {
+		{ TEXT("Machines/Build_Smelter"), TEXT("Smelter"), TEXT("Items/Desc_Clay"),
+			"It waits. It makes Tin Plate. Its clock speed is 100 %. Clay waits at the belt input at 600 0 100." },
+		{ TEXT("Generators/Build_PeatStove"), TEXT("Peat Stove"), TEXT("Generators/Desc_Lignite"), "Lignite waits at the belt input at 600 0 100." },
+		{ TEXT("Progression/Build_Grinder"), TEXT("Grinder"), TEXT("Generators/Desc_Lignite"), "Lignite waits at the belt input at 600 -100 100." },
+		{ TEXT("Machines/Build_Smelter"), TEXT("Smelter"), nullptr, "It is on standby." },
+	};
+	UClass* const Recipe = UnlockMachineRecipe(*Server, TEXT("Recipe_CastTinPlate"));
+	for (const FCase& Case : Cases)
+	{
+		auto* const Machine = SpawnBuilding<AKRBuildableFactory>(*Server, Case.Class, FVector(800, 0, 0));
+		GivePower(Machine);
+		if (auto* const Smelter = Cast<AKRBuildableManufacturer>(Machine))
+		{
+			Smelter->SetRecipe(Recipe);
+		}
+		AKRBuildableCheatItemSpawner* const Crate = SpawnBuilding<AKRBuildableCheatItemSpawner>(
+			*Server, TEXT("Creative/Build_ItemSpawner"), FVector(0, 900, 0));
+		TArray<AKRBuildableConveyorBelt*> Belts;
+		if (Case.OnTheBelt)
+		{
+			Crate->SetItemDescriptor(LoadContentClass(Case.OnTheBelt));
+			const FVector End = GetInput(Machine)->GetComponentLocation();
+			Belts = SpawnBeltRun(*Server, FastBelt, End - FVector(300, 0, 0), { 300.f }, GetOutput(Crate), GetInput(Machine));
+		}
+		else
+		{
+			Machine->SetIsProductionPaused(true);
+		}
+		ASSERT_TRUE(Play({ TEXT("walk to 800 -600"), FString(TEXT("walk to ")) + Case.Name, TEXT("open"), TEXT("wait 3"), TEXT("contents"), TEXT("close") }));
+		EXPECT_THAT(LastPrinted(), HasSubstr(Case.Told));
+		for (AActor* const Each : TArray<AActor*>{ Belts.IsEmpty() ? nullptr : Belts[0], Crate, Machine })
+		{
+			if (Each)
+			{
+				Each->Destroy();
+			}
+		}
+		Advance(0.5);
+	}
 }
 
 TEST_F(Windows, AMilestoneIsLaunchedInWhateverOrderAndHoweverSlowlyTheCallsArrive)
