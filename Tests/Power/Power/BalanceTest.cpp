@@ -241,6 +241,26 @@ TEST_F(Power, BoostsMoreWhileFuelLastsAndLeavesOtherItemsOnTheirInput)
 	EXPECT_EQ(Clay->GetNumItems(LoadContentClass(TEXT("Items/Desc_Clay"))), 2);
 }
 
+TEST_F(Power, AGridThatNeedsItsBoostHasPowerFromTheFirstFrameAfterALoad)
+{
+	auto* const Booster = Build<AKRBuildablePowerBooster>(TEXT("Resonator"));
+	Booster->GetFuelInventory()->AddStack(FInventoryStack(2, LoadContentClass(TEXT("Power/Desc_StormSalt"))));
+	AKRBuildable* const Shed = SpawnBuilding(*World, TEXT("Map/Build_WatchSpire"), NextPlace());
+	AKRBuildablePriorityPowerSwitch* const Switch = SwitchBetween(Booster, Shed, 1);
+	Advance(6.0);
+	for (int32 Index = 0; Index < 5; ++Index)
+	{
+		Wire(Booster, SpawnBuilding(*World, TEXT("Map/Build_WatchSpire"), NextPlace()));
+	}
+	Advance(6.0);
+	ASSERT_TRUE(GetPowerInfo(Shed)->HasPower()) << "The machines take 60 MW. The booster gives 65 with salt, and 45 without.";
+
+	const FVector Place = Switch->GetActorLocation();
+	World = &Restart(*World);
+	Advance(1.0);
+	EXPECT_TRUE(FindBuildingAt<AKRBuildablePriorityPowerSwitch>(*World, Place)->IsSwitchOn());
+}
+
 TEST_F(Power, LampsFollowPowerDaylightAndTheirColourSlot)
 {
 	AKRTimeOfDaySubsystem* const Clock = AKRTimeOfDaySubsystem::Get(World->Get());

@@ -57,12 +57,16 @@ void AKRBuildablePowerBooster::BeginPlay()
 	Super::BeginPlay();
 	if( HasAuthority() )
 	{
+		ResolveFuelClasses();
+		if( IsProducing() )
+		{
+			LoadFuel(); // A save does not keep the burning item. Until the first tick, a loaded grid would lack its boost, and the fuse would blow.
+		}
 		if( mPowerInfo )
 		{
 			mPowerInfo->SetBaseProduction( mBasePowerProduction );
 			mPowerInfo->SetProductionBoostFactor( GetBoostPercentage() );
 		}
-		ResolveFuelClasses();
 	}
 	for( UKRFactoryConnectionComponent* Port : GetConnectionComponents() )
 	{
