@@ -220,6 +220,16 @@ TEST_F(Circuit, LoadsWithoutBadMembersAndKeepsAShedSwitchOff)
 	EXPECT_NE(Infos[0]->GetCircuitGroupID0(), Infos[0]->GetCircuitGroupID1());
 }
 
+TEST_F(Circuit, TakesNoMembersIfADamagedSaveHasMadeItOutsideTheSubsystem)
+{
+	AKRBuildablePowerPole* const Free = Pole();
+	UKRPowerCircuit* const Stray = NewObject<UKRPowerCircuit>(Free);
+	ValueOf<int32>(Stray, TEXT("mCircuitID")) = 1000;
+	ValueOf<TArray<TObjectPtr<UKRCircuitConnectionComponent>>>(Stray, TEXT("mComponents")).Add(GetSocket(Free));
+	IKRSaveInterface::Execute_PostLoadGame(Stray, 0, 0);
+	EXPECT_FALSE(GetSocket(Free)->IsConnected()) << "A switch beside it would look for circuit 1000, and stop the server";
+}
+
 TEST_F(Circuit, DrawsAStrandForEachPairOfAttachmentPoints)
 {
 	AKRBuildable *First = Build<AKRBuildable>(TEXT("Pylon")), *Second = Build<AKRBuildable>(TEXT("Pylon"));

@@ -100,7 +100,7 @@ bool UKRCircuit::IsPropertyRelevantForConnection( UNetConnection* connection, co
 void UKRCircuit::PostLoadGame_Implementation( int32 saveVersion, int32 gameVersion )
 {
 	const AKRCircuitSubsystem* const Subsystem = GetOwningCircuitSubsystem();
-	if( Subsystem && ( mCircuitID == INDEX_NONE || Subsystem->FindCircuit( mCircuitID ) != this ) )
+	if( !Subsystem || mCircuitID == INDEX_NONE || Subsystem->FindCircuit( mCircuitID ) != this )
 	{
 		// Members would take an ID under which nobody finds this circuit.
 		mComponents.Empty();
