@@ -363,6 +363,61 @@ TEST_F(ConveyorBelt, ALineThatIsCutAndJoinedAtRandomKeepsItsWayAndItsItemsInPlac
 	}
 }
 
+/** Cuts a belt as versions of older saves did: the outer tangents stay those of the whole curve, and the one at the cut is shared out by length. */
+static void CutAsInOldSaves(TArray<AKRBuildableConveyorBelt*>& Belts, int32 Index, float Distance)
+{
+	const USplineComponent* const Spline = Belts[Index]->GetSplineComponent();
+	const int32 Point = Spline->GetSplinePointAtDistanceAlongSpline(Distance);
+	const float Start = Spline->GetDistanceAlongSplineAtSplinePoint(Point);
+	const float Ratio = (Distance - Start) / (Spline->GetDistanceAlongSplineAtSplinePoint(Point + 1) - Start);
+	const FSplinePointData Cut(Spline->GetLocationAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::Local),
+		Spline->GetTangentAtDistanceAlongSpline(Distance, ESplineCoordinateSpace::Local));
+
+	TArray<FSplinePointData> First = Belts[Index]->GetSplinePointData();
+	TArray<FSplinePointData> Second(First.GetData() + Point + 1, First.Num() - Point - 1);
+	First.SetNum(Point + 1);
+	First.Add_GetRef(Cut).ArriveTangent *= Ratio;
+	Second.Insert(Cut, 0);
+	Second[0].LeaveTangent *= 1.f - Ratio;
+	for (FSplinePointData& Each : Second)
+	{
+		Each.Location -= Cut.Location;
+	}
+
+	Belts[Index] = AKRBuildableConveyorBelt::Respline(Belts[Index], First);
+	UKRFactoryConnectionComponent* const End = Belts[Index]->GetConnection1();
+	UKRFactoryConnectionComponent* const Target = End->GetConnection();
+	End->ClearConnection();
+	Belts.Insert(SpawnBelt(End->GetWorld(), Belts[Index]->GetClass(), End->GetComponentLocation(), Second, End, Target), Index + 1);
+}
+
+TEST_F(ConveyorBelt, ABeltThatWasCutInAnOldSaveBecomesWholeAgain)
+{
+	FTestWorld& World = Open();
+	FRandomStream Random(SeedOf(1));
+	for (int32 Row = 0; Row < 30; ++Row)
+	{
+		SCOPED_TRACE(Row);
+		const TArray<FSplinePointData> Points = MakeRandomRoute(Random, FVector::ForwardVector, false);
+		TArray<AKRBuildableConveyorBelt*> Belts = { SpawnBelt(World, LoadContentClass(SlowBelt), FVector(0.0, 0.0, Row * 2000.0), Points) };
+		const FWay Way(Belts);
+		for (int32 Left = Random.RandRange(1, 4); Left > 0; --Left)
+		{
+			const int32 Index = Random.RandHelper(Belts.Num());
+			const float Distance = Random.FRand() * Belts[Index]->GetLength();
+			if (IsCleanCut(Belts[Index]->GetSplineComponent(), Distance))
+			{
+				CutAsInOldSaves(Belts, Index, Distance);
+			}
+		}
+		if (Belts.Num() > 1)
+		{
+			Belts = { AKRBuildableConveyorBelt::Merge(Belts) };
+		}
+		EXPECT_TRUE(Way.IsFollowedBy(Belts, 15.f));
+	}
+}
+
 TEST_F(ConveyorBelt, RefusesWhatCannotBeSplitOrMerged)
 {
 	FTestWorld& World = Open();
@@ -459,21 +514,31 @@ TEST_F(ConveyorBelt, NoItemIsLostOrDoubledByRandomRebuilding)
 	EXPECT_GT(Refunded.size(), 50u);
 }
 
-TEST_F(ConveyorBelt, ItemsThatDoNotFitIntoTheRingAreStillRefunded)
+TEST_F(ConveyorBelt, AllItemsOfACrowdedBeltMoveOnAlsoAfterALoad)
 {
-	FTestWorld& World = Open();
-	const FLine Line = FLine::Spawn(World, FastBelt, { 3000.f });
-	RunFactory(World, 6.f);
-	Line.Sink->bTakes = false;
-	const int32 NumOnBelt = Line.GetItems().Num();
-	AKRBuildableConveyorBelt* const Short = AKRBuildableConveyorBelt::Respline(Line.GetBelts()[0], MakeStraightSpline(FVector(400.0, 0.0, 0.0)));
-	RunFactory(World, 0.5f);
+	for (const bool bIsLoaded : { false, true })
+	{
+		FTestWorld* World = &Open();
+		FLine Line = FLine::Spawn(*World, FastBelt, { 3000.f });
+		Line.Sink->bTakes = false;
+		RunFactory(*World, 10.f);
+		Line.Source->MaxGiven = Line.Source->NumGiven;
+		AKRBuildableConveyorBelt::Respline(Line.GetBelts()[0], MakeStraightSpline(FVector(2000.0, 0.0, 0.0)));
+		RunFactory(*World, 0.5f);
+		EXPECT_EQ(Line.GetChain()->GetNumActualItems(), Line.Source->NumGiven);
+		if (bIsLoaded)
+		{
+			const FLogLines Log;
+			World = &Restart(*World);
+			Line = FLine::Find(*World);
+			EXPECT_FALSE(Log.Contains(TEXT("is damaged")));
+		}
 
-	const int32 NumInRing = Line.GetChain()->GetNumActualItems();
-	ASSERT_GT(NumInRing, 0);
-	std::vector<int32> Refunded;
-	Rebuild(Short, Short->GetClass(), false, Refunded);
-	EXPECT_EQ(static_cast<int32>(Refunded.size()), NumOnBelt + NumInRing);
+		Line.Sink->bTakes = true;
+		RunFactory(*World, 10.f);
+		EXPECT_EQ(Line.GetTaken(), FirstNumbers(Line.Source->NumGiven));
+		CloseWorld(*World);
+	}
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -42,6 +42,22 @@ TEST_F(ConveyorChain, ItemsArriveAfterLengthOverSpeedAndAtTheBeltsRate)
 	}
 }
 
+TEST_F(ConveyorChain, ABeltThatIsShorterThanTheSpacingCarriesAsMuchAsAnyOther)
+{
+	FTestWorld& World = Open();
+	int32 Row = 0;
+	for (const auto& [Package, Speed] : { std::pair(SlowBelt, 120.f), std::pair(MediumBelt, 240.f), std::pair(FastBelt, 480.f) })
+	{
+		for (const float Length : { 40.f, 60.f, 100.f, 119.f })
+		{
+			const FLine Line = FLine::Spawn(World, Package, { Length }, Row++);
+			RunFactory(World, 60.f);
+			EXPECT_NEAR(Line.Sink->Taken.Num(), 60.f * Speed / 120.f, 1.f) << "a length of " << Length << " at a speed of " << Speed;
+			EXPECT_EQ(Line.GetTaken(), FirstNumbers(Line.Sink->Taken.Num()));
+		}
+	}
+}
+
 TEST_F(ConveyorChain, AJamKeepsTheSpacingAndMovesAgainWhenAnItemLeaves)
 {
 	FTestWorld& World = Open();

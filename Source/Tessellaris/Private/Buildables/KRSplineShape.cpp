@@ -96,30 +96,64 @@ float KRSplineShape::SplitPoints(
 	return spline.GetDistanceAlongSplineAtSplineInputKey( spline.GetInputKeyAtDistanceAlongSpline( offset ) );
 }
 
+/** Makes the two segments at an inner point one, if they follow one curve that was cut there. Returns false if not. */
+static bool RemoveCut( KRSplineShape::FPoints& points, int32 cut )
+{
+	if( cut < 1 || cut >= points.Num() - 1 )
+	{
+		return false;
+	}
+	const FSplinePointData Middle = points[ cut ];
+	FSplinePointData& Start = points[ cut - 1 ];
+	FSplinePointData& End = points[ cut + 1 ];
+	const double Ratio = Middle.ArriveTangent.Size() / ( Middle.ArriveTangent.Size() + Middle.LeaveTangent.Size() );
+
+	// The comparisons also fail if a tangent is 0.
+	const auto IsCurve = [ & ]( const FVector& leave, const FVector& arrive, double key )
+	{
+		constexpr double Tolerance = 1.0;
+		const FVector Tangent = FMath::CubicInterpDerivative( Start.Location, leave, End.Location, arrive, key );
+		return FMath::CubicInterp( Start.Location, leave, End.Location, arrive, key ).Equals( Middle.Location, Tolerance )
+			&& ( Tangent * Ratio ).Equals( Middle.ArriveTangent, Tolerance ) && ( Tangent * ( 1.0 - Ratio ) ).Equals( Middle.LeaveTangent, Tolerance );
+	};
+
+	// This is SplitPoints backwards.
+	const FVector Leave = Start.LeaveTangent / Ratio;
+	const FVector Arrive = End.ArriveTangent / ( 1.0 - Ratio );
+	if( IsCurve( Leave, Arrive, Ratio ) )
+	{
+		Start.LeaveTangent = Leave;
+		End.ArriveTangent = Arrive;
+		points.RemoveAt( cut );
+		return true;
+	}
+
+	// Older versions left the outer tangents as they were, and shared out the one at the cut by length.
+	FSplineCurves Whole;
+	Whole.Position.Points.Emplace( 0.f, Start.Location, FVector::ZeroVector, Start.LeaveTangent, CIM_CurveUser );
+	Whole.Position.Points.Emplace( 1.f, End.Location, End.ArriveTangent, FVector::ZeroVector, CIM_CurveUser );
+	Whole.UpdateSpline();
+	const float Key = Whole.ReparamTable.Eval( Ratio * Whole.GetSplineLength(), 0.f );
+	if( IsCurve( Start.LeaveTangent, End.ArriveTangent, Key ) )
+	{
+		points.RemoveAt( cut );
+		return true;
+	}
+	return false;
+}
+
 void KRSplineShape::AppendPoints( FPoints& points, const FPoints& next, const FVector& shift )
 {
-	const int32 Joint = points.Num() - 1;
-	points[ Joint ].LeaveTangent = next[ 0 ].LeaveTangent;
+	int32 Cut = points.Num() - 1;
+	points[ Cut ].LeaveTangent = next[ 0 ].LeaveTangent;
 	for( int32 Index = 1; Index < next.Num(); ++Index )
 	{
 		points.Add_GetRef( next[ Index ] ).Location += shift;
 	}
 
-	// This is SplitPoints backwards. The comparisons also fail if a tangent is 0.
-	constexpr double Tolerance = 1.0;
-	const FSplinePointData Middle = points[ Joint ];
-	FSplinePointData& Start = points[ Joint - 1 ];
-	FSplinePointData& End = points[ Joint + 1 ];
-	const double Ratio = Middle.ArriveTangent.Size() / ( Middle.ArriveTangent.Size() + Middle.LeaveTangent.Size() );
-	const FVector Leave = Start.LeaveTangent / Ratio;
-	const FVector Arrive = End.ArriveTangent / ( 1.0 - Ratio );
-	const FVector Tangent = FMath::CubicInterpDerivative( Start.Location, Leave, End.Location, Arrive, Ratio );
-	if( FMath::CubicInterp( Start.Location, Leave, End.Location, Arrive, Ratio ).Equals( Middle.Location, Tolerance )
-		&& ( Tangent * Ratio ).Equals( Middle.ArriveTangent, Tolerance ) && ( Tangent * ( 1.0 - Ratio ) ).Equals( Middle.LeaveTangent, Tolerance ) )
+	// An older cut beside this one may only fit now.
+	while( RemoveCut( points, Cut ) || RemoveCut( points, --Cut ) )
 	{
-		Start.LeaveTangent = Leave;
-		End.ArriveTangent = Arrive;
-		points.RemoveAt( Joint );
 	}
 }
 

@@ -188,7 +188,13 @@ void AKRConveyorChainActor::InitializeConveyorItemArray()
 {
 	if( HasAuthority() )
 	{
-		mNumItems = CalculateNumSlots();
+		// Full belts that were joined hold more items than their length has room for. One slot stays free.
+		int32 NumOnBelts = 0;
+		for( const FConveyorChainSplineSegment& Segment : mChainSplineSegments )
+		{
+			NumOnBelts += Segment.ConveyorBase->mItems.Items.Num();
+		}
+		mNumItems = FMath::Max( CalculateNumSlots(), NumOnBelts + 1 );
 	}
 	mConveyorChainItems.Empty( mNumItems );
 	mConveyorChainItems.SetNum( mNumItems );

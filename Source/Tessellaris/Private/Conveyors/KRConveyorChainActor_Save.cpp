@@ -134,7 +134,8 @@ bool AKRConveyorChainActor::AreLoadedIndicesSound() const
 	const auto IsRun = [ this ]( int32 first, int32 last )
 	{ return first == INDEX_NONE ? last == INDEX_NONE : first >= 0 && first < mNumItems && last >= 0 && last < mNumItems; };
 	const int32 NeededSlots = CalculateNumSlots();
-	if( mNumItems < NeededSlots - 1 || mNumItems > NeededSlots + 1 || !IsRun( mLeadItemIndex, mTailItemIndex ) || GetNumActualItems() != mLoadedItems.Num() )
+	const int32 MostSlots = 2 * NeededSlots; // for the items of full belts that were joined
+	if( mNumItems < NeededSlots - 1 || mNumItems > MostSlots || !IsRun( mLeadItemIndex, mTailItemIndex ) || GetNumActualItems() != mLoadedItems.Num() )
 	{
 		return false;
 	}

@@ -436,7 +436,10 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 		{
 			break;
 		}
-		Factory_EnqueueItem( MoveTemp( Item ), FConveyorBeltItem::GetEntryOffset( GetAvailableSpace(), InputSegment.Speed * deltaTime, Overshoot ), 0.f );
+		// On a belt that is shorter than the spacing, an item starts so far in front of it that no more get through than on any other.
+		const float Offset = FMath::Min(
+			FConveyorBeltItem::GetEntryOffset( GetAvailableSpace(), InputSegment.Speed * deltaTime, Overshoot ), mTotalLength - FConveyorBeltItem::Spacing );
+		Factory_EnqueueItem( MoveTemp( Item ), Offset, 0.f );
 		InputSegment.ShiftExistingItemToBack( mTailItemIndex );
 		if( mItemAdditions.IsRecording() )
 		{
