@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableGenerator.h"
 #include "Buildables/KRBuildableHubTerminal.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableTradingPost.h"
 #include "Buildables/KRDismantleInterface.h"
 #include "Buildables/KRFactoryLegsComponent.h"
@@ -15,6 +16,7 @@
 #include "FactoryBuilder.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Resources/KRResourceNode.h"
+#include "Resources/KRWildCardDescriptor.h"
 #include "World/KRRiver.h"
 #include "SeedOf.h"
 
@@ -190,6 +192,52 @@ TEST_F(MachineHolograms, SplittersDroppedIntoFullBeltsLoseNoItem)
 		EXPECT_EQ(Sink->GetStorageInventory()->GetNumItems(Clay), NumItems);
 	}
 	EXPECT_TRUE(NetworksMatchConnections(Server));
+}
+
+TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
+{
+	constexpr const TCHAR* SorterRecipe = TEXT("Conveyors/Recipe_Sorter");
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	const auto Drop = [&](const TCHAR* Recipe, AKRBuildableConveyorBelt* Belt, double Offset)
+	{
+		Hold(Recipe);
+		AimAlong(Belt, Offset);
+		const FVector Preview = Held()->GetActorLocation();
+		AKRBuildable* const Attachment = Build();
+		if (AKRBuildableSplitterSmart* const Sorter = Cast<AKRBuildableSplitterSmart>(Attachment))
+		{
+			EXPECT_TRUE(IsNear(Sorter->GetActorLocation(), Preview));
+			Sorter->AddSortRule(FSplitterSortRule(UKRWildCardDescriptor::StaticClass(), 0));
+		}
+		return Attachment;
+	};
+
+	// A sorter hands items only to conveyors. The first one here is dropped right in front of the store, and the splitter right behind the second.
+	TArray<AKRBuildableStorage*> Sinks;
+	for (const double Offset : { 980, 500 })
+	{
+		const FVector Start = Site + FVector(0, Sinks.Num() * 1000, 0);
+		Sinks.Add(SpawnStorage(Server, Start + FVector(1400, 0, 0)));
+		AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(
+			Server, FastBelt, Start + FVector(200, 0, 100), { 1000 }, GetOutput(SpawnStorage(Server, Start, Clay, 10)), GetInput(Sinks.Last()))[0];
+		const AKRBuildable* const Sorter = Drop(SorterRecipe, Belt, Offset);
+		if (Offset == 500)
+		{
+			Drop(SplitterRecipe, CastChecked<AKRBuildableConveyorBelt>(GetOutput(Sorter)->GetConnectedBuildable()), 5);
+		}
+	}
+	Advance(15);
+	for (const AKRBuildableStorage* Sink : Sinks)
+	{
+		EXPECT_EQ(Sink->GetStorageInventory()->GetNumItems(Clay), 10);
+	}
+
+	// A splitter without a belt between it and the store cannot become a sorter.
+	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(
+		Server, FastBelt, Site + FVector(200, 2000, 100), { 1000 }, nullptr, GetInput(SpawnStorage(Server, Site + FVector(1400, 2000, 0))))[0];
+	AKRBuildable* const Splitter = Drop(SplitterRecipe, Belt, 980);
+	Hold(SorterRecipe);
+	EXPECT_NE(Judge(Splitter).Find(TEXT("InvalidUpgradeConnections")), INDEX_NONE);
 }
 
 TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)

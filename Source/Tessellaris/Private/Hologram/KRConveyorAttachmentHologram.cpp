@@ -3,6 +3,7 @@
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildablePoleBase.h"
+#include "Buildables/KRBuildableSplitterSmart.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRFactoryDisqualifiers.h"
@@ -160,8 +161,25 @@ bool AKRConveyorAttachmentHologram::TrySnapToBelt( AKRBuildableConveyorBelt& bel
 	return true;
 }
 
+bool AKRConveyorAttachmentHologram::IsSmartSplitter() const { return mBuildClass && mBuildClass->IsChildOf( AKRBuildableSplitterSmart::StaticClass() ); }
+
+float AKRConveyorAttachmentHologram::LimitOffset( const AKRBuildableConveyorBelt& belt, float offset ) const
+{
+	const UKRFactoryConnectionComponent& End = *belt.GetConnection1();
+	if( Cast<AKRBuildableSplitterSmart>( belt.GetConnection0()->GetConnectedBuildable() ) )
+	{
+		offset = FMath::Max( offset, AttachmentRules::UncutZone );
+	}
+	if( IsSmartSplitter() && End.IsConnected() && !Cast<AKRBuildableConveyorBase>( End.GetConnectedBuildable() ) )
+	{
+		offset = FMath::Min( offset, belt.GetLength() - AttachmentRules::UncutZone );
+	}
+	return FMath::Clamp( offset, 0.f, belt.GetLength() );
+}
+
 void AKRConveyorAttachmentHologram::MoveOntoBelt()
 {
+	mSnappedConveyorOffset = LimitOffset( *mSnappedConveyor, mSnappedConveyorOffset );
 	FVector Location, Direction;
 	mSnappedConveyor->GetLocationAndDirectionAtOffset( mSnappedConveyorOffset, Location, Direction );
 	SetActorLocationAndRotation( Location, FRotationMatrix::MakeFromX( Direction ).ToQuat() );
@@ -286,6 +304,16 @@ void AKRConveyorAttachmentHologram::CheckUpgradeConnections()
 			return;
 		}
 	}
+
+	const auto HandsToNoConveyor = []( const UKRFactoryConnectionComponent* oldPort )
+	{
+		const AKRBuildable* const Partner = oldPort->GetConnectedBuildable();
+		return oldPort->GetDirection() == EFactoryConnectionDirection::FCD_OUTPUT && Partner && !Partner->IsA<AKRBuildableConveyorBase>();
+	};
+	if( IsSmartSplitter() && OldPorts.ContainsByPredicate( HandsToNoConveyor ) )
+	{
+		AddConstructDisqualifier( UKRCDInvalidUpgradeConnections::StaticClass() );
+	}
 }
 
 // --- Checks ---
@@ -295,7 +323,6 @@ void AKRConveyorAttachmentHologram::PostConstructMessageDeserialization()
 	Super::PostConstructMessageDeserialization();
 	if( IsValid( mSnappedConveyor ) )
 	{
-		mSnappedConveyorOffset = FMath::Clamp( mSnappedConveyorOffset, 0.f, mSnappedConveyor->GetLength() );
 		MoveOntoBelt();
 	}
 }

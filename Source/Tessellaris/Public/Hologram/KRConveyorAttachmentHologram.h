@@ -56,7 +56,14 @@ private:
 
 	/** Returns false near a free end of the belt, which is left to TrySnapToFreeConnection. */
 	bool TrySnapToBelt( AKRBuildableConveyorBelt& belt, const FVector& aim );
-	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset, facing along the belt. */
+	/** Returns whether it builds a smart splitter, which hands its items only to conveyors. */
+	bool IsSmartSplitter() const;
+	/**
+	 * Returns the offset on the belt that is nearest to the given one and leaves enough of the belt: some of it must remain between a smart splitter and any
+	 * building behind it. A client does not know what a belt leads to, and leaves some in any case.
+	 */
+	float LimitOffset( const AKRBuildableConveyorBelt& belt, float offset ) const;
+	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset or the nearest offset that is possible, facing along the belt. */
 	void MoveOntoBelt();
 	void StackOn( AKRBuildableConveyorAttachment& attachment, const FVector& aim );
 
