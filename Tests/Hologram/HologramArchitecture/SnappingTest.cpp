@@ -106,7 +106,7 @@ namespace
 
 		{ TEXT("Stair"), TEXT("Slab"), { 300, 200, 50 }, Up, { 0, 0, 250 }, 90, 90 },
 		{ TEXT("Ladder"), TEXT("Wall"), { 25, 130, 260 }, Front, { 50, 100, 300 } },
-		{ TEXT("Ladder"), TEXT("Slab"), { 130, 400, 10 }, Right, { 100, 410, -100 }, 90 },
+		{ TEXT("Ladder"), TEXT("Slab"), { 130, 400, 10 }, Right, { 100, 410, -50 }, 90 },
 		{ TEXT("Ladder"), TEXT("Slab"), { 130, 20, -50 }, -Up, { 100, 0, -150 }, -90, -90 },
 		{ TEXT("Ladder"), TEXT("Ladder"), { 5, 0, 35 }, Front, { 0, 0, -100 } },
 		{ TEXT("Ladder"), TEXT("Ladder"), { 5, 0, 45 }, Front, { 0, 0, 100 } },
@@ -389,5 +389,18 @@ TEST_F(Placing, ABuildClassOfTheWrongKindOrWithoutASizeIsRefused)
 	{
 		SetValue(ChangeDefaults<AKRBuildable>(LoadPiece(TEXT("Build_"), Piece)), Size, 0.f);
 		ExpectRefusal(Piece);
+	}
+}
+
+TEST_F(Placing, ALadderStandsInTheRowOfABlockAtWhichItIsAimedHoweverHighThatLies)
+{
+	for (int32 Index = 0; Index < 10; ++Index)
+	{
+		// Between the block's centre and its top, the numbers begin to be rounded more coarsely.
+		const FVector Place(Aloft.X, Aloft.Y + Index * 1000.0, 32768.0 - 150.1 + Index * 1.6180339887498949);
+		AKRBuildable* const Block = Erect(TEXT("SolidBlock"), Place, 0.0);
+		const AKRHologram* const Ladder = Hold(TEXT("Ladder"));
+		Aim(HitOn(Block, FVector(130, 400, 90), FVector::RightVector));
+		EXPECT_NEAR(Ladder->GetActorLocation().Z, Place.Z, 1.0);
 	}
 }

@@ -154,6 +154,11 @@ void AKRLadderHologram::TrySnapToFoundation( AKRBuildableFoundation& foundation,
 	else
 	{
 		Location += foundation.GetActorTransform().TransformVector( Face.LocalNormal ) * DistanceFromSide;
+
+		// The grid of a low foundation misses its top by half a segment. From there, nobody who steps backwards over the edge would catch the ladder.
+		constexpr double LargestRoundingError = 1.0;
+		const double Gap = foundation.GetActorLocation().Z + 0.5 * foundation.mHeight - ( Location.Z + mMeshHeight );
+		Location.Z += Gap > 0.0 && Gap < mMeshHeight - LargestRoundingError ? Gap : 0.0;
 	}
 	SetActorLocationAndRotation( Location, Rotation );
 }
