@@ -1,3 +1,5 @@
+#include "Algo/Reverse.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelineFlowIndicator.h"
@@ -561,6 +563,47 @@ TEST_F(Pipes, NeighbouringValvesDoNotTakeOverEachOthersLimit)
 	Advance(0.5);
 	EXPECT_EQ(First->GetFlowLimit(), 10.f);
 	EXPECT_EQ(Second->GetFlowLimit(), 10.f);
+}
+
+TEST_F(Pipes, ValvesInARowPassTheHeadOnFromWhicheverEndTheLineIsLaid)
+{
+	for (const bool bFromSink : { false, true })
+	{
+		FTestWorld& World = Open();
+		auto* First = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(1000));
+		auto* Second = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(2000));
+		TArray<FPort*> Ports = { SpawnFluidSource(World, At(0), Water()), PortOf(First, 0), PortOf(First, 1), PortOf(Second, 0), PortOf(Second, 1),
+			SpawnFluidSink(World, At(2100, 500)) };
+		if (bFromSink)
+		{
+			Algo::Reverse(Ports);
+		}
+		for (int32 Index = 0; Index < Ports.Num(); Index += 2)
+		{
+			LinkByPipe(Ports[Index], Ports[Index + 1]);
+		}
+		Advance(60.0);
+		EXPECT_GT(BoxOf(Second).FlowDrain, 5.f) << bFromSink;
+	}
+}
+
+TEST_F(Pipes, AHeadThatIsNoNumberDoesNotKeepValvesPassingHeadsOnForEver)
+{
+	// Only a damaged save has such a spring. Each of the three feeds the junction through a valve.
+	FTestWorld& World = Open();
+	auto* Junction = SpawnBuilding<AKRBuildable>(World, TEXT("Pipes/Build_Junction"), At(0));
+	const float Heads[] = { std::numeric_limits<float>::quiet_NaN(), 30.f, 20.f };
+	for (int32 Index = 0; Index < 3; ++Index)
+	{
+		auto* Spring = SpawnBuilding<AKRBuildableCheatFluidSpawner>(World, TEXT("Creative/Build_FluidSpawner"), At(-4000, Index * 1000));
+		auto* Valve = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(-2000, Index * 1000));
+		Spring->SetPressure(Heads[Index]);
+		Spring->SetResourceType(Water());
+		LinkByPipe(PortOf(Spring, 0), PortOf(Valve, 0));
+		LinkByPipe(PortOf(Valve, 1), PortOf(Junction, Index));
+	}
+	Advance(20.0);
+	EXPECT_GT(BoxOf(Junction).GetFill(), 1.f);
 }
 
 TEST_F(Pipes, TheDebugDisplayListsNetworksAndColoursJunctions)

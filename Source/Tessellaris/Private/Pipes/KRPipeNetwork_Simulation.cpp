@@ -134,11 +134,13 @@ void AKRPipeNetwork::TickPhysics( float dt )
 	{
 		UpdatePressureGroups( Junction );
 	}
-	for( PipeJunction& Junction : mUpdateList )
+	// A valve may get its head from another one that comes later in the list.
+	for( bool HasRisen = true; HasRisen; )
 	{
-		if( Junction.bAtPumpConsumer )
+		HasRisen = false;
+		for( PipeJunction& Junction : mUpdateList )
 		{
-			UpdatePropagatedPressure( Junction );
+			HasRisen |= Junction.bAtPumpConsumer && UpdatePropagatedPressure( Junction );
 		}
 	}
 	for( PipeJunction& Junction : mUpdateList )
@@ -240,20 +242,21 @@ void AKRPipeNetwork::JoinPressureGroups( FFluidBox& current, FFluidBox& previous
 	Top.RaiseHeads( GetBoxHead( previous ), GetBoxTop( previous ) );
 }
 
-void AKRPipeNetwork::UpdatePropagatedPressure( PipeJunction& junction )
+bool AKRPipeNetwork::UpdatePropagatedPressure( PipeJunction& junction )
 {
 	if( !junction.PreviousFluidBox || !( junction.bCurrentIsValveInlet || junction.bPreviousIsValveInlet ) )
 	{
-		return;
+		return false;
 	}
 	const FFluidBox& Valve = junction.bCurrentIsValveInlet ? *junction.CurrentFluidBox : *junction.PreviousFluidBox;
 	const FFluidBox& Upstream = junction.bCurrentIsValveInlet ? *junction.PreviousFluidBox : *junction.CurrentFluidBox;
-	if( Valve.PressureGroup >= 0 )
+	if( Valve.PressureGroup < 0 )
 	{
-		const PressureGroup Source = Upstream.PressureGroup >= 0 ? GetTopPressureGroup( Upstream.PressureGroup )
-																 : PressureGroup{ INDEX_NONE, PressureGroup::NoHead, GetBoxLevel( Upstream ) };
-		GetTopPressureGroup( Valve.PressureGroup ).RaiseHeads( Source.MaxPressureHead, Source.MaxLiquidHead );
+		return false;
 	}
+	const PressureGroup Source = Upstream.PressureGroup >= 0 ? GetTopPressureGroup( Upstream.PressureGroup )
+															 : PressureGroup{ INDEX_NONE, PressureGroup::NoHead, GetBoxLevel( Upstream ) };
+	return GetTopPressureGroup( Valve.PressureGroup ).RaiseHeads( Source.MaxPressureHead, Source.MaxLiquidHead );
 }
 
 void AKRPipeNetwork::UpdatePressure( PipeJunction& junction )

@@ -74,10 +74,14 @@ struct PressureGroup
 	/** The highest level of liquid in the group. */
 	float MaxLiquidHead = NoHead;
 
-	void RaiseHeads( float pressureHead, float liquidHead )
+	/** Returns whether either head is higher than before. A head that is not a number changes nothing, or the network might pass heads on without end. */
+	bool RaiseHeads( float pressureHead, float liquidHead )
 	{
-		MaxPressureHead = FMath::Max( MaxPressureHead, pressureHead );
-		MaxLiquidHead = FMath::Max( MaxLiquidHead, liquidHead );
+		const bool IsPressureHigher = pressureHead > MaxPressureHead;
+		const bool IsLiquidHigher = liquidHead > MaxLiquidHead;
+		MaxPressureHead = IsPressureHigher ? pressureHead : MaxPressureHead;
+		MaxLiquidHead = IsLiquidHigher ? liquidHead : MaxLiquidHead;
+		return IsPressureHigher || IsLiquidHigher;
 	}
 };
 
@@ -190,7 +194,8 @@ private:
 	// The passes of a liquid step, in their order.
 	void TickPhysics( float dt );
 	void UpdatePressureGroups( PipeJunction& junction );
-	void UpdatePropagatedPressure( PipeJunction& junction );
+	/** Lets a valve pass on the heads of its inlet. Returns whether they are higher than those behind it were. */
+	bool UpdatePropagatedPressure( PipeJunction& junction );
 	void UpdatePressure( PipeJunction& junction );
 	static void PreUpdateFlow( PipeJunction& junction );
 	void UpdateFlow( PipeJunction& junction, float dt ) const;
