@@ -161,6 +161,22 @@ TEST_F(Tracks, ContinueOthersWithoutAKinkAndWithoutATightBend)
 	EXPECT_GE(NumAccepted, 10);
 }
 
+TEST_F(Tracks, AShortSteepRampIsContinuedAtItsFoot)
+{
+	for (const double Length : { 1250.0, 1750.0, 2250.0 })
+	{
+		SCOPED_TRACE(Length);
+		const FVector Crest(0, 2.0 * Length, 20000);
+		const FVector Foot = Crest + FVector(Length, 0, -0.28 * Length);
+		LayTrack(Server, Crest - FVector(2000, 0, 0), Crest);
+		Replicate();
+		Place(HitOn(Crest), HitOn(Foot));
+		const AKRBuildableRailroadTrack* const Ramp = Build<AKRBuildableRailroadTrack>();
+		Place(HitOn(Foot), HitOn(Foot + FVector(3000, 0, 0)));
+		EXPECT_EQ(Build<AKRBuildableRailroadTrack>()->GetConnection(0)->GetConnection(0), Ramp->GetConnection(1));
+	}
+}
+
 TEST_F(Tracks, GuideLinesKeepATrackStraightBehindAnother)
 {
 	LayTrack(Server, Site - FVector(2000, 0, 0), Site);

@@ -6,8 +6,10 @@
 /** Returns the track connections of all standing buildings that touch a sphere. */
 static TArray<UKRRailroadTrackConnectionComponent*> FindTrackConnectionsNear( const UWorld* world, const FVector& location, float radius )
 {
+	// Where a track bends, the last of its collision boxes ends short of it.
+	constexpr float Margin = 100.f;
 	TArray<UKRRailroadTrackConnectionComponent*> Connections = KRConnectionSearch::GetOverlappedConnections<UKRRailroadTrackConnectionComponent>(
-		KRConnectionSearch::FindOverlaps( world, location, radius, 0.f ), false );
+		KRConnectionSearch::FindOverlaps( world, location, radius, Margin ), false );
 	Connections.RemoveAll(
 		[]( const UKRRailroadTrackConnectionComponent* connection )
 		{
