@@ -141,6 +141,17 @@ TEST_F(SelfDriving, ATrainOnASlopeHoldsItselfUntilItCanClimb)
 	EXPECT_EQ(GetStationAhead(Heavy), TEXT("Top"));
 }
 
+TEST_F(SelfDriving, ATrainThatStandsTooFarAheadInItsStationComesRoundToIt)
+{
+	const FRailroadDrawing Ring(World, { " +-+", "(   )", " +-+" });
+	AKRBuildableRailroadTrack* const Track = Ring.GetTrack(0, 2);
+	PowerTracks(Track);
+	AKRTrain* const Train = PlaceTrain(Track, Track->GetLength() - 500.f, TEXT("DH"));
+	Schedule(Train, { PlaceStation(Track) });
+	const auto GetRest = [Train] { return Train->GetFirstVehicle()->GetTrackPosition().GetReverseOffset(); };
+	EXPECT_TRUE(AdvanceUntil([&] { return GetVelocity(Train) == 0.f && FMath::IsNearlyEqual(GetRest(), 800.f, 1.f); }, 120.0));
+}
+
 TEST_F(SelfDriving, ATrainSetsOffWhenASteepDescentLiesBetweenItAndItsStation)
 {
 	for (const double Start : { 10000.0, 11200.0, 11400.0 })
