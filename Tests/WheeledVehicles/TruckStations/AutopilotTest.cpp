@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Character/KRHealthComponent.h"
 #include "SetValue.h"
 #include "TruckPaths.h"
@@ -19,8 +20,8 @@ namespace
 	protected:
 		static UKRSplinePathMovementComponent& MovementOf(const AKRWheeledVehicle& Truck) { return *Truck.GetInfo()->GetSimulationMovement(); }
 
-		/** Steers a client's truck to a place, at some 25 km/h. */
-		bool DriveTo(const FWorker& Driver, const AKRWheeledVehicle& Truck, const FVector& Place, TFunctionRef<bool()> IsThere)
+		/** Steers a client's truck to a place, at some 25 km/h or another speed. */
+		bool DriveTo(const FWorker& Driver, const AKRWheeledVehicle& Truck, const FVector& Place, TFunctionRef<bool()> IsThere, int32 Speed = 25)
 		{
 			const auto Hold = [&Driver](const FKey& Key, bool bHeld) { bHeld ? Driver.Keys.Press(Key) : Driver.Keys.Release(Key); };
 			return AdvanceUntil(
@@ -29,10 +30,22 @@ namespace
 					const double Angle = FRotator::NormalizeAxis((Place - Truck.GetActorLocation()).Rotation().Yaw - Truck.GetActorRotation().Yaw);
 					Hold(EKeys::A, Angle < -4);
 					Hold(EKeys::D, Angle > 4);
-					Hold(EKeys::W, Truck.GetSpeedInKMH() < 25);
+					Hold(EKeys::W, Truck.GetSpeedInKMH() < Speed);
 					return IsThere();
 				},
 				60.0);
+		}
+
+		/** Seats a worker in a truck and starts a recording. Returns the truck as his client knows it. */
+		AKRWheeledVehicle& StartRecording(const FWorker& Driver, AKRWheeledVehicle& Truck)
+		{
+			FWalkerFixture::Place(Driver.ServerCharacter, Truck.GetActorLocation() + FVector(0, 300, 0));
+			Advance(2.0);
+			EXPECT_TRUE(Truck.DriverEnter(Driver.ServerCharacter));
+			Advance(1.0);
+			AKRWheeledVehicle& Driven = *FindActor<AKRWheeledVehicle>(Driver.World);
+			Driven.Server_ToggleRecording();
+			return Driven;
 		}
 	};
 }
@@ -42,14 +55,8 @@ TEST_F(Autopilots, AClientRecordsALoopThatTheTruckThenDrivesAlone)
 	OpenYard();
 	FWorker& Ada = Hire();
 	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
-	FWalkerFixture::Place(Ada.ServerCharacter, Moor + FVector(0, 300, 0));
-	Advance(2.0);
-	ASSERT_TRUE(Truck.DriverEnter(Ada.ServerCharacter));
-	Advance(1.0);
-
-	AKRWheeledVehicle& Driven = *FindActor<AKRWheeledVehicle>(Ada.World);
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
 	const float Fuel = Truck.GetTotalFuelEnergy();
-	Driven.Server_ToggleRecording();
 	const TArray<FVector> Corners{ FVector(4000, 0, 0), FVector(4000, 4000, 0), FVector(0, 4000, 0) };
 	for (const FVector& Corner : Corners)
 	{
@@ -87,6 +94,40 @@ TEST_F(Autopilots, AClientRecordsALoopThatTheTruckThenDrivesAlone)
 		EXPECT_LT(FVector::Dist(Driven.GetActorLocation(), Truck.GetActorLocation()), 150.0);
 	}
 	EXPECT_EQ(Reached.Num(), Points.Num());
+}
+
+TEST_F(Autopilots, ARecordingHasAPointInEachStationHoweverFastItsDriverPasses)
+{
+	OpenYard();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	TArray<AKRBuildableDockingStation*> Stations;
+	for (const double Distance : { 6000.0, 8500.0, 11000.0, 13500.0 })
+	{
+		Stations.Add(SpawnBuilding<AKRBuildableDockingStation>(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Moor + FVector(Distance, 0, 0)));
+	}
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
+	ASSERT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Driven.GetActorLocation().X > Moor.X + 15000; }, 50));
+	for (const AKRBuildableDockingStation* const Station : Stations)
+	{
+		const auto IsInStation = [Station](const AKRTargetPoint* Point) { return Point->FindDockingStation() == Station; };
+		EXPECT_EQ(PointsOf(*Truck.GetTargetList(false)).FilterByPredicate(IsInStation).Num(), 1) << Station->GetActorLocation().X - Moor.X;
+	}
+}
+
+TEST_F(Autopilots, WhoStopsHalfBesideTheLaneOfAStationRecordsNoLongerStopThanHeMade)
+{
+	OpenYard();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	SpawnBuilding<AKRBuildableDockingStation>(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Moor + FVector(6000, -230, 0));
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
+	ASSERT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Driven.GetActorLocation().X > Moor.X + 5750; }, 20));
+	Ada.Keys.Release(EKeys::W);
+	Ada.Keys.Press(EKeys::SpaceBar);
+	Advance(6.0);
+	ASSERT_NE(Truck.GetRefuelingStation(), nullptr);
+	EXPECT_LT(PointsOf(*Truck.GetTargetList(false)).Last()->GetWaitTime(), 8.f);
 }
 
 TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)

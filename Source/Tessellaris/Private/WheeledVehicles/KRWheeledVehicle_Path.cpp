@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Engine/World.h"
 #include "KRLogCategories.h"
 #include "WheeledVehicles/KRDrivingTargetList.h"
@@ -75,6 +76,23 @@ void AKRWheeledVehicle::TickRecording( float deltaTime )
 		mTargetPlacementTimer -= TargetPointInterval;
 		PlaceTargetPoint( TargetList );
 	}
+	else if( IsPassingStationWithoutPoint( TargetList ) )
+	{
+		PlaceTargetPoint( TargetList );
+	}
+}
+
+bool AKRWheeledVehicle::IsPassingStationWithoutPoint( const AKRDrivingTargetList& targetList ) const
+{
+	constexpr double NearEnough = 250.0;
+	const AKRTargetPoint* const Last = targetList.GetLast();
+	if( !mRefuelingStation || !Last || Last->FindDockingStation() == mRefuelingStation )
+	{
+		return false;
+	}
+	// Whoever drives half beside the lane gets a point outside of the station. One is enough, or each frame would add another, or a longer stop.
+	return FVector::Dist2D( GetActorLocation(), mRefuelingStation->GetWorldDockPosition() ) < NearEnough
+		&& FVector::Dist2D( GetActorLocation(), Last->GetActorLocation() ) > 2.0 * NearEnough;
 }
 
 void AKRWheeledVehicle::PlaceTargetPoint( AKRDrivingTargetList& targetList )

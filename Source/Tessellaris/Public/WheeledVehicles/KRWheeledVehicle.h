@@ -424,6 +424,8 @@ private:
 	/** Goes on with a recording that was loaded. */
 	void ResumeRecording();
 	void TickRecording( float deltaTime );
+	/** Returns whether the vehicle drives through a truck station so fast that no point of the recording would lie there. It would never dock then. */
+	bool IsPassingStationWithoutPoint( const AKRDrivingTargetList& targetList ) const;
 	/** Adds a point at the vehicle's place, or lets the last point wait longer while the vehicle stands. */
 	void PlaceTargetPoint( AKRDrivingTargetList& targetList );
 	void SetRecordingStatus( ERecordingStatus status );
