@@ -258,8 +258,9 @@ TEST_F(Walking, WhoCrouchesUnderALowRoofIsStillThereInALoadedGame)
 		EXPECT_EQ(Player->IsRagdolled(), bIsLimp);
 
 		FTestWorld& Loaded = Restart(World);
-		Advance(1.0);
 		Player = FindActor<AKRCharacterPlayer>(Loaded);
+		EXPECT_NEAR(Player->GetActorLocation().Z, Location.Z, 5.0) << "He begins in the floor";
+		Advance(1.0);
 		EXPECT_TRUE(Player->bIsCrouched);
 		EXPECT_NEAR(Player->GetActorLocation().Z, Location.Z, 5.0);
 		EXPECT_LT(FVector::Dist(Player->GetActorLocation(), Location), bIsLimp ? 150.0 : 5.0);

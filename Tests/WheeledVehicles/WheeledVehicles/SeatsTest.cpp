@@ -37,6 +37,20 @@ namespace
 			return Height;
 		}
 
+		/** Lets the player sit in a truck for only a moment. Returns how high his arms are then, over the ground. */
+		double MeasureArmsAfterMomentInSeat()
+		{
+			const FPerson& Ada = People.front();
+			Park(0);
+			Advance(0.5);
+			EXPECT_TRUE(Trucks[0]->DriverEnter(GetBody(Ada)));
+			Advance(0.1);
+			Trucks[0]->Server_DriverLeave();
+			Advance(1.0);
+			const AKRCharacterPlayer* const Own = CastChecked<AKRCharacterPlayer>(GetOwnPlayer(Ada).GetPawn());
+			return Own->GetMesh1P()->GetRelativeLocation().Z + Own->GetSimpleCollisionHalfHeight();
+		}
+
 		/** Dismantles a truck in which the player sits, while the news of it overtakes that of his own body. Returns whether he still has its keys. */
 		bool KeepsKeysOfLostTruck()
 		{
@@ -156,4 +170,12 @@ TEST_F(Seats, WhoeverGetsInWhileHeCrouchesSitsAsLowAsOthers)
 	const double Height = MeasureHeightInSeat();
 	CastChecked<AKRCharacterPlayer>(GetOwnPlayer(People.front()).GetPawn())->Crouch();
 	EXPECT_NEAR(MeasureHeightInSeat(), Height, 1);
+}
+
+TEST_F(Seats, WhoeverCrouchesAndSitsForOnlyAMomentHasHisArmsWhereTheyWere)
+{
+	Begin(1);
+	const double Height = MeasureArmsAfterMomentInSeat();
+	CastChecked<AKRCharacterPlayer>(GetOwnPlayer(People.front()).GetPawn())->Crouch();
+	EXPECT_NEAR(MeasureArmsAfterMomentInSeat(), Height, 1);
 }

@@ -159,6 +159,13 @@ void AKRCharacterPlayer::PostInitializeComponents()
 	Super::PostInitializeComponents();
 }
 
+/** Makes a character crouch with its centre at a place. The crouch itself would keep the feet of the standing capsule, which reaches into the floor. */
+static void CrouchAt( AKRCharacterPlayer& character, const FVector& centre )
+{
+	character.GetCharacterMovement()->Crouch( true );
+	character.SetActorLocation( centre, false, nullptr, ETeleportType::TeleportPhysics );
+}
+
 /** Lets a character crouch where it has no room to stand. A save does not tell who crouched under a low roof. It rises by itself where it can. */
 static void CrouchUnderLowRoof( AKRCharacterPlayer& character )
 {
@@ -176,7 +183,7 @@ static void CrouchUnderLowRoof( AKRCharacterPlayer& character )
 	const FCollisionShape Crouched = FCollisionShape::MakeCapsule( Capsule->GetScaledCapsuleRadius(), CrouchedHalfHeight );
 	if( HasRoomFor( Centre, Crouched ) )
 	{
-		Movement->Crouch( true ); // The centre stays where it was saved.
+		CrouchAt( character, Centre ); // where it was saved
 		return;
 	}
 	// The capsule of a character that was limp is higher than the floor on which he lay.
@@ -186,8 +193,7 @@ static void CrouchUnderLowRoof( AKRCharacterPlayer& character )
 			Floor, Centre, Centre - FVector( 0.0, 0.0, 2.0 * Capsule->GetScaledCapsuleHalfHeight() ), ECC_Pawn, Params )
 		&& HasRoomFor( Floor.Location + FVector( 0.0, 0.0, CrouchedHalfHeight + FloorGap ), Crouched ) )
 	{
-		character.SetActorLocation( Floor.Location + FVector( 0.0, 0.0, CrouchedHalfHeight + FloorGap ) );
-		Movement->Crouch( true );
+		CrouchAt( character, Floor.Location + FVector( 0.0, 0.0, CrouchedHalfHeight + FloorGap ) );
 	}
 }
 
