@@ -130,6 +130,19 @@ TEST_F(Autopilots, WhoStopsHalfBesideTheLaneOfAStationRecordsNoLongerStopThanHeM
 	EXPECT_LT(PointsOf(*Truck.GetTargetList(false)).Last()->GetWaitTime(), 8.f);
 }
 
+TEST_F(Autopilots, WhoKeepsHisSpeedByTappingAKeyRecordsItAndKnocksOverWhoeverStandsInHisWay)
+{
+	constexpr int32 Speed = 15;
+	AKRCharacterPlayer* const Victim = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Bob"))->GetPawn());
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
+	FWalkerFixture::Place(Victim, Moor + FVector(18000, 0, 0));
+	ASSERT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Driven.GetActorLocation().X > Moor.X + 16000; }, Speed));
+	EXPECT_NEAR(PointsOf(*Truck.GetTargetList(false)).Last()->GetTargetSpeed(), Speed, 2);
+	EXPECT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Victim->IsRagdolled(); }, Speed));
+}
+
 TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)
 {
 	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());

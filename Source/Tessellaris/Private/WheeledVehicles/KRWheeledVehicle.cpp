@@ -287,7 +287,7 @@ void AKRWheeledVehicle::TickRealVehicle( float deltaTime )
 	{
 		TickRecording( deltaTime );
 	}
-	mSpeedInKMH = FMath::TruncToInt( Chaos::CmSToKmH( mVehicleMovement->GetForwardSpeed() ) );
+	mSpeedInKMH = FMath::TruncToInt( Chaos::CmSToKmH( float( GetOwnedVelocity() | GetActorForwardVector() ) ) );
 	if( !mIsSelfDriving && ShouldStopVehicle() )
 	{
 		StopVehicle();

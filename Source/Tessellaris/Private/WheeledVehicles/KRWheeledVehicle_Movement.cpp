@@ -74,13 +74,17 @@ static void LeaveNewBuilding( AKRWheeledVehicle& vehicle )
 	}
 }
 
+bool AKRWheeledVehicle::OwnsPose() const { return IsLocallyControlled() || ( mIsServerVehicle && ( mIsSelfDriving || !Controller ) ); }
+
+FVector AKRWheeledVehicle::GetOwnedVelocity() const { return OwnsPose() ? mMesh->GetPhysicsLinearVelocity() : mInfo->mAuthoritativeLinearVel; }
+
 void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 {
 	if( mIsSimulated || !mMesh->IsRegistered() )
 	{
 		return;
 	}
-	if( !IsLocallyControlled() && !( mIsServerVehicle && ( mIsSelfDriving || !Controller ) ) )
+	if( !OwnsPose() )
 	{
 		FollowAuthoritativePose( deltaTime );
 		return;
@@ -254,7 +258,7 @@ void AKRWheeledVehicle::RemoveRunOverFoliage( const TArray<FHitResult>& hits )
 
 void AKRWheeledVehicle::KnockOver( AKRCharacterBase& character, const FHitResult& hit )
 {
-	const FVector Velocity = mMesh->GetPhysicsLinearVelocity();
+	const FVector Velocity = GetOwnedVelocity();
 	if( FMath::Abs( mSpeedInKMH ) <= mRagdollRunOverMinSpeed || Velocity.Size() < character.mMinVehiclePushVelocityForRagdoll )
 	{
 		return;

@@ -460,6 +460,10 @@ private:
 	/** Pushes a vehicle that has become real towards its simulated speed. */
 	void MatchSimulatedSpeed();
 	void UpdateVehicleMeshVisibility( bool isVisible );
+	/** Returns whether this machine owns the pose: that of the driver does, and without one the server. */
+	bool OwnsPose() const;
+	/** Returns the velocity of the vehicle on the machine that owns its pose. The body of a copy has another one, because no pose corrects that. */
+	FVector GetOwnedVelocity() const;
 	/** Publishes the pose on the machine that owns it, and follows it on all others. */
 	void SmoothMovementReplication( float deltaTime );
 	void FollowAuthoritativePose( float deltaTime );
