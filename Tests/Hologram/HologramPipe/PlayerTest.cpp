@@ -40,6 +40,7 @@ TEST_F(PipeFitter, RunsAPipeUpgradesItAndCutsAPumpInWithHisOwnKeys)
 	Pipe = Cast<AKRBuildablePipeline>(NeighbourAt(PipePort(East, 3)));
 	ASSERT_TRUE(Pipe);
 	EXPECT_EQ(Pipe->GetFlowLimit(), 10.f);
+	EXPECT_TRUE(Pipe->GetFlowIndicator()) << "The gauge of the old pipeline must make room.";
 	EXPECT_EQ(Bo.Count(Clay), 20);
 	EXPECT_EQ(Bo.Count(Plate), 20 - Price);
 

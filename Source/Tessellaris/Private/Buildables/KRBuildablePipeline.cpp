@@ -147,6 +147,10 @@ void AKRBuildablePipeline::PreUpgrade_Implementation()
 {
 	Super::PreUpgrade_Implementation();
 	SetActorEnableCollision( false );
+	if( IsValid( mFlowIndicator ) )
+	{
+		mFlowIndicator->SetActorEnableCollision( false ); // The new pipeline places its gauge while this one still stands.
+	}
 }
 
 void AKRBuildablePipeline::Upgrade_Implementation( AActor* newActor )
@@ -226,10 +230,11 @@ bool AKRBuildablePipeline::IsStretchClear( float startOffset, float endOffset ) 
 	return !Hits.ContainsByPredicate(
 		[ this ]( const FHitResult& hit )
 		{
-			// The pipe's own meshes are instances, which a sweep reports as the instance manager.
+			// The meshes of pipes and gauges are instances. A sweep reports them as the instance manager, even while the collision of their actor is off.
 			FInstanceHandle Instance;
 			AActor* const Actor = AAbstractInstanceManager::ResolveHit( hit, Instance ) ? Instance.GetOwner() : hit.GetActor();
-			return IsValid( Actor ) && Actor != this && !Actor->IsA<AKRHologram>() && !mIgnoreActorsForIndicator.Contains( Actor );
+			return IsValid( Actor ) && Actor != this && Actor->GetActorEnableCollision() && !Actor->IsA<AKRHologram>()
+				&& !mIgnoreActorsForIndicator.Contains( Actor );
 		} );
 }
 
