@@ -20,6 +20,7 @@
 #include "SetValue.h"
 #include "UObject/UnrealType.h"
 #include "SeedOf.h"
+#include "ValueOf.h"
 #include "Ways.h"
 
 #include <algorithm>
@@ -539,6 +540,19 @@ TEST_F(ConveyorBelt, AllItemsOfACrowdedBeltMoveOnAlsoAfterALoad)
 		EXPECT_EQ(Line.GetTaken(), FirstNumbers(Line.Source->NumGiven));
 		CloseWorld(*World);
 	}
+}
+
+TEST_F(ConveyorBelt, ItemsThatAnOlderVersionLeftBesideTheRingMoveAgainAfterALoad)
+{
+	FTestWorld& World = Open();
+	const FLine Line = FLine::Spawn(World, FastBelt, { 1000.f });
+	Line.Source->MaxGiven = 0;
+	RunFactory(World, 0.5f);
+	ValueOf<FConveyorBeltItems>(Line.GetBelts()[0], TEXT("mItems")).Items.Emplace(Line.Source->MakeItem(0), 500.f);
+
+	FTestWorld& Loaded = Restart(World);
+	RunFactory(Loaded, 5.f);
+	EXPECT_EQ(FLine::Find(Loaded).GetTaken(), FirstNumbers(1));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -217,7 +217,7 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 		NetSockets::SetLocalConditions({ .Delay = 0.06, .Jitter = 0.05, .Loss = 0.15, .Duplicates = 0.05, .Seed = Seed });
 		FTestWorld* Server = &Open();
 		TArray<FLine> Lines = { FLine::Spawn(*Server, FastBelt, { 1000.f, 700.f, 1500.f }, 0), FLine::Spawn(*Server, MediumBelt, { 2400.f }, 1),
-			SpawnMixedLine(*Server, 2), FLine::Spawn(*Server, FastBelt, { 400.f }, 3) };
+			SpawnMixedLine(*Server, 2), FLine::Spawn(*Server, FastBelt, { 400.f }, 3), FLine::Spawn(*Server, MediumBelt, { 80.f }, 4) };
 
 		TArray<FTestWorld*> Clients;
 		for (int32 Step = 0; Step < 150; ++Step)
@@ -265,7 +265,7 @@ TEST_F(ChainReplication, ClientsThatJoinABusyFactoryOverABadLineEndUpWithTheServ
 		for (const FLine& Line : Lines)
 		{
 			Line.Sink->bTakes = false;
-			Line.Source->MaxGiven = Line.Source->NumGiven;
+			Line.Source->MaxGiven = Line.Source->NumGiven + 1; // The short belt may be empty.
 		}
 		Advance(20.0);
 		for (FTestWorld* const Client : Clients)

@@ -42,17 +42,17 @@ TEST_F(ConveyorChain, ItemsArriveAfterLengthOverSpeedAndAtTheBeltsRate)
 	}
 }
 
-TEST_F(ConveyorChain, ABeltThatIsShorterThanTheSpacingCarriesAsMuchAsAnyOther)
+TEST_F(ConveyorChain, ABeltCarriesAsMuchHoweverShortItIs)
 {
 	FTestWorld& World = Open();
 	int32 Row = 0;
 	for (const auto& [Package, Speed] : { std::pair(SlowBelt, 120.f), std::pair(MediumBelt, 240.f), std::pair(FastBelt, 480.f) })
 	{
-		for (const float Length : { 40.f, 60.f, 100.f, 119.f })
+		for (const TArray<float>& Lengths : { TArray<float>{ 40.f }, { 119.f }, { 121.f }, { 60.f, 300.f } })
 		{
-			const FLine Line = FLine::Spawn(World, Package, { Length }, Row++);
-			RunFactory(World, 60.f);
-			EXPECT_NEAR(Line.Sink->Taken.Num(), 60.f * Speed / 120.f, 1.f) << "a length of " << Length << " at a speed of " << Speed;
+			const FLine Line = FLine::Spawn(World, Package, Lengths, Row++);
+			RunFactory(World, 60.f, 1.f / 30.f); // At 480, an item moves on by the spacing in seven steps and a half.
+			EXPECT_NEAR(Line.Sink->Taken.Num(), 60.f * Speed / 120.f, 3.f) << "a length of " << Lengths[0] << " at a speed of " << Speed;
 			EXPECT_EQ(Line.GetTaken(), FirstNumbers(Line.Sink->Taken.Num()));
 		}
 	}

@@ -101,11 +101,11 @@ public:
 	static constexpr float SubStep = 0.05f;
 
 	/** Runs only the factory, for this many seconds. */
-	static void RunFactory(UWorld* World, float Seconds)
+	static void RunFactory(UWorld* World, float Seconds, float Step = SubStep)
 	{
-		for (int32 Step = FMath::RoundToInt(Seconds / SubStep); Step > 0; --Step)
+		for (int32 NumLeft = FMath::RoundToInt(Seconds / Step); NumLeft > 0; --NumLeft)
 		{
-			AKRBuildableSubsystem::Get(World)->TickFactory(SubStep, LEVELTICK_All);
+			AKRBuildableSubsystem::Get(World)->TickFactory(Step, LEVELTICK_All);
 		}
 	}
 };

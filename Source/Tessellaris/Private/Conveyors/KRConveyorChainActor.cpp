@@ -212,7 +212,7 @@ void AKRConveyorChainActor::MoveItemsFromBeltsToChain()
 		TArray<FConveyorBeltItem>& Items = Segment.ConveyorBase->mItems.Items;
 		UE_LOG( LogConveyorChain, Verbose, TEXT( "ItemArr Num: %i" ), Items.Num() );
 		Segment.FirstItemIndex = Segment.LastItemIndex = INDEX_NONE;
-		if( Items.IsEmpty() || NumMoved + Items.Num() >= mNumItems )
+		if( Items.IsEmpty() )
 		{
 			continue;
 		}

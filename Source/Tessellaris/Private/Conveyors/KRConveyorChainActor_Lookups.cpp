@@ -95,8 +95,8 @@ float AKRConveyorChainActor::GetAvailableSpace() const
 {
 	if( GetNumActualItems() == 0 )
 	{
-		// A short belt, such as between a machine and the splitter beside it, has room for one item. Otherwise nothing would ever get through.
-		return FMath::Max( mTotalLength, FConveyorBeltItem::Spacing + 1.f );
+		// However short a belt is, it has room for one item.
+		return FMath::Min( FMath::Max( mTotalLength, FConveyorBeltItem::Spacing + 1.f ), mOffsetOfLastGone );
 	}
 	CatchUp();
 	const float TailOffset = mConveyorChainItems[ mTailItemIndex ].Offset;

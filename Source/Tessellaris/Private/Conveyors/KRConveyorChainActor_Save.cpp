@@ -76,9 +76,13 @@ void AKRConveyorChainActor::PostLoadGame_Implementation( int32 saveVersion, int3
 	mLoadedItems.Empty();
 	SanitizeItemsFromLoad();
 
-	if( !AreLoadedConveyorsSound() )
+	const bool HasAllConveyors = AreLoadedConveyorsSound();
+	UE_CLOG( !HasAllConveyors, LogConveyorChain, Log, TEXT( "Detected missing conveyors for chain %s : Reverting" ), *GetName() );
+
+	// Older versions left items on the conveyors if the ring had no room for them. There they would never move.
+	const auto HoldsItems = []( const FConveyorChainSplineSegment& segment ) { return !segment.ConveyorBase->mItems.Items.IsEmpty(); };
+	if( !HasAllConveyors || mChainSplineSegments.ContainsByPredicate( HoldsItems ) )
 	{
-		UE_LOG( LogConveyorChain, Log, TEXT( "Detected missing conveyors for chain %s : Reverting" ), *GetName() );
 		RevertChainActor();
 		return;
 	}

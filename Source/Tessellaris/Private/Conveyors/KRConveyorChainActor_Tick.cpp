@@ -155,6 +155,10 @@ void AKRConveyorChainActor::TakeStep( float deltaTime, bool isFirstSubStep )
 		// Only a first sub-step sets DistanceMoved back to 0.
 		mIsAtRest = AreAllWaiting && !HasCrossed && !mSortItemsIntoSegments && isFirstSubStep;
 	}
+	else
+	{
+		mOffsetOfLastGone += mChainSplineSegments.Last().Speed * deltaTime;
+	}
 	if( mSortItemsIntoSegments )
 	{
 		SortItemsIntoSegments();
@@ -257,7 +261,7 @@ float AKRConveyorChainActor::CalculateSecondsUntilNews() const
 {
 	if( GetNumActualItems() == 0 )
 	{
-		return TNumericLimits<float>::Max();
+		return mOffsetOfLastGone < 2.f * FConveyorBeltItem::Spacing ? 0.f : TNumericLimits<float>::Max();
 	}
 	float Seconds = TNumericLimits<float>::Max();
 	if( mIsLeadOnItsWay )
@@ -436,9 +440,11 @@ void AKRConveyorChainActor::TakeItemsFromInput( float deltaTime )
 		{
 			break;
 		}
-		// On a belt that is shorter than the spacing, an item starts so far in front of it that no more get through than on any other.
-		const float Offset = FMath::Min(
-			FConveyorBeltItem::GetEntryOffset( GetAvailableSpace(), InputSegment.Speed * deltaTime, Overshoot ), mTotalLength - FConveyorBeltItem::Spacing );
+		const float Step = InputSegment.Speed * deltaTime;
+		const float OffsetBehindLast = ( GetNumActualItems() > 0 ? GetAvailableSpace() : mOffsetOfLastGone ) - FConveyorBeltItem::Spacing;
+
+		// An item that has just found room keeps exactly one spacing. Otherwise the belt would carry less than it can.
+		const float Offset = OffsetBehindLast <= Step ? OffsetBehindLast : FConveyorBeltItem::GetEntryOffset( GetAvailableSpace(), Step, Overshoot );
 		Factory_EnqueueItem( MoveTemp( Item ), Offset, 0.f );
 		InputSegment.ShiftExistingItemToBack( mTailItemIndex );
 		if( mItemAdditions.IsRecording() )
@@ -520,6 +526,7 @@ FInventoryItem AKRConveyorChainActor::RemoveLeadItem()
 {
 	CatchUp();
 	FInventoryItem Item = MoveTemp( mConveyorChainItems[ mLeadItemIndex ].Item );
+	mOffsetOfLastGone = mConveyorChainItems[ mLeadItemIndex ].Offset;
 	mConveyorChainItems[ mLeadItemIndex ] = FConveyorBeltItem();
 
 	// The lead can reach the end before it has crossed into segment 0, if the conveyors at the output are shorter than one step.

@@ -166,15 +166,10 @@ bool AKRConveyorAttachmentHologram::IsSmartSplitter() const { return mBuildClass
 float AKRConveyorAttachmentHologram::LimitOffset( const AKRBuildableConveyorBelt& belt, float offset ) const
 {
 	const UKRFactoryConnectionComponent& End = *belt.GetConnection1();
-	if( Cast<AKRBuildableSplitterSmart>( belt.GetConnection0()->GetConnectedBuildable() ) )
-	{
-		offset = FMath::Max( offset, AttachmentRules::UncutZone );
-	}
-	if( IsSmartSplitter() && End.IsConnected() && !Cast<AKRBuildableConveyorBase>( End.GetConnectedBuildable() ) )
-	{
-		offset = FMath::Min( offset, belt.GetLength() - AttachmentRules::UncutZone );
-	}
-	return FMath::Clamp( offset, 0.f, belt.GetLength() );
+	const bool FollowsSmartSplitter = Cast<AKRBuildableSplitterSmart>( belt.GetConnection0()->GetConnectedBuildable() ) != nullptr;
+	const bool HandsToBuilding = End.IsConnected() && !Cast<AKRBuildableConveyorBase>( End.GetConnectedBuildable() );
+	return FMath::Clamp( offset, FollowsSmartSplitter ? AttachmentRules::UncutZone : 0.f,
+		belt.GetLength() - ( IsSmartSplitter() && HandsToBuilding ? AttachmentRules::UncutZone : 0.f ) );
 }
 
 void AKRConveyorAttachmentHologram::MoveOntoBelt()

@@ -218,7 +218,7 @@ protected:
 	/** A subclass sets it before it calls this class's BeginPlay. */
 	float mLength = 0.f;
 
-	/** The own list. With a chain, it holds only items that did not fit into the chain's ring. */
+	/** The own list, which is empty while a chain holds the items. */
 	UPROPERTY( Transient )
 	FConveyorBeltItems mItems;
 

@@ -57,10 +57,10 @@ public:
 	/** Builds segments, spline and ring from the conveyors and takes their items. Returns false if the two end conveyors are not the ends of one run. */
 	bool BuildChain();
 
-	/** Gives the ring its size. On a client, that is the size that the server has sent. */
+	/** Gives the ring its size, with room for all items of the conveyors. On a client, that is the size that the server has sent. */
 	void InitializeConveyorItemArray();
 
-	/** Fills the empty ring from the conveyors. A conveyor whose items do not all fit keeps them. */
+	/** Fills the empty ring from the conveyors. */
 	void MoveItemsFromBeltsToChain();
 	/** Adds the items to the lists of their conveyors and frees the ring. */
 	void MoveItemsFromChainToBelts();
@@ -433,6 +433,9 @@ private:
 
 	/** The only value that other workers read while the chain ticks. */
 	std::atomic<float> mCachedAvailableSpace = 0.f;
+
+	/** While the chain is empty, how far the item that left last would have come by now. The next one keeps its distance from it, as on a longer belt. */
+	float mOffsetOfLastGone = TNumericLimits<float>::Max();
 
 	/** Whether the next tick hands items that were pushed back beyond the start of their conveyor to the segment upstream. */
 	bool mSortItemsIntoSegments = false;
