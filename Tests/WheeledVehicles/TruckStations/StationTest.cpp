@@ -105,6 +105,36 @@ TEST_F(TruckStations, ATruckSqueezesPastAParkedOneAndDocks)
 	EXPECT_EQ(Station.GetDockedActor(), &Truck);
 }
 
+TEST_F(TruckStations, ARoadOverOrUnderAStationDoesNotStopThere)
+{
+	OpenYard();
+	const FVector Deck(0, 0, 450);
+	BuildLightweight(*Server, TEXT("GreatSlab"), Moor + Deck - FVector(0, 0, 50));
+	for (const bool bIsPathFirst : { false, true })
+	{
+		AKRDrivingTargetList* Path = nullptr;
+		const auto Lay = [&] { Path = LayPath(*Server, { { Moor }, { Moor + FVector(4000, 0, 0) }, { Moor + Deck }, { Moor - FVector(4000, 0, 0) } }); };
+		for (const FVector& Floor : { FVector::ZeroVector, Deck })
+		{
+			if (bIsPathFirst)
+			{
+				Lay();
+			}
+			AKRBuildableDockingStation& Station = Build(Moor + Floor);
+			if (!bIsPathFirst)
+			{
+				Lay();
+			}
+			for (const AKRTargetPoint* const Point : PointsOf(*Path))
+			{
+				EXPECT_EQ(Point->FindDockingStation() == &Station, Point->GetActorLocation().Equals(Moor + Floor)) << bIsPathFirst << ", " << Floor.Z;
+			}
+			Station.Destroy();
+			Path->Destroy();
+		}
+	}
+}
+
 TEST_F(TruckStations, AHandDrivenTruckIsServedByOneStationAtATime)
 {
 	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());

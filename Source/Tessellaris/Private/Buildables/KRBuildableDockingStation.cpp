@@ -268,6 +268,21 @@ void AKRBuildableDockingStation::OnDockAreaEndOverlap(
 
 // --- Paths ---
 
+bool AKRBuildableDockingStation::IsOnSameFloor( const FVector& place ) const
+{
+	constexpr double WheelHeight = 50.0;
+	if( !mDockArea )
+	{
+		return false;
+	}
+	const FBox Area = mDockArea->Bounds.GetBox();
+	const FVector InTruck = place + FVector( 0.0, 0.0, WheelHeight );
+	const FVector InArea( place.X, place.Y, FMath::Clamp( InTruck.Z, Area.Min.Z, Area.Max.Z ) );
+	FHitResult Floor;
+	return !GetWorld()->LineTraceSingleByObjectType(
+		Floor, InTruck, InArea, ECC_WorldStatic, FCollisionQueryParams( SCENE_QUERY_STAT( FindFloorAtDock ), false, this ) );
+}
+
 void AKRBuildableDockingStation::FindStationTargets( TArray<AKRTargetPoint*>& out_targets ) const
 {
 	constexpr double ExtraHeight = 300.0;
@@ -276,6 +291,7 @@ void AKRBuildableDockingStation::FindStationTargets( TArray<AKRTargetPoint*>& ou
 	{
 		const FTransform Center( mDockArea->GetComponentQuat(), mDockArea->GetComponentLocation() );
 		Vehicles->FindTargetPointsInBox( Center, mDockArea->GetScaledBoxExtent() + FVector( 0.0, 0.0, ExtraHeight ), out_targets );
+		out_targets.RemoveAll( [ this ]( const AKRTargetPoint* target ) { return !IsOnSameFloor( target->GetActorLocation() ); } );
 	}
 }
 

@@ -189,7 +189,8 @@ void AKRTargetPoint::FindHostStation()
 		Overlaps, GetActorLocation(), GetActorQuat(), FCollisionObjectQueryParams::DefaultObjectQueryParam, FCollisionShape::MakeCapsule( 10.f, 500.f ) );
 	for( const FOverlapResult& Overlap : Overlaps )
 	{
-		if( AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>( Overlap.GetActor() ) )
+		if( AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>( Overlap.GetActor() );
+			Station && Station->IsOnSameFloor( GetActorLocation() ) )
 		{
 			Station->RaiseHighestDockingTargetHeight( float( GetActorLocation().Z ) );
 			SetHostStation( Station->GetInfo() );

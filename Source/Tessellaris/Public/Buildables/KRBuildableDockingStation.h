@@ -102,6 +102,8 @@ public:
 
 	// --- Paths ---
 
+	/** Returns whether no floor separates a truck at this place from the dock area. A road may lead over or under a station. */
+	bool IsOnSameFloor( const FVector& place ) const;
 	/** Appends the registered target points in the station's area, hidden ones included. */
 	void FindStationTargets( TArray<AKRTargetPoint*>& out_targets ) const;
 	/** Returns the place of the docking points, at the height of the station. */
