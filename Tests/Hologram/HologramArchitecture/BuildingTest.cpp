@@ -362,6 +362,10 @@ TEST_F(Building, AWallReplacesAnotherInPlaceAndKeepsOnlyItsPaint)
 		EXPECT_EQ(Click(), bReplaces);
 	}
 
+	// The preview stays in that place, too.
+	Hand->GetHologram()->LockHologramPosition(true);
+	EXPECT_FALSE(Hand->GetHologram()->CanNudgeHologram());
+
 	// Neither a place nor copies that the client adds reach the new wall.
 	Hand->GetHologram()->SetActorLocation(Site);
 	SetValue(Hand->GetHologram(), TEXT("mDesiredZoop"), FIntVector(0, 3, 0));

@@ -7,6 +7,7 @@
 #include "Lifts.h"
 #include "Lightweights.h"
 #include "Pipes/KRPipeConnectionComponent.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -437,6 +438,25 @@ TEST_F(Holes, TheServerMeasuresTheStackAndPutsTheHoleInItsMiddle)
 		EXPECT_TRUE(IsNear(Hole->GetActorLocation(), Place + FVector(100, 0, Case.Middle)));
 		EXPECT_EQ(Hole->GetSnappedBuildingThickness(), Case.Thickness);
 	}
+}
+
+TEST_F(Holes, OneThatIsNudgedOffAStackShowsTheThicknessAtItsNewPlace)
+{
+	for (const FVector& Floor : { FVector(0, 0, 950), FVector(0, 0, 1050), FVector(800, 0, 1050) })
+	{
+		BuildLightweight(Server, TEXT("Slab"), Site + Floor);
+	}
+	Replicate();
+	Ada.Gun->Hold(LiftHoleRecipe);
+	Ada.Gun->AimAt(Site + FVector(300, 0, 1100));
+	Ada.GetHologram()->LockHologramPosition(true);
+	for (int32 Nudge = 0; Nudge < 3; ++Nudge)
+	{
+		Ada.GetHologram()->NudgeTowardsWorldDirection(FVector(1, 0, 0));
+	}
+	Ada.Gun->AimAt(Site + FVector(300, 0, 1100));
+	EXPECT_TRUE(IsNear(Ada.GetHologram()->GetActorLocation(), Site + FVector(600, 0, 1050)));
+	EXPECT_EQ(ValueOf<float>(Ada.GetHologram(), TEXT("mSnappedBuildingThickness")), 100.f);
 }
 
 TEST_F(Holes, NeedAFoundationThatIsNotTooThick)

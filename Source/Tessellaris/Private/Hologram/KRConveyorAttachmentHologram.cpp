@@ -244,7 +244,7 @@ void AKRConveyorAttachmentHologram::SnapToConnection(
 
 bool AKRConveyorAttachmentHologram::CanNudgeHologram() const
 {
-	return !IsValid( mSnappedConnection ) && !IsValid( mSnappedConveyor ) && !mUpgradedConveyorAttachment && Super::CanNudgeHologram();
+	return !IsValid( mSnappedConnection ) && !IsValid( mSnappedConveyor ) && Super::CanNudgeHologram();
 }
 
 int32 AKRConveyorAttachmentHologram::GetRotationStep() const

@@ -69,6 +69,15 @@ bool AKRPassthroughHologram::TrySnapToActor( const FHitResult& hitResult )
 	return true;
 }
 
+void AKRPassthroughHologram::SetHologramNudgeLocation()
+{
+	Super::SetHologramNudgeLocation();
+	if( AKRBuildableFoundation* const Foundation = Cast<AKRBuildableFoundation>( mSnappedBuilding ) )
+	{
+		PierceFloor( *Foundation, GetActorLocation(), GetActorQuat() );
+	}
+}
+
 void AKRPassthroughHologram::PierceFloor( AKRBuildableFoundation& foundation, const FVector& location, const FQuat& rotation )
 {
 	// The origin of a foundation lies in the middle of its height.

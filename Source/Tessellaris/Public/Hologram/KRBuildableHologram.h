@@ -53,7 +53,8 @@ public:
 	/** The building is configured, finished, linked and given its ID before it begins play. The children are built after it. */
 	AActor* Construct( TArray<AActor*>& out_children, FNetConstructionID constructionID ) override;
 	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
-	bool CanNudgeHologram() const override { return !mSnappedAttachmentPoint && Super::CanNudgeHologram(); }
+	/** A building that replaces another stands in its place, so its hologram stays there too. */
+	bool CanNudgeHologram() const override { return !mSnappedAttachmentPoint && !GetUpgradedActor() && Super::CanNudgeHologram(); }
 	ENudgeFailReason NudgeTowardsWorldDirection( const FVector& direction ) override;
 	int32 GetRotationStep() const override;
 

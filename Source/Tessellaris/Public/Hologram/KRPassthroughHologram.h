@@ -20,6 +20,8 @@ public:
 	// AKRHologram
 	/** Moves the hologram into the middle of the hit foundation, or of the stack that it belongs to. */
 	bool TrySnapToActor( const FHitResult& hitResult ) override;
+	/** Also measures the floor at the new place. */
+	void SetHologramNudgeLocation() override;
 	/** Measures the floor again, because the thickness is not for the client to say and the pierced foundations are not sent. */
 	void PostConstructMessageDeserialization() override;
 	int32 GetBaseCostMultiplier() const override;
