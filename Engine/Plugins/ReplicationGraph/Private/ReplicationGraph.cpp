@@ -433,8 +433,9 @@ void UReplicationGraph::Consider(AActor* Actor, EOffer Offer, FConnectionFrame& 
 		return;
 	}
 	const bool bForced = (Channel && Channel->bHasLostUpdate) || (GlobalInfo.ForceNetUpdateFrame >= Info.LastRepFrameNum && GlobalInfo.ForceNetUpdateFrame > 0);
-	if ((Info.NextReplicationFrameNum > ReplicationGraphFrame && !bForced) || (!Channel && Manager.NetConnection->IsClosing(Actor))
-		|| !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
+	// The period may have changed since the last time: who turns to an actor must not wait until the end of the longer one.
+	const bool bIsDue = !Channel || ReplicationGraphFrame - Info.LastRepFrameNum >= Info.ReplicationPeriodFrame;
+	if ((!bIsDue && !bForced) || (!Channel && Manager.NetConnection->IsClosing(Actor)) || !NetDriver->IsLevelInitializedForActor(Actor, Manager.NetConnection))
 	{
 		return;
 	}
@@ -671,7 +672,6 @@ int64 UReplicationGraph::ReplicateSingleActor(AActor* Actor, FConnectionReplicat
 	Channel->bIsQueued = false;
 	int64 NumBits = Channel->ReplicateActor();
 	Info.LastRepFrameNum = ReplicationGraphFrame;
-	Info.NextReplicationFrameNum = ReplicationGraphFrame + Info.ReplicationPeriodFrame;
 	if (bIsNew && !Info.bIsRemoved)
 	{
 		// The actors that depend on this one are sent with it.

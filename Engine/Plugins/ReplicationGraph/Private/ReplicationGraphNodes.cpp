@@ -287,10 +287,7 @@ void UReplicationGraphNode_DynamicSpatialFrequency::GatherActorListsForConnectio
 			if (Period != MAX_uint32)
 			{
 				// The actor is returned in each frame, because the client would lose it otherwise. The period only decides when its changes are sent.
-				FConnectionReplicationActorInfo& Info = Params.ConnectionManager.ActorInfoMap.FindOrAdd(Actor);
-				Info.ReplicationPeriodFrame = uint16(FMath::Clamp<uint32>(Period, 1, MAX_uint16));
-				// A viewer who has turned to the actor must not wait until the end of the longer period.
-				Info.NextReplicationFrameNum = FMath::Min(Info.NextReplicationFrameNum, Info.LastRepFrameNum + Info.ReplicationPeriodFrame);
+				Params.ConnectionManager.ActorInfoMap.FindOrAdd(Actor).ReplicationPeriodFrame = uint16(FMath::Clamp<uint32>(Period, 1, MAX_uint16));
 				Due->Add(Actor);
 			}
 		}

@@ -233,11 +233,10 @@ struct FConnectionReplicationActorInfo
 
 	FGlobalActorReplicationInfo* GlobalInfo = nullptr;
 	UActorChannel* Channel = nullptr;
-	uint32 NextReplicationFrameNum = 0;
 	uint32 LastRepFrameNum = 0;
 	uint32 LastGatheredFrameNum = 0; // the last frame in which a node has returned the actor, and it was near enough
 	uint32 LastConsideredFrameNum = 0;
-	uint16 ReplicationPeriodFrame = 1;
+	uint16 ReplicationPeriodFrame = 1; // may change in each frame, and counts from the last one in which the actor was sent
 	bool bDormantOnConnection = false;
 	bool bMayWaitForTurn = false; // Whether the actor is in a list so long that a frame looks only at a share of it.
 	bool bIsRemoved = false; // Whether the actor has left the graph. GlobalInfo is gone then.
