@@ -37,18 +37,19 @@ namespace
 			return Height;
 		}
 
-		/** Lets the player sit in a truck for only a moment. Returns how high his arms are then, over the ground. */
-		double MeasureArmsAfterMomentInSeat()
+		/** Lets the player sit in a truck for only a moment. Returns how far his arms and his body are from his feet then, on his own machine. */
+		FVector2D MeasureMeshesAfterMomentInSeat(double Seconds)
 		{
 			const FPerson& Ada = People.front();
 			Park(0);
 			Advance(0.5);
 			EXPECT_TRUE(Trucks[0]->DriverEnter(GetBody(Ada)));
-			Advance(0.1);
+			Advance(Seconds);
 			Trucks[0]->Server_DriverLeave();
 			Advance(1.0);
 			const AKRCharacterPlayer* const Own = CastChecked<AKRCharacterPlayer>(GetOwnPlayer(Ada).GetPawn());
-			return Own->GetMesh1P()->GetRelativeLocation().Z + Own->GetSimpleCollisionHalfHeight();
+			const FVector Feet(0, 0, -Own->GetSimpleCollisionHalfHeight());
+			return { FVector::Dist(Own->GetMesh1P()->GetRelativeLocation(), Feet), FVector::Dist(Own->GetMesh3P()->GetRelativeLocation(), Feet) };
 		}
 
 		/** Dismantles a truck in which the player sits, while the news of it overtakes that of his own body. Returns whether he still has its keys. */
@@ -172,10 +173,12 @@ TEST_F(Seats, WhoeverGetsInWhileHeCrouchesSitsAsLowAsOthers)
 	EXPECT_NEAR(MeasureHeightInSeat(), Height, 1);
 }
 
-TEST_F(Seats, WhoeverCrouchesAndSitsForOnlyAMomentHasHisArmsWhereTheyWere)
+TEST_F(Seats, WhoeverCrouchesAndSitsForOnlyAMomentHasHisArmsAndBodyWhereTheyWere)
 {
 	Begin(1);
-	const double Height = MeasureArmsAfterMomentInSeat();
-	CastChecked<AKRCharacterPlayer>(GetOwnPlayer(People.front()).GetPawn())->Crouch();
-	EXPECT_NEAR(MeasureArmsAfterMomentInSeat(), Height, 1);
+	for (const double Seconds : { 0.03, 0.07, 0.1, 0.2 })
+	{
+		CastChecked<AKRCharacterPlayer>(GetOwnPlayer(People.front()).GetPawn())->Crouch();
+		EXPECT_LT(MeasureMeshesAfterMomentInSeat(Seconds).GetMax(), 1.0) << Seconds;
+	}
 }

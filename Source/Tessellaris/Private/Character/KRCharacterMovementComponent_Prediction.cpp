@@ -161,6 +161,14 @@ void UKRCharacterMovementComponent::SmoothClientPosition( float deltaTime )
 	}
 }
 
+void UKRCharacterMovementComponent::EndSmoothing()
+{
+	FNetworkPredictionData_Client_Character& Data = *GetPredictionData_Client_Character();
+	Data.MeshTranslationOffset = FVector::ZeroVector;
+	Data.MeshRotationOffset = FQuat::Identity;
+	SmoothClientPosition( 0.f );
+}
+
 void UKRCharacterMovementComponent::SmoothCorrection(
 	const FVector& oldLocation, const FQuat& oldRotation, const FVector& newLocation, const FQuat& newRotation )
 {

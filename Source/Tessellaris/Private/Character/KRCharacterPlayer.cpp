@@ -421,6 +421,16 @@ void AKRCharacterPlayer::PawnClientRestart()
 	UpdatePlayerStatus();
 }
 
+void AKRCharacterPlayer::PostNetReceiveRole()
+{
+	Super::PostNetReceiveRole();
+	UKRCharacterMovementComponent* const Movement = GetKRMovementComponent();
+	if( Movement && GetLocalRole() == ROLE_AutonomousProxy && HasActorBegunPlay() )
+	{
+		Movement->EndSmoothing();
+	}
+}
+
 void AKRCharacterPlayer::UnPossessed()
 {
 	Client_RemoveHUD( GetController() );

@@ -219,11 +219,6 @@ void AKRDriveablePawn::AttachDriver( AKRCharacterPlayer* driver )
 	{
 		driver->GetCharacterMovement()->UnCrouch( true ); // No move will raise him in his seat.
 	}
-	if( driver->GetLocalRole() == ROLE_SimulatedProxy && driver->HasActorBegunPlay() )
-	{
-		// His meshes need not catch up with a body that jumps into its seat. On his own machine, nothing would end that once he is out again.
-		driver->GetCharacterMovement()->GetPredictionData_Client_Character()->MeshTranslationOffset = FVector::ZeroVector;
-	}
 	driver->GetCharacterMovement()->SetMovementMode( MOVE_None );
 	driver->AttachToActor( this, FAttachmentTransformRules::SnapToTargetIncludingScale, mDriverSeatSocket );
 	driver->GetMesh3P()->AddTickPrerequisiteActor( this );

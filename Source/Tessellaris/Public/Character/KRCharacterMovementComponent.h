@@ -202,6 +202,8 @@ public:
 	FNetworkPredictionData_Client* GetPredictionData_Client() const override;
 	/** Also continues the journey through a hypertube from the new place. */
 	void SmoothCorrection( const FVector& oldLocation, const FQuat& oldRotation, const FVector& newLocation, const FQuat& newRotation ) override;
+	/** Puts the meshes in their places at once. Nothing smooths the movement of a player's own body, so the rest of an offset would stay when he gets it back. */
+	void EndSmoothing();
 	/**
 	 * Tells the server the player's view, ahead of a call whose target it finds along this view. The camera manager's own reports may be lost, and then
 	 * reach the server after the call. For clients.

@@ -113,6 +113,7 @@ public:
 	void PossessedBy( AController* newController ) override;
 	void Restart() override;
 	void PawnClientRestart() override;
+	void PostNetReceiveRole() override;
 	void UnPossessed() override;
 	/** Kills the character, whose belongings then get into a crate on the ground. */
 	void FellOutOfWorld( const UDamageType& damageType ) override;
