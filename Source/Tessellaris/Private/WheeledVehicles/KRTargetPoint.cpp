@@ -182,22 +182,30 @@ void AKRTargetPoint::SetIsLoopTarget( bool isLoopTarget )
 
 // --- The truck station ---
 
-void AKRTargetPoint::FindHostStation()
+AKRBuildableDockingStation* AKRTargetPoint::FindStationAt( const AActor& actor )
 {
 	TArray<FOverlapResult> Overlaps;
-	GetWorld()->OverlapMultiByObjectType(
-		Overlaps, GetActorLocation(), GetActorQuat(), FCollisionObjectQueryParams::DefaultObjectQueryParam, FCollisionShape::MakeCapsule( 10.f, 500.f ) );
+	actor.GetWorld()->OverlapMultiByObjectType( Overlaps, actor.GetActorLocation(), actor.GetActorQuat(), FCollisionObjectQueryParams::DefaultObjectQueryParam,
+		FCollisionShape::MakeCapsule( 10.f, 500.f ) );
 	for( const FOverlapResult& Overlap : Overlaps )
 	{
 		if( AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>( Overlap.GetActor() );
-			Station && Station->IsOnSameFloor( GetActorLocation() ) )
+			Station && Station->IsOnSameFloor( actor.GetActorLocation() ) )
 		{
-			Station->RaiseHighestDockingTargetHeight( float( GetActorLocation().Z ) );
-			SetHostStation( Station->GetInfo() );
-			return;
+			return Station;
 		}
 	}
-	SetHostStation( nullptr );
+	return nullptr;
+}
+
+void AKRTargetPoint::FindHostStation()
+{
+	AKRBuildableDockingStation* const Station = FindStationAt( *this );
+	if( Station )
+	{
+		Station->RaiseHighestDockingTargetHeight( float( GetActorLocation().Z ) );
+	}
+	SetHostStation( Station ? Station->GetInfo() : nullptr );
 }
 
 void AKRTargetPoint::SetHostStation( AKRDockingStationInfo* station )

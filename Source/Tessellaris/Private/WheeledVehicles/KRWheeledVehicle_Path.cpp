@@ -71,28 +71,23 @@ void AKRWheeledVehicle::TickRecording( float deltaTime )
 		}
 	}
 	mTargetPlacementTimer += deltaTime;
-	if( mTargetPlacementTimer >= TargetPointInterval )
+	if( HasEnteredStation( TargetList ) )
+	{
+		mTargetPlacementTimer = 0.f;
+		AddTargetPoint( TargetList );
+	}
+	else if( mTargetPlacementTimer >= TargetPointInterval )
 	{
 		mTargetPlacementTimer -= TargetPointInterval;
 		PlaceTargetPoint( TargetList );
 	}
-	else if( IsPassingStationWithoutPoint( TargetList ) )
-	{
-		PlaceTargetPoint( TargetList );
-	}
 }
 
-bool AKRWheeledVehicle::IsPassingStationWithoutPoint( const AKRDrivingTargetList& targetList ) const
+bool AKRWheeledVehicle::HasEnteredStation( const AKRDrivingTargetList& targetList ) const
 {
-	constexpr double NearEnough = 250.0;
+	const AKRBuildableDockingStation* const Station = AKRTargetPoint::FindStationAt( *this );
 	const AKRTargetPoint* const Last = targetList.GetLast();
-	if( !mRefuelingStation || !Last || Last->FindDockingStation() == mRefuelingStation )
-	{
-		return false;
-	}
-	// Whoever drives half beside the lane gets a point outside of the station. One is enough, or each frame would add another, or a longer stop.
-	return FVector::Dist2D( GetActorLocation(), mRefuelingStation->GetWorldDockPosition() ) < NearEnough
-		&& FVector::Dist2D( GetActorLocation(), Last->GetActorLocation() ) > 2.0 * NearEnough;
+	return Station && ( !Last || Last->FindDockingStation() != Station );
 }
 
 void AKRWheeledVehicle::PlaceTargetPoint( AKRDrivingTargetList& targetList )
@@ -102,8 +97,15 @@ void AKRWheeledVehicle::PlaceTargetPoint( AKRDrivingTargetList& targetList )
 	if( Last && Last->IsTargetSpeedStill() && FVector::Dist( GetActorLocation(), Last->GetActorLocation() ) < StandingDistance )
 	{
 		Last->IncreaseWaitTime( TargetPointInterval );
-		return;
 	}
+	else
+	{
+		AddTargetPoint( targetList );
+	}
+}
+
+void AKRWheeledVehicle::AddTargetPoint( AKRDrivingTargetList& targetList )
+{
 	const FTransform Place( GetActorRotation(), GetActorLocation() );
 	AKRTargetPoint* const Target = GetWorld()->SpawnActorDeferred<AKRTargetPoint>( mTargetPointClass, Place, &targetList, this );
 	if( !Target )

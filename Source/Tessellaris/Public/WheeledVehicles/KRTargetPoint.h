@@ -107,6 +107,8 @@ public:
 	void SetHostStation( AKRDockingStationInfo* station );
 	/** Returns the host station itself, or null. Null on clients. */
 	AKRBuildableDockingStation* FindDockingStation() const;
+	/** Returns the station in whose dock area an actor is, or null. A point there has it as its host station. */
+	static AKRBuildableDockingStation* FindStationAt( const AActor& actor );
 
 	// --- The timetable, which the list computes with its path ---
 
@@ -157,7 +159,7 @@ private:
 	friend class AKRDrivingTargetList;
 	friend class AKRVehicleSubsystem;
 
-	/** Looks for a station in whose dock area the point lies. */
+	/** Makes the station in whose dock area the point lies its host station. */
 	void FindHostStation();
 	/** Returns the actor that is docked here, if it is not the vehicle's own. */
 	AActor* FindOtherDockedActor( const AKRWheeledVehicleInfo* info ) const;

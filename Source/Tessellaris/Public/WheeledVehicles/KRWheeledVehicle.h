@@ -424,10 +424,11 @@ private:
 	/** Goes on with a recording that was loaded. */
 	void ResumeRecording();
 	void TickRecording( float deltaTime );
-	/** Returns whether the vehicle drives through a truck station so fast that no point of the recording would lie there. It would never dock then. */
-	bool IsPassingStationWithoutPoint( const AKRDrivingTargetList& targetList ) const;
+	/** Returns whether the vehicle is in the dock area of a station where the last point of the recording does not lie. */
+	bool HasEnteredStation( const AKRDrivingTargetList& targetList ) const;
 	/** Adds a point at the vehicle's place, or lets the last point wait longer while the vehicle stands. */
 	void PlaceTargetPoint( AKRDrivingTargetList& targetList );
+	void AddTargetPoint( AKRDrivingTargetList& targetList );
 	void SetRecordingStatus( ERecordingStatus status );
 	void SetTargetList( AKRDrivingTargetList* targetList );
 	/** Lets go of the path. Without another vehicle on it, a path that is not saved is destroyed. */
