@@ -317,12 +317,12 @@ void FTrainSelfDriver::UpdateCatch()
 	const AKRBuildableRailroadSignal* const Signal = End ? End->GetFacingSignal() : nullptr;
 
 	const FTrainAtcData::FRestrictiveSignal& Restriction = Train.mAtcData.NextRestrictiveSignal;
-	// A train that has run past its stop comes round to the same end of the track again, and must set off first.
-	const bool IsStation = Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && Restriction.Connection == End
-		&& Restriction.Distance < DOCK_STOP_OFFSET + CATCH_DISTANCE;
+	const bool IsStation = Restriction.Aspect == ERailroadSignalAspect::RSA_Dock && Restriction.Connection == End;
 	const bool MustStop = IsStation || ( Signal && Signal->GetAspect() == ERailroadSignalAspect::RSA_Stop );
 	const float StopOffset = IsStation ? DOCK_STOP_OFFSET : SIGNAL_STOP_OFFSET;
-	Train.mSimulationData.CatchOffset = MustStop && Head.GetReverseOffset() < StopOffset + CATCH_DISTANCE ? StopOffset : -1.f;
+	// A train that has run past its stop comes round to the same end of the track again, so the way to the station may be a whole round longer.
+	const float Distance = IsStation ? Restriction.Distance : Head.GetReverseOffset();
+	Train.mSimulationData.CatchOffset = MustStop && Distance < StopOffset + CATCH_DISTANCE ? StopOffset : -1.f;
 }
 
 void FTrainSelfDriver::Brake()
