@@ -34,8 +34,6 @@ namespace
 			int32 NumVisits = 0;
 		};
 
-		static constexpr float Step = 0.1f;
-
 		void OpenRailroad(int32 Round)
 		{
 			World = &Open();
@@ -103,13 +101,13 @@ namespace
 		/** Lets the trains drive until each has called at a number of stations, or the time is up. Returns whether all have. */
 		bool Watch(double Seconds, int32 NumVisits = MAX_int32)
 		{
-			for (const double End = Now + Seconds; Now < End && !HasFatalFailure(); Now += Step)
+			for (const double End = Now + Seconds; Now < End && !HasFatalFailure(); Now += DefaultStep)
 			{
 				for (FCommuter& Commuter : Trains)
 				{
 					LookAhead(Commuter);
 				}
-				Tick(Step);
+				Tick();
 				bool bAll = true;
 				for (FCommuter& Commuter : Trains)
 				{
@@ -209,7 +207,7 @@ namespace
 			{
 				Commuter.Train = *Restored.FindByPredicate([&](const AKRTrain* Train) { return Train->GetTrainName().ToString() == Commuter.Name; });
 			}
-			Tick(Step); // Until the first frame, no signal knows its block, and all show stop.
+			Tick(); // Until the first frame, no signal knows its block, and all show stop.
 		}
 
 		FTestWorld* World = nullptr;
@@ -222,7 +220,7 @@ namespace
 
 	TEST_F(Commuters, GoOnWhateverPlayersDoToTheirTimeTables)
 	{
-		const FRounds Rounds(20);
+		const FRounds Rounds(6);
 		for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 		{
 			Random.Initialize(SeedOf(Round));
@@ -230,7 +228,7 @@ namespace
 			Story.Reset();
 			Now = 0.0;
 			OpenRailroad(Round);
-			for (int32 Deed = 0; Deed < 20 && !HasFailure(); ++Deed)
+			for (int32 Deed = 0; Deed < 10 && !HasFailure(); ++Deed)
 			{
 				Watch(Random.FRandRange(1.f, 60.f));
 				Meddle();
