@@ -170,6 +170,7 @@ void AKRPipeNetwork::ForgetFluidIntegrants( const TSet<IKRFluidIntegrantInterfac
 void AKRPipeNetwork::OnFluidIntegrantsRemoved()
 {
 	mUpdateList.Reset();
+	mValveInlets.Reset();
 	mNeedFullRebuild = true;
 }
 

@@ -1,5 +1,6 @@
 #include "Pipes/KRPipeNetwork.h"
 
+#include "Algo/Reverse.h"
 #include "KRLogCategories.h"
 
 namespace
@@ -134,15 +135,7 @@ void AKRPipeNetwork::TickPhysics( float dt )
 	{
 		UpdatePressureGroups( Junction );
 	}
-	// A valve may get its head from another one that comes later in the list.
-	for( bool HasRisen = true; HasRisen; )
-	{
-		HasRisen = false;
-		for( PipeJunction& Junction : mUpdateList )
-		{
-			HasRisen |= Junction.bAtPumpConsumer && UpdatePropagatedPressure( Junction );
-		}
-	}
+	PassHeadsThroughValves();
 	for( PipeJunction& Junction : mUpdateList )
 	{
 		UpdatePressure( Junction );
@@ -242,12 +235,23 @@ void AKRPipeNetwork::JoinPressureGroups( FFluidBox& current, FFluidBox& previous
 	Top.RaiseHeads( GetBoxHead( previous ), GetBoxTop( previous ) );
 }
 
-bool AKRPipeNetwork::UpdatePropagatedPressure( PipeJunction& junction )
+void AKRPipeNetwork::PassHeadsThroughValves()
 {
-	if( !junction.PreviousFluidBox || !( junction.bCurrentIsValveInlet || junction.bPreviousIsValveInlet ) )
+	// The list follows the pipes, so one pass in each direction raises all heads. Only where pipes form a ring can it take more.
+	bool HasRisen = !mValveInlets.IsEmpty();
+	while( HasRisen )
 	{
-		return false;
+		HasRisen = false;
+		for( const int32 Index : mValveInlets )
+		{
+			HasRisen |= UpdatePropagatedPressure( mUpdateList[ Index ] );
+		}
+		Algo::Reverse( mValveInlets );
 	}
+}
+
+bool AKRPipeNetwork::UpdatePropagatedPressure( const PipeJunction& junction )
+{
 	const FFluidBox& Valve = junction.bCurrentIsValveInlet ? *junction.CurrentFluidBox : *junction.PreviousFluidBox;
 	const FFluidBox& Upstream = junction.bCurrentIsValveInlet ? *junction.PreviousFluidBox : *junction.CurrentFluidBox;
 	if( Valve.PressureGroup < 0 )

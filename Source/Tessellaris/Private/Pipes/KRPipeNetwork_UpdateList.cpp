@@ -116,6 +116,7 @@ static void LogPipeUpdateList( const AKRPipeNetwork& network )
 void AKRPipeNetwork::RebuildUpdateList()
 {
 	mUpdateList.Empty( mFluidIntegrants.Num() + 1 );
+	mValveInlets.Reset();
 	mPressureGroups.Empty( mFluidIntegrants.Num() );
 	if( mFluidDescriptor )
 	{
@@ -142,7 +143,11 @@ void AKRPipeNetwork::RebuildUpdateList()
 			JoinedBoxes.Add( { FMath::Min( Own, Other ), FMath::Max( Own, Other ) }, &IsJoined );
 			if( !IsJoined )
 			{
-				mUpdateList.Add( MakePipeJunction( Partner, Connection ) );
+				const PipeJunction& Junction = mUpdateList.Add_GetRef( MakePipeJunction( Partner, Connection ) );
+				if( Partner && Junction.bAtPumpConsumer && ( Junction.bCurrentIsValveInlet || Junction.bPreviousIsValveInlet ) )
+				{
+					mValveInlets.Add( mUpdateList.Num() - 1 );
+				}
 				Integrant->GetFluidBox()->FlowDirection = GetFlowDirectionAt( *Connection );
 			}
 		}

@@ -194,8 +194,10 @@ private:
 	// The passes of a liquid step, in their order.
 	void TickPhysics( float dt );
 	void UpdatePressureGroups( PipeJunction& junction );
-	/** Lets a valve pass on the heads of its inlet. Returns whether they are higher than those behind it were. */
-	bool UpdatePropagatedPressure( PipeJunction& junction );
+	/** Raises the heads behind each valve to those at its inlet, also where several valves follow each other. */
+	void PassHeadsThroughValves();
+	/** Does that for the valve whose inlet is at the junction. Returns whether a head has risen. */
+	bool UpdatePropagatedPressure( const PipeJunction& junction );
 	void UpdatePressure( PipeJunction& junction );
 	static void PreUpdateFlow( PipeJunction& junction );
 	void UpdateFlow( PipeJunction& junction, float dt ) const;
@@ -247,6 +249,8 @@ private:
 	TArray<TScriptInterface<IKRFluidIntegrantInterface>> mFluidIntegrantScriptInterfaces;
 
 	TArray<PipeJunction> mUpdateList;
+	/** The indices of the junctions at the inlets of valves, in the order of the update list or in the reverse order. */
+	TArray<int32> mValveInlets;
 	TArray<PressureGroup> mPressureGroups;
 
 	bool mRebuildUpdateList = false;
