@@ -245,17 +245,17 @@ namespace
 		return Text;
 	}
 
-	/** Lists what waits at the ends of belts although the waiting machine holds none of it. It does not take it, so nothing behind it gets there. */
-	FString DescribeRefusedItems(const AKRBuildableFactory& Machine, const UKRInventoryComponent* Input)
+	/** Lists what waits at the belt inputs of a machine. If the machine stands still and does not take it, nothing behind it gets there. */
+	FString DescribeWaitingItems(const AKRBuildableFactory& Machine)
 	{
 		FString Text;
 		const TInlineComponentArray<UKRFactoryConnectionComponent*> Ports(&Machine);
-		for (TActorIterator<AKRBuildableConveyorBase> It(Machine.GetWorld()); It && !Machine.IsProducing(); ++It)
+		for (const AKRBuildableConveyorBase* const Belt : TActorRange<AKRBuildableConveyorBase>(Machine.GetWorld()))
 		{
-			const FVector End = It->GetConnection1()->GetComponentLocation(); // A client does not know to which building a port is joined.
+			const FVector End = Belt->GetConnection1()->GetComponentLocation(); // A client does not know to which building a port is joined.
 			const auto IsAtEnd = [&End](const UKRFactoryConnectionComponent* Port) { return Port->GetComponentLocation().Equals(End, 1.0); };
-			const TArray<FConveyorBeltItem> Items = Ports.ContainsByPredicate(IsAtEnd) ? It->GetItems() : TArray<FConveyorBeltItem>();
-			if (!Items.IsEmpty() && Items[0].Offset >= It->GetLength() - 1.f && !(Input && Input->HasItems(Items[0].Item.ItemClass, 1)))
+			const TArray<FConveyorBeltItem> Items = Ports.ContainsByPredicate(IsAtEnd) ? Belt->GetItems() : TArray<FConveyorBeltItem>();
+			if (!Items.IsEmpty() && Items[0].Offset >= Belt->GetLength() - 1.f)
 			{
 				Text += FString::Printf(
 					TEXT(" %s waits at the belt input at %s."), *UKRItemDescriptor::GetItemName(Items[0].Item.ItemClass).ToString(), *DescribePlace(End));
@@ -337,7 +337,7 @@ FString DescribeContents(AActor& Thing)
 	if (Machine)
 	{
 		Text += DescribeProduction(*Machine);
-		Text += DescribeRefusedItems(*Machine, Input);
+		Text += Machine->IsProducing() ? FString() : DescribeWaitingItems(*Machine);
 	}
 	if (!Thing.IsA<AKRDropPod>())
 	{

@@ -113,40 +113,32 @@ TEST_F(Windows, APlayerIsToldWhatKeepsAMachineFromItsWork)
 	const FCase Cases[] = {
 		{ TEXT("Machines/Build_Smelter"), TEXT("Smelter"), TEXT("Items/Desc_Clay"),
 			"It waits. It makes Tin Plate. Its clock speed is 100 %. Clay waits at the belt input at 600 0 100." },
+		{ TEXT("Machines/Build_Smelter"), TEXT("Smelter"), TEXT("Items/Desc_TinOre"),
+			"It is on standby. It makes Tin Plate. Its clock speed is 100 %. Tin Ore waits at the belt input at 600 0 100." },
 		{ TEXT("Generators/Build_PeatStove"), TEXT("Peat Stove"), TEXT("Generators/Desc_Lignite"), "Lignite waits at the belt input at 600 0 100." },
 		{ TEXT("Progression/Build_Grinder"), TEXT("Grinder"), TEXT("Generators/Desc_Lignite"), "Lignite waits at the belt input at 600 -100 100." },
-		{ TEXT("Machines/Build_Smelter"), TEXT("Smelter"), nullptr, "It is on standby." },
 	};
 	UClass* const Recipe = UnlockMachineRecipe(*Server, TEXT("Recipe_CastTinPlate"));
 	for (const FCase& Case : Cases)
 	{
 		auto* const Machine = SpawnBuilding<AKRBuildableFactory>(*Server, Case.Class, FVector(800, 0, 0));
 		GivePower(Machine);
+		UClass* const Item = LoadContentClass(Case.OnTheBelt);
 		if (auto* const Smelter = Cast<AKRBuildableManufacturer>(Machine))
 		{
 			Smelter->SetRecipe(Recipe);
+			Smelter->GetInputInventory()->AddStack(FInventoryStack(1000, Item), true); // as much as it takes
+			Smelter->SetIsProductionPaused(!Smelter->GetInputInventory()->IsEmpty());
 		}
-		AKRBuildableCheatItemSpawner* const Crate = SpawnBuilding<AKRBuildableCheatItemSpawner>(
-			*Server, TEXT("Creative/Build_ItemSpawner"), FVector(0, 900, 0));
-		TArray<AKRBuildableConveyorBelt*> Belts;
-		if (Case.OnTheBelt)
-		{
-			Crate->SetItemDescriptor(LoadContentClass(Case.OnTheBelt));
-			const FVector End = GetInput(Machine)->GetComponentLocation();
-			Belts = SpawnBeltRun(*Server, FastBelt, End - FVector(300, 0, 0), { 300.f }, GetOutput(Crate), GetInput(Machine));
-		}
-		else
-		{
-			Machine->SetIsProductionPaused(true);
-		}
+		auto* const Crate = SpawnBuilding<AKRBuildableCheatItemSpawner>(*Server, TEXT("Creative/Build_ItemSpawner"), FVector(0, 900, 0));
+		Crate->SetItemDescriptor(Item);
+		const FVector End = GetInput(Machine)->GetComponentLocation();
+		AKRBuildable* const Belt = SpawnBeltRun(*Server, FastBelt, End - FVector(300, 0, 0), { 300.f }, GetOutput(Crate), GetInput(Machine))[0];
 		ASSERT_TRUE(Play({ TEXT("walk to 800 -600"), FString(TEXT("walk to ")) + Case.Name, TEXT("open"), TEXT("wait 3"), TEXT("contents"), TEXT("close") }));
 		EXPECT_THAT(LastPrinted(), HasSubstr(Case.Told));
-		for (AActor* const Each : TArray<AActor*>{ Belts.IsEmpty() ? nullptr : Belts[0], Crate, Machine })
+		for (AKRBuildable* const Each : { Belt, static_cast<AKRBuildable*>(Crate), static_cast<AKRBuildable*>(Machine) })
 		{
-			if (Each)
-			{
-				Each->Destroy();
-			}
+			Each->Destroy();
 		}
 		Advance(0.5);
 	}
