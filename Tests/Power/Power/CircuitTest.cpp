@@ -230,6 +230,30 @@ TEST_F(Circuit, TakesNoMembersIfADamagedSaveHasMadeItOutsideTheSubsystem)
 	EXPECT_FALSE(GetSocket(Free)->IsConnected()) << "A switch beside it would look for circuit 1000, and stop the server";
 }
 
+TEST_F(Circuit, KeepsItsMembersIfADamagedSaveListsItTwice)
+{
+	AKRBuildablePowerPole* const Supply = Source(10.f);
+	Wire(Supply, Load(5.f));
+	for (int32 Index = 0; Index < 2; ++Index)
+	{
+		IKRSaveInterface::Execute_PostLoadGame(Supply->GetPowerCircuit(), 0, 0);
+	}
+	Tick();
+	EXPECT_TRUE(Supply->HasPower());
+}
+
+TEST_F(Circuit, ASwitchStaysApartFromACircuitThatDoesNotExist)
+{
+	AKRBuildablePowerPole *const Real = Pole(), *const Lost = Pole();
+	const AKRBuildablePriorityPowerSwitch* const Switch = SwitchBetween(Real, Lost);
+	Tick();
+	EXPECT_TRUE(Switch->IsBridgeConnected());
+	ValueOf<int32>(Switch->GetConnection1(), TEXT("mCircuitID")) = 1000;
+	Wire(Real, Pole());
+	Tick();
+	EXPECT_FALSE(Switch->IsBridgeConnected());
+}
+
 TEST_F(Circuit, DrawsAStrandForEachPairOfAttachmentPoints)
 {
 	AKRBuildable *First = Build<AKRBuildable>(TEXT("Pylon")), *Second = Build<AKRBuildable>(TEXT("Pylon"));

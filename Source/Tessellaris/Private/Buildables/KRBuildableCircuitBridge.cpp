@@ -50,7 +50,9 @@ int32 AKRBuildableCircuitBridge::GetCircuitID1() const { return GetConnection1()
 bool AKRBuildableCircuitBridge::CalculateBridgeConnected()
 {
 	check( mConnections.Num() == 2 );
-	const bool IsConnected = GetCircuitID0() != INDEX_NONE && GetCircuitID1() != INDEX_NONE;
+	// The ID alone does not tell: a damaged save may leave a connection in a circuit that does not exist.
+	const AKRCircuitSubsystem* const Subsystem = AKRCircuitSubsystem::Get( GetWorld() );
+	const bool IsConnected = Subsystem && Subsystem->FindCircuit( GetCircuitID0() ) && Subsystem->FindCircuit( GetCircuitID1() );
 	if( mIsBridgeConnected != IsConnected )
 	{
 		mIsBridgeConnected = IsConnected;

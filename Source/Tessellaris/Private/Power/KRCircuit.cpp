@@ -146,7 +146,7 @@ void UKRCircuit::DropMembersOfOtherCircuits()
 	for( int32 Index = mComponents.Num() - 1; Index >= 0; --Index )
 	{
 		const UKRCircuitConnectionComponent* const Member = mComponents[ Index ];
-		if( Member->IsConnected() )
+		if( Member->IsConnected() && Member->GetCircuitID() != mCircuitID ) // A damaged save may list this circuit twice.
 		{
 			UE_LOG( LogCircuit, Warning, TEXT( "UKRCircuit::PostLoadGame, Circuit '%i' contains '%s' which is also in circuit '%i'." ), mCircuitID,
 				*Member->GetDebugName(), Member->GetCircuitID() );
