@@ -11,6 +11,7 @@
 #include "Buildables/KRBuildableLightsControlPanel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
+#include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
@@ -245,6 +246,21 @@ namespace
 		return Text;
 	}
 
+	/** Tells which way a valve or pump lets fluid flow, and how much of it. */
+	FString DescribeFlow(const AKRBuildablePipelinePump& Pump)
+	{
+		FString Text;
+		for (const UKRPipeConnectionComponent* const Port : TInlineComponentArray<UKRPipeConnectionComponent*>(&Pump))
+		{
+			if (Port->GetPipeConnectionType() == EPipeConnectionType::PCT_PRODUCER)
+			{
+				const FVector Ahead = Port->GetComponentLocation() + 100.0 * Port->GetForwardVector(); // Both ports are in its middle.
+				Text += FString::Printf(TEXT(" It lets at most %.2f m³/s flow, towards %s."), Pump.GetFlowLimit(), *DescribePlace(Ahead));
+			}
+		}
+		return Text;
+	}
+
 	/** Lists what waits at the belt inputs of a machine. If the machine stands still and does not take it, nothing behind it gets there. */
 	FString DescribeWaitingItems(const AKRBuildableFactory& Machine)
 	{
@@ -338,6 +354,10 @@ FString DescribeContents(AActor& Thing)
 	{
 		Text += DescribeProduction(*Machine);
 		Text += Machine->IsProducing() ? FString() : DescribeWaitingItems(*Machine);
+	}
+	if (const AKRBuildablePipelinePump* const Pump = Cast<AKRBuildablePipelinePump>(&Thing))
+	{
+		Text += DescribeFlow(*Pump);
 	}
 	if (!Thing.IsA<AKRDropPod>())
 	{

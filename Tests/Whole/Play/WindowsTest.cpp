@@ -206,7 +206,8 @@ TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
 	Sorter->Destroy();
 
 	auto* const Valve = SpawnAndOpen<AKRBuildablePipelinePump>(TEXT("Pipes/Build_Valve"), TEXT("Valve"));
-	ASSERT_TRUE(Play({ TEXT("limit flow to 0.5"), TEXT("drain network"), TEXT("close") }));
+	ASSERT_TRUE(Play({ TEXT("limit flow to 0.5"), TEXT("drain network"), TEXT("contents"), TEXT("close") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It lets at most 0.50 m³/s flow, towards "));
 	EXPECT_FLOAT_EQ(Valve->GetFlowLimit(), 0.5f);
 	Valve->Destroy();
 
