@@ -51,11 +51,11 @@ public:
 			{
 				AddOwnData(End + 17, End + 17 + ReadInt(At - 8)); // The size and the index of the property come before the name.
 			}
-			else if (Objects.empty() && bIsReference && ReadInt(End) <= 1)
+			else if (Objects.empty() && bIsReference && ReadInt(End) <= 1 && GetText(End + sizeof(int32)).empty()) // Behind an outer, the next object begins.
 			{
-				for (int32 Index = 1; Index <= 10; ++Index)
+				for (int32 Index = 1; Index < 10; ++Index)
 				{
-					Values.push_back(End + Index * sizeof(float)); // the transform of an actor
+					Values.push_back(End + Index * sizeof(float)); // the transform of an actor, of which the longest number takes two parts
 				}
 			}
 		}

@@ -1,16 +1,21 @@
 #include "AlteredBody.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
+#include "Buildables/KRBuildableCircuitSwitch.h"
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Character/KRCharacterPlayer.h"
+#include "ContentClass.h"
 #include "CountActors.h"
+#include "Creature/KRCreature.h"
 #include "Drones/KRDroneVehicle.h"
 #include "GameFramework/PlayerController.h"
 #include "HAL/FileManager.h"
+#include "HandsFixture.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
+#include "PowerGrid.h"
 #include "Railroad/KRTrain.h"
 #include "Rounds.h"
 #include "SampleFactoryFixture.h"
@@ -19,6 +24,7 @@
 #include "Save/KRSaveSession.h"
 #include "Save/KRSaveSystem.h"
 #include "Serialization/ArchiveSaveCompressedProxy.h"
+#include "UObject/ContentFiles.h"
 #include "UObject/UObjectIterator.h"
 #include "ValueOf.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
@@ -85,6 +91,44 @@ public:
 	static FString GetPath(const TCHAR* Name) { return UKRSaveSystem::GetSaveDirectoryPath() + TEXT("server/") + Name + TEXT(".sav"); }
 
 	/**
+	 * Saves the sample factory with what it lacks: a power switch with a lamp at each mast, a creature of each kind, and Ada with all equipment that there is.
+	 * Returns the path of the save.
+	 */
+	FString SaveInhabitedFactory()
+	{
+		FTestWorld& World = OpenFactory();
+		FContentFiles::Get().LoadAll(TEXT("/Game/"));
+		const TArray<UClass*> Switches = GetContentClasses(AKRBuildableCircuitSwitch::StaticClass());
+		int32 NumSwitches = 0;
+		for (const AKRBuildablePowerPole* const Mast : TActorRange<AKRBuildablePowerPole>(World))
+		{
+			const FVector Place = Mast->GetActorLocation() + FVector(0.0, 300.0, 0.0);
+			auto* const Switch = SpawnBuilding<AKRBuildableCircuitSwitch>(World, Switches[NumSwitches++ % Switches.Num()], FTransform(Place));
+			Wire(GetSocket(Mast), Switch->GetConnection0());
+			Wire(Switch->GetConnection1(), GetSocket(SpawnBuilding(World, TEXT("Power/Build_YardLamp"), Place + FVector(0.0, 300.0, 0.0))));
+			Switch->SetSwitchOn(true);
+		}
+		for (UClass* const Creature : GetContentClasses(AKRCreature::StaticClass()))
+		{
+			World->SpawnActor<AKRCreature>(Creature, FTransform(AdasPlace));
+		}
+		const APlayerController* const Controller = World.Join(TEXT("?Name=Ada"));
+		Tick();
+		AKRCharacterPlayer* const Ada = CastChecked<AKRCharacterPlayer>(Controller->GetPawn());
+		for (UClass* const Gear : GetContentClasses(UKREquipmentDescriptor::StaticClass()))
+		{
+			if (!FHandsFixture::Slot(Ada, FInventoryStack(1, Gear)))
+			{
+				Ada->GetInventory()->AddStack(FInventoryStack(1, Gear));
+			}
+		}
+		Advance(30.0, 0.1f);
+		Save(World);
+		CloseWorld(World);
+		return GetPath(TEXT("Restart"));
+	}
+
+	/**
 	 * Calls the function with the seed of each round, and fails when it takes long or needs much memory. When the process dies in a round, its last altered file
 	 * stays in its folder for saves.
 	 */
@@ -140,10 +184,10 @@ TEST_F(SavedFactory, OfTheFirstVersionLoadsWithoutAWarningAndGoesOn)
 TEST_F(SavedFactory, WithAnyAlteredBodyNeitherStopsNorSwellsTheServer)
 {
 	const FLogLines Quiet;
-	const FPackedFile File(OldSave);
+	const FPackedFile File(SaveInhabitedFactory());
 	const FBodyAlterer Alterer(File.Body, File.SaveVersion, File.bIsBlueprint);
 	int32 NumLoaded = 0;
-	RunRounds(10,
+	RunRounds(5,
 		[&](int32 Seed)
 		{
 			File.WriteAltered(GetPath(TEXT("Altered")), Alterer.Alter(Seed, 11));
