@@ -133,6 +133,10 @@ TEST_F(TruckStations, ARoadOverOrUnderAStationDoesNotStopThere)
 			Path->Destroy();
 		}
 	}
+
+	// The docking point of a station on a slope lies partly in the floor, and is looked at again after a load.
+	const AKRBuildableDockingStation& Station = Build(Moor + Deck);
+	EXPECT_EQ(PointsOf(*LayPath(*Server, { { Moor + Deck - FVector(0, 0, 150) } }))[0]->FindDockingStation(), &Station);
 }
 
 TEST_F(TruckStations, AHandDrivenTruckIsServedByOneStationAtATime)

@@ -271,12 +271,14 @@ void AKRBuildableDockingStation::OnDockAreaEndOverlap(
 bool AKRBuildableDockingStation::IsOnSameFloor( const FVector& place ) const
 {
 	constexpr double WheelHeight = 50.0;
+	constexpr double TruckHeight = 200.0;
 	if( !mDockArea )
 	{
 		return false;
 	}
+	// On a ramp, the place of a docking point may be inside the ramp. So the truck counts with its whole height, and often reaches the area.
 	const FBox Area = mDockArea->Bounds.GetBox();
-	const FVector InTruck = place + FVector( 0.0, 0.0, WheelHeight );
+	const FVector InTruck( place.X, place.Y, FMath::Clamp( Area.GetCenter().Z, place.Z + WheelHeight, place.Z + TruckHeight ) );
 	const FVector InArea( place.X, place.Y, FMath::Clamp( InTruck.Z, Area.Min.Z, Area.Max.Z ) );
 	FHitResult Floor;
 	return !GetWorld()->LineTraceSingleByObjectType(
