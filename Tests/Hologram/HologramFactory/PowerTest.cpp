@@ -262,13 +262,19 @@ TEST_F(PowerHolograms, APoleSplitsALiveLineAndTheLoadKeepsItsPower)
 		Wire(Source, SpawnPole(Server, Site - FVector(500 * Index, 0, 0)));
 	}
 	AKRBuildableWire* const Line = Wire(Source, Load);
+	Line->SetBuiltWithRecipe(LoadContentClass(WireRecipe));
+	TArray<FInventoryStack> Refund;
+	IKRDismantleInterface::Execute_GetDismantleRefund(Line, Refund, false);
+	ASSERT_EQ(Refund.Num(), 1);
 	Split(Line);
 	AKRBuildableWire* const ClientLine = OnClient(Line);
 	EXPECT_FALSE(ClientLine->GetActorEnableCollision());
 
 	ASSERT_EQ(Judge(), TEXT(""));
 	const UKRPowerConnectionComponent* const SocketOfHologram = GetSocket(Gun->GetHologram());
+	const int32 PlatesLeft = Ada.Count() - PlatesFor(Held()) + Refund[0].NumItems;
 	const AKRBuildablePowerPole* const Pole = Build<AKRBuildablePowerPole>();
+	EXPECT_EQ(Ada.Count(), PlatesLeft);
 	EXPECT_EQ(SocketOfHologram->GetCircuitID(), INDEX_NONE);
 	EXPECT_EQ(BuiltByChildren.Num(), 2);
 	EXPECT_EQ(GetSocket(Pole)->GetNumConnections(), 2);

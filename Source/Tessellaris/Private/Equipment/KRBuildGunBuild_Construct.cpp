@@ -370,10 +370,23 @@ void UKRBuildGunStateBuild::FinishUpgrade( AActor& target, AActor& built )
 	{
 		WithholdInheritedCustomization( Refund, *Replaced, *Replacement );
 	}
-	GiveRefund( target, Refund );
+	DismantleWithRefund( target, Refund );
+	mUpgradedActor = nullptr;
+}
 
-	TArray<AActor*> Dismantled = { &target };
-	IKRDismantleInterface::Execute_GetChildDismantleActors( &target, Dismantled );
+void UKRBuildGunStateBuild::DismantleReplacedBuilding( AActor& building )
+{
+	TArray<FInventoryStack> Refund;
+	IKRDismantleInterface::Execute_GetDismantleRefund( &building, Refund, IsBuildingFree() );
+	DismantleWithRefund( building, Refund );
+}
+
+void UKRBuildGunStateBuild::DismantleWithRefund( AActor& building, const TArray<FInventoryStack>& refund )
+{
+	GiveRefund( building, refund );
+
+	TArray<AActor*> Dismantled = { &building };
+	IKRDismantleInterface::Execute_GetChildDismantleActors( &building, Dismantled );
 	for( AActor* const Actor : Dismantled )
 	{
 		if( IsValid( Actor ) && KRBuildGunTargets::HasDismantleInterface( *Actor ) )
@@ -381,7 +394,6 @@ void UKRBuildGunStateBuild::FinishUpgrade( AActor& target, AActor& built )
 			IKRDismantleInterface::Execute_Dismantle( Actor );
 		}
 	}
-	mUpgradedActor = nullptr;
 }
 
 void UKRBuildGunStateBuild::DispatchConstructionEvents( const TArray<AActor*>& builtActors ) const

@@ -4,7 +4,7 @@
 #include "Buildables/KRBuildableWire.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Components/StaticMeshComponent.h"
-#include "Equipment/KRBuildGun.h"
+#include "Equipment/KRBuildGunBuild.h"
 #include "Hologram/KRFactoryDisqualifiers.h"
 #include "Hologram/KRPowerPoleHologram.h"
 #include "Hologram/KRWireHologram.h"
@@ -399,7 +399,7 @@ template<class TPole> struct TPowerPoleLogic
 		{
 			ForEachWire( pole, [ &PoleSides ]( AKRWireHologram& wire, int32 end ) { wire.SetConnection( 1, PoleSides[ end ] ); } );
 			pole.ConstructChildren( out_children, constructionID );
-			IKRDismantleInterface::Execute_Dismantle( pole.mSnapWire );
+			pole.GetOwningBuildState()->DismantleReplacedBuilding( *pole.mSnapWire );
 		}
 		return Built;
 	}

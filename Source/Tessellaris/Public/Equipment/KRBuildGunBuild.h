@@ -129,6 +129,9 @@ public:
 	/** Leaves a pending copy of the hologram, which must exist, and asks the server to build it. */
 	FNetConstructionID SendConstructRequest();
 
+	/** On the server, dismantles a building with its children because the hologram has built something in its place, and gives its refund to the player. */
+	void DismantleReplacedBuilding( AActor& building );
+
 	/** Builds what the message asks for, or answers that it cannot. A client whose message is malformed is disconnected. */
 	UFUNCTION( Server, Reliable )
 	void Server_ConstructHologram( FNetConstructionID clientNetConstructID, FConstructHologramMessage data );
@@ -242,6 +245,7 @@ private:
 	void TellPlayerOfConstruction( int32 numChildren );
 	/** Hands the upgrade target's state to what has been built, and dismantles the target for a refund. */
 	void FinishUpgrade( AActor& target, AActor& built );
+	void DismantleWithRefund( AActor& building, const TArray<FInventoryStack>& refund );
 	void DispatchConstructionEvents( const TArray<AActor*>& builtActors ) const;
 	void HandleBuildableAchievementTags( const AKRBuildable* buildable ) const;
 
