@@ -1,4 +1,5 @@
 #include "BlueprintFixture.h"
+#include "Progression/KRRecipeManager.h"
 #include "Tracks.h"
 
 namespace
@@ -44,4 +45,14 @@ TEST_F(BlueprintTracks, ATurnedCopyKeepsItsCurvesJointsAndSwitches)
 			EXPECT_TRUE(Copy[1 + Index]->GetActorRotation().IsNearlyZero());
 		}
 	}
+}
+
+TEST_F(BlueprintTracks, WhoCanBuildTracksCanPlaceASwitch)
+{
+	UClass* const Track = LoadContentClass(TEXT("Railroad/Recipe_Track"));
+	FBlueprintHeader Header;
+	Header.Recipes = { Track, LoadContentClass(TEXT("Railroad/Recipe_PointsLever")) };
+	EXPECT_FALSE(BlueprintsOf(World).AreRecipeRequirementsMetForBlueprint(Header));
+	AKRRecipeManager::Get(World.Get())->AddAvailableRecipe(Track);
+	EXPECT_TRUE(BlueprintsOf(World).AreRecipeRequirementsMetForBlueprint(Header));
 }
