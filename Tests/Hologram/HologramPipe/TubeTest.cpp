@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildablePassthroughPipeHyper.h"
 #include "Buildables/KRBuildablePipeHyper.h"
 #include "Buildables/KRBuildablePipeHyperBooster.h"
@@ -71,13 +72,14 @@ namespace
 	public:
 		AKRCharacterPlayer* GetTraveller() const { return CastChecked<AKRCharacterPlayer>(Ada.OnServer->GetOwner()); }
 
-		AKRBuildablePipeHyper* PutTube(const FVector& From, const FVector& To)
+		AKRBuildablePipeHyper* PutTube(const FVector& From, const FVector& To, AKRBuildableBlueprintDesigner* Designer = nullptr)
 		{
 			return SpawnBuilding<AKRBuildablePipeHyper>(Server, TEXT("Pipes/Build_Tube"), From,
 				[&](AKRBuildablePipeHyper& Tube)
 				{
 					*Tube.GetMutableSplinePointData() = MakeStraightSpline(To - From);
 					Tube.SetBuiltWithRecipe(LoadContentClass(TEXT("Pipes/Recipe_Tube")));
+					Tube.SetInsideBlueprintDesigner(Designer);
 				});
 		}
 
@@ -185,6 +187,33 @@ TEST_F(Tubes, AnAttachmentInAGapJoinsTheTubesAtBothItsEnds)
 	const AKRBuildable* const Fork = Build();
 	EXPECT_EQ(NeighbourAt(Before->GetConnection1()), Fork);
 	EXPECT_EQ(NeighbourAt(After->GetConnection0()), Fork);
+}
+
+TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)
+{
+	auto* const Designer = Put<AKRBuildableBlueprintDesigner>(TEXT("Blueprints/Build_DraftingHall"), Site);
+	const FVector Middle = Site + FVector(0, 0, 300);
+	const FVector Edge = Site + FVector(2380, 0, 300);
+	const FVector NearFloor = Site + FVector(0, 1000, 250);
+	PutTube(Middle, Edge, Designer);
+	PutTube(NearFloor, NearFloor + FVector(1000, 0, 0), Designer);
+	Replicate();
+	const struct
+	{
+		const TCHAR* Recipe;
+		FVector Point;
+		const TCHAR* Reasons;
+	} Cases[] = {
+		{ TEXT("Pipes/Recipe_TubeBooster"), Middle, TEXT("") },
+		{ TEXT("Pipes/Recipe_TubeBooster"), Edge, TEXT("DesignerWorldCommingling") },
+		{ TEXT("Pipes/Recipe_TubeMouth"), Middle, TEXT("") },
+		{ TEXT("Pipes/Recipe_TubeMouth"), NearFloor, TEXT("DesignerWorldCommingling") },
+	};
+	for (const auto& Case : Cases)
+	{
+		Aim(Case.Recipe, Case.Point);
+		EXPECT_EQ(Ada.Send(), Case.Reasons) << TCHAR_TO_UTF8(Case.Recipe);
+	}
 }
 
 TEST_F(Tubes, AForkTakesTheLastDefaultRouteAndKeepsItsLabelsOnClientsAndInSaves)

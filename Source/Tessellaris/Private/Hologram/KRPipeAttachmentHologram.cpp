@@ -342,6 +342,12 @@ void AKRPipeAttachmentHologram::CheckValidPlacement()
 	}
 }
 
+void AKRPipeAttachmentHologram::CheckBlueprintCommingling()
+{
+	Super::CheckBlueprintCommingling();
+	CheckSnappedEndForCommingling( mSnappedConnectionComponent );
+}
+
 void AKRPipeAttachmentHologram::CheckSnappedPipe()
 {
 	FVector Location, Before, After;

@@ -87,6 +87,12 @@ void AKRPipePartHologram::CheckValidFloor()
 	}
 }
 
+void AKRPipePartHologram::CheckBlueprintCommingling()
+{
+	Super::CheckBlueprintCommingling();
+	CheckSnappedEndForCommingling( mSnappedConnectionComponent );
+}
+
 void AKRPipePartHologram::ConfigureComponents( AKRBuildable* inBuildable ) const
 {
 	Super::ConfigureComponents( inBuildable );

@@ -126,6 +126,9 @@ protected:
 	/** Adds UKRCDDesignerWorldCommingling if the building that the hologram is snapped to is not in the same designer. */
 	virtual void CheckBlueprintCommingling();
 
+	/** Adds UKRCDDesignerWorldCommingling if the connection that the hologram is snapped to belongs to another designer. It may be null. */
+	void CheckSnappedEndForCommingling( const UKRConnectionComponent* snappedConnection );
+
 	/**
 	 * Adds UKRCDDesignerWorldCommingling for a hologram with two ends, if a connection that an end is snapped to belongs to another designer than
 	 * the hologram. With testOwnEnds, the two ends must also lie in the same designer or both in the open world. Any connection may be null.
@@ -342,7 +345,6 @@ private:
 	void ShowNearbyGuidelines();
 
 	void CheckOwnEndsForCommingling( const UKRConnectionComponent* start, const UKRConnectionComponent* end );
-	void CheckSnappedEndForCommingling( const UKRConnectionComponent* snappedConnection );
 
 	bool UsesAttachmentPoints() const { return mCanSnapWithAttachmentPoints && !mAttachmentPoints.IsEmpty(); }
 	TArray<const FKRAttachmentPoint*> GetUsableAttachmentPoints( AKRBuildable& buildable, const FHitResult& hitResult ) const;

@@ -51,6 +51,7 @@ protected:
 	void LimitConstructMessageValues() override;
 	bool IsValidHitActor( AActor* hitActor ) const override;
 	void CheckValidPlacement() override;
+	void CheckBlueprintCommingling() override;
 	bool ShouldActorBeConsideredForGuidelines( AActor* actor ) const override;
 
 	/** Forgets everything that the hologram was snapped to. */

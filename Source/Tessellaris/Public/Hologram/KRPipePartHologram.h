@@ -28,6 +28,7 @@ public:
 protected:
 	void CheckValidPlacement() override;
 	void CheckValidFloor() override;
+	void CheckBlueprintCommingling() override;
 	void ConfigureComponents( AKRBuildable* inBuildable ) const override;
 
 private:
