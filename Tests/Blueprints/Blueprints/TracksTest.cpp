@@ -1,4 +1,6 @@
 #include "BlueprintFixture.h"
+#include "Buildables/KRDismantleRefund.h"
+#include "PlatformRow.h"
 #include "Progression/KRRecipeManager.h"
 #include "Tracks.h"
 
@@ -55,4 +57,22 @@ TEST_F(BlueprintTracks, WhoCanBuildTracksCanPlaceASwitch)
 	EXPECT_FALSE(BlueprintsOf(World).AreRecipeRequirementsMetForBlueprint(Header));
 	AKRRecipeManager::Get(World.Get())->AddAvailableRecipe(Track);
 	EXPECT_TRUE(BlueprintsOf(World).AreRecipeRequirementsMetForBlueprint(Header));
+}
+
+TEST_F(BlueprintTracks, TheTrackOfAStationIsPartOfThePrice)
+{
+	const auto CountPlates = [](const TArray<AKRBuildable*>& Buildings)
+	{
+		int32 Num = 0;
+		for (const FInventoryStack& Stack : KRDismantleRefund::GetRefundOfGroup(Buildings, false))
+		{
+			Num += Stack.Item.ItemClass == LoadContentClass(TEXT("Items/Desc_TinPlate")) ? Stack.NumItems : 0;
+		}
+		return Num;
+	};
+	AKRBuildableRailroadStation* const Station = PlaceRow(World, FVector(0, 3000, 0), FVector(1, 0, 0), TEXT("S")).Station;
+	AKRBuildableRailroadTrack* const Track = Station->GetRailroadTrack();
+	Track->SetBuiltWithRecipe(LoadContentClass(TEXT("Railroad/Recipe_Track")));
+	EXPECT_EQ(CountPlates({ Track }), 0) << "It does not fall without the station.";
+	EXPECT_GT(CountPlates({ Station, Track }), CountPlates({ Station }));
 }

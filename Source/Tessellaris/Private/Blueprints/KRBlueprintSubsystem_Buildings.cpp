@@ -41,8 +41,8 @@ void AKRBlueprintSubsystem::CalculateBlueprintCost( const TArray<AKRBuildable*>&
 		out_cost.Emplace( Stack.Item.ItemClass, Stack.NumItems );
 	}
 	// A refund contains the price of the customization already.
-	CalculateBlueprintCustomizationCost( buildables.FilterByPredicate( []( AKRBuildable* building )
-											 { return IsValid( building ) && !IKRDismantleInterface::Execute_CanDismantle( building ); } ),
+	CalculateBlueprintCustomizationCost( buildables.FilterByPredicate( [ &buildables ]( AKRBuildable* building )
+											 { return IsValid( building ) && !KRDismantleRefund::CanFallWithGroup( *building, buildables ); } ),
 		out_cost );
 	UKRInventoryLibrary::ConsolidateItemsAmount( out_cost );
 }

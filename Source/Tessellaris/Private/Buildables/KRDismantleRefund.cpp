@@ -21,6 +21,13 @@ static void SubtractWireRefund( TArray<FInventoryStack>& stacks, const AKRBuilda
 	}
 }
 
+bool KRDismantleRefund::CanFallWithGroup( const AKRBuildable& building, const TArray<AKRBuildable*>& group )
+{
+	AKRBuildable* const Parent = Cast<AKRBuildable>( building.GetParentBuildableActor() );
+	return IKRDismantleInterface::Execute_CanDismantle( &building )
+		|| ( IsValid( Parent ) && IKRDismantleInterface::Execute_CanDismantle( Parent ) && group.Contains( Parent ) );
+}
+
 TArray<FInventoryStack> KRDismantleRefund::GetRefundOfGroup( const TArray<AKRBuildable*>& buildables, bool noBuildCostEnabled )
 {
 	TArray<FInventoryStack> Refund;
@@ -35,7 +42,7 @@ TArray<FInventoryStack> KRDismantleRefund::GetRefundOfGroup( const TArray<AKRBui
 
 	for( const AKRBuildable* const Building : buildables )
 	{
-		if( !IsValid( Building ) || !IKRDismantleInterface::Execute_CanDismantle( Building ) )
+		if( !IsValid( Building ) || !CanFallWithGroup( *Building, buildables ) )
 		{
 			continue;
 		}
