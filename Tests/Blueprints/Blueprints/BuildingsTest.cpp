@@ -1,13 +1,17 @@
 #include "BlueprintFixture.h"
+#include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableDecor.h"
 #include "Engine/LevelStreaming.h"
 #include "Engine/StaticMesh.h"
 #include "EngineUtils.h"
 #include "Factory/KRBuildEffectActor.h"
 #include "Misc/ScopeExit.h"
+#include "Pipes.h"
 #include "Tests/KRBuildableSpawnStrategy.h"
 #include "Tests/KRTestBlueprintFunctionLibrary.h"
+#include "Tracks.h"
 #include "UObject/UObjectHash.h"
 
 namespace
@@ -161,4 +165,35 @@ TEST_F(BlueprintBuildings, ArePreparedByTheFirstCompatibleStrategyOfAGameplayTes
 	const AKRBuildable* const Smelter = SpawnBuilding(World, TEXT("Machines/Build_Smelter"), FVector(5000, 0, 0));
 	EXPECT_TRUE(Extent.Equals(Smelter->GetComponentsBoundingBox().GetExtent(), 1.0));
 	EXPECT_EQ(UKRTestBlueprintFunctionLibrary::EstimateBuildableBounds(FTransform::Identity, nullptr), FVector::ZeroVector);
+}
+
+TEST_F(BlueprintBuildings, ACopiedCaskGivesTheFluidThatWasChosenInTheDesigner)
+{
+	auto* const Designer = SpawnBuilding<AKRBuildableBlueprintDesigner>(World, TEXT("Blueprints/Build_DraftingYard"), FVector(3000, 0, 0));
+	auto* const Cask = SpawnBuilding<AKRBuildableCheatFluidSpawner>(World, TEXT("Creative/Build_FluidSpawner"), Designer->GetOffsetTransform().GetLocation(),
+		[Designer](AKRBuildableCheatFluidSpawner& New) { New.SetInsideBlueprintDesigner(Designer); });
+	Cask->SetResourceType(LoadContentClass(TEXT("Items/Desc_Water")));
+	ASSERT_TRUE(Save(World, TEXT("Cask"), { Cask }));
+	const TArray<AKRBuildable*> Copy = Place(World, TEXT("Cask"), FTransform(FVector(0, 9000, 0)));
+	Advance(0.5);
+	EXPECT_GT(CastChecked<AKRBuildableCheatFluidSpawner>(Copy[0])->GetFluidBox()->Content, 1.f);
+}
+
+TEST_F(BlueprintBuildings, WhatReplacesAPartOfAPlacementBelongsToIt)
+{
+	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(World, FastBelt, FVector(3000, 0, 100), { 800.f })[0];
+	AKRBuildablePipeline* const Pipe = SpawnPipe(World, FVector(3000, 1000, 100), FVector(4000, 1000, 100));
+	AKRBuildableRailroadTrack* const Track = LayTrack(World, FVector(3000, 2000, 0), FVector(6000, 2000, 0));
+	AKRBlueprintProxy* const Placement = World->SpawnActor<AKRBlueprintProxy>();
+	Placement->AssignBuildables({ Belt, Pipe, Track });
+
+	const auto Belts = AKRBuildableConveyorBelt::Split(Belt, 400.f, true);
+	AKRBuildablePipeline::Split(Pipe, 500.f, true, nullptr);
+	AKRBuildableRailroadTrack::Split(Track, 1500.f, true);
+	Advance(2);
+	EXPECT_EQ(Placement->GetBuildables().Num(), 6);
+	const AKRBuildable* const Merged = AKRBuildableConveyorBelt::Merge(Belts);
+	Advance(2);
+	EXPECT_EQ(Placement->GetBuildables().Num(), 5);
+	EXPECT_EQ(Merged->GetBlueprintProxy(), Placement);
 }

@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableWire.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -107,4 +108,18 @@ TEST_F(Placement, ALineIsPlacedTwiceAtDifferentTurnsAndBothCopiesRun)
 		const auto* Store = FindMember<AKRBuildableStorage>(*Copy, Granary, FVector(1200, -700, 0));
 		EXPECT_GE(Store->GetStorageInventory()->GetNumItems(LoadContentClass(TEXT("Machines/Desc_WashedTin"))), 8);
 	}
+
+	// A better belt takes the place of the old one in the blueprint, too.
+	UClass* const SteelBelt = LoadContentClass(TEXT("Conveyors/Build_BeltSteel"));
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltSteel")));
+	const auto* const Belt = FindMember<AKRBuildableConveyorBelt>(*Placed[0], LoadContentClass(TEXT("Conveyors/Build_BeltCanvas")), FVector::ZeroVector);
+	FVector Middle, Direction;
+	Belt->GetLocationAndDirectionAtOffset(Belt->GetLength() / 2, Middle, Direction);
+	FWalkerFixture::Place(Ada.ServerCharacter, Middle + FVector(Direction.Y, -Direction.X, 0) * 300);
+	Ada.Choose(TEXT("Conveyors/Recipe_BeltSteel"));
+	Ada.LookAt(Middle);
+	Ada.Click();
+	Advance(3);
+	EXPECT_EQ(Placed[0]->GetBuildables().Num(), 13);
+	EXPECT_TRUE(FindMember<AKRBuildable>(*Placed[0], SteelBelt, FVector::ZeroVector)) << TCHAR_TO_UTF8(*ReasonsOf(Ada.ServerHologram()));
 }

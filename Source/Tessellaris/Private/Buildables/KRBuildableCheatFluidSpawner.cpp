@@ -33,6 +33,7 @@ void AKRBuildableCheatFluidSpawner::BeginPlay()
 {
 	Super::BeginPlay();
 	KRCheatFluid::SetUp( *this, mOutputConnection );
+	SetResourceType( mResourceType ); // The network of a placed blueprint is new, and has no fluid yet.
 }
 
 void AKRBuildableCheatFluidSpawner::EndPlay( const EEndPlayReason::Type endPlayReason )

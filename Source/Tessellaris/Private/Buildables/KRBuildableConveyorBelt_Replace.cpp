@@ -69,6 +69,7 @@ AKRBuildableConveyorBelt* AKRBuildableConveyorBelt::SpawnReplacement(
 	Belt->bDeferBeginPlay = true;
 	Belt->mSplineData = MoveTemp( points );
 	Belt->mBuiltWithRecipe = mBuiltWithRecipe;
+	Belt->SetBlueprintProxy( mBlueprintProxy );
 	if( keepCustomization )
 	{
 		Belt->SetCustomizationData_Native( mCustomizationData, false );

@@ -106,6 +106,7 @@ AKRBuildablePipeBase* AKRBuildablePipeBase::SpawnReplacement( const FTransform& 
 	Pipe->bDeferBeginPlay = true;
 	Pipe->mSplineData = MoveTemp( points );
 	Pipe->mBuiltWithRecipe = mBuiltWithRecipe;
+	Pipe->SetBlueprintProxy( mBlueprintProxy );
 	Pipe->SetCustomizationData_Native( mCustomizationData, false );
 	if( mBlueprintDesigner )
 	{

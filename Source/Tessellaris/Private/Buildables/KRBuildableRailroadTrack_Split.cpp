@@ -63,6 +63,7 @@ AKRBuildableRailroadTrack* AKRBuildableRailroadTrack::SpawnReplacement( const FT
 	Track->bDeferBeginPlay = true;
 	Track->mSplineData = MoveTemp( points );
 	Track->mBuiltWithRecipe = mBuiltWithRecipe;
+	Track->SetBlueprintProxy( mBlueprintProxy );
 	Track->SetCustomizationData_Native( mCustomizationData, false );
 	if( mBlueprintDesigner )
 	{

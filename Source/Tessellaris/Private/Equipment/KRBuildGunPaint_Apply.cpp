@@ -234,6 +234,7 @@ bool UKRBuildGunStatePaint::ExchangeForMaterialVariant( AKRBuildable& buildable,
 
 	Variant->SetOwner( GetBuildGun() );
 	Variant->SetBuiltWithRecipe( Recipe );
+	Variant->SetBlueprintProxy( buildable.GetBlueprintProxy() );
 	Variant->SetCustomizationDataLightweightNoApply( Combined, true );
 	if( AKRBuildableBlueprintDesigner* const Designer = buildable.GetBlueprintDesigner(); IsValid( Designer ) )
 	{

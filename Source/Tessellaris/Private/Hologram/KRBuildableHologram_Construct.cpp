@@ -131,6 +131,10 @@ AKRBuildable* AKRBuildableHologram::ConstructBuildable( FNetConstructionID const
 		Buildable->SetInsideBlueprintDesigner( mBlueprintDesigner );
 		mBlueprintDesigner->OnBuildableConstructedInsideDesigner( Buildable );
 	}
+	if( const AKRBuildable* const Replaced = Cast<AKRBuildable>( GetUpgradedActor() ) )
+	{
+		Buildable->SetBlueprintProxy( Replaced->GetBlueprintProxy() );
+	}
 	Buildable->bDeferBeginPlay = true;
 
 	PreConfigureActor( Buildable );
