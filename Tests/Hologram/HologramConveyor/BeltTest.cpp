@@ -274,6 +274,13 @@ TEST_F(Belts, JoinAnotherThatHasNotYetReachedTheClientAtEitherEndOfIt)
 	const AKRBuildableConveyorBelt* const Previous = Lay(0, 1);
 	EXPECT_EQ(Middle->GetConnection1()->GetConnection(), Next->GetConnection0());
 	EXPECT_EQ(Middle->GetConnection0()->GetConnection(), Previous->GetConnection1());
+
+	Ada.Gun->Hold(SlowLiftRecipe);
+	Ada.Gun->AimAt(Feet[3] + FVector(50, 0, 0));
+	EXPECT_FALSE(Ada.Click());
+	Ada.AimAtHeight(Feet[3], 600);
+	EXPECT_TRUE(Ada.Click());
+	EXPECT_EQ(Ada.Build<AKRBuildableConveyorBase>()->GetConnection0()->GetConnection(), Next->GetConnection1());
 }
 
 TEST_F(Belts, OfTwoPlayersWhoTakeOnePortOnlyTheFirstBuilds)

@@ -147,6 +147,31 @@ TEST_F(Attachments, ABendAndAPipeThatCannotBeCutOrHasGoneAreRefused)
 	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidPlacement"));
 }
 
+TEST_F(Attachments, AtASupportAValveJoinsThePipeThatHasNotYetReachedTheClient)
+{
+	for (const double Side : { -2.0, 2.0 })
+	{
+		SCOPED_TRACE(Side);
+		const FVector Start = Site + FVector(0, 500 * Side, 0), End = Start + FVector(1600, 0, 0);
+		Put(TEXT("Pipes/Build_PipeRack"), Start);
+		Put(TEXT("Pipes/Build_PipeRack"), End);
+		Replicate();
+
+		// The client does not receive the pipe, because no time passes.
+		Ada.Gun->Hold(ClayPipeRecipe);
+		Ada.Gun->AimAt(Start + FVector(20, 0, 100));
+		EXPECT_FALSE(Ada.Click());
+		Ada.Gun->AimAt(End + FVector(-20, 0, 100));
+		EXPECT_TRUE(Ada.Click());
+		const AKRBuildablePipeline* const Pipe = Ada.Build<AKRBuildablePipeline>();
+		Ada.Gun->Hold(ValveRecipe);
+		Ada.Gun->AimAt(End + FVector(Side, 0, 100));
+		EXPECT_TRUE(Ada.Click());
+		const AKRBuildable* const Valve = Ada.Build<AKRBuildable>();
+		EXPECT_EQ(NeighbourAt(Pipe->GetConnection1()), Valve);
+	}
+}
+
 TEST_F(Attachments, AwayFromPipesAJunctionHoversOverItsSurfaceOrMeetsThePortOfATank)
 {
 	BuildLightweight(Server, TEXT("Wall"), Site + FVector(0, 2000, 0));

@@ -9,6 +9,22 @@ namespace KRConnectionSearch
 	/** A real connection within this squared distance of a snap point blocks it. */
 	inline constexpr double SnapPointBlockingDistanceSquared = 1000.0;
 
+	/**
+	 * Exchanges the snap point at which a client has aimed for the connection that has reached it since, if there is one that faces the own connection. On a
+	 * slow line, a player goes on at a support before he has received what ends there.
+	 */
+	template<class ConnectionType>
+	void TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapPoint,
+		ConnectionType* ( *findConnection )(const ConnectionType*, const FVector&, const AActor*, float))
+	{
+		constexpr double FacingDot = -0.99;
+		ConnectionType* const Other = findConnection( &own, own.GetComponentLocation(), nullptr, FMath::Sqrt( SnapPointBlockingDistanceSquared ) );
+		if( Other && ( Other->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
+		{
+			snapPoint = Other;
+		}
+	}
+
 	/** The nearest of the connections that were offered; the earlier one wins a tie. */
 	template<class ConnectionType> struct TNearest
 	{

@@ -1,7 +1,6 @@
 #include "Hologram/KRConveyorBeltHologram.h"
 
 #include "Buildables/KRBuildableConveyorBelt.h"
-#include "Buildables/KRConnectionSearch.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRConveyorDisqualifiers.h"
 #include "KRConveyorEnds.h"
@@ -135,8 +134,6 @@ void AKRConveyorBeltHologram::LimitConstructMessageValues()
 
 void AKRConveyorBeltHologram::PostConstructMessageDeserialization()
 {
-	constexpr double FacingDot = -0.99;
-
 	Super::PostConstructMessageDeserialization();
 	if( GetActiveEnd() == StartEnd )
 	{
@@ -146,22 +143,7 @@ void AKRConveyorBeltHologram::PostConstructMessageDeserialization()
 	// The message may have replaced a child, and the clearance boxes were made before the hologram was moved.
 	CachePoleSnapConnections();
 	UpdateClearanceData();
-
-	// On a slow line, a client may continue at a pole before it has received the belt that ends there.
-	for( const int32 End : { StartEnd, FarEnd } )
-	{
-		TObjectPtr<UKRFactoryConnectionComponent>& Snapped = mSnappedConnectionComponents[ End ];
-		if( Snapped && Snapped->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY )
-		{
-			const UKRFactoryConnectionComponent& Own = *mConnectionComponents[ End ];
-			UKRFactoryConnectionComponent* const Other = UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections(
-				&Own, Own.GetComponentLocation(), nullptr, FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared ) );
-			if( Other && ( Other->GetForwardVector() | Own.GetForwardVector() ) < FacingDot )
-			{
-				Snapped = Other;
-			}
-		}
-	}
+	KRConveyorEnds::TakeNewNeighbours( mConnectionComponents, mSnappedConnectionComponents );
 }
 
 bool AKRConveyorBeltHologram::TakeUpgradeTargetFromMessage( AActor* target )

@@ -1,6 +1,7 @@
 #include "KRConveyorEnds.h"
 
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRConnectionSearch.h"
 #include "Components/StaticMeshComponent.h"
 #include "Factory/KRFactorySettings.h"
 #include "Hologram/HologramHelpers.h"
@@ -34,6 +35,17 @@ bool KRConveyorEnds::IsFree( const UKRFactoryConnectionComponent* port )
 bool KRConveyorEnds::IsAnyTaken( const FPorts& snappedPorts )
 {
 	return ( snappedPorts[ 0 ] && !IsFree( snappedPorts[ 0 ] ) ) || ( snappedPorts[ 1 ] && !IsFree( snappedPorts[ 1 ] ) );
+}
+
+void KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts )
+{
+	for( const int32 End : { 0, 1 } )
+	{
+		if( snappedPorts[ End ] && snappedPorts[ End ]->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY )
+		{
+			KRConnectionSearch::TakeNewNeighbour( *ownPorts[ End ], snappedPorts[ End ], &UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections );
+		}
+	}
 }
 
 void KRConveyorEnds::SetDirections( const FPorts& ownPorts, const UKRFactoryConnectionComponent* snappedFirst, EFactoryConnectionDirection freeDirection )

@@ -135,6 +135,7 @@ void AKRConveyorLiftHologram::PostConstructMessageDeserialization()
 		}
 	}
 	OnRep_TopTransform();
+	KRConveyorEnds::TakeNewNeighbours( mConnectionComponents, mSnappedConnectionComponents );
 }
 
 bool AKRConveyorLiftHologram::TakeUpgradeTargetFromMessage( AActor* target )

@@ -311,6 +311,19 @@ void AKRPipeAttachmentHologram::LimitConstructMessageValues()
 	}
 }
 
+void AKRPipeAttachmentHologram::PostConstructMessageDeserialization()
+{
+	Super::PostConstructMessageDeserialization();
+
+	// At a support, the client has chosen the side of the attachment without knowing the pipe, so any of its connections may face it.
+	const UKRPipeConnectionComponentBase* const SnapPoint = mSnappedConnectionComponent;
+	for( int32 Index = 0; Index < mPipeConnectionComponents.Num() && mSnappedConnectionComponent == SnapPoint; ++Index )
+	{
+		KRPipeSnapping::TakeNewNeighbour( mPipeConnectionComponents[ Index ], mSnappedConnectionComponent );
+		mSnapConnectionIndex = mSnappedConnectionComponent == SnapPoint ? mSnapConnectionIndex : Index;
+	}
+}
+
 void AKRPipeAttachmentHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const
 {
 	Super::GetIgnoredClearanceActors( out_ignoredActors );

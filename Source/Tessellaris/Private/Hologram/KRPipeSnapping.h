@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Buildables/KRBuildable.h"
+#include "Buildables/KRConnectionSearch.h"
 #include "Hologram/HologramHelpers.h"
 #include "Pipes/KRPipeConnectionComponent.h"
 #include "Settings/KRGameUserSettings.h"
@@ -27,6 +28,15 @@ namespace KRPipeSnapping
 	inline bool CanLink( const UKRPipeConnectionComponentBase* own, const UKRPipeConnectionComponentBase* other )
 	{
 		return IsAvailableTo( own, other ) && FHologramHelpers::IsWithinLinkReach( *own, other );
+	}
+
+	/** On the server, takes the connection that has reached the support at which the client has aimed, in place of its snap point. */
+	inline void TakeNewNeighbour( const UKRPipeConnectionComponentBase* own, TObjectPtr<UKRPipeConnectionComponentBase>& snapped )
+	{
+		if( own && IsSnapOnly( snapped ) )
+		{
+			KRConnectionSearch::TakeNewNeighbour( *own, snapped, &UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection );
+		}
 	}
 
 	/** Returns the direction in which a connection is left. A snap point is left on the side of the aim; any other connection as it faces. */

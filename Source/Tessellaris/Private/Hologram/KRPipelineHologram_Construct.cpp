@@ -2,7 +2,6 @@
 
 #include "Buildables/KRBuildablePassthrough.h"
 #include "Buildables/KRBuildablePipeline.h"
-#include "Buildables/KRConnectionSearch.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRPipeDisqualifiers.h"
 #include "Hologram/KRPipeSnapping.h"
@@ -235,8 +234,6 @@ void AKRPipelineHologram::LimitConstructMessageValues()
 
 void AKRPipelineHologram::PostConstructMessageDeserialization()
 {
-	constexpr double FacingDot = -0.99;
-
 	Super::PostConstructMessageDeserialization();
 	mIsPlacedByMessage = true;
 	UpdateClearanceData();
@@ -251,18 +248,7 @@ void AKRPipelineHologram::PostConstructMessageDeserialization()
 			UKRConnectionComponent* const OtherSide = IsOnTopOfPassthrough( End ) ? Hole->GetBottomSnappedConnection() : Hole->GetTopSnappedConnection();
 			mSnappedConnectionComponents[ End ] = IsValid( OtherSide ) ? Cast<UKRPipeConnectionComponentBase>( OtherSide ) : nullptr;
 		}
-
-		// On a slow line, a client may continue at a support before it has received the pipe that ends there.
-		if( KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponents[ End ] ) )
-		{
-			const UKRPipeConnectionComponentBase& Own = *mConnectionComponents[ End ];
-			UKRPipeConnectionComponentBase* const Other = UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
-				&Own, Own.GetComponentLocation(), nullptr, FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared ) );
-			if( Other && ( Other->GetForwardVector() | Own.GetForwardVector() ) < FacingDot )
-			{
-				mSnappedConnectionComponents[ End ] = Other;
-			}
-		}
+		KRPipeSnapping::TakeNewNeighbour( mConnectionComponents[ End ], mSnappedConnectionComponents[ End ] );
 	}
 }
 

@@ -49,6 +49,7 @@ protected:
 	// AKRHologram and AKRBuildableHologram
 	bool AreConstructMessageValuesValid() const override;
 	void LimitConstructMessageValues() override;
+	void PostConstructMessageDeserialization() override;
 	bool IsValidHitActor( AActor* hitActor ) const override;
 	void CheckValidPlacement() override;
 	void CheckBlueprintCommingling() override;
