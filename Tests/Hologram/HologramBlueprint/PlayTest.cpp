@@ -151,6 +151,21 @@ TEST_F(Play, ABlueprintIsPlacedAgainAndAgainWithoutANewPreview)
 	EXPECT_TRUE(ServerPreview.IsValid() && ServerPreview == Ada.ServerHologram());
 }
 
+TEST_F(Play, ADoubleClickBuildsABlueprintOnce)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	PutInside(Yard, TEXT("Power/Build_Mast"), TEXT("Power/Recipe_Mast"));
+	ASSERT_TRUE(Save(Ada, Yard, TEXT("Mast")));
+	Choose(Ada, TEXT("Mast"));
+	Ada.LookAt(Site + FVector(-6000, 0, 0));
+	NetSockets::SetLocalConditions({ .Delay = 0.1 });
+	Ada.Click();
+	Ada.Click();
+	Advance(3);
+	EXPECT_EQ(CountPlaced(Server), 1);
+}
+
 TEST_F(Play, ABlueprintThatIsDeletedAndSavedAnewCostsWhatItNowContains)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();

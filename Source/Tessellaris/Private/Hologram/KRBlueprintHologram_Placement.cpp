@@ -1,6 +1,7 @@
 #include "Hologram/KRBlueprintHologram.h"
 
 #include "AbstractInstanceManager.h"
+#include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildableFoundation.h"
 #include "Buildables/KRBuildableWall.h"
@@ -136,6 +137,11 @@ void AKRBlueprintHologram::CheckValidPlacement()
 {
 	Super::CheckValidPlacement();
 
+	if( IsAlreadyPlacedHere() )
+	{
+		AddConstructDisqualifier( UKRCDIdenticalOverlappingBuildable::StaticClass() );
+	}
+
 	// The walls of a designer only stop what reaches through them, not what lies wholly on their other side.
 	for( const auto& Pair : mBuildableToNewRoot )
 	{
@@ -216,6 +222,25 @@ AKRBlueprintProxy* AKRBlueprintHologram::FindOverlappedProxy() const
 		}
 	}
 	return Nearest;
+}
+
+bool AKRBlueprintHologram::IsAlreadyPlacedHere() const
+{
+	constexpr float LocationTolerance = 10.f;
+	constexpr double AngleTolerance = 0.02;
+
+	const FVector Centre = GetActorTransform().TransformPosition( mBlueprintBounds.GetCenter() );
+	TArray<FOverlapResult> Overlaps;
+	GetWorld()->OverlapMultiByObjectType( Overlaps, Centre, FQuat::Identity, FCollisionObjectQueryParams( KRCollisionChannel::BlueprintProxy ),
+		FCollisionShape::MakeSphere( LocationTolerance ) );
+	return Overlaps.ContainsByPredicate(
+		[ this ]( const FOverlapResult& overlap )
+		{
+			const AKRBlueprintProxy* const Proxy = Cast<AKRBlueprintProxy>( overlap.GetActor() );
+			return Proxy && mBlueprintDescriptor && mBlueprintDescriptor->HasName( Proxy->GetBlueprintName().ToString() )
+				&& Proxy->GetActorLocation().Equals( GetActorLocation(), LocationTolerance )
+				&& Proxy->GetActorQuat().AngularDistance( GetActorQuat() ) < AngleTolerance;
+		} );
 }
 
 AKRBlueprintProxy* AKRBlueprintHologram::FindObstructingGuidelineProxy() const
