@@ -130,7 +130,7 @@ TEST_F(Autopilots, WhoStopsHalfBesideTheLaneOfAStationRecordsNoLongerStopThanHeM
 	EXPECT_LT(PointsOf(*Truck.GetTargetList(false)).Last()->GetWaitTime(), 8.f);
 }
 
-TEST_F(Autopilots, WhoKeepsHisSpeedByTappingAKeyRecordsItAndKnocksOverWhoeverStandsInHisWay)
+TEST_F(Autopilots, WhoKeepsHisSpeedByTappingAKeyRecordsItAndRunsOverWhateverIsInHisWay)
 {
 	constexpr int32 Speed = 15;
 	AKRCharacterPlayer* const Victim = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Bob"))->GetPawn());
@@ -138,9 +138,26 @@ TEST_F(Autopilots, WhoKeepsHisSpeedByTappingAKeyRecordsItAndKnocksOverWhoeverSta
 	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
 	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
 	FWalkerFixture::Place(Victim, Moor + FVector(18000, 0, 0));
+	const TWeakObjectPtr<AActor> Bush = (*Server)->SpawnActor<AActor>(
+		LoadContentClass(TEXT("/Tests/WheeledVehicles/Thornbush")), FTransform(Moor + FVector(12000, 0, 100)));
 	ASSERT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Driven.GetActorLocation().X > Moor.X + 16000; }, Speed));
+	EXPECT_FALSE(Bush.IsValid());
 	EXPECT_NEAR(PointsOf(*Truck.GetTargetList(false)).Last()->GetTargetSpeed(), Speed, 2);
 	EXPECT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Victim->IsRagdolled(); }, Speed));
+}
+
+TEST_F(Autopilots, ARecordingKeepsNoSpeedThatNoTruckCanHave)
+{
+	OpenYard();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
+	Driven.SetActorTickEnabled(false);
+	Driven.ReplicateMovementClientToServer(Moor + FVector(500, 0, 0), FQuat::Identity, FVector(1e12, 0, 0));
+	Advance(2.0);
+	const int32 Speed = PointsOf(*Truck.GetTargetList(false)).Last()->GetTargetSpeed();
+	EXPECT_GT(Speed, 0);
+	EXPECT_LT(Speed, 1000);
 }
 
 TEST_F(Autopilots, ATruckDrivesOnWhileAPlayerWalksToItAndAway)

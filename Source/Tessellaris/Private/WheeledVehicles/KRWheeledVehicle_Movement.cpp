@@ -104,12 +104,13 @@ void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 
 void AKRWheeledVehicle::ReplicateMovementClientToServer_Implementation( FVector AuthoritativeLoc, FQuat AuthoritativeQuat, FVector AuthoritativeVelocity )
 {
+	constexpr double MaxSpeed = 20000.0; // No vehicle falls faster.
 	const double RotationSizeSq = AuthoritativeQuat.SizeSquared();
 	if( mInfo && AreNumbersFinite( AuthoritativeLoc, AuthoritativeVelocity, RotationSizeSq ) && RotationSizeSq > UE_SMALL_NUMBER )
 	{
 		mInfo->mAuthoritativeLocation = AuthoritativeLoc;
 		mInfo->mAuthoritativeRotation = AuthoritativeQuat.GetNormalized();
-		mInfo->mAuthoritativeLinearVel = AuthoritativeVelocity;
+		mInfo->mAuthoritativeLinearVel = AuthoritativeVelocity.GetClampedToMaxSize( MaxSpeed );
 	}
 }
 
@@ -183,8 +184,8 @@ void AKRWheeledVehicle::TickPendingVehicleCollisions( float deltaTime )
 	Objects.AddObjectTypesToQuery( ECC_WorldDynamic );
 	Objects.AddObjectTypesToQuery( ECC_Pawn );
 	TArray<FHitResult> Hits;
-	GetWorld()->SweepMultiByObjectType( Hits, Start, Start + mMesh->GetPhysicsLinearVelocity() * LookAhead, GetActorQuat(), Objects,
-		FCollisionShape::MakeBox( mFoliageCollideBox->GetScaledBoxExtent() ) );
+	GetWorld()->SweepMultiByObjectType(
+		Hits, Start, Start + GetOwnedVelocity() * LookAhead, GetActorQuat(), Objects, FCollisionShape::MakeBox( mFoliageCollideBox->GetScaledBoxExtent() ) );
 	if( CVarWheeledVehicleDebug.GetValueOnGameThread() != 0 )
 	{
 		GEngine->AddOnScreenDebugMessage( INDEX_NONE, 0.f, FColor::Blue, FString::Printf( TEXT( "Number of overlaps: %d" ), Hits.Num() ) );
@@ -211,7 +212,7 @@ void AKRWheeledVehicle::TickPendingVehicleCollisions( float deltaTime )
 
 void AKRWheeledVehicle::BreakDestroyable( AActor& destroyable )
 {
-	if( mMesh->GetPhysicsLinearVelocity().Size() < IKRVehicleDestroyableInterface::Execute_GetForceThreshold( &destroyable ) )
+	if( GetOwnedVelocity().Size() < IKRVehicleDestroyableInterface::Execute_GetForceThreshold( &destroyable ) )
 	{
 		return;
 	}
