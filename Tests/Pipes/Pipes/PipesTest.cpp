@@ -587,6 +587,21 @@ TEST_F(Pipes, ValvesInARowPassTheHeadOnFromWhicheverEndTheLineIsLaid)
 	}
 }
 
+TEST_F(Pipes, AValveAtThePortOfASourcePassesItsHeadOn)
+{
+	FTestWorld& World = Open();
+	auto* const Spring = SpawnBuilding<AKRBuildableCheatFluidSpawner>(World, TEXT("Creative/Build_FluidSpawner"), At(0));
+	const FVector Place = PortOf(Spring, 0)->GetComponentLocation();
+	auto* const Valve = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), Place);
+	PortOf(Valve, 0)->SetConnection(PortOf(Spring, 0));
+	SpawnPipe(World, Place, Place + FVector(0, 0, 1000), PortOf(Valve, 1));
+	Tick();
+	Spring->SetPressure(20.f);
+	Spring->SetResourceType(Water());
+	Advance(60.0);
+	EXPECT_GT(BoxOf(Valve).Pressure, 15.f);
+}
+
 TEST_F(Pipes, AHeadThatIsNoNumberDoesNotKeepValvesPassingHeadsOnForEver)
 {
 	// Only a damaged save has such a spring. Each of the three feeds the junction through a valve.

@@ -187,26 +187,31 @@ void AKRPipeNetwork::UpdatePressureGroups( PipeJunction& junction )
 	}
 	FFluidBox& Previous = *junction.PreviousFluidBox;
 	FFluidBox& Current = *junction.CurrentFluidBox;
-	const bool IsPreviousFull = IsBoxFull( Previous );
-	const bool IsCurrentFull = IsBoxFull( Current );
-
-	if( IsPreviousFull && IsCurrentFull && !junction.bAtPumpConsumer )
+	if( IsBoxFull( Previous ) && IsBoxFull( Current ) && !junction.bAtPumpConsumer )
 	{
 		JoinPressureGroups( Current, Previous );
 	}
-	else if( IsPreviousFull || IsCurrentFull )
+	else
 	{
-		// The group ends here, and the liquid of the neighbour presses on it with its own level.
-		FFluidBox& Full = IsCurrentFull ? Current : Previous;
-		const float NeighbourLevel = GetBoxLevel( IsCurrentFull ? Previous : Current );
-		if( Full.PressureGroup < 0 )
-		{
-			Full.PressureGroup = CreatePressureGroup();
-		}
-		PressureGroup& Top = GetTopPressureGroup( Full.PressureGroup );
-		Top.RaiseHeads( GetBoxHead( Full ), GetBoxTop( Full ) );
-		Top.RaiseHeads( NeighbourLevel, NeighbourLevel );
+		EndPressureGroup( Current, Previous );
+		EndPressureGroup( Previous, Current );
 	}
+}
+
+void AKRPipeNetwork::EndPressureGroup( FFluidBox& box, const FFluidBox& neighbour )
+{
+	if( !IsBoxFull( box ) )
+	{
+		return;
+	}
+	if( box.PressureGroup < 0 )
+	{
+		box.PressureGroup = CreatePressureGroup();
+	}
+	PressureGroup& Top = GetTopPressureGroup( box.PressureGroup );
+	const float NeighbourLevel = GetBoxLevel( neighbour );
+	Top.RaiseHeads( GetBoxHead( box ), GetBoxTop( box ) );
+	Top.RaiseHeads( NeighbourLevel, NeighbourLevel );
 }
 
 void AKRPipeNetwork::JoinPressureGroups( FFluidBox& current, FFluidBox& previous )

@@ -216,6 +216,8 @@ private:
 	/** Returns the top of the group's tree, or the group that is reached after 100 hops. */
 	int32 FindTopMostPressureGroupIndex( int32 index ) const;
 	PressureGroup& GetTopPressureGroup( int32 index ) { return mPressureGroups[ FindTopMostPressureGroupIndex( index ) ]; }
+	/** Lets the group of a box, if that is full, end at a neighbour, whose liquid presses on it with its own level. */
+	void EndPressureGroup( FFluidBox& box, const FFluidBox& neighbour );
 	/** Puts two full boxes into one group. */
 	void JoinPressureGroups( FFluidBox& current, FFluidBox& previous );
 
